@@ -163,6 +163,12 @@ void Gpu::clear(const Color& color) {
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 }
 
+void Gpu::draw_everywhere() {
+  static GpuName nothing(GpuName::Kind::VERTEX_ARRAY);
+  glBindVertexArray(nothing.make());
+  glDrawArrays(GL_TRIANGLES, 0, 3);
+}
+
 void Gpu::draw_to_window(int width, int height) {
   glBindFramebuffer(GL_FRAMEBUFFER, 0);
   glViewport(0, 0, width, height);
