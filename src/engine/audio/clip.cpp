@@ -1,13 +1,17 @@
 #include "engine/audio/clip.hpp"
 
 #include <cstring>
+#include <map>
 
 #include "engine/audio/vorbis.hpp"
+#include "engine/core/files.hpp"
+#include "engine/core/log.hpp"
 
 namespace tess {
 
 namespace {
 
+constexpr std::size_t LARGEST_FILE = 64u << 20;
 constexpr int LOWEST_RATE = 4000, HIGHEST_RATE = 192000;
 
 using ByteSpan = std::span<const std::uint8_t>;
@@ -97,6 +101,20 @@ Clip Clip::decode(std::span<const std::uint8_t> file, std::string* problem) {
   clip.loop_start_ = sound->loop_start;
   clip.loop_end_ = sound->loop_end;
   clip.sound_ = std::move(sound);
+  return clip;
+}
+
+Clip Clip::load(std::string_view path) {
+  static std::map<std::string, Clip, std::less<>> kept;
+  const auto known = kept.find(path);
+  return known != kept.end() ? known->second : kept.emplace(path, load_anew(path)).first->second;
+}
+
+Clip Clip::load_anew(std::string_view path) {
+  const auto file = Files::read(Files::data(path), LARGEST_FILE);
+  std::string problem = describe(file.error);
+  const Clip clip = file ? decode(file.content, &problem) : Clip();
+  if (!clip) Log::error_once(path, "no sound from " + std::string(path) + ": " + problem);
   return clip;
 }
 

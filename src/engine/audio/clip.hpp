@@ -8,6 +8,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace tess {
@@ -21,6 +22,10 @@ class Clip {
   // From the bytes of a file. None when they hold no sound that can be played;
   // `problem` then says why.
   static Clip decode(std::span<const std::uint8_t> file, std::string* problem = nullptr);
+  // A file of the game data, "assets/audio/blast.wav": read once and kept for the
+  // run, or read anew for what is heard rarely. None when it is missing.
+  static Clip load(std::string_view path);
+  static Clip load_anew(std::string_view path);
   // From samples made in code, interleaved when there are two channels.
   static Clip from_samples(std::vector<std::int16_t> samples, int rate, int channels = 1);
 

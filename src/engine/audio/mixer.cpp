@@ -82,6 +82,7 @@ struct Mixer::Slot {
   Voice voice = 0;
   bool stopping = false, done = false;
   Tone tone;
+  int bus = MASTER;  // on which it was last heard
   Glide left, right, treble;
   ClipReader reader;
   Position at = 0, step = 0;  // `at` stays below one frame between blocks
@@ -154,6 +155,7 @@ Position Mixer::Slot::wanted_step() const {
 
 void Mixer::Slot::arrive(Position reached) {
   at = reached & 0xFFFFFFFF;
+  bus = tone.bus;
   step = wanted_step();
   left.arrive();
   right.arrive();
@@ -170,6 +172,7 @@ Mixer::Voice Mixer::start(const Clip& clip, const Tone& tone, double from_second
   free->voice = (++serial_ * VOICES) + static_cast<Voice>(free - slots_.begin());
   free->reader = ClipReader(clip, static_cast<std::int64_t>(from_seconds * clip.rate()));
   free->set(tone);
+  free->bus = tone.bus;
   free->step = free->wanted_step();
   free->treble.arrive();
   // A sound that begins in its middle is faded in, its own beginning is left sharp.
@@ -254,7 +257,7 @@ void Mixer::render_voice(Slot& slot, int count) {
   if (slot.done || (slot.tone.held && !slot.stopping && slot.silent())) return;
 
   Bus& bus = buses_[slot.tone.bus];
-  if (slot.silent() || !bus.heard) return pass_voice(slot, count);
+  if (slot.silent() || !(bus.heard || buses_[slot.bus].heard)) return pass_voice(slot, count);
 
   const auto change =
       (static_cast<std::int64_t>(slot.wanted_step()) - static_cast<std::int64_t>(slot.step)) / count;
@@ -276,8 +279,16 @@ void Mixer::render_voice(Slot& slot, int count) {
   const bool stereo = slot.reader.channels() == 2;
   plane(scratch.in_left, scratch.left, slot.held_left, slot.cut_left);
   if (stereo) plane(scratch.in_right, scratch.right, slot.held_right, slot.cut_right);
-  add(bus.left.data(), scratch.left.data(), count, slot.left);
-  add(bus.right.data(), stereo ? scratch.right.data() : scratch.left.data(), count, slot.right);
+  const auto add_to = [&](Bus& to, const Glide& left, const Glide& right) {
+    add(to.left.data(), scratch.left.data(), count, left);
+    add(to.right.data(), stereo ? scratch.right.data() : scratch.left.data(), count, right);
+  };
+  if (slot.bus == slot.tone.bus) {
+    add_to(bus, slot.left, slot.right);
+  } else {  // from the old bus into the new one
+    add_to(buses_[slot.bus], {slot.left.now, 0}, {slot.right.now, 0});
+    add_to(bus, {0, slot.left.goal}, {0, slot.right.goal});
+  }
   slot.arrive(reached);
 }
 

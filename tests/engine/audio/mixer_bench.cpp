@@ -21,7 +21,8 @@ void BM_MixOneSecond(benchmark::State& state) {
   Mixer mixer;
   const Clip clip = tone(44100, 220).looped();
   for (int i = 0; i < state.range(0); ++i) {
-    mixer.start(clip, {.bus = 1 + i % 9, .left = 0.02, .right = 0.01, .pitch = 0.6 + 0.01 * i, .treble = 0.7});
+    mixer.start(clip,
+                {.bus = 1 + i % 9, .left = 0.02, .right = 0.01, .pitch = 0.6 + 0.01 * i, .treble = 0.7});
   }
   std::vector<float> second(2 * Mixer::RATE);
   for (auto _ : state) {
