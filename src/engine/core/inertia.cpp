@@ -1,80 +1,83 @@
 #include "engine/core/inertia.hpp"
 
-#include "engine/core/geometry.hpp"
-
 namespace tess {
 
 namespace {
-Basis diagonal(const Vec3& v) {
-  return {Vec3{v.x, 0, 0}, Vec3{0, v.y, 0}, Vec3{0, 0, v.z}};
+
+Basis diagonal(double x, double y, double z) {
+  return {Vec3{x, 0, 0}, Vec3{0, y, 0}, Vec3{0, 0, z}};
 }
+
 }  // namespace
 
-Spread Spread::box(const Vec3& size) {
+Solid Solid::box(const Vec3& size) {
   const double volume = size.x * size.y * size.z;
-  return {volume, {}, diagonal(size * size * (volume / 12))};
+  const Vec3 square = size * size * (volume / 12);
+  return {volume, Vec3{}, diagonal(square.x, square.y, square.z)};
 }
 
-Spread Spread::cylinder(double radius, double height) {
-  const double volume = PI * radius * radius * height, across = radius * radius / 4;
-  return {volume, {}, diagonal(Vec3{across, height * height / 12, across} * volume)};
+Solid Solid::cylinder(double radius, double height) {
+  const double volume = PI * radius * radius * height;
+  const double across = volume * radius * radius / 4;
+  return {volume, Vec3{}, diagonal(across, volume * height * height / 12, across)};
 }
 
-Spread Spread::sphere(double radius) {
-  const double volume = PI * radius * radius * radius * 4 / 3;
-  return {volume, {}, diagonal(Vec3{radius * radius * volume / 5})};
+Solid Solid::sphere(double radius) {
+  const double volume = 4.0 / 3.0 * PI * radius * radius * radius;
+  const double each = volume * radius * radius / 5;
+  return {volume, Vec3{}, diagonal(each, each, each)};
 }
 
-Spread Spread::hull(std::span<const Vec3> points) {
-  const auto triangles = convex_hull(points);
-  if (triangles.empty()) return {};
-  // Tetrahedra from one of the corners, so that a far-off hull loses no digits.
-  const Vec3 base = triangles[0];
-  Spread sum;
-  for (size_t i = 0; i < triangles.size(); i += 3) {
-    const Vec3 a = triangles[i] - base, b = triangles[i + 1] - base, c = triangles[i + 2] - base;
+// Every triangle spans a tetrahedron with a point near the solid, so that little
+// is lost when the solid stands far from the origin.
+Solid Solid::closed(std::span<const Vec3> triangles) {
+  Solid solid;
+  if (triangles.size() < 3) return solid;
+  const Vec3 apex = triangles[0];
+  Vec3 first{0.0};
+  for (std::size_t i = 0; i + 2 < triangles.size(); i += 3) {
+    const Vec3 a = triangles[i] - apex, b = triangles[i + 1] - apex, c = triangles[i + 2] - apex;
     const double volume = dot(a, cross(b, c)) / 6;
-    const Vec3 corners = a + b + c;
-    sum.volume += volume;
-    sum.first += corners * (volume / 4);
-    sum.second += (glm::outerProduct(corners, corners) + glm::outerProduct(a, a) + glm::outerProduct(b, b) +
-                   glm::outerProduct(c, c)) *
-                  (volume / 20);
+    const Vec3 sum = a + b + c;
+    solid.volume += volume;
+    first += sum * (volume / 4);
+    solid.spread += (glm::outerProduct(a, a) + glm::outerProduct(b, b) + glm::outerProduct(c, c) +
+                     glm::outerProduct(sum, sum)) *
+                    (volume / 20);
   }
-  return sum.placed(at(base));
+  if (solid.volume <= 0) return {};
+  const Vec3 center = first / solid.volume;
+  solid.spread -= glm::outerProduct(center, center) * solid.volume;
+  solid.center = apex + center;
+  return solid;
 }
 
-Spread Spread::placed(const Transform& pose) const {
+Basis Solid::inertia(double mass, const Vec3& about) const {
+  if (volume <= 0) return Basis{0.0};
+  const Vec3 lever = center - about;
+  const Basis each = spread / volume + glm::outerProduct(lever, lever);
+  const double trace = each[0][0] + each[1][1] + each[2][2];
+  return (Basis{trace} - each) * mass;
+}
+
+Solid transformed(const Solid& solid, const Transform& pose) {
   const double scale = std::abs(glm::determinant(pose.basis));
-  const Vec3 turned = pose.basis * first, shift = pose.origin;
-  return {volume * scale, (turned + shift * volume) * scale,
-          (pose.basis * second * glm::transpose(pose.basis) + glm::outerProduct(turned, shift) +
-           glm::outerProduct(shift, turned) + glm::outerProduct(shift, shift) * volume) *
-              scale};
+  return {solid.volume * scale, pose * solid.center,
+          pose.basis * solid.spread * glm::transpose(pose.basis) * scale};
 }
 
-Spread& Spread::operator+=(const Spread& other) {
-  volume += other.volume;
-  first += other.first;
-  second += other.second;
-  return *this;
+Solid operator+(const Solid& a, const Solid& b) {
+  const double volume = a.volume + b.volume;
+  if (volume <= 0) return {};
+  const Vec3 gap = b.center - a.center;
+  return {volume, a.center + gap * (b.volume / volume),
+          a.spread + b.spread + glm::outerProduct(gap, gap) * (a.volume * b.volume / volume)};
 }
 
-Basis Spread::inertia(double mass, const Vec3& center) const {
-  if (!(volume > 0)) return Basis{0.0};
-  const Basis about = placed(at(-center)).second * (mass / volume);
-  return diagonal(Vec3{about[0].x + about[1].y + about[2].z}) - about;
-}
-
-Basis inertia_from_shapes(std::span<const MassShape> shapes, double mass, const Vec3& center) {
-  Spread sum;
-  for (const MassShape& shape : shapes) sum += shape.spread.placed(shape.pose);
-  return sum.inertia(mass, center);
-}
-
-Basis inverse_inertia(const Basis& tensor) {
-  const double determinant = glm::determinant(tensor);
-  return determinant > 0 ? glm::inverse(tensor) : Basis{0.0};
+Basis inertia_from_shapes(std::span<const Solid> shapes, double mass, const Vec3& center) {
+  Solid all;
+  for (const Solid& shape : shapes) all = all + shape;
+  return all.inertia(mass, center);
 }
 
 }  // namespace tess

@@ -1,41 +1,37 @@
 #pragma once
 
-// How hard a body is to turn, from the shapes it is made of.
+// How mass lies in solids: what a rigid body and the engineering figures need.
+//
+//   Solid all = transformed(Solid::box(size), pose) + transformed(Solid::cylinder(r, h), other);
+//   Basis tensor = all.inertia(mass, center);
+//
+// Keep the sum: mass and centre may then change every step at no cost.
 
 #include <span>
-#include <vector>
 
 #include "engine/core/math.hpp"
 
 namespace tess {
 
-// A shape around its own origin: volume (m³) and the sums of p and of p·pᵀ over it.
-// It is all that inertia needs to know, whatever the mass and the centre of mass,
-// so a body works it out once and keeps it.
-struct Spread {
-  double volume = 0;
-  Vec3 first{0.0};
-  Basis second{0.0};
+struct Solid {
+  double volume = 0;  // m³
+  Vec3 center{0.0};   // of the volume, m
+  Basis spread{0.0};  // ∫ r·rᵀ over the volume, r taken from the centre, m⁵
 
-  static Spread box(const Vec3& size);
-  static Spread cylinder(double radius, double height);  // upright, along y
-  static Spread sphere(double radius);
-  static Spread hull(std::span<const Vec3> points);  // the convex hull of the points
+  static Solid box(const Vec3& size);
+  static Solid cylinder(double radius, double height);  // upright
+  static Solid sphere(double radius);
+  static Solid closed(std::span<const Vec3> triangles);  // counter-clockwise seen from outside
 
-  Spread placed(const Transform& pose) const;
-  Spread& operator+=(const Spread& other);
-
-  // The tensor (kg·m²) about `center`, in the axes of the shape, products of
-  // inertia included; the mass is shared by volume. Zero without volume.
-  Basis inertia(double mass, const Vec3& center) const;
+  // The tensor with its products, kg·m², about any point when `mass` fills the
+  // volume evenly; zero without volume.
+  Basis inertia(double mass, const Vec3& about) const;
 };
 
-struct MassShape {
-  Spread spread;
-  Transform pose;
-};
+Solid transformed(const Solid& solid, const Transform& pose);
+Solid operator+(const Solid& a, const Solid& b);  // where they overlap, both count
 
-Basis inertia_from_shapes(std::span<const MassShape> shapes, double mass, const Vec3& center);
-Basis inverse_inertia(const Basis& tensor);  // zero for a tensor that cannot be inverted
+// The mass shared by volume among shapes that stand in one frame.
+Basis inertia_from_shapes(std::span<const Solid> shapes, double mass, const Vec3& center);
 
 }  // namespace tess

@@ -2,76 +2,66 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/core/geometry.hpp"
+#include <vector>
 
-namespace tess {
+using namespace tess;
+
 namespace {
 
-double difference(const Basis& a, const Basis& b) {
-  double most = 0;
-  for (int i = 0; i < 3; ++i) most = std::max(most, length(a[i] - b[i]));
-  return most;
-}
-
-// An L in the plane x–y: 4 × 1 × 1 m lying from x = 0, and 1 × 2 × 1 m standing on its left end.
-const Vec3 LYING{4, 1, 1}, STANDING{1, 2, 1};
-const Vec3 LYING_AT{2, 0.5, 0}, STANDING_AT{0.5, 2, 0};
-
-std::vector<MassShape> as_boxes() {
-  return {{Spread::box(LYING), at(LYING_AT)}, {Spread::box(STANDING), at(STANDING_AT)}};
-}
-std::vector<MassShape> as_hulls() {
-  return {{Spread::hull(Box::around(LYING_AT, LYING).corners()), {}},
-          {Spread::hull(Box::around({}, STANDING).corners()), at(STANDING_AT)}};
-}
-
-TEST(Inertia, OfAnLIsTheHandWorkedTensor) {
-  // 600 kg over 6 m³ about the point (1, 0, 2), so 400 kg lying and 200 kg standing,
-  // their centres at (1, 0.5, −2) and (−0.5, 2, −2) from it.
-  const double xx = 400 * (2 / 12.0 + 4.25) + 200 * (5 / 12.0 + 8);
-  const double yy = 400 * (17 / 12.0 + 5) + 200 * (2 / 12.0 + 4.25);
-  const double zz = 400 * (17 / 12.0 + 1.25) + 200 * (5 / 12.0 + 4.25);
-  const double xy = -(400 * 0.5 + 200 * -1.0), xz = -(400 * -2.0 + 200 * 1.0);
-  const double yz = -(400 * -1.0 + 200 * -4.0);
-  const Basis wanted{{xx, xy, xz}, {xy, yy, yz}, {xz, yz, zz}};
-  const Vec3 about{1, 0, 2};
-  EXPECT_LT(difference(inertia_from_shapes(as_boxes(), 600, about), wanted), 1e-9);
-  EXPECT_LT(difference(inertia_from_shapes(as_hulls(), 600, about), wanted), 1e-9);
-
-  const Transform pose = tess::pose({3, -7, 20}, {25, 130, -70});
-  for (auto shapes : {as_boxes(), as_hulls()}) {
-    for (MassShape& shape : shapes) shape.pose = pose * shape.pose;
-    const Basis turned = pose.basis * wanted * glm::transpose(pose.basis);
-    EXPECT_LT(difference(inertia_from_shapes(shapes, 600, pose * about), turned), 1e-8);
-  }
-}
-
-TEST(Inertia, RoundShapesMatchTheirHulls) {
-  std::vector<Vec3> drum, ball;
-  for (int i = 0; i < 48; ++i) {
-    const double angle = TAU * i / 48;
-    drum.push_back({std::cos(angle), -1.5, std::sin(angle)});
-    drum.push_back({std::cos(angle), 1.5, std::sin(angle)});
-    for (int k = -5; k <= 5; ++k) {
-      const double height = std::sin(PI / 12 * k), ring = std::cos(PI / 12 * k);
-      if (i % 2 == 0) ball.push_back({ring * std::cos(angle), height, ring * std::sin(angle)});
+void expect_equal(const Basis& got, const Basis& wanted) {
+  for (int column = 0; column < 3; ++column) {
+    for (int row = 0; row < 3; ++row) {
+      EXPECT_NEAR(got[column][row], wanted[column][row], 1e-9 * std::abs(wanted[0][0])) << column << row;
     }
   }
-  const Basis cylinder = Spread::cylinder(1, 3).inertia(1, {}), sphere = Spread::sphere(1).inertia(1, {});
-  EXPECT_DOUBLE_EQ(cylinder[1].y, 0.5);
-  EXPECT_DOUBLE_EQ(cylinder[0].x, (3 + 9) / 12.0);
-  EXPECT_DOUBLE_EQ(sphere[2].z, 0.4);
-  EXPECT_LT(difference(Spread::hull(drum).inertia(1, {}), cylinder), 0.01);
-  EXPECT_LT(difference(Spread::hull(ball).inertia(1, {}), sphere), 0.02);
 }
 
-TEST(Inertia, WithoutShapesIsZeroAndStaysSo) {
-  const Basis none = inertia_from_shapes({}, 1000, {});
-  EXPECT_EQ(none, Basis{0.0});
-  EXPECT_EQ(inverse_inertia(none), Basis{0.0});
-  const Basis some = Spread::box({1, 2, 3}).inertia(100, {0.3, 0, 1});
-  EXPECT_LT(difference(inverse_inertia(some) * some, Basis{1.0}), 1e-12);
+std::vector<Vec3> box_triangles(const Vec3& size) {
+  std::vector<Vec3> list;
+  for (int axis = 0; axis < 3; ++axis) {
+    for (const double side : {-0.5, 0.5}) {
+      Vec3 out{0.0}, u{0.0}, v{0.0};
+      out[axis] = side, u[(axis + 1) % 3] = 0.5, v[(axis + 2) % 3] = side > 0 ? 0.5 : -0.5;
+      for (const Vec3& corner :
+           {out - u - v, out + u - v, out + u + v, out - u - v, out + u + v, out - u + v}) {
+        list.push_back(corner * size);
+      }
+    }
+  }
+  return list;
 }
 
 }  // namespace
-}  // namespace tess
+
+// An L of two bars, 3 × 1 × 1 along x and 1 × 2 × 1 standing on its end, worked by hand.
+TEST(Inertia, of_an_l_equals_the_closed_formula) {
+  const Vec3 lying{3, 1, 1}, standing{1, 2, 1};
+  const Transform lower = at({1.5, 0.5, 0.5}), upper = at({2.5, 2, 0.5});
+  const double mass = 10;  // 6 kg lie, 4 kg stand
+  // About the origin: m·(b² + c²)/12 + m·(y² + z²) and so on for each bar.
+  const double xx = 6 * (2 / 12.0 + 0.5) + 4 * (5 / 12.0 + 4.25);
+  const double yy = 6 * (10 / 12.0 + 2.5) + 4 * (2 / 12.0 + 6.5);
+  const double zz = 6 * (10 / 12.0 + 2.5) + 4 * (5 / 12.0 + 10.25);
+  const double xy = -(6 * 1.5 * 0.5 + 4 * 2.5 * 2), xz = -(6 * 1.5 * 0.5 + 4 * 2.5 * 0.5);
+  const double yz = -(6 * 0.5 * 0.5 + 4 * 2 * 0.5);
+  const Basis wanted{Vec3{xx, xy, xz}, Vec3{xy, yy, yz}, Vec3{xz, yz, zz}};
+
+  const std::vector boxes{transformed(Solid::box(lying), lower), transformed(Solid::box(standing), upper)};
+  const std::vector hulls{transformed(Solid::closed(box_triangles(lying)), lower),
+                          transformed(Solid::closed(box_triangles(standing)), upper)};
+  expect_equal(inertia_from_shapes(boxes, mass, Vec3{}), wanted);
+  expect_equal(inertia_from_shapes(hulls, mass, Vec3{}), wanted);
+
+  const Transform turn = pose({3, -2, 7}, {20, 130, -40});
+  const std::vector turned{transformed(boxes[0], turn), transformed(hulls[1], turn)};
+  expect_equal(inertia_from_shapes(turned, mass, turn.origin),
+               turn.basis * wanted * glm::transpose(turn.basis));
+  expect_equal(inertia_from_shapes({}, mass, Vec3{}), Basis{0.0});
+}
+
+TEST(Inertia, of_round_solids) {
+  expect_equal(Solid::sphere(2).inertia(5, Vec3{}), Basis{0.4 * 5 * 4});
+  const Basis cylinder = Solid::cylinder(0.5, 3).inertia(12, Vec3{});
+  EXPECT_NEAR(cylinder[1][1], 12 * 0.25 / 2, 1e-12);
+  EXPECT_NEAR(cylinder[0][0], 12 * (3 * 0.25 + 9) / 12, 1e-12);
+}
