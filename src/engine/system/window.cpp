@@ -1,0 +1,112 @@
+#include "engine/system/window.hpp"
+
+#include <SDL.h>
+
+#include <cstring>
+
+namespace tess {
+
+namespace {
+
+std::string start_video(Window::Kind kind) {
+  const bool offscreen = kind == Window::Kind::OFFSCREEN;
+  const char* running = SDL_GetCurrentVideoDriver();
+  if (running && offscreen != (std::strcmp(running, "offscreen") == 0)) {
+    return "windows on and off the screen cannot be open together";
+  }
+  if (offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  const bool started = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+  if (offscreen) SDL_ResetHint(SDL_HINT_VIDEODRIVER);
+  return started ? "" : SDL_GetError();
+}
+
+void ask_for_core_profile() {
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+  SDL_GL_SetAttribute(SDL_GL_DOUBLEBUFFER, 1);
+  // Scenes are drawn into targets of their own, so the window itself needs no depth.
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+}
+
+}  // namespace
+
+Window::~Window() {
+  close();
+}
+
+std::string Window::open(const Options& options) {
+  close();
+  headless_size_ = {std::max(1, options.width), std::max(1, options.height)};
+  if (options.kind == Kind::HEADLESS) return {};
+
+  if (auto problem = start_video(options.kind); !problem.empty()) return problem;
+  video_ = true;
+  ask_for_core_profile();
+  window_ = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
+                             static_cast<int>(headless_size_.x), static_cast<int>(headless_size_.y),
+                             SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+  if (window_) context_ = SDL_GL_CreateContext(window_);
+  if (context_) return {};
+
+  const std::string problem = SDL_GetError();
+  close();
+  return problem;
+}
+
+void Window::close() {
+  if (context_) SDL_GL_DeleteContext(context_);
+  if (window_) SDL_DestroyWindow(window_);
+  if (video_) SDL_QuitSubSystem(SDL_INIT_VIDEO);
+  context_ = nullptr;
+  window_ = nullptr;
+  video_ = false;
+}
+
+Vec2 Window::size() const {
+  if (!window_) return headless_size_;
+  int width = 0, height = 0;
+  SDL_GL_GetDrawableSize(window_, &width, &height);
+  return {std::max(1, width), std::max(1, height)};
+}
+
+void Window::resize(int width, int height) {
+  headless_size_ = {std::max(1, width), std::max(1, height)};
+  if (window_) SDL_SetWindowSize(window_, std::max(1, width), std::max(1, height));
+}
+
+bool Window::fullscreen() const {
+  return window_ && (SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN) != 0;
+}
+
+void Window::set_fullscreen(bool on) {
+  if (window_) SDL_SetWindowFullscreen(window_, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+}
+
+bool Window::focused() const {
+  return window_ && (SDL_GetWindowFlags(window_) & SDL_WINDOW_INPUT_FOCUS) != 0;
+}
+
+bool Window::minimized() const {
+  return window_ && (SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED) != 0;
+}
+
+void Window::make_current() {
+  if (context_) SDL_GL_MakeCurrent(window_, context_);
+}
+
+void Window::present() {
+  if (context_) SDL_GL_SwapWindow(window_);
+}
+
+bool Window::set_vertical_sync(bool on) {
+  if (!context_) return false;
+  SDL_GL_SetSwapInterval(on ? 1 : 0);
+  return vertical_sync();
+}
+
+bool Window::vertical_sync() const {
+  return context_ && SDL_GL_GetSwapInterval() != 0;
+}
+
+}  // namespace tess
