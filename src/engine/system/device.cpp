@@ -27,7 +27,8 @@ std::string processor_name() {
     const auto colon = line.find(':');
     if (colon == std::string::npos) continue;
     const auto key = Text::trim(std::string_view(line).substr(0, colon));
-    if (key == "model name" || key == "Hardware") return std::string(Text::trim(std::string_view(line).substr(colon + 1)));
+    if (key == "model name" || key == "Hardware")
+      return std::string(Text::trim(std::string_view(line).substr(colon + 1)));
   }
   return {};
 }

@@ -21,35 +21,54 @@ KeyCode position(SDL_Scancode code) {
 // others the key counts by where it is.
 KeyCode printed(const SDL_Keysym& key) {
   const SDL_Keycode code = key.sym;
-  if (code >= SDLK_a && code <= SDLK_z) return static_cast<KeyCode>(static_cast<int>(KeyCode::A) + code - SDLK_a);
+  if (code >= SDLK_a && code <= SDLK_z)
+    return static_cast<KeyCode>(static_cast<int>(KeyCode::A) + code - SDLK_a);
   if (code == SDLK_0) return KeyCode::DIGIT_0;
   if (code >= SDLK_1 && code <= SDLK_9) {
     return static_cast<KeyCode>(static_cast<int>(KeyCode::DIGIT_1) + code - SDLK_1);
   }
   switch (code) {
-    case SDLK_MINUS: return KeyCode::MINUS;
-    case SDLK_EQUALS: return KeyCode::EQUALS;
-    case SDLK_LEFTBRACKET: return KeyCode::LEFT_BRACKET;
-    case SDLK_RIGHTBRACKET: return KeyCode::RIGHT_BRACKET;
-    case SDLK_BACKSLASH: return KeyCode::BACKSLASH;
-    case SDLK_SEMICOLON: return KeyCode::SEMICOLON;
-    case SDLK_QUOTE: return KeyCode::QUOTE;
-    case SDLK_BACKQUOTE: return KeyCode::GRAVE;
-    case SDLK_COMMA: return KeyCode::COMMA;
-    case SDLK_PERIOD: return KeyCode::PERIOD;
-    case SDLK_SLASH: return KeyCode::SLASH;
-    default: return position(key.scancode);
+    case SDLK_MINUS:
+      return KeyCode::MINUS;
+    case SDLK_EQUALS:
+      return KeyCode::EQUALS;
+    case SDLK_LEFTBRACKET:
+      return KeyCode::LEFT_BRACKET;
+    case SDLK_RIGHTBRACKET:
+      return KeyCode::RIGHT_BRACKET;
+    case SDLK_BACKSLASH:
+      return KeyCode::BACKSLASH;
+    case SDLK_SEMICOLON:
+      return KeyCode::SEMICOLON;
+    case SDLK_QUOTE:
+      return KeyCode::QUOTE;
+    case SDLK_BACKQUOTE:
+      return KeyCode::GRAVE;
+    case SDLK_COMMA:
+      return KeyCode::COMMA;
+    case SDLK_PERIOD:
+      return KeyCode::PERIOD;
+    case SDLK_SLASH:
+      return KeyCode::SLASH;
+    default:
+      return position(key.scancode);
   }
 }
 
 MouseButton button(int number) {
   switch (number) {
-    case SDL_BUTTON_LEFT: return MouseButton::LEFT;
-    case SDL_BUTTON_MIDDLE: return MouseButton::MIDDLE;
-    case SDL_BUTTON_RIGHT: return MouseButton::RIGHT;
-    case SDL_BUTTON_X1: return MouseButton::BACK;
-    case SDL_BUTTON_X2: return MouseButton::FORWARD;
-    default: return MouseButton::NONE;
+    case SDL_BUTTON_LEFT:
+      return MouseButton::LEFT;
+    case SDL_BUTTON_MIDDLE:
+      return MouseButton::MIDDLE;
+    case SDL_BUTTON_RIGHT:
+      return MouseButton::RIGHT;
+    case SDL_BUTTON_X1:
+      return MouseButton::BACK;
+    case SDL_BUTTON_X2:
+      return MouseButton::FORWARD;
+    default:
+      return MouseButton::NONE;
   }
 }
 
@@ -74,10 +93,11 @@ Events::Events(SceneTree& tree, Window& window)
   SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
 }
 
-void Events::pump() {
+bool Events::pump() {
   SDL_Event event;
   while (SDL_PollEvent(&event)) take(event);
   tell_resized();
+  return open_;
 }
 
 void Events::tell_resized() {
@@ -91,11 +111,17 @@ void Events::tell_resized() {
 
 void Events::take(const SDL_Event& event) {
   switch (event.type) {
-    case SDL_WINDOWEVENT: return take_window_event(event.window.event);
-    case SDL_QUIT: return tree_.notify(Notice::CLOSE);
-    case SDL_APP_WILLENTERBACKGROUND: return tree_.notify(Notice::APP_PAUSED);
-    case SDL_APP_DIDENTERFOREGROUND: return tree_.notify(Notice::APP_RESUMED);
-    case SDL_APP_LOWMEMORY: return tree_.notify(Notice::LOW_MEMORY);
+    case SDL_WINDOWEVENT:
+      return take_window_event(event.window.event);
+    case SDL_QUIT:
+      open_ = false;
+      return tree_.notify(Notice::CLOSE);
+    case SDL_APP_WILLENTERBACKGROUND:
+      return tree_.notify(Notice::APP_PAUSED);
+    case SDL_APP_DIDENTERFOREGROUND:
+      return tree_.notify(Notice::APP_RESUMED);
+    case SDL_APP_LOWMEMORY:
+      return tree_.notify(Notice::LOW_MEMORY);
 
     case SDL_KEYDOWN:
     case SDL_KEYUP: {
@@ -110,8 +136,10 @@ void Events::take(const SDL_Event& event) {
       key.position = position(event.key.keysym.scancode);
       return tree_.send(key);
     }
-    case SDL_TEXTINPUT: return take_text(event.text.text, 0, false);
-    case SDL_TEXTEDITING: return take_text(event.edit.text, event.edit.start, true);
+    case SDL_TEXTINPUT:
+      return take_text(event.text.text, 0, false);
+    case SDL_TEXTEDITING:
+      return take_text(event.edit.text, event.edit.start, true);
     case SDL_TEXTEDITING_EXT:
       take_text(event.editExt.text, event.editExt.start, true);
       return SDL_free(event.editExt.text);
@@ -140,8 +168,10 @@ void Events::take(const SDL_Event& event) {
     }
     case SDL_FINGERDOWN:
     case SDL_FINGERUP:
-    case SDL_FINGERMOTION: return take_finger(event);
-    default: return;
+    case SDL_FINGERMOTION:
+      return take_finger(event);
+    default:
+      return;
   }
 }
 
@@ -168,9 +198,9 @@ void Events::take_finger(const SDL_Event& event) {
     *finger = touch.fingerId;
   }
   const Vec2 size = window_.view().size();  // the system counts in shares of the window
-  InputEvent contact = event_of(down                            ? InputEvent::TOUCH_DOWN
-                                : event.type == SDL_FINGERUP    ? InputEvent::TOUCH_UP
-                                                                : InputEvent::TOUCH_DRAG);
+  InputEvent contact = event_of(down                         ? InputEvent::TOUCH_DOWN
+                                : event.type == SDL_FINGERUP ? InputEvent::TOUCH_UP
+                                                             : InputEvent::TOUCH_DRAG);
   contact.finger = static_cast<int>(finger - fingers_.begin());
   contact.at = Vec2(touch.x, touch.y) * size;
   contact.moved = Vec2(touch.dx, touch.dy) * size;

@@ -18,7 +18,8 @@ class Events {
  public:
   Events(SceneTree& tree, Window& window);
 
-  void pump();  // everything that has arrived since the last call
+  // Everything that has arrived since the last call; false once the window was asked to close.
+  bool pump();
 
  private:
   void take(const SDL_Event& event);
@@ -30,6 +31,7 @@ class Events {
 
   SceneTree& tree_;
   Window& window_;
+  bool open_ = true;
   Rect view_;
   Vec2 pixels_{0.0};
   std::vector<std::int64_t> fingers_;  // the system's numbers by index; FREE where one was lifted

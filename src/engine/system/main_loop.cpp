@@ -14,7 +14,7 @@ namespace tess::MainLoop {
 namespace {
 
 constexpr double LONGEST_FRAME = 1;  // seconds; what a sleeping computer missed is not made up for
-constexpr int UNSEEN_CAP = 60;       // without a picture, or with a minimised one, nothing else slows the loop
+constexpr int UNSEEN_CAP = 60;  // without a picture, or with a minimised one, nothing else slows the loop
 constexpr double MEASURE_SECONDS = 0.5;
 
 int cap = 0;
@@ -67,7 +67,7 @@ void run(SceneTree& tree, Window& window) {
   FrameCounter counter;
   double last = now(), turn = last;
   while (!quitting) {
-    events.pump();
+    if (!events.pump()) quit();
     const double time = now();
     tree.frame(std::min(time - last, LONGEST_FRAME));
     last = time;

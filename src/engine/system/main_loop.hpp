@@ -3,7 +3,10 @@
 // The program's main loop: one frame of the tree after the other, at the pace that
 // the screen, the player and the power of the device allow.
 //
-//   MainLoop::run(tree, window);   // until quit(), or until the window is closed
+//   MainLoop::run(tree, window);
+//
+// It ends with quit(), or when the window is closed: the nodes hear of that through
+// Notice::CLOSE and get one more frame.
 
 namespace tess {
 
