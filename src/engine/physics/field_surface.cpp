@@ -11,7 +11,7 @@
 
 namespace tess::bullet {
 
-FieldSurface::FieldSurface(const HeightField& field, const Box& bounds) : field_(field), bounds_(bounds) {
+FieldSurface::FieldSurface(const HeightGrid& field, const Box& bounds) : field_(field), bounds_(bounds) {
   m_shapeType = TERRAIN_SHAPE_PROXYTYPE;
   setMargin(0);
 }
@@ -30,7 +30,7 @@ double FieldSurface::highest(const Rect& area) const {
   const Cells cells = samples_in(area);
   double best = -INF;
   for (int z = cells.top; z <= cells.bottom; ++z) {
-    for (int x = cells.left; x <= cells.right; ++x) best = std::max(best, field_.at(x, z));
+    for (int x = cells.left; x <= cells.right; ++x) best = std::max(best, field_.sample(x, z));
   }
   return best;
 }
@@ -95,7 +95,7 @@ class Landing {
   double height_above(const Vec3& p) const {
     const Vec2 grid = (flat(p) - field_.origin) / field_.spacing;
     if (grid.x < 0 || grid.y < 0 || grid.x > field_.columns - 1 || grid.y > field_.rows - 1) return INF;
-    return p.y - field_.height(flat(p));
+    return p.y - field_.at(flat(p));
   }
 
   void add(const Vec3& point, const Vec3& normal, double height) {
@@ -142,7 +142,7 @@ class Landing {
   }
 
   const FieldSurface& surface_;
-  const HeightField& field_;
+  const HeightGrid& field_;
   const Transform& ground_;
   double reach_;
   btManifoldResult& result_;

@@ -10,15 +10,15 @@
 #include <BulletCollision/CollisionShapes/btConcaveShape.h>
 
 #include "engine/core/geometry.hpp"
-#include "engine/physics/height_field.hpp"
+#include "engine/core/height_grid.hpp"
 
 namespace tess::bullet {
 
 class FieldSurface : public btConcaveShape {
  public:
-  FieldSurface(const HeightField& field, const Box& bounds);  // both must outlive it
+  FieldSurface(const HeightGrid& field, const Box& bounds);  // both must outlive it
 
-  const HeightField& field() const { return field_; }
+  const HeightGrid& field() const { return field_; }
   double highest(const Rect& area) const;  // sample there; −INF outside the grid
   struct Cells {
     int left, top, right, bottom;  // samples, both ends included
@@ -34,7 +34,7 @@ class FieldSurface : public btConcaveShape {
   const char* getName() const override { return "height field"; }
 
  private:
-  const HeightField& field_;
+  const HeightGrid& field_;
   const Box& bounds_;
 };
 

@@ -54,7 +54,7 @@ struct Form {
 };
 
 std::unique_ptr<Form> make_mesh(std::span<const Vec3> triangles);
-std::unique_ptr<Form> make_field(HeightField heights);
+std::unique_ptr<Form> make_field(HeightGrid heights);
 
 inline btVector3 to_bullet(const Vec3& v) {
   return {btScalar(v.x), btScalar(v.y), btScalar(v.z)};

@@ -272,7 +272,7 @@ Shape Shape::mesh(std::span<const Vec3> triangles) {
   return Shape(std::shared_ptr<const Form>(make_mesh(triangles)));
 }
 
-Shape Shape::field(HeightField heights) {
+Shape Shape::field(HeightGrid heights) {
   return Shape(std::shared_ptr<const Form>(make_field(std::move(heights))));
 }
 

@@ -9,8 +9,9 @@
 #include <memory>
 #include <span>
 
+#include "engine/core/geometry.hpp"
+#include "engine/core/height_grid.hpp"
 #include "engine/core/inertia.hpp"
-#include "engine/physics/height_field.hpp"
 
 namespace tess {
 
@@ -29,7 +30,7 @@ class Shape {
 
   // Surfaces, for static bodies. Their front is where triangles wind clockwise and the sky.
   static Shape mesh(std::span<const Vec3> triangles);
-  static Shape field(HeightField heights);
+  static Shape field(HeightGrid heights);
 
   explicit operator bool() const { return form_ != nullptr; }
   bool operator==(const Shape&) const = default;  // the very same one

@@ -3,6 +3,7 @@
 #include <BulletCollision/CollisionShapes/btBvhTriangleMeshShape.h>
 #include <BulletCollision/CollisionShapes/btTriangleIndexVertexArray.h>
 
+#include <algorithm>
 #include <numeric>
 
 #include "engine/physics/field_surface.hpp"
@@ -79,7 +80,7 @@ struct MeshForm : Form {
 // evenly, so a change of its sign is the place where the ray goes through.
 class FieldWalk {
  public:
-  FieldWalk(const HeightField& f, const LocalRay& r, Touch& t)
+  FieldWalk(const HeightGrid& f, const LocalRay& r, Touch& t)
       : field_(f),
         ray_(r),
         touch_(t),
@@ -123,8 +124,8 @@ class FieldWalk {
 
   // `lower` is the triangle at the cell's (0, 0) corner.
   bool cross_triangle(int x, int z, bool lower, double share, double next) {
-    const double h10 = field_.at(x + 1, z), h01 = field_.at(x, z + 1);
-    const double h = lower ? field_.at(x, z) : field_.at(x + 1, z + 1);
+    const double h10 = field_.sample(x + 1, z), h01 = field_.sample(x, z + 1);
+    const double h = lower ? field_.sample(x, z) : field_.sample(x + 1, z + 1);
     const Vec2 slope = lower ? Vec2{h10 - h, h01 - h} : Vec2{h - h01, h - h10};
     const double level = lower ? h : h10 + h01 - h;
     const double height = ray_.from.y - level - dot(slope, from_ - Vec2{x, z});
@@ -134,7 +135,7 @@ class FieldWalk {
     const bool was_above = above_;
     above_ = height + change * next >= 0;
     if (above_ == was_above || (above_ && !ray_.back_faces)) return false;
-    const Vec3 up{-slope.x, field_.spacing, -slope.y};
+    const Vec3 up{-slope.x / field_.spacing.x, 1, -slope.y / field_.spacing.y};
     touch_ = {clamp(-height / change, share, next), was_above ? up : -up};
     return true;
   }
@@ -155,7 +156,7 @@ class FieldWalk {
     return way == 0 ? INF : ((way > 0 ? index + 1 : index) - from) / way;
   }
 
-  const HeightField& field_;
+  const HeightGrid& field_;
   const LocalRay& ray_;
   Touch& touch_;
   Vec2 from_, way_;  // in cells
@@ -163,10 +164,12 @@ class FieldWalk {
 };
 
 struct FieldForm : Form {
-  HeightField field;
+  HeightGrid field;
 
-  explicit FieldForm(HeightField heights) : field(std::move(heights)) {
-    bounds = field.bounds();
+  explicit FieldForm(HeightGrid heights) : field(std::move(heights)) {
+    for (int row = 0; row < field.rows; ++row) {
+      for (int column = 0; column < field.columns; ++column) bounds.add(field.point(column, row));
+    }
     set_native(std::make_unique<FieldSurface>(field, bounds));
   }
   bool meet(const LocalRay& ray, Touch& touch) const override {
@@ -182,8 +185,12 @@ std::unique_ptr<Form> make_mesh(std::span<const Vec3> triangles) {
   return std::make_unique<MeshForm>(triangles.first(triangles.size() / 3 * 3));
 }
 
-std::unique_ptr<Form> make_field(HeightField heights) {
-  return heights.valid() ? std::make_unique<FieldForm>(std::move(heights)) : nullptr;
+std::unique_ptr<Form> make_field(HeightGrid heights) {
+  const bool whole = heights.columns >= 2 && heights.rows >= 2 && heights.spacing.x > 0 &&
+                     heights.spacing.y > 0 &&
+                     heights.heights.size() == std::size_t(heights.columns) * heights.rows &&
+                     std::ranges::all_of(heights.heights, [](float h) { return std::isfinite(h); });
+  return whole ? std::make_unique<FieldForm>(std::move(heights)) : nullptr;
 }
 
 }  // namespace tess::bullet
