@@ -37,9 +37,16 @@ void Collider::ending() {
 
 // ---- Bodies
 
-Body::Body(std::string_view name) : Node3D(name) {}
+Body::Body(std::string_view name) : Node3D(name) {
+  add_follower(*this);
+}
 
 Body::~Body() {
+  remove_follower(*this);
+  owner_gone();
+}
+
+void Body::owner_gone() {
   presence_.reset();
   for (Collider* collider : std::exchange(colliders_, {})) {
     collider->body_ = nullptr;

@@ -60,7 +60,7 @@ class Collider : public Object {
   int slot_ = -1;
 };
 
-class Body : public Node3D {
+class Body : public Node3D, private detail::Follower {
  public:
   ~Body() override;
 
@@ -91,6 +91,7 @@ class Body : public Node3D {
   friend class Collider;
   friend class World;
   friend class bullet::Presence;
+  void owner_gone() override;  // its shapes end when it ends, not when its memory goes
   void take_in(Collider& collider);
   void let_go(Collider& collider);
   void rules_changed();

@@ -52,7 +52,10 @@ void FieldSurface::processAllTriangles(btTriangleCallback* callback, const btVec
 }
 
 void FieldSurface::getAabb(const btTransform& pose, btVector3& low, btVector3& high) const {
-  const Box box = transformed(bounds_, from_bullet(pose));
+  constexpr double DEPTH = 10;  // what fell through is still found, and lifted
+  Box solid = bounds_;
+  solid.low.y -= DEPTH;
+  const Box box = transformed(solid, from_bullet(pose));
   low = to_bullet(box.low);
   high = to_bullet(box.high);
 }
