@@ -48,7 +48,7 @@ bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, 
 // One layer of the laminate, or a casing round a run of solid layers.
 struct Run {
   std::vector<Vec3> faces;                  // closed triangles
-  std::vector<std::array<Plane, 5>> cells;  // layers only: the prisms as planes
+  std::vector<Plane> cells;                 // layers only: the prisms, five planes each
   std::vector<std::vector<Vec3>> convexes;  // the same prisms: inner points, then outer ones
   Box bounds;
   Vec3 center{0.0};

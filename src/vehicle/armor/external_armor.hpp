@@ -99,9 +99,9 @@ struct Layout {
   Box bounds;
   double volume = 0;  // m³
   Vec3 center{0.0};
-  bool standard = false;                          // it has the kind's authored outline
-  std::vector<std::array<Plane, 5>> skirt_cells;  // prisms that shots are traced through
-  struct Rail {                                   // what carries the plate
+  bool standard = false;           // it has the kind's authored outline
+  std::vector<Plane> skirt_cells;  // prisms that shots are traced through, five planes each
+  struct Rail {                    // what carries the plate
     Box bounds;
     Transform pose;
   };

@@ -35,8 +35,8 @@ Dict group_fields();
 Dict cover_defaults();
 Dict cover_for(int kind);
 
-std::array<Vec2, 6> cover_profile(const Dict& plate);  // m: the top edge with its folds
-Polygon cover_outline(const Dict& plate);              // in shares of width and height
-std::vector<std::array<Plane, 5>> cells(std::span<const Vec2> outline, const Vec3& size);
+std::array<Vec2, 6> cover_profile(const Dict& plate);                       // m: the top edge with its folds
+Polygon cover_outline(const Dict& plate);                                   // in shares of width and height
+std::vector<Plane> cells(std::span<const Vec2> outline, const Vec3& size);  // five planes a prism
 
 }  // namespace tess::Long

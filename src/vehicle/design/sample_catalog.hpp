@@ -29,6 +29,7 @@ struct Entry {
 std::vector<Entry> catalog();       // built once a run, until forget()
 std::optional<Entry> read(int id);  // one sample, without summary
 std::optional<Entry> random_entry();
-void forget();  // when memory runs short
+std::optional<Entry> showcase_entry();  // a ready vehicle among samples and archive, for the main menu
+void forget();                          // when memory runs short
 
 }  // namespace tess::Samples

@@ -32,10 +32,8 @@ using Shared = std::shared_ptr<const T>;
 // The two surfaces of structural armour: its outer one, and the cabin's walls.
 enum class ArmorSide { OUTER, INNER };
 
-struct MassSample {
-  Vec3 at{0.0};
-  double kg = 0;  // corrections may be negative
-};
+// A mass in space as Core::mass_report takes it: x, y, z, kg. Corrections may be negative.
+using MassSample = Vec4;
 
 // One face's steel.
 struct Steel {

@@ -4,6 +4,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/core/value.hpp"
 
@@ -23,6 +24,7 @@ void seed_observation(Dict design);
 
 inline constexpr std::string_view SLOT_DIR = "designs";  // in the user's data folder
 std::string save_slot(int slot, const Dict& design);     // what went wrong; empty for success
+std::vector<int> slot_ids();                             // of the files there, highest first
 Dict load_slot(int slot);                                // decoded; empty when missing or refused
 
 }  // namespace tess::Design

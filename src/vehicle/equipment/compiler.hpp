@@ -12,6 +12,9 @@ struct Options {
 };
 Blueprint compile(const Dict& design, const Options& options = {});
 
+// What lists of vehicles show: {`mass`, `turrets`, `guns`, `caliber`, `weapon`, `ready`}.
+Dict summary(const Dict& design);
+
 Dict record(const Issue& issue);
 Dict record(const Blueprint& blueprint);  // findings and figures as a value tree, to print
 

@@ -8,7 +8,7 @@
 
 #include "vehicle/equipment/track_wheel_setup.hpp"
 
-namespace tess {
+namespace tess::Core {
 struct BeltRoute;
 }
 
@@ -29,6 +29,6 @@ struct EndSupport {
 // A belt runs on a side with a track and at least two road wheels; ask for these only there.
 bool has_belt(const Dict& design, int side);
 std::vector<EndSupport> fixed_layout(const Dict& design, int side);  // drive sprocket, idler, then rollers
-BeltRoute rest_route(const Dict& design, int side);
+Core::BeltRoute rest_route(const Dict& design, int side);
 
 }  // namespace tess::RunningLayout
