@@ -6,6 +6,7 @@
 #include <BulletCollision/CollisionDispatch/btManifoldResult.h>
 #include <BulletCollision/CollisionShapes/btCompoundShape.h>
 #include <BulletCollision/CollisionShapes/btTriangleCallback.h>
+#include <BulletDynamics/Dynamics/btRigidBody.h>
 
 #include "engine/physics/form.hpp"
 
@@ -67,13 +68,24 @@ const btVector3& FieldSurface::getLocalScaling() const {
 
 namespace {
 
-// Finds where one solid comes nearer to the ground than `reach`. Its lowest places
-// over a surface of flat triangles are its corners, its edges where they cross a
-// ridge, and its faces over a peak.
+struct Contact {
+  Vec3 point;  // on the ground
+  Vec3 normal;
+  double gap;  // negative inside the ground
+};
+
+// Finds where solids come nearer to the ground than `reach`. The lowest places of a
+// solid over flat triangles are its corners, its edges where they cross a ridge, and
+// its faces over a peak.
 class Landing {
  public:
-  Landing(const FieldSurface& surface, const Transform& ground, double reach, btManifoldResult& result)
-      : surface_(surface), field_(surface.field()), ground_(ground), reach_(reach), result_(result) {}
+  std::vector<Contact> contacts;  // in the ground's frame
+
+  void start(const FieldSurface& surface, double reach) {
+    contacts.clear();
+    surface_ = &surface;
+    reach_ = reach;
+  }
 
   void meet(const Outline& solid, const Transform& pose) {
     corners_.clear();
@@ -85,32 +97,32 @@ class Landing {
       box.add(corners_.back());
     }
     const Rect area{{box.low.x, box.low.z}, {box.high.x, box.high.z}};
-    if (box.low.y - surface_.highest(area) > reach_) return;
-    for (std::size_t i = 0; i < corners_.size(); ++i)
-      add(corners_[i], field_.normal(flat(corners_[i])), heights_[i]);
+    if (box.low.y - surface_->highest(area) > reach_) return;
+    for (std::size_t i = 0; i < corners_.size(); ++i) add(corners_[i], normal_at(corners_[i]), heights_[i]);
     for (const auto& [a, b] : solid.edges) meet_edge(a, b);
     meet_peaks(solid, pose, area);
   }
 
  private:
   static Vec2 flat(const Vec3& p) { return {p.x, p.z}; }
+  const HeightGrid& field() const { return surface_->field(); }
+  Vec2 in_cells(const Vec3& p) const { return (flat(p) - field().origin) / field().spacing; }
+  Vec3 normal_at(const Vec3& p) const { return field().normal(flat(p)); }
 
   double height_above(const Vec3& p) const {
-    const Vec2 grid = (flat(p) - field_.origin) / field_.spacing;
-    if (grid.x < 0 || grid.y < 0 || grid.x > field_.columns - 1 || grid.y > field_.rows - 1) return INF;
-    return p.y - field_.at(flat(p));
+    const Vec2 place = in_cells(p);
+    if (place.x < 0 || place.y < 0 || place.x > field().columns - 1 || place.y > field().rows - 1) return INF;
+    return p.y - field().at(flat(p));
   }
 
   void add(const Vec3& point, const Vec3& normal, double height) {
     const double gap = height * normal.y;
-    if (!(gap < reach_)) return;
-    result_.addContactPoint(to_bullet(ground_.direction(normal)), to_bullet(ground_ * (point - normal * gap)),
-                            btScalar(gap));
+    if (gap < reach_) contacts.push_back({point - normal * gap, normal, gap});
   }
 
   void meet_edge(int a, int b) {
     const Vec3 from = corners_[a], way = corners_[b] - from;
-    const Vec2 start = (flat(from) - field_.origin) / field_.spacing, run = flat(way) / field_.spacing;
+    const Vec2 start = in_cells(from), run = in_cells(corners_[b]) - start;
     double lowest = std::min(heights_[a], heights_[b]) - 0.0001, at = -1;
     const auto cross_lines = [&](double first, double change) {
       if (std::abs(change) < 1e-9) return;
@@ -126,16 +138,16 @@ class Landing {
     cross_lines(start.x + start.y, run.x + run.y);
     if (at < 0) return;
     const Vec3 point = from + way * at, aside = way * (0.001 / length(way));
-    add(point, normalized(field_.normal(flat(point - aside)) + field_.normal(flat(point + aside))), lowest);
+    add(point, normalized(normal_at(point - aside) + normal_at(point + aside)), lowest);
   }
 
   void meet_peaks(const Outline& solid, const Transform& pose, const Rect& area) {
-    const auto cells = surface_.samples_in(area);
+    constexpr double BELOW = 100;  // far enough to start outside
+    const auto cells = surface_->samples_in(area);
     const Transform back = pose.rigid_inverse();
     for (int z = cells.top; z <= cells.bottom; ++z) {
       for (int x = cells.left; x <= cells.right; ++x) {
-        const Vec3 peak = field_.point(x, z);
-        constexpr double BELOW = 100;  // far enough to start outside
+        const Vec3 peak = field().point(x, z);
         const auto hit = ray_region(back * (peak - UP * BELOW), back.direction(UP), solid.planes);
         if (!hit) continue;
         const Vec3 normal = -pose.direction(hit->normal);
@@ -144,17 +156,32 @@ class Landing {
     }
   }
 
-  const FieldSurface& surface_;
-  const HeightGrid& field_;
-  const Transform& ground_;
-  double reach_;
-  btManifoldResult& result_;
+  const FieldSurface* surface_ = nullptr;
+  double reach_ = 0;
   std::vector<Vec3> corners_;
   std::vector<double> heights_;
 };
 
-// One compound against one height field: one set of at most four contacts for all
-// of its solids together.
+// The few contacts that carry a body as well as all of them would: the deepest, then
+// those that make the widest stand, near ones before those still far from the ground.
+int choose(std::vector<Contact>& contacts, int most) {
+  const auto prefer = [&](int place, auto&& value) {
+    const auto better = [&](const Contact& a, const Contact& b) { return value(a) < value(b); };
+    std::iter_swap(contacts.begin() + place,
+                   std::max_element(contacts.begin() + place, contacts.end(), better));
+  };
+  const int count = std::min(most, int(contacts.size()));
+  for (int i = 0; i < count; ++i) {
+    prefer(i, [&](const Contact& contact) {
+      double room = i == 0 ? 0 : INF;
+      for (int k = 0; k < i; ++k) room = std::min(room, distance(contact.point, contacts[k].point));
+      return room - 4 * std::max(contact.gap, -0.01);
+    });
+  }
+  return count;
+}
+
+// One compound against one height field: one set of contacts for all its solids.
 class FieldContact : public btActivatingCollisionAlgorithm {
  public:
   FieldContact(const btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* first,
@@ -167,34 +194,21 @@ class FieldContact : public btActivatingCollisionAlgorithm {
   ~FieldContact() override { m_dispatcher->releaseManifold(contacts_); }
 
   void processCollision(const btCollisionObjectWrapper* first, const btCollisionObjectWrapper* second,
-                        const btDispatcherInfo&, btManifoldResult* result) override {
+                        const btDispatcherInfo& info, btManifoldResult*) override {
     const auto& body = *(swapped_ ? second : first);
-    const auto& other = *(swapped_ ? first : second);
+    const auto& ground = *(swapped_ ? first : second);
     const auto& solids = static_cast<const btCompoundShape&>(*body.getCollisionShape());
-    const auto& surface = static_cast<const FieldSurface&>(*other.getCollisionShape());
-    result->setPersistentManifold(contacts_);
-    contacts_->clearManifold();
-    if (solids.getNumChildShapes() == 0) return;
-
-    const Transform ground = from_bullet(other.getWorldTransform());
-    const Transform pose = ground.rigid_inverse() * from_bullet(body.getWorldTransform());
-    const double reach = contacts_->getContactBreakingThreshold();
-    const auto& all = solids.getDynamicAabbTree()->m_root->volume;
-    const Box box = transformed(Box{from_bullet(all.Mins()), from_bullet(all.Maxs())}, pose);
-    const double top = surface.highest({{box.low.x, box.low.z}, {box.high.x, box.high.z}}) + reach;
-    if (box.low.y > top) return;
-
-    Landing landing(surface, ground, reach, *result);
-    const Vec3 up{pose.basis[0].y, pose.basis[1].y, pose.basis[2].y};  // in the body's frame
-    for (int i = 0; i < solids.getNumChildShapes(); ++i) {
-      const auto& child = const_cast<btCompoundShape&>(solids).getChildList()[i];
-      const Vec3 low = from_bullet(child.m_node->volume.Mins()),
-                 high = from_bullet(child.m_node->volume.Maxs());
-      const double lowest = pose.origin.y + dot(up, low + high) / 2 - dot(abs(up), high - low) / 2;
-      if (lowest > top) continue;
-      const auto& form = *static_cast<const Form*>(child.m_childShape->getUserPointer());
-      landing.meet(form.outline, pose * from_bullet(child.m_transform));
+    const auto& surface = static_cast<const FieldSurface&>(*ground.getCollisionShape());
+    const double reach = NEAR + way_ahead(*body.getCollisionObject(), solids) * info.m_timeStep;
+    landing_.start(surface, reach);
+    if (solids.getNumChildShapes() > 0) {
+      const Transform to_ground = from_bullet(ground.getWorldTransform()).rigid_inverse();
+      meet(solids, surface, to_ground * from_bullet(body.getWorldTransform()), reach);
     }
+    contacts_->clearManifold();
+    const int count = choose(landing_.contacts, MANIFOLD_CACHE_SIZE);
+    for (int i = 0; i < count; ++i)
+      report(landing_.contacts[i], *body.getCollisionObject(), *ground.getCollisionObject());
   }
 
   btScalar calculateTimeOfImpact(btCollisionObject*, btCollisionObject*, const btDispatcherInfo&,
@@ -204,7 +218,51 @@ class FieldContact : public btActivatingCollisionAlgorithm {
   void getAllContactManifolds(btManifoldArray& list) override { list.push_back(contacts_); }
 
  private:
+  static constexpr double NEAR = 0.02;
+
+  // How far a point of the body can come in a second: contacts are looked for as far
+  // ahead as the next step may take it.
+  static double way_ahead(const btCollisionObject& object, const btCompoundShape& solids) {
+    const auto& body = static_cast<const btRigidBody&>(object);
+    btVector3 center;
+    btScalar radius;
+    solids.getBoundingSphere(center, radius);
+    return body.getLinearVelocity().length() +
+           body.getAngularVelocity().length() * (radius + center.length());
+  }
+
+  void meet(const btCompoundShape& solids, const FieldSurface& surface, const Transform& pose, double reach) {
+    const auto& all = solids.getDynamicAabbTree()->m_root->volume;
+    const Box box = transformed(Box{from_bullet(all.Mins()), from_bullet(all.Maxs())}, pose);
+    const double top = surface.highest({{box.low.x, box.low.z}, {box.high.x, box.high.z}}) + reach;
+    if (box.low.y > top) return;
+    const Vec3 up{pose.basis[0].y, pose.basis[1].y, pose.basis[2].y};  // in the body's frame
+    for (int i = 0; i < solids.getNumChildShapes(); ++i) {
+      const btCompoundShapeChild& child = const_cast<btCompoundShape&>(solids).getChildList()[i];
+      const Vec3 low = from_bullet(child.m_node->volume.Mins()),
+                 high = from_bullet(child.m_node->volume.Maxs());
+      const double lowest = pose.origin.y + dot(up, low + high) / 2 - dot(abs(up), high - low) / 2;
+      if (lowest > top) continue;
+      const auto& form = *static_cast<const Form*>(child.m_childShape->getUserPointer());
+      landing_.meet(form.outline, pose * from_bullet(child.m_transform));
+    }
+  }
+
+  void report(const Contact& contact, const btCollisionObject& body, const btCollisionObject& ground) {
+    const btTransform& frame = ground.getWorldTransform();
+    const btVector3 normal = frame.getBasis() * to_bullet(contact.normal),
+                    low = frame * to_bullet(contact.point);
+    const btVector3 high = low + normal * btScalar(contact.gap);
+    btManifoldPoint point(body.getWorldTransform().invXform(high), to_bullet(contact.point), normal,
+                          btScalar(contact.gap));
+    point.m_positionWorldOnA = high;
+    point.m_positionWorldOnB = low;
+    point.m_combinedFriction = btManifoldResult::calculateCombinedFriction(&body, &ground);
+    contacts_->addManifoldPoint(point);
+  }
+
   btPersistentManifold* contacts_;
+  Landing landing_;
   bool swapped_;
 };
 

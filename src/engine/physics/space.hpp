@@ -45,6 +45,7 @@ class Presence {
 
   Body& body;
   RigidBody* const rigid;  // null for a body that never moves by itself
+  int steps_untouched = 1000;
 
   void add(Collider& collider);
   void remove(Collider& collider);

@@ -123,6 +123,10 @@ double free_share(const btSphereShape& ball, const Vec3& from, const Vec3& way, 
   return share_known;
 }
 
+Presence& presence_of(const btCollisionObject* thing) {
+  return static_cast<const Thing*>(thing)->presence;
+}
+
 }  // namespace
 
 // ---- The world
@@ -221,45 +225,47 @@ void World::step(double seconds) {
   space_->refresh();
   for (Presence* presence : space_->rigid) presence->before_step(seconds);
   space_->world.stepSimulation(btScalar(seconds), 0);
-  for (Presence* presence : space_->rigid) presence->after_step();
+  for (Presence* presence : space_->rigid) {
+    presence->after_step();
+    presence->rigid->force_ = presence->rigid->moment_ = Vec3{0.0};
+  }
   space_->refresh();
   for (Trigger* trigger : triggers_) watch(*trigger);
   tell_touches();
 }
 
-// Contacts come from the last solver run; some of them only foresee a touch.
+// Bullet loses the contacts of resting boxes for a step now and then: a touch lasts a
+// little longer than its contacts.
 void World::tell_touches() {
-  constexpr btScalar NEAR_ENOUGH = 0.003f;
-  struct Met {
+  constexpr double TOUCHING = 0.003;  // some contacts only foresee a touch
+  constexpr int LASTS = 3;            // steps
+  struct Touching {
     Handle<RigidBody> body;
     Handle<Body> other;
   };
-  std::vector<Met> fresh;
-  std::vector<RigidBody*> touching;
+  std::vector<Touching> fresh;
+  for (Presence* presence : space_->rigid) ++presence->steps_untouched;
   const auto meet = [&](const btCollisionObject* one, const btCollisionObject* other) {
-    const Presence& presence = static_cast<const Thing*>(one)->presence;
+    Presence& presence = presence_of(one);
     if (!presence.rigid || !presence.rigid->movable()) return;
-    if (!presence.rigid->touching_)
-      fresh.push_back({presence.rigid, static_cast<const Thing*>(other)->presence.body});
-    presence.rigid->touching_ = true;
-    touching.push_back(presence.rigid);
+    if (presence.steps_untouched > LASTS) fresh.push_back({presence.rigid, presence_of(other).body});
+    presence.steps_untouched = 0;
   };
   for (int i = 0; i < space_->dispatcher.getNumManifolds(); ++i) {
     const btPersistentManifold& contacts = *space_->dispatcher.getManifoldByIndexInternal(i);
-    bool touches = false;
+    double gap = INF;
     for (int k = 0; k < contacts.getNumContacts(); ++k) {
       const btManifoldPoint& point = contacts.getContactPoint(k);
-      touches |= point.getDistance() < NEAR_ENOUGH || point.getAppliedImpulse() > 0;
+      gap = std::min(gap, point.getAppliedImpulse() > 0 ? 0.0 : double(point.getDistance()));
     }
-    if (!touches) continue;
+    if (gap > TOUCHING) continue;
     meet(contacts.getBody0(), contacts.getBody1());
     meet(contacts.getBody1(), contacts.getBody0());
   }
-  for (Presence* presence : space_->rigid) {
-    presence->rigid->touching_ = std::ranges::find(touching, presence->rigid) != touching.end();
-  }
-  for (const Met& met : fresh) {
-    if (met.body && met.other) met.body->touched.emit(*met.other);
+  for (Presence* presence : space_->rigid)
+    presence->rigid->touching_ = presence->rigid->movable() && presence->steps_untouched < LASTS;
+  for (const Touching& touching : fresh) {
+    if (touching.body && touching.other) touching.body->touched.emit(*touching.other);
   }
 }
 
