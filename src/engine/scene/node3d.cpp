@@ -150,8 +150,15 @@ void Node3D::kind_leaving() {
   if (steps_) tree()->set_smoothed(*this, false);
 }
 
+bool Node3D::follows_smoothed() const {
+  auto* node = this;
+  while (node && !node->steps_) node = node->space_;
+  return node != nullptr;
+}
+
 Transform Node3D::drawn_world() const {
-  if (!steps_) return space_ ? space_->drawn_world() * pose() : pose();
+  if (!follows_smoothed()) return world();
+  if (!steps_) return space_->drawn_world() * pose();
   const auto& [before, now] = *steps_;
   if (!tree() || now != world()) return world();  // moved since, outside the steps
   const double share = tree()->step_share();

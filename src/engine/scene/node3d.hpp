@@ -49,6 +49,7 @@ class Node3D : public Node {
   bool smoothed() const { return steps_ != nullptr; }
   void reset_smoothing();         // after a jump: draw it where it is, not on the way
   Transform drawn_world() const;  // code other than drawing and screen projection reads world()
+  bool follows_smoothed() const;  // it or something it follows: drawn_world() may differ from world()
 
  protected:
   // For the engine's own kinds: world() is out of date. Told once until it is read again.
