@@ -1,0 +1,443 @@
+#include "engine/render/gpu.hpp"
+
+#include <epoxy/gl.h>
+
+#include <cstdio>
+#include <optional>
+#include <utility>
+
+#include "engine/render/texture.hpp"
+
+namespace tess {
+
+namespace {
+
+struct Current {
+  unsigned run = 0;  // 0: no context
+  Gpu::Facts facts;
+  std::optional<DrawState> state;  // unknown at first
+  int height = 0;                  // of what is being drawn into
+  bool into_window = true;
+};
+Current current;
+unsigned runs = 0;
+
+std::string text(GLenum name) {
+  auto* answer = reinterpret_cast<const char*>(glGetString(name));
+  return answer ? answer : "";
+}
+
+int number(GLenum name) {
+  GLint answer = 0;
+  glGetIntegerv(name, &answer);
+  return answer;
+}
+
+void enable(GLenum what, bool on) {
+  on ? glEnable(what) : glDisable(what);
+}
+
+void set_blend(Blend blend) {
+  enable(GL_BLEND, blend != Blend::OFF);
+  switch (blend) {
+    case Blend::OFF:
+      break;
+    case Blend::ALPHA:
+      glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+      break;
+    case Blend::PREMULTIPLIED:
+      glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+      break;
+    case Blend::ADD:
+      glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE, GL_ZERO, GL_ONE);
+      break;
+    case Blend::MULTIPLY:
+      glBlendFuncSeparate(GL_DST_COLOR, GL_ZERO, GL_ZERO, GL_ONE);
+      break;
+  }
+}
+
+void set_faces(Faces faces) {
+  enable(GL_CULL_FACE, faces != Faces::BOTH);
+  if (faces != Faces::BOTH) glCullFace(faces == Faces::CLOCKWISE ? GL_BACK : GL_FRONT);
+}
+
+std::string_view prologue() {
+  if (!epoxy_is_desktop_gl()) return "#version 300 es\nprecision highp float;\nprecision highp int;\n";
+  return "#version 330 core\n";
+}
+
+unsigned compile(GLenum kind, std::string_view name, std::string_view source) {
+  auto shader = glCreateShader(kind);
+  const char* parts[] = {prologue().data(), source.data()};
+  const GLint lengths[] = {GLint(prologue().size()), GLint(source.size())};
+  glShaderSource(shader, 2, parts, lengths);
+  glCompileShader(shader);
+  GLint fine = 0;
+  glGetShaderiv(shader, GL_COMPILE_STATUS, &fine);
+  if (fine) return shader;
+  char problem[2000] = "";
+  glGetShaderInfoLog(shader, sizeof problem, nullptr, problem);
+  std::fprintf(stderr, "shader %.*s: %s\n", int(name.size()), name.data(), problem);
+  glDeleteShader(shader);
+  return 0;
+}
+
+}  // namespace
+
+// ---- The context
+
+void Gpu::start() {
+  if (ready()) return;
+  current = {};
+  current.run = ++runs;
+  auto& facts = current.facts;
+  facts.adapter = text(GL_RENDERER);
+  facts.vendor = text(GL_VENDOR);
+  facts.version = text(GL_VERSION);
+  facts.largest_texture = number(GL_MAX_TEXTURE_SIZE);
+  facts.most_samples = number(GL_MAX_SAMPLES);
+  if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
+    facts.anisotropy = number(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
+  facts.reversed_depth =
+      epoxy_has_gl_extension("GL_ARB_clip_control") || epoxy_has_gl_extension("GL_EXT_clip_control");
+  if (facts.reversed_depth) {
+    (epoxy_is_desktop_gl() ? glClipControl : glClipControlEXT)(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
+    glDepthFunc(GL_GEQUAL);
+    glClearDepthf(0);
+  } else {
+    glDepthFunc(GL_LEQUAL);
+  }
+  glFrontFace(GL_CW);
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  glPixelStorei(GL_PACK_ALIGNMENT, 1);
+}
+
+void Gpu::stop() {
+  current = {};
+}
+
+bool Gpu::ready() {
+  return current.run != 0;
+}
+
+const Gpu::Facts& Gpu::facts() {
+  return current.facts;
+}
+
+unsigned Gpu::run() {
+  return current.run;
+}
+
+// ---- Drawing
+
+void Gpu::set(const DrawState& state) {
+  auto& last = current.state;
+  if (last == state) return;
+  if (!last || last->blend != state.blend) set_blend(state.blend);
+  if (!last || last->faces != state.faces) set_faces(state.faces);
+  // A test that always passes still lets depth be written.
+  enable(GL_DEPTH_TEST, state.depth_test || state.depth_write);
+  if (state.depth_test || state.depth_write)
+    glDepthFunc(!state.depth_test ? GL_ALWAYS : current.facts.reversed_depth ? GL_GEQUAL : GL_LEQUAL);
+  glDepthMask(state.depth_write);
+  auto color = GLboolean(state.color_write);
+  glColorMask(color, color, color, color);
+  last = state;
+}
+
+void Gpu::set_scissor(const Rect& pixels) {
+  auto low = glm::round(pixels.low), size = glm::max(glm::round(pixels.high) - low, Vec2(0.0));
+  auto bottom = current.into_window ? current.height - low.y - size.y : low.y;
+  glEnable(GL_SCISSOR_TEST);
+  glScissor(int(low.x), int(bottom), int(size.x), int(size.y));
+}
+
+void Gpu::clear_scissor() {
+  glDisable(GL_SCISSOR_TEST);
+}
+
+void Gpu::clear(const Color& color) {
+  set({.depth_write = true});
+  glClearColor(float(color.r), float(color.g), float(color.b), float(color.a));
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+}
+
+void Gpu::draw_to_window(int width, int height) {
+  glBindFramebuffer(GL_FRAMEBUFFER, 0);
+  glViewport(0, 0, width, height);
+  current.height = height;
+  current.into_window = true;
+}
+
+float Gpu::up() {
+  return current.into_window ? 1 : -1;
+}
+
+// ---- Objects
+
+GpuName::GpuName(GpuName&& other) noexcept
+    : kind_(other.kind_), id_(std::exchange(other.id_, 0)), run_(other.run_) {}
+
+GpuName& GpuName::operator=(GpuName&& other) noexcept {
+  std::swap(kind_, other.kind_);
+  std::swap(id_, other.id_);
+  std::swap(run_, other.run_);
+  return *this;
+}
+
+unsigned GpuName::get() const {
+  return run_ == current.run ? id_ : 0;
+}
+
+unsigned GpuName::make() {
+  if (get() != 0 || !Gpu::ready()) return get();
+  unsigned id = 0;
+  switch (kind_) {
+    case Kind::BUFFER:
+      glGenBuffers(1, &id);
+      break;
+    case Kind::VERTEX_ARRAY:
+      glGenVertexArrays(1, &id);
+      break;
+    case Kind::TEXTURE:
+      glGenTextures(1, &id);
+      break;
+    case Kind::FRAME:
+      glGenFramebuffers(1, &id);
+      break;
+    case Kind::RENDER_BUFFER:
+      glGenRenderbuffers(1, &id);
+      break;
+    case Kind::PROGRAM:
+      id = glCreateProgram();
+      break;
+  }
+  take(id);
+  return id;
+}
+
+void GpuName::take(unsigned id) {
+  release();
+  id_ = id;
+  run_ = current.run;
+}
+
+void GpuName::release() {
+  if (auto id = get()) {
+    switch (kind_) {
+      case Kind::BUFFER:
+        glDeleteBuffers(1, &id);
+        break;
+      case Kind::VERTEX_ARRAY:
+        glDeleteVertexArrays(1, &id);
+        break;
+      case Kind::TEXTURE:
+        glDeleteTextures(1, &id);
+        break;
+      case Kind::FRAME:
+        glDeleteFramebuffers(1, &id);
+        break;
+      case Kind::RENDER_BUFFER:
+        glDeleteRenderbuffers(1, &id);
+        break;
+      case Kind::PROGRAM:
+        glDeleteProgram(id);
+        break;
+    }
+  }
+  id_ = 0;
+}
+
+// ---- Programs
+
+Program::Program(std::string_view name, std::string_view vertex, std::string_view fragment) {
+  if (!Gpu::ready()) return;
+  auto first = compile(GL_VERTEX_SHADER, name, vertex), second = compile(GL_FRAGMENT_SHADER, name, fragment);
+  if (first && second) {
+    auto id = name_.make();
+    glAttachShader(id, first);
+    glAttachShader(id, second);
+    glLinkProgram(id);
+    GLint fine = 0;
+    glGetProgramiv(id, GL_LINK_STATUS, &fine);
+    if (!fine) {
+      char problem[2000] = "";
+      glGetProgramInfoLog(id, sizeof problem, nullptr, problem);
+      std::fprintf(stderr, "shader %.*s: %s\n", int(name.size()), name.data(), problem);
+      name_.release();
+    }
+  }
+  if (first) glDeleteShader(first);
+  if (second) glDeleteShader(second);
+}
+
+void Program::use() const {
+  glUseProgram(id());
+}
+
+int Program::find(const char* uniform) const {
+  return ok() ? glGetUniformLocation(id(), uniform) : -1;
+}
+
+void Program::set(int place, int value) {
+  glUniform1i(place, value);
+}
+
+void Program::set(int place, double value) {
+  glUniform1f(place, float(value));
+}
+
+void Program::set(int place, const Vec2& value) {
+  glUniform2f(place, float(value.x), float(value.y));
+}
+
+void Program::set(int place, const Vec3& value) {
+  glUniform3f(place, float(value.x), float(value.y), float(value.z));
+}
+
+void Program::set(int place, const Vec4& value) {
+  glUniform4f(place, float(value.x), float(value.y), float(value.z), float(value.w));
+}
+
+void Program::set(int place, const Color& value) {
+  glUniform4f(place, float(value.r), float(value.g), float(value.b), float(value.a));
+}
+
+void Program::set(int place, const Matrix& value) {
+  glUniformMatrix4fv(place, 1, GL_FALSE, &value[0][0]);
+}
+
+// ---- Vertices
+
+Vertices::Vertices(std::initializer_list<Attribute> attributes) : attributes_(attributes) {}
+
+void Vertices::load_bytes(std::span<const std::uint8_t> vertices, std::span<const std::uint32_t> indices) {
+  if (!Gpu::ready()) return;
+  bool is_new = array_.get() == 0;
+  glBindVertexArray(array_.make());
+  glBindBuffer(GL_ARRAY_BUFFER, vertices_.make());
+  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size()), vertices.data(), GL_DYNAMIC_DRAW);
+  indexed_ = !indices.empty();
+  if (indexed_) {
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices_.make());
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(indices.size_bytes()), indices.data(), GL_DYNAMIC_DRAW);
+  }
+  if (!is_new) return;
+
+  int stride = 0;
+  auto size = [](const Attribute& a) { return a.count * (a.type == Attribute::Type::FLOAT ? 4 : 1); };
+  for (auto& attribute : attributes_) stride += size(attribute);
+  std::uintptr_t offset = 0;
+  for (auto& attribute : attributes_) {
+    bool bytes = attribute.type == Attribute::Type::BYTE;
+    glEnableVertexAttribArray(attribute.slot);
+    glVertexAttribPointer(attribute.slot, attribute.count, bytes ? GL_UNSIGNED_BYTE : GL_FLOAT, bytes, stride,
+                          reinterpret_cast<const void*>(offset));
+    offset += size(attribute);
+  }
+}
+
+void Vertices::draw(Shape shape, int first, int count) const {
+  if (array_.get() == 0 || count <= 0) return;
+  auto mode = shape == Shape::TRIANGLES ? GL_TRIANGLES : shape == Shape::LINES ? GL_LINES : GL_TRIANGLE_STRIP;
+  glBindVertexArray(array_.get());
+  if (indexed_) {
+    auto offset = reinterpret_cast<const void*>(std::uintptr_t(first) * sizeof(std::uint32_t));
+    glDrawElements(mode, count, GL_UNSIGNED_INT, offset);
+  } else {
+    glDrawArrays(mode, first, count);
+  }
+}
+
+// ---- Targets
+
+Target::Target(int width, int height, const Options& options)
+    : options_(options), shared_(std::make_shared<Texture>(Image(), Texture::Options{})), texture_(shared_) {
+  resize(width, height);
+}
+
+void Target::resize(int width, int height) {
+  ImageSize size{std::max(width, 1), std::max(height, 1)};
+  if (size == shared_->size_) return;
+  shared_->size_ = size;
+  frame_.release();
+}
+
+void Target::begin() {
+  if (!Gpu::ready()) return;
+  if (frame_.get() == 0) build();
+  glBindFramebuffer(GL_FRAMEBUFFER, options_.samples > 1 ? samples_frame_.get() : frame_.get());
+  glViewport(0, 0, width(), height());
+  current.height = height();
+  current.into_window = false;
+  drawn_ = true;
+}
+
+const TextureRef& Target::texture() {
+  resolve();
+  return texture_;
+}
+
+Image Target::read() {
+  if (frame_.get() == 0) return {};
+  resolve();
+  Image image(width(), height(), options_.floats ? Image::Format::FLOATS : Image::Format::RGBA);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, frame_.get());
+  glReadPixels(0, 0, width(), height(), GL_RGBA, options_.floats ? GL_FLOAT : GL_UNSIGNED_BYTE,
+               image.bytes().data());
+  return image;
+}
+
+void Target::build() {
+  auto color = GLenum(options_.floats ? GL_RGBA16F : GL_RGBA8);
+  auto& name = shared_->names_[0];
+  name.release();
+  glBindTexture(GL_TEXTURE_2D, name.make());
+  glTexImage2D(GL_TEXTURE_2D, 0, GLint(color), width(), height(), 0, GL_RGBA,
+               options_.floats ? GL_HALF_FLOAT : GL_UNSIGNED_BYTE, nullptr);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+  glBindFramebuffer(GL_FRAMEBUFFER, frame_.make());
+  glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, name.get(), 0);
+
+  int samples = std::min(options_.samples, Gpu::facts().most_samples);
+  if (options_.samples > 1) {
+    glBindFramebuffer(GL_FRAMEBUFFER, samples_frame_.make());
+    glBindRenderbuffer(GL_RENDERBUFFER, samples_.make());
+    glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, color, width(), height());
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, samples_.get());
+  }
+  if (options_.depth) {
+    glBindRenderbuffer(GL_RENDERBUFFER, depth_.make());
+    glRenderbufferStorageMultisample(GL_RENDERBUFFER, options_.samples > 1 ? samples : 0,
+                                     GL_DEPTH_COMPONENT32F, width(), height());
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, depth_.get());
+  }
+}
+
+void Target::resolve() {
+  if (!drawn_ || options_.samples <= 1 || frame_.get() == 0) return;
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, samples_frame_.get());
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, frame_.get());
+  glDisable(GL_SCISSOR_TEST);
+  glBlitFramebuffer(0, 0, width(), height(), 0, 0, width(), height(), GL_COLOR_BUFFER_BIT, GL_NEAREST);
+  drawn_ = false;
+}
+
+Image read_window(int width, int height) {
+  if (!Gpu::ready()) return {};
+  Image upside_down(width, height, Image::Format::RGBA), image = upside_down;
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+  glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, upside_down.bytes().data());
+  auto row = std::size_t(width) * 4;
+  for (int y = 0; y < height; ++y) {
+    auto from = upside_down.bytes().subspan((height - 1 - y) * row, row);
+    std::copy(from.begin(), from.end(), image.bytes().begin() + std::ptrdiff_t(y * row));
+  }
+  return image;
+}
+
+}  // namespace tess

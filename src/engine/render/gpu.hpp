@@ -1,0 +1,165 @@
+#pragma once
+
+// The small layer over OpenGL that the 3D renderer and the 2D canvas draw with:
+// 3.3 core, kept to what GLES 3.0 has too.
+//
+//   Gpu::start();                            // the window's context is current
+//   Program program("sheet", VERTEX, FRAGMENT);
+//   Vertices vertices({{0, 2}, {1, 4}});     // vec2 position, vec4 colour
+//   vertices.load(corners, indices);
+//   target.begin();
+//   Gpu::set({.blend = Blend::ALPHA});
+//   program.use();
+//   program.set("size", Vec2(w, h));
+//   vertices.draw(Shape::TRIANGLES, 0, 6);
+//
+// Whatever is made here belongs to the context that was current then. It may
+// outlive that context: from then on it draws nothing.
+
+#include <cstdint>
+#include <glm/mat4x4.hpp>
+#include <initializer_list>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/color.hpp"
+#include "engine/core/geometry.hpp"
+#include "engine/core/math.hpp"
+
+namespace tess {
+
+using Matrix = glm::mat4;  // as the graphics card takes it
+
+enum class Blend : std::uint8_t {
+  OFF,
+  ALPHA,          // colour as it is, weighed by its alpha
+  PREMULTIPLIED,  // colour already multiplied by its alpha
+  ADD,            // weighed by alpha, on top of what is there
+  MULTIPLY
+};
+enum class Faces : std::uint8_t { BOTH, CLOCKWISE, COUNTER_CLOCKWISE };  // that are drawn
+enum class Shape : std::uint8_t { TRIANGLES, TRIANGLE_STRIP, LINES };
+
+struct DrawState {
+  Blend blend = Blend::OFF;
+  Faces faces = Faces::BOTH;
+  bool depth_test = false, depth_write = false;
+  bool color_write = true;
+  bool operator==(const DrawState&) const = default;
+};
+
+namespace Gpu {
+
+struct Facts {
+  std::string adapter, vendor, version;
+  int largest_texture = 0;
+  int most_samples = 0;
+  double anisotropy = 1;        // strongest supported
+  bool reversed_depth = false;  // depth may run from 1 near to 0 far without losing precision
+};
+
+void start();  // with the context that is current; calling it again changes nothing
+void stop();   // before that context is closed
+bool ready();  // false in a headless run: nothing can be drawn
+const Facts& facts();
+unsigned run();  // a new number for every context started; 0 when there is none
+
+void set(const DrawState& state);
+void set_scissor(const Rect& pixels);  // from the top left of what is being drawn into
+void clear_scissor();
+void clear(const Color& color);  // parts are written as given
+
+void draw_to_window(int width, int height);
+// +1 when y up on the screen is y up in clip space, −1 when drawing into a Target,
+// whose first row is the top one: multiply clip y by it.
+float up();
+
+}  // namespace Gpu
+
+// One object of the context: deleted with its owner, forgotten when the context has gone.
+class GpuName {
+ public:
+  enum class Kind : std::uint8_t { BUFFER, VERTEX_ARRAY, TEXTURE, FRAME, RENDER_BUFFER, PROGRAM };
+
+  explicit GpuName(Kind kind) : kind_(kind) {}
+  ~GpuName() { release(); }
+  GpuName(GpuName&& other) noexcept;
+  GpuName& operator=(GpuName&& other) noexcept;
+
+  unsigned get() const;    // 0 when not made, or made in an earlier context
+  unsigned make();         // the existing one, or a new one
+  void take(unsigned id);  // owns an object made elsewhere
+  void release();
+
+ private:
+  Kind kind_;
+  unsigned id_ = 0, run_ = 0;
+};
+
+// A vertex and a fragment shader. The sources start without a #version line; it
+// and the float precision are added to suit the context.
+class Program {
+ public:
+  Program() = default;
+  Program(std::string_view name, std::string_view vertex, std::string_view fragment);
+
+  bool ok() const { return name_.get() != 0; }  // what was wrong has been logged
+  void use() const;
+  int find(const char* uniform) const;  // −1 when the program has no use for it
+
+  // Into the program in use; unknown names do nothing. Texture units are whole numbers.
+  void set(const char* uniform, int value) const { set(find(uniform), value); }
+  void set(const char* uniform, double value) const { set(find(uniform), value); }
+  void set(const char* uniform, const Vec2& value) const { set(find(uniform), value); }
+  void set(const char* uniform, const Vec3& value) const { set(find(uniform), value); }
+  void set(const char* uniform, const Vec4& value) const { set(find(uniform), value); }
+  void set(const char* uniform, const Color& value) const { set(find(uniform), value); }
+  void set(const char* uniform, const Matrix& value) const { set(find(uniform), value); }
+  static void set(int place, int value);
+  static void set(int place, double value);
+  static void set(int place, const Vec2& value);
+  static void set(int place, const Vec3& value);
+  static void set(int place, const Vec4& value);
+  static void set(int place, const Color& value);
+  static void set(int place, const Matrix& value);
+
+  unsigned id() const { return name_.get(); }
+
+ private:
+  GpuName name_{GpuName::Kind::PROGRAM};
+};
+
+struct Attribute {
+  enum class Type : std::uint8_t { FLOAT, BYTE };  // bytes arrive in the shader as 0 … 1
+  int slot = 0;                                    // layout(location = …)
+  int count = 4;
+  Type type = Type::FLOAT;
+};
+
+// Vertices in one buffer, each with its attributes side by side in the order given.
+class Vertices {
+ public:
+  Vertices(std::initializer_list<Attribute> attributes);
+
+  template <class Vertex>
+  void load(std::span<const Vertex> vertices, std::span<const std::uint32_t> indices = {}) {
+    load_bytes({reinterpret_cast<const std::uint8_t*>(vertices.data()), vertices.size_bytes()}, indices);
+  }
+  template <class Vertex>
+  void load(const std::vector<Vertex>& vertices, std::span<const std::uint32_t> indices = {}) {
+    load(std::span<const Vertex>(vertices), indices);
+  }
+  void draw(Shape shape, int first, int count) const;  // of the indices when there are any
+
+ private:
+  void load_bytes(std::span<const std::uint8_t> vertices, std::span<const std::uint32_t> indices);
+
+  std::vector<Attribute> attributes_;
+  GpuName array_{GpuName::Kind::VERTEX_ARRAY};
+  GpuName vertices_{GpuName::Kind::BUFFER}, indices_{GpuName::Kind::BUFFER};
+  bool indexed_ = false;
+};
+
+}  // namespace tess

@@ -1,0 +1,103 @@
+#include "engine/render/texture.hpp"
+
+#include <epoxy/gl.h>
+
+#include <cstdio>
+
+namespace tess {
+
+namespace {
+
+struct Layout {
+  GLint inside;
+  GLenum channels, type;
+};
+
+Layout layout(Image::Format format, Texture::Use use) {
+  bool color = use == Texture::Use::COLOR;
+  switch (format) {
+    case Image::Format::GREY:
+      return {GL_R8, GL_RED, GL_UNSIGNED_BYTE};
+    case Image::Format::RGB:
+      return {color ? GL_SRGB8 : GL_RGB8, GL_RGB, GL_UNSIGNED_BYTE};
+    case Image::Format::RGBA:
+      return {color ? GL_SRGB8_ALPHA8 : GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE};
+    case Image::Format::FLOATS:
+      break;
+  }
+  return {GL_RGBA32F, GL_RGBA, GL_FLOAT};
+}
+
+void set_sampling(const Texture::Options& options, bool floats) {
+  using Filter = Texture::Filter;
+  bool mipmaps = options.filter >= Filter::MIPMAPS && !floats;
+  bool smooth = options.filter != Filter::NEAREST && !floats;
+  auto wrap = options.repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
+                  mipmaps  ? GL_LINEAR_MIPMAP_LINEAR
+                  : smooth ? GL_LINEAR
+                           : GL_NEAREST);
+  if (options.filter == Filter::ANISOTROPIC && Gpu::facts().anisotropy > 1)
+    glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT,
+                    float(std::min(Gpu::facts().anisotropy, 8.0)));
+  if (mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
+}
+
+}  // namespace
+
+Texture::Texture(Image image, const Options& options) : image_(std::move(image)), options_(options) {
+  size_ = {image_.width(), image_.height()};
+}
+
+TextureRef Texture::make(Image image, const Options& options) {
+  return std::make_shared<Texture>(std::move(image), options);
+}
+
+TextureRef Texture::load(const std::filesystem::path& path, const Options& options) {
+  auto image = Image::read(path);
+  if (image.empty()) {
+    std::fprintf(stderr, "cannot read the picture %s\n", path.c_str());
+    return nullptr;
+  }
+  auto texture = std::make_shared<Texture>(std::move(image), options);
+  texture->path_ = path.string();
+  return texture;
+}
+
+void Texture::replace(Image image) {
+  image_ = std::move(image);
+  size_ = {image_.width(), image_.height()};
+  path_.clear();
+  for (auto& name : names_) name.release();
+}
+
+void Texture::bind(int unit, Use use) const {
+  glActiveTexture(GL_TEXTURE0 + unit);
+  glBindTexture(GL_TEXTURE_2D, name(use));
+}
+
+unsigned Texture::name(Use use) const {
+  auto& name = names_[int(use)];
+  if (name.get() == 0) upload(use);
+  return name.get();
+}
+
+void Texture::upload(Use use) const {
+  // A picture from a file is not kept in memory twice: it is read again when needed.
+  if (image_.empty() && !path_.empty()) image_ = Image::read(path_);
+  if (image_.empty() || !Gpu::ready()) return;
+  auto [inside, channels, type] = layout(image_.format(), use);
+  glBindTexture(GL_TEXTURE_2D, names_[int(use)].make());
+  glTexImage2D(GL_TEXTURE_2D, 0, inside, size_.width, size_.height, 0, channels, type, image_.bytes().data());
+  if (image_.format() == Image::Format::GREY) {
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_G, GL_RED);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_B, GL_RED);
+  }
+  set_sampling(options_, image_.format() == Image::Format::FLOATS);
+  if (!path_.empty()) image_ = Image();
+}
+
+}  // namespace tess
