@@ -62,11 +62,13 @@ GlyphPicture picture_of(const FT_Bitmap& bitmap, int left, int top) {
 }
 
 GlyphPicture missing_box(double size) {
-  const int width = std::max(3, static_cast<int>(size * 0.5)), height = std::max(4, static_cast<int>(size * 0.7));
+  const int width = std::max(3, static_cast<int>(size * 0.5)),
+            height = std::max(4, static_cast<int>(size * 0.7));
   GlyphPicture box{1, -height, width, height, std::vector<std::uint8_t>(std::size_t(width) * height, 0)};
   for (int y = 0; y < height; ++y)
     for (int x = 0; x < width; ++x)
-      if (x == 0 || y == 0 || x == width - 1 || y == height - 1) box.coverage[std::size_t(y) * width + x] = 255;
+      if (x == 0 || y == 0 || x == width - 1 || y == height - 1)
+        box.coverage[std::size_t(y) * width + x] = 255;
   return box;
 }
 

@@ -109,7 +109,8 @@ void find_breaks(ShapedText& text) {
   static const bool ready = (init_linebreak(), true);
   (void)ready;
   std::vector<char> breaks(text.text.size() + 1);
-  set_linebreaks_utf8(reinterpret_cast<const utf8_t*>(text.text.data()), text.text.size(), "zh", breaks.data());
+  set_linebreaks_utf8(reinterpret_cast<const utf8_t*>(text.text.data()), text.text.size(), "zh",
+                      breaks.data());
   for (std::size_t i = 0; i < text.clusters.size(); ++i) {
     auto& cluster = text.clusters[i];
     const char first = text.text[cluster.byte];
@@ -133,7 +134,8 @@ std::string cleaned(std::string_view text) {
   return result;
 }
 
-std::shared_ptr<const ShapedText> shape_afresh(const std::shared_ptr<const Font>& font, std::string_view source) {
+std::shared_ptr<const ShapedText> shape_afresh(const std::shared_ptr<const Font>& font,
+                                               std::string_view source) {
   auto result = std::make_shared<ShapedText>();
   result->font = font;
   result->text = cleaned(source);
@@ -153,8 +155,9 @@ std::shared_ptr<const ShapedText> shape_afresh(const std::shared_ptr<const Font>
 }  // namespace
 
 std::size_t ShapedText::cluster_at(std::size_t byte) const {
-  const auto after = std::upper_bound(clusters.begin(), clusters.end(), byte,
-                                      [](std::size_t wanted, const Cluster& cluster) { return wanted < cluster.byte; });
+  const auto after =
+      std::upper_bound(clusters.begin(), clusters.end(), byte,
+                       [](std::size_t wanted, const Cluster& cluster) { return wanted < cluster.byte; });
   if (byte >= text.size()) return clusters.size();
   return after == clusters.begin() ? 0 : static_cast<std::size_t>(after - clusters.begin()) - 1;
 }
@@ -168,7 +171,8 @@ std::shared_ptr<const ShapedText> shape(const std::shared_ptr<const Font>& font,
   static Texts texts;
   static std::size_t most_texts = KEPT_TEXTS;
 
-  if (const auto known = texts.find(text); known != texts.end() && known->second->font == font) return known->second;
+  if (const auto known = texts.find(text); known != texts.end() && known->second->font == font)
+    return known->second;
   if (texts.size() >= most_texts) {
     std::erase_if(texts, [](const auto& entry) { return entry.second.use_count() == 1; });
     most_texts = std::max(KEPT_TEXTS, 2 * texts.size());

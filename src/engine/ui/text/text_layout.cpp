@@ -38,7 +38,8 @@ TextLayout::TextLayout(std::shared_ptr<const ShapedText> text, const TextFormat&
     more = line.next < clusters.size() ||
            (line.next > first && clusters[line.next - 1].after == ShapedText::Break::FORCED);
 
-    const bool last_allowed = format.most_lines > 0 && static_cast<int>(lines_.size()) + 1 == format.most_lines;
+    const bool last_allowed =
+        format.most_lines > 0 && static_cast<int>(lines_.size()) + 1 == format.most_lines;
     if (format.ellipsis && ((last_allowed && more) || line.width > format.width + SLACK)) cut_line(line);
     line.baseline = static_cast<double>(lines_.size()) * pitch + font.ascent(format.size);
     lines_.push_back(line);
@@ -125,7 +126,8 @@ std::size_t TextLayout::nearest(const Vec2& point) const {
   const double pitch = text_->font->line_height(format_.size) + format_.line_spacing;
   const double row = clamp(std::floor(point.y / pitch), 0, static_cast<double>(lines_.size() - 1));
   const auto& line = lines_[static_cast<std::size_t>(row)];
-  const bool feed = line.next > line.first && text_->clusters[line.next - 1].after == ShapedText::Break::FORCED;
+  const bool feed =
+      line.next > line.first && text_->clusters[line.next - 1].after == ShapedText::Break::FORCED;
   const std::size_t end = feed ? line.next - 1 : line.next;
   double x = line.x;
   for (std::size_t i = line.first; i < end; ++i) {
