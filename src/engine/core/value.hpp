@@ -21,6 +21,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/core/bytes.hpp"
 #include "engine/core/color.hpp"
 #include "engine/core/math.hpp"
 
@@ -44,7 +45,6 @@ enum class Kind : std::uint8_t {
   FLOATS
 };
 
-using Bytes = std::vector<std::uint8_t>;
 using Floats = std::vector<float>;
 
 namespace detail {

@@ -1,0 +1,347 @@
+#include "engine/core/files.hpp"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+#include <filesystem>
+#include <map>
+#include <mutex>
+#include <set>
+#include <utility>
+
+#include "engine/core/text.hpp"
+
+namespace fs = std::filesystem;
+
+namespace tess {
+namespace {
+
+// Loaders on worker threads ask for data paths too.
+std::mutex guard;
+std::string user_folder;
+std::vector<std::string> roots;
+std::map<std::string, std::string, std::less<>> found;  // data path -> absolute path, empty = missing
+std::set<std::string> damaged;                          // to be set aside by the next write()
+
+std::string environment(const char* name) {
+  const char* value = std::getenv(name);
+  return value ? value : "";
+}
+
+std::string joined(std::string_view folder, std::string_view path) {
+  std::string result(folder);
+  if (!path.empty()) (result += '/') += path;
+  return result;
+}
+
+std::string absolute(const std::string& path) {
+  std::error_code error;
+  const fs::path full = fs::absolute(path, error).lexically_normal();
+  std::string result = error ? path : full.string();
+  while (result.size() > 1 && result.back() == '/') result.pop_back();
+  return result;
+}
+
+std::string home() {
+  const std::string folder = environment("HOME");
+  return folder.empty() ? "/tmp" : folder;
+}
+
+std::string default_user_folder() {
+  if (const std::string folder = environment("TESSMARK_USER"); !folder.empty()) return absolute(folder);
+  const std::string shared = environment("XDG_DATA_HOME");
+  return (shared.starts_with('/') ? shared : home() + "/.local/share") + "/tessmark";
+}
+
+// Set by hand, beside the installed program, or where this build was made.
+std::vector<std::string> default_roots() {
+  std::vector<std::string> result;
+  const auto add = [&](std::string_view folder) {
+    if (!folder.empty()) result.push_back(absolute(std::string(folder)));
+  };
+  for (const auto folder : Text::split(environment("TESSMARK_DATA"), ":")) add(folder);
+  if (!result.empty()) return result;
+
+  std::error_code error;
+  const fs::path program = fs::read_symlink("/proc/self/exe", error);
+  const fs::path installed = program.parent_path().parent_path() / "share/tessmark";
+  if (!error && fs::is_directory(installed / "assets", error)) return {installed.string()};
+  for (const auto folder : Text::split(TESSMARK_DATA_ROOTS, ":")) add(folder);
+  return result;
+}
+
+const std::vector<std::string>& current_roots() {
+  if (roots.empty()) roots = default_roots();
+  return roots;
+}
+
+bool is_file(const std::string& path) {
+  struct stat facts;
+  return !path.empty() && stat(path.c_str(), &facts) == 0 && S_ISREG(facts.st_mode);
+}
+
+FileError reading_error() {
+  return errno == ENOENT || errno == ENOTDIR ? FileError::MISSING : FileError::UNREADABLE;
+}
+
+class Descriptor {
+ public:
+  explicit Descriptor(int number) : number_(number) {}
+  ~Descriptor() { close(); }
+  Descriptor(const Descriptor&) = delete;
+  Descriptor& operator=(const Descriptor&) = delete;
+  int number() const { return number_; }
+  bool opened() const { return number_ >= 0; }
+  bool close() {
+    const int number = std::exchange(number_, -1);
+    return number < 0 || ::close(number) == 0;
+  }
+
+ private:
+  int number_;
+};
+
+template <class Content>
+Loaded<Content> read_whole(const std::string& path, std::size_t limit) {
+  if (path.empty()) return {{}, FileError::MISSING};
+  const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
+  if (!file.opened()) return {{}, reading_error()};
+  struct stat facts;
+  if (fstat(file.number(), &facts) != 0 || S_ISDIR(facts.st_mode)) return {{}, FileError::UNREADABLE};
+
+  // The size is a hint only: a file may grow meanwhile, and devices have none.
+  Content content;
+  const auto expected = static_cast<std::size_t>(std::max<off_t>(facts.st_size, 0));
+  if (expected > limit) return {{}, FileError::TOO_LARGE};
+  std::size_t filled = 0;
+  for (std::size_t room = expected + 1;; room = std::max<std::size_t>(room, 65536)) {
+    content.resize(filled + room);
+    const ssize_t got = ::read(file.number(), content.data() + filled, room);
+    if (got < 0 && errno == EINTR) continue;
+    if (got < 0) return {{}, FileError::UNREADABLE};
+    filled += static_cast<std::size_t>(got);
+    if (filled > limit) return {{}, FileError::TOO_LARGE};
+    if (got == 0) break;
+  }
+  content.resize(filled);
+  return {std::move(content), FileError::NONE};
+}
+
+bool write_all(int file, ByteView content) {
+  while (!content.empty()) {
+    const ssize_t wrote = ::write(file, content.data(), content.size());
+    if (wrote < 0 && errno == EINTR) continue;
+    if (wrote <= 0) return false;
+    content = ByteView(content.subspan(static_cast<std::size_t>(wrote)));
+  }
+  return true;
+}
+
+// The content under its final name or not at all, once fsync() has answered.
+bool write_new(const std::string& path, ByteView content) {
+  Descriptor file(open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644));
+  return file.opened() && write_all(file.number(), content) && fsync(file.number()) == 0 && file.close();
+}
+
+// A second name for the old file, so that it survives the rename over the first.
+bool set_aside(const std::string& path) {
+  for (int number = 1; number < 100; ++number) {
+    const std::string name = path + ".damaged" + (number > 1 ? std::to_string(number) : "");
+    if (link(path.c_str(), name.c_str()) == 0 || errno == ENOENT) return true;
+    if (errno == EEXIST) continue;
+    std::error_code error;  // a file system without links
+    return fs::copy_file(path, name, error);
+  }
+  return true;  // a hundred damaged ones are enough to look at
+}
+
+std::vector<std::string> names_in(const std::string& folder) {
+  std::vector<std::string> names;
+  std::error_code error;
+  for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
+    names.push_back(entry->path().filename().string());
+  return names;
+}
+
+}  // namespace
+
+const char* describe(FileError error) {
+  switch (error) {
+    case FileError::NONE:
+      return "done";
+    case FileError::MISSING:
+      return "the file is missing";
+    case FileError::UNREADABLE:
+      return "the file cannot be read";
+    case FileError::TOO_LARGE:
+      return "the file is too large";
+    case FileError::WRITE_FAILED:
+      return "the file cannot be written";
+    case FileError::INVALID:
+      return "the content cannot be written";
+  }
+  return "";
+}
+
+namespace Files {
+
+// ---- The two roots
+
+std::string user(std::string_view path) {
+  const std::lock_guard lock(guard);
+  if (user_folder.empty()) user_folder = default_user_folder();
+  return joined(user_folder, path);
+}
+
+void set_user_folder(std::string folder) {
+  const std::lock_guard lock(guard);
+  user_folder = folder.empty() ? "" : absolute(folder);
+}
+
+std::string data(std::string_view path) {
+  const std::lock_guard lock(guard);
+  if (const auto known = found.find(path); known != found.end()) return known->second;
+  std::string result;
+  for (const std::string& root : current_roots()) {
+    result = joined(root, path);
+    if (is_file(result)) break;
+    result.clear();
+  }
+  found.emplace(path, result);
+  return result;
+}
+
+bool has_data(std::string_view path) {
+  return !data(path).empty();
+}
+
+std::vector<std::string> list_data(std::string_view folder) {
+  std::set<std::string> names;
+  for (const std::string& root : data_roots())
+    for (std::string& name : names_in(joined(root, folder))) names.insert(std::move(name));
+  return {names.begin(), names.end()};
+}
+
+void set_data_roots(std::vector<std::string> folders) {
+  const std::lock_guard lock(guard);
+  for (std::string& folder : folders) folder = absolute(folder);
+  roots = std::move(folders);
+  found.clear();
+}
+
+std::vector<std::string> data_roots() {
+  const std::lock_guard lock(guard);
+  return current_roots();
+}
+
+std::string downloads() {
+  // The desktop's own note of the folder: XDG_DOWNLOAD_DIR="$HOME/Downloads"
+  const std::string settings = environment("XDG_CONFIG_HOME");
+  const auto note = read_text((settings.empty() ? home() + "/.config" : settings) + "/user-dirs.dirs", 65536);
+  for (std::string_view line : Text::split(note.content, "\n")) {
+    line = Text::trim(line);
+    constexpr std::string_view KEY = "XDG_DOWNLOAD_DIR=\"";
+    if (!line.starts_with(KEY) || !line.ends_with('"') || line.size() <= KEY.size()) continue;
+    const std::string folder =
+        Text::replace(line.substr(KEY.size(), line.size() - KEY.size() - 1), "$HOME", home());
+    if (folder.starts_with('/') && fs::is_directory(folder)) return folder;
+  }
+  const std::string usual = home() + "/Downloads";
+  std::error_code error;
+  return fs::is_directory(usual, error) ? usual : home();
+}
+
+// ---- Reading
+
+Loaded<Bytes> read(const std::string& path, std::size_t limit) {
+  return read_whole<Bytes>(path, limit);
+}
+
+Loaded<std::string> read_text(const std::string& path, std::size_t limit) {
+  auto file = read_whole<std::string>(path, limit);
+  if (!file) return file;
+  auto text = Text::from_utf8(file.content);
+  if (!text) return {{}, FileError::UNREADABLE};
+  return {std::move(*text), FileError::NONE};
+}
+
+bool exists(const std::string& path) {
+  return is_file(path);
+}
+
+std::int64_t size(const std::string& path) {
+  struct stat facts;
+  return stat(path.c_str(), &facts) == 0 ? facts.st_size : -1;
+}
+
+double modified(const std::string& path) {
+  struct stat facts;
+  if (stat(path.c_str(), &facts) != 0) return 0;
+  return static_cast<double>(facts.st_mtim.tv_sec) + static_cast<double>(facts.st_mtim.tv_nsec) * 1e-9;
+}
+
+std::vector<std::string> list(const std::string& folder) {
+  auto names = names_in(folder);
+  std::sort(names.begin(), names.end());
+  return names;
+}
+
+// ---- Writing
+
+FileError write(const std::string& path, ByteView content, const WriteOptions& options) {
+  const std::string folder = fs::path(path).parent_path().string();
+  if (const FileError error = make_folder(folder); error != FileError::NONE) return error;
+  const std::string temporary = options.temporary.empty() ? path + ".tmp" : joined(folder, options.temporary);
+  if (!write_new(temporary, content)) return FileError::WRITE_FAILED;
+  if (options.check) {
+    const auto written = read(temporary);
+    if (!written || !options.check(written.content)) return FileError::WRITE_FAILED;
+  }
+
+  bool keep;
+  {
+    const std::lock_guard lock(guard);
+    keep = damaged.contains(path);
+  }
+  if (keep && !set_aside(path)) return FileError::WRITE_FAILED;
+  const FileError error = rename(temporary, path);
+  if (keep && error == FileError::NONE) {
+    const std::lock_guard lock(guard);
+    damaged.erase(path);
+  }
+  return error;
+}
+
+void keep_before_writing(const std::string& path) {
+  const std::lock_guard lock(guard);
+  damaged.insert(path);
+}
+
+FileError make_folder(const std::string& folder) {
+  std::error_code error;
+  if (!folder.empty()) fs::create_directories(folder, error);
+  return error ? FileError::WRITE_FAILED : FileError::NONE;
+}
+
+FileError copy(const std::string& from, const std::string& to) {
+  const auto file = read(from, SIZE_MAX);
+  return file ? write(to, file.content) : file.error;
+}
+
+FileError rename(const std::string& from, const std::string& to) {
+  if (::rename(from.c_str(), to.c_str()) == 0) return FileError::NONE;
+  return exists(from) ? FileError::WRITE_FAILED : FileError::MISSING;
+}
+
+FileError remove(const std::string& path) {
+  std::error_code error;
+  fs::remove_all(path, error);
+  return error ? FileError::WRITE_FAILED : FileError::NONE;
+}
+
+}  // namespace Files
+}  // namespace tess

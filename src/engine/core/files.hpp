@@ -1,0 +1,87 @@
+#pragma once
+
+// Files of the game live under two roots: the player's folder, which is written,
+// and the game data, which is only read. Both give absolute paths, and every
+// other function takes such a path:
+//
+//   auto policy = Files::read_text(Files::data("assets/legal/privacy.txt"));
+//   auto error = Files::write(Files::user("notes/first.txt"), text);
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/bytes.hpp"
+
+namespace tess {
+
+enum class [[nodiscard]] FileError{
+    NONE,         MISSING,
+    UNREADABLE,    // cannot be opened or read, or does not hold what was asked for
+    TOO_LARGE,     // above the caller's limit
+    WRITE_FAILED,  // the old file, if any, is untouched
+    INVALID        // the content cannot be written at all
+};
+const char* describe(FileError error);  // for the log
+
+// What was read, or why not.
+template <class T>
+struct Loaded {
+  T content{};
+  FileError error = FileError::NONE;
+  explicit operator bool() const { return error == FileError::NONE; }
+};
+
+namespace Files {
+
+inline constexpr std::size_t READ_LIMIT = 256u << 20;  // bytes
+
+// ---- The two roots
+
+std::string user(std::string_view path = {});  // "settings.cfg" -> its absolute path
+void set_user_folder(std::string folder);      // empty: the default of this device
+
+// The first root that holds the file answers; empty when none does. Cheap: remembered.
+std::string data(std::string_view path);
+bool has_data(std::string_view path);
+std::vector<std::string> list_data(std::string_view folder);  // names of all roots, sorted
+void set_data_roots(std::vector<std::string> folders);        // empty: the default of this build
+std::vector<std::string> data_roots();
+
+std::string downloads();  // where the player looks for saved files
+
+// ---- Reading
+
+Loaded<Bytes> read(const std::string& path, std::size_t limit = READ_LIMIT);
+Loaded<std::string> read_text(const std::string& path,
+                              std::size_t limit = READ_LIMIT);  // UTF-8, without mark
+
+bool exists(const std::string& path);                      // a file
+std::int64_t size(const std::string& path);                // bytes, -1 when missing
+double modified(const std::string& path);                  // Unix seconds, 0 when missing
+std::vector<std::string> list(const std::string& folder);  // names of the files and folders in it, sorted
+
+// ---- Writing
+
+struct WriteOptions {
+  std::string temporary = {};                // name beside the target; else the target's plus ".tmp"
+  std::function<bool(ByteView)> check = {};  // sees what the disk gives back; false refuses
+};
+
+// The only way to replace a file: writes beside it, then renames. Folders are
+// made on demand. Until the very last step the old file stays as it was.
+FileError write(const std::string& path, ByteView content, const WriteOptions& options = {});
+
+// For whoever found a file unreadable: the next write() sets it aside as
+// "name.damaged" first, so that nothing is lost which a person could still save.
+void keep_before_writing(const std::string& path);
+
+FileError make_folder(const std::string& folder);
+FileError copy(const std::string& from, const std::string& to);
+FileError rename(const std::string& from, const std::string& to);  // over an existing file
+FileError remove(const std::string& path);  // a file, or a folder with all it holds; fine when missing
+
+}  // namespace Files
+}  // namespace tess

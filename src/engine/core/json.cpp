@@ -1,0 +1,229 @@
+#include "engine/core/json.hpp"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cmath>
+#include <nlohmann/json.hpp>
+
+#include "engine/core/text.hpp"
+
+namespace tess::Json {
+namespace {
+
+using Tokens = nlohmann::json;
+
+// Builds the tree as the parser reports what it meets; answering false stops it.
+class Builder {
+ public:
+  Value result;
+
+  bool null() { return add({}); }
+  bool boolean(bool flag) { return add(flag); }
+  bool number_integer(Tokens::number_integer_t number) { return add(number); }
+  bool number_unsigned(Tokens::number_unsigned_t number) {
+    return number <= INT64_MAX ? add(number) : add(static_cast<double>(number));
+  }
+  bool number_float(Tokens::number_float_t number, const std::string&) { return add(number); }
+  bool string(std::string& text) { return add(text); }
+  bool binary(Tokens::binary_t&) { return false; }
+
+  bool start_array(std::size_t) { return open(Array()); }
+  bool start_object(std::size_t) { return open(Dict()); }
+  bool end_array() { return close(); }
+  bool end_object() { return close(); }
+  bool key(std::string& key) {
+    open_.back().key = std::move(key);
+    return true;
+  }
+  bool parse_error(std::size_t, const std::string&, const nlohmann::detail::exception&) { return false; }
+
+ private:
+  struct Level {
+    Array array;
+    Dict dict;
+    bool is_dict;
+    std::string key;
+  };
+
+  bool add(const Value& value) {
+    if (open_.empty())
+      result = value;
+    else if (open_.back().is_dict)
+      open_.back().dict.set(open_.back().key, value);
+    else
+      open_.back().array.push(value);
+    return true;
+  }
+
+  bool open(const Value& value) {
+    if (open_.size() == MAX_DEPTH) return false;
+    add(value);
+    open_.push_back({value.array(), value.dict(), value.is_dict(), {}});
+    return true;
+  }
+
+  bool close() {
+    open_.pop_back();
+    return true;
+  }
+
+  std::vector<Level> open_;
+};
+
+class Writer {
+ public:
+  std::string out;
+
+  Writer(Style style, bool identity, double step) : style_(style), identity_(identity), step_(step) {}
+
+  bool write(const Value& value, int depth = 0) {
+    switch (value.kind()) {
+      case Kind::NONE:
+        out += "null";
+        return true;
+      case Kind::BOOL:
+        out += value.flag() ? "true" : "false";
+        return true;
+      case Kind::WHOLE:
+        if (identity_) return real(static_cast<double>(value.whole()));
+        out += std::to_string(value.whole());
+        return true;
+      case Kind::REAL:
+        return value.is_number() && real(value.real());
+      case Kind::TEXT:
+        return text(value.text());
+      case Kind::ARRAY:
+        return array(value.array(), depth);
+      case Kind::DICT:
+        return dict(value.dict(), depth);
+      case Kind::VEC2:
+        return array(numbers(value.vec2()), depth);
+      case Kind::VEC3:
+        return array(numbers(value.vec3()), depth);
+      case Kind::COLOR:
+        return text(value.color().hex());
+      case Kind::BYTES:
+        return text(base64(value.bytes()));
+      case Kind::FLOATS: {
+        Array list;
+        for (const float x : value.floats()) list.push(x);
+        return array(list, depth);
+      }
+    }
+    return false;
+  }
+
+ private:
+  bool real(double x) {
+    if (identity_ && step_ > 0) x = std::floor(x / step_ + 0.5) * step_;
+    if (!std::isfinite(x)) return false;
+    if (identity_ && x == 0) x = 0;  // -0 is 0
+    std::array<char, 32> digits;
+    char* const last = digits.data() + digits.size();
+    const auto end = identity_ ? std::to_chars(digits.data(), last, x, std::chars_format::general, 15)
+                               : std::to_chars(digits.data(), last, x);
+    const std::string_view written(digits.data(), static_cast<std::size_t>(end.ptr - digits.data()));
+    out += written;
+    if (written.find_first_of(".e") == std::string_view::npos) out += ".0";
+    return true;
+  }
+
+  bool text(const std::string& text) {
+    if (!Text::is_utf8(text)) return false;
+    constexpr std::string_view DIGITS = "0123456789abcdef";
+    constexpr std::string_view ESCAPED = "\"\\\b\f\n\r\t", LETTERS = "\"\\bfnrt";
+    out += '"';
+    for (const char c : text) {
+      if (const std::size_t at = ESCAPED.find(c); at != std::string_view::npos)
+        (out += '\\') += LETTERS[at];
+      else if (static_cast<unsigned char>(c) < 0x20)
+        ((out += "\\u00") += DIGITS[c >> 4]) += DIGITS[c & 15];
+      else
+        out += c;
+    }
+    out += '"';
+    return true;
+  }
+
+  void line(int depth) {
+    if (style_.indent == 0) return;
+    out += '\n';
+    out.append(static_cast<std::size_t>(depth * style_.indent), ' ');
+  }
+
+  bool array(const Array& list, int depth) {
+    if (depth == MAX_DEPTH) return false;
+    out += '[';
+    for (const Value& value : list) {
+      if (&value != list.begin()) out += ',';
+      line(depth + 1);
+      if (!write(value, depth + 1)) return false;
+    }
+    if (!list.empty()) line(depth);
+    out += ']';
+    return true;
+  }
+
+  bool dict(const Dict& record, int depth) {
+    if (depth == MAX_DEPTH) return false;
+    std::vector<std::pair<std::string, const Value*>> members;
+    members.reserve(record.size());
+    for (const auto& [key, value] : record) members.emplace_back(key.written(), &value);
+    if (style_.sorted)
+      std::stable_sort(members.begin(), members.end(), [](auto& a, auto& b) { return a.first < b.first; });
+    out += '{';
+    for (const auto& [key, value] : members) {
+      if (&key != &members.front().first) out += ',';
+      line(depth + 1);
+      if (!text(key)) return false;
+      out += style_.indent ? ": " : ":";
+      if (!write(*value, depth + 1)) return false;
+    }
+    if (!members.empty()) line(depth);
+    out += '}';
+    return true;
+  }
+
+  Style style_;
+  bool identity_;
+  double step_;
+};
+
+std::optional<std::string> written(const Value& value, Writer writer) {
+  if (!writer.write(value)) return std::nullopt;
+  return std::move(writer.out);
+}
+
+}  // namespace
+
+std::optional<Value> parse(std::string_view text, std::size_t limit) {
+  if (text.size() > limit) return std::nullopt;
+  Builder builder;
+  if (!Tokens::sax_parse(text, &builder)) return std::nullopt;
+  return std::move(builder.result);
+}
+
+std::optional<std::string> write(const Value& value, Style style) {
+  return written(value, Writer(style, false, 0));
+}
+
+std::optional<std::string> identity_text(const Value& value, double step) {
+  return written(value, Writer({}, true, step));
+}
+
+Loaded<Value> load(const std::string& path, std::size_t limit) {
+  const auto file = Files::read_text(path, limit);
+  auto value = file ? parse(file.content, limit) : std::nullopt;
+  if (value) return {std::move(*value), FileError::NONE};
+  if (file.error == FileError::MISSING) return {{}, FileError::MISSING};
+  Files::keep_before_writing(path);
+  return {{}, file ? FileError::UNREADABLE : file.error};
+}
+
+FileError save(const std::string& path, const Value& value, Style style, const Files::WriteOptions& options) {
+  const auto text = write(value, style);
+  return text ? Files::write(path, *text, options) : FileError::INVALID;
+}
+
+}  // namespace tess::Json

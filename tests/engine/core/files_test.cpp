@@ -1,0 +1,62 @@
+#include "engine/core/files.hpp"
+
+#include <gtest/gtest.h>
+
+#include "engine/core/json.hpp"
+#include "support/user_folder.hpp"
+
+namespace tess {
+namespace {
+
+TEST(Files, ErrorsAreToldApart) {
+  const UserFolder folder;
+  const std::string path = Files::user("a/b.txt");
+  EXPECT_EQ(Files::read(path).error, FileError::MISSING);
+  ASSERT_EQ(Files::write(path, "\xEF\xBB\xBFtext"), FileError::NONE);
+  EXPECT_EQ(Files::read_text(path).content, "text");
+  EXPECT_EQ(Files::read(path).content.size(), 7u);
+  EXPECT_EQ(Files::read(path, 6).error, FileError::TOO_LARGE);
+  EXPECT_EQ(Files::read(Files::user("a")).error, FileError::UNREADABLE);
+  EXPECT_EQ(Files::write(Files::user("a/b.txt/c.txt"), "x"), FileError::WRITE_FAILED);
+  EXPECT_EQ(Files::write(Files::user("a"), "x"), FileError::WRITE_FAILED);
+  EXPECT_EQ(Files::list(Files::user("a")), std::vector<std::string>{"b.txt"});
+  EXPECT_EQ(Files::rename(Files::user("none"), path), FileError::MISSING);
+}
+
+TEST(Files, AWriteThatFailsItsCheckLeavesTheOldFile) {
+  const UserFolder folder;
+  const std::string path = Files::user("design.json");
+  ASSERT_EQ(Files::write(path, "old"), FileError::NONE);
+  const auto refuse = [](ByteView written) { return written.chars() != "new"; };
+  EXPECT_EQ(Files::write(path, "new", {.temporary = "other.tmp", .check = refuse}), FileError::WRITE_FAILED);
+  EXPECT_EQ(Files::read_text(path).content, "old");
+  EXPECT_TRUE(Files::exists(Files::user("other.tmp")));
+}
+
+TEST(Files, ADamagedFileIsKeptBeforeItIsFirstOverwritten) {
+  const UserFolder folder;
+  const std::string path = Files::user("schemes.json");
+  ASSERT_EQ(Files::write(path, "[1, 2"), FileError::NONE);
+  EXPECT_EQ(Json::load(path).error, FileError::UNREADABLE);
+  ASSERT_EQ(Json::save(path, Array{3}), FileError::NONE);
+  ASSERT_EQ(Json::save(path, Array{4}), FileError::NONE);
+  EXPECT_EQ(Json::load(path).content, Array{4});
+  EXPECT_EQ(Files::read_text(path + ".damaged").content, "[1, 2");
+  EXPECT_EQ(Files::list(Files::user()).size(), 2u);
+}
+
+TEST(Files, GameDataComesFromTheFirstRootThatHasIt) {
+  const UserFolder folder;
+  for (const char* file : {"one/assets/a.txt", "two/assets/a.txt", "two/assets/b.txt"})
+    ASSERT_EQ(Files::write(Files::user(file), file), FileError::NONE);
+  Files::set_data_roots({Files::user("one"), Files::user("two")});
+  EXPECT_EQ(Files::read_text(Files::data("assets/a.txt")).content, "one/assets/a.txt");
+  EXPECT_EQ(Files::read_text(Files::data("assets/b.txt")).content, "two/assets/b.txt");
+  EXPECT_FALSE(Files::has_data("assets/c.txt"));
+  EXPECT_EQ(Files::read(Files::data("assets/c.txt")).error, FileError::MISSING);
+  EXPECT_EQ(Files::list_data("assets"), (std::vector<std::string>{"a.txt", "b.txt"}));
+  Files::set_data_roots({});
+}
+
+}  // namespace
+}  // namespace tess
