@@ -28,23 +28,14 @@ constexpr std::array PLATFORM_FONTS = {
     "/system/fonts/Roboto-Regular.ttf",
 };
 
-FT_Library library() {
-  static const FT_Library opened = [] {
-    FT_Library made = nullptr;
-    FT_Init_FreeType(&made);
-    return made;
-  }();
-  return opened;
-}
-
 // A collection holds one face a country; the Simplified Chinese one is wanted.
 int chinese_face(const std::string& file) {
   FT_Face face = nullptr;
-  if (FT_New_Face(library(), file.c_str(), -1, &face)) return 0;
+  if (FT_New_Face(font_library(), file.c_str(), -1, &face)) return 0;
   const auto count = static_cast<int>(face->num_faces);
   FT_Done_Face(face);
   for (int i = 0; count > 1 && i < count; ++i) {
-    if (FT_New_Face(library(), file.c_str(), i, &face)) continue;
+    if (FT_New_Face(font_library(), file.c_str(), i, &face)) continue;
     const std::string family = face->family_name ? face->family_name : "";
     FT_Done_Face(face);
     if (family.ends_with(" SC")) return i;
@@ -74,6 +65,15 @@ GlyphPicture missing_box(double size) {
 
 }  // namespace
 
+FT_Library font_library() {
+  static const FT_Library opened = [] {
+    FT_Library made = nullptr;
+    FT_Init_FreeType(&made);
+    return made;
+  }();
+  return opened;
+}
+
 // ---- Faces
 
 Font::Face::~Face() {
@@ -88,7 +88,7 @@ std::shared_ptr<Font::Face> Font::Face::open(const fs::path& file) {
 
   auto face = std::make_shared<Face>();
   const int index = chinese_face(path);
-  if (FT_New_Face(library(), path.c_str(), index, &face->drawing)) return nullptr;
+  if (FT_New_Face(font_library(), path.c_str(), index, &face->drawing)) return nullptr;
   if (!FT_IS_SCALABLE(face->drawing)) return nullptr;
 
   hb_blob_t* blob = hb_blob_create_from_file(path.c_str());
@@ -175,7 +175,7 @@ GlyphPicture Font::picture(int face, std::uint32_t glyph, double size, double sh
 
   FT_Glyph shape = nullptr;
   FT_Stroker stroker = nullptr;
-  if (FT_Get_Glyph(drawing->glyph, &shape) || FT_Stroker_New(library(), &stroker)) return {};
+  if (FT_Get_Glyph(drawing->glyph, &shape) || FT_Stroker_New(font_library(), &stroker)) return {};
   FT_Stroker_Set(stroker, std::lround(outline * 64), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
   GlyphPicture result;
   if (!FT_Glyph_StrokeBorder(&shape, stroker, 0, 1) &&

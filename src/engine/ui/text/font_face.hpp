@@ -13,6 +13,8 @@
 
 namespace tess {
 
+FT_Library font_library();
+
 struct Font::Face {
   FT_Face drawing = nullptr;  // both are null in the face of last resort, which shows boxes
   hb_font_t* placing = nullptr;

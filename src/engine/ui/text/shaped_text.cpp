@@ -87,12 +87,17 @@ void place(ShapedText& text, const Run& run, hb_buffer_t* buffer) {
   }
 
   static const hb_language_t CHINESE = hb_language_from_string("zh-Hans", -1);
-  static const hb_feature_t NO_LIGATURES[] = {{HB_TAG('l', 'i', 'g', 'a'), 0, 0, ~0U},
-                                              {HB_TAG('c', 'l', 'i', 'g'), 0, 0, ~0U}};
+  std::vector<hb_feature_t> features{
+      {HB_TAG('l', 'i', 'g', 'a'), 0, 0, ~0U},  // the caret goes between letters
+      {HB_TAG('c', 'l', 'i', 'g'), 0, 0, ~0U}};
+  // The Chinese middle dot is as wide as a character; between spaces it tears a line apart.
+  constexpr std::string_view DOT = "·";
+  for (auto at = text.text.find(DOT, run.first); at < run.end; at = text.text.find(DOT, at + 1))
+    features.push_back({HB_TAG('p', 'a', 'l', 't'), 1, unsigned(at), unsigned(at + DOT.size())});
   hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
   hb_buffer_set_script(buffer, run.script);
   hb_buffer_set_language(buffer, CHINESE);
-  hb_shape(face.placing, buffer, NO_LIGATURES, 2);
+  hb_shape(face.placing, buffer, features.data(), unsigned(features.size()));
 
   const auto* infos = hb_buffer_get_glyph_infos(buffer, &count);
   const auto* places = hb_buffer_get_glyph_positions(buffer, &count);
