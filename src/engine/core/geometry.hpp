@@ -31,6 +31,7 @@ struct Box {
   Box grown(double margin) const;
   Box intersection(const Box& other) const;  // empty when apart
   std::array<Vec3, 8> corners() const;
+  std::array<std::array<Vec3, 2>, 12> edges() const;
   Vec3 support(const Vec3& normal) const;  // the corner farthest along the normal
   bool contains(const Vec3& point) const;  // the surface counts
   Vec3 clamped(const Vec3& point) const;
@@ -80,6 +81,7 @@ struct Plane {
   Plane flipped() const { return {-normal, -d}; }
 };
 
+bool about_equal(const Plane& a, const Plane& b);
 Plane transformed(const Plane& plane, const Transform& pose);
 std::optional<Vec3> meeting_point(const Plane& a, const Plane& b, const Plane& c);
 bool inside(std::span<const Plane> region, const Vec3& point, double margin = 0);
@@ -113,7 +115,9 @@ Vec3 barycentric(const Vec3& point, const Vec3& a, const Vec3& b, const Vec3& c)
 // ---- Polygons in space
 
 // The part of a polygon with distance ≤ 0, same winding; points within the
-// tolerance of the plane are kept as they are. Fewer than three points: none left.
+// tolerance of the plane are kept as they are. Empty when no area is left. A
+// concave polygon that falls apart stays one loop, its parts joined along the plane.
+// An edge is cut at the same point whichever way it runs and whichever side is kept.
 std::vector<Vec3> clip(std::span<const Vec3> polygon, const Plane& plane, double tolerance);
 // The same cut decided in x and y only, with z carried along.
 std::vector<Vec3> clip_flat(std::span<const Vec3> polygon, const Vec2& normal, double d, double tolerance);
@@ -129,7 +133,9 @@ struct Moments {
 };
 Moments moments(std::span<const Vec3> triangles);
 
-std::vector<Vec3> convex_hull(std::span<const Vec3> points);  // triangles, counter-clockwise from outside
+// The hull's triangles, counter-clockwise from outside. Points in one plane give
+// a sheet with two sides, points on one line nothing.
+std::vector<Vec3> convex_hull(std::span<const Vec3> points);
 
 // Lists for drawing wind the other way round than closed lists for volumes.
 std::vector<Vec3> reversed_winding(std::span<const Vec3> triangles);

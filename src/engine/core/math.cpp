@@ -25,9 +25,16 @@ double snap(double x, double step) {
   return step == 0 ? x : std::floor(x / step + 0.5) * step;
 }
 
+int cell(double x, double size) {
+  return int(std::floor(x / size));
+}
+
 double remainder(double x, double size) {
   const double rest = std::fmod(x, size);
-  return rest < 0 ? rest + std::abs(size) : rest;
+  if (rest >= 0) return rest;
+  // A hair below zero would round up to the size itself.
+  const double moved = rest + std::abs(size);
+  return moved < std::abs(size) ? moved : 0;
 }
 
 double wrap_degrees(double angle) {
@@ -190,6 +197,39 @@ Basis orthonormalized(const Basis& basis) {
   const Vec3 y = normalized(basis[1] - x * dot(x, basis[1]));
   const Vec3 z = normalized(basis[2] - x * dot(x, basis[2]) - y * dot(y, basis[2]));
   return {x, y, z};
+}
+
+Basis slerp(const Basis& a, const Basis& b, double t) {
+  const Vec4 turn = quaternion(glm::transpose(a) * b);
+  const Vec3 axis{turn.x, turn.y, turn.z};
+  const double sine = length(axis);
+  return sine > 0 ? a * rotation(axis / sine, 2 * std::atan2(sine, turn.w) * t) : a;
+}
+
+Vec4 quaternion(const Basis& r) {
+  // The largest of the four parts comes from the diagonal; the others are divided by it.
+  const double x = 1 + r[0].x - r[1].y - r[2].z, y = 1 - r[0].x + r[1].y - r[2].z;
+  const double z = 1 - r[0].x - r[1].y + r[2].z, w = 1 + r[0].x + r[1].y + r[2].z;
+  const Vec3 sums{r[1].z + r[2].y, r[2].x + r[0].z, r[0].y + r[1].x};
+  const Vec3 turns{r[1].z - r[2].y, r[2].x - r[0].z, r[0].y - r[1].x};
+  Vec4 q;
+  if (w >= x && w >= y && w >= z) {
+    q = {turns.x, turns.y, turns.z, w};
+  } else if (x >= y && x >= z) {
+    q = {x, sums.z, sums.y, turns.x};
+  } else if (y >= z) {
+    q = {sums.z, y, sums.x, turns.y};
+  } else {
+    q = {sums.y, sums.x, z, turns.z};
+  }
+  return q * ((q.w < 0 ? -1 : 1) / glm::length(q));
+}
+
+Basis rotation(const Vec4& q) {
+  const double x = q.x, y = q.y, z = q.z, w = q.w;
+  return {Vec3{1 - 2 * (y * y + z * z), 2 * (x * y + z * w), 2 * (x * z - y * w)},
+          Vec3{2 * (x * y - z * w), 1 - 2 * (x * x + z * z), 2 * (y * z + x * w)},
+          Vec3{2 * (x * z + y * w), 2 * (y * z - x * w), 1 - 2 * (x * x + y * y)}};
 }
 
 // ---- Poses

@@ -8,6 +8,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <compare>
+#include <cstdint>
+#include <functional>
 #include <glm/geometric.hpp>
 #include <glm/mat3x3.hpp>
 #include <glm/matrix.hpp>
@@ -22,6 +25,12 @@ using Vec2 = glm::dvec2;
 using Vec3 = glm::dvec3;
 using Vec4 = glm::dvec4;
 using Basis = glm::dmat3;  // columns are the images of the x, y and z axis
+
+// A pair of whole numbers, to be the key of a map.
+struct Cell {
+  int x = 0, y = 0;
+  auto operator<=>(const Cell&) const = default;
+};
 
 using glm::cross;
 using glm::dot;
@@ -67,6 +76,7 @@ double ease(double rate, double seconds);
 
 double round_half_up(double x);  // −0.5 → 0; std::round takes halves away from zero
 double snap(double x, double step);
+int cell(double x, double size);                  // the whole sizes below x; −0.1 is in cell −1
 double remainder(double x, double size);          // never negative; std::fmod keeps the sign
 double wrap_degrees(double angle);                // −180 … 180
 double wrap_radians(double angle);                // −π … π
@@ -114,6 +124,11 @@ Basis standing_on(const Vec3& normal);                   // y along the normal, 
 Basis shortest_turn(const Vec3& from, const Vec3& to);
 Basis mirrored(const Basis& rotation);  // the same turn seen in the plane x = 0
 Basis orthonormalized(const Basis& basis);
+Basis slerp(const Basis& a, const Basis& b, double t);  // between rotations, the short way
+
+// A rotation as the unit quaternion (x, y, z, w), w never negative.
+Vec4 quaternion(const Basis& rotation);
+Basis rotation(const Vec4& quaternion);
 
 // ---- Poses
 
@@ -143,3 +158,10 @@ inline Transform pose(const Vec3& origin, const Angles& degrees) {
 Transform scaled(const Vec3& factors);
 
 }  // namespace tess
+
+template <>
+struct std::hash<tess::Cell> {
+  std::size_t operator()(const tess::Cell& cell) const noexcept {
+    return (std::uint64_t(std::uint32_t(cell.x)) << 32 | std::uint32_t(cell.y)) * 0x9E3779B97F4A7C15ull >> 7;
+  }
+};

@@ -28,10 +28,12 @@ std::vector<Polygon> intersect(std::span<const Vec2> a, std::span<const Vec2> b)
 std::vector<Polygon> subtract(std::span<const Vec2> a, std::span<const Vec2> b);
 std::vector<Polygon> offset(std::span<const Vec2> polygon, double distance);  // outward, mitred corners
 
-Polygon convex_hull(std::span<const Vec2> points);  // counter-clockwise, not closed
+Polygon convex_hull(std::span<const Vec2> points);  // counter-clockwise, without points on straight edges
+Polygon closed(Polygon polygon);                    // the first corner repeated at the end
 bool contains(std::span<const Vec2> polygon, const Vec2& point);
 bool on_outline(std::span<const Vec2> polygon, const Vec2& point, double tolerance);
 Vec2 nearest_on_outline(std::span<const Vec2> polygon, const Vec2& point);
+// Whether a–b and c–d have a point in common; parallel ones never do.
 bool segments_cross(const Vec2& a, const Vec2& b, const Vec2& c, const Vec2& d, Vec2* where = nullptr);
 
 // The point at t 0 … 1 between b and c of a uniform Catmull–Rom curve.
