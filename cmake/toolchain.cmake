@@ -12,7 +12,9 @@ if(MOLD)
   add_link_options(-fuse-ld=mold)
 endif()
 
-add_compile_options(-Wall -Wextra -Wshadow -Wno-missing-field-initializers -fno-math-errno -ffp-contract=off)
+# GCC's plain -Wshadow also minds enum class members that are named like a global.
+add_compile_options(-Wall -Wextra $<IF:$<CXX_COMPILER_ID:GNU>,-Wshadow=local,-Wshadow>)
+add_compile_options(-Wno-missing-field-initializers -fno-math-errno -ffp-contract=off)
 
 if(TESSMARK_SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)

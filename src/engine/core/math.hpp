@@ -114,6 +114,7 @@ Vec3 slerp(const Vec3& a, const Vec3& b, double t);  // between unit vectors
 // Ry(yaw) · Rx(tilt) · Rz(roll): the one order used everywhere.
 struct Angles {
   double tilt = 0, yaw = 0, roll = 0;  // degrees
+  bool operator==(const Angles&) const = default;
 };
 
 Basis rotation(const Angles& degrees);

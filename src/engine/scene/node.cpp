@@ -1,0 +1,367 @@
+#include "engine/scene/node.hpp"
+
+#include <algorithm>
+
+#include "engine/scene/marks.hpp"
+#include "engine/scene/tree.hpp"
+
+namespace tess {
+
+namespace {
+
+std::size_t living_nodes = 0;
+
+}  // namespace
+
+Node::Node(std::string_view name) : name_(name) {
+  ++living_nodes;
+}
+
+Node::~Node() {
+  end();
+  for (auto* child : children_) {
+    child->end();  // added after the end of this one
+    destroy(child);
+  }
+  --living_nodes;
+}
+
+std::size_t Node::living() {
+  return living_nodes;
+}
+
+// ---- Name
+
+void Node::set_name(std::string_view name) {
+  name_ = parent_ ? parent_->free_name(name, this) : std::string(name);
+}
+
+std::string Node::free_name(std::string_view wanted, const Node* except) const {
+  auto taken = [&](std::string_view name) {
+    return std::any_of(children_.begin(), children_.end(),
+                       [&](const Node* node) { return node != except && node->name_ == name; });
+  };
+  std::string name(wanted);
+  if (name.empty()) return name;
+  for (int number = 2; taken(name); ++number) name = std::string(wanted) + std::to_string(number);
+  return name;
+}
+
+// ---- Family
+
+std::size_t Node::index() const {
+  if (!parent_) return 0;
+  auto& siblings = parent_->children_;
+  auto place = std::lower_bound(siblings.begin(), siblings.end(), rank_,
+                                [](const Node* node, std::uint32_t rank) { return node->rank_ < rank; });
+  return place - siblings.begin();
+}
+
+bool Node::is_below(const Node& other) const {
+  for (auto* node = parent_; node; node = node->parent_) {
+    if (node == &other) return true;
+  }
+  return false;
+}
+
+bool Node::stands_before(const Node& other) const {
+  auto *a = this, *b = &other;
+  while (a->depth_ > b->depth_) a = a->parent_;
+  while (b->depth_ > a->depth_) b = b->parent_;
+  if (a == b) return depth_ < other.depth_;  // one is above the other
+  while (a->parent_ != b->parent_) a = a->parent_, b = b->parent_;
+  return a->rank_ < b->rank_;
+}
+
+void Node::adopt(std::size_t index, Node& child) {
+  link(index, child);
+  if (!tree_ || closing_) return;
+  Delivery delivery;
+  child.enter(*tree_);
+  if (child.tree_) child.set_up();
+}
+
+void Node::link(std::size_t index, Node& child) {
+  index = std::min(index, children_.size());
+  child.name_ = free_name(child.name_, &child);
+  child.parent_ = this;
+  children_.insert(children_.begin() + index, &child);
+  if (index + 1 == children_.size()) {
+    child.rank_ = index == 0 ? 0 : children_[index - 1]->rank_ + 1;
+  } else {
+    for (std::size_t i = index; i < children_.size(); ++i)
+      children_[i]->rank_ = i ? children_[i - 1]->rank_ + 1 : 0;
+  }
+  child.kind_parent_changed();
+  kind_children_changed();
+}
+
+void Node::unlink() {
+  auto* parent = std::exchange(parent_, nullptr);
+  std::erase(parent->children_, this);
+  kind_parent_changed();
+  parent->kind_children_changed();
+}
+
+void Node::move_to_index(std::size_t index) {
+  if (!parent_) return;
+  auto* parent = parent_;
+  auto& siblings = parent->children_;
+  siblings.erase(siblings.begin() + this->index());
+  siblings.insert(siblings.begin() + std::min(index, siblings.size()), this);
+  for (std::size_t i = 0; i < siblings.size(); ++i) siblings[i]->rank_ = i;
+  if (tree_) tree_->order_changed();
+  parent->kind_children_changed();
+}
+
+bool Node::move_to(Node& parent) {
+  if (&parent == this || parent.is_below(*this)) return false;
+  if (&parent == parent_) return true;
+  Delivery delivery;
+  auto self = detach();
+  if (!self) return false;  // a listener took it away
+  parent.add(std::move(self));
+  return true;
+}
+
+std::unique_ptr<Node> Node::detach() {
+  Delivery delivery;
+  auto* parent = parent_;
+  leave_tree();
+  if (gone() || parent_ != parent) return nullptr;  // a listener was quicker
+  if (parent_) unlink();
+  return std::unique_ptr<Node>(this);
+}
+
+// ---- Ways to go
+
+void Node::uproot() {
+  leave_tree();
+  if (parent_) unlink();
+}
+
+void Node::ending() {
+  for (std::size_t i = children_.size(); i-- > 0;) {
+    if (i < children_.size()) children_[i]->end();
+  }
+}
+
+void Node::free_later() {
+  if (queued_ || is_ending()) return;
+  auto* tree = SceneTree::current();
+  if (!tree) return free();
+  queued_ = true;
+  update_running();
+  tree->to_free_.push_back(this);
+}
+
+void Node::discard() {
+  if (auto self = detach()) self.release()->free_later();
+}
+
+void Node::free_children() {
+  Delivery delivery;
+  while (!children_.empty() && !is_ending()) children_.back()->free();
+}
+
+bool Node::being_freed() const {
+  for (auto* node = this; node; node = node->parent_) {
+    if (node->queued_ || node->is_ending()) return true;
+  }
+  return false;
+}
+
+// ---- Searching
+
+Node* Node::child(std::string_view name) const {
+  for (auto* node : children_) {
+    if (node->name_ == name) return node;
+  }
+  return nullptr;
+}
+
+Node* Node::child_starting(std::string_view beginning) const {
+  for (auto* node : children_) {
+    if (node->name_.starts_with(beginning)) return node;
+  }
+  return nullptr;
+}
+
+// ---- Coming into the tree and leaving it. Any callback may change the family, so the
+// walks go over copies and look again before each step; a running delivery keeps the
+// nodes in the copies standing.
+
+void Node::enter(SceneTree& tree) {
+  tree_ = &tree;
+  depth_ = parent_ ? parent_->depth_ + 1 : 0;
+  is_service_ = is_service_ || (parent_ && parent_->is_service_);
+  update_running();
+  shown_ = visible_ && (!parent_ || parent_->shown_);
+  for (auto callback : {FRAME, STEP, RAW_INPUT, LATE_INPUT}) join_list(callback);
+  for (auto& group : groups_) tree.groups_[group].push_back(this);
+
+  kind_entered();
+  if (shown_) kind_shown();
+  entered();
+  if (tree_) entered_tree.emit();
+  if (children_.empty()) return;
+  for (auto* child : std::vector(children_)) {
+    if (!tree_ || closing_) return;
+    if (is_child(child) && !child->tree_) child->enter(tree);
+  }
+}
+
+void Node::set_up() {
+  if (!children_.empty()) {
+    for (auto* child : std::vector(children_)) {
+      if (is_child(child) && child->tree_) child->set_up();
+    }
+  }
+  if (set_up_ || !tree_) return;
+  set_up_ = true;
+  ready();
+}
+
+void Node::leave_tree() {
+  if (!tree_) return;
+  Delivery delivery;
+  std::vector<Handle<Node>> watched;
+  tell_leaving();
+  if (tree_) drop_out(watched);
+  for (auto& node : watched) {
+    if (node) node->left_tree.emit();
+  }
+}
+
+void Node::tell_leaving() {
+  if (told_leaving_) return;
+  closing_ = true;  // what is added from now on does not enter
+  if (!children_.empty()) {
+    auto children = children_;
+    for (auto child = children.rbegin(); child != children.rend(); ++child) {
+      if (is_child(*child) && (*child)->tree_) (*child)->tell_leaving();
+    }
+  }
+  if (told_leaving_ || !tree_) return;  // a listener below has taken it out already
+  told_leaving_ = true;
+  kind_leaving();
+  leaving();
+  leaving_tree.emit();
+}
+
+void Node::drop_out(std::vector<Handle<Node>>& watched) {
+  if (!told_leaving_) tell_leaving();  // added by a listener at the last moment
+  if (!tree_) return;
+  for (std::size_t i = 0; i < children_.size(); ++i) {
+    if (children_[i]->tree_) children_[i]->drop_out(watched);
+  }
+  if (left_tree.connected()) watched.push_back(this);
+  tree_->forget(*this);
+  tree_ = nullptr;
+  shown_ = closing_ = told_leaving_ = false;
+}
+
+// ---- In the tree
+
+void Node::set_visible(bool visible) {
+  if (visible_ == visible) return;
+  visible_ = visible;
+  if (!tree_) return;
+  Delivery delivery;
+  update_shown();
+}
+
+void Node::update_shown() {
+  const bool shown = visible_ && (!parent_ || parent_->shown_);
+  if (shown == shown_) return;
+  shown_ = shown;
+  kind_shown();
+  this->shown();
+  visibility_changed.emit();
+  if (children_.empty()) return;
+  for (auto* child : std::vector(children_)) {
+    if (is_child(child) && child->tree_) child->update_shown();
+  }
+}
+
+void Node::set_mode(Mode mode) {
+  if (mode_ == mode) return;
+  mode_ = mode;
+  update_running();
+}
+
+void Node::update_running() {
+  const auto above = parent_ ? parent_->running_ : PAUSABLE;
+  const auto running = queued_ || above == ENDING ? ENDING
+                       : mode_ == Mode::ALWAYS    ? ALWAYS
+                       : mode_ == Mode::DISABLED  ? STOPPED
+                                                  : above;
+  if (running == running_) return;
+  running_ = running;
+  if (tree_) kind_processing();
+  for (auto* child : children_) child->update_running();
+}
+
+bool Node::can_process() const {
+  return tree_ && (running_ == ALWAYS || (running_ == PAUSABLE && !tree_->paused()));
+}
+
+void Node::listen(Callback callback, bool on) {
+  if (on == listens(callback)) return;
+  on_ ^= 1 << callback;
+  if (tree_) join_list(callback);
+}
+
+void Node::set_priority(Callback callback, int priority) {
+  auto& own = callback == STEP ? step_priority_ : frame_priority_;
+  if (own == priority) return;
+  own = priority;
+  if (tree_) tree_->order_changed();
+}
+
+void Node::join_list(Callback callback) {
+  const std::uint8_t bit = 1 << callback;
+  if (!(on_ & used_ & bit) || (listed_ & bit)) return;
+  listed_ |= bit;
+  tree_->listen(*this, callback);
+}
+
+// Whoever ends up here has not overridden the callback and is not asked again.
+void Node::frame(double) {
+  used_ &= ~(1 << FRAME);
+}
+void Node::step(double) {
+  used_ &= ~(1 << STEP);
+}
+void Node::raw_input(InputEvent&) {
+  used_ &= ~(1 << RAW_INPUT);
+}
+void Node::late_input(InputEvent&) {
+  used_ &= ~(1 << LATE_INPUT);
+}
+
+void Node::join(std::string_view group) {
+  if (in_group(group)) return;
+  groups_.emplace_back(group);
+  if (tree_) tree_->groups_[groups_.back()].push_back(this);
+}
+
+void Node::leave(std::string_view group) {
+  if (std::erase(groups_, group) && tree_) std::erase(tree_->groups_.find(group)->second, this);
+}
+
+bool Node::in_group(std::string_view group) const {
+  return std::find(groups_.begin(), groups_.end(), group) != groups_.end();
+}
+
+const Marks& Node::marks() const {
+  static const Marks NONE;
+  return marks_ ? *marks_ : NONE;
+}
+
+Marks& Node::marks() {
+  if (!marks_) marks_ = std::make_unique<Marks>();
+  return *marks_;
+}
+
+}  // namespace tess
