@@ -74,6 +74,7 @@ double Canvas::line_width(double width) const {
 // ---- Triangles
 
 std::uint32_t Canvas::add(const Vec2& pixel, const Vec2& uv, const Color& color) {
+  drawing_.extent.add(pixel);
   drawing_.corners.push_back({float(pixel.x),
                               float(pixel.y),
                               float(uv.x),

@@ -26,12 +26,14 @@ struct Drawing {
   std::vector<Corner> corners;
   std::vector<std::uint32_t> indices;
   std::vector<Part> parts;
+  Rect extent;           // in pixels
   unsigned edition = 0;  // of the sheet
 
   void clear() {
     corners.clear();
     indices.clear();
     parts.clear();
+    extent = {};
   }
 };
 

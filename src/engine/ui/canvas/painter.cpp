@@ -55,25 +55,24 @@ void Painter::clear() {
 }
 
 void Painter::add(const Drawing& drawing, const Vec2& corner, const Color& tint, const Rect& clip) {
-  if (drawing.corners.empty() || tint.a <= 0) return;
-  loaded_in_ = 0;
+  const Rect extent{drawing.extent.low + corner, drawing.extent.high + corner};
+  const Rect shown = extent.intersection(clip);
+  if (drawing.corners.empty() || tint.a <= 0 || shown.empty()) return;
   const auto base = std::uint32_t(corners_.size());
   const float x = float(corner.x), y = float(corner.y);
   const bool tinted = !(tint == Color{1, 1, 1, 1});
   const std::uint32_t factors[4] = {std::uint32_t(tint.r * 256), std::uint32_t(tint.g * 256),
                                     std::uint32_t(tint.b * 256), std::uint32_t(tint.a * 256)};
-  Rect extent;
   for (Drawing::Corner moved : drawing.corners) {
     moved.x += x;
     moved.y += y;
-    extent.add({moved.x, moved.y});
     if (tinted)
       for (int i = 0; i < 4; ++i)
         moved.rgba[i] = std::uint8_t(std::min(255U, moved.rgba[i] * factors[i] >> 8));
     corners_.push_back(moved);
   }
 
-  const bool clipped = extent.intersection(clip) != extent;
+  const bool clipped = shown != extent;
   std::uint32_t first = 0;
   for (const auto& part : drawing.parts) {
     for (auto i = first; i < part.end; ++i) indices_.push_back(drawing.indices[i] + base);
