@@ -115,7 +115,8 @@ Vec3 barycentric(const Vec3& point, const Vec3& a, const Vec3& b, const Vec3& c)
 // ---- Polygons in space
 
 // The part of a polygon with distance ≤ 0, same winding; points within the
-// tolerance of the plane are kept as they are. Empty when no area is left. A
+// tolerance of the plane are kept as they are, points that near each other are
+// one. Empty when no area is left. A
 // concave polygon that falls apart stays one loop, its parts joined along the plane.
 // An edge is cut at the same point whichever way it runs and whichever side is kept.
 std::vector<Vec3> clip(std::span<const Vec3> polygon, const Plane& plane, double tolerance);

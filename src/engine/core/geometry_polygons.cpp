@@ -17,8 +17,11 @@ std::vector<Vec3> clip_by(std::span<const Vec3> polygon, double tolerance, Heigh
   if (polygon.size() < 3) return kept;
   kept.reserve(polygon.size() + 2);
   bool any_inside = false, any_outside = false;
+  const auto same = [&](const Vec3& a, const Vec3& b) {
+    return length_squared(a - b) <= tolerance * tolerance;
+  };
   const auto add = [&](const Vec3& point) {
-    if (kept.empty() || kept.back() != point) kept.push_back(point);
+    if (kept.empty() || !same(kept.back(), point)) kept.push_back(point);
   };
   Vec3 last = polygon.back();
   double last_height = height(last);
@@ -33,7 +36,7 @@ std::vector<Vec3> clip_by(std::span<const Vec3> polygon, double tolerance, Heigh
     last = point;
     last_height = now;
   }
-  while (kept.size() > 1 && kept.front() == kept.back()) kept.pop_back();
+  while (kept.size() > 1 && same(kept.front(), kept.back())) kept.pop_back();
   if (kept.size() < 3 || (any_outside && !any_inside)) kept.clear();
   return kept;
 }

@@ -4,6 +4,7 @@
 #include <array>
 #include <charconv>
 #include <cmath>
+#include <deque>
 #include <nlohmann/json.hpp>
 
 #include "engine/core/text.hpp"
@@ -90,17 +91,17 @@ class Writer {
         out += std::to_string(value.whole());
         return true;
       case Kind::REAL:
-        return value.is_number() && real(value.real());
+        return real(value.as<double>());
       case Kind::TEXT:
-        return text(value.text());
+        return text(value.as<std::string>());
       case Kind::ARRAY:
         return array(value.array(), depth);
       case Kind::DICT:
         return dict(value.dict(), depth);
       case Kind::VEC2:
-        return array(numbers(value.vec2()), depth);
+        return array(numbers(value.as<Vec2>()), depth);
       case Kind::VEC3:
-        return array(numbers(value.vec3()), depth);
+        return array(numbers(value.as<Vec3>()), depth);
       case Kind::COLOR:
         return text(value.color().hex());
       case Kind::BYTES:
@@ -129,8 +130,12 @@ class Writer {
     return true;
   }
 
-  bool text(const std::string& text) {
+  bool text(std::string_view text) {
     if (!Text::is_utf8(text)) return false;
+    if (std::none_of(text.begin(), text.end(), is_escaped)) {
+      ((out += '"') += text) += '"';
+      return true;
+    }
     constexpr std::string_view DIGITS = "0123456789abcdef";
     constexpr std::string_view ESCAPED = "\"\\\b\f\n\r\t", LETTERS = "\"\\bfnrt";
     out += '"';
@@ -145,6 +150,8 @@ class Writer {
     out += '"';
     return true;
   }
+
+  static bool is_escaped(char c) { return static_cast<unsigned char>(c) < 0x20 || c == '"' || c == '\\'; }
 
   void line(int depth) {
     if (style_.indent == 0) return;
@@ -167,9 +174,11 @@ class Writer {
 
   bool dict(const Dict& record, int depth) {
     if (depth == MAX_DEPTH) return false;
-    std::vector<std::pair<std::string, const Value*>> members;
+    std::vector<std::pair<std::string_view, const Value*>> members;
     members.reserve(record.size());
-    for (const auto& [key, value] : record) members.emplace_back(key.written(), &value);
+    std::deque<std::string> written;  // keys that are whole numbers
+    for (const auto& [key, value] : record)
+      members.emplace_back(key.is_text() ? key.text() : written.emplace_back(key.written()), &value);
     if (style_.sorted)
       std::stable_sort(members.begin(), members.end(), [](auto& a, auto& b) { return a.first < b.first; });
     out += '{';

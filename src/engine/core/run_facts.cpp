@@ -33,9 +33,11 @@ auto features = built_features();
 std::string other_version;
 std::vector<std::string> user_arguments;
 
+std::optional<Dict> built_settings;
+
 Dict& settings() {
-  static Dict sections = SettingsFile::load(Files::data("assets/game.cfg")).content;
-  return sections;
+  if (!built_settings) built_settings = SettingsFile::load(Files::data("assets/game.cfg")).content;
+  return *built_settings;
 }
 
 std::pair<std::string_view, std::string_view> section_and_key(std::string_view name) {
@@ -71,6 +73,10 @@ Value setting(std::string_view name) {
 void set_setting(std::string_view name, const Value& value) {
   const auto [section, key] = section_and_key(name);
   settings().make_dict(section).set(key, value);
+}
+
+void forget_settings() {
+  built_settings.reset();
 }
 
 void start(int count, const char* const* arguments) {

@@ -25,7 +25,8 @@ void set(std::string_view feature, bool on);
 
 // Settings built into the game, from assets/game.cfg: "optimization/preload".
 Value setting(std::string_view name);
-void set_setting(std::string_view name, const Value& value);  // until the program ends
+void set_setting(std::string_view name, const Value& value);
+void forget_settings();  // reads them anew when next asked
 
 void start(int count, const char* const* arguments);  // as main() got them
 const std::vector<std::string>& arguments();          // without the program's name

@@ -16,9 +16,9 @@ Value tagged(const char* tag, const Value& content) {
 Value plain(const Value& value) {
   switch (value.kind()) {
     case Kind::VEC2:
-      return tagged("$vec2", numbers(value.vec2()));
+      return tagged("$vec2", numbers(value.as<Vec2>()));
     case Kind::VEC3:
-      return tagged("$vec3", numbers(value.vec3()));
+      return tagged("$vec3", numbers(value.as<Vec3>()));
     case Kind::COLOR: {
       const Color c = value.color();
       return tagged("$color", Array{c.r, c.g, c.b, c.a});

@@ -319,6 +319,7 @@ std::optional<double> to_real(std::string_view text) {
 // ---- Bytes from outside
 
 bool is_utf8(std::string_view bytes) {
+  if (is_ascii(bytes)) return true;
   for (std::size_t at = 0; at < bytes.size();)
     if (!next(bytes, at).valid) return false;
   return true;

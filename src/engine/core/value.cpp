@@ -54,20 +54,23 @@ struct DictBox : Box {
   static constexpr std::size_t SCANNED = 24;
 
   static std::uint32_t mark_of(const KeyView& key) {
-    std::uint64_t mix;
+    std::uint64_t mix = ~static_cast<std::uint64_t>(key.number);
     if (key.is_text) {
+      // The first and the last bytes, which overlap in short keys.
       const char* text = key.text.data();
       const std::size_t size = key.text.size();
       std::uint64_t first = 0, last = 0;
       if (size >= 8) {
         std::memcpy(&first, text, 8);
         std::memcpy(&last, text + size - 8, 8);
-      } else {
-        std::memcpy(&first, text, size);
+      } else if (size >= 4) {
+        std::memcpy(&first, text, 4);
+        std::memcpy(&last, text + size - 4, 4);
+      } else if (size > 0) {
+        first = static_cast<unsigned char>(text[0]) | static_cast<std::uint64_t>(text[size / 2]) << 8;
+        last = static_cast<unsigned char>(text[size - 1]);
       }
       mix = (first ^ std::rotl(last, 23)) + size * 0x9E3779B97F4A7C15u;
-    } else {
-      mix = ~static_cast<std::uint64_t>(key.number);
     }
     mix *= 0xD6E8FEB86659FD93u;
     return static_cast<std::uint32_t>(mix >> 32);
@@ -97,6 +100,7 @@ struct DictBox : Box {
 
   void add(Key key, Value value) {
     const std::uint32_t mark = mark_of(key);
+    if (entries.empty()) entries.reserve(8);  // most records have some keys
     entries.push_back({std::move(key), std::move(value)});
     marks.push_back(mark);
     if (slots.empty()) return;
@@ -237,11 +241,6 @@ bool Value::flag(bool fallback) const {
   return kind_ == Kind::BOOL ? data_.flag : fallback;
 }
 
-double Value::real(double fallback) const {
-  if (kind_ == Kind::REAL) return std::isfinite(data_.real) ? data_.real : fallback;
-  return kind_ == Kind::WHOLE ? static_cast<double>(data_.whole) : fallback;
-}
-
 double Value::real(double fallback, double low, double high) const {
   const double x = real(NOT_A_NUMBER);
   return x >= low && x <= high ? x : fallback;
@@ -258,12 +257,29 @@ std::int64_t Value::whole(std::int64_t fallback, std::int64_t low, std::int64_t 
   return x >= low && x <= high ? x : fallback;
 }
 
-const std::string& Value::string() const {
+template <>
+const double& Value::as() const {
+  return data_.real;
+}
+template <>
+const std::string& Value::as() const {
   return static_cast<const detail::TextBox*>(data_.box)->text;
+}
+template <>
+const Vec2& Value::as() const {
+  return static_cast<const detail::Vec2Box*>(data_.box)->v;
+}
+template <>
+const Vec3& Value::as() const {
+  return static_cast<const detail::Vec3Box*>(data_.box)->v;
+}
+template <>
+const Color& Value::as() const {
+  return static_cast<const detail::ColorBox*>(data_.box)->c;
 }
 
 std::string Value::text(std::string_view fallback) const {
-  return is_text() ? string() : std::string(fallback);
+  return is_text() ? as<std::string>() : std::string(fallback);
 }
 
 Array Value::array() const {
@@ -274,7 +290,7 @@ Dict Value::dict() const {
 }
 
 Vec2 Value::vec2(const Vec2& fallback) const {
-  if (kind_ == Kind::VEC2) return static_cast<const detail::Vec2Box*>(data_.box)->v;
+  if (kind_ == Kind::VEC2) return finite(as<Vec2>()) ? as<Vec2>() : fallback;
   if (!is_array()) return fallback;
   const auto& list = static_cast<const detail::ArrayBox*>(data_.box)->values;
   if (list.size() != 2 || !list[0].is_number() || !list[1].is_number()) return fallback;
@@ -282,7 +298,7 @@ Vec2 Value::vec2(const Vec2& fallback) const {
 }
 
 Vec3 Value::vec3(const Vec3& fallback) const {
-  if (kind_ == Kind::VEC3) return static_cast<const detail::Vec3Box*>(data_.box)->v;
+  if (kind_ == Kind::VEC3) return finite(as<Vec3>()) ? as<Vec3>() : fallback;
   if (!is_array()) return fallback;
   const auto& list = static_cast<const detail::ArrayBox*>(data_.box)->values;
   if (list.size() != 3 || !list[0].is_number() || !list[1].is_number() || !list[2].is_number())
@@ -291,8 +307,8 @@ Vec3 Value::vec3(const Vec3& fallback) const {
 }
 
 Color Value::color(const Color& fallback) const {
-  if (kind_ == Kind::COLOR) return static_cast<const detail::ColorBox*>(data_.box)->c;
-  return is_text() ? hex_color(string(), fallback) : fallback;
+  if (kind_ == Kind::COLOR) return as<Color>();
+  return is_text() ? hex_color(as<std::string>(), fallback) : fallback;
 }
 
 const Bytes& Value::bytes() const {
@@ -323,7 +339,7 @@ bool Value::operator==(const Value& other) const {
     case Kind::REAL:
       return data_.real == other.data_.real;
     case Kind::TEXT:
-      return data_.box == other.data_.box || string() == other.string();
+      return data_.box == other.data_.box || as<std::string>() == other.as<std::string>();
     case Kind::ARRAY: {
       const auto& a = static_cast<const detail::ArrayBox*>(data_.box)->values;
       const auto& b = static_cast<const detail::ArrayBox*>(other.data_.box)->values;
@@ -345,9 +361,9 @@ bool Value::operator==(const Value& other) const {
       return true;
     }
     case Kind::VEC2:
-      return vec2() == other.vec2();
+      return as<Vec2>() == other.as<Vec2>();
     case Kind::VEC3:
-      return vec3() == other.vec3();
+      return as<Vec3>() == other.as<Vec3>();
     case Kind::COLOR:
       return color() == other.color();
     case Kind::BYTES:
@@ -374,7 +390,7 @@ std::uint64_t Value::hash() const {
     case Kind::REAL:
       return hash_real(data_.real);
     case Kind::TEXT:
-      return hash_text(string());
+      return hash_text(as<std::string>());
     case Kind::ARRAY: {
       std::uint64_t sum = seed;
       for (const Value& value : array()) sum = mixed(sum * 31 + value.hash());
@@ -388,10 +404,14 @@ std::uint64_t Value::hash() const {
             value.hash());
       return sum;
     }
-    case Kind::VEC2:
-      return mixed(seed + hash_real(vec2().x) * 31 + hash_real(vec2().y));
-    case Kind::VEC3:
-      return mixed(seed + hash_real(vec3().x) * 961 + hash_real(vec3().y) * 31 + hash_real(vec3().z));
+    case Kind::VEC2: {
+      const Vec2& v = as<Vec2>();
+      return mixed(seed + hash_real(v.x) * 31 + hash_real(v.y));
+    }
+    case Kind::VEC3: {
+      const Vec3& v = as<Vec3>();
+      return mixed(seed + hash_real(v.x) * 961 + hash_real(v.y) * 31 + hash_real(v.z));
+    }
     case Kind::COLOR: {
       const Color c = color();
       return mixed(seed + hash_real(c.r) * 29791 + hash_real(c.g) * 961 + hash_real(c.b) * 31 +
@@ -573,7 +593,7 @@ std::vector<Key> Dict::keys() const {
 
 bool Dict::is(KeyView key, std::string_view text) const {
   const Value& value = (*this)[key];
-  return value.is_text() && value.string() == text;
+  return value.is_text() && value.as<std::string>() == text;
 }
 
 Array Dict::array(KeyView key) const {

@@ -121,7 +121,10 @@ class Value {
   bool is_whole() const;   // a number without a fraction that fits 64 bits: 3 and 3.0, not 3.5
 
   bool flag(bool fallback = false) const;
-  double real(double fallback = 0) const;                       // any finite number
+  double real(double fallback = 0) const {  // any finite number
+    if (kind_ == Kind::REAL) return std::isfinite(data_.real) ? data_.real : fallback;
+    return kind_ == Kind::WHOLE ? static_cast<double>(data_.whole) : fallback;
+  }
   double real(double fallback, double low, double high) const;  // also the default when out of range
   std::int64_t whole(std::int64_t fallback = 0) const;          // as is_whole()
   std::int64_t whole(std::int64_t fallback, std::int64_t low, std::int64_t high) const;
@@ -134,6 +137,11 @@ class Value {
   const Bytes& bytes() const;
   const Floats& floats() const;
 
+  // The content itself, for code that has looked at kind(): double, std::string,
+  // Vec2, Vec3 or Color, also when it is not finite.
+  template <class T>
+  const T& as() const;
+
   // Equal by content at any depth: 2 equals 2.0, the order of keys does not matter.
   bool operator==(const Value& other) const;
   bool same(const Value& other) const;  // the very same list or record
@@ -144,7 +152,6 @@ class Value {
   friend class Array;
   friend class Dict;
   explicit Value(const detail::Ref& box);
-  const std::string& string() const;
 
   Kind kind_ = Kind::NONE;
   union Data {
@@ -230,8 +237,9 @@ class Array {
 
   bool operator==(const Array& other) const;
   bool same(const Array& other) const;  // the very same list
-  Array copy() const;                   // deep
-  Array shallow() const;                // a new list of the same elements
+  std::uint64_t hash() const { return Value(*this).hash(); }
+  Array copy() const;     // deep
+  Array shallow() const;  // a new list of the same elements
 
  private:
   friend class Value;
@@ -283,7 +291,8 @@ class Dict {
   void fill(const Dict& other);   // only what is missing here
 
   bool operator==(const Dict& other) const;
-  bool same(const Dict& other) const;                       // the very same record
+  bool same(const Dict& other) const;  // the very same record
+  std::uint64_t hash() const { return Value(*this).hash(); }
   Dict copy() const;                                        // deep
   Dict shallow() const;                                     // a new record of the same values
   Dict without(std::initializer_list<KeyView> keys) const;  // shallow

@@ -23,7 +23,6 @@ Node::~Node() {
     child->end();  // added after the end of this one
     destroy(child);
   }
-  --living_nodes;
 }
 
 std::size_t Node::living() {
@@ -76,7 +75,6 @@ bool Node::stands_before(const Node& other) const {
 void Node::adopt(std::size_t index, Node& child) {
   link(index, child);
   if (!tree_ || closing_) return;
-  Delivery delivery;
   child.enter(*tree_);
   if (child.tree_) child.set_up();
 }
@@ -117,7 +115,6 @@ void Node::move_to_index(std::size_t index) {
 bool Node::move_to(Node& parent) {
   if (&parent == this || parent.is_below(*this)) return false;
   if (&parent == parent_) return true;
-  Delivery delivery;
   auto self = detach();
   if (!self) return false;  // a listener took it away
   parent.add(std::move(self));
@@ -125,7 +122,6 @@ bool Node::move_to(Node& parent) {
 }
 
 std::unique_ptr<Node> Node::detach() {
-  Delivery delivery;
   auto* parent = parent_;
   leave_tree();
   if (gone() || parent_ != parent) return nullptr;  // a listener was quicker
@@ -141,6 +137,7 @@ void Node::uproot() {
 }
 
 void Node::ending() {
+  --living_nodes;
   for (std::size_t i = children_.size(); i-- > 0;) {
     if (i < children_.size()) children_[i]->end();
   }
@@ -160,7 +157,6 @@ void Node::discard() {
 }
 
 void Node::free_children() {
-  Delivery delivery;
   while (!children_.empty() && !is_ending()) children_.back()->free();
 }
 
@@ -224,7 +220,6 @@ void Node::set_up() {
 
 void Node::leave_tree() {
   if (!tree_) return;
-  Delivery delivery;
   std::vector<Handle<Node>> watched;
   tell_leaving();
   if (tree_) drop_out(watched);
@@ -267,7 +262,6 @@ void Node::set_visible(bool visible) {
   if (visible_ == visible) return;
   visible_ = visible;
   if (!tree_) return;
-  Delivery delivery;
   update_shown();
 }
 

@@ -6,9 +6,8 @@
 //   if (target) target->hit();                 // null once the vehicle is gone
 //   std::unordered_map<ObjectId, double> heat;  // heat[vehicle.id()]: ids never repeat in a run
 //
-// Deleting an object ends it at once for everybody else: handles turn null,
-// signals forget it, its sequences and tweens stop. While a delivery is running
-// (a callback, a signal, an input event) its memory stays until that is over, so
+// Deleting an object ends it at once for everybody else: handles turn null, signals
+// forget it, its sequences and tweens stop. Its memory stays until the frame is over, so
 // code that is still inside the object may run on to its end.
 
 #include <cstdint>
@@ -51,7 +50,7 @@ class Object {
   virtual ~Object();
 
   ObjectId id() const { return id_; }
-  bool gone() const { return gone_; }  // deleted, and only standing until the running delivery ends
+  bool gone() const { return gone_; }  // deleted, and only its memory still stands
 
   static void operator delete(Object* object, std::destroying_delete_t);
 
@@ -109,8 +108,9 @@ class Handle {
   std::shared_ptr<detail::Life> life_;
 };
 
-// While one stands, deleted objects keep their memory. Whoever calls foreign code
-// and still needs the callee's objects afterwards puts one on the stack.
+// While one stands, deleted objects keep their memory. The scene tree holds one all the
+// time and lets go at the end of each frame; without a tree, whoever calls foreign code
+// and still needs the objects afterwards puts one on the stack.
 class Delivery {
  public:
   Delivery() { ++depth_; }
@@ -119,6 +119,11 @@ class Delivery {
   }
   Delivery(const Delivery&) = delete;
   Delivery& operator=(const Delivery&) = delete;
+
+  // Lets the dead go now if this is the only one standing.
+  void rest() {
+    if (depth_ == 1 && has_dead_) bury();
+  }
 
  private:
   friend class Object;

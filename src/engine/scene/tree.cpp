@@ -28,6 +28,7 @@ SceneTree::~SceneTree() {
   after_layout_.clear();
   timers_.clear();
   tweens_.clear();
+  delivery_.rest();
   while (!exit_hooks_.empty()) {
     auto hook = std::move(exit_hooks_.back());
     exit_hooks_.pop_back();
@@ -55,11 +56,13 @@ void SceneTree::frame(double seconds) {
   run_calls(after_layout_);
   free_queued();
 
-  if (!stages.draw) return;
-  stages.draw();
-  ++drawn_frames_;
-  frame_drawn.emit();
-  drawn_waits_->beat();
+  if (stages.draw) {
+    stages.draw();
+    ++drawn_frames_;
+    frame_drawn.emit();
+    drawn_waits_->beat();
+  }
+  delivery_.rest();
 }
 
 void SceneTree::run_steps(double seconds) {
@@ -83,7 +86,6 @@ void SceneTree::run_step() {
 }
 
 void SceneTree::age(Agings& agings, double seconds) {
-  Delivery delivery;
   auto standing = std::exchange(agings, {});
   std::erase_if(standing, [&](auto& aging) {
     if (!aging->owner) return true;
@@ -98,7 +100,6 @@ void SceneTree::age(Agings& agings, double seconds) {
 }
 
 void SceneTree::run_calls(std::vector<Call>& calls) {
-  Delivery delivery;
   for (std::size_t i = 0; i < calls.size(); ++i) {  // grows while it runs
     auto call = std::move(calls[i]);
     if (call.target) call.call();
@@ -107,7 +108,6 @@ void SceneTree::run_calls(std::vector<Call>& calls) {
 }
 
 void SceneTree::free_queued() {
-  Delivery delivery;
   for (std::size_t i = 0; i < to_free_.size(); ++i) {
     if (auto* node = to_free_[i].get()) node->free();
   }
@@ -176,7 +176,6 @@ void SceneTree::sort(Node::Callback callback) {
 // Input goes from the topmost node down.
 template <class F>
 void SceneTree::call_nodes(Node::Callback callback, F call) {
-  Delivery delivery;
   sort(callback);
   auto& sorted = listeners_[callback].sorted;
   const auto wants = [=](const Node* node) { return node->on_ & node->used_ & 1 << callback; };
@@ -219,7 +218,6 @@ void SceneTree::take_events() {
 }
 
 bool SceneTree::deliver(InputEvent event) {
-  Delivery delivery;
   dispatch(event);
   if (event.is_touch()) emulate_mouse(event);
   return event.handled;
@@ -252,7 +250,6 @@ void SceneTree::emulate_mouse(const InputEvent& touch) {
 }
 
 void SceneTree::notify(Notice notice) {
-  Delivery delivery;
   if (notice == Notice::FOCUS_LOST) held_.release_all();
   std::vector<Node*> all;
   top_->walk([&](Node& node) { all.push_back(&node); });

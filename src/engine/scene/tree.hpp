@@ -159,6 +159,7 @@ class SceneTree {
 
   static inline SceneTree* current_ = nullptr;
 
+  Delivery delivery_;  // what is deleted during a frame stands to its end
   std::unique_ptr<Node> top_;
   Node* services_ = nullptr;
   Listeners listeners_[4];

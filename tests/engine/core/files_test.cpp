@@ -1,8 +1,15 @@
 #include "engine/core/files.hpp"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <set>
 
 #include "engine/core/json.hpp"
+#include "engine/core/random.hpp"
 #include "support/user_folder.hpp"
 
 namespace tess {
@@ -31,6 +38,53 @@ TEST(Files, AWriteThatFailsItsCheckLeavesTheOldFile) {
   EXPECT_EQ(Files::write(path, "new", {.temporary = "other.tmp", .check = refuse}), FileError::WRITE_FAILED);
   EXPECT_EQ(Files::read_text(path).content, "old");
   EXPECT_TRUE(Files::exists(Files::user("other.tmp")));
+}
+
+// Contents of one letter, whose number tells whether all of them are there.
+std::string letters(int i) {
+  return std::string(1 + static_cast<std::size_t>(i) % 26 * 40'000, static_cast<char>('a' + i % 26));
+}
+
+TEST(Files, AKilledProgramLeavesTheOldFileOrTheNewOne) {
+  const UserFolder folder;
+  const std::string path = Files::user("design.json");
+  ASSERT_EQ(Files::write(path, letters(0)), FileError::NONE);
+  Random random(3);
+  std::set<char> seen;
+  for (int kill_number = 0; kill_number < 60; ++kill_number) {
+    const pid_t child = fork();
+    if (child == 0) {
+      for (int i = kill_number;; ++i)
+        if (Files::write(path, letters(i)) != FileError::NONE) _exit(1);
+    }
+    usleep(static_cast<useconds_t>(random.whole(0, 8000)));
+    kill(child, SIGKILL);
+    int state = 0;
+    waitpid(child, &state, 0);
+    ASSERT_TRUE(WIFSIGNALED(state));
+    const std::string text = Files::read_text(path).content;
+    ASSERT_FALSE(text.empty());
+    ASSERT_EQ(text, letters(text[0] - 'a'));
+    seen.insert(text[0]);
+  }
+  EXPECT_GT(seen.size(), 2u) << "the program was never killed while it wrote";
+}
+
+TEST(Files, AFullDiskIsReportedAndLeavesTheOldFile) {
+  const UserFolder folder;
+  const std::string path = Files::user("design.json");
+  ASSERT_EQ(Files::write(path, "old"), FileError::NONE);
+  rlimit before;
+  getrlimit(RLIMIT_FSIZE, &before);
+  const auto handler = signal(SIGXFSZ, SIG_IGN);
+  const rlimit full{10'000, before.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &full);
+  const FileError error = Files::write(path, letters(1));
+  setrlimit(RLIMIT_FSIZE, &before);
+  signal(SIGXFSZ, handler);
+  EXPECT_EQ(error, FileError::WRITE_FAILED);
+  EXPECT_EQ(Files::read_text(path).content, "old");
+  EXPECT_EQ(Files::write(path, "new"), FileError::NONE);
 }
 
 TEST(Files, ADamagedFileIsKeptBeforeItIsFirstOverwritten) {

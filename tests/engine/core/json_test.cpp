@@ -5,6 +5,8 @@
 #include <bit>
 #include <limits>
 
+#include "engine/core/digest.hpp"
+#include "engine/core/random.hpp"
 #include "engine/core/settings_file.hpp"
 #include "support/user_folder.hpp"
 
@@ -56,6 +58,38 @@ TEST(Json, WhatIsNotJsonIsToldFromNull) {
   loop.push(loop);
   EXPECT_FALSE(Json::write(loop));
   loop.clear();
+}
+
+TEST(Json, AMillionRealsReadBackToTheLastBit) {
+  Random random(33);
+  Array written;
+  while (written.size() < 1'000'000) {
+    const double x = std::bit_cast<double>(static_cast<std::uint64_t>(random.draw()) << 32 | random.draw());
+    if (std::isfinite(x)) written.push(x);
+  }
+  const auto read = Json::parse(*Json::write(written));
+  ASSERT_TRUE(read);
+  ASSERT_EQ(read->array().size(), written.size());
+  for (std::size_t i = 0; i < written.size(); ++i)
+    ASSERT_EQ(std::bit_cast<std::uint64_t>(read->array()[i].as<double>()),
+              std::bit_cast<std::uint64_t>(written[i].as<double>()));
+}
+
+TEST(Json, ASavedDesignKeepsItsNames) {
+  const UserFolder folder;
+  Dict design{{"version", 33}, {"hull", Dict{{"length", 5.65}, {"width", 3}, {"roof", -0.0}}}};
+  Array armor = design.make_array("armor");
+  Random random(7);
+  for (int i = 0; i < 300; ++i)
+    armor.push(
+        Dict{{"p", numbers(Vec3(random.real(-3, 3), random.real(), 2))}, {"mm", 0.1 * i}, {"name", "甲板"}});
+  ASSERT_EQ(Json::save(Files::user("designs/slot_1.json"), design, {.indent = 2}), FileError::NONE);
+  const Dict loaded = Json::load(Files::user("designs/slot_1.json")).content.dict();
+  EXPECT_EQ(loaded, design);
+  EXPECT_EQ(Digest::of(loaded), Digest::of(design));
+  EXPECT_EQ(Json::identity_text(loaded), Json::identity_text(design));
+  EXPECT_EQ(Json::identity_text(loaded, 1e-11), Json::identity_text(design, 1e-11));
+  EXPECT_EQ(Json::write(loaded), Json::write(design)) << "what travels between players";
 }
 
 TEST(Json, IdentityTextForgetsWhatEqualDesignsMayDifferIn) {

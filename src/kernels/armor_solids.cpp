@@ -1,0 +1,194 @@
+#include <algorithm>
+#include <cstdint>
+#include <numeric>
+
+#include "kernels/armor.hpp"
+
+namespace tess::Core {
+
+namespace {
+
+constexpr double ON_PLANE = 1e-7;  // m
+constexpr double ON_EDGE = 0.0002;
+constexpr double ON_SURFACE = 1e-7;
+
+// Finds the positions near a line without looking at all of them: halves the
+// crowd again and again across its longest side and keeps a box round each half.
+class PointTree {
+ public:
+  explicit PointTree(std::span<const Vec3> points) : points_(points), order_(points.size()) {
+    std::iota(order_.begin(), order_.end(), 0);
+    if (!order_.empty()) build(0, int(order_.size()));
+  }
+
+  template <class Visit>
+  void near_segment(const Vec3& a, const Vec3& b, double margin, Visit visit) const {
+    if (!nodes_.empty()) search(0, a, b, margin, visit);
+  }
+
+ private:
+  static constexpr int LEAF = 8;
+
+  struct Node {
+    Box box;
+    int begin, end;
+    int second = 0;  // the first half follows its parent; 0: a leaf
+  };
+
+  int build(int begin, int end) {
+    const int at = int(nodes_.size());
+    Box box;
+    for (int i = begin; i < end; ++i) box.add(points_[order_[i]]);
+    nodes_.push_back({box, begin, end});
+    if (end - begin <= LEAF) return at;
+    const Vec3 size = box.size();
+    const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
+    const int middle = (begin + end) / 2;
+    std::nth_element(order_.begin() + begin, order_.begin() + middle, order_.begin() + end,
+                     [&](int a, int b) { return points_[a][axis] < points_[b][axis]; });
+    build(begin, middle);
+    const int second = build(middle, end);
+    nodes_[at].second = second;
+    return at;
+  }
+
+  template <class Visit>
+  void search(int at, const Vec3& a, const Vec3& b, double margin, Visit& visit) const {
+    const Node& node = nodes_[at];
+    if (!node.box.grown(margin).entry(a, b)) return;
+    if (node.second) {
+      search(at + 1, a, b, margin, visit);
+      search(node.second, a, b, margin, visit);
+      return;
+    }
+    for (int i = node.begin; i < node.end; ++i) visit(order_[i]);
+  }
+
+  std::span<const Vec3> points_;
+  std::vector<int> order_;
+  std::vector<Node> nodes_;
+};
+
+// Gives every loop the positions that lie on its edges.
+class Stitcher {
+ public:
+  explicit Stitcher(std::span<const Vec3> positions) : positions_(positions), tree_(positions) {}
+
+  std::vector<int> stitched(const std::vector<int>& loop) {
+    std::vector<int> result;
+    result.reserve(loop.size());
+    for (size_t i = 0; i < loop.size(); ++i) {
+      const int from = loop[i], to = loop[(i + 1) % loop.size()];
+      result.push_back(from);
+      // Both faces of an edge look along it the same way and so find the same.
+      find_between(std::min(from, to), std::max(from, to), loop);
+      if (from > to) std::ranges::reverse(found_);
+      for (const auto& [way, index] : found_) {
+        if (std::ranges::find(result, index) == result.end()) result.push_back(index);
+      }
+    }
+    return result;
+  }
+
+ private:
+  void find_between(int from, int to, const std::vector<int>& loop) {
+    found_.clear();
+    const Vec3 a = positions_[from], edge = positions_[to] - a;
+    const double size = length_squared(edge);
+    if (size == 0) return;
+    tree_.near_segment(a, positions_[to], ON_EDGE, [&](int index) {
+      const Vec3 off = positions_[index] - a;
+      const double way = dot(off, edge) / size;
+      if (!(way > 0 && way < 1) || length_squared(off - edge * way) > ON_EDGE * ON_EDGE) return;
+      if (std::ranges::find(loop, index) == loop.end()) found_.emplace_back(way, index);
+    });
+    std::ranges::sort(found_);
+  }
+
+  std::span<const Vec3> positions_;
+  PointTree tree_;
+  std::vector<std::pair<double, int>> found_;
+};
+
+double distance_to_triangle(const Vec3& point, const Vec3& a, const Vec3& b, const Vec3& c) {
+  const Vec3 weights = barycentric(point, a, b, c);
+  if (weights.x >= 0 && weights.y >= 0 && weights.z >= 0) {
+    return distance(point, a * weights.x + b * weights.y + c * weights.z);
+  }
+  return std::min({distance(point, nearest_on_segment(point, a, b)),
+                   distance(point, nearest_on_segment(point, b, c)),
+                   distance(point, nearest_on_segment(point, c, a))});
+}
+
+// Adds up the solid angles under which a point sees the triangles: a whole sphere
+// from inside, nothing from outside, whatever the point lies in line with.
+class Solid {
+ public:
+  explicit Solid(std::span<const Vec3> triangles) : triangles_(triangles), bounds_(Box::of(triangles)) {
+    bounds_ = bounds_.grown(ON_SURFACE);
+    reach_.reserve(triangles.size() / 3);
+    for (size_t i = 0; i + 2 < triangles.size(); i += 3) {
+      reach_.push_back(2 * ON_SURFACE * length(area_vector(triangles.subspan(i, 3))));
+    }
+  }
+
+  bool contains(const Vec3& point) const {
+    if (!bounds_.contains(point)) return false;
+    // The half angles are arguments of complex numbers. Their product turns by the
+    // sum of all; every passing of the negative real axis is one full turn.
+    double re = 1, im = 0;
+    int turns = 0;
+    for (size_t t = 0; t < reach_.size(); ++t) {
+      const Vec3 a = triangles_[3 * t] - point, b = triangles_[3 * t + 1] - point;
+      const Vec3 c = triangles_[3 * t + 2] - point;
+      const double volume = dot(a, cross(b, c));
+      if (std::abs(volume) <= reach_[t] && distance_to_triangle({}, a, b, c) <= ON_SURFACE) return true;
+      const double la = length(a), lb = length(b), lc = length(c);
+      const double level = la * lb * lc + dot(a, b) * lc + dot(b, c) * la + dot(c, a) * lb;
+      const double next_re = re * level - im * volume, next_im = re * volume + im * level;
+      if (im >= 0 && volume > 0 && next_im < 0) ++turns;
+      if (im < 0 && volume < 0 && next_im >= 0) --turns;
+      const double size = std::abs(next_re) + std::abs(next_im);
+      if (size == 0) continue;
+      re = next_re / size;
+      im = next_im / size;
+    }
+    const double windings = turns + std::atan2(im, re) / TAU;
+    return std::abs(windings) > 0.5;
+  }
+
+ private:
+  std::span<const Vec3> triangles_;
+  Box bounds_;
+  std::vector<double> reach_;  // six times the volume that a point on the surface spans at most
+};
+
+}  // namespace
+
+std::vector<Vec3> clip_armor_polygon(std::span<const Vec3> polygon, const Plane& plane) {
+  return clip(polygon, plane, ON_PLANE);
+}
+
+std::vector<std::vector<int>> stitch_armor_edges(std::span<const Vec3> positions,
+                                                 std::span<const std::vector<int>> loops) {
+  Stitcher stitcher(positions);
+  std::vector<std::vector<int>> result;
+  result.reserve(loops.size());
+  for (const auto& loop : loops) result.push_back(stitcher.stitched(loop));
+  return result;
+}
+
+Moments armor_volume_moments(std::span<const Vec3> triangles) {
+  return moments(triangles);
+}
+
+std::vector<Vec3> outside_armor_samples(std::span<const Vec3> triangles, std::span<const Vec3> points) {
+  const Solid solid(triangles);
+  std::vector<Vec3> outside;
+  for (const Vec3& point : points) {
+    if (!solid.contains(point)) outside.push_back(point);
+  }
+  return outside;
+}
+
+}  // namespace tess::Core

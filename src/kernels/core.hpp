@@ -1,0 +1,27 @@
+#pragma once
+
+// The numeric kernels: plain functions over numbers, without state, in namespace
+// Core. Lengths in metres, time in seconds, forces in newtons, masses in kilograms.
+//
+//   mass_report.hpp  the mass and speed of a design
+//   armor.hpp        cutting, closing and measuring armour; shots through it
+//   track.hpp        a track's way round its wheels, and its links
+//   driving.hpp      ground contact, traction, brakes, tyres, engines, steering
+//   ballistics.hpp   aiming
+//   workshop.hpp     the workshop's camera
+//   qr.hpp           QR codes
+
+namespace tess::Core {
+
+// Always true in the game. Tests turn it off to see what the callers then refuse.
+bool core_available();
+
+class WithoutCore {  // for as long as it lives
+ public:
+  WithoutCore();
+  ~WithoutCore();
+  WithoutCore(const WithoutCore&) = delete;
+  WithoutCore& operator=(const WithoutCore&) = delete;
+};
+
+}  // namespace tess::Core

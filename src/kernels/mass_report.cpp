@@ -1,0 +1,23 @@
+#include "kernels/mass_report.hpp"
+
+namespace tess::Core {
+
+MassReport mass_report(std::span<const Vec4> samples, double power, double drive_speed) {
+  constexpr double GRAVITY = 9.81, ROLLING_RESISTANCE = 0.065;
+  MassReport report;
+  Vec3 moment{0.0};
+  for (const Vec4& sample : samples) {
+    report.mass += sample.w;
+    moment += Vec3{sample} * sample.w;
+  }
+  if (!(report.mass > 0)) return {};
+  report.center = moment / report.mass;
+  report.power_weight = power * 1000 / report.mass;
+  if (power > 0) {
+    const double pushed = power * 1000 / (report.mass * GRAVITY * ROLLING_RESISTANCE);
+    report.estimated_kph = 3.6 * std::min(drive_speed, pushed);
+  }
+  return report;
+}
+
+}  // namespace tess::Core

@@ -1,0 +1,158 @@
+#pragma once
+
+// Add-on plates: skirts, grilles and side skirts (entries of `armor` with an
+// `external` record), the groups they are laid out in, and their geometry.
+//
+// Plate space: x across the width, y up, z outward, origin at the plate's centre.
+// Outlines are in shares of width and height.
+
+#include <array>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/polygon.hpp"
+#include "vehicle/design/context.hpp"
+#include "vehicle/design/shapes.hpp"
+
+namespace tess::External {
+
+inline constexpr std::string_view DIRECTORY = "assets/external_armor/";
+inline constexpr std::array<std::string_view, 5> SHAPES{"母胚轮廓", "平直", "斜切", "阶梯", "局部缺口"};
+inline constexpr int REAR_SLOT = 1000, FRONT_SLOT = 2000, CORNER_SLOT = 3000;
+inline constexpr double MAX_FULL_LENGTH = 16;  // m
+
+struct Profile {
+  std::string_view name, era, info;
+  Vec2 size{0.0};  // m
+  double mm = 0;
+  bool open = false;  // see-through mesh or grille
+  bool rubber = false;
+  double hold = 1;    // divides hit losses
+  double screen = 1;  // share of the thickness that protects
+};
+extern const std::array<Profile, 15> PROFILES;
+constexpr bool is_segmented(int kind) {
+  return kind <= 4;
+}
+constexpr bool is_grille(int kind) {
+  return kind == 5 || kind == 6;
+}
+constexpr bool is_full_length(int kind) {
+  return kind == 7 || kind == 8;
+}
+constexpr bool is_long(int kind) {
+  return kind >= 9;
+}
+
+// The kind's entry of the authored file profiles.json.
+struct Authored {
+  std::string file;
+  Polygon outline;
+  struct Detail {
+    double share = 0;  // of the plate's box
+    Vec3 at{0.0};
+    bool rubber = false;
+  };
+  std::vector<Detail> details;
+  struct Section {
+    Polygon outline;
+    double low = 0, high = 0;  // multiples of the thickness
+  };
+  std::vector<Section> sections;  // open kinds only
+};
+const Authored& asset(int kind);
+
+// ---- Records
+
+int kind(const Dict& plate);
+int host(const Dict& plate);
+std::string label(const Dict& plate);
+std::string_view group_page(int kind);
+std::string_view page(const Dict& plate);
+bool is_rubber(const Dict& plate);
+double screen(const Dict& plate);
+std::string key(const Dict& plate);  // damage key
+Dict fresh(int kind);
+Polygon outline(const Dict& plate);
+Dict group_defaults(int kind = 0);
+Dict full_length_defaults();
+void set_shape(Dict plate, int shape);
+void change_kind(Dict plate, int kind);
+void reflect_outline(Array vertices);
+
+Vec3 mount_point(const Dict& plate, const MountFrame& frame);  // vehicle space
+std::optional<MountSpot> face_inward(std::span<const MountFrame> frames, int host, const Vec3& start,
+                                     const Vec3& outward);
+void install(Dict plate, const MountFrame& frame, const Vec3& anchor, const Transform& pose);
+bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, int host);
+
+// ---- Geometry, in plate space
+
+struct Piece;
+struct Layout {
+  std::vector<Vec3> triangles;
+  std::vector<Vec3> normals;  // one a point
+  std::vector<Vec3> corners;  // plain layouts: every corner of every section
+  Box bounds;
+  double volume = 0;  // m³
+  Vec3 center{0.0};
+  bool standard = false;           // it has the kind's authored outline
+  std::vector<Plane> skirt_cells;  // prisms that shots are traced through, five planes each
+  struct Rail {                    // what carries the plate
+    Box bounds;
+    Transform pose;
+  };
+  std::vector<Rail> rails;
+  std::vector<Piece> clearance_pieces;  // combined layouts: parts tested one by one
+};
+struct Piece {
+  Shared<Layout> geometry;
+  Transform pose;
+  bool curved = false;
+};
+
+// The last 96 layouts are kept.
+Shared<Layout> layout(const Dict& plate);
+struct Envelope {  // of one side's running gear, vehicle space
+  Box span;        // empty when there is none
+  std::array<Vec3, 2> ends{Vec3(0.0), Vec3(0.0)};
+};
+Shared<Layout> wrapped_layout(const Dict& plate, const Transform& pose, const Envelope& envelope);
+
+struct Wing {
+  Dict panel;
+  Transform pose;
+};
+std::array<Wing, 2> corner_wings(const Dict& plate);
+
+struct Contact {  // a collision body: a box, or the hull of points
+  Transform pose;
+  std::optional<Vec3> size;
+  std::vector<Vec3> points;
+};
+std::vector<Contact> contacts(const Dict& plate, const Layout& layout);
+
+// ---- Brackets and weight
+
+struct Brace {
+  Vec3 start{0.0}, end{0.0};  // from the plate to the armour
+};
+struct BraceMember {  // one steel box of a bracket
+  Vec3 size{0.0}, at{0.0};
+  Basis axes{1.0};
+};
+struct Metrics {
+  double mass = 0;  // kg
+  Vec3 local_center{0.0};
+  Transform pose;  // vehicle space
+  std::vector<Brace> braces;
+};
+std::vector<Brace> supports(const Dict& plate, std::span<const MountFrame> frames, const Transform& placed);
+std::vector<BraceMember> members(std::span<const Brace> braces);
+Metrics metrics(const Dict& plate, std::span<const MountFrame> frames, const Layout* layout = nullptr);
+double inertia(const Dict& plate, const Transform& pose, const Metrics& metrics);  // kg·m², vertical axis
+
+}  // namespace tess::External

@@ -1,0 +1,28 @@
+#include "vehicle/design/context.hpp"
+
+namespace tess {
+
+Dict DesignContext::structure(int host) const {
+  if (host == 0) return design.dict("hull");
+  for (const Value& turret : design.array("turrets")) {
+    if (turret.dict().whole("id") == host) return turret.dict();
+  }
+  return {};
+}
+
+std::vector<int> DesignContext::hosts() const {
+  std::vector<int> all{0};
+  for (const Value& turret : design.array("turrets")) {
+    all.push_back(static_cast<int>(turret.dict().whole("id")));
+  }
+  return all;
+}
+
+bool DesignContext::owns(std::string_view list, const Dict& record) const {
+  for (const Value& entry : design.array(list)) {
+    if (entry.is_dict() && entry.dict().same(record)) return true;
+  }
+  return false;
+}
+
+}  // namespace tess

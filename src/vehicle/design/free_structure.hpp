@@ -1,0 +1,107 @@
+#pragma once
+
+// Free structures: a hull or turret whose `engineering` record replaces the
+// parametric shape by cross-sections or by a polygon mesh that can be cut.
+
+#include <array>
+#include <map>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "engine/core/polygon.hpp"
+#include "vehicle/design/shapes.hpp"
+
+namespace tess::Free {
+
+inline bool active(const Dict& structure) {
+  return structure.has("engineering");
+}
+
+// ---- Sections and the stored mesh
+
+inline constexpr double EPS = 0.0001;    // m, of the polygon operations
+inline constexpr double WELD = 0.00005;  // m, on each axis
+inline constexpr double SECTION_GAP = 0.06;
+inline constexpr int FIRST_EDITED_ID = 100000, PANEL_PROFILE = 1001, MAX_LINEAGE = 64;
+inline constexpr std::array<std::string_view, 3> JOINS{"直线过渡", "渐变过渡", "垂直台阶"};
+inline constexpr std::array<std::string_view, 9> SECTION_FIELDS{"z",      "top",  "bottom", "upper", "lower",
+                                                                "center", "lean", "left",   "right"};
+
+Dict section(int id, double z, double bottom, double top, double lower, double upper);
+std::array<Vec3, 4> section_outline(const Dict& section, double z);  // from bottom left, facing the rear
+std::string fit_sections(const Array& sections);                     // what is wrong; empty when they fit
+Dict interpolate_section(const Dict& a, const Dict& b, double weight);
+bool validate(const Value& engineering);
+
+// A face with its corners, unpacked for editing.
+struct Shape {
+  int id = 0;    // faces of one id are one plate
+  int zone = 0;  // 0 … 10
+  std::vector<Vec3> points;
+  std::optional<Steel> steel;
+  std::optional<bool> open;
+  bool cast = false;
+  int group = -1;
+  std::vector<int> lineage;
+  int legacy = -1;
+};
+using Shapes = std::vector<Shape>;
+
+// The mesh as edits work on it; read from and written to the record of a design.
+struct Mesh {
+  struct Face : Shape {        // `points` stays empty
+    std::vector<int> indices;  // of vertices
+  };
+  std::vector<Vec3> vertices;
+  std::vector<Face> faces;
+  int next = FIRST_EDITED_ID;  // the next free face id
+
+  std::vector<Vec3> polygon(const Face& face) const;
+};
+Mesh mesh(const Dict& structure);  // the stored one, else made from the sections
+Mesh read_mesh(const Dict& record);
+Dict record(const Mesh& mesh);
+Mesh from_legacy(std::span<const ArmorPanel> panels, const Dict& structure);
+Mesh pack(std::span<const Shape> shapes, int next, double weld = WELD);
+Shapes unpack(const Mesh& mesh);
+std::map<std::pair<int, int>, std::vector<int>> edges(const Mesh& mesh);  // lower index first → face ids
+
+// ---- Polygons in space
+
+Vec3 normal(std::span<const Vec3> polygon);  // zero when degenerate
+Vec3 center(std::span<const Vec3> points);
+Basis basis_for(const Vec3& normal);
+Polygon project(std::span<const Vec3> points, const Vec3& origin, const Basis& basis);
+std::vector<Vec3> lift(std::span<const Vec2> points, const Vec3& origin, const Basis& basis);
+std::vector<std::array<int, 3>> triangles(std::span<const Vec3> polygon);
+std::vector<std::vector<Vec3>> fragments(std::span<const Vec3> polygon);  // convex and flat
+std::vector<Vec3> clip(std::span<const Vec3> polygon, const Plane& plane);
+std::vector<Plane> prism_planes(std::span<const Vec3> outline, const Vec3& axis);
+struct Difference {
+  std::vector<std::vector<Vec3>> strips;  // outside the planes
+  std::vector<Vec3> inside;
+};
+Difference difference(std::span<const Vec3> polygon, std::span<const Plane> planes);
+bool on_polygon(std::span<const Vec3> polygon, const Vec3& normal, const Vec3& point,
+                double tolerance = 0.002);
+
+// ---- Solids and queries
+
+// Both skins are built together; the last 18 states of structures are kept.
+Shared<ArmorSolid> solid(const Dict& structure, ArmorSide side = ArmorSide::OUTER);
+std::vector<Plane> bounds_planes(const Box& box);
+
+std::optional<SkinHit> hit(const ArmorSolid& solid, const Vec3& start, const Vec3& direction);
+std::optional<SkinHit> floor_at(const Dict& structure, const Vec3& position,
+                                ArmorSide side = ArmorSide::OUTER);
+std::optional<SkinHit> roof_at(const Dict& structure, const Vec3& position,
+                               ArmorSide side = ArmorSide::OUTER);
+// Whether a round or oval foot rests on the surface; a negative length means round.
+bool fit_at_plane(const Dict& structure, const Vec3& position, const Vec3& axis, double radius,
+                  double longitudinal = -1, const Basis& facing = Basis(1.0));
+std::optional<WallContact> extent_issue(const ArmorSolid& solid, const Box& box, bool skip_floor = false);
+
+}  // namespace tess::Free

@@ -1,0 +1,38 @@
+#pragma once
+
+// The breech and recoil gear of a gun, and the room they sweep.
+
+#include <map>
+#include <vector>
+
+#include "vehicle/design/context.hpp"
+#include "vehicle/design/shapes.hpp"
+
+namespace tess {
+struct WeaponProfile;
+}
+
+namespace tess::Design {
+
+struct GunPiece {
+  Vec3 center{0.0}, size{0.0};        // m, gun frame
+  int style = 0;                      // of Arms::BREECHES or RECUPERATORS
+  std::string_view art;               // the family's own look; empty for rifled guns
+  std::optional<double> cradle_axis;  // a twin cradle: how far its cylinders stand from the middle, m
+};
+struct GunPieces {
+  GunPiece breech, recoil_unit;
+};
+GunPieces weapon_parts(const Dict& gun, const Dict& design);
+
+// Every gun's parts at depression, level and elevation, lengthened by the recoil:
+// six entries a gun. Without profiles the gun records count.
+struct SweptBox {
+  Box box;
+  Transform pose;  // vehicle space
+};
+std::vector<SweptBox> gun_sweep_parts(const DesignContext& context,
+                                      const std::map<int, WeaponProfile>& weapons = {});
+std::vector<Box> gun_sweep(const DesignContext& context, const std::map<int, WeaponProfile>& weapons = {});
+
+}  // namespace tess::Design

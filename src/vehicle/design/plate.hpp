@@ -1,0 +1,63 @@
+#pragma once
+
+// Mount frames, by which every surface-mounted part follows its face, and the
+// plain add-on armour plate.
+//
+// A part stores in `mount` which frame it sits on, where (`u`, `v` in shares of
+// the frame's rectangle), how far off (`gap`) and how the frame was turned then.
+
+#include <array>
+#include <span>
+#include <string_view>
+
+#include "engine/core/polygon.hpp"
+#include "vehicle/design/context.hpp"
+#include "vehicle/design/shapes.hpp"
+
+namespace tess::Plate {
+
+// ---- Mount frames
+
+// The hull's faces, then each turret's; floors only when asked for. Remembered.
+Shared<MountFrames> frames(const DesignContext& context, bool floors = false);
+
+// The frame a stored mount refers to, or null.
+const MountFrame* frame_for(std::span<const MountFrame> frames, const Dict& mount);
+
+struct Wanted {
+  std::optional<int> host, face;
+  Vec3 aligned_with{0.0};  // only frames facing about this way
+  bool floors = false;
+};
+std::optional<MountSpot> nearest(std::span<const MountFrame> frames, const Vec3& at,
+                                 const Wanted& wanted = {});
+Vec2 on_polygon(const Vec2& at, std::span<const Vec2> polygon);  // the point, else the nearest of the outline
+
+// ---- Parts on frames: plates, composite modules, add-on plates, reactive tiles
+
+Transform pose(const Dict& part, std::span<const MountFrame> frames);  // vehicle space
+void attach(Dict part, const MountFrame& frame, const Vec3& at, bool align = true, double gap = 0.003);
+void detach(Dict part, std::span<const MountFrame> frames);
+void move(Dict part, std::span<const MountFrame> frames, const Vec3& at);
+// Makes `copy` the mirror image across x = 0, on the same host unless another is named.
+void reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames,
+             std::optional<int> mirrored_host = {});
+
+// ---- Plain plates
+
+inline constexpr double MAX_MM = 150;
+inline constexpr int MAX_REGULAR = 32;
+inline constexpr std::array<std::string_view, 4> SHAPES{"矩形", "梯形", "六边形", "自定义多边形"};
+inline constexpr std::array<std::string_view, 5> PRESETS{"均质轧制钢板", "铆接装甲板", "弧面铸造装甲",
+                                                         "螺栓固定装甲", "旧版间隙装甲"};
+
+int count_regular(const Array& armor);
+Dict preset(int index);              // the fields to merge into a new plate
+Polygon outline(const Dict& plate);  // in shares of width and height, counter-clockwise
+Polygon preset_outline(int shape);   // 0 … 2
+int layers(const Dict& plate);
+double layer_center(const Dict& plate, int layer);               // m outward of the first layer's middle
+std::vector<Vec3> slab_triangles(const Dict& plate, int layer);  // a layer's outer face, in plate axes
+double mass(const Dict& plate);                                  // kg
+
+}  // namespace tess::Plate

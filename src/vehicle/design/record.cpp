@@ -1,0 +1,28 @@
+#include "vehicle/design/record.hpp"
+
+namespace tess {
+
+Angles angles(const Dict& record) {
+  return {record.real("tilt"), record.real("yaw"), record.real("roll")};
+}
+
+Basis rotation(const Dict& record) {
+  return rotation(angles(record));
+}
+
+Transform own_pose(const Dict& record) {
+  return {rotation(record), record.vec3("p")};
+}
+
+void set_angles(Dict record, const Basis& rotation) {
+  const Angles turned = angles_of(rotation);
+  record.set("tilt", turned.tilt);
+  record.set("yaw", turned.yaw);
+  record.set("roll", turned.roll);
+}
+
+Vec3 radians(const Angles& degrees) {
+  return {radians(degrees.tilt), radians(degrees.yaw), radians(degrees.roll)};
+}
+
+}  // namespace tess

@@ -1,0 +1,21 @@
+#pragma once
+
+// What the records of a design have in common: a place and an attitude.
+// Points are stored as lists: record.vec3("p") reads one, numbers(v) writes one.
+//
+// A function that changes a record takes its Dict by value: the handle is copied,
+// the record is the caller's.
+
+#include "engine/core/math.hpp"
+#include "engine/core/value.hpp"
+
+namespace tess {
+
+Angles angles(const Dict& record);       // `tilt`, `yaw`, `roll`; missing ones 0
+Basis rotation(const Dict& record);      // of those angles
+Transform own_pose(const Dict& record);  // turned so and standing at `p`
+void set_angles(Dict record, const Basis& rotation);
+
+Vec3 radians(const Angles& degrees);  // (tilt, yaw, roll), the form that mounts store
+
+}  // namespace tess

@@ -1,0 +1,30 @@
+#pragma once
+
+// Reading designs from outside and keeping them in the archive's slot files.
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/value.hpp"
+
+namespace tess::Design {
+
+// The one gate for every design from a file, a code, a picture or a peer: brings
+// any older schema up to date, checks every field and mends references. The very
+// record given comes back, or an empty one when it is refused.
+Dict decode(const Value& data);
+
+// The checks of decode(). Each may put machine guns and free tiles in order.
+bool valid_tree(Dict design);    // shape and part lists
+bool draft_limits(Dict design);  // ranges, ids and references
+
+// One vision device each for driver and commander, for designs older than them.
+void seed_observation(Dict design);
+
+inline constexpr std::string_view SLOT_DIR = "designs";  // in the user's data folder
+std::string save_slot(int slot, const Dict& design);     // what went wrong; empty for success
+std::vector<int> slot_ids();                             // of the files there, highest first
+Dict load_slot(int slot);                                // decoded; empty when missing or refused
+
+}  // namespace tess::Design

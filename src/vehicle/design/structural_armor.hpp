@@ -1,0 +1,74 @@
+#pragma once
+
+// Structural armour: the thickness, material and joint of every face of a hull
+// or turret, the plates taken out of it, and its weight.
+//
+// A structure is the `hull` record or a turret record; its `plating` has a row
+// [mm, outward mm, material, joint] for each of the eleven zones.
+
+#include <array>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "engine/core/color.hpp"
+#include "vehicle/design/shapes.hpp"
+
+namespace tess::Armor {
+
+inline constexpr int COUNT = 11;
+inline constexpr double MIN_MM = 8, MAX_MM = 300;
+
+inline constexpr std::array<std::string_view, 2> MATERIALS{"均质轧制钢", "铸造钢"};
+inline constexpr std::array<double, 2> DENSITY{7850, 7700};    // kg/m³
+inline constexpr std::array<double, 2> PROTECTION{1.0, 0.91};  // of a millimetre, against rolled steel
+inline constexpr std::array<std::string_view, 3> JOINTS{"焊接", "铆接", "螺栓固定"};
+inline constexpr std::array<double, 3> JOINT_EDGE{0.95, 0.72, 0.81};  // protection left at a seam
+inline constexpr std::array<std::string_view, 3> DIRECTIONS{"双向增加", "仅向外", "仅向内"};
+
+Array initial(double mm);  // eleven rows of plain rolled steel
+
+double thickness(const Dict& structure, int face);  // mm
+int material_at(const Dict& structure, int face);
+int joint_at(const Dict& structure, int face);
+void set_property(Dict structure, int face, int column, int value);  // column 2 material, 3 joint
+void set_plate(Dict structure, int face, double mm);
+void set_uniform(Dict structure, double mm);
+
+// How far a face's skin lies outside its nominal plane, in metres.
+double offset(const Dict& structure, int face, ArmorSide side);
+
+// A panel's own steel, else its zone's.
+double piece_mm(const Dict& structure, const ArmorPanel& panel);
+int piece_material(const Dict& structure, const ArmorPanel& panel);
+int piece_joint(const Dict& structure, const ArmorPanel& panel);
+
+// Plates taken out (`open_panels`).
+bool present(const Dict& structure, int panel);
+void set_present(Dict structure, int panel, bool enabled);
+bool has_openings(const Dict& structure);
+ArmorPanels retained(const Dict& structure, std::span<const ArmorPanel> panels);  // neither removed nor ports
+
+struct AreaCenter {
+  Vec3 moment{0.0};  // centre × area
+  double area = 0;   // m²
+  Vec3 center() const { return area == 0 ? Vec3{0.0} : moment / area; }
+};
+AreaCenter area_center(std::span<const Vec3> points, bool triangles);
+
+// The shell's mass in host space; `shell` holds the outer solid's moments less the inner one's.
+std::vector<MassSample> source_moments(const Dict& structure, std::span<const ArmorPanel> panels,
+                                       const Moments& shell);
+
+Color zone_color(double mm, const Vec2& limits);  // green thin, red thick
+std::string_view names(bool turret, int face, bool coplanar = false);
+
+struct Pick {
+  int panel = 0;  // place in the list searched
+  Vec3 point{0.0};
+  double distance_squared = 0;
+};
+std::optional<Pick> pick(std::span<const ArmorPanel> panels, const Vec3& origin, const Vec3& direction,
+                         bool two_sided = false);
+
+}  // namespace tess::Armor
