@@ -104,8 +104,10 @@ void Window::make_current() {
   if (context_) SDL_GL_MakeCurrent(window_, context_);
 }
 
-void Window::present() {
-  if (context_) SDL_GL_SwapWindow(window_);
+bool Window::present() {
+  if (std::exchange(kept_, false) || !context_) return false;
+  SDL_GL_SwapWindow(window_);
+  return !minimized();
 }
 
 bool Window::set_vertical_sync(bool on) {
