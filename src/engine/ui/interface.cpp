@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/scene/tree.hpp"
+#include "engine/system/window.hpp"
 #include "engine/ui/layer.hpp"
 #include "engine/ui/tooltip.hpp"
 
@@ -28,7 +29,7 @@ Pointer pointer_of(const InputEvent& event) {
 
 }  // namespace
 
-Interface::Interface(SceneTree& tree) : tree_(tree) {
+Interface::Interface(SceneTree& tree, Window& window) : tree_(tree), window_(window) {
   main_ = this;
   tree.stages.controls = [this](InputEvent& event) { take(event); };
   tree.stages.layout = [this] { arrange_all(); };
@@ -43,6 +44,7 @@ Interface::~Interface() {
 
 // After the layout another control may lie under a mouse that did not move.
 void Interface::arrange_all() {
+  set_pixels(window_.size(), window_.scale());
   arrange();
   if (mouse_used_ && presses_.empty()) hover(mouse_);
   arrange();

@@ -2,9 +2,8 @@
 
 // The window's surface: hands keys, mouse and fingers to the controls.
 //
-//   Interface interface(tree);              // plugs itself into the tree's frame
-//   interface.set_pixels(window.size());
-//   interface.set_scale(1.1);
+//   Interface interface(tree, window);   // plugs itself into the tree's frame, follows the window's size
+//   tree.stages.draw = [&] { …; interface.draw(); };
 //
 // A press belongs to the control that took it until it ends, wherever the pointer
 // goes. Each contact counts once: the mouse events made from touches are left alone.
@@ -17,10 +16,11 @@ namespace tess {
 
 class SceneTree;
 class Tooltip;
+class Window;
 
 class Interface : public Surface {
  public:
-  explicit Interface(SceneTree& tree);
+  Interface(SceneTree& tree, Window& window);
   ~Interface() override;
 
   Control* focused() const { return focused_.get(); }
@@ -31,6 +31,7 @@ class Interface : public Surface {
   Control* hovered() const { return hovered_.get(); }
 
   Interface* interface() override { return this; }
+  Window& window() { return window_; }
 
  private:
   friend class Control;
@@ -66,6 +67,7 @@ class Interface : public Surface {
   void hide_tooltip();
 
   SceneTree& tree_;
+  Window& window_;
   Connection frames_;
   std::vector<Press> presses_;
   Handle<Control> focused_, hovered_;

@@ -19,8 +19,7 @@ Stage::Stage(int width, int height, Window::Kind kind) {
   }
   if (!window_.headless()) Gpu::start();
   tree_ = std::make_unique<SceneTree>();
-  interface_ = std::make_unique<Interface>(*tree_);
-  interface_->set_pixels(window_.size());
+  interface_ = std::make_unique<Interface>(*tree_, window_);
   if (!window_.headless()) tree_->stages.draw = [this] { draw(); };
 }
 
@@ -34,7 +33,6 @@ Stage::~Stage() {
 
 void Stage::resize(int width, int height) {
   window_.resize(width, height);
-  interface_->set_pixels(window_.size());
   tree_->notify(Notice::RESIZED);
 }
 

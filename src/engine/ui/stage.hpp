@@ -34,9 +34,10 @@ class Stage {
     return tree_->add<T>(name, std::forward<Args>(args)...);
   }
 
-  void resize(int width, int height);
-  void frames(int count = 1);    // sixty a second
-  void seconds(double seconds);  // as many frames as that takes
+  Window& window() { return window_; }
+  void resize(int width, int height);  // pixels
+  void frames(int count = 1);          // sixty a second
+  void seconds(double seconds);        // as many frames as that takes
 
   // ---- Controls, by name, by what they show or by their spoken name: the topmost that is visible
 
@@ -66,9 +67,9 @@ class Stage {
 
   // ---- Looking
 
-  Image picture();                         // what the last frame showed; empty without a renderer
-  bool save(const std::string& path);      // as PNG
-  std::function<void()> draw_scene;        // what lies behind the controls
+  Image picture();                     // what the last frame showed; empty without a renderer
+  bool save(const std::string& path);  // as PNG
+  std::function<void()> draw_scene;    // what lies behind the controls
 
  private:
   void send(InputEvent event);

@@ -38,15 +38,9 @@ Surface::~Surface() {
 
 // ---- Size
 
-void Surface::set_pixels(const Vec2& pixels) {
-  if (pixels_ == pixels) return;
+void Surface::set_pixels(const Vec2& pixels, double scale) {
+  if (pixels_ == pixels && scale_ == scale) return;
   pixels_ = pixels;
-  disarranged_ = changed_ = true;
-  resized.emit();
-}
-
-void Surface::set_scale(double scale) {
-  if (scale_ == scale) return;
   scale_ = scale;
   disarranged_ = changed_ = true;
   resized.emit();

@@ -24,8 +24,7 @@ class Surface {
 
   Signal<> resized;  // size() changed
 
-  void set_pixels(const Vec2& pixels);  // how large it is on the screen
-  void set_scale(double scale);         // pixels a unit
+  void set_pixels(const Vec2& pixels, double scale = 1);  // how large it is; pixels a unit
   const Vec2& pixels() const { return pixels_; }
   double scale() const { return scale_; }
   Vec2 size() const { return pixels_ / scale_; }  // in interface units

@@ -56,7 +56,7 @@ TEST(Text, FitsItsOwnMeasure) {
 
 // The ink of each drawn line against the width that was measured.
 TEST(Text, DrawsWhatItMeasured) {
-  Stage stage(400, 200);
+  Stage stage;
   const std::string text = "混合文本 Привет 戦車と Donaudampfschifffahrtsgesellschaft 再来";
   auto& label = stage.add<Label>("text", text);
   label.set_wrap(Wrap::WORDS_FIRST, 2);

@@ -106,7 +106,7 @@ void Painter::paint(const Vec2& size) {
       sheet.bind(0);
     canvas.set("texel", call.texture ? Vec2(1, 1) : 1.0 / sheet.size());
     canvas.set("plain", call.texture && !is_target(*call.texture) ? 1.0 : 0.0);
-    stream_.draw(Shape::TRIANGLES, int(first), int(call.end - first));
+    stream_.draw(Primitive::TRIANGLES, int(first), int(call.end - first));
     first = call.end;
   }
   Gpu::clear_scissor();
