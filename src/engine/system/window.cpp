@@ -4,9 +4,13 @@
 
 #include <cstring>
 
+#include "engine/core/run_facts.hpp"
+
 namespace tess {
 
 namespace {
+
+constexpr Vec2 SMALLEST_VIEW{1280, 720};
 
 std::string start_video(Window::Kind kind) {
   const bool offscreen = kind == Window::Kind::OFFSCREEN;
@@ -38,6 +42,8 @@ Window::~Window() {
 std::string Window::open(const Options& options) {
   close();
   headless_size_ = {std::max(1, options.width), std::max(1, options.height)};
+  current_ = this;
+  RunFacts::set("headless", options.kind == Kind::HEADLESS);
   if (options.kind == Kind::HEADLESS) return {};
 
   if (auto problem = start_video(options.kind); !problem.empty()) return problem;
@@ -47,14 +53,17 @@ std::string Window::open(const Options& options) {
                              static_cast<int>(headless_size_.x), static_cast<int>(headless_size_.y),
                              SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (window_) context_ = SDL_GL_CreateContext(window_);
-  if (context_) return {};
-
+  if (context_) {
+    set_keyboard(Keyboard::NONE);  // the library starts with text input on, which feeds keys to input methods
+    return {};
+  }
   const std::string problem = SDL_GetError();
   close();
   return problem;
 }
 
 void Window::close() {
+  if (current_ == this) current_ = nullptr;
   if (context_) SDL_GL_DeleteContext(context_);
   if (window_) SDL_DestroyWindow(window_);
   if (video_) SDL_QuitSubSystem(SDL_INIT_VIDEO);
@@ -95,8 +104,10 @@ void Window::make_current() {
   if (context_) SDL_GL_MakeCurrent(window_, context_);
 }
 
-void Window::present() {
-  if (context_) SDL_GL_SwapWindow(window_);
+bool Window::present() {
+  if (std::exchange(kept_, false) || !context_) return false;
+  SDL_GL_SwapWindow(window_);
+  return !minimized();
 }
 
 bool Window::set_vertical_sync(bool on) {
@@ -107,6 +118,44 @@ bool Window::set_vertical_sync(bool on) {
 
 bool Window::vertical_sync() const {
   return context_ && SDL_GL_GetSwapInterval() != 0;
+}
+
+// ---- UI units
+
+double Window::scale() const {
+  const Vec2 pixels = size();
+  return std::min(pixels.x / SMALLEST_VIEW.x, pixels.y / SMALLEST_VIEW.y) * content_scale_;
+}
+
+Rect Window::view() const {
+  return {Vec2(0), to_view(size())};
+}
+
+void Window::set_content_scale(double scale) {
+  content_scale_ = clamp(scale, 0.5, 2);
+}
+
+void Window::set_safe_area(const Rect& area, std::vector<Rect> cutouts) {
+  safe_area_ = area;
+  cutouts_ = std::move(cutouts);
+}
+
+// ---- Typing
+
+void Window::set_keyboard(Keyboard kind, const Rect& field) {
+  keyboard_ = kind;
+  if (!window_) return;
+  if (kind == Keyboard::NONE) return SDL_StopTextInput();
+  if (!field.empty()) {  // input methods open their list of characters beside it
+    int width = 0, height = 0;
+    SDL_GetWindowSize(window_, &width, &height);
+    const Vec2 points = Vec2(width, height) / size();
+    const Vec2 low = to_pixels(field.low) * points, extent = to_pixels(field.size()) * points;
+    const SDL_Rect area = {static_cast<int>(low.x), static_cast<int>(low.y), static_cast<int>(extent.x),
+                           static_cast<int>(extent.y)};
+    SDL_SetTextInputRect(&area);
+  }
+  SDL_StartTextInput();
 }
 
 }  // namespace tess

@@ -32,7 +32,9 @@ inline constexpr std::array<Field, 7> FIELDS{{{"dome", "穹顶起弧高度", 0.2
                                               {"rear", "后部曲率", 0, 1},
                                               {"bias", "前后偏移", -0.38, 0.38}}};
 
-bool uses(const Dict& turret);
+inline bool uses(const Dict& turret) {
+  return turret.whole("form") >= FIRST;
+}
 Dict defaults(int form);
 bool valid(const Dict& turret);
 

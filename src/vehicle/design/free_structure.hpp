@@ -16,7 +16,9 @@
 
 namespace tess::Free {
 
-bool active(const Dict& structure);  // it has the key `engineering`
+inline bool active(const Dict& structure) {
+  return structure.has("engineering");
+}
 
 // ---- Sections and the stored mesh
 

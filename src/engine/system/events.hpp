@@ -1,0 +1,40 @@
+#pragma once
+
+// Turns what the window system reports into the tree's input events and notices.
+
+#include <vector>
+
+#include "engine/core/geometry.hpp"
+
+union SDL_Event;
+
+namespace tess {
+
+class SceneTree;
+class Window;
+struct InputEvent;
+
+class Events {
+ public:
+  Events(SceneTree& tree, Window& window);
+
+  // Everything that has arrived since the last call; false once the window was asked to close.
+  bool pump();
+
+ private:
+  void take(const SDL_Event& event);
+  void take_window_event(int event);
+  void take_finger(const SDL_Event& event);
+  void take_text(const char* text, int caret, bool composing);
+  Vec2 units(double x, double y) const;
+  void tell_resized();
+
+  SceneTree& tree_;
+  Window& window_;
+  bool open_ = true;
+  Rect view_;
+  Vec2 pixels_{0.0};
+  std::vector<std::int64_t> fingers_;  // the system's numbers by index; FREE where one was lifted
+};
+
+}  // namespace tess

@@ -1,0 +1,40 @@
+#pragma once
+
+// Work beside the game: decoding files, transfers, looking up names.
+//
+//   Workers::start(this, [path] { return Image::load(path); },
+//                  [this](Image image) { show(image); });
+//
+// The job runs on another thread and touches nothing of the game, nor values that
+// the game still holds; its result arrives on the main thread within a frame, also in a paused tree, and
+// vanishes when the owner is gone by then.
+
+#include <functional>
+#include <memory>
+#include <utility>
+
+#include "engine/scene/object.hpp"
+
+namespace tess::Workers {
+
+namespace detail {
+void start(Object* owner, std::function<void()> job, std::function<void()> then);
+}
+
+template <class Job, class Done>
+void start(Object* owner, Job job, Done done) {
+  using Result = std::invoke_result_t<Job&>;
+  auto result = std::make_shared<std::unique_ptr<Result>>();
+  detail::start(
+      owner, [=]() mutable { *result = std::make_unique<Result>(job()); },
+      [=]() mutable { done(std::move(**result)); });
+}
+
+// A job without a result.
+void run(std::function<void()> job);
+
+// The last line of a program, after the tree has gone. Jobs get a moment to finish;
+// one that hangs is left behind.
+[[noreturn]] void leave(int exit_code);
+
+}  // namespace tess::Workers
