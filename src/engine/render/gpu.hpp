@@ -71,6 +71,8 @@ void set_scissor(const Rect& pixels);  // from the top left of what is being dra
 void clear_scissor();
 void clear(const Color& color);  // parts are written as given
 
+void draw_everywhere();  // one triangle over all; the shader makes its corners from gl_VertexID
+
 void draw_to_window(int width, int height);
 // +1 when y up on the screen is y up in clip space, −1 when drawing into a Target,
 // whose first row is the top one: multiply clip y by it.
