@@ -18,9 +18,9 @@ std::uint64_t bits(const void* pointer, int count) {
   return (reinterpret_cast<std::uintptr_t>(pointer) >> 4) * 0x9e3779b97f4a7c15ull >> (64 - count);
 }
 
-DrawState state_of(const Material& material, Surface::Kind kind, bool mirrored, Pass pass) {
+DrawState state_of(const Material& material, MeshSurface::Kind kind, bool mirrored, Pass pass) {
   DrawState state;
-  if (!material.both_faces && kind == Surface::Kind::TRIANGLES)
+  if (!material.both_faces && kind == MeshSurface::Kind::TRIANGLES)
     state.faces = mirrored ? Faces::COUNTER_CLOCKWISE : Faces::CLOCKWISE;
   state.depth_test = material.depth_test || pass == Pass::DEPTH;
   state.depth_write = pass == Pass::DEPTH || (material.depth_write && !material.transparent());

@@ -344,9 +344,11 @@ void Vertices::load_bytes(std::span<const std::uint8_t> vertices, std::span<cons
   }
 }
 
-void Vertices::draw(Shape shape, int first, int count) const {
+void Vertices::draw(Primitive shape, int first, int count) const {
   if (array_.get() == 0 || count <= 0) return;
-  auto mode = shape == Shape::TRIANGLES ? GL_TRIANGLES : shape == Shape::LINES ? GL_LINES : GL_TRIANGLE_STRIP;
+  auto mode = shape == Primitive::TRIANGLES ? GL_TRIANGLES
+              : shape == Primitive::LINES   ? GL_LINES
+                                            : GL_TRIANGLE_STRIP;
   glBindVertexArray(array_.get());
   if (indexed_) {
     auto offset = reinterpret_cast<const void*>(std::uintptr_t(first) * sizeof(std::uint32_t));

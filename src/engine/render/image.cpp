@@ -124,13 +124,13 @@ Image Image::read(const std::string& path, std::int64_t most) {
 Image Image::decode(File file, std::int64_t most) {
   auto header = header_of(file);
   if (!header || std::int64_t(header->size.width) * header->size.height > most) return {};
-  using Surface = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>;
+  using Decoded = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>;
   auto* stream = SDL_RWFromConstMem(file.data(), int(file.size()));
-  Surface loaded(IMG_LoadTyped_RW(stream, 1, header->kind), SDL_FreeSurface);
+  Decoded loaded(IMG_LoadTyped_RW(stream, 1, header->kind), SDL_FreeSurface);
   if (!loaded || loaded->w != header->size.width || loaded->h != header->size.height) return {};
   auto format = SDL_HasColorKey(loaded.get()) ? Format::RGBA : header->format;
   auto pixels = format == Format::RGBA ? SDL_PIXELFORMAT_RGBA32 : SDL_PIXELFORMAT_RGB24;
-  Surface plain(SDL_ConvertSurfaceFormat(loaded.get(), pixels, 0), SDL_FreeSurface);
+  Decoded plain(SDL_ConvertSurfaceFormat(loaded.get(), pixels, 0), SDL_FreeSurface);
   if (!plain) return {};
 
   Image image(plain->w, plain->h, format);

@@ -27,7 +27,7 @@ bool Eye::in_view(const Vec3& point) const {
          at.y <= size.y;
 }
 
-Ray Eye::ray(const Vec2& at) const {
+Sightline Eye::ray(const Vec2& at) const {
   auto seen = Vec2(at.x / size.x * 2 - 1, 1 - at.y / size.y * 2) * half_view();
   auto aside = pose.basis[0] * seen.x + pose.basis[1] * seen.y;
   if (lens.parallel) return {pose.origin + aside, -pose.basis[2]};

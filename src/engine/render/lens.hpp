@@ -19,7 +19,7 @@ struct Lens {
   bool operator==(const Lens&) const = default;
 };
 
-struct Ray {
+struct Sightline {
   Vec3 origin, direction;  // unit length
 };
 
@@ -35,7 +35,7 @@ struct Eye {
   bool behind(const Vec3& point) const { return ahead(point) <= 0; }
   Vec2 to_picture(const Vec3& point) const;  // also outside of it; only right for points not behind
   bool in_view(const Vec3& point) const;
-  Ray ray(const Vec2& at) const;
+  Sightline ray(const Vec2& at) const;
   std::array<Plane, 5> sides() const;  // left, right, below, above, behind; outward
   bool may_see(const Box& box) const;
 

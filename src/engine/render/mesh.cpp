@@ -4,10 +4,10 @@
 
 namespace tess {
 
-Mesh::Vertices::Vertices(Surface s) : surface(std::move(s)), bounds(tess::bounds(surface)) {}
+Mesh::Vertices::Vertices(MeshSurface s) : surface(std::move(s)), bounds(tess::bounds(surface)) {}
 Mesh::Vertices::~Vertices() = default;
 
-MeshRef Mesh::make(Surface surface, MaterialRef material) {
+MeshRef Mesh::make(MeshSurface surface, MaterialRef material) {
   auto mesh = make();
   mesh->add(std::move(surface), std::move(material));
   return mesh;
@@ -17,12 +17,12 @@ MeshRef Mesh::copy() const {
   return std::make_shared<Mesh>(*this);
 }
 
-void Mesh::add(Surface surface, MaterialRef material) {
+void Mesh::add(MeshSurface surface, MaterialRef material) {
   parts_.push_back({std::make_shared<Vertices>(std::move(surface)), std::move(material)});
   measure();
 }
 
-void Mesh::replace(int i, Surface surface) {
+void Mesh::replace(int i, MeshSurface surface) {
   auto& vertices = parts_[i].vertices;
   if (vertices.use_count() > 1) {  // a copy of the mesh keeps what was there
     vertices = std::make_shared<Vertices>(std::move(surface));

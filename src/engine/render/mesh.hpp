@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "engine/render/material.hpp"
-#include "engine/render/surface.hpp"
+#include "engine/render/mesh_surface.hpp"
 
 namespace tess {
 
@@ -21,16 +21,16 @@ class Mesh {
   std::string name;
 
   static MeshRef make() { return std::make_shared<Mesh>(); }
-  static MeshRef make(Surface surface, MaterialRef material = {});
+  static MeshRef make(MeshSurface surface, MaterialRef material = {});
   MeshRef copy() const;  // with its own materials' list; the vertices stay shared
 
   int size() const { return int(parts_.size()); }  // surfaces
-  const Surface& surface(int i) const { return parts_[i].vertices->surface; }
+  const MeshSurface& surface(int i) const { return parts_[i].vertices->surface; }
   const MaterialRef& material(int i) const { return parts_[i].material; }
   const Box& bounds() const { return bounds_; }
 
-  void add(Surface surface, MaterialRef material = {});
-  void replace(int i, Surface surface);  // good for every frame
+  void add(MeshSurface surface, MaterialRef material = {});
+  void replace(int i, MeshSurface surface);  // good for every frame
   void set_material(int i, MaterialRef material) { parts_[i].material = std::move(material); }
   void clear();
 
@@ -39,9 +39,9 @@ class Mesh {
 
  private:
   struct Vertices {
-    explicit Vertices(Surface s);
+    explicit Vertices(MeshSurface s);
     ~Vertices();
-    Surface surface;
+    MeshSurface surface;
     Box bounds;
     std::unique_ptr<SurfaceBuffers> buffers;
     bool uploaded = false;

@@ -63,13 +63,14 @@ std::uint32_t effect_features(const Effect& effect) {
   return features;
 }
 
-std::uint32_t features_of(const Material& material, Surface::Kind kind, Pass pass) {
+std::uint32_t features_of(const Material& material, MeshSurface::Kind kind, Pass pass) {
   auto features = material.effect ? effect_features(*material.effect) : standard_features(material);
   if (material.mixing == Material::Mixing::CUTOUT) features |= CUTOUT;
   if (material.mixing == Material::Mixing::ADDITIVE) features |= ADDITIVE;
   if (!material.fog) features |= CLEAR_AIR;
   if (material.faces_camera) features |= FACES_CAMERA;
-  if (kind == Surface::Kind::LINES) features = (features | LINES | UNSHADED) & ~(NORMAL_MAP | FACES_CAMERA);
+  if (kind == MeshSurface::Kind::LINES)
+    features = (features | LINES | UNSHADED) & ~(NORMAL_MAP | FACES_CAMERA);
   if (!Gpu::facts().reversed_depth) features |= LOG_DEPTH;
   if (pass == Pass::COLOR) return features;
 
@@ -184,7 +185,7 @@ const Texture& white() {
 
 }  // namespace
 
-const Program& program_for(const Material& material, Surface::Kind kind, Pass pass) {
+const Program& program_for(const Material& material, MeshSurface::Kind kind, Pass pass) {
   auto features = features_of(material, kind, pass);
   auto* effect = material.effect;
   auto key = std::uint64_t(effect ? effect->number() : 0) << 32 | features;

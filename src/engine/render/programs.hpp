@@ -5,7 +5,7 @@
 
 #include "engine/render/gpu.hpp"
 #include "engine/render/material.hpp"
-#include "engine/render/surface.hpp"
+#include "engine/render/mesh_surface.hpp"
 
 namespace tess {
 
@@ -20,7 +20,7 @@ inline constexpr int SUN_MAP = 8, SKY_MAP = 9, DRAWN = 10, DRAWN_DEPTH = 11;
 // Which pass a program is for.
 enum class Pass : std::uint8_t { COLOR, DEPTH };
 
-const Program& program_for(const Material& material, Surface::Kind kind, Pass pass);
+const Program& program_for(const Material& material, MeshSurface::Kind kind, Pass pass);
 const Program& program_for(const Effect& effect);  // a sky, or a fill of the screen
 const Program& screen_program(const char* name);   // shaders/NAME.glsl over the whole picture
 

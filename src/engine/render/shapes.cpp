@@ -5,7 +5,7 @@ namespace tess {
 namespace {
 
 // A face with its corners clockwise from outside, beginning at the picture's top left.
-void add_face(Surface& surface, const Vec3& top_left, const Vec3& top_right, const Vec3& bottom_right,
+void add_face(MeshSurface& surface, const Vec3& top_left, const Vec3& top_right, const Vec3& bottom_right,
               const Vec3& bottom_left) {
   auto normal = normalized(cross(bottom_right - top_left, top_right - top_left));
   auto first = std::uint32_t(surface.positions.size());
@@ -16,7 +16,7 @@ void add_face(Surface& surface, const Vec3& top_left, const Vec3& top_right, con
 }
 
 // Rows of vertices from top to bottom, each going counter-clockwise seen from above.
-void join_rows(Surface& surface, std::uint32_t first, int rows, int sides) {
+void join_rows(MeshSurface& surface, std::uint32_t first, int rows, int sides) {
   auto step = std::uint32_t(sides + 1);
   for (int row = 0; row + 1 < rows; ++row) {
     for (int side = 0; side < sides; ++side) {
@@ -29,7 +29,7 @@ void join_rows(Surface& surface, std::uint32_t first, int rows, int sides) {
   }
 }
 
-void add_cap(Surface& surface, double radius, double y, int sides) {
+void add_cap(MeshSurface& surface, double radius, double y, int sides) {
   auto middle = std::uint32_t(surface.positions.size());
   double facing = sign(y);
   auto add = [&](const Vec2& at) {
@@ -48,9 +48,9 @@ void add_cap(Surface& surface, double radius, double y, int sides) {
 
 }  // namespace
 
-Surface Shapes::box(const Vec3& size) {
+MeshSurface Shapes::box(const Vec3& size) {
   auto h = size * 0.5;
-  Surface box;
+  MeshSurface box;
   for (int axis = 0; axis < 3; ++axis) {
     for (double side : {1.0, -1.0}) {
       Vec3 normal(0.0), right(0.0), up(0.0);
@@ -64,24 +64,24 @@ Surface Shapes::box(const Vec3& size) {
   return box;
 }
 
-Surface Shapes::quad(const Vec2& size) {
+MeshSurface Shapes::quad(const Vec2& size) {
   auto h = size * 0.5;
-  Surface quad;
+  MeshSurface quad;
   add_face(quad, {-h.x, h.y, 0}, {h.x, h.y, 0}, {h.x, -h.y, 0}, {-h.x, -h.y, 0});
   return quad;
 }
 
-Surface Shapes::plane(const Vec2& size) {
+MeshSurface Shapes::plane(const Vec2& size) {
   auto h = size * 0.5;
-  Surface plane;
+  MeshSurface plane;
   add_face(plane, {-h.x, 0, -h.y}, {h.x, 0, -h.y}, {h.x, 0, h.y}, {-h.x, 0, h.y});
   return plane;
 }
 
-Surface Shapes::prism(const Vec3& size) {
+MeshSurface Shapes::prism(const Vec3& size) {
   auto h = size * 0.5;
   Vec3 front(0, h.y, h.z), back(0, h.y, -h.z);
-  Surface prism;
+  MeshSurface prism;
   add_face(prism, front, back, {h.x, -h.y, -h.z}, {h.x, -h.y, h.z});
   add_face(prism, back, front, {-h.x, -h.y, h.z}, {-h.x, -h.y, -h.z});
   add_face(prism, {-h.x, -h.y, h.z}, {h.x, -h.y, h.z}, {h.x, -h.y, -h.z}, {-h.x, -h.y, -h.z});
@@ -96,8 +96,8 @@ Surface Shapes::prism(const Vec3& size) {
   return prism;
 }
 
-Surface Shapes::cylinder(const Cylinder& shape) {
-  Surface surface;
+MeshSurface Shapes::cylinder(const Cylinder& shape) {
+  MeshSurface surface;
   int sides = std::max(shape.sides, 3), rows = std::max(shape.rings, 0) + 2;
   for (int row = 0; row < rows; ++row) {
     double t = row / (rows - 1.0), radius = lerp(shape.top, shape.bottom, t);
@@ -115,8 +115,8 @@ Surface Shapes::cylinder(const Cylinder& shape) {
   return surface;
 }
 
-Surface Shapes::sphere(double radius, double height, int segments, int rings) {
-  Surface surface;
+MeshSurface Shapes::sphere(double radius, double height, int segments, int rings) {
+  MeshSurface surface;
   segments = std::max(segments, 3);
   int rows = std::max(rings, 1) + 2;
   for (int row = 0; row < rows; ++row) {

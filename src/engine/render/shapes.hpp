@@ -6,10 +6,10 @@
 
 namespace tess::Shapes {
 
-Surface box(const Vec3& size);
-Surface quad(const Vec2& size);   // upright, facing +z
-Surface plane(const Vec2& size);  // lying, facing up; size along x and z
-Surface prism(const Vec3& size);  // a gable: its ridge runs along z, in the middle
+MeshSurface box(const Vec3& size);
+MeshSurface quad(const Vec2& size);   // upright, facing +z
+MeshSurface plane(const Vec2& size);  // lying, facing up; size along x and z
+MeshSurface prism(const Vec3& size);  // a gable: its ridge runs along z, in the middle
 
 struct Cylinder {
   double bottom = 0.5, top = 0.5;  // radii, m; unequal ones make a cut cone
@@ -18,11 +18,11 @@ struct Cylinder {
   int rings = 0;  // between the two ends
   bool bottom_cap = true, top_cap = true;
 };
-Surface cylinder(const Cylinder& shape);  // upright
+MeshSurface cylinder(const Cylinder& shape);  // upright
 
 // A height other than twice the radius makes it oblong.
-Surface sphere(double radius, double height, int segments = 32, int rings = 16);
-inline Surface sphere(double radius) {
+MeshSurface sphere(double radius, double height, int segments = 32, int rings = 16);
+inline MeshSurface sphere(double radius) {
   return sphere(radius, 2 * radius);
 }
 

@@ -39,7 +39,7 @@ void write(float (&out)[3], const Vec3& v) {
   out[2] = float(v.z);
 }
 
-std::vector<Vertex> triangle_vertices(const Surface& surface) {
+std::vector<Vertex> triangle_vertices(const MeshSurface& surface) {
   std::vector<Vertex> vertices(surface.positions.size());
   for (std::size_t i = 0; i < vertices.size(); ++i) {
     auto& vertex = vertices[i];
@@ -57,7 +57,7 @@ std::vector<Vertex> triangle_vertices(const Surface& surface) {
   return vertices;
 }
 
-std::vector<LineVertex> line_vertices(const Surface& surface) {
+std::vector<LineVertex> line_vertices(const MeshSurface& surface) {
   std::vector<LineVertex> vertices;
   vertices.reserve(surface.corner_count() * 2);
   for (std::size_t i = 0; i < surface.corner_count(); ++i) {
@@ -109,7 +109,7 @@ void upload(GLenum kind, unsigned buffer, const std::vector<Element>& elements) 
 
 }  // namespace
 
-void SurfaceBuffers::load(const Surface& surface) {
+void SurfaceBuffers::load(const MeshSurface& surface) {
   if (!Gpu::ready()) return;
   kind_ = surface.kind;
   std::vector<std::uint32_t> indices;
@@ -117,7 +117,7 @@ void SurfaceBuffers::load(const Surface& surface) {
   details_.clear();
   glBindVertexArray(array_.make());
 
-  if (kind_ == Surface::Kind::LINES) {
+  if (kind_ == MeshSurface::Kind::LINES) {
     auto vertices = line_vertices(surface);
     vertex_count = vertices.size();
     upload(GL_ARRAY_BUFFER, vertices_.make(), vertices);

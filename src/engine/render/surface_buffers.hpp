@@ -3,7 +3,7 @@
 // A surface's vertices as the graphics card reads them.
 
 #include "engine/render/gpu.hpp"
-#include "engine/render/surface.hpp"
+#include "engine/render/mesh_surface.hpp"
 
 namespace tess {
 
@@ -24,9 +24,9 @@ struct Instance {
 
 class SurfaceBuffers {
  public:
-  void load(const Surface& surface);
+  void load(const MeshSurface& surface);
   bool alive() const { return array_.get() != 0; }
-  Surface::Kind kind() const { return kind_; }
+  MeshSurface::Kind kind() const { return kind_; }
 
   int triangles(int detail = 0) const { return details_[detail].count / 3; }
   int detail_for(double error) const;  // the coarsest that is off by no more, in metres
@@ -40,7 +40,7 @@ class SurfaceBuffers {
     int first, count;  // of the indices
   };
 
-  Surface::Kind kind_ = Surface::Kind::TRIANGLES;
+  MeshSurface::Kind kind_ = MeshSurface::Kind::TRIANGLES;
   GpuName array_{GpuName::Kind::VERTEX_ARRAY};
   GpuName vertices_{GpuName::Kind::BUFFER}, indices_{GpuName::Kind::BUFFER};
   std::vector<Detail> details_;

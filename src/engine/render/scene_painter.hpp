@@ -46,7 +46,7 @@ struct PaintCounts {
 
 enum class Casting : std::uint8_t { OFF, ON, ONLY };  // shadows
 
-class Painter {
+class ScenePainter {
  public:
   void begin(const Eye& eye, const Vec2& pixels, const EnvironmentRef& environment, double seconds);
   void set_sun(const Sun& sun);

@@ -1,4 +1,4 @@
-#include "engine/render/surface.hpp"
+#include "engine/render/mesh_surface.hpp"
 
 #include <array>
 #include <cstring>
@@ -33,7 +33,7 @@ void reorder(std::vector<Part>& channel, const std::vector<std::uint32_t>& order
 }
 
 // Vertex i becomes what vertex order[i] was.
-void reorder(Surface& surface, const std::vector<std::uint32_t>& order) {
+void reorder(MeshSurface& surface, const std::vector<std::uint32_t>& order) {
   reorder(surface.positions, order);
   reorder(surface.normals, order);
   reorder(surface.tangents, order);
@@ -52,7 +52,7 @@ void write(std::string& key, const std::vector<Part>& channel, std::size_t i) {
 }
 
 // All that makes a vertex what it is, as bytes to compare.
-void write_key(std::string& key, const Surface& surface, std::size_t i) {
+void write_key(std::string& key, const MeshSurface& surface, std::size_t i) {
   key.clear();
   write(key, surface.positions, i);
   write(key, surface.normals, i);
@@ -75,7 +75,7 @@ void append(std::vector<Part>& to, const std::vector<Part>& from, std::size_t ha
   to.resize(had + added, blank);
 }
 
-void number_vertices(Surface& surface) {
+void number_vertices(MeshSurface& surface) {
   if (!surface.indices.empty()) return;
   surface.indices.resize(surface.positions.size());
   for (std::size_t i = 0; i < surface.indices.size(); ++i) surface.indices[i] = std::uint32_t(i);
@@ -83,7 +83,7 @@ void number_vertices(Surface& surface) {
 
 }  // namespace
 
-Box bounds(const Surface& surface) {
+Box bounds(const MeshSurface& surface) {
   Box box;
   for (auto& p : surface.positions) {
     box.low = glm::min(box.low, p);
@@ -92,23 +92,23 @@ Box bounds(const Surface& surface) {
   return box;
 }
 
-void add_triangle(Surface& surface, const Vec3& a, const Vec3& b, const Vec3& c) {
+void add_triangle(MeshSurface& surface, const Vec3& a, const Vec3& b, const Vec3& c) {
   surface.positions.insert(surface.positions.end(), {a, b, c});
 }
 
-void add_quad(Surface& surface, const Vec3& a, const Vec3& b, const Vec3& c, const Vec3& d) {
+void add_quad(MeshSurface& surface, const Vec3& a, const Vec3& b, const Vec3& c, const Vec3& d) {
   surface.positions.insert(surface.positions.end(), {a, b, c, a, c, d});
 }
 
-void add_line(Surface& surface, const Vec3& a, const Vec3& b, const Color& color) {
-  surface.kind = Surface::Kind::LINES;
+void add_line(MeshSurface& surface, const Vec3& a, const Vec3& b, const Color& color) {
+  surface.kind = MeshSurface::Kind::LINES;
   surface.positions.insert(surface.positions.end(), {a, b});
   surface.colors.resize(surface.positions.size(), color);
 }
 
 // ---- Normals and tangents
 
-void make_flat_normals(Surface& surface) {
+void make_flat_normals(MeshSurface& surface) {
   dissolve_index(surface);
   auto& p = surface.positions;
   surface.normals.resize(p.size());
@@ -118,7 +118,7 @@ void make_flat_normals(Surface& surface) {
   }
 }
 
-void make_smooth_normals(Surface& surface, std::span<const int> groups) {
+void make_smooth_normals(MeshSurface& surface, std::span<const int> groups) {
   if (!groups.empty()) dissolve_index(surface);
   auto& p = surface.positions;
   // Each corner counts by its angle, so that it does not matter how a face was cut into triangles.
@@ -156,7 +156,7 @@ void make_smooth_normals(Surface& surface, std::span<const int> groups) {
   }
 }
 
-void make_tangents(Surface& surface) {
+void make_tangents(MeshSurface& surface) {
   if (surface.uv.empty() || surface.normals.empty()) return;
   auto& p = surface.positions;
   std::vector<Vec3> along(p.size(), Vec3(0.0)), up(p.size(), Vec3(0.0));
@@ -183,7 +183,7 @@ void make_tangents(Surface& surface) {
 
 // ---- Index
 
-void make_index(Surface& surface) {
+void make_index(MeshSurface& surface) {
   std::unordered_map<std::string, std::uint32_t> known;
   known.reserve(surface.positions.size());
   std::vector<std::uint32_t> kept, place(surface.positions.size());
@@ -201,7 +201,7 @@ void make_index(Surface& surface) {
   reorder(surface, kept);
 }
 
-void dissolve_index(Surface& surface) {
+void dissolve_index(MeshSurface& surface) {
   if (surface.indices.empty()) return;
   auto order = std::move(surface.indices);
   surface.indices.clear();
@@ -211,7 +211,7 @@ void dissolve_index(Surface& surface) {
 
 // ---- Joining
 
-void add_surface(Surface& to, const Surface& from, const Transform& pose) {
+void add_surface(MeshSurface& to, const MeshSurface& from, const Transform& pose) {
   auto had = to.positions.size(), added = from.positions.size();
   bool mirrors = pose.mirrors();
   bool indexed = !to.indices.empty() || !from.indices.empty() || mirrors;
@@ -240,7 +240,7 @@ void add_surface(Surface& to, const Surface& from, const Transform& pose) {
   auto first = to.indices.size();
   for (std::size_t i = 0; i < from.corner_count(); ++i)
     to.indices.push_back(std::uint32_t(had) + from.corner(i));
-  if (mirrors && from.kind == Surface::Kind::TRIANGLES)
+  if (mirrors && from.kind == MeshSurface::Kind::TRIANGLES)
     for (auto i = first; i + 2 < to.indices.size(); i += 3) std::swap(to.indices[i], to.indices[i + 1]);
 }
 

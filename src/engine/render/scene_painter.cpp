@@ -1,4 +1,4 @@
-#include "engine/render/painter.hpp"
+#include "engine/render/scene_painter.hpp"
 
 #include <epoxy/gl.h>
 
@@ -32,7 +32,8 @@ const Material* shadow_material(const Material* material) {
 
 }  // namespace
 
-void Painter::begin(const Eye& eye, const Vec2& pixels, const EnvironmentRef& environment, double seconds) {
+void ScenePainter::begin(const Eye& eye, const Vec2& pixels, const EnvironmentRef& environment,
+                         double seconds) {
   eye_ = eye;
   sides_ = eye.sides();
   environment_ = environment;
@@ -61,7 +62,7 @@ void Painter::begin(const Eye& eye, const Vec2& pixels, const EnvironmentRef& en
   write(block_.shadow_options, Vec3(0.0));
 }
 
-void Painter::set_sun(const Sun& sun) {
+void ScenePainter::set_sun(const Sun& sun) {
   sun_ = sun;
   auto to_sun = -normalized(sun.direction);
   write(block_.sun_color, sun.color, sun.energy, 0);
@@ -79,7 +80,7 @@ void Painter::set_sun(const Sun& sun) {
         sun.shadow.normal_bias);
 }
 
-void Painter::add_lamp(const Lamp& lamp) {
+void ScenePainter::add_lamp(const Lamp& lamp) {
   if (lamps_.size() == FrameBlock::MOST_LIGHTS || lamp.energy <= 0) return;
   auto& light = block_.lights[lamps_.size()];
   write(light.place, lamp.position - eye_.pose.origin, lamp.range);
@@ -88,7 +89,7 @@ void Painter::add_lamp(const Lamp& lamp) {
   lamps_.push_back(lamp);
 }
 
-void Painter::add(DrawItem item, const Box& box, Casting casting) {
+void ScenePainter::add(DrawItem item, const Box& box, Casting casting) {
   if (sun_.shadows && casting != Casting::OFF && !item.material->transparent()) {
     auto caster = item;
     caster.material = shadow_material(item.material);
@@ -105,14 +106,14 @@ void Painter::add(DrawItem item, const Box& box, Casting casting) {
   (item.material->transparent() || item.opacity < 1 ? transparent_ : opaque_).add(item);
 }
 
-std::uint32_t Painter::lamps_reaching(const Box& box) const {
+std::uint32_t ScenePainter::lamps_reaching(const Box& box) const {
   std::uint32_t bits = 0;
   for (std::size_t i = 0; i < lamps_.size(); ++i)
     if (box.distance(lamps_[i].position) < lamps_[i].range) bits |= 1u << i;
   return bits;
 }
 
-void Painter::paint(Target& target, bool with_background) {
+void ScenePainter::paint(Target& target, bool with_background) {
   if (!Gpu::ready()) return;
   sky_.update(*environment_, block_);
 
@@ -144,7 +145,7 @@ void Painter::paint(Target& target, bool with_background) {
   count(transparent_);
 }
 
-void Painter::paint_shadows() {
+void ScenePainter::paint_shadows() {
   for (int i = 0; i < sun_map_.count(); ++i) {
     sun_map_.begin(i);
     data_.bind(Block::FRAME, caster_frames_[i], sizeof(FrameBlock));
@@ -153,7 +154,7 @@ void Painter::paint_shadows() {
   }
 }
 
-void Painter::count(const DrawList& list) {
+void ScenePainter::count(const DrawList& list) {
   counts_.calls += list.call_count();
   counts_.triangles += list.triangle_count();
 }

@@ -2,7 +2,7 @@
 
 // The vertices of one surface, and the tools that make them.
 //
-//   Surface side;
+//   MeshSurface side;
 //   add_triangle(side, a, b, c);       // clockwise seen from outside
 //   make_smooth_normals(side);
 //   add_surface(all, side, pose);      // another surface's vertices, placed
@@ -19,7 +19,7 @@
 
 namespace tess {
 
-struct Surface {
+struct MeshSurface {
   enum class Kind : std::uint8_t { TRIANGLES, LINES };
 
   // Fewer triangles over the same vertices, for when the surface looks small.
@@ -49,23 +49,23 @@ struct Surface {
   std::uint32_t corner(std::size_t i) const { return indices.empty() ? std::uint32_t(i) : indices[i]; }
 };
 
-Box bounds(const Surface& surface);
+Box bounds(const MeshSurface& surface);
 
-void add_triangle(Surface& surface, const Vec3& a, const Vec3& b, const Vec3& c);  // without index
-void add_quad(Surface& surface, const Vec3& a, const Vec3& b, const Vec3& c, const Vec3& d);
-void add_line(Surface& surface, const Vec3& a, const Vec3& b, const Color& color);
+void add_triangle(MeshSurface& surface, const Vec3& a, const Vec3& b, const Vec3& c);  // without index
+void add_quad(MeshSurface& surface, const Vec3& a, const Vec3& b, const Vec3& c, const Vec3& d);
+void add_line(MeshSurface& surface, const Vec3& a, const Vec3& b, const Color& color);
 
-void make_flat_normals(Surface& surface);  // gives every triangle its own corners
+void make_flat_normals(MeshSurface& surface);  // gives every triangle its own corners
 // Normals averaged over equal positions. `groups` holds a number for each
 // triangle: only triangles of one group share normals, negative ones stay flat.
-void make_smooth_normals(Surface& surface, std::span<const int> groups = {});
-void make_tangents(Surface& surface);  // from uv and normals
+void make_smooth_normals(MeshSurface& surface, std::span<const int> groups = {});
+void make_tangents(MeshSurface& surface);  // from uv and normals
 
-void make_index(Surface& surface);      // equal vertices become one
-void dissolve_index(Surface& surface);  // three vertices for every triangle
+void make_index(MeshSurface& surface);      // equal vertices become one
+void dissolve_index(MeshSurface& surface);  // three vertices for every triangle
 
 // Appends another surface through a pose. A mirroring pose keeps faces outward.
 // Channels that only one of both has are filled with zeros, white or an upright normal.
-void add_surface(Surface& to, const Surface& from, const Transform& pose = {});
+void add_surface(MeshSurface& to, const MeshSurface& from, const Transform& pose = {});
 
 }  // namespace tess

@@ -1,4 +1,4 @@
-#include "engine/render/surface.hpp"
+#include "engine/render/mesh_surface.hpp"
 
 #include <gtest/gtest.h>
 
@@ -8,7 +8,7 @@
 namespace tess {
 namespace {
 
-std::vector<Vec3> triangles(const Surface& surface) {
+std::vector<Vec3> triangles(const MeshSurface& surface) {
   std::vector<Vec3> list;
   for (std::size_t i = 0; i < surface.corner_count(); ++i)
     list.push_back(surface.positions[surface.corner(i)]);
@@ -16,12 +16,12 @@ std::vector<Vec3> triangles(const Surface& surface) {
 }
 
 // Solids are counted with the other winding, so a mesh that is right side out has a negative volume.
-double volume(const Surface& surface) {
+double volume(const MeshSurface& surface) {
   return -moments(triangles(surface)).volume;
 }
 
 // How far a vertex normal may lean away from a triangle it belongs to.
-double worst_normal(const Surface& surface) {
+double worst_normal(const MeshSurface& surface) {
   double worst = 1;
   for (std::size_t i = 0; i + 2 < surface.corner_count(); i += 3) {
     auto a = surface.positions[surface.corner(i)], b = surface.positions[surface.corner(i + 1)],
@@ -35,7 +35,7 @@ double worst_normal(const Surface& surface) {
 TEST(Shapes, AreClosedAndRightSideOut) {
   struct Row {
     const char* name;
-    Surface surface;
+    MeshSurface surface;
     double volume;
     Vec3 size;
   };
@@ -101,7 +101,7 @@ TEST(Surface, IndexesAndDissolves) {
 }
 
 TEST(Surface, JoinsThroughMirroringPoses) {
-  Surface all;
+  MeshSurface all;
   auto box = Shapes::box({1, 1, 1});
   make_tangents(box);
   add_surface(all, box, at({5, 0, 0}));
