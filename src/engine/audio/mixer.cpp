@@ -190,7 +190,7 @@ void Mixer::change(Voice voice, const Tone& tone) {
 
 void Mixer::stop(Voice voice) {
   Slot& slot = slots_[voice % VOICES];
-  if (slot.voice != voice) return;
+  if (voice == 0 || slot.voice != voice) return;
   slot.stopping = true;
   slot.left.goal = slot.right.goal = 0;
 }

@@ -41,6 +41,14 @@ std::string Color::hex() const {
   return text;
 }
 
+double linear_light(double part) {
+  return part <= 0.04045 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4);
+}
+
+Color linear_light(const Color& color) {
+  return {linear_light(color.r), linear_light(color.g), linear_light(color.b), color.a};
+}
+
 Color operator*(const Color& a, const Color& b) {
   return {a.r * b.r, a.g * b.g, a.b * b.b, a.a * b.a};
 }

@@ -18,6 +18,8 @@ struct Color {
   std::string hex() const;   // six lower-case digits, without alpha
 };
 
+double linear_light(double part);  // the energy that a stored part 0 … 1 stands for
+Color linear_light(const Color& color);
 Color operator*(const Color& a, const Color& b);
 Color lerp(const Color& a, const Color& b, double t);
 

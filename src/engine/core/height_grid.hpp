@@ -18,7 +18,11 @@ struct HeightGrid {
   std::vector<float> heights;  // m, rows along z one after the other, x running fastest
 
   double sample(int column, int row) const { return heights[size_t(row) * columns + column]; }
+  Vec3 point(int column, int row) const {
+    return {origin.x + column * spacing.x, sample(column, row), origin.y + row * spacing.y};
+  }
   double at(const Vec2& point) const;  // beyond the edge the edge's height continues
+  Vec3 normal(const Vec2& point) const;
 };
 
 }  // namespace tess

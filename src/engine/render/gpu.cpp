@@ -2,10 +2,10 @@
 
 #include <epoxy/gl.h>
 
-#include <cstdio>
 #include <optional>
 #include <utility>
 
+#include "engine/core/log.hpp"
 #include "engine/render/texture.hpp"
 
 namespace tess {
@@ -78,7 +78,7 @@ unsigned compile(GLenum kind, std::string_view name, std::string_view source) {
   if (fine) return shader;
   char problem[2000] = "";
   glGetShaderInfoLog(shader, sizeof problem, nullptr, problem);
-  std::fprintf(stderr, "shader %.*s: %s\n", int(name.size()), name.data(), problem);
+  Log::error("shader " + std::string(name) + ": " + problem);
   glDeleteShader(shader);
   return 0;
 }
@@ -161,6 +161,12 @@ void Gpu::clear(const Color& color) {
   set({.depth_write = true});
   glClearColor(float(color.r), float(color.g), float(color.b), float(color.a));
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+}
+
+void Gpu::draw_everywhere() {
+  static GpuName nothing(GpuName::Kind::VERTEX_ARRAY);
+  glBindVertexArray(nothing.make());
+  glDrawArrays(GL_TRIANGLES, 0, 3);
 }
 
 void Gpu::draw_to_window(int width, int height) {
@@ -264,7 +270,7 @@ Program::Program(std::string_view name, std::string_view vertex, std::string_vie
     if (!fine) {
       char problem[2000] = "";
       glGetProgramInfoLog(id, sizeof problem, nullptr, problem);
-      std::fprintf(stderr, "shader %.*s: %s\n", int(name.size()), name.data(), problem);
+      Log::error("shader " + std::string(name) + ": " + problem);
       name_.release();
     }
   }
@@ -338,9 +344,11 @@ void Vertices::load_bytes(std::span<const std::uint8_t> vertices, std::span<cons
   }
 }
 
-void Vertices::draw(Shape shape, int first, int count) const {
+void Vertices::draw(Primitive shape, int first, int count) const {
   if (array_.get() == 0 || count <= 0) return;
-  auto mode = shape == Shape::TRIANGLES ? GL_TRIANGLES : shape == Shape::LINES ? GL_LINES : GL_TRIANGLE_STRIP;
+  auto mode = shape == Primitive::TRIANGLES ? GL_TRIANGLES
+              : shape == Primitive::LINES   ? GL_LINES
+                                            : GL_TRIANGLE_STRIP;
   glBindVertexArray(array_.get());
   if (indexed_) {
     auto offset = reinterpret_cast<const void*>(std::uintptr_t(first) * sizeof(std::uint32_t));

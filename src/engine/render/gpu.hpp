@@ -11,7 +11,7 @@
 //   Gpu::set({.blend = Blend::ALPHA});
 //   program.use();
 //   program.set("size", Vec2(w, h));
-//   vertices.draw(Shape::TRIANGLES, 0, 6);
+//   vertices.draw(Primitive::TRIANGLES, 0, 6);
 //
 // Whatever is made here belongs to the context that was current then. It may
 // outlive that context: from then on it draws nothing.
@@ -40,7 +40,7 @@ enum class Blend : std::uint8_t {
   MULTIPLY
 };
 enum class Faces : std::uint8_t { BOTH, CLOCKWISE, COUNTER_CLOCKWISE };  // that are drawn
-enum class Shape : std::uint8_t { TRIANGLES, TRIANGLE_STRIP, LINES };
+enum class Primitive : std::uint8_t { TRIANGLES, TRIANGLE_STRIP, LINES };
 
 struct DrawState {
   Blend blend = Blend::OFF;
@@ -70,6 +70,8 @@ void set(const DrawState& state);
 void set_scissor(const Rect& pixels);  // from the top left of what is being drawn into
 void clear_scissor();
 void clear(const Color& color);  // parts are written as given
+
+void draw_everywhere();  // one triangle over all; the shader makes its corners from gl_VertexID
 
 void draw_to_window(int width, int height);
 // +1 when y up on the screen is y up in clip space, −1 when drawing into a Target,
@@ -151,7 +153,7 @@ class Vertices {
   void load(const std::vector<Vertex>& vertices, std::span<const std::uint32_t> indices = {}) {
     load(std::span<const Vertex>(vertices), indices);
   }
-  void draw(Shape shape, int first, int count) const;  // of the indices when there are any
+  void draw(Primitive shape, int first, int count) const;  // of the indices when there are any
 
  private:
   void load_bytes(std::span<const std::uint8_t> vertices, std::span<const std::uint32_t> indices);

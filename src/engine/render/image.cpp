@@ -7,10 +7,10 @@
 #include <array>
 #include <cmath>
 #include <cstring>
-#include <fstream>
-#include <iterator>
 #include <memory>
 #include <string_view>
+
+#include "engine/core/files.hpp"
 
 namespace tess {
 
@@ -116,23 +116,21 @@ Image::Image(int width, int height, Format format, const Color& color) : format_
   if (!(color == Color{0, 0, 0, 0})) fill(color);
 }
 
-Image Image::read(const std::filesystem::path& path, std::int64_t most) {
-  std::ifstream in(path, std::ios::binary);
-  if (!in) return {};
-  std::vector<std::uint8_t> file{std::istreambuf_iterator<char>(in), {}};
-  return decode(file, most);
+Image Image::read(const std::string& path, std::int64_t most) {
+  auto file = Files::read(path);
+  return file ? decode(file.content, most) : Image();
 }
 
 Image Image::decode(File file, std::int64_t most) {
   auto header = header_of(file);
   if (!header || std::int64_t(header->size.width) * header->size.height > most) return {};
-  using Surface = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>;
+  using Decoded = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>;
   auto* stream = SDL_RWFromConstMem(file.data(), int(file.size()));
-  Surface loaded(IMG_LoadTyped_RW(stream, 1, header->kind), SDL_FreeSurface);
+  Decoded loaded(IMG_LoadTyped_RW(stream, 1, header->kind), SDL_FreeSurface);
   if (!loaded || loaded->w != header->size.width || loaded->h != header->size.height) return {};
   auto format = SDL_HasColorKey(loaded.get()) ? Format::RGBA : header->format;
   auto pixels = format == Format::RGBA ? SDL_PIXELFORMAT_RGBA32 : SDL_PIXELFORMAT_RGB24;
-  Surface plain(SDL_ConvertSurfaceFormat(loaded.get(), pixels, 0), SDL_FreeSurface);
+  Decoded plain(SDL_ConvertSurfaceFormat(loaded.get(), pixels, 0), SDL_FreeSurface);
   if (!plain) return {};
 
   Image image(plain->w, plain->h, format);
@@ -177,11 +175,9 @@ std::vector<std::uint8_t> Image::png() const {
   return out;
 }
 
-bool Image::save_png(const std::filesystem::path& path) const {
+bool Image::save_png(const std::string& path) const {
   auto file = png();
-  std::ofstream out(path, std::ios::binary);
-  out.write(reinterpret_cast<const char*>(file.data()), std::streamsize(file.size()));
-  return !file.empty() && bool(out.flush());
+  return !file.empty() && Files::write(path, file) == FileError::NONE;
 }
 
 int Image::pixel_bytes() const {

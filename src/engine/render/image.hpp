@@ -3,9 +3,9 @@
 // A picture in memory. Row 0 is the top row; a pixel's channels lie side by side.
 
 #include <cstdint>
-#include <filesystem>
 #include <optional>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "engine/core/color.hpp"
@@ -28,12 +28,12 @@ class Image {
 
   // PNG and JPEG. The header is read first: a picture of more pixels than `most`
   // is refused before anything is decoded. Empty when it cannot be read.
-  static Image read(const std::filesystem::path& path, std::int64_t most = MOST_PIXELS);
+  static Image read(const std::string& path, std::int64_t most = MOST_PIXELS);
   static Image decode(std::span<const std::uint8_t> file, std::int64_t most = MOST_PIXELS);
   static std::optional<ImageSize> size_of(std::span<const std::uint8_t> file);  // from the header alone
 
   std::vector<std::uint8_t> png() const;  // ends in a bare 12-byte IEND chunk
-  bool save_png(const std::filesystem::path& path) const;
+  bool save_png(const std::string& path) const;
 
   bool empty() const { return bytes_.empty(); }
   int width() const { return width_; }

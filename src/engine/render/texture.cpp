@@ -2,7 +2,10 @@
 
 #include <epoxy/gl.h>
 
-#include <cstdio>
+#include <map>
+
+#include "engine/core/files.hpp"
+#include "engine/core/log.hpp"
 
 namespace tess {
 
@@ -46,6 +49,10 @@ void set_sampling(const Texture::Options& options, bool floats) {
   if (mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
 }
 
+Image read_picture(const std::string& path) {
+  return Image::read(path.starts_with('/') ? path : Files::data(path));
+}
+
 }  // namespace
 
 Texture::Texture(Image image, const Options& options) : image_(std::move(image)), options_(options) {
@@ -56,14 +63,18 @@ TextureRef Texture::make(Image image, const Options& options) {
   return std::make_shared<Texture>(std::move(image), options);
 }
 
-TextureRef Texture::load(const std::filesystem::path& path, const Options& options) {
-  auto image = Image::read(path);
+TextureRef Texture::load(const std::string& path, const Options& options) {
+  static std::map<std::pair<std::string, Options>, std::weak_ptr<const Texture>> known;
+  auto& shared = known[{path, options}];
+  if (auto texture = shared.lock()) return texture;
+  auto image = read_picture(path);
   if (image.empty()) {
-    std::fprintf(stderr, "cannot read the picture %s\n", path.c_str());
+    Log::error_once(path, "cannot read the picture " + path);
     return nullptr;
   }
   auto texture = std::make_shared<Texture>(std::move(image), options);
-  texture->path_ = path.string();
+  texture->path_ = path;
+  shared = texture;
   return texture;
 }
 
@@ -87,7 +98,7 @@ unsigned Texture::name(Use use) const {
 
 void Texture::upload(Use use) const {
   // A picture from a file is not kept in memory twice: it is read again when needed.
-  if (image_.empty() && !path_.empty()) image_ = Image::read(path_);
+  if (image_.empty() && !path_.empty()) image_ = read_picture(path_);
   if (image_.empty() || !Gpu::ready()) return;
   auto [inside, channels, type] = layout(image_.format(), use);
   glBindTexture(GL_TEXTURE_2D, names_[int(use)].make());

@@ -2,7 +2,7 @@
 
 // Pictures on the graphics card: loaded ones, and targets that are drawn into.
 
-#include <filesystem>
+#include <compare>
 #include <memory>
 #include <string>
 
@@ -21,6 +21,7 @@ class Texture {
   struct Options {
     Filter filter = Filter::LINEAR;
     bool repeat = false;
+    auto operator<=>(const Options&) const = default;
   };
   // How the shader wants the parts: PLAIN as stored, COLOR turned into linear light.
   enum class Use : std::uint8_t { PLAIN, COLOR };
@@ -28,7 +29,9 @@ class Texture {
   Texture(Image image, const Options& options);
   static TextureRef make(Image image, const Options& options);
   static TextureRef make(Image image) { return make(std::move(image), Options{}); }
-  static TextureRef load(const std::filesystem::path& path, const Options& options);  // null when unreadable
+  // A picture of the game's data, or a file by its absolute path. Users of the same one share it.
+  // Null, and one line in the log, when it cannot be read.
+  static TextureRef load(const std::string& path, const Options& options);
 
   int width() const { return size_.width; }
   int height() const { return size_.height; }

@@ -41,9 +41,8 @@ double now() {
   return static_cast<double>(Clock::microseconds()) * 1e-6;
 }
 
-int cap_in_force(const Window& window) {
-  const bool unseen = window.headless() || window.minimized();
-  return unseen ? std::min(cap > 0 ? cap : UNSEEN_CAP, UNSEEN_CAP) : cap;
+int cap_in_force(bool shown) {
+  return shown ? cap : std::min(cap > 0 ? cap : UNSEEN_CAP, UNSEEN_CAP);
 }
 
 // Keeps an even rhythm: a frame that took too long does not delay those after it,
@@ -71,9 +70,9 @@ void run(SceneTree& tree, Window& window) {
     const double time = now();
     tree.frame(std::min(time - last, LONGEST_FRAME));
     last = time;
-    window.present();
+    const bool shown = window.present();
     counter.count(time);
-    wait_for_turn(turn, cap_in_force(window));
+    wait_for_turn(turn, cap_in_force(shown));
   }
 }
 

@@ -22,7 +22,7 @@ void set_frame_cap(int frames_per_second);  // 0: none
 int frame_cap();
 double frames_per_second();  // measured over the last half second; 0 before that
 
-// Draws only frames that bring something new, as the tree's stages tell.
+// Asks whoever draws to save power: Window::keep() instead of drawing the same again.
 void set_redraw_on_change(bool on);
 bool redraw_on_change();
 

@@ -6,6 +6,13 @@
 
 #include "engine/core/run_facts.hpp"
 
+#ifdef __SANITIZE_ADDRESS__
+// The search for leaks cannot look into graphics drivers that have been unloaded.
+extern "C" int dlclose(void*) noexcept {
+  return 0;
+}
+#endif
+
 namespace tess {
 
 namespace {
@@ -104,8 +111,10 @@ void Window::make_current() {
   if (context_) SDL_GL_MakeCurrent(window_, context_);
 }
 
-void Window::present() {
-  if (context_) SDL_GL_SwapWindow(window_);
+bool Window::present() {
+  if (std::exchange(kept_, false) || !context_) return false;
+  SDL_GL_SwapWindow(window_);
+  return !minimized();
 }
 
 bool Window::set_vertical_sync(bool on) {

@@ -48,7 +48,10 @@ class Window {
   bool minimized() const;
 
   void make_current();  // the context, for the calling thread
-  void present();       // shows what was drawn; waits for the screen when vertical sync is on
+  // Shows what was drawn; waits for the screen when vertical sync is on. False when
+  // nobody sees it: without a display, minimised, or after keep().
+  bool present();
+  void keep() { kept_ = true; }  // nothing new was drawn: the next present() leaves the picture as it is
 
   // Answers what the system granted, which may differ.
   bool set_vertical_sync(bool on);
@@ -86,6 +89,7 @@ class Window {
   void* context_ = nullptr;
   Vec2 headless_size_{1280, 720};
   bool video_ = false;  // this window holds the video system open
+  bool kept_ = false;
   double content_scale_ = 1;
   Rect safe_area_;
   std::vector<Rect> cutouts_;

@@ -51,7 +51,7 @@ TEST(Gpu, DrawsUprightIntoWindowAndTargets) {
       program.use();
       program.set("up", Gpu::up());
       texture->bind(0);
-      vertices.draw(Shape::TRIANGLES, 0, 3);
+      vertices.draw(Primitive::TRIANGLES, 0, 3);
     };
 
     smooth.begin();

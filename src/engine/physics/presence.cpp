@@ -1,0 +1,294 @@
+#include "engine/physics/field_surface.hpp"
+#include "engine/physics/rigid_body.hpp"
+#include "engine/physics/space.hpp"
+
+namespace tess::bullet {
+
+namespace {
+
+constexpr btScalar FRICTION = 0.7f;  // two of them make 0.49
+
+btRigidBody::btRigidBodyConstructionInfo start_of(btCollisionShape& shape, bool fixed) {
+  return {btScalar(fixed ? 0 : 1), nullptr, &shape};
+}
+
+}  // namespace
+
+// ---- Solids
+
+void Solids::shift(const btVector3& by) {
+  const auto move = [&](auto& self, btDbvtNode* node) -> void {
+    node->volume.tMins() += by;
+    node->volume.tMaxs() += by;
+    if (node->isleaf()) return;
+    self(self, node->childs[0]);
+    self(self, node->childs[1]);
+  };
+  if (m_dynamicAabbTree->m_root) move(move, m_dynamicAabbTree->m_root);
+  for (int i = 0; i < m_children.size(); ++i) m_children[i].m_transform.getOrigin() += by;
+}
+
+void Solids::bounds_changed() {
+  const btDbvtNode* root = m_dynamicAabbTree->m_root;
+  m_localAabbMin = root ? root->volume.Mins() : btVector3(0, 0, 0);
+  m_localAabbMax = root ? root->volume.Maxs() : btVector3(0, 0, 0);
+}
+
+Thing::Thing(Presence& of, Collider* collider, btCollisionShape& shape, bool fixed)
+    : btRigidBody(start_of(shape, fixed)), presence(of), surface(collider) {
+  setFriction(FRICTION);
+  setDamping(0, 0);
+  setFlags(0);  // no gyroscopic forces: Bullet would work them out from a diagonal inertia
+}
+
+// ---- Presence
+
+Presence::Presence(Space& space, Body& of, RigidBody* moving) : body(of), rigid(moving), space_(space) {
+  take_pose();
+  if (rigid) {
+    space_.rigid.push_back(this);
+    center_ = rigid->center();
+    make_solids();
+  }
+  for (Collider* collider : body.colliders()) add(*collider);
+  body_moved();
+}
+
+Presence::~Presence() {
+  wake_neighbours();
+  for (Collider* collider : body.colliders()) collider->slot_ = -1;
+  for (const auto& surface : surfaces_) space_.world.removeRigidBody(surface.get());
+  if (solids_) space_.world.removeRigidBody(solids_.get());
+  std::erase(space_.rigid, this);
+  space_.forget(*this);
+}
+
+void Presence::add(Collider& collider) {
+  if (!collider.active() || !collider.shape()) return;
+  fit(collider);
+  if (!collider.fitted_) return;
+  if (!collider.fitted_.form().is_solid()) return make_surface(collider);
+  collider.slot_ = int(slots_.size());
+  slots_.push_back(&collider);
+  compound_.addChildShape(to_bullet(collider.place_.moved(-center_)), collider.fitted_.form().native.get());
+  if (!solids_) make_solids();
+  body_moved();
+}
+
+void Presence::make_solids() {
+  solids_ = std::make_unique<Thing>(*this, nullptr, compound_, !rigid);
+  space_.insert(*solids_);
+}
+
+// A surface is a thing of its own: Bullet would test every solid of every vehicle
+// against a ground that is one solid among others.
+void Presence::make_surface(Collider& collider) {
+  surfaces_.push_back(std::make_unique<Thing>(*this, &collider, *collider.fitted_.form().native, true));
+  put(*surfaces_.back(), frame_ * collider.place_);
+  space_.insert(*surfaces_.back());
+}
+
+void Presence::remove(Collider& collider) {
+  wake_neighbours();
+  if (collider.slot_ < 0) {
+    std::erase_if(surfaces_, [&](const auto& thing) {
+      if (thing->surface != &collider) return false;
+      space_.world.removeRigidBody(thing.get());
+      return true;
+    });
+    return;
+  }
+  // Bullet moves the last solid into the gap; so does this list.
+  compound_.removeChildShapeByIndex(collider.slot_);
+  slots_[collider.slot_] = slots_.back();
+  slots_[collider.slot_]->slot_ = collider.slot_;
+  slots_.pop_back();
+  collider.slot_ = -1;
+  body_moved();
+}
+
+void Presence::pose_changed(Collider& collider) {
+  if (collider.slot_ < 0) {
+    remove(collider);
+    return add(collider);
+  }
+  const Shape before = collider.fitted_;
+  fit(collider);
+  if (collider.fitted_ != before) {
+    remove(collider);
+    return add(collider);
+  }
+  compound_.updateChildTransform(collider.slot_, to_bullet(collider.place_.moved(-center_)), false);
+  body_moved();
+}
+
+// Splits the pose on a stretched body into a turn, a place and a shape of the right size.
+void Presence::fit(Collider& collider) const {
+  if (stretch_ == Basis{1.0}) {
+    collider.place_ = collider.pose();
+    collider.fitted_ = collider.shape();
+    return;
+  }
+  Basis basis = stretch_ * collider.pose().basis;
+  Vec3 factors{length(basis[0]), length(basis[1]), length(basis[2])};
+  if (glm::determinant(basis) < 0) {
+    basis[0] = -basis[0];
+    factors.x = -factors.x;
+  }
+  collider.place_ = {orthonormalized(basis), stretch_ * collider.pose().origin};
+  collider.fitted_ = collider.shape().scaled(factors);
+}
+
+void Presence::body_moved() {
+  if (writing_ || changed_) return;
+  changed_ = true;
+  space_.changed(*this);
+}
+
+void Presence::take_pose() {
+  const Transform& world = body.world();
+  const Basis turn = orthonormalized(world.mirrors() ? -world.basis : world.basis);
+  const Basis stretch = glm::transpose(turn) * world.basis;
+  frame_ = {turn, world.origin};
+  bool same = true;
+  for (int i = 0; i < 3; ++i) same = same && about_equal(stretch[i], stretch_[i]);
+  if (same) return;
+  bool plain = true;
+  for (int i = 0; i < 3; ++i) plain = plain && about_equal(stretch[i], Basis{1.0}[i]);
+  stretch_ = plain ? Basis{1.0} : stretch;
+  for (Collider* collider : body.colliders()) {
+    collider->fitted_ = {};
+    if (solids_ || !surfaces_.empty()) pose_changed(*collider);
+  }
+}
+
+void Presence::put(Thing& thing, const Transform& pose) {
+  const btTransform to = to_bullet(pose);
+  thing.setWorldTransform(to);
+  thing.setInterpolationWorldTransform(to);
+}
+
+void Presence::refresh() {
+  take_pose();
+  changed_ = false;
+  for (const auto& surface : surfaces_) {
+    put(*surface, frame_ * surface->surface->place_);
+    space_.world.updateSingleAabb(surface.get());
+  }
+  if (!solids_) return;
+  if (rigid && rigid->center() != center_) {
+    compound_.shift(to_bullet(center_ - rigid->center()));
+    center_ = rigid->center();
+  }
+  compound_.bounds_changed();
+  if (rigid && rigid->continuous_) {
+    const btVector3 size = compound_.size();
+    const btScalar least = std::min({size.x(), size.y(), size.z()});
+    solids_->setCcdMotionThreshold(least / 2);
+    solids_->setCcdSweptSphereRadius(least / 4);
+  }
+  put(*solids_, frame_.moved(frame_.direction(center_)));
+  space_.world.updateSingleAabb(solids_.get());
+}
+
+void Presence::rules_changed() {
+  if (!solids_) return;
+  auto& pairs = *space_.broadphase.getOverlappingPairCache();
+  pairs.cleanProxyFromPairs(solids_->getBroadphaseHandle(), &space_.dispatcher);
+  wake();
+}
+
+void Presence::wake() {
+  if (rigid && solids_) solids_->activate(true);
+}
+
+// What slept on this body would hang in the air.
+void Presence::wake_neighbours() {
+  const auto wake_at = [&](const Thing& thing) {
+    btVector3 low, high;
+    thing.getAabb(low, high);
+    space_.within(Box{from_bullet(low), from_bullet(high)}.grown(0.05), [&](Thing& other) {
+      if (&other.presence != this) other.presence.wake();
+      return false;
+    });
+  };
+  if (solids_) wake_at(*solids_);
+  for (const auto& surface : surfaces_) wake_at(*surface);
+}
+
+// ---- Solver runs
+
+void Presence::before_step(double seconds) {
+  if (movable_ != rigid->movable()) {
+    movable_ = !movable_;
+    rules_changed();
+    wake_neighbours();
+  }
+  if (!movable_) {
+    solids_->setMassProps(0, btVector3(0, 0, 0));
+    solids_->setLinearVelocity(btVector3(0, 0, 0));
+    solids_->setAngularVelocity(btVector3(0, 0, 0));
+    return;
+  }
+  solids_->setActivationState(rigid->can_sleep_ ? solids_->getActivationState() : DISABLE_DEACTIVATION);
+  if (!solids_->isActive()) return;
+  rigid->accelerate(seconds);
+  solids_->setMassProps(btScalar(rigid->mass()), btVector3(1, 1, 1));
+  solids_->setLinearVelocity(to_bullet(rigid->linear_velocity()));
+  solids_->setAngularVelocity(to_bullet(rigid->angular_velocity()));
+  // Bullet knows only inertias without products; the solver reads this matrix and nothing else.
+  const_cast<btMatrix3x3&>(solids_->getInvInertiaTensorWorld()) = to_bullet(rigid->inverse_inertia());
+}
+
+void Presence::after_step() {
+  if (!movable_ || !solids_->isActive()) return;
+  const Transform now = from_bullet(solids_->getWorldTransform());
+  const Vec3 linear = from_bullet(solids_->getLinearVelocity());
+  const Vec3 angular = from_bullet(solids_->getAngularVelocity());
+  if (!finite(now.origin) || !finite(now.basis[0]) || !finite(linear) || !finite(angular)) {
+    rigid->linear_ = rigid->angular_ = Vec3{0.0};  // stay where it was rather than nowhere
+    return refresh();
+  }
+  rigid->linear_ = linear;
+  rigid->angular_ = angular;
+  frame_ = {now.basis, now.origin - now.basis * center_};
+  writing_ = true;
+  body.set_world({frame_.basis * stretch_, frame_.origin});
+  body.world();  // read again, so that the next move by hand is told
+  writing_ = false;
+}
+
+// ---- Space
+
+bool Dispatcher::needsCollision(const btCollisionObject* a, const btCollisionObject* b) {
+  const Body& first = static_cast<const Thing*>(a)->presence.body;
+  const Body& second = static_cast<const Thing*>(b)->presence.body;
+  if (a->isStaticObject() && b->isStaticObject()) return false;
+  return &first != &second && first.meets(second) && btCollisionDispatcher::needsCollision(a, b);
+}
+
+Space::Space() {
+  world.setGravity(btVector3(0, 0, 0));  // ours: every body has a factor of its own
+  world.setForceUpdateAllAabbs(false);
+  world.getSolverInfo().m_splitImpulsePenetrationThreshold = 0;  // pushing apart adds no speed
+  add_field_contacts(dispatcher);
+}
+
+// What is fixed for good need not even be looked at in pairs.
+void Space::insert(Thing& thing) {
+  using Filter = btBroadphaseProxy;
+  const bool fixed = thing.isStaticObject();
+  world.addRigidBody(&thing, fixed ? Filter::StaticFilter : Filter::DefaultFilter,
+                     fixed ? Filter::AllFilter ^ Filter::StaticFilter : Filter::AllFilter);
+}
+
+void Space::forget(Presence& presence) {
+  std::erase(changed_, &presence);
+}
+
+void Space::refresh() {
+  for (std::size_t i = 0; i < changed_.size(); ++i) changed_[i]->refresh();
+  changed_.clear();
+}
+
+}  // namespace tess::bullet

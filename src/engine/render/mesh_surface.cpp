@@ -1,0 +1,247 @@
+#include "engine/render/mesh_surface.hpp"
+
+#include <array>
+#include <cstring>
+#include <string_view>
+#include <unordered_map>
+
+namespace tess {
+
+namespace {
+
+struct PlaceHash {
+  std::size_t operator()(const Vec3& p) const {
+    std::size_t hash = 0;
+    // +0.0 turns a negative zero into the positive one that it equals.
+    for (double part : {p.x + 0.0, p.y + 0.0, p.z + 0.0})
+      hash = (hash ^ std::hash<double>()(part)) * 0x9e3779b97f4a7c15ull;
+    return hash ^ hash >> 29;
+  }
+};
+
+Vec3 outward(const Vec3& a, const Vec3& b, const Vec3& c) {
+  return normalized(cross(c - a, b - a));
+}
+
+template <class Part>
+void reorder(std::vector<Part>& channel, const std::vector<std::uint32_t>& order) {
+  if (channel.empty()) return;
+  std::vector<Part> moved;
+  moved.reserve(order.size());
+  for (auto i : order) moved.push_back(channel[i]);
+  channel = std::move(moved);
+}
+
+// Vertex i becomes what vertex order[i] was.
+void reorder(MeshSurface& surface, const std::vector<std::uint32_t>& order) {
+  reorder(surface.positions, order);
+  reorder(surface.normals, order);
+  reorder(surface.tangents, order);
+  reorder(surface.colors, order);
+  reorder(surface.uv, order);
+  reorder(surface.uv2, order);
+  for (auto& blend : surface.blends) {
+    reorder(blend.moves, order);
+    reorder(blend.turns, order);
+  }
+}
+
+template <class Part>
+void write(std::string& key, const std::vector<Part>& channel, std::size_t i) {
+  if (!channel.empty()) key.append(reinterpret_cast<const char*>(&channel[i]), sizeof(Part));
+}
+
+// All that makes a vertex what it is, as bytes to compare.
+void write_key(std::string& key, const MeshSurface& surface, std::size_t i) {
+  key.clear();
+  write(key, surface.positions, i);
+  write(key, surface.normals, i);
+  write(key, surface.tangents, i);
+  write(key, surface.colors, i);
+  write(key, surface.uv, i);
+  write(key, surface.uv2, i);
+  for (auto& blend : surface.blends) {
+    write(key, blend.moves, i);
+    write(key, blend.turns, i);
+  }
+}
+
+template <class Part>
+void append(std::vector<Part>& to, const std::vector<Part>& from, std::size_t had, std::size_t added,
+            const Part& blank) {
+  if (to.empty() && from.empty()) return;
+  to.resize(had, blank);
+  to.insert(to.end(), from.begin(), from.end());
+  to.resize(had + added, blank);
+}
+
+void number_vertices(MeshSurface& surface) {
+  if (!surface.indices.empty()) return;
+  surface.indices.resize(surface.positions.size());
+  for (std::size_t i = 0; i < surface.indices.size(); ++i) surface.indices[i] = std::uint32_t(i);
+}
+
+}  // namespace
+
+Box bounds(const MeshSurface& surface) {
+  Box box;
+  for (auto& p : surface.positions) {
+    box.low = glm::min(box.low, p);
+    box.high = glm::max(box.high, p);
+  }
+  return box;
+}
+
+void add_triangle(MeshSurface& surface, const Vec3& a, const Vec3& b, const Vec3& c) {
+  surface.positions.insert(surface.positions.end(), {a, b, c});
+}
+
+void add_quad(MeshSurface& surface, const Vec3& a, const Vec3& b, const Vec3& c, const Vec3& d) {
+  surface.positions.insert(surface.positions.end(), {a, b, c, a, c, d});
+}
+
+void add_line(MeshSurface& surface, const Vec3& a, const Vec3& b, const Color& color) {
+  surface.kind = MeshSurface::Kind::LINES;
+  surface.positions.insert(surface.positions.end(), {a, b});
+  surface.colors.resize(surface.positions.size(), color);
+}
+
+// ---- Normals and tangents
+
+void make_flat_normals(MeshSurface& surface) {
+  dissolve_index(surface);
+  auto& p = surface.positions;
+  surface.normals.resize(p.size());
+  for (std::size_t i = 0; i + 2 < p.size(); i += 3) {
+    auto normal = outward(p[i], p[i + 1], p[i + 2]);
+    surface.normals[i] = surface.normals[i + 1] = surface.normals[i + 2] = normal;
+  }
+}
+
+void make_smooth_normals(MeshSurface& surface, std::span<const int> groups) {
+  if (!groups.empty()) dissolve_index(surface);
+  auto& p = surface.positions;
+  // Each corner counts by its angle, so that it does not matter how a face was cut into triangles.
+  struct Sum {
+    int group;
+    Vec3 normal;
+  };
+  std::unordered_multimap<Vec3, Sum, PlaceHash> sums;
+  sums.reserve(p.size());
+  auto sum_at = [&](const Vec3& place, int group) -> Vec3& {
+    auto [first, last] = sums.equal_range(place);
+    for (auto found = first; found != last; ++found)
+      if (found->second.group == group) return found->second.normal;
+    return sums.emplace(place, Sum{group, Vec3(0.0)})->second.normal;
+  };
+  auto group_of = [&](std::size_t corner) { return corner / 3 < groups.size() ? groups[corner / 3] : 0; };
+
+  auto count = surface.corner_count();
+  std::vector<Vec3> flat(groups.empty() ? 0 : count / 3);
+  for (std::size_t i = 0; i + 2 < count; i += 3) {
+    std::array<Vec3, 3> corners{p[surface.corner(i)], p[surface.corner(i + 1)], p[surface.corner(i + 2)]};
+    auto normal = outward(corners[0], corners[1], corners[2]);
+    if (!flat.empty()) flat[i / 3] = normal;
+    if (group_of(i) < 0) continue;
+    for (int k = 0; k < 3; ++k) {
+      auto angle = angle_between(corners[(k + 1) % 3] - corners[k], corners[(k + 2) % 3] - corners[k]);
+      sum_at(corners[k], group_of(i)) += normal * angle;
+    }
+  }
+
+  surface.normals.assign(p.size(), Vec3(0.0));
+  for (std::size_t i = 0; i < p.size(); ++i) {
+    int group = groups.empty() ? 0 : group_of(i);
+    surface.normals[i] = group < 0 ? flat[i / 3] : normalized(sum_at(p[i], group));
+  }
+}
+
+void make_tangents(MeshSurface& surface) {
+  if (surface.uv.empty() || surface.normals.empty()) return;
+  auto& p = surface.positions;
+  std::vector<Vec3> along(p.size(), Vec3(0.0)), up(p.size(), Vec3(0.0));
+  for (std::size_t i = 0; i + 2 < surface.corner_count(); i += 3) {
+    std::array<std::uint32_t, 3> at{surface.corner(i), surface.corner(i + 1), surface.corner(i + 2)};
+    auto e1 = p[at[1]] - p[at[0]], e2 = p[at[2]] - p[at[0]];
+    auto d1 = surface.uv[at[1]] - surface.uv[at[0]], d2 = surface.uv[at[2]] - surface.uv[at[0]];
+    double area = cross(d1, d2);
+    if (area == 0) continue;
+    auto right = (e1 * d2.y - e2 * d1.y) / area, down = (e2 * d1.x - e1 * d2.x) / area;
+    for (auto corner : at) {
+      along[corner] += right;
+      up[corner] -= down;
+    }
+  }
+  surface.tangents.resize(p.size());
+  for (std::size_t i = 0; i < p.size(); ++i) {
+    auto normal = surface.normals[i];
+    auto tangent = normalized(slide(along[i], normal));
+    if (tangent == Vec3(0.0)) tangent = normalized(cross(std::abs(normal.y) < 0.9 ? UP : RIGHT, normal));
+    surface.tangents[i] = Vec4(tangent, dot(cross(normal, tangent), up[i]) < 0 ? -1 : 1);
+  }
+}
+
+// ---- Index
+
+void make_index(MeshSurface& surface) {
+  std::unordered_map<std::string, std::uint32_t> known;
+  known.reserve(surface.positions.size());
+  std::vector<std::uint32_t> kept, place(surface.positions.size());
+  std::string key;
+  for (std::size_t i = 0; i < surface.positions.size(); ++i) {
+    write_key(key, surface, i);
+    auto [found, is_new] = known.try_emplace(key, std::uint32_t(kept.size()));
+    if (is_new) kept.push_back(std::uint32_t(i));
+    place[i] = found->second;
+  }
+  number_vertices(surface);
+  for (auto& index : surface.indices) index = place[index];
+  for (auto& reduced : surface.reduced)
+    for (auto& index : reduced.indices) index = place[index];
+  reorder(surface, kept);
+}
+
+void dissolve_index(MeshSurface& surface) {
+  if (surface.indices.empty()) return;
+  auto order = std::move(surface.indices);
+  surface.indices.clear();
+  surface.reduced.clear();  // they name vertices that are gone
+  reorder(surface, order);
+}
+
+// ---- Joining
+
+void add_surface(MeshSurface& to, const MeshSurface& from, const Transform& pose) {
+  auto had = to.positions.size(), added = from.positions.size();
+  bool mirrors = pose.mirrors();
+  bool indexed = !to.indices.empty() || !from.indices.empty() || mirrors;
+  if (had == 0) to.kind = from.kind;
+  if (indexed) number_vertices(to);
+
+  append(to.normals, from.normals, had, added, UP);
+  append(to.tangents, from.tangents, had, added, Vec4(1, 0, 0, 1));
+  append(to.colors, from.colors, had, added, Color{1, 1, 1});
+  append(to.uv, from.uv, had, added, Vec2(0.0));
+  append(to.uv2, from.uv2, had, added, Vec2(0.0));
+  to.positions.reserve(had + added);
+  for (auto& p : from.positions) to.positions.push_back(pose * p);
+  if (!from.normals.empty()) {
+    auto turn = glm::transpose(pose.inverse().basis);
+    for (auto i = had; i < to.normals.size(); ++i) to.normals[i] = normalized(turn * to.normals[i]);
+  }
+  if (!from.tangents.empty()) {
+    for (auto i = had; i < to.tangents.size(); ++i) {
+      auto& t = to.tangents[i];
+      t = Vec4(normalized(pose.direction(Vec3(t.x, t.y, t.z))), mirrors ? -t.w : t.w);
+    }
+  }
+
+  if (!indexed) return;
+  auto first = to.indices.size();
+  for (std::size_t i = 0; i < from.corner_count(); ++i)
+    to.indices.push_back(std::uint32_t(had) + from.corner(i));
+  if (mirrors && from.kind == MeshSurface::Kind::TRIANGLES)
+    for (auto i = first; i + 2 < to.indices.size(); i += 3) std::swap(to.indices[i], to.indices[i + 1]);
+}
+
+}  // namespace tess

@@ -1,0 +1,33 @@
+#pragma once
+
+// The shader programs of materials: one for every combination of features that
+// is really used, made when first needed.
+
+#include "engine/render/gpu.hpp"
+#include "engine/render/material.hpp"
+#include "engine/render/mesh_surface.hpp"
+
+namespace tess {
+
+// Where the shaders find what they read.
+namespace Block {
+inline constexpr int FRAME = 0, DRAW = 1, INPUTS = 2;
+}
+namespace Unit {  // the material's own textures come first
+inline constexpr int SUN_MAP = 8, SKY_MAP = 9, DRAWN = 10, DRAWN_DEPTH = 11;
+}
+
+// Which pass a program is for.
+enum class Pass : std::uint8_t { COLOR, DEPTH };
+
+const Program& program_for(const Material& material, MeshSurface::Kind kind, Pass pass);
+const Program& program_for(const Effect& effect);  // a sky, or a fill of the screen
+const Program& screen_program(const char* name);   // shaders/NAME.glsl over the whole picture
+
+// The numbers of a material as its program wants them.
+int block_size(const Material& material);
+void write_block(const Material& material, std::uint8_t* out);
+void write_input(const Effect& effect, std::string_view input, const EffectValue& value, std::uint8_t* block);
+void bind_textures(const Material& material);
+
+}  // namespace tess

@@ -1,0 +1,52 @@
+#pragma once
+
+// The sun's shadow maps: up to four squares side by side in one depth texture,
+// each covering a farther and larger part of what the camera sees.
+
+#include <array>
+
+#include "engine/render/draw_list.hpp"
+#include "engine/render/lens.hpp"
+
+namespace tess {
+
+struct ShadowOptions {
+  int maps = 4;                                  // 1, 2 or 4
+  std::array<double, 3> ends{0.15, 0.33, 0.63};  // of all maps but the last, as shares of `distance`
+  double distance = 100;                         // m from the camera; no shadows beyond
+  bool blend = false;                            // from map to map
+  double bias = 0.08, normal_bias = 0.7;         // in texels, towards the sun and along the surface's normal
+  bool operator==(const ShadowOptions&) const = default;
+};
+
+class SunMap {
+ public:
+  struct Part {
+    double end = 0;            // distance from the camera, m
+    double texel = 0;          // m
+    Matrix clip_from_place;    // for drawing it
+    Matrix map_from_place;     // for reading it
+    std::array<Vec3, 3> axes;  // right, up and towards the sun
+    Vec3 center;               // in the world
+    double reach = 0;          // half of its side, m
+  };
+
+  // Its size in texels, of all parts together; 0 for none.
+  static void set_size(int size, bool sixteen_bits);
+  static int size();
+  static bool sixteen_bits();
+
+  void fit(const Eye& eye, const Vec3& to_sun, const ShadowOptions& options);
+  int count() const { return count_; }
+  const Part& part(int i) const { return parts_[i]; }
+  static bool may_darken(const Part& part, const Box& box);  // its shadow may fall into the part
+
+  void begin(int part);  // what follows is drawn into that part
+  void bind() const;
+
+ private:
+  std::array<Part, 4> parts_;
+  int count_ = 0;
+};
+
+}  // namespace tess

@@ -1,0 +1,119 @@
+#include "engine/render/mesh_surface.hpp"
+
+#include <gtest/gtest.h>
+
+#include "engine/core/inertia.hpp"
+#include "engine/render/shapes.hpp"
+
+namespace tess {
+namespace {
+
+std::vector<Vec3> triangles(const MeshSurface& surface) {
+  std::vector<Vec3> list;
+  for (std::size_t i = 0; i < surface.corner_count(); ++i)
+    list.push_back(surface.positions[surface.corner(i)]);
+  return list;
+}
+
+// Solids are counted with the other winding, so a mesh that is right side out has a negative volume.
+double volume(const MeshSurface& surface) {
+  return -moments(triangles(surface)).volume;
+}
+
+// How far a vertex normal may lean away from a triangle it belongs to.
+double worst_normal(const MeshSurface& surface) {
+  double worst = 1;
+  for (std::size_t i = 0; i + 2 < surface.corner_count(); i += 3) {
+    auto a = surface.positions[surface.corner(i)], b = surface.positions[surface.corner(i + 1)],
+         c = surface.positions[surface.corner(i + 2)];
+    for (int k = 0; k < 3; ++k)
+      worst = std::min(worst, dot(surface.normals[surface.corner(i + k)], normalized(cross(c - a, b - a))));
+  }
+  return worst;
+}
+
+TEST(Shapes, AreClosedAndRightSideOut) {
+  struct Row {
+    const char* name;
+    MeshSurface surface;
+    double volume;
+    Vec3 size;
+  };
+  const double octagon = 8 * 0.5 * std::sin(TAU / 8);
+  const Row rows[] = {
+      {"box", Shapes::box({1, 2, 3}), 6, {1, 2, 3}},
+      {"prism", Shapes::prism({1, 2, 3}), 3, {1, 2, 3}},
+      {"cylinder",
+       Shapes::cylinder({.bottom = 1, .top = 1, .height = 2, .sides = 8, .rings = 3}),
+       octagon * 2,
+       {2, 2, 2}},
+      {"cut cone",
+       Shapes::cylinder({.bottom = 1, .top = 0.5, .height = 3, .sides = 8}),
+       octagon * 1.75,
+       {2, 3, 2}},
+      {"cone", Shapes::cylinder({.bottom = 1, .top = 0, .height = 3, .sides = 8}), octagon, {2, 3, 2}},
+      {"sphere", Shapes::sphere(1, 3, 64, 63), 4 / 3.0 * PI * 1.5, {2, 3, 2}},
+  };
+  for (auto& row : rows) {
+    EXPECT_NEAR(volume(row.surface), row.volume, row.volume * 0.005) << row.name;
+    EXPECT_TRUE(about_equal(bounds(row.surface).size(), row.size)) << row.name;
+    EXPECT_GT(worst_normal(row.surface), 0.8) << row.name;
+  }
+}
+
+TEST(Surface, MakesNormalsFlatSmoothAndByGroup) {
+  auto box = Shapes::box({2, 2, 2});
+  make_flat_normals(box);
+  EXPECT_EQ(box.positions.size(), 36u);
+  EXPECT_NEAR(worst_normal(box), 1, 1e-12);
+
+  make_smooth_normals(box);  // each corner's three faces count alike, however they were cut
+  for (std::size_t i = 0; i < 36; ++i) EXPECT_TRUE(about_equal(box.normals[i], normalized(box.positions[i])));
+
+  // The two x faces are flat, the four others are one round side.
+  std::vector<int> groups{-1, -1, -1, -1, 5, 5, 5, 5, 5, 5, 5, 5};
+  make_smooth_normals(box, groups);
+  for (std::size_t i = 0; i < 36; ++i) {
+    auto p = box.positions[i];
+    auto wanted = i < 12 ? Vec3(p.x, 0, 0) : normalized(Vec3(0, p.y, p.z));
+    EXPECT_TRUE(about_equal(box.normals[i], wanted)) << i;
+  }
+}
+
+TEST(Surface, MakesTangentsAlongThePicture) {
+  auto quad = Shapes::quad({1, 1});
+  make_tangents(quad);
+  EXPECT_EQ(quad.tangents[0], Vec4(1, 0, 0, 1));
+  for (auto& uv : quad.uv) uv.x = 1 - uv.x;
+  make_tangents(quad);
+  EXPECT_EQ(quad.tangents[0], Vec4(-1, 0, 0, -1));
+}
+
+TEST(Surface, IndexesAndDissolves) {
+  auto box = Shapes::box({1, 1, 1});
+  auto before = triangles(box);
+  dissolve_index(box);
+  EXPECT_EQ(box.positions.size(), 36u);
+  EXPECT_EQ(box.uv.size(), 36u);
+  make_index(box);
+  EXPECT_EQ(box.positions.size(), 24u);
+  EXPECT_EQ(triangles(box), before);
+}
+
+TEST(Surface, JoinsThroughMirroringPoses) {
+  MeshSurface all;
+  auto box = Shapes::box({1, 1, 1});
+  make_tangents(box);
+  add_surface(all, box, at({5, 0, 0}));
+  add_surface(all, box, {scaled({-2, 1, 1}).basis, {-5, 0, 0}});
+  auto bare = Shapes::box({1, 1, 1});
+  bare.uv.clear();
+  add_surface(all, bare);
+  EXPECT_NEAR(volume(all), 4, 1e-9);
+  EXPECT_NEAR(worst_normal(all), 1, 1e-9);
+  EXPECT_EQ(all.uv.size(), 72u);
+  EXPECT_EQ(all.tangents[24].w, -all.tangents[0].w);
+}
+
+}  // namespace
+}  // namespace tess
