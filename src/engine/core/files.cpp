@@ -246,6 +246,7 @@ std::vector<std::string> data_roots() {
 }
 
 std::string downloads() {
+  std::error_code error;
   // The desktop's own note of the folder: XDG_DOWNLOAD_DIR="$HOME/Downloads"
   const std::string settings = environment("XDG_CONFIG_HOME");
   const auto note = read_text((settings.empty() ? home() + "/.config" : settings) + "/user-dirs.dirs", 65536);
@@ -255,10 +256,9 @@ std::string downloads() {
     if (!line.starts_with(KEY) || !line.ends_with('"') || line.size() <= KEY.size()) continue;
     const std::string folder =
         Text::replace(line.substr(KEY.size(), line.size() - KEY.size() - 1), "$HOME", home());
-    if (folder.starts_with('/') && fs::is_directory(folder)) return folder;
+    if (folder.starts_with('/') && fs::is_directory(folder, error)) return folder;
   }
   const std::string usual = home() + "/Downloads";
-  std::error_code error;
   return fs::is_directory(usual, error) ? usual : home();
 }
 
