@@ -77,4 +77,14 @@ int particle_count(double count) {
   return std::max(1, int(round_half_up(count * PARTICLE_SHARE[level(PARTICLES)])));
 }
 
+std::string renderer() {
+  return RunFacts::argument_value("--renderer").value_or(RunFacts::has("mobile") ? "mobile" : "desktop");
+}
+
+std::vector<std::string> antialiasing_names() {
+  if (renderer() == "mobile") return {"关闭", "FXAA", "SMAA"};
+  const auto names = OPTIONS[MSAA].names;
+  return {names.begin(), names.end()};
+}
+
 }  // namespace tess::Graphics

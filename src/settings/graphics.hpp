@@ -60,4 +60,11 @@ Profile profile_from(const Value& stored, Tier base = MEDIUM);
 
 int particle_count(double count);  // never below 1
 
+// ---- The renderer: the same one everywhere, but phones smooth edges on the finished
+// picture instead of sampling them. "--renderer=mobile" does so on a desktop.
+
+inline constexpr const char* DRIVER = "OpenGL";
+std::string renderer();                         // "desktop" or "mobile"
+std::vector<std::string> antialiasing_names();  // of the levels of MSAA
+
 }  // namespace tess::Graphics

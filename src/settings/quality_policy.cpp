@@ -45,8 +45,13 @@ double worst_p95(const Dict& stages) {
 }  // namespace
 
 std::string phase_name(std::string_view segment) {
-  static const Dict NAMES{{"map", "地图"}, {"fleet", "六车行驶"}, {"complex", "BVM 行驶与转塔"}, {"combat", "集中交火"}};
+  static const Dict NAMES{
+      {"map", "地图"}, {"fleet", "六车行驶"}, {"complex", "BVM 行驶与转塔"}, {"combat", "集中交火"}};
   return NAMES.text(segment);
+}
+
+std::string renderer() {
+  return Graphics::renderer();
 }
 
 std::string invitation_key() {
@@ -65,7 +70,9 @@ Dict summarize(std::vector<double> frames) {
   std::ranges::sort(frames);
   const double count = double(frames.size()), total = std::accumulate(frames.begin(), frames.end(), 0.0);
   // By nearest rank. The small step back keeps 0.95 × 120 from being more than 114.
-  const auto percentile = [&](double share) { return frames[std::size_t(std::ceil(count * share - 1e-9)) - 1]; };
+  const auto percentile = [&](double share) {
+    return frames[std::size_t(std::ceil(count * share - 1e-9)) - 1];
+  };
   return {{"frames", frames.size()},
           {"fps", 1000 * count / total},
           {"mean", total / count},
@@ -100,7 +107,8 @@ int target(const Dict& stages, double refresh, int ceiling) {
 }
 
 std::string bottleneck(const Dict& reference, const Dict& lighter) {
-  const bool processor = strained(reference, "physics_ms", 0.58), graphics = strained(reference, "gpu_ms", 0.75);
+  const bool processor = strained(reference, "physics_ms", 0.58),
+             graphics = strained(reference, "gpu_ms", 0.75);
   if (lighter.empty()) {
     if (processor != graphics) return processor ? CPU_BOUND : "GPU 可能偏重";
     return "暂无法区分 CPU 与 GPU";

@@ -14,9 +14,9 @@
 namespace tess::Policy {
 
 inline constexpr int REVISION = 1;
-inline constexpr int MIN_TAIL_SAMPLES = 120;     // frames, for percentiles that count
-inline constexpr double STUTTER_MS = 50;         // a frame this long stutters
-inline constexpr double MAX_STUTTER_RATE = 0.02; // stutters per frame
+inline constexpr int MIN_TAIL_SAMPLES = 120;                      // frames, for percentiles that count
+inline constexpr double STUTTER_MS = 50;                          // a frame this long stutters
+inline constexpr double MAX_STUTTER_RATE = 0.02;                  // stutters per frame
 inline constexpr const char* CRITICAL[] = {"complex", "combat"};  // what decisions are made on
 
 std::string phase_name(std::string_view segment);
@@ -30,7 +30,8 @@ Dict summarize(std::vector<double> frames);  // their times in ms; empty without
 // `refresh` is the screen's rate in Hz, 0 when it does not tell; `ceiling` the highest
 // frame rate to aim at.
 bool refresh_limited(const Dict& stages, double refresh);
-int target(const Dict& stages, double refresh, int ceiling);  // the rate it sustains: 120, 90, 60, 45, 30 or 0
+int target(const Dict& stages, double refresh,
+           int ceiling);  // the rate it sustains: 120, 90, 60, 45, 30 or 0
 std::string bottleneck(const Dict& reference, const Dict& lighter = {});
 Graphics::Tier candidate(const Dict& stages, double refresh, int ceiling);  // to verify next
 
