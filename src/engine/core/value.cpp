@@ -166,7 +166,7 @@ void destroy(Box* box) {
 
 namespace {
 
-const Value NOTHING;
+constinit const Value NOTHING;
 
 bool boxed(Kind kind) {
   return kind >= Kind::TEXT;
@@ -502,6 +502,10 @@ void Array::remove(std::size_t index) {
   if (index >= size()) return;
   const Value last_holder = std::move(held()->values[index]);
   held()->values.erase(held()->values.begin() + static_cast<std::ptrdiff_t>(index));
+}
+
+void Array::exchange(std::size_t a, std::size_t b) {
+  if (std::max(a, b) < size()) std::swap(held()->values[a], held()->values[b]);
 }
 
 void Array::resize(std::size_t size) {

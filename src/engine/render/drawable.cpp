@@ -50,10 +50,10 @@ Box Drawable::bounds() const {
 
 Box Drawable::world_box(const Transform& pose) const {
   auto own = bounds();
-  if (!box_known_ || own != own_box_ || follows_smoothed()) {
-    own_box_ = own;
+  if (own != boxed_ || pose != boxed_pose_) {
+    boxed_ = own;
+    boxed_pose_ = pose;
     world_box_ = transformed(own, pose);
-    box_known_ = true;
   }
   return cull_margin > 0 ? world_box_.grown(cull_margin) : world_box_;
 }

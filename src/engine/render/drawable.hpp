@@ -61,7 +61,6 @@ class Drawable : public Node3D {
  protected:
   void kind_shown() override;
   void kind_leaving() override;
-  void kind_moved() override { box_known_ = false; }
 
  private:
   friend class Joined<Drawable>;
@@ -71,8 +70,8 @@ class Drawable : public Node3D {
 
   OwnInputs inputs_;
   Joined<Drawable> joined_;
-  mutable Box own_box_, world_box_;
-  mutable bool box_known_ = false;
+  mutable Transform boxed_pose_;  // what world_box_ was worked out for
+  mutable Box boxed_, world_box_;
 };
 
 class MeshNode : public Drawable {

@@ -6,6 +6,13 @@
 
 #include "engine/core/run_facts.hpp"
 
+#ifdef __SANITIZE_ADDRESS__
+// The search for leaks cannot look into graphics drivers that have been unloaded.
+extern "C" int dlclose(void*) noexcept {
+  return 0;
+}
+#endif
+
 namespace tess {
 
 namespace {
