@@ -18,7 +18,7 @@ class UserFolder {
   }
   ~UserFolder() {
     Files::set_user_folder({});
-    static_cast<void>(Files::remove(path_));
+    Files::remove(path_);
   }
   UserFolder(const UserFolder&) = delete;
   UserFolder& operator=(const UserFolder&) = delete;

@@ -17,12 +17,13 @@
 
 namespace tess {
 
-enum class [[nodiscard]] FileError{
-    NONE,         MISSING,
-    UNREADABLE,    // cannot be opened or read, or does not hold what was asked for
-    TOO_LARGE,     // above the caller's limit
-    WRITE_FAILED,  // the old file, if any, is untouched
-    INVALID        // the content cannot be written at all
+enum class FileError {
+  NONE,
+  MISSING,
+  UNREADABLE,    // cannot be opened or read, or does not hold what was asked for
+  TOO_LARGE,     // above the caller's limit
+  WRITE_FAILED,  // the old file, if any, is untouched
+  INVALID        // the content cannot be written at all
 };
 const char* describe(FileError error);  // for the log
 
@@ -55,8 +56,7 @@ std::string downloads();  // where the player looks for saved files
 // ---- Reading
 
 Loaded<Bytes> read(const std::string& path, std::size_t limit = READ_LIMIT);
-Loaded<std::string> read_text(const std::string& path,
-                              std::size_t limit = READ_LIMIT);  // UTF-8, without mark
+Loaded<std::string> read_text(const std::string& path, std::size_t limit = READ_LIMIT);  // strict UTF-8
 
 bool exists(const std::string& path);                      // a file
 std::int64_t size(const std::string& path);                // bytes, -1 when missing
@@ -72,15 +72,15 @@ struct WriteOptions {
 
 // The only way to replace a file: writes beside it, then renames. Folders are
 // made on demand. Until the very last step the old file stays as it was.
-FileError write(const std::string& path, ByteView content, const WriteOptions& options = {});
+[[nodiscard]] FileError write(const std::string& path, ByteView content, const WriteOptions& options = {});
 
 // For whoever found a file unreadable: the next write() sets it aside as
 // "name.damaged" first, so that nothing is lost which a person could still save.
 void keep_before_writing(const std::string& path);
 
-FileError make_folder(const std::string& folder);
-FileError copy(const std::string& from, const std::string& to);
-FileError rename(const std::string& from, const std::string& to);  // over an existing file
+[[nodiscard]] FileError make_folder(const std::string& folder);
+[[nodiscard]] FileError copy(const std::string& from, const std::string& to);
+[[nodiscard]] FileError rename(const std::string& from, const std::string& to);  // over an existing file
 FileError remove(const std::string& path);  // a file, or a folder with all it holds; fine when missing
 
 }  // namespace Files

@@ -40,16 +40,16 @@ std::optional<double> ray_plane(const Vec3& origin, const Vec3& direction, const
 
 std::optional<double> ray_triangle(const Vec3& origin, const Vec3& direction, const Vec3& a, const Vec3& b,
                                    const Vec3& c) {
-  const Vec3 ab = b - a, ac = c - a, normal = cross(ab, ac);
-  const double rate = dot(direction, normal);
-  if (rate * rate <= PARALLEL * PARALLEL * length_squared(direction) * length_squared(normal)) return {};
-  const Vec3 from = origin - a;
-  const double t = -dot(from, normal) / rate;
-  if (t < 0) return {};
-  const Vec3 turn = cross(from, direction);
-  const double u = -dot(ac, turn) / rate, v = dot(ab, turn) / rate;
-  if (u < -EDGE_SLACK || v < -EDGE_SLACK || u + v > 1 + EDGE_SLACK) return {};
-  return t;
+  const Vec3 ab = b - a, ac = c - a, normal = cross(ab, ac), from = origin - a;
+  // All measures are `rate` times too large, so that most misses cost no division.
+  const double facing = -dot(direction, normal), rate = std::abs(facing), way = facing < 0 ? -1 : 1;
+  const Vec3 turn = cross(from, direction) * way;
+  const double u = dot(ac, turn), v = -dot(ab, turn), slack = EDGE_SLACK * rate;
+  if (u < -slack || v < -slack || u + v > rate + slack) return {};
+  const double t = dot(from, normal) * way;
+  if (t < 0 || rate * rate <= PARALLEL * PARALLEL * length_squared(direction) * length_squared(normal))
+    return {};
+  return t / rate;
 }
 
 std::optional<RegionHit> ray_region(const Vec3& origin, const Vec3& direction,

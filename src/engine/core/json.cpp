@@ -207,7 +207,8 @@ std::optional<std::string> written(const Value& value, Writer writer) {
 }  // namespace
 
 std::optional<Value> parse(std::string_view text, std::size_t limit) {
-  if (text.size() > limit) return std::nullopt;
+  // The parser would take a zero byte for the end of the text.
+  if (text.size() > limit || text.find('\0') != std::string_view::npos) return std::nullopt;
   Builder builder;
   if (!Tokens::sax_parse(text, &builder)) return std::nullopt;
   return std::move(builder.result);

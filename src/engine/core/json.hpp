@@ -36,7 +36,7 @@ std::optional<std::string> identity_text(const Value& value, double step = 0);
 
 // A file that cannot be read or parsed is kept aside before it is overwritten.
 Loaded<Value> load(const std::string& path, std::size_t limit = SIZE_LIMIT);
-FileError save(const std::string& path, const Value& value, Style style = {},
-               const Files::WriteOptions& options = {});
+[[nodiscard]] FileError save(const std::string& path, const Value& value, Style style = {},
+                             const Files::WriteOptions& options = {});
 
 }  // namespace tess::Json

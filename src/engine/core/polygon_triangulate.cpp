@@ -27,6 +27,14 @@ class Ears {
     left_.resize(points_.size());
     std::iota(left_.begin(), left_.end(), 0);
     triangles_.reserve(points_.size() - 2);
+    for (int i = 0; i < int(left_.size());) {
+      if (is_spike(i)) {
+        drop(i);
+        i = 0;
+      } else {
+        ++i;
+      }
+    }
     int at = 0, tried = 0;
     while (left_.size() > 2) {
       const int count = int(left_.size());
@@ -35,7 +43,7 @@ class Ears {
         at = tried = 0;
       } else if (is_ear(at)) {
         triangles_.push_back({corner(at - 1), corner(at), corner(at + 1)});
-        left_.erase(left_.begin() + at);
+        drop(at);
         // Going on past the next corner spreads the triangles instead of fanning them.
         at = (at + 1) % int(left_.size());
         tried = 0;
@@ -56,6 +64,25 @@ class Ears {
   // Twice the area, positive where the outline turns to its own inner side.
   double turn(int a, int b, int c) const {
     return sense_ * cross(points_[b] - points_[a], points_[c] - points_[a]);
+  }
+
+  // Where a seam ends the outline turns back on itself.
+  bool is_spike(int at) const {
+    const int a = corner(at - 1), b = corner(at), c = corner(at + 1);
+    return std::abs(turn(a, b, c)) <= flat_ && dot(points_[a] - points_[b], points_[c] - points_[b]) >= 0;
+  }
+
+  // Takes a corner away, and with it whatever seam that has opened into a spike.
+  void drop(int at) {
+    const int count = int(left_.size());
+    at = (at + count) % count;
+    left_.erase(left_.begin() + at);
+    if (count <= 3) return;
+    if (is_spike(at - 1)) {
+      drop(at - 1);
+    } else if (is_spike(at)) {
+      drop(at);
+    }
   }
 
   bool is_ear(int at) const {
@@ -82,7 +109,7 @@ class Ears {
   bool drop_flat_corner() {
     for (int at = 0; at < int(left_.size()); ++at) {
       if (std::abs(turn(corner(at - 1), corner(at), corner(at + 1))) > flat_) continue;
-      left_.erase(left_.begin() + at);
+      drop(at);
       return true;
     }
     return false;

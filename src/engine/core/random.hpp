@@ -22,13 +22,15 @@ class Random {
   std::int64_t whole(std::int64_t low, std::int64_t high);  // both included
   bool chance(double probability) { return real() < probability; }
 
-  // From the last place down to the second; the list has size() and [].
+  // From the last place down to the second; for vectors and for Array.
   template <class List>
   void shuffle(List& list) {
     for (std::size_t i = list.size(); i-- > 1;) {
       const auto other = static_cast<std::size_t>(whole(0, static_cast<std::int64_t>(i)));
-      using std::swap;
-      swap(list[i], list[other]);
+      if constexpr (requires { list.exchange(i, other); })
+        list.exchange(i, other);
+      else
+        std::swap(list[i], list[other]);
     }
   }
 

@@ -18,6 +18,7 @@ namespace tess::SettingsFile {
 
 // MISSING is told from UNREADABLE; in both cases the content is empty.
 Loaded<Dict> load(const std::string& path);
-FileError save(const std::string& path, const Dict& sections, const Files::WriteOptions& options = {});
+[[nodiscard]] FileError save(const std::string& path, const Dict& sections,
+                             const Files::WriteOptions& options = {});
 
 }  // namespace tess::SettingsFile

@@ -67,99 +67,113 @@ char32_t lower(char32_t character) {
   return character;
 }
 
-std::string real_digits(double real, int precision) {
-  if (std::isnan(real)) return "nan";
-  if (std::isinf(real)) return "inf";
+struct Digits {
+  bool negative;
+  std::string text;
+};
+
+Digits digits_of(std::int64_t whole) {
+  const auto magnitude = static_cast<std::uint64_t>(whole);
+  return {whole < 0, std::to_string(whole < 0 ? 0 - magnitude : magnitude)};
+}
+
+// In the shortest form that reads back the same when no precision is given.
+Digits digits_of(double real, int precision) {
+  if (std::isnan(real)) return {false, "nan"};
+  if (std::isinf(real)) return {real < 0, "inf"};
   std::array<char, 400> digits;  // 309 before the point, at most 40 behind it
-  const auto end = precision < 0 ? std::to_chars(digits.data(), digits.data() + digits.size(), real)
-                                 : std::to_chars(digits.data(), digits.data() + digits.size(), real,
+  char* const last = digits.data() + digits.size();
+  const auto end = precision < 0 ? std::to_chars(digits.data(), last, std::abs(real))
+                                 : std::to_chars(digits.data(), last, std::abs(real),
                                                  std::chars_format::fixed, std::min(precision, 40));
-  return {digits.data(), end.ptr};
+  const std::string text(digits.data(), end.ptr);
+  return {real < 0 && text.find_first_not_of("0.") != std::string::npos, text};
+}
+
+// Toward zero; beyond 64 bit the nearest there is.
+std::int64_t cut(double real) {
+  if (std::isnan(real)) return 0;
+  if (real >= 0x1p63) return INT64_MAX;
+  return real <= -0x1p63 ? INT64_MIN : static_cast<std::int64_t>(real);
 }
 
 }  // namespace
 
 // ---- Formatting
 
-void Argument::write(std::string& out, char kind, bool plus, bool zeros, bool left, int width,
-                     int precision) const {
-  std::string_view sign;
-  std::string body;
-  if (kind_ == TEXT) {
-    body = precision >= 0 ? first(text_, static_cast<std::size_t>(precision)) : text_;
-    zeros = false;
-  } else {
-    bool negative;
-    if (kind == 'f' || (kind == 's' && kind_ == REAL)) {
-      const double real = kind_ == REAL ? real_ : static_cast<double>(whole_);
-      body = real_digits(std::abs(real), kind == 'f' && precision < 0 ? 6 : precision);
-      negative = real < 0 && body.find_first_not_of("0.") != std::string::npos;
-      zeros = zeros && std::isfinite(real);
-    } else {
-      // A real beyond 64 bit, or none at all, gives the nearest whole number there is.
-      const std::int64_t whole = kind_ == WHOLE      ? whole_
-                                 : std::isnan(real_) ? 0
-                                 : real_ >= 0x1p63   ? INT64_MAX
-                                 : real_ <= -0x1p63  ? INT64_MIN
-                                                     : static_cast<std::int64_t>(real_);
-      negative = whole < 0;
-      const auto magnitude =
-          negative ? 0 - static_cast<std::uint64_t>(whole) : static_cast<std::uint64_t>(whole);
-      body = std::to_string(magnitude);
+struct Argument::Mark {
+  bool plus = false, zeros = false, left = false;
+  int width = 0, precision = -1;
+  char kind = 0;
+
+  // Reads what follows a "%" and answers where it ends.
+  std::size_t read(std::string_view pattern, std::size_t at) {
+    const auto here = [&] { return at < pattern.size() ? pattern[at] : '\0'; };
+    const auto number = [&] {
+      int n = 0;
+      for (; here() >= '0' && here() <= '9'; ++at) n = std::min(n * 10 + (here() - '0'), 200);
+      return n;
+    };
+    for (; here() == '+' || here() == '0' || here() == '-'; ++at) {
+      plus |= here() == '+';
+      zeros |= here() == '0';
+      left |= here() == '-';
     }
-    sign = negative ? "-" : plus ? "+" : "";
+    width = number();
+    if (here() == '.') {
+      ++at;
+      precision = number();
+    }
+    kind = here();
+    return at + 1;
   }
-  const std::size_t used = sign.size() + length(body);
-  const std::size_t missing =
-      static_cast<std::size_t>(width) > used ? static_cast<std::size_t>(width) - used : 0;
-  if (!left && !zeros) out.append(missing, ' ');
+};
+
+void Argument::write(std::string& out, const Mark& mark) const {
+  Digits body;
+  if (kind_ == TEXT)
+    body = {false,
+            std::string(mark.precision < 0 ? text_ : first(text_, static_cast<std::size_t>(mark.precision)))};
+  else if (mark.kind == 'f')
+    body = digits_of(kind_ == REAL ? real_ : static_cast<double>(whole_),
+                     mark.precision < 0 ? 6 : mark.precision);
+  else if (mark.kind == 's' && kind_ == REAL)
+    body = digits_of(real_, -1);
+  else
+    body = digits_of(kind_ == REAL ? cut(real_) : whole_);
+
+  const std::string_view sign = body.negative ? "-" : mark.plus && kind_ != TEXT ? "+" : "";
+  const std::size_t used = sign.size() + length(body.text), width = static_cast<std::size_t>(mark.width);
+  const std::size_t missing = width > used ? width - used : 0;
+  const bool zeros = mark.zeros && !mark.left && kind_ != TEXT;
+  if (!mark.left && !zeros) out.append(missing, ' ');
   out += sign;
-  if (!left && zeros) out.append(missing, '0');
-  out += body;
-  if (left) out.append(missing, ' ');
+  if (zeros) out.append(missing, '0');
+  out += body.text;
+  if (mark.left) out.append(missing, ' ');
 }
 
 std::string format_list(std::string_view pattern, std::initializer_list<Argument> values) {
   std::string out;
   out.reserve(pattern.size() + values.size() * 8);
   const Argument* value = values.begin();
-  for (std::size_t at = 0; at < pattern.size();) {
-    const std::size_t mark = std::min(pattern.find('%', at), pattern.size());
-    out += pattern.substr(at, mark - at);
-    if (mark == pattern.size()) break;
+  while (true) {
+    const std::size_t percent = pattern.find('%');
+    out += pattern.substr(0, percent);
+    if (percent == std::string_view::npos) return out;
 
-    std::size_t i = mark + 1;
-    const auto here = [&] { return i < pattern.size() ? pattern[i] : '\0'; };
-    const auto number = [&] {
-      int n = 0;
-      for (; here() >= '0' && here() <= '9'; ++i) n = std::min(n * 10 + (here() - '0'), 200);
-      return n;
-    };
-    bool plus = false, zeros = false, left = false;
-    for (; here() == '+' || here() == '0' || here() == '-'; ++i) {
-      plus |= here() == '+';
-      zeros |= here() == '0';
-      left |= here() == '-';
-    }
-    const int width = number();
-    int precision = -1;
-    if (here() == '.') {
-      ++i;
-      precision = number();
-    }
-    const char kind = here();
-    if (kind == '%' && i == mark + 1) {
+    Argument::Mark mark;
+    std::size_t end = mark.read(pattern, percent + 1);
+    if (mark.kind == '%' && end == percent + 2) {
       out += '%';
-      at = i + 1;
-    } else if ((kind == 's' || kind == 'd' || kind == 'f') && value != values.end()) {
-      (value++)->write(out, kind, plus, zeros, left, width, precision);
-      at = i + 1;
+    } else if ((mark.kind == 's' || mark.kind == 'd' || mark.kind == 'f') && value != values.end()) {
+      (value++)->write(out, mark);
     } else {
       out += '%';  // no mark of ours, or nothing left to put there: shown as it stands
-      at = mark + 1;
+      end = percent + 1;
     }
+    pattern.remove_prefix(end);
   }
-  return out;
 }
 
 std::string size(std::int64_t bytes) {

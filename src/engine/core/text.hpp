@@ -24,7 +24,8 @@ class Argument {
   Argument(const std::string& text) : Argument(std::string_view(text)) {}
   Argument(const char* text) : Argument(std::string_view(text)) {}
 
-  void write(std::string& out, char kind, bool plus, bool zeros, bool left, int width, int precision) const;
+  struct Mark;  // one "%..." of a pattern
+  void write(std::string& out, const Mark& mark) const;
 
  private:
   enum { WHOLE, REAL, TEXT } kind_;

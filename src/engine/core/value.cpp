@@ -504,6 +504,10 @@ void Array::remove(std::size_t index) {
   held()->values.erase(held()->values.begin() + static_cast<std::ptrdiff_t>(index));
 }
 
+void Array::exchange(std::size_t a, std::size_t b) {
+  if (std::max(a, b) < size()) std::swap(held()->values[a], held()->values[b]);
+}
+
 void Array::resize(std::size_t size) {
   own()->values.resize(size);
 }

@@ -1,8 +1,11 @@
 #include "engine/scene/node.hpp"
 
 #include <algorithm>
+#include <typeinfo>
+#include <unordered_map>
 
 #include "engine/scene/marks.hpp"
+#include "engine/scene/node3d.hpp"
 #include "engine/scene/tree.hpp"
 
 namespace tess {
@@ -10,6 +13,9 @@ namespace tess {
 namespace {
 
 std::size_t living_nodes = 0;
+
+// Callbacks that a class has turned out not to override: its nodes need not be listed.
+std::unordered_map<const std::type_info*, std::uint8_t> plain_callbacks;
 
 }  // namespace
 
@@ -31,19 +37,41 @@ std::size_t Node::living() {
 
 // ---- Name
 
+// A table of the children's names, for families in which a search would take long.
+struct Node::Names {
+  std::unordered_map<std::string_view, Node*> nodes;  // the keys are the nodes' own names
+  std::unordered_map<std::string, int> next_number;
+};
+
 void Node::set_name(std::string_view name) {
-  name_ = parent_ ? parent_->free_name(name, this) : std::string(name);
+  if (name == name_) return;
+  if (!parent_) {
+    name_ = name;
+    return;
+  }
+  if (parent_->names_) parent_->names_->nodes.erase(name_);
+  name_.clear();
+  parent_->take_name(name, *this);
 }
 
-std::string Node::free_name(std::string_view wanted, const Node* except) const {
-  auto taken = [&](std::string_view name) {
-    return std::any_of(children_.begin(), children_.end(),
-                       [&](const Node* node) { return node != except && node->name_ == name; });
-  };
+// The child is in the family already, but its name does not count yet.
+void Node::take_name(std::string_view wanted, Node& child) {
+  constexpr std::size_t MANY = 12;
+  if (!names_ && children_.size() > MANY) {
+    names_ = std::make_unique<Names>();
+    for (auto* node : children_) {
+      if (node != &child && !node->name_.empty()) names_->nodes.emplace(node->name_, node);
+    }
+  }
+  if (wanted.empty()) return;
   std::string name(wanted);
-  if (name.empty()) return name;
-  for (int number = 2; taken(name); ++number) name = std::string(wanted) + std::to_string(number);
-  return name;
+  if (this->child(name)) {
+    int first = 2;
+    int& number = names_ ? names_->next_number.try_emplace(name, first).first->second : first;
+    while (this->child(name)) name.replace(wanted.size(), std::string::npos, std::to_string(number++));
+  }
+  child.name_ = std::move(name);
+  if (names_) names_->nodes.emplace(child.name_, &child);
 }
 
 // ---- Family
@@ -81,7 +109,6 @@ void Node::adopt(std::size_t index, Node& child) {
 
 void Node::link(std::size_t index, Node& child) {
   index = std::min(index, children_.size());
-  child.name_ = free_name(child.name_, &child);
   child.parent_ = this;
   children_.insert(children_.begin() + index, &child);
   if (index + 1 == children_.size()) {
@@ -90,6 +117,7 @@ void Node::link(std::size_t index, Node& child) {
     for (std::size_t i = index; i < children_.size(); ++i)
       children_[i]->rank_ = i ? children_[i - 1]->rank_ + 1 : 0;
   }
+  take_name(std::exchange(child.name_, {}), child);
   child.kind_parent_changed();
   kind_children_changed();
 }
@@ -97,6 +125,7 @@ void Node::link(std::size_t index, Node& child) {
 void Node::unlink() {
   auto* parent = std::exchange(parent_, nullptr);
   std::erase(parent->children_, this);
+  if (parent->names_) parent->names_->nodes.erase(name_);
   kind_parent_changed();
   parent->kind_children_changed();
 }
@@ -127,6 +156,29 @@ std::unique_ptr<Node> Node::detach() {
   if (gone() || parent_ != parent) return nullptr;  // a listener was quicker
   if (parent_) unlink();
   return std::unique_ptr<Node>(this);
+}
+
+std::unique_ptr<Node> Node::kind_copy() const {
+  return std::make_unique<Node>();
+}
+
+std::unique_ptr<Node> Node::copy() const {
+  auto copy = kind_copy();
+  copy->name_ = name_;
+  copy->visible_ = visible_;
+  copy->mode_ = mode_;
+  copy->on_ = on_;
+  copy->frame_priority_ = frame_priority_;
+  copy->step_priority_ = step_priority_;
+  if (marks_) copy->marks() = *marks_;
+  if (is_3d_) static_cast<Node3D&>(*copy).take_pose(static_cast<const Node3D&>(*this));
+  return copy;
+}
+
+std::unique_ptr<Node> Node::copy_all() const {
+  auto copy = this->copy();
+  for (auto* child : children_) copy->add(child->copy_all());
+  return copy;
 }
 
 // ---- Ways to go
@@ -170,6 +222,10 @@ bool Node::being_freed() const {
 // ---- Searching
 
 Node* Node::child(std::string_view name) const {
+  if (names_) {
+    auto found = names_->nodes.find(name);
+    return found == names_->nodes.end() ? nullptr : found->second;
+  }
   for (auto* node : children_) {
     if (node->name_ == name) return node;
   }
@@ -193,6 +249,8 @@ void Node::enter(SceneTree& tree) {
   is_service_ = is_service_ || (parent_ && parent_->is_service_);
   update_running();
   shown_ = visible_ && (!parent_ || parent_->shown_);
+  if (auto plain = plain_callbacks.find(&typeid(*this)); plain != plain_callbacks.end())
+    used_ &= ~plain->second;
   for (auto callback : {FRAME, STEP, RAW_INPUT, LATE_INPUT}) join_list(callback);
   for (auto& group : groups_) tree.groups_[group].push_back(this);
 
@@ -320,18 +378,23 @@ void Node::join_list(Callback callback) {
   tree_->listen(*this, callback);
 }
 
-// Whoever ends up here has not overridden the callback and is not asked again.
+// Whoever ends up here has not overridden the callback; no node of its class is asked again.
 void Node::frame(double) {
-  used_ &= ~(1 << FRAME);
+  never_call(FRAME);
 }
 void Node::step(double) {
-  used_ &= ~(1 << STEP);
+  never_call(STEP);
 }
 void Node::raw_input(InputEvent&) {
-  used_ &= ~(1 << RAW_INPUT);
+  never_call(RAW_INPUT);
 }
 void Node::late_input(InputEvent&) {
-  used_ &= ~(1 << LATE_INPUT);
+  never_call(LATE_INPUT);
+}
+
+void Node::never_call(Callback callback) {
+  used_ &= ~(1 << callback);
+  plain_callbacks[&typeid(*this)] |= 1 << callback;
 }
 
 void Node::join(std::string_view group) {

@@ -95,6 +95,11 @@ class Node : public Object {
   bool move_to(Node& parent);                    // keeps its own pose; false under itself
   [[nodiscard]] std::unique_ptr<Node> detach();  // out of its parent, to be added again or dropped
 
+  // A copy of this node, or of all it holds: the same settings and marks, but no links,
+  // groups or sequences. Meshes, clips and shapes are shared.
+  std::unique_ptr<Node> copy() const;
+  std::unique_ptr<Node> copy_all() const;
+
   // ---- Ways to go. See object.hpp for what a running handler may still do.
 
   void free() { delete this; }  // now, with everything below it
@@ -134,6 +139,13 @@ class Node : public Object {
       if (auto* match = dynamic_cast<T*>(&node)) found.push_back(match);
     });
     return found;
+  }
+  template <class T = Node>
+  T* find(std::string_view name) const {  // the first descendant of that name
+    for (auto* node : below<T>(name)) {
+      if (node->name() == name) return node;
+    }
+    return nullptr;
   }
   // Visits every descendant, depth first, parents before their children.
   template <class F>
@@ -182,6 +194,8 @@ class Node : public Object {
   virtual void kind_processing() {}        // can_process() may have changed
   virtual void kind_parent_changed() {}    // also while detached
   virtual void kind_children_changed() {}  // added, taken away or reordered, also while detached
+  // A new one with the settings that this kind adds to its base's.
+  virtual std::unique_ptr<Node> kind_copy() const;
 
  private:
   // What a class overrides. Private here: there is no base version to call.
@@ -214,11 +228,15 @@ class Node : public Object {
   void update_running();
   void update_shown();
   void join_list(Callback callback);
-  std::string free_name(std::string_view wanted, const Node* except) const;
+  void never_call(Callback callback);
+  void take_name(std::string_view wanted, Node& child);
   bool is_child(const Node* node) const { return node->parent_ == this; }
   bool stands_before(const Node& other) const;  // in a walk through the tree, parents first
 
+  struct Names;
+
   std::string name_;
+  std::unique_ptr<Names> names_;  // of the children, when they are many
   Node* parent_ = nullptr;
   SceneTree* tree_ = nullptr;
   std::vector<Node*> children_;

@@ -68,6 +68,19 @@ void Node3D::split() const {
   parts_known_ = true;
 }
 
+std::unique_ptr<Node> Node3D::kind_copy() const {
+  return std::make_unique<Node3D>();
+}
+
+void Node3D::take_pose(const Node3D& other) {
+  pose_ = other.pose();
+  angles_ = other.angles();
+  scale_ = other.scale();
+  follows_ = other.follows_;
+  world_known_ = false;
+  set_smoothed(other.smoothed());
+}
+
 // ---- Pose in the world. A node whose world pose is known has only such nodes above it,
 // so marking stops where it is unknown already.
 
@@ -84,6 +97,7 @@ void Node3D::moved() {
 
 void Node3D::kind_parent_changed() {
   space_ = follows_ && parent() && parent()->is_3d_ ? static_cast<Node3D*>(parent()) : nullptr;
+  find_glider();
   moved();
 }
 
@@ -128,11 +142,21 @@ void Node3D::set_follows_parent(bool follows) {
 void Node3D::set_smoothed(bool smoothed) {
   if (smoothed == (steps_ != nullptr)) return;
   steps_.reset(smoothed ? new Steps{world(), world()} : nullptr);
+  find_glider();
   if (tree()) tree()->set_smoothed(*this, smoothed);
 }
 
+void Node3D::find_glider() {
+  auto* glider = steps_ ? this : space_ ? space_->glider_ : nullptr;
+  if (glider == glider_) return;
+  glider_ = glider;
+  for (auto* child : children()) {
+    if (child->is_3d_) static_cast<Node3D*>(child)->find_glider();
+  }
+}
+
 void Node3D::reset_smoothing() {
-  if (steps_) *steps_ = {world(), world()};
+  if (steps_) steps_->before = steps_->now = world();
 }
 
 void Node3D::remember_step() {
@@ -151,18 +175,25 @@ void Node3D::kind_leaving() {
 }
 
 Transform Node3D::drawn_world() const {
-  if (!steps_) return space_ ? space_->drawn_world() * pose() : pose();
-  const auto& [before, now] = *steps_;
-  if (!tree() || now != world()) return world();  // moved since, outside the steps
+  if (!glider_ || !tree()) return world();
+  const auto& steps = *glider_->steps_;
+  const bool moved_since = steps.now != glider_->world();  // outside the steps
+  if (steps.before == steps.now || moved_since) return world();
+  return glider_->drawn_shift() * world();
+}
+
+const Transform& Node3D::drawn_shift() const {
+  auto& [before, now, shift, drawn] = *steps_;
+  if (drawn == tree()->moment()) return shift;
+  drawn = tree()->moment();
   const double share = tree()->step_share();
-  Transform drawn{before.basis + share * (now.basis - before.basis), lerp(before.origin, now.origin, share)};
+  Transform pose{before.basis + share * (now.basis - before.basis), lerp(before.origin, now.origin, share)};
   for (int axis = 0; axis < 3; ++axis) {  // a blend of two turned axes is too short
-    const double size = length(drawn.basis[axis]);
-    if (size > 0) {
-      drawn.basis[axis] *= lerp(length(before.basis[axis]), length(now.basis[axis]), share) / size;
-    }
+    const double size = length(pose.basis[axis]);
+    if (size > 0) pose.basis[axis] *= lerp(length(before.basis[axis]), length(now.basis[axis]), share) / size;
   }
-  return drawn;
+  shift = pose * now.inverse();
+  return shift;
 }
 
 }  // namespace tess

@@ -57,16 +57,23 @@ class Node3D : public Node {
   void kind_entered() override;
   void kind_leaving() override;
   void kind_parent_changed() override;
+  std::unique_ptr<Node> kind_copy() const override;
 
  private:
+  friend class Node;
   friend class SceneTree;
-  struct Steps {
+  struct Steps {  // world poses after the last two steps
     Transform before, now;
+    Transform shift;          // from where it is to where it is drawn
+    std::uint64_t drawn = 0;  // when `shift` was worked out
   };
 
+  void take_pose(const Node3D& other);
   void moved();
   void split() const;
   void remember_step();
+  void find_glider();
+  const Transform& drawn_shift() const;
 
   Node3D* space_ = nullptr;  // the parent, when it has a pose and this node follows it
   mutable Transform pose_, world_;
@@ -76,7 +83,8 @@ class Node3D : public Node {
   mutable bool basis_known_ = true;  // pose_.basis agrees with angles_ and scale_
   mutable bool world_known_ = true;
   bool follows_ = true;
-  std::unique_ptr<Steps> steps_;  // world poses after the last two steps, when smoothed
+  std::unique_ptr<Steps> steps_;  // when smoothed
+  Node3D* glider_ = nullptr;      // the nearest smoothed node from here upwards
 };
 
 }  // namespace tess

@@ -18,6 +18,14 @@ Object::~Object() {
   end();  // one that was never deleted: a member or a variable
 }
 
+void* Object::operator new(std::size_t size) {
+  return ::operator new(size);
+}
+
+void Object::operator delete(void* memory) {
+  ::operator delete(memory);
+}
+
 void Object::operator delete(Object* object, std::destroying_delete_t) {
   if (object->is_ending()) return;  // deleted again by a handler of its own end
   Delivery delivery;

@@ -52,6 +52,8 @@ class Object {
   ObjectId id() const { return id_; }
   bool gone() const { return gone_; }  // deleted, and only its memory still stands
 
+  static void* operator new(std::size_t size);
+  static void operator delete(void* memory);  // only for a constructor that fails
   static void operator delete(Object* object, std::destroying_delete_t);
 
   // For the engine: what must hear at once that this object ends.

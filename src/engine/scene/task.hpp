@@ -115,8 +115,8 @@ class PromiseBase {
       PromiseBase& promise;
       bool await_ready() const { return false; }
       void await_suspend(std::coroutine_handle<> frame) {
-        auto sequence = promise.sequence;
-        sequence->start(promise.owner_, frame);
+        auto running = promise.sequence;  // the frame may be gone when start() returns
+        running->start(promise.owner_, frame);
       }
       void await_resume() const {}
     };

@@ -42,7 +42,7 @@ SceneTree::~SceneTree() {
 void SceneTree::frame(double seconds) {
   seconds = std::max(seconds, 0.0);
   ++frames_;
-  take_events();
+  take_arriving();
   run_steps(seconds);
 
   before_frame.emit(seconds);
@@ -74,6 +74,7 @@ void SceneTree::run_steps(double seconds) {
   }
   if (surplus_ >= due) surplus_ = remainder(surplus_, STEP);
   step_share_ = clamp(surplus_ / STEP, 0, 1);
+  ++moment_;
 }
 
 void SceneTree::run_step() {
@@ -82,6 +83,7 @@ void SceneTree::run_step() {
   call_nodes(Node::STEP, [](Node& node) { node.step(STEP); });
   if (stages.solve) stages.solve(STEP);
   for (auto* node : smoothed_) node->remember_step();
+  ++moment_;
   step_waits_->beat();
 }
 
@@ -210,11 +212,15 @@ std::vector<Node*> SceneTree::group(std::string_view name) const {
 // ---- Input and notices
 
 void SceneTree::send(InputEvent event) {
-  events_.push_back(std::move(event));
+  arriving_.push_back([this, event = std::move(event)] { deliver(event); });
 }
 
-void SceneTree::take_events() {
-  for (auto& event : std::exchange(events_, {})) deliver(std::move(event));
+void SceneTree::send(Notice notice) {
+  arriving_.push_back([this, notice] { notify(notice); });
+}
+
+void SceneTree::take_arriving() {
+  for (auto& arrive : std::exchange(arriving_, {})) arrive();
 }
 
 bool SceneTree::deliver(InputEvent event) {

@@ -100,6 +100,7 @@ class SceneTree {
   // ---- Input and notices
 
   void send(InputEvent event);     // arrives at the start of the next frame
+  void send(Notice notice);        // likewise, in the order of sending
   bool deliver(InputEvent event);  // arrives now; true when it was handled
   void notify(Notice notice);      // now, to every node
   const HeldInput& input() const { return held_; }
@@ -126,6 +127,7 @@ class SceneTree {
   detail::Waits& step_waits() { return *step_waits_; }
   detail::Waits& drawn_waits() { return *drawn_waits_; }
   void set_smoothed(Node3D& node, bool smoothed);
+  std::uint64_t moment() const { return moment_; }  // grows whenever drawn poses change
 
  private:
   friend class Node;
@@ -141,7 +143,7 @@ class SceneTree {
   };
   using Agings = std::vector<std::shared_ptr<detail::Aging>>;
 
-  void take_events();
+  void take_arriving();
   void dispatch(InputEvent& event);
   void emulate_mouse(const InputEvent& touch);
   void run_steps(double seconds);
@@ -169,11 +171,11 @@ class SceneTree {
   std::vector<Handle<Node>> to_free_;
   std::unique_ptr<detail::Waits> frame_waits_, step_waits_, drawn_waits_;
   Agings timers_, tweens_;
-  std::vector<InputEvent> events_;
+  std::vector<std::function<void()>> arriving_;  // input and notices, in the order of sending
   std::vector<std::function<void()>> exit_hooks_;
   HeldInput held_;
   int mouse_finger_ = -1;  // the finger that also acts as the mouse
-  std::uint64_t frames_ = 0, steps_ = 0, drawn_frames_ = 0;
+  std::uint64_t frames_ = 0, steps_ = 0, drawn_frames_ = 0, moment_ = 0;
   double surplus_ = 0, step_share_ = 1;
   int most_steps_ = 8;
   bool paused_ = false;

@@ -14,6 +14,8 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
+#include <type_traits>
 
 #include "engine/core/color.hpp"
 #include "engine/core/math.hpp"
@@ -38,20 +40,21 @@ class Tween {
 
   // A property from its value when the step begins, or from a given one. The step is
   // skipped when the thing is gone.
-  template <class T, class Get, class Set, class V>
-  Tween& glide(T& thing, Get get, Set set, V to, double seconds, Ease ease = Ease::LINEAR) {
+  template <class T, class Get, class Set, class V = std::decay_t<std::invoke_result_t<Get, T&>>>
+  Tween& glide(T& thing, Get get, Set set, std::type_identity_t<V> to, double seconds,
+               Ease ease = Ease::LINEAR) {
     return run(
         seconds,
-        [thing = Handle<T>(thing), get, set, to, from = V(), begun = false](double t) mutable {
+        [thing = Handle<T>(thing), get, set, to, from = std::optional<V>()](double t) mutable {
           if (!thing) return;
-          if (!begun) from = std::invoke(get, *thing);
-          begun = true;
-          std::invoke(set, *thing, t == 1 ? to : lerp(from, to, t));
+          if (!from) from = std::invoke(get, *thing);
+          std::invoke(set, *thing, t == 1 ? to : lerp(*from, to, t));
         },
         ease);
   }
   template <class T, class Set, class V>
   Tween& glide_from(T& thing, Set set, V from, V to, double seconds, Ease ease = Ease::LINEAR) {
+    static_assert(!std::is_integral_v<V>, "write 1.0, not 1");
     return run(
         seconds,
         [thing = Handle<T>(thing), set, from, to](double t) {

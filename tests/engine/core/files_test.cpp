@@ -52,12 +52,20 @@ TEST(Files, AKilledProgramLeavesTheOldFileOrTheNewOne) {
   Random random(3);
   std::set<char> seen;
   for (int kill_number = 0; kill_number < 60; ++kill_number) {
+    int first_done[2];
+    ASSERT_EQ(pipe(first_done), 0);
     const pid_t child = fork();
     if (child == 0) {
-      for (int i = kill_number;; ++i)
+      for (int i = kill_number;; ++i) {
         if (Files::write(path, letters(i)) != FileError::NONE) _exit(1);
+        if (i == kill_number && write(first_done[1], "", 1) != 1) _exit(1);
+      }
     }
-    usleep(static_cast<useconds_t>(random.whole(0, 8000)));
+    close(first_done[1]);
+    char done;
+    ASSERT_EQ(read(first_done[0], &done, 1), 1);
+    close(first_done[0]);
+    usleep(static_cast<useconds_t>(random.whole(0, 5000)));
     kill(child, SIGKILL);
     int state = 0;
     waitpid(child, &state, 0);
@@ -67,7 +75,7 @@ TEST(Files, AKilledProgramLeavesTheOldFileOrTheNewOne) {
     ASSERT_EQ(text, letters(text[0] - 'a'));
     seen.insert(text[0]);
   }
-  EXPECT_GT(seen.size(), 2u) << "the program was never killed while it wrote";
+  EXPECT_GT(seen.size(), 2u);
 }
 
 TEST(Files, AFullDiskIsReportedAndLeavesTheOldFile) {

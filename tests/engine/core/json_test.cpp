@@ -49,6 +49,7 @@ TEST(Json, WhatIsNotJsonIsToldFromNull) {
       "{1:2}",
       "[" + deep + closed + "]",
       std::string(8 << 20, '['),
+      std::string("{}\0x", 4),
   };
   for (const auto& text : refused) EXPECT_FALSE(Json::parse(text)) << text.substr(0, 40);
   EXPECT_FALSE(Json::parse("[1, 2]", 5));

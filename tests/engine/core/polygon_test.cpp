@@ -4,6 +4,8 @@
 
 #include <random>
 
+#include "engine/core/geometry.hpp"
+
 namespace tess {
 namespace {
 
@@ -37,6 +39,12 @@ double total_area(const std::vector<Polygon>& polygons) {
   return sum;
 }
 
+Polygon flat(const std::vector<Vec3>& loop) {
+  Polygon polygon;
+  for (const Vec3& point : loop) polygon.emplace_back(point.x, point.y);
+  return polygon;
+}
+
 Polygon rectangle(double x, double y, double width, double height) {
   return {{x, y}, {x + width, y}, {x + width, y + height}, {x, y + height}};
 }
@@ -61,6 +69,29 @@ TEST(Triangulation, AcceptsPartsJoinedBySeams) {
   EXPECT_NEAR(triangle_area(legs), 2, 1e-12);
   const Polygon frame{{0, 0}, {3, 0}, {3, 3}, {0, 3}, {0, 0}, {1, 1}, {1, 2}, {2, 2}, {2, 1}, {1, 1}};
   EXPECT_NEAR(triangle_area(frame), 8, 1e-12);
+}
+
+// Cuts leave loops that touch themselves in every way, above all on a coarse grid.
+TEST(Triangulation, FillsWhatCutsLeave) {
+  std::mt19937 dice(12);
+  std::uniform_real_distribution<double> unit(-1, 1);
+  int cut = 0;
+  for (int i = 0; i < 20000; ++i) {
+    const double grid = i % 2 ? 0.25 : 0;
+    std::vector<Vec3> loop;
+    for (const Vec2& point : random_polygon(dice))
+      loop.emplace_back(snap(point.x, grid), snap(point.y, grid), 0);
+    if (triangulate(flat(loop)).empty()) continue;
+    for (int k = 0; k < 2; ++k) {
+      const Vec3 normal = i % 2 ? (k ? RIGHT : UP) : normalized(Vec3{unit(dice), unit(dice), 0});
+      loop = clip(loop, Plane{normal, snap(1 + unit(dice), grid)}, 1e-7);
+    }
+    const Polygon rest = flat(loop);
+    if (std::abs(signed_area(rest)) < 1e-6) continue;
+    ASSERT_NEAR(triangle_area(rest), signed_area(rest), 1e-6) << "polygon " << i;
+    ++cut;
+  }
+  EXPECT_GT(cut, 10000);
 }
 
 TEST(Triangulation, RefusesWhatIsNoArea) {

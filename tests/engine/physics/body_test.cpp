@@ -1,3 +1,6 @@
+#include <chrono>
+#include <iostream>
+
 #include "engine/physics/scene.hpp"
 
 using namespace tess;
@@ -31,6 +34,7 @@ TEST_F(Bodies, a_shell_of_thin_plates_rests_where_it_should) {
   body.set_position({0, 0.032, 0});
   run(120);
   EXPECT_NEAR(body.world_position().y, 0, 0.002);
+  const auto start = std::chrono::steady_clock::now();
   for (int step = 0; step < 600; ++step) {
     for (int i = 100; i < 160; ++i) {
       Collider& plate = *body.colliders()[i];
@@ -38,6 +42,8 @@ TEST_F(Bodies, a_shell_of_thin_plates_rests_where_it_should) {
     }
     run(1);
   }
+  const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - start;
+  std::cout << "time per step: " << std::lround(time.count() / 600) << " µs\n";
   EXPECT_NEAR(body.world_position().y, 0, 0.002);
   EXPECT_LT(length(body.world_position()), 0.01);
   EXPECT_GT(body.world().basis[1].y, 0.9999);
