@@ -2,22 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "vehicle/design/structural_armor.hpp"
+#include "sample_hull.hpp"
 
 namespace tess {
 namespace {
-
-Dict stepped_hull() {
-  return {{"length", 5.65},      {"width", 2.62},       {"height", 1.48},   {"nose", 0.09},
-          {"tail", 0.06},        {"roof", 0.06},        {"armor", 28.0},    {"plating", Armor::initial(28)},
-          {"front_upper", 12.0}, {"front_lower", 16.0}, {"recess", 0.37},   {"shoulder", 0.43},
-          {"growth", 0.0},       {"rear_upper", 0.0},   {"rear_lower", 0.0}};
-}
-
-Dict with(Dict record, std::initializer_list<std::pair<Key, Value>> changes) {
-  record.merge(Dict(changes));
-  return record;
-}
 
 // What a closed surface that winds one way encloses; the area that is missing.
 struct Closed {
@@ -44,12 +32,12 @@ Closed enclosed(std::span<const ArmorPanel> panels) {
 TEST(Hull, PanelsCloseTheHullAndItsStep) {
   const Array octagon = Hull::encoded(Hull::outline({}));
   const std::vector<Dict> hulls{
-      stepped_hull(),
-      with(stepped_hull(), {{"recess", 0.0}}),
-      with(stepped_hull(), {{"front_upper", 62.0}, {"front_lower", 41.0}, {"front_upper_share", 0.2}}),
-      with(stepped_hull(), {{"front_upper", 0.0}, {"front_lower", 0.0}, {"rear_shift", 0.4}}),
-      with(stepped_hull(), {{"outline", octagon}}),
-      with(stepped_hull(), {{"outline", octagon}, {"recess", 0.0}, {"rear_upper", 30.0}}),
+      sample_hull(),
+      with(sample_hull(), {{"recess", 0.0}}),
+      with(sample_hull(), {{"front_upper", 62.0}, {"front_lower", 41.0}, {"front_upper_share", 0.2}}),
+      with(sample_hull(), {{"front_upper", 0.0}, {"front_lower", 0.0}, {"rear_shift", 0.4}}),
+      with(sample_hull(), {{"outline", octagon}}),
+      with(sample_hull(), {{"outline", octagon}, {"recess", 0.0}, {"rear_upper", 30.0}}),
   };
   for (const Dict& hull : hulls) {
     for (const ArmorSide side : {ArmorSide::OUTER, ArmorSide::INNER}) {
@@ -63,7 +51,7 @@ TEST(Hull, PanelsCloseTheHullAndItsStep) {
 }
 
 TEST(Hull, KeepsTheVolumeOfItsSteel) {
-  const Hull::Profile profile = Hull::build(stepped_hull());
+  const Hull::Profile profile = Hull::build(sample_hull());
   const double steel =
       Hull::union_moments(profile.shells).volume - Hull::union_moments(profile.cabins).volume;
   EXPECT_NEAR(steel, 1.32477, 0.00001);
@@ -71,7 +59,7 @@ TEST(Hull, KeepsTheVolumeOfItsSteel) {
 }
 
 TEST(Hull, NumbersPanelsOfBothSegments) {
-  const ArmorSolids solids = Hull::segments(stepped_hull());
+  const ArmorSolids solids = Hull::segments(sample_hull());
   std::vector<std::array<int, 3>> found;
   for (const ArmorPanel& panel : Hull::panel_pieces(solids)) {
     found.push_back({panel.face, panel.panel, panel.segment});
@@ -133,7 +121,7 @@ TEST(Hull, FacesCarryLevelFrames) {
 }
 
 TEST(Hull, RaysMeetTheSkin) {
-  const Dict hull = stepped_hull();
+  const Dict hull = sample_hull();
   const ArmorSolids solids = Hull::segments(hull);
   const Vec3 above{0.2, 3, 0.4};
   EXPECT_EQ(Hull::skin_hit(solids, above, -UP)->zone, 0);
@@ -152,7 +140,7 @@ TEST(Hull, RaysMeetTheSkin) {
 }
 
 TEST(Hull, BoxesStayInTheCabin) {
-  const Dict hull = stepped_hull();
+  const Dict hull = sample_hull();
   const auto cabins = Hull::walls(Dict{{"hull", hull}}, 0);
   ASSERT_EQ(cabins->size(), 2u);
   const double seam = (*cabins)[0][0].d, roof = (*cabins)[1][0].d;
@@ -177,7 +165,7 @@ TEST(Hull, BoxesStayInTheCabin) {
 }
 
 TEST(Hull, SectionsShowTheStep) {
-  Dict hull = stepped_hull();
+  Dict hull = sample_hull();
   const Polygon across = Hull::preview_section(hull, true);
   EXPECT_EQ(across.size(), 9u);  // eight corners, closed
   EXPECT_EQ(across.front(), across.back());

@@ -255,7 +255,9 @@ int face_zone(std::span<const Plane> planes, int index, bool lower) {
 }
 
 Basis face_basis(const Vec3& normal) {
-  const double heading = std::atan2(normal.x, normal.z);
+  // Rounding must not give a level face a heading.
+  const bool level_face = std::hypot(normal.x, normal.z) < 1e-9;
+  const double heading = level_face ? 0 : std::atan2(normal.x, normal.z);
   const Vec3 level{std::cos(heading), 0, -std::sin(heading)};
   return {level, cross(normal, level), normal};
 }

@@ -56,7 +56,8 @@ Dict preset(int index);              // the fields to merge into a new plate
 Polygon outline(const Dict& plate);  // in shares of width and height, counter-clockwise
 Polygon preset_outline(int shape);   // 0 … 2
 int layers(const Dict& plate);
-double layer_center(const Dict& plate, int layer);               // m outward of the first layer's middle
+Cell fasteners(const Dict& plate);                  // x along the top and bottom edges, y along the sides
+double layer_center(const Dict& plate, int layer);  // m outward of the first layer's middle
 std::vector<Vec3> slab_triangles(const Dict& plate, int layer);  // a layer's outer face, in plate axes
 double mass(const Dict& plate);                                  // kg
 
