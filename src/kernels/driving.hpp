@@ -13,9 +13,8 @@ namespace tess::Core {
 
 template <class Hit>
 struct WheelContact {
-  Hit hit;  // the ray's answer, with `point`, unit `normal` and whatever was hit
-  double extension =
-      0;  // from the start down to the wheel's centre; negative when the wheel is pushed above it
+  Hit hit;               // the ray's answer, with `point`, unit `normal` and whatever was hit
+  double extension = 0;  // from the start down to the wheel's centre, negative when it is pushed above
 };
 
 // Three rays feel along the wheel's underside. `cast(from, to)` answers the nearest front

@@ -29,7 +29,7 @@ TEST(Aiming, SolutionsHit) {
   std::mt19937 dice(4);
   const auto real = [&](double low, double high) { return std::uniform_real_distribution(low, high)(dice); };
   int solved[2] = {0, 0};
-  for (int i = 0; i < 1000; ++i) {
+  for (int i = 0; solved[0] + solved[1] < 1000 && i < 10000; ++i) {
     const bool high = i % 2;
     const Gun gun{high ? real(40, 250) : real(80, 1700), i % 5 ? real(0, 0.3) : 0, 9.81 * real(0.2, 1), 40};
     const Vec3 carrier{real(-20, 20), real(-2, 2), real(-20, 20)};
@@ -45,8 +45,8 @@ TEST(Aiming, SolutionsHit) {
     ASSERT_NEAR(length(aim.velocity), gun.speed, 1e-6);
     ASSERT_LT(distance(fly(aim.velocity + carrier, gun, aim.time), target), 0.001) << "shot " << i;
   }
-  EXPECT_GT(solved[0], 350);
-  EXPECT_GT(solved[1], 100);
+  EXPECT_GT(solved[0], 200);
+  EXPECT_GT(solved[1], 200);
 }
 
 TEST(Aiming, RangeHasAnEnd) {

@@ -114,11 +114,11 @@ Vec3 barycentric(const Vec3& point, const Vec3& a, const Vec3& b, const Vec3& c)
 
 // ---- Polygons in space
 
-// The part of a polygon with distance ≤ 0, same winding; points within the
-// tolerance of the plane are kept as they are, points that near each other are
-// one. Empty when no area is left. A
-// concave polygon that falls apart stays one loop, its parts joined along the plane.
-// An edge is cut at the same point whichever way it runs and whichever side is kept.
+// The part of a polygon with distance ≤ 0, in the same winding; empty when no area
+// is left. Points within the tolerance of the plane stay as they are, and points
+// that near each other become one. A concave polygon that falls apart stays one
+// loop, its parts joined along the plane. An edge is cut at the same point whichever
+// way it runs and whichever side is kept.
 std::vector<Vec3> clip(std::span<const Vec3> polygon, const Plane& plane, double tolerance);
 // The same cut decided in x and y only, with z carried along.
 std::vector<Vec3> clip_flat(std::span<const Vec3> polygon, const Vec2& normal, double d, double tolerance);

@@ -20,6 +20,7 @@ using Volume = std::vector<Vec3>;
 // `panels` are the retained ones among `all` (which may be empty for the hull).
 std::vector<Volume> volumes(std::span<const ArmorPanel> panels, const Dict& structure,
                             std::span<const ArmorPanel> all, bool compact = false);
-std::vector<Volume> composite_volumes(const Composite::Run& run, bool compact);
+// Of one casing run, worked out once and kept with it.
+Shared<std::vector<Volume>> composite_volumes(const Composite::Run& run, bool compact);
 
 }  // namespace tess::ArmorCollision

@@ -55,6 +55,8 @@ struct Run {
   double volume = 0;  // m³
   double mass = 0;    // kg; 0 for a casing
   std::optional<Materials::Layer> layer;
+  // Filled in by ArmorCollision: every cell, and the fewer volumes of a contact proxy.
+  mutable std::array<Shared<std::vector<std::vector<Vec3>>>, 2> collision;
 };
 
 struct Layout {
