@@ -11,6 +11,7 @@
 #include "engine/scene/tree.hpp"
 #include "engine/system/device.hpp"
 #include "engine/system/system_dialog.hpp"
+#include "support/user_folder.hpp"
 
 namespace tess {
 namespace {
@@ -31,7 +32,8 @@ TEST(Desktop, CopiesTextAndOpensOnlyWhatIsSafe) {
   for (const char* unsafe : {"file:///etc/passwd", "/usr/bin/xterm", "-h", "javascript:alert(1)", ""}) {
     EXPECT_FALSE(Desktop::open_link(unsafe)) << unsafe;
   }
-  const std::string folder = testing::TempDir() + "两 folders";
+  const UserFolder player;
+  const std::string folder = Files::user("两 folders");
   ASSERT_EQ(Files::make_folder(folder), FileError::NONE);
   EXPECT_TRUE(Desktop::show_folder(folder));
   EXPECT_FALSE(Desktop::show_folder(folder + "/missing"));
@@ -51,14 +53,8 @@ TEST(Device, KnowsItself) {
 // A stand-in for the dialog program, found first on the path.
 class SystemDialogTest : public testing::Test {
  protected:
-  void SetUp() override {
-    ASSERT_EQ(Files::make_folder(folder), FileError::NONE);
-    setenv("PATH", (folder + ":" + path).c_str(), 1);
-  }
-  void TearDown() override {
-    setenv("PATH", path.c_str(), 1);
-    EXPECT_EQ(Files::remove(folder), FileError::NONE);
-  }
+  void SetUp() override { setenv("PATH", (folder + ":" + path).c_str(), 1); }
+  void TearDown() override { setenv("PATH", path.c_str(), 1); }
   void program(const std::string& script) {
     ASSERT_EQ(Files::write(folder + "/zenity", "#!/bin/sh\n" + script), FileError::NONE);
     chmod((folder + "/zenity").c_str(), 0755);
@@ -70,7 +66,8 @@ class SystemDialogTest : public testing::Test {
     }
   }
 
-  std::string folder = testing::TempDir() + "dialog_test", path = std::getenv("PATH");
+  const UserFolder player;
+  const std::string folder = Files::user(), path = std::getenv("PATH");
   SceneTree tree;
   SystemDialog& dialog = tree.add<SystemDialog>("Dialog");
   std::vector<std::string> answers;
