@@ -100,7 +100,7 @@ void Gpu::start() {
   facts.most_samples = number(GL_MAX_SAMPLES);
   if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
     facts.anisotropy = number(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
-  facts.etc2 = epoxy_has_gl_extension("GL_ARB_ES3_compatibility") || !epoxy_is_desktop_gl();
+  facts.etc2 = !epoxy_is_desktop_gl() || epoxy_has_gl_extension("GL_ARB_ES3_compatibility");
   facts.astc = epoxy_has_gl_extension("GL_KHR_texture_compression_astc_ldr");
   facts.s3tc = epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc");
   facts.reversed_depth =

@@ -56,9 +56,9 @@ struct Facts {
   std::string adapter, vendor, version;
   int largest_texture = 0;
   int most_samples = 0;
-  double anisotropy = 1;        // strongest supported
+  double anisotropy = 1;                          // strongest supported
+  bool etc2 = false, astc = false, s3tc = false;  // compressed textures it can read
   bool reversed_depth = false;  // depth may run from 1 near to 0 far without losing precision
-  bool etc2 = false, astc = false, s3tc = false;  // packed texture formats it reads
 };
 
 void start();  // with the context that is current; calling it again changes nothing
