@@ -17,7 +17,11 @@ struct Held {
 Held held;
 bool holding = false;
 
-const auto START = std::chrono::steady_clock::now();
+std::chrono::steady_clock::time_point start() {
+  static const auto time = std::chrono::steady_clock::now();
+  return time;
+}
+[[maybe_unused]] const auto BEFORE_MAIN = start();
 
 Clock::Calendar calendar(const std::tm& t, int offset_minutes) {
   return {t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour,
@@ -38,7 +42,7 @@ namespace Clock {
 
 std::int64_t microseconds() {
   if (holding) return held.microseconds;
-  const auto passed = std::chrono::steady_clock::now() - START;
+  const auto passed = std::chrono::steady_clock::now() - start();
   return std::chrono::duration_cast<std::chrono::microseconds>(passed).count();
 }
 

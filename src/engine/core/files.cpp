@@ -20,12 +20,19 @@ namespace fs = std::filesystem;
 namespace tess {
 namespace {
 
-// Loaders on worker threads ask for data paths too.
-std::mutex guard;
-std::string user_folder;
-std::vector<std::string> roots;
-std::map<std::string, std::string, std::less<>> found;  // data path -> absolute path, empty = missing
-std::set<std::string> damaged;                          // to be set aside by the next write()
+// Guarded, since loaders on worker threads ask for data paths too.
+struct State {
+  std::mutex guard;
+  std::string user_folder;
+  std::vector<std::string> roots;
+  std::map<std::string, std::string, std::less<>> found;  // data path -> absolute path, empty = missing
+  std::set<std::string> damaged;                          // to be set aside by the next write()
+};
+
+State& state() {
+  static State only;
+  return only;
+}
 
 std::string environment(const char* name) {
   const char* value = std::getenv(name);
@@ -75,8 +82,8 @@ std::vector<std::string> default_roots() {
 }
 
 const std::vector<std::string>& current_roots() {
-  if (roots.empty()) roots = default_roots();
-  return roots;
+  if (state().roots.empty()) state().roots = default_roots();
+  return state().roots;
 }
 
 bool is_file(const std::string& path) {
@@ -192,26 +199,26 @@ namespace Files {
 // ---- The two roots
 
 std::string user(std::string_view path) {
-  const std::lock_guard lock(guard);
-  if (user_folder.empty()) user_folder = default_user_folder();
-  return joined(user_folder, path);
+  const std::lock_guard lock(state().guard);
+  if (state().user_folder.empty()) state().user_folder = default_user_folder();
+  return joined(state().user_folder, path);
 }
 
 void set_user_folder(std::string folder) {
-  const std::lock_guard lock(guard);
-  user_folder = folder.empty() ? "" : absolute(folder);
+  const std::lock_guard lock(state().guard);
+  state().user_folder = folder.empty() ? "" : absolute(folder);
 }
 
 std::string data(std::string_view path) {
-  const std::lock_guard lock(guard);
-  if (const auto known = found.find(path); known != found.end()) return known->second;
+  const std::lock_guard lock(state().guard);
+  if (const auto known = state().found.find(path); known != state().found.end()) return known->second;
   std::string result;
   for (const std::string& root : current_roots()) {
     result = joined(root, path);
     if (is_file(result)) break;
     result.clear();
   }
-  found.emplace(path, result);
+  state().found.emplace(path, result);
   return result;
 }
 
@@ -227,18 +234,19 @@ std::vector<std::string> list_data(std::string_view folder) {
 }
 
 void set_data_roots(std::vector<std::string> folders) {
-  const std::lock_guard lock(guard);
+  const std::lock_guard lock(state().guard);
   for (std::string& folder : folders) folder = absolute(folder);
-  roots = std::move(folders);
-  found.clear();
+  state().roots = std::move(folders);
+  state().found.clear();
 }
 
 std::vector<std::string> data_roots() {
-  const std::lock_guard lock(guard);
+  const std::lock_guard lock(state().guard);
   return current_roots();
 }
 
 std::string downloads() {
+  std::error_code error;
   // The desktop's own note of the folder: XDG_DOWNLOAD_DIR="$HOME/Downloads"
   const std::string settings = environment("XDG_CONFIG_HOME");
   const auto note = read_text((settings.empty() ? home() + "/.config" : settings) + "/user-dirs.dirs", 65536);
@@ -248,10 +256,9 @@ std::string downloads() {
     if (!line.starts_with(KEY) || !line.ends_with('"') || line.size() <= KEY.size()) continue;
     const std::string folder =
         Text::replace(line.substr(KEY.size(), line.size() - KEY.size() - 1), "$HOME", home());
-    if (folder.starts_with('/') && fs::is_directory(folder)) return folder;
+    if (folder.starts_with('/') && fs::is_directory(folder, error)) return folder;
   }
   const std::string usual = home() + "/Downloads";
-  std::error_code error;
   return fs::is_directory(usual, error) ? usual : home();
 }
 
@@ -304,21 +311,21 @@ FileError write(const std::string& path, ByteView content, const WriteOptions& o
 
   bool keep;
   {
-    const std::lock_guard lock(guard);
-    keep = damaged.contains(path);
+    const std::lock_guard lock(state().guard);
+    keep = state().damaged.contains(path);
   }
   if (keep && !set_aside(path)) return FileError::WRITE_FAILED;
   const FileError error = rename(temporary, path);
   if (keep && error == FileError::NONE) {
-    const std::lock_guard lock(guard);
-    damaged.erase(path);
+    const std::lock_guard lock(state().guard);
+    state().damaged.erase(path);
   }
   return error;
 }
 
 void keep_before_writing(const std::string& path) {
-  const std::lock_guard lock(guard);
-  damaged.insert(path);
+  const std::lock_guard lock(state().guard);
+  state().damaged.insert(path);
 }
 
 FileError make_folder(const std::string& folder) {

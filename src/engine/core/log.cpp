@@ -1,6 +1,7 @@
 #include "engine/core/log.hpp"
 
 #include <cstdio>
+#include <mutex>
 #include <set>
 #include <string>
 
@@ -30,9 +31,10 @@ void error(std::string_view text) {
 }
 
 void error_once(std::string_view key, std::string_view text) {
+  static std::mutex guard;  // loaders on worker threads miss files too
   static std::set<std::string, std::less<>> told;
-  if (!told.emplace(key).second) return;
-  error(text);
+  const std::lock_guard lock(guard);
+  if (told.emplace(key).second) error(text);
 }
 
 }  // namespace tess::Log

@@ -9,8 +9,10 @@
 namespace tess::RunFacts {
 namespace {
 
-std::set<std::string, std::less<>> built_features() {
-  std::set<std::string, std::less<>> features;
+using Features = std::set<std::string, std::less<>>;
+
+Features built_features() {
+  Features features;
 #ifndef NDEBUG
   features.insert("debug");
 #endif
@@ -29,7 +31,11 @@ std::set<std::string, std::less<>> built_features() {
   return features;
 }
 
-auto features = built_features();
+Features& features() {
+  static Features on = built_features();
+  return on;
+}
+
 std::string other_version;
 std::vector<std::string> user_arguments;
 
@@ -55,14 +61,14 @@ void set_version(std::string version) {
 }
 
 bool has(std::string_view feature) {
-  return features.contains(feature);
+  return features().contains(feature);
 }
 
 void set(std::string_view feature, bool on) {
   if (on)
-    features.emplace(feature);
-  else if (const auto known = features.find(feature); known != features.end())
-    features.erase(known);
+    features().emplace(feature);
+  else if (const auto known = features().find(feature); known != features().end())
+    features().erase(known);
 }
 
 Value setting(std::string_view name) {

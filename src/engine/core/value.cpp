@@ -166,7 +166,7 @@ void destroy(Box* box) {
 
 namespace {
 
-const Value NOTHING;
+constinit const Value NOTHING;
 
 bool boxed(Kind kind) {
   return kind >= Kind::TEXT;

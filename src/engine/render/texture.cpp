@@ -82,7 +82,23 @@ void Texture::replace(Image image) {
   image_ = std::move(image);
   size_ = {image_.width(), image_.height()};
   path_.clear();
+  ++replaced_;
   for (auto& name : names_) name.release();
+}
+
+void Texture::put(int x, int y, const Image& part) {
+  auto row = std::size_t(part.width()) * part.pixel_bytes();
+  for (int i = 0; i < part.height(); ++i) {
+    auto place = (std::size_t(y + i) * size_.width + x) * part.pixel_bytes();
+    std::copy_n(part.bytes().begin() + std::ptrdiff_t(i * row), row,
+                image_.bytes().begin() + std::ptrdiff_t(place));
+  }
+  for (auto& name : names_) {
+    if (name.get() == 0) continue;
+    auto [inside, channels, type] = layout(part.format(), Use::PLAIN);
+    glBindTexture(GL_TEXTURE_2D, name.get());
+    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, part.width(), part.height(), channels, type, part.bytes().data());
+  }
 }
 
 void Texture::bind(int unit, Use use) const {
@@ -103,6 +119,7 @@ void Texture::upload(Use use) const {
   auto [inside, channels, type] = layout(image_.format(), use);
   glBindTexture(GL_TEXTURE_2D, names_[int(use)].make());
   glTexImage2D(GL_TEXTURE_2D, 0, inside, size_.width, size_.height, 0, channels, type, image_.bytes().data());
+  names_[int(use)].holds(image_.bytes().size());
   if (image_.format() == Image::Format::GREY) {
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_G, GL_RED);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_B, GL_RED);

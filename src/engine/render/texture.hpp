@@ -37,7 +37,10 @@ class Texture {
   int height() const { return size_.height; }
   const std::string& path() const { return path_; }  // empty when it was made in code
   const Options& options() const { return options_; }
-  void replace(Image image);  // of any size
+  void replace(Image image);                     // of any size
+  void put(int x, int y, const Image& part);     // same format, inside; only these pixels travel to the card
+  const Image& image() const { return image_; }  // empty for one from a file or a target
+  unsigned replaced() const { return replaced_; }  // how often
 
   void bind(int unit, Use use = Use::PLAIN) const;
 
@@ -50,6 +53,7 @@ class Texture {
   ImageSize size_;
   Options options_;
   std::string path_;
+  unsigned replaced_ = 0;
   mutable GpuName names_[2] = {GpuName(GpuName::Kind::TEXTURE), GpuName(GpuName::Kind::TEXTURE)};
 };
 

@@ -69,6 +69,7 @@ class Node : public Object {
   const std::vector<Node*>& children() const { return children_; }  // copy it before changing the family
   std::size_t index() const;                                        // among the siblings
   bool is_below(const Node& other) const;
+  bool stands_before(const Node& other) const;  // in a walk through the tree, parents first
 
   template <class T, class... Args>
   T& add(std::string_view name = {}, Args&&... args) {
@@ -231,7 +232,6 @@ class Node : public Object {
   void never_call(Callback callback);
   void take_name(std::string_view wanted, Node& child);
   bool is_child(const Node* node) const { return node->parent_ == this; }
-  bool stands_before(const Node& other) const;  // in a walk through the tree, parents first
 
   struct Names;
 

@@ -1,0 +1,112 @@
+#pragma once
+
+// Controls that give their children places. Invisible children take no room.
+
+#include "engine/ui/control.hpp"
+
+namespace tess {
+
+// Side by side. The gap is the theme's (Look::GAP).
+class Row : public Control {
+ public:
+  explicit Row(std::string_view name = {}) : Control(name) { set_touch(Touch::IGNORE); }
+  void set_align(Align align);  // of the whole, when nothing in it expands
+
+ protected:
+  std::span<const std::string_view> kinds() const override;
+  double content_width() const override;
+  double content_height(double width) const override;
+  void arrange() override;
+
+ private:
+  Align align_ = Align::BEGIN;
+};
+
+// One below the other.
+class Column : public Control {
+ public:
+  explicit Column(std::string_view name = {}) : Control(name) { set_touch(Touch::IGNORE); }
+  void set_align(Align align);
+
+ protected:
+  std::span<const std::string_view> kinds() const override;
+  double content_width() const override;
+  double content_height(double width) const override;
+  void arrange() override;
+
+ private:
+  Align align_ = Align::BEGIN;
+};
+
+// A row that goes on in the next line when it is full.
+class Flow : public Control {
+ public:
+  explicit Flow(std::string_view name = {}) : Control(name) { set_touch(Touch::IGNORE); }
+
+ protected:
+  std::span<const std::string_view> kinds() const override;
+  double content_width() const override;
+  double content_height(double width) const override;
+  void arrange() override;
+
+ private:
+  double walk(double width, bool place) const;
+};
+
+// Filled row by row; a column is as wide as its widest child.
+class Grid : public Control {
+ public:
+  explicit Grid(int columns = 2) : columns_(columns) { set_touch(Touch::IGNORE); }
+  void set_columns(int columns);
+
+ protected:
+  std::span<const std::string_view> kinds() const override;
+  double content_width() const override;
+  double content_height(double width) const override;
+  void arrange() override;
+
+ private:
+  std::vector<double> widths(const std::vector<Control*>& cells, double width) const;
+  std::vector<double> heights(const std::vector<Control*>& cells, const std::vector<double>& widths) const;
+  int columns_;
+};
+
+// All children fill the room inside the margins, one over the other.
+class Margins : public Control {
+ public:
+  explicit Margins(std::string_view name = {}) : Control(name) { set_touch(Touch::IGNORE); }
+  void set_margins(const Sides& margins);
+  const Sides& margins() const { return margins_; }
+
+ protected:
+  std::span<const std::string_view> kinds() const override;
+  virtual Sides inset() const { return margins_; }
+  double content_width() const override;
+  double content_height(double width) const override;
+  void arrange() override;
+
+ private:
+  Sides margins_;
+};
+
+// The same inside a themed box; the margins are the box's own.
+class Panel : public Margins {
+ public:
+  explicit Panel(std::string_view name = {}) : Margins(name) { set_touch(Touch::TAKE); }
+
+ protected:
+  std::span<const std::string_view> kinds() const override;
+  Sides inset() const override { return look(Look::BOX).margins; }
+  void draw(Canvas& canvas) override { canvas.box(bounds(), look(Look::BOX)); }
+};
+
+// Children in the middle, no larger than they need to be.
+class Center : public Margins {
+ public:
+  explicit Center(std::string_view name = {}) : Margins(name) {}
+
+ protected:
+  void arrange() override;
+};
+
+}  // namespace tess

@@ -1,0 +1,401 @@
+#include "engine/ui/interface.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/scene/tree.hpp"
+#include "engine/system/window.hpp"
+#include "engine/ui/layer.hpp"
+#include "engine/ui/tooltip.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double TOOLTIP_DELAY = 0.5;  // seconds of rest
+
+Pointer pointer_of(const InputEvent& event) {
+  Pointer pointer;
+  pointer.finger = event.is_touch() ? event.finger : -1;
+  pointer.at = event.at;
+  pointer.moved = event.moved;
+  pointer.wheel = event.wheel;
+  pointer.button = event.kind == InputEvent::MOUSE_BUTTON ? event.button : MouseButton::LEFT;
+  pointer.clicks = event.clicks;
+  pointer.ctrl = event.ctrl;
+  pointer.shift = event.shift;
+  return pointer;
+}
+
+}  // namespace
+
+Interface::Interface(SceneTree& tree, Window& window) : tree_(tree), window_(window) {
+  main_ = this;
+  tree.stages.controls = [this](InputEvent& event) { take(event); };
+  tree.stages.layout = [this] { arrange_all(); };
+  frames_ = tree.before_frame.connect([this](double seconds) { rest(seconds); });
+}
+
+Interface::~Interface() {
+  frames_.disconnect();
+  tree_.stages.controls = nullptr;
+  tree_.stages.layout = nullptr;
+}
+
+// After the layout another control may lie under a mouse that did not move.
+void Interface::arrange_all() {
+  set_pixels(window_.size(), window_.scale());
+  arrange();
+  if (mouse_used_ && presses_.empty()) hover(mouse_);
+  arrange();
+}
+
+// ---- Events
+
+void Interface::take(InputEvent& event) {
+  if (event.emulated) return;
+  Delivery delivery;
+  const Pointer pointer = pointer_of(event);
+  if (event.is_pointer()) {
+    mouse_used_ = event.is_mouse();
+    if (mouse_used_) mouse_ = event.at;
+  }
+  switch (event.kind) {
+    case InputEvent::KEY:
+    case InputEvent::TEXT:
+    case InputEvent::COMPOSING:
+      return take_key(event);
+    case InputEvent::MOUSE_BUTTON:
+      return event.pressed ? press(event, pointer) : lift(event, pointer);
+    case InputEvent::TOUCH_DOWN:
+      return press(event, pointer);
+    case InputEvent::MOUSE_MOTION:
+    case InputEvent::TOUCH_DRAG:
+      return drag(event, pointer);
+    case InputEvent::TOUCH_UP:
+      return lift(event, pointer);
+    case InputEvent::WHEEL:
+      return wheel(event, pointer);
+  }
+}
+
+bool Interface::send(Control& control, Pointer pointer, Pointer::Kind kind) {
+  const double scale = length(control.to_screen({1, 0}) - control.to_screen({0, 0}));
+  pointer.kind = kind;
+  pointer.at = control.from_screen(pointer.at);
+  pointer.moved /= std::max(scale, 1e-9);
+  return control.pointer(pointer);
+}
+
+// Asks the control and those above it until one uses the event or lets it go no further.
+Control* Interface::offer(Control* control, const Pointer& pointer, bool& stopped) {
+  for (Handle<Control> next = control; next;) {
+    Control& asked = *next;
+    next = asked.control_above();
+    if (asked.touch_ == Touch::IGNORE) continue;
+    if (asked.can_process() && send(asked, pointer, pointer.kind)) return &asked;
+    if (asked.touch_ == Touch::TAKE || asked.gone()) {
+      stopped = true;
+      return nullptr;
+    }
+  }
+  return nullptr;
+}
+
+Interface::Press* Interface::find_press(int finger, MouseButton button) {
+  for (auto& press : presses_)
+    if (press.finger == finger && (finger >= 0 || press.button == button)) return &press;
+  return nullptr;
+}
+
+void Interface::press(InputEvent& event, const Pointer& pointer) {
+  hide_tooltip();
+  // Somebody else may have kept the end of the last press to himself.
+  if (auto* lost = find_press(pointer.finger, pointer.button)) {
+    const Press old = *lost;
+    presses_.erase(presses_.begin() + (lost - presses_.data()));
+    if (old.taker) send(*old.taker, pointer, Pointer::CANCELLED);
+  }
+
+  const auto hit = find(event.at);
+  if (hit.barrier && !hit.control) {
+    event.handled = true;
+    presses_.push_back({pointer.finger, pointer.button, nullptr, {}, event.at});
+    return hit.barrier->pressed_outside();
+  }
+  const Handle<Control> target = hit.control;
+  if (pointer.main()) focus_by_press(hit.control);
+  if (!target) {
+    event.handled = hit.control != nullptr;
+    return;
+  }
+
+  Pointer down = pointer;
+  down.kind = Pointer::DOWN;
+  std::vector<Handle<Control>> scrollers;
+  if (pointer.is_finger())
+    for (auto* control = target.get(); control; control = control->control_above())
+      scrollers.push_back(control);
+  presses_.push_back({pointer.finger, pointer.button, nullptr, std::move(scrollers), event.at});
+  bool stopped = false;
+  const Handle<Control> taker = offer(target.get(), down, stopped);
+  event.handled = stopped || taker.id() != 0;
+  auto* made = find_press(pointer.finger, pointer.button);
+  if (!made) return;  // a handler has ended it already
+  if (!event.handled)
+    presses_.erase(presses_.begin() + (made - presses_.data()));
+  else
+    made->taker = taker;
+}
+
+void Interface::drag(InputEvent& event, const Pointer& pointer) {
+  rested_ = 0;
+  std::vector<MouseButton> buttons;
+  for (const auto& press : presses_)
+    if (press.finger == pointer.finger) buttons.push_back(press.button);
+  if (buttons.empty()) {
+    // A press that began beside all controls goes on there, whatever it crosses.
+    const auto& held = tree_.input();
+    const bool elsewhere =
+        held.held(MouseButton::LEFT) || held.held(MouseButton::RIGHT) || held.held(MouseButton::MIDDLE);
+    if (pointer.is_finger() || elsewhere) return;
+    hover(event.at);
+    bool stopped = false;
+    Pointer move = pointer;
+    move.kind = Pointer::HOVER;
+    event.handled = hovered_ && (offer(hovered_.get(), move, stopped) || stopped);
+    return;
+  }
+
+  event.handled = true;
+  for (auto button : buttons) {
+    auto* press = find_press(pointer.finger, button);
+    if (!press) continue;
+    const Handle<Control> taker = press->taker;
+    if (!taker || !taker->keeps_drags())
+      for (const auto& scroller : press->scrollers)
+        if (scroller && scroller != taker && scroller->can_process() &&
+            scroller->claims_drag(event.at - press->start)) {
+          press->taker = scroller;
+          press->scrollers.clear();
+          if (taker) send(*taker, pointer, Pointer::CANCELLED);
+          break;
+        }
+    if (press = find_press(pointer.finger, button); press && press->taker)
+      send(*press->taker, pointer, Pointer::DRAG);
+  }
+}
+
+void Interface::lift(InputEvent& event, const Pointer& pointer) {
+  auto* press = find_press(pointer.finger, pointer.button);
+  if (!press) return;
+  event.handled = true;
+  const Press ended = *press;
+  presses_.erase(presses_.begin() + (press - presses_.data()));
+  if (ended.taker) send(*ended.taker, pointer, event.cancelled ? Pointer::CANCELLED : Pointer::UP);
+  if (mouse_used_ && presses_.empty()) hover(mouse_);
+}
+
+void Interface::wheel(InputEvent& event, const Pointer& pointer) {
+  hide_tooltip();
+  const auto hit = find(event.at);
+  Pointer turn = pointer;
+  turn.kind = Pointer::WHEEL;
+  bool stopped = false;
+  const bool used = hit.control && offer(hit.control, turn, stopped);
+  event.handled = used || stopped || hit.barrier;
+}
+
+void Interface::hover(const Vec2& at) {
+  auto* now = find(at).control;
+  if (hovered_ == now) return;
+  const Handle<Control> before = std::exchange(hovered_, now), after = now;
+  hide_tooltip();
+  if (before) {
+    before->redraw();
+    before->pointer_left.emit();
+  }
+  if (after) {
+    after->redraw();
+    after->pointer_entered.emit();
+  }
+}
+
+void Interface::release(Control& control) {
+  for (std::size_t i = 0; i < presses_.size();) {
+    if (presses_[i].taker == &control) {
+      Pointer pointer;
+      pointer.finger = presses_[i].finger;
+      pointer.button = presses_[i].button;
+      pointer.at = presses_[i].start;
+      presses_[i].taker = nullptr;  // the press itself goes no further, but nobody has it
+      send(control, pointer, Pointer::CANCELLED);
+      i = 0;
+    } else {
+      ++i;
+    }
+  }
+}
+
+void Interface::forget(Control& control) {
+  release(control);
+  if (hovered_ == &control) {
+    hovered_ = nullptr;
+    hide_tooltip();
+    control.pointer_left.emit();
+  }
+  if (focused_ == &control) set_focused(nullptr);
+}
+
+// ---- Keys and focus
+
+Control* Interface::modal() const {
+  for (auto top = tops().rbegin(); top != tops().rend(); ++top)
+    if ((*top)->is_floating() && (*top)->visible_in_tree() && (*top)->is_modal()) return *top;
+  return nullptr;
+}
+
+void Interface::take_key(InputEvent& event) {
+  auto* barrier = modal();
+  for (Handle<Control> next = focused_ ? focused_.get() : barrier; next;) {
+    Control& asked = *next;
+    next = asked.control_above();
+    if (!asked.can_process() || !asked.key(event)) continue;
+    event.handled = true;
+    return;
+  }
+  if (event.kind != InputEvent::KEY || !event.pressed) return;
+  const Handle<Control> before = focused_;
+  if (event.key == KeyCode::TAB && !event.ctrl && !event.alt)
+    step_focus(!event.shift);
+  else if (focused_ && event.key == KeyCode::LEFT)
+    move_focus({-1, 0});
+  else if (focused_ && event.key == KeyCode::RIGHT)
+    move_focus({1, 0});
+  else if (focused_ && event.key == KeyCode::UP)
+    move_focus({0, -1});
+  else if (focused_ && event.key == KeyCode::DOWN)
+    move_focus({0, 1});
+  event.handled = focused_.id() != before.id() || modal();
+}
+
+void Interface::set_focused(Control* control, bool shown) {
+  if (control && (!control->visible_in_tree() || control->focus_ == Focus::NONE || !control->can_focus()))
+    return;
+  const Handle<Control> before = focused_, after = control;
+  focus_shown_ = shown;
+  if (before == control) {
+    if (control) control->redraw();
+    return;
+  }
+  focused_ = control;
+  if (before) {
+    before->redraw();
+    before->focus_changed(false);
+    if (before) before->focus_left.emit();
+  }
+  if (!after || focused_ != after) return;
+  after->redraw();
+  after->focus_changed(true);
+  if (after) after->focus_entered.emit();
+  if (!shown) return;
+  for (Handle<Control> next = after ? after->control_above() : nullptr; next && after;
+       next = next->control_above())
+    next->reveal(*after);
+}
+
+void Interface::focus_by_press(Control* control) {
+  const bool typing = focused_ && focused_->wants_text();
+  for (auto* asked = control; asked; asked = asked->control_above()) {
+    if (asked->focus_ == Focus::NONE || !asked->can_focus()) continue;
+    return set_focused(asked, false);
+  }
+  if (typing) set_focused(nullptr);
+}
+
+std::vector<Control*> Interface::focusable() const {
+  auto* barrier = modal();
+  const Control* top = focused_.get();
+  while (top && top->control_above()) top = top->control_above();
+  const auto layer_of = [](const Control& control) {
+    const auto* layer = control.above<Layer>();
+    return layer ? layer->order() : 0;
+  };
+
+  std::vector<Control*> found;
+  auto collect = [&](auto& self, Control& control) -> void {
+    if (!control.visible_in_tree()) return;
+    if (control.focus_ == Focus::ALL && control.can_focus() && control.can_process())
+      found.push_back(&control);
+    for (auto* node : control.children())
+      if (auto* child = dynamic_cast<Control*>(node); child && !child->is_floating()) self(self, *child);
+  };
+  if (barrier) {
+    collect(collect, *barrier);
+    return found;
+  }
+  // Without a focus the highest layer that has something to focus is taken.
+  for (auto control = tops().rbegin(); control != tops().rend(); ++control) {
+    if (top ? layer_of(**control) != layer_of(*top)
+            : !found.empty() && layer_of(**control) != layer_of(*found[0]))
+      continue;
+    std::vector<Control*> later = std::exchange(found, {});
+    collect(collect, **control);
+    found.insert(found.end(), later.begin(), later.end());
+  }
+  return found;
+}
+
+void Interface::step_focus(bool forward) {
+  const auto all = focusable();
+  if (all.empty()) return;
+  const auto at = std::find(all.begin(), all.end(), focused_.get());
+  const std::size_t count = all.size(), index = std::size_t(at - all.begin());
+  if (at == all.end())
+    set_focused(forward ? all.front() : all.back());
+  else
+    set_focused(all[(index + (forward ? 1 : count - 1)) % count]);
+}
+
+void Interface::move_focus(const Vec2& direction) {
+  if (!focused_) return;
+  const Rect from = focused_->screen_rect();
+  const Vec2 aside{direction.y, direction.x};
+  Control* best = nullptr;
+  double least = INF;
+  for (auto* control : focusable()) {
+    const Rect to = control->screen_rect();
+    const double ahead = dot(to.center() - from.center(), direction);
+    if (control == focused_.get() || ahead <= 1) continue;
+    const Vec2 gap = glm::max(glm::max(to.low - from.high, from.low - to.high), Vec2(0.0));
+    const double cost = dot(gap, glm::abs(direction)) + 3 * dot(gap, glm::abs(aside)) +
+                        0.1 * std::abs(dot(to.center() - from.center(), aside)) + 0.01 * ahead;
+    if (cost >= least) continue;
+    least = cost;
+    best = control;
+  }
+  if (best) set_focused(best);
+}
+
+// ---- Tooltips
+
+void Interface::rest(double seconds) {
+  if (!mouse_used_ || !presses_.empty() || !hovered_ || tooltip_) return;
+  rested_ += seconds;
+  if (rested_ < TOOLTIP_DELAY) return;
+  for (auto* control = hovered_.get(); control; control = control->control_above()) {
+    const auto text = control->tooltip();
+    if (text.empty()) continue;
+    tooltip_ = Tooltip::show(*control, text, mouse_);
+    return;
+  }
+}
+
+void Interface::hide_tooltip() {
+  rested_ = 0;
+  if (tooltip_) tooltip_->free_later();
+  if (tooltip_) tooltip_->set_visible(false);
+  tooltip_ = nullptr;
+}
+
+}  // namespace tess

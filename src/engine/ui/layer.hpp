@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engine/scene/node.hpp"
+
+namespace tess {
+
+// An overlay above the 3D picture. Layers with higher numbers lie above lower ones
+// and get the pointer first; controls under no layer count as layer 0.
+class Layer : public Node {
+ public:
+  explicit Layer(int order = 1) : order_(order) {}
+
+  int order() const { return order_; }
+  void set_order(int order);
+
+ private:
+  int order_;
+};
+
+}  // namespace tess

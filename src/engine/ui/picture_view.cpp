@@ -1,0 +1,19 @@
+#include "engine/ui/picture_view.hpp"
+
+namespace tess {
+
+void PictureView::set_size(int width, int height) {
+  surface_.set_pixels({width, height});
+  target_.resize(width, height);
+}
+
+Image PictureView::shoot() {
+  if (!Gpu::ready()) return {};
+  surface_.arrange();
+  target_.begin();
+  Gpu::clear(background_);
+  surface_.draw();
+  return target_.read();
+}
+
+}  // namespace tess

@@ -1,0 +1,188 @@
+#include "engine/ui/text/shaped_text.hpp"
+
+#include <linebreak.h>
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "engine/ui/text/font_face.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr std::size_t KEPT_TEXTS = 4096;  // beyond it, texts that nobody uses are forgotten
+
+struct Character {
+  char32_t code;
+  std::uint32_t byte;
+};
+
+// A stretch of text that one face can place in one go.
+struct Run {
+  std::size_t first, end;  // bytes
+  int face;
+  hb_script_t script;
+};
+
+std::vector<Character> decode(hb_buffer_t* buffer, std::string_view text) {
+  hb_buffer_clear_contents(buffer);
+  hb_buffer_add_utf8(buffer, text.data(), static_cast<int>(text.size()), 0, -1);
+  unsigned count = 0;
+  const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
+  std::vector<Character> characters(count);
+  for (unsigned i = 0; i < count; ++i) characters[i] = {infos[i].codepoint, infos[i].cluster};
+  return characters;
+}
+
+bool joins_previous(char32_t code) {
+  const auto category = hb_unicode_general_category(hb_unicode_funcs_get_default(), code);
+  return category == HB_UNICODE_GENERAL_CATEGORY_NON_SPACING_MARK ||
+         category == HB_UNICODE_GENERAL_CATEGORY_ENCLOSING_MARK ||
+         category == HB_UNICODE_GENERAL_CATEGORY_SPACING_MARK || code == 0x200D ||
+         (code >= 0xFE00 && code <= 0xFE0F);
+}
+
+std::vector<Run> runs_of(const Font& font, const std::vector<Character>& characters, std::size_t size) {
+  std::vector<Run> runs;
+  for (const auto& [code, byte] : characters) {
+    auto script = hb_unicode_script(hb_unicode_funcs_get_default(), code);
+    const bool neutral = script == HB_SCRIPT_COMMON || script == HB_SCRIPT_INHERITED;
+    if (!runs.empty() && joins_previous(code)) continue;
+    const int face = font.face_for(code);
+    if (!runs.empty() && runs.back().face == face) {
+      auto& last = runs.back();
+      if (neutral || last.script == script) continue;
+      if (last.script == HB_SCRIPT_COMMON) {
+        last.script = script;
+        continue;
+      }
+    }
+    if (!runs.empty()) runs.back().end = byte;
+    runs.push_back({byte, size, face, neutral ? HB_SCRIPT_COMMON : script});
+  }
+  return runs;
+}
+
+void place(ShapedText& text, const Run& run, hb_buffer_t* buffer) {
+  const auto& face = text.font->face(run.face);
+  auto cluster_at = [&](std::uint32_t byte) -> ShapedText::Cluster& {
+    if (text.clusters.empty() || text.clusters.back().byte != byte)
+      text.clusters.push_back({byte, static_cast<std::uint32_t>(text.glyphs.size()), 0, {}, false});
+    return text.clusters.back();
+  };
+  const auto face_index = static_cast<std::uint16_t>(run.face);
+
+  hb_buffer_clear_contents(buffer);
+  hb_buffer_add_utf8(buffer, text.text.data(), static_cast<int>(text.text.size()),
+                     static_cast<unsigned>(run.first), static_cast<int>(run.end - run.first));
+  unsigned count = 0;
+  if (!face.placing) {
+    const auto* infos = hb_buffer_get_glyph_infos(buffer, &count);
+    for (unsigned i = 0; i < count; ++i) {
+      cluster_at(infos[i].cluster).advance += 0.6F;
+      text.glyphs.push_back({0, face_index, 0, 0});
+    }
+    return;
+  }
+
+  static const hb_language_t CHINESE = hb_language_from_string("zh-Hans", -1);
+  std::vector<hb_feature_t> features{
+      {HB_TAG('l', 'i', 'g', 'a'), 0, 0, ~0U},  // the caret goes between letters
+      {HB_TAG('c', 'l', 'i', 'g'), 0, 0, ~0U}};
+  // The Chinese middle dot is as wide as a character; between spaces it tears a line apart.
+  constexpr std::string_view DOT = "·";
+  for (auto at = text.text.find(DOT, run.first); at < run.end; at = text.text.find(DOT, at + 1))
+    features.push_back({HB_TAG('p', 'a', 'l', 't'), 1, unsigned(at), unsigned(at + DOT.size())});
+  hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
+  hb_buffer_set_script(buffer, run.script);
+  hb_buffer_set_language(buffer, CHINESE);
+  hb_shape(face.placing, buffer, features.data(), unsigned(features.size()));
+
+  const auto* infos = hb_buffer_get_glyph_infos(buffer, &count);
+  const auto* places = hb_buffer_get_glyph_positions(buffer, &count);
+  const auto em = static_cast<float>(hb_face_get_upem(hb_font_get_face(face.placing)));
+  for (unsigned i = 0; i < count; ++i) {
+    auto& cluster = cluster_at(infos[i].cluster);
+    const float x = cluster.advance + static_cast<float>(places[i].x_offset) / em;
+    text.glyphs.push_back({infos[i].codepoint, face_index, x, -static_cast<float>(places[i].y_offset) / em});
+    cluster.advance += static_cast<float>(places[i].x_advance) / em;
+  }
+}
+
+void find_breaks(ShapedText& text) {
+  static const bool ready = (init_linebreak(), true);
+  (void)ready;
+  std::vector<char> breaks(text.text.size() + 1);
+  set_linebreaks_utf8(reinterpret_cast<const utf8_t*>(text.text.data()), text.text.size(), "zh",
+                      breaks.data());
+  for (std::size_t i = 0; i < text.clusters.size(); ++i) {
+    auto& cluster = text.clusters[i];
+    const char first = text.text[cluster.byte];
+    const char kind = breaks[text.byte(i + 1) - 1];
+    const bool last = i + 1 == text.clusters.size();
+    cluster.space = first == ' ' || first == '\n' || text.text.compare(cluster.byte, 3, "\u3000") == 0;
+    if (first == '\n')
+      cluster.after = ShapedText::Break::FORCED;
+    else if (kind == LINEBREAK_ALLOWBREAK || (kind == LINEBREAK_MUSTBREAK && !last))
+      cluster.after = ShapedText::Break::ALLOWED;
+    else
+      cluster.after = ShapedText::Break::NEVER;
+  }
+}
+
+// One byte stays one byte, so that places in the caller's text stay right.
+std::string cleaned(std::string_view text) {
+  std::string result(text);
+  for (char& c : result)
+    if (static_cast<unsigned char>(c) < 0x20 && c != '\n') c = ' ';
+  return result;
+}
+
+std::shared_ptr<const ShapedText> shape_afresh(const std::shared_ptr<const Font>& font,
+                                               std::string_view source) {
+  auto result = std::make_shared<ShapedText>();
+  result->font = font;
+  result->text = cleaned(source);
+  if (result->text.empty()) return result;
+
+  hb_buffer_t* buffer = hb_buffer_create();
+  const auto characters = decode(buffer, result->text);
+  for (const auto& run : runs_of(*font, characters, result->text.size())) place(*result, run, buffer);
+  hb_buffer_destroy(buffer);
+
+  for (auto& cluster : result->clusters)
+    if (result->text[cluster.byte] == '\n') cluster.advance = 0;
+  find_breaks(*result);
+  return result;
+}
+
+}  // namespace
+
+std::size_t ShapedText::cluster_at(std::size_t byte) const {
+  const auto after =
+      std::upper_bound(clusters.begin(), clusters.end(), byte,
+                       [](std::size_t wanted, const Cluster& cluster) { return wanted < cluster.byte; });
+  if (byte >= text.size()) return clusters.size();
+  return after == clusters.begin() ? 0 : static_cast<std::size_t>(after - clusters.begin()) - 1;
+}
+
+std::shared_ptr<const ShapedText> shape(const std::shared_ptr<const Font>& font, std::string_view text) {
+  struct Hash {
+    using is_transparent = void;
+    std::size_t operator()(std::string_view key) const { return std::hash<std::string_view>{}(key); }
+  };
+  using Texts = std::unordered_map<std::string, std::shared_ptr<const ShapedText>, Hash, std::equal_to<>>;
+  static Texts texts;
+  static std::size_t most_texts = KEPT_TEXTS;
+
+  if (const auto known = texts.find(text); known != texts.end() && known->second->font == font)
+    return known->second;
+  if (texts.size() >= most_texts) {
+    std::erase_if(texts, [](const auto& entry) { return entry.second.use_count() == 1; });
+    most_texts = std::max(KEPT_TEXTS, 2 * texts.size());
+  }
+  return texts[std::string(text)] = shape_afresh(font, text);
+}
+
+}  // namespace tess

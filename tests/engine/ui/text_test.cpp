@@ -1,0 +1,100 @@
+#include <gtest/gtest.h>
+
+#include "engine/ui/controls/label.hpp"
+#include "engine/ui/stage.hpp"
+
+namespace tess {
+namespace {
+
+std::vector<std::string> lines_of(const TextLayout& layout) {
+  std::vector<std::string> lines;
+  const auto& text = *layout.text();
+  for (const auto& line : layout.lines())
+    lines.push_back(text.text.substr(text.byte(line.first), text.byte(line.end) - text.byte(line.first)) +
+                    (line.cut ? "…" : ""));
+  return lines;
+}
+
+std::vector<std::string> wrapped(std::string_view text, const TextFormat& format) {
+  return lines_of(TextLayout(shape(Font::platform(), text), format));
+}
+
+using Lines = std::vector<std::string>;
+
+TEST(Text, BreaksWherePeopleWould) {
+  const TextFormat narrow{.size = 20, .width = 200, .wrap = Wrap::WORDS_FIRST};
+  EXPECT_EQ(wrapped("装甲厚度为八十毫米，倾角六十度。", narrow),
+            (Lines{"装甲厚度为八十毫米，", "倾角六十度。"}));
+  // A closing mark never begins a line, an opening one never ends it.
+  EXPECT_EQ(wrapped("一二三四五六七八九十。", narrow), (Lines{"一二三四五六七八九", "十。"}));
+  EXPECT_EQ(wrapped("一二三四五六七八九《铁壁》", narrow), (Lines{"一二三四五六七八九", "《铁壁》"}));
+  EXPECT_EQ(wrapped("Привет мир 戦車の装甲", narrow), (Lines{"Привет мир 戦車の", "装甲"}));
+  EXPECT_EQ(wrapped("a\n\nb\n", narrow), (Lines{"a", "", "b", ""}));
+  EXPECT_EQ(wrapped("", narrow), (Lines{""}));
+
+  const auto broken = wrapped("ab Donaudampfschifffahrtsgesellschaft", narrow);
+  ASSERT_EQ(broken.size(), 3u);
+  EXPECT_EQ(broken[0], "ab");
+  EXPECT_EQ(broken[1] + broken[2], "Donaudampfschifffahrtsgesellschaft");
+  auto words = narrow;
+  words.wrap = Wrap::WORDS;
+  EXPECT_EQ(wrapped("ab Donaudampfschifffahrtsgesellschaft", words),
+            (Lines{"ab", "Donaudampfschifffahrtsgesellschaft"}));
+}
+
+TEST(Text, FitsItsOwnMeasure) {
+  for (const char* text : {"Привет, мир", "装甲 12.5 mm", "戦車 ★", "AVAVA·To"})
+    for (double size : {8.0, 13.0, 17.3, 120.0}) {
+      const TextLayout free(shape(Font::platform(), text), {.size = size});
+      const TextLayout tight(
+          shape(Font::platform(), text),
+          {.size = size, .width = free.size().x, .wrap = Wrap::WORDS_FIRST, .ellipsis = true});
+      EXPECT_EQ(tight.lines().size(), 1u) << text << size;
+      EXPECT_FALSE(tight.cut()) << text << size;
+    }
+}
+
+// The ink of each drawn line against the width that was measured.
+TEST(Text, DrawsWhatItMeasured) {
+  Stage stage;
+  const std::string text = "混合文本 Привет 戦車と Donaudampfschifffahrtsgesellschaft 再来";
+  auto& label = stage.add<Label>("text", text);
+  label.set_wrap(Wrap::WORDS_FIRST, 2);
+  label.set_ellipsis(true);
+  label.place({}, {20, 20, 220, 20});
+  stage.frames(2);
+  const auto image = stage.picture();
+  if (image.empty()) GTEST_SKIP() << "nothing to draw with";
+
+  const TextLayout layout(
+      shape(Font::platform(), text),
+      {.size = 16, .width = 200, .wrap = Wrap::WORDS_FIRST, .most_lines = 2, .ellipsis = true});
+  ASSERT_EQ(layout.lines().size(), 2u);
+  EXPECT_TRUE(layout.lines()[1].cut);
+  EXPECT_EQ(label.size(), Vec2(200, layout.size().y));
+  const double pitch = layout.size().y / 2;
+  for (int row = 0; row < 2; ++row) {
+    int left = 400, right = 0;
+    for (int y = int(20 + row * pitch); y < int(20 + (row + 1) * pitch); ++y)
+      for (int x = 0; x < 400; ++x)
+        if (image.pixel(x, y).g > 0.2) left = std::min(left, x), right = std::max(right, x + 1);
+    const double width = layout.lines()[row].width;
+    EXPECT_LE(width, 200);
+    EXPECT_NEAR(left, 20, 3);
+    EXPECT_LE(right, 20 + width + 1);
+    EXPECT_GE(right, 20 + width - 4);  // the last letter's own margin
+  }
+}
+
+TEST(Text, CaretStepsOverWholeCharacters) {
+  const auto text =
+      shape(Font::platform(), "e\u0301装👍x");  // an accent of its own, and a letter that no font has
+  ASSERT_EQ(text->clusters.size(), 4u);
+  const TextLayout layout(text, {.size = 20});
+  for (std::size_t i = 0; i <= 4; ++i) EXPECT_EQ(layout.nearest(layout.caret(i) + Vec2(0.1, 5)), i);
+  EXPECT_EQ(text->cluster_at(1), 0u);
+  EXPECT_EQ(text->cluster_at(text->text.size()), 4u);
+}
+
+}  // namespace
+}  // namespace tess
