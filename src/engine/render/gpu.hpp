@@ -68,7 +68,8 @@ void start(bool reversed_depth = true);
 void stop();   // before that context is closed
 bool ready();  // false in a headless run: nothing can be drawn
 const Facts& facts();
-unsigned run();  // a new number for every context started; 0 when there is none
+std::size_t memory();  // bytes that textures, targets and buffers hold
+unsigned run();        // a new number for every context started; 0 when there is none
 
 void set(const DrawState& state);
 void set_scissor(const Rect& pixels);  // from the top left of what is being drawn into
@@ -107,10 +108,12 @@ class GpuName {
   unsigned make();         // the existing one, or a new one
   void take(unsigned id);  // owns an object made elsewhere
   void release();
+  void holds(std::size_t bytes);  // what was loaded into it, for Gpu::memory()
 
  private:
   Kind kind_;
   unsigned id_ = 0, run_ = 0;
+  std::size_t bytes_ = 0;
 };
 
 // A vertex and a fragment shader. The sources start without a #version line; it
