@@ -56,7 +56,8 @@ struct Facts {
   std::string adapter, vendor, version;
   int largest_texture = 0;
   int most_samples = 0;
-  double anisotropy = 1;        // strongest supported
+  double anisotropy = 1;                          // strongest supported
+  bool etc2 = false, astc = false, s3tc = false;  // compressed textures it can read
   bool reversed_depth = false;  // depth may run from 1 near to 0 far without losing precision
 };
 
@@ -64,7 +65,8 @@ void start();  // with the context that is current; calling it again changes not
 void stop();   // before that context is closed
 bool ready();  // false in a headless run: nothing can be drawn
 const Facts& facts();
-unsigned run();  // a new number for every context started; 0 when there is none
+std::size_t memory();  // bytes that textures, targets and buffers hold
+unsigned run();        // a new number for every context started; 0 when there is none
 
 void set(const DrawState& state);
 void set_scissor(const Rect& pixels);  // from the top left of what is being drawn into
@@ -94,10 +96,12 @@ class GpuName {
   unsigned make();         // the existing one, or a new one
   void take(unsigned id);  // owns an object made elsewhere
   void release();
+  void holds(std::size_t bytes);  // what was loaded into it, for Gpu::memory()
 
  private:
   Kind kind_;
   unsigned id_ = 0, run_ = 0;
+  std::size_t bytes_ = 0;
 };
 
 // A vertex and a fragment shader. The sources start without a #version line; it

@@ -246,7 +246,7 @@ Node* Node::child_starting(std::string_view beginning) const {
 void Node::enter(SceneTree& tree) {
   tree_ = &tree;
   depth_ = parent_ ? parent_->depth_ + 1 : 0;
-  is_service_ = is_service_ || (parent_ && parent_->is_service_);
+  is_service_ = this == tree.services_ || (parent_ && parent_->is_service_);
   update_running();
   shown_ = visible_ && (!parent_ || parent_->shown_);
   if (auto plain = plain_callbacks.find(&typeid(*this)); plain != plain_callbacks.end())

@@ -16,8 +16,8 @@ SceneTree::SceneTree()
   top_->enter(*this);
   top_->set_up();
   auto services = std::make_unique<Node>("Services");
-  services->is_service_ = true;
-  services_ = &top_->add(std::move(services));
+  services_ = services.get();
+  top_->add(std::move(services));
 }
 
 SceneTree::~SceneTree() {

@@ -86,7 +86,7 @@ class SceneTree {
 
   // ---- Time
 
-  void frame(double seconds);  // one whole frame
+  void frame(double seconds);  // one whole frame; never from inside a callback
   std::uint64_t frames() const { return frames_; }
   std::uint64_t steps() const { return steps_; }
   std::uint64_t drawn_frames() const { return drawn_frames_; }

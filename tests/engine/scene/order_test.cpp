@@ -71,6 +71,18 @@ TEST(Order, SlowFrame) {
   const std::string rest = " | encounter.step camera.step feedback.step solve";
   EXPECT_EQ(joined(log), "| encounter.step camera.step shell.step feedback.step solve" + rest + rest + rest +
                              " || feedback.frame camera.frame encounter.frame shown:2 layout shell.out draw");
+
+  // Callbacks go off and on again; a node that is moved keeps to the tree's order.
+  log.clear();
+  feedback.listen(Node::FRAME, false);
+  encounter.listen(Node::STEP, false);
+  tree.frame(1 / 60.0);
+  feedback.listen(Node::FRAME, true);
+  encounter.move_to_index(0);
+  tree.frame(0);
+  EXPECT_EQ(joined(log),
+            "| camera.step feedback.step solve || camera.frame encounter.frame layout draw"
+            " || encounter.frame feedback.frame camera.frame layout draw");
 }
 
 // Set-up runs once, children first, and at once for what is added inside a set-up.
