@@ -79,19 +79,12 @@ void ColorPicker::arrange() {
 void ColorPicker::draw(Canvas& canvas) {
   canvas.box(bounds(), look(Look::BOX));
   const Color hue = from_hsv({hsv_.x, 1, 1}), black{0, 0, 0}, clear{0, 0, 0, 0}, white{1, 1, 1};
-  auto shade = [&](const Rect& area, const Color& a, const Color& b, const Color& c, const Color& d) {
-    canvas.polygon(
-        std::array{area.low, Vec2(area.high.x, area.low.y), area.high, Vec2(area.low.x, area.high.y)},
-        std::array{a, b, c, d});
-  };
-  shade(shades(), white, hue, hue, white);
-  shade(shades(), clear, clear, black, black);
+  canvas.gradient(shades(), std::array{white, hue});
+  canvas.gradient(shades(), std::array{clear, black}, true);
   const Rect bar = hues();
-  for (int i = 0; i < 6; ++i) {
-    const double from = bar.low.x + bar.size().x * i / 6, to = bar.low.x + bar.size().x * (i + 1) / 6;
-    const Color a = from_hsv({i / 6.0, 1, 1}), b = from_hsv({(i + 1) % 6 / 6.0, 1, 1});
-    shade({{from, bar.low.y}, {to, bar.high.y}}, a, b, b, a);
-  }
+  std::array<Color, 7> rainbow;
+  for (int i = 0; i < 7; ++i) rainbow[i] = from_hsv({i % 6 / 6.0, 1, 1});
+  canvas.gradient(bar, rainbow);
   const Vec2 at = shades().low + Vec2(hsv_.y, 1 - hsv_.z) * SHADES;
   canvas.ring(at, 6, black, 3);
   canvas.ring(at, 6, white, 1.5);

@@ -18,7 +18,8 @@ class Foldable::Title : public Button {
   }
 };
 
-Foldable::Foldable(std::string_view title) : title_(add<Title>("title", title)), content_(add<Column>("content")) {
+Foldable::Foldable(std::string_view title)
+    : title_(add<Title>("title", title)), content_(add<Column>("content")) {
   title_.set_align(Align::BEGIN);
   title_.set_ellipsis(true);
   title_.pressed.connect(this, [this] {
@@ -53,7 +54,8 @@ void Foldable::arrange() {
   const auto& margins = look(Look::BOX).margins;
   const double title = title_.minimum_height(size().x);
   put(title_, {{0, 0}, {size().x, title}});
-  if (!folded_) put(content_, {{margins.left, title + margins.top}, size() - Vec2(margins.right, margins.bottom)});
+  if (!folded_)
+    put(content_, {{margins.left, title + margins.top}, size() - Vec2(margins.right, margins.bottom)});
 }
 
 void Foldable::draw(Canvas& canvas) {
