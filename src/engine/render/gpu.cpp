@@ -18,6 +18,7 @@ struct Current {
   std::optional<DrawState> state;  // unknown at first
   int height = 0;                  // of what is being drawn into
   bool into_window = true;
+  std::size_t memory = 0;  // bytes
 };
 Current current;
 unsigned runs = 0;
@@ -128,6 +129,10 @@ const Gpu::Facts& Gpu::facts() {
   return current.facts;
 }
 
+std::size_t Gpu::memory() {
+  return current.memory;
+}
+
 unsigned Gpu::run() {
   return current.run;
 }
@@ -186,12 +191,16 @@ float Gpu::up() {
 // ---- Objects
 
 GpuName::GpuName(GpuName&& other) noexcept
-    : kind_(other.kind_), id_(std::exchange(other.id_, 0)), run_(other.run_) {}
+    : kind_(other.kind_),
+      id_(std::exchange(other.id_, 0)),
+      run_(other.run_),
+      bytes_(std::exchange(other.bytes_, 0)) {}
 
 GpuName& GpuName::operator=(GpuName&& other) noexcept {
   std::swap(kind_, other.kind_);
   std::swap(id_, other.id_);
   std::swap(run_, other.run_);
+  std::swap(bytes_, other.bytes_);
   return *this;
 }
 
@@ -232,8 +241,15 @@ void GpuName::take(unsigned id) {
   run_ = current.run;
 }
 
+void GpuName::holds(std::size_t bytes) {
+  if (get() == 0) return;
+  current.memory += bytes - bytes_;
+  bytes_ = bytes;
+}
+
 void GpuName::release() {
   if (auto id = get()) {
+    holds(0);
     switch (kind_) {
       case Kind::BUFFER:
         glDeleteBuffers(1, &id);
@@ -256,6 +272,7 @@ void GpuName::release() {
     }
   }
   id_ = 0;
+  bytes_ = 0;
 }
 
 // ---- Programs
@@ -327,10 +344,12 @@ void Vertices::load_bytes(std::span<const std::uint8_t> vertices, std::span<cons
   glBindVertexArray(array_.make());
   glBindBuffer(GL_ARRAY_BUFFER, vertices_.make());
   glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size()), vertices.data(), GL_DYNAMIC_DRAW);
+  vertices_.holds(vertices.size());
   indexed_ = !indices.empty();
   if (indexed_) {
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices_.make());
     glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(indices.size_bytes()), indices.data(), GL_DYNAMIC_DRAW);
+    indices_.holds(indices.size_bytes());
   }
   if (!is_new) return;
 
@@ -407,6 +426,8 @@ void Target::build() {
   glBindTexture(GL_TEXTURE_2D, name.make());
   glTexImage2D(GL_TEXTURE_2D, 0, GLint(color), width(), height(), 0, GL_RGBA,
                options_.floats ? GL_HALF_FLOAT : GL_UNSIGNED_BYTE, nullptr);
+  const std::size_t pixels = std::size_t(width()) * height(), pixel_bytes = options_.floats ? 8 : 4;
+  name.holds(pixels * pixel_bytes);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
@@ -419,12 +440,14 @@ void Target::build() {
     glBindFramebuffer(GL_FRAMEBUFFER, samples_frame_.make());
     glBindRenderbuffer(GL_RENDERBUFFER, samples_.make());
     glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, color, width(), height());
+    samples_.holds(pixels * pixel_bytes * samples);
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, samples_.get());
   }
   if (options_.depth) {
     glBindRenderbuffer(GL_RENDERBUFFER, depth_.make());
     glRenderbufferStorageMultisample(GL_RENDERBUFFER, options_.samples > 1 ? samples : 0,
                                      GL_DEPTH_COMPONENT32F, width(), height());
+    depth_.holds(pixels * 4 * std::max(samples, 1));
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, depth_.get());
   }
 }

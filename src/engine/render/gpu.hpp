@@ -65,7 +65,8 @@ void start();  // with the context that is current; calling it again changes not
 void stop();   // before that context is closed
 bool ready();  // false in a headless run: nothing can be drawn
 const Facts& facts();
-unsigned run();  // a new number for every context started; 0 when there is none
+std::size_t memory();  // bytes that textures, targets and buffers hold
+unsigned run();        // a new number for every context started; 0 when there is none
 
 void set(const DrawState& state);
 void set_scissor(const Rect& pixels);  // from the top left of what is being drawn into
@@ -95,10 +96,12 @@ class GpuName {
   unsigned make();         // the existing one, or a new one
   void take(unsigned id);  // owns an object made elsewhere
   void release();
+  void holds(std::size_t bytes);  // what was loaded into it, for Gpu::memory()
 
  private:
   Kind kind_;
   unsigned id_ = 0, run_ = 0;
+  std::size_t bytes_ = 0;
 };
 
 // A vertex and a fragment shader. The sources start without a #version line; it

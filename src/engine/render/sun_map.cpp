@@ -28,6 +28,7 @@ void build_atlas(int width, int height) {
   glBindTexture(GL_TEXTURE_2D, atlas.texture.make());
   auto format = atlas.small ? GL_DEPTH_COMPONENT16 : GL_DEPTH_COMPONENT24;
   glTexImage2D(GL_TEXTURE_2D, 0, format, width, height, 0, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT, nullptr);
+  atlas.texture.holds(std::size_t(width) * height * (atlas.small ? 2 : 4));
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);

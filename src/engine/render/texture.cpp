@@ -119,6 +119,7 @@ void Texture::upload(Use use) const {
   auto [inside, channels, type] = layout(image_.format(), use);
   glBindTexture(GL_TEXTURE_2D, names_[int(use)].make());
   glTexImage2D(GL_TEXTURE_2D, 0, inside, size_.width, size_.height, 0, channels, type, image_.bytes().data());
+  names_[int(use)].holds(image_.bytes().size());
   if (image_.format() == Image::Format::GREY) {
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_G, GL_RED);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_B, GL_RED);

@@ -55,6 +55,7 @@ std::string Window::open(const Options& options) {
 
   if (auto problem = start_video(options.kind); !problem.empty()) return problem;
   video_ = true;
+  offscreen_ = options.kind == Kind::OFFSCREEN;
   ask_for_core_profile();
   window_ = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
                              static_cast<int>(headless_size_.x), static_cast<int>(headless_size_.y),
