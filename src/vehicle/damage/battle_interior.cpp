@@ -1,6 +1,7 @@
 #include "vehicle/damage/battle_interior.hpp"
 
 #include "vehicle/design/modules.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/structural_armor.hpp"
 #include "vehicle/equipment/crew_system.hpp"
 #include "vehicle/equipment/weapon_layout.hpp"
@@ -22,7 +23,7 @@ std::vector<std::uint8_t> make_plan(const DesignContext& context) {
   std::vector<std::uint8_t> plan;
   for (const Value& entry : context.design.array("modules")) {
     const Dict part = entry.dict();
-    const Dict turret = WeaponLayout::turret(context.design, static_cast<int>(part.whole("turret_id")));
+    const Dict turret = WeaponLayout::turret(context.design, host_of(part));
     const bool in_hull = turret.empty();
     bool covered = !Armor::has_openings(in_hull ? context.structure(0) : turret);
     if (covered && Staffing::is_crew(Design::kind_of(part))) {

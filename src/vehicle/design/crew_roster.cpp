@@ -5,6 +5,7 @@
 
 #include "vehicle/design/inspection.hpp"
 #include "vehicle/design/modules.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/equipment/crew_space.hpp"
 #include "vehicle/equipment/crew_system.hpp"
 #include "vehicle/equipment/machine_gun.hpp"
@@ -16,12 +17,6 @@ namespace {
 
 using Staffing::fit_range;
 
-int id_of(const Dict& station) {
-  return static_cast<int>(station.whole("id"));
-}
-int host_of(const Dict& part) {
-  return static_cast<int>(part.whole("turret_id"));
-}
 int served(const Dict& part) {
   return static_cast<int>(part.whole("gun_id"));
 }
@@ -111,9 +106,11 @@ class Roster {
 
     for (const Value& entry : guns_) {
       const Dict gun = entry.dict();
-      const auto station =
-          gun.has("mg") ? machine_gun(member, part, gun, room) : cannon(member, part, gun, room * lift, room);
-      if (station) member.stations[id_of(gun)] = *station;
+      auto station = gun.has("mg") ? machine_gun(member, part, gun) : cannon(member, part, gun);
+      if (!station) continue;
+      station->gunner *= room;
+      station->loader *= room * (station->operated_by ? 1 : lift);
+      member.stations[id_of(gun)] = *station;
     }
     return member;
   }
@@ -127,8 +124,7 @@ class Roster {
     return WeaponLayout::turret_pose(context_, turret) * Vec3(0.33, turret.real("height"), 0.32);
   }
 
-  std::optional<CrewStation> machine_gun(const CrewMember& member, const Dict& part, const Dict& gun,
-                                         double room) const {
+  std::optional<CrewStation> machine_gun(const CrewMember& member, const Dict& part, const Dict& gun) const {
     const auto role = Staffing::duty(MG::role(gun));
     if (!role || !member.has(*role) || !can_serve_mount(context_, part, gun)) return {};
     const int ordered = served(part);
@@ -136,12 +132,11 @@ class Roster {
         MG::mount(gun) == MG::COAX ? static_cast<int>(gun.dict("mg").whole("parent")) : id_of(gun);
     if (*role == Duty::GUNNER && ordered > 0 && ordered != id_of(gun) && ordered != parent) return {};
     const double away = distance(member.position, WeaponLayout::gun_pose(context_, gun).origin);
-    const double fit = fit_range(away, 1, 3) * room;
+    const double fit = fit_range(away, 1, 3);
     return CrewStation{.gunner = fit, .loader = fit, .operated_by = role};
   }
 
-  std::optional<CrewStation> cannon(const CrewMember& member, const Dict& part, const Dict& gun,
-                                    double loading, double aiming) const {
+  std::optional<CrewStation> cannon(const CrewMember& member, const Dict& part, const Dict& gun) const {
     if (!serves_gun(context_, part, gun)) return {};
     const double away = distance(member.position, breech(context_, gun));
     double to_rack = 3.8;
@@ -151,10 +146,9 @@ class Roster {
     const Dict turret = WeaponLayout::turret(context_.design, host_of(gun));
     const double volume = turret.real("width") * turret.real("length") * turret.real("height");
     const double space = turret.empty() ? 1 : clamp(volume / 1.55, 0.54, 1);
-    return CrewStation{
-        .gunner = fit_range(away, 0.86, 2.6) * aiming,
-        .loader = fit_range(away, 1.05, 2.8) * fit_range(to_rack, 0.75, 2.65) * space * loading,
-        .operated_by = {}};
+    return CrewStation{.gunner = fit_range(away, 0.86, 2.6),
+                       .loader = fit_range(away, 1.05, 2.8) * fit_range(to_rack, 0.75, 2.65) * space,
+                       .operated_by = {}};
   }
 
   const DesignContext& context_;

@@ -1,5 +1,6 @@
 #include "vehicle/design/gun_parts.hpp"
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/weapon_profile.hpp"
 #include "vehicle/equipment/ammunition.hpp"
 #include "vehicle/equipment/armament.hpp"
@@ -72,7 +73,7 @@ GunPieces weapon_parts(const Dict& gun, const Dict& design) {
   if (gun.has("auto")) return autocannon_parts(gun);
   GunPieces parts = cannon_parts(gun);
   constexpr double LOW_TURRET = 0.62;  // m
-  const Dict turret = WeaponLayout::turret(design, static_cast<int>(gun.whole("turret_id")));
+  const Dict turret = WeaponLayout::turret(design, host_of(gun));
   const bool low = !turret.empty() && turret.real("height") < LOW_TURRET;
   if (low && WeaponLayout::ring_aperture(turret) > 0 && Arms::howitzer_stand(gun) == 0) {
     split_cradle(parts, gun);
@@ -100,7 +101,7 @@ std::vector<SweptBox> gun_sweep_parts(const DesignContext& context,
   std::vector<SweptBox> swept;
   for (const Value& entry : context.design.array("guns")) {
     const Dict gun = entry.dict();
-    const auto known = weapons.find(static_cast<int>(gun.whole("id")));
+    const auto known = weapons.find(id_of(gun));
     const WeaponProfile* profile = known == weapons.end() ? nullptr : &known->second;
     const double stroke = profile ? profile->stroke : Arms::gun_profile(gun).stroke;
     const Vec2 pitch = pitch_range(context.design, gun, profile);

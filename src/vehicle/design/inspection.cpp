@@ -11,6 +11,7 @@
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/modules.hpp"
 #include "vehicle/design/plate.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/running_gear_issues.hpp"
 #include "vehicle/design/structural_armor.hpp"
 #include "vehicle/equipment/accessory_parts.hpp"
@@ -20,10 +21,6 @@
 namespace tess::Design {
 
 namespace {
-
-int id_of(const Dict& station) {
-  return static_cast<int>(station.whole("id"));
-}
 
 // ---- Hull
 

@@ -1,6 +1,7 @@
 #include "vehicle/design/lookouts.hpp"
 
 #include "vehicle/design/modules.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/equipment/crew_system.hpp"
 #include "vehicle/equipment/observation.hpp"
 #include "vehicle/equipment/weapon_layout.hpp"
@@ -11,10 +12,6 @@ namespace {
 
 bool has_role(const Dict& part, Duty role) {
   return std::ranges::count(Staffing::roles(part), role) > 0;
-}
-
-int host_of(const Dict& part) {
-  return static_cast<int>(part.whole("turret_id"));
 }
 
 // A prism for the driver, a low one when he lies; a ring of prisms for the commander.

@@ -7,6 +7,7 @@
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/inspection.hpp"
 #include "vehicle/design/modules.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/equipment/ammunition.hpp"
 #include "vehicle/equipment/crew_space.hpp"
 #include "vehicle/equipment/crew_system.hpp"
@@ -35,7 +36,7 @@ Module measured(const DesignContext& context, int index) {
   const Dict part = context.design.array("modules").dict(index);
   const ModuleKind* kind = module_kind(kind_of(part));
   Module module{.record = part, .index = index, .kind = kind_of(part), .name = kind ? kind->name : ""};
-  const int host = static_cast<int>(part.whole("turret_id"));
+  const int host = host_of(part);
   module.local = part_local(context, part);
   module.pose = WeaponLayout::host_pose(context, host) * module.local;
   if (Staffing::is_crew(module.kind)) {
@@ -73,7 +74,7 @@ class ModuleCheck {
 
  private:
   Shared<Crew::Room> room(const Module& module) const {
-    const int host = static_cast<int>(module.record.whole("turret_id"));
+    const int host = host_of(module.record);
     return Crew::room(context_, host, module.record.text("zone", "hull"));
   }
 

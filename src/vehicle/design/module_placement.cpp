@@ -5,6 +5,7 @@
 #include "vehicle/design/gun_parts.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/modules.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/weapon_profile.hpp"
 #include "vehicle/equipment/armament.hpp"
 #include "vehicle/equipment/crew_space.hpp"
@@ -43,13 +44,6 @@ Vec2 preferred_place(std::string_view kind) {
                                   {"carousel_loader", {0.0, 0.0}},   {"bustle_loader", {0.0, 0.38}}};
   const auto found = std::ranges::find(PLACES, kind, &Place::kind);
   return found == std::end(PLACES) ? Vec2(0.0) : found->shares;
-}
-
-int id_of(const Dict& station) {
-  return static_cast<int>(station.whole("id"));
-}
-int host_of(const Dict& station) {
-  return static_cast<int>(station.whole("turret_id"));
 }
 
 // What a new module must fit between. Boxes and people are in vehicle space.

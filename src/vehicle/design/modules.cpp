@@ -80,10 +80,6 @@ Dict served_gun(const Dict& design, const Dict& part) {
   return WeaponLayout::gun(design, static_cast<int>(part.whole("gun_id")));
 }
 
-int host_of(const Dict& part) {
-  return static_cast<int>(part.whole("turret_id"));
-}
-
 double caliber_ratio(const Dict& gun) {
   return gun.real("size", 75) / 75;
 }
