@@ -180,7 +180,9 @@ TEST(Clip, SurvivesDamagedFiles) {
       if (!clip) continue;
       Mixer mixer;
       mixer.start(clip.looped(), {.pitch = 4});
-      EXPECT_LE(peak(listen(mixer, 0.1)), 1);
+      const auto sound = listen(mixer, 0.1);
+      EXPECT_TRUE(std::isfinite(loudness(sound)));
+      EXPECT_LE(peak(sound), 1);
     }
   }
 }
