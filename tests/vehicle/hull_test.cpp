@@ -4,6 +4,7 @@
 
 #include "sample_hull.hpp"
 #include "vehicle/design/hull_art.hpp"
+#include "vehicle/design/structural_armor.hpp"
 
 namespace tess {
 namespace {

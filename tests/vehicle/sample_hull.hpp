@@ -1,11 +1,9 @@
 #pragma once
 
 #include "vehicle/design/design.hpp"
-#include "vehicle/design/structural_armor.hpp"
 
 namespace tess {
 
-// The hull that a new design starts with.
 inline Dict sample_hull() {
   return Design::blank().dict("hull");
 }

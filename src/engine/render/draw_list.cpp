@@ -20,8 +20,8 @@ std::uint64_t bits(const void* pointer, int count) {
 
 DrawState state_of(const Material& material, MeshSurface::Kind kind, bool mirrored, Pass pass) {
   DrawState state;
-  if (!material.both_faces && kind == MeshSurface::Kind::TRIANGLES)
-    state.faces = mirrored ? Faces::COUNTER_CLOCKWISE : Faces::CLOCKWISE;
+  if (!material.both_faces && kind == MeshSurface::Kind::TRIANGLES) state.faces = Faces::FRONT;
+  state.mirrored = mirrored;
   state.depth_test = material.depth_test || pass == Pass::DEPTH;
   state.depth_write = pass == Pass::DEPTH || (material.depth_write && !material.transparent());
   state.color_write = pass == Pass::COLOR;

@@ -18,13 +18,6 @@ struct OwnInput {
 };
 using OwnInputs = std::vector<OwnInput>;
 
-// Instances that are already on the card.
-struct InstanceRun {
-  unsigned buffer = 0;
-  std::size_t first = 0;
-  int count = 0;
-};
-
 struct DrawItem {
   const SurfaceBuffers* buffers = nullptr;
   const Material* material = nullptr;
@@ -34,6 +27,7 @@ struct DrawItem {
   bool mirrored = false;           // the pose turns faces inside out
   int detail = 0;                  // of the surface's reduced forms
   std::uint32_t lights = 0;        // a bit for each of the frame's lights that reach it
+  bool over = false;               // an overlay: drawn after what lies below it, even when opaque
   float shown = 1;                 // share drawn, by dithering; negative: the pixels that +share leaves out
   float opacity = 1;
   float distance = 0;  // m from the camera

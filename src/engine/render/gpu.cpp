@@ -16,8 +16,7 @@ struct Current {
   unsigned run = 0;  // 0: no context
   Gpu::Facts facts;
   std::optional<DrawState> state;  // unknown at first
-  int height = 0;                  // of what is being drawn into
-  bool into_window = true;
+  Gpu::Output output;
   std::size_t memory = 0;  // bytes
 };
 Current current;
@@ -58,11 +57,6 @@ void set_blend(Blend blend) {
   }
 }
 
-void set_faces(Faces faces) {
-  enable(GL_CULL_FACE, faces != Faces::BOTH);
-  if (faces != Faces::BOTH) glCullFace(faces == Faces::CLOCKWISE ? GL_BACK : GL_FRONT);
-}
-
 std::string_view prologue() {
   if (!epoxy_is_desktop_gl()) return "#version 300 es\nprecision highp float;\nprecision highp int;\n";
   return "#version 330 core\n";
@@ -88,7 +82,7 @@ unsigned compile(GLenum kind, std::string_view name, std::string_view source) {
 
 // ---- The context
 
-void Gpu::start() {
+void Gpu::start(bool reversed_depth) {
   if (ready()) return;
   current = {};
   current.run = ++runs;
@@ -103,8 +97,8 @@ void Gpu::start() {
   facts.etc2 = !epoxy_is_desktop_gl() || epoxy_has_gl_extension("GL_ARB_ES3_compatibility");
   facts.astc = epoxy_has_gl_extension("GL_KHR_texture_compression_astc_ldr");
   facts.s3tc = epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc");
-  facts.reversed_depth =
-      epoxy_has_gl_extension("GL_ARB_clip_control") || epoxy_has_gl_extension("GL_EXT_clip_control");
+  facts.reversed_depth = reversed_depth && (epoxy_has_gl_extension("GL_ARB_clip_control") ||
+                                            epoxy_has_gl_extension("GL_EXT_clip_control"));
   if (facts.reversed_depth) {
     (epoxy_is_desktop_gl() ? glClipControl : glClipControlEXT)(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     glDepthFunc(GL_GEQUAL);
@@ -112,7 +106,6 @@ void Gpu::start() {
   } else {
     glDepthFunc(GL_LEQUAL);
   }
-  glFrontFace(GL_CW);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
 }
@@ -143,7 +136,8 @@ void Gpu::set(const DrawState& state) {
   auto& last = current.state;
   if (last == state) return;
   if (!last || last->blend != state.blend) set_blend(state.blend);
-  if (!last || last->faces != state.faces) set_faces(state.faces);
+  enable(GL_CULL_FACE, state.faces == Faces::FRONT);
+  glFrontFace(state.mirrored ? GL_CCW : GL_CW);
   // A test that always passes still lets depth be written.
   enable(GL_DEPTH_TEST, state.depth_test || state.depth_write);
   if (state.depth_test || state.depth_write)
@@ -156,7 +150,7 @@ void Gpu::set(const DrawState& state) {
 
 void Gpu::set_scissor(const Rect& pixels) {
   auto low = glm::round(pixels.low), size = glm::max(glm::round(pixels.high) - low, Vec2(0.0));
-  auto bottom = current.into_window ? current.height - low.y - size.y : low.y;
+  auto bottom = current.output.frame == 0 ? current.output.height - low.y - size.y : low.y;
   glEnable(GL_SCISSOR_TEST);
   glScissor(int(low.x), int(bottom), int(size.x), int(size.y));
 }
@@ -178,14 +172,21 @@ void Gpu::draw_everywhere() {
 }
 
 void Gpu::draw_to_window(int width, int height) {
-  glBindFramebuffer(GL_FRAMEBUFFER, 0);
-  glViewport(0, 0, width, height);
-  current.height = height;
-  current.into_window = true;
+  set_output({0, width, height});
+}
+
+const Gpu::Output& Gpu::output() {
+  return current.output;
+}
+
+void Gpu::set_output(const Output& output) {
+  glBindFramebuffer(GL_FRAMEBUFFER, output.frame);
+  glViewport(0, 0, output.width, output.height);
+  current.output = output;
 }
 
 float Gpu::up() {
-  return current.into_window ? 1 : -1;
+  return current.output.frame == 0 ? 1 : -1;
 }
 
 // ---- Objects
@@ -397,10 +398,7 @@ void Target::resize(int width, int height) {
 void Target::begin() {
   if (!Gpu::ready()) return;
   if (frame_.get() == 0) build();
-  glBindFramebuffer(GL_FRAMEBUFFER, options_.samples > 1 ? samples_frame_.get() : frame_.get());
-  glViewport(0, 0, width(), height());
-  current.height = height();
-  current.into_window = false;
+  Gpu::set_output({options_.samples > 1 ? samples_frame_.get() : frame_.get(), width(), height()});
   drawn_ = true;
 }
 
@@ -458,6 +456,7 @@ void Target::resolve() {
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, frame_.get());
   glDisable(GL_SCISSOR_TEST);
   glBlitFramebuffer(0, 0, width(), height(), 0, 0, width(), height(), GL_COLOR_BUFFER_BIT, GL_NEAREST);
+  glBindFramebuffer(GL_FRAMEBUFFER, current.output.frame);
   drawn_ = false;
 }
 

@@ -122,7 +122,7 @@ void connect(const Program& program, const Effect* effect) {
 
 Program build_surface(const Effect* effect, std::uint32_t features) {
   auto vertex = defines(features).append(part("frame")).append(part("draw")), fragment = vertex;
-  fragment += part("look");
+  fragment.append(part("tone")).append(part("look"));
   if (!(features & (UNSHADED | DEPTH_ONLY))) fragment += part("light");
   if (effect) {
     vertex += with_effect(part("vertex"), effect->declarations(), effect->vertex_code());
@@ -197,7 +197,8 @@ const Program& program_for(const Effect& effect) {
 }
 
 const Program& screen_program(const char* name) {
-  return screen_programs.get(name, [&] { return Program(name, part("everywhere"), part(name)); });
+  return screen_programs.get(
+      name, [&] { return Program(name, part("everywhere"), std::string(part("tone")).append(part(name))); });
 }
 
 int block_size(const Material& material) {

@@ -8,6 +8,9 @@ namespace tess {
 
 namespace {
 
+// In place of the cosine of a cone.
+constexpr double ROUND_LIGHT = -2, FAR_LIGHT = -3;
+
 void write(float (&out)[4], const Vec3& v, double w = 0) {
   out[0] = float(v.x);
   out[1] = float(v.y);
@@ -80,37 +83,54 @@ void ScenePainter::set_sun(const Sun& sun) {
         sun.shadow.normal_bias);
 }
 
+void ScenePainter::add_sun_without_shadows(const Sun& sun) {
+  add_lamp({.position = eye_.pose.origin,
+            .direction = sun.direction,
+            .color = sun.color,
+            .energy = sun.energy,
+            .range = INF});
+}
+
 void ScenePainter::add_lamp(const Lamp& lamp) {
   if (lamps_.size() == FrameBlock::MOST_LIGHTS || lamp.energy <= 0) return;
   auto& light = block_.lights[lamps_.size()];
   write(light.place, lamp.position - eye_.pose.origin, lamp.range);
   write(light.color, lamp.color, lamp.energy, lamp.falloff);
-  write(light.direction, normalized(lamp.direction), lamp.cone > 0 ? std::cos(radians(lamp.cone)) : -2);
+  write(light.direction, normalized(lamp.direction),
+        lamp.range == INF ? FAR_LIGHT
+        : lamp.cone > 0   ? std::cos(radians(lamp.cone))
+                          : ROUND_LIGHT);
   lamps_.push_back(lamp);
 }
 
-void ScenePainter::add(DrawItem item, const Box& box, Casting casting) {
-  if (sun_.shadows && casting != Casting::OFF && !item.material->transparent()) {
+Reach ScenePainter::reach_of(const Box& box, Casting casting) const {
+  Reach reach;
+  if (sun_.shadows && casting != Casting::OFF) {
+    for (int i = 0; i < sun_map_.count(); ++i)
+      if (SunMap::may_darken(sun_map_.part(i), box)) reach.sun_maps |= 1 << i;
+  }
+  if (casting == Casting::ONLY) return reach;
+  for (auto& side : sides_)
+    if (side.distance(box.support(-side.normal)) > 0) return reach;
+  reach.seen = true;
+  reach.distance = float(length(box.center() - eye_.pose.origin));
+  for (std::size_t i = 0; i < lamps_.size(); ++i)
+    if (box.distance(lamps_[i].position) < lamps_[i].range) reach.lamps |= 1u << i;
+  return reach;
+}
+
+void ScenePainter::add(DrawItem item, const Reach& reach) {
+  if (reach.sun_maps && !item.material->transparent()) {
     auto caster = item;
     caster.material = shadow_material(item.material);
     caster.opacity = 1;
     for (int i = 0; i < sun_map_.count(); ++i)
-      if (SunMap::may_darken(sun_map_.part(i), box)) casters_[i].add(caster);
+      if (reach.sun_maps >> i & 1) casters_[i].add(caster);
   }
-  if (casting == Casting::ONLY) return;
-  for (auto& side : sides_)
-    if (side.distance(box.support(-side.normal)) > 0) return;
-
-  item.lights = item.material->unshaded ? 0 : lamps_reaching(box);
-  item.distance = float(length(box.center() - eye_.pose.origin));
-  (item.material->transparent() || item.opacity < 1 ? transparent_ : opaque_).add(item);
-}
-
-std::uint32_t ScenePainter::lamps_reaching(const Box& box) const {
-  std::uint32_t bits = 0;
-  for (std::size_t i = 0; i < lamps_.size(); ++i)
-    if (box.distance(lamps_[i].position) < lamps_[i].range) bits |= 1u << i;
-  return bits;
+  if (!reach.seen) return;
+  item.lights = item.material->unshaded ? 0 : reach.lamps;
+  item.distance = reach.distance;
+  (item.over || item.opacity < 1 || item.material->transparent() ? transparent_ : opaque_).add(item);
 }
 
 void ScenePainter::paint(Target& target, bool with_background) {

@@ -6,7 +6,7 @@
 //   painter.begin(eye, environment, seconds);
 //   painter.set_sun(sun);
 //   painter.add_lamp(lamp);              // lights first
-//   painter.add(thing, bounds, casting);
+//   painter.add(item, painter.reach_of(box, Casting::ON));
 //   painter.paint(target);
 
 #include <array>
@@ -33,10 +33,11 @@ struct Sun {
 struct Lamp {
   Vec3 position{0.0}, direction{0, 0, -1};
   Color color{1, 1, 1};
-  double energy = 1;
+  double energy = 1;   // that arrives at 1 m
   double range = 5;    // m
-  double falloff = 1;  // exponent: how fast it weakens towards its range
+  double falloff = 1;  // exponent: it weakens by distance^falloff, and ends at its range
   double cone = 0;     // degrees from the middle to the edge; 0 shines all around
+  bool shadows = false;
 };
 
 struct PaintCounts {
@@ -46,21 +47,31 @@ struct PaintCounts {
 
 enum class Casting : std::uint8_t { OFF, ON, ONLY };  // shadows
 
+// Where a thing shows up in the picture, worked out once for all its surfaces.
+struct Reach {
+  bool seen = false;          // by the camera
+  std::uint8_t sun_maps = 0;  // a bit for each part of the sun's map that its shadow may fall into
+  std::uint32_t lamps = 0;    // a bit for each lamp that reaches it
+  float distance = 0;         // m from the camera
+  bool any() const { return seen || sun_maps; }
+  Reach without_shadow() const { return {seen, 0, lamps, distance}; }
+};
+
 class ScenePainter {
  public:
   void begin(const Eye& eye, const Vec2& pixels, const EnvironmentRef& environment, double seconds);
   void set_sun(const Sun& sun);
-  void add_lamp(const Lamp& lamp);  // the first 32 count
+  void add_sun_without_shadows(const Sun& sun);
+  void add_lamp(const Lamp& lamp);  // the first 32 count, those suns included
   const Eye& eye() const { return eye_; }
 
-  // `item` without its lights and distance; `box` encloses it in the world.
-  void add(DrawItem item, const Box& box, Casting casting);
+  Reach reach_of(const Box& box, Casting casting) const;  // `box` encloses the thing in the world
+  void add(DrawItem item, const Reach& reach);            // `item` without lights and distance
 
   void paint(Target& target, bool with_background);
   const PaintCounts& counts() const { return counts_; }
 
  private:
-  std::uint32_t lamps_reaching(const Box& box) const;
   void paint_shadows();
   void count(const DrawList& list);
 

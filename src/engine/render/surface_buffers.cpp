@@ -110,6 +110,13 @@ void upload(GLenum kind, GpuName& buffer, const std::vector<Element>& elements) 
 
 }  // namespace
 
+void write_rows(Instance& instance, const Transform& pose) {
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 3; ++column) instance.rows[row][column] = float(pose.basis[column][row]);
+    instance.rows[row][3] = float(pose.origin[row]);
+  }
+}
+
 void SurfaceBuffers::load(const MeshSurface& surface) {
   if (!Gpu::ready()) return;
   kind_ = surface.kind;

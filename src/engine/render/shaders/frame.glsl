@@ -4,7 +4,7 @@
 struct Light {
   vec4 place;      // w: range in metres
   vec4 color;      // linear light times energy; w: exponent of the falloff
-  vec4 direction;  // the way a spot shines; w: cosine of the cone's edge, −2 for a point light
+  vec4 direction;  // the way it shines; w: cosine of a spot's edge, −2 for all around, −3 from infinitely far
 };
 
 layout(std140) uniform Frame {

@@ -59,12 +59,19 @@ float sunshine(vec3 surface, vec3 surface_normal) {
   return mix(shine, 1.0, smoothstep(0.88 * end, end, away));
 }
 
-float falloff(Light lamp, vec3 away, float distance) {
-  float share = distance / lamp.place.w;
-  float edge = max(1.0 - share * share * share * share, 0.0);
-  float strength = edge * edge * pow(max(1.0 - share, 0.0), lamp.color.w);
+// The share of a lamp's light that arrives, and where it comes from.
+float arriving(Light lamp, vec3 surface, out vec3 to_lamp) {
+  if (lamp.direction.w < -2.5) {
+    to_lamp = -lamp.direction.xyz;
+    return 1.0;
+  }
+  vec3 away = lamp.place.xyz - surface;
+  float distance = length(away), share = distance / lamp.place.w;
+  to_lamp = away / distance;
+  float ending = clamp(1.0 - share * share * share * share, 0.0, 1.0);
+  float strength = ending * ending * pow(max(distance, 0.1), -lamp.color.w);
   if (lamp.direction.w > -1.5) {
-    float angle = dot(-away / distance, lamp.direction.xyz);
+    float angle = dot(-to_lamp, lamp.direction.xyz);
     strength *= smoothstep(lamp.direction.w, mix(lamp.direction.w, 1.0, 0.35), angle);
   }
   return strength;
@@ -102,11 +109,10 @@ vec3 lit(Look look, vec3 surface, vec3 surface_normal) {
   int count = int(draw.options.z);
   for (int i = 0; i < count; ++i) {
     Light lamp = frame.lights[draw.lights[i / 4][i % 4]];
-    vec3 away = lamp.place.xyz - surface;
-    float distance = length(away), facing = dot(look.normal, away) / distance;
-    if (distance >= lamp.place.w || facing <= 0.0) continue;
-    light += (diffuse + highlight(mirror, away / distance, facing)) * lamp.color.rgb *
-             (facing * falloff(lamp, away, distance));
+    vec3 to_lamp;
+    float strength = arriving(lamp, surface, to_lamp), facing = dot(look.normal, to_lamp);
+    if (strength <= 0.0 || facing <= 0.0) continue;
+    light += (diffuse + highlight(mirror, to_lamp, facing)) * lamp.color.rgb * (facing * strength);
   }
   return light + look.emission;
 }

@@ -32,6 +32,7 @@ vec3 linear_light(vec3 seen) { return seen * (seen * (seen * 0.305306 + 0.682171
 
 //{effect}
 
+invariant gl_Position;  // overlays meet the surface below exactly
 out vec3 place;
 out vec3 normal;
 out vec4 color;
