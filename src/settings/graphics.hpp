@@ -13,6 +13,12 @@
 #include "engine/core/value.hpp"
 #include "settings/graphics_options.hpp"
 
+namespace tess {
+class Camera;
+class SceneView;
+class SunNode;
+}  // namespace tess
+
 namespace tess::Graphics {
 
 // Levels 0 to 3 read as the first four tiers; the fourth level of long options is "超高".
@@ -66,5 +72,14 @@ int particle_count(double count);  // never below 1
 inline constexpr const char* DRIVER = "OpenGL";
 std::string renderer();                         // "desktop" or "mobile"
 std::vector<std::string> antialiasing_names();  // of the levels of MSAA
+
+// ---- What acts on drawing itself
+
+void apply(SceneView& view);  // at once: scale, edges, mesh detail and shadow maps
+void apply_antialiasing(SceneView& view, int level);
+void light_shadows(SunNode& sun, double maximum);  // `maximum`: how far they are wanted, m
+
+// The distance at which a 62° lens would show the point as large; 0 without a camera.
+double projected_distance(const Camera* camera, const Vec3& point);
 
 }  // namespace tess::Graphics

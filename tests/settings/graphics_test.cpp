@@ -1,3 +1,5 @@
+#include "engine/render/camera.hpp"
+#include "engine/render/light_nodes.hpp"
 #include "fresh_run.hpp"
 #include "settings/combat_layout.hpp"
 
@@ -66,4 +68,59 @@ TEST(CombatLayout, reads_what_older_versions_and_strangers_wrote) {
   EXPECT_EQ(CombatLayout::scale(layout, "fire"), 0.75);
   EXPECT_EQ(CombatLayout::nominal(layout, "move"), Vec2(176, 176));
   EXPECT_TRUE(CombatLayout::read(Array{1, 2}).empty());
+}
+
+TEST_F(GraphicsLevels, reach_the_view_and_come_back) {
+  SceneView view;
+  apply(view);
+  const SceneView::Settings before = view.settings;
+  struct Row {
+    Tier tier;
+    double scale;
+    int samples;
+    double detail;
+    int lamps, sun;
+  };
+  const Row rows[] = {{ULTRA_LOW, 0.5, 1, 3.4, 0, 0},
+                      {LOW, 0.67, 1, 1.9, 1024, 1024},
+                      {MEDIUM, 0.9, 2, 1.0, 1024, 2048},
+                      {HIGH, 1.0, 4, 0.8, 2048, 2048},
+                      {ULTRA_HIGH, 1.25, 4, 0.6, 4096, 4096}};
+  for (const bool mobile : {false, true}) {
+    const FeatureSwitch kind("mobile", mobile);
+    for (const Row& row : rows) {
+      tier = row.tier;
+      apply(view);
+      EXPECT_EQ(view.settings.scale, row.scale);
+      EXPECT_EQ(view.settings.samples, mobile ? 1 : row.samples);
+      EXPECT_EQ(int(view.settings.smoothing), mobile ? row.samples / 2 : 0);
+      EXPECT_EQ(view.settings.detail, row.detail);
+      EXPECT_EQ(view.settings.lamp_map, row.lamps);
+      EXPECT_EQ(SunMap::size(), row.sun);
+    }
+  }
+  tier = MEDIUM;
+  apply(view);
+  EXPECT_EQ(view.settings, before);
+}
+
+TEST_F(GraphicsLevels, set_the_suns_shadows) {
+  SunNode sun;
+  light_shadows(sun, 100);
+  EXPECT_TRUE(sun.shadows);
+  EXPECT_EQ(sun.shadow.maps, 2);
+  EXPECT_DOUBLE_EQ(sun.shadow.distance, 74);
+  tier = ULTRA_HIGH;
+  light_shadows(sun, 100);
+  EXPECT_EQ(sun.shadow.maps, 4);
+  EXPECT_TRUE(sun.shadow.blend);
+  tier = ULTRA_LOW;
+  light_shadows(sun, 100);
+  EXPECT_FALSE(sun.shadows);
+
+  Camera camera;
+  EXPECT_DOUBLE_EQ(projected_distance(&camera, {0, 0, -50}), 50);
+  camera.lens.fov = 20;
+  EXPECT_LT(projected_distance(&camera, {0, 0, -50}), 20);
+  EXPECT_EQ(projected_distance(nullptr, {0, 0, -50}), 0);
 }

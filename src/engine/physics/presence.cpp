@@ -230,7 +230,10 @@ void Presence::before_step(double seconds) {
     solids_->setAngularVelocity(btVector3(0, 0, 0));
     return;
   }
-  solids_->setActivationState(rigid->can_sleep_ ? solids_->getActivationState() : DISABLE_DEACTIVATION);
+  const bool never_sleeps = solids_->getActivationState() == DISABLE_DEACTIVATION;
+  if (never_sleeps == rigid->can_sleep_) {
+    solids_->forceActivationState(rigid->can_sleep_ ? ACTIVE_TAG : DISABLE_DEACTIVATION);
+  }
   if (!solids_->isActive()) return;
   rigid->accelerate(seconds);
   solids_->setMassProps(btScalar(rigid->mass()), btVector3(1, 1, 1));

@@ -51,7 +51,7 @@ Box bounds_of(const btConvexShape& shape, const Transform& pose) {
   return {from_bullet(low), from_bullet(high)};
 }
 
-// The gap between a convex shape and a surface, looked for as far as `reach` around it.
+// The least gap between a convex shape and the triangles it is shown.
 class SurfaceGap : public btTriangleCallback {
  public:
   SurfaceGap(const btConvexShape& shape, const Transform& pose)
@@ -135,12 +135,13 @@ World::World() : space_(std::make_unique<Space>()) {}
 World::~World() = default;
 
 World& World::current() {
-  if (!the_world) {
-    the_world.reset(new World);
-    if (auto* tree = SceneTree::current()) {
-      tree->stages.solve = [](double seconds) { World::current().step(seconds); };
-      tree->at_exit([] { the_world.reset(); });
-    }
+  SceneTree* tree = SceneTree::current();
+  if (the_world && the_world->tree_ == tree) return *the_world;
+  the_world.reset(new World);
+  the_world->tree_ = tree;
+  if (tree) {
+    tree->stages.solve = [](double seconds) { current().step(seconds); };
+    tree->at_exit([] { the_world.reset(); });
   }
   return *the_world;
 }

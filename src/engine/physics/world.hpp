@@ -18,6 +18,7 @@ namespace bullet {
 class Space;
 }
 
+class SceneTree;
 class Trigger;
 
 struct Ray {
@@ -61,6 +62,7 @@ class World {
   void watch(Trigger& trigger) const;
   void tell_touches();
 
+  SceneTree* tree_ = nullptr;
   std::unique_ptr<bullet::Space> space_;
   std::vector<Trigger*> triggers_;
 };
