@@ -133,9 +133,10 @@ void Interface::press(InputEvent& event, const Pointer& pointer) {
   Pointer down = pointer;
   down.kind = Pointer::DOWN;
   std::vector<Handle<Control>> scrollers;
-  if (pointer.is_finger())
-    for (auto* control = target.get(); control; control = control->control_above())
-      scrollers.push_back(control);
+  for (Handle<Control> control = target; control; control = control->control_above()) {
+    control->pressed_below();
+    if (pointer.is_finger()) scrollers.push_back(control);
+  }
   presses_.push_back({pointer.finger, pointer.button, nullptr, std::move(scrollers), event.at});
   bool stopped = false;
   const Handle<Control> taker = offer(target.get(), down, stopped);
@@ -279,15 +280,11 @@ void Interface::take_key(InputEvent& event) {
   event.handled = focused_.id() != before.id() || modal();
 }
 
-void Interface::set_focused(Control* control, bool shown) {
+void Interface::set_focused(Control* control) {
   if (control && (!control->visible_in_tree() || control->focus_ == Focus::NONE || !control->can_focus()))
     return;
   const Handle<Control> before = focused_, after = control;
-  focus_shown_ = shown;
-  if (before == control) {
-    if (control) control->redraw();
-    return;
-  }
+  if (before == control) return;
   focused_ = control;
   if (before) {
     before->redraw();
@@ -298,17 +295,17 @@ void Interface::set_focused(Control* control, bool shown) {
   after->redraw();
   after->focus_changed(true);
   if (after) after->focus_entered.emit();
-  if (!shown) return;
-  for (Handle<Control> next = after ? after->control_above() : nullptr; next && after;
+  for (Handle<Control> next = after && focus_shown_ ? after->control_above() : nullptr; next && after;
        next = next->control_above())
     next->reveal(*after);
 }
 
 void Interface::focus_by_press(Control* control) {
   const bool typing = focused_ && focused_->wants_text();
+  show_focus(false);
   for (auto* asked = control; asked; asked = asked->control_above()) {
     if (asked->focus_ == Focus::NONE || !asked->can_focus()) continue;
-    return set_focused(asked, false);
+    return set_focused(asked);
   }
   if (typing) set_focused(nullptr);
 }
@@ -346,7 +343,14 @@ std::vector<Control*> Interface::focusable() const {
   return found;
 }
 
+void Interface::show_focus(bool shown) {
+  if (focus_shown_ == shown) return;
+  focus_shown_ = shown;
+  if (focused_) focused_->redraw();
+}
+
 void Interface::step_focus(bool forward) {
+  show_focus(true);
   const auto all = focusable();
   if (all.empty()) return;
   const auto at = std::find(all.begin(), all.end(), focused_.get());
@@ -359,6 +363,7 @@ void Interface::step_focus(bool forward) {
 
 void Interface::move_focus(const Vec2& direction) {
   if (!focused_) return;
+  show_focus(true);
   const Rect from = focused_->screen_rect();
   const Vec2 aside{direction.y, direction.x};
   Control* best = nullptr;

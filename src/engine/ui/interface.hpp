@@ -24,10 +24,10 @@ class Interface : public Surface {
   ~Interface() override;
 
   Control* focused() const { return focused_.get(); }
-  void set_focused(Control* control, bool shown = true);  // null: nobody. A click hides the border
-  bool focus_shown() const { return focus_shown_; }
-  void step_focus(bool forward);           // as the Tab key does
-  void move_focus(const Vec2& direction);  // to the nearest one that way
+  void set_focused(Control* control);                // null: nobody
+  bool focus_shown() const { return focus_shown_; }  // by a border; not while the player points and clicks
+  void step_focus(bool forward);                     // as the Tab key does
+  void move_focus(const Vec2& direction);            // to the nearest one that way
   Control* hovered() const { return hovered_.get(); }
 
   Interface* interface() override { return this; }
@@ -53,6 +53,7 @@ class Interface : public Surface {
   void wheel(InputEvent& event, const Pointer& pointer);
   void hover(const Vec2& at);
   void focus_by_press(Control* control);
+  void show_focus(bool shown);
 
   bool send(Control& control, Pointer pointer, Pointer::Kind kind);
   Control* offer(Control* control, const Pointer& pointer, bool& stopped);
