@@ -53,4 +53,23 @@ bool fits(const Dict& record, std::span<const Rule> rules) {
   });
 }
 
+bool matches(const Value& model, const Value& value) {
+  switch (model.kind()) {
+    case Kind::WHOLE:
+    case Kind::REAL:
+      return real_within(value, -NUMBER_LIMIT, NUMBER_LIMIT);
+    case Kind::ARRAY:
+      return value.is_array() &&
+             std::ranges::equal(value.array(), model.array(),
+                                [](const Value& a, const Value& b) { return matches(b, a); });
+    case Kind::DICT:
+      return value.is_dict() && std::ranges::all_of(model.dict(), [&](const Dict::Entry& field) {
+               const Value* found = value.dict().find(field.key);
+               return found && matches(field.value, *found);
+             });
+    default:
+      return value.kind() == model.kind();
+  }
+}
+
 }  // namespace tess

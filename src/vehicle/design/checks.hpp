@@ -35,4 +35,8 @@ struct Rule {
 };
 bool fits(const Dict& record, std::span<const Rule> rules);
 
+// Whether a value is built like the model: a record has all of its fields (and maybe
+// more), a list as many entries, every number is a number, and so on down.
+bool matches(const Value& model, const Value& value);
+
 }  // namespace tess
