@@ -9,6 +9,7 @@
 #include "vehicle/damage/extinguisher.hpp"
 #include "vehicle/design/modules.hpp"
 #include "vehicle/design/plate.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/weapon_profile.hpp"
 #include "vehicle/equipment/accessory_parts.hpp"
 #include "vehicle/equipment/ammunition.hpp"
@@ -45,8 +46,8 @@ void add_structure(const Dict& turret, std::span<const MassSample> weights, Load
 void add_guns(const DesignContext& context, int turret, const Weapons& weapons, Load& load) {
   for (const Value& entry : context.design.array("guns")) {
     const Dict gun = entry.dict();
-    const auto profile = weapons.find(int(gun.whole("id")));
-    if (gun.whole("turret_id") != turret || profile == weapons.end()) continue;
+    const auto profile = weapons.find(id_of(gun));
+    if (host_of(gun) != turret || profile == weapons.end()) continue;
     load.add(profile->second.mass, WeaponLayout::gun_mount(context, gun) * profile->second.gun_center);
     load.inertia += 0.34 * profile->second.pitch_load;
   }
@@ -67,7 +68,7 @@ double module_mass(const Dict& design, const Dict& part) {
 void add_modules(const DesignContext& context, int turret, Load& load) {
   for (const Value& entry : context.design.array("modules")) {
     const Dict part = entry.dict();
-    if (part.whole("turret_id") != turret || part.is("zone", "hull")) continue;
+    if (host_of(part) != turret || part.is("zone", "hull")) continue;
     load.add(module_mass(context.design, part), part_local(context, part).origin);
   }
 }
@@ -78,14 +79,14 @@ void add_armor(const DesignContext& context, int turret, std::span<const MountFr
   for (const Value& entry : context.design.array("armor")) {
     const Dict part = entry.dict();
     const Dict mount = part.dict("mount");
-    if (mount.whole("turret_id") != turret) continue;
+    if (host_of(mount) != turret) continue;
     if (part.has("era")) {
       const auto surfaces = ReactiveMounts::frames(context);
       const MountFrame* seat = Plate::frame_for(*surfaces, mount);
       const auto seats = seat && seat->present ? std::span(seat, 1) : std::span<const MountFrame>();
       load.add(ERA::mass(part), inward * Plate::pose(part, seats).origin);
     } else if (part.has("composite")) {
-      const auto layout = laminate.find(int(part.whole("id")));
+      const auto layout = laminate.find(id_of(part));
       if (layout == laminate.end() || !layout->second) continue;
       load.mass += layout->second->mass;
       load.composite += layout->second->mass;
@@ -113,7 +114,7 @@ void add_launchers(const DesignContext& context, int turret, std::span<const Mou
 
 TraverseProfile traverse_profile(const DesignContext& context, const Dict& turret,
                                  std::span<const MassSample> weights, const Weapons& weapons) {
-  const int id = int(turret.whole("id"));
+  const int id = id_of(turret);
   const auto laminate = Composite::collect(context);
   const auto frames = Plate::frames(context, !laminate->empty());
   Load load;

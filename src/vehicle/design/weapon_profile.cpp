@@ -9,6 +9,7 @@
 #include "vehicle/design/gun_parts.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/modules.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/equipment/ammunition.hpp"
 #include "vehicle/equipment/autocannon.hpp"
 #include "vehicle/equipment/crew_space.hpp"
@@ -44,7 +45,7 @@ void add_modules(const DesignContext& context, int host, std::vector<Obstacle>& 
   for (const Value& entry : context.design.array("modules")) {
     const Dict part = entry.dict();
     const std::string kind = part.text("type");
-    if (part.whole("turret_id") != host || WeaponLayout::is_drive(kind)) continue;
+    if (host_of(part) != host || WeaponLayout::is_drive(kind)) continue;
     const ModuleKind* row = module_kind(kind);
     const std::string label = "炮尾与" + std::string(row ? row->name : "");
     const Transform pose = part_local(context, part);
@@ -70,7 +71,7 @@ void add_inside_armor(const DesignContext& context, int host, std::vector<Obstac
 }
 
 std::vector<Obstacle> obstacles(const DesignContext& context, const Dict& gun) {
-  const int host = int(gun.whole("turret_id"));
+  const int host = host_of(gun);
   std::vector<Obstacle> obstacles = context.notes<HostObstacles>().get(host, [&] {
     std::vector<Obstacle> shared;
     add_modules(context, host, shared);
@@ -79,7 +80,7 @@ std::vector<Obstacle> obstacles(const DesignContext& context, const Dict& gun) {
   });
   for (const Value& entry : context.design.array("guns")) {
     const Dict other = entry.dict();
-    if (other.whole("id") == gun.whole("id") || other.whole("turret_id") != host) continue;
+    if (id_of(other) == id_of(gun) || host_of(other) != host) continue;
     const Transform mount = WeaponLayout::gun_mount(context, other);
     const GunPieces parts = weapon_parts(other, context.design);
     for (const GunPiece& part : {parts.breech, parts.recoil_unit}) {
@@ -258,7 +259,7 @@ int autocannon_capacity(const DesignContext& context, const Dict& gun, int lane)
   const int limit = Auto::capacity(gun);
   if (gun.dict("auto").flag("open")) return limit;
 
-  const int host = int(gun.whole("turret_id"));
+  const int host = host_of(gun);
   const Dict structure = context.structure(host);
   const Transform pose = WeaponLayout::gun_mount(context, gun) * Auto::feed_pose(gun, lane);
   const double cartridge = Ammo::dimensions(gun.real("size"), RoundKind::HE).z;
@@ -302,7 +303,7 @@ double supply(const DesignContext& context, const Dict& gun) {
   const Array modules = context.design.array("modules");
   for (int i = 0; i < int(modules.size()); ++i) {
     const Dict part = modules.dict(i);
-    if (!WeaponLayout::is_ammunition(part.text("type")) || part.whole("gun_id") != gun.whole("id")) continue;
+    if (!WeaponLayout::is_ammunition(part.text("type")) || part.whole("gun_id") != id_of(gun)) continue;
     if (!Ammo::contents(context.design, part).empty()) return rack_handling(context, gun, i);
   }
   return 1;

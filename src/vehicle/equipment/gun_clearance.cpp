@@ -7,6 +7,7 @@
 #include "vehicle/armor/gun_mantlet.hpp"
 #include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/hull.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/structural_armor.hpp"
 #include "vehicle/equipment/armament.hpp"
 #include "vehicle/equipment/autocannon.hpp"
@@ -281,7 +282,7 @@ void add_walls(Context& surroundings, const DesignContext& design, int host) {
 
 Shared<Context> surroundings(const DesignContext& design, const Dict& gun, Request& request,
                              const Mantlet::Fit& fit) {
-  const int host = int(gun.whole("turret_id"));
+  const int host = host_of(gun);
   const Dict structure = design.structure(host);
   const double stand = Arms::howitzer_stand(gun);
   auto made = std::make_shared<Context>();
