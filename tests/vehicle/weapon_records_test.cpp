@@ -82,8 +82,6 @@ TEST(WeaponLayout, FindsWhatServesAGun) {
 TEST(WeaponLayout, CarriesOpeningsToAnotherForm) {
   Dict turret = WeaponLayout::new_turret();
   Armor::set_present(turret, 4, false);  // its front
-  WeaponLayout::turret_form(turret, 2);
-  EXPECT_FALSE(Armor::present(turret, 4));
   WeaponLayout::turret_form(turret, 6);
   int open = 0;
   const std::array shell{Hull::turret_solid(turret)};
@@ -95,7 +93,10 @@ TEST(WeaponLayout, CarriesOpeningsToAnotherForm) {
   EXPECT_GT(open, 0);
   WeaponLayout::turret_form(turret, 0);
   EXPECT_FALSE(turret.has("cast"));
-  EXPECT_TRUE(Armor::has_openings(turret));
+  EXPECT_FALSE(Armor::present(turret, 4));
+  const Value openings = turret["open_panels"].copy();
+  WeaponLayout::turret_form(turret, 2);
+  EXPECT_EQ(turret["open_panels"], openings);
 }
 
 }  // namespace
