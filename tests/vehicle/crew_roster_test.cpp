@@ -14,7 +14,10 @@ namespace {
 // A medium hull, 2.7 m wide and 5.68 m long, with a gun (2) in its turret (1).
 class CrewRoster : public testing::Test {
  protected:
-  void SetUp() override { NEEDS(WeaponLayout::host_pose, WeaponLayout::gun_mount, WeaponLayout::insert); }
+  void SetUp() override {
+    NEEDS(WeaponLayout::host_pose, WeaponLayout::gun_mount, WeaponLayout::insert);
+    design_ = armed_hull(1);
+  }
 
   Dict seat(std::string_view role, const Vec3& at, int host = 0) const {
     const Dict part =
@@ -27,7 +30,7 @@ class CrewRoster : public testing::Test {
     return member.placement[static_cast<size_t>(duty)];
   }
 
-  const Dict design_ = armed_hull(1);
+  Dict design_;
   const Vec3 controls_{-0.22 * 2.7, -0.1, -0.31 * 5.68};
 };
 
