@@ -35,8 +35,10 @@ TEST(Anatomy, ProfilesAreClosedAndConvex) {
     EXPECT_NEAR(moments(model.triangles).volume, moments(convex_hull(model.points)).volume, 1e-9);
   }
   const Anatomy::Body& body = Anatomy::neutral(1);
-  EXPECT_EQ(Anatomy::samples(body).size(), 544u);
-  EXPECT_EQ(Anatomy::samples(body, true).size(), 1504u);
+  EXPECT_EQ(body.points.size(), 544u);
+  size_t samples = 0;
+  for (const auto& piece : body.pieces) samples += Anatomy::samples(body, piece, true).size();
+  EXPECT_EQ(samples, 1504u);
 }
 
 TEST(Anatomy, BodiesMeet) {

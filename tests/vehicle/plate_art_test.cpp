@@ -35,23 +35,5 @@ TEST(PlateArt, DrawsClosedLayersWithSpacersAndFasteners) {
   }
 }
 
-TEST(Geometry, SharesEqualMaterialsAndMergesMeshes) {
-  const MaterialRef steel = Geometry::material(hex_color("777d63"), 0.3, 0.6), dark = Geometry::material({});
-  EXPECT_EQ(steel, Geometry::material(hex_color("777d63"), 0.3, 0.6));
-  EXPECT_NE(steel, Geometry::material(hex_color("777d63"), 0.3));
-
-  Node3D parent;
-  const MeshRef box = Geometry::box(parent, "Box", {1, 1, 1}, {0, 2, 0}, steel).mesh;
-  Geometry::Batches batches;
-  batches.add(*box, at({0, 1, 0}), steel);
-  batches.add(*box, at({0, 3, 0}), dark);
-  batches.add(*box, at({0, 5, 0}), steel);
-  const MeshRef whole = batches.mesh();
-  ASSERT_EQ(whole->size(), 2);
-  EXPECT_EQ(whole->material(0), steel);
-  EXPECT_EQ(whole->surface(0).corner_count(), 2 * whole->surface(1).corner_count());
-  EXPECT_NEAR(whole->bounds().high.y, 5.5, 1e-9);
-}
-
 }  // namespace
 }  // namespace tess

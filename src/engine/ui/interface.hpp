@@ -43,6 +43,8 @@ class Interface : public Surface {
     Handle<Control> taker;                   // none: it only went no further
     std::vector<Handle<Control>> scrollers;  // may take over when the finger moves
     Vec2 start;
+
+    Pointer pointer() const;
   };
 
   void take(InputEvent& event);
@@ -51,6 +53,7 @@ class Interface : public Surface {
   void drag(InputEvent& event, const Pointer& pointer);
   void lift(InputEvent& event, const Pointer& pointer);
   void wheel(InputEvent& event, const Pointer& pointer);
+  bool mouse_is_held() const;
   void hover(const Vec2& at);
   void focus_by_press(Control* control);
   void show_focus(bool shown);
@@ -63,6 +66,8 @@ class Interface : public Surface {
   Control* modal() const;
   std::vector<Control*> focusable() const;
 
+  class Ears;  // hears the notices
+  void release_all();
   void arrange_all();
   void rest(double seconds);
   void hide_tooltip();
@@ -70,6 +75,7 @@ class Interface : public Surface {
   SceneTree& tree_;
   Window& window_;
   Connection frames_;
+  Handle<Node> ears_;
   std::vector<Press> presses_;
   Handle<Control> focused_, hovered_;
   bool focus_shown_ = true;

@@ -217,14 +217,11 @@ Body body(int posture, const Transform& frame) {
   return placed;
 }
 
-std::vector<Vec3> samples(const Body& body, bool edges) {
-  if (!edges) return body.points;
-  std::vector<Vec3> all;
-  for (const Body::Piece& piece : body.pieces) {
-    const auto corners = body.corners(piece);
-    all.insert(all.end(), corners.begin(), corners.end());
-    for (const auto& [a, b] : piece.geometry->edges) all.push_back((corners[a] + corners[b]) * 0.5);
-  }
+std::vector<Vec3> samples(const Body& body, const Body::Piece& piece, bool edges) {
+  const auto corners = body.corners(piece);
+  std::vector<Vec3> all(corners.begin(), corners.end());
+  if (!edges) return all;
+  for (const auto& [a, b] : piece.geometry->edges) all.push_back((corners[a] + corners[b]) * 0.5);
   return all;
 }
 

@@ -66,7 +66,8 @@ Transform piece_transform(const Piece& piece);
 std::array<Transform, 11> joints(int posture);
 const Body& neutral(int posture);  // in the body frame
 Body body(int posture, const Transform& frame);
-std::vector<Vec3> samples(const Body& body, bool edges = false);  // its corners, and the edges' midpoints
+// A piece's corners, and with `edges` the middles of its edges.
+std::vector<Vec3> samples(const Body& body, const Body::Piece& piece, bool edges);
 
 // A point where they meet, if they do.
 std::optional<Vec3> contact(const Body& body, const Body& other);

@@ -5,6 +5,7 @@
 
 #include "engine/core/cache.hpp"
 #include "engine/render/shapes.hpp"
+#include "settings/graphics.hpp"
 
 namespace tess::Geometry {
 
@@ -78,6 +79,61 @@ MeshRef Batches::mesh() const {
   const MeshRef whole = Mesh::make();
   for (const auto& [paint, surface] : surfaces_) whole->add(surface, paint);
   return whole;
+}
+
+std::array<Vec3, 8> hull_corners(const Dict& hull) {
+  const Vec3 half = Vec3(hull.real("width"), hull.real("height"), hull.real("length")) / 2.0;
+  std::array<Vec3, 8> corners;
+  for (int i = 0; i < 8; ++i) {
+    const bool upper = i & 4, rear = i & 2, right = i & 1;
+    const double width = 1 - hull.real(rear ? "tail" : "nose") - (upper ? hull.real("roof") : 0);
+    corners[i] = half * Vec3(right ? width : -width, upper ? 1 : -1, rear ? 1 : -1);
+  }
+  return corners;
+}
+
+MeshSurface hull_mesh(const std::array<Vec3, 8>& corners) {
+  MeshSurface surface;
+  for (const auto& [a, b, c, d] : {std::array{0, 1, 3, 2}, std::array{4, 6, 7, 5}, std::array{0, 4, 5, 1},
+                                   std::array{2, 3, 7, 6}, std::array{0, 2, 6, 4}, std::array{1, 5, 7, 3}}) {
+    add_quad(surface, corners[a], corners[d], corners[c], corners[b]);
+  }
+  make_flat_normals(surface);
+  return surface;
+}
+
+Scenery paint_world(Node& root, bool indoor) {
+  auto& surroundings = root.add<EnvironmentNode>("Environment");
+  Environment& air = *surroundings.environment;
+  air.background = hex_color("242b2b");
+  air.ambient_color = hex_color(indoor ? "c1c8cb" : "bdcbd3");
+  air.ambient_energy = indoor ? 0.43 : 0.46;
+  if (!indoor) {
+    air.sky = make_sky({.top = hex_color("597e9d"),
+                        .horizon = hex_color("a3b4ba"),
+                        .ground_bottom = hex_color("667166"),
+                        .ground_horizon = hex_color("8c9e99"),
+                        .curve = 0.24,
+                        .sun_glow = 18});
+    air.fog = Graphics::level(Graphics::FOG) > 0;
+    air.fog_color = hex_color("97a7aa");
+    air.fog_density = 0.0026;
+  }
+
+  auto& sun = root.add<SunNode>("KeyLight");
+  sun.set_angles({-51, -35, 0});
+  sun.color = hex_color(indoor ? "f2e4d0" : "fff4dc");
+  sun.energy = indoor ? 0.67 : 0.86;
+  Graphics::light_shadows(sun, indoor ? 29 : 95);
+
+  if (indoor) {
+    auto& fill = root.add<LampNode>("WorkshopFill");
+    fill.set_position({4.3, 4.0, -3.0});
+    fill.color = hex_color("acccdf");
+    fill.energy = 0.82;
+    fill.range = 15;
+  }
+  return {surroundings, sun};
 }
 
 }  // namespace tess::Geometry

@@ -3,12 +3,14 @@
 // The toolkit for building things to look at in code: shared materials, meshes,
 // boxes and cylinders as nodes, one mesh made of many, and boxes to stand on.
 
+#include <array>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "engine/physics/body.hpp"
 #include "engine/render/drawable.hpp"
+#include "engine/render/light_nodes.hpp"
 
 namespace tess::Geometry {
 
@@ -42,5 +44,19 @@ class Batches {
  private:
   std::vector<std::pair<MaterialRef, MeshSurface>> surfaces_;
 };
+
+// ---- A simple hull: a box that narrows towards its ends and its roof
+
+// Corner i is on the roof when bit 2 is set, at the rear for bit 1, to the right for bit 0.
+std::array<Vec3, 8> hull_corners(const Dict& hull);
+MeshSurface hull_mesh(const std::array<Vec3, 8>& corners);
+
+// ---- Light for a whole scene: a workshop, or the open field
+
+struct Scenery {
+  EnvironmentNode& surroundings;
+  SunNode& sun;  // named "KeyLight"
+};
+Scenery paint_world(Node& root, bool indoor);
 
 }  // namespace tess::Geometry
