@@ -269,7 +269,7 @@ TEST_F(Decode, SurvivesMutations) {
   const auto mutate = [&](auto& self, const Value& at) -> void {
     const auto replace = [&](const Value& old) {
       return old.is_number() && random.chance(0.5) ? Value(old.real() * random.real(-2, 3))
-                                                   : junk[random.whole(0, std::size(junk) - 1)];
+                                                   : junk[random.whole(0, std::size(junk) - 1)].copy();
     };
     if (at.is_array() && !at.array().empty()) {
       const std::size_t index = random.whole(0, at.array().size() - 1);
