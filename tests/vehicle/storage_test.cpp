@@ -14,6 +14,7 @@
 #include "vehicle/design/design.hpp"
 #include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/design/lookouts.hpp"
 #include "vehicle/design/modules.hpp"
 #include "vehicle/equipment/accessory_parts.hpp"
 #include "vehicle/equipment/ammunition.hpp"
