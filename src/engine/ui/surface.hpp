@@ -34,6 +34,7 @@ class Surface {
   void draw();                               // into what is being drawn into, over all of it
   bool changed() const { return changed_; }  // since it was last drawn
   std::size_t draw_calls() const { return painter_.calls(); }
+  std::size_t triangles() const { return painter_.triangles(); }
 
   // The topmost control at a place. A modal one hides all that lies behind it: then
   // `barrier` is that one, and there may be no control.
