@@ -60,6 +60,7 @@ class World {
   friend class Trigger;
   World();
   void watch(Trigger& trigger) const;
+  void hold_back(bullet::Presence& presence) const;
   void tell_touches();
 
   SceneTree* tree_ = nullptr;
