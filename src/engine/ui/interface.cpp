@@ -340,11 +340,6 @@ std::vector<Control*> Interface::focusable() const {
   auto* barrier = modal();
   const Control* top = focused_.get();
   while (top && top->control_above()) top = top->control_above();
-  const auto layer_of = [](const Control& control) {
-    const auto* layer = control.above<Layer>();
-    return layer ? layer->order() : 0;
-  };
-
   std::vector<Control*> found;
   auto collect = [&](auto& self, Control& control) -> void {
     if (!control.visible_in_tree()) return;
@@ -359,8 +354,8 @@ std::vector<Control*> Interface::focusable() const {
   }
   // Without a focus the highest layer that has something to focus is taken.
   for (auto control = tops().rbegin(); control != tops().rend(); ++control) {
-    if (top ? layer_of(**control) != layer_of(*top)
-            : !found.empty() && layer_of(**control) != layer_of(*found[0]))
+    if (top ? Layer::of(**control) != Layer::of(*top)
+            : !found.empty() && Layer::of(**control) != Layer::of(*found[0]))
       continue;
     std::vector<Control*> later = std::exchange(found, {});
     collect(collect, **control);

@@ -52,7 +52,6 @@ class Surface {
 
  private:
   friend class Control;
-  friend class Layer;
   friend class PictureView;
 
   // How the units of a control become pixels.
@@ -81,7 +80,7 @@ class Surface {
   };
 
   std::vector<Control*> tops_;
-  std::vector<Control*> floating_;  // shown ones, the last opened last
+  unsigned opened_ = 0;  // floating controls so far
   std::vector<Placed> placed_;
   Vec2 pixels_{1280, 720};
   double scale_ = 1;

@@ -18,12 +18,19 @@
 
 namespace tess {
 
+// A stretch of a text that has a colour of its own; it begins where the one before it ends.
+struct ColorRun {
+  std::size_t end;  // byte
+  Color color;
+};
+
 struct TextLook {
   Color color{1, 1, 1};
   double outline = 0;  // how far it reaches beyond the letters
   Color outline_color{0, 0, 0};
   Color shadow{0, 0, 0, 0};
   Vec2 shadow_offset{0, 0};
+  std::span<const ColorRun> runs = {};  // instead of the one colour, as far as they reach
 };
 
 class Canvas {
@@ -85,7 +92,7 @@ class Canvas {
   void solid(const Rect& pixels, const Color& color);
   void stroke(std::span<const Vec2> pixels, const Color& color, double width, bool closed);
   void letters(const TextLayout& layout, const TextLine& line, const Vec2& corner, const Color& color,
-               double outline);
+               double outline, std::span<const ColorRun> runs);
 
   Drawing& drawing_;
   Grid grid_;
