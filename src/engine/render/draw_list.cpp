@@ -38,6 +38,11 @@ void DrawList::clear() {
   calls_.clear();
 }
 
+bool DrawList::needs(std::string_view flag) const {
+  return std::any_of(items_.begin(), items_.end(),
+                     [&](auto& item) { return item.material->effect && item.material->effect->flag(flag); });
+}
+
 void DrawList::sort_opaque() {
   order_.clear();
   for (std::uint32_t i = 0; i < items_.size(); ++i) {

@@ -165,10 +165,10 @@ void Gpu::clear(const Color& color) {
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 }
 
-void Gpu::draw_everywhere() {
+void Gpu::draw_corners(int count) {
   static GpuName nothing(GpuName::Kind::VERTEX_ARRAY);
   glBindVertexArray(nothing.make());
-  glDrawArrays(GL_TRIANGLES, 0, 3);
+  glDrawArrays(GL_TRIANGLE_STRIP, 0, count);
 }
 
 void Gpu::draw_to_window(int width, int height) {

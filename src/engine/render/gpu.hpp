@@ -76,7 +76,9 @@ void set_scissor(const Rect& pixels);  // from the top left of what is being dra
 void clear_scissor();
 void clear(const Color& color);  // parts are written as given
 
-void draw_everywhere();  // one triangle over all; the shader makes its corners from gl_VertexID
+// A strip without vertex data: the shader makes its corners from gl_VertexID. Three
+// are one triangle, which may cover everything.
+void draw_corners(int count = 3);
 
 void draw_to_window(int width, int height);
 

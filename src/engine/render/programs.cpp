@@ -33,13 +33,27 @@ enum : std::uint32_t {
   STANDARD = 4096,
   SHAPED = 8192,
   LOG_DEPTH = 16384,
+  READS_DRAWN = 32768,
+  READS_DEPTH = 65536,
 };
 constexpr Feature FEATURES[] = {
-    {ALBEDO_MAP, "ALBEDO_MAP"},     {NORMAL_MAP, "NORMAL_MAP"}, {EMISSION_MAP, "EMISSION_MAP"},
-    {PROJECTED, "PROJECTED"},       {OWN_SPACE, "OWN_SPACE"},   {CUTOUT, "CUTOUT"},
-    {UNSHADED, "UNSHADED"},         {CLEAR_AIR, "CLEAR_AIR"},   {ADDITIVE, "ADDITIVE"},
-    {FACES_CAMERA, "FACES_CAMERA"}, {LINES, "LINES"},           {DEPTH_ONLY, "DEPTH_ONLY"},
-    {STANDARD, "STANDARD"},         {SHAPED, "SHAPED"},         {LOG_DEPTH, "LOG_DEPTH"},
+    {ALBEDO_MAP, "ALBEDO_MAP"},
+    {NORMAL_MAP, "NORMAL_MAP"},
+    {EMISSION_MAP, "EMISSION_MAP"},
+    {PROJECTED, "PROJECTED"},
+    {OWN_SPACE, "OWN_SPACE"},
+    {CUTOUT, "CUTOUT"},
+    {UNSHADED, "UNSHADED"},
+    {CLEAR_AIR, "CLEAR_AIR"},
+    {ADDITIVE, "ADDITIVE"},
+    {FACES_CAMERA, "FACES_CAMERA"},
+    {LINES, "LINES"},
+    {DEPTH_ONLY, "DEPTH_ONLY"},
+    {STANDARD, "STANDARD"},
+    {SHAPED, "SHAPED"},
+    {LOG_DEPTH, "LOG_DEPTH"},
+    {READS_DRAWN, "READS_DRAWN"},
+    {READS_DEPTH, "READS_DEPTH"},
 };
 
 std::uint32_t standard_features(const Material& material) {
@@ -60,6 +74,8 @@ std::uint32_t effect_features(const Effect& effect) {
   if (effect.flag("unshaded")) features |= UNSHADED;
   if (effect.flag("own_space")) features |= OWN_SPACE;
   if (effect.flag("tangents")) features |= NORMAL_MAP;
+  if (effect.flag("reads_drawn")) features |= READS_DRAWN;
+  if (effect.flag("reads_depth")) features |= READS_DEPTH;
   return features;
 }
 
@@ -75,7 +91,8 @@ std::uint32_t features_of(const Material& material, MeshSurface::Kind kind, Pass
   if (pass == Pass::COLOR) return features;
 
   // A shadow only needs the outline: most materials share one program for it.
-  features &= ~(NORMAL_MAP | EMISSION_MAP | UNSHADED | CLEAR_AIR | ADDITIVE | LOG_DEPTH);
+  features &=
+      ~(NORMAL_MAP | EMISSION_MAP | UNSHADED | CLEAR_AIR | ADDITIVE | LOG_DEPTH | READS_DRAWN | READS_DEPTH);
   if (!(features & CUTOUT)) features &= ~(ALBEDO_MAP | PROJECTED | OWN_SPACE);
   return features | DEPTH_ONLY;
 }
@@ -122,7 +139,7 @@ void connect(const Program& program, const Effect* effect) {
 
 Program build_surface(const Effect* effect, std::uint32_t features) {
   auto vertex = defines(features).append(part("frame")).append(part("draw")), fragment = vertex;
-  fragment.append(part("tone")).append(part("look"));
+  fragment.append(part("tone")).append(part("look")).append(part("drawn"));
   if (!(features & (UNSHADED | DEPTH_ONLY))) fragment += part("light");
   if (effect) {
     vertex += with_effect(part("vertex"), effect->declarations(), effect->vertex_code());
@@ -137,7 +154,8 @@ Program build_surface(const Effect* effect, std::uint32_t features) {
 }
 
 Program build_fill(const Effect& effect) {
-  auto shared = defines(Gpu::facts().reversed_depth ? 0u : std::uint32_t(LOG_DEPTH)).append(part("frame"));
+  auto features = effect_features(effect) | (Gpu::facts().reversed_depth ? 0u : std::uint32_t(LOG_DEPTH));
+  auto shared = defines(features).append(effect.kind() == Effect::Kind::SKY ? part("frame") : "");
   auto kind = std::string(effect.kind() == Effect::Kind::SKY ? "sky" : "screen");
   Program program(effect.name(), shared + std::string(part(kind + "_vertex")),
                   shared + with_effect(part(kind), effect.declarations(), effect.fragment_code()));
@@ -229,6 +247,15 @@ void write_input(const Effect& effect, std::string_view input, const EffectValue
                  std::uint8_t* block) {
   int index = effect.find(input);
   if (index >= 0) effect.write(index, value, block);
+}
+
+void send_inputs(const Material& effect) {
+  static GpuName buffer(GpuName::Kind::BUFFER);
+  auto& inputs = effect.values.block();
+  if (inputs.empty()) return;
+  glBindBuffer(GL_UNIFORM_BUFFER, buffer.make());
+  glBufferData(GL_UNIFORM_BUFFER, GLsizeiptr(inputs.size()), inputs.data(), GL_STREAM_DRAW);
+  glBindBufferBase(GL_UNIFORM_BUFFER, Block::INPUTS, buffer.get());
 }
 
 void bind_textures(const Material& material) {

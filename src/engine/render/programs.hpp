@@ -29,5 +29,6 @@ int block_size(const Material& material);
 void write_block(const Material& material, std::uint8_t* out);
 void write_input(const Effect& effect, std::string_view input, const EffectValue& value, std::uint8_t* block);
 void bind_textures(const Material& material);
+void send_inputs(const Material& effect);  // for what is drawn by itself, without a frame's data
 
 }  // namespace tess

@@ -160,6 +160,11 @@ void ScenePainter::paint(Target& target, bool with_background) {
   sky_.bind();
   opaque_.draw(data_);
   if (with_background) Sky::draw(*environment_);
+  if (transparent_.needs("reads_drawn") || transparent_.needs("reads_depth")) {
+    drawn_.take(transparent_.needs("reads_drawn"), transparent_.needs("reads_depth"));
+    drawn_.bind();
+  }
+  data_.bind(Block::FRAME, frame_, sizeof(FrameBlock));
   transparent_.draw(data_);
   count(opaque_);
   count(transparent_);

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "engine/render/draw_list.hpp"
+#include "engine/render/drawn_copy.hpp"
 #include "engine/render/environment.hpp"
 #include "engine/render/frame_block.hpp"
 #include "engine/render/lens.hpp"
@@ -84,6 +85,7 @@ class ScenePainter {
   FrameData data_;
   SunMap sun_map_;
   Sky sky_;
+  DrawnCopy drawn_;
   DrawList opaque_, transparent_;
   std::array<DrawList, 4> casters_;
   std::array<FrameData::Place, 4> caster_frames_{};

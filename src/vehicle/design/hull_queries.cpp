@@ -106,6 +106,7 @@ std::optional<WallContact> outside(std::span<const Plane> planes, const Box& box
 
 std::optional<WallContact> cabin_outside(const PlaneLists& cabins, const Box& box, const Dict& hull) {
   if (Free::active(hull)) return Free::extent_issue(*Free::solid(hull, ArmorSide::INNER), box);
+  if (cabins.empty()) return {};
   if (cabins.size() == 1) return outside(cabins[0], box, {.structure = hull});
 
   const double seam = cabins[0][0].d;
