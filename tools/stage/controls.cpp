@@ -1,6 +1,6 @@
 // A sheet of every control in every state.
 
-#include "engine/ui/canvas/line_icon.hpp"
+#include "engine/ui/canvas/images.hpp"
 #include "engine/ui/controls/color_button.hpp"
 #include "engine/ui/controls/containers.hpp"
 #include "engine/ui/controls/dialog.hpp"

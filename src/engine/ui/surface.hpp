@@ -30,9 +30,9 @@ class Surface {
   Vec2 size() const { return pixels_ / scale_; }  // in interface units
   Rect visible_rect() const { return Rect::at({0, 0}, size()); }
 
-  void arrange();                            // whatever may be out of place; then tells the controls' signals
-  void draw();                               // into what is being drawn into, over all of it
-  bool changed() const { return changed_; }  // since it was last drawn
+  void arrange();  // whatever may be out of place; then tells the controls' signals
+  void draw();     // into what is being drawn into, over all of it
+  bool changed() const { return changed_ || painter_.moves(); }  // since it was last drawn
   std::size_t draw_calls() const { return painter_.calls(); }
   std::size_t triangles() const { return painter_.triangles(); }
 

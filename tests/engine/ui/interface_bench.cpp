@@ -27,9 +27,8 @@ void main() {
   result = vec4(vec3(0.4) * max(dot(normal, light), 0.0) + pow(max(dot(normal, half_way), 0.0), 32.0), 1.0);
 })";
 
-void finish(Stage& stage) {
+void finish() {
   benchmark::DoNotOptimize(read_window(1, 1));  // waits for the picture
-  (void)stage;
 }
 
 void lit_quad(benchmark::State& state) {
@@ -37,14 +36,16 @@ void lit_quad(benchmark::State& state) {
   Program program("quad", VERTEX, FRAGMENT);
   Vertices vertices({{0, 2}});
   vertices.load(std::vector<float>{-1, -1, 1, -1, -1, 1, 1, 1});
-  stage.draw_scene = [&] {
+  stage.tree().stages.draw = [&] {
+    Gpu::draw_to_window(1280, 720);
+    Gpu::clear({0, 0, 0});
     Gpu::set({});
     program.use();
     vertices.draw(Primitive::TRIANGLE_STRIP, 0, 4);
   };
   for (auto _ : state) {
     stage.frames();
-    finish(stage);
+    finish();
   }
 }
 BENCHMARK(lit_quad)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
@@ -77,7 +78,7 @@ void controls(benchmark::State& state, bool changing) {
     if (changing)
       for (auto* control : grid.below<Control>()) control->redraw();
     stage.frames();
-    finish(stage);
+    finish();
   }
   state.counters["calls"] = double(stage.interface().draw_calls());
   state.counters["triangles"] = double(stage.interface().triangles());

@@ -65,6 +65,8 @@ class Canvas {
   void picture(const TextureRef& texture, const Rect& area, const Color& tint = {1, 1, 1});
   void picture(const TextureRef& texture, const Rect& area, const Rect& part, const Color& tint = {1, 1, 1});
 
+  void effect(const MaterialRef& effect, const Rect& area);  // a screen effect, anew in every frame
+
   // ---- Text
   void text(const Vec2& baseline, std::string_view text, double size, const Color& color);
   void text(const Vec2& corner, const TextLayout& layout, const TextLook& look);
