@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "neighbours.hpp"
 #include "vehicle/armor/gun_mantlet.hpp"
 #include "vehicle/design/design.hpp"
 #include "vehicle/design/structural_armor.hpp"
@@ -49,7 +48,6 @@ TEST(GunClearance, ShortensTheRecoil) {
 }
 
 TEST(GunClearance, StopsWhereTheBreechMeetsSomething) {
-  NEEDS(Mantlet::socket, Mantlet::tube_radius);
   Mounted gun;
   gun.request = {.moving = {breech(0.4)}, .pitch_stops = {-10, 20}, .yaw_stop = 5, .recoil = 0.2};
   const auto free = gun.measure(0);
@@ -75,7 +73,6 @@ TEST(GunClearance, StopsWhereTheBreechMeetsSomething) {
 }
 
 TEST(GunClearance, SwingsThroughTheRing) {
-  NEEDS(Mantlet::socket, Mantlet::tube_radius);
   Mounted gun;
   gun.request = {.moving = {breech(0.5)}, .pitch_stops = {0, 60}};
   gun.fit.station = at({0, 0.3, 0});
@@ -92,7 +89,6 @@ TEST(GunClearance, SwingsThroughTheRing) {
 }
 
 TEST(GunClearance, PassesWhereAPlateIsGone) {
-  NEEDS(Mantlet::socket, Mantlet::tube_radius);
   Mounted gun;
   const Dict hull = gun.design.dict("hull");
   gun.request = {.moving = {breech(0.6)}, .pitch_stops = {-60, 0}};
@@ -103,7 +99,6 @@ TEST(GunClearance, PassesWhereAPlateIsGone) {
 }
 
 TEST(GunClearance, KeepsTheBarrelInItsPort) {
-  NEEDS(Mantlet::socket, Mantlet::tube_radius);
   Mounted gun;
   gun.request = {.moving = {breech(0.1)}, .pitch_stops = {-10, 60}, .yaw_stop = 2};
   gun.fit.wall = Mantlet::Fit::Wall{.entry = -0.06, .exit = -0.02, .normal = FORWARD};

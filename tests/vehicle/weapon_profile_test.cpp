@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "neighbours.hpp"
-#include "vehicle/armor/gun_mantlet.hpp"
 #include "vehicle/design/design.hpp"
 #include "vehicle/design/modules.hpp"
 #include "vehicle/design/record.hpp"
@@ -53,7 +51,6 @@ struct Vehicle {
 };
 
 TEST(WeaponProfile, LimitsGunsWithoutADrive) {
-  NEEDS(Mantlet::fit);
   Vehicle vehicle;
   const Dict gun = vehicle.turret_gun();
   WeaponProfile profile = vehicle.profile(gun);
@@ -81,7 +78,6 @@ TEST(WeaponProfile, LimitsGunsWithoutADrive) {
 }
 
 TEST(WeaponProfile, ElevatesLinkedGunsTogether) {
-  NEEDS(Mantlet::fit);
   Vehicle vehicle;
   const Dict owner = vehicle.turret_gun({{"p", numbers(Vec3(-0.35, 0, 0))}});
   const Dict linked = vehicle.turret_gun(
@@ -98,7 +94,6 @@ TEST(WeaponProfile, ElevatesLinkedGunsTogether) {
 }
 
 TEST(WeaponProfile, FeedsAutomaticWeapons) {
-  NEEDS(Mantlet::fit);
   Vehicle vehicle;
   Dict twin = WeaponLayout::new_autocannon(id_of(vehicle.turret));
   twin.dict("auto").set("twin", true);
@@ -126,7 +121,6 @@ TEST(WeaponProfile, FeedsAutomaticWeapons) {
 }
 
 TEST(WeaponProfile, TimesTheLoading) {
-  NEEDS(Mantlet::fit);
   Vehicle vehicle;
   const Dict gun = vehicle.turret_gun({{"split_load", true}});
   WeaponProfile profile = vehicle.profile(gun);
@@ -154,7 +148,6 @@ TEST(WeaponProfile, TimesTheLoading) {
 }
 
 TEST(TraverseProfile, TurnsWithWhatTheTurretCarries) {
-  NEEDS(Mantlet::fit);
   Vehicle vehicle;
   vehicle.turret_gun();
   const TraverseProfile bare = vehicle.traverse();

@@ -58,7 +58,7 @@ Box Drawable::world_box(const Transform& pose) const {
   return cull_margin > 0 ? world_box_.grown(cull_margin) : world_box_;
 }
 
-void Drawable::draw(ScenePainter& painter, double detail) const {
+void Drawable::draw(ScenePainter& painter, double detail, std::uint32_t seen_layers) const {
   auto* mesh = shown_mesh();
   if (!mesh || mesh->size() == 0 || transparency >= 1) return;
   auto pose = drawn_world();
@@ -70,7 +70,12 @@ void Drawable::draw(ScenePainter& painter, double detail) const {
   item.shown = range == VisibleRange() ? 1 : range.shown(away);
   if (item.shown == 0) return;
 
-  auto reach = painter.reach_of(box, shadow);
+  auto casting = shadow;
+  if (!(layers & seen_layers)) {
+    if (shadow == Casting::OFF) return;
+    casting = Casting::ONLY;
+  }
+  auto reach = painter.reach_of(box, casting);
   if (!reach.any()) return;
   item.opacity = float(1 - transparency);
   item.mirrored = pose.mirrors();

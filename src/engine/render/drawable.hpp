@@ -41,7 +41,7 @@ class Drawable : public Node3D {
 
   Casting shadow = Casting::ON;
   double transparency = 0;   // 1: invisible
-  std::uint32_t layers = 1;  // drawn by cameras that see one of them
+  std::uint32_t layers = 1;  // seen by cameras that share one of them; the shadow falls for all
   int baked_light = 0;       // the caller's own mark; nothing is baked here
   VisibleRange range;
   std::optional<Box> cull_box;  // in its own space, instead of what is measured
@@ -56,7 +56,8 @@ class Drawable : public Node3D {
   virtual Mesh* shown_mesh() const = 0;  // null when there is none
   Box bounds() const;                    // in its own space; empty without a mesh
 
-  void draw(ScenePainter& painter, double detail) const;
+  // `detail`: how far a simplified mesh may be off at 1 m, m.
+  void draw(ScenePainter& painter, double detail, std::uint32_t seen_layers) const;
 
  protected:
   void kind_shown() override;

@@ -20,29 +20,47 @@ std::vector<Vec3> moved(const Transform& pose, std::span<const Vec3> points) {
 
 // The strips and then the port; nothing when the opening misses the panel.
 ArmorPanels pieces(const ArmorPanel& panel, const Opening& opening, const Transform& to_opening) {
-  std::vector<Vec3> rest = moved(to_opening, panel.points);
-  if (!Box::of(rest).touches(opening.reach)) return {};
-
-  std::vector<std::vector<Vec3>> strips;
-  for (const Opening::Edge& edge : opening.edges) {
-    strips.push_back(clip_flat(rest, -edge.normal, -edge.d, opening.tolerance));
-    rest = clip_flat(rest, edge.normal, edge.d, opening.tolerance);
-    if (rest.empty()) return {};
-  }
-  const Box port = Box::of(rest);
+  Box extent;
+  for (const Vec3& point : panel.points) extent.add(to_opening * point);
+  if (!extent.touches(opening.reach)) return {};
+  const auto [strips, inside] = carve(moved(to_opening, panel.points), opening.edges, opening.tolerance);
+  if (inside.empty()) return {};
+  const Box port = Box::of(inside);
   if (port.low.z < opening.reach.low.z - opening.slack) return {};
   if (port.high.z > opening.reach.high.z + opening.slack) return {};
 
   ArmorPanels cut;
   for (const auto& strip : strips) {
-    if (!strip.empty()) cut.push_back(Hull::cut_panel(panel, moved(opening.frame, strip), false));
+    cut.push_back(Hull::cut_panel(panel, moved(opening.frame, strip), false));
   }
-  cut.push_back(Hull::cut_panel(panel, moved(opening.frame, rest), true));
+  cut.push_back(Hull::cut_panel(panel, moved(opening.frame, inside), true));
   cut.back().hatch_id = opening.hatch_id;
   return cut;
 }
 
 }  // namespace
+
+std::vector<Edge> edges_of(std::span<const Vec2> counter_clockwise) {
+  std::vector<Edge> edges;
+  for (size_t i = 0; i < counter_clockwise.size(); ++i) {
+    const Vec2& from = counter_clockwise[i];
+    const Vec2 way = counter_clockwise[(i + 1) % counter_clockwise.size()] - from;
+    const Vec2 outward = normalized(Vec2(way.y, -way.x));
+    edges.push_back({outward, dot(outward, from)});
+  }
+  return edges;
+}
+
+Carved carve(std::vector<Vec3> polygon, std::span<const Edge> outline, double tolerance) {
+  Carved cut{.inside = std::move(polygon)};
+  for (const Edge& edge : outline) {
+    auto strip = clip_flat(cut.inside, -edge.normal, -edge.d, tolerance);
+    if (!strip.empty()) cut.strips.push_back(std::move(strip));
+    cut.inside = clip_flat(cut.inside, edge.normal, edge.d, tolerance);
+    if (cut.inside.empty()) break;
+  }
+  return cut;
+}
 
 Opening::Opening(const Transform& at, const Vec2& half)
     : frame(at),
@@ -50,14 +68,7 @@ Opening::Opening(const Transform& at, const Vec2& half)
       reach(reach_of({-half, half})) {}
 
 Opening::Opening(const Transform& at, std::span<const Vec2> counter_clockwise)
-    : frame(at), reach(reach_of(Rect::of(counter_clockwise))) {
-  for (size_t i = 0; i < counter_clockwise.size(); ++i) {
-    const Vec2& from = counter_clockwise[i];
-    const Vec2 way = counter_clockwise[(i + 1) % counter_clockwise.size()] - from;
-    const Vec2 outward = normalized(Vec2(way.y, -way.x));
-    edges.push_back({outward, dot(outward, from)});
-  }
-}
+    : frame(at), edges(edges_of(counter_clockwise)), reach(reach_of(Rect::of(counter_clockwise))) {}
 
 Transform lying_frame(const Transform& upright) {
   return {Basis(upright.basis[0], upright.basis[2], -upright.basis[1]), upright.origin};

@@ -12,12 +12,21 @@
 
 namespace tess {
 
-struct Opening {
-  struct Edge {
-    Vec2 normal;  // outward
-    double d = 0;
-  };
+// A side of a convex outline: what lies beyond normal·p = d is outside.
+struct Edge {
+  Vec2 normal{0.0};
+  double d = 0;
+};
+std::vector<Edge> edges_of(std::span<const Vec2> counter_clockwise);
 
+// A polygon cut along an outline in x and y; `inside` is empty when they miss each other.
+struct Carved {
+  std::vector<std::vector<Vec3>> strips;  // around the outline
+  std::vector<Vec3> inside;
+};
+Carved carve(std::vector<Vec3> polygon, std::span<const Edge> outline, double tolerance);
+
+struct Opening {
   Transform frame;          // in host space; the outline lies in its x and y
   std::vector<Edge> edges;  // cut in this order
   Box reach;                // in the frame: panels outside it are left alone

@@ -103,8 +103,4 @@ void main() {
 #else
   gl_Position = frame.clip_from_place * vec4(place, 1.0);
 #endif
-#ifdef DEPTH_ONLY
-  // What stands even before the map's beginning still throws its shadow.
-  gl_Position.z = clamp(gl_Position.z, -gl_Position.w, gl_Position.w);
-#endif
 }
