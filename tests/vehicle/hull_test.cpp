@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "sample_hull.hpp"
+#include "vehicle/design/hull_art.hpp"
+#include "vehicle/design/structural_armor.hpp"
 
 namespace tess {
 namespace {
@@ -181,6 +183,19 @@ TEST(Hull, SectionsShowTheStep) {
   hull.set("recess", 0.1);
   Armor::set_plate(with(hull, {{"growth", 1.0}}), 9, 200);  // the lower side grows out of the upper one
   EXPECT_FALSE(Hull::shoulders_fit(Hull::segments(hull)));
+}
+
+TEST(Hull, DrawsWallsFromBothSides) {
+  const auto solid = Hull::make_solid(Hull::planes(sample_hull()));
+  for (const bool from_inside : {false, true}) {
+    const MeshSurface surface = Hull::face_mesh(*solid, std::array{0, 4, 99}, from_inside);
+    ASSERT_EQ(surface.positions.size(), 2 * 2 * 3u);
+    for (size_t i = 0; i < 12; i += 3) {
+      const auto& at = surface.positions;
+      EXPECT_GT(dot(cross(at[i + 2] - at[i], at[i + 1] - at[i]), surface.normals[i]), 0);
+    }
+    EXPECT_EQ(surface.normals[0].y > 0, !from_inside);
+  }
 }
 
 TEST(Hull, CutPanelsKeepTheirOtherSide) {

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "neighbours.hpp"
 #include "sample_hull.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/equipment/weapon_layout.hpp"
 
 namespace tess {
 namespace {
@@ -73,6 +75,24 @@ TEST(Plate, FindsAnotherFaceAfterAChangeOfProfile) {
   part.dict("mount").set("surface_missing", true);
   EXPECT_FALSE(Plate::frame_for(*outlined, part.dict("mount")));
   expect_same(Plate::pose(part, *outlined), own_pose(part));
+}
+
+TEST(Plate, TurnsWithItsTurret) {
+  NEEDS(WeaponLayout::turret_pose, WeaponLayout::new_turret);
+  Dict turret = WeaponLayout::new_turret();
+  turret.set("id", 7);
+  const Dict armed{{"hull", sample_hull()}, {"turrets", Array{turret}}};
+  const auto before = Plate::frames(armed);
+  const Transform stood = WeaponLayout::turret_pose(armed, turret);
+  const auto front = std::ranges::find_if(
+      *before, [](const MountFrame& frame) { return frame.host == 7 && frame.face == 4; });
+  const Dict part = plate();
+  Plate::attach(part, *front, front->to_vehicle(front->rect.center()));
+  const Transform on_turret = stood.rigid_inverse() * Plate::pose(part, *before);
+  turret.set("yaw", 130.0);
+  expect_same(
+      WeaponLayout::turret_pose(armed, turret).rigid_inverse() * Plate::pose(part, *Plate::frames(armed)),
+      on_turret);
 }
 
 TEST(Plate, MovesOnAndOffItsFace) {

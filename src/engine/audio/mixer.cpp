@@ -36,6 +36,11 @@ struct Glide {
   void arrive() { now = goal; }
 };
 
+// One number that is none would stay in the filters and silence everything for good.
+float sound_number(double value, float otherwise) {
+  return std::isfinite(value) ? static_cast<float>(value) : otherwise;
+}
+
 // Positions in a clip count 2⁻³² frames.
 using Position = std::uint64_t;
 constexpr double ONE_FRAME = 4294967296.0;
@@ -143,13 +148,13 @@ void Mixer::set_cutoff(int bus, double hz) {
 
 void Mixer::Slot::set(const Tone& wanted) {
   tone = wanted;
-  left.goal = wanted.held ? 0 : static_cast<float>(wanted.left);
-  right.goal = wanted.held ? 0 : static_cast<float>(wanted.right);
-  treble.goal = static_cast<float>(wanted.treble);
+  left.goal = wanted.held ? 0 : sound_number(wanted.left, 0);
+  right.goal = wanted.held ? 0 : sound_number(wanted.right, 0);
+  treble.goal = sound_number(wanted.treble, 1);
 }
 
 Position Mixer::Slot::wanted_step() const {
-  const double pitch = std::clamp(tone.pitch, LOWEST_PITCH, HIGHEST_PITCH);
+  const double pitch = std::clamp<double>(sound_number(tone.pitch, 1), LOWEST_PITCH, HIGHEST_PITCH);
   return static_cast<Position>(pitch * reader.rate() / RATE * ONE_FRAME);
 }
 

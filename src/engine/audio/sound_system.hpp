@@ -18,7 +18,7 @@ class SoundPlayer;
 
 class SoundSystem : public Node {
  public:
-  static SoundSystem& get();  // of the tree that stands; made at the first call
+  static SoundSystem& get();  // of the tree that stands, of which there must be one; made at the first call
 
   SoundSystem();
   ~SoundSystem() override;

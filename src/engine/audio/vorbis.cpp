@@ -4,6 +4,7 @@
 #include <vorbis/vorbisfile.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 namespace tess {
@@ -14,6 +15,15 @@ struct VorbisDecoder::File {
   OggVorbis_File vorbis{};
   ~File() { ov_clear(&vorbis); }
 };
+
+namespace {
+
+// A damaged file can decode to any number, or to none.
+float sane(float sample) {
+  return std::abs(sample) < 4 ? sample : 0;
+}
+
+}  // namespace
 
 VorbisDecoder::VorbisDecoder(std::span<const std::uint8_t> bytes) : file_(std::make_unique<File>()) {
   file_->bytes = bytes;
@@ -73,9 +83,8 @@ int VorbisDecoder::read(float* left, float* right, int count) {
       ++holes;
       continue;
     }
-    const auto size = static_cast<std::size_t>(got) * sizeof(float);
-    std::memcpy(left + done, planes[0], size);
-    if (channels() > 1) std::memcpy(right + done, planes[1], size);
+    std::transform(planes[0], planes[0] + got, left + done, sane);
+    if (channels() > 1) std::transform(planes[1], planes[1] + got, right + done, sane);
     done += static_cast<int>(got);
   }
   return done;

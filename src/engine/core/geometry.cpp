@@ -165,7 +165,7 @@ Plane transformed(const Plane& plane, const Transform& pose) {
 std::optional<Vec3> meeting_point(const Plane& a, const Plane& b, const Plane& c) {
   const Vec3 bc = cross(b.normal, c.normal);
   const double spread = dot(a.normal, bc);
-  if (std::abs(spread) < FLAT_CORNER) return {};
+  if (!(std::abs(spread) >= FLAT_CORNER)) return {};  // nor where a plane has no direction
   return (bc * a.d + cross(c.normal, a.normal) * b.d + cross(a.normal, b.normal) * c.d) / spread;
 }
 

@@ -181,13 +181,7 @@ void Presence::refresh() {
     center_ = rigid->center();
   }
   compound_.bounds_changed();
-  if (rigid && rigid->continuous_) {
-    const btVector3 size = compound_.size();
-    const btScalar least = std::min({size.x(), size.y(), size.z()});
-    solids_->setCcdMotionThreshold(least / 2);
-    solids_->setCcdSweptSphereRadius(least / 4);
-  }
-  put(*solids_, frame_.moved(frame_.direction(center_)));
+  put(*solids_, at(frame_ * center_) * Transform{frame_.basis});
   space_.world.updateSingleAabb(solids_.get());
 }
 
@@ -230,7 +224,10 @@ void Presence::before_step(double seconds) {
     solids_->setAngularVelocity(btVector3(0, 0, 0));
     return;
   }
-  solids_->setActivationState(rigid->can_sleep_ ? solids_->getActivationState() : DISABLE_DEACTIVATION);
+  const bool never_sleeps = solids_->getActivationState() == DISABLE_DEACTIVATION;
+  if (never_sleeps == rigid->can_sleep_) {
+    solids_->forceActivationState(rigid->can_sleep_ ? ACTIVE_TAG : DISABLE_DEACTIVATION);
+  }
   if (!solids_->isActive()) return;
   rigid->accelerate(seconds);
   solids_->setMassProps(btScalar(rigid->mass()), btVector3(1, 1, 1));
@@ -242,6 +239,7 @@ void Presence::before_step(double seconds) {
 
 void Presence::after_step() {
   if (!movable_ || !solids_->isActive()) return;
+  center_before = world_center();
   const Transform now = from_bullet(solids_->getWorldTransform());
   const Vec3 linear = from_bullet(solids_->getLinearVelocity());
   const Vec3 angular = from_bullet(solids_->getAngularVelocity());
@@ -270,6 +268,11 @@ bool Dispatcher::needsCollision(const btCollisionObject* a, const btCollisionObj
 Space::Space() {
   world.setGravity(btVector3(0, 0, 0));  // ours: every body has a factor of its own
   world.setForceUpdateAllAabbs(false);
+  configuration.setConvexConvexMultipointIterations(3, 3);  // whole faces come to rest, not single corners
+  // Bullet's own contacts of boxes begin when they are inside each other already.
+  dispatcher.registerCollisionCreateFunc(BOX_SHAPE_PROXYTYPE, BOX_SHAPE_PROXYTYPE,
+                                         configuration.getCollisionAlgorithmCreateFunc(
+                                             CONVEX_HULL_SHAPE_PROXYTYPE, CONVEX_HULL_SHAPE_PROXYTYPE));
   world.getSolverInfo().m_splitImpulsePenetrationThreshold = 0;  // pushing apart adds no speed
   add_field_contacts(dispatcher);
 }

@@ -46,6 +46,7 @@ class Presence {
   Body& body;
   RigidBody* const rigid;  // null for a body that never moves by itself
   int steps_untouched = 1000;
+  Vec3 center_before{0.0};  // of mass, in the world, before the last step moved it
 
   void add(Collider& collider);
   void remove(Collider& collider);
@@ -61,6 +62,10 @@ class Presence {
   const btDbvtNode* tree() const { return compound_.getDynamicAabbTree()->m_root; }
   const Transform& frame() const { return frame_; }  // of the unscaled body in the world
   const Vec3& center() const { return center_; }     // where the compound's origin lies on it
+  Vec3 world_center() const { return frame_ * center_; }
+  double least_size() const {
+    return std::min({compound_.size().x(), compound_.size().y(), compound_.size().z()});
+  }
 
   // A collider's shape and place as fitted onto the unscaled body.
   static const Form& form(const Collider& collider) { return collider.fitted_.form(); }

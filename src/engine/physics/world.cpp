@@ -51,7 +51,7 @@ Box bounds_of(const btConvexShape& shape, const Transform& pose) {
   return {from_bullet(low), from_bullet(high)};
 }
 
-// The gap between a convex shape and a surface, looked for as far as `reach` around it.
+// The least gap between a convex shape and the triangles it is shown.
 class SurfaceGap : public btTriangleCallback {
  public:
   SurfaceGap(const btConvexShape& shape, const Transform& pose)
@@ -123,6 +123,27 @@ double free_share(const btSphereShape& ball, const Vec3& from, const Vec3& way, 
   return share_known;
 }
 
+// The least free share among all bodies that `counts` names. What the ball touches at
+// the start gives 0, or is left out when it `slides`.
+template <class F>
+double sweep(Space& space, double radius, const Vec3& from, const Vec3& to, bool slides, F&& counts) {
+  const btSphereShape ball{btScalar(radius)};
+  Box area;
+  area.add(from);
+  area.add(to);
+  area = area.grown(radius);
+  double share = 1;
+  space.within(area, [&](const Thing& thing) {
+    if (!counts(thing.presence.body)) return false;
+    return visit_forms(thing, area, [&](const Form& form, const Transform& place) {
+      const double free = free_share(ball, from, to - from, form, place, share);
+      if (free > 0 || !slides) share = free;
+      return share == 0;
+    });
+  });
+  return share;
+}
+
 Presence& presence_of(const btCollisionObject* thing) {
   return static_cast<const Thing*>(thing)->presence;
 }
@@ -135,12 +156,13 @@ World::World() : space_(std::make_unique<Space>()) {}
 World::~World() = default;
 
 World& World::current() {
-  if (!the_world) {
-    the_world.reset(new World);
-    if (auto* tree = SceneTree::current()) {
-      tree->stages.solve = [](double seconds) { World::current().step(seconds); };
-      tree->at_exit([] { the_world.reset(); });
-    }
+  SceneTree* tree = SceneTree::current();
+  if (the_world && the_world->tree_ == tree) return *the_world;
+  the_world.reset(new World);
+  the_world->tree_ = tree;
+  if (tree) {
+    tree->stages.solve = [](double seconds) { current().step(seconds); };
+    tree->at_exit([] { the_world.reset(); });
   }
   return *the_world;
 }
@@ -202,21 +224,8 @@ Body* World::in_box(const Vec3& size, const Transform& pose, std::uint32_t mask,
 double World::free_way(double radius, const Vec3& from, const Vec3& to, std::uint32_t mask,
                        std::span<const Handle<Body>> except) const {
   space_->refresh();
-  const btSphereShape ball{btScalar(radius)};
-  Box area;
-  area.add(from);
-  area.add(to);
-  area = area.grown(radius);
-  double share = 1;
-  space_->within(area, [&](const Thing& thing) {
-    const Body& body = thing.presence.body;
-    if (!(body.layer() & mask) || listed(except, body)) return false;
-    return visit_forms(thing, area, [&](const Form& form, const Transform& place) {
-      share = free_share(ball, from, to - from, form, place, share);
-      return share == 0;
-    });
-  });
-  return share;
+  return sweep(*space_, radius, from, to, false,
+               [&](const Body& body) { return (body.layer() & mask) && !listed(except, body); });
 }
 
 // ---- The step
@@ -230,8 +239,23 @@ void World::step(double seconds) {
     presence->rigid->force_ = presence->rigid->moment_ = Vec3{0.0};
   }
   space_->refresh();
+  for (Presence* presence : space_->rigid) hold_back(*presence);
+  space_->refresh();
   for (Trigger* trigger : triggers_) watch(*trigger);
   tell_touches();
+}
+
+// A body that moves by more than its own thickness in a step could be beyond a wall
+// before Bullet sees the two touch. It is stopped short of the wall, with its speed.
+void World::hold_back(Presence& presence) const {
+  constexpr double SHORT = 0.002;  // m: near enough for the contact that comes next
+  RigidBody& body = *presence.rigid;
+  const Vec3 from = presence.center_before, way = presence.world_center() - from;
+  const double least = presence.least_size(), whole = length(way);
+  if (!body.continuous_ || !body.movable() || body.asleep() || whole < least / 2) return;
+  const double share = sweep(*space_, 0.4 * least, from, from + way, true,
+                             [&](const Body& other) { return &other != &body && other.meets(body); });
+  if (share < 1) body.set_world(body.world().moved(way * (std::max(0.0, share - SHORT / whole) - 1)));
 }
 
 // Bullet loses the contacts of resting boxes for a step now and then: a touch lasts a

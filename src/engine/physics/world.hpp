@@ -18,6 +18,7 @@ namespace bullet {
 class Space;
 }
 
+class SceneTree;
 class Trigger;
 
 struct Ray {
@@ -59,8 +60,10 @@ class World {
   friend class Trigger;
   World();
   void watch(Trigger& trigger) const;
+  void hold_back(bullet::Presence& presence) const;
   void tell_touches();
 
+  SceneTree* tree_ = nullptr;
   std::unique_ptr<bullet::Space> space_;
   std::vector<Trigger*> triggers_;
 };

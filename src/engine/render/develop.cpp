@@ -11,7 +11,7 @@ void develop(const Texture& light) {
   program.set("up", Gpu::up());
   light.bind(0);
   Gpu::set({});
-  Gpu::draw_everywhere();
+  Gpu::draw_corners();
 }
 
 }  // namespace tess

@@ -18,13 +18,6 @@ struct OwnInput {
 };
 using OwnInputs = std::vector<OwnInput>;
 
-// Instances that are already on the card.
-struct InstanceRun {
-  unsigned buffer = 0;
-  std::size_t first = 0;
-  int count = 0;
-};
-
 struct DrawItem {
   const SurfaceBuffers* buffers = nullptr;
   const Material* material = nullptr;
@@ -34,6 +27,7 @@ struct DrawItem {
   bool mirrored = false;           // the pose turns faces inside out
   int detail = 0;                  // of the surface's reduced forms
   std::uint32_t lights = 0;        // a bit for each of the frame's lights that reach it
+  bool over = false;               // an overlay: drawn after what lies below it, even when opaque
   float shown = 1;                 // share drawn, by dithering; negative: the pixels that +share leaves out
   float opacity = 1;
   float distance = 0;  // m from the camera
@@ -43,12 +37,13 @@ class DrawList {
  public:
   void clear();
   void add(const DrawItem& item) { items_.push_back(item); }
-  bool empty() const { return items_.empty(); }
+  bool needs(std::string_view flag) const;  // an effect among them has this flag
 
   void sort_opaque();
   void sort_transparent();  // by priority, then from far to near, then as added
 
-  void prepare(FrameData& data, Pass pass);  // makes the calls; nothing is drawn yet
+  void prepare(FrameData& data, Pass pass, Lighting lighting = {},
+               std::uint32_t lamps_with_maps = 0);  // makes the calls; nothing is drawn yet
   void draw(const FrameData& data) const;
 
   int call_count() const { return int(calls_.size()); }
@@ -71,7 +66,8 @@ class DrawList {
     InstanceRun run;
     int detail;
   };
-  void add_call(FrameData& data, Pass pass, const DrawItem& item, const Program& program);
+  void add_call(FrameData& data, Pass pass, const DrawItem& item, const Program& program,
+                std::uint32_t mapped);
   bool joins(const DrawItem& item, const DrawItem& before, const Program& program) const;
 
   std::vector<DrawItem> items_;

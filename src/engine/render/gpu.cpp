@@ -16,8 +16,8 @@ struct Current {
   unsigned run = 0;  // 0: no context
   Gpu::Facts facts;
   std::optional<DrawState> state;  // unknown at first
-  int height = 0;                  // of what is being drawn into
-  bool into_window = true;
+  Gpu::Output output;
+  std::size_t memory = 0;  // bytes
 };
 Current current;
 unsigned runs = 0;
@@ -57,11 +57,6 @@ void set_blend(Blend blend) {
   }
 }
 
-void set_faces(Faces faces) {
-  enable(GL_CULL_FACE, faces != Faces::BOTH);
-  if (faces != Faces::BOTH) glCullFace(faces == Faces::CLOCKWISE ? GL_BACK : GL_FRONT);
-}
-
 std::string_view prologue() {
   if (!epoxy_is_desktop_gl()) return "#version 300 es\nprecision highp float;\nprecision highp int;\n";
   return "#version 330 core\n";
@@ -87,7 +82,7 @@ unsigned compile(GLenum kind, std::string_view name, std::string_view source) {
 
 // ---- The context
 
-void Gpu::start() {
+void Gpu::start(bool reversed_depth) {
   if (ready()) return;
   current = {};
   current.run = ++runs;
@@ -99,8 +94,11 @@ void Gpu::start() {
   facts.most_samples = number(GL_MAX_SAMPLES);
   if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
     facts.anisotropy = number(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
-  facts.reversed_depth =
-      epoxy_has_gl_extension("GL_ARB_clip_control") || epoxy_has_gl_extension("GL_EXT_clip_control");
+  facts.etc2 = !epoxy_is_desktop_gl() || epoxy_has_gl_extension("GL_ARB_ES3_compatibility");
+  facts.astc = epoxy_has_gl_extension("GL_KHR_texture_compression_astc_ldr");
+  facts.s3tc = epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc");
+  facts.reversed_depth = reversed_depth && (epoxy_has_gl_extension("GL_ARB_clip_control") ||
+                                            epoxy_has_gl_extension("GL_EXT_clip_control"));
   if (facts.reversed_depth) {
     (epoxy_is_desktop_gl() ? glClipControl : glClipControlEXT)(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     glDepthFunc(GL_GEQUAL);
@@ -108,7 +106,6 @@ void Gpu::start() {
   } else {
     glDepthFunc(GL_LEQUAL);
   }
-  glFrontFace(GL_CW);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
 }
@@ -125,6 +122,10 @@ const Gpu::Facts& Gpu::facts() {
   return current.facts;
 }
 
+std::size_t Gpu::memory() {
+  return current.memory;
+}
+
 unsigned Gpu::run() {
   return current.run;
 }
@@ -135,7 +136,8 @@ void Gpu::set(const DrawState& state) {
   auto& last = current.state;
   if (last == state) return;
   if (!last || last->blend != state.blend) set_blend(state.blend);
-  if (!last || last->faces != state.faces) set_faces(state.faces);
+  enable(GL_CULL_FACE, state.faces == Faces::FRONT);
+  glFrontFace(state.mirrored ? GL_CCW : GL_CW);
   // A test that always passes still lets depth be written.
   enable(GL_DEPTH_TEST, state.depth_test || state.depth_write);
   if (state.depth_test || state.depth_write)
@@ -148,7 +150,7 @@ void Gpu::set(const DrawState& state) {
 
 void Gpu::set_scissor(const Rect& pixels) {
   auto low = glm::round(pixels.low), size = glm::max(glm::round(pixels.high) - low, Vec2(0.0));
-  auto bottom = current.into_window ? current.height - low.y - size.y : low.y;
+  auto bottom = current.output.frame == 0 ? current.output.height - low.y - size.y : low.y;
   glEnable(GL_SCISSOR_TEST);
   glScissor(int(low.x), int(bottom), int(size.x), int(size.y));
 }
@@ -163,32 +165,43 @@ void Gpu::clear(const Color& color) {
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 }
 
-void Gpu::draw_everywhere() {
+void Gpu::draw_corners(int count) {
   static GpuName nothing(GpuName::Kind::VERTEX_ARRAY);
   glBindVertexArray(nothing.make());
-  glDrawArrays(GL_TRIANGLES, 0, 3);
+  glDrawArrays(GL_TRIANGLE_STRIP, 0, count);
 }
 
 void Gpu::draw_to_window(int width, int height) {
-  glBindFramebuffer(GL_FRAMEBUFFER, 0);
-  glViewport(0, 0, width, height);
-  current.height = height;
-  current.into_window = true;
+  set_output({0, width, height});
+}
+
+const Gpu::Output& Gpu::output() {
+  return current.output;
+}
+
+void Gpu::set_output(const Output& output) {
+  glBindFramebuffer(GL_FRAMEBUFFER, output.frame);
+  glViewport(0, 0, output.width, output.height);
+  current.output = output;
 }
 
 float Gpu::up() {
-  return current.into_window ? 1 : -1;
+  return current.output.frame == 0 ? 1 : -1;
 }
 
 // ---- Objects
 
 GpuName::GpuName(GpuName&& other) noexcept
-    : kind_(other.kind_), id_(std::exchange(other.id_, 0)), run_(other.run_) {}
+    : kind_(other.kind_),
+      id_(std::exchange(other.id_, 0)),
+      run_(other.run_),
+      bytes_(std::exchange(other.bytes_, 0)) {}
 
 GpuName& GpuName::operator=(GpuName&& other) noexcept {
   std::swap(kind_, other.kind_);
   std::swap(id_, other.id_);
   std::swap(run_, other.run_);
+  std::swap(bytes_, other.bytes_);
   return *this;
 }
 
@@ -229,8 +242,15 @@ void GpuName::take(unsigned id) {
   run_ = current.run;
 }
 
+void GpuName::holds(std::size_t bytes) {
+  if (get() == 0) return;
+  current.memory += bytes - bytes_;
+  bytes_ = bytes;
+}
+
 void GpuName::release() {
   if (auto id = get()) {
+    holds(0);
     switch (kind_) {
       case Kind::BUFFER:
         glDeleteBuffers(1, &id);
@@ -253,6 +273,7 @@ void GpuName::release() {
     }
   }
   id_ = 0;
+  bytes_ = 0;
 }
 
 // ---- Programs
@@ -324,10 +345,12 @@ void Vertices::load_bytes(std::span<const std::uint8_t> vertices, std::span<cons
   glBindVertexArray(array_.make());
   glBindBuffer(GL_ARRAY_BUFFER, vertices_.make());
   glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size()), vertices.data(), GL_DYNAMIC_DRAW);
+  vertices_.holds(vertices.size());
   indexed_ = !indices.empty();
   if (indexed_) {
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices_.make());
     glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(indices.size_bytes()), indices.data(), GL_DYNAMIC_DRAW);
+    indices_.holds(indices.size_bytes());
   }
   if (!is_new) return;
 
@@ -375,10 +398,7 @@ void Target::resize(int width, int height) {
 void Target::begin() {
   if (!Gpu::ready()) return;
   if (frame_.get() == 0) build();
-  glBindFramebuffer(GL_FRAMEBUFFER, options_.samples > 1 ? samples_frame_.get() : frame_.get());
-  glViewport(0, 0, width(), height());
-  current.height = height();
-  current.into_window = false;
+  Gpu::set_output({options_.samples > 1 ? samples_frame_.get() : frame_.get(), width(), height()});
   drawn_ = true;
 }
 
@@ -404,6 +424,8 @@ void Target::build() {
   glBindTexture(GL_TEXTURE_2D, name.make());
   glTexImage2D(GL_TEXTURE_2D, 0, GLint(color), width(), height(), 0, GL_RGBA,
                options_.floats ? GL_HALF_FLOAT : GL_UNSIGNED_BYTE, nullptr);
+  const std::size_t pixels = std::size_t(width()) * height(), pixel_bytes = options_.floats ? 8 : 4;
+  name.holds(pixels * pixel_bytes);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
@@ -416,12 +438,14 @@ void Target::build() {
     glBindFramebuffer(GL_FRAMEBUFFER, samples_frame_.make());
     glBindRenderbuffer(GL_RENDERBUFFER, samples_.make());
     glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, color, width(), height());
+    samples_.holds(pixels * pixel_bytes * samples);
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, samples_.get());
   }
   if (options_.depth) {
     glBindRenderbuffer(GL_RENDERBUFFER, depth_.make());
     glRenderbufferStorageMultisample(GL_RENDERBUFFER, options_.samples > 1 ? samples : 0,
                                      GL_DEPTH_COMPONENT32F, width(), height());
+    depth_.holds(pixels * 4 * std::max(samples, 1));
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, depth_.get());
   }
 }
@@ -432,6 +456,7 @@ void Target::resolve() {
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, frame_.get());
   glDisable(GL_SCISSOR_TEST);
   glBlitFramebuffer(0, 0, width(), height(), 0, 0, width(), height(), GL_COLOR_BUFFER_BIT, GL_NEAREST);
+  glBindFramebuffer(GL_FRAMEBUFFER, current.output.frame);
   drawn_ = false;
 }
 

@@ -39,12 +39,13 @@ enum class Blend : std::uint8_t {
   ADD,            // weighed by alpha, on top of what is there
   MULTIPLY
 };
-enum class Faces : std::uint8_t { BOTH, CLOCKWISE, COUNTER_CLOCKWISE };  // that are drawn
+enum class Faces : std::uint8_t { BOTH, FRONT };  // that are drawn; the front winds clockwise
 enum class Primitive : std::uint8_t { TRIANGLES, TRIANGLE_STRIP, LINES };
 
 struct DrawState {
   Blend blend = Blend::OFF;
   Faces faces = Faces::BOTH;
+  bool mirrored = false;  // what is drawn winds the other way
   bool depth_test = false, depth_write = false;
   bool color_write = true;
   bool operator==(const DrawState&) const = default;
@@ -56,24 +57,39 @@ struct Facts {
   std::string adapter, vendor, version;
   int largest_texture = 0;
   int most_samples = 0;
-  double anisotropy = 1;        // strongest supported
+  double anisotropy = 1;                          // strongest supported
+  bool etc2 = false, astc = false, s3tc = false;  // compressed textures it can read
   bool reversed_depth = false;  // depth may run from 1 near to 0 far without losing precision
 };
 
-void start();  // with the context that is current; calling it again changes nothing
+// With the context that is current; calling it again changes nothing. Tests may ask
+// for the depth that cards without clip control get.
+void start(bool reversed_depth = true);
 void stop();   // before that context is closed
 bool ready();  // false in a headless run: nothing can be drawn
 const Facts& facts();
-unsigned run();  // a new number for every context started; 0 when there is none
+std::size_t memory();  // bytes that textures, targets and buffers hold
+unsigned run();        // a new number for every context started; 0 when there is none
 
 void set(const DrawState& state);
 void set_scissor(const Rect& pixels);  // from the top left of what is being drawn into
 void clear_scissor();
 void clear(const Color& color);  // parts are written as given
 
-void draw_everywhere();  // one triangle over all; the shader makes its corners from gl_VertexID
+// A strip without vertex data: the shader makes its corners from gl_VertexID. Three
+// are one triangle, which may cover everything.
+void draw_corners(int count = 3);
 
 void draw_to_window(int width, int height);
+
+// What is being drawn into, to come back to it after drawing something else.
+struct Output {
+  unsigned frame = 0;  // 0: the window
+  int width = 0, height = 0;
+};
+const Output& output();
+void set_output(const Output& output);
+
 // +1 when y up on the screen is y up in clip space, −1 when drawing into a Target,
 // whose first row is the top one: multiply clip y by it.
 float up();
@@ -94,10 +110,12 @@ class GpuName {
   unsigned make();         // the existing one, or a new one
   void take(unsigned id);  // owns an object made elsewhere
   void release();
+  void holds(std::size_t bytes);  // what was loaded into it, for Gpu::memory()
 
  private:
   Kind kind_;
   unsigned id_ = 0, run_ = 0;
+  std::size_t bytes_ = 0;
 };
 
 // A vertex and a fragment shader. The sources start without a #version line; it

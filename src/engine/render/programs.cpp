@@ -33,13 +33,37 @@ enum : std::uint32_t {
   STANDARD = 4096,
   SHAPED = 8192,
   LOG_DEPTH = 16384,
+  READS_DRAWN = 32768,
+  READS_DEPTH = 65536,
+  SHADOWS = 1 << 17,
+  SHADOW_BLEND = 1 << 18,
+  LAMPS = 1 << 19,
+  MIRRORS = 1 << 20,
+  LAMP_SHADOWS = 1 << 21,
 };
 constexpr Feature FEATURES[] = {
-    {ALBEDO_MAP, "ALBEDO_MAP"},     {NORMAL_MAP, "NORMAL_MAP"}, {EMISSION_MAP, "EMISSION_MAP"},
-    {PROJECTED, "PROJECTED"},       {OWN_SPACE, "OWN_SPACE"},   {CUTOUT, "CUTOUT"},
-    {UNSHADED, "UNSHADED"},         {CLEAR_AIR, "CLEAR_AIR"},   {ADDITIVE, "ADDITIVE"},
-    {FACES_CAMERA, "FACES_CAMERA"}, {LINES, "LINES"},           {DEPTH_ONLY, "DEPTH_ONLY"},
-    {STANDARD, "STANDARD"},         {SHAPED, "SHAPED"},         {LOG_DEPTH, "LOG_DEPTH"},
+    {ALBEDO_MAP, "ALBEDO_MAP"},
+    {NORMAL_MAP, "NORMAL_MAP"},
+    {EMISSION_MAP, "EMISSION_MAP"},
+    {PROJECTED, "PROJECTED"},
+    {OWN_SPACE, "OWN_SPACE"},
+    {CUTOUT, "CUTOUT"},
+    {UNSHADED, "UNSHADED"},
+    {CLEAR_AIR, "CLEAR_AIR"},
+    {ADDITIVE, "ADDITIVE"},
+    {FACES_CAMERA, "FACES_CAMERA"},
+    {LINES, "LINES"},
+    {DEPTH_ONLY, "DEPTH_ONLY"},
+    {STANDARD, "STANDARD"},
+    {SHAPED, "SHAPED"},
+    {LOG_DEPTH, "LOG_DEPTH"},
+    {READS_DRAWN, "READS_DRAWN"},
+    {READS_DEPTH, "READS_DEPTH"},
+    {SHADOWS, "SHADOWS"},
+    {SHADOW_BLEND, "SHADOW_BLEND"},
+    {LAMPS, "LAMPS"},
+    {MIRRORS, "MIRRORS"},
+    {LAMP_SHADOWS, "LAMP_SHADOWS"},
 };
 
 std::uint32_t standard_features(const Material& material) {
@@ -60,10 +84,19 @@ std::uint32_t effect_features(const Effect& effect) {
   if (effect.flag("unshaded")) features |= UNSHADED;
   if (effect.flag("own_space")) features |= OWN_SPACE;
   if (effect.flag("tangents")) features |= NORMAL_MAP;
+  if (effect.flag("reads_drawn")) features |= READS_DRAWN;
+  if (effect.flag("reads_depth")) features |= READS_DEPTH;
   return features;
 }
 
-std::uint32_t features_of(const Material& material, MeshSurface::Kind kind, Pass pass) {
+// Rough surfaces blur the sky so much that the light from all around will do.
+bool mirrors(const Material& material) {
+  if (material.effect) return material.effect->flag("mirrors");
+  return material.roughness < 0.55 || (material.metallic > 0.3 && material.roughness < 0.8);
+}
+
+std::uint32_t features_of(const Material& material, MeshSurface::Kind kind, Pass pass,
+                          const Lighting& lighting) {
   auto features = material.effect ? effect_features(*material.effect) : standard_features(material);
   if (material.mixing == Material::Mixing::CUTOUT) features |= CUTOUT;
   if (material.mixing == Material::Mixing::ADDITIVE) features |= ADDITIVE;
@@ -72,10 +105,19 @@ std::uint32_t features_of(const Material& material, MeshSurface::Kind kind, Pass
   if (kind == MeshSurface::Kind::LINES)
     features = (features | LINES | UNSHADED) & ~(NORMAL_MAP | FACES_CAMERA);
   if (!Gpu::facts().reversed_depth) features |= LOG_DEPTH;
-  if (pass == Pass::COLOR) return features;
+  if (pass == Pass::COLOR) {
+    if (features & UNSHADED) return features;
+    if (lighting.shadows) features |= SHADOWS;
+    if (lighting.shadows && lighting.blended_shadows) features |= SHADOW_BLEND;
+    if (lighting.lamps) features |= LAMPS;
+    if (lighting.lamps && lighting.lamp_shadows) features |= LAMP_SHADOWS;
+    if (lighting.sky && mirrors(material)) features |= MIRRORS;
+    return features;
+  }
 
   // A shadow only needs the outline: most materials share one program for it.
-  features &= ~(NORMAL_MAP | EMISSION_MAP | UNSHADED | CLEAR_AIR | ADDITIVE | LOG_DEPTH);
+  features &=
+      ~(NORMAL_MAP | EMISSION_MAP | UNSHADED | CLEAR_AIR | ADDITIVE | LOG_DEPTH | READS_DRAWN | READS_DEPTH);
   if (!(features & CUTOUT)) features &= ~(ALBEDO_MAP | PROJECTED | OWN_SPACE);
   return features | DEPTH_ONLY;
 }
@@ -107,6 +149,7 @@ void connect(const Program& program, const Effect* effect) {
   place_block("Inputs", Block::INPUTS);
   program.use();
   program.set("sun_map", Unit::SUN_MAP);
+  program.set("lamp_map", Unit::LAMP_MAP);
   program.set("sky_map", Unit::SKY_MAP);
   program.set("drawn_picture", Unit::DRAWN);
   program.set("drawn_depth", Unit::DRAWN_DEPTH);
@@ -122,7 +165,7 @@ void connect(const Program& program, const Effect* effect) {
 
 Program build_surface(const Effect* effect, std::uint32_t features) {
   auto vertex = defines(features).append(part("frame")).append(part("draw")), fragment = vertex;
-  fragment += part("look");
+  fragment.append(part("tone")).append(part("look")).append(part("drawn"));
   if (!(features & (UNSHADED | DEPTH_ONLY))) fragment += part("light");
   if (effect) {
     vertex += with_effect(part("vertex"), effect->declarations(), effect->vertex_code());
@@ -137,7 +180,8 @@ Program build_surface(const Effect* effect, std::uint32_t features) {
 }
 
 Program build_fill(const Effect& effect) {
-  auto shared = defines(Gpu::facts().reversed_depth ? 0u : std::uint32_t(LOG_DEPTH)).append(part("frame"));
+  auto features = effect_features(effect) | (Gpu::facts().reversed_depth ? 0u : std::uint32_t(LOG_DEPTH));
+  auto shared = defines(features).append(effect.kind() == Effect::Kind::SKY ? part("frame") : "");
   auto kind = std::string(effect.kind() == Effect::Kind::SKY ? "sky" : "screen");
   Program program(effect.name(), shared + std::string(part(kind + "_vertex")),
                   shared + with_effect(part(kind), effect.declarations(), effect.fragment_code()));
@@ -185,8 +229,9 @@ const Texture& white() {
 
 }  // namespace
 
-const Program& program_for(const Material& material, MeshSurface::Kind kind, Pass pass) {
-  auto features = features_of(material, kind, pass);
+const Program& program_for(const Material& material, MeshSurface::Kind kind, Pass pass,
+                           const Lighting& lighting) {
+  auto features = features_of(material, kind, pass, lighting);
   auto* effect = material.effect;
   auto key = std::uint64_t(effect ? effect->number() : 0) << 32 | features;
   return surface_programs.get(key, [&] { return build_surface(effect, features); });
@@ -197,7 +242,8 @@ const Program& program_for(const Effect& effect) {
 }
 
 const Program& screen_program(const char* name) {
-  return screen_programs.get(name, [&] { return Program(name, part("everywhere"), part(name)); });
+  return screen_programs.get(
+      name, [&] { return Program(name, part("everywhere"), std::string(part("tone")).append(part(name))); });
 }
 
 int block_size(const Material& material) {
@@ -228,6 +274,15 @@ void write_input(const Effect& effect, std::string_view input, const EffectValue
                  std::uint8_t* block) {
   int index = effect.find(input);
   if (index >= 0) effect.write(index, value, block);
+}
+
+void send_inputs(const Material& effect) {
+  static GpuName buffer(GpuName::Kind::BUFFER);
+  auto& inputs = effect.values.block();
+  if (inputs.empty()) return;
+  glBindBuffer(GL_UNIFORM_BUFFER, buffer.make());
+  glBufferData(GL_UNIFORM_BUFFER, GLsizeiptr(inputs.size()), inputs.data(), GL_STREAM_DRAW);
+  glBindBufferBase(GL_UNIFORM_BUFFER, Block::INPUTS, buffer.get());
 }
 
 void bind_textures(const Material& material) {

@@ -6,13 +6,14 @@
 //   painter.begin(eye, environment, seconds);
 //   painter.set_sun(sun);
 //   painter.add_lamp(lamp);              // lights first
-//   painter.add(thing, bounds, casting);
+//   painter.add(item, painter.reach_of(box, Casting::ON));
 //   painter.paint(target);
 
 #include <array>
 #include <vector>
 
 #include "engine/render/draw_list.hpp"
+#include "engine/render/drawn_copy.hpp"
 #include "engine/render/environment.hpp"
 #include "engine/render/frame_block.hpp"
 #include "engine/render/lens.hpp"
@@ -33,10 +34,11 @@ struct Sun {
 struct Lamp {
   Vec3 position{0.0}, direction{0, 0, -1};
   Color color{1, 1, 1};
-  double energy = 1;
+  double energy = 1;   // that arrives at 1 m
   double range = 5;    // m
-  double falloff = 1;  // exponent: how fast it weakens towards its range
+  double falloff = 1;  // exponent: it weakens by distance^falloff, and ends at its range
   double cone = 0;     // degrees from the middle to the edge; 0 shines all around
+  bool shadows = false;
 };
 
 struct PaintCounts {
@@ -46,21 +48,44 @@ struct PaintCounts {
 
 enum class Casting : std::uint8_t { OFF, ON, ONLY };  // shadows
 
+// Where a thing shows up in the picture, worked out once for all its surfaces.
+struct Reach {
+  bool seen = false;        // by the camera
+  std::uint8_t maps = 0;    // a bit for each shadow map that it belongs into: four of the sun, four of lamps
+  std::uint32_t lamps = 0;  // a bit for each lamp that reaches it
+  float distance = 0;       // m from the camera
+  bool any() const { return seen || maps; }
+  Reach without_shadow() const { return {seen, 0, lamps, distance}; }
+};
+
 class ScenePainter {
  public:
   void begin(const Eye& eye, const Vec2& pixels, const EnvironmentRef& environment, double seconds);
+  void set_lamp_maps(int side, bool sixteen_bits);  // texels along the side of all lamps' maps; 0 for none
   void set_sun(const Sun& sun);
-  void add_lamp(const Lamp& lamp);  // the first 32 count
+  void add_lamp(
+      const Lamp& lamp);  // the first 32 count; the first four may throw shadows, if they have a cone
+  void add_sun_without_shadows(const Sun& sun);  // counts as a lamp
   const Eye& eye() const { return eye_; }
 
-  // `item` without its lights and distance; `box` encloses it in the world.
-  void add(DrawItem item, const Box& box, Casting casting);
+  Reach reach_of(const Box& box, Casting casting) const;  // `box` encloses the thing in the world
+  void add(DrawItem item, const Reach& reach);            // `item` without lights and distance
 
   void paint(Target& target, bool with_background);
   const PaintCounts& counts() const { return counts_; }
 
  private:
-  std::uint32_t lamps_reaching(const Box& box) const;
+  static constexpr int SUN_MAPS = 4, LAMP_MAPS = 4;
+
+  // What one shadow map is made of.
+  struct ShadowPass {
+    DrawList casters;
+    Matrix clip_from_place;
+    FrameData::Place frame = 0;
+    bool used = false;
+  };
+
+  void prepare_shadows();
   void paint_shadows();
   void count(const DrawList& list);
 
@@ -72,10 +97,13 @@ class ScenePainter {
   FrameBlock block_;
   FrameData data_;
   SunMap sun_map_;
+  ShadowAtlas lamp_map_;
   Sky sky_;
+  DrawnCopy drawn_;
   DrawList opaque_, transparent_;
-  std::array<DrawList, 4> casters_;
-  std::array<FrameData::Place, 4> caster_frames_{};
+  std::array<ShadowPass, SUN_MAPS + LAMP_MAPS> shadows_;
+  std::array<std::array<Plane, 5>, LAMP_MAPS> lamp_sides_;  // of what they shine on
+  int mapped_lamps_ = 0, lamp_map_side_ = 0;
   FrameData::Place frame_ = 0;
   PaintCounts counts_;
 };

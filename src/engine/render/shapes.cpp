@@ -118,7 +118,7 @@ MeshSurface Shapes::cylinder(const Cylinder& shape) {
 MeshSurface Shapes::sphere(double radius, double height, int segments, int rings) {
   MeshSurface surface;
   segments = std::max(segments, 3);
-  int rows = std::max(rings, 1) + 2;
+  int rows = std::max(rings, 2) + 1;
   for (int row = 0; row < rows; ++row) {
     double t = row / (rows - 1.0), up = std::cos(PI * t);
     double around = row == 0 || row == rows - 1 ? 0 : std::sin(PI * t);

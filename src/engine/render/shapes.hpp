@@ -20,7 +20,7 @@ struct Cylinder {
 };
 MeshSurface cylinder(const Cylinder& shape);  // upright
 
-// A height other than twice the radius makes it oblong.
+// A height other than twice the radius makes it oblong. Rings are bands from pole to pole.
 MeshSurface sphere(double radius, double height, int segments = 32, int rings = 16);
 inline MeshSurface sphere(double radius) {
   return sphere(radius, 2 * radius);

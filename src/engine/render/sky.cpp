@@ -24,16 +24,12 @@ void note(std::vector<std::uint8_t>& notes, const Data& data) {
   notes.insert(notes.end(), bytes, bytes + sizeof data);
 }
 
-// Buffers of their own: the sky is drawn before the frame's data is complete.
-struct Blocks {
-  GpuName frame{GpuName::Kind::BUFFER}, inputs{GpuName::Kind::BUFFER};
-};
-Blocks blocks;
-
-void send(int block, GpuName& buffer, const void* data, std::size_t size) {
+// The frame's block seen from within the cube.
+void send_frame(const FrameBlock& block) {
+  static GpuName buffer(GpuName::Kind::BUFFER);
   glBindBuffer(GL_UNIFORM_BUFFER, buffer.make());
-  glBufferData(GL_UNIFORM_BUFFER, GLsizeiptr(size), data, GL_STREAM_DRAW);
-  glBindBufferBase(GL_UNIFORM_BUFFER, GLuint(block), buffer.get());
+  glBufferData(GL_UNIFORM_BUFFER, sizeof block, &block, GL_STREAM_DRAW);
+  glBindBufferBase(GL_UNIFORM_BUFFER, Block::FRAME, buffer.get());
 }
 
 }  // namespace
@@ -84,7 +80,7 @@ void Sky::paint_sides(const Environment& environment, const FrameBlock& frame) {
     write(block.camera_back, SIDES[i].back);
     block.lens[0] = block.lens[1] = block.lens[2] = 1;
     std::fill_n(block.sun_color, 4, 0.f);  // the sun's own highlight is drawn by its light
-    send(Block::FRAME, blocks.frame, &block, sizeof block);
+    send_frame(block);
     draw(environment);
   }
   glBindTexture(GL_TEXTURE_CUBE_MAP, texture_.get());
@@ -101,11 +97,10 @@ void Sky::draw(const Environment& environment) {
   auto& program = program_for(*environment.sky->effect);
   if (!program.ok()) return;
   program.use();
-  auto& inputs = environment.sky->values.block();
-  if (!inputs.empty()) send(Block::INPUTS, blocks.inputs, inputs.data(), inputs.size());
+  send_inputs(*environment.sky);
   bind_textures(*environment.sky);
   Gpu::set({.depth_test = true});
-  Gpu::draw_everywhere();
+  Gpu::draw_corners();
 }
 
 }  // namespace tess

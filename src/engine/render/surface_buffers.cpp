@@ -102,12 +102,20 @@ void describe_lines() {
 }
 
 template <class Element>
-void upload(GLenum kind, unsigned buffer, const std::vector<Element>& elements) {
-  glBindBuffer(kind, buffer);
+void upload(GLenum kind, GpuName& buffer, const std::vector<Element>& elements) {
+  glBindBuffer(kind, buffer.make());
   glBufferData(kind, GLsizeiptr(elements.size() * sizeof(Element)), elements.data(), GL_STATIC_DRAW);
+  buffer.holds(elements.size() * sizeof(Element));
 }
 
 }  // namespace
+
+void write_rows(Instance& instance, const Transform& pose) {
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 3; ++column) instance.rows[row][column] = float(pose.basis[column][row]);
+    instance.rows[row][3] = float(pose.origin[row]);
+  }
+}
 
 void SurfaceBuffers::load(const MeshSurface& surface) {
   if (!Gpu::ready()) return;
@@ -120,7 +128,7 @@ void SurfaceBuffers::load(const MeshSurface& surface) {
   if (kind_ == MeshSurface::Kind::LINES) {
     auto vertices = line_vertices(surface);
     vertex_count = vertices.size();
-    upload(GL_ARRAY_BUFFER, vertices_.make(), vertices);
+    upload(GL_ARRAY_BUFFER, vertices_, vertices);
     describe_lines();
     for (std::uint32_t i = 0; i + 3 < vertices.size(); i += 4)
       indices.insert(indices.end(), {i, i + 1, i + 2, i + 1, i + 3, i + 2});
@@ -128,7 +136,7 @@ void SurfaceBuffers::load(const MeshSurface& surface) {
   } else {
     auto vertices = triangle_vertices(surface);
     vertex_count = vertices.size();
-    upload(GL_ARRAY_BUFFER, vertices_.make(), vertices);
+    upload(GL_ARRAY_BUFFER, vertices_, vertices);
     describe_triangles();
     for (std::size_t i = 0; i < surface.corner_count(); ++i) indices.push_back(surface.corner(i));
     details_.push_back({0, 0, int(indices.size())});
@@ -140,10 +148,9 @@ void SurfaceBuffers::load(const MeshSurface& surface) {
 
   short_indices_ = vertex_count <= 65536;
   if (short_indices_) {
-    upload(GL_ELEMENT_ARRAY_BUFFER, indices_.make(),
-           std::vector<std::uint16_t>(indices.begin(), indices.end()));
+    upload(GL_ELEMENT_ARRAY_BUFFER, indices_, std::vector<std::uint16_t>(indices.begin(), indices.end()));
   } else {
-    upload(GL_ELEMENT_ARRAY_BUFFER, indices_.make(), indices);
+    upload(GL_ELEMENT_ARRAY_BUFFER, indices_, indices);
   }
   for (int slot = Slot::ROWS; slot <= Slot::NUMBER; ++slot) {
     glEnableVertexAttribArray(slot);

@@ -16,10 +16,19 @@ inline constexpr int TINT = 9, CUSTOM = 10, NUMBER = 11;
 
 // One of many things drawn at once.
 struct Instance {
-  float rows[3][4];  // the pose, by rows
+  float rows[3][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};  // the pose, by rows
   float tint[4] = {1, 1, 1, 1};
   float custom[4] = {0, 0, 0, 0};
   float number = 0;  // among its instance set
+};
+
+void write_rows(Instance& instance, const Transform& pose);
+
+// Instances that are already on the card.
+struct InstanceRun {
+  unsigned buffer = 0;
+  std::size_t first = 0;
+  int count = 0;
 };
 
 class SurfaceBuffers {

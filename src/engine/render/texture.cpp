@@ -3,6 +3,7 @@
 #include <epoxy/gl.h>
 
 #include <map>
+#include <mutex>
 
 #include "engine/core/files.hpp"
 #include "engine/core/log.hpp"
@@ -53,6 +54,10 @@ Image read_picture(const std::string& path) {
   return Image::read(path.starts_with('/') ? path : Files::data(path));
 }
 
+// Models are read by workers too, and name their textures.
+std::mutex guard;
+std::map<std::pair<std::string, Texture::Options>, std::weak_ptr<const Texture>> known;
+
 }  // namespace
 
 Texture::Texture(Image image, const Options& options) : image_(std::move(image)), options_(options) {
@@ -64,7 +69,7 @@ TextureRef Texture::make(Image image, const Options& options) {
 }
 
 TextureRef Texture::load(const std::string& path, const Options& options) {
-  static std::map<std::pair<std::string, Options>, std::weak_ptr<const Texture>> known;
+  std::lock_guard lock(guard);
   auto& shared = known[{path, options}];
   if (auto texture = shared.lock()) return texture;
   auto image = read_picture(path);
@@ -72,6 +77,18 @@ TextureRef Texture::load(const std::string& path, const Options& options) {
     Log::error_once(path, "cannot read the picture " + path);
     return nullptr;
   }
+  auto texture = std::make_shared<Texture>(std::move(image), options);
+  texture->path_ = path;
+  texture->has_file_ = true;
+  shared = texture;
+  return texture;
+}
+
+TextureRef Texture::keep(Image image, const std::string& path, const Options& options) {
+  std::lock_guard lock(guard);
+  auto& shared = known[{path, options}];
+  if (auto texture = shared.lock()) return texture;
+  if (image.empty()) return nullptr;
   auto texture = std::make_shared<Texture>(std::move(image), options);
   texture->path_ = path;
   shared = texture;
@@ -82,6 +99,7 @@ void Texture::replace(Image image) {
   image_ = std::move(image);
   size_ = {image_.width(), image_.height()};
   path_.clear();
+  has_file_ = false;
   ++replaced_;
   for (auto& name : names_) name.release();
 }
@@ -114,17 +132,18 @@ unsigned Texture::name(Use use) const {
 
 void Texture::upload(Use use) const {
   // A picture from a file is not kept in memory twice: it is read again when needed.
-  if (image_.empty() && !path_.empty()) image_ = read_picture(path_);
+  if (image_.empty() && has_file_) image_ = read_picture(path_);
   if (image_.empty() || !Gpu::ready()) return;
   auto [inside, channels, type] = layout(image_.format(), use);
   glBindTexture(GL_TEXTURE_2D, names_[int(use)].make());
   glTexImage2D(GL_TEXTURE_2D, 0, inside, size_.width, size_.height, 0, channels, type, image_.bytes().data());
+  names_[int(use)].holds(image_.bytes().size());
   if (image_.format() == Image::Format::GREY) {
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_G, GL_RED);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_B, GL_RED);
   }
   set_sampling(options_, image_.format() == Image::Format::FLOATS);
-  if (!path_.empty()) image_ = Image();
+  if (has_file_) image_ = Image();
 }
 
 }  // namespace tess

@@ -32,6 +32,8 @@ class Texture {
   // A picture of the game's data, or a file by its absolute path. Users of the same one share it.
   // Null, and one line in the log, when it cannot be read.
   static TextureRef load(const std::string& path, const Options& options);
+  // Makes a picture known under a path that it has no file for, as long as somebody uses it.
+  static TextureRef keep(Image image, const std::string& path, const Options& options);
 
   int width() const { return size_.width; }
   int height() const { return size_.height; }
@@ -53,6 +55,7 @@ class Texture {
   ImageSize size_;
   Options options_;
   std::string path_;
+  bool has_file_ = false;
   unsigned replaced_ = 0;
   mutable GpuName names_[2] = {GpuName(GpuName::Kind::TEXTURE), GpuName(GpuName::Kind::TEXTURE)};
 };

@@ -57,6 +57,7 @@ void SceneTree::frame(double seconds) {
   free_queued();
 
   if (stages.draw) {
+    before_draw.emit();
     stages.draw();
     ++drawn_frames_;
     frame_drawn.emit();

@@ -109,7 +109,8 @@ class SceneTree {
 
   Stages stages;
   Signal<double> before_step, before_frame;
-  Signal<> frame_drawn;  // never comes when headless()
+  Signal<> before_draw;  // pictures that the frame will show are made now
+  Signal<> frame_drawn;  // neither comes when headless()
   bool headless() const { return !stages.draw; }
 
   template <class T, class F, class... Bound>

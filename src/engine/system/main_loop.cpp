@@ -4,7 +4,6 @@
 #include <chrono>
 #include <thread>
 
-#include "engine/core/clock.hpp"
 #include "engine/scene/tree.hpp"
 #include "engine/system/events.hpp"
 #include "engine/system/window.hpp"
@@ -37,8 +36,9 @@ class FrameCounter {
   int frames_ = 0;
 };
 
+// The real time, also while a test holds the game's clock.
 double now() {
-  return static_cast<double>(Clock::microseconds()) * 1e-6;
+  return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
 int cap_in_force(bool shown) {
@@ -61,7 +61,6 @@ void wait_for_turn(double& turn, int frames_per_second) {
 }  // namespace
 
 void run(SceneTree& tree, Window& window) {
-  quitting = false;
   Events events(tree, window);
   FrameCounter counter;
   double last = now(), turn = last;
@@ -74,6 +73,7 @@ void run(SceneTree& tree, Window& window) {
     counter.count(time);
     wait_for_turn(turn, cap_in_force(shown));
   }
+  quitting = false;
 }
 
 void quit() {

@@ -19,16 +19,24 @@ namespace {
 
 constexpr Vec2 SMALLEST_VIEW{1280, 720};
 
+// What the library falls back to where it finds no display.
+bool draws_unseen(std::string_view driver) {
+  return driver == "offscreen" || driver == "dummy" || driver == "evdev";
+}
+
 std::string start_video(Window::Kind kind) {
   const bool offscreen = kind == Window::Kind::OFFSCREEN;
   const char* running = SDL_GetCurrentVideoDriver();
   if (running && offscreen != (std::strcmp(running, "offscreen") == 0)) {
     return "windows on and off the screen cannot be open together";
   }
-  if (offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  if (offscreen) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
   const bool started = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
   if (offscreen) SDL_ResetHint(SDL_HINT_VIDEODRIVER);
-  return started ? "" : SDL_GetError();
+  if (!started) return SDL_GetError();
+  if (offscreen || !draws_unseen(SDL_GetCurrentVideoDriver())) return {};
+  SDL_QuitSubSystem(SDL_INIT_VIDEO);
+  return "there is no display";
 }
 
 void ask_for_core_profile() {
@@ -53,8 +61,12 @@ std::string Window::open(const Options& options) {
   RunFacts::set("headless", options.kind == Kind::HEADLESS);
   if (options.kind == Kind::HEADLESS) return {};
 
-  if (auto problem = start_video(options.kind); !problem.empty()) return problem;
+  if (auto problem = start_video(options.kind); !problem.empty()) {
+    close();
+    return problem;
+  }
   video_ = true;
+  offscreen_ = options.kind == Kind::OFFSCREEN;
   ask_for_core_profile();
   window_ = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
                              static_cast<int>(headless_size_.x), static_cast<int>(headless_size_.y),

@@ -39,6 +39,7 @@ class Window {
   void close();
   static Window* current() { return current_; }  // the one open now, null when there is none
   bool headless() const { return context_ == nullptr; }
+  bool on_screen() const { return context_ && !offscreen_; }
 
   Vec2 size() const;  // of what is drawn; at least 1 × 1
   void resize(int width, int height);
@@ -89,7 +90,7 @@ class Window {
   void* context_ = nullptr;
   Vec2 headless_size_{1280, 720};
   bool video_ = false;  // this window holds the video system open
-  bool kept_ = false;
+  bool offscreen_ = false, kept_ = false;
   double content_scale_ = 1;
   Rect safe_area_;
   std::vector<Rect> cutouts_;

@@ -69,8 +69,9 @@ Rect Control::anchored(const Vec2& room) const {
           Vec2(anchors_.right, anchors_.bottom) * room + Vec2(offsets_.right, offsets_.bottom)};
 }
 
-void Control::place_by_anchors(const Vec2& room) {
-  Rect rect = anchored(room);
+void Control::put_by_anchors(const Rect& room) {
+  Rect rect = anchored(room.size());
+  rect = {rect.low + room.low, rect.high + room.low};
   auto grow = [](double& low, double& high, double least, Align growth) {
     const double lacking = least - (high - low);
     if (lacking <= 0) return;
@@ -134,7 +135,18 @@ void Control::content_changed() {
 }
 
 void Control::arrange() {
-  for (auto* child : arranged_children()) child->place_by_anchors(size_);
+  for (auto* child : arranged_children()) child->put_by_anchors(bounds());
+}
+
+// Offsets count only between the two sides of the parent: a child that hangs on one side may reach beyond.
+double Control::anchored_room(const Control& child, int axis, double needed) {
+  const auto& anchors = child.anchors_;
+  const auto& offsets = child.offsets_;
+  const bool spans = axis == 0 ? anchors.right - anchors.left == 1 : anchors.bottom - anchors.top == 1;
+  const double inset = axis == 0 ? offsets.left - offsets.right : offsets.top - offsets.bottom;
+  const double end =
+      axis == 0 ? (anchors.right == 0 ? offsets.left : 0) : (anchors.bottom == 0 ? offsets.top : 0);
+  return needed + (spans ? inset : end);
 }
 
 double Control::fitted_width(const Control& child, double slot) {

@@ -47,7 +47,7 @@ enum class Focus : std::uint8_t {
 
 class Control : public Node {
  public:
-  explicit Control(std::string_view name = {}) : Node(name) {}
+  Control() = default;
   ~Control() override;
 
   Signal<> resized, placed;       // its size; its size or position: told after the layout
@@ -167,6 +167,7 @@ class Control : public Node {
   virtual void look_changed();                             // theme, variation or a value of its own
   virtual bool keeps_drags() const { return false; }       // a finger that moves on it never scrolls the page
   virtual bool claims_drag(const Vec2&) { return false; }  // a finger moved so far below it: take it over?
+  virtual void pressed_below() {}                          // a press began on it or below it
   virtual bool can_focus() const { return true; }
   virtual void focus_changed(bool) {}                       // before the signals
   virtual bool wants_text() const { return false; }         // a press elsewhere ends its editing
@@ -175,6 +176,9 @@ class Control : public Node {
 
   void content_changed();                             // its minimum size or the places of its children
   static void put(Control& child, const Rect& slot);  // in arrange(): as the child's fit says
+  static void put_by_anchors(Control& child, const Rect& room) { child.put_by_anchors(room); }
+  static double anchored_room(const Control& child, int axis,
+                              double needed);  // that a plain parent must have
   static double fitted_width(const Control& child, double slot);
   std::vector<Control*> arranged_children() const;  // visible and not floating
   void set_floating() { floating_ = true; }         // in the constructor: see is_floating()
@@ -192,7 +196,7 @@ class Control : public Node {
   friend class Interface;
 
   const std::vector<const Looks*>& looks_chain() const;
-  void place_by_anchors(const Vec2& room);
+  void put_by_anchors(const Rect& room);
   void set_rect(const Rect& rect);
   Rect anchored(const Vec2& room) const;
 

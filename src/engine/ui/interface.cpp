@@ -29,15 +29,28 @@ Pointer pointer_of(const InputEvent& event) {
 
 }  // namespace
 
+class Interface::Ears : public Node {
+ public:
+  explicit Ears(Interface& interface) : interface_(interface) {}
+
+ private:
+  void notice(Notice notice) override {
+    if (notice == Notice::FOCUS_LOST || notice == Notice::APP_PAUSED) interface_.release_all();
+  }
+  Interface& interface_;
+};
+
 Interface::Interface(SceneTree& tree, Window& window) : tree_(tree), window_(window) {
   main_ = this;
   tree.stages.controls = [this](InputEvent& event) { take(event); };
   tree.stages.layout = [this] { arrange_all(); };
+  ears_ = &tree.add_service<Ears>("interface", *this);
   frames_ = tree.before_frame.connect([this](double seconds) { rest(seconds); });
 }
 
 Interface::~Interface() {
   frames_.disconnect();
+  if (ears_) ears_->free();
   tree_.stages.controls = nullptr;
   tree_.stages.layout = nullptr;
 }
@@ -46,7 +59,7 @@ Interface::~Interface() {
 void Interface::arrange_all() {
   set_pixels(window_.size(), window_.scale());
   arrange();
-  if (mouse_used_ && presses_.empty()) hover(mouse_);
+  if (mouse_used_) hover(mouse_);
   arrange();
 }
 
@@ -77,6 +90,14 @@ void Interface::take(InputEvent& event) {
     case InputEvent::WHEEL:
       return wheel(event, pointer);
   }
+}
+
+Pointer Interface::Press::pointer() const {
+  Pointer pointer;
+  pointer.finger = finger;
+  pointer.button = button;
+  pointer.at = start;
+  return pointer;
 }
 
 bool Interface::send(Control& control, Pointer pointer, Pointer::Kind kind) {
@@ -133,9 +154,10 @@ void Interface::press(InputEvent& event, const Pointer& pointer) {
   Pointer down = pointer;
   down.kind = Pointer::DOWN;
   std::vector<Handle<Control>> scrollers;
-  if (pointer.is_finger())
-    for (auto* control = target.get(); control; control = control->control_above())
-      scrollers.push_back(control);
+  for (Handle<Control> control = target; control; control = control->control_above()) {
+    control->pressed_below();
+    if (pointer.is_finger()) scrollers.push_back(control);
+  }
   presses_.push_back({pointer.finger, pointer.button, nullptr, std::move(scrollers), event.at});
   bool stopped = false;
   const Handle<Control> taker = offer(target.get(), down, stopped);
@@ -154,11 +176,7 @@ void Interface::drag(InputEvent& event, const Pointer& pointer) {
   for (const auto& press : presses_)
     if (press.finger == pointer.finger) buttons.push_back(press.button);
   if (buttons.empty()) {
-    // A press that began beside all controls goes on there, whatever it crosses.
-    const auto& held = tree_.input();
-    const bool elsewhere =
-        held.held(MouseButton::LEFT) || held.held(MouseButton::RIGHT) || held.held(MouseButton::MIDDLE);
-    if (pointer.is_finger() || elsewhere) return;
+    if (pointer.is_finger() || mouse_is_held()) return;
     hover(event.at);
     bool stopped = false;
     Pointer move = pointer;
@@ -193,7 +211,7 @@ void Interface::lift(InputEvent& event, const Pointer& pointer) {
   const Press ended = *press;
   presses_.erase(presses_.begin() + (press - presses_.data()));
   if (ended.taker) send(*ended.taker, pointer, event.cancelled ? Pointer::CANCELLED : Pointer::UP);
-  if (mouse_used_ && presses_.empty()) hover(mouse_);
+  if (mouse_used_) hover(mouse_);
 }
 
 void Interface::wheel(InputEvent& event, const Pointer& pointer) {
@@ -206,7 +224,16 @@ void Interface::wheel(InputEvent& event, const Pointer& pointer) {
   event.handled = used || stopped || hit.barrier;
 }
 
+// By a control, or by whoever took a press that began beside all controls: it goes on
+// there, whatever it crosses.
+bool Interface::mouse_is_held() const {
+  const auto& held = tree_.input();
+  return !presses_.empty() || held.held(MouseButton::LEFT) || held.held(MouseButton::RIGHT) ||
+         held.held(MouseButton::MIDDLE);
+}
+
 void Interface::hover(const Vec2& at) {
+  if (mouse_is_held()) return;
   auto* now = find(at).control;
   if (hovered_ == now) return;
   const Handle<Control> before = std::exchange(hovered_, now), after = now;
@@ -222,18 +249,18 @@ void Interface::hover(const Vec2& at) {
 }
 
 void Interface::release(Control& control) {
-  for (std::size_t i = 0; i < presses_.size();) {
-    if (presses_[i].taker == &control) {
-      Pointer pointer;
-      pointer.finger = presses_[i].finger;
-      pointer.button = presses_[i].button;
-      pointer.at = presses_[i].start;
-      presses_[i].taker = nullptr;  // the press itself goes no further, but nobody has it
-      send(control, pointer, Pointer::CANCELLED);
-      i = 0;
-    } else {
-      ++i;
-    }
+  for (std::size_t i = 0; i < presses_.size(); ++i) {
+    if (presses_[i].taker != &control) continue;
+    presses_[i].taker = nullptr;  // the press itself goes no further, but nobody has it
+    send(control, presses_[i].pointer(), Pointer::CANCELLED);
+  }
+}
+
+void Interface::release_all() {
+  while (!presses_.empty()) {
+    const Press press = presses_.back();
+    presses_.pop_back();
+    if (press.taker) send(*press.taker, press.pointer(), Pointer::CANCELLED);
   }
 }
 
@@ -279,15 +306,11 @@ void Interface::take_key(InputEvent& event) {
   event.handled = focused_.id() != before.id() || modal();
 }
 
-void Interface::set_focused(Control* control, bool shown) {
+void Interface::set_focused(Control* control) {
   if (control && (!control->visible_in_tree() || control->focus_ == Focus::NONE || !control->can_focus()))
     return;
   const Handle<Control> before = focused_, after = control;
-  focus_shown_ = shown;
-  if (before == control) {
-    if (control) control->redraw();
-    return;
-  }
+  if (before == control) return;
   focused_ = control;
   if (before) {
     before->redraw();
@@ -298,17 +321,17 @@ void Interface::set_focused(Control* control, bool shown) {
   after->redraw();
   after->focus_changed(true);
   if (after) after->focus_entered.emit();
-  if (!shown) return;
-  for (Handle<Control> next = after ? after->control_above() : nullptr; next && after;
+  for (Handle<Control> next = after && focus_shown_ ? after->control_above() : nullptr; next && after;
        next = next->control_above())
     next->reveal(*after);
 }
 
 void Interface::focus_by_press(Control* control) {
   const bool typing = focused_ && focused_->wants_text();
+  show_focus(false);
   for (auto* asked = control; asked; asked = asked->control_above()) {
     if (asked->focus_ == Focus::NONE || !asked->can_focus()) continue;
-    return set_focused(asked, false);
+    return set_focused(asked);
   }
   if (typing) set_focused(nullptr);
 }
@@ -346,7 +369,14 @@ std::vector<Control*> Interface::focusable() const {
   return found;
 }
 
+void Interface::show_focus(bool shown) {
+  if (focus_shown_ == shown) return;
+  focus_shown_ = shown;
+  if (focused_) focused_->redraw();
+}
+
 void Interface::step_focus(bool forward) {
+  show_focus(true);
   const auto all = focusable();
   if (all.empty()) return;
   const auto at = std::find(all.begin(), all.end(), focused_.get());
@@ -359,6 +389,7 @@ void Interface::step_focus(bool forward) {
 
 void Interface::move_focus(const Vec2& direction) {
   if (!focused_) return;
+  show_focus(true);
   const Rect from = focused_->screen_rect();
   const Vec2 aside{direction.y, direction.x};
   Control* best = nullptr;

@@ -24,10 +24,10 @@ class Interface : public Surface {
   ~Interface() override;
 
   Control* focused() const { return focused_.get(); }
-  void set_focused(Control* control, bool shown = true);  // null: nobody. A click hides the border
-  bool focus_shown() const { return focus_shown_; }
-  void step_focus(bool forward);           // as the Tab key does
-  void move_focus(const Vec2& direction);  // to the nearest one that way
+  void set_focused(Control* control);                // null: nobody
+  bool focus_shown() const { return focus_shown_; }  // by a border; not while the player points and clicks
+  void step_focus(bool forward);                     // as the Tab key does
+  void move_focus(const Vec2& direction);            // to the nearest one that way
   Control* hovered() const { return hovered_.get(); }
 
   Interface* interface() override { return this; }
@@ -43,6 +43,8 @@ class Interface : public Surface {
     Handle<Control> taker;                   // none: it only went no further
     std::vector<Handle<Control>> scrollers;  // may take over when the finger moves
     Vec2 start;
+
+    Pointer pointer() const;
   };
 
   void take(InputEvent& event);
@@ -51,8 +53,10 @@ class Interface : public Surface {
   void drag(InputEvent& event, const Pointer& pointer);
   void lift(InputEvent& event, const Pointer& pointer);
   void wheel(InputEvent& event, const Pointer& pointer);
+  bool mouse_is_held() const;
   void hover(const Vec2& at);
   void focus_by_press(Control* control);
+  void show_focus(bool shown);
 
   bool send(Control& control, Pointer pointer, Pointer::Kind kind);
   Control* offer(Control* control, const Pointer& pointer, bool& stopped);
@@ -62,6 +66,8 @@ class Interface : public Surface {
   Control* modal() const;
   std::vector<Control*> focusable() const;
 
+  class Ears;  // hears the notices
+  void release_all();
   void arrange_all();
   void rest(double seconds);
   void hide_tooltip();
@@ -69,6 +75,7 @@ class Interface : public Surface {
   SceneTree& tree_;
   Window& window_;
   Connection frames_;
+  Handle<Node> ears_;
   std::vector<Press> presses_;
   Handle<Control> focused_, hovered_;
   bool focus_shown_ = true;

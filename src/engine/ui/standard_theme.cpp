@@ -57,9 +57,10 @@ std::shared_ptr<Theme> Theme::of_palette(const Palette& p) {
       .set(Look::BOX_HOVERED, box(higher, lerp(p.seam, p.accent, 0.25)))
       .set(Look::BOX_PRESSED, rail(chosen, lerp(p.seam, p.accent, 0.6)))
       .set(Look::BOX_DISABLED, box(lerp(p.back, p.panel, 0.5), p.panel));
-  theme->of("CheckBox")
-      .set(Look::BOX, {.margins = Sides::of(2, 4)})
-      .set(Look::BOX_HOVERED, {.margins = Sides::of(2, 4)});
+  auto& check_box = theme->of("CheckBox");
+  for (auto entry : {Look::BOX, Look::BOX_HOVERED, Look::BOX_PRESSED, Look::BOX_DISABLED})
+    check_box.set(entry, {.margins = Sides::of(2, 8)});
+  theme->of("Link").set(Look::TEXT, p.accent).set(Look::TEXT_HOVERED, p.text);
   theme->of("Panel").set(Look::BOX, box(p.panel, p.seam));
   theme->of("Dialog").set(Look::BOX, box(p.back, p.seam));
   theme->of("Tooltip").set(Look::BOX, box(p.back, p.seam)).set(Look::FONT_SIZE, 15);

@@ -107,11 +107,12 @@ Surface::Hit Surface::find(const Vec2& point) const {
 void Surface::arrange() {
   Delivery delivery;
   if (theme_edition_ != Theme::edition()) restyle();
-  for (int pass = 0; disarranged_ && pass < MOST_PASSES; ++pass) {
-    disarranged_ = false;
-    sort_tops();
-    for (auto* control : std::vector(tops_))
-      if (control->visible_in_tree()) control->place_by_anchors(size());
+  for (int pass = 0; (disarranged_ || !placed_.empty()) && pass < MOST_PASSES; ++pass) {
+    if (std::exchange(disarranged_, false)) {
+      sort_tops();
+      for (auto* control : std::vector(tops_))
+        if (control->visible_in_tree()) control->put_by_anchors(visible_rect());
+    }
     changed_ = true;
     tell_placed();
   }

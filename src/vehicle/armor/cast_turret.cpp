@@ -1,8 +1,8 @@
 #include "vehicle/armor/cast_turret.hpp"
 
 #include <algorithm>
-#include <deque>
 
+#include "engine/core/cache.hpp"
 #include "engine/core/polygon.hpp"
 #include "vehicle/design/structural_armor.hpp"
 
@@ -320,24 +320,16 @@ Shared<ArmorSolid> make_shell(Rings rings, const Rings& other) {
 }  // namespace
 
 Shared<ArmorSolid> shell(const Dict& turret, ArmorSide side) {
-  struct Known {
-    Array key;
-    std::array<Shared<ArmorSolid>, 2> sides;
-  };
-  constexpr size_t CAPACITY = 10;
-  static std::deque<Known> cache;
-
-  const Array key{turret["width"], turret["length"], turret["height"], turret["cast"],
-                  turret[turret.has("plating") ? "plating" : "armor"]};
-  const auto known = std::ranges::find(cache, key, &Known::key);
-  if (known != cache.end()) return known->sides[static_cast<int>(side)];
-
-  const Rings nominal = loft(turret);
-  const Rings outer = with_armor(nominal, turret, ArmorSide::OUTER);
-  const Rings inner = with_armor(nominal, turret, ArmorSide::INNER);
-  cache.push_front({key.copy(), {make_shell(outer, inner), make_shell(inner, outer)}});
-  if (cache.size() > CAPACITY) cache.pop_back();
-  return cache.front().sides[static_cast<int>(side)];
+  static Cache<Array, std::array<Shared<ArmorSolid>, 2>> known(10);
+  const Array shape{turret["width"], turret["length"], turret["height"], turret["cast"],
+                    turret[turret.has("plating") ? "plating" : "armor"]};
+  const auto& both = known.get(shape, [&] {
+    const Rings nominal = loft(turret);
+    const Rings outer = with_armor(nominal, turret, ArmorSide::OUTER);
+    const Rings inner = with_armor(nominal, turret, ArmorSide::INNER);
+    return std::array{make_shell(outer, inner), make_shell(inner, outer)};
+  });
+  return both[static_cast<int>(side)];
 }
 
 double floor_radius(const ArmorSolid& shell) {

@@ -7,6 +7,7 @@
 
 #include <array>
 #include <optional>
+#include <span>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -37,20 +38,26 @@ extern const std::array<Piece, 16> PIECES;
 struct Model {
   std::vector<Vec3> points;
   std::vector<Plane> planes;
-  std::vector<std::pair<int, int>> edges;
-  std::vector<Vec3> triangles;
+  std::vector<std::pair<int, int>> edges;  // corners
+  std::vector<Vec3> triangles;             // with flat faces
 };
 const Model& model(Profile profile);
 
-struct PlacedPiece {
-  const Model* geometry = nullptr;
-  Transform frame;  // unit size → the body's space
-  std::vector<Vec3> points;
-  Box bounds;
-};
+// A body in space, its pieces in the order of PIECES.
 struct Body {
-  std::vector<PlacedPiece> pieces;
+  struct Piece {
+    const Model* geometry = nullptr;
+    Transform frame;  // unit size → the body's space
+    Box bounds;
+    int first = 0;  // of its corners in `points`
+  };
+  std::array<Piece, 16> pieces;
+  std::vector<Vec3> points;  // every piece's corners
   Box bounds;
+
+  std::span<const Vec3> corners(const Piece& piece) const {
+    return std::span(points).subspan(piece.first, piece.geometry->points.size());
+  }
 };
 
 Vec3 rest_position(int posture, int bone);
@@ -59,7 +66,8 @@ Transform piece_transform(const Piece& piece);
 std::array<Transform, 11> joints(int posture);
 const Body& neutral(int posture);  // in the body frame
 Body body(int posture, const Transform& frame);
-std::vector<Vec3> samples(const Body& body, bool edges = false);
+// A piece's corners, and with `edges` the middles of its edges.
+std::vector<Vec3> samples(const Body& body, const Body::Piece& piece, bool edges);
 
 // A point where they meet, if they do.
 std::optional<Vec3> contact(const Body& body, const Body& other);

@@ -338,15 +338,19 @@ ArmorSolids solids(const DesignContext& context, int host, ArmorSide side) {
     const auto hull = profile(context);
     return side == ArmorSide::OUTER ? hull->shells : hull->cabins;
   }
-  auto& turrets = context.notes<Notes>().turrets[static_cast<int>(side)];
-  return {turrets.get(host, [&] { return turret_solid(context.structure(host), side); })};
+  const Dict turret = context.structure(host);
+  if (turret.empty()) return {};
+  auto& known = context.notes<Notes>().turrets[static_cast<int>(side)];
+  return {known.get(host, [&] { return turret_solid(turret, side); })};
 }
 
 Shared<PlaneLists> walls(const DesignContext& context, int host, ArmorSide side) {
   return context.notes<Notes>().walls[static_cast<int>(side)].get(host, [&] {
     const Dict structure = context.structure(host);
-    return std::make_shared<PlaneLists>(host == 0 ? segment_planes(structure, side)
-                                                  : PlaneLists{turret_planes(structure, side)});
+    auto lists = std::make_shared<PlaneLists>();
+    if (host == 0) *lists = segment_planes(structure, side);
+    if (host != 0 && !structure.empty()) lists->push_back(turret_planes(structure, side));
+    return lists;
   });
 }
 

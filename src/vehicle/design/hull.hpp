@@ -36,6 +36,7 @@ struct Profile {
 Shared<Profile> profile(const DesignContext& context);
 
 // Any host's solids in host space: the hull's segments, or the one turret solid.
+// Nothing when that turret is gone.
 ArmorSolids solids(const DesignContext& context, int host, ArmorSide side = ArmorSide::OUTER);
 
 // Its room as lists of planes, outward normals: one list, or a stepped hull's lower and upper one.

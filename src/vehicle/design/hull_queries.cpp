@@ -92,7 +92,8 @@ std::optional<WallContact> outside(std::span<const Plane> planes, const Box& box
   double depth = EPSILON;
   for (int i = 0; i < static_cast<int>(planes.size()); ++i) {
     if (test.skip_floor && i == 1) continue;
-    const Vec3 corner = box.support(planes[i].normal);
+    // Level with a wall, the middle of the box's side stands for it.
+    const Vec3 corner = box.center() + box.size() * 0.5 * glm::sign(planes[i].normal);
     const double beyond = planes[i].distance(corner);
     if (beyond <= depth) continue;
     const int panel = geometry_panel(test.structure, planes[i], i, test.lower_segment);
@@ -105,6 +106,7 @@ std::optional<WallContact> outside(std::span<const Plane> planes, const Box& box
 
 std::optional<WallContact> cabin_outside(const PlaneLists& cabins, const Box& box, const Dict& hull) {
   if (Free::active(hull)) return Free::extent_issue(*Free::solid(hull, ArmorSide::INNER), box);
+  if (cabins.empty()) return {};
   if (cabins.size() == 1) return outside(cabins[0], box, {.structure = hull});
 
   const double seam = cabins[0][0].d;

@@ -18,7 +18,4 @@ bool can_serve_mount(const DesignContext& context, const Dict& crew, const Dict&
 bool serves_gun(const DesignContext& context, const Dict& crew, const Dict& gun);  // not for machine guns
 std::vector<CrewMember> crew_roster(const DesignContext& context, std::span<const Issue> notices);
 
-// The crew who can use a vision device: their places in `modules`.
-std::vector<int> observation_crew(const DesignContext& context, int device, int host, const Vec3& at);
-
 }  // namespace tess::Design

@@ -23,6 +23,7 @@ struct ModuleKind {
 extern const std::array<ModuleKind, 24> MODULES;
 const ModuleKind* module_kind(std::string_view kind);  // null when unknown
 std::string_view module_page(std::string_view kind);
+std::string_view kind_of(const Dict& part);  // its `type`; lives as long as the record
 
 inline constexpr int MAX_MODULES = 64;
 

@@ -11,12 +11,6 @@ namespace {
 constexpr int HEXAGON = 2, CUSTOM = 3;
 constexpr int MAX_FASTENERS = 64;  // along an edge, whatever a design asks for
 
-// A point of the outline at a depth, in plate axes. A curved plate bulges along
-// its vertical centre line.
-Vec3 on_plate(const Vec2& size, double curve, const Vec2& share, double depth) {
-  return {share.x * size.x, share.y * size.y, depth + curve * std::max(0.0, 1 - 4 * share.x * share.x)};
-}
-
 }  // namespace
 
 int count_regular(const Array& armor) {
@@ -74,18 +68,21 @@ double layer_center(const Dict& plate, int layer) {
   return layer * (plate.real("thickness") / 1000 + plate.real("gap", 0.12));
 }
 
+Vec3 point_at(const Dict& plate, const Vec2& share, double depth) {
+  const double bulge = plate.real("curve") * std::max(0.0, 1 - 4 * share.x * share.x);
+  return {share.x * plate.real("width"), share.y * plate.real("height"), depth + bulge};
+}
+
 std::vector<Vec3> slab_triangles(const Dict& plate, int layer) {
-  const Vec2 size{plate.real("width"), plate.real("height")};
-  const double curve = plate.real("curve");
   const double depth = layer_center(plate, layer) + plate.real("thickness") / 2000;
   const Polygon corners = outline(plate);
   std::vector<Vec3> triangles;
   const auto add = [&](const Vec2& a, const Vec2& b, const Vec2& c) {
-    for (const Vec2& share : {a, b, c}) triangles.push_back(on_plate(size, curve, share, depth));
+    for (const Vec2& share : {a, b, c}) triangles.push_back(point_at(plate, share, depth));
   };
   for (const auto& [i, j, k] : triangulate(corners)) {
     const Vec2 &a = corners[i], &b = corners[j], &c = corners[k];
-    if (curve == 0) {
+    if (plate.real("curve") == 0) {
       add(a, b, c);
       continue;
     }

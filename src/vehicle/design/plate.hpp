@@ -58,6 +58,8 @@ Polygon preset_outline(int shape);   // 0 … 2
 int layers(const Dict& plate);
 Cell fasteners(const Dict& plate);                  // x along the top and bottom edges, y along the sides
 double layer_center(const Dict& plate, int layer);  // m outward of the first layer's middle
+// In plate axes; a curved plate bulges outward along its vertical centre line.
+Vec3 point_at(const Dict& plate, const Vec2& share, double depth);
 std::vector<Vec3> slab_triangles(const Dict& plate, int layer);  // a layer's outer face, in plate axes
 double mass(const Dict& plate);                                  // kg
 

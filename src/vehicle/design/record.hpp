@@ -1,6 +1,6 @@
 #pragma once
 
-// What the records of a design have in common: a place and an attitude.
+// What the records of a design have in common: an id, a host, a place and an attitude.
 // Points are stored as lists: record.vec3("p") reads one, numbers(v) writes one.
 //
 // A function that changes a record takes its Dict by value: the handle is copied,
@@ -10,6 +10,14 @@
 #include "engine/core/value.hpp"
 
 namespace tess {
+
+inline int id_of(const Dict& record) {
+  return static_cast<int>(record.whole("id"));
+}
+// The host that a gun or module stands on: 0 the hull, else a turret's id.
+inline int host_of(const Dict& record) {
+  return static_cast<int>(record.whole("turret_id"));
+}
 
 Angles angles(const Dict& record);       // `tilt`, `yaw`, `roll`; missing ones 0
 Basis rotation(const Dict& record);      // of those angles

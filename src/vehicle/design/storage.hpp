@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/files.hpp"
 #include "engine/core/value.hpp"
 
 namespace tess::Design {
@@ -19,12 +20,12 @@ Dict decode(const Value& data);
 bool valid_tree(Dict design);    // shape and part lists
 bool draft_limits(Dict design);  // ranges, ids and references
 
-// One vision device each for driver and commander, for designs older than them.
-void seed_observation(Dict design);
+// ---- Slots of the archive, numbered from 1
 
 inline constexpr std::string_view SLOT_DIR = "designs";  // in the user's data folder
-std::string save_slot(int slot, const Dict& design);     // what went wrong; empty for success
+std::string slot_file(int slot);                         // its absolute path
 std::vector<int> slot_ids();                             // of the files there, highest first
-Dict load_slot(int slot);                                // decoded; empty when missing or refused
+[[nodiscard]] FileError save_slot(int slot, const Dict& design);
+Dict load_slot(int slot);  // decoded; empty when missing or refused
 
 }  // namespace tess::Design

@@ -30,6 +30,7 @@ constexpr double pitch_radius(double thickness) {
 constexpr double ground_clearance(double thickness) {
   return pitch_radius(thickness) + thickness * OUTER_SHOE;
 }
+const Profile& profile(const Dict& running);
 double mass_kg(double length, double width, double thickness, int style);
 double shoe_length(const Dict& running);  // m
 

@@ -34,12 +34,14 @@ class CrewChange {
   void update_health(const Staffing::Health& health);
   void tick(Carrier& vehicle, double seconds);
   void stop();
+  // Takes over a peer's state; what names no seat of this vehicle is left out.
+  void follow(const std::map<int, int>& their_occupants, const std::map<int, Job>& their_jobs);
 
   bool locks_role(Duty role, int gun = 0) const;  // nobody does it while the change runs
   std::string seat_status(int seat, const Staffing::Health& health) const;
   std::string description(const Staffing::Health& health, bool paused) const;
 
-  // Read by screens and voices; a replica overwrites occupants, departing and jobs.
+  // Read by screens and voices.
   std::map<int, CrewMember> seats;
   std::map<int, int> occupants;  // seat → the seat its person started in
   std::map<int, Job> jobs;       // by target seat

@@ -4,13 +4,12 @@
 // through their range against walls, crew, modules, ports and the ring's edge.
 
 #include <optional>
-#include <span>
 #include <string>
 #include <vector>
 
 #include "vehicle/damage/crew_anatomy.hpp"
 #include "vehicle/design/context.hpp"
-#include "vehicle/design/hull.hpp"
+#include "vehicle/design/shapes.hpp"
 
 namespace tess::Mantlet {
 struct Fit;
@@ -33,9 +32,9 @@ struct Port {
 };
 
 struct Obstacle {
-  Box bounds;  // host space
-  std::optional<Anatomy::Body> body;
-  std::string label;
+  Box bounds;                  // host space
+  Shared<Anatomy::Body> body;  // of a crew member: the box alone does not count then
+  std::string label;           // the reason given when it is in the way
 };
 
 // The surroundings of one gun, kept in its weapon profile.
@@ -43,15 +42,22 @@ struct Context {
   Transform mount;          // the gun frame in host space
   std::vector<Box> moving;  // gun frame; the first is the breech
   std::vector<Obstacle> obstacles;
-  Shared<Hull::PlaneLists> room;
-  Shared<ArmorSolid> custom_room;  // free structures, instead of the planes
-  Dict structure;
+
+  struct Wall {
+    Plane plane;
+    int index = 0;  // 0 roof, 1 floor
+    int segment = 0;
+  };
+  std::vector<Wall> walls;         // of the room, as far as they have not been removed
+  std::optional<double> seam;      // height at which the two segments of a stepped hull meet
+  Shared<ArmorSolid> custom_room;  // free structures, instead of walls
+  std::optional<double> deck_y;    // guns on a stand, instead of walls
+
   std::vector<Port> ports;
   std::vector<double> lanes;  // x of the barrels
   Vec3 pivot{0.0};
-  double root = 0;               // barrel radius, m
-  double passage = 0;            // radius of the ring's opening, 0 on the hull
-  std::optional<double> deck_y;  // guns on a stand
+  double root = 0;     // barrel radius, m
+  double passage = 0;  // radius of the ring's opening, 0 on the hull
 };
 
 struct Request {

@@ -108,8 +108,8 @@ inline constexpr double TANK_MIN_AXIS = 0.16, TANK_MAX_AXIS = 2.4;
 // ---- Modules
 
 EngineProfile engine(const Dict& part);
-EngineProfile engine_spec(std::string_view family, bool diesel);  // the catalogue row alone
-std::vector<int> cylinder_choices(std::string_view family);
+EngineProfile engine_spec(std::string_view family, bool diesel);                   // the catalogue row alone
+std::span<const int> cylinder_choices(std::string_view family);                    // none for turbines
 Dict engine_config(std::string_view family, int rating = 1, bool diesel = false);  // fields of a new engine
 int primary_engine(const Array& modules);                                          // −1 without one
 EngineProfile drive_profile(const Array& modules, int main);  // old engines work together
@@ -125,8 +125,10 @@ double fuel_mass(const Dict& part);      // kg of the empty tank
 std::vector<Box> module_bounds(const Dict& part, const Vec3& size);  // centred boxes that follow its shape
 const Gearbox& gearbox(const Dict& part);
 const Radiator& radiator(const Dict& part);
+const Suspension& suspension(const Dict& running);
 const Wheel& wheel(const Dict& running, const Dict& wheel);
-Transmission transmission(const Dict& running, const Dict& gearbox, bool legacy);
+// `gearbox` may be empty; `legacy` is that of the engine profile.
+Transmission transmission(const Dict& running, double drive_radius, const Dict& gearbox, bool legacy);
 bool valid_module(const Dict& part);
 
 // ---- Running. m/s forward positive, throttle −1 … 1, °C, seconds.

@@ -2,8 +2,6 @@
 
 // Round kinds and the record of one fired round.
 
-#include <array>
-#include <map>
 #include <optional>
 #include <string_view>
 

@@ -32,6 +32,8 @@ struct Suspension {
 };
 extern const std::array<Suspension, 3> SUSPENSIONS;
 enum SuspensionType { BEAM, WISHBONE, HYDRAULIC };
+const Tire& tire(const Dict& wheel);
+const Suspension& suspension(const Dict& axle);
 
 // Ranges of the real fields, as forms and checks use them.
 struct Limit {

@@ -26,8 +26,7 @@ struct EndSupport {
   bool drive() const { return role == TrackWheels::Role::DRIVE; }
 };
 
-// A belt runs on a side with a track and at least two road wheels; ask for these only there.
-bool has_belt(const Dict& design, int side);
+// Only for a side that has a belt.
 std::vector<EndSupport> fixed_layout(const Dict& design, int side);  // drive sprocket, idler, then rollers
 Core::BeltRoute rest_route(const Dict& design, int side);
 

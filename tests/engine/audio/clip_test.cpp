@@ -6,6 +6,7 @@
 #include "engine/audio/sounds.hpp"
 #include "engine/core/bytes.hpp"
 #include "engine/core/files.hpp"
+#include "support/user_folder.hpp"
 
 namespace tess {
 namespace {
@@ -179,13 +180,16 @@ TEST(Clip, SurvivesDamagedFiles) {
       if (!clip) continue;
       Mixer mixer;
       mixer.start(clip.looped(), {.pitch = 4});
-      EXPECT_LE(peak(listen(mixer, 0.1)), 1);
+      const auto sound = listen(mixer, 0.1);
+      EXPECT_TRUE(std::isfinite(loudness(sound)));
+      EXPECT_LE(peak(sound), 1);
     }
   }
 }
 
 TEST(Clip, LoadsEachFileOnce) {
-  const std::string folder = testing::TempDir() + "clip_test";
+  const UserFolder player;
+  const std::string folder = Files::user();
   ASSERT_EQ(Files::write(folder + "/assets/audio/blast.wav", Wav{}.with(sine(44100, 50, 0.1))),
             FileError::NONE);
   Files::set_data_roots({folder});
@@ -195,7 +199,6 @@ TEST(Clip, LoadsEachFileOnce) {
   EXPECT_NE(Clip::load_anew("assets/audio/blast.wav"), kept);
   EXPECT_FALSE(Clip::load("assets/audio/engine_none_idle.wav"));
   Files::set_data_roots({});
-  EXPECT_EQ(Files::remove(folder), FileError::NONE);
 }
 
 }  // namespace

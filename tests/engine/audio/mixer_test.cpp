@@ -93,6 +93,7 @@ TEST(Mixer, CabinBusesAreMuffledAndFollowTheirChannels) {
 TEST(Mixer, LimiterHoldsManyLoudVoicesAndLeavesQuietOnesAlone) {
   Mixer mixer;
   mixer.start(sine_clip(300, 1).looped(), {});
+  mixer.start(sine_clip(300, 1), {.left = NOT_A_NUMBER, .right = INF, .pitch = NOT_A_NUMBER, .treble = INF});
   const auto alone = listen(mixer, 0.5);
   EXPECT_NEAR(peak(alone), 0.25, 0.001);
   for (int i = 0; i < 60; ++i) mixer.start(sine_clip(100 + 37 * i, 0.3), {.left = 1.3, .right = 1.3});

@@ -258,3 +258,25 @@ TEST_F(Bodies, shells_of_plates_do_not_pass_through_each_other) {
   EXPECT_GT(parked.world_position().x, 1);
   EXPECT_LT(ramming.world_position().y, 1.5);
 }
+
+TEST_F(Bodies, small_and_fast_ones_do_not_jump_through_walls) {
+  slab({0.05, 10, 10}, {20, 0, 0});
+  const auto passed = [&](bool continuous) {
+    int count = 0;
+    for (int start = 0; start < 10;
+         ++start) {  // one of them stands close before the wall and is beyond it next
+      auto& body = crate({0.2, 0.02, 0.3}, {start * 0.075, 0, 0}, 9);
+      body.set_gravity_factor(0);
+      body.set_damping(0, 0);
+      body.set_continuous(continuous);
+      body.set_linear_velocity({45, 0, 0});
+      body.set_angular_velocity({1, 5, 2});
+      run(60);
+      count += body.world_position().x > 20;
+      body.free();
+    }
+    return count;
+  };
+  EXPECT_GT(passed(false), 0);
+  EXPECT_EQ(passed(true), 0);
+}

@@ -67,5 +67,22 @@ TEST(Gpu, DrawsUprightIntoWindowAndTargets) {
   }
 }
 
+TEST(Gpu, CountsTheMemoryOfWhatItHolds) {
+  Window window;
+  ASSERT_EQ(window.open({.width = 64, .height = 32, .kind = Window::Kind::OFFSCREEN}), "");
+  Gpu::start();
+  const auto before = Gpu::memory();
+  {
+    Target target(64, 32, {.depth = false});
+    target.begin();
+    EXPECT_EQ(Gpu::memory() - before, 64u * 32 * 4);
+    target.resize(32, 32);
+    target.begin();
+    EXPECT_EQ(Gpu::memory() - before, 32u * 32 * 4);
+  }
+  EXPECT_EQ(Gpu::memory(), before);
+  Gpu::stop();
+}
+
 }  // namespace
 }  // namespace tess

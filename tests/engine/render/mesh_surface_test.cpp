@@ -52,7 +52,7 @@ TEST(Shapes, AreClosedAndRightSideOut) {
        octagon * 1.75,
        {2, 3, 2}},
       {"cone", Shapes::cylinder({.bottom = 1, .top = 0, .height = 3, .sides = 8}), octagon, {2, 3, 2}},
-      {"sphere", Shapes::sphere(1, 3, 64, 63), 4 / 3.0 * PI * 1.5, {2, 3, 2}},
+      {"sphere", Shapes::sphere(1, 3, 64, 64), 4 / 3.0 * PI * 1.5, {2, 3, 2}},
   };
   for (auto& row : rows) {
     EXPECT_NEAR(volume(row.surface), row.volume, row.volume * 0.005) << row.name;

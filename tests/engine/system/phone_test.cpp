@@ -5,6 +5,7 @@
 #include "engine/system/fake_phone.hpp"
 #include "engine/system/main_loop.hpp"
 #include "engine/system/window.hpp"
+#include "support/user_folder.hpp"
 
 namespace tess {
 namespace {
@@ -89,8 +90,8 @@ TEST(Phone, CutOutsMoveTheSafeArea) {
 }
 
 TEST(Phone, SharesFilesThroughTheSystem) {
-  const std::string folder = testing::TempDir() + "phone_test";
-  Files::set_user_folder(folder);
+  const UserFolder player;
+  const std::string folder = Files::user();
   ASSERT_EQ(Files::write(folder + "/tiger.tmk", "a vehicle"), FileError::NONE);
   Window window;
   SceneTree tree;
@@ -116,8 +117,6 @@ TEST(Phone, SharesFilesThroughTheSystem) {
   for (int i = 0; i < 60; ++i) tree.frame(1 / 60.0);
   EXPECT_EQ(answers, (std::vector<std::string>{"文件已保存。", "a vehicle"}));
   EXPECT_TRUE(Files::exists(Files::user("phone/saved/虎式.tmk")));
-  EXPECT_EQ(Files::remove(folder), FileError::NONE);
-  Files::set_user_folder({});
 }
 
 }  // namespace

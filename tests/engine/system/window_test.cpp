@@ -44,5 +44,16 @@ TEST(Window, HeadlessHasASizeAndNothingElse) {
   EXPECT_FALSE(window.set_vertical_sync(true));
 }
 
+TEST(Window, SaysWhenThereIsNoDisplay) {
+  Window window;
+  for (const char* driver : {"none such", "dummy", "offscreen"}) {
+    setenv("SDL_VIDEODRIVER", driver, 1);
+    EXPECT_NE(window.open({}), "") << driver;
+    EXPECT_EQ(Window::current(), nullptr);
+  }
+  EXPECT_EQ(window.open({.kind = Window::Kind::OFFSCREEN}), "");
+  unsetenv("SDL_VIDEODRIVER");
+}
+
 }  // namespace
 }  // namespace tess

@@ -35,7 +35,7 @@ void main() {
 #ifndef DEPTH_ONLY
   look.alpha *= draw.options.y;
 #ifdef UNSHADED
-  vec3 light = look.albedo + look.emission;
+  vec3 light = unbent(look.albedo) + look.emission;
 #else
   vec3 light = lit(look, place, surface_normal);
 #endif

@@ -32,6 +32,7 @@ vec3 linear_light(vec3 seen) { return seen * (seen * (seen * 0.305306 + 0.682171
 
 //{effect}
 
+invariant gl_Position;  // overlays meet the surface below exactly
 out vec3 place;
 out vec3 normal;
 out vec4 color;
@@ -101,9 +102,5 @@ void main() {
   gl_Position = line_corner(place, place_of(mesh_normal.xyz), mesh_uv.x);
 #else
   gl_Position = frame.clip_from_place * vec4(place, 1.0);
-#endif
-#ifdef DEPTH_ONLY
-  // What stands even before the map's beginning still throws its shadow.
-  gl_Position.z = clamp(gl_Position.z, -gl_Position.w, gl_Position.w);
 #endif
 }

@@ -116,6 +116,21 @@ void Canvas::fill(const Rect& area, const Color& color) {
   solid(snapped(area), color);
 }
 
+void Canvas::gradient(const Rect& area, std::span<const Color> stops, bool down) {
+  const Rect target = snapped(area);
+  use(nullptr);
+  std::uint32_t last = 0;
+  for (std::size_t i = 0; i < stops.size(); ++i) {
+    const double share = stops.size() > 1 ? double(i) / double(stops.size() - 1) : 0;
+    const Vec2 a =
+        lerp(target.low, down ? Vec2(target.low.x, target.high.y) : Vec2(target.high.x, target.low.y), share);
+    const auto first = add(a, stops[i]);
+    add(down ? Vec2(target.high.x, a.y) : Vec2(a.x, target.high.y), stops[i]);
+    if (i > 0) quad(last, first, first + 1, last + 1);
+    last = first;
+  }
+}
+
 void Canvas::frame(const Rect& area, const Color& color, double width) {
   box(area, {.line = color, .border = Sides::all(width)});
 }

@@ -39,7 +39,8 @@ class Canvas {
 
   // ---- Boxes and lines
   void fill(const Rect& area, const Color& color);
-  void frame(const Rect& area, const Color& color, double width = 1);  // inside the area
+  void gradient(const Rect& area, std::span<const Color> stops, bool down = false);  // evenly spaced
+  void frame(const Rect& area, const Color& color, double width = 1);                // inside the area
   void box(const Rect& area, const BoxStyle& style);
   void line(const Vec2& from, const Vec2& to, const Color& color, double width = 1);
   void dashed_line(const Vec2& from, const Vec2& to, const Color& color, double width, double dash);

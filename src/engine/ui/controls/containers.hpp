@@ -9,7 +9,7 @@ namespace tess {
 // Side by side. The gap is the theme's (Look::GAP).
 class Row : public Control {
  public:
-  explicit Row(std::string_view name = {}) : Control(name) { set_touch(Touch::IGNORE); }
+  Row() { set_touch(Touch::IGNORE); }
   void set_align(Align align);  // of the whole, when nothing in it expands
 
  protected:
@@ -25,7 +25,7 @@ class Row : public Control {
 // One below the other.
 class Column : public Control {
  public:
-  explicit Column(std::string_view name = {}) : Control(name) { set_touch(Touch::IGNORE); }
+  Column() { set_touch(Touch::IGNORE); }
   void set_align(Align align);
 
  protected:
@@ -41,7 +41,7 @@ class Column : public Control {
 // A row that goes on in the next line when it is full.
 class Flow : public Control {
  public:
-  explicit Flow(std::string_view name = {}) : Control(name) { set_touch(Touch::IGNORE); }
+  Flow() { set_touch(Touch::IGNORE); }
 
  protected:
   std::span<const std::string_view> kinds() const override;
@@ -74,7 +74,7 @@ class Grid : public Control {
 // All children fill the room inside the margins, one over the other.
 class Margins : public Control {
  public:
-  explicit Margins(std::string_view name = {}) : Control(name) { set_touch(Touch::IGNORE); }
+  Margins() { set_touch(Touch::IGNORE); }
   void set_margins(const Sides& margins);
   const Sides& margins() const { return margins_; }
 
@@ -92,7 +92,7 @@ class Margins : public Control {
 // The same inside a themed box; the margins are the box's own.
 class Panel : public Margins {
  public:
-  explicit Panel(std::string_view name = {}) : Margins(name) { set_touch(Touch::TAKE); }
+  Panel() { set_touch(Touch::TAKE); }
 
  protected:
   std::span<const std::string_view> kinds() const override;
@@ -102,9 +102,6 @@ class Panel : public Margins {
 
 // Children in the middle, no larger than they need to be.
 class Center : public Margins {
- public:
-  explicit Center(std::string_view name = {}) : Margins(name) {}
-
  protected:
   void arrange() override;
 };

@@ -1,0 +1,132 @@
+#include "engine/render/drawable.hpp"
+
+namespace tess {
+
+namespace {
+
+// What has no material at all is plain white.
+const Material& plain() {
+  static const auto material = Material::make(Material{.name = "Plain"});
+  return *material;
+}
+
+}  // namespace
+
+float VisibleRange::shown(double distance) const {
+  auto passed = [&](double at, double margin) {  // 0 before the margin, 1 behind it
+    return margin > 0 ? clamp((distance - at) / margin + 0.5, 0, 1) : distance >= at ? 1.0 : 0.0;
+  };
+  double come = begin > 0 ? passed(begin, begin_margin) : 1;
+  double gone = end > 0 ? passed(end, end_margin) : 0;
+  if (come == 0 || gone == 1) return 0;
+  return float(gone > 0 ? 1 - gone : come < 1 ? -come : 1);
+}
+
+void Drawable::set_surface_material(int surface, MaterialRef paint) {
+  if (std::size_t(surface) >= surface_materials.size()) surface_materials.resize(surface + 1);
+  surface_materials[surface] = std::move(paint);
+}
+
+MaterialRef Drawable::active_material(int surface) const {
+  if (material) return material;
+  if (std::size_t(surface) < surface_materials.size() && surface_materials[surface])
+    return surface_materials[surface];
+  auto* mesh = shown_mesh();
+  return mesh && surface < mesh->size() ? mesh->material(surface) : nullptr;
+}
+
+void Drawable::set_input(std::string_view name, EffectValue value) {
+  for (auto& input : inputs_) {
+    if (input.name != name) continue;
+    input.value = std::move(value);
+    return;
+  }
+  inputs_.push_back({std::string(name), std::move(value)});
+}
+
+Box Drawable::bounds() const {
+  return cull_box ? *cull_box : measured_bounds();
+}
+
+Box Drawable::world_box(const Transform& pose) const {
+  auto own = bounds();
+  if (own != boxed_ || pose != boxed_pose_) {
+    boxed_ = own;
+    boxed_pose_ = pose;
+    world_box_ = transformed(own, pose);
+  }
+  return cull_margin > 0 ? world_box_.grown(cull_margin) : world_box_;
+}
+
+void Drawable::draw(ScenePainter& painter, double detail, std::uint32_t seen_layers) const {
+  auto* mesh = shown_mesh();
+  if (!mesh || mesh->size() == 0 || transparency >= 1) return;
+  auto pose = drawn_world();
+  auto box = world_box(pose);
+  if (box.empty()) return;
+  auto& eye = painter.eye();
+  DrawItem item;
+  double away = length(box.center() - eye.pose.origin);
+  item.shown = range == VisibleRange() ? 1 : range.shown(away);
+  if (item.shown == 0) return;
+
+  auto casting = shadow;
+  if (!(layers & seen_layers)) {
+    if (shadow == Casting::OFF) return;
+    casting = Casting::ONLY;
+  }
+  auto reach = painter.reach_of(box, casting);
+  if (!reach.any()) return;
+  item.opacity = float(1 - transparency);
+  item.mirrored = pose.mirrors();
+  item.own = inputs_.empty() ? nullptr : &inputs_;
+  write_rows(item.instance, pose.moved(-eye.pose.origin));
+
+  // What is seen from afar may be drawn with fewer triangles.
+  double error = detail * std::max(box.distance(eye.pose.origin), 0.0);
+  for (int surface = 0; surface < mesh->size(); ++surface) {
+    item.buffers = &mesh->buffers(surface);
+    item.detail = item.buffers->detail_for(error);
+    auto paint = active_material(surface);
+    item.material = paint ? paint.get() : &plain();
+    add_to(painter, item, reach);
+    if (!overlay) continue;
+    item.material = overlay.get();
+    item.over = true;
+    add_to(painter, item, reach.without_shadow());
+    item.over = false;
+  }
+}
+
+void Drawable::kind_shown() {
+  joined_.update(*this, &SceneView::drawables);
+}
+
+void Drawable::kind_leaving() {
+  joined_.leave();
+  Node3D::kind_leaving();
+}
+
+MeshNode::MeshNode(MeshRef shown, MaterialRef paint) : mesh(std::move(shown)) {
+  material = std::move(paint);
+}
+
+void MeshNode::add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const {
+  painter.add(item, reach);
+}
+
+BatchNode::BatchNode(InstanceSetRef shown, MaterialRef paint) : instances(std::move(shown)) {
+  material = std::move(paint);
+}
+
+void BatchNode::add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const {
+  auto runs = instances->runs();
+  auto part = item;
+  part.run = runs.upright;
+  if (part.run.count > 0) painter.add(part, reach);
+  part.run = runs.mirrored;
+  part.mirrored = !item.mirrored;
+  if (part.run.count > 0) painter.add(part, reach);
+}
+
+}  // namespace tess

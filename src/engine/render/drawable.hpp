@@ -1,0 +1,106 @@
+#pragma once
+
+// Nodes that show meshes: one, or many instances of one.
+//
+//   auto& hull = vehicle.add<MeshNode>("Hull armor", mesh);
+//   hull.material = paint;           // over all surfaces; null shows their own again
+//   hull.range = {.end = 70, .end_margin = 4};
+//
+// What a node draws is read when a picture is drawn, so everything may change at
+// any time, also while it is hidden.
+
+#include <optional>
+
+#include "engine/render/instance_set.hpp"
+#include "engine/render/mesh.hpp"
+#include "engine/render/scene_painter.hpp"
+#include "engine/render/scene_view.hpp"
+#include "engine/scene/node3d.hpp"
+
+namespace tess {
+
+// Distances from the camera at which a node is shown, m. It fades in and out by
+// leaving out pixels, halfway at the distance itself; where two nodes meet with
+// equal margins, one shows exactly the pixels that the other leaves out.
+struct VisibleRange {
+  double begin = 0, end = 0;  // end 0: no limit
+  double begin_margin = 0, end_margin = 0;
+  bool operator==(const VisibleRange&) const = default;
+
+  // The share to draw: 0 nothing, 1 all, negative while it comes in.
+  float shown(double distance) const;
+};
+
+class Drawable : public Node3D {
+ public:
+  using Node3D::Node3D;
+
+  MaterialRef material;                        // instead of every surface's own
+  std::vector<MaterialRef> surface_materials;  // instead of single ones; may be shorter, and hold nulls
+  MaterialRef overlay;                         // drawn over all of it
+
+  Casting shadow = Casting::ON;
+  double transparency = 0;   // 1: invisible
+  std::uint32_t layers = 1;  // seen by cameras that share one of them; the shadow falls for all
+  int baked_light = 0;       // the caller's own mark; nothing is baked here
+  VisibleRange range;
+  std::optional<Box> cull_box;  // in its own space, instead of what is measured
+  double cull_margin = 0;       // m, all round
+
+  void set_surface_material(int surface, MaterialRef material);  // null shows the mesh's own again
+  MaterialRef active_material(int surface) const;                // what is shown now; may be null
+
+  // For the effects of its materials; names that they do not know do nothing.
+  void set_input(std::string_view name, EffectValue value);
+
+  virtual Mesh* shown_mesh() const = 0;  // null when there is none
+  Box bounds() const;                    // in its own space; empty without a mesh
+
+  // `detail`: how far a simplified mesh may be off at 1 m, m.
+  void draw(ScenePainter& painter, double detail, std::uint32_t seen_layers) const;
+
+ protected:
+  void kind_shown() override;
+  void kind_leaving() override;
+
+ private:
+  friend class Joined<Drawable>;
+  virtual Box measured_bounds() const = 0;
+  virtual void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const = 0;
+  Box world_box(const Transform& pose) const;
+
+  OwnInputs inputs_;
+  Joined<Drawable> joined_;
+  mutable Transform boxed_pose_;  // what world_box_ was worked out for
+  mutable Box boxed_, world_box_;
+};
+
+class MeshNode : public Drawable {
+ public:
+  MeshNode() = default;
+  explicit MeshNode(MeshRef shown, MaterialRef paint = {});
+
+  MeshRef mesh;
+
+  Mesh* shown_mesh() const override { return mesh.get(); }
+
+ private:
+  Box measured_bounds() const override { return mesh ? mesh->bounds() : Box(); }
+  void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const override;
+};
+
+class BatchNode : public Drawable {
+ public:
+  BatchNode() = default;
+  explicit BatchNode(InstanceSetRef shown, MaterialRef paint = {});
+
+  InstanceSetRef instances;
+
+  Mesh* shown_mesh() const override { return instances ? instances->mesh.get() : nullptr; }
+
+ private:
+  Box measured_bounds() const override { return instances ? instances->bounds() : Box(); }
+  void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const override;
+};
+
+}  // namespace tess

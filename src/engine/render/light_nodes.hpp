@@ -1,0 +1,70 @@
+#pragma once
+
+// Nodes that light a scene. All they hold is read when a picture is drawn.
+
+#include "engine/render/scene_painter.hpp"
+#include "engine/render/scene_view.hpp"
+#include "engine/scene/node3d.hpp"
+
+namespace tess {
+
+// A node with a pose that stands in one of the scenery's lists while it is shown.
+template <class Self, std::vector<Self*> SceneView::*LIST>
+class LightNode : public Node3D {
+ public:
+  using Node3D::Node3D;
+
+ protected:
+  void kind_shown() override { joined_.update(static_cast<Self&>(*this), LIST); }
+  void kind_leaving() override {
+    joined_.leave();
+    Node3D::kind_leaving();
+  }
+
+ private:
+  friend class Joined<Self>;
+  Joined<Self> joined_;
+};
+
+// Light from infinitely far, along the node's −z axis. Several may shine; the first
+// that asks for shadows throws them.
+class SunNode : public LightNode<SunNode, &SceneView::suns> {
+ public:
+  using LightNode::LightNode;
+
+  Color color{1, 1, 1};
+  double energy = 1;
+  bool shadows = false;
+  ShadowOptions shadow;
+
+  Sun light() const { return {drawn_world().direction(FORWARD), color, energy, shadows, shadow}; }
+};
+
+// A lamp: all around, or with a cone along the node's −z axis.
+class LampNode : public LightNode<LampNode, &SceneView::lamps> {
+ public:
+  using LightNode::LightNode;
+
+  Color color{1, 1, 1};
+  double energy = 1;   // that arrives at 1 m
+  double range = 5;    // m
+  double falloff = 1;  // exponent: it weakens by distance^falloff, and ends at its range
+  double cone = 0;     // degrees from the middle to the edge; 0 shines all around
+  bool shadows = false;
+
+  Lamp light() const {
+    auto pose = drawn_world();
+    return {pose.origin, pose.direction(FORWARD), color, energy, range, falloff, cone, shadows};
+  }
+};
+
+// The surroundings of its view; the first one counts.
+class EnvironmentNode : public LightNode<EnvironmentNode, &SceneView::environments> {
+ public:
+  EnvironmentNode() : environment(Environment::make()) {}
+  explicit EnvironmentNode(EnvironmentRef shown) : environment(std::move(shown)) {}
+
+  EnvironmentRef environment;
+};
+
+}  // namespace tess

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/render/material.hpp"
+
+namespace tess {
+
+// Fills a part of what is being drawn into by a screen effect. Pixels count from
+// its top left; the tint's alpha fades the whole. Blending and clipping as usual.
+void fill(const Rect& pixels, const Material& effect, const Color& tint = {1, 1, 1});
+
+}  // namespace tess

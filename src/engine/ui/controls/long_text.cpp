@@ -1,0 +1,50 @@
+#include "engine/ui/controls/long_text.hpp"
+
+#include "engine/core/text.hpp"
+#include "engine/ui/controls/button.hpp"
+#include "engine/ui/controls/label.hpp"
+
+namespace tess {
+
+namespace {
+
+class Link : public Button {
+ public:
+  explicit Link(std::string_view address) : Button(address) {
+    set_flat(true);
+    set_align(Align::BEGIN);
+    set_ellipsis(true);
+    set_fit(Fit::FILL, Fit::BEGIN);
+  }
+
+ protected:
+  std::span<const std::string_view> kinds() const override {
+    static constexpr std::string_view KINDS[] = {"Link"};
+    return KINDS;
+  }
+};
+
+}  // namespace
+
+LongText::LongText() : lines_(add<Column>("lines")) {
+  lines_.set(Look::GAP, 0);
+}
+
+void LongText::set_text(std::string_view text, bool keep_place) {
+  if (text_ != text) {
+    text_ = text;
+    lines_.free_children();
+    for (auto line : Text::split(text_, "\n")) {
+      const auto trimmed = Text::trim(line);
+      if (trimmed.starts_with("https://") && trimmed.find(' ') == std::string_view::npos) {
+        auto& link = lines_.add<Link>("link", trimmed);
+        link.pressed.connect(this, [this, address = std::string(trimmed)] { link_pressed.emit(address); });
+      } else {
+        lines_.add<Label>({}, line).set_wrap(Wrap::WORDS_FIRST);
+      }
+    }
+  }
+  if (!keep_place) set_offset({0, 0});
+}
+
+}  // namespace tess

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/ui/controls/containers.hpp"
+#include "engine/ui/controls/scroll.hpp"
+
+namespace tess {
+
+// A text of many lines to read. Lines that are secure web addresses are links.
+class LongText : public Scroll {
+ public:
+  LongText();
+
+  Signal<const std::string&> link_pressed;
+
+  void set_text(std::string_view text, bool keep_place = false);  // else it starts at the first line
+  std::string text() const override { return text_; }
+
+ private:
+  Column& lines_;
+  std::string text_;
+};
+
+}  // namespace tess

@@ -1,0 +1,51 @@
+#include "engine/ui/controls/popup.hpp"
+
+#include "engine/ui/interface.hpp"
+
+namespace tess {
+
+Popup::Popup() {
+  set_floating();
+  set_focus(Focus::CLICK);
+  set_visible(false);
+}
+
+void Popup::open(const Rect& rect) {
+  if (!surface()) return;
+  const Vec2 room = surface()->size() - 2 * SCREEN_MARGIN;
+  const Vec2 size = glm::round(glm::min(glm::max(rect.size(), minimum_size()), room));
+  const Vec2 corner = glm::clamp(glm::round(rect.low), Vec2(SCREEN_MARGIN), room + SCREEN_MARGIN - size);
+  place({}, {corner.x, corner.y, corner.x + size.x, corner.y + size.y});
+  if (is_open()) return;
+  if (auto* interface = surface()->interface()) gave_focus_ = interface->focused();
+  set_visible(true);
+  grab_focus();
+}
+
+void Popup::open_centered(const Vec2& size) {
+  if (!surface()) return;
+  const Vec2 needed = glm::max(size, minimum_size());
+  open(Rect::at((surface()->size() - needed) * 0.5, needed));
+}
+
+void Popup::close() {
+  if (is_open()) set_visible(false);
+}
+
+void Popup::kind_shown() {
+  auto* interface = surface() ? surface()->interface() : nullptr;
+  const auto* focused = interface ? interface->focused() : nullptr;
+  const bool had_focus = focused && (focused == this || focused->is_below(*this));
+  const Handle<Popup> self = this;
+  Control::kind_shown();
+  if (!self || visible_in_tree()) return;
+  if (const auto back = std::exchange(gave_focus_, nullptr); back && had_focus) back->grab_focus();
+  if (self) closed.emit();
+}
+
+void Popup::kind_leaving() {
+  close();
+  Control::kind_leaving();
+}
+
+}  // namespace tess

@@ -1,0 +1,42 @@
+#pragma once
+
+// The questions that every check of a stored record asks. Records come from files,
+// codes and peers, so nothing about them is taken for granted.
+//
+//   constexpr Rule RACK[] = {{"capacity", Rule::WHOLE, 0, 120}, {"fill", Rule::REAL, 0, 100,
+//   Rule::OPTIONAL}}; return fits(rack, RACK);
+
+#include <span>
+#include <string_view>
+
+#include "engine/core/value.hpp"
+
+namespace tess {
+
+inline constexpr double NUMBER_LIMIT = 1e6;  // every stored number is smaller
+
+// Bounds are inclusive.
+bool real_within(const Value& value, double low, double high);
+bool whole_within(const Value& value, double low, double high);
+bool numbers_within(const Value& list, std::size_t count, double low, double high);
+
+struct Rule {
+  enum Kind { FLAG, TEXT, REAL, WHOLE, VEC2, VEC3, LIST, RECORD };
+  enum Presence { REQUIRED, OPTIONAL };
+
+  constexpr Rule(std::string_view k, Kind what, Presence p = REQUIRED) : key(k), kind(what), presence(p) {}
+  constexpr Rule(std::string_view k, Kind what, double from, double to, Presence p = REQUIRED)
+      : key(k), kind(what), presence(p), low(from), high(to) {}
+
+  std::string_view key;
+  Kind kind;
+  Presence presence;
+  double low = -NUMBER_LIMIT, high = NUMBER_LIMIT;  // of a number, or of every part of a vector
+};
+bool fits(const Dict& record, std::span<const Rule> rules);
+
+// Whether a value is built like the model: a record has all of its fields (and maybe
+// more), a list as many entries, every number is a number, and so on down.
+bool matches(const Value& model, const Value& value);
+
+}  // namespace tess

@@ -1,0 +1,21 @@
+#pragma once
+
+// Room on the outside of a vehicle: what new parts have to keep clear of.
+
+#include <span>
+#include <vector>
+
+#include "vehicle/design/context.hpp"
+#include "vehicle/design/shapes.hpp"
+
+namespace tess::Exterior {
+
+// Armour, the hull's accessories and the turrets, in vehicle space.
+std::vector<Box> parts(const DesignContext& context);
+Box turret_deck(const DesignContext& context, const Dict& turret);  // what it sweeps as it turns
+bool is_free(std::span<const Box> occupied, const Box& candidate);
+
+// Offsets −0.5 … 0.5 in rows and columns, the nearest to `preferred` first.
+std::vector<Vec2> search_grid(int samples, const Vec2& preferred = Vec2(0.0));
+
+}  // namespace tess::Exterior

@@ -1,0 +1,98 @@
+#include "engine/render/model.hpp"
+
+#include <gtest/gtest.h>
+
+#include "engine/render/drawable.hpp"
+#include "engine/render/shapes.hpp"
+
+namespace tess {
+namespace {
+
+void append(Bytes& out, std::uint32_t number) {
+  for (int i = 0; i < 4; ++i) out.push_back(std::uint8_t(number >> 8 * i));
+}
+
+// A file with one triangle, wound as that format wants it: counter-clockwise from +z.
+Bytes file(std::string json, int index_count = 3) {
+  Bytes data;
+  for (float number : {0.f, 0.f, 0.f, 1.f, 0.f, 0.f, 0.f, 1.f, 0.f}) {
+    std::uint32_t bits;
+    std::memcpy(&bits, &number, 4);
+    append(data, bits);
+  }
+  for (int i = 0; i < index_count; ++i) append(data, std::uint32_t(i));
+  while (json.size() % 4) json += ' ';
+  Bytes out;
+  for (std::uint32_t number : {0x46546c67u, 2u, std::uint32_t(28 + json.size() + data.size()),
+                               std::uint32_t(json.size()), 0x4e4f534au})
+    append(out, number);
+  out.insert(out.end(), json.begin(), json.end());
+  append(out, std::uint32_t(data.size()));
+  append(out, 0x004e4942);
+  out.insert(out.end(), data.begin(), data.end());
+  return out;
+}
+
+constexpr const char* JSON = R"({
+  "scenes": [{"nodes": [0, 2]}],
+  "nodes": [{"name": "Core", "mesh": 0, "translation": [0, 2, 0], "children": [1]},
+            {"name": "Outlet_1", "rotation": [0, 0.7071067811865476, 0, 0.7071067811865476], "scale": [2, 1, 1]},
+            {"name": "Cylinder", "mesh": 0}],
+  "meshes": [{"name": "Part", "primitives": [{"attributes": {"POSITION": 0}, "indices": 1, "material": 0}]}],
+  "materials": [{"name": "Rubber", "alphaMode": "MASK", "pbrMetallicRoughness":
+                 {"baseColorFactor": [0.21404114, 1, 0, 1], "metallicFactor": 0, "roughnessFactor": 0.75}}],
+  "accessors": [{"bufferView": 0, "componentType": 5126, "count": 3, "type": "VEC3"},
+                {"bufferView": 1, "componentType": 5125, "count": 3, "type": "SCALAR"}],
+  "bufferViews": [{"buffer": 0, "byteLength": 36}, {"buffer": 0, "byteOffset": 36, "byteLength": 12}]
+})";
+
+TEST(Model, ReadsPartsMeshesAndMaterials) {
+  auto model = Model::read(file(JSON), "assets/tank/engine.glb");
+  ASSERT_TRUE(model);
+  EXPECT_EQ(model->root().name, "engine");
+  ASSERT_EQ(model->root().parts.size(), 2u);
+  auto* core = model->root().child("Core");
+  ASSERT_TRUE(core && core->mesh);
+  EXPECT_EQ(core->mesh, model->root().child("Cylinder")->mesh);
+  EXPECT_EQ(model->first_mesh(), core->mesh);
+
+  auto& surface = core->mesh->surface(0);
+  auto a = surface.positions[surface.corner(0)], b = surface.positions[surface.corner(1)],
+       c = surface.positions[surface.corner(2)];
+  EXPECT_EQ(cross(c - a, b - a), Vec3(0, 0, 1));
+  EXPECT_TRUE(about_equal(surface.normals[0], {0, 0, 1}));
+
+  auto& material = *core->mesh->material(0);
+  EXPECT_EQ(material.name, "Rubber");
+  EXPECT_NEAR(material.albedo.r, 0.5, 1e-6);
+  EXPECT_EQ(material.roughness, 0.75);
+  EXPECT_EQ(material.mixing, Material::Mixing::CUTOUT);
+
+  auto nodes = model->make_nodes();
+  auto* outlet = nodes->below<Node3D>("Outlet_").at(0);
+  EXPECT_TRUE(about_equal(outlet->world() * Vec3(1, 0, 0), {0, 2, -2}));
+  EXPECT_EQ(nodes->below<MeshNode>().size(), 2u);
+}
+
+TEST(Model, RefusesWhatIsBroken) {
+  auto broken = [](std::string_view part, std::string_view by) {
+    std::string json = JSON;
+    auto at = json.find(part);
+    EXPECT_NE(at, json.npos) << part;
+    return Model::read(file(json.replace(at, part.size(), by)), "x.glb") == nullptr;
+  };
+  EXPECT_TRUE(
+      broken("\"count\": 3, \"type\": \"VEC3\"", "\"count\": 2, \"type\": \"VEC3\""));  // an index beyond
+  EXPECT_TRUE(broken("\"count\": 3, \"type\": \"VEC3\"", "\"count\": 99999999999, \"type\": \"VEC3\""));
+  EXPECT_TRUE(broken("\"byteOffset\": 36", "\"byteOffset\": 40"));
+  EXPECT_TRUE(broken("\"children\": [1]", "\"children\": [0]"));  // below itself
+  EXPECT_TRUE(broken("\"nodes\": [0, 2]", "\"nodes\": [7]"));
+
+  auto whole = file(JSON);
+  for (std::size_t size = 0; size < whole.size(); size += 7)
+    EXPECT_FALSE(Model::read(ByteView(whole).first(size), "x.glb"));
+  EXPECT_FALSE(Model::load("/no/such/model.glb"));
+}
+
+}  // namespace
+}  // namespace tess

@@ -1,0 +1,67 @@
+#include "vehicle/equipment/crew_space.hpp"
+
+#include <gtest/gtest.h>
+
+#include "sample_hull.hpp"
+#include "vehicle/design/hull.hpp"
+#include "vehicle/design/structural_armor.hpp"
+
+namespace tess {
+namespace {
+
+// A box hull: its cabin's planes are easy to name.
+Dict box_hull() {
+  return with(sample_hull(), {{"nose", 0.0},
+                              {"tail", 0.0},
+                              {"roof", 0.0},
+                              {"recess", 0.0},
+                              {"front_upper", 0.0},
+                              {"front_lower", 0.0},
+                              {"height", 2.2}});
+}
+
+TEST(CrewSpace, BodiesKeepInsideTheHull) {
+  const Dict hull = box_hull();
+  const DesignContext design(Dict{{"hull", hull}});
+  const auto room = Crew::room(design, 0, "hull");
+  const double wall = Hull::walls(design, 0)->front()[3].d;
+  const double half = Anatomy::neutral(0).bounds.high.x;
+  const auto beyond = [&](double depth) {
+    return Crew::body_outside(*room, Anatomy::body(0, at({wall - half + depth, 0, 0})));
+  };
+  EXPECT_FALSE(beyond(-0.1));
+  EXPECT_FALSE(beyond(0.02));  // clothes give way
+  const auto contact = beyond(0.06);
+  ASSERT_TRUE(contact);
+  EXPECT_EQ(contact->place, "右侧板");
+  EXPECT_NEAR(contact->depth, 0.06, 1e-9);
+  EXPECT_NEAR(contact->point.x, wall, 1e-9);
+
+  // A removed plate holds nobody back.
+  const Dict open = box_hull();
+  Armor::set_present(open, 3, false);
+  const DesignContext opened(Dict{{"hull", open}});
+  EXPECT_FALSE(Crew::body_outside(*Crew::room(opened, 0, "hull"), Anatomy::body(0, at({wall, 0, 0}))));
+}
+
+TEST(CrewSpace, TheStepLeavesLessRoomBelow) {
+  const DesignContext design(Dict{{"hull", with(box_hull(), {{"recess", 0.3}, {"shoulder", 0.5}})}});
+  const auto room = Crew::room(design, 0, "hull");
+  const double wall = Hull::walls(design, 0)->back()[3].d;
+  const double x = wall - Anatomy::neutral(0).bounds.high.x - 0.05;
+  // Seated above the step he fits; his boots reach down to the narrower part.
+  EXPECT_FALSE(Crew::body_outside(*room, Anatomy::body(3, at({x, 0.45, 0}))));
+  const auto low = Crew::body_outside(*room, Anatomy::body(0, at({x, 0.3, 0})));
+  ASSERT_TRUE(low);
+  EXPECT_EQ(low->segment, 0);
+}
+
+TEST(CrewSpace, NobodySitsInAMissingTurret) {
+  const DesignContext design(Dict{{"hull", box_hull()}});
+  const auto room = Crew::room(design, 5, "ring");
+  EXPECT_EQ(Crew::body_outside(*room, Anatomy::neutral(0))->place, "炮塔尚未安装");
+  EXPECT_EQ(Crew::outside(*room, Box::around(Vec3(0.0), Vec3(0.1)))->depth, 0.01);
+}
+
+}  // namespace
+}  // namespace tess

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <span>
+
+#include "vehicle/design/design.hpp"
+#include "vehicle/design/issue.hpp"
+#include "vehicle/design/modules.hpp"
+#include "vehicle/design/wheels.hpp"
+#include "vehicle/equipment/weapon_layout.hpp"
+
+namespace tess {
+
+// A hull template on tracks, with a turret (id 1) and a gun (id 2) in it.
+inline Dict armed_hull(int hull) {
+  Dict design = Design::hull_template(hull);
+  WeaponLayout::insert(design, "turrets", WeaponLayout::new_turret());
+  WeaponLayout::insert(design, "guns", WeaponLayout::new_gun(1));
+  design.set("suspension", Array{true, true});
+  design.set("tracks", Array{true, true});
+  for (const int side : {0, 1}) {
+    for (int i = 0; i < 3; ++i) Design::add_wheel(design, side);
+  }
+  return design;
+}
+
+inline void add_modules(const Dict& design, std::initializer_list<std::string_view> kinds) {
+  for (const std::string_view kind : kinds) Design::add_module(design, {.kind = kind});
+}
+
+// The same with all it needs to drive and fight.
+inline Dict sample_tank(int hull = 1) {
+  const Dict design = armed_hull(hull);
+  add_modules(design, {"traverse_unit", "elevation_unit", "driver", "gunner", "commander", "loader", "engine",
+                       "gearbox", "radiator", "fuel", "ammo"});
+  design.array("accessories").push(Dict{{"type", "exhaust_box"}, {"p", numbers(Vec3(0, 0, 3))}});
+  return design;
+}
+
+// A line each; "!" before what blocks.
+inline std::string texts(std::span<const Issue> issues) {
+  std::string all;
+  for (const Issue& issue : issues) all += (issue.blocking ? "! " : "") + issue.text + "\n";
+  return all;
+}
+
+}  // namespace tess

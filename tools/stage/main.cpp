@@ -1,0 +1,157 @@
+// Opens a page without a window, does with it what the command line says, and
+// saves pictures. For whoever builds or mends a screen.
+
+#include <cstdio>
+#include <map>
+
+#include "engine/core/run_facts.hpp"
+#include "engine/core/text.hpp"
+#include "pages.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
+
+  --size 1280x720       pixels; before the page is built, as are the next four
+  --font 0|1|2          small, standard or large letters
+  --interface 0|1|2     small, standard or large controls
+  --flag mobile         a feature of the device: mobile, android, ...
+  --cutout 80           a camera at the left edge, so many pixels wide
+
+  --click WHAT          a control by its name or text, or a place: 640,360
+  --tap WHAT            the same with a finger
+  --hover WHAT          leaves the mouse there
+  --hold WHAT           presses the mouse and keeps it down
+  --wheel WHAT          one notch down
+  --key Escape          Enter, Tab, Space, Up, Down, Left, Right, Backspace or a letter
+  --type TEXT
+  --wait 0.5            seconds
+  --out picture.png     what is to be seen now
+
+Pages:
+)";
+
+std::vector<const Page*>& pages() {
+  static std::vector<const Page*> registered;
+  return registered;
+}
+
+Vec2 place(Stage& stage, const std::string& what) {
+  const auto parts = Text::split(what, ",");
+  const auto x = parts.size() == 2 ? Text::to_real(parts[0]) : std::nullopt,
+             y = x ? Text::to_real(parts[1]) : std::nullopt;
+  return y ? Vec2(*x, *y) : stage.place(what);
+}
+
+KeyCode key(const std::string& name) {
+  static const std::map<std::string, KeyCode> KEYS = {
+      {"Escape", KeyCode::ESCAPE}, {"Enter", KeyCode::ENTER}, {"Tab", KeyCode::TAB},
+      {"Space", KeyCode::SPACE},   {"Up", KeyCode::UP},       {"Down", KeyCode::DOWN},
+      {"Left", KeyCode::LEFT},     {"Right", KeyCode::RIGHT}, {"Backspace", KeyCode::BACKSPACE}};
+  if (const auto known = KEYS.find(name); known != KEYS.end()) return known->second;
+  const char letter = name.size() == 1 ? char(name[0] | 0x20) : '\0';
+  return letter >= 'a' && letter <= 'z' ? KeyCode(int(KeyCode::A) + letter - 'a') : KeyCode::NONE;
+}
+
+int choice(const std::string& value) {
+  return int(Text::to_whole(value).value_or(1));
+}
+
+struct Setting {
+  int width = 1280, height = 720, font = 1, interface = 1, cutout = 0;
+};
+
+bool take_setting(Setting& setting, const std::string& option, const std::string& value) {
+  if (option == "--size") {
+    if (std::sscanf(value.c_str(), "%dx%d", &setting.width, &setting.height) != 2)
+      std::puts("--size wants WIDTHxHEIGHT");
+  } else if (option == "--font") {
+    setting.font = choice(value);
+  } else if (option == "--interface") {
+    setting.interface = choice(value);
+  } else if (option == "--cutout") {
+    setting.cutout = choice(value);
+  } else if (option == "--flag") {
+    RunFacts::set(value, true);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+bool act(Stage& stage, const std::string& option, const std::string& value) {
+  if (option == "--click") {
+    stage.click(place(stage, value));
+  } else if (option == "--tap") {
+    stage.tap(place(stage, value));
+  } else if (option == "--hover") {
+    stage.mouse(place(stage, value));
+  } else if (option == "--hold") {
+    stage.mouse_down(place(stage, value));
+  } else if (option == "--wheel") {
+    stage.wheel(place(stage, value), -1);
+  } else if (option == "--key") {
+    stage.key(key(value));
+  } else if (option == "--type") {
+    stage.type(value);
+  } else if (option == "--wait") {
+    stage.seconds(Text::to_real(value).value_or(1));
+  } else if (option == "--out") {
+    stage.frames();
+    if (!stage.save(value)) std::printf("cannot write %s\n", value.c_str());
+  } else {
+    return false;
+  }
+  return true;
+}
+
+int run(const Page& page, const std::vector<std::string>& arguments) {
+  static constexpr double SIZES[] = {0.9, 1, 1.1}, LETTERS[] = {14, 16, 18};
+  Setting setting;
+  for (std::size_t i = 1; i + 1 < arguments.size(); i += 2)
+    take_setting(setting, arguments[i], arguments[i + 1]);
+
+  Stage stage(setting.width, setting.height);
+  stage.window().set_content_scale(SIZES[std::clamp(setting.interface, 0, 2)]);
+  Theme::standard()->common().set(Look::FONT_SIZE, LETTERS[std::clamp(setting.font, 0, 2)]);
+  if (setting.cutout > 0) {
+    const Vec2 size = stage.window().size();
+    const double left = setting.cutout, middle = size.y / 2;
+    stage.window().set_safe_area({{left, 0}, size}, {{{0, middle - left / 2}, {left, middle + left / 2}}});
+  }
+  page.build(stage);
+  stage.frames(2);
+  for (std::size_t i = 1; i + 1 < arguments.size(); i += 2) {
+    Setting seen;
+    if (take_setting(seen, arguments[i], arguments[i + 1]) || act(stage, arguments[i], arguments[i + 1]))
+      continue;
+    std::printf("unknown: %s\n%s", arguments[i].c_str(), HELP);
+    return 2;
+  }
+  return 0;
+}
+
+}  // namespace
+
+Page::Page(std::string page_name, std::string text, std::function<void(Stage&)> builder)
+    : name(std::move(page_name)), about(std::move(text)), build(std::move(builder)) {
+  pages().push_back(this);
+}
+
+const std::vector<const Page*>& Page::all() {
+  return pages();
+}
+
+}  // namespace tess
+
+int main(int count, char** values) {
+  using namespace tess;
+  const std::vector<std::string> arguments(values + 1, values + count);
+  for (const auto* page : Page::all())
+    if (!arguments.empty() && page->name == arguments[0]) return run(*page, arguments);
+  std::fputs(HELP, stdout);
+  for (const auto* page : Page::all()) std::printf("  %-20s  %s\n", page->name.c_str(), page->about.c_str());
+  return arguments.empty() ? 0 : 2;
+}

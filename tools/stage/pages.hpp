@@ -1,0 +1,24 @@
+#pragma once
+
+// What the program `stage` can show. A page registers itself with one line, in any
+// source file of this folder:
+//
+//   const Page MENU{"menu", "the main menu", [](Stage& stage) { stage.add<MainMenu>(); }};
+
+#include <functional>
+#include <string>
+
+#include "engine/ui/stage.hpp"
+
+namespace tess {
+
+struct Page {
+  Page(std::string name, std::string about, std::function<void(Stage&)> build);
+
+  std::string name, about;
+  std::function<void(Stage&)> build;
+
+  static const std::vector<const Page*>& all();
+};
+
+}  // namespace tess
