@@ -45,7 +45,9 @@ void add_buttons(Node& parent) {
   wear(states.add<Button>({}, "悬停"), Look::BOX_HOVERED, Look::TEXT_HOVERED);
   states.add<Button>({}, "按下").show_pressed(true);
   auto& focused = states.add<Button>("focused", "焦点");
-  states.add<Button>({}, "禁用").set_disabled(true);
+  auto& off = states.add<Button>("off", "禁用");
+  off.set_disabled(true);
+  off.set_tooltip("需要先完成底盘\n装甲车体须有至少一组履带或车轮，之后才能安装发动机。");
   call_later(&focused, [&focused] { focused.grab_focus(); });
 
   auto& icons = column.add<Row>("icons");
