@@ -3,6 +3,7 @@
 #include "vehicle/design/design.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/equipment/armament.hpp"
+#include "vehicle/equipment/hatch_layout.hpp"
 #include "vehicle/equipment/machine_gun.hpp"
 #include "vehicle/equipment/observation.hpp"
 #include "vehicle/equipment/weapon_layout.hpp"
@@ -69,8 +70,8 @@ TEST(WeaponPoses, GunsStandWhereTheirMountSays) {
   expect_near(stands(howitzer), {0, roof + 0.9, -0.29 * length});
 }
 
-// Two turrets, one of them cast, with a gun and its coaxial machine gun, a roof machine gun, and a gun in the
-// hull.
+// Two turrets, one of them cast, each with a gun, its coaxial machine gun and one on the
+// roof; another machine gun on a cupola, and one in the hull.
 Dict armed_design(double side) {
   const Dict design = Design::blank();
   const Dict first = turret_at(design, {0.2 * side, 0, 0.4}, 25 * side);
@@ -86,6 +87,12 @@ Dict armed_design(double side) {
            {{"p", numbers(Vec3(0.3 * side, 0, 0.2))}});
   }
   gun_on(design, Weapons::new_machine_gun(0, 1, MG::BALL, 0), {{"p", numbers(Vec3(0.4 * side, 0, 0))}});
+
+  Dict cupola = Hatch::defaults("cupola_modern");
+  cupola.merge({{"turret_id", first["id"]}, {"p", numbers(Vec3(-0.3 * side, 0.8, 0.3))}, {"bracket", 3.0}});
+  Weapons::insert(design, "hatches", cupola);
+  const Dict on_cupola = gun_on(design, Weapons::new_machine_gun(int(first.whole("id")), 0, MG::ROOF, 0));
+  EXPECT_TRUE(Weapons::bind_cupola(design, on_cupola));
   return design;
 }
 

@@ -20,9 +20,10 @@ std::vector<Vec3> moved(const Transform& pose, std::span<const Vec3> points) {
 
 // The strips and then the port; nothing when the opening misses the panel.
 ArmorPanels pieces(const ArmorPanel& panel, const Opening& opening, const Transform& to_opening) {
-  std::vector<Vec3> outline = moved(to_opening, panel.points);
-  if (!Box::of(outline).touches(opening.reach)) return {};
-  const auto [strips, inside] = carve(std::move(outline), opening.edges, opening.tolerance);
+  Box extent;
+  for (const Vec3& point : panel.points) extent.add(to_opening * point);
+  if (!extent.touches(opening.reach)) return {};
+  const auto [strips, inside] = carve(moved(to_opening, panel.points), opening.edges, opening.tolerance);
   if (inside.empty()) return {};
   const Box port = Box::of(inside);
   if (port.low.z < opening.reach.low.z - opening.slack) return {};
