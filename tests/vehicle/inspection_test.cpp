@@ -10,6 +10,7 @@
 #include "vehicle/armor/external_armor.hpp"
 #include "vehicle/design/structural_armor.hpp"
 #include "vehicle/equipment/accessory_parts.hpp"
+#include "vehicle/equipment/autocannon.hpp"
 #include "vehicle/equipment/wheel_clearance.hpp"
 #include "vehicle/equipment/wheel_layout.hpp"
 
@@ -45,11 +46,11 @@ TEST_F(Inspection, TellsWhatIsMissing) {
             "缺少炮手，试车时相应操作受限。\n"
             "缺少装填手，试车时相应操作受限。\n");
 
-  // Nobody need load a machine gun; added duties count.
+  // Nobody need load an autocannon; added duties count.
   const Dict design = sample_tank();
   module(design, GUNNER).set("duties", 1.0);
   for (const int gone : {LOADER, DRIVER}) design.array("modules").remove(gone);
-  design.array("guns").dict(0).merge({{"mg", Dict{{"mount", 0.0}}}, {"size", 7.62}});
+  design.array("guns").dict(0).merge({{"auto", Auto::defaults()}, {"size", 30.0}});
   EXPECT_EQ(texts(Design::inspect(design)), "");
 }
 

@@ -3,6 +3,7 @@
 #include "kernels/track.hpp"
 #include "vehicle/design/design.hpp"
 #include "vehicle/design/track_profiles.hpp"
+#include "vehicle/design/track_profiles_art.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/design/wheels.hpp"
 #include "vehicle/equipment/track_wheel_setup.hpp"
@@ -31,6 +32,15 @@ TEST(Tracks, FollowTheBeltsThickness) {
   EXPECT_NEAR(Tracks::mass_kg(10, 0.5, 0.045, 3), 10 * 0.5 * 0.045 * 4380 * 1.28, 1e-9);
   EXPECT_EQ(Tracks::shoe_length({{"track_style", 3.0}, {"shoe_length", 0.0}}), 0.184);
   EXPECT_EQ(Tracks::shoe_length({{"track_style", 3.0}, {"shoe_length", 0.2}}), 0.2);
+}
+
+TEST(Tracks, HaveLinksForEveryArrangement) {
+  EXPECT_TRUE(Tracks::shoe_file(3, Arrangement::OVERLAPPING).ends_with("/heavy-overlap.glb"));
+  EXPECT_TRUE(Tracks::shoe_file(2, Arrangement::OVERLAPPING).ends_with("/rubber.glb"));
+  EXPECT_TRUE(Tracks::shoe_file(0, Arrangement::INTERLEAVED).ends_with("/steel-interleaved.glb"));
+  const Box far = Tracks::distant_shoe(2)->bounds();
+  EXPECT_NEAR(far.low.y, -0.32, 1e-9);
+  EXPECT_NEAR(far.high.y, 0.62, 1e-9);
 }
 
 TEST(Wheels, GoIntoTheWidestGap) {

@@ -14,6 +14,7 @@
 #include "vehicle/design/design.hpp"
 #include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/design/lookouts.hpp"
 #include "vehicle/design/modules.hpp"
 #include "vehicle/equipment/accessory_parts.hpp"
 #include "vehicle/equipment/ammunition.hpp"
@@ -269,7 +270,7 @@ TEST_F(Decode, SurvivesMutations) {
   const auto mutate = [&](auto& self, const Value& at) -> void {
     const auto replace = [&](const Value& old) {
       return old.is_number() && random.chance(0.5) ? Value(old.real() * random.real(-2, 3))
-                                                   : junk[random.whole(0, std::size(junk) - 1)];
+                                                   : junk[random.whole(0, std::size(junk) - 1)].copy();
     };
     if (at.is_array() && !at.array().empty()) {
       const std::size_t index = random.whole(0, at.array().size() - 1);

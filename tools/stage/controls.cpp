@@ -1,6 +1,6 @@
 // A sheet of every control in every state.
 
-#include "engine/ui/canvas/line_icon.hpp"
+#include "engine/ui/canvas/images.hpp"
 #include "engine/ui/controls/color_button.hpp"
 #include "engine/ui/controls/containers.hpp"
 #include "engine/ui/controls/dialog.hpp"
@@ -10,6 +10,7 @@
 #include "engine/ui/controls/picker.hpp"
 #include "engine/ui/controls/simple.hpp"
 #include "engine/ui/controls/slider.hpp"
+#include "engine/ui/controls/text_log.hpp"
 #include "pages.hpp"
 
 namespace tess {
@@ -159,10 +160,24 @@ void add_text(Node& parent) {
   column.add<Rule>({}, hex_color("e6bb78"), 2);
 }
 
+void add_long_fields(Node& parent) {
+  auto& column = section(parent, "多行 Many lines");
+  auto& row = column.add<Row>("row");
+  row.expand();
+  auto& area =
+      row.add<TextField>("area", "第一行说明。\n第二行会在写不下的时候自动换到下一行，光标可以上下移动。");
+  area.set_many_lines(true);
+  area.expand();
+  auto& log = row.add<TextLog>("log");
+  log.expand();
+  for (int i = 0; i < 80; ++i)
+    log.add_line({{"玩家" + std::to_string(i) + "：", i % 2 ? hex_color("a7c5a4") : hex_color("e6bb78")},
+                  {i % 3 ? "准备好了" : "[color=red]这不是标记", hex_color("f0efe9")}});
+}
+
 void add_boxes(Node& parent) {
   auto& column = section(parent, "容器 Containers");
   auto& row = column.add<Row>("row");
-  row.expand();
   auto& open = row.add<Foldable>("open", "传动系统");
   open.expand(true, false);
   open.set_fit(Fit::FILL, Fit::BEGIN);
@@ -201,6 +216,7 @@ void build(Stage& stage) {
   add_text(left);
   add_fields(right);
   add_boxes(right);
+  add_long_fields(right);
 }
 
 const Page CONTROLS{"controls", "every control in every state", build};

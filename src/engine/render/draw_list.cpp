@@ -66,18 +66,20 @@ void DrawList::sort_transparent() {
   std::sort(order_.begin(), order_.end());
 }
 
-void DrawList::prepare(FrameData& data, Pass pass) {
+void DrawList::prepare(FrameData& data, Pass pass, Lighting lighting, std::uint32_t lamps_with_maps) {
   calls_.clear();
   const DrawItem* before = nullptr;
   for (auto& [key, index] : order_) {
     auto& item = items_[index];
-    auto& program = program_for(*item.material, item.buffers->kind(), pass);
+    lighting.lamps = item.lights != 0;
+    lighting.lamp_shadows = (item.lights & lamps_with_maps) != 0;
+    auto& program = program_for(*item.material, item.buffers->kind(), pass, lighting);
     if (!program.ok()) continue;
     if (before && joins(item, *before, program)) {
       data.instances().push_back(item.instance);
       ++calls_.back().run.count;
     } else {
-      add_call(data, pass, item, program);
+      add_call(data, pass, item, program, lamps_with_maps);
     }
     before = &item;
   }
@@ -90,7 +92,8 @@ bool DrawList::joins(const DrawItem& item, const DrawItem& before, const Program
          item.opacity == before.opacity && calls_.back().program == &program;
 }
 
-void DrawList::add_call(FrameData& data, Pass pass, const DrawItem& item, const Program& program) {
+void DrawList::add_call(FrameData& data, Pass pass, const DrawItem& item, const Program& program,
+                        std::uint32_t mapped) {
   auto& material = *item.material;
   Call call{&program, &material, item.buffers, state_of(material, item.buffers->kind(), item.mirrored, pass),
             0,        0,         item.run,     item.detail};
@@ -119,6 +122,7 @@ void DrawList::add_call(FrameData& data, Pass pass, const DrawItem& item, const 
   draw.options[0] = item.shown;
   draw.options[1] = item.opacity;
   draw.options[2] = float(count);
+  draw.options[3] = float(std::popcount(item.lights & mapped));
   call.draw = data.add_block(draw);
   calls_.push_back(call);
 }

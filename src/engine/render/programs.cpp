@@ -35,6 +35,11 @@ enum : std::uint32_t {
   LOG_DEPTH = 16384,
   READS_DRAWN = 32768,
   READS_DEPTH = 65536,
+  SHADOWS = 1 << 17,
+  SHADOW_BLEND = 1 << 18,
+  LAMPS = 1 << 19,
+  MIRRORS = 1 << 20,
+  LAMP_SHADOWS = 1 << 21,
 };
 constexpr Feature FEATURES[] = {
     {ALBEDO_MAP, "ALBEDO_MAP"},
@@ -54,6 +59,11 @@ constexpr Feature FEATURES[] = {
     {LOG_DEPTH, "LOG_DEPTH"},
     {READS_DRAWN, "READS_DRAWN"},
     {READS_DEPTH, "READS_DEPTH"},
+    {SHADOWS, "SHADOWS"},
+    {SHADOW_BLEND, "SHADOW_BLEND"},
+    {LAMPS, "LAMPS"},
+    {MIRRORS, "MIRRORS"},
+    {LAMP_SHADOWS, "LAMP_SHADOWS"},
 };
 
 std::uint32_t standard_features(const Material& material) {
@@ -79,7 +89,14 @@ std::uint32_t effect_features(const Effect& effect) {
   return features;
 }
 
-std::uint32_t features_of(const Material& material, MeshSurface::Kind kind, Pass pass) {
+// Rough surfaces blur the sky so much that the light from all around will do.
+bool mirrors(const Material& material) {
+  if (material.effect) return material.effect->flag("mirrors");
+  return material.roughness < 0.55 || (material.metallic > 0.3 && material.roughness < 0.8);
+}
+
+std::uint32_t features_of(const Material& material, MeshSurface::Kind kind, Pass pass,
+                          const Lighting& lighting) {
   auto features = material.effect ? effect_features(*material.effect) : standard_features(material);
   if (material.mixing == Material::Mixing::CUTOUT) features |= CUTOUT;
   if (material.mixing == Material::Mixing::ADDITIVE) features |= ADDITIVE;
@@ -88,7 +105,15 @@ std::uint32_t features_of(const Material& material, MeshSurface::Kind kind, Pass
   if (kind == MeshSurface::Kind::LINES)
     features = (features | LINES | UNSHADED) & ~(NORMAL_MAP | FACES_CAMERA);
   if (!Gpu::facts().reversed_depth) features |= LOG_DEPTH;
-  if (pass == Pass::COLOR) return features;
+  if (pass == Pass::COLOR) {
+    if (features & UNSHADED) return features;
+    if (lighting.shadows) features |= SHADOWS;
+    if (lighting.shadows && lighting.blended_shadows) features |= SHADOW_BLEND;
+    if (lighting.lamps) features |= LAMPS;
+    if (lighting.lamps && lighting.lamp_shadows) features |= LAMP_SHADOWS;
+    if (lighting.sky && mirrors(material)) features |= MIRRORS;
+    return features;
+  }
 
   // A shadow only needs the outline: most materials share one program for it.
   features &=
@@ -124,6 +149,7 @@ void connect(const Program& program, const Effect* effect) {
   place_block("Inputs", Block::INPUTS);
   program.use();
   program.set("sun_map", Unit::SUN_MAP);
+  program.set("lamp_map", Unit::LAMP_MAP);
   program.set("sky_map", Unit::SKY_MAP);
   program.set("drawn_picture", Unit::DRAWN);
   program.set("drawn_depth", Unit::DRAWN_DEPTH);
@@ -203,8 +229,9 @@ const Texture& white() {
 
 }  // namespace
 
-const Program& program_for(const Material& material, MeshSurface::Kind kind, Pass pass) {
-  auto features = features_of(material, kind, pass);
+const Program& program_for(const Material& material, MeshSurface::Kind kind, Pass pass,
+                           const Lighting& lighting) {
+  auto features = features_of(material, kind, pass, lighting);
   auto* effect = material.effect;
   auto key = std::uint64_t(effect ? effect->number() : 0) << 32 | features;
   return surface_programs.get(key, [&] { return build_surface(effect, features); });

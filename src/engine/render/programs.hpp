@@ -14,13 +14,21 @@ namespace Block {
 inline constexpr int FRAME = 0, DRAW = 1, INPUTS = 2;
 }
 namespace Unit {  // the material's own textures come first
-inline constexpr int SUN_MAP = 8, SKY_MAP = 9, DRAWN = 10, DRAWN_DEPTH = 11;
+inline constexpr int SUN_MAP = 8, LAMP_MAP = 9, SKY_MAP = 10, DRAWN = 11, DRAWN_DEPTH = 12;
 }
 
 // Which pass a program is for.
 enum class Pass : std::uint8_t { COLOR, DEPTH };
 
-const Program& program_for(const Material& material, MeshSurface::Kind kind, Pass pass);
+// What lights a surface, as far as its program must know.
+struct Lighting {
+  bool shadows = false, blended_shadows = false;  // of the sun
+  bool lamps = false, lamp_shadows = false;
+  bool sky = false;  // smooth surfaces mirror it
+};
+
+const Program& program_for(const Material& material, MeshSurface::Kind kind, Pass pass,
+                           const Lighting& lighting);
 const Program& program_for(const Effect& effect);  // a sky, or a fill of the screen
 const Program& screen_program(const char* name);   // shaders/NAME.glsl over the whole picture
 

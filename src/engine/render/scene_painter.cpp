@@ -3,10 +3,19 @@
 #include <epoxy/gl.h>
 
 #include <algorithm>
+#include <glm/gtc/matrix_transform.hpp>
 
 namespace tess {
 
 namespace {
+
+// m before a lamp; shaders/light.glsl knows it too.
+constexpr double LAMP_MAP_BEGIN = 0.1;
+
+bool touches(const std::array<Plane, 5>& sides, const Box& box) {
+  return std::none_of(sides.begin(), sides.end(),
+                      [&](auto& side) { return side.distance(box.support(-side.normal)) > 0; });
+}
 
 // In place of the cosine of a cone.
 constexpr double ROUND_LIGHT = -2, FAR_LIGHT = -3;
@@ -45,7 +54,11 @@ void ScenePainter::begin(const Eye& eye, const Vec2& pixels, const EnvironmentRe
   data_.clear();
   opaque_.clear();
   transparent_.clear();
-  for (auto& list : casters_) list.clear();
+  for (auto& shadow : shadows_) {
+    shadow.casters.clear();
+    shadow.used = false;
+  }
+  mapped_lamps_ = lamp_map_side_ = 0;
   counts_ = {};
 
   auto half = eye.half_view();
@@ -71,16 +84,33 @@ void ScenePainter::set_sun(const Sun& sun) {
   write(block_.sun_color, sun.color, sun.energy, 0);
   if (sun.shadows) sun_map_.fit(eye_, to_sun, sun.shadow);
   sun_.shadows = sun.shadows && sun_map_.count() > 0;
-  write(block_.sun_direction, to_sun, sun_.shadows);
+  write(block_.sun_direction, to_sun);
   if (!sun_.shadows) return;
+  std::fill_n(block_.shadow_splits, 4, 1e9f);
   for (int i = 0; i < sun_map_.count(); ++i) {
     auto& part = sun_map_.part(i);
+    shadows_[i].used = true;
+    shadows_[i].clip_from_place = part.clip_from_place;
     block_.shadow_splits[i] = float(part.end);
     block_.shadow_texels[i] = float(part.texel);
-    block_.shadow_from_place[i] = part.map_from_place;
+    for (int axis = 0; axis < 3; ++axis) {
+      block_.shadow_scale[axis][i] = float(part.scale[axis]);
+      block_.shadow_shift[axis][i] = float(part.shift[axis]);
+    }
   }
-  write(block_.shadow_options, Vec3(sun_map_.count(), sun.shadow.blend ? 0.2 : 0, sun.shadow.bias),
-        sun.shadow.normal_bias);
+  write(block_.shadow_options, Vec3(sun.shadow.distance, sun.shadow.bias, sun.shadow.normal_bias));
+  write(block_.shadow_right, sun_map_.part(0).axes[0]);
+  write(block_.shadow_up, sun_map_.part(0).axes[1]);
+  block_.shadow_size[0] = float(SunMap::size());
+  block_.shadow_size[1] = 1 / block_.shadow_size[0];
+}
+
+void ScenePainter::set_lamp_maps(int side, bool sixteen_bits) {
+  lamp_map_side_ = side;
+  if (side <= 0 || !Gpu::ready()) return;
+  lamp_map_.prepare(side, sixteen_bits);
+  block_.shadow_size[2] = float(side);
+  block_.shadow_size[3] = 1.0f / float(side);
 }
 
 void ScenePainter::add_sun_without_shadows(const Sun& sun) {
@@ -100,32 +130,49 @@ void ScenePainter::add_lamp(const Lamp& lamp) {
         lamp.range == INF ? FAR_LIGHT
         : lamp.cone > 0   ? std::cos(radians(lamp.cone))
                           : ROUND_LIGHT);
+  write(light.map, Vec3(0.0));
+  int number = int(lamps_.size());
   lamps_.push_back(lamp);
+  bool may_map = lamp.shadows && lamp.cone > 0 && lamp.cone < 80 && lamp_map_side_ > 0;
+  if (!may_map || number != mapped_lamps_ || number == LAMP_MAPS) return;
+
+  ++mapped_lamps_;
+  Eye from_lamp;
+  from_lamp.pose = {facing(lamp.direction), lamp.position};
+  from_lamp.lens = {.fov = 2 * lamp.cone, .near = LAMP_MAP_BEGIN, .far = lamp.range};
+  write(light.map, from_lamp.pose.basis[0], std::tan(radians(lamp.cone)));
+  lamp_sides_[number] = from_lamp.sides();
+  auto& shadow = shadows_[SUN_MAPS + number];
+  shadow.used = true;
+  // Its picture is drawn from the lamp, but places count from the camera.
+  shadow.clip_from_place =
+      from_lamp.clip_from_place() * glm::translate(Matrix(1), glm::vec3(eye_.pose.origin - lamp.position));
 }
 
 Reach ScenePainter::reach_of(const Box& box, Casting casting) const {
   Reach reach;
-  if (sun_.shadows && casting != Casting::OFF) {
-    for (int i = 0; i < sun_map_.count(); ++i)
-      if (SunMap::may_darken(sun_map_.part(i), box)) reach.sun_maps |= 1 << i;
-  }
-  if (casting == Casting::ONLY) return reach;
-  for (auto& side : sides_)
-    if (side.distance(box.support(-side.normal)) > 0) return reach;
-  reach.seen = true;
-  reach.distance = float(length(box.center() - eye_.pose.origin));
   for (std::size_t i = 0; i < lamps_.size(); ++i)
     if (box.distance(lamps_[i].position) < lamps_[i].range) reach.lamps |= 1u << i;
+
+  if (casting != Casting::OFF) {
+    for (int i = 0; sun_.shadows && i < sun_map_.count(); ++i)
+      if (SunMap::may_darken(sun_map_.part(i), box)) reach.maps |= 1 << i;
+    for (int i = 0; i < mapped_lamps_; ++i)
+      if (reach.lamps >> i & 1 && touches(lamp_sides_[i], box)) reach.maps |= 1 << (SUN_MAPS + i);
+  }
+  reach.seen = casting != Casting::ONLY && touches(sides_, box);
+  reach.distance = float(length(box.center() - eye_.pose.origin));
   return reach;
 }
 
 void ScenePainter::add(DrawItem item, const Reach& reach) {
-  if (reach.sun_maps && !item.material->transparent()) {
+  bool casts = !item.material->transparent() && item.buffers->kind() == MeshSurface::Kind::TRIANGLES;
+  if (reach.maps && casts) {
     auto caster = item;
     caster.material = shadow_material(item.material);
     caster.opacity = 1;
-    for (int i = 0; i < sun_map_.count(); ++i)
-      if (reach.sun_maps >> i & 1) casters_[i].add(caster);
+    for (std::size_t i = 0; i < shadows_.size(); ++i)
+      if (reach.maps >> i & 1) shadows_[i].casters.add(caster);
   }
   if (!reach.seen) return;
   item.lights = item.material->unshaded ? 0 : reach.lamps;
@@ -138,25 +185,24 @@ void ScenePainter::paint(Target& target, bool with_background) {
   sky_.update(*environment_, block_);
 
   frame_ = data_.add_block(block_);
-  for (int i = 0; sun_.shadows && i < sun_map_.count(); ++i) {
-    auto block = block_;
-    block.clip_from_place = sun_map_.part(i).clip_from_place;
-    caster_frames_[i] = data_.add_block(block);
-    casters_[i].sort_opaque();
-    casters_[i].prepare(data_, Pass::DEPTH);
-  }
+  prepare_shadows();
+  const Lighting lighting{.shadows = sun_.shadows,
+                          .blended_shadows = sun_.shadow.blend && sun_map_.count() > 1,
+                          .sky = environment_->sky_reflections};
+  const auto mapped = (1u << mapped_lamps_) - 1;
   opaque_.sort_opaque();
-  opaque_.prepare(data_, Pass::COLOR);
+  opaque_.prepare(data_, Pass::COLOR, lighting, mapped);
   transparent_.sort_transparent();
-  transparent_.prepare(data_, Pass::COLOR);
+  transparent_.prepare(data_, Pass::COLOR, lighting, mapped);
   data_.send();
 
-  if (sun_.shadows) paint_shadows();
+  paint_shadows();
   target.begin();
   auto background = linear_light(environment_->background);
   Gpu::clear(with_background ? background : Color{0, 0, 0, 0});
   data_.bind(Block::FRAME, frame_, sizeof(FrameBlock));
-  sun_map_.bind();
+  sun_map_.bind(Unit::SUN_MAP);
+  lamp_map_.bind(Unit::LAMP_MAP);
   sky_.bind();
   opaque_.draw(data_);
   if (with_background) Sky::draw(*environment_);
@@ -164,18 +210,34 @@ void ScenePainter::paint(Target& target, bool with_background) {
     drawn_.take(transparent_.needs("reads_drawn"), transparent_.needs("reads_depth"));
     drawn_.bind();
   }
-  data_.bind(Block::FRAME, frame_, sizeof(FrameBlock));
   transparent_.draw(data_);
   count(opaque_);
   count(transparent_);
 }
 
+void ScenePainter::prepare_shadows() {
+  for (std::size_t i = 0; i < shadows_.size(); ++i) {
+    auto& shadow = shadows_[i];
+    if (!shadow.used) continue;
+    auto block = block_;
+    block.clip_from_place = shadow.clip_from_place;
+    shadow.frame = data_.add_block(block);
+    shadow.casters.sort_opaque();
+    shadow.casters.prepare(data_, Pass::DEPTH);
+  }
+}
+
 void ScenePainter::paint_shadows() {
-  for (int i = 0; i < sun_map_.count(); ++i) {
-    sun_map_.begin(i);
-    data_.bind(Block::FRAME, caster_frames_[i], sizeof(FrameBlock));
-    casters_[i].draw(data_);
-    count(casters_[i]);
+  if (sun_.shadows) sun_map_.clear();
+  if (mapped_lamps_ > 0) lamp_map_.clear();
+  for (int i = 0; i < int(shadows_.size()); ++i) {
+    auto& shadow = shadows_[i];
+    if (!shadow.used) continue;
+    int lamp = i - SUN_MAPS, half = lamp_map_side_ / 2;
+    lamp < 0 ? sun_map_.begin(i) : lamp_map_.begin(Vec2(lamp % 2, lamp / 2) * double(half), half);
+    data_.bind(Block::FRAME, shadow.frame, sizeof(FrameBlock));
+    shadow.casters.draw(data_);
+    count(shadow.casters);
   }
 }
 

@@ -50,20 +50,22 @@ enum class Casting : std::uint8_t { OFF, ON, ONLY };  // shadows
 
 // Where a thing shows up in the picture, worked out once for all its surfaces.
 struct Reach {
-  bool seen = false;          // by the camera
-  std::uint8_t sun_maps = 0;  // a bit for each part of the sun's map that its shadow may fall into
-  std::uint32_t lamps = 0;    // a bit for each lamp that reaches it
-  float distance = 0;         // m from the camera
-  bool any() const { return seen || sun_maps; }
+  bool seen = false;        // by the camera
+  std::uint8_t maps = 0;    // a bit for each shadow map that it belongs into: four of the sun, four of lamps
+  std::uint32_t lamps = 0;  // a bit for each lamp that reaches it
+  float distance = 0;       // m from the camera
+  bool any() const { return seen || maps; }
   Reach without_shadow() const { return {seen, 0, lamps, distance}; }
 };
 
 class ScenePainter {
  public:
   void begin(const Eye& eye, const Vec2& pixels, const EnvironmentRef& environment, double seconds);
+  void set_lamp_maps(int side, bool sixteen_bits);  // texels along the side of all lamps' maps; 0 for none
   void set_sun(const Sun& sun);
-  void add_sun_without_shadows(const Sun& sun);
-  void add_lamp(const Lamp& lamp);  // the first 32 count, those suns included
+  void add_lamp(
+      const Lamp& lamp);  // the first 32 count; the first four may throw shadows, if they have a cone
+  void add_sun_without_shadows(const Sun& sun);  // counts as a lamp
   const Eye& eye() const { return eye_; }
 
   Reach reach_of(const Box& box, Casting casting) const;  // `box` encloses the thing in the world
@@ -73,6 +75,17 @@ class ScenePainter {
   const PaintCounts& counts() const { return counts_; }
 
  private:
+  static constexpr int SUN_MAPS = 4, LAMP_MAPS = 4;
+
+  // What one shadow map is made of.
+  struct ShadowPass {
+    DrawList casters;
+    Matrix clip_from_place;
+    FrameData::Place frame = 0;
+    bool used = false;
+  };
+
+  void prepare_shadows();
   void paint_shadows();
   void count(const DrawList& list);
 
@@ -84,11 +97,13 @@ class ScenePainter {
   FrameBlock block_;
   FrameData data_;
   SunMap sun_map_;
+  ShadowAtlas lamp_map_;
   Sky sky_;
   DrawnCopy drawn_;
   DrawList opaque_, transparent_;
-  std::array<DrawList, 4> casters_;
-  std::array<FrameData::Place, 4> caster_frames_{};
+  std::array<ShadowPass, SUN_MAPS + LAMP_MAPS> shadows_;
+  std::array<std::array<Plane, 5>, LAMP_MAPS> lamp_sides_;  // of what they shine on
+  int mapped_lamps_ = 0, lamp_map_side_ = 0;
   FrameData::Place frame_ = 0;
   PaintCounts counts_;
 };

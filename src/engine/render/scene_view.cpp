@@ -13,6 +13,7 @@ namespace tess {
 
 struct SceneView::Studio {
   ScenePainter painter;
+  Developer developer;
   std::unique_ptr<Target> light;
   int samples = 0;
 
@@ -29,26 +30,24 @@ struct SceneView::Studio {
 
 namespace {
 
-// The lamps that matter most where the camera is come first: only so many count.
+// Only so many lamps count: first those with shadows, then by how near their light is.
 void add_lamps(ScenePainter& painter, const std::vector<LampNode*>& nodes) {
   static std::vector<std::pair<double, Lamp>> lamps;
   lamps.clear();
   for (auto* node : nodes) {
     auto lamp = node->light();
-    if (lamp.energy > 0)
-      lamps.emplace_back(distance(lamp.position, painter.eye().pose.origin) - lamp.range, lamp);
+    if (lamp.energy <= 0) continue;
+    double away = distance(lamp.position, painter.eye().pose.origin) - lamp.range;
+    lamps.emplace_back(lamp.shadows && lamp.cone > 0 ? away - 1e6 : away, lamp);
   }
   std::sort(lamps.begin(), lamps.end(), [](auto& a, auto& b) { return a.first < b.first; });
   for (auto& [away, lamp] : lamps) painter.add_lamp(lamp);
 }
 
-void add_suns(ScenePainter& painter, const std::vector<SunNode*>& nodes) {
-  auto* main = nodes.empty() ? nullptr : nodes.front();
-  for (auto* node : nodes)
-    if (node->shadows && !main->shadows) main = node;
-  if (main) painter.set_sun(main->light());
-  for (auto* node : nodes)
-    if (node != main) painter.add_sun_without_shadows(node->light());
+SunNode* main_sun(const std::vector<SunNode*>& suns) {
+  for (auto* sun : suns)
+    if (sun->shadows) return sun;
+  return suns.empty() ? nullptr : suns.front();
 }
 
 }  // namespace
@@ -82,19 +81,21 @@ void SceneView::draw(const Vec2& pixels) {
   static const auto nowhere = Environment::make();
   painter.begin(eye, drawn, environments.empty() ? nowhere : environments.front()->environment,
                 double(Clock::milliseconds()) / 1000);
-  add_suns(painter, suns);
+  painter.set_lamp_maps(settings.lamp_map, settings.lamp_map_16_bits);
+  if (auto* sun = main_sun(suns)) painter.set_sun(sun->light());
   add_lamps(painter, lamps);
+  for (auto* sun : suns)
+    if (sun != main_sun(suns)) painter.add_sun_without_shadows(sun->light());
 
   // Metres for each pixel, at 1 m.
   double detail = settings.detail * 2 * eye.half_view().y / pixels.y;
-  for (auto* drawable : drawables)
-    if (drawable->layers & camera_->layers) drawable->draw(painter, detail);
+  for (auto* drawable : drawables) drawable->draw(painter, detail, camera_->layers);
 
   auto output = Gpu::output();
   auto& light = studio_->light_for(drawn, settings.samples);
   painter.paint(light, !transparent);
   Gpu::set_output(output);
-  develop(*light.texture());
+  studio_->developer.develop(*light.texture(), settings.smoothing);
 
   counters_.calls = painter.counts().calls;
   counters_.triangles = painter.counts().triangles;

@@ -1,50 +1,13 @@
 #include "engine/render/sun_map.hpp"
 
-#include <epoxy/gl.h>
-
 namespace tess {
 
 namespace {
 
 // One texture serves all views: they are drawn one after the other.
-struct Atlas {
-  int wanted = 2048;
-  bool wanted_small = false;
-  int width = 0, height = 0;
-  bool small = false;
-  GpuName texture{GpuName::Kind::TEXTURE}, frame{GpuName::Kind::FRAME};
-};
-Atlas atlas;
-
-void build_atlas(int width, int height) {
-  if (atlas.frame.get() != 0 && atlas.width == width && atlas.height == height &&
-      atlas.small == atlas.wanted_small)
-    return;
-  atlas.width = width;
-  atlas.height = height;
-  atlas.small = atlas.wanted_small;
-  atlas.texture.release();
-  glActiveTexture(GL_TEXTURE0 + Unit::SUN_MAP);
-  glBindTexture(GL_TEXTURE_2D, atlas.texture.make());
-  auto format = atlas.small ? GL_DEPTH_COMPONENT16 : GL_DEPTH_COMPONENT24;
-  glTexImage2D(GL_TEXTURE_2D, 0, format, width, height, 0, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT, nullptr);
-  atlas.texture.holds(std::size_t(width) * height * (atlas.small ? 2 : 4));
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_FUNC,
-                  Gpu::facts().reversed_depth ? GL_GEQUAL : GL_LEQUAL);
-  glBindFramebuffer(GL_FRAMEBUFFER, atlas.frame.make());
-  glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, atlas.texture.get(), 0);
-  GLenum none = GL_NONE;
-  glDrawBuffers(1, &none);
-  glReadBuffer(GL_NONE);
-}
-
-// Casters stand this far outside of a part, towards the sun, and still count.
-constexpr double CASTER_DEPTH = 250;
+ShadowAtlas atlas;
+int wanted_size = 2048;
+bool wants_sixteen_bits = false;
 
 // The smallest ball around what the eye sees between two distances.
 struct Ball {
@@ -62,27 +25,28 @@ Ball ball_around(const Eye& eye, double from, double to) {
 }  // namespace
 
 void SunMap::set_size(int size, bool sixteen_bits) {
-  atlas.wanted = size;
-  atlas.wanted_small = sixteen_bits;
+  wanted_size = size;
+  wants_sixteen_bits = sixteen_bits;
 }
 
 int SunMap::size() {
-  return atlas.wanted;
+  return wanted_size;
 }
 
 bool SunMap::sixteen_bits() {
-  return atlas.wanted_small;
+  return wants_sixteen_bits;
 }
 
 void SunMap::fit(const Eye& eye, const Vec3& to_sun, const ShadowOptions& options) {
-  count_ = atlas.wanted <= 0 ? 0 : options.maps >= 4 ? 4 : std::clamp(options.maps, 1, 2);
+  count_ = wanted_size <= 0 ? 0 : options.maps >= 4 ? 4 : std::clamp(options.maps, 1, 2);
   if (count_ == 0) return;
-  int side = count_ == 1 ? atlas.wanted : atlas.wanted / 2;
-  int columns = count_ == 1 ? 1 : 2, rows = count_ == 4 ? 2 : 1;
-  build_atlas(side * columns, side * rows);
+  atlas.prepare(wanted_size, wants_sixteen_bits);
+  int parts = count_ == 1 ? 1 : 2, side = wanted_size / parts;  // along each side of the texture
 
   auto turn = facing(-to_sun, std::abs(to_sun.y) > 0.99 ? BACK : UP);
   double from = eye.lens.parallel ? 0 : eye.lens.near;
+  // Casters may stand this far outside of a part, towards the sun.
+  double caster_depth = wants_sixteen_bits ? 150 : 1500;
   for (int i = 0; i < count_; ++i) {
     auto& part = parts_[i];
     part.end = options.distance * (i == count_ - 1 ? 1 : options.ends[i]);
@@ -99,7 +63,7 @@ void SunMap::fit(const Eye& eye, const Vec3& to_sun, const ShadowOptions& option
         part.axes[0] * snapped(0) + part.axes[1] * snapped(1) + part.axes[2] * dot(part.axes[2], center);
 
     // Depth 1 towards the sun, 0 away from it.
-    double depth = 2 * part.reach + CASTER_DEPTH;
+    double depth = 2 * part.reach + caster_depth;
     auto shift = eye.pose.origin - part.center;
     glm::dmat4 clip(1.0);
     for (int axis = 0; axis < 3; ++axis) {
@@ -107,21 +71,15 @@ void SunMap::fit(const Eye& eye, const Vec3& to_sun, const ShadowOptions& option
       for (int k = 0; k < 3; ++k) clip[k][axis] = part.axes[axis][k] * scale;
       clip[3][axis] = dot(part.axes[axis], shift) * scale + (axis == 2 ? part.reach / depth : 0);
     }
-    glm::dmat4 map(1.0);
-    double across = 1.0 / columns, up = 1.0 / rows;
-    map[0][0] = across / 2;
-    map[1][1] = up / 2;
-    map[3] = Vec4(across * (0.5 + i % 2), up * (0.5 + i / 2), 0, 1);
+    double half = 0.5 / parts;  // of its share of the texture
+    part.scale = {half / part.reach, half / part.reach, 1 / depth};
+    part.shift = {half * (clip[3].x + 1 + i % 2 * 2), half * (clip[3].y + 1 + i / 2 * 2), clip[3].z};
     if (!Gpu::facts().reversed_depth) {
-      glm::dmat4 turned(1.0);  // −1 near to 1 far when drawn, 0 to 1 when read
-      turned[2][2] = -2;
-      turned[3][2] = 1;
-      clip = turned * clip;
-      map[2][2] = 0.5;
-      map[3][2] = 0.5;
+      part.scale.z = -part.scale.z;  // 0 near to 1 far when read, −1 to 1 when drawn
+      part.shift.z = 1 - part.shift.z;
+      for (int k = 0; k < 4; ++k) clip[k].z = (k == 3 ? 1 : 0) - 2 * clip[k].z;
     }
     part.clip_from_place = Matrix(clip);
-    part.map_from_place = Matrix(map * clip);
     from = part.end;
   }
 }
@@ -134,20 +92,17 @@ bool SunMap::may_darken(const Part& part, const Box& box) {
          dot(part.axes[2], away) >= -part.reach - spread(2);
 }
 
-void SunMap::begin(int part) {
-  int side = count_ == 1 ? atlas.width : atlas.width / 2;
-  glBindFramebuffer(GL_FRAMEBUFFER, atlas.frame.get());
-  if (part == 0) {
-    glDisable(GL_SCISSOR_TEST);
-    Gpu::set({.depth_write = true});
-    glClear(GL_DEPTH_BUFFER_BIT);
-  }
-  glViewport(part % 2 * side, part / 2 * side, side, side);
+void SunMap::clear() {
+  atlas.clear();
 }
 
-void SunMap::bind() const {
-  glActiveTexture(GL_TEXTURE0 + Unit::SUN_MAP);
-  glBindTexture(GL_TEXTURE_2D, atlas.texture.get());
+void SunMap::begin(int part) {
+  int side = count_ == 1 ? atlas.side() : atlas.side() / 2;
+  atlas.begin(Vec2(part % 2, part / 2) * double(side), side);
+}
+
+void SunMap::bind(int unit) const {
+  atlas.bind(unit);
 }
 
 }  // namespace tess

@@ -1,12 +1,12 @@
 #pragma once
 
-// The sun's shadow maps: up to four squares side by side in one depth texture,
-// each covering a farther and larger part of what the camera sees.
+// The sun's shadow maps: up to four squares in one texture, each covering a farther
+// and larger part of what the camera sees.
 
 #include <array>
 
-#include "engine/render/draw_list.hpp"
 #include "engine/render/lens.hpp"
+#include "engine/render/shadow_atlas.hpp"
 
 namespace tess {
 
@@ -25,13 +25,13 @@ class SunMap {
     double end = 0;            // distance from the camera, m
     double texel = 0;          // m
     Matrix clip_from_place;    // for drawing it
-    Matrix map_from_place;     // for reading it
+    Vec3 scale, shift;         // from metres along the axes to a place in the texture, for reading it
     std::array<Vec3, 3> axes;  // right, up and towards the sun
     Vec3 center;               // in the world
     double reach = 0;          // half of its side, m
   };
 
-  // Its size in texels, of all parts together; 0 for none.
+  // The side of the whole texture, texels; 0 for no shadows.
   static void set_size(int size, bool sixteen_bits);
   static int size();
   static bool sixteen_bits();
@@ -41,8 +41,9 @@ class SunMap {
   const Part& part(int i) const { return parts_[i]; }
   static bool may_darken(const Part& part, const Box& box);  // its shadow may fall into the part
 
+  void clear();
   void begin(int part);  // what follows is drawn into that part
-  void bind() const;
+  void bind(int unit) const;
 
  private:
   std::array<Part, 4> parts_;

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,7 +25,7 @@ inline constexpr Vec3 REST_OFFSET{0, 0, -0.07};
 inline constexpr double PORT_CORNER = 1.577350269;  // |x| + |y| at a port's chamfer, in half sizes
 
 struct Settings {
-  int style = 0;
+  int style = 0;                 // 0 without a shield
   double width = 0, height = 0;  // m
   double mm = 0;
   Vec3 offset{0.0};
@@ -46,8 +47,9 @@ struct Shape {
   double mass = 0;                          // kg
   Vec3 center{0.0};
 };
-Shape geometry(const Dict& gun, const Settings& settings);  // before it meets the armour
-Shape solid(const std::vector<Ring>& rings, int material);
+Shape geometry(const Dict& gun, const Settings& settings);               // before it meets the armour
+Shape solid(std::span<const std::vector<Ring>> sections, int material);  // closed bodies of rings
+const std::array<Vec2, SEGMENTS>& directions();  // of a ring's points, from +x toward +y
 
 struct Fit {
   Settings shield;
@@ -67,9 +69,7 @@ struct Fit {
 Shared<Fit> fit(const DesignContext& context, const Dict& gun);  // remembered for the design's guns
 Vec2 bore_span(const Fit& fit);  // lowest and highest z of the bore, gun frame
 
+// The panels of a host with its gun ports cut. `inside`: cabin walls, normals turned round.
 ArmorPanels port_panels(const DesignContext& context, int host, ArmorPanels panels, bool inside = false);
-
-// The part of a polygon with normal·(x, y) ≥ edge; z is carried along.
-std::vector<Vec3> split(std::span<const Vec3> polygon, const Vec2& normal, double edge);
 
 }  // namespace tess::Mantlet

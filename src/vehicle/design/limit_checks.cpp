@@ -12,6 +12,7 @@
 #include "vehicle/design/modules.hpp"
 #include "vehicle/design/part_checks.hpp"
 #include "vehicle/design/plate.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/storage.hpp"
 #include "vehicle/design/structural_armor.hpp"
 #include "vehicle/design/track_profiles.hpp"
@@ -27,10 +28,6 @@ namespace {
 
 using enum Rule::Kind;
 using enum Rule::Presence;
-
-int id_of(const Dict& record, std::string_view key) {
-  return static_cast<int>(record.whole(key));
-}
 
 // ---- Structures
 
@@ -170,8 +167,8 @@ bool valid_turret(const Dict& turret) {
 bool valid_machine_gun(const Dict& design, const Dict& gun) {
   if (gun.has("auto") || !MG::valid(gun)) return false;
   if (MG::mount(gun) != MG::COAX) return true;
-  const Dict parent = WeaponLayout::gun(design, id_of(gun.dict("mg"), "parent"));
-  return !parent.empty() && !parent.has("mg") && id_of(parent, "turret_id") == id_of(gun, "turret_id");
+  const Dict parent = WeaponLayout::gun(design, int(gun.dict("mg").whole("parent")));
+  return !parent.empty() && !parent.has("mg") && host_of(parent) == host_of(gun);
 }
 
 bool valid_cannon(const Dict& gun) {
@@ -186,7 +183,7 @@ bool valid_cannon(const Dict& gun) {
 bool check_gun(const Dict& design, const Dict& gun) {
   if (!gun.has("mg")) return valid_cannon(gun);
   if (!valid_machine_gun(design, gun)) return false;
-  MG::change_model(gun, id_of(gun.dict("mg"), "model"));
+  MG::change_model(gun, int(gun.dict("mg").whole("model")));
   return true;
 }
 
@@ -195,12 +192,11 @@ bool check_gun(const Dict& design, const Dict& gun) {
 bool valid_autoloader(const Dict& design, const Dict& loader, const Dict& gun) {
   const std::string type = loader.text("type");
   const bool in_hull = loader.is("zone", "hull");
-  if (!WeaponLayout::takes_autoloader(gun, type) || in_hull != (id_of(loader, "turret_id") == 0))
-    return false;
+  if (!WeaponLayout::takes_autoloader(gun, type) || in_hull != (host_of(loader) == 0)) return false;
   if (loader.is("zone", "ring") && type != WeaponLayout::CAROUSEL_LOADER) return false;
   return std::ranges::count_if(design.array("modules"), [&](const Value& module) {
            return WeaponLayout::is_autoloader(module.dict().text("type")) &&
-                  id_of(module.dict(), "gun_id") == id_of(loader, "gun_id");
+                  module.dict().whole("gun_id") == loader.whole("gun_id");
          }) == 1;
 }
 
@@ -208,8 +204,8 @@ bool valid_service(const Dict& design, const Dict& module) {
   const std::string type = module.text("type");
   const bool stabilizer = module_page(type) == "stabilizers", autoloader = WeaponLayout::is_autoloader(type);
   if (!stabilizer && !autoloader) return true;
-  const Dict gun = WeaponLayout::gun(design, id_of(module, "gun_id"));
-  if (gun.empty() || gun.has("mg") || id_of(gun, "turret_id") != id_of(module, "turret_id")) return false;
+  const Dict gun = WeaponLayout::gun(design, int(module.whole("gun_id")));
+  if (gun.empty() || gun.has("mg") || host_of(gun) != host_of(module)) return false;
   return stabilizer || valid_autoloader(design, module, gun);
 }
 
@@ -219,7 +215,7 @@ class AddOnPlates {
  public:
   explicit AddOnPlates(const Dict& design) {
     for (const Value& group : design.array("skirt_groups")) {
-      group_kinds_[group.dict().whole("id")] = id_of(group.dict(), "kind");
+      group_kinds_[group.dict().whole("id")] = int(group.dict().whole("kind"));
     }
     for (const Value& part : design.array("armor")) {
       const Dict external = part.dict().dict("external");

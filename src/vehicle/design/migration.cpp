@@ -6,6 +6,7 @@
 #include "vehicle/design/checks.hpp"
 #include "vehicle/design/design.hpp"
 #include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/design/lookouts.hpp"
 #include "vehicle/design/modules.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/design/storage.hpp"
@@ -59,7 +60,8 @@ bool add_plating(Dict design) {
 
 bool widen_plating(Dict design) {
   for (const auto key : {"hull", "turret"}) {
-    const Value& rows = design.dict(key)["plating"];
+    const Dict structure = design.dict(key);
+    const Value& rows = structure["plating"];
     if (!rows.is_array() || !std::ranges::all_of(rows.array(), &Value::is_array)) return false;
     for (const Value& row : rows.array()) {
       while (row.array().size() < 4) row.array().push(0.0);
@@ -156,7 +158,7 @@ bool upgrade_weapons(Dict design) {
 
   design.merge({{"turrets", Array()}, {"guns", Array()}, {"next_station_id", 1.0}});
   const int host = upgrade_turret(design, old_turret);
-  const int gun = static_cast<int>(upgrade_gun(design, old_gun, host).whole("id"));
+  const int gun = id_of(upgrade_gun(design, old_gun, host));
   for (std::size_t i = modules.size(); i-- > 0;) {
     const Dict module = modules.dict(i);
     const std::string type = module.text("type");
@@ -179,13 +181,12 @@ bool upgrade_weapons(Dict design) {
 // Gun and turret of such a design need a drive each.
 void add_missing_drives(const Dict& design) {
   for (const Value& entry : design.array("guns")) {
-    const int id = static_cast<int>(entry.dict().whole("id")),
-              host = static_cast<int>(entry.dict().whole("turret_id"));
+    const int id = id_of(entry.dict()), host = host_of(entry.dict());
     if (WeaponLayout::drive_index(design, WeaponLayout::ELEVATION, id) >= 0) continue;
     add_module(design, {.kind = WeaponLayout::ELEVATION, .zone = "turret", .host = host, .gun_id = id});
   }
   for (const Value& entry : design.array("turrets")) {
-    const int id = static_cast<int>(entry.dict().whole("id"));
+    const int id = id_of(entry.dict());
     if (WeaponLayout::drive_index(design, WeaponLayout::TRAVERSE, id) >= 0) continue;
     add_module(design, {.kind = WeaponLayout::TRAVERSE, .zone = "turret", .host = id});
   }
@@ -250,8 +251,7 @@ void repair_accessories(Dict design) {
     Dict part = entry.dict();
     if (part.has("sight_weapon")) {
       const Dict gun = WeaponLayout::gun(design, static_cast<int>(part.whole("sight_weapon")));
-      if (gun.empty() || gun.has("mg") || gun.whole("turret_id") != Addons::host(part))
-        part.remove("sight_weapon");
+      if (gun.empty() || gun.has("mg") || host_of(gun) != Addons::host(part)) part.remove("sight_weapon");
     }
     if (part.is("type", Smoke::KIND)) {
       design.set("next_station_id", std::max(design.real("next_station_id"), part.real("id") + 1));

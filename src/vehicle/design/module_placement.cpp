@@ -115,7 +115,7 @@ class Placement {
   bool in_hull() const { return zone_ == HULL; }
 
   bool has_room() const {
-    if (!is_new()) return true;
+    if (!is_new()) return request_.replacing < static_cast<int>(modules().size());
     return modules().size() < MAX_MODULES && (kind_ != "engine" || Power::primary_engine(modules()) < 0);
   }
 
@@ -206,7 +206,7 @@ class Placement {
       item_.set("zone", zone_);
     }
     item_.set("turret_id", static_cast<double>(host_));
-    item_.merge(request_.configuration);
+    item_.merge(request_.configuration.copy());
     if (is_new() && is_ammunition(kind_)) serve_gun();
     if (kind_ == "extinguisher" && request_.model_variant >= 0) {
       item_.set("variant", static_cast<double>(request_.model_variant));

@@ -20,9 +20,6 @@ Dict decode(const Value& data);
 bool valid_tree(Dict design);    // shape and part lists
 bool draft_limits(Dict design);  // ranges, ids and references
 
-// One vision device each for driver and commander, for designs older than them.
-void seed_observation(Dict design);
-
 // ---- Slots of the archive, numbered from 1
 
 inline constexpr std::string_view SLOT_DIR = "designs";  // in the user's data folder

@@ -73,40 +73,49 @@ void add_modules(const DesignContext& context, int turret, Load& load) {
   }
 }
 
-void add_armor(const DesignContext& context, int turret, std::span<const MountFrame> frames,
-               const Composite::Laminate& laminate, Load& load) {
-  const Transform inward = WeaponLayout::host_pose(context, turret).rigid_inverse();
-  for (const Value& entry : context.design.array("armor")) {
-    const Dict part = entry.dict();
-    const Dict mount = part.dict("mount");
-    if (host_of(mount) != turret) continue;
-    if (part.has("era")) {
-      const auto surfaces = ReactiveMounts::frames(context);
-      const MountFrame* seat = Plate::frame_for(*surfaces, mount);
-      const auto seats = seat && seat->present ? std::span(seat, 1) : std::span<const MountFrame>();
-      load.add(ERA::mass(part), inward * Plate::pose(part, seats).origin);
-    } else if (part.has("composite")) {
-      const auto layout = laminate.find(id_of(part));
-      if (layout == laminate.end() || !layout->second) continue;
-      load.mass += layout->second->mass;
-      load.composite += layout->second->mass;
-      load.inertia += Composite::inertia(*layout->second, inward * layout->second->pose);
-    } else if (part.has("external")) {
-      const External::Metrics metrics = External::metrics(part, frames);
-      load.mass += metrics.mass;
-      load.inertia += External::inertia(part, inward * metrics.pose, metrics);
-    } else {
-      load.add(Plate::mass(part), inward * Plate::pose(part, frames).origin);
-    }
+// What its mounted parts stand on.
+struct Surfaces {
+  Shared<Composite::Laminate> laminate;
+  Shared<MountFrames> frames;
+  Transform inward;  // vehicle space → turret space
+};
+
+void add_armor(const DesignContext& context, const Dict& part, const Surfaces& surfaces, Load& load) {
+  const Transform& inward = surfaces.inward;
+  if (part.has("era")) {
+    const auto carriers = ReactiveMounts::frames(context);
+    const MountFrame* seat = Plate::frame_for(*carriers, part.dict("mount"));
+    const auto seats = seat && seat->present ? std::span(seat, 1) : std::span<const MountFrame>();
+    load.add(ERA::mass(part), inward * Plate::pose(part, seats).origin);
+  } else if (part.has("composite")) {
+    const auto layout = surfaces.laminate->find(id_of(part));
+    if (layout == surfaces.laminate->end() || !layout->second) return;
+    load.mass += layout->second->mass;
+    load.composite += layout->second->mass;
+    load.inertia += Composite::inertia(*layout->second, inward * layout->second->pose);
+  } else if (part.has("external")) {
+    const External::Metrics metrics = External::metrics(part, *surfaces.frames);
+    load.mass += metrics.mass;
+    load.inertia += External::inertia(part, inward * metrics.pose, metrics);
+  } else {
+    load.add(Plate::mass(part), inward * Plate::pose(part, *surfaces.frames).origin);
   }
 }
 
-void add_launchers(const DesignContext& context, int turret, std::span<const MountFrame> frames, Load& load) {
-  const Transform inward = WeaponLayout::host_pose(context, turret).rigid_inverse();
-  for (const Value& entry : context.design.array("accessories")) {
+// Armour parts and smoke launchers.
+void add_mounted_parts(const DesignContext& context, int turret, Load& load) {
+  const Array armor = context.design.array("armor"), accessories = context.design.array("accessories");
+  if (armor.empty() && accessories.empty()) return;
+  const auto laminate = Composite::collect(context);
+  const Surfaces surfaces{laminate, Plate::frames(context, !laminate->empty()),
+                          WeaponLayout::host_pose(context, turret).rigid_inverse()};
+  for (const Value& entry : armor) {
+    if (host_of(entry.dict().dict("mount")) == turret) add_armor(context, entry.dict(), surfaces, load);
+  }
+  for (const Value& entry : accessories) {
     const Dict part = entry.dict();
     if (!part.is("type", Smoke::KIND) || Addons::host(part) != turret) continue;
-    load.add(Addons::mass(part), inward * Addons::pose(part, frames, context).origin);
+    load.add(Addons::mass(part), surfaces.inward * Addons::pose(part, *surfaces.frames, context).origin);
   }
 }
 
@@ -115,17 +124,14 @@ void add_launchers(const DesignContext& context, int turret, std::span<const Mou
 TraverseProfile traverse_profile(const DesignContext& context, const Dict& turret,
                                  std::span<const MassSample> weights, const Weapons& weapons) {
   const int id = id_of(turret);
-  const auto laminate = Composite::collect(context);
-  const auto frames = Plate::frames(context, !laminate->empty());
   Load load;
   add_structure(turret, weights, load);
   add_guns(context, id, weapons, load);
   add_modules(context, id, load);
-  add_armor(context, id, *frames, *laminate, load);
-  add_launchers(context, id, *frames, load);
+  add_mounted_parts(context, id, load);
 
-  const double width = std::max(0.41 * turret.real("width"), 0.1);
-  const double bearing = clamp(WeaponLayout::ring_radius(turret) / width, 0.5, 1.18);
+  const double usual_ring = std::max(0.41 * turret.real("width"), 0.1);  // m, its radius
+  const double bearing = clamp(WeaponLayout::ring_radius(turret) / usual_ring, 0.5, 1.18);
   const double leverage = bearing / std::sqrt(1 + load.inertia / 2050);
   TraverseProfile profile{.inertia = load.inertia, .mass = load.mass};
   Dict drive;

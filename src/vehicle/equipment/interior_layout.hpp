@@ -71,7 +71,6 @@ struct BoardShape {
 };
 BoardShape board_shape(const Dict& board);
 Polygon ellipse(const Vec2& center, const Vec2& radius, int count);
-std::vector<Vec2> clip(std::span<const Vec2> points, const Vec2& axis, double offset);  // axis·p ≥ offset
 
 // ---- Liners and the walls they cover
 
@@ -114,9 +113,10 @@ struct Fitting {
 std::optional<Fitting> resolve(const DesignContext& context, std::string_view group, const Dict& item);
 Shared<std::vector<Fitting>> installed(const DesignContext& context);  // boards, then liners; remembered
 
-// ---- Turret rings cut into armour panels
+// ---- Turret rings
 
-ArmorPanels hull_ring_ports(const DesignContext& context, ArmorPanels panels);
-ArmorPanels cut_ring(ArmorPanels panels, int zone, const Transform& socket, double radius);
+// The panels of a host with the way between the hull and its turrets cut: the hull's
+// roof, or a turret's floor.
+ArmorPanels ring_ports(const DesignContext& context, int host, ArmorPanels panels);
 
 }  // namespace tess::InteriorLayout

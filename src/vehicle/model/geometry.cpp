@@ -66,6 +66,33 @@ StaticBody& body(Node& parent, std::string_view name, const Vec3& size, const Ve
   return parent.add(std::move(node));
 }
 
+MeshSurface annulus(const Annulus& ring) {
+  constexpr double OUTER_ROOT = 0.957, INNER_ROOT = 1.045;  // of the radius
+  const int sectors = ring.teeth > 0 ? 4 * ring.teeth : 24;
+  struct Corner {
+    Vec3 inner, outer;  // on the top face
+  };
+  const auto corner = [&](int i) {
+    const double angle = TAU * i / sectors;
+    const Vec3 out{std::cos(angle), 0, std::sin(angle)};
+    const bool root = ring.teeth > 0 && (i % 4 == 0 || i % 4 == 3);
+    const Vec3 top{0, ring.height / 2, 0}, axes{ring.outer_axes.x, 0, ring.outer_axes.y};
+    return Corner{top + out * ring.inner * (root && ring.inward ? INNER_ROOT : 1),
+                  top + out * axes * ring.outer * (root && !ring.inward ? OUTER_ROOT : 1)};
+  };
+  const Vec3 down{0, ring.height, 0};
+  MeshSurface surface;
+  for (int i = 0; i < sectors; ++i) {
+    const Corner a = corner(i), b = corner(i + 1);
+    add_quad(surface, a.inner, a.outer, b.outer, b.inner);
+    add_quad(surface, a.outer - down, a.inner - down, b.inner - down, b.outer - down);
+    add_quad(surface, a.outer, a.outer - down, b.outer - down, b.outer);
+    add_quad(surface, b.inner, b.inner - down, a.inner - down, a.inner);
+  }
+  make_smooth_normals(surface);
+  return surface;
+}
+
 void Batches::add(const Mesh& source, const Transform& pose, const MaterialRef& paint) {
   for (int i = 0; i < source.size(); ++i) {
     const MaterialRef& shown = paint ? paint : source.material(i);

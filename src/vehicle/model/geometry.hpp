@@ -34,6 +34,17 @@ MeshNode& cylinder(Node& parent, std::string_view name, double radius, double he
 StaticBody& body(Node& parent, std::string_view name, const Vec3& size, const Vec3& at, MaterialRef paint,
                  const Angles& turned = {});
 
+// ---- Rings
+
+// Lies flat around the y axis. Teeth stand on its outer rim or, `inward`, in the bore.
+struct Annulus {
+  double outer = 0, inner = 0, height = 0;  // radii, m
+  int teeth = 0;
+  bool inward = false;
+  Vec2 outer_axes{1.0};  // stretch the outer rim alone along x and z
+};
+MeshSurface annulus(const Annulus& ring);
+
 // ---- Many meshes as one, with a surface for each material
 
 class Batches {

@@ -45,4 +45,24 @@ std::vector<double> load_shares(std::span<const Vec3> anchors, const Vec3& cente
   return shares;
 }
 
+Reaction suspension(const Suspension& state) {
+  const double projection = std::max(0.65, state.alignment);
+  const double travel = spring_travel(state.length, state.compression, state.minimum, state.travel);
+  const double engagement = clamp(state.compression / (state.travel * 0.12), 0, 1);
+  const double damping = state.damping * engagement / (projection * projection);
+  return {.spring = travel * state.rate / projection,
+          // The divisor keeps a damper from turning the motion round within the step.
+          .damper = -state.normal_speed * damping / (1 + state.step_mobility * damping)};
+}
+
+double mobility(const Vec3& lever, const Vec3& normal, const Basis& inverse_inertia, double mass,
+                double nominal) {
+  const Vec3 axis = cross(lever, normal);
+  return (1 + mass * dot(axis, inverse_inertia * axis)) / nominal;
+}
+
+Vec3 grade(const Vec3& forward, const Vec3& lateral, const Vec3& normal) {
+  return Vec3(-forward.y, -lateral.y, normal.y) * GRAVITY;
+}
+
 }  // namespace tess::Contact

@@ -5,6 +5,7 @@ struct Light {
   vec4 place;      // w: range in metres
   vec4 color;      // linear light times energy; w: exponent of the falloff
   vec4 direction;  // the way it shines; w: cosine of a spot's edge, −2 for all around, −3 from infinitely far
+  vec4 map;        // the right side of its shadow map in the world; w: half its width at 1 m, 0 for no map
 };
 
 layout(std140) uniform Frame {
@@ -15,14 +16,19 @@ layout(std140) uniform Frame {
   vec4 camera_back;
   vec4 lens;               // half the width and height seen (at 1 m); 1, or 0 for a parallel view; width of lines in pixels
   vec4 viewport;           // pixels across and down, and 1 / each
-  vec4 sun_direction;      // towards the sun; w: 1 when it throws shadows
+  vec4 sun_direction;      // towards the sun
   vec4 sun_color;          // linear light times energy
-  vec4 ambient;            // linear light times energy; w: share of the sky in reflections
+  vec4 ambient;            // linear light times energy
   vec4 fog;                // linear light; w: density per metre
   vec4 depth_range;        // near, far, 1 / log2(1 + far)
-  vec4 shadow_splits;      // distances at which the sun's maps end, m
-  vec4 shadow_texels;      // size of a map's texel in the world, m
-  vec4 shadow_options;     // number of maps, share that blends into the next, bias, normal bias
-  mat4 shadow_from_place[4];
+  // The sun's shadow maps, nearest first: a vector has a number for each of the four.
+  vec4 shadow_splits;      // distances at which they end, m; far beyond for those there are not
+  vec4 shadow_texels;      // size of a texel in the world, m
+  vec4 shadow_options;     // distance of the last shadow, m; bias and normal bias in texels
+  vec4 shadow_size;        // the side of the whole texture, texels, and 1 / it; the same for the lamps' one
+  vec4 shadow_right;       // how they lie in the world; their depth runs towards the sun
+  vec4 shadow_up;
+  vec4 shadow_scale[3];    // from metres along these axes to a place in the texture
+  vec4 shadow_shift[3];
   Light lights[32];
 } frame;

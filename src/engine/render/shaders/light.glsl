@@ -1,7 +1,7 @@
-// How a surface answers to sun, sky and lamps.
+// How a surface answers to sun, sky and lamps. What a picture or a material does not
+// need is left out when the program is built: software renderers run both sides of
+// every `if`.
 
-uniform sampler2DShadow sun_map;
-uniform samplerCube sky_map;
 
 struct Mirror {  // what the highlights need, worked out once
   vec3 normal, view, reflectance;
@@ -21,44 +21,54 @@ vec3 highlight(Mirror mirror, vec3 to_light, float lit) {
   return min(fresnel * (spread * masking), vec3(16.0));
 }
 
-// A tent of 3 × 3 texels from four filtered reads.
-float filtered_shadow(vec3 at) {
-  vec2 size = vec2(textureSize(sun_map, 0));
-  vec2 texel = at.xy * size, base = floor(texel + 0.5), part = texel + 0.5 - base;
+#if defined(SHADOWS) || defined(LAMP_SHADOWS)
+// A tent of 3 × 3 texels from four filtered reads. `size`: texels along the side, and 1 / it.
+float filtered_shadow(sampler2DShadow map, vec2 size, vec3 at) {
+  vec2 texel = at.xy * size.x + 0.5, base = floor(texel), part = texel - base;
   vec2 near_weight = 3.0 - 2.0 * part, far_weight = 1.0 + 2.0 * part;
-  vec2 low = (base + (2.0 - part) / near_weight - 1.5) / size, high = (base + part / far_weight + 0.5) / size;
-  return (near_weight.x * near_weight.y * texture(sun_map, vec3(low, at.z)) +
-          far_weight.x * near_weight.y * texture(sun_map, vec3(high.x, low.y, at.z)) +
-          near_weight.x * far_weight.y * texture(sun_map, vec3(low.x, high.y, at.z)) +
-          far_weight.x * far_weight.y * texture(sun_map, vec3(high, at.z))) / 16.0;
+  vec2 low = (base + (2.0 - part) / near_weight - 1.5) * size.y, high = (base + part / far_weight + 0.5) * size.y;
+  vec4 seen = vec4(textureLod(map, vec3(low, at.z), 0.0), textureLod(map, vec3(high.x, low.y, at.z), 0.0),
+                   textureLod(map, vec3(low.x, high.y, at.z), 0.0), textureLod(map, vec3(high, at.z), 0.0));
+  vec4 weights = vec4(near_weight.x, far_weight.x, near_weight.x, far_weight.x) *
+                 vec4(near_weight.yy, far_weight.yy);
+  return dot(seen, weights) / 16.0;
 }
+#endif
 
-float map_shadow(int i, vec3 surface, vec3 surface_normal, float slope) {
-  float texel = frame.shadow_texels[i];
-  vec3 lifted = surface + surface_normal * (texel * frame.shadow_options.w * slope) +
-                frame.sun_direction.xyz * (texel * frame.shadow_options.z);
-  return filtered_shadow((frame.shadow_from_place[i] * vec4(lifted, 1.0)).xyz);
+#ifdef SHADOWS
+uniform sampler2DShadow sun_map;
+
+// `map` is 1 for the map to read and 0 for the others.
+float map_shadow(vec4 map, vec3 surface, vec3 surface_normal, float slope) {
+  float texel = dot(frame.shadow_texels, map);
+  vec3 lifted = surface + surface_normal * (texel * frame.shadow_options.z * slope) +
+                frame.sun_direction.xyz * (texel * frame.shadow_options.y);
+  vec3 along = vec3(dot(frame.shadow_right.xyz, lifted), dot(frame.shadow_up.xyz, lifted),
+                    dot(frame.sun_direction.xyz, lifted));
+  vec3 scale = vec3(dot(frame.shadow_scale[0], map), dot(frame.shadow_scale[1], map), dot(frame.shadow_scale[2], map));
+  vec3 shift = vec3(dot(frame.shadow_shift[0], map), dot(frame.shadow_shift[1], map), dot(frame.shadow_shift[2], map));
+  return filtered_shadow(sun_map, frame.shadow_size.xy, along * scale + shift);
 }
 
 // The share of sunlight that arrives.
 float sunshine(vec3 surface, vec3 surface_normal) {
-  int count = int(frame.shadow_options.x);
-  float away = -dot(frame.camera_back.xyz, surface), end = frame.shadow_splits[count - 1];
-  if (frame.sun_direction.w == 0.0 || away >= end) return 1.0;
-  int i = 0;
-  while (i < count - 1 && away >= frame.shadow_splits[i]) ++i;
+  float ahead = -dot(frame.camera_back.xyz, surface);
+  vec4 beyond = step(frame.shadow_splits, vec4(ahead)), map = vec4(1.0, beyond.xyz) - beyond;
   float facing = dot(surface_normal, frame.sun_direction.xyz);
-  float slope = 1.0 + sqrt(max(1.0 - facing * facing, 0.0));
-  float shine = map_shadow(i, surface, surface_normal, slope);
-
-  float blend = frame.shadow_options.y * frame.shadow_splits[i];
-  if (i < count - 1 && blend > 0.0 && away > frame.shadow_splits[i] - blend) {
-    float next = map_shadow(i + 1, surface, surface_normal, slope);
-    shine = mix(shine, next, (away - frame.shadow_splits[i] + blend) / blend);
-  }
-  return mix(shine, 1.0, smoothstep(0.88 * end, end, away));
+  float slope = 0.3 + 2.7 * sqrt(max(1.0 - facing * facing, 0.0));  // as the filter reaches over the texels
+  float shine = map_shadow(map, surface, surface_normal, slope);
+#ifdef SHADOW_BLEND
+  float end_of_map = dot(frame.shadow_splits, map), blend = 0.2 * end_of_map;
+  vec4 next = vec4(0.0, map.xyz);
+  float into_next = dot(next, step(frame.shadow_splits, vec4(1e8))) * (ahead - end_of_map + blend) / blend;
+  if (into_next > 0.0) shine = mix(shine, map_shadow(next, surface, surface_normal, slope), into_next);
+#endif
+  float end = frame.shadow_options.x;
+  return mix(shine, 1.0, smoothstep(0.88 * end, end, ahead));
 }
+#endif
 
+#ifdef LAMPS
 // The share of a lamp's light that arrives, and where it comes from.
 float arriving(Light lamp, vec3 surface, out vec3 to_lamp) {
   if (lamp.direction.w < -2.5) {
@@ -77,7 +87,38 @@ float arriving(Light lamp, vec3 surface, out vec3 to_lamp) {
   return strength;
 }
 
-vec3 sky_light(vec3 direction, float roughness) { return textureLod(sky_map, direction, roughness * 5.0).rgb; }
+#endif
+
+#ifdef LAMP_SHADOWS
+uniform sampler2DShadow lamp_map;
+
+// The first four lamps of a frame may have maps, two by two in one texture.
+float lamp_shine(int number, Light lamp, vec3 surface, vec3 surface_normal) {
+  vec3 away = surface - lamp.place.xyz;
+  float width = dot(away, lamp.direction.xyz) * lamp.map.w;  // half of the map's, here
+  away += surface_normal * (width * 8.0 * frame.shadow_size.w);
+  float ahead = max(dot(away, lamp.direction.xyz), 0.01);
+  vec2 seen = vec2(dot(away, lamp.map.xyz), dot(away, cross(lamp.map.xyz, lamp.direction.xyz))) / (ahead * lamp.map.w);
+  vec2 tile = vec2(number % 2, number / 2) + 0.5;
+  float depth = 0.1 / ahead;
+#ifdef LOG_DEPTH
+  depth = 1.0 - depth;
+#endif
+  return filtered_shadow(lamp_map, frame.shadow_size.zw, vec3((tile + 0.5 * clamp(seen, -0.99, 0.99)) * 0.5, depth));
+}
+#endif
+
+#ifdef MIRRORS
+uniform samplerCube sky_map;
+#endif
+
+#ifdef LAMPS
+vec3 lamp_light(Light lamp, Mirror mirror, vec3 diffuse, vec3 surface) {
+  vec3 to_lamp;
+  float strength = arriving(lamp, surface, to_lamp), facing = max(dot(mirror.normal, to_lamp), 0.0);
+  return (diffuse + highlight(mirror, to_lamp, facing)) * lamp.color.rgb * (facing * strength);
+}
+#endif
 
 vec3 lit(Look look, vec3 surface, vec3 surface_normal) {
   Mirror mirror;
@@ -97,22 +138,32 @@ vec3 lit(Look look, vec3 surface, vec3 surface_normal) {
   vec4 r = look.roughness * vec4(-1.0, -0.0275, -0.572, 0.022) + vec4(1.0, 0.0425, 1.04, -0.04);
   float grazing = min(r.x * r.x, exp2(-9.28 * mirror.facing)) * r.x + r.y;
   vec2 seen = vec2(-1.04, 1.04) * grazing + r.zw;
-  vec3 reflected = mix(around, sky_light(reflect(-mirror.view, look.normal), look.roughness), frame.ambient.w);
+  vec3 reflected = around;
+#ifdef MIRRORS
+  reflected = textureLod(sky_map, reflect(-mirror.view, look.normal), look.roughness * 5.0).rgb;
+#endif
   vec3 light = (diffuse * around + (mirror.reflectance * seen.x + seen.y) * reflected) * look.occlusion;
 
   float facing_sun = dot(look.normal, frame.sun_direction.xyz);
   if (facing_sun > 0.0) {
-    float shine = sunshine(surface, surface_normal);
-    light += (diffuse + highlight(mirror, frame.sun_direction.xyz, facing_sun)) * frame.sun_color.rgb * (facing_sun * shine);
+    vec3 answer = diffuse + highlight(mirror, frame.sun_direction.xyz, facing_sun);
+#ifdef SHADOWS
+    facing_sun *= sunshine(surface, surface_normal);
+#endif
+    light += answer * frame.sun_color.rgb * facing_sun;
   }
 
-  int count = int(draw.options.z);
-  for (int i = 0; i < count; ++i) {
-    Light lamp = frame.lights[draw.lights[i / 4][i % 4]];
-    vec3 to_lamp;
-    float strength = arriving(lamp, surface, to_lamp), facing = dot(look.normal, to_lamp);
-    if (strength <= 0.0 || facing <= 0.0) continue;
-    light += (diffuse + highlight(mirror, to_lamp, facing)) * lamp.color.rgb * (facing * strength);
+#ifdef LAMPS
+  int count = int(draw.options.z), first = 0;
+#ifdef LAMP_SHADOWS
+  for (; first < int(draw.options.w); ++first) {
+    int number = draw.lights[first / 4][first % 4];
+    light += lamp_light(frame.lights[number], mirror, diffuse, surface) *
+             lamp_shine(number, frame.lights[number], surface, surface_normal);
   }
+#endif
+  for (int i = first; i < count; ++i)
+    light += lamp_light(frame.lights[draw.lights[i / 4][i % 4]], mirror, diffuse, surface);
+#endif
   return light + look.emission;
 }

@@ -1,0 +1,94 @@
+// Frames at 1280 × 720. What counts is how many times the first one the others take.
+
+#include <benchmark/benchmark.h>
+
+#include "engine/render/camera.hpp"
+#include "engine/render/drawable.hpp"
+#include "engine/render/light_nodes.hpp"
+#include "engine/render/shapes.hpp"
+#include "engine/scene/tree.hpp"
+#include "engine/system/window.hpp"
+
+namespace tess {
+namespace {
+
+constexpr int WIDTH = 1280, HEIGHT = 720;
+
+class Bench {
+ public:
+  Bench() {
+    window_.open({.width = WIDTH, .height = HEIGHT, .kind = Window::Kind::OFFSCREEN});
+    Gpu::start();
+    auto& view = SceneView::main();
+    view.settings = {};
+    view.size = {WIDTH, HEIGHT};
+    tree_.stages.draw = [] {
+      Gpu::draw_to_window(WIDTH, HEIGHT);
+      SceneView::main().draw({WIDTH, HEIGHT});
+    };
+    auto& camera = tree_.add<Camera>("Camera");
+    camera.set_pose(pose({0, 9, 22}, {-20, 0, 0}));
+    auto environment = Environment::make();
+    environment->ambient_color = hex_color("bdcbd3");
+    environment->ambient_energy = 0.46;
+    tree_.add<EnvironmentNode>("Environment", environment);
+    auto& sun = tree_.add<SunNode>("Sun");
+    sun.set_angles({-51, -35, 0});
+    sun.shadows = true;
+    sun.shadow.maps = 1;
+    sun.shadow.distance = 60;
+  }
+  ~Bench() { Gpu::stop(); }
+
+  MeshNode& show(const MeshRef& mesh, const Transform& where) {
+    auto& node = tree_.add<MeshNode>("Mesh", mesh);
+    node.set_pose(where);
+    return node;
+  }
+  void run(benchmark::State& state) {
+    for (int i = 0; i < 3; ++i) frame();
+    for (auto step : state) frame();
+    state.counters["calls"] = SceneView::main().counters().calls;
+    state.counters["triangles"] = double(SceneView::main().counters().triangles);
+    state.counters["processor_ms"] = SceneView::main().counters().processor_ms;
+  }
+
+ private:
+  void frame() {
+    tree_.frame(SceneTree::STEP);
+    // Reading a pixel waits until the card is done.
+    read_window(1, 1);
+  }
+  Window window_;
+  SceneTree tree_;
+};
+
+MaterialRef paint(int i) {
+  return Material::make(Material{.albedo = {0.3 + i % 3 * 0.1, 0.4, 0.3 + i % 5 * 0.05}, .roughness = 0.7});
+}
+
+void full_screen_quad(benchmark::State& state) {
+  Bench bench;
+  bench.show(Mesh::make(Shapes::quad({200, 200}), paint(0)), pose({0, 0, 0}, {-20, 0, 0}));
+  bench.run(state);
+}
+
+// 300 meshes of ten kinds and ten materials, 200,000 triangles in all, on the ground.
+void lit_scene(benchmark::State& state) {
+  Bench bench;
+  bench.show(Mesh::make(Shapes::plane({200, 200}), paint(1)), {});
+  std::vector<MeshRef> kinds;
+  for (int i = 0; i < 10; ++i) {
+    auto body = i % 2 ? Shapes::sphere(0.5, 0.8 + 0.1 * i, 22, 16)
+                      : Shapes::cylinder({.height = 1.2, .sides = 28, .rings = 10});
+    kinds.push_back(Mesh::make(body, paint(i)));
+  }
+  for (int i = 0; i < 300; ++i) bench.show(kinds[i % 10], at({i % 20 * 1.6 - 15, 0.6, i / 20 * 1.6 - 12}));
+  bench.run(state);
+}
+
+BENCHMARK(full_screen_quad)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK(lit_scene)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
+}  // namespace
+}  // namespace tess
