@@ -129,10 +129,8 @@ Control* Interface::offer(Control* control, const Pointer& pointer, bool& stoppe
     next = asked.control_above();
     if (asked.touch_ == Touch::IGNORE) continue;
     if (asked.can_process() && send(asked, pointer, pointer.kind)) return &asked;
-    if (asked.touch_ == Touch::TAKE || asked.gone()) {
-      stopped = true;
-      return nullptr;
-    }
+    stopped = stopped || asked.touch_ == Touch::TAKE || asked.gone();
+    if (stopped && pointer.kind != Pointer::WHEEL) return nullptr;  // the wheel turns the page under a button
   }
   return nullptr;
 }
