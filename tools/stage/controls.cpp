@@ -1,15 +1,17 @@
 // A sheet of every control in every state.
 
-#include "engine/ui/canvas/line_icon.hpp"
+#include "engine/ui/canvas/images.hpp"
 #include "engine/ui/controls/color_button.hpp"
 #include "engine/ui/controls/containers.hpp"
 #include "engine/ui/controls/dialog.hpp"
+#include "engine/ui/controls/file_dialog.hpp"
 #include "engine/ui/controls/foldable.hpp"
 #include "engine/ui/controls/long_text.hpp"
 #include "engine/ui/controls/number_field.hpp"
 #include "engine/ui/controls/picker.hpp"
 #include "engine/ui/controls/simple.hpp"
 #include "engine/ui/controls/slider.hpp"
+#include "engine/ui/controls/text_log.hpp"
 #include "pages.hpp"
 
 namespace tess {
@@ -44,7 +46,9 @@ void add_buttons(Node& parent) {
   wear(states.add<Button>({}, "悬停"), Look::BOX_HOVERED, Look::TEXT_HOVERED);
   states.add<Button>({}, "按下").show_pressed(true);
   auto& focused = states.add<Button>("focused", "焦点");
-  states.add<Button>({}, "禁用").set_disabled(true);
+  auto& off = states.add<Button>("off", "禁用");
+  off.set_disabled(true);
+  off.set_tooltip("需要先完成底盘\n装甲车体须有至少一组履带或车轮，之后才能安装发动机。");
   call_later(&focused, [&focused] { focused.grab_focus(); });
 
   auto& icons = column.add<Row>("icons");
@@ -77,6 +81,51 @@ void add_buttons(Node& parent) {
     button.expand(true, false);
   }
   switches.add<Switch>({}, "禁用").set_disabled(true);
+}
+
+// What custom controls draw with.
+class Shapes : public Control {
+ public:
+  Shapes() { set_minimum_size({0, 96}); }
+
+ protected:
+  void draw(Canvas& canvas) override {
+    const Color light = look(Look::TEXT), gold = look(Look::MARK), red = hex_color("fb6b50"),
+                dark = hex_color("922620");
+    canvas.circle({40, 48}, 30, gold);
+    canvas.ring({110, 48}, 28, light, 1.5);
+    canvas.arc({110, 48}, 20, 0, 0.86 * TAU, gold, 4);
+    canvas.line({150, 20}, {230, 34}, light);
+    canvas.line({150, 34}, {230, 48}, gold, 3);
+    canvas.dashed_line({150, 52}, {230, 66}, gold, 1.5, 8);
+    canvas.line({150, 80}, {230, 80}, light);
+    canvas.polyline(std::array{Vec2(250, 20), Vec2(270, 76), Vec2(290, 20), Vec2(310, 76)}, light, 6);
+    const Vec2 heart[] = {{345, 30}, {357, 18}, {369, 30}, {381, 18},
+                          {393, 30}, {393, 48}, {369, 76}, {345, 48}};
+    std::vector<Color> colors;
+    for (const auto& point : heart) colors.push_back(lerp(red, dark, (point.y - 18) / 58));
+    canvas.polygon(heart, colors);
+    canvas.polyline(heart, light.with_alpha(0.5), 1, true);
+    canvas.gradient({{410, 18}, {500, 46}}, std::array{red, gold, light});
+    canvas.box({{410, 54}, {500, 78}}, {.fill = dark, .line = gold, .border = {6, 2, 2, 2}, .radius = 10});
+  }
+};
+
+void add_pictures(Node& parent) {
+  auto& column = section(parent, "画布与图片 Canvas and pictures");
+  column.add<Shapes>("shapes");
+  Image image(160, 80, Image::Format::RGBA);
+  for (int y = 0; y < 80; ++y)
+    for (int x = 0; x < 160; ++x)
+      image.set_pixel(x, y, (x / 10 + y / 10) % 2 ? hex_color("3a5252") : hex_color("e6bb78"));
+  const auto texture = Texture::make(std::move(image), {.filter = Texture::Filter::MIPMAPS});
+  auto& row = column.add<Row>("pictures");
+  for (auto scaling : {Scaling::STRETCH, Scaling::FIT, Scaling::COVER, Scaling::FIT}) {
+    auto& panel = row.add<Panel>("panel");
+    panel.expand(true, false);
+    auto& picture = panel.add<PictureBox>("picture", row.children().size() < 4 ? texture : nullptr, scaling);
+    picture.set_minimum_size({0, 60});
+  }
 }
 
 void add_fields(Node& parent) {
@@ -159,10 +208,24 @@ void add_text(Node& parent) {
   column.add<Rule>({}, hex_color("e6bb78"), 2);
 }
 
+void add_long_fields(Node& parent) {
+  auto& column = section(parent, "多行 Many lines");
+  auto& row = column.add<Row>("row");
+  row.expand();
+  auto& area =
+      row.add<TextField>("area", "第一行说明。\n第二行会在写不下的时候自动换到下一行，光标可以上下移动。");
+  area.set_many_lines(true);
+  area.expand();
+  auto& log = row.add<TextLog>("log");
+  log.expand();
+  for (int i = 0; i < 80; ++i)
+    log.add_line({{"玩家" + std::to_string(i) + "：", i % 2 ? hex_color("a7c5a4") : hex_color("e6bb78")},
+                  {i % 3 ? "准备好了" : "[color=red]这不是标记", hex_color("f0efe9")}});
+}
+
 void add_boxes(Node& parent) {
   auto& column = section(parent, "容器 Containers");
   auto& row = column.add<Row>("row");
-  row.expand();
   auto& open = row.add<Foldable>("open", "传动系统");
   open.expand(true, false);
   open.set_fit(Fit::FILL, Fit::BEGIN);
@@ -201,9 +264,20 @@ void build(Stage& stage) {
   add_text(left);
   add_fields(right);
   add_boxes(right);
+  add_long_fields(right);
+  add_pictures(right);
 }
 
 const Page CONTROLS{"controls", "every control in every state", build};
+
+const Page FILES{"files", "the file dialog", [](Stage& stage) {
+                   auto& dialog = stage.add<FileDialog>("dialog", FileDialog::Mode::SAVE);
+                   dialog.set_title("保存 铁壁.tmk");
+                   dialog.set_filters({{"*.hpp", "车辆蓝图"}, {"", "所有文件"}});
+                   dialog.set_folder(".");
+                   dialog.set_file_name("铁壁.tmk");
+                   dialog.open_centered(stage.interface().size() * 0.76);
+                 }};
 
 const Page DIALOG{"dialog", "a dialog over the controls", [](Stage& stage) {
                     build(stage);

@@ -56,6 +56,7 @@ struct Rect {
   Vec2 center() const { return (low + high) * 0.5; }
   void add(const Vec2& point);
   void add(const Rect& other);
+  Rect moved(const Vec2& by) const { return {low + by, high + by}; }
   Rect grown(double margin) const;
   Rect intersection(const Rect& other) const;
   bool contains(const Vec2& point) const;  // low edges belong to it, high edges do not

@@ -4,14 +4,31 @@
 
 namespace tess {
 
-void develop(const Texture& light) {
-  auto& program = screen_program("develop");
+namespace {
+
+void run(const char* step, const char* input, const Texture& texture) {
+  auto& program = screen_program(step);
   if (!program.ok()) return;
   program.use();
   program.set("up", Gpu::up());
-  light.bind(0);
+  program.set(input, 0);
+  texture.bind(0);
   Gpu::set({});
   Gpu::draw_corners();
+}
+
+}  // namespace
+
+void Developer::develop(const Texture& light, SceneView::Smoothing smoothing) {
+  if (smoothing == SceneView::Smoothing::OFF) return run("develop", "light_map", light);
+  auto output = Gpu::output();
+  if (!picture_) picture_ = std::make_unique<Target>(output.width, output.height);
+  picture_->resize(output.width, output.height);
+  picture_->begin();
+  run("develop", "light_map", light);
+  Gpu::set_output(output);
+  run(smoothing == SceneView::Smoothing::FAST ? "smooth_fast" : "smooth_fine", "picture",
+      *picture_->texture());
 }
 
 }  // namespace tess

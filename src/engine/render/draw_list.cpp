@@ -38,9 +38,8 @@ void DrawList::clear() {
   calls_.clear();
 }
 
-bool DrawList::needs(std::string_view flag) const {
-  return std::any_of(items_.begin(), items_.end(),
-                     [&](auto& item) { return item.material->effect && item.material->effect->flag(flag); });
+bool DrawList::any(bool (*is)(const Material&)) const {
+  return std::any_of(items_.begin(), items_.end(), [&](auto& item) { return is(*item.material); });
 }
 
 void DrawList::sort_opaque() {

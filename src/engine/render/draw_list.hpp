@@ -37,7 +37,7 @@ class DrawList {
  public:
   void clear();
   void add(const DrawItem& item) { items_.push_back(item); }
-  bool needs(std::string_view flag) const;  // an effect among them has this flag
+  bool any(bool (*is)(const Material&)) const;
 
   void sort_opaque();
   void sort_transparent();  // by priority, then from far to near, then as added

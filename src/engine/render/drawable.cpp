@@ -22,6 +22,14 @@ float VisibleRange::shown(double distance) const {
   return float(gone > 0 ? 1 - gone : come < 1 ? -come : 1);
 }
 
+std::unique_ptr<Drawable> Drawable::copy() const {
+  auto twin = same();
+  static_cast<Appearance&>(*twin) = *this;
+  twin->set_pose(pose());
+  twin->set_visible(visible());
+  return twin;
+}
+
 void Drawable::set_surface_material(int surface, MaterialRef paint) {
   if (std::size_t(surface) >= surface_materials.size()) surface_materials.resize(surface + 1);
   surface_materials[surface] = std::move(paint);
@@ -36,12 +44,12 @@ MaterialRef Drawable::active_material(int surface) const {
 }
 
 void Drawable::set_input(std::string_view name, EffectValue value) {
-  for (auto& input : inputs_) {
+  for (auto& input : inputs) {
     if (input.name != name) continue;
     input.value = std::move(value);
     return;
   }
-  inputs_.push_back({std::string(name), std::move(value)});
+  inputs.push_back({std::string(name), std::move(value)});
 }
 
 Box Drawable::bounds() const {
@@ -61,7 +69,7 @@ Box Drawable::world_box(const Transform& pose) const {
 void Drawable::draw(ScenePainter& painter, double detail, std::uint32_t seen_layers) const {
   auto* mesh = shown_mesh();
   if (!mesh || mesh->size() == 0 || transparency >= 1) return;
-  auto pose = drawn_world();
+  auto pose = drawn_pose();
   auto box = world_box(pose);
   if (box.empty()) return;
   auto& eye = painter.eye();
@@ -79,7 +87,7 @@ void Drawable::draw(ScenePainter& painter, double detail, std::uint32_t seen_lay
   if (!reach.any()) return;
   item.opacity = float(1 - transparency);
   item.mirrored = pose.mirrors();
-  item.own = inputs_.empty() ? nullptr : &inputs_;
+  item.own = inputs.empty() ? nullptr : &inputs;
   write_rows(item.instance, pose.moved(-eye.pose.origin));
 
   // What is seen from afar may be drawn with fewer triangles.

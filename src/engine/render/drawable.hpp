@@ -31,10 +31,8 @@ struct VisibleRange {
   float shown(double distance) const;
 };
 
-class Drawable : public Node3D {
- public:
-  using Node3D::Node3D;
-
+// How a node is shown; may be copied as a whole.
+struct Appearance {
   MaterialRef material;                        // instead of every surface's own
   std::vector<MaterialRef> surface_materials;  // instead of single ones; may be shorter, and hold nulls
   MaterialRef overlay;                         // drawn over all of it
@@ -46,6 +44,15 @@ class Drawable : public Node3D {
   VisibleRange range;
   std::optional<Box> cull_box;  // in its own space, instead of what is measured
   double cull_margin = 0;       // m, all round
+  OwnInputs inputs;             // of its materials' effects; see set_input()
+};
+
+class Drawable : public Node3D, public Appearance {
+ public:
+  using Node3D::Node3D;
+
+  // A bare one that shows the same, in the same pose: no name, children, marks or listeners.
+  std::unique_ptr<Drawable> copy() const;
 
   void set_surface_material(int surface, MaterialRef material);  // null shows the mesh's own again
   MaterialRef active_material(int surface) const;                // what is shown now; may be null
@@ -65,11 +72,12 @@ class Drawable : public Node3D {
 
  private:
   friend class Joined<Drawable>;
+  virtual std::unique_ptr<Drawable> same() const = 0;  // its kind and what it shows, not its appearance
   virtual Box measured_bounds() const = 0;
+  virtual Transform drawn_pose() const { return drawn_world(); }
   virtual void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const = 0;
   Box world_box(const Transform& pose) const;
 
-  OwnInputs inputs_;
   Joined<Drawable> joined_;
   mutable Transform boxed_pose_;  // what world_box_ was worked out for
   mutable Box boxed_, world_box_;
@@ -85,6 +93,7 @@ class MeshNode : public Drawable {
   Mesh* shown_mesh() const override { return mesh.get(); }
 
  private:
+  std::unique_ptr<Drawable> same() const override { return std::make_unique<MeshNode>(mesh); }
   Box measured_bounds() const override { return mesh ? mesh->bounds() : Box(); }
   void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const override;
 };
@@ -99,6 +108,7 @@ class BatchNode : public Drawable {
   Mesh* shown_mesh() const override { return instances ? instances->mesh.get() : nullptr; }
 
  private:
+  std::unique_ptr<Drawable> same() const override { return std::make_unique<BatchNode>(instances); }
   Box measured_bounds() const override { return instances ? instances->bounds() : Box(); }
   void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const override;
 };

@@ -57,6 +57,7 @@ struct Material {
   bool depth_write = true;            // of opaque ones; transparent ones never write
   int priority = 0;                   // −8 … 12, low first
   double fade_from = 0, fade_to = 0;  // m from the camera: invisible … full; equal: no fading
+  double soft = 0;                    // m: a transparent surface fades before it meets what is behind it
   bool faces_camera = false;          // turned to it, keeping its scale
 
   // An effect draws instead of the standard surface; it uses of the above what it asks for.

@@ -75,6 +75,7 @@ std::uint32_t standard_features(const Material& material) {
   if (mapped && material.mapping != Material::Mapping::UV) features |= PROJECTED;
   if (mapped && material.mapping == Material::Mapping::OBJECT) features |= OWN_SPACE;
   if (material.unshaded) features = (features | UNSHADED) & ~NORMAL_MAP;
+  if (reads_depth(material)) features |= READS_DEPTH;
   return features;
 }
 
@@ -246,6 +247,15 @@ const Program& screen_program(const char* name) {
       name, [&] { return Program(name, part("everywhere"), std::string(part("tone")).append(part(name))); });
 }
 
+bool reads_drawn(const Material& material) {
+  return material.effect && material.transparent() && material.effect->flag("reads_drawn");
+}
+
+bool reads_depth(const Material& material) {
+  if (!material.transparent()) return false;
+  return material.effect ? material.effect->flag("reads_depth") : material.soft > 0;
+}
+
 int block_size(const Material& material) {
   return material.effect ? material.effect->block_size() : int(sizeof(StandardBlock));
 }
@@ -266,7 +276,7 @@ void write_block(const Material& material, std::uint8_t* out) {
   write(block.finish, material.metallic, material.roughness, material.specular, material.normal_strength);
   write(block.mapping, material.uv_scale.x, material.uv_scale.y, material.uv_scale.z,
         material.blend_sharpness);
-  write(block.options, material.cutout, material.fade_from, material.fade_to, 0);
+  write(block.options, material.cutout, material.fade_from, material.fade_to, material.soft);
   std::memcpy(out, &block, sizeof block);
 }
 

@@ -32,6 +32,10 @@ const Program& program_for(const Material& material, MeshSurface::Kind kind, Pas
 const Program& program_for(const Effect& effect);  // a sky, or a fill of the screen
 const Program& screen_program(const char* name);   // shaders/NAME.glsl over the whole picture
 
+// Whether it looks at what has been drawn before, and at how far away that is.
+bool reads_drawn(const Material& material);
+bool reads_depth(const Material& material);
+
 // The numbers of a material as its program wants them.
 int block_size(const Material& material);
 void write_block(const Material& material, std::uint8_t* out);

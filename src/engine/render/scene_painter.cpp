@@ -206,8 +206,9 @@ void ScenePainter::paint(Target& target, bool with_background) {
   sky_.bind();
   opaque_.draw(data_);
   if (with_background) Sky::draw(*environment_);
-  if (transparent_.needs("reads_drawn") || transparent_.needs("reads_depth")) {
-    drawn_.take(transparent_.needs("reads_drawn"), transparent_.needs("reads_depth"));
+  bool drawn = transparent_.any(reads_drawn), depth = transparent_.any(reads_depth);
+  if (drawn || depth) {
+    drawn_.take(drawn, depth);
     drawn_.bind();
   }
   transparent_.draw(data_);

@@ -13,6 +13,7 @@ namespace tess {
 
 struct SceneView::Studio {
   ScenePainter painter;
+  Developer developer;
   std::unique_ptr<Target> light;
   int samples = 0;
 
@@ -94,7 +95,7 @@ void SceneView::draw(const Vec2& pixels) {
   auto& light = studio_->light_for(drawn, settings.samples);
   painter.paint(light, !transparent);
   Gpu::set_output(output);
-  develop(*light.texture());
+  studio_->developer.develop(*light.texture(), settings.smoothing);
 
   counters_.calls = painter.counts().calls;
   counters_.triangles = painter.counts().triangles;

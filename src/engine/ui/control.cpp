@@ -70,8 +70,7 @@ Rect Control::anchored(const Vec2& room) const {
 }
 
 void Control::put_by_anchors(const Rect& room) {
-  Rect rect = anchored(room.size());
-  rect = {rect.low + room.low, rect.high + room.low};
+  Rect rect = anchored(room.size()).moved(room.low);
   auto grow = [](double& low, double& high, double least, Align growth) {
     const double lacking = least - (high - low);
     if (lacking <= 0) return;
@@ -242,6 +241,14 @@ void Control::look_changed() {
   chain_edition_ = 0;
   content_changed();
   redraw();
+}
+
+TextLook Control::text_look(const Color& color) const {
+  return {color,
+          look(Look::OUTLINE),
+          look(Look::TEXT_OUTLINE),
+          look(Look::TEXT_SHADOW),
+          {look(Look::SHADOW_X), look(Look::SHADOW_Y)}};
 }
 
 std::span<const std::string_view> Control::kinds() const {

@@ -174,6 +174,8 @@ class Control : public Node {
   virtual void reveal(Control&) {}                          // something below it got the focus by key or code
   virtual std::span<const std::string_view> kinds() const;  // names in themes, the most special first
 
+  TextLook text_look(const Color& color) const;  // with the outline and shadow that the theme gives
+
   void content_changed();                             // its minimum size or the places of its children
   static void put(Control& child, const Rect& slot);  // in arrange(): as the child's fit says
   static void put_by_anchors(Control& child, const Rect& room) { child.put_by_anchors(room); }
@@ -229,6 +231,7 @@ class Control : public Node {
   Touch touch_ = Touch::TAKE;
   Focus focus_ = Focus::NONE;
   bool clip_ = false, floating_ = false;
+  unsigned opened_ = 0;  // a floating one's turn; 0: not floating
   std::string tooltip_, spoken_name_;
 };
 

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/render/scene_view.hpp"
 #include "engine/scene/tree.hpp"
+#include "engine/system/main_loop.hpp"
 #include "engine/system/window.hpp"
 #include "engine/ui/layer.hpp"
 #include "engine/ui/tooltip.hpp"
@@ -44,6 +46,7 @@ Interface::Interface(SceneTree& tree, Window& window) : tree_(tree), window_(win
   main_ = this;
   tree.stages.controls = [this](InputEvent& event) { take(event); };
   tree.stages.layout = [this] { arrange_all(); };
+  if (!window.headless()) tree.stages.draw = [this] { show(); };
   ears_ = &tree.add_service<Ears>("interface", *this);
   frames_ = tree.before_frame.connect([this](double seconds) { rest(seconds); });
 }
@@ -53,6 +56,7 @@ Interface::~Interface() {
   if (ears_) ears_->free();
   tree_.stages.controls = nullptr;
   tree_.stages.layout = nullptr;
+  tree_.stages.draw = nullptr;
 }
 
 // After the layout another control may lie under a mouse that did not move.
@@ -61,6 +65,16 @@ void Interface::arrange_all() {
   arrange();
   if (mouse_used_) hover(mouse_);
   arrange();
+}
+
+void Interface::show() {
+  auto& scene = SceneView::main();
+  scene.size = size();
+  if (MainLoop::redraw_on_change() && !changed() && !scene.camera()) return window_.keep();
+  const Vec2 pixels = window_.size();
+  Gpu::draw_to_window(int(pixels.x), int(pixels.y));
+  scene.draw(pixels);
+  draw();
 }
 
 // ---- Events
@@ -115,10 +129,8 @@ Control* Interface::offer(Control* control, const Pointer& pointer, bool& stoppe
     next = asked.control_above();
     if (asked.touch_ == Touch::IGNORE) continue;
     if (asked.can_process() && send(asked, pointer, pointer.kind)) return &asked;
-    if (asked.touch_ == Touch::TAKE || asked.gone()) {
-      stopped = true;
-      return nullptr;
-    }
+    stopped = stopped || asked.touch_ == Touch::TAKE || asked.gone();
+    if (stopped && pointer.kind != Pointer::WHEEL) return nullptr;  // the wheel turns the page under a button
   }
   return nullptr;
 }
@@ -340,11 +352,6 @@ std::vector<Control*> Interface::focusable() const {
   auto* barrier = modal();
   const Control* top = focused_.get();
   while (top && top->control_above()) top = top->control_above();
-  const auto layer_of = [](const Control& control) {
-    const auto* layer = control.above<Layer>();
-    return layer ? layer->order() : 0;
-  };
-
   std::vector<Control*> found;
   auto collect = [&](auto& self, Control& control) -> void {
     if (!control.visible_in_tree()) return;
@@ -359,8 +366,8 @@ std::vector<Control*> Interface::focusable() const {
   }
   // Without a focus the highest layer that has something to focus is taken.
   for (auto control = tops().rbegin(); control != tops().rend(); ++control) {
-    if (top ? layer_of(**control) != layer_of(*top)
-            : !found.empty() && layer_of(**control) != layer_of(*found[0]))
+    if (top ? Layer::of(**control) != Layer::of(*top)
+            : !found.empty() && Layer::of(**control) != Layer::of(*found[0]))
       continue;
     std::vector<Control*> later = std::exchange(found, {});
     collect(collect, **control);

@@ -1,9 +1,9 @@
 #pragma once
 
-// The window's surface: hands keys, mouse and fingers to the controls.
+// The window's surface: hands keys, mouse and fingers to the controls, and shows them
+// over the 3D scene.
 //
 //   Interface interface(tree, window);   // plugs itself into the tree's frame, follows the window's size
-//   tree.stages.draw = [&] { …; interface.draw(); };
 //
 // A press belongs to the control that took it until it ends, wherever the pointer
 // goes. Each contact counts once: the mouse events made from touches are left alone.
@@ -69,6 +69,7 @@ class Interface : public Surface {
   class Ears;  // hears the notices
   void release_all();
   void arrange_all();
+  void show();
   void rest(double seconds);
   void hide_tooltip();
 

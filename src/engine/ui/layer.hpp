@@ -11,7 +11,12 @@ class Layer : public Node {
   explicit Layer(int order = 1) : order_(order) {}
 
   int order() const { return order_; }
-  void set_order(int order);
+  void set_order(int order) { order_ = order; }
+
+  static int of(const Node& node) {
+    const auto* layer = node.above<Layer>();
+    return layer ? layer->order() : 0;
+  }
 
  private:
   int order_;

@@ -20,11 +20,9 @@ Stage::Stage(int width, int height, Window::Kind kind) {
   if (!window_.headless()) Gpu::start();
   tree_ = std::make_unique<SceneTree>();
   interface_ = std::make_unique<Interface>(*tree_, window_);
-  if (!window_.headless()) tree_->stages.draw = [this] { draw(); };
 }
 
 Stage::~Stage() {
-  tree_->stages.draw = nullptr;
   tree_->top().free_children();
   interface_.reset();
   tree_.reset();
@@ -42,14 +40,6 @@ void Stage::frames(int count) {
 
 void Stage::seconds(double seconds) {
   frames(int(std::ceil(seconds / SceneTree::STEP)));
-}
-
-void Stage::draw() {
-  const Vec2 size = window_.size();
-  Gpu::draw_to_window(int(size.x), int(size.y));
-  Gpu::clear({0, 0, 0});
-  if (draw_scene) draw_scene();
-  interface_->draw();
 }
 
 Image Stage::picture() {

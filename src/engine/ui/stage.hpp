@@ -12,7 +12,6 @@
 // Everything goes the way that real keys, mice and fingers go. Without a renderer
 // on the machine all works but the pictures, which are empty.
 
-#include <functional>
 #include <memory>
 #include <string_view>
 
@@ -69,11 +68,9 @@ class Stage {
 
   Image picture();                     // what the last frame showed; empty without a renderer
   bool save(const std::string& path);  // as PNG
-  std::function<void()> draw_scene;    // what lies behind the controls
 
  private:
   void send(InputEvent event);
-  void draw();
 
   Window window_;
   std::unique_ptr<SceneTree> tree_;

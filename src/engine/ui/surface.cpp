@@ -13,11 +13,6 @@ namespace {
 
 constexpr int MOST_PASSES = 10;  // of the layout, when listeners change things again and again
 
-int layer_of(const Control& control) {
-  const auto* layer = control.above<Layer>();
-  return layer ? layer->order() : 0;
-}
-
 // The topmost of this control and all below it that the pointer can meet.
 Control* topmost(Control& control, const Vec2& point, bool floating_too) {
   if (!control.visible_in_tree() || (control.is_floating() && !floating_too)) return nullptr;
@@ -60,36 +55,30 @@ void Surface::add(Control& control) {
 
 void Surface::remove(Control& control) {
   std::erase(tops_, &control);
-  std::erase(floating_, &control);
   changed_ = true;
 }
 
 void Surface::float_changed(Control& control) {
-  std::erase(floating_, &control);
   std::erase(tops_, &control);
-  if (control.visible_in_tree()) floating_.push_back(&control);
+  if (control.visible_in_tree()) {
+    control.opened_ = ++opened_;
+    tops_.push_back(&control);
+  }
   disarranged_ = changed_ = true;
 }
 
-// By layer; in each, those that stand in the tree's order and then the floating ones as they were opened.
+// By layer; in each, those that stand in the tree's order and then the floating ones as
+// they were opened. Nobody tells when layers and nodes change places, so it looks.
 void Surface::sort_tops() {
-  struct Place {
-    int layer;
-    std::size_t opened;  // 0: not floating
-    Control* control;
+  const auto below = [](const Control* a, const Control* b) {
+    const int layer_a = Layer::of(*a), layer_b = Layer::of(*b);
+    if (layer_a != layer_b) return layer_a < layer_b;
+    if (a->opened_ != b->opened_) return a->opened_ < b->opened_;
+    return a != b && a->stands_before(*b);
   };
-  std::vector<Place> places;
-  for (auto* control : tops_)
-    if (!control->floating_) places.push_back({layer_of(*control), 0, control});
-  for (std::size_t i = 0; i < floating_.size(); ++i)
-    places.push_back({layer_of(*floating_[i]), i + 1, floating_[i]});
-  std::sort(places.begin(), places.end(), [](const Place& a, const Place& b) {
-    if (a.layer != b.layer) return a.layer < b.layer;
-    if (a.opened != b.opened) return a.opened < b.opened;
-    return a.control != b.control && a.control->stands_before(*b.control);
-  });
-  tops_.clear();
-  for (const auto& place : places) tops_.push_back(place.control);
+  if (std::is_sorted(tops_.begin(), tops_.end(), below)) return;
+  std::sort(tops_.begin(), tops_.end(), below);
+  changed_ = true;
 }
 
 Surface::Hit Surface::find(const Vec2& point) const {
@@ -106,6 +95,7 @@ Surface::Hit Surface::find(const Vec2& point) const {
 
 void Surface::arrange() {
   Delivery delivery;
+  sort_tops();
   if (theme_edition_ != Theme::edition()) restyle();
   for (int pass = 0; (disarranged_ || !placed_.empty()) && pass < MOST_PASSES; ++pass) {
     if (std::exchange(disarranged_, false)) {

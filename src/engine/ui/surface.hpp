@@ -30,10 +30,11 @@ class Surface {
   Vec2 size() const { return pixels_ / scale_; }  // in interface units
   Rect visible_rect() const { return Rect::at({0, 0}, size()); }
 
-  void arrange();                            // whatever may be out of place; then tells the controls' signals
-  void draw();                               // into what is being drawn into, over all of it
-  bool changed() const { return changed_; }  // since it was last drawn
+  void arrange();  // whatever may be out of place; then tells the controls' signals
+  void draw();     // into what is being drawn into, over all of it
+  bool changed() const { return changed_ || painter_.moves(); }  // since it was last drawn
   std::size_t draw_calls() const { return painter_.calls(); }
+  std::size_t triangles() const { return painter_.triangles(); }
 
   // The topmost control at a place. A modal one hides all that lies behind it: then
   // `barrier` is that one, and there may be no control.
@@ -51,7 +52,6 @@ class Surface {
 
  private:
   friend class Control;
-  friend class Layer;
   friend class PictureView;
 
   // How the units of a control become pixels.
@@ -80,7 +80,7 @@ class Surface {
   };
 
   std::vector<Control*> tops_;
-  std::vector<Control*> floating_;  // shown ones, the last opened last
+  unsigned opened_ = 0;  // floating controls so far
   std::vector<Placed> placed_;
   Vec2 pixels_{1280, 720};
   double scale_ = 1;

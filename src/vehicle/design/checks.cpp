@@ -20,6 +20,10 @@ bool numbers_within(const Value& list, std::size_t count, double low, double hig
                              [&](const Value& number) { return real_within(number, low, high); });
 }
 
+bool is_id(const Value& value, std::int64_t lowest) {
+  return value.is_whole() && value.whole() >= lowest && value.whole() <= MAX_ID;
+}
+
 namespace {
 
 bool obeys(const Value& value, const Rule& rule) {

@@ -20,6 +20,10 @@ bool real_within(const Value& value, double low, double high);
 bool whole_within(const Value& value, double low, double high);
 bool numbers_within(const Value& list, std::size_t count, double low, double high);
 
+// Launchers and decorations number themselves far beyond that.
+inline constexpr std::int64_t MAX_ID = 99'999'999;
+bool is_id(const Value& value, std::int64_t lowest = 1);
+
 struct Rule {
   enum Kind { FLAG, TEXT, REAL, WHOLE, VEC2, VEC3, LIST, RECORD };
   enum Presence { REQUIRED, OPTIONAL };

@@ -40,6 +40,8 @@ struct Steel {
   double mm = 0;
   int material = 0;  // 0 rolled, 1 cast
   int joint = 0;     // 0 welded, 1 riveted, 2 bolted
+
+  bool operator==(const Steel&) const = default;
 };
 
 // One armour panel: a wall of a solid, or a piece of it once openings are cut.
@@ -167,6 +169,8 @@ struct MountFrame {
   std::string carrier_key;     // its damage key
   bool shell_backing = false;  // the armour behind the tile is the structure's
 
+  // Of a part that stands on the face: y outward, x as the frame's.
+  Basis standing() const { return {basis[0], basis[2], -basis[1]}; }
   Vec3 to_vehicle(const Vec2& at) const { return basis * Vec3(at.x, at.y, plane_z); }
 };
 using MountFrames = std::vector<MountFrame>;

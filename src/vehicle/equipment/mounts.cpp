@@ -141,11 +141,9 @@ bool add_armor(Dict design, int preset, const std::optional<ChosenSurface>& chos
 
 namespace {
 
-const Basis ON_FACE = rotation(RIGHT, PI / 2);  // from a face's frame to a part that stands on it
-
 // Sights look ahead, however their surface lies.
 void face_forward(Dict part, const MountFrame& frame) {
-  const Vec3 ahead = -frame.host_pose.basis[2] * (frame.basis * ON_FACE);
+  const Vec3 ahead = -frame.host_pose.basis[2] * frame.standing();
   if (ahead.x * ahead.x + ahead.z * ahead.z > 0.025) part.set("yaw", degrees(std::atan2(-ahead.x, -ahead.z)));
 }
 
@@ -252,8 +250,7 @@ std::optional<MountSpot> decoration_site(std::string_view kind, std::span<const 
         continue;
       }
       const Vec3 point = frame.to_vehicle(center);
-      const Box box =
-          transformed(Box::around({0, size.y / 2 + 0.002, 0}, size), {frame.basis * ON_FACE, point});
+      const Box box = transformed(Box::around({0, size.y / 2 + 0.002, 0}, size), {frame.standing(), point});
       if (!Exterior::is_free(occupied, box)) continue;
       if (frame.host == 0 && !Exterior::is_free(turret_shells, box)) continue;
       return MountSpot{&frame, point, 0};

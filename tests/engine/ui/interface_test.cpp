@@ -65,6 +65,9 @@ TEST_F(InterfaceTest, FingersAreIndependentAndCountOnce) {
     EXPECT_EQ(pressed["entry"], 1);
     EXPECT_EQ(scroll.offset().y > 0, way > 11);
   }
+  const double before = scroll.offset().y;
+  stage.wheel({100, 115}, -1);  // over a button
+  EXPECT_GT(scroll.offset().y, before);
   EXPECT_EQ(down, 1);
   EXPECT_EQ(up, 0);
   stage.lift(0);

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "engine/core/text.hpp"
+#include "engine/ui/canvas/sheet.hpp"
 #include "engine/ui/controls/label.hpp"
 #include "engine/ui/stage.hpp"
 
@@ -84,6 +86,30 @@ TEST(Text, DrawsWhatItMeasured) {
     EXPECT_LE(right, 20 + width + 1);
     EXPECT_GE(right, 20 + width - 4);  // the last letter's own margin
   }
+}
+
+// More letters than there is room for on the card: those in use are drawn right all the same.
+TEST(Text, OutlivesAFullSheet) {
+  Stage stage;
+  stage.add<Label>("still", "装甲厚度 12.5 mm");
+  auto& passing = stage.add<Label>("passing");
+  passing.place({}, {0, 100, 1200, 700});
+  passing.set_wrap(Wrap::WORDS_FIRST);
+  stage.frames();
+  const auto before = stage.picture();
+  if (before.empty()) GTEST_SKIP() << "nothing to draw with";
+  const unsigned edition = Sheet::shared().edition();
+  for (char32_t next = 0x4E00; Sheet::shared().edition() == edition && next < 0x9000; next += 40) {
+    std::u32string text;
+    for (char32_t i = 0; i < 40; ++i) text += next + i;
+    passing.set(Look::FONT_SIZE, 110);
+    passing.set_text(Text::from_characters(text));
+    stage.frames();
+  }
+  EXPECT_GT(Sheet::shared().edition(), edition);
+  passing.set_text("");
+  stage.frames();
+  EXPECT_EQ(stage.picture(), before);
 }
 
 TEST(Text, CaretStepsOverWholeCharacters) {

@@ -45,6 +45,9 @@ void paint(inout Look look) {
   look.alpha = (base.a - options.x) / max(fwidth(base.a), 0.0001) + 0.5;
 #endif
   if (options.z > options.y) look.alpha *= smoothstep(options.y, options.z, length(place));
+#ifdef READS_DEPTH
+  look.alpha *= clamp((ahead_behind() + dot(frame.camera_back.xyz, place)) / options.w, 0.0, 1.0);
+#endif
   look.metallic = finish.x;
   look.roughness = finish.y;
   look.specular = finish.z;

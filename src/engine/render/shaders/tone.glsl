@@ -1,22 +1,18 @@
 // From light to the screen and back. Up to the shoulder colours stay exactly as they
-// are; brighter ones bend towards white.
+// are; brighter ones bend towards white, each part by itself, so that a fire is red at
+// its rim and pale within.
 const float SHOULDER = 0.72;
 
 vec3 bent(vec3 light) {
-  float peak = max(max(light.r, light.g), light.b);
-  float over = max(peak - SHOULDER, 0.0) / (1.0 - SHOULDER), rest = max(1.0 - 0.25 * over, 0.0);
-  float shown = 1.0 - (1.0 - SHOULDER) * rest * rest * rest * rest;
-  vec3 color = light * (over > 0.0 ? shown / peak : 1.0);
-  // The very brightest light loses its colour, as on film.
-  return mix(color, vec3(1.0), clamp((over - 7.0) * 0.03, 0.0, 0.8));
+  vec3 rest = max(1.0 - (light - SHOULDER) * (0.25 / (1.0 - SHOULDER)), 0.0);
+  rest *= rest;
+  return mix(light, 1.0 - (1.0 - SHOULDER) * rest * rest, step(SHOULDER, light));
 }
 
 // The light that will look like a colour.
 vec3 unbent(vec3 color) {
-  float peak = max(max(color.r, color.g), color.b);
-  float rest = sqrt(sqrt(clamp((1.0 - peak) / (1.0 - SHOULDER), 0.0, 1.0)));
-  float light = SHOULDER + (1.0 - SHOULDER) * 4.0 * (1.0 - rest);
-  return color * (peak > SHOULDER ? light / peak : 1.0);
+  vec3 rest = sqrt(sqrt(max((1.0 - color) / (1.0 - SHOULDER), 0.0)));
+  return mix(color, SHOULDER + (1.0 - SHOULDER) * 4.0 * (1.0 - rest), step(SHOULDER, color));
 }
 
 // As stored for a screen: sRGB, to a third of a step of 255.

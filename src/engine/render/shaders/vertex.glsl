@@ -81,6 +81,8 @@ void main() {
   vec3 sized = vertex.position * vec3(length(place_of(vec3(1.0, 0.0, 0.0)) - center),
                                       length(place_of(vec3(0.0, 1.0, 0.0)) - center),
                                       length(place_of(vec3(0.0, 0.0, 1.0)) - center));
+  float turn = instance_custom.x;
+  sized.xy = vec2(cos(turn) * sized.x - sin(turn) * sized.y, sin(turn) * sized.x + cos(turn) * sized.y);
   place = center + frame.camera_right.xyz * sized.x + frame.camera_up.xyz * sized.y + frame.camera_back.xyz * sized.z;
   normal = frame.camera_back.xyz;
 #else

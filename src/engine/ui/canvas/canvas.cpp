@@ -99,7 +99,7 @@ void Canvas::quad(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32
 
 void Canvas::use(const TextureRef& texture) {
   auto& parts = drawing_.parts;
-  if (parts.empty() || parts.back().texture != texture)
+  if (parts.empty() || parts.back().effect || parts.back().texture != texture)
     parts.push_back({texture, std::uint32_t(drawing_.indices.size())});
 }
 
@@ -226,6 +226,13 @@ void Canvas::picture(const TextureRef& texture, const Rect& area, const Rect& pa
   use(place.width > 0 ? nullptr : texture);
   quad(add(target.low, uv.low, tint), add({target.high.x, target.low.y}, {uv.high.x, uv.low.y}, tint),
        add(target.high, uv.high, tint), add({target.low.x, target.high.y}, {uv.low.x, uv.high.y}, tint));
+}
+
+void Canvas::effect(const MaterialRef& effect, const Rect& area) {
+  if (!effect) return;
+  const Rect target = snapped(area);
+  drawing_.extent.add(target);
+  drawing_.parts.push_back({nullptr, std::uint32_t(drawing_.indices.size()), effect, target});
 }
 
 }  // namespace tess

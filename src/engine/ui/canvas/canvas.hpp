@@ -18,12 +18,19 @@
 
 namespace tess {
 
+// A stretch of a text that has a colour of its own; it begins where the one before it ends.
+struct ColorRun {
+  std::size_t end;  // byte
+  Color color;
+};
+
 struct TextLook {
   Color color{1, 1, 1};
   double outline = 0;  // how far it reaches beyond the letters
   Color outline_color{0, 0, 0};
   Color shadow{0, 0, 0, 0};
   Vec2 shadow_offset{0, 0};
+  std::span<const ColorRun> runs = {};  // instead of the one colour, as far as they reach
 };
 
 class Canvas {
@@ -58,6 +65,8 @@ class Canvas {
   void picture(const TextureRef& texture, const Rect& area, const Color& tint = {1, 1, 1});
   void picture(const TextureRef& texture, const Rect& area, const Rect& part, const Color& tint = {1, 1, 1});
 
+  void effect(const MaterialRef& effect, const Rect& area);  // a screen effect, anew in every frame
+
   // ---- Text
   void text(const Vec2& baseline, std::string_view text, double size, const Color& color);
   void text(const Vec2& corner, const TextLayout& layout, const TextLook& look);
@@ -85,7 +94,7 @@ class Canvas {
   void solid(const Rect& pixels, const Color& color);
   void stroke(std::span<const Vec2> pixels, const Color& color, double width, bool closed);
   void letters(const TextLayout& layout, const TextLine& line, const Vec2& corner, const Color& color,
-               double outline);
+               double outline, std::span<const ColorRun> runs);
 
   Drawing& drawing_;
   Grid grid_;

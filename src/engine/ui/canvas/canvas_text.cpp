@@ -29,26 +29,26 @@ void Canvas::text(const Vec2& corner, const TextLayout& layout, const TextLook& 
 
 void Canvas::lines(const Vec2& corner, const TextLayout& layout, std::size_t first, std::size_t end,
                    const TextLook& look) {
-  auto pass = [&](const Vec2& offset, const Color& color, double outline) {
+  auto pass = [&](const Vec2& offset, const Color& color, double outline,
+                  std::span<const ColorRun> runs = {}) {
     for (std::size_t i = first; i < end; ++i)
-      letters(layout, layout.lines()[i], corner + offset, color, outline);
+      letters(layout, layout.lines()[i], corner + offset, color, outline, runs);
   };
   if (look.shadow.a > 0) pass(look.shadow_offset, look.shadow, look.outline);
   if (look.outline > 0) pass({0, 0}, look.outline_color, look.outline);
-  pass({0, 0}, look.color, 0);
+  pass({0, 0}, look.color, 0, look.runs);
 }
 
 void Canvas::letters(const TextLayout& layout, const TextLine& line, const Vec2& corner, const Color& color,
-                     double outline) {
-  if (color.a <= 0) return;
+                     double outline, std::span<const ColorRun> runs) {
+  if (color.a <= 0 && runs.empty()) return;
   const auto& text = *layout.text();
   const double size = layout.format().size, wanted = size * scale();
   const double drawn = grid_.crisp ? wanted : stepped(wanted), stretch = wanted / drawn;
-  const bool light = color.luminance() > LIGHT;
   auto& sheet = Sheet::shared();
   use(nullptr);
 
-  auto letter = [&](const ShapedText& source, const ShapedText::Glyph& glyph, double pen) {
+  auto letter = [&](const ShapedText& source, const ShapedText::Glyph& glyph, double pen, const Color& ink) {
     Vec2 at = pixels(corner + Vec2(line.x + pen + glyph.x * size, line.baseline + glyph.y * size));
     double shift = 0;
     if (grid_.crisp) {
@@ -56,8 +56,8 @@ void Canvas::letters(const TextLayout& layout, const TextLine& line, const Vec2&
       shift = x - std::floor(x);
       at = {std::floor(x) - grid_.origin.x, snapped(at).y};
     }
-    const auto place =
-        sheet.find({source.font, glyph.face, glyph.id, drawn, shift, outline * scale() / stretch, light});
+    const auto place = sheet.find({source.font, glyph.face, glyph.id, drawn, shift,
+                                   outline * scale() / stretch, ink.luminance() > LIGHT});
     if (place.width == 0) return;
     // A stretched letter takes one empty pixel around it along, so that its edge stays soft.
     const double rim = grid_.crisp ? 0 : 1;
@@ -65,19 +65,22 @@ void Canvas::letters(const TextLayout& layout, const TextLine& line, const Vec2&
     const Vec2 high = low + Vec2(place.width + 2 * rim, place.height + 2 * rim) * stretch;
     const Vec2 from(place.x - rim, place.y - rim),
         to(place.x + place.width + rim, place.y + place.height + rim);
-    quad(add(low, from, color), add({high.x, low.y}, {to.x, from.y}, color), add(high, to, color),
-         add({low.x, high.y}, {from.x, to.y}, color));
+    quad(add(low, from, ink), add({high.x, low.y}, {to.x, from.y}, ink), add(high, to, ink),
+         add({low.x, high.y}, {from.x, to.y}, ink));
   };
 
   double pen = 0;
+  const Color* ink = &color;
   for (std::size_t i = line.first; i < line.end; ++i) {
+    while (!runs.empty() && runs.front().end <= text.clusters[i].byte) runs = runs.subspan(1);
+    ink = runs.empty() ? &color : &runs.front().color;
     for (auto glyph = text.clusters[i].first_glyph; glyph < text.glyphs_end(i); ++glyph)
-      letter(text, text.glyphs[glyph], pen);
+      letter(text, text.glyphs[glyph], pen, *ink);
     pen += text.clusters[i].advance * size;
   }
   if (!line.cut) return;
   const auto dots = shape(text.font, "…");
-  for (const auto& glyph : dots->glyphs) letter(*dots, glyph, pen);
+  for (const auto& glyph : dots->glyphs) letter(*dots, glyph, pen, *ink);
 }
 
 }  // namespace tess

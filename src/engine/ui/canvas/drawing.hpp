@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "engine/core/geometry.hpp"
-#include "engine/render/texture.hpp"
+#include "engine/render/material.hpp"
 
 namespace tess {
 
@@ -17,10 +17,13 @@ struct Drawing {
     float u, v;            // pixels of the sheet, or 0 … 1 of a texture of its own
     std::uint8_t rgba[4];  // not multiplied by alpha
   };
-  // A stretch of the triangles with the same texture; null stands for the sheet.
+  // A stretch of the triangles with the same texture; null stands for the sheet. Or,
+  // without triangles, a rectangle filled by a screen effect.
   struct Part {
     TextureRef texture;
     std::uint32_t end;  // of its indices; it begins where the part before it ends
+    MaterialRef effect = nullptr;
+    Rect area = {};  // of the effect, in pixels
   };
 
   std::vector<Corner> corners;

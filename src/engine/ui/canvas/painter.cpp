@@ -1,5 +1,8 @@
 #include "engine/ui/canvas/painter.hpp"
 
+#include <utility>
+
+#include "engine/render/screen_effect.hpp"
 #include "engine/ui/canvas/sheet.hpp"
 
 namespace tess {
@@ -51,13 +54,14 @@ void Painter::clear() {
   corners_.clear();
   indices_.clear();
   calls_.clear();
+  moves_ = false;
   loaded_in_ = 0;
 }
 
 void Painter::add(const Drawing& drawing, const Vec2& corner, const Color& tint, const Rect& clip) {
   const Rect extent{drawing.extent.low + corner, drawing.extent.high + corner};
   const Rect shown = extent.intersection(clip);
-  if (drawing.corners.empty() || tint.a <= 0 || shown.empty()) return;
+  if (drawing.parts.empty() || tint.a <= 0 || shown.empty()) return;
   const auto base = std::uint32_t(corners_.size());
   const float x = float(corner.x), y = float(corner.y);
   const bool tinted = !(tint == Color{1, 1, 1, 1});
@@ -77,7 +81,13 @@ void Painter::add(const Drawing& drawing, const Vec2& corner, const Color& tint,
   for (const auto& part : drawing.parts) {
     for (auto i = first; i < part.end; ++i) indices_.push_back(drawing.indices[i] + base);
     first = part.end;
-    const bool joins = !calls_.empty() && calls_.back().texture == part.texture &&
+    moves_ = moves_ || part.effect || (part.texture && is_target(*part.texture));
+    if (part.effect) {
+      calls_.push_back({nullptr, clip, clipped, std::uint32_t(indices_.size()), part.effect,
+                        part.area.moved(corner), tint});
+      continue;
+    }
+    const bool joins = !calls_.empty() && !calls_.back().effect && calls_.back().texture == part.texture &&
                        calls_.back().clipped == clipped && (!clipped || calls_.back().clip == clip);
     if (!joins) calls_.push_back({part.texture, clip, clipped, 0});
     calls_.back().end = std::uint32_t(indices_.size());
@@ -88,24 +98,30 @@ void Painter::paint(const Vec2& size) {
   if (calls_.empty() || !Gpu::ready()) return;
   if (loaded_in_ != Gpu::run()) stream_.load(corners_, indices_);
   loaded_in_ = Gpu::run();
-  Gpu::set({.blend = Blend::PREMULTIPLIED});
-  const auto& canvas = program();
-  canvas.use();
-  canvas.set("to_clip", Vec4(2 / size.x, -2 / size.y * Gpu::up(), -1, Gpu::up()));
-  canvas.set("picture", 0);
   std::uint32_t first = 0;
-  const auto& sheet = Sheet::shared();
+  bool prepared = false;
   for (const auto& call : calls_) {
     if (call.clipped)
       Gpu::set_scissor(call.clip);
     else
       Gpu::clear_scissor();
+    if (call.effect) {
+      fill(call.area, *call.effect, call.tint);
+      prepared = false;
+      continue;
+    }
+    if (!std::exchange(prepared, true)) {
+      Gpu::set({.blend = Blend::PREMULTIPLIED});
+      program().use();
+      program().set("to_clip", Vec4(2 / size.x, -2 / size.y * Gpu::up(), -1, Gpu::up()));
+      program().set("picture", 0);
+    }
     if (call.texture)
       call.texture->bind(0);
     else
-      sheet.bind(0);
-    canvas.set("texel", call.texture ? Vec2(1, 1) : 1.0 / sheet.size());
-    canvas.set("plain", call.texture && !is_target(*call.texture) ? 1.0 : 0.0);
+      Sheet::shared().bind(0);
+    program().set("texel", call.texture ? Vec2(1, 1) : 1.0 / Sheet::shared().size());
+    program().set("plain", call.texture && !is_target(*call.texture) ? 1.0 : 0.0);
     stream_.draw(Primitive::TRIANGLES, int(first), int(call.end - first));
     first = call.end;
   }

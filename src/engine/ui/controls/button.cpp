@@ -140,12 +140,7 @@ void Button::draw(Canvas& canvas) {
   const double middle = (room.low.y + room.high.y) / 2;
   if (icon_) canvas.picture(icon_, Rect::at({x, middle - icon.y / 2}, icon), icon_color());
   x += icon.x + gap;
-  canvas.text(Vec2(x, middle - layout.size().y / 2), layout,
-              {text_color(),
-               look(Look::OUTLINE),
-               look(Look::TEXT_OUTLINE),
-               look(Look::TEXT_SHADOW),
-               {look(Look::SHADOW_X), look(Look::SHADOW_Y)}});
+  canvas.text(Vec2(x, middle - layout.size().y / 2), layout, text_look(text_color()));
   if (has_focus() && surface()->interface()->focus_shown()) canvas.box(bounds(), look(Look::BOX_FOCUSED));
 }
 

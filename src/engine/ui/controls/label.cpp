@@ -14,8 +14,19 @@ std::span<const std::string_view> Label::kinds() const {
 }
 
 void Label::set_text(std::string_view text) {
-  if (text_ == text) return;
+  if (text_ == text && runs_.empty()) return;
   text_ = text;
+  runs_.clear();
+  look_changed();
+}
+
+void Label::set_parts(const std::vector<Part>& parts) {
+  text_.clear();
+  runs_.clear();
+  for (const auto& part : parts) {
+    text_ += part.text;
+    runs_.push_back({text_.size(), part.color});
+  }
   look_changed();
 }
 
@@ -67,12 +78,9 @@ void Label::draw(Canvas& canvas) {
   const auto& layout = lines(size().x);
   const double rest = size().y - layout.size().y;
   const double y = down_ == Align::BEGIN ? 0 : down_ == Align::END ? rest : rest / 2;
-  canvas.text(Vec2(0, y), layout,
-              {look(Look::TEXT),
-               look(Look::OUTLINE),
-               look(Look::TEXT_OUTLINE),
-               look(Look::TEXT_SHADOW),
-               {look(Look::SHADOW_X), look(Look::SHADOW_Y)}});
+  auto text_look = this->text_look(look(Look::TEXT));
+  text_look.runs = runs_;
+  canvas.text(Vec2(0, y), layout, text_look);
 }
 
 }  // namespace tess

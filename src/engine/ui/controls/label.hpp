@@ -11,6 +11,11 @@ class Label : public Control {
 
   void set_text(std::string_view text);
   std::string text() const override { return text_; }
+  struct Part {
+    std::string text;
+    Color color;
+  };
+  void set_parts(const std::vector<Part>& parts);  // one text in several colours
   void set_align(Align across, Align down = Align::CENTER);
   void set_wrap(Wrap wrap, int most_lines = 0);  // 0: any number
   void set_ellipsis(bool ellipsis);              // where there is no room; then it needs no width of its own
@@ -26,6 +31,7 @@ class Label : public Control {
   const TextLayout& lines(double width) const;
 
   std::string text_;
+  std::vector<ColorRun> runs_;
   Align across_ = Align::BEGIN, down_ = Align::CENTER;
   Wrap wrap_ = Wrap::NONE;
   int most_lines_ = 0;

@@ -8,8 +8,16 @@ void ColorRect::set_color(const Color& color) {
   redraw();
 }
 
+void ColorRect::set_effect(MaterialRef effect) {
+  effect_ = std::move(effect);
+  redraw();
+}
+
 void ColorRect::draw(Canvas& canvas) {
-  canvas.fill(bounds(), color_);
+  if (effect_)
+    canvas.effect(effect_, bounds());
+  else
+    canvas.fill(bounds(), color_);
 }
 
 Rule::Rule(const Color& color, double height) : ColorRect(color) {

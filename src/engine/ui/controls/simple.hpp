@@ -6,18 +6,21 @@
 
 namespace tess {
 
-// A rectangle of one colour.
+// A rectangle of one colour, or filled by a screen effect.
 class ColorRect : public Control {
  public:
   explicit ColorRect(const Color& color = {1, 1, 1}) : color_(color) {}
   void set_color(const Color& color);
   const Color& color() const { return color_; }
+  void set_effect(MaterialRef effect);  // instead of the colour; null: none
+  const MaterialRef& effect() const { return effect_; }
 
  protected:
   void draw(Canvas& canvas) override;
 
  private:
   Color color_;
+  MaterialRef effect_;
 };
 
 // A thin line between sections.

@@ -11,7 +11,8 @@ namespace tess {
 namespace {
 
 constexpr double BLINK = 0.53;  // seconds
-constexpr double CLEAR_WIDTH = 26;
+constexpr double CLEAR_WIDTH = 26, CARET_WIDTH = 1.5;
+constexpr int LEAST_LINES = 3;  // of a field for many
 constexpr std::string_view DOT = "•";
 
 }  // namespace
@@ -32,7 +33,7 @@ std::span<const std::string_view> TextField::kinds() const {
 void TextField::set_text(std::string_view text) {
   if (edit_.text == text) return;
   edit_.set_text(text);
-  offset_ = 0;
+  offset_ = {0, 0};
   edited(false);
 }
 
@@ -65,6 +66,12 @@ void TextField::set_align(Align align) {
   redraw();
 }
 
+void TextField::set_many_lines(bool on) {
+  edit_.many_lines = on;
+  content_changed();
+  redraw();
+}
+
 void TextField::insert(std::string_view text) {
   edit_.insert(text);
   edited(false);
@@ -87,13 +94,18 @@ double TextField::content_width() const {
 }
 
 double TextField::content_height(double) const {
-  return look(Look::FONT)->line_height(look(Look::FONT_SIZE)) + look(Look::BOX).margins.sum().y;
+  const double line = look(Look::FONT)->line_height(look(Look::FONT_SIZE));
+  return line * (edit_.many_lines ? LEAST_LINES : 1) + look(Look::BOX).margins.sum().y;
 }
 
 Rect TextField::text_area() const {
   const auto& margins = look(Look::BOX).margins;
   Rect area{margins.corner(), size() - Vec2(margins.right, margins.bottom)};
   if (clear_button_) area.high.x -= CLEAR_WIDTH;
+  if (!edit_.many_lines) {  // in the middle
+    const double rest = area.size().y - look(Look::FONT)->line_height(look(Look::FONT_SIZE));
+    area = {area.low + Vec2(0, rest / 2), area.high - Vec2(0, rest / 2)};
+  }
   return area;
 }
 
@@ -112,23 +124,57 @@ std::string TextField::shown() const {
   return text;
 }
 
-TextLayout TextField::layout() const {
-  return {shape(look(Look::FONT), shown()), {.size = look(Look::FONT_SIZE)}};
+const TextLayout& TextField::layout() const {
+  const TextFormat format{.size = look(Look::FONT_SIZE),
+                          .width = edit_.many_lines ? text_area().size().x - CARET_WIDTH : INF,
+                          .wrap = edit_.many_lines ? Wrap::WORDS_FIRST : Wrap::NONE};
+  auto text = shape(look(Look::FONT), shown());
+  if (layout_.text() != text || !(layout_.format() == format)) layout_ = TextLayout(std::move(text), format);
+  return layout_;
 }
 
-double TextField::place_of(std::size_t byte) const {
-  const auto lines = layout();
-  const auto& text = *lines.text();
-  const std::size_t cluster =
-      edit_.secret ? Text::length(std::string_view(edit_.text).substr(0, byte)) : text.cluster_at(byte);
-  return lines.caret(cluster).x;
+Vec2 TextField::place_of(std::size_t byte) const {
+  const auto& lines = layout();
+  if (edit_.secret) return lines.caret(Text::length(std::string_view(edit_.text).substr(0, byte)));
+  return lines.caret(lines.text()->cluster_at(byte));
 }
 
-std::size_t TextField::byte_at(double x) const {
-  const auto lines = layout();
-  const std::size_t cluster = lines.nearest({x, 0});
+std::size_t TextField::byte_at(const Vec2& point) const {
+  const auto& lines = layout();
+  const std::size_t cluster = lines.nearest(point - text_area().low + offset_);
   if (edit_.secret) return Text::first(edit_.text, cluster).size();
   return std::min(lines.text()->byte(cluster), edit_.text.size());
+}
+
+Vec2 TextField::farthest() const {
+  return glm::max(layout().size() + Vec2(CARET_WIDTH, 0) - text_area().size(), Vec2(0.0));
+}
+
+void TextField::keep_caret_in_sight() {
+  const Vec2 room = text_area().size(), rest = room - layout().size();
+  if (std::exchange(caret_moved_, false) && has_focus()) {
+    const Vec2 caret = place_of(edit_.caret + (edit_.secret ? 0 : composing_.size()));
+    const Vec2 end = caret + Vec2(CARET_WIDTH, look(Look::FONT)->line_height(look(Look::FONT_SIZE)));
+    offset_ = glm::min(glm::max(offset_, end - room), caret);
+  }
+  offset_ = glm::clamp(offset_, Vec2(0.0), farthest());
+  if (!edit_.many_lines && rest.x > 0)
+    offset_.x = align_ == Align::BEGIN ? 0 : align_ == Align::CENTER ? -rest.x / 2 : -rest.x;
+}
+
+void TextField::go_on_with(std::string text, std::size_t cut) {
+  edit_.text = std::move(text);
+  edit_.select(edit_.anchor - std::min(edit_.anchor, cut), edit_.caret - std::min(edit_.caret, cut));
+  redraw();
+}
+
+void TextField::scroll_to_end() {
+  offset_ = farthest();
+  redraw();
+}
+
+bool TextField::at_end() const {
+  return offset_.y >= farthest().y - 2;
 }
 
 // ---- Drawing
@@ -136,52 +182,74 @@ std::size_t TextField::byte_at(double x) const {
 void TextField::draw(Canvas& canvas) {
   const bool focused = has_focus();
   canvas.box(bounds(), look(edit_.read_only ? Look::BOX_READ_ONLY : Look::BOX));
+  keep_caret_in_sight();
   const Rect area = text_area();
-  const auto lines = layout();
-  const double room = area.high.x - area.low.x, width = lines.size().x;
+  const Vec2 corner = area.low - glm::round(offset_);
 
-  if (width <= room) {
-    offset_ = align_ == Align::BEGIN ? 0 : align_ == Align::CENTER ? (width - room) / 2 : width - room;
-  } else if (focused) {
-    const double caret = place_of(edit_.caret + (edit_.secret ? 0 : composing_.size()));
-    offset_ = clamp(offset_, caret - room + 2, std::max(caret, 0.0));
-    offset_ = clamp(offset_, 0, width - room + 2);
-  }
-  const double height = lines.size().y;
-  const Vec2 corner{area.low.x - offset_, (size().y - height) / 2};
-
-  if (focused && edit_.has_selection())
-    canvas.fill({{std::max(corner.x + place_of(edit_.begin()), area.low.x - 2), corner.y},
-                 {std::min(corner.x + place_of(edit_.end()), area.high.x + 2), corner.y + height}},
-                look(Look::SELECTION));
+  if (focused && edit_.has_selection()) draw_selection(canvas, corner);
   if (shown().empty()) {
     const TextLayout hint(shape(look(Look::FONT), placeholder_),
-                          {.size = look(Look::FONT_SIZE), .width = room, .align = align_, .ellipsis = true});
-    canvas.text(Vec2(area.low.x, corner.y), hint, {look(Look::PLACEHOLDER)});
+                          {.size = look(Look::FONT_SIZE),
+                           .width = area.size().x,
+                           .wrap = edit_.many_lines ? Wrap::WORDS_FIRST : Wrap::NONE,
+                           .align = align_,
+                           .ellipsis = true});
+    canvas.text(area.low, hint, {look(Look::PLACEHOLDER)});
   } else {
-    canvas.text(corner, lines, {look(edit_.read_only ? Look::TEXT_DISABLED : Look::TEXT)});
+    auto text_look =
+        this->text_look(look(edit_.read_only && !edit_.many_lines ? Look::TEXT_DISABLED : Look::TEXT));
+    text_look.runs = runs_;
+    // Lines out of sight cost nothing.
+    const auto& lines = layout();
+    const double pitch = lines.size().y / double(lines.lines().size());
+    const auto first = std::size_t(std::max(0.0, std::floor((offset_.y - area.low.y) / pitch)));
+    const auto end = std::size_t(std::ceil((offset_.y + size().y) / pitch));
+    canvas.lines(corner, lines, std::min(first, lines.lines().size()), std::min(end, lines.lines().size()),
+                 text_look);
   }
-  if (focused && !composing_.empty()) {
-    const double from = corner.x + place_of(edit_.caret),
-                 to = corner.x + place_of(edit_.caret + composing_.size());
-    canvas.line({from, corner.y + height - 1}, {to, corner.y + height - 1}, look(Look::CARET));
-  }
-  if (focused && caret_shown_ && !edit_.read_only) {
-    const double x = corner.x + place_of(edit_.caret + (edit_.secret ? 0 : composing_.size()));
-    canvas.fill({{x, corner.y + 1}, {x + 1.5, corner.y + height - 1}}, look(Look::CARET));
-  }
+  if (focused && !edit_.read_only) draw_caret(canvas, corner);
+
   if (const Rect clear = clear_area(); !clear.empty()) {
     const Vec2 middle = clear.center();
     const Color color = look(Look::PLACEHOLDER);
     canvas.line(middle - Vec2(4.5, 4.5), middle + Vec2(4.5, 4.5), color, 1.5);
     canvas.line(middle + Vec2(-4.5, 4.5), middle + Vec2(4.5, -4.5), color, 1.5);
   }
-  if (focused) canvas.box(bounds(), look(Look::BOX_FOCUSED));
+  if (edit_.many_lines && farthest().y > 0) {
+    const double whole = size().y - 6, height = std::max(20.0, whole * area.size().y / layout().size().y);
+    const double y = 3 + (whole - height) * offset_.y / farthest().y;
+    canvas.box({{size().x - 6, y}, {size().x - 3, y + height}},
+               {.fill = look(Look::TEXT_DISABLED), .radius = 1.5});
+  }
+  if (focused && (!edit_.read_only || surface()->interface()->focus_shown()))
+    canvas.box(bounds(), look(Look::BOX_FOCUSED));
+}
+
+void TextField::draw_selection(Canvas& canvas, const Vec2& corner) const {
+  const auto& lines = layout();
+  const double height = look(Look::FONT)->line_height(look(Look::FONT_SIZE));
+  const Vec2 from = place_of(edit_.begin()), to = place_of(edit_.end());
+  for (const auto& line : lines.lines()) {
+    const double top = line.baseline - look(Look::FONT)->ascent(look(Look::FONT_SIZE));
+    if (top < from.y || top > to.y) continue;
+    const double left = top == from.y ? from.x : 0, right = top == to.y ? to.x : line.x + line.width + 4;
+    canvas.fill(Rect{{left, top}, {right, top + height}}.moved(corner), look(Look::SELECTION));
+  }
+}
+
+void TextField::draw_caret(Canvas& canvas, const Vec2& corner) const {
+  const double height = look(Look::FONT)->line_height(look(Look::FONT_SIZE));
+  const Vec2 from = corner + place_of(edit_.caret);
+  const Vec2 at = edit_.secret ? from : corner + place_of(edit_.caret + composing_.size());
+  if (!composing_.empty())
+    canvas.line({from.x, at.y + height - 1}, {at.x, at.y + height - 1}, look(Look::CARET));
+  if (caret_shown_) canvas.fill(Rect::at(at + Vec2(0, 1), {CARET_WIDTH, height - 2}), look(Look::CARET));
 }
 
 // ---- Editing
 
 void TextField::edited(bool text_changed) {
+  caret_moved_ = true;
   redraw();
   if (has_focus()) blink(++blink_turn_);
   if (text_changed) changed.emit(edit_.text);
@@ -202,10 +270,11 @@ void TextField::blink(int turn) {
 
 void TextField::focus_changed(bool focused) {
   composing_.clear();
-  selecting_ = false;
+  selecting_ = scrolling_ = false;
   auto& window = surface()->interface()->window();
   if (focused) {
     if (!edit_.read_only) window.set_keyboard(keyboard_, screen_rect());
+    caret_moved_ = !edit_.read_only;
     blink(++blink_turn_);
   } else {
     ++blink_turn_;
@@ -215,7 +284,6 @@ void TextField::focus_changed(bool focused) {
 }
 
 bool TextField::pointer(const Pointer& event) {
-  const double x = event.at.x - text_area().low.x + offset_;
   switch (event.kind) {
     case Pointer::DOWN:
       if (!event.main()) return false;
@@ -224,25 +292,75 @@ bool TextField::pointer(const Pointer& event) {
         edited(true);
         return true;
       }
-      if (event.clicks == 2) {
-        edit_.select_word(byte_at(x));
-      } else if (event.clicks > 2) {
-        edit_.select_all();
-      } else {
-        edit_.move(byte_at(x), event.shift);
-        selecting_ = true;
+      if (edit_.many_lines && event.is_finger()) {  // moves the text; a tap sets the caret
+        scrolling_ = false;
+        return true;
       }
+      if (event.clicks == 2)
+        edit_.select_word(byte_at(event.at));
+      else if (event.clicks > 2)
+        edit_.select_all();
+      else
+        edit_.move(byte_at(event.at), event.shift);
+      selecting_ = event.clicks < 2;
       edited(false);
       return true;
     case Pointer::DRAG:
-      if (!selecting_) return true;
-      edit_.move(byte_at(x), true);
-      edited(false);
+      if (selecting_) {
+        edit_.move(byte_at(event.at), true);
+        edited(false);
+      } else if (edit_.many_lines && event.is_finger()) {
+        scrolling_ = scrolling_ || (std::abs(event.moved.y) > 0 && farthest().y > 0);
+        offset_.y -= event.moved.y;
+        redraw();
+      }
       return true;
     case Pointer::UP:
+      if (edit_.many_lines && event.is_finger() && !scrolling_) {
+        edit_.move(byte_at(event.at), false);
+        edited(false);
+      }
+      [[fallthrough]];
     case Pointer::CANCELLED:
-      selecting_ = false;
+      selecting_ = scrolling_ = false;
       return true;
+    case Pointer::WHEEL: {
+      const double before = offset_.y;
+      offset_.y = clamp(offset_.y - event.wheel.y * 48, 0, farthest().y);
+      redraw();
+      return offset_.y != before;
+    }
+    default:
+      return false;
+  }
+}
+
+void TextField::submit() {
+  const Handle<TextField> self = this;
+  submitted.emit(std::string(edit_.text));
+  if (self && !keeps_editing_) release_focus();
+}
+
+bool TextField::move_between_lines(const InputEvent& event) {
+  const double height = look(Look::FONT)->line_height(look(Look::FONT_SIZE));
+  const Vec2 caret = place_of(edit_.caret);
+  const auto at = [&](const Vec2& place) {
+    return byte_at(place + text_area().low - offset_ + Vec2(0.01, height / 2));
+  };
+  switch (event.key) {
+    case KeyCode::HOME:
+      edit_.move(event.ctrl ? 0 : at({0, caret.y}), event.shift);
+      return true;
+    case KeyCode::END:
+      edit_.move(event.ctrl ? edit_.text.size() : at({1e6, caret.y}), event.shift);
+      return true;
+    case KeyCode::UP:
+    case KeyCode::DOWN: {
+      if (!edit_.many_lines) return false;
+      const double y = caret.y + (event.key == KeyCode::UP ? -height : height);
+      edit_.move(y < 0 ? 0 : y >= layout().size().y ? edit_.text.size() : at({caret.x, y}), event.shift);
+      return true;
+    }
     default:
       return false;
   }
@@ -251,6 +369,7 @@ bool TextField::pointer(const Pointer& event) {
 bool TextField::key(InputEvent& event) {
   if (event.kind == InputEvent::COMPOSING) {
     composing_ = edit_.read_only ? std::string() : event.text;
+    caret_moved_ = true;
     redraw();
     return true;
   }
@@ -262,25 +381,18 @@ bool TextField::key(InputEvent& event) {
   if (!event.pressed) return false;
   if (!composing_.empty()) return true;  // the input method has these keys
   const auto answer = edit_.key(event);
-  if (answer != TextEdit::Answer::IGNORED) {
+  if (answer != TextEdit::Answer::IGNORED || move_between_lines(event)) {
     edited(answer == TextEdit::Answer::CHANGED);
     return true;
   }
   switch (event.key) {
-    case KeyCode::HOME:
-    case KeyCode::END:
-      edit_.move(event.key == KeyCode::HOME ? 0 : edit_.text.size(), event.shift);
-      edited(false);
-      return true;
     case KeyCode::ENTER:
-    case KeyCode::KEYPAD_ENTER: {
-      if (event.repeat) return true;
-      const Handle<TextField> self = this;
-      const std::string text = edit_.text;
-      submitted.emit(text);
-      if (self && !keeps_editing_) release_focus();
+    case KeyCode::KEYPAD_ENTER:
+      if (edit_.many_lines && !event.ctrl)
+        edited(edit_.insert("\n"));
+      else if (!event.repeat)
+        submit();
       return true;
-    }
     case KeyCode::TAB:
     case KeyCode::ESCAPE:
     case KeyCode::UP:

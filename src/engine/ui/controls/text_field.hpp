@@ -6,7 +6,7 @@
 
 namespace tess {
 
-// One line of text to type into.
+// Text to type into: one line, or many that wrap.
 class TextField : public Control {
  public:
   explicit TextField(std::string_view text = {});
@@ -23,11 +23,13 @@ class TextField : public Control {
   bool read_only() const { return edit_.read_only; }
   void set_clear_button(bool shown);
   void set_align(Align align);
+  void set_many_lines(bool on);  // Enter begins a new one; with Ctrl it submits
   void set_keyboard(Window::Keyboard kind) { keyboard_ = kind; }  // that a phone shows; NONE: none of its own
   void keep_editing(bool on) { keeps_editing_ = on; }             // after Enter
 
   void insert(std::string_view text);  // at the caret, as if typed, but tells nobody
   void select_all();
+  std::string_view selected() const { return edit_.selected(); }
   std::size_t caret() const { return edit_.caret; }  // byte
   void set_caret(std::size_t byte);
 
@@ -38,27 +40,40 @@ class TextField : public Control {
   void draw(Canvas& canvas) override;
   bool pointer(const Pointer& event) override;
   bool key(InputEvent& event) override;
-  bool keeps_drags() const override { return selecting_; }
+  bool keeps_drags() const override { return selecting_ || scrolling_; }
   bool wants_text() const override { return true; }
   void focus_changed(bool focused) override;
 
+  // The same text with its first bytes cut off and more at its end; the selection stays.
+  void go_on_with(std::string text, std::size_t cut);
+  void scroll_to_end();
+  bool at_end() const;  // the last line is in sight
+  std::vector<ColorRun> runs_;
+
  private:
   std::string shown() const;  // with dots and what an input method is composing
-  TextLayout layout() const;
-  double place_of(std::size_t byte) const;
-  std::size_t byte_at(double x) const;
+  const TextLayout& layout() const;
+  Vec2 place_of(std::size_t byte) const;
+  std::size_t byte_at(const Vec2& point) const;
   Rect text_area() const;
   Rect clear_area() const;
+  Vec2 farthest() const;  // that the text can be moved
+  void keep_caret_in_sight();
+  void draw_selection(Canvas& canvas, const Vec2& corner) const;
+  void draw_caret(Canvas& canvas, const Vec2& corner) const;
+  bool move_between_lines(const InputEvent& event);
+  void submit();
   void edited(bool text_changed);
   void blink(int turn);
 
   TextEdit edit_;
   std::string placeholder_, composing_;
+  mutable TextLayout layout_;
   Window::Keyboard keyboard_ = Window::Keyboard::TEXT;
   Align align_ = Align::BEGIN;
-  double offset_ = 0;  // how far the text is moved left: to keep the caret in sight, or negative to align it
+  Vec2 offset_{0, 0};  // how far the text is moved up and left
   bool clear_button_ = false, keeps_editing_ = false;
-  bool selecting_ = false, caret_shown_ = false;
+  bool selecting_ = false, scrolling_ = false, caret_shown_ = false, caret_moved_ = false;
   int blink_turn_ = 0;
 };
 

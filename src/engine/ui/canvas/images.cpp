@@ -1,4 +1,4 @@
-#include "engine/ui/canvas/line_icon.hpp"
+#include "engine/ui/canvas/images.hpp"
 
 #include <ft2build.h>
 
@@ -216,6 +216,22 @@ Image line_icon(std::string_view path, const IconStyle& style) {
     FT_Outline_Done(font_library(), &outline);
   }
   FT_Stroker_Done(stroker);
+  return image;
+}
+
+Image gradient(const std::vector<ColorStop>& stops, int width, int height) {
+  Image image(width, height, Image::Format::RGBA);
+  if (stops.empty()) return image;
+  std::size_t next = 0;
+  for (int x = 0; x < width; ++x) {
+    const double at = width > 1 ? double(x) / (width - 1) : 0;
+    while (next < stops.size() && stops[next].at < at) ++next;
+    const auto& before = stops[next > 0 ? next - 1 : 0];
+    const auto& after = stops[std::min(next, stops.size() - 1)];
+    const double way = after.at - before.at;
+    const Color color = way > 0 ? lerp(before.color, after.color, (at - before.at) / way) : after.color;
+    for (int y = 0; y < height; ++y) image.set_pixel(x, y, color);
+  }
   return image;
 }
 

@@ -1,0 +1,98 @@
+#pragma once
+
+// Sparks, smoke, rain: many short-lived copies of a small mesh.
+//
+//   auto& sparks = parent.add<Particles>("Sparks", spark_mesh);
+//   sparks.emission = {.amount = 14, .life = 0.4, .one_shot = true, .burst = 0.96, .speed = {2.6, 9.4}};
+//   sparks.finished.connect(this, &Emitters::take_back);
+//   sparks.start();
+
+#include "engine/core/random.hpp"
+#include "engine/render/drawable.hpp"
+
+namespace tess {
+
+struct Span {
+  double low = 0, high = 0;
+  bool operator==(const Span&) const = default;
+};
+
+struct RampPoint {
+  double at;  // share of a particle's life
+  Color color;
+};
+
+// Everything may change while it runs; a particle keeps what it was born with.
+struct Emission {
+  int amount = 8;           // alive at once
+  double life = 1;          // s
+  double life_spread = 0;   // share by which single lives are shortened at random
+  bool one_shot = false;    // each particle comes once
+  double burst = 0;         // 0: they come evenly over one life; 1: all at once
+  double pre_run = 0;       // s that have passed already when it starts
+  double updates = 0;       // a second; 0: with every frame
+  bool world_space = true;  // they stay behind when the node moves
+  bool runs_hidden = false;
+
+  Vec3 source{0.0};          // half the size of the box they come from
+  Vec3 direction{0, 0, -1};  // in the node's space
+  double spread = 45;        // degrees around it
+  Span speed{1, 1};          // m/s
+  Vec3 acceleration{0.0};    // m/s²
+  Span damping;              // m/s², against the motion
+  Span angle, spin;  // degrees, and degrees a second: in the picture's plane, else about a random axis
+  Span scale{1, 1};
+  std::vector<double> growth;  // factors of the scale, evenly spaced over the life
+  Color color{1, 1, 1};
+  std::vector<RampPoint> ramp;  // times the colour, over the life
+  bool along_motion = false;    // the mesh's y axis points the way they fly
+  bool newest_on_top = false;   // drawn by remaining life; else always in the same order
+};
+
+class Particles : public Drawable {
+ public:
+  Particles() = default;
+  explicit Particles(MeshRef shown, MaterialRef paint = {});
+
+  MeshRef mesh;  // its colours are multiplied by the particles'
+  Emission emission;
+  Signal<> finished;  // the last particle of a one-shot run has gone; once a run
+
+  void start();  // from the beginning; a run that was on is forgotten without `finished`
+  void stop();   // no new particles; those in the air live on
+  bool emitting() const { return emitting_; }
+  int alive() const { return int(instances_.size()); }
+
+  Mesh* shown_mesh() const override { return mesh.get(); }
+
+ private:
+  struct Particle {
+    double age = -1, life = 0;  // s; a negative age: not there
+    Vec3 position, velocity, axis;
+    double damping = 0, angle = 0, spin = 0, scale = 1;
+  };
+
+  std::unique_ptr<Drawable> same() const override;
+  Box measured_bounds() const override { return bounds_; }
+  Transform drawn_pose() const override { return emission.world_space ? Transform() : drawn_world(); }
+  void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const override;
+  void frame(double seconds) override;
+
+  void advance(double seconds);
+  void give_birth(Particle& particle, double age);
+  static void move(Particle& particle, const Vec3& acceleration, double seconds);
+  void show();
+  Instance instance_of(const Particle& particle) const;
+
+  std::vector<Particle> particles_;
+  std::vector<std::uint32_t> order_;
+  std::vector<Instance> instances_;
+  Box bounds_;
+  double time_ = 0, surplus_ = 0;  // s since the start; not yet worked through
+  bool emitting_ = false, running_ = false, fresh_ = false;
+  Random random_{Random::by_chance()};
+  mutable GpuName buffer_{GpuName::Kind::BUFFER};
+  mutable bool sent_ = false;
+};
+
+}  // namespace tess
