@@ -4,6 +4,7 @@
 #include "engine/ui/controls/color_button.hpp"
 #include "engine/ui/controls/containers.hpp"
 #include "engine/ui/controls/dialog.hpp"
+#include "engine/ui/controls/file_dialog.hpp"
 #include "engine/ui/controls/foldable.hpp"
 #include "engine/ui/controls/long_text.hpp"
 #include "engine/ui/controls/number_field.hpp"
@@ -80,6 +81,51 @@ void add_buttons(Node& parent) {
     button.expand(true, false);
   }
   switches.add<Switch>({}, "禁用").set_disabled(true);
+}
+
+// What custom controls draw with.
+class Shapes : public Control {
+ public:
+  Shapes() { set_minimum_size({0, 96}); }
+
+ protected:
+  void draw(Canvas& canvas) override {
+    const Color light = look(Look::TEXT), gold = look(Look::MARK), red = hex_color("fb6b50"),
+                dark = hex_color("922620");
+    canvas.circle({40, 48}, 30, gold);
+    canvas.ring({110, 48}, 28, light, 1.5);
+    canvas.arc({110, 48}, 20, 0, 0.86 * TAU, gold, 4);
+    canvas.line({150, 20}, {230, 34}, light);
+    canvas.line({150, 34}, {230, 48}, gold, 3);
+    canvas.dashed_line({150, 52}, {230, 66}, gold, 1.5, 8);
+    canvas.line({150, 80}, {230, 80}, light);
+    canvas.polyline(std::array{Vec2(250, 20), Vec2(270, 76), Vec2(290, 20), Vec2(310, 76)}, light, 6);
+    const Vec2 heart[] = {{345, 30}, {357, 18}, {369, 30}, {381, 18},
+                          {393, 30}, {393, 48}, {369, 76}, {345, 48}};
+    std::vector<Color> colors;
+    for (const auto& point : heart) colors.push_back(lerp(red, dark, (point.y - 18) / 58));
+    canvas.polygon(heart, colors);
+    canvas.polyline(heart, light.with_alpha(0.5), 1, true);
+    canvas.gradient({{410, 18}, {500, 46}}, std::array{red, gold, light});
+    canvas.box({{410, 54}, {500, 78}}, {.fill = dark, .line = gold, .border = {6, 2, 2, 2}, .radius = 10});
+  }
+};
+
+void add_pictures(Node& parent) {
+  auto& column = section(parent, "画布与图片 Canvas and pictures");
+  column.add<Shapes>("shapes");
+  Image image(160, 80, Image::Format::RGBA);
+  for (int y = 0; y < 80; ++y)
+    for (int x = 0; x < 160; ++x)
+      image.set_pixel(x, y, (x / 10 + y / 10) % 2 ? hex_color("3a5252") : hex_color("e6bb78"));
+  const auto texture = Texture::make(std::move(image), {.filter = Texture::Filter::MIPMAPS});
+  auto& row = column.add<Row>("pictures");
+  for (auto scaling : {Scaling::STRETCH, Scaling::FIT, Scaling::COVER, Scaling::FIT}) {
+    auto& panel = row.add<Panel>("panel");
+    panel.expand(true, false);
+    auto& picture = panel.add<PictureBox>("picture", row.children().size() < 4 ? texture : nullptr, scaling);
+    picture.set_minimum_size({0, 60});
+  }
 }
 
 void add_fields(Node& parent) {
@@ -219,9 +265,19 @@ void build(Stage& stage) {
   add_fields(right);
   add_boxes(right);
   add_long_fields(right);
+  add_pictures(right);
 }
 
 const Page CONTROLS{"controls", "every control in every state", build};
+
+const Page FILES{"files", "the file dialog", [](Stage& stage) {
+                   auto& dialog = stage.add<FileDialog>("dialog", FileDialog::Mode::SAVE);
+                   dialog.set_title("保存 铁壁.tmk");
+                   dialog.set_filters({{"*.hpp", "车辆蓝图"}, {"", "所有文件"}});
+                   dialog.set_folder(".");
+                   dialog.set_file_name("铁壁.tmk");
+                   dialog.open_centered(stage.interface().size() * 0.76);
+                 }};
 
 const Page DIALOG{"dialog", "a dialog over the controls", [](Stage& stage) {
                     build(stage);
