@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "neighbours.hpp"
 #include "sample_hull.hpp"
+#include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/structural_armor.hpp"
 
@@ -54,6 +56,36 @@ TEST(CrewSpace, TheStepLeavesLessRoomBelow) {
   const auto low = Crew::body_outside(*room, Anatomy::body(0, at({x, 0.3, 0})));
   ASSERT_TRUE(low);
   EXPECT_EQ(low->segment, 0);
+}
+
+// A box of 2.4 × 2 × 5 m as a free structure, with 28 mm walls.
+Dict free_hull() {
+  const auto section = [](double id, double z) {
+    return Dict{{"id", id},     {"z", z},       {"bottom", -1.0}, {"top", 1.0},
+                {"lower", 2.4}, {"upper", 2.4}, {"center", 0.0},  {"lean", 0.0},
+                {"left", 0.0},  {"right", 0.0}, {"join", 0.0}};
+  };
+  return with(sample_hull(), {{"recess", 0.0},
+                              {"engineering", Dict{{"sections", Array{section(1, -2.5), section(2, 2.5)}}}}});
+}
+
+TEST(CrewSpace, FreeHullsHoldTheirCrewToo) {
+  NEEDS(Free::solid, Free::hit, Free::extent_issue);
+  const DesignContext design(Dict{{"hull", free_hull()}});
+  const auto room = Crew::room(design, 0, "hull");
+  const double half = Anatomy::neutral(0).bounds.high.x;
+  const auto at_wall = [&](double beyond) {
+    return Crew::body_outside(*room, Anatomy::body(0, at({1.2 - half + beyond, 0, 0})));
+  };
+  EXPECT_FALSE(at_wall(-0.3));
+  EXPECT_FALSE(at_wall(-0.01));
+  const auto through = at_wall(0.05);
+  ASSERT_TRUE(through);
+  EXPECT_EQ(through->place, "局部舱壁");
+  EXPECT_NEAR(through->depth, 0.05 + 0.028, 1e-6);
+  EXPECT_TRUE(at_wall(3));  // wholly outside
+  EXPECT_FALSE(Crew::outside(*room, Box::around(Vec3(0.0), Vec3(1))));
+  EXPECT_TRUE(Crew::outside(*room, Box::around({1, 0, 0}, Vec3(1))));
 }
 
 TEST(CrewSpace, NobodySitsInAMissingTurret) {

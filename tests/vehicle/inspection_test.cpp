@@ -19,10 +19,7 @@ namespace {
 
 class Inspection : public testing::Test {
  protected:
-  void SetUp() override {
-    NEEDS(WeaponLayout::host_pose, WeaponLayout::gun_mount, WeaponLayout::label, Addons::is_exhaust,
-          External::label, WheelClearance::conflicts);
-  }
+  void SetUp() override { NEEDS(WeaponLayout::host_pose, Addons::is_exhaust, WheelClearance::conflicts); }
 
   static Dict module(const Dict& design, int index) { return design.array("modules").dict(index); }
   static void put(const Dict& design, int index, const Vec3& at) {
@@ -65,6 +62,14 @@ void touch_drive(const Dict& design, double depth) {
 
 void place_wheels(const Dict& design, std::array<double, 3> places) {
   for (int i = 0; i < 3; ++i) design.array("wheels").array(0).dict(i).set("z", places[i]);
+}
+
+// Puts it on wheels that stand well clear of the hull.
+Array put_on_wheels(Dict design, int count) {
+  design.set("road", RoadLayout::quick(design.dict("hull"), count));
+  const Array axles = design.dict("road").array("axles");
+  for (const Value& axle : axles) axle.dict().set("gauge", 5.0);
+  return axles;
 }
 
 struct Harm {
@@ -167,18 +172,10 @@ TEST_F(Inspection, FindsEveryFault) {
        "左侧负重轮 #2 与履带导齿空间重叠。可调整轮宽、轮间隙或履带母胚。\n"
        "左侧负重轮 #1 与履带导齿空间重叠。可调整轮宽、轮间隙或履带母胚。\n"
        "左侧负重轮 #3 与履带导齿空间重叠。可调整轮宽、轮间隙或履带母胚。\n"},
-      {"an axle short",
-       [](Dict d) {
-         d.set("road", RoadLayout::quick(d.dict("hull"), 2));
-         d.dict("road").array("axles").resize(1);
-       },
+      {"an axle short", [](Dict d) { put_on_wheels(d, 2).resize(1); },
        "! 轮式底盘至少需要两根车轴。\n"
        "! 请配置有效的转向轴，并留出前后轴距。\n"},
-      {"wheels in each other",
-       [](Dict d) {
-         d.set("road", RoadLayout::quick(d.dict("hull"), 3));
-         d.dict("road").array("axles").dict(1).set("z", -1.6);
-       },
+      {"wheels in each other", [](Dict d) { put_on_wheels(d, 3).dict(1).set("z", -1.6); },
        "第 2 轴左轮与相邻车轮重叠，可调整轴距或轮径。\n"
        "第 2 轴右轮与相邻车轮重叠，可调整轴距或轮径。\n"},
   };
@@ -187,6 +184,16 @@ TEST_F(Inspection, FindsEveryFault) {
     harm.apply(design);
     EXPECT_EQ(texts(Design::inspect(design)), harm.expected) << harm.name;
   }
+}
+
+TEST_F(Inspection, HangingPlatesNeedAWall) {
+  NEEDS(External::fresh, External::label, External::page);
+  const Dict design = sample_tank();
+  const Dict plate = External::fresh(0);
+  design.array("armor").push(plate);
+  const Issues issues = Design::inspect(design);
+  EXPECT_EQ(texts(issues), "! " + External::label(plate) + "缺少有效安装面，请重新吸附。\n");
+  EXPECT_EQ(issues[0].page, "skirts");
 }
 
 }  // namespace

@@ -22,11 +22,9 @@ float VisibleRange::shown(double distance) const {
   return float(gone > 0 ? 1 - gone : come < 1 ? -come : 1);
 }
 
-std::unique_ptr<Drawable> Drawable::copy() const {
+std::unique_ptr<Node> Drawable::kind_copy() const {
   auto twin = same();
   static_cast<Appearance&>(*twin) = *this;
-  twin->set_pose(pose());
-  twin->set_visible(visible());
   return twin;
 }
 

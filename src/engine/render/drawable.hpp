@@ -51,9 +51,6 @@ class Drawable : public Node3D, public Appearance {
  public:
   using Node3D::Node3D;
 
-  // A bare one that shows the same, in the same pose: no name, children, marks or listeners.
-  std::unique_ptr<Drawable> copy() const;
-
   void set_surface_material(int surface, MaterialRef material);  // null shows the mesh's own again
   MaterialRef active_material(int surface) const;                // what is shown now; may be null
 
@@ -69,6 +66,7 @@ class Drawable : public Node3D, public Appearance {
  protected:
   void kind_shown() override;
   void kind_leaving() override;
+  std::unique_ptr<Node> kind_copy() const override;
 
  private:
   friend class Joined<Drawable>;

@@ -144,17 +144,24 @@ void Node::move_to_index(std::size_t index) {
 bool Node::move_to(Node& parent) {
   if (&parent == this || parent.is_below(*this)) return false;
   if (&parent == parent_) return true;
+  const bool queued = queued_;
   auto self = detach();
-  if (!self) return false;  // a listener took it away
+  if (!self || parent.is_below(*this)) return false;  // a listener took it, or moved the parent into it
   parent.add(std::move(self));
+  if (queued) free_later();
   return true;
 }
 
 std::unique_ptr<Node> Node::detach() {
   auto* parent = parent_;
+  if (!parent) return nullptr;  // somebody else owns it
+  departing_ = true;
   leave_tree();
-  if (gone() || parent_ != parent) return nullptr;  // a listener was quicker
-  if (parent_) unlink();
+  departing_ = is_ending();
+  if (is_ending() || parent_ != parent || tree_) return nullptr;  // a listener was quicker
+  unlink();
+  queued_ = false;  // whoever takes it decides about its end
+  update_running();
   return std::unique_ptr<Node>(this);
 }
 
@@ -184,6 +191,7 @@ std::unique_ptr<Node> Node::copy_all() const {
 // ---- Ways to go
 
 void Node::uproot() {
+  departing_ = true;
   leave_tree();
   if (parent_) unlink();
 }
@@ -209,7 +217,11 @@ void Node::discard() {
 }
 
 void Node::free_children() {
-  while (!children_.empty() && !is_ending()) children_.back()->free();
+  Delivery delivery;
+  auto children = children_;
+  for (auto child = children.rbegin(); child != children.rend(); ++child) {
+    if (is_child(*child)) (*child)->free();
+  }
 }
 
 bool Node::being_freed() const {
@@ -244,6 +256,7 @@ Node* Node::child_starting(std::string_view beginning) const {
 // nodes in the copies standing.
 
 void Node::enter(SceneTree& tree) {
+  const auto visit = ++visit_;
   tree_ = &tree;
   depth_ = parent_ ? parent_->depth_ + 1 : 0;
   is_service_ = this == tree.services_ || (parent_ && parent_->is_service_);
@@ -253,15 +266,19 @@ void Node::enter(SceneTree& tree) {
     used_ &= ~plain->second;
   for (auto callback : {FRAME, STEP, RAW_INPUT, LATE_INPUT}) join_list(callback);
   for (auto& group : groups_) tree.groups_[group].push_back(this);
+  if (is_3d_ && static_cast<Node3D*>(this)->smoothed()) {
+    static_cast<Node3D*>(this)->reset_smoothing();
+    tree.set_smoothed(static_cast<Node3D&>(*this), true);
+  }
 
   kind_entered();
   if (shown_) kind_shown();
   entered();
-  if (tree_) entered_tree.emit();
+  if (stays(visit)) entered_tree.emit();
   if (children_.empty()) return;
   for (auto* child : std::vector(children_)) {
-    if (!tree_ || closing_) return;
-    if (is_child(child) && !child->tree_) child->enter(tree);
+    if (!stays(visit) || closing_) return;
+    if (is_child(child) && !child->tree_ && !child->departing_) child->enter(tree);
   }
 }
 
@@ -278,9 +295,10 @@ void Node::set_up() {
 
 void Node::leave_tree() {
   if (!tree_) return;
+  const auto visit = visit_;
   std::vector<Handle<Node>> watched;
   tell_leaving();
-  if (tree_) drop_out(watched);
+  if (stays(visit)) drop_out(watched);
   for (auto& node : watched) {
     if (node) node->left_tree.emit();
   }
@@ -288,6 +306,7 @@ void Node::leave_tree() {
 
 void Node::tell_leaving() {
   if (told_leaving_) return;
+  const auto visit = visit_;
   closing_ = true;  // what is added from now on does not enter
   if (!children_.empty()) {
     auto children = children_;
@@ -295,18 +314,17 @@ void Node::tell_leaving() {
       if (is_child(*child) && (*child)->tree_) (*child)->tell_leaving();
     }
   }
-  if (told_leaving_ || !tree_) return;  // a listener below has taken it out already
+  if (told_leaving_ || !stays(visit)) return;  // a listener below has taken it out already
   told_leaving_ = true;
   kind_leaving();
   leaving();
   leaving_tree.emit();
 }
 
+// All have been told, so nobody interferes here.
 void Node::drop_out(std::vector<Handle<Node>>& watched) {
-  if (!told_leaving_) tell_leaving();  // added by a listener at the last moment
-  if (!tree_) return;
-  for (std::size_t i = 0; i < children_.size(); ++i) {
-    if (children_[i]->tree_) children_[i]->drop_out(watched);
+  for (auto* child : children_) {
+    if (child->tree_) child->drop_out(watched);
   }
   if (left_tree.connected()) watched.push_back(this);
   tree_->forget(*this);

@@ -92,9 +92,10 @@ class Node : public Object {
     return child;
   }
 
-  void move_to_index(std::size_t index);         // within the parent
-  bool move_to(Node& parent);                    // keeps its own pose; false under itself
-  [[nodiscard]] std::unique_ptr<Node> detach();  // out of its parent, to be added again or dropped
+  void move_to_index(std::size_t index);  // within the parent
+  bool move_to(Node& parent);             // keeps its own pose; false under itself
+  // Out of its parent, to be added again or dropped; saves one that waits for its end.
+  [[nodiscard]] std::unique_ptr<Node> detach();
 
   // A copy of this node, or of all it holds: the same settings and marks, but no links,
   // groups or sequences. Meshes, clips and shapes are shared.
@@ -232,6 +233,7 @@ class Node : public Object {
   void never_call(Callback callback);
   void take_name(std::string_view wanted, Node& child);
   bool is_child(const Node* node) const { return node->parent_ == this; }
+  bool stays(std::uint32_t visit) const { return tree_ && visit_ == visit; }
 
   struct Names;
 
@@ -244,6 +246,7 @@ class Node : public Object {
   std::unique_ptr<Marks> marks_;
   std::uint32_t rank_ = 0;  // grows along the siblings, with gaps
   std::uint32_t depth_ = 0;
+  std::uint32_t visit_ = 0;  // counts its stays in the tree: a callback may take it out and back
   int frame_priority_ = 0, step_priority_ = 0;
   Mode mode_ = Mode::INHERIT;
   Running running_ = PAUSABLE;
@@ -253,6 +256,7 @@ class Node : public Object {
   bool visible_ = true, shown_ = false;
   bool set_up_ = false, queued_ = false;
   bool closing_ = false, told_leaving_ = false;  // on its way out of the tree
+  bool departing_ = false;                       // about to leave its parent, too
   bool is_3d_ = false, is_service_ = false;
 };
 

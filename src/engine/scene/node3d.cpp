@@ -164,16 +164,6 @@ void Node3D::remember_step() {
   steps_->now = world();
 }
 
-void Node3D::kind_entered() {
-  if (!steps_) return;
-  reset_smoothing();
-  tree()->set_smoothed(*this, true);
-}
-
-void Node3D::kind_leaving() {
-  if (steps_) tree()->set_smoothed(*this, false);
-}
-
 Transform Node3D::drawn_world() const {
   if (!glider_ || !tree()) return world();
   const auto& steps = *glider_->steps_;

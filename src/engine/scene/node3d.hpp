@@ -54,8 +54,6 @@ class Node3D : public Node {
   // For the engine's own kinds: world() is out of date. Told once until it is read again.
   virtual void kind_moved() {}
 
-  void kind_entered() override;
-  void kind_leaving() override;
   void kind_parent_changed() override;
   std::unique_ptr<Node> kind_copy() const override;
 

@@ -112,7 +112,7 @@ void SceneTree::run_calls(std::vector<Call>& calls) {
 
 void SceneTree::free_queued() {
   for (std::size_t i = 0; i < to_free_.size(); ++i) {
-    if (auto* node = to_free_[i].get()) node->free();
+    if (auto* node = to_free_[i].get(); node && node->queued_) node->free();
   }
   to_free_.clear();
 }
@@ -153,6 +153,7 @@ void SceneTree::forget(Node& node) {
   }
   node.listed_ = 0;
   for (auto& group : node.groups_) std::erase(groups_.find(group)->second, &node);
+  if (node.is_3d_ && static_cast<Node3D&>(node).smoothed()) set_smoothed(static_cast<Node3D&>(node), false);
 }
 
 void SceneTree::order_changed() {

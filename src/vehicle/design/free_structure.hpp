@@ -19,13 +19,12 @@ namespace tess::Free {
 inline bool active(const Dict& structure) {
   return structure.has("engineering");
 }
+// Whether a stored `engineering` record can be trusted.
+bool validate(const Value& engineering);
 
-// ---- Sections and the stored mesh
+// ---- Sections: records across the structure, listed from front to rear
 
-inline constexpr double EPS = 0.0001;    // m, of the polygon operations
-inline constexpr double WELD = 0.00005;  // m, on each axis
-inline constexpr double SECTION_GAP = 0.06;
-inline constexpr int FIRST_EDITED_ID = 100000, PANEL_PROFILE = 1001, MAX_LINEAGE = 64;
+inline constexpr double SECTION_GAP = 0.06;  // m, at least, between neighbours
 inline constexpr std::array<std::string_view, 3> JOINS{"直线过渡", "渐变过渡", "垂直台阶"};
 inline constexpr std::array<std::string_view, 9> SECTION_FIELDS{"z",      "top",  "bottom", "upper", "lower",
                                                                 "center", "lean", "left",   "right"};
@@ -34,52 +33,66 @@ Dict section(int id, double z, double bottom, double top, double lower, double u
 std::array<Vec3, 4> section_outline(const Dict& section, double z);  // from bottom left, facing the rear
 std::string fit_sections(const Array& sections);                     // what is wrong; empty when they fit
 Dict interpolate_section(const Dict& a, const Dict& b, double weight);
-bool validate(const Value& engineering);
 
-// A face with its corners, unpacked for editing.
-struct Shape {
-  int id = 0;    // faces of one id are one plate
-  int zone = 0;  // 0 … 10
+// ---- The mesh
+
+inline constexpr double WELD = 0.00005;  // m on each axis: corners this near become one vertex
+inline constexpr int FIRST_EDITED_ID = 100000, MAX_LINEAGE = 64;
+
+// What a face is, apart from its corners. Faces of one id are pieces of one plate.
+struct Face {
+  int id = 0;
+  int zone = 0;                // 0 … 10
+  std::optional<Steel> steel;  // its own armour, which wins over the zone's
+  bool open = false;           // the plate is taken out; the face still closes the structure
+  bool cast = false;           // part of a curved surface
+  int group = -1;              // the facets of that surface it came from
+  std::vector<int> lineage;    // ids of the faces it descends from, the newest last
+  int legacy = -1;             // the panel of the parametric structure it replaced
+};
+
+// A face with its corners, for editing.
+struct Shape : Face {
   std::vector<Vec3> points;
-  std::optional<Steel> steel;
-  std::optional<bool> open;
-  bool cast = false;
-  int group = -1;
-  std::vector<int> lineage;
-  int legacy = -1;
 };
 using Shapes = std::vector<Shape>;
 
-// The mesh as edits work on it; read from and written to the record of a design.
+// Corners that faces share are one vertex; a closed mesh has two faces on every edge.
 struct Mesh {
-  struct Face : Shape {        // `points` stays empty
-    std::vector<int> indices;  // of vertices
+  struct Loop : Face {
+    std::vector<int> indices;
   };
   std::vector<Vec3> vertices;
-  std::vector<Face> faces;
+  std::vector<Loop> faces;
   int next = FIRST_EDITED_ID;  // the next free face id
 
-  std::vector<Vec3> polygon(const Face& face) const;
+  std::vector<Vec3> polygon(const Loop& face) const;
 };
+
 Mesh mesh(const Dict& structure);  // the stored one, else made from the sections
+Mesh from_legacy(std::span<const ArmorPanel> panels, const Dict& structure);
 Mesh read_mesh(const Dict& record);
 Dict record(const Mesh& mesh);
-Mesh from_legacy(std::span<const ArmorPanel> panels, const Dict& structure);
+bool storable(const Mesh& mesh);       // within what a design may hold
+Steel read_steel(const Array& armor);  // [mm, material, joint]
+
 Mesh pack(std::span<const Shape> shapes, int next, double weld = WELD);
 Shapes unpack(const Mesh& mesh);
-std::map<std::pair<int, int>, std::vector<int>> edges(const Mesh& mesh);  // lower index first → face ids
+std::map<std::pair<int, int>, std::vector<int>> edges(const Mesh& mesh);  // lower vertex first → face ids
 
 // ---- Polygons in space
 
+inline constexpr double EPS = 0.0001;  // m: what sticks out no farther is not cut
+
 Vec3 normal(std::span<const Vec3> polygon);  // zero when degenerate
 Vec3 center(std::span<const Vec3> points);
-Basis basis_for(const Vec3& normal);
+Basis basis_for(const Vec3& normal);  // z along the normal, x level unless the normal is steep
 Polygon project(std::span<const Vec3> points, const Vec3& origin, const Basis& basis);
 std::vector<Vec3> lift(std::span<const Vec2> points, const Vec3& origin, const Basis& basis);
 std::vector<std::array<int, 3>> triangles(std::span<const Vec3> polygon);
 std::vector<std::vector<Vec3>> fragments(std::span<const Vec3> polygon);  // convex and flat
 std::vector<Vec3> clip(std::span<const Vec3> polygon, const Plane& plane);
-std::vector<Plane> prism_planes(std::span<const Vec3> outline, const Vec3& axis);
+std::vector<Plane> prism_planes(std::span<const Vec3> outline, const Vec3& axis);  // of a convex outline
 struct Difference {
   std::vector<std::vector<Vec3>> strips;  // outside the planes
   std::vector<Vec3> inside;
@@ -89,6 +102,8 @@ bool on_polygon(std::span<const Vec3> polygon, const Vec3& normal, const Vec3& p
                 double tolerance = 0.002);
 
 // ---- Solids and queries
+
+inline constexpr int PANEL_PROFILE = 1001;
 
 // Both skins are built together; the last 18 states of structures are kept.
 Shared<ArmorSolid> solid(const Dict& structure, ArmorSide side = ArmorSide::OUTER);

@@ -40,6 +40,8 @@ struct Steel {
   double mm = 0;
   int material = 0;  // 0 rolled, 1 cast
   int joint = 0;     // 0 welded, 1 riveted, 2 bolted
+
+  bool operator==(const Steel&) const = default;
 };
 
 // One armour panel: a wall of a solid, or a piece of it once openings are cut.

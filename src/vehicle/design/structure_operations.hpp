@@ -2,9 +2,13 @@
 
 // Editing the mesh of a free structure: moves, merges, splits, openings, raised
 // blocks, pockets, bevels and wheel arches. The mesh given is never changed.
+//
+// The faces carry their own armour and removal here: copy them from the structure's
+// `properties` and `open_panels` first, and drop those with the mesh that comes back.
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,7 +28,7 @@ enum class Kind {
   CONNECT,
   MERGE,
   SPLIT,
-  OPENING,
+  OPENING,  // these five cut a footprint into a face: the features
   INSET,
   RAISE,
   RECESS,
@@ -35,26 +39,25 @@ enum class Kind {
 
 struct Command {
   Kind kind = Kind::TRANSFORM;
-  bool mirror = false;
+  bool mirror = false;  // do the same on the other side of x = 0
 
-  std::vector<int> vertices;  // TRANSFORM, CONNECT
+  std::vector<int> vertices;  // TRANSFORM; CONNECT: in their order round the hole
   Transform pose;             // TRANSFORM: about `point`
   bool all = false;           // TRANSFORM: the whole structure is resized
 
   std::vector<int> ids;  // REMOVE, RESTORE, MERGE: faces
-  Vec3 normal{0, 1, 0};  // CONNECT
-  int zone = 0;          // CONNECT
+  int zone = 0;          // CONNECT: of the new face
 
   int id = 0;                // SPLIT and the features: the face
   Vec3 point{0.0};           // and a point on it
-  std::optional<Vec3> axis;  // SPLIT
+  std::optional<Vec3> axis;  // SPLIT: across the cut
 
   int form = 0;      // features: a footprint; ARCH: an arch style
   Vec2 size{0.0};    // features: width and height, m
   Vec2 offset{0.0};  // features: m, in the feature's frame
   double angle = 0;  // features, ARCH: degrees
   double depth = 0;  // RAISE, RECESS, NOTCH: m
-  double taper = 1;  // RAISE, RECESS, INSET: scale of the end face
+  double taper = 1;  // RAISE, RECESS: scale of the end face
 
   std::array<int, 2> edge{};  // BEVEL: lower vertex first
   double width = 0;           // BEVEL: m
@@ -76,7 +79,7 @@ Edit remap(const Free::Mesh& mesh, const std::function<Vec3(const Vec3&)>& mappi
 Edit wheel_clearance(const Free::Mesh& mesh, const Box& bounds, int side, int style, double arc,
                      bool mirror = false, double angle = 0);
 
-// The piece of a face under a point, and the outline a feature would take.
+// The piece of a face under a point; none when all of the face is taken out.
 struct Patch {
   int face = -1;  // place in the mesh's face list
   Vec3 normal{0.0};

@@ -6,6 +6,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "vehicle/armor/composite_armor.hpp"
@@ -18,9 +19,9 @@ namespace tess::Clearance {
 // Where running gear moves, and where equipment needs room. Vehicle space; remembered.
 Shared<std::vector<Box>> running_space(const DesignContext& context);
 struct Space {
-  std::string label;
+  std::string_view label;
   Box bounds;
-  int turret = 0;  // the turret that sweeps it
+  int turret = 0;  // the one that sweeps it in turning
 };
 Shared<std::vector<Space>> equipment_space(const DesignContext& context);
 
