@@ -83,6 +83,7 @@ void Drawable::draw(ScenePainter& painter, double detail, std::uint32_t seen_lay
   }
   auto reach = painter.reach_of(box, casting);
   if (!reach.any()) return;
+  reach.distance = float(distance(sorted_at(box), eye.pose.origin));
   item.opacity = float(1 - transparency);
   item.mirrored = pose.mirrors();
   item.own = inputs.empty() ? nullptr : &inputs;

@@ -73,6 +73,7 @@ class Drawable : public Node3D, public Appearance {
   virtual std::unique_ptr<Drawable> same() const = 0;  // its kind and what it shows, not its appearance
   virtual Box measured_bounds() const = 0;
   virtual Transform drawn_pose() const { return drawn_world(); }
+  virtual Vec3 sorted_at(const Box& box) const { return box.center(); }  // among transparent things
   virtual void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const = 0;
   Box world_box(const Transform& pose) const;
 
