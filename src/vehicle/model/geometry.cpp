@@ -93,6 +93,11 @@ MeshSurface annulus(const Annulus& ring) {
   return surface;
 }
 
+void add_box(MeshSurface& surface, const Vec3& size, const Transform& pose) {
+  static const MeshSurface UNIT = Shapes::box(Vec3(1.0));
+  add_surface(surface, UNIT, pose * scaled(size));
+}
+
 void Batches::add(const Mesh& source, const Transform& pose, const MaterialRef& paint) {
   for (int i = 0; i < source.size(); ++i) {
     const MaterialRef& shown = paint ? paint : source.material(i);

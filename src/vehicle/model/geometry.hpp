@@ -45,7 +45,11 @@ struct Annulus {
 };
 MeshSurface annulus(const Annulus& ring);
 
-// ---- Many meshes as one, with a surface for each material
+// ---- Many meshes as one
+
+void add_box(MeshSurface& surface, const Vec3& size, const Transform& pose);
+
+// With a surface for each material.
 
 class Batches {
  public:
