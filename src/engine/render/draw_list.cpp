@@ -65,20 +65,20 @@ void DrawList::sort_transparent() {
   std::sort(order_.begin(), order_.end());
 }
 
-void DrawList::prepare(FrameData& data, Pass pass, Lighting lighting, std::uint32_t lamps_with_maps) {
+void DrawList::prepare(FrameData& data, Pass pass, Conditions conditions) {
   calls_.clear();
   const DrawItem* before = nullptr;
   for (auto& [key, index] : order_) {
     auto& item = items_[index];
-    lighting.lamps = item.lights != 0;
-    lighting.lamp_shadows = (item.lights & lamps_with_maps) != 0;
-    auto& program = program_for(*item.material, item.buffers->kind(), pass, lighting);
+    conditions.lamps = item.lights != 0;
+    conditions.lamp_shadows = (item.lights & conditions.mapped_lamps) != 0;
+    auto& program = program_for(*item.material, item.buffers->kind(), pass, conditions);
     if (!program.ok()) continue;
     if (before && joins(item, *before, program)) {
       data.instances().push_back(item.instance);
       ++calls_.back().run.count;
     } else {
-      add_call(data, pass, item, program, lamps_with_maps);
+      add_call(data, pass, item, program, conditions);
     }
     before = &item;
   }
@@ -92,12 +92,15 @@ bool DrawList::joins(const DrawItem& item, const DrawItem& before, const Program
 }
 
 void DrawList::add_call(FrameData& data, Pass pass, const DrawItem& item, const Program& program,
-                        std::uint32_t mapped) {
+                        const Conditions& conditions) {
   auto& material = *item.material;
-  Call call{&program, &material, item.buffers, state_of(material, item.buffers->kind(), item.mirrored, pass),
-            0,        0,         item.run,     item.detail};
+  auto state = state_of(material, item.buffers->kind(), item.mirrored, pass);
+  state.alpha_covers =
+      conditions.soft_cuts && pass == Pass::COLOR && material.mixing == Material::Mixing::CUTOUT;
+  Call call{&program, &material, item.buffers, state, 0, 0, item.run, item.detail, item.own != nullptr};
 
-  bool same_inputs = !calls_.empty() && calls_.back().material == &material && !item.own;
+  bool same_inputs =
+      !calls_.empty() && calls_.back().material == &material && !item.own && !calls_.back().own_inputs;
   if (same_inputs) {
     call.inputs = calls_.back().inputs;
   } else if (block_size(material) > 0) {
@@ -121,7 +124,7 @@ void DrawList::add_call(FrameData& data, Pass pass, const DrawItem& item, const 
   draw.options[0] = item.shown;
   draw.options[1] = item.opacity;
   draw.options[2] = float(count);
-  draw.options[3] = float(std::popcount(item.lights & mapped));
+  draw.options[3] = float(std::popcount(item.lights & conditions.mapped_lamps));
   call.draw = data.add_block(draw);
   calls_.push_back(call);
 }

@@ -26,7 +26,9 @@ void main() {
   vec3 surface_normal = normalize(gl_FrontFacing ? normal : -normal);
   Look look = Look(vec3(1.0), 1.0, 0.0, 1.0, 0.5, surface_normal, vec3(0.0), 1.0);
   paint(look);
-#ifdef CUTOUT
+#ifdef SOFT_CUT
+  if (look.alpha < 0.05) discard;
+#elif defined(CUTOUT)
   if (look.alpha < 0.5) discard;
   look.alpha = 1.0;
 #endif
