@@ -69,7 +69,6 @@ class Node : public Object {
   const std::vector<Node*>& children() const { return children_; }  // copy it before changing the family
   std::size_t index() const;                                        // among the siblings
   bool is_below(const Node& other) const;
-  bool stays(std::uint32_t visit) const { return tree_ && visit_ == visit; }
   bool stands_before(const Node& other) const;  // in a walk through the tree, parents first
 
   template <class T, class... Args>
@@ -234,6 +233,7 @@ class Node : public Object {
   void never_call(Callback callback);
   void take_name(std::string_view wanted, Node& child);
   bool is_child(const Node* node) const { return node->parent_ == this; }
+  bool stays(std::uint32_t visit) const { return tree_ && visit_ == visit; }
 
   struct Names;
 

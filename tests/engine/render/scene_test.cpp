@@ -164,6 +164,55 @@ TEST_F(SceneDrawing, DepthHoldsFromTheBarrelToTheHills) {
   }
 }
 
+// However far away, a line is there in every row it crosses, and keeps its ends' colours.
+TEST_F(SceneDrawing, LinesAreNeverThinnerThanAPixel) {
+  auto paint = flat("ffffff");
+  paint->vertex_colors = true;
+  for (double scale : {1.0, 0.5}) {
+    SceneView::main().settings.scale = scale;
+    for (double away : {5.0, 500.0}) {
+      open(320, 200);
+      look({0, 0, away}, {0, 0, 0});
+      MeshSurface line;
+      add_line(line, Vec3(-0.2, -0.5, 0) * away, Vec3(0.2, 0.5, 0) * away, hex_color("ff0000"));
+      line.colors[1] = hex_color("00ff00");
+      show(line, paint);
+      auto image = shoot();
+      for (int y = 30; y < 170; ++y) {
+        Color sum{0, 0, 0};
+        for (int x = 0; x < 320; ++x) {
+          auto pixel = image.pixel(x, y);
+          sum = {sum.r + linear_light(pixel.r), sum.g + linear_light(pixel.g), sum.b + linear_light(pixel.b)};
+        }
+        ASSERT_GT(sum.r + sum.g, 0.8) << y;
+        ASSERT_EQ(sum.g > sum.r, y < 100) << y;
+      }
+    }
+  }
+}
+
+TEST_F(SceneDrawing, OccludersHideWhatStandsWhollyBehind) {
+  look({0, 0, 0}, {0, 0, -1});
+  auto& wall = tree_->add<OccluderNode>("Wall", Vec3(4, 4, 0.2));
+  wall.set_pose(pose({0, 0, -10}, {0, 10, 0}));
+  struct Row {
+    Vec3 place;
+    bool hidden;
+  };
+  const Row rows[] = {{{0, 0, -20}, true}, {{3, 0, -20}, true}, {{4, 0, -20}, false},  {{0, 3.8, -20}, false},
+                      {{0, 0, -9}, false}, {{1, 1, -11}, true}, {{2.2, 0, -11}, false}};
+  auto& view = SceneView::main();
+  auto& ball = show(Shapes::sphere(0.4), flat("ffffff"));
+  for (auto& [place, hidden] : rows) {
+    ball.set_position(place);
+    for (bool on : {true, false}) {
+      view.settings.occlusion = on;
+      shoot();
+      EXPECT_EQ(view.counters().calls, on && hidden ? 0 : 1) << place.x << ' ' << place.y << ' ' << place.z;
+    }
+  }
+}
+
 TEST_F(SceneDrawing, PointsAndRaysAgreeWithThePicture) {
   open(517, 303);
   auto& camera = look({3, 2, 5}, {0.3, 0.2, 0});
