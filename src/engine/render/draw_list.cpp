@@ -18,15 +18,24 @@ std::uint64_t bits(const void* pointer, int count) {
   return (reinterpret_cast<std::uintptr_t>(pointer) >> 4) * 0x9e3779b97f4a7c15ull >> (64 - count);
 }
 
-DrawState state_of(const Material& material, MeshSurface::Kind kind, bool mirrored, Pass pass) {
+DrawState state_of(const DrawItem& item, Pass pass, bool soft_cuts) {
+  auto& material = *item.material;
   DrawState state;
-  if (!material.both_faces && kind == MeshSurface::Kind::TRIANGLES) state.faces = Faces::FRONT;
-  state.mirrored = mirrored;
-  state.depth_test = material.depth_test || pass == Pass::DEPTH;
-  state.depth_write = pass == Pass::DEPTH || (material.depth_write && !material.transparent());
-  state.color_write = pass == Pass::COLOR;
-  if (material.mixing == Material::Mixing::ALPHA) state.blend = Blend::ALPHA;
-  if (material.mixing == Material::Mixing::ADDITIVE) state.blend = Blend::ADD;
+  if (!material.both_faces && item.buffers->kind() == MeshSurface::Kind::TRIANGLES)
+    state.faces = Faces::FRONT;
+  state.mirrored = item.mirrored;
+  if (pass == Pass::DEPTH) {
+    state.depth_test = state.depth_write = true;
+    state.color_write = false;
+    return state;
+  }
+  bool blends = material.mixing == Material::Mixing::ALPHA || item.opacity < 1;
+  state.depth_test = material.depth_test;
+  state.depth_write = material.depth_write && !material.transparent() && !blends;
+  state.blend = material.mixing == Material::Mixing::ADDITIVE ? Blend::ADD
+                : blends                                      ? Blend::ALPHA
+                                                              : Blend::OFF;
+  state.alpha_covers = soft_cuts && material.mixing == Material::Mixing::CUTOUT;
   return state;
 }
 
@@ -94,9 +103,7 @@ bool DrawList::joins(const DrawItem& item, const DrawItem& before, const Program
 void DrawList::add_call(FrameData& data, Pass pass, const DrawItem& item, const Program& program,
                         const Conditions& conditions) {
   auto& material = *item.material;
-  auto state = state_of(material, item.buffers->kind(), item.mirrored, pass);
-  state.alpha_covers =
-      conditions.soft_cuts && pass == Pass::COLOR && material.mixing == Material::Mixing::CUTOUT;
+  auto state = state_of(item, pass, conditions.soft_cuts);
   Call call{&program, &material, item.buffers, state, 0, 0, item.run, item.detail, item.own != nullptr};
 
   bool same_inputs =
@@ -122,7 +129,7 @@ void DrawList::add_call(FrameData& data, Pass pass, const DrawItem& item, const 
   for (auto lights = item.lights; lights != 0 && count < 16; lights &= lights - 1)
     draw.lights[count++] = std::countr_zero(lights);
   draw.options[0] = item.shown;
-  draw.options[1] = item.opacity;
+  draw.options[1] = state.blend == Blend::OFF ? -1 : item.opacity;
   draw.options[2] = float(count);
   draw.options[3] = float(std::popcount(item.lights & conditions.mapped_lamps));
   call.draw = data.add_block(draw);

@@ -35,7 +35,6 @@ void main() {
 #endif
 
 #ifndef DEPTH_ONLY
-  look.alpha *= draw.options.y;
 #ifdef UNSHADED
   vec3 light = unbent(look.albedo) + look.emission;
 #else
@@ -49,7 +48,11 @@ void main() {
   light = mix(frame.fog.rgb, light, air);
 #endif
 #endif
+#ifdef SOFT_CUT
   result = vec4(light, look.alpha);
+#else
+  result = vec4(light, draw.options.y < 0.0 ? 1.0 : look.alpha * draw.options.y);
+#endif
 #ifdef LOG_DEPTH
   gl_FragDepth = log2(1.0 - dot(frame.camera_back.xyz, place)) * frame.depth_range.z;
 #endif
