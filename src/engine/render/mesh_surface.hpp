@@ -61,8 +61,19 @@ void make_flat_normals(MeshSurface& surface);  // gives every triangle its own c
 void make_smooth_normals(MeshSurface& surface, std::span<const int> groups = {});
 void make_tangents(MeshSurface& surface);  // from uv and normals
 
+// Coarser and coarser forms over the same vertices, for when it is seen from afar.
+// Surfaces of few triangles have none.
+void make_reduced(MeshSurface& surface);
+
 void make_index(MeshSurface& surface);      // equal vertices become one
 void dissolve_index(MeshSurface& surface);  // three vertices for every triangle
+
+// The same vertices with forms mixed in, each by its weight; they are not kept in the result.
+struct BlendWeight {
+  std::string name;
+  double weight = 0;
+};
+MeshSurface blended(const MeshSurface& surface, std::span<const BlendWeight> weights);
 
 // Appends another surface through a pose. A mirroring pose keeps faces outward.
 // Channels that only one of both has are filled with zeros, white or an upright normal.

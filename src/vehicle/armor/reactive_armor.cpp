@@ -196,6 +196,11 @@ std::vector<Transform> cell_poses(const Dict& part) {
   return cells;
 }
 
+Wedge chevron_wedge(int model) {
+  constexpr int RELIKT = 2;
+  return model == RELIKT ? Wedge{1.2, 1.355, 0.72} : Wedge{0.94, 1.012, 0.65};
+}
+
 double mass(const Dict& part) {
   const int model = model_of(part);
   const double box = MODELS[model].mass;

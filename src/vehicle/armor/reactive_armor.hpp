@@ -63,6 +63,14 @@ const Chevron* chevron_for(int model);  // null for most
 bool chevron_known(std::string_view asset_id);
 Vec2 default_footprint(int model, Layout layout, bool square = false);
 std::vector<Transform> cell_poses(const Dict& part);  // cell → tile space
+
+// The casing of a chevron's wing leans out of its box. Depths in multiples of the
+// box's, measured from its back.
+struct Wedge {
+  double lip = 0, cap = 0;  // the lid's two rims at mid-height
+  double slant = 0;         // by how much they lie lower at the top edge and higher at the bottom one
+};
+Wedge chevron_wedge(int model);
 double mass(const Dict& part);
 std::string key(const Dict& part, int cell = 0);  // damage key
 std::string label(const Dict& part);

@@ -4,6 +4,7 @@
 // boxes and cylinders as nodes, one mesh made of many, and boxes to stand on.
 
 #include <array>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -44,6 +45,14 @@ struct Annulus {
   Vec2 outer_axes{1.0};  // stretch the outer rim alone along x and z
 };
 MeshSurface annulus(const Annulus& ring);
+
+// A solid of revolution about the z axis, from its rear (+z) to its front, smooth
+// around each band. A profile that turns back makes a hollow.
+struct Station {
+  double radius = 0, z = 0;
+  Color color = {1, 1, 1};  // of the band that ends here
+};
+MeshSurface lathe(std::span<const Station> stations, int sides);
 
 // ---- Many meshes as one, with a surface for each material
 
