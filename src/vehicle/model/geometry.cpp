@@ -114,6 +114,11 @@ MeshSurface lathe(std::span<const Station> stations, int sides) {
   return surface;
 }
 
+void add_box(MeshSurface& surface, const Vec3& size, const Transform& pose) {
+  static const MeshSurface UNIT = Shapes::box(Vec3(1.0));
+  add_surface(surface, UNIT, pose * scaled(size));
+}
+
 void Batches::add(const Mesh& source, const Transform& pose, const MaterialRef& paint) {
   for (int i = 0; i < source.size(); ++i) {
     const MaterialRef& shown = paint ? paint : source.material(i);

@@ -54,7 +54,11 @@ struct Station {
 };
 MeshSurface lathe(std::span<const Station> stations, int sides);
 
-// ---- Many meshes as one, with a surface for each material
+// ---- Many meshes as one
+
+void add_box(MeshSurface& surface, const Vec3& size, const Transform& pose);
+
+// With a surface for each material.
 
 class Batches {
  public:
