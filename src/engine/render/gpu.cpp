@@ -58,8 +58,9 @@ void set_blend(Blend blend) {
 }
 
 std::string_view prologue() {
-  if (!epoxy_is_desktop_gl()) return "#version 300 es\nprecision highp float;\nprecision highp int;\n";
-  return "#version 330 core\n";
+  if (epoxy_is_desktop_gl()) return "#version 330 core\n";
+  return "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2D;\n"
+         "precision highp sampler2DShadow;\nprecision highp samplerCube;\n";
 }
 
 unsigned compile(GLenum kind, std::string_view name, std::string_view source) {
@@ -144,7 +145,8 @@ void Gpu::set(const DrawState& state) {
     glDepthFunc(!state.depth_test ? GL_ALWAYS : current.facts.reversed_depth ? GL_GEQUAL : GL_LEQUAL);
   glDepthMask(state.depth_write);
   auto color = GLboolean(state.color_write);
-  glColorMask(color, color, color, color);
+  glColorMask(color, color, color, color && !state.alpha_covers);
+  enable(GL_SAMPLE_ALPHA_TO_COVERAGE, state.alpha_covers);
   last = state;
 }
 

@@ -187,14 +187,15 @@ void ScenePainter::paint(Target& target, bool with_background) {
 
   frame_ = data_.add_block(block_);
   prepare_shadows();
-  const Lighting lighting{.shadows = sun_.shadows,
-                          .blended_shadows = sun_.shadow.blend && sun_map_.count() > 1,
-                          .sky = environment_->sky_reflections};
-  const auto mapped = (1u << mapped_lamps_) - 1;
+  const Conditions conditions{.shadows = sun_.shadows,
+                              .blended_shadows = sun_.shadow.blend && sun_map_.count() > 1,
+                              .mapped_lamps = (1u << mapped_lamps_) - 1,
+                              .sky = environment_->sky_reflections,
+                              .soft_cuts = with_background && target.samples() > 1};
   opaque_.sort_opaque();
-  opaque_.prepare(data_, Pass::COLOR, lighting, mapped);
+  opaque_.prepare(data_, Pass::COLOR, conditions);
   transparent_.sort_transparent();
-  transparent_.prepare(data_, Pass::COLOR, lighting, mapped);
+  transparent_.prepare(data_, Pass::COLOR, conditions);
   data_.send();
 
   paint_shadows();
