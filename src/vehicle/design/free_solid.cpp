@@ -42,6 +42,7 @@ class Builder {
 
     inner_->points = outer_->points;
     inner_->triangles = outer_->triangles;
+    inner_->triangle_boxes = outer_->triangle_boxes;
     inner_->bounds = outer_->bounds;
     inner_->planes = outer_->planes;
     inner_->moments = {outer_->moments.first - plates_.first,
@@ -104,7 +105,9 @@ class Builder {
 
     outer_->points.insert(outer_->points.end(), points.begin(), points.end());
     for (size_t i = 2; i < points.size(); ++i) {
-      outer_->triangles.insert(outer_->triangles.end(), {points[0], points[i - 1], points[i]});
+      const std::array triangle{points[0], points[i - 1], points[i]};
+      outer_->triangles.insert(outer_->triangles.end(), triangle.begin(), triangle.end());
+      outer_->triangle_boxes.push_back(Box::of(triangle));
     }
     const Armor::AreaCenter surface = Armor::area_center(points, false);
     if (surface.area > 1e-8) {
@@ -138,10 +141,11 @@ class Builder {
 }  // namespace
 
 Shared<ArmorSolid> solid(const Dict& structure, ArmorSide side) {
-  static Cache<Array, Skins> known(18);
+  // By hash alone: structures are large, and this is asked for all the time.
+  static Cache<std::uint64_t, Skins> known(18);
   const Array state{structure["engineering"], structure["plating"], structure["armor"],
                     structure["open_panels"]};
-  const Skins& skins = known.get(state, [&] { return Builder(structure).build(); });
+  const Skins& skins = known.get(state.hash(), [&] { return Builder(structure).build(); });
   return skins[static_cast<int>(side)];
 }
 
@@ -187,24 +191,21 @@ constexpr double CLEAR = 1;  // m outside the bounds, where vertical rays begin
 
 }  // namespace
 
-std::optional<SkinHit> floor_at(const Dict& structure, const Vec3& position, ArmorSide side) {
-  const auto skin = solid(structure, side);
-  return hit(*skin, {position.x, skin->bounds.low.y - CLEAR, position.z}, UP);
+std::optional<SkinHit> floor_at(const ArmorSolid& solid, const Vec3& position) {
+  return hit(solid, {position.x, solid.bounds.low.y - CLEAR, position.z}, UP);
 }
 
-std::optional<SkinHit> roof_at(const Dict& structure, const Vec3& position, ArmorSide side) {
-  const auto skin = solid(structure, side);
-  return hit(*skin, {position.x, skin->bounds.high.y + CLEAR, position.z}, -UP);
+std::optional<SkinHit> roof_at(const ArmorSolid& solid, const Vec3& position) {
+  return hit(solid, {position.x, solid.bounds.high.y + CLEAR, position.z}, -UP);
 }
 
-bool fit_at_plane(const Dict& structure, const Vec3& position, const Vec3& axis, double radius,
+bool fit_at_plane(const ArmorSolid& solid, const Vec3& position, const Vec3& axis, double radius,
                   double longitudinal, const Basis& facing) {
   constexpr int SAMPLES = 12;
   constexpr double START = 0.18, MAX_GAP = 0.12;  // m
   constexpr double MIN_ALIGNMENT = 0.9;
-  const auto skin = solid(structure);
   const auto rests = [&](const Vec3& sample) {
-    const auto below = hit(*skin, sample + axis * START, -axis);
+    const auto below = hit(solid, sample + axis * START, -axis);
     return below && dot(below->normal, axis) >= MIN_ALIGNMENT && distance(below->point, sample) <= MAX_GAP;
   };
   const double length = longitudinal < 0 ? radius : longitudinal;
@@ -232,6 +233,16 @@ std::vector<Vec3> grid(const Box& box, double above) {
   return points;
 }
 
+std::vector<Vec3> outside_samples(const ArmorSolid& solid, std::span<const Vec3> samples) {
+  // Where no surface comes near, one sample speaks for all.
+  const Box room = Box::of(samples).grown(0.001);
+  const auto is_near = [&](const Box& triangle) { return triangle.touches(room); };
+  if (samples.empty() || std::ranges::any_of(solid.triangle_boxes, is_near))
+    return Core::outside_armor_samples(solid.triangles, samples);
+  const bool outside = !Core::outside_armor_samples(solid.triangles, samples.first(1)).empty();
+  return outside ? std::vector<Vec3>(samples.begin(), samples.end()) : std::vector<Vec3>{};
+}
+
 WallContact contact(int zone, const Vec3& point, double depth) {
   return {.place = std::string(Armor::names(false, zone)), .point = point, .depth = depth, .wall = zone};
 }
@@ -254,13 +265,14 @@ WallContact way_back(const ArmorSolid& solid, std::span<const Vec3> outside, con
 std::optional<WallContact> extent_issue(const ArmorSolid& solid, const Box& box, bool skip_floor) {
   constexpr double OPEN_FLOOR = 0.005, TOUCH = 0.002, BEHIND = 0.03;  // m
   const std::vector<Vec3> samples = grid(box, skip_floor ? solid.bounds.low.y + OPEN_FLOOR : -INF);
-  const std::vector<Vec3> outside = Core::outside_armor_samples(solid.triangles, samples);
+  const std::vector<Vec3> outside = outside_samples(solid, samples);
   if (!outside.empty()) return way_back(solid, outside, box.center());
 
   std::optional<WallContact> deepest;
   for (const ArmorPanel& piece : solid.pieces) {
     if (piece.port || (skip_floor && piece.face == 1)) continue;
     const Plane plane = Plane::through(piece.points[0], piece.normal);
+    if (plane.distance(box.support(piece.normal)) <= TOUCH) continue;
     for (const Vec3& sample : samples) {
       const double depth = plane.distance(sample);
       if (depth <= (deepest ? deepest->depth : TOUCH) || depth > piece.steel->mm / 1000 + BEHIND) continue;

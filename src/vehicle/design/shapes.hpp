@@ -109,6 +109,7 @@ struct ArmorSolid {
   // Free structures: all walls as panels, and the closed outer skin.
   ArmorPanels pieces;
   std::vector<Vec3> triangles;
+  std::vector<Box> triangle_boxes;
   Box bounds;
   Moments moments;
 

@@ -46,21 +46,12 @@ struct Cabin {
   Shared<Hull::PlaneLists> planes;
   std::vector<std::vector<Wall>> walls;  // those that are there, by segment
   Shared<ArmorSolid> free;               // of a free structure, instead of the planes
-  std::vector<Box> skin;                 // round its triangles
 };
 
 Cabin make_cabin(const DesignContext& context, int host) {
-  Cabin cabin{.structure = context.structure(host),
-              .planes = Hull::walls(context, host),
-              .walls = {},
-              .free = {},
-              .skin = {}};
+  Cabin cabin{context.structure(host), Hull::walls(context, host), {}, {}};
   if (Free::active(cabin.structure)) {
     cabin.free = Free::solid(cabin.structure, ArmorSide::INNER);
-    const auto& triangles = cabin.free->triangles;
-    for (size_t i = 0; i < triangles.size(); i += 3) {
-      cabin.skin.push_back(Box::of(std::span(triangles).subspan(i, 3)));
-    }
     return cabin;
   }
   const bool stepped = cabin.planes->size() == 2;
@@ -79,8 +70,7 @@ Cabin make_cabin(const DesignContext& context, int host) {
 
 double turret_floor(const Cabin& cabin) {
   if (cabin.free) {
-    if (const auto floor = Free::floor_at(cabin.structure, Vec3(0.0), ArmorSide::INNER))
-      return floor->point.y;
+    if (const auto floor = Free::floor_at(*cabin.free, Vec3(0.0))) return floor->point.y;
   }
   return -cabin.planes->front()[1].d;
 }
@@ -242,8 +232,8 @@ std::vector<Vec3> outside_skin(const Cabin& cabin, const Clumps& samples) {
   std::vector<const Clump*> whole;
   for (const Clump& clump : samples) {
     if (clump.points.empty()) continue;
-    const bool touched =
-        std::ranges::any_of(cabin.skin, [&](const Box& wall) { return wall.touches(clump.bounds); });
+    const bool touched = std::ranges::any_of(cabin.free->triangle_boxes,
+                                             [&](const Box& wall) { return wall.touches(clump.bounds); });
     asked.insert(asked.end(), clump.points.begin(), touched ? clump.points.end() : clump.points.begin() + 1);
     if (!touched) whole.push_back(&clump);
   }
