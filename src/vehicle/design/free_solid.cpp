@@ -4,6 +4,7 @@
 
 #include "engine/core/cache.hpp"
 #include "kernels/armor.hpp"
+#include "kernels/closed_solid.hpp"
 #include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/structural_armor.hpp"
 
@@ -39,10 +40,11 @@ class Builder {
     if (outer_->points.empty()) outer_->bounds = {Vec3(0.0), Vec3(0.0)};
     outer_->planes = bounds_planes(outer_->bounds);
     outer_->moments = Core::armor_volume_moments(outer_->triangles);
+    outer_->space = std::make_shared<Core::ClosedSolid>(outer_->triangles);
 
     inner_->points = outer_->points;
     inner_->triangles = outer_->triangles;
-    inner_->triangle_boxes = outer_->triangle_boxes;
+    inner_->space = outer_->space;
     inner_->bounds = outer_->bounds;
     inner_->planes = outer_->planes;
     inner_->moments = {outer_->moments.first - plates_.first,
@@ -105,9 +107,7 @@ class Builder {
 
     outer_->points.insert(outer_->points.end(), points.begin(), points.end());
     for (size_t i = 2; i < points.size(); ++i) {
-      const std::array triangle{points[0], points[i - 1], points[i]};
-      outer_->triangles.insert(outer_->triangles.end(), triangle.begin(), triangle.end());
-      outer_->triangle_boxes.push_back(Box::of(triangle));
+      outer_->triangles.insert(outer_->triangles.end(), {points[0], points[i - 1], points[i]});
     }
     const Armor::AreaCenter surface = Armor::area_center(points, false);
     if (surface.area > 1e-8) {
@@ -233,16 +233,6 @@ std::vector<Vec3> grid(const Box& box, double above) {
   return points;
 }
 
-std::vector<Vec3> outside_samples(const ArmorSolid& solid, std::span<const Vec3> samples) {
-  // Where no surface comes near, one sample speaks for all.
-  const Box room = Box::of(samples).grown(0.001);
-  const auto is_near = [&](const Box& triangle) { return triangle.touches(room); };
-  if (samples.empty() || std::ranges::any_of(solid.triangle_boxes, is_near))
-    return Core::outside_armor_samples(solid.triangles, samples);
-  const bool outside = !Core::outside_armor_samples(solid.triangles, samples.first(1)).empty();
-  return outside ? std::vector<Vec3>(samples.begin(), samples.end()) : std::vector<Vec3>{};
-}
-
 WallContact contact(int zone, const Vec3& point, double depth) {
   return {.place = std::string(Armor::names(false, zone)), .point = point, .depth = depth, .wall = zone};
 }
@@ -265,17 +255,19 @@ WallContact way_back(const ArmorSolid& solid, std::span<const Vec3> outside, con
 std::optional<WallContact> extent_issue(const ArmorSolid& solid, const Box& box, bool skip_floor) {
   constexpr double OPEN_FLOOR = 0.005, TOUCH = 0.002, BEHIND = 0.03;  // m
   const std::vector<Vec3> samples = grid(box, skip_floor ? solid.bounds.low.y + OPEN_FLOOR : -INF);
-  const std::vector<Vec3> outside = outside_samples(solid, samples);
+  const std::vector<Vec3> outside = solid.space->outside(samples);
   if (!outside.empty()) return way_back(solid, outside, box.center());
 
   std::optional<WallContact> deepest;
   for (const ArmorPanel& piece : solid.pieces) {
     if (piece.port || (skip_floor && piece.face == 1)) continue;
     const Plane plane = Plane::through(piece.points[0], piece.normal);
-    if (plane.distance(box.support(piece.normal)) <= TOUCH) continue;
+    const double limit = piece.steel->mm / 1000 + BEHIND;
+    const double middle = plane.distance(box.center()), reach = dot(glm::abs(piece.normal), box.size()) / 2;
+    if (middle + reach <= TOUCH || middle - reach > limit) continue;
     for (const Vec3& sample : samples) {
       const double depth = plane.distance(sample);
-      if (depth <= (deepest ? deepest->depth : TOUCH) || depth > piece.steel->mm / 1000 + BEHIND) continue;
+      if (depth <= (deepest ? deepest->depth : TOUCH) || depth > limit) continue;
       if (on_polygon(piece.points, piece.normal, plane.project(sample)))
         deepest = contact(piece.face, sample, depth);
     }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "kernels/armor.hpp"
+#include "kernels/closed_solid.hpp"
 #include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/structural_armor.hpp"
@@ -46,12 +46,21 @@ struct Cabin {
   Shared<Hull::PlaneLists> planes;
   std::vector<std::vector<Wall>> walls;  // those that are there, by segment
   Shared<ArmorSolid> free;               // of a free structure, instead of the planes
+  std::vector<Box> skin;                 // round its triangles
 };
 
 Cabin make_cabin(const DesignContext& context, int host) {
-  Cabin cabin{context.structure(host), Hull::walls(context, host), {}, {}};
+  Cabin cabin{.structure = context.structure(host),
+              .planes = Hull::walls(context, host),
+              .walls = {},
+              .free = {},
+              .skin = {}};
   if (Free::active(cabin.structure)) {
     cabin.free = Free::solid(cabin.structure, ArmorSide::INNER);
+    const auto& triangles = cabin.free->triangles;
+    for (size_t i = 0; i < triangles.size(); i += 3) {
+      cabin.skin.push_back(Box::of(std::span(triangles).subspan(i, 3)));
+    }
     return cabin;
   }
   const bool stepped = cabin.planes->size() == 2;
@@ -232,12 +241,12 @@ std::vector<Vec3> outside_skin(const Cabin& cabin, const Clumps& samples) {
   std::vector<const Clump*> whole;
   for (const Clump& clump : samples) {
     if (clump.points.empty()) continue;
-    const bool touched = std::ranges::any_of(cabin.free->triangle_boxes,
-                                             [&](const Box& wall) { return wall.touches(clump.bounds); });
+    const bool touched =
+        std::ranges::any_of(cabin.skin, [&](const Box& wall) { return wall.touches(clump.bounds); });
     asked.insert(asked.end(), clump.points.begin(), touched ? clump.points.end() : clump.points.begin() + 1);
     if (!touched) whole.push_back(&clump);
   }
-  std::vector<Vec3> outside = Core::outside_armor_samples(cabin.free->triangles, asked);
+  std::vector<Vec3> outside = cabin.free->space->outside(asked);
   for (const Clump* clump : whole) {
     if (std::ranges::find(outside, clump->points[0]) == outside.end()) continue;
     outside.insert(outside.end(), clump->points.begin() + 1, clump->points.end());
