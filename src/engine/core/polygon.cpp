@@ -39,6 +39,12 @@ Polygon closed(Polygon polygon) {
   return polygon;
 }
 
+Polygon mirrored(Polygon polygon) {
+  for (Vec2& point : polygon) point.x = -point.x;
+  std::ranges::reverse(polygon);
+  return polygon;
+}
+
 bool contains(std::span<const Vec2> polygon, const Vec2& point) {
   bool inside = false;
   for (size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++) {

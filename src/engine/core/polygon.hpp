@@ -30,6 +30,7 @@ std::vector<Polygon> offset(std::span<const Vec2> polygon, double distance);  //
 
 Polygon convex_hull(std::span<const Vec2> points);  // counter-clockwise, without points on straight edges
 Polygon closed(Polygon polygon);                    // the first corner repeated at the end
+Polygon mirrored(Polygon polygon);                  // left for right, in the same winding
 bool contains(std::span<const Vec2> polygon, const Vec2& point);
 bool on_outline(std::span<const Vec2> polygon, const Vec2& point, double tolerance);
 Vec2 nearest_on_outline(std::span<const Vec2> polygon, const Vec2& point);

@@ -1,9 +1,10 @@
 #pragma once
 
-// The last steps of a 3D picture: light becomes the colours of a screen, and stairs
-// along edges are softened.
+// The last steps of a 3D picture: bright light glows, light becomes the colours of a
+// screen, and stairs along edges are softened.
 
 #include <memory>
+#include <vector>
 
 #include "engine/render/scene_view.hpp"
 #include "engine/render/texture.hpp"
@@ -12,11 +13,20 @@ namespace tess {
 
 class Developer {
  public:
+  struct Glow {
+    double strength = 0;  // 0: none
+    double bloom = 0;     // share of all light that glows, not only of what is brighter than white
+  };
+
   // Fills whatever is being drawn into.
-  void develop(const Texture& light, SceneView::Smoothing smoothing);
+  void develop(const Texture& light, const Glow& glow, SceneView::Smoothing smoothing);
 
  private:
-  std::unique_ptr<Target> picture_;  // before its edges are softened
+  const Texture& glow_of(const Texture& light, double bloom);
+  Target& target(std::unique_ptr<Target>& kept, int width, int height, bool floats);
+
+  std::unique_ptr<Target> picture_;             // before its edges are softened
+  std::vector<std::unique_ptr<Target>> glows_;  // each half as large as the one before
 };
 
 }  // namespace tess

@@ -1,5 +1,7 @@
 #include "engine/render/drawable.hpp"
 
+#include <algorithm>
+
 namespace tess {
 
 namespace {
@@ -33,12 +35,13 @@ void Drawable::set_surface_material(int surface, MaterialRef paint) {
   surface_materials[surface] = std::move(paint);
 }
 
-MaterialRef Drawable::active_material(int surface) const {
+const MaterialRef& Drawable::active_material(int surface) const {
+  static const MaterialRef NONE;
   if (material) return material;
   if (std::size_t(surface) < surface_materials.size() && surface_materials[surface])
     return surface_materials[surface];
   auto* mesh = shown_mesh();
-  return mesh && surface < mesh->size() ? mesh->material(surface) : nullptr;
+  return mesh && surface < mesh->size() ? mesh->material(surface) : NONE;
 }
 
 void Drawable::set_input(std::string_view name, EffectValue value) {
@@ -56,6 +59,9 @@ Box Drawable::bounds() const {
 
 Box Drawable::world_box(const Transform& pose) const {
   auto own = bounds();
+  auto& paint = active_material(0);
+  if (paint && paint->faces_camera)
+    own = Box::around(own.center(), Vec3(length(own.size())));  // turned any way
   if (own != boxed_ || pose != boxed_pose_) {
     boxed_ = own;
     boxed_pose_ = pose;
@@ -83,6 +89,7 @@ void Drawable::draw(ScenePainter& painter, double detail, std::uint32_t seen_lay
   }
   auto reach = painter.reach_of(box, casting);
   if (!reach.any()) return;
+  reach.distance = float(distance(sorted_at(box), eye.pose.origin));
   item.opacity = float(1 - transparency);
   item.mirrored = pose.mirrors();
   item.own = inputs.empty() ? nullptr : &inputs;
@@ -93,7 +100,7 @@ void Drawable::draw(ScenePainter& painter, double detail, std::uint32_t seen_lay
   for (int surface = 0; surface < mesh->size(); ++surface) {
     item.buffers = &mesh->buffers(surface);
     item.detail = item.buffers->detail_for(error);
-    auto paint = active_material(surface);
+    auto& paint = active_material(surface);
     item.material = paint ? paint.get() : &plain();
     add_to(painter, item, reach);
     if (!overlay) continue;
@@ -115,6 +122,36 @@ void Drawable::kind_leaving() {
 
 MeshNode::MeshNode(MeshRef shown, MaterialRef paint) : mesh(std::move(shown)) {
   material = std::move(paint);
+}
+
+void MeshNode::set_blend(std::string_view name, double weight) {
+  auto known = std::find_if(weights_.begin(), weights_.end(), [&](auto& w) { return w.name == name; });
+  double had = known == weights_.end() ? 0 : known->weight;
+  if (had == weight) return;
+  if (known == weights_.end()) {
+    weights_.push_back({std::string(name), weight});
+  } else {
+    known->weight = weight;
+  }
+  reshaped_from_ = nullptr;
+}
+
+// The vertices' buffers stay for as long as the mesh is the same.
+Mesh* MeshNode::reshaped() const {
+  if (!mesh || reshaped_from_ == mesh) return mesh ? reshaped_.get() : nullptr;
+  if (!reshaped_ || reshaped_->size() != mesh->size()) reshaped_ = mesh->copy();
+  for (int i = 0; i < mesh->size(); ++i) {
+    reshaped_->replace(i, blended(mesh->surface(i), weights_));
+    reshaped_->set_material(i, mesh->material(i));
+  }
+  reshaped_from_ = mesh;
+  return reshaped_.get();
+}
+
+std::unique_ptr<Drawable> MeshNode::same() const {
+  auto twin = std::make_unique<MeshNode>(mesh);
+  twin->weights_ = weights_;
+  return twin;
 }
 
 void MeshNode::add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const {

@@ -52,7 +52,7 @@ class Drawable : public Node3D, public Appearance {
   using Node3D::Node3D;
 
   void set_surface_material(int surface, MaterialRef material);  // null shows the mesh's own again
-  MaterialRef active_material(int surface) const;                // what is shown now; may be null
+  const MaterialRef& active_material(int surface) const;         // what is shown now; may be null
 
   // For the effects of its materials; names that they do not know do nothing.
   void set_input(std::string_view name, EffectValue value);
@@ -73,6 +73,7 @@ class Drawable : public Node3D, public Appearance {
   virtual std::unique_ptr<Drawable> same() const = 0;  // its kind and what it shows, not its appearance
   virtual Box measured_bounds() const = 0;
   virtual Transform drawn_pose() const { return drawn_world(); }
+  virtual Vec3 sorted_at(const Box& box) const { return box.center(); }  // among transparent things
   virtual void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const = 0;
   Box world_box(const Transform& pose) const;
 
@@ -88,12 +89,19 @@ class MeshNode : public Drawable {
 
   MeshRef mesh;
 
-  Mesh* shown_mesh() const override { return mesh.get(); }
+  // Mixes one of the mesh's other forms in, for this node alone; 0 takes it out.
+  void set_blend(std::string_view name, double weight);
+
+  Mesh* shown_mesh() const override { return weights_.empty() ? mesh.get() : reshaped(); }
 
  private:
-  std::unique_ptr<Drawable> same() const override { return std::make_unique<MeshNode>(mesh); }
-  Box measured_bounds() const override { return mesh ? mesh->bounds() : Box(); }
+  std::unique_ptr<Drawable> same() const override;
+  Box measured_bounds() const override { return mesh ? shown_mesh()->bounds() : Box(); }
+  Mesh* reshaped() const;
   void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const override;
+
+  std::vector<BlendWeight> weights_;
+  mutable MeshRef reshaped_, reshaped_from_;  // null: out of date
 };
 
 class BatchNode : public Drawable {

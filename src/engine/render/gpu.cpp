@@ -231,6 +231,9 @@ unsigned GpuName::make() {
     case Kind::PROGRAM:
       id = glCreateProgram();
       break;
+    case Kind::QUERY:
+      glGenQueries(1, &id);
+      break;
   }
   take(id);
   return id;
@@ -269,6 +272,9 @@ void GpuName::release() {
         break;
       case Kind::PROGRAM:
         glDeleteProgram(id);
+        break;
+      case Kind::QUERY:
+        glDeleteQueries(1, &id);
         break;
     }
   }
@@ -421,6 +427,7 @@ void Target::build() {
   auto color = GLenum(options_.floats ? GL_RGBA16F : GL_RGBA8);
   auto& name = shared_->names_[0];
   name.release();
+  glActiveTexture(GL_TEXTURE0);
   glBindTexture(GL_TEXTURE_2D, name.make());
   glTexImage2D(GL_TEXTURE_2D, 0, GLint(color), width(), height(), 0, GL_RGBA,
                options_.floats ? GL_HALF_FLOAT : GL_UNSIGNED_BYTE, nullptr);

@@ -99,7 +99,7 @@ float up();
 // One object of the context: deleted with its owner, forgotten when the context has gone.
 class GpuName {
  public:
-  enum class Kind : std::uint8_t { BUFFER, VERTEX_ARRAY, TEXTURE, FRAME, RENDER_BUFFER, PROGRAM };
+  enum class Kind : std::uint8_t { BUFFER, VERTEX_ARRAY, TEXTURE, FRAME, RENDER_BUFFER, PROGRAM, QUERY };
 
   explicit GpuName(Kind kind) : kind_(kind) {}
   ~GpuName() { release(); }

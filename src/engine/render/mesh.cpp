@@ -17,6 +17,13 @@ MeshRef Mesh::copy() const {
   return std::make_shared<Mesh>(*this);
 }
 
+bool Mesh::has_blend(std::string_view blend) const {
+  for (auto& part : parts_)
+    for (auto& known : part.vertices->surface.blends)
+      if (known.name == blend) return true;
+  return false;
+}
+
 void Mesh::add(MeshSurface surface, MaterialRef material) {
   parts_.push_back({std::make_shared<Vertices>(std::move(surface)), std::move(material)});
   measure();

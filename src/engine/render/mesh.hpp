@@ -28,6 +28,7 @@ class Mesh {
   const MeshSurface& surface(int i) const { return parts_[i].vertices->surface; }
   const MaterialRef& material(int i) const { return parts_[i].material; }
   const Box& bounds() const { return bounds_; }
+  bool has_blend(std::string_view blend) const;
 
   void add(MeshSurface surface, MaterialRef material = {});
   void replace(int i, MeshSurface surface);  // good for every frame

@@ -209,6 +209,20 @@ void dissolve_index(MeshSurface& surface) {
   reorder(surface, order);
 }
 
+MeshSurface blended(const MeshSurface& surface, std::span<const BlendWeight> weights) {
+  auto result = surface;
+  result.blends.clear();
+  for (auto& blend : surface.blends) {
+    for (auto& [name, weight] : weights) {
+      if (name != blend.name || weight == 0) continue;
+      for (std::size_t i = 0; i < blend.moves.size(); ++i) result.positions[i] += blend.moves[i] * weight;
+      for (std::size_t i = 0; i < blend.turns.size(); ++i) result.normals[i] += blend.turns[i] * weight;
+    }
+  }
+  for (auto& normal : result.normals) normal = normalized(normal);
+  return result;
+}
+
 // ---- Joining
 
 void add_surface(MeshSurface& to, const MeshSurface& from, const Transform& pose) {

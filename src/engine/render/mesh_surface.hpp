@@ -64,6 +64,13 @@ void make_tangents(MeshSurface& surface);  // from uv and normals
 void make_index(MeshSurface& surface);      // equal vertices become one
 void dissolve_index(MeshSurface& surface);  // three vertices for every triangle
 
+// The same vertices with forms mixed in, each by its weight; they are not kept in the result.
+struct BlendWeight {
+  std::string name;
+  double weight = 0;
+};
+MeshSurface blended(const MeshSurface& surface, std::span<const BlendWeight> weights);
+
 // Appends another surface through a pose. A mirroring pose keeps faces outward.
 // Channels that only one of both has are filled with zeros, white or an upright normal.
 void add_surface(MeshSurface& to, const MeshSurface& from, const Transform& pose = {});

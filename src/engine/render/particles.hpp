@@ -75,6 +75,8 @@ class Particles : public Drawable {
   std::unique_ptr<Drawable> same() const override;
   Box measured_bounds() const override { return bounds_; }
   Transform drawn_pose() const override { return emission.world_space ? Transform() : drawn_world(); }
+  // Smoke and fire from one point keep the order in which they were made.
+  Vec3 sorted_at(const Box&) const override { return world_position(); }
   void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const override;
   void frame(double seconds) override;
 

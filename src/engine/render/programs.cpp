@@ -207,7 +207,7 @@ class Programs {
   unsigned run_ = 0;
 };
 Programs<std::uint64_t> surface_programs, fill_programs;
-Programs<std::string_view> screen_programs;
+Programs<std::string> screen_programs;
 
 // The block of shaders/standard_block.glsl.
 struct StandardBlock {
@@ -242,9 +242,15 @@ const Program& program_for(const Effect& effect) {
   return fill_programs.get(std::uint64_t(effect.number()), [&] { return build_fill(effect); });
 }
 
-const Program& screen_program(const char* name) {
-  return screen_programs.get(
-      name, [&] { return Program(name, part("everywhere"), std::string(part("tone")).append(part(name))); });
+const Program& screen_program(const char* name, const char* feature) {
+  auto word = feature ? std::string("#define ") + feature + "\n" : "";
+  return screen_programs.get(name + word, [&] {
+    auto text = word + defines(Gpu::facts().reversed_depth ? 0u : std::uint32_t(LOG_DEPTH));
+    text.append(part("frame")).append(part("drawn")).append(part("tone")).append(part(name));
+    Program program(name, part("everywhere"), text);
+    connect(program, nullptr);
+    return program;
+  });
 }
 
 bool reads_drawn(const Material& material) {

@@ -30,7 +30,8 @@ struct Lighting {
 const Program& program_for(const Material& material, MeshSurface::Kind kind, Pass pass,
                            const Lighting& lighting);
 const Program& program_for(const Effect& effect);  // a sky, or a fill of the screen
-const Program& screen_program(const char* name);   // shaders/NAME.glsl over the whole picture
+// shaders/NAME.glsl over the whole picture, with a word that it asks for by #ifdef.
+const Program& screen_program(const char* name, const char* feature = nullptr);
 
 // Whether it looks at what has been drawn before, and at how far away that is.
 bool reads_drawn(const Material& material);

@@ -205,6 +205,7 @@ void ScenePainter::paint(Target& target, bool with_background) {
   lamp_map_.bind(Unit::LAMP_MAP);
   sky_.bind();
   opaque_.draw(data_);
+  if (environment_->occlusion) paint_occlusion();
   if (with_background) Sky::draw(*environment_);
   bool drawn = transparent_.any(reads_drawn), depth = transparent_.any(reads_depth);
   if (drawn || depth) {
@@ -240,6 +241,33 @@ void ScenePainter::paint_shadows() {
     shadow.casters.draw(data_);
     count(shadow.casters);
   }
+}
+
+// Half as fine as the picture; what is missing is evened out when it is laid over it.
+void ScenePainter::paint_occlusion() {
+  auto output = Gpu::output();
+  int width = (output.width + 1) / 2, height = (output.height + 1) / 2;
+  if (!occlusion_) occlusion_ = std::make_unique<Target>(width, height, Target::Options{.floats = true});
+  occlusion_->resize(width, height);
+  drawn_.take(false, true);
+  drawn_.bind();
+
+  occlusion_->begin();
+  auto& find = screen_program("occlusion", "READS_DEPTH");
+  find.use();
+  find.set("up", -1.0);  // the scene's first row is at the bottom, as long as it is light
+  find.set("reach", Vec2(environment_->occlusion_radius, environment_->occlusion_intensity));
+  Gpu::set({});
+  Gpu::draw_corners();
+
+  Gpu::set_output(output);
+  auto& lay = screen_program("occlude", "READS_DEPTH");
+  lay.use();
+  lay.set("up", -1.0);
+  lay.set("picture", 0);
+  occlusion_->texture()->bind(0);
+  Gpu::set({.blend = Blend::MULTIPLY});
+  Gpu::draw_corners();
 }
 
 void ScenePainter::count(const DrawList& list) {

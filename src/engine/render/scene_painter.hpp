@@ -10,6 +10,7 @@
 //   painter.paint(target);
 
 #include <array>
+#include <memory>
 #include <vector>
 
 #include "engine/render/draw_list.hpp"
@@ -87,6 +88,7 @@ class ScenePainter {
 
   void prepare_shadows();
   void paint_shadows();
+  void paint_occlusion();
   void count(const DrawList& list);
 
   Eye eye_;
@@ -100,6 +102,7 @@ class ScenePainter {
   ShadowAtlas lamp_map_;
   Sky sky_;
   DrawnCopy drawn_;
+  std::unique_ptr<Target> occlusion_;
   DrawList opaque_, transparent_;
   std::array<ShadowPass, SUN_MAPS + LAMP_MAPS> shadows_;
   std::array<std::array<Plane, 5>, LAMP_MAPS> lamp_sides_;  // of what they shine on

@@ -6,6 +6,7 @@
 #include "engine/render/camera.hpp"
 #include "engine/render/develop.hpp"
 #include "engine/render/drawable.hpp"
+#include "engine/render/gpu_timer.hpp"
 #include "engine/render/light_nodes.hpp"
 #include "engine/render/offscreen_view.hpp"
 
@@ -14,6 +15,7 @@ namespace tess {
 struct SceneView::Studio {
   ScenePainter painter;
   Developer developer;
+  GpuTimer timer;
   std::unique_ptr<Target> light;
   int samples = 0;
 
@@ -79,8 +81,8 @@ void SceneView::draw(const Vec2& pixels) {
   auto eye = camera_->drawn_eye();
   eye.size = pixels;
   static const auto nowhere = Environment::make();
-  painter.begin(eye, drawn, environments.empty() ? nowhere : environments.front()->environment,
-                double(Clock::milliseconds()) / 1000);
+  auto& surroundings = environments.empty() ? nowhere : environments.front()->environment;
+  painter.begin(eye, drawn, surroundings, double(Clock::milliseconds()) / 1000);
   painter.set_lamp_maps(settings.lamp_map, settings.lamp_map_16_bits);
   if (auto* sun = main_sun(suns)) painter.set_sun(sun->light());
   add_lamps(painter, lamps);
@@ -92,11 +94,16 @@ void SceneView::draw(const Vec2& pixels) {
   for (auto* drawable : drawables) drawable->draw(painter, detail, camera_->layers);
 
   auto output = Gpu::output();
+  if (timed) studio_->timer.begin();
   auto& light = studio_->light_for(drawn, settings.samples);
   painter.paint(light, !transparent);
   Gpu::set_output(output);
-  studio_->developer.develop(*light.texture(), settings.smoothing);
+  Developer::Glow glow;
+  if (surroundings->glow) glow = {surroundings->glow_intensity, surroundings->glow_bloom};
+  studio_->developer.develop(*light.texture(), glow, settings.smoothing);
 
+  studio_->timer.end();
+  counters_.graphics_ms = timed ? studio_->timer.milliseconds() : -1;
   counters_.calls = painter.counts().calls;
   counters_.triangles = painter.counts().triangles;
   counters_.processor_ms = double(Clock::microseconds() - start) / 1000;

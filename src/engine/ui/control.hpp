@@ -39,11 +39,7 @@ enum class Touch : std::uint8_t {
   PASS,   // what it does not use goes on to its parent
   IGNORE  // what lies behind it gets the pointer; its children still do
 };
-enum class Focus : std::uint8_t {
-  NONE,
-  CLICK,
-  ALL
-};  // who may give it the keys: nobody, clicks, the Tab key too
+enum class Focus : std::uint8_t { NONE, CLICK, ALL };  // what gives it the keys: nothing, clicks, Tab too
 
 class Control : public Node {
  public:
@@ -89,8 +85,8 @@ class Control : public Node {
 
   // ---- Look
 
-  void set_scale(double scale,
-                 const Vec2& pivot = {0, 0});  // drawn larger; the pivot (shares of the size) stays
+  // Drawn larger or smaller; the pivot, in shares of the size, stays where it is.
+  void set_scale(double scale, const Vec2& pivot = {0, 0});
   double scale() const { return scale_; }
   void set_opacity(double opacity);  // of everything in it
   double opacity() const { return tint_.a; }
@@ -127,12 +123,10 @@ class Control : public Node {
   Vec2 to_screen(const Vec2& point) const;  // from own coordinates to those of the screen
   Vec2 from_screen(const Vec2& point) const;
   Rect screen_rect() const;
-  bool covers(const Vec2& screen_point) const;   // inside its rectangle, whatever lies above it
-  Control* control_above() const;                // that it stands in; null for a floating one
-  Surface* surface() const { return surface_; }  // null while out of the tree
-  bool is_floating() const {
-    return floating_;
-  }  // above all else in its layer, placed on the screen by itself
+  bool covers(const Vec2& screen_point) const;    // inside its rectangle, whatever lies above it
+  Control* control_above() const;                 // that it stands in; null for a floating one
+  Surface* surface() const { return surface_; }   // null while out of the tree
+  bool is_floating() const { return floating_; }  // above all else in its layer, placed by itself
 
   // ---- Pointer and keys
 
@@ -157,35 +151,44 @@ class Control : public Node {
 
   virtual void draw(Canvas&) {}
   virtual void draw_over(Canvas&) {}  // above the children
-  virtual bool pointer(const Pointer&) {
-    return false;
-  }  // true: used. A press that is used brings its moves and its end
-  virtual bool key(InputEvent&) { return false; }  // true: used
-  virtual double content_width() const;            // the least it needs
+
+  // True: used. Who uses a press gets that pointer's moves and its end.
+  virtual bool pointer(const Pointer&) { return false; }
+  virtual bool key(InputEvent&) { return false; }
+
+  virtual double content_width() const;  // the least it needs
   virtual double content_height(double width) const;
-  virtual void arrange();                                  // gives each child its place
-  virtual void look_changed();                             // theme, variation or a value of its own
-  virtual bool keeps_drags() const { return false; }       // a finger that moves on it never scrolls the page
-  virtual bool claims_drag(const Vec2&) { return false; }  // a finger moved so far below it: take it over?
-  virtual void pressed_below() {}                          // a press began on it or below it
+  void content_changed();  // those, or the places of its children
+
   virtual bool can_focus() const { return true; }
   virtual void focus_changed(bool) {}                       // before the signals
   virtual bool wants_text() const { return false; }         // a press elsewhere ends its editing
-  virtual void reveal(Control&) {}                          // something below it got the focus by key or code
+  virtual void look_changed();                              // theme, variation or a value of its own
   virtual std::span<const std::string_view> kinds() const;  // names in themes, the most special first
+  TextLook text_look(const Color& color) const;             // with the theme's outline and shadow
 
-  TextLook text_look(const Color& color) const;  // with the outline and shadow that the theme gives
+  // ---- For what scrolls
 
-  void content_changed();                             // its minimum size or the places of its children
-  static void put(Control& child, const Rect& slot);  // in arrange(): as the child's fit says
+  virtual bool keeps_drags() const { return false; }       // a finger that moves on it scrolls no page
+  virtual bool claims_drag(const Vec2&) { return false; }  // a finger moved so far below it: take it over?
+  virtual void pressed_below() {}                          // a press began on it or below it
+  virtual void reveal(Control&) {}                         // something below it got the focus by key or code
+
+  // ---- For containers
+
+  virtual void arrange();                             // gives each child its place
+  static void put(Control& child, const Rect& slot);  // as the child's fit says
   static void put_by_anchors(Control& child, const Rect& room) { child.put_by_anchors(room); }
-  static double anchored_room(const Control& child, int axis,
-                              double needed);  // that a plain parent must have
   static double fitted_width(const Control& child, double slot);
+  // How wide (axis 0) or high a plain parent must be for a child that needs so much.
+  static double anchored_room(const Control& child, int axis, double needed);
   std::vector<Control*> arranged_children() const;  // visible and not floating
-  void set_floating() { floating_ = true; }         // in the constructor: see is_floating()
-  virtual bool is_modal() const { return false; }   // floating ones: nothing behind it gets pointer or keys
-  virtual void pressed_outside() {}                 // while modal
+
+  // ---- For what opens above the page
+
+  void set_floating() { floating_ = true; }        // in the constructor
+  virtual bool is_modal() const { return false; }  // nothing behind it gets pointer or keys
+  virtual void pressed_outside() {}                // while modal
 
   void kind_entered() override;
   void kind_leaving() override;

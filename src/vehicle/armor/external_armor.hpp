@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "engine/core/polygon.hpp"
+#include "vehicle/armor/long_skirt.hpp"
 #include "vehicle/design/context.hpp"
 #include "vehicle/design/shapes.hpp"
 
@@ -21,7 +22,8 @@ namespace tess::External {
 
 inline constexpr std::string_view DIRECTORY = "assets/external_armor/";
 inline constexpr std::array<std::string_view, 5> SHAPES{"母胚轮廓", "平直", "斜切", "阶梯", "局部缺口"};
-inline constexpr int REAR_SLOT = 1000, FRONT_SLOT = 2000, CORNER_SLOT = 3000;
+using Long::FRONT_SLOT, Long::REAR_SLOT;
+inline constexpr int CORNER_SLOT = 3000;
 inline constexpr double MAX_FULL_LENGTH = 16;  // m
 
 struct Profile {
@@ -44,12 +46,12 @@ constexpr bool is_full_length(int kind) {
   return kind == 7 || kind == 8;
 }
 constexpr bool is_long(int kind) {
-  return kind >= 9;
+  return kind >= Long::FIRST;
 }
 
 // The kind's entry of the authored file profiles.json.
 struct Authored {
-  std::string file;
+  std::string file;  // base name of its model and card
   Polygon outline;
   struct Detail {
     double share = 0;  // of the plate's box
@@ -64,6 +66,8 @@ struct Authored {
   std::vector<Section> sections;  // open kinds only
 };
 const Authored& asset(int kind);
+std::string model_file(int kind);
+std::string card_file(int kind);
 
 // ---- Records
 
@@ -73,20 +77,29 @@ std::string label(const Dict& plate);
 std::string_view group_page(int kind);
 std::string_view page(const Dict& plate);
 bool is_rubber(const Dict& plate);
-double screen(const Dict& plate);
+bool is_covered(const Dict& plate);  // a long skirt in one piece, with its top cover
+double screen(const Dict& plate);    // share of the thickness that protects
 std::string key(const Dict& plate);  // damage key
-Dict fresh(int kind);
-Polygon outline(const Dict& plate);
-Dict group_defaults(int kind = 0);
-Dict full_length_defaults();
-void set_shape(Dict plate, int shape);
-void change_kind(Dict plate, int kind);
-void reflect_outline(Array vertices);
+Polygon outline(const Dict& plate);  // in shares of width and height
 
-Vec3 mount_point(const Dict& plate, const MountFrame& frame);  // vehicle space
+Dict fresh(int kind);               // unmounted, without an id
+Dict group_defaults(int kind = 0);  // a new group
+Dict full_length_defaults();        // what groups of whole sides have besides
+void set_shape(Dict plate, int shape);
+bool has_authored_outline(const Dict& plate);  // its kind's own, seen from its side
+void change_kind(Dict plate, int kind);        // an edited outline stays
+
+// ---- On the vehicle
+
+// Where the mount sits on its frame, in vehicle space; neither gap nor shift count.
+Vec3 mount_point(const Dict& plate, const MountFrame& frame);
+// The first of the host's faces met from `start` against the outward direction.
 std::optional<MountSpot> face_inward(std::span<const MountFrame> frames, int host, const Vec3& start,
                                      const Vec3& outward);
+// Hangs the plate on the frame so that it stands at `pose`, vehicle space.
 void install(Dict plate, const MountFrame& frame, const Vec3& anchor, const Transform& pose);
+// Makes `copy` the mirror image across x = 0 on that host. False, and the copy is
+// unchanged, when there is no face for it or it would lie on the source itself.
 bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, int host);
 
 // ---- Geometry, in plate space

@@ -14,7 +14,8 @@
 namespace tess::Long {
 
 inline constexpr std::string_view PAGE = "long_skirts";
-inline constexpr int FIRST = 9;
+inline constexpr int FIRST = 9;                            // kind
+inline constexpr int REAR_SLOT = 1000, FRONT_SLOT = 2000;  // of the pieces across the ends
 
 struct Style {
   std::string_view pattern;  // of its hardware
@@ -28,12 +29,14 @@ struct Style {
 extern const std::array<Style, 6> STYLES;
 const Style& recipe(int kind);
 
-Polygon outline(int kind, int region);  // −1 front, 0 middle, 1 rear
+// Of the older panels, one a region: −1 front, 0 middle, 1 rear.
+Polygon outline(int kind, int region);
 int region(int slot);
+
 Dict brace_defaults();
 Dict group_fields();
 Dict cover_defaults();
-Dict cover_for(int kind);
+Dict cover_for(int kind);  // with the style's folds
 
 std::array<Vec2, 6> cover_profile(const Dict& plate);                       // m: the top edge with its folds
 Polygon cover_outline(const Dict& plate);                                   // in shares of width and height

@@ -15,9 +15,10 @@
 
 namespace tess {
 
-// A pair of boxes set like an arrowhead.
+// A pair of boxes set like an arrowhead, described by a file in assets/reactive_armor.
+// Designs name it by its id.
 struct Chevron {
-  std::string_view asset_id, title, thumbnail;
+  std::string asset_id, title, thumbnail;
   int finish_kind = 0;           // the model whose boxes form it
   double width = 0, height = 0;  // m, of a new group
   double upper_share = 0;        // of the height
@@ -52,7 +53,7 @@ struct Model {
   int effect = 0;       // burst class 0 … 2
 };
 extern const std::array<Model, 7> MODELS;
-extern const std::array<Chevron, 2> CHEVRONS;
+std::span<const Chevron> chevrons();
 
 Dict new_part(int model, Layout layout = Layout::SINGLE, bool square = false);
 Layout layout(const Dict& part);
@@ -62,6 +63,14 @@ const Chevron* chevron_for(int model);  // null for most
 bool chevron_known(std::string_view asset_id);
 Vec2 default_footprint(int model, Layout layout, bool square = false);
 std::vector<Transform> cell_poses(const Dict& part);  // cell → tile space
+
+// The casing of a chevron's wing leans out of its box. Depths in multiples of the
+// box's, measured from its back.
+struct Wedge {
+  double lip = 0, cap = 0;  // the lid's two rims at mid-height
+  double slant = 0;         // by how much they lie lower at the top edge and higher at the bottom one
+};
+Wedge chevron_wedge(int model);
 double mass(const Dict& part);
 std::string key(const Dict& part, int cell = 0);  // damage key
 std::string label(const Dict& part);

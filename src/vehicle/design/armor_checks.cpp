@@ -6,6 +6,7 @@
 #include "vehicle/armor/reactive_armor.hpp"
 #include "vehicle/design/armor_materials.hpp"
 #include "vehicle/design/checks.hpp"
+#include "vehicle/design/hull.hpp"
 #include "vehicle/design/part_checks.hpp"
 #include "vehicle/design/plate.hpp"
 
@@ -161,8 +162,7 @@ bool valid_relief(const Dict& composite) {
 
 bool valid_contour(const Value& contour) {
   if (!valid_points(contour, 0, Composite::MAX_POINTS, 0.76)) return false;
-  Polygon outline;
-  for (const Value& point : contour.array()) outline.push_back(point.vec2());
+  const Polygon outline = Hull::decoded(contour.array());
   return outline.empty() || !triangulate(outline).empty();
 }
 

@@ -207,8 +207,7 @@ Polygon chamfer(double front_x, double front_z, double rear_x, double rear_z) {
 }
 
 Polygon outline(const Dict& structure, bool turret) {
-  Polygon points;
-  for (const Value& point : structure.array("outline")) points.push_back(point.vec2());
+  Polygon points = decoded(structure.array("outline"));
   if (!points.empty()) return points;
 
   switch (turret ? structure.whole("form") : 0) {
@@ -231,6 +230,12 @@ Array encoded(std::span<const Vec2> points) {
   Array list;
   for (const Vec2& point : points) list.push(numbers(point));
   return list;
+}
+
+Polygon decoded(const Array& points) {
+  Polygon polygon;
+  for (const Value& point : points) polygon.push_back(point.vec2());
+  return polygon;
 }
 
 bool convex_outline(std::span<const Vec2> points) {

@@ -62,7 +62,8 @@ double front_at(std::span<const Plane> planes, double x, double y);  // z of the
 
 Polygon outline(const Dict& structure, bool turret = false);
 Polygon chamfer(double front_x, double front_z, double rear_x, double rear_z);
-Array encoded(std::span<const Vec2> points);
+Array encoded(std::span<const Vec2> points);  // as designs store outlines
+Polygon decoded(const Array& points);
 bool convex_outline(std::span<const Vec2> points);
 
 // ---- Zones and panels

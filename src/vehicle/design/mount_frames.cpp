@@ -252,13 +252,7 @@ void reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames,
   set_angles(copy, mirrored(stands.basis));
   copy.set("p", numbers(place));
   if (copy.has("vertices")) {
-    const Array before = copy.array("vertices");
-    Array after;
-    for (size_t i = before.size(); i-- > 0;) {
-      const Vec2 corner = before[i].vec2();
-      after.push(numbers(Vec2(-corner.x, corner.y)));
-    }
-    copy.set("vertices", after);
+    copy.set("vertices", Hull::encoded(mirrored(Hull::decoded(copy.array("vertices")))));
   }
 
   const Dict record = source.dict("mount");

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "vehicle/design/hull.hpp"
 #include "vehicle/design/structural_armor.hpp"
 
 namespace tess::Plate {
@@ -46,8 +47,7 @@ Polygon preset_outline(int shape) {
 Polygon outline(const Dict& plate) {
   const int shape = static_cast<int>(plate["shape"].whole(0, 0, CUSTOM));
   if (shape != CUSTOM) return preset_outline(shape);
-  Polygon corners;
-  for (const Value& corner : plate.array("vertices")) corners.push_back(corner.vec2());
+  Polygon corners = Hull::decoded(plate.array("vertices"));
   if (corners.empty()) return preset_outline(HEXAGON);
   if (is_clockwise(corners)) std::ranges::reverse(corners);
   return corners;

@@ -1,5 +1,6 @@
 // Bulkheads and liners as bodies with a mass.
 
+#include "vehicle/design/hull.hpp"
 #include "vehicle/design/opening.hpp"
 #include "vehicle/design/structural_armor.hpp"
 #include "vehicle/equipment/interior_layout.hpp"
@@ -35,9 +36,7 @@ std::vector<Polygon> openings(const Dict& board) {
 // ---- Bulkheads
 
 Polygon outline(const Dict& board) {
-  Polygon points;
-  for (const Value& point : board.array("outline")) points.push_back(point.vec2());
-  return points;
+  return Hull::decoded(board.array("outline"));
 }
 
 bool valid_outline(std::span<const Vec2> points) {

@@ -89,5 +89,79 @@ TEST_F(Lights, ADozenLampsShineAtOnce) {
   EXPECT_EQ(brightness({0, 0, 1.2}), 0);
 }
 
+using Air = SceneTest;
+
+TEST_F(Air, CornersDarkenAndBrightThingsGlow) {
+  auto environment = Environment::make();
+  environment->ambient_energy = 0.4;
+  environment->background = {0, 0, 0};
+  tree_->add<EnvironmentNode>("Environment", environment);
+  auto& camera = look({0, 2, 3}, {0, 0, 0});
+  auto white = Material::make(Material{});
+  show(Shapes::plane({10, 10}), white);
+  show(Shapes::box({1, 2, 1}), white, at({-1.5, 1, 0}));
+  auto brightness = [&](const Image& image, const Vec3& point) {
+    auto at = camera.to_screen(point);
+    return image.pixel(int(at.x), int(at.y)).g;
+  };
+  auto plain = shoot();
+  environment->occlusion = true;
+  auto shaded = shoot();
+  EXPECT_LT(brightness(shaded, {-0.95, 0, 0}), brightness(plain, {-0.95, 0, 0}) * 0.95);
+  EXPECT_NEAR(brightness(shaded, {1.5, 0, 0}), brightness(plain, {1.5, 0, 0}), 0.01);
+
+  environment->occlusion = false;
+  environment->ambient_energy = 0;
+  environment->glow_intensity = 0.5;
+  show(Shapes::sphere(0.3), Material::make(Material{.emission = {1, 1, 1}, .emission_strength = 20}),
+       at({0.5, 0.5, 0}));
+  EXPECT_LT(brightness(shoot(), {0.9, 0.5, 0}), 0.01);
+  environment->glow = true;
+  EXPECT_GT(brightness(shoot(), {0.9, 0.5, 0}), 0.1);
+}
+
+TEST_F(Air, FogThickensWithDistance) {
+  auto environment = Environment::make();
+  environment->fog = true;
+  environment->fog_color = hex_color("ff0000");
+  environment->fog_density = 0.01;
+  tree_->add<EnvironmentNode>("Environment", environment);
+  look({0, 0, 0}, {0, 0, -1});
+  show(Shapes::quad({100, 100}), flat("00ff00"), at({0, 0, -100}));
+  auto color = shoot().pixel(160, 100);
+  EXPECT_NEAR(linear_light(color.r), 1 - std::exp(-1.0), 0.03);
+  EXPECT_NEAR(color.b, 0, 0.01);
+}
+
+// Two forms of one thing that take turns at 50 m: at every distance each pixel has just one.
+TEST_F(Air, VisibleRangesMeetWithoutGapOrDouble) {
+  auto& camera = look({0, 0, 0}, {0, 0, -1});
+  auto red = flat("ff0000"), green = flat("00ff00");
+  for (auto& material : {red, green}) material->mixing = Material::Mixing::ADDITIVE;
+  auto& near = show(Shapes::quad({300, 300}), red, at({0, 0, -50}));
+  auto& far = show(Shapes::quad({300, 300}), green, at({0, 0, -50}));
+  near.range = {.end = 50, .end_margin = 4};
+  far.range = {.begin = 50, .begin_margin = 4};
+  struct Row {
+    double away, reds;
+  };
+  for (auto& [away, reds] : {Row{40, 1}, Row{49, 0.75}, Row{50, 0.5}, Row{51.5, 0.125}, Row{60, 0}}) {
+    camera.set_position({0, 0, away - 50});
+    auto image = shoot();
+    int red_count = 0, green_count = 0, both = 0;
+    for (int y = 0; y < 200; ++y) {
+      for (int x = 0; x < 320; ++x) {
+        auto color = image.pixel(x, y);
+        red_count += color.r > 0.5;
+        green_count += color.g > 0.5;
+        both += color.r > 0.5 && color.g > 0.5;
+      }
+    }
+    EXPECT_EQ(red_count + green_count, 320 * 200) << away;
+    EXPECT_EQ(both, 0) << away;
+    EXPECT_NEAR(red_count / 64000.0, reds, 0.02) << away;
+  }
+}
+
 }  // namespace
 }  // namespace tess

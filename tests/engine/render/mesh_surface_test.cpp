@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/inertia.hpp"
+#include "engine/render/drawable.hpp"
 #include "engine/render/shapes.hpp"
 
 namespace tess {
@@ -113,6 +114,26 @@ TEST(Surface, JoinsThroughMirroringPoses) {
   EXPECT_NEAR(worst_normal(all), 1, 1e-9);
   EXPECT_EQ(all.uv.size(), 72u);
   EXPECT_EQ(all.tangents[24].w, -all.tangents[0].w);
+}
+
+TEST(MeshNode, MixesOtherFormsInForItselfAlone) {
+  auto surface = Shapes::quad({2, 2});
+  MeshSurface::Blend bulge{"Outward flex", std::vector<Vec3>(4, {0, 0, 0.5}), {}};
+  surface.blends = {bulge, {"Inward flex", std::vector<Vec3>(4, {0, 0, -0.25}), {}}};
+  auto mesh = Mesh::make(surface);
+  EXPECT_TRUE(mesh->has_blend("Inward flex"));
+  EXPECT_FALSE(mesh->has_blend("Flex"));
+  MeshNode node(mesh), other(mesh);
+  auto depth = [](const MeshNode& of) { return of.bounds().high.z; };
+  node.set_blend("Outward flex", 0.5);
+  EXPECT_EQ(depth(node), 0.25);
+  EXPECT_EQ(depth(other), 0);
+  node.set_blend("Inward flex", 1);
+  EXPECT_EQ(depth(node), 0);
+  node.set_blend("Outward flex", 0);
+  EXPECT_EQ(depth(node), -0.25);
+  node.mesh = Mesh::make(Shapes::quad({1, 1}));
+  EXPECT_EQ(depth(node), 0);
 }
 
 }  // namespace

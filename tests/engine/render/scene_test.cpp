@@ -164,6 +164,33 @@ TEST_F(SceneDrawing, DepthHoldsFromTheBarrelToTheHills) {
   }
 }
 
+// However far away, a line is there in every row it crosses, and keeps its ends' colours.
+TEST_F(SceneDrawing, LinesAreNeverThinnerThanAPixel) {
+  auto paint = flat("ffffff");
+  paint->vertex_colors = true;
+  for (double scale : {1.0, 0.5}) {
+    SceneView::main().settings.scale = scale;
+    for (double away : {5.0, 500.0}) {
+      open(320, 200);
+      look({0, 0, away}, {0, 0, 0});
+      MeshSurface line;
+      add_line(line, Vec3(-0.2, -0.5, 0) * away, Vec3(0.2, 0.5, 0) * away, hex_color("ff0000"));
+      line.colors[1] = hex_color("00ff00");
+      show(line, paint);
+      auto image = shoot();
+      for (int y = 30; y < 170; ++y) {
+        Color sum{0, 0, 0};
+        for (int x = 0; x < 320; ++x) {
+          auto pixel = image.pixel(x, y);
+          sum = {sum.r + linear_light(pixel.r), sum.g + linear_light(pixel.g), sum.b + linear_light(pixel.b)};
+        }
+        ASSERT_GT(sum.r + sum.g, 0.8) << y;
+        ASSERT_EQ(sum.g > sum.r, y < 100) << y;
+      }
+    }
+  }
+}
+
 TEST_F(SceneDrawing, PointsAndRaysAgreeWithThePicture) {
   open(517, 303);
   auto& camera = look({3, 2, 5}, {0.3, 0.2, 0});

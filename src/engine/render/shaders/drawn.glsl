@@ -11,9 +11,8 @@ vec3 light_behind(vec2 shift) { return texture(drawn_picture, (gl_FragCoord.xy +
 #ifdef READS_DEPTH
 uniform sampler2D drawn_depth;
 
-// How far ahead of the camera the surface behind this pixel is, m.
-float ahead_behind() {
-  float depth = texelFetch(drawn_depth, ivec2(gl_FragCoord.xy), 0).r;
+// How far ahead of the camera something with this depth is, m.
+float ahead_of(float depth) {
 #ifdef LOG_DEPTH
   return exp2(depth / frame.depth_range.z) - 1.0;
 #else
@@ -21,4 +20,7 @@ float ahead_behind() {
   return frame.depth_range.x / max(depth, 1e-7);
 #endif
 }
+
+// Of the surface behind this pixel.
+float ahead_behind() { return ahead_of(texelFetch(drawn_depth, ivec2(gl_FragCoord.xy), 0).r); }
 #endif

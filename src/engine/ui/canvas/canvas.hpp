@@ -90,8 +90,12 @@ class Canvas {
   std::uint32_t add(const Vec2& pixel, const Color& color);
   void triangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
   void quad(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d);
-  void use(const TextureRef& texture);
+  void use(Drawing::Source source, const TextureRef& texture = nullptr);  // by what is added next
   void solid(const Rect& pixels, const Color& color);
+  bool sharp_box(const Rect& outer, const Rect& inner, const Sides& border, double radius,
+                 const BoxStyle& style);
+  void round_box(const Rect& outer, const Rect& inner, const Sides& border, double radius,
+                 const BoxStyle& style);
   void stroke(std::span<const Vec2> pixels, const Color& color, double width, bool closed);
   void letters(const TextLayout& layout, const TextLine& line, const Vec2& corner, const Color& color,
                double outline, std::span<const ColorRun> runs);

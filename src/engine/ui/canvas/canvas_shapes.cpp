@@ -84,7 +84,7 @@ void Canvas::polyline(std::span<const Vec2> points, const Color& color, double w
 
 void Canvas::stroke(std::span<const Vec2> path, const Color& color, double width, bool closed) {
   if (path.size() < 2 || color.a <= 0 || width <= 0) return;
-  use(nullptr);
+  use(Drawing::Source::PLAIN);
   const std::size_t count = path.size();
   const double core = std::max(width / 2 - HALF, 0.0), fade = std::max(width, 1.0) / 2 + HALF;
   const Color full = color.with_alpha(color.a * std::min(width, 1.0)), clear = color.with_alpha(0);
@@ -171,9 +171,9 @@ void Canvas::polygon(std::span<const Vec2> points, std::span<const Color> colors
     triangles = triangulate(path);
   if (triangles.empty()) return;
 
-  use(nullptr);
+  use(Drawing::Source::PLAIN);
   const double outward = signed_area(path) > 0 ? HALF : -HALF;
-  const auto first = std::uint32_t(drawing_.corners.size());
+  const auto first = drawing_.parts.back().corners;
   for (std::size_t i = 0; i < count; ++i) {
     const Vec2 edge = outward * miter(glm::normalize(path[i] - path[(i + count - 1) % count]),
                                       glm::normalize(path[(i + 1) % count] - path[i]));

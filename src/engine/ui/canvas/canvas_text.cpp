@@ -46,7 +46,7 @@ void Canvas::letters(const TextLayout& layout, const TextLine& line, const Vec2&
   const double size = layout.format().size, wanted = size * scale();
   const double drawn = grid_.crisp ? wanted : stepped(wanted), stretch = wanted / drawn;
   auto& sheet = Sheet::shared();
-  use(nullptr);
+  use(Drawing::Source::SHEET);
 
   auto letter = [&](const ShapedText& source, const ShapedText::Glyph& glyph, double pen, const Color& ink) {
     Vec2 at = pixels(corner + Vec2(line.x + pen + glyph.x * size, line.baseline + glyph.y * size));

@@ -17,26 +17,27 @@ struct Drawing {
     float u, v;            // pixels of the sheet, or 0 … 1 of a texture of its own
     std::uint8_t rgba[4];  // not multiplied by alpha
   };
-  // A stretch of the triangles with the same texture; null stands for the sheet. Or,
-  // without triangles, a rectangle filled by a screen effect.
+  // Where a stretch of the triangles gets its colours from. An effect has no triangles:
+  // it fills its extent.
+  enum class Source : std::uint8_t { PLAIN, SHEET, TEXTURE, EFFECT };
   struct Part {
+    Source source;
     TextureRef texture;
-    std::uint32_t end;  // of its indices; it begins where the part before it ends
-    MaterialRef effect = nullptr;
-    Rect area = {};  // of the effect, in pixels
+    MaterialRef effect;
+    Rect extent;                // in pixels
+    std::uint32_t corners = 0;  // how many are its own; they follow those of the part before it
+    std::uint32_t indices = 0;
   };
 
   std::vector<Corner> corners;
-  std::vector<std::uint32_t> indices;
+  std::vector<std::uint32_t> indices;  // count from the first corner of their part
   std::vector<Part> parts;
-  Rect extent;           // in pixels
   unsigned edition = 0;  // of the sheet
 
   void clear() {
     corners.clear();
     indices.clear();
     parts.clear();
-    extent = {};
   }
 };
 

@@ -1,5 +1,6 @@
 #include "engine/ui/canvas/painter.hpp"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/render/screen_effect.hpp"
@@ -8,6 +9,10 @@
 namespace tess {
 
 namespace {
+
+using Source = Drawing::Source;
+
+constexpr int MOST_TESTS = 4000;  // of overlap, for one drawing
 
 constexpr auto VERTEX = R"(
 uniform vec4 to_clip;  // factor and shift
@@ -24,23 +29,33 @@ void main() {
 }
 )";
 
-constexpr auto FRAGMENT = R"(
+constexpr auto PLAIN = R"(
+in vec2 at;
+in vec4 tint;
+out vec4 result;
+void main() {
+  result = tint;
+}
+)";
+
+constexpr auto PICTURE = R"(
 uniform sampler2D picture;
-uniform float plain;  // 1: the picture's colours are not multiplied by its alpha
+uniform float straight;  // 1: the picture's colours are not multiplied by its alpha
 in vec2 at;
 in vec4 tint;
 out vec4 result;
 void main() {
   vec4 texel = texture(picture, at);
-  texel.rgb *= mix(1.0, texel.a, plain);
+  texel.rgb *= mix(1.0, texel.a, straight);
   result = texel * tint;
 }
 )";
 
-const Program& program() {
-  static Program made;
-  if (!made.ok()) made = Program("canvas", VERTEX, FRAGMENT);
-  return made;
+const Program& program_for(Source source) {
+  static Program plain, picture;
+  auto& program = source == Source::PLAIN ? plain : picture;
+  if (!program.ok()) program = Program("canvas", VERTEX, source == Source::PLAIN ? PLAIN : PICTURE);
+  return program;
 }
 
 // What was drawn into a target is multiplied by its alpha already.
@@ -48,82 +63,109 @@ bool is_target(const Texture& texture) {
   return texture.image().empty() && texture.path().empty();
 }
 
+bool overlap(const Rect& a, const Rect& b) {
+  return a.low.x < b.high.x && b.low.x < a.high.x && a.low.y < b.high.y && b.low.y < a.high.y;
+}
+
 }  // namespace
 
 void Painter::clear() {
-  corners_.clear();
-  indices_.clear();
   calls_.clear();
   moves_ = false;
   loaded_in_ = 0;
 }
 
 void Painter::add(const Drawing& drawing, const Vec2& corner, const Color& tint, const Rect& clip) {
-  const Rect extent{drawing.extent.low + corner, drawing.extent.high + corner};
-  const Rect shown = extent.intersection(clip);
-  if (drawing.parts.empty() || tint.a <= 0 || shown.empty()) return;
-  const auto base = std::uint32_t(corners_.size());
+  if (tint.a <= 0) return;
   const float x = float(corner.x), y = float(corner.y);
   const bool tinted = !(tint == Color{1, 1, 1, 1});
   const std::uint32_t factors[4] = {std::uint32_t(tint.r * 256), std::uint32_t(tint.g * 256),
                                     std::uint32_t(tint.b * 256), std::uint32_t(tint.a * 256)};
-  for (Drawing::Corner moved : drawing.corners) {
-    moved.x += x;
-    moved.y += y;
-    if (tinted)
-      for (int i = 0; i < 4; ++i)
-        moved.rgba[i] = std::uint8_t(std::min(255U, moved.rgba[i] * factors[i] >> 8));
-    corners_.push_back(moved);
-  }
-
-  const bool clipped = shown != extent;
-  std::uint32_t first = 0;
+  const auto* corners = drawing.corners.data();
+  const auto* indices = drawing.indices.data();
   for (const auto& part : drawing.parts) {
-    for (auto i = first; i < part.end; ++i) indices_.push_back(drawing.indices[i] + base);
-    first = part.end;
+    const std::span own(std::exchange(corners, corners + part.corners), part.corners);
+    const std::span triangles(std::exchange(indices, indices + part.indices), part.indices);
+    const Rect extent = part.extent.moved(corner), shown = extent.intersection(clip);
+    if (shown.empty()) continue;
+    auto& call = call_for(part, shown, clip, shown != extent);
+    if (part.source == Source::EFFECT) call.part.extent = extent;
+    call.tint = tint;
     moves_ = moves_ || part.effect || (part.texture && is_target(*part.texture));
-    if (part.effect) {
-      calls_.push_back({nullptr, clip, clipped, std::uint32_t(indices_.size()), part.effect,
-                        part.area.moved(corner), tint});
-      continue;
+
+    const auto base = std::uint32_t(call.corners.size());
+    for (auto index : triangles) call.indices.push_back(index + base);
+    for (Drawing::Corner moved : own) {
+      moved.x += x;
+      moved.y += y;
+      for (int i = 0; tinted && i < 4; ++i)
+        moved.rgba[i] = std::uint8_t(std::min(255U, moved.rgba[i] * factors[i] >> 8));
+      call.corners.push_back(moved);
     }
-    const bool joins = !calls_.empty() && !calls_.back().effect && calls_.back().texture == part.texture &&
-                       calls_.back().clipped == clipped && (!clipped || calls_.back().clip == clip);
-    if (!joins) calls_.push_back({part.texture, clip, clipped, 0});
-    calls_.back().end = std::uint32_t(indices_.size());
   }
+}
+
+// The earliest call that draws alike after all that lies under this part.
+Painter::Call& Painter::call_for(const Drawing::Part& part, const Rect& extent, const Rect& clip,
+                                 bool clipped) {
+  Call* found = nullptr;
+  int tests = 0;
+  for (auto call = calls_.rbegin(); call != calls_.rend() && tests < MOST_TESTS; ++call) {
+    if (part.source != Source::EFFECT && call->part.source == part.source &&
+        call->part.texture == part.texture && call->clipped == clipped && (!clipped || call->clip == clip))
+      found = &*call;
+    tests += int(call->extents.size());
+    const auto covers = [&](const Rect& other) { return overlap(other, extent); };
+    if (std::any_of(call->extents.begin(), call->extents.end(), covers)) break;
+  }
+  if (!found) {
+    calls_.push_back({part, clip, clipped, {}, {}, {}, {}});
+    found = &calls_.back();
+  }
+  found->extents.push_back(extent);
+  return *found;
+}
+
+void Painter::load() {
+  std::vector<Drawing::Corner> corners;
+  std::vector<std::uint32_t> indices;
+  for (const auto& call : calls_) {
+    const auto base = std::uint32_t(corners.size());
+    corners.insert(corners.end(), call.corners.begin(), call.corners.end());
+    for (auto index : call.indices) indices.push_back(index + base);
+  }
+  stream_.load(corners, indices);
+  triangles_ = indices.size() / 3;
+  loaded_in_ = Gpu::run();
 }
 
 void Painter::paint(const Vec2& size) {
   if (calls_.empty() || !Gpu::ready()) return;
-  if (loaded_in_ != Gpu::run()) stream_.load(corners_, indices_);
-  loaded_in_ = Gpu::run();
-  std::uint32_t first = 0;
-  bool prepared = false;
+  if (loaded_in_ != Gpu::run()) load();
+  int first = 0;
   for (const auto& call : calls_) {
+    const auto& texture = call.part.texture;
+    const auto source = call.part.source;
     if (call.clipped)
       Gpu::set_scissor(call.clip);
     else
       Gpu::clear_scissor();
-    if (call.effect) {
-      fill(call.area, *call.effect, call.tint);
-      prepared = false;
+    if (source == Source::EFFECT) {
+      fill(call.part.extent, *call.part.effect, call.tint);
       continue;
     }
-    if (!std::exchange(prepared, true)) {
-      Gpu::set({.blend = Blend::PREMULTIPLIED});
-      program().use();
-      program().set("to_clip", Vec4(2 / size.x, -2 / size.y * Gpu::up(), -1, Gpu::up()));
-      program().set("picture", 0);
+    const auto& program = program_for(source);
+    Gpu::set({.blend = Blend::PREMULTIPLIED});
+    program.use();
+    program.set("to_clip", Vec4(2 / size.x, -2 / size.y * Gpu::up(), -1, Gpu::up()));
+    if (source != Source::PLAIN) {
+      program.set("picture", 0);
+      program.set("texel", texture ? Vec2(1, 1) : 1.0 / Sheet::shared().size());
+      program.set("straight", texture && !is_target(*texture) ? 1.0 : 0.0);
+      texture ? texture->bind(0) : Sheet::shared().bind(0);
     }
-    if (call.texture)
-      call.texture->bind(0);
-    else
-      Sheet::shared().bind(0);
-    program().set("texel", call.texture ? Vec2(1, 1) : 1.0 / Sheet::shared().size());
-    program().set("plain", call.texture && !is_target(*call.texture) ? 1.0 : 0.0);
-    stream_.draw(Primitive::TRIANGLES, int(first), int(call.end - first));
-    first = call.end;
+    stream_.draw(Primitive::TRIANGLES, first, int(call.indices.size()));
+    first += int(call.indices.size());
   }
   Gpu::clear_scissor();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Puts drawings on the screen: everything of a frame goes into one stream of
-// triangles, cut only where the texture or the clipping changes.
+// Puts drawings on the screen in as few calls as can be: what does not overlap may
+// change its turn, so all plain boxes of a page are drawn together, and then all text.
 
 #include <vector>
 
@@ -18,22 +18,25 @@ class Painter {
 
   bool moves() const { return moves_; }  // something in it changes by itself
   std::size_t calls() const { return calls_.size(); }
-  std::size_t triangles() const { return indices_.size() / 3; }
+  std::size_t triangles() const { return triangles_; }  // of the last picture
 
  private:
   struct Call {
-    TextureRef texture;  // null: the sheet
+    Drawing::Part part;  // its source
     Rect clip;
     bool clipped;
-    std::uint32_t end;
-    MaterialRef effect = nullptr;
-    Rect area = {};
-    Color tint = {1, 1, 1, 1};
+    Color tint;  // of an effect
+    std::vector<Drawing::Corner> corners;
+    std::vector<std::uint32_t> indices;  // of these corners
+    std::vector<Rect> extents;           // of all that it draws
   };
 
-  std::vector<Drawing::Corner> corners_;
-  std::vector<std::uint32_t> indices_;
+  Call& call_for(const Drawing::Part& part, const Rect& extent, const Rect& clip, bool clipped);
+
+  void load();
+
   std::vector<Call> calls_;
+  std::size_t triangles_ = 0;
   Vertices stream_{{0, 2}, {1, 2}, {2, 4, Attribute::Type::BYTE}};
   bool moves_ = false;
   unsigned loaded_in_ = 0;  // the context that has the stream; 0: none

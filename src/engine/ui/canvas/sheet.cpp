@@ -8,8 +8,7 @@ namespace tess {
 namespace {
 
 constexpr int WIDTH = 2048, FIRST_HEIGHT = 512, MOST_HEIGHT = 4096;
-constexpr int GAP = 1;         // empty pixels between pictures, so that none bleeds into its neighbour
-constexpr int WHITE_SIDE = 4;  // of the white square in the corner
+constexpr int GAP = 1;  // empty pixels between pictures, so that none bleeds into its neighbour
 
 // Colours are mixed as stored, not as light: without help light letters on a
 // dark ground would come out thin and dark ones heavy.
@@ -38,6 +37,37 @@ Image multiplied(const Image& source) {
   for (std::size_t i = 0; i < bytes.size(); i += 4)
     for (std::size_t part = 0; part < 3; ++part)
       bytes[i + part] = std::uint8_t((bytes[i + part] * bytes[i + 3] + 127) / 255);
+  return image;
+}
+
+constexpr int SAMPLES = 8;  // along each side of a pixel
+
+Image drawn(const Sheet::BoxCorner& corner) {
+  const double radius = corner.radius;
+  const Vec2 inner = glm::max(Vec2(radius) - corner.border, Vec2(0.0));  // radii of the border's inside
+  const auto inside = [](const Vec2& point, const Vec2& edge, const Vec2& radii) {
+    if (point.x < edge.x || point.y < edge.y) return false;
+    const Vec2 center = edge + radii;
+    if (point.x >= center.x || point.y >= center.y) return true;
+    const Vec2 away = (point - center) / radii;
+    return dot(away, away) <= 1;
+  };
+  Image image(corner.side, corner.side, Image::Format::RGBA);
+  for (int y = 0; y < corner.side; ++y)
+    for (int x = 0; x < corner.side; ++x) {
+      int filled = 0, lined = 0;
+      for (int sample = 0; sample < SAMPLES * SAMPLES; ++sample) {
+        const Vec2 point{x + (sample % SAMPLES + 0.5) / SAMPLES, y + (sample / SAMPLES + 0.5) / SAMPLES};
+        if (!inside(point, {0, 0}, Vec2(radius))) continue;
+        inside(point, corner.border, inner) ? ++filled : ++lined;
+      }
+      const double fill = filled * corner.fill.a / (SAMPLES * SAMPLES),
+                   line = lined * corner.line.a / (SAMPLES * SAMPLES);
+      const Color sum{corner.fill.r * fill + corner.line.r * line,
+                      corner.fill.g * fill + corner.line.g * line,
+                      corner.fill.b * fill + corner.line.b * line, fill + line};
+      image.set_pixel(x, y, sum);  // multiplied by its alpha, as all in the sheet
+    }
   return image;
 }
 
@@ -83,7 +113,6 @@ void Sheet::clear() {
   below_ = 0;
   full_ = false;
   ++edition_;
-  put(Image(WHITE_SIDE, WHITE_SIDE, Image::Format::RGBA, {1, 1, 1, 1}));
 }
 
 Sheet::Place Sheet::find(const Letter& letter) {
@@ -107,6 +136,20 @@ Sheet::Place Sheet::find(const Letter& letter) {
   }
   if (std::find(owners_.begin(), owners_.end(), letter.font) == owners_.end()) owners_.push_back(letter.font);
   places_.emplace(key, place);
+  return place;
+}
+
+Sheet::Place Sheet::find(const BoxCorner& corner) {
+  const auto bits = [](const Color& color) {
+    const auto part = [](double value) { return std::uint64_t(std::lround(clamp(value, 0, 1) * 255)); };
+    return part(color.r) << 24 | part(color.g) << 16 | part(color.b) << 8 | part(color.a);
+  };
+  const Key key{nullptr, bits(corner.fill) << 32 | bits(corner.line),
+                std::uint32_t(std::lround(corner.radius * 64)),
+                std::uint32_t(corner.side << 16 | int(corner.border.x) << 8 | int(corner.border.y))};
+  if (auto known = places_.find(key); known != places_.end()) return known->second;
+  const Place place = put(drawn(corner));
+  if (place.width > 0) places_.emplace(key, place);
   return place;
 }
 

@@ -33,11 +33,19 @@ class Sheet {
   };
 
   static constexpr int MOST_PICTURE = 128;  // pixels; larger textures are drawn by themselves
-  static constexpr Vec2 WHITE{2, 2};        // a place that is white all around
+
+  // The upper left corner of a themed box, in pixels; the others are its mirror images.
+  struct BoxCorner {
+    int side;
+    double radius;
+    Vec2 border;  // width of the left and the upper one
+    Color fill, line;
+  };
 
   static Sheet& shared();
 
   Place find(const Letter& letter);  // empty when the sheet is full
+  Place find(const BoxCorner& corner);
   // A small picture, shrunk to the size it is shown in if that is less than its own.
   // Empty when it has to be drawn by itself.
   Place find(const TextureRef& texture, int width, int height);

@@ -1,0 +1,150 @@
+#include "vehicle/armor/composite_armor.hpp"
+
+#include <algorithm>
+
+#include "vehicle/design/hull.hpp"
+#include "vehicle/design/plate.hpp"
+#include "vehicle/design/record.hpp"
+
+namespace tess::Composite {
+
+namespace {
+
+constexpr double FARTHEST = 0.76;  // of a contour's points, in shares
+
+int shape_of(const Dict& part) {
+  return static_cast<int>(part.dict("composite")["shape"].whole(0, 0, std::ssize(SHAPES) - 1));
+}
+
+Polygon ellipse() {
+  constexpr int CORNERS = 18;
+  Polygon points;
+  for (int i = 0; i < CORNERS; ++i) {
+    const double turn = TAU * i / CORNERS;
+    points.emplace_back(std::cos(turn) / 2, std::sin(turn) / 2);
+  }
+  return points;
+}
+
+void mirror_rectangle(Array rectangle) {
+  rectangle.set(0, -rectangle.real(0));
+}
+
+}  // namespace
+
+Dict make(const Dict& scheme, int shape, bool inside, bool fit) {
+  Dict part{{"p", numbers(Vec3(0.0))},
+            {"yaw", 0.0},
+            {"tilt", 0.0},
+            {"roll", 0.0},
+            {"width", 0.95},
+            {"height", 0.48},
+            {"composite", Dict{{"shape", double(shape)},
+                               {"inside", inside},
+                               {"fit", fit},
+                               {"gap", 0.0},
+                               {"fixing", 1.0},
+                               {"taper", 0.58},
+                               {"top", 0.64},
+                               {"bend", 0.12},
+                               {"contour", Array()},
+                               {"cuts", Array()}}}};
+  set_scheme(part, scheme);
+  return part;
+}
+
+std::string_view page(const Dict& part) {
+  constexpr double TOUCHING = 0.004;  // m
+  const Dict composite = part.dict("composite"), scheme = composite.dict("scheme");
+  const Array layers = scheme.array("layers");
+  const auto is_air = [](const Value& layer) { return layer.dict().is("material", "air"); };
+  if (composite.real("gap") > TOUCHING || std::ranges::any_of(layers, is_air)) return "spaced_armor";
+  return layers.size() > 1 || scheme.real("shell") > 0 ? "composite" : "add_armor";
+}
+
+std::string label(const Dict& part) {
+  const std::string place = part.dict("composite").flag("inside") ? "内置 · " : "外置 · ";
+  return place + std::string(SHAPES[shape_of(part)]) + " #" + std::to_string(id_of(part));
+}
+
+std::string key(const Dict& part) {
+  return "composite:" + std::to_string(id_of(part));
+}
+
+int host(const Dict& part) {
+  return host_of(part.dict("mount"));
+}
+
+void set_scheme(Dict part, const Dict& scheme) {
+  part.dict("composite").set("scheme", scheme.copy());
+  part.set("thickness", Materials::thickness(scheme));
+}
+
+Polygon outline(const Dict& part) {
+  const Dict composite = part.dict("composite");
+  Polygon contour = Hull::decoded(composite.array("contour"));
+  if (!contour.empty()) return contour;
+  switch (shape_of(part)) {
+    case 2: {
+      const double top = composite.real("top", 0.64) / 2;
+      return {{-0.5, -0.5}, {0.5, -0.5}, {top, 0.5}, {-top, 0.5}};
+    }
+    case 3:
+      return {{-0.5, -0.43}, {-0.28, -0.5}, {0.28, -0.5}, {0.5, -0.43},
+              {0.5, 0.43},   {0.3, 0.5},    {-0.3, 0.5},  {-0.5, 0.43}};
+    case 4:
+      return ellipse();
+    case 5:
+      return {{-0.5, -0.29}, {-0.22, -0.5}, {0.5, -0.43}, {0.36, 0.28}, {0.07, 0.5}, {-0.45, 0.34}};
+    default:
+      return Plate::preset_outline(0);
+  }
+}
+
+void store_outline(Dict part, std::span<const Vec2> points) {
+  part.dict("composite").set("contour", Hull::encoded(points));
+}
+
+// ---- Placing
+
+std::optional<MountSpot> frame_at(std::span<const MountFrame> frames, const FaceHit& hit) {
+  Plate::Wanted wanted{.host = hit.host, .face = hit.face, .aligned_with = hit.normal, .floors = true};
+  if (const auto spot = Plate::nearest(frames, hit.point, wanted)) return spot;
+  wanted.aligned_with = -hit.normal;  // picked from inside
+  return Plate::nearest(frames, hit.point, wanted);
+}
+
+void from_face(Dict part, const MountFrame& frame, double fraction) {
+  constexpr double NARROWEST = 0.12;  // m, of a face that is followed
+  const Vec2 face = frame.rect.size(), center = frame.rect.center();
+  const Vec2 size = glm::clamp(face * fraction, Vec2(0.1), Vec2(7, 3.8));
+  part.set("width", size.x);
+  part.set("height", size.y);
+  if (std::min(face.x, face.y) >= NARROWEST && frame.polygon.size() <= MAX_POINTS) {
+    Polygon contour;
+    for (const Vec2& point : frame.polygon) {
+      contour.push_back(glm::clamp((point - center) * fraction / size, Vec2(-FARTHEST), Vec2(FARTHEST)));
+    }
+    store_outline(part, contour);
+  }
+  Plate::attach(part, frame, frame.to_vehicle(center), true, 0);
+}
+
+bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, int host) {
+  constexpr Vec3 FLIP{-1, 1, 1};
+  const Transform stands = Plate::pose(source, frames);
+  const Vec3 place = stands.origin * FLIP;
+  const auto target =
+      Plate::nearest(frames, place, {.host = host, .aligned_with = stands.basis[2] * FLIP, .floors = true});
+  if (!target) return false;
+  set_angles(copy, mirrored(stands.basis));
+  store_outline(copy, mirrored(outline(source)));
+  const Dict composite = copy.dict("composite");
+  for (const Value& cut : composite.array("cuts")) mirror_rectangle(cut.array());
+  if (composite.has("relief")) mirror_rectangle(composite.array("relief"));
+  Plate::attach(copy, *target->frame, target->point, false, 0);
+  Plate::move(copy, {target->frame, 1}, place);
+  return true;
+}
+
+}  // namespace tess::Composite
