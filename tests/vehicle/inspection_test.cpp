@@ -19,7 +19,7 @@ namespace {
 
 class Inspection : public testing::Test {
  protected:
-  void SetUp() override { NEEDS(WeaponLayout::host_pose, Addons::is_exhaust, WheelClearance::conflicts); }
+  void SetUp() override { NEEDS(WeaponLayout::host_pose, Addons::is_exhaust); }
 
   static Dict module(const Dict& design, int index) { return design.array("modules").dict(index); }
   static void put(const Dict& design, int index, const Vec3& at) {
@@ -79,6 +79,7 @@ struct Harm {
 };
 
 TEST_F(Inspection, FindsEveryFault) {
+  NEEDS(WheelClearance::conflicts);
   const Dict two = armed_hull(1);
   WeaponLayout::insert(two, "turrets", WeaponLayout::new_turret());
   const std::string turret = WeaponLayout::label(two, "turrets", 1),

@@ -5,9 +5,11 @@
 #include "neighbours.hpp"
 #include "sample_hull.hpp"
 #include "sample_tank.hpp"
+#include "vehicle/armor/composite_armor.hpp"
 #include "vehicle/design/gun_parts.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/inspection.hpp"
+#include "vehicle/design/plate.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/design/weapon_profile.hpp"
 #include "vehicle/equipment/crew_system.hpp"
@@ -119,6 +121,33 @@ TEST_F(Modules, RoundsHangOnWalls) {
   EXPECT_TRUE(add(design, "round"));
   EXPECT_EQ(last(design).whole("wall"), 3);
   EXPECT_EQ(texts(Design::module_issues(design)), "");
+}
+
+TEST_F(Modules, InsideArmourKeepsItsRoom) {
+  NEEDS(Materials::thickness, Materials::stack, Materials::find, Composite::layout);
+  const Dict design = Design::hull_template(3);
+  const auto add_tank = [&] {
+    const Dict wide{{"tank_size", Array{0.8, 0.6, 0.8}}};
+    Design::add_module(design, {.kind = "fuel", .configuration = wide});
+  };
+  add_tank();
+  const Box before = Design::world_bounds(design, last(design));
+
+  const auto frames = Plate::frames(design, true);
+  const auto right = std::ranges::find(*frames, 3, &MountFrame::face);
+  const Dict scheme{
+      {"name", "liner"}, {"shell", 0.0}, {"layers", Array{Dict{{"material", "rolled"}, {"mm", 150.0}}}}};
+  Dict liner = Composite::make(scheme, 0, true, true);
+  liner.merge({{"id", 1.0}, {"width", 1.2}, {"height", 1.2}});
+  Plate::attach(liner, *right, {1.31, 0, before.center().z}, true, 0);
+  design.array("armor").push(liner);
+  design.array("modules").clear();
+  add_tank();
+  const Box after = Design::world_bounds(design, last(design));
+  const auto liners = Design::interior_armor_space(design);
+  ASSERT_FALSE(liners->empty());
+  EXPECT_TRUE(liners->front().overlaps(before));
+  EXPECT_FALSE(liners->front().overlaps(after));
 }
 
 TEST_F(Modules, PartsMoveToAPointInSpace) {

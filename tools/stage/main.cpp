@@ -7,6 +7,7 @@
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "pages.hpp"
+#include "settings/graphics.hpp"
 #include "ui/skin.hpp"
 
 namespace tess {
@@ -15,9 +16,10 @@ namespace {
 
 constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
 
-  --size 1280x720       pixels; before the page is built, as are the next four
+  --size 1280x720       pixels; before the page is built, as are the next five
   --font 0|1|2          small, standard or large letters
   --interface 0|1|2     small, standard or large controls
+  --tier 0 ... 5        how well 3D is drawn: lowest, low, medium, high, custom, highest
   --flag mobile         a feature of the device: mobile, android, ...
   --cutout 80           a camera at the left edge, so many pixels wide
 
@@ -74,6 +76,8 @@ bool take_setting(Setting& setting, const std::string& option, const std::string
     setting.interface = choice(value);
   } else if (option == "--cutout") {
     setting.cutout = choice(value);
+  } else if (option == "--tier") {
+    Graphics::tier = Graphics::Tier(std::clamp(choice(value), 0, Graphics::TIER_COUNT - 1));
   } else if (option == "--flag") {
     RunFacts::set(value, true);
   } else {

@@ -96,7 +96,7 @@ void Drawable::draw(ScenePainter& painter, double detail, std::uint32_t seen_lay
   write_rows(item.instance, pose.moved(-eye.pose.origin));
 
   // What is seen from afar may be drawn with fewer triangles.
-  double error = detail * std::max(box.distance(eye.pose.origin), 0.0);
+  double error = detail * (eye.lens.parallel ? 1 : box.distance(eye.pose.origin));
   for (int surface = 0; surface < mesh->size(); ++surface) {
     item.buffers = &mesh->buffers(surface);
     item.detail = item.buffers->detail_for(error);

@@ -1,6 +1,7 @@
 #pragma once
 
-// Nodes that light a scene. All they hold is read when a picture is drawn.
+// Nodes that belong to a scene as a whole: its lights and surroundings, and what
+// hides parts of it. All they hold is read when a picture is drawn.
 
 #include "engine/render/scene_painter.hpp"
 #include "engine/render/scene_view.hpp"
@@ -8,9 +9,9 @@
 
 namespace tess {
 
-// A node with a pose that stands in one of the scenery's lists while it is shown.
+// A node with a pose that stands in one of its view's lists while it is shown.
 template <class Self, std::vector<Self*> SceneView::*LIST>
-class LightNode : public Node3D {
+class SceneryNode : public Node3D {
  public:
   using Node3D::Node3D;
 
@@ -28,9 +29,9 @@ class LightNode : public Node3D {
 
 // Light from infinitely far, along the node's −z axis. Several may shine; the first
 // that asks for shadows throws them.
-class SunNode : public LightNode<SunNode, &SceneView::suns> {
+class SunNode : public SceneryNode<SunNode, &SceneView::suns> {
  public:
-  using LightNode::LightNode;
+  using SceneryNode::SceneryNode;
 
   Color color{1, 1, 1};
   double energy = 1;
@@ -41,9 +42,9 @@ class SunNode : public LightNode<SunNode, &SceneView::suns> {
 };
 
 // A lamp: all around, or with a cone along the node's −z axis.
-class LampNode : public LightNode<LampNode, &SceneView::lamps> {
+class LampNode : public SceneryNode<LampNode, &SceneView::lamps> {
  public:
-  using LightNode::LightNode;
+  using SceneryNode::SceneryNode;
 
   Color color{1, 1, 1};
   double energy = 1;   // that arrives at 1 m
@@ -58,8 +59,18 @@ class LampNode : public LightNode<LampNode, &SceneView::lamps> {
   }
 };
 
+// A solid box that hides what stands wholly behind it, for views whose settings ask
+// for that. It is not seen itself.
+class OccluderNode : public SceneryNode<OccluderNode, &SceneView::occluders> {
+ public:
+  OccluderNode() = default;
+  explicit OccluderNode(const Vec3& box) : size(box) {}
+
+  Vec3 size{1.0};  // m
+};
+
 // The surroundings of its view; the first one counts.
-class EnvironmentNode : public LightNode<EnvironmentNode, &SceneView::environments> {
+class EnvironmentNode : public SceneryNode<EnvironmentNode, &SceneView::environments> {
  public:
   EnvironmentNode() : environment(Environment::make()) {}
   explicit EnvironmentNode(EnvironmentRef shown) : environment(std::move(shown)) {}

@@ -61,6 +61,10 @@ void make_flat_normals(MeshSurface& surface);  // gives every triangle its own c
 void make_smooth_normals(MeshSurface& surface, std::span<const int> groups = {});
 void make_tangents(MeshSurface& surface);  // from uv and normals
 
+// Coarser and coarser forms over the same vertices, for when it is seen from afar.
+// Surfaces of few triangles have none.
+void make_reduced(MeshSurface& surface);
+
 void make_index(MeshSurface& surface);      // equal vertices become one
 void dissolve_index(MeshSurface& surface);  // three vertices for every triangle
 

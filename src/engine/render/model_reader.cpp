@@ -190,6 +190,7 @@ class ModelReader {
     if (broken_ || !is_sound(surface)) return {};
     if (surface.kind == MeshSurface::Kind::TRIANGLES) turn_faces(surface);
     if (surface.normals.empty() && surface.kind == MeshSurface::Kind::TRIANGLES) make_flat_normals(surface);
+    make_reduced(surface);
     return surface;
   }
 

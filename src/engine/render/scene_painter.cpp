@@ -51,6 +51,7 @@ void ScenePainter::begin(const Eye& eye, const Vec2& pixels, const EnvironmentRe
   environment_ = environment;
   sun_ = {};
   lamps_.clear();
+  occluders_.clear();
   data_.clear();
   opaque_.clear();
   transparent_.clear();
@@ -160,7 +161,7 @@ Reach ScenePainter::reach_of(const Box& box, Casting casting) const {
     for (int i = 0; i < mapped_lamps_; ++i)
       if (reach.lamps >> i & 1 && touches(lamp_sides_[i], box)) reach.maps |= 1 << (SUN_MAPS + i);
   }
-  reach.seen = casting != Casting::ONLY && touches(sides_, box);
+  reach.seen = casting != Casting::ONLY && touches(sides_, box) && !occluders_.hide(box);
   reach.distance = float(length(box.center() - eye_.pose.origin));
   return reach;
 }

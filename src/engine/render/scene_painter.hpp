@@ -18,6 +18,7 @@
 #include "engine/render/environment.hpp"
 #include "engine/render/frame_block.hpp"
 #include "engine/render/lens.hpp"
+#include "engine/render/occluders.hpp"
 #include "engine/render/sky.hpp"
 #include "engine/render/sun_map.hpp"
 
@@ -67,6 +68,7 @@ class ScenePainter {
   void add_lamp(
       const Lamp& lamp);  // the first 32 count; the first four may throw shadows, if they have a cone
   void add_sun_without_shadows(const Sun& sun);  // counts as a lamp
+  void add_occluder(const Vec3& size, const Transform& pose) { occluders_.add(eye_.pose.origin, size, pose); }
   const Eye& eye() const { return eye_; }
 
   Reach reach_of(const Box& box, Casting casting) const;  // `box` encloses the thing in the world
@@ -96,6 +98,7 @@ class ScenePainter {
   EnvironmentRef environment_;
   Sun sun_;
   std::vector<Lamp> lamps_;
+  Occluders occluders_;
   FrameBlock block_;
   FrameData data_;
   SunMap sun_map_;

@@ -52,6 +52,16 @@ SunNode* main_sun(const std::vector<SunNode*>& suns) {
   return suns.empty() ? nullptr : suns.front();
 }
 
+// The nearest hide most.
+void add_occluders(ScenePainter& painter, const std::vector<OccluderNode*>& nodes) {
+  static std::vector<std::pair<double, OccluderNode*>> sorted;
+  sorted.clear();
+  auto& eye = painter.eye().pose.origin;
+  for (auto* node : nodes) sorted.emplace_back(distance(node->world_position(), eye), node);
+  std::sort(sorted.begin(), sorted.end());
+  for (auto& [away, node] : sorted) painter.add_occluder(node->size, node->world());
+}
+
 }  // namespace
 
 SceneView::SceneView() = default;
@@ -88,6 +98,8 @@ void SceneView::draw(const Vec2& pixels) {
   add_lamps(painter, lamps);
   for (auto* sun : suns)
     if (sun != main_sun(suns)) painter.add_sun_without_shadows(sun->light());
+
+  if (settings.occlusion && !eye.lens.parallel) add_occluders(painter, occluders);
 
   // Metres for each pixel, at 1 m.
   double detail = settings.detail * 2 * eye.half_view().y / pixels.y;

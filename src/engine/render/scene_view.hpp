@@ -17,6 +17,7 @@ class Camera;
 class Drawable;
 class EnvironmentNode;
 class LampNode;
+class OccluderNode;
 class SunNode;
 
 class SceneView {
@@ -68,6 +69,7 @@ class SceneView {
   std::vector<SunNode*> suns;
   std::vector<LampNode*> lamps;
   std::vector<EnvironmentNode*> environments;
+  std::vector<OccluderNode*> occluders;
   void add(Camera& camera);
   void remove(Camera& camera);
 

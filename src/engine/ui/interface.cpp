@@ -85,7 +85,10 @@ void Interface::take(InputEvent& event) {
   const Pointer pointer = pointer_of(event);
   if (event.is_pointer()) {
     mouse_used_ = event.is_mouse();
-    if (mouse_used_) mouse_ = event.at;
+    if (mouse_used_)
+      mouse_ = event.at;
+    else
+      set_hovered(nullptr);
   }
   switch (event.kind) {
     case InputEvent::KEY:
@@ -245,8 +248,10 @@ bool Interface::mouse_is_held() const {
 }
 
 void Interface::hover(const Vec2& at) {
-  if (mouse_is_held()) return;
-  auto* now = find(at).control;
+  if (!mouse_is_held()) set_hovered(find(at).control);
+}
+
+void Interface::set_hovered(Control* now) {
   if (hovered_ == now) return;
   const Handle<Control> before = std::exchange(hovered_, now), after = now;
   hide_tooltip();

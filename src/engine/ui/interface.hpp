@@ -55,6 +55,7 @@ class Interface : public Surface {
   void wheel(InputEvent& event, const Pointer& pointer);
   bool mouse_is_held() const;
   void hover(const Vec2& at);
+  void set_hovered(Control* control);
   void focus_by_press(Control* control);
   void show_focus(bool shown);
 

@@ -183,7 +183,11 @@ class Laminator {
     for (const Region& region : regions) {
       for (const Span& part : parts(span)) {
         const auto add = [&](const Patch& patch) {
-          add_cell(run, at_depth(patch, part.to, region.rise), at_depth(patch, part.from, region.rise));
+          Cell cell;
+          cell.reserve(2 * patch.size());
+          add_face(cell, patch, part.to, region.rise);
+          add_face(cell, patch, part.from, region.rise);
+          add_cell(run, std::move(cell));
         };
         if (grooves.empty())
           std::ranges::for_each(region.patches, add);
@@ -199,14 +203,15 @@ class Laminator {
     Run run;
     run.layer = {.material = Materials::find("rolled"), .mm = spacing_ * 1000, .brace = true};
     for (const Patch& foot : feet) {
-      Patch top = foot;
-      for (Vec3& point : top) point.z += spacing_;
-      add_cell(run, foot, std::move(top));
+      Cell cell = foot;
+      for (const Vec3& point : foot) cell.push_back(point + BACK * spacing_);
+      add_cell(run, std::move(cell));
     }
     return finished(std::move(run));
   }
 
  private:
+  using Cell = std::vector<Vec3>;  // a prism: its inner corners, then the outer ones
   static constexpr int WEDGE = 1;
 
   std::vector<Span> parts(const Span& span) const {
@@ -231,19 +236,19 @@ class Laminator {
     return rest;
   }
 
-  Patch at_depth(Patch patch, double depth, double rise) const {
+  void add_face(Cell& cell, const Patch& patch, double depth, double rise) const {
     constexpr double THINNEST = 0.004, THICKEST = 0.15;  // m, of a relief
-    for (Vec3& point : patch) {
+    for (Vec3 point : patch) {
       double profile = 1 - taper_ * clamp(0.5 - point.y / height_, 0, 1);
       if (rise != 0) profile = clamp(total_ * profile + rise, THINNEST, THICKEST) / total_;
       point.z += inside_ ? -depth * profile - SKIN_GAP : (total_ - depth) * profile + spacing_ + SKIN_GAP;
+      cell.push_back(point);
     }
-    return patch;
   }
 
-  // A prism between two matching faces.
-  static void add_cell(Run& run, Patch inner, Patch outer) {
-    const size_t count = inner.size();
+  static void add_cell(Run& run, Cell cell) {
+    const size_t count = cell.size() / 2;
+    const std::span inner = std::span(cell).first(count), outer = std::span(cell).last(count);
     for (size_t i = 1; i + 1 < count; ++i) {
       const Vec3 &a = inner[0], &b = inner[i], &c = inner[i + 1];
       const Vec3 &d = outer[0], &e = outer[i], &f = outer[i + 1];
@@ -257,9 +262,8 @@ class Laminator {
       const size_t k = (j + 1) % count;
       run.faces.insert(run.faces.end(), {inner[j], inner[k], outer[k], inner[j], outer[k], outer[j]});
     }
-    inner.insert(inner.end(), outer.begin(), outer.end());
-    run.bounds.add(Box::of(inner));
-    run.convexes.push_back(std::move(inner));
+    run.bounds.add(Box::of(cell));
+    run.convexes.push_back(std::move(cell));
   }
 
   static std::optional<Run> finished(Run run) {
@@ -301,18 +305,21 @@ Patches feet(const Patches& patches, const Polygon& footprint, int fixing) {
 
 // The layers, and a casing round every run of them that no air parts.
 void stack_layers(Layout& layout, const Laminator& laminator, const Dict& scheme) {
+  const std::vector<Materials::Layer> stack = Materials::stack(scheme);
+  layout.solids.reserve(stack.size() + 1);  // and the brace
   std::vector<Span> runs;
   double cursor = 0;
-  for (const Materials::Layer& layer : Materials::stack(scheme)) {
+  for (const Materials::Layer& layer : stack) {
     const Span span{cursor, cursor + layer.mm / 1000};
     cursor = span.to;
-    if (layer.material->density == 0) continue;
+    if (!layer.material || layer.material->density == 0) continue;
     if (auto solid = laminator.slice(span, &layer)) layout.solids.push_back(std::move(*solid));
     if (!runs.empty() && runs.back().to == span.from)
       runs.back().to = span.to;
     else
       runs.push_back(span);
   }
+  layout.covers.reserve(runs.size() + 1);
   for (const Span& run : runs) {
     if (auto cover = laminator.slice(run)) layout.covers.push_back(std::move(*cover));
   }

@@ -18,6 +18,10 @@
 #include "vehicle/design/context.hpp"
 #include "vehicle/design/shapes.hpp"
 
+namespace tess {
+class Mesh;
+}
+
 namespace tess::External {
 
 inline constexpr std::string_view DIRECTORY = "assets/external_armor/";
@@ -105,7 +109,7 @@ bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, 
 // ---- Geometry, in plate space
 
 struct Piece;
-struct Layout {
+struct Layout {  // closed prisms
   std::vector<Vec3> triangles;
   std::vector<Vec3> normals;  // one a point
   std::vector<Vec3> corners;  // plain layouts: every corner of every section
@@ -120,6 +124,7 @@ struct Layout {
   };
   std::vector<Rail> rails;
   std::vector<Piece> clearance_pieces;  // combined layouts: parts tested one by one
+  mutable std::shared_ptr<Mesh> drawn;  // made when it is first shown
 };
 struct Piece {
   Shared<Layout> geometry;

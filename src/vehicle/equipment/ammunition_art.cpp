@@ -62,54 +62,27 @@ Look look(RoundKind kind) {
   }
 }
 
-struct Station {
-  double radius, z;
-  Color color;  // of the band that ends here
-};
-
-// A solid of revolution about the z axis, smooth around each band.
-MeshSurface lathe(std::span<const Station> stations, int sides) {
-  MeshSurface surface;
-  std::vector<int> bands;
-  const auto point = [&](const Station& station, int side) {
-    const double angle = TAU * (side % sides) / sides;
-    return Vec3(station.radius * std::cos(angle), station.radius * std::sin(angle), station.z);
-  };
-  for (int band = 1; band < int(stations.size()); ++band) {
-    const Station &from = stations[band - 1], &to = stations[band];
-    for (int side = 0; side < sides; ++side) {
-      const Vec3 a = point(from, side), b = point(from, side + 1), c = point(to, side + 1),
-                 d = point(to, side);
-      if (from.radius > 0) add_triangle(surface, a, b, c), bands.push_back(band);
-      if (to.radius > 0) add_triangle(surface, a, c, d), bands.push_back(band);
-    }
-    surface.colors.resize(surface.positions.size(), to.color);
-  }
-  make_smooth_normals(surface, bands);
-  return surface;
-}
-
 MeshRef lathed_round(RoundKind kind) {
   static const MaterialRef metal =
       Material::make({.name = "Round", .vertex_colors = true, .metallic = 0.34, .roughness = 0.56});
   const Color brass = hex_color("c09b54"), groove = hex_color("8b6b3f"), band = hex_color("ad824c");
   const auto [hex, nose] = look(kind);
   const Color paint = hex_color(hex);
-  const std::array<Station, 14> stations{{{0, 0.5, brass},
-                                          {0.5, 0.5, brass},
-                                          {0.5, 0.477, brass},
-                                          {0.43, 0.452, groove},
-                                          {0.46, 0.42, brass},
-                                          {0.44, -0.03, brass},
-                                          {0.4, -0.1, brass},
-                                          {0.4, -0.12, paint},
-                                          {0.43, -0.14, band},
-                                          {0.4 * nose[0], -0.18, paint},
-                                          {0.4 * nose[1], -0.29, paint},
-                                          {0.4 * nose[2], -0.43, paint},
-                                          {0.4 * nose[3], -0.49, paint.lightened(0.25)},
-                                          {0, -0.5, paint}}};
-  return Mesh::make(lathe(stations, 10), metal);
+  const std::array<Geometry::Station, 14> stations{{{0, 0.5, brass},
+                                                    {0.5, 0.5, brass},
+                                                    {0.5, 0.477, brass},
+                                                    {0.43, 0.452, groove},
+                                                    {0.46, 0.42, brass},
+                                                    {0.44, -0.03, brass},
+                                                    {0.4, -0.1, brass},
+                                                    {0.4, -0.12, paint},
+                                                    {0.43, -0.14, band},
+                                                    {0.4 * nose[0], -0.18, paint},
+                                                    {0.4 * nose[1], -0.29, paint},
+                                                    {0.4 * nose[2], -0.43, paint},
+                                                    {0.4 * nose[3], -0.49, paint.lightened(0.25)},
+                                                    {0, -0.5, paint}}};
+  return Mesh::make(Geometry::lathe(stations, 10), metal);
 }
 
 MeshRef modelled_round(RoundKind kind) {

@@ -93,6 +93,32 @@ MeshSurface annulus(const Annulus& ring) {
   return surface;
 }
 
+MeshSurface lathe(std::span<const Station> stations, int sides) {
+  MeshSurface surface;
+  std::vector<int> bands;
+  const auto point = [&](const Station& station, int side) {
+    const double angle = TAU * (side % sides) / sides;
+    return Vec3(station.radius * std::cos(angle), station.radius * std::sin(angle), station.z);
+  };
+  for (int band = 1; band < std::ssize(stations); ++band) {
+    const Station &from = stations[band - 1], &to = stations[band];
+    for (int side = 0; side < sides; ++side) {
+      const Vec3 a = point(from, side), b = point(from, side + 1), c = point(to, side + 1),
+                 d = point(to, side);
+      if (from.radius > 0) add_triangle(surface, a, b, c), bands.push_back(band);
+      if (to.radius > 0) add_triangle(surface, a, c, d), bands.push_back(band);
+    }
+    surface.colors.resize(surface.positions.size(), to.color);
+  }
+  make_smooth_normals(surface, bands);
+  return surface;
+}
+
+void add_box(MeshSurface& surface, const Vec3& size, const Transform& pose) {
+  static const MeshSurface UNIT = Shapes::box(Vec3(1.0));
+  add_surface(surface, UNIT, pose * scaled(size));
+}
+
 void Batches::add(const Mesh& source, const Transform& pose, const MaterialRef& paint) {
   for (int i = 0; i < source.size(); ++i) {
     const MaterialRef& shown = paint ? paint : source.material(i);

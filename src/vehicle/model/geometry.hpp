@@ -4,6 +4,7 @@
 // boxes and cylinders as nodes, one mesh made of many, and boxes to stand on.
 
 #include <array>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -45,7 +46,19 @@ struct Annulus {
 };
 MeshSurface annulus(const Annulus& ring);
 
-// ---- Many meshes as one, with a surface for each material
+// A solid of revolution about the z axis, from its rear (+z) to its front, smooth
+// around each band. A profile that turns back makes a hollow.
+struct Station {
+  double radius = 0, z = 0;
+  Color color = {1, 1, 1};  // of the band that ends here
+};
+MeshSurface lathe(std::span<const Station> stations, int sides);
+
+// ---- Many meshes as one
+
+void add_box(MeshSurface& surface, const Vec3& size, const Transform& pose);
+
+// With a surface for each material.
 
 class Batches {
  public:

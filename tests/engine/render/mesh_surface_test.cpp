@@ -116,6 +116,26 @@ TEST(Surface, JoinsThroughMirroringPoses) {
   EXPECT_EQ(all.tangents[24].w, -all.tangents[0].w);
 }
 
+TEST(Surface, HasCoarserFormsThatStayCloseToIt) {
+  auto ball = Shapes::sphere(1, 2, 64, 32);
+  make_reduced(ball);
+  ASSERT_GE(ball.reduced.size(), 2u);
+  auto count = ball.indices.size();
+  double error = 0;
+  for (auto& form : ball.reduced) {
+    EXPECT_LT(form.indices.size(), count);
+    EXPECT_GT(form.error, error);
+    count = form.indices.size();
+    error = form.error;
+    auto coarse = ball;
+    coarse.indices = form.indices;
+    EXPECT_NEAR(volume(coarse), 4 / 3.0 * PI, 4 * PI * error + 0.03);
+  }
+  auto box = Shapes::box({1, 1, 1});
+  make_reduced(box);
+  EXPECT_TRUE(box.reduced.empty());
+}
+
 TEST(MeshNode, MixesOtherFormsInForItselfAlone) {
   auto surface = Shapes::quad({2, 2});
   MeshSurface::Blend bulge{"Outward flex", std::vector<Vec3>(4, {0, 0, 0.5}), {}};

@@ -191,6 +191,28 @@ TEST_F(SceneDrawing, LinesAreNeverThinnerThanAPixel) {
   }
 }
 
+TEST_F(SceneDrawing, OccludersHideWhatStandsWhollyBehind) {
+  look({0, 0, 0}, {0, 0, -1});
+  auto& wall = tree_->add<OccluderNode>("Wall", Vec3(4, 4, 0.2));
+  wall.set_pose(pose({0, 0, -10}, {0, 10, 0}));
+  struct Row {
+    Vec3 place;
+    bool hidden;
+  };
+  const Row rows[] = {{{0, 0, -20}, true}, {{3, 0, -20}, true}, {{4, 0, -20}, false},  {{0, 3.8, -20}, false},
+                      {{0, 0, -9}, false}, {{1, 1, -11}, true}, {{2.2, 0, -11}, false}};
+  auto& view = SceneView::main();
+  auto& ball = show(Shapes::sphere(0.4), flat("ffffff"));
+  for (auto& [place, hidden] : rows) {
+    ball.set_position(place);
+    for (bool on : {true, false}) {
+      view.settings.occlusion = on;
+      shoot();
+      EXPECT_EQ(view.counters().calls, on && hidden ? 0 : 1) << place.x << ' ' << place.y << ' ' << place.z;
+    }
+  }
+}
+
 TEST_F(SceneDrawing, PointsAndRaysAgreeWithThePicture) {
   open(517, 303);
   auto& camera = look({3, 2, 5}, {0.3, 0.2, 0});

@@ -8,7 +8,7 @@ namespace tess {
 namespace {
 
 constexpr int WIDTH = 2048, FIRST_HEIGHT = 512, MOST_HEIGHT = 4096;
-constexpr int GAP = 1;  // empty pixels between pictures, so that none bleeds into its neighbour
+constexpr int GAP = 2;  // empty pixels around pictures: a stretched letter takes some of them along
 
 // Colours are mixed as stored, not as light: without help light letters on a
 // dark ground would come out thin and dark ones heavy.
@@ -110,7 +110,7 @@ void Sheet::clear() {
   shelves_.clear();
   places_.clear();
   owners_.clear();
-  below_ = 0;
+  below_ = GAP;
   full_ = false;
   ++edition_;
 }
@@ -187,7 +187,7 @@ bool Sheet::reserve(int width, int height, Place& place) {
   if (!best) {
     while (below_ + height > texture_->height())
       if (!grow()) return false;
-    shelves_.push_back({below_, height, 0});
+    shelves_.push_back({below_, height, GAP});
     below_ += height;
     best = &shelves_.back();
   }
