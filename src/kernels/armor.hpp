@@ -19,7 +19,7 @@ std::vector<Vec3> clip_armor_polygon(std::span<const Vec3> polygon, const Plane&
 
 // The same loops of indices, in the same order, where every position that lies on an
 // edge (within 0.0002 m) has been put into it: faces with a common border then list it
-// by the same pairs.
+// by the same pairs. A loop that comes that near to itself lists the place twice.
 std::vector<std::vector<int>> stitch_armor_edges(std::span<const Vec3> positions,
                                                  std::span<const std::vector<int>> loops);
 

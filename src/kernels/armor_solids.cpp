@@ -81,26 +81,26 @@ class Stitcher {
       const int from = loop[i], to = loop[(i + 1) % loop.size()];
       result.push_back(from);
       // Both faces of an edge look along it the same way and so find the same.
-      find_between(std::min(from, to), std::max(from, to), loop);
+      find_between(std::min(from, to), std::max(from, to));
       if (from > to) std::ranges::reverse(found_);
-      for (const auto& [way, index] : found_) {
-        if (std::ranges::find(result, index) == result.end()) result.push_back(index);
-      }
+      for (const auto& [way, index] : found_) result.push_back(index);
     }
     return result;
   }
 
  private:
-  void find_between(int from, int to, const std::vector<int>& loop) {
+  void find_between(int from, int to) {
     found_.clear();
     const Vec3 a = positions_[from], edge = positions_[to] - a;
-    const double size = length_squared(edge);
+    const double size = length(edge);
     if (size == 0) return;
     tree_.near_segment(a, positions_[to], ON_EDGE, [&](int index) {
       const Vec3 off = positions_[index] - a;
       const double way = dot(off, edge) / size;
-      if (!(way > 0 && way < 1) || length_squared(off - edge * way) > ON_EDGE * ON_EDGE) return;
-      if (std::ranges::find(loop, index) == loop.end()) found_.emplace_back(way, index);
+      if (index == from || index == to || way <= 0 || way >= size) return;
+      // Close to its ends other edges run nearby, and the point may belong to one of them.
+      const double reach = clamp(std::min(way, size - way) * 0.05, ON_PLANE, ON_EDGE);
+      if (length_squared(off - edge * (way / size)) <= reach * reach) found_.emplace_back(way, index);
     });
     std::ranges::sort(found_);
   }

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "vehicle/design/structure_operations.hpp"
+#include "vehicle/design/free_structure.hpp"
 
 namespace tess {
 

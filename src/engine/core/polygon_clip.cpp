@@ -108,19 +108,30 @@ Path with_corners_of(const Path& other, const Path& path) {
   return joined;
 }
 
-std::vector<Polygon> combine(std::span<const Vec2> a, std::span<const Vec2> b, ClipperLib::ClipType how) {
+std::vector<Polygon> combine(std::span<const Polygon> a, std::span<const Vec2> b, ClipperLib::ClipType how) {
   Grid grid;
-  Path first = grid.to_grid(a), second = grid.to_grid(b);
-  join_corners(second, first);
-  const Path joined = with_corners_of(second, first);
-  second = with_corners_of(first, second);
-
   ClipperLib::Clipper clipper;
-  Paths result;
-  clipper.AddPath(joined, ClipperLib::ptSubject, true);
+  Path second = grid.to_grid(b);
+  std::vector<Path> firsts;
+  for (const Polygon& outline : a) {
+    firsts.push_back(grid.to_grid(outline));
+    join_corners(second, firsts.back());
+  }
+  for (const Path& first : firsts) {
+    clipper.AddPath(with_corners_of(second, first), ClipperLib::ptSubject, true);
+    second = with_corners_of(first, second);
+  }
   clipper.AddPath(second, ClipperLib::ptClip, true);
-  clipper.Execute(how, result, ClipperLib::pftNonZero, ClipperLib::pftNonZero);
+
+  Paths result;
+  const auto inside = a.size() > 1 ? ClipperLib::pftEvenOdd : ClipperLib::pftNonZero;
+  clipper.Execute(how, result, inside, ClipperLib::pftNonZero);
   return grid.from_grid(result);
+}
+
+std::vector<Polygon> combine(std::span<const Vec2> a, std::span<const Vec2> b, ClipperLib::ClipType how) {
+  const Polygon first(a.begin(), a.end());
+  return combine({&first, 1}, b, how);
 }
 
 }  // namespace
@@ -130,6 +141,9 @@ std::vector<Polygon> unite(std::span<const Vec2> a, std::span<const Vec2> b) {
 }
 std::vector<Polygon> intersect(std::span<const Vec2> a, std::span<const Vec2> b) {
   return combine(a, b, ClipperLib::ctIntersection);
+}
+std::vector<Polygon> intersect(std::span<const Polygon> outlines, std::span<const Vec2> b) {
+  return combine(outlines, b, ClipperLib::ctIntersection);
 }
 std::vector<Polygon> subtract(std::span<const Vec2> a, std::span<const Vec2> b) {
   return combine(a, b, ClipperLib::ctDifference);

@@ -7,10 +7,10 @@
 // listed from the vehicle's outside to its inside.
 
 #include <array>
-#include <string>
 #include <string_view>
 #include <vector>
 
+#include "engine/core/files.hpp"
 #include "engine/core/math.hpp"
 #include "engine/core/value.hpp"
 
@@ -44,7 +44,10 @@ Dict scaled(const Dict& scheme, double mm);    // a copy of that total thickness
 Dict change_layer(const Dict& scheme, int index, double mm, bool keep_size);  // a copy, or empty
 bool valid(const Value& scheme);
 
-std::vector<Dict> library();                                     // the player's schemes in their order
-std::string save(const Dict& scheme, std::string_view caption);  // what went wrong; empty for success
+// ---- The player's schemes, read anew each time
+
+std::vector<Dict> library();  // in their order; what is not valid is left out
+// Puts a copy under that name at the end of the library, in place of one of the same name.
+[[nodiscard]] FileError save(const Dict& scheme, std::string_view caption);
 
 }  // namespace tess::Materials

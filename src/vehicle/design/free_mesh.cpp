@@ -69,20 +69,40 @@ class Welder {
   std::map<Place, int> known_;
 };
 
+// Parts a loop where it comes back to a vertex. What encloses nothing is left out.
+std::vector<std::vector<int>> simple_loops(const std::vector<int>& loop) {
+  std::vector<std::vector<int>> simple;
+  std::vector<int> open;
+  const auto close = [&](std::vector<int>::iterator from) {
+    if (open.end() - from >= 3) simple.emplace_back(from, open.end());
+    open.erase(from, open.end());
+  };
+  for (const int vertex : loop) {
+    const auto before = std::ranges::find(open, vertex);
+    if (before != open.end()) close(before);
+    open.push_back(vertex);
+  }
+  close(open.begin());
+  return simple;
+}
+
 }  // namespace
 
 Mesh pack(std::span<const Shape> shapes, int next, double weld) {
   Mesh mesh{.next = next};
   Welder welder(weld, mesh.vertices);
+  std::vector<const Shape*> kept;
   std::vector<std::vector<int>> loops;
   for (const Shape& shape : shapes) {
     std::vector<int> loop = welder.weld(shape.points);
     if (loop.empty()) continue;
-    mesh.faces.push_back({shape, {}});
+    kept.push_back(&shape);
     loops.push_back(std::move(loop));
   }
   loops = Core::stitch_armor_edges(mesh.vertices, loops);
-  for (size_t i = 0; i < loops.size(); ++i) mesh.faces[i].indices = std::move(loops[i]);
+  for (size_t i = 0; i < loops.size(); ++i) {
+    for (std::vector<int>& loop : simple_loops(loops[i])) mesh.faces.push_back({*kept[i], std::move(loop)});
+  }
   return mesh;
 }
 

@@ -21,24 +21,23 @@ inline constexpr double MIN_AREA = 0.00002;  // m², the smallest face
 inline constexpr std::array<std::string_view, 5> FORMS{"矩形", "圆形", "椭圆形", "梯形", "六边形"};
 inline constexpr std::array<std::string_view, 5> ARCHES{"圆弧", "半圆", "梯形", "折线", "连续避让槽"};
 
-enum class Kind {
-  TRANSFORM,
-  REMOVE,
-  RESTORE,
-  CONNECT,
-  MERGE,
-  SPLIT,
-  OPENING,  // these five cut a footprint into a face: the features
-  INSET,
-  RAISE,
-  RECESS,
-  NOTCH,
-  BEVEL,
-  ARCH
-};
-
 struct Command {
-  Kind kind = Kind::TRANSFORM;
+  enum Kind {
+    TRANSFORM,
+    REMOVE,
+    RESTORE,
+    CONNECT,
+    MERGE,
+    SPLIT,
+    OPENING,  // this and the next four are the features: they cut a footprint into a face
+    INSET,
+    RAISE,
+    RECESS,
+    NOTCH,
+    BEVEL,
+    ARCH
+  };
+  Kind kind = TRANSFORM;
   bool mirror = false;  // do the same on the other side of x = 0
 
   std::vector<int> vertices;  // TRANSFORM; CONNECT: in their order round the hole

@@ -119,6 +119,11 @@ TEST(PolygonSets, TwoCShapesCloseARing) {
   ASSERT_EQ(ring.size(), 2u);
   EXPECT_NE(is_clockwise(ring[0]), is_clockwise(ring[1]));
   EXPECT_NEAR(total_area(ring), 10, 1e-9);
+
+  const Polygon window{{0.5, 0.5}, {3.5, 0.5}, {3.5, 5}, {0.5, 5}};
+  const auto seen = intersect(ring, window);
+  ASSERT_EQ(seen.size(), 2u) << "the hole stays";
+  EXPECT_NEAR(total_area(seen), 3 * 2.5 - 2, 1e-9);
 }
 
 // Neighbours that share a slanting border, each with corners of its own on it,

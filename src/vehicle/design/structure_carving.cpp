@@ -1,0 +1,420 @@
+// Cutting volumes out of a structure and closing what is left.
+
+#include <algorithm>
+
+#include "kernels/armor.hpp"
+#include "vehicle/design/structural_armor.hpp"
+#include "vehicle/design/structure_cuts.hpp"
+
+namespace tess::StructureOperations {
+
+namespace {
+
+constexpr std::string_view BROKEN = "这次切削会留下无效结构，原结构已保留。";
+
+}  // namespace
+
+double area(std::span<const Vec3> polygon) {
+  return Armor::area_center(polygon, false).area;
+}
+
+void add_ancestors(std::vector<int>& lineage, std::span<const int> ids) {
+  for (const int id : ids) {
+    if (std::ranges::find(lineage, id) == lineage.end()) lineage.push_back(id);
+  }
+  if (lineage.size() > Free::MAX_LINEAGE) lineage.erase(lineage.begin(), lineage.end() - Free::MAX_LINEAGE);
+}
+
+Free::Face descendant(const Free::Face& face) {
+  Free::Face child = face;
+  child.open = child.cast = false;
+  child.group = -1;
+  add_ancestors(child.lineage, {&face.id, 1});
+  return child;
+}
+
+Cutout cut_out(const Free::Face& face, std::span<const std::vector<Vec3>> fragments,
+               std::span<const Plane> volume) {
+  Cutout result;
+  Free::Face cut_face = face;
+  cut_face.group = -1;
+  for (const std::vector<Vec3>& fragment : fragments) {
+    Free::Difference parts = Free::difference(fragment, volume);
+    if (parts.inside.empty()) {
+      result.rest.push_back({face, fragment});
+      continue;
+    }
+    for (std::vector<Vec3>& strip : parts.strips) result.rest.push_back({cut_face, std::move(strip)});
+    result.inside.push_back(std::move(parts.inside));
+  }
+  return result;
+}
+
+// ---- Sections
+
+namespace {
+
+struct Segment {
+  Vec3 a, b;
+  std::array<std::array<std::int64_t, 3>, 2> key;  // the ends on a grid, the lower first
+
+  Segment(const Vec3& from, const Vec3& to) : a(from), b(to), key{place(from), place(to)} {
+    if (key[1] < key[0]) std::swap(key[0], key[1]);
+  }
+
+ private:
+  static std::array<std::int64_t, 3> place(const Vec3& point) {
+    constexpr double GRID = 0.00025;  // m
+    return {std::llround(point.x / GRID), std::llround(point.y / GRID), std::llround(point.z / GRID)};
+  }
+};
+
+// Where the outline of a convex face that reaches beyond the plane meets it.
+std::vector<Vec3> crossings(std::span<const Vec3> face, const Plane& plane) {
+  std::vector<Vec3> points;
+  bool reaches_beyond = false;
+  for (size_t i = 0; i < face.size(); ++i) {
+    const Vec3 &last = face[(i + face.size() - 1) % face.size()], &point = face[i];
+    const double before = plane.distance(last), now = plane.distance(point);
+    reaches_beyond |= now > Free::EPS;
+    if (std::abs(now) <= Free::EPS) {
+      points.push_back(point);
+    } else if (std::abs(before) > Free::EPS && (before > 0) != (now > 0)) {
+      points.push_back(lerp(last, point, before / (before - now)));
+    }
+  }
+  return reaches_beyond ? points : std::vector<Vec3>{};
+}
+
+std::vector<Segment> section_segments(std::span<const std::vector<Vec3>> faces, const Plane& plane) {
+  std::vector<Segment> segments;
+  for (const std::vector<Vec3>& face : faces) {
+    const Vec3 way = cross(plane.normal, Free::normal(face));
+    if (length_squared(way) < Free::EPS) continue;
+    std::vector<Vec3> points = crossings(face, plane);
+    std::ranges::sort(points, {}, [&](const Vec3& point) { return dot(point, way); });
+    for (size_t i = 1; i < points.size(); ++i) {
+      if (distance(points[i - 1], points[i]) <= Free::EPS) continue;
+      const Segment segment(points[i - 1], points[i]);
+      // Two faces that meet in the plane have no boundary there.
+      const auto known = std::ranges::find(segments, segment.key, &Segment::key);
+      if (known == segments.end()) {
+        segments.push_back(segment);
+      } else {
+        segments.erase(known);
+      }
+    }
+  }
+  return segments;
+}
+
+}  // namespace
+
+std::vector<std::vector<Vec3>> section_loops(std::span<const std::vector<Vec3>> faces, const Plane& plane) {
+  constexpr double JOIN = 0.00065;  // m
+  std::vector<Segment> left = section_segments(faces, plane);
+  std::vector<std::vector<Vec3>> loops;
+  while (!left.empty()) {
+    std::vector<Vec3> chain{left[0].a, left[0].b};
+    left.erase(left.begin());
+    double gap = 0;
+    for (;;) {
+      const Vec3 end = chain.back();
+      const auto away = [&](const Segment& segment) {
+        return std::min(distance(segment.a, end), distance(segment.b, end));
+      };
+      gap = distance(end, chain.front());
+      const auto next = std::ranges::min_element(left, {}, away);
+      if (next == left.end() || away(*next) > std::min(gap, JOIN)) break;
+      chain.push_back(distance(next->a, end) <= distance(next->b, end) ? next->b : next->a);
+      left.erase(next);
+    }
+    if (chain.size() <= 3 || gap > JOIN) continue;
+    chain.pop_back();
+    loops.push_back(std::move(chain));
+  }
+  return loops;
+}
+
+// ---- Carving
+
+namespace {
+
+// One side of a convex volume.
+std::vector<Vec3> side_of(std::span<const Plane> volume, const Plane& side) {
+  constexpr double REACH = 200;  // m, beyond any structure
+  const Basis frame = Free::basis_for(side.normal);
+  const Polygon everything{{-REACH, -REACH}, {REACH, -REACH}, {REACH, REACH}, {-REACH, REACH}};
+  std::vector<Vec3> polygon = Free::lift(everything, side.normal * side.d, frame);
+  for (const Plane& other : volume) {
+    if (&other != &side && !polygon.empty()) polygon = Free::clip(polygon, other);
+  }
+  return polygon;
+}
+
+// The parts of a region with holes that lie in a window, cut so that none has a hole.
+void add_parts(std::span<const Polygon> region, const std::vector<Vec3>& window,
+               std::vector<Polygon>& parts) {
+  const auto flat = [](const std::vector<Vec3>& polygon) {
+    return Free::project(polygon, Vec3(0.0), Basis(1.0));
+  };
+  std::vector<Polygon> found = intersect(region, flat(window));
+  const auto hole = std::ranges::find_if(found, [](const Polygon& part) { return is_clockwise(part); });
+  if (hole == found.end()) {
+    std::ranges::move(found, std::back_inserter(parts));
+    return;
+  }
+  const Plane cut{RIGHT, Rect::of(*hole).center().x};
+  for (const Plane& side : {cut, cut.flipped()}) add_parts(region, Free::clip(window, side), parts);
+}
+
+// What closes the wound along one side of the volume, facing into the space that it leaves.
+std::vector<std::vector<Vec3>> caps(std::span<const std::vector<Vec3>> sections,
+                                    std::span<const Plane> volume, const Plane& side) {
+  const Vec3 origin = side.normal * side.d;
+  const Basis frame = Free::basis_for(-side.normal);
+  std::vector<Polygon> region, parts;
+  for (const std::vector<Vec3>& loop : section_loops(sections, side)) {
+    region.push_back(Free::project(loop, origin, frame));
+  }
+  std::vector<Vec3> window;
+  for (const Vec3& corner : side_of(volume, side)) {
+    window.push_back((corner - origin) * frame);  // x and y in the side
+  }
+  if (!region.empty() && !window.empty()) add_parts(region, window, parts);
+  std::vector<std::vector<Vec3>> closing;
+  for (const Polygon& part : parts) closing.push_back(Free::lift(part, origin, frame));
+  return closing;
+}
+
+}  // namespace
+
+Edit carve(const Free::Mesh& mesh, std::span<const Plane> volume, const Free::Face& source) {
+  constexpr double MIN_VOLUME = 0.04;  // m³
+  Free::Shapes shapes;
+  std::vector<std::vector<Vec3>> sections;  // every face in convex pieces
+  bool touched = false;
+  for (const Free::Shape& face : Free::unpack(mesh)) {
+    const auto fragments = Free::fragments(face.points);
+    if (fragments.empty()) return refused("原装甲面已有无效轮廓。请恢复该面后再切削。");
+    sections.insert(sections.end(), fragments.begin(), fragments.end());
+    Cutout cut = cut_out(face, fragments, volume);
+    if (cut.inside.empty()) {
+      shapes.push_back(face);
+    } else {
+      touched = true;
+      std::ranges::move(cut.rest, std::back_inserter(shapes));
+    }
+  }
+  if (!touched) return refused("避让范围未与车体相交，请检查深度和位置。");
+
+  const size_t uncapped = shapes.size();
+  Free::Face cap = descendant(source);
+  cap.lineage = {source.id};
+  cap.id = mesh.next;
+  for (const Plane& plane : volume) {
+    for (std::vector<Vec3>& piece : caps(sections, volume, plane)) shapes.push_back({cap, std::move(piece)});
+    ++cap.id;
+  }
+  if (shapes.size() == uncapped) return refused("交界处无法封闭。请缩小避让范围或避开重叠缺口。");
+
+  Edit result = finish_cut(mesh, shapes, cap.id);
+  if (result && Core::armor_volume_moments(triangles(result.mesh)).volume <= MIN_VOLUME) {
+    return refused(BROKEN);
+  }
+  return result;
+}
+
+// ---- Closing
+
+namespace {
+
+// How often the faces run along an edge, from its lower vertex to its higher one and back.
+struct Uses {
+  int forward = 0, backward = 0;
+  int face = 0;  // one of them
+};
+
+std::map<std::pair<int, int>, Uses> edge_uses(const Free::Mesh& mesh) {
+  std::map<std::pair<int, int>, Uses> edges;
+  for (size_t face = 0; face < mesh.faces.size(); ++face) {
+    const std::vector<int>& loop = mesh.faces[face].indices;
+    for (size_t i = 0; i < loop.size(); ++i) {
+      const int from = loop[i], to = loop[(i + 1) % loop.size()];
+      Uses& uses = edges[std::minmax(from, to)];
+      ++(from < to ? uses.forward : uses.backward);
+      uses.face = static_cast<int>(face);
+    }
+  }
+  return edges;
+}
+
+// The length of the edges that don't have two faces on them, running opposite ways.
+double open_length(const Free::Mesh& mesh) {
+  double sum = 0;
+  for (const auto& [edge, uses] : edge_uses(mesh)) {
+    const int surplus = std::abs(uses.forward - 1) + std::abs(uses.backward - 1);
+    if (surplus > 0) sum += surplus * distance(mesh.vertices[edge.first], mesh.vertices[edge.second]);
+  }
+  return sum;
+}
+
+// A face whose corners lie in a line, but for rounding: its neighbours close without it.
+bool is_sliver(const Free::Shape& shape) {
+  constexpr double THIN = 0.00001;  // m
+  return length(area_vector(shape.points)) <= THIN * length(Box::of(shape.points).size());
+}
+
+// Moves corners that lie nearer than this to one place, whatever grid line runs between them.
+Free::Shapes drawn_together(Free::Shapes shapes) {
+  constexpr double NEAR = 0.0002;  // m
+  std::map<std::array<std::int64_t, 3>, std::vector<Vec3>> places;
+  const auto place_of = [&](const Vec3& point) {
+    const std::array cell{std::llround(point.x / NEAR), std::llround(point.y / NEAR),
+                          std::llround(point.z / NEAR)};
+    for (int i = 0; i < 27; ++i) {  // it and its neighbours
+      const auto known = places.find({cell[0] + i % 3 - 1, cell[1] + i / 3 % 3 - 1, cell[2] + i / 9 - 1});
+      if (known == places.end()) continue;
+      for (const Vec3& place : known->second) {
+        if (distance(place, point) <= NEAR) return place;
+      }
+    }
+    places[{cell[0], cell[1], cell[2]}].push_back(point);
+    return point;
+  };
+  for (Free::Shape& shape : shapes) {
+    for (Vec3& point : shape.points) point = place_of(point);
+  }
+  return shapes;
+}
+
+// Gives the gaps that are left, slits finer than a cut can fill, to the plates beside them.
+void fill_slits(Free::Mesh& mesh) {
+  struct Way {
+    int to, face;
+  };
+  std::multimap<int, Way> ways;  // along the open edges, the way that no face runs
+  for (const auto& [edge, uses] : edge_uses(mesh)) {
+    const int missing = uses.forward - uses.backward;
+    for (int i = 0; i < missing; ++i) ways.insert({edge.second, {edge.first, uses.face}});
+    for (int i = 0; i < -missing; ++i) ways.insert({edge.first, {edge.second, uses.face}});
+  }
+  while (!ways.empty()) {
+    Free::Mesh::Loop slit{mesh.faces[ways.begin()->second.face], {}};
+    const int start = ways.begin()->first;
+    int at = start;
+    do {
+      const auto way = ways.find(at);
+      if (way == ways.end()) break;
+      slit.indices.push_back(at);
+      at = way->second.to;
+      ways.erase(way);
+    } while (at != start);
+    const std::vector<Vec3> polygon = mesh.polygon(slit);
+    const bool closes = at == start && area(polygon) < MIN_AREA;
+    if (closes && Free::normal(polygon) != Vec3(0.0)) mesh.faces.push_back(std::move(slit));
+  }
+}
+
+}  // namespace
+
+Edit finish_cut(const Free::Mesh& before, Free::Shapes shapes, int next) {
+  constexpr double MAX_GAPS = 0.008;  // m of open edges that a cut may leave
+  std::erase_if(shapes, is_sliver);
+  Free::Mesh mesh = Free::pack(shapes, next);
+  if (open_length(mesh) > 0) {
+    Free::Mesh joined = Free::pack(drawn_together(shapes), next);
+    if (open_length(joined) < open_length(mesh)) mesh = std::move(joined);
+    fill_slits(mesh);
+    if (open_length(mesh) > open_length(before) + MAX_GAPS) {
+      return refused("加工边界未能完整接合。原车体已保留，可移动轮廓或略微调整尺寸。");
+    }
+  }
+  const auto has_area = [&](const Free::Mesh::Loop& face) {
+    return !Free::fragments(mesh.polygon(face)).empty();
+  };
+  if (!std::ranges::all_of(mesh.faces, has_area)) {
+    return refused("加工会留下无效装甲面。原车体已保留，请缩小加工范围。");
+  }
+  return {std::move(mesh), {}};
+}
+
+Edit if_storable(Edit result) {
+  return !result || Free::storable(result.mesh) ? result : refused(BROKEN);
+}
+
+// ---- Wheel arches
+
+namespace {
+
+// The arch seen from the side: x rearward from the box's middle, y the height.
+Polygon arch_profile(const Box& bounds, int style, double arc) {
+  const double half = bounds.size().z / 2, base = bounds.low.y, rise = bounds.size().y;
+  Polygon profile;
+  const auto add = [&](double along, double up) {
+    const Vec2 point{half * along, base + rise * up};
+    if (profile.empty() || distance(profile.back(), point) > 0.001) profile.push_back(point);
+  };
+  add(-1, 0);
+  add(1, 0);
+  if (style == 2) {
+    for (const Vec2& point : {Vec2(1, 0.46), {0.68, 1}, {-0.68, 1}, {-1, 0.46}}) add(point.x, point.y);
+  } else if (style == 4) {
+    for (const Vec2& point : {Vec2(0.96, 0.76), {0.84, 1}, {-0.84, 1}, {-0.96, 0.76}}) add(point.x, point.y);
+  } else {
+    const int steps = style == 3 ? 5 : 12;
+    const double knee = style == 0 ? 0.23 : 0, exponent = clamp(arc, 0.5, 2);
+    for (int i = 0; i <= steps; ++i) {
+      const double turn = PI * i / steps;
+      add(std::cos(turn), knee + (1 - knee) * std::pow(std::max(0.0, std::sin(turn)), exponent));
+    }
+  }
+  if (distance(profile.back(), profile.front()) <= 0.001) profile.pop_back();
+  return profile;
+}
+
+// The side plate that an arch is cut into.
+Free::Face side_plate(const Free::Mesh& mesh, const Vec3& near, int side) {
+  const int upper = side < 0 ? 2 : 3, lower = upper + 7;
+  Free::Face nearest{.id = 0, .zone = upper};
+  double best = INF;
+  for (const Free::Mesh::Loop& face : mesh.faces) {
+    if (face.open || (face.zone != upper && face.zone != lower)) continue;
+    const double away = distance(Free::center(mesh.polygon(face)), near);
+    if (away >= best) continue;
+    best = away;
+    nearest = face;
+  }
+  return nearest;
+}
+
+Edit cut_arch(const Free::Mesh& mesh, const Box& bounds, int side, int style, double arc, double angle) {
+  const Vec3 center = bounds.center();
+  const double turn = radians(angle);
+  std::vector<Vec3> outline;
+  for (const Vec2& point : arch_profile(bounds, style, arc)) {
+    const double along = point.x, up = point.y - center.y;
+    outline.emplace_back(center.x, center.y + std::sin(turn) * along + std::cos(turn) * up,
+                         center.z + std::cos(turn) * along - std::sin(turn) * up);
+  }
+  std::vector<Plane> volume = Free::prism_planes(outline, -RIGHT);
+  volume.push_back({-RIGHT, -bounds.low.x});
+  volume.push_back({RIGHT, bounds.high.x});
+  return carve(mesh, volume, side_plate(mesh, center, side));
+}
+
+}  // namespace
+
+Edit wheel_clearance(const Free::Mesh& mesh, const Box& bounds, int side, int style, double arc, bool mirror,
+                     double angle) {
+  Edit result = cut_arch(mesh, bounds, side, style, arc, angle);
+  if (result && mirror) {
+    Box other = bounds;
+    other.low.x = -bounds.high.x;
+    other.high.x = -bounds.low.x;
+    result = cut_arch(result.mesh, other, -side, style, arc, angle);
+  }
+  return if_storable(std::move(result));
+}
+
+}  // namespace tess::StructureOperations

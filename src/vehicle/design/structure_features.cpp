@@ -1,0 +1,181 @@
+// Features cut into one face: openings, insets, raised blocks, pockets and notches.
+
+#include <algorithm>
+
+#include "vehicle/design/structure_cuts.hpp"
+
+namespace tess::StructureOperations {
+
+Polygon footprint(int form, const Vec2& size) {
+  Polygon outline;
+  const auto add_round = [&](int corners) {
+    for (int i = 0; i < corners; ++i) {
+      outline.emplace_back(std::cos(TAU * i / corners), std::sin(TAU * i / corners));
+    }
+  };
+  Vec2 half = size / 2.0;
+  switch (form) {
+    case 1:
+      half = Vec2(std::min(half.x, half.y));
+      [[fallthrough]];
+    case 2:
+      add_round(16);
+      break;
+    case 3:
+      outline = {{-1, -1}, {1, -1}, {0.64, 1}, {-0.64, 1}};
+      break;
+    case 4:
+      add_round(6);
+      break;
+    default:
+      outline = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
+  }
+  for (Vec2& point : outline) point *= half;
+  return outline;
+}
+
+Basis feature_frame(const Vec3& normal, double degrees) {
+  return rotation(normal, radians(degrees)) * Free::basis_for(normal);
+}
+
+namespace {
+
+struct Feature {
+  Vec3 normal, center;
+  std::vector<Vec3> outline;
+  std::vector<Plane> volume;  // the prism over the outline
+  Free::Face target;
+
+  // The volume from so far outside the face to so far inside it.
+  std::vector<Plane> closed(double outside, double inside) const {
+    std::vector<Plane> planes = volume;
+    planes.push_back(Plane::through(center + normal * outside, normal));
+    planes.push_back(Plane::through(center - normal * inside, -normal));
+    return planes;
+  }
+};
+
+Feature place(const Free::Mesh& mesh, const Patch& patch, const Command& command) {
+  Feature feature{.normal = patch.normal, .target = mesh.faces[patch.face]};
+  const Basis frame = feature_frame(patch.normal, command.angle);
+  feature.center = Plane::through(patch.polygon[0], patch.normal).project(command.point) +
+                   frame * Vec3(command.offset.x, command.offset.y, 0);
+  feature.outline = Free::lift(footprint(command.form, command.size), feature.center, frame);
+  feature.volume = Free::prism_planes(feature.outline, feature.normal);
+  return feature;
+}
+
+// For openings that reach over several facets of a curved surface.
+Edit curved_opening(const Free::Mesh& mesh, const Feature& feature) {
+  constexpr double OUTSIDE = 0.14, INSIDE = 0.18;  // m
+  constexpr double MIN_ALIGNMENT = 0.48;
+  const std::vector<Plane> window = feature.closed(OUTSIDE, INSIDE);
+  Free::Shapes shapes;
+  bool touched = false;
+  for (const Free::Shape& face : Free::unpack(mesh)) {
+    const bool faces_window = !face.open && dot(Free::normal(face.points), feature.normal) >= MIN_ALIGNMENT;
+    Cutout cut = faces_window ? cut_out(face, Free::fragments(face.points), window) : Cutout{};
+    if (cut.inside.empty()) {
+      shapes.push_back(face);
+      continue;
+    }
+    touched = true;
+    std::ranges::move(cut.rest, std::back_inserter(shapes));
+    Free::Face hole = face;
+    hole.id = mesh.next;
+    hole.open = true;
+    hole.group = -1;
+    hole.lineage = {feature.target.id};
+    if (face.id != feature.target.id) hole.lineage.push_back(face.id);
+    for (std::vector<Vec3>& part : cut.inside) shapes.push_back({hole, std::move(part)});
+  }
+  return touched ? finish_cut(mesh, shapes, mesh.next + 1) : refused("开口未落在所选曲面上。");
+}
+
+// Whether other armour stands in the way of a block or pocket with these faces: its end, then
+// its walls. `into` is the way that it goes.
+bool obstructed(const Free::Shapes& others, std::span<const Free::Shape> faces, const Vec3& into,
+                const Plane& surface) {
+  std::vector<Plane> body{dot(surface.normal, into) > 0 ? surface.flipped() : surface};
+  const double outward = dot(Free::normal(faces[0].points), into) > 0 ? 1 : -1;
+  for (const Free::Shape& face : faces) {
+    body.push_back(Plane::through(face.points[0], Free::normal(face.points) * outward));
+  }
+  return std::ranges::any_of(others, [&](const Free::Shape& other) {
+    return !cut_out(other, Free::fragments(other.points), body).inside.empty();
+  });
+}
+
+}  // namespace
+
+Edit cut_feature(const Free::Mesh& mesh, const Command& command) {
+  constexpr double MIN_ALIGNMENT = 0.998, SAME_PLANE = 0.003;  // m
+  const auto patch = StructureOperations::patch(mesh, command.id, command.point);
+  if (!patch) return refused("请选择要加工的有效装甲面。");
+  const Feature feature = place(mesh, *patch, command);
+  const Plane surface = Plane::through(feature.center, feature.normal);
+
+  Free::Shapes shapes;
+  double covered = 0;
+  for (const Free::Shape& face : Free::unpack(mesh)) {
+    const bool is_cut = !face.open && face.id == command.id &&
+                        dot(Free::normal(face.points), feature.normal) >= MIN_ALIGNMENT &&
+                        std::abs(surface.distance(face.points[0])) <= SAME_PLANE;
+    Cutout cut = is_cut ? cut_out(face, Free::fragments(face.points), feature.volume) : Cutout{};
+    if (cut.inside.empty()) {
+      shapes.push_back(face);
+      continue;
+    }
+    std::ranges::move(cut.rest, std::back_inserter(shapes));
+    for (const std::vector<Vec3>& part : cut.inside) covered += area(part);
+  }
+
+  const double coverage = covered / area(feature.outline);
+  if (!(coverage >= 0.977 && coverage <= 1.03)) {
+    const bool cast = feature.target.cast;
+    if (command.kind == Command::NOTCH)
+      return carve(mesh, feature.closed(0.25, command.depth), feature.target);
+    if (command.kind == Command::OPENING && cast) return curved_opening(mesh, feature);
+    if (command.kind == Command::RECESS && cast) {
+      return carve(mesh, feature.closed(0.2, command.depth), feature.target);
+    }
+    return refused("加工轮廓超出所选装甲面。可缩小尺寸、移动位置，或使用边缘缺口。");
+  }
+  if (command.kind == Command::NOTCH) {
+    return refused("边缘缺口需要让轮廓跨过装甲边缘。板面内部请用凹槽或贯穿开口。");
+  }
+
+  Free::Face made = descendant(feature.target);
+  made.id = mesh.next;
+  if (command.kind == Command::OPENING) {
+    made.open = true;
+    shapes.push_back({made, feature.outline});
+    return finish_cut(mesh, shapes, made.id + 1);
+  }
+
+  const double lift = command.kind == Command::INSET    ? 0
+                      : command.kind == Command::RECESS ? -command.depth
+                                                        : command.depth;
+  if (std::abs(lift) <= Free::EPS) {
+    shapes.push_back({made, feature.outline});
+    return finish_cut(mesh, shapes, made.id + 1);
+  }
+  const double taper = clamp(command.taper, 0.35, 1);
+  Free::Shapes body{{made, {}}};  // the end, then the walls
+  for (const Vec3& point : feature.outline) {
+    body[0].points.push_back(feature.center + (point - feature.center) * taper + feature.normal * lift);
+  }
+  const std::vector<Vec3> end = body[0].points;
+  for (size_t i = 0; i < end.size(); ++i) {
+    const size_t next = (i + 1) % end.size();
+    ++made.id;
+    body.push_back({made, {feature.outline[i], feature.outline[next], end[next], end[i]}});
+  }
+  if (obstructed(shapes, body, feature.normal * lift, surface)) {
+    return refused("加工端面会穿过另一块装甲。请缩小范围或减少加工深度。");
+  }
+  std::ranges::move(body, std::back_inserter(shapes));
+  return finish_cut(mesh, shapes, made.id + 1);
+}
+
+}  // namespace tess::StructureOperations
