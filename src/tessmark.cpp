@@ -19,7 +19,7 @@ using namespace tess;
 
 namespace {
 
-constexpr int NO_WINDOW = 3;            // exit code, for ./play
+constexpr int NO_WINDOW = 3;           // exit code, for ./play
 constexpr double PICTURE_SECONDS = 6;  // until the intro has gone and the main menu stands
 
 bool save_picture(SceneTree& tree, const Window& window, const std::string& path) {

@@ -73,7 +73,7 @@ class Root : public Node {
   std::string scene_ = "startup";  // the screen's name in reports
   bool first_workshop_ = true;     // nothing chosen on its start card yet
   bool leaving_field_ = false;
-  bool menu_reported_ = false;     // the first main menu's stages
+  bool menu_reported_ = false;  // the first main menu's stages
 };
 
 void join_screens();  // lets the root know all screens; see join_screens.cpp

@@ -13,7 +13,7 @@ struct Entry {
   const char* name;
   const char *number, *english;  // "Map01", "Border Town"; empty where nobody fights
   const char* folder;
-  const char *span, *area;  // of the playing field, as shown
+  const char *span, *area;           // of the playing field, as shown
   std::array<const char*, 2> sides;  // where the teams start
   const char* field;                 // the objective in the middle
   int weather_count;                 // kinds of weather, from the first on

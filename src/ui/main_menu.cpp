@@ -165,6 +165,7 @@ void MainMenu::open_contact() {
     contact_->set_text(RunFacts::setting("maker/contact").text());
     UI::set_font_size(contact_->text_label(), 18);
     contact_->text_label().set(Look::LINE_SPACING, 10);
+    contact_->text_label().set_align(Align::CENTER);
     contact_->confirm_button().set_text("关闭");
     contact_->confirm_button().set_minimum_size({108, 48});
     if (Compatibility::bridge()) {

@@ -40,7 +40,7 @@ class WorkshopScreen : public Screen {
   Dict design;                // to be set; edited in place, never replaced
   bool offers_start = false;  // to be set: begins with the card of first choices
 
-  Signal<const Blueprint&> test_requested;
+  Signal<const Shared<Blueprint>&> test_requested;
   Signal<> home_requested;
   Signal<> start_chosen;  // not told when the card is left without a choice
 

@@ -1,92 +1,160 @@
 #include "ui/side_drawing.hpp"
 
 #include <array>
+#include <span>
 
+#include "engine/core/polygon.hpp"
 #include "ui/skin.hpp"
 
 namespace tess {
 
 namespace {
 
-// Metres: x from the nose to the tail, y up from the ground.
-constexpr Vec2 HULL[] = {{0.0, 1.12}, {0.95, 1.62}, {6.05, 1.62}, {6.62, 1.42}, {6.72, 0.98}, {6.3, 0.62},
-                         {0.62, 0.62}};
-constexpr Vec2 SKIRT[] = {{0.7, 1.42}, {6.1, 1.42}, {6.1, 1.0}, {0.52, 1.0}};
-constexpr Vec2 TURRET[] = {{1.85, 1.72}, {2.1, 2.2}, {2.75, 2.42}, {4.25, 2.42}, {5.15, 2.26}, {5.3, 1.84}, {4.9, 1.66},
-                           {2.05, 1.66}};
-constexpr Vec2 CUPOLA[] = {{3.5, 2.42}, {3.58, 2.66}, {4.18, 2.66}, {4.26, 2.42}};
-constexpr Vec2 MANTLET[] = {{1.62, 1.86}, {1.62, 2.18}, {2.08, 2.26}, {1.96, 1.78}};
-constexpr Vec2 BARREL[] = {{-2.55, 1.97}, {-2.55, 2.09}, {-0.6, 2.1}, {-0.6, 2.15}, {0.15, 2.15}, {0.15, 2.1},
-                           {1.62, 2.12}, {1.62, 1.94}, {0.15, 1.95}, {0.15, 1.9}, {-0.6, 1.9}, {-0.6, 1.95}};
+// ---- The vehicle, in metres: x from the nose to the tail, y up from the ground
+
+using Outline = std::span<const Vec2>;
+
+constexpr Vec2 BARREL[] = {{-2.45, 1.985}, {-2.45, 2.115}, {-2.2, 2.115}, {-2.2, 2.1},
+                           {-0.55, 2.11},  {-0.5, 2.15},   {0.2, 2.155},  {0.25, 2.12},
+                           {1.75, 2.15},   {1.75, 1.93},   {0.25, 1.965}, {0.2, 1.93},
+                           {-0.5, 1.94},   {-0.55, 1.98},  {-2.2, 2.0},   {-2.2, 1.985}};
+constexpr Vec2 MANTLET[] = {{1.62, 1.88}, {1.56, 2.06}, {1.66, 2.22}, {2.35, 2.3}, {2.2, 1.8}};
+constexpr Vec2 HULL[] = {{0.0, 1.02},  {1.3, 1.56},  {5.55, 1.56}, {5.7, 1.62}, {6.45, 1.6},
+                         {6.76, 1.28}, {6.62, 0.74}, {6.2, 0.56},  {0.7, 0.56}};
+constexpr Vec2 TURRET[] = {{2.0, 1.74},  {1.98, 1.86}, {2.3, 2.16}, {2.72, 2.34}, {3.4, 2.42}, {4.5, 2.39},
+                           {5.32, 2.24}, {5.44, 1.94}, {5.0, 1.8},  {4.4, 1.66},  {2.3, 1.66}};
+constexpr Vec2 RING[] = {{2.6, 1.7}, {4.7, 1.7}, {4.78, 1.55}, {2.52, 1.55}};
+constexpr Vec2 CUPOLA[] = {{3.62, 2.41}, {3.66, 2.58}, {4.24, 2.58}, {4.3, 2.4}};
+constexpr Vec2 BIN[] = {{5.4, 2.2}, {5.98, 2.14}, {5.98, 1.9}, {5.44, 1.92}};
+constexpr Vec2 SIGHT[] = {{2.86, 2.36}, {2.9, 2.52}, {3.2, 2.52}, {3.24, 2.4}};
+constexpr Vec2 FENDER[] = {{0.3, 1.2}, {0.52, 1.34}, {6.48, 1.34}, {6.66, 1.26}, {6.62, 1.2}, {0.56, 1.24}};
+constexpr double PANELS[] = {0.86, 1.94, 3.02, 4.1, 5.18, 6.26};  // where the skirt is divided
+constexpr double SKIRT_TOP = 1.24, SKIRT_BOTTOM = 0.86;
+
 struct Wheel {
   double x, y, radius;
 };
-constexpr Wheel ROAD_WHEELS[] = {{1.35, 0.44, 0.36}, {2.13, 0.44, 0.36}, {2.91, 0.44, 0.36},
-                                 {3.69, 0.44, 0.36}, {4.47, 0.44, 0.36}, {5.25, 0.44, 0.36}};
-constexpr Wheel SPROCKET{6.02, 0.78, 0.33}, IDLER{0.62, 0.74, 0.3};
+constexpr Wheel WHEELS[] = {{0.58, 0.74, 0.28}, {1.32, 0.42, 0.34}, {2.1, 0.42, 0.34},  {2.88, 0.42, 0.34},
+                            {3.66, 0.42, 0.34}, {4.44, 0.42, 0.34}, {5.22, 0.42, 0.34}, {6.06, 0.76, 0.31}};
 constexpr double BELT = 0.08;  // thickness of the track
 
-constexpr double NOSE = -2.55, TAIL = 6.72, ROOF = 2.66;  // of the whole vehicle
-constexpr double ROOM = 0.9;                              // around it, for the measures
+constexpr Vec2 LINES[][2] = {
+    {{5.0, 2.3}, {5.36, 3.7}},                                  // aerial
+    {{3.86, 2.58}, {3.8, 2.74}},  {{3.2, 2.79}, {4.05, 2.73}},  // machine gun
+    {{1.3, 1.56}, {1.62, 1.34}},  {{4.9, 1.56}, {4.9, 1.34}},   // seams of the hull
+    {{2.72, 2.34}, {2.9, 1.66}},  {{4.5, 2.39}, {4.62, 1.7}},   // … of the turret
+    {{5.2, 1.5}, {5.45, 1.5}},    {{5.2, 1.45}, {5.45, 1.45}}, {{5.2, 1.4}, {5.45, 1.4}},  // louvres
+    {{5.62, 2.17}, {5.64, 1.91}}, {{5.8, 2.15}, {5.81, 1.9}},                              // bin
+    {{0.42, 1.1}, {0.3, 1.02}},                                                            // tow hook
+};
 
-const Color INK = rgb(0xcbc7b6), SHEET_TOP = rgb(0x1d2123), SHEET_BOTTOM = rgb(0x131517);
+constexpr double MUZZLE = -2.45, TAIL = 6.76, ROOF = 2.58;
+constexpr double ROOM = 0.95;  // kept free around the vehicle, for its measures
 
-// Turns metres into places on the sheet.
-struct Draughtsman {
-  Canvas& canvas;
-  Vec2 corner;   // of the point (0, 0)
-  double scale;  // units a metre
+// ---- Colours
 
-  Vec2 at(double x, double y) const { return {corner.x + x * scale, corner.y - y * scale}; }
-  Vec2 at(const Vec2& point) const { return at(point.x, point.y); }
+constexpr Color INK = rgb(0xcbc7b6), SHEET_TOP = rgb(0x1e2225), SHEET_BOTTOM = rgb(0x121416);
+constexpr Color LIGHT = rgb(0x646c5b), GREEN = rgb(0x4b5245), SHADE = rgb(0x2c312c), STEEL = rgb(0x3b3f3c),
+                DARK = rgb(0x1b1e1d);
 
-  void plate(std::span<const Vec2> points, const Color& top, const Color& bottom) const {
-    std::vector<Vec2> places;
+class Pen {
+ public:
+  Pen(Canvas& canvas, const Rect& place) : canvas_(canvas) {
+    const Vec2 needed{TAIL - MUZZLE + 2 * ROOM, ROOF + 2 * ROOM}, ratio = place.size() / needed;
+    scale_ = std::min(ratio.x, ratio.y);
+    const Vec2 middle = place.center();
+    corner_ = {middle.x - (MUZZLE + TAIL) / 2 * scale_, middle.y + ROOF / 2 * scale_};
+  }
+
+  Vec2 at(const Vec2& point) const { return {corner_.x + point.x * scale_, corner_.y - point.y * scale_}; }
+
+  void plate(Outline points, const Color& top, const Color& bottom) {
     double low = INF, high = -INF;
     for (const Vec2& point : points) {
-      places.push_back(at(point));
       low = std::min(low, point.y);
       high = std::max(high, point.y);
     }
+    std::vector<Vec2> places;
     std::vector<Color> colors;
-    for (const Vec2& point : points) colors.push_back(lerp(bottom, top, (point.y - low) / (high - low)));
-    canvas.polygon(places, colors);
-    canvas.polyline(places, INK.with_alpha(0.5), 1.2, true);
+    for (const Vec2& point : points) {
+      places.push_back(at(point));
+      colors.push_back(lerp(bottom, top, (point.y - low) / (high - low)));
+    }
+    canvas_.polygon(places, colors);
+    canvas_.polyline(places, INK.with_alpha(0.42), 1.1, true);
   }
 
-  void wheel(const Wheel& wheel, const Color& fill) const {
-    const Vec2 center = at(wheel.x, wheel.y);
-    const double radius = wheel.radius * scale;
-    canvas.circle(center, radius, fill);
-    canvas.ring(center, radius, INK.with_alpha(0.45), 1.2);
-    canvas.ring(center, radius * 0.72, INK.with_alpha(0.22));
-    canvas.ring(center, radius * 0.26, INK.with_alpha(0.4));
-    for (int bolt = 0; bolt < 6; ++bolt) {
-      const double angle = (bolt + 0.5) * TAU / 6;
-      canvas.circle(center + Vec2(std::cos(angle), std::sin(angle)) * radius * 0.48, 1.2, INK.with_alpha(0.35));
+  void wheel(const Wheel& wheel) {
+    const Vec2 center = at({wheel.x, wheel.y});
+    const double radius = wheel.radius * scale_;
+    canvas_.circle(center, radius, STEEL);
+    canvas_.ring(center, radius, INK.with_alpha(0.4), 1.1);
+    canvas_.circle(center, radius * 0.7, GREEN.darkened(0.18));
+    canvas_.ring(center, radius * 0.7, INK.with_alpha(0.2));
+    canvas_.ring(center, radius * 0.24, INK.with_alpha(0.4));
+    for (int bolt = 0; bolt < 8; ++bolt) {
+      const double angle = bolt * TAU / 8;
+      canvas_.circle(center + Vec2(std::cos(angle), std::sin(angle)) * radius * 0.46, 1.1,
+                     INK.with_alpha(0.3));
     }
   }
 
-  // A measure between two places, with its lines back to the vehicle.
-  void measure(const Vec2& from, const Vec2& to, const Vec2& aside, std::string_view text) const {
-    const Color color = UI::ACCENT.with_alpha(0.5);
+  void track() {
+    std::vector<Vec2> around;
+    for (const auto& wheel : WHEELS)
+      for (int i = 0; i < 32; ++i) {
+        const double angle = i * TAU / 32, reach = wheel.radius + BELT / 2;
+        around.push_back(at({wheel.x + std::cos(angle) * reach, wheel.y + std::sin(angle) * reach}));
+      }
+    const auto belt = convex_hull(around);
+    canvas_.polygon(belt, DARK);
+    canvas_.polyline(belt, STEEL, BELT * scale_, true);
+  }
+
+  void skirt() {
+    for (std::size_t i = 0; i + 1 < std::size(PANELS); ++i) {
+      const double from = PANELS[i] + 0.015, to = PANELS[i + 1] - 0.015;
+      const Vec2 panel[] = {{from, SKIRT_TOP}, {to, SKIRT_TOP}, {to, SKIRT_BOTTOM}, {from, SKIRT_BOTTOM}};
+      plate(panel, GREEN, SHADE);
+      for (double x : {from + 0.12, to - 0.12})
+        canvas_.circle(at({x, SKIRT_TOP - 0.07}), 1.3, INK.with_alpha(0.35));
+    }
+  }
+
+  // A measure between two places, drawn `aside` of them.
+  void measure(const Vec2& from, const Vec2& to, const Vec2& aside, std::string_view text) {
+    const Color color = UI::ACCENT.with_alpha(0.55), faint = UI::ACCENT.with_alpha(0.18);
     const Vec2 a = at(from + aside), b = at(to + aside), along = normalized(b - a), across{-along.y, along.x};
-    canvas.line(at(from), a + (a - at(from)) * 0.12, color.with_alpha(0.22));
-    canvas.line(at(to), b + (b - at(to)) * 0.12, color.with_alpha(0.22));
-    canvas.line(a, b, color);
+    canvas_.line(at(from), a + normalized(a - at(from)) * 6.0, faint);
+    canvas_.line(at(to), b + normalized(b - at(to)) * 6.0, faint);
+    canvas_.line(a, b, color);
     for (const auto& [tip, way] : {std::pair{a, along}, {b, -along}})
-      canvas.polygon(std::array{tip, tip + way * 9.0 + across * 2.4, tip + way * 9.0 - across * 2.4}, color);
+      canvas_.polygon(std::array{tip, tip + way * 9.0 + across * 2.4, tip + way * 9.0 - across * 2.4}, color);
     constexpr double LETTERS = 13;
     const Vec2 middle = (a + b) * 0.5;
-    const double width = canvas.text_width(text, LETTERS);
-    const Vec2 corner = std::abs(along.x) > 0.5 ? Vec2(middle.x - width / 2, middle.y - 7) : middle + Vec2(9, 5);
-    canvas.text(corner, text, LETTERS, UI::ACCENT.with_alpha(0.7));
+    const bool level = std::abs(along.x) > 0.5;
+    const Vec2 corner = level ? middle - Vec2(canvas_.text_width(text, LETTERS) / 2, 7) : middle + Vec2(9, 5);
+    canvas_.text(corner, text, LETTERS, UI::ACCENT.with_alpha(0.75));
   }
-};
 
-void draw_sheet(Canvas& canvas, const Rect& area) {
-  canvas.gradient(area, std::array{SHEET_TOP, SHEET_BOTTOM}, true);
-}
+  void grid(const Vec2& sheet) {
+    for (int metre = -40; metre <= 40; ++metre) {
+      const Vec2 place = at({metre, metre});
+      const Color color = INK.with_alpha(metre % 5 == 0 ? 0.055 : 0.028);
+      canvas_.line({place.x, 0}, {place.x, sheet.y}, color);
+      canvas_.line({0, place.y}, {sheet.x, place.y}, color);
+    }
+  }
+
+  void lines() {
+    for (const auto& [from, to] : LINES) canvas_.line(at(from), at(to), INK.with_alpha(0.38), 1.1);
+  }
+
+ private:
+  Canvas& canvas_;
+  Vec2 corner_;   // where (0, 0) lies
+  double scale_;  // units a metre
+};
 
 }  // namespace
 
@@ -97,36 +165,29 @@ void SideDrawing::set_place(const Rect& place) {
 }
 
 void SideDrawing::draw(Canvas& canvas) {
-  draw_sheet(canvas, bounds());
-  const Vec2 room = place_.size(), needed{TAIL - NOSE + 2 * ROOM, ROOF + 2 * ROOM};
-  const double scale = std::min(room.x / needed.x, room.y / needed.y);
-  if (scale <= 0) return;
-  const Vec2 middle = place_.center();
-  const Draughtsman pen{canvas, {middle.x - (NOSE + TAIL) / 2 * scale, middle.y + ROOF / 2 * scale}, scale};
+  canvas.gradient(bounds(), std::array{SHEET_TOP, SHEET_BOTTOM}, true);
+  if (place_.size().x <= 0 || place_.size().y <= 0) return;
+  Pen pen(canvas, place_);
+  pen.grid(size());
+  canvas.fill({{0, pen.at({0, 0}).y}, size()}, {0, 0, 0, 0.22});
+  canvas.line(pen.at({-40, 0}), pen.at({40, 0}), INK.with_alpha(0.35), 1.5);
 
-  for (double x = -30; x <= 30; ++x) {
-    const double place = pen.at(x, 0).x;
-    canvas.line({place, 0}, {place, size().y}, INK.with_alpha(0.035));
-  }
-  for (double y = -20; y <= 20; ++y) {
-    const double place = pen.at(0, y).y;
-    canvas.line({0, place}, {size().x, place}, INK.with_alpha(0.035));
-  }
-  canvas.line(pen.at(-30, 0), pen.at(30, 0), INK.with_alpha(0.3), 1.5);
+  pen.plate(BARREL, STEEL, DARK);
+  pen.plate(HULL, GREEN, SHADE);
+  pen.track();
+  for (const auto& wheel : WHEELS) pen.wheel(wheel);
+  pen.skirt();
+  pen.plate(FENDER, LIGHT, GREEN);
+  pen.plate(RING, DARK, DARK);
+  pen.plate(BIN, STEEL, DARK);
+  pen.plate(SIGHT, GREEN, SHADE);
+  pen.plate(CUPOLA, LIGHT, GREEN);
+  pen.plate(MANTLET, GREEN, SHADE);
+  pen.plate(TURRET, LIGHT, SHADE);
+  pen.lines();
 
-  const Color dark = rgb(0x1c1f1e), steel = rgb(0x353a36), green = rgb(0x4a5145), light = rgb(0x5d6556);
-  pen.plate(BARREL, steel, dark);
-  pen.plate(HULL, green, rgb(0x2b302b));
-  for (const auto& wheel : ROAD_WHEELS) pen.wheel(wheel, steel);
-  pen.wheel(IDLER, steel);
-  pen.wheel(SPROCKET, steel);
-  pen.plate(SKIRT, green, steel);
-  pen.plate(CUPOLA, light, green);
-  pen.plate(MANTLET, green, steel);
-  pen.plate(TURRET, light, rgb(0x3c423a));
-
-  pen.measure({NOSE, 0}, {TAIL, 0}, {0, -0.62}, "9 270");
-  pen.measure({TAIL, 0}, {TAIL, ROOF}, {0.55, 0}, "2 660");
+  pen.measure({MUZZLE, 0}, {TAIL, 0}, {0, -0.55}, "9 210");
+  pen.measure({TAIL, 0}, {TAIL, ROOF}, {0.5, 0}, "2 580");
 }
 
 }  // namespace tess

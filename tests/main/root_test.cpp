@@ -98,7 +98,8 @@ TEST_F(Run, FreeDriveStaysAwayFromWhatCannotBeDriven) {
 TEST_F(Run, OnlineMatchesBeginOnlyInTheLobbyAndOnlyWhole) {
   auto& session = stage.tree().add_service<FakeMatchService>(MatchService::NAME);
   Root& root = start();
-  Loader::add(BattleMaps::find("frontline")->scene(), [](const auto&) { return std::make_shared<Resource>(); });
+  Loader::add(BattleMaps::find("frontline")->scene(),
+              [](const auto&) { return std::make_shared<Resource>(); });
   const auto manifest = [](bool ready, const char* map) {
     return Dict{{"ready", ready}, {"room", Dict{{"map", map}}}};
   };

@@ -1,15 +1,24 @@
+// The main menu, and the whole game from its start.
+
+#include "main/root.hpp"
 #include "pages.hpp"
-#include "ui/side_drawing.hpp"
+#include "settings/graphics.hpp"
 
 namespace tess {
 
 namespace {
 
-const Page DRAWING{"drawing", "the vehicle drawn behind the main menu", [](Stage& stage) {
-                     auto& sheet = stage.add<SideDrawing>();
-                     sheet.fill_parent();
-                     sheet.set_place({{380, 40}, {1250, 640}});
-                   }};
+void show_game(Stage& stage) {
+  join_screens();
+  stage.add<Root>("Root");
+}
+
+const Page GAME{"game", "the whole game from its start; --wait 5 for the main menu", show_game};
+const Page MENU{"menu", "the main menu", [](Stage& stage) { stage.add<MainMenu>(); }};
+const Page SAFE_MENU{"menu-safe", "… after a start without risks", [](Stage& stage) {
+                       Graphics::safe_mode = true;
+                       stage.add<MainMenu>();
+                     }};
 
 }  // namespace
 
