@@ -10,7 +10,7 @@ namespace tess {
 namespace {
 
 constexpr double ROW_HEIGHT = 44, CAPTION_WIDTH = 210, READOUT_WIDTH = 56;
-constexpr double STEP = 0.05;
+constexpr double SLIDER_STEP = 0.05;
 
 std::string percent(double value) {
   return Text::format("%d%%", std::round(value * 100));
@@ -57,7 +57,7 @@ Switch& SettingsForm::toggle(std::string_view caption, bool& value) {
 Slider& SettingsForm::slider(std::string_view caption, double& value, double low, double high) {
   auto& line = row(caption);
   auto& made = line.add<Slider>();
-  made.set_range(low, high, STEP);
+  made.set_range(low, high, SLIDER_STEP);
   made.set_value(value);
   made.set_spoken_name(caption);
   made.set_fit(Fit::FILL, Fit::CENTER);
