@@ -51,7 +51,7 @@ class MainMenu : public Screen {
   std::optional<Samples::Entry> display_;  // the vehicle, once chosen
 
   Handle<Settings> settings_;
-  Graphics::Choice graphics_before_;  // the settings were opened
+  Graphics::Choice graphics_before_{};  // the settings were opened
   Handle<Dialog> contact_;
   std::vector<Handle<Layer>> hidden_for_test_;
 };

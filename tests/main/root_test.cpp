@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/core/run_facts.hpp"
+#include "engine/core/text.hpp"
 #include "engine/system/fake_phone.hpp"
 #include "engine/ui/stage.hpp"
 #include "main/fake_screens.hpp"
@@ -37,6 +37,70 @@ class Run : public testing::Test {
   FakeScreens screens;
   Stage stage{1280, 720, Window::Kind::HEADLESS};
 };
+
+TEST_F(Run, SettingsLastFromOneRunToTheNext) {
+  Root& first = start();
+  stage.click("设置");
+  stage.click("界面");
+  stage.click("显示帧数");
+  stage.click("应用设置");
+  stage.seconds(0.4);
+  EXPECT_TRUE(stage.find("0 FPS"));
+  first.go_back();
+  stage.frames(2);
+  EXPECT_FALSE(stage.find("应用设置"));
+  first.free();
+
+  Preferences::live = {};
+  start();
+  EXPECT_TRUE(Preferences::live.show_fps);
+  EXPECT_TRUE(stage.find("0 FPS"));
+}
+
+TEST_F(Run, PhonesAskForConsentAndReportWhereTheGameIs) {
+  const Dict script{{"features", Array{"android", "mobile"}}, {"stability", Dict()}};
+  FakePhone phone(stage.tree(), stage.window(), script);
+  auto& reports = *static_cast<FakeStability*>(plugin<TessmarkStability>());
+  Root& root = start();
+  root.go_back();  // the page stays
+  EXPECT_EQ(root.screen(), nullptr);
+  root.show_main_menu();
+  EXPECT_EQ(root.screen(), nullptr) << "not before he has agreed";
+  stage.tap("同意并继续");
+  now<MainMenu>(root);
+  root.go_back();  // never quits
+  now<MainMenu>(root);
+
+  root.show_encounter(nullptr, {BattleMaps::find("city")->scene(), nullptr});
+  now<FakeField>(root).weather = "rain/dusk/rising";
+  now<FakeField>(root).field_stage_changed.emit();
+  std::vector<std::string> scenes;
+  for (const auto& line : reports.process_states) scenes.emplace_back(Text::words(line)[1]);
+  EXPECT_EQ(scenes, (std::vector<std::string>{"startup/enter", "menu/enter", "3v3/city/enter",
+                                              "3v3/city/rain/dusk/rising"}));
+}
+
+TEST_F(Run, SafeStartsGoStraightToAPlainMenu) {
+  const Dict script{{"features", Array{"mobile"}},
+                    {"stability", Dict{{"safe_launch", true}, {"graphics_reset_pending", true}}}};
+  FakePhone phone(stage.tree(), stage.window(), script);
+  Root& root = stage.add<Root>("Root");
+  auto& menu = now<MainMenu>(root);
+  EXPECT_FALSE(plugin<TessmarkStability>()->graphics_reset_pending());
+  menu.quality_test_requested.emit();
+  EXPECT_EQ(stage.tree().top().below<QualityCheck>().size(), 0u);
+}
+
+TEST_F(Run, WhatIsNotBuiltYetSaysSo) {
+  Screens::workshop = nullptr;
+  Root& root = start();
+  stage.click("制造车间");
+  EXPECT_TRUE(stage.find("这一部分尚未开放。"));
+  root.go_back();
+  stage.frames(2);
+  EXPECT_FALSE(stage.find("这一部分尚未开放。"));
+  now<MainMenu>(root);
+}
 
 TEST_F(Run, TheWorkshopEditsTheOneDesignAndTheRangeACopy) {
   Root& root = start();
