@@ -87,7 +87,7 @@ void make_error() {
     sound.strike(RELAY, {.at = at, .force = 1, .contact = 0.42, .pitch = 0.8, .ring = 1.5});
     sound.strike(LATCH, {.at = at + 0.003, .force = 0.5, .contact = 0.7, .pitch = 0.92, .ring = 0.7});
   }
-  save("ui_error", sound, -6);
+  save("ui_error", sound, -8);
 }
 
 // ---- Workshop

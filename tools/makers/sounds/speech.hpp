@@ -10,7 +10,7 @@ namespace tess {
 inline constexpr int SPEECH_RATE = 22050;  // samples a second
 
 struct Speaker {
-  const char* voice;  // "en-gb+m3": a language and a timbre
+  const char* voice;  // "en+m3": a language and a timbre
   int pitch, pace;    // 0 … 100; words a minute
 };
 

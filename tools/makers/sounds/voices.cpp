@@ -20,7 +20,7 @@ constexpr const char* LANGUAGES[] = {"en", "ru", "de", "ja"};
 
 // Who speaks: the actors of the packs.
 const std::map<std::string, Speaker> SPEAKERS = {
-    {"hale", {"en-gb+m3", 36, 168}},
+    {"hale", {"en+m3", 36, 168}},
     {"orlov", {"ru+m3", 34, 172}},
     {"brandt", {"de+m3", 36, 165}},
     {"mori", {"ja+m3", 38, 170}},
@@ -53,7 +53,7 @@ std::vector<double> over_intercom(std::vector<double> speech) {
 
   Random random(31);
   LowCut low_cuts[] = {{260, SPEECH_RATE}, {260, SPEECH_RATE}};
-  HighCut high_cuts[] = {{3600, SPEECH_RATE}, {4400, SPEECH_RATE}};
+  HighCut high_cuts[] = {{3400, SPEECH_RATE}, {3400, SPEECH_RATE}, {4200, SPEECH_RATE}, {4200, SPEECH_RATE}};
   for (double& sample : speech) {
     for (auto& cut : low_cuts) sample = cut(sample);
     sample = std::tanh(2.6 * sample) + random.real(-1, 1) * LINE_NOISE * 2;
