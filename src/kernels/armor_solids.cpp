@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "kernels/armor.hpp"
+#include "kernels/closed_solid.hpp"
 
 namespace tess::Core {
 
@@ -10,7 +11,6 @@ namespace {
 
 constexpr double ON_PLANE = 1e-7;  // m
 constexpr double ON_EDGE = 0.0002;
-constexpr double ON_SURFACE = 1e-7;
 
 // Finds the positions near a line without looking at all of them: halves the
 // crowd again and again across its longest side and keeps a box round each half.
@@ -110,59 +110,6 @@ class Stitcher {
   std::vector<std::pair<double, int>> found_;
 };
 
-double distance_to_triangle(const Vec3& point, const Vec3& a, const Vec3& b, const Vec3& c) {
-  const Vec3 weights = barycentric(point, a, b, c);
-  if (weights.x >= 0 && weights.y >= 0 && weights.z >= 0) {
-    return distance(point, a * weights.x + b * weights.y + c * weights.z);
-  }
-  return std::min({distance(point, nearest_on_segment(point, a, b)),
-                   distance(point, nearest_on_segment(point, b, c)),
-                   distance(point, nearest_on_segment(point, c, a))});
-}
-
-// Adds up the solid angles under which a point sees the triangles: a whole sphere
-// from inside, nothing from outside, whatever the point lies in line with.
-class Solid {
- public:
-  explicit Solid(std::span<const Vec3> triangles) : triangles_(triangles), bounds_(Box::of(triangles)) {
-    bounds_ = bounds_.grown(ON_SURFACE);
-    reach_.reserve(triangles.size() / 3);
-    for (size_t i = 0; i + 2 < triangles.size(); i += 3) {
-      reach_.push_back(2 * ON_SURFACE * length(area_vector(triangles.subspan(i, 3))));
-    }
-  }
-
-  bool contains(const Vec3& point) const {
-    if (!bounds_.contains(point)) return false;
-    // The half angles are arguments of complex numbers. Their product turns by the
-    // sum of all; every passing of the negative real axis is one full turn.
-    double re = 1, im = 0;
-    int turns = 0;
-    for (size_t t = 0; t < reach_.size(); ++t) {
-      const Vec3 a = triangles_[3 * t] - point, b = triangles_[3 * t + 1] - point;
-      const Vec3 c = triangles_[3 * t + 2] - point;
-      const double volume = dot(a, cross(b, c));
-      if (std::abs(volume) <= reach_[t] && distance_to_triangle({}, a, b, c) <= ON_SURFACE) return true;
-      const double la = length(a), lb = length(b), lc = length(c);
-      const double level = la * lb * lc + dot(a, b) * lc + dot(b, c) * la + dot(c, a) * lb;
-      const double next_re = re * level - im * volume, next_im = re * volume + im * level;
-      if (im >= 0 && volume > 0 && next_im < 0) ++turns;
-      if (im < 0 && volume < 0 && next_im >= 0) --turns;
-      const double size = std::abs(next_re) + std::abs(next_im);
-      if (size == 0) continue;
-      re = next_re / size;
-      im = next_im / size;
-    }
-    const double windings = turns + std::atan2(im, re) / TAU;
-    return std::abs(windings) > 0.5;
-  }
-
- private:
-  std::span<const Vec3> triangles_;
-  Box bounds_;
-  std::vector<double> reach_;  // six times the volume that a point on the surface spans at most
-};
-
 }  // namespace
 
 std::vector<Vec3> clip_armor_polygon(std::span<const Vec3> polygon, const Plane& plane) {
@@ -183,12 +130,7 @@ Moments armor_volume_moments(std::span<const Vec3> triangles) {
 }
 
 std::vector<Vec3> outside_armor_samples(std::span<const Vec3> triangles, std::span<const Vec3> points) {
-  const Solid solid(triangles);
-  std::vector<Vec3> outside;
-  for (const Vec3& point : points) {
-    if (!solid.contains(point)) outside.push_back(point);
-  }
-  return outside;
+  return ClosedSolid(triangles).outside(points);
 }
 
 }  // namespace tess::Core

@@ -5,6 +5,7 @@
 #include <map>
 #include <random>
 
+#include "kernels/closed_solid.hpp"
 #include "kernels/core.hpp"
 #include "kernels/mass_report.hpp"
 
@@ -101,6 +102,24 @@ TEST(ArmorSolids, OutsideSamplesKeepOrderAndRepeats) {
   both.insert(both.end(), other.begin(), other.end());
   EXPECT_EQ(Core::outside_armor_samples(both, points), (std::vector<Vec3>{{3, 0, 0}, {0, 5, 0}, {3, 0, 0}}));
   EXPECT_EQ(Core::outside_armor_samples({}, points).size(), points.size());
+}
+
+TEST(ArmorSolids, SortsThePointsOfManyBoxes) {
+  Dice dice(7);
+  const Box first{Vec3(-1), Vec3(1)}, second{{1.5, -1, -1}, {3.5, 1, 1}};
+  auto triangles = cube(3);
+  const auto other = moved(cube(5), at({2.5, 0, 0}));
+  triangles.insert(triangles.end(), other.begin(), other.end());
+  const Core::ClosedSolid solid(triangles);
+  for (int i = 0; i < 2000; ++i) {
+    const Box box = Box::around(Vec3(1.2, 0, 0) + dice.vector(2.4), Vec3(1.3) + dice.vector(1.2));
+    std::vector<Vec3> points{box.center()}, beyond;
+    for (const Vec3& corner : box.corners()) points.push_back(corner);
+    for (const Vec3& point : points) {
+      if (!first.contains(point) && !second.contains(point)) beyond.push_back(point);
+    }
+    ASSERT_EQ(solid.outside(points), beyond);
+  }
 }
 
 TEST(ArmorSolids, MomentsOfACube) {

@@ -4,6 +4,8 @@
 
 #include "vehicle/armor/gun_mantlet.hpp"
 #include "vehicle/design/design.hpp"
+#include "vehicle/design/free_structure.hpp"
+#include "vehicle/design/hull.hpp"
 #include "vehicle/design/structural_armor.hpp"
 #include "vehicle/equipment/weapon_layout.hpp"
 
@@ -96,6 +98,19 @@ TEST(GunClearance, PassesWhereAPlateIsGone) {
   EXPECT_EQ(gun.measure(0).reasons, Reasons{"炮尾与顶部"});
   Armor::set_present(hull, 0, false);
   EXPECT_EQ(gun.measure(0).pitch.x, -60);
+}
+
+TEST(GunClearance, KnowsTheWallsOfFreeStructures) {
+  Mounted gun;
+  const Dict hull = gun.design.dict("hull");
+  gun.request = {.moving = {breech(0.6)}, .pitch_stops = {-60, 0}};
+  gun.fit.station = at({0, hull.real("height") / 2 - 0.3, 0});
+  const auto plated = gun.measure(0);
+  const Free::Mesh mesh = Free::from_legacy(Hull::panel_pieces(Hull::segments(hull)), hull);
+  Dict(hull).set("engineering", Dict{{"mesh", Free::record(mesh)}});
+  const auto free = gun.measure(0);
+  EXPECT_NEAR(free.pitch.x, plated.pitch.x, 2);
+  EXPECT_EQ(free.reasons, Reasons{"炮尾与车体顶板"});
 }
 
 TEST(GunClearance, KeepsTheBarrelInItsPort) {

@@ -19,11 +19,6 @@ Box Box::of(std::span<const Vec3> points) {
   return box;
 }
 
-void Box::add(const Vec3& point) {
-  low = glm::min(low, point);
-  high = glm::max(high, point);
-}
-
 void Box::add(const Box& box) {
   if (box.empty()) return;
   low = glm::min(low, box.low);

@@ -26,7 +26,10 @@ struct Box {
   bool has_volume() const { return low.x < high.x && low.y < high.y && low.z < high.z; }
   Vec3 size() const { return empty() ? Vec3{} : high - low; }
   Vec3 center() const { return (low + high) * 0.5; }
-  void add(const Vec3& point);
+  void add(const Vec3& point) {
+    low = glm::min(low, point);
+    high = glm::max(high, point);
+  }
   void add(const Box& box);
   Box grown(double margin) const;
   Box intersection(const Box& other) const;  // empty when apart

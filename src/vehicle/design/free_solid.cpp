@@ -4,6 +4,7 @@
 
 #include "engine/core/cache.hpp"
 #include "kernels/armor.hpp"
+#include "kernels/closed_solid.hpp"
 #include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/structural_armor.hpp"
 
@@ -39,9 +40,11 @@ class Builder {
     if (outer_->points.empty()) outer_->bounds = {Vec3(0.0), Vec3(0.0)};
     outer_->planes = bounds_planes(outer_->bounds);
     outer_->moments = Core::armor_volume_moments(outer_->triangles);
+    outer_->space = std::make_shared<Core::ClosedSolid>(outer_->triangles);
 
     inner_->points = outer_->points;
     inner_->triangles = outer_->triangles;
+    inner_->space = outer_->space;
     inner_->bounds = outer_->bounds;
     inner_->planes = outer_->planes;
     inner_->moments = {outer_->moments.first - plates_.first,
@@ -254,16 +257,19 @@ WallContact way_back(const ArmorSolid& solid, std::span<const Vec3> outside, con
 std::optional<WallContact> extent_issue(const ArmorSolid& solid, const Box& box, bool skip_floor) {
   constexpr double OPEN_FLOOR = 0.005, TOUCH = 0.002, BEHIND = 0.03;  // m
   const std::vector<Vec3> samples = grid(box, skip_floor ? solid.bounds.low.y + OPEN_FLOOR : -INF);
-  const std::vector<Vec3> outside = Core::outside_armor_samples(solid.triangles, samples);
+  const std::vector<Vec3> outside = solid.space->outside(samples);
   if (!outside.empty()) return way_back(solid, outside, box.center());
 
   std::optional<WallContact> deepest;
   for (const ArmorPanel& piece : solid.pieces) {
     if (piece.port || (skip_floor && piece.face == 1)) continue;
     const Plane plane = Plane::through(piece.points[0], piece.normal);
+    const double limit = piece.steel->mm / 1000 + BEHIND;
+    const double middle = plane.distance(box.center()), reach = dot(glm::abs(piece.normal), box.size()) / 2;
+    if (middle + reach <= TOUCH || middle - reach > limit) continue;
     for (const Vec3& sample : samples) {
       const double depth = plane.distance(sample);
-      if (depth <= (deepest ? deepest->depth : TOUCH) || depth > piece.steel->mm / 1000 + BEHIND) continue;
+      if (depth <= (deepest ? deepest->depth : TOUCH) || depth > limit) continue;
       if (on_polygon(piece.points, piece.normal, plane.project(sample)))
         deepest = contact(piece.face, sample, depth);
     }

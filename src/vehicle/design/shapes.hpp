@@ -23,6 +23,10 @@
 #include "engine/core/geometry.hpp"
 #include "engine/core/value.hpp"
 
+namespace tess::Core {
+class ClosedSolid;
+}
+
 namespace tess {
 
 // Built once, read by many, changed by nobody.
@@ -109,6 +113,7 @@ struct ArmorSolid {
   // Free structures: all walls as panels, and the closed outer skin.
   ArmorPanels pieces;
   std::vector<Vec3> triangles;
+  Shared<Core::ClosedSolid> space;  // what that skin encloses
   Box bounds;
   Moments moments;
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "kernels/armor.hpp"
+#include "kernels/closed_solid.hpp"
 #include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/structural_armor.hpp"
@@ -247,7 +247,7 @@ std::vector<Vec3> outside_skin(const Cabin& cabin, const Clumps& samples) {
     asked.insert(asked.end(), clump.points.begin(), touched ? clump.points.end() : clump.points.begin() + 1);
     if (!touched) whole.push_back(&clump);
   }
-  std::vector<Vec3> outside = Core::outside_armor_samples(cabin.free->triangles, asked);
+  std::vector<Vec3> outside = cabin.free->space->outside(asked);
   for (const Clump* clump : whole) {
     if (std::ranges::find(outside, clump->points[0]) == outside.end()) continue;
     outside.insert(outside.end(), clump->points.begin() + 1, clump->points.end());
