@@ -5,6 +5,7 @@
 #include "engine/core/text.hpp"
 #include "engine/ui/controls/text_field.hpp"
 #include "engine/ui/layer.hpp"
+#include "ui/screen_root.hpp"
 #include "ui/touch_menu.hpp"
 
 namespace tess::UI {
@@ -161,6 +162,23 @@ Rule& line(Node& parent, const Color& color, double height) {
 void shade(Margins& frame, double strength) {
   auto& layer = *frame.parent();
   layer.insert(0, std::make_unique<ColorRect>(SHADE.with_alpha(strength))).fill_parent();
+}
+
+Column& centered_card(Node& frame, double width) {
+  constexpr double LEAST_BESIDE = 28;  // free, both sides together
+  auto& card = panel(frame.add<Center>(), BACK);
+  card.set_minimum_size({std::min(width, safe_rect().size().x - LEAST_BESIDE), 0});
+  return column(card);
+}
+
+ProgressBar& progress(Node& parent, const Color& fill, double height) {
+  auto& made = parent.add<ProgressBar>();
+  made.set(Look::FILLED, {.fill = fill, .radius = 2});
+  made.set_touch(Touch::IGNORE);
+  made.set_minimum_size({0, height});
+  made.set_fit(Fit::FILL, Fit::CENTER);
+  made.expand(true, false);
+  return made;
 }
 
 // ---- Dialogs

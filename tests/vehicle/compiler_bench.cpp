@@ -20,6 +20,22 @@ void compile_a_battle_tank(benchmark::State& state) {
 }
 BENCHMARK(compile_a_battle_tank)->Unit(benchmark::kMillisecond);
 
+// What a malicious peer may send: a thousand modules behind a thousand launchers. Must
+// end within 2 s.
+void compile_a_hostile_tank(benchmark::State& state) {
+  const Dict design = battle_tank();
+  const Dict module = design.array("armor").dict(0), launcher = design.array("accessories").dict(1);
+  design.array("guns").dict(0).merge({{"elevation", 900000.0}, {"depression", -900000.0}});
+  for (int i = 0; i < 1000; ++i) {
+    Dict wider = module.copy();
+    wider.set("width", 0.5 + i * 0.0001);
+    WeaponLayout::insert(design, "armor", wider);
+    WeaponLayout::insert(design, "accessories", launcher.copy());
+  }
+  for (auto _ : state) benchmark::DoNotOptimize(Compiler::compile(design, {.draft_report = true}));
+}
+BENCHMARK(compile_a_hostile_tank)->Unit(benchmark::kMillisecond);
+
 void find_a_compiled_tank(benchmark::State& state) {
   const Dict design = sample_tank();
   for (auto _ : state) benchmark::DoNotOptimize(BlueprintCache::prepare(design, BlueprintCache::key(design)));

@@ -24,6 +24,9 @@ TEST(ExternalArmor, ReadsItsAuthoredKinds) {
     EXPECT_FALSE(asset.file.empty());
     EXPECT_GT(signed_area(asset.outline), 0.8);
     EXPECT_LE(asset.outline.size(), 16u);
+    for (const auto& detail : asset.details) {
+      EXPECT_NEAR(detail.share, detail.size.x * detail.size.y * detail.size.z, 1e-6);
+    }
     EXPECT_EQ(asset.sections.empty(), !External::PROFILES[kind].open);
     if (asset.sections.empty()) continue;
     ASSERT_GT(asset.sections.size(), 4u);

@@ -18,15 +18,24 @@ std::uint64_t bits(const void* pointer, int count) {
   return (reinterpret_cast<std::uintptr_t>(pointer) >> 4) * 0x9e3779b97f4a7c15ull >> (64 - count);
 }
 
-DrawState state_of(const Material& material, MeshSurface::Kind kind, bool mirrored, Pass pass) {
+DrawState state_of(const DrawItem& item, Pass pass, bool soft_cuts) {
+  auto& material = *item.material;
   DrawState state;
-  if (!material.both_faces && kind == MeshSurface::Kind::TRIANGLES) state.faces = Faces::FRONT;
-  state.mirrored = mirrored;
-  state.depth_test = material.depth_test || pass == Pass::DEPTH;
-  state.depth_write = pass == Pass::DEPTH || (material.depth_write && !material.transparent());
-  state.color_write = pass == Pass::COLOR;
-  if (material.mixing == Material::Mixing::ALPHA) state.blend = Blend::ALPHA;
-  if (material.mixing == Material::Mixing::ADDITIVE) state.blend = Blend::ADD;
+  if (!material.both_faces && item.buffers->kind() == MeshSurface::Kind::TRIANGLES)
+    state.faces = Faces::FRONT;
+  state.mirrored = item.mirrored;
+  if (pass == Pass::DEPTH) {
+    state.depth_test = state.depth_write = true;
+    state.color_write = false;
+    return state;
+  }
+  bool blends = material.mixing == Material::Mixing::ALPHA || item.opacity < 1;
+  state.depth_test = material.depth_test;
+  state.depth_write = material.depth_write && !material.transparent() && !blends;
+  state.blend = material.mixing == Material::Mixing::ADDITIVE ? Blend::ADD
+                : blends                                      ? Blend::ALPHA
+                                                              : Blend::OFF;
+  state.alpha_covers = soft_cuts && material.mixing == Material::Mixing::CUTOUT;
   return state;
 }
 
@@ -65,20 +74,20 @@ void DrawList::sort_transparent() {
   std::sort(order_.begin(), order_.end());
 }
 
-void DrawList::prepare(FrameData& data, Pass pass, Lighting lighting, std::uint32_t lamps_with_maps) {
+void DrawList::prepare(FrameData& data, Pass pass, Conditions conditions) {
   calls_.clear();
   const DrawItem* before = nullptr;
   for (auto& [key, index] : order_) {
     auto& item = items_[index];
-    lighting.lamps = item.lights != 0;
-    lighting.lamp_shadows = (item.lights & lamps_with_maps) != 0;
-    auto& program = program_for(*item.material, item.buffers->kind(), pass, lighting);
+    conditions.lamps = item.lights != 0;
+    conditions.lamp_shadows = (item.lights & conditions.mapped_lamps) != 0;
+    auto& program = program_for(*item.material, item.buffers->kind(), pass, conditions);
     if (!program.ok()) continue;
     if (before && joins(item, *before, program)) {
       data.instances().push_back(item.instance);
       ++calls_.back().run.count;
     } else {
-      add_call(data, pass, item, program, lamps_with_maps);
+      add_call(data, pass, item, program, conditions);
     }
     before = &item;
   }
@@ -92,12 +101,13 @@ bool DrawList::joins(const DrawItem& item, const DrawItem& before, const Program
 }
 
 void DrawList::add_call(FrameData& data, Pass pass, const DrawItem& item, const Program& program,
-                        std::uint32_t mapped) {
+                        const Conditions& conditions) {
   auto& material = *item.material;
-  Call call{&program, &material, item.buffers, state_of(material, item.buffers->kind(), item.mirrored, pass),
-            0,        0,         item.run,     item.detail};
+  auto state = state_of(item, pass, conditions.soft_cuts);
+  Call call{&program, &material, item.buffers, state, 0, 0, item.run, item.detail, item.own != nullptr};
 
-  bool same_inputs = !calls_.empty() && calls_.back().material == &material && !item.own;
+  bool same_inputs =
+      !calls_.empty() && calls_.back().material == &material && !item.own && !calls_.back().own_inputs;
   if (same_inputs) {
     call.inputs = calls_.back().inputs;
   } else if (block_size(material) > 0) {
@@ -119,9 +129,9 @@ void DrawList::add_call(FrameData& data, Pass pass, const DrawItem& item, const 
   for (auto lights = item.lights; lights != 0 && count < 16; lights &= lights - 1)
     draw.lights[count++] = std::countr_zero(lights);
   draw.options[0] = item.shown;
-  draw.options[1] = item.opacity;
+  draw.options[1] = state.blend == Blend::OFF ? -1 : item.opacity;
   draw.options[2] = float(count);
-  draw.options[3] = float(std::popcount(item.lights & mapped));
+  draw.options[3] = float(std::popcount(item.lights & conditions.mapped_lamps));
   call.draw = data.add_block(draw);
   calls_.push_back(call);
 }

@@ -42,8 +42,8 @@ class DrawList {
   void sort_opaque();
   void sort_transparent();  // by priority, then from far to near, then as added
 
-  void prepare(FrameData& data, Pass pass, Lighting lighting = {},
-               std::uint32_t lamps_with_maps = 0);  // makes the calls; nothing is drawn yet
+  void prepare(FrameData& data, Pass pass,
+               Conditions conditions = {});  // makes the calls; nothing is drawn yet
   void draw(const FrameData& data) const;
 
   int call_count() const { return int(calls_.size()); }
@@ -65,9 +65,10 @@ class DrawList {
     FrameData::Place inputs, draw;
     InstanceRun run;
     int detail;
+    bool own_inputs;
   };
   void add_call(FrameData& data, Pass pass, const DrawItem& item, const Program& program,
-                std::uint32_t mapped);
+                const Conditions& conditions);
   bool joins(const DrawItem& item, const DrawItem& before, const Program& program) const;
 
   std::vector<DrawItem> items_;

@@ -48,6 +48,7 @@ struct DrawState {
   bool mirrored = false;  // what is drawn winds the other way
   bool depth_test = false, depth_write = false;
   bool color_write = true;
+  bool alpha_covers = false;  // alpha is the share of a pixel's samples that are drawn, and is not written
   bool operator==(const DrawState&) const = default;
 };
 

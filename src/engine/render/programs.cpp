@@ -40,6 +40,7 @@ enum : std::uint32_t {
   LAMPS = 1 << 19,
   MIRRORS = 1 << 20,
   LAMP_SHADOWS = 1 << 21,
+  SOFT_CUT = 1 << 22,
 };
 constexpr Feature FEATURES[] = {
     {ALBEDO_MAP, "ALBEDO_MAP"},
@@ -64,6 +65,7 @@ constexpr Feature FEATURES[] = {
     {LAMPS, "LAMPS"},
     {MIRRORS, "MIRRORS"},
     {LAMP_SHADOWS, "LAMP_SHADOWS"},
+    {SOFT_CUT, "SOFT_CUT"},
 };
 
 std::uint32_t standard_features(const Material& material) {
@@ -97,7 +99,7 @@ bool mirrors(const Material& material) {
 }
 
 std::uint32_t features_of(const Material& material, MeshSurface::Kind kind, Pass pass,
-                          const Lighting& lighting) {
+                          const Conditions& conditions) {
   auto features = material.effect ? effect_features(*material.effect) : standard_features(material);
   if (material.mixing == Material::Mixing::CUTOUT) features |= CUTOUT;
   if (material.mixing == Material::Mixing::ADDITIVE) features |= ADDITIVE;
@@ -107,12 +109,13 @@ std::uint32_t features_of(const Material& material, MeshSurface::Kind kind, Pass
     features = (features | LINES | UNSHADED) & ~(NORMAL_MAP | FACES_CAMERA);
   if (!Gpu::facts().reversed_depth) features |= LOG_DEPTH;
   if (pass == Pass::COLOR) {
+    if (features & CUTOUT && conditions.soft_cuts) features |= SOFT_CUT;
     if (features & UNSHADED) return features;
-    if (lighting.shadows) features |= SHADOWS;
-    if (lighting.shadows && lighting.blended_shadows) features |= SHADOW_BLEND;
-    if (lighting.lamps) features |= LAMPS;
-    if (lighting.lamps && lighting.lamp_shadows) features |= LAMP_SHADOWS;
-    if (lighting.sky && mirrors(material)) features |= MIRRORS;
+    if (conditions.shadows) features |= SHADOWS;
+    if (conditions.shadows && conditions.blended_shadows) features |= SHADOW_BLEND;
+    if (conditions.lamps) features |= LAMPS;
+    if (conditions.lamps && conditions.lamp_shadows) features |= LAMP_SHADOWS;
+    if (conditions.sky && mirrors(material)) features |= MIRRORS;
     return features;
   }
 
@@ -231,8 +234,8 @@ const Texture& white() {
 }  // namespace
 
 const Program& program_for(const Material& material, MeshSurface::Kind kind, Pass pass,
-                           const Lighting& lighting) {
-  auto features = features_of(material, kind, pass, lighting);
+                           const Conditions& conditions) {
+  auto features = features_of(material, kind, pass, conditions);
   auto* effect = material.effect;
   auto key = std::uint64_t(effect ? effect->number() : 0) << 32 | features;
   return surface_programs.get(key, [&] { return build_surface(effect, features); });

@@ -20,15 +20,17 @@ inline constexpr int SUN_MAP = 8, LAMP_MAP = 9, SKY_MAP = 10, DRAWN = 11, DRAWN_
 // Which pass a program is for.
 enum class Pass : std::uint8_t { COLOR, DEPTH };
 
-// What lights a surface, as far as its program must know.
-struct Lighting {
+// What a program must know of the picture it draws.
+struct Conditions {
   bool shadows = false, blended_shadows = false;  // of the sun
   bool lamps = false, lamp_shadows = false;
-  bool sky = false;  // smooth surfaces mirror it
+  std::uint32_t mapped_lamps = 0;  // a bit for each lamp of the frame that throws shadows
+  bool sky = false;                // smooth surfaces mirror it
+  bool soft_cuts = false;          // alpha decides how many of a pixel's samples a cut-out surface covers
 };
 
 const Program& program_for(const Material& material, MeshSurface::Kind kind, Pass pass,
-                           const Lighting& lighting);
+                           const Conditions& conditions);
 const Program& program_for(const Effect& effect);  // a sky, or a fill of the screen
 // shaders/NAME.glsl over the whole picture, with a word that it asks for by #ifdef.
 const Program& screen_program(const char* name, const char* feature = nullptr);

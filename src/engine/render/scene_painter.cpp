@@ -71,8 +71,7 @@ void ScenePainter::begin(const Eye& eye, const Vec2& pixels, const EnvironmentRe
   write(block_.lens, Vec3(half.x, half.y, eye.lens.parallel ? 0 : 1), std::max(1.0, pixels.y / 1080));
   write(block_.viewport, Vec3(pixels.x, pixels.y, 1 / pixels.x), 1 / pixels.y);
   write(block_.depth_range, Vec3(eye.lens.near, eye.lens.far, 1 / std::log2(1 + eye.lens.far)));
-  write(block_.ambient, environment->ambient_color, environment->ambient_energy,
-        environment->sky_reflections);
+  write(block_.ambient, environment->ambient_color, environment->ambient_energy, 0);
   write(block_.fog, environment->fog_color, 1, environment->fog ? environment->fog_density : 0);
   write(block_.sun_direction, UP);
   write(block_.sun_color, Vec3(0.0));
@@ -187,14 +186,15 @@ void ScenePainter::paint(Target& target, bool with_background) {
 
   frame_ = data_.add_block(block_);
   prepare_shadows();
-  const Lighting lighting{.shadows = sun_.shadows,
-                          .blended_shadows = sun_.shadow.blend && sun_map_.count() > 1,
-                          .sky = environment_->sky_reflections};
-  const auto mapped = (1u << mapped_lamps_) - 1;
+  const Conditions conditions{.shadows = sun_.shadows,
+                              .blended_shadows = sun_.shadow.blend && sun_map_.count() > 1,
+                              .mapped_lamps = (1u << mapped_lamps_) - 1,
+                              .sky = environment_->sky_reflections,
+                              .soft_cuts = with_background && target.samples() > 1};
   opaque_.sort_opaque();
-  opaque_.prepare(data_, Pass::COLOR, lighting, mapped);
+  opaque_.prepare(data_, Pass::COLOR, conditions);
   transparent_.sort_transparent();
-  transparent_.prepare(data_, Pass::COLOR, lighting, mapped);
+  transparent_.prepare(data_, Pass::COLOR, conditions);
   data_.send();
 
   paint_shadows();

@@ -74,6 +74,7 @@ class Target {
 
   int width() const { return texture_->width(); }
   int height() const { return texture_->height(); }
+  int samples() const { return options_.samples; }
   void resize(int width, int height);  // what was drawn is lost
   void begin();                        // what follows is drawn into it, over all of it
   const TextureRef& texture();         // what was drawn so far; the same object for good

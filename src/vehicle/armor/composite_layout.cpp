@@ -336,6 +336,22 @@ void sum_up(Layout& layout) {
   layout.center /= std::max(layout.mass, 0.001);
 }
 
+Patches covered_patches(const DesignContext& context, const Dict& part, const MountFrame& frame,
+                        const Transform& to_module, const Polygon& footprint) {
+  const Dict composite = part.dict("composite"), mount = part.dict("mount");
+  const bool inside = composite.flag("inside");
+  const double gap = mount.real("gap");
+  if (composite.flag("fit")) {
+    const ArmorPanels& armor = armor_of(context, frame.host, inside);
+    return fitted_patches(armor, to_module * frame.host_pose, footprint, inside, gap);
+  }
+  const Vec2 at = frame.rect.low + frame.rect.size() * Vec2(mount.real("u"), mount.real("v"));
+  const double surface = (to_module * frame.to_vehicle(at)).z - (inside ? frame.armor_mm / 1000 : 0);
+  const int shape = static_cast<int>(composite.whole("shape"));
+  const double bend = shape == 3 || shape == 4 ? composite.real("bend") : 0;
+  return free_patches(footprint, surface + gap, bend, part.real("width"));
+}
+
 Shared<Layout> build(const DesignContext& context, const Dict& part) {
   constexpr double TOUCHING = 0.004;  // m
   const auto frames = Plate::frames(context, true);
@@ -345,25 +361,11 @@ Shared<Layout> build(const DesignContext& context, const Dict& part) {
 
   auto layout = std::make_shared<Layout>();
   layout->pose = Plate::pose(part, {frame, 1});
-  const Transform to_module = layout->pose.rigid_inverse();
-  const bool inside = composite.flag("inside");
   const Vec2 size{part.real("width"), part.real("height")};
   Polygon footprint = outline(part);
   for (Vec2& point : footprint) point *= size;
 
-  Patches patches;
-  if (composite.flag("fit")) {
-    patches = fitted_patches(armor_of(context, frame->host, inside), to_module * frame->host_pose, footprint,
-                             inside, mount.real("gap"));
-  } else {
-    const Vec2 at = frame->rect.low + frame->rect.size() * Vec2(mount.real("u"), mount.real("v"));
-    const double skin = inside ? frame->armor_mm / 1000 : 0;
-    const int shape = static_cast<int>(composite.whole("shape"));
-    const double bend = shape == 3 || shape == 4 ? composite.real("bend") : 0;
-    patches = free_patches(footprint, (to_module * frame->to_vehicle(at)).z + mount.real("gap") - skin, bend,
-                           size.x);
-  }
-
+  Patches patches = covered_patches(context, part, *frame, layout->pose.rigid_inverse(), footprint);
   Laminator laminator(part, composite);
   for (const Value& cut : composite.array("cuts")) {
     const Recess recess(cut.array(), size);
@@ -377,7 +379,7 @@ Shared<Layout> build(const DesignContext& context, const Dict& part) {
 
   stack_layers(*layout, laminator, composite.dict("scheme"));
   if (layout->covers.empty()) return nullptr;
-  if (inside) {
+  if (composite.flag("inside")) {
     if (const auto whole = laminator.slice({0, laminator.total()})) layout->reserved = whole->volume;
   } else if (composite.real("gap") > TOUCHING) {
     if (auto brace = laminator.brace(feet(patches, footprint, static_cast<int>(composite.whole("fixing"))))) {

@@ -209,10 +209,10 @@ bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, 
   if (host == External::host(source) && std::abs(stands.origin.x) < CENTER_LINE) return false;
 
   const auto negate = [](Dict record, std::initializer_list<const char*> keys) {
-    for (const char* key : keys) record.set(key, -record.real(key));
+    for (const char* key : keys) record.set(key, 0 - record.real(key));
   };
   const Dict external = source.dict("external");
-  copy.dict("external").merge({{"flip", !external.flag("flip")}, {"side", -external.real("side")}});
+  copy.dict("external").merge({{"flip", !external.flag("flip")}, {"side", double(-external.whole("side"))}});
   copy.set("vertices", Hull::encoded(mirrored(Hull::decoded(copy.array("vertices")))));
   if (copy.has("skirt_panel")) negate(copy.dict("skirt_panel"), {"rail_x"});
   if (copy.has("corner")) negate(copy.dict("corner"), {"turn", "along", "across"});

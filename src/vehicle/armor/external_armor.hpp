@@ -53,20 +53,24 @@ constexpr bool is_long(int kind) {
   return kind >= Long::FIRST;
 }
 
-// The kind's entry of the authored file profiles.json.
+// What is authored of a kind, for the game and for its model alike: an entry of
+// profiles.json. Places are in shares of width and height, depths in multiples of
+// the thickness.
 struct Authored {
+  struct Detail {      // a box that the outline does not show, such as a hanger
+    double share = 0;  // of the plate's own box, by volume
+    Vec3 at{0.0};
+    bool rubber = false;  // else steel
+    Vec3 size{0.0};
+  };
+  struct Section {  // a bar of a see-through panel; the first four frame it
+    Polygon outline;
+    double low = 0, high = 0;
+  };
+
   std::string file;  // base name of its model and card
   Polygon outline;
-  struct Detail {
-    double share = 0;  // of the plate's box
-    Vec3 at{0.0};
-    bool rubber = false;
-  };
   std::vector<Detail> details;
-  struct Section {
-    Polygon outline;
-    double low = 0, high = 0;  // multiples of the thickness
-  };
   std::vector<Section> sections;  // open kinds only
 };
 const Authored& asset(int kind);
@@ -109,7 +113,7 @@ bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, 
 // ---- Geometry, in plate space
 
 struct Piece;
-struct Layout {  // closed prisms
+struct Layout {
   std::vector<Vec3> triangles;
   std::vector<Vec3> normals;  // one a point
   std::vector<Vec3> corners;  // plain layouts: every corner of every section

@@ -77,7 +77,7 @@ MeshRef skirt_fittings(const Dict& plate) {
                             panel.flag("rubber") * 1.0, external.flag("flip") * 1.0};
   if (plate.has("skirt_cover")) {
     shape.insert(shape.end(), {external.real("side"), cover.real("front_run"), cover.real("rear_run"),
-                               cover.real("ribs")});
+                               cover.real("mid_depth"), cover.real("ribs")});
   }
   return known.get(shape, [&] { return Mesh::make(Long::fittings(plate)); });
 }

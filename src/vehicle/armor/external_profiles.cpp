@@ -38,7 +38,7 @@ Authored read_asset(const Dict& record) {
   Authored asset{.file = record.text("file"), .outline = Hull::decoded(record.array("outline"))};
   for (const Value& value : record.array("details")) {
     const Array detail = value.array();
-    asset.details.push_back({detail.real(0), detail[1].vec3(), detail.text(2) == "rubber"});
+    asset.details.push_back({detail.real(0), detail[1].vec3(), detail.text(2) == "rubber", detail[3].vec3()});
   }
   for (const Value& value : record.array("sections")) {
     const Array section = value.array();

@@ -57,8 +57,8 @@ std::vector<Brace> supports(const Dict& plate, std::span<const MountFrame> frame
   for (const double place : bracket_places(plate)) {
     const Vec3 start(Plate::on_polygon(rail + Vec2(place, 0), contour) * size, back);
     auto foot = face_inward(frames, host(plate), placed * start, outward);
-    if (!foot) foot = Plate::nearest({frame, 1}, placed * start, {.floors = true});
-    braces.push_back({start, inward * foot->point});
+    if (!foot) foot = Plate::nearest({frame, 1}, placed * start);
+    braces.push_back({start, inward * (foot ? foot->point : mount_point(plate, *frame))});
   }
   return braces;
 }

@@ -18,20 +18,27 @@ class Fitter {
 
   MeshSurface made;
 
-  // One rail over the straight top, with a hanger for every rib.
-  void cover(const std::array<Vec2, 6>& profile, int ribs) {
+  // One rail over the straight top, with a hanger for every rib. The sheet ends at `hem`.
+  void cover(const std::array<Vec2, 6>& profile, int ribs, double hem) {
     constexpr double FOLD = 0.055;  // m that the rail keeps off the folds
     const double low = profile[2].x + FOLD, high = profile[3].x - FOLD;
     const double length = std::max(0.12, high - low), middle = (low + high) / 2;
+    const auto add_above_hem = [&](Vec3 size, Vec2 at, double depth) {
+      const double top = at.y + size.y / 2, bottom = std::max(hem, at.y - size.y / 2);
+      if (top <= bottom) return;
+      size.y = top - bottom;
+      at.y = (top + bottom) / 2;
+      add(size, at, depth);
+    };
     add({length, 0.05, 0.026}, {middle + rail_.x, rail_.y}, 0.008);
     for (int i = 0; i < ribs; ++i) {
       const double at = lerp(low, high, (i + 0.5) / ribs);
       add({0.045, 0.058, 0.023}, {at + rail_.x, rail_.y}, 0.021);
       if (is("cassettes") || is("modern") || is("overlap"))
-        add({0.021, 0.46 * height_, 0.013}, {at - 0.39 * length / ribs, 0.025 * height_}, 0.007);
-      if (is("handles")) add({0.103, 0.032, 0.038}, {at, 0.2 * height_}, 0.016);
+        add_above_hem({0.021, 0.46 * height_, 0.013}, {at - 0.39 * length / ribs, 0.025 * height_}, 0.007);
+      if (is("handles")) add_above_hem({0.103, 0.032, 0.038}, {at, 0.2 * height_}, 0.016);
     }
-    if (is("steps")) add({length, 0.035, 0.022}, {middle, -0.22 * height_}, 0.007);
+    if (is("steps")) add_above_hem({length, 0.035, 0.022}, {middle, -0.22 * height_}, 0.007);
   }
 
   void panel(bool rubber, bool flip) {
@@ -94,10 +101,13 @@ class Fitter {
 
 MeshSurface fittings(const Dict& plate) {
   Fitter fitter(plate);
-  if (plate.has("skirt_cover"))
-    fitter.cover(cover_profile(plate), static_cast<int>(plate.dict("skirt_cover").whole("ribs")));
-  else
+  if (plate.has("skirt_cover")) {
+    const Dict cover = plate.dict("skirt_cover");
+    const double hem = plate.real("height") * (0.5 - cover.real("mid_depth"));
+    fitter.cover(cover_profile(plate), static_cast<int>(cover.whole("ribs")), hem);
+  } else {
     fitter.panel(plate.dict("skirt_panel").flag("rubber"), plate.dict("external").flag("flip"));
+  }
   return std::move(fitter.made);
 }
 

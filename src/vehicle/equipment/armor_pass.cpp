@@ -103,10 +103,9 @@ class ArmorPass {
   }
 
   void weigh_module(const Dict& module, int index) {
-    const auto laminate = Composite::collect(context_);
-    const auto found = laminate->find(id_of(module));
-    if (found == laminate->end() || !found->second) return;  // an issue already says so
-    const Composite::Layout& layout = *found->second;
+    const auto found = Composite::layout(context_, module);
+    if (!found) return;  // an issue already says so
+    const Composite::Layout& layout = *found;
     const bool inside = module.dict("composite").flag("inside");
     const int host = Composite::host(module);
     const std::string label = Composite::label(module);

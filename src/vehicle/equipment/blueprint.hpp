@@ -122,7 +122,8 @@ struct Blueprint {
   Dict design;            // a copy of the compiled one
 
   // The compiled design with all that was measured on it. The 3D model and the
-  // runtime vehicle ask it again and find the answers remembered.
+  // runtime vehicle ask it again, about the records of its own `design`, and find
+  // the answers remembered.
   Shared<DesignContext> context;
 
   bool ready() const { return errors.empty() && report; }

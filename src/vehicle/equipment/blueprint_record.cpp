@@ -125,17 +125,22 @@ Array magazine(const Magazine& rounds) {
   });
 }
 
+Dict crew_station(const CrewStation& station) {
+  Dict all{{"gunner", station.gunner}, {"loader", station.loader}};
+  if (station.operated_by) all.set("operator", Staffing::ROLES[int(*station.operated_by)]);
+  return all;
+}
+
 Dict crew_member(const CrewMember& member) {
   Dict placement;
-  for (const Duty role : member.roles) placement.set(Staffing::ROLES[int(role)], member.placement[int(role)]);
+  for (int role = 0; role < DUTIES; ++role) placement.set(Staffing::ROLES[role], member.placement[role]);
   return {{"index", member.index},
+          {"roles", list(member.roles, [](Duty role) { return Value(Staffing::ROLES[int(role)]); })},
           {"placement", placement},
           {"position", member.position},
           {"zone", member.zone},
           {"turret_id", member.host},
-          {"stations", by_id(member.stations, [](const CrewStation& station) {
-             return Value(Dict{{"gunner", station.gunner}, {"loader", station.loader}});
-           })}};
+          {"stations", by_id(member.stations, crew_station)}};
 }
 
 Dict armor_mass(const ArmorMass& mass) {

@@ -41,14 +41,12 @@ void check_composites(const DesignContext& context, Issues& issues) {
   for (int i = 0; i < std::ssize(armor); ++i) {
     const Dict module = armor.dict(i);
     if (!module.has("composite")) continue;
-    const auto laminate = core_available ? Composite::collect(context) : nullptr;
-    const auto found = laminate ? laminate->find(id_of(module)) : Composite::Laminate::const_iterator();
-    if (!laminate || found == laminate->end() || !found->second) {
+    const Placed here{Composite::host(module), core_available ? Composite::layout(context, module) : nullptr};
+    if (!here.layout) {
       issues.push_back(
           module_issue(module, i, " 没有可用几何，请重新选择安装面或缩小切口。", module.vec3("p")));
       continue;
     }
-    const Placed here{Composite::host(module), found->second};
     const bool twin = std::ranges::any_of(placed, [&](const Placed& other) { return coincide(here, other); });
     if (twin) {
       issues.push_back(module_issue(module, i, " 与另一模块的实体完全重合。请移动或拆除其中一块。",

@@ -172,15 +172,30 @@ const Interior& interior(const DesignContext& context) {
 
 // ---- Tests in the space of the part
 
-bool meets_contour(const Box& panel, const Polygon& contour, const Box& obstacle) {
+// The contour is a polygon in x and y.
+bool meets_contour(const Box& panel, std::span<const Vec3> contour, const Box& obstacle) {
   if (!panel.overlaps(obstacle)) return false;
-  const Vec3 &low = obstacle.low, &high = obstacle.high;
-  const Polygon extent{{low.x, low.y}, {high.x, low.y}, {high.x, high.y}, {low.x, high.y}};
-  return !intersect(contour, extent).empty();
+  std::vector<Vec3> common(contour.begin(), contour.end());
+  for (const Vec2& side : {Vec2(1, 0), Vec2(-1, 0), Vec2(0, 1), Vec2(0, -1)}) {
+    const Vec3 edge = obstacle.support({side, 0});
+    common = clip_flat(common, side, dot(side, Vec2(edge)), 0);
+    if (common.empty()) return false;
+  }
+  return true;
 }
 
-bool own_sweep(const Space& space, int host) {
-  return space.turret != 0 && space.turret == host;
+// Equipment of one name is mentioned once, however much of it is in the way. A
+// turret's own parts turn with it.
+template <class Meets>
+void note_equipment(Notes& notes, const DesignContext& context, int host, std::string_view pattern,
+                    Meets meets) {
+  std::vector<std::string_view> known;
+  for (const Space& space : *equipment_space(context)) {
+    const bool own_sweep = space.turret != 0 && space.turret == host;
+    if (own_sweep || std::ranges::find(known, space.label) != known.end() || !meets(space.bounds)) continue;
+    known.push_back(space.label);
+    note(notes, Text::format(pattern, space.label));
+  }
 }
 
 // Whether a composite module really reaches into a box, and not only its bounds.
@@ -199,9 +214,7 @@ class ModuleProbe {
     return std::ranges::any_of(layout_.covers, [&](const Composite::Run& run) {
       return run.bounds.overlaps(local) &&
              std::ranges::any_of(run.convexes, [&](const std::vector<Vec3>& cell) {
-               Polygon contour;
-               for (std::size_t i = 0; i < cell.size() / 2; ++i) contour.emplace_back(cell[i].x, cell[i].y);
-               return meets_contour(Box::of(cell), contour, local);
+               return meets_contour(Box::of(cell), std::span(cell).first(cell.size() / 2), local);
              });
     });
   }
@@ -240,6 +253,8 @@ void check_outside(Notes& notes, const DesignContext& context, int host, const M
 
 // ---- Add-on plates
 
+constexpr std::string_view BLOCKED = "可能遮挡%s。请微调安装位置。";
+
 Notes wrapped_warnings(const DesignContext& context, int host, const Transform& pose,
                        const External::Layout& layout) {
   Notes notes;
@@ -248,10 +263,7 @@ Notes wrapped_warnings(const DesignContext& context, int host, const Transform& 
     const auto meets = [&](const Box& other) { return box.overlaps(other); };
     if (!piece.curved && std::ranges::any_of(*running_space(context), meets))
       note(notes, "包覆板接近行走机构的运动空间。");
-    for (const Space& space : *equipment_space(context)) {
-      if (!own_sweep(space, host) && meets(space.bounds))
-        note(notes, Text::format("可能遮挡%s。请微调安装位置。", space.label));
-    }
+    note_equipment(notes, context, host, BLOCKED, meets);
   }
   return notes;
 }
@@ -260,8 +272,9 @@ Notes plain_warnings(const DesignContext& context, const Dict& plate, int host, 
                      const External::Layout& layout) {
   const Box outer = transformed(layout.bounds, pose);
   const Transform to_plate = pose.rigid_inverse();
-  Polygon contour = Plate::outline(plate);
-  for (Vec2& corner : contour) corner *= Vec2(plate.real("width"), plate.real("height"));
+  std::vector<Vec3> contour;
+  for (const Vec2& corner : Plate::outline(plate))
+    contour.emplace_back(corner.x * plate.real("width"), corner.y * plate.real("height"), 0);
   const auto meets = [&](const Box& box) {
     return outer.overlaps(box) && meets_contour(layout.bounds, contour, transformed(box, to_plate));
   };
@@ -269,10 +282,7 @@ Notes plain_warnings(const DesignContext& context, const Dict& plate, int host, 
   Notes notes;
   if (std::ranges::any_of(*running_space(context), meets))
     note(notes, "侵入行走机构的运动空间。可外移、抬高、缩短或切出局部缺口。");
-  for (const Space& space : *equipment_space(context)) {
-    if (!own_sweep(space, host) && meets(space.bounds))
-      note(notes, Text::format("可能遮挡%s。请微调安装位置。", space.label));
-  }
+  note_equipment(notes, context, host, BLOCKED, meets);
   return notes;
 }
 
@@ -350,10 +360,8 @@ std::vector<std::string> composite_warnings(const DesignContext& context, const 
     check_inside(notes, context, host, probe);
   else
     check_outside(notes, context, host, probe);
-  for (const Space& space : *equipment_space(context)) {
-    if (!own_sweep(space, host) && probe.meets(space.bounds))
-      note(notes, Text::format("可能干涉%s。可移动、缩小或开槽。", space.label));
-  }
+  note_equipment(notes, context, host, "可能干涉%s。可移动、缩小或开槽。",
+                 [&](const Box& box) { return probe.meets(box); });
   return notes;
 }
 

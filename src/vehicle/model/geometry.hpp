@@ -59,7 +59,6 @@ MeshSurface lathe(std::span<const Station> stations, int sides);
 void add_box(MeshSurface& surface, const Vec3& size, const Transform& pose);
 
 // With a surface for each material.
-
 class Batches {
  public:
   void add(const Mesh& source, const Transform& pose, const MaterialRef& paint = {});  // null: its own

@@ -126,6 +126,17 @@ TEST_F(SceneDrawing, TransparentThingsKeepTheirOrder) {
   add({"ffff00", 4, -2, false});  // same priority: the nearer one
   add({"00ffff", 4, -4, false});
   EXPECT_TRUE(close(middle(), hex_color("ffff00")));
+
+  // With the camera inside a cloud: it covers its own priority and lower ones, not the marks above.
+  auto cloud = flat("808080");
+  cloud->mixing = Material::Mixing::ALPHA;
+  cloud->both_faces = true;
+  cloud->depth_test = false;
+  cloud->priority = 4;
+  show(Shapes::sphere(2), cloud, at({0, 0, 5}));
+  EXPECT_TRUE(close(middle(), hex_color("808080")));
+  add({"ff00ff", 8, -3, false});
+  EXPECT_TRUE(close(middle(), hex_color("ff00ff")));
 }
 
 // A barrel right before the eye, two plates 2 cm apart at 300 m through an 8° lens and

@@ -26,14 +26,15 @@ void main() {
   vec3 surface_normal = normalize(gl_FrontFacing ? normal : -normal);
   Look look = Look(vec3(1.0), 1.0, 0.0, 1.0, 0.5, surface_normal, vec3(0.0), 1.0);
   paint(look);
-#ifdef CUTOUT
+#ifdef SOFT_CUT
+  if (look.alpha < 0.05) discard;
+#elif defined(CUTOUT)
   if (look.alpha < 0.5) discard;
   look.alpha = 1.0;
 #endif
 #endif
 
 #ifndef DEPTH_ONLY
-  look.alpha *= draw.options.y;
 #ifdef UNSHADED
   vec3 light = unbent(look.albedo) + look.emission;
 #else
@@ -47,7 +48,11 @@ void main() {
   light = mix(frame.fog.rgb, light, air);
 #endif
 #endif
+#ifdef SOFT_CUT
   result = vec4(light, look.alpha);
+#else
+  result = vec4(light, draw.options.y < 0.0 ? 1.0 : look.alpha * draw.options.y);
+#endif
 #ifdef LOG_DEPTH
   gl_FragDepth = log2(1.0 - dot(frame.camera_back.xyz, place)) * frame.depth_range.z;
 #endif

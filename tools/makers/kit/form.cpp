@@ -1,0 +1,235 @@
+#include "kit/form.hpp"
+
+#include <algorithm>
+#include <map>
+
+#include "engine/core/geometry.hpp"
+#include "engine/core/noise.hpp"
+#include "kit/occlusion.hpp"
+
+namespace tess {
+
+namespace {
+
+struct FaceShape {
+  Vec3 normal;  // as long as its area
+  double cosine(const FaceShape& other) const { return dot(normalized(normal), normalized(other.normal)); }
+};
+
+Vec3 area_normal(const Shell& shell, const Shell::Face& face) {
+  const Vec3& origin = shell.points[face.points[0]];
+  Vec3 sum(0.0);
+  for (int i = 2; i < face.size(); ++i)
+    sum += cross(shell.points[face.points[i - 1]] - origin, shell.points[face.points[i]] - origin);
+  return sum;
+}
+
+// Along the axis that the face looks to; the picture's u runs along x where it can.
+Vec2 projected(const Vec3& at, const Vec3& normal) {
+  const Vec3 n = glm::abs(normal);
+  if (n.x > n.y && n.x > n.z) return {at.z, -at.y};
+  return n.y > n.z ? Vec2(at.x, at.z) : Vec2(at.x, -at.y);
+}
+
+}  // namespace
+
+double mottled(const Vec3& at, double size) {
+  static const Noise noise(77, {.frequency = 1, .octaves = 2});
+  const Vec3 p = at / size;
+  return 0.5 * (noise.at(p.x + 0.37 * p.z, p.y + 5) + noise.at(p.z - 0.29 * p.y + 11, p.x));
+}
+
+Paint Paint::tinted(const Color& by) const {
+  Paint result = *this;
+  result.color = color * by;
+  return result;
+}
+
+Paint Paint::colored(std::string_view hex) const {
+  Paint result = *this;
+  result.color = hex_color(hex);
+  return result;
+}
+
+int Form::sides(int full) const {
+  const double share = detail == Detail::FULL ? 1 : detail == Detail::MIDDLE ? 0.6 : 0.4;
+  return std::max(std::min(full, 5), int(std::round(full * share)));
+}
+
+Form::Surface& Form::surface(const Finish& finish) {
+  for (Surface& known : surfaces)
+    if (known.finish == finish) return known;
+  return surfaces.emplace_back(Surface{finish, {}});
+}
+
+void Form::add(const Shell& shell, const Transform& pose) {
+  if (!paint.finish) return;
+  Vec3 low(INF), high(-INF);
+  for (const Vec3& point : shell.points) {
+    low = glm::min(low, point);
+    high = glm::max(high, point);
+  }
+  if (detail == Detail::FAR && length(pose.direction(high - low)) < least) return;
+
+  std::vector<Vec3> normals;
+  std::vector<std::vector<int>> users(shell.points.size());
+  for (const Shell::Face& face : shell.faces) {
+    for (int i = 0; i < face.size(); ++i) users[face.points[i]].push_back(int(normals.size()));
+    normals.push_back(area_normal(shell, face));
+  }
+  const double flattest = std::cos(radians(shell.crease));
+  const auto smooth = [&](int point, int face) {
+    const Vec3 own = normalized(normals[face]);
+    Vec3 sum(0.0);
+    for (int other : users[point])
+      if (dot(own, normalized(normals[other])) >= flattest) sum += normals[other];
+    return normalized(sum);
+  };
+
+  Surface& target = surface(*paint.finish);
+  const bool turned = pose.mirrors();
+  for (int f = 0; f < int(shell.faces.size()); ++f) {
+    const Shell::Face& face = shell.faces[f];
+    if (length(normals[f]) < 1e-12) continue;
+    Corner corners[4];
+    for (int i = 0; i < face.size(); ++i) {
+      const Vec3& own = shell.points[face.points[i]];
+      const Vec3 at = pose * own;
+      const double patch = 1 + paint.mottle * mottled(at, 0.12);
+      Color color{paint.color.r * patch, paint.color.g * patch, paint.color.b * patch, paint.color.a};
+      if (face.edge && paint.wear > 0)
+        color = lerp(color, paint.bare, clamp(paint.wear * (0.7 + 1.1 * mottled(at, 0.04)), 0, 1));
+      corners[i] = {at, pose.normal(smooth(face.points[i], f)),
+                    projected(own, normals[f]) * paint.finish->repeat, color};
+    }
+    for (int i = 2; i < face.size(); ++i) {
+      target.corners.push_back(corners[0]);
+      target.corners.push_back(corners[turned ? i : i - 1]);
+      target.corners.push_back(corners[turned ? i - 1 : i]);
+    }
+  }
+}
+
+void Form::add(const Form& part, const Transform& pose) {
+  const bool turned = pose.mirrors();
+  for (const Surface& from : part.surfaces) {
+    Surface& target = surface(from.finish);
+    const std::size_t first = target.corners.size();
+    for (Corner corner : from.corners) {
+      corner.at = pose * corner.at;
+      corner.normal = pose.normal(corner.normal);
+      target.corners.push_back(corner);
+    }
+    if (turned)
+      for (std::size_t i = first; i < target.corners.size(); i += 3)
+        std::swap(target.corners[i + 1], target.corners[i + 2]);
+  }
+}
+
+void Form::box(const Vec3& size, const Transform& pose, double edge) {
+  add(tess::box(size, bevel(edge)), pose);
+}
+
+void Form::rod(const Vec3& from, const Vec3& to, double radius, int count) {
+  const double radii[] = {radius};
+  const Vec3 path[] = {from, to};
+  add(tess::tube({path[0], path[1]}, radii, {.sides = sides(count)}));
+}
+
+void Form::tube(const Path& path, double radius, int count, bool closed) {
+  const double radii[] = {radius};
+  add(tess::tube(path, radii, {.sides = sides(count), .closed = closed}));
+}
+
+void Form::lathe(std::initializer_list<Vec2> profile, const Transform& pose, int count) {
+  add(tess::lathe(std::vector<Vec2>(profile), sides(count)), pose);
+}
+
+void Form::slab(const Polygon& outline, double depth, const Transform& pose, double edge, int steps) {
+  add(tess::slab(outline, depth, steps > 1 ? edge : bevel(edge), full() ? steps : 1), pose);
+}
+
+void Form::bolt(const Transform& pose, double radius) {
+  lathe({{0, 0.62 * radius}, {0.8 * radius, 0.62 * radius}, {radius, 0.45 * radius}, {radius, -0.1 * radius}},
+        pose, 6);
+}
+
+void Form::ring(const Transform& pose, double radius, double thickness, int count) {
+  Path path;
+  for (const Vec2& p : circle(radius, sides(count))) path.push_back(pose * Vec3(p.x, 0, -p.y));
+  tube(path, thickness, 8, true);
+}
+
+std::size_t Form::triangles() const {
+  std::size_t count = 0;
+  for (const Surface& part : surfaces) count += part.corners.size() / 3;
+  return count;
+}
+
+Box Form::bounds() const {
+  Vec3 low(INF), high(-INF);
+  for (const Surface& part : surfaces) {
+    for (const Corner& corner : part.corners) {
+      low = glm::min(low, corner.at);
+      high = glm::max(high, corner.at);
+    }
+  }
+  return {low, high};
+}
+
+void Form::place(const Transform& pose) {
+  Form all(detail);
+  all.add(*this, pose);
+  surfaces = std::move(all.surfaces);
+}
+
+void Form::repaint(const Finish& finish, const std::function<Color(const Color&)>& change) {
+  Surface all{finish, {}};
+  for (Surface& part : surfaces) {
+    for (Corner& corner : part.corners) {
+      corner.uv *= finish.repeat / part.finish.repeat;
+      corner.color = change(corner.color);
+      all.corners.push_back(corner);
+    }
+  }
+  surfaces = {std::move(all)};
+}
+
+double Form::fill(const Vec3& size, bool standing) {
+  const Box box = bounds();
+  const Vec3 factors = size / (box.high - box.low);
+  Vec3 middle = (box.low + box.high) * 0.5;
+  if (standing) middle.y = box.low.y;
+  place(scaled(factors) * at(-middle));
+  double worst = 0;
+  for (int i = 0; i < 3; ++i) worst = std::max(worst, std::abs(1 - factors[i]));
+  return worst;
+}
+
+void Form::shade(double strength, bool grounded) {
+  std::vector<glm::vec3> corners;
+  for (const Surface& part : surfaces)
+    for (const Corner& corner : part.corners) corners.emplace_back(corner.at);
+  const Occlusion world(std::move(corners), grounded);
+
+  // Corners that meet see the same.
+  std::map<std::array<int, 6>, double> known;
+  const auto light_at = [&](const Corner& corner) {
+    std::array<int, 6> place;
+    for (int i = 0; i < 3; ++i) {
+      place[i] = int(std::lround(corner.at[i] * 2e4));
+      place[i + 3] = int(std::lround(corner.normal[i] * 20));
+    }
+    const auto [found, is_new] = known.try_emplace(place);
+    if (is_new) found->second = lerp(1, world.open(corner.at, corner.normal), strength);
+    return found->second;
+  };
+  for (Surface& part : surfaces) {
+    for (Corner& corner : part.corners) {
+      const double light = light_at(corner);
+      corner.color = {corner.color.r * light, corner.color.g * light, corner.color.b * light, corner.color.a};
+    }
+  }
+}
+
+}  // namespace tess

@@ -1,0 +1,33 @@
+#pragma once
+
+// Writes models as .glb files.
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "kit/form.hpp"
+
+namespace tess {
+
+struct ModelFile {
+  // Another shape of a mesh, that can be mixed in: where each point goes.
+  struct Blend {
+    std::string name;
+    std::function<Vec3(const Vec3&)> shift;
+  };
+  struct Node {
+    std::string name;
+    const Form* mesh = nullptr;  // none: only a place
+    Vec3 at{0.0};
+    std::vector<Blend> blends = {};
+  };
+  std::vector<Node> nodes;
+
+  // Into the folder that the maker runs in. Ends the program when it cannot.
+  void save(const std::string& path) const;
+};
+
+void save_model(const std::string& path, const Form& form);  // one mesh and no more
+
+}  // namespace tess

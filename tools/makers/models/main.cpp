@@ -1,0 +1,10 @@
+// Builds the models of the game: make_models FAMILY …
+
+#include "kit/families.hpp"
+#include "models/models.hpp"
+
+int main(int count, char** names) {
+  tess::make_families(
+      count, names,
+      {{"decorations", tess::make_decorations}, {"links", tess::make_links}, {"wheels", tess::make_wheels}});
+}

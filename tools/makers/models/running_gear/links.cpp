@@ -1,0 +1,185 @@
+// Track links of unit size: x across, the pins at y = 0, the ground towards +y, z along
+// the belt. They are drawn about 50 cm wide, 4.5 cm thick and 16 cm long, so a round
+// pin is flat here.
+
+#include "engine/core/text.hpp"
+#include "kit/model_file.hpp"
+#include "models/models.hpp"
+#include "models/running_gear/running_gear.hpp"
+
+namespace tess {
+
+namespace {
+
+const Finish LINK{"Track link", 0.35, 0.72, 3};
+const Paint BODY{&LINK, hex_color("5e594f"), 0.8, hex_color("948f84"), 0.14};
+const Paint WORN{&LINK, hex_color("8d887c"), 0.5, hex_color("b3aea2"), 0.1};  // polished by the ground
+const Paint DIRT{&LINK, hex_color("4f473b"), 0.2, hex_color("6b6252"), 0.2};
+const Paint PAD{&LINK, hex_color("30302d"), 0.4, hex_color("47473f"), 0.1};
+
+constexpr Vec3 METRES(0.5, 0.045, 0.16);  // what a unit stands for
+constexpr double GROUND = 0.62, INSIDE = -0.32;
+
+// A block between two heights, with worn edges that look even when it is drawn.
+void block(Form& form, const Vec3& from, const Vec3& to, double bevel = 0.004) {
+  const Vec3 size = (to - from) * METRES;
+  form.add(box(size, bevel), scaled(1.0 / METRES) * at((from + to) * 0.5 * METRES));
+}
+
+// Only what is seen of a flat place from outside.
+void patch(Form& form, const Vec2& from, const Vec2& to, double y) {  // x, z
+  Shell flat;
+  for (const Vec2& p : {from, Vec2(from.x, to.y), to, Vec2(to.x, from.y)})
+    flat.add(Vec3(p.x, y, p.y) * METRES);
+  flat.face(0, 1, 2, 3);
+  form.add(flat, scaled(1.0 / METRES));
+}
+
+// An eye for the pin, from x to x, at the front or rear edge.
+void eye(Form& form, double from, double to, double z, int sides = 8) {
+  const double radius = 0.0125;
+  const Path axle{Vec3(from, 0, z) * METRES, Vec3(to, 0, z) * METRES};
+  form.add(tube(axle, std::vector<double>{radius}, {.sides = sides}), scaled(1.0 / METRES));
+}
+
+// Eyes that reach between those of the next link.
+void hinge(Form& form, int knuckles) {
+  for (int i = 0; i < knuckles; ++i) {
+    const double from = -0.47 + 0.94 * i / knuckles, to = from + 0.94 / knuckles - 0.012;
+    eye(form, from, to, i % 2 ? 0.46 : -0.46, 5);
+  }
+  form.paint = WORN;
+  for (double side : {-1.0, 1.0})
+    eye(form, side * 0.49 - 0.01, side * 0.49 + 0.01, -0.46, 5);  // heads of the pin
+}
+
+// Two low teeth that keep the wheels in line, the right and left of `middle`.
+void guides(Form& form, double middle, double apart, double width) {
+  form.paint = BODY;
+  for (double side : {-1.0, 1.0}) {
+    if (apart == 0 && side > 0) break;
+    const double x = middle + side * apart;
+    const Polygon tooth{{-0.24, 0}, {-0.1, INSIDE}, {0.1, INSIDE}, {0.24, 0}};  // z, y
+    Shell horn = slab(scaled(tooth, {METRES.z, METRES.y}), width * METRES.x);
+    form.add(horn, scaled(1.0 / METRES) * at({x * METRES.x, -0.05 * METRES.y, 0}) * ACROSS_X);
+  }
+}
+
+// A cast plate with one bar across and the hollows of its casting.
+void steel_link(Form& form) {
+  form.paint = BODY;
+  block(form, {-0.49, -0.14, -0.4}, {0.49, 0.2, 0.4}, 0);
+  form.paint = DIRT;
+  for (double x : {-0.34, -0.115, 0.115, 0.34}) patch(form, {x - 0.085, 0.12}, {x + 0.085, 0.33}, 0.205);
+  form.paint = WORN;
+  block(form, {-0.49, 0.1, -0.12}, {0.49, GROUND, 0.06}, 0.006);
+  form.paint = BODY;
+  for (double x : {-0.47, 0.47}) block(form, {x - 0.02, 0.1, -0.34}, {x + 0.02, 0.3, 0.34}, 0);
+  hinge(form, 5);
+}
+
+// Deep slanting cleats that bite, open between them so that mud falls out.
+void grouser_link(Form& form) {
+  form.paint = BODY;
+  block(form, {-0.49, -0.14, -0.4}, {0.49, 0.16, 0.4}, 0);
+  form.paint = WORN;
+  for (double side : {-1.0, 1.0}) {
+    const Polygon cleat{{0.02, -0.3}, {0.47, -0.02}, {0.47, 0.18}, {0.02, -0.1}};  // x, z
+    Polygon seen = scaled(cleat, {side * METRES.x, -METRES.z});
+    Shell bar = slab(seen, (GROUND - 0.1) * METRES.y, 0.004);
+    form.add(bar, scaled(1.0 / METRES) * at({0, (GROUND + 0.1) / 2 * METRES.y, 0}) *
+                      Transform{rotation(Angles{-90, 0, 0}), {}});
+    form.paint = BODY;
+    block(form, {side * 0.46 - 0.025, 0.1, -0.36}, {side * 0.46 + 0.025, 0.27, 0.36}, 0);
+    form.paint = DIRT;
+    patch(form, {side * 0.24 - 0.13, 0.2}, {side * 0.24 + 0.13, 0.36}, 0.165);
+    form.paint = WORN;
+  }
+  hinge(form, 7);
+}
+
+// A steel frame with two rubber pads.
+void rubber_link(Form& form) {
+  form.paint = BODY;
+  block(form, {-0.49, -0.14, -0.38}, {0.49, 0.2, 0.38}, 0);
+  for (double side : {-1.0, 1.0}) {
+    form.paint = PAD;
+    const double from = side < 0 ? -0.45 : 0.06, to = from + 0.39;
+    block(form, {from, 0.15, -0.32}, {to, GROUND, 0.32}, 0.009);
+    form.paint = DIRT;
+    patch(form, {from + 0.17, -0.27}, {to - 0.17, 0.27}, GROUND + 0.002);
+  }
+  form.paint = WORN;
+  block(form, {-0.03, 0.15, -0.3}, {0.03, 0.42, 0.3}, 0);
+  hinge(form, 5);
+}
+
+// Twin pads on two pins, held by connectors at the ends and in the middle.
+void heavy_link(Form& form) {
+  form.paint = BODY;
+  block(form, {-0.43, -0.16, -0.33}, {0.43, 0.24, 0.33}, 0);
+  for (double side : {-1.0, 1.0}) {
+    form.paint = PAD;
+    const double from = side < 0 ? -0.4 : 0.055, to = from + 0.345;
+    const Polygon pad{{from + 0.02, -0.27}, {to - 0.02, -0.27},  {to, -0.2},  {to, 0.2},
+                      {to - 0.02, 0.27},    {from + 0.02, 0.27}, {from, 0.2}, {from, -0.2}};
+    Shell rubber = slab(scaled(pad, {METRES.x, METRES.z}), (GROUND - 0.2) * METRES.y, 0.006);
+    form.add(rubber, scaled(1.0 / METRES) * at({0, (GROUND + 0.2) / 2 * METRES.y, 0}) *
+                         Transform{rotation(Angles{-90, 0, 0}), {}});
+    form.paint = WORN;
+    // The connectors reach over to the next link.
+    block(form, {side * 0.465 - 0.032, -0.27, -0.53}, {side * 0.465 + 0.032, 0.34, -0.03}, 0.006);
+    form.bolt(scaled(1.0 / METRES) *
+                  Transform{rotation(Angles{0, 0, -side * 90}), Vec3(side * 0.497, 0.03, -0.28) * METRES},
+              0.007);
+  }
+  form.paint = WORN;
+  block(form, {-0.045, -0.2, -0.53}, {0.045, 0.36, -0.03}, 0.006);
+  form.paint = BODY;
+  for (double z : {-0.42, 0.42}) eye(form, -0.43, 0.43, z, 6);
+}
+
+struct Style {
+  const char* file;
+  void (*build)(Form& form);
+};
+constexpr Style STYLES[] = {
+    {"steel", steel_link}, {"grouser", grouser_link}, {"rubber", rubber_link}, {"heavy", heavy_link}};
+
+void save(const Form& link, const char* file, const char* variant) {
+  Form form = link;
+  form.shade(0.7, false);
+  save_model(Text::format("assets/running_gear/%s%s.glb", file, variant), form);
+}
+
+}  // namespace
+
+void track_strip(Form& form, int style, int links, const Vec3& size) {
+  const double step = size.x / links;
+  for (int i = 0; i < links; ++i) {
+    Form link(form.detail);
+    STYLES[style].build(link);
+    guides(link, 0, 0, 0.07);
+    link.repaint(Stuff::IRON, [](const Color& own) { return own; });
+    const Transform place = pose({(i + 0.5) * step - size.x / 2, 0.33 * size.y, 0}, {0, 90, 0});
+    form.add(link, place * scaled({size.z, size.y, step}));
+  }
+}
+
+void make_links() {
+  for (const Style& style : STYLES) {
+    Form link;
+    style.build(link);
+    // In the middle for wheels in a row; beside it where wheels stand one behind the other.
+    Form centred = link, interleaved = link;
+    guides(centred, 0, 0, 0.07);
+    guides(interleaved, 0, 0.2, 0.05);
+    save(centred, style.file, "");
+    save(interleaved, style.file, "-interleaved");
+    if (style.build != heavy_link) continue;
+    guides(link, 0, 0.12, 0.05);
+    save(link, style.file, "-overlap");
+  }
+}
+
+}  // namespace tess

@@ -1,0 +1,430 @@
+// Road wheels, sprockets, idlers and return rollers. Each is built in its own size
+// with its outer face up, then laid on its side and brought to radius 1 and width 1.
+//
+// One surface, whose vertices hold the colour; their alpha is the share of paint, for
+// the vehicle's colour to tint.
+
+#include <algorithm>
+
+#include "engine/core/text.hpp"
+#include "kit/model_file.hpp"
+#include "models/models.hpp"
+#include "models/running_gear/running_gear.hpp"
+#include "vehicle/design/track_wheel_catalog.hpp"
+
+namespace tess {
+
+namespace {
+
+const Finish WHEEL{"Wheel", 0.15, 0.75, 4};
+const Paint PAINT{&WHEEL, {0.9, 0.9, 0.88, 1}, 0.7, {0.6, 0.59, 0.55, 0}, 0.06};
+const Paint RUBBER{&WHEEL, {0.17, 0.17, 0.16, 0}, 0.5, {0.26, 0.26, 0.24, 0}, 0.1};
+const Paint STEEL{&WHEEL, {0.46, 0.45, 0.42, 0}, 0.5, {0.66, 0.65, 0.61, 0}, 0.1};
+const Paint DARK{&WHEEL, {0.3, 0.3, 0.28, 0}, 0.4, {0.5, 0.5, 0.47, 0}, 0.06};
+
+// One disc with its rim; lengths are shares of the radius, heights of the disc's half
+// width from its middle (1 is the outer edge).
+struct Disc {
+  std::vector<Vec2> dish;  // the outer face, from the hub to the rim
+  struct Windows {
+    int count = 0;
+    double from = 0, to = 0, rim = 0.3;  // radii; the share that stays between two
+    double round = 1;
+  } windows;
+  struct Ribs {
+    int count = 0;
+    double from = 0, to = 0, rise = 0.2, width = 0.05;
+  } ribs;
+  struct Bolts {
+    int count = 0;
+    double at = 0, size = 0.03;
+    bool seats = false;  // each in a round boss
+  } bolts, outer_bolts;
+  struct Cap {
+    double radius = 0.18, rise = 0.3;
+    int sides = 16;
+    bool dome = false, steel = false;
+  } cap;
+};
+
+struct Look {
+  std::string_view id;
+  Disc disc;
+  int teeth = 0;          // of a sprocket
+  double tooth_ring = 0;  // its width as a share of a disc's
+  bool rollers = false;   // between the discs, instead of teeth
+};
+
+// Where the dish is at a radius.
+double height_at(const std::vector<Vec2>& dish, double radius) {
+  for (std::size_t i = 1; i < dish.size(); ++i)
+    if (radius <= dish[i].x)
+      return lerp(dish[i - 1].y, dish[i].y, inverse_lerp(dish[i - 1].x, dish[i].x, radius));
+  return dish.back().y;
+}
+
+class WheelBuilder {
+ public:
+  WheelBuilder(Form& form, const Look& look)
+      : form_(form), look_(look), model_(*TrackWheelCatalog::find(look.id)), r_(model_.radius) {}
+
+  void build(bool twin) {
+    const double width = model_.width;
+    if (!twin) {
+      half_ = width / 2;
+      add_disc({}, true);
+      add_back({});
+    } else {
+      half_ = width * (1 - TrackWheelCatalog::NEUTRAL_GAP) / 4;
+      const double away = width / 2 - half_;
+      const Transform outer = at({0, away, 0}), inner = pose({0, -away, 0}, {180, 0, 0});
+      add_disc(outer, true);
+      add_disc(inner, false);
+      form_.paint = DARK;
+      const double hub = 0.24 * r_;
+      form_.add(lathe(std::vector<Vec2>{{hub, -away}, {hub, away}}, form_.sides(14)));
+      if (look_.rollers) add_rollers(away);
+    }
+    form_.place(ALONG_X);
+  }
+
+ private:
+  Vec2 point(const Vec2& share) const { return share * Vec2(r_, half_); }
+
+  void add_disc(const Transform& pose, bool full) {
+    look_.teeth > 0 || look_.rollers ? add_toothed_rim(pose) : add_rim(pose);
+    add_dish(pose);
+    if (!full) return;
+    const Disc& disc = look_.disc;
+    add_ribs(pose, disc.ribs);
+    add_bolts(pose, disc.bolts);
+    add_bolts(pose, disc.outer_bolts);
+    add_cap(pose, disc.cap);
+  }
+
+  // The ring that runs on the track: a tyre on a steel band, or steel alone.
+  void add_rim(const Transform& pose) {
+    const double inner = look_.disc.dish.back().x, seam = model_.rubber > 0 ? model_.rubber : 0.96;
+    form_.paint = model_.rubber > 0 ? RUBBER : STEEL;
+    const double round = model_.rubber > 0 ? std::min(0.14, (1 - seam) * 0.6) : 0.03;
+    std::vector<Vec2> tread;
+    for (const Vec2& p : {Vec2(seam, -0.94), Vec2(1 - round, -1), Vec2(1, -1 + 1.4 * round),
+                          Vec2(1, 1 - 1.4 * round), Vec2(1 - round, 1), Vec2(seam, 0.94)})
+      tread.push_back(point(p));
+    form_.add(lathe(tread, sides()), pose);
+    form_.paint = PAINT;
+    std::vector<Vec2> band;
+    for (const Vec2& p : {Vec2(seam, 0.94), Vec2(seam, 1), Vec2(seam - 0.025, 1), Vec2(inner, 0.86),
+                          Vec2(inner, -0.86), Vec2(seam - 0.025, -1), Vec2(seam, -1), Vec2(seam, -0.94)})
+      band.push_back(point(p));
+    form_.add(lathe(band, sides()), pose);
+  }
+
+  void add_toothed_rim(const Transform& pose) {
+    const double inner = look_.disc.dish.back().x, root = look_.rollers ? 1 : 0.9;
+    const int teeth = look_.teeth;
+    if (teeth > 0) {
+      Polygon outside, inside;
+      for (int i = 0; i < teeth; ++i) {
+        for (const Vec2& p :
+             {Vec2(-0.5, root), Vec2(-0.3, root), Vec2(-0.13, 1), Vec2(0.13, 1), Vec2(0.3, root)}) {
+          const double angle = TAU * (i + p.x) / teeth;
+          const Vec2 out(std::cos(angle), std::sin(angle));
+          outside.push_back(out * (p.y * r_));
+          inside.push_back(out * (inner * r_));
+        }
+      }
+      form_.paint = STEEL;
+      const double ring = 2 * half_ * look_.tooth_ring;
+      form_.add(hoop(inside, outside, ring),
+                pose * at({0, half_ - ring / 2, 0}) * Transform{rotation(Angles{-90, 0, 0}), {}});
+    }
+    // The drum that the track lies on.
+    form_.paint = PAINT;
+    std::vector<Vec2> drum;
+    for (const Vec2& p :
+         {Vec2(root - 0.04, look_.rollers ? 0.97 : 0.6), Vec2(root - (look_.rollers ? 0 : 0.03), 0.55),
+          Vec2(root - (look_.rollers ? 0 : 0.03), -0.9), Vec2(root - 0.07, -1), Vec2(inner, -1),
+          Vec2(inner, 0.9), Vec2(root - 0.04, 0.97)})
+      drum.push_back(point(p));
+    form_.add(lathe(drum, sides()), pose);
+  }
+
+  void add_dish(const Transform& pose) {
+    const Disc& disc = look_.disc;
+    const double thick = 0.16;  // shares of the half width
+    const auto face = [&](double from, double to) {
+      std::vector<Vec2> front;
+      if (from > 0) front.emplace_back(from, height_at(disc.dish, from));
+      for (const Vec2& p : disc.dish)
+        if (p.x > from && p.x < to) front.push_back(p);
+      front.emplace_back(to, height_at(disc.dish, to));
+      std::vector<Vec2> profile;
+      for (const Vec2& p : front) profile.push_back(point(p));
+      std::ranges::reverse(profile);
+      form_.paint = PAINT;
+      form_.add(lathe(profile, sides()), pose);
+    };
+    const double outer = disc.dish.back().x + 0.03;
+    if (disc.windows.count == 0) return face(0, outer);
+    const Disc::Windows& w = disc.windows;
+    face(0, w.from);
+    if (w.to < outer - 0.04) face(w.to, outer);
+    // A ring of cells, bent around the axle.
+    form_.paint = PAINT;
+    Shell cells = perforated(
+        {1, 1}, {.columns = w.count, .rows = 1, .rim = w.rim, .depth = 1, .sides = 8, .round = w.round});
+    const double to = w.to < outer - 0.04 ? w.to : outer;
+    cells.bend([&](const Vec3& p) {
+      const double angle = TAU * p.x, radius = lerp(w.from, to, p.y + 0.5);
+      const double high = height_at(disc.dish, radius) + (p.z - 0.5) * 2.2 * thick;
+      return Vec3(std::cos(angle) * radius * r_, high * half_, std::sin(angle) * radius * r_);
+    });
+    form_.add(cells, pose);
+  }
+
+  void add_ribs(const Transform& pose, const Disc::Ribs& ribs) {
+    form_.paint = PAINT;
+    for (int i = 0; i < ribs.count; ++i) {
+      const double from = height_at(look_.disc.dish, ribs.from) - 0.12,
+                   to = height_at(look_.disc.dish, ribs.to) - 0.12;
+      const Polygon side{point({ribs.from, from}), point({ribs.to, to}),
+                         point({ribs.to, to + 0.12 + ribs.rise * 0.55}),
+                         point({ribs.from, from + 0.12 + ribs.rise})};
+      form_.add(slab(side, ribs.width * r_, 0.003),
+                pose * Transform{rotation(Angles{0, 360.0 * (i + 0.5) / ribs.count, 0}), {}});
+    }
+  }
+
+  void add_bolts(const Transform& pose, const Disc::Bolts& bolts) {
+    for (int i = 0; i < bolts.count; ++i) {
+      const double angle = TAU * i / bolts.count, size = bolts.size * r_;
+      const Transform seat =
+          pose * at({bolts.at * r_ * std::cos(angle), height_at(look_.disc.dish, bolts.at) * half_,
+                     bolts.at * r_ * std::sin(angle)});
+      if (bolts.seats) {
+        form_.paint = PAINT;
+        form_.add(
+            lathe(std::vector<Vec2>{{1.9 * size, -0.3 * size}, {1.7 * size, 0.5 * size}, {0, 0.5 * size}}, 7),
+            seat);
+      }
+      form_.paint = STEEL;
+      form_.add(lathe(std::vector<Vec2>{{size, -0.1 * size}, {0.92 * size, 0.9 * size}, {0, 0.95 * size}}, 6),
+                seat * at({0, bolts.seats ? 0.5 * size : 0, 0}));
+    }
+  }
+
+  void add_cap(const Transform& pose, const Disc::Cap& cap) {
+    const double base = look_.disc.dish.front().y, top = std::min(base + cap.rise, 1.0);
+    form_.paint = cap.steel ? STEEL : PAINT;
+    std::vector<Vec2> profile{point({cap.radius, base - 0.1}),
+                              point({cap.radius * 0.97, lerp(base, top, 0.6)})};
+    if (cap.dome) profile.push_back(point({cap.radius * 0.8, lerp(base, top, 0.88)}));
+    if (!cap.dome) profile.push_back(point({cap.radius * 0.86, top}));
+    profile.push_back({0, top * half_});
+    form_.add(lathe(profile, form_.sides(cap.sides)), pose);
+    if (cap.dome) return;
+    form_.paint = STEEL;  // the filler plug
+    form_.add(lathe(std::vector<Vec2>{{0.2 * cap.radius * r_, top * half_},
+                                      {0.2 * cap.radius * r_, top * half_ + 0.004},
+                                      {0, top * half_ + 0.004}},
+                    6),
+              pose);
+  }
+
+  // What little is seen of a single wheel from within.
+  void add_back(const Transform& pose) {
+    form_.paint = DARK;
+    const double outer = look_.disc.dish.back().x + 0.03;
+    form_.add(lathe(std::vector<Vec2>{{0, -0.8 * half_},
+                                      {0.24 * r_, -0.8 * half_},
+                                      {0.26 * r_, -0.35 * half_},
+                                      point({outer, -0.45})},
+                    form_.sides(20)),
+              pose);
+  }
+
+  void add_rollers(double away) {
+    form_.paint = STEEL;
+    for (int i = 0; i < 6; ++i) {
+      const double angle = TAU * i / 6;
+      const Vec3 place(0.8 * r_ * std::cos(angle), 0, 0.8 * r_ * std::sin(angle));
+      form_.add(
+          lathe(
+              std::vector<Vec2>{
+                  {0.075 * r_, -away}, {0.09 * r_, -away * 0.6}, {0.09 * r_, away * 0.6}, {0.075 * r_, away}},
+              9),
+          at(place));
+    }
+  }
+
+  int sides() const { return form_.sides(28); }
+
+  Form& form_;
+  const Look& look_;
+  const TrackWheelCatalog::Model& model_;
+  double r_, half_ = 0;
+};
+
+const std::vector<Look>& looks() {
+  static const std::vector<Look> ALL{
+      // Layers of pressed steel, each smaller and nearer than the one below.
+      {"RW01",
+       {.dish = {{0.2, 0.75}, {0.34, 0.75}, {0.36, 0.55}, {0.56, 0.52}, {0.58, 0.3}, {0.78, 0.3}},
+        .bolts = {8, 0.28, 0.03},
+        .outer_bolts = {12, 0.5, 0.028},
+        .cap = {0.18, 0.22}}},
+      {"RW02",
+       {.dish = {{0.2, 0.62}, {0.3, 0.58}, {0.72, 0.45}},
+        .windows = {6, 0.3, 0.77, 0.34, 0.35},
+        .bolts = {6, 0.25, 0.028},
+        .cap = {0.19, 0.32, 14}}},
+      {"RW03",
+       {.dish = {{0.2, 0.7}, {0.34, 0.62}, {0.5, 0.25}, {0.81, 0.45}},
+        .windows = {10, 0.52, 0.78, 0.4},
+        .ribs = {5, 0.22, 0.52, 0.2, 0.05},
+        .cap = {0.2, 0.24, 14}}},
+      {"RW04",
+       {.dish = {{0.2, 0.8}, {0.36, 0.8}, {0.38, 0.6}, {0.62, 0.55}, {0.64, 0.35}, {0.84, 0.35}},
+        .bolts = {12, 0.31, 0.022},
+        .outer_bolts = {12, 0.56, 0.022},
+        .cap = {0.2, 0.18}}},
+      {"RW05",
+       {.dish = {{0.18, 0.62}, {0.4, 0.55}, {0.72, 0.5}, {0.85, 0.62}},
+        .outer_bolts = {16, 0.78, 0.014},
+        .cap = {0.2, 0.24, 16, true}}},
+      {"RW06",
+       {.dish = {{0.22, 0.72}, {0.34, 0.6}, {0.8, 0.3}},
+        .windows = {5, 0.36, 0.83, 0.26, 0.45},
+        .ribs = {5, 0.24, 0.76, 0.3, 0.08},
+        .cap = {0.23, 0.2, 14}}},
+      {"RW07",
+       {.dish = {{0.22, 0.75}, {0.34, 0.65}, {0.46, 0.2}, {0.76, 0.4}},
+        .ribs = {8, 0.3, 0.74, 0.34, 0.045},
+        .bolts = {8, 0.38, 0.026, true},
+        .cap = {0.22, 0.2, 14}}},
+      {"RW08",
+       {.dish = {{0.2, 0.42}, {0.34, 0.36}, {0.36, 0.18}, {0.56, 0.22}, {0.7, 0.45}, {0.78, 0.78}},
+        .bolts = {10, 0.29, 0.024},
+        .cap = {0.21, 0.46, 18, true}}},
+      {"RW09",
+       {.dish = {{0.16, 0.55}, {0.34, 0.55}, {0.42, 0.22}, {0.66, 0.22}, {0.74, 0.55}, {0.85, 0.55}},
+        .bolts = {10, 0.27, 0.024},
+        .cap = {0.16, 0.1, 16}}},
+      {"RW10",
+       {.dish = {{0.24, 0.62}, {0.38, 0.58}, {0.4, 0.35}, {0.5, 0.1}, {0.72, 0.3}, {0.8, 0.62}},
+        .bolts = {10, 0.33, 0.026},
+        .cap = {0.24, 0.38, 16}}},
+      {"RW11",
+       {.dish = {{0.22, 0.7}, {0.36, 0.66}, {0.38, 0.48}, {0.52, 0.45}, {0.54, 0.28}, {0.72, 0.3}},
+        .ribs = {6, 0.4, 0.7, 0.14, 0.14},
+        .bolts = {12, 0.31, 0.022},
+        .cap = {0.21, 0.26, 16}}},
+      {"RW12",
+       {.dish = {{0.22, 0.65}, {0.44, 0.6}, {0.6, 0.35}, {0.82, 0.35}},
+        .bolts = {8, 0.36, 0.028, true},
+        .cap = {0.2, 0.32, 6}}},
+
+      {"DS01",
+       {.dish = {{0.24, 0.6}, {0.36, 0.55}, {0.78, 0.72}},
+        .windows = {8, 0.4, 0.74, 0.34, 0.5},
+        .bolts = {8, 0.3, 0.024},
+        .outer_bolts = {16, 0.76, 0.02},
+        .cap = {0.22, 0.3, 14}},
+       17,
+       0.3},
+      {"DS02",
+       {.dish = {{0.24, 0.6}, {0.38, 0.5}, {0.78, 0.55}},
+        .windows = {5, 0.4, 0.8, 0.28, 0.4},
+        .bolts = {5, 0.32, 0.03},
+        .cap = {0.22, 0.35, 12}},
+       13,
+       0.55},
+      {"DS03",
+       {.dish = {{0.24, 0.75}, {0.4, 0.65}, {0.6, 0.3}, {0.88, 0.6}},
+        .ribs = {6, 0.3, 0.82, 0.25, 0.06},
+        .bolts = {12, 0.76, 0.026},
+        .cap = {0.23, 0.24, 14}},
+       0,
+       0,
+       true},
+      {"DS04",
+       {.dish = {{0.22, 0.3}, {0.42, 0.26}, {0.44, 0.5}, {0.76, 0.7}},
+        .bolts = {10, 0.34, 0.024},
+        .outer_bolts = {14, 0.7, 0.022},
+        .cap = {0.2, 0.68, 12}},
+       14,
+       0.5},
+      {"DS05",
+       {.dish = {{0.24, 0.55}, {0.38, 0.5}, {0.48, 0.15}, {0.76, 0.4}},
+        .windows = {11, 0.48, 0.72, 0.4},
+        .bolts = {11, 0.32, 0.022},
+        .cap = {0.22, 0.42, 16}},
+       11,
+       0.75},
+      {"DS06",
+       {.dish = {{0.24, 0.5}, {0.4, 0.45}, {0.42, 0.25}, {0.66, 0.25}, {0.68, 0.6}, {0.78, 0.6}},
+        .ribs = {6, 0.5, 0.78, 0.42, 0.16},
+        .bolts = {12, 0.33, 0.022},
+        .outer_bolts = {12, 0.73, 0.024},
+        .cap = {0.22, 0.34, 16}},
+       12,
+       0.5},
+
+      {"ID01",
+       {.dish = {{0.2, 0.6}, {0.28, 0.55}, {0.82, 0.35}},
+        .windows = {8, 0.28, 0.84, 0.2, 0.2},
+        .cap = {0.19, 0.3, 12}}},
+      {"ID02",
+       {.dish = {{0.2, 0.45}, {0.4, 0.42}, {0.6, 0.25}, {0.84, 0.6}},
+        .bolts = {6, 0.32, 0.026},
+        .cap = {0.22, 0.5, 16}}},
+      {"ID03",
+       {.dish = {{0.22, 0.7}, {0.36, 0.6}, {0.5, 0.2}, {0.84, 0.5}},
+        .ribs = {9, 0.28, 0.82, 0.3, 0.045},
+        .cap = {0.22, 0.24, 14}}},
+      {"ID04",
+       {.dish = {{0.28, 0.5}, {0.46, 0.46}, {0.48, 0.28}, {0.66, 0.15}, {0.82, 0.7}},
+        .bolts = {12, 0.39, 0.026},
+        .cap = {0.27, 0.38, 18}}},
+      {"ID05",
+       {.dish = {{0.18, 0.35}, {0.32, 0.33}, {0.34, 0.2}, {0.62, 0.08}, {0.86, 0.75}},
+        .bolts = {8, 0.26, 0.024},
+        .cap = {0.17, 0.22, 16}}},
+
+      {"RR01", {.dish = {{0.28, 0.7}, {0.5, 0.62}, {0.74, 0.7}}, .cap = {0.3, 0.3, 12, true}}},
+      {"RR02",
+       {.dish = {{0.3, 0.7}, {0.5, 0.4}, {0.78, 0.6}}, .bolts = {5, 0.44, 0.05}, .cap = {0.28, 0.24, 12}}},
+      {"RR03",
+       {.dish = {{0.3, 0.6}, {0.46, 0.6}, {0.48, 0.4}, {0.68, 0.4}, {0.7, 0.7}, {0.86, 0.7}},
+        .cap = {0.3, 0.3, 12, false, true}}},
+      {"RR04",
+       {.dish = {{0.32, 0.75}, {0.5, 0.75}, {0.52, 0.55}, {0.7, 0.85}},
+        .bolts = {6, 0.42, 0.045},
+        .cap = {0.3, 0.2, 12}}},
+  };
+  return ALL;
+}
+
+}  // namespace
+
+void road_wheel(Form& form, std::string_view id, bool twin) {
+  for (const Look& look : looks())
+    if (look.id == id) WheelBuilder(form, look).build(twin);
+}
+
+void make_wheels() {
+  for (const TrackWheelCatalog::Model& model : TrackWheelCatalog::MODELS) {
+    for (const bool twin : {false, true}) {
+      if (twin != model.paired && !model.id.starts_with("RW")) continue;
+      Form form;
+      road_wheel(form, model.id, twin);
+      form.shade(0.6, false);
+      form.fill(Vec3(1, 2, 2), false);
+      const char* variant = twin == model.paired ? "" : twin ? "-twin" : "-single";
+      save_model(Text::format("%s%s%s.glb", TrackWheelCatalog::DIRECTORY, model.id, variant), form);
+    }
+  }
+}
+
+}  // namespace tess
