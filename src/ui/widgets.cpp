@@ -168,7 +168,12 @@ Column& centered_card(Node& frame, double width) {
   constexpr double LEAST_BESIDE = 28;  // free, both sides together
   auto& card = panel(frame.add<Center>(), BACK);
   card.set_minimum_size({std::min(width, safe_rect().size().x - LEAST_BESIDE), 0});
-  return column(card);
+  auto box = style(BACK, SEAM);
+  box.margins = Sides::of(20, 16);
+  card.set(Look::BOX, box);
+  auto& content = column(card);
+  content.set(Look::GAP, 10);
+  return content;
 }
 
 ProgressBar& progress(Node& parent, const Color& fill, double height) {

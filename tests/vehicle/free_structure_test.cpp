@@ -177,13 +177,12 @@ TEST(Free, BecomesArmor) {
   const double steel = 8 * (mm + 50) / 1000 + (8 + 4) * mm / 1000;
   EXPECT_NEAR(inner->moments.volume, 8 - steel, 1e-9);
 
-  const auto top = Free::roof_at(structure, {0.5, 9, 1}),
-             ceiling = Free::roof_at(structure, {0.5, 9, 1}, ArmorSide::INNER);
+  const auto top = Free::roof_at(*outer, {0.5, 9, 1}), ceiling = Free::roof_at(*inner, {0.5, 9, 1});
   ASSERT_TRUE(top && ceiling);
   EXPECT_EQ(top->panel, roof);
   EXPECT_NEAR(top->point.y, 1, 1e-9);
   EXPECT_NEAR(ceiling->point.y, 0.95, 1e-9);
-  EXPECT_EQ(Free::floor_at(structure, Vec3(0.0))->panel, floor);
+  EXPECT_EQ(Free::floor_at(*outer, Vec3(0.0))->panel, floor);
 
   const auto open = Free::solid(with(structure.copy(), {{"open_panels", Array{roof}}}), ArmorSide::INNER);
   EXPECT_FALSE(Free::hit(*open, {0.5, 9, 1}, -UP));
@@ -192,11 +191,12 @@ TEST(Free, BecomesArmor) {
 
 TEST(Free, TellsWhatFits) {
   const Dict structure = box();
-  EXPECT_TRUE(Free::fit_at_plane(structure, {0, 1.05, 0}, UP, 0.9));
-  EXPECT_FALSE(Free::fit_at_plane(structure, {0, 1.05, 0}, UP, 1.1));
-  EXPECT_TRUE(Free::fit_at_plane(structure, {0, 1, 0}, UP, 0.9, 1.9));
-  EXPECT_FALSE(Free::fit_at_plane(structure, {0, 1, 0}, UP, 0.9, 1.9, rotation(UP, PI / 2)));
-  EXPECT_FALSE(Free::fit_at_plane(structure, {0, 1.13, 0}, UP, 0.9));
+  const auto outer = Free::solid(structure);
+  EXPECT_TRUE(Free::fit_at_plane(*outer, {0, 1.05, 0}, UP, 0.9));
+  EXPECT_FALSE(Free::fit_at_plane(*outer, {0, 1.05, 0}, UP, 1.1));
+  EXPECT_TRUE(Free::fit_at_plane(*outer, {0, 1, 0}, UP, 0.9, 1.9));
+  EXPECT_FALSE(Free::fit_at_plane(*outer, {0, 1, 0}, UP, 0.9, 1.9, rotation(UP, PI / 2)));
+  EXPECT_FALSE(Free::fit_at_plane(*outer, {0, 1.13, 0}, UP, 0.9));
 
   const auto room = Free::solid(structure, ArmorSide::INNER);
   const double wall = structure.real("armor") / 1000;

@@ -57,6 +57,7 @@ struct Run {
   std::optional<Materials::Layer> layer;
   // Filled in by ArmorCollision: every cell, and the fewer volumes of a contact proxy.
   mutable std::array<Shared<std::vector<std::vector<Vec3>>>, 2> collision;
+  mutable std::array<Shared<std::vector<std::vector<Vec3>>>, 2> proxies;  // by BvmPerformance: fine, coarse
 };
 
 struct Layout {

@@ -141,10 +141,11 @@ class Builder {
 }  // namespace
 
 Shared<ArmorSolid> solid(const Dict& structure, ArmorSide side) {
-  static Cache<Array, Skins> known(18);
+  // By hash alone: structures are large, and this is asked for all the time.
+  static Cache<std::uint64_t, Skins> known(18);
   const Array state{structure["engineering"], structure["plating"], structure["armor"],
                     structure["open_panels"]};
-  const Skins& skins = known.get(state, [&] { return Builder(structure).build(); });
+  const Skins& skins = known.get(state.hash(), [&] { return Builder(structure).build(); });
   return skins[static_cast<int>(side)];
 }
 
@@ -190,24 +191,21 @@ constexpr double CLEAR = 1;  // m outside the bounds, where vertical rays begin
 
 }  // namespace
 
-std::optional<SkinHit> floor_at(const Dict& structure, const Vec3& position, ArmorSide side) {
-  const auto skin = solid(structure, side);
-  return hit(*skin, {position.x, skin->bounds.low.y - CLEAR, position.z}, UP);
+std::optional<SkinHit> floor_at(const ArmorSolid& solid, const Vec3& position) {
+  return hit(solid, {position.x, solid.bounds.low.y - CLEAR, position.z}, UP);
 }
 
-std::optional<SkinHit> roof_at(const Dict& structure, const Vec3& position, ArmorSide side) {
-  const auto skin = solid(structure, side);
-  return hit(*skin, {position.x, skin->bounds.high.y + CLEAR, position.z}, -UP);
+std::optional<SkinHit> roof_at(const ArmorSolid& solid, const Vec3& position) {
+  return hit(solid, {position.x, solid.bounds.high.y + CLEAR, position.z}, -UP);
 }
 
-bool fit_at_plane(const Dict& structure, const Vec3& position, const Vec3& axis, double radius,
+bool fit_at_plane(const ArmorSolid& solid, const Vec3& position, const Vec3& axis, double radius,
                   double longitudinal, const Basis& facing) {
   constexpr int SAMPLES = 12;
   constexpr double START = 0.18, MAX_GAP = 0.12;  // m
   constexpr double MIN_ALIGNMENT = 0.9;
-  const auto skin = solid(structure);
   const auto rests = [&](const Vec3& sample) {
-    const auto below = hit(*skin, sample + axis * START, -axis);
+    const auto below = hit(solid, sample + axis * START, -axis);
     return below && dot(below->normal, axis) >= MIN_ALIGNMENT && distance(below->point, sample) <= MAX_GAP;
   };
   const double length = longitudinal < 0 ? radius : longitudinal;

@@ -110,12 +110,11 @@ Shared<ArmorSolid> solid(const Dict& structure, ArmorSide side = ArmorSide::OUTE
 std::vector<Plane> bounds_planes(const Box& box);
 
 std::optional<SkinHit> hit(const ArmorSolid& solid, const Vec3& start, const Vec3& direction);
-std::optional<SkinHit> floor_at(const Dict& structure, const Vec3& position,
-                                ArmorSide side = ArmorSide::OUTER);
-std::optional<SkinHit> roof_at(const Dict& structure, const Vec3& position,
-                               ArmorSide side = ArmorSide::OUTER);
+std::optional<SkinHit> floor_at(const ArmorSolid& solid,
+                                const Vec3& position);  // below or above that x and z
+std::optional<SkinHit> roof_at(const ArmorSolid& solid, const Vec3& position);
 // Whether a round or oval foot rests on the surface; a negative length means round.
-bool fit_at_plane(const Dict& structure, const Vec3& position, const Vec3& axis, double radius,
+bool fit_at_plane(const ArmorSolid& solid, const Vec3& position, const Vec3& axis, double radius,
                   double longitudinal = -1, const Basis& facing = Basis(1.0));
 std::optional<WallContact> extent_issue(const ArmorSolid& solid, const Box& box, bool skip_floor = false);
 

@@ -76,17 +76,17 @@ bool ring_on_roof(const DesignContext& context, const Dict& turret) {
   const Vec2 half = WeaponLayout::ring_size(turret) / 2.0;
   const Vec3 at = WeaponLayout::ring_roof_pose(context, turret).origin;
   const Basis facing = rotation(Angles{.yaw = turret.real("yaw")});
-  const Dict hull = context.structure(0);
-  if (Free::active(hull)) return Free::fit_at_plane(hull, at, UP, half.x, half.y, facing);
-  return WeaponLayout::ring_fits(Hull::profile(context)->outer->planes, at, half.x, half.y, facing);
+  const ArmorSolid& hull = *Hull::profile(context)->outer;
+  if (hull.kind == ArmorSolid::Kind::FREE) return Free::fit_at_plane(hull, at, UP, half.x, half.y, facing);
+  return WeaponLayout::ring_fits(hull.planes, at, half.x, half.y, facing);
 }
 
 bool ring_in_floor(const DesignContext& context, const Dict& turret) {
   const double radius = WeaponLayout::ring_radius(turret);
   const auto shell = Hull::solids(context, id_of(turret))[0];
   if (shell->kind == ArmorSolid::Kind::FREE) {
-    const auto floor = Free::floor_at(turret, Vec3(0.0));
-    return floor && Free::fit_at_plane(turret, floor->point, -UP, radius);
+    const auto floor = Free::floor_at(*shell, Vec3(0.0));
+    return floor && Free::fit_at_plane(*shell, floor->point, -UP, radius);
   }
   if (shell->kind == ArmorSolid::Kind::CAST) return Cast::floor_supports(*shell, radius);
   const Vec3 floor(0, -Armor::offset(turret, 1, ArmorSide::OUTER), 0);

@@ -11,6 +11,7 @@ namespace tess::StructureOperations {
 inline Edit refused(std::string_view why) {
   return {.mesh = {}, .error = std::string(why)};
 }
+inline constexpr std::string_view BROKEN = "这次切削会留下无效结构，原结构已保留。";
 
 double area(std::span<const Vec3> polygon);  // m²
 

@@ -75,11 +75,8 @@ Edit curved_opening(const Free::Mesh& mesh, const Feature& feature) {
   for (const Free::Shape& face : Free::unpack(mesh)) {
     const bool faces_window = !face.open && dot(Free::normal(face.points), feature.normal) >= MIN_ALIGNMENT;
     Cutout cut = faces_window ? cut_out(face, Free::fragments(face.points), window) : Cutout{};
-    if (cut.inside.empty()) {
-      shapes.push_back(face);
-      continue;
-    }
-    touched = true;
+    if (cut.inside.empty()) cut.rest = {face};
+    touched |= !cut.inside.empty();
     std::ranges::move(cut.rest, std::back_inserter(shapes));
     Free::Face hole = face;
     hole.id = mesh.next;
@@ -92,17 +89,45 @@ Edit curved_opening(const Free::Mesh& mesh, const Feature& feature) {
   return touched ? finish_cut(mesh, shapes, mesh.next + 1) : refused("开口未落在所选曲面上。");
 }
 
-// Whether other armour stands in the way of a block or pocket with these faces: its end, then
-// its walls. `into` is the way that it goes.
-bool obstructed(const Free::Shapes& others, std::span<const Free::Shape> faces, const Vec3& into,
-                const Plane& surface) {
-  std::vector<Plane> body{dot(surface.normal, into) > 0 ? surface.flipped() : surface};
-  const double outward = dot(Free::normal(faces[0].points), into) > 0 ? 1 : -1;
-  for (const Free::Shape& face : faces) {
-    body.push_back(Plane::through(face.points[0], Free::normal(face.points) * outward));
+// A footprint that reaches beyond its plate, or over several facets.
+Edit cut_beyond_plate(const Free::Mesh& mesh, const Feature& feature, const Command& command) {
+  constexpr double OVER_EDGE = 0.25, OVER_CURVE = 0.2;  // m outside the face
+  if (command.kind == Command::NOTCH) {
+    return carve(mesh, feature.closed(OVER_EDGE, command.depth), feature.target);
+  }
+  if (command.kind == Command::OPENING && feature.target.cast) return curved_opening(mesh, feature);
+  if (command.kind == Command::RECESS && feature.target.cast) {
+    return carve(mesh, feature.closed(OVER_CURVE, command.depth), feature.target);
+  }
+  return refused("加工轮廓超出所选装甲面。可缩小尺寸、移动位置，或使用边缘缺口。");
+}
+
+// The end and the walls of a block that stands on the footprint, or of a pocket below it.
+Free::Shapes body_of(const Feature& feature, const Free::Face& first, double lift, double taper) {
+  Free::Shapes body{{first, {}}};
+  for (const Vec3& point : feature.outline) {
+    body[0].points.push_back(feature.center + (point - feature.center) * taper + feature.normal * lift);
+  }
+  const std::vector<Vec3> end = body[0].points;
+  for (size_t i = 0; i < end.size(); ++i) {
+    const size_t next = (i + 1) % end.size();
+    Free::Face wall = first;
+    wall.id += static_cast<int>(i) + 1;
+    body.push_back({wall, {feature.outline[i], feature.outline[next], end[next], end[i]}});
+  }
+  return body;
+}
+
+// Whether other armour stands in the way of such a body.
+bool is_obstructed(const Feature& feature, const Free::Shapes& body, double lift,
+                   const Free::Shapes& others) {
+  const double outward = lift > 0 ? 1 : -1;
+  std::vector<Plane> volume{Plane::through(feature.center, feature.normal * -outward)};
+  for (const Free::Shape& face : body) {
+    volume.push_back(Plane::through(face.points[0], Free::normal(face.points) * outward));
   }
   return std::ranges::any_of(others, [&](const Free::Shape& other) {
-    return !cut_out(other, Free::fragments(other.points), body).inside.empty();
+    return !cut_out(other, Free::fragments(other.points), volume).inside.empty();
   });
 }
 
@@ -110,72 +135,45 @@ bool obstructed(const Free::Shapes& others, std::span<const Free::Shape> faces, 
 
 Edit cut_feature(const Free::Mesh& mesh, const Command& command) {
   constexpr double MIN_ALIGNMENT = 0.998, SAME_PLANE = 0.003;  // m
-  const auto patch = StructureOperations::patch(mesh, command.id, command.point);
-  if (!patch) return refused("请选择要加工的有效装甲面。");
-  const Feature feature = place(mesh, *patch, command);
+  constexpr double LEAST_COVERED = 0.977, MOST_COVERED = 1.03;
+  const auto target = patch(mesh, command.id, command.point);
+  if (!target) return refused("请选择要加工的有效装甲面。");
+  const Feature feature = place(mesh, *target, command);
   const Plane surface = Plane::through(feature.center, feature.normal);
 
   Free::Shapes shapes;
   double covered = 0;
   for (const Free::Shape& face : Free::unpack(mesh)) {
-    const bool is_cut = !face.open && face.id == command.id &&
-                        dot(Free::normal(face.points), feature.normal) >= MIN_ALIGNMENT &&
-                        std::abs(surface.distance(face.points[0])) <= SAME_PLANE;
-    Cutout cut = is_cut ? cut_out(face, Free::fragments(face.points), feature.volume) : Cutout{};
-    if (cut.inside.empty()) {
-      shapes.push_back(face);
-      continue;
-    }
+    const bool is_target = !face.open && face.id == command.id &&
+                           dot(Free::normal(face.points), feature.normal) >= MIN_ALIGNMENT &&
+                           std::abs(surface.distance(face.points[0])) <= SAME_PLANE;
+    Cutout cut = is_target ? cut_out(face, Free::fragments(face.points), feature.volume) : Cutout{};
+    if (cut.inside.empty()) cut.rest = {face};
     std::ranges::move(cut.rest, std::back_inserter(shapes));
     for (const std::vector<Vec3>& part : cut.inside) covered += area(part);
   }
-
-  const double coverage = covered / area(feature.outline);
-  if (!(coverage >= 0.977 && coverage <= 1.03)) {
-    const bool cast = feature.target.cast;
-    if (command.kind == Command::NOTCH)
-      return carve(mesh, feature.closed(0.25, command.depth), feature.target);
-    if (command.kind == Command::OPENING && cast) return curved_opening(mesh, feature);
-    if (command.kind == Command::RECESS && cast) {
-      return carve(mesh, feature.closed(0.2, command.depth), feature.target);
-    }
-    return refused("加工轮廓超出所选装甲面。可缩小尺寸、移动位置，或使用边缘缺口。");
-  }
+  covered /= area(feature.outline);
+  if (!(covered >= LEAST_COVERED && covered <= MOST_COVERED)) return cut_beyond_plate(mesh, feature, command);
   if (command.kind == Command::NOTCH) {
     return refused("边缘缺口需要让轮廓跨过装甲边缘。板面内部请用凹槽或贯穿开口。");
   }
 
   Free::Face made = descendant(feature.target);
   made.id = mesh.next;
-  if (command.kind == Command::OPENING) {
-    made.open = true;
+  made.open = command.kind == Command::OPENING;
+  const bool flat = made.open || command.kind == Command::INSET || command.depth <= Free::EPS;
+  if (flat) {
     shapes.push_back({made, feature.outline});
     return finish_cut(mesh, shapes, made.id + 1);
   }
-
-  const double lift = command.kind == Command::INSET    ? 0
-                      : command.kind == Command::RECESS ? -command.depth
-                                                        : command.depth;
-  if (std::abs(lift) <= Free::EPS) {
-    shapes.push_back({made, feature.outline});
-    return finish_cut(mesh, shapes, made.id + 1);
-  }
-  const double taper = clamp(command.taper, 0.35, 1);
-  Free::Shapes body{{made, {}}};  // the end, then the walls
-  for (const Vec3& point : feature.outline) {
-    body[0].points.push_back(feature.center + (point - feature.center) * taper + feature.normal * lift);
-  }
-  const std::vector<Vec3> end = body[0].points;
-  for (size_t i = 0; i < end.size(); ++i) {
-    const size_t next = (i + 1) % end.size();
-    ++made.id;
-    body.push_back({made, {feature.outline[i], feature.outline[next], end[next], end[i]}});
-  }
-  if (obstructed(shapes, body, feature.normal * lift, surface)) {
+  const double lift = command.kind == Command::RECESS ? -command.depth : command.depth;
+  Free::Shapes body = body_of(feature, made, lift, clamp(command.taper, 0.35, 1));
+  if (is_obstructed(feature, body, lift, shapes)) {
     return refused("加工端面会穿过另一块装甲。请缩小范围或减少加工深度。");
   }
+  const int next = made.id + static_cast<int>(body.size());
   std::ranges::move(body, std::back_inserter(shapes));
-  return finish_cut(mesh, shapes, made.id + 1);
+  return finish_cut(mesh, shapes, next);
 }
 
 }  // namespace tess::StructureOperations

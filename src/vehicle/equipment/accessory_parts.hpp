@@ -4,23 +4,11 @@
 // outside. An item is free, mounted on a frame, or (decorations) bound to the
 // body, a gun or a storage item that carries it.
 
-#include <array>
-#include <span>
-#include <string_view>
-
 #include "vehicle/design/context.hpp"
-#include "vehicle/design/decoration_catalog.hpp"
 #include "vehicle/design/shapes.hpp"
+#include "vehicle/equipment/accessory_catalog.hpp"
 
 namespace tess::Addons {
-
-extern const std::array<AccessoryKind, 34> EXISTING;
-std::span<const AccessoryKind> specs();            // EXISTING, then the decorations of Decor::NEW
-const AccessoryKind* spec(std::string_view kind);  // null when unknown
-inline constexpr std::array<std::string_view, 7> EXHAUSTS{
-    "exhaust_straight", "exhaust_twin",    "exhaust_box", "exhaust_stack",
-    "exhaust_recessed", "exhaust_turbine", "exhaust_swan"};
-bool is_exhaust(std::string_view kind);
 
 int host(const Dict& part);
 Transform pose(const Dict& part, std::span<const MountFrame> frames, const DesignContext& context);

@@ -4,41 +4,43 @@
 // surfaces, and coarser collision volumes.
 
 #include <map>
-#include <memory>
 #include <span>
-#include <string>
 #include <vector>
 
-#include "vehicle/armor/composite_armor.hpp"
+#include "vehicle/armor/armor_collision.hpp"
 #include "vehicle/design/context.hpp"
-#include "vehicle/design/shapes.hpp"
 
 namespace tess::BvmPerformance {
 
 bool matches(const DesignContext& context);  // it is one of the references; remembered
+// Whether a design is that vehicle, whatever its paint, stowage and wheel finish.
+bool is_same(const Dict& design, const Dict& reference);
 
-// Convex point sets that stand in for a casing run.
-std::vector<std::vector<Vec3>> contact_shapes(const Composite::Run& run, bool compact = false);
+// The volumes of a casing run, joined cell by cell of a grid; kept with the run.
+Shared<std::vector<ArmorCollision::Volume>> contact_shapes(const Composite::Run& run, bool compact = false);
 
 // An armour surface as the 3D model files it; its id is its place in the list.
 struct Surface {
   int host = 0;
-  Box bounds;  // host space; empty when it moves by itself, then it is never indexed
+  Box bounds;  // host space; empty when it moves by itself, then every shot has to try it
 };
-struct Node {
-  Box bounds;
-  std::vector<int> surfaces;  // of a leaf
-  std::unique_ptr<Node> left, right;
-};
+
 struct ShellIndex {
-  std::map<int, Node> trees;  // by host
+  struct Node {
+    Box bounds;
+    std::vector<int> surfaces;  // of a leaf, at most eight
+    std::vector<Node> halves;   // two, unless it is a leaf
+  };
+  std::vector<Surface> surfaces;  // boxes a little larger than they were given
+  std::map<int, Node> trees;      // by host
   std::vector<int> unindexed;
 };
 ShellIndex index_shell(std::span<const Surface> surfaces);
 
 struct Ray {
-  Vec3 origin{0.0}, direction{0.0};
+  Vec3 origin{0.0}, direction{0.0};  // host space
 };
-std::vector<int> candidates(const ShellIndex& index, const std::map<int, Ray>& by_host, double reach);
+// The surfaces that a shot may meet, ascending. Hosts without a ray are gone.
+std::vector<int> candidates(const ShellIndex& index, const std::map<int, Ray>& rays, double reach);
 
 }  // namespace tess::BvmPerformance

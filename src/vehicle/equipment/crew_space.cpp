@@ -79,8 +79,7 @@ Cabin make_cabin(const DesignContext& context, int host) {
 
 double turret_floor(const Cabin& cabin) {
   if (cabin.free) {
-    if (const auto floor = Free::floor_at(cabin.structure, Vec3(0.0), ArmorSide::INNER))
-      return floor->point.y;
+    if (const auto floor = Free::floor_at(*cabin.free, Vec3(0.0))) return floor->point.y;
   }
   return -cabin.planes->front()[1].d;
 }

@@ -49,8 +49,9 @@ bool find_turret_place(const DesignContext& context, Dict turret) {
     Vec3 place{offset.x * span.x, 0, offset.y * span.y - 0.26};
     turret.set("p", numbers(place));
     place.y = WeaponLayout::roof(context, ArmorSide::OUTER, place);
-    const bool rests = Free::active(hull) ? Free::fit_at_plane(hull, place, UP, radius)
-                                          : WeaponLayout::ring_fits(body.planes, place, radius);
+    const bool rests = body.kind == ArmorSolid::Kind::FREE
+                           ? Free::fit_at_plane(body, place, UP, radius)
+                           : WeaponLayout::ring_fits(body.planes, place, radius);
     if (rests && Exterior::is_free(occupied, Exterior::turret_deck(context, turret))) return true;
   }
   return false;

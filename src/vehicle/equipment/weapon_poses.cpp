@@ -47,7 +47,7 @@ Transform seat_turret(const DesignContext& context, const Dict& turret) {
 
   double bottom = -Armor::offset(turret, FLOOR, ArmorSide::OUTER);
   if (Free::active(turret)) {
-    if (const auto floor = Free::floor_at(turret, Vec3(0.0))) bottom = floor->point.y;
+    if (const auto floor = Free::floor_at(*Free::solid(turret), Vec3(0.0))) bottom = floor->point.y;
   }
   Transform pose = own_pose(turret);
   pose.origin.y += roof(context, ArmorSide::OUTER, pose.origin) + gap - bottom;
@@ -107,7 +107,7 @@ Transform seat_gun(const DesignContext& context, const Dict& gun) {
 double roof(const DesignContext& context, ArmorSide side, const Vec3& at) {
   const Dict hull = context.structure(0);
   if (Free::active(hull)) {
-    if (const auto hit = Free::roof_at(hull, at, side)) return hit->point.y;
+    if (const auto hit = Free::roof_at(*Hull::solids(context, 0, side)[0], at)) return hit->point.y;
   }
   return Hull::walls(context, 0, side)->back()[ROOF].d;
 }
@@ -116,7 +116,7 @@ double weapon_deck(const DesignContext& context, int host, const Vec3& at) {
   const Dict structure = context.structure(host);
   if (host == 0 || structure.empty()) return roof(context, ArmorSide::OUTER, at);
   if (Free::active(structure)) {
-    if (const auto hit = Free::roof_at(structure, at)) return hit->point.y;
+    if (const auto hit = Free::roof_at(*Hull::solids(context, host)[0], at)) return hit->point.y;
   }
   return structure.real("height") + Armor::offset(structure, ROOF, ArmorSide::OUTER);
 }

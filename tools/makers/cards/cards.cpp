@@ -2,8 +2,12 @@
 
 #include "engine/core/text.hpp"
 #include "kit/outputs.hpp"
-#include "vehicle/design/decoration_catalog.hpp"
+#include "models/reactive/boxes.hpp"
+#include "vehicle/armor/external_armor.hpp"
+#include "vehicle/armor/reactive_armor.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
+#include "vehicle/equipment/accessory_catalog.hpp"
+#include "vehicle/equipment/sight_devices.hpp"
 
 namespace tess {
 
@@ -27,6 +31,48 @@ void make_wheel_cards() {
     const std::string folder(TrackWheelCatalog::DIRECTORY), id(wheel.id);
     stand(studio, dressed_model(folder + id + ".glb"), scaled({wheel.width, wheel.radius, wheel.radius}));
     save_output(folder + "thumbs/" + id + ".png", studio.shoot({.from = {-12, 62, 0}}).png());
+  }
+}
+
+void make_sight_cards() {
+  Studio studio;
+  for (const AccessoryKind& kind : Addons::specs()) {
+    if (!Sights::contains(kind.kind)) continue;
+    const std::string file = std::string(Sights::PATH) + std::string(kind.kind);
+    stand(studio, dressed_model(file + ".glb"), scaled(kind.size));
+    save_output(file + ".png", studio.shoot({.from = {-16, 212, 0}}).png());
+  }
+}
+
+void make_plate_cards() {
+  Studio studio;
+  for (int kind = 0; kind <= 6; ++kind) {
+    const External::Profile& profile = External::PROFILES[kind];
+    const std::string& file = External::asset(kind).file;
+    const std::string folder(External::DIRECTORY);
+    stand(studio, dressed_model(folder + file + ".glb"), scaled({profile.size, profile.mm * 0.001}));
+    save_output(folder + "cards/" + file + ".png", studio.shoot({.from = {-14, 28, 0}}).png());
+  }
+}
+
+void make_reactive_cards() {
+  Studio studio;
+  const Studio::Shot shot{.from = {-16, 30, 0}};
+  for (int model = 0; model < int(ERA::MODELS.size()); ++model) {
+    Form box;
+    reactive_box(box, model);
+    box.shade(0.6, false);
+    stand(studio, dressed(box));
+    save_output(ERA::thumbnail(model), studio.shoot(shot).png());
+  }
+  for (const Chevron& chevron : ERA::chevrons()) {
+    Form wing;
+    chevron_wing(wing, chevron.finish_kind);
+    const MeshRef mesh = dressed(wing);
+    for (const Transform& pose :
+         chevron.poses(ERA::MODELS[chevron.finish_kind].size, {chevron.width, chevron.height}))
+      stand(studio, mesh, pose);
+    save_output(chevron.thumbnail, studio.shoot({.from = {-12, 42, 0}}).png());
   }
 }
 

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "kit/form.hpp"
 #include "studio/studio.hpp"
 
 namespace tess {
@@ -11,11 +12,16 @@ namespace tess {
 
 void make_decoration_cards();
 void make_wheel_cards();
+void make_sight_cards();
+void make_plate_cards();
+void make_reactive_cards();
+void make_livery_cards();
 
 // ---- What they share
 
 // The first mesh of a model file, in the finishes that the game gives it.
 MeshRef dressed_model(const std::string& path);
+MeshRef dressed(const Form& form);
 MeshNode& stand(Studio& studio, const MeshRef& mesh, const Transform& pose = {});
 
 // Any models beside each other, to look at them while they are made.

@@ -3,6 +3,7 @@
 #include "cards/cards.hpp"
 #include "engine/core/text.hpp"
 #include "engine/render/model.hpp"
+#include "kit/model_file.hpp"
 #include "kit/outputs.hpp"
 
 namespace tess {
@@ -24,6 +25,18 @@ TextureRef slot_texture(std::int64_t slot) {
   return cloth ? finish_texture("field-canvas") : nullptr;
 }
 
+// What the vehicle's own paint replaces.
+MaterialRef vehicle_paint() {
+  return Material::make({.albedo = hex_color("777d63"),
+                         .albedo_texture = finish_texture(STEEL),
+                         .vertex_colors = true,
+                         .vertex_colors_linear = true,
+                         .metallic = 0.27,
+                         .roughness = 0.72,
+                         .mapping = Material::Mapping::OBJECT,
+                         .uv_scale = Vec3(0.8)});
+}
+
 // The vertices' alpha is the share of paint.
 MeshRef painted_wheel(const Mesh& mesh) {
   const Color tint = linear_light(hex_color("777d63"));
@@ -34,16 +47,13 @@ MeshRef painted_wheel(const Mesh& mesh) {
   return Mesh::make(std::move(surface), finish);
 }
 
-}  // namespace
-
-MeshRef dressed_model(const std::string& path) {
-  const ModelRef model = Model::load(std::filesystem::absolute(path).string());
-  const MeshRef mesh = model ? model->first_mesh() : nullptr;
-  if (!mesh) give_up("cannot read " + path);
+MeshRef dressed(const MeshRef& mesh) {
   if (mesh->material(0)->name == "Wheel") return painted_wheel(*mesh);
   const MeshRef result = mesh->copy();
   for (int i = 0; i < mesh->size(); ++i) {
     const std::string& name = mesh->material(i)->name;
+    if (name == "Sight enamel" || name == "Panel steel" || name == "Woven steel" || name == "Reactive casing")
+      result->set_material(i, vehicle_paint());
     if (!name.starts_with("MAT_DEC")) continue;
     const MaterialRef finish = mesh->material(i)->copy();
     finish->albedo_texture = slot_texture(Text::to_whole(name.substr(7, 2)).value_or(1));
@@ -51,6 +61,18 @@ MeshRef dressed_model(const std::string& path) {
     result->set_material(i, finish);
   }
   return result;
+}
+
+}  // namespace
+
+MeshRef dressed_model(const std::string& path) {
+  const ModelRef model = Model::load(std::filesystem::absolute(path).string());
+  if (!model || !model->first_mesh()) give_up("cannot read " + path);
+  return dressed(model->first_mesh());
+}
+
+MeshRef dressed(const Form& form) {
+  return dressed(Model::read(ModelFile{{{"Form", &form}}}.glb(), "form")->first_mesh());
 }
 
 MeshNode& stand(Studio& studio, const MeshRef& mesh, const Transform& pose) {

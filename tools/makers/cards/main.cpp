@@ -13,5 +13,11 @@ int main(int count, char** values) {
     make_sheet(names[1], int(Text::to_whole(names[2]).value_or(4)), {names.begin() + 3, names.end()});
     return 0;
   }
-  make_families(count, values, {{"decorations", make_decoration_cards}, {"wheels", make_wheel_cards}});
+  make_families(count, values,
+                {{"decorations", make_decoration_cards},
+                 {"wheels", make_wheel_cards},
+                 {"sights", make_sight_cards},
+                 {"plates", make_plate_cards},
+                 {"reactive", make_reactive_cards},
+                 {"liveries", make_livery_cards}});
 }

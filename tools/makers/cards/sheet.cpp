@@ -15,7 +15,8 @@ void make_sheet(const std::string& path, int columns, const std::vector<std::str
     if (models[i].ends_with(".png")) {
       card = Image::read(std::filesystem::absolute(models[i]).string());
     } else {
-      stand(studio, dressed_model(models[i]));
+      const bool round = models[i].find("gun_system/") != std::string::npos;
+      stand(studio, dressed_model(models[i]), scaled({1, 1, round ? 5 : 1}));
       card = studio.shoot({.width = width, .height = height});
     }
     for (int y = 0; y < std::min(height, card.height()); ++y) {

@@ -39,15 +39,15 @@ double mottled(const Vec3& at, double size) {
   return 0.5 * (noise.at(p.x + 0.37 * p.z, p.y + 5) + noise.at(p.z - 0.29 * p.y + 11, p.x));
 }
 
-Paint Paint::tinted(const Color& by) const {
-  Paint result = *this;
-  result.color = color * by;
-  return result;
-}
-
 Paint Paint::colored(std::string_view hex) const {
   Paint result = *this;
   result.color = hex_color(hex);
+  return result;
+}
+
+Paint darker(const Paint& paint, double by) {
+  Paint result = paint;
+  result.color = by >= 0 ? paint.color.darkened(by) : paint.color.lightened(-by);
   return result;
 }
 
@@ -69,7 +69,8 @@ void Form::add(const Shell& shell, const Transform& pose) {
     low = glm::min(low, point);
     high = glm::max(high, point);
   }
-  if (detail == Detail::FAR && length(pose.direction(high - low)) < least) return;
+  const double size = length(pose.direction(high - low));
+  if (!full() && size < (detail == Detail::FAR ? least : least / 3)) return;
 
   std::vector<Vec3> normals;
   std::vector<std::vector<int>> users(shell.points.size());

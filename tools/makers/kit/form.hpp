@@ -37,9 +37,9 @@ struct Paint {
   double wear = 0;  // how much of the bare colour shows along edges
   Color bare{0.62, 0.62, 0.57};
   double mottle = 0.05;  // unevenness of the colour
-  Paint tinted(const Color& by) const;
   Paint colored(std::string_view hex) const;
 };
+Paint darker(const Paint& paint, double by);  // a share; negative: lighter
 
 class Form {
  public:
@@ -57,7 +57,8 @@ class Form {
 
   Detail detail;
   Paint paint;
-  double least = 0.035;  // m: in the coarsest version, parts smaller than this are left out
+  double least =
+      0.035;  // m: in the coarsest version, parts smaller than this are left out; a third in the middle one
 
   int sides(int full) const;  // round things get fewer of them
   bool full() const { return detail == Detail::FULL; }

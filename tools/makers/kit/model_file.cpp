@@ -189,10 +189,14 @@ class Writer {
 
 }  // namespace
 
-void ModelFile::save(const std::string& path) const {
+Bytes ModelFile::glb() const {
   Writer writer;
   for (const Node& node : nodes) writer.add(node);
-  save_output(path, writer.file());
+  return writer.file();
+}
+
+void ModelFile::save(const std::string& path) const {
+  save_output(path, glb());
 }
 
 void save_model(const std::string& path, const Form& form) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/core/bytes.hpp"
 #include "kit/form.hpp"
 
 namespace tess {
@@ -24,7 +25,7 @@ struct ModelFile {
   };
   std::vector<Node> nodes;
 
-  // Into the folder that the maker runs in. Ends the program when it cannot.
+  Bytes glb() const;
   void save(const std::string& path) const;
 };
 

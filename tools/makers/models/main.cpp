@@ -4,7 +4,12 @@
 #include "models/models.hpp"
 
 int main(int count, char** names) {
-  tess::make_families(
-      count, names,
-      {{"decorations", tess::make_decorations}, {"links", tess::make_links}, {"wheels", tess::make_wheels}});
+  tess::make_families(count, names,
+                      {{"decorations", tess::make_decorations},
+                       {"links", tess::make_links},
+                       {"wheels", tess::make_wheels},
+                       {"sights", tess::make_sights},
+                       {"ammunition", tess::make_ammunition},
+                       {"reactive", tess::make_reactive_boxes},
+                       {"plates", tess::make_plates}});
 }

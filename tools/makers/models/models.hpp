@@ -6,6 +6,10 @@ namespace tess {
 
 void make_decorations();
 void make_wheels();
+void make_sights();
+void make_ammunition();
+void make_reactive_boxes();
+void make_plates();
 void make_links();
 
 }  // namespace tess

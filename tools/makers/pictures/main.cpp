@@ -4,5 +4,8 @@
 #include "pictures/pictures.hpp"
 
 int main(int count, char** names) {
-  tess::make_families(count, names, {{"finishes", tess::make_finishes}});
+  tess::make_families(count, names,
+                      {{"finishes", tess::make_finishes},
+                       {"camouflage", tess::make_camouflage},
+                       {"brand", tess::make_brand}});
 }

@@ -5,5 +5,7 @@
 namespace tess {
 
 void make_finishes();
+void make_camouflage();
+void make_brand();
 
 }  // namespace tess

@@ -190,12 +190,8 @@ void net(Form& form) {
 }
 
 constexpr Decoration ALL[] = {
-    {1, aerial_foot, {0.17, 0.19, 0.17}}, {2, spare_track, {1.08, 0.22, 0.24}},
-    {3, log, {1.24, 0.23, 0.25}},         {4, tow_cable, {1.18, 0.09, 0.28}},
-    {5, canvas, {0.66, 0.25, 0.26}},      {6, pack, {0.43, 0.42, 0.27}},
-    {7, crate, {0.78, 0.31, 0.43}},       {8, toolbox, {0.6, 0.25, 0.34}},
-    {9, spare_wheel, {0.69, 0.21, 0.69}}, {10, pioneer_tools, {1.03, 0.13, 0.42}},
-    {11, drum, {0.74, 0.45, 0.48}},       {12, net, {1.14, 0.12, 0.83}},
+    {1, aerial_foot}, {2, spare_track}, {3, log},         {4, tow_cable},      {5, canvas}, {6, pack},
+    {7, crate},       {8, toolbox},     {9, spare_wheel}, {10, pioneer_tools}, {11, drum},  {12, net},
 };
 
 }  // namespace

@@ -9,7 +9,6 @@ namespace tess {
 struct Decoration {
   int number;
   void (*build)(Form& form);
-  Vec3 size{0.0};  // m, of the classic ones; the others' stands in their catalogue
 };
 
 std::span<const Decoration> classic_decorations();

@@ -21,12 +21,6 @@ std::function<Vec3(const Vec3&)> crumpled(const Vec3& middle, double depth, doub
 
 }  // namespace
 
-Paint darker(const Paint& paint, double by) {
-  Paint result = paint;
-  result.color = by >= 0 ? paint.color.darkened(by) : paint.color.lightened(-by);
-  return result;
-}
-
 void grip(Form& form, const Vec3& from, const Vec3& to, const Vec3& rise, double radius) {
   const Vec3 along = (to - from) * 0.12;
   const Vec3 through[] = {from, from + rise * 0.7, from + rise + along, to + rise - along, to + rise * 0.7,

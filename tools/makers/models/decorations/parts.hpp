@@ -11,8 +11,6 @@ inline const Transform ALONG_X = pose({}, {0, 0, -90});  // lays what stands alo
 inline const Transform ALONG_Z = pose({}, {90, 0, 0});
 inline const Transform ACROSS_X = pose({}, {0, 90, 0});  // an outline in the xy plane then lies across x
 
-Paint darker(const Paint& paint, double by);  // a share; negative: lighter
-
 // A bent bar over two points, `rise` above their line.
 void grip(Form& form, const Vec3& from, const Vec3& to, const Vec3& rise, double radius);
 // A frame of round bar through all points, with small welded joints.

@@ -61,7 +61,7 @@ void guides(Form& form, double middle, double apart, double width) {
     const double x = middle + side * apart;
     const Polygon tooth{{-0.24, 0}, {-0.1, INSIDE}, {0.1, INSIDE}, {0.24, 0}};  // z, y
     Shell horn = slab(scaled(tooth, {METRES.z, METRES.y}), width * METRES.x);
-    form.add(horn, scaled(1.0 / METRES) * at({x * METRES.x, -0.05 * METRES.y, 0}) * ACROSS_X);
+    form.add(horn, scaled(1.0 / METRES) * at({x * METRES.x, 0, 0}) * ACROSS_X);
   }
 }
 
@@ -157,9 +157,16 @@ void save(const Form& link, const char* file, const char* variant) {
 void track_strip(Form& form, int style, int links, const Vec3& size) {
   const double step = size.x / links;
   for (int i = 0; i < links; ++i) {
-    Form link(form.detail);
-    STYLES[style].build(link);
-    guides(link, 0, 0, 0.07);
+    Form link;
+    if (form.full()) {
+      STYLES[style].build(link);
+      guides(link, 0, 0, 0.07);
+    } else {
+      link.paint = BODY;
+      block(link, {-0.49, INSIDE, -0.46}, {0.49, 0.2, 0.46}, 0);
+      link.paint = WORN;
+      block(link, {-0.49, 0.2, -0.12}, {0.49, GROUND, 0.06}, 0);
+    }
     link.repaint(Stuff::IRON, [](const Color& own) { return own; });
     const Transform place = pose({(i + 0.5) * step - size.x / 2, 0.33 * size.y, 0}, {0, 90, 0});
     form.add(link, place * scaled({size.z, size.y, step}));

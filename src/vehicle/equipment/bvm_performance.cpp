@@ -1,0 +1,177 @@
+#include "vehicle/equipment/bvm_performance.hpp"
+
+#include <algorithm>
+
+#include "engine/core/digest.hpp"
+#include "engine/core/json.hpp"
+#include "vehicle/design/decoration_catalog.hpp"
+#include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/design/storage.hpp"
+#include "vehicle/equipment/interior_layout.hpp"
+
+namespace tess::BvmPerformance {
+
+// ---- The references
+
+namespace {
+
+struct Preset {
+  const char *file, *digest;  // SHA-256 of the file that the build saw
+};
+constexpr std::array<Preset, 2> PRESETS{{
+    {"assets/presets/utility_assault_tank_bvm_reference.json", BVM_reference},
+    {"assets/presets/utility_assault_tank_bvm_reference_04761.json", BVM_reference_04761},
+}};
+
+std::vector<Dict> load_references() {
+  std::vector<Dict> references;
+  for (const auto& [file, digest] : PRESETS) {
+    const auto text = Files::read_text(Files::data(file));
+    if (!text || Digest::sha256(text.content) != digest) continue;
+    const Dict design = Design::decode(Json::parse(text.content).value_or(Value()));
+    if (!design.empty()) references.push_back(design);
+  }
+  return references;
+}
+
+// Without its paint, what the player hangs on it and what only the archive knows.
+Dict bare(const Dict& design) {
+  Dict bare = design.without({"warehouse", "crew_language", LiveryCatalog::FIELD, InteriorLayout::FIELD});
+  Array accessories;
+  for (const Value& accessory : design.array("accessories")) {
+    if (!Decor::has(accessory.dict().text("type"))) accessories.push(accessory);
+  }
+  bare.set("accessories", accessories);
+  return bare;
+}
+
+// The wheels of both sides without the keys that only change their look.
+Array unfinished(const Array& sides) {
+  Array plain = sides.copy();
+  for (const Value& side : plain) {
+    for (const Value& wheel : side.array()) {
+      for (const char* key : {"model", "disc_layout", "gap", "rubber"}) wheel.dict().remove(key);
+    }
+  }
+  return plain;
+}
+
+bool all_empty(const Array& sides) {
+  return std::ranges::all_of(sides, [](const Value& side) {
+    return std::ranges::all_of(side.array(), [](const Value& wheel) { return wheel.dict().empty(); });
+  });
+}
+
+struct Notes {
+  std::optional<bool> reference;
+};
+
+}  // namespace
+
+bool matches(const DesignContext& context) {
+  static const std::vector<Dict> references = load_references();
+  auto& known = context.notes<Notes>().reference;
+  if (!known) {
+    known = std::ranges::any_of(references, [&](const Dict& one) { return is_same(context.design, one); });
+  }
+  return *known;
+}
+
+bool is_same(const Dict& design, const Dict& reference) {
+  if (design["hull"] != reference["hull"]) return false;
+  Dict candidate = bare(design);
+  const Dict wanted = bare(reference);
+  if (candidate == wanted) return true;
+
+  candidate.set("wheels", unfinished(design.array("wheels")));
+  if (Dict running = design.dict("running").shallow(); running.has("end_wheels")) {
+    const Array ends = unfinished(running.array("end_wheels"));
+    running.set("end_wheels", ends);
+    if (all_empty(ends)) running.remove("end_wheels");
+    candidate.set("running", running);
+  }
+  return candidate == wanted;
+}
+
+// ---- Collision
+
+Shared<std::vector<ArmorCollision::Volume>> contact_shapes(const Composite::Run& run, bool compact) {
+  constexpr Vec3 CELL{0.24, 0.19, 0.16}, COMPACT_CELL{0.36, 0.28, 0.21};  // m
+  auto& known = run.proxies[compact];
+  if (known) return known;
+  std::vector<std::array<double, 3>> cells;
+  auto shapes = std::make_shared<std::vector<ArmorCollision::Volume>>();
+  for (const std::vector<Vec3>& convex : run.convexes) {
+    const Vec3 at = glm::floor(Box::of(convex).center() / (compact ? COMPACT_CELL : CELL));
+    const std::array cell{at.x, at.y, at.z};
+    const size_t place = std::ranges::find(cells, cell) - cells.begin();
+    if (place == cells.size()) {
+      cells.push_back(cell);
+      shapes->emplace_back();
+    }
+    (*shapes)[place].insert((*shapes)[place].end(), convex.begin(), convex.end());
+  }
+  return known = std::move(shapes);
+}
+
+// ---- The index
+
+namespace {
+
+ShellIndex::Node build(std::span<const Surface> surfaces, std::vector<int> ids) {
+  constexpr size_t LEAF_SIZE = 8;
+  ShellIndex::Node node;
+  for (const int id : ids) node.bounds.add(surfaces[id].bounds);
+  if (ids.size() <= LEAF_SIZE) {
+    node.surfaces = std::move(ids);
+    return node;
+  }
+  const Vec3 size = node.bounds.size();
+  const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
+  std::ranges::stable_sort(ids, {}, [&](int id) { return surfaces[id].bounds.center()[axis]; });
+  const auto middle = ids.begin() + ids.size() / 2;
+  node.halves.push_back(build(surfaces, {ids.begin(), middle}));
+  node.halves.push_back(build(surfaces, {middle, ids.end()}));
+  return node;
+}
+
+void search(const ShellIndex& index, const ShellIndex::Node& node, const Vec3& from, const Vec3& to,
+            std::vector<int>& found) {
+  if (!node.bounds.entry(from, to)) return;
+  for (const int id : node.surfaces) {
+    if (index.surfaces[id].bounds.entry(from, to)) found.push_back(id);
+  }
+  for (const ShellIndex::Node& half : node.halves) search(index, half, from, to, found);
+}
+
+}  // namespace
+
+ShellIndex index_shell(std::span<const Surface> surfaces) {
+  constexpr double MARGIN = 0.001;  // m
+  ShellIndex index{.surfaces = {surfaces.begin(), surfaces.end()}};
+  std::map<int, std::vector<int>> hosts;
+  for (int id = 0; id < static_cast<int>(surfaces.size()); ++id) {
+    Surface& surface = index.surfaces[id];
+    if (surface.bounds.empty()) {
+      index.unindexed.push_back(id);
+    } else {
+      surface.bounds = surface.bounds.grown(MARGIN);
+      hosts[surface.host].push_back(id);
+    }
+  }
+  for (auto& [host, ids] : hosts) index.trees.emplace(host, build(index.surfaces, std::move(ids)));
+  return index;
+}
+
+std::vector<int> candidates(const ShellIndex& index, const std::map<int, Ray>& rays, double reach) {
+  std::vector<int> found = index.unindexed;
+  for (const auto& [host, ray] : rays) {
+    const auto tree = index.trees.find(host);
+    if (tree != index.trees.end())
+      search(index, tree->second, ray.origin, ray.origin + ray.direction * reach, found);
+  }
+  std::ranges::sort(found);
+  return found;
+}
+
+}  // namespace tess::BvmPerformance
