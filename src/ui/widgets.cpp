@@ -19,10 +19,14 @@ void play(std::string_view cue) {
   GameAudio::get().ui(cue);
 }
 
-// Dialogs lie in the layer of their screen, also when they are made by the screen itself.
+// A dialog lies in the layer of whoever asks. A screen itself stands in none: there it is
+// the highest that the screen shows.
 Node& layer_of(Node& node) {
-  auto* own = node.first<Layer>();
-  return node.above<Layer>() || !own ? node : *own;
+  if (node.above<Layer>()) return node;
+  Layer* highest = nullptr;
+  for (auto* layer : node.below<Layer>())
+    if (layer->visible() && (!highest || layer->order() >= highest->order())) highest = layer;
+  return highest ? *highest : node;
 }
 
 Dialog& dialog(Node& parent, std::string_view title, bool with_cancel) {
