@@ -38,6 +38,15 @@ Dialog& dialog(Node& parent, std::string_view title, bool with_cancel) {
   return made;
 }
 
+Column& card_content(Panel& card) {
+  auto box = style(BACK, SEAM);
+  box.margins = Sides::of(20, 16);
+  card.set(Look::BOX, box);
+  auto& content = column(card);
+  content.set(Look::GAP, 10);
+  return content;
+}
+
 }  // namespace
 
 // ---- Text
@@ -172,12 +181,13 @@ Column& centered_card(Node& frame, double width) {
   constexpr double LEAST_BESIDE = 28;  // free, both sides together
   auto& card = panel(frame.add<Center>(), BACK);
   card.set_minimum_size({std::min(width, safe_rect().size().x - LEAST_BESIDE), 0});
-  auto box = style(BACK, SEAM);
-  box.margins = Sides::of(20, 16);
-  card.set(Look::BOX, box);
-  auto& content = column(card);
-  content.set(Look::GAP, 10);
-  return content;
+  return card_content(card);
+}
+
+Column& large_card(Node& frame, const Vec2& at_most) {
+  auto& card = panel(frame, BACK);
+  card.set_maximum_size(at_most);
+  return card_content(card);
 }
 
 ProgressBar& progress(Node& parent, const Color& fill, double height) {
