@@ -11,6 +11,7 @@
 #include "settings/compatibility.hpp"
 #include "settings/preferences.hpp"
 #include "ui/battle_maps.hpp"
+#include "ui/touch_menu.hpp"
 #include "vehicle/design/blueprint_cache.hpp"
 #include "vehicle/design/design.hpp"
 #include "vehicle/equipment/compiler.hpp"
@@ -106,7 +107,7 @@ void Root::open_entry() {
   add<FpsOverlay>("fps");
   access_->start();
   if (reports_ && access_->intercepts_back())
-    reports_->stage_when_drawn(access_, "入口界面已渲染，可操作", true, 3);
+    reports_->stage_when_drawn(access_->first<Layer>(), "入口界面已渲染，可操作", true, 3);
 }
 
 // ---- Screens
@@ -308,6 +309,7 @@ void Root::go_back() {
   if (intro_) return intro_->skip();
   if (quality_check_) return quality_check_->cancel();
   if (access_->intercepts_back() || leaving_field_) return;
+  if (UI::close_sheet()) return;
   if (absence_ && absence_->is_open()) return absence_->close();
   if (screen_) screen_->go_back();
 }

@@ -70,6 +70,17 @@ TEST_F(Run, PhonesAskForConsentAndReportWhereTheGameIs) {
   now<MainMenu>(root);
   root.go_back();  // never quits
   now<MainMenu>(root);
+  stage.tap("设置");
+  stage.tap("系统默认");
+  stage.frames(2);
+  EXPECT_TRUE(stage.find("○  30 FPS"));
+  root.go_back();
+  stage.frames();
+  EXPECT_FALSE(stage.find("○  30 FPS"));
+  EXPECT_TRUE(stage.find("应用设置"));
+  root.go_back();
+  stage.frames();
+  EXPECT_FALSE(stage.find("应用设置"));
 
   root.show_encounter(nullptr, {BattleMaps::find("city")->scene(), nullptr});
   now<FakeField>(root).weather = "rain/dusk/rising";
