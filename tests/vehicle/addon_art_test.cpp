@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "neighbours.hpp"
 #include "sample_hull.hpp"
 #include "vehicle/armor/composite_armor_art.hpp"
 #include "vehicle/armor/external_armor_art.hpp"
@@ -66,7 +65,6 @@ TEST(ExternalArt, FitsSkirtsToTheirSide) {
 }
 
 TEST(CompositeArt, CapsWhatItCuts) {
-  NEEDS(Materials::presets);
   const Dict design{{"hull", sample_hull()}};
   const auto frames = Plate::frames(design);
   const MountFrame& side = *std::ranges::find(*frames, 3, &MountFrame::face);

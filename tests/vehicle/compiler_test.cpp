@@ -5,7 +5,6 @@
 #include "battle_tank.hpp"
 #include "engine/core/json.hpp"
 #include "mutations.hpp"
-#include "neighbours.hpp"
 #include "vehicle/armor/reactive_armor.hpp"
 #include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/hull.hpp"
@@ -168,7 +167,6 @@ TEST(Compiler, MeasuresTheDrive) {
 }
 
 TEST(Compiler, JudgesAWheeledChassis) {
-  NEEDS(WheelClearance::conflicts);
   Dict design = sample_tank();
   design.set("road", RoadLayout::quick(design.dict("hull"), 3));
   const Blueprint blueprint = Compiler::compile(design, DRAFT);

@@ -7,7 +7,6 @@
 
 #include "engine/core/json.hpp"
 #include "mutations.hpp"
-#include "neighbours.hpp"
 #include "vehicle/armor/external_armor.hpp"
 #include "vehicle/armor/reactive_armor.hpp"
 #include "vehicle/design/armor_materials.hpp"
@@ -97,12 +96,6 @@ Dict old_design(int version) {
 
 class Decode : public testing::Test {
  protected:
-  void SetUp() override {
-    NEEDS(Addons::normalize_decorations, Ammo::single_deck_carousel_size, Arms::gun_defaults, Auto::valid,
-          Design::add_module, Design::module_at, Design::seed_observation, ERA::new_part, External::fresh,
-          Free::validate, Hatch::defaults, InteriorLayout::validate, LiveryCatalog::validate, MG::valid,
-          Materials::valid, Smoke::valid_profiles, WeaponLayout::insert, WeaponLayout::bind_cupola);
-  }
 };
 
 Value stored(const Dict& design) {
