@@ -76,10 +76,6 @@ bool is_stabilizer(std::string_view kind) {
   return kind == Fire::AZIMUTH || kind == Fire::ELEVATION;
 }
 
-Dict served_gun(const Dict& design, const Dict& part) {
-  return WeaponLayout::gun(design, static_cast<int>(part.whole("gun_id")));
-}
-
 double caliber_ratio(const Dict& gun) {
   return gun.real("size", 75) / 75;
 }
@@ -107,7 +103,7 @@ Vec3 module_size(const Dict& part, const Dict& design) {
   const Vec3 size = known ? known->size : Vec3(0.0);
   if (WeaponLayout::is_traverse(kind)) return size * part.real("scale", 1);
   if (WeaponLayout::is_elevation(kind)) {
-    const Dict gun = served_gun(design, part);
+    const Dict gun = WeaponLayout::served_gun(design, part);
     if (!gun.empty()) return size * (std::pow(caliber_ratio(gun), 0.55) * part.real("scale", 1));
   }
   return size;
@@ -215,7 +211,7 @@ Transform part_local(const DesignContext& context, const Dict& part) {
   Transform local = own_pose(part);
 
   if (WeaponLayout::is_elevation(kind) || is_stabilizer(kind)) {
-    const Dict gun = served_gun(context.design, part);
+    const Dict gun = WeaponLayout::served_gun(context.design, part);
     if (gun.empty()) return local;
     const double side = kind == Fire::AZIMUTH ? -0.32 : 0.32;
     const Vec3 seat = is_stabilizer(kind) ? Vec3(side, -0.14, 0.38) * std::pow(caliber_ratio(gun), 0.55)
@@ -253,7 +249,7 @@ void set_part_point(const DesignContext& context, Dict part, const Vec3& at) {
   const std::string_view kind = kind_of(part);
   Basis frame = WeaponLayout::host_pose(context, host_of(part)).basis;
   if (WeaponLayout::is_elevation(kind) || is_stabilizer(kind)) {
-    const Dict gun = served_gun(context.design, part);
+    const Dict gun = WeaponLayout::served_gun(context.design, part);
     if (!gun.empty()) frame = frame * WeaponLayout::gun_mount(context, gun).basis;
   }
   const Vec3 move = glm::transpose(frame) * (at - part_pose(context, part).origin);
