@@ -147,7 +147,8 @@ void fit_into_host(const DesignContext& context, const Dict& gun, const GunPiece
                    const Mantlet::Fit& fit, bool hand_limited, WeaponProfile& profile) {
   const double arc = WeaponLayout::horizontal_arc(context, gun);
   const Vec2 stops(profile.depression, profile.elevation);
-  GunClearance::Result room{.pitch = stops, .yaw = {-arc, arc}, .stroke = profile.nominal_stroke};
+  GunClearance::Result room{.pitch = stops, .stroke = profile.nominal_stroke};
+  if (arc > 0) room.yaw = {-arc, arc};
   if (!profile.machine_gun || MG::mount(gun) == MG::BALL) {
     room = GunClearance::measure(
         context, gun, {moving_boxes(parts), obstacles(context, gun), stops, arc, profile.nominal_stroke},
