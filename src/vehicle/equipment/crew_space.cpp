@@ -6,6 +6,7 @@
 #include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/structural_armor.hpp"
+#include "vehicle/equipment/armament.hpp"
 #include "vehicle/equipment/weapon_layout.hpp"
 
 namespace tess::Crew {
@@ -15,7 +16,7 @@ double roof_height(const DesignContext& context, ArmorSide side) {
 }
 
 Vec3 gun_relative(const Dict& gun, GunPart part) {
-  const double scale = std::pow(gun.real("size", 75) / 75, 0.64);
+  const double scale = Arms::mechanism_scale(gun);
   switch (part) {
     case GunPart::BREECH:
       return Vec3(0, 0, 0.45) * scale;
