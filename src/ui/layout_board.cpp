@@ -1,6 +1,7 @@
 #include "ui/layout_board.hpp"
 
 #include "engine/system/window.hpp"
+#include "engine/ui/surface.hpp"
 #include "settings/preferences.hpp"
 #include "ui/direction_pad.hpp"
 #include "ui/screen_root.hpp"
@@ -76,12 +77,12 @@ void LayoutBoard::select(int control) {
   redraw();
 }
 
-// Fingers on the board are its own, whatever they meet there.
+// Fingers on the board are its own, whatever they meet there, unless a menu lies above it.
 void LayoutBoard::raw_input(InputEvent& event) {
   if (!event.is_touch() || !visible_in_tree()) return;
   const Vec2 point = from_screen(event.at);
   if (event.kind == InputEvent::TOUCH_DOWN) {
-    event.handled = covers(event.at);
+    event.handled = surface()->find(event.at).control == this;
     if (event.handled) take(event.finger, point);
   } else if (pointer_ == event.finger) {
     event.handled = true;

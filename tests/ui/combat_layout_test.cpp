@@ -91,6 +91,19 @@ TEST_F(CombatLayoutEditor, StaysOpenWhenItCannotSave) {
   EXPECT_FALSE(stored().dict("brake").has("current_geometry")) << "it stays as old as it was";
 }
 
+TEST_F(CombatLayoutEditor, LeavesFingersToTheMenuAboveIt) {
+  const FeatureSwitch mobile("mobile", true);
+  open();
+  stage.tap("开火");
+  stage.frames(2);
+  const Vec2 entry = stage.place("○  制动");
+  EXPECT_TRUE(board->covers(entry));
+  stage.tap(entry);
+  stage.frames(2);
+  EXPECT_EQ(board->selected(), index_of("brake"));
+  EXPECT_FALSE(stage.find("关闭"));
+}
+
 TEST_F(CombatLayoutEditor, LeadsBackToTheSettings) {
   auto& settings = stage.add<Settings>();
   settings.dismissed.connect([this] { ++dismissed; });

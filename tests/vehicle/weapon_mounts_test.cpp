@@ -89,6 +89,7 @@ TEST_F(WeaponMounts, PlacesMachineGunsByTheirMount) {
   const Dict lost = WeaponLayout::new_machine_gun(0, 0, MG::COAX, 99), before = lost.copy();
   Mounts::place_machine_gun(design, lost);
   EXPECT_EQ(lost, before);
+  EXPECT_EQ(Mounts::install_machine_gun(design, 0, 0, MG::COAX, 99), -1);
 }
 
 TEST_F(WeaponMounts, FindsRoomForAccessories) {

@@ -106,6 +106,20 @@ TEST(WeaponProfile, ElevatesLinkedGunsTogether) {
   EXPECT_GT(b.elevate_rate, b.hand_elevate_rate);
 }
 
+TEST(WeaponProfile, IsNotStoppedByItsCoaxialGun) {
+  Vehicle vehicle;
+  const Dict gun = vehicle.turret_gun();
+  vehicle.add_module(WeaponLayout::ELEVATION, {{"gun_id", id_of(gun)}});
+  const WeaponProfile alone = vehicle.profile(gun);
+  const Dict beside =
+      vehicle.add_gun(WeaponLayout::new_machine_gun(id_of(vehicle.turret), MG::HEAVY, MG::COAX, id_of(gun)));
+  EXPECT_EQ(vehicle.profile(gun).depression, alone.depression);
+  EXPECT_EQ(vehicle.profile(gun).limits, alone.limits);
+
+  beside.dict("mg").set("parent", id_of(vehicle.turret_gun()));  // another gun's moves by itself
+  EXPECT_NE(vehicle.profile(gun).limits, alone.limits);
+}
+
 TEST(WeaponProfile, FeedsAutomaticWeapons) {
   Vehicle vehicle;
   Dict twin = WeaponLayout::new_autocannon(id_of(vehicle.turret));
