@@ -202,7 +202,7 @@ TEST(GameData, SampleVehicles) {
   std::vector<std::string> pictures;
   for (const Samples::Sample& sample : Samples::SAMPLES) {
     EXPECT_TRUE(Samples::read(sample.id)) << sample.stem;
-    pictures.push_back(Samples::image_file(sample));
+    pictures.push_back(Samples::picture_file(sample));
   }
   expect_pictures(pictures);
 }
