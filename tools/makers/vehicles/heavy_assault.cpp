@@ -1,0 +1,88 @@
+#include "vehicles/vehicles.hpp"
+#include "vehicles/yard.hpp"
+
+namespace tess {
+
+// A heavy tank of the last years of the war: a long gun behind plain thick plates, on
+// interleaved wheels.
+Dict heavy_assault_tank() {
+  Yard yard("铁砧 重型突击坦克", Yard::HEAVY,
+            {{"length", 7.1},
+             {"width", 3.55},
+             {"height", 1.46},
+             {"nose", 0.0},
+             {"tail", 0.0},
+             {"roof", 0.1},
+             {"recess", 0.8},
+             {"shoulder", 0.5},
+             {"front_upper", 50.0},
+             {"front_lower", 50.0},
+             {"front_upper_share", 0.58},
+             {"rear_upper", 0.0},
+             {"rear_lower", 30.0}});
+  yard.hull().remove("outline");
+  yard.armor(0, 80, {{0, 40}, {1, 25}, {4, 150}, {5, 100}});
+  yard.tracks({.wheels = 9,
+               .radius = 0.4,
+               .front = -0.31,
+               .rear = 0.33,
+               .road = "RW04",
+               .drive = "DS01",
+               .idler = "ID01",
+               .roller = "RR01",
+               .running = {{"offset", 1.42},
+                           {"width", 0.74},
+                           {"return_rollers", 0.0},
+                           {"drive_lift", 0.2},
+                           {"idler_lift", 0.1},
+                           {"end_gap", 0.4}},
+               .arrangement = TrackWheels::Arrangement::INTERLEAVED});
+  const int turret = yard.turret(
+      2,
+      {{"width", 2.1},
+       {"length", 3.1},
+       {"height", 0.86},
+       {"p", numbers(Vec3(0, 0, 0.0))},
+       {"side_slope", 20.0},
+       {"end_slope", 9.0},
+       {"outline", Array{numbers(Vec2(-0.3, -0.5)), numbers(Vec2(0.3, -0.5)), numbers(Vec2(0.5, -0.1)),
+                         numbers(Vec2(0.46, 0.5)), numbers(Vec2(-0.46, 0.5)), numbers(Vec2(-0.5, -0.1))}}});
+  yard.armor(turret, 80, {{0, 44}, {4, 180}, {5, 180}});
+  const int gun = yard.gun(turret, GunFamily::RIFLED,
+                           {{"size", 88.0},
+                            {"calibers", 71.0},
+                            {"profile", 0.0},
+                            {"wall", 34.0},
+                            {"muzzle_device", 1.0},
+                            {"shield_style", 4.0},
+                            {"elevation", 15.0},
+                            {"depression", -8.0},
+                            {"trunnion_z", 0.08}});
+  yard.module("gearbox");
+  yard.module("engine", {.fields = {{"engine_family", "v_gas"},
+                                    {"engine_size", 2.0},
+                                    {"power_rating", 1.0},
+                                    {"cylinders", 12.0},
+                                    {"displacement", 1.0}}});
+  yard.module("radiator", {.fields = {{"radiator_model", 1.0}}});
+  yard.module("driver");
+  yard.module("radio_operator");
+  yard.module("traverse_unit", {.host = turret});
+  yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.14)});
+  yard.module("gunner");
+  yard.module("commander");
+  yard.module("loader");
+  yard.module("fuel");
+  yard.module("fuel");
+  yard.module("ammo", {.fields = {{"capacity", 20.0}, {"round_type", "APHE"}}});
+  yard.accessory("exhaust_recessed", 0, 6, {-0.6, 0.2, 4});
+  yard.accessory("exhaust_recessed", 0, 6, {0.6, 0.2, 4});
+  yard.optic(2, 0, {-0.7, 0.7, -2.4});
+  yard.hatch("cupola_german", turret, {-0.4, 0.4}, {{"width", 0.74}, {"length", 0.74}, {"height", 0.22}});
+  yard.hatch("hatch_round", turret, {0.45, 0.8}, {{"width", 0.6}, {"length", 0.6}});
+  yard.skirts(0, {{"count", 5.0}, {"height", 0.5}});
+  yard.livery("CAM_D_004");
+  return yard.design();
+}
+
+}  // namespace tess

@@ -1,0 +1,63 @@
+#include "engine/core/files.hpp"
+#include "engine/render/model.hpp"
+#include "engine/render/shapes.hpp"
+#include "showroom/parts.hpp"
+#include "vehicle/armor/composite_armor_art.hpp"
+#include "vehicle/armor/external_armor_art.hpp"
+#include "vehicle/armor/reactive_armor.hpp"
+#include "vehicle/armor/reactive_mounts.hpp"
+#include "vehicle/design/plate.hpp"
+#include "vehicle/design/plate_art.hpp"
+#include "vehicle/equipment/protection_clearance.hpp"
+
+namespace tess::Showroom {
+
+namespace {
+
+MeshRef box_mesh(const ERA::Model& model) {
+  if (!model.model.empty()) {
+    const ModelRef file = Model::load(Files::data("assets/reactive_armor/" + std::string(model.model)));
+    if (file && file->first_mesh()) return file->first_mesh();
+  }
+  return Mesh::make(Shapes::box(model.size));
+}
+
+void add_tile(const Subject& subject, const Dict& tile, const MountFrames& surfaces) {
+  const ERA::Model& model = ERA::MODELS[tile.dict("era").whole("model")];
+  Node3D& node = subject.part("Reactive tile", Plate::pose(tile, surfaces));
+  const MeshRef box = box_mesh(model);
+  for (const Transform& cell : ERA::cell_poses(tile))
+    node.add<MeshNode>("Box", box, subject.paints.coat).set_pose(cell);
+}
+
+void add_external(const Subject& subject, const Dict& plate) {
+  const Transform pose = Plate::pose(plate, subject.frames);
+  const auto layout = Clearance::external_layout(subject.context, plate, pose);
+  const External::Metrics metrics = External::metrics(plate, subject.frames, layout.get());
+  External::build_visual(subject.part("Add-on plate", pose), plate, *layout, metrics.braces,
+                         subject.paints.coat);
+}
+
+}  // namespace
+
+void add_protection(const Subject& subject) {
+  const auto surfaces = ReactiveMounts::frames(subject.context);
+  for (const Value& value : subject.context.design.array("armor")) {
+    const Dict part = value.dict();
+    if (part.has("era")) {
+      add_tile(subject, part, *surfaces);
+    } else if (part.has("external")) {
+      add_external(subject, part);
+    } else if (part.has("composite")) {
+      const auto layout = Composite::layout(subject.context, part);
+      if (!layout || part.dict("composite").flag("inside")) continue;
+      subject.part("Composite module", layout->pose)
+          .add<MeshNode>("Casing", Composite::mesh(layout->covers), subject.paints.coat);
+    } else {
+      Plate::build_visual(subject.part("Plate", Plate::pose(part, subject.frames)), part,
+                          subject.paints.tint);
+    }
+  }
+}
+
+}  // namespace tess::Showroom
