@@ -21,8 +21,6 @@ constexpr Threshold THRESHOLDS[] = {{120, 156, 7.0, 8.3},
                                     {45, 59, 19.0, 22.2},
                                     {30, 39, 28.0, 33.3}};
 
-constexpr const char* CPU_BOUND = "可能受 CPU 或物理限制";
-
 bool passes(const Dict& segment, const Threshold& threshold) {
   const double frames = segment.real("frames");
   return frames >= MIN_TAIL_SAMPLES && segment.real("fps") >= threshold.least_mean &&

@@ -8,6 +8,7 @@
 #include "engine/core/text.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
+#include "ui/skin.hpp"
 
 namespace tess {
 
@@ -120,14 +121,13 @@ bool act(Stage& stage, const std::string& option, const std::string& value) {
 }
 
 int run(const Page& page, const std::vector<std::string>& arguments) {
-  static constexpr double SIZES[] = {0.9, 1, 1.1}, LETTERS[] = {14, 16, 18};
   Setting setting;
   for (std::size_t i = 1; i + 1 < arguments.size(); i += 2)
     take_setting(setting, arguments[i], arguments[i + 1]);
 
   Stage stage(setting.width, setting.height);
-  stage.window().set_content_scale(SIZES[std::clamp(setting.interface, 0, 2)]);
-  Theme::standard()->common().set(Look::FONT_SIZE, LETTERS[std::clamp(setting.font, 0, 2)]);
+  UI::apply_scale(std::clamp(setting.font, 0, 2), std::clamp(setting.interface, 0, 2));
+  Theme::standard()->common().set(Look::FONT_SIZE, UI::font_size(16));
   if (setting.cutout > 0) {
     const Vec2 size = stage.window().size();
     const double left = setting.cutout, middle = size.y / 2;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -17,6 +18,10 @@ struct Color {
   double luminance() const;  // of the stored parts
   std::string hex() const;   // six lower-case digits, without alpha
 };
+
+constexpr Color rgb(std::uint32_t code) {  // rgb(0xe6bb78)
+  return {(code >> 16 & 255) / 255.0, (code >> 8 & 255) / 255.0, (code & 255) / 255.0};
+}
 
 double linear_light(double part);  // the energy that a stored part 0 … 1 stands for
 Color linear_light(const Color& color);
