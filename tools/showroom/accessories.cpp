@@ -18,6 +18,7 @@ void add_decoration(const Subject& subject, Node3D& node, std::string_view kind,
   for (int i = 0; i < mesh->size(); ++i) {
     const MaterialRef finish = mesh->material(i)->copy();
     finish->both_faces = true;
+    if (finish->name.starts_with("MAT_DEC01")) finish->albedo = subject.paints.tint;
     mesh->set_material(i, finish);
   }
   node.add<MeshNode>("Decoration", mesh).set_scale(stretch);
@@ -27,10 +28,7 @@ void add_decoration(const Subject& subject, Node3D& node, std::string_view kind,
 void add_stand_in(const Subject& subject, Node3D& node, std::string_view kind, const Vec3& size,
                   bool on_base) {
   const Vec3 middle{0, on_base ? size.y / 2 : 0, 0};
-  if (kind == "antenna") {
-    Geometry::cylinder(node, "Base", 0.05, 0.17, {0, 0.085, 0}, subject.paints.dark);
-    Geometry::cylinder(node, "Rod", 0.009, size.y, middle, subject.paints.dark, 6);
-  } else if (kind == "exhaust_straight" || kind == "exhaust_twin" || kind == "exhaust_swan") {
+  if (kind == "exhaust_straight" || kind == "exhaust_twin" || kind == "exhaust_swan") {
     for (const double x : kind == "exhaust_twin" ? std::vector{-0.09, 0.09} : std::vector{0.0})
       Geometry::cylinder(node, "Pipe", 0.07, size.z, middle + Vec3(x, 0, 0), subject.paints.steel, 18)
           .set_angles({90, 0, 0});
@@ -55,6 +53,8 @@ void add_accessories(const Subject& subject) {
       Sights::build(node, kind, size, subject.paints.coat, false);
     } else if (Decor::has(kind)) {
       add_decoration(subject, node, kind, stretch);
+      if (kind == "antenna")
+        Geometry::cylinder(node, "Rod", 0.008, size.y, {0, size.y / 2, 0}, subject.paints.dark, 6);
     } else {
       add_stand_in(subject, node, kind, size, part.flag("base_aligned", part.has("mount")));
     }

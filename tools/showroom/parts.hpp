@@ -35,5 +35,6 @@ void add_running_gear(const Subject& subject);  // wheels and tracks
 void add_weapons(const Subject& subject);       // barrels, receivers, mantlets
 void add_protection(const Subject& subject);    // plates, skirts, composite modules, reactive tiles
 void add_accessories(const Subject& subject);
+void add_interior(const Subject& subject);  // crew, modules and breeches
 
 }  // namespace tess::Showroom

@@ -15,19 +15,15 @@ namespace tess::Showroom {
 namespace {
 
 MeshRef box_mesh(const ERA::Model& model) {
-  if (!model.model.empty()) {
-    const ModelRef file = Model::load(Files::data("assets/reactive_armor/" + std::string(model.model)));
-    if (file && file->first_mesh()) return file->first_mesh();
-  }
-  return Mesh::make(Shapes::box(model.size));
+  const ModelRef file = model.model.empty() ? nullptr : Model::load(std::string(model.model));
+  return file && file->first_mesh() ? file->first_mesh() : Mesh::make(Shapes::box(model.size));
 }
 
-void add_tile(const Subject& subject, const Dict& tile, const MountFrames& surfaces) {
-  const ERA::Model& model = ERA::MODELS[tile.dict("era").whole("model")];
-  Node3D& node = subject.part("Reactive tile", Plate::pose(tile, surfaces));
-  const MeshRef box = box_mesh(model);
-  for (const Transform& cell : ERA::cell_poses(tile))
-    node.add<MeshNode>("Box", box, subject.paints.coat).set_pose(cell);
+void add_tile(Geometry::Batches& painted, const Subject& subject, const Dict& tile,
+              const MountFrames& surfaces) {
+  const MeshRef box = box_mesh(ERA::MODELS[tile["era"].whole()]);
+  const Transform pose = Plate::pose(tile, surfaces);
+  for (const Transform& cell : ERA::cell_poses(tile)) painted.add(*box, pose * cell, subject.paints.coat);
 }
 
 void add_external(const Subject& subject, const Dict& plate) {
@@ -42,22 +38,23 @@ void add_external(const Subject& subject, const Dict& plate) {
 
 void add_protection(const Subject& subject) {
   const auto surfaces = ReactiveMounts::frames(subject.context);
+  Geometry::Batches painted;  // in vehicle space, so that the pattern runs over it
   for (const Value& value : subject.context.design.array("armor")) {
     const Dict part = value.dict();
     if (part.has("era")) {
-      add_tile(subject, part, *surfaces);
+      add_tile(painted, subject, part, *surfaces);
     } else if (part.has("external")) {
       add_external(subject, part);
     } else if (part.has("composite")) {
       const auto layout = Composite::layout(subject.context, part);
       if (!layout || part.dict("composite").flag("inside")) continue;
-      subject.part("Composite module", layout->pose)
-          .add<MeshNode>("Casing", Composite::mesh(layout->covers), subject.paints.coat);
+      painted.add(*Composite::mesh(layout->covers), layout->pose, subject.paints.coat);
     } else {
       Plate::build_visual(subject.part("Plate", Plate::pose(part, subject.frames)), part,
                           subject.paints.tint);
     }
   }
+  subject.root.add<MeshNode>("Armour blocks", painted.mesh());
 }
 
 }  // namespace tess::Showroom

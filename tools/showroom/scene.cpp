@@ -32,7 +32,7 @@ void exhibit(Node& root, const Blueprint& blueprint, const Exhibit& how) {
   camera.set_pose({turn, turn * (seen.center() + Vec3(0, 0, size.z / 2 + 3))});
 }
 
-void draw_sheet(Node& root, const Blueprint& blueprint) {
+void draw_sheet(Node& root, const Blueprint& blueprint, VehicleLook look) {
   constexpr double HIGH = 14.4;  // m, at 16:9 enough for all
   const auto turned = [](double tilt, double yaw, double roll = 0) {
     return rotation(BACK, radians(roll)) * rotation(RIGHT, radians(tilt)) * rotation(UP, radians(yaw));
@@ -50,7 +50,7 @@ void draw_sheet(Node& root, const Blueprint& blueprint) {
   world.sun.set_angles({-40, 30, 0});
   world.sun.energy = 1.1;
   for (const View& view : views) {
-    Node3D& vehicle = show_vehicle(root, blueprint);
+    Node3D& vehicle = show_vehicle(root, blueprint, look);
     vehicle.set_pose({view.turn, {}});
     vehicle.set_position(Vec3(view.at, 0) - extent(vehicle, Basis(1.0)).center());
   }

@@ -16,6 +16,6 @@ struct Exhibit {
 void exhibit(Node& root, const Blueprint& blueprint, const Exhibit& how = {});
 
 // Seen from six sides, all vehicles in the same scale.
-void draw_sheet(Node& root, const Blueprint& blueprint);
+void draw_sheet(Node& root, const Blueprint& blueprint, VehicleLook look = VehicleLook::WHOLE);
 
 }  // namespace tess

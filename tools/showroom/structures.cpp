@@ -58,7 +58,10 @@ void add_ring(const Subject& subject, const Dict& turret) {
   if (WeaponLayout::mount_mode(turret) != WeaponLayout::MountMode::RING) return;
   const double radius = WeaponLayout::ring_radius(turret), height = WeaponLayout::ring_height(turret);
   Node3D& node = subject.part("Ring", WeaponLayout::ring_roof_pose(subject.context, turret));
-  Geometry::cylinder(node, "Ring", radius, height, {0, height / 2 - 0.02, 0}, subject.paints.dark, 48);
+  Geometry::mesh(
+      node, "Ring",
+      Mesh::make(Geometry::annulus({.outer = radius, .inner = 0.8 * radius, .height = height, .teeth = 12})),
+      subject.paints.dark, {0, height / 2 - 0.02, 0});
 }
 
 }  // namespace

@@ -24,17 +24,24 @@ Showroom::Paints paints_of(const Dict& design) {
 
 }  // namespace
 
-Node3D& show_vehicle(Node& parent, const Blueprint& blueprint) {
+Node3D& show_vehicle(Node& parent, const Blueprint& blueprint, VehicleLook look) {
   auto& root = parent.add<Node3D>("Vehicle");
   root.set_position({0, blueprint.report->spawn - 0.03, 0});
-  const Showroom::Paints paints = paints_of(blueprint.design);
+  Showroom::Paints paints = paints_of(blueprint.design);
+  if (look == VehicleLook::INSIDE) {
+    paints.coat = Material::make({.albedo = paints.tint.with_alpha(0.22), .mixing = Material::Mixing::ALPHA});
+  }
   const auto frames = Plate::frames(*blueprint.context, true);
   const Showroom::Subject subject{root, *blueprint.context, *blueprint.report, *frames, paints};
   add_structures(subject);
   add_running_gear(subject);
   add_weapons(subject);
-  add_protection(subject);
-  add_accessories(subject);
+  if (look == VehicleLook::INSIDE) {
+    add_interior(subject);
+  } else {
+    add_protection(subject);
+    add_accessories(subject);
+  }
   return root;
 }
 

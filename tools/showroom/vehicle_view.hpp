@@ -8,7 +8,9 @@
 
 namespace tess {
 
+enum class VehicleLook { WHOLE, INSIDE };  // INSIDE: through glassy armour, without add-ons
+
 // Adds the vehicle, standing on y = 0 with its front to −z. The blueprint needs a report.
-Node3D& show_vehicle(Node& parent, const Blueprint& blueprint);
+Node3D& show_vehicle(Node& parent, const Blueprint& blueprint, VehicleLook look = VehicleLook::WHOLE);
 
 }  // namespace tess

@@ -26,6 +26,7 @@ struct Page {
 struct Wish {
   std::string subject;       // which one
   std::optional<Vec3> from;  // seen from this direction
+  bool inside = false;       // opened
 };
 inline Wish wish;
 

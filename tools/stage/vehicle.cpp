@@ -19,14 +19,14 @@ Dict wished_design() {
 
 const Page VEHICLE{"vehicle", "a vehicle from all sides, or as seen --from a direction", [](Stage& stage) {
                      const Blueprint blueprint = Compiler::compile(wished_design(), {.draft_report = true});
-                     for (const Issue& issue : blueprint.issues)
-                       std::printf("%s %s\n", issue.blocking ? "!" : "-", issue.text.c_str());
+                     for (const std::string& error : blueprint.errors) std::printf("! %s\n", error.c_str());
+                     for (const Issue& issue : blueprint.warnings) std::printf("- %s\n", issue.text.c_str());
                      if (!blueprint.report) return;
                      auto& root = stage.add<Node3D>("Showroom");
                      if (wish.from)
                        exhibit(root, blueprint, {.from = *wish.from});
                      else
-                       draw_sheet(root, blueprint);
+                       draw_sheet(root, blueprint, wish.inside ? VehicleLook::INSIDE : VehicleLook::WHOLE);
                    }};
 
 }  // namespace

@@ -7,7 +7,7 @@ namespace tess {
 // interleaved wheels.
 Dict heavy_assault_tank() {
   Yard yard("铁砧 重型突击坦克", Yard::HEAVY,
-            {{"length", 7.1},
+            {{"length", 6.9},
              {"width", 3.55},
              {"height", 1.46},
              {"nose", 0.0},
@@ -25,7 +25,7 @@ Dict heavy_assault_tank() {
   yard.tracks({.wheels = 9,
                .radius = 0.4,
                .front = -0.31,
-               .rear = 0.33,
+               .rear = 0.34,
                .road = "RW04",
                .drive = "DS01",
                .idler = "ID01",
@@ -37,33 +37,29 @@ Dict heavy_assault_tank() {
                            {"idler_lift", 0.1},
                            {"end_gap", 0.4}},
                .arrangement = TrackWheels::Arrangement::INTERLEAVED});
-  const int turret = yard.turret(
-      2,
-      {{"width", 2.1},
-       {"length", 3.1},
-       {"height", 0.86},
-       {"p", numbers(Vec3(0, 0, 0.0))},
-       {"side_slope", 20.0},
-       {"end_slope", 9.0},
-       {"outline", Array{numbers(Vec2(-0.3, -0.5)), numbers(Vec2(0.3, -0.5)), numbers(Vec2(0.5, -0.1)),
-                         numbers(Vec2(0.46, 0.5)), numbers(Vec2(-0.46, 0.5)), numbers(Vec2(-0.5, -0.1))}}});
+
+  const int turret =
+      yard.turret(2, {{"width", 2.1},
+                      {"length", 3.1},
+                      {"height", 0.84},
+                      {"p", Array{0.0, 0.0, 0.05}},
+                      {"side_slope", 20.0},
+                      {"end_slope", 9.0},
+                      {"outline", Array{Array{-0.3, -0.5}, Array{0.3, -0.5}, Array{0.5, -0.1},
+                                        Array{0.46, 0.5}, Array{-0.46, 0.5}, Array{-0.5, -0.1}}}});
   yard.armor(turret, 80, {{0, 44}, {4, 180}, {5, 180}});
   const int gun = yard.gun(turret, GunFamily::RIFLED,
                            {{"size", 88.0},
                             {"calibers", 71.0},
-                            {"profile", 0.0},
                             {"wall", 34.0},
                             {"muzzle_device", 1.0},
                             {"shield_style", 4.0},
-                            {"elevation", 15.0},
+                            {"elevation", 14.0},
                             {"depression", -8.0},
                             {"trunnion_z", 0.08}});
-  yard.module("gearbox");
-  yard.module("engine", {.fields = {{"engine_family", "v_gas"},
-                                    {"engine_size", 2.0},
-                                    {"power_rating", 1.0},
-                                    {"cylinders", 12.0},
-                                    {"displacement", 1.0}}});
+
+  yard.module("gearbox", {.fields = {{"gearbox_model", 0.0}}});
+  yard.module("engine", {.fields = engine("v_gas", {.size = 2, .cylinders = 12})});
   yard.module("radiator", {.fields = {{"radiator_model", 1.0}}});
   yard.module("driver");
   yard.module("radio_operator");
@@ -71,15 +67,27 @@ Dict heavy_assault_tank() {
   yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.14)});
   yard.module("gunner");
   yard.module("commander");
-  yard.module("loader");
+  yard.module("loader", {.zone = "ring", .host = turret});
   yard.module("fuel");
   yard.module("fuel");
   yard.module("ammo", {.fields = {{"capacity", 20.0}, {"round_type", "APHE"}}});
-  yard.accessory("exhaust_recessed", 0, 6, {-0.6, 0.2, 4});
-  yard.accessory("exhaust_recessed", 0, 6, {0.6, 0.2, 4});
+  yard.module("ammo", {.fields = {{"capacity", 20.0}, {"round_type", "HE"}}});
+  yard.module("extinguisher");
+
+  yard.machine_gun(0, 1, MG::BALL);
+  yard.machine_gun(turret, 1, MG::COAX, gun);
+  yard.hatch("hatch_round", 0, {-0.75, -1.9}, {{"width", 0.55}, {"length", 0.55}});
+  yard.hatch("hatch_round", 0, {0.75, -1.9}, {{"width", 0.55}, {"length", 0.55}});
   yard.optic(2, 0, {-0.7, 0.7, -2.4});
-  yard.hatch("cupola_german", turret, {-0.4, 0.4}, {{"width", 0.74}, {"length", 0.74}, {"height", 0.22}});
+  yard.hatch("cupola_german", turret, {-0.4, 0.4},
+             {{"width", 0.74}, {"length", 0.74}, {"height", 0.22}, {"bracket", 3.0}});
   yard.hatch("hatch_round", turret, {0.45, 0.8}, {{"width", 0.6}, {"length", 0.6}});
+  yard.machine_gun(turret, 1, MG::ROOF);
+
+  yard.accessory("exhaust_swan", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
+  yard.accessory("spare", {turret, 2, {-2, 0.4, 0.2}}, {}, Sides::BOTH);
+  yard.accessory("tow_cable", {0, 2, {-3, 0.3, 0}}, {}, Sides::BOTH);
+  yard.accessory("antenna", {0, 0, {1.4, 1, 2.8}});
   yard.skirts(0, {{"count", 5.0}, {"height", 0.5}});
   yard.livery("CAM_D_004");
   return yard.design();

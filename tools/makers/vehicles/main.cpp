@@ -19,7 +19,17 @@ struct Recipe {
   std::string_view stem;
   Dict (*build)();
 };
-constexpr Recipe RECIPES[]{{"heavy_assault_tank", heavy_assault_tank}};
+constexpr Recipe RECIPES[]{{"heavy_assault_tank", heavy_assault_tank},
+                           {"offensive_tank", offensive_tank},
+                           {"breakthrough_tank", breakthrough_tank},
+                           {"assault_tank", assault_tank},
+                           {"support_tank_destroyer", support_tank_destroyer},
+                           {"security_tank_a", security_tank_a},
+                           {"security_tank_b", security_tank_b},
+                           {"utility_assault_tank", utility_assault_tank},
+                           {"utility_assault_tank_b", utility_assault_tank_b},
+                           {"utility_assault_tank_bv", utility_assault_tank_bv},
+                           {"utility_assault_tank_bvm", utility_assault_tank_bvm}};
 
 void make(const Recipe& recipe, bool draft) {
   const std::string stem(recipe.stem);

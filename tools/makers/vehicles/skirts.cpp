@@ -65,7 +65,7 @@ double ground(const Dict& design) {
 }
 
 // One cover over the whole track, folded down at both ends.
-Dict track_cover(const Dict& design, const Dict& group, const Flank& flank) {
+Dict track_cover(const Dict& design, const Dict& group, const Flank& flank, const Dict& edits) {
   const double depth = group.real("thickness") / 1000, height = group.real("height");
   const Box& gear = flank.gear;
   const double half = gear.size().z * group.real("length_scale") / 2 + 0.105 + depth / 2;
@@ -80,6 +80,7 @@ Dict track_cover(const Dict& design, const Dict& group, const Flank& flank) {
   Dict plate = fresh(group, flank, 0);
   Dict cover = Long::cover_for(int(group.whole("kind")));
   cover.set("ribs", group["count"]);
+  cover.merge(edits);
   cover.set("reach", clamp(wall - inner + 0.03, 0.14, 4.5));
   if (front > gear.low.z - 0.07) cover.set("front_drop", 0.08);
   if (rear < gear.high.z + 0.07) cover.set("rear_drop", 0.08);
@@ -106,7 +107,7 @@ Dict panel(const Dict& group, const Flank& flank, const Box& gear, int slot, dou
 
 }  // namespace
 
-void Yard::skirts(int kind, const Dict& settings) {
+void Yard::skirts(int kind, const Dict& settings, const Dict& edits) {
   Dict group = External::group_defaults(kind);
   group.merge(settings);
   WeaponLayout::insert(design_, "skirt_groups", group);
@@ -115,7 +116,7 @@ void Yard::skirts(int kind, const Dict& settings) {
     const DesignContext context(design_);
     const Flank left = flank(context, -1), right = flank(context, 1);
     if (External::is_long(kind)) {
-      plates = {track_cover(design_, group, left), track_cover(design_, group, right)};
+      plates = {track_cover(design_, group, left, edits), track_cover(design_, group, right, edits)};
     } else {
       const double length = left.hull.size().z, count = group.real("count"), gap = group.real("gap");
       const double first =
@@ -129,7 +130,8 @@ void Yard::skirts(int kind, const Dict& settings) {
     }
   }
   for (const Dict& plate : plates) WeaponLayout::insert(design_, "armor", plate);
-  for (std::size_t i = 0; i < plates.size(); ++i) plates[i].dict("external").set("peer", plates[i ^ 1]["id"]);
+  for (std::size_t i = 0; i < plates.size(); ++i)
+    plates[i].dict("external").merge({{"peer", plates[i ^ 1]["id"]}, {"manual", !edits.empty()}});
 }
 
 }  // namespace tess

@@ -7,5 +7,15 @@
 namespace tess {
 
 Dict heavy_assault_tank();
+Dict offensive_tank();
+Dict breakthrough_tank();
+Dict assault_tank();
+Dict support_tank_destroyer();
+Dict security_tank_a();
+Dict security_tank_b();
+Dict utility_assault_tank();
+Dict utility_assault_tank_b();
+Dict utility_assault_tank_bv();
+Dict utility_assault_tank_bvm();
 
 }  // namespace tess
