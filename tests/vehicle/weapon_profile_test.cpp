@@ -93,6 +93,21 @@ TEST(WeaponProfile, ElevatesLinkedGunsTogether) {
   EXPECT_GT(b.elevate_rate, b.hand_elevate_rate);
 }
 
+// What turns with a gun is not in its way.
+TEST(WeaponProfile, ElevatesAutocannonsWithTheirCoaxialGun) {
+  Vehicle vehicle;
+  const Dict cannon =
+      vehicle.add_gun(WeaponLayout::new_autocannon(id_of(vehicle.turret)), {{"elevation", 20.0}});
+  vehicle.add_module(WeaponLayout::ELEVATION, {{"gun_id", id_of(cannon)}});
+  const auto free = [&] {
+    return Vec2(vehicle.profile(cannon).depression, vehicle.profile(cannon).elevation);
+  };
+  const Vec2 alone = free();
+  EXPECT_GT(alone.y, 5);
+  vehicle.add_gun(WeaponLayout::new_machine_gun(id_of(vehicle.turret), 0, MG::COAX, id_of(cannon)));
+  EXPECT_EQ(free(), alone);
+}
+
 TEST(WeaponProfile, FeedsAutomaticWeapons) {
   Vehicle vehicle;
   Dict twin = WeaponLayout::new_autocannon(id_of(vehicle.turret));

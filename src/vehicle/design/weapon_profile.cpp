@@ -70,6 +70,11 @@ void add_inside_armor(const DesignContext& context, int host, std::vector<Obstac
   }
 }
 
+// A coaxial machine gun moves with the gun beside it.
+bool rides_on(const Dict& other, const Dict& gun) {
+  return other.has("mg") && MG::mount(other) == MG::COAX && other.dict("mg").whole("parent") == id_of(gun);
+}
+
 std::vector<Obstacle> obstacles(const DesignContext& context, const Dict& gun) {
   const int host = host_of(gun);
   std::vector<Obstacle> obstacles = context.notes<HostObstacles>().get(host, [&] {
@@ -80,7 +85,7 @@ std::vector<Obstacle> obstacles(const DesignContext& context, const Dict& gun) {
   });
   for (const Value& entry : context.design.array("guns")) {
     const Dict other = entry.dict();
-    if (id_of(other) == id_of(gun) || host_of(other) != host) continue;
+    if (id_of(other) == id_of(gun) || host_of(other) != host || rides_on(other, gun)) continue;
     const Transform mount = WeaponLayout::gun_mount(context, other);
     const GunPieces parts = weapon_parts(other, context.design);
     for (const GunPiece& part : {parts.breech, parts.recoil_unit}) {

@@ -41,11 +41,11 @@ Dict assault_tank() {
                            {"rest", 0.3},
                            {"gear", 6.3},
                            {"speed", 11.5}}});
-  const int turret = yard.turret(5, {{"width", 1.95},
+  const int turret = yard.turret(5, {{"width", 2.1},
                                      {"length", 2.25},
                                      {"height", 0.86},
                                      {"p", Array{0.0, 0.0, -0.25}},
-                                     {"ring_diameter", 1.72},
+                                     {"ring_diameter", 1.85},
                                      {"ring_height", 0.07},
                                      {"cast", Dict{{"tuck", 0.06}}}});
   yard.armor(turret, 50, {{0, 25}, {4, 76}, {5, 76}});
@@ -57,25 +57,25 @@ Dict assault_tank() {
                             {"shield_style", 3.0},
                             {"elevation", 20.0},
                             {"depression", -10.0},
-                            {"p", Array{0.0, 0.0, 0.06}}});
+                            {"p", Array{0.0, 0.0, 0.1}}, {"trunnion_z", -0.06}});
 
-  yard.module("engine", {.fields = engine("radial_gas", {.size = 1, .power = 2})});
+  yard.module("engine", {.at = Vec3(0, -0.2, 1.55), .fields = engine("radial_gas", {.power = 2})});
   yard.module("gearbox");
-  yard.module("radiator");
-  yard.module("driver");
-  yard.module("radio_operator");
+  yard.module("radiator", {.at = Vec3(0, -0.2, 2.3), .fields = {{"radiator_model", 1.0}}});
+  yard.module("driver", {.at = Vec3(-0.53, -0.14, -1.82)});
+  yard.module("radio_operator", {.at = Vec3(0.5, -0.14, -1.4)});
   yard.module("traverse_unit", {.host = turret});
   yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.06)});
-  yard.module("gunner");
-  yard.module("commander");
-  yard.module("loader", {.zone = "ring", .host = turret});
-  yard.module("ammo", {.fields = rack({0.6, 0.5, 0.6}, 25, "APHE")});
-  yard.module("ammo", {.fields = rack({0.6, 0.5, 0.6}, 25, "HE")});
-  yard.module("fuel", {.fields = tank({0.4, 0.6, 0.8})});
-  yard.module("fuel", {.fields = tank({0.4, 0.6, 0.8})});
+  yard.module("gunner", {.at = Vec3(0.38, -0.2, -0.08)});
+  yard.module("commander", {.at = Vec3(0.36, 0.0, 0.45), .fields = {{"pose", 1.0}}});
+  yard.module("loader", {.zone = "ring", .host = turret, .at = Vec3(-0.4, 0.0, 0.1), .fields = {{"pose", 1.0}}});
+  yard.module("ammo", {.at = Vec3(-0.94, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 20, "APHE")});
+  yard.module("ammo", {.at = Vec3(0.94, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 20, "HE")});
+  yard.module("fuel", {.at = Vec3(-0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
+  yard.module("fuel", {.at = Vec3(0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
   yard.module("extinguisher");
 
-  yard.machine_gun(0, 4, MG::BALL);
+  yard.machine_gun(0, 4, MG::BALL, 0, {}, {{"p", Array{0.5, 0.0, 0.16}}, {"mount_height", 0.62}});
   yard.machine_gun(turret, 4, MG::COAX, gun);
   yard.optic(2, 0, {-0.5, 0.8, -1.6});
   yard.hatch("hatch_rectangular", 0, {-0.6, -1.5}, {{"width", 0.55}, {"length", 0.55}});

@@ -88,47 +88,53 @@ Dict security_tank_a() {
 Dict security_tank_b() {
   Yard yard("石貂 B 轮式警备车", Yard::FREE,
             {{"length", 7.0},
-             {"width", 2.5},
-             {"height", 1.42},
+             {"width", 2.8},
+             {"height", 1.46},
              {"front_upper", 66.0},
-             {"front_lower", 50.0},
-             {"front_upper_share", 0.42},
+             {"front_lower", 48.0},
+             {"front_upper_share", 0.46},
              {"rear_upper", 0.0},
              {"rear_lower", 30.0},
-             {"roof", 0.1},
-             {"recess", 0.42},
-             {"shoulder", 0.5}});
+             {"roof", 0.14},
+             {"recess", 0.4},
+             {"shoulder", 0.52}});
   yard.armor(0, 16, {{0, 10}, {1, 12}, {4, 24}, {5, 24}});
-  yard.axles(4, {{"gauge", 2.42}, {"susp", 2.0}}, {{"radius", 0.56}, {"width", 0.36}, {"tire", 1.0}});
-  const int turret = yard.turret(4, {{"width", 1.7},
-                                     {"length", 2.0},
-                                     {"height", 0.62},
-                                     {"p", Array{0.0, 0.0, -0.2}},
-                                     {"ring_diameter", 1.5},
+  yard.axles(4, {{"gauge", 2.44}, {"y", -0.2}, {"susp", 2.0}}, {{"radius", 0.57}, {"width", 0.37}, {"tire", 1.0}});
+  yard.running().merge({{"speed", 19.0}});
+  yard.cut_wheel_arches(2);
+  const int turret = yard.turret(4, {{"width", 1.95},
+                                     {"length", 2.3},
+                                     {"height", 0.7},
+                                     {"p", Array{0.0, 0.0, -0.1}},
+                                     {"ring_diameter", 1.6},
                                      {"ring_height", 0.06},
-                                     {"side_slope", 20.0},
-                                     {"end_slope", 20.0}});
+                                     {"side_slope", 18.0},
+                                     {"end_slope", 22.0}});
   yard.armor(turret, 16, {{0, 10}, {1, 10}, {4, 25}, {5, 25}});
-  const int gun =
-      yard.autocannon(turret, {{"size", 30.0}, {"calibers", 80.0}, {"elevation", 35.0}, {"depression", -8.0}},
-                      {{"feed", 1.0}, {"capacity", 48.0}});
-  yard.module("engine", {.fields = engine("v_diesel", {.size = 1, .power = 1})});
-  yard.module("gearbox", {.fields = {{"gearbox_model", 1.0}}});
+  const int gun = yard.autocannon(
+      turret, {{"size", 35.0}, {"calibers", 80.0}, {"profile", 2.0}, {"elevation", 30.0}, {"depression", -8.0}, {"p", Array{0.0, 0.0, 0.2}}, {"trunnion_z", -0.15}}, {{"feed", 1.0}, {"capacity", 24.0}});
+
+  yard.module("engine", {.at = Vec3(0, -0.25, 2.1), .fields = engine("v_diesel", {.power = 2, .cylinders = 8})});
+  yard.module("gearbox", {.at = Vec3(0, -0.42, 1.25), .fields = {{"gearbox_model", 1.0}}});
   yard.module("radiator");
-  yard.module("driver");
+  yard.module("driver", {.at = Vec3(-0.42, 0.0, -1.62)});
   yard.module("electric_traverse_unit", {.host = turret});
-  yard.module("electric_elevation_unit", {.gun = gun});
+  yard.module("electric_elevation_unit", {.gun = gun, .at = Vec3(0.4, 0, 0.2)});
+  yard.module("azimuth_stabilizer", {.gun = gun, .at = Vec3(-0.1, -0.1, 0.1)});
+  yard.module("elevation_stabilizer", {.gun = gun, .at = Vec3(0.1, -0.1, 0.1)});
   yard.module("gunner");
   yard.module("commander");
-  yard.module("ammo", {.gun = gun, .fields = rack({0.5, 0.5, 0.6}, 120, "AP")});
-  yard.module("fuel", {.fields = tank({0.4, 0.5, 0.7})});
+  yard.module("ammo", {.gun = gun, .fields = rack({0.5, 0.5, 0.6}, 60, "AP")});
+  yard.module("ammo", {.gun = gun, .fields = rack({0.5, 0.5, 0.6}, 60, "HE")});
+  yard.module("fuel", {.fields = tank({0.4, 0.6, 0.9})});
   yard.module("power_module");
   yard.module("extinguisher");
   yard.machine_gun(turret, 3, MG::COAX, gun);
-  yard.optic(2, 0, {-0.4, 0.8, -1.8});
-  yard.hatch("hatch_rectangular", 0, {-0.5, -1.8}, {{"width", 0.55}, {"length", 0.6}});
-  yard.hatch("cupola_modern", turret, {0.35, 0.2}, {{"width", 0.62}, {"length", 0.62}});
-  yard.accessory("exhaust_stack", {0, 0, {1.0, 1, 2.4}});
+  yard.optic(2, 0, {-0.5, 0.8, -1.9});
+  yard.hatch("hatch_rectangular", 0, {-0.5, -1.75}, {{"width", 0.55}, {"length", 0.6}});
+  yard.hatch("cupola_modern", turret, {0.4, 0.3}, {{"width", 0.62}, {"length", 0.62}});
+  yard.hatch("hatch_rectangular", turret, {-0.4, 0.3}, {{"width", 0.55}, {"length", 0.55}});
+  yard.accessory("exhaust_box", {0, 3, {2, 0.5, -1.2}});
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.3, 0}}, {}, Sides::BOTH);
   yard.accessory("antenna", {0, 0, {-0.9, 1, 2.9}});
   yard.livery("CAM_C_005");

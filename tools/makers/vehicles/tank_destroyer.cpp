@@ -3,33 +3,35 @@
 
 namespace tess {
 
-// A long gun in a fixed fighting compartment: it lies in wait and lets others come.
+// A long gun behind one sloped plate: it lies in wait and lets others come.
 Dict support_tank_destroyer() {
   Yard yard("伏弩 支援歼击车", Yard::MEDIUM,
-            {{"length", 6.2},
-             {"width", 3.1},
-             {"height", 1.24},
+            {{"length", 6.5},
+             {"width", 3.15},
+             {"height", 1.94},
              {"nose", 0.0},
              {"tail", 0.0},
-             {"roof", 0.04},
-             {"recess", 0.62},
-             {"shoulder", 0.55},
-             {"front_upper", 56.0},
+             {"roof", 0.3},
+             {"recess", 0.64},
+             {"shoulder", 0.36},
+             {"front_upper", 55.0},
              {"front_lower", 50.0},
-             {"front_upper_share", 0.6},
+             {"front_upper_share", 0.73},
              {"rear_upper", 0.0},
              {"rear_lower", 25.0}});
   yard.hull().remove("outline");
-  yard.armor(0, 45, {{0, 25}, {1, 20}, {4, 90}, {5, 75}});
+  yard.armor(0, 50, {{0, 25}, {1, 20}, {4, 90}, {5, 75}, {6, 40}, {7, 40}});
+  // The deck over the engine lies lower than the roof of the fighting compartment.
+  yard.cut(0, 0, {.kind = StructureOperations::Command::NOTCH, .point = {0, 0.97, 2.3}, .size = {4, 2.3}, .depth = 0.6});
   yard.tracks({.wheels = 8,
                .radius = 0.41,
                .front = -0.33,
-               .rear = 0.36,
+               .rear = 0.35,
                .road = "RW05",
                .drive = "DS01",
                .idler = "ID01",
                .roller = "RR01",
-               .running = {{"offset", 1.24},
+               .running = {{"offset", 1.25},
                            {"width", 0.62},
                            {"return_rollers", 0.0},
                            {"drive_radius", 0.33},
@@ -41,48 +43,38 @@ Dict support_tank_destroyer() {
                            {"gear", 7.0},
                            {"speed", 13.5}},
                .arrangement = TrackWheels::Arrangement::OVERLAPPING});
-  const int room = yard.turret(
-      4, {{"width", 2.95},
-          {"length", 3.3},
-          {"height", 0.95},
-          {"mount_mode", 2.0},
-          {"p", Array{0.0, 0.0, -0.2}},
-          {"side_slope", 26.0},
-          {"end_slope", 30.0},
-          {"outline", Array{Array{-0.46, -0.5}, Array{0.46, -0.5}, Array{0.5, -0.4}, Array{0.5, 0.46},
-                            Array{0.46, 0.5}, Array{-0.46, 0.5}, Array{-0.5, 0.46}, Array{-0.5, -0.4}}}});
-  yard.armor(room, 50, {{0, 25}, {1, 16}, {4, 90}, {5, 90}});
-  const int gun = yard.gun(room, GunFamily::RIFLED,
+  const int gun = yard.gun(0, GunFamily::RIFLED,
                            {{"size", 88.0},
                             {"calibers", 71.0},
                             {"wall", 32.0},
                             {"shield_style", 4.0},
                             {"muzzle_device", 1.0},
+                            {"mount_height", 0.72},
                             {"elevation", 14.0},
                             {"depression", -8.0},
                             {"horizontal_arc", 11.0},
-                            {"p", Array{0.0, 0.0, 0.1}}});
+                            {"p", Array{0.1, 0.0, 0.15}},
+                            {"trunnion_z", -0.05}});
 
-  yard.module("engine", {.fields = engine("v_gas", {.size = 2, .cylinders = 12})});
-  yard.module("gearbox");
+  yard.module("engine", {.at = Vec3(0, -0.45, 2.0), .fields = engine("v_gas", {.size = 2, .cylinders = 12})});
+  yard.module("gearbox", {.at = Vec3(0, -0.7, -2.5)});
   yard.module("radiator", {.fields = {{"radiator_model", 1.0}}});
-  yard.module("driver");
-  yard.module("radio_operator");
+  yard.module("driver", {.at = Vec3(-0.55, -0.28, -1.9)});
+  yard.module("radio_operator", {.at = Vec3(0.6, -0.28, -1.7)});
   yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.1)});
-  yard.module("gunner", {.zone = "turret", .host = room});
-  yard.module("commander", {.zone = "turret", .host = room});
-  yard.module("loader", {.zone = "turret", .host = room});
-  yard.module("ammo", {.zone = "turret", .host = room, .fields = rack({0.6, 0.5, 0.62}, 20, "APCBC")});
-  yard.module("ammo", {.zone = "turret", .host = room, .fields = rack({0.6, 0.5, 0.62}, 20, "HE")});
+  yard.module("gunner", {.zone = "hull"});
+  yard.module("commander", {.zone = "hull"});
+  yard.module("loader", {.zone = "hull"});
+  yard.module("ammo", {.fields = rack({0.5, 0.6, 0.62}, 20, "APCBC")});
+  yard.module("ammo", {.fields = rack({0.5, 0.6, 0.62}, 20, "HE")});
   yard.module("fuel", {.fields = tank({0.4, 0.6, 0.8})});
   yard.module("fuel", {.fields = tank({0.4, 0.6, 0.8})});
   yard.module("extinguisher");
-  yard.machine_gun(0, 1, MG::BALL);
-  yard.optic(2, 0, {-0.5, 0.8, -1.6});
-  yard.hatch("cupola_german", room, {0.6, 0.5}, {{"width", 0.7}, {"length", 0.7}, {"height", 0.2}});
-  yard.hatch("hatch_round", room, {-0.6, 0.5}, {{"width", 0.6}, {"length", 0.6}});
-  yard.accessory("exhaust_swan", {0, 6, {0.4, 0.3, 4}}, {}, Sides::BOTH);
-  yard.accessory("antenna", {0, 0, {1.2, 1, 2.6}});
+  yard.optic(2, 0, {-0.5, 0.9, -1.2});
+  yard.hatch("cupola_german", 0, {0.55, 0.4}, {{"width", 0.7}, {"length", 0.7}, {"height", 0.2}});
+  yard.hatch("hatch_round", 0, {-0.55, 0.4}, {{"width", 0.6}, {"length", 0.6}});
+  yard.accessory("exhaust_swan", {0, 6, {0.4, 0.1, 4}}, {}, Sides::BOTH);
+  yard.accessory("antenna", {0, 0, {0.9, 0.3, 2.8}});
   yard.skirts(0, {{"count", 5.0}, {"height", 0.5}});
   yard.livery("CAM_D_003");
   return yard.design();

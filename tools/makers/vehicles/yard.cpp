@@ -3,6 +3,7 @@
 #include "engine/core/text.hpp"
 #include "kit/outputs.hpp"
 #include "vehicle/design/design.hpp"
+#include "vehicle/design/hull.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/design/modules.hpp"
 #include "vehicle/design/plate.hpp"
@@ -11,6 +12,7 @@
 #include "vehicle/equipment/mounts.hpp"
 #include "vehicle/equipment/powertrain.hpp"
 #include "vehicle/equipment/weapon_layout.hpp"
+#include "vehicle/equipment/wheel_clearance.hpp"
 #include "vehicle/equipment/wheel_layout.hpp"
 
 namespace tess {
@@ -37,6 +39,43 @@ int Yard::turret(int form, const Dict& fields) {
   if (!cast.empty()) turret.set("cast", cast);
   turret.remove("provisional");
   return id_of(turret);
+}
+
+namespace {
+
+Free::Mesh mesh_of(const DesignContext& context, int host) {
+  const Dict structure = context.structure(host);
+  if (Free::active(structure)) return Free::mesh(structure);
+  return Free::from_legacy(Hull::panel_pieces(Hull::solids(context, host)), structure);
+}
+
+}  // namespace
+
+void Yard::reshape(int host, const Free::Mesh& mesh) {
+  Dict structure = DesignContext(design_).structure(host);
+  structure.make_dict("engineering").set("mesh", Free::record(mesh));
+  structure.remove("open_panels");
+}
+
+void Yard::cut(int host, int zone, StructureOperations::Command command) {
+  const Free::Mesh mesh = mesh_of(design_, host);
+  const auto face = std::ranges::find_if(mesh.faces, [&](const Free::Mesh::Loop& one) {
+    return one.zone == zone && StructureOperations::patch(mesh, one.id, command.point);
+  });
+  if (face == mesh.faces.end()) give_up("there is no such face to cut");
+  command.id = face->id;
+  const auto result = StructureOperations::edit(mesh, command);
+  if (!result) give_up(result.error);
+  reshape(host, result.mesh);
+}
+
+void Yard::cut_wheel_arches(int style) {
+  Dict road = design_.dict("road");
+  road.set("arch_style", double(style));
+  const auto cut = WheelClearance::opening(hull(), mesh_of(design_, 0), road.array("axles"), style,
+                                           road.real("arch_arc"));
+  if (cut.skipped > 0) give_up("a wheel has no arch");
+  reshape(0, cut.mesh);
 }
 
 void Yard::tracks(const Gear& gear) {

@@ -15,6 +15,7 @@
 
 #include "vehicle/armor/reactive_armor.hpp"
 #include "vehicle/design/shapes.hpp"
+#include "vehicle/design/structure_operations.hpp"
 #include "vehicle/equipment/armament.hpp"
 #include "vehicle/equipment/machine_gun.hpp"
 #include "vehicle/equipment/powertrain.hpp"
@@ -68,11 +69,16 @@ class Yard {
 
   const Dict& design() const { return design_; }
   Dict hull() const { return design_.dict("hull"); }
+  Dict running() const { return design_.dict("running"); }
 
   // ---- Structure
 
   void armor(int host, double mm, std::initializer_list<std::pair<int, double>> faces = {});  // by zone
   int turret(int form, const Dict& fields);                                                   // its id
+  // The engineering page cuts a feature into the face of that zone under command.point. The
+  // first cut turns plane-built walls into a mesh.
+  void cut(int host, int zone, StructureOperations::Command command);
+  void cut_wheel_arches(int style);
   void tracks(const Gear& gear);
   void axles(int count, const Dict& axle, const Dict& wheel);  // a wheeled chassis; fields of all alike
 
@@ -112,6 +118,7 @@ class Yard {
   void skirts(int kind, const Dict& settings = {}, const Dict& edits = {});
 
  private:
+  void reshape(int host, const Free::Mesh& mesh);
   MountSpot spot(const MountFrames& frames, const Where& where) const;
 
   Dict design_;
