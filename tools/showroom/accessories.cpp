@@ -18,7 +18,7 @@ void add_decoration(const Subject& subject, Node3D& node, std::string_view kind,
   for (int i = 0; i < mesh->size(); ++i) {
     const MaterialRef finish = mesh->material(i)->copy();
     finish->both_faces = true;
-    if (finish->name.starts_with("MAT_DEC01")) finish->albedo = subject.paints.tint;
+    if (finish->name.starts_with("MAT_DEC01")) finish->albedo = lerp(subject.paints.tint, {1, 1, 1}, 0.5);
     mesh->set_material(i, finish);
   }
   node.add<MeshNode>("Decoration", mesh).set_scale(stretch);

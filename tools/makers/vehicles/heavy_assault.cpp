@@ -21,7 +21,7 @@ Dict heavy_assault_tank() {
              {"rear_upper", 0.0},
              {"rear_lower", 30.0}});
   yard.hull().remove("outline");
-  yard.armor(0, 80, {{0, 40}, {1, 25}, {4, 150}, {5, 100}});
+  yard.armor(0, 80, {{0, 40}, {1, 25}, {4, 150}, {5, 100}, {8, 25}});
   yard.tracks({.wheels = 9,
                .radius = 0.4,
                .front = -0.31,
@@ -58,36 +58,39 @@ Dict heavy_assault_tank() {
                             {"depression", -8.0},
                             {"trunnion_z", 0.08}});
 
-  yard.module("gearbox", {.fields = {{"gearbox_model", 0.0}}});
-  yard.module("engine", {.fields = engine("v_gas", {.size = 2, .cylinders = 12})});
-  yard.module("radiator", {.fields = {{"radiator_model", 1.0}}});
-  yard.module("driver");
-  yard.module("radio_operator");
+  yard.module("gearbox", {.at = Vec3(0, -0.46, -2.38)});
+  yard.module("engine", {.at = Vec3(0, -0.2, 2.1), .fields = engine("v_gas", {.size = 2, .cylinders = 12})});
+  yard.module("radiator", {.at = Vec3(1.2, 0.36, 2.2), .fields = {{"radiator_model", 1.0}, {"yaw", 90.0}}});
+  yard.module("driver", {.at = Vec3(-0.55, -0.05, -1.75)});
+  yard.module("radio_operator", {.at = Vec3(0.55, -0.05, -1.75)});
   yard.module("traverse_unit", {.host = turret});
   yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.14)});
-  yard.module("gunner");
-  yard.module("commander");
-  yard.module("loader", {.zone = "ring", .host = turret});
-  yard.module("fuel");
-  yard.module("fuel");
-  yard.module("ammo", {.fields = {{"capacity", 20.0}, {"round_type", "APHE"}}});
-  yard.module("ammo", {.fields = {{"capacity", 20.0}, {"round_type", "HE"}}});
+  yard.module("gunner", {.at = Vec3(-0.42, -0.2, -0.1)});
+  yard.module("commander", {.at = Vec3(-0.38, 0.0, 0.45), .fields = {{"pose", 1.0}}});
+  yard.module("loader", {.zone = "ring", .host = turret, .at = Vec3(0.42, 0.0, 0.1), .fields = {{"pose", 1.0}}});
+  yard.module("ammo", {.at = Vec3(-1.23, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 20, "APHE")});
+  yard.module("ammo", {.at = Vec3(1.23, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 20, "HE")});
+  yard.module("ammo", {.at = Vec3(-1.23, 0.35, -0.6), .fields = rack({0.6, 0.62, 0.7}, 20, "APCR")});
+  yard.module("fuel", {.at = Vec3(-1.25, 0.36, 2.4), .fields = tank({0.5, 0.6, 1.4})});
+  yard.module("fuel", {.at = Vec3(-1.25, 0.36, 1.2), .fields = tank({0.5, 0.6, 0.8})});
   yard.module("extinguisher");
 
-  yard.machine_gun(0, 1, MG::BALL);
+  yard.machine_gun(0, 1, MG::BALL, 0, {}, {{"p", Array{0.55, 0.0, 0.24}}, {"mount_height", 0.62}, {"trunnion_z", -0.1}});
   yard.machine_gun(turret, 1, MG::COAX, gun);
-  yard.hatch("hatch_round", 0, {-0.75, -1.9}, {{"width", 0.55}, {"length", 0.55}});
-  yard.hatch("hatch_round", 0, {0.75, -1.9}, {{"width", 0.55}, {"length", 0.55}});
+  yard.hatch("hatch_round", 0, {-0.7, -1.85}, {{"width", 0.56}, {"length", 0.56}});
+  yard.hatch("hatch_round", 0, {0.7, -1.85}, {{"width", 0.56}, {"length", 0.56}});
   yard.optic(2, 0, {-0.7, 0.7, -2.4});
-  yard.hatch("cupola_german", turret, {-0.4, 0.4},
-             {{"width", 0.74}, {"length", 0.74}, {"height", 0.22}, {"bracket", 3.0}});
+  yard.hatch("cupola_german", turret, {-0.4, 0.4}, {{"width", 0.74}, {"length", 0.74}, {"height", 0.2}, {"bracket", 3.0}});
   yard.hatch("hatch_round", turret, {0.45, 0.8}, {{"width", 0.6}, {"length", 0.6}});
   yard.machine_gun(turret, 1, MG::ROOF);
 
   yard.accessory("exhaust_swan", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
-  yard.accessory("spare", {turret, 2, {-2, 0.4, 0.2}}, {}, Sides::BOTH);
-  yard.accessory("tow_cable", {0, 2, {-3, 0.3, 0}}, {}, Sides::BOTH);
-  yard.accessory("antenna", {0, 0, {1.4, 1, 2.8}});
+  yard.accessory("spare", {turret, 2, {-2, 0.45, 0.0}}, {}, Sides::BOTH);
+  yard.accessory("spare", {turret, 2, {-2, 0.45, 1.1}}, {}, Sides::BOTH);
+  yard.accessory("tow_cable", {0, 2, {-3, 0.3, -0.6}}, {}, Sides::BOTH);
+  yard.accessory("pioneer", {0, 3, {3, 0.35, 1.2}});
+  yard.accessory("dec047", {0, 6, {0, 0.2, 4}});
+  yard.accessory("antenna", {0, 0, {1.4, 1, 2.9}});
   yard.skirts(0, {{"count", 5.0}, {"height", 0.5}});
   yard.livery("CAM_D_004");
   return yard.design();

@@ -21,7 +21,10 @@ struct Recipe {
 };
 constexpr Recipe RECIPES[]{{"heavy_assault_tank", heavy_assault_tank},
                            {"offensive_tank", offensive_tank},
+                           {"offensive_tank_modernized", offensive_tank_modernized},
                            {"breakthrough_tank", breakthrough_tank},
+                           {"breakthrough_tank_av", breakthrough_tank_av},
+                           {"breakthrough_tank_avm", breakthrough_tank_avm},
                            {"assault_tank", assault_tank},
                            {"support_tank_destroyer", support_tank_destroyer},
                            {"security_tank_a", security_tank_a},

@@ -123,6 +123,23 @@ void Yard::tiles(int model, const Where& where, Cell count, Sides sides, ERA::La
   }
 }
 
+void Yard::girdle(int model, int turret, double height, std::initializer_list<double> angles,
+                  ERA::Layout layout) {
+  const auto surfaces = ReactiveMounts::frames(design_);
+  const Transform host = WeaponLayout::host_pose(design_, turret);
+  for (const double angle : angles) {
+    const Vec3 out = rotation(UP, -radians(angle)) * FORWARD;  // to the right
+    const auto place =
+        ReactiveMounts::cast(*surfaces, host * (out * 4.0 + UP * height), -out, 4, {.host = turret, .support = 0});
+    if (!place) give_up("no wall for a reactive tile");
+    const Dict tile = ReactiveMounts::snap(ERA::new_part(model, layout), *place->frame, place->point, *surfaces);
+    WeaponLayout::insert(design_, "armor", tile);
+    const Dict twin = tile.copy();
+    ReactiveMounts::reflect(tile, twin, *surfaces, turret);
+    WeaponLayout::insert(design_, "armor", twin);
+  }
+}
+
 void Yard::composite(const Dict& scheme, const Where& where, const Dict& fields, const Dict& settings,
                      Sides sides) {
   const auto frames = Plate::frames(design_, true);

@@ -80,6 +80,9 @@ Dict track_cover(const Dict& design, const Dict& group, const Flank& flank, cons
   Dict plate = fresh(group, flank, 0);
   Dict cover = Long::cover_for(int(group.whole("kind")));
   cover.set("ribs", group["count"]);
+  // The folds begin beyond the gear, so that nothing above it bends down.
+  cover.set("front_run", std::min(cover.real("front_run"), gear.low.z - front - 0.02 - depth));
+  cover.set("rear_run", std::min(cover.real("rear_run"), rear - gear.high.z - 0.02 - depth));
   cover.merge(edits);
   cover.set("reach", clamp(wall - inner + 0.03, 0.14, 4.5));
   if (front > gear.low.z - 0.07) cover.set("front_drop", 0.08);
@@ -109,6 +112,7 @@ Dict panel(const Dict& group, const Flank& flank, const Box& gear, int slot, dou
 
 void Yard::skirts(int kind, const Dict& settings, const Dict& edits) {
   Dict group = External::group_defaults(kind);
+  if (External::is_long(kind)) group.merge({{"front_extension", 0.1}, {"rear_extension", 0.1}});
   group.merge(settings);
   WeaponLayout::insert(design_, "skirt_groups", group);
   std::vector<Dict> plates;  // left and right by turns
@@ -131,7 +135,7 @@ void Yard::skirts(int kind, const Dict& settings, const Dict& edits) {
   }
   for (const Dict& plate : plates) WeaponLayout::insert(design_, "armor", plate);
   for (std::size_t i = 0; i < plates.size(); ++i)
-    plates[i].dict("external").merge({{"peer", plates[i ^ 1]["id"]}, {"manual", !edits.empty()}});
+    plates[i].dict("external").merge({{"peer", plates[i ^ 1]["id"]}, {"manual", External::is_long(kind)}});
 }
 
 }  // namespace tess

@@ -14,7 +14,7 @@ Dict support_tank_destroyer() {
              {"roof", 0.3},
              {"recess", 0.64},
              {"shoulder", 0.36},
-             {"front_upper", 55.0},
+             {"front_upper", 48.0},
              {"front_lower", 50.0},
              {"front_upper_share", 0.73},
              {"rear_upper", 0.0},
@@ -23,6 +23,9 @@ Dict support_tank_destroyer() {
   yard.armor(0, 50, {{0, 25}, {1, 20}, {4, 90}, {5, 75}, {6, 40}, {7, 40}});
   // The deck over the engine lies lower than the roof of the fighting compartment.
   yard.cut(0, 0, {.kind = StructureOperations::Command::NOTCH, .point = {0, 0.97, 2.3}, .size = {4, 2.3}, .depth = 0.6});
+  // Where the barrel passes, the thick mantlet does the plate's work.
+  yard.cut(0, 4, {.kind = StructureOperations::Command::INSET, .point = {0.1, 0.43, -2.28}, .size = {0.6, 0.6}},
+           Steel{.mm = 30});
   yard.tracks({.wheels = 8,
                .radius = 0.41,
                .front = -0.33,
@@ -47,35 +50,34 @@ Dict support_tank_destroyer() {
                            {{"size", 88.0},
                             {"calibers", 71.0},
                             {"wall", 32.0},
-                            {"shield_style", 4.0},
+                            {"shield_style", 4.0}, {"shield_mm", 100.0},
                             {"muzzle_device", 1.0},
                             {"mount_height", 0.72},
-                            {"elevation", 14.0},
+                            {"elevation", 11.0},
                             {"depression", -8.0},
-                            {"horizontal_arc", 11.0},
-                            {"p", Array{0.1, 0.0, 0.15}},
-                            {"trunnion_z", -0.05}});
+                            {"horizontal_arc", 10.0},
+                            {"p", Array{0.1, 0.0, 0.14}},
+                            {"trunnion_z", -0.15}});
 
   yard.module("engine", {.at = Vec3(0, -0.45, 2.0), .fields = engine("v_gas", {.size = 2, .cylinders = 12})});
-  yard.module("gearbox", {.at = Vec3(0, -0.7, -2.5)});
+  yard.module("gearbox", {.at = Vec3(0, -0.7, -2.36)});
   yard.module("radiator", {.fields = {{"radiator_model", 1.0}}});
   yard.module("driver", {.at = Vec3(-0.55, -0.28, -1.9)});
-  yard.module("radio_operator", {.at = Vec3(0.6, -0.28, -1.7)});
-  yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.1)});
+  yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.16)});
   yard.module("gunner", {.zone = "hull"});
-  yard.module("commander", {.zone = "hull"});
+  yard.module("commander", {.zone = "hull", .fields = {{"duties", 16.0}}});  // and works the radio
   yard.module("loader", {.zone = "hull"});
-  yard.module("ammo", {.fields = rack({0.5, 0.6, 0.62}, 20, "APCBC")});
-  yard.module("ammo", {.fields = rack({0.5, 0.6, 0.62}, 20, "HE")});
+  yard.module("ammo", {.fields = rack({0.5, 0.6, 0.68}, 20, "APCBC")});
+  yard.module("ammo", {.fields = rack({0.5, 0.6, 0.68}, 20, "HE")});
   yard.module("fuel", {.fields = tank({0.4, 0.6, 0.8})});
   yard.module("fuel", {.fields = tank({0.4, 0.6, 0.8})});
   yard.module("extinguisher");
-  yard.optic(2, 0, {-0.5, 0.9, -1.2});
+  yard.optic(1, 0, {-0.6, 0.1, -2.4});
   yard.hatch("cupola_german", 0, {0.55, 0.4}, {{"width", 0.7}, {"length", 0.7}, {"height", 0.2}});
   yard.hatch("hatch_round", 0, {-0.55, 0.4}, {{"width", 0.6}, {"length", 0.6}});
   yard.accessory("exhaust_swan", {0, 6, {0.4, 0.1, 4}}, {}, Sides::BOTH);
   yard.accessory("antenna", {0, 0, {0.9, 0.3, 2.8}});
-  yard.skirts(0, {{"count", 5.0}, {"height", 0.5}});
+  yard.skirts(0, {{"count", 5.0}, {"height", 0.5}, {"vertical", -0.42}});
   yard.livery("CAM_D_003");
   return yard.design();
 }

@@ -1,4 +1,3 @@
-#include "vehicle/design/armor_materials.hpp"
 #include "vehicles/vehicles.hpp"
 #include "vehicles/yard.hpp"
 
@@ -96,6 +95,8 @@ struct Utility {
                {{"width", 0.68}, {"length", 0.68}, {"height", 0.12}, {"bracket", 2.0}});
     yard.hatch("hatch_oval", turret, {-0.48, 0.15}, {{"width", 0.56}, {"length", 0.62}});
     yard.machine_gun(turret, 2, MG::ROOF);
+    yard.accessory("exhaust_box", {0, 2, {-2, 0.43, 2.2}}, {{"stretch", Array{1.1, 0.9, 0.55}}});
+    yard.accessory("antenna", {turret, 0, {0.1, 1, 0.9}});
   }
 };
 
@@ -107,60 +108,73 @@ Dict utility_assault_tank() {
   Yard& yard = tank.yard;
   const int turret = tank.turret;
   yard.skirts(9, {{"height", 0.5}, {"thickness", 4.0}}, {{"mid_depth", 0.3}});
-  yard.accessory("exhaust_box", {0, 2, {-2, 0.4, 2.2}});
-  yard.accessory("nv02", {turret, 0, {0.5, 1, -0.5}}, {{"sight_weapon", double(tank.gun)}});
-  yard.accessory("optical_rangefinder", {turret, 0, {-0.5, 1, -0.5}});
+  yard.accessory("nv02", {turret, 0, {0.5, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("optical_rangefinder", {turret, 0, {-0.45, 1, -0.5}});
   yard.fender_load("dec028", -1.9);
   yard.fender_load("dec028", -0.6);
-  yard.fender_load("toolbox", 0.6, Sides::BOTH);
+  yard.fender_load("toolbox", 0.6);
+  yard.fender_load("dec030", 1.5);
   yard.accessory("drum", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
   yard.accessory("dec023", {0, 6, {0, -0.15, 4}});
-  yard.accessory("dec025", {turret, 6, {0, 0.4, 2}});
-  yard.accessory("antenna", {turret, 0, {0.3, 1, 0.9}});
+  yard.loose("dec025", turret, pose({0, 0.4, 1.5}, {}));
   yard.livery("CAM_S_004");
   return yard.design();
 }
 
-// Laser rangefinder, launchers, rubber skirts and a cast-in layer on the turret's cheeks.
+// Ten years on: rubber skirts, smoke, a laser, and thicker cheeks.
 Dict utility_assault_tank_b() {
   Utility tank("青岩 B", {.size = 2, .displacement = 2}, 48);
   Yard& yard = tank.yard;
   const int turret = tank.turret;
+  yard.armor(turret, 150, {{0, 45}, {1, 30}, {4, 175}, {5, 175}, {6, 65}, {7, 65}});
   yard.skirts(10, {{"height", 0.74}, {"thickness", 10.0}});
-  yard.accessory("exhaust_box", {0, 2, {-2, 0.4, 2.2}});
-  yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, -0.7}}, {}, Sides::BOTH);
+  yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, -0.75}}, {}, Sides::BOTH);
   yard.accessory("laser_rangefinder", {turret, 0, {-0.45, 1, -0.55}});
-  yard.accessory("antenna", {turret, 0, {0.3, 1, 0.9}});
+  yard.accessory("nv02", {turret, 0, {0.5, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
+  yard.fender_load("dec028", -1.5);
+  yard.fender_load("dec028", 0.3);
+  yard.accessory("drum", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
+  yard.accessory("log", {0, 6, {0, -0.15, 4}});
+  yard.loose("dec027", turret, pose({0.55, 0.25, 1.45}, {0, 90, 0}), {}, Sides::BOTH);
   yard.livery("CAM_S_005");
   return yard.design();
 }
 
-// Reactive bricks all over.
+// The same in a coat of reactive bricks against shaped charges.
 Dict utility_assault_tank_bv() {
   Utility tank("青岩 BV", {.size = 2, .power = 2}, 48);
   Yard& yard = tank.yard;
   const int turret = tank.turret;
-  yard.skirts(11, {{"height", 0.76}, {"thickness", 12.0}});
-  yard.accessory("exhaust_box", {0, 2, {-2, 0.4, 2.2}});
-  yard.tiles(0, {0, 4, {0, 0.1, -3}}, {6, 5});
-  yard.tiles(0, {turret, 3, {2, 0.35, -0.4}}, {3, 2}, Sides::BOTH);
+  yard.skirts(11, {{"height", 0.76}, {"thickness", 26.0}});
+  yard.tiles(0, {0, 4, {0, 0.06, -2.75}}, {6, 6});
+  yard.girdle(0, turret, 0.24, {22, 38, 52, 66, 80, 94});
+  yard.girdle(0, turret, 0.46, {24, 40, 54, 68, 82, 96});
+  yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 0.55}}, {}, Sides::BOTH);
   yard.accessory("laser_rangefinder", {turret, 0, {-0.45, 1, -0.55}});
-  yard.accessory("antenna", {turret, 0, {0.3, 1, 0.9}});
+  yard.accessory("nv02", {turret, 0, {0.5, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
+  yard.fender_load("dec028", 0.3);
+  yard.fender_load("dec028", 1.6);
+  yard.accessory("drum", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
+  yard.loose("dec027", turret, pose({0.55, 0.25, 1.45}, {0, 90, 0}), {}, Sides::BOTH);
   yard.livery("CAM_S_006");
   return yard.design();
 }
 
-// The modern one.
+// The newest: heavy reactive armour, a thermal sight and half as much power again.
 Dict utility_assault_tank_bvm() {
   Utility tank("青岩 BVM", {.size = 2, .power = 2, .displacement = 2}, 51);
   Yard& yard = tank.yard;
   const int turret = tank.turret;
-  yard.skirts(13, {{"height", 0.86}, {"thickness", 20.0}});
-  yard.accessory("exhaust_box", {0, 2, {-2, 0.4, 2.2}});
-  yard.tiles(2, {0, 4, {0, 0.1, -3}}, {4, 3});
-  yard.tiles(2, {turret, 3, {2, 0.35, -0.7}}, {1, 1}, Sides::BOTH, ERA::Layout::CHEVRON);
+  yard.skirts(13, {{"height", 0.86}, {"thickness", 26.0}});
+  yard.tiles(2, {0, 4, {0, 0.06, -2.75}}, {4, 4});
+  yard.girdle(2, turret, 0.36, {32, 62}, ERA::Layout::CHEVRON);
+  yard.girdle(1, turret, 0.4, {88, 106});
+  yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 0.6}}, {}, Sides::BOTH);
   yard.accessory("th02", {turret, 0, {-0.45, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
-  yard.accessory("antenna", {turret, 0, {0.3, 1, 0.9}});
+  yard.accessory("laser_rangefinder", {turret, 0, {0.5, 1, -0.55}});
+  yard.fender_load("dec037", 0.9);
+  yard.loose("dec033", turret, pose({0, 0.2, 1.69}, {0, 180, 0}));
+  yard.accessory("dec024", {0, 6, {0, 0.25, 4}});
   yard.livery("CAM_S_007");
   return yard.design();
 }

@@ -8,7 +8,10 @@ namespace tess {
 
 Dict heavy_assault_tank();
 Dict offensive_tank();
+Dict offensive_tank_modernized();
 Dict breakthrough_tank();
+Dict breakthrough_tank_av();
+Dict breakthrough_tank_avm();
 Dict assault_tank();
 Dict support_tank_destroyer();
 Dict security_tank_a();

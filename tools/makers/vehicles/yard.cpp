@@ -57,15 +57,19 @@ void Yard::reshape(int host, const Free::Mesh& mesh) {
   structure.remove("open_panels");
 }
 
-void Yard::cut(int host, int zone, StructureOperations::Command command) {
+void Yard::cut(int host, int zone, StructureOperations::Command command, std::optional<Steel> steel) {
   const Free::Mesh mesh = mesh_of(design_, host);
   const auto face = std::ranges::find_if(mesh.faces, [&](const Free::Mesh::Loop& one) {
-    return one.zone == zone && StructureOperations::patch(mesh, one.id, command.point);
+    const std::vector<Vec3> outline = mesh.polygon(one);
+    return one.zone == zone && Free::on_polygon(outline, Free::normal(outline), command.point, 0.05);
   });
   if (face == mesh.faces.end()) give_up("there is no such face to cut");
   command.id = face->id;
-  const auto result = StructureOperations::edit(mesh, command);
+  auto result = StructureOperations::edit(mesh, command);
   if (!result) give_up(result.error);
+  for (Free::Mesh::Loop& made : result.mesh.faces) {
+    if (steel && made.id == mesh.next) made.steel = steel;
+  }
   reshape(host, result.mesh);
 }
 

@@ -75,9 +75,9 @@ class Yard {
 
   void armor(int host, double mm, std::initializer_list<std::pair<int, double>> faces = {});  // by zone
   int turret(int form, const Dict& fields);                                                   // its id
-  // The engineering page cuts a feature into the face of that zone under command.point. The
-  // first cut turns plane-built walls into a mesh.
-  void cut(int host, int zone, StructureOperations::Command command);
+  // The engineering page cuts a feature into the face of that zone under command.point, which
+  // may get armour of its own. The first cut turns plane-built walls into a mesh.
+  void cut(int host, int zone, StructureOperations::Command command, std::optional<Steel> steel = {});
   void cut_wheel_arches(int style);
   void tracks(const Gear& gear);
   void axles(int count, const Dict& axle, const Dict& wheel);  // a wheeled chassis; fields of all alike
@@ -111,6 +111,9 @@ class Yard {
   // Rows of reactive tiles round the place.
   void tiles(int model, const Where& where, Cell count, Sides sides = Sides::ONE,
              ERA::Layout layout = ERA::Layout::SINGLE, double roll = 0);
+  // One round each side of a turret for every angle from ahead, ° at the ring's centre.
+  void girdle(int model, int turret, double height, std::initializer_list<double> angles,
+              ERA::Layout layout = ERA::Layout::SINGLE);
   void composite(const Dict& scheme, const Where& where, const Dict& fields, const Dict& settings = {},
                  Sides sides = Sides::ONE);
   // A row of plates, or one cover over each track, on both sides. The settings are those
