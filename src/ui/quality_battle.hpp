@@ -1,7 +1,7 @@
 #pragma once
 
 // The scripted battle that the graphics quality test measures. It stands higher up in
-// the house and makes itself known there:
+// the house and joins with a line in src/main/join_screens.cpp:
 //
 //   QualityBattle::make = [] { return std::make_unique<ScriptedBattle>(); };
 

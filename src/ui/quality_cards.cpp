@@ -55,6 +55,12 @@ std::string judgement(const Dict& record) {
   return text;
 }
 
+// As much as is pleasant to read, as long as the buttons stay on the screen.
+double room_for_details(const Control& scroll) {
+  const double left = scroll.above<Center>()->size().y - scroll.above<Panel>()->size().y;
+  return clamp(left - scroll.look(Look::GAP), 60, std::min(218.0, 0.29 * UI::visible_rect().size().y));
+}
+
 void add_measurements(Node& card, const Dict& record, const Before& before, Label& message) {
   const Dict combat = record.dict("stages").dict("combat");
   UI::notice(card, Text::format("集中交火 %.1f FPS · P95 %.1f ms · P99 %.1f ms", combat.real("fps"),
@@ -69,13 +75,13 @@ void add_measurements(Node& card, const Dict& record, const Before& before, Labe
     message.set_text("检测记录已复制。");
   });
   auto& scroll = UI::form_scroll(card);
-  scroll.set_minimum_size({0, std::min(218.0, 0.29 * UI::visible_rect().size().y)});
   UI::fill(scroll);
   UI::notice(scroll, details(record, before));
   scroll.set_visible(false);
   copy.set_visible(false);
   toggle.pressed.connect(&toggle, [&toggle, &copy, &scroll] {
     const bool open = !scroll.visible();
+    if (open) scroll.set_minimum_size({0, room_for_details(scroll)});
     scroll.set_visible(open);
     copy.set_visible(open);
     toggle.set_text(open ? "收起检测详情" : "展开检测详情");

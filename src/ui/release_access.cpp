@@ -178,11 +178,7 @@ Column& ReleaseAccess::open_page(std::string_view title, bool tall) {
   if (first) return_focus_ = frame.surface()->interface()->focused();
   page_ = frame;
 
-  auto& panel = UI::panel(frame, UI::BACK);
-  panel.set_maximum_size({tall ? 920 : 640, INF});
-  if (!tall) panel.set_fit(Fit::FILL, Fit::CENTER);
-  auto& page = UI::column(panel);
-  page.set(Look::GAP, 14);
+  auto& page = tall ? UI::large_card(frame, {920, INF}) : UI::centered_card(frame, 640);
   UI::label(page, title, 30);
   UI::line(page, UI::ACCENT, 2);
   return page;
@@ -245,10 +241,10 @@ void ReleaseAccess::show_policy(Reader reader) {
 void ReleaseAccess::show_withdrawal() {
   auto& page = open_page("撤回隐私同意");
   UI::notice(page, "撤回后将结束当前游戏访问。已保存的车辆设计会保留，再次访问时需重新同意。");
+  add_status(page);
   auto& row = UI::row(page);
   UI::button(row, "保留同意", [this] { show_policy(); }).grab_focus();
   UI::button(row, "确认撤回", [this] { choose(false); });
-  add_status(page);
 }
 
 // What lies behind a page must not close over it.

@@ -8,6 +8,7 @@
 #include "engine/system/desktop.hpp"
 #include "engine/ui/controls/long_text.hpp"
 #include "settings/compatibility.hpp"
+#include "ui/combat_layout_screen.hpp"
 #include "ui/settings_screen.hpp"
 
 namespace tess {
@@ -187,7 +188,10 @@ void Settings::build_controls() {
 }
 
 void Settings::edit_layout() {
-  UI::message(*this, "战斗按键布局", "这一部分尚未开放。");
+  if (layout_editor_) return;
+  auto& editor = add<CombatLayoutScreen>();
+  editor.dismissed.connect(&editor, &Node::free_later);
+  layout_editor_ = &editor;
 }
 
 void Settings::build_interface() {

@@ -11,7 +11,7 @@ namespace tess {
 namespace {
 
 constexpr int LAYER = 7;
-constexpr Vec2 PANEL_SIZE{875, 642};  // at most
+constexpr Vec2 CARD_SIZE{875, 642};  // at most
 constexpr double TAB_WIDTH = 132;
 
 }  // namespace
@@ -36,10 +36,7 @@ Settings::Settings()
 void Settings::ready() {
   auto& frame = UI::root(*this, LAYER, 20);
   UI::shade(frame, 0.92);
-  auto& panel = UI::panel(frame, UI::BACK);
-  panel.set_maximum_size(PANEL_SIZE);
-  auto& content = UI::column(panel);
-  content.set(Look::GAP, 12);
+  auto& content = UI::large_card(frame, CARD_SIZE);
 
   auto& header = UI::row(content);
   UI::label(header, "设置", 27).expand(true, false);

@@ -55,7 +55,6 @@ class Settings : public Node {
   void build_interface();
   void build_game();
   void add_tier_picker();
-  void add_quality_result();
   void add_diagnostics();
   void add_return(std::string_view text, Page page);
   void default_graphics();

@@ -3,7 +3,6 @@
 #include "audio/game_audio.hpp"
 #include "engine/core/clock.hpp"
 #include "engine/scene/tree.hpp"
-#include "engine/ui/controls/simple.hpp"
 #include "ui/screen_root.hpp"
 #include "ui/skin.hpp"
 
@@ -14,7 +13,9 @@ namespace {
 constexpr int LAYER = 32;
 constexpr std::int64_t UNSKIPPED_MS = 320;
 constexpr double MOST_SCALE = 1.08, WIDTH_SHARE = 0.84, HEIGHT_SHARE = 0.73;  // of the safe area
-constexpr double RISE = 22;                                                   // of the plate, units
+constexpr const char* MARK = "assets/brand/logo.png";
+constexpr Vec2 MARK_SIZE{360, 146};
+constexpr double RISE = 22;  // of the plate, units
 constexpr double GLINT_FROM = -88, GLINT_TO = 662;
 
 // Keeps what stands in it in the middle of the screen, as large as suits it.
@@ -41,18 +42,18 @@ class IntroStage : public Control {
 StartupIntro::StartupIntro()
     : Layer(LAYER),
       curtain_(add<Control>("curtain")),
-      stage_((curtain_.add<ColorRect>("backdrop"), curtain_.add<IntroStage>("stage"))),
-      mark_(stage_.add<GameMark>("mark")),
-      plate_(stage_.add<StudioPlate>("plate")),
-      backdrop_(Material::make(Effect::named("ui/startup_backdrop"))) {
+      backdrop_(curtain_.add<ColorRect>("backdrop")),
+      stage_(curtain_.add<IntroStage>("stage")),
+      mark_(stage_.add<PictureBox>("mark", Texture::load(MARK, {.filter = Texture::Filter::MIPMAPS}))),
+      plate_(stage_.add<StudioPlate>("plate")) {
   set_mode(Mode::ALWAYS);  // the access gate pauses the game
   curtain_.fill_parent();
   curtain_.set_theme(UI::theme());
-  backdrop_->set("steel_map", Texture::load("assets/finish/coated-steel.png", {.repeat = true}));
-  auto& backdrop = *curtain_.child<ColorRect>("backdrop");
-  backdrop.set_effect(backdrop_);
-  backdrop.fill_parent();
-  mark_.center_in_parent(GameMark::SIZE);
+  const auto steel = Material::make(Effect::named("ui/startup_backdrop"));
+  steel->set("steel_map", Texture::load("assets/finish/coated-steel.png", {.repeat = true}));
+  backdrop_.set_effect(steel);
+  backdrop_.fill_parent();
+  mark_.center_in_parent(MARK_SIZE);
   mark_.set_opacity(0);
   plate_.set_position({0, RISE});
   plate_.set_opacity(0);
@@ -75,7 +76,7 @@ void StartupIntro::play() {
       .glide(plate_, &Control::position, &Control::set_position, {0, 0}, 0.38, Ease::CUBIC_OUT)
       .together()
       .run(
-          0.45, [this](double t) { backdrop_->set("studio", t); }, Ease::SINE_IN_OUT)
+          0.45, [this](double t) { backdrop_.effect()->set("studio", t); }, Ease::SINE_IN_OUT)
       .then([] { GameAudio::get().workshop("snap"); })
       .glide_from(plate_, &StudioPlate::set_glint, GLINT_FROM, GLINT_TO, 0.9, Ease::SINE_IN_OUT)
       .wait(0.46);

@@ -6,8 +6,8 @@
 #include "engine/render/material.hpp"
 #include "engine/scene/task.hpp"
 #include "engine/scene/tween.hpp"
+#include "engine/ui/controls/simple.hpp"
 #include "engine/ui/layer.hpp"
-#include "ui/game_mark.hpp"
 #include "ui/studio_plate.hpp"
 
 namespace tess {
@@ -27,10 +27,10 @@ class StartupIntro : public Layer {
   Task reveal();
 
   Control& curtain_;  // holds all that is shown
-  Control& stage_;    // scaled to fit the screen
-  GameMark& mark_;
+  ColorRect& backdrop_;
+  Control& stage_;  // scaled to fit the screen
+  PictureBox& mark_;
   StudioPlate& plate_;
-  MaterialRef backdrop_;
   Tween sequence_;
   std::int64_t start_ms_ = 0;
   bool is_revealing_ = false;

@@ -1,6 +1,7 @@
 #include "ui/touch_menu.hpp"
 
 #include "engine/core/run_facts.hpp"
+#include "engine/scene/tree.hpp"
 #include "ui/touch_menu_sheet.hpp"
 
 namespace tess::UI {
@@ -54,6 +55,13 @@ void close_menu(PopupMenu& menu) {
   const Handle<PopupMenu> kept = menu;
   if (auto* sheet = TouchMenuSheet::of(menu)) sheet->close();
   if (kept) menu.close();
+}
+
+bool close_sheet() {
+  const auto sheets = SceneTree::current()->group(TouchMenuSheet::GROUP);
+  if (sheets.empty()) return false;
+  static_cast<TouchMenuSheet*>(sheets.back())->close();
+  return true;
 }
 
 }  // namespace tess::UI

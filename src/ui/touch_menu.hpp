@@ -15,5 +15,6 @@ void show_standalone_menu(Button& button, PopupMenu& menu);
 
 bool menu_open(const PopupMenu& menu);
 void close_menu(PopupMenu& menu);
+bool close_sheet();  // the one that is open, for the back gesture; false when none is
 
 }  // namespace tess::UI

@@ -31,8 +31,9 @@ void TouchMenuSheet::open(Button& source, PopupMenu& menu) {
   sheet.build();
 }
 
-TouchMenuSheet::TouchMenuSheet(Button& source, PopupMenu& menu)
-    : Layer(LAYER), source_(source), menu_(menu) {}
+TouchMenuSheet::TouchMenuSheet(Button& source, PopupMenu& menu) : Layer(LAYER), source_(source), menu_(menu) {
+  join(GROUP);
+}
 
 void TouchMenuSheet::build() {
   auto& scrim = add<Button>("scrim");

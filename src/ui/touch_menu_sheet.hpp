@@ -12,6 +12,8 @@ namespace tess {
 // chosen in the menu, whatever has become of its items meanwhile.
 class TouchMenuSheet : public Layer {
  public:
+  static constexpr const char* GROUP = "touch_menu_sheet";
+
   static TouchMenuSheet* of(const PopupMenu& menu);  // the one that shows it now; null when none does
   static void open(Button& source, PopupMenu& menu);
   void close();

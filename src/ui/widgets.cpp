@@ -19,10 +19,14 @@ void play(std::string_view cue) {
   GameAudio::get().ui(cue);
 }
 
-// Dialogs lie in the layer of their screen, also when they are made by the screen itself.
+// A dialog lies in the layer of whoever asks. A screen itself stands in none: there it is
+// the highest that the screen shows.
 Node& layer_of(Node& node) {
-  auto* own = node.first<Layer>();
-  return node.above<Layer>() || !own ? node : *own;
+  if (node.above<Layer>()) return node;
+  Layer* highest = nullptr;
+  for (auto* layer : node.below<Layer>())
+    if (layer->visible() && (!highest || layer->order() >= highest->order())) highest = layer;
+  return highest ? *highest : node;
 }
 
 Dialog& dialog(Node& parent, std::string_view title, bool with_cancel) {
@@ -32,6 +36,15 @@ Dialog& dialog(Node& parent, std::string_view title, bool with_cancel) {
   made.closed.connect(&made, &Dialog::free_later);
   dialog_buttons(made);
   return made;
+}
+
+Column& card_content(Panel& card) {
+  auto box = style(BACK, SEAM);
+  box.margins = Sides::of(20, 16);
+  card.set(Look::BOX, box);
+  auto& content = column(card);
+  content.set(Look::GAP, 10);
+  return content;
 }
 
 }  // namespace
@@ -168,12 +181,13 @@ Column& centered_card(Node& frame, double width) {
   constexpr double LEAST_BESIDE = 28;  // free, both sides together
   auto& card = panel(frame.add<Center>(), BACK);
   card.set_minimum_size({std::min(width, safe_rect().size().x - LEAST_BESIDE), 0});
-  auto box = style(BACK, SEAM);
-  box.margins = Sides::of(20, 16);
-  card.set(Look::BOX, box);
-  auto& content = column(card);
-  content.set(Look::GAP, 10);
-  return content;
+  return card_content(card);
+}
+
+Column& large_card(Node& frame, const Vec2& at_most) {
+  auto& card = panel(frame, BACK);
+  card.set_maximum_size(at_most);
+  return card_content(card);
 }
 
 ProgressBar& progress(Node& parent, const Color& fill, double height) {

@@ -58,9 +58,9 @@ Spacer& spacer(Node& parent, bool vertical = false);
 Rule& line(Node& parent, const Color& color = SEAM, double height = 1);
 void shade(Margins& frame, double strength = 1);  // behind all that is on the layer of this screen root
 
-// A panel in the middle of the frame, as wide as wanted or as the screen allows; answers
-// the column in it.
-Column& centered_card(Node& frame, double width);
+// A panel in the middle of the frame; answers the column in it.
+Column& centered_card(Node& frame, double width);      // as high as its content
+Column& large_card(Node& frame, const Vec2& at_most);  // takes all the room there is up to that
 ProgressBar& progress(Node& parent, const Color& fill, double height = 4);
 
 // ---- Dialogs. They go away by themselves once they are closed.

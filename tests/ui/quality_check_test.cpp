@@ -198,5 +198,39 @@ TEST_F(QualityPage, WithoutADisplayItOffersTheLowestTier) {
   EXPECT_TRUE(Preferences::live.quality_result.flag("applied"));
 }
 
+// With something to draw with, however small.
+TEST_F(QualityPage, PutsEverythingBackWhenItIsBrokenOff) {
+  Window& window = stage.window();
+  window.close();
+  if (!window.open({.width = 320, .height = 180, .kind = Window::Kind::OFFSCREEN}).empty())
+    GTEST_SKIP() << "nothing to draw with";
+  Gpu::start();
+  Graphics::tier = Graphics::HIGH;
+  Graphics::apply(SceneView::main());
+  MainLoop::set_frame_cap(90);
+  MainLoop::set_redraw_on_change(true);
+  const auto view = SceneView::main().settings;
+
+  open();
+  stage.click("开始检测");
+  pass(0.5);
+  EXPECT_EQ(started, 1);
+  EXPECT_EQ(Graphics::tier, Graphics::MEDIUM);
+  EXPECT_NE(SceneView::main().settings, view);
+  EXPECT_EQ(MainLoop::frame_cap(), 0);
+  EXPECT_TRUE(stage.find("正在预热渲染资源"));
+  stage.tree().notify(Notice::APP_PAUSED);
+  stage.frames();
+  EXPECT_TRUE(stage.find("应用进入后台，本轮检测已结束。"));
+  check->cancel();
+  EXPECT_EQ(closed, "kept");
+  EXPECT_EQ(Graphics::tier, Graphics::HIGH);
+  EXPECT_EQ(SceneView::main().settings, view);
+  EXPECT_EQ(MainLoop::frame_cap(), 90);
+  EXPECT_TRUE(MainLoop::redraw_on_change());
+  EXPECT_FALSE(SceneView::main().timed);
+  MainLoop::set_redraw_on_change(false);
+}
+
 }  // namespace
 }  // namespace tess

@@ -79,5 +79,16 @@ TEST_F(Toolkit, CardsGrowOnlyWithTheLargestLetters) {
   }
 }
 
+TEST_F(Toolkit, MessagesLieAboveWhateverTheirScreenShows) {
+  auto& screen = stage.add<Node>();
+  UI::root(screen, 1);
+  UI::shade(UI::root(screen, 7));
+  auto& dialog = UI::message(screen, "制造车间", "这一部分尚未开放，因此没有什么可以打开。请稍后再来看看。");
+  stage.frames();
+  EXPECT_LT(dialog.size().y, 200) << "as high as the text needs at this width";
+  stage.click("关闭");
+  EXPECT_FALSE(stage.find("制造车间"));
+}
+
 }  // namespace
 }  // namespace tess

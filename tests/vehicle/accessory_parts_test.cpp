@@ -151,6 +151,7 @@ TEST_F(Addon, RefusesBrokenDecorations) {
   EXPECT_FALSE(valid("crate", "decor_color", "#a0b1c"));
   EXPECT_TRUE(valid("spare_wheel", "decor_wheel", "RW12"));
   EXPECT_FALSE(valid("spare_wheel", "decor_wheel", "RW13"));
+  EXPECT_FALSE(valid("spare_wheel", "decor_wheel", "RW0A"));
   EXPECT_FALSE(valid("crate", "decor_wheel", "RW12"));
   EXPECT_FALSE(valid("spare", "decor_links", 13));
   EXPECT_FALSE(valid("spare", "decor_id", 0));

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "neighbours.hpp"
 #include "sample_hull.hpp"
 #include "vehicle/armor/composite_armor_art.hpp"
 #include "vehicle/armor/external_armor_art.hpp"
@@ -65,8 +64,34 @@ TEST(ExternalArt, FitsSkirtsToTheirSide) {
   EXPECT_GT(std::abs(hardware[0].low.x + hardware[0].high.x), 0.3);
 }
 
+// What holds a covered skirt does not come through its cover.
+TEST(ExternalArt, KeepsBracketsUnderTheCover) {
+  for (const double width : {0.4, 4.0}) {
+    Dict plate = External::fresh(9);
+    plate.merge({{"width", width}, {"skirt_cover", Long::cover_for(9)}});
+    std::vector<External::Brace> braces;
+    for (const double place : {-0.39, 0.0, 0.39}) {
+      const Vec3 start{place * width, 0.455 * plate.real("height"), 0};
+      braces.push_back({start, start + FORWARD * 0.5});
+    }
+    const auto layout = External::layout(plate);
+    const auto covered = [&](const Vec3& point) {
+      for (size_t i = 0; i < layout->triangles.size(); i += 3) {
+        const Vec3* corner = &layout->triangles[i];
+        if (ray_triangle(point, UP, corner[0], corner[1], corner[2])) return true;
+      }
+      return false;
+    };
+    Node3D root;
+    External::build_visual(root, plate, *layout, braces);
+    const Mesh& channels = *root.find<MeshNode>("Mount channels and shoes")->mesh;
+    for (const Vec3& point : channels.surface(0).positions) {
+      EXPECT_TRUE(covered(point) || std::abs(point.x) > width / 2) << point.x << " " << point.y;
+    }
+  }
+}
+
 TEST(CompositeArt, CapsWhatItCuts) {
-  NEEDS(Materials::presets);
   const Dict design{{"hull", sample_hull()}};
   const auto frames = Plate::frames(design);
   const MountFrame& side = *std::ranges::find(*frames, 3, &MountFrame::face);

@@ -98,6 +98,7 @@ TEST(Ammo, StowsRounds) {
   EXPECT_EQ(kinds(arsenal.cannon, {{"round_type", "AP_TRACER"}}).size(), 30u);
   EXPECT_EQ(kinds(arsenal.machine_gun, {}).size(), 0u);
   EXPECT_EQ(kinds(arsenal.rifled, {{"type", "round"}, {"capacity", 0.0}}), List{AP});
+  EXPECT_EQ(kinds(arsenal.rifled, {{"type", "round"}, {"round_type", mix}}), List());
   EXPECT_EQ(kinds(arsenal.rifled, {{"type", "carousel_loader"}}).size(), 0u);
   EXPECT_EQ(kinds(0, {{"type", "carousel_loader"}}).size(), 0u);
   EXPECT_EQ(kinds(arsenal.split, {{"type", "carousel_loader"}}).size(), 10u);

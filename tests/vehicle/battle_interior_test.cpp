@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/scene/node3d.hpp"
-#include "neighbours.hpp"
 #include "sample_hull.hpp"
 #include "sample_tank.hpp"
 #include "vehicle/damage/battle_interior_art.hpp"
@@ -16,7 +15,6 @@ namespace {
 using Plan = std::vector<std::uint8_t>;
 
 TEST(BattleInterior, HidesWhatClosedArmourCovers) {
-  NEEDS(WeaponLayout::host_pose, WeaponLayout::roof, WeaponLayout::insert);
   Dict design = armed_hull(1);
   EXPECT_TRUE(BattleInterior::plan(design)->empty());
 
@@ -33,7 +31,6 @@ TEST(BattleInterior, HidesWhatClosedArmourCovers) {
 }
 
 TEST(BattleInterior, BuildsPlainModelsWithinTheirModules) {
-  NEEDS(WeaponLayout::is_drive, WeaponLayout::powered);
   const auto parts = [](auto build, const Dict& part) {
     Node3D parent;
     build(parent, part, Vec3(0.6, 0.5, 0.8));

@@ -2,9 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "neighbours.hpp"
 #include "sample_tank.hpp"
-#include "vehicle/armor/composite_armor.hpp"
 #include "vehicle/equipment/compiler.hpp"
 
 namespace tess {
@@ -15,7 +13,6 @@ Blueprint prepare(const Dict& design) {
 }
 
 TEST(BlueprintCache, CompilesEachDesignOnce) {
-  NEEDS(Composite::collect);
   BlueprintCache::forget();
   const Dict design = sample_tank();
   const Blueprint first = prepare(design);

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <random>
 
-#include "neighbours.hpp"
 #include "vehicle/design/decoration_catalog.hpp"
 #include "vehicle/design/design.hpp"
 
@@ -17,7 +16,6 @@ using BvmPerformance::ShellIndex;
 using BvmPerformance::Surface;
 
 TEST(BvmPerformance, KnowsTheReferenceByWhatCounts) {
-  NEEDS(Decor::has);
   const Dict wheel{{"radius", 0.33}};
   Dict reference = Design::blank();
   reference.set("wheels", Array{Array{wheel}, Array{wheel.copy()}});

@@ -4,19 +4,17 @@
 
 #include "battle_tank.hpp"
 #include "engine/core/json.hpp"
-#include "neighbours.hpp"
+#include "mutations.hpp"
 #include "vehicle/armor/reactive_armor.hpp"
+#include "vehicle/design/free_structure.hpp"
+#include "vehicle/design/hull.hpp"
+#include "vehicle/design/storage.hpp"
 #include "vehicle/equipment/wheel_clearance.hpp"
 
 namespace tess {
 namespace {
 
 constexpr Compiler::Options DRAFT{.draft_report = true, .mass_breakdown = true};
-
-class Compile : public testing::Test {
- protected:
-  void SetUp() override { NEEDS(Materials::stack); }
-};
 
 void expect_rows_add_up(const Report& report) {
   double mass = 0;
@@ -50,7 +48,7 @@ void remove_module(const Dict& design, std::string_view kind) {
   }
 }
 
-TEST_F(Compile, WeighsEveryPartOnce) {
+TEST(Compiler, WeighsEveryPartOnce) {
   for (const Dict& design : {sample_tank(0), sample_tank(2), battle_tank()}) {
     const Dict before = design.copy();
     const Blueprint blueprint = Compiler::compile(design, DRAFT);
@@ -65,7 +63,7 @@ TEST_F(Compile, WeighsEveryPartOnce) {
 }
 
 // A finished tank with parts of every kind has no findings, and believable figures.
-TEST_F(Compile, ReportsOnAWholeVehicle) {
+TEST(Compiler, ReportsOnAWholeVehicle) {
   const Blueprint blueprint = Compiler::compile(battle_tank(), DRAFT);
   ASSERT_TRUE(blueprint.ready()) << texts(blueprint.issues);
   EXPECT_EQ(texts(blueprint.warnings), "");
@@ -94,7 +92,26 @@ TEST_F(Compile, ReportsOnAWholeVehicle) {
   EXPECT_NEAR(hull->regions.x, hull->regions.y, 0.002);  // but for the driver's device
 }
 
-TEST_F(Compile, StopsAtWhatBlocks) {
+// The same vehicle built of free plates is as good as whole: only its turret ring is now cut out.
+TEST(Compiler, TreatsFreeStructuresAlike) {
+  const Dict design = battle_tank();
+  const Report plain = *Compiler::compile(design).report;
+  for (const int host : {0, 1}) {
+    Dict structure = DesignContext(design).structure(host);
+    const Free::Mesh mesh = Free::from_legacy(Hull::panel_pieces(Hull::solids(design, host)), structure);
+    structure.set("engineering", Dict{{"mesh", Free::record(mesh)}});
+  }
+  const Blueprint blueprint = Compiler::compile(design, DRAFT);
+  ASSERT_TRUE(blueprint.ready()) << texts(blueprint.issues);
+  const Report& free = *blueprint.report;
+  expect_rows_add_up(free);
+  EXPECT_NEAR(free.armor_mass.structure / plain.armor_mass.structure, 0.985, 0.01);
+  EXPECT_NEAR(free.cabin_volume, plain.cabin_volume, 0.05);
+  EXPECT_NEAR(free.spawn, plain.spawn, 1e-6);
+  EXPECT_EQ(free.usable_hatches, 2);
+}
+
+TEST(Compiler, StopsAtWhatBlocks) {
   const Dict design = sample_tank();
   EXPECT_TRUE(Compiler::compile(design).ready());
   design.array("accessories").clear();  // its exhaust
@@ -112,7 +129,7 @@ TEST_F(Compile, StopsAtWhatBlocks) {
   EXPECT_FALSE(bare.report);
 }
 
-TEST_F(Compile, RefusesCompositesThatCoincideOrVanish) {
+TEST(Compiler, RefusesCompositesThatCoincideOrVanish) {
   const Dict design = sample_tank();
   const auto frames = *Plate::frames(design);
   const Dict module = composite_module(spot_near(frames, {0, 0.3, -4}, 0, 4), 1, 0.3);
@@ -125,7 +142,7 @@ TEST_F(Compile, RefusesCompositesThatCoincideOrVanish) {
                          Composite::label(lost) + " 没有可用几何，请重新选择安装面或缩小切口。"}));
 }
 
-TEST_F(Compile, MeasuresTheDrive) {
+TEST(Compiler, MeasuresTheDrive) {
   const Dict design = sample_tank();
   const auto report = [&] { return *Compiler::compile(design, DRAFT).report; };
   const Report whole = report();
@@ -149,8 +166,7 @@ TEST_F(Compile, MeasuresTheDrive) {
   EXPECT_FALSE(find_row(still, "基础传动机构"));
 }
 
-TEST_F(Compile, JudgesAWheeledChassis) {
-  NEEDS(WheelClearance::conflicts);
+TEST(Compiler, JudgesAWheeledChassis) {
   Dict design = sample_tank();
   design.set("road", RoadLayout::quick(design.dict("hull"), 3));
   const Blueprint blueprint = Compiler::compile(design, DRAFT);
@@ -166,7 +182,7 @@ TEST_F(Compile, JudgesAWheeledChassis) {
   EXPECT_EQ(heavy, texts(blueprint.warnings).find("超过轮胎合计") != std::string::npos);
 }
 
-TEST_F(Compile, WarnsOfTilesThatSitBadly) {
+TEST(Compiler, WarnsOfTilesThatSitBadly) {
   const Dict design = sample_tank();
   const auto surfaces = *ReactiveMounts::frames(design);
   const MountSpot front = spot_near(surfaces, {0, -0.3, -4}, 0, 5);
@@ -192,7 +208,7 @@ TEST_F(Compile, WarnsOfTilesThatSitBadly) {
 }
 
 // Boards in a turret slow it down by the inertia they add.
-TEST_F(Compile, SlowsTurretsByTheirFittings) {
+TEST(Compiler, SlowsTurretsByTheirFittings) {
   const Dict design = sample_tank();
   const TraverseProfile free = Compiler::compile(design).report->traverses.at(1);
   InteriorLayout::add(design, InteriorLayout::BOARDS, InteriorLayout::board("BH01", 1, {0.3, 0.3, 0.4}));
@@ -204,7 +220,25 @@ TEST_F(Compile, SlowsTurretsByTheirFittings) {
   EXPECT_NEAR(slowed.mass - free.mass, mass, 1e-9);
 }
 
-TEST_F(Compile, SummarizesForLists) {
+// Whatever the loader lets through compiles to finite figures.
+TEST(Compiler, SurvivesMutations) {
+  const Dict whole = battle_tank();
+  Random random(11);
+  int compiled = 0;
+  for (int i = 0; i < 1500; ++i) {
+    const Dict design = whole.copy();
+    mutate(random, design);
+    const Dict decoded = Design::decode(design);
+    if (decoded.empty()) continue;
+    ++compiled;
+    const Blueprint blueprint = Compiler::compile(decoded, DRAFT);
+    expect_rows_add_up(*blueprint.report);
+    EXPECT_TRUE(Json::write(Compiler::record(blueprint)));
+  }
+  EXPECT_GT(compiled, 100);
+}
+
+TEST(Compiler, SummarizesForLists) {
   const Dict design = battle_tank();
   const Dict summary = Compiler::summary(design);
   EXPECT_EQ(summary.without({"mass"}),

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/random.hpp"
-#include "neighbours.hpp"
 #include "sample_hull.hpp"
 #include "vehicle/armor/cast_turret.hpp"
 #include "vehicle/design/hull.hpp"
@@ -25,8 +24,6 @@ Dict steel(double mm) {
 
 class CompositeArmor : public testing::Test {
  protected:
-  void SetUp() override { NEEDS(Materials::thickness, Materials::stack, Materials::find); }
-
   const MountFrame& face(int zone, int host = 0) {
     if (!frames) frames = Plate::frames(design, true);
     return *std::ranges::find_if(

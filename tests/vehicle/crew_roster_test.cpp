@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "neighbours.hpp"
 #include "sample_hull.hpp"
 #include "sample_tank.hpp"
 #include "vehicle/design/inspection.hpp"
@@ -14,10 +13,7 @@ namespace {
 // A medium hull, 2.7 m wide and 5.68 m long, with a gun (2) in its turret (1).
 class CrewRoster : public testing::Test {
  protected:
-  void SetUp() override {
-    NEEDS(WeaponLayout::host_pose, WeaponLayout::gun_mount, WeaponLayout::insert);
-    design_ = armed_hull(1);
-  }
+  void SetUp() override { design_ = armed_hull(1); }
 
   Dict seat(std::string_view role, const Vec3& at, int host = 0) const {
     const Dict part =
@@ -100,7 +96,6 @@ TEST_F(CrewRoster, LoadersNeedRoundsAtHand) {
 }
 
 TEST_F(CrewRoster, DevicesServeWhoSitsNear) {
-  NEEDS(Observation::role, Observation::recommend);
   seat("gunner", {0, 0, 0}).set("duties", 2.0);
   const Vec3 eyes(0, Anatomy::neutral(0).bounds.high.y - 0.1, 0);
   const auto crew = [&](int device, double away, int host = 0) {

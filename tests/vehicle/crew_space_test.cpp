@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "neighbours.hpp"
 #include "sample_hull.hpp"
 #include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/hull.hpp"
@@ -70,7 +69,6 @@ Dict free_hull() {
 }
 
 TEST(CrewSpace, FreeHullsHoldTheirCrewToo) {
-  NEEDS(Free::solid, Free::hit, Free::extent_issue);
   const DesignContext design(Dict{{"hull", free_hull()}});
   const auto room = Crew::room(design, 0, "hull");
   const double half = Anatomy::neutral(0).bounds.high.x;

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "neighbours.hpp"
 #include "vehicle/armor/gun_mantlet.hpp"
 #include "vehicle/design/design.hpp"
 #include "vehicle/design/free_structure.hpp"
@@ -37,8 +36,6 @@ double area(const ArmorPanels& panels, bool ports_only) {
 }
 
 TEST(FreeStations, StandWhereTheyStood) {
-  NEEDS(Free::from_legacy, Free::record, Free::solid, Free::hit, Free::roof_at, Free::floor_at,
-        Free::fit_at_plane);
   for (const int form : {0, 2, 6}) {
     const Dict design = Design::blank();
     Dict turret = WeaponLayout::new_turret();
@@ -86,7 +83,6 @@ TEST(FreeStations, StandWhereTheyStood) {
 }
 
 TEST(FreeStations, VisionDevicesCarryGuns) {
-  NEEDS(Free::from_legacy, Free::record, Free::solid);
   const Dict design = Design::blank();
   WeaponLayout::insert(design, "turrets", WeaponLayout::new_turret());
   Dict free = freed(design);

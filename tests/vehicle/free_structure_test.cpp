@@ -66,6 +66,12 @@ TEST(Free, JoinsSections) {
   };
   EXPECT_NEAR(volume(2), 2 * (front_area + rear_area), 1e-9);
   EXPECT_NEAR(volume(0), volume(1), 0.1);  // both bend about the middle
+
+  // From wide above to wide below within 10 cm: the sides twist, and none may go missing.
+  const Free::Mesh twisted =
+      Free::mesh(free_structure({Free::section(1, 0, 0, 1, 0.4, 1), Free::section(2, 0.1, 0, 1, 1.6, 0.4)}));
+  EXPECT_LT(open_length(twisted), 1e-9);
+  EXPECT_TRUE(Free::storable(twisted));
 }
 
 TEST(Free, RefusesSectionsThatDontFit) {

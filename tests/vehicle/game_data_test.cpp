@@ -4,8 +4,11 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/audio/clip.hpp"
 #include "engine/core/files.hpp"
+#include "engine/core/json.hpp"
 #include "engine/render/model.hpp"
+#include "settings/preferences.hpp"
 #include "vehicle/armor/external_armor.hpp"
 #include "vehicle/armor/reactive_armor.hpp"
 #include "vehicle/design/livery_catalog.hpp"
@@ -199,15 +202,49 @@ TEST(GameData, SampleVehicles) {
   std::vector<std::string> pictures;
   for (const Samples::Sample& sample : Samples::SAMPLES) {
     EXPECT_TRUE(Samples::read(sample.id)) << sample.stem;
-    pictures.push_back(Samples::image_file(sample));
+    pictures.push_back(Samples::picture_file(sample));
   }
   expect_pictures(pictures);
 }
 
 TEST(GameData, Sounds) {
-  if (Files::list_data("assets/audio").empty()) GTEST_SKIP() << "not made yet";
-  for (const char* cue : {"confirm_hit", "confirm_damaged", "confirm_destroyed"})
-    EXPECT_TRUE(Files::has_data("assets/audio/" + std::string(cue) + ".wav")) << cue;
+  const struct {
+    std::vector<const char*> names;
+    double longest;  // seconds
+  } GROUPS[] = {
+      {{"ui_click", "ui_choose", "ui_back", "ui_save", "ui_error", "dock_snap"}, 0.2},
+      {{"dock_mount", "dock_remove", "confirm_hit", "confirm_damaged", "confirm_destroyed"}, 0.4},
+      {{"ventilation", "yard"}, 20},
+  };
+  for (const auto& [names, longest] : GROUPS) {
+    for (const std::string name : names) {
+      const Clip clip = Clip::load("assets/audio/" + name + ".wav");
+      ASSERT_TRUE(clip) << name;
+      EXPECT_LE(clip.seconds(), longest) << name;
+      // It is heard, begins and ends without a click, and is not cut off at the top.
+      const auto& samples = clip.sound()->samples;
+      const int loudest = *std::ranges::max_element(samples, {}, [](int sample) { return std::abs(sample); });
+      EXPECT_GT(std::abs(loudest), 8000) << name;
+      EXPECT_LT(std::abs(loudest), 32000) << name;
+      EXPECT_LT(std::abs(samples.front() - samples.back()), 3000) << name;
+    }
+  }
+}
+
+TEST(GameData, CrewVoices) {
+  for (const std::string language : Preferences::CREW_LANGUAGES) {
+    const std::string folder = "assets/audio/crew/" + language + "/";
+    const Dict pack = Json::load(Files::data(folder + "lines.json")).content.dict();
+    std::vector<std::string> ids;
+    for (const auto& event : pack.dict("events")) {
+      for (const Value& line : event.value.array()) {
+        ids.push_back(line.dict().text("id"));
+        EXPECT_TRUE(Clip::load_anew(folder + ids.back() + ".ogg")) << folder << ids.back();
+        EXPECT_TRUE(pack.dict("cast").has(line.dict().text("actor"))) << folder << ids.back();
+      }
+    }
+    EXPECT_NE(std::ranges::find(ids, pack.text("preview")), ids.end()) << language;
+  }
 }
 
 }  // namespace

@@ -4,7 +4,6 @@
 
 #include <functional>
 
-#include "neighbours.hpp"
 #include "sample_hull.hpp"
 #include "sample_tank.hpp"
 #include "vehicle/armor/external_armor.hpp"
@@ -21,8 +20,6 @@ namespace {
 
 class Inspection : public testing::Test {
  protected:
-  void SetUp() override { NEEDS(WeaponLayout::host_pose, Addons::is_exhaust); }
-
   static Dict module(const Dict& design, int index) { return design.array("modules").dict(index); }
   static void put(const Dict& design, int index, const Vec3& at) {
     module(design, index).set("p", numbers(at));
@@ -81,7 +78,6 @@ struct Harm {
 };
 
 TEST_F(Inspection, FindsEveryFault) {
-  NEEDS(WheelClearance::conflicts);
   const Dict two = armed_hull(1);
   WeaponLayout::insert(two, "turrets", WeaponLayout::new_turret());
   const std::string turret = WeaponLayout::label(two, "turrets", 1),
@@ -209,7 +205,6 @@ TEST_F(Inspection, MeasuresHullsWhereTheTracksRun) {
 }
 
 TEST_F(Inspection, HangingPlatesNeedAWall) {
-  NEEDS(External::fresh, External::label, External::page);
   const Dict design = sample_tank();
   const Dict plate = External::fresh(0);
   design.array("armor").push(plate);

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "neighbours.hpp"
 #include "sample_hull.hpp"
 #include "sample_tank.hpp"
 #include "vehicle/armor/composite_armor.hpp"
@@ -19,8 +18,6 @@ namespace {
 
 class Modules : public testing::Test {
  protected:
-  void SetUp() override { NEEDS(WeaponLayout::host_pose, WeaponLayout::gun_mount, WeaponLayout::insert); }
-
   static Dict last(const Dict& design) { return design.array("modules").back().dict(); }
   static bool add(const Dict& design, std::string_view kind) {
     return Design::add_module(design, {.kind = kind});
@@ -124,7 +121,6 @@ TEST_F(Modules, RoundsHangOnWalls) {
 }
 
 TEST_F(Modules, InsideArmourKeepsItsRoom) {
-  NEEDS(Materials::thickness, Materials::stack, Materials::find, Composite::layout);
   const Dict design = Design::hull_template(3);
   const auto add_tank = [&] {
     const Dict wide{{"tank_size", Array{0.8, 0.6, 0.8}}};

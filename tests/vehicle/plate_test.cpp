@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "neighbours.hpp"
 #include "sample_hull.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/record.hpp"
@@ -78,7 +77,6 @@ TEST(Plate, FindsAnotherFaceAfterAChangeOfProfile) {
 }
 
 TEST(Plate, TurnsWithItsTurret) {
-  NEEDS(WeaponLayout::turret_pose, WeaponLayout::new_turret);
   Dict turret = WeaponLayout::new_turret();
   turret.set("id", 7);
   const Dict armed{{"hull", sample_hull()}, {"turrets", Array{turret}}};

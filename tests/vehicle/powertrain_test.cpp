@@ -39,6 +39,7 @@ TEST(Power, ScalesEnginesFromTheirFamily) {
   }
   const EngineProfile standard = Power::engine(engine_part("v_gas"));
   EXPECT_NEAR(standard.idle_fuel, 8.316, 1e-9);
+  EXPECT_EQ(Power::engine(engine_part("v_gas", {{"cylinders", 16.0}})).usual_cylinders, 8);
   EXPECT_NEAR(standard.load_fuel, 113.19, 0.005);
   EXPECT_NEAR(Power::engine(engine_part("radial_gas", {{"cylinders", 9.0}})).size.x, 1.16 * 1.0919, 0.001);
   EXPECT_EQ(Power::engine(engine_part("inline", {{"inline_diesel", true}})).sound, "inline_diesel");
@@ -103,6 +104,7 @@ TEST(Power, GearsTheDrive) {
   EXPECT_FALSE(automatic.legacy);
   EXPECT_NEAR(Power::gear_ratio(automatic, -2), 1.115, 1e-9);
   EXPECT_NEAR(Power::gear_ratio(automatic, 3), 1.372, 1e-9);
+  EXPECT_EQ(Power::gear_ratio(automatic, 200), 1);  // a peer may claim any gear
   EXPECT_EQ(Power::gear_at(automatic, 20, 1), 6);
   EXPECT_EQ(Power::gear_at(automatic, 0, -0.05), 1);
   EXPECT_EQ(Power::gear_at(automatic, 0, -0.08), -1);
@@ -113,7 +115,7 @@ TEST(Power, GearsTheDrive) {
   EXPECT_TRUE(old.legacy);
   EXPECT_EQ(Power::gear_at(old, 0.24 * 10.8, 1), 1);
   EXPECT_EQ(Power::gear_at(old, 0.5 * 10.8, 1), 3);
-  EXPECT_EQ(Power::gear_ratio(old, 200), 1);  // a peer may claim any gear
+  EXPECT_EQ(Power::gear_ratio(old, 200), 1);
 
   Dict geared = running.copy();
   geared.set("gear", -4.0);

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "battle_tank.hpp"
-#include "neighbours.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/equipment/track_wheel_setup.hpp"
 #include "vehicle/equipment/wheel_layout.hpp"
@@ -107,7 +106,6 @@ TEST(Clearance, TestsCornersAsTheirWings) {
 }
 
 TEST(Clearance, KeepsCompositesOffWhatMoves) {
-  NEEDS(Materials::stack);
   const Dict design = sample_tank();
   const auto frames = *Plate::frames(design, true);
   const auto notes = [&](const Dict& part) {

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "neighbours.hpp"
 #include "sample_hull.hpp"
 #include "vehicle/armor/composite_armor.hpp"
 #include "vehicle/armor/external_armor.hpp"
@@ -72,7 +71,6 @@ TEST_F(TileMounts, StandOnSolidPlates) {
 }
 
 TEST_F(TileMounts, StandOnCompositeCells) {
-  NEEDS(Materials::presets);
   const int module = line(Materials::presets()[1], 0.1);
   const auto cells = on(module);
   ASSERT_EQ(cells.size(), 1u);

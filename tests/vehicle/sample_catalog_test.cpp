@@ -7,11 +7,7 @@
 
 #include "engine/core/json.hpp"
 #include "engine/core/random.hpp"
-#include "neighbours.hpp"
 #include "sample_tank.hpp"
-#include "vehicle/armor/composite_armor.hpp"
-#include "vehicle/armor/external_armor.hpp"
-#include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/storage.hpp"
 
 namespace tess {
@@ -20,7 +16,6 @@ namespace {
 class SampleCatalog : public testing::Test {
  protected:
   void SetUp() override {
-    NEEDS(Composite::collect, External::fresh, Free::validate);
     std::filesystem::create_directories(folder_);
     Files::set_data_roots({folder_ + "/data"});
     Files::set_user_folder(folder_ + "/user");

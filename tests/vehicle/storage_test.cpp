@@ -6,8 +6,7 @@
 #include <fstream>
 
 #include "engine/core/json.hpp"
-#include "engine/core/random.hpp"
-#include "neighbours.hpp"
+#include "mutations.hpp"
 #include "vehicle/armor/external_armor.hpp"
 #include "vehicle/armor/reactive_armor.hpp"
 #include "vehicle/design/armor_materials.hpp"
@@ -97,12 +96,6 @@ Dict old_design(int version) {
 
 class Decode : public testing::Test {
  protected:
-  void SetUp() override {
-    NEEDS(Addons::normalize_decorations, Ammo::single_deck_carousel_size, Arms::gun_defaults, Auto::valid,
-          Design::add_module, Design::module_at, Design::seed_observation, ERA::new_part, External::fresh,
-          Free::validate, Hatch::defaults, InteriorLayout::validate, LiveryCatalog::validate, MG::valid,
-          Materials::valid, Smoke::valid_profiles, WeaponLayout::insert, WeaponLayout::bind_cupola);
-  }
 };
 
 Value stored(const Dict& design) {
@@ -266,26 +259,10 @@ TEST_F(Decode, ChecksReactiveTilesAndTwins) {
 // Numbers, kinds and fields changed at random: nothing crashes, and what is accepted stays so.
 TEST_F(Decode, SurvivesMutations) {
   Random random(7);
-  const Value junk[]{Value(), -1.0, 0.5, 1e5, 3, true, "ring", Array(), Dict(), Array{1.0, 2.0, 3.0}};
-  const auto mutate = [&](auto& self, const Value& at) -> void {
-    const auto replace = [&](const Value& old) {
-      return old.is_number() && random.chance(0.5) ? Value(old.real() * random.real(-2, 3))
-                                                   : junk[random.whole(0, std::size(junk) - 1)].copy();
-    };
-    if (at.is_array() && !at.array().empty()) {
-      const std::size_t index = random.whole(0, at.array().size() - 1);
-      if (random.chance(0.7)) return self(self, at.array()[index]);
-      at.array().set(index, replace(at.array()[index]));
-    } else if (at.is_dict() && !at.dict().empty()) {
-      const Key key = at.dict().keys()[random.whole(0, at.dict().size() - 1)];
-      if (random.chance(0.7)) return self(self, at.dict()[key]);
-      at.dict().set(key, replace(at.dict()[key]));
-    }
-  };
   int accepted = 0;
   for (int i = 0; i < 3000; ++i) {
     const Value design = i % 2 ? armed_design() : old_design(1 + i % Design::VERSION);
-    for (int change = 0; change < 1 + i % 3; ++change) mutate(mutate, design);
+    for (int change = 0; change < 1 + i % 3; ++change) mutate(random, design);
     const Dict decoded = Design::decode(design);
     if (decoded.empty()) continue;
     ++accepted;

@@ -139,6 +139,11 @@ TEST(StructureOperations, SplitsAndMerges) {
             "装甲面须共面，且厚度、材质与连接方式相同。");
   EXPECT_EQ(edit(mesh, {.kind = Command::MERGE, .ids = {ROOF, ROOF}}).error, "请选中两个可合并的装甲面。");
 
+  // Plates that bend a little along their seam leave no slit to their neighbours.
+  Free::Mesh bent = halves;
+  bent.vertices[vertex(bent, {0.3, 1, 2})].y += 0.0008;
+  EXPECT_EQ(done(bent, {.kind = Command::MERGE, .ids = {ROOF, mesh.next}}).faces.size(), 6);
+
   // Quarters that meet at a corner only.
   Free::Mesh quarters = done(halves, {.kind = Command::SPLIT, .id = ROOF, .point = {0, 1, 0}, .axis = BACK});
   quarters = done(quarters, {.kind = Command::SPLIT, .id = mesh.next, .point = {0.6, 1, 0}, .axis = BACK});

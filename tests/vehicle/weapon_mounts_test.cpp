@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "neighbours.hpp"
 #include "vehicle/armor/gun_mantlet.hpp"
 #include "vehicle/design/decoration_catalog.hpp"
 #include "vehicle/design/design.hpp"
@@ -19,11 +18,6 @@ namespace {
 
 class WeaponMounts : public testing::Test {
  protected:
-  void SetUp() override {
-    NEEDS(Addons::seat, Arms::set_template, Decor::flexible, Design::world_bounds, Mantlet::socket, MG::mount,
-          Smoke::configure, Sights::contains, WeaponLayout::insert, WeaponLayout::turret_pose,
-          WeaponLayout::bind_cupola, WeaponLayout::ring_fits);
-  }
 };
 
 Vec3 gun_place(const Dict& design, int index) {
@@ -95,6 +89,7 @@ TEST_F(WeaponMounts, PlacesMachineGunsByTheirMount) {
   const Dict lost = WeaponLayout::new_machine_gun(0, 0, MG::COAX, 99), before = lost.copy();
   Mounts::place_machine_gun(design, lost);
   EXPECT_EQ(lost, before);
+  EXPECT_EQ(Mounts::install_machine_gun(design, 0, 0, MG::COAX, 99), -1);
 }
 
 TEST_F(WeaponMounts, FindsRoomForAccessories) {

@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "vehicle/armor/composite_armor.hpp"
 #include "vehicle/design/design.hpp"
 #include "vehicle/design/modules.hpp"
+#include "vehicle/design/plate.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/equipment/autocannon.hpp"
 #include "vehicle/equipment/machine_gun.hpp"
@@ -34,6 +36,17 @@ struct Vehicle {
     part.set("turret_id", id_of(turret));
     part.merge(Dict(changes));
     design.make_array("modules").push(part);
+    return part;
+  }
+
+  // In the middle of one of the turret's faces.
+  Dict add_armor(Dict part, int face) {
+    const auto frames = Plate::frames(design, true);
+    const auto frame = std::ranges::find_if(*frames, [&](const MountFrame& candidate) {
+      return candidate.host == id_of(turret) && candidate.face == face;
+    });
+    Plate::attach(part, *frame, frame->to_vehicle(frame->rect.center()));
+    WeaponLayout::insert(design, "armor", part);
     return part;
   }
 
@@ -93,19 +106,18 @@ TEST(WeaponProfile, ElevatesLinkedGunsTogether) {
   EXPECT_GT(b.elevate_rate, b.hand_elevate_rate);
 }
 
-// What turns with a gun is not in its way.
-TEST(WeaponProfile, ElevatesAutocannonsWithTheirCoaxialGun) {
+TEST(WeaponProfile, IsNotStoppedByItsCoaxialGun) {
   Vehicle vehicle;
-  const Dict cannon =
-      vehicle.add_gun(WeaponLayout::new_autocannon(id_of(vehicle.turret)), {{"elevation", 20.0}});
-  vehicle.add_module(WeaponLayout::ELEVATION, {{"gun_id", id_of(cannon)}});
-  const auto free = [&] {
-    return Vec2(vehicle.profile(cannon).depression, vehicle.profile(cannon).elevation);
-  };
-  const Vec2 alone = free();
-  EXPECT_GT(alone.y, 5);
-  vehicle.add_gun(WeaponLayout::new_machine_gun(id_of(vehicle.turret), 0, MG::COAX, id_of(cannon)));
-  EXPECT_EQ(free(), alone);
+  const Dict gun = vehicle.turret_gun();
+  vehicle.add_module(WeaponLayout::ELEVATION, {{"gun_id", id_of(gun)}});
+  const WeaponProfile alone = vehicle.profile(gun);
+  const Dict beside =
+      vehicle.add_gun(WeaponLayout::new_machine_gun(id_of(vehicle.turret), MG::HEAVY, MG::COAX, id_of(gun)));
+  EXPECT_EQ(vehicle.profile(gun).depression, alone.depression);
+  EXPECT_EQ(vehicle.profile(gun).limits, alone.limits);
+
+  beside.dict("mg").set("parent", id_of(vehicle.turret_gun()));  // another gun's moves by itself
+  EXPECT_NE(vehicle.profile(gun).limits, alone.limits);
 }
 
 TEST(WeaponProfile, FeedsAutomaticWeapons) {
@@ -171,7 +183,7 @@ TEST(TraverseProfile, TurnsWithWhatTheTurretCarries) {
   EXPECT_EQ(bare.speed, bare.hand_speed);
   EXPECT_FALSE(bare.accel);
 
-  Dict drive = vehicle.add_module(WeaponLayout::TRAVERSE, {});
+  vehicle.add_module(WeaponLayout::TRAVERSE, {});
   const TraverseProfile driven = vehicle.traverse();
   EXPECT_GT(driven.speed, 5 * driven.hand_speed);
   EXPECT_NEAR(driven.mass - bare.mass, 33, 1e-9);
@@ -185,6 +197,46 @@ TEST(TraverseProfile, TurnsWithWhatTheTurretCarries) {
   const TraverseProfile fixed = vehicle.traverse();
   EXPECT_EQ(fixed.drive, -1);
   EXPECT_EQ(fixed.speed, 0);
+}
+
+Dict composite(bool inside) {
+  Dict part = Composite::make(Materials::presets()[0], 0, inside, true);
+  part.merge({{"width", 0.6}, {"height", 0.4}});
+  return part;
+}
+
+TEST(TraverseProfile, CountsWhatHangsOnTheTurret) {
+  Vehicle vehicle;
+  vehicle.turret_gun();
+  vehicle.add_module(WeaponLayout::ELECTRIC_TRAVERSE, {});
+  const TraverseProfile bare = vehicle.traverse();
+
+  Dict plate = Plate::preset(0);
+  plate.merge({{"width", 0.5}, {"height", 0.3}, {"thickness", 20.0}});
+  vehicle.add_armor(plate, 2);
+  const TraverseProfile plated = vehicle.traverse();
+  EXPECT_NEAR(plated.mass - bare.mass, Plate::mass(plate), 1e-6);
+  EXPECT_FALSE(plated.accel);
+
+  const Dict module = vehicle.add_armor(composite(false), 3);
+  const TraverseProfile armored = vehicle.traverse();
+  EXPECT_NEAR(armored.mass - plated.mass, Composite::layout(vehicle.design, module)->mass, 1e-6);
+  ASSERT_TRUE(armored.accel);
+  EXPECT_NEAR(*armored.accel, armored.speed / 1.2 * 5 / (1 + armored.inertia / 6800), 1e-9);
+}
+
+TEST(WeaponProfile, MeetsArmorInside) {
+  Vehicle vehicle;
+  const Dict gun = vehicle.turret_gun({{"p", numbers(Vec3(0, 0.06, 0))}});
+  vehicle.add_module(WeaponLayout::ELEVATION, {{"gun_id", id_of(gun)}});
+  EXPECT_EQ(vehicle.profile(gun).depression, -10);
+  Dict lining = composite(true);
+  lining.merge({{"width", 1.4}, {"height", 1.4}});
+  vehicle.add_armor(lining, 0);  // under the roof, where the breech swings up
+  const WeaponProfile cramped = vehicle.profile(gun);
+  EXPECT_GT(cramped.depression, -10);
+  EXPECT_TRUE(cramped.restricted);
+  EXPECT_EQ(cramped.limits, Texts{"炮尾与内置复合装甲"});
 }
 
 }  // namespace

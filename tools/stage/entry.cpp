@@ -50,6 +50,7 @@ void show_result(Stage& stage, bool failed) {
                     {"api", "4.6"},
                     {"screen", "(1920, 1080)"},
                     {"refresh", 60.0},
+                    {"thermal", 1},
                     {"ram", 16'700'000'000},
                     {"renderer", "desktop"}};
   const Array passes{sample_pass(Graphics::MEDIUM, 118), sample_pass(Graphics::HIGH, 94)};

@@ -108,7 +108,7 @@ bool Window::fullscreen() const {
 }
 
 void Window::set_fullscreen(bool on) {
-  if (window_) SDL_SetWindowFullscreen(window_, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+  if (on_screen()) SDL_SetWindowFullscreen(window_, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
 }
 
 bool Window::focused() const {

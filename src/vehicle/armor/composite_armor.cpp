@@ -54,11 +54,10 @@ Dict make(const Dict& scheme, int shape, bool inside, bool fit) {
 }
 
 std::string_view page(const Dict& part) {
-  constexpr double TOUCHING = 0.004;  // m
-  const Dict composite = part.dict("composite"), scheme = composite.dict("scheme");
+  const Dict scheme = part.dict("composite").dict("scheme");
   const Array layers = scheme.array("layers");
   const auto is_air = [](const Value& layer) { return layer.dict().is("material", "air"); };
-  if (composite.real("gap") > TOUCHING || std::ranges::any_of(layers, is_air)) return "spaced_armor";
+  if (stands_off(part) || std::ranges::any_of(layers, is_air)) return "spaced_armor";
   return layers.size() > 1 || scheme.real("shell") > 0 ? "composite" : "add_armor";
 }
 
@@ -73,6 +72,11 @@ std::string key(const Dict& part) {
 
 int host(const Dict& part) {
   return host_of(part.dict("mount"));
+}
+
+bool stands_off(const Dict& part) {
+  constexpr double TOUCHING = 0.004;  // m
+  return part.dict("composite").real("gap") > TOUCHING;
 }
 
 void set_scheme(Dict part, const Dict& scheme) {

@@ -31,6 +31,7 @@ std::string_view page(const Dict& part);
 std::string label(const Dict& part);
 std::string key(const Dict& part);  // damage key
 int host(const Dict& part);
+bool stands_off(const Dict& part);  // from the structure, on supports
 void set_scheme(Dict part, const Dict& scheme);
 Polygon outline(const Dict& part);  // in shares of width and height
 void store_outline(Dict part, std::span<const Vec2> points);

@@ -353,7 +353,6 @@ Patches covered_patches(const DesignContext& context, const Dict& part, const Mo
 }
 
 Shared<Layout> build(const DesignContext& context, const Dict& part) {
-  constexpr double TOUCHING = 0.004;  // m
   const auto frames = Plate::frames(context, true);
   const Dict composite = part.dict("composite"), mount = part.dict("mount");
   const MountFrame* frame = mount.empty() ? nullptr : Plate::frame_for(*frames, mount);
@@ -381,7 +380,7 @@ Shared<Layout> build(const DesignContext& context, const Dict& part) {
   if (layout->covers.empty()) return nullptr;
   if (composite.flag("inside")) {
     if (const auto whole = laminator.slice({0, laminator.total()})) layout->reserved = whole->volume;
-  } else if (composite.real("gap") > TOUCHING) {
+  } else if (stands_off(part)) {
     if (auto brace = laminator.brace(feet(patches, footprint, static_cast<int>(composite.whole("fixing"))))) {
       layout->covers.push_back(*brace);
       layout->solids.push_back(std::move(*brace));

@@ -107,6 +107,36 @@ MeshSurface retaining_rail(const Dict& plate, const Layout& layout) {
   return rail;
 }
 
+// How high a sheet reaches at x, in its own space.
+double top_edge(const Layout& sheet, double x) {
+  x = clamp(x, sheet.bounds.low.x, sheet.bounds.high.x);
+  double top = -INF;
+  const size_t count = sheet.corners.size() / 2;  // the front ones
+  for (size_t i = 0; i < count; ++i) {
+    const Vec3 &a = sheet.corners[i], &b = sheet.corners[(i + 1) % count];
+    if (a.x != b.x && (a.x - x) * (b.x - x) <= 0) top = std::max(top, lerp(a, b, (x - a.x) / (b.x - a.x)).y);
+  }
+  return top;
+}
+
+// Brackets beneath the skirt's top cover, where it has one.
+std::vector<Brace> covered_braces(const Dict& plate, const Layout& layout, std::span<const Brace> braces) {
+  constexpr double HALF_WIDTH = 0.06, RISE = 0.045;  // m, of a channel above its axis
+  std::vector<Brace> lowered(braces.begin(), braces.end());
+  if (layout.clearance_pieces.empty()) return lowered;
+  const Piece& sheet = layout.clearance_pieces[0];
+  for (auto& [start, end] : lowered) {
+    const Vec3 at = sheet.pose.rigid_inverse() * start;
+    const double edge =
+        std::min(top_edge(*sheet.geometry, at.x - HALF_WIDTH), top_edge(*sheet.geometry, at.x + HALF_WIDTH));
+    const double room = edge - plate.real("thickness") / 1000 - RISE;
+    const Vec3 drop = UP * std::max(0.0, at.y - room);
+    start -= drop;
+    end -= drop;
+  }
+  return lowered;
+}
+
 }  // namespace
 
 Visual build_visual(Node3D& root, const Dict& plate, const Layout& layout, std::span<const Brace> braces,
@@ -126,7 +156,7 @@ Visual build_visual(Node3D& root, const Dict& plate, const Layout& layout, std::
     Geometry::mesh(pivot, "Continuous retaining rail and fasteners", rail, hardware, -hinge);
   }
   MeshSurface channels;
-  for (const BraceMember& member : members(braces)) {
+  for (const BraceMember& member : members(covered_braces(plate, layout, braces))) {
     Geometry::add_box(channels, member.size, {member.axes, member.at});
   }
   if (!channels.positions.empty())

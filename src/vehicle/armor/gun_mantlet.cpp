@@ -16,8 +16,7 @@ namespace tess::Mantlet {
 
 namespace {
 
-constexpr int FRONT = 4;             // face
-constexpr double REFERENCE_MM = 75;  // calibre that SIZES are for
+constexpr int FRONT = 4;  // face
 
 double machine_gun_scale(const Dict& gun) {
   return gun.dict("mg").whole("model") == MG::HEAVY ? 1.14 : 1;
@@ -53,7 +52,7 @@ Settings settings(const Dict& gun, const Dict& structure) {
   const bool curved = host_of(gun) != 0 && Cast::uses(structure);
   const int style = int(gun["shield_style"].whole(curved ? 5 : 2, 0, NAMES.size() - 1));
   const Vec2 opening = socket(gun);
-  Vec2 size = SIZES[style] * std::pow(gun.real("size") / REFERENCE_MM, 0.64);
+  Vec2 size = SIZES[style] * Arms::mechanism_scale(gun);
   if (curved && style > 0) {
     const double least = 2 * opening.y + 0.073;
     size.y = clamp(size.y, least, std::max(least, 0.71 * structure.real("height")));
@@ -70,17 +69,14 @@ Settings settings(const Dict& gun, const Dict& structure) {
           .material = cast ? 1 : 0};
 }
 
-std::vector<double> lanes(const Dict& gun) {
-  return gun.has("auto") ? Auto::lane_positions(gun) : std::vector<double>{0};
-}
-
 Vec2 socket(const Dict& gun) {
   if (gun.has("mg")) {
     return (MG::mount(gun) == MG::BALL ? Vec2(0.09, 0.084) : Vec2(0.037, 0.036)) * machine_gun_scale(gun);
   }
   const Vec2 bore = tube_bore(gun);
   if (!gun.has("auto")) return bore + Vec2(0.025, 0.029);
-  return {std::abs(lanes(gun)[0]) + std::max(0.078, bore.x + 0.031), std::max(0.079, bore.y + 0.04)};
+  return {std::abs(Auto::lane_positions(gun)[0]) + std::max(0.078, bore.x + 0.031),
+          std::max(0.079, bore.y + 0.04)};
 }
 
 Vec2 tube_bore(const Dict& gun) {
@@ -212,7 +208,7 @@ void align_bore(Fit& fit, const Dict& gun, std::vector<Ring>& rings, double lane
 }
 
 void align_bores(Fit& fit, const Dict& gun, std::vector<std::vector<Ring>>& sections) {
-  const std::vector<double> x = lanes(gun);
+  const std::vector<double> x = Auto::lane_positions(gun);
   for (size_t i = 0; i < sections.size(); ++i) align_bore(fit, gun, sections[i], x[i]);
   fit.shape = solid(sections, fit.shield.material);
 }

@@ -118,7 +118,8 @@ Shape geometry(const Dict& gun, const Settings& settings) {
     const Mount mount{bore, outer, settings.mm / 1000};
     sections.push_back(settings.ball ? ball_rings(mount) : coaxial_rings(mount));
   } else {
-    for (const double lane : lanes(gun)) sections.push_back(shield_rings(settings, tube_bore(gun), lane));
+    for (const double lane : Auto::lane_positions(gun))
+      sections.push_back(shield_rings(settings, tube_bore(gun), lane));
   }
   return solid(sections, settings.material);
 }

@@ -24,6 +24,4 @@ inline constexpr std::array<Curve, 6> CURVES{{{},
                                               {0.69, 0.09, 0.011, 1}}};
 inline constexpr int HOG_NOSE = 4;  // the style that widens toward its top
 
-std::vector<double> lanes(const Dict& gun);  // x of the barrels
-
 }  // namespace tess::Mantlet

@@ -101,7 +101,14 @@ class Loft {
     constexpr std::array<int, 4> ZONES{1, 3, 0, 2};
     for (int i = 0; i < 4; ++i) {
       const int next = (i + 1) % 4;
-      add(id + i, ZONES[i], std::array{a[i], a[next], b[next], b[i]});
+      const Ring wall{a[i], a[next], b[next], b[i]};
+      if (!triangles(wall).empty()) {
+        add(id + i, ZONES[i], wall);
+        continue;
+      }
+      // Twisted so much that it has no outline seen from any one side.
+      add(id + i, ZONES[i], std::array{wall[0], wall[1], wall[2]});
+      add(id + i, ZONES[i], std::array{wall[0], wall[2], wall[3]});
     }
   }
 

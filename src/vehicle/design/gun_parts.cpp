@@ -39,7 +39,7 @@ GunPieces autocannon_parts(const Dict& gun) {
 
 GunPieces cannon_parts(const Dict& gun) {
   const GunFamily family = Arms::family(gun);
-  const double scale = std::pow(gun.real("size", 75) / 75, 0.64);
+  const double scale = Arms::mechanism_scale(gun);
   const auto piece = [&](Arms::Mechanism part, const Vec3& place, std::string_view trim) {
     GunPiece made{.center = place + gun.vec3(trim),
                   .size = Arms::mechanism_size(gun, part),
@@ -58,7 +58,7 @@ GunPieces cannon_parts(const Dict& gun) {
 // In a low turret the recoil cylinders lie on both sides of the breech.
 void split_cradle(GunPieces& parts, const Dict& gun) {
   constexpr double GAP = 0.014;
-  const double scale = std::pow(gun.real("size", 75) / 75, 0.64);
+  const double scale = Arms::mechanism_scale(gun);
   const double radius = 0.42 * parts.recoil_unit.size.y;
   const double axis = parts.breech.size.x / 2 + radius + GAP;
   parts.recoil_unit.center = Vec3(0, -0.025, 0.33) * scale + gun.vec3("recoil_unit_trim");

@@ -39,46 +39,6 @@ ArmorPanel plate_panel(const ArmorSolid& solid, const ArmorFace& wall, int segme
           .segment = segment};
 }
 
-// The step seen from below where outlines bound both segments: the upper floor
-// without what stands on the lower segment.
-std::vector<Vec3> outline_ledges(const ArmorSolid& lower, const ArmorSolid& upper) {
-  constexpr double ON_PLANE = 1e-9;  // m
-  std::vector<Vec3> triangles;
-  std::vector<Vec3> rest = upper.face(1)->points;
-  for (size_t i = 2; i < lower.planes.size() && rest.size() > 2; ++i) {
-    const std::vector<Vec3> strip = clip(rest, lower.planes[i].flipped(), ON_PLANE);
-    for (size_t j = 2; j < strip.size(); ++j) {
-      triangles.insert(triangles.end(), {strip[0], strip[j - 1], strip[j]});
-    }
-    rest = clip(rest, lower.planes[i], ON_PLANE);
-  }
-  return triangles;
-}
-
-// The same for plain hulls: one strip along each side.
-std::vector<Vec3> side_ledges(const ArmorSolid& lower, const ArmorSolid& upper) {
-  const Plane& seam = lower.planes[0];
-  const auto end = [&](const ArmorSolid& solid, int side, int plate, double toward_middle) {
-    const auto a = meeting_point(seam, solid.planes[side], solid.planes[plate]);
-    const auto b = meeting_point(seam, solid.planes[side], solid.planes[plate + 1]);
-    if (!a || !b) return a ? *a : b.value_or(Vec3(0.0));
-    return (a->z - b->z) * toward_middle > 0 ? *a : *b;
-  };
-  std::vector<Vec3> triangles;
-  for (const int side : {2, 3}) {
-    const Vec3 inner_front = end(lower, side, 4, 1), inner_rear = end(lower, side, 6, -1);
-    const Vec3 outer_front = end(upper, side, 4, 1), outer_rear = end(upper, side, 6, -1);
-    if (side == 2) {
-      triangles.insert(triangles.end(),
-                       {inner_front, inner_rear, outer_rear, inner_front, outer_rear, outer_front});
-    } else {
-      triangles.insert(triangles.end(),
-                       {outer_front, outer_rear, inner_rear, outer_front, inner_rear, inner_front});
-    }
-  }
-  return triangles;
-}
-
 }  // namespace
 
 int panel_id(int face, bool lower_segment) {
@@ -116,10 +76,21 @@ ArmorPanels panel_pieces(std::span<const Shared<ArmorSolid>> solids, bool cutawa
   return panels;
 }
 
+// The upper floor without what stands on the lower segment.
 std::vector<Vec3> ledges(std::span<const Shared<ArmorSolid>> solids) {
-  if (solids.size() != 2 || !solids[0]->face(0) || !solids[1]->face(1)) return {};
-  const bool outlined = solids[0]->planes.size() > 8;
-  return outlined ? outline_ledges(*solids[0], *solids[1]) : side_ledges(*solids[0], *solids[1]);
+  constexpr double ON_PLANE = 1e-9;  // m
+  const ArmorFace* floor = solids.size() == 2 ? solids[1]->face(1) : nullptr;
+  if (!floor) return {};
+  std::vector<Vec3> triangles, rest = floor->points;
+  const std::vector<Plane>& lower = solids[0]->planes;
+  for (size_t i = 2; i < lower.size() && rest.size() > 2; ++i) {
+    const std::vector<Vec3> strip = clip(rest, lower[i].flipped(), ON_PLANE);
+    for (size_t j = 2; j < strip.size(); ++j) {
+      triangles.insert(triangles.end(), {strip[0], strip[j - 1], strip[j]});
+    }
+    rest = clip(rest, lower[i], ON_PLANE);
+  }
+  return triangles;
 }
 
 ArmorPanel cut_panel(const ArmorPanel& panel, std::vector<Vec3> points, bool hole) {

@@ -37,7 +37,8 @@ std::vector<Entry>& entries() {
 std::optional<Entry> read_sample(const Sample& sample) {
   const std::string path = design_file(sample);
   const Dict design = Design::decode(Json::load(Files::data(path)).content);
-  if (!design.empty()) return Entry{sample.id, design.dict("warehouse").text("name"), design, {}};
+  if (!design.empty())
+    return Entry{sample.id, design.dict("warehouse").text("name"), design, {}, picture_file(sample)};
   Log::error(Text::format("无法读取内置样车 %s", path));
   return {};
 }
@@ -47,7 +48,7 @@ std::optional<Entry> read_archived(int id) {
   const Dict design = Design::load_slot(id), notes = design.dict("warehouse");
   const Dict summary = notes.dict("summary");
   if (design.empty() || !summary.flag("ready", true)) return {};
-  return Entry{id, notes.text("name", Text::format("车辆 %02d", id)), design, summary};
+  return Entry{id, notes.text("name", Text::format("车辆 %02d", id)), design, summary, {}};
 }
 
 }  // namespace
@@ -56,7 +57,7 @@ std::string design_file(const Sample& sample) {
   return Text::format("assets/presets/%s.json", sample.stem);
 }
 
-std::string image_file(const Sample& sample) {
+std::string picture_file(const Sample& sample) {
   return Text::format("assets/presets/%s.png", sample.stem);
 }
 

@@ -18,13 +18,14 @@ struct Sample {
 };
 extern const std::array<Sample, 14> SAMPLES;  // in catalogue order
 std::string design_file(const Sample& sample);
-std::string image_file(const Sample& sample);
+std::string picture_file(const Sample& sample);
 
 struct Entry {
   int id = 0;
   std::string name;
   Dict design;   // the caller's own copy
-  Dict summary;  // {`mass`, `turrets`, `guns`, `caliber`, `weapon`, `ready`}
+  Dict summary;  // {`mass`, `turrets`, `guns`, `caliber`, `weapon`, `ready`}; as stored for archived ones
+  std::string picture;  // its file in the game data; empty for archived ones
 };
 std::vector<Entry> catalog();       // built once a run, until forget()
 std::optional<Entry> read(int id);  // one sample, without summary

@@ -206,6 +206,10 @@ Edit merge(const Free::Mesh& mesh, const Command& command) {
     return refused("装甲面须共面，且厚度、材质与连接方式相同。");
   }
 
+  std::vector<Vec3> corners = base.points;
+  for (const Free::Shape& shape : selected) {
+    corners.insert(corners.end(), shape.points.begin(), shape.points.end());
+  }
   Polygon whole = Free::project(base.points, origin, frame);
   while (!selected.empty()) {
     const auto joins = [&](const Free::Shape& shape) {
@@ -221,6 +225,11 @@ Edit merge(const Free::Mesh& mesh, const Command& command) {
     selected.erase(next);
   }
   base.points = Free::lift(whole, origin, frame);
+  for (Vec3& point : base.points) {  // back to where the neighbours have them
+    const auto away = [&](const Vec3& corner) { return distance(corner, point); };
+    const Vec3 corner = *std::ranges::min_element(corners, {}, away);
+    if (away(corner) <= 2 * SAME_PLANE) point = corner;
+  }
   if (dot(Free::normal(base.points), normal) < 0) std::ranges::reverse(base.points);
   shapes.push_back(std::move(base));
   return {Free::pack(shapes, mesh.next), {}};

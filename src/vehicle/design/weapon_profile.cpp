@@ -70,7 +70,7 @@ void add_inside_armor(const DesignContext& context, int host, std::vector<Obstac
   }
 }
 
-// A coaxial machine gun moves with the gun beside it.
+// A coaxial machine gun turns with its parent, which cannot run into it.
 bool rides_on(const Dict& other, const Dict& gun) {
   return other.has("mg") && MG::mount(other) == MG::COAX && other.dict("mg").whole("parent") == id_of(gun);
 }

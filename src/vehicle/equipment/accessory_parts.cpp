@@ -7,6 +7,7 @@
 #include "vehicle/design/checks.hpp"
 #include "vehicle/design/plate.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/equipment/smoke_launcher.hpp"
 #include "vehicle/equipment/weapon_layout.hpp"
 
@@ -300,7 +301,7 @@ bool valid_decoration(const Dict& part) {
   }
   if (part.has("decor_wheel")) {
     const std::string wheel = part.text("decor_wheel");
-    if (!part.is("type", "spare_wheel") || wheel.size() != 4 || wheel < "RW01" || wheel > "RW12")
+    if (!part.is("type", "spare_wheel") || !wheel.starts_with("RW") || !TrackWheelCatalog::find(wheel))
       return false;
   }
 

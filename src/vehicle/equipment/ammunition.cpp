@@ -79,7 +79,7 @@ bool stows_for(const Dict& part, const Dict& gun) {
       !WeaponLayout::takes_autoloader(gun, WeaponLayout::CAROUSEL_LOADER)) {
     return false;
   }
-  if (mixed(part)) return true;
+  if (mixed(part)) return !part.is("type", "round");
   const std::optional<RoundKind> kind = own_kind(part);
   return kind && std::ranges::count(Arms::ammo_types(gun), *kind) > 0;
 }
@@ -152,7 +152,7 @@ Transform carousel_piece_pose(const StowedRound& slot, const Vec3& size, const V
 // ---- Racks and what they hold
 
 Vec3 rack_size(const Dict& part) {
-  return part.vec3("rack_size", RACK_SIZE);
+  return glm::max(part.vec3("rack_size", RACK_SIZE), 0.0);
 }
 
 Grid grid(const Dict& part, double mm, const Dict& gun) {

@@ -126,9 +126,12 @@ int mechanism(const Dict& gun, Mechanism part) {
       gun[breech ? "breech_variant" : "recoil_unit_variant"].whole(breech ? make.breech : make.recoil, 0, 2));
 }
 
+double mechanism_scale(const Dict& gun) {
+  return std::pow(gun.real("size", REFERENCE_MM) / REFERENCE_MM, 0.64);
+}
+
 Vec3 mechanism_size(const Dict& gun, Mechanism part) {
-  return standard_size(family(gun), part, mechanism(gun, part)) *
-         std::pow(gun.real("size") / REFERENCE_MM, 0.64);
+  return standard_size(family(gun), part, mechanism(gun, part)) * mechanism_scale(gun);
 }
 
 std::array<double, 3> tube_radii(const Dict& gun) {

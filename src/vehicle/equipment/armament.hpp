@@ -73,6 +73,7 @@ double howitzer_stand(const Dict& gun);  // m above the deck; 0 without a stand
 RecoilTiming timing(const Dict& gun);
 
 enum class Mechanism { BREECH, RECOIL_UNIT };
+double mechanism_scale(const Dict& gun);               // 1 for 75 mm
 int mechanism(const Dict& gun, Mechanism part);        // its variant 0 … 2; the gun's own choice wins
 Vec3 mechanism_size(const Dict& gun, Mechanism part);  // m
 

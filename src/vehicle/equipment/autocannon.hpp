@@ -21,7 +21,7 @@ Dict defaults();  // a fresh `auto` sub-record
 bool valid(const Dict& gun);
 
 Vec3 receiver(const Dict& gun);                       // m
-std::vector<double> lane_positions(const Dict& gun);  // x of the barrels, left first
+std::vector<double> lane_positions(const Dict& gun);  // x of the barrels, left first; 0 for any other gun
 Transform feed_pose(const Dict& gun, int lane);       // gun frame
 int capacity(const Dict& gun);                        // rounds a lane
 Vec3 feed_size(const Dict& gun, int rounds, double cartridge_length = 0);

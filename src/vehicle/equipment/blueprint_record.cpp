@@ -28,12 +28,27 @@ Value finite_or_none(double value) {  // JSON has no infinity
 }
 
 Dict engine(const EngineProfile& engine) {
-  return {{"size", engine.size},           {"mass", engine.mass},         {"kw", engine.kw},
-          {"torque", engine.torque},       {"burn", engine.burn},         {"density", engine.density},
-          {"heating", engine.heating},     {"idle_rpm", engine.idle_rpm}, {"redline", engine.redline},
-          {"starter", engine.starter},     {"spool", engine.spool},       {"response", engine.response},
-          {"decel", engine.decel},         {"art", engine.art},           {"sound", engine.sound},
-          {"cylinders", engine.cylinders}, {"legacy", engine.legacy}};
+  return {{"size", engine.size},
+          {"mass", engine.mass},
+          {"kw", engine.kw},
+          {"torque", engine.torque},
+          {"burn", engine.burn},
+          {"density", engine.density},
+          {"heating", engine.heating},
+          {"idle_rpm", engine.idle_rpm},
+          {"redline", engine.redline},
+          {"starter", engine.starter},
+          {"spool", engine.spool},
+          {"response", engine.response},
+          {"decel", engine.decel},
+          {"art", engine.art},
+          {"sound", engine.sound},
+          {"cylinders", engine.cylinders},
+          {"cyl", engine.usual_cylinders},
+          {"idle_fuel", engine.idle_fuel},
+          {"load_fuel", engine.load_fuel},
+          {"name", engine.name},
+          {"legacy", engine.legacy}};
 }
 
 Dict transmission(const Transmission& drive) {

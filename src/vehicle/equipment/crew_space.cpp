@@ -6,6 +6,7 @@
 #include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/structural_armor.hpp"
+#include "vehicle/equipment/armament.hpp"
 #include "vehicle/equipment/weapon_layout.hpp"
 
 namespace tess::Crew {
@@ -15,7 +16,7 @@ double roof_height(const DesignContext& context, ArmorSide side) {
 }
 
 Vec3 gun_relative(const Dict& gun, GunPart part) {
-  const double scale = std::pow(gun.real("size", 75) / 75, 0.64);
+  const double scale = Arms::mechanism_scale(gun);
   switch (part) {
     case GunPart::BREECH:
       return Vec3(0, 0, 0.45) * scale;
@@ -46,21 +47,13 @@ struct Cabin {
   Shared<Hull::PlaneLists> planes;
   std::vector<std::vector<Wall>> walls;  // those that are there, by segment
   Shared<ArmorSolid> free;               // of a free structure, instead of the planes
-  std::vector<Box> skin;                 // round its triangles
 };
 
 Cabin make_cabin(const DesignContext& context, int host) {
-  Cabin cabin{.structure = context.structure(host),
-              .planes = Hull::walls(context, host),
-              .walls = {},
-              .free = {},
-              .skin = {}};
+  Cabin cabin{
+      .structure = context.structure(host), .planes = Hull::walls(context, host), .walls = {}, .free = {}};
   if (Free::active(cabin.structure)) {
     cabin.free = Free::solid(cabin.structure, ArmorSide::INNER);
-    const auto& triangles = cabin.free->triangles;
-    for (size_t i = 0; i < triangles.size(); i += 3) {
-      cabin.skin.push_back(Box::of(std::span(triangles).subspan(i, 3)));
-    }
     return cabin;
   }
   const bool stepped = cabin.planes->size() == 2;
@@ -234,36 +227,18 @@ std::optional<WallContact> through_planes(const Cabin& cabin, const Clumps& samp
   return WallContact{std::string(deepest->name), point, depth, deepest->index, segment};
 }
 
-// The samples outside a free structure's skin. A clump that the skin does not touch
-// lies inside or outside as a whole: one sample tells.
-std::vector<Vec3> outside_skin(const Cabin& cabin, const Clumps& samples) {
-  std::vector<Vec3> asked;
-  std::vector<const Clump*> whole;
-  for (const Clump& clump : samples) {
-    if (clump.points.empty()) continue;
-    const bool touched =
-        std::ranges::any_of(cabin.skin, [&](const Box& wall) { return wall.touches(clump.bounds); });
-    asked.insert(asked.end(), clump.points.begin(), touched ? clump.points.end() : clump.points.begin() + 1);
-    if (!touched) whole.push_back(&clump);
-  }
-  std::vector<Vec3> outside = cabin.free->space->outside(asked);
-  for (const Clump* clump : whole) {
-    if (std::ranges::find(outside, clump->points[0]) == outside.end()) continue;
-    outside.insert(outside.end(), clump->points.begin() + 1, clump->points.end());
-  }
-  return outside;
-}
-
 std::optional<WallContact> through_skin(const Cabin& cabin, const Clumps& samples, const Vec3& center) {
   constexpr double UNKNOWN_DEPTH = 0.065;
   std::optional<WallContact> deepest;
   double depth = BODY_WALL_MARGIN;
-  for (const Vec3& sample : outside_skin(cabin, samples)) {
-    const auto wall = Free::hit(*cabin.free, sample, normalized(center - sample));
-    const double beyond = wall ? std::abs(dot(wall->normal, sample - wall->point)) : UNKNOWN_DEPTH;
-    if (beyond <= depth) continue;
-    depth = beyond;
-    deepest = WallContact{.place = std::string(LOCAL_WALL), .point = sample, .depth = depth};
+  for (const Clump& clump : samples) {
+    for (const Vec3& sample : cabin.free->space->outside(clump.points)) {
+      const auto wall = Free::hit(*cabin.free, sample, normalized(center - sample));
+      const double beyond = wall ? std::abs(dot(wall->normal, sample - wall->point)) : UNKNOWN_DEPTH;
+      if (beyond <= depth) continue;
+      depth = beyond;
+      deepest = WallContact{.place = std::string(LOCAL_WALL), .point = sample, .depth = depth};
+    }
   }
   return deepest;
 }

@@ -290,7 +290,7 @@ Shared<Context> surroundings(const DesignContext& design, const Dict& gun, Reque
   made->moving = std::move(request.moving);
   made->obstacles = std::move(request.obstacles);
   made->ports = ports(gun, fit);
-  made->lanes = gun.has("auto") ? Auto::lane_positions(gun) : std::vector{0.0};
+  made->lanes = Auto::lane_positions(gun);
   made->pivot = WeaponLayout::pivot_offset(gun);
   made->root = Mantlet::tube_radius(gun);
   made->passage = host == 0 ? 0 : WeaponLayout::ring_aperture(structure);

@@ -21,7 +21,8 @@ bool add_accessory(Dict design, std::string_view kind, const std::optional<Mount
 std::optional<MountSpot> decoration_site(std::string_view kind, std::span<const MountFrame> frames,
                                          std::span<const Box> occupied, std::span<const Box> turret_shells);
 
-// These answer the new record's place in its list, −1 at the limit.
+// These answer the new record's place in its list; −1 at the limit, and for a coaxial
+// machine gun whose parent does not exist.
 int install_turret(Dict design, int form = 1);
 int install_gun(Dict design, int host, bool automatic = false, GunFamily family = GunFamily::RIFLED);
 int install_machine_gun(Dict design, int host, int model, int mount, int parent);

@@ -125,7 +125,7 @@ EngineProfile engine_spec(std::string_view family, bool diesel) {
   engine.art = row.key;
   engine.sound = row.sound;
   engine.era = row.era;
-  engine.cylinders = row.cylinders;
+  engine.cylinders = engine.usual_cylinders = row.cylinders;
   return engine;
 }
 

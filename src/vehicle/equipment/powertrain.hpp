@@ -30,6 +30,7 @@ struct EngineProfile {
   double decel = 0;     // 1/s, turbines slowing down
   std::string_view art, sound, era;
   int cylinders = 0;                    // 0 for turbines
+  int usual_cylinders = 0;              // of its family
   double idle_fuel = 0, load_fuel = 0;  // L/h at idle, and added at full load
   bool legacy = false;
 

@@ -38,10 +38,14 @@ int gear_at(const Transmission& drive, double speed, double throttle) {
 
 double gear_ratio(const Transmission& drive, int gear) {
   constexpr std::array<double, 4> LEGACY_RATIOS{1.56, 1.33, 1.15, 1.0};
+  const auto spread = [&](double first, double last, int gears) {
+    const int step = std::min(std::abs(gear), gears) - 1;  // a peer may claim any gear
+    return lerp(first, last, double(step) / std::max(1, gears - 1));
+  };
   if (gear == 0 || !drive.installed) return 1;
-  if (gear < 0) return lerp(1.32, 0.91, double(-gear - 1) / std::max(1, drive.reverse - 1));
+  if (gear < 0) return spread(1.32, 0.91, drive.reverse);
   if (drive.legacy) return LEGACY_RATIOS[std::min<std::size_t>(gear, LEGACY_RATIOS.size()) - 1];
-  return lerp(1.62, 1.0, double(gear - 1) / std::max(1, drive.forward - 1));
+  return spread(1.62, 1.0, drive.forward);
 }
 
 double rpm_target(const EngineProfile& engine, const Transmission& drive, double speed, double ratio,

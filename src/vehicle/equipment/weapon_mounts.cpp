@@ -121,7 +121,8 @@ int install_gun(Dict design, int host, bool automatic, GunFamily family) {
 }
 
 int install_machine_gun(Dict design, int host, int model, int mount, int parent) {
-  if (guns_full(design)) return -1;
+  const bool leaderless = mount == MG::COAX && WeaponLayout::gun(design, parent).empty();
+  if (leaderless || guns_full(design)) return -1;
   const Dict gun = WeaponLayout::new_machine_gun(host, model, mount, parent);
   place_machine_gun(design, gun);
   return add_gun(design, gun);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "kernels/armor.hpp"
+#include "kernels/closed_solid.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/structure_operations.hpp"
 #include "vehicle/equipment/wheel_layout.hpp"
@@ -11,17 +11,15 @@ namespace tess::WheelClearance {
 
 namespace {
 
-// How many of the points lie within a closed surface.
-int count_inside(std::span<const Vec3> triangles, const Box& bounds, std::vector<Vec3> points) {
+int count_inside(const Core::ClosedSolid& solid, const Box& bounds, std::vector<Vec3> points) {
   std::erase_if(points, [&](const Vec3& point) { return !bounds.contains(point); });
-  if (points.empty()) return 0;
-  return static_cast<int>(points.size() - Core::outside_armor_samples(triangles, points).size());
+  return static_cast<int>(points.size() - solid.outside(points).size());
 }
 
 int count_contacts(const ArmorSolids& shells, const std::vector<Vec3>& points) {
   constexpr double SKIN = -0.003;  // m; a wheel may graze the plates
   if (shells[0]->kind == ArmorSolid::Kind::FREE) {
-    return count_inside(shells[0]->triangles, shells[0]->bounds, points);
+    return count_inside(*shells[0]->space, shells[0]->bounds, points);
   }
   return static_cast<int>(std::ranges::count_if(points, [&](const Vec3& point) {
     return std::ranges::any_of(shells, [&](const auto& shell) { return inside(shell->planes, point, SKIN); });
@@ -66,7 +64,7 @@ StructureOperations::Edit cut_arch(const Free::Mesh& mesh, const Arch& arch, con
     return StructureOperations::wheel_clearance(mesh, grown_arch(arch.room, scale), side, style, arc);
   };
   const auto is_struck = [&](const Free::Mesh& left) {
-    return count_inside(StructureOperations::triangles(left), hull, arch.sweep) > 0;
+    return count_inside(Core::ClosedSolid(StructureOperations::triangles(left)), hull, arch.sweep) > 0;
   };
   StructureOperations::Edit best = cut(1);
   for (double scale = 1 + STEP; best && scale < LARGEST && is_struck(best.mesh); scale += STEP) {
@@ -99,14 +97,14 @@ Opening opening(const Dict& hull, const Free::Mesh& mesh, const Array& axles, in
       Free::active(hull)
           ? Free::solid(hull)->bounds
           : Box::around(Vec3(0.0), {hull.real("width"), hull.real("height"), hull.real("length")});
-  const std::vector<Vec3> surface = StructureOperations::triangles(mesh);
+  const Core::ClosedSolid solid(StructureOperations::triangles(mesh));
   Opening result{.mesh = mesh};
   for (const int side : {0, 1}) {
     const int sign = side == 0 ? -1 : 1;
     std::vector<Arch> arches;
     for (const Value& axle : axles) {
       const std::vector<Vec3> sweep = RoadLayout::sweep_points(axle.dict(), side);
-      if (count_inside(surface, bounds, sweep) == 0) continue;
+      if (count_inside(solid, bounds, sweep) == 0) continue;
       const auto room = arch_room(RoadLayout::extent(axle.dict(), side), sign, bounds, style == SLOT);
       if (!room) {
         ++result.skipped;

@@ -143,7 +143,7 @@ void Form::tube(const Path& path, double radius, int count, bool closed) {
 }
 
 void Form::lathe(std::initializer_list<Vec2> profile, const Transform& pose, int count) {
-  add(tess::lathe(std::vector<Vec2>(profile), sides(count)), pose);
+  add(tess::lathe(profile, sides(count)), pose);
 }
 
 void Form::slab(const Polygon& outline, double depth, const Transform& pose, double edge, int steps) {
@@ -196,15 +196,12 @@ void Form::repaint(const Finish& finish, const std::function<Color(const Color&)
   surfaces = {std::move(all)};
 }
 
-double Form::fill(const Vec3& size, bool standing) {
+void Form::fill(const Vec3& size, bool standing) {
   const Box box = bounds();
   const Vec3 factors = size / (box.high - box.low);
   Vec3 middle = (box.low + box.high) * 0.5;
   if (standing) middle.y = box.low.y;
   place(scaled(factors) * at(-middle));
-  double worst = 0;
-  for (int i = 0; i < 3; ++i) worst = std::max(worst, std::abs(1 - factors[i]));
-  return worst;
 }
 
 void Form::shade(double strength, bool grounded) {

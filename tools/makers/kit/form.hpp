@@ -27,7 +27,6 @@ struct Finish {  // a material of the finished model
   double metallic = 0, roughness = 0.85;
   double repeat = 4;     // of its texture a metre
   Color color{1, 1, 1};  // for materials that do not take the vertices' colours
-  bool both_faces = false;
   bool operator==(const Finish&) const = default;
 };
 
@@ -58,7 +57,7 @@ class Form {
   Detail detail;
   Paint paint;
   double least =
-      0.035;  // m: in the coarsest version, parts smaller than this are left out; a third in the middle one
+      0.035;  // m: smaller parts are left out of the coarsest version, a third of it of the middle one
 
   int sides(int full) const;  // round things get fewer of them
   bool full() const { return detail == Detail::FULL; }
@@ -85,8 +84,8 @@ class Form {
   // Puts all of it into one material, each corner in another colour.
   void repaint(const Finish& finish, const std::function<Color(const Color&)>& change);
   // Stretches the whole into a box that stands on y = 0 around the y axis, or whose
-  // middle is the origin. Answers by how much the worst side was off, as a share.
-  double fill(const Vec3& size, bool standing = true);
+  // middle is the origin.
+  void fill(const Vec3& size, bool standing = true);
 
   // Darkens what little light reaches, as it would in corners. `grounded`: y = 0 is
   // closed too.

@@ -145,7 +145,6 @@ class Writer {
                 {"pbrMetallicRoughness", Dict{{"baseColorFactor", Array{light.r, light.g, light.b, 1.0}},
                                               {"metallicFactor", finish.metallic},
                                               {"roughnessFactor", finish.roughness}}}};
-    if (finish.both_faces) record.set("doubleSided", true);
     materials_.push(record);
     return int(finishes_.size()) - 1;
   }

@@ -319,7 +319,7 @@ Shell sheet(int columns, int rows, const std::function<Vec3(double, double)>& at
   for (int row = 0; row < rows; ++row) {
     for (int column = 0; column < columns; ++column) {
       const int a = row * (columns + 1) + column, b = a + columns + 1;
-      shell.face(a, a + 1, b + 1, b);
+      shell.face(a, b, b + 1, a + 1);
     }
   }
   return shell;

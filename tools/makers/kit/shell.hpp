@@ -48,6 +48,9 @@ Shell slab(const Polygon& outline, double depth, double bevel = 0, int steps = 1
 // Around the y axis, through (radius, height) points. One that reaches the axis or
 // itself faces outward; of others the side to the right of their way does.
 Shell lathe(std::span<const Vec2> profile, int sides);
+inline Shell lathe(std::initializer_list<Vec2> profile, int sides) {
+  return lathe(std::span(profile.begin(), profile.size()), sides);
+}
 
 // Outlines one above the other along y, each as (x, z) of the same number of points.
 Shell loft(const std::vector<Polygon>& outlines, std::span<const double> heights);
@@ -68,7 +71,7 @@ Shell hoop(const Polygon& inner, const Polygon& outer, double width);  // as man
 // Between a ball (roundness 1) and a box (0); a sack or a cushion lies at 0.5.
 Shell cushion(const Vec3& size, double roundness, int sides = 16, int rings = 8);
 
-// A thin skin over (u, v) 0 … 1, seen from both sides.
+// A thin skin over (u, v) 0 … 1. From its outer side, u runs right and v down.
 Shell sheet(int columns, int rows, const std::function<Vec3(double u, double v)>& at);
 
 // A plate of columns × rows square cells in the xy plane, each with a round hole.

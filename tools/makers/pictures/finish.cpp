@@ -27,24 +27,23 @@ Image coated_steel() {
       const double line = std::abs(lines.at(uv + Vec2(0.013 * noise.at(uv, 6)), grid));
       light += 0.07 * worn * smoothstep(0.03, 0, line);
     }
-    const auto chip = chips.nearest(uv + Vec2(0.01 * noise.at(uv, 30, 2)), 9, 9);
-    const double radius = chip.number > 0.55 ? 0.13 * (chip.number - 0.55) : 0;
-    if (radius > 0) light -= 0.16 * smoothstep(radius * 1.25, radius * 0.6, chip.distance);
+    const auto chip = chips.nearest(uv + Vec2(0.01 * noise.at(uv, 30, 2)), 15, 15);
+    const double radius = chip.number > 0.4 ? 0.09 * (chip.number - 0.4) : 0;
+    if (radius > 0) light -= 0.1 * smoothstep(radius * 1.4, radius * 0.5, chip.distance);
     return grey(light, 0.006 * noise.at(uv, 3, 2));
   });
 }
 
-// Sawn boards: fibres along u, soft year rings, now and then a pore.
+// Sawn boards: fibres along u, year rings that never lie equally far apart, pores.
 Image wood_grain() {
-  const TileNoise noise(21), pores(22);
+  const TileNoise noise(21), pores(22), years(23);
   return painted(SIZE, SIZE, Image::Format::RGB, [&](const Vec2& uv) {
-    const double bow = 0.05 * noise.at(uv, {2, 3}, 2);
-    const double ring = std::sin(TAU * (7 * uv.y + 9 * bow));
-    const double fibre = noise.at(uv + Vec2(0, bow), {5, 110}, 2);
-    double light =
-        0.84 + 0.055 * ring * (0.6 + 0.4 * noise.at(uv, {2, 4})) + 0.085 * fibre + 0.03 * noise.at(uv, 3, 2);
-    light -= 0.2 * smoothstep(0.62, 0.85, pores.at(uv + Vec2(0, bow), {14, 150}));
-    return grey(light, 0.03 - 0.02 * ring);
+    const Vec2 bent = uv + Vec2(0, 0.014 * noise.at(uv, {2, 5}, 2));
+    const double ring = years.at(bent, {1, 17}, 2), fibre = noise.at(bent, {4, 120}, 2);
+    double light = 0.86 + 0.12 * std::min(ring, 0.3) + 0.09 * fibre + 0.035 * noise.at(uv, 3, 2);
+    light -= 0.09 * smoothstep(0.12, 0.4, -ring);  // the hard, dark edge of a year
+    light -= 0.16 * smoothstep(0.6, 0.85, pores.at(bent, {16, 150}));
+    return grey(light, 0.03 - 0.03 * ring);
   });
 }
 

@@ -10,10 +10,16 @@ Popup::Popup() {
   set_visible(false);
 }
 
+// Text that wraps needs less height in a wide popup than in the narrowest one.
+Vec2 Popup::needed(const Vec2& wanted) const {
+  const double width = std::max(wanted.x, minimum_width());
+  return {width, std::max(wanted.y, minimum_height(width))};
+}
+
 void Popup::open(const Rect& rect) {
   if (!surface()) return;
   const Vec2 room = surface()->size() - 2 * SCREEN_MARGIN;
-  const Vec2 size = glm::round(glm::min(glm::max(rect.size(), minimum_size()), room));
+  const Vec2 size = glm::round(glm::min(needed(rect.size()), room));
   const Vec2 corner = glm::clamp(glm::round(rect.low), Vec2(SCREEN_MARGIN), room + SCREEN_MARGIN - size);
   place({}, {corner.x, corner.y, corner.x + size.x, corner.y + size.y});
   if (is_open()) return;
@@ -24,8 +30,8 @@ void Popup::open(const Rect& rect) {
 
 void Popup::open_centered(const Vec2& size) {
   if (!surface()) return;
-  const Vec2 needed = glm::max(size, minimum_size());
-  open(Rect::at((surface()->size() - needed) * 0.5, needed));
+  const Vec2 whole = needed(size);
+  open(Rect::at((surface()->size() - whole) * 0.5, whole));
 }
 
 void Popup::close() {

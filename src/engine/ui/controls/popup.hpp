@@ -26,6 +26,8 @@ class Popup : public Control {
   static constexpr double SCREEN_MARGIN = 8;
 
  private:
+  Vec2 needed(const Vec2& wanted) const;
+
   Handle<Control> gave_focus_;
 };
 

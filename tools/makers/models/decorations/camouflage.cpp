@@ -156,7 +156,6 @@ void large_net(Form& form) {
   form.paint = Paints::CANVAS_DARK.colored("49523a");
   form.add(sheet(form.full() ? 22 : 9, form.full() ? 16 : 7,
                  [&](double u, double v) { return drape(u, v) - Vec3(0, 0.008, 0); }));
-  net_strings(form, drape, {20, 14});
   scrim(form, drape,
         {.scraps = 1400,
          .seed = 60,

@@ -171,7 +171,7 @@ void tube_case(Form& form) {
 void coiled_cable(Form& form) {
   form.paint = Paints::IRON;
   Path coil;
-  const int steps = form.full() ? 170 : 30;
+  const int steps = form.full() ? 210 : 30;
   for (int i = 0; i <= steps; ++i) {
     const double t = double(i) / steps, angle = TAU * 3.05 * t + 0.6, out = 1 - 0.14 * 3 * t;
     coil.push_back({0.285 * out * std::cos(angle), 0.026 + 0.012 * std::sin(2 * angle) * t,

@@ -196,16 +196,16 @@ void camouflage_roll(Form& form) {
   cloth_roll(form, 0.79, 0.104, 0.108, 31);
   // Blots of the printed pattern lie on the outermost turn.
   Random random(42);
-  const Paint blots[] = {Paints::CANVAS_DARK, Paints::KHAKI, Paints::CANVAS_SAND};
-  for (int i = 0; i < (form.full() ? 46 : 16); ++i) {
-    form.paint = blots[i % 3];
-    const double x = random.real(-0.34, 0.34), turn = random.real(-100, 100),
-                 length = random.real(0.05, 0.11);
-    const int steps = 5;
-    form.add(sheet(steps, 2, [&](double u, double v) {
-      const double wide = 0.3 * std::sin(PI * clamp(u, 0.06, 0.94)) * (1 + 0.3 * std::sin(9 * u + i));
-      const double angle = radians(turn) + (v - 0.5) * wide + 0.2 * u;
-      return Vec3(x + (u - 0.5) * length, 0.108 + 0.1125 * std::cos(angle), 0.1125 * std::sin(angle));
+  const Paint blots[] = {Paints::CANVAS_DARK, Paints::KHAKI, Paints::CANVAS_DARK, Paints::CANVAS_SAND};
+  for (int i = 0; i < (form.full() ? 26 : 14); ++i) {
+    form.paint = blots[i % 4];
+    const double x = random.real(-0.33, 0.33), turn = radians(random.real(-120, 120)),
+                 size = random.real(0.06, 0.11),
+                 out = 0.1115 + 0.0003 * i;  // one over the other
+    form.add(sheet(form.full() ? 8 : 4, 2, [&](double u, double v) {
+      const double round = std::sqrt(std::max(0.0, u * (1 - u))) * (1 + 0.35 * std::sin(7 * u + i));
+      const double angle = turn + (v - 0.5) * 1.5 * round * size / 0.11 + 0.15 * std::sin(5 * u + 2 * i);
+      return Vec3(x + (u - 0.5) * 1.5 * size, 0.108 + out * std::cos(angle), out * std::sin(angle));
     }));
   }
   for (double x : {-0.24, 0.0, 0.24}) strap(form, x, scaled(circle(0.113, 16), {1.12, 1}, {0, 0.108}), 0.024);

@@ -133,8 +133,7 @@ void cloth_roll(Form& form, double length, double radius, double height, int see
   for (double side : {-1.0, 1.0}) {
     const double x = side * length * 0.5;
     const auto end = [&](double in, double out) {
-      return tess::lathe(std::vector<Vec2>{{0, in}, {radius * 0.95, out}}, sides)
-          .placed(at({x, height, 0}) * ALONG_X);
+      return tess::lathe({{0, in}, {radius * 0.95, out}}, sides).placed(at({x, height, 0}) * ALONG_X);
     };
     form.add(end(-0.012 * side, 0));
     if (!form.full()) continue;
@@ -232,7 +231,10 @@ void jerrycan(Form& form) {
     for (double turn : {38.0, -38.0}) form.box({0.33, 0.024, 0.01}, pose({0, 0.19, z}, {0, 0, turn}), 0.005);
     form.box({0.25, 0.02, 0.01}, at({0, 0.345, z}), 0.005);
   }
-  for (double z : {-0.048, 0.0, 0.048}) grip(form, {-0.125, 0.4, z}, {0.06, 0.4, z}, {0, 0.045, 0}, 0.0085);
+  for (double z : {-0.048, 0.0, 0.048}) {
+    if (!form.full() && z != 0) continue;
+    grip(form, {-0.125, 0.4, z}, {0.06, 0.4, z}, {0, 0.045, 0}, 0.0085);
+  }
   if (form.full()) form.box({0.02, 0.012, 0.12}, at({-0.03, 0.443, 0}), 0.004);
 
   const Transform neck = pose({0.118, 0.405, 0}, {0, 0, -42});
@@ -249,6 +251,7 @@ void oil_drum(Form& form, double length, double radius) {
   std::vector<Vec2> profile{{0, -half + 0.018}, {r - 0.02, -half + 0.018}, {r - 0.012, -half},
                             {radius, -half},    {radius, -half + 0.012},   {r, -half + 0.02}};
   for (double hoop : {-0.19, 0.19}) {
+    if (!form.full()) break;
     const double y = hoop * length;
     for (const Vec2& p : {Vec2(r, -0.016), Vec2(radius, -0.006), Vec2(radius, 0.006), Vec2(r, 0.016)})
       profile.emplace_back(p.x, y + p.y);
@@ -364,14 +367,13 @@ void trunk(Form& form, double length, double radius, const Transform& pose, int 
   form.paint = Paints::END_GRAIN;
   for (double side : {-1.0, 1.0}) {
     const double size = radius * (side < 0 ? 0.985 : 0.885), x = side * (length * 0.5 - 0.002);
-    form.add(lathe(std::vector<Vec2>{{0, 0}, {size, 0}}, form.sides(18))
-                 .placed(at({x, 0, 0}) * ALONG_X)
-                 .bend(rough),
-             pose);
+    form.add(lathe({{0, 0}, {size, 0}}, form.sides(18)).placed(at({x, 0, 0}) * ALONG_X).bend(rough), pose);
     if (!form.full()) continue;
     form.paint = darker(Paints::END_GRAIN, 0.22);
-    for (double ring : {0.3, 0.55, 0.78})
-      form.ring(pose * at({x + side * 0.001, 0, 0}) * ALONG_X, size * ring, 0.0025, 16);
+    for (double ring : {0.28, 0.5, 0.7, 0.86}) {
+      Shell year = lathe({{size * ring, 0}, {size * (ring + 0.05), 0}}, 16);
+      form.add(year, pose * at({x + side * 0.0015, 0, 0}) * ALONG_X);
+    }
     form.paint = Paints::END_GRAIN;
   }
 }
@@ -379,12 +381,12 @@ void trunk(Form& form, double length, double radius, const Transform& pose, int 
 void sprig(Form& form, const Vec3& from, const Vec3& to, int leaves, const Foliage& foliage, Random& random) {
   const Vec3 way = to - from, side = normalized(cross(way, any_direction(random)));
   const Vec3 through[] = {from, from + way * 0.5 + side * (0.08 * length(way)), to};
-  const Path path = curve(through, 3);
+  const Path path = curve(through, form.full() ? 3 : 1);
   form.paint = Paints::TWIGS;
   std::vector<double> radii;
   for (std::size_t i = 0; i < path.size(); ++i)
     radii.push_back(lerp(0.016, 0.005, double(i) / double(path.size())) * std::min(1.0, 1.4 * length(way)));
-  form.add(tube(path, radii, {.sides = 5}));
+  form.add(tube(path, radii, {.sides = form.full() ? 5 : 3, .caps = false}));
 
   // Farther away, fewer and larger ones cover as much.
   const double grown = form.full() ? 1 : 1.75;

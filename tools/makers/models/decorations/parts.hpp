@@ -32,8 +32,7 @@ void clasp(Form& form, const Vec3& at, double size = 0.05);
 void strap(Form& form, double x, const Polygon& outline, double width = 0.028);
 // Rolled cloth along x around (y, z) = (height, 0).
 void cloth_roll(Form& form, double length, double radius, double height, int seed);
-// Scraps of cloth all over a surface (u, v: 0 … 1; its outer side shows where u runs
-// right and v runs down), as they are knotted into nets.
+// Scraps of cloth all over a surface like that of a sheet, as they are knotted into nets.
 struct Scrim {
   int scraps = 200;
   int seed = 1;

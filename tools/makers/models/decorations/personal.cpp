@@ -189,27 +189,18 @@ void flag(Form& form, const Vec3& size, double low, double wave) {
     form.add(
         sheet(columns, form.full() ? 4 : 2, [&](double u, double v) { return cloth(u, (band + v) / 3); }));
   }
-  // The mark: a hexagon cut into three tiles.
-  for (int tile = 0; tile < 3; ++tile) {
-    form.paint = {&Stuff::EMBLEM,
-                  hex_color(tile == 0   ? "e0d8bd"
-                            : tile == 1 ? "d3cbb0"
-                                        : "c2ba9f"),
-                  0,
-                  {},
-                  0.04};
-    const double middle = 0.5, ratio = wide / high, reach = 0.32;
-    const auto corner = [&](int i) {
-      const double angle = TAU * i / 6 + PI / 2;
-      return Vec2(0.5 + reach * std::cos(angle) / ratio, middle - reach * std::sin(angle));
-    };
-    const Vec2 a = corner(2 * tile), b = corner(2 * tile + 1), c = corner(2 * tile + 2), center(0.5, middle);
+  // The game's mark: three plates that leave a T between them.
+  const Polygon plates[] = {{{-0.5, -0.87}, {0.5, -0.87}, {0.84, -0.27}, {-0.84, -0.27}},
+                            {{-0.97, -0.05}, {-0.11, -0.05}, {-0.11, 0.87}, {-0.5, 0.87}},
+                            {{0.11, -0.05}, {0.97, -0.05}, {0.5, 0.87}, {0.11, 0.87}}};
+  const Vec2 reach = Vec2(high / wide, 1) * 0.34;
+  for (int i = 0; i < 3; ++i) {
+    form.paint = {&Stuff::EMBLEM, hex_color(i == 0 ? "e6dfc8" : i == 1 ? "d6cfb6" : "c4bda3"), 0, {}, 0.04};
+    const Polygon& plate = plates[i];
     for (double side : {1.0, -1.0}) {
-      form.add(sheet(form.full() ? 5 : 2, form.full() ? 5 : 2, [&](double u, double v) {
-        // A rhombus between the middle and three corners, drawn in a little.
-        const Vec2 at = center * ((1 - u) * (1 - v)) + a * (u * (1 - v)) + b * (u * v) + c * ((1 - u) * v);
-        const Vec2 heart = (center + b) * 0.5, place = lerp(heart, at, 0.95);
-        return cloth(place.x, place.y) + Vec3(0, 0, side * 0.0025);
+      form.add(sheet(form.full() ? 6 : 2, form.full() ? 5 : 2, [&](double u, double v) {
+        const Vec2 at = Vec2(0.5) + reach * lerp(lerp(plate[0], plate[1], u), lerp(plate[3], plate[2], u), v);
+        return cloth(at.x, at.y) + Vec3(0, 0, side * (form.full() ? 0.0025 : 0.014));
       }));
     }
   }

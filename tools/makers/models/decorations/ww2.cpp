@@ -23,10 +23,9 @@ Shell dome(Form& form, const Vec3& size, double brow, const std::function<Vec3(c
 // The inside, so that a helmet on its side or seen from below is not hollow paint.
 void lining(Form& form, const Vec3& size) {
   form.paint = Paints::LEATHER;
-  form.add(
-      lathe(std::vector<Vec2>{{0.44, 0.04}, {0.36, 0.3}, {0, 0.42}}, form.sides(16)).bend([&](const Vec3& p) {
-        return p * size;
-      }));
+  form.add(lathe({{0.44, 0.04}, {0.36, 0.3}, {0, 0.42}}, form.sides(16)).bend([&](const Vec3& p) {
+    return p * size;
+  }));
 }
 
 // Flared over ears and neck, with a step above the brow.

@@ -99,10 +99,10 @@ class Plate {
     if (std::max(extent.x, extent.y) < 0.045) {
       form_.paint = BOLT;
       const double radius = std::min(extent.x, extent.y) / 2;
-      return form_.add(lathe(std::vector<Vec2>{{radius, -extent.z / 2},
-                                               {radius, extent.z * 0.3},
-                                               {radius * 0.8, extent.z / 2},
-                                               {0, extent.z / 2}},
+      return form_.add(lathe({{radius, -extent.z / 2},
+                              {radius, extent.z * 0.3},
+                              {radius * 0.8, extent.z / 2},
+                              {0, extent.z / 2}},
                              6),
                        Transform{rotation(Angles{90, 0, 0}), middle});
     }

@@ -240,7 +240,7 @@ Vec3 german_night(Form& form) {
     return Vec3(0.138 * std::cos(angle), 0.185 + 0.138 * std::sin(angle), -0.12 - 0.095 * v);
   };
   form.add(hoop(circle(0.124, form.sides(28)), 0.06, 0.01), at({0, 0.185, -0.175}));
-  if (form.full()) form.add(sheet(14, 1, hood).bend([](const Vec3& p) { return p * Vec3(1, 1, 1); }));
+  if (form.full()) form.add(sheet(14, 1, hood));
   for (double side : {-1.0, 1.0}) form.box({0.05, 0.15, 0.16}, at({side * 0.17, 0.13, 0.05}), 0.008);
   form.box({0.18, 0.016, 0.13}, at({0, 0.35, 0.01}), 0.005);
   bolts_on_top(form, {0.22, 0.12}, 0.34, 0.01);

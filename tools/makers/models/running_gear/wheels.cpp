@@ -10,6 +10,7 @@
 #include "kit/model_file.hpp"
 #include "models/models.hpp"
 #include "models/running_gear/running_gear.hpp"
+#include "models/running_gear/wheel_looks.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
 
 namespace tess {
@@ -22,39 +23,6 @@ const Paint RUBBER{&WHEEL, {0.17, 0.17, 0.16, 0}, 0.5, {0.26, 0.26, 0.24, 0}, 0.
 const Paint STEEL{&WHEEL, {0.46, 0.45, 0.42, 0}, 0.5, {0.66, 0.65, 0.61, 0}, 0.1};
 const Paint DARK{&WHEEL, {0.3, 0.3, 0.28, 0}, 0.4, {0.5, 0.5, 0.47, 0}, 0.06};
 
-// One disc with its rim; lengths are shares of the radius, heights of the disc's half
-// width from its middle (1 is the outer edge).
-struct Disc {
-  std::vector<Vec2> dish;  // the outer face, from the hub to the rim
-  struct Windows {
-    int count = 0;
-    double from = 0, to = 0, rim = 0.3;  // radii; the share that stays between two
-    double round = 1;
-  } windows;
-  struct Ribs {
-    int count = 0;
-    double from = 0, to = 0, rise = 0.2, width = 0.05;
-  } ribs;
-  struct Bolts {
-    int count = 0;
-    double at = 0, size = 0.03;
-    bool seats = false;  // each in a round boss
-  } bolts, outer_bolts;
-  struct Cap {
-    double radius = 0.18, rise = 0.3;
-    int sides = 16;
-    bool dome = false, steel = false;
-  } cap;
-};
-
-struct Look {
-  std::string_view id;
-  Disc disc;
-  int teeth = 0;          // of a sprocket
-  double tooth_ring = 0;  // its width as a share of a disc's
-  bool rollers = false;   // between the discs, instead of teeth
-};
-
 // Where the dish is at a radius.
 double height_at(const std::vector<Vec2>& dish, double radius) {
   for (std::size_t i = 1; i < dish.size(); ++i)
@@ -65,7 +33,7 @@ double height_at(const std::vector<Vec2>& dish, double radius) {
 
 class WheelBuilder {
  public:
-  WheelBuilder(Form& form, const Look& look)
+  WheelBuilder(Form& form, const WheelLook& look)
       : form_(form), look_(look), model_(*TrackWheelCatalog::find(look.id)), r_(model_.radius) {}
 
   void build(bool twin) {
@@ -82,7 +50,7 @@ class WheelBuilder {
       add_disc(inner, false);
       form_.paint = DARK;
       const double hub = 0.24 * r_;
-      form_.add(lathe(std::vector<Vec2>{{hub, -away}, {hub, away}}, form_.sides(14)));
+      form_.add(lathe({{hub, -away}, {hub, away}}, form_.sides(14)));
       if (look_.rollers) add_rollers(away);
     }
     form_.place(ALONG_X);
@@ -204,12 +172,10 @@ class WheelBuilder {
                      bolts.at * r_ * std::sin(angle)});
       if (bolts.seats) {
         form_.paint = PAINT;
-        form_.add(
-            lathe(std::vector<Vec2>{{1.9 * size, -0.3 * size}, {1.7 * size, 0.5 * size}, {0, 0.5 * size}}, 7),
-            seat);
+        form_.add(lathe({{1.9 * size, -0.3 * size}, {1.7 * size, 0.5 * size}, {0, 0.5 * size}}, 7), seat);
       }
       form_.paint = STEEL;
-      form_.add(lathe(std::vector<Vec2>{{size, -0.1 * size}, {0.92 * size, 0.9 * size}, {0, 0.95 * size}}, 6),
+      form_.add(lathe({{size, -0.1 * size}, {0.92 * size, 0.9 * size}, {0, 0.95 * size}}, 6),
                 seat * at({0, bolts.seats ? 0.5 * size : 0, 0}));
     }
   }
@@ -225,9 +191,9 @@ class WheelBuilder {
     form_.add(lathe(profile, form_.sides(cap.sides)), pose);
     if (cap.dome) return;
     form_.paint = STEEL;  // the filler plug
-    form_.add(lathe(std::vector<Vec2>{{0.2 * cap.radius * r_, top * half_},
-                                      {0.2 * cap.radius * r_, top * half_ + 0.004},
-                                      {0, top * half_ + 0.004}},
+    form_.add(lathe({{0.2 * cap.radius * r_, top * half_},
+                     {0.2 * cap.radius * r_, top * half_ + 0.004},
+                     {0, top * half_ + 0.004}},
                     6),
               pose);
   }
@@ -236,12 +202,11 @@ class WheelBuilder {
   void add_back(const Transform& pose) {
     form_.paint = DARK;
     const double outer = look_.disc.dish.back().x + 0.03;
-    form_.add(lathe(std::vector<Vec2>{{0, -0.8 * half_},
-                                      {0.24 * r_, -0.8 * half_},
-                                      {0.26 * r_, -0.35 * half_},
-                                      point({outer, -0.45})},
-                    form_.sides(20)),
-              pose);
+    form_.add(
+        lathe(
+            {{0, -0.8 * half_}, {0.24 * r_, -0.8 * half_}, {0.26 * r_, -0.35 * half_}, point({outer, -0.45})},
+            form_.sides(20)),
+        pose);
   }
 
   void add_rollers(double away) {
@@ -250,10 +215,8 @@ class WheelBuilder {
       const double angle = TAU * i / 6;
       const Vec3 place(0.8 * r_ * std::cos(angle), 0, 0.8 * r_ * std::sin(angle));
       form_.add(
-          lathe(
-              std::vector<Vec2>{
-                  {0.075 * r_, -away}, {0.09 * r_, -away * 0.6}, {0.09 * r_, away * 0.6}, {0.075 * r_, away}},
-              9),
+          lathe({{0.075 * r_, -away}, {0.09 * r_, -away * 0.6}, {0.09 * r_, away * 0.6}, {0.075 * r_, away}},
+                9),
           at(place));
     }
   }
@@ -261,155 +224,15 @@ class WheelBuilder {
   int sides() const { return form_.sides(28); }
 
   Form& form_;
-  const Look& look_;
+  const WheelLook& look_;
   const TrackWheelCatalog::Model& model_;
   double r_, half_ = 0;
 };
 
-const std::vector<Look>& looks() {
-  static const std::vector<Look> ALL{
-      // Layers of pressed steel, each smaller and nearer than the one below.
-      {"RW01",
-       {.dish = {{0.2, 0.75}, {0.34, 0.75}, {0.36, 0.55}, {0.56, 0.52}, {0.58, 0.3}, {0.78, 0.3}},
-        .bolts = {8, 0.28, 0.03},
-        .outer_bolts = {12, 0.5, 0.028},
-        .cap = {0.18, 0.22}}},
-      {"RW02",
-       {.dish = {{0.2, 0.62}, {0.3, 0.58}, {0.72, 0.45}},
-        .windows = {6, 0.3, 0.77, 0.34, 0.35},
-        .bolts = {6, 0.25, 0.028},
-        .cap = {0.19, 0.32, 14}}},
-      {"RW03",
-       {.dish = {{0.2, 0.7}, {0.34, 0.62}, {0.5, 0.25}, {0.81, 0.45}},
-        .windows = {10, 0.52, 0.78, 0.4},
-        .ribs = {5, 0.22, 0.52, 0.2, 0.05},
-        .cap = {0.2, 0.24, 14}}},
-      {"RW04",
-       {.dish = {{0.2, 0.8}, {0.36, 0.8}, {0.38, 0.6}, {0.62, 0.55}, {0.64, 0.35}, {0.84, 0.35}},
-        .bolts = {12, 0.31, 0.022},
-        .outer_bolts = {12, 0.56, 0.022},
-        .cap = {0.2, 0.18}}},
-      {"RW05",
-       {.dish = {{0.18, 0.62}, {0.4, 0.55}, {0.72, 0.5}, {0.85, 0.62}},
-        .outer_bolts = {16, 0.78, 0.014},
-        .cap = {0.2, 0.24, 16, true}}},
-      {"RW06",
-       {.dish = {{0.22, 0.72}, {0.34, 0.6}, {0.8, 0.3}},
-        .windows = {5, 0.36, 0.83, 0.26, 0.45},
-        .ribs = {5, 0.24, 0.76, 0.3, 0.08},
-        .cap = {0.23, 0.2, 14}}},
-      {"RW07",
-       {.dish = {{0.22, 0.75}, {0.34, 0.65}, {0.46, 0.2}, {0.76, 0.4}},
-        .ribs = {8, 0.3, 0.74, 0.34, 0.045},
-        .bolts = {8, 0.38, 0.026, true},
-        .cap = {0.22, 0.2, 14}}},
-      {"RW08",
-       {.dish = {{0.2, 0.42}, {0.34, 0.36}, {0.36, 0.18}, {0.56, 0.22}, {0.7, 0.45}, {0.78, 0.78}},
-        .bolts = {10, 0.29, 0.024},
-        .cap = {0.21, 0.46, 18, true}}},
-      {"RW09",
-       {.dish = {{0.16, 0.55}, {0.34, 0.55}, {0.42, 0.22}, {0.66, 0.22}, {0.74, 0.55}, {0.85, 0.55}},
-        .bolts = {10, 0.27, 0.024},
-        .cap = {0.16, 0.1, 16}}},
-      {"RW10",
-       {.dish = {{0.24, 0.62}, {0.38, 0.58}, {0.4, 0.35}, {0.5, 0.1}, {0.72, 0.3}, {0.8, 0.62}},
-        .bolts = {10, 0.33, 0.026},
-        .cap = {0.24, 0.38, 16}}},
-      {"RW11",
-       {.dish = {{0.22, 0.7}, {0.36, 0.66}, {0.38, 0.48}, {0.52, 0.45}, {0.54, 0.28}, {0.72, 0.3}},
-        .ribs = {6, 0.4, 0.7, 0.14, 0.14},
-        .bolts = {12, 0.31, 0.022},
-        .cap = {0.21, 0.26, 16}}},
-      {"RW12",
-       {.dish = {{0.22, 0.65}, {0.44, 0.6}, {0.6, 0.35}, {0.82, 0.35}},
-        .bolts = {8, 0.36, 0.028, true},
-        .cap = {0.2, 0.32, 6}}},
-
-      {"DS01",
-       {.dish = {{0.24, 0.6}, {0.36, 0.55}, {0.78, 0.72}},
-        .windows = {8, 0.4, 0.74, 0.34, 0.5},
-        .bolts = {8, 0.3, 0.024},
-        .outer_bolts = {16, 0.76, 0.02},
-        .cap = {0.22, 0.3, 14}},
-       17,
-       0.3},
-      {"DS02",
-       {.dish = {{0.24, 0.6}, {0.38, 0.5}, {0.78, 0.55}},
-        .windows = {5, 0.4, 0.8, 0.28, 0.4},
-        .bolts = {5, 0.32, 0.03},
-        .cap = {0.22, 0.35, 12}},
-       13,
-       0.55},
-      {"DS03",
-       {.dish = {{0.24, 0.75}, {0.4, 0.65}, {0.6, 0.3}, {0.88, 0.6}},
-        .ribs = {6, 0.3, 0.82, 0.25, 0.06},
-        .bolts = {12, 0.76, 0.026},
-        .cap = {0.23, 0.24, 14}},
-       0,
-       0,
-       true},
-      {"DS04",
-       {.dish = {{0.22, 0.3}, {0.42, 0.26}, {0.44, 0.5}, {0.76, 0.7}},
-        .bolts = {10, 0.34, 0.024},
-        .outer_bolts = {14, 0.7, 0.022},
-        .cap = {0.2, 0.68, 12}},
-       14,
-       0.5},
-      {"DS05",
-       {.dish = {{0.24, 0.55}, {0.38, 0.5}, {0.48, 0.15}, {0.76, 0.4}},
-        .windows = {11, 0.48, 0.72, 0.4},
-        .bolts = {11, 0.32, 0.022},
-        .cap = {0.22, 0.42, 16}},
-       11,
-       0.75},
-      {"DS06",
-       {.dish = {{0.24, 0.5}, {0.4, 0.45}, {0.42, 0.25}, {0.66, 0.25}, {0.68, 0.6}, {0.78, 0.6}},
-        .ribs = {6, 0.5, 0.78, 0.42, 0.16},
-        .bolts = {12, 0.33, 0.022},
-        .outer_bolts = {12, 0.73, 0.024},
-        .cap = {0.22, 0.34, 16}},
-       12,
-       0.5},
-
-      {"ID01",
-       {.dish = {{0.2, 0.6}, {0.28, 0.55}, {0.82, 0.35}},
-        .windows = {8, 0.28, 0.84, 0.2, 0.2},
-        .cap = {0.19, 0.3, 12}}},
-      {"ID02",
-       {.dish = {{0.2, 0.45}, {0.4, 0.42}, {0.6, 0.25}, {0.84, 0.6}},
-        .bolts = {6, 0.32, 0.026},
-        .cap = {0.22, 0.5, 16}}},
-      {"ID03",
-       {.dish = {{0.22, 0.7}, {0.36, 0.6}, {0.5, 0.2}, {0.84, 0.5}},
-        .ribs = {9, 0.28, 0.82, 0.3, 0.045},
-        .cap = {0.22, 0.24, 14}}},
-      {"ID04",
-       {.dish = {{0.28, 0.5}, {0.46, 0.46}, {0.48, 0.28}, {0.66, 0.15}, {0.82, 0.7}},
-        .bolts = {12, 0.39, 0.026},
-        .cap = {0.27, 0.38, 18}}},
-      {"ID05",
-       {.dish = {{0.18, 0.35}, {0.32, 0.33}, {0.34, 0.2}, {0.62, 0.08}, {0.86, 0.75}},
-        .bolts = {8, 0.26, 0.024},
-        .cap = {0.17, 0.22, 16}}},
-
-      {"RR01", {.dish = {{0.28, 0.7}, {0.5, 0.62}, {0.74, 0.7}}, .cap = {0.3, 0.3, 12, true}}},
-      {"RR02",
-       {.dish = {{0.3, 0.7}, {0.5, 0.4}, {0.78, 0.6}}, .bolts = {5, 0.44, 0.05}, .cap = {0.28, 0.24, 12}}},
-      {"RR03",
-       {.dish = {{0.3, 0.6}, {0.46, 0.6}, {0.48, 0.4}, {0.68, 0.4}, {0.7, 0.7}, {0.86, 0.7}},
-        .cap = {0.3, 0.3, 12, false, true}}},
-      {"RR04",
-       {.dish = {{0.32, 0.75}, {0.5, 0.75}, {0.52, 0.55}, {0.7, 0.85}},
-        .bolts = {6, 0.42, 0.045},
-        .cap = {0.3, 0.2, 12}}},
-  };
-  return ALL;
-}
-
 }  // namespace
 
 void road_wheel(Form& form, std::string_view id, bool twin) {
-  for (const Look& look : looks())
+  for (const WheelLook& look : wheel_looks())
     if (look.id == id) WheelBuilder(form, look).build(twin);
 }
 

@@ -1,0 +1,358 @@
+#include "main/root.hpp"
+
+#include "audio/game_audio.hpp"
+#include "engine/core/run_facts.hpp"
+#include "engine/render/scene_view.hpp"
+#include "engine/scene/timer.hpp"
+#include "engine/scene/tree.hpp"
+#include "engine/system/window.hpp"
+#include "main/fps_overlay.hpp"
+#include "main/run_reports.hpp"
+#include "settings/compatibility.hpp"
+#include "settings/preferences.hpp"
+#include "ui/battle_maps.hpp"
+#include "ui/touch_menu.hpp"
+#include "vehicle/design/blueprint_cache.hpp"
+#include "vehicle/design/design.hpp"
+#include "vehicle/equipment/compiler.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr int SWITCH_COVER = 17, RETURN_COVER = 18;  // layers
+constexpr double REPORT_SECONDS = 10;
+
+constexpr const char* TO_WORKSHOP = "正在返回车间…";
+constexpr const char* TO_MENU = "正在返回主菜单…";
+constexpr const char* TO_LOBBY = "正在返回联机大厅…";
+constexpr const char* OUT_OF_BATTLE = "正在退出战斗…";
+
+bool file_is_waiting() {
+  auto* share = plugin<TessmarkShare>();
+  return share && !share->received_blueprint().empty();
+}
+
+// Nothing when the map is unknown or its scene cannot be loaded.
+LoadedMap load_map(std::string_view id) {
+  const auto* entry = BattleMaps::find(id);
+  if (!entry) return {};
+  return {entry->scene(), Loader::take(entry->scene())};
+}
+
+std::string map_name(const LoadedMap& map) {
+  if (map.path.empty()) return "town";
+  for (const auto& entry : BattleMaps::MAPS)
+    if (entry.scene() == map.path) return entry.id;
+  return std::filesystem::path(map.path).parent_path().filename();
+}
+
+std::string battle_name(const FieldScreen& battle) {
+  return (battle.free_for_all() ? "ffa/" : "3v3/") + map_name(battle.map);
+}
+
+}  // namespace
+
+Root::Root() : design(Design::blank()) {}
+
+// ---- Start
+
+void Root::ready() {
+  if (auto* session = tree()->service<MatchService>(MatchService::NAME)) {
+    session->match_requested.connect(this, &Root::open_online_match);
+    session->room_returned.connect(this, &Root::return_online);
+    session->session_closed.connect(this, &Root::return_online);
+  }
+  if (RunFacts::has("android")) Window::current()->set_fullscreen(true);
+  start_reports();
+  Preferences::load_values(Compatibility::low_memory_start(Compatibility::device));
+  UI::apply_scale(Preferences::live.font_size_index, Preferences::live.ui_size_index);
+  Graphics::apply(SceneView::main());
+
+  if (Screens::thumbnails) thumbnails_ = add(Screens::thumbnails());
+  access_ = &add<ReleaseAccess>("access");
+  access_->entry_granted.connect(this, [this] {
+    if (!screen_) show_main_menu();
+  });
+  if (reports_) {
+    reports_->stage("基础资源就绪", Compatibility::actual_renderer());
+    record_state();
+    reports_->stage_when_drawn(this, "首个引擎渲染帧", false, 1);
+  }
+  if (Graphics::safe_mode) return open_entry();
+  intro_ = add<StartupIntro>("intro");
+  intro_->revealing.connect(this, &Root::open_entry).once();
+}
+
+void Root::start_reports() {
+  auto* bridge = Compatibility::bridge();
+  if (!bridge) return;
+  Graphics::safe_mode = bridge->safe_launch();
+  Compatibility::read_device(*bridge);
+  if (bridge->graphics_reset_pending()) {
+    Compatibility::reset_error = Preferences::reset_graphics() != FileError::NONE;
+    if (Compatibility::reset_error)
+      Graphics::safe_mode = true;
+    else
+      bridge->graphics_reset_finished();
+  }
+  bridge->memory_pressure.connect(this, &Root::trim_caches);
+  reports_ = &add<RunReports>("reports", *bridge);
+  auto& clock = add<Timer>("report clock");
+  clock.ended.connect(this, [this] { record_state(); });
+  clock.repeat(REPORT_SECONDS);
+}
+
+void Root::open_entry() {
+  add<FpsOverlay>("fps");
+  access_->start();
+  if (reports_ && access_->intercepts_back())
+    reports_->stage_when_drawn(access_->first<Layer>(), "入口界面已渲染，可操作", true, 3);
+}
+
+// ---- Screens
+
+void Root::show_main_menu() {
+  if (!access_->allowed()) return;
+  GameAudio::get().set_ambience("menu");
+  auto made = std::make_unique<MainMenu>();
+  auto& menu = *made;
+  menu.workshop_requested.connect(this, &Root::show_workshop);
+  menu.battle_requested.connect_later(this, &Root::show_line_up);
+  menu.online_requested.connect_later(this, &Root::show_online_lobby);
+  menu.privacy_requested.connect(this, [this] { access_->show_policy(); });
+  menu.quality_test_requested.connect(this, &Root::open_quality_test);
+
+  const bool first = reports_ && !std::exchange(menu_reported_, true);
+  if (first) reports_->stage("开始构建主菜单");
+  switch_to(std::move(made), "menu");
+  if (first) reports_->stage_when_drawn(&menu, "主菜单已渲染，可操作", true, 3);
+  if (file_is_waiting()) call_later(this, &Root::receive_shared_vehicle);
+}
+
+void Root::show_workshop() {
+  if (!access_->allowed() || !exists(bool(Screens::workshop), "制造车间")) return;
+  GameAudio::get().set_ambience("workshop");
+  auto workshop = Screens::workshop();
+  workshop->design = design;
+  workshop->offers_start = first_workshop_ && !file_is_waiting();
+  workshop->start_chosen.connect(this, [this] { first_workshop_ = false; });
+  workshop->test_requested.connect(this, &Root::show_range);
+  workshop->home_requested.connect(this, &Root::show_main_menu);
+  switch_to(std::move(workshop), "workshop");
+  if (file_is_waiting()) call_later(this, &Root::receive_shared_vehicle);
+}
+
+void Root::show_deployment(bool replay) {
+  if (!access_->allowed() || !exists(bool(Screens::deployment), "进入战斗")) return;
+  GameAudio::get().set_ambience("menu");
+  auto deployment = Screens::deployment();
+  deployment->prepare_again = replay;
+  deployment->back_requested.connect(this, &Root::show_main_menu);
+  deployment->drive_requested.connect(this, &Root::show_free_drive);
+  deployment->match_requested.connect(this, &Root::show_encounter);
+  switch_to(std::move(deployment), "deployment");
+}
+
+void Root::show_online_lobby() {
+  if (!access_->allowed() || !exists(bool(Screens::lobby), "多人对战")) return;
+  GameAudio::get().set_ambience("menu");
+  auto lobby = Screens::lobby();
+  lobby->back_requested.connect(this, &Root::show_main_menu);
+  switch_to(std::move(lobby), "menu");
+}
+
+void Root::show_range(const Shared<Blueprint>& blueprint) {
+  if (!access_->allowed() || !exists(bool(Screens::range), "试车场")) return;
+  GameAudio::get().set_ambience("field");
+  auto range = Screens::range();
+  range->blueprint = blueprint;
+  range->workshop_design = design.copy();
+  lead_back(*range, range->return_requested, &Root::show_workshop, TO_WORKSHOP);
+  switch_to(std::move(range), "trial/range");
+}
+
+void Root::show_free_drive(const Dict& selected, int side, const std::string& map_id) {
+  if (!access_->allowed() || !exists(bool(Screens::range), "自由驾驶")) return;
+  auto blueprint = std::make_shared<Blueprint>(Compiler::compile(selected));
+  if (!blueprint->errors.empty()) return;
+  const bool town = map_id == "town";  // the range brings that one itself
+  const LoadedMap map = town ? LoadedMap() : load_map(map_id);
+  if (!town && !map.scene) return;
+
+  GameAudio::get().set_ambience("field");
+  auto range = Screens::range();
+  range->blueprint = std::move(blueprint);
+  range->workshop_design = design.copy();
+  range->map_side = side;
+  range->map = map;
+  lead_back(*range, range->return_requested, &Root::show_main_menu, TO_MENU);
+  switch_to(std::move(range), "trial/" + map_name(map));
+}
+
+void Root::show_encounter(const EncounterPlanRef& plan, const LoadedMap& map) {
+  if (!exists(bool(Screens::encounter), "进入战斗")) return;
+  GameAudio::get().set_ambience("field");
+  auto made = Screens::encounter(plan);
+  auto& battle = *made;
+  battle.map = map;
+  lead_back(battle, battle.replay_requested, &Root::show_line_up_again, OUT_OF_BATTLE);
+  lead_back(battle, battle.deployment_requested, &Root::show_line_up, OUT_OF_BATTLE);
+  lead_back(battle, battle.return_requested, &Root::show_line_up, OUT_OF_BATTLE);
+  lead_back(battle, battle.workshop_requested, &Root::show_workshop, TO_WORKSHOP);
+  lead_back(battle, battle.home_requested, &Root::show_main_menu, TO_MENU);
+  switch_to(std::move(made), battle_name(battle));
+}
+
+bool Root::exists(bool built, std::string_view title) {
+  if (!built && screen_) absence_ = UI::message(*screen_, title, "这一部分尚未开放。");
+  return built;
+}
+
+// ---- Switching
+
+void Root::switch_to(std::unique_ptr<Screen> next, std::string scene) {
+  auto* field = dynamic_cast<FieldScreen*>(next.get());
+  scene_ = std::move(scene);
+  record_state(true);
+  if (field) field->field_stage_changed.connect(this, [this] { record_state(); });
+
+  next->thumbnails = thumbnails_;
+  if (thumbnails_) thumbnails_->suspend_background(field != nullptr);
+  if (field && RunFacts::has("android")) {
+    if (Screens::forget_showcase_models) Screens::forget_showcase_models();
+    BlueprintCache::forget();
+  }
+  if (!tree()->headless()) {
+    auto& cover = UI::root(*this, SWITCH_COVER);
+    UI::shade(cover);
+    uncover(cover.layer());
+  }
+  if (screen_) screen_->discard();
+  screen_ = next.get();
+  add(std::move(next));
+}
+
+Task Root::uncover(Handle<Layer> cover) {
+  co_await drawn_frames(2);
+  if (cover) cover->free();
+}
+
+// ---- Out of a battle
+
+void Root::lead_back(FieldScreen& field, Signal<>& wish, Way way, const char* message) {
+  wish.connect(this, [this, &field, way, message] { leave(field, way, message); });
+}
+
+void Root::leave(FieldScreen& field, Way way, const char* message) {
+  if (leaving_field_ || screen_ != &field || !access_->allowed()) return;
+  leaving_field_ = true;
+  field.shutting_down = true;
+  call_later(this, &Root::leave_behind_cover, Handle<FieldScreen>(field), way, std::string(message));
+}
+
+Task Root::leave_behind_cover(Handle<FieldScreen> field, Way way, std::string message) {
+  if (!field || screen_ != field.get()) {
+    leaving_field_ = false;
+    co_return;
+  }
+  auto& frame = UI::root(*this, RETURN_COVER);
+  UI::shade(frame);
+  UI::label(frame, message, 23).set_align(Align::CENTER);
+  const Handle<Layer> cover = frame.layer();
+
+  field->begin_shutdown();
+  co_await next_frame();
+  const auto vehicles = field->shutdown_vehicles();
+  for (const auto& vehicle : vehicles) {  // one a frame, so that the game never stands still
+    if (!vehicle) continue;
+    vehicle->free();
+    co_await next_frame();
+  }
+  screen_ = nullptr;
+  if (field) field->free();
+  co_await next_frame();
+  if (!screen_) (this->*way)();
+  cover->free();
+  leaving_field_ = false;
+}
+
+// ---- Online
+
+void Root::open_online_match(const Dict& manifest) {
+  if (!access_->allowed() || !dynamic_cast<LobbyScreen*>(screen_.get())) return;
+  auto& session = *tree()->service<MatchService>(MatchService::NAME);
+  auto battle = Screens::online_battle(manifest);
+  if (!battle) return session.load_failed("出战载具蓝图未能完成同步。");
+  battle->map = load_map(manifest.dict("room").text("map"));
+  if (!battle->map.scene) return session.load_failed("无法加载本局的战场资源。");
+
+  GameAudio::get().set_ambience("field");
+  battle->return_requested.connect(battle.get(), &FieldScreen::go_back);
+  online_battle_ = battle.get();
+  switch_to(std::move(battle), battle_name(*online_battle_));
+}
+
+void Root::return_online() {
+  if (online_battle_) leave(*online_battle_, &Root::show_online_lobby, TO_LOBBY);
+}
+
+// ---- Beside the screens
+
+void Root::notice(Notice notice) {
+  if (notice == Notice::BACK) go_back();
+  if (notice == Notice::APP_RESUMED && RunFacts::has("android"))
+    call_later(this, &Root::receive_shared_vehicle);
+}
+
+void Root::go_back() {
+  if (intro_) return intro_->skip();
+  if (quality_check_) return quality_check_->cancel();
+  if (access_->intercepts_back() || leaving_field_) return;
+  if (UI::close_sheet()) return;
+  if (absence_ && absence_->is_open()) return absence_->close();
+  if (screen_) screen_->go_back();
+}
+
+void Root::open_quality_test() {
+  const Handle<MainMenu> menu = dynamic_cast<MainMenu*>(screen_.get());
+  if (Graphics::safe_mode || quality_check_ || !menu) return;
+  if (!exists(QualityCheck::available(), "智能画质检测")) return;
+  auto test = std::make_unique<QualityCheck>();
+  test->started.connect(menu.get(), &MainMenu::suspend_for_quality_test);
+  test->closed.connect(this, [this, menu](bool applied) {
+    quality_check_ = nullptr;
+    if (menu && menu->mode() == Mode::DISABLED) menu->resume_from_quality_test(applied);
+  });
+  quality_check_ = add(std::move(test));
+}
+
+void Root::receive_shared_vehicle() {
+  if (!access_->allowed() || !file_is_waiting()) return;
+  if (dynamic_cast<MainMenu*>(screen_.get()))
+    show_workshop();
+  else if (auto* workshop = dynamic_cast<WorkshopScreen*>(screen_.get()))
+    workshop->receive_shared_vehicle();
+}
+
+void Root::record_state(bool entering) {
+  if (!reports_) return;
+  auto* field = dynamic_cast<FieldScreen*>(screen_.get());
+  std::string stage;
+  if (entering || !screen_)
+    stage = "enter";
+  else if (leaving_field_)
+    stage = "leave";
+  else if (field)
+    stage = field->weather_stage();
+  reports_->state(stage.empty() ? scene_ : scene_ + "/" + stage);
+}
+
+void Root::trim_caches() {
+  if (Screens::forget_showcase_models) Screens::forget_showcase_models();
+  BlueprintCache::forget();
+  Samples::forget();
+  if (thumbnails_) thumbnails_->forget_presets();
+}
+
+}  // namespace tess

@@ -1,0 +1,81 @@
+#pragma once
+
+// The first node of the game. It starts everything in a fixed order, shows one screen
+// at a time and leads from one to the next, and keeps the player's current design
+// between visits to the workshop.
+
+#include "engine/scene/task.hpp"
+#include "ui/main_menu.hpp"
+#include "ui/quality_check.hpp"
+#include "ui/release_access.hpp"
+#include "ui/screens.hpp"
+#include "ui/startup_intro.hpp"
+
+namespace tess {
+
+class RunReports;
+
+class Root : public Node {
+ public:
+  Root();
+
+  Dict design;  // the workshop edits this very record; others get copies
+
+  // ---- Where to go. Nothing happens while the player may not enter the game.
+
+  void show_main_menu();
+  void show_workshop();
+  void show_deployment(bool replay = false);  // replay: the same line-up once more
+  void show_online_lobby();
+  void show_range(const Shared<Blueprint>& blueprint);
+  void show_free_drive(const Dict& selected, int side, const std::string& map_id);
+  void show_encounter(const EncounterPlanRef& plan, const LoadedMap& map);
+
+  Screen* screen() const { return screen_.get(); }  // null on the way out of a battle
+  void go_back();                                   // as the back gesture does
+
+ private:
+  void ready() override;
+  void notice(Notice notice) override;
+  void start_reports();
+  void open_entry();
+
+  // ---- From one screen to the next
+  bool exists(bool built, std::string_view title);  // if not, the player is told so
+  void switch_to(std::unique_ptr<Screen> next, std::string scene);
+  Task uncover(Handle<Layer> cover);
+
+  // A battle ends behind a cover, and then the way leads on.
+  using Way = void (Root::*)();
+  void lead_back(FieldScreen& field, Signal<>& wish, Way way, const char* message);  // when it is told
+  void leave(FieldScreen& field, Way way, const char* message);
+  Task leave_behind_cover(Handle<FieldScreen> field, Way way, std::string message);
+  void show_line_up() { show_deployment(); }
+  void show_line_up_again() { show_deployment(true); }
+
+  void open_online_match(const Dict& manifest);
+  void return_online();
+  void open_quality_test();
+  void receive_shared_vehicle();
+
+  void record_state(bool entering = false);
+  void trim_caches();
+
+  ReleaseAccess* access_ = nullptr;
+  Handle<Thumbnails> thumbnails_;  // none until there is such a service
+  RunReports* reports_ = nullptr;  // null where nobody reads them
+
+  Handle<Screen> screen_;
+  Handle<FieldScreen> online_battle_;
+  Handle<StartupIntro> intro_;
+  Handle<QualityCheck> quality_check_;
+  Handle<Dialog> absence_;         // tells that a screen is not there yet
+  std::string scene_ = "startup";  // the screen's name in reports
+  bool first_workshop_ = true;     // nothing chosen on its start card yet
+  bool leaving_field_ = false;
+  bool menu_reported_ = false;  // the first main menu's stages
+};
+
+void join_screens();  // lets the root know all screens; see join_screens.cpp
+
+}  // namespace tess

@@ -1,0 +1,69 @@
+// The program: opens the window and runs the game in it.
+//
+//   tessmark                        plays
+//   tessmark --picture=menu.png     needs no display: shows itself what a player would see, and saves it
+
+#include "audio/game_audio.hpp"
+#include "engine/audio/sound_system.hpp"
+#include "engine/core/log.hpp"
+#include "engine/core/run_facts.hpp"
+#include "engine/system/fake_phone.hpp"
+#include "engine/system/main_loop.hpp"
+#include "engine/system/window.hpp"
+#include "engine/system/workers.hpp"
+#include "engine/ui/interface.hpp"
+#include "main/root.hpp"
+#include "settings/optimization.hpp"
+
+using namespace tess;
+
+namespace {
+
+constexpr int NO_WINDOW = 3;           // exit code, for ./play
+constexpr double PICTURE_SECONDS = 6;  // until the intro has gone and the main menu stands
+
+bool save_picture(SceneTree& tree, const Window& window, const std::string& path) {
+  for (double time = 0; time < PICTURE_SECONDS; time += SceneTree::STEP) tree.frame(SceneTree::STEP);
+  const Vec2 size = window.size();
+  return read_window(int(size.x), int(size.y)).save_png(path);
+}
+
+bool run(Window& window, const std::optional<std::string>& picture) {
+  SceneTree tree;
+  Interface interface(tree, window);
+  const auto phone = FakePhone::from_arguments(tree, window);
+  tree.add_service<Optimization>(Optimization::NAME);
+  GameAudio::get();
+  if (!picture)
+    if (const auto problem = SoundSystem::get().open_device(); !problem.empty())
+      Log::error("there will be no sound: " + problem);
+
+  join_screens();
+  tree.add<Root>("Root");
+  bool good = true;
+  if (picture)
+    good = save_picture(tree, window, *picture);
+  else
+    MainLoop::run(tree, window);
+  tree.top().free_children();
+  return good;
+}
+
+}  // namespace
+
+int main(int count, char** values) {
+  RunFacts::start(count, values);
+  const auto picture = RunFacts::argument_value("--picture");
+  Window window;
+  const auto problem = window.open(
+      {.title = RunFacts::TITLE, .kind = picture ? Window::Kind::OFFSCREEN : Window::Kind::SCREEN});
+  if (!problem.empty()) {
+    Log::error("no window can be opened: " + problem);
+    return NO_WINDOW;
+  }
+  window.set_vertical_sync(true);
+  Gpu::start();
+  const bool good = run(window, picture);
+  Gpu::stop();
+  Workers::leave(good ? 0 : 1);
+}

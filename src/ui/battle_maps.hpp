@@ -1,0 +1,34 @@
+#pragma once
+
+// The battlefields, as menus and rooms know them. How they look stands in src/maps.
+
+#include <array>
+#include <string>
+#include <string_view>
+
+namespace tess::BattleMaps {
+
+struct Entry {
+  const char* id;  // in rooms, files and messages
+  const char* name;
+  const char *number, *english;  // "Map01", "Border Town"; empty where nobody fights
+  const char* folder;
+  const char *span, *area;           // of the playing field, as shown
+  std::array<const char*, 2> sides;  // where the teams start
+  const char* field;                 // the objective in the middle
+  int weather_count;                 // kinds of weather, from the first on
+  const char* description;
+
+  static constexpr int points = 1;  // that can be captured
+
+  std::string scene() const;
+  std::string preview() const;  // a picture; may be missing, then the minimap serves
+  std::string minimap() const;
+};
+
+inline constexpr int COUNT = 4;
+extern const std::array<Entry, COUNT> MAPS;
+
+const Entry* find(std::string_view id);  // null when there is none
+
+}  // namespace tess::BattleMaps
