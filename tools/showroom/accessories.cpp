@@ -54,7 +54,7 @@ void add_accessories(const Subject& subject) {
     } else if (Decor::has(kind)) {
       add_decoration(subject, node, kind, stretch);
       if (kind == "antenna")
-        Geometry::cylinder(node, "Rod", 0.008, size.y, {0, size.y / 2, 0}, subject.paints.dark, 6);
+        Geometry::cylinder(node, "Whip", 0.008, size.y, {0, size.y / 2, 0}, subject.paints.dark, 6);
     } else {
       add_stand_in(subject, node, kind, size, part.flag("base_aligned", part.has("mount")));
     }

@@ -6,12 +6,12 @@ namespace tess {
 
 namespace {
 
-// All that is to be seen of the vehicle, along the axes of `turn`.
+// The vehicle along the axes of `turn`, but for antennas: they may run out of a picture.
 Box extent(const Node3D& vehicle, const Basis& turn) {
   Box extent;
   for (const Drawable* node : vehicle.below<Drawable>()) {
     const Box box = node->bounds();
-    if (box.empty()) continue;
+    if (box.empty() || node->name() == "Whip") continue;
     for (const Vec3& corner : box.corners()) extent.add(node->world() * corner * turn);
   }
   return extent;
@@ -20,7 +20,10 @@ Box extent(const Node3D& vehicle, const Basis& turn) {
 }  // namespace
 
 void exhibit(Node& root, const Blueprint& blueprint, const Exhibit& how) {
-  Geometry::paint_world(root, true);
+  const auto world = Geometry::paint_world(root, true);
+  world.surroundings.environment->ambient_energy = 0.6;
+  world.sun.set_angles({-48, 172, 0});  // lights what the camera sees
+  world.sun.energy = 1.05;
   Geometry::box(root, "Floor", {120, 0.2, 120}, {0, -0.1, 0}, Geometry::material(hex_color("4b4f4f")));
   const Basis turn = facing(-how.from);
   const Box seen = extent(show_vehicle(root, blueprint), turn);

@@ -57,7 +57,8 @@ Dict assault_tank() {
                             {"shield_style", 3.0},
                             {"elevation", 20.0},
                             {"depression", -10.0},
-                            {"p", Array{0.0, 0.0, 0.1}}, {"trunnion_z", -0.06}});
+                            {"p", Array{0.0, 0.0, 0.1}},
+                            {"trunnion_z", -0.06}});
 
   yard.module("engine", {.at = Vec3(0, -0.2, 1.55), .fields = engine("radial_gas", {.power = 2})});
   yard.module("gearbox");
@@ -68,7 +69,8 @@ Dict assault_tank() {
   yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.06)});
   yard.module("gunner", {.at = Vec3(0.38, -0.2, -0.08)});
   yard.module("commander", {.at = Vec3(0.36, 0.0, 0.45), .fields = {{"pose", 1.0}}});
-  yard.module("loader", {.zone = "ring", .host = turret, .at = Vec3(-0.4, 0.0, 0.1), .fields = {{"pose", 1.0}}});
+  yard.module("loader",
+              {.zone = "ring", .host = turret, .at = Vec3(-0.4, 0.0, 0.1), .fields = {{"pose", 1.0}}});
   yard.module("ammo", {.at = Vec3(-0.94, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 20, "APHE")});
   yard.module("ammo", {.at = Vec3(0.94, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 20, "HE")});
   yard.module("fuel", {.at = Vec3(-0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
@@ -85,6 +87,16 @@ Dict assault_tank() {
   yard.machine_gun(turret, 2, MG::ROOF);
   yard.accessory("exhaust_twin", {0, 6, {0, 0.2, 4}});
   yard.accessory("antenna", {turret, 0, {-0.3, 1, 0.8}});
+  yard.accessory("opt03", {turret, 0, {0.4, 1, -0.4}}, {{"sight_weapon", double(gun)}});
+  for (const double x : {-0.85, 0.0}) yard.accessory("dec018", {0, 4, {x, 0.0, -2.6}});
+  yard.accessory("spare", {0, 3, {2, 0.3, -1.0}});
+  yard.accessory("tow_cable", {0, 2, {-2, 0.3, -0.8}});
+  yard.accessory("pioneer", {0, 2, {-2, 0.3, 0.6}});
+  yard.accessory("log", {0, 3, {2, 0.2, 0.8}});
+  yard.accessory("dec067", {0, 0, {0.7, 1, 2.3}});
+  yard.accessory("dec026", {0, 0, {-0.2, 1, 2.45}});
+  yard.accessory("dec017", {0, 0, {-1.0, 1, 2.3}});
+  yard.accessory("toolbox", {0, 0, {-0.95, 1, 1.2}});
   yard.livery("CAM_A_002");
   return yard.design();
 }

@@ -67,7 +67,8 @@ Dict heavy_assault_tank() {
   yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.14)});
   yard.module("gunner", {.at = Vec3(-0.42, -0.2, -0.1)});
   yard.module("commander", {.at = Vec3(-0.38, 0.0, 0.45), .fields = {{"pose", 1.0}}});
-  yard.module("loader", {.zone = "ring", .host = turret, .at = Vec3(0.42, 0.0, 0.1), .fields = {{"pose", 1.0}}});
+  yard.module("loader",
+              {.zone = "ring", .host = turret, .at = Vec3(0.42, 0.0, 0.1), .fields = {{"pose", 1.0}}});
   yard.module("ammo", {.at = Vec3(-1.23, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 20, "APHE")});
   yard.module("ammo", {.at = Vec3(1.23, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 20, "HE")});
   yard.module("ammo", {.at = Vec3(-1.23, 0.35, -0.6), .fields = rack({0.6, 0.62, 0.7}, 20, "APCR")});
@@ -75,12 +76,14 @@ Dict heavy_assault_tank() {
   yard.module("fuel", {.at = Vec3(-1.25, 0.36, 1.2), .fields = tank({0.5, 0.6, 0.8})});
   yard.module("extinguisher");
 
-  yard.machine_gun(0, 1, MG::BALL, 0, {}, {{"p", Array{0.55, 0.0, 0.24}}, {"mount_height", 0.62}, {"trunnion_z", -0.1}});
+  yard.machine_gun(0, 1, MG::BALL, 0, {},
+                   {{"p", Array{0.5, 0.0, 0.3}}, {"mount_height", 0.65}, {"trunnion_z", -0.15}});
   yard.machine_gun(turret, 1, MG::COAX, gun);
   yard.hatch("hatch_round", 0, {-0.7, -1.85}, {{"width", 0.56}, {"length", 0.56}});
   yard.hatch("hatch_round", 0, {0.7, -1.85}, {{"width", 0.56}, {"length", 0.56}});
   yard.optic(2, 0, {-0.7, 0.7, -2.4});
-  yard.hatch("cupola_german", turret, {-0.4, 0.4}, {{"width", 0.74}, {"length", 0.74}, {"height", 0.2}, {"bracket", 3.0}});
+  yard.hatch("cupola_german", turret, {-0.4, 0.4},
+             {{"width", 0.74}, {"length", 0.74}, {"height", 0.2}, {"bracket", 3.0}});
   yard.hatch("hatch_round", turret, {0.45, 0.8}, {{"width", 0.6}, {"length", 0.6}});
   yard.machine_gun(turret, 1, MG::ROOF);
 

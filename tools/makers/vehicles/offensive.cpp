@@ -57,7 +57,8 @@ struct Offensive {
                              {"cast", Dict{{"tuck", 0.05}, {"bulge", 0.12}, {"flat", 0.55}, {"dome", 0.6}}}});
     yard.armor(turret, 130, {{0, 30}, {1, 30}, {4, 160}, {5, 160}, {6, 65}, {7, 65}});
     gun = yard.gun(turret, GunFamily::RIFLED, [&] {
-      Dict fields{{"elevation", 12.0}, {"depression", -5.0}, {"p", Array{0.0, 0.0, 0.12}}, {"trunnion_z", -0.04}};
+      Dict fields{
+          {"elevation", 12.0}, {"depression", -5.0}, {"p", Array{0.0, 0.0, 0.12}}, {"trunnion_z", -0.04}};
       fields.merge(barrel);
       return fields;
     }());
@@ -70,7 +71,8 @@ struct Offensive {
     yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.05)});
     yard.module("gunner", {.at = Vec3(-0.42, -0.2, -0.04)});
     yard.module("commander", {.at = Vec3(-0.4, -0.1, 0.5), .fields = {{"pose", 2.0}}});
-    yard.module("loader", {.zone = "ring", .host = turret, .at = Vec3(0.42, -0.1, 0.15), .fields = {{"pose", 2.0}}});
+    yard.module("loader",
+                {.zone = "ring", .host = turret, .at = Vec3(0.42, -0.1, 0.15), .fields = {{"pose", 2.0}}});
     yard.module("fuel", {.at = Vec3(0.35, -0.2, -2.0), .fields = tank({0.7, 0.55, 0.6})});
     yard.module("ammo", {.at = Vec3(0.62, -0.18, -1.29), .fields = rack({0.66, 0.66, 0.78}, 16, "HEAT")});
     for (const double x : {-0.46, 0.46}) {  // across the hull, before the engine
@@ -93,7 +95,8 @@ struct Offensive {
 }  // namespace
 
 Dict offensive_tank() {
-  Offensive tank("长风 进攻坦克", {}, {{"size", 100.0}, {"calibers", 54.0}, {"profile", 2.0}, {"wall", 28.0}});
+  Offensive tank("长风 进攻坦克", {},
+                 {{"size", 100.0}, {"calibers", 54.0}, {"profile", 2.0}, {"wall", 28.0}});
   Yard& yard = tank.yard;
   yard.skirts(9, {{"height", 0.5}, {"thickness", 4.0}}, {{"mid_depth", 0.22}});
   yard.machine_gun(tank.turret, 2, MG::FREE);
@@ -109,7 +112,8 @@ Dict offensive_tank() {
 
 // The same tank thirty years later: another gun, eyes for the night and a coat of bricks.
 Dict offensive_tank_modernized() {
-  Offensive tank("长风改 进攻坦克", {.power = 2, .displacement = 2}, {{"size", 105.0}, {"calibers", 51.0}, {"profile", 1.0}, {"wall", 26.0}});
+  Offensive tank("长风改 进攻坦克", {.power = 2, .displacement = 2},
+                 {{"size", 105.0}, {"calibers", 51.0}, {"profile", 1.0}, {"wall", 26.0}});
   Yard& yard = tank.yard;
   const int turret = tank.turret;
   yard.module("power_module");

@@ -129,10 +129,11 @@ void Yard::girdle(int model, int turret, double height, std::initializer_list<do
   const Transform host = WeaponLayout::host_pose(design_, turret);
   for (const double angle : angles) {
     const Vec3 out = rotation(UP, -radians(angle)) * FORWARD;  // to the right
-    const auto place =
-        ReactiveMounts::cast(*surfaces, host * (out * 4.0 + UP * height), -out, 4, {.host = turret, .support = 0});
+    const auto place = ReactiveMounts::cast(*surfaces, host * (out * 4.0 + UP * height), -out, 4,
+                                            {.host = turret, .support = 0});
     if (!place) give_up("no wall for a reactive tile");
-    const Dict tile = ReactiveMounts::snap(ERA::new_part(model, layout), *place->frame, place->point, *surfaces);
+    const Dict tile =
+        ReactiveMounts::snap(ERA::new_part(model, layout), *place->frame, place->point, *surfaces);
     WeaponLayout::insert(design_, "armor", tile);
     const Dict twin = tile.copy();
     ReactiveMounts::reflect(tile, twin, *surfaces, turret);

@@ -160,8 +160,10 @@ Dict utility_assault_tank_bv() {
   return yard.design();
 }
 
-// The newest: heavy reactive armour, a thermal sight and half as much power again.
-Dict utility_assault_tank_bvm() {
+namespace {
+
+// The newest: heavy reactive armour, a sight for the night and half as much power again.
+Dict bvm(std::string_view sight) {
   Utility tank("青岩 BVM", {.size = 2, .power = 2, .displacement = 2}, 51);
   Yard& yard = tank.yard;
   const int turret = tank.turret;
@@ -170,13 +172,24 @@ Dict utility_assault_tank_bvm() {
   yard.girdle(2, turret, 0.36, {32, 62}, ERA::Layout::CHEVRON);
   yard.girdle(1, turret, 0.4, {88, 106});
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 0.6}}, {}, Sides::BOTH);
-  yard.accessory("th02", {turret, 0, {-0.45, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory(sight, {turret, 0, {-0.45, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
   yard.accessory("laser_rangefinder", {turret, 0, {0.5, 1, -0.55}});
   yard.fender_load("dec037", 0.9);
   yard.loose("dec033", turret, pose({0, 0.2, 1.69}, {0, 180, 0}));
   yard.accessory("dec024", {0, 6, {0, 0.25, 4}});
   yard.livery("CAM_S_007");
   return yard.design();
+}
+
+}  // namespace
+
+Dict utility_assault_tank_bvm() {
+  return bvm("th02");
+}
+
+// The first ones still had no thermal sight.
+Dict early_utility_assault_tank_bvm() {
+  return bvm("nv02");
 }
 
 }  // namespace tess

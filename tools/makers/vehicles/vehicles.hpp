@@ -20,5 +20,6 @@ Dict utility_assault_tank();
 Dict utility_assault_tank_b();
 Dict utility_assault_tank_bv();
 Dict utility_assault_tank_bvm();
+Dict early_utility_assault_tank_bvm();
 
 }  // namespace tess

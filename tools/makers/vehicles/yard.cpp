@@ -76,8 +76,8 @@ void Yard::cut(int host, int zone, StructureOperations::Command command, std::op
 void Yard::cut_wheel_arches(int style) {
   Dict road = design_.dict("road");
   road.set("arch_style", double(style));
-  const auto cut = WheelClearance::opening(hull(), mesh_of(design_, 0), road.array("axles"), style,
-                                           road.real("arch_arc"));
+  const auto cut =
+      WheelClearance::opening(hull(), mesh_of(design_, 0), road.array("axles"), style, road.real("arch_arc"));
   if (cut.skipped > 0) give_up("a wheel has no arch");
   reshape(0, cut.mesh);
 }
