@@ -70,7 +70,8 @@ TEST(SampleVehicles, WearReactiveArmour) {
 }
 
 TEST(SampleVehicles, IncludeTheReference) {
-  EXPECT_TRUE(BvmPerformance::matches(*sample(-21).context));
+  EXPECT_TRUE(BvmPerformance::matches(*sample(-21).context))
+      << "The vehicle has changed: run make_vehicles references in the source folder.";
   EXPECT_FALSE(BvmPerformance::matches(*sample(-18).context));
 }
 
