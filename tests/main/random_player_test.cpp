@@ -88,6 +88,7 @@ TEST_P(RandomPlayer, AlwaysFindsTheWayBackToTheMenu) {
     root.go_back();
     stage_.frames(2);
   }
+  EXPECT_FALSE(stage_.find("应用设置"));
   stage_.click("设置");
   EXPECT_TRUE(stage_.find("应用设置"));
 }
