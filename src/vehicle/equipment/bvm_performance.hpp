@@ -7,14 +7,17 @@
 #include <span>
 #include <vector>
 
+#include "engine/core/box_tree.hpp"
 #include "vehicle/armor/armor_collision.hpp"
 #include "vehicle/design/context.hpp"
 
 namespace tess::BvmPerformance {
 
 bool matches(const DesignContext& context);  // it is one of the references; remembered
-// Whether a design is that vehicle, whatever its paint, stowage and wheel finish.
+// Whether a design is that vehicle, whatever its paint, stowage and wheel finish. The
+// reference has to be unfinished().
 bool is_same(const Dict& design, const Dict& reference);
+Dict unfinished(const Dict& design);  // its wheels without the keys that only change their look
 
 // The volumes of a casing run, joined cell by cell of a grid; kept with the run.
 Shared<std::vector<ArmorCollision::Volume>> contact_shapes(const Composite::Run& run, bool compact = false);
@@ -26,13 +29,11 @@ struct Surface {
 };
 
 struct ShellIndex {
-  struct Node {
-    Box bounds;
-    std::vector<int> surfaces;  // of a leaf, at most eight
-    std::vector<Node> halves;   // two, unless it is a leaf
+  struct Entry {
+    int id = 0;
+    Box bounds;  // a little larger than the surface's
   };
-  std::vector<Surface> surfaces;  // boxes a little larger than they were given
-  std::map<int, Node> trees;      // by host
+  std::map<int, BoxTree<Entry>> trees;  // by host
   std::vector<int> unindexed;
 };
 ShellIndex index_shell(std::span<const Surface> surfaces);
