@@ -23,7 +23,7 @@ std::vector<Vec3> clip_armor_polygon(std::span<const Vec3> polygon, const Plane&
 std::vector<std::vector<int>> stitch_armor_edges(std::span<const Vec3> positions,
                                                  std::span<const std::vector<int>> loops);
 
-// Volume (positive) and its first moment.
+// Volume, positive for that winding, and its first moment.
 Moments armor_volume_moments(std::span<const Vec3> triangles);
 
 // The points that lie outside a closed solid, unchanged and in their order. The surface

@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <numeric>
 
+#include "engine/core/box_tree.hpp"
 #include "kernels/armor.hpp"
 #include "kernels/closed_solid.hpp"
 
@@ -12,67 +13,14 @@ namespace {
 constexpr double ON_PLANE = 1e-7;  // m
 constexpr double ON_EDGE = 0.0002;
 
-// Finds the positions near a line without looking at all of them: halves the
-// crowd again and again across its longest side and keeps a box round each half.
-class PointTree {
- public:
-  explicit PointTree(std::span<const Vec3> points) : points_(points), order_(points.size()) {
-    std::iota(order_.begin(), order_.end(), 0);
-    if (!order_.empty()) build(0, int(order_.size()));
-  }
-
-  template <class Visit>
-  void near_segment(const Vec3& a, const Vec3& b, double margin, Visit visit) const {
-    if (!nodes_.empty()) search(0, a, b, margin, visit);
-  }
-
- private:
-  static constexpr int LEAF = 8;
-
-  struct Node {
-    Box box;
-    int begin, end;
-    int second = 0;  // the first half follows its parent; 0: a leaf
-  };
-
-  int build(int begin, int end) {
-    const int at = int(nodes_.size());
-    Box box;
-    for (int i = begin; i < end; ++i) box.add(points_[order_[i]]);
-    nodes_.push_back({box, begin, end});
-    if (end - begin <= LEAF) return at;
-    const Vec3 size = box.size();
-    const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
-    const int middle = (begin + end) / 2;
-    std::nth_element(order_.begin() + begin, order_.begin() + middle, order_.begin() + end,
-                     [&](int a, int b) { return points_[a][axis] < points_[b][axis]; });
-    build(begin, middle);
-    const int second = build(middle, end);
-    nodes_[at].second = second;
-    return at;
-  }
-
-  template <class Visit>
-  void search(int at, const Vec3& a, const Vec3& b, double margin, Visit& visit) const {
-    const Node& node = nodes_[at];
-    if (!node.box.grown(margin).entry(a, b)) return;
-    if (node.second) {
-      search(at + 1, a, b, margin, visit);
-      search(node.second, a, b, margin, visit);
-      return;
-    }
-    for (int i = node.begin; i < node.end; ++i) visit(order_[i]);
-  }
-
-  std::span<const Vec3> points_;
-  std::vector<int> order_;
-  std::vector<Node> nodes_;
-};
-
 // Gives every loop the positions that lie on its edges.
 class Stitcher {
  public:
-  explicit Stitcher(std::span<const Vec3> positions) : positions_(positions), tree_(positions) {}
+  explicit Stitcher(std::span<const Vec3> positions) : positions_(positions) {
+    std::vector<int> indices(positions.size());
+    std::iota(indices.begin(), indices.end(), 0);
+    tree_ = {indices, [&](int index) { return Box{positions[index], positions[index]}; }};
+  }
 
   std::vector<int> stitched(const std::vector<int>& loop) {
     std::vector<int> result;
@@ -94,7 +42,8 @@ class Stitcher {
     const Vec3 a = positions_[from], edge = positions_[to] - a;
     const double size = length(edge);
     if (size == 0) return;
-    tree_.near_segment(a, positions_[to], ON_EDGE, [&](int index) {
+    const auto near = [&](const Box& box) { return box.grown(ON_EDGE).entry(a, positions_[to]).has_value(); };
+    tree_.each(near, [&](int index) {
       const Vec3 off = positions_[index] - a;
       const double way = dot(off, edge) / size;
       if (index == from || index == to || way <= 0 || way >= size) return;
@@ -106,7 +55,7 @@ class Stitcher {
   }
 
   std::span<const Vec3> positions_;
-  PointTree tree_;
+  BoxTree<int> tree_;  // of positions
   std::vector<std::pair<double, int>> found_;
 };
 

@@ -38,70 +38,41 @@ Crossing crossing(const Vec3& ray, const Vec3& a, const Vec3& b, const Vec3& c) 
 }  // namespace
 
 ClosedSolid::ClosedSolid(std::span<const Vec3> triangles) {
-  triangles_.reserve(triangles.size() / 3);
+  std::vector<Triangle> list;
+  list.reserve(triangles.size() / 3);
   for (std::size_t i = 0; i + 2 < triangles.size(); i += 3) {
-    triangles_.push_back({triangles[i], triangles[i + 1], triangles[i + 2]});
+    list.push_back({triangles[i], triangles[i + 1], triangles[i + 2]});
   }
-  if (!triangles_.empty()) build(0, int(triangles_.size()));
-}
-
-int ClosedSolid::build(int begin, int end) {
-  constexpr int LEAF = 4;
-  const int at = int(nodes_.size());
-  Box box;
-  for (int i = begin; i < end; ++i) {
-    for (const Vec3& corner : {triangles_[i].a, triangles_[i].b, triangles_[i].c}) box.add(corner);
-  }
-  nodes_.push_back({box.grown(ON_SURFACE), begin, end});
-  if (end - begin <= LEAF) return at;
-  const Vec3 size = box.size();
-  const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
-  const auto place = [&](const Triangle& t) { return t.a[axis] + t.b[axis] + t.c[axis]; };
-  const int middle = (begin + end) / 2;
-  std::ranges::nth_element(triangles_.begin() + begin, triangles_.begin() + middle, triangles_.begin() + end,
-                           {}, place);
-  build(begin, middle);
-  const int second = build(middle, end);
-  nodes_[at].second = second;
-  return at;
-}
-
-template <class Test, class Visit>
-bool ClosedSolid::any(int at, const Test& test, const Visit& visit) const {
-  const Node& node = nodes_[at];
-  if (!test(node.box)) return false;
-  if (node.second) return any(at + 1, test, visit) || any(node.second, test, visit);
-  return std::any_of(triangles_.begin() + node.begin, triangles_.begin() + node.end, visit);
+  triangles_ = {list, [](const Triangle& t) { return Box::of(std::array{t.a, t.b, t.c}).grown(ON_SURFACE); }};
 }
 
 bool ClosedSolid::contains(const Vec3& point) const {
-  if (nodes_.empty() || !nodes_[0].box.contains(point)) return false;
+  const Box bounds = triangles_.bounds();
+  if (!bounds.contains(point)) return false;
   if (on_surface(point)) return true;
 
   // Ways out of the solid count more than ways in, whichever way the ray goes. This one
   // is steep and askew, so that it seldom meets an edge.
   constexpr Vec3 RAY{0.1371, 0.9878, 0.0739};
-  const Vec3 end = point + RAY * (2 * length(nodes_[0].box.size()));
+  const Vec3 end = point + RAY * (2 * length(bounds.size()));
   int windings = 0;
-  const bool unclear = any(
-      0, [&](const Box& box) { return box.entry(point, end).has_value(); },
-      [&](const Triangle& t) {
-        const Crossing found = crossing(RAY, t.a - point, t.b - point, t.c - point);
-        windings += (found == Crossing::ALONG) - (found == Crossing::AGAINST);
-        return found == Crossing::UNCLEAR;
-      });
+  const auto on_the_way = [&](const Box& box) { return box.entry(point, end).has_value(); };
+  const bool unclear = triangles_.any(on_the_way, [&](const Triangle& t) {
+    const Crossing found = crossing(RAY, t.a - point, t.b - point, t.c - point);
+    windings += (found == Crossing::ALONG) - (found == Crossing::AGAINST);
+    return found == Crossing::UNCLEAR;
+  });
   return unclear ? encloses(point) : windings != 0;
 }
 
 bool ClosedSolid::on_surface(const Vec3& point) const {
-  return any(
-      0, [&](const Box& box) { return box.contains(point); },
-      [&](const Triangle& t) {
-        const Vec3 normal = cross(t.b - t.a, t.c - t.a);
-        const double height = dot(normal, point - t.a);
-        return height * height <= ON_SURFACE * ON_SURFACE * length_squared(normal) &&
-               distance_to_triangle(point, t.a, t.b, t.c) <= ON_SURFACE;
-      });
+  const auto around = [&](const Box& box) { return box.contains(point); };
+  return triangles_.any(around, [&](const Triangle& t) {
+    const Vec3 normal = cross(t.b - t.a, t.c - t.a);
+    const double height = dot(normal, point - t.a);
+    return height * height <= ON_SURFACE * ON_SURFACE * length_squared(normal) &&
+           distance_to_triangle(point, t.a, t.b, t.c) <= ON_SURFACE;
+  });
 }
 
 // Adds up the solid angles under which the point sees all triangles: a whole sphere from
@@ -111,7 +82,7 @@ bool ClosedSolid::encloses(const Vec3& point) const {
   // sum of all; every passing of the negative real axis is one full turn.
   double re = 1, im = 0;
   int turns = 0;
-  for (const Triangle& triangle : triangles_) {
+  for (const Triangle& triangle : triangles_.items()) {
     const Vec3 a = triangle.a - point, b = triangle.b - point, c = triangle.c - point;
     const double volume = dot(a, cross(b, c));
     const double la = length(a), lb = length(b), lc = length(c);
@@ -128,16 +99,14 @@ bool ClosedSolid::encloses(const Vec3& point) const {
 }
 
 bool ClosedSolid::may_cross(const Box& box) const {
-  if (nodes_.empty()) return false;
   const Box grown = box.grown(ON_SURFACE);
   const Vec3 center = grown.center(), half = grown.size() / 2.0;
-  return any(
-      0, [&](const Box& part) { return part.touches(grown); },
-      [&](const Triangle& t) {
-        if (!Box::of(std::array{t.a, t.b, t.c}).touches(grown)) return false;
-        const Vec3 normal = cross(t.b - t.a, t.c - t.a);
-        return std::abs(dot(normal, t.a - center)) <= dot(glm::abs(normal), half);
-      });
+  const auto near = [&](const Box& part) { return part.touches(grown); };
+  return triangles_.any(near, [&](const Triangle& t) {
+    if (!Box::of(std::array{t.a, t.b, t.c}).touches(grown)) return false;
+    const Vec3 normal = cross(t.b - t.a, t.c - t.a);
+    return std::abs(dot(normal, t.a - center)) <= dot(glm::abs(normal), half);
+  });
 }
 
 std::vector<Vec3> ClosedSolid::outside(std::span<const Vec3> points) const {

@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/core/geometry.hpp"
+#include "engine/core/box_tree.hpp"
 
 namespace tess::Core {
 
@@ -22,21 +22,11 @@ class ClosedSolid {
   struct Triangle {
     Vec3 a, b, c;
   };
-  struct Node {
-    Box box;
-    int begin, end;
-    int second = 0;  // the first half follows its parent; 0: a leaf
-  };
 
-  int build(int begin, int end);
-  // Visits triangles in boxes that pass the test until a visit answers true.
-  template <class Test, class Visit>
-  bool any(int at, const Test& test, const Visit& visit) const;
   bool on_surface(const Vec3& point) const;
   bool encloses(const Vec3& point) const;
 
-  std::vector<Triangle> triangles_;
-  std::vector<Node> nodes_;
+  BoxTree<Triangle> triangles_;
 };
 
 }  // namespace tess::Core

@@ -273,6 +273,7 @@ Task Root::leave_behind_cover(Handle<FieldScreen> field, Way way, std::string me
   if (field) field->free();
   co_await next_frame();
   if (!screen_) (this->*way)();
+  if (!screen_) show_main_menu();  // that way was closed
   cover->free();
   leaving_field_ = false;
 }

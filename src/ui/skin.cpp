@@ -37,7 +37,8 @@ std::shared_ptr<Theme> build_theme() {
   theme->of("PrimaryAction")
       .set(Look::BOX, style(ACCENT))
       .set(Look::BOX_HOVERED, style(rgb(0xf1cb90)))
-      .set(Look::BOX_PRESSED, style(rgb(0xcea262)));
+      .set(Look::BOX_PRESSED, style(rgb(0xcea262)))
+      .set(Look::BOX_FOCUSED, style(CLEAR, TEXT));  // the accent would not show on itself
   for (auto entry : {Look::TEXT, Look::TEXT_HOVERED, Look::TEXT_PRESSED, Look::TEXT_FOCUSED})
     theme->of("PrimaryAction").set(entry, rgb(0x211e19));
   for (auto entry : {Look::ICON, Look::ICON_HOVERED, Look::ICON_PRESSED, Look::ICON_FOCUSED})

@@ -69,11 +69,6 @@ TEST(BvmPerformance, FindsEverySurfaceThatAShotMeets) {
   }
   EXPECT_LT(most, 60);
 
-  const std::vector<Surface> row(9, {0, Box::around({0, 0, 0}, {1, 1, 1})});
-  EXPECT_TRUE(BvmPerformance::index_shell(std::span(row).first(8)).trees.at(0).halves.empty());
-  const ShellIndex nine = BvmPerformance::index_shell(row);
-  EXPECT_EQ(nine.trees.at(0).halves[0].surfaces.size(), 4);
-  EXPECT_EQ(nine.trees.at(0).halves[1].surfaces.size(), 5);
   EXPECT_TRUE(BvmPerformance::index_shell({}).trees.empty());
 }
 

@@ -4,6 +4,7 @@
 
 #include "battle_tank.hpp"
 #include "engine/core/json.hpp"
+#include "kernels/core.hpp"
 #include "mutations.hpp"
 #include "vehicle/armor/reactive_armor.hpp"
 #include "vehicle/design/free_structure.hpp"
@@ -122,9 +123,8 @@ TEST(Compiler, StopsAtWhatBlocks) {
   EXPECT_EQ(draft.errors, stopped.errors);
   EXPECT_TRUE(draft.report && !draft.ready());
 
-  Compiler::core_available = false;
+  const Core::WithoutCore off;
   const Blueprint bare = Compiler::compile(design, DRAFT);
-  Compiler::core_available = true;
   EXPECT_EQ(bare.errors.size(), 2u);
   EXPECT_FALSE(bare.report);
 }

@@ -87,6 +87,23 @@ TEST(Clearance, KeepsRoomForEquipment) {
   EXPECT_EQ(notes(muzzle, 1), "可能遮挡武器俯仰空间。请微调安装位置。\n");
 }
 
+TEST(Clearance, AcceptsANotchRoundEquipment) {
+  const Dict design = armed_hull(1);
+  design.array("modules").push(Design::module_at("radiator", {0.3, 0, 1.8}));
+  const Transform pose{Hull::face_basis(UP), {0.3, WeaponLayout::roof(design) + 0.1, 1.8}};
+  const auto notes = [&](const std::vector<Vec2>& outline) {
+    Dict plate = hung(design, {1.2, 0.5, 0}).plate;
+    plate.dict("mount").set("turret_id", 1.0);
+    plate.merge({{"shape", 3.0}, {"vertices", Hull::encoded(outline)}, {"width", 2.1}, {"height", 2.1}});
+    return lines(Clearance::warnings(design, plate, pose, *External::layout(plate)));
+  };
+  const std::vector<Vec2> whole{{-0.5, -0.47}, {0.5, -0.5}, {0.5, 0.5}, {-0.5, 0.47}};
+  std::vector<Vec2> notched = whole;
+  notched.insert(notched.begin() + 2, {{0.5, -0.37}, {-0.41, -0.37}, {-0.41, 0.37}, {0.5, 0.37}});
+  EXPECT_EQ(notes(whole), "可能遮挡散热口及上方空气间隙。请微调安装位置。\n");
+  EXPECT_EQ(notes(notched), "");
+}
+
 TEST(Clearance, WrapsFullLengthPlates) {
   const Dict design = armed_hull(1);
   const Hung side = hung(design, {1.6, -0.3, 0}, 7);

@@ -116,50 +116,19 @@ Shared<std::vector<ArmorCollision::Volume>> contact_shapes(const Composite::Run&
 
 // ---- The index
 
-namespace {
-
-ShellIndex::Node build(std::span<const Surface> surfaces, std::vector<int> ids) {
-  constexpr size_t LEAF_SIZE = 8;
-  ShellIndex::Node node;
-  for (const int id : ids) node.bounds.add(surfaces[id].bounds);
-  if (ids.size() <= LEAF_SIZE) {
-    node.surfaces = std::move(ids);
-    return node;
-  }
-  const Vec3 size = node.bounds.size();
-  const int axis = size.x >= size.y && size.x >= size.z ? 0 : size.y >= size.z ? 1 : 2;
-  std::ranges::stable_sort(ids, {}, [&](int id) { return surfaces[id].bounds.center()[axis]; });
-  const auto middle = ids.begin() + ids.size() / 2;
-  node.halves.push_back(build(surfaces, {ids.begin(), middle}));
-  node.halves.push_back(build(surfaces, {middle, ids.end()}));
-  return node;
-}
-
-void search(const ShellIndex& index, const ShellIndex::Node& node, const Vec3& from, const Vec3& to,
-            std::vector<int>& found) {
-  if (!node.bounds.entry(from, to)) return;
-  for (const int id : node.surfaces) {
-    if (index.surfaces[id].bounds.entry(from, to)) found.push_back(id);
-  }
-  for (const ShellIndex::Node& half : node.halves) search(index, half, from, to, found);
-}
-
-}  // namespace
-
 ShellIndex index_shell(std::span<const Surface> surfaces) {
   constexpr double MARGIN = 0.001;  // m
-  ShellIndex index{.surfaces = {surfaces.begin(), surfaces.end()}};
-  std::map<int, std::vector<int>> hosts;
+  ShellIndex index;
+  std::map<int, std::vector<ShellIndex::Entry>> hosts;
   for (int id = 0; id < static_cast<int>(surfaces.size()); ++id) {
-    Surface& surface = index.surfaces[id];
-    if (surface.bounds.empty()) {
+    const Surface& surface = surfaces[id];
+    if (surface.bounds.empty())
       index.unindexed.push_back(id);
-    } else {
-      surface.bounds = surface.bounds.grown(MARGIN);
-      hosts[surface.host].push_back(id);
-    }
+    else
+      hosts[surface.host].push_back({id, surface.bounds.grown(MARGIN)});
   }
-  for (auto& [host, ids] : hosts) index.trees.emplace(host, build(index.surfaces, std::move(ids)));
+  for (const auto& [host, entries] : hosts)
+    index.trees.emplace(host, BoxTree(entries, [](const ShellIndex::Entry& entry) { return entry.bounds; }));
   return index;
 }
 
@@ -167,8 +136,12 @@ std::vector<int> candidates(const ShellIndex& index, const std::map<int, Ray>& r
   std::vector<int> found = index.unindexed;
   for (const auto& [host, ray] : rays) {
     const auto tree = index.trees.find(host);
-    if (tree != index.trees.end())
-      search(index, tree->second, ray.origin, ray.origin + ray.direction * reach, found);
+    if (tree == index.trees.end()) continue;
+    const Vec3 end = ray.origin + ray.direction * reach;
+    const auto meets = [&](const Box& box) { return box.entry(ray.origin, end).has_value(); };
+    tree->second.each(meets, [&](const ShellIndex::Entry& entry) {
+      if (meets(entry.bounds)) found.push_back(entry.id);
+    });
   }
   std::ranges::sort(found);
   return found;

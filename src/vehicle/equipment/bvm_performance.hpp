@@ -7,6 +7,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/core/box_tree.hpp"
 #include "vehicle/armor/armor_collision.hpp"
 #include "vehicle/design/context.hpp"
 
@@ -26,13 +27,11 @@ struct Surface {
 };
 
 struct ShellIndex {
-  struct Node {
-    Box bounds;
-    std::vector<int> surfaces;  // of a leaf, at most eight
-    std::vector<Node> halves;   // two, unless it is a leaf
+  struct Entry {
+    int id = 0;
+    Box bounds;  // a little larger than the surface's
   };
-  std::vector<Surface> surfaces;  // boxes a little larger than they were given
-  std::map<int, Node> trees;      // by host
+  std::map<int, BoxTree<Entry>> trees;  // by host
   std::vector<int> unindexed;
 };
 ShellIndex index_shell(std::span<const Surface> surfaces);

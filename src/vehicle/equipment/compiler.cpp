@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/text.hpp"
+#include "kernels/core.hpp"
 #include "kernels/mass_report.hpp"
 #include "vehicle/armor/composite_armor.hpp"
 #include "vehicle/design/inspection.hpp"
@@ -41,7 +42,8 @@ void check_composites(const DesignContext& context, Issues& issues) {
   for (int i = 0; i < std::ssize(armor); ++i) {
     const Dict module = armor.dict(i);
     if (!module.has("composite")) continue;
-    const Placed here{Composite::host(module), core_available ? Composite::layout(context, module) : nullptr};
+    const Placed here{Composite::host(module),
+                      Core::core_available() ? Composite::layout(context, module) : nullptr};
     if (!here.layout) {
       issues.push_back(
           module_issue(module, i, " 没有可用几何，请重新选择安装面或缩小切口。", module.vec3("p")));
@@ -163,7 +165,7 @@ Blueprint compile(const Dict& design, const Options& options) {
     weapons.emplace(id_of(gun.dict()), Design::weapon_profile(*context, gun.dict()));
 
   Blueprint blueprint{.issues = Design::inspect(*context, weapons)};
-  if (!core_available)
+  if (!Core::core_available())
     blueprint.issues.push_back({.text = "车辆计算组件未能加载，请安装适用于本平台的完整版本。"});
   check_composites(*context, blueprint.issues);
   for (const Issue& issue : blueprint.issues) {
@@ -172,7 +174,7 @@ Blueprint compile(const Dict& design, const Options& options) {
     else
       blueprint.warnings.push_back(issue);
   }
-  if (!core_available || (!blueprint.errors.empty() && !options.draft_report)) return blueprint;
+  if (!Core::core_available() || (!blueprint.errors.empty() && !options.draft_report)) return blueprint;
 
   std::vector<CrewMember> roster = Design::crew_roster(*context, blueprint.issues);
   Design::finish_fire_controls(*context, weapons, roster);

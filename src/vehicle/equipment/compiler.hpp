@@ -11,8 +11,6 @@ struct Options {
   bool mass_breakdown = false;  // Report::mass_breakdown
 };
 Blueprint compile(const Dict& design, const Options& options = {});
-// The numeric core is part of this program. Tests see what happens without it.
-inline bool core_available = true;
 
 // What lists of vehicles show: {`mass`, `turrets`, `guns`, `caliber`, `weapon`, `ready`}.
 Dict summary(const Dict& design);

@@ -179,7 +179,7 @@ void CrewChange::follow(const std::map<int, int>& their_occupants, const std::ma
   }
   for (const auto& [target, job] : their_jobs) {
     if (!seats.contains(target) || !occupants.contains(job.source)) continue;
-    jobs[target] = job;
+    jobs[target] = {job.source, clamp(job.left, 0, LONGEST)};
     departing[job.source] = target;
   }
 }

@@ -172,7 +172,7 @@ const Interior& interior(const DesignContext& context) {
 
 // ---- Tests in the space of the part
 
-// The contour is a polygon in x and y.
+// The contour is a polygon in x and y; a notch in it leaves room for the obstacle.
 bool meets_contour(const Box& panel, std::span<const Vec3> contour, const Box& obstacle) {
   if (!panel.overlaps(obstacle)) return false;
   std::vector<Vec3> common(contour.begin(), contour.end());
@@ -181,7 +181,7 @@ bool meets_contour(const Box& panel, std::span<const Vec3> contour, const Box& o
     common = clip_flat(common, side, dot(side, Vec2(edge)), 0);
     if (common.empty()) return false;
   }
-  return true;
+  return std::abs(area_vector(common).z) > 1e-9;  // bridges across a notch have none
 }
 
 // Equipment of one name is mentioned once, however much of it is in the way. A

@@ -1,7 +1,9 @@
 #include "engine/ui/controls/popup_menu.hpp"
 
+#include <algorithm>
 #include <cmath>
 
+#include "engine/scene/tree.hpp"
 #include "engine/ui/interface.hpp"
 
 namespace tess {
@@ -123,6 +125,7 @@ void PopupMenu::open_centered(double least_width) {
   if (!prepare()) return;
   const double width = std::max(content_width(), least_width), height = wanted_height();
   Popup::open(Rect::at((surface()->size() - Vec2(width, height)) * 0.5, {width, height}));
+  light_choice();
 }
 
 void PopupMenu::open_around(const Rect& rect, double least_width) {
@@ -132,6 +135,16 @@ void PopupMenu::open_around(const Rect& rect, double least_width) {
   const double height = std::min(wanted, std::max(up ? over : under, LEAST_HEIGHT));
   const double y = up ? rect.low.y - height : rect.high.y;
   Popup::open(Rect::at({rect.low.x, y}, {std::max(content_width(), least_width), height}));
+  light_choice();
+}
+
+// Of things that exclude each other the present one is in sight, and keys begin there.
+void PopupMenu::light_choice() {
+  const auto chosen = std::ranges::find_if(
+      items_, [](const Item& item) { return item.kind == Item::RADIO && item.ticked && !item.disabled; });
+  if (!is_open() || chosen == items_.end()) return;
+  light(int(chosen - items_.begin()));
+  tree()->after_layout(this, &PopupMenu::show_lit);
 }
 
 void PopupMenu::kind_shown() {
@@ -339,12 +352,15 @@ void PopupMenu::step(int direction) {
     index = (index + direction + count) % count;
     if (!can_choose(std::size_t(index)) && !items_[std::size_t(index)].submenu) continue;
     light(index);
-    const Rect area = item_area(std::size_t(index));
-    const auto& margins = look(Look::BOX).margins;
-    scroll_by(std::min(0.0, area.low.y - margins.top) +
-              std::max(0.0, area.high.y - size().y + margins.bottom));
-    return;
+    return show_lit();
   }
+}
+
+void PopupMenu::show_lit() {
+  if (lit_ < 0) return;
+  const Rect area = item_area(std::size_t(lit_));
+  const auto& margins = look(Look::BOX).margins;
+  scroll_by(std::min(0.0, area.low.y - margins.top) + std::max(0.0, area.high.y - size().y + margins.bottom));
 }
 
 bool PopupMenu::key(InputEvent& event) {

@@ -69,6 +69,8 @@ class PopupMenu : public Popup {
   int item_at(const Vec2& point) const;  // −1: none that can be chosen
   bool can_choose(std::size_t index) const;
   void light(int index);
+  void light_choice();
+  void show_lit();
   void step(int direction);
   void open_submenu(std::size_t index);
   void scroll_by(double units);

@@ -143,9 +143,8 @@ void Scroll::draw_over(Canvas& canvas) {
     if (!barred_[axis]) continue;
     const bool held = drag_ == (axis ? Drag::BAR_DOWN : Drag::BAR_ACROSS);
     canvas.box(track(axis), look(Look::BOX));
-    canvas.box(grabber(axis), look(held        ? Look::FILLED_PRESSED
-                                   : hovered() ? Look::FILLED_HOVERED
-                                               : Look::FILLED));
+    const bool lit = hovered() && track(axis).contains(mouse_);
+    canvas.box(grabber(axis), look(held ? Look::FILLED_PRESSED : lit ? Look::FILLED_HOVERED : Look::FILLED));
   }
 }
 
@@ -162,6 +161,10 @@ bool Scroll::claims_drag(const Vec2& travelled) {
 
 bool Scroll::pointer(const Pointer& event) {
   switch (event.kind) {
+    case Pointer::HOVER:
+      mouse_ = event.at;
+      redraw();
+      return false;
     case Pointer::WHEEL: {
       const bool across = event.shift || !axes_[1];
       const Vec2 turn =

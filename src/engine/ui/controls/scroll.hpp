@@ -53,6 +53,7 @@ class Scroll : public Control {
   bool follows_ = true;
   Drag drag_ = Drag::NONE;
   Vec2 travelled_{0, 0};
+  Vec2 mouse_{0, 0};           // where it was last
   Vec2 speed_{0, 0};           // of the finger, units a second
   std::int64_t moved_at_ = 0;  // microseconds
   Tween glide_;
