@@ -94,15 +94,11 @@ Dict old_design(int version) {
   return design;
 }
 
-class Decode : public testing::Test {
- protected:
-};
-
 Value stored(const Dict& design) {
   return *Json::parse(*Json::write(design));
 }
 
-TEST_F(Decode, BringsEveryVersionUpToDate) {
+TEST(Decode, BringsEveryVersionUpToDate) {
   for (int version = 1; version <= Design::VERSION; ++version) {
     const Dict design = Design::decode(stored(old_design(version)));
     ASSERT_FALSE(design.empty()) << "version " << version;
@@ -114,7 +110,7 @@ TEST_F(Decode, BringsEveryVersionUpToDate) {
   }
 }
 
-TEST_F(Decode, GivesOldTurretsAndGunsTheirIds) {
+TEST(Decode, GivesOldTurretsAndGunsTheirIds) {
   const Dict design = Design::decode(old_design(10));
   const Dict gun = design.array("guns").dict(0), turret = design.array("turrets").dict(0);
   EXPECT_EQ(turret.whole("id"), 1);
@@ -143,7 +139,7 @@ TEST_F(Decode, GivesOldTurretsAndGunsTheirIds) {
   }
 }
 
-TEST_F(Decode, RaisesOldCarousels) {
+TEST(Decode, RaisesOldCarousels) {
   for (const int version : {30, 31, 32}) {
     Dict design = armed_design(), loader = Design::module_at("carousel_loader", Vec3(0.0), "turret");
     loader.merge({{"gun_id", 2.0}, {"turret_id", 1.0}, {"capacity", 8.0}});
@@ -155,7 +151,7 @@ TEST_F(Decode, RaisesOldCarousels) {
   }
 }
 
-TEST_F(Decode, MendsReferences) {
+TEST(Decode, MendsReferences) {
   Dict design = armed_design();
   Dict gun_sight{{"type", "opt01"}, {"p", Array{0, 1, 0}}, {"sight_weapon", 3}};
   design.array("accessories").push(gun_sight);
@@ -168,8 +164,14 @@ TEST_F(Decode, MendsReferences) {
   EXPECT_EQ(decoded.dict("weapon_controls"), (Dict{{"guns", Array{2}}, {"elevation_pct", 100}}));
 }
 
+void add_launcher(const Dict& design, int id) {
+  const Dict launcher{{"type", "smoke_launcher"}, {"p", Array{0, 0, 0}}, {"id", id}};
+  Smoke::configure(launcher);
+  design.array("accessories").push(launcher);
+}
+
 // Each change alone decides.
-TEST_F(Decode, RefusesWhatIsOutOfOrder) {
+TEST(Decode, RefusesWhatIsOutOfOrder) {
   struct Case {
     const char* what;
     void (*change)(Dict design);
@@ -223,10 +225,8 @@ TEST_F(Decode, RefusesWhatIsOutOfOrder) {
                           {"thickness", 20},     {"yaw", 0},   {"tilt", 0}};
          for (int i = 0; i < 33; ++i) d.array("armor").push(plate.copy());
        }},
-      {"the last launcher",
-       [](Dict d) {
-         d.array("accessories").push(Dict{{"type", "smoke_launcher"}, {"p", Array{0, 0, 0}}, {"id", 999999}});
-       }},
+      {"a launcher", [](Dict d) { add_launcher(d, 999998); }, true},
+      {"a launcher that leaves no ids", [](Dict d) { add_launcher(d, 999999); }},
   };
   for (const Case& c : cases) {
     Dict design = armed_design();
@@ -236,7 +236,7 @@ TEST_F(Decode, RefusesWhatIsOutOfOrder) {
   EXPECT_TRUE(Design::decode(Array()).empty());
 }
 
-TEST_F(Decode, ChecksReactiveTilesAndTwins) {
+TEST(Decode, ChecksReactiveTilesAndTwins) {
   const auto accepted = [](const std::vector<Dict>& parts) {
     Dict design = armed_design();
     for (Dict part : parts) WeaponLayout::insert(design, "armor", part);
@@ -257,7 +257,7 @@ TEST_F(Decode, ChecksReactiveTilesAndTwins) {
 }
 
 // Numbers, kinds and fields changed at random: nothing crashes, and what is accepted stays so.
-TEST_F(Decode, SurvivesMutations) {
+TEST(Decode, SurvivesMutations) {
   Random random(7);
   int accepted = 0;
   for (int i = 0; i < 3000; ++i) {
@@ -272,7 +272,7 @@ TEST_F(Decode, SurvivesMutations) {
   EXPECT_GT(accepted, 300);
 }
 
-class Slots : public Decode {
+class Slots : public testing::Test {
  protected:
   Slots() { Files::set_user_folder(folder_); }
   ~Slots() override {

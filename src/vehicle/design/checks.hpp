@@ -3,8 +3,8 @@
 // The questions that every check of a stored record asks. Records come from files,
 // codes and peers, so nothing about them is taken for granted.
 //
-//   constexpr Rule RACK[] = {{"capacity", Rule::WHOLE, 0, 120}, {"fill", Rule::REAL, 0, 100,
-//   Rule::OPTIONAL}}; return fits(rack, RACK);
+//   constexpr Rule TANK[]{{"capacity", Rule::REAL}, {"fill", Rule::REAL, 0, 100, Rule::OPTIONAL}};
+//   return fits(tank, TANK);
 
 #include <span>
 #include <string_view>

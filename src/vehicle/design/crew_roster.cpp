@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <map>
 
+#include "vehicle/design/gun_parts.hpp"
 #include "vehicle/design/inspection.hpp"
 #include "vehicle/design/modules.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/equipment/crew_space.hpp"
 #include "vehicle/equipment/crew_system.hpp"
 #include "vehicle/equipment/machine_gun.hpp"
 #include "vehicle/equipment/weapon_layout.hpp"
@@ -25,10 +25,6 @@ Vec3 seat(const DesignContext& context, const Dict& crew) {
   return part_pose(context, crew).origin;
 }
 
-Vec3 breech(const DesignContext& context, const Dict& gun) {
-  return WeaponLayout::gun_pose(context, gun) * Crew::gun_relative(gun, Crew::GunPart::BREECH);
-}
-
 // The gun that a member without orders works.
 int nearest_gun(const DesignContext& context, const Dict& crew) {
   const Array guns = context.design.array("guns");
@@ -40,7 +36,7 @@ int nearest_gun(const DesignContext& context, const Dict& crew) {
     const Dict gun = entry.dict();
     const bool reachable = host_of(gun) == host || (host == 0 && guns.size() == 1);
     if (gun.has("mg") || !reachable) continue;
-    const double away = distance(from, breech(context, gun));
+    const double away = distance(from, breech_point(context, gun));
     if (away >= best) continue;
     best = away;
     nearest = id_of(gun);
@@ -138,7 +134,7 @@ class Roster {
 
   std::optional<CrewStation> cannon(const CrewMember& member, const Dict& part, const Dict& gun) const {
     if (!serves_gun(context_, part, gun)) return {};
-    const double away = distance(member.position, breech(context_, gun));
+    const double away = distance(member.position, breech_point(context_, gun));
     double to_rack = 3.8;
     for (const Rack& rack : racks_) {
       if (rack.gun == id_of(gun)) to_rack = std::min(to_rack, distance(member.position, rack.at));

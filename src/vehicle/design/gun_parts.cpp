@@ -81,6 +81,10 @@ GunPieces weapon_parts(const Dict& gun, const Dict& design) {
   return parts;
 }
 
+Vec3 breech_point(const DesignContext& context, const Dict& gun) {
+  return WeaponLayout::gun_pose(context, gun) * Crew::gun_relative(gun, Crew::GunPart::BREECH);
+}
+
 // ---- The room they sweep
 
 namespace {

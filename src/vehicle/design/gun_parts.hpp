@@ -24,6 +24,7 @@ struct GunPieces {
   GunPiece breech, recoil_unit;
 };
 GunPieces weapon_parts(const Dict& gun, const Dict& design);
+Vec3 breech_point(const DesignContext& context, const Dict& gun);  // vehicle space, where crews load it
 
 // Every gun's parts at depression, level and elevation, lengthened by the recoil:
 // six entries a gun. Without profiles the gun records count.

@@ -204,7 +204,7 @@ bool valid_service(const Dict& design, const Dict& module) {
   const std::string type = module.text("type");
   const bool stabilizer = module_page(type) == "stabilizers", autoloader = WeaponLayout::is_autoloader(type);
   if (!stabilizer && !autoloader) return true;
-  const Dict gun = WeaponLayout::gun(design, int(module.whole("gun_id")));
+  const Dict gun = WeaponLayout::served_gun(design, module);
   if (gun.empty() || gun.has("mg") || host_of(gun) != host_of(module)) return false;
   return stabilizer || valid_autoloader(design, module, gun);
 }

@@ -236,7 +236,7 @@ void repair_carousels(const Dict& design, int version) {
   for (const Value& entry : design.array("modules")) {
     Dict loader = entry.dict();
     if (!loader.is("type", WeaponLayout::CAROUSEL_LOADER)) continue;
-    Dict gun = WeaponLayout::gun(design, static_cast<int>(loader.whole("gun_id")));
+    Dict gun = WeaponLayout::served_gun(design, loader);
     if (!gun.empty()) gun.set("split_load", true);
     if (version >= 31) continue;
     const double caliber = Ammo::caliber(design, loader);

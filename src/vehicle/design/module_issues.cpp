@@ -78,9 +78,7 @@ class ModuleCheck {
     return Crew::room(context_, host, module.record.text("zone", "hull"));
   }
 
-  Dict gun(const Module& module) const {
-    return WeaponLayout::gun(context_.design, static_cast<int>(module.record.whole("gun_id")));
-  }
+  Dict gun(const Module& module) const { return WeaponLayout::served_gun(context_.design, module.record); }
 
   void check_loader(const Module& module) {
     if (module.kind != WeaponLayout::CAROUSEL_LOADER) return;

@@ -196,8 +196,8 @@ class Placement {
   void make_record() {
     if (is_new()) {
       item_ = module_at(kind_, Vec3(0.0), zone_);
-      if (kind_ == "engine" && !request_.configuration.has("engine_family")) {
-        item_.merge(Power::engine_config("v_gas"));
+      if (kind_ == "engine") {
+        if (!request_.configuration.has("engine_family")) item_.merge(Power::engine_config("v_gas"));
         item_.set("yaw", 180.0);
       }
     } else {

@@ -16,31 +16,34 @@
 
 namespace tess::Design {
 
-constexpr std::array<ModuleKind, 24> MODULES{
-    {{"driver", "驾驶员", "crew", {0.46, 0.7, 0.56}, 82, 0, "789fbe"},
-     {"gunner", "炮手", "crew", {0.46, 0.7, 0.56}, 82, 0, "789fbe"},
-     {"loader", "装填手", "crew", {0.46, 0.7, 0.56}, 82, 0, "90aec5"},
-     {"commander", "车长", "crew", {0.46, 0.7, 0.56}, 82, 0, "90aec5"},
-     {"radio_operator", "通讯员", "crew", {0.46, 0.7, 0.56}, 82, 0, "90aec5"},
-     {"hull_mg", "车体机枪", "equipment", {0.22, 0.2, 0.33}, 26, 120, "7c8063"},
-     {"engine", "发动机", "power", {1.18, 0.7, 0.95}, 620, 220, "d08360"},
-     {"ammo", "弹药架", "ammo", {0.6, 0.52, 0.67}, 39, 0, "c5a56a"},
-     {"round", "独立炮弹", "ammo", {0.085, 0.085, 0.5}, 0.7, 1, "c5a56a"},
-     {"carousel_loader", "底部转盘式装弹机", "autoloaders", {1.31, 0.257, 1.31}, 165, 6, "71745e"},
-     {"bustle_loader", "尾舱式装弹机", "autoloaders", {0.75, 0.34, 0.8}, 188, 8, "687363"},
-     {"fuel", "油箱", "power", {0.4, 0.6, 0.8}, 46, 120, "91ab79"},
-     {"gearbox", "变速箱", "power", {0.6, 0.37, 0.52}, 155, 1, "8ba5a2"},
-     {"radiator", "散热器", "power", {0.75, 0.45, 0.22}, 51, 1, "9faf9e"},
-     {"breech", "炮闩", "", {0.26, 0.29, 0.33}, 46, 0, "ae9167"},
-     {"recoil_unit", "后坐机构", "", {0.38, 0.18, 0.4}, 40, 0, "858a6c"},
-     {"elevation_unit", "高低机", "equipment", {0.16, 0.17, 0.21}, 27, 0, "c2a775"},
-     {"traverse_unit", "方向机", "equipment", {0.23, 0.17, 0.23}, 33, 0, "9a886a"},
-     {"electric_elevation_unit", "电动高低机", "equipment", {0.19, 0.18, 0.23}, 31, 0, "697e6e"},
-     {"electric_traverse_unit", "电动方向机", "equipment", {0.26, 0.19, 0.24}, 39, 0, "697e6e"},
-     {"power_module", "供电模块", "electrical", {0.4, 0.6, 0.8}, 62, 0, "78915d"},
-     {"azimuth_stabilizer", "方向稳定器", "stabilizers", {0.19, 0.16, 0.21}, 14, 0, "777f73"},
-     {"elevation_stabilizer", "高低稳定器", "stabilizers", {0.17, 0.13, 0.23}, 12, 0, "777f73"},
-     {"extinguisher", "灭火器", "safety", {0.22, 0.41, 0.2}, 4.8, 0, "8c4831"}}};
+// clang-format off
+constexpr std::array<ModuleKind, 24> MODULES{{
+    {"engine",                  "发动机",           "power",       {1.18, 0.7, 0.95},   620, 220, "d08360"},
+    {"gearbox",                 "变速箱",           "power",       {0.6, 0.37, 0.52},   155, 1,   "8ba5a2"},
+    {"fuel",                    "油箱",             "power",       {0.4, 0.6, 0.8},     46,  120, "91ab79"},
+    {"radiator",                "散热器",           "power",       {0.75, 0.45, 0.22},  51,  1,   "9faf9e"},
+    {"elevation_unit",          "高低机",           "equipment",   {0.16, 0.17, 0.21},  27,  0,   "c2a775"},
+    {"traverse_unit",           "方向机",           "equipment",   {0.23, 0.17, 0.23},  33,  0,   "9a886a"},
+    {"electric_elevation_unit", "电动高低机",       "equipment",   {0.19, 0.18, 0.23},  31,  0,   "697e6e"},
+    {"electric_traverse_unit",  "电动方向机",       "equipment",   {0.26, 0.19, 0.24},  39,  0,   "697e6e"},
+    {"hull_mg",                 "车体机枪",         "equipment",   {0.22, 0.2, 0.33},   26,  120, "7c8063"},
+    {"power_module",            "供电模块",         "electrical",  {0.4, 0.6, 0.8},     62,  0,   "78915d"},
+    {"azimuth_stabilizer",      "方向稳定器",       "stabilizers", {0.19, 0.16, 0.21},  14,  0,   "777f73"},
+    {"elevation_stabilizer",    "高低稳定器",       "stabilizers", {0.17, 0.13, 0.23},  12,  0,   "777f73"},
+    {"extinguisher",            "灭火器",           "safety",      {0.22, 0.41, 0.2},   4.8, 0,   "8c4831"},
+    {"ammo",                    "弹药架",           "ammo",        {0.6, 0.52, 0.67},   39,  0,   "c5a56a"},
+    {"round",                   "独立炮弹",         "ammo",        {0.085, 0.085, 0.5}, 0.7, 1,   "c5a56a"},
+    {"carousel_loader",         "底部转盘式装弹机", "autoloaders", {1.31, 0.257, 1.31}, 165, 6,   "71745e"},
+    {"bustle_loader",           "尾舱式装弹机",     "autoloaders", {0.75, 0.34, 0.8},   188, 8,   "687363"},
+    {"driver",                  "驾驶员",           "crew",        {0.46, 0.7, 0.56},   82,  0,   "789fbe"},
+    {"commander",               "车长",             "crew",        {0.46, 0.7, 0.56},   82,  0,   "90aec5"},
+    {"gunner",                  "炮手",             "crew",        {0.46, 0.7, 0.56},   82,  0,   "789fbe"},
+    {"loader",                  "装填手",           "crew",        {0.46, 0.7, 0.56},   82,  0,   "90aec5"},
+    {"radio_operator",          "通讯员",           "crew",        {0.46, 0.7, 0.56},   82,  0,   "90aec5"},
+    {"breech",                  "炮闩",             "",            {0.26, 0.29, 0.33},  46,  0,   "ae9167"},
+    {"recoil_unit",             "后坐机构",         "",            {0.38, 0.18, 0.4},   40,  0,   "858a6c"},
+}};
+// clang-format on
 
 const ModuleKind* module_kind(std::string_view kind) {
   const auto found = std::ranges::find(MODULES, kind, &ModuleKind::kind);
@@ -76,10 +79,6 @@ bool is_stabilizer(std::string_view kind) {
   return kind == Fire::AZIMUTH || kind == Fire::ELEVATION;
 }
 
-Dict served_gun(const Dict& design, const Dict& part) {
-  return WeaponLayout::gun(design, static_cast<int>(part.whole("gun_id")));
-}
-
 double caliber_ratio(const Dict& gun) {
   return gun.real("size", 75) / 75;
 }
@@ -107,7 +106,7 @@ Vec3 module_size(const Dict& part, const Dict& design) {
   const Vec3 size = known ? known->size : Vec3(0.0);
   if (WeaponLayout::is_traverse(kind)) return size * part.real("scale", 1);
   if (WeaponLayout::is_elevation(kind)) {
-    const Dict gun = served_gun(design, part);
+    const Dict gun = WeaponLayout::served_gun(design, part);
     if (!gun.empty()) return size * (std::pow(caliber_ratio(gun), 0.55) * part.real("scale", 1));
   }
   return size;
@@ -215,7 +214,7 @@ Transform part_local(const DesignContext& context, const Dict& part) {
   Transform local = own_pose(part);
 
   if (WeaponLayout::is_elevation(kind) || is_stabilizer(kind)) {
-    const Dict gun = served_gun(context.design, part);
+    const Dict gun = WeaponLayout::served_gun(context.design, part);
     if (gun.empty()) return local;
     const double side = kind == Fire::AZIMUTH ? -0.32 : 0.32;
     const Vec3 seat = is_stabilizer(kind) ? Vec3(side, -0.14, 0.38) * std::pow(caliber_ratio(gun), 0.55)
@@ -253,7 +252,7 @@ void set_part_point(const DesignContext& context, Dict part, const Vec3& at) {
   const std::string_view kind = kind_of(part);
   Basis frame = WeaponLayout::host_pose(context, host_of(part)).basis;
   if (WeaponLayout::is_elevation(kind) || is_stabilizer(kind)) {
-    const Dict gun = served_gun(context.design, part);
+    const Dict gun = WeaponLayout::served_gun(context.design, part);
     if (!gun.empty()) frame = frame * WeaponLayout::gun_mount(context, gun).basis;
   }
   const Vec3 move = glm::transpose(frame) * (at - part_pose(context, part).origin);

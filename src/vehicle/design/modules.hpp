@@ -20,7 +20,7 @@ struct ModuleKind {
   double capacity = 0;                // of a new module
   std::string_view color;             // of its plain box
 };
-extern const std::array<ModuleKind, 24> MODULES;
+extern const std::array<ModuleKind, 24> MODULES;       // page by page, as the workshop offers them
 const ModuleKind* module_kind(std::string_view kind);  // null when unknown
 std::string_view module_page(std::string_view kind);
 std::string_view kind_of(const Dict& part);  // its `type`; lives as long as the record

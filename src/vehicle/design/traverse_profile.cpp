@@ -107,7 +107,7 @@ void add_mounted_parts(const DesignContext& context, int turret, Load& load) {
   const Array armor = context.design.array("armor"), accessories = context.design.array("accessories");
   if (armor.empty() && accessories.empty()) return;
   const auto laminate = Composite::collect(context);
-  const Surfaces surfaces{laminate, Plate::frames(context, !laminate->empty()),
+  const Surfaces surfaces{laminate, Plate::frames(context, true),
                           WeaponLayout::host_pose(context, turret).rigid_inverse()};
   for (const Value& entry : armor) {
     if (host_of(entry.dict().dict("mount")) == turret) add_armor(context, entry.dict(), surfaces, load);

@@ -12,7 +12,6 @@
 #include "vehicle/design/record.hpp"
 #include "vehicle/equipment/ammunition.hpp"
 #include "vehicle/equipment/autocannon.hpp"
-#include "vehicle/equipment/crew_space.hpp"
 #include "vehicle/equipment/fire_control.hpp"
 #include "vehicle/equipment/machine_gun.hpp"
 #include "vehicle/equipment/weapon_layout.hpp"
@@ -148,7 +147,8 @@ void fit_into_host(const DesignContext& context, const Dict& gun, const GunPiece
                    const Mantlet::Fit& fit, bool hand_limited, WeaponProfile& profile) {
   const double arc = WeaponLayout::horizontal_arc(context, gun);
   const Vec2 stops(profile.depression, profile.elevation);
-  GunClearance::Result room{.pitch = stops, .yaw = {-arc, arc}, .stroke = profile.nominal_stroke};
+  GunClearance::Result room{.pitch = stops, .stroke = profile.nominal_stroke};
+  if (arc > 0) room.yaw = {-arc, arc};
   if (!profile.machine_gun || MG::mount(gun) == MG::BALL) {
     room = GunClearance::measure(
         context, gun, {moving_boxes(parts), obstacles(context, gun), stops, arc, profile.nominal_stroke},
@@ -370,9 +370,8 @@ double loading_time(const WeaponProfile& profile, RoundKind round, const Staffin
 }
 
 double rack_handling(const DesignContext& context, const Dict& gun, int module) {
-  const Vec3 breech = WeaponLayout::gun_pose(context, gun) * Crew::gun_relative(gun, Crew::GunPart::BREECH);
   const Vec3 rack = part_pose(context, context.design.array("modules").dict(module)).origin;
-  return 1 + 0.31 * smoothstep(0.9, 4.2, distance(rack, breech));
+  return 1 + 0.31 * smoothstep(0.9, 4.2, distance(rack, breech_point(context, gun)));
 }
 
 }  // namespace tess::Design

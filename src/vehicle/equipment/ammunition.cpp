@@ -89,7 +89,7 @@ bool stows_for(const Dict& part, const Dict& gun) {
 // ---- Rounds
 
 double caliber(const Dict& design, const Dict& part) {
-  const Dict gun = WeaponLayout::gun(design, int(part.whole("gun_id")));
+  const Dict gun = WeaponLayout::served_gun(design, part);
   return gun.empty() ? part.real("caliber", 75) : gun.real("size");
 }
 
@@ -196,7 +196,7 @@ std::vector<RoundKind> mix_types(const Dict& part, const Dict& gun) {
 }
 
 Magazine contents(const Dict& design, const Dict& part) {
-  const Dict gun = WeaponLayout::gun(design, int(part.whole("gun_id")));
+  const Dict gun = WeaponLayout::served_gun(design, part);
   if (!stows_for(part, gun)) return {};
   if (part.is("type", "round")) return {{.kind = *own_kind(part)}};
 

@@ -53,6 +53,7 @@ int insert(Dict design, std::string_view list, Dict item);  // numbers it and ap
 Dict find(const Array& items, int id);  // the live record; empty when there is none
 Dict turret(const Dict& design, int id);
 Dict gun(const Dict& design, int id);
+Dict served_gun(const Dict& design, const Dict& module);  // by its `gun_id`
 
 std::string label(const Dict& design, std::string_view list, int id);  // "turrets" or "guns"
 int primary(const Dict& design);                                       // gun id; 0 without guns

@@ -111,6 +111,10 @@ Dict gun(const Dict& design, int id) {
   return find(design.array("guns"), id);
 }
 
+Dict served_gun(const Dict& design, const Dict& module) {
+  return gun(design, static_cast<int>(module.whole("gun_id")));
+}
+
 namespace {
 
 std::string gun_label(const Dict& gun, int number) {
