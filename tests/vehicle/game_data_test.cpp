@@ -198,7 +198,6 @@ TEST(GameData, SinglePictures) {
 }
 
 TEST(GameData, SampleVehicles) {
-  if (Files::list_data("assets/presets").empty()) GTEST_SKIP() << "not made yet";
   std::vector<std::string> pictures;
   for (const Samples::Sample& sample : Samples::SAMPLES) {
     EXPECT_TRUE(Samples::read(sample.id)) << sample.stem;

@@ -7,6 +7,8 @@
 #include "sample_hull.hpp"
 #include "sample_tank.hpp"
 #include "vehicle/armor/external_armor.hpp"
+#include "vehicle/design/free_structure.hpp"
+#include "vehicle/design/hull.hpp"
 #include "vehicle/design/structural_armor.hpp"
 #include "vehicle/equipment/accessory_parts.hpp"
 #include "vehicle/equipment/autocannon.hpp"
@@ -181,6 +183,25 @@ TEST_F(Inspection, FindsEveryFault) {
     harm.apply(design);
     EXPECT_EQ(texts(Design::inspect(design)), harm.expected) << harm.name;
   }
+}
+
+// Tracks may run under the sponsons of a mesh, as under those of plates.
+TEST_F(Inspection, MeasuresHullsWhereTheTracksRun) {
+  const Dict design = sample_tank();
+  Dict hull = design.dict("hull"), running = design.dict("running");
+  hull.set("recess", 0.5);
+  const auto struck_at = [&](double offset) {
+    running.set("offset", offset);
+    return texts(Design::inspect(design)).find("履带与车体交叠") != std::string::npos;
+  };
+  const std::array offsets{1.0, 0.6};
+  std::vector<bool> plates, mesh;
+  for (const double offset : offsets) plates.push_back(struck_at(offset));
+  EXPECT_EQ(plates, (std::vector{false, true}));
+  const Free::Mesh walls = Free::from_legacy(Hull::panel_pieces(Hull::segments(hull)), hull);
+  hull.set("engineering", Dict{{"mesh", Free::record(walls)}});
+  for (const double offset : offsets) mesh.push_back(struck_at(offset));
+  EXPECT_EQ(mesh, plates);
 }
 
 TEST_F(Inspection, HangingPlatesNeedAWall) {

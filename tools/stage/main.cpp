@@ -16,12 +16,15 @@ namespace {
 
 constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
 
-  --size 1280x720       pixels; before the page is built, as are the next five
+  --size 1280x720       pixels; before the page is built, as are the next eight
   --font 0|1|2          small, standard or large letters
   --interface 0|1|2     small, standard or large controls
   --tier 0 ... 5        how well 3D is drawn: lowest, low, medium, high, custom, highest
   --flag mobile         a feature of the device: mobile, android, ...
   --cutout 80           a camera at the left edge, so many pixels wide
+  --subject NAME        what the page shows, if it can show many things
+  --from 1,0.5,-1       and the direction that it is seen from: right, above, ahead is negative
+  --inside 1            opens it
 
   --click WHAT          a control by its name or text, or a place: 640,360
   --tap WHAT            the same with a finger
@@ -80,6 +83,14 @@ bool take_setting(Setting& setting, const std::string& option, const std::string
     Graphics::tier = Graphics::Tier(std::clamp(choice(value), 0, Graphics::TIER_COUNT - 1));
   } else if (option == "--flag") {
     RunFacts::set(value, true);
+  } else if (option == "--subject") {
+    wish.subject = value;
+  } else if (option == "--inside") {
+    wish.inside = choice(value) != 0;
+  } else if (option == "--from") {
+    Vec3& from = wish.from.emplace();
+    if (std::sscanf(value.c_str(), "%lf,%lf,%lf", &from.x, &from.y, &from.z) != 3)
+      std::puts("--from wants X,Y,Z");
   } else {
     return false;
   }

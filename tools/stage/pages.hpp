@@ -6,6 +6,7 @@
 //   const Page MENU{"menu", "the main menu", [](Stage& stage) { stage.add<MainMenu>(); }};
 
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "engine/ui/stage.hpp"
@@ -20,5 +21,13 @@ struct Page {
 
   static const std::vector<const Page*>& all();
 };
+
+// For pages that can show many things.
+struct Wish {
+  std::string subject;       // which one
+  std::optional<Vec3> from;  // seen from this direction
+  bool inside = false;       // opened
+};
+inline Wish wish;
 
 }  // namespace tess

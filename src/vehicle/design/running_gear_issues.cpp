@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/text.hpp"
+#include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/wheels.hpp"
 #include "vehicle/equipment/track_wheel_setup.hpp"
@@ -192,6 +193,15 @@ class TrackSide {
   Issues& issues_;
 };
 
+// Of what a free structure shows below some height: its tracks may run under sponsons too.
+double width_below(const ArmorSolid& solid, double height) {
+  double half = 0;
+  for (const ArmorPanel& piece : solid.pieces) {
+    for (const Vec3& point : Free::clip(piece.points, {UP, height})) half = std::max(half, std::abs(point.x));
+  }
+  return half * 2;
+}
+
 bool tracks_meet_hull(const DesignContext& context) {
   const Dict hull = context.structure(0), running = context.design.dict("running");
   const double ends = std::max(running.real("drive_radius") + running.real("drive_lift"),
@@ -200,7 +210,8 @@ bool tracks_meet_hull(const DesignContext& context) {
   const double shoulder = hull.real("height") * (hull.real("shoulder") - 0.5);
   const auto profile = Hull::profile(context);
   const bool below = profile->shells.size() == 2 && top < shoulder;
-  const double width = Hull::width(below ? *profile->shells[0] : *profile->outer);
+  const double width = Free::active(hull) ? width_below(*profile->outer, top)
+                                          : Hull::width(below ? *profile->shells[0] : *profile->outer);
   return running.real("offset") < width / 2 - 0.2 * running.real("width");
 }
 

@@ -45,7 +45,6 @@ Dict bare(const Dict& design) {
   return bare;
 }
 
-// The wheels of both sides without the keys that only change their look.
 Array unfinished(const Array& sides) {
   Array plain = sides.copy();
   for (const Value& side : plain) {
@@ -79,18 +78,20 @@ bool matches(const DesignContext& context) {
 
 bool is_same(const Dict& design, const Dict& reference) {
   if (design["hull"] != reference["hull"]) return false;
-  Dict candidate = bare(design);
-  const Dict wanted = bare(reference);
-  if (candidate == wanted) return true;
+  const Dict candidate = bare(design), wanted = bare(reference);
+  return candidate == wanted || unfinished(candidate) == wanted;
+}
 
-  candidate.set("wheels", unfinished(design.array("wheels")));
+Dict unfinished(const Dict& design) {
+  Dict plain = design.shallow();
+  plain.set("wheels", unfinished(design.array("wheels")));
   if (Dict running = design.dict("running").shallow(); running.has("end_wheels")) {
     const Array ends = unfinished(running.array("end_wheels"));
     running.set("end_wheels", ends);
     if (all_empty(ends)) running.remove("end_wheels");
-    candidate.set("running", running);
+    plain.set("running", running);
   }
-  return candidate == wanted;
+  return plain;
 }
 
 // ---- Collision

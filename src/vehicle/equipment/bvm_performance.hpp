@@ -14,8 +14,10 @@
 namespace tess::BvmPerformance {
 
 bool matches(const DesignContext& context);  // it is one of the references; remembered
-// Whether a design is that vehicle, whatever its paint, stowage and wheel finish.
+// Whether a design is that vehicle, whatever its paint, stowage and wheel finish. The
+// reference has to be unfinished().
 bool is_same(const Dict& design, const Dict& reference);
+Dict unfinished(const Dict& design);  // its wheels without the keys that only change their look
 
 // The volumes of a casing run, joined cell by cell of a grid; kept with the run.
 Shared<std::vector<ArmorCollision::Volume>> contact_shapes(const Composite::Run& run, bool compact = false);

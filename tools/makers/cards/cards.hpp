@@ -16,6 +16,7 @@ void make_sight_cards();
 void make_plate_cards();
 void make_reactive_cards();
 void make_livery_cards();
+void make_vehicle_pictures();
 
 // ---- What they share
 

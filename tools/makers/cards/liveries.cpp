@@ -1,11 +1,9 @@
 // Every livery on the same small vehicle.
 
-#include <filesystem>
-
 #include "cards/cards.hpp"
 #include "kit/outputs.hpp"
 #include "models/paints.hpp"
-#include "vehicle/design/livery_catalog.hpp"
+#include "showroom/livery_coat.hpp"
 
 namespace tess {
 
@@ -69,32 +67,10 @@ void specimen(Form& form) {
   form.shade(0.75);
 }
 
-// The colours through the pattern's mask, with some of the dust of normal service.
-Image coated(const LiveryCatalog::Preset* livery) {
-  const std::string folder(LiveryCatalog::PATH);
-  const auto picture = [&](const std::string& file) {
-    Image image = Image::read(std::filesystem::absolute(folder + file).string());
-    if (image.empty()) give_up("cannot read " + folder + file);
-    return image;
-  };
-  static const Image service = picture("masks/service.png");
-  std::vector<Color> colors{hex_color("777d63")};
-  Image mask(512, 512, Image::Format::RGB);
-  if (livery) {
-    colors = livery->colors;
-    if (livery->pattern != "solid") mask = picture("patterns/" + livery->pattern + ".png");
-  }
-  colors.resize(4, colors[0]);
-  Image result(512, 512, Image::Format::RGB);
-  for (int y = 0; y < 512; ++y) {
-    for (int x = 0; x < 512; ++x) {
-      const Color share = mask.pixel(x, y), age = service.pixel(x, y);
-      Color color = lerp(lerp(lerp(colors[0], colors[1], share.r), colors[2], share.g), colors[3], share.b);
-      color = lerp(color, hex_color("a59a80"), 0.16 * age.g);
-      result.set_pixel(x, y, color.darkened(0.1 * (1 - age.b)));
-    }
-  }
-  return result;
+TextureRef coat(const LiveryCatalog::Preset* livery) {
+  const Image tile = livery_coat(livery);
+  if (tile.empty()) give_up("cannot read the livery's mask");
+  return Texture::make(tile, {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
 }
 
 }  // namespace
@@ -108,13 +84,12 @@ void make_livery_cards() {
     const MeshRef painted = mesh->copy();
     for (int i = 0; i < mesh->size(); ++i) {
       if (mesh->material(i)->name != "Livery") continue;
-      const MaterialRef coat = mesh->material(i)->copy();
-      coat->albedo_texture =
-          Texture::make(coated(livery), {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
-      coat->mapping = Material::Mapping::OBJECT;
-      coat->uv_scale = Vec3(2 / (livery ? livery->meters : 4));
-      coat->blend_sharpness = 24;
-      painted->set_material(i, coat);
+      const MaterialRef paint = mesh->material(i)->copy();
+      paint->albedo_texture = coat(livery);
+      paint->mapping = Material::Mapping::OBJECT;
+      paint->uv_scale = Vec3(2 / (livery ? livery->meters : 4));
+      paint->blend_sharpness = 24;
+      painted->set_material(i, paint);
     }
     stand(studio, painted);
     save_output(LiveryCatalog::thumbnail(id), studio.shoot({.from = {-19, 216, 0}}).png());

@@ -19,5 +19,6 @@ int main(int count, char** values) {
                  {"sights", make_sight_cards},
                  {"plates", make_plate_cards},
                  {"reactive", make_reactive_cards},
-                 {"liveries", make_livery_cards}});
+                 {"liveries", make_livery_cards},
+                 {"vehicles", make_vehicle_pictures}});
 }

@@ -60,6 +60,17 @@ Image Studio::shoot(const Shot& shot) {
   return picture;
 }
 
+Image Studio::shoot_scene(int width, int height, const std::function<void(Node&)>& build) {
+  OffscreenView& view = tree_->add<OffscreenView>("Scene");
+  view.update = OffscreenView::Update::NEVER;
+  view.set_size(width * 2, height * 2);
+  build(view);
+  view.draw();
+  const Image picture = halved(view.read());
+  view.free();
+  return picture;
+}
+
 // Stands the camera so that all points are just seen.
 void Studio::frame(const Shot& shot) {
   const Basis turn = rotation(shot.from);

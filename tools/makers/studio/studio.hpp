@@ -6,6 +6,7 @@
 //   studio.stage().add<MeshNode>("Can", mesh);
 //   Image card = studio.shoot({.width = 256, .height = 192});
 
+#include <functional>
 #include <memory>
 
 #include "engine/render/camera.hpp"
@@ -31,6 +32,8 @@ class Studio {
 
   Node3D& stage();  // what stands there is cleared away with every shot
   Image shoot(const Shot& shot);
+  // A scene with a camera, light and ground of its own.
+  Image shoot_scene(int width, int height, const std::function<void(Node&)>& build);
 
  private:
   void frame(const Shot& shot);

@@ -1,0 +1,22 @@
+// Every sample vehicle in a plain hall, like those that players keep in their archive.
+
+#include "cards/cards.hpp"
+#include "kit/outputs.hpp"
+#include "showroom/scene.hpp"
+#include "vehicle/design/sample_catalog.hpp"
+#include "vehicle/equipment/compiler.hpp"
+
+namespace tess {
+
+void make_vehicle_pictures() {
+  Studio studio;
+  for (const Samples::Sample& sample : Samples::SAMPLES) {
+    const auto entry = Samples::read(sample.id);
+    if (!entry) give_up("cannot read " + Samples::design_file(sample));
+    const Blueprint blueprint = Compiler::compile(entry->design);
+    const Image picture = studio.shoot_scene(480, 270, [&](Node& root) { exhibit(root, blueprint); });
+    save_output(Samples::picture_file(sample), picture.png());
+  }
+}
+
+}  // namespace tess

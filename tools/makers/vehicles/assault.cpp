@@ -1,0 +1,104 @@
+#include "vehicles/vehicles.hpp"
+#include "vehicles/yard.hpp"
+
+namespace tess {
+
+// The workhorse of the middle war years: tall, roomy, easy to build and to mend.
+Dict assault_tank() {
+  Yard yard("攻城槌 突击坦克", Yard::MEDIUM,
+            {{"length", 5.7},
+             {"width", 2.62},
+             {"height", 1.62},
+             {"nose", 0.0},
+             {"tail", 0.0},
+             {"roof", 0.04},
+             {"recess", 0.46},
+             {"shoulder", 0.5},
+             {"front_upper", 47.0},
+             {"front_lower", 40.0},
+             {"front_upper_share", 0.66},
+             {"rear_upper", 10.0},
+             {"rear_lower", 10.0}});
+  yard.hull().remove("outline");
+  yard.armor(0, 38, {{0, 19}, {1, 13}, {4, 64}, {5, 64}});
+  yard.tracks({.wheels = 6,
+               .radius = 0.26,
+               .front = -0.31,
+               .rear = 0.31,
+               .road = "RW02",
+               .drive = "DS02",
+               .idler = "ID01",
+               .roller = "RR01",
+               .running = {{"offset", 1.13},
+                           {"width", 0.42},
+                           {"layout_type", 1.0},
+                           {"return_rollers", 3.0},
+                           {"drive_radius", 0.3},
+                           {"idler_radius", 0.28},
+                           {"drive_lift", 0.32},
+                           {"idler_lift", 0.24},
+                           {"end_gap", 0.55},
+                           {"rest", 0.3},
+                           {"gear", 6.3},
+                           {"speed", 11.5}}});
+  const int turret = yard.turret(5, {{"width", 2.1},
+                                     {"length", 2.25},
+                                     {"height", 0.86},
+                                     {"p", Array{0.0, 0.0, -0.25}},
+                                     {"ring_diameter", 1.85},
+                                     {"ring_height", 0.07},
+                                     {"cast", Dict{{"tuck", 0.06}}}});
+  yard.armor(turret, 50, {{0, 25}, {4, 76}, {5, 76}});
+  const int gun = yard.gun(turret, GunFamily::RIFLED,
+                           {{"size", 75.0},
+                            {"calibers", 40.0},
+                            {"profile", 3.0},
+                            {"wall", 22.0},
+                            {"shield_style", 3.0},
+                            {"elevation", 20.0},
+                            {"depression", -10.0},
+                            {"p", Array{0.0, 0.0, 0.1}},
+                            {"trunnion_z", -0.06}});
+
+  yard.module("engine", {.at = Vec3(0, -0.2, 1.55), .fields = engine("radial_gas", {.power = 2})});
+  yard.module("gearbox");
+  yard.module("radiator", {.at = Vec3(0, -0.2, 2.3), .fields = {{"radiator_model", 1.0}}});
+  yard.module("driver", {.at = Vec3(-0.53, -0.14, -1.82)});
+  yard.module("radio_operator", {.at = Vec3(0.5, -0.14, -1.4)});
+  yard.module("traverse_unit", {.host = turret});
+  yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.06)});
+  yard.module("gunner", {.at = Vec3(0.38, -0.2, -0.08)});
+  yard.module("commander", {.at = Vec3(0.36, 0.0, 0.45), .fields = {{"pose", 1.0}}});
+  yard.module("loader",
+              {.zone = "ring", .host = turret, .at = Vec3(-0.4, 0.0, 0.1), .fields = {{"pose", 1.0}}});
+  yard.module("ammo", {.at = Vec3(-0.94, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 20, "APHE")});
+  yard.module("ammo", {.at = Vec3(0.94, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 20, "HE")});
+  yard.module("fuel", {.at = Vec3(-0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
+  yard.module("fuel", {.at = Vec3(0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
+  yard.module("extinguisher");
+
+  yard.machine_gun(0, 4, MG::BALL, 0, {}, {{"p", Array{0.5, 0.0, 0.16}}, {"mount_height", 0.62}});
+  yard.machine_gun(turret, 4, MG::COAX, gun);
+  yard.optic(2, 0, {-0.5, 0.8, -1.6});
+  yard.hatch("hatch_rectangular", 0, {-0.6, -1.5}, {{"width", 0.55}, {"length", 0.55}});
+  yard.hatch("hatch_rectangular", 0, {0.6, -1.5}, {{"width", 0.55}, {"length", 0.55}});
+  yard.hatch("hatch_split", turret, {0.38, 0.25}, {{"width", 0.7}, {"length", 0.7}});
+  yard.hatch("hatch_round", turret, {-0.4, 0.25}, {{"width", 0.56}, {"length", 0.56}});
+  yard.machine_gun(turret, 2, MG::ROOF);
+  yard.accessory("exhaust_twin", {0, 6, {0, 0.2, 4}});
+  yard.accessory("antenna", {turret, 0, {-0.3, 1, 0.8}});
+  yard.accessory("opt03", {turret, 0, {0.4, 1, -0.4}}, {{"sight_weapon", double(gun)}});
+  for (const double x : {-0.85, 0.0}) yard.accessory("dec018", {0, 4, {x, 0.0, -2.6}});
+  yard.accessory("spare", {0, 3, {2, 0.3, -1.0}});
+  yard.accessory("tow_cable", {0, 2, {-2, 0.3, -0.8}});
+  yard.accessory("pioneer", {0, 2, {-2, 0.3, 0.6}});
+  yard.accessory("log", {0, 3, {2, 0.2, 0.8}});
+  yard.accessory("dec067", {0, 0, {0.7, 1, 2.3}});
+  yard.accessory("dec026", {0, 0, {-0.2, 1, 2.45}});
+  yard.accessory("dec017", {0, 0, {-1.0, 1, 2.3}});
+  yard.accessory("toolbox", {0, 0, {-0.95, 1, 1.2}});
+  yard.livery("CAM_A_002");
+  return yard.design();
+}
+
+}  // namespace tess

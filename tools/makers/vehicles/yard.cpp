@@ -1,0 +1,179 @@
+#include "vehicles/yard.hpp"
+
+#include "engine/core/text.hpp"
+#include "kit/outputs.hpp"
+#include "vehicle/design/design.hpp"
+#include "vehicle/design/hull.hpp"
+#include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/design/modules.hpp"
+#include "vehicle/design/plate.hpp"
+#include "vehicle/design/record.hpp"
+#include "vehicle/design/structural_armor.hpp"
+#include "vehicle/equipment/mounts.hpp"
+#include "vehicle/equipment/powertrain.hpp"
+#include "vehicle/equipment/weapon_layout.hpp"
+#include "vehicle/equipment/wheel_clearance.hpp"
+#include "vehicle/equipment/wheel_layout.hpp"
+
+namespace tess {
+
+Yard::Yard(std::string_view name, Template hull, const Dict& fields) : design_(Design::hull_template(hull)) {
+  this->hull().merge(fields);
+  design_.set("warehouse", Dict{{"name", name}});
+}
+
+// ---- Structure
+
+void Yard::armor(int host, double mm, std::initializer_list<std::pair<int, double>> faces) {
+  const Dict structure = DesignContext(design_).structure(host);
+  Armor::set_uniform(structure, mm);
+  for (const auto& [face, thickness] : faces) Armor::set_plate(structure, face, thickness);
+}
+
+int Yard::turret(int form, const Dict& fields) {
+  const int index = Mounts::install_turret(design_, form);
+  Dict turret = design_.array("turrets").dict(index);
+  Dict cast = turret.dict("cast");  // its other values stay
+  cast.merge(fields.dict("cast"));
+  turret.merge(fields);
+  if (!cast.empty()) turret.set("cast", cast);
+  turret.remove("provisional");
+  return id_of(turret);
+}
+
+namespace {
+
+Free::Mesh mesh_of(const DesignContext& context, int host) {
+  const Dict structure = context.structure(host);
+  if (Free::active(structure)) return Free::mesh(structure);
+  return Free::from_legacy(Hull::panel_pieces(Hull::solids(context, host)), structure);
+}
+
+}  // namespace
+
+void Yard::reshape(int host, const Free::Mesh& mesh) {
+  Dict structure = DesignContext(design_).structure(host);
+  structure.make_dict("engineering").set("mesh", Free::record(mesh));
+  structure.remove("open_panels");
+}
+
+void Yard::cut(int host, int zone, StructureOperations::Command command, std::optional<Steel> steel) {
+  const Free::Mesh mesh = mesh_of(design_, host);
+  const auto face = std::ranges::find_if(mesh.faces, [&](const Free::Mesh::Loop& one) {
+    const std::vector<Vec3> outline = mesh.polygon(one);
+    return one.zone == zone && Free::on_polygon(outline, Free::normal(outline), command.point, 0.05);
+  });
+  if (face == mesh.faces.end()) give_up("there is no such face to cut");
+  command.id = face->id;
+  auto result = StructureOperations::edit(mesh, command);
+  if (!result) give_up(result.error);
+  for (Free::Mesh::Loop& made : result.mesh.faces) {
+    if (steel && made.id == mesh.next) made.steel = steel;
+  }
+  reshape(host, result.mesh);
+}
+
+void Yard::cut_wheel_arches(int style) {
+  Dict road = design_.dict("road");
+  road.set("arch_style", double(style));
+  const auto cut =
+      WheelClearance::opening(hull(), mesh_of(design_, 0), road.array("axles"), style, road.real("arch_arc"));
+  if (cut.skipped > 0) give_up("a wheel has no arch");
+  reshape(0, cut.mesh);
+}
+
+void Yard::tracks(const Gear& gear) {
+  using enum TrackWheels::Role;
+  design_.dict("running").merge(gear.running);
+  for (const int side : {0, 1}) {
+    design_.array("suspension").set(side, true);
+    Array wheels = design_.array("wheels").array(side);
+    for (int i = 0; i < gear.wheels; ++i) {
+      Dict wheel = TrackWheels::new_road_wheel(gear.radius);
+      wheel.set("z", lerp(gear.front, gear.rear, double(i) / (gear.wheels - 1)));
+      wheel.set("model", gear.road);
+      wheels.push(wheel);
+    }
+    TrackWheels::install_track(design_, side);
+    for (const auto& [role, model] :
+         {std::pair(DRIVE, gear.drive), std::pair(IDLER, gear.idler), std::pair(ROLLER, gear.roller)}) {
+      TrackWheels::apply_model(design_, {role, side}, TrackWheels::Scope::SIDE, model, false);
+    }
+    TrackWheels::set_arrangement(design_, side, gear.arrangement);
+  }
+}
+
+void Yard::axles(int count, const Dict& axle, const Dict& wheel) {
+  design_.set("road", RoadLayout::quick(hull(), count));
+  for (const Value& value : design_.dict("road").array("axles")) {
+    value.dict().merge(axle);
+    for (const Value& end : value.dict().array("wheels")) end.dict().merge(wheel);
+  }
+}
+
+// ---- Weapons
+
+int Yard::gun(int host, GunFamily family, const Dict& fields) {
+  const int index = Mounts::install_gun(design_, host, false, family);
+  Dict gun = design_.array("guns").dict(index);
+  gun.merge(fields);
+  return id_of(gun);
+}
+
+int Yard::autocannon(int host, const Dict& fields, const Dict& automatic) {
+  const int index = Mounts::install_gun(design_, host, true);
+  Dict gun = design_.array("guns").dict(index);
+  gun.merge(fields);
+  gun.dict("auto").merge(automatic);
+  return id_of(gun);
+}
+
+int Yard::machine_gun(int host, int model, MG::Mount mount, int parent, const Dict& settings,
+                      const Dict& fields) {
+  const int index = Mounts::install_machine_gun(design_, host, model, mount, parent);
+  Dict gun = design_.array("guns").dict(index);
+  gun.merge(fields);
+  gun.dict("mg").merge(settings);
+  return id_of(gun);
+}
+
+// ---- Inside
+
+Dict engine(std::string_view family, const Tuning& tuning) {
+  Dict fields = Power::engine_config(family, tuning.power);
+  fields.set("engine_size", double(tuning.size));
+  if (fields.has("displacement")) fields.set("displacement", double(tuning.displacement));
+  if (tuning.cylinders > 0) fields.set("cylinders", double(tuning.cylinders));
+  return fields;
+}
+
+void Yard::module(std::string_view kind, const Place& place) {
+  const Design::ModuleRequest request{.kind = kind,
+                                      .zone = place.zone,
+                                      .host = place.host,
+                                      .gun_id = place.gun,
+                                      .configuration = place.fields};
+  if (!Design::add_module(design_, request)) give_up("the vehicle takes no " + std::string(kind));
+  Dict module = design_.array("modules").back().dict();
+  if (place.at) module.set("p", numbers(*place.at));
+}
+
+Dict tank(const Vec3& size) {
+  Dict fields{{"tank_size", numbers(size)}};
+  fields.set("capacity", std::floor(Power::fuel_capacity(fields)));
+  return fields;
+}
+
+Dict rack(const Vec3& size, int rounds, std::string_view kind) {
+  return {{"rack_size", numbers(size)}, {"capacity", double(rounds)}, {"round_type", kind}};
+}
+
+Dict mixed(int rounds, std::initializer_list<std::pair<Key, Value>> mix) {
+  return {{"capacity", double(rounds)}, {"round_type", Arms::MIX}, {"load_mix", Dict(mix)}};
+}
+
+void Yard::livery(std::string_view id, int wear) {
+  LiveryCatalog::set_config(design_, {{"id", id}, {"wear", double(wear)}});
+}
+
+}  // namespace tess

@@ -1,0 +1,47 @@
+#include "showroom/parts.hpp"
+#include "vehicle/design/gun_parts.hpp"
+#include "vehicle/design/modules.hpp"
+#include "vehicle/equipment/crew_system.hpp"
+#include "vehicle/equipment/weapon_layout.hpp"
+
+namespace tess::Showroom {
+
+namespace {
+
+void add_member(const Subject& subject, const Dict& part, const MaterialRef& paint) {
+  const Anatomy::Body body = Staffing::body(part, Design::part_pose(subject.context, part));
+  MeshSurface skin;
+  for (const Anatomy::Body::Piece& piece : body.pieces) {
+    for (const Vec3& point : reversed_winding(piece.geometry->triangles))
+      skin.positions.push_back(piece.frame * point);
+  }
+  make_flat_normals(skin);
+  subject.root.add<MeshNode>("Crew member", Mesh::make(std::move(skin)), paint);
+}
+
+}  // namespace
+
+void add_interior(const Subject& subject) {
+  const Dict& design = subject.context.design;
+  for (const Value& value : design.array("modules")) {
+    const Dict part = value.dict();
+    const auto* kind = Design::module_kind(part.text("type"));
+    const MaterialRef paint = Geometry::material(hex_color(kind->color));
+    if (Staffing::is_crew(kind->kind)) {
+      add_member(subject, part, paint);
+      continue;
+    }
+    Node3D& node = subject.part(kind->name, Design::part_pose(subject.context, part));
+    for (const Box& box : Design::local_module_boxes(part, design))
+      Geometry::box(node, "Box", box.size(), box.center(), paint);
+  }
+  for (const Value& value : design.array("guns")) {
+    const Dict gun = value.dict();
+    Node3D& node = subject.part("Breech", WeaponLayout::gun_pose(subject.context, gun));
+    const Design::GunPieces pieces = Design::weapon_parts(gun, design);
+    for (const Design::GunPiece& piece : {pieces.breech, pieces.recoil_unit})
+      Geometry::box(node, "Piece", piece.size, piece.center, subject.paints.steel);
+  }
+}
+
+}  // namespace tess::Showroom

@@ -1,0 +1,107 @@
+#include "engine/core/files.hpp"
+#include "engine/render/model.hpp"
+#include "kernels/track.hpp"
+#include "showroom/parts.hpp"
+#include "vehicle/design/track_profiles.hpp"
+#include "vehicle/design/track_profiles_art.hpp"
+#include "vehicle/design/track_wheel_catalog.hpp"
+#include "vehicle/design/wheels.hpp"
+#include "vehicle/simulation/running_layout.hpp"
+
+namespace tess::Showroom {
+
+namespace {
+
+// The vertices' alpha is the share of paint.
+MeshRef wheel_mesh(const std::string& id, const Color& tint) {
+  const ModelRef model = Model::load(Files::data(std::string(TrackWheelCatalog::DIRECTORY) + id + ".glb"));
+  if (!model || !model->first_mesh()) return {};
+  const Mesh& unit = *model->first_mesh();
+  MeshSurface surface = unit.surface(0);
+  for (Color& color : surface.colors) color = lerp(color, color * linear_light(tint), color.a).with_alpha(1);
+  return Mesh::make(std::move(surface), unit.material(0));
+}
+
+void add_wheel(const Subject& subject, const Vec3& at, double radius, double width, const std::string& id) {
+  Node3D& node = subject.part("Wheel", {rotation(Angles{0, at.x < 0 ? 180.0 : 0.0, 0}), at});
+  const MeshRef mesh = id.empty() ? nullptr : wheel_mesh(id, subject.paints.tint);
+  if (mesh) {
+    node.add<MeshNode>("Model", mesh).set_scale({width, radius, radius});
+    return;
+  }
+  auto& disc = Geometry::cylinder(node, "Disc", radius, width, {}, subject.paints.rubber, 28);
+  disc.set_angles({0, 0, 90});
+}
+
+void add_belt(const Subject& subject, int side) {
+  const Dict& design = subject.context.design;
+  const Dict running = design.dict("running");
+  const Core::BeltRoute route = RunningLayout::rest_route(design, side);
+  if (route.lengths.empty()) return;
+  const double pitch = Tracks::shoe_length(running), length = route.lengths.back();
+  const int count = std::max(1, int(std::round(length / pitch)));
+  const double x = (2 * side - 1) * running.real("offset");
+  std::vector<float> numbers;
+  Core::shoe_buffer(
+      route, std::array{Vec2(-20, x), Vec2(20, x)},
+      {.count = count, .size = {running.real("width"), running.real("belt_thickness"), length / count}},
+      numbers);
+  const auto shoes = InstanceSet::make(
+      Tracks::shoe_mesh(int(running.whole("track_style")), TrackWheels::arrangement(running, side)));
+  shoes->load(numbers, true);
+  subject.root.add<BatchNode>("Track", shoes);
+}
+
+void add_tracked_side(const Subject& subject, int side) {
+  const Dict& design = subject.context.design;
+  const Dict running = design.dict("running");
+  for (const Value& value : design.array("wheels").array(side)) {
+    const Dict wheel = value.dict();
+    std::string id = wheel.text("model");
+    if (const auto* model = TrackWheelCatalog::find(id); model && TrackWheels::paired(wheel) != model->paired)
+      id += model->paired ? "-single" : "-twin";
+    add_wheel(subject, Design::wheel_center(design, side, wheel), wheel.real("radius"),
+              TrackWheels::road_width(running, wheel), id);
+  }
+  if (!TrackWheels::has_belt(design, side)) return;
+  for (const auto& end : RunningLayout::fixed_layout(design, side))
+    add_wheel(subject, end.point, end.radius, end.width, end.record.text("model"));
+  add_belt(subject, side);
+}
+
+// A tyre with its hub, and the arm that holds it.
+void add_road_wheel(const Subject& subject, const Dict& axle, int side) {
+  const Dict wheel = axle.array("wheels").dict(side);
+  const double radius = wheel.real("radius"), width = wheel.real("width"), rim = 0.58 * radius;
+  const Vec3 center = RoadLayout::center(axle, side), out = RIGHT * (side == 0 ? -1.0 : 1.0);
+  Node3D& node = subject.part("Road wheel", {facing(-out, UP), center});  // +z outward
+  const std::array tyre{
+      Geometry::Station{rim, -0.5 * width},          Geometry::Station{0.93 * radius, -0.5 * width},
+      Geometry::Station{radius, -0.34 * width},      Geometry::Station{radius, 0.34 * width},
+      Geometry::Station{0.93 * radius, 0.5 * width}, Geometry::Station{rim, 0.5 * width}};
+  std::vector<Geometry::Station> outline(tyre.rbegin(), tyre.rend());
+  node.add<MeshNode>("Tyre", Mesh::make(Geometry::lathe(outline, 36)), subject.paints.rubber);
+  const std::array hub{
+      Geometry::Station{0, 0.46 * width},         Geometry::Station{0.3 * rim, 0.46 * width},
+      Geometry::Station{0.36 * rim, 0.3 * width}, Geometry::Station{0.86 * rim, 0.26 * width},
+      Geometry::Station{rim, 0.48 * width},       Geometry::Station{rim, -0.5 * width},
+      Geometry::Station{0, -0.5 * width}};
+  node.add<MeshNode>("Hub", Mesh::make(Geometry::lathe(hub, 24)), subject.paints.coat);
+  const Vec3 anchor = RoadLayout::anchor(axle, side), middle = (anchor + center) * 0.5;
+  Geometry::box(subject.root, "Arm", {std::max(0.1, std::abs(anchor.x - center.x)), 0.12, 0.16}, middle,
+                subject.paints.dark);
+}
+
+}  // namespace
+
+void add_running_gear(const Subject& subject) {
+  if (RoadLayout::active(subject.context.design)) {
+    for (const Value& axle : subject.context.design.dict("road").array("axles")) {
+      for (const int side : {0, 1}) add_road_wheel(subject, axle.dict(), side);
+    }
+    return;
+  }
+  for (const int side : {0, 1}) add_tracked_side(subject, side);
+}
+
+}  // namespace tess::Showroom
