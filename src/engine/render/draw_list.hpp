@@ -37,6 +37,7 @@ class DrawList {
  public:
   void clear();
   void add(const DrawItem& item) { items_.push_back(item); }
+  bool empty() const { return items_.empty(); }
   bool any(bool (*is)(const Material&)) const;
 
   void sort_opaque();

@@ -3,6 +3,7 @@
 #include <epoxy/gl.h>
 
 #include <algorithm>
+#include <bit>
 #include <glm/gtc/matrix_transform.hpp>
 
 namespace tess {
@@ -11,6 +12,13 @@ namespace {
 
 // m before a lamp; shaders/light.glsl knows it too.
 constexpr double LAMP_MAP_BEGIN = 0.1;
+
+// Degrees; wider lamps have six maps, like those that shine all around.
+constexpr double WIDEST_MAPPED_CONE = 80;
+
+// Half the width of each of the six at 1 m. They overlap a little, so that the soft
+// edges of shadows run on from one to the next.
+constexpr double CUBE_MAP_HALF = 1.04;
 
 bool touches(const std::array<Plane, 5>& sides, const Box& box) {
   return std::none_of(sides.begin(), sides.end(),
@@ -129,20 +137,47 @@ void ScenePainter::add_lamp(const Lamp& lamp) {
   write(light.map, Vec3(0.0));
   int number = int(lamps_.size());
   lamps_.push_back(lamp);
-  bool may_map = lamp.shadows && lamp.cone > 0 && lamp.cone < 80 && lamp_map_side_ > 0;
-  if (!may_map || number != mapped_lamps_ || number == LAMP_MAPS) return;
+  if (lamp.shadows && lamp_map_side_ > 0 && number == mapped_lamps_ && number < MAPPED_LAMPS)
+    map_lamp(number, light);
+}
 
+void ScenePainter::map_lamp(int number, FrameBlock::Light& light) {
   ++mapped_lamps_;
+  auto& lamp = lamps_[number];
+  int first = SUN_MAPS + number * MAPS_PER_LAMP, quarter = lamp_map_side_ / 2;
+  auto corner = Vec2(number % 2, number / 2) * double(quarter);
   Eye from_lamp;
-  from_lamp.pose = {facing(lamp.direction), lamp.position};
+  from_lamp.pose.origin = lamp.position;
   from_lamp.lens = {.fov = 2 * lamp.cone, .near = LAMP_MAP_BEGIN, .far = lamp.range};
-  write(light.map, from_lamp.pose.basis[0], std::tan(radians(lamp.cone)));
-  lamp_sides_[number] = from_lamp.sides();
-  auto& shadow = shadows_[SUN_MAPS + number];
+  if (lamp.cone > 0 && lamp.cone < WIDEST_MAPPED_CONE) {
+    from_lamp.pose.basis = facing(lamp.direction);
+    write(light.map, from_lamp.pose.basis[0], std::tan(radians(lamp.cone)));
+    add_lamp_map(first, from_lamp, corner, quarter);
+    return;
+  }
+
+  int side = quarter / 3;
+  write(light.map, Vec3(double(side) / lamp_map_side_, CUBE_MAP_HALF, 0));
+  from_lamp.lens.fov = 2 * degrees(std::atan(CUBE_MAP_HALF));
+  for (int i = 0; i < MAPS_PER_LAMP; ++i) {
+    int axis = i % 3, backward = i / 3;
+    Vec3 ahead(0.0), right(0.0);
+    ahead[axis] = backward ? -1 : 1;
+    right[(axis + 1) % 3] = 1;
+    from_lamp.pose.basis = Basis(right, cross(right, ahead), -ahead);
+    add_lamp_map(first + i, from_lamp, corner + Vec2(axis, backward) * double(side), side);
+  }
+}
+
+void ScenePainter::add_lamp_map(int index, const Eye& from_lamp, const Vec2& corner, int side) {
+  auto& shadow = shadows_[index];
   shadow.used = true;
+  shadow.sides = from_lamp.sides();
+  shadow.corner = corner;
+  shadow.side = side;
   // Its picture is drawn from the lamp, but places count from the camera.
-  shadow.clip_from_place =
-      from_lamp.clip_from_place() * glm::translate(Matrix(1), glm::vec3(eye_.pose.origin - lamp.position));
+  auto from_camera = glm::vec3(eye_.pose.origin - from_lamp.pose.origin);
+  shadow.clip_from_place = from_lamp.clip_from_place() * glm::translate(Matrix(1), from_camera);
 }
 
 Reach ScenePainter::reach_of(const Box& box, Casting casting) const {
@@ -153,8 +188,10 @@ Reach ScenePainter::reach_of(const Box& box, Casting casting) const {
   if (casting != Casting::OFF) {
     for (int i = 0; sun_.shadows && i < sun_map_.count(); ++i)
       if (SunMap::may_darken(sun_map_.part(i), box)) reach.maps |= 1 << i;
-    for (int i = 0; i < mapped_lamps_; ++i)
-      if (reach.lamps >> i & 1 && touches(lamp_sides_[i], box)) reach.maps |= 1 << (SUN_MAPS + i);
+    for (int i = SUN_MAPS; i < SUN_MAPS + mapped_lamps_ * MAPS_PER_LAMP; ++i) {
+      bool lit = reach.lamps >> ((i - SUN_MAPS) / MAPS_PER_LAMP) & 1;
+      if (lit && shadows_[i].used && touches(shadows_[i].sides, box)) reach.maps |= 1u << i;
+    }
   }
   reach.seen = casting != Casting::ONLY && touches(sides_, box) && !occluders_.hide(box);
   reach.distance = float(length(box.center() - eye_.pose.origin));
@@ -167,8 +204,8 @@ void ScenePainter::add(DrawItem item, const Reach& reach) {
     auto caster = item;
     caster.material = shadow_material(item.material);
     caster.opacity = 1;
-    for (std::size_t i = 0; i < shadows_.size(); ++i)
-      if (reach.maps >> i & 1) shadows_[i].casters.add(caster);
+    for (auto maps = reach.maps; maps != 0; maps &= maps - 1)
+      shadows_[std::countr_zero(maps)].casters.add(caster);
   }
   if (!reach.seen) return;
   item.lights = item.material->unshaded ? 0 : reach.lamps;
@@ -217,6 +254,7 @@ void ScenePainter::paint(Target& target, bool with_background) {
 void ScenePainter::prepare_shadows() {
   for (std::size_t i = 0; i < shadows_.size(); ++i) {
     auto& shadow = shadows_[i];
+    shadow.used = shadow.used && !shadow.casters.empty();
     if (!shadow.used) continue;
     auto block = block_;
     block.clip_from_place = shadow.clip_from_place;
@@ -232,8 +270,7 @@ void ScenePainter::paint_shadows() {
   for (int i = 0; i < int(shadows_.size()); ++i) {
     auto& shadow = shadows_[i];
     if (!shadow.used) continue;
-    int lamp = i - SUN_MAPS, half = lamp_map_side_ / 2;
-    lamp < 0 ? sun_map_.begin(i) : lamp_map_.begin(Vec2(lamp % 2, lamp / 2) * double(half), half);
+    i < SUN_MAPS ? sun_map_.begin(i) : lamp_map_.begin(shadow.corner, shadow.side);
     data_.bind(Block::FRAME, shadow.frame, sizeof(FrameBlock));
     shadow.casters.draw(data_);
     count(shadow.casters);

@@ -55,7 +55,7 @@ enum class Casting : std::uint8_t { OFF, ON, ONLY };  // shadows
 // Where a thing shows up in the picture, worked out once for all its surfaces.
 struct Reach {
   bool seen = false;        // by the camera
-  std::uint8_t maps = 0;    // a bit for each shadow map that it belongs into: four of the sun, four of lamps
+  std::uint32_t maps = 0;   // a bit for each shadow map that it belongs into: the sun's, then the lamps'
   std::uint32_t lamps = 0;  // a bit for each lamp that reaches it
   float distance = 0;       // m from the camera
   bool any() const { return seen || maps; }
@@ -67,8 +67,7 @@ class ScenePainter {
   void begin(const Eye& eye, const Vec2& pixels, const EnvironmentRef& environment, double seconds);
   void set_lamp_maps(int side, bool sixteen_bits);  // texels along the side of all lamps' maps; 0 for none
   void set_sun(const Sun& sun);
-  void add_lamp(
-      const Lamp& lamp);  // the first 32 count; the first four may throw shadows, if they have a cone
+  void add_lamp(const Lamp& lamp);               // the first 32 count; the first four may throw shadows
   void add_sun_without_shadows(const Sun& sun);  // counts as a lamp
   void add_occluder(const Vec3& size, const Transform& pose) { occluders_.add(eye_.pose.origin, size, pose); }
   const Eye& eye() const { return eye_; }
@@ -80,7 +79,7 @@ class ScenePainter {
   const PaintCounts& counts() const { return counts_; }
 
  private:
-  static constexpr int SUN_MAPS = 4, LAMP_MAPS = 4;
+  static constexpr int SUN_MAPS = 4, MAPPED_LAMPS = 4, MAPS_PER_LAMP = 6;
 
   // What one shadow map is made of.
   struct ShadowPass {
@@ -88,8 +87,14 @@ class ScenePainter {
     Matrix clip_from_place;
     FrameData::Place frame = 0;
     bool used = false;
+    // Of lamps only:
+    std::array<Plane, 5> sides;  // of what it shows
+    Vec2 corner{0.0};            // in the texture, texels
+    int side = 0;
   };
 
+  void map_lamp(int number, FrameBlock::Light& light);
+  void add_lamp_map(int index, const Eye& from_lamp, const Vec2& corner, int side);
   void prepare_shadows();
   void paint_shadows();
   void paint_occlusion();
@@ -109,8 +114,7 @@ class ScenePainter {
   DrawnCopy drawn_;
   std::unique_ptr<Target> occlusion_;
   DrawList opaque_, transparent_;
-  std::array<ShadowPass, SUN_MAPS + LAMP_MAPS> shadows_;
-  std::array<std::array<Plane, 5>, LAMP_MAPS> lamp_sides_;  // of what they shine on
+  std::array<ShadowPass, SUN_MAPS + MAPPED_LAMPS * MAPS_PER_LAMP> shadows_;
   int mapped_lamps_ = 0, lamp_map_side_ = 0;
   FrameData::Place frame_ = 0;
   PaintCounts counts_;

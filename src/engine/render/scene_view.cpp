@@ -40,7 +40,7 @@ void add_lamps(ScenePainter& painter, const std::vector<LampNode*>& nodes) {
     auto lamp = node->light();
     if (lamp.energy <= 0) continue;
     double away = distance(lamp.position, painter.eye().pose.origin) - lamp.range;
-    lamps.emplace_back(lamp.shadows && lamp.cone > 0 ? away - 1e6 : away, lamp);
+    lamps.emplace_back(lamp.shadows ? away - 1e6 : away, lamp);
   }
   std::sort(lamps.begin(), lamps.end(), [](auto& a, auto& b) { return a.first < b.first; });
   for (auto& [away, lamp] : lamps) painter.add_lamp(lamp);

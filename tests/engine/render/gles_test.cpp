@@ -10,7 +10,7 @@ namespace {
 
 constexpr int WIDTH = 320, HEIGHT = 200;
 
-// Something of everything: sun, lamp, shadows, projected pictures, cut-outs, mirrors, fog,
+// Something of everything: sun, lamps, shadows, projected pictures, cut-outs, mirrors, fog,
 // glow, dark corners, soft smoke, lines.
 Image draw_all() {
   SceneTree tree;
@@ -34,6 +34,9 @@ Image draw_all() {
   lamp.set_pose(pose({2, 4, 1}, {-90, 0, 0}));
   lamp.cone = 50;
   lamp.shadows = true;
+  auto& bulb = tree.add<LampNode>("Bulb");
+  bulb.set_position({-0.5, 1.5, 2});
+  bulb.shadows = true;
   tree.add<Camera>("Camera").set_pose(pose({0, 3, 7}, {-20, 0, 0}));
 
   Image chequers(8, 8, Image::Format::RGBA, {0.4, 0.4, 0.4});

@@ -76,6 +76,49 @@ TEST_F(Lights, LampsShineInTheirConeAndThrowShadows) {
   EXPECT_GT(brightness({4, 0, 0}), 0.1);
 }
 
+// Seen from the lamp itself, a ball hides its own shadow and nothing else. Wherever it
+// stands, also where two or three of the lamp's maps meet.
+TEST_F(Lights, LampsThrowShadowsAllAround) {
+  const Vec3 place(0, 20, 0);
+  auto& lamp = tree_->add<LampNode>("Lamp");
+  lamp.set_position(place);
+  lamp.energy = 1.5;
+  lamp.range = 10;
+  for (int i = 0; i < 3; ++i) {  // their light reaches farther: they come first
+    auto& other = tree_->add<LampNode>("Other");
+    other.set_position(place);
+    other.energy = 1e-6;
+    other.range = 12;
+    other.shadows = true;
+  }
+  auto& camera = *SceneView::main().camera();
+  camera.lens = {.fov = 60};
+  auto& wall = show(Shapes::quad({10, 10}), Material::make(Material{}));
+  auto& ball = show(Shapes::sphere(0.3), Material::make(Material{}));
+  ball.layers = 2;
+  for (int i = 0; i < 27; ++i) {
+    if (i == 13) continue;  // the middle
+    auto ahead = normalized(Vec3(i % 3 - 1, i / 3 % 3 - 1, i / 9 - 1));
+    auto view = facing(ahead);
+    camera.set_pose({view, place});
+    wall.set_pose({view, place + ahead * 3.0});
+    ball.set_position(place + ahead);
+    lamp.shadows = false;
+    auto open = shoot();
+    lamp.shadows = true;
+    picture = shoot();
+    int wrong = 0;
+    for (int y = 0; y < 200; ++y) {
+      for (int x = 0; x < 320; ++x) {
+        double aside = degrees(std::acos(dot(camera.ray({x + 0.5, y + 0.5}).direction, ahead)));
+        double lit = open.pixel(x, y).g, seen = picture.pixel(x, y).g;
+        wrong += lit < 0.2 || (aside < 16.5 && seen > 0.02) || (aside > 18.5 && std::abs(seen - lit) > 0.02);
+      }
+    }
+    EXPECT_EQ(wrong, 0) << ahead.x << " " << ahead.y << " " << ahead.z;
+  }
+}
+
 TEST_F(Lights, ADozenLampsShineAtOnce) {
   body->set_visible(false);
   for (int i = 0; i < 12; ++i) {

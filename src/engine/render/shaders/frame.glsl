@@ -5,7 +5,8 @@ struct Light {
   vec4 place;      // w: range in metres
   vec4 color;      // linear light times energy; w: exponent of the falloff
   vec4 direction;  // the way it shines; w: cosine of a spot's edge, −2 for all around, −3 from infinitely far
-  vec4 map;        // the right side of its shadow map in the world; w: half its width at 1 m, 0 for no map
+  vec4 map;        // the right side of its shadow map in the world; w: half its width at 1 m
+                   // or, for six maps all around: side in the texture, half width at 1 m, 0, 0
 };
 
 layout(std140) uniform Frame {

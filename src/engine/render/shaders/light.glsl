@@ -92,19 +92,35 @@ float arriving(Light lamp, vec3 surface, out vec3 to_lamp) {
 #ifdef LAMP_SHADOWS
 uniform sampler2DShadow lamp_map;
 
-// The first four lamps of a frame may have maps, two by two in one texture.
+// The first four lamps of a frame may have maps: each has a quarter of one texture,
+// which six maps along the world's axes share if it shines all around.
 float lamp_shine(int number, Light lamp, vec3 surface, vec3 surface_normal) {
-  vec3 away = surface - lamp.place.xyz;
-  float width = dot(away, lamp.direction.xyz) * lamp.map.w;  // half of the map's, here
-  away += surface_normal * (width * 8.0 * frame.shadow_size.w);
-  float ahead = max(dot(away, lamp.direction.xyz), 0.01);
-  vec2 seen = vec2(dot(away, lamp.map.xyz), dot(away, cross(lamp.map.xyz, lamp.direction.xyz))) / (ahead * lamp.map.w);
-  vec2 tile = vec2(number % 2, number / 2) + 0.5;
+  vec3 away = surface - lamp.place.xyz, reach = abs(away);
+  bool all_around = lamp.map.w == 0.0;
+  float side = all_around ? lamp.map.x : 0.5, half_width = all_around ? lamp.map.y : lamp.map.w;
+  float ahead = all_around ? max(reach.x, max(reach.y, reach.z)) : dot(away, lamp.direction.xyz);
+  away += surface_normal * (ahead * half_width * 4.0 * frame.shadow_size.w / side);  // two texels
+
+  vec2 corner = vec2(number % 2, number / 2) * 0.5;
+  vec3 seen;  // to the right, up and ahead in the map
+  if (all_around) {
+    reach = abs(away);
+    int axis = reach.x >= max(reach.y, reach.z) ? 0 : reach.y >= reach.z ? 1 : 2;
+    vec3 turned = axis == 0 ? away : axis == 1 ? away.yzx : away.zxy;
+    bool backward = turned.x < 0.0;
+    seen = vec3(turned.y, backward ? turned.z : -turned.z, abs(turned.x));
+    corner += vec2(axis, backward) * side;
+  } else {
+    seen = vec3(dot(away, lamp.map.xyz), dot(away, cross(lamp.map.xyz, lamp.direction.xyz)),
+                dot(away, lamp.direction.xyz));
+  }
+  ahead = max(seen.z, 0.01);
+  vec2 at = clamp(seen.xy / (ahead * half_width), -0.99, 0.99);
   float depth = 0.1 / ahead;
 #ifdef LOG_DEPTH
   depth = 1.0 - depth;
 #endif
-  return filtered_shadow(lamp_map, frame.shadow_size.zw, vec3((tile + 0.5 * clamp(seen, -0.99, 0.99)) * 0.5, depth));
+  return filtered_shadow(lamp_map, frame.shadow_size.zw, vec3(corner + (0.5 + 0.5 * at) * side, depth));
 }
 #endif
 
