@@ -39,6 +39,15 @@ Polygon closed(Polygon polygon) {
   return polygon;
 }
 
+Polygon ellipse(const Vec2& radii, int corners, const Vec2& center) {
+  Polygon points;
+  for (int i = 0; i < corners; ++i) {
+    const double angle = TAU * i / corners;
+    points.push_back(center + radii * Vec2(std::cos(angle), std::sin(angle)));
+  }
+  return points;
+}
+
 Polygon mirrored(Polygon polygon) {
   for (Vec2& point : polygon) point.x = -point.x;
   std::ranges::reverse(polygon);

@@ -30,6 +30,9 @@ std::vector<Polygon> intersect(std::span<const Polygon> outlines,
 std::vector<Polygon> subtract(std::span<const Vec2> a, std::span<const Vec2> b);
 std::vector<Polygon> offset(std::span<const Vec2> polygon, double distance);  // outward, mitred corners
 
+// Counter-clockwise from (radii.x, 0); with few corners a regular polygon, stretched.
+Polygon ellipse(const Vec2& radii, int corners, const Vec2& center = Vec2(0.0));
+
 Polygon convex_hull(std::span<const Vec2> points);  // counter-clockwise, without points on straight edges
 Polygon closed(Polygon polygon);                    // the first corner repeated at the end
 Polygon mirrored(Polygon polygon);                  // left for right, in the same winding

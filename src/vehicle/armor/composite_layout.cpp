@@ -394,17 +394,15 @@ Shared<Layout> build(const DesignContext& context, const Dict& part) {
 }  // namespace
 
 Shared<Laminate> collect(const DesignContext& context) {
-  struct Notes {
-    Shared<Laminate> laminate;
-  };
-  auto& known = context.notes<Notes>().laminate;
-  if (known) return known;
-  auto laminate = std::make_shared<Laminate>();
-  for (const Value& entry : context.design.array("armor")) {
-    const Dict part = entry.dict();
-    if (part.has("composite")) (*laminate)[id_of(part)] = build(context, part);
-  }
-  return known = std::move(laminate);
+  struct Notes : Once<Shared<Laminate>> {};
+  return context.notes<Notes>().get([&] {
+    auto laminate = std::make_shared<Laminate>();
+    for (const Value& entry : context.design.array("armor")) {
+      const Dict part = entry.dict();
+      if (part.has("composite")) (*laminate)[id_of(part)] = build(context, part);
+    }
+    return laminate;
+  });
 }
 
 Shared<Layout> layout(const DesignContext& context, const Dict& part) {

@@ -106,9 +106,7 @@ class Builder {
     }
 
     outer_->points.insert(outer_->points.end(), points.begin(), points.end());
-    for (size_t i = 2; i < points.size(); ++i) {
-      outer_->triangles.insert(outer_->triangles.end(), {points[0], points[i - 1], points[i]});
-    }
+    add_fan(outer_->triangles, points);
     const Armor::AreaCenter surface = Armor::area_center(points, false);
     if (surface.area > 1e-8) {
       const double volume = surface.area * depth;

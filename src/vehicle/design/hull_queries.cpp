@@ -14,11 +14,7 @@ namespace tess::Hull {
 Moments moments(const ArmorSolid& solid) {
   if (solid.kind == ArmorSolid::Kind::FREE) return solid.moments;
   std::vector<Vec3> triangles;
-  for (const ArmorFace& wall : solid.faces) {
-    for (size_t i = 2; i < wall.points.size(); ++i) {
-      triangles.insert(triangles.end(), {wall.points[0], wall.points[i - 1], wall.points[i]});
-    }
-  }
+  for (const ArmorFace& wall : solid.faces) add_fan(triangles, wall.points);
   return tess::moments(triangles);
 }
 

@@ -157,12 +157,9 @@ void set_uv(Dict mount, const Vec2& uv) {
 }  // namespace
 
 Shared<MountFrames> frames(const DesignContext& context, bool floors) {
-  struct Notes {
-    std::array<Shared<MountFrames>, 2> frames;
-  };
-  auto& known = context.notes<Notes>().frames[floors];
-  if (!known) known = std::make_shared<MountFrames>(build_frames(context, floors));
-  return known;
+  struct Notes : std::array<Once<Shared<MountFrames>>, 2> {};
+  return context.notes<Notes>()[floors].get(
+      [&] { return std::make_shared<MountFrames>(build_frames(context, floors)); });
 }
 
 const MountFrame* frame_for(std::span<const MountFrame> frames, const Dict& mount) {
@@ -224,8 +221,7 @@ void attach(Dict part, const MountFrame& frame, const Vec3& at, bool align, doub
 void detach(Dict part, std::span<const MountFrame> frames) {
   const Transform stood = pose(part, frames);
   part.remove("mount");
-  part.set("p", numbers(stood.origin));
-  set_angles(part, stood.basis);
+  set_pose(part, stood);
 }
 
 void move(Dict part, std::span<const MountFrame> frames, const Vec3& at) {
@@ -246,11 +242,9 @@ void move(Dict part, std::span<const MountFrame> frames, const Vec3& at) {
 
 void reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames,
              std::optional<int> mirrored_host) {
-  const Transform stands = pose(source, frames);
-  const Vec3 place{-stands.origin.x, stands.origin.y, stands.origin.z};
+  const Transform there = mirrored(pose(source, frames));
   copy.remove("mount");
-  set_angles(copy, mirrored(stands.basis));
-  copy.set("p", numbers(place));
+  set_pose(copy, there);
   if (copy.has("vertices")) {
     copy.set("vertices", Hull::encoded(mirrored(Hull::decoded(copy.array("vertices")))));
   }
@@ -260,7 +254,7 @@ void reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames,
   const Mount mount(record);
   constexpr std::array<int, Armor::COUNT> OPPOSITE{0, 1, 3, 2, 4, 5, 6, 7, 8, 10, 9};
   const int face = mount.face >= 0 && mount.face < Armor::COUNT ? OPPOSITE[mount.face] : mount.face;
-  const auto spot = nearest(frames, place, {.host = mirrored_host.value_or(mount.host), .face = face});
+  const auto spot = nearest(frames, there.origin, {.host = mirrored_host.value_or(mount.host), .face = face});
   if (spot) attach(copy, *spot->frame, spot->point, false, record.real("gap"));
 }
 

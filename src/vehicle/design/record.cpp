@@ -21,6 +21,11 @@ void set_angles(Dict record, const Basis& rotation) {
   record.set("roll", turned.roll);
 }
 
+void set_pose(Dict record, const Transform& pose) {
+  record.set("p", numbers(pose.origin));
+  set_angles(record, pose.basis);
+}
+
 Vec3 radians(const Angles& degrees) {
   return {radians(degrees.tilt), radians(degrees.yaw), radians(degrees.roll)};
 }
