@@ -1,5 +1,7 @@
 #include "main/root.hpp"
 
+#include <filesystem>
+
 #include "audio/game_audio.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/render/scene_view.hpp"

@@ -32,7 +32,7 @@ Dict summarize(std::vector<double> frames);  // their times in ms; empty without
 bool refresh_limited(const Dict& stages, double refresh);
 int target(const Dict& stages, double refresh,
            int ceiling);  // the rate it sustains: 120, 90, 60, 45, 30 or 0
-std::string bottleneck(const Dict& reference, const Dict& lighter = {});  // a text for the player
+std::string bottleneck(const Dict& reference, const Dict& lighter = {});    // a text for the player
 inline constexpr const char* CPU_BOUND = "可能受 CPU 或物理限制";           // one of them
 Graphics::Tier candidate(const Dict& stages, double refresh, int ceiling);  // to verify next
 

@@ -115,7 +115,7 @@ void ReleaseAccess::begin_login() {
   listen(FRAME, true);
 
   auto& page = open_page("正在验证游戏权限");
-  add_status(page, "等待商店登录和实名认证结果。");
+  status_ = UI::notice(page, "等待商店登录和实名认证结果。");
   UI::button(UI::row(page), "取消", [this] {
     end_login(false);
     show_login(auth_message(CANCELLED));

@@ -4,10 +4,10 @@
 
 #include "battle_tank.hpp"
 #include "engine/core/json.hpp"
+#include "freed.hpp"
 #include "kernels/core.hpp"
 #include "mutations.hpp"
 #include "vehicle/armor/reactive_armor.hpp"
-#include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/storage.hpp"
 #include "vehicle/equipment/wheel_clearance.hpp"
@@ -97,12 +97,7 @@ TEST(Compiler, ReportsOnAWholeVehicle) {
 TEST(Compiler, TreatsFreeStructuresAlike) {
   const Dict design = battle_tank();
   const Report plain = *Compiler::compile(design).report;
-  for (const int host : {0, 1}) {
-    Dict structure = DesignContext(design).structure(host);
-    const Free::Mesh mesh = Free::from_legacy(Hull::panel_pieces(Hull::solids(design, host)), structure);
-    structure.set("engineering", Dict{{"mesh", Free::record(mesh)}});
-  }
-  const Blueprint blueprint = Compiler::compile(design, DRAFT);
+  const Blueprint blueprint = Compiler::compile(freed(design), DRAFT);
   ASSERT_TRUE(blueprint.ready()) << texts(blueprint.issues);
   const Report& free = *blueprint.report;
   expect_rows_add_up(free);

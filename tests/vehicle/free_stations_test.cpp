@@ -2,10 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "freed.hpp"
 #include "vehicle/armor/gun_mantlet.hpp"
 #include "vehicle/design/design.hpp"
-#include "vehicle/design/free_structure.hpp"
-#include "vehicle/design/hull.hpp"
 #include "vehicle/design/structural_armor.hpp"
 #include "vehicle/equipment/armor_openings.hpp"
 #include "vehicle/equipment/interior_layout.hpp"
@@ -15,17 +14,6 @@
 
 namespace tess {
 namespace {
-
-// The same design with its hull and turrets as meshes.
-Dict freed(const Dict& design) {
-  const Dict free = design.copy();
-  for (const int host : DesignContext(design).hosts()) {
-    Dict structure = DesignContext(free).structure(host);
-    const Free::Mesh mesh = Free::from_legacy(Hull::panel_pieces(Hull::solids(design, host)), structure);
-    structure.set("engineering", Dict{{"mesh", Free::record(mesh)}});
-  }
-  return free;
-}
 
 double area(const ArmorPanels& panels, bool ports_only) {
   double sum = 0;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "freed.hpp"
 #include "sample_hull.hpp"
 #include "sample_tank.hpp"
 #include "vehicle/armor/composite_armor.hpp"
@@ -25,7 +26,10 @@ class Modules : public testing::Test {
 };
 
 TEST_F(Modules, AFullCrewAndDriveFindTheirPlaces) {
-  for (int hull = 0; hull < 4; ++hull) EXPECT_EQ(texts(Design::module_issues(sample_tank(hull))), "") << hull;
+  for (int hull = 0; hull < 4; ++hull) {
+    EXPECT_EQ(texts(Design::module_issues(sample_tank(hull))), "") << hull;
+    EXPECT_EQ(texts(Design::module_issues(equipped(freed(armed_hull(hull))))), "") << hull;
+  }
 }
 
 TEST_F(Modules, PeopleSitWhereTheirWorkIs) {

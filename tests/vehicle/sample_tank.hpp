@@ -27,13 +27,15 @@ inline void add_modules(const Dict& design, std::initializer_list<std::string_vi
   for (const std::string_view kind : kinds) Design::add_module(design, {.kind = kind});
 }
 
-// The same with all it needs to drive and fight.
-inline Dict sample_tank(int hull = 1) {
-  const Dict design = armed_hull(hull);
+// Puts in all that it needs to drive and fight.
+inline Dict equipped(const Dict& design) {
   add_modules(design, {"traverse_unit", "elevation_unit", "driver", "gunner", "commander", "loader", "engine",
                        "gearbox", "radiator", "fuel", "ammo"});
   design.array("accessories").push(Dict{{"type", "exhaust_box"}, {"p", numbers(Vec3(0, 0, 3))}});
   return design;
+}
+inline Dict sample_tank(int hull = 1) {
+  return equipped(armed_hull(hull));
 }
 
 // A line each; "!" before what blocks.

@@ -4,7 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "vehicle/armor/reactive_armor.hpp"
+#include "vehicle/design/plate.hpp"
 #include "vehicle/design/sample_catalog.hpp"
+#include "vehicle/equipment/accessory_parts.hpp"
 #include "vehicle/equipment/bvm_performance.hpp"
 #include "vehicle/equipment/compiler.hpp"
 #include "vehicle/equipment/smoke_launcher.hpp"
@@ -46,8 +48,16 @@ TEST(SampleVehicles, AreFitForBattle) {
     expect_between(main.elevate_rate, 10, 60, "degrees a second up");
     for (const auto& [turret, traverse] : report.traverses)
       expect_between(traverse.speed, 10, 60, "degrees a second round");
-    with_smoke += std::ranges::any_of(blueprint.design.array("accessories"),
-                                      [](const Value& part) { return part.dict().is("type", Smoke::KIND); });
+
+    bool smoke = false;
+    for (const Value& value : blueprint.design.array("accessories")) {
+      const Dict part = value.dict();
+      smoke |= part.is("type", Smoke::KIND);
+      // It hangs where it was put, on the same face.
+      const Vec3 at = Addons::pose(part, *Plate::frames(*blueprint.context), *blueprint.context).origin;
+      EXPECT_LT(distance(at, part.vec3("p")), 0.02) << part.text("type");
+    }
+    with_smoke += smoke;
   }
   EXPECT_GE(with_smoke, 4);
 }

@@ -8,6 +8,7 @@
 #include "engine/core/text.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
+#include "support/user_folder.hpp"
 #include "ui/skin.hpp"
 
 namespace tess {
@@ -128,6 +129,7 @@ int run(const Page& page, const std::vector<std::string>& arguments) {
   for (std::size_t i = 1; i + 1 < arguments.size(); i += 2)
     take_setting(setting, arguments[i], arguments[i + 1]);
 
+  const UserFolder folder;  // pictures neither depend on the player's own settings nor change them
   Stage stage(setting.width, setting.height);
   UI::apply_scale(std::clamp(setting.font, 0, 2), std::clamp(setting.interface, 0, 2));
   Theme::standard()->common().set(Look::FONT_SIZE, UI::font_size(16));

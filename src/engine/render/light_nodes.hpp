@@ -41,21 +41,14 @@ class SunNode : public SceneryNode<SunNode, &SceneView::suns> {
   Sun light() const { return {drawn_world().direction(FORWARD), color, energy, shadows, shadow}; }
 };
 
-// A lamp: all around, or with a cone along the node's −z axis.
-class LampNode : public SceneryNode<LampNode, &SceneView::lamps> {
+// A lamp; a cone opens along the node's −z axis.
+class LampNode : public SceneryNode<LampNode, &SceneView::lamps>, public LampLight {
  public:
   using SceneryNode::SceneryNode;
 
-  Color color{1, 1, 1};
-  double energy = 1;   // that arrives at 1 m
-  double range = 5;    // m
-  double falloff = 1;  // exponent: it weakens by distance^falloff, and ends at its range
-  double cone = 0;     // degrees from the middle to the edge; 0 shines all around
-  bool shadows = false;
-
   Lamp light() const {
     auto pose = drawn_world();
-    return {pose.origin, pose.direction(FORWARD), color, energy, range, falloff, cone, shadows};
+    return {*this, pose.origin, pose.direction(FORWARD)};
   }
 };
 

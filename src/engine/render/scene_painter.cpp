@@ -114,11 +114,7 @@ void ScenePainter::set_lamp_maps(int side, bool sixteen_bits) {
 }
 
 void ScenePainter::add_sun_without_shadows(const Sun& sun) {
-  add_lamp({.position = eye_.pose.origin,
-            .direction = sun.direction,
-            .color = sun.color,
-            .energy = sun.energy,
-            .range = INF});
+  add_lamp({{.color = sun.color, .energy = sun.energy, .range = INF}, eye_.pose.origin, sun.direction});
 }
 
 void ScenePainter::add_lamp(const Lamp& lamp) {

@@ -32,15 +32,17 @@ struct Sun {
   ShadowOptions shadow;
 };
 
-// A point light, or a spot when it has a cone.
-struct Lamp {
-  Vec3 position{0.0}, direction{0, 0, -1};
+// What a lamp gives: all around, or in a cone.
+struct LampLight {
   Color color{1, 1, 1};
   double energy = 1;   // that arrives at 1 m
   double range = 5;    // m
   double falloff = 1;  // exponent: it weakens by distance^falloff, and ends at its range
   double cone = 0;     // degrees from the middle to the edge; 0 shines all around
   bool shadows = false;
+};
+struct Lamp : LampLight {
+  Vec3 position{0.0}, direction{0, 0, -1};
 };
 
 struct PaintCounts {

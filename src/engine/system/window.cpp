@@ -100,7 +100,9 @@ Vec2 Window::size() const {
 
 void Window::resize(int width, int height) {
   headless_size_ = {std::max(1, width), std::max(1, height)};
-  if (window_) SDL_SetWindowSize(window_, std::max(1, width), std::max(1, height));
+  if (!window_) return;
+  SDL_SetWindowSize(window_, std::max(1, width), std::max(1, height));
+  SDL_SetWindowPosition(window_, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
 }
 
 bool Window::fullscreen() const {

@@ -5,8 +5,9 @@
 //   auto theme = std::make_shared<Theme>();
 //   theme->of("Button").set(Look::BOX_HOVERED, {.fill = GREY}).set(Look::TEXT, WHITE);
 //   theme->of("PrimaryAction").set(Look::BOX, {.fill = GOLD});   // a variation:
-//   button.set_variation("PrimaryAction") page.set_theme(theme);                                       // for
-//   everything below it label.set(Look::TEXT, RED);                                  // for this one alone
+//   button.set_variation("PrimaryAction");
+//   page.set_theme(theme);        // for everything below it
+//   label.set(Look::TEXT, RED);   // for this one alone
 //
 // A control asks, in this order: itself; then for each theme above it, the nearest
 // first, its variation, its kind and the kinds that this one is based on; then the

@@ -359,4 +359,13 @@ Shared<PlaneLists> walls(const DesignContext& context, int host, ArmorSide side)
   });
 }
 
+double cabin_floor(const DesignContext& context, int host) {
+  const Dict structure = context.structure(host);
+  if (Free::active(structure)) {
+    const auto floor = Free::floor_at(*Free::solid(structure, ArmorSide::INNER), Vec3(0.0));
+    if (floor) return floor->point.y;
+  }
+  return -walls(context, host)->front()[1].d;
+}
+
 }  // namespace tess::Hull

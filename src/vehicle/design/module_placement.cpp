@@ -16,17 +16,13 @@
 
 namespace tess::Design {
 
-double autoloader_ring_floor(const DesignContext& context, int host, const Plane& floor) {
-  constexpr double CLEARANCE = 0.05;
-  return CLEARANCE - floor.d - WeaponLayout::host_pose(context, host).origin.y;
-}
-
 namespace {
 
 using WeaponLayout::is_ammunition;
 using WeaponLayout::is_autoloader;
 
 constexpr std::string_view HULL = "hull", TURRET = "turret", RING = "ring";
+constexpr double HULL_CLEARANCE = 0.05, TURRET_CLEARANCE = 0.005;  // m above the floor
 
 // Where a module of each kind would rather stand: shares of the bay's width and length.
 Vec2 preferred_place(std::string_view kind) {
@@ -328,11 +324,10 @@ class Placement {
   // Of the module's origin.
   double height() const {
     const double half = crew() ? -Staffing::local_space(item_).low.y : module_size(item_, design_).y / 2;
-    const Plane hull_floor = Hull::walls(context_, 0)->front()[1];
     if (kind_ == "hull_mg") return 0.12 * hull().real("height");
-    if (in_hull()) return 0.05 - hull_floor.d + half;
-    if (zone_ == TURRET) return 0.005 - Hull::walls(context_, host_)->front()[1].d + half;
-    if (is_autoloader(kind_)) return autoloader_ring_floor(context_, host_, hull_floor) + half;
+    if (in_hull()) return Hull::cabin_floor(context_, 0) + HULL_CLEARANCE + half;
+    if (zone_ == TURRET) return Hull::cabin_floor(context_, host_) + TURRET_CLEARANCE + half;
+    if (is_autoloader(kind_)) return autoloader_ring_floor(context_, host_) + half;
     return crew() ? -0.2 : 0.14;
   }
 
@@ -397,6 +392,10 @@ class Placement {
 
 bool add_module(Dict design, const ModuleRequest& request) {
   return Placement(design, request).carry_out();
+}
+
+double autoloader_ring_floor(const DesignContext& context, int host) {
+  return Hull::cabin_floor(context, 0) + HULL_CLEARANCE - WeaponLayout::host_pose(context, host).origin.y;
 }
 
 Dict recommended_crew(const Dict& design, std::string_view kind) {

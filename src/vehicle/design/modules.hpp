@@ -60,6 +60,6 @@ bool add_module(Dict design, const ModuleRequest& request);        // whether th
 Dict recommended_crew(const Dict& design, std::string_view kind);  // the record it would add, or empty
 
 // Height in the turret's frame at which an autoloader stands in the ring.
-double autoloader_ring_floor(const DesignContext& context, int host, const Plane& floor);
+double autoloader_ring_floor(const DesignContext& context, int host);
 
 }  // namespace tess::Design

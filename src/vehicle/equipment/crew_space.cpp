@@ -70,13 +70,6 @@ Cabin make_cabin(const DesignContext& context, int host) {
   return cabin;
 }
 
-double turret_floor(const Cabin& cabin) {
-  if (cabin.free) {
-    if (const auto floor = Free::floor_at(*cabin.free, Vec3(0.0))) return floor->point.y;
-  }
-  return -cabin.planes->front()[1].d;
-}
-
 }  // namespace
 
 struct Room {
@@ -109,7 +102,7 @@ Room make_room(const DesignContext& context, int host, bool ring) {
   if (turret.empty()) return room;
   room.turret = cabin(context, host);
   room.pose = WeaponLayout::turret_pose(context, turret);
-  room.floor = turret_floor(*room.turret);
+  room.floor = Hull::cabin_floor(context, host);
   room.roof = WeaponLayout::roof(context, ArmorSide::INNER, turret.vec3("p"));
   if (ring && WeaponLayout::mount_mode(turret) == WeaponLayout::MountMode::RING) {
     constexpr double RIM = 0.045;  // m that the ring's teeth take

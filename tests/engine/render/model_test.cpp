@@ -3,34 +3,17 @@
 #include <gtest/gtest.h>
 
 #include "engine/render/drawable.hpp"
-#include "engine/render/shapes.hpp"
+#include "model_files.hpp"
 
 namespace tess {
 namespace {
 
-void append(Bytes& out, std::uint32_t number) {
-  for (int i = 0; i < 4; ++i) out.push_back(std::uint8_t(number >> 8 * i));
-}
-
 // A file with one triangle, wound as that format wants it: counter-clockwise from +z.
-Bytes file(std::string json, int index_count = 3) {
+Bytes file(std::string json) {
   Bytes data;
-  for (float number : {0.f, 0.f, 0.f, 1.f, 0.f, 0.f, 0.f, 1.f, 0.f}) {
-    std::uint32_t bits;
-    std::memcpy(&bits, &number, 4);
-    append(data, bits);
-  }
-  for (int i = 0; i < index_count; ++i) append(data, std::uint32_t(i));
-  while (json.size() % 4) json += ' ';
-  Bytes out;
-  for (std::uint32_t number : {0x46546c67u, 2u, std::uint32_t(28 + json.size() + data.size()),
-                               std::uint32_t(json.size()), 0x4e4f534au})
-    append(out, number);
-  out.insert(out.end(), json.begin(), json.end());
-  append(out, std::uint32_t(data.size()));
-  append(out, 0x004e4942);
-  out.insert(out.end(), data.begin(), data.end());
-  return out;
+  for (float number : {0.f, 0.f, 0.f, 1.f, 0.f, 0.f, 0.f, 1.f, 0.f}) append(data, number);
+  for (std::uint32_t i = 0; i < 3; ++i) append(data, i);
+  return model_file(std::move(json), data);
 }
 
 constexpr const char* JSON = R"({

@@ -1,4 +1,7 @@
+#include "engine/core/text.hpp"
+#include "engine/render/model.hpp"
 #include "engine/render/offscreen_view.hpp"
+#include "model_files.hpp"
 #include "scenes.hpp"
 
 namespace tess {
@@ -27,7 +30,25 @@ MeshSurface lopsided() {
   return solid;
 }
 
-TEST_F(SceneDrawing, MirroredNodesAndInstancesAreRightSideOut) {
+// The same solid as a file brings it: wound the other way round, and without normals.
+std::unique_ptr<Node3D> imported(const MeshSurface& solid, const MaterialRef& material) {
+  Bytes data;
+  const int count = int(solid.corner_count());
+  for (int i = 0; i < count; ++i) {
+    const Vec3& p = solid.positions[solid.corner(i / 3 * 3 + 2 - i % 3)];
+    for (double part : {p.x, p.y, p.z}) append(data, float(part));
+  }
+  auto json = Text::format(R"({"scenes": [{"nodes": [0]}], "nodes": [{"name": "Solid", "mesh": 0}],
+    "meshes": [{"primitives": [{"attributes": {"POSITION": 0}}]}], "bufferViews": [{"buffer": 0, "byteLength": %d}],
+    "accessors": [{"bufferView": 0, "componentType": 5126, "count": %d, "type": "VEC3"}]})",
+                           count * 12, count);
+  auto nodes = Model::read(model_file(json, data), "solid.glb")->make_nodes();
+  for (auto* node : nodes->below<MeshNode>()) node->material = material;
+  if (auto* top = dynamic_cast<MeshNode*>(nodes.get())) top->material = material;
+  return nodes;
+}
+
+TEST_F(SceneDrawing, ASolidIsRightSideOutHoweverItComes) {
   look({1, 2, 4}, {0, 0, 0});
   auto& sun = tree_->add<SunNode>("Sun");
   sun.set_angles({-40, 50, 0});
@@ -60,6 +81,10 @@ TEST_F(SceneDrawing, MirroredNodesAndInstancesAreRightSideOut) {
   batch.set_pose(mirror);
   EXPECT_LT(difference(plain, shoot()), 0.001);
   EXPECT_GT(difference(plain, wanted), 0.02);
+
+  batch.set_visible(false);
+  tree_->top().add(imported(lopsided(), paint));
+  EXPECT_LT(difference(plain, shoot()), 0.001);
 }
 
 TEST_F(SceneDrawing, MaterialsGiveWayInOrder) {
@@ -117,6 +142,11 @@ TEST_F(SceneDrawing, TransparentThingsKeepTheirOrder) {
   auto middle = [&] { return shoot().pixel(160, 100); };
   add({"ffffff", 12, 0, true});
   EXPECT_TRUE(close(middle(), hex_color("404040")));
+  auto marker = flat("0080ff");  // opaque, and yet seen through the hull
+  marker->depth_test = false;
+  marker->priority = -8;
+  show(Shapes::quad({1, 1}), marker, at({0, 0, -5}));
+  EXPECT_TRUE(close(middle(), hex_color("0080ff")));
   add({"ff0000", -8, 0, false});
   EXPECT_TRUE(close(middle(), hex_color("ff0000")));
   add({"00ff00", 4, -3, false});  // farther away, yet on top

@@ -133,7 +133,7 @@ Dict breakthrough_tank() {
                     {{"size", 105.0}, {"calibers", 52.0}, {"profile", 1.0}, {"wall", 26.0}}, false);
   Yard& yard = tank.yard;
   const int turret = tank.turret;
-  yard.skirts(4, {{"count", 7.0}, {"height", 0.6}, {"thickness", 20.0}});
+  yard.skirts(4, {{"count", 7.0}, {"height", 0.72}, {"vertical", -0.2}, {"thickness", 20.0}});
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 0.6}}, {}, Sides::BOTH);
   yard.loose("dec068", turret, pose({0.5, 0.15, 2.45}, {}));
   yard.accessory("dec052", {0, 3, {3, 0.3, 1.9}});
@@ -151,7 +151,7 @@ Dict breakthrough_tank_av() {
                     true);
   Yard& yard = tank.yard;
   const int turret = tank.turret;
-  yard.skirts(4, {{"count", 7.0}, {"height", 0.6}, {"thickness", 30.0}});
+  yard.skirts(4, {{"count", 7.0}, {"height", 0.72}, {"vertical", -0.2}, {"thickness", 30.0}});
   yard.composite(CERAMIC, {turret, 4, {1.03, 0.42, -1.4}}, {{"width", 0.8}, {"height", 0.66}}, {},
                  Sides::BOTH);
   yard.tiles(3, {turret, 3, {2, 0.4, 0.0}}, {4, 2}, Sides::BOTH);
@@ -170,7 +170,7 @@ Dict breakthrough_tank_avm() {
                     true, 2);
   Yard& yard = tank.yard;
   const int turret = tank.turret;
-  yard.skirts(4, {{"count", 7.0}, {"height", 0.62}, {"thickness", 40.0}});
+  yard.skirts(4, {{"count", 7.0}, {"height", 0.72}, {"vertical", -0.2}, {"thickness", 40.0}});
   yard.composite(CERAMIC, {turret, 4, {1.03, 0.42, -1.4}}, {{"width", 1.04}, {"height", 0.72}},
                  {{"shape", 1.0}, {"gap", 0.1}, {"fixing", 2.0}}, Sides::BOTH);
   yard.composite(CERAMIC, {turret, 3, {2, 0.42, -0.15}}, {{"width", 1.3}, {"height", 0.68}}, {}, Sides::BOTH);

@@ -93,6 +93,8 @@ Dict heavy_assault_tank() {
   yard.accessory("tow_cable", {0, 2, {-3, 0.3, -0.6}}, {}, Sides::BOTH);
   yard.accessory("pioneer", {0, 3, {3, 0.35, 1.2}});
   yard.accessory("dec047", {0, 6, {0, 0.2, 4}});
+  yard.accessory("dec017", {0, 0, {-1.2, 1, 2.9}});
+  yard.accessory("dec026", {0, 0, {0.1, 1, 2.95}});
   yard.accessory("antenna", {0, 0, {1.4, 1, 2.9}});
   yard.skirts(0, {{"count", 5.0}, {"height", 0.5}});
   yard.livery("CAM_D_004");

@@ -42,7 +42,7 @@ constexpr Recipe SAMPLES[]{{"heavy_assault_tank", heavy_assault_tank},
 constexpr Recipe REFERENCES[]{{"utility_assault_tank_bvm_reference", utility_assault_tank_bvm},
                               {"utility_assault_tank_bvm_reference_04761", early_utility_assault_tank_bvm}};
 
-// To a millionth, so that all computers write the same.
+// To a billionth, so that all computers write the same.
 Value rounded(const Value& value) {
   if (value.is_dict()) {
     Dict result;
@@ -54,7 +54,7 @@ Value rounded(const Value& value) {
     for (const Value& element : value.array()) result.push(rounded(element));
     return result;
   }
-  return value.kind() == Kind::REAL ? Value(std::round(value.real() * 1e6) / 1e6 + 0.0) : value;
+  return value.kind() == Kind::REAL ? Value(std::round(value.real() * 1e9) / 1e9 + 0.0) : value;
 }
 
 void save(std::string_view stem, const Dict& built, bool draft = false) {

@@ -1,12 +1,11 @@
 #include "engine/ui/controls/button.hpp"
 
-#include <cmath>
-
 #include "engine/ui/interface.hpp"
 
 namespace tess {
 
-Button::Button(std::string_view text) : text_(text) {
+Button::Button(std::string_view text) {
+  text_.text = text;
   set_focus(Focus::ALL);
 }
 
@@ -18,8 +17,8 @@ std::span<const std::string_view> Button::kinds() const {
 // ---- What it shows
 
 void Button::set_text(std::string_view text) {
-  if (text_ == text) return;
-  text_ = text;
+  if (text_.text == text) return;
+  text_.text = text;
   look_changed();
 }
 
@@ -34,13 +33,13 @@ void Button::set_align(Align align) {
 }
 
 void Button::set_ellipsis(bool ellipsis) {
-  ellipsis_ = ellipsis;
+  text_.ellipsis = ellipsis;
   look_changed();
 }
 
 void Button::set_wrap(Wrap wrap, int most_lines) {
-  wrap_ = wrap;
-  most_lines_ = most_lines;
+  text_.wrap = wrap;
+  text_.most_lines = most_lines;
   look_changed();
 }
 
@@ -54,11 +53,6 @@ void Button::show_pressed(bool shown) {
   redraw();
 }
 
-void Button::look_changed() {
-  fresh_ = false;
-  Control::look_changed();
-}
-
 // ---- Size
 
 Vec2 Button::icon_size() const {
@@ -69,28 +63,16 @@ Vec2 Button::icon_size() const {
 }
 
 double Button::text_room(double width) const {
-  const double gap = icon_ && !text_.empty() ? look(Look::GAP) : 0;
+  const double gap = icon_ && !text_.text.empty() ? look(Look::GAP) : 0;
   return width - box().margins.sum().x - mark_room().sum().x - icon_size().x - gap;
 }
 
-const TextLayout& Button::lines(double width) const {
-  const TextFormat format{.size = look(Look::FONT_SIZE),
-                          .width = flexible() ? std::max(0.0, width) : INF,
-                          .wrap = wrap_,
-                          .most_lines = most_lines_,
-                          .ellipsis = ellipsis_,
-                          .line_spacing = look(Look::LINE_SPACING)};
-  if (!fresh_ || !(lines_.format() == format)) lines_ = TextLayout(shape(look(Look::FONT), text_), format);
-  fresh_ = true;
-  return lines_;
-}
-
 double Button::content_width() const {
-  return (flexible() ? 0 : std::ceil(lines(INF).size().x - 1e-6)) - text_room(0);
+  return text_.width_in(*this) - text_room(0);
 }
 
 double Button::content_height(double width) const {
-  const double text = text_.empty() ? 0 : lines(text_room(width)).size().y;
+  const double text = text_.text.empty() ? 0 : text_.lines(*this, text_room(width)).size().y;
   return std::max(text, icon_size().y) + box().margins.sum().y + mark_room().sum().y;
 }
 
@@ -131,8 +113,8 @@ void Button::draw(Canvas& canvas) {
   const Sides marks = mark_room();
   const Rect room{inside.low + marks.corner(), inside.high - Vec2(marks.right, marks.bottom)};
   const Vec2 icon = icon_size();
-  const auto& layout = lines(text_room(size().x));
-  const double gap = icon_ && !text_.empty() ? look(Look::GAP) : 0;
+  const auto& layout = text_.lines(*this, text_room(size().x));
+  const double gap = icon_ && !text_.text.empty() ? look(Look::GAP) : 0;
   const double used = icon.x + gap + layout.size().x, rest = room.high.x - room.low.x - used;
   double x = room.low.x + (align_ == Align::BEGIN ? 0
                            : align_ == Align::END ? rest

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "engine/ui/control.hpp"
+#include "engine/ui/controls/text_block.hpp"
 
 namespace tess {
 
@@ -22,7 +22,7 @@ class Button : public Control {
   Signal<> went_down, went_up;  // told even when it does not come to `pressed`
 
   void set_text(std::string_view text);
-  std::string text() const override { return text_; }
+  std::string text() const override { return text_.text; }
   void set_icon(TextureRef icon);
   const TextureRef& icon() const { return icon_; }
   void set_align(Align align);       // of icon and text; CENTER at first
@@ -55,28 +55,22 @@ class Button : public Control {
   bool key(InputEvent& event) override;
   bool can_focus() const override { return !disabled_; }
   void focus_changed(bool focused) override;
-  void look_changed() override;
 
-  bool flexible() const { return ellipsis_ || wrap_ != Wrap::NONE; }  // its text needs no width of its own
+  bool flexible() const { return text_.flexible(); }  // its text needs no width of its own
   Color text_color() const;
   Color icon_color() const;
   const BoxStyle& box() const;
 
  private:
   Vec2 icon_size() const;
-  const TextLayout& lines(double width) const;
   double text_room(double width) const;
   void let_go(bool acts);
 
-  std::string text_;
+  TextBlock text_;
   TextureRef icon_;
   std::shared_ptr<ButtonGroup> group_;
-  mutable TextLayout lines_;
-  mutable bool fresh_ = false;
   Align align_ = Align::CENTER;
-  Wrap wrap_ = Wrap::NONE;
-  int most_lines_ = 0;
-  bool ellipsis_ = false, flat_ = false, disabled_ = false, acts_on_press_ = false;
+  bool flat_ = false, disabled_ = false, acts_on_press_ = false;
   bool toggles_ = false, on_ = false, shown_pressed_ = false;
   bool held_ = false, inside_ = false, held_by_key_ = false;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/ui/control.hpp"
+#include "engine/ui/controls/text_block.hpp"
 
 namespace tess {
 
@@ -10,7 +10,7 @@ class Label : public Control {
   explicit Label(std::string_view text = {});
 
   void set_text(std::string_view text);
-  std::string text() const override { return text_; }
+  std::string text() const override { return text_.text; }
   struct Part {
     std::string text;
     Color color;
@@ -25,19 +25,11 @@ class Label : public Control {
   double content_width() const override;
   double content_height(double width) const override;
   void draw(Canvas& canvas) override;
-  void look_changed() override;
 
  private:
-  const TextLayout& lines(double width) const;
-
-  std::string text_;
+  TextBlock text_;
   std::vector<ColorRun> runs_;
   Align across_ = Align::BEGIN, down_ = Align::CENTER;
-  Wrap wrap_ = Wrap::NONE;
-  int most_lines_ = 0;
-  bool ellipsis_ = false;
-  mutable TextLayout lines_;
-  mutable bool fresh_ = false;
 };
 
 }  // namespace tess

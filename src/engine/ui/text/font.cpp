@@ -7,6 +7,7 @@
 #include <cmath>
 #include <map>
 
+#include "engine/core/files.hpp"
 #include "engine/core/math.hpp"
 #include "engine/ui/text/font_face.hpp"
 #include FT_GLYPH_H
@@ -16,8 +17,6 @@
 namespace tess {
 
 namespace {
-
-namespace fs = std::filesystem;
 
 constexpr double LARGEST_PICTURE = 512;  // pixels; a bigger letter is one of these enlarged
 
@@ -81,9 +80,8 @@ Font::Face::~Face() {
   if (drawing) FT_Done_Face(drawing);
 }
 
-std::shared_ptr<Font::Face> Font::Face::open(const fs::path& file) {
+std::shared_ptr<Font::Face> Font::Face::open(const std::string& path) {
   static std::map<std::string, std::weak_ptr<Face>> opened;
-  const auto path = file.string();
   if (auto known = opened[path].lock()) return known;
 
   auto face = std::make_shared<Face>();
@@ -113,23 +111,18 @@ std::uint32_t Font::Face::glyph(char32_t character) const {
 
 // ---- Fonts
 
-std::shared_ptr<Font> Font::of(std::span<const fs::path> files) {
+std::shared_ptr<Font> Font::load(const std::string& path) {
+  static std::map<std::string, std::weak_ptr<Font>> loaded;
+  if (auto known = loaded[path].lock()) return known;
+  std::vector<std::string> chain{path};
+  chain.insert(chain.end(), PLATFORM_FONTS.begin(), PLATFORM_FONTS.end());
   std::shared_ptr<Font> font(new Font);
-  for (const auto& file : files)
+  for (const auto& file : chain) {
+    if (!Files::exists(file)) continue;
     if (auto face = Face::open(file)) font->faces_.push_back(std::move(face));
+  }
   if (font->faces_.empty()) font->faces_.push_back(std::make_shared<Face>());
-  return font;
-}
-
-std::shared_ptr<Font> Font::load(const fs::path& file) {
-  static std::map<fs::path, std::weak_ptr<Font>> loaded;
-  if (auto known = loaded[file].lock()) return known;
-  std::vector<fs::path> files;
-  if (!file.empty()) files.push_back(file);
-  files.insert(files.end(), PLATFORM_FONTS.begin(), PLATFORM_FONTS.end());
-  std::erase_if(files, [](const fs::path& path) { return !fs::exists(path); });
-  auto font = of(files);
-  loaded[file] = font;
+  loaded[path] = font;
   return font;
 }
 

@@ -6,9 +6,8 @@
 // Sizes are in units of the user interface; a letter's em square is `size` high.
 
 #include <cstdint>
-#include <filesystem>
 #include <memory>
-#include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -24,7 +23,7 @@ struct GlyphPicture {
 class Font {
  public:
   // Cheap when repeated: a file is opened once. With no such file the platform's font serves.
-  static std::shared_ptr<Font> load(const std::filesystem::path& file);
+  static std::shared_ptr<Font> load(const std::string& path);
   static std::shared_ptr<Font> platform();
 
   ~Font();
@@ -48,7 +47,6 @@ class Font {
 
  private:
   Font() = default;
-  static std::shared_ptr<Font> of(std::span<const std::filesystem::path> files);
 
   std::vector<std::shared_ptr<Face>> faces_;  // never empty: the last resort has no file
 };

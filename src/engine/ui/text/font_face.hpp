@@ -5,7 +5,6 @@
 #include <ft2build.h>
 #include <hb.h>
 
-#include <filesystem>
 #include <memory>
 
 #include "engine/ui/text/font.hpp"
@@ -25,8 +24,8 @@ struct Font::Face {
   Face(const Face&) = delete;
   Face& operator=(const Face&) = delete;
 
-  static std::shared_ptr<Face> open(const std::filesystem::path& file);  // null when it is no font
-  std::uint32_t glyph(char32_t character) const;                         // 0 when it is lacking
+  static std::shared_ptr<Face> open(const std::string& path);  // null when it is no font
+  std::uint32_t glyph(char32_t character) const;               // 0 when it is lacking
 };
 
 }  // namespace tess
