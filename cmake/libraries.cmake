@@ -20,6 +20,4 @@ pkg_check_modules(HARFBUZZ REQUIRED IMPORTED_TARGET harfbuzz)
 pkg_check_modules(ZXING REQUIRED IMPORTED_TARGET zxing)
 pkg_check_modules(VORBIS REQUIRED IMPORTED_TARGET vorbisfile vorbisenc vorbis ogg)
 pkg_check_modules(ESPEAK REQUIRED IMPORTED_TARGET espeak-ng)  # the makers speak with it
-pkg_check_modules(ENET REQUIRED IMPORTED_TARGET libenet)
-pkg_check_modules(CURL REQUIRED IMPORTED_TARGET libcurl)
 find_library(UNIBREAK_LIBRARY unibreak REQUIRED)

@@ -34,6 +34,8 @@ TEST(Free, ConvertedStructuresKeepTheirVolume) {
   for (int index = 0; index < 4; ++index) add_hull(Design::hull_template(index).dict("hull"));
   add_hull(with(sample_hull(), {{"front_upper", 62.0}, {"front_lower", 41.0}, {"rear_shift", 0.4}}));
   add_hull(with(sample_hull(), {{"outline", octagon}, {"rear_upper", 30.0}}));
+  // The front plate and the outline's front lie less than a millimetre apart.
+  add_hull(with(sample_hull(), {{"outline", octagon}, {"front_upper", 0.03}, {"recess", 0.0}}));
   for (int form = 0; form <= 8; ++form) {
     Dict turret{{"form", form}, {"width", 1.8}, {"length", 1.9}, {"height", 0.8}, {"armor", 60.0}};
     if (form >= Cast::FIRST) turret.set("cast", Cast::defaults(form));

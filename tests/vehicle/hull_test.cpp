@@ -45,8 +45,8 @@ TEST(Hull, PanelsCloseTheHullAndItsStep) {
     for (const ArmorSide side : {ArmorSide::OUTER, ArmorSide::INNER}) {
       const ArmorSolids solids = Hull::segments(hull, side);
       const Closed shape = enclosed(Hull::panel_pieces(solids));
-      EXPECT_LT(shape.gap, 0.004);
-      EXPECT_NEAR(shape.volume, Hull::union_moments(solids).volume, 0.004);
+      EXPECT_LT(shape.gap, 1e-6);
+      EXPECT_NEAR(shape.volume, Hull::union_moments(solids).volume, 1e-6);
       EXPECT_GT(shape.volume, 5);
     }
   }

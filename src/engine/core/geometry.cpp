@@ -5,10 +5,6 @@ namespace tess {
 namespace {
 // Three planes whose normals span less than this have no common point worth having.
 constexpr double FLAT_CORNER = 1e-9;
-// A corner of a region may lie this far outside the region's other planes (m):
-// where four planes meet, rounding puts it a hair outside one of them.
-constexpr double CORNER_SLACK = 1e-6;
-constexpr double SAME_CORNER = 0.001;  // m
 }  // namespace
 
 // ---- Boxes
@@ -171,23 +167,15 @@ bool inside(std::span<const Plane> region, const Vec3& point, double margin) {
   return true;
 }
 
-std::vector<Vec3> corners(std::span<const Plane> region) {
-  std::vector<Vec3> found;
-  const auto known = [&](const Vec3& point) {
-    for (const Vec3& other : found) {
-      if (length_squared(point - other) < SAME_CORNER * SAME_CORNER) return true;
-    }
-    return false;
-  };
-  for (size_t i = 0; i < region.size(); ++i) {
-    for (size_t j = i + 1; j < region.size(); ++j) {
-      for (size_t k = j + 1; k < region.size(); ++k) {
-        const auto point = meeting_point(region[i], region[j], region[k]);
-        if (point && inside(region, *point, CORNER_SLACK) && !known(*point)) found.push_back(*point);
-      }
-    }
+std::vector<Vec3> wall_of(std::span<const Plane> region, const Plane& plane) {
+  constexpr double REACH = 200, ON_PLANE = 1e-9;  // m; nothing that is built reaches as far
+  const Vec3 x = normalized(cross(std::abs(plane.normal.y) < 0.9 ? UP : RIGHT, plane.normal)) * REACH;
+  const Vec3 y = cross(plane.normal, x), middle = plane.normal * plane.d;
+  std::vector<Vec3> wall{middle - x - y, middle + x - y, middle + x + y, middle - x + y};
+  for (const Plane& other : region) {
+    if (!about_equal(other, plane)) wall = clip(wall, other, ON_PLANE);
   }
-  return found;
+  return wall;
 }
 
 std::optional<Vec3> solve(const Basis& matrix, const Vec3& right_side) {

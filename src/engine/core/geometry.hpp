@@ -89,7 +89,9 @@ bool about_equal(const Plane& a, const Plane& b);
 Plane transformed(const Plane& plane, const Transform& pose);
 std::optional<Vec3> meeting_point(const Plane& a, const Plane& b, const Plane& c);
 bool inside(std::span<const Plane> region, const Vec3& point, double margin = 0);
-std::vector<Vec3> corners(std::span<const Plane> region);  // nearer than 0.001 m count as one
+// The wall of a convex region that lies in one of its planes, counter-clockwise seen from
+// outside; empty when it has none there.
+std::vector<Vec3> wall_of(std::span<const Plane> region, const Plane& plane);
 
 // ---- Rays and segments: a ray's direction need not have unit length, and the
 //      answer is the distance in multiples of it; none when it misses.

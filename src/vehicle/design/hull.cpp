@@ -271,27 +271,23 @@ Basis face_basis(const Vec3& normal) {
 
 Shared<ArmorSolid> make_solid(std::vector<Plane> planes) {
   auto solid = std::make_shared<ArmorSolid>();
-  solid->points = corners(planes);
-  for (size_t i = 0; i < planes.size(); ++i) {
-    const Plane& plane = planes[i];
-    const auto same = [&](const Plane& other) { return about_equal(plane, other); };
-    if (std::any_of(planes.begin(), planes.begin() + i, same)) continue;
-
-    std::vector<Vec3> wall;
-    Vec3 middle{0.0};
-    for (const Vec3& point : solid->points) {
-      if (std::abs(plane.distance(point)) >= EPSILON) continue;
-      wall.push_back(point);
-      middle += point;
+  // Corners nearer than this are one, for all walls that meet there.
+  const auto corner_at = [&](const Vec3& point) {
+    for (const Vec3& known : solid->points) {
+      if (length_squared(known - point) < EPSILON * EPSILON) return known;
     }
-    if (wall.size() < 3) continue;
-    middle /= wall.size();
-    const Vec3 u = normalized(cross(plane.normal, std::abs(plane.normal.y) < 0.9 ? UP : RIGHT));
-    const Vec3 v = cross(plane.normal, u);
-    std::ranges::sort(wall, {}, [&](const Vec3& point) {
-      return std::atan2(dot(point - middle, v), dot(point - middle, u));
-    });
-    solid->faces.push_back({.index = static_cast<int>(i), .points = std::move(wall)});
+    return solid->points.emplace_back(point);
+  };
+  for (size_t i = 0; i < planes.size(); ++i) {
+    const auto same = [&](const Plane& other) { return about_equal(planes[i], other); };
+    if (std::any_of(planes.begin(), planes.begin() + i, same)) continue;
+    std::vector<Vec3> wall;
+    for (const Vec3& point : wall_of(planes, planes[i])) {
+      const Vec3 corner = corner_at(point);
+      if (wall.empty() || wall.back() != corner) wall.push_back(corner);
+    }
+    while (wall.size() > 1 && wall.front() == wall.back()) wall.pop_back();
+    if (wall.size() > 2) solid->faces.push_back({.index = static_cast<int>(i), .points = std::move(wall)});
   }
   solid->planes = std::move(planes);
   return solid;

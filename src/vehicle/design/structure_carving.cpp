@@ -134,18 +134,6 @@ std::vector<std::vector<Vec3>> section_loops(std::span<const std::vector<Vec3>> 
 
 namespace {
 
-// One side of a convex volume.
-std::vector<Vec3> side_of(std::span<const Plane> volume, const Plane& side) {
-  constexpr double REACH = 200;  // m, beyond any structure
-  const Basis frame = Free::basis_for(side.normal);
-  const Polygon everything{{-REACH, -REACH}, {REACH, -REACH}, {REACH, REACH}, {-REACH, REACH}};
-  std::vector<Vec3> polygon = Free::lift(everything, side.normal * side.d, frame);
-  for (const Plane& other : volume) {
-    if (&other != &side && !polygon.empty()) polygon = Free::clip(polygon, other);
-  }
-  return polygon;
-}
-
 // The parts of a region with holes that lie in a window, cut so that none has a hole.
 void add_parts(std::span<const Polygon> region, const std::vector<Vec3>& window,
                std::vector<Polygon>& parts) {
@@ -172,7 +160,7 @@ std::vector<std::vector<Vec3>> caps(std::span<const std::vector<Vec3>> sections,
     region.push_back(Free::project(loop, origin, frame));
   }
   std::vector<Vec3> window;
-  for (const Vec3& corner : side_of(volume, side)) {
+  for (const Vec3& corner : wall_of(volume, side)) {
     window.push_back((corner - origin) * frame);  // x and y in the side
   }
   if (!region.empty() && !window.empty()) add_parts(region, window, parts);

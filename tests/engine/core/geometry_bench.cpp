@@ -37,13 +37,15 @@ void hull_of_points(benchmark::State& state) {
 }
 BENCHMARK(hull_of_points)->Arg(8)->Arg(40)->Arg(300);
 
-void corners_of_region(benchmark::State& state) {
+void walls_of_region(benchmark::State& state) {
   std::vector<Plane> planes{{UP, 1}, {-UP, 1}};
   const int sides = int(state.range(0)) - 2;
   for (int i = 0; i < sides; ++i) planes.push_back({rotation(UP, TAU * i / sides) * FORWARD, 2});
-  for (auto _ : state) benchmark::DoNotOptimize(corners(planes));
+  for (auto _ : state) {
+    for (const Plane& plane : planes) benchmark::DoNotOptimize(wall_of(planes, plane));
+  }
 }
-BENCHMARK(corners_of_region)->Arg(6)->Arg(10)->Arg(28);
+BENCHMARK(walls_of_region)->Arg(6)->Arg(10)->Arg(28);
 
 }  // namespace
 }  // namespace tess

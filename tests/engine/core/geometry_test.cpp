@@ -89,24 +89,29 @@ TEST(Planes, FollowTheirPoints) {
   }
 }
 
-TEST(Regions, CornersOfASolidWithFourPlanesThroughOnePoint) {
+TEST(Regions, WallsOfASolidWithFourPlanesThroughOnePoint) {
   Dice dice(3);
   for (int i = 0; i < 100; ++i) {
     const Transform pose{dice.turn(), dice.vector(20)};
     auto planes = box_planes({2, 3, 4}, pose);
-    EXPECT_EQ(corners(planes).size(), 8u);
-    planes.push_back(planes[0]);  // one plane twice
     // A pyramid's point, where four planes meet.
     for (const double yaw : {0.0, 90.0, 180.0, 270.0}) {
       const Vec3 slope = rotation(Angles{0, yaw, 0}) * normalized(Vec3{0, 1, 1});
       planes.push_back(transformed(Plane::through({0, 1.5, 0}, slope), pose));
     }
-    const auto found = corners(planes);
-    EXPECT_EQ(std::ranges::count_if(found,
-                                    [&](const Vec3& p) {
-                                      return distance(p, pose * Vec3{0, 1.5, 0}) < 1e-9;
-                                    }),
-              1);
+    std::vector<Vec3> triangles;
+    int pointed = 0;
+    for (const Plane& plane : planes) {
+      const std::vector<Vec3> wall = wall_of(planes, plane);
+      for (size_t j = 2; j < wall.size(); ++j) {
+        triangles.insert(triangles.end(), {wall[0], wall[j - 1], wall[j]});
+      }
+      pointed += std::ranges::any_of(wall, [&](const Vec3& point) {
+        return distance(point, pose * Vec3{0, 1.5, 0}) < 1e-9;
+      });
+    }
+    EXPECT_EQ(pointed, 4);
+    EXPECT_NEAR(moments(triangles).volume, 24 - 26.0 / 3, 1e-6);
   }
 }
 
