@@ -64,6 +64,12 @@ bool contains(std::span<const Vec2> polygon, const Vec2& point) {
   return inside;
 }
 
+bool contains_rect(std::span<const Vec2> polygon, const Vec2& center, const Vec2& half) {
+  constexpr std::array<Vec2, 4> CORNERS{{{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}};
+  return std::ranges::all_of(CORNERS,
+                             [&](const Vec2& corner) { return contains(polygon, center + half * corner); });
+}
+
 bool on_outline(std::span<const Vec2> polygon, const Vec2& point, double tolerance) {
   return !polygon.empty() && distance(nearest_on_outline(polygon, point), point) <= tolerance;
 }

@@ -37,6 +37,7 @@ Polygon convex_hull(std::span<const Vec2> points);  // counter-clockwise, withou
 Polygon closed(Polygon polygon);                    // the first corner repeated at the end
 Polygon mirrored(Polygon polygon);                  // left for right, in the same winding
 bool contains(std::span<const Vec2> polygon, const Vec2& point);
+bool contains_rect(std::span<const Vec2> polygon, const Vec2& center, const Vec2& half);  // its corners
 bool on_outline(std::span<const Vec2> polygon, const Vec2& point, double tolerance);
 Vec2 nearest_on_outline(std::span<const Vec2> polygon, const Vec2& point);
 // Whether a–b and c–d have a point in common; parallel ones never do.

@@ -162,9 +162,8 @@ void change_kind(Dict plate, int kind) {
 // ---- On the vehicle
 
 Vec3 mount_point(const Dict& plate, const MountFrame& frame) {
-  const Dict mount = plate.dict("mount");
-  const Vec2 at = frame.rect.low + frame.rect.size() * Vec2(mount.real("u"), mount.real("v"));
-  return frame.to_vehicle(Plate::on_polygon(at, frame.polygon));
+  return frame.to_vehicle(
+      Plate::on_polygon(Plate::mounted_at(plate.dict("mount"), frame.rect), frame.polygon));
 }
 
 std::optional<MountSpot> face_inward(std::span<const MountFrame> frames, int host, const Vec3& start,

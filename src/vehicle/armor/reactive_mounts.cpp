@@ -7,13 +7,12 @@
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/plate.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/design/structural_armor.hpp"
 #include "vehicle/equipment/weapon_layout.hpp"
 
 namespace tess::ReactiveMounts {
 
 namespace {
-
-constexpr int FLOOR = 1, STEP_UNDERSIDE = 8;
 
 // ---- Frames on other armour parts
 
@@ -36,7 +35,6 @@ void add_frame(MountFrames& frames, MountFrame frame, std::span<const Vec3> poin
 // One on every outer cell of an outside module.
 void add_module(MountFrames& frames, const DesignContext& context, const Dict& part,
                 const Composite::Layout& layout, const MountFrame* carrier) {
-  constexpr int FRONT = 4;
   const int host = mount_host(part);
   const auto& cells = layout.covers[0].convexes;
   for (size_t i = 0; i < cells.size(); ++i) {
@@ -45,7 +43,7 @@ void add_module(MountFrames& frames, const DesignContext& context, const Dict& p
     const Vec3 normal = Free::normal(points);
     add_frame(frames,
               {.host = host,
-               .face = carrier ? carrier->face : FRONT,
+               .face = carrier ? carrier->face : Armor::FRONT,
                .patch = static_cast<int>(i),
                .host_pose = WeaponLayout::host_pose(context, host),
                .armor_mm = layout.solids[0].layer->mm,
@@ -113,7 +111,8 @@ std::optional<MountSpot> cast(std::span<const MountFrame> surfaces, const Vec3& 
   std::optional<MountSpot> best;
   for (const MountFrame& frame : surfaces) {
     const Vec3& normal = frame.basis[2];
-    if (!frame.present || (!rules.underside && (frame.face == FLOOR || frame.face == STEP_UNDERSIDE)))
+    if (!frame.present ||
+        (!rules.underside && (frame.face == Armor::FLOOR || frame.face == Armor::STEP_UNDERSIDE)))
       continue;
     if (rules.host >= 0 && frame.host != rules.host) continue;
     if (rules.support >= 0 && frame.support_id != rules.support) continue;

@@ -258,7 +258,7 @@ std::optional<WallContact> extent_issue(const ArmorSolid& solid, const Box& box,
 
   std::optional<WallContact> deepest;
   for (const ArmorPanel& piece : solid.pieces) {
-    if (piece.port || (skip_floor && piece.face == 1)) continue;
+    if (piece.port || (skip_floor && piece.face == Armor::FLOOR)) continue;
     const Plane plane = Plane::through(piece.points[0], piece.normal);
     const double limit = piece.steel->mm / 1000 + BEHIND;
     const double middle = plane.distance(box.center()), reach = dot(glm::abs(piece.normal), box.size()) / 2;

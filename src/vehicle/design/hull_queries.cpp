@@ -41,7 +41,7 @@ Rect roof_rect(std::span<const Vec3> roof) {
 }
 
 bool shoulders_fit(std::span<const Shared<ArmorSolid>> solids) {
-  const ArmorFace* top = solids.size() == 2 ? solids[0]->face(0) : nullptr;
+  const ArmorFace* top = solids.size() == 2 ? solids[0]->face(Armor::ROOF) : nullptr;
   if (!top) return true;
   const auto walls = std::span(solids[1]->planes).subspan(2);
   return std::ranges::all_of(top->points, [&](const Vec3& point) { return inside(walls, point, EPSILON); });

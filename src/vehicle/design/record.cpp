@@ -30,4 +30,8 @@ Vec3 radians(const Angles& degrees) {
   return {radians(degrees.tilt), radians(degrees.yaw), radians(degrees.roll)};
 }
 
+Angles degrees(const Vec3& radians) {
+  return {degrees(radians.x), degrees(radians.y), degrees(radians.z)};
+}
+
 }  // namespace tess

@@ -37,6 +37,8 @@ inline Transform mirrored(const Transform& pose) {
   return {mirrored(pose.basis), mirrored(pose.origin)};
 }
 
-Vec3 radians(const Angles& degrees);  // (tilt, yaw, roll), the form that mounts store
+// (tilt, yaw, roll) in radians is the form that mounts store.
+Vec3 radians(const Angles& degrees);
+Angles degrees(const Vec3& radians);
 
 }  // namespace tess

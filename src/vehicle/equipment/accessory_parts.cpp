@@ -286,10 +286,7 @@ bool valid_decoration(const Dict& part) {
                         {"decor_links", WHOLE, 1, 12, OPTIONAL}, {"decor_track", WHOLE, 0, 3, OPTIONAL},
                         {"decor_flag", WHOLE, 0, 2, OPTIONAL}};
   if (!fits(part, LOOK) || (part.has("decor_id") && !is_id(part["decor_id"]))) return false;
-  if (part.has("decor_color")) {
-    const std::string color = part.text("decor_color");
-    if (color.size() != 6 || !is_hex_color(color)) return false;
-  }
+  if (part.has("decor_color") && !is_rgb(part["decor_color"])) return false;
   if (part.has("decor_wheel")) {
     const std::string wheel = part.text("decor_wheel");
     if (!part.is("type", "spare_wheel") || !wheel.starts_with("RW") || !TrackWheelCatalog::find(wheel))

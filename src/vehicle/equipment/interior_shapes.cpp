@@ -116,7 +116,7 @@ Patch wall_patch(const Dict& liner, const Site& site) {
                      {along, dot(along, middle) + half.y},
                      {-along, -dot(along, middle) + half.y}};
 
-  Patch patch{.pose = at(site.center), .overhead = site.face == 0};
+  Patch patch{.pose = at(site.center), .overhead = site.face == Armor::ROOF};
   for (size_t i = 0; i < site.triangles.size(); i += 3) {
     std::vector<Vec3> corners;
     for (size_t j = i; j < i + 3; ++j)
