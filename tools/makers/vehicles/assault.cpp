@@ -77,7 +77,7 @@ Dict assault_tank() {
   yard.module("fuel", {.at = Vec3(0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
   yard.module("extinguisher");
 
-  yard.machine_gun(0, 4, MG::BALL, 0, {}, {{"p", Array{0.5, 0.0, 0.16}}, {"mount_height", 0.62}});
+  yard.machine_gun(0, 4, MG::BALL, 0, {{"p", Array{0.5, 0.0, 0.16}}, {"mount_height", 0.62}});
   yard.machine_gun(turret, 4, MG::COAX, gun);
   yard.optic(2, 0, {-0.5, 0.8, -1.6});
   yard.hatch("hatch_rectangular", 0, {-0.6, -1.5}, {{"width", 0.55}, {"length", 0.55}});

@@ -76,7 +76,7 @@ Dict heavy_assault_tank() {
   yard.module("fuel", {.at = Vec3(-1.25, 0.36, 1.2), .fields = tank({0.5, 0.6, 0.8})});
   yard.module("extinguisher");
 
-  yard.machine_gun(0, 1, MG::BALL, 0, {},
+  yard.machine_gun(0, 1, MG::BALL, 0,
                    {{"p", Array{0.5, 0.0, 0.3}}, {"mount_height", 0.65}, {"trunnion_z", -0.15}});
   yard.machine_gun(turret, 1, MG::COAX, gun);
   yard.hatch("hatch_round", 0, {-0.7, -1.85}, {{"width", 0.56}, {"length", 0.56}});

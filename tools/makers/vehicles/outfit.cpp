@@ -26,7 +26,7 @@ MountSpot Yard::spot(const MountFrames& frames, const Where& where) const {
 
 // ---- Crew openings
 
-int Yard::hatch(std::string_view style, int host, const Vec2& at, const Dict& fields) {
+void Yard::hatch(std::string_view style, int host, const Vec2& at, const Dict& fields) {
   const auto skin = Hull::skin_hit(Hull::solids(design_, host), {at.x, 5, at.y}, -UP);
   if (!skin) give_up("there is no roof under the hatch");
   Dict hatch = Hatch::defaults(style);
@@ -37,8 +37,7 @@ int Yard::hatch(std::string_view style, int host, const Vec2& at, const Dict& fi
   const int id = WeaponLayout::insert(design_, "hatches", hatch);
   const auto seated = Hatch::layouts(design_, host);
   if (std::ranges::none_of(*seated, [&](const Hatch::Fitting& one) { return id_of(one.part) == id; }))
-    std::fprintf(stderr, "%s has no seat\n", std::string(style).c_str());
-  return id;
+    give_up("there is no room for a " + std::string(style));
 }
 
 void Yard::optic(int kind, int host, const Vec3& near) {
@@ -61,41 +60,37 @@ void add(const Dict& design, Dict part) {
 
 }  // namespace
 
-Dict Yard::accessory(std::string_view kind, const Where& where, const Dict& fields, Sides sides) {
+void Yard::accessory(std::string_view kind, const Where& where, const Dict& fields, Sides sides) {
   const auto frames = Plate::frames(design_, true);
   Mounts::add_accessory(design_, kind, spot(*frames, where));
   Dict part = design_.array("accessories").back().dict();
   part.merge(fields);
-  if (sides == Sides::ONE) return part;
+  if (sides == Sides::ONE) return;
   Dict twin = part.copy();
   if (!Addons::reflect(part, twin, *frames, where.host)) give_up("the accessory has no mirror image");
   if (kind == Smoke::KIND) Smoke::mirror_config(part, twin);
   add(design_, twin);
-  return part;
 }
 
-Dict Yard::loose(std::string_view kind, int host, const Transform& at, const Dict& fields, Sides sides) {
+void Yard::loose(std::string_view kind, int host, const Transform& at, Sides sides) {
   const Transform body = WeaponLayout::host_pose(design_, host);
   const auto place = [&](const Transform& stands) {
     Dict part{{"type", kind}};
-    part.merge(fields);
     Addons::bind(part, Addons::Carrier::BODY, 0, host, body, body * stands);
     add(design_, part);
-    return part;
   };
-  const Dict part = place(at);
+  place(at);
   if (sides == Sides::BOTH) place({mirrored(at.basis), at.origin * Vec3(-1, 1, 1)});
-  return part;
 }
 
-void Yard::fender_load(std::string_view kind, double z, Sides sides, const Dict& fields) {
+void Yard::fender_load(std::string_view kind, double z) {
   for (const Value& value : design_.array("armor")) {
     const Dict cover = value.dict();
     const Vec3 at = cover.vec3("p");
     if (!External::is_covered(cover) || at.x < 0) continue;
     const double top = at.y + cover.real("height") / 2 + cover.real("thickness") / 2000;
     const double x = at.x - cover.dict("skirt_cover").real("reach") / 2;
-    loose(kind, 0, pose({x, top, z}, {0, 90, 0}), fields, sides);
+    loose(kind, 0, pose({x, top, z}, {0, 90, 0}), Sides::BOTH);
     return;
   }
   give_up("there is no fender");
@@ -103,17 +98,17 @@ void Yard::fender_load(std::string_view kind, double z, Sides sides, const Dict&
 
 // ---- Armour
 
-void Yard::tiles(int model, const Where& where, Cell count, Sides sides, ERA::Layout layout, double roll) {
+void Yard::tiles(int model, const Where& where, Cell count, Sides sides) {
   constexpr double GAP = 0.012;  // m
   const auto surfaces = ReactiveMounts::frames(design_);
   const MountSpot middle = spot(*surfaces, where);
-  const Dict model_tile = ERA::new_part(model, layout);
+  const Dict model_tile = ERA::new_part(model);
   const Vec2 pitch = Vec2(model_tile.real("width"), model_tile.real("height")) + GAP;
   for (int row = 0; row < count.y; ++row) {
     for (int column = 0; column < count.x; ++column) {
       const Vec2 away = (Vec2(column, row) - Vec2(count.x - 1, count.y - 1) / 2.0) * pitch;
-      const Vec3 at = middle.point + middle.frame->basis * rotation(Angles{0, 0, roll}) * Vec3(away, 0);
-      const Dict tile = ReactiveMounts::snap(model_tile.copy(), *middle.frame, at, *surfaces, roll);
+      const Vec3 at = middle.point + middle.frame->basis * Vec3(away, 0);
+      const Dict tile = ReactiveMounts::snap(model_tile.copy(), *middle.frame, at, *surfaces);
       WeaponLayout::insert(design_, "armor", tile);
       if (sides == Sides::ONE) continue;
       const Dict twin = tile.copy();

@@ -135,7 +135,7 @@ Dict utility_assault_tank_b() {
   yard.fender_load("dec028", 0.3);
   yard.accessory("drum", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
   yard.accessory("log", {0, 6, {0, -0.15, 4}});
-  yard.loose("dec027", turret, pose({0.55, 0.25, 1.45}, {0, 90, 0}), {}, Sides::BOTH);
+  yard.loose("dec027", turret, pose({0.55, 0.25, 1.45}, {0, 90, 0}), Sides::BOTH);
   yard.livery("CAM_S_005");
   return yard.design();
 }
@@ -155,7 +155,7 @@ Dict utility_assault_tank_bv() {
   yard.fender_load("dec028", 0.3);
   yard.fender_load("dec028", 1.6);
   yard.accessory("drum", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
-  yard.loose("dec027", turret, pose({0.55, 0.25, 1.45}, {0, 90, 0}), {}, Sides::BOTH);
+  yard.loose("dec027", turret, pose({0.55, 0.25, 1.45}, {0, 90, 0}), Sides::BOTH);
   yard.livery("CAM_S_006");
   return yard.design();
 }

@@ -128,13 +128,9 @@ int Yard::autocannon(int host, const Dict& fields, const Dict& automatic) {
   return id_of(gun);
 }
 
-int Yard::machine_gun(int host, int model, MG::Mount mount, int parent, const Dict& settings,
-                      const Dict& fields) {
+void Yard::machine_gun(int host, int model, MG::Mount mount, int parent, const Dict& fields) {
   const int index = Mounts::install_machine_gun(design_, host, model, mount, parent);
-  Dict gun = design_.array("guns").dict(index);
-  gun.merge(fields);
-  gun.dict("mg").merge(settings);
-  return id_of(gun);
+  design_.array("guns").dict(index).merge(fields);
 }
 
 // ---- Inside
@@ -172,8 +168,8 @@ Dict mixed(int rounds, std::initializer_list<std::pair<Key, Value>> mix) {
   return {{"capacity", double(rounds)}, {"round_type", Arms::MIX}, {"load_mix", Dict(mix)}};
 }
 
-void Yard::livery(std::string_view id, int wear) {
-  LiveryCatalog::set_config(design_, {{"id", id}, {"wear", double(wear)}});
+void Yard::livery(std::string_view id) {
+  LiveryCatalog::set_config(design_, {{"id", id}, {"wear", 1.0}});
 }
 
 }  // namespace tess

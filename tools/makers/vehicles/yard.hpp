@@ -82,12 +82,11 @@ class Yard {
   void tracks(const Gear& gear);
   void axles(int count, const Dict& axle, const Dict& wheel);  // a wheeled chassis; fields of all alike
 
-  // ---- Weapons. Each answers the gun's id.
+  // ---- Weapons. Guns answer their id.
 
   int gun(int host, GunFamily family, const Dict& fields);
   int autocannon(int host, const Dict& fields, const Dict& automatic);
-  int machine_gun(int host, int model, MG::Mount mount, int parent = 0, const Dict& settings = {},
-                  const Dict& fields = {});
+  void machine_gun(int host, int model, MG::Mount mount, int parent = 0, const Dict& fields = {});
 
   // ---- Inside
 
@@ -95,22 +94,20 @@ class Yard {
 
   // ---- On the skin
 
-  int hatch(std::string_view style, int host, const Vec2& at, const Dict& fields = {});  // on the roof: x, z
+  void hatch(std::string_view style, int host, const Vec2& at, const Dict& fields = {});  // on the roof: x, z
   void optic(int kind, int host, const Vec3& near);
-  Dict accessory(std::string_view kind, const Where& where, const Dict& fields = {},
+  void accessory(std::string_view kind, const Where& where, const Dict& fields = {},
                  Sides sides = Sides::ONE);
   // Stands at a place beside or above the armour, as on a fender; it follows its host.
-  Dict loose(std::string_view kind, int host, const Transform& at, const Dict& fields = {},
-             Sides sides = Sides::ONE);
-  // On the covers over the tracks, lengthwise, with its middle at that z. Lay the covers first.
-  void fender_load(std::string_view kind, double z, Sides sides = Sides::BOTH, const Dict& fields = {});
-  void livery(std::string_view id, int wear = 1);
+  void loose(std::string_view kind, int host, const Transform& at, Sides sides = Sides::ONE);
+  // On both covers over the tracks, lengthwise, with its middle at that z. Lay the covers first.
+  void fender_load(std::string_view kind, double z);
+  void livery(std::string_view id);
 
   // ---- More armour
 
   // Rows of reactive tiles round the place.
-  void tiles(int model, const Where& where, Cell count, Sides sides = Sides::ONE,
-             ERA::Layout layout = ERA::Layout::SINGLE, double roll = 0);
+  void tiles(int model, const Where& where, Cell count, Sides sides = Sides::ONE);
   // One round each side of a turret for every angle from ahead, ° at the ring's centre.
   void girdle(int model, int turret, double height, std::initializer_list<double> angles,
               ERA::Layout layout = ERA::Layout::SINGLE);
