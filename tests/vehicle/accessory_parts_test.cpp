@@ -15,10 +15,6 @@ bool equal(const Transform& a, const Transform& b) {
          about_equal(a.basis[1], b.basis[1]);
 }
 
-Transform mirror_image(const Transform& pose) {
-  return {mirrored(pose.basis), {-pose.origin.x, pose.origin.y, pose.origin.z}};
-}
-
 class Addon : public testing::Test {
  protected:
   Dict add(std::string_view kind, std::initializer_list<std::pair<Key, Value>> fields = {}) {
@@ -79,7 +75,7 @@ TEST_F(Addon, IsMirrored) {
   for (const Dict& source : {seated, free}) {
     const Dict copy = source.copy();
     ASSERT_TRUE(Addons::reflect(source, copy, frames, Addons::host(source)));
-    EXPECT_TRUE(equal(pose(copy), mirror_image(pose(source))));
+    EXPECT_TRUE(equal(pose(copy), mirrored(pose(source))));
   }
   EXPECT_FALSE(Addons::reflect(seated, seated.copy(), frames, 77));
 }

@@ -20,13 +20,13 @@ void compile_a_battle_tank(benchmark::State& state) {
 }
 BENCHMARK(compile_a_battle_tank)->Unit(benchmark::kMillisecond);
 
-// What a malicious peer may send: a thousand modules behind a thousand launchers. Must
-// end within 2 s.
+// What a malicious peer may send: two thousand modules behind as many launchers, all that loading lets pass.
+// Must end within 2 s.
 void compile_a_hostile_tank(benchmark::State& state) {
   const Dict design = battle_tank();
   const Dict module = design.array("armor").dict(0), launcher = design.array("accessories").dict(1);
   design.array("guns").dict(0).merge({{"elevation", 900000.0}, {"depression", -900000.0}});
-  for (int i = 0; i < 1000; ++i) {
+  for (int i = 0; i < 2000; ++i) {
     Dict wider = module.copy();
     wider.set("width", 0.5 + i * 0.0001);
     WeaponLayout::insert(design, "armor", wider);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "expect_pose.hpp"
 #include "sample_hull.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/plate.hpp"
@@ -249,11 +250,6 @@ class ExternalMounts : public testing::Test {
   Shared<MountFrames> frames = Plate::frames(Dict{{"hull", sample_hull()}});
 };
 
-void expect_same(const Transform& a, const Transform& b) {
-  EXPECT_LT(distance(a.origin, b.origin), 1e-9);
-  for (int axis = 0; axis < 3; ++axis) EXPECT_LT(distance(a.basis[axis], b.basis[axis]), 1e-9);
-}
-
 TEST_F(ExternalMounts, StandsWhereItIsHungAndMirrors) {
   const MountFrame& side = face(2);
   const Transform stands{side.basis * rotation(Angles{0, 12, 0}),
@@ -266,7 +262,7 @@ TEST_F(ExternalMounts, StandsWhereItIsHungAndMirrors) {
 
   Dict copy = plate.copy();
   ASSERT_TRUE(External::reflect(plate, copy, *frames, 0));
-  expect_same(Plate::pose(copy, *frames), {mirrored(stands.basis), stands.origin * Vec3(-1, 1, 1)});
+  expect_same(Plate::pose(copy, *frames), mirrored(stands));
   EXPECT_EQ(corners(copy), mirrored(corners(plate)));
   EXPECT_EQ(copy.dict("external").whole("side"), 1);
   Dict again = copy.copy();

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "freed.hpp"
+#include "turreted_hull.hpp"
 #include "vehicle/armor/gun_mantlet.hpp"
 #include "vehicle/design/design.hpp"
 #include "vehicle/design/structural_armor.hpp"
@@ -14,14 +15,6 @@
 
 namespace tess {
 namespace {
-
-double area(const ArmorPanels& panels, bool ports_only) {
-  double sum = 0;
-  for (const ArmorPanel& panel : panels) {
-    if (panel.port || !ports_only) sum += Armor::area_center(panel.points, panel.triangles).area;
-  }
-  return sum;
-}
 
 TEST(FreeStations, StandWhereTheyStood) {
   for (const int form : {0, 2, 6}) {
@@ -60,12 +53,12 @@ TEST(FreeStations, StandWhereTheyStood) {
     for (const int host : {0, 1}) {
       const auto armor = opened_armor(before, host, true), free_armor = opened_armor(after, host);
       EXPECT_EQ(free_armor->fittings.size(), 1);
-      EXPECT_NEAR(area(free_armor->panels, true), area(armor->panels, true), 0.01);
-      EXPECT_NEAR(area(free_armor->panels, false), area(armor->panels, false), 0.001);
+      EXPECT_NEAR(port_area(free_armor->panels), port_area(armor->panels), 0.01);
+      EXPECT_NEAR(area(free_armor->panels), area(armor->panels), 0.001);
       double lined = 0;
       for (const auto& [id, site] : *InteriorLayout::surfaces(after, host)) lined += site.area;
       const ArmorPanels walls = Hull::panel_pieces(Hull::solids(after, host, ArmorSide::INNER));
-      EXPECT_NEAR(lined, area(walls, false) - area(free_armor->panels, true), 0.02);
+      EXPECT_NEAR(lined, area(walls) - port_area(free_armor->panels), 0.02);
     }
   }
 }

@@ -3,6 +3,8 @@
 #include <map>
 
 #include "engine/core/random.hpp"
+#include "sample_hull.hpp"
+#include "turreted_hull.hpp"
 #include "vehicle/armor/gun_mantlet.hpp"
 #include "vehicle/design/design.hpp"
 #include "vehicle/design/hull.hpp"
@@ -13,25 +15,6 @@
 
 namespace tess {
 namespace {
-
-Dict sample(int form) {
-  const Dict design = Design::blank();
-  const Dict turret = WeaponLayout::new_turret();
-  WeaponLayout::insert(design, "turrets", turret);
-  WeaponLayout::turret_form(turret, form);
-  return design;
-}
-
-Dict with(Dict gun, std::initializer_list<std::pair<Key, Value>> changes) {
-  gun.merge(Dict(changes));
-  return gun;
-}
-
-double area(const ArmorPanels& panels) {
-  double sum = 0;
-  for (const ArmorPanel& panel : panels) sum += Armor::area_center(panel.points, panel.triangles).area;
-  return sum;
-}
 
 // Every edge is run through once in each direction.
 bool closed_surface(std::span<const Vec3> triangles) {
@@ -69,7 +52,7 @@ TEST(Mantlet, TakesItsSizeFromTheGun) {
 // Every style on plates and on cast walls: closed bodies that stand before the armour.
 TEST(Mantlet, FitsTheArmor) {
   for (const int form : {1, 3, 5, 7}) {
-    const Dict design = sample(form);
+    const Dict design = turreted_hull(form);
     for (int style = 0; style < 6; ++style) {
       for (const int kind : {0, 1, 2}) {  // main gun, autocannon, twin
         Dict gun = kind == 0 ? WeaponLayout::new_gun(1) : WeaponLayout::new_autocannon(1);
@@ -108,7 +91,7 @@ TEST(Mantlet, FitsTheArmor) {
 }
 
 TEST(Mantlet, SaysWhatIsWrong) {
-  const Dict design = sample(1);
+  const Dict design = turreted_hull(1);
   const auto status = [&](std::initializer_list<std::pair<Key, Value>> changes) {
     return Mantlet::fit(design, with(WeaponLayout::new_gun(1), changes))->status;
   };
@@ -126,7 +109,7 @@ TEST(Mantlet, SaysWhatIsWrong) {
 }
 
 TEST(Mantlet, FixedBoresLeaveRoomForTheSwing) {
-  const Dict design = sample(1);
+  const Dict design = turreted_hull(1);
   const auto moving = Mantlet::fit(design, WeaponLayout::new_gun(1));
   const auto fixed = Mantlet::fit(design, with(WeaponLayout::new_gun(1), {{"shield_fixed", true}}));
   for (int i = 0; i < 2; ++i) {
@@ -137,7 +120,7 @@ TEST(Mantlet, FixedBoresLeaveRoomForTheSwing) {
 TEST(Mantlet, CutsGunPorts) {
   Random random(11);
   for (int form = 0; form < 9; ++form) {
-    const Dict design = sample(form);
+    const Dict design = turreted_hull(form);
     for (int i = 0; i < 6; ++i) {
       const int host = i % 2;
       Dict gun = i < 4 ? WeaponLayout::new_gun(host) : WeaponLayout::new_machine_gun(0, 0, MG::BALL, 0);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/random.hpp"
+#include "turreted_hull.hpp"
 #include "vehicle/design/design.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/structural_armor.hpp"
@@ -10,15 +11,6 @@
 namespace tess {
 namespace {
 
-// A wide hull with a turret of that form on it.
-Dict sample(int form) {
-  const Dict design = Design::blank();
-  const Dict turret = WeaponLayout::new_turret();
-  WeaponLayout::insert(design, "turrets", turret);
-  WeaponLayout::turret_form(turret, form);
-  return design;
-}
-
 Dict add_hatch(const Dict& design, std::string_view style, int host, const Vec3& at,
                const Vec3& normal = UP) {
   Dict hatch = Hatch::defaults(style);
@@ -27,19 +19,13 @@ Dict add_hatch(const Dict& design, std::string_view style, int host, const Vec3&
   return hatch;
 }
 
-double area(const ArmorPanels& panels) {
-  double sum = 0;
-  for (const ArmorPanel& panel : panels) sum += Armor::area_center(panel.points, panel.triangles).area;
-  return sum;
-}
-
 TEST(Hatch, Weighs) {
   EXPECT_NEAR(Hatch::mass(Hatch::defaults("hatch_round")), 186.9, 0.05);
   EXPECT_NEAR(Hatch::mass(Hatch::defaults("cupola_german")), 382.1, 0.05);
 }
 
 TEST(Hatch, NeedsSupportAndRoom) {
-  const Dict design = sample(1);
+  const Dict design = turreted_hull(1);
   const double roof = WeaponLayout::roof(design);
   const int first = int(add_hatch(design, "hatch_round", 0, {0, roof, 1.6}).whole("id"));
   const int same = int(add_hatch(design, "cupola_german", 0, {0.1, roof, 1.6}).whole("id"));
@@ -66,7 +52,7 @@ TEST(Hatch, NeedsSupportAndRoom) {
 }
 
 TEST(Hatch, StandsOnTheSkin) {
-  const Dict design = sample(5);
+  const Dict design = turreted_hull(5);
   Dict hatch = add_hatch(design, "hatch_oval", 1, {0.35, 0.8, 0.1}, normalized(Vec3(0.2, 1, 0)));
   hatch.merge({{"yaw", 90.0}, {"offset", 0.02}});
   const auto fitting = Hatch::resolve(hatch, design.array("turrets").dict(0), Hull::solids(design, 1));
@@ -83,7 +69,7 @@ TEST(Hatch, CutsItsOpening) {
   Random random(5);
   size_t seated = 0;
   for (int round = 0; round < 40; ++round) {
-    const Dict design = sample(round % 9);
+    const Dict design = turreted_hull(round % 9);
     const double roof = WeaponLayout::roof(design);
     for (int i = 0; i < 5; ++i) {
       const auto& model = Hatch::MODELS[random.whole(0, 11)];
@@ -117,7 +103,7 @@ TEST(Hatch, CutsItsOpening) {
 }
 
 TEST(Hatch, CarriesMachineGuns) {
-  Dict design = sample(1);
+  Dict design = turreted_hull(1);
   const double roof = WeaponLayout::roof(design);
   Dict cupola = add_hatch(design, "cupola_german", 0, {0.2, roof, 1.6});
   const auto roof_gun = [&] {

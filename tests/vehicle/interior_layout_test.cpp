@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "turreted_hull.hpp"
 #include "vehicle/design/design.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/structural_armor.hpp"
@@ -14,23 +15,15 @@ namespace {
 
 namespace Interior = InteriorLayout;
 
-Dict sample(int form = 1) {
-  const Dict design = Design::blank();
-  const Dict turret = WeaponLayout::new_turret();
-  WeaponLayout::insert(design, "turrets", turret);
-  WeaponLayout::turret_form(turret, form);
-  return design;
-}
-
 TEST(InteriorLayout, AcceptsOnlyWholePlans) {
   const auto plan = [] {
-    const Dict design = sample();
+    const Dict design = turreted_hull();
     Interior::add(design, Interior::REGIONS, Interior::region(2, 0));
     Interior::add(design, Interior::BOARDS, Interior::board("BH04", 1));
     Interior::add(design, Interior::LINERS, Interior::liner("SL03", 0, "2/0/8/2"));
     return design;
   };
-  EXPECT_TRUE(Interior::validate(sample()));
+  EXPECT_TRUE(Interior::validate(turreted_hull()));
   EXPECT_TRUE(Interior::validate(plan()));
 
   struct Change {
@@ -71,7 +64,7 @@ TEST(InteriorLayout, AcceptsOnlyWholePlans) {
 }
 
 TEST(InteriorLayout, WeighsBoardsWithTheirOpenings) {
-  const Dict design = sample();
+  const Dict design = turreted_hull();
   const auto mass = [&](const Dict& item, std::string_view group) {
     return Interior::resolve(design, group, item)->mass;
   };
@@ -99,17 +92,13 @@ TEST(InteriorLayout, WeighsBoardsWithTheirOpenings) {
 }
 
 double wall_area(const Dict& design, int host) {
-  double sum = 0;
-  for (const ArmorPanel& panel : Hull::panel_pieces(Hull::solids(design, host, ArmorSide::INNER))) {
-    sum += Armor::area_center(panel.points, panel.triangles).area;
-  }
-  return sum;
+  return area(Hull::panel_pieces(Hull::solids(design, host, ArmorSide::INNER)));
 }
 
 // Liners over every wall weigh as much as the inner skin without its openings.
 TEST(InteriorLayout, CoversAllWalls) {
   for (const int form : {1, 6}) {
-    Dict design = sample(form);
+    Dict design = turreted_hull(form);
     Array plating = design.dict("hull").array("plating");
     plating.array(0).set(0, 90.0);  // a thick roof has its hatches too
     Dict hatch = Hatch::defaults("hatch_round");
@@ -137,7 +126,7 @@ TEST(InteriorLayout, CoversAllWalls) {
 }
 
 TEST(InteriorLayout, LinersFollowTheirWall) {
-  const Dict design = sample();
+  const Dict design = turreted_hull();
   const DesignContext context(design);
   const auto sites = Interior::surfaces(context, 0);
   const auto wall = std::ranges::find_if(*sites, [](const auto& site) { return site.second.face == 2; });
@@ -159,7 +148,7 @@ TEST(InteriorLayout, LinersFollowTheirWall) {
 }
 
 TEST(InteriorLayout, KeepsWhatStoodInARemovedTurret) {
-  const Dict design = sample();
+  const Dict design = turreted_hull();
   Dict turret = design.array("turrets").dict(0);
   turret.set("yaw", 40.0);
   const Dict board = Interior::board("BH01", 1, {0.2, 0.4, -0.1});

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/random.hpp"
+#include "turreted_hull.hpp"
 #include "vehicle/design/design.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/plate.hpp"
@@ -14,20 +15,13 @@
 namespace tess {
 namespace {
 
-Dict sample() {
-  const Dict design = Design::blank();
-  const Dict turret = WeaponLayout::new_turret();
-  WeaponLayout::insert(design, "turrets", turret);
-  return design;
-}
-
 const MountFrame& frame_of(const MountFrames& frames, int host, int face) {
   return *std::ranges::find_if(
       frames, [&](const MountFrame& frame) { return frame.host == host && frame.face == face; });
 }
 
 TEST(Observation, KnowsWhereItsDevicesSit) {
-  const Dict design = sample();
+  const Dict design = turreted_hull();
   const auto frames = Plate::frames(design);
   struct Case {
     int host, face;
@@ -49,7 +43,7 @@ TEST(Observation, KnowsWhereItsDevicesSit) {
 }
 
 TEST(Observation, KeepsDevicesOnTheirPlate) {
-  const Dict design = sample();
+  const Dict design = turreted_hull();
   const auto frames = Plate::frames(design);
   Random random(3);
   int made = 0;
@@ -81,7 +75,7 @@ TEST(Observation, KeepsDevicesOnTheirPlate) {
 }
 
 TEST(Observation, LooksAheadAndTurnsLeft) {
-  const Dict design = sample();
+  const Dict design = turreted_hull();
   Dict turret = design.array("turrets").dict(0);
   turret.set("yaw", 90.0);  // its front points to the left
   const DesignContext context(design);
@@ -102,16 +96,8 @@ TEST(Observation, LooksAheadAndTurnsLeft) {
   EXPECT_NEAR(pose.basis[1].x, 0, 1e-9);
 }
 
-double port_area(const ArmorPanels& panels) {
-  double sum = 0;
-  for (const ArmorPanel& panel : panels) {
-    if (panel.port) sum += Armor::area_center(panel.points, false).area;
-  }
-  return sum;
-}
-
 TEST(Observation, OpensTheArmor) {
-  Dict design = sample();
+  Dict design = turreted_hull();
   Array optics = design.make_array("optics");
   const auto add = [&](int kind, int host, const Vec3& near) {
     optics.push(Observation::recommend(design, kind, near, host));
@@ -150,7 +136,7 @@ TEST(Observation, OpensTheArmor) {
 }
 
 TEST(Observation, CarriesMachineGuns) {
-  Dict design = sample();
+  Dict design = turreted_hull();
   Dict device = Observation::recommend(design, 4, {0.2, 2, 0}, 1);
   design.make_array("optics").push(device);
   const Dict gun = WeaponLayout::new_machine_gun(1, 0, MG::ROOF, 0);

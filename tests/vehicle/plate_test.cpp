@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "expect_pose.hpp"
 #include "sample_hull.hpp"
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/record.hpp"
@@ -22,11 +23,6 @@ Dict design(const Dict& hull) {
 
 const MountFrame& frame_of(const MountFrames& frames, int face) {
   return *std::ranges::find(frames, face, &MountFrame::face);
-}
-
-void expect_same(const Transform& a, const Transform& b) {
-  EXPECT_LT(distance(a.origin, b.origin), 1e-9);
-  for (int axis = 0; axis < 3; ++axis) EXPECT_LT(distance(a.basis[axis], b.basis[axis]), 1e-9);
 }
 
 TEST(Plate, FollowsItsFace) {
@@ -117,7 +113,7 @@ TEST(Plate, MirrorsOntoTheOtherSide) {
     const Dict copy = part.copy();
     Plate::reflect(part, copy, *frames);
     const Transform from = Plate::pose(part, *frames), to = Plate::pose(copy, *frames);
-    expect_same(to, {mirrored(from.basis), {-from.origin.x, from.origin.y, from.origin.z}});
+    expect_same(to, mirrored(from));
     EXPECT_EQ(copy.array("vertices").array(0), (Array{0.0, 0.5}));
     EXPECT_EQ(copy.array("vertices").array(2), (Array{0.5, 0.0}));
     EXPECT_EQ(copy.dict("mount").whole("face", -1), other);  // the floor is no place for a copy

@@ -129,7 +129,7 @@ TEST_F(TileMounts, Mirror) {
     Dict copy = tile.copy();
     ReactiveMounts::reflect(tile, copy, *frames, 0);
     const Transform here = Plate::pose(tile, *frames), there = Plate::pose(copy, *frames);
-    EXPECT_LT(distance(here.origin * Vec3(-1, 1, 1), there.origin), 1e-9);
+    EXPECT_LT(distance(mirrored(here.origin), there.origin), 1e-9);
     EXPECT_LT(distance(here.basis[0] * Vec3(1, -1, -1), there.basis[0]), 1e-9);
     return copy.dict("mount");
   };

@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "turreted_hull.hpp"
 #include "vehicle/armor/gun_mantlet.hpp"
 #include "vehicle/design/design.hpp"
 #include "vehicle/equipment/armor_openings.hpp"
@@ -13,10 +14,7 @@ namespace {
 
 // A hull with a turret of that form, three guns, three hatches and three vision devices.
 Dict armed_design(int form) {
-  Dict design = Design::blank();
-  const Dict turret = WeaponLayout::new_turret();
-  WeaponLayout::insert(design, "turrets", turret);
-  WeaponLayout::turret_form(turret, form);
+  Dict design = turreted_hull(form);
   const int gun = WeaponLayout::insert(design, "guns", WeaponLayout::new_gun(1));
   WeaponLayout::insert(design, "guns", WeaponLayout::new_machine_gun(1, 0, MG::COAX, gun));
   WeaponLayout::insert(design, "guns", WeaponLayout::new_machine_gun(0, 0, MG::BALL, 0));

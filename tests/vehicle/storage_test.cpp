@@ -170,6 +170,11 @@ void add_launcher(const Dict& design, int id) {
   design.array("accessories").push(launcher);
 }
 
+void add_antennas(const Dict& design, int count) {
+  for (int i = 0; i < count; ++i)
+    design.array("accessories").push(Dict{{"type", "antenna"}, {"p", Array{0, 0, 0}}});
+}
+
 // Each change alone decides.
 TEST(Decode, RefusesWhatIsOutOfOrder) {
   struct Case {
@@ -225,6 +230,8 @@ TEST(Decode, RefusesWhatIsOutOfOrder) {
                           {"thickness", 20},     {"yaw", 0},   {"tilt", 0}};
          for (int i = 0; i < 33; ++i) d.array("armor").push(plate.copy());
        }},
+      {"two thousand antennas", [](Dict d) { add_antennas(d, 2000); }, true},
+      {"one more", [](Dict d) { add_antennas(d, 2001); }},
       {"a launcher", [](Dict d) { add_launcher(d, 999998); }, true},
       {"a launcher that leaves no ids", [](Dict d) { add_launcher(d, 999999); }},
   };

@@ -2,6 +2,7 @@
 
 #include "vehicle/design/design.hpp"
 #include "vehicle/design/hull.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/equipment/armament.hpp"
 #include "vehicle/equipment/hatch_layout.hpp"
 #include "vehicle/equipment/machine_gun.hpp"
@@ -109,8 +110,8 @@ TEST(WeaponPoses, GunsFollowTheirTurretAndMirror) {
     const Transform pose = Weapons::gun_pose(before, gun);
     const Transform mirror = Weapons::gun_pose(opposite, left.array("guns").dict(i));
     // Facets of cast walls are not quite symmetric.
-    expect_near(mirror.origin, {-pose.origin.x, pose.origin.y, pose.origin.z}, 1e-4);
-    expect_near(mirror.basis[2], {-pose.basis[2].x, pose.basis[2].y, pose.basis[2].z});
+    expect_near(mirror.origin, mirrored(pose.origin), 1e-4);
+    expect_near(mirror.basis[2], mirrored(pose.basis[2]));
 
     const bool follows = gun.whole("turret_id") == turret.whole("id");
     const Transform way = follows ? Weapons::turret_pose(after, turret) *

@@ -39,6 +39,15 @@ Polygon closed(Polygon polygon) {
   return polygon;
 }
 
+Polygon ellipse(const Vec2& radii, int corners, const Vec2& center) {
+  Polygon points;
+  for (int i = 0; i < corners; ++i) {
+    const double angle = TAU * i / corners;
+    points.push_back(center + radii * Vec2(std::cos(angle), std::sin(angle)));
+  }
+  return points;
+}
+
 Polygon mirrored(Polygon polygon) {
   for (Vec2& point : polygon) point.x = -point.x;
   std::ranges::reverse(polygon);
@@ -53,6 +62,12 @@ bool contains(std::span<const Vec2> polygon, const Vec2& point) {
     if (point.x < a.x + (b.x - a.x) * (point.y - a.y) / (b.y - a.y)) inside = !inside;
   }
   return inside;
+}
+
+bool contains_rect(std::span<const Vec2> polygon, const Vec2& center, const Vec2& half) {
+  constexpr std::array<Vec2, 4> CORNERS{{{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}};
+  return std::ranges::all_of(CORNERS,
+                             [&](const Vec2& corner) { return contains(polygon, center + half * corner); });
 }
 
 bool on_outline(std::span<const Vec2> polygon, const Vec2& point, double tolerance) {

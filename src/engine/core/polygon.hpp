@@ -30,10 +30,14 @@ std::vector<Polygon> intersect(std::span<const Polygon> outlines,
 std::vector<Polygon> subtract(std::span<const Vec2> a, std::span<const Vec2> b);
 std::vector<Polygon> offset(std::span<const Vec2> polygon, double distance);  // outward, mitred corners
 
+// Counter-clockwise from (radii.x, 0); with few corners a regular polygon, stretched.
+Polygon ellipse(const Vec2& radii, int corners, const Vec2& center = Vec2(0.0));
+
 Polygon convex_hull(std::span<const Vec2> points);  // counter-clockwise, without points on straight edges
 Polygon closed(Polygon polygon);                    // the first corner repeated at the end
 Polygon mirrored(Polygon polygon);                  // left for right, in the same winding
 bool contains(std::span<const Vec2> polygon, const Vec2& point);
+bool contains_rect(std::span<const Vec2> polygon, const Vec2& center, const Vec2& half);  // its corners
 bool on_outline(std::span<const Vec2> polygon, const Vec2& point, double tolerance);
 Vec2 nearest_on_outline(std::span<const Vec2> polygon, const Vec2& point);
 // Whether a–b and c–d have a point in common; parallel ones never do.

@@ -16,16 +16,6 @@ int shape_of(const Dict& part) {
   return static_cast<int>(part.dict("composite")["shape"].whole(0, 0, std::ssize(SHAPES) - 1));
 }
 
-Polygon ellipse() {
-  constexpr int CORNERS = 18;
-  Polygon points;
-  for (int i = 0; i < CORNERS; ++i) {
-    const double turn = TAU * i / CORNERS;
-    points.emplace_back(std::cos(turn) / 2, std::sin(turn) / 2);
-  }
-  return points;
-}
-
 void mirror_rectangle(Array rectangle) {
   rectangle.set(0, -rectangle.real(0));
 }
@@ -70,10 +60,6 @@ std::string key(const Dict& part) {
   return "composite:" + std::to_string(id_of(part));
 }
 
-int host(const Dict& part) {
-  return host_of(part.dict("mount"));
-}
-
 bool stands_off(const Dict& part) {
   constexpr double TOUCHING = 0.004;  // m
   return part.dict("composite").real("gap") > TOUCHING;
@@ -97,7 +83,7 @@ Polygon outline(const Dict& part) {
       return {{-0.5, -0.43}, {-0.28, -0.5}, {0.28, -0.5}, {0.5, -0.43},
               {0.5, 0.43},   {0.3, 0.5},    {-0.3, 0.5},  {-0.5, 0.43}};
     case 4:
-      return ellipse();
+      return ellipse(Vec2(0.5), 18);
     case 5:
       return {{-0.5, -0.29}, {-0.22, -0.5}, {0.5, -0.43}, {0.36, 0.28}, {0.07, 0.5}, {-0.45, 0.34}};
     default:
@@ -135,19 +121,17 @@ void from_face(Dict part, const MountFrame& frame, double fraction) {
 }
 
 bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, int host) {
-  constexpr Vec3 FLIP{-1, 1, 1};
-  const Transform stands = Plate::pose(source, frames);
-  const Vec3 place = stands.origin * FLIP;
-  const auto target =
-      Plate::nearest(frames, place, {.host = host, .aligned_with = stands.basis[2] * FLIP, .floors = true});
+  const Transform stands = Plate::pose(source, frames), there = mirrored(stands);
+  const auto target = Plate::nearest(
+      frames, there.origin, {.host = host, .aligned_with = mirrored(stands.basis[2]), .floors = true});
   if (!target) return false;
-  set_angles(copy, mirrored(stands.basis));
+  set_angles(copy, there.basis);
   store_outline(copy, mirrored(outline(source)));
   const Dict composite = copy.dict("composite");
   for (const Value& cut : composite.array("cuts")) mirror_rectangle(cut.array());
   if (composite.has("relief")) mirror_rectangle(composite.array("relief"));
   Plate::attach(copy, *target->frame, target->point, false, 0);
-  Plate::move(copy, {target->frame, 1}, place);
+  Plate::move(copy, {target->frame, 1}, there.origin);
   return true;
 }
 

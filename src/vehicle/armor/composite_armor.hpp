@@ -30,7 +30,6 @@ Dict make(const Dict& scheme, int shape, bool inside, bool fit);
 std::string_view page(const Dict& part);
 std::string label(const Dict& part);
 std::string key(const Dict& part);  // damage key
-int host(const Dict& part);
 bool stands_off(const Dict& part);  // from the structure, on supports
 void set_scheme(Dict part, const Dict& scheme);
 Polygon outline(const Dict& part);  // in shares of width and height

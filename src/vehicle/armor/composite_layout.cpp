@@ -345,8 +345,8 @@ Patches covered_patches(const DesignContext& context, const Dict& part, const Mo
     const ArmorPanels& armor = armor_of(context, frame.host, inside);
     return fitted_patches(armor, to_module * frame.host_pose, footprint, inside, gap);
   }
-  const Vec2 at = frame.rect.low + frame.rect.size() * Vec2(mount.real("u"), mount.real("v"));
-  const double surface = (to_module * frame.to_vehicle(at)).z - (inside ? frame.armor_mm / 1000 : 0);
+  const double surface = (to_module * frame.to_vehicle(Plate::mounted_at(mount, frame.rect))).z -
+                         (inside ? frame.armor_mm / 1000 : 0);
   const int shape = static_cast<int>(composite.whole("shape"));
   const double bend = shape == 3 || shape == 4 ? composite.real("bend") : 0;
   return free_patches(footprint, surface + gap, bend, part.real("width"));
@@ -394,17 +394,15 @@ Shared<Layout> build(const DesignContext& context, const Dict& part) {
 }  // namespace
 
 Shared<Laminate> collect(const DesignContext& context) {
-  struct Notes {
-    Shared<Laminate> laminate;
-  };
-  auto& known = context.notes<Notes>().laminate;
-  if (known) return known;
-  auto laminate = std::make_shared<Laminate>();
-  for (const Value& entry : context.design.array("armor")) {
-    const Dict part = entry.dict();
-    if (part.has("composite")) (*laminate)[id_of(part)] = build(context, part);
-  }
-  return known = std::move(laminate);
+  struct Notes : Once<Shared<Laminate>> {};
+  return context.notes<Notes>().get([&] {
+    auto laminate = std::make_shared<Laminate>();
+    for (const Value& entry : context.design.array("armor")) {
+      const Dict part = entry.dict();
+      if (part.has("composite")) (*laminate)[id_of(part)] = build(context, part);
+    }
+    return laminate;
+  });
 }
 
 Shared<Layout> layout(const DesignContext& context, const Dict& part) {

@@ -34,10 +34,6 @@ int kind(const Dict& plate) {
   return static_cast<int>(plate.dict("external")["kind"].whole(0, 0, std::ssize(PROFILES) - 1));
 }
 
-int host(const Dict& plate) {
-  return host_of(plate.dict("mount"));
-}
-
 std::string label(const Dict& plate) {
   return std::string(PROFILES[kind(plate)].name) + (plate.has("corner") ? " · L 形转角" : "");
 }
@@ -166,9 +162,8 @@ void change_kind(Dict plate, int kind) {
 // ---- On the vehicle
 
 Vec3 mount_point(const Dict& plate, const MountFrame& frame) {
-  const Dict mount = plate.dict("mount");
-  const Vec2 at = frame.rect.low + frame.rect.size() * Vec2(mount.real("u"), mount.real("v"));
-  return frame.to_vehicle(Plate::on_polygon(at, frame.polygon));
+  return frame.to_vehicle(
+      Plate::on_polygon(Plate::mounted_at(plate.dict("mount"), frame.rect), frame.polygon));
 }
 
 std::optional<MountSpot> face_inward(std::span<const MountFrame> frames, int host, const Vec3& start,
@@ -198,15 +193,15 @@ void install(Dict plate, const MountFrame& frame, const Vec3& anchor, const Tran
 
 bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, int host) {
   constexpr double CENTER_LINE = 0.018;  // m
-  constexpr Vec3 FLIP{-1, 1, 1};
   const Dict mount = source.dict("mount");
   const MountFrame* base = mount.empty() ? nullptr : Plate::frame_for(frames, mount);
   if (!base) return false;
-  const Vec3 anchor = mount_point(source, *base) * FLIP;
-  const auto target = Plate::nearest(frames, anchor, {.host = host, .aligned_with = base->basis[2] * FLIP});
+  const Vec3 anchor = mirrored(mount_point(source, *base));
+  const auto target =
+      Plate::nearest(frames, anchor, {.host = host, .aligned_with = mirrored(base->basis[2])});
   if (!target) return false;
   const Transform stands = Plate::pose(source, frames);
-  if (host == External::host(source) && std::abs(stands.origin.x) < CENTER_LINE) return false;
+  if (host == mount_host(source) && std::abs(stands.origin.x) < CENTER_LINE) return false;
 
   const auto negate = [](Dict record, std::initializer_list<const char*> keys) {
     for (const char* key : keys) record.set(key, 0 - record.real(key));
@@ -217,7 +212,7 @@ bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, 
   if (copy.has("skirt_panel")) negate(copy.dict("skirt_panel"), {"rail_x"});
   if (copy.has("corner")) negate(copy.dict("corner"), {"turn", "along", "across"});
   install(copy, *target->frame, target->point,
-          {mirrored(stands.basis), stands.origin * FLIP + target->point - anchor});
+          {mirrored(stands.basis), mirrored(stands.origin) + target->point - anchor});
   return true;
 }
 

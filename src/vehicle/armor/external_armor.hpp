@@ -80,7 +80,6 @@ std::string card_file(int kind);
 // ---- Records
 
 int kind(const Dict& plate);
-int host(const Dict& plate);
 std::string label(const Dict& plate);
 std::string_view group_page(int kind);
 std::string_view page(const Dict& plate);

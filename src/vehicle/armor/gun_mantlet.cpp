@@ -16,8 +16,6 @@ namespace tess::Mantlet {
 
 namespace {
 
-constexpr int FRONT = 4;  // face
-
 double machine_gun_scale(const Dict& gun) {
   return gun.dict("mg").whole("model") == MG::HEAVY ? 1.14 : 1;
 }
@@ -46,7 +44,7 @@ Settings machine_gun_settings(const Dict& gun, double front_mm) {
 // ---- Settings and openings
 
 Settings settings(const Dict& gun, const Dict& structure) {
-  const double front_mm = Armor::thickness(structure, FRONT);
+  const double front_mm = Armor::thickness(structure, Armor::FRONT);
   if (gun.has("mg")) return machine_gun_settings(gun, front_mm);
 
   const bool curved = host_of(gun) != 0 && Cast::uses(structure);
@@ -138,13 +136,9 @@ Vec3 lean(const Vec3& normal) {
   return glm::clamp(full * SHARE, -MOST, MOST);
 }
 
-Basis turned(const Vec3& radians) {
-  return rotation(Angles{degrees(radians.x), degrees(radians.y), degrees(radians.z)});
-}
-
 Vec3 stored_angles(const Dict& gun) {
   const Vec3 angles = gun.vec3("shield_angles");
-  return {radians(angles.x), radians(angles.y), radians(angles.z)};
+  return radians(Angles{angles.x, angles.y, angles.z});
 }
 
 // Moves the shield's edges out of the armour or back onto it. Returns how many points
@@ -239,7 +233,7 @@ void hang_shield(Fit& fit, const Dict& gun) {
   const double stand = gun.has("auto") ? 0 : Arms::howitzer_stand(gun);
   if (fit.shield.style != 0) {
     const Vec3 trim = fit.shield.offset - REST_OFFSET;
-    fit.pose = {turned(stored_angles(gun)), Vec3(0, 0, -0.068 - fit.shield.mm / 2000) + trim};
+    fit.pose = {rotation(degrees(stored_angles(gun))), Vec3(0, 0, -0.068 - fit.shield.mm / 2000) + trim};
     auto sections = std::move(fit.shape.sections);
     align_bores(fit, gun, sections);
     fit.status = "开放式炮架 · 前部装甲盾";
@@ -268,7 +262,7 @@ void fit_to_wall(Fit& fit, const DesignContext& context, const Dict& gun) {
 
   const Settings& shield = fit.shield;
   const Vec3 trim = shield.offset - REST_OFFSET;
-  const Transform reference{turned(lean(center->facing()) + stored_angles(gun)),
+  const Transform reference{rotation(degrees(lean(center->facing()) + stored_angles(gun))),
                             {0, 0, center->point.z - shield.mm / 2000 - 0.011}};
   fit.pose = reference.moved(trim);
   auto sections = std::move(fit.shape.sections);

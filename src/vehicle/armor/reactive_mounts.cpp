@@ -7,13 +7,12 @@
 #include "vehicle/design/hull.hpp"
 #include "vehicle/design/plate.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/design/structural_armor.hpp"
 #include "vehicle/equipment/weapon_layout.hpp"
 
 namespace tess::ReactiveMounts {
 
 namespace {
-
-constexpr int FLOOR = 1, STEP_UNDERSIDE = 8;
 
 // ---- Frames on other armour parts
 
@@ -36,8 +35,7 @@ void add_frame(MountFrames& frames, MountFrame frame, std::span<const Vec3> poin
 // One on every outer cell of an outside module.
 void add_module(MountFrames& frames, const DesignContext& context, const Dict& part,
                 const Composite::Layout& layout, const MountFrame* carrier) {
-  constexpr int FRONT = 4;
-  const int host = Composite::host(part);
+  const int host = mount_host(part);
   const auto& cells = layout.covers[0].convexes;
   for (size_t i = 0; i < cells.size(); ++i) {
     std::vector<Vec3> points(cells[i].begin() + cells[i].size() / 2, cells[i].end());
@@ -45,7 +43,7 @@ void add_module(MountFrames& frames, const DesignContext& context, const Dict& p
     const Vec3 normal = Free::normal(points);
     add_frame(frames,
               {.host = host,
-               .face = carrier ? carrier->face : FRONT,
+               .face = carrier ? carrier->face : Armor::FRONT,
                .patch = static_cast<int>(i),
                .host_pose = WeaponLayout::host_pose(context, host),
                .armor_mm = layout.solids[0].layer->mm,
@@ -65,7 +63,7 @@ void add_plate(MountFrames& frames, const Dict& plate, const MountFrame& backing
   if (points.empty()) return;
   const bool soft = External::is_rubber(plate);
   add_frame(frames,
-            {.host = External::host(plate),
+            {.host = mount_host(plate),
              .face = backing.face,
              .host_pose = backing.host_pose,
              .armor_mm = soft ? backing.armor_mm : thickness,
@@ -97,12 +95,8 @@ MountFrames build_frames(const DesignContext& context) {
 }  // namespace
 
 Shared<MountFrames> frames(const DesignContext& context) {
-  struct Notes {
-    Shared<MountFrames> frames;
-  };
-  auto& known = context.notes<Notes>().frames;
-  if (!known) known = std::make_shared<MountFrames>(build_frames(context));
-  return known;
+  struct Notes : Once<Shared<MountFrames>> {};
+  return context.notes<Notes>().get([&] { return std::make_shared<MountFrames>(build_frames(context)); });
 }
 
 std::vector<Vec3> vertices(const MountFrame& frame) {
@@ -117,7 +111,8 @@ std::optional<MountSpot> cast(std::span<const MountFrame> surfaces, const Vec3& 
   std::optional<MountSpot> best;
   for (const MountFrame& frame : surfaces) {
     const Vec3& normal = frame.basis[2];
-    if (!frame.present || (!rules.underside && (frame.face == FLOOR || frame.face == STEP_UNDERSIDE)))
+    if (!frame.present ||
+        (!rules.underside && (frame.face == Armor::FLOOR || frame.face == Armor::STEP_UNDERSIDE)))
       continue;
     if (rules.host >= 0 && frame.host != rules.host) continue;
     if (rules.support >= 0 && frame.support_id != rules.support) continue;
@@ -171,8 +166,7 @@ Dict position_free(Dict part, int host, const Transform& pose, int gun_id) {
                          {"turret_id", double(host)},
                          {"free", true},
                          {"gun_id", double(gun_id)}});
-  part.set("p", numbers(pose.origin));
-  set_angles(part, pose.basis);
+  set_pose(part, pose);
   return part;
 }
 
@@ -182,10 +176,9 @@ Dict free_part(int model, int host, const Transform& pose, int gun_id) {
 
 void reflect(const Dict& source, Dict copy, std::span<const MountFrame> surfaces, int target) {
   constexpr double ABOVE = 0.2, REACH = 0.4;  // m
-  constexpr Vec3 FLIP{-1, 1, 1};
   const Dict mount = source.dict("mount");
   const Transform stands = Plate::pose(source, surfaces);
-  const Transform there{mirrored(stands.basis), stands.origin * FLIP};
+  const Transform there = mirrored(stands);
   if (mount.flag("free")) {
     const bool same_host = target == host_of(mount);
     position_free(copy, target, there, same_host ? static_cast<int>(mount.whole("gun_id")) : 0);
@@ -195,8 +188,8 @@ void reflect(const Dict& source, Dict copy, std::span<const MountFrame> surfaces
   const MountFrame* frame = mount.empty() ? nullptr : Plate::frame_for(surfaces, mount);
   std::optional<MountSpot> spot;
   if (frame && frame->present) {
-    const Vec3 normal = frame->basis[2] * FLIP;
-    const Vec3 foot = Plane{frame->basis[2], frame->plane_z}.project(stands.origin) * FLIP;
+    const Vec3 normal = mirrored(frame->basis[2]);
+    const Vec3 foot = mirrored(Plane{frame->basis[2], frame->plane_z}.project(stands.origin));
     spot = cast(
         surfaces, foot + normal * ABOVE, -normal, REACH,
         {.normal = normal, .host = target, .support = mount.has("support_id") ? -1 : 0, .underside = true});

@@ -37,12 +37,9 @@ std::vector<std::uint8_t> make_plan(const DesignContext& context) {
 }  // namespace
 
 Shared<std::vector<std::uint8_t>> plan(const DesignContext& context) {
-  struct Notes {
-    Shared<std::vector<std::uint8_t>> plan;
-  };
-  auto& known = context.notes<Notes>().plan;
-  if (!known) known = std::make_shared<std::vector<std::uint8_t>>(make_plan(context));
-  return known;
+  struct Notes : Once<Shared<std::vector<std::uint8_t>>> {};
+  return context.notes<Notes>().get(
+      [&] { return std::make_shared<std::vector<std::uint8_t>>(make_plan(context)); });
 }
 
 }  // namespace tess::BattleInterior

@@ -1,4 +1,5 @@
 #include "vehicle/design/checks.hpp"
+#include "engine/core/color.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -22,6 +23,10 @@ bool numbers_within(const Value& list, std::size_t count, double low, double hig
 
 bool is_id(const Value& value, std::int64_t lowest) {
   return value.is_whole() && value.whole() >= lowest && value.whole() <= MAX_ID;
+}
+
+bool is_rgb(const Value& value) {
+  return value.is_text() && value.as<std::string>().size() == 6 && is_hex_color(value.as<std::string>());
 }
 
 namespace {

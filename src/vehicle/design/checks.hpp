@@ -24,6 +24,8 @@ bool numbers_within(const Value& list, std::size_t count, double low, double hig
 inline constexpr std::int64_t MAX_ID = 99'999'999;
 bool is_id(const Value& value, std::int64_t lowest = 1);
 
+bool is_rgb(const Value& value);  // six hex digits
+
 struct Rule {
   enum Kind { FLAG, TEXT, REAL, WHOLE, VEC2, VEC3, LIST, RECORD };
   enum Presence { REQUIRED, OPTIONAL };

@@ -16,6 +16,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -54,6 +55,20 @@ class DesignContext {
 
  private:
   mutable std::vector<std::pair<const void*, std::shared_ptr<void>>> notes_;
+};
+
+// One answer about the whole design, worked out when it is first asked for.
+template <class Answer>
+class Once {
+ public:
+  template <class Make>
+  const Answer& get(Make make) {
+    if (!answer_) answer_ = make();
+    return *answer_;
+  }
+
+ private:
+  std::optional<Answer> answer_;
 };
 
 // Answers by id or host, each worked out once. What `make` returns may itself

@@ -106,9 +106,7 @@ class Builder {
     }
 
     outer_->points.insert(outer_->points.end(), points.begin(), points.end());
-    for (size_t i = 2; i < points.size(); ++i) {
-      outer_->triangles.insert(outer_->triangles.end(), {points[0], points[i - 1], points[i]});
-    }
+    add_fan(outer_->triangles, points);
     const Armor::AreaCenter surface = Armor::area_center(points, false);
     if (surface.area > 1e-8) {
       const double volume = surface.area * depth;
@@ -260,7 +258,7 @@ std::optional<WallContact> extent_issue(const ArmorSolid& solid, const Box& box,
 
   std::optional<WallContact> deepest;
   for (const ArmorPanel& piece : solid.pieces) {
-    if (piece.port || (skip_floor && piece.face == 1)) continue;
+    if (piece.port || (skip_floor && piece.face == Armor::FLOOR)) continue;
     const Plane plane = Plane::through(piece.points[0], piece.normal);
     const double limit = piece.steel->mm / 1000 + BEHIND;
     const double middle = plane.distance(box.center()), reach = dot(glm::abs(piece.normal), box.size()) / 2;

@@ -216,9 +216,7 @@ Polygon outline(const Dict& structure, bool turret) {
     case 2:
       return chamfer(0.075, 0.16, 0.04, 0.08);
     case 3:
-      for (int i = 0; i < 16; ++i)
-        points.emplace_back(std::cos(TAU * i / 16) / 2, std::sin(TAU * i / 16) / 2);
-      return points;
+      return ellipse(Vec2(0.5), 16);
     case 4:
       return chamfer(0.2, 0.2, 0.12, 0.17);
     default:
@@ -320,7 +318,7 @@ Profile build(const Dict& hull) {
 namespace {
 
 struct Notes {
-  Shared<Profile> profile;
+  Once<Shared<Profile>> profile;
   // By host, outer and inner.
   std::array<Remembered<Shared<ArmorSolid>>, 2> turrets;
   std::array<Remembered<Shared<PlaneLists>>, 2> walls;
@@ -329,9 +327,8 @@ struct Notes {
 }  // namespace
 
 Shared<Profile> profile(const DesignContext& context) {
-  auto& known = context.notes<Notes>().profile;
-  if (!known) known = std::make_shared<Profile>(build(context.structure(0)));
-  return known;
+  return context.notes<Notes>().profile.get(
+      [&] { return std::make_shared<Profile>(build(context.structure(0))); });
 }
 
 ArmorSolids solids(const DesignContext& context, int host, ArmorSide side) {

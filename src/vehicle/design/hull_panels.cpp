@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "vehicle/design/hull.hpp"
+#include "vehicle/design/structural_armor.hpp"
 
 namespace tess::Hull {
 
@@ -14,7 +15,7 @@ ArmorPanels free_panels(const ArmorSolid& solid, bool cutaway) {
   ArmorPanels panels;
   panels.reserve(solid.pieces.size());
   for (const ArmorPanel& piece : solid.pieces) {
-    if (cutaway && piece.face == 0) continue;
+    if (cutaway && piece.face == Armor::ROOF) continue;
     panels.push_back(piece);
     if (cutaway) panels.back().normal = -piece.normal;
   }
@@ -79,7 +80,7 @@ ArmorPanels panel_pieces(std::span<const Shared<ArmorSolid>> solids, bool cutawa
 // The upper floor without what stands on the lower segment.
 std::vector<Vec3> ledges(std::span<const Shared<ArmorSolid>> solids) {
   constexpr double ON_PLANE = 1e-9;  // m
-  const ArmorFace* floor = solids.size() == 2 ? solids[1]->face(1) : nullptr;
+  const ArmorFace* floor = solids.size() == 2 ? solids[1]->face(Armor::FLOOR) : nullptr;
   if (!floor) return {};
   std::vector<Vec3> triangles, rest = floor->points;
   const std::vector<Plane>& lower = solids[0]->planes;

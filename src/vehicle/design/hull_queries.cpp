@@ -14,11 +14,7 @@ namespace tess::Hull {
 Moments moments(const ArmorSolid& solid) {
   if (solid.kind == ArmorSolid::Kind::FREE) return solid.moments;
   std::vector<Vec3> triangles;
-  for (const ArmorFace& wall : solid.faces) {
-    for (size_t i = 2; i < wall.points.size(); ++i) {
-      triangles.insert(triangles.end(), {wall.points[0], wall.points[i - 1], wall.points[i]});
-    }
-  }
+  for (const ArmorFace& wall : solid.faces) add_fan(triangles, wall.points);
   return tess::moments(triangles);
 }
 
@@ -45,7 +41,7 @@ Rect roof_rect(std::span<const Vec3> roof) {
 }
 
 bool shoulders_fit(std::span<const Shared<ArmorSolid>> solids) {
-  const ArmorFace* top = solids.size() == 2 ? solids[0]->face(0) : nullptr;
+  const ArmorFace* top = solids.size() == 2 ? solids[0]->face(Armor::ROOF) : nullptr;
   if (!top) return true;
   const auto walls = std::span(solids[1]->planes).subspan(2);
   return std::ranges::all_of(top->points, [&](const Vec3& point) { return inside(walls, point, EPSILON); });

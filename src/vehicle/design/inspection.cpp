@@ -27,8 +27,8 @@ namespace {
 void check_hull(const DesignContext& context, Issues& issues) {
   constexpr double SMALLEST_CABIN = 0.25, SMALLEST_SHELL = 0.075;  // m³
   const auto hull = Hull::profile(context);
-  const bool closed =
-      hull->outer->kind == ArmorSolid::Kind::FREE || (hull->outer->face(0) && hull->outer->face(1));
+  const bool closed = hull->outer->kind == ArmorSolid::Kind::FREE ||
+                      (hull->outer->face(Armor::ROOF) && hull->outer->face(Armor::FLOOR));
   if (!closed || Hull::union_moments(hull->cabins).volume < SMALLEST_CABIN) {
     issues.push_back({.page = "hull",
                       .text = "车顶、底板或有效内舱过小。可减小两端倾角或增加车体长度。",

@@ -230,7 +230,7 @@ class AddOnPlates {
                        slot = external.whole("slot");
     if (group == 0) return true;
     const auto kind = group_kinds_.find(group);
-    if (External::host(plate) != 0 || kind == group_kinds_.end() || slot < 0) return false;
+    if (mount_host(plate) != 0 || kind == group_kinds_.end() || slot < 0) return false;
     const bool crosses_an_end = External::is_grille(kind->second) && slot >= External::REAR_SLOT;
     return (side != 0 || crosses_an_end) && places_.emplace(group, side, slot).second;
   }

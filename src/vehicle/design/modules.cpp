@@ -142,20 +142,18 @@ Box world_bounds(const DesignContext& context, const Dict& part) {
 }
 
 Shared<std::vector<Box>> interior_armor_space(const DesignContext& context) {
-  struct Notes {
-    Shared<std::vector<Box>> boxes;
-  };
-  auto& known = context.notes<Notes>().boxes;
-  if (known) return known;
-  auto boxes = std::make_shared<std::vector<Box>>();
-  for (const Value& entry : context.design.array("armor")) {
-    if (!entry.dict().dict("composite").flag("inside")) continue;
-    const auto layout = Composite::layout(context, entry.dict());
-    if (!layout) continue;
-    const std::vector<Box> covers = Composite::boxes(*layout, layout->pose);
-    boxes->insert(boxes->end(), covers.begin(), covers.end());
-  }
-  return known = boxes;
+  struct Notes : Once<Shared<std::vector<Box>>> {};
+  return context.notes<Notes>().get([&] {
+    auto boxes = std::make_shared<std::vector<Box>>();
+    for (const Value& entry : context.design.array("armor")) {
+      if (!entry.dict().dict("composite").flag("inside")) continue;
+      const auto layout = Composite::layout(context, entry.dict());
+      if (!layout) continue;
+      const std::vector<Box> covers = Composite::boxes(*layout, layout->pose);
+      boxes->insert(boxes->end(), covers.begin(), covers.end());
+    }
+    return boxes;
+  });
 }
 
 // ---- Single rounds on walls

@@ -12,7 +12,6 @@ namespace tess::Plate {
 
 namespace {
 
-constexpr int FLOOR = 1;
 constexpr int PLAIN_PROFILE = 8;  // of mounts that do not say
 
 Vec3 to_frame(const MountFrame& frame, const Vec3& at) {
@@ -57,7 +56,7 @@ MountFrames build_frames(const DesignContext& context, bool floors) {
     const Transform host_pose = host == 0 ? Transform() : WeaponLayout::turret_pose(context, structure);
     std::array<int, Armor::COUNT> patches{};
     for (const ArmorPanel& panel : Hull::panel_pieces(Hull::solids(context, host))) {
-      if (panel.triangles || panel.points.size() < 3 || (panel.face == FLOOR && !floors)) continue;
+      if (panel.triangles || panel.points.size() < 3 || (panel.face == Armor::FLOOR && !floors)) continue;
       std::optional<MountFrame> frame = frame_of(panel, host_pose);
       if (!frame) continue;
       frame->host = host;
@@ -89,8 +88,7 @@ struct Mount {
         panel_id(number(record, "panel_id", -1)),
         lost(record.flag("free") || record.flag("surface_missing")) {
     if (record.has("local_normal")) local_normal = record.vec3("local_normal");
-    const Vec3 turned = record.vec3("rotation");
-    rotation = tess::rotation(Angles{degrees(turned.x), degrees(turned.y), degrees(turned.z)});
+    rotation = tess::rotation(degrees(record.vec3("rotation")));
   }
 
  private:
@@ -110,7 +108,7 @@ const MountFrame* find_frame(std::span<const MountFrame> frames, const Mount& mo
       if (frame.patch == mount.patch) return &frame;
       continue;
     }
-    if (frame.face == FLOOR && mount.face != FLOOR) continue;
+    if (frame.face == Armor::FLOOR && mount.face != Armor::FLOOR) continue;
     if (mount.panel_id >= 0) {
       if (frame.panel_id != mount.panel_id || !frame.present) continue;
       if (frame.plane_index == mount.plane_index) return &frame;
@@ -142,7 +140,7 @@ Vec2 share_of(const Rect& rect, const Vec2& at) {
 }
 
 Transform pose_on(const Dict& part, const Dict& record, const Mount& mount, const MountFrame& frame) {
-  Vec2 at = frame.rect.low + frame.rect.size() * Vec2(record.real("u"), record.real("v"));
+  Vec2 at = mounted_at(record, frame.rect);
   if (frame.profile != mount.profile) at = on_polygon(at, frame.polygon);
   Vec3 place{at.x, at.y, frame.plane_z + record.real("gap") + center_offset(part)};
   if (part.has("external")) place += part.dict("external").vec3("shift");
@@ -157,12 +155,9 @@ void set_uv(Dict mount, const Vec2& uv) {
 }  // namespace
 
 Shared<MountFrames> frames(const DesignContext& context, bool floors) {
-  struct Notes {
-    std::array<Shared<MountFrames>, 2> frames;
-  };
-  auto& known = context.notes<Notes>().frames[floors];
-  if (!known) known = std::make_shared<MountFrames>(build_frames(context, floors));
-  return known;
+  struct Notes : std::array<Once<Shared<MountFrames>>, 2> {};
+  return context.notes<Notes>()[floors].get(
+      [&] { return std::make_shared<MountFrames>(build_frames(context, floors)); });
 }
 
 const MountFrame* frame_for(std::span<const MountFrame> frames, const Dict& mount) {
@@ -172,7 +167,7 @@ const MountFrame* frame_for(std::span<const MountFrame> frames, const Dict& moun
 std::optional<MountSpot> nearest(std::span<const MountFrame> frames, const Vec3& at, const Wanted& wanted) {
   std::optional<MountSpot> best;
   for (const MountFrame& frame : frames) {
-    if (!frame.present || (frame.face == FLOOR && !wanted.floors)) continue;
+    if (!frame.present || (frame.face == Armor::FLOOR && !wanted.floors)) continue;
     if (wanted.host && frame.host != *wanted.host) continue;
     if (wanted.face && frame.face != *wanted.face) continue;
     if (wanted.aligned_with != Vec3(0.0) && dot(frame.basis[2], wanted.aligned_with) < 0.78) continue;
@@ -189,6 +184,10 @@ std::optional<MountSpot> nearest(std::span<const MountFrame> frames, const Vec3&
 
 Vec2 on_polygon(const Vec2& at, std::span<const Vec2> polygon) {
   return contains(polygon, at) ? at : nearest_on_outline(polygon, at);
+}
+
+Vec2 mounted_at(const Dict& mount, const Rect& rect) {
+  return rect.low + rect.size() * Vec2(mount.real("u"), mount.real("v"));
 }
 
 Transform pose(const Dict& part, std::span<const MountFrame> frames) {
@@ -224,8 +223,7 @@ void attach(Dict part, const MountFrame& frame, const Vec3& at, bool align, doub
 void detach(Dict part, std::span<const MountFrame> frames) {
   const Transform stood = pose(part, frames);
   part.remove("mount");
-  part.set("p", numbers(stood.origin));
-  set_angles(part, stood.basis);
+  set_pose(part, stood);
 }
 
 void move(Dict part, std::span<const MountFrame> frames, const Vec3& at) {
@@ -246,11 +244,9 @@ void move(Dict part, std::span<const MountFrame> frames, const Vec3& at) {
 
 void reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames,
              std::optional<int> mirrored_host) {
-  const Transform stands = pose(source, frames);
-  const Vec3 place{-stands.origin.x, stands.origin.y, stands.origin.z};
+  const Transform there = mirrored(pose(source, frames));
   copy.remove("mount");
-  set_angles(copy, mirrored(stands.basis));
-  copy.set("p", numbers(place));
+  set_pose(copy, there);
   if (copy.has("vertices")) {
     copy.set("vertices", Hull::encoded(mirrored(Hull::decoded(copy.array("vertices")))));
   }
@@ -260,7 +256,7 @@ void reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames,
   const Mount mount(record);
   constexpr std::array<int, Armor::COUNT> OPPOSITE{0, 1, 3, 2, 4, 5, 6, 7, 8, 10, 9};
   const int face = mount.face >= 0 && mount.face < Armor::COUNT ? OPPOSITE[mount.face] : mount.face;
-  const auto spot = nearest(frames, place, {.host = mirrored_host.value_or(mount.host), .face = face});
+  const auto spot = nearest(frames, there.origin, {.host = mirrored_host.value_or(mount.host), .face = face});
   if (spot) attach(copy, *spot->frame, spot->point, false, record.real("gap"));
 }
 

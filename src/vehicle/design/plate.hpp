@@ -33,6 +33,9 @@ std::optional<MountSpot> nearest(std::span<const MountFrame> frames, const Vec3&
                                  const Wanted& wanted = {});
 Vec2 on_polygon(const Vec2& at, std::span<const Vec2> polygon);  // the point, else the nearest of the outline
 
+// Where a stored mount lies in its frame's rectangle.
+Vec2 mounted_at(const Dict& mount, const Rect& rect);
+
 // ---- Parts on frames: plates, composite modules, add-on plates, reactive tiles
 
 Transform pose(const Dict& part, std::span<const MountFrame> frames);  // vehicle space

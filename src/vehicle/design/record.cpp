@@ -21,8 +21,17 @@ void set_angles(Dict record, const Basis& rotation) {
   record.set("roll", turned.roll);
 }
 
+void set_pose(Dict record, const Transform& pose) {
+  record.set("p", numbers(pose.origin));
+  set_angles(record, pose.basis);
+}
+
 Vec3 radians(const Angles& degrees) {
   return {radians(degrees.tilt), radians(degrees.yaw), radians(degrees.roll)};
+}
+
+Angles degrees(const Vec3& radians) {
+  return {degrees(radians.x), degrees(radians.y), degrees(radians.z)};
 }
 
 }  // namespace tess

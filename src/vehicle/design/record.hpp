@@ -18,12 +18,27 @@ inline int id_of(const Dict& record) {
 inline int host_of(const Dict& record) {
   return static_cast<int>(record.whole("turret_id"));
 }
+// The host of the face that a plate, tile or accessory is mounted on.
+inline int mount_host(const Dict& record) {
+  return host_of(record.dict("mount"));
+}
 
 Angles angles(const Dict& record);       // `tilt`, `yaw`, `roll`; missing ones 0
 Basis rotation(const Dict& record);      // of those angles
 Transform own_pose(const Dict& record);  // turned so and standing at `p`
 void set_angles(Dict record, const Basis& rotation);
+void set_pose(Dict record, const Transform& pose);  // `p` and the angles
 
-Vec3 radians(const Angles& degrees);  // (tilt, yaw, roll), the form that mounts store
+// On the other side of the vehicle.
+constexpr Vec3 mirrored(const Vec3& v) {
+  return {-v.x, v.y, v.z};
+}
+inline Transform mirrored(const Transform& pose) {
+  return {mirrored(pose.basis), mirrored(pose.origin)};
+}
+
+// (tilt, yaw, roll) in radians is the form that mounts store.
+Vec3 radians(const Angles& degrees);
+Angles degrees(const Vec3& radians);
 
 }  // namespace tess

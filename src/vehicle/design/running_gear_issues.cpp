@@ -14,8 +14,6 @@ namespace tess::Design {
 
 namespace {
 
-constexpr std::array<std::string_view, 2> SIDES{"左", "右"};
-
 // ---- Wheeled chassis
 
 struct RoadWheel {
@@ -46,7 +44,7 @@ void check_road(const DesignContext& context, Issues& issues) {
       const RoadWheel wheel{RoadLayout::center(axle, side), record.real("radius"), record.real("width")};
       const auto warn = [&](const char* text, int other = -1) {
         issues.push_back({.page = "road_wheels",
-                          .text = Text::format("第 %d 轴%s轮", i + 1, SIDES[side]) + text,
+                          .text = Text::format("第 %d 轴%s轮", i + 1, SIDE_NAMES[side]) + text,
                           .index = i,
                           .point = wheel.center,
                           .other = other,
@@ -104,13 +102,13 @@ class TrackSide {
     const bool equipped = design_.array("suspension").flag(side_) && design_.array("tracks").flag(side_);
     if (!equipped || wheels_.size() < 2) {
       issues_.push_back({.page = "running",
-                         .text = Text::format("%s侧需安装悬挂、至少两个负重轮和履带。", SIDES[side_]),
+                         .text = Text::format("%s侧需安装悬挂、至少两个负重轮和履带。", SIDE_NAMES[side_]),
                          .side = side_});
       return;
     }
     const Dict front = wheels_.front().record;
     if (wheels_.back().record.real("z") - front.real("z") < 0.25) {
-      warn(Text::format("%s侧前后轮需拉开至少车长的四分之一。", SIDES[side_]), wheels_.front().index,
+      warn(Text::format("%s侧前后轮需拉开至少车长的四分之一。", SIDE_NAMES[side_]), wheels_.front().index,
            wheel_anchor(design_, side_, front));
     }
     check_discs();
@@ -154,7 +152,7 @@ class TrackSide {
       for (size_t j = all ? 0 : i - 1; j < i; ++j) {
         const TrackWheel &rear = wheels_[i], &front = wheels_[j];
         if (!discs_meet(rear, front)) continue;
-        warn(Text::format("%s侧负重轮 #%d 和 #%d 轮盘相交。可调整轮距、轮宽或横向位置。", SIDES[side_],
+        warn(Text::format("%s侧负重轮 #%d 和 #%d 轮盘相交。可调整轮距、轮宽或横向位置。", SIDE_NAMES[side_],
                           rear.index + 1, front.index + 1),
              rear.index, rear.center, front.index);
       }
@@ -166,7 +164,7 @@ class TrackSide {
     const double track = running_.real("width");
     const bool follows = arrangement_ == TrackWheels::Arrangement::FOLLOW_WHEELS;
     const double offset = follows ? 0 : wheel.record.real("x_trim");
-    const std::string label = Text::format("%s侧负重轮 #%d ", SIDES[side_], wheel.index + 1);
+    const std::string label = Text::format("%s侧负重轮 #%d ", SIDE_NAMES[side_], wheel.index + 1);
     if (std::abs(offset) + wheel.width / 2 > 0.53 * track) {
       warn(label + "超出履带有效宽度。", wheel.index, wheel.center);
     }

@@ -16,6 +16,7 @@
 
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -32,6 +33,13 @@ namespace tess {
 // Built once, read by many, changed by nobody.
 template <class T>
 using Shared = std::shared_ptr<const T>;
+
+// Cuts a convex polygon into triangles, all from its first corner.
+inline void add_fan(std::vector<Vec3>& triangles, std::span<const Vec3> polygon) {
+  for (size_t i = 2; i < polygon.size(); ++i) {
+    triangles.insert(triangles.end(), {polygon[0], polygon[i - 1], polygon[i]});
+  }
+}
 
 // The two surfaces of structural armour: its outer one, and the cabin's walls.
 enum class ArmorSide { OUTER, INNER };

@@ -15,9 +15,6 @@ inline constexpr std::string_view BROKEN = "这次切削会留下无效结构，
 
 double area(std::span<const Vec3> polygon);  // m²
 
-inline Vec3 reflected(const Vec3& v) {
-  return {-v.x, v.y, v.z};
-}
 int opposite(const Free::Mesh& mesh, const Vec3& point);  // the vertex on the other side, −1 without one
 
 // The axes of a feature on a face: z outward, turned about it.

@@ -8,24 +8,19 @@ namespace tess::StructureOperations {
 
 Polygon footprint(int form, const Vec2& size) {
   Polygon outline;
-  const auto add_round = [&](int corners) {
-    for (int i = 0; i < corners; ++i) {
-      outline.emplace_back(std::cos(TAU * i / corners), std::sin(TAU * i / corners));
-    }
-  };
   Vec2 half = size / 2.0;
   switch (form) {
     case 1:
       half = Vec2(std::min(half.x, half.y));
       [[fallthrough]];
     case 2:
-      add_round(16);
+      outline = ellipse(Vec2(1.0), 16);
       break;
     case 3:
       outline = {{-1, -1}, {1, -1}, {0.64, 1}, {-0.64, 1}};
       break;
     case 4:
-      add_round(6);
+      outline = ellipse(Vec2(1.0), 6);
       break;
     default:
       outline = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};

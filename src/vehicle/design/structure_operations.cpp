@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/structure_cuts.hpp"
 
 namespace tess::StructureOperations {
@@ -31,11 +32,7 @@ std::optional<Patch> patch(const Free::Mesh& mesh, int id, const Vec3& point) {
 std::vector<Vec3> triangles(const Free::Mesh& mesh) {
   std::vector<Vec3> surface;
   for (const Free::Mesh::Loop& face : mesh.faces) {
-    for (const std::vector<Vec3>& piece : Free::fragments(mesh.polygon(face))) {
-      for (size_t i = 2; i < piece.size(); ++i) {
-        surface.insert(surface.end(), {piece[0], piece[i - 1], piece[i]});
-      }
-    }
+    for (const std::vector<Vec3>& piece : Free::fragments(mesh.polygon(face))) add_fan(surface, piece);
   }
   return surface;
 }
@@ -45,7 +42,7 @@ int opposite(const Free::Mesh& mesh, const Vec3& point) {
   int nearest = -1;
   double best = REACH * REACH;
   for (size_t i = 0; i < mesh.vertices.size(); ++i) {
-    const double away = length_squared(mesh.vertices[i] - reflected(point));
+    const double away = length_squared(mesh.vertices[i] - mirrored(point));
     if (away >= best) continue;
     best = away;
     nearest = static_cast<int>(i);
@@ -65,7 +62,7 @@ std::optional<MirrorFace> mirror_face(const Free::Mesh& mesh, int id, const Vec3
   constexpr double MIN_ALIGNMENT = 0.86, REACH = 0.2, TOLERANCE = 0.035;  // m
   const auto source = patch(mesh, id, point);
   if (!source) return {};
-  const Vec3 target = reflected(point), wanted = reflected(source->normal);
+  const Vec3 target = mirrored(point), wanted = mirrored(source->normal);
   std::optional<MirrorFace> best;
   double nearest = REACH;
   for (const Free::Mesh::Loop& face : mesh.faces) {
@@ -122,7 +119,7 @@ Edit transform(const Free::Mesh& mesh, const Command& command) {
       } else {
         const int partner = opposite(mesh, old);
         if (partner < 0) return refused("选区在另一侧缺少对应顶点，关闭镜像后可独立编辑。");
-        vertices[partner] = reflected(place);
+        vertices[partner] = mirrored(place);
         moved[partner] = true;
       }
     }
@@ -278,10 +275,9 @@ Edit work_face(const Free::Mesh& mesh, const Command& command) {
   other.id = twin->id;
   other.point = twin->point;
   other.angle = -command.angle;
-  other.axis = reflected(command.axis.value_or(Free::basis_for(normal)[0]));
+  other.axis = mirrored(command.axis.value_or(Free::basis_for(normal)[0]));
   const Vec3 shift = feature_frame(normal, command.angle) * Vec3(command.offset.x, command.offset.y, 0);
-  const Vec3 mirrored = reflected(shift) * feature_frame(twin->normal, other.angle);
-  other.offset = {mirrored.x, mirrored.y};
+  other.offset = Vec2(mirrored(shift) * feature_frame(twin->normal, other.angle));
   return apply(first.mesh, other);
 }
 

@@ -110,7 +110,7 @@ void add_mounted_parts(const DesignContext& context, int turret, Load& load) {
   const Surfaces surfaces{laminate, Plate::frames(context, true),
                           WeaponLayout::host_pose(context, turret).rigid_inverse()};
   for (const Value& entry : armor) {
-    if (host_of(entry.dict().dict("mount")) == turret) add_armor(context, entry.dict(), surfaces, load);
+    if (mount_host(entry.dict()) == turret) add_armor(context, entry.dict(), surfaces, load);
   }
   for (const Value& entry : accessories) {
     const Dict part = entry.dict();

@@ -60,7 +60,7 @@ void add_modules(const DesignContext& context, int host, std::vector<Obstacle>& 
 void add_inside_armor(const DesignContext& context, int host, std::vector<Obstacle>& obstacles) {
   for (const Value& entry : context.design.array("armor")) {
     const Dict part = entry.dict();
-    if (!part.dict("composite").flag("inside") || Composite::host(part) != host) continue;
+    if (!part.dict("composite").flag("inside") || mount_host(part) != host) continue;
     const auto layout = Composite::layout(context, part);
     if (!layout) continue;
     const Transform pose = WeaponLayout::host_pose(context, host).rigid_inverse() * layout->pose;

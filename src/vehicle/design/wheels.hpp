@@ -2,12 +2,16 @@
 
 // Where the road wheels of a tracked running gear stand. Side 0 is the left one.
 
+#include <array>
+#include <string_view>
+
 #include "engine/core/math.hpp"
 #include "engine/core/value.hpp"
 
 namespace tess::Design {
 
 inline constexpr int MAX_WHEELS = 12;  // a side
+inline constexpr std::array<std::string_view, 2> SIDE_NAMES{"左", "右"};
 
 bool add_wheel(Dict design, int side);  // into the widest gap; false when the side is full
 double suspension_height(const Dict& design);

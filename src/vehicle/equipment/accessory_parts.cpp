@@ -54,12 +54,8 @@ struct Containers : std::map<int, Dict> {
 };
 
 const Containers& containers(const DesignContext& context) {
-  struct Notes {
-    std::optional<Containers> all;
-  };
-  auto& known = context.notes<Notes>().all;
-  if (!known) known.emplace(context.design);
-  return *known;
+  struct Notes : Once<Containers> {};
+  return context.notes<Notes>().get([&] { return Containers(context.design); });
 }
 
 // ---- Poses
@@ -107,7 +103,7 @@ Transform pose_at(const Dict& part, std::span<const MountFrame> frames, const De
 // ---- Figures
 
 int host(const Dict& part) {
-  return static_cast<int>(part.whole("decor_host", host_of(part.dict("mount"))));
+  return static_cast<int>(part.whole("decor_host", mount_host(part)));
 }
 
 Transform pose(const Dict& part, std::span<const MountFrame> frames, const DesignContext& context) {
@@ -171,17 +167,14 @@ void move(Dict part, std::span<const MountFrame> frames, const Vec3& at, bool sn
 }
 
 bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, int peer_host) {
-  const Transform stands = mounted_pose(source, frames);
-  const Vec3 point{-stands.origin.x, stands.origin.y, stands.origin.z};
-  Basis turned = mirrored(stands.basis);
+  auto [turned, point] = mirrored(mounted_pose(source, frames));
   copy.remove("mount");
   copy.remove("shift");
   copy.set("p", numbers(point));
 
   if (const auto base = mount_base(source, frames)) {
-    const Vec3 normal = base->basis[1];
     const auto spot =
-        Plate::nearest(frames, point, {.host = peer_host, .aligned_with = {-normal.x, normal.y, normal.z}});
+        Plate::nearest(frames, point, {.host = peer_host, .aligned_with = mirrored(base->basis[1])});
     if (!spot) return false;
     seat(copy, *spot->frame, point);
     const Basis to_base = glm::transpose(spot->frame->standing());
@@ -198,8 +191,7 @@ bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, 
 void detach(Dict part, std::span<const MountFrame> frames) {
   const Transform stands = mounted_pose(part, frames);
   for (const char* key : {"mount", "shift", "sight_weapon"}) part.remove(key);
-  part.set("p", numbers(stands.origin));
-  set_angles(part, stands.basis);
+  set_pose(part, stands);
 }
 
 // ---- Decorations that others carry
@@ -239,8 +231,7 @@ void unbind(Dict part, const Transform& at) {
   remove_binding(part);
   part.remove("mount");
   part.remove("shift");
-  part.set("p", numbers(at.origin));
-  set_angles(part, at.basis);
+  set_pose(part, at);
 }
 
 bool can_follow(const Dict& design, const Dict& part, const Dict& target) {
@@ -295,10 +286,7 @@ bool valid_decoration(const Dict& part) {
                         {"decor_links", WHOLE, 1, 12, OPTIONAL}, {"decor_track", WHOLE, 0, 3, OPTIONAL},
                         {"decor_flag", WHOLE, 0, 2, OPTIONAL}};
   if (!fits(part, LOOK) || (part.has("decor_id") && !is_id(part["decor_id"]))) return false;
-  if (part.has("decor_color")) {
-    const std::string color = part.text("decor_color");
-    if (color.size() != 6 || !is_hex_color(color)) return false;
-  }
+  if (part.has("decor_color") && !is_rgb(part["decor_color"])) return false;
   if (part.has("decor_wheel")) {
     const std::string wheel = part.text("decor_wheel");
     if (!part.is("type", "spare_wheel") || !wheel.starts_with("RW") || !TrackWheelCatalog::find(wheel))

@@ -91,7 +91,7 @@ class ArmorPass {
     add(pose.origin, ERA::mass(tile), *mass, index, label);
     const Box box = ReactiveMounts::bounds(tile, pose);
     lower(box.low.y);
-    widen(box, host_of(tile.dict("mount")));
+    widen(box, mount_host(tile));
     if (frame) check_backing(tile, *frame, label, index, pose.origin);
   }
 
@@ -107,7 +107,7 @@ class ArmorPass {
     if (!found) return;  // an issue already says so
     const Composite::Layout& layout = *found;
     const bool inside = module.dict("composite").flag("inside");
-    const int host = Composite::host(module);
+    const int host = mount_host(module);
     const std::string label = Composite::label(module);
 
     add(layout.pose * layout.center, layout.mass, kind_of(module, inside), index, label);
@@ -140,7 +140,7 @@ class ArmorPass {
       if (contact.size) lower(transformed(Box::around(Vec3(0.0), *contact.size), at).low.y);
       for (const Vec3& point : contact.points) lower((at * point).y);
     }
-    widen(transformed(layout->bounds, pose), External::host(plate));
+    widen(transformed(layout->bounds, pose), mount_host(plate));
     for (const std::string& note : Clearance::warnings(context_, plate, pose, *layout))
       pass_.warn(External::page(plate), label + " · " + note, index, pose.origin);
   }

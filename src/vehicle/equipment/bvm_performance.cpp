@@ -61,19 +61,14 @@ bool all_empty(const Array& sides) {
   });
 }
 
-struct Notes {
-  std::optional<bool> reference;
-};
-
 }  // namespace
 
 bool matches(const DesignContext& context) {
   static const std::vector<Dict> references = load_references();
-  auto& known = context.notes<Notes>().reference;
-  if (!known) {
-    known = std::ranges::any_of(references, [&](const Dict& one) { return is_same(context.design, one); });
-  }
-  return *known;
+  struct Notes : Once<bool> {};
+  return context.notes<Notes>().get([&] {
+    return std::ranges::any_of(references, [&](const Dict& one) { return is_same(context.design, one); });
+  });
 }
 
 bool is_same(const Dict& design, const Dict& reference) {

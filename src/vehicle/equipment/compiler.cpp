@@ -42,7 +42,7 @@ void check_composites(const DesignContext& context, Issues& issues) {
   for (int i = 0; i < std::ssize(armor); ++i) {
     const Dict module = armor.dict(i);
     if (!module.has("composite")) continue;
-    const Placed here{Composite::host(module),
+    const Placed here{mount_host(module),
                       Core::core_available() ? Composite::layout(context, module) : nullptr};
     if (!here.layout) {
       issues.push_back(

@@ -11,10 +11,6 @@
 
 namespace tess::Crew {
 
-double roof_height(const DesignContext& context, ArmorSide side) {
-  return WeaponLayout::roof(context, side);
-}
-
 Vec3 gun_relative(const Dict& gun, GunPart part) {
   const double scale = Arms::mechanism_scale(gun);
   switch (part) {

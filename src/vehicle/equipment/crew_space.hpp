@@ -14,8 +14,6 @@ namespace tess::Crew {
 
 inline constexpr double BODY_WALL_MARGIN = 0.024;  // m
 
-double roof_height(const DesignContext& context, ArmorSide side = ArmorSide::OUTER);
-
 enum class GunPart { BREECH, RECOIL_UNIT, ELEVATION_UNIT };
 Vec3 gun_relative(const Dict& gun, GunPart part);  // gun frame
 

@@ -3,6 +3,7 @@
 #include "engine/core/polygon.hpp"
 #include "vehicle/design/free_structure.hpp"
 #include "vehicle/design/hull.hpp"
+#include "vehicle/design/plate.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/design/structural_armor.hpp"
 #include "vehicle/equipment/hatch_layout.hpp"
@@ -13,8 +14,6 @@
 namespace tess::WeaponLayout {
 
 namespace {
-
-constexpr int ROOF = 0;
 
 double mount_height(const Dict& gun) {
   return gun.dict("mg").real("height", 0.2);
@@ -43,13 +42,13 @@ std::vector<Vec3> roof_outline(const DesignContext& context, int host, const Dic
   const ArmorSolids solids = Hull::solids(context, host);
   const ArmorSolid& shell = *solids.back();
   if (shell.kind != ArmorSolid::Kind::FREE) {
-    const ArmorFace* roof = shell.face(ROOF);
+    const ArmorFace* roof = shell.face(Armor::ROOF);
     return roof ? roof->points : std::vector<Vec3>();
   }
   const auto panel = mount.whole("panel_id", -1), plane = mount.whole("plane_index", -1);
   const ArmorPanel* found = nullptr;
   for (const ArmorPanel& piece : shell.pieces) {
-    if (piece.port || piece.face != ROOF || piece.panel != panel) continue;
+    if (piece.port || piece.face != Armor::ROOF || piece.panel != panel) continue;
     if (piece.plane_index == plane) return piece.points;
     if (!found) found = &piece;
   }
@@ -60,8 +59,9 @@ std::optional<CupolaSeat> device_seat(const DesignContext& context, const Dict& 
   const int kind = int(device["type"].whole(-1, 0, Observation::DEVICES.size() - 1));
   const Dict mount = device.dict("mount");
   const int host = host_of(gun);
-  if (!Observation::is_cupola(kind) || host_of(mount) != host || mount.whole("face", -1) != ROOF) return {};
-  if (!Armor::present(context.structure(host), ROOF)) return {};
+  if (!Observation::is_cupola(kind) || host_of(mount) != host || mount.whole("face", -1) != Armor::ROOF)
+    return {};
+  if (!Armor::present(context.structure(host), Armor::ROOF)) return {};
   const std::vector<Vec3> roof = roof_outline(context, host, mount);
   if (roof.empty()) return {};
 
@@ -74,13 +74,9 @@ std::optional<CupolaSeat> device_seat(const DesignContext& context, const Dict& 
     outline.emplace_back(at.x, at.y);
     height = at.z;
   }
-  const Rect rect = Rect::of(outline);
-  const Vec2 middle = rect.low + rect.size() * Vec2(mount.real("u"), mount.real("v"));
+  const Vec2 middle = Plate::mounted_at(mount, Rect::of(outline));
   const Observation::Device& model = Observation::DEVICES[kind];
-  const Vec2 half = model.aperture / 2.0 + 0.002;
-  for (const Vec2& corner : {Vec2(-1, -1), Vec2(1, -1), Vec2(1, 1), Vec2(-1, 1)}) {
-    if (!contains(outline, middle + half * corner)) return {};
-  }
+  if (!contains_rect(outline, middle, model.aperture / 2.0 + 0.002)) return {};
 
   const Vec3 foot = pose.rigid_inverse() * (level * Vec3(middle, height));
   const Basis turned = rotation(UP, radians(device.real("bearing")));
@@ -152,11 +148,7 @@ bool bind_cupola(Dict design, Dict gun, bool legacy, int preferred) {
   if (!gun.has("mg") || MG::mount(gun) != MG::ROOF) return false;
   auto [cupola, id, away] = nearest_cupola(design, gun, legacy, preferred);
   if (!id) return false;
-  if (!cupola.has(id)) {  // a device that carries its first gun
-    const auto next = design.whole("next_station_id", 1);
-    cupola.set(id, double(next));
-    design.set("next_station_id", double(next + 1));
-  }
+  if (!cupola.has(id)) cupola.set(id, double(take_id(design)));  // a device that carries its first gun
   gun.dict("mg").set("cupola_id", cupola[id]);
   gun.set("p", numbers(Vec3(0.0)));
   return true;

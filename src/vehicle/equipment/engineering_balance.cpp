@@ -96,7 +96,7 @@ using Supports = std::vector<Support>;
 
 Slot unloaded(const Station& station) {
   Slot slot{station};
-  slot.label = Text::format(station.road ? "%s第 %d 轴车轮" : "%s负重轮 %d", station.side == 0 ? "左" : "右",
+  slot.label = Text::format(station.road ? "%s第 %d 轴车轮" : "%s负重轮 %d", Design::SIDE_NAMES[station.side],
                             station.index + 1);
   slot.foot = station.anchor.y - station.rest - station.radius;
   slot.maximum = station.rest - station.minimum;

@@ -17,8 +17,6 @@ namespace tess::GunClearance {
 
 namespace {
 
-constexpr int ROOF = 0, FLOOR = 1;  // walls of a room
-
 // ---- What touches at one attitude
 
 struct Contact {
@@ -89,7 +87,7 @@ void meet_free_room(const Context& context, const Swung& part, Contacts& contact
   const bool open_floor = context.passage > 0;
   const auto wall = Free::extent_issue(*context.custom_room, part.bounds, open_floor);
   if (!wall) return;
-  const bool level = wall->wall == ROOF || wall->wall == FLOOR;
+  const bool level = wall->wall == Armor::ROOF || wall->wall == Armor::FLOOR;
   file(contacts, {.key = {Contact::WALL, part.index, std::max(0, wall->wall)},
                   .depth = wall->depth,
                   .margin = open_floor && level ? TURRET_CLEARANCE : WALL_MARGIN,
@@ -109,10 +107,10 @@ void meet_walls(const Context& context, const Swung& part, Contacts& contacts) {
                     .depth = reach_beyond(wall.plane, part),
                     .margin = WALL_MARGIN,
                     .label = "炮尾与舱壁"};
-    if (wall.index == ROOF) {
+    if (wall.index == Armor::ROOF) {
       contact.label = "炮尾与顶部";
       if (ring) contact.margin = TURRET_CLEARANCE;
-    } else if (wall.index == FLOOR) {
+    } else if (wall.index == Armor::FLOOR) {
       contact.label = "炮尾与底部";
       if (ring && contact.depth > 0) {
         contact.depth = ring_floor_depth(part, wall.plane, context.passage);
@@ -268,12 +266,12 @@ void add_walls(Context& surroundings, const DesignContext& design, int host) {
   const Dict structure = design.structure(host);
   const auto room = Hull::walls(design, host);
   const int segments = int(room->size());
-  if (segments == 2) surroundings.seam = (*room)[0][ROOF].d;
+  if (segments == 2) surroundings.seam = (*room)[0][Armor::ROOF].d;
   for (int segment = 0; segment < segments; ++segment) {
     const std::vector<Plane>& planes = (*room)[segment];
     const bool lower = segments == 2 && segment == 0, upper = segment == 1;
     for (int i = 0; i < int(planes.size()); ++i) {
-      if ((lower && i == ROOF) || (upper && i == FLOOR)) continue;  // the seam
+      if ((lower && i == Armor::ROOF) || (upper && i == Armor::FLOOR)) continue;  // the seam
       if (!Armor::present(structure, Hull::geometry_panel(structure, planes[i], i, lower))) continue;
       surroundings.walls.push_back({planes[i], i, segment});
     }

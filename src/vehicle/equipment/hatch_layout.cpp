@@ -88,8 +88,8 @@ Dict defaults(std::string_view style) {
 
 Polygon outline(std::string_view style, double width, double length, double ratio) {
   const Vec2 half = Vec2(width, length) * (ratio / 2);
-  Polygon points;
   if (style == "hatch_rectangular" || style == "hatch_escape") {
+    Polygon points;
     constexpr double CORNER = 0.82;
     for (const Vec2& corner : {Vec2(-CORNER, -1), Vec2(CORNER, -1), Vec2(1, -CORNER), Vec2(1, CORNER),
                                Vec2(CORNER, 1), Vec2(-CORNER, 1), Vec2(-1, CORNER), Vec2(-1, -CORNER)}) {
@@ -99,11 +99,7 @@ Polygon outline(std::string_view style, double width, double length, double rati
   }
   const bool octagon = style == "cupola_british" || style == "cupola_modern";
   const int sides = octagon ? 8 : style == "cupola_german" ? 12 : 24;
-  for (int i = 0; i < sides; ++i) {
-    const double angle = TAU * i / sides;
-    points.push_back(Vec2(std::cos(angle), std::sin(angle)) * half);
-  }
-  return points;
+  return ellipse(half, sides);
 }
 
 Polygon aperture(const Dict& hatch) {

@@ -125,14 +125,10 @@ bool short_text(const Value& value, size_t most) {
   return value.is_text() && Text::length(value.as<std::string>()) <= most;
 }
 
-bool six_digit_color(const Value& value) {
-  return value.is_text() && value.as<std::string>().size() == 6 && is_hex_color(value.as<std::string>());
-}
-
 bool valid_region(const Dict& region) {
   constexpr Rule RULES[]{{"type", Rule::WHOLE, 0, REGION_NAMES.size() - 1}, {"visible", Rule::FLAG}};
   return fits(region, RULES) && region.vec3("size").z >= 0.04 && short_text(region["name"], 36) &&
-         short_text(region["purpose"], 96) && six_digit_color(region["color"]) && region.is("shape", "box");
+         short_text(region["purpose"], 96) && is_rgb(region["color"]) && region.is("shape", "box");
 }
 
 bool thin(const Dict& item) {
@@ -166,7 +162,7 @@ bool valid_item(const Dict& design, const Dict& item, double next_id) {
   if (!fits(item, rules)) return false;
   const Vec3 size = item.vec3("size");
   const int host = item_host(item);
-  return size.x >= 0.04 && size.y >= 0.04 && (!item.has("finish") || six_digit_color(item["finish"])) &&
+  return size.x >= 0.04 && size.y >= 0.04 && (!item.has("finish") || is_rgb(item["finish"])) &&
          (host == 0 || !WeaponLayout::turret(design, host).empty());
 }
 

@@ -70,7 +70,6 @@ struct BoardShape {
   double depth = 0;  // m
 };
 BoardShape board_shape(const Dict& board);
-Polygon ellipse(const Vec2& center, const Vec2& radius, int count);
 
 // ---- Liners and the walls they cover
 

@@ -11,24 +11,18 @@ namespace {
 
 constexpr double TOLERANCE = 1e-7;  // m
 
-void add_fan(std::vector<Vec3>& triangles, std::span<const Vec3> polygon) {
-  for (size_t i = 2; i < polygon.size(); ++i) {
-    triangles.insert(triangles.end(), {polygon[0], polygon[i - 1], polygon[i]});
-  }
-}
-
 std::vector<Polygon> openings(const Dict& board) {
   const Vec2 size(board.vec3("size"));
   const double small = std::min(size.x, size.y);
   const std::string kind = board.text("kind");
-  if (kind == "BH06") return {ellipse({0, 0}, Vec2(0.33 * small), 20)};
+  if (kind == "BH06") return {ellipse(Vec2(0.33 * small), 20)};
   if (kind == "BH07") {
     const Vec2 half = size * Vec2(0.235, 0.34);
     return {{-half, {half.x, -half.y}, half, {-half.x, half.y}}};
   }
   if (kind != "BH08") return {};
   const Vec2 radius(0.15 * small);
-  return {ellipse({-0.2 * size.x, 0}, radius, 14), ellipse({0.2 * size.x, 0}, radius, 14)};
+  return {ellipse(radius, 14, {-0.2 * size.x, 0}), ellipse(radius, 14, {0.2 * size.x, 0})};
 }
 
 }  // namespace
@@ -52,15 +46,6 @@ bool valid_outline(std::span<const Vec2> points) {
     }
   }
   return true;
-}
-
-Polygon ellipse(const Vec2& center, const Vec2& radius, int count) {
-  Polygon points;
-  for (int i = 0; i < count; ++i) {
-    const double angle = TAU * i / count;
-    points.push_back(center + radius * Vec2(std::cos(angle), std::sin(angle)));
-  }
-  return points;
 }
 
 BoardShape board_shape(const Dict& board) {
@@ -131,7 +116,7 @@ Patch wall_patch(const Dict& liner, const Site& site) {
                      {along, dot(along, middle) + half.y},
                      {-along, -dot(along, middle) + half.y}};
 
-  Patch patch{.pose = at(site.center), .overhead = site.face == 0};
+  Patch patch{.pose = at(site.center), .overhead = site.face == Armor::ROOF};
   for (size_t i = 0; i < site.triangles.size(); i += 3) {
     std::vector<Vec3> corners;
     for (size_t j = i; j < i + 3; ++j)
@@ -200,18 +185,16 @@ std::optional<Fitting> resolve(const DesignContext& context, std::string_view gr
 }
 
 Shared<std::vector<Fitting>> installed(const DesignContext& context) {
-  struct Notes {
-    Shared<std::vector<Fitting>> fittings;
-  };
-  auto& known = context.notes<Notes>().fittings;
-  if (known) return known;
-  auto fittings = std::make_shared<std::vector<Fitting>>();
-  for (const std::string_view group : {BOARDS, LINERS}) {
-    for (const Value& item : items(context.design, group)) {
-      if (auto fitting = resolve(context, group, item.dict())) fittings->push_back(std::move(*fitting));
+  struct Notes : Once<Shared<std::vector<Fitting>>> {};
+  return context.notes<Notes>().get([&] {
+    auto fittings = std::make_shared<std::vector<Fitting>>();
+    for (const std::string_view group : {BOARDS, LINERS}) {
+      for (const Value& item : items(context.design, group)) {
+        if (auto fitting = resolve(context, group, item.dict())) fittings->push_back(std::move(*fitting));
+      }
     }
-  }
-  return known = fittings;
+    return fittings;
+  });
 }
 
 }  // namespace tess::InteriorLayout

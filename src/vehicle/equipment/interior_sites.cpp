@@ -16,8 +16,6 @@ namespace tess::InteriorLayout {
 
 namespace {
 
-constexpr int ROOF = 0, FLOOR = 1;
-
 ArmorPanels cut_ring(ArmorPanels panels, int zone, const Transform& socket, double radius) {
   constexpr int SIDES = 12;
   constexpr double FARTHEST = 0.3;  // m between the socket and the panel's plane
@@ -36,11 +34,12 @@ ArmorPanels cut_ring(ArmorPanels panels, int zone, const Transform& socket, doub
 
 ArmorPanels ring_ports(const DesignContext& context, int host, ArmorPanels panels) {
   if (host != 0) {
-    return cut_ring(std::move(panels), FLOOR, {}, WeaponLayout::ring_aperture(context.structure(host)));
+    return cut_ring(std::move(panels), Armor::FLOOR, {},
+                    WeaponLayout::ring_aperture(context.structure(host)));
   }
   for (const Value& entry : context.design.array("turrets")) {
     const Dict turret = entry.dict();
-    panels = cut_ring(std::move(panels), ROOF, WeaponLayout::ring_roof_pose(context, turret),
+    panels = cut_ring(std::move(panels), Armor::ROOF, WeaponLayout::ring_roof_pose(context, turret),
                       WeaponLayout::ring_aperture(turret));
   }
   return panels;

@@ -10,6 +10,7 @@
 #include "vehicle/design/modules.hpp"
 #include "vehicle/design/plate.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/design/structural_armor.hpp"
 #include "vehicle/equipment/accessory_parts.hpp"
 #include "vehicle/equipment/exterior_space.hpp"
 #include "vehicle/equipment/sight_devices.hpp"
@@ -43,11 +44,7 @@ struct Face {
   }
 
   bool holds(const Vec3& point, const Vec2& size) const {
-    const Vec3 at = point * basis;
-    for (const Vec2& corner : {Vec2(-1, -1), Vec2(1, -1), Vec2(1, 1), Vec2(-1, 1)}) {
-      if (!contains(outline, Vec2(at) + corner * size / 2.0)) return false;
-    }
-    return true;
+    return contains_rect(outline, Vec2(point * basis), size / 2.0);
   }
 };
 
@@ -57,7 +54,7 @@ std::vector<Face> hull_faces(const DesignContext& context) {
   const ArmorSolids solids = Hull::solids(context, 0);
   if (solids[0]->kind == ArmorSolid::Kind::FREE) {
     for (const ArmorPanel& panel : Hull::panel_pieces(solids)) {
-      if (!panel.port && panel.face != 1) faces.emplace_back(panel.points, panel.normal);
+      if (!panel.port && panel.face != Armor::FLOOR) faces.emplace_back(panel.points, panel.normal);
     }
     return faces;
   }
@@ -170,7 +167,7 @@ Vec2 preferred_offset(const DesignContext& context, std::string_view kind, const
 std::optional<Vec3> roof_place(const DesignContext& context, std::string_view kind, const Vec3& size,
                                double roof) {
   const Shared<ArmorSolid> hull = Hull::profile(context)->outer;
-  const ArmorFace* deck = hull->face(0);
+  const ArmorFace* deck = hull->face(Armor::ROOF);
   if (!deck) return {};
   const Rect area = Hull::roof_rect(deck->points);
   const Vec2 middle = area.center(), room = area.size();
@@ -242,13 +239,7 @@ std::optional<MountSpot> decoration_site(std::string_view kind, std::span<const 
     if (span.x < 0 || span.y < 0) return {};
     for (const Vec2& offset : Exterior::search_grid(7)) {
       const Vec2 center = frame.rect.center() + offset * span;
-      const auto on_face = [&](const Vec2& corner) {
-        return contains(frame.polygon, center + corner * foot);
-      };
-      if (!std::ranges::all_of(
-              std::array<Vec2, 5>{{{0, 0}, {-0.5, -0.5}, {0.5, -0.5}, {0.5, 0.5}, {-0.5, 0.5}}}, on_face)) {
-        continue;
-      }
+      if (!contains(frame.polygon, center) || !contains_rect(frame.polygon, center, foot / 2.0)) continue;
       const Vec3 point = frame.to_vehicle(center);
       const Box box = transformed(Box::around({0, size.y / 2 + 0.002, 0}, size), {frame.standing(), point});
       if (!Exterior::is_free(occupied, box)) continue;
@@ -260,7 +251,7 @@ std::optional<MountSpot> decoration_site(std::string_view kind, std::span<const 
 
   std::vector<const MountFrame*> candidates;
   for (const MountFrame& frame : frames) {
-    if (frame.present && frame.face != 1 && frame.basis[2].y >= 0.85) candidates.push_back(&frame);
+    if (frame.present && frame.face != Armor::FLOOR && frame.basis[2].y >= 0.85) candidates.push_back(&frame);
   }
   if (kind == "antenna" || Decor::flexible(kind)) {  // the higher the better
     std::ranges::stable_partition(candidates, [](const MountFrame* frame) { return frame->host != 0; });

@@ -7,12 +7,12 @@
 #include "vehicle/design/opening.hpp"
 #include "vehicle/design/plate.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/design/structural_armor.hpp"
 
 namespace tess::Observation {
 
 namespace {
 
-constexpr int ROOF = 0;
 constexpr int FIRST_ON_ROOF = 2, FIRST_OF_COMMANDER = 4;  // kinds
 
 int kind_of(const Dict& device) {
@@ -21,8 +21,7 @@ int kind_of(const Dict& device) {
 
 // Where it stands on the frame, in the frame's coordinates.
 Vec2 place(const Dict& device, const MountFrame& frame) {
-  const Dict mount = device.dict("mount");
-  return frame.rect.low + frame.rect.size() * Vec2(mount.real("u"), mount.real("v"));
+  return Plate::mounted_at(device.dict("mount"), frame.rect);
 }
 
 }  // namespace
@@ -33,8 +32,8 @@ std::string_view role(int kind) {
 
 bool eligible(int kind, const MountFrame& frame) {
   if (!frame.present || (kind < FIRST_OF_COMMANDER && frame.host != 0)) return false;
-  if (kind >= FIRST_ON_ROOF) return frame.face == ROOF;
-  return frame.face != ROOF && std::abs(frame.local_normal.y) < 0.87;
+  if (kind >= FIRST_ON_ROOF) return frame.face == Armor::ROOF;
+  return frame.face != Armor::ROOF && std::abs(frame.local_normal.y) < 0.87;
 }
 
 Dict make(int kind, const MountFrame& frame, const Vec3& position) {
@@ -51,11 +50,7 @@ Dict make(int kind, const MountFrame& frame, const Vec3& position) {
 bool fits(const Dict& device, const MountFrame* frame) {
   const int kind = kind_of(device);
   if (!frame || !eligible(kind, *frame)) return false;
-  const Vec2 half = DEVICES[kind].aperture / 2.0 + 0.002, middle = place(device, *frame);
-  for (const Vec2& corner : {Vec2(-1, -1), Vec2(1, -1), Vec2(1, 1), Vec2(-1, 1)}) {
-    if (!contains(frame->polygon, middle + half * corner)) return false;
-  }
-  return true;
+  return contains_rect(frame->polygon, place(device, *frame), DEVICES[kind].aperture / 2.0 + 0.002);
 }
 
 Vec3 surface(const Dict& device, const MountFrame& frame) {

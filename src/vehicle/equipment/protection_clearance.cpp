@@ -156,18 +156,15 @@ struct Interior {
 };
 
 const Interior& interior(const DesignContext& context) {
-  struct Notes {
-    std::optional<Interior> interior;
-  };
-  auto& known = context.notes<Notes>().interior;
-  if (known) return *known;
-  Interior found{.breeches = Design::gun_sweep(context)};
-  for (const Value& entry : context.design.array("modules")) {
-    const Dict part = entry.dict();
-    if (const auto* kind = Design::module_kind(Design::kind_of(part)))
-      found.modules.push_back({kind->name, Design::world_bounds(context, part)});
-  }
-  return known.emplace(std::move(found));
+  return context.notes<Once<Interior>>().get([&] {
+    Interior found{.breeches = Design::gun_sweep(context)};
+    for (const Value& entry : context.design.array("modules")) {
+      const Dict part = entry.dict();
+      if (const auto* kind = Design::module_kind(Design::kind_of(part)))
+        found.modules.push_back({kind->name, Design::world_bounds(context, part)});
+    }
+    return found;
+  });
 }
 
 // ---- Tests in the space of the part
@@ -289,21 +286,15 @@ Notes plain_warnings(const DesignContext& context, const Dict& plate, int host, 
 }  // namespace
 
 Shared<std::vector<Box>> running_space(const DesignContext& context) {
-  struct Notes {
-    Shared<std::vector<Box>> spaces;
-  };
-  auto& known = context.notes<Notes>().spaces;
-  if (!known) known = std::make_shared<std::vector<Box>>(build_running_space(context.design));
-  return known;
+  struct RunningSpace : Once<Shared<std::vector<Box>>> {};
+  return context.notes<RunningSpace>().get(
+      [&] { return std::make_shared<std::vector<Box>>(build_running_space(context.design)); });
 }
 
 Shared<std::vector<Space>> equipment_space(const DesignContext& context) {
-  struct Notes {
-    Shared<std::vector<Space>> spaces;
-  };
-  auto& known = context.notes<Notes>().spaces;
-  if (!known) known = std::make_shared<std::vector<Space>>(build_equipment_space(context));
-  return known;
+  struct EquipmentSpace : Once<Shared<std::vector<Space>>> {};
+  return context.notes<EquipmentSpace>().get(
+      [&] { return std::make_shared<std::vector<Space>>(build_equipment_space(context)); });
 }
 
 External::Envelope track_envelope(int side, std::span<const Box> running) {
@@ -346,14 +337,14 @@ std::vector<std::string> warnings(const DesignContext& context, const Dict& plat
     }
     return notes;
   }
-  const int host = External::host(plate);
+  const int host = mount_host(plate);
   return layout.clearance_pieces.empty() ? plain_warnings(context, plate, host, pose, layout)
                                          : wrapped_warnings(context, host, pose, layout);
 }
 
 std::vector<std::string> composite_warnings(const DesignContext& context, const Dict& part,
                                             const Composite::Layout& layout) {
-  const int host = Composite::host(part);
+  const int host = mount_host(part);
   const ModuleProbe probe(layout);
   Notes notes;
   if (part.dict("composite").flag("inside"))

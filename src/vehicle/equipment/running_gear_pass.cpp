@@ -14,8 +14,6 @@ using enum MassRow::Category;
 
 namespace {
 
-constexpr std::array<std::string_view, 2> SIDES{"左", "右"};
-
 // ---- Wheeled chassis
 
 // The kinds of ground that tyres are judged on here.
@@ -66,7 +64,7 @@ void weigh_axle_end(PartPass& pass, RoadSums& sums, const Dict& axle, int index,
                    .collection = "road_wheels",
                    .index = index,
                    .side = side,
-                   .title = Text::format("第 %d 轴%s车轮及悬挂", index + 1, SIDES[side])};
+                   .title = Text::format("第 %d 轴%s车轮及悬挂", index + 1, Design::SIDE_NAMES[side])};
   });
 }
 
@@ -104,7 +102,7 @@ void weigh_wheels(PartPass& pass, Side& at) {
                      .collection = "wheels",
                      .index = i,
                      .side = at.side,
-                     .title = Text::format("%s负重轮及悬挂 %d", SIDES[at.side], i + 1)};
+                     .title = Text::format("%s负重轮及悬挂 %d", Design::SIDE_NAMES[at.side], i + 1)};
     });
     at.take(center, radius);
     raise_over_wheel(pass, center, radius, at.tread);
@@ -129,7 +127,7 @@ void weigh_belt(PartPass& pass, Side& at) {
                    .collection = "tracks",
                    .index = at.side,
                    .side = at.side,
-                   .title = Text::format("%s履带及导轮", SIDES[at.side])};
+                   .title = Text::format("%s履带及导轮", Design::SIDE_NAMES[at.side])};
   });
 }
 

@@ -48,6 +48,7 @@ Dict new_turret();
 Dict new_gun(int host);
 Dict new_autocannon(int host);
 Dict new_machine_gun(int host, int model, int mount, int parent);
+int take_id(Dict design);  // the next number of the series that all stations and parts share
 int insert(Dict design, std::string_view list, Dict item);  // numbers it and appends it; its id
 
 Dict find(const Array& items, int id);  // the live record; empty when there is none

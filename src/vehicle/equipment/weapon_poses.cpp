@@ -15,8 +15,6 @@ namespace tess::WeaponLayout {
 
 namespace {
 
-constexpr int ROOF = 0, FLOOR = 1;
-
 struct TurretPoses : Remembered<Transform> {};
 struct GunMounts : Remembered<Transform> {};
 
@@ -34,7 +32,7 @@ double front_skin(const DesignContext& context, int host, const Vec3& at) {
     if (hit) return hit->point.z;
   }
   const auto walls = Hull::walls(context, host, ArmorSide::OUTER);
-  const bool below_step = walls->size() == 2 && at.y < walls->front()[ROOF].d;
+  const bool below_step = walls->size() == 2 && at.y < walls->front()[Armor::ROOF].d;
   return Hull::front_at(below_step ? walls->front() : walls->back(), at.x, at.y);
 }
 
@@ -45,7 +43,7 @@ Transform seat_turret(const DesignContext& context, const Dict& turret) {
   double gap = mode == MountMode::FIXED ? 0 : 0.08;
   if (mode == MountMode::RING) gap += ring_height(turret) - RING_DEFAULT_HEIGHT;
 
-  double bottom = -Armor::offset(turret, FLOOR, ArmorSide::OUTER);
+  double bottom = -Armor::offset(turret, Armor::FLOOR, ArmorSide::OUTER);
   if (Free::active(turret)) {
     if (const auto floor = Free::floor_at(*Free::solid(turret), Vec3(0.0))) bottom = floor->point.y;
   }
@@ -109,7 +107,7 @@ double roof(const DesignContext& context, ArmorSide side, const Vec3& at) {
   if (Free::active(hull)) {
     if (const auto hit = Free::roof_at(*Hull::solids(context, 0, side)[0], at)) return hit->point.y;
   }
-  return Hull::walls(context, 0, side)->back()[ROOF].d;
+  return Hull::walls(context, 0, side)->back()[Armor::ROOF].d;
 }
 
 double weapon_deck(const DesignContext& context, int host, const Vec3& at) {
@@ -118,7 +116,7 @@ double weapon_deck(const DesignContext& context, int host, const Vec3& at) {
   if (Free::active(structure)) {
     if (const auto hit = Free::roof_at(*Hull::solids(context, host)[0], at)) return hit->point.y;
   }
-  return structure.real("height") + Armor::offset(structure, ROOF, ArmorSide::OUTER);
+  return structure.real("height") + Armor::offset(structure, Armor::ROOF, ArmorSide::OUTER);
 }
 
 Transform turret_pose(const DesignContext& context, const Dict& turret) {

@@ -88,12 +88,17 @@ Dict new_machine_gun(int host, int model, int mount, int parent) {
   return gun;
 }
 
-int insert(Dict design, std::string_view list, Dict item) {
+int take_id(Dict design) {
   const auto id = design.whole("next_station_id", 1);
-  item.set("id", double(id));
   design.set("next_station_id", double(id + 1));
-  design.make_array(list).push(item);
   return int(id);
+}
+
+int insert(Dict design, std::string_view list, Dict item) {
+  const int id = take_id(design);
+  item.set("id", double(id));
+  design.make_array(list).push(item);
+  return id;
 }
 
 Dict find(const Array& items, int id) {
