@@ -98,7 +98,7 @@ TEST(Compress, OthersCanOpenTheZip) {
                    zip({{"车辆-设计码.txt", ByteView("TMK1:").copy()}, {"a.png", picture}, {"empty", {}}})),
       FileError::NONE);
   const std::string command =
-      "cmake -E make_directory " + out + " && cd " + out + " && cmake -E tar xf " + path;
+      "cmake -E make_directory " + out + " && cd " + out + " && LC_ALL=C.UTF-8 cmake -E tar xf " + path;
   ASSERT_EQ(std::system(command.c_str()), 0);
   EXPECT_EQ(Files::read_text(out + "/车辆-设计码.txt").content, "TMK1:");
   EXPECT_EQ(Files::read(out + "/a.png").content, picture);
