@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "vehicle/model/geometry.hpp"
+#include "shapes/geometry.hpp"
 
 namespace tess {
 namespace {

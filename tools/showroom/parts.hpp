@@ -3,7 +3,7 @@
 // The pieces that show_vehicle() puts together.
 
 #include "vehicle/equipment/blueprint.hpp"
-#include "vehicle/model/geometry.hpp"
+#include "shapes/geometry.hpp"
 
 namespace tess::Showroom {
 

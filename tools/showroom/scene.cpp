@@ -1,6 +1,6 @@
 #include "showroom/scene.hpp"
 
-#include "vehicle/model/geometry.hpp"
+#include "shapes/geometry.hpp"
 
 namespace tess {
 

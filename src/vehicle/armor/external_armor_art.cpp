@@ -5,7 +5,7 @@
 #include "engine/core/cache.hpp"
 #include "engine/render/model.hpp"
 #include "vehicle/armor/long_skirt_art.hpp"
-#include "vehicle/model/geometry.hpp"
+#include "shapes/geometry.hpp"
 
 namespace tess::External {
 

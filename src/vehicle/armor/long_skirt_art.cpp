@@ -1,6 +1,6 @@
 #include "vehicle/armor/long_skirt_art.hpp"
 
-#include "vehicle/model/geometry.hpp"
+#include "shapes/geometry.hpp"
 
 namespace tess::Long {
 

@@ -3,7 +3,7 @@
 #include "vehicle/design/modules.hpp"
 #include "vehicle/equipment/powertrain.hpp"
 #include "vehicle/equipment/weapon_layout.hpp"
-#include "vehicle/model/geometry.hpp"
+#include "shapes/geometry.hpp"
 
 namespace tess::BattleInterior {
 

@@ -1,7 +1,7 @@
 #include "vehicle/design/plate_art.hpp"
 
 #include "engine/render/shapes.hpp"
-#include "vehicle/model/geometry.hpp"
+#include "shapes/geometry.hpp"
 
 namespace tess::Plate {
 

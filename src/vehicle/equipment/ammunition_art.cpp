@@ -1,7 +1,7 @@
 #include "vehicle/equipment/ammunition_art.hpp"
 
 #include "vehicle/equipment/weapon_layout.hpp"
-#include "vehicle/model/geometry.hpp"
+#include "shapes/geometry.hpp"
 #include "vehicle/model/gun_assets.hpp"
 
 namespace tess::Ammo {

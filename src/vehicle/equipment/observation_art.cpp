@@ -1,7 +1,7 @@
 #include "vehicle/equipment/observation_art.hpp"
 
 #include "vehicle/equipment/observation.hpp"
-#include "vehicle/model/geometry.hpp"
+#include "shapes/geometry.hpp"
 
 namespace tess::Observation {
 

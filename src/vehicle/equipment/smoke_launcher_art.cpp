@@ -5,7 +5,7 @@
 
 #include "engine/core/cache.hpp"
 #include "engine/render/shapes.hpp"
-#include "vehicle/model/geometry.hpp"
+#include "shapes/geometry.hpp"
 
 namespace tess::Smoke {
 

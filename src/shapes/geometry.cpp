@@ -1,4 +1,4 @@
-#include "vehicle/model/geometry.hpp"
+#include "shapes/geometry.hpp"
 
 #include <algorithm>
 #include <tuple>
