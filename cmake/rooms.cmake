@@ -1,5 +1,5 @@
 # A room is one folder of src/ built as one static library. It may use only the
-# rooms and libraries named here: an include that goes up the house does not link.
+# rooms and libraries named here; the test "arrows" finds includes that don't.
 
 # tessmark_room(engine/core USES glm::glm ...)  ->  library tm_engine_core
 function(tessmark_room folder)
@@ -19,13 +19,35 @@ function(tessmark_room folder)
     target_include_directories(${name} INTERFACE ${CMAKE_SOURCE_DIR}/src)
     target_link_libraries(${name} INTERFACE ${uses})
   endif()
+
+  # What its files may include: itself, what it names, and what those may include.
+  set(may ${folder})
+  foreach(used ${ROOM_USES})
+    get_property(more GLOBAL PROPERTY "room ${used}")
+    list(APPEND may ${more})
+  endforeach()
+  list(REMOVE_DUPLICATES may)
+  set_property(GLOBAL PROPERTY "room ${folder}" ${may})
+  string(REPLACE ";" " " may "${may}")
+  set_property(GLOBAL APPEND PROPERTY rooms "${may}")
+endfunction()
+
+# The test "arrows": no file includes a header of a room that its own room doesn't use.
+function(tessmark_check_arrows)
+  get_property(rooms GLOBAL PROPERTY rooms)
+  string(REPLACE ";" "\n" rooms "${rooms}")
+  file(WRITE ${CMAKE_BINARY_DIR}/rooms.txt "${rooms}\n")
+  add_test(NAME arrows COMMAND ${CMAKE_COMMAND} -D SOURCE=${CMAKE_SOURCE_DIR}/src
+           -D ROOMS=${CMAKE_BINARY_DIR}/rooms.txt -P ${CMAKE_SOURCE_DIR}/cmake/arrows.cmake)
 endfunction()
 
 # tessmark_tests(engine/core): programs from tests/engine/core, linked with that room:
 # test_engine_core from *_test.cpp, and bench_engine_core from *_bench.cpp, which is
-# built on request only.
+# built on request only. WITH names a room above whose help the tests need.
 function(tessmark_tests folder)
+  cmake_parse_arguments(TESTS "" "WITH" "" ${ARGN})
   string(REPLACE "/" "_" room "${folder}")
+  string(REPLACE "/" "_" with "${TESTS_WITH}")
   foreach(kind test bench)
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*_${kind}.cpp)
     if(NOT sources)
@@ -35,6 +57,9 @@ function(tessmark_tests folder)
     add_executable(${program} ${sources})
     target_include_directories(${program} PRIVATE ${CMAKE_SOURCE_DIR}/tests)
     target_link_libraries(${program} PRIVATE tm_${room})
+    if(with)
+      target_link_libraries(${program} PRIVATE tm_${with})
+    endif()
     target_compile_definitions(${program} PRIVATE TESSMARK_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
     if(kind STREQUAL test)
       target_link_libraries(${program} PRIVATE GTest::gtest_main)

@@ -8,7 +8,7 @@
 
 #include "engine/core/geometry.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 // ---- Cutting and measuring
 
@@ -53,4 +53,4 @@ struct ArmorStretch {
 std::vector<ArmorStretch> trace_armor_cells(std::span<const Plane> planes, const Vec3& origin,
                                             const Vec3& direction, double reach);
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

@@ -6,7 +6,7 @@
 #include "kernels/armor.hpp"
 #include "kernels/closed_solid.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 namespace {
 
@@ -82,4 +82,4 @@ std::vector<Vec3> outside_armor_samples(std::span<const Vec3> triangles, std::sp
   return ClosedSolid(triangles).outside(points);
 }
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

@@ -2,7 +2,7 @@
 
 #include "kernels/armor.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 namespace {
 
@@ -113,4 +113,4 @@ std::vector<ArmorStretch> trace_armor_cells(std::span<const Plane> planes, const
   return CellTracer(planes, origin, direction).trace(reach);
 }
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

@@ -2,7 +2,7 @@
 
 #include <array>
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 namespace {
 
@@ -112,4 +112,4 @@ AimSolution solve_game_trajectory(const Vec3& displacement, const Vec3& carrier_
   return time > 0 ? AimSolution{flight.velocity(time), time} : AimSolution{};
 }
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

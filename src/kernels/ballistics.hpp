@@ -2,7 +2,7 @@
 
 #include "engine/core/math.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 struct AimSolution {
   Vec3 velocity{0.0};  // out of the barrel, m/s, without the carrier's own
@@ -15,4 +15,4 @@ struct AimSolution {
 AimSolution solve_game_trajectory(const Vec3& displacement, const Vec3& carrier_velocity, double speed,
                                   double drag, double gravity, double lifetime, bool high);
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

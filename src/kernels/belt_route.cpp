@@ -3,7 +3,7 @@
 
 #include "kernels/track.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 namespace {
 
@@ -269,4 +269,4 @@ BeltRoute belt_route(std::span<const Vec3> supports, int road_wheels, std::span<
   return Belt(supports, road_wheels, ground).route(nominal_length);
 }
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 namespace {
 
@@ -122,4 +122,4 @@ std::vector<Vec3> ClosedSolid::outside(std::span<const Vec3> points) const {
   return found;
 }
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

@@ -8,7 +8,7 @@
 
 #include "engine/core/box_tree.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 class ClosedSolid {
  public:
@@ -29,4 +29,4 @@ class ClosedSolid {
   BoxTree<Triangle> triangles_;
 };
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

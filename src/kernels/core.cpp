@@ -1,6 +1,6 @@
 #include "kernels/core.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 namespace {
 int switched_off = 0;
@@ -17,4 +17,4 @@ WithoutCore::~WithoutCore() {
   --switched_off;
 }
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

@@ -11,7 +11,7 @@
 //   workshop.hpp     the workshop's camera
 //   qr.hpp           QR codes
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 // Always true in the game. Tests turn it off to see what the callers then refuse.
 bool core_available();
@@ -24,4 +24,4 @@ class WithoutCore {  // for as long as it lives
   WithoutCore& operator=(const WithoutCore&) = delete;
 };
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

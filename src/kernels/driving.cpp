@@ -1,6 +1,6 @@
 #include "kernels/driving.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 namespace {
 
@@ -96,4 +96,4 @@ Vec2 battle_drive(double heading, double speed, double desired_speed, double cle
   return limited({steer, clamp(0.4 * (desired_speed * clearance * aligned - speed), -0.35, 1)}, 1);
 }
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

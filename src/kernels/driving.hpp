@@ -7,7 +7,7 @@
 
 #include "engine/core/math.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 // ---- The ground under a wheel
 
@@ -101,4 +101,4 @@ TurbineResponse turbine_response(double rotor, double target, double rate, doubl
 // lies (rad), `clearance` 0 … 1 how freely it may go.
 Vec2 battle_drive(double heading, double speed, double desired_speed, double clearance);
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

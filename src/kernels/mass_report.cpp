@@ -1,6 +1,6 @@
 #include "kernels/mass_report.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 MassReport mass_report(std::span<const Vec4> samples, double power, double drive_speed) {
   constexpr double GRAVITY = 9.81, ROLLING_RESISTANCE = 0.065;
@@ -20,4 +20,4 @@ MassReport mass_report(std::span<const Vec4> samples, double power, double drive
   return report;
 }
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

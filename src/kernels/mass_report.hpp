@@ -4,7 +4,7 @@
 
 #include "engine/core/math.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 struct MassReport {
   double mass = 0;           // kg
@@ -17,4 +17,4 @@ struct MassReport {
 // what the transmission allows (m/s). All zero without mass.
 MassReport mass_report(std::span<const Vec4> samples, double power, double drive_speed);
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

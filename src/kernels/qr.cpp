@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <stdexcept>
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 namespace {
 constexpr size_t MOST_BYTES = 2953;  // of the largest code at the lowest correction level
@@ -64,4 +64,4 @@ std::string share_qr_decode(std::span<const std::uint8_t> grey, int width, int h
   }
 }
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

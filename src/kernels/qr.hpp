@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 // A square of grey values, one a module, row by row: 0 dark, 255 light, with the light
 // border that readers need. Empty when the text (1 to 2,953 ASCII characters) does not fit.
@@ -16,4 +16,4 @@ std::vector<std::uint8_t> share_qr_encode(std::string_view text);
 // empty without one.
 std::string share_qr_decode(std::span<const std::uint8_t> grey, int width, int height);
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

@@ -2,7 +2,7 @@
 
 #include "kernels/track.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 namespace {
 
@@ -91,4 +91,4 @@ void shoe_buffer(const BeltRoute& route, std::span<const Vec2> lateral, const Be
   }
 }
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

@@ -7,7 +7,7 @@
 
 #include "engine/core/math.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 struct BeltRoute {
   // Once round: rearward on the ground, forward on top. The first point comes again at the end.
@@ -37,4 +37,4 @@ struct BeltShoes {
 void shoe_buffer(const BeltRoute& route, std::span<const Vec2> lateral, const BeltShoes& shoes,
                  std::vector<float>& buffer);
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

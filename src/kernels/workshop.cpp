@@ -1,6 +1,6 @@
 #include "kernels/workshop.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 namespace {
 
@@ -48,4 +48,4 @@ CameraReach workshop_camera(const Box& box, const Vec3& focus, const Basis& axes
   return reach;
 }
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

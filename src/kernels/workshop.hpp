@@ -4,7 +4,7 @@
 
 #include "engine/core/geometry.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 
 struct CameraReach {
   double fit = 0;    // m from the focus at which the box fills the picture
@@ -18,4 +18,4 @@ CameraReach workshop_camera(const Box& box, const Vec3& focus, const Basis& axes
                             const Vec2& pan, double magnification, const Box& room,
                             std::span<const Vec3> obstacles);
 
-}  // namespace tess::Core
+}  // namespace tess::Kernels

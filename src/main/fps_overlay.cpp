@@ -4,8 +4,8 @@
 #include "engine/scene/timer.hpp"
 #include "engine/system/main_loop.hpp"
 #include "settings/preferences.hpp"
-#include "ui/screen_root.hpp"
-#include "ui/widgets.hpp"
+#include "ui/kit/screen_root.hpp"
+#include "ui/kit/widgets.hpp"
 
 namespace tess {
 

@@ -12,11 +12,11 @@
 #include "main/run_reports.hpp"
 #include "settings/compatibility.hpp"
 #include "settings/preferences.hpp"
-#include "ui/battle_maps.hpp"
-#include "ui/touch_menu.hpp"
-#include "vehicle/design/blueprint_cache.hpp"
-#include "vehicle/design/design.hpp"
-#include "vehicle/equipment/compiler.hpp"
+#include "ui/kit/touch_menu.hpp"
+#include "ui/pages/battle_maps.hpp"
+#include "vehicle/compiler/blueprint_cache.hpp"
+#include "vehicle/compiler/compiler.hpp"
+#include "vehicle/compiler/design.hpp"
 
 namespace tess {
 

@@ -5,11 +5,11 @@
 // between visits to the workshop.
 
 #include "engine/scene/task.hpp"
-#include "ui/main_menu.hpp"
-#include "ui/quality_check.hpp"
-#include "ui/release_access.hpp"
-#include "ui/screens.hpp"
-#include "ui/startup_intro.hpp"
+#include "ui/pages/screens.hpp"
+#include "ui/shell/main_menu.hpp"
+#include "ui/shell/quality_check.hpp"
+#include "ui/shell/release_access.hpp"
+#include "ui/shell/startup_intro.hpp"
 
 namespace tess {
 

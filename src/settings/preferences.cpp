@@ -7,6 +7,7 @@
 #include "engine/system/main_loop.hpp"
 #include "settings/combat_layout.hpp"
 #include "settings/graphics.hpp"
+#include "vehicle/crew/crew_languages.hpp"
 
 namespace tess {
 
@@ -94,7 +95,7 @@ Preferences read(const Dict& file) {
   p.combat_layout = CombatLayout::read(controls["layout"]);
   p.direction_buttons = controls.flag("direction_buttons");
   p.crew_enabled = audio.flag("crew_enabled", true);
-  p.crew_language = one_of(p.CREW_LANGUAGES, audio.text("crew_language"), std::string("en"));
+  p.crew_language = one_of(CrewLanguages::IDS, audio.text("crew_language"), std::string("en"));
   p.crew_explicit = audio.flag("crew_explicit");
   for (int i = 0; i < p.CHANNEL_COUNT; ++i) {
     p.channels[i] = cut(audio, p.CHANNEL_NAMES[i], p.AUDIO_DEFAULTS[i], 0, p.channel_volume_max(i));

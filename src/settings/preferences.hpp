@@ -32,7 +32,6 @@ struct Preferences {
   static constexpr double channel_volume_max(int channel) {
     return channel == CREW_VOICE ? CREW_VOLUME_MAX : 1;
   }
-  static constexpr const char* CREW_LANGUAGES[] = {"en", "ru", "de", "ja"};
 
   double volume = 0.85;               // of everything, 0 … 1
   Volumes channels = AUDIO_DEFAULTS;  // 0 … channel_volume_max()

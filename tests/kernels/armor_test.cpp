@@ -53,24 +53,24 @@ std::vector<Vec3> moved(std::vector<Vec3> points, const Transform& pose) {
 
 TEST(Mass, ReportFollowsItsLaw) {
   const std::vector<Vec4> samples{{1, 0, -2, 20000}, {-1, 2, 4, 10000}};
-  const auto report = Core::mass_report(samples, 300, 14);
+  const auto report = Kernels::mass_report(samples, 300, 14);
   EXPECT_DOUBLE_EQ(report.mass, 30000);
   EXPECT_LT(distance(report.center * report.mass, {10000, 20000, 0}), 1e-6);
   EXPECT_DOUBLE_EQ(report.power_weight, 10);
   EXPECT_NEAR(report.estimated_kph, 3.6 * 14, 1e-9) << "the gears limit it";
-  EXPECT_NEAR(Core::mass_report(samples, 200, 14).estimated_kph, 37.638, 0.001) << "the engine limits it";
-  EXPECT_EQ(Core::mass_report(samples, 0, 14).estimated_kph, 0);
-  EXPECT_EQ(Core::mass_report({}, 300, 14).mass, 0);
-  EXPECT_EQ(Core::mass_report({}, 300, 14).power_weight, 0);
+  EXPECT_NEAR(Kernels::mass_report(samples, 200, 14).estimated_kph, 37.638, 0.001) << "the engine limits it";
+  EXPECT_EQ(Kernels::mass_report(samples, 0, 14).estimated_kph, 0);
+  EXPECT_EQ(Kernels::mass_report({}, 300, 14).mass, 0);
+  EXPECT_EQ(Kernels::mass_report({}, 300, 14).power_weight, 0);
 }
 
 TEST(Core, IsSwitchedOffOnlyForATest) {
-  EXPECT_TRUE(Core::core_available());
+  EXPECT_TRUE(Kernels::core_available());
   {
-    const Core::WithoutCore off;
-    EXPECT_FALSE(Core::core_available());
+    const Kernels::WithoutCore off;
+    EXPECT_FALSE(Kernels::core_available());
   }
-  EXPECT_TRUE(Core::core_available());
+  EXPECT_TRUE(Kernels::core_available());
 }
 
 TEST(ArmorSolids, SurfacePointsAreInsideAndThoseBeyondAreNot) {
@@ -87,21 +87,22 @@ TEST(ArmorSolids, SurfacePointsAreInsideAndThoseBeyondAreNot) {
     }
     for (int k = 0; k < 12; ++k) on.push_back(pose * dice.vector(1));
     const auto solid = moved(shell, pose);
-    EXPECT_TRUE(Core::outside_armor_samples(solid, on).empty());
-    EXPECT_EQ(Core::outside_armor_samples(solid, beyond), beyond);
+    EXPECT_TRUE(Kernels::outside_armor_samples(solid, on).empty());
+    EXPECT_EQ(Kernels::outside_armor_samples(solid, beyond), beyond);
   }
 }
 
 TEST(ArmorSolids, OutsideSamplesKeepOrderAndRepeats) {
   const std::vector<Vec3> points{{3, 0, 0}, {0, 0, 0}, {0, 5, 0}, {3, 0, 0}, {0.999, 0.999, 0.999}};
-  EXPECT_EQ(Core::outside_armor_samples(cube(1), points),
+  EXPECT_EQ(Kernels::outside_armor_samples(cube(1), points),
             (std::vector<Vec3>{{3, 0, 0}, {0, 5, 0}, {3, 0, 0}}));
   // Inside out, and with a second body standing apart, it is still the same space.
   auto both = reversed_winding(cube(2));
   const auto other = moved(reversed_winding(cube(1)), at({5, 0, 0}));
   both.insert(both.end(), other.begin(), other.end());
-  EXPECT_EQ(Core::outside_armor_samples(both, points), (std::vector<Vec3>{{3, 0, 0}, {0, 5, 0}, {3, 0, 0}}));
-  EXPECT_EQ(Core::outside_armor_samples({}, points).size(), points.size());
+  EXPECT_EQ(Kernels::outside_armor_samples(both, points),
+            (std::vector<Vec3>{{3, 0, 0}, {0, 5, 0}, {3, 0, 0}}));
+  EXPECT_EQ(Kernels::outside_armor_samples({}, points).size(), points.size());
 }
 
 TEST(ArmorSolids, SortsThePointsOfManyBoxes) {
@@ -110,7 +111,7 @@ TEST(ArmorSolids, SortsThePointsOfManyBoxes) {
   auto triangles = cube(3);
   const auto other = moved(cube(5), at({2.5, 0, 0}));
   triangles.insert(triangles.end(), other.begin(), other.end());
-  const Core::ClosedSolid solid(triangles);
+  const Kernels::ClosedSolid solid(triangles);
   for (int i = 0; i < 2000; ++i) {
     const Box box = Box::around(Vec3(1.2, 0, 0) + dice.vector(2.4), Vec3(1.3) + dice.vector(1.2));
     std::vector<Vec3> points{box.center()}, beyond;
@@ -123,7 +124,7 @@ TEST(ArmorSolids, SortsThePointsOfManyBoxes) {
 }
 
 TEST(ArmorSolids, MomentsOfACube) {
-  const auto found = Core::armor_volume_moments(moved(cube(3), at({1, 2, 3})));
+  const auto found = Kernels::armor_volume_moments(moved(cube(3), at({1, 2, 3})));
   EXPECT_NEAR(found.volume, 8, 1e-12);
   EXPECT_LT(distance(found.center(), {1, 2, 3}), 1e-12);
 }
@@ -160,12 +161,12 @@ TEST(ArmorEdges, ACutFaceIsClosedAgain) {
   loops.insert(loops.end(), {{0, 4, 5, 1}, {3, 2, back + 1, back}, {0, 3, back, 4}, {1, 5, back + 1, 2}});
   ASSERT_GT(open_length(positions, loops), 1);
 
-  const auto stitched = Core::stitch_armor_edges(positions, loops);
+  const auto stitched = Kernels::stitch_armor_edges(positions, loops);
   ASSERT_EQ(stitched.size(), loops.size());
   EXPECT_EQ(open_length(positions, stitched), 0);
   EXPECT_EQ(stitched[0], loops[0]) << "nothing lies on the floor's edges";
   EXPECT_EQ(stitched[loops.size() - 2].size(), 4u + STRIPS - 1);
-  EXPECT_EQ(Core::stitch_armor_edges(positions, stitched), stitched) << "it changes nothing twice";
+  EXPECT_EQ(Kernels::stitch_armor_edges(positions, stitched), stitched) << "it changes nothing twice";
 }
 
 // A square plate, `thickness` deep behind its front z = 0, cut along its diagonal into two prisms.
@@ -189,7 +190,7 @@ TEST(ArmorCells, PiecesOfOnePlateCountAsOne) {
         for (const double beside : {0.0, -0.02}) {
           const Vec3 target = along * place + across * beside;
           const Vec3 way = normalized(side * std::tan(radians(angle)) - Vec3{0, 0, 1});
-          const auto stretches = Core::trace_armor_cells(plate, target - way * 3.0, way, 100);
+          const auto stretches = Kernels::trace_armor_cells(plate, target - way * 3.0, way, 100);
           ASSERT_EQ(stretches.size(), 1u) << angle << " at " << place;
           EXPECT_EQ(stretches[0].normal, (Vec3{0, 0, 1})) << angle << " at " << place;
           EXPECT_NEAR(stretches[0].entry, 3, 1e-9);
@@ -209,14 +210,14 @@ TEST(ArmorCells, ReachAndStart) {
     plates.push_back(plane);
   }
   const Vec3 way{0, 0, -1}, from{0.3, -0.2, 2};
-  const auto both = Core::trace_armor_cells(plates, from, way, 10);
+  const auto both = Kernels::trace_armor_cells(plates, from, way, 10);
   ASSERT_EQ(both.size(), 2u);
   EXPECT_NEAR(both[1].entry, 3, 1e-12);
-  EXPECT_EQ(Core::trace_armor_cells(plates, from, way, 2.5).size(), 1u);
-  EXPECT_TRUE(Core::trace_armor_cells(plates, from, way, 1.9).empty());
-  EXPECT_TRUE(Core::trace_armor_cells(plates, from, -way, 10).empty());
-  EXPECT_TRUE(Core::trace_armor_cells(plates, from + Vec3{1, 0, 0}, way, 10).empty());
-  const auto within = Core::trace_armor_cells(plates, {0.3, -0.2, -0.04}, way, 0.5);
+  EXPECT_EQ(Kernels::trace_armor_cells(plates, from, way, 2.5).size(), 1u);
+  EXPECT_TRUE(Kernels::trace_armor_cells(plates, from, way, 1.9).empty());
+  EXPECT_TRUE(Kernels::trace_armor_cells(plates, from, -way, 10).empty());
+  EXPECT_TRUE(Kernels::trace_armor_cells(plates, from + Vec3{1, 0, 0}, way, 10).empty());
+  const auto within = Kernels::trace_armor_cells(plates, {0.3, -0.2, -0.04}, way, 0.5);
   ASSERT_EQ(within.size(), 1u);
   EXPECT_NEAR(within[0].entry, -0.04, 1e-12);
   EXPECT_NEAR(within[0].exit, 0.06, 1e-12);
@@ -229,12 +230,12 @@ TEST(Panels, NearestFacingTriangleIsMet) {
     points.insert(points.end(), {{-1, -1, sheet.x}, {1, -1, sheet.x}, {0, 1, sheet.x}});
     normals.insert(normals.end(), 3, Vec3{0, 0, sheet.y});
   }
-  const auto hit = Core::trace_external_panel(points, normals, {0, 0, 2}, {0, 0, -0.5}, 100);
+  const auto hit = Kernels::trace_external_panel(points, normals, {0, 0, 2}, {0, 0, -0.5}, 100);
   EXPECT_EQ(hit.index, 3) << "of equals the first";
   EXPECT_DOUBLE_EQ(hit.distance, 4) << "in multiples of the direction";
-  EXPECT_EQ(Core::trace_external_panel(points, normals, {0, 0, 2}, {0, 0, -0.5}, 3.9).index, -1);
-  EXPECT_EQ(Core::trace_external_panel(points, normals, {0, 0, -2}, {0, 0, 1}, 100).index, 6);
-  EXPECT_EQ(Core::trace_external_panel(points, normals, {3, 0, 2}, {0, 0, -1}, 100).index, -1);
+  EXPECT_EQ(Kernels::trace_external_panel(points, normals, {0, 0, 2}, {0, 0, -0.5}, 3.9).index, -1);
+  EXPECT_EQ(Kernels::trace_external_panel(points, normals, {0, 0, -2}, {0, 0, 1}, 100).index, 6);
+  EXPECT_EQ(Kernels::trace_external_panel(points, normals, {3, 0, 2}, {0, 0, -1}, 100).index, -1);
 }
 
 }  // namespace

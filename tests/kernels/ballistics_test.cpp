@@ -35,7 +35,7 @@ TEST(Aiming, SolutionsHit) {
     const Vec3 carrier{real(-20, 20), real(-2, 2), real(-20, 20)};
     const Vec3 target{real(-600, 600), real(-40, 60), real(-600, 600)};
     const auto aim =
-        Core::solve_game_trajectory(target, carrier, gun.speed, gun.drag, gun.gravity, gun.lifetime, high);
+        Kernels::solve_game_trajectory(target, carrier, gun.speed, gun.drag, gun.gravity, gun.lifetime, high);
     if (aim.time == 0) {
       EXPECT_EQ(aim.velocity, Vec3{});
       continue;
@@ -53,7 +53,7 @@ TEST(Aiming, RangeHasAnEnd) {
   // Without drag a round of 100 m/s flies 100² ÷ g at 45°.
   const double farthest = 100 * 100 / 9.81;
   const auto shoot = [](double far, double lifetime, bool high) {
-    return Core::solve_game_trajectory({0, 0, -far}, {}, 100, 0, 9.81, lifetime, high);
+    return Kernels::solve_game_trajectory({0, 0, -far}, {}, 100, 0, 9.81, lifetime, high);
   };
   for (const bool high : {false, true}) {
     const auto aim = shoot(farthest * 0.999999, 60, high);
@@ -65,8 +65,9 @@ TEST(Aiming, RangeHasAnEnd) {
   EXPECT_GT(steep.velocity.y, 95);
   EXPECT_EQ(shoot(500, steep.time - 0.1, true).time, 0) << "only the flat one is quick enough";
   EXPECT_GT(shoot(500, steep.time - 0.1, false).time, 0);
-  EXPECT_EQ(Core::solve_game_trajectory({}, {}, 100, 0, 9.81, 10, false).time, 0);
-  EXPECT_GT(Core::solve_game_trajectory({0, -50, 0}, {}, 100, 0, 9.81, 10, false).time, 0) << "straight down";
+  EXPECT_EQ(Kernels::solve_game_trajectory({}, {}, 100, 0, 9.81, 10, false).time, 0);
+  EXPECT_GT(Kernels::solve_game_trajectory({0, -50, 0}, {}, 100, 0, 9.81, 10, false).time, 0)
+      << "straight down";
 }
 
 }  // namespace

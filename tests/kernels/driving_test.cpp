@@ -18,11 +18,11 @@ class Tank {
   void drive(double throttle, double steer) {
     constexpr double TOP_SPEED = 14, POWER = 500e3;
     const double speed = velocity_.x;
-    const Vec2 demand = Core::track_demands(throttle, steer, speed, TOP_SPEED);
+    const Vec2 demand = Kernels::track_demands(throttle, steer, speed, TOP_SPEED);
     const double motor = std::min(POWER / std::max(3.5, std::abs(speed)), 150e3) / 12;
     step([&](int side, const Vec2& motion) {
       const double limit = demand[side] >= 0 ? TOP_SPEED : 6;
-      return Core::traction(demand[side], motion.x, motion.y, load(), motor, 0.75, limit);
+      return Kernels::traction(demand[side], motion.x, motion.y, load(), motor, 0.75, limit);
     });
   }
 
@@ -30,7 +30,7 @@ class Tank {
     const Vec3 grade{-GRAVITY * std::sin(slope_), 0, GRAVITY * std::cos(slope_)};
     step([&](int, const Vec2& motion) {
       const auto force =
-          Core::contact_brake(motion, grade, load(), MASS / 12, {0.8, 0.7}, MASS / 12 * GRAVITY, 0.92);
+          Kernels::contact_brake(motion, grade, load(), MASS / 12, {0.8, 0.7}, MASS / 12 * GRAVITY, 0.92);
       holds = force.holds;
       return Vec2{force.along, force.lateral};
     });
@@ -133,7 +133,7 @@ TEST(Driving, ComputerDriverReachesAGoalBehindIt) {
   while (distance(tank.position, goal) > 3.5 && seconds < 60) {
     const Vec2 way = goal - tank.position;
     const double error = wrap_radians(std::atan2(way.y, way.x) - tank.heading);
-    const Vec2 controls = Core::battle_drive(error, tank.speed(), 9, 1);
+    const Vec2 controls = Kernels::battle_drive(error, tank.speed(), 9, 1);
     ASSERT_LE(length(controls), 1 + 1e-12);
     tank.drive(controls.y, controls.x);
     seconds += STEP;
@@ -159,44 +159,44 @@ auto steps(double edge, double rise) {
 
 TEST(WheelContact, FindsTheHighestGroundUnderTheWheel) {
   const Vec3 start{1, 1, 0};
-  const auto flat = Core::tracked_wheel_contact(steps(9, 0), start, UP, FORWARD, 0.4, 0.7);
+  const auto flat = Kernels::tracked_wheel_contact(steps(9, 0), start, UP, FORWARD, 0.4, 0.7);
   ASSERT_TRUE(flat);
   EXPECT_NEAR(flat->extension, 0.6, 1e-12);
   EXPECT_EQ(flat->hit.point, (Vec3{1, 0, 0}));
-  EXPECT_FALSE(Core::tracked_wheel_contact(steps(9, 0), start, UP, FORWARD, 0.4, 0.59));
+  EXPECT_FALSE(Kernels::tracked_wheel_contact(steps(9, 0), start, UP, FORWARD, 0.4, 0.59));
 
-  const auto stair = Core::tracked_wheel_contact(steps(0.1, 0.2), start, UP, FORWARD, 0.4, 0.7);
+  const auto stair = Kernels::tracked_wheel_contact(steps(0.1, 0.2), start, UP, FORWARD, 0.4, 0.7);
   ASSERT_TRUE(stair);
   EXPECT_NEAR(stair->extension, 1 - 0.2 - 0.32, 1e-12) << "the wheel's flank rests on the stair";
   EXPECT_EQ(stair->hit.body, 2);
 
-  const auto bottomed = Core::tracked_wheel_contact(steps(-1, 0.75), start, UP, FORWARD, 0.4, 0.7);
+  const auto bottomed = Kernels::tracked_wheel_contact(steps(-1, 0.75), start, UP, FORWARD, 0.4, 0.7);
   ASSERT_TRUE(bottomed);
   EXPECT_NEAR(bottomed->extension, -0.15, 1e-12) << "ground above the shortest length still counts";
 
   const auto wall = [](const Vec3& from, const Vec3&) { return Ground{true, from, BACK, 3}; };
-  EXPECT_FALSE(Core::tracked_wheel_contact(wall, start, UP, FORWARD, 0.4, 0.7));
+  EXPECT_FALSE(Kernels::tracked_wheel_contact(wall, start, UP, FORWARD, 0.4, 0.7));
 }
 
 TEST(Belt, FollowsTheGroundAndSpinsWithoutGrip) {
   double belt = 0;
-  for (int i = 0; i < 120; ++i) belt = Core::belt_speed(belt, 1, 14, 3, 20e3, 30e3, STEP);
+  for (int i = 0; i < 120; ++i) belt = Kernels::belt_speed(belt, 1, 14, 3, 20e3, 30e3, STEP);
   EXPECT_NEAR(belt, 3, 1e-6);
-  for (int i = 0; i < 120; ++i) belt = Core::belt_speed(belt, 1, 14, 3, 20e3, 0, STEP);
+  for (int i = 0; i < 120; ++i) belt = Kernels::belt_speed(belt, 1, 14, 3, 20e3, 0, STEP);
   EXPECT_NEAR(belt, 14, 1e-5) << "a side that hangs free";
-  EXPECT_EQ(Core::belt_speed(0, 1, 14, 0, 0, 0, STEP), 0) << "without force nothing spins";
+  EXPECT_EQ(Kernels::belt_speed(0, 1, 14, 0, 0, 0, STEP), 0) << "without force nothing spins";
 }
 
 TEST(Tires, RollDriveAndLock) {
-  const Core::TireGrip grip{.load = 20000, .mass = 2000, .grip = 0.8, .lateral_grip = 0.73};
+  const Kernels::TireGrip grip{.load = 20000, .mass = 2000, .grip = 0.8, .lateral_grip = 0.73};
   constexpr double INERTIA = 20, RADIUS = 0.5;
   // One wheel carries its 2 t: pushed sideways at first, driven, then braked.
   double speed = 0, lateral = 1, spin = 0;
   const auto run = [&](double drive, double brake, int steps) {
-    Core::TireStep result;
+    Kernels::TireStep result;
     for (int i = 0; i < steps; ++i) {
       result =
-          Core::road_tire_step({speed, lateral, spin, RADIUS}, grip, {drive, brake, INERTIA, 0.01}, STEP);
+          Kernels::road_tire_step({speed, lateral, spin, RADIUS}, grip, {drive, brake, INERTIA, 0.01}, STEP);
       EXPECT_LE(length(Vec2{result.lateral / 0.73, result.along / 0.8}), grip.load * 1.02);
       speed += result.along / grip.mass * STEP;
       lateral += result.lateral / grip.mass * STEP;
@@ -213,19 +213,19 @@ TEST(Tires, RollDriveAndLock) {
   run(0, 0, 60 * 200);
   EXPECT_NEAR(speed, 0, 0.05);
 
-  const auto air = Core::road_tire_step({0, 0, 10, RADIUS}, {}, {400, 0, INERTIA, 0}, STEP);
+  const auto air = Kernels::road_tire_step({0, 0, 10, RADIUS}, {}, {400, 0, INERTIA, 0}, STEP);
   EXPECT_NEAR(air.spin, 10 + 400 * STEP / INERTIA, 1e-12);
   EXPECT_EQ(air.along, 0);
-  EXPECT_EQ(Core::road_tire_step({0, 0, -3, RADIUS}, {}, {0, 9000, INERTIA, 0}, STEP).spin, 0)
+  EXPECT_EQ(Kernels::road_tire_step({0, 0, -3, RADIUS}, {}, {0, 9000, INERTIA, 0}, STEP).spin, 0)
       << "a brake stops and never turns back";
 }
 
 TEST(Turbine, ResponseRisesWithTheRotor) {
-  EXPECT_NEAR(Core::turbine_response(0, 1, 2, 0.4, 0.5).rotor, 1 - std::exp(-1), 1e-12);
-  EXPECT_NEAR(Core::turbine_response(0.4, 0.4, 2, 0.4, STEP).response, 0.32, 1e-12);
-  EXPECT_NEAR(Core::turbine_response(0.2, 0.2, 2, 0.4, STEP).response, 0.16, 1e-12);
-  EXPECT_NEAR(Core::turbine_response(0.675, 0.675, 2, 0.4, STEP).response, 0.66, 1e-12);
-  EXPECT_EQ(Core::turbine_response(1, 1, 2, 0.4, STEP).response, 1);
+  EXPECT_NEAR(Kernels::turbine_response(0, 1, 2, 0.4, 0.5).rotor, 1 - std::exp(-1), 1e-12);
+  EXPECT_NEAR(Kernels::turbine_response(0.4, 0.4, 2, 0.4, STEP).response, 0.32, 1e-12);
+  EXPECT_NEAR(Kernels::turbine_response(0.2, 0.2, 2, 0.4, STEP).response, 0.16, 1e-12);
+  EXPECT_NEAR(Kernels::turbine_response(0.675, 0.675, 2, 0.4, STEP).response, 0.66, 1e-12);
+  EXPECT_EQ(Kernels::turbine_response(1, 1, 2, 0.4, STEP).response, 1);
 }
 
 }  // namespace

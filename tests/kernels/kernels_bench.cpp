@@ -17,17 +17,17 @@ std::vector<Vec3> running_gear() {
 void lay_belt(benchmark::State& state) {
   const auto gear = running_gear();
   const std::vector<Vec2> ground{{-0.3, 0.09}, {0, 0.14}, {0.3, 0.11}};
-  const double nominal = Core::belt_route(gear, 6, {}, 0).lengths.back() + 0.02;
-  for (auto _ : state) benchmark::DoNotOptimize(Core::belt_route(gear, 6, ground, nominal));
+  const double nominal = Kernels::belt_route(gear, 6, {}, 0).lengths.back() + 0.02;
+  for (auto _ : state) benchmark::DoNotOptimize(Kernels::belt_route(gear, 6, ground, nominal));
 }
 BENCHMARK(lay_belt);
 
 void place_shoes(benchmark::State& state) {
-  const auto route = Core::belt_route(running_gear(), 6, {}, 0);
-  const Core::BeltShoes look{.count = 90, .size = {0.5, 0.04, 0.15}, .phase = 0.3};
+  const auto route = Kernels::belt_route(running_gear(), 6, {}, 0);
+  const Kernels::BeltShoes look{.count = 90, .size = {0.5, 0.04, 0.15}, .phase = 0.3};
   std::vector<float> buffer;
   for (auto _ : state) {
-    Core::shoe_buffer(route, {}, look, buffer);
+    Kernels::shoe_buffer(route, {}, look, buffer);
     benchmark::ClobberMemory();
   }
 }
@@ -59,7 +59,7 @@ void trace_panel(benchmark::State& state) {
   const Vec3 way = normalized(Vec3{0.2, 0.1, -1});
   for (auto _ : state) {
     benchmark::DoNotOptimize(
-        Core::trace_external_panel(panel.points, panel.normals, {0.1, 0.2, 3}, way, 100));
+        Kernels::trace_external_panel(panel.points, panel.normals, {0.1, 0.2, 3}, way, 100));
   }
   state.SetItemsProcessed(state.iterations() * int64_t(panel.points.size() / 3));
 }
@@ -84,7 +84,7 @@ void trace_cells(benchmark::State& state) {
   }
   const Vec3 way = normalized(Vec3{0.2, 0.1, -1});
   for (auto _ : state) {
-    benchmark::DoNotOptimize(Core::trace_armor_cells(planes, Vec3{0.22, 0.17, 0} - way * 3.0, way, 100));
+    benchmark::DoNotOptimize(Kernels::trace_armor_cells(planes, Vec3{0.22, 0.17, 0} - way * 3.0, way, 100));
   }
   state.SetItemsProcessed(state.iterations() * int64_t(planes.size() / 5));
 }
@@ -99,7 +99,7 @@ void find_outside_points(benchmark::State& state) {
   std::vector<Vec3> points;
   for (int i = 0; i < 27; ++i)
     points.push_back({i % 3 * 0.7 - 0.7, i / 3 % 3 * 0.7 - 0.7, i / 9 * -0.3 - 0.2});
-  for (auto _ : state) benchmark::DoNotOptimize(Core::outside_armor_samples(solid, points));
+  for (auto _ : state) benchmark::DoNotOptimize(Kernels::outside_armor_samples(solid, points));
   state.SetItemsProcessed(state.iterations() * int64_t(solid.size() / 3 * points.size()));
 }
 BENCHMARK(find_outside_points)->Arg(5)->Arg(30);
@@ -112,7 +112,7 @@ void stitch_edges(benchmark::State& state) {
     positions.push_back({i % n * 0.05, i / n * 0.05, std::sin(i % n * 0.1)});
     if (i % n && i / n) loops.push_back({i - n - 1, i - n, i, i - 1});
   }
-  for (auto _ : state) benchmark::DoNotOptimize(Core::stitch_armor_edges(positions, loops));
+  for (auto _ : state) benchmark::DoNotOptimize(Kernels::stitch_armor_edges(positions, loops));
 }
 BENCHMARK(stitch_edges)->Arg(10)->Arg(126)->Unit(benchmark::kMillisecond);
 
@@ -120,7 +120,7 @@ void aim(benchmark::State& state) {
   const bool high = state.range(0);
   for (auto _ : state) {
     benchmark::DoNotOptimize(
-        Core::solve_game_trajectory({300, 12, -700}, {5, 0, 2}, high ? 120 : 900, 0.05, 9.81, 40, high));
+        Kernels::solve_game_trajectory({300, 12, -700}, {5, 0, 2}, high ? 120 : 900, 0.05, 9.81, 40, high));
   }
 }
 BENCHMARK(aim)->Arg(0)->Arg(1);

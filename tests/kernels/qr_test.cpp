@@ -45,7 +45,7 @@ Picture card(const std::vector<std::uint8_t>& code, int pixels_per_module) {
 TEST(Qr, CodesSurviveOnACard) {
   for (const size_t size : {1, 17, 600, 1500, 2953}) {
     const std::string text = random_code(size);
-    const auto code = Core::share_qr_encode(text);
+    const auto code = Kernels::share_qr_encode(text);
     ASSERT_FALSE(code.empty()) << size;
     const auto side = size_t(std::lround(std::sqrt(code.size())));
     ASSERT_EQ(side * side, code.size());
@@ -53,20 +53,20 @@ TEST(Qr, CodesSurviveOnACard) {
     EXPECT_EQ(code[4 * side + 4], 0) << "the border is four modules wide";
     for (const int pixels : {5, 2}) {
       const Picture picture = card(code, pixels);
-      EXPECT_EQ(Core::share_qr_decode(picture.grey, picture.width, picture.height), text)
+      EXPECT_EQ(Kernels::share_qr_decode(picture.grey, picture.width, picture.height), text)
           << size << " bytes at " << pixels << " pixels a module";
     }
   }
 }
 
 TEST(Qr, RefusesWhatIsNoCode) {
-  EXPECT_TRUE(Core::share_qr_encode("").empty());
-  EXPECT_TRUE(Core::share_qr_encode(random_code(2954)).empty());
-  EXPECT_TRUE(Core::share_qr_encode("装甲").empty());
+  EXPECT_TRUE(Kernels::share_qr_encode("").empty());
+  EXPECT_TRUE(Kernels::share_qr_encode(random_code(2954)).empty());
+  EXPECT_TRUE(Kernels::share_qr_encode("装甲").empty());
   const std::vector<std::uint8_t> blank(10000, 200);
-  EXPECT_EQ(Core::share_qr_decode(blank, 100, 100), "");
-  EXPECT_EQ(Core::share_qr_decode(blank, 100, 99), "");
-  EXPECT_EQ(Core::share_qr_decode({}, 0, 0), "");
+  EXPECT_EQ(Kernels::share_qr_decode(blank, 100, 100), "");
+  EXPECT_EQ(Kernels::share_qr_decode(blank, 100, 99), "");
+  EXPECT_EQ(Kernels::share_qr_decode({}, 0, 0), "");
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ std::vector<Vec3> running_gear() {
   return supports;
 }
 
-void expect_sound(const Core::BeltRoute& route, std::span<const Vec3> supports) {
+void expect_sound(const Kernels::BeltRoute& route, std::span<const Vec3> supports) {
   ASSERT_EQ(route.points.size(), route.lengths.size());
   EXPECT_EQ(route.points.front(), route.points.back());
   EXPECT_GT(signed_area(route.points), 0) << "rearward on the ground, forward on top";
@@ -32,14 +32,14 @@ void expect_sound(const Core::BeltRoute& route, std::span<const Vec3> supports) 
 
 TEST(BeltRoute, IsTautRoundTwoWheels) {
   const std::vector<Vec3> pair{{-1, 0.5, 0.4}, {2, 0.5, 0.4}};
-  const auto route = Core::belt_route(pair, 1, {}, 0);
+  const auto route = Kernels::belt_route(pair, 1, {}, 0);
   EXPECT_NEAR(route.lengths.back(), 2 * 3 + TAU * 0.4, 0.01);
   expect_sound(route, pair);
 }
 
 TEST(BeltRoute, KeepsItsLengthByHanging) {
   const auto rest = running_gear();
-  const auto taut = Core::belt_route(rest, 6, {}, 0);
+  const auto taut = Kernels::belt_route(rest, 6, {}, 0);
   expect_sound(taut, rest);
   ASSERT_EQ(taut.lower.size(), 31u);
   EXPECT_NEAR(taut.lower.front().x, -2, 1e-12);
@@ -48,19 +48,19 @@ TEST(BeltRoute, KeepsItsLengthByHanging) {
   auto sunk = rest;
   for (Vec3& wheel : std::span(sunk).first(6)) wheel.y += 0.08;
   const double nominal = taut.lengths.back();
-  const auto hanging = Core::belt_route(sunk, 6, {}, nominal);
+  const auto hanging = Kernels::belt_route(sunk, 6, {}, nominal);
   expect_sound(hanging, sunk);
   EXPECT_EQ(hanging.points.size(), taut.points.size());
   EXPECT_NEAR(hanging.lengths.back(), nominal, 0.0005);
-  EXPECT_LT(Core::belt_route(sunk, 6, {}, 0).lengths.back(), nominal - 0.02);
-  EXPECT_GT(Core::belt_route(rest, 6, {}, nominal - 0.3).lengths.back(), nominal - 0.001)
+  EXPECT_LT(Kernels::belt_route(sunk, 6, {}, 0).lengths.back(), nominal - 0.02);
+  EXPECT_GT(Kernels::belt_route(rest, 6, {}, nominal - 0.3).lengths.back(), nominal - 0.001)
       << "it can't shrink";
 }
 
 TEST(BeltRoute, GroundLiftsTheLowerRunBetweenWheels) {
   auto gear = running_gear();
   const std::vector<Vec2> bump{{0.9, 0.05}, {0, 0.1}, {1.5, -0.3}, {-1.2, 0.5}, {9, 9}};
-  const auto flat = Core::belt_route(gear, 6, {}, 0), lifted = Core::belt_route(gear, 6, bump, 0);
+  const auto flat = Kernels::belt_route(gear, 6, {}, 0), lifted = Kernels::belt_route(gear, 6, bump, 0);
   expect_sound(lifted, gear);
   EXPECT_EQ(lifted.points.size(), flat.points.size());
   double highest = 0;
@@ -76,7 +76,7 @@ TEST(BeltRoute, GroundLiftsTheLowerRunBetweenWheels) {
 
 TEST(BeltRoute, RefusesWhatCarriesNoBelt) {
   const auto empty = [](std::vector<Vec3> supports, int road_wheels) {
-    return Core::belt_route(supports, road_wheels, {}, 0).points.empty();
+    return Kernels::belt_route(supports, road_wheels, {}, 0).points.empty();
   };
   EXPECT_TRUE(empty({}, 0));
   EXPECT_TRUE(empty({{0, 0, 1}}, 1));
@@ -104,11 +104,11 @@ std::vector<Shoe> shoes_of(const std::vector<float>& buffer) {
 }
 
 TEST(ShoeBuffer, LaysShoesEndToEnd) {
-  const auto route = Core::belt_route(running_gear(), 6, {}, 0);
-  Core::BeltShoes look{.count = 90, .size = {0.5, 0.04, route.lengths.back() / 90}, .phase = 0.37};
+  const auto route = Kernels::belt_route(running_gear(), 6, {}, 0);
+  Kernels::BeltShoes look{.count = 90, .size = {0.5, 0.04, route.lengths.back() / 90}, .phase = 0.37};
   const std::vector<Vec2> lateral{{-2, 1.2}, {2, 1.4}};
   std::vector<float> buffer;
-  Core::shoe_buffer(route, lateral, look, buffer);
+  Kernels::shoe_buffer(route, lateral, look, buffer);
   const auto shoes = shoes_of(buffer);
   ASSERT_EQ(shoes.size(), 90u);
   const Vec2 middle{0, 0.5};
@@ -127,33 +127,33 @@ TEST(ShoeBuffer, LaysShoesEndToEnd) {
 
   // A shoe on the ground goes rearward as the vehicle drives on.
   look.phase = 0.05;
-  Core::shoe_buffer(route, lateral, look, buffer);
+  Kernels::shoe_buffer(route, lateral, look, buffer);
   const Vec3 before = shoes_of(buffer)[0].place;
   look.phase = 0.06;
-  Core::shoe_buffer(route, lateral, look, buffer);
+  Kernels::shoe_buffer(route, lateral, look, buffer);
   EXPECT_NEAR(before.y, 0, 1e-6);
   EXPECT_NEAR(shoes_of(buffer)[0].place.z - before.z, route.lengths.back() * 0.01, 1e-4);
 }
 
 TEST(ShoeBuffer, BreaksAndDirt) {
-  const auto route = Core::belt_route(running_gear(), 6, {}, 0);
-  Core::BeltShoes look{.count = 90, .size = {0.5, 0.04, route.lengths.back() / 90}};
+  const auto route = Kernels::belt_route(running_gear(), 6, {}, 0);
+  Kernels::BeltShoes look{.count = 90, .size = {0.5, 0.04, route.lengths.back() / 90}};
   std::vector<float> buffer;
-  Core::shoe_buffer(route, {}, look, buffer);
+  Kernels::shoe_buffer(route, {}, look, buffer);
   EXPECT_EQ(shoes_of(buffer)[0].colour, Vec3{1.0});
 
   look.break_point = {0, 0};
   look.dirt = 1;
-  Core::shoe_buffer(route, {}, look, buffer);
+  Kernels::shoe_buffer(route, {}, look, buffer);
   const auto broken = shoes_of(buffer);
   EXPECT_EQ(std::ranges::count(broken, 0, [](const Shoe& shoe) { return length(shoe.along); }), 2);
   const Vec3 dry = broken[0].colour;
   EXPECT_GT(dry.x, dry.z) << "earth is brown";
   look.wetness = 1;
-  Core::shoe_buffer(route, {}, look, buffer);
+  Kernels::shoe_buffer(route, {}, look, buffer);
   EXPECT_LT(shoes_of(buffer)[0].colour.x, dry.x);
 
-  Core::shoe_buffer({}, {}, look, buffer);
+  Kernels::shoe_buffer({}, {}, look, buffer);
   EXPECT_EQ(buffer, std::vector<float>(90 * 16, 0)) << "without a belt its shoes are gone";
 }
 

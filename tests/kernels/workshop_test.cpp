@@ -13,7 +13,7 @@ TEST(WorkshopCamera, FitsTheBoxExactly) {
   const Vec3 focus{0.2, 1.1, 0.3};
   for (const double yaw : {0.0, 40.0, 200.0}) {
     const Basis axes = rotation(Angles{-20, yaw, 0});
-    const auto reach = Core::workshop_camera(box, focus, axes, aperture, pan, 1, ROOM, {});
+    const auto reach = Kernels::workshop_camera(box, focus, axes, aperture, pan, 1, ROOM, {});
     const Vec3 eye = focus + axes * Vec3{pan, 1} * reach.fit;
     double fullest = 0;
     for (const Vec3& corner : box.corners()) {
@@ -25,15 +25,15 @@ TEST(WorkshopCamera, FitsTheBoxExactly) {
       fullest = std::max({fullest, x, y});
     }
     EXPECT_NEAR(fullest, 1, 1e-9);
-    EXPECT_NEAR(Core::workshop_camera(box, focus, axes, aperture, pan, 0.5, ROOM, {}).fit, reach.fit / 2,
+    EXPECT_NEAR(Kernels::workshop_camera(box, focus, axes, aperture, pan, 0.5, ROOM, {}).fit, reach.fit / 2,
                 1e-9);
   }
 }
 
 TEST(WorkshopCamera, StaysClearOfWallsAndObstacles) {
   const auto limit = [](const Vec3& focus, std::vector<Vec3> obstacles) {
-    return Core::workshop_camera(Box::around(focus, Vec3{1}), focus, Basis{1.0}, {0.4, 0.4}, {}, 1, ROOM,
-                                 obstacles)
+    return Kernels::workshop_camera(Box::around(focus, Vec3{1}), focus, Basis{1.0}, {0.4, 0.4}, {}, 1, ROOM,
+                                    obstacles)
         .limit;
   };
   EXPECT_NEAR(limit({0, 1, 0}, {}), 21.2, 1e-9);

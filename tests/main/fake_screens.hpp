@@ -3,7 +3,7 @@
 // Screens of other rooms, played by tests.
 
 #include "engine/system/loader.hpp"
-#include "ui/screens.hpp"
+#include "ui/pages/screens.hpp"
 
 namespace tess {
 

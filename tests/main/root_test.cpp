@@ -8,7 +8,7 @@
 #include "main/fake_screens.hpp"
 #include "settings/preferences.hpp"
 #include "support/user_folder.hpp"
-#include "ui/battle_maps.hpp"
+#include "ui/pages/battle_maps.hpp"
 
 namespace tess {
 namespace {

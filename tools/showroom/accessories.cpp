@@ -1,10 +1,10 @@
 #include "engine/core/files.hpp"
 #include "engine/render/model.hpp"
 #include "showroom/parts.hpp"
-#include "vehicle/equipment/accessory_parts.hpp"
-#include "vehicle/equipment/sight_devices.hpp"
-#include "vehicle/equipment/sight_devices_art.hpp"
-#include "vehicle/equipment/smoke_launcher_art.hpp"
+#include "vehicle/model/sights_art.hpp"
+#include "vehicle/model/smoke_art.hpp"
+#include "vehicle/outside/addons.hpp"
+#include "vehicle/outside/sights.hpp"
 
 namespace tess::Showroom {
 

@@ -1,8 +1,8 @@
 #include "showroom/parts.hpp"
-#include "vehicle/design/gun_parts.hpp"
-#include "vehicle/design/modules.hpp"
-#include "vehicle/equipment/crew_system.hpp"
-#include "vehicle/equipment/weapon_layout.hpp"
+#include "vehicle/crew/staffing.hpp"
+#include "vehicle/modules/gun_parts.hpp"
+#include "vehicle/modules/modules.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Showroom {
 

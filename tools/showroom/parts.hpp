@@ -2,8 +2,8 @@
 
 // The pieces that show_vehicle() puts together.
 
-#include "vehicle/equipment/blueprint.hpp"
 #include "shapes/geometry.hpp"
+#include "vehicle/compiler/blueprint.hpp"
 
 namespace tess::Showroom {
 

@@ -2,13 +2,13 @@
 #include "engine/render/model.hpp"
 #include "engine/render/shapes.hpp"
 #include "showroom/parts.hpp"
-#include "vehicle/armor/composite_armor_art.hpp"
-#include "vehicle/armor/external_armor_art.hpp"
-#include "vehicle/armor/reactive_armor.hpp"
-#include "vehicle/armor/reactive_mounts.hpp"
-#include "vehicle/design/plate.hpp"
-#include "vehicle/design/plate_art.hpp"
-#include "vehicle/equipment/protection_clearance.hpp"
+#include "vehicle/compiler/clearance.hpp"
+#include "vehicle/model/composite_art.hpp"
+#include "vehicle/model/external_art.hpp"
+#include "vehicle/model/plate_art.hpp"
+#include "vehicle/outside/era.hpp"
+#include "vehicle/outside/reactive_mounts.hpp"
+#include "vehicle/weapons/plate.hpp"
 
 namespace tess::Showroom {
 

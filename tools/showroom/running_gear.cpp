@@ -2,11 +2,11 @@
 #include "engine/render/model.hpp"
 #include "kernels/track.hpp"
 #include "showroom/parts.hpp"
-#include "vehicle/design/track_profiles.hpp"
-#include "vehicle/design/track_profiles_art.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
-#include "vehicle/design/wheels.hpp"
-#include "vehicle/simulation/running_layout.hpp"
+#include "vehicle/design/tracks.hpp"
+#include "vehicle/model/tracks_art.hpp"
+#include "vehicle/running/running_layout.hpp"
+#include "vehicle/running/wheels.hpp"
 
 namespace tess::Showroom {
 
@@ -36,13 +36,13 @@ void add_wheel(const Subject& subject, const Vec3& at, double radius, double wid
 void add_belt(const Subject& subject, int side) {
   const Dict& design = subject.context.design;
   const Dict running = design.dict("running");
-  const Core::BeltRoute route = RunningLayout::rest_route(design, side);
+  const Kernels::BeltRoute route = RunningLayout::rest_route(design, side);
   if (route.lengths.empty()) return;
   const double pitch = Tracks::shoe_length(running), length = route.lengths.back();
   const int count = std::max(1, int(std::round(length / pitch)));
   const double x = (2 * side - 1) * running.real("offset");
   std::vector<float> numbers;
-  Core::shoe_buffer(
+  Kernels::shoe_buffer(
       route, std::array{Vec2(-20, x), Vec2(20, x)},
       {.count = count, .size = {running.real("width"), running.real("belt_thickness"), length / count}},
       numbers);

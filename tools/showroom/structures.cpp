@@ -1,12 +1,12 @@
 #include "engine/core/polygon.hpp"
 #include "showroom/parts.hpp"
-#include "vehicle/design/free_structure.hpp"
-#include "vehicle/design/plate.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/equipment/armor_openings.hpp"
-#include "vehicle/equipment/observation.hpp"
-#include "vehicle/equipment/observation_art.hpp"
-#include "vehicle/equipment/weapon_layout.hpp"
+#include "vehicle/interior/armor_openings.hpp"
+#include "vehicle/model/observation_art.hpp"
+#include "vehicle/structure/free.hpp"
+#include "vehicle/weapons/observation.hpp"
+#include "vehicle/weapons/plate.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Showroom {
 

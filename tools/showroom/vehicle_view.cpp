@@ -2,7 +2,7 @@
 
 #include "showroom/livery_coat.hpp"
 #include "showroom/parts.hpp"
-#include "vehicle/design/plate.hpp"
+#include "vehicle/weapons/plate.hpp"
 
 namespace tess {
 

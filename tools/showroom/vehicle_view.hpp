@@ -4,7 +4,7 @@
 // plain stand-ins for guns, hatches and lamps. Good enough to judge proportions.
 
 #include "engine/render/drawable.hpp"
-#include "vehicle/equipment/blueprint.hpp"
+#include "vehicle/compiler/blueprint.hpp"
 
 namespace tess {
 

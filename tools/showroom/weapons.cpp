@@ -1,10 +1,10 @@
 #include "showroom/parts.hpp"
-#include "vehicle/armor/gun_mantlet.hpp"
-#include "vehicle/design/gun_parts.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/equipment/autocannon.hpp"
-#include "vehicle/equipment/machine_gun.hpp"
-#include "vehicle/equipment/weapon_layout.hpp"
+#include "vehicle/modules/gun_parts.hpp"
+#include "vehicle/weapons/auto.hpp"
+#include "vehicle/weapons/mantlet.hpp"
+#include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Showroom {
 

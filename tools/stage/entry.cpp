@@ -2,11 +2,11 @@
 // quality test.
 
 #include "pages.hpp"
-#include "ui/quality_check.hpp"
-#include "ui/release_access.hpp"
-#include "ui/screen_root.hpp"
-#include "ui/settings_screen.hpp"
-#include "ui/startup_intro.hpp"
+#include "ui/kit/screen_root.hpp"
+#include "ui/shell/quality_check.hpp"
+#include "ui/shell/release_access.hpp"
+#include "ui/shell/settings_screen.hpp"
+#include "ui/shell/startup_intro.hpp"
 
 namespace tess {
 

@@ -9,7 +9,7 @@
 #include "pages.hpp"
 #include "settings/graphics.hpp"
 #include "support/user_folder.hpp"
-#include "ui/skin.hpp"
+#include "ui/kit/skin.hpp"
 
 namespace tess {
 

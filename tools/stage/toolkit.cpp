@@ -3,9 +3,9 @@
 #include "engine/ui/controls/slider.hpp"
 #include "engine/ui/controls/text_field.hpp"
 #include "pages.hpp"
-#include "ui/screen_root.hpp"
-#include "ui/touch_menu.hpp"
-#include "ui/widgets.hpp"
+#include "ui/kit/screen_root.hpp"
+#include "ui/kit/touch_menu.hpp"
+#include "ui/kit/widgets.hpp"
 
 namespace tess {
 

@@ -5,8 +5,8 @@
 #include "engine/core/text.hpp"
 #include "pages.hpp"
 #include "showroom/scene.hpp"
-#include "vehicle/design/storage.hpp"
-#include "vehicle/equipment/compiler.hpp"
+#include "vehicle/compiler/compiler.hpp"
+#include "vehicle/compiler/storage.hpp"
 
 namespace tess {
 

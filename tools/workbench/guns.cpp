@@ -1,10 +1,10 @@
 #include "guns.hpp"
 
 #include "engine/core/text.hpp"
-#include "vehicle/equipment/armament.hpp"
-#include "vehicle/equipment/autocannon.hpp"
-#include "vehicle/equipment/machine_gun.hpp"
-#include "vehicle/equipment/weapon_layout.hpp"
+#include "vehicle/weapons/arms.hpp"
+#include "vehicle/weapons/auto.hpp"
+#include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
 

@@ -6,10 +6,10 @@
 #include "engine/core/json.hpp"
 #include "engine/core/text.hpp"
 #include "guns.hpp"
-#include "vehicle/design/design.hpp"
-#include "vehicle/design/inspection.hpp"
-#include "vehicle/design/storage.hpp"
-#include "vehicle/equipment/compiler.hpp"
+#include "vehicle/compiler/compiler.hpp"
+#include "vehicle/compiler/design.hpp"
+#include "vehicle/compiler/inspection.hpp"
+#include "vehicle/compiler/storage.hpp"
 
 namespace tess {
 

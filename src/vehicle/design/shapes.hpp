@@ -24,7 +24,7 @@
 #include "engine/core/geometry.hpp"
 #include "engine/core/value.hpp"
 
-namespace tess::Core {
+namespace tess::Kernels {
 class ClosedSolid;
 }
 
@@ -44,7 +44,7 @@ inline void add_fan(std::vector<Vec3>& triangles, std::span<const Vec3> polygon)
 // The two surfaces of structural armour: its outer one, and the cabin's walls.
 enum class ArmorSide { OUTER, INNER };
 
-// A mass in space as Core::mass_report takes it: x, y, z, kg. Corrections may be negative.
+// A mass in space as Kernels::mass_report takes it: x, y, z, kg. Corrections may be negative.
 using MassSample = Vec4;
 
 // One face's steel.
@@ -121,7 +121,7 @@ struct ArmorSolid {
   // Free structures: all walls as panels, and the closed outer skin.
   ArmorPanels pieces;
   std::vector<Vec3> triangles;
-  Shared<Core::ClosedSolid> space;  // what that skin encloses
+  Shared<Kernels::ClosedSolid> space;  // what that skin encloses
   Box bounds;
   Moments moments;
 

@@ -3,11 +3,11 @@
 #include "engine/core/text.hpp"
 #include "kit/outputs.hpp"
 #include "models/reactive/boxes.hpp"
-#include "vehicle/armor/external_armor.hpp"
-#include "vehicle/armor/reactive_armor.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
-#include "vehicle/equipment/accessory_catalog.hpp"
-#include "vehicle/equipment/sight_devices.hpp"
+#include "vehicle/outside/addon_catalog.hpp"
+#include "vehicle/outside/era.hpp"
+#include "vehicle/outside/external.hpp"
+#include "vehicle/outside/sights.hpp"
 
 namespace tess {
 

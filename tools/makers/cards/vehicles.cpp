@@ -3,8 +3,8 @@
 #include "cards/cards.hpp"
 #include "kit/outputs.hpp"
 #include "showroom/scene.hpp"
-#include "vehicle/design/sample_catalog.hpp"
-#include "vehicle/equipment/compiler.hpp"
+#include "vehicle/compiler/compiler.hpp"
+#include "vehicle/compiler/samples.hpp"
 
 namespace tess {
 

@@ -12,9 +12,9 @@
 #include "engine/core/json.hpp"
 #include "engine/core/text.hpp"
 #include "kit/outputs.hpp"
-#include "vehicle/design/storage.hpp"
-#include "vehicle/equipment/bvm_performance.hpp"
-#include "vehicle/equipment/compiler.hpp"
+#include "vehicle/compiler/bvm_performance.hpp"
+#include "vehicle/compiler/compiler.hpp"
+#include "vehicle/compiler/storage.hpp"
 #include "vehicles/vehicles.hpp"
 
 namespace tess {

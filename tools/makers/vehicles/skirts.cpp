@@ -1,13 +1,13 @@
 // Skirts and track covers: groups of add-on plates along both sides of the hull.
 
 #include "kit/outputs.hpp"
-#include "vehicle/armor/external_armor.hpp"
-#include "vehicle/design/plate.hpp"
+#include "vehicle/compiler/clearance.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/design/track_profiles.hpp"
-#include "vehicle/design/wheels.hpp"
-#include "vehicle/equipment/protection_clearance.hpp"
-#include "vehicle/equipment/weapon_layout.hpp"
+#include "vehicle/design/tracks.hpp"
+#include "vehicle/outside/external.hpp"
+#include "vehicle/running/wheels.hpp"
+#include "vehicle/weapons/plate.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
 #include "vehicles/yard.hpp"
 
 namespace tess {

@@ -2,18 +2,18 @@
 
 #include "engine/core/text.hpp"
 #include "kit/outputs.hpp"
-#include "vehicle/design/design.hpp"
-#include "vehicle/design/hull.hpp"
+#include "vehicle/compiler/design.hpp"
+#include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/livery_catalog.hpp"
-#include "vehicle/design/modules.hpp"
-#include "vehicle/design/plate.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/design/structural_armor.hpp"
-#include "vehicle/equipment/mounts.hpp"
-#include "vehicle/equipment/powertrain.hpp"
-#include "vehicle/equipment/weapon_layout.hpp"
-#include "vehicle/equipment/wheel_clearance.hpp"
-#include "vehicle/equipment/wheel_layout.hpp"
+#include "vehicle/modules/modules.hpp"
+#include "vehicle/running/power.hpp"
+#include "vehicle/running/road_layout.hpp"
+#include "vehicle/running/wheel_clearance.hpp"
+#include "vehicle/structure/armor.hpp"
+#include "vehicle/structure/hull.hpp"
+#include "vehicle/weapons/plate.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
 

@@ -13,13 +13,13 @@
 #include <string>
 #include <string_view>
 
-#include "vehicle/armor/reactive_armor.hpp"
 #include "vehicle/design/shapes.hpp"
-#include "vehicle/design/structure_operations.hpp"
-#include "vehicle/equipment/armament.hpp"
-#include "vehicle/equipment/machine_gun.hpp"
-#include "vehicle/equipment/powertrain.hpp"
-#include "vehicle/equipment/track_wheel_setup.hpp"
+#include "vehicle/outside/era.hpp"
+#include "vehicle/running/power.hpp"
+#include "vehicle/running/track_wheels.hpp"
+#include "vehicle/structure/structure_operations.hpp"
+#include "vehicle/weapons/arms.hpp"
+#include "vehicle/weapons/mg.hpp"
 
 namespace tess {
 

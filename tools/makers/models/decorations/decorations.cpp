@@ -2,7 +2,7 @@
 
 #include "kit/model_file.hpp"
 #include "models/models.hpp"
-#include "vehicle/equipment/accessory_catalog.hpp"
+#include "vehicle/outside/addon_catalog.hpp"
 
 namespace tess {
 

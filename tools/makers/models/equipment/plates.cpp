@@ -5,7 +5,7 @@
 #include "kit/model_file.hpp"
 #include "models/models.hpp"
 #include "models/paints.hpp"
-#include "vehicle/armor/external_armor.hpp"
+#include "vehicle/outside/external.hpp"
 
 namespace tess {
 

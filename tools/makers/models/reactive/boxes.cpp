@@ -3,7 +3,7 @@
 #include "kit/model_file.hpp"
 #include "models/models.hpp"
 #include "models/paints.hpp"
-#include "vehicle/armor/reactive_armor.hpp"
+#include "vehicle/outside/era.hpp"
 
 namespace tess {
 

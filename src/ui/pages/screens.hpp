@@ -1,0 +1,127 @@
+#pragma once
+
+// The game's screens as the root and the main menu know them. The screens themselves
+// stand higher up in the house; each derives from its page here and joins with one line
+// in src/main/main.cpp:
+//
+//   Screens::workshop = make<Workshop>;
+//
+// One screen is shown at a time. It tells by signals where the player wants to go and
+// never changes the screen itself. What is said to be set is set before it comes into
+// the tree.
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/scene/node.hpp"
+#include "engine/system/loader.hpp"
+#include "vehicle/compiler/blueprint.hpp"
+
+namespace tess {
+
+// Draws pictures of vehicles in the background.
+class Thumbnails : public Node {
+ public:
+  virtual void suspend_background(bool suspended) = 0;  // while a battle needs all the power
+  virtual void forget_presets() = 0;                    // memory runs short; they are made again on demand
+};
+
+class Screen : public Node {
+ public:
+  virtual void go_back() = 0;  // one step: closes what is open on it, else asks to leave
+
+  Handle<Thumbnails> thumbnails;  // to be set
+};
+
+class WorkshopScreen : public Screen {
+ public:
+  Dict design;                // to be set; edited in place, never replaced
+  bool offers_start = false;  // to be set: begins with the card of first choices
+
+  Signal<const Shared<Blueprint>&> test_requested;
+  Signal<> home_requested;
+  Signal<> start_chosen;  // not told when the card is left without a choice
+
+  virtual void receive_shared_vehicle() = 0;  // a file from another app is waiting
+};
+
+struct LoadedMap {
+  std::string path;  // of its scene; empty: none was loaded
+  std::shared_ptr<Resource> scene;
+};
+struct EncounterPlan;
+using EncounterPlanRef = std::shared_ptr<EncounterPlan>;
+
+class DeploymentScreen : public Screen {
+ public:
+  bool prepare_again = false;  // to be set: the same line-up once more, at once
+
+  Signal<> back_requested;
+  Signal<const Dict&, int, const std::string&> drive_requested;  // design, side 0 or 1, id of the map
+  Signal<const EncounterPlanRef&, const LoadedMap&> match_requested;
+};
+
+class LobbyScreen : public Screen {
+ public:
+  Signal<> back_requested;
+};
+
+// The test range and every battle, which are built on it.
+class FieldScreen : public Screen {
+ public:
+  Shared<Blueprint> blueprint;  // to be set on the range: what is driven
+  Dict workshop_design;         // to be set on the range
+  int map_side = -1;            // to be set: 0 or 1 drives freely on a map, −1 stays on the proving ground
+  LoadedMap map;                // to be set; without one the border town is loaded there
+
+  Signal<> return_requested;
+  Signal<> replay_requested, deployment_requested, workshop_requested, home_requested;  // after a battle
+  Signal<> field_stage_changed;
+
+  virtual std::string weather_stage() const = 0;  // "rain/dusk/…"; empty until there is weather
+  virtual bool free_for_all() const { return false; }
+
+  // The end: it is hidden and stands still, its vehicles are freed one by one, then it goes.
+  bool shutting_down = false;
+  virtual void begin_shutdown() = 0;
+  virtual std::vector<Handle<Node>> shutdown_vehicles() = 0;
+};
+
+// One vehicle in the workshop's hall, for the main menu.
+class Showcase : public Node {
+ public:
+  virtual void preview(const Dict& design) = 0;
+  virtual void set_framing(const Rect& area) = 0;  // where on the screen it should stand
+};
+
+// The online rooms; a service of the tree.
+class MatchService : public Node {
+ public:
+  static constexpr const char* NAME = "NetworkMatch";
+
+  Signal<const Dict&> match_requested;  // its manifest: a match must start
+  Signal<> room_returned;               // the room waits again
+  Signal<> session_closed;
+
+  virtual void load_failed(const std::string& message) = 0;
+};
+
+namespace Screens {
+
+template <class T, class... With>
+using Maker = std::function<std::unique_ptr<T>(With...)>;
+
+inline Maker<WorkshopScreen> workshop;
+inline Maker<DeploymentScreen> deployment;
+inline Maker<LobbyScreen> lobby;
+inline Maker<FieldScreen> range;
+inline Maker<FieldScreen, const EncounterPlanRef&> encounter;
+inline Maker<FieldScreen, const Dict&> online_battle;  // nothing when a seat's vehicles are not all here
+inline Maker<Thumbnails> thumbnails;
+inline Maker<Showcase> showcase;
+inline std::function<void()> forget_showcase_models;  // memory runs short
+
+}  // namespace Screens
+}  // namespace tess

@@ -1,0 +1,110 @@
+#include "ui/shell/map_selection.hpp"
+
+#include "engine/core/files.hpp"
+#include "engine/core/text.hpp"
+#include "ui/kit/screen_root.hpp"
+#include "ui/kit/widgets.hpp"
+#include "ui/pages/battle_maps.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr int LAYER = 8;
+constexpr double WIDTH = 900;
+constexpr Vec2 PICTURE{635, 378}, MINIMAP{244, 244};  // at least
+constexpr const char* MAP_IDS[] = {"town", "frontline", "city"};
+
+const BattleMaps::Entry& map_of(const OptionPicker& picker) {
+  return *BattleMaps::find(MAP_IDS[picker.selected()]);
+}
+
+// A picture that is still missing leaves a dark field.
+PictureBox& add_picture(Node& parent, const Vec2& size, Scaling scaling) {
+  auto& field = parent.add<ColorRect>({}, rgb(0x0e1011));
+  field.set_minimum_size(size);
+  field.expand(true, false);
+  auto& made = field.add<PictureBox>({}, nullptr, scaling);
+  made.fill_parent();
+  return made;
+}
+
+TextureRef load_picture(const std::string& path) {
+  return Files::has_data(path) ? Texture::load(path, {}) : nullptr;
+}
+
+}  // namespace
+
+MapSelection::MapSelection(std::vector<Samples::Entry> vehicles) : vehicles_(std::move(vehicles)) {}
+
+void MapSelection::ready() {
+  auto& frame = UI::root(*this, LAYER);
+  UI::shade(frame, 0.86);
+  auto& card = UI::centered_card(frame, WIDTH);
+  add_header(card);
+  UI::line(card);
+  add_map(card);
+  add_choices(card);
+  show_map();
+}
+
+void MapSelection::add_header(Node& parent) {
+  auto& header = UI::row(parent);
+  std::vector<std::string> names;
+  for (const char* id : MAP_IDS) names.push_back(BattleMaps::find(id)->name);
+  maps_ = &UI::options(header, names, 0, [this](int) { show_map(); });
+  maps_->set_minimum_size({184, 44});
+  UI::spacer(header);
+  UI::with_icon(UI::button(header, return_label, [this] { dismissed.emit(); }), "back");
+}
+
+void MapSelection::add_map(Node& parent) {
+  auto& row = UI::row(parent);
+  row.set(Look::GAP, 12);
+  picture_ = &add_picture(row, PICTURE, Scaling::COVER);
+
+  auto& facts = UI::column(row);
+  facts.set_minimum_size({246, 0});
+  minimap_ = &add_picture(facts, MINIMAP, Scaling::FIT);
+  size_ = &UI::label(facts, "", 15);
+  objective_ = &UI::label(facts, "", 14, UI::MUTED);
+  description_ = &UI::notice(facts, "");
+}
+
+void MapSelection::add_choices(Node& parent) {
+  auto& row = UI::row(parent);
+  std::vector<std::string> names;
+  for (const auto& vehicle : vehicles_) names.push_back(vehicle.name);
+  samples_ = &UI::options(row, names, vehicles_.empty() ? -1 : 0, {});
+  samples_->set_minimum_size({184, 44});
+  const auto& sides = map_of(*maps_).sides;
+  sides_ = &UI::options(row, {sides.begin(), sides.end()}, 0, {});
+  sides_->set_minimum_size({145, 44});
+  UI::spacer(row);
+  UI::prominent(UI::button(row, "自由驾驶", [this] { drive(); })).set_disabled(vehicles_.empty());
+}
+
+void MapSelection::show_map() {
+  const BattleMaps::Entry& map = map_of(*maps_);
+  const TextureRef minimap = load_picture(map.minimap()), preview = load_picture(map.preview());
+  picture_->set_texture(preview ? preview : minimap);
+  minimap_->set_texture(minimap);
+  size_->set_text(Text::format("%s · %s", map.number, map.span));
+  objective_->set_text(Text::format("A点 · %s", map.field));
+  description_->set_text(map.description);
+  description_->set_visible(!description_->text().empty());
+  for (int side = 0; side < 2; ++side) sides_->set_entry_text(side, map.sides[side]);
+}
+
+void MapSelection::drive() {
+  const int side = sides_->selected();
+  drive_requested.emit(vehicles_[samples_->selected()].design, side, map_of(*maps_).id);
+}
+
+void MapSelection::late_input(InputEvent& event) {
+  if (!event.struck(KeyCode::ESCAPE)) return;
+  event.handled = true;
+  dismissed.emit();
+}
+
+}  // namespace tess

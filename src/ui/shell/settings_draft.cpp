@@ -1,0 +1,48 @@
+#include "ui/shell/settings_draft.hpp"
+
+#include "settings/compatibility.hpp"
+
+namespace tess {
+
+namespace {
+
+int preferred_renderer() {
+  auto* stability = Compatibility::bridge();
+  return stability ? stability->renderer_preference() : 0;
+}
+
+}  // namespace
+
+SettingsDraft::SettingsDraft()
+    : tier(Graphics::tier),
+      custom(Graphics::custom),
+      renderer(preferred_renderer()),
+      values(Preferences::live) {}
+
+bool SettingsDraft::changed() const {
+  return tier != Graphics::tier || custom != Graphics::custom || renderer != preferred_renderer() ||
+         whole() != Preferences::live;
+}
+
+void SettingsDraft::put_in_force() const {
+  Graphics::tier = tier;
+  Graphics::custom = custom;
+  Preferences::live = whole();
+}
+
+// What is set elsewhere may change while the settings are open, and is never the draft's to undo.
+Preferences SettingsDraft::whole() const {
+  Preferences all = values;
+  const Preferences& live = Preferences::live;
+  all.scope_round = live.scope_round;
+  all.combat_layout = live.combat_layout;
+  all.quality_invitation = live.quality_invitation;
+  all.quality_result = live.quality_result;
+  all.decor_favorites = live.decor_favorites;
+  all.decor_recent = live.decor_recent;
+  all.livery_favorites = live.livery_favorites;
+  all.livery_recent = live.livery_recent;
+  return all;
+}
+
+}  // namespace tess

@@ -1,0 +1,220 @@
+// The whole design: hull, guns, turrets, what is bolted on and what is missing.
+
+#include "vehicle/compiler/inspection.hpp"
+
+#include <algorithm>
+
+#include "engine/core/text.hpp"
+#include "vehicle/crew/staffing.hpp"
+#include "vehicle/design/record.hpp"
+#include "vehicle/modules/modules.hpp"
+#include "vehicle/outside/addons.hpp"
+#include "vehicle/outside/external.hpp"
+#include "vehicle/running/running_gear_issues.hpp"
+#include "vehicle/structure/armor.hpp"
+#include "vehicle/structure/cast.hpp"
+#include "vehicle/structure/free.hpp"
+#include "vehicle/structure/hull.hpp"
+#include "vehicle/weapons/plate.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+
+namespace tess::Design {
+
+namespace {
+
+// ---- Hull
+
+void check_hull(const DesignContext& context, Issues& issues) {
+  constexpr double SMALLEST_CABIN = 0.25, SMALLEST_SHELL = 0.075;  // m³
+  const auto hull = Hull::profile(context);
+  const bool closed = hull->outer->kind == ArmorSolid::Kind::FREE ||
+                      (hull->outer->face(Armor::ROOF) && hull->outer->face(Armor::FLOOR));
+  if (!closed || Hull::union_moments(hull->cabins).volume < SMALLEST_CABIN) {
+    issues.push_back({.page = "hull",
+                      .text = "车顶、底板或有效内舱过小。可减小两端倾角或增加车体长度。",
+                      .blocking = false});
+  }
+  const auto narrow = [](const auto& shell) { return Hull::moments(*shell).volume < SMALLEST_SHELL; };
+  if (std::ranges::any_of(hull->shells, narrow)) {
+    issues.push_back({.page = "hull", .text = "车体上部或下部过窄。请增大宽度或减少台阶内收。"});
+  }
+  if (!Hull::shoulders_fit(hull->shells) || !Hull::shoulders_fit(hull->cabins)) {
+    issues.push_back(
+        {.page = "hull", .text = "上下车体在台阶处反向交叠。可增大内收或调整侧板厚度。", .blocking = false});
+  }
+}
+
+// ---- Guns
+
+void check_guns(const DesignContext& context, const Weapons& weapons, Issues& issues) {
+  const Array guns = context.design.array("guns");
+  for (int i = 0; i < static_cast<int>(guns.size()); ++i) {
+    const Dict gun = guns.dict(i);
+    const auto found = weapons.find(id_of(gun));
+    if (found == weapons.end()) continue;
+    const WeaponProfile& profile = found->second;
+    const bool machine_gun = gun.has("mg"), autocannon = gun.has("auto");
+    const auto add = [&](std::string text) {
+      issues.push_back({.page = machine_gun  ? "machine_gun"
+                                : autocannon ? "autocannon"
+                                             : "gun",
+                        .text = WeaponLayout::label(context.design, "guns", id_of(gun)) + text,
+                        .index = i,
+                        .point = WeaponLayout::gun_pose(context, gun).origin,
+                        .blocking = false});
+    };
+    if (profile.restricted) add(Text::format(" 受限 · %s。", Text::join(profile.limits, "、")));
+    if (!machine_gun && !autocannon && !profile.on_armor) add(" 的炮口未对准有效装甲面，可调整安装位置。");
+  }
+}
+
+// ---- Turrets
+
+bool ring_on_roof(const DesignContext& context, const Dict& turret) {
+  constexpr double MOST_LIFT = 0.12;
+  if (turret.flag("provisional") || std::abs(turret.vec3("p").y) > MOST_LIFT) return false;
+  const Vec2 half = WeaponLayout::ring_size(turret) / 2.0;
+  const Vec3 at = WeaponLayout::ring_roof_pose(context, turret).origin;
+  const Basis facing = rotation(Angles{.yaw = turret.real("yaw")});
+  const ArmorSolid& hull = *Hull::profile(context)->outer;
+  if (hull.kind == ArmorSolid::Kind::FREE) return Free::fit_at_plane(hull, at, UP, half.x, half.y, facing);
+  return WeaponLayout::ring_fits(hull.planes, at, half.x, half.y, facing);
+}
+
+bool ring_in_floor(const DesignContext& context, const Dict& turret) {
+  const double radius = WeaponLayout::ring_radius(turret);
+  const auto shell = Hull::solids(context, id_of(turret))[0];
+  if (shell->kind == ArmorSolid::Kind::FREE) {
+    const auto floor = Free::floor_at(*shell, Vec3(0.0));
+    return floor && Free::fit_at_plane(*shell, floor->point, -UP, radius);
+  }
+  if (shell->kind == ArmorSolid::Kind::CAST) return Cast::floor_supports(*shell, radius);
+  const Vec3 floor(0, -Armor::offset(turret, 1, ArmorSide::OUTER), 0);
+  return WeaponLayout::ring_fits(shell->planes, floor, radius);
+}
+
+void check_turrets(const DesignContext& context, Issues& issues) {
+  constexpr double SMALLEST_TURRET = 0.07;  // m³
+  struct Ring {
+    Vec2 center;
+    double radius;
+  };
+  std::vector<Ring> rings;
+  const Array turrets = context.design.array("turrets");
+  for (int i = 0; i < static_cast<int>(turrets.size()); ++i) {
+    const Dict turret = turrets.dict(i);
+    const Vec3 position = WeaponLayout::turret_pose(context, turret).origin;
+    const auto add = [&](const char* text, const Vec3& point, std::string page = "turret") {
+      issues.push_back({.page = std::move(page),
+                        .text = WeaponLayout::label(context.design, "turrets", id_of(turret)) + text,
+                        .index = i,
+                        .point = point,
+                        .blocking = false});
+    };
+    const auto mode = WeaponLayout::mount_mode(turret);
+    if (mode == WeaponLayout::MountMode::UNSEATED) add(" 已拆除座圈，可固定塔壳或重新安装座圈。", position);
+    const auto inside = Hull::solids(context, id_of(turret), ArmorSide::INNER);
+    if (Hull::union_moments(inside).volume < SMALLEST_TURRET) {
+      add(" 装甲挤占了舱室。可减薄基础装甲或加大炮塔。", position, "base_armor");
+    }
+    if (mode != WeaponLayout::MountMode::RING) continue;
+
+    if (!ring_on_roof(context, turret)) {
+      add(" 座圈偏离有效车顶，可调整位置或尺寸。", WeaponLayout::ring_roof_pose(context, turret).origin);
+    }
+    if (!ring_in_floor(context, turret)) add(" 回转环超出塔底，可调小座圈宽度或长度。", position);
+    const Ring ring{{position.x, position.z}, WeaponLayout::ring_radius(turret)};
+    const auto meets = [&](const Ring& other) {
+      return distance(ring.center, other.center) < ring.radius + other.radius;
+    };
+    if (std::ranges::any_of(rings, meets)) add(" 与另一座圈重叠，可调整炮塔位置。", position);
+    rings.push_back(ring);
+    if (WeaponLayout::drive_index(context.design, WeaponLayout::TRAVERSE, id_of(turret)) < 0) {
+      add(" 未安装方向机，可低速手动旋转。", position);
+    }
+  }
+}
+
+// ---- Parts on the outside
+
+void check_mounts(const DesignContext& context, std::string_view list, Issues& issues) {
+  const Array parts = context.design.array(list);
+  const auto frames = Plate::frames(context);
+  for (int i = 0; i < static_cast<int>(parts.size()); ++i) {
+    const Dict part = parts.dict(i);
+    const Dict mount = part.dict("mount");
+    if (part.has("external")) {
+      const Dict sought = part.has("mount") ? mount : Dict{{"surface_missing", true}};
+      const MountFrame* frame = Plate::frame_for(*frames, sought);
+      if (!frame || !frame->present) {
+        issues.push_back({.page = std::string(External::page(part)),
+                          .text = External::label(part) + "缺少有效安装面，请重新吸附。",
+                          .index = i,
+                          .point = part.vec3("p")});
+        continue;
+      }
+    }
+    if (!part.flag("provisional") && !mount.flag("surface_missing")) continue;
+    const bool armor = list == "armor", exhaust = Addons::is_exhaust(kind_of(part));
+    issues.push_back({.page = armor     ? "add_armor"
+                              : exhaust ? "exhaust"
+                                        : "accessories",
+                      .text = Text::format("部件 #%d 使用暂定安装位，可手动移动。", i + 1),
+                      .index = i,
+                      .point = part.vec3("p"),
+                      .blocking = false});
+  }
+}
+
+// ---- What is missing
+
+bool nobody_need_load(const Dict& design) {
+  const Array guns = design.array("guns");
+  return !guns.empty() && std::ranges::all_of(guns, [&](const Value& entry) {
+    const Dict gun = entry.dict();
+    return !WeaponLayout::takes_autoloader(gun) || WeaponLayout::autoloader_index(design, id_of(gun)) >= 0;
+  });
+}
+
+void check_missing(const Dict& design, Issues& issues) {
+  const Array modules = design.array("modules"), accessories = design.array("accessories");
+  const auto missing = [](std::string_view kind, const char* text = "") {
+    return Text::format("缺少%s", module_kind(kind)->name) + text;
+  };
+  for (const std::string_view kind : {"engine", "fuel"}) {
+    const auto is_it = [&](const Value& part) { return kind_of(part.dict()) == kind; };
+    if (std::ranges::none_of(modules, is_it))
+      issues.push_back({.page = "power", .text = missing(kind, "。")});
+  }
+  const auto is_exhaust = [](const Value& part) { return Addons::is_exhaust(kind_of(part.dict())); };
+  if (std::ranges::none_of(accessories, is_exhaust)) {
+    issues.push_back({.page = "exhaust", .text = "缺少排气。请在「杂项 → 排气系统」至少安装一件。"});
+  }
+  for (const Duty role : {Duty::DRIVER, Duty::GUNNER, Duty::LOADER}) {
+    const auto has_it = [&](const Value& part) {
+      return std::ranges::count(Staffing::roles(part.dict()), role) > 0;
+    };
+    if (std::ranges::any_of(modules, has_it) || (role == Duty::LOADER && nobody_need_load(design))) continue;
+    issues.push_back({.page = "crew",
+                      .text = missing(Staffing::ROLES[static_cast<size_t>(role)], "，试车时相应操作受限。"),
+                      .blocking = false});
+  }
+}
+
+}  // namespace
+
+Issues inspect(const DesignContext& context, const Weapons& weapons) {
+  Issues issues;
+  check_hull(context, issues);
+  check_running_gear(context, issues);
+  check_guns(context, weapons, issues);
+  check_turrets(context, issues);
+  check_mounts(context, "armor", issues);
+  check_mounts(context, "accessories", issues);
+  const Issues inside = module_issues(context, weapons);
+  issues.insert(issues.end(), inside.begin(), inside.end());
+  check_missing(context.design, issues);
+  return issues;
+}
+
+}  // namespace tess::Design

@@ -1,0 +1,21 @@
+#pragma once
+
+// Inspection: every finding about a design, in a fixed order, and the crew's fit
+// for their duties that follows from it.
+
+#include <span>
+
+#include "vehicle/design/context.hpp"
+#include "vehicle/design/issue.hpp"
+#include "vehicle/modules/weapon_profile.hpp"
+
+namespace tess::Design {
+
+Issues inspect(const DesignContext& context, const Weapons& weapons = {});
+Issues module_issues(const DesignContext& context, const Weapons& weapons = {});  // that stage alone
+
+bool can_serve_mount(const DesignContext& context, const Dict& crew, const Dict& gun);
+bool serves_gun(const DesignContext& context, const Dict& crew, const Dict& gun);  // not for machine guns
+std::vector<CrewMember> crew_roster(const DesignContext& context, std::span<const Issue> notices);
+
+}  // namespace tess::Design

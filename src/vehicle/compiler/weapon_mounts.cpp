@@ -1,0 +1,165 @@
+// Turrets, guns and machine guns.
+
+#include <algorithm>
+
+#include "vehicle/compiler/mounts.hpp"
+#include "vehicle/outside/exterior.hpp"
+#include "vehicle/structure/armor.hpp"
+#include "vehicle/structure/cast.hpp"
+#include "vehicle/structure/free.hpp"
+#include "vehicle/structure/hull.hpp"
+#include "vehicle/weapons/mantlet.hpp"
+#include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+
+namespace tess::Mounts {
+
+namespace {
+
+void set_cast_steel(Dict turret, int first, int last) {
+  for (int face = first; face <= last; ++face) Armor::set_property(turret, face, 2, 1);
+}
+
+Dict shaped_turret(int form, bool is_first) {
+  Dict turret = WeaponLayout::new_turret();
+  if (!is_first) turret.merge({{"width", 1.42}, {"length", 1.38}, {"height", 0.64}});
+  const double width = turret.real("width");
+  const bool cast = form >= Cast::FIRST;
+  if (cast) {
+    const Vec3& share = Cast::DIMENSIONS[form - Cast::FIRST];
+    turret.merge({{"width", width * share.x}, {"length", width * share.z}, {"height", share.y}});
+  } else {
+    constexpr std::array<double, Cast::FIRST> LENGTHS{1.0, 0.96, 1.27, 1.17, 1.1};
+    turret.set("length", clamp(width * LENGTHS[form], 0.9, 3.8));
+  }
+  WeaponLayout::turret_form(turret, form);
+  if (cast) set_cast_steel(turret, 0, 7);
+  if (form == 3) set_cast_steel(turret, 2, 7);
+  return turret;
+}
+
+// Where its ring rests on the roof and nothing stands in its way.
+bool find_turret_place(const DesignContext& context, Dict turret) {
+  const Dict hull = context.structure(0);
+  const double radius = WeaponLayout::ring_radius(turret);
+  const ArmorSolid& body = *Hull::profile(context)->outer;
+  const Vec2 span = Vec2(Hull::width(body), hull.real("length")) * 1.35;
+  const std::vector<Box> occupied = Exterior::parts(context);
+  for (const Vec2& offset : Exterior::search_grid(9)) {
+    Vec3 place{offset.x * span.x, 0, offset.y * span.y - 0.26};
+    turret.set("p", numbers(place));
+    place.y = WeaponLayout::roof(context, ArmorSide::OUTER, place);
+    const bool rests = body.kind == ArmorSolid::Kind::FREE
+                           ? Free::fit_at_plane(body, place, UP, radius)
+                           : WeaponLayout::ring_fits(body.planes, place, radius);
+    if (rests && Exterior::is_free(occupied, Exterior::turret_deck(context, turret))) return true;
+  }
+  return false;
+}
+
+// A turret behind another one looks to the rear.
+bool stands_behind(const Dict& turret, const Array& turrets) {
+  const Vec3 at = turret.vec3("p");
+  return std::ranges::any_of(turrets, [&](const Value& entry) {
+    const Vec3 other = entry.dict().vec3("p");
+    return other.z < at.z - 0.3 && std::abs(other.x - at.x) < 0.54 * entry.dict().real("width");
+  });
+}
+
+// Whether the guns of one host stay that far apart, measured between their mounts.
+template <class Spacing>
+bool clear_of_guns(const Dict& design, const Dict& gun, const Vec3& place, Spacing spacing) {
+  return std::ranges::none_of(design.array("guns"), [&](const Value& entry) {
+    const Dict other = entry.dict();
+    if (other.same(gun) || other.whole("turret_id") != gun.whole("turret_id")) return false;
+    return distance(other.vec3("p"), place) < spacing(other);
+  });
+}
+
+int add_gun(Dict design, Dict gun) {
+  Array guns = design.make_array("guns");
+  gun.set("primary", guns.empty());
+  WeaponLayout::insert(design, "guns", gun);
+  return static_cast<int>(guns.size()) - 1;
+}
+
+bool guns_full(const Dict& design) {
+  return design.array("guns").size() >= WeaponLayout::MAX_GUNS;
+}
+
+}  // namespace
+
+int install_turret(Dict design, int form) {
+  Array turrets = design.make_array("turrets");
+  const int count = static_cast<int>(turrets.size());
+  if (count >= WeaponLayout::MAX_TURRETS) return -1;
+  Dict turret = shaped_turret(form, count == 0);
+  if (!find_turret_place(design, turret)) {
+    const double reach = 0.38 * design.dict("hull").real("length");
+    turret.set("p", numbers(Vec3(0, 0, clamp(1.22 * count - 0.26, -reach, reach))));
+    turret.set("provisional", true);
+  }
+  if (stands_behind(turret, turrets)) turret.set("yaw", 180.0);
+  WeaponLayout::insert(design, "turrets", turret);
+  return count;
+}
+
+int install_gun(Dict design, int host, bool automatic, GunFamily family) {
+  if (guns_full(design)) return -1;
+  Dict gun = automatic ? WeaponLayout::new_autocannon(host) : WeaponLayout::new_gun(host);
+  if (!automatic) Arms::set_template(gun, family);
+  const double width = DesignContext(design).structure(host).real("width");
+  const double own = Mantlet::socket(gun).x;
+  const auto spacing = [&](const Dict& other) { return std::max(0.18, own + Mantlet::socket(other).x); };
+  for (const Vec3& place :
+       {Vec3(0.0), Vec3(0.3 * width, 0, 0), Vec3(-0.3 * width, 0, 0), Vec3(0, 0.19, 0), Vec3(0, -0.19, 0)}) {
+    if (!clear_of_guns(design, gun, place, spacing)) continue;
+    gun.set("p", numbers(place));
+    break;
+  }
+  return add_gun(design, gun);
+}
+
+int install_machine_gun(Dict design, int host, int model, int mount, int parent) {
+  const bool leaderless = mount == MG::COAX && WeaponLayout::gun(design, parent).empty();
+  if (leaderless || guns_full(design)) return -1;
+  const Dict gun = WeaponLayout::new_machine_gun(host, model, mount, parent);
+  place_machine_gun(design, gun);
+  return add_gun(design, gun);
+}
+
+void place_machine_gun(Dict design, Dict gun) {
+  Dict settings = gun.make_dict("mg");
+  const int mount = MG::mount(gun);
+  if (mount == MG::COAX) {
+    const int parent_id = static_cast<int>(settings.whole("parent"));
+    const Dict parent = WeaponLayout::gun(design, parent_id);
+    if (parent.empty()) return;
+    const bool right_taken = std::ranges::any_of(design.array("guns"), [&](const Value& entry) {
+      const Dict other = entry.dict().dict("mg");
+      return !entry.dict().same(gun) && other.whole("parent") == parent_id && other.whole("side") == 1;
+    });
+    settings.remove("cupola_id");
+    settings.set("side", right_taken ? -1.0 : 1.0);
+    gun.set("turret_id", parent["turret_id"]);
+    gun.set("p", numbers(Vec3(0.0)));
+    return;
+  }
+
+  settings.remove("cupola_id");
+  settings.set("parent", 0.0);
+  if (mount == MG::ROOF && WeaponLayout::bind_cupola(design, gun)) return;
+  if (mount == MG::BALL) gun.set("turret_id", 0.0);
+  const Dict host = DesignContext(design).structure(static_cast<int>(gun.whole("turret_id")));
+  const double width = host.real("width"), length = host.real("length");
+  const double along = mount == MG::ROOF ? 0.2 * length : mount == MG::FREE ? -0.18 * length : 0;
+  const std::array<Vec3, 4> places{
+      {{0.24 * width, 0, along}, {-0.24 * width, 0, along}, {0, 0.05, along}, {-0.28 * width, 0, -along}}};
+  const auto is_clear = [&](const Vec3& place) {
+    return clear_of_guns(design, gun, place, [](const Dict&) { return 0.24; });
+  };
+  const auto place = std::ranges::find_if(places, is_clear);
+  gun.set("p", numbers(place == places.end() ? places[0] : *place));
+}
+
+}  // namespace tess::Mounts

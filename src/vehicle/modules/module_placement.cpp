@@ -1,0 +1,409 @@
+// Finding a free, fitting place for a new module.
+
+#include <algorithm>
+
+#include "vehicle/crew/staffing.hpp"
+#include "vehicle/design/record.hpp"
+#include "vehicle/interior/crew.hpp"
+#include "vehicle/modules/gun_parts.hpp"
+#include "vehicle/modules/modules.hpp"
+#include "vehicle/modules/weapon_profile.hpp"
+#include "vehicle/running/power.hpp"
+#include "vehicle/structure/hull.hpp"
+#include "vehicle/weapons/arms.hpp"
+#include "vehicle/weapons/fire_control.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+
+namespace tess::Design {
+
+namespace {
+
+using WeaponLayout::is_ammunition;
+using WeaponLayout::is_autoloader;
+
+constexpr std::string_view HULL = "hull", TURRET = "turret", RING = "ring";
+constexpr double HULL_CLEARANCE = 0.05, TURRET_CLEARANCE = 0.005;  // m above the floor
+
+// Where a module of each kind would rather stand: shares of the bay's width and length.
+Vec2 preferred_place(std::string_view kind) {
+  struct Place {
+    std::string_view kind;
+    Vec2 shares;
+  };
+  static constexpr Place PLACES[]{{"engine", {0.0, 0.31}},           {"driver", {-0.24, -0.35}},
+                                  {"gunner", {0.21, -0.13}},         {"loader", {-0.24, -0.02}},
+                                  {"commander", {0.12, 0.07}},       {"ammo", {-0.29, 0.17}},
+                                  {"round", {0.42, 0.15}},           {"fuel", {0.32, 0.28}},
+                                  {"gearbox", {0.0, -0.37}},         {"radiator", {0.0, 0.36}},
+                                  {"radio_operator", {0.22, -0.31}}, {"hull_mg", {0.22, -0.41}},
+                                  {"extinguisher", {0.37, -0.16}},   {"power_module", {-0.32, 0.24}},
+                                  {"carousel_loader", {0.0, 0.0}},   {"bustle_loader", {0.0, 0.38}}};
+  const auto found = std::ranges::find(PLACES, kind, &Place::kind);
+  return found == std::end(PLACES) ? Vec2(0.0) : found->shares;
+}
+
+// What a new module must fit between. Boxes and people are in vehicle space.
+struct Surroundings {
+  Shared<Crew::Room> room;
+  Transform host_pose;
+  std::vector<Box> occupied;
+  std::vector<SweptBox> swept;
+  std::vector<Anatomy::Body> people;
+  Vec3 engine{0.0};
+};
+
+bool crew_fits(const Surroundings& around, const Dict& item, const Transform& local) {
+  const Anatomy::Body body = Staffing::body(item, around.host_pose * local);
+  const auto meets_box = [&](const Box& box) { return Anatomy::box_contact(body, box).has_value(); };
+  const auto meets_gun = [&](const SweptBox& gun) {
+    return Anatomy::box_contact(body, gun.box, gun.pose).has_value();
+  };
+  const auto meets = [&](const Anatomy::Body& other) { return Anatomy::contact(body, other).has_value(); };
+  return std::ranges::none_of(around.occupied, meets_box) && std::ranges::none_of(around.swept, meets_gun) &&
+         std::ranges::none_of(around.people, meets) &&
+         !Crew::body_outside(*around.room, Staffing::body(item, local));
+}
+
+// `boxes` are the module's own, in its frame.
+bool equipment_fits(const Surroundings& around, std::span<const Box> boxes, const Transform& local,
+                    bool floor_mounted) {
+  constexpr double SPACING = 0.01;
+  const Transform pose = around.host_pose * local;
+  return std::ranges::all_of(boxes, [&](const Box& box) {
+    const Box grown = transformed(box, pose).grown(SPACING);
+    const auto overlaps = [&](const Box& other) { return grown.overlaps(other); };
+    const auto meets = [&](const Anatomy::Body& body) {
+      return Anatomy::box_contact(body, box, pose).has_value();
+    };
+    return std::ranges::none_of(around.occupied, overlaps) && std::ranges::none_of(around.people, meets) &&
+           !Crew::outside(*around.room, transformed(box, local), floor_mounted);
+  });
+}
+
+// One request, from its first questions to the record that is stored.
+class Placement {
+ public:
+  Placement(const Dict& design, const ModuleRequest& request)
+      : context_(design),
+        design_(design),
+        request_(request),
+        kind_(request.kind),
+        zone_(request.zone),
+        host_(request.host),
+        main_(WeaponLayout::gun(design, WeaponLayout::primary(design))),
+        gun_(request.gun_id ? WeaponLayout::gun(design, request.gun_id) : Dict()) {}
+
+  bool carry_out() {
+    if (!module_kind(kind_) || !has_room() || !choose_gun()) return false;
+    if (WeaponLayout::is_drive(kind_)) return add_drive();
+    if (kind_ == FireControl::AZIMUTH || kind_ == FireControl::ELEVATION) return add_stabilizer();
+    choose_host();
+    make_record();
+    look_around();
+    if (!find_place()) return false;
+    store();
+    return true;
+  }
+
+ private:
+  Array modules() const { return design_.array("modules"); }
+  bool is_new() const { return request_.replacing < 0; }
+  bool in_hull() const { return zone_ == HULL; }
+
+  bool has_room() const {
+    if (!is_new()) return request_.replacing < static_cast<int>(modules().size());
+    return modules().size() < MAX_MODULES && (kind_ != "engine" || Power::primary_engine(modules()) < 0);
+  }
+
+  bool choose_gun() {
+    if (is_autoloader(kind_)) return choose_loaded_gun();
+    const bool needs_gun = WeaponLayout::is_elevation(kind_) || is_ammunition(kind_) ||
+                           kind_ == FireControl::AZIMUTH || kind_ == FireControl::ELEVATION;
+    if (needs_gun && gun_.empty()) gun_ = main_;
+    if (is_ammunition(kind_) && gun_.has("mg")) {
+      gun_ = {};
+      for (const Value& entry : design_.array("guns")) {
+        if (gun_.empty() && !entry.dict().has("mg")) gun_ = entry.dict();
+      }
+    }
+    if (WeaponLayout::is_elevation(kind_)) host_ = gun_.empty() ? 0 : host_of(gun_);
+    if (WeaponLayout::is_traverse(kind_) && host_ == 0) host_ = first_turret();
+    return true;
+  }
+
+  bool choose_loaded_gun() {
+    if (gun_.empty() && request_.gun_id == 0) gun_ = main_;
+    if (!WeaponLayout::takes_autoloader(gun_, kind_)) return false;
+    const int installed = WeaponLayout::autoloader_index(design_, id_of(gun_));
+    if (installed >= 0 && installed != request_.replacing) return false;
+    host_ = host_of(gun_);
+    const std::string_view suggested = WeaponLayout::autoloader_zone(design_, host_, kind_);
+    if (suggested != RING || zone_ != TURRET) zone_ = suggested;
+    return true;
+  }
+
+  int first_turret() const { return id_of(design_.array("turrets").dict(0)); }
+
+  // Drives and stabilisers have their seats: no place is searched.
+  Dict seated() const {
+    Dict part = module_at(kind_, Vec3(0.0), host_ ? TURRET : HULL);
+    part.set("turret_id", static_cast<double>(host_));
+    return part;
+  }
+
+  bool add_drive() {
+    const bool elevation = WeaponLayout::is_elevation(kind_);
+    const int mount = elevation ? id_of(gun_) : host_;
+    if (mount == 0 || WeaponLayout::drive_index(design_, kind_, mount) >= 0) return false;
+    Dict part = seated();
+    if (elevation) {
+      part.set("gun_id", static_cast<double>(mount));
+      gun_.set("elevation_link", 0.0);
+    }
+    design_.make_array("modules").push(part);
+    return true;
+  }
+
+  bool add_stabilizer() {
+    if (gun_.empty() || gun_.has("mg") || FireControl::installed(design_, kind_, id_of(gun_)) >= 0)
+      return false;
+    host_ = host_of(gun_);
+    Dict part = seated();
+    part.set("gun_id", static_cast<double>(id_of(gun_)));
+    design_.make_array("modules").push(part);
+    return true;
+  }
+
+  void choose_host() {
+    if (zone_.empty()) {
+      constexpr double ROOM_FOR_LOADER = 2.3;  // m of width
+      const Dict turret = WeaponLayout::turret(design_, host_of(main_));
+      const bool rides = kind_ == "gunner" || kind_ == "commander" ||
+                         (kind_ == "loader" && turret.real("width") >= ROOM_FOR_LOADER);
+      zone_ = rides && !turret.empty() ? RING : HULL;
+      if (zone_ == RING && host_ == 0) host_ = id_of(turret);
+    }
+    if (!in_hull() && host_ == 0) host_ = first_turret();
+    if (in_hull() || WeaponLayout::turret(design_, host_).empty()) {
+      zone_ = HULL;
+      host_ = 0;
+    }
+  }
+
+  void make_record() {
+    if (is_new()) {
+      item_ = module_at(kind_, Vec3(0.0), zone_);
+      if (kind_ == "engine") {
+        if (!request_.configuration.has("engine_family")) item_.merge(Power::engine_config("v_gas"));
+        item_.set("yaw", 180.0);
+      }
+    } else {
+      item_ = modules().dict(request_.replacing).copy();
+      item_.remove("wall");
+      item_.set("zone", zone_);
+    }
+    item_.set("turret_id", static_cast<double>(host_));
+    item_.merge(request_.configuration.copy());
+    if (is_new() && is_ammunition(kind_)) serve_gun();
+    if (kind_ == "extinguisher" && request_.model_variant >= 0) {
+      item_.set("variant", static_cast<double>(request_.model_variant));
+    }
+    if (is_autoloader(kind_)) {
+      if (item_.whole("gun_id") != id_of(gun_)) item_.remove("pair");
+      item_.set("gun_id", static_cast<double>(id_of(gun_)));
+      item_.set("caliber", gun_.real("size", 75));
+    }
+    constexpr double LOW_HULL = 1.28;
+    constexpr double RECLINED = 3;
+    if (is_new() && crew() && in_hull() && hull().real("height") < LOW_HULL) item_.set("pose", RECLINED);
+  }
+
+  void serve_gun() {
+    item_.set("gun_id", static_cast<double>(id_of(gun_)));
+    item_.set("caliber", gun_.real("size", 75));
+    const auto rounds = Arms::ammo_types(gun_);
+    if (request_.configuration.has("round_type") || rounds.empty()) return;
+    item_.set("round_type", Arms::key(rounds[0]));
+  }
+
+  bool crew() const { return Staffing::is_crew(kind_); }
+  Dict hull() const { return context_.structure(0); }
+
+  void look_around() {
+    around_.room = Crew::room(context_, host_, zone_);
+    around_.host_pose = WeaponLayout::host_pose(context_, host_);
+    around_.engine = {0, 0, 0.34 * hull().real("length")};
+    const Array all = modules();
+    for (int i = 0; i < static_cast<int>(all.size()); ++i) {
+      if (i == request_.replacing) continue;
+      const Dict part = all.dict(i);
+      const Transform pose = part_pose(context_, part);
+      if (Staffing::is_crew(kind_of(part))) {
+        around_.people.push_back(Staffing::body(part, pose));
+        continue;
+      }
+      occupy(module_boxes(design_, part, pose));
+      if (part.is("type", "engine")) around_.engine = world_bounds(context_, part).center();
+    }
+    if (crew()) {
+      around_.swept = gun_sweep_parts(context_);
+    } else {
+      occupy(gun_sweep(context_));
+    }
+    occupy(*interior_armor_space(context_));
+  }
+  void occupy(const std::vector<Box>& boxes) {
+    around_.occupied.insert(around_.occupied.end(), boxes.begin(), boxes.end());
+  }
+
+  bool fits(const Dict& item, const Transform& local, std::span<const Box> boxes) const {
+    return crew() ? crew_fits(around_, item, local)
+                  : equipment_fits(around_, boxes, local, kind_ == WeaponLayout::CAROUSEL_LOADER);
+  }
+
+  bool find_place() {
+    const std::vector<Box> boxes = crew() ? std::vector<Box>() : local_module_boxes(item_, design_);
+    const bool other_bottle = kind_ == "extinguisher" && !is_new() && request_.model_variant >= 0;
+    if (other_bottle && fits(item_, part_local(context_, item_), boxes)) return true;
+
+    bay_ = bay();
+    const Vec3 target = this->target();
+    if (kind_ == "round") {
+      strap_round(target, boxes);
+      return true;
+    }
+
+    // From the target outward.
+    constexpr int COLUMNS = 12, ROWS = 16;  // to each side
+    std::vector<std::pair<double, Vec3>> places;
+    for (int i = -COLUMNS; i <= COLUMNS; ++i) {
+      for (int j = -ROWS; j <= ROWS; ++j) {
+        const Vec3 place(i * bay_.x / (2 * COLUMNS + 2), target.y, j * bay_.y / (2 * ROWS + 2));
+        places.emplace_back(length_squared(place - target), place);
+      }
+    }
+    std::ranges::stable_sort(places, {}, &std::pair<double, Vec3>::first);
+    Transform local = part_local(context_, item_);
+    for (const auto& [distance, place] : places) {
+      local.origin = place;
+      if (!fits(item_, local, boxes)) continue;
+      item_.set("p", numbers(place));
+      return true;
+    }
+    if (kind_ == "extinguisher" || request_.require_fit) return false;
+    item_.set("p", numbers(target));
+    return true;
+  }
+
+  // Width and length.
+  Vec2 bay() const {
+    const Dict turret = context_.structure(host_);
+    if (!in_hull()) return {turret.real("width"), turret.real("length")};
+    return {std::max(Hull::width_at_center(hull(), true), Hull::width_at_center(hull(), false)),
+            hull().real("length")};
+  }
+
+  Vec3 target() const {
+    const Vec2 place = preferred_place(kind_) * bay_;
+    Vec3 target(place.x, height(), place.y);
+    if (kind_ == "radiator" && in_hull()) {
+      target.x = around_.engine.x;
+      target.z = around_.engine.z + 0.52;
+    }
+    if (zone_ == RING && !is_autoloader(kind_)) {
+      target.x = kind_ == "commander" || kind_ == "loader" ? -0.32 : 0.3;
+      target.z = 0.13;
+    }
+    if (kind_ == "loader" && in_hull() && !main_.empty()) {
+      const Vec3 gun = WeaponLayout::gun_pose(context_, main_).origin;
+      target.x = gun.x - 0.43;
+      target.z = gun.z + 0.85;
+    }
+    return target;
+  }
+
+  // Of the module's origin.
+  double height() const {
+    const double half = crew() ? -Staffing::local_space(item_).low.y : module_size(item_, design_).y / 2;
+    if (kind_ == "hull_mg") return 0.12 * hull().real("height");
+    if (in_hull()) return Hull::cabin_floor(context_, 0) + HULL_CLEARANCE + half;
+    if (zone_ == TURRET) return Hull::cabin_floor(context_, host_) + TURRET_CLEARANCE + half;
+    if (is_autoloader(kind_)) return autoloader_ring_floor(context_, host_) + half;
+    return crew() ? -0.2 : 0.14;
+  }
+
+  // A single round hangs on a wall: the right one first, at half height, near the target.
+  void strap_round(const Vec3& target, std::span<const Box> boxes) {
+    constexpr int ROWS = 16;
+    const auto segments = Hull::walls(context_, host_);
+    std::vector<int> walls{3, 2};
+    if (segments->size() == 2) walls.insert(walls.end(), {10, 9});
+
+    Dict best;
+    double best_cost = INF;
+    for (const int wall : walls) {
+      const bool lower = wall > 8;
+      const std::vector<Plane>& planes = lower ? segments->front() : segments->back();
+      const double floor = -planes[1].d, ceiling = planes[0].d;
+      Dict round = item_.copy();
+      snap_round(context_, round, wall);
+      for (const double band : {0.5, 0.3, 0.7}) {
+        const double y = lerp(floor, ceiling, band);
+        if (best.empty()) {
+          best = round.copy();
+          best.set("p", numbers(Vec3(target.x, y, target.z)));
+        }
+        for (int j = -ROWS; j <= ROWS; ++j) {
+          const double z = j * bay_.y / (2 * ROWS + 2);
+          const double cost = std::abs(z - target.z) + (wall == 2 || wall == 9 ? 0.24 : 0) +
+                              (lower ? 0.2 : 0) + std::abs(band - 0.5) * 0.4;
+          if (cost >= best_cost) continue;
+          round.set("p", numbers(Vec3(target.x, y, z)));
+          if (!fits(round, part_local(context_, round), boxes)) continue;
+          best = round.copy();
+          best_cost = cost;
+        }
+      }
+    }
+    item_ = best;
+  }
+
+  void store() {
+    Array all = design_.make_array("modules");
+    if (is_new()) {
+      all.push(item_);
+    } else {
+      all.set(request_.replacing, item_);
+    }
+  }
+
+  const DesignContext context_;
+  Dict design_;
+  const ModuleRequest& request_;
+  const std::string_view kind_;
+  std::string_view zone_;
+  int host_ = 0;
+  Dict main_, gun_;  // the primary gun, and the one served
+  Dict item_;
+  Surroundings around_;
+  Vec2 bay_{0.0};
+};
+
+}  // namespace
+
+bool add_module(Dict design, const ModuleRequest& request) {
+  return Placement(design, request).carry_out();
+}
+
+double autoloader_ring_floor(const DesignContext& context, int host) {
+  return Hull::cabin_floor(context, 0) + HULL_CLEARANCE - WeaponLayout::host_pose(context, host).origin.y;
+}
+
+Dict recommended_crew(const Dict& design, std::string_view kind) {
+  Dict draft = design.shallow();
+  draft.set("modules", design.array("modules").shallow());
+  if (!add_module(draft, {.kind = kind})) return {};
+  return draft.array("modules").back().dict();
+}
+
+}  // namespace tess::Design

@@ -1,0 +1,82 @@
+#include "vehicle/outside/exterior.hpp"
+
+#include <algorithm>
+
+#include "vehicle/outside/addons.hpp"
+#include "vehicle/outside/composite.hpp"
+#include "vehicle/weapons/plate.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+
+namespace tess::Exterior {
+
+namespace {
+
+// A plate, tile or skirt with all its layers and its bulge.
+Box plate_box(const Dict& part, const Transform& pose) {
+  const double thickness = part.real("thickness") / 1000;
+  const double depth = thickness + Plate::layer_center(part, Plate::layers(part) - 1) + part.real("curve");
+  const Vec3 size{part.real("width"), part.real("height"), depth};
+  return transformed(Box::around({0, 0, (depth - thickness) / 2}, size), pose);
+}
+
+Box accessory_box(const Dict& part, const Transform& pose) {
+  const Vec3 stretch = Addons::stretch(part), size = Addons::base_size(part) * stretch;
+  const bool on_base = part.flag("base_aligned", part.has("mount"));
+  const AccessoryKind* kind = Addons::spec(part.text("type"));
+  const double bottom = on_base || !kind ? 0 : -kind->size.y * stretch.y / 2;
+  return transformed(Box::around({0, bottom + size.y / 2, 0}, size), pose);
+}
+
+}  // namespace
+
+std::vector<Box> parts(const DesignContext& context) {
+  std::vector<Box> boxes;
+  const auto frames = Plate::frames(context, true);
+  for (const Value& entry : context.design.array("armor")) {
+    const Dict part = entry.dict();
+    if (!part.has("composite")) {
+      boxes.push_back(plate_box(part, Plate::pose(part, *frames)));
+      continue;
+    }
+    if (part.dict("composite").flag("inside")) continue;
+    const auto layout = Composite::layout(context, part);
+    if (!layout) continue;
+    const std::vector<Box> cells = Composite::boxes(*layout, layout->pose);
+    boxes.insert(boxes.end(), cells.begin(), cells.end());
+  }
+  for (const Value& entry : context.design.array("accessories")) {
+    const Dict part = entry.dict();
+    if (Addons::host(part) == 0) boxes.push_back(accessory_box(part, Addons::pose(part, *frames, context)));
+  }
+  for (const Value& turret : context.design.array("turrets")) {
+    boxes.push_back(turret_deck(context, turret.dict()));
+  }
+  return boxes;
+}
+
+Box turret_deck(const DesignContext& context, const Dict& turret) {
+  const double across = std::hypot(turret.real("width"), turret.real("length"));
+  const Vec3 foot = WeaponLayout::turret_pose(context, turret).origin;
+  return Box::around(foot + UP * 0.15, {across, 0.46, across});
+}
+
+bool is_free(std::span<const Box> occupied, const Box& candidate) {
+  constexpr double CLEARANCE = 0.008;  // m
+  const Box needed = candidate.grown(CLEARANCE);
+  return std::ranges::none_of(occupied, [&](const Box& box) { return box.overlaps(needed); });
+}
+
+std::vector<Vec2> search_grid(int samples, const Vec2& preferred) {
+  std::vector<Vec2> offsets;
+  for (int row = 0; row < samples; ++row) {
+    for (int column = 0; column < samples; ++column) {
+      offsets.push_back(Vec2(column, row) / (samples - 1.0) - 0.5);
+    }
+  }
+  // Rounded, so that equal distances stay in the order of rows.
+  std::ranges::stable_sort(
+      offsets, {}, [&](const Vec2& offset) { return std::round(length_squared(offset - preferred) * 1e9); });
+  return offsets;
+}
+
+}  // namespace tess::Exterior

@@ -1,0 +1,191 @@
+#include "vehicle/structure/free.hpp"
+
+#include <algorithm>
+
+#include "vehicle/structure/armor.hpp"
+
+namespace tess::Free {
+
+namespace {
+
+enum Join { STRAIGHT, GRADUAL, STEP };
+
+// Numbers the faces of sections: thirty-two for each, counted from its own id.
+constexpr int FIRST_ID = 1000, IDS_A_SECTION = 32;
+enum Offset { BANDS = 0, SECOND_LINK = 8, REARWARD = 12, FORWARD_FACING = 13, FRONT_CAP = 30, REAR_CAP = 31 };
+
+int face_id(const Dict& section, int offset) {
+  return FIRST_ID + IDS_A_SECTION * static_cast<int>(section.whole("id")) + offset;
+}
+
+}  // namespace
+
+// ---- Sections
+
+Dict section(int id, double z, double bottom, double top, double lower, double upper) {
+  return {{"id", static_cast<double>(id)},
+          {"z", z},
+          {"bottom", bottom},
+          {"top", top},
+          {"lower", lower},
+          {"upper", upper},
+          {"center", 0.0},
+          {"lean", 0.0},
+          {"left", 0.0},
+          {"right", 0.0},
+          {"join", static_cast<double>(STRAIGHT)}};
+}
+
+std::array<Vec3, 4> section_outline(const Dict& section, double z) {
+  const double bottom = section.real("bottom"), top = section.real("top");
+  const double lower = section.real("lower") / 2, upper = section.real("upper") / 2;
+  const double floor = section.real("center"), roof = floor + section.real("lean");
+  return {{{floor - lower, bottom, z},
+           {floor + lower, bottom, z},
+           {roof + upper + section.real("right"), top, z},
+           {roof - upper - section.real("left"), top, z}}};
+}
+
+std::string fit_sections(const Array& sections) {
+  constexpr double ROUNDING = 1e-9, MIN_HEIGHT = 0.12 - ROUNDING, MIN_WIDTH = 0.16 - ROUNDING;  // m
+  if (sections.size() < 2) return "结构至少需要两个截面。";
+  double front = -INF;
+  for (const Value& value : sections) {
+    const Dict section = value.dict();
+    const double z = section.real("z");
+    if (z < front + SECTION_GAP - EPS) {
+      return "截面必须按车头到车尾排列，相邻截面需间隔至少 6 cm。";
+    }
+    if (section.real("top") - section.real("bottom") < MIN_HEIGHT) return "截面上下装甲间距不足 12 cm。";
+    const double roof = section.real("upper") + section.real("left") + section.real("right");
+    if (std::min(section.real("lower"), roof) < MIN_WIDTH) return "截面宽度过小，无法连接装甲。";
+    front = z;
+  }
+  return {};
+}
+
+Dict interpolate_section(const Dict& a, const Dict& b, double weight) {
+  Dict between = a.copy();
+  for (const std::string_view field : SECTION_FIELDS) {
+    between.set(field, lerp(a.real(field), b.real(field), weight));
+  }
+  return between;
+}
+
+// ---- The mesh that sections span
+
+namespace {
+
+using Ring = std::array<Vec3, 4>;
+
+class Loft {
+ public:
+  Shapes shapes;
+
+  explicit Loft(const Array& sections) {
+    const Dict first = sections[0].dict(), last = sections.back().dict();
+    add(face_id(first, FRONT_CAP), 4, reversed(outline(first)));
+    for (size_t i = 1; i < sections.size(); ++i) join(sections[i - 1].dict(), sections[i].dict());
+    add(face_id(last, REAR_CAP), 6, outline(last));
+  }
+
+ private:
+  static Ring outline(const Dict& section) { return section_outline(section, section.real("z")); }
+  static Ring reversed(const Ring& ring) { return {ring[3], ring[2], ring[1], ring[0]}; }
+
+  void add(int id, int zone, std::span<const Vec3> points) {
+    shapes.push_back({{.id = id, .zone = zone}, {points.begin(), points.end()}});
+  }
+
+  void link(int id, const Ring& a, const Ring& b) {
+    constexpr std::array<int, 4> ZONES{1, 3, 0, 2};
+    for (int i = 0; i < 4; ++i) {
+      const int next = (i + 1) % 4;
+      const Ring wall{a[i], a[next], b[next], b[i]};
+      if (!triangles(wall).empty()) {
+        add(id + i, ZONES[i], wall);
+        continue;
+      }
+      // Twisted so much that it has no outline seen from any one side.
+      add(id + i, ZONES[i], std::array{wall[0], wall[1], wall[2]});
+      add(id + i, ZONES[i], std::array{wall[0], wall[2], wall[3]});
+    }
+  }
+
+  void join(const Dict& a, const Dict& b) {
+    const double from = a.real("z"), to = b.real("z");
+    switch (b.whole("join")) {
+      case GRADUAL: {
+        Ring last = outline(a);
+        for (int band = 0; band < 3; ++band) {
+          const double way = (band + 1) / 3.0;
+          const Ring ring =
+              section_outline(interpolate_section(a, b, smoothstep(0, 1, way)), lerp(from, to, way));
+          link(face_id(a, BANDS + 4 * band), last, ring);
+          last = ring;
+        }
+        break;
+      }
+      case STEP:
+        step(a, b, (from + to) / 2);
+        break;
+      default:
+        link(face_id(a, BANDS), outline(a), outline(b));
+    }
+  }
+
+  // Both sections run on to the middle, where what one shows beyond the other is closed.
+  void step(const Dict& a, const Dict& b, double middle) {
+    const Ring front = section_outline(a, middle), rear = section_outline(b, middle);
+    link(face_id(a, BANDS), outline(a), front);
+    link(face_id(a, SECOND_LINK), rear, outline(b));
+    for (const auto& part : difference(front, prism_planes(rear, BACK)).strips) {
+      add(face_id(a, REARWARD), 7, part);
+    }
+    for (const auto& part : difference(reversed(rear), prism_planes(front, BACK)).strips) {
+      add(face_id(a, FORWARD_FACING), 5, part);
+    }
+  }
+};
+
+}  // namespace
+
+Mesh mesh(const Dict& structure) {
+  const Dict free = structure.dict("engineering");
+  if (free.has("mesh")) return read_mesh(free.dict("mesh"));
+  const Array sections = free.array("sections");
+  return sections.size() < 2 ? Mesh{} : pack(Loft(sections).shapes, FIRST_EDITED_ID);
+}
+
+// ---- Parametric structures
+
+Mesh from_legacy(std::span<const ArmorPanel> panels, const Dict& structure) {
+  constexpr int CAST_REGION = 700;
+  std::vector<std::array<int, 3>> regions;  // each becomes one plate
+  Shapes shapes;
+  for (const ArmorPanel& panel : panels) {
+    if (panel.points.size() < 3) continue;
+    const bool facet = panel.cast && panel.group >= 0;
+    const std::array region = facet ? std::array{CAST_REGION, panel.panel, panel.group}
+                                    : std::array{panel.segment, panel.panel, panel.plane_index};
+    const auto known = std::ranges::find(regions, region);
+    const int id = FIRST_ID + static_cast<int>(known - regions.begin());
+    if (known == regions.end()) regions.push_back(region);
+
+    const Face face{.id = id,
+                    .zone = panel.face,
+                    .open = !Armor::present(structure, panel.panel),
+                    .cast = panel.cast,
+                    .group = panel.cast ? panel.group : -1,
+                    .legacy = panel.panel};
+    const size_t corners = panel.triangles ? 3 : panel.points.size();
+    for (size_t i = 0; i + corners <= panel.points.size(); i += corners) {
+      Shape& shape = shapes.emplace_back(
+          face, std::vector(panel.points.begin() + i, panel.points.begin() + i + corners));
+      if (dot(normal(shape.points), panel.normal) < 0) std::ranges::reverse(shape.points);
+    }
+  }
+  return pack(shapes, FIRST_EDITED_ID);
+}
+
+}  // namespace tess::Free

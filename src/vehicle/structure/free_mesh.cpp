@@ -1,0 +1,303 @@
+// The stored mesh of a free structure: packing, reading, writing and checking it.
+
+#include <algorithm>
+
+#include "kernels/armor.hpp"
+#include "vehicle/structure/armor.hpp"
+#include "vehicle/structure/free.hpp"
+
+namespace tess::Free {
+
+namespace {
+
+constexpr int FIRST_ID = 1000, MAX_ID = 2000000, ZONES = Armor::COUNT;
+constexpr size_t MIN_COUNT = 4, MAX_COUNT = 16000;              // of vertices and of faces
+constexpr size_t MAX_FACE_CORNERS = 256, MAX_CORNERS = 200000;  // of one face, of all together
+constexpr double REACH = 60;                                    // m
+
+std::vector<Vec3> corners(const std::vector<Vec3>& vertices, const std::vector<int>& indices) {
+  std::vector<Vec3> points;
+  points.reserve(indices.size());
+  for (const int index : indices) points.push_back(vertices[index]);
+  return points;
+}
+
+}  // namespace
+
+// ---- Packing
+
+std::vector<Vec3> Mesh::polygon(const Loop& face) const {
+  return corners(vertices, face.indices);
+}
+
+namespace {
+
+// Gives the same vertex to corners that fall on the same point of a grid.
+class Welder {
+ public:
+  Welder(double step, std::vector<Vec3>& vertices) : step_(step), vertices_(vertices) {}
+
+  std::vector<int> weld(std::span<const Vec3> points) {
+    std::vector<Place> places;
+    std::vector<const Vec3*> kept;
+    for (const Vec3& point : points) {
+      const Place place = place_of(point);
+      if (!places.empty() && places.back() == place) continue;
+      places.push_back(place);
+      kept.push_back(&point);
+    }
+    while (places.size() > 1 && places.back() == places.front()) places.pop_back();
+    std::vector<int> indices;
+    if (places.size() < 3) return indices;
+    for (size_t i = 0; i < places.size(); ++i) {
+      const auto [known, is_new] = known_.try_emplace(places[i], static_cast<int>(vertices_.size()));
+      if (is_new) vertices_.push_back(*kept[i]);
+      indices.push_back(known->second);
+    }
+    return indices;
+  }
+
+ private:
+  using Place = std::array<std::int64_t, 3>;
+
+  Place place_of(const Vec3& point) const {
+    return {std::llround(point.x / step_), std::llround(point.y / step_), std::llround(point.z / step_)};
+  }
+
+  double step_;
+  std::vector<Vec3>& vertices_;
+  std::map<Place, int> known_;
+};
+
+// Parts a loop where it comes back to a vertex. What encloses nothing is left out.
+std::vector<std::vector<int>> simple_loops(const std::vector<int>& loop) {
+  std::vector<std::vector<int>> simple;
+  std::vector<int> open;
+  const auto close = [&](std::vector<int>::iterator from) {
+    if (open.end() - from >= 3) simple.emplace_back(from, open.end());
+    open.erase(from, open.end());
+  };
+  for (const int vertex : loop) {
+    const auto before = std::ranges::find(open, vertex);
+    if (before != open.end()) close(before);
+    open.push_back(vertex);
+  }
+  close(open.begin());
+  return simple;
+}
+
+}  // namespace
+
+Mesh pack(std::span<const Shape> shapes, int next, double weld) {
+  Mesh mesh{.next = next};
+  Welder welder(weld, mesh.vertices);
+  std::vector<const Shape*> kept;
+  std::vector<std::vector<int>> loops;
+  for (const Shape& shape : shapes) {
+    std::vector<int> loop = welder.weld(shape.points);
+    if (loop.empty()) continue;
+    kept.push_back(&shape);
+    loops.push_back(std::move(loop));
+  }
+  loops = Kernels::stitch_armor_edges(mesh.vertices, loops);
+  for (size_t i = 0; i < loops.size(); ++i) {
+    for (std::vector<int>& loop : simple_loops(loops[i])) mesh.faces.push_back({*kept[i], std::move(loop)});
+  }
+  return mesh;
+}
+
+Shapes unpack(const Mesh& mesh) {
+  Shapes shapes;
+  shapes.reserve(mesh.faces.size());
+  for (const Mesh::Loop& face : mesh.faces) shapes.push_back({face, mesh.polygon(face)});
+  return shapes;
+}
+
+std::map<std::pair<int, int>, std::vector<int>> edges(const Mesh& mesh) {
+  std::map<std::pair<int, int>, std::vector<int>> users;
+  for (const Mesh::Loop& face : mesh.faces) {
+    for (size_t i = 0; i < face.indices.size(); ++i) {
+      const auto [low, high] = std::minmax(face.indices[i], face.indices[(i + 1) % face.indices.size()]);
+      users[{low, high}].push_back(face.id);
+    }
+  }
+  return users;
+}
+
+// ---- Records
+
+namespace {
+
+std::vector<int> whole_numbers(const Array& list) {
+  std::vector<int> numbers;
+  numbers.reserve(list.size());
+  for (const Value& number : list) numbers.push_back(static_cast<int>(number.whole()));
+  return numbers;
+}
+
+Array reals(std::span<const int> numbers) {
+  Array list;
+  for (const int number : numbers) list.push(static_cast<double>(number));
+  return list;
+}
+
+Dict face_record(const Mesh::Loop& face) {
+  Dict record{{"id", static_cast<double>(face.id)},
+              {"zone", static_cast<double>(face.zone)},
+              {"indices", reals(face.indices)}};
+  if (face.steel) {
+    const auto& [mm, material, joint] = *face.steel;
+    record.set("armor", Array{mm, static_cast<double>(material), static_cast<double>(joint)});
+  }
+  if (face.open) record.set("open", true);
+  if (face.cast) record.set("cast", true);
+  if (face.group >= 0) record.set("group", static_cast<double>(face.group));
+  if (!face.lineage.empty()) record.set("lineage", reals(face.lineage));
+  if (face.legacy >= 0) record.set("legacy", static_cast<double>(face.legacy));
+  return record;
+}
+
+}  // namespace
+
+Steel read_steel(const Array& armor) {
+  return {armor.real(0), static_cast<int>(armor.whole(1)), static_cast<int>(armor.whole(2))};
+}
+
+Mesh read_mesh(const Dict& record) {
+  // A counter with a fraction must not hand out an id that is taken.
+  Mesh mesh{.next = static_cast<int>(std::ceil(record.real("next", FIRST_EDITED_ID)))};
+  for (const Value& vertex : record.array("vertices")) mesh.vertices.push_back(vertex.vec3());
+  for (const Value& value : record.array("faces")) {
+    const Dict face = value.dict();
+    Mesh::Loop& loop = mesh.faces.emplace_back();
+    loop.id = static_cast<int>(face.whole("id"));
+    loop.zone = static_cast<int>(face.whole("zone"));
+    if (const Value& steel = face["armor"]; steel.is_array()) loop.steel = read_steel(steel.array());
+    loop.open = face.flag("open");
+    loop.cast = face.flag("cast");
+    loop.group = static_cast<int>(face.whole("group", -1));
+    loop.lineage = whole_numbers(face.array("lineage"));
+    loop.legacy = static_cast<int>(face.whole("legacy", -1));
+    loop.indices = whole_numbers(face.array("indices"));
+  }
+  return mesh;
+}
+
+Dict record(const Mesh& mesh) {
+  Array vertices, faces;
+  for (const Vec3& vertex : mesh.vertices) vertices.push(numbers(vertex));
+  for (const Mesh::Loop& face : mesh.faces) faces.push(face_record(face));
+  return {{"vertices", vertices}, {"faces", faces}, {"next", static_cast<double>(mesh.next)}};
+}
+
+// ---- Checks
+
+bool storable(const Mesh& mesh) {
+  const auto count_fits = [](size_t count) { return count >= MIN_COUNT && count <= MAX_COUNT; };
+  if (!count_fits(mesh.vertices.size()) || !count_fits(mesh.faces.size()) || mesh.next > MAX_ID) return false;
+
+  const auto within_reach = [](const Vec3& vertex) {
+    return std::max({std::abs(vertex.x), std::abs(vertex.y), std::abs(vertex.z)}) <= REACH;
+  };
+  if (!std::ranges::all_of(mesh.vertices, within_reach)) return false;
+
+  const auto is_vertex = [&](int index) {
+    return index >= 0 && index < static_cast<int>(mesh.vertices.size());
+  };
+  const auto is_ancestor = [&](int id) { return std::abs(id) <= mesh.next; };
+  size_t corners = 0;
+  for (const Mesh::Loop& face : mesh.faces) {
+    corners += face.indices.size();
+    if (face.indices.size() < 3 || face.indices.size() > MAX_FACE_CORNERS || corners > MAX_CORNERS) {
+      return false;
+    }
+    if (face.id < FIRST_ID || face.id >= mesh.next || face.zone < 0 || face.zone >= ZONES) return false;
+    if (!std::ranges::all_of(face.indices, is_vertex)) return false;
+    if (face.lineage.size() > MAX_LINEAGE || !std::ranges::all_of(face.lineage, is_ancestor)) return false;
+    if (triangles(mesh.polygon(face)).empty()) return false;
+  }
+  return true;
+}
+
+namespace {
+
+// Whether a value is of the kind that read_mesh() takes it for.
+
+bool is_id(const Value& value) {
+  return value.is_whole() && std::abs(value.whole()) <= MAX_ID;
+}
+
+bool are_ids(const Value& list) {
+  return list.is_array() && std::ranges::all_of(list.array(), is_id);
+}
+
+bool is_steel(const Value& value) {
+  if (!value.is_array() || value.array().size() != 3) return false;
+  const Array steel = value.array();
+  return steel[0].real(-1) >= Armor::MIN_MM && steel[0].real() <= Armor::MAX_MM &&
+         steel[1].whole(-1, 0, Armor::MATERIALS.size() - 1) >= 0 &&
+         steel[2].whole(-1, 0, Armor::JOINTS.size() - 1) >= 0;
+}
+
+bool is_vertex(const Value& value) {
+  return value.is_array() && value.array().size() == 3 &&
+         std::ranges::all_of(value.array(), &Value::is_number);
+}
+
+bool is_face(const Value& value) {
+  if (!value.is_dict()) return false;
+  const Dict face = value.dict();
+  const auto fits = [&](const char* key, auto check) { return !face.has(key) || check(face[key]); };
+  const auto is_flag = [](const Value& flag) { return flag.kind() == Kind::BOOL; };
+  return is_id(face["id"]) && is_id(face["zone"]) && are_ids(face["indices"]) && fits("armor", is_steel) &&
+         fits("open", is_flag) && fits("cast", is_flag) && fits("lineage", are_ids) && fits("group", is_id) &&
+         fits("legacy", is_id);
+}
+
+bool valid_mesh(const Value& value) {
+  if (!value.is_dict()) return false;
+  const Dict mesh = value.dict();
+  const Value &vertices = mesh["vertices"], &faces = mesh["faces"], &next = mesh["next"];
+  if (!vertices.is_array() || vertices.array().size() > MAX_COUNT) return false;
+  if (!faces.is_array() || faces.array().size() > MAX_COUNT) return false;
+  return next.is_number() && std::abs(next.real()) <= MAX_ID &&
+         std::ranges::all_of(vertices.array(), is_vertex) && std::ranges::all_of(faces.array(), is_face) &&
+         storable(read_mesh(mesh));
+}
+
+bool valid_sections(const Value& value) {
+  constexpr int MAX_SECTIONS = 128, MAX_SECTION_ID = 2999;
+  constexpr double SECTION_REACH = 40;  // m
+  if (!value.is_array() || value.array().size() > MAX_SECTIONS) return false;
+  std::vector<std::int64_t> ids;
+  for (const Value& entry : value.array()) {
+    if (!entry.is_dict()) return false;
+    const Dict section = entry.dict();
+    const std::int64_t id = section["id"].whole(0, 1, MAX_SECTION_ID);
+    if (id == 0 || std::ranges::find(ids, id) != ids.end()) return false;
+    if (section["join"].whole(-1, 0, JOINS.size() - 1) < 0) return false;
+    ids.push_back(id);
+    const auto in_reach = [&](std::string_view field) {
+      return section[field].is_number() && std::abs(section.real(field)) <= SECTION_REACH;
+    };
+    if (!std::ranges::all_of(SECTION_FIELDS, in_reach)) return false;
+  }
+  return ids.empty() || fit_sections(value.array()).empty();
+}
+
+}  // namespace
+
+bool validate(const Value& engineering) {
+  if (!engineering.is_dict()) return false;
+  const Dict free = engineering.dict();
+  if (free.has("sections") && !valid_sections(free["sections"])) return false;
+  if (free.has("properties")) {
+    if (!free["properties"].is_dict()) return false;
+    for (const auto& [face, steel] : free.dict("properties")) {
+      if (!is_steel(steel)) return false;
+    }
+  }
+  return free.has("mesh") ? valid_mesh(free["mesh"]) : free.array("sections").size() >= 2;
+}
+
+}  // namespace tess::Free

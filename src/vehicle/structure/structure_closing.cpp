@@ -1,0 +1,125 @@
+// Joining what a cut leaves to a closed mesh again.
+
+#include <algorithm>
+
+#include "vehicle/structure/structure_cuts.hpp"
+
+namespace tess::StructureOperations {
+
+namespace {
+
+// How often the faces run along an edge, from its lower vertex to its higher one and back.
+struct Uses {
+  int forward = 0, backward = 0;
+  int face = 0;  // one of them
+};
+
+std::map<std::pair<int, int>, Uses> edge_uses(const Free::Mesh& mesh) {
+  std::map<std::pair<int, int>, Uses> edges;
+  for (size_t face = 0; face < mesh.faces.size(); ++face) {
+    const std::vector<int>& loop = mesh.faces[face].indices;
+    for (size_t i = 0; i < loop.size(); ++i) {
+      const int from = loop[i], to = loop[(i + 1) % loop.size()];
+      Uses& uses = edges[std::minmax(from, to)];
+      ++(from < to ? uses.forward : uses.backward);
+      uses.face = static_cast<int>(face);
+    }
+  }
+  return edges;
+}
+
+// The length of the edges that don't have two faces on them, running opposite ways.
+double open_length(const Free::Mesh& mesh) {
+  double sum = 0;
+  for (const auto& [edge, uses] : edge_uses(mesh)) {
+    const int surplus = std::abs(uses.forward - 1) + std::abs(uses.backward - 1);
+    if (surplus > 0) sum += surplus * distance(mesh.vertices[edge.first], mesh.vertices[edge.second]);
+  }
+  return sum;
+}
+
+// A face whose corners lie in a line, but for rounding: its neighbours close without it.
+bool is_sliver(const Free::Shape& shape) {
+  constexpr double THIN = 0.00001;  // m
+  return length(area_vector(shape.points)) <= THIN * length(Box::of(shape.points).size());
+}
+
+// Moves corners that lie nearer than this to one place, whatever grid line runs between them.
+Free::Shapes drawn_together(Free::Shapes shapes) {
+  constexpr double NEAR = 0.0002;  // m
+  std::map<std::array<std::int64_t, 3>, std::vector<Vec3>> places;
+  const auto place_of = [&](const Vec3& point) {
+    const std::array cell{std::llround(point.x / NEAR), std::llround(point.y / NEAR),
+                          std::llround(point.z / NEAR)};
+    for (int i = 0; i < 27; ++i) {  // it and its neighbours
+      const auto known = places.find({cell[0] + i % 3 - 1, cell[1] + i / 3 % 3 - 1, cell[2] + i / 9 - 1});
+      if (known == places.end()) continue;
+      for (const Vec3& place : known->second) {
+        if (distance(place, point) <= NEAR) return place;
+      }
+    }
+    places[{cell[0], cell[1], cell[2]}].push_back(point);
+    return point;
+  };
+  for (Free::Shape& shape : shapes) {
+    for (Vec3& point : shape.points) point = place_of(point);
+  }
+  return shapes;
+}
+
+// Gives the gaps that are left, slits finer than a cut can fill, to the plates beside them.
+void fill_slits(Free::Mesh& mesh) {
+  struct Way {
+    int to, face;
+  };
+  std::multimap<int, Way> ways;  // along the open edges, the way that no face runs
+  for (const auto& [edge, uses] : edge_uses(mesh)) {
+    const int missing = uses.forward - uses.backward;
+    for (int i = 0; i < missing; ++i) ways.insert({edge.second, {edge.first, uses.face}});
+    for (int i = 0; i < -missing; ++i) ways.insert({edge.first, {edge.second, uses.face}});
+  }
+  while (!ways.empty()) {
+    Free::Mesh::Loop slit{mesh.faces[ways.begin()->second.face], {}};
+    const int start = ways.begin()->first;
+    int at = start;
+    do {
+      const auto way = ways.find(at);
+      if (way == ways.end()) break;
+      slit.indices.push_back(at);
+      at = way->second.to;
+      ways.erase(way);
+    } while (at != start);
+    const std::vector<Vec3> polygon = mesh.polygon(slit);
+    const bool closes = at == start && area(polygon) < MIN_AREA;
+    if (closes && Free::normal(polygon) != Vec3(0.0)) mesh.faces.push_back(std::move(slit));
+  }
+}
+
+}  // namespace
+
+Edit finish_cut(const Free::Mesh& before, Free::Shapes shapes, int next) {
+  constexpr double MAX_GAPS = 0.008;  // m of open edges that a cut may leave
+  std::erase_if(shapes, is_sliver);
+  Free::Mesh mesh = Free::pack(shapes, next);
+  if (open_length(mesh) > 0) {
+    Free::Mesh joined = Free::pack(drawn_together(shapes), next);
+    if (open_length(joined) < open_length(mesh)) mesh = std::move(joined);
+    fill_slits(mesh);
+    if (open_length(mesh) > open_length(before) + MAX_GAPS) {
+      return refused("加工边界未能完整接合。原车体已保留，可移动轮廓或略微调整尺寸。");
+    }
+  }
+  const auto has_area = [&](const Free::Mesh::Loop& face) {
+    return !Free::fragments(mesh.polygon(face)).empty();
+  };
+  if (!std::ranges::all_of(mesh.faces, has_area)) {
+    return refused("加工会留下无效装甲面。原车体已保留，请缩小加工范围。");
+  }
+  return {std::move(mesh), {}};
+}
+
+Edit if_storable(Edit result) {
+  return !result || Free::storable(result.mesh) ? result : refused(BROKEN);
+}
+
+}  // namespace tess::StructureOperations

@@ -1,0 +1,30 @@
+#pragma once
+
+// Autocannons: guns with an `auto` sub-record, with one or two barrels.
+
+#include <array>
+#include <string_view>
+#include <vector>
+
+#include "vehicle/weapons/arms.hpp"
+
+namespace tess::Auto {
+
+inline constexpr std::array<std::string_view, 4> PATTERNS{"德制 · 侧置供弹座", "美制 · 上置供弹座",
+                                                          "英制 · 外侧圆肩机匣", "苏制 · 斜置供弹座"};
+inline constexpr std::array<std::string_view, 3> FEEDS{"弹匣", "弹链", "弹夹"};
+inline constexpr std::array<std::string_view, 4> MODES{"同时射击", "交替射击", "仅左侧", "仅右侧"};
+inline constexpr std::array<RoundKind, 4> AMMO{RoundKind::AP, RoundKind::HE, RoundKind::APDS,
+                                               RoundKind::AP_TRACER};
+
+Dict defaults();  // a fresh `auto` sub-record
+bool valid(const Dict& gun);
+
+Vec3 receiver(const Dict& gun);                       // m
+std::vector<double> lane_positions(const Dict& gun);  // x of the barrels, left first; 0 for any other gun
+Transform feed_pose(const Dict& gun, int lane);       // gun frame
+int capacity(const Dict& gun);                        // rounds a lane
+Vec3 feed_size(const Dict& gun, int rounds, double cartridge_length = 0);
+GunProfile profile(const Dict& gun, double length);  // barrel length in m
+
+}  // namespace tess::Auto

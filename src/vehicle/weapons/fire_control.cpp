@@ -1,0 +1,18 @@
+#include "vehicle/weapons/fire_control.hpp"
+
+namespace tess::FireControl {
+
+int installed(const Dict& design, std::string_view kind, int gun) {
+  const Array modules = design.array("modules");
+  for (std::size_t i = 0; i < modules.size(); ++i) {
+    const Dict part = modules.dict(i);
+    if (part.is("type", kind) && part.whole("gun_id") == gun) return int(i);
+  }
+  return -1;
+}
+
+std::string key(int accessory) {
+  return "rangefinder:" + std::to_string(accessory);
+}
+
+}  // namespace tess::FireControl

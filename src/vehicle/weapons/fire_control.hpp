@@ -1,0 +1,28 @@
+#pragma once
+
+// Gun stabilisers (modules) and rangefinders (accessories).
+
+#include <array>
+#include <string>
+#include <string_view>
+
+#include "engine/core/value.hpp"
+
+namespace tess::FireControl {
+
+inline constexpr std::string_view AZIMUTH = "azimuth_stabilizer", ELEVATION = "elevation_stabilizer";
+inline constexpr std::array<std::string_view, 2> AXES{AZIMUTH, ELEVATION};
+inline constexpr std::string_view OPTICAL = "optical_rangefinder", LASER = "laser_rangefinder";
+inline constexpr std::array<std::string_view, 2> RANGERS{OPTICAL, LASER};
+
+struct RangerStats {
+  double limit = 0;      // m
+  double precision = 0;  // m, the step of a reading
+  double refresh = 0;    // s
+};
+inline constexpr std::array<RangerStats, 2> RANGER_STATS{{{480, 10, 0.95}, {850, 1, 0.3}}};
+
+int installed(const Dict& design, std::string_view kind, int gun);  // module, −1 for none
+std::string key(int accessory);                                     // part key of a rangefinder
+
+}  // namespace tess::FireControl

@@ -1,0 +1,50 @@
+#pragma once
+
+// Machine guns: guns with an `mg` sub-record.
+
+#include <array>
+#include <string_view>
+
+#include "vehicle/weapons/arms.hpp"
+
+namespace tess::MG {
+
+enum Mount { ROOF, BALL, COAX, FREE };  // values of the sub-record's `mount`
+inline constexpr std::array<std::string_view, 4> MOUNTS{"车顶旋转架", "车体球形座", "火炮同轴座", "自由支架"};
+inline constexpr std::array<std::string_view, 5> ROLES{"gunner", "commander", "radio_operator", "driver",
+                                                       "loader"};
+inline constexpr std::array<std::string_view, 5> ROLE_LABELS{"炮手", "车长", "通讯员", "驾驶员", "装填手"};
+inline constexpr std::array<RoundKind, 3> AMMO{RoundKind::MG, RoundKind::MG_AP, RoundKind::MG_TRACER};
+inline constexpr int FEED_ROUNDS = 120;  // a box, and a feed
+
+struct Model {
+  std::string_view name, nation;
+  double caliber = 0;  // mm
+  double barrel = 0;   // m
+  Vec3 body{0.0};      // receiver, m
+  double mass = 0;     // kg
+  double rate = 0;     // rounds a minute
+  double change = 0;   // s to change the feed
+  double spread = 0;   // radius of the scatter at unit distance
+  double impulse = 0;  // N·s
+};
+extern const std::array<Model, 5> MODELS;
+inline constexpr int HEAVY = 2;  // the heavy model
+
+Dict defaults();  // a fresh `mg` sub-record
+bool valid(const Dict& gun);
+int mount(const Dict& gun);
+const Model& spec(const Dict& gun);
+void change_model(Dict gun, int model);
+std::string_view role(const Dict& gun);  // the crew role that works it
+
+struct Stock {
+  int ball = 0, piercing = 0, tracer = 0;  // MG, MG_AP, MG_TRACER
+  int left() const { return ball + piercing + tracer; }
+};
+Stock stock(const Dict& gun);
+Vec3 feed_size(const Dict& gun);     // m
+double round_mass(const Dict& gun);  // kg
+GunProfile profile(const Dict& gun);
+
+}  // namespace tess::MG

@@ -1,0 +1,61 @@
+#include <gtest/gtest.h>
+
+#include "vehicle/model/ammo_art.hpp"
+#include "vehicle/model/sights_art.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+
+namespace tess {
+namespace {
+
+using enum RoundKind;
+
+TEST(AmmoArt, KeepsItsBatchesWhileRoundsAreSpent) {
+  Node3D parent;
+  Ammo::RoundBatches batches(parent, false);
+  const auto drawn = [&](std::string_view name) {
+    const BatchNode* batch = parent.child<BatchNode>(name);
+    return batch ? batch->instances->drawn() : -1;
+  };
+  const StowedRound ap{.kind = AP, .at = {0, 0, 1}}, tracer{.kind = AP_TRACER};
+  batches.show(75, {ap, tracer, ap, ap});
+  EXPECT_EQ(drawn("AP"), 3);
+  EXPECT_EQ(drawn("AP_TRACER"), 1);
+  batches.show(75, {ap});
+  EXPECT_EQ(drawn("AP"), 1);
+  EXPECT_EQ(drawn("AP_TRACER"), 0);
+  batches.show(75, {ap, ap, ap});
+  EXPECT_EQ(drawn("AP"), 3);
+  EXPECT_EQ(parent.children().size(), 2u);
+
+  const Box box = parent.child<BatchNode>("AP")->instances->bounds();
+  EXPECT_NEAR(box.size().x, 0.081, 0.001);
+  EXPECT_NEAR(box.size().z, 0.49, 1e-6);
+  EXPECT_NEAR(box.center().z, 1, 1e-6);
+}
+
+TEST(AmmoArt, LathesClosedRounds) {
+  const MeshSurface& round = Ammo::round_mesh(APCR)->surface(0);
+  Vec3 gap{0.0};
+  for (std::size_t i = 0; i < round.positions.size(); i += 3) {
+    gap += area_vector(std::span(round.positions).subspan(i, 3));
+  }
+  EXPECT_LT(length(gap), 1e-9);
+  EXPECT_LT(moments(round.positions).volume, -0.3);  // meshes wind the other way
+}
+
+TEST(SightsArt, BuildsLevelsForBattle) {
+  Node3D workshop, battle;
+  const Vec3 size(0.3, 0.5, 0.4);
+  Node3D& axis = Sights::build(workshop, "unmodelled", size, {}, false);
+  Sights::build(battle, "unmodelled", size, {}, true);
+  EXPECT_EQ(workshop.below<MeshNode>().size(), 1u);
+  ASSERT_EQ(battle.below<MeshNode>().size(), 3u);
+  EXPECT_EQ(battle.below<MeshNode>()[1]->range.begin, 24);
+  EXPECT_TRUE(about_equal(axis.position(), Vec3(0, 0.3, -0.216)));
+  Sights::resize(workshop, axis, "unmodelled", size * 2.0);
+  EXPECT_TRUE(about_equal(axis.position(), Vec3(0, 0.6, -0.432)));
+  EXPECT_TRUE(about_equal(workshop.below<MeshNode>()[0]->scale(), size * 2.0));
+}
+
+}  // namespace
+}  // namespace tess
