@@ -49,6 +49,7 @@ class Surface {
 
  protected:
   static inline Surface* main_ = nullptr;
+  void sort_tops();
 
  private:
   friend class Control;
@@ -68,7 +69,6 @@ class Surface {
   void remove(Control& control);
   void float_changed(Control& control);  // shown or hidden
   void note_placed(Control& control, bool moved, bool sized);
-  void sort_tops();
   void restyle();
   void tell_placed();
   void record(Control& control, const Canvas::Grid& grid);
