@@ -11,5 +11,6 @@ int main(int count, char** names) {
                        {"sights", tess::make_sights},
                        {"ammunition", tess::make_ammunition},
                        {"reactive", tess::make_reactive_boxes},
-                       {"plates", tess::make_plates}});
+                       {"plates", tess::make_plates},
+                       {"roof_fittings", tess::make_roof_fittings}});
 }

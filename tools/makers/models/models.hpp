@@ -11,5 +11,6 @@ void make_ammunition();
 void make_reactive_boxes();
 void make_plates();
 void make_links();
+void make_roof_fittings();
 
 }  // namespace tess
