@@ -21,6 +21,7 @@ int main(int count, char** values) {
                  {"powertrain", make_powertrain_cards},
                  {"exhausts", make_exhaust_cards},
                  {"reactive", make_reactive_cards},
+                 {"roof_fittings", make_roof_fitting_cards},
                  {"liveries", make_livery_cards},
                  {"vehicles", make_vehicle_pictures}});
 }

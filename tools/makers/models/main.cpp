@@ -14,5 +14,6 @@ int main(int count, char** names) {
                        {"powertrain", tess::make_powertrain},
                        {"exhausts", tess::make_exhausts},
                        {"reactive", tess::make_reactive_boxes},
-                       {"plates", tess::make_plates}});
+                       {"plates", tess::make_plates},
+                       {"roof_fittings", tess::make_roof_fittings}});
 }

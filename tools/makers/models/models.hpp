@@ -14,5 +14,6 @@ void make_exhausts();
 void make_reactive_boxes();
 void make_plates();
 void make_links();
+void make_roof_fittings();
 
 }  // namespace tess
