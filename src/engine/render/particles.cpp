@@ -15,12 +15,20 @@ double pick(Random& random, const Span& span) {
   return random.real(span.low, span.high);
 }
 
-// A direction within the cone, evenly spread over it.
-Vec3 in_cone(Random& random, const Vec3& axis, double degrees) {
-  double up = lerp(std::cos(radians(std::min(degrees, 180.0))), 1, random.real());
-  double around = random.real(0, TAU), out = std::sqrt(std::max(1 - up * up, 0.0));
+// A direction within the cone, evenly spread over it: `height` and `turn` are 0 … 1.
+Vec3 in_cone(const Vec3& axis, double degrees, double height, double turn) {
+  double up = lerp(std::cos(radians(std::min(degrees, 180.0))), 1, height);
+  double around = turn * TAU, out = std::sqrt(std::max(1 - up * up, 0.0));
   return facing(-axis, std::abs(axis.y) > 0.99 * length(axis) ? BACK : UP) *
          Vec3(out * std::cos(around), out * std::sin(around), up);
+}
+
+// Steps by which a row of numbers 0 … 1 stays evenly filled however long it gets: one
+// for single numbers, and a pair for places on a surface.
+constexpr double EVEN_STEP = 0.6180339887, EVEN_PAIR[] = {0.7548776662, 0.5698402910};
+
+double part(double x) {
+  return x - std::floor(x);
 }
 
 double value_at(const std::vector<double>& points, double share) {
@@ -57,6 +65,7 @@ std::unique_ptr<Drawable> Particles::same() const {
 void Particles::start() {
   particles_.assign(std::max(emission.amount, 1), {});
   time_ = surplus_ = 0;
+  shift_ = random_.real();
   emitting_ = running_ = fresh_ = true;
   instances_.clear();
 }
@@ -101,22 +110,33 @@ void Particles::advance(double seconds) {
     double round = emission.one_shot ? 0 : std::floor((time_ - moment) / life);
     double due = moment + std::max(round, 0.0) * life;
     bool first = before == 0 && due == 0;
-    if (emitting_ && due <= time_ && (due > before || first)) give_birth(particle, time_ - due);
+    if (emitting_ && due <= time_ && (due > before || first)) give_birth(i, time_ - due);
   }
   if (emission.one_shot && time_ >= life) emitting_ = false;
 }
 
-void Particles::give_birth(Particle& particle, double age) {
+void Particles::give_birth(std::size_t number, double age) {
+  auto& particle = particles_[number];
   auto& r = random_;
+  double height = r.real(), turn = r.real(), fast = r.real(), large = r.real(), place = double(number);
+  if (emission.spaced) {
+    height = part(shift_ + place * EVEN_PAIR[0]);
+    turn = part(shift_ + place * EVEN_PAIR[1]);
+    fast = part(0.2 + place * EVEN_STEP);
+    large = 1 - fast;
+  }
   particle.life = std::max(emission.life, 0.001) * (1 - emission.life_spread * r.real());
   particle.position = emission.source * Vec3(r.real(-1, 1), r.real(-1, 1), r.real(-1, 1));
   auto direction = emission.direction == Vec3(0.0) ? UP : normalized(emission.direction);
-  particle.velocity = in_cone(r, direction, emission.spread) * pick(r, emission.speed);
-  particle.axis = in_cone(r, UP, 180);
+  particle.velocity =
+      in_cone(direction, emission.spread, height, turn) * lerp(emission.speed.low, emission.speed.high, fast);
+  particle.axis = in_cone(UP, 180, r.real(), r.real());
   particle.damping = pick(r, emission.damping);
+  particle.drag = pick(r, emission.drag);
   particle.angle = radians(pick(r, emission.angle));
   particle.spin = radians(pick(r, emission.spin));
-  particle.scale = pick(r, emission.scale);
+  particle.scale = lerp(emission.scale.low, emission.scale.high, large);
+  particle.chance = float(r.real());
   if (emission.world_space) {
     auto& pose = world();
     particle.position = pose * particle.position;
@@ -130,7 +150,13 @@ void Particles::move(Particle& particle, const Vec3& acceleration, double second
   particle.velocity += acceleration * seconds;
   if (double speed = length(particle.velocity); particle.damping > 0 && speed > 0)
     particle.velocity *= std::max(speed - particle.damping * seconds, 0.0) / speed;
-  particle.position += particle.velocity * seconds;
+  if (particle.drag > 0) {
+    double kept = std::exp(-particle.drag * seconds);
+    particle.position += particle.velocity * ((1 - kept) / particle.drag);
+    particle.velocity *= kept;
+  } else {
+    particle.position += particle.velocity * seconds;
+  }
   particle.angle += particle.spin * seconds;
 }
 
@@ -176,6 +202,8 @@ Instance Particles::instance_of(const Particle& particle) const {
   std::copy_n(tint, 4, instance.tint);
   instance.custom[0] = float(particle.angle);  // for meshes that face the camera
   instance.custom[1] = float(share);
+  instance.custom[2] = particle.chance;
+  instance.custom[3] = float(length(particle.velocity));
   return instance;
 }
 

@@ -40,15 +40,21 @@ struct Emission {
   Span speed{1, 1};          // m/s
   Vec3 acceleration{0.0};    // m/s²
   Span damping;              // m/s², against the motion
+  Span drag;                 // share of the speed lost, per second: fast ones are braked at once
   Span angle, spin;  // degrees, and degrees a second: in the picture's plane, else about a random axis
   Span scale{1, 1};
   std::vector<double> growth;  // factors of the scale, evenly spaced over the life
   Color color{1, 1, 1};
   std::vector<RampPoint> ramp;  // times the colour, over the life
-  bool along_motion = false;    // the mesh's y axis points the way they fly
-  bool newest_on_top = false;   // drawn by remaining life; else always in the same order
+  // A handful drawn by chance lies lopsided. Spaced ones fill the cone and the speeds
+  // evenly, and the fast ones are the small ones.
+  bool spaced = false;
+  bool along_motion = false;   // the mesh's y axis points the way they fly
+  bool newest_on_top = false;  // drawn by remaining life; else always in the same order
 };
 
+// Effects find in `instance_custom`: the angle, the share of the life that has passed, a
+// number 0 … 1 that the particle keeps, and its speed in m/s.
 class Particles : public Drawable {
  public:
   Particles() = default;
@@ -69,7 +75,8 @@ class Particles : public Drawable {
   struct Particle {
     double age = -1, life = 0;  // s; a negative age: not there
     Vec3 position, velocity, axis;
-    double damping = 0, angle = 0, spin = 0, scale = 1;
+    double damping = 0, drag = 0, angle = 0, spin = 0, scale = 1;
+    float chance = 0;  // its own number
   };
 
   std::unique_ptr<Drawable> same() const override;
@@ -81,7 +88,7 @@ class Particles : public Drawable {
   void frame(double seconds) override;
 
   void advance(double seconds);
-  void give_birth(Particle& particle, double age);
+  void give_birth(std::size_t number, double age);
   static void move(Particle& particle, const Vec3& acceleration, double seconds);
   void show();
   Instance instance_of(const Particle& particle) const;
@@ -91,6 +98,7 @@ class Particles : public Drawable {
   std::vector<Instance> instances_;
   Box bounds_;
   double time_ = 0, surplus_ = 0;  // s since the start; not yet worked through
+  double shift_ = 0;               // of this run's spacing
   bool emitting_ = false, running_ = false, fresh_ = false;
   Random random_{Random::by_chance()};
   mutable GpuName buffer_{GpuName::Kind::BUFFER};

@@ -47,6 +47,21 @@ TEST(Particles, LiveForTheirTimeAndSayOnceThatTheyAreDone) {
   EXPECT_EQ(puff.alive(), before);  // it waits while nobody can see it
 }
 
+TEST(Particles, AreBrakedByDragHoweverLongAFrameTakes) {
+  double reached[2];
+  for (int run = 0; run < 2; ++run) {
+    SceneTree tree;
+    auto& puff = tree.add<Particles>("Puff", Mesh::make(Shapes::quad({0.001, 0.001})));
+    puff.emission = {.amount = 8, .life = 9, .one_shot = true, .burst = 1, .spread = 0, .speed = {12, 12}};
+    puff.emission.drag = {4, 4};
+    puff.start();
+    for (int i = 0; i < (run ? 300 : 25); ++i) tree.frame(run ? 1.0 / 60 : 0.2);
+    reached[run] = puff.bounds().low.z;
+  }
+  EXPECT_NEAR(reached[0], -3, 0.01);  // 12 m/s over 4 per second
+  EXPECT_NEAR(reached[0], reached[1], 0.001);
+}
+
 // Bursts on a small budget: the oldest running emitter is taken over and starts anew.
 TEST(Particles, StolenEmittersNeverComeBackWhileInUse) {
   SceneTree tree;

@@ -1,0 +1,98 @@
+// A puff of smoke, dust or fire. It always faces the camera, is lit from where the light
+// comes, cools from fire to smoke, and tears into shreds instead of fading.
+uniform sampler2D heaps;
+uniform float heat = 0.0;
+uniform float cooling = 10.0;
+uniform float fire = 0.0;     // 1: nothing but fire; it leaves no smoke
+uniform float stretch = 0.0;  // times longer for each m/s
+uniform vec4 ground = vec4(0.0);
+uniform float body = 2.6;     // how soon it hides what is behind it
+
+#pragma vertex
+out vec3 tone;       // of its smoke
+out vec4 to_sun;     // in the puff's own axes: to the right, up, to the eye; w: temperature
+out vec3 lamp_tone;  // what all lamps around give together
+out vec2 to_lamps;
+out vec3 wear;       // what is torn away by now, the opacity, the height above the ground
+
+void shape(inout Vertex vertex) {
+  vec3 middle = place_of(vec3(0.0)), along = place_of(vec3(0.0, 1.0, 0.0)) - middle;
+  float size = length(along);
+  vec3 to_eye = frame.lens.z > 0.0 ? -normalize(middle) : frame.camera_back.xyz;
+
+  // Upright along its flight when it is stretched, else turned by its angle.
+  float turn = instance_custom.x;
+  vec3 right = frame.camera_right.xyz * cos(turn) + frame.camera_up.xyz * sin(turn);
+  vec3 up = frame.camera_up.xyz * cos(turn) - frame.camera_right.xyz * sin(turn);
+  float longer = 1.0;
+  if (stretch > 0.0) {
+    vec3 seen = along / size - to_eye * dot(along / size, to_eye);
+    float share = length(seen);
+    if (share > 0.02) {
+      up = seen / share;
+      right = cross(up, to_eye);
+    }
+    longer += stretch * instance_custom.w * share;
+  }
+  vertex.sway = (right * vertex.position.x + up * (vertex.position.y * longer)) * size;
+  vertex.position = vec3(0.0);
+  vec3 corner = middle + vertex.sway;
+
+  tone = linear_light(instance_tint.rgb);
+  vec3 sun = frame.sun_direction.xyz;
+  to_sun.xyz = vec3(dot(sun, right), dot(sun, up), dot(sun, to_eye));
+  to_sun.xyz = normalize(to_sun.xyz + 0.35 * vec3(right.y, up.y, to_eye.y));  // the sky adds from above
+
+  lamp_tone = vec3(0.0);
+  to_lamps = vec2(0.0);
+  for (int i = 0; i < int(draw.options.z); ++i) {
+    Light lamp = frame.lights[draw.lights[i / 4][i % 4]];
+    if (lamp.direction.w < -2.5) continue;
+    vec3 away = lamp.place.xyz - middle;
+    float far = length(away), share = far / lamp.place.w, ending = clamp(1.0 - share * share, 0.0, 1.0);
+    vec3 light = lamp.color.rgb * (ending * ending * pow(max(far, 0.5 + 0.3 * size), -lamp.color.w));
+    if (lamp.direction.w > -1.5) light *= smoothstep(lamp.direction.w, mix(lamp.direction.w, 1.0, 0.35), -dot(away, lamp.direction.xyz) / far);
+    lamp_tone += light;
+    to_lamps += vec2(dot(away, right), dot(away, up)) / far * dot(light, vec3(0.4));
+  }
+  to_lamps /= max(dot(lamp_tone, vec3(0.4)), 0.0001);
+
+  float share = instance_custom.y, chance = instance_custom.z;
+  to_sun.w = heat * exp(-cooling * share) * (0.7 + 0.6 * chance);
+  wear = vec3(mix(0.1, 0.8, share * share * (1.6 - 0.6 * share)), instance_tint.a, 1.0);
+  if (ground.xyz != vec3(0.0))
+    wear.z = dot(ground.xyz, corner + frame.camera.xyz) - ground.w;
+
+  // One of the four pictures, and either of its sides.
+  vec2 at = vertex.uv;
+  int pick = int(chance * 4.0) % 4;
+  vertex.uv = (at + vec2(pick % 2, pick / 2)) * 0.5;
+}
+
+#pragma fragment
+#pragma unshaded
+in vec3 tone;
+in vec4 to_sun;
+in vec3 lamp_tone;
+in vec2 to_lamps;
+in vec3 wear;
+
+void paint(inout Look look) {
+  vec4 heap = texture(heaps, uvs.xy);
+  vec2 side = heap.xy * 2.0 - 1.0;
+  float openness = heap.z, density = heap.w;
+
+  float lit = clamp(0.42 + 0.95 * dot(side, to_sun.xy) + 0.22 * to_sun.z, 0.0, 1.0) * (0.55 + 0.6 * openness);
+  float lamps = clamp(0.45 + 0.7 * dot(side, to_lamps), 0.0, 1.0) * (0.5 + 0.6 * openness);
+  vec3 light = tone * (0.5 * frame.ambient.rgb + 0.2 * frame.fog.rgb + lamps * lamp_tone +
+                       lit * (0.85 * frame.sun_color.rgb + 0.35 * frame.ambient.rgb));
+
+  // Fire shines out of the heap's heart and dies in its creases first.
+  float t = to_sun.w * (1.1 * openness + 0.5 * density - 0.45), g = max(0.0, t - 0.22);
+  light = light * (1.0 - clamp(t + fire, 0.0, 1.0)) + vec3(3.4, 0.5 + 1.6 * g, 0.8 * g * g) * (g * (0.35 + g));
+
+  look.albedo = vec3(0.0);
+  look.emission = light;
+  float torn = clamp(1.7 * (density - wear.x), 0.0, 1.0);
+  look.alpha = (1.0 - exp(-body * wear.y * torn)) * clamp(wear.z / 0.4, 0.0, 1.0);
+}
