@@ -16,12 +16,6 @@ namespace tess::Staffing {
 
 // ---- Members
 
-std::optional<Duty> duty(std::string_view role) {
-  const auto found = std::ranges::find(ROLES, role);
-  if (found == ROLES.end()) return {};
-  return static_cast<Duty>(found - ROLES.begin());
-}
-
 int posture(const Dict& part) {
   const ModuleKind kind = module_kind(part);
   const bool crouches = kind == ModuleKind::LOADER || kind == ModuleKind::COMMANDER;

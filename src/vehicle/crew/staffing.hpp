@@ -47,8 +47,6 @@ inline constexpr std::array<std::string_view, DUTIES> ROLES{"driver", "commander
                                                             "loader", "radio_operator", "hull_gunner"};
 inline constexpr std::array<std::string_view, 4> POSES{"坐姿", "站姿", "半蹲", "半躺"};
 
-std::optional<Duty> duty(std::string_view role);
-
 int posture(const Dict& part);
 Box local_space(const Dict& part);  // its body's box, seat height included
 Anatomy::Body body(const Dict& part, const Transform& frame);
