@@ -7,6 +7,7 @@
 #include "engine/audio/clip.hpp"
 #include "engine/core/files.hpp"
 #include "engine/core/json.hpp"
+#include "engine/core/text.hpp"
 #include "engine/render/model.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/crew/crew_languages.hpp"
@@ -20,6 +21,7 @@
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/external.hpp"
 #include "vehicle/outside/sights.hpp"
+#include "vehicle/weapons/hatch_parts.hpp"
 
 namespace tess {
 namespace {
@@ -191,6 +193,28 @@ TEST(GameData, ReactiveArmor) {
   }
   for (const Chevron& chevron : ERA::chevrons()) cards.push_back(chevron.thumbnail);
   EXPECT_EQ(cards.size(), 9u);
+  expect_pictures(cards);
+}
+
+TEST(GameData, RoofFittings) {
+  std::vector<std::string> cards;
+  for (const Hatch::Model& model : Hatch::MODELS) {
+    const std::string path = Text::format("assets/roof_fittings/%s.glb", model.style);
+    const ModelRef file = Model::load(path);
+    ASSERT_TRUE(file) << path;
+    std::vector<std::string> parts{"Frame", "CoverA", "HardwareA"};
+    if (model.height > 0) parts.push_back("Body");
+    if (model.style == "hatch_split") parts.insert(parts.end(), {"CoverB", "HardwareB"});
+    if (model.style == "cupola_open") parts.insert(parts.end(), {"ShieldA", "ShieldB"});
+    for (const std::string& name : parts) {
+      const Model::Part* part = file->root().child(name);
+      ASSERT_TRUE(part && part->mesh) << path << " " << name;
+      const Vec3 size = part->mesh->bounds().size();
+      EXPECT_NEAR(name == "Frame" ? size.x : 1, 1, 0.001) << path;
+      EXPECT_NEAR(name.starts_with("Cover") ? size.y : 0.05, 0.05, 0.001) << path;
+    }
+    cards.push_back(Hatch::thumbnail(model.style));
+  }
   expect_pictures(cards);
 }
 

@@ -3,7 +3,9 @@
 #include "engine/core/text.hpp"
 #include "kit/outputs.hpp"
 #include "models/reactive/boxes.hpp"
+#include "shapes/geometry.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
+#include "vehicle/model/hatch_art.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/external.hpp"
@@ -52,6 +54,22 @@ void make_plate_cards() {
     const std::string folder(External::DIRECTORY);
     stand(studio, dressed_model(folder + file + ".glb"), scaled({profile.size, profile.mm * 0.001}));
     save_output(folder + "cards/" + file + ".png", studio.shoot({.from = {-14, 28, 0}}).png());
+  }
+}
+
+void make_roof_fitting_cards() {
+  Studio studio;
+  const MaterialRef coat =
+      Geometry::finish(Geometry::VEHICLE_PAINT, "assets/finish/coated-steel.png", 1.17, 0.3, 0.61, false);
+  const MaterialRef dark = Geometry::material(hex_color("3c4440"), 0.42, 0.62);
+  for (const Hatch::Model& model : Hatch::MODELS) {
+    Dict hatch = Hatch::defaults(model.style);
+    const bool open_ring = model.style == "cupola_open";
+    hatch.merge({{"shield", open_ring}, {"bracket", open_ring ? 3.0 : 0.0}});
+    HatchArt::Station station =
+        HatchArt::build(studio.stage().add<Node3D>("Fitting"), Hatch::on_flat_armor(hatch), coat, dark);
+    for (const HatchArt::Station::Cover& cover : station.covers) station.move_cover(cover.shape.number, 0.42);
+    save_output(Hatch::thumbnail(model.style), studio.shoot({.from = {-28, 212, 0}}).png());
   }
 }
 

@@ -15,6 +15,7 @@ void make_wheel_cards();
 void make_sight_cards();
 void make_plate_cards();
 void make_reactive_cards();
+void make_roof_fitting_cards();
 void make_livery_cards();
 void make_vehicle_pictures();
 

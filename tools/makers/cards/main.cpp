@@ -19,6 +19,7 @@ int main(int count, char** values) {
                  {"sights", make_sight_cards},
                  {"plates", make_plate_cards},
                  {"reactive", make_reactive_cards},
+                 {"roof_fittings", make_roof_fitting_cards},
                  {"liveries", make_livery_cards},
                  {"vehicles", make_vehicle_pictures}});
 }

@@ -12,5 +12,6 @@ int main(int count, char** names) {
                        {"ammunition", tess::make_ammunition},
                        {"guns", tess::make_guns},
                        {"reactive", tess::make_reactive_boxes},
-                       {"plates", tess::make_plates}});
+                       {"plates", tess::make_plates},
+                       {"roof_fittings", tess::make_roof_fittings}});
 }

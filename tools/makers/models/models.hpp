@@ -12,5 +12,6 @@ void make_guns();
 void make_reactive_boxes();
 void make_plates();
 void make_links();
+void make_roof_fittings();
 
 }  // namespace tess
