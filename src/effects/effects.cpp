@@ -105,7 +105,7 @@ void sparks(Node& parent, const Vec3& point, const Vec3& axis, double size, int 
 }
 
 void cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double life, const Span& speed,
-           double size, const Color& tint, double heat) {
+           double size, const Color& tint, double heat, double drag) {
   burst(parent, Art::puff(), point, axis,
         {.count = count,
          .life = life,
@@ -114,6 +114,7 @@ void cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double 
          .rise = 0.65,
          .scale = {0.46 * size, 1.16 * size},
          .colors = {tint.with_alpha(0.62), tint.with_alpha(0.36), tint.with_alpha(0)},
+         .drag = drag,
          .heat = heat});
 }
 

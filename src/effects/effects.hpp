@@ -30,7 +30,7 @@ Particles* burst(Node& parent, const EffectArt& art, const Vec3& point, const Ve
 void sparks(Node& parent, const Vec3& point, const Vec3& axis, double size, int count, double spread,
             const Color& tint = rgb(0xfff9ce));
 void cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double life, const Span& speed,
-           double size, const Color& tint, double heat = 0);
+           double size, const Color& tint, double heat = 0, double drag = 4);
 void flash(Node& parent, const Vec3& point, const Vec3& axis, double size, double life, double spread,
            const Color& start, const Color& end, int count);
 void surface_fragments(Node& parent, const Vec3& point, const Vec3& axis, const Color& color, int count,

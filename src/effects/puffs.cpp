@@ -4,6 +4,7 @@
 
 #include "engine/core/noise.hpp"
 #include "engine/core/random.hpp"
+#include "engine/core/run_facts.hpp"
 #include "engine/render/shapes.hpp"
 #include "settings/graphics.hpp"
 
@@ -180,6 +181,8 @@ MaterialRef smoke() {
   material->name = "Puff";
   material->mixing = Material::Mixing::ALPHA;
   material->both_faces = true;
+  // Phones pay dearly for reading depth.
+  material->soft = Graphics::level(Graphics::EFFECTS) >= Graphics::MEDIUM && !RunFacts::has("android");
   material->set("heaps", heaps());
   return material;
 }

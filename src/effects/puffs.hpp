@@ -10,8 +10,6 @@
 //   heat, cooling    burns at first: heat of 1 is dull red, 3 white; `cooling` is the
 //                    exponent by which it falls over the life
 //   stretch          longer along its flight, times the speed in m/s; needs `along_motion`
-//   ground           a plane (normal, distance from the origin) it fades before it meets;
-//                    all zeros: none
 
 #include "engine/render/mesh.hpp"
 

@@ -26,9 +26,9 @@ struct Hour {
   Angles sun_angles;
 };
 constexpr Hour HOURS[] = {
-    {"day", "4f83b8", "b4cbd8", "bdcbd3", "fff2df", 0.5, 1.25, {-42, 129, 0}},
-    {"dusk", "6d6488", "e0a987", "c0a0a8", "ffb27a", 0.34, 0.75, {-9, 100, 0}},
-    {"night", "0d1526", "22304a", "7f96c4", "a9bfe8", 0.1, 0.07, {-35, 129, 0}},
+    {"day", "4f83b8", "b4cbd8", "bdcbd3", "fff2df", 0.5, 1.25, {-38, -52, 0}},
+    {"dusk", "6d6488", "e0a987", "c0a0a8", "ffb27a", 0.34, 0.75, {-9, -75, 0}},
+    {"night", "0d1526", "22304a", "7f96c4", "a9bfe8", 0.1, 0.07, {-35, -60, 0}},
 };
 
 void add_surroundings(Node& root, const Hour& hour) {

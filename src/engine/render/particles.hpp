@@ -47,7 +47,8 @@ struct Emission {
   Color color{1, 1, 1};
   std::vector<RampPoint> ramp;  // times the colour, over the life
   // A handful drawn by chance lies lopsided. Spaced ones fill the cone and the speeds
-  // evenly, and the fast ones are the small ones.
+  // evenly, the fast ones are the small ones, and neighbours meet a similar drag, so that
+  // a burst gets arms.
   bool spaced = false;
   bool along_motion = false;   // the mesh's y axis points the way they fly
   bool newest_on_top = false;  // drawn by remaining life; else always in the same order
