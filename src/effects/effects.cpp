@@ -21,12 +21,12 @@ EffectArt solid(MeshSurface surface, const MaterialRef& material) {
   return {Mesh::make(std::move(surface), material), EffectArt::Kind::SOLID};
 }
 
-EffectArt make_spark() {
+EffectArt make_spark(const Vec2& size) {
   auto material = Material::make(Effect::named("effects/spark"));
   material->name = "Spark";
   material->mixing = Material::Mixing::ADDITIVE;
   material->both_faces = true;
-  return {Mesh::make(Shapes::quad({0.018, 0.17}), material), EffectArt::Kind::STREAK};
+  return {Mesh::make(Shapes::quad(size), material), EffectArt::Kind::STREAK};
 }
 
 EffectArt make_clipping() {
@@ -42,7 +42,12 @@ EffectArt make_clipping() {
 namespace Art {
 
 const EffectArt& spark() {
-  static const EffectArt art = make_spark();
+  static const EffectArt art = make_spark({0.018, 0.17});
+  return art;
+}
+
+const EffectArt& ember() {
+  static const EffectArt art = make_spark({0.026, 0.078});
   return art;
 }
 

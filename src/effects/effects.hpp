@@ -13,8 +13,9 @@ namespace tess::Effects {
 // What bursts are made of, each made once.
 namespace Art {
 const EffectArt& spark();
-const EffectArt& glow();  // fire
-const EffectArt& puff();  // smoke and dust
+const EffectArt& ember();  // a spark of half its length
+const EffectArt& glow();   // fire
+const EffectArt& puff();   // smoke and dust
 const EffectArt& chip(const Color& color);
 const EffectArt& metal_shard();
 const EffectArt& grass_clipping();

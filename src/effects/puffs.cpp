@@ -202,6 +202,17 @@ const std::vector<Vec2>& outline() {
   return shared_heaps().outline;
 }
 
+std::vector<double> growth(std::initializer_list<Vec2> points) {
+  std::vector<double> even(25);
+  auto* next = points.begin() + 1;
+  for (std::size_t i = 0; i < even.size(); ++i) {
+    double share = double(i) / double(even.size() - 1);
+    while (next + 1 < points.end() && next->x < share) ++next;
+    even[i] = lerp(next[-1].y, next->y, clamp(inverse_lerp(next[-1].x, next->x, share), 0, 1));
+  }
+  return even;
+}
+
 MeshRef billboard(double size, bool additive) {
   auto material = smoke();
   if (additive) {

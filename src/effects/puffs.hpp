@@ -25,6 +25,9 @@ MeshRef tongues(double size);                           // a flame, 1.62 times a
 const TextureRef& heaps();    // 2 × 2 different puffs
 const TextureRef& billows();  // repeats
 
+// Points (share of the life, factor) as the evenly spaced list that `Emission::growth` wants.
+std::vector<double> growth(std::initializer_list<Vec2> points);
+
 // The corners of what a puff's picture fills, as places in it from 0 to 1.
 const std::vector<Vec2>& outline();
 

@@ -12,7 +12,7 @@ void shape(inout Vertex vertex) {
 
   // Never thinner than a pixel and a half: then it is dimmer instead.
   float far = frame.lens.z > 0.0 ? max(-dot(frame.camera_back.xyz, middle), 0.05) : 1.0;
-  float pixel = 2.0 * frame.lens.y * frame.viewport.w * far, width = 0.018 * size;
+  float pixel = 2.0 * frame.lens.y * frame.viewport.w * far, width = 2.0 * abs(vertex.position.x) * size;
   float shown = max(width, 1.5 * pixel);
   float longer = 0.3 + 0.2 * instance_custom.w;
   vertex.sway = side * (vertex.uv.x - 0.5) * shown + along * (vertex.position.y * longer * size);

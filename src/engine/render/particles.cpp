@@ -81,6 +81,11 @@ void Particles::stop() {
   emitting_ = false;
 }
 
+void Particles::resume() {
+  if (!running_) return start();
+  emitting_ = true;
+}
+
 void Particles::frame(double seconds) {
   if (!running_ || (!visible_in_tree() && !emission.runs_hidden)) return;
   if (fresh_ && emission.pre_run > 0) {
@@ -137,6 +142,7 @@ void Particles::give_birth(std::size_t number, double age) {
   auto direction = emission.direction == Vec3(0.0) ? UP : normalized(emission.direction);
   auto flight = in_cone(direction, emission.spread, height, turn);
   particle.velocity = flight * lerp(emission.speed.low, emission.speed.high, fast);
+  particle.position += particle.velocity * emission.head_start;
   particle.axis = in_cone(UP, 180, r.real(), r.real());
   particle.damping = pick(r, emission.damping);
   particle.drag = emission.spaced ? lerp(emission.drag.low, emission.drag.high, hindrance(flight, shift_))

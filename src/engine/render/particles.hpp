@@ -38,6 +38,7 @@ struct Emission {
   Vec3 direction{0, 0, -1};  // in the node's space
   double spread = 45;        // degrees around it
   Span speed{1, 1};          // m/s
+  double head_start = 0;     // s of flight that are over when a particle is first seen
   Vec3 acceleration{0.0};    // m/s²
   Span damping;              // m/s², against the motion
   Span drag;                 // share of the speed lost, per second: fast ones are braked at once
@@ -65,8 +66,9 @@ class Particles : public Drawable {
   Emission emission;
   Signal<> finished;  // the last particle of a one-shot run has gone; once a run
 
-  void start();  // from the beginning; a run that was on is forgotten without `finished`
-  void stop();   // no new particles; those in the air live on
+  void start();   // from the beginning; a run that was on is forgotten without `finished`
+  void stop();    // no new particles; those in the air live on
+  void resume();  // goes on where it was stopped
   bool emitting() const { return emitting_; }
   int alive() const { return int(instances_.size()); }
 
