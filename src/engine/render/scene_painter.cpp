@@ -35,9 +35,22 @@ void write(float (&out)[4], const Vec3& v, double w = 0) {
   out[3] = float(w);
 }
 
+Vec3 read(const float (&numbers)[4]) {
+  return {numbers[0], numbers[1], numbers[2]};
+}
+
 void write(float (&out)[4], const Color& color, double energy, double w) {
   auto light = linear_light(color);
   write(out, Vec3(light.r, light.g, light.b) * energy, w);
+}
+
+// Light from all around comes bluish from the sky, and warm and weak from the land.
+void write_surroundings(FrameBlock& block) {
+  const Vec3 sky(1.14, 1.18, 1.24), land(0.17, 0.145, 0.105);
+  auto ambient = read(block.ambient),
+       sun = read(block.sun_color) * std::max(double(block.sun_direction[1]), 0.0);
+  write(block.above, sky * ambient);
+  write(block.below, land * (ambient + sun));
 }
 
 // What throws a shadow matters, not how it looks: unless its outline is cut out
@@ -216,7 +229,7 @@ void ScenePainter::add(DrawItem item, const Reach& reach) {
 void ScenePainter::paint(Target& target, bool with_background) {
   if (!Gpu::ready()) return;
   sky_.update(*environment_, block_);
-
+  write_surroundings(block_);
   frame_ = data_.add_block(block_);
   prepare_shadows();
   const Conditions conditions{.shadows = sun_.shadows,

@@ -128,8 +128,7 @@ MeshRef round_mesh(RoundKind kind) {
 }
 
 MeshRef carousel_piece_mesh(std::optional<RoundKind> projectile) {
-  const MeshRef mesh = Assets::mesh(carousel_asset(projectile));
-  return mesh ? mesh : round_mesh(projectile.value_or(RoundKind::AP));
+  return Assets::mesh(carousel_asset(projectile));
 }
 
 // ---- Batches

@@ -1,13 +1,20 @@
 #pragma once
 
-// The modelled parts of guns and their ammunition, from assets/gun_system.
+// The modelled parts of guns, fire control and ammunition, from assets/gun_system.
+//
+// A file that is missing or broken is told once in the log; a plain box of its size stands in.
 
 #include <string_view>
 
-#include "engine/render/mesh.hpp"
+#include "engine/render/drawable.hpp"
 
 namespace tess::Assets {
 
-MeshRef mesh(std::string_view name);  // shared by all; null, and one line in the log, when it is missing
+MeshRef mesh(std::string_view name);  // shared by all
+
+// Adds a new copy, stretched to `size`. Smoothbore parts take the game's own finishes.
+Node3D& mount(Node& parent, std::string_view name, const Vec3& size = Vec3(1.0), const Vec3& at = {});
+
+MaterialRef smoothbore_finish(std::string_view material);  // null for other names than its own
 
 }  // namespace tess::Assets

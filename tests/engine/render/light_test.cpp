@@ -170,10 +170,26 @@ TEST_F(Air, FogThickensWithDistance) {
   environment->fog_density = 0.01;
   tree_->add<EnvironmentNode>("Environment", environment);
   look({0, 0, 0}, {0, 0, -1});
-  show(Shapes::quad({100, 100}), flat("00ff00"), at({0, 0, -100}));
+  auto& wall = show(Shapes::quad({100, 100}), flat("00ff00"), at({0, 0, -100}));
   auto color = shoot().pixel(160, 100);
-  EXPECT_NEAR(linear_light(color.r), 1 - std::exp(-1.0), 0.03);
+  // As bright as the share of the fog's light that must have joined on the way.
+  environment->fog = false;
+  wall.material = Material::make(
+      Material{.albedo = {0, 0, 0}, .emission = {1, 0, 0}, .emission_strength = 1 - std::exp(-1.0)});
+  EXPECT_NEAR(color.r, shoot().pixel(160, 100).r, 0.01);
   EXPECT_NEAR(color.b, 0, 0.01);
+}
+
+TEST_F(Air, UnshadedColorsReachTheScreenAsTheyAre) {
+  look({0, 0, 5}, {0, 0, 0});
+  auto paint = flat("000000");
+  show(Shapes::quad({9, 9}), paint);
+  for (int grey = 0; grey <= 255; grey += 15) {
+    paint->albedo = {grey / 255.0, (255 - grey) / 255.0, 0.5};
+    auto seen = shoot().pixel(160, 100);
+    EXPECT_NEAR(seen.r * 255, grey, 1.01);
+    EXPECT_NEAR(seen.g * 255, 255 - grey, 1.01);
+  }
 }
 
 // Two forms of one thing that take turns at 50 m: at every distance each pixel has just one.

@@ -14,6 +14,7 @@
 #include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/design/tracks.hpp"
 #include "vehicle/model/ammo_art.hpp"
+#include "vehicle/model/assets.hpp"
 #include "vehicle/model/tracks_art.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/era.hpp"
@@ -142,6 +143,35 @@ TEST(GameData, StowedRounds) {
     const Box box = mesh->bounds();
     for (int axis = 0; axis < 3; ++axis) EXPECT_NEAR(box.size()[axis], 1, 0.05);
     EXPECT_LT(length(box.center()), 0.03);
+  }
+}
+
+TEST(GameData, GunSystem) {
+  const auto expect = [](const std::string& name, const Box& box) {
+    const std::string path = "assets/gun_system/" + name + ".glb";
+    const MeshRef mesh = mesh_of(path);
+    EXPECT_LT(distance(mesh->bounds().low, box.low), 0.012) << path;
+    EXPECT_LT(distance(mesh->bounds().high, box.high), 0.012) << path;
+    if (!name.starts_with("smoothbore_")) return;
+    for (int i = 0; i < mesh->size(); ++i)
+      EXPECT_TRUE(Assets::smoothbore_finish(mesh->material(i)->name)) << path << mesh->material(i)->name;
+  };
+  const Box centred{Vec3(-0.5), Vec3(0.5)};
+  for (const std::string family : {"smoothbore", "howitzer"}) {
+    expect(family + "_barrel", {{-1, -1, -1}, {1, 1, 0}});
+    expect(family + "_receiver", centred);
+    expect(family + "_recoil", centred);
+  }
+  for (const char* name :
+       {"azimuth_stabilizer", "elevation_stabilizer", "carousel_carrier", "carousel_carrier_low"})
+    expect(name, centred);
+  for (const char* name : {"optical_rangefinder", "laser_rangefinder"})
+    expect(name, {{-0.5, 0, -0.5}, {0.5, 1, 0.5}});
+  // Projectiles fly tip first, half a unit thick.
+  for (const char* name : {"flight_dart", "flight_heat", "flight_he", "flight_hesh", "flight_smoke"}) {
+    const Box box = mesh_of(std::string("assets/gun_system/") + name + ".glb")->bounds();
+    EXPECT_LE(box.high.x, 0.51) << name;
+    EXPECT_GT(-box.low.z, box.high.z) << name;
   }
 }
 

@@ -10,6 +10,7 @@ int main(int count, char** names) {
                        {"wheels", tess::make_wheels},
                        {"sights", tess::make_sights},
                        {"ammunition", tess::make_ammunition},
+                       {"guns", tess::make_guns},
                        {"reactive", tess::make_reactive_boxes},
                        {"plates", tess::make_plates}});
 }

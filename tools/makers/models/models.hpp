@@ -8,6 +8,7 @@ void make_decorations();
 void make_wheels();
 void make_sights();
 void make_ammunition();
+void make_guns();
 void make_reactive_boxes();
 void make_plates();
 void make_links();

@@ -20,6 +20,8 @@ layout(std140) uniform Frame {
   vec4 sun_direction;      // towards the sun
   vec4 sun_color;          // linear light times energy
   vec4 ambient;            // linear light times energy
+  vec4 above;              // what arrives of it from the sky,
+  vec4 below;              // and from the ground, which the sun lights too
   vec4 fog;                // linear light; w: density per metre
   vec4 depth_range;        // near, far, 1 / log2(1 + far)
   // The sun's shadow maps, nearest first: a vector has a number for each of the four.

@@ -149,8 +149,8 @@ vec3 lit(Look look, vec3 surface, vec3 surface_normal) {
   mirror.alpha = max(mirror.alpha, 0.002);
   vec3 diffuse = look.albedo * (1.0 - look.metallic);
 
-  // From all around: more from above than from below, and the sky seen in the surface.
-  vec3 around = frame.ambient.rgb * (0.94 + 0.2 * look.normal.y);
+  // From all around, and the sky seen in the surface.
+  vec3 around = mix(frame.below.rgb, frame.above.rgb, 0.5 + 0.5 * look.normal.y);
   vec4 r = look.roughness * vec4(-1.0, -0.0275, -0.572, 0.022) + vec4(1.0, 0.0425, 1.04, -0.04);
   float grazing = min(r.x * r.x, exp2(-9.28 * mirror.facing)) * r.x + r.y;
   vec2 seen = vec2(-1.04, 1.04) * grazing + r.zw;

@@ -1,0 +1,154 @@
+#include "vehicle/model/gun_model.hpp"
+
+#include <gtest/gtest.h>
+
+#include "vehicle/model/assets.hpp"
+#include "vehicle/model/autocannon_model.hpp"
+#include "vehicle/model/autoloader_model.hpp"
+#include "vehicle/model/machine_gun_model.hpp"
+#include "vehicle/weapons/auto.hpp"
+#include "vehicle/weapons/mg.hpp"
+
+namespace tess {
+namespace {
+
+Metals metals() {
+  return {Geometry::material(hex_color("777d63")), Geometry::material(hex_color("949884")),
+          Geometry::material(hex_color("3c4440"))};
+}
+
+Dict cannon(double mm, double calibers, int profile, GunFamily family = GunFamily::RIFLED) {
+  Dict gun = Arms::gun_defaults();
+  Arms::set_template(gun, family);
+  gun.merge({{"size", mm}, {"calibers", calibers}, {"wall", 26.0}, {"profile", double(profile)}});
+  return gun;
+}
+
+Box drawn(const Node3D& root) {
+  Box box;
+  for (const MeshNode* node : root.below<MeshNode>())
+    box.add(transformed(node->bounds(), node->relative_to(root)));
+  return box;
+}
+
+TEST(GunModel, FollowsItsPatternInMuzzleDevices) {
+  using namespace GunVisual;
+  const std::array<Device, 5> rifled{DOUBLE_CHAMBER, NO_BRAKE, NO_BRAKE, SINGLE_CHAMBER, NO_BRAKE};
+  for (int profile = 0; profile < 5; ++profile)
+    EXPECT_EQ(muzzle_device(cannon(75, 38, profile)), rifled[profile]);
+  EXPECT_EQ(muzzle_device(cannon(75, 38, 0, GunFamily::SMOOTHBORE)), NO_BRAKE);
+  Dict chosen = cannon(75, 38, 1);
+  chosen.set("muzzle_device", 4.0);
+  EXPECT_EQ(muzzle_device(chosen), RING_OF_PORTS);
+}
+
+TEST(GunModel, BlowsGasOutOfItsPorts) {
+  // 75 mm, 2.85 m long: the brake is 0.12 m long and its baffles 1.32 · 1.34 · 63.5 mm in radius.
+  const Muzzle muzzle = GunVisual::muzzle(cannon(75, 38, 0));
+  EXPECT_TRUE(about_equal(muzzle.point, Vec3(0, 0, -2.925)));
+  ASSERT_EQ(muzzle.gas_ports.size(), 4u);
+  const double out = 1.32 * 1.34 * 0.0635 + 0.004;
+  const Vec3 places[] = {{out, 0, 0.115}, {out, 0, 0.175}, {-out, 0, 0.115}, {-out, 0, 0.175}};
+  for (int i = 0; i < 4; ++i) {
+    EXPECT_LT(distance(muzzle.gas_ports[i].offset, places[i]), 1e-9);
+    EXPECT_LT(distance(muzzle.gas_ports[i].direction, normalized(Vec3(i < 2 ? 1 : -1, 0, 0.18))), 1e-9);
+  }
+}
+
+// What a battle reckons with is where the pictures show it, on every gun with every device.
+TEST(GunModel, FiresWhereItsBarrelEnds) {
+  constexpr std::array<std::size_t, 5> PORTS{0, 0, 2, 4, 6};
+  for (const GunFamily family : {GunFamily::RIFLED, GunFamily::SMOOTHBORE, GunFamily::HOWITZER}) {
+    for (const double calibers : {12, 50}) {
+      for (int device = 1; device <= 4; ++device) {
+        Dict gun = cannon(100, calibers, device, family);
+        gun.set("muzzle_device", double(device));
+        const Muzzle muzzle = GunVisual::muzzle(gun);
+        Node3D slide;
+        const Node3D& marker = GunVisual::barrel(slide, gun, {}, metals());
+        EXPECT_EQ(marker.pose(), at(muzzle.point));
+        const double end = (muzzle.point + muzzle.bore_exit).z;
+        EXPECT_NEAR(end, -calibers * 0.1, 1e-9);
+        EXPECT_NEAR(drawn(slide).low.z, end, 0.012);
+        EXPECT_EQ(muzzle.gas_ports.size(), PORTS[device]);
+      }
+    }
+  }
+}
+
+TEST(GunModel, ShowsABoxForWhatIsMissing) {
+  testing::internal::CaptureStderr();
+  Node3D root;
+  for (int i = 0; i < 2; ++i) Assets::mount(root, "lost_barrel", {0.1, 0.1, 4}, {0, 0, -1});
+  const std::string log = testing::internal::GetCapturedStderr();
+  EXPECT_NE(log.find("lost_barrel"), std::string::npos);
+  EXPECT_EQ(log.find("lost_barrel"), log.rfind("lost_barrel"));  // told once
+  EXPECT_LT(distance(drawn(root).low, Vec3(-0.1, -0.1, -5)), 1e-9);
+  EXPECT_LT(distance(drawn(root).high, Vec3(0.1, 0.1, -1)), 1e-9);
+}
+
+TEST(AutocannonModel, BuildsItsLanes) {
+  Dict gun = cannon(30, 60, 0);
+  const auto shown = [&](bool twin, int feed, int rounds) {
+    Dict settings = Auto::defaults();
+    settings.merge({{"twin", twin}, {"feed", double(feed)}});
+    gun.set("auto", settings);
+    Node3D root;
+    const auto lanes = AutoVisual::build(gun, root, root, root, std::array{rounds, rounds}, metals());
+    std::vector<std::size_t> counts;
+    for (const Lane& lane : lanes) {
+      EXPECT_EQ(lane.slide->position().x, lane.layout.x);
+      EXPECT_EQ(lane.muzzle->position(), lane.layout.muzzle.point);
+      EXPECT_EQ(lane.layout.eject.x < 0, lane.layout.x <= 0);
+      counts.push_back(lane.displayed.size());
+    }
+    return counts;
+  };
+  using Counts = std::vector<std::size_t>;
+  EXPECT_EQ(shown(false, 0, 12), (Counts{0}));  // a magazine hides them
+  EXPECT_EQ(shown(false, 1, 3), (Counts{3}));
+  EXPECT_EQ(shown(true, 1, 40), (Counts{5, 5}));
+  EXPECT_EQ(shown(true, 2, 0), (Counts{0, 0}));
+  const double apart = 0.75 * Auto::receiver(gun).x + 0.035;
+  EXPECT_NEAR(AutoVisual::layout(gun, 0).x, -apart, 1e-9);
+  EXPECT_NEAR(AutoVisual::layout(gun, 1).x, apart, 1e-9);
+}
+
+TEST(MachineGunModel, StandsOnItsMount) {
+  Dict gun = cannon(75, 38, 0);
+  gun.set("mg", MG::defaults());
+  MG::change_model(gun, 1);
+  const auto built = [&](int mount, bool cupola) {
+    gun.dict("mg").set("mount", double(mount));
+    Node3D root;
+    auto& yaw = root.add<Node3D>("Yaw");
+    if (cupola) MachineVisual::cupola_bracket(gun, root, yaw, {0, -0.3, 0.3}, metals());
+    const Lane lane = MachineVisual::build(gun, {root, yaw, yaw, cupola}, 120, metals());
+    EXPECT_EQ(lane.displayed.size(), 5u);
+    std::string parts;
+    for (const char* name : {"Tapered pedestal", "Socket collar", "Traverse bearing race"})
+      parts += root.find<Node>(name) ? 'x' : '-';
+    return parts;
+  };
+  EXPECT_EQ(built(MG::ROOF, false), "x--");
+  EXPECT_EQ(built(MG::BALL, false), "-x-");
+  EXPECT_EQ(built(MG::ROOF, true), "--x");
+  EXPECT_GT(MachineVisual::layout(gun).feed.origin.x, 0);
+  gun.dict("mg").merge({{"mount", double(MG::COAX)}, {"side", 1.0}});
+  EXPECT_LT(MachineVisual::layout(gun).feed.origin.x, 0);  // away from the main gun
+}
+
+TEST(AutoloaderModel, SharesItsHousings) {
+  Node3D root;
+  for (const char* loader : {"carousel_loader", "bustle_loader"}) {
+    const MeshNode &full = LoaderArt::build(root, loader, {1, 2, 3}, false),
+                   &compact = LoaderArt::build(root, loader, Vec3(1.0), true);
+    EXPECT_EQ(LoaderArt::build(root, loader, Vec3(1.0), false).mesh, full.mesh);
+    EXPECT_NE(compact.mesh, full.mesh);
+    EXPECT_EQ(compact.shadow, Casting::OFF);
+    EXPECT_LT(distance(transformed(full.bounds(), full.pose()).size(), Vec3(1, 2, 3)), 0.08);
+  }
+}
+
+}  // namespace
+}  // namespace tess

@@ -1,0 +1,256 @@
+// Weapons and machinery side by side, each as large as its field: `--subject` is one of the
+// shelves below, or one thing from it: guns:5.
+
+#include "engine/core/text.hpp"
+#include "engine/render/camera.hpp"
+#include "engine/ui/text_node.hpp"
+#include "pages.hpp"
+#include "vehicle/model/assets.hpp"
+#include "vehicle/model/autocannon_model.hpp"
+#include "vehicle/model/autoloader_model.hpp"
+#include "vehicle/model/gun_model.hpp"
+#include "vehicle/model/machine_gun_model.hpp"
+#include "vehicle/weapons/auto.hpp"
+#include "vehicle/weapons/mg.hpp"
+
+namespace tess {
+
+namespace {
+
+struct Exhibited {
+  std::string label;
+  std::function<void(Node3D&)> build;
+};
+struct Shelf {
+  const char* name;
+  int columns;
+  Angles turned;  // what the camera sees of each
+  std::vector<Exhibited> (*items)();
+};
+
+Metals metals() {
+  return {
+      .steel = Geometry::finish(Geometry::VEHICLE_PAINT, "assets/finish/coated-steel.png", 1.7, 0.22, 0.74),
+      .edge = Geometry::material(hex_color("949884"), 0.42, 0.53),
+      .dark = Geometry::material(hex_color("3c4440"), 0.42, 0.62)};
+}
+
+Dict main_gun(int profile, GunFamily family = GunFamily::RIFLED, double mm = 75, double calibers = 38) {
+  Dict gun = Arms::gun_defaults();
+  gun.merge({{"id", 1.0}, {"size", mm}, {"calibers", calibers}, {"profile", double(profile)}});
+  if (family != GunFamily::RIFLED) Arms::set_template(gun, family);
+  gun.merge({{"size", mm}, {"calibers", calibers}});
+  return gun;
+}
+
+// The barrel, with breech and recoil gear in their places.
+void whole_gun(Node3D& root, const Dict& gun) {
+  const Metals paints = metals();
+  GunVisual::barrel(root.add<Node3D>("Slide"), gun, {}, paints);
+  const Design::GunPieces pieces = Design::weapon_parts(gun, {});
+  auto& breech = root.add<Node3D>("Breech");
+  breech.set_position(pieces.breech.center);
+  GunVisual::breech(breech, pieces.breech, paints);
+  auto& cradle = root.add<Node3D>("Cradle");
+  cradle.set_position(pieces.recoil_unit.center);
+  GunVisual::recuperator(cradle, pieces.recoil_unit, paints);
+}
+
+std::vector<Exhibited> guns() {
+  std::vector<Exhibited> all;
+  const auto add = [&](const std::string& name, const Dict& gun) {
+    all.push_back({name, [=](Node3D& root) { whole_gun(root, gun); }});
+  };
+  for (int profile = 0; profile < int(Arms::PATTERNS.size()); ++profile)
+    add(std::string(Arms::PATTERNS[profile].name), main_gun(profile));
+  add("滑膛炮", main_gun(0, GunFamily::SMOOTHBORE, 120, 44));
+  add("榴弹炮", main_gun(0, GunFamily::HOWITZER, 122, 23));
+  return all;
+}
+
+std::vector<Exhibited> muzzles() {
+  std::vector<Exhibited> all;
+  for (int pattern = 0; pattern < 7; ++pattern) {
+    for (int device = GunVisual::NO_BRAKE; device <= GunVisual::RING_OF_PORTS; ++device) {
+      Dict gun = pattern < 5
+                     ? main_gun(pattern)
+                     : main_gun(0, pattern == 5 ? GunFamily::SMOOTHBORE : GunFamily::HOWITZER, 105, 30);
+      gun.set("muzzle_device", double(device));
+      const std::string name = pattern < 5 ? std::string(Arms::PATTERNS[pattern].name)
+                                           : std::string(Arms::FAMILY_NAMES[pattern - 4]);
+      all.push_back({name + " " + std::string(GunVisual::MUZZLE_DEVICES[device]), [gun](Node3D& root) {
+                       // The last half metre alone.
+                       GunVisual::barrel(root.add<Node3D>("Slide"), gun, {}, metals());
+                       const double cut = 0.5 - Arms::barrel_length(gun);
+                       for (MeshNode* node : root.below<MeshNode>()) {
+                         const Box box = transformed(node->bounds(), node->relative_to(root));
+                         if (box.center().z > cut) node->set_visible(false);
+                       }
+                     }});
+    }
+  }
+  return all;
+}
+
+std::vector<Exhibited> breeches() {
+  std::vector<Exhibited> all;
+  for (int style = 0; style < 3; ++style) {
+    for (const double open : {0.0, 1.0}) {
+      all.push_back({std::string(Arms::BREECHES[style]) + (open > 0 ? " 开" : ""), [=](Node3D& root) {
+                       Dict gun = main_gun(0);
+                       gun.set("breech_variant", double(style));
+                       const Design::GunPiece piece = Design::weapon_parts(gun, {}).breech;
+                       const GunVisual::Breech made = GunVisual::breech(root, piece, metals());
+                       made.action->set_pose(GunVisual::breech_travel(made.style, made.size, open));
+                     }});
+    }
+  }
+  for (int style = 0; style < 3; ++style) {
+    all.push_back({std::string(Arms::RECUPERATORS[style]), [=](Node3D& root) {
+                     Dict gun = main_gun(0);
+                     gun.set("recoil_unit_variant", double(style));
+                     GunVisual::recuperator(root, Design::weapon_parts(gun, {}).recoil_unit, metals());
+                   }});
+  }
+  for (const GunFamily family : {GunFamily::SMOOTHBORE, GunFamily::HOWITZER}) {
+    const Design::GunPieces pieces = Design::weapon_parts(main_gun(0, family, 105, 30), {});
+    const std::string name(Arms::FAMILY_NAMES[int(family)]);
+    all.push_back({name + " 炮闩", [=](Node3D& root) { GunVisual::breech(root, pieces.breech, metals()); }});
+    all.push_back({name + " 后坐机",
+                   [=](Node3D& root) { GunVisual::recuperator(root, pieces.recoil_unit, metals()); }});
+  }
+  all.push_back({"榴弹炮座", [](Node3D& root) {
+                   GunVisual::howitzer_pedestal(root, main_gun(0, GunFamily::HOWITZER, 105, 23), metals());
+                 }});
+  all.push_back({"方向机", [](Node3D& root) {
+                   GunVisual::traverse_motor(root, {0.24, 0.2, 0.26}, metals());
+                 }});
+  all.push_back({"高低机", [](Node3D& root) {
+                   GunVisual::elevation_motor(root, {0.21, 0.2, 0.24}, metals());
+                 }});
+  return all;
+}
+
+std::vector<Exhibited> autocannons() {
+  std::vector<Exhibited> all;
+  for (int pattern = 0; pattern < 4; ++pattern) {
+    for (int feed = 0; feed < 3; ++feed) {
+      Dict gun = main_gun(pattern, GunFamily::RIFLED, 30, 60);
+      Dict settings = Auto::defaults();
+      settings.merge({{"twin", feed == 1 || pattern == 3}, {"open", feed == 2}, {"feed", double(feed)}});
+      gun.set("auto", settings);
+      all.push_back(
+          {std::string(Auto::PATTERNS[pattern]) + " " + std::string(Auto::FEEDS[feed]), [gun](Node3D& root) {
+             const std::array<int, 2> rounds{Auto::capacity(gun), Auto::capacity(gun)};
+             AutoVisual::build(gun, root, root, root, rounds, metals());
+           }});
+    }
+  }
+  return all;
+}
+
+std::vector<Exhibited> machine_guns() {
+  std::vector<Exhibited> all;
+  for (int model = 0; model < 5; ++model) {
+    for (const int mount : {int(MG::ROOF), int(MG::COAX), 4}) {
+      Dict gun = main_gun(0);
+      gun.set("mg", MG::defaults());
+      MG::change_model(gun, model);
+      gun.dict("mg").set("mount", double(mount % 4));
+      const std::string place(mount < 4 ? MG::MOUNTS[mount] : "指挥塔");
+      all.push_back({std::string(MG::MODELS[model].name) + " " + place, [=](Node3D& root) {
+                       auto& yaw = root.add<Node3D>("Yaw");
+                       if (mount == 4)
+                         MachineVisual::cupola_bracket(gun, root, yaw, {0, -0.3, 0.3}, metals());
+                       MachineVisual::build(gun, {root, yaw, yaw, mount == 4}, 120, metals());
+                     }});
+    }
+  }
+  return all;
+}
+
+std::vector<Exhibited> devices() {
+  std::vector<Exhibited> all;
+  const auto add = [&](std::string name, const Vec3& size) {
+    all.push_back({name, [=](Node3D& root) { Assets::mount(root, name, size); }});
+  };
+  add("azimuth_stabilizer", {0.3, 0.2, 0.24});
+  add("elevation_stabilizer", {0.2, 0.2, 0.26});
+  add("optical_rangefinder", {0.74, 0.23, 0.28});
+  add("laser_rangefinder", {0.31, 0.2, 0.24});
+  for (const char* kind : {"flight_dart", "flight_heat", "flight_he", "flight_hesh", "flight_smoke"})
+    add(kind, {1, 1, kind == std::string("flight_dart") ? 3.3 : 2.5});
+  for (const bool compact : {false, true}) {
+    const std::string detail = compact ? " 战斗" : "";
+    all.push_back({"转盘装弹机" + detail, [=](Node3D& root) {
+                     LoaderArt::build(root, "carousel_loader", {1.3, 0.34, 1.3}, compact);
+                   }});
+    all.push_back({"尾舱装弹机" + detail, [=](Node3D& root) {
+                     LoaderArt::build(root, "bustle_loader", {0.9, 0.4, 0.9}, compact);
+                   }});
+  }
+  return all;
+}
+
+constexpr Shelf SHELVES[] = {{"guns", 2, {12, -62, 0}, guns},
+                             {"muzzles", 7, {12, -138, 0}, muzzles},
+                             {"breeches", 5, {22, 38, 0}, breeches},
+                             {"autocannons", 3, {22, -52, 0}, autocannons},
+                             {"machine_guns", 3, {20, -58, 0}, machine_guns},
+                             {"devices", 5, {24, -142, 0}, devices}};
+
+Box extent(const Node3D& root) {
+  Box box;
+  for (const MeshNode* node : root.below<MeshNode>()) {
+    if (!node->mesh || !node->visible()) continue;
+    const Transform pose = node->relative_to(root);
+    for (int i = 0; i < node->mesh->size(); ++i)
+      for (const Vec3& point : node->mesh->surface(i).positions) box.add(root.pose() * (pose * point));
+  }
+  return box;
+}
+
+void show(Node3D& root, const Shelf& shelf, std::optional<std::int64_t> single) {
+  std::vector<Exhibited> items = shelf.items();
+  if (single) items = {items[std::clamp<std::int64_t>(*single, 0, std::ssize(items) - 1)]};
+  const int columns = single ? 1 : shelf.columns, rows = (int(items.size()) + columns - 1) / columns;
+  const Vec2 field(16.0 / columns, 9.0 / rows);
+  const Angles turned = wish.from ? Angles{wish.from->x, wish.from->y, wish.from->z} : shelf.turned;
+  const auto world = Geometry::paint_world(root, true);
+  world.surroundings.environment->background = hex_color("8b9496");
+  world.surroundings.environment->ambient_energy = 0.6;
+  world.sun.set_angles({-46, 34, 0});
+  world.sun.energy = 1.25;
+  for (int i = 0; i < int(items.size()); ++i) {
+    const Vec3 middle((i % columns + 0.5) * field.x - 8, 4.5 - (i / columns + 0.5) * field.y, 0);
+    auto& item = root.add<Node3D>(items[i].label);
+    items[i].build(item);
+    const Basis view = rotation(RIGHT, radians(turned.tilt)) * rotation(UP, radians(turned.yaw));
+    item.set_pose({view, {}});
+    const Box box = extent(item);
+    const double scale = 0.86 * std::min(field.x / box.size().x, 0.88 * field.y / box.size().y);
+    item.set_pose({view * scale, middle + UP * (0.05 * field.y) - box.center() * scale});
+    auto& label = root.add<TextNode>("Label");
+    label.style = {.text = items[i].label, .size = 30, .pixel = 0.0055, .color = hex_color("20242a")};
+    label.set_position({middle.x, middle.y - 0.45 * field.y, 8});
+  }
+  auto& camera = root.add<Camera>("Camera");
+  camera.lens.parallel = true;
+  camera.lens.height = 9;
+  camera.lens.far = 60;
+  camera.set_position({0, 0, 25});
+}
+
+const Page ARMOURY{
+    "armoury", "weapons and machinery: --subject guns, muzzles, breeches, autocannons, machine_guns, devices",
+    [](Stage& stage) {
+      const auto parts = Text::split(wish.subject, ":");
+      for (const Shelf& shelf : SHELVES)
+        if (parts[0] == shelf.name || parts[0].empty())
+          return show(stage.add<Node3D>("Armoury"), shelf,
+                      parts.size() > 1 ? Text::to_whole(parts[1]) : std::nullopt);
+    }};
+
+}  // namespace
+
+}  // namespace tess
