@@ -12,12 +12,18 @@ namespace {
 
 constexpr double STARTUP_SMOKE = 1.02, FLAME_DURATION = 0.2;  // s
 constexpr double AMOUNT[] = {0.26, 0.52, 0.76, 1};            // by the level of exhausts
+constexpr Color GREY{0.72, 0.72, 0.72};                       // of all smoke, as the sun lights it
 constexpr double REACH[] = {35, 55, 76, 104};                 // m, on phones
 constexpr double FULL_SHARE = 0.63, HYSTERESIS = 4, CHECK = 0.19;
 constexpr double HAZE_REACH[] = {0, 20, 35, 52};  // m, by the level of haze
 
+// Vapour is thin, and sunlight makes white of what is only grey.
 const MeshRef& smoke_puff() {
-  static const MeshRef mesh = Puffs::cloud(1.03);
+  static const MeshRef mesh = [] {
+    auto puff = Puffs::cloud(1.03);
+    puff->material(0)->set("body", 1.1);
+    return puff;
+  }();
   return mesh;
 }
 const MeshRef& diesel_soot() {
@@ -106,6 +112,7 @@ Particles& ExhaustStream::emitter(std::string_view name, const Look& look) {
       .angle = {-180, 180},
       .scale = look.scale,
       .growth = GROWTH,
+      .color = GREY,
       .ramp = smoke_ramp(look.peak, look.faded),
       .newest_on_top = true};
   return particles;
@@ -148,6 +155,7 @@ void ExhaustStream::add_diesel() {
                                          .speed = {1.8, 3.1},
                                          .acceleration = {0, 0.65, 0},
                                          .burst = 0.84});
+  embers_->emission.color = {1, 1, 1};
   embers_->emission.growth = {0.45, 0.06};
   embers_->emission.ramp = {{0, {1, 0.86, 0.44, 1}}, {0.3, {1, 0.35, 0.07, 0.8}}, {1, {0.7, 0.12, 0.02, 0}}};
   flame_ = &add<MeshNode>("Ignition flame", ignition_flame());
@@ -183,7 +191,7 @@ void ExhaustStream::update_flow(bool running, double load, double seconds) {
   const double smoke = std::max(load_level_, std::min(1.0, 1.65 * ignition_left_)) * rise;
   flow(*idle_, running && close_smoke_);
   flow(*plume_, running && full_smoke_ && smoke > (plume_->emitting() ? 0.1 : 0.17));
-  plume_->emission.color = Color{1, 1, 1, lerp(0.35, 1, smoke)};
+  plume_->emission.color = GREY.with_alpha(lerp(0.35, 1, smoke));
   plume_->emission.speed.high = lerp(1.45, 2.8, smoke);
 }
 

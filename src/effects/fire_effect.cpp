@@ -18,6 +18,9 @@ constexpr int SMOKE[] = {5, 10, 16, 25}, FLAMES[] = {4, 6, 9, 13}, EMBERS[] = {0
 constexpr double REFRESH = 0.15, LAST_SMOKE = 3.2;  // s
 constexpr double STEADY = 0.46;                     // strength when nobody tells it
 
+constexpr double DRAG = 1.6;
+constexpr Vec3 RISE(0.1, 1.45, 0);  // m/s
+
 const MeshRef& smoke_puff() {
   static const MeshRef mesh = Puffs::cloud(2.05);
   return mesh;
@@ -65,7 +68,9 @@ FireEffect::FireEffect(Source source) : source_(std::move(source)), level_(Graph
                          : Tones{{{0.21, 0.19, 0.17, 0.84}, {0.24, 0.23, 0.22, 0.57}, {0.37, 0.35, 0.33, 0}}};
   smoke_ = &add<Particles>("Smoke", smoke_puff());
   smoke_->emission = emission(SMOKE[level_], 3.15, {0.86, 2.27}, tones);
-  smoke_->emission.acceleration = {0.75, 0.42, -0.28};
+  // Whatever its speed at first, it soon rises as one column.
+  smoke_->emission.drag = {DRAG, DRAG};
+  smoke_->emission.acceleration = Vec3(0.75, 0.42, -0.28) + RISE * DRAG;
   smoke_->emission.growth = Puffs::growth({{0, 0.42}, {0.37, 0.88}, {1, 1}});
   smoke_->emission.angle = {-180, 180};
   smoke_->emission.spin = {-16, 16};
@@ -85,7 +90,15 @@ FireEffect::FireEffect(Source source) : source_(std::move(source)), level_(Graph
   flames_->emission =
       emission(FLAMES[level_], 0.68, {0.98, 1.95}, {rgb(0xffffcf), rgb(0xffa13f), {0.88, 0.24, 0.05, 0}});
   flames_->emission.spread = 34;
+  flames_->emission.source = {0.16, 0.05, 0.16};
   flames_->set_position(vent);
+  if (level_ >= Graphics::HIGH) {
+    light_ = &add<LampNode>("Firelight");
+    light_->color = rgb(0xff9a4a);
+    light_->range = 11;
+    light_->energy = 0;
+    light_->set_position(vent + UP * 0.9);
+  }
   if (EMBERS[level_] == 0) return;
   embers_ = &add<Particles>("Embers", Effects::Art::ember().mesh);
   embers_->emission =
@@ -108,6 +121,14 @@ void FireEffect::follow() {
 void FireEffect::frame(double seconds) {
   if (!source_.anchor) return free_later();
   follow();
+  if (light_) {
+    // It flickers, and dies with the flames.
+    flicker_ += seconds;
+    const double wanted = flames_->emitting() ? 2.6 * flames_->emission.scale.high : 0;
+    const double flutter = 0.85 + 0.1 * std::sin(flicker_ * 23) + 0.08 * std::sin(flicker_ * 37 + 1);
+    light_->energy = lerp(light_->energy, wanted * flutter, ease(9, seconds));
+    light_->set_visible(light_->energy > 0.01);
+  }
   if (fading_) return;
   refresh_ -= seconds;
   if (refresh_ <= 0) update();

@@ -7,6 +7,7 @@
 
 #include <functional>
 
+#include "engine/render/light_nodes.hpp"
 #include "engine/render/particles.hpp"
 
 namespace tess {
@@ -34,8 +35,9 @@ class FireEffect : public Node3D {
   Source source_;
   const int level_;
   Particles *smoke_ = nullptr, *flames_ = nullptr, *embers_ = nullptr;
+  LampNode* light_ = nullptr;  // at the highest level only
   bool fading_ = false;
-  double refresh_ = 0;  // s until the next update
+  double refresh_ = 0, flicker_ = 0;  // s until the next update; s of light
 };
 
 }  // namespace tess

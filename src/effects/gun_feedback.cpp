@@ -58,7 +58,7 @@ MeshRef make_flame(Style style) {
   for (auto& lobe : pattern(style).lobes) {
     const Vec3 heading = normalized(lobe.heading);
     const auto first = std::uint32_t(cards.positions.size());
-    for (const Vec2 at : {Vec2(0, 0), Vec2(1, 0), Vec2(1, 1), Vec2(0, 1)}) {
+    for (const Vec2& at : {Vec2(0, 0), Vec2(1, 0), Vec2(1, 1), Vec2(0, 1)}) {
       cards.positions.push_back(heading * (lobe.length * at.y));
       cards.normals.push_back(heading);
       cards.uv.push_back(at);
@@ -181,8 +181,10 @@ void MuzzleEffect::start(const Shot& shot) {
                              traits_.smoke_time,
                              look.smoke,
                              ports_.empty() ? 0.64 : 0.47});
-    forward.set_input("heat", main_gun ? 2.4 : 1.5);
-    forward.set_input("cooling", 10 * traits_.smoke_time);
+    if (main_gun) {
+      forward.set_input("heat", 2.4);
+      forward.set_input("cooling", 10 * traits_.smoke_time);
+    }
     for (auto& port : ports_) add_brake(port);
   }
   listen(STEP, traits_.dust && gas_detail_ >= FULL_GAS && level() >= Graphics::MEDIUM);
@@ -198,7 +200,7 @@ Particles& MuzzleEffect::burst(const MeshRef& mesh, const Vec3& at, const Vec3& 
   particles.emission = emission;
   particles.emission.amount = Graphics::particle_count(emission.amount);
   particles.emission.one_shot = true;
-  particles.emission.burst = 0.89;
+  particles.emission.burst = 0.97;
   particles.emission.life_spread = 0.28;
   particles.emission.angle = {-180, 180};
   particles.emission.direction = direction;
@@ -218,6 +220,7 @@ Particles& MuzzleEffect::add_gas(const Vec3& at, const Vec3& direction, const Ga
                 .head_start = 0.12,
                 .acceleration = {0.12, 0.94, 0},
                 .damping = {1.1, 2.7},
+                .drag = {2.2, 5.5},
                 .scale = {0.72 * traits_.size, 1.14 * traits_.size},
                 .growth = {0.29, 0.96, 1.61, 2.32},
                 .ramp = {{0, gas.tone.with_alpha(0)},
@@ -313,9 +316,9 @@ void MuzzleEffect::sweep(const Port& path) {
   if (!World::current().cast(ray_, hit) || hit.normal.y < 0.6) return;
   const double height = ray_.from.y - hit.point.y;
   double strength = (1 - smoothstep(0.35, reach, height)) * clamp(1 - 1.6 * stream.y, 0, 1);
-  const Surface surface = Surfaces::at(*hit.body, hit.point, hit.normal);
-  if (surface == Surface::WATER || strength < 0.14) return;
-  if (surface == Surface::ROAD) strength *= 0.43;
+  const SurfaceKind surface = Surfaces::at(*hit.body, hit.point, hit.normal);
+  if (surface == SurfaceKind::WATER || strength < 0.14) return;
+  if (surface == SurfaceKind::ROAD) strength *= 0.43;
 
   const Transform to_own = world().rigid_inverse();
   const Vec3 along = normalized(slide(stream, hit.normal));

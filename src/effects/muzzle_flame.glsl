@@ -4,16 +4,19 @@ uniform sampler2D heaps;
 uniform float phase = 0.0;  // share of its time that has passed
 uniform float seed = 0.0;
 
+const float REACH = 2.0;  // of a card: flames thin out well before its rim
+
 #pragma vertex
 void shape(inout Vertex vertex) {
-  vec3 muzzle = place_of(vec3(0.0)), middle = place_of(vertex.position);
+  vec3 muzzle = place_of(vec3(0.0)), middle = place_of(vertex.position * REACH);
   vec3 along = place_of(vertex.normal) - muzzle;
   float size = length(along);
   vec3 to_eye = frame.lens.z > 0.0 ? -normalize(middle) : frame.camera_back.xyz;
   vec3 side = cross(along / size, to_eye);
   // Seen from the front a flame is as wide as ever.
   side /= max(length(side), 0.25);
-  vertex.sway = side * ((vertex.uv.x * 2.0 - 1.0) * vertex.uv2.x * 1.25 * size);
+  vertex.sway = side * ((vertex.uv.x * 2.0 - 1.0) * vertex.uv2.x * REACH * size);
+  vertex.position *= REACH;
 }
 
 #pragma fragment

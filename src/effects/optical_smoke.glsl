@@ -42,11 +42,11 @@ void paint(inout Look look) {
   weight *= weight;
   weight /= weight.x + weight.y + weight.z;
   vec3 at = surface / inverse_radii * 0.085 + vec3(phase * 0.11, -phase * 0.07, phase * 0.05);
-  vec4 billow = billows_at(at, weight);
-  if (quality >= 2) billow = mix(billow, billows_at(at * 2.7 + 0.3, weight), 0.3);
-  billow = mix(vec4(0.5, 0.5, 0.7, 0.8), billow, detail_weight);
-
-  float body = clamp((1.2 * inside - 0.5 * (1.0 - billow.w)) / inside, 0.0, 1.2);
+  vec4 billow = mix(vec4(0.5, 0.5, 0.7, 0.8), billows_at(at, weight), detail_weight);
+  // Large lumps make a cloud of the egg.
+  float lump = quality >= 1 ? billows_at(at * 0.41 + 0.3, weight).w : 0.8;
+  float hollow = clamp(3.4 - 2.2 * lump - 1.7 * billow.w, 0.0, 1.0);
+  float body = clamp((1.15 * inside - 0.6 * hollow) / inside, 0.0, 1.15);
   float depth = density * thickness * mix(body, 0.6 + 0.5 * billow.w, within);
 
   vec3 bump = vec3(billow.xy * 2.0 - 1.0, 0.0);
@@ -57,7 +57,7 @@ void paint(inout Look look) {
   // Against the light its thin rims shine.
   float rim = exp(-1.5 * depth) * max(dot(ray, frame.sun_direction.xyz), 0.0);
   sun = mix(sun, 0.45, within);
-  vec3 tone = vec3(0.74, 0.73, 0.7);
+  vec3 tone = vec3(0.56, 0.555, 0.54);
   look.emission = tone * (frame.sun_color.rgb * (0.85 * sun + 0.6 * rim) +
                           frame.ambient.rgb * (0.85 * sky * (0.5 + 0.5 * billow.z)) + 0.2 * frame.fog.rgb);
   look.alpha = (1.0 - exp(-depth)) * display_alpha;

@@ -58,6 +58,7 @@ void shape(inout Vertex vertex) {
   float share = instance_custom.y, chance = instance_custom.z;
   to_sun.w = heat * exp(-cooling * share) * (0.7 + 0.6 * chance);
   wear = vec3(mix(0.1, 0.8, share * share * (1.6 - 0.6 * share)), instance_tint.a, 0.3 * size);
+  wear.y = max(wear.y, clamp(1.5 * to_sun.w - 0.3, 0.0, 0.6));  // fire is no thinner than its smoke will be
 
   // One of the four pictures, and either of its sides.
   vec2 at = vertex.uv;
@@ -79,6 +80,8 @@ void paint(inout Look look) {
   float openness = heap.z, density = heap.w;
 
   float lit = clamp(0.42 + 0.95 * dot(side, to_sun.xy) + 0.22 * to_sun.z, 0.0, 1.0) * (0.35 + 0.85 * openness);
+  // Light finds its way through thin smoke.
+  lit = mix(lit, 0.5, max(0.7 * wear.x * wear.x, 0.85 - 0.5 * body * wear.y));
   float lamps = clamp(0.45 + 0.7 * dot(side, to_lamps), 0.0, 1.0) * (0.5 + 0.6 * openness);
   // Against the sun its thin rims shine.
   float through = max(-to_sun.z, 0.0) * (1.0 - density) * 1.6;

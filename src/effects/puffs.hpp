@@ -9,6 +9,7 @@
 //
 //   heat, cooling    burns at first: heat of 1 is dull red, 3 white; `cooling` is the
 //                    exponent by which it falls over the life
+//   body             how soon it hides what is behind it; 4.5, and less for vapour
 //   stretch          longer along its flight, times the speed in m/s; needs `along_motion`
 
 #include "engine/render/mesh.hpp"
