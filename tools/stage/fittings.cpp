@@ -5,7 +5,9 @@
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/model/accessory_art.hpp"
+#include "vehicle/model/decoration_art.hpp"
 #include "vehicle/model/hatch_art.hpp"
+#include "vehicle/outside/addon_catalog.hpp"
 
 namespace tess {
 
@@ -87,6 +89,23 @@ const Page STOWAGE{"stowage", "the stowage that is modelled in code, and an aeri
                        table.place(int(i)).add<MeshNode>(KINDS[i], AccessoryArt::mesh(KINDS[i]));
                      AccessoryArt::mast(table.place(0), 0.8).material->set("bend", Vec2(0.25, 0));
                    }};
+
+// `--inside 1` shows what battles draw.
+const Page DECORATIONS{
+    "decorations", "all decorations; --subject and a colour tints them", [](Stage& stage) {
+      const auto kinds = Decor::kinds();
+      Table table(stage, 11, 7, {1.4, 1.15});
+      for (std::size_t i = 0; i < kinds.size(); ++i) {
+        Dict part{{"decor_flag", double(i % 3)}, {"p", numbers(Vec3(double(i), 0, 0))}};
+        if (!wish.subject.empty()) part.set("decor_color", wish.subject);
+        if (kinds[i] == "spare_wheel") part.set("decor_wheel", "RW03");
+        for (const MaterialRef& paint : DecorationArt::build(table.place(int(i)), kinds[i], part,
+                                                             Addons::spec(kinds[i])->size, wish.inside)) {
+          paint->set("airflow", 0.7);
+          paint->set("bend", Vec2(0.1, 0));
+        }
+      }
+    }};
 
 }  // namespace
 
