@@ -46,6 +46,8 @@ TEST(SoundBank, HoldsEverySoundOfTheGame) {
     all.emplace_back(std::string("weather_") + name,
                      Clip::load("assets/audio/weather_" + std::string(name) + ".wav"));
 
+  EXPECT_EQ(Clip::load("assets/audio/contact_line.ogg").channels(), 2);
+
   for (const auto& [name, clip] : all) {
     ASSERT_TRUE(clip) << name;
     EXPECT_EQ(clip.channels(), 1) << name;

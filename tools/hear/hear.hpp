@@ -25,4 +25,8 @@ void print_notes(const Heard& sound, double hz);
 // Time runs to the right, notes upwards in octaves from 40 Hz, 70 dB from dark to light.
 Image spectrogram(const Heard& sound, double seconds, int width, int height);
 
+// What a scene on the field sounds like: left, right, left, … Empty when there is no such scene.
+std::vector<float> play_scene(const std::string& name);
+void print_heard(const char* what, const std::vector<float>& both);
+
 }  // namespace tess

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "engine/audio/mixer.hpp"
 #include "engine/audio/reader.hpp"
 #include "engine/core/files.hpp"
 #include "engine/core/math.hpp"
@@ -109,6 +110,20 @@ void print_levels(const std::vector<Heard>& sounds) {
                 speech);
     std::printf(sound.loop ? "  %5.2f\n" : "\n", joint(sound.samples));
   }
+}
+
+// Two channels are as loud as their powers together.
+void print_heard(const char* what, const std::vector<float>& both) {
+  double peak = 0, whole = 0, moment = 0;
+  for (int ear = 0; ear < 2; ++ear) {
+    std::vector<double> samples;
+    for (std::size_t i = std::size_t(ear); i < both.size(); i += 2) samples.push_back(both[i]);
+    for (const double sample : samples) peak = std::max(peak, std::abs(sample));
+    whole += std::pow(10, loudness(samples, Mixer::RATE) / 10);
+    moment += std::pow(10, loudest_moment(samples, Mixer::RATE) / 10);
+  }
+  std::printf("%-26s %7.2f  %6.1f %6.1f %6.1f\n", what, double(both.size()) / 2 / Mixer::RATE,
+              20 * std::log10(peak), decibels(whole), decibels(moment));
 }
 
 void print_notes(const Heard& sound, double hz) {

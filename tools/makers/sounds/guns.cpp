@@ -56,11 +56,12 @@ struct MachineGun {
   double wave;  // ms
   double low, thump;
   double action;  // how loud the bolt is
+  double peak;    // dB
 };
 constexpr MachineGun MACHINE_GUNS[] = {
-    {"mg42_shot", 0.38, 500, 190, 0.30}, {"mg34_shot", 0.40, 420, 175, 0.24},
-    {"m2_shot", 0.95, 180, 96, 0.22},    {"pkm_shot", 0.48, 330, 150, 0.16},
-    {"besa_shot", 0.42, 380, 165, 0.34},
+    {"mg42_shot", 0.38, 500, 190, 0.30, -1}, {"mg34_shot", 0.40, 420, 175, 0.24, -1},
+    {"m2_shot", 0.95, 180, 96, 0.22, -3},    {"pkm_shot", 0.48, 330, 150, 0.16, -1},
+    {"besa_shot", 0.42, 380, 165, 0.34, -1},
 };
 
 void make_machine_gun(const MachineGun& gun, int number) {
@@ -70,7 +71,7 @@ void make_machine_gun(const MachineGun& gun, int number) {
   sound.add(thump(gun.thump, gun.thump * 0.6, 20), 0.3);
   sound.press(2);
   sound.add(body({1150, 2380, 3900}, 70, 30), gun.action, 0.018);
-  sound.save(gun.name, -1);
+  sound.save(gun.name, gun.peak);
 }
 
 void make_autocannon() {

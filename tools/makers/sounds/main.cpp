@@ -13,5 +13,6 @@ int main(int count, char** names) {
                        {"running_gear", tess::make_running_gear},
                        {"engines", tess::make_engines},
                        {"weather", tess::make_weather},
+                       {"music", tess::make_music},
                        {"voices", tess::make_voices}});
 }

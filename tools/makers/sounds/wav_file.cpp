@@ -33,7 +33,7 @@ void put_sampler(Bytes& file, int rate, std::size_t count) {
 
 }  // namespace
 
-Bytes wav_file(std::span<const double> samples, int rate, bool loop) {
+Bytes wav_file(std::span<const double> samples, int rate, bool loop, int channels) {
   constexpr std::uint32_t SAMPLER = 68;
   const auto size = std::uint32_t(samples.size() * 2);
   Bytes file;
@@ -43,16 +43,16 @@ Bytes wav_file(std::span<const double> samples, int rate, bool loop) {
   put(file, "WAVEfmt ");
   put(file, 16, 4);
   put(file, 1, 2);  // plain samples
-  put(file, 1, 2);  // one channel
+  put(file, std::uint32_t(channels), 2);
   put(file, std::uint32_t(rate), 4);
-  put(file, std::uint32_t(rate * 2), 4);
-  put(file, 2, 2);
+  put(file, std::uint32_t(rate * 2 * channels), 4);
+  put(file, std::uint32_t(2 * channels), 2);
   put(file, 16, 2);
   put(file, "data");
   put(file, size, 4);
   for (const double sample : samples)
     put(file, std::uint32_t(std::lround(std::clamp(sample, -1.0, 1.0) * 32767)), 2);
-  if (loop) put_sampler(file, rate, samples.size());
+  if (loop) put_sampler(file, rate, samples.size() / std::size_t(channels));
   return file;
 }
 
