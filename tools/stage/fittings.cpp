@@ -7,6 +7,7 @@
 #include "vehicle/model/accessory_art.hpp"
 #include "vehicle/model/decoration_art.hpp"
 #include "vehicle/model/hatch_art.hpp"
+#include "vehicle/model/interior_art.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 
 namespace tess {
@@ -28,10 +29,10 @@ class Table {
     const auto world = Geometry::paint_world(*root_, true);
     world.surroundings.environment->background = hex_color("6f7676");
     world.surroundings.environment->ambient_energy = 0.5;
-    world.sun.set_angles({-42, 40, 0});
     world.sun.energy = 1.5;
     const Vec3 from = wish.from.value_or(Vec3(0, 0.8, 1));
     const Basis turn = facing(-from);
+    world.sun.set_pose({facing(turn * Vec3(0.7, -0.6, -1)), {}});  // over the looker's left shoulder
     auto& camera = root_->add<Camera>("Camera");
     camera.lens.parallel = true;
     const Vec2 size = cell * Vec2(columns, rows);
@@ -105,6 +106,24 @@ const Page DECORATIONS{
           paint->set("bend", Vec2(0.1, 0));
         }
       }
+    }};
+
+// `--inside 1` shows what battles and previews draw.
+const Page BOARDS{
+    "boards", "bulkheads, and liners before a wall", [](Stage& stage) {
+      Table table(stage, 7, 2, {1.6, 1.7});
+      const auto show = [&](int number, std::string_view group, const Dict& item) {
+        const Dict design{{"hull", Dict()}};
+        const auto fitting = InteriorLayout::resolve(design, group, item);
+        if (!fitting) return;
+        Node3D& node = table.place(number).add<Node3D>("Fitting");
+        node.set_position({0, 0.6, 0});
+        InteriorArt::build(node, *fitting, wish.inside);
+      };
+      for (int i = 0; i < 8; ++i)
+        show(i, InteriorLayout::BOARDS, InteriorLayout::board(InteriorLayout::BOARD_KINDS[i].id, 0));
+      for (int i = 0; i < 6; ++i)
+        show(8 + i, InteriorLayout::LINERS, InteriorLayout::liner(InteriorLayout::LINER_IDS[i], 0));
     }};
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/model/exhaust.hpp"
 #include "vehicle/model/hatch_art.hpp"
+#include "vehicle/model/interior_art.hpp"
 #include "vehicle/model/powertrain_art.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 #include "vehicle/outside/era.hpp"
@@ -74,6 +75,20 @@ void make_roof_fitting_cards() {
     for (const HatchArt::Station::Cover& cover : station.covers) station.move_cover(cover.shape.number, 0.42);
     save_output(Hatch::thumbnail(model.style), studio.shoot({.from = {-28, 212, 0}}).png());
   }
+}
+
+void make_interior_cards() {
+  Studio studio;
+  const auto shoot = [&](std::string_view group, std::string_view kind, const Dict& item) {
+    const auto fitting = InteriorLayout::resolve(Dict(), group, item);
+    if (!fitting) give_up("cannot build " + std::string(kind));
+    InteriorArt::build(studio.stage(), *fitting);
+    save_output(InteriorArt::card_file(kind), studio.shoot({.from = {-14, 30, 0}}).png());
+  };
+  for (const InteriorLayout::BoardKind& kind : InteriorLayout::BOARD_KINDS)
+    shoot(InteriorLayout::BOARDS, kind.id, InteriorLayout::board(kind.id, 0));
+  for (const std::string_view kind : InteriorLayout::LINER_IDS)
+    shoot(InteriorLayout::LINERS, kind, InteriorLayout::liner(kind, 0));
 }
 
 void make_powertrain_cards() {
