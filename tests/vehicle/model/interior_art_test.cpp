@@ -13,6 +13,12 @@ MeshRef board(std::string_view kind, bool simplified, const Dict& wishes = {}) {
       .mesh;
 }
 
+std::size_t corners(const Mesh& mesh) {
+  std::size_t count = 0;
+  for (int i = 0; i < mesh.size(); ++i) count += mesh.surface(i).corner_count();
+  return count;
+}
+
 std::vector<std::string> paints(const Mesh& mesh) {
   std::vector<std::string> names;
   for (int i = 0; i < mesh.size(); ++i) names.push_back(mesh.material(i)->name.substr(0, 9));
@@ -22,7 +28,7 @@ std::vector<std::string> paints(const Mesh& mesh) {
 TEST(InteriorArt, SimplifiesBoards) {
   for (const InteriorLayout::BoardKind& kind : InteriorLayout::BOARD_KINDS) {
     const MeshRef full = board(kind.id, false), plain = board(kind.id, true);
-    EXPECT_GT(full->surface(1).corner_count(), plain->surface(1).corner_count()) << kind.id;
+    EXPECT_GT(corners(*full), corners(*plain)) << kind.id;
     EXPECT_NEAR(plain->bounds().low.z, -kind.thickness / 2, 1e-9) << kind.id;
   }
   EXPECT_EQ(paints(*board("BH01", true)), (std::vector<std::string>{"MAT_INT01", "MAT_INT02"}));
@@ -33,9 +39,8 @@ TEST(InteriorArt, SimplifiesBoards) {
 
 TEST(InteriorArt, OpeningsStandProud) {
   const MeshRef holed = board("BH08", true);
-  const MeshSurface& rubber = holed->surface(2);
-  EXPECT_EQ(paints(*holed)[2], "MAT_INT11");
-  EXPECT_NEAR(bounds(rubber).high.z, 0.046 / 2 + 0.006, 1e-9);
+  EXPECT_EQ(paints(*holed), (std::vector<std::string>{"MAT_INT02", "MAT_INT11", "MAT_INT12"}));
+  EXPECT_NEAR(bounds(holed->surface(1)).high.z, 0.046 / 2 + 0.006, 1e-9);
 }
 
 TEST(InteriorArt, TakesTheChosenFinish) {
