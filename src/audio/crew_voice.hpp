@@ -12,7 +12,8 @@ class CrewVoice : public Node {
 
   void bind(Node* vehicle) { vehicle_ = vehicle; }  // null: nobody's crew
   Node* vehicle() const { return vehicle_.get(); }
-  void settings_changed() {}  // language, volume or whether they are heard at all
+  bool has_urgent_call() const { return false; }  // one that the music gives way to
+  void settings_changed() {}                      // language, volume or whether they are heard at all
 
  private:
   Handle<Node> vehicle_;

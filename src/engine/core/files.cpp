@@ -124,10 +124,11 @@ Loaded<Content> read_whole(const std::string& path, std::size_t limit) {
   Content content;
   const auto expected = static_cast<std::size_t>(std::max<off_t>(facts.st_size, 0));
   if (expected > limit) return {{}, FileError::TOO_LARGE};
+  content.resize(expected + 1);
   std::size_t filled = 0;
-  for (std::size_t room = expected + 1;; room = std::max<std::size_t>(room, 65536)) {
-    content.resize(filled + room);
-    const ssize_t got = ::read(file.number(), content.data() + filled, room);
+  while (true) {
+    if (filled == content.size()) content.resize(filled + std::max<std::size_t>(filled / 2, 65536));
+    const ssize_t got = ::read(file.number(), content.data() + filled, content.size() - filled);
     if (got < 0 && errno == EINTR) continue;
     if (got < 0) return {{}, FileError::UNREADABLE};
     filled += static_cast<std::size_t>(got);

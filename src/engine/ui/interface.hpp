@@ -18,7 +18,7 @@ class SceneTree;
 class Tooltip;
 class Window;
 
-class Interface : public Surface {
+class Interface : public ControlSurface {
  public:
   Interface(SceneTree& tree, Window& window);
   ~Interface() override;

@@ -7,5 +7,12 @@ int main(int count, char** names) {
   tess::make_families(count, names,
                       {{"interface", tess::make_interface_sounds},
                        {"ambience", tess::make_ambience},
+                       {"guns", tess::make_guns},
+                       {"hits", tess::make_hits},
+                       {"breakdowns", tess::make_breakdowns},
+                       {"running_gear", tess::make_running_gear},
+                       {"engines", tess::make_engines},
+                       {"weather", tess::make_weather},
+                       {"music", tess::make_music},
                        {"voices", tess::make_voices}});
 }

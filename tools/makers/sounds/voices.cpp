@@ -80,7 +80,7 @@ void make_voices() {
         const auto speaker = SPEAKERS.find(line.text("actor"));
         if (speaker == SPEAKERS.end()) give_up("no speaker " + line.text("actor"));
         const auto speech = over_intercom(speak(line.text("text"), speaker->second));
-        save_output(folder + line.text("id") + ".ogg", vorbis_file(speech, SPEECH_RATE));
+        save_output(folder + line.text("id") + ".ogg", vorbis_file({speech}, SPEECH_RATE));
       }
     }
   }

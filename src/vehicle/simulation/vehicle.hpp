@@ -1,0 +1,90 @@
+#pragma once
+
+// A vehicle that drives, fights and suffers: one rigid body, stepped 60 times a second.
+//
+// It is the order of things, not the things: each subject is a small object of its own
+// that can be tried without a vehicle. Their state may be read by everybody; whoever
+// plays a peer's vehicle writes it too. What a subject needs of another comes in as an
+// argument.
+//
+//   auto vehicle = Vehicle::prepare(blueprint, spot);
+//   vehicle->combat_id = 3;
+//   Vehicle& mine = tree.top().add(std::move(vehicle));
+//   mine.set_engine(true);
+//   mine.controls = {0, 1};
+
+#include <memory>
+#include <optional>
+
+#include "engine/core/random.hpp"
+#include "vehicle/compiler/blueprint.hpp"
+#include "vehicle/damage/combat_result.hpp"
+#include "vehicle/model/vehicle_model.hpp"
+#include "vehicle/simulation/electrical.hpp"
+#include "vehicle/simulation/track_drive.hpp"
+
+namespace tess {
+
+class Vehicle : public RigidBody {
+ public:
+  // Not in the tree yet; stands on the ground at `origin`. The blueprint must be ready.
+  static std::unique_ptr<Vehicle> prepare(const Blueprint& blueprint, const Vec3& origin = Vec3(0.0));
+
+  explicit Vehicle(const Blueprint& blueprint);
+
+  // ---- What screens, computer crews and peers want of it
+
+  int combat_id = -1;  // its number in shots, results and messages; set before it enters the tree
+  Vec2 controls{0.0};  // x steering to the right, y throttle forward; no longer than 1
+  bool braking = false;
+  std::optional<Vec3> aim_target;  // where the guns are to point, in the world; none: they stay
+  bool battle_hold = false;        // nobody may do anything yet
+  double ground_wetness = 0;       // 0 dry … 1
+
+  bool set_engine(bool enabled, bool ready = false);  // false when it is refused
+  void halt_motion();                                 // after it was placed somewhere
+
+  // ---- What it tells
+
+  Signal<const CombatResult&> combat_event;
+  Signal<std::string_view, const Dict&> crew_voice_event;
+  Signal<std::string_view> destroyed;  // the reason
+
+  // ---- What it is
+
+  const Shared<DesignContext> context;  // the compiled design with all that was measured on it
+  Report report;                        // its own copy: what it loses changes it
+  const Dict& design() const { return context->design; }
+  double camera_length() const;  // m that a following camera should frame
+
+  VehicleBody& body;
+  ArmorShell armor;
+  VehicleModel& model;
+  Condition condition;
+  Electrical electrics;
+  PowerPlant plant;
+  std::optional<TrackDrive> tracks;  // none: it runs on wheels
+
+  double speed_kph = 0;  // forward
+  bool wrecked = false;
+  std::string wreck_reason;
+  Random damage_rng = Random::by_chance();
+
+  // ---- How it is
+
+  bool operation_locked() const;
+  std::string operation_fault() const;  // why, as players read it
+  bool is_parked() const;
+  bool generator_online() const { return plant.running && plant.can_start(); }
+  bool electrical_online() const;
+
+ private:
+  void entered() override;
+  void step(double seconds) override;
+  void update_mass(bool at_once);
+
+  double spent_mass_ = 0;  // kg of all that it has lost or fired
+  Vec3 spent_moment_{0.0};
+};
+
+}  // namespace tess
