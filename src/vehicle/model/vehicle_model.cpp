@@ -76,6 +76,11 @@ WeaponStation* VehicleModel::weapon(int gun) {
   return found == weapons.end() ? nullptr : &*found;
 }
 
+void VehicleModel::update_ammo(int module, const Magazine& rounds) {
+  const auto store = stores_.find(module);
+  if (store != stores_.end()) store->second.rounds.show(store->second.caliber, rounds);
+}
+
 // ---- Turning
 
 void VehicleModel::set_turret_angle(int id, double radians) {

@@ -25,7 +25,8 @@ Vehicle::Vehicle(const Blueprint& blueprint)
       body(add(std::make_unique<VehicleBody>(context))),
       armor(body),
       model(VehicleModel::dress(body, armor, this)),
-      plant(report, condition) {
+      plant(report, condition),
+      gunnery({*this, *this, model, body, report, condition, plant, spent, damage_rng, *this}) {
   set_mass(report.mass);
   set_center(report.center);
   set_damping(0.045, 1.5);
@@ -43,7 +44,9 @@ Vehicle::Vehicle(const Blueprint& blueprint)
     ++module;
   }
   if (!RoadLayout::active(design())) tracks.emplace(design(), report, model.running_sides);
-  plant.caught.connect(this, [this] { crew_voice_event.emit("engine_running", {}); });
+  plant.caught.connect(this, [this] { crew_voice_event.emit({.event = "engine_running"}); });
+  refresh_crew_rates();
+  gunnery.fill_lanes();
 }
 
 double Vehicle::camera_length() const {
@@ -69,6 +72,15 @@ bool Vehicle::is_parked() const {
 
 bool Vehicle::electrical_online() const {
   return !wrecked && (electrics.reserve > 0.0001 || generator_online());
+}
+
+double Vehicle::hatch_opening(int) const {
+  return 1;
+}
+
+void Vehicle::refresh_crew_rates() {
+  condition.rates = Staffing::efficiency(report.roster, condition.crew);
+  gunnery.refresh_crew(report.roster, condition.crew);
 }
 
 bool Vehicle::set_engine(bool enabled, bool ready) {
@@ -99,6 +111,7 @@ void Vehicle::step(double seconds) {
   const TickProfile::Scope scope(TickProfile::VEHICLE);
   if (battle_hold && !wrecked) return;
   if (electrics.working > 0 && !wrecked) electrics.step(generator_online(), seconds);
+  gunnery.operate(aim_target, seconds);
 
   if (frozen()) {
     if (plant.rpm > 0) plant.step(0, 0, {}, seconds);
@@ -118,10 +131,10 @@ void Vehicle::step(double seconds) {
 }
 
 void Vehicle::update_mass(bool at_once) {
-  const double fuel = plant.fuel_mass(), next = report.dry_mass + fuel - spent_mass_;
+  const double fuel = plant.fuel_mass(), next = report.dry_mass + fuel - spent.mass;
   if (!at_once && std::abs(mass() - next) < 0.05) return;
   set_mass(next);
-  set_center((report.dry_center * report.dry_mass - spent_moment_ + plant.fuel_moment()) / next);
+  set_center((report.dry_center * report.dry_mass - spent.moment + plant.fuel_moment()) / next);
 }
 
 }  // namespace tess
