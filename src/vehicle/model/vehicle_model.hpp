@@ -37,6 +37,8 @@ class VehicleModel : public Node {
   std::deque<WeaponStation> weapons;  // coaxial ones last
   Handle<Node3D> bow_muzzle;          // of the first machine gun in the hull; null without one
 
+  RigidBody& detach_turret(int id, double mass);  // thrown off; the body that it is now
+
   void update_ammo(int module, const Magazine& rounds);  // what lies there now
 
   // ---- Running

@@ -176,6 +176,20 @@ bool Gunnery::module_gone(int module) const {
   return turret && turret->thrown;
 }
 
+int Gunnery::lose_rounds(int store, int count) {
+  const auto magazine = stowage.magazines.find(store);
+  if (magazine == stowage.magazines.end()) return 0;
+  const int lost = std::min(count, int(magazine->second.size()));
+  WeaponState* weapon = state(stowage.gun_of(store));
+  for (int i = 0; i < lost; ++i) {
+    const RoundKind kind = stowage.remove(store, int(magazine->second.size()) - 1);
+    if (weapon) weapon->stock.add(kind, -1);
+  }
+  ammo = std::max(0, ammo - lost);
+  if (lost > 0) show_store(store);
+  return lost;
+}
+
 void Gunnery::show_store(int module) {
   parts_.model.update_ammo(module, stowage.magazines[module]);
 }

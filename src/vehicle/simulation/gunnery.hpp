@@ -88,8 +88,9 @@ class Gunnery {
   double lane_health(const FeedLane& lane) const;
   int loaded_count(const FeedLane& lane) const;
   RoundKind next_round(const WeaponState& weapon, const FeedLane& lane) const;
-  bool reload_autocannon();              // tops up the active gun's feeds
-  void discard_lane(int gun, int side);  // its feed is destroyed
+  bool reload_autocannon();               // tops up the active gun's feeds
+  void discard_lane(int gun, int side);   // its feed is destroyed
+  int lose_rounds(int store, int count);  // from its end; how many there were
   std::string autocannon_status(const WeaponState& weapon) const;
 
   bool has_machine_gun() const { return !machine_guns.empty() || bow_index >= 0; }

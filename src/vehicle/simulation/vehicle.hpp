@@ -18,13 +18,16 @@
 
 #include "engine/core/random.hpp"
 #include "vehicle/compiler/blueprint.hpp"
-#include "vehicle/simulation/electrical.hpp"
-#include "vehicle/simulation/gunnery.hpp"
+#include "vehicle/crew/crew_change.hpp"
+#include "vehicle/simulation/damage_control.hpp"
 #include "vehicle/simulation/track_drive.hpp"
 
 namespace tess {
 
-class Vehicle : public RigidBody, public VehicleEvents, private Gunnery::Carrier {
+class Vehicle : public RigidBody,
+                public VehicleEvents,
+                private Gunnery::Carrier,
+                private CrewChange::Carrier {
  public:
   // Not in the tree yet; stands on the ground at `origin`. The blueprint must be ready.
   static std::unique_ptr<Vehicle> prepare(const Blueprint& blueprint, const Vec3& origin = Vec3(0.0));
@@ -60,14 +63,15 @@ class Vehicle : public RigidBody, public VehicleEvents, private Gunnery::Carrier
   SpentMass spent;
   Random damage_rng = Random::by_chance();
   Gunnery gunnery;
+  DamageControl damage;
+  CrewChange crew_change;
 
   double speed_kph = 0;  // forward
-  bool wrecked = false;
-  std::string wreck_reason;
+  bool wrecked() const { return damage.wrecked; }
 
   // ---- How it is
 
-  bool operation_locked() const;
+  bool operation_locked() const override;
   std::string operation_fault() const override;  // why, as players read it; empty when it is not
   bool is_parked() const;
   bool generator_online() const override { return plant.running && plant.can_start(); }
@@ -77,7 +81,12 @@ class Vehicle : public RigidBody, public VehicleEvents, private Gunnery::Carrier
   void entered() override;
   void step(double seconds) override;
   double hatch_opening(int cupola) const override;
-  void refresh_crew_rates();
+  const Staffing::Health& crew_health() const override { return condition.crew; }
+  bool has_lanes(int gun) const override;
+  bool detached(int turret) const override;
+  void transfer_crew(int source, int target, int person) override;
+  void refresh_crew_rates() override;
+  void give_up();  // it is destroyed
   void update_mass(bool at_once);
 };
 
