@@ -36,8 +36,7 @@ VehicleBody::VehicleBody(Shared<DesignContext> context) : Node3D("Model"), conte
   }
   for (const Value& entry : design().array("modules")) {
     const Dict part = entry.dict();
-    const Design::ModuleKind* kind = Design::module_kind(part.text("type"));
-    Node3D& frame = inside(int(part.whole("turret_id"))).add<Node3D>(kind ? kind->name : "Module");
+    Node3D& frame = inside(int(part.whole("turret_id"))).add<Node3D>(Design::module_spec(module_kind(part)).name);
     frame.set_pose(Design::part_local(*context_, part));
     modules_.push_back(&frame);
   }

@@ -10,6 +10,7 @@
 #include "engine/core/geometry.hpp"
 #include "engine/scene/node3d.hpp"
 #include "vehicle/body/part_key.hpp"
+#include "vehicle/design/module_kind.hpp"
 
 namespace tess {
 
@@ -21,7 +22,8 @@ struct Span {
 
 struct HitZone {
   PartKey key;
-  std::string kind;       // the module's or the part's: "engine", "barrel", "optics" …
+  std::string_view kind;  // the module's or the part's: "engine", "barrel", "optics" …
+  ModuleKind module = ModuleKind::UNKNOWN;
   std::string label;      // as players read it
   Handle<Node3D> anchor;  // gone once the part has left the vehicle
   Box bounds;             // in the anchor's space

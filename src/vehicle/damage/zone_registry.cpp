@@ -74,8 +74,8 @@ std::string numbered(std::string_view name, std::string_view format, int number)
 }  // namespace
 
 HitZone& DamageModel::add(HitZone zone) {
-  zone.crew = Staffing::is_crew(zone.kind);
-  const Toughness& row = toughness(zone.crew ? "crew" : std::string_view(zone.kind));
+  zone.crew = is_crew(zone.module);
+  const Toughness& row = toughness(zone.crew ? "crew" : zone.kind);
   zone.cover = row.cover;
   zone.durability = row.durability;
   zone.screening = row.screening;
@@ -90,15 +90,15 @@ void DamageModel::add_modules() {
   int index = 0;
   for (const Value& entry : context.design.array("modules")) {
     const Dict part = entry.dict();
-    const std::string kind = part.text("type");
-    const Design::ModuleKind* known = Design::module_kind(kind);
+    const ModuleKind kind = module_kind(part);
     HitZone zone{.key = module_key(index),
-                 .kind = kind,
-                 .label = numbered(known ? known->name : "", " %02d", index + 1),
+                 .kind = key(kind),
+                 .module = kind,
+                 .label = numbered(Design::module_spec(kind).name, " %02d", index + 1),
                  .anchor = body_.modules()[index],
                  .host = int(part.whole("turret_id")),
                  .ring = part.is("zone", "ring")};
-    if (Staffing::is_crew(kind)) {
+    if (is_crew(kind)) {
       // Whoever looks out of a hatch can be hit there too.
       zone.bounds = Staffing::local_space(part);
       const Dict turret = context.structure(zone.host);

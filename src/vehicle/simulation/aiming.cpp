@@ -151,7 +151,8 @@ double Gunnery::aim_rate(int drive, double by_hand, double driven) const {
   const double works = parts_.condition.module_efficiency(drive);
   if (works == 0) return 0;
   const Dict part = parts_.frames.design().array("modules").dict(drive);
-  if (part.is("type", WeaponLayout::ELECTRIC_TRAVERSE) || part.is("type", WeaponLayout::ELECTRIC_ELEVATION)) {
+  const ModuleKind kind = module_kind(part);
+  if (kind == ModuleKind::ELECTRIC_TRAVERSE_UNIT || kind == ModuleKind::ELECTRIC_ELEVATION_UNIT) {
     return parts_.carrier.electrical_online() ? driven * works : 0;
   }
   if (!WeaponLayout::powered(part)) return by_hand + (driven - by_hand) * works;

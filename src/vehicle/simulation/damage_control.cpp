@@ -6,10 +6,6 @@ namespace {
 
 constexpr double TIRE_FAILS = 0.34;
 
-bool is_loader(std::string_view kind) {
-  return kind == "carousel_loader" || kind == "bustle_loader";
-}
-
 }  // namespace
 
 DamageControl::DamageControl(const Parts& parts, const int& combat_id)
@@ -46,7 +42,7 @@ bool DamageControl::damage_zone_present(const HitZone& zone) const {
   const int host = zone.host > 0 ? zone.host : zone.carrier;
   const TurretFrame* turret = parts_.frames.turret(host);
   if (turret && turret->thrown) return false;
-  if (zone.kind == "round") {
+  if (zone.module == ModuleKind::ROUND) {
     const auto store = parts_.gunnery.stowage.magazines.find(zone.key.station);
     return store != parts_.gunnery.stowage.magazines.end() && !store->second.empty();
   }
@@ -62,7 +58,7 @@ void DamageControl::damage_part(const HitZone& zone, double loss, std::string_vi
   result.hits.push_back({.key = zone.key,
                          .label = zone.label,
                          .source = std::string(source),
-                         .module_kind = zone.kind,
+                         .kind = zone.kind,
                          .point = point,
                          .before = before,
                          .after = before});
@@ -81,12 +77,12 @@ void DamageControl::damage_part(const HitZone& zone, double loss, std::string_vi
   show_damage(zone.key, point);
   suffer(zone, hurt, source, result, heat);
 
-  const double fails = zone.kind == "tire" ? TIRE_FAILS : Condition::PART_FAILS;
+  const double fails = zone.key.kind == PartKind::TIRE ? TIRE_FAILS : Condition::PART_FAILS;
   if (before <= fails || after > fails) return;
   parts_.events.mechanical_failure.emit(zone.kind, point);
-  if (zone.kind == "tire") result.events.push_back(zone.label + "爆胎");
-  if (zone.kind == Electrical::MODULE) result.events.push_back(zone.label + "失效，备用电量减少");
-  if (is_loader(zone.kind)) result.events.push_back(zone.label + "失效，自动装填停止");
+  if (zone.key.kind == PartKind::TIRE) result.events.push_back(zone.label + "爆胎");
+  if (zone.module == ModuleKind::POWER_MODULE) result.events.push_back(zone.label + "失效，备用电量减少");
+  if (is_autoloader(zone.module)) result.events.push_back(zone.label + "失效，自动装填停止");
 }
 
 // What follows for the vehicle, by the kind of part.
@@ -97,23 +93,23 @@ void DamageControl::suffer(const HitZone& zone, double hurt, std::string_view so
   const auto burns = [&](double certain, double least, double chance) {
     return heat * hurt > certain || (heat > least && parts_.random.real() < heat * hurt * chance);
   };
-  if (zone.kind == "fuel") {
+  if (zone.module == ModuleKind::FUEL) {
     const auto cell = parts_.plant.fuel_cells.find(module);
     if (cell == parts_.plant.fuel_cells.end() || cell->second.liters <= 0 || health >= 0.86) return;
     if (cell->second.leak == 0) result.events.push_back(zone.label + "泄漏");
     cell->second.leak = std::max(cell->second.leak, (1 - health) * 1.45);
     if (burns(0.29, 0.1, 0.62)) ignite(module, zone.label, result, false, source);
-  } else if (zone.kind == "engine") {
+  } else if (zone.module == ModuleKind::ENGINE) {
     if (burns(0.4, 0.22, 0.32)) ignite(module, zone.label, result, false, source);
-  } else if (zone.kind == "ammo" || zone.kind == "round" || is_loader(zone.kind)) {
+  } else if (is_ammunition(zone.module)) {
     hurt_ammo(module, hurt, heat, source, zone.label, result);
-  } else if (zone.kind == "feed") {
+  } else if (zone.key.kind == PartKind::FEED) {
     if (parts_.condition.efficiency(zone.key) > 0) return;
     parts_.gunnery.discard_lane(module, zone.lane);
     parts_.events.ammunition_damaged.emit();
-  } else if (zone.kind == "composite_armor") {
+  } else if (zone.key.kind == PartKind::COMPOSITE) {
     parts_.armor.composite_health[zone.key] = health;
-  } else if (zone.kind == "reactive_armor") {
+  } else if (zone.key.kind == PartKind::ERA) {
     ReactiveTile* tile = parts_.armor.tile(zone.key);
     if (tile && health <= Condition::PART_FAILS && tile->stage == ReactiveTile::Stage::READY) {
       tile->stage = ReactiveTile::Stage::SPENT;
@@ -173,7 +169,8 @@ void DamageControl::shock_crew(const HitZone& zone, double pressure, CombatResul
 
 void DamageControl::tick_stun(double seconds) {
   for (auto& [seat, left] : parts_.condition.stun) left -= seconds;
-  if (std::erase_if(parts_.condition.stun, [](const auto& stun) { return stun.second <= 0; })) crew_changed.emit();
+  if (std::erase_if(parts_.condition.stun, [](const auto& stun) { return stun.second <= 0; }))
+    crew_changed.emit();
 }
 
 std::string DamageControl::crew_condition(int seat) const {

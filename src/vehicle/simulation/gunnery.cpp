@@ -65,7 +65,7 @@ void Gunnery::setup() {
     weapon.kind = weapon.load_kind = weapon.stock.first().value_or(RoundKind::AP);
     if (weapon.autoloader < 0) continue;
     const Dict loader = design.array("modules").dict(weapon.autoloader);
-    weapon.loader_slots = Ammo::loader_slots(loader.text("type"), weapon.gun.real("size"));
+    weapon.loader_slots = Ammo::loader_slots(module_kind(loader), weapon.gun.real("size"));
     const Magazine& ready = stowage.magazines[weapon.autoloader];
     if (!ready.empty()) {
       weapon.kind = weapon.load_kind = ready[0].kind;
@@ -76,7 +76,7 @@ void Gunnery::setup() {
   int module = 0;
   for (const Value& entry : design.array("modules")) {
     const Dict part = entry.dict();
-    if (part.is("type", "hull_mg")) {
+    if (module_kind(part) == ModuleKind::HULL_MG) {
       bow_ammo += int(part.real("capacity"));
       if (bow_index < 0) bow_index = module;
     }
