@@ -3,6 +3,7 @@
 #include <string>
 
 #include "vehicle/structure/hull.hpp"
+#include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -16,7 +17,7 @@ auto* with_id(std::vector<Frame>& frames, int id) {
 }
 
 bool coaxial(const Dict& gun) {
-  return gun.dict("mg").whole("parent") > 0;
+  return gun.has("mg") && MG::mount(gun) == MG::COAX;
 }
 
 }  // namespace

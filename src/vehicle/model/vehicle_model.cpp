@@ -1,5 +1,6 @@
 #include "vehicle/model/vehicle_model.hpp"
 
+#include "settings/tick_profile.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/model/shell_art.hpp"
@@ -44,32 +45,70 @@ ShellMeshes shell_meshes(const DesignContext& context, int host) {
 
 }  // namespace
 
-VehicleModel& VehicleModel::dress(VehicleBody& body, ArmorShell& armor, Detail detail) {
-  VehicleModel& model = body.add(std::make_unique<VehicleModel>(body, armor, detail));
+VehicleModel& VehicleModel::dress(VehicleBody& body, ArmorShell& armor, RigidBody* solid) {
+  VehicleModel& model = body.add(std::make_unique<VehicleModel>(body, armor, solid));
   model.build();
   return model;
 }
 
-VehicleModel::VehicleModel(VehicleBody& body, ArmorShell& armor, Detail wanted)
-    : detail(wanted), body_(body), armor_(armor) {
+VehicleModel::VehicleModel(VehicleBody& body, ArmorShell& armor, RigidBody* solid)
+    : detail(solid ? Detail::BATTLE : Detail::WORKSHOP), body_(body), armor_(armor), solid_(solid) {
   set_name("Art");
-  paints_ = {.steel = Geometry::finish(Geometry::VEHICLE_PAINT, COATED_STEEL, 1.17, 0.3, 0.61, false),
+  metals_ = {.steel = Geometry::finish(Geometry::VEHICLE_PAINT, COATED_STEEL, 1.17, 0.3, 0.61, false),
              .edge = Geometry::material(hex_color("949884"), 0.42, 0.53),
              .dark = Geometry::material(hex_color("3c4440"), 0.42, 0.62)};
 }
 
 void VehicleModel::build() {
+  if (solid_) armor_.add_structure();
   add_shell(0);
   for (const TurretFrame& turret : body_.turrets()) {
     add_ring(turret);
     add_shell(turret.id);
   }
+  const ModelParts parts{body_, armor_, solid_, metals_};
+  for (const GunFrame& gun : body_.guns()) weapons.emplace_back(parts, gun);
   add_running_gear();
+}
+
+WeaponStation* VehicleModel::weapon(int gun) {
+  const auto found = std::ranges::find(weapons, gun, &WeaponStation::id);
+  return found == weapons.end() ? nullptr : &*found;
+}
+
+// ---- Turning
+
+void VehicleModel::set_turret_angle(int id, double radians) {
+  const TurretFrame* turret = body_.turret(id);
+  if (!turret || turret->angle == radians) return;
+  const TickProfile::Scope scope(TickProfile::WEAPON_TRANSFORMS);
+  body_.set_turret_angle(id, radians);
+  for (WeaponStation& weapon : weapons) {
+    if (weapon.frame().host == id) weapon.move_contacts();
+  }
+}
+
+void VehicleModel::swivel_gun(int id, double radians) {
+  const TickProfile::Scope scope(TickProfile::WEAPON_TRANSFORMS);
+  body_.swivel_gun(id, radians);
+  move_gun_contacts(id);
+}
+
+void VehicleModel::elevate_gun(int id, double degrees) {
+  const TickProfile::Scope scope(TickProfile::WEAPON_TRANSFORMS);
+  body_.elevate_gun(id, degrees);
+  move_gun_contacts(id);
+}
+
+void VehicleModel::move_gun_contacts(int gun) {
+  for (WeaponStation& weapon : weapons) {
+    if (weapon.id() == gun || weapon.frame().coax_id == gun) weapon.move_contacts();
+  }
 }
 
 void VehicleModel::add_shell(int host) {
   const Dict structure = body_.context().structure(host);
-  MaterialRef paint = paints_.steel;
+  MaterialRef paint = metals_.steel;
   if (host != 0 && Cast::uses(structure)) {
     paint = coat("6c7563", 2.4, 0.21, 0.76);
   } else if (host != 0 && structure.whole("form") == 3) {
@@ -79,7 +118,7 @@ void VehicleModel::add_shell(int host) {
   Node3D& frame = body_.outside(host);
   frame.add<MeshNode>(host == 0 ? "Hull armor" : "Turret shell", meshes.skin, paint);
   if (!meshes.seams) return;
-  auto& seams = frame.add<MeshNode>("Armor plate seams", meshes.seams, paints_.dark);
+  auto& seams = frame.add<MeshNode>("Armor plate seams", meshes.seams, metals_.dark);
   seams.shadow = Casting::OFF;
 }
 
@@ -90,19 +129,19 @@ void VehicleModel::add_ring(const TurretFrame& turret) {
   const auto ring = [](const Geometry::Annulus& shape) { return Mesh::make(Geometry::annulus(shape)); };
 
   turret.exterior->add<MeshNode>(
-      "Ring bearing", ring({.outer = radius, .inner = 0.83 * radius, .height = 0.12}), paints_.dark);
+      "Ring bearing", ring({.outer = radius, .inner = 0.83 * radius, .height = 0.12}), metals_.dark);
   const double depth = std::max(0.02, 0.07 + raised);
   const Vec2 axes = WeaponLayout::ring_size(turret.settings) * (0.5 / radius);
   auto& seat = body_.shell().add<MeshNode>(
       "Fixed ring seat",
       ring({.outer = 1.04 * radius, .inner = 0.84 * radius, .height = depth, .outer_axes = axes}),
-      paints_.dark);
+      metals_.dark);
   seat.set_position(turret.ring_pose.origin - UP * (0.048 + (depth - 0.07) * 0.5));
   if (std::abs(axes.x - axes.y) > 0.0001) seat.set_yaw(turret.settings.real("yaw"));
   auto& gear = body_.cabin().add<MeshNode>(
       "Hull ring gear",
       ring({.outer = 1.05 * radius, .inner = 0.84 * radius, .height = 0.065, .teeth = 36, .inward = true}),
-      paints_.edge);
+      metals_.edge);
   gear.set_pose(turret.ring_pose * at({0, -0.055 - raised, 0}));
 }
 
@@ -115,7 +154,7 @@ void VehicleModel::add_running_gear() {
 }
 
 void VehicleModel::move_belts(const std::array<double, 2>& speed, double seconds,
-                       const std::array<double, 2>& rolling) {
+                              const std::array<double, 2>& rolling) {
   for (const int side : {0, 1}) {
     if (running_sides[side]) running_sides[side]->animate(speed[side], seconds, rolling[side]);
   }

@@ -4,10 +4,10 @@
 // moves with them. The steps of building one are in files of their own, model_*.cpp.
 
 #include <array>
-#include <map>
+#include <deque>
 
-#include "vehicle/body/armor_shell.hpp"
 #include "vehicle/model/running_side.hpp"
+#include "vehicle/model/weapon_station.hpp"
 
 namespace tess {
 
@@ -19,24 +19,29 @@ class VehicleModel : public Node {
   };
 
   // Adds itself to the body. Armoured parts that are modelled (mantlets, hatches, devices …)
-  // join the shell.
-  static VehicleModel& dress(VehicleBody& body, ArmorShell& armor, Detail detail);
+  // join the shell. `solid` takes their contacts; without one it is a model for the workshop.
+  static VehicleModel& dress(VehicleBody& body, ArmorShell& armor, RigidBody* solid);
 
-  VehicleModel(VehicleBody& body, ArmorShell& armor, Detail detail);
+  VehicleModel(VehicleBody& body, ArmorShell& armor, RigidBody* solid);
 
   const Detail detail;
+
+  // ---- Turning and firing; see VehicleBody for the angles
+
+  void set_turret_angle(int id, double radians);
+  void swivel_gun(int id, double radians);
+  void elevate_gun(int id, double degrees);
+  WeaponStation* weapon(int gun);     // null when there is none
+  std::deque<WeaponStation> weapons;  // coaxial ones last
+
+  // ---- Running
   std::array<RunningSide*, 2> running_sides{};  // null on wheels
 
   // Speeds in m/s of the belts, and of the ground for wheels without one.
   void move_belts(const std::array<double, 2>& speed, double seconds,
                   const std::array<double, 2>& rolling = {});
 
-  struct Paints {
-    MaterialRef steel;  // the vehicle's coat
-    MaterialRef edge;   // machined accents
-    MaterialRef dark;   // tubes, recesses and seams
-  };
-  const Paints& paints() const { return paints_; }
+  const Metals& metals() const { return metals_; }
 
  private:
   void build();
@@ -44,9 +49,12 @@ class VehicleModel : public Node {
   void add_ring(const TurretFrame& turret);
   void add_running_gear();
 
+  void move_gun_contacts(int gun);
+
   VehicleBody& body_;
   ArmorShell& armor_;
-  Paints paints_;
+  RigidBody* solid_;
+  Metals metals_;  // the vehicle's coat, machined accents, and what is dark
 };
 
 }  // namespace tess

@@ -24,7 +24,7 @@ Vehicle::Vehicle(const Blueprint& blueprint)
       report(*blueprint.report),
       body(add(std::make_unique<VehicleBody>(context))),
       armor(body),
-      model(VehicleModel::dress(body, armor, VehicleModel::Detail::BATTLE)),
+      model(VehicleModel::dress(body, armor, this)),
       plant(report, condition) {
   set_mass(report.mass);
   set_center(report.center);
@@ -34,7 +34,6 @@ Vehicle::Vehicle(const Blueprint& blueprint)
   set_layer(Layers::VEHICLE);
   set_mask(Layers::SUPPORT);
   body.add_contacts(*this);
-  armor.add_structure();
   armor.index();
 
   condition.setup(report.roster);

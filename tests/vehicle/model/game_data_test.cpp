@@ -16,11 +16,14 @@
 #include "vehicle/design/tracks.hpp"
 #include "vehicle/model/ammo_art.hpp"
 #include "vehicle/model/assets.hpp"
+#include "vehicle/model/exhaust.hpp"
+#include "vehicle/model/powertrain_art.hpp"
 #include "vehicle/model/tracks_art.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/external.hpp"
 #include "vehicle/outside/sights.hpp"
+#include "vehicle/running/power.hpp"
 #include "vehicle/weapons/hatch_parts.hpp"
 
 namespace tess {
@@ -175,6 +178,51 @@ TEST(GameData, GunSystem) {
     EXPECT_LE(box.high.x, 0.51) << name;
     EXPECT_GT(-box.low.z, box.high.z) << name;
   }
+}
+
+TEST(GameData, Powertrain) {
+  std::vector<std::string> cards;
+  const auto expect = [&](std::string_view key, bool cylinders) {
+    const std::string path = "assets/powertrain/" + std::string(key) + ".glb";
+    const ModelRef model = Model::load(path);
+    ASSERT_TRUE(model) << path;
+    const auto mesh = [&](const char* name) {
+      const Model::Part* part = model->root().name == name ? &model->root() : model->root().child(name);
+      return part ? part->mesh : nullptr;
+    };
+    ASSERT_TRUE(mesh("Core")) << path;
+    for (int axis = 0; axis < 3; ++axis) EXPECT_GT(mesh("Core")->bounds().size()[axis], 0.2) << path;
+    EXPECT_EQ(mesh("Cylinder") != nullptr, cylinders) << path;
+    if (cylinders && key != "radial_gas") {
+      EXPECT_NEAR(mesh("Cylinder")->bounds().size().z, 1, 0.01) << path;
+    }
+    cards.push_back(PowerArt::card_file(std::string(key)));
+  };
+  for (const char* engine : {"v_gas", "v_diesel", "radial_gas", "inline_gas", "inline_diesel"})
+    expect(engine, true);
+  for (const char* engine : {"turbine_compact", "turbine_heavy"}) expect(engine, false);
+  for (const Power::Gearbox& gearbox : Power::GEARBOXES) expect(gearbox.art, false);
+  for (const Power::Radiator& radiator : Power::RADIATORS) expect(radiator.art, false);
+  for (const std::string_view tank : Power::TANK_ART) expect(tank, false);
+  expect_pictures(cards);
+}
+
+// An engine without an outlet could not be started.
+TEST(GameData, Exhausts) {
+  std::vector<std::string> cards;
+  for (const std::string_view kind : Addons::EXHAUSTS) {
+    const std::string path = "assets/exhaust/" + std::string(kind) + ".glb";
+    expect_size(*mesh_of(path), Addons::spec(kind)->size, false, path);
+    const Box box = Box::around({}, Addons::spec(kind)->size);
+    for (const ExhaustArt::Outlet& outlet : ExhaustArt::outlets(kind)) {
+      EXPECT_TRUE(outlet.name.starts_with("Outlet_"));
+      EXPECT_LT(box.distance(outlet.pose.origin), 0.02) << path;
+      // Nothing of it stands in the way of its own gas.
+      EXPECT_FALSE(box.grown(-0.05).contains(outlet.pose * Vec3(0, 0, 0.1))) << path;
+    }
+    cards.push_back(ExhaustArt::card_file(kind));
+  }
+  expect_pictures(cards);
 }
 
 TEST(GameData, ReactiveArmor) {

@@ -5,11 +5,14 @@
 #include "models/reactive/boxes.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
+#include "vehicle/model/exhaust.hpp"
 #include "vehicle/model/hatch_art.hpp"
+#include "vehicle/model/powertrain_art.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/external.hpp"
 #include "vehicle/outside/sights.hpp"
+#include "vehicle/running/power.hpp"
 
 namespace tess {
 
@@ -54,6 +57,34 @@ void make_plate_cards() {
     const std::string folder(External::DIRECTORY);
     stand(studio, dressed_model(folder + file + ".glb"), scaled({profile.size, profile.mm * 0.001}));
     save_output(folder + "cards/" + file + ".png", studio.shoot({.from = {-14, 28, 0}}).png());
+  }
+}
+
+void make_powertrain_cards() {
+  Studio studio;
+  const auto shoot = [&](Dict part, std::string_view type, const Vec3& size) {
+    part.set("type", type);
+    PowerArt::build(studio.stage(), part, size);
+    save_output(PowerArt::card_file(PowerArt::key_for(part)), studio.shoot({.from = {-24, 38, 0}}).png());
+  };
+  for (const std::string_view family : Power::ENGINE_KEYS) {
+    for (const bool diesel : {false, true}) {
+      if (diesel && family != "inline") continue;
+      shoot(Power::engine_config(family, 1, diesel), "engine", Power::engine_spec(family, diesel).size);
+    }
+  }
+  for (int i = 0; i < 3; ++i) {
+    shoot({{"gearbox_model", double(i)}}, "gearbox", Power::GEARBOXES[i].size);
+    shoot({{"tank_shape", double(i)}}, "fuel", Power::TANK_SIZE);
+  }
+  for (int i = 0; i < 2; ++i) shoot({{"radiator_model", double(i)}}, "radiator", Power::RADIATORS[i].size);
+}
+
+void make_exhaust_cards() {
+  Studio studio;
+  for (const std::string_view kind : Addons::EXHAUSTS) {
+    ExhaustArt::build(studio.stage(), kind);
+    save_output(ExhaustArt::card_file(kind), studio.shoot({.from = {-20, 32, 0}}).png());
   }
 }
 
