@@ -113,10 +113,12 @@ TEST_F(CrewVoiceTest, ResultsTakeThePlaceOfRemarksAndOneSpeakerSaysOneThing) {
   EXPECT_FALSE(voice.report("shot")) << "while the result is told";
   pass(20);
 
+  for (const char* event : {"engine_running", "repair_done", "fire"}) EXPECT_TRUE(voice.report(event));
+  EXPECT_EQ(hear(0.2), Said{"fire"}) << "what matters most";
+  EXPECT_EQ(hear(8), (Said{"repair_done", "engine_running"}));
   EXPECT_TRUE(voice.report("reload_done", {{"gun", 1}}));
-  EXPECT_TRUE(voice.report("reload_done", {{"gun", 0}}));
-  EXPECT_TRUE(voice.report("ammo_empty"));
-  EXPECT_EQ(hear(0.2), Said{"ammo_empty"}) << "what matters most";
+  EXPECT_TRUE(voice.report("reload_done", {{"gun", 0}})) << "another gun is other news";
+  EXPECT_FALSE(voice.report("reload_done", {{"gun", 1}}));
   EXPECT_EQ(hear(8), (Said{"reload_done", "reload_done"}));
 
   bool true_still = true;
@@ -184,7 +186,7 @@ TEST_F(CrewVoiceTest, ReadinessGoesRoundAndVictoryWaitsForTheKill) {
   crew.held = false;
   EXPECT_EQ(hear(10), Said{"battle_ready"}) << "the battle began";
 
-  voice.report("reload_start");
+  voice.report("engine_running");
   voice.report("kill");
   pass(0.2);
   voice.announce_result("win");
