@@ -1,5 +1,7 @@
 #include "audio/crew_pack.hpp"
 
+#include <algorithm>
+
 #include "audio/crew_voice.hpp"
 #include "engine/core/files.hpp"
 #include "engine/core/json.hpp"
@@ -34,8 +36,11 @@ CrewPack CrewPack::read(const std::string& language) {
   }
   for (const auto& actor : file.dict("cast")) {
     pack.cast.push_back({actor.key.written(), {}});
-    for (const Value& role : actor.value.array())
-      if (const auto duty = Staffing::duty(role.text())) pack.cast.back().roles.push_back(*duty);
+    for (const Value& role : actor.value.array()) {
+      const auto known = std::ranges::find(Staffing::ROLES, role.text());
+      if (known != Staffing::ROLES.end())
+        pack.cast.back().roles.push_back(Duty(known - Staffing::ROLES.begin()));
+    }
   }
   pack.preview.id = file.text("preview");
   return pack;
