@@ -191,10 +191,10 @@ std::vector<Exhibited> devices() {
   for (const bool compact : {false, true}) {
     const std::string detail = compact ? " 战斗" : "";
     all.push_back({"转盘装弹机" + detail, [=](Node3D& root) {
-                     LoaderArt::build(root, "carousel_loader", {1.3, 0.34, 1.3}, compact);
+                     LoaderArt::build(root, ModuleKind::CAROUSEL_LOADER, {1.3, 0.34, 1.3}, compact);
                    }});
     all.push_back({"尾舱装弹机" + detail, [=](Node3D& root) {
-                     LoaderArt::build(root, "bustle_loader", {0.9, 0.4, 0.9}, compact);
+                     LoaderArt::build(root, ModuleKind::BUSTLE_LOADER, {0.9, 0.4, 0.9}, compact);
                    }});
   }
   return all;

@@ -17,6 +17,7 @@
 #include "vehicle/model/ammo_art.hpp"
 #include "vehicle/model/assets.hpp"
 #include "vehicle/model/exhaust.hpp"
+#include "vehicle/model/interior_art.hpp"
 #include "vehicle/model/powertrain_art.hpp"
 #include "vehicle/model/tracks_art.hpp"
 #include "vehicle/outside/addons.hpp"
@@ -292,6 +293,14 @@ TEST(GameData, Liveries) {
     if (livery.pattern != "solid") pictures.push_back(folder + "patterns/" + livery.pattern + ".png");
   }
   expect_pictures(pictures);
+}
+
+TEST(GameData, InteriorFittings) {
+  std::vector<std::string> cards;
+  for (const InteriorLayout::BoardKind& kind : InteriorLayout::BOARD_KINDS)
+    cards.push_back(InteriorArt::card_file(kind.id));
+  for (const std::string_view kind : InteriorLayout::LINER_IDS) cards.push_back(InteriorArt::card_file(kind));
+  expect_pictures(cards);
 }
 
 TEST(GameData, SinglePictures) {
