@@ -286,6 +286,15 @@ constexpr Shelf SHELVES[] = {{"guns", 2, {12, -62, 0}, guns},
                              {"powertrain", 5, {26, -142, 0}, powertrain},
                              {"exhausts", 4, {22, -28, 0}, exhausts}};
 
+int triangles(const Node3D& root) {
+  int count = 0;
+  for (const MeshNode* node : root.below<MeshNode>()) {
+    for (int i = 0; node->mesh && i < node->mesh->size(); ++i)
+      count += int(node->mesh->surface(i).corner_count()) / 3;
+  }
+  return count;
+}
+
 Box extent(const Node3D& root) {
   Box box;
   for (const MeshNode* node : root.below<MeshNode>()) {
@@ -312,6 +321,7 @@ void show(Node3D& root, const Shelf& shelf, std::optional<std::int64_t> single) 
     const Vec3 middle((i % columns + 0.5) * field.x - 8, 4.5 - (i / columns + 0.5) * field.y, 0);
     auto& item = root.add<Node3D>(items[i].label);
     items[i].build(item);
+    std::printf("%6d triangles  %s\n", triangles(item), items[i].label.c_str());
     const Basis view = rotation(RIGHT, radians(turned.tilt)) * rotation(UP, radians(turned.yaw));
     item.set_pose({view, {}});
     const Box box = extent(item);

@@ -5,7 +5,10 @@
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/model/accessory_art.hpp"
+#include "vehicle/model/decoration_art.hpp"
 #include "vehicle/model/hatch_art.hpp"
+#include "vehicle/model/interior_art.hpp"
+#include "vehicle/outside/addon_catalog.hpp"
 
 namespace tess {
 
@@ -26,10 +29,10 @@ class Table {
     const auto world = Geometry::paint_world(*root_, true);
     world.surroundings.environment->background = hex_color("6f7676");
     world.surroundings.environment->ambient_energy = 0.5;
-    world.sun.set_angles({-42, 40, 0});
     world.sun.energy = 1.5;
     const Vec3 from = wish.from.value_or(Vec3(0, 0.8, 1));
     const Basis turn = facing(-from);
+    world.sun.set_pose({facing(turn * Vec3(0.7, -0.6, -1)), {}});  // over the looker's left shoulder
     auto& camera = root_->add<Camera>("Camera");
     camera.lens.parallel = true;
     const Vec2 size = cell * Vec2(columns, rows);
@@ -87,6 +90,41 @@ const Page STOWAGE{"stowage", "the stowage that is modelled in code, and an aeri
                        table.place(int(i)).add<MeshNode>(KINDS[i], AccessoryArt::mesh(KINDS[i]));
                      AccessoryArt::mast(table.place(0), 0.8).material->set("bend", Vec2(0.25, 0));
                    }};
+
+// `--inside 1` shows what battles draw.
+const Page DECORATIONS{
+    "decorations", "all decorations; --subject and a colour tints them", [](Stage& stage) {
+      const auto kinds = Decor::kinds();
+      Table table(stage, 11, 7, {1.4, 1.15});
+      for (std::size_t i = 0; i < kinds.size(); ++i) {
+        Dict part{{"decor_flag", double(i % 3)}, {"p", numbers(Vec3(double(i), 0, 0))}};
+        if (!wish.subject.empty()) part.set("decor_color", wish.subject);
+        if (kinds[i] == "spare_wheel") part.set("decor_wheel", "RW03");
+        for (const MaterialRef& paint : DecorationArt::build(table.place(int(i)), kinds[i], part,
+                                                             Addons::spec(kinds[i])->size, wish.inside)) {
+          paint->set("airflow", 0.7);
+          paint->set("bend", Vec2(0.1, 0));
+        }
+      }
+    }};
+
+// `--inside 1` shows what battles and previews draw.
+const Page BOARDS{
+    "boards", "bulkheads, and liners before a wall", [](Stage& stage) {
+      Table table(stage, 7, 2, {1.6, 1.7});
+      const auto show = [&](int number, std::string_view group, const Dict& item) {
+        const Dict design{{"hull", Dict()}};
+        const auto fitting = InteriorLayout::resolve(design, group, item);
+        if (!fitting) return;
+        Node3D& node = table.place(number).add<Node3D>("Fitting");
+        node.set_position({0, 0.6, 0});
+        InteriorArt::build(node, *fitting, wish.inside);
+      };
+      for (int i = 0; i < 8; ++i)
+        show(i, InteriorLayout::BOARDS, InteriorLayout::board(InteriorLayout::BOARD_KINDS[i].id, 0));
+      for (int i = 0; i < 6; ++i)
+        show(8 + i, InteriorLayout::LINERS, InteriorLayout::liner(InteriorLayout::LINER_IDS[i], 0));
+    }};
 
 }  // namespace
 

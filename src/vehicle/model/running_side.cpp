@@ -6,13 +6,11 @@
 #include <tuple>
 
 #include "engine/core/cache.hpp"
-#include "engine/core/files.hpp"
 #include "engine/core/run_facts.hpp"
-#include "engine/render/model.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
-#include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/design/tracks.hpp"
+#include "vehicle/model/track_wheel_art.hpp"
 #include "vehicle/running/wheels.hpp"
 
 namespace tess {
@@ -34,16 +32,6 @@ MeshNode& disc(Node& parent, std::string_view name, double radius, double width,
   MeshNode& node = Geometry::cylinder(parent, name, radius, width, at, paint, sides);
   node.set_angles({0, 0, 90});
   return node;
-}
-
-// The model that a wheel's record names; null when it names none.
-MeshRef wheel_model(const Dict& record) {
-  std::string id = record.text("model");
-  if (id.empty()) return nullptr;
-  const auto* model = TrackWheelCatalog::find(id);
-  if (model && TrackWheels::paired(record) != model->paired) id += model->paired ? "-single" : "-twin";
-  const ModelRef file = Model::load(std::string(TrackWheelCatalog::DIRECTORY) + id + ".glb");
-  return file ? file->first_mesh() : nullptr;
 }
 
 // All parts of a plain wheel as one mesh, shared by all that are alike.
@@ -96,7 +84,7 @@ Node3D& RunningSide::build_wheel(Node& parent, std::string_view name, const Vec3
 
 Node3D& RunningSide::add_wheel(std::string_view name, const Vec3& center, double radius, double width,
                                bool teeth, int style, const Dict& record) {
-  const MeshRef art = wheel_model(record);
+  const MeshRef art = WheelArt::mesh_for(record);
   if (!art && !battle_) return build_wheel(*this, name, center, radius, width, handed_, teeth, style);
   Node3D& pivot = add<Node3D>(name);
   pivot.set_position(center);

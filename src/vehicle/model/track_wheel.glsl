@@ -14,7 +14,7 @@ uniform vec3 service = vec3(0.12, 0.24, 0.18);  // chipped, dusty, faded
 uniform float tile_rate = 0.4;                  // repeats of the pattern a metre
 uniform vec2 pattern_phase = vec2(0.0);
 uniform float paint_scorch = 0.0;
-uniform bool preserve_value = false;
+uniform vec3 land = vec3(0.3, 0.245, 0.17);  // the dust of the map, linear light
 
 #pragma own_space
 #pragma fragment
@@ -31,12 +31,11 @@ void paint(inout Look look) {
   }
   vec3 mask = texture(surface_mask, uvs.xy * 0.9).rgb;
   coat *= 1.0 + service.z * (1.1 * mask.g + 0.35 * mask.r - 0.75);
-  vec3 bare = preserve_value ? color.rgb * dot(coat, vec3(0.2126, 0.7152, 0.0722)) : color.rgb;
-  vec3 surface = mix(bare, color.rgb * coat, color.a);
+  vec3 surface = color.rgb * mix(vec3(1.0), coat, color.a);
 
   // Running gear is the first to gather dust.
   float dust = min(0.8, service.y * (0.35 + 1.2 * mask.g + 0.12 * mask.r));
-  surface = mix(surface, vec3(0.30, 0.245, 0.17) * (0.85 + 0.25 * mask.r), dust);
+  surface = mix(surface, land * (0.85 + 0.25 * mask.r), dust);
   look.albedo = mix(surface, vec3(0.018, 0.016, 0.014), paint_scorch);
-  look.roughness = mix(0.72, 1.0, max(dust, paint_scorch));
+  look.roughness = mix(0.6, 1.0, max(dust, paint_scorch));
 }

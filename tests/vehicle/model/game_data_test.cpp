@@ -17,6 +17,7 @@
 #include "vehicle/model/ammo_art.hpp"
 #include "vehicle/model/assets.hpp"
 #include "vehicle/model/exhaust.hpp"
+#include "vehicle/model/interior_art.hpp"
 #include "vehicle/model/powertrain_art.hpp"
 #include "vehicle/model/tracks_art.hpp"
 #include "vehicle/outside/addons.hpp"
@@ -294,6 +295,14 @@ TEST(GameData, Liveries) {
   expect_pictures(pictures);
 }
 
+TEST(GameData, InteriorFittings) {
+  std::vector<std::string> cards;
+  for (const InteriorLayout::BoardKind& kind : InteriorLayout::BOARD_KINDS)
+    cards.push_back(InteriorArt::card_file(kind.id));
+  for (const std::string_view kind : InteriorLayout::LINER_IDS) cards.push_back(InteriorArt::card_file(kind));
+  expect_pictures(cards);
+}
+
 TEST(GameData, SinglePictures) {
   expect_pictures({"assets/finish/coated-steel.png", "assets/finish/wood-grain.png",
                    "assets/finish/field-canvas.png", "assets/brand/logo.png", "assets/brand/icon.png"});
@@ -341,7 +350,8 @@ TEST(GameData, CrewVoices) {
       for (const Value& line : event.value.array()) {
         ids.push_back(line.dict().text("id"));
         EXPECT_TRUE(Clip::load_anew(folder + ids.back() + ".ogg")) << folder << ids.back();
-        EXPECT_TRUE(pack.dict("cast").has(line.dict().text("actor"))) << folder << ids.back();
+        EXPECT_TRUE(line.dict().flag("external") || pack.dict("cast").has(line.dict().text("actor")))
+            << folder << ids.back();
       }
     }
     EXPECT_NE(std::ranges::find(ids, pack.text("preview")), ids.end()) << language;

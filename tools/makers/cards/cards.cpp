@@ -7,6 +7,7 @@
 #include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/model/exhaust.hpp"
 #include "vehicle/model/hatch_art.hpp"
+#include "vehicle/model/interior_art.hpp"
 #include "vehicle/model/powertrain_art.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 #include "vehicle/outside/era.hpp"
@@ -60,6 +61,36 @@ void make_plate_cards() {
   }
 }
 
+void make_roof_fitting_cards() {
+  Studio studio;
+  const MaterialRef coat =
+      Geometry::finish(Geometry::VEHICLE_PAINT, "assets/finish/coated-steel.png", 1.17, 0.3, 0.61, false);
+  const MaterialRef dark = Geometry::material(hex_color("3c4440"), 0.42, 0.62);
+  for (const Hatch::Model& model : Hatch::MODELS) {
+    Dict hatch = Hatch::defaults(model.style);
+    const bool open_ring = model.style == "cupola_open";
+    hatch.merge({{"shield", open_ring}, {"bracket", open_ring ? 3.0 : 0.0}});
+    HatchArt::Station station =
+        HatchArt::build(studio.stage().add<Node3D>("Fitting"), Hatch::on_flat_armor(hatch), coat, dark);
+    for (const HatchArt::Station::Cover& cover : station.covers) station.move_cover(cover.shape.number, 0.42);
+    save_output(Hatch::thumbnail(model.style), studio.shoot({.from = {-28, 212, 0}}).png());
+  }
+}
+
+void make_interior_cards() {
+  Studio studio;
+  const auto shoot = [&](std::string_view group, std::string_view kind, const Dict& item) {
+    const auto fitting = InteriorLayout::resolve(Dict(), group, item);
+    if (!fitting) give_up("cannot build " + std::string(kind));
+    InteriorArt::build(studio.stage(), *fitting);
+    save_output(InteriorArt::card_file(kind), studio.shoot({.from = {-14, 30, 0}}).png());
+  };
+  for (const InteriorLayout::BoardKind& kind : InteriorLayout::BOARD_KINDS)
+    shoot(InteriorLayout::BOARDS, kind.id, InteriorLayout::board(kind.id, 0));
+  for (const std::string_view kind : InteriorLayout::LINER_IDS)
+    shoot(InteriorLayout::LINERS, kind, InteriorLayout::liner(kind, 0));
+}
+
 void make_powertrain_cards() {
   Studio studio;
   const auto shoot = [&](Dict part, std::string_view type, const Vec3& size) {
@@ -85,22 +116,6 @@ void make_exhaust_cards() {
   for (const std::string_view kind : Addons::EXHAUSTS) {
     ExhaustArt::build(studio.stage(), kind);
     save_output(ExhaustArt::card_file(kind), studio.shoot({.from = {-20, 32, 0}}).png());
-  }
-}
-
-void make_roof_fitting_cards() {
-  Studio studio;
-  const MaterialRef coat =
-      Geometry::finish(Geometry::VEHICLE_PAINT, "assets/finish/coated-steel.png", 1.17, 0.3, 0.61, false);
-  const MaterialRef dark = Geometry::material(hex_color("3c4440"), 0.42, 0.62);
-  for (const Hatch::Model& model : Hatch::MODELS) {
-    Dict hatch = Hatch::defaults(model.style);
-    const bool open_ring = model.style == "cupola_open";
-    hatch.merge({{"shield", open_ring}, {"bracket", open_ring ? 3.0 : 0.0}});
-    HatchArt::Station station =
-        HatchArt::build(studio.stage().add<Node3D>("Fitting"), Hatch::on_flat_armor(hatch), coat, dark);
-    for (const HatchArt::Station::Cover& cover : station.covers) station.move_cover(cover.shape.number, 0.42);
-    save_output(Hatch::thumbnail(model.style), studio.shoot({.from = {-28, 212, 0}}).png());
   }
 }
 

@@ -18,6 +18,7 @@ void make_powertrain_cards();
 void make_exhaust_cards();
 void make_reactive_cards();
 void make_roof_fitting_cards();
+void make_interior_cards();
 void make_livery_cards();
 void make_vehicle_pictures();
 

@@ -22,6 +22,7 @@ int main(int count, char** values) {
                  {"exhausts", make_exhaust_cards},
                  {"reactive", make_reactive_cards},
                  {"roof_fittings", make_roof_fitting_cards},
+                 {"interior", make_interior_cards},
                  {"liveries", make_livery_cards},
                  {"vehicles", make_vehicle_pictures}});
 }

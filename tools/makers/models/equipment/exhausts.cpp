@@ -34,7 +34,7 @@ ModelFile::Node open_pipe(Form& form, const Pipe& pipe, int number) {
   Path until = pipe.path;
   while (until.size() > 2 && distance(until.back(), end) < 0.04) until.pop_back();
   until.push_back(end - along * 0.012);
-  form.tube(until, r, 18);
+  form.tube(until, r, 14);
   form.add(lathe({{0.86 * r, -0.05},
                   {1.04 * r, -0.05},
                   {1.05 * r, -0.02},
@@ -59,9 +59,9 @@ void clamp_ring(Form& form, const Vec3& at_place, double radius) {
 // A curved sheet with slots that keeps hands off the pipe.
 void heat_shield(Form& form, const Vec3& middle, double radius, double length) {
   form.paint = GUARD;
-  Shell sheet_metal = perforated({1, 1}, {.columns = 8,
-                                          .rows = std::max(2, int(length / 0.05)),
-                                          .rim = 0.42,
+  Shell sheet_metal = perforated({1, 1}, {.columns = 4,
+                                          .rows = std::max(2, int(length / 0.1)),
+                                          .rim = 0.4,
                                           .depth = 0.03,
                                           .sides = 8,
                                           .round = 0.4});
@@ -162,7 +162,7 @@ Outlets stack(Form& form, const Vec3& s) {
   // A guard of perforated sheet all round.
   form.paint = GUARD;
   Shell guard =
-      perforated({1, 1}, {.columns = 16, .rows = 8, .rim = 0.4, .depth = 0.03, .sides = 8, .round = 0.6});
+      perforated({1, 1}, {.columns = 9, .rows = 3, .rim = 0.4, .depth = 0.03, .sides = 8, .round = 0.6});
   guard.bend([&](const Vec3& p) {
     const double angle = -p.x * TAU;
     return Vec3(std::cos(angle), 0, std::sin(angle)) * (0.086 + 0.1 * p.z) +

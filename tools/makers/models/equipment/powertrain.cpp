@@ -43,7 +43,8 @@ void drum(Form& form, const Vec3& from, const Vec3& along, double radius, double
 
 void hose(Form& form, std::initializer_list<Vec3> through, double radius, const Paint& paint = RUBBER) {
   form.paint = paint;
-  form.tube(curve(std::span(through.begin(), through.size()), 6), radius, 10);
+  const bool thin = radius < 0.01;
+  form.tube(curve(std::span(through.begin(), through.size()), thin ? 3 : 4), radius, thin ? 4 : 8);
 }
 
 void bolts(Form& form, const Vec3& center, const Vec3& along, double radius, int count, double size = 0.008) {
@@ -374,22 +375,20 @@ void radial_core(Form& form, const Vec3& size) {
 // Stands up from the shaft.
 void radial_cylinder(Form& form, const Vec3& size) {
   const double top = size.y / 2, foot = 0.19;
+  // Sharp fins, so that each costs two bands.
+  const auto finned = [&](double low, double high, double root, double tip, double pitch) {
+    std::vector<Vec2> profile{{0, low}, {root, low}};
+    for (double y = low + 0.4 * pitch; y + 0.5 * pitch < high; y += pitch)
+      profile.insert(profile.end(), {{tip, y}, {root, y + 0.5 * pitch}});
+    profile.insert(profile.end(), {{root, high}, {0, high}});
+    Shell barrel = lathe(profile, 14);
+    barrel.crease = 20;
+    form.add(barrel);
+  };
   form.paint = STEEL;
-  std::vector<Vec2> fins{{0, foot}, {0.072, foot}, {0.072, foot + 0.03}};
-  for (double y = foot + 0.035; y < top - 0.14; y += 0.017) {
-    fins.insert(fins.end(), {{0.07, y}, {0.094, y + 0.002}, {0.094, y + 0.006}, {0.07, y + 0.008}});
-  }
-  fins.push_back({0.07, top - 0.13});
-  fins.push_back({0, top - 0.13});
-  form.add(lathe(fins, 18));
+  finned(foot, top - 0.13, 0.07, 0.094, 0.022);
   form.paint = ALLOY;
-  std::vector<Vec2> head{{0, top - 0.14}};
-  for (double y = top - 0.14; y < top - 0.05; y += 0.018) {
-    const double r = 0.1 - 0.25 * std::max(0.0, y - top + 0.1);
-    head.insert(head.end(), {{r, y}, {r, y + 0.006}, {r - 0.02, y + 0.009}, {r - 0.02, y + 0.016}});
-  }
-  head.push_back({0, top - 0.045});
-  form.add(lathe(head, 18));
+  finned(top - 0.14, top - 0.045, 0.08, 0.1, 0.024);
   form.paint = DARK;  // rocker boxes, and the rods that move them
   for (const double side : {-1.0, 1.0}) {
     form.box({0.05, 0.045, 0.1}, pose({side * 0.05, top - 0.03, -0.01}, {0, side * 12, side * -14}), 0.01);
@@ -400,13 +399,13 @@ void radial_cylinder(Form& form, const Vec3& size) {
   form.paint = HOT;
   form.tube(curve(std::array{Vec3(0.04, top - 0.1, 0.06), Vec3(0.045, top - 0.1, 0.14),
                              Vec3(0.03, 0.43, 0.22), Vec3(0.02, 0.4, 0.26)},
-                  5),
-            0.026, 10);
+                  3),
+            0.026, 7);
   form.paint = ALLOY;
   form.tube(curve(std::array{Vec3(-0.04, top - 0.1, 0.06), Vec3(-0.06, top - 0.13, 0.14),
                              Vec3(-0.06, 0.26, 0.17), Vec3(-0.05, 0.18, 0.19)},
-                  5),
-            0.022, 10);
+                  3),
+            0.022, 7);
 }
 
 // ---- Turbines: air comes in from the front
