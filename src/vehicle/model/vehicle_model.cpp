@@ -76,6 +76,20 @@ WeaponStation* VehicleModel::weapon(int gun) {
   return found == weapons.end() ? nullptr : &*found;
 }
 
+void VehicleModel::update_ammo(int module, const Magazine& rounds) {
+  const auto store = stores_.find(module);
+  if (store != stores_.end()) store->second.rounds.show(store->second.caliber, rounds);
+}
+
+RigidBody& VehicleModel::detach_turret(int id, double mass) {
+  std::vector<Collider*> contacts;
+  for (WeaponStation& weapon : weapons) {
+    if (weapon.frame().host != id) continue;
+    for (Collider* contact : weapon.take_contacts()) contacts.push_back(contact);
+  }
+  return body_.throw_turret(id, *solid_, mass, contacts);
+}
+
 // ---- Turning
 
 void VehicleModel::set_turret_angle(int id, double radians) {

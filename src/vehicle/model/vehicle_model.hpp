@@ -5,7 +5,9 @@
 
 #include <array>
 #include <deque>
+#include <map>
 
+#include "vehicle/model/ammo_art.hpp"
 #include "vehicle/model/running_side.hpp"
 #include "vehicle/model/weapon_station.hpp"
 
@@ -33,6 +35,11 @@ class VehicleModel : public Node {
   void elevate_gun(int id, double degrees);
   WeaponStation* weapon(int gun);     // null when there is none
   std::deque<WeaponStation> weapons;  // coaxial ones last
+  Handle<Node3D> bow_muzzle;          // of the first machine gun in the hull; null without one
+
+  RigidBody& detach_turret(int id, double mass);  // thrown off; the body that it is now
+
+  void update_ammo(int module, const Magazine& rounds);  // what lies there now
 
   // ---- Running
   std::array<RunningSide*, 2> running_sides{};  // null on wheels
@@ -50,6 +57,12 @@ class VehicleModel : public Node {
   void add_running_gear();
 
   void move_gun_contacts(int gun);
+
+  struct Store {
+    double caliber = 0;  // mm
+    Ammo::RoundBatches rounds;
+  };
+  std::map<int, Store> stores_;  // by module
 
   VehicleBody& body_;
   ArmorShell& armor_;
