@@ -35,7 +35,7 @@ struct ImpactEvent {
   Vehicle* vehicle = nullptr;  // the target, when it is one
   Vec3 normal{0.0}, direction{0.0};
   double speed = 0;
-  Surface surface = Surface::METAL;
+  SurfaceKind surface = SurfaceKind::METAL;
   Round round;
   const CombatResult* result = nullptr;     // of a vehicle
   std::optional<Arms::ImpactResult> plate;  // of armoured scenery

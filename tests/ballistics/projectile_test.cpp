@@ -32,7 +32,7 @@ TEST(Projectile, LandsWhereItWasAimedHoweverTimeIsCut) {
   field.run(solution->time + 0.2);
   ASSERT_EQ(impacts.size(), 1u);
   EXPECT_LT(distance(impacts[0].point, target), 0.5);
-  EXPECT_EQ(impacts[0].surface, Surface::SOIL);
+  EXPECT_EQ(impacts[0].surface, SurfaceKind::SOIL);
 }
 
 TEST(Projectile, MeetsTheNearestVehicleAndGoesOnThroughThinOnes) {
