@@ -11,7 +11,8 @@ CombatScreen::CombatScreen() = default;
 // ---- Set-up
 
 std::unique_ptr<Battlefield> CombatScreen::make_map() {
-  if (const auto scene = std::dynamic_pointer_cast<MapScene>(map.scene); on_battle_map() && scene) return scene->make();
+  if (const auto scene = std::dynamic_pointer_cast<MapScene>(map.scene); on_battle_map() && scene)
+    return scene->make();
   return std::make_unique<ProvingGround>();
 }
 

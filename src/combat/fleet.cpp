@@ -18,8 +18,8 @@ constexpr double APART = 7.5;  // m
 std::optional<Vec3> firm_ground(const Vec2& point) {
   constexpr double LEVEL = 0.82, HIGHEST = 4.2;
   RayHit hit;
-  if (!World::current().cast({.from = {point.x, 11, point.y}, .to = {point.x, -0.5, point.y}, .mask = Layers::SUPPORT},
-                             hit) ||
+  if (!World::current().cast(
+          {.from = {point.x, 11, point.y}, .to = {point.x, -0.5, point.y}, .mask = Layers::SUPPORT}, hit) ||
       hit.normal.y < LEVEL || hit.point.y > HIGHEST)
     return {};
   return hit.point;
@@ -27,7 +27,8 @@ std::optional<Vec3> firm_ground(const Vec2& point) {
 
 bool is_free(const Dict& hull, const Vec3& ground, double yaw) {
   const Vec3 room{hull.real("width") + 1, 1.55, hull.real("length") + 0.8};
-  return !World::current().in_box(room, pose(ground + UP, {0, degrees(yaw), 0}), Layers::SUPPORT | Layers::VEHICLE);
+  return !World::current().in_box(room, pose(ground + UP, {0, degrees(yaw), 0}),
+                                  Layers::SUPPORT | Layers::VEHICLE);
 }
 
 }  // namespace
@@ -67,8 +68,8 @@ std::string Fleet::deploy(const Samples::Entry& source, Role role, const Vec2& p
   return "";
 }
 
-int Fleet::enroll(const Samples::Entry& source, Shared<Blueprint> built, Role role, const Vec3& origin, double yaw,
-                  std::unique_ptr<Vehicle> prepared) {
+int Fleet::enroll(const Samples::Entry& source, Shared<Blueprint> built, Role role, const Vec3& origin,
+                  double yaw, std::unique_ptr<Vehicle> prepared) {
   const int id = next_id++;
   Item& item = items_.emplace_back(Item{.id = id,
                                         .name = source.name,

@@ -32,7 +32,7 @@ class Builder {
   }
   // What shots strike and vehicles pass through.
   static StaticBody& prop(Node& parent, std::string_view name, const Vec3& size, const Vec3& at,
-                          const MaterialRef& paint, Surface surface) {
+                          const MaterialRef& paint, SurfaceKind surface) {
     auto& prop = body(parent, name, size, at, paint);
     prop.set_layer(Layers::SCENE_ONLY);
     surface_marks(prop).surface = surface;
@@ -66,9 +66,8 @@ void Builder::aprons() {
   };
   for (auto& [at, size] :
        {Apron{{30, 0, -31}, {35, 25}}, Apron{{-46, 0, 25}, {22, 21}}, Apron{{44, 0, 18}, {30, 25}}}) {
-    auto& apron =
-        body(base_, "Concrete apron", {size.x, 0.16, size.y}, at - Vec3(0, 0.047, 0), stone_);
-    surface_marks(apron).surface = Surface::ROAD;
+    auto& apron = body(base_, "Concrete apron", {size.x, 0.16, size.y}, at - Vec3(0, 0.047, 0), stone_);
+    surface_marks(apron).surface = SurfaceKind::ROAD;
     surface_marks(apron).paved = true;
   }
 }
@@ -79,8 +78,9 @@ void Builder::hangar(const Vec3& at, double w, double d, std::string_view title)
     body(hangar, "Masonry side wall", {0.28, 5.24, d}, {side * w / 2, 2.62, 0}, stone_);
     box(hangar, "Steel roof", {0.52 * w, 0.2, d + 0.86}, {side * w / 4, 5.28 + 0.05 * w, 0}, steel_)
         .set_roll(degrees(-side * 0.2));
-    auto& door = body(hangar, "Garage door side", {0.17 * w, 4.2, 0.26}, {side * 0.414 * w, 2.1, d / 2}, steel_);
-    surface_marks(door).surface = Surface::METAL;
+    auto& door =
+        body(hangar, "Garage door side", {0.17 * w, 4.2, 0.26}, {side * 0.414 * w, 2.1, d / 2}, steel_);
+    surface_marks(door).surface = SurfaceKind::METAL;
     for (int i = -2; i <= 2; ++i)
       box(hangar, "Wall rib", {0.27, 5.22, 0.32}, {side * (w / 2 - 0.25), 2.61, i * 0.245 * d}, dark_);
   }
@@ -106,7 +106,7 @@ void Builder::gatehouse(const Vec3& at, std::string_view title) {
 void Builder::zone_sign(const Vec3& at, std::string_view title) {
   auto& sign = place("Sign", at);
   for (double x : {-1.06, 1.06}) box(sign, "Sign upright", {0.12, 2.5, 0.12}, {x, 1.25, 0}, dark_);
-  prop(sign, "Zone sign", {2.79, 0.72, 0.13}, {0, 2.35, 0}, steel_, Surface::METAL);
+  prop(sign, "Zone sign", {2.79, 0.72, 0.13}, {0, 2.35, 0}, steel_, SurfaceKind::METAL);
   badge(sign, title, {0, 2.35, 0.078}, 0.014);
 }
 
@@ -123,7 +123,7 @@ void Builder::fence(double x) {
     box(base_, "Fence upright", {0.13, 2.04, 0.13}, {x, 1, z}, steel_);
     if (i == 14) break;
     for (double y : {0.5, 1.02, 1.57})
-      prop(base_, "Fence rail", {0.063, 0.036, 7}, {x, y, z + 3.5}, dark_, Surface::METAL);
+      prop(base_, "Fence rail", {0.063, 0.036, 7}, {x, y, z + 3.5}, dark_, SurfaceKind::METAL);
   }
 }
 
@@ -133,22 +133,24 @@ void Builder::markings() {
       box(base_, "Service road line", {0.09, 0.009, 2.7}, {x, 0.029, z}, stripe_);
   }
   for (double x : {19.0, 28.0, 37.0}) {
-    for (double side : {-3.3, 3.3}) box(base_, "Lab bay line", {0.1, 0.012, 8.8}, {x + side, 0.041, -28}, stripe_);
+    for (double side : {-3.3, 3.3})
+      box(base_, "Lab bay line", {0.1, 0.012, 8.8}, {x + side, 0.041, -28}, stripe_);
     box(base_, "Lab bay stop", {6.66, 0.012, 0.12}, {x, 0.041, -32.4}, stripe_);
   }
 }
 
 void Builder::backstop(double x) {
   for (int i = 0; i < 5; ++i) {
-    auto& layer = body(base_, "Earth backstop", {34 - 1.6 * i, 0.9, 6.1 - 0.94 * i}, {x, 0.44 + 0.9 * i, -77}, dirt_);
-    surface_marks(layer).surface = Surface::SOIL;
+    auto& layer =
+        body(base_, "Earth backstop", {34 - 1.6 * i, 0.9, 6.1 - 0.94 * i}, {x, 0.44 + 0.9 * i, -77}, dirt_);
+    surface_marks(layer).surface = SurfaceKind::SOIL;
   }
 }
 
 void Builder::crates() {
   for (int i = 0; i < 5; ++i) {
     auto& crate = prop(base_, "Timber crate", {1.1, 0.8, 0.94},
-                       {39.6 + 1.17 * (i % 3), 0.46 + (i < 3 ? 0 : 0.8), 27.6}, crate_, Surface::TIMBER);
+                       {39.6 + 1.17 * (i % 3), 0.46 + (i < 3 ? 0 : 0.8), 27.6}, crate_, SurfaceKind::TIMBER);
     for (double x : {-0.34, 0.34}) box(crate, "Crate straps", {0.072, 0.815, 0.96}, {x, 0, 0}, steel_);
   }
 }

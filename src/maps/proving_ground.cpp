@@ -1,7 +1,7 @@
 #include "maps/proving_ground.hpp"
 
-#include "ground/ground.hpp"
 #include "engine/core/text.hpp"
+#include "ground/ground.hpp"
 #include "maps/facilities.hpp"
 #include "shapes/geometry.hpp"
 
@@ -49,8 +49,7 @@ void ProvingGround::build_field() {
     surface_marks(body(*this, name, size, at, stone, turned)).travel = TravelGround::CONCRETE;
   };
 
-  surface_marks(make_field()).travel_zones = {
-      {Rect::at({-6.25, -118}, {12.5, 176}), TravelGround::GRAVEL}};
+  surface_marks(make_field()).travel_zones = {{Rect::at({-6.25, -118}, {12.5, 176}), TravelGround::GRAVEL}};
   for (int z = -111; z <= 50; z += 7) box(*this, "Road dashes", {0.16, 0.016, 2.25}, {0, 0.021, z}, paint);
   for (double x : {-6.1, 6.1}) box(*this, "Edge line", {0.1, 0.014, 175}, {x, 0.02, -30}, paint);
 

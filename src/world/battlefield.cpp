@@ -94,7 +94,8 @@ double Battlefield::elevation(const Vec2& point) const {
 }
 
 Transform Battlefield::corner_pose(int player, const Vec2& inset) const {
-  const Vec2 corner{player % 2 == 0 ? bounds.low.x : bounds.high.x, player < 2 ? bounds.low.y : bounds.high.y};
+  const Vec2 corner{player % 2 == 0 ? bounds.low.x : bounds.high.x,
+                    player < 2 ? bounds.low.y : bounds.high.y};
   const Vec2 point = corner + glm::sign(bounds.center() - corner) * inset;
   const Vec2 inwards = bounds.center() - point;
   return {facing({inwards.x, 0, inwards.y}), on_ground(point)};

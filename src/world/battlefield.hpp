@@ -30,7 +30,7 @@ struct Traveller {
 // Roads between points on the ground. Of equally near points the first counts.
 class RoadGraph {
  public:
-  int add_point(const Vec3& at);                               // its number
+  int add_point(const Vec3& at);                                // its number
   void connect(int a, int b, double width, bool dirt = false);  // both ways
 
   const Vec3& at(int point) const { return points_[point].at; }
@@ -72,8 +72,8 @@ class Battlefield : public Landscape {
 
   virtual void build_step(int step) = 0;
 
-  Handle<Trigger> objective;           // notices vehicles in the zone; none until it is built
-  Handle<TextNode> objective_marker;   // the letter above it
+  Handle<Trigger> objective;          // notices vehicles in the zone; none until it is built
+  Handle<TextNode> objective_marker;  // the letter above it
   double objective_radius() const { return objective_radius_; }
 
   // ---- Places

@@ -58,8 +58,12 @@ TEST(ProvingGround, IsBuiltAtOnceOrInStepsAndKnowsItsPlaces) {
   EXPECT_GT(field.spawn_pose(1, 2).direction(FORWARD).z, 0.999);
   const Vec3 north{0, 0, -120}, south{0, 0, 40};
   Way way = field.road_route(north, south, {.width = 3}, NOWHERE);
-  const Way through{north, field.on_ground({36.5, -99}), field.on_ground({36.5, -66}),
-                    field.on_ground({20.5, -57}), field.on_ground({20.5, -37}), south};
+  const Way through{north,
+                    field.on_ground({36.5, -99}),
+                    field.on_ground({36.5, -66}),
+                    field.on_ground({20.5, -57}),
+                    field.on_ground({20.5, -37}),
+                    south};
   EXPECT_EQ(way, through);
   way = field.road_route(south, north, {.width = 3}, NOWHERE);
   std::ranges::reverse(way);
@@ -80,7 +84,8 @@ TEST(ProvingGround, HasAnObjectiveInBattlesOnly) {
     EXPECT_TRUE(field.children().empty());
     for (int step = 0; step < field.build_steps; ++step) field.build_step(step);
     EXPECT_EQ(bool(field.objective), enabled);
-    EXPECT_LT(distance(field.patrol_point(0, 1), field.patrol_point(1, 0)), 4) << "one follows the other around";
+    EXPECT_LT(distance(field.patrol_point(0, 1), field.patrol_point(1, 0)), 4)
+        << "one follows the other around";
     EXPECT_LT(dot(field.corner_pose(3, {13, 22}).direction(FORWARD), Vec3(1, 0, 1)), 0);
     field.free();
   }
