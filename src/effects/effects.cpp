@@ -109,7 +109,7 @@ void sparks(Node& parent, const Vec3& point, const Vec3& axis, double size, int 
          .colors = {tint, rgb(0xf79b43), rgb(0x522c24)}});
 }
 
-void cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double life, const Span& speed,
+void cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double life, const Interval& speed,
            double size, const Color& tint, double heat, double drag) {
   burst(parent, Art::puff(), point, axis,
         {.count = count,
@@ -121,6 +121,20 @@ void cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double 
          .colors = {tint.with_alpha(0.62), tint.with_alpha(0.36), tint.with_alpha(0)},
          .drag = drag,
          .heat = heat});
+}
+
+void splash(Node& parent, const Vec3& point, const Vec3& axis, int count, double life, const Interval& speed,
+            double size, const Color& start, const Color& end) {
+  burst(parent, Art::puff(), point, axis,
+        {.count = count,
+         .life = life,
+         .speed = speed,
+         .spread = 28,
+         .rise = -9.81,
+         .scale = {0.3 * size, 0.7 * size},
+         .colors = {start, lerp(start, end, 0.5).with_alpha(0.8), end.with_alpha(0.1)},
+         .drag = 1.2,
+         .stretch = 0.2});
 }
 
 void flash(Node& parent, const Vec3& point, const Vec3& axis, double size, double life, double spread,

@@ -107,7 +107,7 @@ class MuzzleEffect : public Node3D {
  private:
   struct Gas {
     double count, spread;
-    Span speed;
+    Interval speed;
     double life;
     Color tone;
     double density;

@@ -86,7 +86,7 @@ void paint(inout Look look) {
   // Against the sun its thin rims shine.
   float through = max(-to_sun.z, 0.0) * (1.0 - density) * 1.6;
   vec3 light = tone * ((0.3 + 0.4 * openness) * frame.ambient.rgb + 0.2 * frame.fog.rgb + lamps * lamp_tone +
-                       lit * 0.35 * frame.ambient.rgb + (0.85 * lit + through) * frame.sun_color.rgb);
+                       lit * 0.35 * frame.ambient.rgb + (0.7 * lit + through) * frame.sun_color.rgb);
 
   // Fire shines out of the heap's heart and dies in its creases first.
   float t = to_sun.w * (1.1 * openness + 0.5 * density - 0.45), g = max(0.0, t - 0.22);

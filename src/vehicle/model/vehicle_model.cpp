@@ -5,8 +5,8 @@
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/model/shell_art.hpp"
+#include "vehicle/model/shell_light.hpp"
 #include "vehicle/running/road_layout.hpp"
-#include "vehicle/running/running_layout.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
 #include "vehicle/structure/free.hpp"
@@ -83,7 +83,9 @@ void VehicleModel::build(const std::map<int, Magazine>& magazines) {
   modules.build(parts, magazines);
   interior.build(parts);
   add_running_gear();
+
   set_livery(LiveryCatalog::config(body_.design()));
+  if (Gpu::ready()) ShellLight::bake(body_);
 }
 
 WeaponStation* VehicleModel::weapon(int gun) {
@@ -174,26 +176,6 @@ void VehicleModel::add_running_gear() {
     running_sides[side] =
         &body_.add(std::make_unique<RunningSide>(body_.design(), side, detail == Detail::BATTLE));
   }
-}
-
-// ---- Livery
-
-void VehicleModel::set_livery(const Dict& configured) {
-  if (!coat_ && configured.empty()) return;
-  if (!coat_) {
-    LiveryArt::Subject subject{.shell = body_.shell(),
-                               .height = RunningLayout::resting_height(body_.design())};
-    for (const TurretFrame& turret : body_.turrets()) subject.bodies.push_back({turret.exterior, turret.id});
-    for (const GunFrame& gun : body_.guns()) subject.bodies.push_back({gun.outer.barrel, gun.host});
-    for (const RunningSide* side : running_sides) subject.running_sides.push_back(side);
-    coat_.emplace(subject);
-  }
-  coat_->apply(configured);
-}
-
-void VehicleModel::clear_livery_targets() {
-  if (coat_) coat_->apply({});
-  coat_.reset();
 }
 
 void VehicleModel::move_belts(const std::array<double, 2>& speed, double seconds,

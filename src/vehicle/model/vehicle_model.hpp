@@ -50,15 +50,16 @@ class VehicleModel : public Node {
   ModuleArt modules;
   InteriorFittings interior;
 
-  void set_livery(const Dict& configured);  // as LiveryCatalog::config() has it; empty: none
-  void clear_livery_targets();              // before parts are replaced
-
   // ---- Running
   std::array<RunningSide*, 2> running_sides{};  // null on wheels
 
   // Speeds in m/s of the belts, and of the ground for wheels without one.
   void move_belts(const std::array<double, 2>& speed, double seconds,
                   const std::array<double, 2>& rolling = {});
+
+  // ---- Paint. `configured` is a design's choice of liveries, see LiveryCatalog.
+  void set_livery(const Dict& configured);
+  void clear_livery_targets();  // before parts are exchanged: all paint as it was built
 
   const Metals& metals() const { return metals_; }
 
@@ -70,11 +71,11 @@ class VehicleModel : public Node {
 
   void move_gun_contacts(int gun);
 
-  std::optional<LiveryArt::Coat> coat_;
   VehicleBody& body_;
   ArmorShell& armor_;
   RigidBody* solid_;
   Metals metals_;  // the vehicle's coat, machined accents, and what is dark
+  std::optional<LiveryArt::Coat> coat_;
 };
 
 }  // namespace tess
