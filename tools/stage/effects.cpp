@@ -217,6 +217,13 @@ const Subject SUBJECTS[] = {
      [](Node& parent) {
        fire_gun(parent, {.caliber = 100, .barrel = 5.2, .impulse = 900}, {0, 1.9, 0}, 1, 1);
      }},
+    {"cannon_behind",
+     {-14, 4.2, 1.5},
+     {4, 2.1, 0},
+     50,
+     [](Node& parent) {
+       fire_gun(parent, {.caliber = 100, .barrel = 5.2, .impulse = 900}, {0, 1.9, 0}, 1, 1);
+     }},
     {"autocannon",
      {0.8, 1.9, 8},
      {0.8, 1.9, 0},
