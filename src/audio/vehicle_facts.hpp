@@ -21,20 +21,20 @@ struct EngineSpec {
   Vec3 position{0.0};
 };
 
-enum class EnginePhase {  // in the vehicle's own order
-  OFF,
-  STARTING,
-  SPOOLING,
-  IDLE,
-  DRIVE,
-  HIGH_LOAD,
-  DECELERATING,
-  SHUTTING_DOWN,
-  FAULT,
-};
-
 struct EngineState {
-  EnginePhase phase = EnginePhase::OFF;
+  enum class Phase {  // in the vehicle's own order
+    OFF,
+    STARTING,
+    SPOOLING,
+    IDLE,
+    DRIVE,
+    HIGH_LOAD,
+    DECELERATING,
+    SHUTTING_DOWN,
+    FAULT,
+  };
+
+  Phase phase = Phase::OFF;
   double rpm = 0;
   double load = 0;       // 0 … 1
   double condition = 1;  // 0 … 1: health times what it still delivers
@@ -42,23 +42,22 @@ struct EngineState {
 
 // ---- Tracks, wheels and drives
 
-enum class TrackStyle { PLAIN, GROUSER, RUBBER, HEAVY };
-
-struct RunningSide {
-  TrackStyle style = TrackStyle::PLAIN;
-  double x = 0;
-  double shoe = 0.15;  // m, the length of one
+struct RunningSpec {
+  enum class Track { PLAIN, GROUSER, RUBBER, HEAVY };
   struct EndWheel {
-    double radius = 0.3;
+    double radius = 0.3;  // m
     Handle<const Node3D> pivot;
   };
-  std::vector<EndWheel> ends;  // none, or the one that shoes reach when driving forward, and the other
-};
+  struct Side {
+    Track track = Track::PLAIN;
+    double x = 0;
+    double shoe = 0.15;          // m, the length of one
+    std::vector<EndWheel> ends;  // none, or the one that shoes reach when driving forward, and the other
+  };
 
-struct RunningSpec {
   bool wheeled = false;  // on tyres, else on the tracks of `sides`
   int wheels = 0;        // of a wheeled vehicle
-  std::vector<RunningSide> sides;
+  std::vector<Side> sides;
   Vec3 gearbox{0.0};
 };
 

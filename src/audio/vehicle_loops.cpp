@@ -24,8 +24,8 @@ VehicleLoops::VehicleLoops(RangeAudio& mixer, RunningSpec spec, std::function<vo
   if (spec_.wheeled)
     tires_ = loop("tire_roll", {0, -0.7, 0}, 6.4);
   else
-    for (const RunningSide& side : spec_.sides)
-      belts_.push_back(loop(BELTS[std::size_t(side.style)], {side.x, -0.6, 0}, 5.8));
+    for (const RunningSpec::Side& side : spec_.sides)
+      belts_.push_back(loop(BELTS[std::size_t(side.track)], {side.x, -0.6, 0}, 5.8));
   for (std::size_t i = 0; i < surfaces_.size(); ++i)
     surfaces_[i] = loop(Sounds::SURFACES[i], {0, -0.72, 0}, 6);
   transmission_ = loop("transmission", spec_.gearbox, 6.1);
@@ -101,7 +101,7 @@ double VehicleLoops::turn_belts(double seconds) {
 
 // Pins click as they bend around the wheel that the shoes reach first.
 void VehicleLoops::click_pins(std::size_t side, double load, double seconds) {
-  const RunningSide& track = spec_.sides[side];
+  const RunningSpec::Side& track = spec_.sides[side];
   const double speed = state_.track_speed[side], roll = std::abs(speed);
   double& travel = since_last_pin_[side];
   travel += roll * seconds;
@@ -109,7 +109,8 @@ void VehicleLoops::click_pins(std::size_t side, double load, double seconds) {
   if (travel < step) return;
   travel = std::fmod(travel, step);
   const auto& pivot = track.ends[speed > 0 ? 0 : 1].pivot;
-  const double steel = track.style == TrackStyle::PLAIN || track.style == TrackStyle::GROUSER ? 1 : 0;
+  const double steel =
+      track.track == RunningSpec::Track::PLAIN || track.track == RunningSpec::Track::GROUSER ? 1 : 0;
   if (pivot) cue("shoe_pin", pivot->world_position(), -19 + 5 * steel + 2 * load, 0.86 + 0.17 * steel, 5.4);
 }
 

@@ -21,12 +21,12 @@ EffectArt solid(MeshSurface surface, const MaterialRef& material) {
   return {Mesh::make(std::move(surface), material), EffectArt::Kind::SOLID};
 }
 
-EffectArt make_spark() {
+EffectArt make_spark(const Vec2& size) {
   auto material = Material::make(Effect::named("effects/spark"));
   material->name = "Spark";
   material->mixing = Material::Mixing::ADDITIVE;
   material->both_faces = true;
-  return {Mesh::make(Shapes::quad({0.018, 0.17}), material), EffectArt::Kind::STREAK};
+  return {Mesh::make(Shapes::quad(size), material), EffectArt::Kind::STREAK};
 }
 
 EffectArt make_clipping() {
@@ -42,7 +42,12 @@ EffectArt make_clipping() {
 namespace Art {
 
 const EffectArt& spark() {
-  static const EffectArt art = make_spark();
+  static const EffectArt art = make_spark({0.018, 0.17});
+  return art;
+}
+
+const EffectArt& ember() {
+  static const EffectArt art = make_spark({0.026, 0.078});
   return art;
 }
 
@@ -104,8 +109,8 @@ void sparks(Node& parent, const Vec3& point, const Vec3& axis, double size, int 
          .colors = {tint, rgb(0xf79b43), rgb(0x522c24)}});
 }
 
-void cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double life, const Span& speed,
-           double size, const Color& tint, double heat) {
+void cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double life, const Interval& speed,
+           double size, const Color& tint, double heat, double drag) {
   burst(parent, Art::puff(), point, axis,
         {.count = count,
          .life = life,
@@ -114,7 +119,22 @@ void cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double 
          .rise = 0.65,
          .scale = {0.46 * size, 1.16 * size},
          .colors = {tint.with_alpha(0.62), tint.with_alpha(0.36), tint.with_alpha(0)},
+         .drag = drag,
          .heat = heat});
+}
+
+void splash(Node& parent, const Vec3& point, const Vec3& axis, int count, double life, const Interval& speed,
+            double size, const Color& start, const Color& end) {
+  burst(parent, Art::puff(), point, axis,
+        {.count = count,
+         .life = life,
+         .speed = speed,
+         .spread = 28,
+         .rise = -9.81,
+         .scale = {0.3 * size, 0.7 * size},
+         .colors = {start, lerp(start, end, 0.5).with_alpha(0.8), end.with_alpha(0.1)},
+         .drag = 1.2,
+         .stretch = 0.2});
 }
 
 void flash(Node& parent, const Vec3& point, const Vec3& axis, double size, double life, double spread,

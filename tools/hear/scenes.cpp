@@ -10,6 +10,8 @@
 #include "audio/range_audio.hpp"
 #include "engine/audio/sound_system.hpp"
 #include "engine/core/clock.hpp"
+#include "engine/core/files.hpp"
+#include "engine/core/json.hpp"
 #include "engine/scene/tree.hpp"
 #include "hear.hpp"
 #include "settings/preferences.hpp"
@@ -30,7 +32,7 @@ struct Mover {
   void drive(double seconds) {
     node.set_position(node.position() + FORWARD * speed * seconds);
     const double goal = speed < 0.1 ? 730 : 1300 + 170 * std::fmod(speed, 4.5) * 1.6;
-    if (engine.phase >= EnginePhase::IDLE) engine.rpm += (goal - engine.rpm) * ease(5, seconds);
+    if (engine.phase >= EngineState::Phase::IDLE) engine.rpm += (goal - engine.rpm) * ease(5, seconds);
     engine.load = speed < 0.1 ? 0 : load;
   }
   RunningState running() const {
@@ -43,6 +45,31 @@ struct Mover {
     now.surfaces = {9, 0, 3, 0};
     return now;
   }
+};
+
+// Five people, each at his post.
+struct FullCrew : SpeakingCrew {
+  CrewChange crew;
+  std::map<int, double> wounds;
+  std::string tongue;
+
+  explicit FullCrew(std::string language) : tongue(std::move(language)) {
+    for (const Duty duty :
+         {Duty::COMMANDER, Duty::GUNNER, Duty::DRIVER, Duty::LOADER, Duty::RADIO_OPERATOR}) {
+      const int seat = int(crew.seats.size());
+      crew.seats[seat] = {.index = seat, .roles = {duty}, .stations = {{1, {}}}};
+      crew.occupants[seat] = seat;
+    }
+  }
+  const CrewChange& people() const override { return crew; }
+  double health(int seat) const override {
+    const auto wound = wounds.find(seat);
+    return wound == wounds.end() ? 100 : wound->second;
+  }
+  bool detached(int) const override { return false; }
+  bool wrecked() const override { return false; }
+  bool held() const override { return false; }
+  std::string language() const override { return tongue; }
 };
 
 struct Play {
@@ -60,7 +87,7 @@ struct Play {
     Preferences::apply_audio();
     sound.set_listener(&camera);
     for (Mover* mover : {&own, &other}) {
-      mover->engine = {.phase = EnginePhase::IDLE, .rpm = 730};
+      mover->engine = {.phase = EngineState::Phase::IDLE, .rpm = 730};
       VehicleFacts facts;
       facts.running.sides = {{.x = -1.3}, {.x = 1.3}};
       for (auto& side : facts.running.sides) side.ends = {{0.32, &mover->node}, {0.32, &mover->node}};
@@ -92,6 +119,24 @@ struct Play {
                 .brake_ports = 2,
                 .own = &who == &own});
   }
+  // Everything said from now on is printed, too.
+  FullCrew& bring_crew(const std::string& language) {
+    auto made = std::make_unique<FullCrew>(language);
+    FullCrew& crew = *made;
+    game.crew_voice.bind(&own.node, std::move(made));
+    const Dict events =
+        Json::load(Files::data(CrewVoice::ROOT + language + "/lines.json")).content.dict().dict("events");
+    game.crew_voice.spoken.connect([this, events, start = Clock::milliseconds()](const std::string& speaker,
+                                                                                 const CrewEvent& event,
+                                                                                 const CrewLine& line) {
+      std::string text;
+      for (const Value& each : events.array(event.name))
+        if (each.dict().text("id") == line.id) text = each.dict().text("text");
+      std::printf("%6.2f s  %-14s %-18s %s\n", double(Clock::milliseconds() - start) / 1000, speaker.c_str(),
+                  std::string(event.name).c_str(), text.c_str());
+    });
+    return crew;
+  }
   void burst(int model, int shots, double gap) {
     for (int i = 0; i < shots; ++i) {
       field.rapid_shot({.muzzle = own.node.position() + Vec3(0, 2, -2), .machine_gun = model, .own = true});
@@ -105,8 +150,9 @@ auto moments() {
   return [last = -1.0](double t, double at) mutable { return t >= at && t - FRAME < at; };
 }
 
-// Another vehicle comes up, passes six metres away and goes.
+// Another vehicle comes up, passes six metres away and goes. The own engine stands.
 void pass_by(Play& play) {
+  play.own.engine = {};
   play.own.node.set_position({0, 0, 0});
   play.other.node.set_position({6, 0, 70});
   play.other.speed = 9;
@@ -150,6 +196,73 @@ void duel(Play& play) {
   });
 }
 
+// A minute of a battle, with everything that is said in it.
+void battle(Play& play, const std::string& language) {
+  FullCrew& crew = play.bring_crew(language);
+  CrewVoice& voice = play.game.crew_voice;
+  play.own.node.set_position({0, 0, 0});
+  play.other.node.set_position({20, 0, -190});
+  const auto at = [&] { return play.own.node.position() + Vec3(0, 1.5, -1); };
+  const auto shot = [&](std::string_view result) {
+    play.fire(play.own, 88);
+    voice.report("shot", {{"gun", 1}});
+    play.run(0.15, {});
+    play.field.impact({.point = play.other.node.position(),
+                       .target = &play.other.node,
+                       .report = true,
+                       .ricochet = result == "ricochet",
+                       .penetrated = result != "ricochet"});
+    voice.report(result, {{"gun", 1}});
+    play.run(1, {});
+    voice.report("reload_start", {{"gun", 1}});
+    for (const char* part : {"breech_open", "shell_case", "load_round", "breech_close"}) {
+      play.run(0.9, {});
+      play.field.gun_moved(play.own.node, {part, at()});
+    }
+    voice.report("reload_done", {{"gun", 1}});
+  };
+  const auto hit_by = [&](const ImpactSound& hit, const CrewDamage& damage) {
+    play.fire(play.other, 100);
+    play.run(0.15, {});
+    ImpactSound mine = hit;
+    mine.point = at();
+    mine.target = &play.own.node;
+    mine.own = mine.report = true;
+    play.field.impact(mine);
+    voice.damaged(damage);
+  };
+
+  voice.announce_readiness(true);
+  play.run(9, {});
+  play.own.speed = 7;
+  play.run(5, {});
+  voice.report("enemy_seen", {}, [] { return true; });
+  play.run(3, {});
+  shot("ricochet");
+  hit_by({.ricochet = true}, {.impact = true});
+  play.run(3, {});
+  shot("hit");
+  hit_by({.family = "dart", .penetrated = true},
+         {.impact = true, .penetrated = true, .parts = {{"engine", 1, 0.4}, {"track", 1, 0}}});
+  crew.wounds[3] = 10;
+  voice.crew_hurt(3, 10);
+  play.field.module_failed(play.own.node, "track", at());
+  play.field.fire_changed(play.own.node, play.own.node, true);
+  voice.fire_started();
+  play.own.speed = 0;
+  play.run(4, {});
+  voice.report("extinguish_start");
+  play.field.work_stage(play.own.node, false, at());
+  play.run(3, {});
+  play.field.fire_changed(play.own.node, play.own.node, false);
+  voice.report("extinguished");
+  play.run(2, {});
+  shot("kill");
+  play.field.ammunition_exploded(play.other.node, play.other.node.position(), true);
+  voice.announce_result("win");
+  play.run(7, {});
+}
+
 // One thing at a time, each for a few seconds: to compare with the table of levels.
 void levels(Play& play) {
   const auto measure = [&](const char* what, double seconds) {
@@ -186,8 +299,15 @@ void levels(Play& play) {
   }
 }
 
-const std::map<std::string, void (*)(Play&)> PLAYS = {
-    {"levels", levels}, {"pass", pass_by}, {"ride", ride}, {"duel", duel}};
+const std::map<std::string, std::function<void(Play&)>> PLAYS = {
+    {"battle-en", [](Play& play) { battle(play, "en"); }},
+    {"battle-ru", [](Play& play) { battle(play, "ru"); }},
+    {"battle-de", [](Play& play) { battle(play, "de"); }},
+    {"battle-ja", [](Play& play) { battle(play, "ja"); }},
+    {"levels", levels},
+    {"pass", pass_by},
+    {"ride", ride},
+    {"duel", duel}};
 
 }  // namespace
 

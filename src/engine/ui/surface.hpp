@@ -49,6 +49,7 @@ class ControlSurface {
 
  protected:
   static inline ControlSurface* main_ = nullptr;
+  void sort_tops();
 
  private:
   friend class Control;
@@ -68,7 +69,6 @@ class ControlSurface {
   void remove(Control& control);
   void float_changed(Control& control);  // shown or hidden
   void note_placed(Control& control, bool moved, bool sized);
-  void sort_tops();
   void restyle();
   void tell_placed();
   void record(Control& control, const Canvas::Grid& grid);

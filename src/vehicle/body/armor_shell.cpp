@@ -157,6 +157,43 @@ std::optional<PathLayer> ArmorShell::muzzle_tile(const Vec3& origin, const Vec3&
   return *std::ranges::min_element(layers, {}, &PathLayer::distance);
 }
 
+std::optional<ArmorShell::Backing> ArmorShell::backing(const ReactiveTile& tile, const Vec3& contact) const {
+  if (tile.backing.empty() || !tile.parent) return {};
+  const Vec3 inward = -normalized(tile.parent->world().basis * tile.seat_normal);
+  const Vec3 origin = contact - inward * 0.025;
+  const bool shell = tile.backing.starts_with("shell:");
+  for (const PathLayer& layer : path(origin, inward, 0.62)) {
+    if (layer.opening || layer.tile) continue;
+    const bool carries =
+        shell ? layer.structure && layer.entering && layer.host == tile.host
+              : layer.armor_key == tile.backing || (layer.fitting && written(*layer.fitting) == tile.backing);
+    if (!carries) continue;
+    const double way =
+        layer.exit_distance > 0
+            ? layer.exit_distance
+            : layer.distance + tile.backing_mm * 0.001 / std::max(0.25, -dot(inward, layer.normal));
+    return Backing{layer, origin + inward * (way + 0.008), inward};
+  }
+  return {};
+}
+
+void ArmorShell::mark(const PathLayer& layer, const ArmorMark& mark) {
+  using Arms::TerminalFamily;
+  if (mark.penetrated && layer.fraction < 0.18) return;  // there is hardly anything left to pierce
+  if (mark.penetrated) {
+    double radius = clamp(mark.caliber * 0.00058, 0.006, 0.145);
+    if (mark.exit) radius = std::min(0.157, radius * 1.13);
+    Breach breach{layer.local_point, layer.local_normal, radius, mark.wear.value_or(1)};
+    if (layer.structure && !mark.wear) {
+      breach.opening = radius * (mark.scar == TerminalFamily::JET    ? 0.56
+                                 : mark.scar == TerminalFamily::DART ? 0.7
+                                                                     : 0.82);
+    }
+    breaches.add(layer.armor_key, breach);
+  }
+  marked.emit(layer, mark);
+}
+
 void ArmorShell::cross_face(const ArmorSurface& face, int id, const Line& line, double reach, bool screening,
                             std::vector<PathLayer>& layers) const {
   if (!face.anchored && !face.structure && dot(line.direction, face.normal) >= -GRAZING) return;

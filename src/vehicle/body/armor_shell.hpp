@@ -14,6 +14,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/scene/signal.hpp"
 #include "vehicle/body/armor_path.hpp"
 #include "vehicle/body/breaches.hpp"
 #include "vehicle/body/vehicle_body.hpp"
@@ -64,12 +65,25 @@ struct ReactiveTile {
   int model = 0, skin = 0;
   int host = 0;
   double backing_mm = 0;
-  Handle<Node3D> parent;  // in whose space `pose` is: the host's frame, or a gun's
+  std::string backing;  // what wear calls the armour behind it; "shell:" for the structure, empty for none
+  Vec3 seat_normal{0, 0, 1};  // out of that armour, in the parent's space
+  Handle<Node3D> parent;      // in whose space `pose` is: the host's frame, or a gun's
   bool on_gun = false;
   Transform pose;                     // of the tile there
   Box bounds;                         // there
   std::vector<Vec3> points, normals;  // tile space: triangles, and a normal for every point
   enum class Stage { READY, SPENT, LOST } stage = Stage::READY;
+};
+
+// What a round, or its effect, has left on a layer.
+struct ArmorMark {
+  double caliber = 0;  // mm
+  Vec3 heading{0.0};
+  bool penetrated = false, ricochet = false;
+  Arms::TerminalFamily scar = Arms::TerminalFamily::PROJECTILE;
+  bool exit = false;           // it came from inside
+  std::optional<double> wear;  // 0 … 1: it only weakens the armour, and makes no hole
+  bool shown = true;
 };
 
 class ArmorShell {
@@ -92,6 +106,17 @@ class ArmorShell {
                               bool screening = false) const;
   // The nearest tile of its own in front of a muzzle.
   std::optional<PathLayer> muzzle_tile(const Vec3& origin, const Vec3& direction, double reach) const;
+
+  // The wall that carries a tile, behind the place where it was met.
+  struct Backing {
+    PathLayer wall;
+    Vec3 behind{0.0}, inward{0.0};
+  };
+  std::optional<Backing> backing(const ReactiveTile& tile, const Vec3& contact) const;
+
+  // Weakens and holes the armour. Whoever draws scars listens.
+  void mark(const PathLayer& layer, const ArmorMark& mark);
+  Signal<const PathLayer&, const ArmorMark&> marked;
 
   Breaches breaches;
   std::map<PartKey, double> composite_health;  // of damaged modules, 0 … 1

@@ -2,6 +2,9 @@
 
 #include <string>
 
+#include "engine/scene/timer.hpp"
+
+#include "vehicle/modules/modules.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -30,6 +33,12 @@ VehicleBody::VehicleBody(Shared<DesignContext> context) : Node3D("Model"), conte
     for (const Value& gun : design().array("guns")) {
       if (coaxial(gun.dict()) == second) add_gun(gun.dict());
     }
+  }
+  for (const Value& entry : design().array("modules")) {
+    const Dict part = entry.dict();
+    Node3D& frame = inside(int(part.whole("turret_id"))).add<Node3D>(Design::module_spec(module_kind(part)).name);
+    frame.set_pose(Design::part_local(*context_, part));
+    modules_.push_back(&frame);
   }
 }
 
@@ -120,6 +129,30 @@ void VehicleBody::elevate_gun(int id, double degrees) {
   const GunFrame* gun = this->gun(id);
   if (!gun) return;
   for (const GunFrame::Chain* chain : {&gun->outer, &gun->inner}) chain->pitch->set_tilt(degrees);
+}
+
+RigidBody& VehicleBody::throw_turret(int id, RigidBody& carrier, double mass,
+                                     std::span<Collider* const> guns) {
+  TurretFrame& turret = *with_id(turrets_, id);
+  RigidBody& debris = carrier.add<RigidBody>("Detached turret " + std::to_string(id));
+  debris.set_follows_parent(false);
+  debris.set_world(turret.exterior->world());
+  debris.set_mass(clamp(mass, 45, 0.85 * carrier.mass()));
+  debris.set_damping(0.12, 0.6);
+  debris.set_continuous(true);
+  debris.set_layer(1);
+  debris.set_mask(3);
+  debris.ignore(carrier);
+  after(0.36, &debris, [&debris, hull = Handle<RigidBody>(&carrier)] {
+    if (hull) debris.ignore(*hull, false);
+  });
+  for (const Contact3D& contact : turret.contacts) contact.collider->move_to(debris);
+  for (Collider* contact : guns) contact->move_to(debris);
+  turret.contacts.clear();
+  turret.exterior->move_to_in_place(debris);
+  turret.interior->move_to_in_place(debris);
+  turret.thrown = true;
+  return debris;
 }
 
 }  // namespace tess

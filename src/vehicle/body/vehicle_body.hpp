@@ -8,6 +8,7 @@
 // degrees, positive upward. Angles are those beyond the design's own pose.
 
 #include <optional>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -57,8 +58,9 @@ class VehicleBody : public Node3D {
   Node3D& shell() const { return *shell_; }  // "Exterior": the hull's outside, and all turrets' frames
   Node3D& cabin() const { return *cabin_; }  // "InteriorModules"
   const std::vector<TurretFrame>& turrets() const { return turrets_; }
-  const std::vector<GunFrame>& guns() const { return guns_; }  // coaxial ones last
-  const TurretFrame* turret(int id) const;                     // null when there is none
+  const std::vector<GunFrame>& guns() const { return guns_; }       // coaxial ones last
+  const std::vector<Node3D*>& modules() const { return modules_; }  // where each of the design's stands
+  const TurretFrame* turret(int id) const;                          // null when there is none
   const GunFrame* gun(int id) const;
   Node3D& outside(int host) const;  // the frame of the host's space; the hull's for an unknown one
   Node3D& inside(int host) const;
@@ -72,6 +74,9 @@ class VehicleBody : public Node3D {
   void swivel_gun(int id, double radians);
   void elevate_gun(int id, double degrees);
 
+  // Tears a turret off: its frames and contacts go to a body of their own, which is answered.
+  RigidBody& throw_turret(int id, RigidBody& carrier, double mass, std::span<Collider* const> guns);
+
  private:
   void add_turret(const Dict& turret);
   void add_gun(const Dict& gun);
@@ -80,6 +85,7 @@ class VehicleBody : public Node3D {
   Node3D *shell_ = nullptr, *cabin_ = nullptr;
   std::vector<TurretFrame> turrets_;
   std::vector<GunFrame> guns_;
+  std::vector<Node3D*> modules_;
 };
 
 }  // namespace tess

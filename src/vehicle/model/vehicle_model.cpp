@@ -2,8 +2,10 @@
 
 #include "settings/tick_profile.hpp"
 #include "shapes/geometry.hpp"
+#include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/model/shell_art.hpp"
+#include "vehicle/model/shell_light.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
@@ -69,11 +71,28 @@ void VehicleModel::build() {
   const ModelParts parts{body_, armor_, solid_, metals_};
   for (const GunFrame& gun : body_.guns()) weapons.emplace_back(parts, gun);
   add_running_gear();
+
+  set_livery(LiveryCatalog::config(body_.design()));
+  if (Gpu::ready()) ShellLight::bake(body_);
 }
 
 WeaponStation* VehicleModel::weapon(int gun) {
   const auto found = std::ranges::find(weapons, gun, &WeaponStation::id);
   return found == weapons.end() ? nullptr : &*found;
+}
+
+void VehicleModel::update_ammo(int module, const Magazine& rounds) {
+  const auto store = stores_.find(module);
+  if (store != stores_.end()) store->second.rounds.show(store->second.caliber, rounds);
+}
+
+RigidBody& VehicleModel::detach_turret(int id, double mass) {
+  std::vector<Collider*> contacts;
+  for (WeaponStation& weapon : weapons) {
+    if (weapon.frame().host != id) continue;
+    for (Collider* contact : weapon.take_contacts()) contacts.push_back(contact);
+  }
+  return body_.throw_turret(id, *solid_, mass, contacts);
 }
 
 // ---- Turning

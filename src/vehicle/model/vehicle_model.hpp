@@ -5,7 +5,10 @@
 
 #include <array>
 #include <deque>
+#include <map>
 
+#include "vehicle/model/ammo_art.hpp"
+#include "vehicle/model/livery_art.hpp"
 #include "vehicle/model/running_side.hpp"
 #include "vehicle/model/weapon_station.hpp"
 
@@ -33,6 +36,11 @@ class VehicleModel : public Node {
   void elevate_gun(int id, double degrees);
   WeaponStation* weapon(int gun);     // null when there is none
   std::deque<WeaponStation> weapons;  // coaxial ones last
+  Handle<Node3D> bow_muzzle;          // of the first machine gun in the hull; null without one
+
+  RigidBody& detach_turret(int id, double mass);  // thrown off; the body that it is now
+
+  void update_ammo(int module, const Magazine& rounds);  // what lies there now
 
   // ---- Running
   std::array<RunningSide*, 2> running_sides{};  // null on wheels
@@ -40,6 +48,10 @@ class VehicleModel : public Node {
   // Speeds in m/s of the belts, and of the ground for wheels without one.
   void move_belts(const std::array<double, 2>& speed, double seconds,
                   const std::array<double, 2>& rolling = {});
+
+  // ---- Paint. `configured` is a design's choice of liveries, see LiveryCatalog.
+  void set_livery(const Dict& configured);
+  void clear_livery_targets();  // before parts are exchanged: all paint as it was built
 
   const Metals& metals() const { return metals_; }
 
@@ -51,10 +63,17 @@ class VehicleModel : public Node {
 
   void move_gun_contacts(int gun);
 
+  struct Store {
+    double caliber = 0;  // mm
+    Ammo::RoundBatches rounds;
+  };
+  std::map<int, Store> stores_;  // by module
+
   VehicleBody& body_;
   ArmorShell& armor_;
   RigidBody* solid_;
   Metals metals_;  // the vehicle's coat, machined accents, and what is dark
+  std::optional<LiveryArt::Coat> coat_;
 };
 
 }  // namespace tess

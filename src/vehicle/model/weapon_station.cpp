@@ -171,6 +171,12 @@ void WeaponStation::move_contacts() {
   if (mantlet) move(shield_contacts_, *mantlet, shield_pose_);
 }
 
+std::vector<Collider*> WeaponStation::take_contacts() {
+  std::vector<Collider*> all = std::exchange(shield_contacts_, {});
+  for (Collider* contact : std::exchange(collar_contacts_, {})) all.push_back(contact);
+  return all;
+}
+
 // ---- Firing
 
 void WeaponStation::animate(double stroke, double opened) {

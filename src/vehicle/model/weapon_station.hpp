@@ -36,7 +36,8 @@ class WeaponStation {
   void animate_lane(int lane, double stroke, double cycle);  // `cycle`: 0 … 1 of the bolt's way
   void show_feed(int lane, int rounds);
 
-  void move_contacts();  // after anything below it has turned
+  void move_contacts();                    // after anything below it has turned
+  std::vector<Collider*> take_contacts();  // they are somebody else's from now on
 
  private:
   void add_shield(const ModelParts& parts, const Dict& gun);

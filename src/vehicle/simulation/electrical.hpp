@@ -4,14 +4,12 @@
 // on it while the engine stands still.
 
 #include <set>
-#include <string_view>
 #include <vector>
 
 namespace tess {
 
 class Electrical {
  public:
-  static constexpr std::string_view MODULE = "power_module";
   static constexpr double SECONDS_PER_PACK = 30, CHARGE_RATE = 0.25;  // CHARGE_RATE: seconds gained a second
 
   struct Pack {

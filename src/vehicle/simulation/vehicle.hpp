@@ -18,14 +18,16 @@
 
 #include "engine/core/random.hpp"
 #include "vehicle/compiler/blueprint.hpp"
-#include "vehicle/damage/combat_result.hpp"
-#include "vehicle/model/vehicle_model.hpp"
-#include "vehicle/simulation/electrical.hpp"
+#include "vehicle/crew/crew_change.hpp"
+#include "vehicle/simulation/damage_control.hpp"
 #include "vehicle/simulation/track_drive.hpp"
 
 namespace tess {
 
-class Vehicle : public RigidBody {
+class Vehicle : public RigidBody,
+                public VehicleEvents,
+                private Gunnery::Carrier,
+                private CrewChange::Carrier {
  public:
   // Not in the tree yet; stands on the ground at `origin`. The blueprint must be ready.
   static std::unique_ptr<Vehicle> prepare(const Blueprint& blueprint, const Vec3& origin = Vec3(0.0));
@@ -44,12 +46,6 @@ class Vehicle : public RigidBody {
   bool set_engine(bool enabled, bool ready = false);  // false when it is refused
   void halt_motion();                                 // after it was placed somewhere
 
-  // ---- What it tells
-
-  Signal<const CombatResult&> combat_event;
-  Signal<std::string_view, const Dict&> crew_voice_event;
-  Signal<std::string_view> destroyed;  // the reason
-
   // ---- What it is
 
   const Shared<DesignContext> context;  // the compiled design with all that was measured on it
@@ -64,27 +60,34 @@ class Vehicle : public RigidBody {
   Electrical electrics;
   PowerPlant plant;
   std::optional<TrackDrive> tracks;  // none: it runs on wheels
+  SpentMass spent;
+  Random damage_rng = Random::by_chance();
+  Gunnery gunnery;
+  DamageControl damage;
+  CrewChange crew_change;
 
   double speed_kph = 0;  // forward
-  bool wrecked = false;
-  std::string wreck_reason;
-  Random damage_rng = Random::by_chance();
+  bool wrecked() const { return damage.wrecked; }
 
   // ---- How it is
 
-  bool operation_locked() const;
-  std::string operation_fault() const;  // why, as players read it
+  bool operation_locked() const override;
+  std::string operation_fault() const override;  // why, as players read it; empty when it is not
   bool is_parked() const;
-  bool generator_online() const { return plant.running && plant.can_start(); }
-  bool electrical_online() const;
+  bool generator_online() const override { return plant.running && plant.can_start(); }
+  bool electrical_online() const override;
 
  private:
   void entered() override;
   void step(double seconds) override;
+  double hatch_opening(int cupola) const override;
+  const Staffing::Health& crew_health() const override { return condition.crew; }
+  bool has_lanes(int gun) const override;
+  bool detached(int turret) const override;
+  void transfer_crew(int source, int target, int person) override;
+  void refresh_crew_rates() override;
+  void give_up();  // it is destroyed
   void update_mass(bool at_once);
-
-  double spent_mass_ = 0;  // kg of all that it has lost or fired
-  Vec3 spent_moment_{0.0};
 };
 
 }  // namespace tess

@@ -350,7 +350,8 @@ TEST(GameData, CrewVoices) {
       for (const Value& line : event.value.array()) {
         ids.push_back(line.dict().text("id"));
         EXPECT_TRUE(Clip::load_anew(folder + ids.back() + ".ogg")) << folder << ids.back();
-        EXPECT_TRUE(pack.dict("cast").has(line.dict().text("actor"))) << folder << ids.back();
+        EXPECT_TRUE(line.dict().flag("external") || pack.dict("cast").has(line.dict().text("actor")))
+            << folder << ids.back();
       }
     }
     EXPECT_NE(std::ranges::find(ids, pack.text("preview")), ids.end()) << language;

@@ -31,15 +31,16 @@ struct Engine {
   std::vector<int> banks;  // by firing order; one exhaust pipe each
   double pipe;             // m
   double knocks, roughness;
+  double whine;      // of its gears and its fan
   double treble[3];  // Hz, at idle, middle and high speed
   double starter;    // s
 };
 const Engine ENGINES[] = {
-    {"inline", 6, {0}, 2.0, 0.05, 0.16, {700, 1100, 1700}, 0.52},
-    {"v", 8, {0, 1, 1, 0, 1, 0, 0, 1}, 1.7, 0.05, 0.16, {650, 1100, 1800}, 0.65},
-    {"diesel", 12, {0, 1}, 2.4, 0.23, 0.09, {600, 1000, 1500}, 0.82},
-    {"radial", 7, {0}, 1.1, 0.10, 0.22, {900, 1500, 2400}, 0.76},
-    {"inline_diesel", 6, {0}, 2.2, 0.30, 0.10, {550, 950, 1400}, 0.74},
+    {"inline", 6, {0}, 2.0, 0.05, 0.16, 0.07, {700, 1100, 1700}, 0.52},
+    {"v", 8, {0, 1, 1, 0, 1, 0, 0, 1}, 1.7, 0.05, 0.16, 0.07, {650, 1100, 1800}, 0.65},
+    {"diesel", 12, {0, 1}, 2.4, 0.23, 0.09, 0.11, {600, 1000, 1500}, 0.82},
+    {"radial", 7, {0}, 1.1, 0.10, 0.22, 0.05, {900, 1500, 2400}, 0.76},
+    {"inline_diesel", 6, {0}, 2.2, 0.30, 0.10, 0.09, {550, 950, 1400}, 0.74},
 };
 
 // How an engine runs over the length of a sound.
@@ -52,9 +53,12 @@ struct Run {
   double roughness;
 };
 
+constexpr double PUMPING = 0.35;  // the force of a cylinder that doesn't fire
+
 struct Firing {
   double at, cycle;  // s
   double level;
+  double burning;  // 0 when the cylinder only pumps air
   int bank;
 };
 
@@ -72,9 +76,10 @@ std::vector<Firing> firings(const Engine& engine, const Run& run, Random& random
   for (double t = 0; t < run.seconds; t += 1.0 / SOUND_RATE) {
     const auto& cylinder = cylinders[std::size_t(number % engine.cylinders)];
     if (cycles >= (number + 0.5 + cylinder.late) / engine.cylinders) {
-      const double level = cylinder.level * (1 + run.roughness * normal(random)) * run.force(t);
+      const double force = run.force(t), burning = std::max(0.0, (force - PUMPING) / (1 - PUMPING));
+      const double level = cylinder.level * (1 + run.roughness * normal(random)) * force;
       const int bank = engine.banks[std::size_t(number) % engine.banks.size()];
-      all.push_back({t, 120 / std::max(run.rpm(t), 60.0), level, bank});
+      all.push_back({t, 120 / std::max(run.rpm(t), 60.0), level, burning, bank});
       ++number;
     }
     cycles += run.rpm(t) / 120 / SOUND_RATE;
@@ -107,6 +112,24 @@ void send_through_pipe(Ring& bank, double metres) {
   bank.samples = std::move(heard);
 }
 
+// Gears on the crankshaft, and the fan that they drive. No tooth is quite like the next.
+Ring whine(const Run& run, Random& random) {
+  constexpr int TEETH = 23, BLADES = 11;
+  constexpr double FAN_GEAR = 1.5;
+  std::array<double, TEETH> levels;
+  for (double& level : levels) level = 1 + 0.25 * normal(random);
+  Ring ring(run.seconds);
+  double turns = 0;
+  for (double& sample : ring.samples) {
+    const double tooth = turns * TEETH, between = tooth - std::floor(tooth);
+    const auto index = std::size_t(tooth) % TEETH;
+    const double level = lerp(levels[index], levels[(index + 1) % TEETH], between);
+    sample = level * std::sin(TAU * tooth) + 0.7 * std::sin(TAU * BLADES * FAN_GEAR * turns);
+    turns += run.rpm(double(&sample - ring.samples.data()) / SOUND_RATE) / 60 / SOUND_RATE;
+  }
+  return ring;
+}
+
 Ring run_engine(const Engine& engine, const Run& run, std::uint64_t seed) {
   Random random(seed);
   const auto all = firings(engine, run, random);
@@ -124,7 +147,7 @@ Ring run_engine(const Engine& engine, const Run& run, std::uint64_t seed) {
     banks[firing.bank].add(pulse, firing.at, firing.level);
     flow.add(gas, firing.at, firing.level);
     const double early = firing.at - firing.cycle / 4;
-    knocks.add(knock, early < 0 ? early + run.seconds : early, firing.level * (1 + 0.3 * normal(random)));
+    knocks.add(knock, early < 0 ? early + run.seconds : early, firing.burning * (1 + 0.3 * normal(random)));
   }
   send_through_pipe(banks[0], engine.pipe);
   Ring sound = banks[0];
@@ -144,6 +167,7 @@ Ring run_engine(const Engine& engine, const Run& run, std::uint64_t seed) {
   sound.set_power();
   sound.mix(knocks, engine.knocks * lerp(1, 0.67, run.load));
   sound.mix(follow(Ring::noise(run.seconds, random, 230, 470)), lerp(0.14, 0.34, run.load));
+  sound.mix(whine(run, random), engine.whine * lerp(0.5, 1.2, run.load));
   sound.press(1 / 0.9);
   return sound;
 }
@@ -214,12 +238,13 @@ void make_start(const Engine& engine, double idle, std::uint64_t seed) {
 // No cylinder fires any more; what turns pumps air until it stands.
 void make_stop(const Engine& engine, double idle, std::uint64_t seed) {
   constexpr double TURNS_OUT = 1.2, SECONDS = 1.9;
-  const Run run{.seconds = SECONDS,
-                .rpm = [&](double t) { return idle * std::pow(std::max(0.0, 1 - t / TURNS_OUT), 0.8); },
-                .force = [&](double t) { return t > TURNS_OUT ? 0 : 0.35 + 0.65 * std::exp(-t / 0.08); },
-                .load = 0,
-                .treble = engine.treble[0],
-                .roughness = engine.roughness};
+  const Run run{
+      .seconds = SECONDS,
+      .rpm = [&](double t) { return idle * std::pow(std::max(0.0, 1 - t / TURNS_OUT), 0.8); },
+      .force = [&](double t) { return t > TURNS_OUT ? 0 : PUMPING + (1 - PUMPING) * std::exp(-t / 0.08); },
+      .load = 0,
+      .treble = engine.treble[0],
+      .roughness = engine.roughness};
   Ring sound = run_engine(engine, run, seed);
   for (std::size_t i = 0; i < sound.samples.size(); ++i)
     sound.samples[i] *= std::pow(std::max(0.0, 1 - double(i) / SOUND_RATE / (TURNS_OUT + 0.15)), 0.6);

@@ -14,5 +14,8 @@ int main(int count, char** names) {
                        {"engines", tess::make_engines},
                        {"weather", tess::make_weather},
                        {"music", tess::make_music},
-                       {"voices", tess::make_voices}});
+                       {"voices_en", [] { tess::make_voices("en"); }},
+                       {"voices_ru", [] { tess::make_voices("ru"); }},
+                       {"voices_de", [] { tess::make_voices("de"); }},
+                       {"voices_ja", [] { tess::make_voices("ja"); }}});
 }

@@ -37,10 +37,10 @@ constexpr Belt BELTS[] = {
 void make_belt(const Belt& belt, int number) {
   constexpr int SHOES = 90;
   Random random(400 + number);
-  Ring strikes(SECONDS), squeaks(SECONDS);
+  Ring strikes(SECONDS), thumps(SECONDS), squeaks(SECONDS);
   for (int shoe = 0; shoe < SHOES; ++shoe) {
     const double gap = SECONDS / SHOES, at = gap * (shoe + 0.06 * normal(random));
-    const double force = belt.strike * std::exp(0.25 * normal(random)), pitch = 1 + 0.03 * normal(random);
+    const double force = std::exp(0.25 * normal(random)), pitch = 1 + 0.03 * normal(random);
     const auto strike = [&](double later, double level, double deeper) {
       const double p = pitch * deeper;
       const Samples link = body({belt.shoe[0] * p, belt.shoe[1] * p, belt.shoe[2] * p, belt.shoe[3] * p},
@@ -50,7 +50,7 @@ void make_belt(const Belt& belt, int number) {
     strike(0, 1, 1);
     strike(0.5, 0.55, 0.82);
     strike(random.real(0.2, 0.8), 0.35, 0.68);
-    strikes.add(thump(belt.thump * 1.25, belt.thump, 18), at + 0.021, belt.thump_level * force);
+    thumps.add(thump(belt.thump * 1.25, belt.thump, 18), at + 0.021, force);
     if (random.chance(0.3) && belt.squeak > 0)  // a loose pin
       strikes.add(body({2350 * pitch, 3900 * pitch}, 18, 9), at + gap * random.real(), 0.22);
     if (shoe % 10 != 3 || belt.squeak == 0) continue;
@@ -65,9 +65,14 @@ void make_belt(const Belt& belt, int number) {
     }
     squeaks.add(squeak, at + 0.3 * gap, random.real(0.6, 1));
   }
-  strikes.set_power();
+  strikes.set_power(belt.strike);
+  strikes.mix(thumps, belt.thump_level);
   if (belt.squeak > 0) strikes.mix(squeaks, belt.squeak);
-  strikes.mix(Ring::noise(SECONDS, random, belt.low, belt.high), belt.noise);
+  // Steel also grinds, most when a shoe has just come down.
+  Ring grinding = Ring::noise(SECONDS, random, belt.low, belt.high);
+  grinding.shape([&](double t) { return 0.25 + std::exp(-3.5 * std::fmod(t * SHOES, 1)); });
+  grinding.filter(HighCut(belt.high * 2, SOUND_RATE));
+  strikes.mix(grinding, belt.noise);
   strikes.save(belt.name, belt.loudness);
 }
 
@@ -271,7 +276,7 @@ void make_shoe_pin() {
   sound.add(body({880, 1930, 3270, 5400}, 50, 15));
   sound.add(body({280}, 45, 45), 0.5);
   sound.add(puff(sound.random, {0.1, 3, 1500, 10000, 4000}), 0.3);
-  sound.save("shoe_pin", -3);
+  sound.save("shoe_pin", -9);  // ten of them a second must not tick like a clock
 }
 
 void make_spring_creak() {
@@ -301,7 +306,7 @@ void make_track_obstacle() {
 void make_tire_bump() {
   Recording sound(454);
   sound.add(thump(115, 75, 35));
-  sound.add(puff(sound.random, {2, 30, 100, 900, 300}), 0.5);
+  sound.add(puff(sound.random, {2, 30, 180, 1400, 450}), 0.9);
   sound.save("tire_bump", -3);
 }
 

@@ -2,6 +2,8 @@
 
 // The families of sounds.
 
+#include <string>
+
 namespace tess {
 
 void make_interface_sounds();  // menus, workshop and what confirms a hit
@@ -13,6 +15,6 @@ void make_running_gear();      // tracks, tyres, the ground under them, turret d
 void make_engines();
 void make_weather();
 void make_music();
-void make_voices();  // of the crews, in all languages
+void make_voices(const std::string& language);  // of the crews
 
 }  // namespace tess
