@@ -38,9 +38,7 @@ double bareness(const Rect& lane, const Vec2& point, const Noise& noise) {
   return edge * clamp(0.74 + uneven + 0.3 * rut - between, 0, 1);
 }
 
-}  // namespace
-
-double height_at(const Vec2& p) {
+double formed(const Vec2& p) {
   const double aside = std::abs(p.x);
   const double to_sides = smoothstep(57, 125, aside);
   const double behind_targets = 0.72 * smoothstep(72, 135, -p.y) * smoothstep(14, 38, aside);
@@ -51,7 +49,7 @@ double height_at(const Vec2& p) {
   return std::max(to_sides, behind_targets) * land + bank;
 }
 
-HeightGrid heights() {
+HeightGrid make_heights() {
   const Vec2 size = AREA.size() / SPACING;
   HeightGrid grid{.origin = AREA.low,
                   .spacing = Vec2(SPACING),
@@ -61,8 +59,19 @@ HeightGrid heights() {
   grid.heights.reserve(std::size_t(grid.columns) * grid.rows);
   for (int row = 0; row < grid.rows; ++row)
     for (int column = 0; column < grid.columns; ++column)
-      grid.heights.push_back(float(height_at(grid.origin + Vec2(column, row) * SPACING)));
+      grid.heights.push_back(float(formed(grid.origin + Vec2(column, row) * SPACING)));
   return grid;
+}
+
+}  // namespace
+
+const HeightGrid& heights() {
+  static const HeightGrid grid = make_heights();
+  return grid;
+}
+
+double height_at(const Vec2& point) {
+  return heights().at(point);
 }
 
 SurfacePlan surface_plan() {
@@ -78,7 +87,7 @@ SurfacePlan surface_plan() {
     plan.paint(yard, [&](const Vec2& point, Color& ground) {
       const Vec2 to_edge = yard.size() / 2.0 - glm::abs(point - yard.center());
       const double inside = smoothstep(0, 5, std::min(to_edge.x, to_edge.y));
-      ground.r = std::max(ground.r, inside * (0.3 + 0.3 * noise.at(point.x * 0.09, point.y * 0.09)));
+      ground.r = std::max(ground.r, inside * (0.2 + 0.36 * noise.at(point.x * 0.09, point.y * 0.09)));
     });
   }
   return plan;
