@@ -41,19 +41,19 @@ TravelGround classify(const Body& body, const Vec3& point, const Vec3& normal) {
     }
   }
   switch (Surfaces::at(body, point, normal)) {
-    case Surface::GRASS:
+    case SurfaceKind::GRASS:
       return TravelGround::GRASS;
-    case Surface::SAND:
+    case SurfaceKind::SAND:
       return TravelGround::SAND;
     // Maps that draw their streets on a plan have old towns on them.
-    case Surface::ROAD:
+    case SurfaceKind::ROAD:
       return marks && marks->mapped ? TravelGround::COBBLES : TravelGround::ASPHALT;
-    case Surface::MASONRY:
-    case Surface::TIMBER:
-    case Surface::METAL:
+    case SurfaceKind::MASONRY:
+    case SurfaceKind::TIMBER:
+    case SurfaceKind::METAL:
       return TravelGround::COBBLES;
-    case Surface::SOIL:
-    case Surface::WATER:
+    case SurfaceKind::SOIL:
+    case SurfaceKind::WATER:
       break;
   }
   return TravelGround::SOIL;

@@ -20,22 +20,22 @@ constexpr double LEVEL = 0.56;  // upward part of the normal of what still count
 
 }  // namespace
 
-const Profile& profile(Surface surface) {
+const Profile& profile(SurfaceKind surface) {
   return PROFILES[int(surface)];
 }
 
-Surface at(const Body& body, const Vec3& point, const Vec3& normal) {
+SurfaceKind at(const Body& body, const Vec3& point, const Vec3& normal) {
   if (auto* marks = body.marks().find<SurfaceMarks>()) {
     const Vec2 spot(point.x, point.z);
-    if (marks->armor) return Surface::METAL;
+    if (marks->armor) return SurfaceKind::METAL;
     if (marks->mapped) return marks->mapped(spot);
     for (auto& zone : marks->zones) {
       if (zone.area.contains(spot)) return zone.kind;
     }
-    if (marks->paved) return Surface::ROAD;
+    if (marks->paved) return SurfaceKind::ROAD;
     if (marks->surface) return *marks->surface;
   }
-  return normal.y > LEVEL ? Surface::SOIL : Surface::MASONRY;
+  return normal.y > LEVEL ? SurfaceKind::SOIL : SurfaceKind::MASONRY;
 }
 
 }  // namespace tess::Surfaces

@@ -4,7 +4,7 @@
 // marks that tell of every body what it is made of.
 //
 //   auto& wall = map.add<StaticBody>("Wall");
-//   surface_marks(wall).surface = Surface::TIMBER;
+//   surface_marks(wall).surface = SurfaceKind::TIMBER;
 //   auto struck = Surfaces::at(*hit.body, hit.point, hit.normal);
 
 #include <cstdint>
@@ -22,7 +22,7 @@ namespace tess {
 enum class TravelGround : std::uint8_t;  // see ground.hpp
 
 // These numbers are stored and sent.
-enum class Surface : std::uint8_t { SOIL, SAND, GRASS, ROAD, MASONRY, TIMBER, METAL, WATER };
+enum class SurfaceKind : std::uint8_t { SOIL, SAND, GRASS, ROAD, MASONRY, TIMBER, METAL, WATER };
 
 // Bodies stand on one of these layers.
 namespace Layers {
@@ -46,11 +46,11 @@ struct SurfaceMarks {
   };
 
   // For shells. Without any, level ground is soil and steep faces are masonry.
-  std::optional<double> armor;                       // mm of steel: metal, and shells have to pierce it
-  std::function<Surface(const Vec2& point)> mapped;  // by a map's own plan
-  std::vector<Zone<Surface>> zones;                  // the first that holds the point
-  bool paved = false;                                // a road, rolling as loud as concrete
-  std::optional<Surface> surface;
+  std::optional<double> armor;                           // mm of steel: metal, and shells have to pierce it
+  std::function<SurfaceKind(const Vec2& point)> mapped;  // by a map's own plan
+  std::vector<Zone<SurfaceKind>> zones;                  // the first that holds the point
+  bool paved = false;                                    // a road, rolling as loud as concrete
+  std::optional<SurfaceKind> surface;
 
   // For wheels and tracks. Without any, they go by what shells strike.
   std::optional<TravelGround> travel;
@@ -71,10 +71,10 @@ struct Profile {
   int sparks = 0;
   double linger = 0;  // s that the cloud lives
 };
-const Profile& profile(Surface surface);
+const Profile& profile(SurfaceKind surface);
 
 // What a body is made of where it was touched. Allocates nothing.
-Surface at(const Body& body, const Vec3& point, const Vec3& normal);
+SurfaceKind at(const Body& body, const Vec3& point, const Vec3& normal);
 
 }  // namespace Surfaces
 }  // namespace tess

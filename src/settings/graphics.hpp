@@ -66,11 +66,15 @@ Profile profile_from(const Value& stored, Tier base = MEDIUM);
 
 int particle_count(double count);  // never below 1
 
-// ---- The renderer: the same one everywhere, but phones smooth edges on the finished
-// picture instead of sampling them. "--renderer=mobile" does so on a desktop.
+// ---- The renderer is the same one everywhere, with one of three sets of features:
+// "desktop" has all; "mobile" smooths edges on the finished picture instead of sampling
+// them; "compatibility" also asks little of the driver for its shadows: one small map of
+// 16 bits. "--renderer=mobile" tries one out.
 
 inline constexpr const char* DRIVER = "OpenGL";
-std::string renderer();                         // "desktop" or "mobile"
+inline int preferred_renderer =
+    0;  // as the player chose it for this start: the device's own, mobile, compatibility
+std::string renderer();
 std::vector<std::string> antialiasing_names();  // of the levels of MSAA
 
 // ---- What acts on drawing itself

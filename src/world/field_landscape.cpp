@@ -57,9 +57,9 @@ StaticBody& Landscape::make_field() {
   const HeightGrid& heights = ProvingField::heights();
   field.add_shape(Shape::field(heights));
   auto& marks = surface_marks(field);
-  marks.surface = Surface::GRASS;
-  marks.zones = {{ProvingField::LANES[0], Surface::SAND}};
-  for (int i = 1; i < 4; ++i) marks.zones.push_back({ProvingField::LANES[i], Surface::SOIL});
+  marks.surface = SurfaceKind::GRASS;
+  marks.zones = {{ProvingField::LANES[0], SurfaceKind::SAND}};
+  for (int i = 1; i < 4; ++i) marks.zones.push_back({ProvingField::LANES[i], SurfaceKind::SOIL});
 
   field_ground_ = Terrain::ground_material();
   field_ground_->set("road", Texture::load("assets/finish/compacted-road.png",

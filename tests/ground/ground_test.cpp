@@ -8,7 +8,7 @@ namespace {
 constexpr Vec3 FLAT{0, 1, 0}, HERE{3, 0, 4};
 
 struct Found {
-  Surface surface;
+  SurfaceKind surface;
   TravelGround ground;
   bool operator==(const Found&) const = default;
 };
@@ -21,7 +21,7 @@ Found found(const SurfaceMarks& marks, const Vec3& point = HERE, const Vec3& nor
 
 // Marks are added one by one, weakest first: each has to win over all before it.
 TEST(Ground, the_strongest_mark_counts) {
-  using S = Surface;
+  using S = SurfaceKind;
   using T = TravelGround;
   SurfaceMarks marks;
   EXPECT_EQ(found(marks), (Found{S::SOIL, T::SOIL}));
