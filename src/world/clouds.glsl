@@ -19,8 +19,8 @@ float thickness(vec2 at, float cover) {
 void paint(inout Look look) {
   vec3 direction = normalize(place);
   float up = direction.y + 0.09;
-  vec2 at = direction.xz / max(up, 0.02) * 0.3 + wind_direction * (frame.camera.w * 0.00035);
-  float cover = mix(0.56, 0.16, overcast);
+  vec2 at = direction.xz / max(up, 0.02) * 0.21 + wind_direction * (frame.camera.w * 0.00035);
+  float cover = mix(0.5, 0.14, overcast);
   float here = thickness(at, cover);
   float to_sun = thickness(at + sun_direction.xz * 0.03, cover);
   float dense = smoothstep(0.0, 0.22, here);

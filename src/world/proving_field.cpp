@@ -26,13 +26,15 @@ const std::array<Rect, 8> CLEARINGS{{
 double bareness(const Rect& lane, const Vec2& point, const Noise& noise) {
   const Vec2 size = lane.size(), from_middle = glm::abs(point - lane.center());
   const bool along_z = size.y > size.x;
-  const double aside = along_z ? from_middle.x : from_middle.y;
+  const double wander = 0.5 * noise.at(0.022 * (along_z ? point.y : point.x), lane.low.x);
+  const double aside = std::abs((along_z ? point.x - lane.center().x : point.y - lane.center().y) + wander);
   const double to_edge = std::min(size.x / 2 - from_middle.x, size.y / 2 - from_middle.y);
   const double edge = smoothstep(-0.5, 0.6, to_edge + 0.9 * noise.at(point.x * 0.35, point.y * 0.35));
 
   const bool wide = std::min(size.x, size.y) > 12;  // two vehicles pass each other
   const double from_track = wide ? std::abs(aside - 2.9) : aside;
-  const double rut = smoothstep(0.55, 0.15, std::abs(from_track - 1.25));
+  const double worn = 0.6 + 0.4 * noise.at(point.x * 0.02 + 50, point.y * 0.02);
+  const double rut = worn * smoothstep(0.6, 0.15, std::abs(from_track - 1.25));
   const double between = wide ? 0 : 0.4 * smoothstep(0.75, 0.2, from_track);
   const double uneven = 0.1 * noise.at(point.x * 0.12, point.y * 0.12);
   return edge * clamp(0.74 + uneven + 0.3 * rut - between, 0, 1);

@@ -5,6 +5,7 @@
 #include "ground/ground.hpp"
 #include "settings/graphics.hpp"
 #include "world/field_landscape.hpp"
+#include "world/horizon.hpp"
 #include "world/proving_field.hpp"
 
 namespace tess {
@@ -54,12 +55,12 @@ TEST_F(Landscapes, one_drives_on_what_the_map_says) {
   }
   const struct {
     Vec2 at;
-    Surface surface;
+    SurfaceKind surface;
     TravelGround ground;
-  } places[] = {{{0, -80}, Surface::SAND, TravelGround::SAND},
-                {{40, 18}, Surface::SOIL, TravelGround::SOIL},
-                {{-32, 0}, Surface::SOIL, TravelGround::SOIL},
-                {{-80, 0}, Surface::GRASS, TravelGround::GRASS}};
+  } places[] = {{{0, -80}, SurfaceKind::SAND, TravelGround::SAND},
+                {{40, 18}, SurfaceKind::SOIL, TravelGround::SOIL},
+                {{-32, 0}, SurfaceKind::SOIL, TravelGround::SOIL},
+                {{-80, 0}, SurfaceKind::GRASS, TravelGround::GRASS}};
   for (auto& place : places) {
     World::current().cast({.from = {place.at.x, 9, place.at.y}, .to = {place.at.x, -9, place.at.y}}, hit);
     EXPECT_EQ(Surfaces::at(*hit.body, hit.point, hit.normal), place.surface);
@@ -67,11 +68,26 @@ TEST_F(Landscapes, one_drives_on_what_the_map_says) {
   }
 }
 
+TEST_F(Landscapes, the_horizon_begins_where_the_field_ends) {
+  for (bool soft : {false, true}) {
+    Horizon horizon({.terrain_edge = ProvingField::height_at, .soft_ridges = soft});
+    for (int i = 0; i < 400; ++i) {
+      const double angle = TAU * i / 400;
+      const Vec2 way(std::cos(angle), std::sin(angle));
+      const Vec2 seam = Vec2(0, -20) + way * std::min(130 / std::abs(way.x), 120 / std::abs(way.y));
+      EXPECT_NEAR(horizon.height_at(seam), ProvingField::height_at(seam), 0.01) << angle;
+      EXPECT_NEAR(horizon.height_at(seam + way), ProvingField::height_at(seam), 0.5) << angle;
+    }
+  }
+}
+
 TEST_F(Landscapes, plants_keep_off_the_lanes_at_every_level) {
   for (auto tier : {Graphics::ULTRA_LOW, Graphics::MEDIUM, Graphics::ULTRA_HIGH}) {
     auto& map = build(tier);
     int plants = 0;
-    for (auto* batch : map.below<BatchNode>()) {
+    for (auto* node : map.children()) {
+      auto* batch = dynamic_cast<BatchNode*>(node);
+      if (!batch) continue;
       for (int i = 0; i < batch->instances->size(); ++i, ++plants) {
         const Vec3 root = batch->position() + batch->instances->pose(i).origin;
         ASSERT_TRUE(ProvingField::may_grow({root.x, root.z}, 0.27)) << batch->name();

@@ -224,7 +224,7 @@ class Painter {
       // Tiers of a spruce, each a row of boughs that hang a little.
       canvas_.twig({0.5, 0.98}, {0.5, 0.1}, 0.03, 0.008, light_of(kind_.bark));
       for (int tier = 0; tier < 15; ++tier) {
-        const double share = tier / 14.0, y = lerp(0.93, 0.07, share);
+        const double share = tier / 14.0, y = lerp(0.87, 0.07, share);
         const double wide = lerp(0.43, 0.02, std::pow(share, 0.85)) * random_.real(0.86, 1.06);
         for (double x = -wide; x <= wide + 0.001; x += 0.045)
           lobes.push_back({0.5 + x, y + 0.055 * std::abs(x) / 0.4 + random_.real(-0.012, 0.012),
@@ -285,8 +285,8 @@ Image bark(bool white) {
 void make_foliage() {
   const Foliage kinds[] = {
       {"pine", hex_color("5f7440"), hex_color("34482c"), hex_color("55483a"), 0.05, 0.13, true},
-      {"birch", hex_color("9aa650"), hex_color("667c36"), hex_color("6b6355"), 0.072, 0.72},
-      {"oak", hex_color("7f9142"), hex_color("4a632c"), hex_color("54493a"), 0.095, 0.58},
+      {"birch", hex_color("8a9a50"), hex_color("596f35"), hex_color("6b6355"), 0.072, 0.72},
+      {"oak", hex_color("748741"), hex_color("435b2b"), hex_color("54493a"), 0.095, 0.58},
   };
   for (auto& kind : kinds)
     save_picture(std::string("assets/range_vegetation/") + kind.name + "_leaves.png",

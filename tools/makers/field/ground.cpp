@@ -116,6 +116,22 @@ Field earth(std::uint32_t seed, double stones, double cracks) {
   return field;
 }
 
+// Old concrete: stains that ran down, pores, hairline cracks. Near to white, as all
+// finishes are.
+Image concrete() {
+  const TileNoise noise(535), pores(536), cracks(537);
+  return painted(512, 512, Image::Format::RGB, [&](const Vec2& uv) {
+    double light =
+        0.86 + 0.07 * noise.at(uv, 4, 4) + 0.03 * noise.at(uv, 90, 2) + 0.05 * noise.at(uv, Cell{24, 3}, 2);
+    const auto pore = pores.nearest(uv, 44, 44);
+    if (pore.number > 0.7) light -= 0.2 * smoothstep(0.22, 0.08, pore.distance);
+    const auto piece = cracks.nearest(uv + 0.02 * Vec2(noise.at(uv, 12), noise.at(uv + Vec2(0.5), 12)), 3, 3);
+    light -=
+        0.16 * smoothstep(0.012, 0.002, piece.second - piece.distance) * smoothstep(0, 0.4, noise.at(uv, 3));
+    return Color{clamp(light * 1.01, 0, 1), clamp(light, 0, 1), clamp(light * 0.98, 0, 1)};
+  });
+}
+
 }  // namespace
 
 void make_ground() {
@@ -126,6 +142,7 @@ void make_ground() {
   save_photo("assets/biomes/battlefield/grass_normal.jpg", normals(grass, 0.3));
   save_photo("assets/biomes/battlefield/soil_normal.jpg", normals(soil, 0.5));
   save_picture("assets/finish/compacted-road.png", relative(gravel));
+  save_picture("assets/finish/concrete.png", concrete());
   // Both in one, for machines that can only afford one.
   save_picture("assets/biomes/battlefield/grain.png",
                painted(512, 512, Image::Format::RGB, [&](const Vec2& uv) {

@@ -19,8 +19,10 @@ const Finish BARK{"bark", 0, 0.95}, BIRCH_BARK{"birch_bark", 0, 0.9};
 const Finish PINE_LEAVES{"pine_leaves", 0, 0.85}, BIRCH_LEAVES{"birch_leaves", 0, 0.85},
     OAK_LEAVES{"oak_leaves", 0, 0.85}, BLADES{"blades", 0, 0.9};
 
+// The colour that stands for so much light.
 Color grey(double light) {
-  return {light, light, light};
+  const double seen = std::pow(std::min(light, 1.0), 1 / 2.2);
+  return {seen, seen, seen};
 }
 
 // Quarters of a picture of leaves.
@@ -124,7 +126,7 @@ Vec3 crown_normal(const Habit& habit, const Vec3& at) {
   const Lobe* nearest = &habit.lobes[0];
   for (auto& lobe : habit.lobes)
     if (lobe.depth(at) < nearest->depth(at)) nearest = &lobe;
-  return normalized(nearest->normal(at) + 0.6 * habit.lobes[0].normal(at) + Vec3(0, 0.25, 0));
+  return normalized(nearest->normal(at) + 0.6 * habit.lobes[0].normal(at) + Vec3(0, 0.75, 0));
 }
 
 void add_trunk(Plant& plant, const Habit& habit, int sides) {
@@ -209,7 +211,6 @@ void distant(const std::string& name, const Finish& bark, const Finish& leaves, 
   Plant plant(seed);
   plant.limb(bark, {Vec4(0, -0.25, 0, trunk * 1.2), Vec4(0, middle.y - 0.2 * size.y, 0, trunk * 0.7)}, 3,
              {0.6, 0.4});
-  const Lobe crown{middle, size * 0.55};
   for (int i = 0; i < 3; ++i) {
     const double angle = PI * i / 3 + 0.3;
     const Vec3 aside(std::cos(angle) * size.x, 0, std::sin(angle) * size.z);
@@ -219,7 +220,9 @@ void distant(const std::string& name, const Finish& bark, const Finish& leaves, 
                       {lerp(CROWN.low.x, CROWN.high.x, half * 0.5 + 0.5), CROWN.high.y}};
       plant.card(
           leaves, part, middle + aside * (half ? 0.25 : -0.25) - UP * (size.y / 2), UP * size.y, aside * 0.5,
-          [&](const Vec3& at) { return normalized(crown.normal(at + Vec3(1e-6, 0, 0)) + Vec3(0, 0.35, 0)); },
+          [&](const Vec3& at) {
+            return normalized((at - middle) / size * Vec3(2.2, 0.6, 2.2) + Vec3(0, 0.8, 0));
+          },
           [&](const Vec3& at) { return lerp(0.7, 0.92, smoothstep(-0.5, 0.5, (at.y - middle.y) / size.y)); });
     }
   }
