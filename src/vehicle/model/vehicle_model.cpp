@@ -2,8 +2,10 @@
 
 #include "settings/tick_profile.hpp"
 #include "shapes/geometry.hpp"
+#include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/model/shell_art.hpp"
+#include "vehicle/model/shell_light.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
@@ -69,6 +71,9 @@ void VehicleModel::build() {
   const ModelParts parts{body_, armor_, solid_, metals_};
   for (const GunFrame& gun : body_.guns()) weapons.emplace_back(parts, gun);
   add_running_gear();
+
+  set_livery(LiveryCatalog::config(body_.design()));
+  if (Gpu::ready()) ShellLight::bake(body_);
 }
 
 WeaponStation* VehicleModel::weapon(int gun) {

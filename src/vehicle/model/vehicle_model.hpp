@@ -8,6 +8,7 @@
 #include <map>
 
 #include "vehicle/model/ammo_art.hpp"
+#include "vehicle/model/livery_art.hpp"
 #include "vehicle/model/running_side.hpp"
 #include "vehicle/model/weapon_station.hpp"
 
@@ -48,6 +49,10 @@ class VehicleModel : public Node {
   void move_belts(const std::array<double, 2>& speed, double seconds,
                   const std::array<double, 2>& rolling = {});
 
+  // ---- Paint. `configured` is a design's choice of liveries, see LiveryCatalog.
+  void set_livery(const Dict& configured);
+  void clear_livery_targets();  // before parts are exchanged: all paint as it was built
+
   const Metals& metals() const { return metals_; }
 
  private:
@@ -68,6 +73,7 @@ class VehicleModel : public Node {
   ArmorShell& armor_;
   RigidBody* solid_;
   Metals metals_;  // the vehicle's coat, machined accents, and what is dark
+  std::optional<LiveryArt::Coat> coat_;
 };
 
 }  // namespace tess
