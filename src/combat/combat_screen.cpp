@@ -1,0 +1,113 @@
+#include "combat/combat_screen.hpp"
+
+#include "audio/game_audio.hpp"
+#include "combat/vehicle_sounds.hpp"
+#include "effects/gun_feedback.hpp"
+#include "engine/audio/sound_system.hpp"
+#include "engine/core/run_facts.hpp"
+#include "engine/scene/tree.hpp"
+#include "maps/proving_ground.hpp"
+#include "vehicle/model/smoke_art.hpp"
+
+namespace tess {
+
+CombatScreen::CombatScreen() = default;
+
+// ---- Set-up
+
+std::unique_ptr<Battlefield> CombatScreen::make_map() {
+  if (const auto scene = std::dynamic_pointer_cast<MapScene>(map.scene); on_battle_map() && scene)
+    return scene->make();
+  return std::make_unique<ProvingGround>();
+}
+
+void CombatScreen::entered() {
+  set_name("ProvingGround");
+  auto field = make_map();
+  field->staged_build = competitive;
+  field->objective_enabled = !everyone_alone;
+  battlefield_ = &add(std::move(field));
+
+  projectiles_ = &add<Node3D>("Projectiles");
+  effects_ = &add<Node3D>("Gunshot effects");
+  const bool phone = RunFacts::has("android");
+  casings_ = &add<EffectPool>("Casing pool", phone ? 18 : 48);
+  streaks_ = &add<EffectPool>("Light streak pool", phone ? 64 : 128, 12);
+  marks_ = &add<ImpactMarks>("Impact marks");
+  camera_ = &add<OrbitCamera>("Camera");
+  camera_->make_current();
+  SoundSystem::get().set_listener(camera_);
+  audio_ = &add<RangeAudio>("RangeAudio");
+  smoke_ = &add<SmokeField>("Smoke field", Smoke::canister_mesh());
+
+  vehicle_came.connect(this, [this](Vehicle& vehicle) {
+    vehicle.fired.connect(this, [this, &vehicle](const Shot& shot) { launch(shot, vehicle); });
+    VehicleSounds::attach(*audio_, vehicle);
+  });
+  vehicle_goes.connect(this, [this](Vehicle& vehicle) {
+    audio_->release_vehicle(vehicle);
+    if (driven_ == &vehicle) {
+      GameAudio::get().crew_voice.bind(nullptr);
+      driven_ = nullptr;
+    }
+  });
+  driver_changed.connect(this, [this](const Fleet::Item& item, bool mobilized) {
+    driven_ = item.vehicle;
+    auto& voice = GameAudio::get().crew_voice;
+    VehicleSounds::bind_crew(voice, *driven_);
+    audio_->set_driver(driven_.get());
+    if (mobilized && !competitive && !driven_->wrecked()) voice.announce_readiness(true);
+    driving.driver_changed();
+    camera_->follow(*driven_, driven_->camera_length());
+    tell(driven_->wrecked() ? driven_->damage.destruction_label() : "驾驶 · " + item.name);
+  });
+  spawn();
+  GunFeedback::prepare(GunFeedback::MAIN_GUN);
+}
+
+// ---- Running
+
+void CombatScreen::step(double seconds) {
+  driving.step(seconds);
+}
+
+void CombatScreen::frame(double) {
+  impacts.flush_art();
+  audio_->interior_mix = camera_->through_glass();
+}
+
+void CombatScreen::late_input(InputEvent& event) {
+  if (event.kind != InputEvent::KEY) {
+    event.handled = camera_->handle(event, true);
+  } else if (event.struck(KeyCode::SPACE) && driven_) {
+    driven_->gunnery.fire_linked();
+  }
+}
+
+void CombatScreen::show_hit_confirmation(HitGrade, int) {}
+
+// ---- Leaving
+
+void CombatScreen::go_back() {
+  return_requested.emit();
+}
+
+void CombatScreen::begin_shutdown() {
+  shutting_down = true;
+  camera_->set_scope(nullptr);
+  camera_->clear_gesture();
+  impacts.clear();
+  set_mode(Mode::DISABLED);
+  set_visible(false);
+  GameAudio::get().set_cabin(false);
+  GameAudio::get().crew_voice.bind(nullptr);
+  for (const auto& vehicle : fleet.vehicles())
+    if (vehicle) audio_->release_vehicle(*vehicle);
+  audio_->reset();
+}
+
+std::vector<Handle<Node>> CombatScreen::shutdown_vehicles() {
+  return {fleet.vehicles().begin(), fleet.vehicles().end()};
+}
+
+}  // namespace tess
