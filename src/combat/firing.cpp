@@ -58,7 +58,8 @@ void Firing::next_round() {
 bool Firing::choose_round(RoundKind kind) {
   auto* vehicle = screen_.driven();
   if (!vehicle) return false;
-  const bool chosen = screen_.send_driver_action("ammo", Arms::key(kind)) || vehicle->gunnery.select_ammo(kind);
+  const bool chosen =
+      screen_.send_driver_action("ammo", Arms::key(kind)) || vehicle->gunnery.select_ammo(kind);
   if (chosen) screen_.driving.forget_prediction();
   return chosen;
 }
@@ -67,7 +68,8 @@ void Firing::next_twin_mode() {
   auto* vehicle = ready();
   if (!vehicle || vehicle->operation_locked() || screen_.send_driver_action("auto")) return;
   auto* weapon = vehicle->gunnery.state(vehicle->gunnery.active_gun);
-  if (!weapon || weapon->machine_gun() || weapon->lanes.size() != 2) return screen_.tell("请选择双联装机炮。");
+  if (!weapon || weapon->machine_gun() || weapon->lanes.size() != 2)
+    return screen_.tell("请选择双联装机炮。");
   const int next = (weapon->mode + 1) % int(Auto::MODES.size());
   weapon->mode = WeaponState::Mode(next);
   screen_.tell(Text::format("双联机炮 · %s", Auto::MODES[next]));

@@ -19,14 +19,14 @@ class Hud : public Node {
  public:
   explicit Hud(CombatScreen& screen);
 
-  void update(double seconds);          // in every frame
-  void refresh_soon() { wait_ = 0; }    // texts too, with the next one
+  void update(double seconds);        // in every frame
+  void refresh_soon() { wait_ = 0; }  // texts too, with the next one
   void say(const std::string& line) { feedback_->say(line); }
 
-  bool covers(const Vec2& at) const;    // a press there is not meant for the battle
+  bool covers(const Vec2& at) const;  // a press there is not meant for the battle
   void reset_gestures() { buttons_->reset(); }
   void show_buttons(bool shown);
-  void open_link_menu();                // which guns move and fire together
+  void open_link_menu();  // which guns move and fire together
 
   HitFeedback& hits() const { return *hits_; }
   Row& toolbar() const { return *toolbar_; }  // for more of it; the way out stays the last

@@ -18,10 +18,10 @@ struct Order {
   std::string_view menu;        // its line in the menu; empty: it has none
   void (*act)(CombatScreen&) = nullptr;
 
-  std::string_view hint = {};                          // after the key's name, below the instruments
-  std::string (*caption)(CombatScreen&) = nullptr;     // instead of `menu`; empty: not offered now
-  bool (*possible)(const CombatScreen&) = nullptr;     // the line is grey while it says no
-  bool (*ticked)(const CombatScreen&) = nullptr;       // makes the line one with a tick
+  std::string_view hint = {};                       // after the key's name, below the instruments
+  std::string (*caption)(CombatScreen&) = nullptr;  // instead of `menu`; empty: not offered now
+  bool (*possible)(const CombatScreen&) = nullptr;  // the line is grey while it says no
+  bool (*ticked)(const CombatScreen&) = nullptr;    // makes the line one with a tick
 };
 
 namespace Orders {

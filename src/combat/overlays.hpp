@@ -18,7 +18,7 @@ class Overlays {
   static constexpr int KINDS = INSPECTION + 1;
 
   struct Open {
-    std::function<void()> close;                 // for the back key
+    std::function<void()> close;               // for the back key
     std::function<void(InputEvent&)> input{};  // what it does with keys and pointer; none: nothing
   };
   void open(Kind kind, Open how);

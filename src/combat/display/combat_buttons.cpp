@@ -32,7 +32,8 @@ CombatButtons::CombatButtons(CombatScreen& screen, bool touch) : screen_(screen)
     controls_["move"] = stick_;
   }
   add_fire();
-  group_ = &action("salvo", "齐射", "", [](auto& battle) { battle.firing.fire_group(); }, &Held::salvo);
+  group_ = &action(
+      "salvo", "齐射", "", [](auto& battle) { battle.firing.fire_group(); }, &Held::salvo);
   machine_gun_ = &action(
       "bow", "机枪", "", [](auto& battle) { battle.firing.fire_machine_gun(); }, &Held::machine_gun);
   brake_ = &action("brake", "制动", "", nullptr, &Held::brake);
@@ -61,7 +62,8 @@ TouchAction& CombatButtons::action(std::string_view id, std::string_view text, s
 }
 
 void CombatButtons::add_fire() {
-  fire_ = &action("fire", "开火", "gun", [](auto& battle) { battle.firing.fire(); }, &Driving::Held::fire);
+  fire_ = &action(
+      "fire", "开火", "gun", [](auto& battle) { battle.firing.fire(); }, &Driving::Held::fire);
   UI::set_font_size(*fire_, 24);
   fire_->set(Look::BOX, round_box({0.28, 0.2, 0.11, 0.94}));
   fire_->set(Look::BOX_HOVERED, round_box(rgb(0x6e5128)));

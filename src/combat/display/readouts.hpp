@@ -9,9 +9,9 @@
 
 namespace tess::Readouts {
 
-std::string speed(const Vehicle& vehicle);           // km/h
-std::string gear(const Vehicle& vehicle);            // "R2", "N", "4"
-std::string fuel(const Vehicle& vehicle);            // with what it burns
+std::string speed(const Vehicle& vehicle);  // km/h
+std::string gear(const Vehicle& vehicle);   // "R2", "N", "4"
+std::string fuel(const Vehicle& vehicle);   // with what it burns
 bool fuel_low(const Vehicle& vehicle);
 std::string engine(const Vehicle& vehicle);          // its state
 std::string engine_command(const Vehicle& vehicle);  // what its button would do
@@ -26,6 +26,6 @@ std::optional<Supply> supply(const Vehicle& vehicle);  // none: it has nothing e
 
 std::string crew(const Vehicle& vehicle);
 std::string crew_changes(const Vehicle& vehicle);  // who takes over whose seat; empty: nobody
-std::string condition(const Vehicle& vehicle);  // empty while all is well
+std::string condition(const Vehicle& vehicle);     // empty while all is well
 
 }  // namespace tess::Readouts

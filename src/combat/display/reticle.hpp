@@ -14,9 +14,9 @@ class Reticle : public Control {
  public:
   Reticle();
 
-  void show_at(const Vec2& place);                  // of the whole screen; its own origin stands there
-  void show_range(const std::string& text);         // beside it; empty: nothing
-  void show_loading(double progress);               // 0 … 1; 1: loaded, nothing is shown
+  void show_at(const Vec2& place);           // of the whole screen; its own origin stands there
+  void show_range(const std::string& text);  // beside it; empty: nothing
+  void show_loading(double progress);        // 0 … 1; 1: loaded, nothing is shown
 
  private:
   void draw(Canvas& canvas) override;
