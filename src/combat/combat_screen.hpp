@@ -9,12 +9,16 @@
 
 #include <memory>
 
-#include "ballistics/projectile.hpp"
+#include "audio/range_audio.hpp"
 #include "combat/driving.hpp"
 #include "combat/firing.hpp"
 #include "combat/fleet.hpp"
+#include "combat/gunfire.hpp"
+#include "combat/impacts.hpp"
 #include "combat/orbit_camera.hpp"
 #include "combat/overlays.hpp"
+#include "effects/smoke_field.hpp"
+#include "ui/kit/hit_feedback.hpp"
 #include "ui/pages/screens.hpp"
 #include "world/battlefield.hpp"
 
@@ -45,8 +49,16 @@ class CombatScreen : public FieldScreen {
   Firing firing{*this};
   Overlays overlays;
   Hud* hud() const { return hud_; }  // null for who only looks on
-  Node3D& effects() const { return *effects_; }
+  Gunfire gunfire{*this};
+  Impacts impacts{*this};
+
+  RangeAudio& audio() const { return *audio_; }
+  SmokeField& smoke() const { return *smoke_; }
   Node3D& projectiles() const { return *projectiles_; }
+  Node3D& effects() const { return *effects_; }
+  ImpactMarks& marks() const { return *marks_; }
+  EffectPool& casings() const { return *casings_; }
+  EffectPool& streaks() const { return *streaks_; }
 
   double ground_wetness() const { return ground_wetness_; }  // 0 dry … 1
 
@@ -73,11 +85,17 @@ class CombatScreen : public FieldScreen {
   virtual bool can_start_battle_touch() const { return driven() && !overlays.any(); }
   // The driver does something: true when it was done elsewhere and must not be done here.
   virtual bool send_driver_action(std::string_view, const Value& = {}) { return false; }
+  virtual void launch(const Shot& shot, Vehicle& source) { gunfire.launch(shot, source); }
+  virtual void impact(const ImpactEvent& event) { impacts.present(event); }
+  virtual bool voice_enemy_target(const Vehicle& vehicle) const { return &vehicle != driven(); }
+  virtual bool tracks_hit_confirmation(int attacker) const {
+    return driven() && attacker == driven()->combat_id;
+  }
+  virtual bool valid_hit_confirmation(int, const Vehicle& target) const { return voice_enemy_target(target); }
+  virtual void show_hit_confirmation(HitGrade grade, int attacker);
 
  protected:
   virtual void driver_input(InputEvent& event);  // keys, and what no control wanted of the pointer
-  virtual void launch(const Shot& shot, Vehicle& source);
-  virtual void impact(const ImpactEvent& event);
   virtual std::unique_ptr<Battlefield> make_map();
 
   void entered() override;
@@ -93,11 +111,13 @@ class CombatScreen : public FieldScreen {
   Battlefield* battlefield_ = nullptr;
   OrbitCamera* camera_ = nullptr;
   Node3D *projectiles_ = nullptr, *effects_ = nullptr;
-  EffectPool* streaks_ = nullptr;
+  EffectPool *casings_ = nullptr, *streaks_ = nullptr;
+  ImpactMarks* marks_ = nullptr;
+  RangeAudio* audio_ = nullptr;
+  SmokeField* smoke_ = nullptr;
   Handle<Vehicle> driven_;
   std::string weather_stage_;
   double ground_wetness_ = 0;
-  int next_shot_ = 1;
 };
 
 }  // namespace tess

@@ -136,9 +136,10 @@ std::string crew_changes(const Vehicle& vehicle) {
 }
 
 std::string condition(const Vehicle& vehicle) {
-  std::string text = vehicle.wrecked() ? vehicle.damage.destruction_label() : "";
-  if (!vehicle.damage.fires.empty()) text += text.empty() ? "起火" : " · 起火";
-  return text;
+  const bool burns = !vehicle.damage.fires.empty();
+  const std::string status = vehicle.battle_hold && !vehicle.wrecked() ? "待命" : vehicle.combat_status();
+  if (!burns && (status == "待命" || status == "功能正常")) return "";
+  return burns ? status + " · 起火" : status;
 }
 
 }  // namespace tess::Readouts
