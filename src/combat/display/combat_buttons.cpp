@@ -72,6 +72,11 @@ void CombatButtons::add_fire() {
 
 OptionPicker& CombatButtons::picker(std::string_view id, std::function<void(int)> chosen) {
   auto& made = UI::options(*this, {}, -1, std::move(chosen));
+  UI::set_font_size(made, 13);  // the names are long
+  made.set_wrap(Wrap::WORDS, 2);
+  auto box = UI::style(rgb(0x26292c), rgb(0x34373b));
+  box.margins = {8, 4, 2, 4};
+  made.set(Look::BOX, box);
   made.menu().about_to_show.connect(this, [this] { screen_.reset_gestures(); });
   screen_.overlays.watch(made.menu());
   controls_[id] = &made;
