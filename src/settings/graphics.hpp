@@ -67,10 +67,12 @@ Profile profile_from(const Value& stored, Tier base = MEDIUM);
 int particle_count(double count);  // never below 1
 
 // ---- The renderer: the same one everywhere, but phones smooth edges on the finished
-// picture instead of sampling them. "--renderer=mobile" does so on a desktop.
+// picture instead of sampling them. "--renderer=mobile" does so on a desktop, and so do
+// desktops without a graphics card.
 
 inline constexpr const char* DRIVER = "OpenGL";
 std::string renderer();                         // "desktop" or "mobile"
+bool smooths_picture();
 std::vector<std::string> antialiasing_names();  // of the levels of MSAA
 
 // ---- What acts on drawing itself

@@ -4,7 +4,6 @@
 #include "engine/render/camera.hpp"
 #include "engine/render/light_nodes.hpp"
 #include "engine/render/scene_view.hpp"
-#include "engine/render/sun_map.hpp"
 #include "settings/graphics.hpp"
 
 namespace tess::Graphics {
@@ -31,11 +30,12 @@ void apply(SceneView& view) {
   view.settings.detail = MESH_LOD[level(LOD)];
   view.settings.lamp_map = POSITIONAL_SHADOW_ATLAS[shadows];
   view.settings.lamp_map_16_bits = sixteen_bits;
-  SunMap::set_size(DIRECTIONAL_SHADOW_ATLAS[shadows], sixteen_bits);
+  SceneView::sun_map = DIRECTIONAL_SHADOW_ATLAS[shadows];
+  SceneView::sun_map_16_bits = sixteen_bits;
 }
 
 void apply_antialiasing(SceneView& view, int index) {
-  const bool on_picture = renderer() == "mobile";
+  const bool on_picture = smooths_picture();
   view.settings.samples = on_picture ? 1 : SAMPLES[index];
   view.settings.smoothing = on_picture ? SCREEN_AA[index] : SceneView::Smoothing::OFF;
 }

@@ -1,8 +1,8 @@
-#include "engine/render/shadow_atlas.hpp"
+#include "engine/render/drawing/shadow_atlas.hpp"
 
 #include <epoxy/gl.h>
 
-namespace tess {
+namespace tess::drawing {
 
 void ShadowAtlas::prepare(int side, bool sixteen_bits) {
   if (frame_.get() != 0 && side_ == side && sixteen_bits_ == sixteen_bits) return;
@@ -45,4 +45,4 @@ void ShadowAtlas::bind(int unit) const {
   glBindTexture(GL_TEXTURE_2D, texture_.get());
 }
 
-}  // namespace tess
+}  // namespace tess::drawing

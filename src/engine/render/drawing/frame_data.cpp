@@ -1,8 +1,8 @@
-#include "engine/render/frame_data.hpp"
+#include "engine/render/drawing/frame_data.hpp"
 
 #include <epoxy/gl.h>
 
-namespace tess {
+namespace tess::drawing {
 
 namespace {
 
@@ -34,4 +34,4 @@ void FrameData::bind(int block, Place place, int size) const {
   glBindBufferRange(GL_UNIFORM_BUFFER, GLuint(block), block_buffer_.get(), place, size);
 }
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -1,8 +1,8 @@
-#include "engine/render/sky.hpp"
+#include "engine/render/drawing/sky.hpp"
 
 #include <epoxy/gl.h>
 
-namespace tess {
+namespace tess::drawing {
 
 namespace {
 
@@ -103,4 +103,4 @@ void Sky::draw(const Environment& environment) {
   Gpu::draw_corners();
 }
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -2,7 +2,7 @@
 
 #include "engine/render/gpu.hpp"
 
-namespace tess {
+namespace tess::drawing {
 
 // The numbers of shaders/frame.glsl.
 struct FrameBlock {
@@ -22,4 +22,4 @@ struct FrameBlock {
   Light lights[MOST_LIGHTS];
 };
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -6,17 +6,10 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/render/frame_data.hpp"
-#include "engine/render/programs.hpp"
+#include "engine/render/drawing/frame_data.hpp"
+#include "engine/render/drawing/programs.hpp"
 
-namespace tess {
-
-// Effect inputs that a node sets for itself.
-struct OwnInput {
-  std::string name;
-  EffectValue value;
-};
-using OwnInputs = std::vector<OwnInput>;
+namespace tess::drawing {
 
 struct DrawItem {
   const SurfaceBuffers* buffers = nullptr;
@@ -77,4 +70,4 @@ class DrawList {
   std::vector<Call> calls_;
 };
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -6,7 +6,7 @@
 
 #include "engine/core/geometry.hpp"
 
-namespace tess {
+namespace tess::drawing {
 
 class Occluders {
  public:
@@ -21,4 +21,4 @@ class Occluders {
   std::size_t count_ = 0;
 };
 
-}  // namespace tess
+}  // namespace tess::drawing

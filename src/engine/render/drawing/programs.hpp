@@ -7,7 +7,7 @@
 #include "engine/render/material.hpp"
 #include "engine/render/mesh_surface.hpp"
 
-namespace tess {
+namespace tess::drawing {
 
 // Where the shaders find what they read.
 namespace Block {
@@ -46,4 +46,4 @@ void write_input(const Effect& effect, std::string_view input, const EffectValue
 void bind_textures(const Material& material);
 void send_inputs(const Material& effect);  // for what is drawn by itself, without a frame's data
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -1,10 +1,11 @@
-#include "engine/render/surface_buffers.hpp"
+#include "engine/render/drawing/surface_buffers.hpp"
 
 #include <epoxy/gl.h>
 
 #include <cstddef>
+#include <span>
 
-namespace tess {
+namespace tess::drawing {
 
 namespace {
 
@@ -77,45 +78,56 @@ std::vector<LineVertex> line_vertices(const MeshSurface& surface) {
   return vertices;
 }
 
-void attribute(int slot, int count, GLenum type, bool normalized, std::size_t stride, std::size_t offset) {
-  glEnableVertexAttribArray(slot);
-  glVertexAttribPointer(slot, count, type, normalized, GLsizei(stride),
-                        reinterpret_cast<const void*>(offset));
+struct Part {
+  int slot, count;
+  GLenum type;
+  bool normalized;
+  std::size_t offset;
+};
+constexpr Part TRIANGLE_PARTS[] = {
+    {Slot::POSITION, 3, GL_FLOAT, false, offsetof(Vertex, position)},
+    {Slot::NORMAL, 4, GL_INT_2_10_10_10_REV, true, offsetof(Vertex, normal)},
+    {Slot::TANGENT, 4, GL_INT_2_10_10_10_REV, true, offsetof(Vertex, tangent)},
+    {Slot::COLOR, 4, GL_UNSIGNED_BYTE, true, offsetof(Vertex, color)},
+    {Slot::UV, 2, GL_FLOAT, false, offsetof(Vertex, uv)},
+    {Slot::UV2, 2, GL_FLOAT, false, offsetof(Vertex, uv2)},
+};
+constexpr Part LINE_PARTS[] = {
+    {Slot::POSITION, 3, GL_FLOAT, false, offsetof(LineVertex, position)},
+    {Slot::NORMAL, 3, GL_FLOAT, false, offsetof(LineVertex, other)},
+    {Slot::COLOR, 4, GL_UNSIGNED_BYTE, true, offsetof(LineVertex, color)},
+    {Slot::UV, 1, GL_FLOAT, false, offsetof(LineVertex, side)},
+};
+
+void set_part(const Part& part, std::size_t stride, std::size_t start) {
+  glVertexAttribPointer(GLuint(part.slot), part.count, part.type, part.normalized, GLsizei(stride),
+                        reinterpret_cast<const void*>(start + part.offset));
 }
 
-void describe_triangles() {
-  constexpr auto SIZE = sizeof(Vertex);
-  attribute(Slot::POSITION, 3, GL_FLOAT, false, SIZE, offsetof(Vertex, position));
-  attribute(Slot::NORMAL, 4, GL_INT_2_10_10_10_REV, true, SIZE, offsetof(Vertex, normal));
-  attribute(Slot::TANGENT, 4, GL_INT_2_10_10_10_REV, true, SIZE, offsetof(Vertex, tangent));
-  attribute(Slot::COLOR, 4, GL_UNSIGNED_BYTE, true, SIZE, offsetof(Vertex, color));
-  attribute(Slot::UV, 2, GL_FLOAT, false, SIZE, offsetof(Vertex, uv));
-  attribute(Slot::UV2, 2, GL_FLOAT, false, SIZE, offsetof(Vertex, uv2));
-}
-
-void describe_lines() {
-  constexpr auto SIZE = sizeof(LineVertex);
-  attribute(Slot::POSITION, 3, GL_FLOAT, false, SIZE, offsetof(LineVertex, position));
-  attribute(Slot::NORMAL, 3, GL_FLOAT, false, SIZE, offsetof(LineVertex, other));
-  attribute(Slot::COLOR, 4, GL_UNSIGNED_BYTE, true, SIZE, offsetof(LineVertex, color));
-  attribute(Slot::UV, 1, GL_FLOAT, false, SIZE, offsetof(LineVertex, side));
+// All surfaces of a kind share one vertex array. With one for each, software renderers
+// work out their shaders twice: for arrays that stand still, and for those that change.
+void bind_array(MeshSurface::Kind kind, std::span<const Part> parts) {
+  static GpuName arrays[] = {GpuName(GpuName::Kind::VERTEX_ARRAY), GpuName(GpuName::Kind::VERTEX_ARRAY)};
+  auto& array = arrays[kind == MeshSurface::Kind::LINES];
+  bool is_new = array.get() == 0;
+  glBindVertexArray(array.make());
+  if (!is_new) return;
+  for (auto& part : parts) glEnableVertexAttribArray(GLuint(part.slot));
+  for (int slot = Slot::ROWS; slot <= Slot::NUMBER; ++slot) {
+    glEnableVertexAttribArray(GLuint(slot));
+    glVertexAttribDivisor(GLuint(slot), 1);
+  }
 }
 
 template <class Element>
-void upload(GLenum kind, GpuName& buffer, const std::vector<Element>& elements) {
-  glBindBuffer(kind, buffer.make());
-  glBufferData(kind, GLsizeiptr(elements.size() * sizeof(Element)), elements.data(), GL_STATIC_DRAW);
+void upload(GpuName& buffer, const std::vector<Element>& elements) {
+  glBindBuffer(GL_ARRAY_BUFFER, buffer.make());
+  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(elements.size() * sizeof(Element)), elements.data(),
+               GL_STATIC_DRAW);
   buffer.holds(elements.size() * sizeof(Element));
 }
 
 }  // namespace
-
-void write_rows(Instance& instance, const Transform& pose) {
-  for (int row = 0; row < 3; ++row) {
-    for (int column = 0; column < 3; ++column) instance.rows[row][column] = float(pose.basis[column][row]);
-    instance.rows[row][3] = float(pose.origin[row]);
-  }
-}
 
 void SurfaceBuffers::load(const MeshSurface& surface) {
   if (!Gpu::ready()) return;
@@ -123,21 +135,18 @@ void SurfaceBuffers::load(const MeshSurface& surface) {
   std::vector<std::uint32_t> indices;
   std::size_t vertex_count = 0;
   details_.clear();
-  glBindVertexArray(array_.make());
 
   if (kind_ == MeshSurface::Kind::LINES) {
     auto vertices = line_vertices(surface);
     vertex_count = vertices.size();
-    upload(GL_ARRAY_BUFFER, vertices_, vertices);
-    describe_lines();
+    upload(vertices_, vertices);
     for (std::uint32_t i = 0; i + 3 < vertices.size(); i += 4)
       indices.insert(indices.end(), {i, i + 1, i + 2, i + 1, i + 3, i + 2});
     details_.push_back({0, 0, int(indices.size())});
   } else {
     auto vertices = triangle_vertices(surface);
     vertex_count = vertices.size();
-    upload(GL_ARRAY_BUFFER, vertices_, vertices);
-    describe_triangles();
+    upload(vertices_, vertices);
     for (std::size_t i = 0; i < surface.corner_count(); ++i) indices.push_back(surface.corner(i));
     details_.push_back({0, 0, int(indices.size())});
     for (auto& reduced : surface.reduced) {
@@ -148,13 +157,9 @@ void SurfaceBuffers::load(const MeshSurface& surface) {
 
   short_indices_ = vertex_count <= 65536;
   if (short_indices_) {
-    upload(GL_ELEMENT_ARRAY_BUFFER, indices_, std::vector<std::uint16_t>(indices.begin(), indices.end()));
+    upload(indices_, std::vector<std::uint16_t>(indices.begin(), indices.end()));
   } else {
-    upload(GL_ELEMENT_ARRAY_BUFFER, indices_, indices);
-  }
-  for (int slot = Slot::ROWS; slot <= Slot::NUMBER; ++slot) {
-    glEnableVertexAttribArray(slot);
-    glVertexAttribDivisor(slot, 1);
+    upload(indices_, indices);
   }
 }
 
@@ -168,16 +173,21 @@ int SurfaceBuffers::detail_for(double error) const {
 void SurfaceBuffers::draw(unsigned instances, std::size_t first, int count, int detail) const {
   auto& part = details_[detail];
   if (!alive() || count == 0 || part.count == 0) return;
-  glBindVertexArray(array_.get());
+  bool lines = kind_ == MeshSurface::Kind::LINES;
+  auto parts = lines ? std::span<const Part>(LINE_PARTS) : TRIANGLE_PARTS;
+  bind_array(kind_, parts);
+  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices_.get());
+  glBindBuffer(GL_ARRAY_BUFFER, vertices_.get());
+  for (auto& known : parts) set_part(known, lines ? sizeof(LineVertex) : sizeof(Vertex), 0);
   glBindBuffer(GL_ARRAY_BUFFER, instances);
   for (int slot = Slot::ROWS; slot <= Slot::NUMBER; ++slot) {
-    auto place = first * sizeof(Instance) + (slot - Slot::ROWS) * 4 * sizeof(float);
-    glVertexAttribPointer(slot, slot == Slot::NUMBER ? 1 : 4, GL_FLOAT, false, sizeof(Instance),
-                          reinterpret_cast<const void*>(place));
+    auto place = std::size_t(slot - Slot::ROWS) * 4 * sizeof(float);
+    set_part({slot, slot == Slot::NUMBER ? 1 : 4, GL_FLOAT, false, place}, sizeof(Instance),
+             first * sizeof(Instance));
   }
   auto type = short_indices_ ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
   auto offset = std::uintptr_t(part.first) * (short_indices_ ? 2 : 4);
   glDrawElementsInstanced(GL_TRIANGLES, part.count, type, reinterpret_cast<const void*>(offset), count);
 }
 
-}  // namespace tess
+}  // namespace tess::drawing

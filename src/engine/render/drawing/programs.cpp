@@ -1,4 +1,4 @@
-#include "engine/render/programs.hpp"
+#include "engine/render/drawing/programs.hpp"
 
 #include <epoxy/gl.h>
 
@@ -6,9 +6,9 @@
 #include <unordered_map>
 
 #include "engine/core/text.hpp"
-#include "engine/render/shader_sources.hpp"
+#include "engine/render/drawing/shader_sources.hpp"
 
-namespace tess {
+namespace tess::drawing {
 
 namespace {
 
@@ -321,4 +321,4 @@ void bind_textures(const Material& material) {
   if (material.emission_texture) material.emission_texture->bind(2, Texture::Use::COLOR);
 }
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -1,8 +1,8 @@
-#include "engine/render/develop.hpp"
+#include "engine/render/drawing/develop.hpp"
 
-#include "engine/render/programs.hpp"
+#include "engine/render/drawing/programs.hpp"
 
-namespace tess {
+namespace tess::drawing {
 
 namespace {
 
@@ -69,4 +69,4 @@ Target& Developer::target(std::unique_ptr<Target>& kept, int width, int height, 
   return *kept;
 }
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -2,7 +2,7 @@
 
 #include "engine/render/gpu.hpp"
 
-namespace tess {
+namespace tess::drawing {
 
 // A copy of what has been drawn so far, for effects that look through it.
 class DrawnCopy {
@@ -17,4 +17,4 @@ class DrawnCopy {
   int width_ = 0, height_ = 0;
 };
 
-}  // namespace tess
+}  // namespace tess::drawing

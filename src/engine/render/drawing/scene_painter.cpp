@@ -1,4 +1,4 @@
-#include "engine/render/scene_painter.hpp"
+#include "engine/render/drawing/scene_painter.hpp"
 
 #include <epoxy/gl.h>
 
@@ -6,7 +6,7 @@
 #include <bit>
 #include <glm/gtc/matrix_transform.hpp>
 
-namespace tess {
+namespace tess::drawing {
 
 namespace {
 
@@ -227,6 +227,14 @@ void ScenePainter::add(DrawItem item, const Reach& reach) {
 }
 
 void ScenePainter::paint(Target& target, bool with_background) {
+  paint(target, with_background, true);
+}
+
+void ScenePainter::rehearse(Target& target, bool with_background) {
+  paint(target, with_background, false);
+}
+
+void ScenePainter::paint(Target& target, bool with_background, bool new_shadows) {
   if (!Gpu::ready()) return;
   sky_.update(*environment_, block_);
   write_surroundings(block_);
@@ -243,7 +251,7 @@ void ScenePainter::paint(Target& target, bool with_background) {
   transparent_.prepare(data_, Pass::COLOR, conditions);
   data_.send();
 
-  paint_shadows();
+  paint_shadows(new_shadows);
   target.begin();
   auto background = linear_light(environment_->background);
   Gpu::clear(with_background ? background : Color{0, 0, 0, 0});
@@ -277,9 +285,9 @@ void ScenePainter::prepare_shadows() {
   }
 }
 
-void ScenePainter::paint_shadows() {
-  if (sun_.shadows) sun_map_.clear();
-  if (mapped_lamps_ > 0) lamp_map_.clear();
+void ScenePainter::paint_shadows(bool anew) {
+  if (anew && sun_.shadows) sun_map_.clear();
+  if (anew && mapped_lamps_ > 0) lamp_map_.clear();
   for (int i = 0; i < int(shadows_.size()); ++i) {
     auto& shadow = shadows_[i];
     if (!shadow.used) continue;
@@ -322,4 +330,4 @@ void ScenePainter::count(const DrawList& list) {
   counts_.triangles += list.triangle_count();
 }
 
-}  // namespace tess
+}  // namespace tess::drawing

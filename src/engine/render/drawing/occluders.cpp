@@ -1,8 +1,8 @@
-#include "engine/render/occluders.hpp"
+#include "engine/render/drawing/occluders.hpp"
 
 #include <algorithm>
 
-namespace tess {
+namespace tess::drawing {
 
 void Occluders::add(const Vec3& eye, const Vec3& size, const Transform& pose) {
   if (count_ == MOST) return;
@@ -50,4 +50,4 @@ bool Occluders::hide(const Box& box) const {
   return false;
 }
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -2,11 +2,11 @@
 
 // The background of a world, and a small blurred copy of it that smooth surfaces mirror.
 
+#include "engine/render/drawing/frame_block.hpp"
+#include "engine/render/drawing/programs.hpp"
 #include "engine/render/environment.hpp"
-#include "engine/render/frame_block.hpp"
-#include "engine/render/programs.hpp"
 
-namespace tess {
+namespace tess::drawing {
 
 class Sky {
  public:
@@ -25,4 +25,4 @@ class Sky {
   std::vector<std::uint8_t> wanted_;
 };
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -13,44 +13,22 @@
 #include <memory>
 #include <vector>
 
-#include "engine/render/draw_list.hpp"
-#include "engine/render/drawn_copy.hpp"
+#include "engine/render/drawing/draw_list.hpp"
+#include "engine/render/drawing/drawn_copy.hpp"
+#include "engine/render/drawing/frame_block.hpp"
+#include "engine/render/drawing/occluders.hpp"
+#include "engine/render/drawing/sky.hpp"
+#include "engine/render/drawing/sun_map.hpp"
 #include "engine/render/environment.hpp"
-#include "engine/render/frame_block.hpp"
 #include "engine/render/lens.hpp"
-#include "engine/render/occluders.hpp"
-#include "engine/render/sky.hpp"
-#include "engine/render/sun_map.hpp"
+#include "engine/render/lights.hpp"
 
-namespace tess {
-
-struct Sun {
-  Vec3 direction = -UP;  // the way it shines
-  Color color{1, 1, 1};
-  double energy = 0;
-  bool shadows = false;
-  ShadowOptions shadow;
-};
-
-// What a lamp gives: all around, or in a cone.
-struct LampLight {
-  Color color{1, 1, 1};
-  double energy = 1;   // that arrives at 1 m
-  double range = 5;    // m
-  double falloff = 1;  // exponent: it weakens by distance^falloff, and ends at its range
-  double cone = 0;     // degrees from the middle to the edge; 0 shines all around
-  bool shadows = false;
-};
-struct Lamp : LampLight {
-  Vec3 position{0.0}, direction{0, 0, -1};
-};
+namespace tess::drawing {
 
 struct PaintCounts {
   int calls = 0;
   std::int64_t triangles = 0;
 };
-
-enum class Casting : std::uint8_t { OFF, ON, ONLY };  // shadows
 
 // Where a thing shows up in the picture, worked out once for all its surfaces.
 struct Reach {
@@ -76,6 +54,7 @@ class ScenePainter {
   void add(DrawItem item, const Reach& reach);            // `item` without lights and distance
 
   void paint(Target& target, bool with_background);
+  void rehearse(Target& target, bool with_background);  // paints, but leaves the shadow maps as they are
   const PaintCounts& counts() const { return counts_; }
 
  private:
@@ -93,10 +72,11 @@ class ScenePainter {
     int side = 0;
   };
 
+  void paint(Target& target, bool with_background, bool new_shadows);
   void map_lamp(int number, FrameBlock::Light& light);
   void add_lamp_map(int index, const Eye& from_lamp, const Vec2& corner, int side);
   void prepare_shadows();
-  void paint_shadows();
+  void paint_shadows(bool anew);
   void paint_occlusion();
   void count(const DrawList& list);
 
@@ -120,4 +100,4 @@ class ScenePainter {
   PaintCounts counts_;
 };
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -9,7 +9,7 @@
 #include "engine/render/scene_view.hpp"
 #include "engine/render/texture.hpp"
 
-namespace tess {
+namespace tess::drawing {
 
 class Developer {
  public:
@@ -29,4 +29,4 @@ class Developer {
   std::vector<std::unique_ptr<Target>> glows_;  // each half as large as the one before
 };
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -1,8 +1,8 @@
-#include "engine/render/gpu_timer.hpp"
+#include "engine/render/drawing/gpu_timer.hpp"
 
 #include <epoxy/gl.h>
 
-namespace tess {
+namespace tess::drawing {
 
 void GpuTimer::begin() {
   bool able = epoxy_is_desktop_gl() || epoxy_has_gl_extension("GL_EXT_disjoint_timer_query");
@@ -28,4 +28,4 @@ void GpuTimer::end() {
   running_ = false;
 }
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -1,9 +1,9 @@
-#include "engine/render/draw_list.hpp"
+#include "engine/render/drawing/draw_list.hpp"
 
 #include <algorithm>
 #include <bit>
 
-namespace tess {
+namespace tess::drawing {
 
 namespace {
 
@@ -158,4 +158,4 @@ std::int64_t DrawList::triangle_count() const {
   return count;
 }
 
-}  // namespace tess
+}  // namespace tess::drawing

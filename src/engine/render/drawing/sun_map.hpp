@@ -5,19 +5,11 @@
 
 #include <array>
 
+#include "engine/render/drawing/shadow_atlas.hpp"
 #include "engine/render/lens.hpp"
-#include "engine/render/shadow_atlas.hpp"
+#include "engine/render/lights.hpp"
 
-namespace tess {
-
-struct ShadowOptions {
-  int maps = 4;                                  // 1, 2 or 4
-  std::array<double, 3> ends{0.15, 0.33, 0.63};  // of all maps but the last, as shares of `distance`
-  double distance = 100;                         // m from the camera; no shadows beyond
-  bool blend = false;                            // from map to map
-  double bias = 0.08, normal_bias = 0.7;         // in texels, towards the sun and along the surface's normal
-  bool operator==(const ShadowOptions&) const = default;
-};
+namespace tess::drawing {
 
 class SunMap {
  public:
@@ -50,4 +42,4 @@ class SunMap {
   int count_ = 0;
 };
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -1,6 +1,6 @@
-#include "engine/render/sun_map.hpp"
+#include "engine/render/drawing/sun_map.hpp"
 
-namespace tess {
+namespace tess::drawing {
 
 namespace {
 
@@ -8,6 +8,9 @@ namespace {
 ShadowAtlas atlas;
 int wanted_size = 2048;
 bool wants_sixteen_bits = false;
+
+// The share of a map that the next one shines through; shaders/light.glsl knows it too.
+constexpr double BLENDED = 0.2;
 
 // The smallest ball around what the eye sees between two distances.
 struct Ball {
@@ -80,7 +83,7 @@ void SunMap::fit(const Eye& eye, const Vec3& to_sun, const ShadowOptions& option
       for (int k = 0; k < 4; ++k) clip[k].z = (k == 3 ? 1 : 0) - 2 * clip[k].z;
     }
     part.clip_from_place = Matrix(clip);
-    from = part.end;
+    from = part.end * (options.blend ? 1 - BLENDED : 1);
   }
 }
 
@@ -105,4 +108,4 @@ void SunMap::bind(int unit) const {
   atlas.bind(unit);
 }
 
-}  // namespace tess
+}  // namespace tess::drawing

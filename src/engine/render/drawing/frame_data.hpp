@@ -6,9 +6,9 @@
 #include <cstring>
 #include <vector>
 
-#include "engine/render/surface_buffers.hpp"
+#include "engine/render/drawing/surface_buffers.hpp"
 
-namespace tess {
+namespace tess::drawing {
 
 class FrameData {
  public:
@@ -34,4 +34,4 @@ class FrameData {
   GpuName block_buffer_{GpuName::Kind::BUFFER}, instance_buffer_{GpuName::Kind::BUFFER};
 };
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -1,10 +1,10 @@
-#include "engine/render/drawn_copy.hpp"
+#include "engine/render/drawing/drawn_copy.hpp"
 
 #include <epoxy/gl.h>
 
-#include "engine/render/programs.hpp"
+#include "engine/render/drawing/programs.hpp"
 
-namespace tess {
+namespace tess::drawing {
 
 namespace {
 
@@ -52,4 +52,4 @@ void DrawnCopy::bind() const {
   glBindTexture(GL_TEXTURE_2D, depth_.get());
 }
 
-}  // namespace tess
+}  // namespace tess::drawing

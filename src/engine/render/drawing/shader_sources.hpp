@@ -2,9 +2,9 @@
 
 #include <string_view>
 
-namespace tess {
+namespace tess::drawing {
 
 // The text of src/NAME.glsl; empty when there is no such file.
 std::string_view shader_source(std::string_view name);
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -2,7 +2,7 @@
 
 #include "engine/render/gpu.hpp"
 
-namespace tess {
+namespace tess::drawing {
 
 // How long the graphics card takes for what is drawn between begin() and end(). The
 // answer comes some frames later, so that nobody waits for the card.
@@ -21,4 +21,4 @@ class GpuTimer {
   double milliseconds_ = -1;
 };
 
-}  // namespace tess
+}  // namespace tess::drawing

@@ -2,7 +2,7 @@
 
 #include "engine/render/gpu.hpp"
 
-namespace tess {
+namespace tess::drawing {
 
 // A square depth texture that holds one or more shadow maps.
 class ShadowAtlas {
@@ -20,4 +20,4 @@ class ShadowAtlas {
   GpuName texture_{GpuName::Kind::TEXTURE}, frame_{GpuName::Kind::FRAME};
 };
 
-}  // namespace tess
+}  // namespace tess::drawing
