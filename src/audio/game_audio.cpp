@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "audio/sound_bank.hpp"
 #include "engine/audio/sound_system.hpp"
 #include "engine/core/clock.hpp"
 #include "engine/core/random.hpp"
@@ -21,13 +22,9 @@ constexpr double SILENT = 0.001;                                             // 
 
 constexpr double MUSIC_RATE = 4.7, AIR_RATE = 3;  // of fading, each second
 constexpr double DUCK_RATE = 24, RELEASE_RATE = 3.8;
-constexpr double DUCK_SECONDS = 0.2, DUCK_DB = 3.5;
+constexpr double DUCK_SECONDS = 0.2, DUCK_DB = 3.5, VOICE_DUCK_DB = 1.5;
 constexpr double CABIN_RATE = 4.2;  // of the whole way, each second
 constexpr double OPEN_HZ = 18000, CABIN_VEHICLE_HZ = 1150, CABIN_WEAPONS_HZ = 1550;
-
-Clip clip(std::string_view name) {
-  return Clip::load("assets/audio/" + std::string(name) + ".wav");
-}
 
 double approach(double value, double goal, double rate, double seconds) {
   return goal + (value - goal) * std::exp(-rate * seconds);
@@ -62,7 +59,7 @@ SoundPlayer& GameAudio::player(std::string_view name, std::string_view bus, int 
 
 GameAudio::Bed GameAudio::bed(std::string_view name) {
   auto& made = player(name, "Environment");
-  made.set_clip(clip(name).looped());
+  made.set_clip(Sounds::clip(name).looped());
   return {made};
 }
 
@@ -73,7 +70,7 @@ void GameAudio::ui(std::string_view cue) {
   const auto now = Clock::milliseconds();
   if (click && now - last_click_ < CLICK_GAP) return;
   last_click_ = now;
-  feedback_.set_clip(clip("ui_" + std::string(cue)));
+  feedback_.set_clip(Sounds::clip("ui_" + std::string(cue)));
   feedback_.set_volume(click ? -11 : -8);
   feedback_.play();
 }
@@ -83,7 +80,7 @@ void GameAudio::workshop(std::string_view cue) {
   const auto now = Clock::milliseconds();
   if (snap && now - last_snap_ < SNAP_GAP) return;
   if (snap) last_snap_ = now;
-  mechanics_.set_clip(clip("dock_" + std::string(cue)));
+  mechanics_.set_clip(Sounds::clip("dock_" + std::string(cue)));
   mechanics_.set_volume(snap ? -16 : -10);
   mechanics_.set_pitch(Random::common().real(0.96, 1.04));
   mechanics_.play();
@@ -96,7 +93,8 @@ void GameAudio::set_ambience(std::string_view place) {
   crew_voice.bind(nullptr);
   ventilation_.goal = place == "menu" ? MENU_AIR : place == "workshop" ? WORKSHOP_AIR : 0;
   yard_.goal = field ? FIELD_AIR : 0;
-  if (field && !music_.player.clip()) music_.player.set_clip(Clip::load(FIELD_TRACK).looped());
+  // A track that could not be read is tried again the next time.
+  if (field && !music_.player.clip()) music_.player.set_clip(Clip::load_anew(FIELD_TRACK).looped());
   music_.goal = field && music_.player.clip() ? FIELD_MUSIC_GAIN : 0;
   if (field) return;
   duck_hold_ = 0;
@@ -115,7 +113,8 @@ void GameAudio::frame(double seconds) {
   const bool ducked = duck_hold_ > 0;
   duck_hold_ = std::max(0.0, duck_hold_ - seconds);
   duck_ = approach(duck_, ducked ? 1 : 0, ducked ? DUCK_RATE : RELEASE_RATE, seconds);
-  music_.fade(seconds, MUSIC_RATE, DUCK_DB * duck_);
+  music_.fade(seconds, MUSIC_RATE,
+              std::max(DUCK_DB * duck_, crew_voice.has_urgent_call() ? VOICE_DUCK_DB : 0));
   ventilation_.fade(seconds, AIR_RATE);
   yard_.fade(seconds, AIR_RATE);
   if (cabin_ != cabin_goal_) move_cabin(seconds);

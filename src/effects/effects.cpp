@@ -21,12 +21,12 @@ EffectArt solid(MeshSurface surface, const MaterialRef& material) {
   return {Mesh::make(std::move(surface), material), EffectArt::Kind::SOLID};
 }
 
-EffectArt make_spark() {
+EffectArt make_spark(const Vec2& size) {
   auto material = Material::make(Effect::named("effects/spark"));
   material->name = "Spark";
   material->mixing = Material::Mixing::ADDITIVE;
   material->both_faces = true;
-  return {Mesh::make(Shapes::quad({0.018, 0.17}), material), EffectArt::Kind::STREAK};
+  return {Mesh::make(Shapes::quad(size), material), EffectArt::Kind::STREAK};
 }
 
 EffectArt make_clipping() {
@@ -42,7 +42,12 @@ EffectArt make_clipping() {
 namespace Art {
 
 const EffectArt& spark() {
-  static const EffectArt art = make_spark();
+  static const EffectArt art = make_spark({0.018, 0.17});
+  return art;
+}
+
+const EffectArt& ember() {
+  static const EffectArt art = make_spark({0.026, 0.078});
   return art;
 }
 
@@ -105,7 +110,7 @@ void sparks(Node& parent, const Vec3& point, const Vec3& axis, double size, int 
 }
 
 void cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double life, const Span& speed,
-           double size, const Color& tint, double heat) {
+           double size, const Color& tint, double heat, double drag) {
   burst(parent, Art::puff(), point, axis,
         {.count = count,
          .life = life,
@@ -114,6 +119,7 @@ void cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double 
          .rise = 0.65,
          .scale = {0.46 * size, 1.16 * size},
          .colors = {tint.with_alpha(0.62), tint.with_alpha(0.36), tint.with_alpha(0)},
+         .drag = drag,
          .heat = heat});
 }
 

@@ -13,8 +13,9 @@ namespace tess::Effects {
 // What bursts are made of, each made once.
 namespace Art {
 const EffectArt& spark();
-const EffectArt& glow();  // fire
-const EffectArt& puff();  // smoke and dust
+const EffectArt& ember();  // a spark of half its length
+const EffectArt& glow();   // fire
+const EffectArt& puff();   // smoke and dust
 const EffectArt& chip(const Color& color);
 const EffectArt& metal_shard();
 const EffectArt& grass_clipping();
@@ -30,7 +31,7 @@ Particles* burst(Node& parent, const EffectArt& art, const Vec3& point, const Ve
 void sparks(Node& parent, const Vec3& point, const Vec3& axis, double size, int count, double spread,
             const Color& tint = rgb(0xfff9ce));
 void cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double life, const Span& speed,
-           double size, const Color& tint, double heat = 0);
+           double size, const Color& tint, double heat = 0, double drag = 4);
 void flash(Node& parent, const Vec3& point, const Vec3& axis, double size, double life, double spread,
            const Color& start, const Color& end, int count);
 void surface_fragments(Node& parent, const Vec3& point, const Vec3& axis, const Color& color, int count,

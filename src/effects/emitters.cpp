@@ -12,14 +12,16 @@ namespace {
 constexpr int ACTIVE[] = {14, 26, 42, 58, 72};    // by the level of particles
 constexpr double RELEASE = 0.05;                  // s in which a burst comes out, however long it lives
 constexpr double LIGHT_REACH[] = {0, 0, 30, 48};  // m, on phones, by the level of effects
+constexpr Vec3 WIND(0.25, 0, -0.1);               // m/s
 constexpr std::size_t PHONE_LIGHTS = 2;
 
-// Puffs leap to most of their size while they are braked, and swell a little ever after.
+// Puffs leap to half their size at once, to the rest while they are braked, and swell a
+// little ever after.
 void grow(std::vector<double>& growth, double life, double drag) {
-  growth.resize(24);
+  growth.resize(32);
   for (std::size_t i = 0; i < growth.size(); ++i) {
     double seconds = life * double(i) / double(growth.size() - 1);
-    growth[i] = 1 - 0.62 * std::exp(-1.6 * drag * seconds) + 0.12 * seconds;
+    growth[i] = 1 - 0.35 * std::exp(-20 * seconds) - 0.35 * std::exp(-1.6 * drag * seconds) + 0.12 * seconds;
   }
 }
 
@@ -93,7 +95,9 @@ Particles& Emitters::play(const EffectArt& art, const Vec3& point, const Vec3& a
   } else if (art.kind == EffectArt::Kind::PUFF) {
     emission.spaced = true;
     emission.life_spread = 0.4;
-    emission.drag = {0.75 * burst.drag, 1.25 * burst.drag};
+    emission.drag = {0.5 * burst.drag, 1.8 * burst.drag};
+    // As drag holds them back, they need more to rise as far, and the air takes them along.
+    emission.acceleration = Vec3(0, burst.rise * (1 + 0.4 * burst.drag * burst.life), 0) + WIND * burst.drag;
     emission.angle = {-180, 180};
     emission.spin = {-14, 14};
     grow(emission.growth, burst.life, burst.drag);

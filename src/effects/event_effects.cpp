@@ -35,8 +35,8 @@ const MeshRef& segment() {
 void explosion(Node& parent, const Vec3& point, const Vec3& vent, bool catastrophic) {
   if (!finite(point) || !finite(vent)) return;
   const double size = catastrophic ? 2.4 : 0.88;
-  cloud(parent, vent, UP, catastrophic ? 31 : 12, 4.3, {1.35, 6}, size, rgb(0x423b36), 2.3);
-  if (catastrophic) cloud(parent, point + UP * 0.18, UP, 14, 1.8, {1.8, 4}, 1.8, rgb(0x978161));
+  cloud(parent, vent, UP, catastrophic ? 31 : 12, 4.3, {1.35, 6}, size, rgb(0x423b36), 2.3, 1.9);
+  if (catastrophic) cloud(parent, point + UP * 0.18, UP, 14, 1.8, {1.8, 4}, 1.8, rgb(0x978161), 0, 1.9);
   burst(parent, Art::glow(), vent, UP,
         {.count = catastrophic ? 15 : 5,
          .life = 0.75,
@@ -44,7 +44,8 @@ void explosion(Node& parent, const Vec3& point, const Vec3& vent, bool catastrop
          .spread = 75,
          .rise = 1.5,
          .scale = {0.53 * size, 1.24 * size},
-         .colors = {rgb(0xfff6be), rgb(0xff953e).with_alpha(0.79), Color{1, 0.25, 0.06, 0}}});
+         .colors = {rgb(0xfff6be), rgb(0xff953e).with_alpha(0.79), Color{1, 0.25, 0.06, 0}},
+         .drag = 1.9});
   sparks(parent, vent, UP, size, catastrophic ? 34 : 14, 130);
   if (catastrophic && allow_flash_light(parent, vent, 0.24))
     Emitters::under(parent).flash(vent + UP * 0.35, rgb(0xff9858), 4.3, 8.8, 0.24);

@@ -5,15 +5,14 @@ uniform float heat = 0.0;
 uniform float cooling = 10.0;
 uniform float fire = 0.0;     // 1: nothing but fire; it leaves no smoke
 uniform float stretch = 0.0;  // times longer for each m/s
-uniform vec4 ground = vec4(0.0);
-uniform float body = 2.6;     // how soon it hides what is behind it
+uniform float body = 4.5;     // how soon it hides what is behind it
 
 #pragma vertex
 out vec3 tone;       // of its smoke
 out vec4 to_sun;     // in the puff's own axes: to the right, up, to the eye; w: temperature
 out vec3 lamp_tone;  // what all lamps around give together
 out vec2 to_lamps;
-out vec3 wear;       // what is torn away by now, the opacity, the height above the ground
+out vec3 wear;       // what is torn away by now, the opacity, how thick it is in metres
 
 void shape(inout Vertex vertex) {
   vec3 middle = place_of(vec3(0.0)), along = place_of(vec3(0.0, 1.0, 0.0)) - middle;
@@ -36,7 +35,6 @@ void shape(inout Vertex vertex) {
   }
   vertex.sway = (right * vertex.position.x + up * (vertex.position.y * longer)) * size;
   vertex.position = vec3(0.0);
-  vec3 corner = middle + vertex.sway;
 
   tone = linear_light(instance_tint.rgb);
   vec3 sun = frame.sun_direction.xyz;
@@ -59,9 +57,8 @@ void shape(inout Vertex vertex) {
 
   float share = instance_custom.y, chance = instance_custom.z;
   to_sun.w = heat * exp(-cooling * share) * (0.7 + 0.6 * chance);
-  wear = vec3(mix(0.1, 0.8, share * share * (1.6 - 0.6 * share)), instance_tint.a, 1.0);
-  if (ground.xyz != vec3(0.0))
-    wear.z = dot(ground.xyz, corner + frame.camera.xyz) - ground.w;
+  wear = vec3(mix(0.1, 0.8, share * share * (1.6 - 0.6 * share)), instance_tint.a, 0.3 * size);
+  wear.y = max(wear.y, clamp(1.5 * to_sun.w - 0.3, 0.0, 0.6));  // fire is no thinner than its smoke will be
 
   // One of the four pictures, and either of its sides.
   vec2 at = vertex.uv;
@@ -82,17 +79,27 @@ void paint(inout Look look) {
   vec2 side = heap.xy * 2.0 - 1.0;
   float openness = heap.z, density = heap.w;
 
-  float lit = clamp(0.42 + 0.95 * dot(side, to_sun.xy) + 0.22 * to_sun.z, 0.0, 1.0) * (0.55 + 0.6 * openness);
+  float lit = clamp(0.42 + 0.95 * dot(side, to_sun.xy) + 0.22 * to_sun.z, 0.0, 1.0) * (0.35 + 0.85 * openness);
+  // Light finds its way through thin smoke.
+  lit = mix(lit, 0.5, max(0.7 * wear.x * wear.x, 0.85 - 0.5 * body * wear.y));
   float lamps = clamp(0.45 + 0.7 * dot(side, to_lamps), 0.0, 1.0) * (0.5 + 0.6 * openness);
-  vec3 light = tone * (0.5 * frame.ambient.rgb + 0.2 * frame.fog.rgb + lamps * lamp_tone +
-                       lit * (0.85 * frame.sun_color.rgb + 0.35 * frame.ambient.rgb));
+  // Against the sun its thin rims shine.
+  float through = max(-to_sun.z, 0.0) * (1.0 - density) * 1.6;
+  vec3 light = tone * ((0.3 + 0.4 * openness) * frame.ambient.rgb + 0.2 * frame.fog.rgb + lamps * lamp_tone +
+                       lit * 0.35 * frame.ambient.rgb + (0.85 * lit + through) * frame.sun_color.rgb);
 
   // Fire shines out of the heap's heart and dies in its creases first.
   float t = to_sun.w * (1.1 * openness + 0.5 * density - 0.45), g = max(0.0, t - 0.22);
-  light = light * (1.0 - clamp(t + fire, 0.0, 1.0)) + vec3(3.4, 0.5 + 1.6 * g, 0.8 * g * g) * (g * (0.35 + g));
+  g /= 1.0 + 0.3 * g;
+  light = light * (1.0 - clamp(t, 0.0, 1.0)) + vec3(3.4, 0.5 + 1.6 * g, 0.8 * g * g) * (g * (0.35 + g));
 
   look.albedo = vec3(0.0);
   look.emission = light;
   float torn = clamp(1.7 * (density - wear.x), 0.0, 1.0);
-  look.alpha = (1.0 - exp(-body * wear.y * torn)) * clamp(wear.z / 0.4, 0.0, 1.0);
+  torn *= mix(1.0, smoothstep(0.1, 0.6, t), fire);
+#ifdef READS_DEPTH
+  // It ends softly where it meets the ground or a wall.
+  torn *= clamp((ahead_behind() + dot(frame.camera_back.xyz, place)) / wear.z, 0.0, 1.0);
+#endif
+  look.alpha = 1.0 - exp(-body * wear.y * torn);
 }

@@ -4,6 +4,7 @@
 
 #include "engine/core/noise.hpp"
 #include "engine/core/random.hpp"
+#include "engine/core/run_facts.hpp"
 #include "engine/render/shapes.hpp"
 #include "settings/graphics.hpp"
 
@@ -180,6 +181,8 @@ MaterialRef smoke() {
   material->name = "Puff";
   material->mixing = Material::Mixing::ALPHA;
   material->both_faces = true;
+  // Phones pay dearly for reading depth.
+  material->soft = Graphics::level(Graphics::EFFECTS) >= Graphics::MEDIUM && !RunFacts::has("android");
   material->set("heaps", heaps());
   return material;
 }
@@ -197,6 +200,17 @@ const TextureRef& billows() {
 
 const std::vector<Vec2>& outline() {
   return shared_heaps().outline;
+}
+
+std::vector<double> growth(std::initializer_list<Vec2> points) {
+  std::vector<double> even(25);
+  auto* next = points.begin() + 1;
+  for (std::size_t i = 0; i < even.size(); ++i) {
+    double share = double(i) / double(even.size() - 1);
+    while (next + 1 < points.end() && next->x < share) ++next;
+    even[i] = lerp(next[-1].y, next->y, clamp(inverse_lerp(next[-1].x, next->x, share), 0, 1));
+  }
+  return even;
 }
 
 MeshRef billboard(double size, bool additive) {

@@ -9,9 +9,8 @@
 //
 //   heat, cooling    burns at first: heat of 1 is dull red, 3 white; `cooling` is the
 //                    exponent by which it falls over the life
+//   body             how soon it hides what is behind it; 4.5, and less for vapour
 //   stretch          longer along its flight, times the speed in m/s; needs `along_motion`
-//   ground           a plane (normal, distance from the origin) it fades before it meets;
-//                    all zeros: none
 
 #include "engine/render/mesh.hpp"
 
@@ -26,6 +25,9 @@ MeshRef tongues(double size);                           // a flame, 1.62 times a
 // place lies to the sky, alpha the density of a puff or the height of a billow.
 const TextureRef& heaps();    // 2 × 2 different puffs
 const TextureRef& billows();  // repeats
+
+// Points (share of the life, factor) as the evenly spaced list that `Emission::growth` wants.
+std::vector<double> growth(std::initializer_list<Vec2> points);
 
 // The corners of what a puff's picture fills, as places in it from 0 to 1.
 const std::vector<Vec2>& outline();

@@ -12,14 +12,14 @@ void shape(inout Vertex vertex) {
 
   // Never thinner than a pixel and a half: then it is dimmer instead.
   float far = frame.lens.z > 0.0 ? max(-dot(frame.camera_back.xyz, middle), 0.05) : 1.0;
-  float pixel = 2.0 * frame.lens.y * frame.viewport.w * far, width = 0.018 * size;
+  float pixel = 2.0 * frame.lens.y * frame.viewport.w * far, width = 2.0 * abs(vertex.position.x) * size;
   float shown = max(width, 1.5 * pixel);
-  float longer = 0.3 + 0.12 * instance_custom.w;
+  float longer = 0.3 + 0.2 * instance_custom.w;
   vertex.sway = side * (vertex.uv.x - 0.5) * shown + along * (vertex.position.y * longer * size);
   vertex.position = vec3(0.0);
 
   vec3 tone = linear_light(instance_tint.rgb);
-  glow = vec4(tone * 5.0, instance_tint.a * clamp(width / shown, 0.25, 1.0));
+  glow = vec4(tone * 12.0, instance_tint.a * clamp(width / shown, 0.25, 1.0));
 }
 
 #pragma fragment
@@ -30,5 +30,5 @@ void paint(inout Look look) {
   float across = 1.0 - abs(uvs.x * 2.0 - 1.0), head = 1.0 - uvs.y;
   look.albedo = vec3(0.0);
   look.emission = glow.rgb;
-  look.alpha = glow.a * min(across * 2.0, 1.0) * head * smoothstep(0.0, 0.15, uvs.y);
+  look.alpha = glow.a * clamp(across * 2.0, 0.0, 1.0) * clamp(head, 0.0, 1.0) * smoothstep(0.0, 0.15, uvs.y);
 }

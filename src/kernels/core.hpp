@@ -8,6 +8,7 @@
 //   track.hpp        a track's way round its wheels, and its links
 //   driving.hpp      ground contact, traction, brakes, tyres, engines, steering
 //   ballistics.hpp   aiming
+//   smoke_cloud.hpp  smoke screens, in namespace Smoke
 //   workshop.hpp     the workshop's camera
 //   qr.hpp           QR codes
 

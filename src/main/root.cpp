@@ -88,6 +88,7 @@ void Root::ready() {
 
 void Root::start_reports() {
   auto* bridge = Compatibility::bridge();
+  Graphics::preferred_renderer = bridge ? bridge->renderer_preference() : 0;
   if (!bridge) return;
   Graphics::safe_mode = bridge->safe_launch();
   Compatibility::read_device(*bridge);

@@ -79,7 +79,9 @@ int particle_count(double count) {
 }
 
 std::string renderer() {
-  return RunFacts::argument_value("--renderer").value_or(RunFacts::has("mobile") ? "mobile" : "desktop");
+  if (const auto wanted = RunFacts::argument_value("--renderer")) return *wanted;
+  if (preferred_renderer == 2) return "compatibility";
+  return preferred_renderer == 1 || RunFacts::has("mobile") ? "mobile" : "desktop";
 }
 
 bool smooths_picture() {

@@ -66,13 +66,16 @@ Profile profile_from(const Value& stored, Tier base = MEDIUM);
 
 int particle_count(double count);  // never below 1
 
-// ---- The renderer: the same one everywhere, but phones smooth edges on the finished
-// picture instead of sampling them. "--renderer=mobile" does so on a desktop, and so do
-// desktops without a graphics card.
+// ---- The renderer is the same one everywhere, with one of three sets of features:
+// "desktop" has all; "mobile" smooths edges on the finished picture instead of sampling
+// them; "compatibility" also asks little of the driver for its shadows: one small map of
+// 16 bits. "--renderer=mobile" tries one out.
 
 inline constexpr const char* DRIVER = "OpenGL";
-std::string renderer();                         // "desktop" or "mobile"
-bool smooths_picture();
+inline int preferred_renderer =
+    0;  // as the player chose it for this start: the device's own, mobile, compatibility
+std::string renderer();
+bool smooths_picture();  // instead of sampling edges; also where there is no graphics card
 std::vector<std::string> antialiasing_names();  // of the levels of MSAA
 
 // ---- What acts on drawing itself

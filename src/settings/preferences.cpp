@@ -173,7 +173,7 @@ FileError Preferences::reset_graphics() {
     game.remove(key);
   }
   file.content.remove("quality_check");
-  return SettingsFile::save(path(), file.content, {.temporary = "settings.cfg.graphics.tmp"});
+  return SettingsFile::save(path(), file.content);
 }
 
 void Preferences::apply_frame_limit() {

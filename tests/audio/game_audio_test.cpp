@@ -57,6 +57,16 @@ TEST_F(GameAudioTest, FieldMusicStepsBackForImpactsAndFadesWithThePlace) {
   pass(2);
   EXPECT_NEAR(music.volume(), full, 0.01);
 
+  // An urgent call lowers it less, and never on top of that.
+  EXPECT_TRUE(audio.crew_voice.report("friendly_lost", {{"external", true}}));
+  pass(0.5);
+  EXPECT_NEAR(music.volume(), full - 1.5, 0.01);
+  audio.foreground_impact();
+  pass(0.2);
+  EXPECT_NEAR(music.volume(), full - 3.5, 0.1);
+  pass(6);
+  EXPECT_NEAR(music.volume(), full, 0.01);
+
   tree.set_paused(true);
   audio.set_ambience("menu");
   audio.foreground_impact();

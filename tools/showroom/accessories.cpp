@@ -1,6 +1,6 @@
-#include "engine/core/files.hpp"
-#include "engine/render/model.hpp"
 #include "showroom/parts.hpp"
+#include "vehicle/model/accessory_art.hpp"
+#include "vehicle/model/decoration_art.hpp"
 #include "vehicle/model/sights_art.hpp"
 #include "vehicle/model/smoke_art.hpp"
 #include "vehicle/outside/addons.hpp"
@@ -9,20 +9,6 @@
 namespace tess::Showroom {
 
 namespace {
-
-// Decorations are modelled in true size; painted surfaces take the vehicle's colour.
-void add_decoration(const Subject& subject, Node3D& node, std::string_view kind, const Vec3& stretch) {
-  const ModelRef model = Model::load(Files::data(Decor::model_file(kind)));
-  if (!model || !model->first_mesh()) return;
-  const MeshRef mesh = model->first_mesh()->copy();
-  for (int i = 0; i < mesh->size(); ++i) {
-    const MaterialRef finish = mesh->material(i)->copy();
-    finish->both_faces = true;
-    if (finish->name.starts_with("MAT_DEC01")) finish->albedo = lerp(subject.paints.tint, {1, 1, 1}, 0.5);
-    mesh->set_material(i, finish);
-  }
-  node.add<MeshNode>("Decoration", mesh).set_scale(stretch);
-}
 
 // Whose models are still to come: a body of the right size.
 void add_stand_in(const Subject& subject, Node3D& node, std::string_view kind, const Vec3& size,
@@ -52,9 +38,9 @@ void add_accessories(const Subject& subject) {
     } else if (Sights::contains(kind)) {
       Sights::build(node, kind, size, subject.paints.coat, false);
     } else if (Decor::has(kind)) {
-      add_decoration(subject, node, kind, stretch);
-      if (kind == "antenna")
-        Geometry::cylinder(node, "Whip", 0.008, size.y, {0, size.y / 2, 0}, subject.paints.dark, 6);
+      node.set_scale(stretch);
+      DecorationArt::build(node, kind, part, Addons::base_size(part));
+      if (kind == "antenna") AccessoryArt::mast(node, part.real("length", 1.28));
     } else {
       add_stand_in(subject, node, kind, size, part.flag("base_aligned", part.has("mount")));
     }

@@ -25,13 +25,13 @@ void add_interior(const Subject& subject) {
   const Dict& design = subject.context.design;
   for (const Value& value : design.array("modules")) {
     const Dict part = value.dict();
-    const auto* kind = Design::module_kind(part.text("type"));
-    const MaterialRef paint = Geometry::material(hex_color(kind->color));
-    if (Staffing::is_crew(kind->kind)) {
+    const Design::ModuleSpec& kind = Design::module_spec(module_kind(part));
+    const MaterialRef paint = Geometry::material(hex_color(kind.color));
+    if (is_crew(kind.kind)) {
       add_member(subject, part, paint);
       continue;
     }
-    Node3D& node = subject.part(kind->name, Design::part_pose(subject.context, part));
+    Node3D& node = subject.part(kind.name, Design::part_pose(subject.context, part));
     for (const Box& box : Design::local_module_boxes(part, design))
       Geometry::box(node, "Box", box.size(), box.center(), paint);
   }

@@ -1,9 +1,7 @@
-#include "engine/core/files.hpp"
-#include "engine/render/model.hpp"
 #include "kernels/track.hpp"
 #include "showroom/parts.hpp"
-#include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/design/tracks.hpp"
+#include "vehicle/model/track_wheel_art.hpp"
 #include "vehicle/model/tracks_art.hpp"
 #include "vehicle/running/running_layout.hpp"
 #include "vehicle/running/wheels.hpp"
@@ -12,20 +10,9 @@ namespace tess::Showroom {
 
 namespace {
 
-// The vertices' alpha is the share of paint.
-MeshRef wheel_mesh(const std::string& id, const Color& tint) {
-  const ModelRef model = Model::load(Files::data(std::string(TrackWheelCatalog::DIRECTORY) + id + ".glb"));
-  if (!model || !model->first_mesh()) return {};
-  const Mesh& unit = *model->first_mesh();
-  MeshSurface surface = unit.surface(0);
-  for (Color& color : surface.colors) color = lerp(color, color * linear_light(tint), color.a).with_alpha(1);
-  return Mesh::make(std::move(surface), unit.material(0));
-}
-
-void add_wheel(const Subject& subject, const Vec3& at, double radius, double width, const std::string& id) {
+void add_wheel(const Subject& subject, const Vec3& at, double radius, double width, const Dict& record) {
   Node3D& node = subject.part("Wheel", {rotation(Angles{0, at.x < 0 ? 180.0 : 0.0, 0}), at});
-  const MeshRef mesh = id.empty() ? nullptr : wheel_mesh(id, subject.paints.tint);
-  if (mesh) {
+  if (const MeshRef mesh = WheelArt::mesh_for(record)) {
     node.add<MeshNode>("Model", mesh).set_scale({width, radius, radius});
     return;
   }
@@ -57,15 +44,12 @@ void add_tracked_side(const Subject& subject, int side) {
   const Dict running = design.dict("running");
   for (const Value& value : design.array("wheels").array(side)) {
     const Dict wheel = value.dict();
-    std::string id = wheel.text("model");
-    if (const auto* model = TrackWheelCatalog::find(id); model && TrackWheels::paired(wheel) != model->paired)
-      id += model->paired ? "-single" : "-twin";
     add_wheel(subject, Design::wheel_center(design, side, wheel), wheel.real("radius"),
-              TrackWheels::road_width(running, wheel), id);
+              TrackWheels::road_width(running, wheel), wheel);
   }
   if (!TrackWheels::has_belt(design, side)) return;
   for (const auto& end : RunningLayout::fixed_layout(design, side))
-    add_wheel(subject, end.point, end.radius, end.width, end.record.text("model"));
+    add_wheel(subject, end.point, end.radius, end.width, end.record);
   add_belt(subject, side);
 }
 

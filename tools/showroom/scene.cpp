@@ -11,7 +11,7 @@ Box extent(const Node3D& vehicle, const Basis& turn) {
   Box extent;
   for (const Drawable* node : vehicle.below<Drawable>()) {
     const Box box = node->bounds();
-    if (box.empty() || node->name() == "Whip") continue;
+    if (box.empty() || node->name() == "Flexible aerial") continue;
     for (const Vec3& corner : box.corners()) extent.add(node->world() * corner * turn);
   }
   return extent;

@@ -2,7 +2,7 @@
 #include "showroom/parts.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/interior/armor_openings.hpp"
-#include "vehicle/model/observation_art.hpp"
+#include "vehicle/model/hatch_art.hpp"
 #include "vehicle/structure/free.hpp"
 #include "vehicle/weapons/observation.hpp"
 #include "vehicle/weapons/plate.hpp"
@@ -27,33 +27,6 @@ void add_panel(MeshSurface& walls, const ArmorPanel& panel) {
   }
 }
 
-// A flat lid or frame: an outline in x and z, drawn up from `low` to `high`.
-MeshSurface drawn_up(Polygon outline, double low, double high) {
-  if (is_clockwise(outline)) std::ranges::reverse(outline);
-  const auto point = [&](std::size_t i, double y) {
-    const Vec2& p = outline[i % outline.size()];
-    return Vec3(p.x, y, p.y);
-  };
-  MeshSurface solid;
-  for (const auto& [a, b, c] : triangulate(outline))
-    add_triangle(solid, point(a, high), point(b, high), point(c, high));
-  for (std::size_t i = 0; i < outline.size(); ++i)
-    add_quad(solid, point(i + 1, high), point(i, high), point(i, low), point(i + 1, low));
-  make_flat_normals(solid);
-  return solid;
-}
-
-void add_hatch(const Subject& subject, const Transform& host, const Hatch::Fitting& hatch) {
-  Node3D& node = subject.part("Hatch", host * hatch.visual);
-  const double height = hatch.part.real("frame") + hatch.part.real("height");
-  Polygon lid = hatch.opening;
-  for (Vec2& point : lid) point *= 1.12;
-  node.add<MeshNode>("Frame", Mesh::make(drawn_up(hatch.outer, -0.12, height)), subject.paints.coat);
-  if (!hatch.part.flag("lid")) return;
-  node.add<MeshNode>("Lid", Mesh::make(drawn_up(lid, height, height + 0.035)), subject.paints.coat);
-  Geometry::box(node, "Handle", {0.16, 0.02, 0.025}, {0, height + 0.06, 0.05}, subject.paints.steel);
-}
-
 void add_ring(const Subject& subject, const Dict& turret) {
   if (WeaponLayout::mount_mode(turret) != WeaponLayout::MountMode::RING) return;
   const double radius = WeaponLayout::ring_radius(turret), height = WeaponLayout::ring_height(turret);
@@ -75,7 +48,9 @@ void add_structures(const Subject& subject) {
     const MaterialRef coat = subject.paints.coat->copy();
     coat->both_faces = true;  // openings show the far walls
     subject.part("Armour", pose).add<MeshNode>("Walls", Mesh::make(std::move(walls)), coat);
-    for (const Hatch::Fitting& hatch : armor->fittings) add_hatch(subject, pose, hatch);
+    for (const Hatch::Fitting& hatch : armor->fittings)
+      HatchArt::build(subject.part("Hatch", pose * hatch.visual), hatch, subject.paints.coat,
+                      subject.paints.dark);
     if (host != 0) add_ring(subject, subject.context.structure(host));
   }
   for (const Value& value : subject.context.design.array("optics")) {

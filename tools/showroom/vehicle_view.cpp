@@ -1,33 +1,20 @@
 #include "showroom/vehicle_view.hpp"
 
-#include "showroom/livery_coat.hpp"
 #include "showroom/parts.hpp"
+#include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/model/livery_art.hpp"
 #include "vehicle/weapons/plate.hpp"
 
 namespace tess {
 
-namespace {
-
-Showroom::Paints paints_of(const Dict& design) {
-  const auto* livery = LiveryCatalog::find(LiveryCatalog::config(design).text("id"));
-  Showroom::Paints paints{.tint = livery ? livery->colors[0] : Geometry::VEHICLE_PAINT};
-  paints.coat =
-      Material::make({.albedo_texture = Texture::make(
-                          livery_coat(livery), {.filter = Texture::Filter::ANISOTROPIC, .repeat = true}),
-                      .metallic = 0.2,
-                      .roughness = 0.72,
-                      .mapping = Material::Mapping::OBJECT,
-                      .uv_scale = Vec3(1 / (livery ? livery->meters : 4)),
-                      .blend_sharpness = 24});
-  return paints;
-}
-
-}  // namespace
-
 Node3D& show_vehicle(Node& parent, const Blueprint& blueprint, VehicleLook look) {
   auto& root = parent.add<Node3D>("Vehicle");
   root.set_position({0, blueprint.report->spawn - 0.03, 0});
-  Showroom::Paints paints = paints_of(blueprint.design);
+  const Dict livery = LiveryCatalog::config(blueprint.design);
+  const auto* main_livery = LiveryCatalog::find(livery.text("id"));
+  Showroom::Paints paints{.coat = Geometry::finish(Geometry::VEHICLE_PAINT, "assets/finish/coated-steel.png",
+                                                   1.17, 0.3, 0.61, false),
+                          .tint = main_livery ? main_livery->colors[0] : Geometry::VEHICLE_PAINT};
   if (look == VehicleLook::INSIDE) {
     paints.coat = Material::make({.albedo = paints.tint.with_alpha(0.22), .mixing = Material::Mixing::ALPHA});
   }
@@ -41,6 +28,7 @@ Node3D& show_vehicle(Node& parent, const Blueprint& blueprint, VehicleLook look)
   } else {
     add_protection(subject);
     add_accessories(subject);
+    if (!livery.empty()) LiveryArt::Coat({.shell = root, .height = blueprint.report->spawn}).apply(livery);
   }
   return root;
 }

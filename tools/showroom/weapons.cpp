@@ -1,7 +1,9 @@
 #include "showroom/parts.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/modules/gun_parts.hpp"
-#include "vehicle/weapons/auto.hpp"
+#include "vehicle/model/autocannon_model.hpp"
+#include "vehicle/model/gun_model.hpp"
+#include "vehicle/model/machine_gun_model.hpp"
+#include "vehicle/modules/weapon_profile.hpp"
 #include "vehicle/weapons/mantlet.hpp"
 #include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -10,51 +12,30 @@ namespace tess::Showroom {
 
 namespace {
 
-using Geometry::Station;
-
-// A barrel along −z whose rear end lies at z = 0.
-void add_barrel(const Subject& subject, Node3D& node, const Dict& gun, double x) {
-  const auto [root, tube, muzzle] = Arms::tube_radii(gun);
-  const double length = Arms::barrel_length(gun), bore = gun.real("size") * 0.0005;
-  std::vector<Station> outline{{0, 0.1}, {root, 0.1}, {root, -0.22 * length}, {tube, -0.3 * length}};
-  if (Arms::family(gun) == GunFamily::SMOOTHBORE) {  // the fume extractor
-    const double bulge = 1.55 * tube;
-    for (const auto& [radius, share] :
-         {Vec2(tube, 0.47), Vec2(bulge, 0.49), Vec2(bulge, 0.6), Vec2(tube, 0.62)})
-      outline.push_back({radius, -share * length});
+// On a cupola it stands in a carrier.
+void add_machine_gun(const Subject& subject, Node3D& node, const Dict& gun, const Metals& metals) {
+  const auto seat = WeaponLayout::cupola_mount(subject.context, gun);
+  if (seat) {
+    const Vec3 anchor = WeaponLayout::gun_mount(subject.context, gun).inverse() * seat->base;
+    auto& yaw = node.add<Node3D>("Yaw");
+    yaw.set_position(WeaponLayout::pivot_offset(gun));
+    MachineVisual::cupola_bracket(gun, node, yaw, anchor, metals);
   }
-  const bool brake = gun.whole("muzzle_device") > 0;
-  const double end = brake ? length - 4.2 * muzzle : length;
-  outline.push_back({0.93 * tube, -0.97 * end});
-  outline.push_back({muzzle, -0.975 * end});
-  outline.push_back({muzzle, -end});
-  if (brake) {
-    for (const double step : {0.0, 2.0}) {
-      outline.push_back({1.05 * muzzle, -(end + step * muzzle)});
-      outline.push_back({1.55 * muzzle, -(end + (step + 0.5) * muzzle)});
-      outline.push_back({1.55 * muzzle, -(end + (step + 1.5) * muzzle)});
-      outline.push_back({1.05 * muzzle, -(end + (step + 1.7) * muzzle)});
-    }
-  }
-  const double tip = outline.back().z;
-  outline.push_back({bore, tip});
-  outline.push_back({bore, tip + 0.2});
-  outline.push_back({0, tip + 0.2});
-  node.add<MeshNode>("Barrel", Mesh::make(Geometry::lathe(outline, 28)), subject.paints.coat)
-      .set_position({x, 0, 0});
+  MachineVisual::build(gun, {node, node, node, seat.has_value()}, MG::FEED_ROUNDS, metals);
 }
 
-void add_machine_gun(const Subject& subject, Node3D& node, const Dict& gun) {
-  const MG::Model& model = MG::spec(gun);
-  const bool outside = WeaponLayout::weapon_exposed(subject.context, gun);
-  auto& barrel = Geometry::cylinder(node, "Barrel", 0.016 + model.caliber * 0.0007, model.barrel,
-                                    {0, 0, -model.barrel / 2}, subject.paints.dark);
-  barrel.set_angles({90, 0, 0});
-  if (!outside) return;
-  Geometry::box(node, "Receiver", model.body, {0, 0, model.body.z / 2}, subject.paints.dark);
-  Geometry::box(node, "Ammunition box", {0.11, 0.16, 0.24}, {-model.body.x / 2 - 0.07, -0.04, 0.12},
-                subject.paints.coat);
-  Geometry::cylinder(node, "Pintle", 0.022, 0.2, {0, -0.12, 0.05}, subject.paints.steel);
+void add_main_gun(const Subject& subject, Node3D& node, const Dict& gun, const Metals& metals) {
+  GunVisual::barrel(node, gun, *Mantlet::fit(subject.context, gun), metals);
+  if (!WeaponLayout::weapon_exposed(subject.context, gun)) return;
+  GunVisual::howitzer_pedestal(node, gun, metals);
+  const Design::GunPieces pieces = Design::weapon_parts(gun, subject.context.design);
+  const auto place = [&](std::string_view name, const Design::GunPiece& piece) -> Node3D& {
+    auto& block = node.add<Node3D>(name);
+    block.set_position(piece.center);
+    return block;
+  };
+  GunVisual::breech(place("Breech", pieces.breech), pieces.breech, metals);
+  GunVisual::recuperator(place("Cradle", pieces.recoil_unit), pieces.recoil_unit, metals);
 }
 
 void add_mantlet(const Subject& subject, const Dict& gun) {
@@ -74,23 +55,20 @@ void add_mantlet(const Subject& subject, const Dict& gun) {
 }  // namespace
 
 void add_weapons(const Subject& subject) {
+  const Metals metals{subject.paints.coat, subject.paints.steel, subject.paints.dark};
   for (const Value& value : subject.context.design.array("guns")) {
     const Dict gun = value.dict();
     Node3D& node = subject.part("Gun", WeaponLayout::gun_pose(subject.context, gun));
     add_mantlet(subject, gun);
     if (gun.has("mg")) {
-      add_machine_gun(subject, node, gun);
-      continue;
-    }
-    if (!gun.has("auto")) {
-      add_barrel(subject, node, gun, 0);
+      add_machine_gun(subject, node, gun, metals);
+    } else if (gun.has("auto")) {
+      const std::array rounds{Design::autocannon_capacity(subject.context, gun, 0),
+                              Design::autocannon_capacity(subject.context, gun, 1)};
+      AutoVisual::build(gun, node, node, node, rounds, metals);
     } else {
-      for (const double x : Auto::lane_positions(gun)) add_barrel(subject, node, gun, x);
+      add_main_gun(subject, node, gun, metals);
     }
-    if (!WeaponLayout::weapon_exposed(subject.context, gun)) continue;
-    const Design::GunPieces pieces = Design::weapon_parts(gun, subject.context.design);
-    for (const Design::GunPiece& piece : {pieces.breech, pieces.recoil_unit})
-      Geometry::box(node, "Breech", piece.size, piece.center, subject.paints.steel);
   }
 }
 

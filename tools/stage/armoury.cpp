@@ -5,11 +5,19 @@
 #include "engine/render/camera.hpp"
 #include "engine/ui/text_node.hpp"
 #include "pages.hpp"
+#include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/model/assets.hpp"
 #include "vehicle/model/autocannon_model.hpp"
 #include "vehicle/model/autoloader_model.hpp"
+#include "vehicle/model/exhaust.hpp"
 #include "vehicle/model/gun_model.hpp"
 #include "vehicle/model/machine_gun_model.hpp"
+#include "vehicle/model/powertrain_art.hpp"
+#include "vehicle/model/reactive_art.hpp"
+#include "vehicle/model/track_wheel_art.hpp"
+#include "vehicle/outside/addon_catalog.hpp"
+#include "vehicle/outside/era.hpp"
+#include "vehicle/running/power.hpp"
 #include "vehicle/weapons/auto.hpp"
 #include "vehicle/weapons/mg.hpp"
 
@@ -183,10 +191,85 @@ std::vector<Exhibited> devices() {
   for (const bool compact : {false, true}) {
     const std::string detail = compact ? " 战斗" : "";
     all.push_back({"转盘装弹机" + detail, [=](Node3D& root) {
-                     LoaderArt::build(root, "carousel_loader", {1.3, 0.34, 1.3}, compact);
+                     LoaderArt::build(root, ModuleKind::CAROUSEL_LOADER, {1.3, 0.34, 1.3}, compact);
                    }});
     all.push_back({"尾舱装弹机" + detail, [=](Node3D& root) {
-                     LoaderArt::build(root, "bustle_loader", {0.9, 0.4, 0.9}, compact);
+                     LoaderArt::build(root, ModuleKind::BUSTLE_LOADER, {0.9, 0.4, 0.9}, compact);
+                   }});
+  }
+  return all;
+}
+
+std::vector<Exhibited> tiles() {
+  std::vector<Exhibited> all;
+  const auto add = [&](int model, int skin, const char* name) {
+    for (const bool spent : {false, true}) {
+      all.push_back(
+          {std::string(ERA::MODELS[model].asset_id) + " " + name + (spent ? " 用过" : ""),
+           [=](Node3D& root) { ERAArt::draw(root, {.model = model, .skin = skin, .spent = spent}, {}); }});
+    }
+  };
+  for (int model = 0; model < int(ERA::MODELS.size()); ++model) add(model, 0, "");
+  for (const int model : {1, 2}) add(model, 4, "〈型");
+  add(1, 2, "侧板");
+  add(1, 3, "侧包");
+  return all;
+}
+
+std::vector<Exhibited> wheels() {
+  std::vector<Exhibited> all;
+  for (const TrackWheelCatalog::Model& model : TrackWheelCatalog::MODELS) {
+    all.push_back({std::string(model.id), [&model](Node3D& root) {
+                     const Dict record{{"model", model.id}};
+                     Geometry::mesh(root, "Wheel", WheelArt::mesh_for(record), {})
+                         .set_scale({model.width, model.radius, model.radius});
+                   }});
+  }
+  // One with its discs apart and a thick tyre, one with a thin one.
+  for (const double share : {0.18, 0.48}) {
+    all.push_back(
+        {Text::format("RW11 %.2f", share), [=](Node3D& root) {
+           const Dict record{
+               {"model", "RW11"}, {"disc_layout", "twin"}, {"gap", share}, {"rubber", share * 2.4}};
+           Geometry::mesh(root, "Wheel", WheelArt::mesh_for(record), {}).set_scale({0.4, 0.35, 0.35});
+         }});
+  }
+  return all;
+}
+
+std::vector<Exhibited> powertrain() {
+  std::vector<Exhibited> all;
+  const auto add = [&](const std::string& name, const Dict& part, const Vec3& size) {
+    all.push_back({name, [=](Node3D& root) { PowerArt::build(root, part, size); }});
+  };
+  for (const std::string_view family : Power::ENGINE_KEYS) {
+    for (const bool diesel : {false, true}) {
+      if (diesel && family != "inline") continue;
+      Dict engine = Power::engine_config(family, 1, diesel);
+      engine.set("type", "engine");
+      add(std::string(Power::engine(engine).art), engine, Power::engine(engine).size);
+    }
+  }
+  for (int i = 0; i < 3; ++i)
+    add(std::string(Power::GEARBOXES[i].art), {{"type", "gearbox"}, {"gearbox_model", double(i)}},
+        Power::GEARBOXES[i].size);
+  for (int i = 0; i < 2; ++i)
+    add(std::string(Power::RADIATORS[i].art), {{"type", "radiator"}, {"radiator_model", double(i)}},
+        Power::RADIATORS[i].size);
+  for (int i = 0; i < 3; ++i)
+    add(std::string(Power::TANK_ART[i]), {{"type", "fuel"}, {"tank_shape", double(i)}}, Power::TANK_SIZE);
+  return all;
+}
+
+std::vector<Exhibited> exhausts() {
+  std::vector<Exhibited> all;
+  for (const std::string_view kind : Addons::EXHAUSTS) {
+    all.push_back({std::string(Addons::spec(kind)->name), [=](Node3D& root) {
+                     // An arrow of smoke at each outlet.
+                     for (const auto& outlet : ExhaustArt::build(root, kind)) {
+                       Geometry::box(*outlet, "Smoke", {0.012, 0.012, 0.1}, {0, 0, 0.05},
+                                     Geometry::material(hex_color("c0453a")));
+                     }
                    }});
   }
   return all;
@@ -197,7 +280,20 @@ constexpr Shelf SHELVES[] = {{"guns", 2, {12, -62, 0}, guns},
                              {"breeches", 5, {22, 38, 0}, breeches},
                              {"autocannons", 3, {22, -52, 0}, autocannons},
                              {"machine_guns", 3, {20, -58, 0}, machine_guns},
-                             {"devices", 5, {24, -142, 0}, devices}};
+                             {"devices", 5, {24, -142, 0}, devices},
+                             {"tiles", 6, {14, -28, 0}, tiles},
+                             {"wheels", 7, {12, -62, 0}, wheels},
+                             {"powertrain", 5, {26, -142, 0}, powertrain},
+                             {"exhausts", 4, {22, -28, 0}, exhausts}};
+
+int triangles(const Node3D& root) {
+  int count = 0;
+  for (const MeshNode* node : root.below<MeshNode>()) {
+    for (int i = 0; node->mesh && i < node->mesh->size(); ++i)
+      count += int(node->mesh->surface(i).corner_count()) / 3;
+  }
+  return count;
+}
 
 Box extent(const Node3D& root) {
   Box box;
@@ -225,6 +321,7 @@ void show(Node3D& root, const Shelf& shelf, std::optional<std::int64_t> single) 
     const Vec3 middle((i % columns + 0.5) * field.x - 8, 4.5 - (i / columns + 0.5) * field.y, 0);
     auto& item = root.add<Node3D>(items[i].label);
     items[i].build(item);
+    std::printf("%6d triangles  %s\n", triangles(item), items[i].label.c_str());
     const Basis view = rotation(RIGHT, radians(turned.tilt)) * rotation(UP, radians(turned.yaw));
     item.set_pose({view, {}});
     const Box box = extent(item);
@@ -241,15 +338,16 @@ void show(Node3D& root, const Shelf& shelf, std::optional<std::int64_t> single) 
   camera.set_position({0, 0, 25});
 }
 
-const Page ARMOURY{
-    "armoury", "weapons and machinery: --subject guns, muzzles, breeches, autocannons, machine_guns, devices",
-    [](Stage& stage) {
-      const auto parts = Text::split(wish.subject, ":");
-      for (const Shelf& shelf : SHELVES)
-        if (parts[0] == shelf.name || parts[0].empty())
-          return show(stage.add<Node3D>("Armoury"), shelf,
-                      parts.size() > 1 ? Text::to_whole(parts[1]) : std::nullopt);
-    }};
+const Page ARMOURY{"armoury",
+                   "weapons and machinery: --subject guns, muzzles, breeches, autocannons, machine_guns, "
+                   "devices, tiles, wheels, powertrain, exhausts",
+                   [](Stage& stage) {
+                     const auto parts = Text::split(wish.subject, ":");
+                     for (const Shelf& shelf : SHELVES)
+                       if (parts[0] == shelf.name || parts[0].empty())
+                         return show(stage.add<Node3D>("Armoury"), shelf,
+                                     parts.size() > 1 ? Text::to_whole(parts[1]) : std::nullopt);
+                   }};
 
 }  // namespace
 

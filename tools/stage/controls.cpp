@@ -22,7 +22,7 @@ TextureRef icon(int index) {
   static const char* PATHS[] = {"M3 9.5 10 4l7 5.5V17H3zM8 17v-5h4v5", "M4 10h12M11 5l5 5-5 5",
                                 "M10 2.5l2.3 4.9 5.3.7-3.9 3.7 1 5.3-4.7-2.6-4.7 2.6 1-5.3L2.4 8.1l5.3-.7z"};
   static TextureRef made[3];
-  if (!made[index]) made[index] = Texture::make(line_icon(PATHS[index]));
+  if (!made[index]) made[index] = line_icon(PATHS[index]);
   return made[index];
 }
 

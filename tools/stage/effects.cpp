@@ -5,10 +5,16 @@
 // Everything begins half a second after the page has opened.
 
 #include "effects/effects.hpp"
+
+#include "effects/exhaust_stream.hpp"
+#include "effects/fire_effect.hpp"
+#include "effects/gun_feedback.hpp"
+#include "effects/smoke_field.hpp"
 #include "engine/core/text.hpp"
 #include "engine/render/camera.hpp"
 #include "engine/render/shapes.hpp"
 #include "engine/scene/timer.hpp"
+#include "ground/surfaces.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
 
@@ -26,9 +32,9 @@ struct Hour {
   Angles sun_angles;
 };
 constexpr Hour HOURS[] = {
-    {"day", "4f83b8", "b4cbd8", "bdcbd3", "fff2df", 0.5, 1.25, {-42, 129, 0}},
-    {"dusk", "6d6488", "e0a987", "c0a0a8", "ffb27a", 0.34, 0.75, {-9, 100, 0}},
-    {"night", "0d1526", "22304a", "7f96c4", "a9bfe8", 0.1, 0.07, {-35, 129, 0}},
+    {"day", "4f83b8", "b4cbd8", "bdcbd3", "fff2df", 0.5, 1.25, {-38, -52, 0}},
+    {"dusk", "6d6488", "e0a987", "c0a0a8", "ffb27a", 0.34, 0.75, {-9, -75, 0}},
+    {"night", "0d1526", "22304a", "7f96c4", "a9bfe8", 0.1, 0.07, {-35, -60, 0}},
 };
 
 void add_surroundings(Node& root, const Hour& hour) {
@@ -53,6 +59,9 @@ void add_surroundings(Node& root, const Hour& hour) {
     root.add<MeshNode>("Solid", Mesh::make(std::move(surface), paint(color))).set_pose(where);
   };
   put(Shapes::plane({1600, 1600}), "77764f", {});
+  auto& ground = root.add<StaticBody>("Ground");
+  ground.add_shape(Shape::box({200, 2, 200}), at({0, -1, 0}));
+  surface_marks(ground).surface = SurfaceKind::SOIL;
   put(Shapes::box({9, 3.4, 6}), "a09484", pose({-13, 1.7, -7}, {0, 24, 0}));
   put(Shapes::prism({9.8, 2.2, 6.8}), "7a4a3a", pose({-13, 4.5, -7}, {0, 24, 0}));
   auto crowns = InstanceSet::make(
@@ -78,6 +87,64 @@ struct Subject {
   void (*play)(Node& parent);
 };
 
+void fire_gun(Node& parent, const GunFeedback::Gun& gun, const Vec3& muzzle, int shots, double pause) {
+  const double radius = gun.caliber * 0.0008 + 0.01, barrel = gun.barrel;
+  auto& tube = parent.add<MeshNode>(
+      "Barrel", Mesh::make(Shapes::cylinder({.bottom = radius * 1.4, .top = radius, .height = barrel}),
+                           paint("3d4035")));
+  tube.set_pose({rotation(BACK, -PI / 2), muzzle - RIGHT * (barrel / 2)});
+  for (int i = 0; i < shots; ++i)
+    after(i * pause, &parent, [&parent, gun, muzzle, i] {
+      auto next = gun;
+      next.shot = i;
+      GunFeedback::fire(parent, {.muzzle = {facing(RIGHT), muzzle}, .traits = GunFeedback::traits(next)});
+    });
+}
+
+void burn(Node& parent, const Vec3& where, double strength, bool smoke_only = false) {
+  auto& anchor = parent.add<Node3D>("Burning part");
+  anchor.set_position(where);
+  parent.add<FireEffect>(
+      "Fire",
+      FireEffect::Source{.anchor = &anchor, .strength = [=] { return strength; }, .smoke_only = smoke_only});
+}
+
+// An engine that starts, idles, and pulls away after three seconds.
+class Engine : public Node3D {
+ public:
+  explicit Engine(ExhaustStream::Engine kind) : stream_(add<ExhaustStream>("Exhaust stream", kind)) {}
+
+ private:
+  void ready() override {
+    stream_.ignite();
+    stream_.turbine_ignite();
+  }
+  void step(double seconds) override {
+    if (time_ < 3 && time_ + seconds >= 3) {
+      stream_.ignite();
+      stream_.turbine_launch();
+    }
+    time_ += seconds;
+    const double load = time_ < 3 ? 0 : 0.9;
+    stream_.update_flow(true, load, seconds);
+    stream_.update_turbine(std::min(time_ / 3, 0.9), load, 1, true, seconds);
+  }
+  ExhaustStream& stream_;
+  double time_ = 0;
+};
+
+void add_engine(Node& parent, double x, ExhaustStream::Engine kind) {
+  auto& body = parent.add<MeshNode>("Hull", Mesh::make(Shapes::box({3, 1.4, 2}), paint("6f7558")));
+  body.set_position({x, 0.9, -1.2});
+  parent.add<Engine>("Engine", kind).set_pose(pose({x, 1.3, -0.1}, {-25, 0, 0}));
+}
+
+void screen(Node& parent) {
+  auto& field =
+      parent.add<SmokeField>("Smoke field", Mesh::make(Shapes::box({0.1, 0.1, 0.2}), paint("505050")));
+  for (int i = -1; i <= 1; ++i) field.trigger({i * 11.0, 0, i * 2.0}, UP, {});
+}
+
 const Subject SUBJECTS[] = {
     {"explosion",
      {0, 2.4, 27},
@@ -93,6 +160,45 @@ const Subject SUBJECTS[] = {
      [](Node& parent) {
        Effects::explosion(parent, {0, 0.05, 0}, {0, 1.6, 0}, false);
      }},
+    {"cannon",
+     {2, 1.9, 15},
+     {2, 2.1, 0},
+     28,
+     [](Node& parent) {
+       fire_gun(parent, {.caliber = 100, .barrel = 5.2, .impulse = 900}, {0, 1.9, 0}, 1, 1);
+     }},
+    {"autocannon",
+     {0.8, 1.9, 8},
+     {0.8, 1.9, 0},
+     28,
+     [](Node& parent) {
+       fire_gun(parent, {.caliber = 30, .barrel = 2.4, .autocannon = true}, {0, 1.9, 0}, 40, 0.12);
+     }},
+    {"machine_gun",
+     {0.3, 1.9, 4},
+     {0.3, 1.9, 0},
+     28,
+     [](Node& parent) {
+       fire_gun(parent, {.caliber = 12.7, .barrel = 1.1}, {0, 1.9, 0}, 60, 0.09);
+     }},
+    {"fire",
+     {0, 2, 20},
+     {0, 2.3, 0},
+     28,
+     [](Node& parent) {
+       for (int i = 0; i < 4; ++i)
+         burn(parent, {-5.5 + i * 3.6, 0, 0}, i == 0 ? 0.46 : 0.12 + 0.4 * (i - 1), i == 0);
+     }},
+    {"exhaust",
+     {0, 2, 15},
+     {0, 2.2, 0},
+     32,
+     [](Node& parent) {
+       add_engine(parent, -2.6, ExhaustStream::Engine::DIESEL);
+       add_engine(parent, 2.6, ExhaustStream::Engine::TURBINE);
+     }},
+    {"smoke", {0, 1.9, 42}, {0, 3, 0}, 34, &screen},
+    {"in_smoke", {0, 1.9, 0.5}, {-20, 3, -20}, 50, &screen},
 };
 
 const Page EFFECTS{"effects", "--subject explosion, ... and ,dusk or ,night", [](Stage& stage) {

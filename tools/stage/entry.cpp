@@ -56,7 +56,7 @@ void show_result(Stage& stage, bool failed) {
   const Array passes{sample_pass(Graphics::MEDIUM, 118), sample_pass(Graphics::HIGH, 94)};
   const Dict record = failed ? QualityVerdict::failure("战场加载超过本次检测时限。")
                              : QualityVerdict::recommendation(passes, {.device = device});
-  QualityCards::result(UI::root(stage.tree().top(), 26, 20), record, {Graphics::MEDIUM, 0}, {});
+  QualityCards::result(UI::root(stage.tree().top(), 26, 20), record, {Graphics::MEDIUM, 0}, [](bool) {});
 }
 
 const Page QUALITY{"quality", "the graphics quality test, before it begins",

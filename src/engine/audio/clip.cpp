@@ -1,5 +1,6 @@
 #include "engine/audio/clip.hpp"
 
+#include <bit>
 #include <cstring>
 #include <map>
 
@@ -52,9 +53,8 @@ std::string read_wav(ByteSpan file, Clip::Sound& sound) {
 
   sound.frames = static_cast<std::int64_t>(data.size() / 2 / sound.channels);
   sound.samples.resize(static_cast<std::size_t>(sound.frames) * sound.channels);
-  for (std::size_t i = 0; i < sound.samples.size(); ++i) {
-    sound.samples[i] = static_cast<std::int16_t>(number(data, i * 2, 2));
-  }
+  static_assert(std::endian::native == std::endian::little);  // as in the file
+  if (sound.frames > 0) std::memcpy(sound.samples.data(), data.data(), sound.samples.size() * 2);
 
   // Sampler chunk: 36 bytes of header, then loops of 24 with start and last frame at 8 and 12.
   const auto sampler = chunk(file, "smpl");

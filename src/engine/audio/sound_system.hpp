@@ -35,6 +35,7 @@ class SoundSystem : public Node {
   // From where sounds with a place are heard: the camera of the main view. Without one
   // they play in the middle and undamped.
   void set_listener(const Node3D* camera) { listener_ = camera; }
+  const Node3D* listener() const { return listener_.get(); }
 
   // From now on collects what the frames sound like, as left, right, left, …, and plays nothing.
   void record();

@@ -70,7 +70,8 @@ std::vector<std::string> default_roots() {
   const auto add = [&](std::string_view folder) {
     if (!folder.empty()) result.push_back(absolute(std::string(folder)));
   };
-  for (const auto folder : Text::split(environment("TESSMARK_DATA"), ":")) add(folder);
+  const std::string wanted = environment("TESSMARK_DATA");
+  for (const auto folder : Text::split(wanted, ":")) add(folder);
   if (!result.empty()) return result;
 
   std::error_code error;
@@ -124,10 +125,11 @@ Loaded<Content> read_whole(const std::string& path, std::size_t limit) {
   Content content;
   const auto expected = static_cast<std::size_t>(std::max<off_t>(facts.st_size, 0));
   if (expected > limit) return {{}, FileError::TOO_LARGE};
+  content.resize(expected + 1);
   std::size_t filled = 0;
-  for (std::size_t room = expected + 1;; room = std::max<std::size_t>(room, 65536)) {
-    content.resize(filled + room);
-    const ssize_t got = ::read(file.number(), content.data() + filled, room);
+  while (true) {
+    if (filled == content.size()) content.resize(filled + std::max<std::size_t>(filled / 2, 65536));
+    const ssize_t got = ::read(file.number(), content.data() + filled, content.size() - filled);
     if (got < 0 && errno == EINTR) continue;
     if (got < 0) return {{}, FileError::UNREADABLE};
     filled += static_cast<std::size_t>(got);
@@ -302,11 +304,17 @@ std::vector<std::string> list(const std::string& folder) {
 FileError write(const std::string& path, ByteView content, const WriteOptions& options) {
   const std::string folder = fs::path(path).parent_path().string();
   if (const FileError error = make_folder(folder); error != FileError::NONE) return error;
-  const std::string temporary = options.temporary.empty() ? path + ".tmp" : joined(folder, options.temporary);
-  if (!write_new(temporary, content)) return FileError::WRITE_FAILED;
-  if (options.check) {
+  // Two games may save at the same moment.
+  const std::string temporary = path + "." + std::to_string(getpid()) + ".tmp";
+  const auto sound = [&] {
+    if (!write_new(temporary, content)) return false;
+    if (!options.check) return true;
     const auto written = read(temporary);
-    if (!written || !options.check(written.content)) return FileError::WRITE_FAILED;
+    return written && options.check(written.content);
+  };
+  if (!sound()) {
+    remove(temporary);
+    return FileError::WRITE_FAILED;
   }
 
   bool keep;
@@ -314,8 +322,12 @@ FileError write(const std::string& path, ByteView content, const WriteOptions& o
     const std::lock_guard lock(state().guard);
     keep = state().damaged.contains(path);
   }
-  if (keep && !set_aside(path)) return FileError::WRITE_FAILED;
+  if (keep && !set_aside(path)) {
+    remove(temporary);
+    return FileError::WRITE_FAILED;
+  }
   const FileError error = rename(temporary, path);
+  if (error != FileError::NONE) remove(temporary);
   if (keep && error == FileError::NONE) {
     const std::lock_guard lock(state().guard);
     state().damaged.erase(path);

@@ -66,7 +66,6 @@ std::vector<std::string> list(const std::string& folder);  // names of the files
 // ---- Writing
 
 struct WriteOptions {
-  std::string temporary = {};                // name beside the target; else the target's plus ".tmp"
   std::function<bool(ByteView)> check = {};  // sees what the disk gives back; false refuses
 };
 

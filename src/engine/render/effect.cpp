@@ -120,6 +120,19 @@ void put(std::uint8_t* place, double value) {
   std::memcpy(place, &number, sizeof number);
 }
 
+// Puts the text of other files in the place of lines like `#include "world/ground"`.
+std::string with_parts(std::string_view source) {
+  std::string whole;
+  for (auto line : Text::split(source, "\n")) {
+    auto words = Text::words(line);
+    const bool part = words.size() == 2 && words[0] == "#include";
+    whole += part ? with_parts(drawing::shader_source(words[1].substr(1, words[1].size() - 2)))
+                  : std::string(line);
+    whole += '\n';
+  }
+  return whole;
+}
+
 }  // namespace
 
 const Effect* Effect::named(std::string_view name, int level) {
@@ -128,7 +141,7 @@ const Effect* Effect::named(std::string_view name, int level) {
   if (auto found = known.find(key); found != known.end()) return found->second.get();
   auto source = drawing::shader_source(name);
   if (source.empty()) Log::error("no effect is called " + std::string(name));
-  auto effect = source.empty() ? nullptr : std::make_unique<Effect>(name, source, level);
+  auto effect = source.empty() ? nullptr : std::make_unique<Effect>(name, with_parts(source), level);
   return known.emplace(key, std::move(effect)).first->second.get();
 }
 

@@ -186,7 +186,10 @@ class ModelReader {
                                 vectors<Vec3>(numbers(target, "NORMAL"))});
     }
     if (primitive.has("indices"))
-      for (double index : numbers(primitive, "indices").all) surface.indices.push_back(std::uint32_t(index));
+      for (double index : numbers(primitive, "indices").all) {
+        const bool exists = index >= 0 && index < double(surface.positions.size());
+        surface.indices.push_back(exists ? std::uint32_t(index) : std::uint32_t(-1));
+      }
     if (broken_ || !is_sound(surface)) return {};
     if (surface.kind == MeshSurface::Kind::TRIANGLES) turn_faces(surface);
     if (surface.normals.empty() && surface.kind == MeshSurface::Kind::TRIANGLES) make_flat_normals(surface);

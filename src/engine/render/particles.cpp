@@ -25,6 +25,13 @@ Vec3 in_cone(const Vec3& axis, double degrees, double height, double turn) {
          Vec3(out * std::cos(around), out * std::sin(around), up);
 }
 
+// 0 … 1, the same for neighbouring directions.
+double hindrance(const Vec3& direction, double seed) {
+  const Vec3 waves(std::sin(4.1 * direction.x + seed * 11), std::sin(4.7 * direction.y + seed * 23),
+                   std::sin(4.3 * direction.z + seed * 37));
+  return 0.5 + 0.5 * clamp(waves.x * waves.y + waves.z * 0.7, -1, 1);
+}
+
 // Steps by which a row of numbers 0 … 1 stays evenly filled however long it gets: one
 // for single numbers, and a pair for places on a surface.
 constexpr double EVEN_STEP = 0.6180339887, EVEN_PAIR[] = {0.7548776662, 0.5698402910};
@@ -74,6 +81,11 @@ void Particles::start() {
 
 void Particles::stop() {
   emitting_ = false;
+}
+
+void Particles::resume() {
+  if (!running_) return start();
+  emitting_ = true;
 }
 
 void Particles::frame(double seconds) {
@@ -130,11 +142,13 @@ void Particles::give_birth(std::size_t number, double age) {
   particle.life = std::max(emission.life, 0.001) * (1 - emission.life_spread * r.real());
   particle.position = emission.source * Vec3(r.real(-1, 1), r.real(-1, 1), r.real(-1, 1));
   auto direction = emission.direction == Vec3(0.0) ? UP : normalized(emission.direction);
-  particle.velocity =
-      in_cone(direction, emission.spread, height, turn) * lerp(emission.speed.low, emission.speed.high, fast);
+  auto flight = in_cone(direction, emission.spread, height, turn);
+  particle.velocity = flight * lerp(emission.speed.low, emission.speed.high, fast);
+  particle.position += particle.velocity * emission.head_start;
   particle.axis = in_cone(UP, 180, r.real(), r.real());
   particle.damping = pick(r, emission.damping);
-  particle.drag = pick(r, emission.drag);
+  particle.drag = emission.spaced ? lerp(emission.drag.low, emission.drag.high, hindrance(flight, shift_))
+                                  : pick(r, emission.drag);
   particle.angle = radians(pick(r, emission.angle));
   particle.spin = radians(pick(r, emission.spin));
   particle.scale = lerp(emission.scale.low, emission.scale.high, large);

@@ -38,6 +38,7 @@ struct Emission {
   Vec3 direction{0, 0, -1};  // in the node's space
   double spread = 45;        // degrees around it
   Span speed{1, 1};          // m/s
+  double head_start = 0;     // s of flight that are over when a particle is first seen
   Vec3 acceleration{0.0};    // m/s²
   Span damping;              // m/s², against the motion
   Span drag;                 // share of the speed lost, per second: fast ones are braked at once
@@ -47,7 +48,8 @@ struct Emission {
   Color color{1, 1, 1};
   std::vector<RampPoint> ramp;  // times the colour, over the life
   // A handful drawn by chance lies lopsided. Spaced ones fill the cone and the speeds
-  // evenly, and the fast ones are the small ones.
+  // evenly, the fast ones are the small ones, and neighbours meet a similar drag, so that
+  // a burst gets arms.
   bool spaced = false;
   bool along_motion = false;   // the mesh's y axis points the way they fly
   bool newest_on_top = false;  // drawn by remaining life; else always in the same order
@@ -64,8 +66,9 @@ class Particles : public Drawable {
   Emission emission;
   Signal<> finished;  // the last particle of a one-shot run has gone; once a run
 
-  void start();  // from the beginning; a run that was on is forgotten without `finished`
-  void stop();   // no new particles; those in the air live on
+  void start();   // from the beginning; a run that was on is forgotten without `finished`
+  void stop();    // no new particles; those in the air live on
+  void resume();  // goes on where it was stopped
   bool emitting() const { return emitting_; }
   int alive() const { return int(instances_.size()); }
 

@@ -5,6 +5,11 @@
 //   plate.marks().set("thickness", 0.08);
 //   plate.marks().set("owner", Handle<Node>(vehicle));
 //   if (auto* owner = plate.marks().find<Handle<Node>>("owner")) ...
+//
+// What is read at every step is a record of its own type and needs no key:
+//
+//   wall.marks().record<SurfaceMarks>().armor = 40;
+//   if (auto* surface = wall.marks().find<SurfaceMarks>()) ...
 
 #include <any>
 #include <string>
@@ -40,6 +45,20 @@ class Marks {
   }
   void remove(std::string_view key);
 
+  // The one record of this type: null when there is none; made when there is none.
+  template <class T>
+  const T* find() const {
+    for (auto& record : records_) {
+      if (auto* found = std::any_cast<T>(&record)) return found;
+    }
+    return nullptr;
+  }
+  template <class T>
+  T& record() {
+    if (auto* found = find<T>()) return const_cast<T&>(*found);
+    return records_.emplace_back().template emplace<T>();
+  }
+
  private:
   struct Entry {
     std::string key;
@@ -50,6 +69,7 @@ class Marks {
   Entry& make(std::string_view key);
 
   std::vector<Entry> entries_;  // a handful: a search beats a table
+  std::vector<std::any> records_;
 };
 
 }  // namespace tess

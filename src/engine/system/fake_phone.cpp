@@ -11,6 +11,7 @@ namespace tess {
 
 namespace {
 
+constexpr double MOST_PIXELS = 8192;    // along a side of its screen
 constexpr double ANSWER_SECONDS = 0.3;  // that a player needs in the system's dialogs
 
 constexpr const char* PHONE = R"({
@@ -201,8 +202,10 @@ FakePhone::FakePhone(SceneTree& tree, Window& window, const Dict& script) {
   for (const Value& feature : script.array("features")) {
     features_.push_back(std::make_unique<FeatureSwitch>(feature.text(), true));
   }
-  if (const Vec2 size = script.vec2("size"); size.x > 0)
-    window.resize(static_cast<int>(size.x), static_cast<int>(size.y));
+  if (const Vec2 size = script.vec2("size"); size.x > 0) {
+    const Vec2 pixels = glm::clamp(size, Vec2(1), Vec2(MOST_PIXELS));
+    window.resize(static_cast<int>(pixels.x), static_cast<int>(pixels.y));
+  }
   if (script.has("safe_area")) {
     std::vector<Rect> cutouts;
     for (const Value& cutout : script.array("cutouts")) cutouts.push_back(rect(cutout.array()));
@@ -218,7 +221,11 @@ FakePhone::FakePhone(SceneTree& tree, Window& window, const Dict& script) {
 
 std::unique_ptr<FakePhone> FakePhone::from_arguments(SceneTree& tree, Window& window) {
   const auto wanted = RunFacts::argument_value("--phone");
-  if (!RunFacts::has("debug") || !(wanted || RunFacts::has_argument("--phone"))) return nullptr;
+  if (!wanted && !RunFacts::has_argument("--phone")) return nullptr;
+  if (!RunFacts::has("debug")) {
+    Log::error("--phone is left out: only a debug build can play a phone");
+    return nullptr;
+  }
   Dict script = Json::parse(PHONE)->dict();
   if (wanted == "store") {
     script.merge(Json::parse(STORE)->dict());

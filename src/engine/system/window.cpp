@@ -31,6 +31,7 @@ std::string start_video(Window::Kind kind) {
     return "windows on and off the screen cannot be open together";
   }
   if (offscreen) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
+  SDL_SetHint(SDL_HINT_ORIENTATIONS, "LandscapeLeft LandscapeRight");  // of a phone, however it is held
   const bool started = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
   if (offscreen) SDL_ResetHint(SDL_HINT_VIDEODRIVER);
   if (!started) return SDL_GetError();
@@ -46,6 +47,12 @@ void ask_for_core_profile() {
   SDL_GL_SetAttribute(SDL_GL_DOUBLEBUFFER, 1);
   // Scenes are drawn into targets of their own, so the window itself needs no depth.
   SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+}
+
+SDL_Window* make_window(const std::string& title, const Vec2& size) {
+  return SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
+                          static_cast<int>(size.x), static_cast<int>(size.y),
+                          SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
 }
 
 }  // namespace
@@ -68,9 +75,7 @@ std::string Window::open(const Options& options) {
   video_ = true;
   offscreen_ = options.kind == Kind::OFFSCREEN;
   ask_for_core_profile();
-  window_ = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
-                             static_cast<int>(headless_size_.x), static_cast<int>(headless_size_.y),
-                             SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+  window_ = make_window(options.title, headless_size_);
   if (window_) context_ = SDL_GL_CreateContext(window_);
   if (context_) {
     set_keyboard(Keyboard::NONE);  // the library starts with text input on, which feeds keys to input methods
@@ -101,6 +106,14 @@ Vec2 Window::size() const {
 void Window::resize(int width, int height) {
   headless_size_ = {std::max(1, width), std::max(1, height)};
   if (!window_) return;
+  if (offscreen_) {
+    // What is drawn there keeps the size that it was made with: the context moves to another window.
+    auto* const larger = make_window(SDL_GetWindowTitle(window_), headless_size_);
+    if (!larger) return;
+    SDL_GL_MakeCurrent(larger, context_);
+    SDL_DestroyWindow(std::exchange(window_, larger));
+    return;
+  }
   SDL_SetWindowSize(window_, std::max(1, width), std::max(1, height));
   SDL_SetWindowPosition(window_, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
 }

@@ -327,7 +327,7 @@ bool Control::has_focus() const {
 
 void Control::kind_entered() {
   auto* above = control_above();
-  surface_ = above ? above->surface_ : Surface::of(*this);
+  surface_ = above ? above->surface_ : ControlSurface::of(*this);
   chain_edition_ = 0;
   stale_ = true;
   if (!above && surface_) surface_->add(*this);

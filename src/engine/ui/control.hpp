@@ -31,7 +31,7 @@
 namespace tess {
 
 class Layer;
-class Surface;
+class ControlSurface;
 
 enum class Fit : std::uint8_t { FILL, BEGIN, CENTER, END };  // in the room that a container gives it
 enum class Touch : std::uint8_t {
@@ -123,10 +123,10 @@ class Control : public Node {
   Vec2 to_screen(const Vec2& point) const;  // from own coordinates to those of the screen
   Vec2 from_screen(const Vec2& point) const;
   Rect screen_rect() const;
-  bool covers(const Vec2& screen_point) const;    // inside its rectangle, whatever lies above it
-  Control* control_above() const;                 // that it stands in; null for a floating one
-  Surface* surface() const { return surface_; }   // null while out of the tree
-  bool is_floating() const { return floating_; }  // above all else in its layer, placed by itself
+  bool covers(const Vec2& screen_point) const;          // inside its rectangle, whatever lies above it
+  Control* control_above() const;                       // that it stands in; null for a floating one
+  ControlSurface* surface() const { return surface_; }  // null while out of the tree
+  bool is_floating() const { return floating_; }        // above all else in its layer, placed by itself
 
   // ---- Pointer and keys
 
@@ -197,7 +197,7 @@ class Control : public Node {
   void kind_children_changed() override;
 
  private:
-  friend class Surface;
+  friend class ControlSurface;
   friend class Interface;
 
   const std::vector<const Looks*>& looks_chain() const;
@@ -222,7 +222,7 @@ class Control : public Node {
   mutable std::vector<const Looks*> chain_;
   mutable unsigned chain_edition_ = 0;
 
-  Surface* surface_ = nullptr;
+  ControlSurface* surface_ = nullptr;
   Drawing drawing_, over_;
   Canvas::Grid grid_;
   bool stale_ = true;                  // its drawing

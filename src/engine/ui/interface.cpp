@@ -64,6 +64,8 @@ Interface::~Interface() {
 void Interface::arrange_all() {
   set_pixels(window_.size(), window_.scale());
   arrange();
+  refocus();
+  find_lost();
   if (mouse_used_) hover(mouse_);
   arrange();
   SoundSystem::get().set_listener(SceneView::main().camera());
@@ -133,7 +135,12 @@ Control* Interface::offer(Control* control, const Pointer& pointer, bool& stoppe
     Control& asked = *next;
     next = asked.control_above();
     if (asked.touch_ == Touch::IGNORE) continue;
+    // Its press is its own from the beginning: the handler may already end it.
+    auto* begun = pointer.kind == Pointer::DOWN ? find_press(pointer.finger, pointer.button) : nullptr;
+    if (begun) begun->taker = asked;
     if (asked.can_process() && send(asked, pointer, pointer.kind)) return &asked;
+    if (begun) begun = find_press(pointer.finger, pointer.button);
+    if (begun) begun->taker = nullptr;
     stopped = stopped || asked.touch_ == Touch::TAKE || asked.gone();
     if (stopped && pointer.kind != Pointer::WHEEL) return nullptr;  // the wheel turns the page under a button
   }
@@ -181,10 +188,7 @@ void Interface::press(InputEvent& event, const Pointer& pointer) {
   event.handled = stopped || taker.id() != 0;
   auto* made = find_press(pointer.finger, pointer.button);
   if (!made) return;  // a handler has ended it already
-  if (!event.handled)
-    presses_.erase(presses_.begin() + (made - presses_.data()));
-  else
-    made->taker = taker;
+  if (!event.handled) presses_.erase(presses_.begin() + (made - presses_.data()));
 }
 
 void Interface::drag(InputEvent& event, const Pointer& pointer) {
@@ -290,136 +294,7 @@ void Interface::forget(Control& control) {
     hide_tooltip();
     control.pointer_left.emit();
   }
-  if (focused_ == &control) set_focused(nullptr);
-}
-
-// ---- Keys and focus
-
-Control* Interface::modal() const {
-  for (auto top = tops().rbegin(); top != tops().rend(); ++top)
-    if ((*top)->is_floating() && (*top)->visible_in_tree() && (*top)->is_modal()) return *top;
-  return nullptr;
-}
-
-void Interface::take_key(InputEvent& event) {
-  auto* barrier = modal();
-  for (Handle<Control> next = focused_ ? focused_.get() : barrier; next;) {
-    Control& asked = *next;
-    next = asked.control_above();
-    if (!asked.can_process() || !asked.key(event)) continue;
-    event.handled = true;
-    return;
-  }
-  if (event.kind != InputEvent::KEY || !event.pressed) return;
-  const Handle<Control> before = focused_;
-  if (event.key == KeyCode::TAB && !event.ctrl && !event.alt)
-    step_focus(!event.shift);
-  else if (focused_ && event.key == KeyCode::LEFT)
-    move_focus({-1, 0});
-  else if (focused_ && event.key == KeyCode::RIGHT)
-    move_focus({1, 0});
-  else if (focused_ && event.key == KeyCode::UP)
-    move_focus({0, -1});
-  else if (focused_ && event.key == KeyCode::DOWN)
-    move_focus({0, 1});
-  event.handled = focused_.id() != before.id() || modal();
-}
-
-void Interface::set_focused(Control* control) {
-  if (control && (!control->visible_in_tree() || control->focus_ == Focus::NONE || !control->can_focus()))
-    return;
-  const Handle<Control> before = focused_, after = control;
-  if (before == control) return;
-  focused_ = control;
-  if (before) {
-    before->redraw();
-    before->focus_changed(false);
-    if (before) before->focus_left.emit();
-  }
-  if (!after || focused_ != after) return;
-  after->redraw();
-  after->focus_changed(true);
-  if (after) after->focus_entered.emit();
-  for (Handle<Control> next = after && focus_shown_ ? after->control_above() : nullptr; next && after;
-       next = next->control_above())
-    next->reveal(*after);
-}
-
-void Interface::focus_by_press(Control* control) {
-  const bool typing = focused_ && focused_->wants_text();
-  show_focus(false);
-  for (auto* asked = control; asked; asked = asked->control_above()) {
-    if (asked->focus_ == Focus::NONE || !asked->can_focus()) continue;
-    return set_focused(asked);
-  }
-  if (typing) set_focused(nullptr);
-}
-
-std::vector<Control*> Interface::focusable() const {
-  auto* barrier = modal();
-  const Control* top = focused_.get();
-  while (top && top->control_above()) top = top->control_above();
-  std::vector<Control*> found;
-  auto collect = [&](auto& self, Control& control) -> void {
-    if (!control.visible_in_tree()) return;
-    if (control.focus_ == Focus::ALL && control.can_focus() && control.can_process())
-      found.push_back(&control);
-    for (auto* node : control.children())
-      if (auto* child = dynamic_cast<Control*>(node); child && !child->is_floating()) self(self, *child);
-  };
-  if (barrier) {
-    collect(collect, *barrier);
-    return found;
-  }
-  // Without a focus the highest layer that has something to focus is taken.
-  for (auto control = tops().rbegin(); control != tops().rend(); ++control) {
-    if (top ? Layer::of(**control) != Layer::of(*top)
-            : !found.empty() && Layer::of(**control) != Layer::of(*found[0]))
-      continue;
-    std::vector<Control*> later = std::exchange(found, {});
-    collect(collect, **control);
-    found.insert(found.end(), later.begin(), later.end());
-  }
-  return found;
-}
-
-void Interface::show_focus(bool shown) {
-  if (focus_shown_ == shown) return;
-  focus_shown_ = shown;
-  if (focused_) focused_->redraw();
-}
-
-void Interface::step_focus(bool forward) {
-  show_focus(true);
-  const auto all = focusable();
-  if (all.empty()) return;
-  const auto at = std::find(all.begin(), all.end(), focused_.get());
-  const std::size_t count = all.size(), index = std::size_t(at - all.begin());
-  if (at == all.end())
-    set_focused(forward ? all.front() : all.back());
-  else
-    set_focused(all[(index + (forward ? 1 : count - 1)) % count]);
-}
-
-void Interface::move_focus(const Vec2& direction) {
-  if (!focused_) return;
-  show_focus(true);
-  const Rect from = focused_->screen_rect();
-  const Vec2 aside{direction.y, direction.x};
-  Control* best = nullptr;
-  double least = INF;
-  for (auto* control : focusable()) {
-    const Rect to = control->screen_rect();
-    const double ahead = dot(to.center() - from.center(), direction);
-    if (control == focused_.get() || ahead <= 1) continue;
-    const Vec2 gap = glm::max(glm::max(to.low - from.high, from.low - to.high), Vec2(0.0));
-    const double cost = dot(gap, glm::abs(direction)) + 3 * dot(gap, glm::abs(aside)) +
-                        0.1 * std::abs(dot(to.center() - from.center(), aside)) + 0.01 * ahead;
-    if (cost >= least) continue;
-    least = cost;
-    best = control;
-  }
-  if (best) set_focused(best);
+  if (focused_ == &control) lose_focus();
 }
 
 // ---- Tooltips

@@ -7,7 +7,12 @@
 //
 // A press belongs to the control that took it until it ends, wherever the pointer
 // goes. Each contact counts once: the mouse events made from touches are left alone.
+//
+// Keys reach what the mouse reaches. A layer that opens takes the focus from whatever
+// lies below it; when it goes, those get back the focus that they had.
 
+#include <optional>
+#include <typeindex>
 #include <vector>
 
 #include "engine/ui/surface.hpp"
@@ -18,16 +23,18 @@ class SceneTree;
 class Tooltip;
 class Window;
 
-class Interface : public Surface {
+class Interface : public ControlSurface {
  public:
   Interface(SceneTree& tree, Window& window);
   ~Interface() override;
 
   Control* focused() const { return focused_.get(); }
-  void set_focused(Control* control);                // null: nobody
-  bool focus_shown() const { return focus_shown_; }  // by a border; not while the player points and clicks
-  void step_focus(bool forward);                     // as the Tab key does
-  void move_focus(const Vec2& direction);            // to the nearest one that way
+  void set_focused(Control* control);      // null: nobody. Under another layer it waits until that goes
+  bool focus_shown() const;                // by a border; not while the player points and clicks
+  void enter(Control& group);              // its first control, if the player uses keys; else nobody
+  void step_focus(bool forward);           // as the Tab key does
+  void move_focus(const Vec2& direction);  // to the nearest one that way
+  void refocus();  // something has opened or closed. Happens by itself once a frame and before a key
   Control* hovered() const { return hovered_.get(); }
 
   Interface* interface() override { return this; }
@@ -64,7 +71,15 @@ class Interface : public Surface {
   Press* find_press(int finger, MouseButton button);
   void release(Control& control);  // its presses end without meaning anything
   void forget(Control& control);   // it also gives up the focus and the pointer
-  Control* modal() const;
+
+  Node& page_of(const Control& control) const;
+  std::vector<Handle<Node>> open_pages() const;
+  bool blocks(const Control& top) const;
+  bool in_reach(const Control& control) const;
+  void hand_focus(Control* control);
+  void lose_focus();
+  void find_lost();
+  Control* modal() const { return pages_.empty() ? nullptr : dynamic_cast<Control*>(pages_.back().get()); }
   std::vector<Control*> focusable() const;
 
   class Ears;  // hears the notices
@@ -80,7 +95,24 @@ class Interface : public Surface {
   Handle<Node> ears_;
   std::vector<Press> presses_;
   Handle<Control> focused_, hovered_;
-  bool focus_shown_ = true;
+  std::optional<bool> focus_shown_;  // none: the player has done nothing yet
+
+  // A page is what has one focus for itself: a modal control, a layer, or all that
+  // stands in no layer.
+  std::vector<Handle<Node>> pages_;  // that keys can reach; none while they play
+  struct Kept {
+    Handle<Node> page;
+    Handle<Control> focus;
+  };
+  std::vector<Kept> kept_;  // of each page, the latest at the end
+  // A control that was rebuilt while it had the focus gets it again.
+  struct Lost {
+    std::type_index kind;
+    std::string words;
+    Vec2 at;
+  };
+  std::optional<Lost> lost_;
+
   bool mouse_used_ = false;  // rather than fingers
   Vec2 mouse_{0, 0};
   double rested_ = 0;  // seconds since the mouse last did something

@@ -13,6 +13,11 @@ class Layer : public Node {
   int order() const { return order_; }
   void set_order(int order) { order_ = order; }
 
+  // The display of a running game: keys drive and shoot there and press no buttons, also
+  // none in the layers above it, until one of those covers the screen.
+  void leave_keys() { leaves_keys_ = true; }
+  bool leaves_keys() const { return leaves_keys_; }
+
   static int of(const Node& node) {
     const auto* layer = node.above<Layer>();
     return layer ? layer->order() : 0;
@@ -20,6 +25,7 @@ class Layer : public Node {
 
  private:
   int order_;
+  bool leaves_keys_ = false;
 };
 
 }  // namespace tess

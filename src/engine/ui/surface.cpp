@@ -27,13 +27,13 @@ Control* topmost(Control& control, const Vec2& point, bool floating_too) {
 
 }  // namespace
 
-Surface::~Surface() {
+ControlSurface::~ControlSurface() {
   if (main_ == this) main_ = nullptr;
 }
 
 // ---- Size
 
-void Surface::set_pixels(const Vec2& pixels, double scale) {
+void ControlSurface::set_pixels(const Vec2& pixels, double scale) {
   if (pixels_ == pixels && scale_ == scale) return;
   pixels_ = pixels;
   scale_ = scale;
@@ -43,22 +43,22 @@ void Surface::set_pixels(const Vec2& pixels, double scale) {
 
 // ---- Controls without a control above
 
-Surface* Surface::of(const Node& node) {
+ControlSurface* ControlSurface::of(const Node& node) {
   const auto* view = node.above<PictureView>();
   return view ? &view->surface() : main_;
 }
 
-void Surface::add(Control& control) {
+void ControlSurface::add(Control& control) {
   if (!control.floating_) tops_.push_back(&control);
   disarranged_ = changed_ = true;
 }
 
-void Surface::remove(Control& control) {
+void ControlSurface::remove(Control& control) {
   std::erase(tops_, &control);
   changed_ = true;
 }
 
-void Surface::float_changed(Control& control) {
+void ControlSurface::float_changed(Control& control) {
   std::erase(tops_, &control);
   if (control.visible_in_tree()) {
     control.opened_ = ++opened_;
@@ -69,7 +69,7 @@ void Surface::float_changed(Control& control) {
 
 // By layer; in each, those that stand in the tree's order and then the floating ones as
 // they were opened. Nobody tells when layers and nodes change places, so it looks.
-void Surface::sort_tops() {
+void ControlSurface::sort_tops() {
   const auto below = [](const Control* a, const Control* b) {
     const int layer_a = Layer::of(*a), layer_b = Layer::of(*b);
     if (layer_a != layer_b) return layer_a < layer_b;
@@ -81,7 +81,7 @@ void Surface::sort_tops() {
   changed_ = true;
 }
 
-Surface::Hit Surface::find(const Vec2& point) const {
+ControlSurface::Hit ControlSurface::find(const Vec2& point) const {
   for (auto top = tops_.rbegin(); top != tops_.rend(); ++top) {
     auto& control = **top;
     Control* found = topmost(control, point, true);
@@ -93,7 +93,7 @@ Surface::Hit Surface::find(const Vec2& point) const {
 
 // ---- Layout
 
-void Surface::arrange() {
+void ControlSurface::arrange() {
   Delivery delivery;
   sort_tops();
   if (theme_edition_ != Theme::edition()) restyle();
@@ -108,7 +108,7 @@ void Surface::arrange() {
   }
 }
 
-void Surface::restyle() {
+void ControlSurface::restyle() {
   theme_edition_ = Theme::edition();
   auto refresh = [](Control& control) { control.look_changed(); };
   for (auto* top : std::vector(tops_)) {
@@ -119,11 +119,11 @@ void Surface::restyle() {
   }
 }
 
-void Surface::note_placed(Control& control, bool moved, bool sized) {
+void ControlSurface::note_placed(Control& control, bool moved, bool sized) {
   if (moved || sized || control.minimum_size_changed.connected()) placed_.push_back({&control, moved, sized});
 }
 
-void Surface::tell_placed() {
+void ControlSurface::tell_placed() {
   for (auto& [control, moved, sized] : std::exchange(placed_, {})) {
     if (control && sized) control->resized.emit();
     if (control && (moved || sized)) control->placed.emit();
@@ -135,7 +135,7 @@ void Surface::tell_placed() {
 
 // ---- Drawing
 
-void Surface::draw() {
+void ControlSurface::draw() {
   auto& sheet = Sheet::shared();
   const auto draw_all = [&] {
     painter_.clear();
@@ -154,7 +154,7 @@ void Surface::draw() {
   painter_.paint(pixels_);
 }
 
-void Surface::draw(Control& control, const Frame& parent) {
+void ControlSurface::draw(Control& control, const Frame& parent) {
   if (!control.visible_in_tree() || control.tint_.a <= 0) return;
   const Vec2 pivot = control.pivot_ * control.size_;
   Frame frame = parent;
@@ -181,7 +181,7 @@ void Surface::draw(Control& control, const Frame& parent) {
   painter_.add(control.over_, frame.corner, frame.tint, frame.clip);
 }
 
-void Surface::record(Control& control, const Canvas::Grid& grid) {
+void ControlSurface::record(Control& control, const Canvas::Grid& grid) {
   control.stale_ = false;
   control.grid_ = grid;
   const auto& font = control.look(Look::FONT);

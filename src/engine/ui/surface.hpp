@@ -15,12 +15,12 @@ namespace tess {
 
 class Interface;
 
-class Surface {
+class ControlSurface {
  public:
-  Surface() = default;
-  virtual ~Surface();
-  Surface(const Surface&) = delete;
-  Surface& operator=(const Surface&) = delete;
+  ControlSurface() = default;
+  virtual ~ControlSurface();
+  ControlSurface(const ControlSurface&) = delete;
+  ControlSurface& operator=(const ControlSurface&) = delete;
 
   Signal<> resized;  // size() changed
 
@@ -48,7 +48,8 @@ class Surface {
   virtual Interface* interface() { return nullptr; }  // null when nobody can touch it
 
  protected:
-  static inline Surface* main_ = nullptr;
+  static inline ControlSurface* main_ = nullptr;
+  void sort_tops();
 
  private:
   friend class Control;
@@ -63,12 +64,11 @@ class Surface {
     bool crisp;
   };
 
-  static Surface* of(const Node& node);
+  static ControlSurface* of(const Node& node);
   void add(Control& control);
   void remove(Control& control);
   void float_changed(Control& control);  // shown or hidden
   void note_placed(Control& control, bool moved, bool sized);
-  void sort_tops();
   void restyle();
   void tell_placed();
   void record(Control& control, const Canvas::Grid& grid);

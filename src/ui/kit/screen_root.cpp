@@ -75,7 +75,9 @@ namespace UI {
 ScreenFrame& root(Node& parent, int order, double gutter, bool reclaim_sides) {
   auto frame = std::make_unique<ScreenFrame>(gutter, reclaim_sides);
   frame->set_theme(theme());
-  return parent.add<Layer>({}, order).add(std::move(frame));
+  auto& layer = parent.add<Layer>({}, order);
+  if (order == BATTLE_DISPLAY) layer.leave_keys();
+  return layer.add(std::move(frame));
 }
 
 Control& cutout_row(Control& parent) {

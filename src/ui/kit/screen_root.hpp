@@ -37,6 +37,10 @@ class ScreenFrame : public Margins {
 
 namespace UI {
 
+// The layer of all that lies over a running battle. Keys drive and shoot there: they
+// press none of its buttons, and those do not keep the focus when they are clicked.
+inline constexpr int BATTLE_DISPLAY = 2;
+
 // With `reclaim_sides` a camera at the side costs no whole strip of the screen: only
 // the rows made with cutout_row give way to it.
 ScreenFrame& root(Node& parent, int layer = 1, double gutter = 10, bool reclaim_sides = false);

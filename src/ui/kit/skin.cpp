@@ -113,7 +113,7 @@ TextureRef icon(std::string_view key) {
 TextureRef glyph(std::string_view path) {
   static std::map<std::string, TextureRef, std::less<>> icons;
   if (const auto known = icons.find(path); known != icons.end()) return known->second;
-  return icons[std::string(path)] = Texture::make(line_icon(path));
+  return icons[std::string(path)] = line_icon(path);
 }
 
 }  // namespace tess::UI

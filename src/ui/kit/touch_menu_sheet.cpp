@@ -47,7 +47,9 @@ void TouchMenuSheet::build() {
   card_ = &UI::panel(frame.add<Center>());
   auto& column = UI::column(*card_);
   auto& header = UI::row(column);
-  auto& title = UI::label(header, source_->text().empty() ? "选择" : source_->text());
+  // A picker shows its value; the caption beside it says what is being chosen.
+  const std::string caption = source_->spoken_name(), text = source_->text();
+  auto& title = UI::label(header, !caption.empty() ? caption : !text.empty() ? text : "选择");
   title.set_ellipsis(true);
   title.expand(true, false);
   auto& end = header.add<Button>("close", "关闭");

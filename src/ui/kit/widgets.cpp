@@ -125,6 +125,7 @@ Button& card(Node& parent, std::string_view caption, std::string_view about, Tex
 OptionPicker& options(Node& parent, const std::vector<std::string>& entries, int active,
                       std::function<void(int)> chosen) {
   auto& made = parent.add<OptionPicker>();
+  made.set_placeholder("选择…");
   made.set_entries(entries);
   made.select(active);
   made.set_ellipsis(true);

@@ -44,6 +44,7 @@ void CombatLayoutScreen::ready() {
   board_->select(place_of("fire"));
   board_->changed.connect(this, &CombatLayoutScreen::show_selected);
   add_tools(middle);
+  list_->grab_focus();
   tree()->after_layout(this, &CombatLayoutScreen::show_selected);  // the board has its size then
 }
 

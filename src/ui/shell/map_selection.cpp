@@ -46,6 +46,7 @@ void MapSelection::ready() {
   add_map(card);
   add_choices(card);
   show_map();
+  maps_->grab_focus();
 }
 
 void MapSelection::add_header(Node& parent) {

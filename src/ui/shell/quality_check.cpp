@@ -30,6 +30,7 @@ void QualityCheck::ready() {
 void QualityCheck::start() {
   Window& window = *Window::current();
   if (window.headless()) return show_result(QualityVerdict::failure("当前没有可测量的图形显示设备。"));
+  if (!available()) return show_result(QualityVerdict::failure("测试战斗尚未开放。"));
   note_invitation();
   before_ = Snapshot::take();
   started.emit();

@@ -171,11 +171,9 @@ void ReleaseAccess::notice(Notice notice) {
 // ---- Pages
 
 Column& ReleaseAccess::open_page(std::string_view title, bool tall) {
-  const bool first = !page_;
-  if (page_) page_->layer().discard();
+  close_page();
   auto& frame = UI::root(*this, LAYER, 20);
   UI::shade(frame, 0.97);
-  if (first) return_focus_ = frame.surface()->interface()->focused();
   page_ = frame;
 
   auto& page = tall ? UI::large_card(frame, {920, INF}) : UI::centered_card(frame, 640);
@@ -185,9 +183,7 @@ Column& ReleaseAccess::open_page(std::string_view title, bool tall) {
 }
 
 void ReleaseAccess::close_page() {
-  if (!page_) return;
-  page_->layer().discard();
-  if (return_focus_ && return_focus_->visible_in_tree()) return_focus_->grab_focus();
+  if (page_) page_->layer().discard();
 }
 
 void ReleaseAccess::add_status(Node& page, std::string_view text) {
@@ -233,9 +229,9 @@ void ReleaseAccess::show_policy(Reader reader) {
         show_login();
       });
   }
-  if (tap_channel())
-    UI::button(row, "商店 SDK 隐私政策",
-               [] { Desktop::open_link(RunFacts::setting("store/privacy_terms").text()); });
+  const std::string terms = RunFacts::setting("store/privacy_terms").text();
+  if (tap_channel() && !terms.empty())
+    UI::button(row, "商店 SDK 隐私政策", [terms] { Desktop::open_link(terms); });
 }
 
 void ReleaseAccess::show_withdrawal() {

@@ -61,7 +61,6 @@ class ReleaseAccess : public Node {
   std::int64_t deadline_ = 0;                   // of the login, by the clock's milliseconds
   Handle<ScreenFrame> page_;
   Handle<Label> status_;
-  Handle<Control> return_focus_;  // that had the focus before the first page
 };
 
 }  // namespace tess

@@ -19,6 +19,14 @@ SettingsDraft::SettingsDraft()
       renderer(preferred_renderer()),
       values(Preferences::live) {}
 
+void SettingsDraft::choose(Graphics::Tier wanted) {
+  if (wanted == Graphics::CUSTOM && custom.empty())
+    custom = begun_ = Graphics::profile_from({}, tier);
+  else if (wanted != Graphics::CUSTOM && custom == begun_ && Graphics::custom.empty())
+    custom = {};
+  tier = wanted;
+}
+
 bool SettingsDraft::changed() const {
   return tier != Graphics::tier || custom != Graphics::custom || renderer != preferred_renderer() ||
          whole() != Preferences::live;

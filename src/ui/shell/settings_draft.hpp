@@ -16,11 +16,17 @@ struct SettingsDraft {
   int renderer;  // preferred at the next start, an index into Compatibility::RENDERERS
   Preferences values;
 
+  // An own profile begins with the tier that was chosen before. Left untouched it is nobody's
+  // choice and goes again.
+  void choose(Graphics::Tier wanted);
+
   bool changed() const;       // something differs from what is in force
   void put_in_force() const;  // all but the renderer, which the device keeps
 
  private:
   Preferences whole() const;
+
+  Graphics::Profile begun_;  // the own profile as it began
 };
 
 }  // namespace tess

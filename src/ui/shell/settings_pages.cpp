@@ -79,9 +79,7 @@ void Settings::add_tier_picker() {
   details.set_visible(draft_.tier == Graphics::CUSTOM);
   picker.chosen.connect(this, [this, &description, &details](int index) {
     const auto tier = Graphics::MENU_ORDER[index];
-    if (tier == Graphics::CUSTOM && draft_.custom.empty())
-      draft_.custom = Graphics::profile_from({}, draft_.tier);
-    draft_.tier = tier;
+    draft_.choose(tier);
     description.set_text(Graphics::DESCRIPTIONS[tier]);
     details.set_visible(tier == Graphics::CUSTOM);
     update_status();

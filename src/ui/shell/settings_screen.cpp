@@ -3,6 +3,7 @@
 #include "audio/game_audio.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/render/scene_view.hpp"
+#include "engine/ui/interface.hpp"
 #include "settings/compatibility.hpp"
 #include "ui/kit/screen_root.hpp"
 
@@ -95,6 +96,8 @@ void Settings::add_footer(Node& parent) {
 
 void Settings::show(Page page) {
   voice_.stop();
+  auto& interface = *form_->surface()->interface();
+  const bool turns = page != page_ && interface.focused() && interface.focused()->is_below(*form_);
   page_ = page;
   for (int tab = 0; tab < TAB_COUNT; ++tab) tabs_[tab]->show_pressed(tab == PAGES[page].tab);
   title_->set_text(PAGES[page].title);
@@ -102,6 +105,7 @@ void Settings::show(Page page) {
   (this->*PAGES[page].build)();
   scroll_->set_offset({0, 0});
   update_status();
+  if (turns) interface.enter(*form_);
 }
 
 void Settings::restore_defaults() {
@@ -137,6 +141,7 @@ void Settings::apply() {
   if (Graphics::current() != seen) Graphics::apply(SceneView::main());
 
   GameAudio::get().ui("save");
+  if (renderer_kept && apply_->has_focus()) tabs_[PAGES[page_].tab]->grab_focus();  // the button goes dim
   if (!renderer_kept) return update_status("其他设置已保存。渲染器保存失败，请重试。", UI::WARN);
   update_status(new_renderer ? "渲染器已保存，重新打开游戏后生效" : "已应用");
 }

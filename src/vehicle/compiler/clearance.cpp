@@ -137,7 +137,7 @@ std::vector<Space> build_equipment_space(const DesignContext& context) {
   }
   for (const Value& entry : design.array("modules")) {
     const Dict part = entry.dict();
-    if (part.is("type", "radiator") && part.is("zone", "hull"))
+    if (module_kind(part) == ModuleKind::RADIATOR && part.is("zone", "hull"))
       spaces.push_back(radiator_space(context, part));
   }
   for (const Value& gun : design.array("guns")) spaces.push_back(gun_space(context, gun.dict()));
@@ -160,8 +160,8 @@ const Interior& interior(const DesignContext& context) {
     Interior found{.breeches = Design::gun_sweep(context)};
     for (const Value& entry : context.design.array("modules")) {
       const Dict part = entry.dict();
-      if (const auto* kind = Design::module_kind(Design::kind_of(part)))
-        found.modules.push_back({kind->name, Design::world_bounds(context, part)});
+      found.modules.push_back(
+          {Design::module_spec(module_kind(part)).name, Design::world_bounds(context, part)});
     }
     return found;
   });

@@ -75,9 +75,9 @@ class Roster {
     bow_gun_ = {0.22 * width, 0, -0.39 * length};
     for (const Value& entry : context.design.array("modules")) {
       const Dict part = entry.dict();
-      const std::string_view kind = kind_of(part);
-      if (kind == "hull_mg") bow_gun_ = world_bounds(context, part).center();
-      if (!WeaponLayout::is_ammunition(kind) || (kind != "round" && part.real("capacity") <= 0)) continue;
+      const ModuleKind kind = module_kind(part);
+      if (kind == ModuleKind::HULL_MG) bow_gun_ = world_bounds(context, part).center();
+      if (!is_ammunition(kind) || (kind != ModuleKind::ROUND && part.real("capacity") <= 0)) continue;
       racks_.push_back({served(part), part_pose(context, part).origin});
     }
   }
@@ -121,12 +121,12 @@ class Roster {
   }
 
   std::optional<CrewStation> machine_gun(const CrewMember& member, const Dict& part, const Dict& gun) const {
-    const auto role = Staffing::duty(MG::role(gun));
-    if (!role || !member.has(*role) || !can_serve_mount(context_, part, gun)) return {};
+    const Duty role = MG::role(gun);
+    if (!member.has(role) || !can_serve_mount(context_, part, gun)) return {};
     const int ordered = served(part);
     const int parent =
         MG::mount(gun) == MG::COAX ? static_cast<int>(gun.dict("mg").whole("parent")) : id_of(gun);
-    if (*role == Duty::GUNNER && ordered > 0 && ordered != id_of(gun) && ordered != parent) return {};
+    if (role == Duty::GUNNER && ordered > 0 && ordered != id_of(gun) && ordered != parent) return {};
     const double away = distance(member.position, WeaponLayout::gun_pose(context_, gun).origin);
     const double fit = fit_range(away, 1, 3);
     return CrewStation{.gunner = fit, .loader = fit, .operated_by = role};
@@ -176,7 +176,7 @@ std::vector<CrewMember> crew_roster(const DesignContext& context, std::span<cons
   const Array modules = context.design.array("modules");
   for (int i = 0; i < static_cast<int>(modules.size()); ++i) {
     const Dict part = modules.dict(i);
-    if (!Staffing::is_crew(kind_of(part))) continue;
+    if (!is_crew(module_kind(part))) continue;
     const auto cramped = room.find(i);
     members.push_back(roster.member(part, i, cramped == room.end() ? 1 : cramped->second));
   }

@@ -129,7 +129,7 @@ void check_turrets(const DesignContext& context, Issues& issues) {
     };
     if (std::ranges::any_of(rings, meets)) add(" 与另一座圈重叠，可调整炮塔位置。", position);
     rings.push_back(ring);
-    if (WeaponLayout::drive_index(context.design, WeaponLayout::TRAVERSE, id_of(turret)) < 0) {
+    if (WeaponLayout::drive_index(context.design, ModuleKind::TRAVERSE_UNIT, id_of(turret)) < 0) {
       add(" 未安装方向机，可低速手动旋转。", position);
     }
   }
@@ -155,7 +155,7 @@ void check_mounts(const DesignContext& context, std::string_view list, Issues& i
       }
     }
     if (!part.flag("provisional") && !mount.flag("surface_missing")) continue;
-    const bool armor = list == "armor", exhaust = Addons::is_exhaust(kind_of(part));
+    const bool armor = list == "armor", exhaust = Addons::is_exhaust(part.text("type"));
     issues.push_back({.page = armor     ? "add_armor"
                               : exhaust ? "exhaust"
                                         : "accessories",
@@ -178,15 +178,15 @@ bool nobody_need_load(const Dict& design) {
 
 void check_missing(const Dict& design, Issues& issues) {
   const Array modules = design.array("modules"), accessories = design.array("accessories");
-  const auto missing = [](std::string_view kind, const char* text = "") {
-    return Text::format("缺少%s", module_kind(kind)->name) + text;
+  const auto missing = [](ModuleKind kind, const char* text = "") {
+    return Text::format("缺少%s", module_spec(kind).name) + text;
   };
-  for (const std::string_view kind : {"engine", "fuel"}) {
-    const auto is_it = [&](const Value& part) { return kind_of(part.dict()) == kind; };
+  for (const ModuleKind kind : {ModuleKind::ENGINE, ModuleKind::FUEL}) {
+    const auto is_it = [&](const Value& part) { return module_kind(part.dict()) == kind; };
     if (std::ranges::none_of(modules, is_it))
       issues.push_back({.page = "power", .text = missing(kind, "。")});
   }
-  const auto is_exhaust = [](const Value& part) { return Addons::is_exhaust(kind_of(part.dict())); };
+  const auto is_exhaust = [](const Value& part) { return Addons::is_exhaust(part.dict().text("type")); };
   if (std::ranges::none_of(accessories, is_exhaust)) {
     issues.push_back({.page = "exhaust", .text = "缺少排气。请在「杂项 → 排气系统」至少安装一件。"});
   }
@@ -195,9 +195,10 @@ void check_missing(const Dict& design, Issues& issues) {
       return std::ranges::count(Staffing::roles(part.dict()), role) > 0;
     };
     if (std::ranges::any_of(modules, has_it) || (role == Duty::LOADER && nobody_need_load(design))) continue;
-    issues.push_back({.page = "crew",
-                      .text = missing(Staffing::ROLES[static_cast<size_t>(role)], "，试车时相应操作受限。"),
-                      .blocking = false});
+    issues.push_back(
+        {.page = "crew",
+         .text = missing(module_kind(Staffing::ROLES[static_cast<size_t>(role)]), "，试车时相应操作受限。"),
+         .blocking = false});
   }
 }
 

@@ -190,20 +190,19 @@ bool check_gun(const Dict& design, const Dict& gun) {
 // ---- Modules that serve a gun
 
 bool valid_autoloader(const Dict& design, const Dict& loader, const Dict& gun) {
-  const std::string type = loader.text("type");
+  const ModuleKind type = module_kind(loader);
   const bool in_hull = loader.is("zone", "hull");
   if (!WeaponLayout::takes_autoloader(gun, type) || in_hull != (host_of(loader) == 0)) return false;
-  if (loader.is("zone", "ring") && type != WeaponLayout::CAROUSEL_LOADER) return false;
+  if (loader.is("zone", "ring") && type != ModuleKind::CAROUSEL_LOADER) return false;
   return std::ranges::count_if(design.array("modules"), [&](const Value& module) {
-           return WeaponLayout::is_autoloader(module.dict().text("type")) &&
+           return is_autoloader(module_kind(module.dict())) &&
                   module.dict().whole("gun_id") == loader.whole("gun_id");
          }) == 1;
 }
 
 bool valid_service(const Dict& design, const Dict& module) {
-  const std::string type = module.text("type");
-  const bool stabilizer = module_page(type) == "stabilizers", autoloader = WeaponLayout::is_autoloader(type);
-  if (!stabilizer && !autoloader) return true;
+  const bool stabilizer = is_stabilizer(module_kind(module));
+  if (!stabilizer && !is_autoloader(module_kind(module))) return true;
   const Dict gun = WeaponLayout::served_gun(design, module);
   if (gun.empty() || gun.has("mg") || host_of(gun) != host_of(module)) return false;
   return stabilizer || valid_autoloader(design, module, gun);

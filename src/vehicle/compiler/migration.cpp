@@ -75,7 +75,7 @@ bool drop_drive_shafts(Dict design) {
   for (std::size_t i = modules.size(); i-- > 0;) {
     Dict module = modules.dict(i);
     if (module.is("type", "drive_shaft")) modules.remove(i);
-    if (module.is("type", "engine")) module.remove("power_id");
+    if (module_kind(module) == ModuleKind::ENGINE) module.remove("power_id");
   }
   return true;
 }
@@ -88,7 +88,7 @@ bool add_list(Dict design, std::string_view key) {
 // ---- Version 11: a design's one turret and one gun became lists
 
 bool serves_pitch(const Dict& module) {
-  return WeaponLayout::is_elevation(module.text("type"));
+  return is_elevation(module_kind(module));
 }
 
 int upgrade_turret(Dict design, const Dict& old) {
@@ -99,6 +99,10 @@ int upgrade_turret(Dict design, const Dict& old) {
   }
   turret.set("p", numbers(Vec3(old.real("x"), 0, old.real("z", -0.26))));
   return WeaponLayout::insert(design, "turrets", turret);
+}
+
+bool is_gun_part(ModuleKind kind) {
+  return kind == ModuleKind::BREECH || kind == ModuleKind::RECOIL_UNIT;
 }
 
 // Its breech and recoil gear were modules.
@@ -115,8 +119,8 @@ Dict upgrade_gun(Dict design, const Dict& old, int host) {
   gun.set("primary", true);
   for (const Value& entry : design.array("modules")) {
     const Dict part = entry.dict();
+    if (!is_gun_part(module_kind(part))) continue;
     const std::string type = part.text("type");
-    if (type != "breech" && type != "recoil_unit") continue;
     gun.set(type + "_trim", part.has("p") ? part["p"] : Value(numbers(Vec3(0.0))));
     if (part.has("variant")) gun.set(type + "_variant", part["variant"]);
   }
@@ -132,12 +136,12 @@ void upgrade_rack(Dict rack, double caliber) {
 }
 
 void upgrade_module(Dict module, int host, int gun, double caliber) {
-  const std::string type = module.text("type");
+  const ModuleKind type = module_kind(module);
   if (host == 0) module.set("zone", "hull");
-  if (host != 0 && WeaponLayout::is_drive(type)) module.set("zone", "turret");
+  if (host != 0 && is_drive(type)) module.set("zone", "turret");
   module.set("turret_id", module.is("zone", "hull") ? 0.0 : double(host));
-  if (type == "ammo" || serves_pitch(module)) module.set("gun_id", double(gun));
-  if (type == "ammo") upgrade_rack(module, caliber);
+  if (type == ModuleKind::AMMO || serves_pitch(module)) module.set("gun_id", double(gun));
+  if (type == ModuleKind::AMMO) upgrade_rack(module, caliber);
 }
 
 bool upgrade_weapons(Dict design) {
@@ -161,9 +165,8 @@ bool upgrade_weapons(Dict design) {
   const int gun = id_of(upgrade_gun(design, old_gun, host));
   for (std::size_t i = modules.size(); i-- > 0;) {
     const Dict module = modules.dict(i);
-    const std::string type = module.text("type");
-    if (type == "breech" || type == "recoil_unit" || (gun == 0 && serves_pitch(module)) ||
-        (host == 0 && WeaponLayout::is_traverse(type))) {
+    const ModuleKind type = module_kind(module);
+    if (is_gun_part(type) || (gun == 0 && serves_pitch(module)) || (host == 0 && is_traverse(type))) {
       modules.remove(i);
     } else {
       upgrade_module(module, host, gun, old_gun.real("size", 75));
@@ -182,13 +185,13 @@ bool upgrade_weapons(Dict design) {
 void add_missing_drives(const Dict& design) {
   for (const Value& entry : design.array("guns")) {
     const int id = id_of(entry.dict()), host = host_of(entry.dict());
-    if (WeaponLayout::drive_index(design, WeaponLayout::ELEVATION, id) >= 0) continue;
-    add_module(design, {.kind = WeaponLayout::ELEVATION, .zone = "turret", .host = host, .gun_id = id});
+    if (WeaponLayout::drive_index(design, ModuleKind::ELEVATION_UNIT, id) >= 0) continue;
+    add_module(design, {.kind = ModuleKind::ELEVATION_UNIT, .zone = "turret", .host = host, .gun_id = id});
   }
   for (const Value& entry : design.array("turrets")) {
     const int id = id_of(entry.dict());
-    if (WeaponLayout::drive_index(design, WeaponLayout::TRAVERSE, id) >= 0) continue;
-    add_module(design, {.kind = WeaponLayout::TRAVERSE, .zone = "turret", .host = id});
+    if (WeaponLayout::drive_index(design, ModuleKind::TRAVERSE_UNIT, id) >= 0) continue;
+    add_module(design, {.kind = ModuleKind::TRAVERSE_UNIT, .zone = "turret", .host = id});
   }
 }
 
@@ -235,12 +238,12 @@ void repair_carousels(const Dict& design, int version) {
   if (version >= 32) return;
   for (const Value& entry : design.array("modules")) {
     Dict loader = entry.dict();
-    if (!loader.is("type", WeaponLayout::CAROUSEL_LOADER)) continue;
+    if (module_kind(loader) != ModuleKind::CAROUSEL_LOADER) continue;
     Dict gun = WeaponLayout::served_gun(design, loader);
     if (!gun.empty()) gun.set("split_load", true);
     if (version >= 31) continue;
     const double caliber = Ammo::caliber(design, loader);
-    const double grown = Ammo::loader_size(WeaponLayout::CAROUSEL_LOADER, caliber).y -
+    const double grown = Ammo::loader_size(ModuleKind::CAROUSEL_LOADER, caliber).y -
                          Ammo::single_deck_carousel_size(caliber).y;
     loader.set("p", numbers(loader.vec3("p") + rotation(loader) * UP * (grown / 2)));
   }

@@ -20,26 +20,27 @@ namespace {
 struct Module {
   Dict record;
   int index = 0;
-  std::string_view kind, name;
+  ModuleKind kind = ModuleKind::UNKNOWN;
   Transform local, pose;              // in its host and in the vehicle
   std::optional<Anatomy::Body> body;  // of the crew, vehicle space
   std::vector<Box> shape;             // of all others, in its own frame
   std::vector<Box> boxes;             // round them, vehicle space
 
+  std::string_view name() const { return module_spec(kind).name; }
+  std::string_view page() const { return module_spec(kind).page; }
   bool crew() const { return body.has_value(); }
-  bool bottle() const { return kind == "extinguisher"; }
-  bool drive() const { return WeaponLayout::is_drive(kind); }
-  std::string title() const { return Text::format("%s #%d ", name, index + 1); }
+  bool bottle() const { return kind == ModuleKind::EXTINGUISHER; }
+  bool drive() const { return is_drive(kind); }
+  std::string title() const { return Text::format("%s #%d ", name(), index + 1); }
 };
 
 Module measured(const DesignContext& context, int index) {
   const Dict part = context.design.array("modules").dict(index);
-  const ModuleKind* kind = module_kind(kind_of(part));
-  Module module{.record = part, .index = index, .kind = kind_of(part), .name = kind ? kind->name : ""};
+  Module module{.record = part, .index = index, .kind = module_kind(part)};
   const int host = host_of(part);
   module.local = part_local(context, part);
   module.pose = WeaponLayout::host_pose(context, host) * module.local;
-  if (Staffing::is_crew(module.kind)) {
+  if (is_crew(module.kind)) {
     module.body = Staffing::body(part, module.pose);
   } else {
     module.shape = local_module_boxes(part, context.design);
@@ -81,10 +82,10 @@ class ModuleCheck {
   Dict gun(const Module& module) const { return WeaponLayout::served_gun(context_.design, module.record); }
 
   void check_loader(const Module& module) {
-    if (module.kind != WeaponLayout::CAROUSEL_LOADER) return;
+    if (module.kind != ModuleKind::CAROUSEL_LOADER) return;
     if (WeaponLayout::takes_autoloader(gun(module), module.kind)) return;
     issues_.push_back({.page = "autoloaders",
-                       .text = Text::format("%s仅支持分装弹，请检查配属火炮。", module.name),
+                       .text = Text::format("%s仅支持分装弹，请检查配属火炮。", module.name()),
                        .index = module.index,
                        .point = module.pose.origin});
   }
@@ -116,14 +117,14 @@ class ModuleCheck {
   }
 
   void check_walls(const Module& module) {
-    if (WeaponLayout::is_traverse(module.kind)) return;
+    if (is_traverse(module.kind)) return;
     const auto room = this->room(module);
     for (const Box& box : module.shape) {
-      const bool stands = module.kind == WeaponLayout::CAROUSEL_LOADER;
+      const bool stands = module.kind == ModuleKind::CAROUSEL_LOADER;
       const auto contact = Crew::outside(*room, transformed(box, module.local), stands);
       if (!contact || (module.drive() && contact->depth < GunClearance::FIT_MARGIN)) continue;
       const std::string_view place = contact->place.empty() ? wall_name(*contact) : contact->place;
-      issues_.push_back({.page = std::string(module_page(module.kind)),
+      issues_.push_back({.page = std::string(module.page()),
                          .text = reaches(module, place, contact->depth),
                          .index = module.index,
                          .point = contact->point,
@@ -137,9 +138,9 @@ class ModuleCheck {
 
   void report_pair(const Module& first, const Module& second, const Vec3& point) {
     const bool crew = first.crew();
-    issues_.push_back({.page = std::string(module_page(first.kind)),
-                       .text = Text::format("%s #%d 与%s #%d 相交。", first.name, first.index + 1,
-                                            second.name, second.index + 1),
+    issues_.push_back({.page = std::string(first.page()),
+                       .text = Text::format("%s #%d 与%s #%d 相交。", first.name(), first.index + 1,
+                                            second.name(), second.index + 1),
                        .index = first.index,
                        .point = point,
                        .other = second.index,
@@ -191,7 +192,7 @@ class ModuleCheck {
 
   void check_capacity(const Module& module) {
     const double capacity = module.record.real("capacity");
-    if (module.kind == "ammo") {
+    if (module.kind == ModuleKind::AMMO) {
       const double caliber = Ammo::caliber(context_.design, module.record);
       if (capacity <= Ammo::grid(module.record, caliber, gun(module)).capacity) return;
       issues_.push_back(
@@ -201,7 +202,7 @@ class ModuleCheck {
            .point = module.pose.origin,
            .blocking = false});
     }
-    if ((module.kind == "fuel" || module.kind == "engine") && capacity <= 0) {
+    if ((module.kind == ModuleKind::FUEL || module.kind == ModuleKind::ENGINE) && capacity <= 0) {
       issues_.push_back({.page = "power",
                          .text = module.title() + "的容量或功率须大于零。",
                          .index = module.index,

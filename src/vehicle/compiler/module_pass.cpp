@@ -14,12 +14,12 @@ using enum MassRow::Category;
 
 namespace {
 
-MassRow::Category category(std::string_view kind) {
-  if (kind == "engine") return ENGINE;
-  if (kind == "gearbox") return TRANSMISSION;
-  if (kind == "fuel") return FUEL;
-  if (WeaponLayout::is_ammunition(kind)) return AMMO;
-  return Staffing::is_crew(kind) ? CREW : OTHER;
+MassRow::Category category(ModuleKind kind) {
+  if (kind == ModuleKind::ENGINE) return ENGINE;
+  if (kind == ModuleKind::GEARBOX) return TRANSMISSION;
+  if (kind == ModuleKind::FUEL) return FUEL;
+  if (is_ammunition(kind)) return AMMO;
+  return is_crew(kind) ? CREW : OTHER;
 }
 
 void find_engine(PartPass& pass) {
@@ -42,37 +42,38 @@ class ModulePass {
   }
 
   void weigh(const Dict& part, int index) {
-    const Design::ModuleKind* kind = Design::module_kind(Design::kind_of(part));
-    if (!kind) return;
+    const Design::ModuleSpec& spec = Design::module_spec(module_kind(part));
+    if (spec.kind == ModuleKind::UNKNOWN) return;
     const Transform pose = Design::part_pose(pass_.context, part);
-    if (WeaponLayout::is_ammunition(kind->kind)) stow(part, index, *kind, pose);
-    pass_.add(pose.origin, mass(part, index, *kind, pose.origin));
+    if (is_ammunition(spec.kind)) stow(part, index, spec, pose);
+    pass_.add(pose.origin, mass(part, index, spec, pose.origin));
     pass_.row([&] {
-      return MassRow{.category = category(kind->kind),
+      return MassRow{.category = category(spec.kind),
                      .collection = "modules",
                      .index = index,
-                     .title = Text::format("%s #%d", kind->name, index + 1)};
+                     .title = Text::format("%s #%d", spec.name, index + 1)};
     });
   }
 
  private:
-  double mass(const Dict& part, int index, const Design::ModuleKind& kind, const Vec3& at) {
-    if (kind.kind == "engine")
+  double mass(const Dict& part, int index, const Design::ModuleSpec& spec, const Vec3& at) {
+    if (spec.kind == ModuleKind::ENGINE)
       return index == report_.engine_index ? report_.engine_profile->mass : Power::engine(part).mass;
-    if (kind.kind == "fuel") return fill(part, index, at);
-    if (kind.kind == "gearbox") return choose_gearbox(part, index, at);
-    if (kind.kind == "radiator") return cool(part, index, at);
-    if (kind.kind == "extinguisher") return Extinguisher::MASSES[Extinguisher::variant(part)];
-    if (kind.kind == "ammo") return kind.mass * length(Ammo::rack_size(part)) / length(Ammo::RACK_SIZE);
-    if (WeaponLayout::is_drive(kind.kind)) {
-      const Vec3 ratio = Design::module_size(part, pass_.design) / kind.size;
-      return kind.mass * ratio.x * ratio.y * ratio.z;
+    if (spec.kind == ModuleKind::FUEL) return fill(part, index, at);
+    if (spec.kind == ModuleKind::GEARBOX) return choose_gearbox(part, index, at);
+    if (spec.kind == ModuleKind::RADIATOR) return cool(part, index, at);
+    if (spec.kind == ModuleKind::EXTINGUISHER) return Extinguisher::MASSES[Extinguisher::variant(part)];
+    if (spec.kind == ModuleKind::AMMO)
+      return spec.mass * length(Ammo::rack_size(part)) / length(Ammo::RACK_SIZE);
+    if (is_drive(spec.kind)) {
+      const Vec3 ratio = Design::module_size(part, pass_.design) / spec.size;
+      return spec.mass * ratio.x * ratio.y * ratio.z;
     }
-    report_.crew += Staffing::is_crew(kind.kind);
-    return kind.mass;
+    report_.crew += is_crew(spec.kind);
+    return spec.mass;
   }
 
-  void stow(const Dict& part, int index, const Design::ModuleKind& kind, const Transform& pose) {
+  void stow(const Dict& part, int index, const Design::ModuleSpec& spec, const Transform& pose) {
     const Magazine& rounds = report_.magazines[index] = Ammo::contents(pass_.design, part);
     report_.ammo += static_cast<int>(rounds.size());
     const double mm = Ammo::caliber(pass_.design, part);
@@ -82,7 +83,7 @@ class ModulePass {
       return MassRow{.category = AMMO,
                      .collection = "modules",
                      .index = index,
-                     .title = Text::format("%s #%d · 弹药", kind.name, index + 1),
+                     .title = Text::format("%s #%d · 弹药", spec.name, index + 1),
                      .load = MassRow::Load::ROUNDS};
     });
   }

@@ -155,7 +155,7 @@ bool stored_round(std::string_view kind) {
 
 bool valid_load_mix(const Dict& part) {
   if (!part.has("load_mix")) return true;
-  const bool carries = part.is("type", "ammo") || WeaponLayout::is_autoloader(part.text("type"));
+  const bool carries = is_ammunition(module_kind(part)) && module_kind(part) != ModuleKind::ROUND;
   return carries && part["load_mix"].is_dict() &&
          std::ranges::all_of(part.dict("load_mix"), [](const Dict::Entry& load) {
            return stored_round(load.key.text()) && whole_within(load.value, 0, 120);
@@ -192,11 +192,12 @@ bool valid_module(const Dict& part) {
   constexpr Rule SERVES_A_GUN[]{{"gun_id", WHOLE}};
   constexpr std::array<std::string_view, 3> ZONES{"hull", "turret", "ring"};
   if (!fits(part, RULES) || !valid_load_mix(part)) return false;
-  const std::string type = part.text("type"), round = part.text("round_type", "AP");
-  if (!module_kind(type) || std::ranges::find(ZONES, part.text("zone")) == ZONES.end()) return false;
+  const ModuleKind type = module_kind(part);
+  const std::string round = part.text("round_type", "AP");
+  if (type == ModuleKind::UNKNOWN || std::ranges::find(ZONES, part.text("zone")) == ZONES.end()) return false;
   if (round != Arms::MIX && !stored_round(round)) return false;
 
-  const std::string_view page = module_page(type);
+  const std::string_view page = module_spec(type).page;
   if (page == "power" && !Power::valid_module(part)) return false;
   if (page == "crew" && !valid_crew_member(part)) return false;
   if (page == "stabilizers" || page == "autoloaders") {
@@ -204,8 +205,8 @@ bool valid_module(const Dict& part) {
   }
   if (page == "autoloaders" && !whole_within(part["capacity"], 0, WeaponLayout::loader_limit(type)))
     return false;
-  if (type == "round" && !valid_single_round(part)) return false;
-  return (type != "ammo" || fits(part, RACK)) && (type != "fuel" || fits(part, TANK));
+  if (type == ModuleKind::ROUND && !valid_single_round(part)) return false;
+  return (type != ModuleKind::AMMO || fits(part, RACK)) && (type != ModuleKind::FUEL || fits(part, TANK));
 }
 
 // ---- Accessories

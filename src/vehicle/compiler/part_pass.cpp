@@ -49,7 +49,7 @@ void weigh_optics(PartPass& pass) {
                      .index = i,
                      .title = Text::format("观察装置 #%d", i + 1)};
     });
-    if (Observation::role(kind) == "driver" &&
+    if (Observation::role(kind) == Duty::DRIVER &&
         !Design::observation_crew(pass.context, kind, frame->host, at).empty())
       pass.report.driver_view = true;
   }

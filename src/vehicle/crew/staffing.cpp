@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "vehicle/design/module_kind.hpp"
+
 namespace tess {
 
 bool CrewMember::has(Duty role) const {
@@ -14,19 +16,9 @@ namespace tess::Staffing {
 
 // ---- Members
 
-std::optional<Duty> duty(std::string_view role) {
-  const auto found = std::ranges::find(ROLES, role);
-  if (found == ROLES.end()) return {};
-  return static_cast<Duty>(found - ROLES.begin());
-}
-
-bool is_crew(std::string_view module_kind) {
-  const auto role = duty(module_kind);
-  return role && *role != Duty::HULL_GUNNER;
-}
-
 int posture(const Dict& part) {
-  const bool crouches = part.is("type", "loader") || part.is("type", "commander");
+  const ModuleKind kind = module_kind(part);
+  const bool crouches = kind == ModuleKind::LOADER || kind == ModuleKind::COMMANDER;
   return static_cast<int>(part["pose"].whole(crouches ? 2 : 0, 0, POSES.size() - 1));
 }
 
@@ -41,9 +33,9 @@ Anatomy::Body body(const Dict& part, const Transform& frame) {
 }
 
 std::vector<Duty> roles(const Dict& part) {
-  const std::string type = part.text("type");
-  if (!is_crew(type)) return {};
-  std::vector<Duty> all{*duty(type)};
+  const ModuleKind kind = module_kind(part);
+  if (!is_crew(kind)) return {};
+  std::vector<Duty> all{Duty(int(kind) - int(ModuleKind::DRIVER))};  // both in the same order
   const auto added = part.whole("duties");
   for (int bit = 0; bit < DUTIES; ++bit) {
     const Duty role = static_cast<Duty>(bit);

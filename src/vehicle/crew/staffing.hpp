@@ -15,8 +15,8 @@
 
 namespace tess {
 
-// The order is that of the bits of `duties`. A crew module's `type` is the text
-// of its primary duty; the bow gunner's is an added duty only.
+// The order is that of the bits of `duties`. A crew module's kind is its
+// primary duty; the bow gunner's is an added duty only.
 enum class Duty { DRIVER, COMMANDER, GUNNER, LOADER, RADIO_OPERATOR, HULL_GUNNER };
 inline constexpr int DUTIES = 6;
 using DutyRates = std::array<double, DUTIES>;  // 0 … 1
@@ -46,9 +46,6 @@ namespace tess::Staffing {
 inline constexpr std::array<std::string_view, DUTIES> ROLES{"driver", "commander",      "gunner",
                                                             "loader", "radio_operator", "hull_gunner"};
 inline constexpr std::array<std::string_view, 4> POSES{"坐姿", "站姿", "半蹲", "半躺"};
-
-bool is_crew(std::string_view module_kind);  // the first five
-std::optional<Duty> duty(std::string_view role);
 
 int posture(const Dict& part);
 Box local_space(const Dict& part);  // its body's box, seat height included

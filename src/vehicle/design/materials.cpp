@@ -155,14 +155,18 @@ std::string library_path() {
   return Files::user("armor_schemes.json");
 }
 
+// All that is stored, also what only a later version of the game can build.
+Array stored() {
+  const auto file = Json::load(library_path());
+  if (file && !file.content.is_array()) Files::keep_before_writing(library_path());
+  return file.content.array();
+}
+
 }  // namespace
 
 std::vector<Dict> library() {
-  const auto file = Json::load(library_path());
-  if (file && !file.content.is_array()) Files::keep_before_writing(library_path());
   std::vector<Dict> schemes;
-  if (!file.content.is_array()) return schemes;
-  for (const Value& scheme : file.content.array()) {
+  for (const Value& scheme : stored()) {
     if (valid(scheme)) schemes.push_back(scheme.dict());
   }
   return schemes;
@@ -172,8 +176,8 @@ FileError save(const Dict& scheme, std::string_view caption) {
   const std::string name(Text::first(Text::trim(caption), MAX_NAME));
   if (name.empty()) return FileError::INVALID;
   Array schemes;
-  for (const Dict& known : library()) {
-    if (!known.is("name", name)) schemes.push(known);
+  for (const Value& known : stored()) {
+    if (!known.dict().is("name", name)) schemes.push(known);
   }
   Dict copy = scheme.copy();
   copy.set("name", name);

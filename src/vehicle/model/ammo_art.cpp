@@ -143,7 +143,7 @@ void RoundBatches::show(double mm, const Magazine& rounds) {
     }
     return;
   }
-  const double deck = loader_size(WeaponLayout::CAROUSEL_LOADER, mm).y / 4;
+  const double deck = loader_size(ModuleKind::CAROUSEL_LOADER, mm).y / 4;
   const Vec3 charge = carousel_piece_size(mm, {});
   for (const StowedRound& round : rounds) {
     const Vec3 size = carousel_piece_size(mm, round.kind);

@@ -5,7 +5,6 @@
 #include "engine/render/shapes.hpp"
 #include "vehicle/model/assets.hpp"
 #include "vehicle/model/machined.hpp"
-#include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::LoaderArt {
 
@@ -71,8 +70,8 @@ class BustleHousing {
 
 }  // namespace
 
-MeshNode& build(Node& parent, std::string_view loader, const Vec3& size, bool compact) {
-  const bool bustle = loader == WeaponLayout::BUSTLE_LOADER;
+MeshNode& build(Node& parent, ModuleKind loader, const Vec3& size, bool compact) {
+  const bool bustle = loader == ModuleKind::BUSTLE_LOADER;
   static std::map<std::pair<bool, bool>, MeshRef> known;
   MeshRef& mesh = known[{bustle, compact}];
   if (!mesh) {

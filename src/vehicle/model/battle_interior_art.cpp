@@ -69,21 +69,22 @@ void add_tank(Node& parent, const Vec3& s) {
 }  // namespace
 
 void power(Node& parent, const Dict& part, const Vec3& size) {
-  const std::string_view kind = Design::kind_of(part);
-  if (kind == "engine") Power::engine(part).turbine() ? add_turbine(parent, size) : add_engine(parent, size);
-  if (kind == "gearbox") add_gearbox(parent, size);
-  if (kind == "radiator") add_radiator(parent, size);
-  if (kind == "fuel") add_tank(parent, size);
+  const ModuleKind kind = module_kind(part);
+  if (kind == ModuleKind::ENGINE)
+    Power::engine(part).turbine() ? add_turbine(parent, size) : add_engine(parent, size);
+  if (kind == ModuleKind::GEARBOX) add_gearbox(parent, size);
+  if (kind == ModuleKind::RADIATOR) add_radiator(parent, size);
+  if (kind == ModuleKind::FUEL) add_tank(parent, size);
 }
 
 void actuator(Node& parent, const Dict& part, const Vec3& s) {
-  const std::string_view kind = Design::kind_of(part);
+  const ModuleKind kind = module_kind(part);
   const MaterialRef housing = material(hex_color("686d5f"), 0.29);
   box(parent, "Drive housing", s * Vec3(0.91, 0.76, 0.82), {0, -0.08 * s.y, 0}, housing);
   cylinder(parent, "Drive spindle", 0.23 * std::min(s.y, s.z), 0.22 * s.x, {0.37 * s.x, 0, 0}, shaft(), 8)
       .set_angles(ALONG_X);
-  if (!WeaponLayout::is_drive(kind)) return;
-  if (kind == WeaponLayout::ELECTRIC_ELEVATION || kind == WeaponLayout::ELECTRIC_TRAVERSE) {
+  if (!is_drive(kind)) return;
+  if (kind == ModuleKind::ELECTRIC_ELEVATION_UNIT || kind == ModuleKind::ELECTRIC_TRAVERSE_UNIT) {
     const MaterialRef terminal = material(hex_color("526359"), 0.4);
     box(parent, "Motor terminal cover", s * Vec3(0.26, 0.17, 0.29), {0.22 * s.x, 0.41 * s.y, 0.12 * s.z},
         terminal);

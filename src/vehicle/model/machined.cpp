@@ -18,8 +18,9 @@ Cache<Key, MeshRef>& known() {
   return meshes;
 }
 
+// What a small part would gain from it nobody sees.
 double broken_edge(double smallest) {
-  return clamp(0.07 * smallest, 0, 0.005);
+  return smallest < 0.012 ? 0 : clamp(0.07 * smallest, 0, 0.005);
 }
 
 // A closed convex body with flat faces. Meshes wind the other way round.
@@ -70,12 +71,9 @@ MeshRef block(const Vec3& size) {
 
 MeshRef bar(double radius, double length, int sides) {
   const double cut = broken_edge(2 * std::min(radius, length)), end = length / 2;
-  const std::array<Vec2, 6> profile{{{0, end},
-                                     {radius - cut, end},
-                                     {radius, end - cut},
-                                     {radius, cut - end},
-                                     {radius - cut, -end},
-                                     {0, -end}}};
+  std::vector<Vec2> profile{{0, end}, {radius - cut, end}};
+  if (cut > 0) profile.insert(profile.end(), {{radius, end - cut}, {radius, cut - end}});
+  profile.insert(profile.end(), {{radius - cut, -end}, {0, -end}});
   return turned(profile, sides);
 }
 
@@ -97,14 +95,11 @@ MeshNode& ring(Node& parent, std::string_view name, const Ring& shape, Along axi
     return node;
   }
   const double cut = broken_edge(std::min(shape.outer - shape.inner, shape.length)), end = shape.length / 2;
-  const std::array<Vec2, 7> profile{{{shape.outer - cut, end},
-                                     {shape.outer, end - cut},
-                                     {shape.outer, cut - end},
-                                     {shape.outer - cut, -end},
-                                     {shape.inner, -end},
-                                     {shape.inner, end},
-                                     {shape.outer - cut, end}}};
-  return round_part(parent, name, turned(profile, 24), axis, at, paint);
+  std::vector<Vec2> profile{{shape.outer - cut, end}};
+  if (cut > 0) profile.insert(profile.end(), {{shape.outer, end - cut}, {shape.outer, cut - end}});
+  profile.insert(profile.end(),
+                 {{shape.outer - cut, -end}, {shape.inner, -end}, {shape.inner, end}, profile[0]});
+  return round_part(parent, name, turned(profile, shape.outer < 0.035 ? 14 : 24), axis, at, paint);
 }
 
 MeshNode& segment(Node& parent, std::string_view name, const Segment& shape, const MaterialRef& paint) {

@@ -94,7 +94,7 @@ Vec2 pitch_range(const Dict& design, const Dict& gun, const WeaponProfile* profi
   if (profile) return {profile->depression, profile->elevation};
   const Vec2 range(gun.real("depression"), gun.real("elevation"));
   const int owner = WeaponLayout::pitch_owner(design, gun);
-  if (WeaponLayout::drive_index(design, WeaponLayout::ELEVATION, owner) >= 0) return range;
+  if (WeaponLayout::drive_index(design, ModuleKind::ELEVATION_UNIT, owner) >= 0) return range;
   return glm::clamp(range, Vec2(WeaponLayout::HAND_PITCH.x), Vec2(WeaponLayout::HAND_PITCH.y));
 }
 

@@ -24,7 +24,7 @@ int suitable_device(const Dict& member, Duty role) {
 
 std::vector<int> observation_crew(const DesignContext& context, int device, int host, const Vec3& at) {
   constexpr double EYES = 0.1;  // m below the top of the head
-  const Duty role = Staffing::duty(Observation::role(device)).value_or(Duty::COMMANDER);
+  const Duty role = Observation::role(device);
   const double reach = role == Duty::COMMANDER ? 1.55 : 1.35;
   std::vector<int> crew;
   const Array modules = context.design.array("modules");

@@ -18,26 +18,25 @@ namespace tess::Design {
 
 namespace {
 
-using WeaponLayout::is_ammunition;
-using WeaponLayout::is_autoloader;
+using enum ModuleKind;
 
 constexpr std::string_view HULL = "hull", TURRET = "turret", RING = "ring";
 constexpr double HULL_CLEARANCE = 0.05, TURRET_CLEARANCE = 0.005;  // m above the floor
 
 // Where a module of each kind would rather stand: shares of the bay's width and length.
-Vec2 preferred_place(std::string_view kind) {
+Vec2 preferred_place(ModuleKind kind) {
   struct Place {
-    std::string_view kind;
+    ModuleKind kind;
     Vec2 shares;
   };
-  static constexpr Place PLACES[]{{"engine", {0.0, 0.31}},           {"driver", {-0.24, -0.35}},
-                                  {"gunner", {0.21, -0.13}},         {"loader", {-0.24, -0.02}},
-                                  {"commander", {0.12, 0.07}},       {"ammo", {-0.29, 0.17}},
-                                  {"round", {0.42, 0.15}},           {"fuel", {0.32, 0.28}},
-                                  {"gearbox", {0.0, -0.37}},         {"radiator", {0.0, 0.36}},
-                                  {"radio_operator", {0.22, -0.31}}, {"hull_mg", {0.22, -0.41}},
-                                  {"extinguisher", {0.37, -0.16}},   {"power_module", {-0.32, 0.24}},
-                                  {"carousel_loader", {0.0, 0.0}},   {"bustle_loader", {0.0, 0.38}}};
+  static constexpr Place PLACES[]{{ENGINE, {0.0, 0.31}},           {DRIVER, {-0.24, -0.35}},
+                                  {GUNNER, {0.21, -0.13}},         {LOADER, {-0.24, -0.02}},
+                                  {COMMANDER, {0.12, 0.07}},       {AMMO, {-0.29, 0.17}},
+                                  {ROUND, {0.42, 0.15}},           {FUEL, {0.32, 0.28}},
+                                  {GEARBOX, {0.0, -0.37}},         {RADIATOR, {0.0, 0.36}},
+                                  {RADIO_OPERATOR, {0.22, -0.31}}, {HULL_MG, {0.22, -0.41}},
+                                  {EXTINGUISHER, {0.37, -0.16}},   {POWER_MODULE, {-0.32, 0.24}},
+                                  {CAROUSEL_LOADER, {0.0, 0.0}},   {BUSTLE_LOADER, {0.0, 0.38}}};
   const auto found = std::ranges::find(PLACES, kind, &Place::kind);
   return found == std::end(PLACES) ? Vec2(0.0) : found->shares;
 }
@@ -94,9 +93,9 @@ class Placement {
         gun_(request.gun_id ? WeaponLayout::gun(design, request.gun_id) : Dict()) {}
 
   bool carry_out() {
-    if (!module_kind(kind_) || !has_room() || !choose_gun()) return false;
-    if (WeaponLayout::is_drive(kind_)) return add_drive();
-    if (kind_ == FireControl::AZIMUTH || kind_ == FireControl::ELEVATION) return add_stabilizer();
+    if (kind_ == UNKNOWN || !has_room() || !choose_gun()) return false;
+    if (is_drive(kind_)) return add_drive();
+    if (is_stabilizer(kind_)) return add_stabilizer();
     choose_host();
     make_record();
     look_around();
@@ -112,13 +111,12 @@ class Placement {
 
   bool has_room() const {
     if (!is_new()) return request_.replacing < static_cast<int>(modules().size());
-    return modules().size() < MAX_MODULES && (kind_ != "engine" || Power::primary_engine(modules()) < 0);
+    return modules().size() < MAX_MODULES && (kind_ != ENGINE || Power::primary_engine(modules()) < 0);
   }
 
   bool choose_gun() {
     if (is_autoloader(kind_)) return choose_loaded_gun();
-    const bool needs_gun = WeaponLayout::is_elevation(kind_) || is_ammunition(kind_) ||
-                           kind_ == FireControl::AZIMUTH || kind_ == FireControl::ELEVATION;
+    const bool needs_gun = is_elevation(kind_) || is_ammunition(kind_) || is_stabilizer(kind_);
     if (needs_gun && gun_.empty()) gun_ = main_;
     if (is_ammunition(kind_) && gun_.has("mg")) {
       gun_ = {};
@@ -126,8 +124,8 @@ class Placement {
         if (gun_.empty() && !entry.dict().has("mg")) gun_ = entry.dict();
       }
     }
-    if (WeaponLayout::is_elevation(kind_)) host_ = gun_.empty() ? 0 : host_of(gun_);
-    if (WeaponLayout::is_traverse(kind_) && host_ == 0) host_ = first_turret();
+    if (is_elevation(kind_)) host_ = gun_.empty() ? 0 : host_of(gun_);
+    if (is_traverse(kind_) && host_ == 0) host_ = first_turret();
     return true;
   }
 
@@ -152,7 +150,7 @@ class Placement {
   }
 
   bool add_drive() {
-    const bool elevation = WeaponLayout::is_elevation(kind_);
+    const bool elevation = is_elevation(kind_);
     const int mount = elevation ? id_of(gun_) : host_;
     if (mount == 0 || WeaponLayout::drive_index(design_, kind_, mount) >= 0) return false;
     Dict part = seated();
@@ -178,8 +176,8 @@ class Placement {
     if (zone_.empty()) {
       constexpr double ROOM_FOR_LOADER = 2.3;  // m of width
       const Dict turret = WeaponLayout::turret(design_, host_of(main_));
-      const bool rides = kind_ == "gunner" || kind_ == "commander" ||
-                         (kind_ == "loader" && turret.real("width") >= ROOM_FOR_LOADER);
+      const bool rides = kind_ == GUNNER || kind_ == COMMANDER ||
+                         (kind_ == LOADER && turret.real("width") >= ROOM_FOR_LOADER);
       zone_ = rides && !turret.empty() ? RING : HULL;
       if (zone_ == RING && host_ == 0) host_ = id_of(turret);
     }
@@ -193,7 +191,7 @@ class Placement {
   void make_record() {
     if (is_new()) {
       item_ = module_at(kind_, Vec3(0.0), zone_);
-      if (kind_ == "engine") {
+      if (kind_ == ENGINE) {
         if (!request_.configuration.has("engine_family")) item_.merge(Power::engine_config("v_gas"));
         item_.set("yaw", 180.0);
       }
@@ -205,7 +203,7 @@ class Placement {
     item_.set("turret_id", static_cast<double>(host_));
     item_.merge(request_.configuration.copy());
     if (is_new() && is_ammunition(kind_)) serve_gun();
-    if (kind_ == "extinguisher" && request_.model_variant >= 0) {
+    if (kind_ == EXTINGUISHER && request_.model_variant >= 0) {
       item_.set("variant", static_cast<double>(request_.model_variant));
     }
     if (is_autoloader(kind_)) {
@@ -226,7 +224,7 @@ class Placement {
     item_.set("round_type", Arms::key(rounds[0]));
   }
 
-  bool crew() const { return Staffing::is_crew(kind_); }
+  bool crew() const { return is_crew(kind_); }
   Dict hull() const { return context_.structure(0); }
 
   void look_around() {
@@ -238,12 +236,12 @@ class Placement {
       if (i == request_.replacing) continue;
       const Dict part = all.dict(i);
       const Transform pose = part_pose(context_, part);
-      if (Staffing::is_crew(kind_of(part))) {
+      if (is_crew(module_kind(part))) {
         around_.people.push_back(Staffing::body(part, pose));
         continue;
       }
       occupy(module_boxes(design_, part, pose));
-      if (part.is("type", "engine")) around_.engine = world_bounds(context_, part).center();
+      if (module_kind(part) == ENGINE) around_.engine = world_bounds(context_, part).center();
     }
     if (crew()) {
       around_.swept = gun_sweep_parts(context_);
@@ -258,17 +256,17 @@ class Placement {
 
   bool fits(const Dict& item, const Transform& local, std::span<const Box> boxes) const {
     return crew() ? crew_fits(around_, item, local)
-                  : equipment_fits(around_, boxes, local, kind_ == WeaponLayout::CAROUSEL_LOADER);
+                  : equipment_fits(around_, boxes, local, kind_ == CAROUSEL_LOADER);
   }
 
   bool find_place() {
     const std::vector<Box> boxes = crew() ? std::vector<Box>() : local_module_boxes(item_, design_);
-    const bool other_bottle = kind_ == "extinguisher" && !is_new() && request_.model_variant >= 0;
+    const bool other_bottle = kind_ == EXTINGUISHER && !is_new() && request_.model_variant >= 0;
     if (other_bottle && fits(item_, part_local(context_, item_), boxes)) return true;
 
     bay_ = bay();
     const Vec3 target = this->target();
-    if (kind_ == "round") {
+    if (kind_ == ROUND) {
       strap_round(target, boxes);
       return true;
     }
@@ -290,7 +288,7 @@ class Placement {
       item_.set("p", numbers(place));
       return true;
     }
-    if (kind_ == "extinguisher" || request_.require_fit) return false;
+    if (kind_ == EXTINGUISHER || request_.require_fit) return false;
     item_.set("p", numbers(target));
     return true;
   }
@@ -306,15 +304,15 @@ class Placement {
   Vec3 target() const {
     const Vec2 place = preferred_place(kind_) * bay_;
     Vec3 target(place.x, height(), place.y);
-    if (kind_ == "radiator" && in_hull()) {
+    if (kind_ == RADIATOR && in_hull()) {
       target.x = around_.engine.x;
       target.z = around_.engine.z + 0.52;
     }
     if (zone_ == RING && !is_autoloader(kind_)) {
-      target.x = kind_ == "commander" || kind_ == "loader" ? -0.32 : 0.3;
+      target.x = kind_ == COMMANDER || kind_ == LOADER ? -0.32 : 0.3;
       target.z = 0.13;
     }
-    if (kind_ == "loader" && in_hull() && !main_.empty()) {
+    if (kind_ == LOADER && in_hull() && !main_.empty()) {
       const Vec3 gun = WeaponLayout::gun_pose(context_, main_).origin;
       target.x = gun.x - 0.43;
       target.z = gun.z + 0.85;
@@ -325,7 +323,7 @@ class Placement {
   // Of the module's origin.
   double height() const {
     const double half = crew() ? -Staffing::local_space(item_).low.y : module_size(item_, design_).y / 2;
-    if (kind_ == "hull_mg") return 0.12 * hull().real("height");
+    if (kind_ == HULL_MG) return 0.12 * hull().real("height");
     if (in_hull()) return Hull::cabin_floor(context_, 0) + HULL_CLEARANCE + half;
     if (zone_ == TURRET) return Hull::cabin_floor(context_, host_) + TURRET_CLEARANCE + half;
     if (is_autoloader(kind_)) return autoloader_ring_floor(context_, host_) + half;
@@ -380,7 +378,7 @@ class Placement {
   const DesignContext context_;
   Dict design_;
   const ModuleRequest& request_;
-  const std::string_view kind_;
+  const ModuleKind kind_;
   std::string_view zone_;
   int host_ = 0;
   Dict main_, gun_;  // the primary gun, and the one served
@@ -399,7 +397,7 @@ double autoloader_ring_floor(const DesignContext& context, int host) {
   return Hull::cabin_floor(context, 0) + HULL_CLEARANCE - WeaponLayout::host_pose(context, host).origin.y;
 }
 
-Dict recommended_crew(const Dict& design, std::string_view kind) {
+Dict recommended_crew(const Dict& design, ModuleKind kind) {
   Dict draft = design.shallow();
   draft.set("modules", design.array("modules").shallow());
   if (!add_module(draft, {.kind = kind})) return {};

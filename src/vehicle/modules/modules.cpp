@@ -16,68 +16,55 @@
 
 namespace tess::Design {
 
+using enum ModuleKind;
+
 // clang-format off
-constexpr std::array<ModuleKind, 24> MODULES{{
-    {"engine",                  "发动机",           "power",       {1.18, 0.7, 0.95},   620, 220, "d08360"},
-    {"gearbox",                 "变速箱",           "power",       {0.6, 0.37, 0.52},   155, 1,   "8ba5a2"},
-    {"fuel",                    "油箱",             "power",       {0.4, 0.6, 0.8},     46,  120, "91ab79"},
-    {"radiator",                "散热器",           "power",       {0.75, 0.45, 0.22},  51,  1,   "9faf9e"},
-    {"elevation_unit",          "高低机",           "equipment",   {0.16, 0.17, 0.21},  27,  0,   "c2a775"},
-    {"traverse_unit",           "方向机",           "equipment",   {0.23, 0.17, 0.23},  33,  0,   "9a886a"},
-    {"electric_elevation_unit", "电动高低机",       "equipment",   {0.19, 0.18, 0.23},  31,  0,   "697e6e"},
-    {"electric_traverse_unit",  "电动方向机",       "equipment",   {0.26, 0.19, 0.24},  39,  0,   "697e6e"},
-    {"hull_mg",                 "车体机枪",         "equipment",   {0.22, 0.2, 0.33},   26,  120, "7c8063"},
-    {"power_module",            "供电模块",         "electrical",  {0.4, 0.6, 0.8},     62,  0,   "78915d"},
-    {"azimuth_stabilizer",      "方向稳定器",       "stabilizers", {0.19, 0.16, 0.21},  14,  0,   "777f73"},
-    {"elevation_stabilizer",    "高低稳定器",       "stabilizers", {0.17, 0.13, 0.23},  12,  0,   "777f73"},
-    {"extinguisher",            "灭火器",           "safety",      {0.22, 0.41, 0.2},   4.8, 0,   "8c4831"},
-    {"ammo",                    "弹药架",           "ammo",        {0.6, 0.52, 0.67},   39,  0,   "c5a56a"},
-    {"round",                   "独立炮弹",         "ammo",        {0.085, 0.085, 0.5}, 0.7, 1,   "c5a56a"},
-    {"carousel_loader",         "底部转盘式装弹机", "autoloaders", {1.31, 0.257, 1.31}, 165, 6,   "71745e"},
-    {"bustle_loader",           "尾舱式装弹机",     "autoloaders", {0.75, 0.34, 0.8},   188, 8,   "687363"},
-    {"driver",                  "驾驶员",           "crew",        {0.46, 0.7, 0.56},   82,  0,   "789fbe"},
-    {"commander",               "车长",             "crew",        {0.46, 0.7, 0.56},   82,  0,   "90aec5"},
-    {"gunner",                  "炮手",             "crew",        {0.46, 0.7, 0.56},   82,  0,   "789fbe"},
-    {"loader",                  "装填手",           "crew",        {0.46, 0.7, 0.56},   82,  0,   "90aec5"},
-    {"radio_operator",          "通讯员",           "crew",        {0.46, 0.7, 0.56},   82,  0,   "90aec5"},
-    {"breech",                  "炮闩",             "",            {0.26, 0.29, 0.33},  46,  0,   "ae9167"},
-    {"recoil_unit",             "后坐机构",         "",            {0.38, 0.18, 0.4},   40,  0,   "858a6c"},
+constexpr std::array<ModuleSpec, MODULE_KINDS> MODULES{{
+    {ENGINE,                  "发动机",           "power",       {1.18, 0.7, 0.95},   620, 220, "d08360"},
+    {GEARBOX,                 "变速箱",           "power",       {0.6, 0.37, 0.52},   155, 1,   "8ba5a2"},
+    {FUEL,                    "油箱",             "power",       {0.4, 0.6, 0.8},     46,  120, "91ab79"},
+    {RADIATOR,                "散热器",           "power",       {0.75, 0.45, 0.22},  51,  1,   "9faf9e"},
+    {ELEVATION_UNIT,          "高低机",           "equipment",   {0.16, 0.17, 0.21},  27,  0,   "c2a775"},
+    {TRAVERSE_UNIT,           "方向机",           "equipment",   {0.23, 0.17, 0.23},  33,  0,   "9a886a"},
+    {ELECTRIC_ELEVATION_UNIT, "电动高低机",       "equipment",   {0.19, 0.18, 0.23},  31,  0,   "697e6e"},
+    {ELECTRIC_TRAVERSE_UNIT,  "电动方向机",       "equipment",   {0.26, 0.19, 0.24},  39,  0,   "697e6e"},
+    {HULL_MG,                 "车体机枪",         "equipment",   {0.22, 0.2, 0.33},   26,  120, "7c8063"},
+    {POWER_MODULE,            "供电模块",         "electrical",  {0.4, 0.6, 0.8},     62,  0,   "78915d"},
+    {AZIMUTH_STABILIZER,      "方向稳定器",       "stabilizers", {0.19, 0.16, 0.21},  14,  0,   "777f73"},
+    {ELEVATION_STABILIZER,    "高低稳定器",       "stabilizers", {0.17, 0.13, 0.23},  12,  0,   "777f73"},
+    {EXTINGUISHER,            "灭火器",           "safety",      {0.22, 0.41, 0.2},   4.8, 0,   "8c4831"},
+    {AMMO,                    "弹药架",           "ammo",        {0.6, 0.52, 0.67},   39,  0,   "c5a56a"},
+    {ROUND,                   "独立炮弹",         "ammo",        {0.085, 0.085, 0.5}, 0.7, 1,   "c5a56a"},
+    {CAROUSEL_LOADER,         "底部转盘式装弹机", "autoloaders", {1.31, 0.257, 1.31}, 165, 6,   "71745e"},
+    {BUSTLE_LOADER,           "尾舱式装弹机",     "autoloaders", {0.75, 0.34, 0.8},   188, 8,   "687363"},
+    {DRIVER,                  "驾驶员",           "crew",        {0.46, 0.7, 0.56},   82,  0,   "789fbe"},
+    {COMMANDER,               "车长",             "crew",        {0.46, 0.7, 0.56},   82,  0,   "90aec5"},
+    {GUNNER,                  "炮手",             "crew",        {0.46, 0.7, 0.56},   82,  0,   "789fbe"},
+    {LOADER,                  "装填手",           "crew",        {0.46, 0.7, 0.56},   82,  0,   "90aec5"},
+    {RADIO_OPERATOR,          "通讯员",           "crew",        {0.46, 0.7, 0.56},   82,  0,   "90aec5"},
+    {BREECH,                  "炮闩",             "",            {0.26, 0.29, 0.33},  46,  0,   "ae9167"},
+    {RECOIL_UNIT,             "后坐机构",         "",            {0.38, 0.18, 0.4},   40,  0,   "858a6c"},
 }};
 // clang-format on
 
-const ModuleKind* module_kind(std::string_view kind) {
-  const auto found = std::ranges::find(MODULES, kind, &ModuleKind::kind);
-  return found == MODULES.end() ? nullptr : &*found;
+const ModuleSpec& module_spec(ModuleKind kind) {
+  static constexpr ModuleSpec NONE;
+  return kind == UNKNOWN ? NONE : MODULES[int(kind)];
 }
 
-std::string_view module_page(std::string_view kind) {
-  const ModuleKind* found = module_kind(kind);
-  return found ? found->page : std::string_view();
-}
-
-std::string_view kind_of(const Dict& part) {
-  const Value& type = part["type"];
-  return type.is_text() ? std::string_view(type.as<std::string>()) : std::string_view();
-}
-
-Dict module_at(std::string_view kind, const Vec3& point, std::string_view zone) {
-  const ModuleKind* known = module_kind(kind);
-  Dict part{{"type", kind},
+Dict module_at(ModuleKind kind, const Vec3& point, std::string_view zone) {
+  Dict part{{"type", key(kind)},
             {"p", numbers(point)},
-            {"capacity", known ? known->capacity : 0.0},
+            {"capacity", module_spec(kind).capacity},
             {"zone", zone},
             {"turret_id", 0.0}};
-  if (WeaponLayout::is_ammunition(kind)) {
+  if (is_ammunition(kind)) {
     part.merge({{"round_type", "AP"}, {"caliber", 75.0}, {"gun_id", 0.0}});
   }
   return part;
 }
 
 namespace {
-
-bool is_stabilizer(std::string_view kind) {
-  return kind == FireControl::AZIMUTH || kind == FireControl::ELEVATION;
-}
 
 double caliber_ratio(const Dict& gun) {
   return gun.real("size", 75) / 75;
@@ -88,24 +75,23 @@ double caliber_ratio(const Dict& gun) {
 // ---- Sizes
 
 Vec3 module_size(const Dict& part, const Dict& design) {
-  const std::string_view kind = kind_of(part);
-  if (Staffing::is_crew(kind)) return Staffing::local_space(part).size();
-  if (kind == "engine") return Power::engine(part).size;
-  if (kind == "fuel") return Power::fuel_size(part);
-  if (kind == "gearbox") return Power::gearbox(part).size;
-  if (kind == "radiator") return Power::radiator(part).size;
-  if (kind == "extinguisher") return Extinguisher::SIZES[Extinguisher::variant(part)];
-  if (kind == "ammo") return Ammo::rack_size(part);
-  if (kind == "round") {
+  const ModuleKind kind = module_kind(part);
+  if (is_crew(kind)) return Staffing::local_space(part).size();
+  if (kind == ENGINE) return Power::engine(part).size;
+  if (kind == FUEL) return Power::fuel_size(part);
+  if (kind == GEARBOX) return Power::gearbox(part).size;
+  if (kind == RADIATOR) return Power::radiator(part).size;
+  if (kind == EXTINGUISHER) return Extinguisher::SIZES[Extinguisher::variant(part)];
+  if (kind == AMMO) return Ammo::rack_size(part);
+  if (kind == ROUND) {
     const auto round = Arms::round_kind(part.text("round_type")).value_or(RoundKind::AP);
     return Ammo::dimensions(Ammo::caliber(design, part), round);
   }
-  if (WeaponLayout::is_autoloader(kind)) return Ammo::loader_size(kind, Ammo::caliber(design, part));
+  if (is_autoloader(kind)) return Ammo::loader_size(kind, Ammo::caliber(design, part));
 
-  const ModuleKind* known = module_kind(kind);
-  const Vec3 size = known ? known->size : Vec3(0.0);
-  if (WeaponLayout::is_traverse(kind)) return size * part.real("scale", 1);
-  if (WeaponLayout::is_elevation(kind)) {
+  const Vec3 size = module_spec(kind).size;
+  if (is_traverse(kind)) return size * part.real("scale", 1);
+  if (is_elevation(kind)) {
     const Dict gun = WeaponLayout::served_gun(design, part);
     if (!gun.empty()) return size * (std::pow(caliber_ratio(gun), 0.55) * part.real("scale", 1));
   }
@@ -114,7 +100,7 @@ Vec3 module_size(const Dict& part, const Dict& design) {
 
 std::vector<Box> local_module_boxes(const Dict& part, const Dict& design) {
   const Vec3 size = module_size(part, design);
-  if (kind_of(part) != WeaponLayout::CAROUSEL_LOADER) return Power::module_bounds(part, size);
+  if (module_kind(part) != CAROUSEL_LOADER) return Power::module_bounds(part, size);
 
   constexpr int STRIPS = 7;  // of a disc
   const double radius = size.x / 2, depth = size.z / STRIPS;
@@ -135,9 +121,8 @@ std::vector<Box> module_boxes(const Dict& design, const Dict& part, const Transf
 }
 
 Box world_bounds(const DesignContext& context, const Dict& part) {
-  const Box box = Staffing::is_crew(kind_of(part))
-                      ? Staffing::local_space(part)
-                      : Box::around(Vec3(0.0), module_size(part, context.design));
+  const Box box = is_crew(module_kind(part)) ? Staffing::local_space(part)
+                                             : Box::around(Vec3(0.0), module_size(part, context.design));
   return transformed(box, part_pose(context, part));
 }
 
@@ -208,19 +193,19 @@ void snap_round(const DesignContext& context, Dict part, int face) {
 // ---- Poses
 
 Transform part_local(const DesignContext& context, const Dict& part) {
-  const std::string_view kind = kind_of(part);
+  const ModuleKind kind = module_kind(part);
   Transform local = own_pose(part);
 
-  if (WeaponLayout::is_elevation(kind) || is_stabilizer(kind)) {
+  if (is_elevation(kind) || is_stabilizer(kind)) {
     const Dict gun = WeaponLayout::served_gun(context.design, part);
     if (gun.empty()) return local;
-    const double side = kind == FireControl::AZIMUTH ? -0.32 : 0.32;
+    const double side = kind == AZIMUTH_STABILIZER ? -0.32 : 0.32;
     const Vec3 seat = is_stabilizer(kind) ? Vec3(side, -0.14, 0.38) * std::pow(caliber_ratio(gun), 0.55)
                                           : Crew::gun_relative(gun, Crew::GunPart::ELEVATION_UNIT);
     return WeaponLayout::gun_mount(context, gun) * local.moved(seat + WeaponLayout::pivot_offset(gun));
   }
 
-  if (WeaponLayout::is_traverse(kind)) {  // on the ring's right edge
+  if (is_traverse(kind)) {  // on the ring's right edge
     const Dict turret = WeaponLayout::turret(context.design, host_of(part));
     if (turret.empty()) return local;
     const double radius = WeaponLayout::ring_radius(turret);
@@ -228,7 +213,7 @@ Transform part_local(const DesignContext& context, const Dict& part) {
     return local.moved({0.992 * radius - 0.38 * size.x, 0.18 * size.y, 0.125 * radius});
   }
 
-  if (kind == "round" && part.has("wall")) {
+  if (kind == ROUND && part.has("wall")) {
     constexpr double CLEARANCE = 0.025;  // m off the wall
     const Plane wall = ammo_wall(context, part);
     const Vec3 half = module_size(part, context.design) / 2.0;
@@ -247,9 +232,9 @@ Vec3 part_origin(const DesignContext& context, const Dict& part) {
 }
 
 void set_part_point(const DesignContext& context, Dict part, const Vec3& at) {
-  const std::string_view kind = kind_of(part);
+  const ModuleKind kind = module_kind(part);
   Basis frame = WeaponLayout::host_pose(context, host_of(part)).basis;
-  if (WeaponLayout::is_elevation(kind) || is_stabilizer(kind)) {
+  if (is_elevation(kind) || is_stabilizer(kind)) {
     const Dict gun = WeaponLayout::served_gun(context.design, part);
     if (!gun.empty()) frame = frame * WeaponLayout::gun_mount(context, gun).basis;
   }

@@ -9,27 +9,27 @@
 
 #include "vehicle/crew/anatomy.hpp"
 #include "vehicle/design/context.hpp"
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/shapes.hpp"
 
 namespace tess::Design {
 
-struct ModuleKind {
-  std::string_view kind, name, page;  // page: of the workshop; empty for gun parts of old designs
-  Vec3 size{0.0};                     // m, where nothing else decides it
-  double mass = 0;                    // kg
-  double capacity = 0;                // of a new module
-  std::string_view color;             // of its plain box
+struct ModuleSpec {
+  ModuleKind kind = ModuleKind::UNKNOWN;
+  std::string_view name, page;  // page: of the workshop; empty for gun parts of old designs
+  Vec3 size{0.0};               // m, where nothing else decides it
+  double mass = 0;              // kg
+  double capacity = 0;          // of a new module
+  std::string_view color;       // of its plain box
 };
-extern const std::array<ModuleKind, 24> MODULES;       // page by page, as the workshop offers them
-const ModuleKind* module_kind(std::string_view kind);  // null when unknown
-std::string_view module_page(std::string_view kind);
-std::string_view kind_of(const Dict& part);  // its `type`; lives as long as the record
+extern const std::array<ModuleSpec, MODULE_KINDS> MODULES;  // page by page, as the workshop offers them
+const ModuleSpec& module_spec(ModuleKind kind);             // all empty for an unknown one
 
 inline constexpr int MAX_MODULES = 64;
 
 // ---- Where modules stand and how large they are
 
-Dict module_at(std::string_view kind, const Vec3& point, std::string_view zone = "hull");  // a new record
+Dict module_at(ModuleKind kind, const Vec3& point, std::string_view zone = "hull");  // a new record
 Vec3 module_size(const Dict& part, const Dict& design = {});
 Transform part_local(const DesignContext& context, const Dict& part);  // host space
 Transform part_pose(const DesignContext& context, const Dict& part);   // vehicle space
@@ -48,7 +48,7 @@ Shared<std::vector<Box>> interior_armor_space(const DesignContext& context);
 // ---- Placing them
 
 struct ModuleRequest {
-  std::string_view kind;
+  ModuleKind kind = ModuleKind::UNKNOWN;
   std::string_view zone = {};  // "hull", "turret", "ring"; empty lets the kind choose
   int replacing = -1;          // re-place this module under the new zone, host or gun
   int host = 0, gun_id = 0;    // 0 lets it choose
@@ -56,8 +56,8 @@ struct ModuleRequest {
   Dict configuration = {};     // merged into the new record
   bool require_fit = false;    // refuse rather than overlap
 };
-bool add_module(Dict design, const ModuleRequest& request);        // whether the design changed
-Dict recommended_crew(const Dict& design, std::string_view kind);  // the record it would add, or empty
+bool add_module(Dict design, const ModuleRequest& request);  // whether the design changed
+Dict recommended_crew(const Dict& design, ModuleKind kind);  // the record it would add, or empty
 
 // Height in the turret's frame at which an autoloader stands in the ring.
 double autoloader_ring_floor(const DesignContext& context, int host);

@@ -54,11 +54,10 @@ void add_guns(const DesignContext& context, int turret, const Weapons& weapons, 
 }
 
 double module_mass(const Dict& design, const Dict& part) {
-  const std::string kind = part.text("type");
-  if (kind == "extinguisher") return Extinguisher::MASSES[Extinguisher::variant(part)];
-  const ModuleKind* row = module_kind(kind);
-  double mass = row ? row->mass : 0;
-  if (WeaponLayout::is_ammunition(kind)) {
+  const ModuleKind kind = module_kind(part);
+  if (kind == ModuleKind::EXTINGUISHER) return Extinguisher::MASSES[Extinguisher::variant(part)];
+  double mass = module_spec(kind).mass;
+  if (is_ammunition(kind)) {
     const double mm = Ammo::caliber(design, part);
     for (const StowedRound& round : Ammo::contents(design, part)) mass += Ammo::mass(mm, round.kind);
   }
@@ -137,7 +136,7 @@ TraverseProfile traverse_profile(const DesignContext& context, const Dict& turre
   Dict drive;
   if (WeaponLayout::mount_mode(turret) == WeaponLayout::MountMode::RING) {
     profile.hand_speed = 4.5 * leverage;
-    profile.drive = WeaponLayout::drive_index(context.design, WeaponLayout::TRAVERSE, id);
+    profile.drive = WeaponLayout::drive_index(context.design, ModuleKind::TRAVERSE_UNIT, id);
     if (profile.drive >= 0) drive = context.design.array("modules").dict(profile.drive);
   }
   profile.speed = profile.hand_speed;
@@ -145,7 +144,7 @@ TraverseProfile traverse_profile(const DesignContext& context, const Dict& turre
     profile.speed += (WeaponLayout::powered(drive) ? 43 : 13) * WeaponLayout::drive_gain(drive) * leverage;
   }
   if (load.composite > 0) profile.accel = profile.speed * 5 / (1 + load.inertia / 6800);
-  if (drive.is("type", WeaponLayout::ELECTRIC_TRAVERSE)) profile.speed *= 1.2;
+  if (module_kind(drive) == ModuleKind::ELECTRIC_TRAVERSE_UNIT) profile.speed *= 1.2;
   return profile;
 }
 

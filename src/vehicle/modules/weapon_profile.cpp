@@ -43,12 +43,11 @@ struct HostObstacles : Remembered<std::vector<Obstacle>> {};
 void add_modules(const DesignContext& context, int host, std::vector<Obstacle>& obstacles) {
   for (const Value& entry : context.design.array("modules")) {
     const Dict part = entry.dict();
-    const std::string kind = part.text("type");
-    if (host_of(part) != host || WeaponLayout::is_drive(kind)) continue;
-    const ModuleKind* row = module_kind(kind);
-    const std::string label = "炮尾与" + std::string(row ? row->name : "");
+    const ModuleKind kind = module_kind(part);
+    if (host_of(part) != host || is_drive(kind)) continue;
+    const std::string label = "炮尾与" + std::string(module_spec(kind).name);
     const Transform pose = part_local(context, part);
-    if (Staffing::is_crew(kind)) {
+    if (is_crew(kind)) {
       auto body = std::make_shared<Anatomy::Body>(Staffing::body(part, pose));
       obstacles.push_back({body->bounds, body, label});
     } else {
@@ -126,7 +125,7 @@ bool limit_by_hand(const Dict& design, const Dict& gun, WeaponProfile& profile) 
   profile.pitch_owner = WeaponLayout::pitch_owner(design, gun);
   profile.rigid = gun.flag("rigid_mount");
   if (!profile.rigid) {
-    profile.drive = WeaponLayout::drive_index(design, WeaponLayout::ELEVATION, profile.pitch_owner);
+    profile.drive = WeaponLayout::drive_index(design, ModuleKind::ELEVATION_UNIT, profile.pitch_owner);
   }
   profile.depression = std::min(profile.depression, 0.0);
   profile.elevation = std::max(profile.elevation, 0.0);
@@ -308,7 +307,7 @@ double supply(const DesignContext& context, const Dict& gun) {
   const Array modules = context.design.array("modules");
   for (int i = 0; i < int(modules.size()); ++i) {
     const Dict part = modules.dict(i);
-    if (!WeaponLayout::is_ammunition(part.text("type")) || part.whole("gun_id") != id_of(gun)) continue;
+    if (!is_ammunition(module_kind(part)) || part.whole("gun_id") != id_of(gun)) continue;
     if (!Ammo::contents(context.design, part).empty()) return rack_handling(context, gun, i);
   }
   return 1;
@@ -353,10 +352,11 @@ void finish_fire_controls(const DesignContext& context, Weapons& weapons,
     profile.autoloader = WeaponLayout::autoloader_index(design, id);
     if (profile.autoloader >= 0) {
       const Dict loader = design.array("modules").dict(profile.autoloader);
-      profile.ready_reload = WeaponLayout::loader_seconds(loader.text("type"));
+      profile.ready_reload = WeaponLayout::loader_seconds(module_kind(loader));
     }
-    profile.stabilizers = {FireControl::installed(design, FireControl::AZIMUTH, id),
-                           FireControl::installed(design, FireControl::ELEVATION, profile.pitch_owner)};
+    profile.stabilizers = {
+        FireControl::installed(design, ModuleKind::AZIMUTH_STABILIZER, id),
+        FireControl::installed(design, ModuleKind::ELEVATION_STABILIZER, profile.pitch_owner)};
   }
 }
 

@@ -307,15 +307,4 @@ Launch flight(const Transform& muzzle, const Vec3& carrier) {
   return {muzzle.origin, direction, direction * TRAVEL_SPEED + carrier};
 }
 
-Vec3 ballistic(const Vec3& start, const Vec3& velocity, double seconds) {
-  return start + velocity * seconds + GRAVITY * (0.5 * seconds * seconds);
-}
-
-Cloud state_at(double age, const Vec3& origin) {
-  const double growth = smoothstep(0, 5, age), fade = 1 - smoothstep(45, CLOUD_LIFE, age);
-  return {.center = origin + Vec3(0.017 * age, 0.35 + 2 * growth, -0.01 * age),
-          .radii = lerp(Vec3(0.55, 0.65, 0.58), Vec3(CLOUD_RADIUS, 3.5, 5.8), growth),
-          .density = lerp(0.4, 1.06, growth) * fade};
-}
-
 }  // namespace tess::Smoke

@@ -10,6 +10,7 @@
 
 #include "engine/core/math.hpp"
 #include "engine/core/value.hpp"
+#include "kernels/smoke_cloud.hpp"
 
 namespace tess::Smoke {
 
@@ -17,8 +18,6 @@ inline constexpr std::string_view KIND = "smoke_launcher";
 inline constexpr int MAX_TUBES = 16, MAX_GROUP = 12;
 inline constexpr double ROUND_MASS = 0.58;    // kg
 inline constexpr double TRAVEL_SPEED = 15.6;  // m/s
-inline constexpr Vec3 GRAVITY{0, -9.81, 0};
-inline constexpr double CLOUD_LIFE = 60, CLOUD_RADIUS = 6.4;  // s, m
 inline constexpr int LEFT_ONLY = -2, RIGHT_ONLY = -3;         // values of a profile's `single`
 
 enum class Mode { PAIR, ALTERNATE, SINGLE, SALVO, BURST, SEQUENCE };
@@ -65,12 +64,5 @@ struct Launch {
   Vec3 point{0.0}, direction{0.0}, velocity{0.0};  // world
 };
 Launch flight(const Transform& muzzle, const Vec3& carrier = Vec3(0.0));
-Vec3 ballistic(const Vec3& start, const Vec3& velocity, double seconds);
-
-struct Cloud {
-  Vec3 center{0.0}, radii{0.0};
-  double density = 0;
-};
-Cloud state_at(double age, const Vec3& origin);
 
 }  // namespace tess::Smoke

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "vehicle/design/checks.hpp"
+#include "vehicle/design/module_kind.hpp"
 
 namespace tess::Power {
 
@@ -182,7 +183,7 @@ int primary_engine(const Array& modules) {
   double most = -1;
   for (std::size_t i = 0; i < modules.size(); ++i) {
     const Dict part = modules.dict(i);
-    if (!part.is("type", "engine")) continue;
+    if (module_kind(part) != ModuleKind::ENGINE) continue;
     if (part.has("engine_family")) return static_cast<int>(i);
     if (legacy_kw(part) <= most) continue;
     strongest = static_cast<int>(i);
@@ -196,7 +197,7 @@ EngineProfile drive_profile(const Array& modules, int main) {
   if (!drive.legacy) return drive;
   double torque = drive.torque * drive.kw, density = drive.density * drive.kw;
   for (std::size_t i = 0; i < modules.size(); ++i) {
-    if (static_cast<int>(i) == main || !modules.dict(i).is("type", "engine")) continue;
+    if (static_cast<int>(i) == main || module_kind(modules.dict(i)) != ModuleKind::ENGINE) continue;
     const EngineProfile other = engine(modules.dict(i));
     drive.kw += other.kw;
     drive.idle_fuel += other.idle_fuel;
@@ -260,9 +261,9 @@ double fuel_mass(const Dict& part) {
 
 std::vector<Box> module_bounds(const Dict& part, const Vec3& size) {
   constexpr int SLICES = 5;
-  const int tank = part.is("type", "fuel") ? fuel_shape(part) : RECTANGULAR;
-  const bool round =
-      tank == CYLINDRICAL || (part.is("type", "engine") && part.is("engine_family", "radial_gas"));
+  const int tank = module_kind(part) == ModuleKind::FUEL ? fuel_shape(part) : RECTANGULAR;
+  const bool round = tank == CYLINDRICAL ||
+                     (module_kind(part) == ModuleKind::ENGINE && part.is("engine_family", "radial_gas"));
   if (!round && tank != WEDGE) return {Box::around(Vec3(0.0), size)};
 
   std::vector<Box> slices;
@@ -345,15 +346,15 @@ bool valid_tank(const Dict& part) {
 }  // namespace
 
 bool valid_module(const Dict& part) {
-  if (part.is("type", "engine")) return valid_engine(part);
-  if (part.is("type", "fuel")) return valid_tank(part);
-  if (part.is("type", "gearbox")) {
+  if (module_kind(part) == ModuleKind::ENGINE) return valid_engine(part);
+  if (module_kind(part) == ModuleKind::FUEL) return valid_tank(part);
+  if (module_kind(part) == ModuleKind::GEARBOX) {
     constexpr Rule RULES[]{{"gearbox_model", Rule::WHOLE, 0, 2, Rule::OPTIONAL},
                            {"forward_gears", Rule::WHOLE, 3, 8, Rule::OPTIONAL},
                            {"reverse_gears", Rule::WHOLE, 1, 3, Rule::OPTIONAL}};
     return fits(part, RULES);
   }
-  return !part.is("type", "radiator") || !part.has("radiator_model") ||
+  return module_kind(part) != ModuleKind::RADIATOR || !part.has("radiator_model") ||
          whole_within(part["radiator_model"], 0, 1);
 }
 

@@ -39,13 +39,6 @@ double longest(double mm) {
   return dimensions(mm, RoundKind::APFSDS).z;
 }
 
-std::string_view loader(const Dict& part) {
-  for (const std::string_view kind : WeaponLayout::AUTOLOADERS) {
-    if (part.is("type", kind)) return kind;
-  }
-  return {};
-}
-
 bool mixed(const Dict& part) {
   return part.is("round_type", Arms::MIX);
 }
@@ -75,11 +68,9 @@ std::vector<RoundKind> load(const Dict& part, const Dict& gun, std::size_t limit
 
 bool stows_for(const Dict& part, const Dict& gun) {
   if (gun.has("mg")) return false;
-  if (part.is("type", WeaponLayout::CAROUSEL_LOADER) &&
-      !WeaponLayout::takes_autoloader(gun, WeaponLayout::CAROUSEL_LOADER)) {
-    return false;
-  }
-  if (mixed(part)) return !part.is("type", "round");
+  const ModuleKind module = module_kind(part);
+  if (module == ModuleKind::CAROUSEL_LOADER && !WeaponLayout::takes_autoloader(gun, module)) return false;
+  if (mixed(part)) return module != ModuleKind::ROUND;
   const std::optional<RoundKind> kind = own_kind(part);
   return kind && std::ranges::count(Arms::ammo_types(gun), *kind) > 0;
 }
@@ -109,9 +100,9 @@ Vec3 single_deck_carousel_size(double mm) {
   return {span, 1.24 * widest(mm) + 0.11, span};
 }
 
-Vec3 loader_size(std::string_view loader, double mm) {
+Vec3 loader_size(ModuleKind loader, double mm) {
   const double d = widest(mm);
-  if (loader == WeaponLayout::BUSTLE_LOADER) {
+  if (loader == ModuleKind::BUSTLE_LOADER) {
     return {6 * (d + 0.018) + 0.1, 2 * (d + 0.024) + 0.128, longest(mm) + 0.14};
   }
   // Two decks hold what one held on a wider ring.
@@ -125,13 +116,13 @@ Vec3 carousel_piece_size(double mm, std::optional<RoundKind> projectile) {
   return dimensions(mm, *projectile) * Vec3(1, 1, 0.55);
 }
 
-Magazine loader_slots(std::string_view loader, double mm) {
+Magazine loader_slots(ModuleKind loader, double mm) {
   const Vec3 size = loader_size(loader, mm);
   const int count = WeaponLayout::loader_limit(loader);
   Magazine slots;
   for (int cell = 0; cell < count; ++cell) {
     StowedRound slot{.cell = cell};
-    if (loader == WeaponLayout::BUSTLE_LOADER) {
+    if (loader == ModuleKind::BUSTLE_LOADER) {
       const double side = cell % 6 - 2.5, level = cell < 6 ? -0.25 : 0.25;
       slot.at = {side * (size.x - 0.1) / 6, level * (size.y - 0.128), 0};
     } else {
@@ -179,8 +170,8 @@ Grid grid(const Dict& part, double mm, const Dict& gun) {
 }
 
 int storage_limit(const Dict& part, double mm, const Dict& gun) {
-  const std::string_view kind = loader(part);
-  return kind.empty() ? grid(part, mm, gun).capacity : WeaponLayout::loader_limit(kind);
+  const ModuleKind kind = module_kind(part);
+  return is_autoloader(kind) ? WeaponLayout::loader_limit(kind) : grid(part, mm, gun).capacity;
 }
 
 std::vector<RoundKind> mix_types(const Dict& part, const Dict& gun) {
@@ -198,21 +189,22 @@ std::vector<RoundKind> mix_types(const Dict& part, const Dict& gun) {
 Magazine contents(const Dict& design, const Dict& part) {
   const Dict gun = WeaponLayout::served_gun(design, part);
   if (!stows_for(part, gun)) return {};
-  if (part.is("type", "round")) return {{.kind = *own_kind(part)}};
+  const ModuleKind kind = module_kind(part);
+  if (kind == ModuleKind::ROUND) return {{.kind = *own_kind(part)}};
 
   const double mm = caliber(design, part);
-  const std::string_view kind = loader(part);
-  const Grid rack = kind.empty() ? grid(part, mm, gun) : Grid{.capacity = WeaponLayout::loader_limit(kind)};
+  const bool loader = is_autoloader(kind);
+  const Grid rack = loader ? Grid{.capacity = WeaponLayout::loader_limit(kind)} : grid(part, mm, gun);
   const auto limit = std::size_t(clamp(part.real("capacity"), 0, rack.capacity));
   const std::vector<RoundKind> rounds = load(part, gun, limit);
 
   Magazine magazine;
-  if (!kind.empty()) magazine = loader_slots(kind, mm);
+  if (loader) magazine = loader_slots(kind, mm);
   magazine.resize(rounds.size());
   const auto [across, up, deep] = rack.cells;
   for (int i = 0; i < int(rounds.size()); ++i) {
     magazine[i].kind = rounds[i];
-    if (!kind.empty()) continue;
+    if (loader) continue;
     const Vec3 cell(i % across, i / across % up, i / (across * up));
     magazine[i].at = (cell - (Vec3(across, up, deep) - 1.0) / 2.0) * rack.pitch;
   }

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/weapons/arms.hpp"
 
 namespace tess {
@@ -33,7 +34,7 @@ double caliber(const Dict& design, const Dict& part);  // mm, of the gun served
 Vec3 dimensions(double mm, RoundKind kind);            // m: diameter, diameter, length
 double mass(double mm, RoundKind kind);                // kg
 Vec3 rack_size(const Dict& part);
-Vec3 loader_size(std::string_view loader, double mm);
+Vec3 loader_size(ModuleKind loader, double mm);
 Vec3 single_deck_carousel_size(double mm);
 
 struct Grid {
@@ -47,7 +48,7 @@ std::vector<RoundKind> mix_types(const Dict& part, const Dict& gun);
 Magazine contents(const Dict& design, const Dict& part);
 
 // A carousel stows projectile and charge apart; no kind means the charge.
-Magazine loader_slots(std::string_view loader, double mm);  // empty slots: kinds mean nothing
+Magazine loader_slots(ModuleKind loader, double mm);  // empty slots: kinds mean nothing
 Vec3 carousel_piece_size(double mm, std::optional<RoundKind> projectile);
 Transform carousel_piece_pose(const StowedRound& slot, const Vec3& size, const Vec3& charge, double deck,
                               bool upper);

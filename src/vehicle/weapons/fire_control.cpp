@@ -2,11 +2,11 @@
 
 namespace tess::FireControl {
 
-int installed(const Dict& design, std::string_view kind, int gun) {
+int installed(const Dict& design, ModuleKind stabilizer, int gun) {
   const Array modules = design.array("modules");
   for (std::size_t i = 0; i < modules.size(); ++i) {
     const Dict part = modules.dict(i);
-    if (part.is("type", kind) && part.whole("gun_id") == gun) return int(i);
+    if (module_kind(part) == stabilizer && part.whole("gun_id") == gun) return int(i);
   }
   return -1;
 }

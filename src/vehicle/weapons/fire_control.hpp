@@ -6,12 +6,10 @@
 #include <string>
 #include <string_view>
 
-#include "engine/core/value.hpp"
+#include "vehicle/design/module_kind.hpp"
 
 namespace tess::FireControl {
 
-inline constexpr std::string_view AZIMUTH = "azimuth_stabilizer", ELEVATION = "elevation_stabilizer";
-inline constexpr std::array<std::string_view, 2> AXES{AZIMUTH, ELEVATION};
 inline constexpr std::string_view OPTICAL = "optical_rangefinder", LASER = "laser_rangefinder";
 inline constexpr std::array<std::string_view, 2> RANGERS{OPTICAL, LASER};
 
@@ -22,7 +20,7 @@ struct RangerStats {
 };
 inline constexpr std::array<RangerStats, 2> RANGER_STATS{{{480, 10, 0.95}, {850, 1, 0.3}}};
 
-int installed(const Dict& design, std::string_view kind, int gun);  // module, −1 for none
+int installed(const Dict& design, ModuleKind stabilizer, int gun);  // module, −1 for none
 std::string key(int accessory);                                     // part key of a rangefinder
 
 }  // namespace tess::FireControl

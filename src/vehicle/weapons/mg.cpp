@@ -86,8 +86,8 @@ void change_model(Dict gun, int model) {
   gun.merge({{"size", chosen.caliber}, {"calibers", chosen.barrel * 1000 / chosen.caliber}, {"wall", 5.0}});
 }
 
-std::string_view role(const Dict& gun) {
-  constexpr std::array<std::string_view, 4> USUAL{"commander", "radio_operator", "gunner", "commander"};
+Duty role(const Dict& gun) {
+  constexpr std::array USUAL{Duty::COMMANDER, Duty::RADIO_OPERATOR, Duty::GUNNER, Duty::COMMANDER};
   const auto chosen = gun.dict("mg")["role"].whole(-1, 0, ROLES.size() - 1);
   return chosen < 0 ? USUAL[mount(gun)] : ROLES[chosen];
 }

@@ -5,14 +5,15 @@
 #include <array>
 #include <string_view>
 
+#include "vehicle/crew/staffing.hpp"
 #include "vehicle/weapons/arms.hpp"
 
 namespace tess::MG {
 
 enum Mount { ROOF, BALL, COAX, FREE };  // values of the sub-record's `mount`
 inline constexpr std::array<std::string_view, 4> MOUNTS{"车顶旋转架", "车体球形座", "火炮同轴座", "自由支架"};
-inline constexpr std::array<std::string_view, 5> ROLES{"gunner", "commander", "radio_operator", "driver",
-                                                       "loader"};
+inline constexpr std::array ROLES{Duty::GUNNER, Duty::COMMANDER, Duty::RADIO_OPERATOR, Duty::DRIVER,
+                                  Duty::LOADER};
 inline constexpr std::array<std::string_view, 5> ROLE_LABELS{"炮手", "车长", "通讯员", "驾驶员", "装填手"};
 inline constexpr std::array<RoundKind, 3> AMMO{RoundKind::MG, RoundKind::MG_AP, RoundKind::MG_TRACER};
 inline constexpr int FEED_ROUNDS = 120;  // a box, and a feed
@@ -36,7 +37,7 @@ bool valid(const Dict& gun);
 int mount(const Dict& gun);
 const Model& spec(const Dict& gun);
 void change_model(Dict gun, int model);
-std::string_view role(const Dict& gun);  // the crew role that works it
+Duty role(const Dict& gun);  // of the crew member that works it
 
 struct Stock {
   int ball = 0, piercing = 0, tracer = 0;  // MG, MG_AP, MG_TRACER

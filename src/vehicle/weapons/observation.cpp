@@ -26,8 +26,8 @@ Vec2 place(const Dict& device, const MountFrame& frame) {
 
 }  // namespace
 
-std::string_view role(int kind) {
-  return kind < FIRST_OF_COMMANDER ? "driver" : "commander";
+Duty role(int kind) {
+  return kind < FIRST_OF_COMMANDER ? Duty::DRIVER : Duty::COMMANDER;
 }
 
 bool eligible(int kind, const MountFrame& frame) {

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string_view>
 
+#include "vehicle/crew/staffing.hpp"
 #include "vehicle/design/context.hpp"
 #include "vehicle/design/shapes.hpp"
 
@@ -36,7 +37,7 @@ constexpr bool is_cupola(int kind) {
   return kind == 4 || kind == 5;
 }
 
-std::string_view role(int kind);  // "driver" or "commander"
+Duty role(int kind);  // DRIVER or COMMANDER: who looks through it
 bool eligible(int kind, const MountFrame& frame);
 Dict make(int kind, const MountFrame& frame, const Vec3& position);  // a new record, or empty
 bool fits(const Dict& device, const MountFrame* frame);

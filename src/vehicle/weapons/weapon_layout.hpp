@@ -13,6 +13,7 @@
 #include <string_view>
 
 #include "vehicle/design/context.hpp"
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/shapes.hpp"
 
 namespace tess::WeaponLayout {
@@ -21,24 +22,8 @@ inline constexpr int MAX_TURRETS = 6, MAX_GUNS = 12;
 inline constexpr Vec2 HAND_PITCH{-3, 8};  // ° without an elevation drive
 inline constexpr double HAND_ARC = 5;     // ° to each side
 
-// ---- Module kinds that serve a gun or turret
-
-inline constexpr std::string_view ELEVATION = "elevation_unit", TRAVERSE = "traverse_unit",
-                                  ELECTRIC_ELEVATION = "electric_elevation_unit",
-                                  ELECTRIC_TRAVERSE = "electric_traverse_unit";
-inline constexpr std::array<std::string_view, 4> DRIVES{ELEVATION, TRAVERSE, ELECTRIC_ELEVATION,
-                                                        ELECTRIC_TRAVERSE};
-inline constexpr std::string_view CAROUSEL_LOADER = "carousel_loader", BUSTLE_LOADER = "bustle_loader";
-inline constexpr std::array<std::string_view, 2> AUTOLOADERS{CAROUSEL_LOADER, BUSTLE_LOADER};
-inline constexpr std::array<std::string_view, 4> AMMO{"ammo", "round", CAROUSEL_LOADER, BUSTLE_LOADER};
-
-bool is_drive(std::string_view kind);
-bool is_elevation(std::string_view kind);
-bool is_traverse(std::string_view kind);
-bool is_autoloader(std::string_view kind);
-bool is_ammunition(std::string_view kind);
-int loader_limit(std::string_view loader);       // rounds
-double loader_seconds(std::string_view loader);  // a cycle
+int loader_limit(ModuleKind loader);       // rounds
+double loader_seconds(ModuleKind loader);  // a cycle
 
 // ---- Records
 
@@ -65,15 +50,15 @@ void turret_form(Dict turret, int form);  // carries its openings along
 
 // ---- Drives and autoloaders: places in `modules`, −1 for none
 
-int drive_index(const Dict& design, std::string_view kind, int id);  // of that axis, hand or electric
+int drive_index(const Dict& design, ModuleKind kind, int id);  // of that axis, hand or electric
 double drive_gain(const Dict& drive);
 bool powered(const Dict& drive);
 int pitch_owner(const Dict& design, const Dict& gun);  // id of the gun whose elevation it shares
 
-bool takes_autoloader(const Dict& gun, std::string_view loader = {});
+bool takes_autoloader(const Dict& gun, ModuleKind loader = ModuleKind::BUSTLE_LOADER);
 int autoloader_index(const Dict& design, int gun);
 bool uses_carousel(const Dict& design, int gun);
-std::string_view autoloader_zone(const Dict& design, int host, std::string_view loader);
+std::string_view autoloader_zone(const Dict& design, int host, ModuleKind loader);
 
 // ---- Poses. Those of the design's own turrets and guns are remembered.
 

@@ -14,34 +14,12 @@
 
 namespace tess::WeaponLayout {
 
-// ---- Module kinds
-
-bool is_elevation(std::string_view kind) {
-  return kind == ELEVATION || kind == ELECTRIC_ELEVATION;
+int loader_limit(ModuleKind loader) {
+  return loader == ModuleKind::CAROUSEL_LOADER ? 10 : 12;
 }
 
-bool is_traverse(std::string_view kind) {
-  return kind == TRAVERSE || kind == ELECTRIC_TRAVERSE;
-}
-
-bool is_drive(std::string_view kind) {
-  return is_elevation(kind) || is_traverse(kind);
-}
-
-bool is_autoloader(std::string_view kind) {
-  return kind == CAROUSEL_LOADER || kind == BUSTLE_LOADER;
-}
-
-bool is_ammunition(std::string_view kind) {
-  return kind == "ammo" || kind == "round" || is_autoloader(kind);
-}
-
-int loader_limit(std::string_view loader) {
-  return loader == CAROUSEL_LOADER ? 10 : 12;
-}
-
-double loader_seconds(std::string_view loader) {
-  return loader == CAROUSEL_LOADER ? 6 : 4;
+double loader_seconds(ModuleKind loader) {
+  return loader == ModuleKind::CAROUSEL_LOADER ? 6 : 4;
 }
 
 // ---- Records
@@ -227,19 +205,16 @@ int find_module(const Dict& design, Test test) {
   const Array modules = design.array("modules");
   for (std::size_t i = 0; i < modules.size(); ++i) {
     const Dict part = modules.dict(i);
-    if (const Value* kind = part.find("type");
-        kind && kind->is_text() && test(kind->as<std::string>(), part)) {
-      return int(i);
-    }
+    if (test(module_kind(part), part)) return int(i);
   }
   return -1;
 }
 
 }  // namespace
 
-int drive_index(const Dict& design, std::string_view kind, int id) {
+int drive_index(const Dict& design, ModuleKind kind, int id) {
   const bool elevation = is_elevation(kind);
-  return find_module(design, [&](std::string_view type, const Dict& part) {
+  return find_module(design, [&](ModuleKind type, const Dict& part) {
     return elevation ? is_elevation(type) && part.whole("gun_id") == id
                      : is_traverse(type) && host_of(part) == id;
   });
@@ -253,7 +228,8 @@ double drive_gain(const Dict& drive) {
 }
 
 bool powered(const Dict& drive) {
-  return drive.is("type", ELECTRIC_ELEVATION) || drive.is("type", ELECTRIC_TRAVERSE) ||
+  const ModuleKind kind = module_kind(drive);
+  return kind == ModuleKind::ELECTRIC_ELEVATION_UNIT || kind == ModuleKind::ELECTRIC_TRAVERSE_UNIT ||
          drive.whole("drive_type", 1) == 1;
 }
 
@@ -265,26 +241,26 @@ int pitch_owner(const Dict& design, const Dict& item) {
   return shares ? link : own;
 }
 
-bool takes_autoloader(const Dict& gun, std::string_view loader) {
+bool takes_autoloader(const Dict& gun, ModuleKind loader) {
   if (gun.empty() || gun.has("auto") || gun.has("mg")) return false;
-  return loader != CAROUSEL_LOADER || gun.flag("split_load");
+  return loader != ModuleKind::CAROUSEL_LOADER || gun.flag("split_load");
 }
 
 int autoloader_index(const Dict& design, int gun) {
-  return find_module(design, [&](std::string_view type, const Dict& part) {
+  return find_module(design, [&](ModuleKind type, const Dict& part) {
     return is_autoloader(type) && part.whole("gun_id") == gun;
   });
 }
 
 bool uses_carousel(const Dict& design, int gun) {
   const int index = autoloader_index(design, gun);
-  return index >= 0 && design.array("modules").dict(index).is("type", CAROUSEL_LOADER);
+  return index >= 0 && module_kind(design.array("modules").dict(index)) == ModuleKind::CAROUSEL_LOADER;
 }
 
-std::string_view autoloader_zone(const Dict& design, int host, std::string_view loader) {
+std::string_view autoloader_zone(const Dict& design, int host, ModuleKind loader) {
   if (host == 0) return "hull";
   const bool ring = mount_mode(turret(design, host)) == MountMode::RING;
-  return loader == CAROUSEL_LOADER && ring ? "ring" : "turret";
+  return loader == ModuleKind::CAROUSEL_LOADER && ring ? "ring" : "turret";
 }
 
 }  // namespace tess::WeaponLayout

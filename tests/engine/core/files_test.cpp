@@ -35,9 +35,20 @@ TEST(Files, AWriteThatFailsItsCheckLeavesTheOldFile) {
   const std::string path = Files::user("design.json");
   ASSERT_EQ(Files::write(path, "old"), FileError::NONE);
   const auto refuse = [](ByteView written) { return written.chars() != "new"; };
-  EXPECT_EQ(Files::write(path, "new", {.temporary = "other.tmp", .check = refuse}), FileError::WRITE_FAILED);
+  EXPECT_EQ(Files::write(path, "new", {.check = refuse}), FileError::WRITE_FAILED);
   EXPECT_EQ(Files::read_text(path).content, "old");
-  EXPECT_TRUE(Files::exists(Files::user("other.tmp")));
+  EXPECT_EQ(Files::list(Files::user()), std::vector<std::string>{"design.json"});
+}
+
+TEST(Files, DataMayStandInSeveralFolders) {
+  const UserFolder folder;
+  ASSERT_EQ(Files::write(Files::user("second/sample.txt"), "found"), FileError::NONE);
+  setenv("TESSMARK_DATA", (Files::user("first") + ":" + Files::user("second")).c_str(), 1);
+  Files::set_data_roots({});
+  EXPECT_EQ(Files::data_roots(), (std::vector{Files::user("first"), Files::user("second")}));
+  EXPECT_EQ(Files::data("sample.txt"), Files::user("second/sample.txt"));
+  unsetenv("TESSMARK_DATA");
+  Files::set_data_roots({});
 }
 
 // Contents of one letter, whose number tells whether all of them are there.

@@ -5,6 +5,7 @@
 #include "engine/ui/controls/containers.hpp"
 #include "engine/ui/controls/dialog.hpp"
 #include "engine/ui/controls/scroll.hpp"
+#include "engine/ui/controls/simple.hpp"
 #include "engine/ui/controls/slider.hpp"
 #include "engine/ui/controls/text_field.hpp"
 #include "engine/ui/layer.hpp"
@@ -182,6 +183,74 @@ TEST_F(InterfaceTest, KeysMoveTheFocusAndPress) {
   stage.key_down(KeyCode::ENTER, true);
   stage.key_up(KeyCode::ENTER);
   EXPECT_EQ(pressed[focused()], 2);
+}
+
+TEST_F(InterfaceTest, KeysReachWhatTheMouseReaches) {
+  auto focused = [&] { return stage.interface().focused() ? stage.interface().focused()->name() : ""; };
+  const Rect place{{100, 100}, {200, 200}}, beside{{300, 100}, {400, 200}};
+  auto& page = stage.add<Layer>("page", 1);
+  button(page, "save", place);
+  button(page, "open", beside);
+  auto open = [&]() -> Layer& {
+    auto& layer = stage.add<Layer>("overlay", 8);
+    layer.add<ColorRect>("shade").fill_parent();
+    button(layer, "cancel", place);
+    button(layer, "apply", beside);
+    return layer;
+  };
+  stage.frames();
+
+  // By keys: the focus goes into what opens, stays there, and comes back.
+  page.child<Control>("open")->grab_focus();
+  auto& opened = open();
+  page.child<Control>("save")->grab_focus();  // the page below may ask for it meanwhile
+  stage.key(KeyCode::ENTER);
+  for (int i = 0; i < 5; ++i) {
+    stage.key(KeyCode::TAB);
+    stage.key(KeyCode::ENTER);
+  }
+  EXPECT_EQ(pressed["cancel"] + pressed["apply"], 6);
+  EXPECT_EQ(pressed["save"] + pressed["open"], 0);
+  opened.free_later();
+  stage.frames();
+  EXPECT_EQ(focused(), "save");
+
+  // By mouse: nobody presses what he did not choose.
+  stage.click("open");
+  auto& again = open();
+  stage.key(KeyCode::ENTER);
+  EXPECT_EQ(pressed["cancel"] + pressed["apply"], 6);
+  stage.key(KeyCode::DOWN);
+  EXPECT_EQ(focused(), "cancel");
+  again.discard();
+  stage.frames();
+  EXPECT_EQ(focused(), "open");
+
+  // Rebuilt while it has the focus.
+  page.free_children();
+  button(page, "save", beside);
+  button(page, "open", place);
+  stage.frames();
+  EXPECT_EQ(focused(), "open");
+
+  // Over a running game the keys play, until something covers it.
+  auto& display = stage.add<Layer>("display", 2);
+  display.leave_keys();
+  button(display, "fire", place);
+  auto& chat = stage.add<Layer>("chat", 12).add<TextField>("chat");
+  chat.place({}, {0, 0, 90, 40});
+  stage.frames();
+  stage.click("fire");
+  const int played = camera.keys;
+  for (KeyCode key : {KeyCode::SPACE, KeyCode::TAB, KeyCode::UP}) stage.key(key);
+  EXPECT_EQ(pressed["fire"], 1);
+  EXPECT_EQ(camera.keys, played + 3);
+  stage.click("chat");
+  stage.type("w");
+  EXPECT_EQ(chat.text(), "w");
+  open();
+  stage.key(KeyCode::TAB);
+  EXPECT_EQ(camera.keys, played + 3);
 }
 
 TEST_F(InterfaceTest, EditsText) {

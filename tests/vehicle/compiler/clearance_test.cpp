@@ -71,7 +71,7 @@ TEST(Clearance, PushesSidePlatesOutward) {
 
 TEST(Clearance, KeepsRoomForEquipment) {
   const Dict design = armed_hull(1);
-  design.array("modules").push(Design::module_at("radiator", {0.3, 0, 1.8}));
+  design.array("modules").push(Design::module_at(ModuleKind::RADIATOR, {0.3, 0, 1.8}));
   const Vec3 turret = WeaponLayout::host_pose(design, 1).origin;
   const auto notes = [&](const Vec3& at, int host) {
     Dict plate = hung(design, {1.2, 0.5, 0}).plate;
@@ -89,7 +89,7 @@ TEST(Clearance, KeepsRoomForEquipment) {
 
 TEST(Clearance, AcceptsANotchRoundEquipment) {
   const Dict design = armed_hull(1);
-  design.array("modules").push(Design::module_at("radiator", {0.3, 0, 1.8}));
+  design.array("modules").push(Design::module_at(ModuleKind::RADIATOR, {0.3, 0, 1.8}));
   const Transform pose{Hull::face_basis(UP), {0.3, WeaponLayout::roof(design) + 0.1, 1.8}};
   const auto notes = [&](const std::vector<Vec2>& outline) {
     Dict plate = hung(design, {1.2, 0.5, 0}).plate;

@@ -15,7 +15,7 @@ class CrewRoster : public testing::Test {
  protected:
   void SetUp() override { design_ = armed_hull(1); }
 
-  Dict seat(std::string_view role, const Vec3& at, int host = 0) const {
+  Dict seat(ModuleKind role, const Vec3& at, int host = 0) const {
     const Dict part =
         with(Design::module_at(role, at, host ? "turret" : "hull"), {{"turret_id", double(host)}});
     design_.array("modules").push(part);
@@ -32,18 +32,18 @@ class CrewRoster : public testing::Test {
 
 TEST_F(CrewRoster, SeatsSuitTheirDuties) {
   EXPECT_TRUE(Design::crew_roster(design_, {}).empty());
-  seat("driver", controls_);
+  seat(ModuleKind::DRIVER, controls_);
   EXPECT_EQ(fit(last(), Duty::DRIVER), 1);
   EXPECT_EQ(fit(last(), Duty::GUNNER), 0);
   const Vec3 in_turret = WeaponLayout::host_pose(design_, 1).inverse() * controls_;
-  seat("driver", in_turret, 1);
+  seat(ModuleKind::DRIVER, in_turret, 1);
   EXPECT_NEAR(fit(last(), Duty::DRIVER), 0.64, 1e-9);
-  seat("commander", {0, 0, 2}).set("pose", 3.0);
+  seat(ModuleKind::COMMANDER, {0, 0, 2}).set("pose", 3.0);
   EXPECT_EQ(fit(last(), Duty::COMMANDER), 0.8);  // lying, at his own hatch
 }
 
 TEST_F(CrewRoster, CrampedSeatsCostWork) {
-  seat("driver", controls_);
+  seat(ModuleKind::DRIVER, controls_);
   const auto with_notice = [&](const char* page, double fit, int index, int other = -1) {
     return this->fit(last({{.page = page, .text = "", .index = index, .other = other, .crew_fit = fit}}),
                      Duty::DRIVER);
@@ -61,7 +61,7 @@ TEST_F(CrewRoster, MembersServeTheNearestGunOrTheirOrders) {
     for (const auto& [gun, station] : last().stations) guns.push_back(gun);
     return guns;
   };
-  Dict loader = seat("loader", {0.5, 0.2, 0.2}, 1);
+  Dict loader = seat(ModuleKind::LOADER, {0.5, 0.2, 0.2}, 1);
   EXPECT_EQ(served(), std::vector{3});
   loader.set("gun_id", -1.0);
   EXPECT_EQ(served(), (std::vector{2, 3}));
@@ -69,7 +69,7 @@ TEST_F(CrewRoster, MembersServeTheNearestGunOrTheirOrders) {
   EXPECT_EQ(served(), std::vector{2});
 
   // From the hull he reaches the only gun, but not one of two.
-  seat("gunner", {0, 0, 0});
+  seat(ModuleKind::GUNNER, {0, 0, 0});
   EXPECT_TRUE(served().empty());
   design_.array("guns").remove(1);
   EXPECT_EQ(served(), std::vector{2});
@@ -77,7 +77,7 @@ TEST_F(CrewRoster, MembersServeTheNearestGunOrTheirOrders) {
   // A coaxial machine gun goes with the gunner of its parent.
   const Dict coaxial{{"mount", 2.0}, {"parent", 2.0}, {"role", -1.0}, {"side", 1.0}};
   WeaponLayout::insert(design_, "guns", with(WeaponLayout::new_gun(1), {{"mg", coaxial}, {"size", 7.62}}));
-  Dict gunner = seat("gunner", {0.3, 0.2, 0}, 1);
+  Dict gunner = seat(ModuleKind::GUNNER, {0.3, 0.2, 0}, 1);
   gunner.set("gun_id", 2.0);
   EXPECT_EQ(served(), (std::vector{2, 4}));
   EXPECT_EQ(last().stations.at(4).operated_by, Duty::GUNNER);
@@ -86,9 +86,9 @@ TEST_F(CrewRoster, MembersServeTheNearestGunOrTheirOrders) {
 }
 
 TEST_F(CrewRoster, LoadersNeedRoundsAtHand) {
-  seat("loader", {0.3, 0.2, 0.3}, 1);
+  seat(ModuleKind::LOADER, {0.3, 0.2, 0.3}, 1);
   const double alone = last().stations.at(2).loader;
-  const Dict rack = Design::module_at("ammo", design_.array("modules").dict(0).vec3("p"), "turret");
+  const Dict rack = Design::module_at(ModuleKind::AMMO, design_.array("modules").dict(0).vec3("p"), "turret");
   design_.array("modules").insert(0, with(rack, {{"turret_id", 1.0}, {"gun_id", 2.0}}));
   EXPECT_EQ(last().stations.at(2).loader, alone);  // an empty one is no help
   design_.array("modules").dict(0).set("capacity", 20.0);
@@ -96,7 +96,7 @@ TEST_F(CrewRoster, LoadersNeedRoundsAtHand) {
 }
 
 TEST_F(CrewRoster, DevicesServeWhoSitsNear) {
-  seat("gunner", {0, 0, 0}).set("duties", 2.0);
+  seat(ModuleKind::GUNNER, {0, 0, 0}).set("duties", 2.0);
   const Vec3 eyes(0, Anatomy::neutral(0).bounds.high.y - 0.1, 0);
   const auto crew = [&](int device, double away, int host = 0) {
     return Design::observation_crew(design_, device, host, eyes + Vec3(0, 0, away)).size();
@@ -105,7 +105,7 @@ TEST_F(CrewRoster, DevicesServeWhoSitsNear) {
   EXPECT_EQ(crew(5, 1.6), 0u);
   EXPECT_EQ(crew(5, 0, 1), 0u);
   EXPECT_EQ(crew(2, 0), 0u);  // no driver
-  seat("driver", {0, 0, 0});
+  seat(ModuleKind::DRIVER, {0, 0, 0});
   EXPECT_EQ(crew(2, 1.3), 1u);
   EXPECT_EQ(crew(2, 1.5), 0u);
 

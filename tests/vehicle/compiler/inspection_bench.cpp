@@ -23,7 +23,7 @@ BENCHMARK(place_a_module);
 void find_no_place(benchmark::State& state) {
   const Dict design = sample_tank(0);
   const Dict huge{{"rack_size", numbers(Vec3(1.4, 0.6, 3))}};
-  const Design::ModuleRequest request{.kind = "ammo", .configuration = huge, .require_fit = true};
+  const Design::ModuleRequest request{.kind = ModuleKind::AMMO, .configuration = huge, .require_fit = true};
   for (auto _ : state) benchmark::DoNotOptimize(Design::add_module(design, request));
 }
 BENCHMARK(find_no_place);

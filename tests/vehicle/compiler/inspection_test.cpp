@@ -132,11 +132,14 @@ TEST_F(Inspection, FindsEveryFault) {
        "变速箱 #8 与车顶重叠 65.0 cm。\n"
        "变速箱 #8 与高低机 #2 相交。\n"},
       {"a bottle in the tank",
-       [](Dict d) { d.array("modules").push(Design::module_at("extinguisher", module(d, FUEL).vec3("p"))); },
+       [](Dict d) {
+         d.array("modules").push(Design::module_at(ModuleKind::EXTINGUISHER, module(d, FUEL).vec3("p")));
+       },
        "! 灭火器 #12 与油箱 #10 相交。\n"},
       {"a bottle found before the tank",
        [](Dict d) {
-         d.array("modules").insert(TRAVERSE, Design::module_at("extinguisher", module(d, FUEL).vec3("p")));
+         d.array("modules").insert(TRAVERSE,
+                                   Design::module_at(ModuleKind::EXTINGUISHER, module(d, FUEL).vec3("p")));
        },
        "! 灭火器 #1 与油箱 #11 相交。\n"},
       {"a loose plate",

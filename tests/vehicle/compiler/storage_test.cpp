@@ -36,7 +36,7 @@ Dict armed_design() {
   WeaponLayout::insert(design, "guns", WeaponLayout::new_gun(turret));
   WeaponLayout::insert(design, "guns", WeaponLayout::new_machine_gun(turret, 0, 0, 0));
   design.array("wheels").array(0).push(Dict{{"z", 0.1}, {"y", 0.0}, {"radius", 0.3}});
-  Dict engine = Design::module_at("engine", Vec3(0, 0, 1));
+  Dict engine = Design::module_at(ModuleKind::ENGINE, Vec3(0, 0, 1));
   engine.merge(Power::engine_config("v_gas"));
   design.array("modules").push(engine);
   return design;
@@ -120,11 +120,11 @@ TEST(Decode, GivesOldTurretsAndGunsTheirIds) {
   EXPECT_TRUE(gun.flag("primary"));
   EXPECT_EQ(gun.vec3("breech_trim"), Vec3(0, 0.1, 0));
   EXPECT_EQ(design.whole("next_station_id"), 3);
-  EXPECT_GE(WeaponLayout::drive_index(design, WeaponLayout::ELEVATION, 2), 0);
-  EXPECT_GE(WeaponLayout::drive_index(design, WeaponLayout::TRAVERSE, 1), 0);
+  EXPECT_GE(WeaponLayout::drive_index(design, ModuleKind::ELEVATION_UNIT, 2), 0);
+  EXPECT_GE(WeaponLayout::drive_index(design, ModuleKind::TRAVERSE_UNIT, 1), 0);
   for (const Value& part : design.array("modules")) {
-    EXPECT_FALSE(part.dict().is("type", "breech"));
-    if (!part.dict().is("type", "ammo")) continue;
+    EXPECT_NE(module_kind(part.dict()), ModuleKind::BREECH);
+    if (module_kind(part.dict()) != ModuleKind::AMMO) continue;
     EXPECT_EQ(part.dict().whole("gun_id"), 2);
     EXPECT_NEAR(part.dict().vec3("rack_size").x, 0.66 * 2 * 88 / 75, 1e-9);
   }
@@ -135,17 +135,19 @@ TEST(Decode, GivesOldTurretsAndGunsTheirIds) {
   EXPECT_TRUE(hull_only.array("guns").empty());
   for (const Value& part : hull_only.array("modules")) {
     EXPECT_TRUE(part.dict().is("zone", "hull"));
-    EXPECT_FALSE(part.dict().is("type", "traverse_unit"));
+    EXPECT_NE(module_kind(part.dict()), ModuleKind::TRAVERSE_UNIT);
   }
 }
 
 TEST(Decode, RaisesOldCarousels) {
   for (const int version : {30, 31, 32}) {
-    Dict design = armed_design(), loader = Design::module_at("carousel_loader", Vec3(0.0), "turret");
+    Dict design = armed_design(),
+         loader = Design::module_at(ModuleKind::CAROUSEL_LOADER, Vec3(0.0), "turret");
     loader.merge({{"gun_id", 2.0}, {"turret_id", 1.0}, {"capacity", 8.0}});
     design.array("modules").push(loader);
     design.set("version", version);
-    const double grown = Ammo::loader_size("carousel_loader", 75).y - Ammo::single_deck_carousel_size(75).y;
+    const double grown =
+        Ammo::loader_size(ModuleKind::CAROUSEL_LOADER, 75).y - Ammo::single_deck_carousel_size(75).y;
     EXPECT_EQ(Design::decode(design).empty(), version == 32);  // its gun does not load in two pieces
     EXPECT_NEAR(loader.vec3("p").y, version < 31 ? grown / 2 : 0, 1e-12);
   }
@@ -216,11 +218,12 @@ TEST(Decode, RefusesWhatIsOutOfOrder) {
        }},
       {"sixty-five modules",
        [](Dict d) {
-         for (int i = 0; i < 64; ++i) d.array("modules").push(Design::module_at("radiator", Vec3(0.0)));
+         for (int i = 0; i < 64; ++i)
+           d.array("modules").push(Design::module_at(ModuleKind::RADIATOR, Vec3(0.0)));
        }},
       {"a round under the step",
        [](Dict d) {
-         Dict round = Design::module_at("round", Vec3(0.0));
+         Dict round = Design::module_at(ModuleKind::ROUND, Vec3(0.0));
          round.set("wall", 8);
          d.array("modules").push(round);
        }},

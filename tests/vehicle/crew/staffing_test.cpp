@@ -24,7 +24,7 @@ TEST(Staffing, ReadsCrewModules) {
             (std::vector{DRIVER, COMMANDER, GUNNER, LOADER, RADIO_OPERATOR, HULL_GUNNER}));
   EXPECT_EQ(roles("gunner", 4 + 2), (std::vector{GUNNER, COMMANDER}));
   EXPECT_TRUE(roles("engine", 1).empty());
-  EXPECT_FALSE(Staffing::is_crew("hull_gunner"));
+  EXPECT_TRUE(roles("hull_gunner", 1).empty());
 
   EXPECT_EQ(Staffing::posture({{"type", "loader"}}), 2);
   EXPECT_EQ(Staffing::posture({{"type", "gunner"}}), 0);

@@ -98,6 +98,10 @@ TEST(Materials, KeepsThePlayersSchemes) {
                                R"({"name": "kept", "shell": 2, "layers": [{"material": "air", "mm": 9}]}])"),
             FileError::NONE);
   EXPECT_EQ(names(), "kept ");
+  // What this version cannot build may come from a later one.
+  EXPECT_EQ(Materials::save(presets[0], "new"), FileError::NONE);
+  EXPECT_EQ(names(), "kept new ");
+  EXPECT_EQ(Json::load(path).content.array().dict(0).text("name"), "thin");
 
   // A file that a person could still mend is set aside, not written over.
   for (const char* broken : {R"([{"name": "lost")", R"({"name": "no list"})"}) {

@@ -50,10 +50,11 @@ inline Dict battle_tank() {
   for (const int side : {0, 1}) {
     for (int i = 0; i < 3; ++i) Design::add_wheel(design, side);
   }
-  add_modules(design, {"ammo", "extinguisher", "fuel", "radio_operator"});
+  add_modules(design,
+              {ModuleKind::AMMO, ModuleKind::EXTINGUISHER, ModuleKind::FUEL, ModuleKind::RADIO_OPERATOR});
 
   for (const Value& part : design.array("modules")) {
-    if (part.dict().is("type", "ammo")) part.dict().set("capacity", 24.0);
+    if (module_kind(part.dict()) == ModuleKind::AMMO) part.dict().set("capacity", 24.0);
   }
 
   const auto frames = *Plate::frames(design, true);

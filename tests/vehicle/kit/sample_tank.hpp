@@ -23,14 +23,15 @@ inline Dict armed_hull(int hull) {
   return design;
 }
 
-inline void add_modules(const Dict& design, std::initializer_list<std::string_view> kinds) {
-  for (const std::string_view kind : kinds) Design::add_module(design, {.kind = kind});
+inline void add_modules(const Dict& design, std::initializer_list<ModuleKind> kinds) {
+  for (const ModuleKind kind : kinds) Design::add_module(design, {.kind = kind});
 }
 
 // Puts in all that it needs to drive and fight.
 inline Dict equipped(const Dict& design) {
-  add_modules(design, {"traverse_unit", "elevation_unit", "driver", "gunner", "commander", "loader", "engine",
-                       "gearbox", "radiator", "fuel", "ammo"});
+  using enum ModuleKind;
+  add_modules(design, {TRAVERSE_UNIT, ELEVATION_UNIT, DRIVER, GUNNER, COMMANDER, LOADER, ENGINE, GEARBOX,
+                       RADIATOR, FUEL, AMMO});
   design.array("accessories").push(Dict{{"type", "exhaust_box"}, {"p", numbers(Vec3(0, 0, 3))}});
   return design;
 }

@@ -20,10 +20,11 @@ TEST(BattleInterior, HidesWhatClosedArmourCovers) {
 
   // The driver's head reaches 55 mm above the roof, then 1 mm more.
   const double top = Anatomy::neutral(0).bounds.high.y, roof = WeaponLayout::roof(design);
-  const auto seat = [&](double y) { return Design::module_at("driver", {0, y, 0}); };
-  Array modules{seat(roof + 0.055 - top), seat(roof + 0.056 - top), Design::module_at("fuel", {0, 5, 0}),
-                with(Design::module_at("round", {0, 0, 0}, "turret"), {{"turret_id", 1.0}}),
-                with(Design::module_at("gearbox", {0, 0, 0}), {{"turret_id", 77.0}})};
+  const auto seat = [&](double y) { return Design::module_at(ModuleKind::DRIVER, {0, y, 0}); };
+  Array modules{seat(roof + 0.055 - top), seat(roof + 0.056 - top),
+                Design::module_at(ModuleKind::FUEL, {0, 5, 0}),
+                with(Design::module_at(ModuleKind::ROUND, {0, 0, 0}, "turret"), {{"turret_id", 1.0}}),
+                with(Design::module_at(ModuleKind::GEARBOX, {0, 0, 0}), {{"turret_id", 77.0}})};
   design.set("modules", modules);
   EXPECT_EQ(*BattleInterior::plan(design), (Plan{1, 0, 1, 1, 1}));
   Armor::set_present(design.dict("hull"), 2, false);

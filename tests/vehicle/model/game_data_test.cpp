@@ -7,6 +7,7 @@
 #include "engine/audio/clip.hpp"
 #include "engine/core/files.hpp"
 #include "engine/core/json.hpp"
+#include "engine/core/text.hpp"
 #include "engine/render/model.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/crew/crew_languages.hpp"
@@ -15,11 +16,16 @@
 #include "vehicle/design/tracks.hpp"
 #include "vehicle/model/ammo_art.hpp"
 #include "vehicle/model/assets.hpp"
+#include "vehicle/model/exhaust.hpp"
+#include "vehicle/model/interior_art.hpp"
+#include "vehicle/model/powertrain_art.hpp"
 #include "vehicle/model/tracks_art.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/external.hpp"
 #include "vehicle/outside/sights.hpp"
+#include "vehicle/running/power.hpp"
+#include "vehicle/weapons/hatch_parts.hpp"
 
 namespace tess {
 namespace {
@@ -175,6 +181,51 @@ TEST(GameData, GunSystem) {
   }
 }
 
+TEST(GameData, Powertrain) {
+  std::vector<std::string> cards;
+  const auto expect = [&](std::string_view key, bool cylinders) {
+    const std::string path = "assets/powertrain/" + std::string(key) + ".glb";
+    const ModelRef model = Model::load(path);
+    ASSERT_TRUE(model) << path;
+    const auto mesh = [&](const char* name) {
+      const Model::Part* part = model->root().name == name ? &model->root() : model->root().child(name);
+      return part ? part->mesh : nullptr;
+    };
+    ASSERT_TRUE(mesh("Core")) << path;
+    for (int axis = 0; axis < 3; ++axis) EXPECT_GT(mesh("Core")->bounds().size()[axis], 0.2) << path;
+    EXPECT_EQ(mesh("Cylinder") != nullptr, cylinders) << path;
+    if (cylinders && key != "radial_gas") {
+      EXPECT_NEAR(mesh("Cylinder")->bounds().size().z, 1, 0.01) << path;
+    }
+    cards.push_back(PowerArt::card_file(std::string(key)));
+  };
+  for (const char* engine : {"v_gas", "v_diesel", "radial_gas", "inline_gas", "inline_diesel"})
+    expect(engine, true);
+  for (const char* engine : {"turbine_compact", "turbine_heavy"}) expect(engine, false);
+  for (const Power::Gearbox& gearbox : Power::GEARBOXES) expect(gearbox.art, false);
+  for (const Power::Radiator& radiator : Power::RADIATORS) expect(radiator.art, false);
+  for (const std::string_view tank : Power::TANK_ART) expect(tank, false);
+  expect_pictures(cards);
+}
+
+// An engine without an outlet could not be started.
+TEST(GameData, Exhausts) {
+  std::vector<std::string> cards;
+  for (const std::string_view kind : Addons::EXHAUSTS) {
+    const std::string path = "assets/exhaust/" + std::string(kind) + ".glb";
+    expect_size(*mesh_of(path), Addons::spec(kind)->size, false, path);
+    const Box box = Box::around({}, Addons::spec(kind)->size);
+    for (const ExhaustArt::Outlet& outlet : ExhaustArt::outlets(kind)) {
+      EXPECT_TRUE(outlet.name.starts_with("Outlet_"));
+      EXPECT_LT(box.distance(outlet.pose.origin), 0.02) << path;
+      // Nothing of it stands in the way of its own gas.
+      EXPECT_FALSE(box.grown(-0.05).contains(outlet.pose * Vec3(0, 0, 0.1))) << path;
+    }
+    cards.push_back(ExhaustArt::card_file(kind));
+  }
+  expect_pictures(cards);
+}
+
 TEST(GameData, ReactiveArmor) {
   std::vector<std::string> cards;
   for (int i = 0; i < int(ERA::MODELS.size()); ++i) {
@@ -191,6 +242,28 @@ TEST(GameData, ReactiveArmor) {
   }
   for (const Chevron& chevron : ERA::chevrons()) cards.push_back(chevron.thumbnail);
   EXPECT_EQ(cards.size(), 9u);
+  expect_pictures(cards);
+}
+
+TEST(GameData, RoofFittings) {
+  std::vector<std::string> cards;
+  for (const Hatch::Model& model : Hatch::MODELS) {
+    const std::string path = Text::format("assets/roof_fittings/%s.glb", model.style);
+    const ModelRef file = Model::load(path);
+    ASSERT_TRUE(file) << path;
+    std::vector<std::string> parts{"Frame", "CoverA", "HardwareA"};
+    if (model.height > 0) parts.push_back("Body");
+    if (model.style == "hatch_split") parts.insert(parts.end(), {"CoverB", "HardwareB"});
+    if (model.style == "cupola_open") parts.insert(parts.end(), {"ShieldA", "ShieldB"});
+    for (const std::string& name : parts) {
+      const Model::Part* part = file->root().child(name);
+      ASSERT_TRUE(part && part->mesh) << path << " " << name;
+      const Vec3 size = part->mesh->bounds().size();
+      EXPECT_NEAR(name == "Frame" ? size.x : 1, 1, 0.001) << path;
+      EXPECT_NEAR(name.starts_with("Cover") ? size.y : 0.05, 0.05, 0.001) << path;
+    }
+    cards.push_back(Hatch::thumbnail(model.style));
+  }
   expect_pictures(cards);
 }
 
@@ -220,6 +293,14 @@ TEST(GameData, Liveries) {
     if (livery.pattern != "solid") pictures.push_back(folder + "patterns/" + livery.pattern + ".png");
   }
   expect_pictures(pictures);
+}
+
+TEST(GameData, InteriorFittings) {
+  std::vector<std::string> cards;
+  for (const InteriorLayout::BoardKind& kind : InteriorLayout::BOARD_KINDS)
+    cards.push_back(InteriorArt::card_file(kind.id));
+  for (const std::string_view kind : InteriorLayout::LINER_IDS) cards.push_back(InteriorArt::card_file(kind));
+  expect_pictures(cards);
 }
 
 TEST(GameData, SinglePictures) {
@@ -269,7 +350,8 @@ TEST(GameData, CrewVoices) {
       for (const Value& line : event.value.array()) {
         ids.push_back(line.dict().text("id"));
         EXPECT_TRUE(Clip::load_anew(folder + ids.back() + ".ogg")) << folder << ids.back();
-        EXPECT_TRUE(pack.dict("cast").has(line.dict().text("actor"))) << folder << ids.back();
+        EXPECT_TRUE(line.dict().flag("external") || pack.dict("cast").has(line.dict().text("actor")))
+            << folder << ids.back();
       }
     }
     EXPECT_NE(std::ranges::find(ids, pack.text("preview")), ids.end()) << language;

@@ -140,7 +140,7 @@ TEST(MachineGunModel, StandsOnItsMount) {
 
 TEST(AutoloaderModel, SharesItsHousings) {
   Node3D root;
-  for (const char* loader : {"carousel_loader", "bustle_loader"}) {
+  for (const ModuleKind loader : {ModuleKind::CAROUSEL_LOADER, ModuleKind::BUSTLE_LOADER}) {
     const MeshNode &full = LoaderArt::build(root, loader, {1, 2, 3}, false),
                    &compact = LoaderArt::build(root, loader, Vec3(1.0), true);
     EXPECT_EQ(LoaderArt::build(root, loader, Vec3(1.0), false).mesh, full.mesh);

@@ -21,7 +21,7 @@ class Modules : public testing::Test {
  protected:
   static Dict last(const Dict& design) { return design.array("modules").back().dict(); }
   static bool add(const Dict& design, std::string_view kind) {
-    return Design::add_module(design, {.kind = kind});
+    return Design::add_module(design, {.kind = module_kind(kind)});
   }
 };
 
@@ -42,11 +42,11 @@ TEST_F(Modules, PeopleSitWhereTheirWorkIs) {
   EXPECT_EQ(modules.dict(4).vec3("p").y, -0.2);
 
   design.array("turrets").dict(0).set("width", 2.3);
-  EXPECT_EQ(Design::recommended_crew(design, "loader").text("zone"), "ring");
+  EXPECT_EQ(Design::recommended_crew(design, ModuleKind::LOADER).text("zone"), "ring");
   EXPECT_EQ(modules.size(), 11u);
 
   design.dict("hull").set("height", 1.27);
-  EXPECT_EQ(Staffing::posture(Design::recommended_crew(design, "driver")), 3);
+  EXPECT_EQ(Staffing::posture(Design::recommended_crew(design, ModuleKind::DRIVER)), 3);
 }
 
 TEST_F(Modules, RefusesWhatTheVehicleCannotTake) {
@@ -57,7 +57,7 @@ TEST_F(Modules, RefusesWhatTheVehicleCannotTake) {
     EXPECT_FALSE(add(design, kind)) << kind;
   }
   EXPECT_EQ(design, before);
-  design.array("modules").push(Design::module_at("engine", Vec3(0.0)));  // of an old design
+  design.array("modules").push(Design::module_at(ModuleKind::ENGINE, Vec3(0.0)));  // of an old design
   design.array("modules").remove(6);
   EXPECT_FALSE(add(design, "engine"));
 
@@ -69,7 +69,7 @@ TEST_F(Modules, RefusesWhatTheVehicleCannotTake) {
   full.array("modules").push(Dict{
       {"type", "fuel"}, {"tank_size", Array{2.4, 2.4, 2.4}}, {"zone", "hull"}, {"p", Array{0, 0, -2.4}}});
   EXPECT_FALSE(add(full, "extinguisher"));
-  EXPECT_FALSE(Design::add_module(full, {.kind = "gearbox", .require_fit = true}));
+  EXPECT_FALSE(Design::add_module(full, {.kind = ModuleKind::GEARBOX, .require_fit = true}));
   EXPECT_EQ(full.array("modules").size(), 3u);
   EXPECT_TRUE(add(full, "gearbox"));
   EXPECT_NEAR(last(full).vec3("p").z, -0.37 * 4.24, 1e-9);
@@ -77,9 +77,9 @@ TEST_F(Modules, RefusesWhatTheVehicleCannotTake) {
   const Dict bare = Design::blank();
   EXPECT_FALSE(add(bare, "elevation_unit") || add(bare, "traverse_unit") || add(bare, "azimuth_stabilizer"));
   while (bare.array("modules").size() < Design::MAX_MODULES)
-    bare.array("modules").push(Design::module_at("round", Vec3(0.0)));
+    bare.array("modules").push(Design::module_at(ModuleKind::ROUND, Vec3(0.0)));
   EXPECT_FALSE(add(bare, "round"));
-  EXPECT_TRUE(Design::add_module(bare, {.kind = "round", .replacing = 5}));
+  EXPECT_TRUE(Design::add_module(bare, {.kind = ModuleKind::ROUND, .replacing = 5}));
 }
 
 TEST_F(Modules, RacksServeAGunThatTheyCanFeed) {
@@ -93,7 +93,7 @@ TEST_F(Modules, RacksServeAGunThatTheyCanFeed) {
 
   WeaponLayout::insert(design, "guns",
                        with(WeaponLayout::new_gun(0), {{"size", 105.0}, {"cannon_template", "howitzer"}}));
-  Design::add_module(design, {.kind = "ammo", .gun_id = 1});
+  Design::add_module(design, {.kind = ModuleKind::AMMO, .gun_id = 1});
   EXPECT_EQ(last(design).whole("gun_id"), 2);
   EXPECT_EQ(last(design).real("caliber"), 105);
   EXPECT_EQ(last(design).text("round_type"), "HE");
@@ -102,7 +102,7 @@ TEST_F(Modules, RacksServeAGunThatTheyCanFeed) {
 TEST_F(Modules, RoundsHangOnWalls) {
   const Dict design = Design::hull_template(3);
   const double wall = Hull::walls(design, 0)->front()[2].d;
-  Dict round = Design::module_at("round", {0.7, 0.1, 0.3});
+  Dict round = Design::module_at(ModuleKind::ROUND, {0.7, 0.1, 0.3});
   Design::snap_round(design, round, 2);
   const Box box = Design::world_bounds(design, round);
   EXPECT_NEAR(box.low.x, -wall + 0.025, 1e-9);
@@ -128,7 +128,7 @@ TEST_F(Modules, InsideArmourKeepsItsRoom) {
   const Dict design = Design::hull_template(3);
   const auto add_tank = [&] {
     const Dict wide{{"tank_size", Array{0.8, 0.6, 0.8}}};
-    Design::add_module(design, {.kind = "fuel", .configuration = wide});
+    Design::add_module(design, {.kind = ModuleKind::FUEL, .configuration = wide});
   };
   add_tank();
   const Box before = Design::world_bounds(design, last(design));
@@ -152,7 +152,7 @@ TEST_F(Modules, InsideArmourKeepsItsRoom) {
 
 TEST_F(Modules, PartsMoveToAPointInSpace) {
   const Dict design = sample_tank();
-  Design::add_module(design, {.kind = "azimuth_stabilizer"});
+  Design::add_module(design, {.kind = ModuleKind::AZIMUTH_STABILIZER});
   design.array("turrets").dict(0).merge({{"yaw", 30.0}, {"tilt", 4.0}});
   design.array("guns").dict(0).merge({{"tilt", 7.0}, {"trunnion_z", 0.1}});
   const DesignContext context(design);

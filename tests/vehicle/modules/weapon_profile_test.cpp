@@ -31,7 +31,7 @@ struct Vehicle {
   Dict turret_gun(std::initializer_list<std::pair<Key, Value>> changes = {}) {
     return add_gun(WeaponLayout::new_gun(id_of(turret)), changes);
   }
-  Dict add_module(std::string_view kind, std::initializer_list<std::pair<Key, Value>> changes) {
+  Dict add_module(ModuleKind kind, std::initializer_list<std::pair<Key, Value>> changes) {
     Dict part = Design::module_at(kind, Vec3(0.0), "turret");
     part.set("turret_id", id_of(turret));
     part.merge(Dict(changes));
@@ -76,7 +76,7 @@ TEST(WeaponProfile, LimitsGunsWithoutADrive) {
   EXPECT_TRUE(profile.on_armor);
 
   Dict(gun).set("rigid_mount", true);
-  vehicle.add_module(WeaponLayout::ELEVATION, {{"gun_id", id_of(gun)}});
+  vehicle.add_module(ModuleKind::ELEVATION_UNIT, {{"gun_id", id_of(gun)}});
   profile = vehicle.profile(gun);
   EXPECT_EQ(Vec2(profile.depression, profile.elevation), Vec2(0, 0));
   EXPECT_EQ(profile.drive, -1);
@@ -95,7 +95,7 @@ TEST(WeaponProfile, ElevatesLinkedGunsTogether) {
   const Dict owner = vehicle.turret_gun({{"p", numbers(Vec3(-0.35, 0, 0))}});
   const Dict linked = vehicle.turret_gun(
       {{"p", numbers(Vec3(0.35, 0, 0))}, {"elevation_link", id_of(owner)}, {"elevation", 5.0}});
-  vehicle.add_module(WeaponLayout::ELEVATION, {{"gun_id", id_of(owner)}});
+  vehicle.add_module(ModuleKind::ELEVATION_UNIT, {{"gun_id", id_of(owner)}});
   const Weapons weapons = vehicle.finished();
   const WeaponProfile &a = weapons.at(id_of(owner)), &b = weapons.at(id_of(linked));
   EXPECT_EQ(a.elevation, 5);
@@ -109,7 +109,7 @@ TEST(WeaponProfile, ElevatesLinkedGunsTogether) {
 TEST(WeaponProfile, IsNotStoppedByItsCoaxialGun) {
   Vehicle vehicle;
   const Dict gun = vehicle.turret_gun();
-  vehicle.add_module(WeaponLayout::ELEVATION, {{"gun_id", id_of(gun)}});
+  vehicle.add_module(ModuleKind::ELEVATION_UNIT, {{"gun_id", id_of(gun)}});
   const WeaponProfile alone = vehicle.profile(gun);
   const Dict beside =
       vehicle.add_gun(WeaponLayout::new_machine_gun(id_of(vehicle.turret), MG::HEAVY, MG::COAX, id_of(gun)));
@@ -162,13 +162,13 @@ TEST(WeaponProfile, TimesTheLoading) {
   EXPECT_NEAR(time({1, 1}, {.condition = 0}), time({1, 1}) / 0.2, 1e-9);
 
   const Dict near = vehicle.add_module(
-      "ammo", {{"gun_id", id_of(gun)}, {"capacity", 5.0}, {"p", numbers(Vec3(0, 0.4, -0.4))}});
+      ModuleKind::AMMO, {{"gun_id", id_of(gun)}, {"capacity", 5.0}, {"p", numbers(Vec3(0, 0.4, -0.4))}});
   EXPECT_NEAR(Design::rack_handling(vehicle.design, gun, 0), 1, 0.01);
   Dict(near).set("p", numbers(Vec3(0, 0.4, 6)));
   EXPECT_NEAR(Design::rack_handling(vehicle.design, gun, 0), 1.31, 1e-9);
   const double by_hand = vehicle.finished().at(id_of(gun)).ready_reload;
   EXPECT_GT(by_hand, 10);  // nobody serves it
-  vehicle.add_module(WeaponLayout::CAROUSEL_LOADER, {{"gun_id", id_of(gun)}});
+  vehicle.add_module(ModuleKind::CAROUSEL_LOADER, {{"gun_id", id_of(gun)}});
   const WeaponProfile automatic = vehicle.finished().at(id_of(gun));
   EXPECT_EQ(automatic.ready_reload, 6);
   EXPECT_EQ(automatic.autoloader, 1);
@@ -183,12 +183,12 @@ TEST(TraverseProfile, TurnsWithWhatTheTurretCarries) {
   EXPECT_EQ(bare.speed, bare.hand_speed);
   EXPECT_FALSE(bare.accel);
 
-  vehicle.add_module(WeaponLayout::TRAVERSE, {});
+  vehicle.add_module(ModuleKind::TRAVERSE_UNIT, {});
   const TraverseProfile driven = vehicle.traverse();
   EXPECT_GT(driven.speed, 5 * driven.hand_speed);
   EXPECT_NEAR(driven.mass - bare.mass, 33, 1e-9);
 
-  Dict stowage = vehicle.add_module("ammo", {{"capacity", 10.0}});
+  Dict stowage = vehicle.add_module(ModuleKind::AMMO, {{"capacity", 10.0}});
   EXPECT_NEAR(vehicle.traverse().mass - driven.mass, 39 + 10 * 6.2, 1e-6);
   stowage.set("zone", "hull");
   EXPECT_NEAR(vehicle.traverse().mass, driven.mass, 1e-9);
@@ -208,7 +208,7 @@ Dict composite(bool inside) {
 TEST(TraverseProfile, CountsWhatHangsOnTheTurret) {
   Vehicle vehicle;
   vehicle.turret_gun();
-  vehicle.add_module(WeaponLayout::ELECTRIC_TRAVERSE, {});
+  vehicle.add_module(ModuleKind::ELECTRIC_TRAVERSE_UNIT, {});
   const TraverseProfile bare = vehicle.traverse();
 
   Dict plate = Plate::preset(0);
@@ -228,7 +228,7 @@ TEST(TraverseProfile, CountsWhatHangsOnTheTurret) {
 TEST(WeaponProfile, MeetsArmorInside) {
   Vehicle vehicle;
   const Dict gun = vehicle.turret_gun({{"p", numbers(Vec3(0, 0.06, 0))}});
-  vehicle.add_module(WeaponLayout::ELEVATION, {{"gun_id", id_of(gun)}});
+  vehicle.add_module(ModuleKind::ELEVATION_UNIT, {{"gun_id", id_of(gun)}});
   EXPECT_EQ(vehicle.profile(gun).depression, -10);
   Dict lining = composite(true);
   lining.merge({{"width", 1.4}, {"height", 1.4}});

@@ -36,17 +36,17 @@ TEST(Ammo, SizesRoundsAndLoaders) {
   EXPECT_NEAR(Ammo::dimensions(75, AP).z, 0.49, 1e-9);
   EXPECT_NEAR(Ammo::mass(75, AP), 6.2, 1e-9);
 
-  const Vec3 carousel = Ammo::loader_size(WeaponLayout::CAROUSEL_LOADER, 125);
+  const Vec3 carousel = Ammo::loader_size(ModuleKind::CAROUSEL_LOADER, 125);
   EXPECT_NEAR(carousel.x, 1.905, 0.0005);
   EXPECT_NEAR(carousel.y, 0.375, 0.0005);
-  const Vec3 bustle = Ammo::loader_size(WeaponLayout::BUSTLE_LOADER, 125);
+  const Vec3 bustle = Ammo::loader_size(ModuleKind::BUSTLE_LOADER, 125);
   EXPECT_NEAR(bustle.x, 1.093, 0.0005);
   EXPECT_NEAR(bustle.y, 0.471, 0.0005);
   EXPECT_NEAR(bustle.z, 1.143, 0.0005);
 
   // Charge and projectile of a cell end at the same radius, within the drum.
   const Vec3 charge = Ammo::carousel_piece_size(125, {}), dart = Ammo::carousel_piece_size(125, APFSDS);
-  for (const StowedRound& slot : Ammo::loader_slots(WeaponLayout::CAROUSEL_LOADER, 125)) {
+  for (const StowedRound& slot : Ammo::loader_slots(ModuleKind::CAROUSEL_LOADER, 125)) {
     EXPECT_NEAR(length(slot.at), 0.656, 0.0005);
     const Vec3 tail(0, 0, 0.5);
     const Vec3 above = Ammo::carousel_piece_pose(slot, charge, charge, carousel.y / 4, true) * tail;

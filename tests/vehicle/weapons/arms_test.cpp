@@ -275,9 +275,9 @@ TEST(MG, WorksOutMachineGuns) {
   const GunProfile ball = Arms::gun_profile(machine_gun(0, {{"mount", 1.0}, {"down", 35.0}, {"up", 75.0}}));
   EXPECT_EQ(ball.depression, -22);
   EXPECT_EQ(ball.elevation, 30);
-  EXPECT_EQ(MG::role(machine_gun(0, {{"mount", double(MG::BALL)}})), "radio_operator");
-  EXPECT_EQ(MG::role(machine_gun(0, {{"mount", double(MG::COAX)}})), "gunner");
-  EXPECT_EQ(MG::role(machine_gun(0, {{"role", 4.0}})), "loader");
+  EXPECT_EQ(MG::role(machine_gun(0, {{"mount", double(MG::BALL)}})), Duty::RADIO_OPERATOR);
+  EXPECT_EQ(MG::role(machine_gun(0, {{"mount", double(MG::COAX)}})), Duty::GUNNER);
+  EXPECT_EQ(MG::role(machine_gun(0, {{"role", 4.0}})), Duty::LOADER);
 
   for (const Dict& settings : {Dict{{"side", 0.0}}, Dict{{"feed_trim", Array{0.0, 0.0}}},
                                Dict{{"preferred", 1.0}}, Dict{{"tracer_ratio", 1.1}}}) {

@@ -8,11 +8,12 @@ namespace tess {
 namespace {
 
 TEST(Fire, FindsStabilizersOfAGun) {
-  const auto part = [](std::string_view kind, int gun) { return Dict{{"type", kind}, {"gun_id", gun}}; };
-  const Dict design{{"modules", Array{part(FireControl::AZIMUTH, 1), part(FireControl::AZIMUTH, 2),
-                                      part(FireControl::ELEVATION, 2), part(FireControl::AZIMUTH, 2)}}};
-  EXPECT_EQ(FireControl::installed(design, FireControl::AZIMUTH, 2), 1);
-  EXPECT_EQ(FireControl::installed(design, FireControl::ELEVATION, 1), -1);
+  const auto part = [](ModuleKind kind, int gun) { return Dict{{"type", key(kind)}, {"gun_id", gun}}; };
+  const Dict design{
+      {"modules", Array{part(ModuleKind::AZIMUTH_STABILIZER, 1), part(ModuleKind::AZIMUTH_STABILIZER, 2),
+                        part(ModuleKind::ELEVATION_STABILIZER, 2), part(ModuleKind::AZIMUTH_STABILIZER, 2)}}};
+  EXPECT_EQ(FireControl::installed(design, ModuleKind::AZIMUTH_STABILIZER, 2), 1);
+  EXPECT_EQ(FireControl::installed(design, ModuleKind::ELEVATION_STABILIZER, 1), -1);
   EXPECT_EQ(FireControl::key(3), "rangefinder:3");
 }
 

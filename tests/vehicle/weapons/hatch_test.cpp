@@ -5,7 +5,7 @@
 #include "vehicle/kit/turreted_hull.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
-#include "vehicle/weapons/hatch.hpp"
+#include "vehicle/weapons/hatch_parts.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -62,6 +62,71 @@ TEST(Hatch, StandsOnTheSkin) {
   EXPECT_NEAR(distance(fitting->visual.origin, fitting->pose.origin), fitting->raise, 1e-9);
   EXPECT_NEAR(fitting->raise, fitting->high - 0.04 + 0.02, 1e-9);
   EXPECT_EQ(fitting->skirt.size(), 24);
+}
+
+// Every piece that stops a round is a closed body, and a round from ahead meets the glass.
+TEST(Hatch, HasArmor) {
+  using enum Hatch::ArmorPiece::Kind;
+  for (const Hatch::Model& model : Hatch::MODELS) {
+    Dict hatch = Hatch::defaults(model.style);
+    hatch.merge({{"lid", true}, {"optic", 2.0}, {"bracket", 1.0}, {"shield", true}, {"lid_scale", 0.9}});
+    const Hatch::Fitting fitting = Hatch::on_flat_armor(hatch);
+    std::map<Hatch::ArmorPiece::Kind, int> count;
+    for (const Hatch::ArmorPiece& piece : Hatch::armor(fitting)) {
+      ++count[piece.kind];
+      EXPECT_GT(piece.mm, 0);
+      EXPECT_GT(moments(piece.triangles).volume, 0) << model.style;
+      Vec3 sides(0.0);
+      for (std::size_t i = 0; i < piece.triangles.size(); i += 3)
+        sides += area_vector(std::span(piece.triangles).subspan(i, 3));
+      EXPECT_LT(length(sides), 1e-9) << model.style << int(piece.kind);
+    }
+    const bool cupola = model.height > 0, open_ring = model.style == "cupola_open";
+    EXPECT_EQ(count[FRAME], 1);
+    EXPECT_EQ(count[COVER], model.style == "hatch_split" ? 2 : 1);
+    EXPECT_EQ(count[RING], cupola);
+    EXPECT_EQ(count[BRACKET], cupola);
+    EXPECT_EQ(count[WINDOW], cupola && !open_ring);
+    EXPECT_EQ(count[SHIELD], open_ring ? 2 : 0);
+
+    for (const Transform& window : Hatch::windows(hatch)) {
+      const Vec3 ahead = window * Vec3(0, 0, -1), heading = window.basis * BACK;
+      std::pair nearest{INF, FRAME};
+      for (const Hatch::ArmorPiece& piece : Hatch::armor(fitting)) {
+        if (piece.kind != WINDOW && piece.kind != RING) continue;
+        for (std::size_t i = 0; i < piece.triangles.size(); i += 3) {
+          const Vec3* corner = &piece.triangles[i];
+          if (const auto away = ray_triangle(ahead, heading, corner[0], corner[1], corner[2]))
+            nearest = std::min(nearest, {*away, piece.kind});
+        }
+      }
+      EXPECT_EQ(nearest.second, WINDOW) << model.style;
+    }
+  }
+}
+
+TEST(Hatch, OpensItsCovers) {
+  const auto free_edge = [](const Dict& hatch, int number, double open) {
+    const Hatch::Cover cover = Hatch::covers(hatch)[number];
+    const Transform moved = Hatch::cover_pose(hatch, cover, open);
+    return moved * Vec3(-cover.side * 0.4, 0, 0) - cover.hinge;
+  };
+  for (const Hatch::Model& model : Hatch::MODELS) {
+    Dict hatch = Hatch::defaults(model.style);
+    hatch.merge({{"lid", true}, {"frame", 0.06}});
+    for (const Hatch::Cover& cover : Hatch::covers(hatch)) {
+      EXPECT_EQ(Hatch::cover_pose(hatch, cover, 0), at(cover.hinge)) << model.style;
+      if (model.style == "hatch_sliding") continue;
+      EXPECT_GT(free_edge(hatch, cover.number, 0.8).y, 0.3) << model.style;
+      hatch.set("flip", true);
+      EXPECT_LT(free_edge(hatch, cover.number, 0.8).y, -0.3) << model.style;
+      hatch.set("flip", false);
+    }
+  }
+  Dict sliding = Hatch::defaults("hatch_sliding");
+  const Hatch::Cover lid = Hatch::covers(sliding)[0];
+  const Vec3 way = Hatch::cover_pose(sliding, lid, 1).origin - lid.hinge;
+  EXPECT_LT(distance(way, {-0.32, 0.055, 0}), 1e-9);
 }
 
 // Openings take nothing away from the armour and add nothing: the same skin, in pieces.

@@ -61,17 +61,17 @@ TEST(WeaponLayout, FindsWhatServesAGun) {
   design.set("modules", Array{Dict{{"type", "electric_elevation_unit"}, {"gun_id", double(second)}},
                               Dict{{"type", "traverse_unit"}, {"turret_id", 8.0}},
                               Dict{{"type", "carousel_loader"}, {"gun_id", double(first)}}});
-  EXPECT_EQ(WeaponLayout::drive_index(design, WeaponLayout::ELEVATION, second), 0);
-  EXPECT_EQ(WeaponLayout::drive_index(design, WeaponLayout::ELECTRIC_TRAVERSE, 8), 1);
-  EXPECT_EQ(WeaponLayout::drive_index(design, WeaponLayout::TRAVERSE, 7), -1);
+  EXPECT_EQ(WeaponLayout::drive_index(design, ModuleKind::ELEVATION_UNIT, second), 0);
+  EXPECT_EQ(WeaponLayout::drive_index(design, ModuleKind::ELECTRIC_TRAVERSE_UNIT, 8), 1);
+  EXPECT_EQ(WeaponLayout::drive_index(design, ModuleKind::TRAVERSE_UNIT, 7), -1);
   EXPECT_TRUE(WeaponLayout::uses_carousel(design, first));
-  EXPECT_FALSE(WeaponLayout::takes_autoloader(owner, WeaponLayout::CAROUSEL_LOADER));
-  EXPECT_TRUE(WeaponLayout::takes_autoloader(owner, WeaponLayout::BUSTLE_LOADER));
+  EXPECT_FALSE(WeaponLayout::takes_autoloader(owner, ModuleKind::CAROUSEL_LOADER));
+  EXPECT_TRUE(WeaponLayout::takes_autoloader(owner, ModuleKind::BUSTLE_LOADER));
   EXPECT_FALSE(WeaponLayout::takes_autoloader({}));
 
-  EXPECT_EQ(WeaponLayout::autoloader_zone(design, 7, WeaponLayout::CAROUSEL_LOADER), "ring");
-  EXPECT_EQ(WeaponLayout::autoloader_zone(design, 7, WeaponLayout::BUSTLE_LOADER), "turret");
-  EXPECT_EQ(WeaponLayout::autoloader_zone(design, 0, WeaponLayout::CAROUSEL_LOADER), "hull");
+  EXPECT_EQ(WeaponLayout::autoloader_zone(design, 7, ModuleKind::CAROUSEL_LOADER), "ring");
+  EXPECT_EQ(WeaponLayout::autoloader_zone(design, 7, ModuleKind::BUSTLE_LOADER), "turret");
+  EXPECT_EQ(WeaponLayout::autoloader_zone(design, 0, ModuleKind::CAROUSEL_LOADER), "hull");
 
   EXPECT_NEAR(WeaponLayout::drive_gain({{"tilt", 11.0}}), 1.28, 1e-9);
   EXPECT_NEAR(WeaponLayout::drive_gain({{"p", numbers(Vec3(0.5, 0, 0))}}), 1.108, 0.0005);

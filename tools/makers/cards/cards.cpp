@@ -3,11 +3,17 @@
 #include "engine/core/text.hpp"
 #include "kit/outputs.hpp"
 #include "models/reactive/boxes.hpp"
+#include "shapes/geometry.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
+#include "vehicle/model/exhaust.hpp"
+#include "vehicle/model/hatch_art.hpp"
+#include "vehicle/model/interior_art.hpp"
+#include "vehicle/model/powertrain_art.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/external.hpp"
 #include "vehicle/outside/sights.hpp"
+#include "vehicle/running/power.hpp"
 
 namespace tess {
 
@@ -52,6 +58,64 @@ void make_plate_cards() {
     const std::string folder(External::DIRECTORY);
     stand(studio, dressed_model(folder + file + ".glb"), scaled({profile.size, profile.mm * 0.001}));
     save_output(folder + "cards/" + file + ".png", studio.shoot({.from = {-14, 28, 0}}).png());
+  }
+}
+
+void make_roof_fitting_cards() {
+  Studio studio;
+  const MaterialRef coat =
+      Geometry::finish(Geometry::VEHICLE_PAINT, "assets/finish/coated-steel.png", 1.17, 0.3, 0.61, false);
+  const MaterialRef dark = Geometry::material(hex_color("3c4440"), 0.42, 0.62);
+  for (const Hatch::Model& model : Hatch::MODELS) {
+    Dict hatch = Hatch::defaults(model.style);
+    const bool open_ring = model.style == "cupola_open";
+    hatch.merge({{"shield", open_ring}, {"bracket", open_ring ? 3.0 : 0.0}});
+    HatchArt::Station station =
+        HatchArt::build(studio.stage().add<Node3D>("Fitting"), Hatch::on_flat_armor(hatch), coat, dark);
+    for (const HatchArt::Station::Cover& cover : station.covers) station.move_cover(cover.shape.number, 0.42);
+    save_output(Hatch::thumbnail(model.style), studio.shoot({.from = {-28, 212, 0}}).png());
+  }
+}
+
+void make_interior_cards() {
+  Studio studio;
+  const auto shoot = [&](std::string_view group, std::string_view kind, const Dict& item) {
+    const auto fitting = InteriorLayout::resolve(Dict(), group, item);
+    if (!fitting) give_up("cannot build " + std::string(kind));
+    InteriorArt::build(studio.stage(), *fitting);
+    save_output(InteriorArt::card_file(kind), studio.shoot({.from = {-14, 30, 0}}).png());
+  };
+  for (const InteriorLayout::BoardKind& kind : InteriorLayout::BOARD_KINDS)
+    shoot(InteriorLayout::BOARDS, kind.id, InteriorLayout::board(kind.id, 0));
+  for (const std::string_view kind : InteriorLayout::LINER_IDS)
+    shoot(InteriorLayout::LINERS, kind, InteriorLayout::liner(kind, 0));
+}
+
+void make_powertrain_cards() {
+  Studio studio;
+  const auto shoot = [&](Dict part, std::string_view type, const Vec3& size) {
+    part.set("type", type);
+    PowerArt::build(studio.stage(), part, size);
+    save_output(PowerArt::card_file(PowerArt::key_for(part)), studio.shoot({.from = {-24, 38, 0}}).png());
+  };
+  for (const std::string_view family : Power::ENGINE_KEYS) {
+    for (const bool diesel : {false, true}) {
+      if (diesel && family != "inline") continue;
+      shoot(Power::engine_config(family, 1, diesel), "engine", Power::engine_spec(family, diesel).size);
+    }
+  }
+  for (int i = 0; i < 3; ++i) {
+    shoot({{"gearbox_model", double(i)}}, "gearbox", Power::GEARBOXES[i].size);
+    shoot({{"tank_shape", double(i)}}, "fuel", Power::TANK_SIZE);
+  }
+  for (int i = 0; i < 2; ++i) shoot({{"radiator_model", double(i)}}, "radiator", Power::RADIATORS[i].size);
+}
+
+void make_exhaust_cards() {
+  Studio studio;
+  for (const std::string_view kind : Addons::EXHAUSTS) {
+    ExhaustArt::build(studio.stage(), kind);
+    save_output(ExhaustArt::card_file(kind), studio.shoot({.from = {-20, 32, 0}}).png());
   }
 }
 

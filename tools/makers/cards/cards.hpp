@@ -14,7 +14,11 @@ void make_decoration_cards();
 void make_wheel_cards();
 void make_sight_cards();
 void make_plate_cards();
+void make_powertrain_cards();
+void make_exhaust_cards();
 void make_reactive_cards();
+void make_roof_fitting_cards();
+void make_interior_cards();
 void make_livery_cards();
 void make_vehicle_pictures();
 

@@ -3,7 +3,8 @@
 #include "cards/cards.hpp"
 #include "kit/outputs.hpp"
 #include "models/paints.hpp"
-#include "showroom/livery_coat.hpp"
+#include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/model/livery_art.hpp"
 
 namespace tess {
 
@@ -67,12 +68,6 @@ void specimen(Form& form) {
   form.shade(0.75);
 }
 
-TextureRef coat(const LiveryCatalog::Preset* livery) {
-  const Image tile = livery_coat(livery);
-  if (tile.empty()) give_up("cannot read the livery's mask");
-  return Texture::make(tile, {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
-}
-
 }  // namespace
 
 void make_livery_cards() {
@@ -80,22 +75,17 @@ void make_livery_cards() {
   Form vehicle;
   specimen(vehicle);
   const MeshRef mesh = dressed(vehicle);
-  const auto shoot = [&](const LiveryCatalog::Preset* livery, const std::string& id) {
+  const auto shoot = [&](const std::string& id, double meters) {
+    const MaterialRef paint = LiveryArt::finish(id, 0, LiveryArt::Kind::STEEL, true)->copy();
+    paint->set("tile_rate", 2 / meters);
     const MeshRef painted = mesh->copy();
-    for (int i = 0; i < mesh->size(); ++i) {
-      if (mesh->material(i)->name != "Livery") continue;
-      const MaterialRef paint = mesh->material(i)->copy();
-      paint->albedo_texture = coat(livery);
-      paint->mapping = Material::Mapping::OBJECT;
-      paint->uv_scale = Vec3(2 / (livery ? livery->meters : 4));
-      paint->blend_sharpness = 24;
-      painted->set_material(i, paint);
-    }
+    for (int i = 0; i < mesh->size(); ++i)
+      if (mesh->material(i)->name == "Livery") painted->set_material(i, paint);
     stand(studio, painted);
     save_output(LiveryCatalog::thumbnail(id), studio.shoot({.from = {-19, 216, 0}}).png());
   };
-  for (const LiveryCatalog::Preset& livery : LiveryCatalog::presets()) shoot(&livery, livery.id);
-  shoot(nullptr, "classic");
+  for (const LiveryCatalog::Preset& livery : LiveryCatalog::presets()) shoot(livery.id, livery.meters);
+  shoot("classic", 4);
 }
 
 }  // namespace tess

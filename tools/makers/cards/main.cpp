@@ -18,7 +18,11 @@ int main(int count, char** values) {
                  {"wheels", make_wheel_cards},
                  {"sights", make_sight_cards},
                  {"plates", make_plate_cards},
+                 {"powertrain", make_powertrain_cards},
+                 {"exhausts", make_exhaust_cards},
                  {"reactive", make_reactive_cards},
+                 {"roof_fittings", make_roof_fitting_cards},
+                 {"interior", make_interior_cards},
                  {"liveries", make_livery_cards},
                  {"vehicles", make_vehicle_pictures}});
 }

@@ -39,6 +39,10 @@ class Writer {
   void add(const ModelFile::Node& node) {
     Dict record{{"name", node.name}};
     if (node.at != Vec3(0.0)) record.set("translation", list(node.at));
+    if (node.turn != Basis(1.0)) {
+      const Vec4 turn = quaternion(node.turn);
+      record.set("rotation", Array{turn.x, turn.y, turn.z, turn.w});
+    }
     if (node.mesh) {
       record.set("mesh", meshes_.size());
       add_mesh(node);

@@ -22,6 +22,7 @@ struct ModelFile {
     const Form* mesh = nullptr;  // none: only a place
     Vec3 at{0.0};
     std::vector<Blend> blends = {};
+    Basis turn{1.0};
   };
   std::vector<Node> nodes;
 

@@ -11,6 +11,9 @@ int main(int count, char** names) {
                        {"sights", tess::make_sights},
                        {"ammunition", tess::make_ammunition},
                        {"guns", tess::make_guns},
+                       {"powertrain", tess::make_powertrain},
+                       {"exhausts", tess::make_exhausts},
                        {"reactive", tess::make_reactive_boxes},
-                       {"plates", tess::make_plates}});
+                       {"plates", tess::make_plates},
+                       {"roof_fittings", tess::make_roof_fittings}});
 }

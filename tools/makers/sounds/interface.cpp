@@ -1,8 +1,5 @@
 // Well-made small mechanics: detents, relays, latches and bolts. Short, dry and quiet.
 
-#include <string>
-
-#include "kit/outputs.hpp"
 #include "sounds/recording.hpp"
 #include "sounds/sounds.hpp"
 
@@ -32,10 +29,6 @@ void tick(Recording& sound, double at, double level) {
   sound.burst({.at = at, .seconds = 0.009, .low = 2400, .high = 11000, .level = level});
 }
 
-void save(const char* name, const Recording& recording, double peak) {
-  save_output(std::string("assets/audio/") + name + ".wav", recording.wav(peak));
-}
-
 // ---- Menus
 
 void make_click() {
@@ -44,7 +37,7 @@ void make_click() {
   sound.strike(DETENT, {.force = 1, .contact = 0.14});
   tick(sound, 0.012, 0.2);
   sound.strike(DETENT, {.at = 0.012, .force = 0.35, .contact = 0.2, .pitch = 0.92});
-  save("ui_click", sound, -6);
+  sound.save("ui_click", -6);
 }
 
 // Two notches, the second a little higher: something is taken up.
@@ -54,7 +47,7 @@ void make_choose() {
   sound.strike(RELAY, {.force = 0.7, .contact = 0.22});
   tick(sound, 0.026, 0.6);
   sound.strike(DETENT, {.at = 0.026, .force = 1, .contact = 0.15, .pitch = 1.12});
-  save("ui_choose", sound, -6);
+  sound.save("ui_choose", -6);
 }
 
 // The same the other way round, and softer.
@@ -64,7 +57,7 @@ void make_back() {
   sound.strike(DETENT, {.force = 1, .contact = 0.2, .pitch = 0.95});
   tick(sound, 0.03, 0.15);
   sound.strike(RELAY, {.at = 0.03, .force = 0.8, .contact = 0.36, .pitch = 0.84});
-  save("ui_back", sound, -7);
+  sound.save("ui_back", -7);
 }
 
 // A latch slides home.
@@ -76,7 +69,7 @@ void make_save() {
   sound.strike(LATCH, {.at = 0.062, .force = 1, .contact = 0.28});
   tick(sound, 0.094, 0.2);
   sound.strike(RELAY, {.at = 0.094, .force = 0.35, .contact = 0.25, .pitch = 1.1});
-  save("ui_save", sound, -5);
+  sound.save("ui_save", -5);
 }
 
 // A relay that will not hold: it falls off twice, dull and low.
@@ -87,7 +80,7 @@ void make_error() {
     sound.strike(RELAY, {.at = at, .force = 1, .contact = 0.42, .pitch = 0.8, .ring = 1.5});
     sound.strike(LATCH, {.at = at + 0.003, .force = 0.5, .contact = 0.7, .pitch = 0.92, .ring = 0.7});
   }
-  save("ui_error", sound, -8);
+  sound.save("ui_error", -8);
 }
 
 // ---- Workshop
@@ -99,7 +92,7 @@ void make_snap() {
   sound.strike(DETENT, {.force = 0.8, .contact = 0.14, .pitch = 0.88});
   tick(sound, 0.007, 0.4);
   sound.strike(LATCH, {.at = 0.007, .force = 0.7, .contact = 0.2, .pitch = 1.35, .ring = 0.8});
-  save("dock_snap", sound, -5);
+  sound.save("dock_snap", -5);
 }
 
 // It is set down, and its bolt is drawn tight.
@@ -114,7 +107,7 @@ void make_mount() {
     tick(sound, at, 0.3);
     sound.strike(DETENT, {.at = at, .force = 0.5, .contact = 0.18, .pitch = 0.8 + notch * 0.05});
   }
-  save("dock_mount", sound, -4);
+  sound.save("dock_mount", -4);
 }
 
 // The bolt gives way, and the part comes off its seat.
@@ -128,7 +121,7 @@ void make_remove() {
   tick(sound, 0.105, 0.3);
   sound.strike(LATCH, {.at = 0.105, .force = 1, .contact = 0.32, .pitch = 0.9});
   sound.scrape({.at = 0.1, .seconds = 0.13, .low = 450, .high = 2600, .level = 0.5});
-  save("dock_remove", sound, -5);
+  sound.save("dock_remove", -5);
 }
 
 // ---- A hit is confirmed: the stronger, the deeper and the longer
@@ -138,7 +131,7 @@ void make_hit() {
   tick(sound, 0, 0.5);
   sound.strike(RELAY, {.force = 0.5, .contact = 0.16, .pitch = 1.15});
   sound.strike(BAR, {.force = 0.5, .contact = 0.18, .ring = 0.55});
-  save("confirm_hit", sound, -6);
+  sound.save("confirm_hit", -6);
 }
 
 void make_damaged() {
@@ -148,7 +141,7 @@ void make_damaged() {
   sound.strike(BAR, {.force = 0.5, .contact = 0.2, .pitch = 0.84, .ring = 0.8});
   tick(sound, 0.07, 0.4);
   sound.strike(BAR, {.at = 0.07, .force = 0.55, .contact = 0.18, .pitch = 1.12, .ring = 0.7});
-  save("confirm_damaged", sound, -5);
+  sound.save("confirm_damaged", -5);
 }
 
 void make_destroyed() {
@@ -159,7 +152,7 @@ void make_destroyed() {
   sound.strike(BAR, {.at = 0.01, .force = 0.55, .contact = 0.25, .pitch = 0.561, .ring = 1.4});
   tick(sound, 0.09, 0.4);
   sound.strike(BAR, {.at = 0.09, .force = 0.6, .contact = 0.2, .pitch = 0.84, .ring = 1.3});
-  save("confirm_destroyed", sound, -4);
+  sound.save("confirm_destroyed", -4);
 }
 
 }  // namespace

@@ -1,18 +1,17 @@
 #pragma once
 
-// Sounds made from what makes them: bodies that ring when they are struck, and friction
-// or air that hisses.
+// A single sound, made from what makes it: bodies that ring when they are struck, friction
+// or air that hisses, and other parts.
 //
 //   Recording latch(1);
 //   latch.scrape({.at = 0, .seconds = 0.05, .low = 900, .high = 5000, .level = 0.1});
 //   latch.strike(BOLT, {.at = 0.06, .force = 1, .contact = 0.4});
-//   save_output("assets/audio/ui_save.wav", latch.wav(-6));
+//   latch.save("ui_save", -6);
 
 #include <span>
-#include <vector>
+#include <string>
 
-#include "engine/core/bytes.hpp"
-#include "engine/core/random.hpp"
+#include "sounds/parts.hpp"
 
 namespace tess {
 
@@ -39,27 +38,30 @@ struct Noise {
 
 class Recording {
  public:
-  static constexpr int RATE = 48000;
+  static constexpr int RATE = SOUND_RATE;
 
-  explicit Recording(std::uint64_t seed) : random_(seed) {}
+  explicit Recording(std::uint64_t seed) : random(seed) {}
+
+  Random random;
 
   void strike(Body body, const Blow& blow);
   void burst(const Noise& noise);   // loudest at once, then gone
   void scrape(const Noise& noise);  // swells and fades
-  void air(const Noise& noise);     // even, for loops
 
-  // 16-bit, one channel, the loudest sample at `peak` decibels; without what nobody hears.
-  Bytes wav(double peak) const;
-  // The first `seconds`, with what comes after them blended into their beginning, so that
-  // it may repeat for ever.
-  Bytes loop(double seconds, double peak) const;
+  // A part whose loudest sample becomes `level`.
+  void add(const Samples& part, double level = 1, double at = 0);
+  // Everything so far, as it comes out of air, ears and microphones that can take no more.
+  void press(double drive);
+
+  const Samples& samples() const { return samples_; }
+  // Into assets/audio/<name>.wav, the loudest sample at `peak` decibels, without what nobody hears.
+  void save(const std::string& name, double peak) const;
 
  private:
   void hiss(const Noise& noise, double (*envelope)(double t));
   double* room(double at, std::size_t count);
 
-  std::vector<double> samples_;
-  Random random_;
+  Samples samples_;
 };
 
 }  // namespace tess

@@ -28,6 +28,7 @@ std::vector<double> speak(const std::string& text, const Speaker& speaker) {
   spoken.clear();
   if (espeak_SetVoiceByName(speaker.voice) != EE_OK) give_up(std::string("no voice ") + speaker.voice);
   espeak_SetParameter(espeakPITCH, speaker.pitch, 0);
+  espeak_SetParameter(espeakRANGE, speaker.range, 0);
   espeak_SetParameter(espeakRATE, speaker.pace, 0);
   espeak_Synth(text.c_str(), text.size() + 1, 0, POS_CHARACTER, 0, espeakCHARS_UTF8, nullptr, nullptr);
   espeak_Synchronize();

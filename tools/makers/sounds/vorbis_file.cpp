@@ -14,9 +14,9 @@ constexpr std::size_t BLOCK = 1024;
 
 class Encoder {
  public:
-  explicit Encoder(int rate) {
+  Encoder(int channels, int rate) {
     vorbis_info_init(&info_);
-    if (vorbis_encode_init_vbr(&info_, 1, rate, QUALITY)) give_up("Vorbis does not know this rate");
+    if (vorbis_encode_init_vbr(&info_, channels, rate, QUALITY)) give_up("Vorbis does not know this rate");
     vorbis_comment_init(&comment_);
     vorbis_analysis_init(&analysis_, &info_);
     vorbis_block_init(&analysis_, &block_);
@@ -33,10 +33,11 @@ class Encoder {
   Encoder(const Encoder&) = delete;
   Encoder& operator=(const Encoder&) = delete;
 
-  void write(std::span<const double> samples) {
-    float* room = vorbis_analysis_buffer(&analysis_, int(samples.size()))[0];
-    for (const double sample : samples) *room++ = float(sample);
-    vorbis_analysis_wrote(&analysis_, int(samples.size()));
+  void write(const std::vector<std::vector<double>>& channels, std::size_t from, std::size_t count) {
+    float** room = vorbis_analysis_buffer(&analysis_, int(count));
+    for (std::size_t channel = 0; channel < channels.size(); ++channel)
+      for (std::size_t i = 0; i < count; ++i) room[channel][i] = float(channels[channel][from + i]);
+    vorbis_analysis_wrote(&analysis_, int(count));
     write_blocks();
   }
 
@@ -81,10 +82,10 @@ class Encoder {
 
 }  // namespace
 
-Bytes vorbis_file(std::span<const double> samples, int rate) {
-  Encoder encoder(rate);
-  for (std::size_t at = 0; at < samples.size(); at += BLOCK)
-    encoder.write(samples.subspan(at, std::min(BLOCK, samples.size() - at)));
+Bytes vorbis_file(const std::vector<std::vector<double>>& channels, int rate) {
+  Encoder encoder(int(channels.size()), rate);
+  const std::size_t count = channels[0].size();
+  for (std::size_t at = 0; at < count; at += BLOCK) encoder.write(channels, at, std::min(BLOCK, count - at));
   return encoder.finish();
 }
 

@@ -1,11 +1,12 @@
 #pragma once
 
-#include <span>
+#include <vector>
 
 #include "engine/core/bytes.hpp"
 
 namespace tess {
 
-Bytes vorbis_file(std::span<const double> samples, int rate);  // one channel, the same bytes every time
+// Of one channel or two. The same sound always gives the same bytes.
+Bytes vorbis_file(const std::vector<std::vector<double>>& channels, int rate);
 
 }  // namespace tess

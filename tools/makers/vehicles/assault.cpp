@@ -3,6 +3,8 @@
 
 namespace tess {
 
+using enum ModuleKind;
+
 // The workhorse of the middle war years: tall, roomy, easy to build and to mend.
 Dict assault_tank() {
   Yard yard("攻城槌 突击坦克", Yard::MEDIUM,
@@ -60,22 +62,22 @@ Dict assault_tank() {
                             {"p", Array{0.0, 0.0, 0.1}},
                             {"trunnion_z", -0.06}});
 
-  yard.module("engine", {.at = Vec3(0, -0.2, 1.55), .fields = engine("radial_gas", {.power = 2})});
-  yard.module("gearbox");
-  yard.module("radiator", {.at = Vec3(0, -0.2, 2.3), .fields = {{"radiator_model", 1.0}}});
-  yard.module("driver", {.at = Vec3(-0.53, -0.14, -1.82)});
-  yard.module("radio_operator", {.at = Vec3(0.5, -0.14, -1.4)});
-  yard.module("traverse_unit", {.host = turret});
-  yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.06)});
-  yard.module("gunner", {.at = Vec3(0.38, -0.2, -0.08)});
-  yard.module("commander", {.at = Vec3(0.36, 0.0, 0.45), .fields = {{"pose", 1.0}}});
-  yard.module("loader",
+  yard.module(ENGINE, {.at = Vec3(0, -0.2, 1.55), .fields = engine("radial_gas", {.power = 2})});
+  yard.module(GEARBOX);
+  yard.module(RADIATOR, {.at = Vec3(0, -0.2, 2.3), .fields = {{"radiator_model", 1.0}}});
+  yard.module(DRIVER, {.at = Vec3(-0.53, -0.14, -1.82)});
+  yard.module(RADIO_OPERATOR, {.at = Vec3(0.5, -0.14, -1.4)});
+  yard.module(TRAVERSE_UNIT, {.host = turret});
+  yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.06)});
+  yard.module(GUNNER, {.at = Vec3(0.38, -0.2, -0.08)});
+  yard.module(COMMANDER, {.at = Vec3(0.36, 0.0, 0.45), .fields = {{"pose", 1.0}}});
+  yard.module(LOADER,
               {.zone = "ring", .host = turret, .at = Vec3(-0.4, 0.0, 0.1), .fields = {{"pose", 1.0}}});
-  yard.module("ammo", {.at = Vec3(-0.94, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 20, "APHE")});
-  yard.module("ammo", {.at = Vec3(0.94, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 20, "HE")});
-  yard.module("fuel", {.at = Vec3(-0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
-  yard.module("fuel", {.at = Vec3(0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
-  yard.module("extinguisher");
+  yard.module(AMMO, {.at = Vec3(-0.94, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 20, "APHE")});
+  yard.module(AMMO, {.at = Vec3(0.94, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 20, "HE")});
+  yard.module(FUEL, {.at = Vec3(-0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
+  yard.module(FUEL, {.at = Vec3(0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
+  yard.module(EXTINGUISHER);
 
   yard.machine_gun(0, 4, MG::BALL, 0, {{"p", Array{0.5, 0.0, 0.16}}, {"mount_height", 0.62}});
   yard.machine_gun(turret, 4, MG::COAX, gun);

@@ -3,6 +3,8 @@
 
 namespace tess {
 
+using enum ModuleKind;
+
 namespace {
 
 // A large battle tank for breaking through prepared lines: flat plates, much power, and
@@ -71,39 +73,39 @@ struct Breakthrough {
                 {"p", Array{0.0, 0.0, 0.1}},
                 {"trunnion_z", -0.05}});
 
-    yard.module("engine", {.at = Vec3(0, -0.05, 1.9), .fields = engine("turbine_heavy", {.power = power})});
-    yard.module("gearbox", {.at = Vec3(0, -0.2, 3.1), .fields = {{"gearbox_model", 2.0}}});
-    yard.module("radiator", {.at = Vec3(0, 0.22, 3.16), .fields = {{"tilt", 90.0}, {"radiator_model", 1.0}}});
+    yard.module(ENGINE, {.at = Vec3(0, -0.05, 1.9), .fields = engine("turbine_heavy", {.power = power})});
+    yard.module(GEARBOX, {.at = Vec3(0, -0.2, 3.1), .fields = {{"gearbox_model", 2.0}}});
+    yard.module(RADIATOR, {.at = Vec3(0, 0.22, 3.16), .fields = {{"tilt", 90.0}, {"radiator_model", 1.0}}});
     for (const double z : {1.7, 2.6})
-      yard.module("radiator", {.at = Vec3(1.3, 0.3, z), .fields = {{"yaw", 90.0}, {"tilt", 90.0}}});
-    yard.module("driver", {.at = Vec3(0, -0.12, -1.9)});
-    yard.module("electric_traverse_unit", {.host = turret});
-    yard.module("electric_elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.05)});
-    yard.module("azimuth_stabilizer", {.gun = gun, .at = Vec3(0, -0.1, 0.25)});
-    yard.module("elevation_stabilizer", {.gun = gun});
-    yard.module("gunner", {.at = Vec3(0.62, -0.25, -0.05)});
-    yard.module("commander", {.at = Vec3(0.52, -0.05, 0.62)});
+      yard.module(RADIATOR, {.at = Vec3(1.3, 0.3, z), .fields = {{"yaw", 90.0}, {"tilt", 90.0}}});
+    yard.module(DRIVER, {.at = Vec3(0, -0.12, -1.9)});
+    yard.module(ELECTRIC_TRAVERSE_UNIT, {.host = turret});
+    yard.module(ELECTRIC_ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.05)});
+    yard.module(AZIMUTH_STABILIZER, {.gun = gun, .at = Vec3(0, -0.1, 0.25)});
+    yard.module(ELEVATION_STABILIZER, {.gun = gun});
+    yard.module(GUNNER, {.at = Vec3(0.62, -0.25, -0.05)});
+    yard.module(COMMANDER, {.at = Vec3(0.52, -0.05, 0.62)});
     if (autoloader) {
-      yard.module("bustle_loader", {.gun = gun,
-                                    .at = Vec3(0, 0.4, 1.6),
-                                    .fields = mixed(12, {{"APFSDS", 7.0}, {"HEAT", 3.0}, {"HE", 2.0}})});
+      yard.module(BUSTLE_LOADER, {.gun = gun,
+                                  .at = Vec3(0, 0.4, 1.6),
+                                  .fields = mixed(12, {{"APFSDS", 7.0}, {"HEAT", 3.0}, {"HE", 2.0}})});
     } else {
-      yard.module("loader",
+      yard.module(LOADER,
                   {.zone = "ring", .host = turret, .at = Vec3(-0.55, 0.0, 0.4), .fields = {{"pose", 1.0}}});
       for (const double x : {-0.5, 0.5}) {
-        yard.module("ammo", {.zone = "turret",
-                             .host = turret,
-                             .gun = gun,
-                             .at = Vec3(x, 0.4, 1.55),
-                             .fields = rack({0.9, 0.6, 1.04}, 15, x < 0 ? "APDS" : "HESH")});
+        yard.module(AMMO, {.zone = "turret",
+                           .host = turret,
+                           .gun = gun,
+                           .at = Vec3(x, 0.4, 1.55),
+                           .fields = rack({0.9, 0.6, 1.04}, 15, x < 0 ? "APDS" : "HESH")});
       }
     }
-    yard.module("fuel", {.at = Vec3(0.68, -0.19, -2.1), .fields = tank({0.7, 0.6, 0.9})});
-    yard.module("fuel", {.at = Vec3(-1.3, 0.3, 2.3), .fields = tank({0.5, 0.36, 2.0})});
+    yard.module(FUEL, {.at = Vec3(0.68, -0.19, -2.1), .fields = tank({0.7, 0.6, 0.9})});
+    yard.module(FUEL, {.at = Vec3(-1.3, 0.3, 2.3), .fields = tank({0.5, 0.36, 2.0})});
     for (const double x : {-1.3, 1.3})
-      yard.module("fuel", {.at = Vec3(x, 0.3, 0.0), .fields = tank({0.5, 0.36, 2.0})});
-    yard.module("power_module", {.at = Vec3(-0.8, -0.2, -2.05)});
-    yard.module("extinguisher");
+      yard.module(FUEL, {.at = Vec3(x, 0.3, 0.0), .fields = tank({0.5, 0.36, 2.0})});
+    yard.module(POWER_MODULE, {.at = Vec3(-0.8, -0.2, -2.05)});
+    yard.module(EXTINGUISHER);
     yard.machine_gun(turret, 3, MG::COAX, gun);
     yard.optic(2, 0, {0, 0.7, -1.9});
     yard.hatch("hatch_sliding", 0, {0, -2.45}, {{"width", 0.56}, {"length", 0.56}});

@@ -3,6 +3,8 @@
 
 namespace tess {
 
+using enum ModuleKind;
+
 // A heavy tank of the last years of the war: a long gun behind plain thick plates, on
 // interleaved wheels.
 Dict heavy_assault_tank() {
@@ -58,23 +60,23 @@ Dict heavy_assault_tank() {
                             {"depression", -8.0},
                             {"trunnion_z", 0.08}});
 
-  yard.module("gearbox", {.at = Vec3(0, -0.46, -2.38)});
-  yard.module("engine", {.at = Vec3(0, -0.2, 2.1), .fields = engine("v_gas", {.size = 2, .cylinders = 12})});
-  yard.module("radiator", {.at = Vec3(1.2, 0.36, 2.2), .fields = {{"radiator_model", 1.0}, {"yaw", 90.0}}});
-  yard.module("driver", {.at = Vec3(-0.55, -0.05, -1.75)});
-  yard.module("radio_operator", {.at = Vec3(0.55, -0.05, -1.75)});
-  yard.module("traverse_unit", {.host = turret});
-  yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.14)});
-  yard.module("gunner", {.at = Vec3(-0.42, -0.2, -0.1)});
-  yard.module("commander", {.at = Vec3(-0.38, 0.0, 0.45), .fields = {{"pose", 1.0}}});
-  yard.module("loader",
+  yard.module(GEARBOX, {.at = Vec3(0, -0.46, -2.38)});
+  yard.module(ENGINE, {.at = Vec3(0, -0.2, 2.1), .fields = engine("v_gas", {.size = 2, .cylinders = 12})});
+  yard.module(RADIATOR, {.at = Vec3(1.2, 0.36, 2.2), .fields = {{"radiator_model", 1.0}, {"yaw", 90.0}}});
+  yard.module(DRIVER, {.at = Vec3(-0.55, -0.05, -1.75)});
+  yard.module(RADIO_OPERATOR, {.at = Vec3(0.55, -0.05, -1.75)});
+  yard.module(TRAVERSE_UNIT, {.host = turret});
+  yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.14)});
+  yard.module(GUNNER, {.at = Vec3(-0.42, -0.2, -0.1)});
+  yard.module(COMMANDER, {.at = Vec3(-0.38, 0.0, 0.45), .fields = {{"pose", 1.0}}});
+  yard.module(LOADER,
               {.zone = "ring", .host = turret, .at = Vec3(0.42, 0.0, 0.1), .fields = {{"pose", 1.0}}});
-  yard.module("ammo", {.at = Vec3(-1.23, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 20, "APHE")});
-  yard.module("ammo", {.at = Vec3(1.23, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 20, "HE")});
-  yard.module("ammo", {.at = Vec3(-1.23, 0.35, -0.6), .fields = rack({0.6, 0.62, 0.7}, 20, "APCR")});
-  yard.module("fuel", {.at = Vec3(-1.25, 0.36, 2.4), .fields = tank({0.5, 0.6, 1.4})});
-  yard.module("fuel", {.at = Vec3(-1.25, 0.36, 1.2), .fields = tank({0.5, 0.6, 0.8})});
-  yard.module("extinguisher");
+  yard.module(AMMO, {.at = Vec3(-1.23, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 20, "APHE")});
+  yard.module(AMMO, {.at = Vec3(1.23, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 20, "HE")});
+  yard.module(AMMO, {.at = Vec3(-1.23, 0.35, -0.6), .fields = rack({0.6, 0.62, 0.7}, 20, "APCR")});
+  yard.module(FUEL, {.at = Vec3(-1.25, 0.36, 2.4), .fields = tank({0.5, 0.6, 1.4})});
+  yard.module(FUEL, {.at = Vec3(-1.25, 0.36, 1.2), .fields = tank({0.5, 0.6, 0.8})});
+  yard.module(EXTINGUISHER);
 
   yard.machine_gun(0, 1, MG::BALL, 0,
                    {{"p", Array{0.5, 0.0, 0.3}}, {"mount_height", 0.65}, {"trunnion_z", -0.15}});

@@ -3,6 +3,8 @@
 
 namespace tess {
 
+using enum ModuleKind;
+
 namespace {
 
 // A medium tank of the early cold war: low, simple, with a rounded cast turret. Thousands
@@ -63,24 +65,24 @@ struct Offensive {
       return fields;
     }());
 
-    yard.module("engine", {.at = Vec3(0, -0.1, 1.64), .fields = engine("v_diesel", diesel)});
-    yard.module("gearbox", {.at = Vec3(0, -0.28, 2.5)});
-    yard.module("radiator", {.at = Vec3(0, 0.15, 2.5), .fields = {{"tilt", 90.0}, {"radiator_model", 1.0}}});
-    yard.module("driver", {.at = Vec3(-0.5, -0.12, -1.5)});
-    yard.module("traverse_unit", {.host = turret});
-    yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.05)});
-    yard.module("gunner", {.at = Vec3(-0.42, -0.2, -0.04)});
-    yard.module("commander", {.at = Vec3(-0.4, -0.1, 0.5), .fields = {{"pose", 2.0}}});
-    yard.module("loader",
+    yard.module(ENGINE, {.at = Vec3(0, -0.1, 1.64), .fields = engine("v_diesel", diesel)});
+    yard.module(GEARBOX, {.at = Vec3(0, -0.28, 2.5)});
+    yard.module(RADIATOR, {.at = Vec3(0, 0.15, 2.5), .fields = {{"tilt", 90.0}, {"radiator_model", 1.0}}});
+    yard.module(DRIVER, {.at = Vec3(-0.5, -0.12, -1.5)});
+    yard.module(TRAVERSE_UNIT, {.host = turret});
+    yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.05)});
+    yard.module(GUNNER, {.at = Vec3(-0.42, -0.2, -0.04)});
+    yard.module(COMMANDER, {.at = Vec3(-0.4, -0.1, 0.5), .fields = {{"pose", 2.0}}});
+    yard.module(LOADER,
                 {.zone = "ring", .host = turret, .at = Vec3(0.42, -0.1, 0.15), .fields = {{"pose", 2.0}}});
-    yard.module("fuel", {.at = Vec3(0.35, -0.2, -2.0), .fields = tank({0.7, 0.55, 0.6})});
-    yard.module("ammo", {.at = Vec3(0.62, -0.18, -1.29), .fields = rack({0.66, 0.66, 0.78}, 16, "HEAT")});
+    yard.module(FUEL, {.at = Vec3(0.35, -0.2, -2.0), .fields = tank({0.7, 0.55, 0.6})});
+    yard.module(AMMO, {.at = Vec3(0.62, -0.18, -1.29), .fields = rack({0.66, 0.66, 0.78}, 16, "HEAT")});
     for (const double x : {-0.46, 0.46}) {  // across the hull, before the engine
       Dict fields = rack({0.34, 0.72, 0.76}, 10, x < 0 ? "HE" : "APCBC");
       fields.set("yaw", 90.0);
-      yard.module("ammo", {.at = Vec3(x, -0.14, 0.82), .fields = fields});
+      yard.module(AMMO, {.at = Vec3(x, -0.14, 0.82), .fields = fields});
     }
-    yard.module("extinguisher");
+    yard.module(EXTINGUISHER);
 
     yard.machine_gun(turret, 3, MG::COAX, gun);
     yard.optic(2, 0, {-0.5, 0.7, -2.0});
@@ -116,9 +118,9 @@ Dict offensive_tank_modernized() {
                  {{"size", 105.0}, {"calibers", 51.0}, {"profile", 1.0}, {"wall", 26.0}});
   Yard& yard = tank.yard;
   const int turret = tank.turret;
-  yard.module("power_module");
-  yard.module("elevation_stabilizer", {.gun = tank.gun});
-  yard.module("azimuth_stabilizer", {.gun = tank.gun, .at = Vec3(0, -0.1, 0.2)});
+  yard.module(POWER_MODULE);
+  yard.module(ELEVATION_STABILIZER, {.gun = tank.gun});
+  yard.module(AZIMUTH_STABILIZER, {.gun = tank.gun, .at = Vec3(0, -0.1, 0.2)});
   yard.skirts(11, {{"height", 0.74}, {"thickness", 10.0}});
   yard.tiles(0, {0, 4, {0, 0.1, -2.7}}, {6, 4});
   yard.girdle(0, turret, 0.28, {24, 40, 56, 72});

@@ -3,6 +3,8 @@
 
 namespace tess {
 
+using enum ModuleKind;
+
 // A light tank for garrisons and convoys: quick, cheap, thin.
 Dict security_tank_a() {
   Yard yard("石貂 A 警备坦克", Yard::LIGHT,
@@ -63,23 +65,23 @@ Dict security_tank_a() {
                             {"depression", -10.0},
                             {"p", Array{0.0, 0.0, 0.1}},
                             {"trunnion_z", -0.06}});
-  yard.module("engine", {.at = Vec3(0, -0.1, 1.42), .fields = engine("v_gas", {.cylinders = 8})});
-  yard.module("gearbox", {.at = Vec3(0, -0.25, 2.275), .fields = {{"gearbox_model", 1.0}}});
-  yard.module("radiator", {.at = Vec3(0, 0.3, 2.28), .fields = {{"tilt", 90.0}, {"radiator_model", 1.0}}});
-  yard.module("driver", {.at = Vec3(-0.4, -0.1, -1.5)});
-  yard.module("traverse_unit", {.host = turret});
-  yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.05)});
-  yard.module("gunner", {.at = Vec3(0.41, -0.22, 0.03)});
-  yard.module("commander", {.at = Vec3(0.36, -0.04, 0.47), .fields = {{"pose", 1.0}}});
-  yard.module("loader",
+  yard.module(ENGINE, {.at = Vec3(0, -0.1, 1.42), .fields = engine("v_gas", {.cylinders = 8})});
+  yard.module(GEARBOX, {.at = Vec3(0, -0.25, 2.275), .fields = {{"gearbox_model", 1.0}}});
+  yard.module(RADIATOR, {.at = Vec3(0, 0.3, 2.28), .fields = {{"tilt", 90.0}, {"radiator_model", 1.0}}});
+  yard.module(DRIVER, {.at = Vec3(-0.4, -0.1, -1.5)});
+  yard.module(TRAVERSE_UNIT, {.host = turret});
+  yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.05)});
+  yard.module(GUNNER, {.at = Vec3(0.41, -0.22, 0.03)});
+  yard.module(COMMANDER, {.at = Vec3(0.36, -0.04, 0.47), .fields = {{"pose", 1.0}}});
+  yard.module(LOADER,
               {.zone = "ring", .host = turret, .at = Vec3(-0.4, -0.04, 0.12), .fields = {{"pose", 1.0}}});
-  yard.module("ammo", {.at = Vec3(0.42, -0.2, -1.4), .fields = rack({0.6, 0.6, 0.74}, 20, "HEAT")});
+  yard.module(AMMO, {.at = Vec3(0.42, -0.2, -1.4), .fields = rack({0.6, 0.6, 0.74}, 20, "HEAT")});
   for (const double z : {-0.56, 0.2, 0.96}) {
-    yard.module("ammo",
+    yard.module(AMMO,
                 {.at = Vec3(-1.03, 0.34, z), .fields = rack({0.4, 0.4, 0.74}, 8, z < 0 ? "APCBC" : "HE")});
   }
-  yard.module("fuel", {.at = Vec3(1.03, 0.34, 0.9), .fields = tank({0.4, 0.4, 1.4})});
-  yard.module("extinguisher");
+  yard.module(FUEL, {.at = Vec3(1.03, 0.34, 0.9), .fields = tank({0.4, 0.4, 1.4})});
+  yard.module(EXTINGUISHER);
   yard.machine_gun(turret, 3, MG::COAX, gun);
   yard.optic(2, 0, {-0.4, 0.8, -1.6});
   yard.hatch("hatch_round", 0, {-0.5, -1.4}, {{"width", 0.55}, {"length", 0.55}});
@@ -142,22 +144,22 @@ Dict security_tank_b() {
                                    {"trunnion_z", -0.15}},
                                   {{"feed", 1.0}, {"capacity", 24.0}});
 
-  yard.module("engine",
+  yard.module(ENGINE,
               {.at = Vec3(0, -0.25, 2.1), .fields = engine("v_diesel", {.power = 2, .cylinders = 8})});
-  yard.module("gearbox", {.at = Vec3(0, -0.42, 1.25), .fields = {{"gearbox_model", 1.0}}});
-  yard.module("radiator");
-  yard.module("driver", {.at = Vec3(-0.42, 0.0, -1.62)});
-  yard.module("electric_traverse_unit", {.host = turret});
-  yard.module("electric_elevation_unit", {.gun = gun, .at = Vec3(0.4, 0, 0.2)});
-  yard.module("azimuth_stabilizer", {.gun = gun, .at = Vec3(-0.1, -0.1, 0.1)});
-  yard.module("elevation_stabilizer", {.gun = gun, .at = Vec3(0.1, -0.1, 0.1)});
-  yard.module("gunner");
-  yard.module("commander");
-  yard.module("ammo", {.gun = gun, .fields = rack({0.5, 0.5, 0.6}, 60, "AP")});
-  yard.module("ammo", {.gun = gun, .fields = rack({0.5, 0.5, 0.6}, 60, "HE")});
-  yard.module("fuel", {.fields = tank({0.4, 0.6, 0.9})});
-  yard.module("power_module");
-  yard.module("extinguisher");
+  yard.module(GEARBOX, {.at = Vec3(0, -0.42, 1.25), .fields = {{"gearbox_model", 1.0}}});
+  yard.module(RADIATOR);
+  yard.module(DRIVER, {.at = Vec3(-0.42, 0.0, -1.62)});
+  yard.module(ELECTRIC_TRAVERSE_UNIT, {.host = turret});
+  yard.module(ELECTRIC_ELEVATION_UNIT, {.gun = gun, .at = Vec3(0.4, 0, 0.2)});
+  yard.module(AZIMUTH_STABILIZER, {.gun = gun, .at = Vec3(-0.1, -0.1, 0.1)});
+  yard.module(ELEVATION_STABILIZER, {.gun = gun, .at = Vec3(0.1, -0.1, 0.1)});
+  yard.module(GUNNER);
+  yard.module(COMMANDER);
+  yard.module(AMMO, {.gun = gun, .fields = rack({0.5, 0.5, 0.6}, 60, "AP")});
+  yard.module(AMMO, {.gun = gun, .fields = rack({0.5, 0.5, 0.6}, 60, "HE")});
+  yard.module(FUEL, {.fields = tank({0.4, 0.6, 0.9})});
+  yard.module(POWER_MODULE);
+  yard.module(EXTINGUISHER);
   yard.machine_gun(turret, 3, MG::COAX, gun);
   yard.optic(2, 0, {-0.5, 0.8, -1.9});
   yard.hatch("hatch_rectangular", 0, {-0.5, -1.75}, {{"width", 0.55}, {"length", 0.6}});

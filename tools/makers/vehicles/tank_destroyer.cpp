@@ -3,6 +3,8 @@
 
 namespace tess {
 
+using enum ModuleKind;
+
 // A long gun behind one sloped plate: it lies in wait and lets others come.
 Dict support_tank_destroyer() {
   Yard yard("伏弩 支援歼击车", Yard::MEDIUM,
@@ -63,20 +65,20 @@ Dict support_tank_destroyer() {
                             {"p", Array{0.1, 0.0, 0.14}},
                             {"trunnion_z", -0.15}});
 
-  yard.module("engine", {.at = Vec3(0, -0.45, 2.0), .fields = engine("v_gas", {.size = 2, .cylinders = 12})});
-  yard.module("gearbox", {.at = Vec3(0, -0.7, -2.36)});
-  yard.module("radiator", {.fields = {{"radiator_model", 1.0}}});
-  yard.module("driver", {.at = Vec3(-0.55, -0.28, -1.9)});
-  yard.module("elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.16)});
-  yard.module("gunner", {.at = Vec3(-0.48, -0.05, -0.85)});
-  yard.module("commander", {.at = Vec3(0.6, 0.1, 0.1), .fields = {{"duties", 16.0}}});  // and works the radio
-  yard.module("loader", {.zone = "hull", .at = Vec3(-0.42, 0.05, 0.1), .fields = {{"pose", 1.0}}});
+  yard.module(ENGINE, {.at = Vec3(0, -0.45, 2.0), .fields = engine("v_gas", {.size = 2, .cylinders = 12})});
+  yard.module(GEARBOX, {.at = Vec3(0, -0.7, -2.36)});
+  yard.module(RADIATOR, {.fields = {{"radiator_model", 1.0}}});
+  yard.module(DRIVER, {.at = Vec3(-0.55, -0.28, -1.9)});
+  yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.16)});
+  yard.module(GUNNER, {.at = Vec3(-0.48, -0.05, -0.85)});
+  yard.module(COMMANDER, {.at = Vec3(0.6, 0.1, 0.1), .fields = {{"duties", 16.0}}});  // and works the radio
+  yard.module(LOADER, {.zone = "hull", .at = Vec3(-0.42, 0.05, 0.1), .fields = {{"pose", 1.0}}});
   for (const double side : {-1.0, 1.0}) {
-    yard.module("ammo", {.at = Vec3(1.16 * side, 0.02, -0.6), .fields = rack({0.5, 0.5, 0.76}, 14, "APCBC")});
-    yard.module("ammo", {.at = Vec3(1.16 * side, 0.02, 0.2), .fields = rack({0.5, 0.5, 0.76}, 14, "HE")});
-    yard.module("fuel", {.at = Vec3(1.16 * side, 0.02, 2.1), .fields = tank({0.5, 0.5, 1.3})});
+    yard.module(AMMO, {.at = Vec3(1.16 * side, 0.02, -0.6), .fields = rack({0.5, 0.5, 0.76}, 14, "APCBC")});
+    yard.module(AMMO, {.at = Vec3(1.16 * side, 0.02, 0.2), .fields = rack({0.5, 0.5, 0.76}, 14, "HE")});
+    yard.module(FUEL, {.at = Vec3(1.16 * side, 0.02, 2.1), .fields = tank({0.5, 0.5, 1.3})});
   }
-  yard.module("extinguisher");
+  yard.module(EXTINGUISHER);
   yard.optic(1, 0, {-0.6, 0.1, -2.4});
   yard.hatch("cupola_german", 0, {0.55, 0.2}, {{"width", 0.7}, {"length", 0.7}, {"height", 0.2}});
   yard.hatch("hatch_round", 0, {-0.5, 0.35}, {{"width", 0.6}, {"length", 0.6}});

@@ -3,6 +3,8 @@
 
 namespace tess {
 
+using enum ModuleKind;
+
 namespace {
 
 // A compact battle tank with three men and a loading machine, kept in service for forty
@@ -72,22 +74,22 @@ struct Utility {
                     {"p", Array{0.0, 0.0, 0.12}},
                     {"trunnion_z", -0.03}});
 
-    yard.module("engine", {.at = Vec3(0, -0.03, 1.62), .fields = engine("v_diesel", diesel)});
-    yard.module("gearbox", {.at = Vec3(0, -0.24, 2.67), .fields = {{"gearbox_model", 1.0}}});
-    yard.module("radiator", {.at = Vec3(0, 0.14, 2.68), .fields = {{"tilt", 90.0}, {"radiator_model", 1.0}}});
-    yard.module("driver", {.at = Vec3(0, -0.11, -1.62)});
-    yard.module("electric_traverse_unit", {.host = turret});
-    yard.module("electric_elevation_unit", {.gun = gun, .at = Vec3(0, 0, 0.05)});
-    yard.module("azimuth_stabilizer", {.gun = gun, .at = Vec3(0, -0.1, 0.25)});
-    yard.module("elevation_stabilizer", {.gun = gun});
-    yard.module("carousel_loader",
+    yard.module(ENGINE, {.at = Vec3(0, -0.03, 1.62), .fields = engine("v_diesel", diesel)});
+    yard.module(GEARBOX, {.at = Vec3(0, -0.24, 2.67), .fields = {{"gearbox_model", 1.0}}});
+    yard.module(RADIATOR, {.at = Vec3(0, 0.14, 2.68), .fields = {{"tilt", 90.0}, {"radiator_model", 1.0}}});
+    yard.module(DRIVER, {.at = Vec3(0, -0.11, -1.62)});
+    yard.module(ELECTRIC_TRAVERSE_UNIT, {.host = turret});
+    yard.module(ELECTRIC_ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.05)});
+    yard.module(AZIMUTH_STABILIZER, {.gun = gun, .at = Vec3(0, -0.1, 0.25)});
+    yard.module(ELEVATION_STABILIZER, {.gun = gun});
+    yard.module(CAROUSEL_LOADER,
                 {.gun = gun, .fields = mixed(10, {{"APFSDS", 5.0}, {"HEAT", 3.0}, {"HE", 2.0}})});
-    yard.module("gunner", {.at = Vec3(-0.55, -0.02, 0.12)});
-    yard.module("commander", {.at = Vec3(0.55, -0.02, 0.12)});
-    yard.module("fuel", {.at = Vec3(0.66, -0.19, -1.7), .fields = tank({0.6, 0.62, 0.9})});
-    yard.module("fuel", {.at = Vec3(-0.66, -0.27, -2.27), .fields = tank({0.6, 0.46, 0.36})});
-    yard.module("power_module", {.at = Vec3(-0.74, -0.2, -1.67)});
-    yard.module("extinguisher");
+    yard.module(GUNNER, {.at = Vec3(-0.55, -0.02, 0.12)});
+    yard.module(COMMANDER, {.at = Vec3(0.55, -0.02, 0.12)});
+    yard.module(FUEL, {.at = Vec3(0.66, -0.19, -1.7), .fields = tank({0.6, 0.62, 0.9})});
+    yard.module(FUEL, {.at = Vec3(-0.66, -0.27, -2.27), .fields = tank({0.6, 0.46, 0.36})});
+    yard.module(POWER_MODULE, {.at = Vec3(-0.74, -0.2, -1.67)});
+    yard.module(EXTINGUISHER);
     yard.machine_gun(turret, 3, MG::COAX, gun);
     yard.optic(2, 0, {0, 0.7, -1.9});
     yard.hatch("hatch_oval", 0, {0, -1.75}, {{"width", 0.55}, {"length", 0.55}});

@@ -143,13 +143,13 @@ Dict engine(std::string_view family, const Tuning& tuning) {
   return fields;
 }
 
-void Yard::module(std::string_view kind, const Place& place) {
+void Yard::module(ModuleKind kind, const Place& place) {
   const Design::ModuleRequest request{.kind = kind,
                                       .zone = place.zone,
                                       .host = place.host,
                                       .gun_id = place.gun,
                                       .configuration = place.fields};
-  if (!Design::add_module(design_, request)) give_up("the vehicle takes no " + std::string(kind));
+  if (!Design::add_module(design_, request)) give_up("the vehicle takes no " + std::string(key(kind)));
   Dict module = design_.array("modules").back().dict();
   if (place.at) module.set("p", numbers(*place.at));
 }

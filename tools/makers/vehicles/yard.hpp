@@ -5,7 +5,7 @@
 //   Yard yard("铁砧", Yard::HEAVY, {{"length", 6.4}});
 //   const int turret = yard.turret(6, {{"width", 2.3}});
 //   const int gun = yard.gun(turret, GunFamily::RIFLED, {{"size", 122.0}});
-//   yard.module("ammo", {.gun = gun, .fields = {{"capacity", 24.0}}});
+//   yard.module(AMMO, {.gun = gun, .fields = {{"capacity", 24.0}}});
 //
 // An operation that is refused ends the program and says so.
 
@@ -13,6 +13,7 @@
 #include <string>
 #include <string_view>
 
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/shapes.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/running/power.hpp"
@@ -90,7 +91,7 @@ class Yard {
 
   // ---- Inside
 
-  void module(std::string_view kind, const Place& place = {});
+  void module(ModuleKind kind, const Place& place = {});
 
   // ---- On the skin
 

@@ -77,7 +77,6 @@ std::uint32_t standard_features(const Material& material) {
   if (mapped && material.mapping != Material::Mapping::UV) features |= PROJECTED;
   if (mapped && material.mapping == Material::Mapping::OBJECT) features |= OWN_SPACE;
   if (material.unshaded) features = (features | UNSHADED) & ~NORMAL_MAP;
-  if (reads_depth(material)) features |= READS_DEPTH;
   return features;
 }
 
@@ -101,6 +100,7 @@ bool mirrors(const Material& material) {
 std::uint32_t features_of(const Material& material, MeshSurface::Kind kind, Pass pass,
                           const Conditions& conditions) {
   auto features = material.effect ? effect_features(*material.effect) : standard_features(material);
+  if (reads_depth(material)) features |= READS_DEPTH;
   if (material.mixing == Material::Mixing::CUTOUT) features |= CUTOUT;
   if (material.mixing == Material::Mixing::ADDITIVE) features |= ADDITIVE;
   if (!material.fog) features |= CLEAR_AIR;
@@ -262,7 +262,7 @@ bool reads_drawn(const Material& material) {
 
 bool reads_depth(const Material& material) {
   if (!material.transparent()) return false;
-  return material.effect ? material.effect->flag("reads_depth") : material.soft > 0;
+  return material.soft > 0 || (material.effect && material.effect->flag("reads_depth"));
 }
 
 int block_size(const Material& material) {

@@ -4,6 +4,7 @@
 
 #include <charconv>
 #include <cmath>
+#include <map>
 #include <vector>
 
 #include "engine/core/math.hpp"
@@ -188,7 +189,20 @@ class PathReader {
 
 }  // namespace
 
-Image line_icon(std::string_view path, const IconStyle& style) {
+namespace {
+
+struct Icon {
+  std::weak_ptr<const Texture> texture;
+  std::string path;
+  IconStyle style;
+};
+
+std::map<const Texture*, Icon>& icons() {
+  static std::map<const Texture*, Icon> known;
+  return known;
+}
+
+Image draw_icon(std::string_view path, const IconStyle& style) {
   const int side = int(std::lround(style.grid * style.scale));
   Image image(side, side, Image::Format::RGBA, style.color.with_alpha(0));
   FT_Stroker stroker = nullptr;
@@ -217,6 +231,27 @@ Image line_icon(std::string_view path, const IconStyle& style) {
   }
   FT_Stroker_Done(stroker);
   return image;
+}
+
+}  // namespace
+
+TextureRef line_icon(std::string_view path, const IconStyle& style) {
+  std::erase_if(icons(), [](const auto& entry) { return entry.second.texture.expired(); });
+  auto texture = Texture::make(draw_icon(path, style));
+  icons()[texture.get()] = {texture, std::string(path), style};
+  return texture;
+}
+
+bool is_line_icon(const TextureRef& texture) {
+  const auto known = icons().find(texture.get());
+  return known != icons().end() && known->second.texture.lock() == texture;
+}
+
+Image redrawn_icon(const TextureRef& icon, int side) {
+  const Icon& known = icons().at(icon.get());
+  IconStyle style = known.style;
+  style.scale = side / style.grid;
+  return draw_icon(known.path, style);
 }
 
 Image gradient(const std::vector<ColorStop>& stops, int width, int height) {

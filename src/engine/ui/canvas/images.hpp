@@ -2,12 +2,12 @@
 
 // Images made from code.
 //
-//   auto arrow = Texture::make(line_icon("M4 10h12M11 5l5 5-5 5"));
+//   auto arrow = line_icon("M4 10h12M11 5l5 5-5 5");
 
 #include <string_view>
 #include <vector>
 
-#include "engine/render/image.hpp"
+#include "engine/render/texture.hpp"
 
 namespace tess {
 
@@ -16,12 +16,15 @@ namespace tess {
 // it does not know.
 struct IconStyle {
   double grid = 20;  // side of the square that the path is drawn in
-  double scale = 2;  // pixels a unit of that grid
+  double scale = 2;  // pixels a unit of that grid; the canvas draws it anew in the size that it shows
   double stroke = 1.55;
   Color color{0.796, 0.78, 0.714};
 };
 
-Image line_icon(std::string_view path, const IconStyle& style = {});
+TextureRef line_icon(std::string_view path, const IconStyle& style = {});
+
+bool is_line_icon(const TextureRef& texture);
+Image redrawn_icon(const TextureRef& icon, int side);  // so many pixels wide and high
 
 // From left to right through the colours, each at its share of the width, in rising order.
 struct ColorStop {

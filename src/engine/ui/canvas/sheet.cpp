@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/ui/canvas/images.hpp"
+
 namespace tess {
 
 namespace {
@@ -157,11 +159,13 @@ Sheet::Place Sheet::find(const TextureRef& texture, int width, int height) {
   const auto& image = texture->image();
   if (image.empty() || image.width() > MOST_PICTURE || image.height() > MOST_PICTURE) return {};
   if (texture->options().repeat || texture->options().filter == Texture::Filter::NEAREST) return {};
-  width = std::clamp(width, 1, image.width());
-  height = std::clamp(height, 1, image.height());
+  const bool icon = width == height && is_line_icon(texture);
+  width = std::clamp(width, 1, icon ? MOST_PICTURE : image.width());
+  height = std::clamp(height, 1, icon ? MOST_PICTURE : image.height());
   const Key key{texture.get(), texture->replaced(), std::uint32_t(width), std::uint32_t(height)};
   if (auto known = places_.find(key); known != places_.end()) return known->second;
-  const Place place = put(shrunk(multiplied(image), width, height));
+  const Place place =
+      put(icon ? multiplied(redrawn_icon(texture, width)) : shrunk(multiplied(image), width, height));
   if (place.width == 0) return place;
   owners_.push_back(texture);
   return places_.emplace(key, place).first->second;

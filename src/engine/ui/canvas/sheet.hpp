@@ -46,7 +46,8 @@ class Sheet {
 
   Place find(const Letter& letter);  // empty when the sheet is full
   Place find(const BoxCorner& corner);
-  // A small picture, shrunk to the size it is shown in if that is less than its own.
+  // A small picture, shrunk to the size it is shown in if that is less than its own; line
+  // icons are drawn in that size.
   // Empty when it has to be drawn by itself.
   Place find(const TextureRef& texture, int width, int height);
   void bind(int unit) const { texture_->bind(unit); }

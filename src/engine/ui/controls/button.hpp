@@ -57,7 +57,7 @@ class Button : public Control {
   void focus_changed(bool focused) override;
 
   bool flexible() const { return text_.flexible(); }  // its text needs no width of its own
-  Color text_color() const;
+  virtual Color text_color() const;
   Color icon_color() const;
   const BoxStyle& box() const;
 

@@ -14,8 +14,8 @@ namespace fs = std::filesystem;
 constexpr std::size_t MOST_ENTRIES = 2000;  // a folder of more shows the first ones
 
 const TextureRef& icon(bool folder) {
-  static const TextureRef FOLDER = Texture::make(line_icon("M2.5 5h5l2 2.5h8V16h-15z"));
-  static const TextureRef FILE = Texture::make(line_icon("M5 2.5h6.5L15 6v11.5H5zM11.5 2.5V6H15"));
+  static const TextureRef FOLDER = line_icon("M2.5 5h5l2 2.5h8V16h-15z");
+  static const TextureRef FILE = line_icon("M5 2.5h6.5L15 6v11.5H5zM11.5 2.5V6H15");
   return folder ? FOLDER : FILE;
 }
 

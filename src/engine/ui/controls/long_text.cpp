@@ -3,10 +3,13 @@
 #include "engine/core/text.hpp"
 #include "engine/ui/controls/button.hpp"
 #include "engine/ui/controls/label.hpp"
+#include "engine/ui/interface.hpp"
 
 namespace tess {
 
 namespace {
+
+constexpr double MARGIN = 8;  // between the text and the frame that shows the focus
 
 class Link : public Button {
  public:
@@ -26,8 +29,15 @@ class Link : public Button {
 
 }  // namespace
 
-LongText::LongText() : lines_(add<Column>("lines")) {
+LongText::LongText() : lines_(add<Margins>("page").add<Column>("lines")) {
+  static_cast<Margins*>(lines_.parent())->set_margins(Sides::of(MARGIN, 0));
   lines_.set(Look::GAP, 0);
+  set_focus(Focus::ALL);
+}
+
+void LongText::draw_over(Canvas& canvas) {
+  Scroll::draw_over(canvas);
+  if (has_focus() && surface()->interface()->focus_shown()) canvas.box(bounds(), look(Look::BOX_FOCUSED));
 }
 
 void LongText::set_text(std::string_view text, bool keep_place) {

@@ -5,7 +5,8 @@
 
 namespace tess {
 
-// A text of many lines to read. Lines that are secure web addresses are links.
+// A text of many lines to read. Lines that are secure web addresses are links. Where it
+// is longer than its room it takes the focus, and keys turn it.
 class LongText : public Scroll {
  public:
   LongText();
@@ -14,6 +15,10 @@ class LongText : public Scroll {
 
   void set_text(std::string_view text, bool keep_place = false);  // else it starts at the first line
   std::string text() const override { return text_; }
+
+ protected:
+  bool can_focus() const override { return farthest().y > 0; }
+  void draw_over(Canvas& canvas) override;
 
  private:
   Column& lines_;

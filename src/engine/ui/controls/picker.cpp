@@ -58,6 +58,11 @@ void OptionPicker::clear_entries() {
   select(-1);
 }
 
+void OptionPicker::set_placeholder(std::string_view text) {
+  placeholder_ = text;
+  show();
+}
+
 void OptionPicker::select(int index) {
   selected_ = index < entry_count() ? std::max(index, -1) : -1;
   show();
@@ -67,7 +72,7 @@ void OptionPicker::show() {
   for (int i = 0; i < entry_count(); ++i) menu_.set_item_ticked(std::size_t(i), i == selected_);
   const auto* item = selected_ >= 0 ? &menu_.items()[std::size_t(selected_)] : nullptr;
   set_icon(item ? item->icon : nullptr);
-  set_text(item ? item->text : std::string());
+  set_text(item ? item->text : entry_count() > 0 ? placeholder_ : std::string());
   content_changed();
 }
 
@@ -91,6 +96,10 @@ double OptionPicker::content_width() const {
     longest = std::max(longest, tess::text_width(look(Look::FONT), item.text, look(Look::FONT_SIZE)));
   const double shown = tess::text_width(look(Look::FONT), text(), look(Look::FONT_SIZE));
   return std::ceil(own + longest - shown);
+}
+
+Color OptionPicker::text_color() const {
+  return selected_ < 0 && !disabled() ? look(Look::PLACEHOLDER) : Button::text_color();
 }
 
 void OptionPicker::draw_marks(Canvas& canvas, const Rect& area) {

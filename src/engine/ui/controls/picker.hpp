@@ -39,6 +39,7 @@ class OptionPicker : public Button {
   void set_entry_text(int index, std::string_view text);
   void set_entry_disabled(int index, bool disabled);
   void clear_entries();
+  void set_placeholder(std::string_view text);  // shown while none is selected
   int entry_count() const { return int(menu_.items().size()); }
   void select(int index);  // −1: none
   int selected() const { return selected_; }
@@ -49,6 +50,7 @@ class OptionPicker : public Button {
   double content_width() const override;  // of the longest entry, unless it ends in an ellipsis
   Sides mark_room() const override { return {0, 0, 22, 0}; }
   void draw_marks(Canvas& canvas, const Rect& area) override;
+  Color text_color() const override;
   void act() override;
 
  private:
@@ -56,6 +58,7 @@ class OptionPicker : public Button {
   void show();
 
   PopupMenu& menu_;
+  std::string placeholder_;
   int selected_ = -1;
 };
 

@@ -23,7 +23,6 @@ void Popup::open(const Rect& rect) {
   const Vec2 corner = glm::clamp(glm::round(rect.low), Vec2(SCREEN_MARGIN), room + SCREEN_MARGIN - size);
   place({}, {corner.x, corner.y, corner.x + size.x, corner.y + size.y});
   if (is_open()) return;
-  if (auto* interface = surface()->interface()) gave_focus_ = interface->focused();
   set_visible(true);
   grab_focus();
 }
@@ -39,13 +38,10 @@ void Popup::close() {
 }
 
 void Popup::kind_shown() {
-  auto* interface = surface() ? surface()->interface() : nullptr;
-  const auto* focused = interface ? interface->focused() : nullptr;
-  const bool had_focus = focused && (focused == this || focused->is_below(*this));
   const Handle<Popup> self = this;
   Control::kind_shown();
   if (!self || visible_in_tree()) return;
-  if (const auto back = std::exchange(gave_focus_, nullptr); back && had_focus) back->grab_focus();
+  if (auto* interface = surface() ? surface()->interface() : nullptr) interface->refocus();
   if (self) closed.emit();
 }
 

@@ -27,8 +27,6 @@ class Popup : public Control {
 
  private:
   Vec2 needed(const Vec2& wanted) const;
-
-  Handle<Control> gave_focus_;
 };
 
 }  // namespace tess

@@ -225,6 +225,21 @@ bool Scroll::pointer(const Pointer& event) {
   }
 }
 
+// Whatever has the focus in it may need the arrows for itself.
+bool Scroll::key(InputEvent& event) {
+  if (event.kind != InputEvent::KEY || !event.pressed || event.ctrl || event.alt) return false;
+  const double page = 0.9 * (content_.y - farthest().y);
+  const Vec2 before = offset_;
+  glide_.stop();
+  if (event.key == KeyCode::PAGE_UP || event.key == KeyCode::PAGE_DOWN)
+    move_by({0, event.key == KeyCode::PAGE_UP ? -page : page});
+  else if (event.key == KeyCode::HOME || event.key == KeyCode::END)
+    move_by({0, event.key == KeyCode::HOME ? -content_.y : content_.y});
+  else if (has_focus() && (event.key == KeyCode::UP || event.key == KeyCode::DOWN))
+    move_by({0, event.key == KeyCode::UP ? -NOTCH : NOTCH});
+  return offset_ != before;
+}
+
 void Scroll::glide() {
   const Vec2 from = offset_, to = glm::clamp(offset_ + speed_ * GLIDE_REACH, Vec2(0.0), farthest());
   if (length(to - from) < 2) return;

@@ -7,7 +7,7 @@
 
 namespace tess {
 
-// Shows a part of what is in it and moves that by wheel, finger, bar and focus.
+// Shows a part of what is in it and moves that by wheel, finger, bar, keys and focus.
 //
 //   auto& form = page.add<Scroll>("form");
 //   auto& column = form.add<Column>("entries");
@@ -32,6 +32,7 @@ class Scroll : public Control {
   void arrange() override;
   void draw_over(Canvas& canvas) override;
   bool pointer(const Pointer& event) override;
+  bool key(InputEvent& event) override;
   bool claims_drag(const Vec2& travelled) override;
   bool keeps_drags() const override { return drag_ != Drag::WAITING; }
   void pressed_below() override { glide_.stop(); }

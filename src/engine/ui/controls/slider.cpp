@@ -91,7 +91,7 @@ void Slider::change(double value) {
 
 void Slider::let_go() {
   if (!held_) return;
-  held_ = moving_ = false;
+  held_ = moving_ = held_by_key_ = false;
   redraw();
   released.emit(value_ != grabbed_value_);
 }
@@ -142,11 +142,18 @@ bool Slider::key(InputEvent& event) {
     return false;
   // Whoever waits for the end of a drag hears the same from the keys.
   const Handle<Slider> self = this;
+  if (held_) return true;
+  held_ = held_by_key_ = true;
   grabbed_value_ = value_;
   grabbed.emit();
   if (self) change(wanted);
-  if (self) released.emit(value_ != grabbed_value_);
+  if (self) let_go();
   return true;
+}
+
+// A handler may have freed it.
+void Slider::focus_changed(bool focused) {
+  if (!focused && held_by_key_) let_go();
 }
 
 }  // namespace tess

@@ -28,6 +28,7 @@ class Slider : public Control {
   bool key(InputEvent& event) override;
   bool keeps_drags() const override { return moving_; }
   bool can_focus() const override { return !disabled_; }
+  void focus_changed(bool focused) override;
 
  private:
   Vec2 handle_size() const;
@@ -37,7 +38,7 @@ class Slider : public Control {
 
   double low_ = 0, high_ = 1, step_ = 0, value_ = 0;
   double grabbed_value_ = 0, grabbed_at_ = 0;
-  bool held_ = false, moving_ = false, disabled_ = false;
+  bool held_ = false, moving_ = false, held_by_key_ = false, disabled_ = false;
 };
 
 }  // namespace tess

@@ -1,0 +1,320 @@
+#include "vehicle/body/armor_shell.hpp"
+
+#include "kernels/armor.hpp"
+#include "vehicle/interior/armor_openings.hpp"
+#include "vehicle/structure/armor.hpp"
+
+namespace tess {
+
+// The same line in the world and in the space of what carries a face.
+struct ArmorShell::Line {
+  Vec3 world_origin, world_direction;
+  Transform frame;
+  Vec3 origin, direction;
+
+  Line(const Vec3& from, const Vec3& along, const Transform& space)
+      : world_origin(from), world_direction(along), frame(space) {
+    const Transform back = space.inverse();
+    origin = back * from;
+    direction = back.direction(along);
+  }
+  bool meets(const Box& box, double reach) const {
+    return box.entry(origin, origin + direction * reach).has_value();
+  }
+};
+
+namespace {
+
+constexpr double NEAREST = 0.0005;                  // m: what is closer was left behind
+constexpr double GRAZING = 0.0001;                  // cosine
+constexpr double JOINT_REACH = 0.12, SEAM = 0.002;  // m
+constexpr double DEAD_PANEL = 0.05;                 // health
+
+// One of two shell layers at a seam is only there because the faces meet.
+void merge_seams(std::vector<PathLayer>& layers, const Vec3& direction) {
+  for (size_t i = layers.size(); i-- > 1;) {
+    const PathLayer &near = layers[i - 1], &far = layers[i];
+    if (!near.structure || !far.structure || near.host != far.host || near.entering != far.entering ||
+        far.distance - near.distance >= SEAM) {
+      continue;
+    }
+    bool drop_near = false;
+    if (near.opening != far.opening) {
+      drop_near = near.opening;
+    } else {
+      drop_near = std::abs(dot(direction, near.normal)) < std::abs(dot(direction, far.normal));
+    }
+    layers.erase(layers.begin() + std::ptrdiff_t(drop_near ? i - 1 : i));
+  }
+}
+
+}  // namespace
+
+// ---- Taking stock
+
+int ArmorShell::add(ArmorSurface surface) {
+  surface.anchored = bool(surface.anchor);
+  surfaces_.push_back(std::move(surface));
+  indexed_ = false;
+  return int(surfaces_.size()) - 1;
+}
+
+void ArmorShell::add_tile(ReactiveTile tile) {
+  tile_places_[tile.key] = int(tiles_.size());
+  tiles_.push_back(std::move(tile));
+}
+
+ReactiveTile* ArmorShell::tile(const PartKey& key) {
+  const auto place = tile_places_.find(key);
+  return place == tile_places_.end() ? nullptr : &tiles_[place->second];
+}
+
+void ArmorShell::add_structure() {
+  const DesignContext& context = body_.context();
+  for (const int host : context.hosts()) {
+    const Dict structure = context.structure(host);
+    for (const ArmorPanel& panel : opened_armor(context, host, true)->panels) {
+      ArmorSurface face{.points = panel.points, .triangles = panel.triangles, .normal = panel.normal};
+      face.host = host;
+      face.thickness = Armor::piece_mm(structure, panel);
+      face.material = Armor::piece_material(structure, panel);
+      face.joint = Armor::piece_joint(structure, panel);
+      face.structure = true;
+      face.zone = panel.face;
+      face.key = "shell:" + std::to_string(host) + ":" + std::to_string(panel.panel);
+      face.removed = panel.port || !Armor::present(structure, panel.panel);
+      face.label = (host == 0 ? "车体 " : "炮塔 ") + std::string(Armor::names(host != 0, panel.face));
+      if (!panel.triangles && !panel.cast) face.outline = panel.points;
+      face.bounds = Box::of(panel.points).grown(0.001);
+      add(std::move(face));
+    }
+  }
+}
+
+void ArmorShell::index() {
+  std::vector<BvmPerformance::Surface> boxes;
+  boxes.reserve(surfaces_.size());
+  for (const ArmorSurface& face : surfaces_)
+    boxes.push_back({face.host, face.anchored ? Box() : face.bounds});
+  index_ = BvmPerformance::index_shell(boxes);
+  indexed_ = true;
+}
+
+// ---- Following a line
+
+std::vector<PathLayer> ArmorShell::path(const Vec3& origin, const Vec3& direction, double reach,
+                                        bool screening) const {
+  std::map<int, Line> lines;
+  std::map<int, BvmPerformance::Ray> rays;
+  lines.emplace(0, Line(origin, direction, body_.world()));
+  for (const TurretFrame& turret : body_.turrets()) {
+    if (!turret.thrown) lines.emplace(turret.id, Line(origin, direction, turret.exterior->world()));
+  }
+  std::vector<int> ids;
+  if (indexed_) {
+    for (const auto& [host, line] : lines) rays[host] = {line.origin, line.direction};
+    ids = BvmPerformance::candidates(index_, rays, reach);
+  } else {
+    ids.resize(surfaces_.size());
+    for (size_t i = 0; i < ids.size(); ++i) ids[i] = int(i);
+  }
+
+  std::vector<PathLayer> layers;
+  for (const int id : ids) {
+    const ArmorSurface& face = surfaces_[id];
+    const auto host = lines.find(face.host);
+    if (host == lines.end() || face.separated || face.health.value_or(1) <= DEAD_PANEL) continue;
+    std::optional<Line> own;
+    if (face.anchored) {
+      if (!face.anchor) continue;
+      own.emplace(origin, direction, face.anchor->world());
+    }
+    const Line& line = own ? *own : host->second;
+    if (!face.bounds.empty() && !line.meets(face.bounds, reach)) continue;
+    if (face.cells.empty()) {
+      cross_face(face, id, line, reach, screening, layers);
+    } else {
+      cross_cells(face, id, line, reach, layers);
+    }
+  }
+  for (const ReactiveTile& tile : tiles_) {
+    if (lines.contains(tile.host)) cross_tile(tile, origin, direction, reach, layers);
+  }
+  // Equal distances keep the order of the faces, so that a battle can be repeated.
+  std::ranges::stable_sort(layers, {}, &PathLayer::distance);
+  merge_seams(layers, direction);
+  return layers;
+}
+
+std::optional<PathLayer> ArmorShell::muzzle_tile(const Vec3& origin, const Vec3& direction,
+                                                 double reach) const {
+  std::vector<PathLayer> layers;
+  for (const ReactiveTile& tile : tiles_) {
+    const TurretFrame* turret = body_.turret(tile.host);
+    if (!turret || !turret->thrown) cross_tile(tile, origin, direction, reach, layers);
+  }
+  if (layers.empty()) return {};
+  return *std::ranges::min_element(layers, {}, &PathLayer::distance);
+}
+
+std::optional<ArmorShell::Backing> ArmorShell::backing(const ReactiveTile& tile, const Vec3& contact) const {
+  if (tile.backing.empty() || !tile.parent) return {};
+  const Vec3 inward = -normalized(tile.parent->world().basis * tile.seat_normal);
+  const Vec3 origin = contact - inward * 0.025;
+  const bool shell = tile.backing.starts_with("shell:");
+  for (const PathLayer& layer : path(origin, inward, 0.62)) {
+    if (layer.opening || layer.tile) continue;
+    const bool carries =
+        shell ? layer.structure && layer.entering && layer.host == tile.host
+              : layer.armor_key == tile.backing || (layer.fitting && written(*layer.fitting) == tile.backing);
+    if (!carries) continue;
+    const double way =
+        layer.exit_distance > 0
+            ? layer.exit_distance
+            : layer.distance + tile.backing_mm * 0.001 / std::max(0.25, -dot(inward, layer.normal));
+    return Backing{layer, origin + inward * (way + 0.008), inward};
+  }
+  return {};
+}
+
+void ArmorShell::mark(const PathLayer& layer, const ArmorMark& mark) {
+  using Arms::TerminalFamily;
+  if (mark.penetrated && layer.fraction < 0.18) return;  // there is hardly anything left to pierce
+  if (mark.penetrated) {
+    double radius = clamp(mark.caliber * 0.00058, 0.006, 0.145);
+    if (mark.exit) radius = std::min(0.157, radius * 1.13);
+    Breach breach{layer.local_point, layer.local_normal, radius, mark.wear.value_or(1)};
+    if (layer.structure && !mark.wear) {
+      breach.opening = radius * (mark.scar == TerminalFamily::JET    ? 0.56
+                                 : mark.scar == TerminalFamily::DART ? 0.7
+                                                                     : 0.82);
+    }
+    breaches.add(layer.armor_key, breach);
+  }
+  marked.emit(layer, mark);
+}
+
+void ArmorShell::cross_face(const ArmorSurface& face, int id, const Line& line, double reach, bool screening,
+                            std::vector<PathLayer>& layers) const {
+  if (!face.anchored && !face.structure && dot(line.direction, face.normal) >= -GRAZING) return;
+  double nearest = reach;
+  Vec3 normal{0.0};
+  const auto& points = face.points;
+  const auto try_triangle = [&](size_t a, size_t b, size_t c) {
+    if (face.anchored && dot(line.direction, face.normals[a]) >= -GRAZING) return;
+    const auto hit = ray_triangle(line.origin, line.direction, points[a], points[b], points[c]);
+    if (!hit || *hit >= nearest) return;
+    nearest = *hit;
+    if (face.anchored) {
+      normal = face.normals[a];
+    } else if (face.triangles) {
+      normal = normalized(cross(points[b] - points[a], points[c] - points[a]));
+      if (dot(normal, face.normal) < 0) normal = -normal;
+    } else {
+      normal = face.normal;
+    }
+  };
+  if (face.triangles) {
+    for (size_t i = 0; i + 2 < points.size(); i += 3) try_triangle(i, i + 1, i + 2);
+  } else {
+    for (size_t i = 2; i < points.size(); ++i) try_triangle(0, i - 1, i);
+  }
+  if (nearest >= reach || nearest <= NEAREST) return;
+  const double facing = dot(line.direction, normal);
+  if (std::abs(facing) < GRAZING || (!face.structure && facing >= 0)) return;
+
+  PathLayer layer;
+  layer.distance = nearest;
+  layer.local_point = line.origin + line.direction * nearest;
+  layer.local_normal = normal;
+  layer.point = line.world_origin + line.world_direction * nearest;
+  layer.entering = facing < 0;
+  layer.surface_normal = line.frame.normal(normal);
+  layer.normal = layer.entering ? layer.surface_normal : -layer.surface_normal;
+  if (!screening) {
+    for (size_t i = 0; i < face.outline.size() && !layer.edge; ++i) {
+      const Vec3 &a = face.outline[i], &b = face.outline[(i + 1) % face.outline.size()];
+      layer.edge = distance(nearest_on_segment(layer.local_point, a, b), layer.local_point) <= JOINT_REACH;
+    }
+  }
+  layer.surface = id;
+  layer.armor_key = face.key.empty() ? "surface:" + std::to_string(id) : face.key;
+  layer.fraction = breaches.protection(layer.armor_key, layer.local_point, normal) *
+                   (face.long_skirt ? 1 : lerp(0.27, 1, face.health.value_or(1)));
+  layer.original_thickness = face.thickness;
+  layer.thickness = face.thickness * layer.fraction;
+  layer.material = face.material;
+  layer.joint = face.joint;
+  layer.structure = face.structure;
+  layer.host = face.host;
+  layer.label = face.label;
+  layer.optic = face.optic;
+  layer.fitting = face.fitting;
+  layer.long_skirt = face.long_skirt;
+  if (face.structure) {
+    const TurretFrame* turret = body_.turret(face.host);
+    const bool in_ring = turret && face.zone == 1 &&
+                         std::hypot(layer.local_point.x, layer.local_point.z) < turret->ring_clearance;
+    layer.opening = face.removed || layer.fraction == 0 || in_ring;
+  }
+  layers.push_back(std::move(layer));
+}
+
+void ArmorShell::cross_cells(const ArmorSurface& face, int id, const Line& line, double reach,
+                             std::vector<PathLayer>& layers) const {
+  for (const auto& stretch : Kernels::trace_armor_cells(face.cells, line.origin, line.direction, reach)) {
+    PathLayer layer;
+    layer.distance = std::max(0.0006, stretch.entry);
+    layer.exit_distance = stretch.exit;
+    layer.local_point = line.origin + line.direction * layer.distance;
+    layer.local_normal = stretch.normal;
+    layer.point = line.frame * layer.local_point;
+    layer.normal = layer.surface_normal = line.frame.direction(stretch.normal);
+    layer.armor_key = face.key;
+    layer.fraction = breaches.protection(face.key, layer.local_point, stretch.normal);
+    const double chord = (stretch.exit - stretch.entry) * 1000;
+    if (face.composite) {
+      const auto health = composite_health.find(*face.composite);
+      layer.fraction *= lerp(0.24, 1, health == composite_health.end() ? 1 : health->second);
+      layer.original_thickness = chord * std::abs(dot(line.direction, stretch.normal));
+      layer.joint = 2;
+      layer.durability = face.durability;
+      layer.fitting = face.composite;
+    } else {
+      layer.original_thickness = face.thickness;
+      layer.material = face.material;
+      layer.joint = face.joint;
+      layer.fitting = face.fitting;
+      layer.long_skirt = true;
+    }
+    layer.thickness = layer.original_thickness * layer.fraction;
+    layer.path_mm = chord * layer.fraction;
+    layer.rating = face.rating;
+    layer.surface = id;
+    layer.host = face.host;
+    layer.label = face.label;
+    layers.push_back(std::move(layer));
+  }
+}
+
+void ArmorShell::cross_tile(const ReactiveTile& tile, const Vec3& origin, const Vec3& direction, double reach,
+                            std::vector<PathLayer>& layers) const {
+  if (tile.stage != ReactiveTile::Stage::READY || !tile.parent) return;
+  const Line outside(origin, direction, tile.parent->world());
+  if (!outside.meets(tile.bounds, reach)) return;
+  const Line line(origin, direction, tile.parent->world() * tile.pose);
+  const auto hit =
+      Kernels::trace_external_panel(tile.points, tile.normals, line.origin, line.direction, reach);
+  if (hit.index < 0 || hit.distance <= NEAREST) return;
+  PathLayer layer;
+  layer.distance = hit.distance;
+  layer.point = origin + direction * hit.distance;
+  layer.normal = line.frame.normal(tile.normals[hit.index]);
+  layer.surface_normal = normalized(line.frame.basis[2]);
+  layer.host = tile.host;
+  layer.label = tile.label;
+  layer.tile = tile.key;
+  layers.push_back(std::move(layer));
+}
+
+}  // namespace tess

@@ -1,0 +1,333 @@
+// A round's walk: layer by layer, part by part, until it is spent, bounces or leaves.
+
+#include "vehicle/damage/compartments.hpp"
+#include "vehicle/damage/walk.hpp"
+#include "vehicle/outside/era.hpp"
+
+namespace tess {
+
+using Arms::TerminalFamily;
+
+namespace {
+
+constexpr double SPENT = 1;  // mm of penetration that stop it
+
+struct Meeting {
+  double distance = 0;
+  const PathLayer* layer = nullptr;
+  const PartCrossing* part = nullptr;
+
+  const Vec3& point() const { return layer ? layer->point : part->point; }
+  const Vec3& normal() const { return layer ? layer->normal : part->normal; }
+};
+
+// In the order in which the round meets them; of near ties, armour first.
+std::vector<Meeting> meetings(const ShotTrace& trace, const std::vector<PartCrossing>& inside) {
+  std::vector<Meeting> all;
+  for (const PartCrossing& part : trace.outside) all.push_back({part.distance, nullptr, &part});
+  for (const PathLayer& layer : trace.armor) {
+    if (!layer.opening) all.push_back({layer.distance, &layer, nullptr});
+  }
+  for (const PartCrossing& part : inside) all.push_back({part.distance, nullptr, &part});
+  std::ranges::stable_sort(all, {}, &Meeting::distance);
+  for (size_t i = 1; i < all.size(); ++i) {
+    if (all[i].layer && all[i - 1].part && about_equal(all[i - 1].distance, all[i].distance))
+      std::swap(all[i - 1], all[i]);
+  }
+  return all;
+}
+
+}  // namespace
+
+CombatResult DamageModel::resolve(Victim& vehicle, const Round& shell, const Vec3& origin,
+                                  const Vec3& direction, double speed, const ShotTrace& trace, double carry) {
+  Round round = shell;
+  const RoundKind warhead = ERA::incoming_kind(shell);
+  if (warhead == RoundKind::HEAT || warhead == RoundKind::HE || warhead == RoundKind::HESH)
+    round.kind = warhead;
+
+  const Compartments rooms = compartments(trace.armor, trace.reach);
+  const std::vector<PartCrossing> inside =
+      trace.inside ? *trace.inside : cross_inside(vehicle, origin, direction, trace.armor, trace.reach);
+  const std::vector<Meeting> events = meetings(trace, inside);
+
+  CombatResult result{.type = CombatResult::Type::IMPACT};
+  Impact& impact = result.impact.emplace();
+  Walk walk{
+      vehicle, round, Arms::terminal_family(round.kind), Arms::impact_traits(round.kind), direction, speed,
+      result,  impact};
+  impact.kind = round.kind;
+  impact.family = walk.family;
+  impact.speed = speed;
+  impact.caliber = round.caliber;
+  impact.direction = direction;
+  impact.initial = impact.remaining = Arms::impact_budget(round, speed) * carry;
+  if (events.empty()) return result;
+  result.point = events[0].point();
+  impact.normal = events[0].normal();
+  walk.add_to_path(result.point);
+  if (walk.family == TerminalFamily::SMOKE) {
+    impact.outcome = Outcome::SMOKE;
+    return result;
+  }
+  if (walk.family == TerminalFamily::SCAB) {
+    squash(walk, events[0].layer, events[0].part);
+    return result;
+  }
+
+  // ---- The walk
+
+  double last = events[0].distance, clear = last;
+  double fuse = shell.fuse_left.value_or(INF), blast = INF;
+  int blast_host = -1;
+  bool stopped = false, fuse_running = shell.fuse_left.has_value();
+  const Meeting* contact = &events[0];
+  struct Spall {
+    Vec3 point;
+    int host;
+    double force, incoming;
+  };
+  std::vector<Spall> spalls;
+  std::set<PartKey> struck;            // people, each hurt once
+  std::map<PartKey, PartDamage> worn;  // composite modules, by the largest loss
+
+  for (const Meeting& event : events) {
+    if (fuse < event.distance) {
+      blast = last = fuse;
+      blast_host = rooms.host_at(fuse);
+      stopped = true;
+      break;
+    }
+    const double gap = std::max(0.0, event.distance - last);
+    if (walk.family == TerminalFamily::JET) impact.remaining *= std::exp(-0.42 * gap);
+    if (walk.family == TerminalFamily::DART && impact.internal) impact.remaining *= std::exp(-0.048 * gap);
+    last = event.distance;
+    contact = &event;
+    walk.add_to_path(event.point());
+
+    if (event.part) {
+      const PartCrossing& part = *event.part;
+      if (!vehicle.damage_zone_present(*part.zone) || (part.zone->crew && struck.contains(part.zone->key)))
+        continue;
+      impact.internal |= part.inside;
+      if (walk.family == TerminalFamily::BURST) {
+        vehicle.damage_part(*part.zone, 0.14, "弹体冲击", part.point, result);
+        blast = event.distance;
+        blast_host = rooms.host_at(blast);
+        impact.remaining = 0;
+        stopped = true;
+        break;
+      }
+      if (part.zone->crew) struck.insert(part.zone->key);
+      const double cover = strike_part(walk, part);
+      const double crossed = cover > 0 ? clamp(impact.remaining / cover, 0, 1) : 1;
+      impact.remaining = std::max(0.0, impact.remaining - cover);
+      if (impact.remaining <= SPENT) {
+        last += part.span * crossed;
+        walk.add_to_path(origin + direction * last);
+        stopped = true;
+        break;
+      }
+      clear = std::max(clear, event.distance + part.span);
+      continue;
+    }
+    if (event.layer->tile) {
+      if (strike_tile(walk, *event.layer)) {
+        stopped = true;
+        break;
+      }
+      continue;
+    }
+
+    LayerHit hit{*event.layer};
+    hit.incoming = impact.remaining;
+    const double cosine = dot(direction, hit.normal);
+    hit.step = Arms::armor_step(round, hit, cosine, hit.incoming, vehicle.damage_rng().real());
+    hit.scar = walk.family;
+    hit.exit = hit.structure && !hit.entering && impact.internal;
+    hit.incidence_deg = degrees(std::acos(clamp(std::abs(cosine), 0, 1)));
+    const bool again = hit.path_mm && hit.fitting && worn.contains(*hit.fitting);
+    armor_.mark(hit, {.caliber = round.caliber,
+                      .heading = direction,
+                      .penetrated = hit.step.penetrated,
+                      .ricochet = hit.step.ricochet,
+                      .scar = hit.scar,
+                      .exit = hit.exit,
+                      .shown = !again});
+    impact.remaining = hit.step.remaining;
+    impact.layers.push_back(hit);
+    if (const HitZone* optic = hit.optic >= 0 ? optical_zone(hit.optic) : nullptr;
+        optic && !hit.step.ricochet) {
+      const double loss = hit.step.penetrated ? clamp(round.damage / 48, 0.08, 1) : 0.08;
+      vehicle.damage_part(*optic, loss, "观察装置命中", hit.point, result);
+    }
+    if (hit.optic < 0) damage_fitting(walk, hit, worn);
+    if (!hit.step.penetrated) {
+      impact.ricochet = hit.step.ricochet;
+      if (impact.ricochet)
+        impact.bounce = Impact::Bounce{hit.point, mirror(direction, hit.normal), hit.normal};
+      stopped = true;
+      break;
+    }
+    impact.outer_penetrated = true;
+    if (hit.path_mm) clear = std::max(clear, hit.exit_distance);
+    if (walk.family == TerminalFamily::FUSED && !fuse_running &&
+        hit.step.effective > std::max(8.0, 0.13 * impact.initial)) {
+      fuse_running = true;
+      fuse = std::max(hit.distance, hit.exit_distance) +
+             lerp(0.47, 1.16, clamp(impact.remaining / std::max(1.0, impact.initial), 0, 1));
+      impact.fuse = Fuse::ARMED;
+    }
+    if (hit.structure && hit.entering) {
+      impact.penetrated = impact.internal = true;
+      const double behind = (hit.exit_distance > 0 ? hit.exit_distance : hit.distance) + 0.014;
+      const Vec3 start = origin + direction * behind;
+      if (walk.family == TerminalFamily::JET && !impact.jet) impact.jet = Impact::Place{hit.point, direction};
+      if (walk.family == TerminalFamily::BURST) {
+        blast = behind;
+        blast_host = hit.host;
+        impact.remaining = 0;
+        stopped = true;
+        break;
+      }
+      if (spalls.size() < 2 && round.caliber >= 20) {
+        spalls.push_back(
+            {start, hit.host, clamp(impact.remaining / std::max(impact.initial, 1.0), 0, 1), hit.incoming});
+      }
+    } else if (hit.structure) {
+      impact.exit = Impact::Place{hit.point, hit.surface_normal};
+    } else if (!hit.path_mm && walk.family == TerminalFamily::BURST) {
+      impact.remaining *= 0.55;
+    }
+    if (impact.remaining <= SPENT) {
+      stopped = true;
+      break;
+    }
+  }
+
+  // ---- What it throws, and where it ends
+
+  const bool through = !stopped && impact.exit && impact.remaining > SPENT;
+  for (const Spall& spall : spalls)
+    throw_spall(walk, spall.point, spall.host, spall.force, spall.incoming, through);
+
+  if (walk.family == TerminalFamily::FUSED && fuse_running && blast == INF) {
+    const double burst = stopped ? last : fuse;
+    if (burst <= trace.reach) {
+      blast = burst;
+      blast_host = rooms.host_at(burst);
+      stopped = true;
+    } else {
+      impact.fuse = Fuse::EXITED;
+    }
+  }
+  if (blast < INF && (walk.family == TerminalFamily::FUSED || blast_host >= 0)) {
+    const Vec3 at = origin + direction * blast;
+    walk.add_to_path(at);
+    const bool fused = walk.family == TerminalFamily::FUSED;
+    if (fused && blast_host >= 0) {
+      impact.fuse = Fuse::BURST;
+      push_on(walk, at, blast_host, impact.remaining / std::max(impact.initial, 1.0));
+    } else if (fused) {
+      impact.fuse = Fuse::BURST_OUTSIDE;
+      impact.detonated = true;
+      result.events.emplace_back("引信在舱外起爆");
+    }
+    impact.remaining = 0;
+    explode(walk, at, direction, blast_host,
+            blast_host < 0 ? EffectKind::OUTSIDE
+            : fused        ? EffectKind::CASE
+                           : EffectKind::HE_CASE);
+  } else if (walk.family == TerminalFamily::BURST) {
+    explode(walk, contact->point() + contact->normal() * 0.028, contact->normal(), -1, EffectKind::OUTSIDE);
+  } else if (walk.family == TerminalFamily::JET) {
+    explode(walk, events[0].point() + events[0].normal() * 0.028, events[0].normal(), -1,
+            EffectKind::OUTSIDE);
+  }
+
+  impact.remaining = std::max(0.0, impact.remaining);
+  impact.pass_through = !stopped && impact.remaining > SPENT && walk.family != TerminalFamily::BURST &&
+                        walk.family != TerminalFamily::JET;
+  if (impact.pass_through) {
+    double end = std::max(clear, last);
+    for (const PathLayer& layer : trace.armor) {
+      if (!layer.structure || layer.entering || !layer.opening || layer.distance <= end) continue;
+      end = layer.distance;
+      impact.open_exit = true;
+      impact.exit = Impact::Place{layer.point, layer.surface_normal};
+    }
+    if (walk.family == TerminalFamily::FUSED && fuse_running) impact.fuse_left = std::max(0.0, fuse - end);
+    walk.add_to_path(origin + direction * end);
+  }
+
+  if (impact.ricochet) {
+    impact.outcome = Outcome::RICOCHET;
+  } else if (impact.pass_through && impact.exit && impact.internal) {
+    impact.outcome = Outcome::OVERPENETRATION;
+  } else if (impact.penetrated) {
+    impact.outcome = Outcome::PENETRATED;
+  } else if (impact.outer_penetrated) {
+    impact.outcome = Outcome::PARTIAL;
+  } else if (impact.layers.empty()) {
+    impact.outcome = Outcome::EXPOSED;
+  }
+  for (const auto& [module, damage] : worn) {
+    if (const HitZone* zone = fitting_zone(module)) {
+      vehicle.damage_part(*zone, damage.loss, "装甲层命中", damage.point, result);
+    }
+  }
+  return result;
+}
+
+// The part takes its share; answers what crossing it costs.
+double DamageModel::strike_part(Walk& walk, const PartCrossing& part) {
+  const Round& round = walk.round;
+  const Impact& impact = walk.impact;
+  const double energy = clamp(impact.remaining / std::max(1.0, impact.initial), 0, 1);
+  const bool heavy = round.caliber >= 20;
+  const double scale = heavy ? lerp(0.18, 1, std::sqrt(energy)) / 44 : lerp(0.12, 1, energy) / 56;
+  double loss = round.damage * walk.traits.body * scale / part.zone->durability;
+  double cover = part.zone->cover * clamp(part.span / 0.43, 0.18, 1.24);
+  std::string_view source = "弹体";
+  if (walk.family == TerminalFamily::DART) {
+    cover *= 0.76;
+    source = "侵彻体";
+  } else if (walk.family == TerminalFamily::JET) {
+    cover *= 1.19;
+    source = "聚能射流";
+  }
+  if (part.zone->crew && heavy) loss = std::max(loss, lerp(0.53, 1, smoothstep(1, 26, impact.remaining)));
+  walk.vehicle.damage_part(*part.zone, loss, source, part.point, walk.result, walk.traits.heat * energy);
+  return cover;
+}
+
+void DamageModel::damage_fitting(Walk& walk, const LayerHit& hit, std::map<PartKey, PartDamage>& worn) {
+  const HitZone* zone = hit.fitting ? fitting_zone(*hit.fitting) : nullptr;
+  if (!zone) return;
+  const double damage = walk.round.damage;
+  const auto stress = [&](double bounced, double stopped) {
+    return hit.step.penetrated ? 1 : hit.step.ricochet ? bounced : stopped;
+  };
+  const auto apply = [&](double loss, std::string_view source) {
+    walk.vehicle.damage_part(*zone, loss, source, hit.point, walk.result);
+  };
+  if (hit.long_skirt) {
+    const double strained = smoothstep(0.65, 1, hit.incoming / std::max(1.0, hit.step.effective));
+    const double loss =
+        clamp(damage * stress(strained * 0.16, strained * 0.4) / (78 * zone->durability), 0, 1);
+    if (loss > 0.0001) apply(loss, "侧裙板命中");
+  } else if (hit.path_mm) {
+    const double loss =
+        clamp(damage * stress(0.14, 0.4) / (110 * std::max(0.01, hit.durability)), 0.01, 0.65);
+    PartDamage& most = worn[*hit.fitting];
+    if (loss > most.loss) most = {loss, hit.point};
+  } else if (zone->key.kind == PartKind::EXTERNAL_ARMOR) {
+    apply(clamp(damage * stress(0.19, 0.37) / (78 * zone->durability), 0.015, 1), "外部防护命中");
+  } else if (hit.step.penetrated) {
+    apply(clamp(damage / 65, 0.08, 1), "顶部结构命中");
+  } else if (!hit.step.ricochet) {
+    apply(0.045, "顶部结构命中");
+  }
+}
+
+}  // namespace tess

@@ -1,0 +1,301 @@
+// Which parts of a vehicle can be hit, and how much they stand.
+
+#include <array>
+
+#include "vehicle/crew/staffing.hpp"
+#include "vehicle/damage/damage_model.hpp"
+#include "vehicle/modules/modules.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+
+namespace tess {
+
+namespace {
+
+struct Toughness {
+  std::string_view family;
+  double cover, durability, screening;
+};
+constexpr std::array<Toughness, 33> PARTS{{
+    {"engine", 57.0, 0.88, 0.86},
+    {"gearbox", 39.0, 0.72, 0.67},
+    {"radiator", 13.0, 0.56, 0.34},
+    {"fuel", 19.0, 0.61, 0.56},
+    {"ammo", 15.0, 0.65, 0.38},
+    {"round", 4.0, 0.34, 0.13},
+    {"carousel_loader", 16.0, 0.68, 0.39},
+    {"bustle_loader", 21.0, 0.72, 0.44},
+    {"crew", 10.0, 0.65, 0.42},
+    {"breech", 36.0, 0.79, 0.75},
+    {"barrel", 23.0, 0.66, 0.41},
+    {"track", 12.0, 0.6, 0.23},
+    {"sprocket", 24.0, 0.72, 0.54},
+    {"transmission", 22.0, 0.65, 0.47},
+    {"wheel", 13.0, 0.61, 0.32},
+    {"suspension", 12.0, 0.62, 0.31},
+    {"tire", 6.0, 0.58, 0.2},
+    {"hub", 19.0, 0.7, 0.41},
+    {"road_spring", 12.0, 0.65, 0.36},
+    {"road_joint", 17.0, 0.68, 0.41},
+    {"extinguisher", 7.0, 0.47, 0.21},
+    {"smoke_mount", 6.0, 0.54, 0.13},
+    {"smoke_tube", 4.0, 0.42, 0.1},
+    {"equipment", 14.0, 0.64, 0.24},
+    {"rangefinder", 3.0, 0.52, 0.08},
+    {"sight_device", 1.8, 0.55, 0.1},
+    {"interior_bulkhead", 13.0, 0.68, 0.31},
+    {"interior_liner", 0.0, 0.53, 0.42},
+    {"power_module", 12.0, 0.57, 0.28},
+    {"electric_traverse_unit", 6.0, 0.52, 0.17},
+    {"electric_elevation_unit", 6.0, 0.52, 0.17},
+    {"azimuth_stabilizer", 6.0, 0.63, 0.23},
+    {"elevation_stabilizer", 6.0, 0.63, 0.23},
+}};
+
+const Toughness& toughness(std::string_view family) {
+  const auto found = std::ranges::find(PARTS, family, &Toughness::family);
+  return found == PARTS.end() ? *std::ranges::find(PARTS, "equipment", &Toughness::family) : *found;
+}
+
+Box around_meshes(const Node3D& node) {
+  Box box;
+  for (const Node* child : node.children()) {
+    if (const auto* mesh = dynamic_cast<const MeshNode*>(child))
+      box.add(transformed(mesh->bounds(), mesh->pose()));
+  }
+  return box;
+}
+
+std::string numbered(std::string_view name, std::string_view format, int number) {
+  char text[64];
+  std::snprintf(text, sizeof text, std::string(format).c_str(), number);
+  return std::string(name) + text;
+}
+
+}  // namespace
+
+HitZone& DamageModel::add(HitZone zone) {
+  zone.crew = is_crew(zone.module);
+  const Toughness& row = toughness(zone.crew ? "crew" : zone.kind);
+  zone.cover = row.cover;
+  zone.durability = row.durability;
+  zone.screening = row.screening;
+  HitZone& kept = zones.emplace_back(std::move(zone));
+  if (kept.key.kind == PartKind::MODULE) modules_[kept.key.station] = &kept;
+  (kept.host < 0 ? exposed_ : internal_).push_back(&kept);
+  return kept;
+}
+
+void DamageModel::add_modules() {
+  const DesignContext& context = body_.context();
+  int index = 0;
+  for (const Value& entry : context.design.array("modules")) {
+    const Dict part = entry.dict();
+    const ModuleKind kind = module_kind(part);
+    HitZone zone{.key = module_key(index),
+                 .kind = key(kind),
+                 .module = kind,
+                 .label = numbered(Design::module_spec(kind).name, " %02d", index + 1),
+                 .anchor = body_.modules()[index],
+                 .host = int(part.whole("turret_id")),
+                 .ring = part.is("zone", "ring")};
+    if (is_crew(kind)) {
+      // Whoever looks out of a hatch can be hit there too.
+      zone.bounds = Staffing::local_space(part);
+      const Dict turret = context.structure(zone.host);
+      const double roof = zone.host == 0 ? WeaponLayout::roof(context) : turret.real("height");
+      const Transform seat = Design::part_local(context, part);
+      const double cut = (seat.rigid_inverse() * Vec3(seat.origin.x, roof + 0.055, seat.origin.z)).y;
+      const double out = clamp(zone.bounds.high.y - cut, 0, zone.bounds.size().y);
+      if (out > 0.02) {
+        HitZone head = zone;
+        head.host = -1;
+        head.carrier = zone.host;
+        head.bounds.low.y = zone.bounds.high.y - out;
+        zone.bounds.high.y -= out;
+        add(std::move(head));
+      }
+    } else {
+      zone.bounds = Box::around({}, Design::module_size(part, context.design));
+    }
+    if (zone.bounds.has_volume()) add(std::move(zone));
+    ++index;
+  }
+}
+
+void DamageModel::add_guns() {
+  const DesignContext& context = body_.context();
+  for (const Value& value : context.design.array("guns")) {
+    const Dict gun = value.dict();
+    const int id = int(gun.whole("id"));
+    const WeaponStation* station = model_.weapon(id);
+    if (!station) continue;
+    const std::string label = WeaponLayout::label(context.design, "guns", id);
+    const int inside = WeaponLayout::weapon_exposed(context, gun) ? -1 : station->frame().host;
+    if (station->lanes.empty()) {
+      add({.key = {PartKind::BREECH, id},
+           .kind = "breech",
+           .label = label + "炮闩",
+           .anchor = station->breech,
+           .bounds = Box::around({}, station->breech_size),
+           .host = inside});
+      add({.key = {PartKind::BARREL, id},
+           .kind = "barrel",
+           .label = label + "炮管",
+           .anchor = station->slide,
+           .bounds = around_meshes(*station->slide)});
+      continue;
+    }
+    for (int side = 0; side < int(station->lanes.size()); ++side) {
+      const Lane& lane = station->lanes[side];
+      const std::string name = label + (station->lanes.size() < 2 ? "" : side == 0 ? " 左侧" : " 右侧");
+      add({.key = {PartKind::BREECH, id, side},
+           .kind = "breech",
+           .label = name + "自动机",
+           .anchor = lane.breech,
+           .bounds = Box::around({}, lane.layout.size),
+           .host = inside});
+      add({.key = {PartKind::BARREL, id, side},
+           .kind = "barrel",
+           .label = name + "炮管",
+           .anchor = lane.slide,
+           .bounds = around_meshes(*lane.slide)});
+      add({.key = {PartKind::FEED, id, side},
+           .kind = "feed",
+           .label = name + "供弹机构",
+           .anchor = lane.feed,
+           .bounds = lane.layout.feed_bounds,
+           .host = inside})
+          .lane = side;
+      if (!station->mg_mount) continue;
+      add({.key = {PartKind::MG_MOUNT, id, side},
+           .kind = "mg_mount",
+           .label = label + "安装座",
+           .anchor = station->mg_mount,
+           .bounds = station->mg_mount->bounds()});
+    }
+  }
+}
+
+void DamageModel::add_fittings() {
+  for (const ReactiveTile& tile : armor_.tiles()) {
+    HitZone& zone = tiles_.emplace_back(HitZone{.key = tile.key,
+                                                .kind = "reactive_armor",
+                                                .label = tile.label,
+                                                .anchor = tile.parent,
+                                                .bounds = tile.bounds,
+                                                .host = tile.host});
+    fittings_[tile.key] = &zone;
+  }
+}
+
+void DamageModel::add_running_gear() {
+  for (const int side : {0, 1}) {
+    RunningSide* gear = model_.running_sides[side];
+    if (!gear) continue;
+    const std::string base = side == 0 ? "左" : "右";
+    Box belt;
+    const auto round_box = [&](const Node3D& wheel, double radius) {
+      belt.add(Box::around(wheel.position(), {gear->track_width, 2 * radius, 2 * radius}));
+      return RunningSide::wheel_box(radius, gear->track_width);
+    };
+    for (int i = 0; i < int(gear->wheels.size()); ++i) {
+      add({.key = {PartKind::WHEEL, side, i},
+           .kind = "wheel",
+           .label = numbered(base, "负重轮 %02d", i + 1),
+           .anchor = gear->wheels[i],
+           .bounds = round_box(*gear->wheels[i], gear->road_radii[i])});
+      if (i >= int(gear->arms.size())) continue;
+      add({.key = {PartKind::SUSPENSION, side, i},
+           .kind = "suspension",
+           .label = numbered(base, "悬挂 %02d", i + 1),
+           .anchor = gear->arms[i],
+           .bounds = Box::around({}, Vec3(1.0))});
+    }
+    if (!gear->has_belt()) continue;
+    for (const RunningSide::FixedWheel& wheel : gear->fixed) round_box(*wheel.pivot, wheel.radius);
+    HitZone& track = add({.key = {PartKind::TRACK, side},
+                          .kind = "track",
+                          .label = base + "履带",
+                          .anchor = gear,
+                          .bounds = belt});
+    track.slack = 0.45;
+    track.shape = [gear](const Vec3& origin, const Vec3& heading, const Span& box) {
+      Span nearest;
+      const auto& points = gear->belt.points;
+      for (size_t i = 1; i < points.size(); ++i) {
+        const auto place = [&](const Vec2& p) { return Vec3(gear->track_x_at(p.x), p.y, p.x); };
+        const Vec3 a = place(points[i - 1]), b = place(points[i]);
+        const double way = distance(a, b);
+        if (way < 0.0001) continue;
+        const Vec3 along = (b - a) / way, across = normalized(slide(RIGHT, along));
+        const Transform piece{Basis(across, along, cross(across, along)), (a + b) * 0.5};
+        const auto hit = ray_turned_box(origin, heading,
+                                        {gear->track_width, way + 0.02, gear->track_thickness + 0.05}, piece);
+        if (!hit || hit->exit < 0 || hit->entry > box.far || hit->entry >= nearest.near) continue;
+        const double entry = std::max(0.0, hit->entry);
+        if (!gear->track_gap(origin + heading * entry)) nearest = {entry, hit->exit};
+      }
+      return nearest;
+    };
+    add({.key = {PartKind::SPROCKET, side},
+         .kind = "sprocket",
+         .label = base + "主动轮",
+         .anchor = gear->fixed[0].pivot,
+         .bounds = RunningSide::wheel_box(gear->fixed[0].radius, gear->track_width)});
+    add({.key = {PartKind::TRANSMISSION, side},
+         .kind = "transmission",
+         .label = base + "侧传动",
+         .anchor = gear->drive_axle,
+         .bounds = gear->drive_axle->bounds()});
+  }
+}
+
+void DamageModel::measure_envelope() {
+  envelope_ = Box::around({}, Vec3(0.0));
+  std::map<int, double> reach;  // how far a turret may sweep
+  for (const ArmorSurface& face : armor_.surfaces()) {
+    if (face.anchored) continue;
+    for (const Vec3& point : face.points) {
+      if (face.host == 0) {
+        envelope_.add(point);
+      } else {
+        reach[face.host] = std::max(reach[face.host], length(point));
+      }
+    }
+  }
+  const DesignContext& context = body_.context();
+  for (const Value& value : context.design.array("guns")) {
+    const Dict gun = value.dict();
+    const int host = int(gun.whole("turret_id"));
+    const double sweep =
+        length(WeaponLayout::gun_mount(context, gun).origin) + Arms::barrel_length(gun) + 0.3;
+    if (host == 0) {
+      envelope_.add(Box::around({}, Vec3(2 * sweep)));
+    } else {
+      reach[host] = std::max(reach[host], sweep);
+    }
+  }
+  // Everything else, wherever it can turn to.
+  const auto add_zone = [&](const HitZone& zone) {
+    const int host = zone.host > 0 ? zone.host : zone.carrier;
+    const TurretFrame* turret = body_.turret(host);
+    const Box box = transformed(zone.bounds.grown(zone.slack),
+                                zone.anchor->relative_to(turret ? *turret->exterior : body_));
+    if (!turret) {
+      envelope_.add(box);
+    } else {
+      reach[host] = std::max(reach[host], length(glm::max(glm::abs(box.low), glm::abs(box.high))));
+    }
+  };
+  for (const HitZone& zone : zones) {
+    if (zone.host < 0) add_zone(zone);
+  }
+  for (const HitZone& zone : tiles_) add_zone(zone);
+  for (const auto& [host, radius] : reach) {
+    if (const TurretFrame* turret = body_.turret(host))
+      envelope_.add(Box::around(turret->ring_pose.origin, Vec3(2 * radius)));
+  }
+  envelope_ = envelope_.grown(0.6);
+}
+
+}  // namespace tess

@@ -1,0 +1,42 @@
+#pragma once
+
+// How hatches and commander's cupolas look.
+
+#include <optional>
+#include <vector>
+
+#include "vehicle/model/observation_art.hpp"
+#include "vehicle/weapons/hatch_parts.hpp"
+
+namespace tess::HatchArt {
+
+struct Station {
+  struct Cover {
+    Hatch::Cover shape;
+    Handle<Node3D> hinge;
+    Handle<MeshNode> plate;
+    double open = 0;  // 0 … 1
+  };
+  struct Piece {  // what stops a round, to be marked or scorched
+    Hatch::ArmorPiece::Kind kind = Hatch::ArmorPiece::Kind::FRAME;
+    int number = 0;
+    Handle<MeshNode> mesh;
+  };
+
+  Dict part;  // the hatch record
+  Handle<Node3D> root;
+  Handle<Node3D> rotor;  // all of a cupola that turns
+  std::vector<Cover> covers;
+  std::vector<Piece> pieces;
+  std::optional<Observation::DeviceModel> optic;  // a cupola's windows or periscope
+
+  void move_cover(int number, double open);
+};
+
+// `root` stands on the fitting's `visual`. `paint` is its host's coat, `hardware` dark steel.
+Station build(Node3D& root, const Hatch::Fitting& fitting, const MaterialRef& paint,
+              const MaterialRef& hardware);
+
+bool glass_surface(const Mesh& mesh, int surface);
+
+}  // namespace tess::HatchArt

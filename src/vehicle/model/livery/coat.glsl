@@ -1,0 +1,110 @@
+// The coat of a vehicle: a livery's colours through a pattern that lies in the space of
+// its hull or turret, rubbed, bleached, dusty and scorched. The files beside this one
+// make its versions:
+//
+//   ROUND   for what bends: blends the pattern's projections along three axes. Flat walls
+//           read it once, along the axis that they face.
+//   MASKED  dust and bleaching follow a mask
+//   GRAINY  and a finer one, which shows chips too
+
+uniform bool livery_enabled = true;
+uniform bool patterned = false;
+uniform sampler2D pattern_mask;  // shares of the second, third and fourth colour, one over the other
+uniform sampler2D surface_mask;  // where paint chips, dust stays, rain washes
+uniform vec4 paint_a : color = vec4(0.467, 0.49, 0.388, 1.0);
+uniform vec4 paint_b : color = vec4(0.467, 0.49, 0.388, 1.0);
+uniform vec4 paint_c : color = vec4(0.467, 0.49, 0.388, 1.0);
+uniform vec4 paint_d : color = vec4(0.467, 0.49, 0.388, 1.0);
+uniform vec3 service = vec3(0.12, 0.24, 0.18);  // rubbed, dusty, bleached
+uniform float tile_rate = 0.25;                 // of the pattern, a metre
+uniform vec2 pattern_phase = vec2(0.0);
+uniform float paint_scorch = 0.0;
+uniform bool preserve_value = false;  // the vertices' brightness shows through
+uniform vec3 land = vec3(0.3, 0.245, 0.17);  // its dust, linear light
+
+// Of each node: its pose in the space of the hull or turret, by rows.
+uniform vec4 paint_x = vec4(1.0, 0.0, 0.0, 0.0);
+uniform vec4 paint_y = vec4(0.0, 1.0, 0.0, 0.0);
+uniform vec4 paint_z = vec4(0.0, 0.0, 1.0, 0.0);
+uniform bool paint_batch = false;   // the instances' own poses count too
+uniform float paint_height = 1.0;   // m, of that space's origin above the ground
+uniform float paint_value = 1.0;    // 1 / the usual brightness of its vertices
+
+vec2 seen_from(vec3 p, int axis) { return axis == 0 ? vec2(p.z, -p.y) : axis == 1 ? p.xz : vec2(p.x, -p.y); }
+
+#pragma vertex
+vec3 in_body(vec3 v) {
+  if (paint_batch) v = turned(instance_x, instance_y, instance_z, v);
+  return turned(paint_x, paint_y, paint_z, v);
+}
+
+void shape(inout Vertex vertex) {
+  vec3 at = vertex.position;
+  if (paint_batch) at = placed(instance_x, instance_y, instance_z, at);
+  at = placed(paint_x, paint_y, paint_z, at);
+  vec3 ax = in_body(vec3(1.0, 0.0, 0.0)), ay = in_body(vec3(0.0, 1.0, 0.0)), az = in_body(vec3(0.0, 0.0, 1.0));
+  vec3 way = abs(cross(ay, az) * vertex.normal.x + cross(az, ax) * vertex.normal.y + cross(ax, ay) * vertex.normal.z);
+
+  // Painted steel keeps in its vertices how much light reaches it.
+  float value = dot(vertex.color.rgb, vec3(0.2126, 0.7152, 0.0722)) * paint_value;
+  float height = at.y + paint_height;
+#ifdef ROUND
+  way /= max(way.x, max(way.y, way.z));
+  way *= way * way;
+  way *= way;
+  way /= way.x + way.y + way.z;
+  vertex.uv = at.xy;
+  vertex.uv2 = vec2(at.z, height);
+  vertex.color = vec4(way.xy, value, 1.0);
+#else
+  vertex.uv = seen_from(at, way.x > way.y && way.x > way.z ? 0 : way.y > way.z ? 1 : 2);
+  vertex.uv2 = vec2(0.0, height);
+  vertex.color = vec4(0.0, 0.0, value, 1.0);
+#endif
+}
+
+#pragma fragment
+vec3 picture(sampler2D map, float rate, vec2 phase) {
+#ifdef ROUND
+  vec3 at = uvs.xyz * rate;
+  return texture(map, seen_from(at, 0) + phase).rgb * color.x + texture(map, seen_from(at, 1) + phase).rgb * color.y +
+         texture(map, seen_from(at, 2) + phase).rgb * (1.0 - color.x - color.y);
+#else
+  return texture(map, uvs.xy * rate + phase).rgb;
+#endif
+}
+
+void paint(inout Look look) {
+  vec3 coat = paint_a.rgb;
+  if (patterned) {
+    vec3 share = picture(pattern_mask, tile_rate, pattern_phase);
+    coat = mix(mix(mix(coat, paint_b.rgb, share.r), paint_c.rgb, share.g), paint_d.rgb, share.b);
+  }
+  float value = color.z, open = clamp(value, 0.0, 1.0);
+  if (preserve_value) coat *= clamp(value, 0.3, 1.7);
+
+  float up = look.normal.y, low = 1.0 - smoothstep(0.3, 1.55, uvs.w);
+  float settled = 0.42 * smoothstep(0.3, 1.0, up) + 0.5 * (1.0 - open) + 0.85 * low;
+  float dust = 2.2 * service.y * settled, grain = 0.5;
+#ifdef MASKED
+  vec3 m = picture(surface_mask, 0.4, vec2(0.0)), g = m.gbr;
+#ifdef GRAINY
+  g = picture(surface_mask, 2.3, vec2(0.0));
+  float chip = smoothstep(0.0, 0.08, 0.35 * m.r + 0.65 * g.r + 0.35 * service.x - 0.8);
+  coat = mix(coat, vec3(0.075, 0.064, 0.055), 0.9 * chip);
+#endif
+  grain = g.r;
+  coat *= 1.0 + service.z * (1.1 * m.g + 0.35 * g.r - 0.75);
+  dust = 2.7 * service.y * settled * (0.3 + 0.95 * m.g + 0.12 * g.r) * mix(0.5 + m.b, 1.0, abs(up));
+#endif
+  dust = min(dust, 0.94);
+  coat = mix(coat, land * (0.85 + 0.25 * grain), dust);
+
+  float soot = paint_scorch * (0.8 + 0.4 * grain);
+  look.albedo = mix(coat, vec3(0.026, 0.022, 0.02), min(soot, 0.95));
+  look.roughness = mix(0.56, 1.0, max(dust, min(soot, 1.0)));
+  look.occlusion = open;
+#ifndef SHADOWS
+  look.albedo *= smoothstep(0.0, 0.5, open);  // no map tells that the sun can't get in
+#endif
+}

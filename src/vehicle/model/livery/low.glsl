@@ -1,0 +1,2 @@
+// Flat walls, at the lowest level of detail.
+#include "vehicle/model/livery/coat"

@@ -1,0 +1,3 @@
+// What bends, at the lowest level of detail.
+#define ROUND
+#include "vehicle/model/livery/coat"

@@ -1,0 +1,4 @@
+// What bends, at lower and middle levels of detail.
+#define ROUND
+#define MASKED
+#include "vehicle/model/livery/coat"

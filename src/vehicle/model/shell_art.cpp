@@ -1,0 +1,115 @@
+#include "vehicle/model/shell_art.hpp"
+
+#include <array>
+#include <map>
+
+#include "vehicle/structure/armor.hpp"
+
+namespace tess::ShellArt {
+
+namespace {
+
+constexpr double WELD = 0.0001;  // m: rims this near are one
+constexpr double SEAM_WIDTH = 0.017, SEAM_LIFT = 0.002;
+
+void add_flat(MeshSurface& surface, const Vec3& a, const Vec3& b, const Vec3& c, const Vec3& normal) {
+  add_triangle(surface, a, b, c);
+  surface.normals.insert(surface.normals.end(), 3, normal);
+}
+
+// Two facets of a curved or free surface share a rim: it lies inside and is never seen.
+class Rims {
+ public:
+  void draw(const std::array<Vec3, 4>& quad, const Vec3& normal) {
+    add_flat(surface_, quad[0], quad[1], quad[2], normal);
+    add_flat(surface_, quad[0], quad[2], quad[3], normal);
+  }
+  void hold(const std::array<Vec3, 4>& quad, const Vec3& normal) {
+    Key key{snapped(quad[0]), snapped(quad[1])};
+    if (key[1] < key[0]) std::swap(key[0], key[1]);
+    const auto [held, fresh] = held_.try_emplace(key, quad, normal);
+    if (!fresh) held_.erase(held);
+  }
+  MeshSurface finish() {
+    for (const auto& [key, rim] : held_) draw(rim.first, rim.second);
+    return std::move(surface_);
+  }
+
+ private:
+  using Place = std::array<std::int64_t, 3>;
+  using Key = std::array<Place, 2>;
+  static Place snapped(const Vec3& p) {
+    return {std::llround(p.x / WELD), std::llround(p.y / WELD), std::llround(p.z / WELD)};
+  }
+  std::map<Key, std::pair<std::array<Vec3, 4>, Vec3>> held_;
+  MeshSurface surface_;
+};
+
+}  // namespace
+
+MeshSurface panels(std::span<const ArmorPanel> pieces, bool inside, const Dict& open_shell) {
+  MeshSurface surface;
+  Rims rims;
+  for (const ArmorPanel& piece : pieces) {
+    const auto& points = piece.points;
+    const int corners = int(points.size());
+    const bool smooth = piece.cast && piece.smooth.size() == points.size();
+    const auto normal_at = [&](int i) {
+      return smooth ? piece.smooth[i] * (inside ? -1.0 : 1.0) : piece.normal;
+    };
+    std::vector<Vec3> back;
+    if (!open_shell.empty()) {
+      back = piece.back;
+      if (back.size() != points.size()) {
+        const Vec3 depth = piece.normal * (Armor::piece_mm(open_shell, piece) * 0.001);
+        back = points;
+        for (Vec3& point : back) point -= depth;
+      }
+    }
+    const auto add = [&](int a, int b, int c) {
+      if (!inside) std::swap(b, c);  // drawn faces wind the other way round
+      add_triangle(surface, points[a], points[b], points[c]);
+      for (const int i : {a, b, c}) surface.normals.push_back(normal_at(i));
+      if (back.empty()) return;
+      add_triangle(surface, back[a], back[c], back[b]);
+      for (const int i : {a, c, b}) surface.normals.push_back(-normal_at(i));
+    };
+    if (piece.triangles) {
+      for (int i = 0; i + 2 < corners; i += 3) add(i, i + 1, i + 2);
+      continue;
+    }
+    for (int i = 1; i + 1 < corners; ++i) add(0, i, i + 1);
+    if (back.empty()) continue;
+    for (int i = 0; i < corners; ++i) {
+      const int next = (i + 1) % corners;
+      const std::array quad{points[i], points[next], back[next], back[i]};
+      const Vec3 outward = normalized(cross(points[next] - points[i], piece.normal));
+      if (piece.cast || piece.free) {
+        rims.hold(quad, outward);
+      } else {
+        rims.draw(quad, outward);
+      }
+    }
+  }
+  add_surface(surface, rims.finish());
+  return surface;
+}
+
+MeshSurface seams(std::span<const ArmorPanel> pieces) {
+  MeshSurface surface;
+  for (const ArmorPanel& piece : pieces) {
+    if (piece.triangles || piece.cast || piece.points.empty()) continue;
+    Vec3 center{0.0};
+    for (const Vec3& point : piece.points) center += point / double(piece.points.size());
+    const auto inward = [&](const Vec3& point) { return point + normalized(center - point) * SEAM_WIDTH; };
+    const Vec3 lift = piece.normal * SEAM_LIFT;
+    for (size_t i = 0; i < piece.points.size(); ++i) {
+      const Vec3 &a = piece.points[i], &b = piece.points[(i + 1) % piece.points.size()];
+      add_flat(surface, a + lift, inward(a) + lift, b + lift, piece.normal);
+      add_flat(surface, b + lift, inward(a) + lift, inward(b) + lift, piece.normal);
+    }
+  }
+  return surface;
+}
+
+}  // namespace tess::ShellArt

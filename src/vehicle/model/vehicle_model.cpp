@@ -1,0 +1,177 @@
+#include "vehicle/model/vehicle_model.hpp"
+
+#include "settings/tick_profile.hpp"
+#include "shapes/geometry.hpp"
+#include "vehicle/interior/armor_openings.hpp"
+#include "vehicle/model/shell_art.hpp"
+#include "vehicle/running/road_layout.hpp"
+#include "vehicle/structure/armor.hpp"
+#include "vehicle/structure/cast.hpp"
+#include "vehicle/structure/free.hpp"
+#include "vehicle/structure/hull.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr const char* COATED_STEEL = "assets/finish/coated-steel.png";
+
+MaterialRef coat(std::string_view color, double repeat, double metallic, double roughness) {
+  return Geometry::finish(hex_color(color), COATED_STEEL, repeat, metallic, roughness, false);
+}
+
+// Kept with the design: all vehicles that are built from one blueprint share them.
+struct ShellMeshes {
+  MeshRef skin, seams;
+};
+struct KnownShells : Remembered<ShellMeshes> {};
+
+ShellMeshes shell_meshes(const DesignContext& context, int host) {
+  return context.notes<KnownShells>().get(host, [&] {
+    const Dict structure = context.structure(host);
+    const auto armor = opened_armor(context, host, true);
+    const bool open = Free::active(structure) || Armor::has_openings(structure) ||
+                      std::ranges::any_of(armor->panels, &ArmorPanel::port);
+    const ArmorPanels kept = Armor::retained(structure, armor->panels);
+    ShellMeshes meshes{.skin = Mesh::make(ShellArt::panels(kept, false, open ? structure : Dict()))};
+    // Seams follow whole plates, as they were before rings and hatches were cut.
+    MeshSurface beads =
+        ShellArt::seams(Armor::retained(structure, Hull::panel_pieces(Hull::solids(context, host))));
+    if (!beads.positions.empty()) meshes.seams = Mesh::make(std::move(beads));
+    return meshes;
+  });
+}
+
+}  // namespace
+
+VehicleModel& VehicleModel::dress(VehicleBody& body, ArmorShell& armor, RigidBody* solid) {
+  VehicleModel& model = body.add(std::make_unique<VehicleModel>(body, armor, solid));
+  model.build();
+  return model;
+}
+
+VehicleModel::VehicleModel(VehicleBody& body, ArmorShell& armor, RigidBody* solid)
+    : detail(solid ? Detail::BATTLE : Detail::WORKSHOP), body_(body), armor_(armor), solid_(solid) {
+  set_name("Art");
+  metals_ = {.steel = Geometry::finish(Geometry::VEHICLE_PAINT, COATED_STEEL, 1.17, 0.3, 0.61, false),
+             .edge = Geometry::material(hex_color("949884"), 0.42, 0.53),
+             .dark = Geometry::material(hex_color("3c4440"), 0.42, 0.62)};
+}
+
+void VehicleModel::build() {
+  if (solid_) armor_.add_structure();
+  add_shell(0);
+  for (const TurretFrame& turret : body_.turrets()) {
+    add_ring(turret);
+    add_shell(turret.id);
+  }
+  const ModelParts parts{body_, armor_, solid_, metals_};
+  for (const GunFrame& gun : body_.guns()) weapons.emplace_back(parts, gun);
+  add_running_gear();
+}
+
+WeaponStation* VehicleModel::weapon(int gun) {
+  const auto found = std::ranges::find(weapons, gun, &WeaponStation::id);
+  return found == weapons.end() ? nullptr : &*found;
+}
+
+void VehicleModel::update_ammo(int module, const Magazine& rounds) {
+  const auto store = stores_.find(module);
+  if (store != stores_.end()) store->second.rounds.show(store->second.caliber, rounds);
+}
+
+RigidBody& VehicleModel::detach_turret(int id, double mass) {
+  std::vector<Collider*> contacts;
+  for (WeaponStation& weapon : weapons) {
+    if (weapon.frame().host != id) continue;
+    for (Collider* contact : weapon.take_contacts()) contacts.push_back(contact);
+  }
+  return body_.throw_turret(id, *solid_, mass, contacts);
+}
+
+// ---- Turning
+
+void VehicleModel::set_turret_angle(int id, double radians) {
+  const TurretFrame* turret = body_.turret(id);
+  if (!turret || turret->angle == radians) return;
+  const TickProfile::Scope scope(TickProfile::WEAPON_TRANSFORMS);
+  body_.set_turret_angle(id, radians);
+  for (WeaponStation& weapon : weapons) {
+    if (weapon.frame().host == id) weapon.move_contacts();
+  }
+}
+
+void VehicleModel::swivel_gun(int id, double radians) {
+  const TickProfile::Scope scope(TickProfile::WEAPON_TRANSFORMS);
+  body_.swivel_gun(id, radians);
+  move_gun_contacts(id);
+}
+
+void VehicleModel::elevate_gun(int id, double degrees) {
+  const TickProfile::Scope scope(TickProfile::WEAPON_TRANSFORMS);
+  body_.elevate_gun(id, degrees);
+  move_gun_contacts(id);
+}
+
+void VehicleModel::move_gun_contacts(int gun) {
+  for (WeaponStation& weapon : weapons) {
+    if (weapon.id() == gun || weapon.frame().coax_id == gun) weapon.move_contacts();
+  }
+}
+
+void VehicleModel::add_shell(int host) {
+  const Dict structure = body_.context().structure(host);
+  MaterialRef paint = metals_.steel;
+  if (host != 0 && Cast::uses(structure)) {
+    paint = coat("6c7563", 2.4, 0.21, 0.76);
+  } else if (host != 0 && structure.whole("form") == 3) {
+    paint = coat("747c6b", 1.85, 0.25, 0.7);
+  }
+  const ShellMeshes meshes = shell_meshes(body_.context(), host);
+  Node3D& frame = body_.outside(host);
+  frame.add<MeshNode>(host == 0 ? "Hull armor" : "Turret shell", meshes.skin, paint);
+  if (!meshes.seams) return;
+  auto& seams = frame.add<MeshNode>("Armor plate seams", meshes.seams, metals_.dark);
+  seams.shadow = Casting::OFF;
+}
+
+void VehicleModel::add_ring(const TurretFrame& turret) {
+  if (WeaponLayout::mount_mode(turret.settings) != WeaponLayout::MountMode::RING) return;
+  const double radius = WeaponLayout::ring_radius(turret.settings);
+  const double raised = WeaponLayout::ring_height(turret.settings) - WeaponLayout::RING_DEFAULT_HEIGHT;
+  const auto ring = [](const Geometry::Annulus& shape) { return Mesh::make(Geometry::annulus(shape)); };
+
+  turret.exterior->add<MeshNode>(
+      "Ring bearing", ring({.outer = radius, .inner = 0.83 * radius, .height = 0.12}), metals_.dark);
+  const double depth = std::max(0.02, 0.07 + raised);
+  const Vec2 axes = WeaponLayout::ring_size(turret.settings) * (0.5 / radius);
+  auto& seat = body_.shell().add<MeshNode>(
+      "Fixed ring seat",
+      ring({.outer = 1.04 * radius, .inner = 0.84 * radius, .height = depth, .outer_axes = axes}),
+      metals_.dark);
+  seat.set_position(turret.ring_pose.origin - UP * (0.048 + (depth - 0.07) * 0.5));
+  if (std::abs(axes.x - axes.y) > 0.0001) seat.set_yaw(turret.settings.real("yaw"));
+  auto& gear = body_.cabin().add<MeshNode>(
+      "Hull ring gear",
+      ring({.outer = 1.05 * radius, .inner = 0.84 * radius, .height = 0.065, .teeth = 36, .inward = true}),
+      metals_.edge);
+  gear.set_pose(turret.ring_pose * at({0, -0.055 - raised, 0}));
+}
+
+void VehicleModel::add_running_gear() {
+  if (RoadLayout::active(body_.design())) return;
+  for (const int side : {0, 1}) {
+    running_sides[side] =
+        &body_.add(std::make_unique<RunningSide>(body_.design(), side, detail == Detail::BATTLE));
+  }
+}
+
+void VehicleModel::move_belts(const std::array<double, 2>& speed, double seconds,
+                              const std::array<double, 2>& rolling) {
+  for (const int side : {0, 1}) {
+    if (running_sides[side]) running_sides[side]->animate(speed[side], seconds, rolling[side]);
+  }
+}
+
+}  // namespace tess

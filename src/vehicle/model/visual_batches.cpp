@@ -1,0 +1,248 @@
+#include "vehicle/model/visual_batches.hpp"
+
+#include <algorithm>
+#include <map>
+
+namespace tess::VisualBatches {
+
+namespace {
+
+constexpr double FINE_SIZE = 0.230001;  // m
+
+using Paints = std::vector<MaterialRef>;                     // of a mesh's surfaces
+using Look = std::tuple<std::uint32_t, Casting, int, bool>;  // layers, shadow, baked light, fine
+
+struct Source {
+  const MeshNode* node;
+  Transform pose;  // in the root's space
+  Recipe::Path path;
+  Paints paints;
+  Look look;
+  bool replaced = false;
+};
+
+bool eligible(const MeshNode& node) {
+  if (!node.mesh || node.mesh->size() == 0) return false;
+  for (int i = 0; i < node.mesh->size(); ++i)
+    if (!node.mesh->surface(i).blends.empty()) return false;  // it may change its form
+  return !node.overlay && node.transparency == 0 && node.range.begin == 0 && node.range.end == 0;
+}
+
+bool opaque(const MaterialRef& material) {
+  return !material || (material->standard() && !material->transparent());
+}
+
+// Such a picture would slip when the vertices move to another space.
+bool tied_to_node(const MaterialRef& material) {
+  if (!material) return false;
+  const bool textured = material->albedo_texture || material->normal_map || material->emission_texture;
+  return material->faces_camera || (textured && material->mapping == Material::Mapping::OBJECT);
+}
+
+// Visits all that is seen below `node`, depth first. The walk leaves out what `visit` refuses.
+template <class Visit>
+void walk(const Node3D& node, const Transform& pose, Recipe::Path& path, const Visit& visit) {
+  if (!node.visible() || !visit(node, pose, path)) return;
+  for (std::size_t i = 0; i < node.children().size(); ++i) {
+    const auto* child = dynamic_cast<const Node3D*>(node.children()[i]);
+    if (!child || !child->follows_parent()) continue;
+    path.push_back(int(i));
+    walk(*child, pose * child->pose(), path, visit);
+    path.pop_back();
+  }
+}
+
+class Builder {
+ public:
+  explicit Builder(bool separate_details) : separate_details_(separate_details) {}
+
+  Recipe build(const Node3D& root, const std::set<const Node*>& excluded) {
+    Recipe::Path path;
+    walk(root, {}, path, [&](const Node3D& node, const Transform& pose, const Recipe::Path& at) {
+      if (excluded.contains(&node)) return false;
+      const auto* mesh = dynamic_cast<const MeshNode*>(&node);
+      if (mesh && !at.empty() && eligible(*mesh)) add(*mesh, pose, at);
+      return true;
+    });
+    make_instances();
+    merge();
+    for (const Source& source : sources_)
+      if (source.replaced) recipe_.replaced.push_back(source.path);
+    return std::move(recipe_);
+  }
+
+ private:
+  void add(const MeshNode& node, const Transform& pose, const Recipe::Path& path) {
+    Paints paints;
+    for (int i = 0; i < node.mesh->size(); ++i) paints.push_back(node.active_material(i));
+    bool fine = false;
+    if (separate_details_) {
+      const Vec3 size = transformed(node.mesh->bounds(), pose).size();
+      fine = std::max({size.x, size.y, size.z}) <= FINE_SIZE;
+    }
+    sources_.push_back(
+        {&node, pose, path, std::move(paints), {node.layers, node.shadow, node.baked_light, fine}});
+  }
+
+  static Batch batch_of(const Look& look) {
+    const auto& [layers, shadow, baked_light, fine] = look;
+    return {.layers = layers, .shadow = shadow, .baked_light = baked_light, .fine = fine};
+  }
+
+  // ---- The same mesh more than once
+
+  static bool can_repeat(const Source& source) {
+    const MeshNode& node = *source.node;
+    for (int i = 0; i < node.mesh->size(); ++i) {
+      if (!opaque(source.paints[i])) return false;
+      if (!node.material && source.paints[i] != node.mesh->material(i)) return false;
+    }
+    return true;
+  }
+
+  void make_instances() {
+    std::map<std::tuple<const Mesh*, Paints, Look>, std::size_t> known;
+    std::vector<std::vector<Source*>> groups;  // as they were met first
+    for (Source& source : sources_) {
+      if (glm::determinant(source.pose.basis) <= 0) continue;  // mirrored, or squashed
+      const auto [group, is_new] =
+          known.try_emplace({source.node->mesh.get(), source.paints, source.look}, groups.size());
+      if (is_new) groups.emplace_back();
+      groups[group->second].push_back(&source);
+    }
+    for (const std::vector<Source*>& group : groups) {
+      if (group.size() < 2 || !can_repeat(*group[0])) continue;
+      Batch& batch = recipe_.batches.emplace_back(batch_of(group[0]->look));
+      batch.instances = InstanceSet::make(group[0]->node->mesh);
+      batch.instances->resize(int(group.size()));
+      batch.paint = group[0]->node->material;
+      for (std::size_t i = 0; i < group.size(); ++i) {
+        batch.instances->set_pose(int(i), group[i]->pose);
+        group[i]->replaced = true;
+      }
+    }
+  }
+
+  // ---- All others
+
+  static bool can_merge(const Source& source) {
+    if (about_zero(glm::determinant(source.pose.basis))) return false;
+    for (int i = 0; i < source.node->mesh->size(); ++i) {
+      const MeshSurface& surface = source.node->mesh->surface(i);
+      if (surface.kind != MeshSurface::Kind::TRIANGLES) return false;
+      if (!opaque(source.paints[i]) || tied_to_node(source.paints[i])) return false;
+    }
+    return true;
+  }
+
+  // Surfaces with other channels would have to invent them.
+  static int channels(const MeshSurface& surface) {
+    return (surface.normals.empty() ? 0 : 1) | (surface.tangents.empty() ? 0 : 2) |
+           (surface.colors.empty() ? 0 : 4) | (surface.uv.empty() ? 0 : 8) | (surface.uv2.empty() ? 0 : 16);
+  }
+
+  void merge() {
+    struct Part {
+      Source* source;
+      int surface;
+    };
+    struct Group {
+      MaterialRef material;
+      Look look;
+      std::vector<Part> parts;
+    };
+    std::map<std::tuple<MaterialRef, Look, int>, std::size_t> known;
+    std::vector<Group> groups;
+    for (Source& source : sources_) {
+      if (source.replaced || !can_merge(source)) continue;
+      for (int i = 0; i < source.node->mesh->size(); ++i) {
+        const MaterialRef& material = source.paints[i];
+        const auto [group, is_new] = known.try_emplace(
+            {material, source.look, channels(source.node->mesh->surface(i))}, groups.size());
+        if (is_new) groups.push_back({material, source.look, {}});
+        groups[group->second].parts.push_back({&source, i});
+      }
+    }
+    // A surface that meets no other gains nothing, and its node would be drawn anyway.
+    std::set<const Source*> alone;
+    for (const Group& group : groups)
+      if (group.parts.size() == 1) alone.insert(group.parts[0].source);
+
+    std::map<Look, MeshRef> merged;
+    for (const Group& group : groups) {
+      MeshSurface all;
+      for (const Part& part : group.parts) {
+        if (alone.contains(part.source)) continue;
+        add_surface(all, part.source->node->mesh->surface(part.surface), part.source->pose);
+        part.source->replaced = true;
+      }
+      if (all.positions.empty()) continue;
+      make_reduced(all);
+      MeshRef& mesh = merged[group.look];
+      if (!mesh) {
+        mesh = Mesh::make();
+        recipe_.batches.push_back(batch_of(group.look));
+        recipe_.batches.back().mesh = mesh;
+      }
+      mesh->add(std::move(all), group.material);
+    }
+  }
+
+  bool separate_details_;
+  std::vector<Source> sources_;
+  Recipe recipe_;
+};
+
+std::unique_ptr<Drawable> make_node(const Batch& batch) {
+  std::unique_ptr<Drawable> node;
+  if (batch.instances) {
+    node = std::make_unique<BatchNode>(batch.instances, batch.paint);
+  } else {
+    node = std::make_unique<MeshNode>(batch.mesh, batch.paint);
+  }
+  node->set_name(batch.fine ? "Vehicle detail batch" : "Vehicle surface batch");
+  node->layers = batch.layers;
+  node->shadow = batch.shadow;
+  node->baked_light = batch.baked_light;
+  return node;
+}
+
+}  // namespace
+
+Recipe build(const Node3D& root, const std::set<const Node*>& excluded, bool separate_details) {
+  return Builder(separate_details).build(root, excluded);
+}
+
+Installed install(Node3D& root, const Recipe& recipe) {
+  Installed installed;
+  for (const Recipe::Path& path : recipe.replaced) {
+    Node* node = &root;
+    for (const int child : path) node = node->children()[child];
+    installed.replaced.push_back(dynamic_cast<Node3D*>(node));
+  }
+  for (const Handle<Node3D>& node : installed.replaced) node->set_visible(false);
+  for (const Batch& batch : recipe.batches) {
+    Drawable& node = root.add(make_node(batch));
+    installed.batches.push_back(node);
+    if (batch.fine) installed.details.push_back(node);
+  }
+  return installed;
+}
+
+std::unique_ptr<Node3D> display(const Node3D& root) {
+  const Recipe recipe = build(root);
+  const std::set<Recipe::Path> replaced(recipe.replaced.begin(), recipe.replaced.end());
+  auto scene = std::make_unique<Node3D>("Display");
+  for (const Batch& batch : recipe.batches) scene->add(make_node(batch));
+  Recipe::Path path;
+  walk(root, {}, path, [&](const Node3D& node, const Transform& pose, const Recipe::Path& at) {
+    if (!dynamic_cast<const Drawable*>(&node) || replaced.contains(at)) return true;
+    std::unique_ptr<Node> twin = node.copy();
+    auto& shown = static_cast<Node3D&>(scene->add(std::move(twin)));
+    shown.set_pose(pose);
+    return true;
+  });
+  return scene;
+}
+
+}  // namespace tess::VisualBatches

@@ -1,0 +1,47 @@
+#pragma once
+
+// Draws what stands still in a tree of nodes with few calls: a mesh that occurs more than
+// once becomes one batch of instances, all others are merged by their materials.
+//
+//   const VisualBatches::Recipe recipe = VisualBatches::build(turret);
+//   VisualBatches::install(turret, recipe);           // the sources stay, hidden
+//   VisualBatches::install(twin_of_turret, recipe);   // shares all meshes, reads none
+
+#include <set>
+#include <vector>
+
+#include "engine/render/drawable.hpp"
+
+namespace tess::VisualBatches {
+
+struct Batch {
+  InstanceSetRef instances;  // or else
+  MeshRef mesh;
+  MaterialRef paint;  // over all surfaces, as on the sources
+  std::uint32_t layers = 1;
+  Casting shadow = Casting::ON;
+  int baked_light = 0;
+  bool fine = false;  // made of small parts only
+};
+
+struct Recipe {
+  using Path = std::vector<int>;  // which child, from the root down
+  std::vector<Path> replaced;     // each once
+  std::vector<Batch> batches;
+};
+
+// Changes nothing. `excluded` nodes stay out with all below them. With `separate_details`
+// parts of up to 23 cm have batches of their own, so that they can be hidden.
+Recipe build(const Node3D& root, const std::set<const Node*>& excluded = {}, bool separate_details = false);
+
+struct Installed {
+  std::vector<Handle<Drawable>> batches, details;  // details are among the batches
+  std::vector<Handle<Node3D>> replaced;            // hidden; the caller may free them
+};
+// `root` is the tree that the recipe was made for, or one built in the same way.
+Installed install(Node3D& root, const Recipe& recipe);
+
+// All that is seen of a tree, flat under one node, to be copied and shown again and again.
+std::unique_ptr<Node3D> display(const Node3D& root);
+
+}  // namespace tess::VisualBatches

@@ -1,0 +1,210 @@
+#include "vehicle/model/weapon_station.hpp"
+
+#include "vehicle/model/autocannon_model.hpp"
+#include "vehicle/model/machine_gun_model.hpp"
+#include "vehicle/modules/weapon_profile.hpp"
+#include "vehicle/weapons/auto.hpp"
+#include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr const char* COATED_STEEL = "assets/finish/coated-steel.png";
+
+MaterialRef coat(std::string_view color, double repeat, double metallic, double roughness) {
+  return Geometry::finish(hex_color(color), COATED_STEEL, repeat, metallic, roughness, false);
+}
+
+// On the rim between the shield's front rings, where its bolts sit.
+Vec3 bolt_place(const std::vector<Mantlet::Ring>& rings, int index) {
+  return lerp(rings[4][index], rings[5][index], 0.17) + Vec3(0, 0, -0.005);
+}
+
+}  // namespace
+
+WeaponStation::WeaponStation(const ModelParts& parts, const GunFrame& frame)
+    : body_(&parts.body), frame_(&frame) {
+  const DesignContext& context = parts.body.context();
+  const Dict gun = WeaponLayout::gun(context.design, frame.id);
+  fit_ = Mantlet::fit(context, gun);
+  add_shield(parts, gun);
+
+  const GunFrame::Chain &outer = frame.outer, &inner = frame.inner;
+  const bool exposed = WeaponLayout::weapon_exposed(context, gun);
+  if (gun.has("auto")) {
+    std::vector<int> rounds;
+    const int count = int(Auto::lane_positions(gun).size());
+    for (int lane = 0; lane < count; ++lane)
+      rounds.push_back(Design::autocannon_capacity(context, gun, lane));
+    lanes = AutoVisual::build(gun, *outer.mount, *outer.barrel, exposed ? *outer.barrel : *inner.barrel,
+                              rounds, parts.metals);
+  } else if (gun.has("mg")) {
+    const auto seat = WeaponLayout::cupola_mount(context, gun);
+    if (MG::mount(gun) == MG::BALL) {
+      Machined::ring(*outer.mount, "Fixed armored frame",
+                     {.outer = gun.dict("mg").whole("model") == MG::HEAVY ? 0.193 : 0.176,
+                      .inner = 0.137,
+                      .length = 0.055},
+                     Machined::Along::Z, {}, parts.metals.steel);
+      mg_mount = mantlet;
+    } else if (seat) {
+      const Vec3 anchor = outer.mount->pose().rigid_inverse() * seat->base;
+      mg_mount = &MachineVisual::cupola_bracket(gun, *outer.mount, *outer.yaw, anchor, parts.metals);
+    }
+    const MachineVisual::Place place{*outer.mount, *outer.barrel, exposed ? *outer.barrel : *inner.barrel,
+                                     seat.has_value()};
+    lanes.push_back(MachineVisual::build(gun, place, MG::FEED_ROUNDS, parts.metals));
+  } else {
+    add_main_gun(parts, gun);
+  }
+  if (!lanes.empty()) {
+    muzzle = lanes[0].muzzle;
+    breech = lanes[0].breech;
+  }
+  move_contacts();
+}
+
+void WeaponStation::add_main_gun(const ModelParts& parts, const Dict& gun) {
+  const DesignContext& context = parts.body.context();
+  const GunFrame::Chain &outer = frame_->outer, &inner = frame_->inner;
+  const bool exposed = WeaponLayout::weapon_exposed(context, gun);
+  if (Arms::family(gun) == GunFamily::HOWITZER && exposed) {
+    GunVisual::howitzer_pedestal(*outer.mount, gun, parts.metals);
+  }
+  const double size = std::pow(gun.real("size") / 75, 0.64), sleeve = 0.24 * size;
+  for (const double x : {-0.76, 0.76}) {
+    Machined::bar(exposed ? *outer.yaw : *inner.yaw, "Trunnion bearing", 0.48 * sleeve, 0.06 * size,
+                  Machined::Along::X, {x * sleeve, 0, 0}, parts.metals.steel, 12);
+  }
+  slide = &outer.barrel->add<Node3D>("Moving barrel");
+  muzzle = &GunVisual::barrel(*slide, gun, *fit_, parts.metals);
+
+  const Design::GunPieces pieces = Design::weapon_parts(gun, context.design);
+  Node3D& frame = exposed ? *outer.barrel : *inner.barrel;
+  breech = &frame.add<Node3D>("Chamber and breech");
+  breech->set_position(pieces.breech.center);
+  const GunVisual::Breech block = GunVisual::breech(*breech, pieces.breech, parts.metals);
+  action_ = block.action;
+  breech_style_ = block.style;
+  breech_size = block.size;
+  breech_center_ = pieces.breech.center;
+  Node3D& cradle = frame.add<Node3D>("Recoil cradle");
+  cradle.set_position(pieces.recoil_unit.center);
+  rods_ = &GunVisual::recuperator(cradle, pieces.recoil_unit, parts.metals);
+}
+
+// ---- The shield and the collar round its opening
+
+void WeaponStation::add_shield(const ModelParts& parts, const Dict& gun) {
+  const DesignContext& context = parts.body.context();
+  const std::string label = WeaponLayout::label(context.design, "guns", frame_->id);
+  if (!fit_->frame.faces.empty()) {
+    collar = &add_armor(parts, *frame_->outer.mount, "Fitted armor collar", fit_->frame,
+                        coat("5a6657", 2.4, 0.21, 0.76), fit_->frame_mm, 1, label + " · 装甲过渡座");
+  }
+  const bool shown = !WeaponLayout::weapon_exposed(context, gun) || gun.has("auto") ||
+                     Arms::family(gun) == GunFamily::HOWITZER;
+  if (!fit_->shape.faces.empty() && shown) {
+    const Mantlet::Settings& shield = fit_->shield;
+    const MaterialRef paint =
+        shield.material == 1 ? coat("707968", 2.48, 0.22, 0.75) : coat("7c806e", 1.65, 0.29, 0.68);
+    Node3D& parent = shield.fixed ? *frame_->outer.mount : *frame_->outer.barrel;
+    mantlet = &add_armor(parts, parent, "Mantlet", fit_->shape, paint, shield.mm, shield.material,
+                         label + (gun.has("mg") ? " · 装甲枪座" : " · 炮盾"));
+    mantlet->set_pose(fit_->pose);
+    const auto& sections = fit_->shape.sections;
+    if ((shield.style == 1 || shield.style == 3) && !sections.empty() && sections[0].size() >= 6) {
+      for (const int rim : {3, 9, 15, 21, 0, 12}) {
+        Machined::bar(*mantlet, "Countersunk bolt", 0.012, 0.008, Machined::Along::Z,
+                      bolt_place(sections[0], rim), parts.metals.dark, 6);
+      }
+    }
+  }
+  if (!parts.solid) return;
+  if (mantlet) add_contacts(*parts.solid, fit_->shape.sections, shield_contacts_);
+  if (collar) add_contacts(*parts.solid, fit_->frame.sections, collar_contacts_);
+}
+
+MeshNode& WeaponStation::add_armor(const ModelParts& parts, Node3D& parent, std::string_view name,
+                                   const Mantlet::Shape& shape, const MaterialRef& paint, double mm,
+                                   int material, const std::string& label) {
+  MeshSurface surface{.positions = reversed_winding(shape.faces)};
+  make_flat_normals(surface);
+  auto& node = parent.add<MeshNode>(name, Mesh::make(surface), paint);
+  ArmorSurface face{
+      .points = surface.positions, .triangles = true, .normal = FORWARD, .normals = surface.normals};
+  face.bounds = Box::of(face.points);
+  face.anchor = &node;
+  face.host = frame_->host;
+  face.thickness = mm;
+  face.material = material;
+  face.label = label;
+  parts.armor.add(std::move(face));
+  return node;
+}
+
+// Each ring set becomes eight wedges round its axis.
+void WeaponStation::add_contacts(RigidBody& solid, std::span<const std::vector<Mantlet::Ring>> sections,
+                                 std::vector<Collider*>& contacts) {
+  for (const auto& rings : sections) {
+    for (int start = 0; start < Mantlet::SEGMENTS; start += 3) {
+      std::vector<Vec3> wedge;
+      for (const Mantlet::Ring& ring : rings) {
+        for (int i = start; i <= start + 3; ++i) wedge.push_back(ring[i % Mantlet::SEGMENTS]);
+      }
+      contacts.push_back(&solid.add_shape(Shape::hull(wedge)));
+    }
+  }
+}
+
+void WeaponStation::move_contacts() {
+  const auto move = [&](const std::vector<Collider*>& contacts, const Node3D& frame, Transform& last) {
+    if (contacts.empty()) return;
+    const Transform pose = frame.relative_to(*body_);
+    if (pose == last) return;
+    last = pose;
+    for (Collider* contact : contacts) contact->set_pose(pose);
+  };
+  if (collar) move(collar_contacts_, *collar, collar_pose_);
+  if (mantlet) move(shield_contacts_, *mantlet, shield_pose_);
+}
+
+std::vector<Collider*> WeaponStation::take_contacts() {
+  std::vector<Collider*> all = std::exchange(shield_contacts_, {});
+  for (Collider* contact : std::exchange(collar_contacts_, {})) all.push_back(contact);
+  return all;
+}
+
+// ---- Firing
+
+void WeaponStation::animate(double stroke, double opened) {
+  for (size_t lane = 0; lane < lanes.size(); ++lane) animate_lane(int(lane), stroke, opened);
+  if (!slide) return;
+  slide->set_position({0, 0, stroke});
+  breech->set_position(breech_center_ + BACK * stroke);
+  if (rods_) rods_->set_position({0, 0, GunVisual::ROD_TRAVEL * stroke});
+  if (action_) action_->set_pose(GunVisual::breech_travel(breech_style_, breech_size, opened));
+}
+
+void WeaponStation::animate_lane(int number, double stroke, double cycle) {
+  if (number < 0 || number >= int(lanes.size())) return;
+  const Lane& lane = lanes[number];
+  const auto back = [&](const Handle<Node3D>& node, double rest) {
+    if (node) node->set_position({node->position().x, node->position().y, rest + stroke});
+  };
+  back(lane.slide, 0);
+  back(lane.breech, lane.layout.receiver.z);
+  if (lane.bolt) lane.bolt->set_position(lane.layout.bolt + BACK * (lane.layout.bolt_travel * cycle));
+}
+
+void WeaponStation::show_feed(int number, int rounds) {
+  if (number < 0 || number >= int(lanes.size())) return;
+  const auto& displayed = lanes[number].displayed;
+  for (size_t i = 0; i < displayed.size(); ++i) {
+    if (displayed[i]) displayed[i]->set_visible(int(i) < rounds);
+  }
+}
+
+}  // namespace tess

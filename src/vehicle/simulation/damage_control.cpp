@@ -1,0 +1,226 @@
+#include "vehicle/simulation/damage_control.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double TIRE_FAILS = 0.34;
+
+}  // namespace
+
+DamageControl::DamageControl(const Parts& parts, const int& combat_id)
+    : damage(parts.frames, parts.armor, parts.model), parts_(parts), combat_id_(combat_id) {}
+
+// ---- Rounds
+
+std::optional<ShotTrace> DamageControl::trace_round(const Vec3& origin, const Vec3& direction,
+                                                    double step) const {
+  return damage.trace(*this, origin, direction, step);
+}
+
+std::optional<CombatResult> DamageControl::receive_round(const Round& round, const Vec3& origin,
+                                                         const Vec3& direction, double speed,
+                                                         const ShotTrace* contact, double carry, int attacker,
+                                                         std::string_view weapon) {
+  std::optional<ShotTrace> found;
+  if (!contact) {
+    found = trace_round(origin, direction, 35);
+    if (!found) return {};
+    contact = &*found;
+  }
+  CombatResult result = damage.resolve(*this, round, origin, direction, speed, *contact, carry);
+  result.impact->attacker_id = attacker;
+  result.impact->weapon_kind = weapon;
+  finish(result);
+  return result;
+}
+
+// ---- Parts
+
+bool DamageControl::damage_zone_present(const HitZone& zone) const {
+  if (!zone.anchor) return false;
+  const int host = zone.host > 0 ? zone.host : zone.carrier;
+  const TurretFrame* turret = parts_.frames.turret(host);
+  if (turret && turret->thrown) return false;
+  if (zone.module == ModuleKind::ROUND) {
+    const auto store = parts_.gunnery.stowage.magazines.find(zone.key.station);
+    return store != parts_.gunnery.stowage.magazines.end() && !store->second.empty();
+  }
+  return true;
+}
+
+void DamageControl::damage_part(const HitZone& zone, double loss, std::string_view source, const Vec3& point,
+                                CombatResult& result, double heat) {
+  Condition& condition = parts_.condition;
+  const double before = condition.health(zone.key), hurt = clamp(loss, 0, 1);
+  if (before <= 0 || !(hurt > 0)) return;
+  const size_t place = result.hits.size();
+  result.hits.push_back({.key = zone.key,
+                         .label = zone.label,
+                         .source = std::string(source),
+                         .kind = zone.kind,
+                         .point = point,
+                         .before = before,
+                         .after = before});
+  if (zone.crew) {
+    const int seat = zone.key.station;
+    result.hits[place].crew_before = crew_condition(seat);
+    injure_crew(seat, hurt * 100);
+    result.hits[place].crew_after = crew_condition(seat);
+    result.hits[place].after = condition.health(zone.key);
+    result.crew_changed = true;
+    return;
+  }
+  const double after = std::max(0.0, before - hurt);
+  condition.set_health(zone.key, after);
+  result.hits[place].after = after;
+  show_damage(zone.key, point);
+  suffer(zone, hurt, source, result, heat);
+
+  const double fails = zone.key.kind == PartKind::TIRE ? TIRE_FAILS : Condition::PART_FAILS;
+  if (before <= fails || after > fails) return;
+  parts_.events.mechanical_failure.emit(zone.kind, point);
+  if (zone.key.kind == PartKind::TIRE) result.events.push_back(zone.label + "爆胎");
+  if (zone.module == ModuleKind::POWER_MODULE) result.events.push_back(zone.label + "失效，备用电量减少");
+  if (is_autoloader(zone.module)) result.events.push_back(zone.label + "失效，自动装填停止");
+}
+
+// What follows for the vehicle, by the kind of part.
+void DamageControl::suffer(const HitZone& zone, double hurt, std::string_view source, CombatResult& result,
+                           double heat) {
+  const int module = zone.key.station;
+  const double health = parts_.condition.health(zone.key);
+  const auto burns = [&](double certain, double least, double chance) {
+    return heat * hurt > certain || (heat > least && parts_.random.real() < heat * hurt * chance);
+  };
+  if (zone.module == ModuleKind::FUEL) {
+    const auto cell = parts_.plant.fuel_cells.find(module);
+    if (cell == parts_.plant.fuel_cells.end() || cell->second.liters <= 0 || health >= 0.86) return;
+    if (cell->second.leak == 0) result.events.push_back(zone.label + "泄漏");
+    cell->second.leak = std::max(cell->second.leak, (1 - health) * 1.45);
+    if (burns(0.29, 0.1, 0.62)) ignite(module, zone.label, result, false, source);
+  } else if (zone.module == ModuleKind::ENGINE) {
+    if (burns(0.4, 0.22, 0.32)) ignite(module, zone.label, result, false, source);
+  } else if (is_ammunition(zone.module)) {
+    hurt_ammo(module, hurt, heat, source, zone.label, result);
+  } else if (zone.key.kind == PartKind::FEED) {
+    if (parts_.condition.efficiency(zone.key) > 0) return;
+    parts_.gunnery.discard_lane(module, zone.lane);
+    parts_.events.ammunition_damaged.emit();
+  } else if (zone.key.kind == PartKind::COMPOSITE) {
+    parts_.armor.composite_health[zone.key] = health;
+  } else if (zone.key.kind == PartKind::ERA) {
+    ReactiveTile* tile = parts_.armor.tile(zone.key);
+    if (tile && health <= Condition::PART_FAILS && tile->stage == ReactiveTile::Stage::READY) {
+      tile->stage = ReactiveTile::Stage::SPENT;
+    }
+  }
+}
+
+void DamageControl::show_damage(const PartKey& key, const std::optional<Vec3>& point) {
+  const Condition& condition = parts_.condition;
+  if (key.kind == PartKind::MODULE) {
+    parts_.electrics.set_health(key.station, condition.health(key));
+    return;
+  }
+  const int side = key.station;
+  if (side < 0 || side > 1 || !parts_.model.running_sides[side]) return;
+  RunningSide& gear = *parts_.model.running_sides[side];
+  if (key.kind == PartKind::TRACK) {
+    if (condition.efficiency(key) > 0) {
+      gear.set_break({});
+    } else if (point) {
+      gear.set_break(gear.world().inverse() * *point);
+    }
+  } else if (key.kind == PartKind::WHEEL) {
+    gear.set_wheel_damage(key.index, condition.efficiency(key) == 0);
+  }
+}
+
+void DamageControl::restore_module(const PartKey& key) {
+  parts_.condition.set_health(key, std::max(parts_.condition.health(key), REPAIR_LIMIT));
+  if (key.kind == PartKind::MODULE) {
+    const auto cell = parts_.plant.fuel_cells.find(key.station);
+    if (cell != parts_.plant.fuel_cells.end()) cell->second.leak = 0;
+  }
+  show_damage(key, {});
+}
+
+// ---- People
+
+void DamageControl::injure_crew(int seat, double points) {
+  const auto member = parts_.condition.crew.find(seat);
+  if (member == parts_.condition.crew.end() || member->second <= 0) return;
+  const bool was_able = parts_.condition.able(seat);
+  member->second = std::max(0.0, member->second - points);
+  if (was_able && !parts_.condition.able(seat)) parts_.condition.stun.erase(seat);
+  parts_.events.crew_hurt.emit(seat, member->second);
+}
+
+void DamageControl::shock_crew(const HitZone& zone, double pressure, CombatResult& result) {
+  const int seat = zone.key.station;
+  if (pressure < 0.16 || !parts_.condition.able(seat)) return;
+  const auto [stun, fresh] = parts_.condition.stun.try_emplace(seat, 0);
+  stun->second = std::max(stun->second, 0.72 + 1.83 * smoothstep(0.16, 0.65, pressure));
+  if (!fresh) return;
+  result.events.push_back(zone.label + "暂时失能");
+  result.crew_changed = true;
+}
+
+void DamageControl::tick_stun(double seconds) {
+  for (auto& [seat, left] : parts_.condition.stun) left -= seconds;
+  if (std::erase_if(parts_.condition.stun, [](const auto& stun) { return stun.second <= 0; }))
+    crew_changed.emit();
+}
+
+std::string DamageControl::crew_condition(int seat) const {
+  const auto member = parts_.condition.crew.find(seat);
+  const double health = member == parts_.condition.crew.end() ? 0 : member->second;
+  if (health <= 0) return "阵亡";
+  if (health <= 20) return "失能";
+  if (parts_.condition.stun.contains(seat)) return "震撼失能";
+  if (health < 50) return "重伤";
+  return health < 99.5 ? "轻伤" : "正常";
+}
+
+int DamageControl::effective_crew() const {
+  int able = 0;
+  const Array modules = parts_.frames.design().array("modules");
+  for (const auto& [seat, health] : parts_.condition.crew) {
+    const TurretFrame* turret = parts_.frames.turret(int(modules.dict(seat).whole("turret_id")));
+    able += parts_.condition.able(seat) && !(turret && turret->thrown);
+  }
+  return able;
+}
+
+// ---- Conclusions
+
+void DamageControl::finish(CombatResult& result) {
+  if (result.crew_changed) crew_changed.emit();
+  const bool was_wrecked = wrecked;
+  if (result.catastrophe && !catastrophic) {
+    catastrophic = true;
+    const AmmoBlast blast = *result.catastrophe;
+    if (!wrecked) {
+      destroy("弹药架殉爆", blast.point, blast.host);
+    } else {
+      wreck_time = 0;
+      tess::call_later(&parts_.solid, [this, blast] { throw_turret(blast.point, blast.host); });
+    }
+  } else if (!wrecked) {
+    if (result.structural_failure) {
+      destroy("车体结构严重破坏", result.point);
+    } else if (effective_crew() < 2) {
+      destroy("乘员不足", result.point);
+    }
+  }
+  result.target_id = combat_id_;
+  result.wrecked = wrecked;
+  result.destroyed = wrecked && !was_wrecked;
+  result.reason = reason;
+  for (const AmmoBlast& blast : result.explosions)
+    parts_.events.ammo_explosion.emit(blast.point, blast.catastrophic);
+  parts_.events.combat_event.emit(result);
+}
+
+}  // namespace tess

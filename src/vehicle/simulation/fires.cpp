@@ -1,0 +1,178 @@
+// Fire on board, and stowed rounds that burn or go up.
+
+#include "vehicle/simulation/damage_control.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double TICK = 0.48;         // s
+constexpr double WRECK_BURNS = 32;    // s
+constexpr double CATASTROPHE = 12.0;  // payload that tears a vehicle apart
+constexpr std::array<std::string_view, 9> STRIKES{
+    "弹体", "侵彻体", "聚能射流", "弹体残余", "破片", "装甲破片", "背面剥落", "舱内爆炸破片", "外部爆炸破片"};
+constexpr std::string_view BLAZE = "火势", CHAIN = "殉爆";
+
+}  // namespace
+
+// ---- Fire
+
+void DamageControl::ignite(int module, const std::string& label, CombatResult& result, bool residual,
+                           std::string_view cause) {
+  if (fires.contains(module)) return;
+  fires[module] = {.label = label, .strength = residual ? 1.5 : 0.44, .residual = residual};
+  result.events.push_back(label + "起火" + (cause.empty() ? "" : " · " + std::string(cause)));
+  result.ignitions.push_back(module);
+  parts_.events.fire_changed.emit(module, true);
+}
+
+double DamageControl::fire_strength(int module) const {
+  const auto fire = fires.find(module);
+  if (fire == fires.end()) return 0;
+  return fire->second.strength * (1 - 0.9 * extinguished_share) *
+         (wrecked ? 1 - smoothstep(12, WRECK_BURNS, wreck_time) : 1);
+}
+
+std::vector<int> DamageControl::burning() const {
+  std::vector<int> modules;
+  for (const auto& [module, fire] : fires) modules.push_back(module);
+  return modules;
+}
+
+void DamageControl::tick_fires(double seconds) {
+  if (wrecked) wreck_time += seconds;
+  if (fires.empty()) {
+    fire_tick_ = 0;
+    return;
+  }
+  fire_tick_ += seconds;
+  if (fire_tick_ < TICK) return;
+  const double step = std::exchange(fire_tick_, 0);
+  const auto put_out = [&](int module) {
+    fires.erase(module);
+    parts_.events.fire_changed.emit(module, false);
+  };
+  CombatResult result{.type = CombatResult::Type::FIRE, .point = parts_.solid.world_position()};
+  for (const int module : burning()) {
+    const auto fire = fires.find(module);
+    if (fire == fires.end()) continue;
+    fire->second.elapsed += step;
+    if (wrecked) {
+      if (wreck_time >= WRECK_BURNS) put_out(module);
+      continue;
+    }
+    fire->second.strength = std::min(1.0, fire->second.strength + 0.09 * step);
+    const std::string label = fire->second.label;
+    const auto store = parts_.gunnery.stowage.magazines.find(module);
+    const bool rounds = store != parts_.gunnery.stowage.magazines.end() && !store->second.empty();
+    if (rounds && fire->second.elapsed > 2.1) {
+      const double power = payload(module);
+      if (power >= 3 && (fire->second.elapsed > 5 || parts_.random.real() < std::min(0.55, 0.045 * power))) {
+        detonate(module, label, result, BLAZE);
+        continue;
+      }
+      lose_rounds(module, 1);
+    }
+    const auto cell = parts_.plant.fuel_cells.find(module);
+    const bool empty_cell = cell != parts_.plant.fuel_cells.end() && cell->second.liters <= 0;
+    const bool empty_store = store != parts_.gunnery.stowage.magazines.end() && store->second.empty();
+    if (!fire->second.residual && (empty_cell || empty_store)) {
+      put_out(module);
+      continue;
+    }
+    const HitZone* zone = damage.module_zone(module);
+    if (!zone || !zone->anchor) continue;
+    result.point = zone->anchor->world_position();
+    const double strength = fire_strength(module);
+    const auto near = damage.nearby(*this, result.point, std::max(0, zone->host), 1.36, zone->key);
+    damage_part(*zone, 0.065 * strength * step, BLAZE, result.point, result);
+    for (const auto& [other, place, weight] : near) {
+      damage_part(*other, 0.15 * strength * step * weight, BLAZE, place, result, 0.32);
+    }
+  }
+  if (!result.hits.empty() || !result.events.empty()) finish(result);
+}
+
+void DamageControl::quench_fires(int extinguishers_left) {
+  CombatResult result{.type = CombatResult::Type::EXTINGUISH, .point = parts_.solid.world_position()};
+  result.extinguished = burning();
+  result.available = extinguishers_left;
+  result.target_id = combat_id_;
+  fires.clear();
+  for (const int module : result.extinguished) parts_.events.fire_changed.emit(module, false);
+  parts_.events.combat_event.emit(result);
+}
+
+// ---- Ammunition
+
+double DamageControl::payload(int store) const {
+  const Stowage& stowage = parts_.gunnery.stowage;
+  const WeaponState* weapon = parts_.gunnery.state(stowage.gun_of(store));
+  const Dict part = parts_.frames.design().array("modules").dict(store);
+  const double caliber = weapon ? weapon->gun.real("size") : part.real("caliber", 75);
+  double sum = 0;
+  for (const StowedRound& round : stowage.magazines.at(store)) {
+    const bool explosive =
+        round.kind == RoundKind::HE || round.kind == RoundKind::HEAT || round.kind == RoundKind::APHE;
+    sum += explosive ? 1.24 : 0.94;
+  }
+  return sum * clamp(std::pow(caliber / 75, 1.48), 0.1, 2.75);
+}
+
+int DamageControl::lose_rounds(int store, int count) {
+  const int lost = parts_.gunnery.lose_rounds(store, count);
+  if (lost > 0) parts_.events.ammunition_damaged.emit();
+  return lost;
+}
+
+void DamageControl::hurt_ammo(int store, double hurt, double heat, std::string_view source,
+                              const std::string& label, CombatResult& result) {
+  const auto magazine = parts_.gunnery.stowage.magazines.find(store);
+  if (magazine == parts_.gunnery.stowage.magazines.end() || magazine->second.empty()) return;
+  const int rounds = int(magazine->second.size());
+  const double fullness = clamp(rounds / 16.0, 0, 1), power = clamp(payload(store) / 16, 0, 1);
+  const double risk =
+      clamp(hurt * (0.66 + 0.55 * heat) * (0.36 + 0.64 * fullness) * (0.72 + 0.48 * power), 0, 1);
+  const bool struck = std::ranges::find(STRIKES, source) != STRIKES.end();
+  if (struck && (risk > 0.82 || (risk > 0.4 && parts_.random.real() < 0.3 * risk))) {
+    return detonate(store, label, result, source);
+  }
+  if (source != BLAZE && source != CHAIN) {
+    const bool gone = parts_.condition.module_efficiency(store) == 0;
+    const int lost = lose_rounds(store, gone ? rounds : int(std::ceil(rounds * hurt * 0.43)));
+    if (lost > 0) result.events.push_back(label + "损失 " + std::to_string(lost) + " 发");
+  }
+  if (magazine->second.empty()) return;
+  if ((heat > 0.28 && risk > 0.29) || (risk > 0.17 && parts_.random.real() < 0.44 * risk)) {
+    ignite(store, label, result, false, source);
+  }
+}
+
+void DamageControl::detonate(int store, const std::string& label, CombatResult& result,
+                             std::string_view cause) {
+  const Magazine& magazine = parts_.gunnery.stowage.magazines.at(store);
+  if (magazine.empty()) return;
+  const double power = payload(store);
+  const int rounds = lose_rounds(store, int(magazine.size()));
+  parts_.condition.set_health(module_key(store), 0);
+  if (fires.erase(store)) parts_.events.fire_changed.emit(store, false);
+
+  const HitZone* zone = damage.module_zone(store);
+  const Vec3 point = zone && zone->anchor ? zone->anchor->world_position() : parts_.solid.world_position();
+  const int host = zone ? std::max(0, zone->host) : 0;
+  const AmmoBlast blast{point, power >= CATASTROPHE, store, host, std::string(cause)};
+  result.explosions.push_back(blast);
+  if (blast.catastrophic && !result.catastrophe) result.catastrophe = blast;
+  result.ammo_blast = true;
+  result.events.push_back(label + "殉爆 · " + std::to_string(rounds) + " 发 · " + std::string(cause));
+
+  const double radius = 1.24 + std::min(1.1, 0.07 * rounds);
+  for (const auto& [other, place, weight] : damage.nearby(*this, point, host, radius, module_key(store))) {
+    const double loss = weight * std::min(1.0, 0.25 + 0.066 * rounds);
+    damage_part(*other, loss, CHAIN, place, result, 0.46);
+    if (other->crew) shock_crew(*other, loss, result);
+  }
+  if (blast.catastrophic) ignite(store, label, result, true, CHAIN);
+}
+
+}  // namespace tess

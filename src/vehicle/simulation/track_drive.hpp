@@ -1,0 +1,111 @@
+#pragma once
+
+// How a tracked vehicle stands on the ground and drives over it: suspension, grip and
+// the speed of both belts. Forces in newtons, speeds in m/s, side 0 is the left one.
+
+#include <array>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/physics/rigid_body.hpp"
+#include "engine/physics/world.hpp"
+#include "ground/ground.hpp"
+#include "vehicle/model/running_side.hpp"
+#include "vehicle/simulation/power_plant.hpp"
+
+namespace tess {
+
+// What a driver asks for, and how well he can do it.
+struct DriveOrder {
+  Vec2 controls{0.0};  // x steering to the right, y throttle forward; each −1 … 1
+  double ability = 0;  // 0 … 1; 0 when nobody drives or sees the way
+  bool braking = false;
+  bool locked = false;  // nobody may operate the vehicle: it parks
+};
+
+// The ground under one belt in one step, gathered over all its wheels.
+struct TrackContact {
+  Vec3 position{0.0}, normal{0.0}, velocity{0.0};  // means by load, in the world
+  double load = 0;                                 // N; 0: it touches nothing, the rest says nothing
+  double along = 0;                                // load × speed along the track, summed
+  double slip = 0;                                 // mean sideways speed
+  double peak = 0;                                 // largest load of one wheel
+  double dirt = 0;                                 // mean of the ground
+  double wet = 0;                                  // load × moisture, summed
+  double traction_cap = 0;                         // N that the ground can take
+  TravelGround kind = TravelGround::SOIL;          // under the wheel with the largest load
+};
+
+// One wheel's contact in one step, for those who look into the physics.
+struct ContactRecord {
+  std::string id;
+  Vec3 point{0.0}, normal{0.0};
+  double distance = 0;  // m as felt; infinite: no ground
+  double extension = 0, compression = 0, travel = 0;
+  double spring = 0, damper = 0, load = 0;  // N
+  Vec3 friction{0.0};
+  double grip = 0, limit = 0;
+  std::optional<TravelGround> terrain;
+  double brake_torque = 0, brake_capacity = 0;
+  double omega = 0, slip = 0;
+  bool braking = false, holding = false;
+};
+
+class TrackDrive {
+ public:
+  TrackDrive(const Dict& design, const Report& report, const std::array<RunningSide*, 2>& sides);
+
+  // Once in a fixed step. Runs the gears and the engine too.
+  void step(RigidBody& body, const DriveOrder& order, PowerPlant& plant, const Condition& condition,
+            std::span<const int> burning, double ground_wetness, double seconds);
+  double drive_efficiency(const Condition& condition, int side) const;  // 0 … 1
+  void halt();
+
+  std::array<double, 2> speed{}, slip{}, roll{};  // of the belts; and of the ground below them
+  std::array<TrackContact, 2> contact;
+  int contacts = 0;               // wheels that carry load
+  std::array<int, 4> surfaces{};  // of them, by Ground::RollingSound
+  double knock = 0;               // the hardest of this step, m/s
+  Vec3 knock_at{0.0};
+
+  std::vector<ContactRecord>* records = nullptr;  // to be filled while somebody looks
+
+ private:
+  // A road wheel, by where its suspension hangs.
+  struct Station {
+    Vec3 anchor{0.0};
+    double radius = 0, rest = 0;  // m
+    double spring_scale = 1;
+    PartKey wheel, suspension;
+    double share = 0;              // of the vehicle's weight
+    double rate = 0, damping = 0;  // while it is whole
+  };
+  struct Patch;    // what a side does in this step
+  struct Footing;  // a place where the ground bears
+
+  void refresh_springs(double mass);
+  void carry(RigidBody& body, int side, int wheel, const Patch& patch, const Condition& condition,
+             double seconds);
+  void carry_edge(RigidBody& body, const RayHit& hit, double extension, double nominal, const Patch& patch,
+                  const std::string& id, double seconds);
+  void press(RigidBody& body, const RayHit& hit, const Footing& footing, const Patch& patch);
+  void feel_ground(const RigidBody& body, int side);
+  std::optional<std::pair<RayHit, double>> bridge(const RigidBody& body, int side, const Vec3& up);
+  bool cast(const Vec3& from, const Vec3& to);
+
+  const Report& report_;
+  std::array<RunningSide*, 2> sides_;
+  std::array<std::vector<Station>, 2> stations_;
+  std::array<std::optional<Vec2>, 2> bumps_;  // x, z on the body: what a span between wheels rolls over
+  double clearance_ = 0;                      // m of belt below a wheel
+  double travel_ = 0;                         // m
+  double spring_ = 1, damper_ = 1, grip_ = 1;
+  int wheels_ = 0;
+  double springs_for_ = -1;  // kg
+  std::vector<Vec2> felt_;
+  Ray ray_;
+  RayHit hit_;
+};
+
+}  // namespace tess

@@ -1,0 +1,221 @@
+#include "vehicle/simulation/vehicle.hpp"
+
+#include "engine/scene/tree.hpp"
+#include "settings/tick_profile.hpp"
+#include "vehicle/running/road_layout.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double STILL = 0.14;  // m/s and rad/s
+
+}  // namespace
+
+std::unique_ptr<Vehicle> Vehicle::prepare(const Blueprint& blueprint, const Vec3& origin) {
+  auto vehicle = std::make_unique<Vehicle>(blueprint);
+  vehicle->set_position(origin + UP * blueprint.report->spawn);
+  return vehicle;
+}
+
+Vehicle::Vehicle(const Blueprint& blueprint)
+    : RigidBody("TestVehicle"),
+      context(blueprint.context),
+      report(*blueprint.report),
+      body(add(std::make_unique<VehicleBody>(context))),
+      armor(body),
+      model(VehicleModel::dress(body, armor, this)),
+      plant(report, condition),
+      gunnery({*this, *this, model, body, report, condition, plant, spent, damage_rng, *this}),
+      damage(
+          {*this, body, armor, model, report, condition, electrics, plant, gunnery, spent, damage_rng, *this},
+          combat_id) {
+  set_mass(report.mass);
+  set_center(report.center);
+  set_damping(0.045, 1.5);
+  set_can_sleep(false);
+  set_continuous(true);
+  set_layer(Layers::VEHICLE);
+  set_mask(Layers::SUPPORT);
+  body.add_contacts(*this);
+  armor.index();
+
+  condition.setup(report.roster);
+  int module = 0;
+  for (const Value& entry : design().array("modules")) {
+    if (module_kind(entry.dict()) == ModuleKind::POWER_MODULE) electrics.install(module);
+    ++module;
+  }
+  if (!RoadLayout::active(design())) tracks.emplace(design(), report, model.running_sides);
+  plant.caught.connect(this, [this] { crew_voice_event.emit({.event = "engine_running"}); });
+  crew_change.setup(report.roster);
+  damage.crew_changed.connect(this, [this] {
+    crew_change.dirty = true;
+    refresh_crew_rates();
+  });
+  damage.lost.connect(this, &Vehicle::give_up);
+  damage.lighter.connect(this, [this] { update_mass(true); });
+  plant.overheated.connect(this, [this](double loss) {
+    const HitZone* engine = damage.damage.module_zone(report.engine_index);
+    if (!engine) return;
+    CombatResult result{.type = CombatResult::Type::OVERHEAT, .point = engine->anchor->world_position()};
+    result.events.emplace_back("持续过热损伤发动机");
+    damage.damage_part(*engine, loss, "过热", result.point, result);
+    damage.finish(result);
+  });
+  refresh_crew_rates();
+  gunnery.fill_lanes();
+}
+
+double Vehicle::camera_length() const {
+  return std::max(
+      {design().dict("hull").real("length"), report.external_size.y, 1.18 * report.external_size.x});
+}
+
+// ---- How it is
+
+bool Vehicle::operation_locked() const {
+  return battle_hold || wrecked();
+}
+
+std::string Vehicle::operation_fault() const {
+  if (wrecked()) return damage.destruction_label();
+  return battle_hold ? "当前阶段不可操作车辆" : "";
+}
+
+bool Vehicle::is_parked() const {
+  return length_squared(linear_velocity()) < STILL * STILL &&
+         length_squared(angular_velocity()) < STILL * STILL;
+}
+
+bool Vehicle::electrical_online() const {
+  return !wrecked() && (electrics.reserve > 0.0001 || generator_online());
+}
+
+double Vehicle::hatch_opening(int) const {
+  return 1;
+}
+
+bool Vehicle::has_lanes(int gun) const {
+  const WeaponState* weapon = gunnery.state(gun);
+  return weapon && weapon->automatic();
+}
+
+bool Vehicle::detached(int turret) const {
+  const TurretFrame* frame = body.turret(turret);
+  return frame && frame->thrown;
+}
+
+void Vehicle::transfer_crew(int source, int target, int) {
+  condition.crew[target] = std::exchange(condition.crew[source], 0);
+  condition.stun.erase(target);
+  if (const auto stun = condition.stun.find(source); stun != condition.stun.end()) {
+    condition.stun[target] = stun->second;
+    condition.stun.erase(source);
+  }
+  crew_voice_event.emit({.event = "crew_switch", .seat = target});
+}
+
+void Vehicle::refresh_crew_rates() {
+  crew_change.update_health(condition.crew);
+  Staffing::Health able = crew_change.active_health;
+  for (const auto& [seat, left] : condition.stun) able[seat] = 0;
+  condition.rates = Staffing::efficiency(report.roster, able);
+  if (crew_change.locks_role(Duty::DRIVER)) condition.rates[int(Duty::DRIVER)] = 0;
+  gunnery.refresh_crew(report.roster, able);
+  for (WeaponState& weapon : gunnery.states) {
+    if (crew_change.locks_role(Duty::GUNNER, weapon.id)) weapon.gunner = 0;
+  }
+}
+
+void Vehicle::give_up() {
+  if (tracks) tracks->speed = {};
+  crew_change.stop();
+  controls = Vec2(0.0);
+  aim_target.reset();
+  braking = true;
+  plant.gear = 0;
+  plant.usable = false;
+  plant.set_engine(false);
+}
+
+bool Vehicle::set_engine(bool enabled, bool ready) {
+  return !(enabled && operation_locked()) && plant.set_engine(enabled, ready);
+}
+
+void Vehicle::halt_motion() {
+  controls = Vec2(0.0);
+  aim_target.reset();
+  set_linear_velocity(Vec3(0.0));
+  set_angular_velocity(Vec3(0.0));
+  if (tracks) tracks->halt();
+  damage.forget_motion();
+  speed_kph = 0;
+  reset_smoothing();
+}
+
+void Vehicle::entered() {
+  call_later(this, [this] { damage.check_first_crew(); });
+  if (!tracks) return;
+  // Vehicles and their sides look at the ground in different steps.
+  for (const int side : {0, 1}) {
+    model.running_sides[side]->delay_path(remainder(combat_id + side, 3) * SceneTree::STEP);
+  }
+}
+
+// ---- One step
+
+void Vehicle::step(double seconds) {
+  const TickProfile::Scope scope(TickProfile::VEHICLE);
+  if (battle_hold && !wrecked()) return;
+  if (wrecked() && frozen()) {
+    damage.tick_fires(seconds);
+    plant.step(0, 0, damage.burning(), seconds);
+    return;
+  }
+  if (electrics.working > 0 && !wrecked()) electrics.step(generator_online(), seconds);
+  damage.check_crash(seconds);
+  damage.tick_fires(seconds);
+  if (!wrecked()) {
+    damage.tick_stun(seconds);
+    crew_change.tick(*this, seconds);
+  }
+  gunnery.operate(aim_target, seconds);
+
+  const std::vector<int> burning = damage.burning();
+  if (frozen()) {
+    const auto leaks = [](const auto& cell) { return cell.second.leak > 0 && cell.second.liters > 0; };
+    if (plant.rpm > 0 || !burning.empty() || std::ranges::any_of(plant.fuel_cells, leaks)) {
+      plant.step(0, 0, burning, seconds);
+      update_mass(false);
+    }
+    return;
+  }
+  if (wrecked() && damage.settle(seconds)) {
+    set_frozen(true);
+    speed_kph = 0;
+    return;
+  }
+  const double speed = -dot(linear_velocity(), world().basis[2]);
+  speed_kph = speed * 3.6;
+  plant.update_ignition(seconds);
+  if (tracks) {
+    const DriveOrder order{.controls = controls,
+                           .ability = condition.rates[int(Duty::DRIVER)] * gunnery.coordination(),
+                           .braking = braking,
+                           .locked = operation_locked()};
+    tracks->step(*this, order, plant, condition, burning, ground_wetness, seconds);
+    const TickProfile::Scope visuals(TickProfile::RUNNING_VISUALS);
+    model.move_belts(tracks->speed, seconds, tracks->roll);
+  }
+  update_mass(false);
+}
+
+void Vehicle::update_mass(bool at_once) {
+  const double fuel = plant.fuel_mass(), next = report.dry_mass + fuel - spent.mass;
+  if (!at_once && std::abs(mass() - next) < 0.05) return;
+  set_mass(next);
+  set_center((report.dry_center * report.dry_mass - spent.moment + plant.fuel_moment()) / next);
+}
+
+}  // namespace tess

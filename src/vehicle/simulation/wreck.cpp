@@ -1,0 +1,118 @@
+// Crashes, and the end of a vehicle.
+
+#include "vehicle/simulation/damage_control.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double CRASH = 3.5, BREAKS = 16;  // m/s lost at once
+constexpr double STILL = 0.14;              // m/s and rad/s
+
+}  // namespace
+
+void DamageControl::forget_motion() {
+  last_velocity_ = Vec3(0.0);
+  crash_left_ = 0;
+}
+
+void DamageControl::check_crash(double seconds) {
+  injury_wait_ = std::max(0.0, injury_wait_ - seconds);
+  if (wrecked) return;
+  crash_left_ = std::max(0.0, crash_left_ - seconds);
+  const Vec3 way = normalized(last_velocity_), now = parts_.solid.linear_velocity();
+  const double lost_speed = length(last_velocity_) - dot(now, way);
+  last_velocity_ = now;
+  if (lost_speed >= CRASH) {
+    crash_left_ = 0.1;
+    crash_energy_ = lost_speed;
+    crash_point_ = parts_.solid.world_position() + way * 2.0;
+  }
+  if (crash_left_ <= 0 || injury_wait_ > 0 || !parts_.solid.touching()) return;
+
+  CombatResult result{.type = CombatResult::Type::COLLISION, .point = crash_point_};
+  if (crash_energy_ >= BREAKS) {
+    result.structural_failure = true;
+    finish(result);
+    return;
+  }
+  const HitZone* nearest = nullptr;
+  double gap = INF;
+  for (const auto& [seat, health] : parts_.condition.crew) {
+    const HitZone* zone = parts_.condition.able(seat) ? damage.module_zone(seat) : nullptr;
+    if (!zone || !damage_zone_present(*zone)) continue;
+    const double away = distance(zone->anchor->world_position(), crash_point_);
+    if (away >= gap) continue;
+    gap = away;
+    nearest = zone;
+  }
+  if (!nearest) return;
+  const double loss = clamp(0.13 + 0.11 * (crash_energy_ - CRASH), 0.13, 0.86);
+  damage_part(*nearest, loss, "撞击", nearest->anchor->world_position(), result);
+  crash_left_ = 0;
+  injury_wait_ = 0.8;
+  finish(result);
+}
+
+void DamageControl::check_first_crew() {
+  if (wrecked || effective_crew() >= 2) return;
+  CombatResult result{.type = CombatResult::Type::CREW, .point = parts_.solid.world_position()};
+  finish(result);
+}
+
+void DamageControl::destroy(const std::string& why, const Vec3& point, int thrown_turret) {
+  if (wrecked) return;
+  wrecked = true;
+  reason = why;
+  wreck_point = parts_.solid.world().rigid_inverse() * point;
+  lost.emit(reason);
+  if (thrown_turret >= 0)
+    tess::call_later(&parts_.solid, [this, point, thrown_turret] { throw_turret(point, thrown_turret); });
+  parts_.events.destroyed.emit(reason);
+}
+
+void DamageControl::throw_turret(const Vec3& point, int host) {
+  const TurretFrame* chosen = nullptr;
+  double gap = INF;
+  for (const TurretFrame& turret : parts_.frames.turrets()) {
+    if (turret.thrown || turret.ring_clearance <= 0) continue;
+    const double away = turret.id == host ? -1 : distance(turret.exterior->world_position(), point);
+    if (away >= gap) continue;
+    gap = away;
+    chosen = &turret;
+  }
+  const Vec3 up = parts_.solid.world().basis[1];
+  if (!chosen) {  // the blast goes through the roof
+    for (const PathLayer& layer : parts_.armor.path(point, up, 3)) {
+      if (!layer.structure || layer.opening || layer.entering) continue;
+      parts_.armor.mark(layer, {.caliber = 160, .heading = up, .penetrated = true});
+      break;
+    }
+    return;
+  }
+  const auto traverse = parts_.report.traverses.find(chosen->id);
+  const double mass =
+      traverse == parts_.report.traverses.end() ? 500 : std::max(100.0, traverse->second.mass);
+  const Vec3 ring = chosen->ring_pose.origin;
+  RigidBody& debris = parts_.model.detach_turret(chosen->id, mass);
+  Vec3 offset = debris.world_position() - point;
+  offset.y = 0;
+  const Vec3 sideways = length_squared(offset) > 0.04 ? normalized(offset) : parts_.solid.world().basis[0];
+  debris.set_linear_velocity(parts_.solid.linear_velocity() + up * 8.1 +
+                             sideways * clamp(2.5 + 0.85 * length(offset), 2.5, 5.8));
+  debris.set_angular_velocity(parts_.solid.angular_velocity() + cross(sideways, up) * 2.4 + up * 1.3);
+  debris.touched
+      .connect(&debris, [this, &debris] { parts_.events.debris_landed.emit(debris.world_position()); })
+      .once();
+  parts_.spent.lose(mass, ring);
+  lighter.emit();
+}
+
+bool DamageControl::settle(double seconds) {
+  const RigidBody& body = parts_.solid;
+  const bool still = length(body.linear_velocity()) < STILL && length(body.angular_velocity()) < STILL;
+  quiet_ = still ? quiet_ + seconds : 0;
+  return quiet_ >= 1;
+}
+
+}  // namespace tess

@@ -1,0 +1,2 @@
+#define NORMAL_MAPS
+#include "world/ground"

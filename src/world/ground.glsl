@@ -1,0 +1,59 @@
+// Open ground: meadow, earth and roads, as a map's surface plan has them. Versions:
+//   PLAIN         two pictures instead of four, for slow machines
+//   NORMAL_MAPS   blades and pebbles catch low light
+
+uniform sampler2D surface_plan;                           // see surface_plan.hpp
+uniform vec4 plan_area = vec4(-100.0, -100.0, 200.0, 200.0);  // its low corner and its size, m
+uniform vec4 fresh : color = vec4(0.36, 0.41, 0.21, 1.0);
+uniform vec4 dry : color = vec4(0.56, 0.5, 0.34, 1.0);
+uniform vec4 earth : color = vec4(0.52, 0.46, 0.38, 1.0);
+uniform sampler2D ground_variation;                       // all pictures repeat, and are grey on average
+uniform sampler2D grain;                                  // red: grass, green: soil
+uniform sampler2D grass_photo;
+uniform sampler2D soil_photo;
+uniform sampler2D grass_normal;
+uniform sampler2D soil_normal;
+uniform sampler2D road;
+uniform int quality = 1;
+uniform float wetness = 0.0;
+
+#pragma fragment
+void paint(inout Look look) {
+  vec2 at = world_position().xz;
+  vec4 plan = texture(surface_plan, (at - plan_area.xy) / plan_area.zw);
+  // Pictures fade before their repeating shows; through a sight they stay for longer.
+  float away = length(place) * frame.lens.y / 0.6;
+  float near = 1.0 - smoothstep(18.0, 80.0, away);
+
+#ifdef PLAIN
+  vec2 grains = texture(grain, at * 0.26).rg * 2.0;
+  vec3 grass = vec3(mix(1.0, grains.x, near)), soil = vec3(mix(1.0, grains.y, near));
+  float dryness = color.r;
+#else
+  vec3 grass = mix(vec3(1.0), texture(grass_photo, at * 0.33).rgb * 2.0, near);
+  vec3 soil = mix(vec3(1.0), texture(soil_photo, at * 0.27).rgb * 2.0, near);
+  // Patches of a few metres, and a slow change that keeps distant meadows alive.
+  float patches = texture(ground_variation, at * 0.021).r + texture(ground_variation, at.yx * 0.0047).r - 1.0;
+  float dryness = clamp(color.r + 0.7 * patches, 0.0, 1.0);
+  grass *= 1.0 + 0.35 * patches;
+#endif
+
+  float bare = smoothstep(0.30, 0.62, plan.r - 0.18 * (grass.g - 1.0));
+  vec3 meadow = mix(fresh.rgb, dry.rgb, dryness) * grass;
+  vec3 ground = earth.rgb * soil * (1.0 - 0.16 * smoothstep(0.8, 1.0, plan.r));
+  look.albedo = mix(meadow, ground, bare) * plan.a;
+  look.specular = 0.2;
+
+#ifdef NORMAL_MAPS
+  vec2 bump = mix(texture(grass_normal, at * 0.33).xy, texture(soil_normal, at * 0.27).xy, bare) * 2.0 - 1.0;
+  look.normal = normalize(look.normal + vec3(bump.x, 0.0, -bump.y) * near);
+#endif
+
+  // Rain darkens, and stands in the ruts.
+  float water = wetness * smoothstep(0.8, 0.95, plan.r - 0.1 * (soil.g - 1.0));
+  look.albedo *= 1.0 - wetness * mix(0.22, 0.48, bare);
+  float flat_angle = 1.0 - abs(place.y) / max(length(place), 0.01);
+  float mirrored = water * (0.1 + 0.75 * flat_angle * flat_angle * flat_angle);
+  look.albedo *= 1.0 - 0.8 * mirrored;
+  look.emission = frame.fog.rgb * mirrored;
+}

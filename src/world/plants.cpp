@@ -1,0 +1,77 @@
+#include "world/plants.hpp"
+
+#include <map>
+#include <tuple>
+#include <unordered_map>
+
+#include "engine/render/model.hpp"
+
+namespace tess::Plants {
+
+const std::array<std::string, 3> TREES{"assets/range_vegetation/pine.glb",
+                                       "assets/range_vegetation/birch.glb",
+                                       "assets/range_vegetation/oak.glb"};
+const std::array<std::string, 3> DISTANT_TREES{"assets/range_vegetation/pine_distant.glb",
+                                               "assets/range_vegetation/birch_distant.glb",
+                                               "assets/range_vegetation/oak_distant.glb"};
+const std::array<std::string, 4> UNDERGROWTH{
+    "assets/range_vegetation/field_grass.glb", "assets/range_vegetation/dry_grass.glb",
+    "assets/range_vegetation/roadside_reeds.glb", "assets/range_vegetation/shrub.glb"};
+
+namespace {
+
+MaterialRef leaves(const Material& painted, double wind, const Color& canopy_tint) {
+  auto material = Material::make(Effect::named("world/wind_leaves"));
+  material->name = painted.name;
+  material->mixing = Material::Mixing::CUTOUT;
+  material->both_faces = true;
+  material->set("canopy", painted.albedo_texture);
+  material->set("tint", painted.albedo * canopy_tint);
+  material->set("wind_strength", wind);
+  return material;
+}
+
+MeshRef prepared(const std::string& path, double wind, const Color& canopy_tint) {
+  auto model = Model::load(path);
+  auto mesh = model ? model->first_mesh() : nullptr;
+  if (!mesh) return nullptr;
+  mesh = mesh->copy();  // others may show the model as it is
+  for (int i = 0; i < mesh->size(); ++i) {
+    auto& material = mesh->material(i);
+    if (material && material->mixing == Material::Mixing::CUTOUT)
+      mesh->set_material(i, leaves(*material, wind, canopy_tint));
+  }
+  return mesh;
+}
+
+}  // namespace
+
+MeshRef mesh(const std::string& path, double wind, const Color& canopy_tint) {
+  static std::map<std::tuple<std::string, double, std::string>, MeshRef> known;
+  auto [entry, is_new] = known.try_emplace({path, wind, canopy_tint.hex()});
+  if (is_new) entry->second = prepared(path, wind, canopy_tint);
+  return entry->second;
+}
+
+std::string label(const std::string& path) {
+  const std::size_t start = path.rfind('/') + 1;
+  return path.substr(start, path.rfind('.') - start);
+}
+
+Transform standing(const Vec3& point, Random& random, const Vec3& scale) {
+  return {rotation(UP, random.real(0, TAU)) * scaled(scale).basis, point};
+}
+
+std::vector<Placements> patches(const Placements& placements, double side) {
+  std::vector<Placements> sorted;
+  std::unordered_map<Cell, std::size_t> places;
+  for (auto& placement : placements) {
+    const Cell square{cell(placement.origin.x, side), cell(placement.origin.z, side)};
+    auto [place, is_new] = places.try_emplace(square, sorted.size());
+    if (is_new) sorted.emplace_back();
+    sorted[place->second].push_back(placement);
+  }
+  return sorted;
+}
+
+}  // namespace tess::Plants

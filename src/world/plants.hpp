@@ -1,0 +1,35 @@
+#pragma once
+
+// Models of trees and undergrowth, and where they stand.
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "engine/core/random.hpp"
+#include "engine/render/mesh.hpp"
+
+namespace tess::Plants {
+
+enum Species { PINE, BIRCH, OAK };
+extern const std::array<std::string, 3> TREES;          // as seen from near
+extern const std::array<std::string, 3> DISTANT_TREES;  // of few triangles
+
+enum Undergrowth { FIELD_GRASS, DRY_GRASS, REEDS, SHRUB };
+extern const std::array<std::string, 4> UNDERGROWTH;
+
+// The first mesh of a model. Its leaves get a material that sways by `wind` and is
+// tinted. Kept for the run, and shared by all maps; null when there is no such model.
+MeshRef mesh(const std::string& path, double wind = 0, const Color& canopy_tint = {1, 1, 1});
+std::string label(const std::string& path);  // "pine" of ".../pine.glb"
+
+using Placements = std::vector<Transform>;
+
+Transform standing(const Vec3& point, Random& random, const Vec3& scale);  // turned anyhow
+
+// Sorted into squares, so that distant ones can be left out as a whole: none is
+// empty, they come in the order of their first placements, which keep theirs.
+inline constexpr double PATCH = 24;  // m
+std::vector<Placements> patches(const Placements& placements, double side = PATCH);
+
+}  // namespace tess::Plants

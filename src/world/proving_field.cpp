@@ -1,0 +1,93 @@
+#include "world/proving_field.hpp"
+
+#include <algorithm>
+
+#include "engine/core/noise.hpp"
+
+namespace tess::ProvingField {
+namespace {
+
+constexpr double SPACING = 2.5;
+
+// Where targets, buildings, ramps and strips stand.
+const std::array<Rect, 8> CLEARINGS{{
+    {{-20, -61}, {20, -16}},
+    {{12, -46}, {61, -18}},
+    {{-54, 13}, {-35, 35}},
+    {{27, 4}, {62, 32}},
+    {{-34, -35}, {-18, 13}},
+    {{18, -14}, {29, 21}},
+    {{-17, 9}, {-9, 18}},
+    {{9, 10}, {17, 19}},
+}};
+
+// How bare a lane is, by the distance from its middle: worn most where wheels run,
+// with grass left between them on the narrow ones.
+double bareness(const Rect& lane, const Vec2& point, const Noise& noise) {
+  const Vec2 size = lane.size(), from_middle = glm::abs(point - lane.center());
+  const bool along_z = size.y > size.x;
+  const double aside = along_z ? from_middle.x : from_middle.y;
+  const double to_edge = std::min(size.x / 2 - from_middle.x, size.y / 2 - from_middle.y);
+  const double edge = smoothstep(-0.5, 0.6, to_edge + 0.9 * noise.at(point.x * 0.35, point.y * 0.35));
+
+  const bool wide = std::min(size.x, size.y) > 12;  // two vehicles pass each other
+  const double from_track = wide ? std::abs(aside - 2.9) : aside;
+  const double rut = smoothstep(0.55, 0.15, std::abs(from_track - 1.25));
+  const double between = wide ? 0 : 0.4 * smoothstep(0.75, 0.2, from_track);
+  const double uneven = 0.1 * noise.at(point.x * 0.12, point.y * 0.12);
+  return edge * clamp(0.74 + uneven + 0.3 * rut - between, 0, 1);
+}
+
+}  // namespace
+
+double height_at(const Vec2& p) {
+  const double aside = std::abs(p.x);
+  const double to_sides = smoothstep(57, 125, aside);
+  const double behind_targets = 0.72 * smoothstep(72, 135, -p.y) * smoothstep(14, 38, aside);
+  const double land =
+      0.85 + 0.78 * std::sin(0.062 * p.x + 0.072 * p.y) + 0.55 * std::cos(0.117 * p.y - 0.028 * p.x);
+  const double to_edge = std::min(130 - aside, 120 - std::abs(p.y + 20));
+  const double bank = 1.42 * (1 - smoothstep(0, 6.2, to_edge));
+  return std::max(to_sides, behind_targets) * land + bank;
+}
+
+HeightGrid heights() {
+  const Vec2 size = AREA.size() / SPACING;
+  HeightGrid grid{.origin = AREA.low,
+                  .spacing = Vec2(SPACING),
+                  .columns = int(std::lround(size.x)) + 1,
+                  .rows = int(std::lround(size.y)) + 1,
+                  .heights = {}};
+  grid.heights.reserve(std::size_t(grid.columns) * grid.rows);
+  for (int row = 0; row < grid.rows; ++row)
+    for (int column = 0; column < grid.columns; ++column)
+      grid.heights.push_back(float(height_at(grid.origin + Vec2(column, row) * SPACING)));
+  return grid;
+}
+
+SurfacePlan surface_plan() {
+  SurfacePlan plan(AREA);
+  const Noise noise(4410, {.octaves = 2});
+  for (auto& lane : LANES) {
+    plan.paint(lane.grown(1.5), [&](const Vec2& point, Color& ground) {
+      ground.r = std::max(ground.r, bareness(lane, point, noise));
+    });
+  }
+  // People and vehicles come and go where things stand.
+  for (auto& yard : CLEARINGS) {
+    plan.paint(yard, [&](const Vec2& point, Color& ground) {
+      const Vec2 to_edge = yard.size() / 2.0 - glm::abs(point - yard.center());
+      const double inside = smoothstep(0, 5, std::min(to_edge.x, to_edge.y));
+      ground.r = std::max(ground.r, inside * (0.3 + 0.3 * noise.at(point.x * 0.09, point.y * 0.09)));
+    });
+  }
+  return plan;
+}
+
+bool may_grow(const Vec2& point, double inset) {
+  auto covers = [&](const Rect& area) { return area.grown(inset).contains(point); };
+  return std::none_of(LANES.begin(), LANES.end(), covers) &&
+         std::none_of(CLEARINGS.begin(), CLEARINGS.end(), covers);
+}
+
+}  // namespace tess::ProvingField

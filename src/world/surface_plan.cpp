@@ -1,0 +1,33 @@
+#include "world/surface_plan.hpp"
+
+namespace tess {
+
+SurfacePlan::SurfacePlan(const Rect& area, double pixel)
+    : SurfacePlan(area, Image(int(std::ceil(area.size().x / pixel)), int(std::ceil(area.size().y / pixel)),
+                              Image::Format::RGBA, {0, 0, 0, 1})) {}
+
+SurfacePlan::SurfacePlan(const Rect& area, Image image) : area_(area), image_(std::move(image)) {}
+
+Color SurfacePlan::at(const Vec2& point) const {
+  const Vec2 place = (point - area_.low) / area_.size() * Vec2(image_.width(), image_.height());
+  return image_.pixel(int(std::floor(place.x)), int(std::floor(place.y)));
+}
+
+void SurfacePlan::shade(const Vec2& point, double radius, double darkness) {
+  paint(Rect{point, point}.grown(radius), [&](const Vec2& there, Color& ground) {
+    const double share = distance(there, point) / radius;
+    ground.a = std::min(ground.a, 1 - darkness * smoothstep(1, 0.3, share));
+  });
+}
+
+void SurfacePlan::apply(Material& ground) {
+  if (texture_) {
+    texture_->replace(image_);
+  } else {
+    texture_ = std::make_shared<Texture>(image_, Texture::Options{.filter = Texture::Filter::MIPMAPS});
+  }
+  ground.set("surface_plan", TextureRef(texture_));
+  ground.set("plan_area", Vec4(area_.low.x, area_.low.y, area_.size().x, area_.size().y));
+}
+
+}  // namespace tess

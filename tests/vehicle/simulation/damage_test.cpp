@@ -1,0 +1,68 @@
+#include "vehicle/simulation/field.hpp"
+
+namespace tess {
+namespace {
+
+std::string written(const CombatResult& result) {
+  std::string text = std::to_string(int(result.type)) + ":";
+  if (result.impact) {
+    text += " outcome " + std::to_string(int(result.impact->outcome)) + " left " +
+            std::to_string(int(result.impact->remaining)) + " rays " +
+            std::to_string(result.impact->rays.size());
+  }
+  for (const PartHit& hit : result.hits) {
+    text += "\n  " + hit.label + " " + hit.source + " " + std::to_string(int(hit.before * 100)) + ">" +
+            std::to_string(int(hit.after * 100));
+  }
+  for (const std::string& event : result.events) text += "\n  " + event;
+  return text + (result.destroyed ? "\n  destroyed: " + result.reason : "") + "\n";
+}
+
+// Two hundred hits from all sides, or as many as it takes.
+std::string ordeal(std::string_view stem, RoundKind kind, double caliber, std::set<Outcome>& outcomes) {
+  Field field;
+  Vehicle& vehicle = field.place(sample(stem));
+  vehicle.damage_rng = Random(11);
+  field.run(1);
+  std::string story;
+  vehicle.combat_event.connect(&vehicle, [&](const CombatResult& result) {
+    story += written(result);
+    if (result.impact) outcomes.insert(result.impact->outcome);
+  });
+  GunProfile gun;
+  gun.caliber = caliber;
+  gun.speed = 170;
+  gun.pierce = caliber * 1.7;
+  const Round round = Arms::round_profile(gun, kind);
+  Random random(5);
+  for (int i = 0; i < 200 && !vehicle.wrecked(); ++i) {
+    const double around = random.real(0, TAU);
+    // Every fourth one only grazes the roof.
+    const double height = i % 4 == 0 ? 1.5 : random.real(0, 9);
+    const Vec3 from = vehicle.position() + Vec3(30 * std::sin(around), height, 30 * std::cos(around));
+    const Vec3 to =
+        vehicle.world() * (Vec3(random.real(-1, 1), random.real(-0.5, 0.8), random.real(-2.4, 2.4)));
+    vehicle.damage.receive_round(round, from, normalized(to - from), round.speed);
+    field.run(0.5);
+  }
+  return story;
+}
+
+TEST(Damage, TellsTheSameStoryForTheSameSeed) {
+  std::set<Outcome> outcomes;
+  const std::string story = ordeal("offensive_tank", RoundKind::AP, 85, outcomes);
+  std::set<Outcome> again;
+  EXPECT_EQ(story, ordeal("offensive_tank", RoundKind::AP, 85, again));
+  EXPECT_NE(story.find("destroyed"), story.npos) << story;
+  for (const RoundKind kind : {RoundKind::APHE, RoundKind::HEAT, RoundKind::HESH, RoundKind::HE,
+                               RoundKind::APFSDS, RoundKind::SMOKE}) {
+    ordeal("utility_assault_tank_bvm", kind, 105, outcomes);
+    ordeal("security_tank_a", kind, 105, outcomes);
+  }
+  ordeal("utility_assault_tank_bvm", RoundKind::AP, 45, outcomes);
+  EXPECT_GE(outcomes.size(), 7u)
+      << "of blocked, smoke, ricochet, overpenetration, penetrated, partial, exposed, spall";
+}
+
+}  // namespace
+}  // namespace tess

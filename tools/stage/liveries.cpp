@@ -1,0 +1,72 @@
+// Liveries on a finished vehicle, in the open.
+
+#include <deque>
+
+#include "engine/core/files.hpp"
+#include "engine/core/json.hpp"
+#include "engine/render/camera.hpp"
+#include "pages.hpp"
+#include "settings/graphics.hpp"
+#include "shapes/geometry.hpp"
+#include "vehicle/compiler/compiler.hpp"
+#include "vehicle/compiler/storage.hpp"
+#include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/model/livery_art.hpp"
+#include "vehicle/model/vehicle_model.hpp"
+
+namespace tess {
+
+namespace {
+
+// Of a vehicle whose armour nobody shoots at.
+struct Exhibit {
+  explicit Exhibit(VehicleBody& shown) : body(shown), armor(shown) {}
+  VehicleBody& body;
+  ArmorShell armor;
+};
+
+LiveryArt::Subject subject_of(const Exhibit& exhibit, const VehicleModel& model, double height) {
+  LiveryArt::Subject subject{.shell = exhibit.body.shell(), .height = height};
+  for (const TurretFrame& turret : exhibit.body.turrets())
+    subject.bodies.push_back({turret.exterior, turret.id});
+  for (const GunFrame& gun : exhibit.body.guns()) subject.bodies.push_back({gun.outer.barrel, gun.host});
+  for (const RunningSide* side : model.running_sides) subject.running_sides.push_back(side);
+  return subject;
+}
+
+const Page LIVERIES{
+    "liveries", "--subject is the beginning of a livery's id, --inside 1 wears it out", [](Stage& stage) {
+      static std::deque<Exhibit> exhibits;
+      Graphics::apply(SceneView::main());
+      auto& field = stage.add<Node3D>("Field");
+      auto world = Geometry::paint_world(field, false);
+      world.sun.set_angles({-38, 138, 0});
+      world.sun.energy = 1.4;
+      Geometry::body(field, "Floor", {400, 2, 400}, {0, -1, 0}, Geometry::material(hex_color("7d7a55")));
+      const Blueprint blueprint = Compiler::compile(
+          Design::decode(Json::load(Files::data("assets/presets/offensive_tank.json")).content));
+      std::vector<std::string> ids;
+      for (const LiveryCatalog::Preset& livery : LiveryCatalog::presets())
+        if (livery.id.starts_with(wish.subject) && ids.size() < 9) ids.push_back(livery.id);
+
+      const int columns = ids.size() > 1 ? 3 : 1;
+      for (std::size_t i = 0; i < ids.size(); ++i) {
+        VehicleBody& body = field.add(std::make_unique<VehicleBody>(blueprint.context));
+        const double height = blueprint.report->spawn;
+        body.set_position({(int(i) % columns - (columns - 1) / 2.0) * 6, height, int(i) / columns * 9.5});
+        Exhibit& exhibit = exhibits.emplace_back(body);
+        VehicleModel& model = VehicleModel::dress(body, exhibit.armor, nullptr);
+        if (!body.turrets().empty()) model.set_turret_angle(body.turrets()[0].id, 0.4);
+        const LiveryArt::Coat coat(subject_of(exhibit, model, height));
+        coat.apply({{"id", ids[i]}, {"wear", wish.inside ? 2.0 : 1.0}});
+      }
+      auto& camera = field.add<Camera>("Camera");
+      const Vec3 from = columns > 1 ? Vec3(-9, 9, -16) : wish.from.value_or(Vec3(-5, 2.6, -8)),
+                 to{0, columns > 1 ? 0.0 : 1.0, columns > 1 ? 7.5 : 0};
+      camera.set_pose({facing(to - from), from});
+      camera.lens.fov = 42;
+    }};
+
+}  // namespace
+
+}  // namespace tess
