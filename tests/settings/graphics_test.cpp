@@ -96,7 +96,7 @@ TEST_F(GraphicsLevels, reach_the_view_and_come_back) {
       EXPECT_EQ(int(view.settings.smoothing), mobile ? row.samples / 2 : 0);
       EXPECT_EQ(view.settings.detail, row.detail);
       EXPECT_EQ(view.settings.lamp_map, row.lamps);
-      EXPECT_EQ(SunMap::size(), row.sun);
+      EXPECT_EQ(SceneView::sun_map, row.sun);
     }
   }
   tier = MEDIUM;
