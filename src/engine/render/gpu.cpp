@@ -108,7 +108,8 @@ void Gpu::start(bool reversed_depth) {
   if (facts.software) keep_memory();
   facts.largest_texture = number(GL_MAX_TEXTURE_SIZE);
   facts.most_samples = number(GL_MAX_SAMPLES);
-  if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
+  // Software renderers take twenty times as long for it.
+  if (!facts.software && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
     facts.anisotropy = number(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
   facts.etc2 = !epoxy_is_desktop_gl() || epoxy_has_gl_extension("GL_ARB_ES3_compatibility");
   facts.astc = epoxy_has_gl_extension("GL_KHR_texture_compression_astc_ldr");

@@ -59,7 +59,7 @@ struct Facts {
   bool software = false;  // the processor draws: every pixel counts
   int largest_texture = 0;
   int most_samples = 0;
-  double anisotropy = 1;                          // strongest supported
+  double anisotropy = 1;                          // strongest that pays
   bool etc2 = false, astc = false, s3tc = false;  // compressed textures it can read
   bool reversed_depth = false;  // depth may run from 1 near to 0 far without losing precision
 };

@@ -4,12 +4,10 @@
 // loading cover makes all that ready a little a frame, under every light that may reach
 // it later, so that the first shot in a battle runs as smoothly as the hundredth.
 //
-//   view.covered = true;
-//   Preparation ready(view);
+//   Preparation ready(view);   // until it is gone, only the background is drawn
 //   ready.add(battle);         // all that it shows, now or later
 //   ready.add(casing, brass);  // what gets a node only later
 //   while (!ready.work()) co_await next_frame();
-//   view.covered = false;
 //
 // Sun and surroundings must stand already: they decide what the shaders do. Other lights
 // may come later, but one that throws shadows has to hang below the scene from the start,
@@ -26,7 +24,11 @@ namespace tess {
 
 class Preparation {
  public:
-  explicit Preparation(SceneView& view) : view_(view) {}
+  // Without a cover the view's picture goes on while things are made ready for it.
+  explicit Preparation(SceneView& view, bool covered = true) : view_(view) { view.covered_ = covered; }
+  ~Preparation() { view_.covered_ = false; }
+  Preparation(const Preparation&) = delete;
+  Preparation& operator=(const Preparation&) = delete;
 
   void add(const Node& scene);  // itself and all below, hidden or not
   void add(MeshRef mesh, MaterialRef material = {});

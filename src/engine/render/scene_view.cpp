@@ -102,7 +102,7 @@ void SceneView::draw(const Vec2& pixels) {
 
   // Metres for each pixel, at 1 m.
   double detail = settings.detail * 2 * eye.half_view().y / pixels.y;
-  if (!covered)
+  if (!covered_)
     for (auto* drawable : drawables) drawable->draw(painter, detail, camera_->layers);
 
   auto output = Gpu::output();

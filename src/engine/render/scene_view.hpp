@@ -63,7 +63,6 @@ class SceneView {
 
   Settings settings;
   bool transparent = false;  // no background
-  bool covered = false;      // something hides the whole picture: only the background is drawn
   bool timed = false;
   Vec2 size{1280, 720};  // in the units that the camera's screen functions speak
 
@@ -88,6 +87,8 @@ class SceneView {
  private:
   friend class Preparation;
   struct Studio;  // all that drawing needs
+
+  bool covered_ = false;  // something hides the whole picture: only the background is drawn
 
   Studio& studio();
   void begin(const Eye& eye, const Vec2& pixels);  // a picture: its surroundings and the first sun

@@ -45,20 +45,18 @@ TEST_F(Preparing, NothingIsMadeInTheFirstPicturesOfABattle) {
   auto casing = Mesh::make(Shapes::sphere(0.3));
   auto brass = Material::make(Material{.metallic = 0.9, .roughness = 0.4});
 
-  view.covered = true;
-  shoot();
-  Preparation ready(view);
-  ready.add(battle);
-  ready.add(casing, brass);
+  auto ready = std::make_unique<Preparation>(view);
+  ready->add(battle);
+  ready->add(casing, brass);
   double share = 0;
-  for (bool done = false; !done; share = ready.share()) {
-    done = ready.work(0);
-    ASSERT_TRUE(done || ready.share() >= share);
+  for (bool done = false; !done; share = ready->share()) {
+    done = ready->work(0);
+    ASSERT_TRUE(done || ready->share() >= share);
     shoot();
     EXPECT_EQ(view.counters().calls, 0);
   }
   EXPECT_EQ(share, 1);
-  view.covered = false;
+  ready.reset();
 
   shoot();
   EXPECT_GT(view.counters().calls, 4);

@@ -83,6 +83,19 @@ void full_screen_quad(benchmark::State& state) {
   bench.run(state);
 }
 
+// Ground that runs to the horizon, read with the filter of a texture.
+void textured_ground(benchmark::State& state) {
+  Bench bench;
+  Image grain(512, 512, Image::Format::RGBA, {0.6, 0.55, 0.5});
+  auto picture = Texture::make(grain, {.filter = Texture::Filter(state.range(0)), .repeat = true});
+  auto ground = Material::make(Material{.albedo_texture = picture,
+                                        .mapping = Material::Mapping::WORLD,
+                                        .uv_scale = Vec3(0.3),
+                                        .blend_sharpness = 4});
+  bench.show(Mesh::make(Shapes::plane({2000, 2000}), ground), {});
+  bench.run(state);
+}
+
 // 300 meshes of ten kinds and ten materials, 200,000 triangles in all, on the ground.
 void lit_scene(benchmark::State& state) {
   Bench bench;
@@ -118,10 +131,9 @@ void first_shot(benchmark::State& state) {
                  at({i % 10 * 1.6 - 7, 0.6, i / 10 * 1.6 - 6}));
     if (state.range(0) == 1) {
       auto& view = SceneView::main();
-      view.covered = true;
-      waited += bench.frame_ms();
       Preparation ready(view);
       ready.add(bench.scene());
+      waited += bench.frame_ms();
       for (bool done = false; !done;) {
         auto start = std::chrono::steady_clock::now();
         done = ready.work();
@@ -130,7 +142,6 @@ void first_shot(benchmark::State& state) {
         waited += ms;
         longest = std::max(longest, ms);
       }
-      view.covered = false;
     }
     first += bench.frame_ms();
     for (int i = 0; i < 20; ++i) usual += bench.frame_ms() / 20;
@@ -149,9 +160,15 @@ void first_shot(benchmark::State& state) {
 }
 
 BENCHMARK(full_screen_quad)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK(textured_ground)
+    ->Arg(int(Texture::Filter::MIPMAPS))
+    ->Arg(int(Texture::Filter::ANISOTROPIC))
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
 BENCHMARK(lit_scene)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 
-BENCHMARK(first_shot)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(first_shot)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->Iterations(3);
 
 }  // namespace
 }  // namespace tess
