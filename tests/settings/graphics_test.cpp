@@ -116,8 +116,9 @@ TEST_F(GraphicsLevels, ask_little_of_doubtful_drivers) {
     light_shadows(sun, 100);
     const auto& [name, features] = sets[preferred_renderer];
     EXPECT_EQ(renderer(), name);
-    EXPECT_EQ((std::array{view.settings.samples, view.settings.lamp_map, SunMap::size(), sun.shadow.maps}),
-              features);
+    EXPECT_EQ(
+        (std::array{view.settings.samples, view.settings.lamp_map, SceneView::sun_map, sun.shadow.maps}),
+        features);
   }
   preferred_renderer = 0;
 }
