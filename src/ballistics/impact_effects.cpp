@@ -38,6 +38,7 @@ namespace Effects {
 namespace {
 
 constexpr double AFTER_REACH[] = {22, 43, 66, 92};  // m from the camera, by the level of effects
+constexpr double LEVEL = 0.75;                      // normals that point up so far are of the ground
 constexpr std::size_t MOST_ORIGINS = 64;
 
 int level() {
@@ -77,17 +78,20 @@ void terminal_blast(Node& parent, const Vec3& point, const Vec3& axis, Family fa
 
 void shell_detonation(Node& parent, const Vec3& point, const Vec3& axis, double charge, double weight) {
   const double size = 0.23 + 0.88 * charge + 0.24 * weight;
-  cloud(parent, point, normalized(axis + UP), 5 + rounded(7 * charge), 1.42 + 1.5 * charge,
-        {1.1 * size, 4.8 * size}, size, rgb(0x625953), 2.3, 2.5);
-  burst(parent, Art::glow(), point, axis,
-        {.count = 2 + rounded(8 * charge),
-         .life = 0.21 + 0.25 * charge,
-         .speed = {0.9 * size, 5.3 * size},
-         .spread = 97,
-         .rise = 1.45,
-         .scale = {0.36 * size, 1.43 * size},
-         .colors = {rgb(0xfff8d4), rgb(0xffb364), Color{1, 0.32, 0.06, 0}},
-         .drag = 2.5});
+  auto* smoke = cloud(parent, point, normalized(axis + UP), 5 + rounded(7 * charge), 1.42 + 1.5 * charge,
+                      {1.1 * size, 4.8 * size}, size, rgb(0x625953), 2.3, 2.5);
+  auto* fire = burst(parent, Art::glow(), point, axis,
+                     {.count = 2 + rounded(8 * charge),
+                      .life = 0.21 + 0.25 * charge,
+                      .speed = {0.9 * size, 5.3 * size},
+                      .spread = 97,
+                      .rise = 1.45,
+                      .scale = {0.36 * size, 1.43 * size},
+                      .colors = {rgb(0xfff8d4), rgb(0xffb364), Color{1, 0.32, 0.06, 0}},
+                      .drag = 2.5,
+                      .heat = 2.3,
+                      .cooling = 3.5});
+  if (axis.y > LEVEL) stand_on({smoke, fire}, point, axis);
   if (level() >= Graphics::MEDIUM && allow_flash_light(parent, point, 0.22))
     Emitters::under(parent).flash(point + axis * 0.4, rgb(0xffb060), 4 * size, 5 + 5 * size, 0.22);
 }
@@ -115,8 +119,9 @@ double scene_impact(Node& parent, const ImpactEvent& event) {
   if (event.surface == SurfaceKind::WATER) {
     const int count = 6 + rounded(12 * hard), thrown = count / 2;
     const double fast = 0.45 + hard, size = (0.38 + hard) * readout;
-    cloud(parent, source, axis, count - thrown, 0.62 + 0.62 * hard, {1.25 * fast, 6 * fast}, size,
-          profile.dust);
+    auto* mist = cloud(parent, source, axis, count - thrown, 0.62 + 0.62 * hard, {1.25 * fast, 6 * fast},
+                       size, profile.dust);
+    stand_on({mist}, point);
     splash(parent, source, axis, thrown, 0.62 + 0.62 * hard, {1.25 * fast, 6 * fast}, size, profile.dust,
            profile.dust);
     surface_fragments(parent, source, axis, profile.chip, 5 + rounded(9 * hard), weight, 0.52, 54);
@@ -146,7 +151,8 @@ double scene_impact(Node& parent, const ImpactEvent& event) {
   // Of loose ground, a part is thrown up in lumps and falls back.
   const int dust = 3 + rounded(11 * hard + 6 * charge), thrown = loose(event.surface) ? dust / 3 : 0;
   const Interval speed{0.61, 2.6 + 2.6 * weight};
-  cloud(parent, source, grit, dust - thrown, seconds, speed, plume, profile.dust);
+  auto* settling = cloud(parent, source, grit, dust - thrown, seconds, speed, plume, profile.dust);
+  if (axis.y > LEVEL) stand_on({settling}, point, axis);
   if (thrown > 0)
     splash(parent, source, grit, thrown, 0.45 * seconds, {speed.low + 1, speed.high * 1.5}, plume,
            profile.chip, profile.dust);

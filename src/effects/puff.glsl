@@ -5,6 +5,7 @@ uniform float heat = 0.0;
 uniform float cooling = 10.0;
 uniform float fire = 0.0;     // 1: nothing but fire; it leaves no smoke
 uniform float stretch = 0.0;  // times longer for each m/s
+uniform vec4 ground = vec4(0.0);  // a plane that it thins out towards
 uniform float body = 4.5;     // how soon it hides what is behind it
 
 #pragma vertex
@@ -12,7 +13,7 @@ out vec3 tone;       // of its smoke
 out vec4 to_sun;     // in the puff's own axes: to the right, up, to the eye; w: temperature
 out vec3 lamp_tone;  // what all lamps around give together
 out vec2 to_lamps;
-out vec3 wear;       // what is torn away by now, the opacity, how thick it is in metres
+out vec4 wear;       // what is torn away by now, the opacity, its thickness and height above the ground in metres
 
 void shape(inout Vertex vertex) {
   vec3 middle = place_of(vec3(0.0)), along = place_of(vec3(0.0, 1.0, 0.0)) - middle;
@@ -60,7 +61,8 @@ void shape(inout Vertex vertex) {
   to_lamps /= max(dot(lamp_tone, vec3(0.4)), 0.0001);
 
   to_sun.w = burning;
-  wear = vec3(mix(0.1, 0.8, share * share * (1.6 - 0.6 * share)), instance_tint.a, 0.3 * size);
+  wear = vec4(mix(0.1, 0.8, share * share * (1.6 - 0.6 * share)), instance_tint.a, 0.3 * size, 1.0);
+  if (ground.xyz != vec3(0.0)) wear.w = dot(ground.xyz, middle + vertex.sway + frame.camera.xyz) - ground.w;
   wear.y = max(wear.y, clamp(1.5 * to_sun.w - 0.3, 0.0, 0.6));  // fire is no thinner than its smoke will be
 
   // One of the four pictures, and either of its sides.
@@ -75,7 +77,7 @@ in vec3 tone;
 in vec4 to_sun;
 in vec3 lamp_tone;
 in vec2 to_lamps;
-in vec3 wear;
+in vec4 wear;
 
 void paint(inout Look look) {
   vec4 heap = texture(heaps, uvs.xy);
@@ -100,8 +102,9 @@ void paint(inout Look look) {
 
   look.albedo = vec3(0.0);
   look.emission = light;
-  float torn = clamp(1.7 * (density - wear.x), 0.0, 1.0);
-  torn *= mix(1.0, smoothstep(0.1, 0.6, t), fire);
+  // Near the ground it is as thin as when it is old: no plane cuts it.
+  float torn = clamp(1.7 * (density - max(wear.x, 1.0 - wear.w)), 0.0, 1.0);
+  torn *= mix(1.0, smoothstep(0.3, 0.9, t), fire);
   look.alpha = 1.0 - exp(-body * wear.y * torn);
 #ifdef READS_DEPTH
   // It ends softly where it meets the ground or a wall.

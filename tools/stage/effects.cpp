@@ -18,6 +18,9 @@
 #include "ground/surfaces.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
+#include "shapes/geometry.hpp"
+#include "world/field_landscape.hpp"
+#include "world/proving_field.hpp"
 
 namespace tess {
 
@@ -74,6 +77,18 @@ void add_surroundings(Node& root, const Hour& hour) {
         i, at({random.real(-150, 150), 3.4, random.real(-190, -42)}) * scaled(Vec3(random.real(0.7, 1.7))));
   root.add<BatchNode>("Trees", crowns);
 }
+
+// The open field, with a level place of it at the origin.
+class Meadow : public Landscape {
+  void entered() override {
+    constexpr Vec2 PLACE(0, 40);
+    set_position({-PLACE.x, -ProvingField::height_at(PLACE), -PLACE.y});
+    Geometry::paint_world(*this, false);
+    light_field(*this);
+    make_field();
+    build_range_surroundings();
+  }
+};
 
 void look(Node& parent, const Vec3& from, const Vec3& to, double fov) {
   auto& camera = parent.add<Camera>("Camera");
@@ -263,7 +278,7 @@ const Subject SUBJECTS[] = {
     {"in_smoke", {0, 1.9, 0.5}, {-20, 3, -20}, 50, &screen},
 };
 
-const Page EFFECTS{"effects", "--subject explosion, ... and ,dusk or ,night", [](Stage& stage) {
+const Page EFFECTS{"effects", "--subject explosion, ... and ,field ,dusk or ,night", [](Stage& stage) {
                      Graphics::apply(SceneView::main());
                      const std::string subject_text = wish.subject.empty() ? "explosion" : wish.subject;
                      const auto words = Text::split(subject_text, ",");
@@ -271,7 +286,11 @@ const Page EFFECTS{"effects", "--subject explosion, ... and ,dusk or ,night", []
                      for (auto& known : HOURS)
                        if (words.size() > 1 && words[1] == known.name) hour = &known;
                      auto& root = stage.add<Node3D>("Effects");
-                     add_surroundings(root, *hour);
+                     if (words.size() > 1 && words[1] == "field") {
+                       root.add<Meadow>("Field");
+                     } else {
+                       add_surroundings(root, *hour);
+                     }
                      Effects::prepare();
                      for (auto& subject : SUBJECTS) {
                        if (subject.name != words[0]) continue;

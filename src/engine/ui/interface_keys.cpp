@@ -162,7 +162,10 @@ void Interface::refocus() {
         next = kept.focus.get();
   }
   lost_.reset();
-  hand_focus(next);
+  if (next)
+    set_focused(next);
+  else
+    hand_focus(nullptr);  // the page that had it keeps it in mind
 }
 
 // It has been hidden or freed.

@@ -60,6 +60,7 @@ void MapSelection::add_header(Node& parent) {
   std::vector<std::string> names;
   for (const char* id : MAP_IDS) names.push_back(BattleMaps::find(id)->name);
   maps_ = &UI::options(header, names, 0, [this](int) { show_map(); });
+  maps_->set_spoken_name("战场");
   maps_->set_minimum_size({184, 44});
   UI::spacer(header);
   UI::with_icon(UI::button(header, return_label, [this] { dismissed.emit(); }), "back");
@@ -83,9 +84,11 @@ void MapSelection::add_choices(Node& parent) {
   std::vector<std::string> names;
   for (const auto& vehicle : vehicles_) names.push_back(vehicle.name);
   samples_ = &UI::options(row, names, vehicles_.empty() ? -1 : 0, {});
+  samples_->set_spoken_name("车辆");
   samples_->set_minimum_size({184, 44});
   const auto& sides = map_of(*maps_).sides;
   sides_ = &UI::options(row, {sides.begin(), sides.end()}, 0, {});
+  sides_->set_spoken_name("出生点");
   sides_->set_minimum_size({145, 44});
   UI::spacer(row);
   UI::prominent(UI::button(row, "自由驾驶", [this] { drive(); })).set_disabled(vehicles_.empty());
