@@ -31,13 +31,13 @@ void light_field(Node& map) {
   air->ambient_energy = 0.5;
   air->fog = Graphics::level(Graphics::FOG) > 0;
   air->fog_color = hex_color("b3cada");
-  air->fog_density = 0.0007;
+  air->fog_density = 0.00045;
   air->glow = Graphics::level(Graphics::GLOW) > 0;
   air->glow_intensity = 0.18;
   air->glow_bloom = 0.025;
   air->occlusion = Graphics::level(Graphics::TERRAIN) == 3 && Graphics::renderer() == "desktop";
   air->occlusion_radius = 0.86;
-  air->occlusion_intensity = 0.7;
+  air->occlusion_intensity = 0.3;  // more would blacken the grass
   surroundings->environment = air;
 }
 

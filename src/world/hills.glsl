@@ -26,7 +26,7 @@ void paint(inout Look look) {
 
 #ifndef PLAIN
   // Fields between hedges, none of them quite straight.
-  vec2 turned = vec2(0.83 * at.x + 0.56 * at.y, 0.83 * at.y - 0.56 * at.x) + 34.0 * patches;
+  vec2 turned = vec2(0.83 * at.x + 0.56 * at.y, 0.83 * at.y - 0.56 * at.x) + 40.0 * (color.r - 0.5);
   vec2 size = vec2(118.0, 74.0), plot = floor(turned / size);
   vec2 to_sides = (0.5 - abs(turned / size - plot - 0.5)) * size;
   vec2 number = fract(plot.xy * vec2(0.6180, 0.4142) + plot.yx * vec2(0.7321, 0.2361));
