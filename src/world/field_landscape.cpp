@@ -63,7 +63,7 @@ StaticBody& Landscape::make_field() {
 
   field_ground_ = Terrain::ground_material();
   field_ground_->set("road", Texture::load("assets/finish/compacted-road.png",
-                                           {.filter = Texture::Filter::MIPMAPS, .repeat = true}));
+                                           {.filter = Texture::Filter::ANISOTROPIC, .repeat = true}));
   field_plan_.emplace(ProvingField::surface_plan());
   field_plan_->apply(*field_ground_);
   add_ground_material(field_ground_);
