@@ -1,4 +1,4 @@
-#include "ui/shell/layout_board.hpp"
+#include "ui/pages/layout_board.hpp"
 
 #include "engine/system/window.hpp"
 #include "engine/ui/surface.hpp"

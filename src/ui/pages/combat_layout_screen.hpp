@@ -5,7 +5,7 @@
 
 #include "engine/ui/controls/slider.hpp"
 #include "ui/kit/widgets.hpp"
-#include "ui/shell/layout_board.hpp"
+#include "ui/pages/layout_board.hpp"
 
 namespace tess {
 

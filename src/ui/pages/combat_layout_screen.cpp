@@ -1,4 +1,4 @@
-#include "ui/shell/combat_layout_screen.hpp"
+#include "ui/pages/combat_layout_screen.hpp"
 
 #include "audio/game_audio.hpp"
 #include "engine/core/text.hpp"
