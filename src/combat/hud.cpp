@@ -197,6 +197,7 @@ void Hud::refresh(const Vehicle& vehicle) {
   condition_->show(vehicle);
   feedback_->show_crew(Readouts::crew_changes(vehicle));
   buttons_->refresh();
+  if (!screen_.competitive) screen_.fleet.refresh_tags();
   const auto* weapon = vehicle.gunnery.current_weapon();
   reticle_->show_loading(weapon ? 1 - weapon->load_progress : 1);
 }
