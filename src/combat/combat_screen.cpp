@@ -46,6 +46,16 @@ void CombatScreen::entered() {
   SoundSystem::get().set_listener(camera_);
   audio_ = &add<RangeAudio>("RangeAudio");
   smoke_ = &add<SmokeField>("Smoke field", Smoke::canister_mesh());
+  smoke_->smoke_event.connect(this, [this](const SmokeEvent& event) {
+    const bool launch = event.type == SmokeEvent::Type::LAUNCH;
+    audio_->cue({.clip = launch ? "muzzle_crack" : "fire_ignite",
+                 .at = launch ? event.point : event.trigger_position,
+                 .bus = "Weapons",
+                 .decibels = launch ? -15.0 : -9.0,
+                 .pitch = launch ? 1.55 : 1.3,
+                 .reach = launch ? 6.0 : 7.0,
+                 .priority = 2});
+  });
   if (!watch_only) {
     hud_ = &add(std::make_unique<Hud>(*this));
     told.connect(hud_, &Hud::say);
@@ -56,6 +66,16 @@ void CombatScreen::entered() {
     vehicle.ammo_explosion.connect(this, [this, &vehicle](const Vec3& at, bool catastrophic) {
       if (catastrophic) impacts.kick(at, 1.28, 28, 0.33);
       tell(catastrophic ? vehicle.damage.destruction_label() : "弹药架殉爆");
+    });
+    vehicle.smoke_fired.connect(this, [this, &vehicle](const SmokeShot& shot) {
+      smoke_->launch({.point = shot.point,
+                      .direction = shot.direction,
+                      .velocity = shot.velocity,
+                      .vehicle_id = vehicle.combat_id,
+                      .launcher_id = shot.launcher,
+                      .tube = shot.tube,
+                      .group = shot.group},
+                     &vehicle);
     });
     VehicleSounds::attach(*audio_, vehicle);
     vehicle.add<VehicleEffects>({}, vehicle, *effects_);

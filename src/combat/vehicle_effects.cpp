@@ -23,6 +23,9 @@ VehicleEffects::VehicleEffects(Vehicle& vehicle, Node3D& bursts)
   vehicle.combat_event.connect(this, [this](const CombatResult&) { check_engines(); });
   vehicle.work_changed.connect(this, [this](std::string_view) { check_engines(); });
   vehicle.destroyed.connect(this, &VehicleEffects::show_wreck);
+  vehicle.work_stage.connect(this, [this](bool repair, const Vec3& at) {
+    if (!repair) Effects::spray(bursts_, at + UP * 0.4);
+  });
   vehicle.debris_landed.connect(this, [this](const Vec3& at) { Effects::landing(bursts_, at); });
   vehicle.ammo_explosion.connect(this, [this](const Vec3& at, bool catastrophic) {
     Effects::explosion(bursts_, at, vent(vehicle_, at), catastrophic);

@@ -171,6 +171,8 @@ void attach(RangeAudio& audio, Vehicle& vehicle) {
   vehicle.ammo_explosion.connect(
       &audio, [&](const Vec3& at, bool all) { audio.ammunition_exploded(vehicle, at, all); });
   vehicle.debris_landed.connect(&audio, &RangeAudio::debris_landed);
+  vehicle.work_stage.connect(&audio,
+                             [&](bool repair, const Vec3& at) { audio.work_stage(vehicle, repair, at); });
 
   // Only the crew that the player sits among is heard.
   auto& voice = GameAudio::get().crew_voice;

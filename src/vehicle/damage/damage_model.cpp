@@ -13,6 +13,8 @@ DamageModel::DamageModel(VehicleBody& body, ArmorShell& armor, VehicleModel& mod
   add_fittings();
   add_running_gear();
   add_road_gear();
+  add_smoke_launchers();
+  add_interior_fittings();
   measure_envelope();
 }
 

@@ -74,6 +74,8 @@ class DamageModel {
   void add_guns();
   void add_running_gear();
   void add_road_gear();
+  void add_smoke_launchers();
+  void add_interior_fittings();
   void add_fittings();
   void measure_envelope();
 

@@ -70,6 +70,17 @@ Vehicle::Vehicle(const Blueprint& blueprint)
     damage.damage_part(*engine, loss, "过热", result.point, result);
     damage.finish(result);
   });
+  // Whoever repairs lets go when it gets worse.
+  combat_event.connect(this, [this](const CombatResult& result) {
+    if (work.mode != BattleWork::REPAIR) return;
+    const bool worse = std::ranges::any_of(result.hits, [&](const PartHit& hit) {
+      return hit.before - hit.after >= 0.4 ||
+             (hit.key == work.current.key && hit.key.kind == PartKind::MODULE &&
+              damage.fires.contains(hit.key.station));
+    });
+    if (worse) work.stop(*this, "新增重损，维修中断。", "repair_interrupted");
+  });
+  if (const auto groups = smoke.groups(*this); !groups.empty()) smoke.activate(groups.front());
   refresh_crew_rates();
   gunnery.fill_lanes();
 }
@@ -82,16 +93,20 @@ double Vehicle::camera_length() const {
 // ---- How it is
 
 bool Vehicle::operation_locked() const {
-  return battle_hold || wrecked();
+  return battle_hold || wrecked() || work.mode != BattleWork::NONE;
 }
 
 std::string Vehicle::operation_fault() const {
   if (wrecked()) return damage.destruction_label();
-  return battle_hold ? "当前阶段不可操作车辆" : "";
+  if (battle_hold) return "当前阶段不可操作车辆";
+  return work.mode == BattleWork::REPAIR       ? "车辆正在维修"
+         : work.mode == BattleWork::EXTINGUISH ? "车辆正在灭火"
+                                               : "";
 }
 
 std::string Vehicle::combat_status() const {
   if (wrecked()) return damage.destruction_label();
+  if (work.mode != BattleWork::NONE) return operation_fault();
   const bool mobile = condition.rates[int(Duty::DRIVER)] > 0.05 && plant.can_start() &&
                       plant.transmission_health() > 0 &&
                       (tracks ? tracks->can_drive(condition) : road->can_drive(condition));
@@ -154,6 +169,7 @@ void Vehicle::refresh_crew_rates() {
 }
 
 void Vehicle::give_up() {
+  if (work.mode != BattleWork::NONE) work.stop(*this, damage.destruction_label());
   if (tracks) tracks->speed = {};
   crew_change.stop();
   controls = Vec2(0.0);
@@ -201,7 +217,9 @@ void Vehicle::step(double seconds) {
   if (electrics.working > 0 && !wrecked()) electrics.step(generator_online(), seconds);
   damage.check_crash(seconds);
   damage.tick_fires(seconds);
+  smoke.tick(*this, seconds);
   if (!wrecked()) {
+    work.tick(*this, seconds);
     damage.tick_stun(seconds);
     crew_change.tick(*this, seconds);
   }

@@ -19,8 +19,10 @@
 #include "engine/core/random.hpp"
 #include "vehicle/compiler/blueprint.hpp"
 #include "vehicle/crew/crew_change.hpp"
+#include "vehicle/simulation/battle_work.hpp"
 #include "vehicle/simulation/damage_control.hpp"
 #include "vehicle/simulation/road_motion.hpp"
+#include "vehicle/simulation/smoke_control.hpp"
 #include "vehicle/simulation/track_drive.hpp"
 
 namespace tess {
@@ -67,6 +69,8 @@ class Vehicle : public RigidBody,
   Gunnery gunnery;
   DamageControl damage;
   CrewChange crew_change;
+  BattleWork work;
+  SmokeControl smoke;
 
   double speed_kph = 0;  // forward
   bool wrecked() const { return damage.wrecked; }

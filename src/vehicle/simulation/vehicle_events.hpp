@@ -28,6 +28,12 @@ struct CrewCue {
   int seat = -1;
 };
 
+// A smoke grenade leaves its tube. In the world.
+struct SmokeShot {
+  Vec3 point{0.0}, direction{0.0}, velocity{0.0};
+  int launcher = 0, tube = 0, group = 0;
+};
+
 struct VehicleEvents {
   Signal<const Shot&> fired;
   Signal<int, double> crew_hurt;  // seat, health left: 0 … 100
@@ -38,8 +44,10 @@ struct VehicleEvents {
   Signal<int, std::string_view> weapon_mechanical;           // gun; "breech_open", "shell_case" …
   Signal<std::string_view, const Vec3&> mechanical_failure;  // the kind of part
   Signal<const CombatResult&> combat_event;
-  Signal<std::string_view> destroyed;  // the reason, as players read it
-  Signal<std::string_view> work_changed;
+  Signal<std::string_view> destroyed;     // the reason, as players read it
+  Signal<std::string_view> work_changed;  // what the crew does for its vehicle, as players read it
+  Signal<bool, const Vec3&> work_stage;   // a piece of it begins: repair, else fire fighting; where
+  Signal<const SmokeShot&> smoke_fired;
   Signal<const Vec3&> debris_landed;
 };
 

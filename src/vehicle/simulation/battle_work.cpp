@@ -1,0 +1,217 @@
+#include "vehicle/simulation/battle_work.hpp"
+
+#include "vehicle/simulation/vehicle.hpp"
+
+namespace tess {
+
+namespace {
+
+struct Effort {
+  std::string_view kind;
+  double seconds;
+};
+constexpr std::array<Effort, 38> REPAIR_SECONDS{{{"track", 6.5},
+                                                 {"wheel", 6.6},
+                                                 {"suspension", 8.2},
+                                                 {"sprocket", 7.8},
+                                                 {"transmission", 9.0},
+                                                 {"tire", 6.7},
+                                                 {"hub", 8.3},
+                                                 {"road_spring", 9.2},
+                                                 {"road_joint", 10.1},
+                                                 {"engine", 14.5},
+                                                 {"smoke_mount", 7.5},
+                                                 {"smoke_tube", 5.4},
+                                                 {"cupola", 7.1},
+                                                 {"gearbox", 12.0},
+                                                 {"radiator", 7.0},
+                                                 {"fuel", 8.5},
+                                                 {"breech", 8.0},
+                                                 {"barrel", 9.0},
+                                                 {"traverse_unit", 7.8},
+                                                 {"elevation_unit", 6.8},
+                                                 {"feed", 6.2},
+                                                 {"mg_mount", 5.2},
+                                                 {"azimuth_stabilizer", 6.6},
+                                                 {"elevation_stabilizer", 6.6},
+                                                 {"rangefinder", 6.1},
+                                                 {"cupola_bracket", 5.8},
+                                                 {"power_module", 8.5},
+                                                 {"electric_traverse_unit", 7.8},
+                                                 {"electric_elevation_unit", 6.8},
+                                                 {"carousel_loader", 10.5},
+                                                 {"bustle_loader", 11.5},
+                                                 {"hull_mg", 6.2},
+                                                 {"optics", 4.4},
+                                                 {"sight_device", 5.2},
+                                                 {"interior_bulkhead", 6.0},
+                                                 {"interior_liner", 4.8},
+                                                 {"hatch_leaf", 5.0},
+                                                 {"hatch_frame", 7.0}}};
+
+const Effort* effort(std::string_view kind) {
+  const auto found = std::ranges::find(REPAIR_SECONDS, kind, &Effort::kind);
+  return found == REPAIR_SECONDS.end() ? nullptr : &*found;
+}
+
+constexpr double BROKEN = 0.05;  // health of a part whose return is worth a word
+
+std::string_view restored_call(std::string_view kind) {
+  if (kind == "engine") return "engine_restored";
+  if (kind == "track") return "track_restored";
+  return kind == "breech" || kind == "barrel" ? "weapon_restored" : "";
+}
+
+}  // namespace
+
+// ---- Extinguishers
+
+int BattleWork::next_extinguisher(const Vehicle& vehicle) const {
+  int module = 0;
+  for (const Value& entry : vehicle.design().array("modules")) {
+    if (module_kind(entry.dict()) == ModuleKind::EXTINGUISHER && !spent_.contains(module) &&
+        vehicle.condition.module_efficiency(module) > 0)
+      return module;
+    ++module;
+  }
+  return -1;
+}
+
+int BattleWork::extinguishers(const Vehicle& vehicle) const {
+  int module = 0, count = 0;
+  for (const Value& entry : vehicle.design().array("modules")) {
+    count += module_kind(entry.dict()) == ModuleKind::EXTINGUISHER && !spent_.contains(module) &&
+             vehicle.condition.module_efficiency(module) > 0;
+    ++module;
+  }
+  return count;
+}
+
+void BattleWork::spend_extinguisher(Vehicle& vehicle, int module) {
+  spent_.insert(module);
+  vehicle.model.modules.empty_extinguisher(module);
+}
+
+// ---- A job
+
+bool BattleWork::repairable(const Vehicle& vehicle, const HitZone& zone) const {
+  const bool burns = zone.key.kind == PartKind::MODULE && vehicle.damage.fires.contains(zone.key.station);
+  return effort(zone.kind) && !burns && vehicle.damage.part_health(zone.key) < DamageControl::REPAIR_LIMIT;
+}
+
+bool BattleWork::available(const Vehicle& vehicle) const {
+  return std::ranges::any_of(vehicle.damage.damage.zones,
+                             [&](const HitZone& zone) { return repairable(vehicle, zone); });
+}
+
+std::string BattleWork::begin(Vehicle& vehicle, Mode wanted) {
+  if (vehicle.battle_hold) return vehicle.operation_fault();
+  if (vehicle.wrecked()) return vehicle.damage.destruction_label();
+  if (mode != NONE) return "请先结束当前作业。";
+  auto& fires = vehicle.damage.fires;
+  if (wanted == EXTINGUISH) {
+    if (next_extinguisher(vehicle) < 0) {
+      vehicle.crew_voice_event.emit({.event = "extinguisher_empty"});
+      return "没有可用灭火器，无法灭火。";
+    }
+    if (fires.empty()) return "当前没有活动火源。";
+  }
+  if (!vehicle.is_parked()) return "请完全停稳后再进行作业。";
+
+  std::vector<Task> tasks;
+  if (wanted == REPAIR) {
+    std::set<PartKey> taken;
+    for (const HitZone& zone : vehicle.damage.damage.zones) {
+      if (!repairable(vehicle, zone) || !taken.insert(zone.key).second) continue;
+      const double health = vehicle.damage.part_health(zone.key);
+      tasks.push_back({.key = zone.key,
+                       .label = zone.label,
+                       .anchor = zone.anchor,
+                       .duration = effort(zone.kind)->seconds * (0.34 + 0.66 * (1 - health)),
+                       .health = health,
+                       .kind = zone.kind});
+    }
+    if (tasks.empty()) return "当前没有可维修的损坏部件。";
+    std::ranges::stable_sort(tasks, {}, &Task::health);
+  } else {
+    const int site =
+        std::ranges::max_element(fires, {}, [](auto& fire) { return fire.second.elapsed; })->first;
+    spend_extinguisher(vehicle, next_extinguisher(vehicle));
+    tasks.push_back({.key = module_key(site),
+                     .label = "压制车内火势",
+                     .anchor = vehicle.body.modules()[site],
+                     .duration = 4.3 + 0.4 * std::min(3.0, double(fires.size()) - 1)});
+  }
+  tasks_.assign(tasks.begin(), tasks.end());
+  total = 0;
+  for (const Task& task : tasks_) total += task.duration;
+  mode = wanted;
+  vehicle.controls = {};
+  vehicle.aim_target.reset();
+  vehicle.gunnery.aim_motion = {};
+  vehicle.braking = true;
+  start_next(vehicle);
+  const bool repair = mode == REPAIR;
+  vehicle.work_changed.emit(repair ? "开始维修。" : "开始灭火，已消耗一具灭火器。");
+  vehicle.crew_voice_event.emit({.event = repair ? "repair_start" : "extinguish_start"});
+  return "";
+}
+
+void BattleWork::start_next(Vehicle& vehicle) {
+  current = std::move(tasks_.front());
+  tasks_.pop_front();
+  remaining = current.duration;
+  vehicle.work_stage.emit(mode == REPAIR,
+                          current.anchor ? current.anchor->world_position() : vehicle.world_position());
+}
+
+void BattleWork::tick(Vehicle& vehicle, double seconds) {
+  if (mode == NONE) return;
+  paused = !vehicle.is_parked();
+  if (paused) return;
+  remaining = std::max(0.0, remaining - seconds * rate(vehicle));
+  vehicle.damage.extinguished_share = mode == EXTINGUISH ? progress() : 0;
+  if (remaining > 0) return;
+
+  if (mode == EXTINGUISH) {
+    vehicle.damage.quench_fires(extinguishers(vehicle));
+    return stop(vehicle, "灭火完成。", "extinguished");
+  }
+  if (current.key.kind == PartKind::MODULE && vehicle.damage.fires.contains(current.key.station))
+    return stop(vehicle, "部件起火，维修中断。", "repair_interrupted");
+  vehicle.damage.restore_module(current.key);
+  if (const auto call = restored_call(current.kind); current.health <= BROKEN && !call.empty())
+    vehicle.crew_voice_event.emit({.event = call});
+  finished += current.duration;
+  if (tasks_.empty()) return stop(vehicle, "战斗维修完成。", "repair_done");
+  start_next(vehicle);
+  vehicle.work_changed.emit("已转入下一部件维修。");
+}
+
+void BattleWork::stop(Vehicle& vehicle, const std::string& message, std::string_view voice) {
+  mode = NONE;
+  current = {};
+  tasks_.clear();
+  remaining = finished = total = 0;
+  paused = false;
+  vehicle.damage.extinguished_share = 0;
+  vehicle.work_changed.emit(message);
+  if (!voice.empty()) vehicle.crew_voice_event.emit({.event = voice});
+}
+
+double BattleWork::progress() const {
+  return total > 0 ? (finished + current.duration - remaining) / total : 0;
+}
+
+double BattleWork::seconds_left(const Vehicle& vehicle) const {
+  return total * (1 - progress()) / rate(vehicle);
+}
+
+double BattleWork::rate(const Vehicle& vehicle) const {
+  double effort = 0;
+  for (const auto& [seat, health] : vehicle.condition.crew)
+    if (health > 20) effort += 0.48 + 0.52 * health / 100;
+  return clamp(0.62 + 0.19 * effort, 0.62, 1.65);
+}
+
+}  // namespace tess
