@@ -67,6 +67,9 @@ void CombatScreen::entered() {
       if (catastrophic) impacts.kick(at, 1.28, 28, 0.33);
       tell(catastrophic ? vehicle.damage.destruction_label() : "弹药架殉爆");
     });
+    vehicle.work_changed.connect(this, [this, &vehicle](std::string_view line) {
+      if (driven() == &vehicle) tell(std::string(line));
+    });
     vehicle.smoke_fired.connect(this, [this, &vehicle](const SmokeShot& shot) {
       smoke_->launch({.point = shot.point,
                       .direction = shot.direction,

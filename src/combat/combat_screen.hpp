@@ -10,6 +10,7 @@
 #include <memory>
 
 #include "audio/range_audio.hpp"
+#include "combat/crew_work.hpp"
 #include "combat/driving.hpp"
 #include "combat/firing.hpp"
 #include "combat/fleet.hpp"
@@ -47,6 +48,7 @@ class CombatScreen : public FieldScreen {
   Fleet fleet{*this};
   Driving driving{*this};
   Firing firing{*this};
+  CrewWork work{*this};
   Overlays overlays;
   Hud* hud() const { return hud_; }  // null for who only looks on
   Gunfire gunfire{*this};
