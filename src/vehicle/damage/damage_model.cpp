@@ -10,10 +10,10 @@ DamageModel::DamageModel(VehicleBody& body, ArmorShell& armor, VehicleModel& mod
     : body_(body), armor_(armor), model_(model) {
   add_modules();
   add_guns();
+  add_smoke_launchers();
   add_fittings();
   add_running_gear();
   add_road_gear();
-  add_smoke_launchers();
   add_interior_fittings();
   measure_envelope();
 }

@@ -76,9 +76,11 @@ void DamageControl::damage_part(const HitZone& zone, double loss, std::string_vi
   result.hits[place].after = after;
   show_damage(zone.key, point);
   suffer(zone, hurt, source, result, heat);
+  const double left = condition.health(zone.key);  // what burns or goes up loses more
+  result.hits[place].after = left;
 
   const double fails = zone.key.kind == PartKind::TIRE ? TIRE_FAILS : Condition::PART_FAILS;
-  if (before <= fails || after > fails) return;
+  if (before <= fails || left > fails) return;
   parts_.events.mechanical_failure.emit(zone.kind, point);
   if (zone.key.kind == PartKind::TIRE) result.events.push_back(zone.label + "爆胎");
   if (zone.module == ModuleKind::POWER_MODULE) result.events.push_back(zone.label + "失效，备用电量减少");
@@ -123,8 +125,14 @@ void DamageControl::drop_panel(const HitZone& zone, CombatResult& result) {
   if (!loss) return;
   parts_.spent.lose(loss->mass, loss->center);
   if (const auto turret = parts_.report.traverses.find(loss->host); turret != parts_.report.traverses.end()) {
-    turret->second.mass = std::max(0.0, turret->second.mass - loss->mass);
-    turret->second.inertia = std::max(0.0, turret->second.inertia - loss->inertia);
+    auto& traverse = turret->second;
+    traverse.mass = std::max(0.0, traverse.mass - loss->mass);
+    const double before = traverse.inertia;
+    traverse.inertia = std::max(0.0, before - loss->inertia);
+    constexpr double DRIVE = 2050;  // kg·m² of the gear itself
+    const double quicker = std::sqrt((DRIVE + before) / (DRIVE + traverse.inertia));
+    traverse.speed *= quicker;
+    traverse.hand_speed *= quicker;
   }
   lighter.emit();
   result.events.push_back(zone.label + "脱落");
@@ -133,9 +141,14 @@ void DamageControl::drop_panel(const HitZone& zone, CombatResult& result) {
 void DamageControl::show_damage(const PartKey& key, const std::optional<Vec3>& point) {
   const Condition& condition = parts_.condition;
   if (key.kind == PartKind::MODULE) {
-    parts_.electrics.set_health(key.station, condition.health(key));
+    const int module = key.station;
+    parts_.electrics.set_health(module, condition.health(key));
+    parts_.model.modules.show_pack_damage(module, condition.health(key));
+    if (condition.efficiency(key) == 0) parts_.model.modules.empty_extinguisher(module);
     return;
   }
+  if (key.kind == PartKind::INTERIOR_LINER)
+    return parts_.model.interior.set_liner_operational(key.station, condition.efficiency(key) > 0);
   const int side = key.station;
   if (side < 0 || side > 1 || !parts_.model.running_sides[side]) return;
   RunningSide& gear = *parts_.model.running_sides[side];

@@ -57,6 +57,7 @@ void PowerPlant::fail() {
 }
 
 void PowerPlant::update_ignition(double seconds) {
+  just_started = false;
   condition = condition_.module_efficiency(report_.engine_index);
   if (ignition_on && !can_start()) return fail();
   if (!ignition_on || running) return;

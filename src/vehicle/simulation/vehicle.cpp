@@ -2,12 +2,27 @@
 
 #include "engine/scene/tree.hpp"
 #include "settings/tick_profile.hpp"
+#include "vehicle/outside/sights.hpp"
+#include "vehicle/weapons/fire_control.hpp"
 
 namespace tess {
 
 namespace {
 
 constexpr double STILL = 0.14;  // m/s and rad/s
+
+bool draws_power(const Dict& design, const VehicleModel& model) {
+  for (const Value& entry : design.array("modules")) {
+    const ModuleKind kind = module_kind(entry.dict());
+    if (is_autoloader(kind) || is_stabilizer(kind) || kind == ModuleKind::ELECTRIC_TRAVERSE_UNIT ||
+        kind == ModuleKind::ELECTRIC_ELEVATION_UNIT)
+      return true;
+  }
+  const auto laser = [](auto& ranger) { return ranger.second.kind == FireControl::LASER; };
+  const auto powered = [](auto& sight) { return Sights::powered(sight.second.kind); };
+  return std::ranges::any_of(model.accessories.rangefinders, laser) ||
+         std::ranges::any_of(model.accessories.sights, powered);
+}
 
 }  // namespace
 
@@ -45,6 +60,8 @@ Vehicle::Vehicle(const Blueprint& blueprint)
     if (module_kind(entry.dict()) == ModuleKind::POWER_MODULE) electrics.install(module);
     ++module;
   }
+  electrics.has_devices = draws_power(design(), model);
+  plant.usable = !model.accessories.exhaust_ports.empty();  // its gas has to get out
   if (model.road_gear) {
     road.emplace(*model.road_gear, report);
     combat_event.connect(this, [this](const CombatResult& result) {
@@ -217,13 +234,14 @@ void Vehicle::step(double seconds) {
   if (electrics.working > 0 && !wrecked()) electrics.step(generator_online(), seconds);
   damage.check_crash(seconds);
   damage.tick_fires(seconds);
-  smoke.tick(*this, seconds);
   if (!wrecked()) {
-    work.tick(*this, seconds);
     damage.tick_stun(seconds);
+    work.tick(*this, seconds);
     crew_change.tick(*this, seconds);
   }
+  smoke.tick(*this, seconds);
   gunnery.operate(aim_target, seconds);
+  model.add_on.panels.swing(linear_velocity(), dot(angular_velocity(), world().basis[1]), seconds);
 
   const std::vector<int> burning = damage.burning();
   if (frozen()) {
@@ -239,7 +257,6 @@ void Vehicle::step(double seconds) {
     speed_kph = 0;
     return;
   }
-  model.add_on.panels.swing(linear_velocity(), dot(angular_velocity(), world().basis[1]), seconds);
   const double speed = -dot(linear_velocity(), world().basis[2]);
   speed_kph = speed * 3.6;
   plant.update_ignition(seconds);

@@ -104,7 +104,7 @@ void DamageControl::throw_turret(const Vec3& point, int host) {
   debris.touched
       .connect(&debris, [this, &debris] { parts_.events.debris_landed.emit(debris.world_position()); })
       .once();
-  parts_.spent.lose(mass, ring);
+  parts_.spent.lose(debris.mass(), ring);
   lighter.emit();
 }
 
