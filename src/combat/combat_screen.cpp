@@ -83,6 +83,10 @@ void CombatScreen::frame(double) {
 }
 
 void CombatScreen::late_input(InputEvent& event) {
+  if (event.struck(KeyCode::ESCAPE)) {
+    event.handled = true;
+    return go_back();
+  }
   if (event.kind != InputEvent::KEY) {
     event.handled = camera_->handle(event, true);
   } else if (event.struck(KeyCode::SPACE) && driven_) {

@@ -6,7 +6,7 @@
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/touch_action.hpp"
 #include "ui/shell/combat_layout_screen.hpp"
-#include "ui/shell/map_selection.hpp"
+#include "battle/map_selection.hpp"
 
 namespace tess {
 
