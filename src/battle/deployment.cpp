@@ -229,7 +229,7 @@ void Deployment::start() {
   for (const auto& vehicle : vehicles_)
     if (!vehicle.archived()) candidates.push_back(vehicle.entry);
   for (const int id : ai_pool_) candidates.push_back(find(id)->entry);
-  auto& preparation = open<Preparation>(formation_, *map, std::move(line_up), std::move(candidates));
+  auto& preparation = open<BattlePreparation>(formation_, *map, std::move(line_up), std::move(candidates));
   preparation.finished.connect(this, [this](const EncounterPlanRef& plan, const LoadedMap& loaded) {
     match_requested.emit(plan, loaded);
   });

@@ -18,16 +18,16 @@ constexpr double FAREWELL = 0.43;                // s
 
 }  // namespace
 
-Preparation::Preparation(Formation& formation, const BattleMaps::Entry& map, Formation::Vehicles line_up,
-                         std::vector<Samples::Entry> candidates)
+BattlePreparation::BattlePreparation(Formation& formation, const BattleMaps::Entry& map,
+                                     Formation::Vehicles line_up, std::vector<Samples::Entry> candidates)
     : formation_(formation), map_(map), line_up_(std::move(line_up)), candidates_(std::move(candidates)) {}
 
-void Preparation::ready() {
+void BattlePreparation::ready() {
   show_cover();
   prepare();
 }
 
-void Preparation::show_cover() {
+void BattlePreparation::show_cover() {
   auto& frame = UI::root(*this, LAYER);
   BattleUi::cover(frame.layer(), SHADE, BattleUi::map_preview(map_));
   auto& card = UI::centered_card(frame, WIDTH);
@@ -37,7 +37,7 @@ void Preparation::show_cover() {
   tween(card).glide(card, &Control::opacity, &Control::set_opacity, 1, 0.21);
 }
 
-Task Preparation::prepare() {
+Task BattlePreparation::prepare() {
   Random& chance = Random::common();
   const std::int64_t earliest = Clock::milliseconds() + chance.whole(SHORTEST, LONGEST);
   co_await next_frame();  // whoever made this is listening by now

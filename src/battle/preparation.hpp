@@ -11,10 +11,10 @@
 
 namespace tess {
 
-class Preparation : public Node {
+class BattlePreparation : public Node {
  public:
-  Preparation(Formation& formation, const BattleMaps::Entry& map, Formation::Vehicles line_up,
-              std::vector<Samples::Entry> candidates);
+  BattlePreparation(Formation& formation, const BattleMaps::Entry& map, Formation::Vehicles line_up,
+                    std::vector<Samples::Entry> candidates);
 
   Signal<const EncounterPlanRef&, const LoadedMap&> finished;
   Signal<const std::string&> failed;  // a line for the player
