@@ -40,7 +40,7 @@ class Keys : public testing::Test {
   int left = 0;
 };
 
-const std::string EVERYTHING = "fire mg salvo ammo weapon engine look anew behind auto reload ";
+const std::string EVERYTHING = "fire mg salvo ammo weapon engine work work look anew behind auto reload ";
 
 TEST_F(Keys, WorkUntilSomethingLiesOverTheBattle) {
   EXPECT_EQ(press_all(), EVERYTHING);
