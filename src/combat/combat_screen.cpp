@@ -6,10 +6,17 @@
 #include "engine/audio/sound_system.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/scene/tree.hpp"
+#include "engine/ui/layer.hpp"
 #include "maps/proving_ground.hpp"
 #include "vehicle/model/smoke_art.hpp"
 
 namespace tess {
+
+namespace {
+
+constexpr int GLASS_LAYER = 1;  // what is looked through lies below all instruments
+
+}  // namespace
 
 CombatScreen::CombatScreen() = default;
 
@@ -40,6 +47,10 @@ void CombatScreen::entered() {
   audio_ = &add<RangeAudio>("RangeAudio");
   smoke_ = &add<SmokeField>("Smoke field", Smoke::canister_mesh());
 
+  auto& glass = add<Layer>("Glass", GLASS_LAYER);
+  lookout.build(glass);
+  gun_sight.build(glass);
+
   vehicle_came.connect(this, [this](Vehicle& vehicle) {
     vehicle.fired.connect(this, [this, &vehicle](const Shot& shot) { launch(shot, vehicle); });
     VehicleSounds::attach(*audio_, vehicle);
@@ -58,6 +69,7 @@ void CombatScreen::entered() {
     audio_->set_driver(driven_.get());
     if (mobilized && !competitive && !driven_->wrecked()) voice.announce_readiness(true);
     driving.driver_changed();
+    ranging.forget();
     camera_->follow(*driven_, driven_->camera_length());
     tell(driven_->wrecked() ? driven_->damage.destruction_label() : "驾驶 · " + item.name);
   });
@@ -71,9 +83,12 @@ void CombatScreen::step(double seconds) {
   driving.step(seconds);
 }
 
-void CombatScreen::frame(double) {
+void CombatScreen::frame(double seconds) {
   impacts.flush_art();
+  gun_sight.frame(seconds);
+  lookout.frame();
   audio_->interior_mix = camera_->through_glass();
+  GameAudio::get().set_cabin(camera_->through_glass());
 }
 
 void CombatScreen::late_input(InputEvent& event) {
@@ -81,6 +96,22 @@ void CombatScreen::late_input(InputEvent& event) {
     event.handled = camera_->handle(event, true);
   } else if (event.struck(KeyCode::SPACE) && driven_) {
     driven_->gunnery.fire_linked();
+  } else if (event.struck(KeyCode::Z)) {
+    gun_sight.toggle();
+  } else if (event.struck(KeyCode::N)) {
+    gun_sight.is_open() ? gun_sight.next_mode() : lookout.next_direction();
+  } else if (event.struck(KeyCode::V)) {
+    lookout.toggle_free_look();
+  } else if (event.struck(KeyCode::Y)) {
+    lookout.next_role();
+  } else if (event.struck(KeyCode::H)) {
+    lookout.operate_device();
+  } else if (event.struck(KeyCode::O)) {
+    lookout.report();
+  } else if (event.struck(KeyCode::F3)) {
+    ranging.measure();
+  } else if (event.struck(KeyCode::F4)) {
+    ranging.toggle_high_arc();
   }
 }
 
@@ -94,7 +125,8 @@ void CombatScreen::go_back() {
 
 void CombatScreen::begin_shutdown() {
   shutting_down = true;
-  camera_->set_scope(nullptr);
+  gun_sight.close();
+  lookout.leave();
   camera_->clear_gesture();
   impacts.clear();
   set_mode(Mode::DISABLED);

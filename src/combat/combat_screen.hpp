@@ -15,6 +15,9 @@
 #include "combat/gunfire.hpp"
 #include "combat/impacts.hpp"
 #include "combat/orbit_camera.hpp"
+#include "combat/ranging.hpp"
+#include "combat/sight/gun_sight.hpp"
+#include "combat/sight/lookout.hpp"
 #include "effects/smoke_field.hpp"
 #include "ui/kit/hit_feedback.hpp"
 #include "ui/pages/screens.hpp"
@@ -39,9 +42,13 @@ class CombatScreen : public FieldScreen {
   Battlefield& battlefield() const { return *battlefield_; }
   bool on_battle_map() const { return map_side >= 0; }
   OrbitCamera& camera() const { return *camera_; }
-  Vehicle* driven() const { return driven_.get(); }  // null: nobody drives
+  Vehicle* driven() const { return driven_.get(); }                             // null: nobody drives
+  bool can_operate() const { return driven_ && !driven_->operation_locked(); }  // its driver may do things
   Fleet fleet{*this};
   Driving driving{*this};
+  Ranging ranging{*this};
+  GunSight gun_sight{*this};
+  Lookout lookout{*this};
   Gunfire gunfire{*this};
   Impacts impacts{*this};
 

@@ -5,6 +5,8 @@
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/damage/damage_model.hpp"
 #include "vehicle/modules/modules.hpp"
+#include "vehicle/outside/addon_catalog.hpp"
+#include "vehicle/weapons/observation.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -176,6 +178,50 @@ void DamageModel::add_guns() {
   }
 }
 
+void DamageModel::add_lookouts() {
+  for (const auto& [index, device] : model_.roof.devices) {
+    // Rounds meet its glass and frame as armour; fragments look for the whole of it.
+    const Observation::Device& kind = Observation::DEVICES[device.model.kind];
+    HitZone& zone = zones.emplace_back(HitZone{.key = {PartKind::OPTIC, index},
+                                               .kind = "optics",
+                                               .label = std::string(kind.name),
+                                               .anchor = device.model.root,
+                                               .bounds = Box::around({0, 0.18, 0}, kind.size * 1.5),
+                                               .carrier = device.host,
+                                               .durability = 0.62,
+                                               .screening = 0.12});
+    optics_[index] = &zone;
+  }
+  const auto add_instrument = [&](PartKind part, int index, const Accessories::Instrument& device) {
+    add({.key = {part, index},
+         .kind = name_of(part),
+         .label = std::string(Addons::spec(device.kind)->name),
+         .anchor = device.root,
+         .bounds = device.bounds,
+         .carrier = device.host});
+  };
+  for (const auto& [index, device] : model_.accessories.rangefinders)
+    add_instrument(PartKind::RANGEFINDER, index, device);
+  for (const auto& [index, device] : model_.accessories.sights)
+    add_instrument(PartKind::SIGHT_DEVICE, index, device);
+
+  for (const auto& [id, station] : model_.roof.hatches) {
+    const Dict& hatch = station.art.part;
+    for (const HatchArt::Station::Piece& piece : station.art.pieces) {
+      const PartKey key = hatch_part(piece.kind, piece.number, id);
+      if (fittings_.contains(key)) continue;
+      fittings_[key] = &zones.emplace_back(
+          HitZone{.key = key,
+                  .kind = name_of(key.kind),
+                  .label = station.art.root->name(),
+                  .anchor = piece.mesh,
+                  .bounds = piece.mesh->bounds(),
+                  .host = station.host,
+                  .slack = std::max(hatch.real("width"), hatch.real("length"))});  // open covers reach far
+    }
+  }
+}
+
 void DamageModel::add_fittings() {
   for (const ReactiveTile& tile : armor_.tiles()) {
     HitZone& zone = tiles_.emplace_back(HitZone{.key = tile.key,
@@ -288,7 +334,7 @@ void DamageModel::measure_envelope() {
     }
   };
   for (const HitZone& zone : zones) {
-    if (zone.host < 0) add_zone(zone);
+    if (zone.host < 0 || fittings_.contains(zone.key)) add_zone(zone);
   }
   for (const HitZone& zone : tiles_) add_zone(zone);
   for (const auto& [host, radius] : reach) {

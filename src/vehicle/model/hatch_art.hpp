@@ -15,7 +15,8 @@ struct Station {
     Hatch::Cover shape;
     Handle<Node3D> hinge;
     Handle<MeshNode> plate;
-    double open = 0;  // 0 … 1
+    double open = 0;      // 0 … 1
+    bool opened = false;  // as it was ordered; it may still be on its way
   };
   struct Piece {  // what stops a round, to be marked or scorched
     Hatch::ArmorPiece::Kind kind = Hatch::ArmorPiece::Kind::FRAME;
@@ -30,6 +31,7 @@ struct Station {
   std::vector<Piece> pieces;
   std::optional<Observation::DeviceModel> optic;  // a cupola's windows or periscope
 
+  const Cover* cover(int number) const;  // null when there is none
   void move_cover(int number, double open);
 };
 

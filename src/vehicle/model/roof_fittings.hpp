@@ -12,12 +12,16 @@
 
 namespace tess {
 
+// What a piece of a hatch or cupola is called among the parts.
+PartKey hatch_part(Hatch::ArmorPiece::Kind kind, int number, int hatch);
+
 class RoofFittings {
  public:
   struct Device {
     int host = 0;
     Observation::DeviceModel model;
     bool open = true, raised = false;
+    Tween moving;  // its head
   };
   struct Station {
     int host = 0;
@@ -36,9 +40,10 @@ class RoofFittings {
 
   void build(const ModelParts& parts, const std::map<int, MaterialRef>& paints);  // by host
 
-  std::map<int, Device> devices;   // by their place in the design's `optics`
+  std::map<int, Device> devices;   // by their place in the design's `optics`; windows of cupolas too
   std::map<int, Station> hatches;  // by id
 
+  bool operate_device(int index);  // opens or closes a lid, raises or sinks a mast; false: it has neither
   void operate_hatch(int id, int cover, bool open, bool animate = true);
   void rotate_cupola(int id, double degrees);
   void follow_host(int host);  // it has turned
