@@ -108,8 +108,8 @@ void Lookout::frame() {
 
 // The device's angles fill its window, and the window fits the screen.
 void Lookout::fit() {
-  const Vec2 screen = mask_->surface()->size();
-  const double aspect = screen.x / screen.y;
+  const ControlSurface* screen = mask_->surface();
+  const double aspect = screen ? screen->size().x / screen->size().y : 16.0 / 9;
   const double across = std::tan(radians(view_->angles.x) / 2), up = std::tan(radians(view_->angles.y) / 2);
   const double tall = std::min(TALLEST, WIDEST * aspect * up / across);
   const double edge = up / (2 * tall);  // tangent at the screen's upper edge
