@@ -1,6 +1,7 @@
 #include "combat/combat_screen.hpp"
 
 #include "audio/game_audio.hpp"
+#include "combat/vehicle_effects.hpp"
 #include "combat/vehicle_sounds.hpp"
 #include "effects/gun_feedback.hpp"
 #include "engine/audio/sound_system.hpp"
@@ -53,7 +54,12 @@ void CombatScreen::entered() {
 
   vehicle_came.connect(this, [this](Vehicle& vehicle) {
     vehicle.fired.connect(this, [this, &vehicle](const Shot& shot) { launch(shot, vehicle); });
+    vehicle.ammo_explosion.connect(this, [this, &vehicle](const Vec3& at, bool catastrophic) {
+      if (catastrophic) impacts.kick(at, 1.28, 28, 0.33);
+      tell(catastrophic ? vehicle.damage.destruction_label() : "弹药架殉爆");
+    });
     VehicleSounds::attach(*audio_, vehicle);
+    vehicle.add<VehicleEffects>({}, vehicle, *effects_);
   });
   vehicle_goes.connect(this, [this](Vehicle& vehicle) {
     audio_->release_vehicle(vehicle);

@@ -18,17 +18,11 @@ struct Station {
     double open = 0;      // 0 … 1
     bool opened = false;  // as it was ordered; it may still be on its way
   };
-  struct Piece {  // what stops a round, to be marked or scorched
-    Hatch::ArmorPiece::Kind kind = Hatch::ArmorPiece::Kind::FRAME;
-    int number = 0;
-    Handle<MeshNode> mesh;
-  };
 
   Dict part;  // the hatch record
   Handle<Node3D> root;
   Handle<Node3D> rotor;  // all of a cupola that turns
   std::vector<Cover> covers;
-  std::vector<Piece> pieces;
   std::optional<Observation::DeviceModel> optic;  // a cupola's windows or periscope
 
   const Cover* cover(int number) const;  // null when there is none
