@@ -207,15 +207,13 @@ void DamageModel::add_lookouts() {
 
   for (const auto& [id, station] : model_.roof.hatches) {
     const Dict& hatch = station.art.part;
-    for (const HatchArt::Station::Piece& piece : station.art.pieces) {
-      const PartKey key = hatch_part(piece.kind, piece.number, id);
-      if (fittings_.contains(key)) continue;
+    for (const auto& [key, part] : station.parts) {
       fittings_[key] = &zones.emplace_back(
           HitZone{.key = key,
                   .kind = name_of(key.kind),
                   .label = station.art.root->name(),
-                  .anchor = piece.mesh,
-                  .bounds = piece.mesh->bounds(),
+                  .anchor = part.anchor,
+                  .bounds = part.bounds,
                   .host = station.host,
                   .slack = std::max(hatch.real("width"), hatch.real("length"))});  // open covers reach far
     }

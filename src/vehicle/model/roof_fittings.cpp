@@ -34,23 +34,23 @@ ArmorSurface face_of(Node3D& anchor, std::span<const Vec3> solid, int host, doub
   return face_of(anchor, std::move(surface.positions), std::move(surface.normals), host, mm);
 }
 
-}  // namespace
-
-PartKey hatch_part(Hatch::ArmorPiece::Kind kind, int number, int hatch) {
+PartKey key_of(const Hatch::ArmorPiece& piece, int hatch) {
   using enum Hatch::ArmorPiece::Kind;
-  switch (kind) {
+  switch (piece.kind) {
     case FRAME:
       return {PartKind::HATCH_FRAME, hatch, -1};
     case COVER:
-      return {PartKind::HATCH_LEAF, hatch, number};
+      return {PartKind::HATCH_LEAF, hatch, piece.number};
     case BRACKET:
       return {PartKind::CUPOLA_BRACKET, hatch, -1};
     case SHIELD:
-      return {PartKind::CUPOLA_SHIELD, hatch, number};
+      return {PartKind::CUPOLA_SHIELD, hatch, piece.number};
     default:
       return {PartKind::CUPOLA, hatch, -1};
   }
 }
+
+}  // namespace
 
 void RoofFittings::build(const ModelParts& parts, const std::map<int, MaterialRef>& paints) {
   body_ = &parts.body;
@@ -120,7 +120,7 @@ void RoofFittings::add_hatch(const ModelParts& parts, int host, const Hatch::Fit
   station.contacts.follow(parts.body);
 }
 
-void RoofFittings::add_armor(const ModelParts& parts, const Hatch::Fitting& fitting, const Station& station) {
+void RoofFittings::add_armor(const ModelParts& parts, const Hatch::Fitting& fitting, Station& station) {
   const int id = int(fitting.part.whole("id"));
   for (const Hatch::ArmorPiece& piece : Hatch::armor(fitting)) {
     Node3D* anchor =
@@ -128,7 +128,8 @@ void RoofFittings::add_armor(const ModelParts& parts, const Hatch::Fitting& fitt
     if (piece.kind == Hatch::ArmorPiece::Kind::COVER)
       anchor = station.art.covers.at(piece.number).hinge.get();
     ArmorSurface face = face_of(*anchor, piece.triangles, station.host, piece.mm);
-    face.fitting = hatch_part(piece.kind, piece.number, id);
+    face.fitting = key_of(piece, id);
+    station.parts.try_emplace(*face.fitting, *anchor, face.bounds);  // the first of several counts
     face.key = written(*face.fitting);
     face.label = Hatch::name_of(fitting.part);
     if (piece.kind == Hatch::ArmorPiece::Kind::WINDOW) face.optic = CUPOLA_OPTICS + id;

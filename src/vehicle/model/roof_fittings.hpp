@@ -12,9 +12,6 @@
 
 namespace tess {
 
-// What a piece of a hatch or cupola is called among the parts.
-PartKey hatch_part(Hatch::ArmorPiece::Kind kind, int number, int hatch);
-
 class RoofFittings {
  public:
   struct Device {
@@ -34,6 +31,11 @@ class RoofFittings {
       Transform rest;  // of its mount
     };
     std::vector<Rider> riders;  // machine guns on a cupola
+    struct Part {
+      Handle<Node3D> anchor;
+      Box bounds;  // in its space
+    };
+    std::map<PartKey, Part> parts;  // that can be damaged
   };
 
   static constexpr int CUPOLA_OPTICS = 1'000'000;  // plus a cupola's id: the number of its windows
@@ -52,7 +54,7 @@ class RoofFittings {
  private:
   void add_device(const ModelParts& parts, int index, const Dict& part);
   void add_hatch(const ModelParts& parts, int host, const Hatch::Fitting& fitting, const MaterialRef& paint);
-  static void add_armor(const ModelParts& parts, const Hatch::Fitting& fitting, const Station& station);
+  static void add_armor(const ModelParts& parts, const Hatch::Fitting& fitting, Station& station);
   static void add_contacts(const ModelParts& parts, const Hatch::Fitting& fitting, Station& station);
 
   VehicleBody* body_ = nullptr;
