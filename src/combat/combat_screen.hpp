@@ -11,10 +11,12 @@
 
 #include "audio/range_audio.hpp"
 #include "combat/driving.hpp"
+#include "combat/firing.hpp"
 #include "combat/fleet.hpp"
 #include "combat/gunfire.hpp"
 #include "combat/impacts.hpp"
 #include "combat/orbit_camera.hpp"
+#include "combat/overlays.hpp"
 #include "combat/ranging.hpp"
 #include "combat/sight/gun_sight.hpp"
 #include "combat/sight/lookout.hpp"
@@ -24,6 +26,8 @@
 #include "world/battlefield.hpp"
 
 namespace tess {
+
+class Hud;
 
 class CombatScreen : public FieldScreen {
  public:
@@ -42,13 +46,18 @@ class CombatScreen : public FieldScreen {
   Battlefield& battlefield() const { return *battlefield_; }
   bool on_battle_map() const { return map_side >= 0; }
   OrbitCamera& camera() const { return *camera_; }
-  Vehicle* driven() const { return driven_.get(); }                             // null: nobody drives
-  bool can_operate() const { return driven_ && !driven_->operation_locked(); }  // its driver may do things
+  Vehicle* driven() const { return driven_.get(); }  // null: nobody drives
+  bool can_operate() const {                         // he may use the vehicle's devices
+    return driven_ && !driven_->operation_locked() && !overlays.is_open(Overlays::INSPECTION);
+  }
   Fleet fleet{*this};
   Driving driving{*this};
   Ranging ranging{*this};
   GunSight gun_sight{*this};
   Lookout lookout{*this};
+  Firing firing{*this};
+  Overlays overlays;
+  Hud* hud() const { return hud_; }  // null for who only looks on
   Gunfire gunfire{*this};
   Impacts impacts{*this};
 
@@ -65,6 +74,9 @@ class CombatScreen : public FieldScreen {
   Signal<const std::string&> told;  // one line for the player
   void tell(const std::string& line) { told.emit(line); }
 
+  void reset_gestures();  // everything that fingers and mouse hold is let go
+  void open_layout_editor();
+
   // What else has to know, told by the fleet.
   Signal<Vehicle&> vehicle_came, vehicle_goes;
   Signal<const Fleet::Item&, bool> driver_changed;  // whether it may drive now
@@ -78,6 +90,8 @@ class CombatScreen : public FieldScreen {
 
   // ---- For battles to change
 
+  virtual void spawn() = 0;  // the first vehicles; again: the driver starts anew
+  virtual bool can_start_battle_touch() const { return driven() && !overlays.any(); }
   // The driver does something: true when it was done elsewhere and must not be done here.
   virtual bool send_driver_action(std::string_view, const Value& = {}) { return false; }
   virtual void launch(const Shot& shot, Vehicle& source) { gunfire.launch(shot, source); }
@@ -90,15 +104,19 @@ class CombatScreen : public FieldScreen {
   virtual void show_hit_confirmation(HitGrade grade, int attacker);
 
  protected:
-  virtual void spawn() = 0;  // the first vehicles
+  virtual void driver_input(InputEvent& event);  // keys, and what no control wanted of the pointer
   virtual std::unique_ptr<Battlefield> make_map();
 
   void entered() override;
   void step(double seconds) override;
   void frame(double seconds) override;
-  void late_input(InputEvent& event) override;
+  void notice(Notice notice) override;
 
  private:
+  void raw_input(InputEvent& event) override;
+  void late_input(InputEvent& event) override { driver_input(event); }
+
+  Hud* hud_ = nullptr;
   Battlefield* battlefield_ = nullptr;
   OrbitCamera* camera_ = nullptr;
   Node3D *projectiles_ = nullptr, *effects_ = nullptr;

@@ -25,7 +25,11 @@ void GunSight::build(Node& layer) {
       SightDisplay::Orders{.choose_mode = [this](Sights::Mode mode) { choose_mode(mode); },
                            .zoom = [this](double factor) { zoom(factor); },
                            .toggle_format = [this] { toggle_format(); },
-                           .can_press = [this] { return screen_.can_operate(); }}));
+                           .can_press = [this] { return screen_.can_start_battle_touch(); }}));
+}
+
+void GunSight::reset_gestures() {
+  if (display_) display_->reset_gestures();
 }
 
 // ---- Which device
@@ -183,7 +187,7 @@ void GunSight::frame(double seconds) {
 }
 
 void GunSight::check() {
-  if (!screen_.can_operate()) return close();
+  if (!screen_.driven() || screen_.driven()->operation_locked()) return close();
   const Optics& optics = screen_.driven()->optics;
   const Devices all = devices();
   if (const std::string fault = optics.sight_fault(*device_); !fault.empty()) {

@@ -29,8 +29,7 @@ class GunSight {
   bool is_open() const { return device_.has_value(); }
   const std::optional<Optics::Sight>& device() const { return device_; }
   double magnification() const;  // against the view from behind the vehicle
-  SightDisplay& display() const { return *display_; }
-  Signal<> changed;  // opened, closed, another device
+  Signal<> changed;              // opened, closed, another device
 
   // ---- To come back to it later
 
@@ -43,6 +42,7 @@ class GunSight {
   void restore(const Setting& setting);  // or to the nearest that still works
 
   void frame(double seconds);
+  void reset_gestures();  // its keys are let go
 
  private:
   using Devices = std::vector<Optics::Sight>;

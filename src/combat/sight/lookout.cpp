@@ -1,6 +1,5 @@
 #include "combat/sight/lookout.hpp"
 
-#include "audio/game_audio.hpp"
 #include "combat/combat_screen.hpp"
 #include "engine/core/text.hpp"
 #include "engine/ui/surface.hpp"
@@ -28,17 +27,6 @@ void Lookout::build(Node& layer) {
 }
 
 // ---- Orders
-
-void Lookout::toggle_free_look() {
-  if (!screen_.driven()) return;
-  leave();
-  GameAudio::get().ui("choose");
-  screen_.gun_sight.close();
-  screen_.camera().toggle_free_look();
-  screen_.driven()->aim_target.reset();
-  changed.emit();
-  screen_.tell(screen_.camera().free_look ? "自由视角 · 炮塔停止跟随。" : "瞄准视角 · 炮塔跟随滑动。");
-}
 
 void Lookout::look_as(Duty role) {
   look(role, false);
@@ -97,7 +85,8 @@ void Lookout::operate_device() {
 // ---- The view
 
 void Lookout::step() {
-  if (view_ && !screen_.driven()->optics.available(view_->device)) look(*role_, false);
+  if (!view_ || screen_.driven()->optics.available(view_->device)) return;
+  screen_.driven()->operation_locked() ? leave() : look(*role_, false);
 }
 
 void Lookout::frame() {

@@ -1,7 +1,6 @@
 #pragma once
 
-// What the driver sees when he does not aim: freely around the vehicle, or through the
-// vision devices of its driver and its commander.
+// Looking out through the vision devices of the vehicle's driver and its commander.
 
 #include <optional>
 #include <set>
@@ -22,7 +21,6 @@ class Lookout {
 
   // ---- For keys and buttons
 
-  void toggle_free_look();
   void look_as(Duty role);  // the driver or the commander, through his first device
   void next_role();         // nobody, the driver, the commander
   void next_direction();    // of the same role
