@@ -108,8 +108,10 @@ SightDisplay::SightDisplay(Orders orders)
   readout_->set_align(Align::CENTER);
   readout_->set_ellipsis(true);
 
-  keys_.set(Look::BOX, UI::style({0.08, 0.106, 0.1, 0.78}, UI::SEAM, 4));
-  keys_.place({0.5, 1, 0.5, 1}, {0, -109, 0, -63});
+  BoxStyle strip = UI::style({0.08, 0.106, 0.1, 0.78}, UI::SEAM, 4);
+  strip.margins = Sides::all(3);
+  keys_.set(Look::BOX, strip);
+  keys_.place({0.5, 1, 0.5, 1}, {0, -128, 0, -78});  // above what the battle tells
   keys_.set_growth(Align::CENTER, Align::BEGIN);
   add_keys();
   show_device(nullptr);
