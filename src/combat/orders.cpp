@@ -35,6 +35,8 @@ constexpr Order ORDERS[] = {
     {NONE,  "战斗按键布局",       [](Screen& s) { s.open_layout_editor(); }},
     {B,     "切换双联射击方式",    [](Screen& s) { s.firing.next_twin_mode(); }},
     {U,     "自动武器重新供弹",    [](Screen& s) { s.firing.refill(); }},
+    {NONE,  "弹着提示",          [](Screen& s) { s.impacts.toggle_marker(); }, "", nullptr, nullptr,
+     [](const Screen& s) { return s.impacts.show_marker; }},
     {NONE,  "激光自动测距",        [](Screen& s) { s.ranging.toggle_automatic(); }, "", nullptr,
      [](const Screen& s) { return s.ranging.can_measure_by_laser(); },
      [](const Screen& s) { return s.ranging.automatic(); }},

@@ -174,6 +174,13 @@ double GunSight::magnification() const {
   return height(OrbitCamera::CHASE_FOV) / height(screen_.camera().lens.fov);
 }
 
+bool GunSight::shows(const Vec2& at) const {
+  constexpr double EYEPIECE = 0.46;  // of the screen's height
+  if (!device_ || !Preferences::live.scope_round) return true;
+  const Vec2 screen = display_->size();
+  return distance(at, screen / 2.0) <= EYEPIECE * screen.y;
+}
+
 void GunSight::frame(double seconds) {
   if (!device_) return;
   OrbitCamera& camera = screen_.camera();

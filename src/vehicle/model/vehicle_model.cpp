@@ -94,6 +94,13 @@ WeaponStation* VehicleModel::weapon(int gun) {
   return found == weapons.end() ? nullptr : &*found;
 }
 
+bool VehicleModel::exchange_panels(const Array& armor) {
+  clear_livery_targets();
+  const bool done = add_on.exchange_panels({body_, armor_, solid_, metals_}, armor);
+  set_livery(LiveryCatalog::config(body_.design()));
+  return done;
+}
+
 RigidBody& VehicleModel::detach_turret(int id, double mass) {
   std::vector<Collider*> contacts;
   for (WeaponStation& weapon : weapons) {

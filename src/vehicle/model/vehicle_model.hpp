@@ -48,6 +48,7 @@ class VehicleModel : public Node {
   // ---- What it carries
   RoofFittings roof;
   AddOnArmor add_on;
+  bool exchange_panels(const Array& armor);  // see AddOnArmor; repaints the vehicle
   Accessories accessories;
   ModuleArt modules;
   InteriorFittings interior;
