@@ -1,12 +1,15 @@
-// The range, with a sample vehicle: `--subject` is its file stem, and after a colon the kind
-// of gun sight that it gets: offensive_tank:opt02. A third word "night" puts out the sun.
+// The range, with a sample vehicle: `--subject` is its file stem. Words after colons change
+// it: a kind of gun sight (offensive_tank:opt02), a number of axles with tyres
+// (security_tank_a:4), or "night", which puts out the sun.
 
 #include "engine/core/text.hpp"
 #include "engine/render/light_nodes.hpp"
 #include "pages.hpp"
 #include "range/test_range.hpp"
 #include "vehicle/compiler/compiler.hpp"
+#include "vehicle/compiler/storage.hpp"
 #include "vehicle/outside/sights.hpp"
+#include "vehicle/running/road_layout.hpp"
 
 namespace tess {
 
@@ -17,6 +20,11 @@ void change_sights(const Dict& design, std::string_view kind) {
     Dict part = value.dict();
     if (Sights::contains(part.text("type"))) part.set("type", std::string(kind));
   }
+}
+
+void put_on_wheels(Dict design, int axles) {
+  design.set("road", RoadLayout::quick(design.dict("hull"), std::clamp(axles, 2, 4)));
+  for (const char* key : {"wheels", "tracks", "suspension"}) design.set(key, Design::blank()[key]);
 }
 
 void fall_night(Node& field) {
@@ -32,17 +40,21 @@ void fall_night(Node& field) {
 }
 
 const Page RANGE{"range", "the test range, driving a sample vehicle", [](Stage& stage) {
-                   const auto words = Text::split(wish.subject, ":");
-                   const std::string_view stem = wish.subject.empty() ? "offensive_tank" : words[0];
-                   const auto sample = std::ranges::find(Samples::SAMPLES, stem, &Samples::Sample::stem);
+                   const std::string subject = wish.subject.empty() ? "offensive_tank" : wish.subject;
+                   const auto words = Text::split(subject, ":");
+                   const auto sample = std::ranges::find(Samples::SAMPLES, words[0], &Samples::Sample::stem);
                    if (sample == Samples::SAMPLES.end()) return;
-                   const Dict design = Samples::read(sample->id)->design;
-                   if (words.size() > 1) change_sights(design, words[1]);
+                   Dict design = Samples::read(sample->id)->design;
+                   for (const auto& word : words) {
+                     if (Sights::contains(word)) change_sights(design, word);
+                     if (const auto axles = Text::to_whole(word)) put_on_wheels(design, int(*axles));
+                   }
                    auto range = std::make_unique<TestRange>();
                    range->blueprint = std::make_shared<Blueprint>(Compiler::compile(design));
+                   for (const auto& error : range->blueprint->errors) std::puts(error.c_str());
                    if (!range->blueprint->ready()) return;
                    auto& shown = stage.tree().top().add(std::move(range));
-                   if (words.size() > 2) fall_night(shown.battlefield());
+                   if (words.back() == "night") fall_night(shown.battlefield());
                  }};
 
 }  // namespace

@@ -19,7 +19,7 @@ float temperature(vec3 color) {
   float flame = smoothstep(0.42, 0.75, color.r - color.b) * smoothstep(0.6, 0.9, color.r);
   // The rest is what the day has warmed: bare ground more than leaves, and the sky least of all.
   float light = mix(color.g, lightness(color), step(film, 0.001));
-  float ground = 0.5 * light / (light + 0.24) + 0.42 * clamp(color.r - color.b, -0.4, 0.25);
+  float ground = 0.5 * pow(light, 0.4) + 0.42 * clamp(color.r - color.b, -0.4, 0.25);
   return clamp(max(ground, 0.03) + film * 1.15 + flame, 0.0, 1.0);
 }
 
@@ -35,8 +35,7 @@ vec3 thermal_picture() {
   heat = clamp(heat + 0.45 * (heat - around * 0.25), 0.0, 1.0);  // contours are sharpened, as by such devices
   heat += (noise(cell) - 0.5) * (profile == 0 ? 0.075 : profile == 1 ? 0.05 : 0.028);
   if (profile < 2) heat += (noise(vec2(0.0, cell.y)) - 0.5) * 0.02;  // no line is quite like the next
-  heat = clamp(heat, 0.0, 1.0);
-  float shown = mix(heat, heat * heat * (3.0 - 2.0 * heat), 0.6);
+  float shown = clamp(heat, 0.0, 1.0);
   if (profile == 0) return shown * vec3(0.92, 1.0, 0.95) * (0.93 + 0.07 * step(0.5, fract(at.y * lines)));
   if (profile == 1) return mix(vec3(0.01, 0.04, 0.025), vec3(0.74, 1.0, 0.74), shown);
   return mix(vec3(0.025, 0.03, 0.045), vec3(1.0, 0.97, 0.9), shown);
@@ -52,7 +51,7 @@ vec3 night_picture() {
     halo += max(0.0, lightness(picture_at(at + vec2(cos(turn) * size.y / size.x, sin(turn)) * 0.012)) - 0.7);
   }
   // The tube saturates softly; its supply keeps dark and light apart.
-  float charge = light * low_light_gain;
+  float charge = pow(light, 0.65) * low_light_gain;
   float gained = pow(charge / (charge + 0.62), 1.3) + 0.22 * halo;
   float fine = profile == 2 ? 2.0 : profile == 1 ? 3.0 : 2.5;  // pixels of a spark
   float sparks = noise(floor(at * size / fine));

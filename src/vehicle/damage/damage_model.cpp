@@ -13,6 +13,7 @@ DamageModel::DamageModel(VehicleBody& body, ArmorShell& armor, VehicleModel& mod
   add_lookouts();
   add_fittings();
   add_running_gear();
+  add_road_gear();
   measure_envelope();
 }
 

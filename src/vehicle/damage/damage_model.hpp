@@ -74,6 +74,7 @@ class DamageModel {
   void add_guns();
   void add_lookouts();  // vision devices, sights, rangefinders, hatches
   void add_running_gear();
+  void add_road_gear();
   void add_fittings();
   void measure_envelope();
 
