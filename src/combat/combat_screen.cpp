@@ -5,7 +5,7 @@
 #include "combat/orders.hpp"
 #include "combat/vehicle_effects.hpp"
 #include "combat/vehicle_sounds.hpp"
-#include "effects/gun_feedback.hpp"
+#include "effects/effects.hpp"
 #include "engine/audio/sound_system.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/scene/tree.hpp"
@@ -77,7 +77,7 @@ void CombatScreen::entered() {
     tell(driven_->wrecked() ? driven_->damage.destruction_label() : "驾驶 · " + item.name);
   });
   spawn();
-  GunFeedback::prepare(GunFeedback::MAIN_GUN);
+  Effects::prepare();
 }
 
 // ---- Running
