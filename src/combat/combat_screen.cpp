@@ -77,7 +77,7 @@ void CombatScreen::entered() {
     tell(driven_->wrecked() ? driven_->damage.destruction_label() : "驾驶 · " + item.name);
   });
   spawn();
-  Effects::prepare();
+  Effects::prepare(*effects_);
 }
 
 // ---- Running

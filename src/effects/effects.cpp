@@ -6,6 +6,7 @@
 #include "effects/puffs.hpp"
 #include "effects/showable.hpp"
 #include "engine/render/camera.hpp"
+#include "engine/render/preparation.hpp"
 #include "engine/render/shapes.hpp"
 #include "ground/surfaces.hpp"
 #include "settings/graphics.hpp"
@@ -87,17 +88,16 @@ const EffectArt& grass_clipping() {
 
 }  // namespace Art
 
-void prepare() {
+void prepare(Node& scene) {
   for (auto* make :
        {&Art::spark, &Art::ember, &Art::glow, &Art::puff, &Art::metal_shard, &Art::grass_clipping})
-    make();
+    show_later(scene, make().mesh);
   for (int kind = 0; kind <= int(SurfaceKind::WATER); ++kind)
     Art::chip(Surfaces::profile(SurfaceKind(kind)).chip);
   for (int style = GunFeedback::MAIN_GUN; style <= GunFeedback::HEAVY_MACHINE_GUN; ++style)
-    GunFeedback::prepare(GunFeedback::Style(style));
-  FireEffect::prepare();
-  ExhaustStream::prepare();
-  Puffs::billows();
+    GunFeedback::prepare(scene, GunFeedback::Style(style));
+  FireEffect::prepare(scene);
+  ExhaustStream::prepare(scene);
 }
 
 // ---- Bursts

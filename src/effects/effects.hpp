@@ -23,7 +23,7 @@ const EffectArt& grass_clipping();
 
 // All that effects of any kind are made of, while something is loading: the first flash of a
 // battle then costs no more than the hundredth.
-void prepare();
+void prepare(Node& scene);
 
 // ---- Bursts
 

@@ -219,12 +219,9 @@ MeshSurface Horizon::land() const {
 
 MaterialRef Horizon::hills() const {
   auto picture = [](const char* path) {
-    return Texture::load(path, {.filter = Texture::Filter::MIPMAPS, .repeat = true});
+    return Texture::load(path, {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
   };
-  const char* effect = settings_.detail == 0  ? "world/far_hills_low"
-                       : settings_.detail < 3 ? "world/far_hills"
-                                              : "world/far_hills_high";
-  auto hills = Material::make(Effect::named(effect));
+  auto hills = Material::make(Effect::named("world/far_hills", settings_.detail));
   hills->priority = 3;  // most of it is hidden: draw it last
   hills->set("ground_variation", picture("maps/border_town/finish/grass_variation.png"));
   hills->set("rock_pattern", picture("assets/finish/concrete.png"));
