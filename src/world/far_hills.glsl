@@ -3,7 +3,7 @@
 
 uniform sampler2D ground_variation;
 uniform sampler2D rock_pattern;
-uniform vec4 field_plots[8];  // middle and half size of the nearest fields
+uniform vec4 field_plots[8];  // the nearest fields: middle, width, half depth
 uniform bool range_landmarks = true;
 uniform int detail_grade = 2;
 uniform vec4 fresh : color = vec4(0.36, 0.41, 0.21, 1.0);
@@ -42,7 +42,7 @@ void paint(inout Look look) {
   // Those beside the proving ground have their own place, and rows along them.
   if (range_landmarks) {
     for (int i = 0; i < 8; ++i) {
-      vec2 inside = field_plots[i].zw * 0.5 - abs(at - field_plots[i].xy);
+      vec2 inside = vec2(0.5, 1.0) * field_plots[i].zw - abs(at - field_plots[i].xy);
       float share = smoothstep(0.0, 1.5, min(inside.x, inside.y));
       float rows = 0.92 + 0.08 * sin(at.x * 2.6);
       land = mix(land, (i % 2 == 0 ? dry.rgb * 1.25 : earth.rgb) * rows, share * 0.85);

@@ -29,7 +29,7 @@ constexpr double ALL_BANDS[] = {0,   8,   18,  32,  48,   67,   93,   123,  159,
 constexpr double TREE_SHARE[] = {0.26, 0.52, 0.78, 1.14};
 constexpr int BUSHES[] = {2, 4, 8, 9};  // along every plot
 
-// Fields near the proving ground: middle and half size.
+// Fields near the proving ground: middle, width and half their depth.
 constexpr Vec4 FARM_PLOTS[] = {{-67, -189, 33, 27}, {-105, -252, 34, 22}, {-34, -239, 31, 17},
                                {96, -193, 40, 24},  {164, -227, 32, 24},  {70, 143, 32, 18},
                                {-58, 154, 28, 22},  {-159, 31, 14, 27}};

@@ -182,7 +182,10 @@ void VehicleModel::add_ring(const TurretFrame& turret) {
 }
 
 void VehicleModel::add_running_gear() {
-  if (RoadLayout::active(body_.design())) return;
+  if (RoadLayout::active(body_.design())) {
+    road_gear = &body_.add(std::make_unique<RoadGear>(body_.design()));
+    return;
+  }
   for (const int side : {0, 1}) {
     running_sides[side] =
         &body_.add(std::make_unique<RunningSide>(body_.design(), side, detail == Detail::BATTLE));
