@@ -105,6 +105,11 @@ bool present(const Dict& structure, int panel) {
   return !open.is_array() || !open.array().contains(panel);
 }
 
+OpenPanels::OpenPanels(const Dict& structure) {
+  for (const Value& panel : structure.array("open_panels")) panels_.push_back(int(panel.whole(-1)));
+  std::ranges::sort(panels_);
+}
+
 void set_present(Dict structure, int panel, bool enabled) {
   Array open = structure.make_array("open_panels");
   if (!enabled && !open.contains(panel)) open.push(static_cast<double>(panel));
@@ -121,8 +126,9 @@ bool has_openings(const Dict& structure) {
 ArmorPanels retained(const Dict& structure, std::span<const ArmorPanel> panels) {
   ArmorPanels kept;
   kept.reserve(panels.size());
+  const OpenPanels open(structure);
   for (const ArmorPanel& panel : panels) {
-    if (!panel.port && present(structure, panel.panel)) kept.push_back(panel);
+    if (!panel.port && !open.contains(panel.panel)) kept.push_back(panel);
   }
   return kept;
 }
@@ -155,8 +161,9 @@ Slab slab(const ArmorPanel& panel, double mm) {
 
 std::vector<MassSample> free_plates(const Dict& structure, std::span<const ArmorPanel> panels) {
   std::vector<MassSample> samples;
+  const OpenPanels open(structure);
   for (const ArmorPanel& panel : panels) {
-    if (panel.port || !present(structure, panel.panel)) continue;
+    if (panel.port || open.contains(panel.panel)) continue;
     const Slab plate = slab(panel, piece_mm(structure, panel));
     if (plate.area <= 0.000001) continue;
     samples.emplace_back(plate.center, plate.volume * DENSITY[piece_material(structure, panel)]);

@@ -6,6 +6,7 @@
 // A structure is the `hull` record or a turret record; its `plating` has a row
 // [mm, outward mm, material, joint] for each of the eleven zones.
 
+#include <algorithm>
 #include <array>
 #include <span>
 #include <string>
@@ -46,6 +47,14 @@ int piece_joint(const Dict& structure, const ArmorPanel& panel);
 
 // Plates taken out (`open_panels`).
 bool present(const Dict& structure, int panel);
+class OpenPanels {  // for asking about many
+ public:
+  explicit OpenPanels(const Dict& structure);
+  bool contains(int panel) const { return std::ranges::binary_search(panels_, panel); }
+
+ private:
+  std::vector<int> panels_;
+};
 void set_present(Dict structure, int panel, bool enabled);
 bool has_openings(const Dict& structure);
 ArmorPanels retained(const Dict& structure, std::span<const ArmorPanel> panels);  // neither removed nor ports

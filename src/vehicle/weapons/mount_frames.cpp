@@ -54,6 +54,7 @@ MountFrames build_frames(const DesignContext& context, bool floors) {
   for (const int host : context.hosts()) {
     const Dict structure = context.structure(host);
     const Transform host_pose = host == 0 ? Transform() : WeaponLayout::turret_pose(context, structure);
+    const Armor::OpenPanels open(structure);
     std::array<int, Armor::COUNT> patches{};
     for (const ArmorPanel& panel : Hull::panel_pieces(Hull::solids(context, host))) {
       if (panel.triangles || panel.points.size() < 3 || (panel.face == Armor::FLOOR && !floors)) continue;
@@ -61,7 +62,7 @@ MountFrames build_frames(const DesignContext& context, bool floors) {
       if (!frame) continue;
       frame->host = host;
       frame->patch = patches[panel.face]++;
-      frame->present = !panel.port && Armor::present(structure, panel.panel);
+      frame->present = !panel.port && !open.contains(panel.panel);
       frame->armor_mm = Armor::piece_mm(structure, panel);
       frames.push_back(std::move(*frame));
     }
