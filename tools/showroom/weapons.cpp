@@ -74,8 +74,7 @@ void add_mantlet(const Subject& subject, const Dict& gun) {
 }  // namespace
 
 void add_weapons(const Subject& subject) {
-  for (const Value& value : subject.context.design.array("guns")) {
-    const Dict gun = value.dict();
+  for (const Dict& gun : subject.context.design.records("guns")) {
     Node3D& node = subject.part("Gun", WeaponLayout::gun_pose(subject.context, gun));
     add_mantlet(subject, gun);
     if (gun.has("mg")) {

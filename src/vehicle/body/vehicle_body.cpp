@@ -25,10 +25,10 @@ bool coaxial(const Dict& gun) {
 VehicleBody::VehicleBody(Shared<DesignContext> context) : Node3D("Model"), context_(std::move(context)) {
   shell_ = &add<Node3D>("Exterior");
   cabin_ = &add<Node3D>("InteriorModules");
-  for (const Value& turret : design().array("turrets")) add_turret(turret.dict());
+  for (const Dict& turret : design().records("turrets")) add_turret(turret);
   for (const bool second : {false, true}) {
-    for (const Value& gun : design().array("guns")) {
-      if (coaxial(gun.dict()) == second) add_gun(gun.dict());
+    for (const Dict& gun : design().records("guns")) {
+      if (coaxial(gun) == second) add_gun(gun);
     }
   }
 }

@@ -144,7 +144,7 @@ bool valid_armor_size(const Dict& part) {
 class Stations {
  public:
   explicit Stations(const Dict& design) : next_(design.real("next_station_id")) {
-    for (const Value& turret : design.array("turrets")) turrets_.insert(turret.dict().whole("id"));
+    for (const Dict& turret : design.records("turrets")) turrets_.insert(turret.whole("id"));
   }
   bool take(const Value& id) { return whole_within(id, 1, next_ - 1) && taken_.insert(id.whole()).second; }
   bool host(const Value& id) const {
@@ -213,12 +213,12 @@ bool valid_service(const Dict& design, const Dict& module) {
 class AddOnPlates {
  public:
   explicit AddOnPlates(const Dict& design) {
-    for (const Value& group : design.array("skirt_groups")) {
-      group_kinds_[group.dict().whole("id")] = int(group.dict().whole("kind"));
+    for (const Dict& group : design.records("skirt_groups")) {
+      group_kinds_[group.whole("id")] = int(group.whole("kind"));
     }
-    for (const Value& part : design.array("armor")) {
-      const Dict external = part.dict().dict("external");
-      if (!external.empty()) peers_[part.dict().whole("id")] = external.whole("peer");
+    for (const Dict& part : design.records("armor")) {
+      const Dict external = part.dict("external");
+      if (!external.empty()) peers_[part.whole("id")] = external.whole("peer");
     }
   }
 

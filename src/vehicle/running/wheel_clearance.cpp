@@ -81,8 +81,7 @@ std::map<std::pair<int, int>, int> conflicts(const DesignContext& context) {
   std::map<std::pair<int, int>, int> found;
   if (!RoadLayout::active(context.design)) return found;
   const auto hull = Hull::profile(context);
-  for (const Value& entry : context.design.dict("road").array("axles")) {
-    const Dict axle = entry.dict();
+  for (const Dict& axle : context.design.dict("road").records("axles")) {
     for (const int side : {0, 1}) {
       const int contacts = count_contacts(hull->shells, RoadLayout::sweep_points(axle, side));
       if (contacts > 0) found[{static_cast<int>(axle.whole("id")), side}] = contacts;
@@ -102,10 +101,10 @@ Opening opening(const Dict& hull, const Free::Mesh& mesh, const Array& axles, in
   for (const int side : {0, 1}) {
     const int sign = side == 0 ? -1 : 1;
     std::vector<Arch> arches;
-    for (const Value& axle : axles) {
-      const std::vector<Vec3> sweep = RoadLayout::sweep_points(axle.dict(), side);
+    for (const Dict& axle : axles.records()) {
+      const std::vector<Vec3> sweep = RoadLayout::sweep_points(axle, side);
       if (count_inside(solid, bounds, sweep) == 0) continue;
-      const auto room = arch_room(RoadLayout::extent(axle.dict(), side), sign, bounds, style == SLOT);
+      const auto room = arch_room(RoadLayout::extent(axle, side), sign, bounds, style == SLOT);
       if (!room) {
         ++result.skipped;
         continue;

@@ -38,8 +38,8 @@ Vehicle::Vehicle(const Blueprint& blueprint)
 
   condition.setup(report.roster);
   int module = 0;
-  for (const Value& entry : design().array("modules")) {
-    if (entry.dict().is("type", Electrical::MODULE)) electrics.install(module);
+  for (const Dict& part : design().records("modules")) {
+    if (part.is("type", Electrical::MODULE)) electrics.install(module);
     ++module;
   }
   if (!RoadLayout::active(design())) tracks.emplace(design(), report, model.running_sides);

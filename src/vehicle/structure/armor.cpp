@@ -76,8 +76,8 @@ void set_uniform(Dict structure, double mm) {
 
   const Dict free = structure.dict("engineering");
   for (const auto& [face, steel] : free.dict("properties")) steel.array().set(THICKNESS, mm);
-  for (const Value& face : free.dict("mesh").array("faces")) {
-    if (face.dict().has("armor")) face.dict().array("armor").set(THICKNESS, mm);
+  for (const Dict& face : free.dict("mesh").records("faces")) {
+    if (face.has("armor")) face.array("armor").set(THICKNESS, mm);
   }
 }
 

@@ -169,8 +169,7 @@ Mesh read_mesh(const Dict& record) {
   // A counter with a fraction must not hand out an id that is taken.
   Mesh mesh{.next = static_cast<int>(std::ceil(record.real("next", FIRST_EDITED_ID)))};
   for (const Value& vertex : record.array("vertices")) mesh.vertices.push_back(vertex.vec3());
-  for (const Value& value : record.array("faces")) {
-    const Dict face = value.dict();
+  for (const Dict& face : record.records("faces")) {
     Mesh::Loop& loop = mesh.faces.emplace_back();
     loop.id = static_cast<int>(face.whole("id"));
     loop.zone = static_cast<int>(face.whole("zone"));

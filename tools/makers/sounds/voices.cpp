@@ -75,8 +75,7 @@ void make_voices() {
     const Dict events = Json::load(Files::data(folder + "lines.json")).content.dict().dict("events");
     if (events.empty()) give_up("no lines for " + language);
     for (const auto& event : events) {
-      for (const Value& value : event.value.array()) {
-        const Dict line = value.dict();
+      for (const Dict& line : event.value.array().records()) {
         const auto speaker = SPEAKERS.find(line.text("actor"));
         if (speaker == SPEAKERS.end()) give_up("no speaker " + line.text("actor"));
         const auto speech = over_intercom(speak(line.text("text"), speaker->second));
