@@ -214,7 +214,7 @@ LauncherModel build(Node3D& root, const Dict& launcher, const Vec3& up, const Ma
   const Basis ahead = base_direction(up) * rotation(UP, radians(smoke.real("azimuth")));
   for (const Tube& tube : arrangement(part))
     model.tubes.push_back(builder.add_tube(tube, ahead, smoke.real("elevation", 31)));
-  if (battle && batch_battle_hardware) batch_repeats(root);
+  if (battle) batch_repeats(root);
   return model;
 }
 
