@@ -56,7 +56,8 @@ Box grown_arch(Box room, double scale) {
   return room;
 }
 
-// Cuts an arch. A round one may have to grow until the corners of a steered wheel go through.
+// Cuts an arch. A round one may have to grow until it reaches the hull, and until the corners
+// of a steered wheel go through.
 StructureOperations::Edit cut_arch(const Free::Mesh& mesh, const Arch& arch, const Box& hull, int side,
                                    int style, double arc) {
   constexpr double LARGEST = 1.6, STEP = 0.06;
@@ -67,10 +68,13 @@ StructureOperations::Edit cut_arch(const Free::Mesh& mesh, const Arch& arch, con
     return count_inside(Kernels::ClosedSolid(StructureOperations::triangles(left)), hull, arch.sweep) > 0;
   };
   StructureOperations::Edit best = cut(1);
-  for (double scale = 1 + STEP; best && scale < LARGEST && is_struck(best.mesh); scale += STEP) {
+  for (double scale = 1 + STEP; scale < LARGEST && (!best || is_struck(best.mesh)); scale += STEP) {
     StructureOperations::Edit larger = cut(scale);
-    if (!larger) break;
-    best = std::move(larger);
+    if (larger) {
+      best = std::move(larger);
+    } else if (best) {
+      break;
+    }
   }
   return best;
 }

@@ -66,7 +66,8 @@ void set_plate(Dict structure, int face, double mm) {
   constexpr std::array<double, 3> OUTWARD_SHARE{0.5, 1.0, 0.0};  // by `growth`
   const double share = OUTWARD_SHARE[structure["growth"].whole(0, 0, 2)];
   Array plate = row(structure, face);
-  plate.set(OUTWARD, plate.real(OUTWARD) + (mm - plate.real(THICKNESS)) * share);
+  const double outward = plate.real(OUTWARD) + (mm - plate.real(THICKNESS)) * share;
+  plate.set(OUTWARD, clamp(outward, -MAX_OUTWARD, MAX_OUTWARD));
   plate.set(THICKNESS, mm);
 }
 

@@ -20,6 +20,7 @@ namespace tess::Armor {
 inline constexpr int COUNT = 11;
 inline constexpr int ROOF = 0, FLOOR = 1, FRONT = 4, STEP_UNDERSIDE = 8;  // zones that rules speak of
 inline constexpr double MIN_MM = 8, MAX_MM = 300;
+inline constexpr double MAX_OUTWARD = 300;  // mm that a skin stands off its nominal plane, either way
 
 inline constexpr std::array<std::string_view, 2> MATERIALS{"均质轧制钢", "铸造钢"};
 inline constexpr std::array<double, 2> DENSITY{7850, 7700};    // kg/m³

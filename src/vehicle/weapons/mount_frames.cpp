@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "vehicle/design/checks.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
@@ -188,7 +189,8 @@ Vec2 on_polygon(const Vec2& at, std::span<const Vec2> polygon) {
 }
 
 Vec2 mounted_at(const Dict& mount, const Rect& rect) {
-  return rect.low + rect.size() * Vec2(mount.real("u"), mount.real("v"));
+  // A part may hang beside a face however narrow, but not out of the vehicle's reach.
+  return glm::clamp(rect.low + rect.size() * Vec2(mount.real("u"), mount.real("v")), -REACH, REACH);
 }
 
 Transform pose(const Dict& part, std::span<const MountFrame> frames) {
