@@ -79,7 +79,7 @@ Steel read_steel(const Array& armor);  // [mm, material, joint]
 Mesh pack(std::span<const Shape> shapes, int next, double weld = WELD);
 Mesh join(const Shapes& shapes, int next);  // packs them and closes the slits that rounding leaves
 Shapes unpack(const Mesh& mesh);
-double open_length(const Mesh& mesh);  // m of edges without two faces that run opposite ways; 0 when closed
+double gaps(const Mesh& mesh);  // m of edges without two faces that run opposite ways; 0 when closed
 std::map<std::pair<int, int>, std::vector<int>> edges(const Mesh& mesh);  // lower vertex first → face ids
 
 // ---- Polygons in space

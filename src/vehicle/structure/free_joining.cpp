@@ -81,7 +81,7 @@ void fill_slits(Mesh& mesh) {
 
 }  // namespace
 
-double open_length(const Mesh& mesh) {
+double gaps(const Mesh& mesh) {
   double sum = 0;
   for (const auto& [edge, uses] : edge_uses(mesh)) {
     const int surplus = std::abs(uses.forward - 1) + std::abs(uses.backward - 1);
@@ -92,9 +92,9 @@ double open_length(const Mesh& mesh) {
 
 Mesh join(const Shapes& shapes, int next) {
   Mesh mesh = pack(shapes, next);
-  if (open_length(mesh) == 0) return mesh;
+  if (gaps(mesh) == 0) return mesh;
   Mesh drawn = pack(drawn_together(shapes), next);
-  if (open_length(drawn) < open_length(mesh)) mesh = std::move(drawn);
+  if (gaps(drawn) < gaps(mesh)) mesh = std::move(drawn);
   fill_slits(mesh);
   return mesh;
 }

@@ -60,7 +60,7 @@ Edit finish_cut(const Free::Mesh& before, Free::Shapes shapes, int next) {
   constexpr double MAX_GAPS = 0.008;  // m of open edges that a cut may leave
   std::erase_if(shapes, is_sliver);
   Free::Mesh mesh = Free::join(shapes, next);
-  if (const double gaps = Free::open_length(mesh); gaps > 0 && gaps > Free::open_length(before) + MAX_GAPS) {
+  if (const double left = Free::gaps(mesh); left > 0 && left > Free::gaps(before) + MAX_GAPS) {
     return refused("加工边界未能完整接合。原车体已保留，可移动轮廓或略微调整尺寸。");
   }
   const auto has_area = [&](const Free::Mesh::Loop& face) {

@@ -185,8 +185,8 @@ Edit cut_feature(const Free::Mesh& mesh, const Command& command) {
     std::ranges::move(cut.rest, std::back_inserter(shapes));
     for (const std::vector<Vec3>& part : cut.inside) covered += area(part);
   }
-  const bool on_piece = covers(feature, covered), on_plate = covers(feature, covered + beside);
-  if ((on_piece || on_plate) && command.kind == Command::NOTCH) {
+  const bool on_plate = covers(feature, covered + beside), on_piece = on_plate && beside < MIN_AREA / 10;
+  if (on_plate && command.kind == Command::NOTCH) {
     return refused("边缘缺口需要让轮廓跨过装甲边缘。板面内部请用凹槽或贯穿开口。");
   }
   if (!on_piece) return cut_beyond(mesh, feature, command, on_plate);
