@@ -27,8 +27,7 @@ void add_stand_in(const Subject& subject, Node3D& node, std::string_view kind, c
 }  // namespace
 
 void add_accessories(const Subject& subject) {
-  for (const Value& value : subject.context.design.array("accessories")) {
-    const Dict part = value.dict();
+  for (const Dict& part : subject.context.design.records("accessories")) {
     const std::string kind = part.text("type");
     const Transform pose = Addons::pose(part, subject.frames, subject.context);
     const Vec3 stretch = Addons::stretch(part), size = Addons::base_size(part) * stretch;

@@ -23,8 +23,7 @@ void add_member(const Subject& subject, const Dict& part, const MaterialRef& pai
 
 void add_interior(const Subject& subject) {
   const Dict& design = subject.context.design;
-  for (const Value& value : design.array("modules")) {
-    const Dict part = value.dict();
+  for (const Dict& part : design.records("modules")) {
     const Design::ModuleSpec& kind = Design::module_spec(module_kind(part));
     const MaterialRef paint = Geometry::material(hex_color(kind.color));
     if (is_crew(kind.kind)) {
@@ -35,8 +34,7 @@ void add_interior(const Subject& subject) {
     for (const Box& box : Design::local_module_boxes(part, design))
       Geometry::box(node, "Box", box.size(), box.center(), paint);
   }
-  for (const Value& value : design.array("guns")) {
-    const Dict gun = value.dict();
+  for (const Dict& gun : design.records("guns")) {
     Node3D& node = subject.part("Breech", WeaponLayout::gun_pose(subject.context, gun));
     const Design::GunPieces pieces = Design::weapon_parts(gun, design);
     for (const Design::GunPiece& piece : {pieces.breech, pieces.recoil_unit})

@@ -39,8 +39,7 @@ void add_external(const Subject& subject, const Dict& plate) {
 void add_protection(const Subject& subject) {
   const auto surfaces = ReactiveMounts::frames(subject.context);
   Geometry::Batches painted;  // in vehicle space, so that the pattern runs over it
-  for (const Value& value : subject.context.design.array("armor")) {
-    const Dict part = value.dict();
+  for (const Dict& part : subject.context.design.records("armor")) {
     if (part.has("era")) {
       add_tile(painted, subject, part, *surfaces);
     } else if (part.has("external")) {

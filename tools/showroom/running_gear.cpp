@@ -42,8 +42,7 @@ void add_belt(const Subject& subject, int side) {
 void add_tracked_side(const Subject& subject, int side) {
   const Dict& design = subject.context.design;
   const Dict running = design.dict("running");
-  for (const Value& value : design.array("wheels").array(side)) {
-    const Dict wheel = value.dict();
+  for (const Dict& wheel : design.array("wheels").array(side).records()) {
     add_wheel(subject, Design::wheel_center(design, side, wheel), wheel.real("radius"),
               TrackWheels::road_width(running, wheel), wheel);
   }
@@ -80,8 +79,8 @@ void add_road_wheel(const Subject& subject, const Dict& axle, int side) {
 
 void add_running_gear(const Subject& subject) {
   if (RoadLayout::active(subject.context.design)) {
-    for (const Value& axle : subject.context.design.dict("road").array("axles")) {
-      for (const int side : {0, 1}) add_road_wheel(subject, axle.dict(), side);
+    for (const Dict& axle : subject.context.design.dict("road").records("axles")) {
+      for (const int side : {0, 1}) add_road_wheel(subject, axle, side);
     }
     return;
   }

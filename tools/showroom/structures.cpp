@@ -53,8 +53,7 @@ void add_structures(const Subject& subject) {
                       subject.paints.dark);
     if (host != 0) add_ring(subject, subject.context.structure(host));
   }
-  for (const Value& value : subject.context.design.array("optics")) {
-    const Dict device = value.dict();
+  for (const Dict& device : subject.context.design.records("optics")) {
     const MountFrame* frame = Plate::frame_for(subject.frames, device.dict("mount"));
     if (!frame) continue;
     const Transform pose = Observation::mount_pose(device, *frame, frame->host_pose);

@@ -48,8 +48,8 @@ Dict bare(const Dict& design) {
 Array unfinished(const Array& sides) {
   Array plain = sides.copy();
   for (const Value& side : plain) {
-    for (const Value& wheel : side.array()) {
-      for (const char* key : {"model", "disc_layout", "gap", "rubber"}) wheel.dict().remove(key);
+    for (Dict wheel : side.array().records()) {
+      for (const char* key : {"model", "disc_layout", "gap", "rubber"}) wheel.remove(key);
     }
   }
   return plain;

@@ -37,8 +37,7 @@ ArmorPanels ring_ports(const DesignContext& context, int host, ArmorPanels panel
     return cut_ring(std::move(panels), Armor::FLOOR, {},
                     WeaponLayout::ring_aperture(context.structure(host)));
   }
-  for (const Value& entry : context.design.array("turrets")) {
-    const Dict turret = entry.dict();
+  for (const Dict& turret : context.design.records("turrets")) {
     panels = cut_ring(std::move(panels), Armor::ROOF, WeaponLayout::ring_roof_pose(context, turret),
                       WeaponLayout::ring_aperture(turret));
   }

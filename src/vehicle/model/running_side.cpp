@@ -115,8 +115,7 @@ RunningSide::RunningSide(const Dict& design, int side, bool battle)
   centered_belt_ = arrangement_ != TrackWheels::Arrangement::FOLLOW_WHEELS;
 
   std::vector<Vec3> centers;
-  for (const Value& entry : design.array("wheels").array(side)) {
-    const Dict wheel = entry.dict();
+  for (const Dict& wheel : design.array("wheels").array(side).records()) {
     const Vec3 center = Design::wheel_center(design, side, wheel);
     lateral_tuned_ |= !centered_belt_ && std::abs(center.x - track_x) > 0.001;
     const int style = int(wheel.whole("style", running.whole("wheel_style")));

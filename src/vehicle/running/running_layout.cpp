@@ -20,8 +20,8 @@ struct RoadWheel {
 
 std::vector<RoadWheel> road_wheels(const Dict& design, int side) {
   std::vector<RoadWheel> wheels;
-  for (const Value& wheel : design.array("wheels").array(side)) {
-    wheels.push_back({Design::wheel_center(design, side, wheel.dict()), wheel.dict().real("radius")});
+  for (const Dict& wheel : design.array("wheels").array(side).records()) {
+    wheels.push_back({Design::wheel_center(design, side, wheel), wheel.real("radius")});
   }
   return wheels;
 }

@@ -78,7 +78,7 @@ void set_roller_count(Dict design, double count) {
 }
 
 void clear_side(Dict running, int side) {
-  for (const Value& wheel : running.array("end_wheels").array(side)) wheel.dict().clear();
+  for (Dict wheel : running.array("end_wheels").array(side).records()) wheel.clear();
   if (running.has("wheel_arrangement")) running.array("wheel_arrangement").set(side, 0.0);
 }
 
@@ -123,7 +123,7 @@ void set_arrangement(Dict design, int side, Arrangement arrangement) {
   if (arrangement == Arrangement::FOLLOW_WHEELS || arrangement == Arrangement::CENTERED) return;
 
   std::vector<Dict> row;  // front to back
-  for (const Value& wheel : design.array("wheels").array(side)) row.push_back(wheel.dict());
+  for (const Dict& wheel : design.array("wheels").array(side).records()) row.push_back(wheel);
   std::ranges::stable_sort(row, {}, [](const Dict& wheel) { return wheel.real("z"); });
 
   const double track = running.real("width");

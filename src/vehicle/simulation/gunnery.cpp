@@ -55,7 +55,7 @@ void Gunnery::setup() {
   for (const Value& gun : controls.array("guns")) linked.push_back(int(gun.whole()));
   for (const TurretFrame& turret : parts_.frames.turrets()) turret_angles[turret.id] = 0;
 
-  for (const Value& gun : design.array("guns")) add_weapon(gun.dict());
+  for (const Dict& gun : design.records("guns")) add_weapon(gun);
   for (const auto& [module, rounds] : stowage.magazines) {
     WeaponState* weapon = state(stowage.gun_of(module));
     if (!weapon) continue;
@@ -74,8 +74,7 @@ void Gunnery::setup() {
     }
   }
   int module = 0;
-  for (const Value& entry : design.array("modules")) {
-    const Dict part = entry.dict();
+  for (const Dict& part : design.records("modules")) {
     if (module_kind(part) == ModuleKind::HULL_MG) {
       bow_ammo += int(part.real("capacity"));
       if (bow_index < 0) bow_index = module;

@@ -52,8 +52,7 @@ TrackDrive::TrackDrive(const Dict& design, const Report& report, const std::arra
   std::vector<Vec3> anchors;
   for (const int side : {0, 1}) {
     int index = 0;
-    for (const Value& entry : design.array("wheels").array(side)) {
-      const Dict wheel = entry.dict();
+    for (const Dict& wheel : design.array("wheels").array(side).records()) {
       anchors.push_back(Design::wheel_anchor(design, side, wheel));
       stations_[side].push_back({.anchor = anchors.back(),
                                  .radius = wheel.real("radius"),

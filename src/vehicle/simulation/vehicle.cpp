@@ -42,8 +42,8 @@ Vehicle::Vehicle(const Blueprint& blueprint)
 
   condition.setup(report.roster);
   int module = 0;
-  for (const Value& entry : design().array("modules")) {
-    if (module_kind(entry.dict()) == ModuleKind::POWER_MODULE) electrics.install(module);
+  for (const Dict& part : design().records("modules")) {
+    if (module_kind(part) == ModuleKind::POWER_MODULE) electrics.install(module);
     ++module;
   }
   if (!RoadLayout::active(design())) tracks.emplace(design(), report, model.running_sides);

@@ -37,8 +37,8 @@ const MassRow* find_row(const Report& report, std::string_view title) {
 }
 
 Dict module(const Dict& design, std::string_view kind) {
-  for (const Value& part : design.array("modules")) {
-    if (part.dict().is("type", kind)) return part.dict();
+  for (const Dict& part : design.records("modules")) {
+    if (part.is("type", kind)) return part;
   }
   return {};
 }

@@ -67,7 +67,7 @@ void place_wheels(const Dict& design, std::array<double, 3> places) {
 Array put_on_wheels(Dict design, int count) {
   design.set("road", RoadLayout::quick(design.dict("hull"), count));
   const Array axles = design.dict("road").array("axles");
-  for (const Value& axle : axles) axle.dict().set("gauge", 5.0);
+  for (Dict axle : axles.records()) axle.set("gauge", 5.0);
   return axles;
 }
 

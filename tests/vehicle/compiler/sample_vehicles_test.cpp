@@ -50,8 +50,7 @@ TEST(SampleVehicles, AreFitForBattle) {
       expect_between(traverse.speed, 10, 60, "degrees a second round");
 
     bool smoke = false;
-    for (const Value& value : blueprint.design.array("accessories")) {
-      const Dict part = value.dict();
+    for (const Dict& part : blueprint.design.records("accessories")) {
       smoke |= part.is("type", Smoke::KIND);
       // It hangs where it was put, on the same face.
       const Vec3 at = Addons::pose(part, *Plate::frames(*blueprint.context), *blueprint.context).origin;
@@ -70,8 +69,7 @@ TEST(SampleVehicles, WearReactiveArmour) {
   ASSERT_FALSE(magazines.empty() || magazines.begin()->second.empty());
   const RoundKind first = magazines.begin()->second.front().kind;
   int tiles = 0;
-  for (const Value& value : target.design.array("armor")) {
-    const Dict part = value.dict();
+  for (const Dict& part : target.design.records("armor")) {
     if (!part.has("era") || part.whole("turret_id")) continue;
     EXPECT_GT(ERA::reduction(int(part.whole("era")), first, 100, 1), 0);
     ++tiles;

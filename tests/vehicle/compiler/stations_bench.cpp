@@ -38,7 +38,7 @@ void gun_poses(benchmark::State& state) {
   const DesignContext context(design);
   const Array guns = design.array("guns");
   for (auto _ : state) {
-    for (const Value& gun : guns) benchmark::DoNotOptimize(WeaponLayout::gun_pose(context, gun.dict()));
+    for (const Dict& gun : guns.records()) benchmark::DoNotOptimize(WeaponLayout::gun_pose(context, gun));
   }
 }
 BENCHMARK(gun_poses)->Arg(1);

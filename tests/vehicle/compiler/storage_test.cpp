@@ -87,7 +87,7 @@ Dict old_design(int version) {
   if (version < 4) {
     strip(hull, {{"recess", 0}, {"shoulder", 0}});
     design.remove("suspension");
-    for (const Value& part : design.array("modules")) part.dict().remove("zone");
+    for (Dict part : design.records("modules")) part.remove("zone");
   }
   if (version < 3) strip(gun, Design::gun_mount_defaults());
   if (version < 2) strip(hull, Design::profile_defaults());
@@ -122,20 +122,20 @@ TEST(Decode, GivesOldTurretsAndGunsTheirIds) {
   EXPECT_EQ(design.whole("next_station_id"), 3);
   EXPECT_GE(WeaponLayout::drive_index(design, ModuleKind::ELEVATION_UNIT, 2), 0);
   EXPECT_GE(WeaponLayout::drive_index(design, ModuleKind::TRAVERSE_UNIT, 1), 0);
-  for (const Value& part : design.array("modules")) {
-    EXPECT_NE(module_kind(part.dict()), ModuleKind::BREECH);
-    if (module_kind(part.dict()) != ModuleKind::AMMO) continue;
-    EXPECT_EQ(part.dict().whole("gun_id"), 2);
-    EXPECT_NEAR(part.dict().vec3("rack_size").x, 0.66 * 2 * 88 / 75, 1e-9);
+  for (const Dict& part : design.records("modules")) {
+    EXPECT_NE(module_kind(part), ModuleKind::BREECH);
+    if (module_kind(part) != ModuleKind::AMMO) continue;
+    EXPECT_EQ(part.whole("gun_id"), 2);
+    EXPECT_NEAR(part.vec3("rack_size").x, 0.66 * 2 * 88 / 75, 1e-9);
   }
 
   Dict bare = old_design(10);
   bare.dict("turret").set("enabled", false);
   const Dict hull_only = Design::decode(bare);
   EXPECT_TRUE(hull_only.array("guns").empty());
-  for (const Value& part : hull_only.array("modules")) {
-    EXPECT_TRUE(part.dict().is("zone", "hull"));
-    EXPECT_NE(module_kind(part.dict()), ModuleKind::TRAVERSE_UNIT);
+  for (const Dict& part : hull_only.records("modules")) {
+    EXPECT_TRUE(part.is("zone", "hull"));
+    EXPECT_NE(module_kind(part), ModuleKind::TRAVERSE_UNIT);
   }
 }
 

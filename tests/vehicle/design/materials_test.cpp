@@ -14,7 +14,7 @@ using Thicknesses = std::vector<double>;
 Thicknesses thicknesses(const Dict& scheme) {
   Thicknesses all;
   if (!scheme.empty()) all.push_back(scheme.real("shell"));
-  for (const Value& layer : scheme.array("layers")) all.push_back(layer.dict().real("mm"));
+  for (const Dict& layer : scheme.records("layers")) all.push_back(layer.real("mm"));
   return all;
 }
 

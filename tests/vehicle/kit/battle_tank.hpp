@@ -53,8 +53,8 @@ inline Dict battle_tank() {
   add_modules(design,
               {ModuleKind::AMMO, ModuleKind::EXTINGUISHER, ModuleKind::FUEL, ModuleKind::RADIO_OPERATOR});
 
-  for (const Value& part : design.array("modules")) {
-    if (module_kind(part.dict()) == ModuleKind::AMMO) part.dict().set("capacity", 24.0);
+  for (Dict part : design.records("modules")) {
+    if (module_kind(part) == ModuleKind::AMMO) part.set("capacity", 24.0);
   }
 
   const auto frames = *Plate::frames(design, true);

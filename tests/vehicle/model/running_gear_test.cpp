@@ -156,9 +156,9 @@ TEST(RunningLayout, KeepsEndWheelsClearOfRoadWheels) {
     EXPECT_EQ(supports[3].slot, 1);
     EXPECT_EQ(supports[3].radius, 0.17);
     double nearest = INF;
-    for (const Value& wheel : design.array("wheels").array(1)) {
-      const Vec3 center = Design::wheel_center(design, 1, wheel.dict());
-      nearest = std::min(nearest, distance(center, supports[0].point) - wheel.dict().real("radius") - 0.68);
+    for (const Dict& wheel : design.array("wheels").array(1).records()) {
+      const Vec3 center = Design::wheel_center(design, 1, wheel);
+      nearest = std::min(nearest, distance(center, supports[0].point) - wheel.real("radius") - 0.68);
     }
     EXPECT_NEAR(nearest, 0.015, 1e-9);
   }

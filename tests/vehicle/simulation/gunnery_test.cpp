@@ -46,10 +46,10 @@ TEST(Gunnery, AimsLoadsAndFiresUntilTheKindIsGone) {
 TEST(Gunnery, BeltsMixTheirRounds) {
   Dict design = sample("offensive_tank");
   int gun = 0;
-  for (const Value& value : design.array("guns")) {
-    if (!value.dict().has("mg")) continue;
-    gun = int(value.dict().whole("id"));
-    value.dict().dict("mg").merge({{"boxes", 4.0}, {"tracer_ratio", 0.2}, {"ap_ratio", 0.2}});
+  for (const Dict& value : design.records("guns")) {
+    if (!value.has("mg")) continue;
+    gun = int(value.whole("id"));
+    value.dict("mg").merge({{"boxes", 4.0}, {"tracer_ratio", 0.2}, {"ap_ratio", 0.2}});
   }
   ASSERT_NE(gun, 0);
   Field field;

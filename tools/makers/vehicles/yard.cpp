@@ -105,9 +105,9 @@ void Yard::tracks(const Gear& gear) {
 
 void Yard::axles(int count, const Dict& axle, const Dict& wheel) {
   design_.set("road", RoadLayout::quick(hull(), count));
-  for (const Value& value : design_.dict("road").array("axles")) {
-    value.dict().merge(axle);
-    for (const Value& end : value.dict().array("wheels")) end.dict().merge(wheel);
+  for (Dict value : design_.dict("road").records("axles")) {
+    value.merge(axle);
+    for (Dict end : value.records("wheels")) end.merge(wheel);
   }
 }
 
