@@ -48,7 +48,7 @@ Gunnery::Gunnery(const Parts& parts)
 
 void Gunnery::setup() {
   const Dict& design = parts_.frames.design();
-  const Dict controls = design.dict("weapon_controls");
+  const Dict controls = design.dict(Design::CONTROL_FIELD);
   const Design::ControlSpeed speed = Design::control_speed(design);
   drive_scale_ = Vec2(speed.traverse, speed.elevation) / 100.0;
   link = WeaponLink(controls["mode"].whole(0, 0, 2));
