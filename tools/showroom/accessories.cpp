@@ -1,4 +1,5 @@
 #include "showroom/parts.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/model/accessory_art.hpp"
 #include "vehicle/model/decoration_art.hpp"
 #include "vehicle/model/sights_art.hpp"
@@ -27,7 +28,7 @@ void add_stand_in(const Subject& subject, Node3D& node, std::string_view kind, c
 }  // namespace
 
 void add_accessories(const Subject& subject) {
-  for (const Dict& part : subject.context.design.records("accessories")) {
+  for (const Dict& part : records(subject.context.design, "accessories")) {
     const std::string kind = part.text("type");
     const Transform pose = Addons::pose(part, subject.frames, subject.context);
     const Vec3 stretch = Addons::stretch(part), size = Addons::base_size(part) * stretch;

@@ -1,5 +1,6 @@
 #include "showroom/parts.hpp"
 #include "vehicle/crew/staffing.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/modules/gun_parts.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -23,7 +24,7 @@ void add_member(const Subject& subject, const Dict& part, const MaterialRef& pai
 
 void add_interior(const Subject& subject) {
   const Dict& design = subject.context.design;
-  for (const Dict& part : design.records("modules")) {
+  for (const Dict& part : records(design, "modules")) {
     const Design::ModuleSpec& kind = Design::module_spec(module_kind(part));
     const MaterialRef paint = Geometry::material(hex_color(kind.color));
     if (is_crew(kind.kind)) {
@@ -34,7 +35,7 @@ void add_interior(const Subject& subject) {
     for (const Box& box : Design::local_module_boxes(part, design))
       Geometry::box(node, "Box", box.size(), box.center(), paint);
   }
-  for (const Dict& gun : design.records("guns")) {
+  for (const Dict& gun : records(design, "guns")) {
     Node3D& node = subject.part("Breech", WeaponLayout::gun_pose(subject.context, gun));
     const Design::GunPieces pieces = Design::weapon_parts(gun, design);
     for (const Design::GunPiece& piece : {pieces.breech, pieces.recoil_unit})

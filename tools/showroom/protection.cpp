@@ -3,6 +3,7 @@
 #include "engine/render/shapes.hpp"
 #include "showroom/parts.hpp"
 #include "vehicle/compiler/clearance.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/model/composite_art.hpp"
 #include "vehicle/model/external_art.hpp"
 #include "vehicle/model/plate_art.hpp"
@@ -39,7 +40,7 @@ void add_external(const Subject& subject, const Dict& plate) {
 void add_protection(const Subject& subject) {
   const auto surfaces = ReactiveMounts::frames(subject.context);
   Geometry::Batches painted;  // in vehicle space, so that the pattern runs over it
-  for (const Dict& part : subject.context.design.records("armor")) {
+  for (const Dict& part : records(subject.context.design, "armor")) {
     if (part.has("era")) {
       add_tile(painted, subject, part, *surfaces);
     } else if (part.has("external")) {

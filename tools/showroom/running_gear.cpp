@@ -1,5 +1,6 @@
 #include "kernels/track.hpp"
 #include "showroom/parts.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/tracks.hpp"
 #include "vehicle/model/track_wheel_art.hpp"
 #include "vehicle/model/tracks_art.hpp"
@@ -42,7 +43,7 @@ void add_belt(const Subject& subject, int side) {
 void add_tracked_side(const Subject& subject, int side) {
   const Dict& design = subject.context.design;
   const Dict running = design.dict("running");
-  for (const Dict& wheel : design.array("wheels").array(side).records()) {
+  for (const Dict& wheel : records(design.array("wheels").array(side))) {
     add_wheel(subject, Design::wheel_center(design, side, wheel), wheel.real("radius"),
               TrackWheels::road_width(running, wheel), wheel);
   }
@@ -79,7 +80,7 @@ void add_road_wheel(const Subject& subject, const Dict& axle, int side) {
 
 void add_running_gear(const Subject& subject) {
   if (RoadLayout::active(subject.context.design)) {
-    for (const Dict& axle : subject.context.design.dict("road").records("axles")) {
+    for (const Dict& axle : records(subject.context.design.dict("road"), "axles")) {
       for (const int side : {0, 1}) add_road_wheel(subject, axle, side);
     }
     return;

@@ -53,7 +53,7 @@ void add_structures(const Subject& subject) {
                       subject.paints.dark);
     if (host != 0) add_ring(subject, subject.context.structure(host));
   }
-  for (const Dict& device : subject.context.design.records("optics")) {
+  for (const Dict& device : records(subject.context.design, "optics")) {
     const MountFrame* frame = Plate::frame_for(subject.frames, device.dict("mount"));
     if (!frame) continue;
     const Transform pose = Observation::mount_pose(device, *frame, frame->host_pose);

@@ -56,7 +56,7 @@ void add_mantlet(const Subject& subject, const Dict& gun) {
 
 void add_weapons(const Subject& subject) {
   const Metals metals{subject.paints.coat, subject.paints.steel, subject.paints.dark};
-  for (const Dict& gun : subject.context.design.records("guns")) {
+  for (const Dict& gun : records(subject.context.design, "guns")) {
     Node3D& node = subject.part("Gun", WeaponLayout::gun_pose(subject.context, gun));
     add_mantlet(subject, gun);
     if (gun.has("mg")) {

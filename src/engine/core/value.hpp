@@ -29,7 +29,6 @@ namespace tess {
 
 class Array;
 class Dict;
-class Records;
 
 enum class Kind : std::uint8_t {
   NONE,
@@ -226,7 +225,6 @@ class Array {
   }
   Array array(std::size_t index) const;
   Dict dict(std::size_t index) const;
-  Records records() const;  // every element as a record
 
   void push(Value value);
   void insert(std::size_t index, Value value);
@@ -282,10 +280,9 @@ class Dict {
   bool is(KeyView key, std::string_view text) const;  // holds exactly this text; copies nothing
   Vec2 vec2(KeyView key, const Vec2& fallback = {}) const { return (*this)[key].vec2(fallback); }
   Vec3 vec3(KeyView key, const Vec3& fallback = {}) const { return (*this)[key].vec3(fallback); }
-  Array array(KeyView key) const;      // the live list, or a new empty one that is not stored
-  Dict dict(KeyView key) const;        // the live record, or a new empty one that is not stored
-  Records records(KeyView key) const;  // of the list at that key
-  Array make_array(KeyView key);       // the live list, stored first when there is none
+  Array array(KeyView key) const;  // the live list, or a new empty one that is not stored
+  Dict dict(KeyView key) const;    // the live record, or a new empty one that is not stored
+  Array make_array(KeyView key);   // the live list, stored first when there is none
   Dict make_dict(KeyView key);
 
   void set(KeyView key, Value value);  // a known key keeps its place
@@ -308,46 +305,6 @@ class Dict {
   explicit Dict(detail::Box* box);
   mutable detail::Ref box_;
 };
-
-// A list of records, read one by one:
-//
-//   for (const Dict& gun : design.records("guns")) mass += gun.real("mass");
-//   for (Dict gun : design.records("guns")) gun.set("group", 1.0);
-class Records {
- public:
-  class Iterator {
-   public:
-    using difference_type = std::ptrdiff_t;
-    using value_type = Dict;
-
-    Iterator() = default;
-    explicit Iterator(const Value* at) : at_(at) {}
-    Dict operator*() const { return at_->dict(); }
-    Iterator& operator++() {
-      ++at_;
-      return *this;
-    }
-    Iterator operator++(int) { return Iterator(at_++); }
-    bool operator==(const Iterator&) const = default;
-
-   private:
-    const Value* at_ = nullptr;
-  };
-
-  explicit Records(Array list) : list_(std::move(list)) {}
-  Iterator begin() const { return Iterator(list_.begin()); }
-  Iterator end() const { return Iterator(list_.end()); }
-
- private:
-  Array list_;
-};
-
-inline Records Array::records() const {
-  return Records(*this);
-}
-inline Records Dict::records(KeyView key) const {
-  return Records(array(key));
-}
 
 Array numbers(const Vec2& v);  // [x, y], the way designs store points
 Array numbers(const Vec3& v);  // [x, y, z]

@@ -95,7 +95,7 @@ void tell_pass(std::vector<std::string>& lines, const Dict& pass) {
 std::string details(const Dict& record, const Before& before) {
   std::vector<std::string> lines;
   tell_device(lines, record.dict("device"), before);
-  for (const Dict& pass : record.records("passes")) tell_pass(lines, pass);
+  for (const Value& pass : record.array("passes")) tell_pass(lines, pass.dict());
   return Text::join(lines, "\n");
 }
 

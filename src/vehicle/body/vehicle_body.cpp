@@ -4,6 +4,7 @@
 
 #include "engine/scene/timer.hpp"
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/mg.hpp"
@@ -28,13 +29,13 @@ bool coaxial(const Dict& gun) {
 VehicleBody::VehicleBody(Shared<DesignContext> context) : Node3D("Model"), context_(std::move(context)) {
   shell_ = &add<Node3D>("Exterior");
   cabin_ = &add<Node3D>("InteriorModules");
-  for (const Dict& turret : design().records("turrets")) add_turret(turret);
+  for (const Dict& turret : records(design(), "turrets")) add_turret(turret);
   for (const bool second : {false, true}) {
-    for (const Dict& gun : design().records("guns")) {
+    for (const Dict& gun : records(design(), "guns")) {
       if (coaxial(gun) == second) add_gun(gun);
     }
   }
-  for (const Dict& part : design().records("modules")) {
+  for (const Dict& part : records(design(), "modules")) {
     Node3D& frame =
         inside(int(part.whole("turret_id"))).add<Node3D>(Design::module_spec(module_kind(part)).name);
     frame.set_pose(Design::part_local(*context_, part));

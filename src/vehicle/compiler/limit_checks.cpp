@@ -156,7 +156,7 @@ bool valid_armor_size(const Dict& part) {
 class Stations {
  public:
   explicit Stations(const Dict& design) : next_(design.real("next_station_id")) {
-    for (const Dict& turret : design.records("turrets")) turrets_.insert(turret.whole("id"));
+    for (const Dict& turret : records(design, "turrets")) turrets_.insert(turret.whole("id"));
   }
   bool take(const Value& id) { return whole_within(id, 1, next_ - 1) && taken_.insert(id.whole()).second; }
   bool host(const Value& id) const {
@@ -225,10 +225,10 @@ bool valid_service(const Dict& design, const Dict& module) {
 class AddOnPlates {
  public:
   explicit AddOnPlates(const Dict& design) {
-    for (const Dict& group : design.records("skirt_groups")) {
+    for (const Dict& group : records(design, "skirt_groups")) {
       group_kinds_[group.whole("id")] = int(group.whole("kind"));
     }
-    for (const Dict& part : design.records("armor")) {
+    for (const Dict& part : records(design, "armor")) {
       const Dict external = part.dict("external");
       if (!external.empty()) peers_[part.whole("id")] = external.whole("peer");
     }

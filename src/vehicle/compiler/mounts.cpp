@@ -167,7 +167,7 @@ Dict free_part(std::string_view kind, const Vec3& at) {
 Vec2 preferred_offset(const DesignContext& context, std::string_view kind, const Vec2& middle,
                       const Vec2& span) {
   if (Addons::is_exhaust(kind)) {
-    for (const Dict& part : context.design.records("modules")) {
+    for (const Dict& part : records(context.design, "modules")) {
       if (module_kind(part) != ModuleKind::ENGINE) continue;
       const Vec3 engine = Design::world_bounds(context, part).center();
       const Vec2 beside{engine.x - 0.35, engine.z + 0.8};

@@ -1,10 +1,11 @@
 #include "vehicle/design/context.hpp"
+#include "vehicle/design/record.hpp"
 
 namespace tess {
 
 Dict DesignContext::structure(int host) const {
   if (host == 0) return design.dict("hull");
-  for (const Dict& turret : design.records("turrets")) {
+  for (const Dict& turret : records(design, "turrets")) {
     if (turret.whole("id") == host) return turret;
   }
   return {};
@@ -12,7 +13,7 @@ Dict DesignContext::structure(int host) const {
 
 std::vector<int> DesignContext::hosts() const {
   std::vector<int> all{0};
-  for (const Dict& turret : design.records("turrets")) {
+  for (const Dict& turret : records(design, "turrets")) {
     all.push_back(static_cast<int>(turret.whole("id")));
   }
   return all;

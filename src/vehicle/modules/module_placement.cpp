@@ -120,7 +120,7 @@ class Placement {
     if (needs_gun && gun_.empty()) gun_ = main_;
     if (is_ammunition(kind_) && gun_.has("mg")) {
       gun_ = {};
-      for (const Dict& gun : design_.records("guns")) {
+      for (const Dict& gun : records(design_, "guns")) {
         if (gun_.empty() && !gun.has("mg")) gun_ = gun;
       }
     }

@@ -130,7 +130,7 @@ Shared<std::vector<Box>> interior_armor_space(const DesignContext& context) {
   struct Notes : Once<Shared<std::vector<Box>>> {};
   return context.notes<Notes>().get([&] {
     auto boxes = std::make_shared<std::vector<Box>>();
-    for (const Dict& part : context.design.records("armor")) {
+    for (const Dict& part : records(context.design, "armor")) {
       if (!part.dict("composite").flag("inside")) continue;
       const auto layout = Composite::layout(context, part);
       if (!layout) continue;

@@ -41,7 +41,7 @@ void remove_binding(Dict part) {
 struct Containers : std::map<int, Dict> {
   Containers() = default;
   explicit Containers(const Dict& design) {
-    for (const Dict& part : design.records("accessories")) add(part);
+    for (const Dict& part : records(design, "accessories")) add(part);
   }
   bool add(const Dict& part) {  // false when the id is taken
     const int id = static_cast<int>(part.whole("decor_id"));
@@ -198,7 +198,7 @@ void detach(Dict part, std::span<const MountFrame> frames) {
 
 Dict decoration_by_id(const Dict& design, int id) {
   if (id <= 0) return {};
-  for (const Dict& part : design.records("accessories")) {
+  for (const Dict& part : records(design, "accessories")) {
     if (part.whole("decor_id") == id) return part;
   }
   return {};
@@ -207,7 +207,7 @@ Dict decoration_by_id(const Dict& design, int id) {
 int identify(Dict design, Dict part) {
   if (!part.has("decor_id")) {
     std::int64_t last = 0;
-    for (const Dict& other : design.records("accessories")) {
+    for (const Dict& other : records(design, "accessories")) {
       last = std::max(last, other.whole("decor_id"));
     }
     part.set("decor_id", double(last + 1));
@@ -249,7 +249,7 @@ void release_contents(Dict design, const Dict& holder, std::span<const MountFram
   std::vector<std::pair<Dict, Transform>> contents;
   {
     const DesignContext context(design);
-    for (const Dict& part : design.records("accessories")) {
+    for (const Dict& part : records(design, "accessories")) {
       if (stored(part) && target_of(part) == holder.whole("decor_id"))
         contents.emplace_back(part, pose(part, frames, context));
     }
@@ -261,7 +261,7 @@ void release_contents(Dict design, const Dict& holder, std::span<const MountFram
 void update_decoration_hosts(Dict design) {
   const Containers all(design);
   std::map<int, int> hosts;  // of the contents of a container
-  for (Dict value : design.records("accessories")) {
+  for (Dict value : records(design, "accessories")) {
     if (!stored(value)) continue;
     std::vector<int> chain;
     Dict part = value;
@@ -302,7 +302,7 @@ namespace {
 
 bool circular(const Containers& all, const Array& accessories) {
   std::set<int> sound;
-  for (const Dict& value : accessories.records()) {
+  for (const Dict& value : records(accessories)) {
     std::set<int> chain;
     for (Dict part = value; stored(part) && !sound.contains(target_of(part)); part = all.of(part)) {
       if (!chain.insert(target_of(part)).second) return true;
@@ -318,12 +318,12 @@ bool circular(const Containers& all, const Array& accessories) {
 bool normalize_decorations(Dict design) {
   const Array accessories = design.array("accessories");
   Containers all;
-  for (const Dict& part : accessories.records()) {
+  for (const Dict& part : records(accessories)) {
     if (!all.add(part)) return false;
   }
   if (circular(all, accessories)) return false;
 
-  for (Dict part : accessories.records()) {
+  for (Dict part : records(accessories)) {
     if (stored(part)) {
       if (!can_carry(all.of(part))) unbind(part, own_pose(part));
     } else if (part.is("decor_carrier", "gun")) {

@@ -77,7 +77,7 @@ MountFrames build_frames(const DesignContext& context) {
   const auto structure = Plate::frames(context, true);
   const auto laminate = Composite::collect(context);
   MountFrames frames = *structure;
-  for (const Dict& part : context.design.records("armor")) {
+  for (const Dict& part : records(context.design, "armor")) {
     const Dict mount = part.dict("mount");
     const MountFrame* carrier = mount.empty() ? nullptr : Plate::frame_for(*structure, mount);
     if (part.has("composite")) {

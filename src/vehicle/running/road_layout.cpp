@@ -6,6 +6,7 @@
 
 #include "engine/core/text.hpp"
 #include "vehicle/design/checks.hpp"
+#include "vehicle/design/record.hpp"
 
 namespace tess::RoadLayout {
 
@@ -261,7 +262,7 @@ Vec2 dimensions(const Dict& design) {
   if (!active(design)) return {std::max(size.x, 2 * running.real("offset") + running.real("width")), size.y};
 
   Rect plan{size * -0.5, size * 0.5};
-  for (const Dict& axle : design.dict("road").records("axles")) {
+  for (const Dict& axle : records(design.dict("road"), "axles")) {
     for (const int side : {0, 1}) {
       const Dict wheel = axle.array("wheels").dict(side);
       const Vec3 at = anchor(axle, side);
@@ -285,7 +286,7 @@ Turning turning(const Dict& road) {
   double fixed = 0, all = 0;
   int fixed_count = 0;
   const Array axles = road.array("axles");
-  for (const Dict& axle : axles.records()) {
+  for (const Dict& axle : records(axles)) {
     const double z = axle.real("z");
     all += z;
     if (axle.whole("steer") != 0) continue;
@@ -296,7 +297,7 @@ Turning turning(const Dict& road) {
   if (!axles.empty()) turning.reference = fixed_count > 0 ? fixed / fixed_count : all / double(axles.size());
 
   double tightest = INF;
-  for (const Dict& axle : axles.records()) {
+  for (const Dict& axle : records(axles)) {
     const double away = std::abs(axle.real("z") - turning.reference);
     const double limit = steering_limit(axle);
     if (limit > 0 && away >= 0.08) tightest = std::min(tightest, std::tan(limit) / away);

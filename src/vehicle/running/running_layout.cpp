@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kernels/track.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/tracks.hpp"
 #include "vehicle/running/wheels.hpp"
 
@@ -20,7 +21,7 @@ struct RoadWheel {
 
 std::vector<RoadWheel> road_wheels(const Dict& design, int side) {
   std::vector<RoadWheel> wheels;
-  for (const Dict& wheel : design.array("wheels").array(side).records()) {
+  for (const Dict& wheel : records(design.array("wheels").array(side))) {
     wheels.push_back({Design::wheel_center(design, side, wheel), wheel.real("radius")});
   }
   return wheels;

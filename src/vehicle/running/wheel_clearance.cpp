@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kernels/closed_solid.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/structure/structure_operations.hpp"
@@ -85,7 +86,7 @@ std::map<std::pair<int, int>, int> conflicts(const DesignContext& context) {
   std::map<std::pair<int, int>, int> found;
   if (!RoadLayout::active(context.design)) return found;
   const auto hull = Hull::profile(context);
-  for (const Dict& axle : context.design.dict("road").records("axles")) {
+  for (const Dict& axle : records(context.design.dict("road"), "axles")) {
     for (const int side : {0, 1}) {
       const int contacts = count_contacts(hull->shells, RoadLayout::sweep_points(axle, side));
       if (contacts > 0) found[{static_cast<int>(axle.whole("id")), side}] = contacts;
@@ -105,7 +106,7 @@ Opening opening(const Dict& hull, const Free::Mesh& mesh, const Array& axles, in
   for (const int side : {0, 1}) {
     const int sign = side == 0 ? -1 : 1;
     std::vector<Arch> arches;
-    for (const Dict& axle : axles.records()) {
+    for (const Dict& axle : records(axles)) {
       const std::vector<Vec3> sweep = RoadLayout::sweep_points(axle, side);
       if (count_inside(solid, bounds, sweep) == 0) continue;
       const auto room = arch_room(RoadLayout::extent(axle, side), sign, bounds, style == SLOT);

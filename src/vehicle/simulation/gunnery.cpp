@@ -1,5 +1,6 @@
 #include "vehicle/simulation/gunnery.hpp"
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -55,7 +56,7 @@ void Gunnery::setup() {
   for (const Value& gun : controls.array("guns")) linked.push_back(int(gun.whole()));
   for (const TurretFrame& turret : parts_.frames.turrets()) turret_angles[turret.id] = 0;
 
-  for (const Dict& gun : design.records("guns")) add_weapon(gun);
+  for (const Dict& gun : records(design, "guns")) add_weapon(gun);
   for (const auto& [module, rounds] : stowage.magazines) {
     WeaponState* weapon = state(stowage.gun_of(module));
     if (!weapon) continue;
@@ -74,7 +75,7 @@ void Gunnery::setup() {
     }
   }
   int module = 0;
-  for (const Dict& part : design.records("modules")) {
+  for (const Dict& part : records(design, "modules")) {
     if (module_kind(part) == ModuleKind::HULL_MG) {
       bow_ammo += int(part.real("capacity"));
       if (bow_index < 0) bow_index = module;

@@ -2,6 +2,7 @@
 
 #include "engine/scene/tree.hpp"
 #include "settings/tick_profile.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/running/road_layout.hpp"
 
 namespace tess {
@@ -42,7 +43,7 @@ Vehicle::Vehicle(const Blueprint& blueprint)
 
   condition.setup(report.roster);
   int module = 0;
-  for (const Dict& part : design().records("modules")) {
+  for (const Dict& part : records(design(), "modules")) {
     if (module_kind(part) == ModuleKind::POWER_MODULE) electrics.install(module);
     ++module;
   }

@@ -1,4 +1,5 @@
 #include "vehicle/structure/armor.hpp"
+#include "vehicle/design/record.hpp"
 
 #include <algorithm>
 
@@ -77,7 +78,7 @@ void set_uniform(Dict structure, double mm) {
 
   const Dict free = structure.dict("engineering");
   for (const auto& [face, steel] : free.dict("properties")) steel.array().set(THICKNESS, mm);
-  for (const Dict& face : free.dict("mesh").records("faces")) {
+  for (const Dict& face : records(free.dict("mesh"), "faces")) {
     if (face.has("armor")) face.array("armor").set(THICKNESS, mm);
   }
 }

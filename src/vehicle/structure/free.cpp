@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/structure/armor.hpp"
 
 namespace tess::Free {
@@ -50,7 +51,7 @@ std::string fit_sections(const Array& sections) {
   constexpr double ROUNDING = 1e-9, MIN_HEIGHT = 0.12 - ROUNDING, MIN_WIDTH = 0.16 - ROUNDING;  // m
   if (sections.size() < 2) return "结构至少需要两个截面。";
   double front = -INF;
-  for (const Dict& section : sections.records()) {
+  for (const Dict& section : records(sections)) {
     const double z = section.real("z");
     if (z < front + SECTION_GAP - EPS) {
       return "截面必须按车头到车尾排列，相邻截面需间隔至少 6 cm。";

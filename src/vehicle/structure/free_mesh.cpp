@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kernels/armor.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/free.hpp"
 
@@ -169,7 +170,7 @@ Mesh read_mesh(const Dict& record) {
   // A counter with a fraction must not hand out an id that is taken.
   Mesh mesh{.next = static_cast<int>(std::ceil(record.real("next", FIRST_EDITED_ID)))};
   for (const Value& vertex : record.array("vertices")) mesh.vertices.push_back(vertex.vec3());
-  for (const Dict& face : record.records("faces")) {
+  for (const Dict& face : records(record, "faces")) {
     Mesh::Loop& loop = mesh.faces.emplace_back();
     loop.id = static_cast<int>(face.whole("id"));
     loop.zone = static_cast<int>(face.whole("zone"));

@@ -128,14 +128,14 @@ std::string label(const Dict& design, std::string_view list, int id) {
 
 int primary(const Dict& design) {
   const Array guns = design.array("guns");
-  for (const Dict& gun : guns.records()) {
+  for (const Dict& gun : records(guns)) {
     if (gun.flag("primary")) return id_of(gun);
   }
   return id_of(guns.dict(0));
 }
 
 void set_primary(Dict design, int id) {
-  for (Dict gun : design.records("guns")) {
+  for (Dict gun : records(design, "guns")) {
     gun.set("primary", id_of(gun) == id);
   }
 }
@@ -143,7 +143,7 @@ void set_primary(Dict design, int id) {
 int paired_id(const Array& items, int id) {
   const Value pair = find(items, id)["pair"];
   if (pair.is_none()) return id;
-  for (const Dict& item : items.records()) {
+  for (const Dict& item : records(items)) {
     if (id_of(item) != id && item["pair"] == pair) return id_of(item);
   }
   return id;

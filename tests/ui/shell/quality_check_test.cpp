@@ -103,7 +103,7 @@ TEST_F(QualityTest, RecommendsTheHandsomestTierThatIsSteady) {
                                  {Graphics::LOW, row.low},
                                  {Graphics::ULTRA_LOW, row.least}});
     std::vector<int> tiers;
-    for (const Dict& pass : record.records("passes")) tiers.push_back(int(pass.whole("tier")));
+    for (const Value& pass : record.array("passes")) tiers.push_back(int(pass.dict().whole("tier")));
     EXPECT_EQ(tiers, row.passes) << row.medium;
     EXPECT_EQ(record.whole("tier"), row.tier) << row.medium;
     EXPECT_EQ(record.whole("fps"), row.fps) << row.medium;

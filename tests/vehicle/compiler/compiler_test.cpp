@@ -1,4 +1,5 @@
 #include "vehicle/compiler/compiler.hpp"
+#include "vehicle/design/record.hpp"
 
 #include <gtest/gtest.h>
 
@@ -37,7 +38,7 @@ const MassRow* find_row(const Report& report, std::string_view title) {
 }
 
 Dict module(const Dict& design, std::string_view kind) {
-  for (const Dict& part : design.records("modules")) {
+  for (const Dict& part : records(design, "modules")) {
     if (part.is("type", kind)) return part;
   }
   return {};

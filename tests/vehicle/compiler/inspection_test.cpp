@@ -1,4 +1,5 @@
 #include "vehicle/compiler/inspection.hpp"
+#include "vehicle/design/record.hpp"
 
 #include <gtest/gtest.h>
 
@@ -67,7 +68,7 @@ void place_wheels(const Dict& design, std::array<double, 3> places) {
 Array put_on_wheels(Dict design, int count) {
   design.set("road", RoadLayout::quick(design.dict("hull"), count));
   const Array axles = design.dict("road").array("axles");
-  for (Dict axle : axles.records()) axle.set("gauge", 5.0);
+  for (Dict axle : records(axles)) axle.set("gauge", 5.0);
   return axles;
 }
 

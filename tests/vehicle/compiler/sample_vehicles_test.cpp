@@ -6,6 +6,7 @@
 #include "vehicle/compiler/bvm_performance.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/samples.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/smoke.hpp"
@@ -50,7 +51,7 @@ TEST(SampleVehicles, AreFitForBattle) {
       expect_between(traverse.speed, 10, 60, "degrees a second round");
 
     bool smoke = false;
-    for (const Dict& part : blueprint.design.records("accessories")) {
+    for (const Dict& part : records(blueprint.design, "accessories")) {
       smoke |= part.is("type", Smoke::KIND);
       // It hangs where it was put, on the same face.
       const Vec3 at = Addons::pose(part, *Plate::frames(*blueprint.context), *blueprint.context).origin;
@@ -69,7 +70,7 @@ TEST(SampleVehicles, WearReactiveArmour) {
   ASSERT_FALSE(magazines.empty() || magazines.begin()->second.empty());
   const RoundKind first = magazines.begin()->second.front().kind;
   int tiles = 0;
-  for (const Dict& part : target.design.records("armor")) {
+  for (const Dict& part : records(target.design, "armor")) {
     if (!part.has("era") || part.whole("turret_id")) continue;
     EXPECT_GT(ERA::reduction(int(part.whole("era")), first, 100, 1), 0);
     ++tiles;

@@ -1,4 +1,5 @@
 #include "vehicle/compiler/storage.hpp"
+#include "vehicle/design/record.hpp"
 
 #include <gtest/gtest.h>
 
@@ -87,7 +88,7 @@ Dict old_design(int version) {
   if (version < 4) {
     strip(hull, {{"recess", 0}, {"shoulder", 0}});
     design.remove("suspension");
-    for (Dict part : design.records("modules")) part.remove("zone");
+    for (Dict part : records(design, "modules")) part.remove("zone");
   }
   if (version < 3) strip(gun, Design::gun_mount_defaults());
   if (version < 2) strip(hull, Design::profile_defaults());
@@ -122,7 +123,7 @@ TEST(Decode, GivesOldTurretsAndGunsTheirIds) {
   EXPECT_EQ(design.whole("next_station_id"), 3);
   EXPECT_GE(WeaponLayout::drive_index(design, ModuleKind::ELEVATION_UNIT, 2), 0);
   EXPECT_GE(WeaponLayout::drive_index(design, ModuleKind::TRAVERSE_UNIT, 1), 0);
-  for (const Dict& part : design.records("modules")) {
+  for (const Dict& part : records(design, "modules")) {
     EXPECT_NE(module_kind(part), ModuleKind::BREECH);
     if (module_kind(part) != ModuleKind::AMMO) continue;
     EXPECT_EQ(part.whole("gun_id"), 2);
@@ -133,7 +134,7 @@ TEST(Decode, GivesOldTurretsAndGunsTheirIds) {
   bare.dict("turret").set("enabled", false);
   const Dict hull_only = Design::decode(bare);
   EXPECT_TRUE(hull_only.array("guns").empty());
-  for (const Dict& part : hull_only.records("modules")) {
+  for (const Dict& part : records(hull_only, "modules")) {
     EXPECT_TRUE(part.is("zone", "hull"));
     EXPECT_NE(module_kind(part), ModuleKind::TRAVERSE_UNIT);
   }

@@ -1,4 +1,5 @@
 #include "vehicle/design/materials.hpp"
+#include "vehicle/design/record.hpp"
 
 #include <gtest/gtest.h>
 
@@ -14,7 +15,7 @@ using Thicknesses = std::vector<double>;
 Thicknesses thicknesses(const Dict& scheme) {
   Thicknesses all;
   if (!scheme.empty()) all.push_back(scheme.real("shell"));
-  for (const Dict& layer : scheme.records("layers")) all.push_back(layer.real("mm"));
+  for (const Dict& layer : records(scheme, "layers")) all.push_back(layer.real("mm"));
   return all;
 }
 

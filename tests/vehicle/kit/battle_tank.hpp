@@ -2,6 +2,7 @@
 
 #include "vehicle/compiler/clearance.hpp"
 #include "vehicle/compiler/mounts.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/interior/interior_layout.hpp"
 #include "vehicle/kit/sample_tank.hpp"
 #include "vehicle/outside/addons.hpp"
@@ -53,7 +54,7 @@ inline Dict battle_tank() {
   add_modules(design,
               {ModuleKind::AMMO, ModuleKind::EXTINGUISHER, ModuleKind::FUEL, ModuleKind::RADIO_OPERATOR});
 
-  for (Dict part : design.records("modules")) {
+  for (Dict part : records(design, "modules")) {
     if (module_kind(part) == ModuleKind::AMMO) part.set("capacity", 24.0);
   }
 

@@ -347,10 +347,10 @@ TEST(GameData, CrewVoices) {
     const Dict pack = Json::load(Files::data(folder + "lines.json")).content.dict();
     std::vector<std::string> ids;
     for (const auto& event : pack.dict("events")) {
-      for (const Dict& line : event.value.array().records()) {
-        ids.push_back(line.text("id"));
+      for (const Value& line : event.value.array()) {
+        ids.push_back(line.dict().text("id"));
         EXPECT_TRUE(Clip::load_anew(folder + ids.back() + ".ogg")) << folder << ids.back();
-        EXPECT_TRUE(line.flag("external") || pack.dict("cast").has(line.text("actor")))
+        EXPECT_TRUE(line.dict().flag("external") || pack.dict("cast").has(line.dict().text("actor")))
             << folder << ids.back();
       }
     }

@@ -2,6 +2,7 @@
 
 #include "kernels/track.hpp"
 #include "vehicle/compiler/design.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/design/tracks.hpp"
 #include "vehicle/model/tracks_art.hpp"
@@ -156,7 +157,7 @@ TEST(RunningLayout, KeepsEndWheelsClearOfRoadWheels) {
     EXPECT_EQ(supports[3].slot, 1);
     EXPECT_EQ(supports[3].radius, 0.17);
     double nearest = INF;
-    for (const Dict& wheel : design.array("wheels").array(1).records()) {
+    for (const Dict& wheel : records(design.array("wheels").array(1))) {
       const Vec3 center = Design::wheel_center(design, 1, wheel);
       nearest = std::min(nearest, distance(center, supports[0].point) - wheel.real("radius") - 0.68);
     }

@@ -54,7 +54,7 @@ struct Vehicle {
   Weapons finished() const {
     const DesignContext context(design);
     Weapons weapons;
-    for (const Dict& gun : design.records("guns")) {
+    for (const Dict& gun : records(design, "guns")) {
       weapons[id_of(gun)] = Design::weapon_profile(context, gun);
     }
     Design::finish_fire_controls(context, weapons, {});

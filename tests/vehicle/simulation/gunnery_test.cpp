@@ -1,4 +1,5 @@
 #include "vehicle/simulation/gunnery.hpp"
+#include "vehicle/design/record.hpp"
 
 #include "vehicle/simulation/field.hpp"
 
@@ -46,7 +47,7 @@ TEST(Gunnery, AimsLoadsAndFiresUntilTheKindIsGone) {
 TEST(Gunnery, BeltsMixTheirRounds) {
   Dict design = sample("offensive_tank");
   int gun = 0;
-  for (const Dict& value : design.records("guns")) {
+  for (const Dict& value : records(design, "guns")) {
     if (!value.has("mg")) continue;
     gun = int(value.whole("id"));
     value.dict("mg").merge({{"boxes", 4.0}, {"tracer_ratio", 0.2}, {"ap_ratio", 0.2}});

@@ -119,7 +119,8 @@ void make_voices(const std::string& language) {
   const Dict events = Json::load(Files::data(folder + "lines.json")).content.dict().dict("events");
   if (events.empty()) give_up("no lines for " + language);
   for (const auto& event : events) {
-    for (const Dict& line : event.value.array().records()) {
+    for (const Value& value : event.value.array()) {
+      const Dict line = value.dict();
       const bool radio = line.flag("external") || line.flag("radio");
       const auto speech = over(radio ? RADIO : INTERCOM, speech_of(line, language));
       save_output(folder + line.text("id") + ".ogg", vorbis_file({speech}, SPEECH_RATE));

@@ -48,7 +48,7 @@ std::vector<Vec3> points_of(const Thing& thing) {
 // ---- What stands on the outside
 
 void add_accessories(const DesignContext& context, const MountFrames& frames, std::vector<Thing>& things) {
-  for (const Dict& part : context.design.records("accessories")) {
+  for (const Dict& part : records(context.design, "accessories")) {
     const Vec3 stretch = Addons::stretch(part), size = Addons::base_size(part) * stretch;
     const AccessoryKind* kind = Addons::spec(part.text("type"));
     const double bottom = part.flag("base_aligned", part.has("mount")) ? 0 : -kind->size.y * stretch.y / 2;
@@ -58,7 +58,7 @@ void add_accessories(const DesignContext& context, const MountFrames& frames, st
 }
 
 void add_devices(const DesignContext& context, const MountFrames& frames, std::vector<Thing>& things) {
-  for (const Dict& optic : context.design.records("optics")) {
+  for (const Dict& optic : records(context.design, "optics")) {
     const MountFrame* frame = Plate::frame_for(frames, optic.dict("mount"));
     if (!frame) continue;
     const Observation::Device& device = Observation::DEVICES[optic.whole("type")];
@@ -86,7 +86,7 @@ void add_hatches(const DesignContext& context, std::vector<Thing>& things) {
 
 void add_tiles(const DesignContext& context, std::vector<Thing>& things) {
   const auto carriers = ReactiveMounts::frames(context);
-  for (const Dict& part : context.design.records("armor")) {
+  for (const Dict& part : records(context.design, "armor")) {
     if (!part.has("era")) continue;
     const Vec3 size{part.real("width"), part.real("height"), part.real("thickness") / 1000};
     things.push_back(
@@ -153,7 +153,7 @@ void check_turret(const DesignContext& context, const Dict& turret, const std::v
       each_point(panel.points[0], panel.points[i - 1], panel.points[i],
                  [&](const Vec3& at) { shell.fill(at); });
   }
-  for (const Dict& gun : context.design.records("guns")) {
+  for (const Dict& gun : records(context.design, "guns")) {
     if (host_of(gun) != host || gun.has("mg")) continue;
     each_mantlet_point(context, gun, [&](const Vec3& at) {
       mantlet.add(at);
@@ -204,7 +204,7 @@ std::vector<std::string> collisions(const DesignContext& context) {
         found.push_back(std::min(one.name, other.name) + "与" + std::max(one.name, other.name) + "重叠");
     }
   }
-  for (const Dict& turret : context.design.records("turrets")) {
+  for (const Dict& turret : records(context.design, "turrets")) {
     if (WeaponLayout::mount_mode(turret) == WeaponLayout::MountMode::RING)
       check_turret(context, turret, things, found);
   }

@@ -57,7 +57,7 @@ Dict fresh(const Dict& group, const Flank& flank, int slot) {
 
 double ground(const Dict& design) {
   double low = INF;
-  for (const Dict& wheel : design.array("wheels").array(0).records()) {
+  for (const Dict& wheel : records(design.array("wheels").array(0))) {
     low = std::min(low, Design::wheel_center(design, 0, wheel).y - wheel.real("radius"));
   }
   return low - Tracks::ground_clearance(design.dict("running").real("belt_thickness"));

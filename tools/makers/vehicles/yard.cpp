@@ -105,9 +105,9 @@ void Yard::tracks(const Gear& gear) {
 
 void Yard::axles(int count, const Dict& axle, const Dict& wheel) {
   design_.set("road", RoadLayout::quick(hull(), count));
-  for (Dict each : design_.dict("road").records("axles")) {
+  for (Dict each : records(design_.dict("road"), "axles")) {
     each.merge(axle);
-    for (Dict end : each.records("wheels")) end.merge(wheel);
+    for (Dict end : records(each, "wheels")) end.merge(wheel);
   }
 }
 
