@@ -53,7 +53,7 @@ TrackDrive::TrackDrive(const Dict& design, const Report& report, const std::arra
   std::vector<Vec3> anchors;
   for (const int side : {0, 1}) {
     int index = 0;
-    for (const Dict& wheel : records(design.array("wheels").array(side))) {
+    for (const Dict& wheel : tess::records(design.array("wheels").array(side))) {
       anchors.push_back(Design::wheel_anchor(design, side, wheel));
       stations_[side].push_back({.anchor = anchors.back(),
                                  .radius = wheel.real("radius"),

@@ -36,10 +36,13 @@ TEST(SampleVehicles, AreFitForBattle) {
     EXPECT_GE(report.usable_hatches, 2);
     EXPECT_GE(report.crew, 3);
     EXPECT_TRUE(report.driver_view);
+    EXPECT_TRUE(std::ranges::any_of(report.roster, [](const CrewMember& one) {
+      return one.has(Duty::RADIO_OPERATOR);
+    })) << "nobody works the radio";
     expect_between(report.mass, 10e3, 58e3, "kg");
     expect_between(report.power_weight, 8, 25, "kW/t");
     expect_between(report.estimated_kph, 35, 95, "km/h");
-    expect_between(report.range_km, 60, 400, "km");
+    expect_between(report.range_km, 150, 500, "km");
     expect_between(report.cooling, report.cooling_need, 10, "cooling");
 
     ASSERT_FALSE(report.weapons.empty());

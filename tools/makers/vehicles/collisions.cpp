@@ -28,6 +28,7 @@ struct Thing {
   Transform pose;        // vehicle space
   Box box;               // its own frame
   bool fitting = false;  // a hatch: part of the roof, but nothing may stand on it
+  bool basket = false;   // there to be filled
 };
 
 std::vector<Vec3> points_of(const Thing& thing) {
@@ -52,8 +53,12 @@ void add_accessories(const DesignContext& context, const MountFrames& frames, st
     const Vec3 stretch = Addons::stretch(part), size = Addons::base_size(part) * stretch;
     const AccessoryKind* kind = Addons::spec(part.text("type"));
     const double bottom = part.flag("base_aligned", part.has("mount")) ? 0 : -kind->size.y * stretch.y / 2;
-    things.push_back({std::string(kind->name), Addons::host(part), Addons::pose(part, frames, context),
-                      Box::around({0, bottom + size.y / 2, 0}, size)});
+    Thing& thing = things.emplace_back();
+    thing.name = kind->name;
+    thing.host = Addons::host(part);
+    thing.pose = Addons::pose(part, frames, context);
+    thing.box = Box::around({0, bottom + size.y / 2, 0}, size);
+    thing.basket = part.is("type", "dec033") || part.is("type", "dec034");
   }
 }
 
@@ -196,7 +201,8 @@ std::vector<std::string> collisions(const DesignContext& context) {
     const std::vector<Vec3> points = points_of(things[i]);
     for (std::size_t k = 0; k < things.size(); ++k) {
       const Thing &one = things[i], &other = things[k];
-      if (i == k || one.host != other.host || (one.fitting && other.fitting) || one.name == other.name)
+      if (i == k || one.host != other.host || (one.fitting && other.fitting) || one.basket || other.basket ||
+          one.name == other.name)
         continue;
       const Transform inward = other.pose.rigid_inverse();
       const Box box = other.box.grown(-TOUCH);
