@@ -275,6 +275,7 @@ void RangeAudio::set_driver(Node3D* vehicle) {
 
 void RangeAudio::release_vehicle(Node3D& vehicle) {
   if (is_driver(vehicle)) set_driver(nullptr);
+  if (auto* engine = vehicle.first<EngineAudio>()) engine->set_mode(Mode::DISABLED);
   for (SoundPlayer* player : vehicle.below<SoundPlayer>()) {
     player->stop();
     player->set_clip({});

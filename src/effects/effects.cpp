@@ -109,29 +109,43 @@ void sparks(Node& parent, const Vec3& point, const Vec3& axis, double size, int 
          .colors = {tint, rgb(0xf79b43), rgb(0x522c24)}});
 }
 
-void cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double life, const Span& speed,
-           double size, const Color& tint, double heat, double drag) {
-  burst(parent, Art::puff(), point, axis,
-        {.count = count,
-         .life = life,
-         .speed = speed,
-         .spread = 65,
-         .rise = 0.65,
-         .scale = {0.46 * size, 1.16 * size},
-         .colors = {tint.with_alpha(0.62), tint.with_alpha(0.36), tint.with_alpha(0)},
-         .drag = drag,
-         .heat = heat});
+Particles* cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double life,
+                 const Interval& speed, double size, const Color& tint, double heat, double drag) {
+  return burst(parent, Art::puff(), point, axis,
+               {.count = count,
+                .life = life,
+                .speed = speed,
+                .spread = 65,
+                .rise = 0.65,
+                .scale = {0.46 * size, 1.16 * size},
+                .colors = {tint.with_alpha(0.62), tint.with_alpha(0.36), tint.with_alpha(0)},
+                .drag = drag,
+                .heat = heat});
 }
 
-void flash(Node& parent, const Vec3& point, const Vec3& axis, double size, double life, double spread,
-           const Color& start, const Color& end, int count) {
-  burst(parent, Art::glow(), point, axis,
-        {.count = count,
-         .life = life,
-         .speed = {0.7 * size, 4.6 * size},
-         .spread = spread,
-         .scale = {0.33 * size, 0.83 * size},
-         .colors = {start, end.with_alpha(0.63), end.with_alpha(0)}});
+Particles* splash(Node& parent, const Vec3& point, const Vec3& axis, int count, double life,
+                  const Interval& speed, double size, const Color& start, const Color& end) {
+  return burst(parent, Art::puff(), point, axis,
+               {.count = count,
+                .life = life,
+                .speed = speed,
+                .spread = 28,
+                .rise = -9.81,
+                .scale = {0.3 * size, 0.7 * size},
+                .colors = {start, lerp(start, end, 0.5).with_alpha(0.8), end.with_alpha(0.1)},
+                .drag = 1.2,
+                .stretch = 0.2});
+}
+
+Particles* flash(Node& parent, const Vec3& point, const Vec3& axis, double size, double life, double spread,
+                 const Color& start, const Color& end, int count) {
+  return burst(parent, Art::glow(), point, axis,
+               {.count = count,
+                .life = life,
+                .speed = {0.7 * size, 4.6 * size},
+                .spread = spread,
+                .scale = {0.33 * size, 0.83 * size},
+                .colors = {start, end.with_alpha(0.63), end.with_alpha(0)}});
 }
 
 void surface_fragments(Node& parent, const Vec3& point, const Vec3& axis, const Color& color, int count,
@@ -168,6 +182,11 @@ void grass(Node& parent, const Vec3& point, const Vec3& axis, double weight) {
          .spread = 77,
          .rise = -6.7,
          .spin = {-390, 310}});
+}
+
+void stand_on(std::initializer_list<Particles*> bursts, const Vec3& point, const Vec3& normal) {
+  for (auto* particles : bursts)
+    if (particles) particles->set_input("ground", Vec4(normal, dot(normal, point)));
 }
 
 bool allow_flash_light(Node& parent, const Vec3& point, double seconds) {

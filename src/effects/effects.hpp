@@ -30,14 +30,20 @@ Particles* burst(Node& parent, const EffectArt& art, const Vec3& point, const Ve
 
 void sparks(Node& parent, const Vec3& point, const Vec3& axis, double size, int count, double spread,
             const Color& tint = rgb(0xfff9ce));
-void cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double life, const Span& speed,
-           double size, const Color& tint, double heat = 0, double drag = 4);
-void flash(Node& parent, const Vec3& point, const Vec3& axis, double size, double life, double spread,
-           const Color& start, const Color& end, int count);
+Particles* cloud(Node& parent, const Vec3& point, const Vec3& axis, int count, double life,
+                 const Interval& speed, double size, const Color& tint, double heat = 0, double drag = 4);
+// Soil or water in lumps and jets, which falls back.
+Particles* splash(Node& parent, const Vec3& point, const Vec3& axis, int count, double life,
+                  const Interval& speed, double size, const Color& start, const Color& end);
+Particles* flash(Node& parent, const Vec3& point, const Vec3& axis, double size, double life, double spread,
+                 const Color& start, const Color& end, int count);
 void surface_fragments(Node& parent, const Vec3& point, const Vec3& axis, const Color& color, int count,
                        double weight, double life, double spread);
 void metal_fragments(Node& parent, const Vec3& point, const Vec3& axis, double size, bool ricochet);
 void grass(Node& parent, const Vec3& point, const Vec3& axis, double weight);
+
+// Puffs that start on level ground thin out towards it, so that it does not cut them.
+void stand_on(std::initializer_list<Particles*> bursts, const Vec3& point, const Vec3& normal = UP);
 
 // Whether a short light may be made; phones bear two at once.
 bool allow_flash_light(Node& parent, const Vec3& point, double seconds);

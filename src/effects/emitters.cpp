@@ -13,7 +13,7 @@ constexpr int ACTIVE[] = {14, 26, 42, 58, 72};    // by the level of particles
 constexpr double RELEASE = 0.05;                  // s in which a burst comes out, however long it lives
 constexpr double LIGHT_REACH[] = {0, 0, 30, 48};  // m, on phones, by the level of effects
 constexpr Vec3 WIND(0.25, 0, -0.1);               // m/s
-constexpr std::size_t PHONE_LIGHTS = 2;
+constexpr std::size_t PHONE_LIGHTS = 2, MOST_FLASHES = 6;
 
 // Puffs leap to half their size at once, to the rest while they are braked, and swell a
 // little ever after.
@@ -104,6 +104,11 @@ Particles& Emitters::play(const EffectArt& art, const Vec3& point, const Vec3& a
     // Fewer puffs are larger ones, and hide about as much.
     const double larger = std::pow(density_, -0.3);
     emission.scale = {burst.scale.low * larger, burst.scale.high * larger};
+    if (burst.stretch > 0) {
+      emission.along_motion = true;
+      emission.acceleration = {0, burst.rise, 0};
+      emitter.set_input("stretch", burst.stretch);
+    }
     if (burst.heat > 0) {
       emitter.set_input("heat", burst.heat);
       emitter.set_input("cooling", burst.cooling * burst.life);
@@ -121,7 +126,10 @@ Particles& Emitters::play(const EffectArt& art, const Vec3& point, const Vec3& a
 
 void Emitters::flash(const Vec3& point, const Color& color, double energy, double range, double seconds) {
   LampNode* lamp = nullptr;
-  if (idle_lamps_.empty()) {
+  if (flashes_.size() == MOST_FLASHES) {
+    lamp = flashes_.front().lamp;
+    flashes_.erase(flashes_.begin());
+  } else if (idle_lamps_.empty()) {
     lamp = &add<LampNode>();
   } else {
     lamp = idle_lamps_.back();

@@ -23,19 +23,20 @@ struct EffectArt {
 };
 
 struct Burst {
-  int count = 8;       // before the player's choice of particle density
-  double life = 1;     // s
-  Span speed{1, 1};    // m/s
-  double spread = 45;  // degrees around the axis
-  double rise = 0;     // m/s², upward; negative: falls
-  Span scale{1, 1};
-  Span spin;                                                             // degrees a second
+  int count = 8;         // before the player's choice of particle density
+  double life = 1;       // s
+  Interval speed{1, 1};  // m/s
+  double spread = 45;    // degrees around the axis
+  double rise = 0;       // m/s², upward; negative: falls
+  Interval scale{1, 1};
+  Interval spin;                                                         // degrees a second
   std::array<Color, 3> colors = {Color{1, 1, 1}, {1, 1, 1}, {1, 1, 1}};  // at 0, 0.42 and 1 of the life
 
   // Of puffs only
   double drag = 4;     // share of the speed lost, per second
   double heat = 0;     // burns at first: 1 dull red, 3 white
   double cooling = 5;  // per second
+  double stretch = 0;  // longer along the flight, times the speed in m/s: what is thrown
 };
 
 class Emitters : public Node {

@@ -35,28 +35,35 @@ const MeshRef& segment() {
 void explosion(Node& parent, const Vec3& point, const Vec3& vent, bool catastrophic) {
   if (!finite(point) || !finite(vent)) return;
   const double size = catastrophic ? 2.4 : 0.88;
-  cloud(parent, vent, UP, catastrophic ? 31 : 12, 4.3, {1.35, 6}, size, rgb(0x423b36), 2.3, 1.9);
-  if (catastrophic) cloud(parent, point + UP * 0.18, UP, 14, 1.8, {1.8, 4}, 1.8, rgb(0x978161), 0, 1.9);
-  burst(parent, Art::glow(), vent, UP,
-        {.count = catastrophic ? 15 : 5,
-         .life = 0.75,
-         .speed = {1.8, 4.9},
-         .spread = 75,
-         .rise = 1.5,
-         .scale = {0.53 * size, 1.24 * size},
-         .colors = {rgb(0xfff6be), rgb(0xff953e).with_alpha(0.79), Color{1, 0.25, 0.06, 0}},
-         .drag = 1.9});
+  auto* smoke =
+      cloud(parent, vent, UP, catastrophic ? 31 : 12, 4.3, {1.35, 6}, size, rgb(0x423b36), 2.3, 1.9);
+  auto* dust = catastrophic
+                   ? cloud(parent, point + UP * 0.18, UP, 14, 1.8, {1.8, 4}, 1.8, rgb(0x978161), 0, 1.9)
+                   : nullptr;
+  auto* fire = burst(parent, Art::glow(), vent, UP,
+                     {.count = catastrophic ? 15 : 5,
+                      .life = 0.75,
+                      .speed = {1.8, 4.9},
+                      .spread = 75,
+                      .rise = 1.5,
+                      .scale = {0.53 * size, 1.24 * size},
+                      .colors = {rgb(0xfff6be), rgb(0xff953e).with_alpha(0.79), Color{1, 0.25, 0.06, 0}},
+                      .drag = 1.9,
+                      .heat = 2.3,
+                      .cooling = 3});
+  stand_on({smoke, dust, fire}, point);
   sparks(parent, vent, UP, size, catastrophic ? 34 : 14, 130);
   if (catastrophic && allow_flash_light(parent, vent, 0.24))
     Emitters::under(parent).flash(vent + UP * 0.35, rgb(0xff9858), 4.3, 8.8, 0.24);
 }
 
 void wreck_dust(Node& parent, const Vec3& point) {
-  cloud(parent, point, UP, 10, 1.7, {0.7, 2}, 0.93, rgb(0x92816b));
+  stand_on({cloud(parent, point, UP, 10, 1.7, {0.7, 2}, 0.93, rgb(0x92816b))}, point);
 }
 
 void landing(Node& parent, const Vec3& point) {
-  cloud(parent, point - UP * 0.28, UP, 11, 1.23, {0.8, 2.7}, 1.1, rgb(0x928371));
+  const Vec3 ground = point - UP * 0.28;
+  stand_on({cloud(parent, ground, UP, 11, 1.23, {0.8, 2.7}, 1.1, rgb(0x928371))}, ground);
 }
 
 void spray(Node& parent, const Vec3& point) {

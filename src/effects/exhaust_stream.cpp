@@ -76,10 +76,10 @@ struct ExhaustStream::Look {
   const MeshRef& puff;
   int count;
   double life, cone;
-  Span speed;
+  Interval speed;
   Vec3 acceleration;
   Color peak, faded;
-  Span scale = {1, 1};
+  Interval scale = {1, 1};
   double burst = -1;  // how much comes at once; negative: it streams
 };
 

@@ -35,7 +35,7 @@ bool thin() {
   return RunFacts::has("android") && Graphics::level(Graphics::FIRE) <= Graphics::LOW;
 }
 
-Emission emission(int amount, double life, const Span& speed, const std::array<Color, 3>& colors) {
+Emission emission(int amount, double life, const Interval& speed, const std::array<Color, 3>& colors) {
   return {.amount = amount,
           .life = life * (thin() ? 0.84 : 1),
           .direction = UP,

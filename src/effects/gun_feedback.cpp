@@ -45,7 +45,8 @@ int level() {
 
 // ---- Meshes, made once
 
-// Each lobe is a card that turns about its axis to face the camera; the effect burns on it.
+// Each lobe is a card that turns about its axis to face the camera; the effect burns on
+// it. The last card is the ball of fire that is seen from behind the gun.
 MeshRef make_flame(Style style) {
   auto material = Material::make(Effect::named("effects/muzzle_flame"));
   material->name = "Muzzle flame";
@@ -55,17 +56,19 @@ MeshRef make_flame(Style style) {
   material->set("fire", pattern(style).fire);
   material->set("heaps", Puffs::heaps());
   MeshSurface cards;
-  for (auto& lobe : pattern(style).lobes) {
+  auto add_card = [&](const Lobe& lobe, bool ball) {
     const Vec3 heading = normalized(lobe.heading);
     const auto first = std::uint32_t(cards.positions.size());
     for (const Vec2& at : {Vec2(0, 0), Vec2(1, 0), Vec2(1, 1), Vec2(0, 1)}) {
-      cards.positions.push_back(heading * (lobe.length * at.y));
+      cards.positions.push_back(heading * (lobe.length * (ball ? 0.25 : at.y)));
       cards.normals.push_back(heading);
       cards.uv.push_back(at);
-      cards.uv2.emplace_back(lobe.radius, double(first) * 0.171);
+      cards.uv2.emplace_back(lobe.radius, ball ? -1.0 : double(first) * 0.171);
     }
     for (auto corner : {0u, 1u, 2u, 0u, 2u, 3u}) cards.indices.push_back(first + corner);
-  }
+  };
+  for (auto& lobe : pattern(style).lobes) add_card(lobe, false);
+  add_card(pattern(style).lobes[0], true);
   return Mesh::make(std::move(cards), material);
 }
 
@@ -107,7 +110,7 @@ class MuzzleEffect : public Node3D {
  private:
   struct Gas {
     double count, spread;
-    Span speed;
+    Interval speed;
     double life;
     Color tone;
     double density;

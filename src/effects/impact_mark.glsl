@@ -41,9 +41,9 @@ void paint(inout Look look) {
   vec3 tone = color.rgb;
   if (pattern == 1) {  // a crater: dark bottom, a rim of fresh soil, rays thrown outward
     float rim = exp(-pow((edge - 0.5) / 0.1, 2.0));
-    float rays = smoothstep(0.35, 1.0, 0.5 + 0.5 * sin(angle * 11.0 + seed * 5.0 + 2.0 * rough)) * (1.0 - smoothstep(0.5, 1.0, far));
-    shown = max(shown * (1.0 - smoothstep(0.42, 0.6, edge)), max(rim * 0.9, rays * 0.6));
-    tone *= mix(0.55, 1.55, clamp(rim + 0.4 * rays, 0.0, 1.0));
+    float rays = smoothstep(0.1, 0.7, wobble(angle * 2.0, seed * 1.7) + 0.5 * (rough - 0.4)) * smoothstep(0.45, 0.6, far) * (1.0 - smoothstep(0.6, 0.98, far));
+    shown = max(shown * (1.0 - smoothstep(0.42, 0.6, edge)), max(rim * 0.9, rays * 0.55));
+    tone *= mix(0.5, 1.5, clamp(rim * (0.6 + 0.8 * rough) + 0.3 * rays, 0.0, 1.0));
     look.normal = normalize(look.normal + vec3(own.x, 0.0, -own.y) * (rim * 0.4));
   } else if (pattern == 2) {  // broken out of stone: a pale, sharp hole with cracks
     float hole = 1.0 - smoothstep(0.42, 0.5, edge + 0.3 * (rough - 0.5));

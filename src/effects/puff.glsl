@@ -5,6 +5,7 @@ uniform float heat = 0.0;
 uniform float cooling = 10.0;
 uniform float fire = 0.0;     // 1: nothing but fire; it leaves no smoke
 uniform float stretch = 0.0;  // times longer for each m/s
+uniform vec4 ground = vec4(0.0);  // a plane that it thins out towards
 uniform float body = 4.5;     // how soon it hides what is behind it
 
 #pragma vertex
@@ -12,12 +13,16 @@ out vec3 tone;       // of its smoke
 out vec4 to_sun;     // in the puff's own axes: to the right, up, to the eye; w: temperature
 out vec3 lamp_tone;  // what all lamps around give together
 out vec2 to_lamps;
-out vec3 wear;       // what is torn away by now, the opacity, how thick it is in metres
+out vec4 wear;       // what is torn away by now, the opacity, its thickness and height above the ground in metres
 
 void shape(inout Vertex vertex) {
   vec3 middle = place_of(vec3(0.0)), along = place_of(vec3(0.0, 1.0, 0.0)) - middle;
   float size = length(along);
   vec3 to_eye = frame.lens.z > 0.0 ? -normalize(middle) : frame.camera_back.xyz;
+
+  // What burns is larger than the smoke it leaves.
+  float share = instance_custom.y, chance = instance_custom.z;
+  float burning = heat * exp(-cooling * share) * (0.7 + 0.6 * chance), wide = size * (1.0 + 0.45 * clamp(burning, 0.0, 1.5));
 
   // Upright along its flight when it is stretched, else turned by its angle.
   float turn = instance_custom.x;
@@ -26,14 +31,14 @@ void shape(inout Vertex vertex) {
   float longer = 1.0;
   if (stretch > 0.0) {
     vec3 seen = along / size - to_eye * dot(along / size, to_eye);
-    float share = length(seen);
-    if (share > 0.02) {
-      up = seen / share;
+    float across = length(seen);
+    if (across > 0.02) {
+      up = seen / across;
       right = cross(up, to_eye);
     }
-    longer += stretch * instance_custom.w * share;
+    longer += stretch * instance_custom.w * across;
   }
-  vertex.sway = (right * vertex.position.x + up * (vertex.position.y * longer)) * size;
+  vertex.sway = (right * vertex.position.x + up * (vertex.position.y * longer)) * wide;
   vertex.position = vec3(0.0);
 
   tone = linear_light(instance_tint.rgb);
@@ -55,9 +60,9 @@ void shape(inout Vertex vertex) {
   }
   to_lamps /= max(dot(lamp_tone, vec3(0.4)), 0.0001);
 
-  float share = instance_custom.y, chance = instance_custom.z;
-  to_sun.w = heat * exp(-cooling * share) * (0.7 + 0.6 * chance);
-  wear = vec3(mix(0.1, 0.8, share * share * (1.6 - 0.6 * share)), instance_tint.a, 0.3 * size);
+  to_sun.w = burning;
+  wear = vec4(mix(0.1, 0.8, share * share * (1.6 - 0.6 * share)), instance_tint.a, 0.3 * size, 1.0);
+  if (ground.xyz != vec3(0.0)) wear.w = dot(ground.xyz, middle + vertex.sway + frame.camera.xyz) - ground.w;
   wear.y = max(wear.y, clamp(1.5 * to_sun.w - 0.3, 0.0, 0.6));  // fire is no thinner than its smoke will be
 
   // One of the four pictures, and either of its sides.
@@ -72,7 +77,7 @@ in vec3 tone;
 in vec4 to_sun;
 in vec3 lamp_tone;
 in vec2 to_lamps;
-in vec3 wear;
+in vec4 wear;
 
 void paint(inout Look look) {
   vec4 heap = texture(heaps, uvs.xy);
@@ -86,20 +91,23 @@ void paint(inout Look look) {
   // Against the sun its thin rims shine.
   float through = max(-to_sun.z, 0.0) * (1.0 - density) * 1.6;
   vec3 light = tone * ((0.3 + 0.4 * openness) * frame.ambient.rgb + 0.2 * frame.fog.rgb + lamps * lamp_tone +
-                       lit * 0.35 * frame.ambient.rgb + (0.85 * lit + through) * frame.sun_color.rgb);
+                       lit * 0.35 * frame.ambient.rgb + (0.7 * lit + through) * frame.sun_color.rgb);
 
   // Fire shines out of the heap's heart and dies in its creases first.
   float t = to_sun.w * (1.1 * openness + 0.5 * density - 0.45), g = max(0.0, t - 0.22);
   g /= 1.0 + 0.3 * g;
-  light = light * (1.0 - clamp(t, 0.0, 1.0)) + vec3(3.4, 0.5 + 1.6 * g, 0.8 * g * g) * (g * (0.35 + g));
+  vec3 flame = vec3(3.4, 0.5 + 1.6 * g, 0.8 * g * g) * (g * (0.35 + g));
+  float cold = clamp(3.0 * (tone.b - 0.8 * tone.r), 0.0, 1.0);  // steel on steel may flash blue
+  light = light * (1.0 - clamp(t, 0.0, 1.0)) + mix(flame, tone * flame.r, cold);
 
   look.albedo = vec3(0.0);
   look.emission = light;
-  float torn = clamp(1.7 * (density - wear.x), 0.0, 1.0);
-  torn *= mix(1.0, smoothstep(0.1, 0.6, t), fire);
+  // Near the ground it is as thin as when it is old: no plane cuts it.
+  float torn = clamp(1.7 * (density - max(wear.x, 1.0 - wear.w)), 0.0, 1.0);
+  torn *= mix(1.0, smoothstep(0.3, 0.9, t), fire);
+  look.alpha = 1.0 - exp(-body * wear.y * torn);
 #ifdef READS_DEPTH
   // It ends softly where it meets the ground or a wall.
-  torn *= clamp((ahead_behind() + dot(frame.camera_back.xyz, place)) / wear.z, 0.0, 1.0);
+  look.alpha *= clamp((ahead_behind() + dot(frame.camera_back.xyz, place)) / wear.z, 0.0, 1.0);
 #endif
-  look.alpha = 1.0 - exp(-body * wear.y * torn);
 }

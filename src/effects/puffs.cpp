@@ -217,8 +217,9 @@ MeshRef billboard(double size, bool additive) {
   auto material = smoke();
   if (additive) {
     material->set("heat", 3.0);
-    material->set("cooling", 1.5);
+    material->set("cooling", 2.2);
     material->set("fire", 1.0);
+    material->priority = 1;  // it shines through the dust that it throws up
   }
   return Mesh::make(Shapes::quad({size, size}), material);
 }

@@ -11,6 +11,7 @@
 //                    exponent by which it falls over the life
 //   body             how soon it hides what is behind it; 4.5, and less for vapour
 //   stretch          longer along its flight, times the speed in m/s; needs `along_motion`
+//   ground           a plane (normal, distance from the origin) that it thins out towards
 
 #include "engine/render/mesh.hpp"
 

@@ -191,8 +191,8 @@ TEST_F(CrewVoiceTest, ReadinessGoesRoundAndVictoryWaitsForTheKill) {
   pass(0.2);
   voice.announce_result("win");
   const Said end = hear(6);
-  EXPECT_EQ(end.back(), "win");
-  EXPECT_EQ(end.size(), 3);
+  ASSERT_EQ(end.size(), 3);
+  EXPECT_EQ(end[2], "win");
   EXPECT_FALSE(voice.has_urgent_call());
 }
 

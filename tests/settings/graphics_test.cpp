@@ -104,6 +104,24 @@ TEST_F(GraphicsLevels, reach_the_view_and_come_back) {
   EXPECT_EQ(view.settings, before);
 }
 
+TEST_F(GraphicsLevels, ask_little_of_doubtful_drivers) {
+  const FeatureSwitch phone("mobile", true);
+  SceneView view;
+  SunNode sun;
+  tier = ULTRA_HIGH;
+  const std::pair<const char*, std::array<int, 4>> sets[] = {
+      {"mobile", {1, 4096, 4096, 4}}, {"mobile", {1, 4096, 4096, 4}}, {"compatibility", {4, 1024, 1024, 1}}};
+  for (preferred_renderer = 0; preferred_renderer < 3; ++preferred_renderer) {
+    apply(view);
+    light_shadows(sun, 100);
+    const auto& [name, features] = sets[preferred_renderer];
+    EXPECT_EQ(renderer(), name);
+    EXPECT_EQ((std::array{view.settings.samples, view.settings.lamp_map, SunMap::size(), sun.shadow.maps}),
+              features);
+  }
+  preferred_renderer = 0;
+}
+
 TEST_F(GraphicsLevels, set_the_suns_shadows) {
   SunNode sun;
   light_shadows(sun, 100);

@@ -150,8 +150,9 @@ auto moments() {
   return [last = -1.0](double t, double at) mutable { return t >= at && t - FRAME < at; };
 }
 
-// Another vehicle comes up, passes six metres away and goes.
+// Another vehicle comes up, passes six metres away and goes. The own engine stands.
 void pass_by(Play& play) {
+  play.own.engine = {};
   play.own.node.set_position({0, 0, 0});
   play.other.node.set_position({6, 0, 70});
   play.other.speed = 9;

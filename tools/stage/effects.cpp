@@ -6,6 +6,7 @@
 
 #include "effects/effects.hpp"
 
+#include "ballistics/impact_effects.hpp"
 #include "effects/exhaust_stream.hpp"
 #include "effects/fire_effect.hpp"
 #include "effects/gun_feedback.hpp"
@@ -17,6 +18,9 @@
 #include "ground/surfaces.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
+#include "shapes/geometry.hpp"
+#include "world/field_landscape.hpp"
+#include "world/proving_field.hpp"
 
 namespace tess {
 
@@ -73,6 +77,18 @@ void add_surroundings(Node& root, const Hour& hour) {
         i, at({random.real(-150, 150), 3.4, random.real(-190, -42)}) * scaled(Vec3(random.real(0.7, 1.7))));
   root.add<BatchNode>("Trees", crowns);
 }
+
+// The open field, with a level place of it at the origin.
+class Meadow : public Landscape {
+  void entered() override {
+    constexpr Vec2 PLACE(0, 40);
+    set_position({-PLACE.x, -ProvingField::height_at(PLACE), -PLACE.y});
+    Geometry::paint_world(*this, false);
+    light_field(*this);
+    make_field();
+    build_range_surroundings();
+  }
+};
 
 void look(Node& parent, const Vec3& from, const Vec3& to, double fov) {
   auto& camera = parent.add<Camera>("Camera");
@@ -145,6 +161,55 @@ void screen(Node& parent) {
   for (int i = -1; i <= 1; ++i) field.trigger({i * 11.0, 0, i * 2.0}, UP, {});
 }
 
+// Eight surfaces side by side, struck by the same round from the left.
+void strike(Node& parent, RoundKind kind, double caliber) {
+  auto& marks = parent.add<ImpactMarks>("Impact marks");
+  for (int i = 0; i < 8; ++i) {
+    ImpactEvent event;
+    event.surface = SurfaceKind(i);
+    event.point = {(i % 4 - 1.5) * 6.4 + i / 4 * 3.2 - 1.6, 0, i / 4 * 9.0 - 6};
+    event.normal = UP;
+    event.direction = normalized(Vec3(0.8, -0.5, -0.3));
+    event.round = {.kind = kind, .caliber = caliber, .speed = 800, .damage = 34};
+    event.speed = 700;
+    if (event.surface == SurfaceKind::METAL || event.surface == SurfaceKind::MASONRY) {  // upright
+      parent
+          .add<MeshNode>("Wall",
+                         Mesh::make(Shapes::box({3.4, 2.6, 0.3}), paint(i == 6 ? "5b5f60" : "9a7b66")))
+          .set_position(event.point + Vec3(0, 1.3, -0.15));
+      event.point.y = 1.3;
+      event.normal = BACK;
+      event.direction = normalized(Vec3(0.3, -0.1, -0.9));
+    }
+    const double size = Effects::scene_impact(parent, event);
+    if (size > 0) marks.add_mark(Effects::mark_of(event), size);
+  }
+}
+
+// Soil, road and steel by rows, each struck by AP, HE, HEAT, a dart, and at a low angle.
+void show_marks(Node& parent) {
+  auto& marks = parent.add<ImpactMarks>("Impact marks");
+  using Family = ImpactMarks::Family;
+  const SurfaceKind rows[] = {SurfaceKind::SOIL, SurfaceKind::ROAD, SurfaceKind::METAL};
+  for (int row = 0; row < 3; ++row) {
+    parent
+        .add<MeshNode>("Strip", Mesh::make(Shapes::box({14, 0.02, 2.8}), paint(row == 0   ? "8a7a5c"
+                                                                               : row == 1 ? "8d8a84"
+                                                                                          : "6f7474")))
+        .set_position({0, 0, row * 3.0 - 4});
+    for (int i = 0; i < 5; ++i) {
+      const Family families[] = {Family::PROJECTILE, Family::BURST, Family::JET, Family::DART,
+                                 Family::PROJECTILE};
+      marks.add_mark({.point = {i * 2.6 - 5.2, 0.01, row * 3.0 - 4},
+                      .direction = normalized(Vec3(1, -0.4, -0.3)),
+                      .surface = rows[row],
+                      .family = families[i],
+                      .ricochet = i == 4},
+                     i == 1 ? 2.1 : 0.9);
+    }
+  }
+}
+
 const Subject SUBJECTS[] = {
     {"explosion",
      {0, 2.4, 27},
@@ -164,6 +229,13 @@ const Subject SUBJECTS[] = {
      {2, 1.9, 15},
      {2, 2.1, 0},
      28,
+     [](Node& parent) {
+       fire_gun(parent, {.caliber = 100, .barrel = 5.2, .impulse = 900}, {0, 1.9, 0}, 1, 1);
+     }},
+    {"cannon_behind",
+     {-14, 4.2, 1.5},
+     {4, 2.1, 0},
+     50,
      [](Node& parent) {
        fire_gun(parent, {.caliber = 100, .barrel = 5.2, .impulse = 900}, {0, 1.9, 0}, 1, 1);
      }},
@@ -197,11 +269,16 @@ const Subject SUBJECTS[] = {
        add_engine(parent, -2.6, ExhaustStream::Engine::DIESEL);
        add_engine(parent, 2.6, ExhaustStream::Engine::TURBINE);
      }},
+    {"hits_he", {0, 5, 26}, {0, 1, -2}, 32, [](Node& parent) { strike(parent, RoundKind::HE, 100); }},
+    {"hits_ap", {0, 5, 26}, {0, 1, -2}, 32, [](Node& parent) { strike(parent, RoundKind::AP, 100); }},
+    {"hits_heat", {0, 5, 26}, {0, 1, -2}, 32, [](Node& parent) { strike(parent, RoundKind::HEAT, 100); }},
+    {"hits_mg", {0, 5, 26}, {0, 1, -2}, 32, [](Node& parent) { strike(parent, RoundKind::MG, 12.7); }},
+    {"marks", {0, 9, 9}, {0, 0, -1}, 44, [](Node& parent) { show_marks(parent); }},
     {"smoke", {0, 1.9, 42}, {0, 3, 0}, 34, &screen},
     {"in_smoke", {0, 1.9, 0.5}, {-20, 3, -20}, 50, &screen},
 };
 
-const Page EFFECTS{"effects", "--subject explosion, ... and ,dusk or ,night", [](Stage& stage) {
+const Page EFFECTS{"effects", "--subject explosion, ... and ,field ,dusk or ,night", [](Stage& stage) {
                      Graphics::apply(SceneView::main());
                      const std::string subject_text = wish.subject.empty() ? "explosion" : wish.subject;
                      const auto words = Text::split(subject_text, ",");
@@ -209,7 +286,11 @@ const Page EFFECTS{"effects", "--subject explosion, ... and ,dusk or ,night", []
                      for (auto& known : HOURS)
                        if (words.size() > 1 && words[1] == known.name) hour = &known;
                      auto& root = stage.add<Node3D>("Effects");
-                     add_surroundings(root, *hour);
+                     if (words.size() > 1 && words[1] == "field") {
+                       root.add<Meadow>("Field");
+                     } else {
+                       add_surroundings(root, *hour);
+                     }
                      Effects::prepare();
                      for (auto& subject : SUBJECTS) {
                        if (subject.name != words[0]) continue;

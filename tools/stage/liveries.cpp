@@ -11,7 +11,7 @@
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/storage.hpp"
 #include "vehicle/design/livery_catalog.hpp"
-#include "vehicle/model/livery_art.hpp"
+#include "vehicle/model/shell_light.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
@@ -24,15 +24,6 @@ struct Exhibit {
   VehicleBody& body;
   ArmorShell armor;
 };
-
-LiveryArt::Subject subject_of(const Exhibit& exhibit, const VehicleModel& model, double height) {
-  LiveryArt::Subject subject{.shell = exhibit.body.shell(), .height = height};
-  for (const TurretFrame& turret : exhibit.body.turrets())
-    subject.bodies.push_back({turret.exterior, turret.id});
-  for (const GunFrame& gun : exhibit.body.guns()) subject.bodies.push_back({gun.outer.barrel, gun.host});
-  for (const RunningSide* side : model.running_sides) subject.running_sides.push_back(side);
-  return subject;
-}
 
 const Page LIVERIES{
     "liveries", "--subject is the beginning of a livery's id, --inside 1 wears it out", [](Stage& stage) {
@@ -49,6 +40,7 @@ const Page LIVERIES{
       for (const LiveryCatalog::Preset& livery : LiveryCatalog::presets())
         if (livery.id.starts_with(wish.subject) && ids.size() < 9) ids.push_back(livery.id);
 
+      if (ids.empty()) ids.push_back("");  // the usual paint
       const int columns = ids.size() > 1 ? 3 : 1;
       for (std::size_t i = 0; i < ids.size(); ++i) {
         VehicleBody& body = field.add(std::make_unique<VehicleBody>(blueprint.context));
@@ -57,8 +49,8 @@ const Page LIVERIES{
         Exhibit& exhibit = exhibits.emplace_back(body);
         VehicleModel& model = VehicleModel::dress(body, exhibit.armor, nullptr);
         if (!body.turrets().empty()) model.set_turret_angle(body.turrets()[0].id, 0.4);
-        const LiveryArt::Coat coat(subject_of(exhibit, model, height));
-        coat.apply({{"id", ids[i]}, {"wear", wish.inside ? 2.0 : 1.0}});
+        ShellLight::bake_now(body);
+        model.set_livery({{"id", ids[i]}, {"wear", wish.inside ? 2.0 : 1.0}});
       }
       auto& camera = field.add<Camera>("Camera");
       const Vec3 from = columns > 1 ? Vec3(-9, 9, -16) : wish.from.value_or(Vec3(-5, 2.6, -8)),

@@ -33,6 +33,8 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --hold WHAT           presses the mouse and keeps it down
   --wheel WHAT          one notch down
   --key Escape          Enter, Tab, Space, Up, Down, Left, Right, Backspace or a letter
+  --down W              holds a key down, until
+  --up W
   --type TEXT
   --wait 0.5            seconds
   --out picture.png     what is to be seen now
@@ -111,6 +113,10 @@ bool act(Stage& stage, const std::string& option, const std::string& value) {
     stage.wheel(place(stage, value), -1);
   } else if (option == "--key") {
     stage.key(key(value));
+  } else if (option == "--down") {
+    stage.key_down(key(value));
+  } else if (option == "--up") {
+    stage.key_up(key(value));
   } else if (option == "--type") {
     stage.type(value);
   } else if (option == "--wait") {

@@ -11,7 +11,7 @@ namespace {
 
 constexpr double LONGEST_STEP = 0.25;  // s; after a pause nobody waits for minutes of rain
 
-double pick(Random& random, const Span& span) {
+double pick(Random& random, const Interval& span) {
   return random.real(span.low, span.high);
 }
 

@@ -12,9 +12,9 @@
 
 namespace tess {
 
-struct Span {
+struct Interval {
   double low = 0, high = 0;
-  bool operator==(const Span&) const = default;
+  bool operator==(const Interval&) const = default;
 };
 
 struct RampPoint {
@@ -37,13 +37,13 @@ struct Emission {
   Vec3 source{0.0};          // half the size of the box they come from
   Vec3 direction{0, 0, -1};  // in the node's space
   double spread = 45;        // degrees around it
-  Span speed{1, 1};          // m/s
+  Interval speed{1, 1};      // m/s
   double head_start = 0;     // s of flight that are over when a particle is first seen
   Vec3 acceleration{0.0};    // m/s²
-  Span damping;              // m/s², against the motion
-  Span drag;                 // share of the speed lost, per second: fast ones are braked at once
-  Span angle, spin;  // degrees, and degrees a second: in the picture's plane, else about a random axis
-  Span scale{1, 1};
+  Interval damping;          // m/s², against the motion
+  Interval drag;             // share of the speed lost, per second: fast ones are braked at once
+  Interval angle, spin;  // degrees, and degrees a second: in the picture's plane, else about a random axis
+  Interval scale{1, 1};
   std::vector<double> growth;  // factors of the scale, evenly spaced over the life
   Color color{1, 1, 1};
   std::vector<RampPoint> ramp;  // times the colour, over the life

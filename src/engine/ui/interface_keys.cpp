@@ -23,8 +23,10 @@ void Interface::take_key(InputEvent& event) {
   for (Handle<Control> next = focused_ ? focused_.get() : modal(); next;) {
     Control& asked = *next;
     next = asked.control_above();
+    const bool typing = asked.wants_text();
     if (!asked.can_process() || !asked.key(event)) continue;
     event.handled = true;
+    if (event.kind == InputEvent::KEY && !typing) show_focus(true);
     return;
   }
   if (event.kind != InputEvent::KEY || !event.pressed) return;
@@ -160,7 +162,10 @@ void Interface::refocus() {
         next = kept.focus.get();
   }
   lost_.reset();
-  hand_focus(next);
+  if (next)
+    set_focused(next);
+  else
+    hand_focus(nullptr);  // the page that had it keeps it in mind
 }
 
 // It has been hidden or freed.

@@ -2,6 +2,7 @@
 
 #include "engine/scene/marks.hpp"
 #include "engine/scene/tree.hpp"
+#include "engine/ui/controls/picker.hpp"
 #include "engine/ui/surface.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
@@ -48,8 +49,9 @@ void TouchMenuSheet::build() {
   auto& column = UI::column(*card_);
   auto& header = UI::row(column);
   // A picker shows its value; the caption beside it says what is being chosen.
-  const std::string caption = source_->spoken_name(), text = source_->text();
-  auto& title = UI::label(header, !caption.empty() ? caption : !text.empty() ? text : "选择");
+  std::string caption = source_->spoken_name();
+  if (caption.empty() && !dynamic_cast<OptionPicker*>(source_.get())) caption = source_->text();
+  auto& title = UI::label(header, caption.empty() ? "选择" : caption);
   title.set_ellipsis(true);
   title.expand(true, false);
   auto& end = header.add<Button>("close", "关闭");

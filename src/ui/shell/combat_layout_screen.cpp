@@ -63,6 +63,7 @@ void CombatLayoutScreen::add_tools(Node& parent) {
     board_->select(control);
     show_selected();
   });
+  list_->set_spoken_name("战斗按键");
 
   auto& caption = UI::row(tools);
   UI::label(caption, "按键大小").expand(true, false);

@@ -19,21 +19,27 @@ const BattleMaps::Entry& map_of(const OptionPicker& picker) {
   return *BattleMaps::find(MAP_IDS[picker.selected()]);
 }
 
-// A picture that is still missing leaves a dark field.
-PictureBox& add_picture(Node& parent, const Vec2& size, Scaling scaling) {
-  auto& field = parent.add<ColorRect>({}, rgb(0x0e1011));
-  field.set_minimum_size(size);
-  field.expand(true, false);
-  auto& made = field.add<PictureBox>({}, nullptr, scaling);
-  made.fill_parent();
-  return made;
-}
-
 TextureRef load_picture(const std::string& path) {
   return Files::has_data(path) ? Texture::load(path, {}) : nullptr;
 }
 
 }  // namespace
+
+MapSelection::Picture MapSelection::add_picture(Node& parent, const Vec2& size, Scaling scaling) {
+  auto& field = parent.add<ColorRect>({}, rgb(0x0e1011));
+  field.set_minimum_size(size);
+  field.expand(true, false);
+  Picture made{&field.add<PictureBox>({}, nullptr, scaling), &field.add<MapSheet>({}, size.x >= PICTURE.x)};
+  made.box->fill_parent();
+  made.sheet->fill_parent();
+  return made;
+}
+
+void MapSelection::Picture::show(const TextureRef& texture, const BattleMaps::Entry& map) const {
+  box->set_texture(texture);
+  sheet->show_map(map);
+  sheet->set_visible(!texture);
+}
 
 MapSelection::MapSelection(std::vector<Samples::Entry> vehicles) : vehicles_(std::move(vehicles)) {}
 
@@ -54,6 +60,7 @@ void MapSelection::add_header(Node& parent) {
   std::vector<std::string> names;
   for (const char* id : MAP_IDS) names.push_back(BattleMaps::find(id)->name);
   maps_ = &UI::options(header, names, 0, [this](int) { show_map(); });
+  maps_->set_spoken_name("战场");
   maps_->set_minimum_size({184, 44});
   UI::spacer(header);
   UI::with_icon(UI::button(header, return_label, [this] { dismissed.emit(); }), "back");
@@ -62,11 +69,11 @@ void MapSelection::add_header(Node& parent) {
 void MapSelection::add_map(Node& parent) {
   auto& row = UI::row(parent);
   row.set(Look::GAP, 12);
-  picture_ = &add_picture(row, PICTURE, Scaling::COVER);
+  picture_ = add_picture(row, PICTURE, Scaling::COVER);
 
   auto& facts = UI::column(row);
   facts.set_minimum_size({246, 0});
-  minimap_ = &add_picture(facts, MINIMAP, Scaling::FIT);
+  minimap_ = add_picture(facts, MINIMAP, Scaling::FIT);
   size_ = &UI::label(facts, "", 15);
   objective_ = &UI::label(facts, "", 14, UI::MUTED);
   description_ = &UI::notice(facts, "");
@@ -77,9 +84,11 @@ void MapSelection::add_choices(Node& parent) {
   std::vector<std::string> names;
   for (const auto& vehicle : vehicles_) names.push_back(vehicle.name);
   samples_ = &UI::options(row, names, vehicles_.empty() ? -1 : 0, {});
+  samples_->set_spoken_name("车辆");
   samples_->set_minimum_size({184, 44});
   const auto& sides = map_of(*maps_).sides;
   sides_ = &UI::options(row, {sides.begin(), sides.end()}, 0, {});
+  sides_->set_spoken_name("出生点");
   sides_->set_minimum_size({145, 44});
   UI::spacer(row);
   UI::prominent(UI::button(row, "自由驾驶", [this] { drive(); })).set_disabled(vehicles_.empty());
@@ -88,8 +97,8 @@ void MapSelection::add_choices(Node& parent) {
 void MapSelection::show_map() {
   const BattleMaps::Entry& map = map_of(*maps_);
   const TextureRef minimap = load_picture(map.minimap()), preview = load_picture(map.preview());
-  picture_->set_texture(preview ? preview : minimap);
-  minimap_->set_texture(minimap);
+  picture_.show(preview ? preview : minimap, map);
+  minimap_.show(minimap, map);
   size_->set_text(Text::format("%s · %s", map.number, map.span));
   objective_->set_text(Text::format("A点 · %s", map.field));
   description_->set_text(map.description);

@@ -6,6 +6,7 @@
 #include "engine/ui/controls/label.hpp"
 #include "engine/ui/controls/picker.hpp"
 #include "engine/ui/controls/simple.hpp"
+#include "ui/shell/map_sheet.hpp"
 #include "vehicle/compiler/samples.hpp"
 
 namespace tess {
@@ -30,7 +31,15 @@ class MapSelection : public Node {
 
   std::vector<Samples::Entry> vehicles_;
   OptionPicker *maps_ = nullptr, *samples_ = nullptr, *sides_ = nullptr;
-  PictureBox *picture_ = nullptr, *minimap_ = nullptr;
+  struct Picture {
+    PictureBox* box = nullptr;
+    MapSheet* sheet = nullptr;  // instead, while there is none
+
+    void show(const TextureRef& texture, const BattleMaps::Entry& map) const;
+  };
+  static Picture add_picture(Node& parent, const Vec2& size, Scaling scaling);
+
+  Picture picture_, minimap_;
   Label *size_ = nullptr, *objective_ = nullptr, *description_ = nullptr;
 };
 

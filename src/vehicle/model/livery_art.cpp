@@ -43,17 +43,36 @@ std::string effect_name(bool round) {
 
 // ---- Finishes
 
+namespace {
+
+MaterialRef worn(const MaterialRef& paint, int wear) {
+  constexpr std::array<Vec3, 3> SERVICE{{{0.02, 0.05, 0.025}, {0.12, 0.24, 0.18}, {0.37, 0.48, 0.46}}};
+  paint->set("livery_enabled", true);
+  paint->set("surface_mask", mask("masks/service.png"));
+  paint->set("service", SERVICE[std::clamp(wear, 0, 2)]);
+  return paint;
+}
+
+// Steel in its own colour.
+MaterialRef bare_finish(const Color& color, int wear, bool round) {
+  static Cache<std::tuple<std::string, int, std::string>, MaterialRef> known(64);
+  const std::string effect = effect_name(round);
+  return known.get({color.hex(), wear, effect}, [&] {
+    const MaterialRef paint = worn(Material::make(Effect::named(effect)), wear);
+    for (const char* part : {"paint_a", "paint_b", "paint_c", "paint_d"}) paint->set(part, color);
+    return paint;
+  });
+}
+
+}  // namespace
+
 MaterialRef finish(std::string_view id, int wear, Kind kind, bool round) {
   static Cache<std::tuple<std::string, int, Kind, std::string>, MaterialRef> known(144);
   const std::string effect = effect_name(round);
   return known.get({std::string(id), wear, kind, effect}, [&] {
-    constexpr std::array<Vec3, 3> SERVICE{{{0.02, 0.05, 0.025}, {0.12, 0.24, 0.18}, {0.37, 0.48, 0.46}}};
     const MaterialRef paint =
-        kind == Kind::WHEEL ? WheelArt::paint()->copy() : Material::make(Effect::named(effect));
+        worn(kind == Kind::WHEEL ? WheelArt::paint()->copy() : Material::make(Effect::named(effect)), wear);
     paint->name = id;
-    paint->set("livery_enabled", true);
-    paint->set("surface_mask", mask("masks/service.png"));
-    paint->set("service", SERVICE[std::clamp<std::size_t>(wear, 0, SERVICE.size() - 1)]);
     paint->set("pattern_phase", Vec2(0.287, 0.401));
     paint->set("preserve_value", kind == Kind::TRIM);
     const LiveryCatalog::Preset* livery = LiveryCatalog::find(id);
@@ -212,6 +231,7 @@ class Gatherer {
     } else if (std::size_t(surface) < node.surface_materials.size()) {
       target.original = node.surface_materials[surface];
     }
+    if (const MaterialRef& seen = node.active_material(std::max(surface, 0))) target.color = seen->albedo;
     const Mesh& mesh = *node.shown_mesh();
     const auto* batch = dynamic_cast<const BatchNode*>(&node);
     target.batch = batch && !place.running && kind != Kind::WHEEL;
@@ -254,7 +274,7 @@ void clear_frame(Drawable& node) {
 
 }  // namespace
 
-void Coat::apply(const Dict& configured) const {
+void Coat::apply(const Dict& configured, Bare bare) const {
   const int wear = int(configured.whole("wear", 1));
   for (const Target& target : targets_) {
     if (!target.node) continue;
@@ -267,11 +287,17 @@ void Coat::apply(const Dict& configured) const {
         own->set("mount_livery", mount);
       continue;
     }
-    MaterialRef paint = livery ? finish(livery->id, wear, target.kind, target.round) : target.original;
-    if (livery && target.kind != Kind::WHEEL)
+    MaterialRef paint = target.original;
+    if (livery) {
+      paint = finish(livery->id, wear, target.kind, target.round);
+    } else if (bare == Bare::WORN && target.kind == Kind::STEEL) {
+      paint = bare_finish(target.color, wear, target.round);
+    }
+    if (is_finish(paint)) {
       set_frame(node, target);
-    else
+    } else {
       clear_frame(node);
+    }
     if (target.surface < 0) {
       node.material = std::move(paint);
     } else {

@@ -32,10 +32,15 @@ struct Subject {
   double height = 1;            // m, of the hull's origin above the ground: mud reaches so far up
 };
 
+// What becomes of steel without a livery: it stays as it was built, or its own colour is worn
+// and dusty like a livery's.
+enum class Bare { AS_BUILT, WORN };
+
 class Coat {
  public:
   explicit Coat(const Subject& subject);
-  void apply(const Dict& configured) const;  // `id`, `wear` and `hosts`; an empty one is none
+  // `id`, `wear` and `hosts`; an empty record is no livery.
+  void apply(const Dict& configured, Bare bare = Bare::AS_BUILT) const;
 
   struct Target {
     Handle<Drawable> node;
@@ -43,6 +48,7 @@ class Coat {
     Kind kind = Kind::STEEL;
     int host = 0;
     MaterialRef original;  // null where there was none
+    Color color;           // of what was seen
     bool round = false, batch = false;
     Transform frame;  // of the node in its body's space
     double height = 1, value = 1;

@@ -9,7 +9,17 @@ namespace tess::Machined {
 
 namespace {
 
-using Key = std::vector<double>;
+struct Key {
+  std::vector<double> numbers;
+  Key(std::initializer_list<double> all) : numbers(all) {}
+  void add(const Vec2& point) { numbers.insert(numbers.end(), {point.x, point.y}); }
+  bool operator==(const Key&) const = default;
+  std::size_t hash() const {
+    std::size_t sum = numbers.size();
+    for (const double number : numbers) sum = sum * 1000003 ^ std::hash<double>{}(number);
+    return sum;
+  }
+};
 
 // Whole vehicles ask for the same parts again and again, and the garage for new ones with
 // every change of a slider.
@@ -142,7 +152,7 @@ MeshNode& loft(Node& parent, std::string_view name, const Vec3& size, double tap
 
 MeshRef turned(std::span<const Vec2> profile, int sides) {
   Key key{3, double(sides)};
-  for (const Vec2& point : profile) key.insert(key.end(), {point.x, point.y});
+  for (const Vec2& point : profile) key.add(point);
   return known().get(key, [&] {
     std::vector<Geometry::Station> stations;
     for (const Vec2& point : profile) stations.push_back({point.x, point.y});
@@ -152,7 +162,7 @@ MeshRef turned(std::span<const Vec2> profile, int sides) {
 
 MeshRef drawn_out(std::span<const Vec2> outline, double length) {
   Key key{4, length};
-  for (const Vec2& point : outline) key.insert(key.end(), {point.x, point.y});
+  for (const Vec2& point : outline) key.add(point);
   return known().get(key, [&] {
     std::vector<Vec3> corners;
     for (const Vec2& point : outline) {

@@ -2,8 +2,10 @@
 
 #include "settings/tick_profile.hpp"
 #include "shapes/geometry.hpp"
+#include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/model/shell_art.hpp"
+#include "vehicle/model/shell_light.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
@@ -19,6 +21,11 @@ constexpr const char* COATED_STEEL = "assets/finish/coated-steel.png";
 
 MaterialRef coat(std::string_view color, double repeat, double metallic, double roughness) {
   return Geometry::finish(hex_color(color), COATED_STEEL, repeat, metallic, roughness, false);
+}
+
+MaterialRef turret_coat(const Dict& turret, const MaterialRef& steel) {
+  if (Cast::uses(turret)) return coat("6c7563", 2.4, 0.21, 0.76);
+  return turret.whole("form") == 3 ? coat("747c6b", 1.85, 0.25, 0.7) : steel;
 }
 
 // Kept with the design: all vehicles that are built from one blueprint share them.
@@ -45,9 +52,10 @@ ShellMeshes shell_meshes(const DesignContext& context, int host) {
 
 }  // namespace
 
-VehicleModel& VehicleModel::dress(VehicleBody& body, ArmorShell& armor, RigidBody* solid) {
+VehicleModel& VehicleModel::dress(VehicleBody& body, ArmorShell& armor, RigidBody* solid,
+                                  const std::map<int, Magazine>& magazines) {
   VehicleModel& model = body.add(std::make_unique<VehicleModel>(body, armor, solid));
-  model.build();
+  model.build(magazines);
   return model;
 }
 
@@ -59,26 +67,30 @@ VehicleModel::VehicleModel(VehicleBody& body, ArmorShell& armor, RigidBody* soli
              .dark = Geometry::material(hex_color("3c4440"), 0.42, 0.62)};
 }
 
-void VehicleModel::build() {
-  if (solid_) armor_.add_structure();
-  add_shell(0);
-  for (const TurretFrame& turret : body_.turrets()) {
-    add_ring(turret);
-    add_shell(turret.id);
-  }
+void VehicleModel::build(const std::map<int, Magazine>& magazines) {
   const ModelParts parts{body_, armor_, solid_, metals_};
+  std::map<int, MaterialRef> paints{{0, metals_.steel}};
+  if (solid_) armor_.add_structure();
+  add_shell(0, metals_.steel);
+  for (const TurretFrame& turret : body_.turrets()) {
+    paints[turret.id] = turret_coat(turret.settings, metals_.steel);
+    add_ring(turret);
+    add_shell(turret.id, paints[turret.id]);
+  }
+  roof.build(parts, paints);
   for (const GunFrame& gun : body_.guns()) weapons.emplace_back(parts, gun);
+  accessories.build(parts, weapons, metals_.steel);
+  modules.build(parts, magazines);
+  interior.build(parts);
   add_running_gear();
+
+  set_livery(LiveryCatalog::config(body_.design()));
+  if (Gpu::ready()) ShellLight::bake(body_);
 }
 
 WeaponStation* VehicleModel::weapon(int gun) {
   const auto found = std::ranges::find(weapons, gun, &WeaponStation::id);
   return found == weapons.end() ? nullptr : &*found;
-}
-
-void VehicleModel::update_ammo(int module, const Magazine& rounds) {
-  const auto store = stores_.find(module);
-  if (store != stores_.end()) store->second.rounds.show(store->second.caliber, rounds);
 }
 
 RigidBody& VehicleModel::detach_turret(int id, double mass) {
@@ -87,6 +99,8 @@ RigidBody& VehicleModel::detach_turret(int id, double mass) {
     if (weapon.frame().host != id) continue;
     for (Collider* contact : weapon.take_contacts()) contacts.push_back(contact);
   }
+  for (Collider* contact : roof.take_contacts(id)) contacts.push_back(contact);
+  for (Collider* contact : accessories.take_contacts(id)) contacts.push_back(contact);
   return body_.throw_turret(id, *solid_, mass, contacts);
 }
 
@@ -100,6 +114,8 @@ void VehicleModel::set_turret_angle(int id, double radians) {
   for (WeaponStation& weapon : weapons) {
     if (weapon.frame().host == id) weapon.move_contacts();
   }
+  roof.follow_host(id);
+  accessories.follow_host(body_, id);
 }
 
 void VehicleModel::swivel_gun(int id, double radians) {
@@ -120,14 +136,9 @@ void VehicleModel::move_gun_contacts(int gun) {
   }
 }
 
-void VehicleModel::add_shell(int host) {
-  const Dict structure = body_.context().structure(host);
-  MaterialRef paint = metals_.steel;
-  if (host != 0 && Cast::uses(structure)) {
-    paint = coat("6c7563", 2.4, 0.21, 0.76);
-  } else if (host != 0 && structure.whole("form") == 3) {
-    paint = coat("747c6b", 1.85, 0.25, 0.7);
-  }
+// ---- Building
+
+void VehicleModel::add_shell(int host, const MaterialRef& paint) {
   const ShellMeshes meshes = shell_meshes(body_.context(), host);
   Node3D& frame = body_.outside(host);
   frame.add<MeshNode>(host == 0 ? "Hull armor" : "Turret shell", meshes.skin, paint);

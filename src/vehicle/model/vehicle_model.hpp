@@ -7,7 +7,11 @@
 #include <deque>
 #include <map>
 
-#include "vehicle/model/ammo_art.hpp"
+#include "vehicle/model/accessories.hpp"
+#include "vehicle/model/interior_fittings.hpp"
+#include "vehicle/model/livery_art.hpp"
+#include "vehicle/model/module_art.hpp"
+#include "vehicle/model/roof_fittings.hpp"
 #include "vehicle/model/running_side.hpp"
 #include "vehicle/model/weapon_station.hpp"
 
@@ -22,7 +26,9 @@ class VehicleModel : public Node {
 
   // Adds itself to the body. Armoured parts that are modelled (mantlets, hatches, devices …)
   // join the shell. `solid` takes their contacts; without one it is a model for the workshop.
-  static VehicleModel& dress(VehicleBody& body, ArmorShell& armor, RigidBody* solid);
+  // Rounds lie as `magazines` say, by module; where they say nothing, as designed.
+  static VehicleModel& dress(VehicleBody& body, ArmorShell& armor, RigidBody* solid,
+                             const std::map<int, Magazine>& magazines = {});
 
   VehicleModel(VehicleBody& body, ArmorShell& armor, RigidBody* solid);
 
@@ -35,11 +41,14 @@ class VehicleModel : public Node {
   void elevate_gun(int id, double degrees);
   WeaponStation* weapon(int gun);     // null when there is none
   std::deque<WeaponStation> weapons;  // coaxial ones last
-  Handle<Node3D> bow_muzzle;          // of the first machine gun in the hull; null without one
 
   RigidBody& detach_turret(int id, double mass);  // thrown off; the body that it is now
 
-  void update_ammo(int module, const Magazine& rounds);  // what lies there now
+  // ---- What it carries
+  RoofFittings roof;
+  Accessories accessories;
+  ModuleArt modules;
+  InteriorFittings interior;
 
   // ---- Running
   std::array<RunningSide*, 2> running_sides{};  // null on wheels
@@ -48,26 +57,25 @@ class VehicleModel : public Node {
   void move_belts(const std::array<double, 2>& speed, double seconds,
                   const std::array<double, 2>& rolling = {});
 
+  // ---- Paint. `configured` is a design's choice of liveries, see LiveryCatalog.
+  void set_livery(const Dict& configured);
+  void clear_livery_targets();  // before parts are exchanged: all paint as it was built
+
   const Metals& metals() const { return metals_; }
 
  private:
-  void build();
-  void add_shell(int host);
+  void build(const std::map<int, Magazine>& magazines);
+  void add_shell(int host, const MaterialRef& paint);
   void add_ring(const TurretFrame& turret);
   void add_running_gear();
 
   void move_gun_contacts(int gun);
 
-  struct Store {
-    double caliber = 0;  // mm
-    Ammo::RoundBatches rounds;
-  };
-  std::map<int, Store> stores_;  // by module
-
   VehicleBody& body_;
   ArmorShell& armor_;
   RigidBody* solid_;
   Metals metals_;  // the vehicle's coat, machined accents, and what is dark
+  std::optional<LiveryArt::Coat> coat_;
 };
 
 }  // namespace tess

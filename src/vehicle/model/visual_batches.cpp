@@ -1,6 +1,7 @@
 #include "vehicle/model/visual_batches.hpp"
 
 #include <algorithm>
+#include <array>
 #include <map>
 
 namespace tess::VisualBatches {
@@ -32,11 +33,15 @@ bool opaque(const MaterialRef& material) {
   return !material || (material->standard() && !material->transparent());
 }
 
-// Such a picture would slip when the vertices move to another space.
+// Pictures that lie in the node's own space would slip when its vertices move to another. Of
+// the plain finishes nobody sees it.
 bool tied_to_node(const MaterialRef& material) {
   if (!material) return false;
-  const bool textured = material->albedo_texture || material->normal_map || material->emission_texture;
-  return material->faces_camera || (textured && material->mapping == Material::Mapping::OBJECT);
+  if (material->faces_camera) return true;
+  if (material->mapping != Material::Mapping::OBJECT) return false;
+  return std::ranges::any_of(
+      std::array{material->albedo_texture, material->normal_map, material->emission_texture},
+      [](const TextureRef& picture) { return picture && !picture->path().starts_with("assets/finish/"); });
 }
 
 // Visits all that is seen below `node`, depth first. The walk leaves out what `visit` refuses.

@@ -6,7 +6,9 @@
 #include "kernels/track.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/design/tracks.hpp"
+#include "vehicle/running/road_layout.hpp"
 #include "vehicle/running/wheels.hpp"
+#include "vehicle/structure/hull.hpp"
 
 namespace tess::RunningLayout {
 
@@ -114,6 +116,28 @@ Kernels::BeltRoute rest_route(const Dict& design, int side) {
     circles.emplace_back(support.point.z, support.point.y, support.radius + pitch);
   }
   return Kernels::belt_route(circles, static_cast<int>(wheels.size()), {}, 0);
+}
+
+double resting_height(const Dict& design) {
+  double low = Hull::planes(design.dict("hull"))[1].d * -1;  // the belly
+  if (RoadLayout::active(design)) {
+    for (const Value& axle : design.dict("road").array("axles")) {
+      for (const int side : {0, 1})
+        low = std::min(low, RoadLayout::center(axle.dict(), side).y -
+                                axle.dict().array("wheels").dict(side).real("radius"));
+    }
+    return -low;
+  }
+  for (const int side : {0, 1}) {
+    const bool belt = TrackWheels::has_belt(design, side);
+    const double tread = belt ? Tracks::ground_clearance(design.dict("running").real("belt_thickness")) : 0;
+    const auto wheels = road_wheels(design, side);
+    for (const RoadWheel& wheel : wheels) low = std::min(low, wheel.center.y - wheel.radius - tread);
+    if (!belt || wheels.size() < 2) continue;
+    for (const EndSupport& support : fixed_layout(design, side))
+      low = std::min(low, support.point.y - support.radius - tread);
+  }
+  return -low;
 }
 
 }  // namespace tess::RunningLayout

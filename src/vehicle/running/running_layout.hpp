@@ -30,4 +30,7 @@ struct EndSupport {
 std::vector<EndSupport> fixed_layout(const Dict& design, int side);  // drive sprocket, idler, then rollers
 Kernels::BeltRoute rest_route(const Dict& design, int side);
 
+// m of the vehicle's origin above flat ground, standing at rest on wheels or tracks.
+double resting_height(const Dict& design);
+
 }  // namespace tess::RunningLayout

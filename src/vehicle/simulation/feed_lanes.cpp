@@ -315,7 +315,7 @@ std::string Gunnery::bow_fault() const {
 }
 
 bool Gunnery::fire_bow() {
-  const Node3D* muzzle = parts_.model.bow_muzzle.get();
+  const Node3D* muzzle = parts_.model.modules.bow_muzzle.get();
   if (!muzzle || bow_cooldown > 0 || !bow_fault().empty()) return false;
   --bow_ammo;
   bow_cooldown = 0.15 / ((0.49 + 0.51 * parts_.condition.rates[int(Duty::HULL_GUNNER)]) *

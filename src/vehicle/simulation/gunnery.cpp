@@ -191,7 +191,7 @@ int Gunnery::lose_rounds(int store, int count) {
 }
 
 void Gunnery::show_store(int module) {
-  parts_.model.update_ammo(module, stowage.magazines[module]);
+  parts_.model.modules.lay_rounds(module, stowage.magazines[module]);
 }
 
 // ---- One step

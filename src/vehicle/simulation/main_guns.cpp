@@ -270,7 +270,7 @@ std::string Gunnery::reload_status(const WeaponState& weapon) const {
 // ---- What comes next
 
 Node3D* Gunnery::muzzle_for(int gun) const {
-  if (gun == 0) return parts_.model.bow_muzzle.get();
+  if (gun == 0) return parts_.model.modules.bow_muzzle.get();
   const WeaponState* weapon = state(gun);
   const WeaponStation* station = parts_.model.weapon(gun);
   if (!weapon || !station) return nullptr;

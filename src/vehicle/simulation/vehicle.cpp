@@ -25,7 +25,7 @@ Vehicle::Vehicle(const Blueprint& blueprint)
       report(*blueprint.report),
       body(add(std::make_unique<VehicleBody>(context))),
       armor(body),
-      model(VehicleModel::dress(body, armor, this)),
+      model(VehicleModel::dress(body, armor, this, report.magazines)),
       plant(report, condition),
       gunnery({*this, *this, model, body, report, condition, plant, spent, damage_rng, *this}),
       damage(

@@ -3,6 +3,7 @@
 #include "engine/core/settings_file.hpp"
 #include "engine/system/fake_phone.hpp"
 #include "ui/kit/fresh_stage.hpp"
+#include "ui/shell/main_menu.hpp"
 
 namespace tess {
 namespace {
@@ -87,6 +88,45 @@ TEST_F(SettingsScreen, OwnGraphicsBeginWithTheTierThatWasChosen) {
   stage.click("应用设置");
   EXPECT_EQ(Graphics::tier, Graphics::MEDIUM);
   EXPECT_FALSE(saved("game").has("custom_graphics"));
+}
+
+TEST_F(SettingsScreen, KeysAlwaysHaveSomethingToPress) {
+  const auto focused = [&] {
+    auto* control = stage.interface().focused();
+    return !control ? "nothing" : control->spoken_name().empty() ? control->text() : control->spoken_name();
+  };
+  const auto press = [&](KeyCode key, int times = 1) {
+    for (int i = 0; i < times; ++i) stage.key(key);
+  };
+  auto& menu = stage.add<MainMenu>();
+  stage.frames(2);
+  press(KeyCode::DOWN, 3);
+  EXPECT_EQ(focused(), "设置");
+  press(KeyCode::ENTER);
+  EXPECT_EQ(focused(), "图形");
+
+  // There and back again leaves nothing to apply.
+  choose("画质档位", 5);  // 自定义
+  EXPECT_TRUE(can_apply());
+  choose("画质档位", 2);
+  EXPECT_FALSE(can_apply());
+
+  choose("画质档位", 5);
+  control<Button>("编辑自定义画质").grab_focus();
+  press(KeyCode::ENTER);
+  EXPECT_EQ(focused(), "返回图形");
+  press(KeyCode::TAB);
+  press(KeyCode::ENTER);  // a list
+  press(KeyCode::DOWN);
+  press(KeyCode::ENTER);
+  EXPECT_EQ(focused(), "从预设载入") << "though the page was made anew";
+  control<Button>("应用设置").grab_focus();
+  press(KeyCode::ENTER);
+  EXPECT_EQ(focused(), "图形") << "the button went dim";
+  press(KeyCode::ESCAPE, 2);
+  EXPECT_FALSE(stage.find("应用设置"));
+  EXPECT_EQ(focused(), "设置");
+  menu.free();
 }
 
 TEST_F(SettingsScreen, WhatCannotBeSavedIsTakenBack) {

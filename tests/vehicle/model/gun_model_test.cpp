@@ -77,12 +77,14 @@ TEST(GunModel, FiresWhereItsBarrelEnds) {
 }
 
 TEST(GunModel, ShowsABoxForWhatIsMissing) {
+  static int runs = 0;  // a run of the game tells it once
+  const std::string name = "lost" + std::to_string(++runs) + "_barrel";
   testing::internal::CaptureStderr();
   Node3D root;
-  for (int i = 0; i < 2; ++i) Assets::mount(root, "lost_barrel", {0.1, 0.1, 4}, {0, 0, -1});
+  for (int i = 0; i < 2; ++i) Assets::mount(root, name, {0.1, 0.1, 4}, {0, 0, -1});
   const std::string log = testing::internal::GetCapturedStderr();
-  EXPECT_NE(log.find("lost_barrel"), std::string::npos);
-  EXPECT_EQ(log.find("lost_barrel"), log.rfind("lost_barrel"));  // told once
+  EXPECT_NE(log.find(name), std::string::npos);
+  EXPECT_EQ(log.find(name), log.rfind(name));
   EXPECT_LT(distance(drawn(root).low, Vec3(-0.1, -0.1, -5)), 1e-9);
   EXPECT_LT(distance(drawn(root).high, Vec3(0.1, 0.1, -1)), 1e-9);
 }

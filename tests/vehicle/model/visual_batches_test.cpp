@@ -72,6 +72,10 @@ TEST_F(VisualBatchesTest, KeepsPicturesInPlaceAndDetailsApart) {
   put(root, block(1, anchored), at({2, 0, 0}));
   EXPECT_TRUE(VisualBatches::build(root).batches.empty());  // merging would move the picture
 
+  anchored->albedo_texture = Texture::load("assets/finish/coated-steel.png", {});
+  EXPECT_EQ(VisualBatches::build(root).batches.size(), 1);  // but nobody sees grain move
+
+  root.free_children();
   for (const double size : {0.23, 0.22, 0.231, 0.24}) put(root, block(size, blue), at({size * 9, 0, 0}));
   const auto recipe = VisualBatches::build(root, {}, true);
   ASSERT_EQ(recipe.batches.size(), 2);

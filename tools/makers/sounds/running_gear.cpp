@@ -276,7 +276,7 @@ void make_shoe_pin() {
   sound.add(body({880, 1930, 3270, 5400}, 50, 15));
   sound.add(body({280}, 45, 45), 0.5);
   sound.add(puff(sound.random, {0.1, 3, 1500, 10000, 4000}), 0.3);
-  sound.save("shoe_pin", -3);
+  sound.save("shoe_pin", -9);  // ten of them a second must not tick like a clock
 }
 
 void make_spring_creak() {

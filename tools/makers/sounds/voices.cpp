@@ -49,10 +49,17 @@ std::vector<double> speech_of(const Dict& line, const std::string& language) {
       {.voice = voice.c_str(), .pitch = pitch + 5 * fear, .pace = pace + 9 * fear, .range = 52 + 12 * fear});
 }
 
-void trim(std::vector<double>& speech) {
-  const auto heard = [](double sample) { return std::abs(sample) > 0.004; };
-  speech.erase(std::find_if(speech.rbegin(), speech.rend(), heard).base(), speech.end());
-  speech.erase(speech.begin(), std::find_if(speech.begin(), speech.end(), heard));
+// Nobody in a tank waits between two sentences.
+std::vector<double> without_pauses(const std::vector<double>& speech) {
+  constexpr double UNHEARD = 0.004, LONGEST = 0.13;  // s
+  std::vector<double> tight;
+  std::size_t silent = 0;
+  for (const double sample : speech) {
+    silent = std::abs(sample) < UNHEARD ? silent + 1 : 0;
+    if (silent < LONGEST * SPEECH_RATE && !(tight.empty() && silent)) tight.push_back(sample);
+  }
+  while (!tight.empty() && std::abs(tight.back()) < UNHEARD) tight.pop_back();
+  return tight;
 }
 
 // Words are understood between one and four kilohertz, and quiet syllables as well as loud ones.
@@ -83,7 +90,7 @@ constexpr Line INTERCOM = {280, 3500, 0.8, 0.006, 0.05, 0.06}, RADIO = {420, 270
 
 // A throat microphone, a small amplifier at its limit and a headphone.
 std::vector<double> over(const Line& line, std::vector<double> speech) {
-  trim(speech);
+  speech = without_pauses(speech);
   make_clear(speech);
   speech.insert(speech.begin(), std::size_t(line.open * SPEECH_RATE), 0);
   speech.insert(speech.end(), std::size_t(line.close * SPEECH_RATE), 0);

@@ -1,0 +1,85 @@
+#pragma once
+
+// What every screen has on which vehicles fight: a map, a fleet, a camera behind the
+// driven vehicle, shells in flight. The range and all battles derive from it.
+//
+// Each subject is an object of its own below; this class is their order: when they are
+// made, what happens in a step and in a frame. Battles change that by the functions under
+// "For battles to change".
+
+#include <memory>
+
+#include "ballistics/projectile.hpp"
+#include "combat/driving.hpp"
+#include "combat/fleet.hpp"
+#include "combat/orbit_camera.hpp"
+#include "ui/pages/screens.hpp"
+#include "world/battlefield.hpp"
+
+namespace tess {
+
+class CombatScreen : public FieldScreen {
+ public:
+  CombatScreen();
+
+  // ---- Set before it comes into the tree
+
+  bool watch_only = false;       // somebody looks on, nobody drives
+  bool competitive = false;      // a battle: its map is built in steps, its vehicles start held
+  bool everyone_alone = false;   // no teams, no objective
+  bool scripted_driver = false;  // a script writes the driven vehicle's controls
+  bool free_for_all() const override { return everyone_alone; }
+
+  // ---- What all subjects share
+
+  Battlefield& battlefield() const { return *battlefield_; }
+  bool on_battle_map() const { return map_side >= 0; }
+  OrbitCamera& camera() const { return *camera_; }
+  Vehicle* driven() const { return driven_.get(); }  // null: nobody drives
+  Fleet fleet{*this};
+  Driving driving{*this};
+  Node3D& effects() const { return *effects_; }
+  Node3D& projectiles() const { return *projectiles_; }
+
+  double ground_wetness() const { return ground_wetness_; }  // 0 dry … 1
+
+  Signal<const std::string&> told;  // one line for the player
+  void tell(const std::string& line) { told.emit(line); }
+
+  // What else has to know, told by the fleet.
+  Signal<Vehicle&> vehicle_came, vehicle_goes;
+  Signal<const Fleet::Item&, bool> driver_changed;  // whether it may drive now
+
+  // ---- Leaving
+
+  void go_back() override;  // closes what lies on top, else asks to leave
+  void begin_shutdown() override;
+  std::vector<Handle<Node>> shutdown_vehicles() override;
+  std::string weather_stage() const override { return weather_stage_; }
+
+ protected:
+  // ---- For battles to change
+
+  virtual void spawn() = 0;  // the first vehicles
+  // The driver does something: true when it was done elsewhere and must not be done here.
+  virtual bool send_driver_action(std::string_view, const Value& = {}) { return false; }
+  virtual void launch(const Shot& shot, Vehicle& source);
+  virtual void impact(const ImpactEvent& event);
+  virtual std::unique_ptr<Battlefield> make_map();
+
+  void entered() override;
+  void step(double seconds) override;
+  void late_input(InputEvent& event) override;
+
+ private:
+  Battlefield* battlefield_ = nullptr;
+  OrbitCamera* camera_ = nullptr;
+  Node3D *projectiles_ = nullptr, *effects_ = nullptr;
+  EffectPool* streaks_ = nullptr;
+  Handle<Vehicle> driven_;
+  std::string weather_stage_;
+  double ground_wetness_ = 0;
+  int next_shot_ = 1;
+};
+
+}  // namespace tess

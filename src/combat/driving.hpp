@@ -1,0 +1,49 @@
+#pragma once
+
+// The player's hands on the driven vehicle: controls, aim and held triggers, once in
+// every fixed step, and where the next round would land.
+
+#include <optional>
+
+#include "engine/physics/world.hpp"
+#include "vehicle/simulation/vehicle.hpp"
+
+namespace tess {
+
+class CombatScreen;
+
+class Driving {
+ public:
+  explicit Driving(CombatScreen& screen) : screen_(screen) {}
+
+  // Buttons on the screen that are held down. Keys count beside them.
+  struct Held {
+    Vec2 stick{0.0};  // like Vehicle::controls
+    bool brake = false, fire = false, salvo = false, machine_gun = false;
+  };
+  Held held;
+
+  void step(double seconds);
+  void driver_changed();
+
+  struct Prediction {
+    Vec3 point{0.0};
+    int gun = 0;
+  };
+  const std::optional<Prediction>& predicted_impact() const { return predicted_; }
+  void forget_prediction();
+
+ private:
+  void rest();  // nobody touches the controls
+  void aim(int gun);
+  void predict(int gun, double seconds);
+  void fire_held();
+
+  CombatScreen& screen_;
+  Ray ray_;
+  RayHit hit_;
+  std::optional<Prediction> predicted_;
+  double prediction_delay_ = 0;
+};
+
+}  // namespace tess

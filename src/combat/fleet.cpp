@@ -1,0 +1,174 @@
+#include "combat/fleet.hpp"
+
+#include "combat/combat_screen.hpp"
+#include "engine/core/text.hpp"
+#include "ui/kit/skin.hpp"
+#include "vehicle/compiler/compiler.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr std::array PLACES{Vec2(-13, 44), Vec2(13, 44), Vec2(19, -26), Vec2(30, -27), Vec2(38, -25),
+                            Vec2(-17, 27), Vec2(15, 11), Vec2(-17, 54), Vec2(24, 46)};
+constexpr Vec2 LAST_PLACE{30, 52};
+constexpr double APART = 7.5;  // m
+
+// The ground there, when a vehicle can stand on it.
+std::optional<Vec3> firm_ground(const Vec2& point) {
+  constexpr double LEVEL = 0.82, HIGHEST = 4.2;
+  RayHit hit;
+  if (!World::current().cast(
+          {.from = {point.x, 11, point.y}, .to = {point.x, -0.5, point.y}, .mask = Layers::SUPPORT}, hit) ||
+      hit.normal.y < LEVEL || hit.point.y > HIGHEST)
+    return {};
+  return hit.point;
+}
+
+bool is_free(const Dict& hull, const Vec3& ground, double yaw) {
+  const Vec3 room{hull.real("width") + 1, 1.55, hull.real("length") + 0.8};
+  return !World::current().in_box(room, pose(ground + UP, {0, degrees(yaw), 0}),
+                                  Layers::SUPPORT | Layers::VEHICLE);
+}
+
+}  // namespace
+
+Fleet::Item* Fleet::find(int id) {
+  const auto found = std::ranges::find(items_, id, &Item::id);
+  return found == items_.end() ? nullptr : &*found;
+}
+
+Fleet::Item* Fleet::item_of(const Vehicle& vehicle) {
+  const auto found = std::ranges::find(items_, &vehicle, [](auto& item) { return item.vehicle.get(); });
+  return found == items_.end() ? nullptr : &*found;
+}
+
+// ---- Coming
+
+Vec2 Fleet::next_free_point() const {
+  for (auto& place : PLACES) {
+    const bool free = std::ranges::all_of(items_, [&](const Item& item) {
+      const Vec3 at = item.vehicle ? item.vehicle->position() : item.origin;
+      return distance(Vec2(at.x, at.z), place) >= APART;
+    });
+    if (free) return place;
+  }
+  return LAST_PLACE;
+}
+
+std::string Fleet::deploy(const Samples::Entry& source, Role role, const Vec2& point, double yaw) {
+  if (items_.size() >= LIMIT) return Text::format("场上已达到 %d 辆车。请先移除一辆。", LIMIT);
+  auto built = std::make_shared<Blueprint>(Compiler::compile(source.design));
+  if (!built->errors.empty()) return built->errors.front();
+  const auto ground = firm_ground(point);
+  if (!ground) return "这个位置无法平稳部署，请选择开阔地面。";
+  if (!is_free(source.design.dict("hull"), *ground, yaw)) return "该位置与其他车辆或设施重叠。";
+  const int id = enroll(source, std::move(built), role, *ground, yaw);
+  if (role == Role::DRIVER) drive(id);
+  return "";
+}
+
+int Fleet::enroll(const Samples::Entry& source, Shared<Blueprint> built, Role role, const Vec3& origin,
+                  double yaw, std::unique_ptr<Vehicle> prepared) {
+  const int id = next_id++;
+  Item& item = items_.emplace_back(Item{.id = id,
+                                        .name = source.name,
+                                        .source = source,
+                                        .snapshot = std::move(built),
+                                        .role = role,
+                                        .origin = origin,
+                                        .yaw = yaw});
+  create(item, origin, yaw, std::move(prepared));
+  return id;
+}
+
+void Fleet::create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<Vehicle> prepared) {
+  if (!prepared) prepared = Vehicle::prepare(*item.snapshot);
+  prepared->set_pose(pose(origin + UP * item.snapshot->report->spawn, {0, degrees(yaw), 0}));
+  prepared->combat_id = item.id;
+  prepared->ground_wetness = screen_.ground_wetness();
+  prepared->set_mask(Layers::SUPPORT | Layers::VEHICLE);
+  prepared->set_frozen(true);
+  prepared->battle_hold = screen_.competitive;
+  prepared->set_engine(false);
+  Vehicle& vehicle = screen_.add(std::move(prepared));
+  item.vehicle = &vehicle;
+  vehicles_.push_back(&vehicle);
+
+  auto& tag = vehicle.add<TextNode>("Name");
+  tag.set_position({0, item.source.design.dict("hull").real("height") / 2 + 1.65, 0});
+  tag.style = {.text = item.name, .size = 33, .outline = 6, .pixel = 0.009};
+  item.tag = &tag;
+  vehicle.destroyed.connect(&tag, [&tag, &vehicle, name = item.name](std::string_view) {
+    tag.style.text = name + " · " + vehicle.damage.destruction_label();
+    tag.style.color = UI::WARN;
+  });
+  screen_.vehicle_came.emit(vehicle);
+}
+
+// ---- The driver's seat
+
+void Fleet::hand_back(Item& item) {
+  item.role = Role::TARGET;
+  if (item.tag) item.tag->set_visible(true);
+  auto* vehicle = item.vehicle.get();
+  if (!vehicle) return;
+  vehicle->controls = {};
+  vehicle->aim_target.reset();
+  vehicle->gunnery.player_controls = false;
+  if (screen_.competitive && vehicle->wrecked()) return;  // it goes on falling and burning
+  vehicle->set_frozen(true);
+  vehicle->halt_motion();
+  vehicle->set_engine(false);
+}
+
+void Fleet::drive(int id, bool mobilize) {
+  Item* item = find(id);
+  if (!item || !item->vehicle) return;
+  if (auto* before = find(driver_id); before && before != item) hand_back(*before);
+  driver_id = id;
+  item->role = Role::DRIVER;
+  item->tag->set_visible(false);
+  auto& vehicle = *item->vehicle;
+  vehicle.gunnery.player_controls = true;
+  if (!vehicle.wrecked() && mobilize) {
+    vehicle.battle_hold = false;
+    vehicle.set_frozen(false);
+  }
+  vehicle.halt_motion();
+  vehicle.set_engine(true, !vehicle.plant.has_run);
+  screen_.driver_changed.emit(*item, mobilize);
+}
+
+// ---- Anew, and gone
+
+void Fleet::rebuild(int id, bool in_place) {
+  Item* item = find(id);
+  if (!item) return;
+  Vec3 origin = item->origin;
+  double yaw = item->yaw;
+  if (item->vehicle && in_place) {
+    origin = item->vehicle->position() - UP * item->snapshot->report->spawn;
+    yaw = radians(item->vehicle->angles().yaw);
+  }
+  if (item->vehicle) dispose(*item->vehicle);
+  create(*item, origin, yaw);
+  if (id == driver_id) drive(id);
+}
+
+bool Fleet::remove(int id) {
+  Item* item = find(id);
+  if (!item || items_.size() == 1) return false;
+  if (item->vehicle) dispose(*item->vehicle);
+  items_.erase(items_.begin() + (item - items_.data()));
+  if (id == driver_id) drive(items_.front().id);
+  return true;
+}
+
+void Fleet::dispose(Vehicle& vehicle) {
+  std::erase(vehicles_, Handle<Vehicle>(&vehicle));
+  screen_.vehicle_goes.emit(vehicle);
+  vehicle.discard();
+}
+
+}  // namespace tess

@@ -1,0 +1,157 @@
+#include "maps/proving_ground.hpp"
+
+#include "engine/core/text.hpp"
+#include "ground/ground.hpp"
+#include "maps/facilities.hpp"
+#include "shapes/geometry.hpp"
+
+namespace tess {
+
+namespace {
+
+const std::string CONCRETE = "assets/finish/concrete.png";
+
+}  // namespace
+
+ProvingGround::ProvingGround() {
+  map_title = "试车场";
+  bounds = Rect::at({-128.35, -138.35}, {256.7, 236.7});
+  minimap_picture = "maps/proving_ground/minimap.png";
+  open_minimap = "maps/proving_ground/minimap_ffa.png";
+  build_steps = 3;
+}
+
+void ProvingGround::build_step(int step) {
+  switch (step) {
+    case 0:
+      Geometry::paint_world(*this, false);
+      light_field(*this);
+      build_field();
+      return;
+    case 1:
+      build_facilities(*this);
+      for (int number = 1; number <= 5; ++number) build_target(number);
+      return;
+    case 2:
+      build_range_surroundings();
+      if (staged_build) build_objective(bounds.center(), 23);
+      return;
+  }
+}
+
+// ---- The field
+
+void ProvingGround::build_field() {
+  using namespace Geometry;
+  const auto stone = finish(hex_color("74796d"), CONCRETE, 0.45, 0, 0.88);
+  const auto paint = material(hex_color("a89d7e"));
+  auto concrete = [&](std::string_view name, const Vec3& size, const Vec3& at, const Angles& turned) {
+    surface_marks(body(*this, name, size, at, stone, turned)).travel = TravelGround::CONCRETE;
+  };
+
+  surface_marks(make_field()).travel_zones = {{Rect::at({-6.25, -118}, {12.5, 176}), TravelGround::GRAVEL}};
+  for (int z = -111; z <= 50; z += 7) box(*this, "Road dashes", {0.16, 0.016, 2.25}, {0, 0.021, z}, paint);
+  for (double x : {-6.1, 6.1}) box(*this, "Edge line", {0.1, 0.014, 175}, {x, 0.02, -30}, paint);
+
+  for (int i = 0; i < 8; ++i)
+    concrete("Suspension strip", {8.2, 0.28 + 0.045 * (i % 3), 1.28}, {23.8, 0.065, 19 - 4.3 * i},
+             {0, degrees(0.08), 0});
+  const double slope = degrees(0.235);
+  concrete("Approach ramp", {10, 0.55, 17}, {-26, 1.78, 1.83}, {slope, 0, 0});
+  concrete("Ramp plateau", {10, 3.85, 10.5}, {-26, 1.93, -11.7}, {});
+  concrete("Exit ramp", {10, 0.55, 17}, {-26, 1.78, -25.23}, {-slope, 0, 0});
+
+  auto wall = [&](const Vec3& size, const Vec3& at) {
+    body(*this, "Boundary", size, at, stone).child("Surface")->set_visible(false);
+  };
+  for (double x : {-129.0, 129.0}) wall({1.3, 2.3, 240}, {x, 1.1, -20});
+  for (double z : {-139.0, 99.0}) wall({260, 2.3, 1.3}, {0, 1.1, z});
+}
+
+// ---- Targets
+
+void ProvingGround::build_target(int number) {
+  using namespace Geometry;
+  struct Plate {
+    double turn, thickness;  // radians, mm
+  };
+  static constexpr Plate PLATES[]{{0, 28}, {0, 55}, {0, 78}, {-0.44, 110}, {0.56, 148}};
+  const auto& [turn, thickness] = PLATES[number - 1];
+
+  const Vec3 base{(number - 3) * 7.2, 0, -44 - 12 * ((number - 1) % 2)};
+  auto& target = body(*this, Text::format("Target %d", number), {2.8, 2.35, 0.23}, base + Vec3(0, 1.4, 0),
+                      material(hex_color("423f35")), {0, degrees(turn), 0});
+  surface_marks(target).armor = thickness;
+  for (double x : {-1.18, 1.18})
+    box(target, "Target steel jamb", {0.12, 2.34, 0.13}, {x, -0.015, 0.16},
+        material(hex_color("454b43"), 0.27));
+  auto disc = [&](std::string_view name, double radius, double height, double z, std::string_view color,
+                  int sides) -> MeshNode& {
+    auto& node = cylinder(target, name, radius, height, {0, 0.1, z}, material(hex_color(color)), sides);
+    node.set_tilt(90);
+    return node;
+  };
+  auto& face = disc("Target face", 0.94, 0.075, 0.13, "975840", 24);
+  disc("Target center", 0.32, 0.062, 0.17, "ead4ab", 20);
+  auto& label = target.add<TextNode>("Plate");
+  label.set_position({0, 1.32, 0.18});
+  label.style = {.text = Text::format("%d mm", int(thickness)),
+                 .size = 46,
+                 .outline = 8,
+                 .pixel = 0.006,
+                 .faces_camera = false};
+  targets.push_back({.body = &target, .face = &face, .plate = thickness});
+}
+
+FiringTarget* ProvingGround::target_of(const Body& body) {
+  const auto found = std::ranges::find(targets, &body, [](auto& target) { return target.body.get(); });
+  return found == targets.end() ? nullptr : &*found;
+}
+
+// ---- Places
+
+Transform ProvingGround::spawn_pose(int team, int slot) const {
+  static constexpr double X[]{0, -8.8, 8.8}, INSET = 10.35;
+  const double z = team == 0 ? bounds.high.y - INSET : bounds.low.y + INSET;
+  return tess::pose(on_ground({X[slot], z}), {0, team == 0 ? 0 : 180.0, 0});
+}
+
+Vec3 ProvingGround::support_point(int team) const {
+  return on_ground(team == 0 ? Vec2(6, 9) : Vec2(19, -42));
+}
+
+std::vector<Vec3> ProvingGround::road_route(const Vec3& start, const Vec3& destination, const Traveller& who,
+                                            const Vec3& blocked) const {
+  const bool southwards = start.z < destination.z;
+  const Vec3 &north = southwards ? start : destination, &south = southwards ? destination : start;
+  const int side = north.x < -0.5 ? -1 : 1;
+
+  std::vector<Vec3> way{start};
+  auto pass = [&](double x, double z) { way.push_back(on_ground({x, z})); };
+  if (north.z < -80.1 && south.z > -73.9) {  // around the backstops
+    const double edge = (side < 0 ? -41 : 29) + side * (6 + who.width / 2);
+    if (north.z < -99) pass(edge, -99);
+    pass(edge, -66);
+  }
+  if (north.z < -59 && south.z > -39) {  // beside the line of targets
+    const double lane = side * (19 + who.width / 2);
+    pass(lane, -57);
+    pass(lane, -37);
+  }
+  if (!southwards) std::reverse(way.begin() + 1, way.end());
+  way.push_back(destination);
+
+  const Vec3 first = way[1];
+  if (blocked != NOWHERE && distance(nearest_on_segment(blocked, start, first), blocked) < who.width + 2) {
+    const Vec2 aside = normalized(Vec2(first.z - start.z, start.x - first.x)) * (who.width + 4);
+    const Rect inner = bounds.grown(-5);
+    for (const Vec2& detour : {Vec2(blocked.x, blocked.z) + aside, Vec2(blocked.x, blocked.z) - aside}) {
+      if (!inner.contains(detour)) continue;
+      way.insert(way.begin() + 1, on_ground(detour));
+      break;
+    }
+  }
+  return way;
+}
+
+}  // namespace tess

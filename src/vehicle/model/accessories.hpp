@@ -1,0 +1,62 @@
+#pragma once
+
+// What hangs on the outside of a vehicle: exhausts, smoke launchers, rangefinders, gun
+// sights and decorations. All of them go by their place in the design's `accessories`.
+
+#include <deque>
+#include <map>
+
+#include "vehicle/body/moving_contacts.hpp"
+#include "vehicle/model/smoke_art.hpp"
+#include "vehicle/model/weapon_station.hpp"
+
+namespace tess {
+
+class Accessories {
+ public:
+  // `weapons` can carry sights and decorations.
+  void build(const ModelParts& parts, std::deque<WeaponStation>& weapons, const MaterialRef& coat);
+
+  std::vector<Handle<Node3D>> nodes;          // of each accessory
+  std::vector<Handle<Node3D>> exhaust_ports;  // gas leaves along their +z
+
+  struct Launcher {
+    Dict part;
+    int host = 0;
+    Transform pose;  // of its base, host space
+    int bank = 3;    // 1 left, 2 right, 3 neither
+    int accessory = 0;
+    Handle<Node3D> root;
+    Smoke::LauncherModel model;
+    MovingContacts contacts;
+  };
+  std::map<int, Launcher> smoke_launchers;  // by the part's id
+
+  // Looked through along the marker's −z. Boxes lie in the root's space.
+  struct Instrument {
+    std::string_view kind;
+    int host = 0;
+    Handle<Node3D> axis, root;
+    Box bounds;
+    int weapon = 0;  // the gun that a sight rises with; 0 for none
+    Box extent;      // host space: all that it can fill
+  };
+  std::map<int, Instrument> rangefinders, sights;
+
+  // A flexible mast, or a flag.
+  struct Aerial {
+    Handle<Node3D> root;
+    std::vector<MaterialRef> materials;
+    double length = 0, strength = 1;
+    bool banner = false;
+  };
+  std::vector<Aerial> aerials;
+
+  void follow_host(const VehicleBody& body, int host);
+  std::vector<Collider*> take_contacts(int host);
+
+ private:
+  class Builder;
+};
+
+}  // namespace tess

@@ -1,0 +1,60 @@
+#include "vehicle/model/interior_fittings.hpp"
+
+#include "vehicle/model/interior_art.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double AIR = 0.006;  // m
+
+}  // namespace
+
+void InteriorFittings::build(const ModelParts& parts) {
+  simplified_ = parts.solid != nullptr;
+  for (const InteriorLayout::Fitting& fitting : *InteriorLayout::installed(parts.body.context())) {
+    auto& anchor =
+        parts.body.inside(int(fitting.part.whole("host"))).add<Node3D>(InteriorLayout::name_of(fitting.part));
+    anchor.set_pose(fitting.pose);
+    Entry& entry = entries[int(fitting.part.whole("id"))];
+    entry = {.fitting = fitting, .anchor = &anchor};
+    if (fitting.liner) {  // drawn when somebody can see it
+      entry.bounds = fitting.liner->bounds.grown(AIR);
+    } else {
+      entry.mesh = &InteriorArt::build(anchor, fitting, simplified_);
+      entry.bounds = entry.mesh->mesh->bounds().grown(AIR);
+    }
+    present(entry);
+  }
+}
+
+void InteriorFittings::present(Entry& entry) {
+  if (!entry.anchor) return;
+  const bool in_hull = entry.fitting.part.whole("host") == 0;
+  const bool selected = !inspected_ || view_ == View::ALL || (view_ == View::HULL) == in_hull;
+  entry.anchor->set_visible(selected && !entry.failed);
+  const Node* cabin = entry.anchor->parent();
+  if (!entry.fitting.liner || !entry.anchor->visible() || !cabin || !cabin->visible()) return;
+  if (!entry.mesh) entry.mesh = &InteriorArt::build(*entry.anchor, entry.fitting, simplified_);
+  if (entry.fitting.liner->overhead)
+    entry.mesh->material = inspected_ ? InteriorArt::roof_inspection_material() : nullptr;
+}
+
+void InteriorFittings::show() {
+  for (auto& [id, entry] : entries) present(entry);
+}
+
+void InteriorFittings::set_liner_operational(int id, bool operational) {
+  const auto found = entries.find(id);
+  if (found == entries.end() || found->second.failed == !operational) return;
+  found->second.failed = !operational;
+  present(found->second);
+}
+
+void InteriorFittings::inspect(bool active, View view) {
+  inspected_ = active;
+  view_ = view;
+  show();
+}
+
+}  // namespace tess

@@ -1,0 +1,40 @@
+#pragma once
+
+// The bulkheads and spall liners of one vehicle.
+
+#include <map>
+
+#include "vehicle/interior/interior_layout.hpp"
+#include "vehicle/model/weapon_station.hpp"
+
+namespace tess {
+
+class InteriorFittings {
+ public:
+  struct Entry {
+    InteriorLayout::Fitting fitting;
+    Handle<Node3D> anchor;
+    Handle<MeshNode> mesh;  // of a liner: once it can be seen
+    Box bounds;             // in the anchor's space, with a little air
+    bool failed = false;    // a liner that is in shreds
+  };
+
+  void build(const ModelParts& parts);
+
+  std::map<int, Entry> entries;  // by id
+
+  void set_liner_operational(int id, bool operational);
+  // The workshop looks at all of them, at those of turrets, or at those of the hull.
+  enum class View { ALL, TURRETS, HULL };
+  void inspect(bool active, View view);
+  void show();  // after a cabin was opened
+
+ private:
+  void present(Entry& entry);
+
+  bool simplified_ = false;
+  bool inspected_ = false;
+  View view_ = View::ALL;
+};
+
+}  // namespace tess

@@ -1,0 +1,56 @@
+#pragma once
+
+// What the crew looks and climbs out through: vision devices, hatches and cupolas. Rounds
+// strike them; covers open, and cupolas turn with the machine guns on them.
+
+#include <map>
+
+#include "engine/scene/tween.hpp"
+#include "vehicle/body/moving_contacts.hpp"
+#include "vehicle/model/hatch_art.hpp"
+#include "vehicle/model/weapon_station.hpp"
+
+namespace tess {
+
+class RoofFittings {
+ public:
+  struct Device {
+    int host = 0;
+    Observation::DeviceModel model;
+    bool open = true, raised = false;
+  };
+  struct Station {
+    int host = 0;
+    HatchArt::Station art;
+    double angle = 0;             // ° that a cupola has turned, −180 … 180
+    std::map<int, Tween> moving;  // covers
+    MovingContacts contacts;
+    struct Rider {
+      int gun = 0;
+      Transform rest;  // of its mount
+    };
+    std::vector<Rider> riders;  // machine guns on a cupola
+  };
+
+  static constexpr int CUPOLA_OPTICS = 1'000'000;  // plus a cupola's id: the number of its windows
+
+  void build(const ModelParts& parts, const std::map<int, MaterialRef>& paints);  // by host
+
+  std::map<int, Device> devices;   // by their place in the design's `optics`
+  std::map<int, Station> hatches;  // by id
+
+  void operate_hatch(int id, int cover, bool open, bool animate = true);
+  void rotate_cupola(int id, double degrees);
+  void follow_host(int host);  // it has turned
+  std::vector<Collider*> take_contacts(int host);
+
+ private:
+  void add_device(const ModelParts& parts, int index, const Dict& part);
+  void add_hatch(const ModelParts& parts, int host, const Hatch::Fitting& fitting, const MaterialRef& paint);
+  static void add_armor(const ModelParts& parts, const Hatch::Fitting& fitting, const Station& station);
+  static void add_contacts(const ModelParts& parts, const Hatch::Fitting& fitting, Station& station);
+
+  VehicleBody* body_ = nullptr;
+};
+
+}  // namespace tess

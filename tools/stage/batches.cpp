@@ -1,0 +1,57 @@
+// What drawing still things together saves, printed for one vehicle.
+
+#include <chrono>
+
+#include "engine/core/files.hpp"
+#include "engine/core/json.hpp"
+#include "pages.hpp"
+#include "showroom/scene.hpp"
+#include "vehicle/compiler/compiler.hpp"
+#include "vehicle/compiler/storage.hpp"
+#include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/model/livery_art.hpp"
+#include "vehicle/model/visual_batches.hpp"
+
+namespace tess {
+
+namespace {
+
+void show(Stage& stage) {
+  const std::string stem = wish.subject.empty() ? "utility_assault_tank_bvm" : wish.subject;
+  Dict design = Design::decode(Json::load(Files::data("assets/presets/" + stem + ".json")).content);
+  const Dict livery = LiveryCatalog::config(design).copy();
+  design.remove(LiveryCatalog::FIELD);
+  const Blueprint blueprint = Compiler::compile(design);
+  auto& root = stage.add<Node3D>("Showroom");
+  exhibit(root, blueprint);
+  auto& vehicle = *root.child<Node3D>("Vehicle");
+
+  const auto report = [&](const char* when) {
+    stage.frames(2);
+    const auto& counters = SceneView::main().counters();
+    std::printf("%s: %zu nodes, %d calls, %lld triangles\n", when, vehicle.below<Drawable>().size(),
+                counters.calls, static_cast<long long>(counters.triangles));
+  };
+  report("as built");
+  if (!wish.inside) {
+    using Clock = std::chrono::steady_clock;
+    const auto started = Clock::now();
+    const auto recipe = VisualBatches::build(vehicle);
+    const auto made = Clock::now();
+    VisualBatches::install(vehicle, recipe);
+    const auto milliseconds = [](auto span) {
+      return std::chrono::duration<double, std::milli>(span).count();
+    };
+    std::printf("%zu batches for %zu nodes: made in %.1f ms, installed in %.1f ms\n", recipe.batches.size(),
+                recipe.replaced.size(), milliseconds(made - started), milliseconds(Clock::now() - made));
+    report("batched");
+  }
+  LiveryArt::Coat({.shell = vehicle, .height = blueprint.report->spawn}).apply(livery);
+  report("painted");
+}
+
+const Page BATCHES{"batches", "a vehicle drawn in few calls; with --inside 1 as it was built", show};
+
+}  // namespace
+
+}  // namespace tess
