@@ -154,8 +154,9 @@ void aim(Dict sight, const MountFrame& frame) {
   const Basis host = frame.host_pose.basis;
   if (dot(frame.basis[2], -host[2]) < ACROSS) return face_forward(sight, frame);
   set_angles(sight, glm::transpose(frame.standing()) * host);
-  const Vec3 size = Addons::base_size(sight);
-  sight.set("shift", numbers(Vec3(0, size.z / 2, 0)));  // off the wall, as deep as it is
+  const double depth = Addons::base_size(sight).z / 2;  // it stands off the wall
+  sight.set("shift", numbers(Vec3(0, depth, 0)));
+  sight.set("p", numbers(sight.vec3("p") + frame.basis[2] * depth));
 }
 
 Dict free_part(std::string_view kind, const Vec3& at) {

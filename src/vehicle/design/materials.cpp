@@ -1,10 +1,10 @@
 #include "vehicle/design/materials.hpp"
-#include "vehicle/design/record.hpp"
 
 #include <algorithm>
 
 #include "engine/core/json.hpp"
 #include "engine/core/text.hpp"
+#include "vehicle/design/record.hpp"
 
 namespace tess::Materials {
 

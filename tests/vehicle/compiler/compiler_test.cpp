@@ -1,11 +1,11 @@
 #include "vehicle/compiler/compiler.hpp"
-#include "vehicle/design/record.hpp"
 
 #include <gtest/gtest.h>
 
 #include "engine/core/json.hpp"
 #include "kernels/core.hpp"
 #include "vehicle/compiler/storage.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/kit/battle_tank.hpp"
 #include "vehicle/kit/freed.hpp"
 #include "vehicle/kit/mutations.hpp"

@@ -1,10 +1,10 @@
 #include "vehicle/compiler/inspection.hpp"
-#include "vehicle/design/record.hpp"
 
 #include <gtest/gtest.h>
 
 #include <functional>
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/kit/sample_hull.hpp"
 #include "vehicle/kit/sample_tank.hpp"
 #include "vehicle/outside/addons.hpp"

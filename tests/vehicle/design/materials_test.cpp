@@ -1,10 +1,10 @@
 #include "vehicle/design/materials.hpp"
-#include "vehicle/design/record.hpp"
 
 #include <gtest/gtest.h>
 
 #include "engine/core/json.hpp"
 #include "support/user_folder.hpp"
+#include "vehicle/design/record.hpp"
 
 namespace tess {
 namespace {

@@ -1,6 +1,6 @@
 #include "vehicle/simulation/gunnery.hpp"
-#include "vehicle/design/record.hpp"
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/simulation/field.hpp"
 
 namespace tess {
