@@ -40,6 +40,7 @@ TEST(SampleVehicles, AreFitForBattle) {
       return one.has(Duty::RADIO_OPERATOR);
     })) << "nobody works the radio";
     expect_between(report.mass, 10e3, 58e3, "kg");
+    expect_between(report.center.x, -0.015, 0.015, "m off balance");
     expect_between(report.power_weight, 8, 25, "kW/t");
     expect_between(report.estimated_kph, 35, 95, "km/h");
     expect_between(report.range_km, 150, 500, "km");

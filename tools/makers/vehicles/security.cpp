@@ -82,7 +82,7 @@ Dict security_tank_a() {
                 {.at = Vec3(-1.03, 0.34, z), .fields = rack({0.4, 0.4, 0.74}, 8, z < 0 ? "APCBC" : "HE")});
   }
   yard.module(FUEL, {.at = Vec3(1.03, 0.34, 0.9), .fields = tank({0.4, 0.4, 1.4})});
-  yard.module(FUEL, {.at = Vec3(0.69, -0.19, 0.16), .fields = tank({0.25, 0.7, 1.4})});
+  yard.module(FUEL, {.at = Vec3(-0.69, -0.19, 0.16), .fields = tank({0.25, 0.7, 1.4})});
   yard.module(EXTINGUISHER);
   yard.machine_gun(turret, 3, MG::COAX, gun);
   yard.optic(0, 0, {-0.4, 0.4, -2.0});
