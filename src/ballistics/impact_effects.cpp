@@ -2,6 +2,7 @@
 
 #include "ballistics/terminal_style.hpp"
 #include "effects/effects.hpp"
+#include "effects/showable.hpp"
 #include "engine/render/camera.hpp"
 #include "engine/render/shapes.hpp"
 #include "settings/graphics.hpp"
@@ -100,7 +101,7 @@ void shell_detonation(Node& parent, const Vec3& point, const Vec3& axis, double 
 
 double scene_impact(Node& parent, const ImpactEvent& event) {
   const Vec3 &point = event.point, &axis = event.normal;
-  if (!finite(point) || !finite(axis) || !finite(event.direction) || !std::isfinite(event.speed)) return 0;
+  if (!showable(point, axis, event.direction) || !std::isfinite(event.speed)) return 0;
   const auto& profile = Surfaces::profile(event.surface);
   const double weight = Surfaces::strength(event.round, event.speed);
   const double charge = Surfaces::charge(event.round, nullptr, event.detonated);
@@ -240,7 +241,7 @@ void after_effects(Node& parent, const Vec3& point, const Impact& report, double
 
 void impact(Node& parent, const Vec3& point, const Vec3& normal, const Impact& report, const Round& round,
             double speed) {
-  if (!finite(point) || !finite(normal)) return;
+  if (!showable(point, normal)) return;
   const double size = clamp(round.caliber / 75, 0.12, 2), heavy = smoothstep(0.24, 1.18, size);
   const auto& style = Style::kinetic_contact(report.kind);
   const Family family = Arms::terminal_family(report.kind);
@@ -272,7 +273,7 @@ void impact(Node& parent, const Vec3& point, const Vec3& normal, const Impact& r
 }
 
 void reactive(Node& parent, const TileBurst& tile) {
-  if (!finite(tile.point) || !finite(tile.normal)) return;
+  if (!showable(tile.point, tile.normal)) return;
   constexpr double SIZES[] = {0.63, 0.93, 1.22}, SPREADS[] = {49, 29, 68};
   static const EffectArt DEBRIS{
       Mesh::make(Shapes::prism({0.043, 0.057, 0.018}), Geometry::material(rgb(0x56594e), 0.44, 0.79)),

@@ -1,8 +1,14 @@
 #include "combat/combat_screen.hpp"
 
+#include "audio/game_audio.hpp"
+#include "combat/vehicle_effects.hpp"
+#include "combat/vehicle_sounds.hpp"
+#include "effects/gun_feedback.hpp"
+#include "engine/audio/sound_system.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/scene/tree.hpp"
 #include "maps/proving_ground.hpp"
+#include "vehicle/model/smoke_art.hpp"
 
 namespace tess {
 
@@ -25,30 +31,55 @@ void CombatScreen::entered() {
 
   projectiles_ = &add<Node3D>("Projectiles");
   effects_ = &add<Node3D>("Gunshot effects");
-  streaks_ = RunFacts::has("android") ? &add<EffectPool>("Light streak pool", 64, 12)
-                                      : &add<EffectPool>("Light streak pool", 128, 12);
+  const bool phone = RunFacts::has("android");
+  casings_ = &add<EffectPool>("Casing pool", phone ? 18 : 48);
+  streaks_ = &add<EffectPool>("Light streak pool", phone ? 64 : 128, 12);
+  marks_ = &add<ImpactMarks>("Impact marks");
   camera_ = &add<OrbitCamera>("Camera");
   camera_->make_current();
+  SoundSystem::get().set_listener(camera_);
+  audio_ = &add<RangeAudio>("RangeAudio");
+  smoke_ = &add<SmokeField>("Smoke field", Smoke::canister_mesh());
 
   vehicle_came.connect(this, [this](Vehicle& vehicle) {
     vehicle.fired.connect(this, [this, &vehicle](const Shot& shot) { launch(shot, vehicle); });
+    vehicle.ammo_explosion.connect(this, [this, &vehicle](const Vec3& at, bool catastrophic) {
+      if (catastrophic) impacts.kick(at, 1.28, 28, 0.33);
+      tell(catastrophic ? vehicle.damage.destruction_label() : "弹药架殉爆");
+    });
+    VehicleSounds::attach(*audio_, vehicle);
+    vehicle.add<VehicleEffects>({}, vehicle, *effects_);
   });
   vehicle_goes.connect(this, [this](Vehicle& vehicle) {
-    if (driven_ == &vehicle) driven_ = nullptr;
+    audio_->release_vehicle(vehicle);
+    if (driven_ == &vehicle) {
+      GameAudio::get().crew_voice.bind(nullptr);
+      driven_ = nullptr;
+    }
   });
-  driver_changed.connect(this, [this](const Fleet::Item& item, bool) {
+  driver_changed.connect(this, [this](const Fleet::Item& item, bool mobilized) {
     driven_ = item.vehicle;
+    auto& voice = GameAudio::get().crew_voice;
+    VehicleSounds::bind_crew(voice, *driven_);
+    audio_->set_driver(driven_.get());
+    if (mobilized && !competitive && !driven_->wrecked()) voice.announce_readiness(true);
     driving.driver_changed();
     camera_->follow(*driven_, driven_->camera_length());
     tell(driven_->wrecked() ? driven_->damage.destruction_label() : "驾驶 · " + item.name);
   });
   spawn();
+  GunFeedback::prepare(GunFeedback::MAIN_GUN);
 }
 
 // ---- Running
 
 void CombatScreen::step(double seconds) {
   driving.step(seconds);
+}
+
+void CombatScreen::frame(double) {
+  impacts.flush_art();
+  audio_->interior_mix = camera_->through_glass();
 }
 
 void CombatScreen::late_input(InputEvent& event) {
@@ -59,20 +90,7 @@ void CombatScreen::late_input(InputEvent& event) {
   }
 }
 
-// ---- Shots
-
-void CombatScreen::launch(const Shot& shot, Vehicle& source) {
-  auto shell = std::make_unique<Projectile>(shot.round, shot.start, shot.velocity);
-  shell->ignore = shot.shooter;
-  shell->vehicles = &fleet.vehicles();
-  shell->attacker_id = source.combat_id;
-  shell->visual_pool = streaks_;
-  shell->shot = {.vehicle = source.combat_id, .weapon = shot.gun, .serial = next_shot_++};
-  shell->impact_event.connect(this, &CombatScreen::impact);
-  projectiles_->add(std::move(shell));
-}
-
-void CombatScreen::impact(const ImpactEvent&) {}
+void CombatScreen::show_hit_confirmation(HitGrade, int) {}
 
 // ---- Leaving
 
@@ -84,8 +102,14 @@ void CombatScreen::begin_shutdown() {
   shutting_down = true;
   camera_->set_scope(nullptr);
   camera_->clear_gesture();
+  impacts.clear();
   set_mode(Mode::DISABLED);
   set_visible(false);
+  GameAudio::get().set_cabin(false);
+  GameAudio::get().crew_voice.bind(nullptr);
+  for (const auto& vehicle : fleet.vehicles())
+    if (vehicle) audio_->release_vehicle(*vehicle);
+  audio_->reset();
 }
 
 std::vector<Handle<Node>> CombatScreen::shutdown_vehicles() {

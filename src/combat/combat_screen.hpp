@@ -9,10 +9,14 @@
 
 #include <memory>
 
-#include "ballistics/projectile.hpp"
+#include "audio/range_audio.hpp"
 #include "combat/driving.hpp"
 #include "combat/fleet.hpp"
+#include "combat/gunfire.hpp"
+#include "combat/impacts.hpp"
 #include "combat/orbit_camera.hpp"
+#include "effects/smoke_field.hpp"
+#include "ui/kit/hit_feedback.hpp"
 #include "ui/pages/screens.hpp"
 #include "world/battlefield.hpp"
 
@@ -38,8 +42,16 @@ class CombatScreen : public FieldScreen {
   Vehicle* driven() const { return driven_.get(); }  // null: nobody drives
   Fleet fleet{*this};
   Driving driving{*this};
-  Node3D& effects() const { return *effects_; }
+  Gunfire gunfire{*this};
+  Impacts impacts{*this};
+
+  RangeAudio& audio() const { return *audio_; }
+  SmokeField& smoke() const { return *smoke_; }
   Node3D& projectiles() const { return *projectiles_; }
+  Node3D& effects() const { return *effects_; }
+  ImpactMarks& marks() const { return *marks_; }
+  EffectPool& casings() const { return *casings_; }
+  EffectPool& streaks() const { return *streaks_; }
 
   double ground_wetness() const { return ground_wetness_; }  // 0 dry … 1
 
@@ -57,29 +69,39 @@ class CombatScreen : public FieldScreen {
   std::vector<Handle<Node>> shutdown_vehicles() override;
   std::string weather_stage() const override { return weather_stage_; }
 
- protected:
   // ---- For battles to change
 
-  virtual void spawn() = 0;  // the first vehicles
   // The driver does something: true when it was done elsewhere and must not be done here.
   virtual bool send_driver_action(std::string_view, const Value& = {}) { return false; }
-  virtual void launch(const Shot& shot, Vehicle& source);
-  virtual void impact(const ImpactEvent& event);
+  virtual void launch(const Shot& shot, Vehicle& source) { gunfire.launch(shot, source); }
+  virtual void impact(const ImpactEvent& event) { impacts.present(event); }
+  virtual bool voice_enemy_target(const Vehicle& vehicle) const { return &vehicle != driven(); }
+  virtual bool tracks_hit_confirmation(int attacker) const {
+    return driven() && attacker == driven()->combat_id;
+  }
+  virtual bool valid_hit_confirmation(int, const Vehicle& target) const { return voice_enemy_target(target); }
+  virtual void show_hit_confirmation(HitGrade grade, int attacker);
+
+ protected:
+  virtual void spawn() = 0;  // the first vehicles
   virtual std::unique_ptr<Battlefield> make_map();
 
   void entered() override;
   void step(double seconds) override;
+  void frame(double seconds) override;
   void late_input(InputEvent& event) override;
 
  private:
   Battlefield* battlefield_ = nullptr;
   OrbitCamera* camera_ = nullptr;
   Node3D *projectiles_ = nullptr, *effects_ = nullptr;
-  EffectPool* streaks_ = nullptr;
+  EffectPool *casings_ = nullptr, *streaks_ = nullptr;
+  ImpactMarks* marks_ = nullptr;
+  RangeAudio* audio_ = nullptr;
+  SmokeField* smoke_ = nullptr;
   Handle<Vehicle> driven_;
   std::string weather_stage_;
   double ground_wetness_ = 0;
-  int next_shot_ = 1;
 };
 
 }  // namespace tess

@@ -1,6 +1,7 @@
 #include "effects/effects.hpp"
 
 #include "effects/puffs.hpp"
+#include "effects/showable.hpp"
 #include "engine/render/camera.hpp"
 #include "engine/render/shapes.hpp"
 #include "settings/graphics.hpp"
@@ -89,7 +90,7 @@ void prepare() {
 // ---- Bursts
 
 Particles* burst(Node& parent, const EffectArt& art, const Vec3& point, const Vec3& axis, Burst how) {
-  if (!finite(point) || !finite(axis)) return nullptr;
+  if (!showable(point, axis)) return nullptr;
   const auto* camera = SceneView::of(parent).camera();
   if (camera && distance(camera->world_position(), point) > FULL_DETAIL[level()])
     how.count = std::max(2, how.count / FAR_SHARE);
@@ -190,7 +191,7 @@ void stand_on(std::initializer_list<Particles*> bursts, const Vec3& point, const
 }
 
 bool allow_flash_light(Node& parent, const Vec3& point, double seconds) {
-  return finite(point) && Emitters::under(parent).allow_light(point, seconds);
+  return showable(point) && Emitters::under(parent).allow_light(point, seconds);
 }
 
 }  // namespace tess::Effects

@@ -2,6 +2,7 @@
 
 #include "effects/effect_pool.hpp"
 #include "effects/effects.hpp"
+#include "effects/showable.hpp"
 #include "engine/render/shapes.hpp"
 #include "engine/scene/tween.hpp"
 #include "settings/graphics.hpp"
@@ -33,7 +34,7 @@ const MeshRef& segment() {
 }  // namespace
 
 void explosion(Node& parent, const Vec3& point, const Vec3& vent, bool catastrophic) {
-  if (!finite(point) || !finite(vent)) return;
+  if (!showable(point, vent)) return;
   const double size = catastrophic ? 2.4 : 0.88;
   auto* smoke =
       cloud(parent, vent, UP, catastrophic ? 31 : 12, 4.3, {1.35, 6}, size, rgb(0x423b36), 2.3, 1.9);
@@ -82,7 +83,7 @@ void smoke_trigger(Node& parent, const Vec3& point, const Vec3& normal) {
 }
 
 void carrier_release(Node& parent, const Transform& muzzle, double caliber_mm) {
-  if (Graphics::level(Graphics::EFFECTS) == Graphics::ULTRA_LOW || !finite(muzzle.origin) ||
+  if (Graphics::level(Graphics::EFFECTS) == Graphics::ULTRA_LOW || !showable(muzzle.origin) ||
       !std::isfinite(caliber_mm))
     return;
   constexpr std::string_view POOL = "Discarded segments";

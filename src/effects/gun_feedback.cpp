@@ -1,6 +1,7 @@
 #include "effects/gun_feedback.hpp"
 
 #include "effects/puffs.hpp"
+#include "effects/showable.hpp"
 #include "engine/physics/world.hpp"
 #include "engine/render/light_nodes.hpp"
 #include "engine/render/particles.hpp"
@@ -387,8 +388,7 @@ Traits traits(const Gun& gun) {
 }
 
 void fire(Node& parent, const Shot& shot) {
-  if (!finite(shot.muzzle.origin) || !finite(shot.muzzle.basis[2]) || !std::isfinite(shot.traits.size))
-    return;
+  if (!showable(shot.muzzle.origin, shot.muzzle.basis[0], shot.muzzle.basis[1], shot.muzzle.basis[2])) return;
   constexpr std::string_view NAME = "Muzzle effects";
   auto* known = parent.child<MuzzlePool>(NAME);
   auto& pool = known ? *known : parent.add<MuzzlePool>(NAME);

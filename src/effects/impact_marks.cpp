@@ -1,5 +1,7 @@
 #include "effects/impact_marks.hpp"
 
+#include "effects/showable.hpp"
+
 #include "engine/render/shapes.hpp"
 #include "settings/graphics.hpp"
 
@@ -59,7 +61,7 @@ ImpactMarks::ImpactMarks()
 void ImpactMarks::add_mark(const Impact& impact, double size) {
   if (most_ == 0 || impact.surface == SurfaceKind::WATER) return;
   if (impact.machine_gun && impact.surface == SurfaceKind::GRASS) return;
-  if (!finite(impact.point) || !finite(impact.normal) || !finite(impact.direction) || !(size > 0)) return;
+  if (!showable(impact.point, impact.normal, impact.direction) || !(size > 0)) return;
   const Vec3 normal = normalized(impact.normal);
   if (normal == Vec3(0.0)) return;
   if (int(marks_.size()) >= most_) release_oldest();

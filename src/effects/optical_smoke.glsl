@@ -42,17 +42,19 @@ void paint(inout Look look) {
   weight *= weight;
   weight /= weight.x + weight.y + weight.z;
   vec3 at = surface / inverse_radii * 0.085 + vec3(phase * 0.11, -phase * 0.07, phase * 0.05);
-  vec4 billow = mix(vec4(0.5, 0.5, 0.7, 0.8), billows_at(at, weight), detail_weight);
+  vec4 billow = billows_at(at, weight);
+  if (quality >= 2) billow = mix(billow, billows_at(at * 2.6 + vec3(0.3, phase * 0.2, 0.7), weight), 0.42);
+  billow = mix(vec4(0.5, 0.5, 0.7, 0.8), billow, detail_weight);
   // Large lumps make a cloud of the egg.
-  float lump = quality >= 1 ? billows_at(at * 0.41 + 0.3, weight).w : 0.8;
-  float hollow = clamp(3.4 - 2.2 * lump - 1.7 * billow.w, 0.0, 1.0);
-  float body = clamp((1.15 * inside - 0.6 * hollow) / inside, 0.0, 1.15);
+  float lump = quality >= 1 ? billows_at(at * 0.8 + 0.3, weight).w : 0.8;
+  float hollow = 1.0 - mix(pow(lump, 3.0), pow(billow.w, 2.5), 0.45);
+  float body = clamp((1.2 * inside - 1.1 * hollow + 0.12) / inside, 0.0, 1.1);
   float depth = density * thickness * mix(body, 0.6 + 0.5 * billow.w, within);
 
   vec3 bump = vec3(billow.xy * 2.0 - 1.0, 0.0);
   vec3 relief = bump.zyx * weight.x + bump.xzy * weight.y + bump.xyz * weight.z;
-  vec3 facing = normalize(out_of_it + relief * 0.7);
-  float sun = clamp(0.38 + 0.62 * dot(facing, frame.sun_direction.xyz), 0.0, 1.0) * (0.45 + 0.6 * billow.z);
+  vec3 facing = normalize(out_of_it + relief * 0.75);
+  float sun = clamp(0.38 + 0.62 * dot(facing, frame.sun_direction.xyz), 0.0, 1.0) * (0.6 + 0.45 * billow.z);
   float sky = 0.62 + 0.38 * facing.y;
   // Against the light its thin rims shine.
   float rim = exp(-1.5 * depth) * max(dot(ray, frame.sun_direction.xyz), 0.0);

@@ -2,6 +2,7 @@
 
 #include "effects/effects.hpp"
 #include "effects/puffs.hpp"
+#include "effects/showable.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/physics/world.hpp"
 #include "engine/render/camera.hpp"
@@ -88,7 +89,7 @@ SmokeField::SmokeField(MeshRef canister)
 }
 
 void SmokeField::launch(SmokeEvent event, const Handle<Body>& shooter) {
-  if (!finite(event.point) || !finite(event.direction) || !finite(event.velocity)) return;
+  if (!showable(event.point, event.direction, event.velocity)) return;
   event.type = SmokeEvent::Type::LAUNCH;
   event.launch_time = clock_;
   event.cloud_id = next_id_++;
@@ -103,7 +104,7 @@ void SmokeField::shell_burst(const Vec3& point, const Vec3& normal, int vehicle_
 }
 
 void SmokeField::trigger(const Vec3& point, const Vec3& normal, SmokeEvent event) {
-  if (!finite(point) || !finite(normal)) return;
+  if (!showable(point, normal)) return;
   if (regions_.size() == MOST_CLOUDS) close(0);
   MeshNode* cloud = nullptr;
   if (idle_.empty()) {

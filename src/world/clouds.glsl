@@ -19,10 +19,10 @@ float thickness(vec2 at, float cover) {
 void paint(inout Look look) {
   vec3 direction = normalize(place);
   float up = direction.y + 0.09;
-  vec2 at = direction.xz / max(up, 0.02) * 0.105 + wind_direction * (frame.camera.w * 0.00035);
-  float cover = mix(0.56, 0.16, overcast);
+  vec2 at = direction.xz / max(up, 0.02) * 0.21 + wind_direction * (frame.camera.w * 0.00035);
+  float cover = mix(0.5, 0.14, overcast);
   float here = thickness(at, cover);
-  float to_sun = thickness(at + sun_direction.xz * 0.018, cover);
+  float to_sun = thickness(at + sun_direction.xz * 0.03, cover);
   float dense = smoothstep(0.0, 0.22, here);
   float lit = clamp(0.72 + 2.6 * (here - to_sun) - 0.5 * here, 0.0, 1.0);
   vec3 light = mix(underside.rgb, light_tint.rgb, lit);

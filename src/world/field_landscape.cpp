@@ -54,7 +54,7 @@ void Landscape::entered() {
 
 StaticBody& Landscape::make_field() {
   auto& field = add<StaticBody>("Field");
-  const HeightGrid heights = ProvingField::heights();
+  const HeightGrid& heights = ProvingField::heights();
   field.add_shape(Shape::field(heights));
   auto& marks = surface_marks(field);
   marks.surface = SurfaceKind::GRASS;

@@ -23,9 +23,10 @@ vec3 sky(vec3 direction) {
   vec3 light = mix(horizon_color, mid_color, smoothstep(0.0, 0.32, up));
   light = mix(light, zenith_color, smoothstep(0.2, 0.95, up));
 
-  float facing = max(dot(direction, sun_direction), 0.0), low = 1.0 - abs(sun_direction.y);
-  float glow = pow(facing, 6.0) * 0.12 * low + pow(facing, 90.0) * 0.22 + pow(facing, 1500.0) * 0.9;
-  light += frame.sun_color.rgb * (sunlight * (glow + smoothstep(0.99988, 0.99994, facing) * 7.0));
+  // Glare falls off with the distance from the sun; low suns light up more of the sky.
+  float away = 1.0 - dot(direction, sun_direction), low = 1.0 - abs(sun_direction.y);
+  float glare = 0.0012 / (0.0012 + away) + 0.16 * low * max(0.3 - away, 0.0) + 0.006 / (0.03 + away);
+  light += frame.sun_color.rgb * (sunlight * (0.5 * glare + step(away, 0.00009) * 7.0));
   if (night > 0.0) light += vec3(0.75, 0.85, 1.0) * (night * stars(direction) * smoothstep(0.02, 0.25, up));
   return light;
 }

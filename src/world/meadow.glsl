@@ -41,7 +41,8 @@ void paint(inout Look look) {
   float cover = (wide - from_middle) / max(pixel, 0.02) + 0.5;
   look.alpha = up < 1.0 ? mix(cover, 1.0, closed) : 0.0;
 
-  look.albedo = color.rgb * ground_tint.rgb * mix(0.8, 1.55, uvs.y) * (0.86 + 0.28 * number.y);
+  look.albedo = color.rgb * ground_tint.rgb * mix(vec3(0.78), vec3(1.85, 1.55, 1.3), uvs.y * uvs.y) *
+                (0.84 + 0.32 * number.y);
   look.specular = 0.25;
   look.roughness = 0.9;
   look.normal = normalize(normal);

@@ -4,6 +4,7 @@
 #include <tuple>
 #include <unordered_map>
 
+#include "engine/core/files.hpp"
 #include "engine/render/model.hpp"
 
 namespace tess::Plants {
@@ -19,6 +20,14 @@ const std::array<std::string, 4> UNDERGROWTH{
     "assets/range_vegetation/roadside_reeds.glb", "assets/range_vegetation/shrub.glb"};
 
 namespace {
+
+// A material without a picture wears the one of its name that lies beside the model.
+TextureRef picture(const Material& material, const std::string& path) {
+  if (material.albedo_texture || material.name.empty()) return material.albedo_texture;
+  const std::string beside = path.substr(0, path.rfind('/') + 1) + material.name + ".png";
+  if (!Files::has_data(beside)) return nullptr;
+  return Texture::load(beside, {.filter = Texture::Filter::MIPMAPS, .repeat = true});
+}
 
 MaterialRef leaves(const Material& painted, double wind, const Color& canopy_tint) {
   auto material = Material::make(Effect::named("world/wind_leaves"));
@@ -37,9 +46,12 @@ MeshRef prepared(const std::string& path, double wind, const Color& canopy_tint)
   if (!mesh) return nullptr;
   mesh = mesh->copy();  // others may show the model as it is
   for (int i = 0; i < mesh->size(); ++i) {
-    auto& material = mesh->material(i);
-    if (material && material->mixing == Material::Mixing::CUTOUT)
-      mesh->set_material(i, leaves(*material, wind, canopy_tint));
+    if (!mesh->material(i)) continue;
+    auto material = mesh->material(i)->copy();
+    material->albedo_texture = picture(*material, path);
+    const bool of_leaves =
+        material->mixing == Material::Mixing::CUTOUT || material->name.ends_with("_leaves");
+    mesh->set_material(i, of_leaves ? leaves(*material, wind, canopy_tint) : material);
   }
   return mesh;
 }

@@ -26,21 +26,21 @@ const std::array<Rect, 8> CLEARINGS{{
 double bareness(const Rect& lane, const Vec2& point, const Noise& noise) {
   const Vec2 size = lane.size(), from_middle = glm::abs(point - lane.center());
   const bool along_z = size.y > size.x;
-  const double aside = along_z ? from_middle.x : from_middle.y;
+  const double wander = 0.5 * noise.at(0.022 * (along_z ? point.y : point.x), lane.low.x);
+  const double aside = std::abs((along_z ? point.x - lane.center().x : point.y - lane.center().y) + wander);
   const double to_edge = std::min(size.x / 2 - from_middle.x, size.y / 2 - from_middle.y);
   const double edge = smoothstep(-0.5, 0.6, to_edge + 0.9 * noise.at(point.x * 0.35, point.y * 0.35));
 
   const bool wide = std::min(size.x, size.y) > 12;  // two vehicles pass each other
   const double from_track = wide ? std::abs(aside - 2.9) : aside;
-  const double rut = smoothstep(0.55, 0.15, std::abs(from_track - 1.25));
+  const double worn = 0.6 + 0.4 * noise.at(point.x * 0.02 + 50, point.y * 0.02);
+  const double rut = worn * smoothstep(0.6, 0.15, std::abs(from_track - 1.25));
   const double between = wide ? 0 : 0.4 * smoothstep(0.75, 0.2, from_track);
   const double uneven = 0.1 * noise.at(point.x * 0.12, point.y * 0.12);
   return edge * clamp(0.74 + uneven + 0.3 * rut - between, 0, 1);
 }
 
-}  // namespace
-
-double height_at(const Vec2& p) {
+double formed(const Vec2& p) {
   const double aside = std::abs(p.x);
   const double to_sides = smoothstep(57, 125, aside);
   const double behind_targets = 0.72 * smoothstep(72, 135, -p.y) * smoothstep(14, 38, aside);
@@ -51,7 +51,7 @@ double height_at(const Vec2& p) {
   return std::max(to_sides, behind_targets) * land + bank;
 }
 
-HeightGrid heights() {
+HeightGrid make_heights() {
   const Vec2 size = AREA.size() / SPACING;
   HeightGrid grid{.origin = AREA.low,
                   .spacing = Vec2(SPACING),
@@ -61,8 +61,19 @@ HeightGrid heights() {
   grid.heights.reserve(std::size_t(grid.columns) * grid.rows);
   for (int row = 0; row < grid.rows; ++row)
     for (int column = 0; column < grid.columns; ++column)
-      grid.heights.push_back(float(height_at(grid.origin + Vec2(column, row) * SPACING)));
+      grid.heights.push_back(float(formed(grid.origin + Vec2(column, row) * SPACING)));
   return grid;
+}
+
+}  // namespace
+
+const HeightGrid& heights() {
+  static const HeightGrid grid = make_heights();
+  return grid;
+}
+
+double height_at(const Vec2& point) {
+  return heights().at(point);
 }
 
 SurfacePlan surface_plan() {
@@ -78,7 +89,7 @@ SurfacePlan surface_plan() {
     plan.paint(yard, [&](const Vec2& point, Color& ground) {
       const Vec2 to_edge = yard.size() / 2.0 - glm::abs(point - yard.center());
       const double inside = smoothstep(0, 5, std::min(to_edge.x, to_edge.y));
-      ground.r = std::max(ground.r, inside * (0.3 + 0.3 * noise.at(point.x * 0.09, point.y * 0.09)));
+      ground.r = std::max(ground.r, inside * (0.2 + 0.36 * noise.at(point.x * 0.09, point.y * 0.09)));
     });
   }
   return plan;

@@ -21,8 +21,8 @@ inline const std::array<Rect, 4> LANES{{
     {{28.8, -20.5}, {35.2, 28.5}},
 }};
 
-double height_at(const Vec2& point);
-HeightGrid heights();        // of the area, as it is drawn and driven on
+double height_at(const Vec2& point);  // exactly what is seen and driven on
+const HeightGrid& heights();
 SurfacePlan surface_plan();  // its worn lanes and yards
 
 // Nothing grows on the lanes nor where things are built; each of them is taken wider

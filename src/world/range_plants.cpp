@@ -2,6 +2,7 @@
 
 #include "settings/graphics.hpp"
 #include "world/field_landscape.hpp"
+#include "world/horizon.hpp"
 #include "world/proving_field.hpp"
 
 namespace tess {
@@ -112,6 +113,11 @@ void Meadow::add_roadsides() {
 void Landscape::build_range_surroundings() {
   Random random(361480);
   add_clouds();
+  Horizon::Settings around{.terrain_edge = ProvingField::height_at,
+                           .detail = Graphics::level(Graphics::HORIZON),
+                           .shrub = Plants::mesh(Plants::UNDERGROWTH[Plants::SHRUB])};
+  for (std::size_t i = 0; i < 3; ++i) around.trees[i] = Plants::mesh(Plants::DISTANT_TREES[i]);
+  add<Horizon>({}, std::move(around));
   plant_woods(random);
   plant_meadow(random);
 }

@@ -33,7 +33,7 @@ void paint(inout Look look) {
 
   // Against the sun, leaves glow.
   float through = max(dot(view, frame.sun_direction.xyz), 0.0);
-  look.albedo = leaf.rgb * tint.rgb * color.rgb * mix(vec3(1.0), vec3(1.7, 1.6, 0.8), through * through);
+  look.albedo = leaf.rgb * tint.rgb * color.rgb * mix(vec3(1.0), vec3(1.5, 1.45, 0.85), through * through * through);
   look.normal = normalize(normalize(normal) + 0.45 * frame.sun_direction.xyz);
   look.specular = 0.25;
   look.roughness = 0.85;

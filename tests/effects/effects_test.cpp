@@ -105,6 +105,7 @@ TEST_F(EffectsTest, MarksStayForAWhileAndTheOldestGoesFirst) {
   marks.add_mark({.point = {5, 1, 5}, .direction = flat, .surface = SurfaceKind::WATER}, 1);
   marks.add_mark({.point = {5, 1, 5}, .surface = SurfaceKind::GRASS, .machine_gun = true}, 1);
   marks.add_mark({.point = {INF, 1, 5}}, 1);
+  marks.add_mark({.point = {1e300, 1, 5}}, 1);
   EXPECT_EQ(marks.count(), 0);
 
   marks.add_mark({.point = {5, 1, 5}, .direction = flat, .ricochet = true}, 0.5);

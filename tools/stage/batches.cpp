@@ -32,21 +32,24 @@ void show(Stage& stage) {
     std::printf("%s: %zu nodes, %d calls, %lld triangles\n", when, vehicle.below<Drawable>().size(),
                 counters.calls, static_cast<long long>(counters.triangles));
   };
+  using Clock = std::chrono::steady_clock;
+  const auto milliseconds = [](auto span) { return std::chrono::duration<double, std::milli>(span).count(); };
   report("as built");
   if (!wish.inside) {
-    using Clock = std::chrono::steady_clock;
     const auto started = Clock::now();
     const auto recipe = VisualBatches::build(vehicle);
     const auto made = Clock::now();
     VisualBatches::install(vehicle, recipe);
-    const auto milliseconds = [](auto span) {
-      return std::chrono::duration<double, std::milli>(span).count();
-    };
     std::printf("%zu batches for %zu nodes: made in %.1f ms, installed in %.1f ms\n", recipe.batches.size(),
                 recipe.replaced.size(), milliseconds(made - started), milliseconds(Clock::now() - made));
     report("batched");
   }
-  LiveryArt::Coat({.shell = vehicle, .height = blueprint.report->spawn}).apply(livery);
+  const auto started = Clock::now();
+  const LiveryArt::Coat coat({.shell = vehicle, .height = blueprint.report->spawn});
+  const auto found = Clock::now();
+  coat.apply(livery);
+  std::printf("%zu surfaces to paint: found in %.1f ms, painted in %.1f ms\n", coat.targets().size(),
+              milliseconds(found - started), milliseconds(Clock::now() - found));
   report("painted");
 }
 

@@ -75,6 +75,7 @@ MaterialRef finish(std::string_view id, int wear, Kind kind, bool round) {
     paint->name = id;
     paint->set("pattern_phase", Vec2(0.287, 0.401));
     paint->set("preserve_value", kind == Kind::TRIM);
+    paint->both_faces = kind == Kind::TRIM;  // as decorations are drawn
     const LiveryCatalog::Preset* livery = LiveryCatalog::find(id);
     if (!livery) return paint;
     if (livery->pattern != "solid") {

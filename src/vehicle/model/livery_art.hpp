@@ -56,7 +56,6 @@ class Coat {
   const std::vector<Target>& targets() const { return targets_; }
 
  private:
-  friend class Gatherer;
   std::vector<Target> targets_;
 };
 

@@ -12,8 +12,16 @@ void Openness::add(const MeshSurface& surface, const Transform& pose, const std:
   if (surface.kind != MeshSurface::Kind::TRIANGLES) return;
   auto group = std::ranges::find(groups_, ring, &Group::ring);
   if (group == groups_.end()) group = groups_.insert(group, {ring, {}});
-  for (std::size_t i = 0; i < surface.corner_count() / 3 * 3; ++i)
-    group->triangles.emplace_back(pose * surface.positions[surface.corner(i)]);
+
+  // The coarsest form that will do.
+  constexpr double ENOUGH = 0.05;  // m, a texel
+  const double stretch = std::max({length(pose.basis[0]), length(pose.basis[1]), length(pose.basis[2])});
+  const std::vector<std::uint32_t>* coarse = nullptr;
+  for (const MeshSurface::Reduced& form : surface.reduced)
+    if (form.error * stretch < ENOUGH) coarse = &form.indices;
+  const std::size_t count = (coarse ? coarse->size() : surface.corner_count()) / 3 * 3;
+  for (std::size_t i = 0; i < count; ++i)
+    group->triangles.emplace_back(pose * surface.positions[coarse ? (*coarse)[i] : surface.corner(i)]);
 }
 
 Transform Openness::turned(const std::optional<Transform>& ring, int view) {

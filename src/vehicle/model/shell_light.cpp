@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/render/drawable.hpp"
+#include "engine/render/shapes.hpp"
 #include "engine/system/workers.hpp"
 #include "vehicle/model/openness.hpp"
 
@@ -40,6 +41,8 @@ struct Asked {
 };
 
 Job prepare(const VehicleBody& body) {
+  constexpr int MANY = 40;
+  const MeshSurface unit_box = Shapes::box(Vec3(1));
   Job job;
   const auto ring_of = [&](const Node& node) -> std::optional<Transform> {
     const auto turret = std::ranges::find_if(
@@ -57,10 +60,17 @@ Job prepare(const VehicleBody& body) {
     const Transform pose = node->relative_to(body);
     const std::optional<Transform> ring = ring_of(*node);
     const auto* batch = dynamic_cast<const BatchNode*>(node);
-    for (int i = 0; i < mesh->size(); ++i) {
-      if (!batch) job.openness.add(mesh->surface(i), pose, ring);
-      for (int k = 0; batch && k < batch->instances->drawn(); ++k)
-        job.openness.add(mesh->surface(i), pose * batch->instances->pose(k), ring);
+    if (!batch) {
+      for (int i = 0; i < mesh->size(); ++i) job.openness.add(mesh->surface(i), pose, ring);
+    }
+    for (int k = 0; batch && k < batch->instances->drawn(); ++k) {
+      const Transform place = pose * batch->instances->pose(k);
+      if (batch->instances->drawn() > MANY) {  // track links: boxes will do
+        const Box& box = mesh->bounds();
+        job.openness.add(unit_box, place * at(box.center()) * scaled(box.size()), ring);
+      } else {
+        for (int i = 0; i < mesh->size(); ++i) job.openness.add(mesh->surface(i), place, ring);
+      }
     }
     if (node->name() == "Hull armor" || node->name() == "Turret shell")
       job.skins.push_back({static_cast<const MeshNode*>(node)->mesh, mesh->surface(0), pose, ring});

@@ -77,6 +77,15 @@ double TrackDrive::drive_efficiency(const Condition& condition, int side) const 
          condition.efficiency({PartKind::TRANSMISSION, side});
 }
 
+bool TrackDrive::can_drive(const Condition& condition) const {
+  return std::ranges::any_of(std::array{0, 1}, [&](int side) {
+    return drive_efficiency(condition, side) > 0 &&
+           std::ranges::any_of(stations_[side], [&](const Station& station) {
+             return condition.efficiency(station.wheel) > 0;
+           });
+  });
+}
+
 void TrackDrive::halt() {
   speed = slip = roll = {};
   contact = {};

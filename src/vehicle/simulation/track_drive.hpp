@@ -60,6 +60,7 @@ class TrackDrive {
   void step(RigidBody& body, const DriveOrder& order, PowerPlant& plant, const Condition& condition,
             std::span<const int> burning, double ground_wetness, double seconds);
   double drive_efficiency(const Condition& condition, int side) const;  // 0 … 1
+  bool can_drive(const Condition& condition) const;                     // on one side at least
   void halt();
 
   std::array<double, 2> speed{}, slip{}, roll{};  // of the belts; and of the ground below them

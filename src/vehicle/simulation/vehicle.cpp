@@ -84,6 +84,23 @@ std::string Vehicle::operation_fault() const {
   return battle_hold ? "当前阶段不可操作车辆" : "";
 }
 
+std::string Vehicle::combat_status() const {
+  if (wrecked()) return damage.destruction_label();
+  const bool mobile = condition.rates[int(Duty::DRIVER)] > 0.05 && plant.can_start() &&
+                      plant.transmission_health() > 0 && (!tracks || tracks->can_drive(condition));
+  const bool armed =
+      std::ranges::any_of(gunnery.states,
+                          [&](const WeaponState& weapon) {
+                            return gunnery.gun_failure(weapon.id).empty() && weapon.stock.total() > 0;
+                          }) ||
+      (gunnery.bow_ammo > 0 && gunnery.bow_fault().empty());
+  if (!mobile && !armed) return "战斗失能";
+  if (!mobile) return "机动失能";
+  if (!armed && (!gunnery.states.empty() || gunnery.bow_index >= 0)) return "火力失能";
+  const bool hurt = std::ranges::any_of(condition.crew, [](auto& member) { return member.second < 99.5; });
+  return hurt || !condition.parts.empty() || !armor.breaches.empty() ? "功能受损" : "功能正常";
+}
+
 bool Vehicle::is_parked() const {
   return length_squared(linear_velocity()) < STILL * STILL &&
          length_squared(angular_velocity()) < STILL * STILL;

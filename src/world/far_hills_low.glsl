@@ -1,0 +1,2 @@
+#define PLAIN
+#include "world/hills"

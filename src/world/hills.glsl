@@ -1,0 +1,64 @@
+// The land around a map. A vertex's colour says how dry, wooded, rocky and farmed it is.
+// PLAIN leaves out fields and rock, for slow machines.
+
+uniform sampler2D ground_variation;
+uniform sampler2D rock_pattern;
+uniform vec4 field_plots[8];  // middle and half size of the nearest fields
+uniform bool range_landmarks = true;
+uniform int detail_grade = 2;
+uniform vec4 fresh : color = vec4(0.36, 0.41, 0.21, 1.0);
+uniform vec4 dry : color = vec4(0.56, 0.5, 0.34, 1.0);
+uniform vec4 earth : color = vec4(0.52, 0.46, 0.38, 1.0);
+uniform vec4 woods : color = vec4(0.22, 0.27, 0.176, 1.0);
+
+#pragma vertex
+void shape(inout Vertex vertex) {
+  // Where the air is left out, distance needs a haze all the same.
+  float away = length(world_of(vertex.position) - frame.camera.xyz);
+  vertex.uv.x = frame.fog.w > 0.0 ? 1.0 : exp(-0.00065 * max(away - 150.0, 0.0));
+}
+
+#pragma fragment
+void paint(inout Look look) {
+  vec2 at = world_position().xz;
+  float patches = texture(ground_variation, at * 0.021).r + texture(ground_variation, at.yx * 0.0047).r - 1.0;
+  vec3 land = mix(fresh.rgb, dry.rgb, clamp(color.r + 0.7 * patches, 0.0, 1.0)) * (1.0 + 0.35 * patches);
+
+#ifndef PLAIN
+  // Fields between hedges, none of them quite straight.
+  vec2 turned = vec2(0.83 * at.x + 0.56 * at.y, 0.83 * at.y - 0.56 * at.x) + 34.0 * patches;
+  vec2 size = vec2(118.0, 74.0), plot = floor(turned / size);
+  vec2 to_sides = (0.5 - abs(turned / size - plot - 0.5)) * size;
+  vec2 number = fract(sin(vec2(dot(plot, vec2(12.99, 78.23)), dot(plot, vec2(39.35, 11.14)))) * 4375.85);
+  vec3 crop = mix(fresh.rgb * 1.15, dry.rgb * 1.3, smoothstep(0.3, 0.4, number.x));
+  crop = mix(crop, earth.rgb * 0.95, smoothstep(0.74, 0.76, number.x));
+  float pixel = length(place) * 0.0025;
+  float hedge = smoothstep(4.5 + pixel, 2.0, min(to_sides.x, to_sides.y)) * step(0.22, number.y);
+  land = mix(land, crop, 0.8 * color.a * step(0.2, number.y));
+  land = mix(land, woods.rgb, hedge * color.a / (1.0 + 0.15 * pixel));
+
+  // Those beside the proving ground have their own place, and rows along them.
+  if (range_landmarks && detail_grade > 1) {
+    for (int i = 0; i < 8; ++i) {
+      vec2 inside = field_plots[i].zw * 0.5 - abs(at - field_plots[i].xy);
+      float share = smoothstep(0.0, 1.5, min(inside.x, inside.y));
+      float rows = 0.92 + 0.08 * sin(at.x * 2.6);
+      land = mix(land, (i % 2 == 0 ? dry.rgb * 1.25 : earth.rgb) * rows, share * 0.85);
+    }
+  }
+#endif
+
+  float crowns = texture(ground_variation, at * 0.043).r - 0.5;
+  float wooded = smoothstep(0.42, 0.56, color.g + 0.35 * patches + 0.25 * crowns);
+  land = mix(land, woods.rgb * (1.0 + 0.9 * crowns), wooded);
+#ifndef PLAIN
+  vec3 where = world_position();
+  float stone = texture(rock_pattern, vec2(where.x + where.z, where.y * 1.6) * 0.006).r;
+  land = mix(land, vec3(0.27, 0.265, 0.25) * (0.4 + 1.1 * stone),
+             smoothstep(0.45, 0.65, color.b + 0.35 * patches + 0.3 * (stone - 0.7)));
+#endif
+
+  look.albedo = land * uvs.x;
+  look.emission = frame.fog.rgb * (1.0 - uvs.x);
+  look.specular = 0.1;
+}

@@ -1,0 +1,247 @@
+#include "world/horizon.hpp"
+
+#include <span>
+
+#include "world/plants.hpp"
+
+namespace tess {
+
+const std::vector<Horizon::Woods> Horizon::RANGE_WOODS{
+    {{-158, -83}, {32, 18}, 26},  {{-194, -184}, {39, 22}, 39}, {{-281, -262}, {56, 39}, 46},
+    {{-143, -353}, {56, 28}, 35}, {{72, -363}, {48, 38}, 40},   {{177, -186}, {45, 26}, 45},
+    {{246, -113}, {58, 38}, 43},  {{171, 55}, {26, 44}, 29},    {{126, 163}, {40, 36}, 44},
+    {{-106, 195}, {48, 28}, 38},  {{-172, 90}, {32, 42}, 31},   {{283, 138}, {50, 33}, 33},
+    {{-405, 74}, {90, 53}, 38},   {{396, -409}, {82, 55}, 42},  {{-351, -541}, {104, 64}, 49},
+    {{54, -685}, {125, 54}, 43},  {{-152, 491}, {103, 46}, 41}, {{544, 177}, {116, 56}, 47},
+};
+
+namespace {
+
+// How far beyond the seam the rings of points lie, m.
+constexpr double FEW_BANDS[] = {0,   12,  32,   59,   95,   150,  226,  332, 470,
+                                650, 890, 1200, 1590, 2060, 2580, 3200, 3950};
+constexpr double SOME_BANDS[] = {0,   8,   18,  32,  48,  67,   93,   123,  159,  202,  253,  316,
+                                 389, 470, 592, 751, 955, 1210, 1520, 1830, 2170, 2560, 3010, 3950};
+constexpr double ALL_BANDS[] = {0,   8,   18,  32,  48,   67,   93,   123,  159,  202,  253,  316,  389, 470,
+                                565, 678, 805, 955, 1120, 1320, 1550, 1840, 2180, 2570, 3010, 3460, 3950};
+
+constexpr double TREE_SHARE[] = {0.26, 0.52, 0.78, 1.14};
+constexpr int BUSHES[] = {2, 4, 8, 9};  // along every plot
+
+// Fields near the proving ground: middle and half size.
+constexpr Vec4 FARM_PLOTS[] = {{-67, -189, 33, 27}, {-105, -252, 34, 22}, {-34, -239, 31, 17},
+                               {96, -193, 40, 24},  {164, -227, 32, 24},  {70, 143, 32, 18},
+                               {-58, 154, 28, 22},  {-159, 31, 14, 27}};
+
+std::span<const double> bands(int detail) {
+  if (detail == 0) return FEW_BANDS;
+  if (detail == 1) return SOME_BANDS;
+  return ALL_BANDS;
+}
+
+// Rises over `approach` metres to 1 at its peak, and falls again.
+double ridge(double beyond, double peak, double approach, double falloff) {
+  return smoothstep(peak - approach, peak, beyond) * (1 - smoothstep(peak, peak + falloff, beyond));
+}
+
+}  // namespace
+
+Horizon::Horizon(Settings settings)
+    : Node3D("Hills, farms and wooded horizon"),
+      settings_(std::move(settings)),
+      broad_(20273, {.frequency = 0.0044, .octaves = 3, .gain = 0.55}),
+      local_(84238, {.frequency = 0.014, .octaves = 3, .gain = 0.55}),
+      random_(381929) {}
+
+void Horizon::entered() {
+  build_land();
+  plant_woods();
+  plant_brush();
+  if (!settings_.range_landmarks) return;
+  build_farms();
+  build_power_line();
+}
+
+// ---- The form of the land. How it differs from bearing to bearing is held back, so that
+// ridges stay chains and don't fall apart into teeth.
+
+double Horizon::mountains(const Vec2& p, const Bearing& at) const {
+  const Vec2& u = at.outward;
+  const double d = at.beyond, small = local_.at(p.x, p.y);
+  const double shape = 0.5 * broad_.at(u.x * 642 + 57, u.y * 642 - 14);
+  const double aspect = 0.5 * broad_.at(u.x * 893 - 104, u.y * 893 - 316);
+  const double valley = broad_.at(p.x * 0.8 + 941, p.y * 0.8 - 820);
+  const double ribs = 1 - std::abs(broad_.at(p.x * 0.58 + 548, p.y * 0.58 + 202));
+  return smoothstep(12, 98, d) * (3.6 + 5 * valley + 2.4 * small) +
+         ridge(d, 164 + 64 * shape, 128 + 38 * aspect, 166) *
+             std::max(5.5, 24 + 27 * shape + 19 * valley + 9 * small) +
+         ridge(d, 405 + 92 * aspect, 165, 196) * (13 + 23 * valley + 3 * small) +
+         ridge(d, 751 + 280 * aspect, 321 + 67 * shape, 477) *
+             std::max(29.0, 99 + 131 * shape + 109 * valley + 18 * small + 32 * ribs) +
+         ridge(d, 1750 + 425 * shape, 491, 575) * (124 + 82 * valley + 57 * aspect) +
+         ridge(d, 2870 + 490 * aspect, 890, 1320) *
+             std::max(88.0, 360 + 256 * aspect + 152 * valley + 62 * shape + 32 * small);
+}
+
+double Horizon::gentle_hills(const Vec2& p, const Bearing& at) const {
+  const Vec2& u = at.outward;
+  const double d = at.beyond, small = local_.at(p.x, p.y);
+  const double shape = 0.5 * broad_.at(u.x * 215 + 57, u.y * 215 - 14);
+  const double aspect = 0.5 * broad_.at(u.x * 275 - 104, u.y * 275 - 316);
+  const double valley = broad_.at(p.x * 0.14 + 941, p.y * 0.14 - 820);
+  return ridge(d, 145 + 46 * shape, 140, 215) * (12 + 10 * shape + 8 * valley + 1.4 * small) +
+         ridge(d, 690 + 218 * aspect, 450, 665) * (57 + 39 * shape + 43 * valley) +
+         ridge(d, 1980 + 440 * shape, 1150, 1640) * (205 + 112 * aspect + 89 * valley);
+}
+
+double Horizon::landform(const Vec2& point, const Bearing& at) const {
+  const double hills = settings_.soft_ridges ? gentle_hills(point, at) : mountains(point, at);
+  const double blend = settings_.soft_ridges ? 50 : 59;
+  // Some foothills would reach back to the seam and stand there as a wall: they begin behind it.
+  return settings_.terrain_edge(at.seam) * (1 - smoothstep(0, blend, at.beyond)) +
+         hills * smoothstep(0, 18, at.beyond);
+}
+
+double Horizon::height_at(const Vec2& point) const {
+  const Vec2 offset = point - settings_.center;
+  const double away = length(offset);
+  const Vec2 outward = offset / std::max(1.0, away);
+  const double to_edge = std::min(settings_.half_field.x / std::max(0.0001, std::abs(outward.x)),
+                                  settings_.half_field.y / std::max(0.0001, std::abs(outward.y)));
+  return landform(point, {outward, std::max(0.0, away - to_edge), settings_.center + outward * to_edge});
+}
+
+bool Horizon::in_field(const Vec2& point) const {
+  constexpr double MARGIN = 9;
+  const Vec2 offset = glm::abs(point - settings_.center);
+  return offset.x <= settings_.half_field.x + MARGIN && offset.y <= settings_.half_field.y + MARGIN;
+}
+
+// ---- Land
+
+std::vector<Vec2> Horizon::seam_points() const {
+  const Vec2 half = settings_.half_field, step = settings_.seam_step;
+  const int columns = int(std::lround(2 * half.x / step.x)), rows = int(std::lround(2 * half.y / step.y));
+  std::vector<Vec2> points;
+  auto side = [&](const Vec2& from, const Vec2& to, int count) {
+    for (int i = 0; i < count; ++i) points.push_back(settings_.center + lerp(from, to, double(i) / count));
+  };
+  side({-half.x, -half.y}, {half.x, -half.y}, columns);
+  side({half.x, -half.y}, {half.x, half.y}, rows);
+  side({half.x, half.y}, {-half.x, half.y}, columns);
+  side({-half.x, half.y}, {-half.x, -half.y}, rows);
+  return points;
+}
+
+void Horizon::build_land() {
+  constexpr double HEM = 1.2;  // m below the seam, so that no light comes through it
+  const auto seam = seam_points();
+  const auto distances = bands(settings_.detail);
+  const int around = int(seam.size());
+  MeshSurface land;
+  for (std::size_t band = 0; band <= distances.size(); ++band) {
+    const double beyond = distances[band == 0 ? 0 : band - 1];
+    for (auto& start : seam) {
+      const Vec2 outward = normalized(start - settings_.center), point = start + outward * beyond;
+      const double height = landform(point, {outward, beyond, start});
+      land.positions.push_back({point.x, height - (band == 0 ? HEM : 0), point.y});
+    }
+  }
+  for (int band = 0; band < int(distances.size()); ++band) {
+    for (int i = 0; i < around; ++i) {
+      const auto inner = std::uint32_t(band * around + i),
+                 inner_next = std::uint32_t(band * around + (i + 1) % around);
+      const std::uint32_t outer = inner + around, outer_next = inner_next + around;
+      land.indices.insert(land.indices.end(), {inner, outer, inner_next, inner_next, outer, outer_next});
+    }
+  }
+  make_smooth_normals(land);
+
+  // The first rings are lit as the ground that they go on from.
+  for (int i = 0; i < 2 * around; ++i) {
+    constexpr double STEP = 2;
+    const Vec2 at = seam[std::size_t(i % around)], inward = normalized(settings_.center - at) * STEP;
+    const double rise = (settings_.terrain_edge(at) - settings_.terrain_edge(at + inward)) / STEP;
+    const Vec2 slope = -inward / STEP * rise;
+    land.normals[std::size_t(i)] = normalized({-slope.x, 1, -slope.y});
+  }
+
+  // How dry, wooded, rocky and farmed it is.
+  for (std::size_t i = 0; i < land.positions.size(); ++i) {
+    const Vec3& p = land.positions[i];
+    const double beyond = distances[std::max(int(i) / around - 1, 0)];
+    const double steep = 1 - land.normals[i].y, near = smoothstep(10, 70, beyond);
+    const double clumps = broad_.at(p.x * 1.7 + 300, p.z * 1.7 - 90);
+    const double woods =
+        near *
+        clamp(smoothstep(0.03, 0.14, steep) * 0.7 + smoothstep(45, 170, p.y) * 0.55 + 0.5 * clumps, 0, 1);
+    const double rock = settings_.soft_ridges ? 0 : smoothstep(190, 330, p.y + 70 * clumps + 300 * steep);
+    const double farmed = near * (1 - smoothstep(0.02, 0.08, steep)) * (1 - smoothstep(60, 130, p.y));
+    land.colors.push_back({Terrain::dryness({p.x, p.z}), woods, rock, farmed});
+  }
+
+  auto hills =
+      Material::make(Effect::named(settings_.detail == 0 ? "world/far_hills_low" : "world/far_hills"));
+  auto picture = [](const char* path) {
+    return Texture::load(path, {.filter = Texture::Filter::MIPMAPS, .repeat = true});
+  };
+  hills->set("ground_variation", picture("maps/border_town/finish/grass_variation.png"));
+  hills->set("rock_pattern", picture("assets/finish/concrete.png"));
+  hills->set("field_plots", std::vector<Vec4>(std::begin(FARM_PLOTS), std::end(FARM_PLOTS)));
+  hills->set("range_landmarks", settings_.range_landmarks);
+  hills->set("detail_grade", settings_.detail);
+  hills->set("fresh", settings_.palette.fresh);
+  hills->set("dry", settings_.palette.dry);
+  hills->set("earth", settings_.palette.earth);
+  auto& node = add<MeshNode>("Continuous valley and ridgelines", Mesh::make(std::move(land)), hills);
+  node.shadow = Casting::OFF;
+}
+
+// ---- What stands on it
+
+Transform Horizon::placed(const Vec2& point, double heading, const Vec3& scale, double sunk) const {
+  const Vec3 at(point.x, height_at(point) - 0.13 - sunk, point.y);
+  return {rotation(UP, heading) * scaled(scale).basis, at};
+}
+
+void Horizon::add_batch(std::string_view name, const MeshRef& mesh,
+                        const std::vector<Transform>& placements) {
+  if (placements.empty() || !mesh) return;
+  auto instances = InstanceSet::make(mesh);
+  instances->resize(int(placements.size()));
+  for (int i = 0; i < instances->size(); ++i) instances->set_pose(i, placements[std::size_t(i)]);
+  add<BatchNode>(name, instances).shadow = Casting::OFF;
+}
+
+void Horizon::plant_woods() {
+  for (auto& site : settings_.woods) {
+    std::array<std::vector<Transform>, 3> trees;
+    const int count = int(std::lround(site.trees * TREE_SHARE[settings_.detail]));
+    for (int i = 0; i < count; ++i) {
+      const double angle = random_.real(0, TAU), radius = std::sqrt(random_.real());
+      const Vec2 point = site.hub + Vec2(std::cos(angle), std::sin(angle)) * radius * site.reach;
+      if (in_field(point) || local_.at(point.x + 98, point.y + 110) < -0.19) continue;  // clearings
+      const bool spruce = random_.chance(0.53 + 0.32 * smoothstep(350, 820, length(point)));
+      const auto species = spruce ? 0 : std::size_t(random_.whole(1, 2));
+      const double size = random_.real(0.55, 1.14), height = size * random_.real(0.96, 1.36);
+      trees[species].push_back(placed(point, random_.real(0, TAU), {size, height, size}));
+    }
+    for (std::size_t species = 0; species < 3; ++species)
+      add_batch("Woodland crowns", settings_.trees[species], trees[species]);
+  }
+}
+
+void Horizon::plant_brush() {
+  std::vector<Transform> bushes;
+  for (auto& plot : FARM_PLOTS) {
+    for (int i = 0; i < BUSHES[settings_.detail]; ++i) {
+      const Vec2 point(plot.x + 5.7 * i - 0.51 * plot.z, plot.y + plot.w + random_.real(-7, 4));
+      if (in_field(point)) continue;
+      const double heading = random_.real(0, TAU);
+      bushes.push_back(placed(point, heading, Vec3(random_.real(0.77, 1.81))));
+    }
+  }
+  add_batch("Field edge brush", settings_.shrub, bushes);
+}
+
+}  // namespace tess

@@ -1,0 +1,100 @@
+#include "range/test_range.hpp"
+
+#include <gtest/gtest.h>
+
+#include "engine/scene/tree.hpp"
+#include "maps/proving_ground.hpp"
+#include "vehicle/compiler/compiler.hpp"
+
+namespace tess {
+namespace {
+
+class Visit {
+ public:
+  Visit() {
+    const auto sample = std::ranges::find(Samples::SAMPLES, "offensive_tank", &Samples::Sample::stem);
+    source = *Samples::read(sample->id);
+    auto made = std::make_unique<TestRange>();
+    made->blueprint = std::make_shared<Blueprint>(Compiler::compile(source.design));
+    range = &tree.top().add(std::move(made));
+    range->told.connect([this](const std::string& line) { last_line = line; });
+  }
+  void run(double seconds) {
+    for (double t = 0; t < seconds; t += SceneTree::STEP) tree.frame(SceneTree::STEP);
+  }
+  void press(KeyCode key, bool pressed) { tree.deliver(key_event(key, pressed)); }
+
+  SceneTree tree;
+  Samples::Entry source;
+  TestRange* range = nullptr;
+  std::string last_line;
+};
+
+TEST(TestRange, AShotHitsWhereTheMarkerIs) {
+  Visit visit;
+  visit.run(1);
+  auto& field = dynamic_cast<ProvingGround&>(visit.range->battlefield());
+  // Up, until the marker leaves the ground before the target and is on its plate.
+  auto on_target = [&] {
+    const auto& expected = visit.range->driving.predicted_impact();
+    return expected && std::abs(expected->point.z + 44) < 0.5;
+  };
+  for (int i = 0; i < 100 && !on_target(); ++i) {
+    visit.press(KeyCode::UP, true);
+    visit.run(SceneTree::STEP / 2);
+    visit.press(KeyCode::UP, false);
+    visit.run(0.3);
+  }
+  ASSERT_TRUE(on_target());
+  visit.press(KeyCode::SPACE, true);
+  visit.press(KeyCode::SPACE, false);
+  visit.run(1.5);
+  EXPECT_TRUE(field.targets[2].hit);
+  EXPECT_LT(field.targets[2].health, 100);
+  EXPECT_EQ(visit.range->impacts.shots_hit, 1);
+  EXPECT_NE(visit.last_line.find("靶标"), std::string::npos) << visit.last_line;
+}
+
+TEST(TestRange, HoldsEightVehiclesOfWhichOneIsDriven) {
+  const std::size_t before = Node::living();
+  {
+    Visit visit;
+    visit.run(0.5);
+    Fleet& fleet = visit.range->fleet;
+    const int first = fleet.driver_id;
+    auto deploy = [&](Fleet::Role role) {
+      return fleet.deploy(visit.source, role, {9.0 * double(fleet.items().size()) - 45, 70}, 0.4);
+    };
+    EXPECT_EQ(fleet.deploy(visit.source, Fleet::Role::TARGET, {0, 40}, 0), "该位置与其他车辆或设施重叠。");
+    EXPECT_EQ(fleet.deploy(visit.source, Fleet::Role::TARGET, {-500, 0}, 0),
+              "这个位置无法平稳部署，请选择开阔地面。");
+    while (fleet.items().size() < Fleet::LIMIT) {
+      ASSERT_EQ(deploy(Fleet::Role::TARGET), "");
+      visit.run(0.05);
+    }
+    EXPECT_EQ(deploy(Fleet::Role::TARGET), "场上已达到 8 辆车。请先移除一辆。");
+
+    const int last = fleet.items().back().id;
+    fleet.drive(last);
+    EXPECT_EQ(visit.range->driven(), fleet.find(last)->vehicle.get());
+    EXPECT_TRUE(fleet.find(first)->vehicle->frozen());
+    EXPECT_TRUE(fleet.find(first)->tag->visible());
+    const Handle<Vehicle> old = fleet.find(last)->vehicle;
+    fleet.rebuild(last, true);
+    visit.run(0.05);
+    EXPECT_FALSE(old);
+    EXPECT_EQ(visit.range->driven(), fleet.find(last)->vehicle.get()) << "the fresh one is driven at once";
+    EXPECT_TRUE(fleet.remove(last));
+    EXPECT_EQ(fleet.driver_id, first) << "the oldest takes over";
+    while (fleet.items().size() > 1) fleet.remove(fleet.items().back().id);
+    EXPECT_FALSE(fleet.remove(first));
+
+    visit.range->begin_shutdown();
+    for (const auto& vehicle : visit.range->shutdown_vehicles()) vehicle->free();
+    visit.range->free();
+  }
+  EXPECT_EQ(Node::living(), before);
+}
+
+}  // namespace
+}  // namespace tess

@@ -1,0 +1,387 @@
+// Trees, shrubs and grass, as models. A surface called "oak_leaves" or "bark" wears the
+// picture of that name beside it.
+//
+// Leaves are lit as the whole crown is: their normals point away from the middle of the
+// heap that they belong to. Colours of vertices say how much light gets there.
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/core/random.hpp"
+#include "field/field.hpp"
+#include "kit/model_file.hpp"
+
+namespace tess {
+
+namespace {
+
+const Finish BARK{"bark", 0, 0.95}, BIRCH_BARK{"birch_bark", 0, 0.9};
+const Finish PINE_LEAVES{"pine_leaves", 0, 0.85}, BIRCH_LEAVES{"birch_leaves", 0, 0.85},
+    OAK_LEAVES{"oak_leaves", 0, 0.85}, BLADES{"blades", 0, 0.9};
+
+// The colour that stands for so much light.
+Color grey(double light) {
+  const double seen = std::pow(std::min(light, 1.0), 1 / 2.2);
+  return {seen, seen, seen};
+}
+
+// Quarters of a picture of leaves.
+constexpr Rect quarter(int column, int row) {
+  return {{0.5 * column + 0.012, 0.5 * row + 0.012}, {0.5 * column + 0.488, 0.5 * row + 0.488}};
+}
+const Rect BOUGHS[] = {quarter(0, 0), quarter(1, 0)}, CROWN = quarter(0, 1), THICKET = quarter(1, 1);
+
+struct Lobe {  // a heap of leaves
+  Vec3 middle, reach;
+  Vec3 normal(const Vec3& at) const { return normalized((at - middle) / (reach * reach)); }
+  double depth(const Vec3& at) const { return length((at - middle) / reach); }  // below 1 inside
+};
+
+class Plant {
+ public:
+  explicit Plant(std::uint64_t seed) : random(seed) {}
+
+  Random random;
+  Form form;
+
+  void triangle(const Finish& finish, const Form::Corner& a, const Form::Corner& b, const Form::Corner& c) {
+    auto& corners = surface(finish).corners;
+    corners.insert(corners.end(), {a, b, c});
+  }
+  // Corners counter-clockwise as seen from the front.
+  void quad(const Finish& finish, const Form::Corner& a, const Form::Corner& b, const Form::Corner& c,
+            const Form::Corner& d) {
+    triangle(finish, a, b, c);
+    triangle(finish, a, c, d);
+  }
+
+  // A round limb through points, thinner and thinner; `light` at its foot and at its end.
+  void limb(const Finish& finish, const std::vector<Vec4>& stations, int sides, Vec2 light = {0.7, 0.6}) {
+    double along = 0;
+    for (std::size_t i = 0; i + 1 < stations.size(); ++i) {
+      const Vec3 from(stations[i]), to(stations[i + 1]);
+      const double next = along + length(to - from);
+      const Basis across = standing_on(normalized(to - from));
+      const int last = int(stations.size()) - 1;
+      auto corner = [&](std::size_t station, int side) {
+        const double angle = TAU * side / sides;
+        const Vec3 out = across * Vec3(std::cos(angle), 0, -std::sin(angle));
+        return Form::Corner{Vec3(stations[station]) + out * stations[station].w,
+                            out,
+                            {double(side) / sides, -0.5 * (station == i ? along : next)},
+                            grey(lerp(light.x, light.y, double(station) / last))};
+      };
+      for (int side = 0; side < sides; ++side)
+        quad(finish, corner(i, side), corner(i, side + 1), corner(i + 1, side + 1), corner(i + 1, side));
+      along = next;
+    }
+  }
+
+  // A card with a picture whose foot stands at `root`.
+  template <class Normal, class Light>
+  void card(const Finish& finish, const Rect& part, const Vec3& root, const Vec3& up, const Vec3& aside,
+            Normal&& normal, Light&& light) {
+    auto corner = [&](double x, double y) {
+      const Vec3 at = root + aside * (x - 0.5) + up * y;
+      return Form::Corner{at,
+                          normal(at),
+                          {lerp(part.low.x, part.high.x, x), lerp(part.high.y, part.low.y, y)},
+                          grey(light(at))};
+    };
+    quad(finish, corner(0, 0), corner(1, 0), corner(1, 1), corner(0, 1));
+  }
+
+  void save(const std::string& name) const { save_model("assets/range_vegetation/" + name + ".glb", form); }
+
+ private:
+  Form::Surface& surface(const Finish& finish) {
+    for (auto& known : form.surfaces)
+      if (known.finish == finish) return known;
+    return form.surfaces.emplace_back(Form::Surface{finish, {}});
+  }
+};
+
+// ---- Broad-leaved trees
+
+struct Habit {
+  const Finish& bark;
+  const Finish& leaves;
+  double height;            // m
+  double trunk;             // its radius at the ground
+  double fork;              // height at which boughs begin
+  std::vector<Lobe> lobes;  // the first is the largest
+  int boughs;
+  double bough;     // length of one
+  double hang = 0;  // how much they droop
+};
+
+double crown_light(const Habit& habit, const Vec3& at) {
+  double outside = 2;
+  for (auto& lobe : habit.lobes) outside = std::min(outside, lobe.depth(at));
+  return lerp(0.62, 1, smoothstep(0.55, 1.1, outside)) *
+         lerp(0.82, 1.06, smoothstep(habit.fork, habit.height, at.y));
+}
+
+Vec3 crown_normal(const Habit& habit, const Vec3& at) {
+  const Lobe* nearest = &habit.lobes[0];
+  for (auto& lobe : habit.lobes)
+    if (lobe.depth(at) < nearest->depth(at)) nearest = &lobe;
+  return normalized(nearest->normal(at) + 0.6 * habit.lobes[0].normal(at) + Vec3(0, 0.75, 0));
+}
+
+void add_trunk(Plant& plant, const Habit& habit, int sides) {
+  const double r = habit.trunk, top = habit.lobes[0].middle.y;
+  const double lean = plant.random.real(-0.1, 0.1);
+  const Vec3 fork(lean, habit.fork, -lean);
+  plant.limb(habit.bark,
+             {Vec4(0, -0.25, 0, r * 1.5), Vec4(0, 0.35, 0, r), Vec4(fork, r * 0.78),
+              Vec4(lean * 1.6, top, lean, r * 0.3)},
+             sides, {0.62, 0.4});
+}
+
+// Dark leaves behind the boughs, so that no sky shows through the middle.
+void add_core(Plant& plant, const Habit& habit, const Lobe& lobe) {
+  constexpr int AROUND = 6;
+  const double share = 0.66;
+  auto corner = [&](int ring, int side) {
+    const double angle = TAU * (side + 0.5 * ring) / AROUND, tilt = radians(ring == 0 ? -42 : 38);
+    const Vec3 out(std::cos(angle) * std::cos(tilt), std::sin(tilt), std::sin(angle) * std::cos(tilt));
+    const Vec3 at = lobe.middle + out * lobe.reach * share;
+    return Form::Corner{
+        at,
+        normalized(out + Vec3(0, 0.25, 0)),
+        {lerp(THICKET.low.x, THICKET.high.x, std::abs(std::fmod(side + 0.5 * ring, 4.0) / 2 - 1)),
+         lerp(THICKET.high.y, THICKET.low.y, 0.25 + 0.5 * ring)},
+        grey(ring == 0 ? 0.5 : 0.64)};
+  };
+  auto pole = [&](double up) {
+    return Form::Corner{lobe.middle + Vec3(0, up * share * lobe.reach.y, 0), Vec3(0, up, 0), THICKET.center(),
+                        grey(up < 0 ? 0.46 : 0.7)};
+  };
+  for (int side = 0; side < AROUND; ++side) {
+    plant.triangle(habit.leaves, corner(0, side + 1), corner(0, side), corner(1, side));
+    plant.triangle(habit.leaves, corner(0, side + 1), corner(1, side), corner(1, side + 1));
+    plant.triangle(habit.leaves, corner(1, side), pole(1), corner(1, side + 1));
+    plant.triangle(habit.leaves, corner(0, side), corner(0, side + 1), pole(-1));
+  }
+}
+
+void add_boughs(Plant& plant, const Habit& habit) {
+  Random& random = plant.random;
+  for (int placed = 0, tries = 0; placed < habit.boughs && tries < 4000; ++tries) {
+    const Lobe& lobe = habit.lobes[std::size_t(random.whole(0, std::int64_t(habit.lobes.size()) - 1))];
+    const double height = random.real(-0.75, 1), angle = random.real(0, TAU),
+                 flat = std::sqrt(1 - height * height);
+    const Vec3 out(flat * std::cos(angle), height, flat * std::sin(angle));
+    const Vec3 tip = lobe.middle + out * lobe.reach;
+    const bool buried = std::any_of(habit.lobes.begin(), habit.lobes.end(),
+                                    [&](const Lobe& other) { return other.depth(tip) < 0.82; });
+    if (buried) continue;
+    ++placed;
+    const double size = habit.bough * random.real(0.8, 1.2);
+    const Vec3 way =
+        normalized(lobe.normal(tip) + Vec3(random.real(-0.35, 0.35), random.real(-0.1, 0.35) - habit.hang,
+                                           random.real(-0.35, 0.35)));
+    // Cards stand rather than lie: trees are looked at from the ground.
+    const Vec3 level = normalized(cross(way, UP) + Vec3(0.001, 0, 0));
+    const Vec3 aside = rotation(way, random.real(0.25, 1.1) * (random.chance(0.5) ? 1 : -1)) * level;
+    plant.card(
+        habit.leaves, BOUGHS[placed % 2], tip - way * (0.62 * size), way * size, aside * (size * 0.95),
+        [&](const Vec3& at) { return crown_normal(habit, at); },
+        [&](const Vec3& at) { return crown_light(habit, at) * 1.02; });
+  }
+}
+
+void broad_leaved(const std::string& name, const Habit& habit, std::uint64_t seed) {
+  Plant plant(seed);
+  add_trunk(plant, habit, 6);
+  for (std::size_t i = 1; i < habit.lobes.size(); i += 2) {  // boughs that are seen below the leaves
+    const Vec3 to = habit.lobes[i].middle, from(0, habit.fork - 0.1, 0);
+    plant.limb(habit.bark, {Vec4(from, habit.trunk * 0.5), Vec4(lerp(from, to, 0.9), habit.trunk * 0.2)}, 4,
+               {0.5, 0.35});
+  }
+  for (auto& lobe : habit.lobes) add_core(plant, habit, lobe);
+  add_boughs(plant, habit);
+  plant.save(name);
+}
+
+// From afar: the picture of the whole crown on three cards that cross.
+void distant(const std::string& name, const Finish& bark, const Finish& leaves, double trunk,
+             const Vec3& middle, const Vec3& size, std::uint64_t seed) {
+  Plant plant(seed);
+  plant.limb(bark, {Vec4(0, -0.25, 0, trunk * 1.2), Vec4(0, middle.y - 0.2 * size.y, 0, trunk * 0.7)}, 3,
+             {0.6, 0.4});
+  for (int i = 0; i < 3; ++i) {
+    const double angle = PI * i / 3 + 0.3;
+    const Vec3 aside(std::cos(angle) * size.x, 0, std::sin(angle) * size.z);
+    // In two halves, so that the middle can look at the viewer while the edges look aside.
+    for (int half = 0; half < 2; ++half) {
+      const Rect part{{lerp(CROWN.low.x, CROWN.high.x, half * 0.5), CROWN.low.y},
+                      {lerp(CROWN.low.x, CROWN.high.x, half * 0.5 + 0.5), CROWN.high.y}};
+      plant.card(
+          leaves, part, middle + aside * (half ? 0.25 : -0.25) - UP * (size.y / 2), UP * size.y, aside * 0.5,
+          [&](const Vec3& at) {
+            return normalized((at - middle) / size * Vec3(2.2, 0.6, 2.2) + Vec3(0, 0.8, 0));
+          },
+          [&](const Vec3& at) { return lerp(0.7, 0.92, smoothstep(-0.5, 0.5, (at.y - middle.y) / size.y)); });
+    }
+  }
+  plant.save(name);
+}
+
+// ---- Spruces
+
+void pine() {
+  constexpr double HEIGHT = 11.5, FOOT = 1.3;
+  Plant plant(31);
+  Random& random = plant.random;
+  plant.limb(BARK, {Vec4(0, -0.25, 0, 0.3), Vec4(0, 0.5, 0, 0.21), Vec4(0, HEIGHT * 0.8, 0, 0.05)}, 5,
+             {0.6, 0.35});
+  auto reach = [&](double y) { return 2.35 * std::pow(1 - (y - FOOT) / (HEIGHT - FOOT), 0.82) + 0.12; };
+  // A dark cone inside.
+  constexpr int AROUND = 7;
+  for (int side = 0; side < AROUND; ++side) {
+    auto corner = [&](int at, double y, double light) {
+      const double angle = TAU * at / AROUND, radius = reach(y) * 0.55;
+      const Vec3 out(std::cos(angle), 0.35, std::sin(angle));
+      return Form::Corner{{out.x * radius, y, out.z * radius},
+                          normalized(out),
+                          {lerp(THICKET.low.x, THICKET.high.x, std::abs(at % 4 / 2.0 - 1)),
+                           lerp(THICKET.high.y, THICKET.low.y, (y - FOOT) / (HEIGHT - FOOT))},
+                          grey(light)};
+    };
+    const double low = FOOT + 0.5, high = HEIGHT * 0.86;
+    plant.quad(PINE_LEAVES, corner(side + 1, low, 0.45), corner(side, low, 0.45), corner(side, high, 0.65),
+               corner(side + 1, high, 0.65));
+  }
+  constexpr int TIERS = 15;
+  double turn = 0;
+  for (int tier = 0; tier < TIERS; ++tier) {
+    const double y = lerp(FOOT, HEIGHT - 0.9, std::pow(tier / double(TIERS - 1), 0.93));
+    const int boughs = tier < 10 ? 7 : tier < 13 ? 5 : 4;
+    for (int i = 0; i < boughs; ++i) {
+      const double angle = turn + TAU * (i + random.real(-0.16, 0.16)) / boughs,
+                   size = reach(y) * random.real(0.86, 1.14);
+      const Vec3 out(std::cos(angle), 0, std::sin(angle));
+      const Vec3 way = normalized(out + UP * (random.real(-0.42, -0.2) + 0.5 * tier / TIERS));
+      const Vec3 level = normalized(cross(way, UP));
+      const Vec3 aside = rotation(way, random.real(0.3, 0.75) * (i % 2 ? 1 : -1)) * level;
+      plant.card(
+          PINE_LEAVES, BOUGHS[i % 2], Vec3(0, y, 0) + way * (0.08 * size), way * (size * 1.02),
+          aside * (size * 0.86 + 0.2),
+          [&](const Vec3& at) { return normalized(Vec3(at.x, 0, at.z) + Vec3(0, 0.4 * reach(y) + 0.1, 0)); },
+          [&](const Vec3& at) {
+            return lerp(0.62, 1.04, smoothstep(0.15, 1, length(Vec2(at.x, at.z)) / reach(y))) *
+                   lerp(0.8, 1.05, y / HEIGHT);
+          });
+    }
+    turn += 0.83;
+  }
+  for (int i = 0; i < 2; ++i) {  // the top shoot
+    const Vec3 aside(std::cos(i * PI / 2), 0, std::sin(i * PI / 2));
+    plant.card(
+        PINE_LEAVES, BOUGHS[i], Vec3(0, HEIGHT - 1.7, 0), UP * 1.9, aside * 1.0,
+        [&](const Vec3& at) { return normalized(Vec3(at.x, 0.3, at.z)); }, [](const Vec3&) { return 1.05; });
+  }
+  plant.save("pine");
+  distant("pine_distant", BARK, PINE_LEAVES, 0.2, {0, (HEIGHT + FOOT - 0.5) / 2, 0},
+          {5.0, HEIGHT - FOOT + 0.9, 5.0}, 32);
+}
+
+void oak() {
+  const Habit habit{.bark = BARK,
+                    .leaves = OAK_LEAVES,
+                    .height = 8.4,
+                    .trunk = 0.26,
+                    .fork = 2.1,
+                    .lobes = {{{0, 5.4, 0}, {2.3, 2.0, 2.3}},
+                              {{1.9, 4.5, 0.5}, {1.6, 1.25, 1.5}},
+                              {{-0.5, 4.7, 1.9}, {1.6, 1.3, 1.5}},
+                              {{-1.9, 4.6, -0.4}, {1.6, 1.3, 1.6}},
+                              {{0.4, 4.4, -1.9}, {1.6, 1.2, 1.5}},
+                              {{0.3, 7.0, 0.1}, {1.5, 1.2, 1.5}}},
+                    .boughs = 96,
+                    .bough = 1.75};
+  broad_leaved("oak", habit, 33);
+  distant("oak_distant", BARK, OAK_LEAVES, 0.24, {0, 5.25, 0}, {8.6, 7.4, 8.6}, 34);
+}
+
+void birch() {
+  const Habit habit{.bark = BIRCH_BARK,
+                    .leaves = BIRCH_LEAVES,
+                    .height = 9.6,
+                    .trunk = 0.15,
+                    .fork = 2.4,
+                    .lobes = {{{0, 5.9, 0}, {1.45, 2.5, 1.45}},
+                              {{0.9, 4.5, 0.4}, {1.15, 1.3, 1.1}},
+                              {{-0.7, 4.9, 0.7}, {1.1, 1.4, 1.1}},
+                              {{-0.5, 4.3, -0.9}, {1.1, 1.3, 1.1}},
+                              {{0.2, 8.0, 0.1}, {0.95, 1.4, 0.95}}},
+                    .boughs = 84,
+                    .bough = 1.45,
+                    .hang = 0.5};
+  broad_leaved("birch", habit, 35);
+  distant("birch_distant", BIRCH_BARK, BIRCH_LEAVES, 0.14, {0, 6.0, 0}, {6.3, 8.0, 6.3}, 36);
+}
+
+void shrub() {
+  const Habit habit{.bark = BARK,
+                    .leaves = OAK_LEAVES,
+                    .height = 1.5,
+                    .trunk = 0.04,
+                    .fork = 0.1,
+                    .lobes = {{{0, 0.55, 0}, {0.75, 0.6, 0.7}},
+                              {{0.55, 0.42, 0.25}, {0.55, 0.45, 0.5}},
+                              {{-0.5, 0.45, -0.2}, {0.55, 0.5, 0.55}}},
+                    .boughs = 34,
+                    .bough = 0.85};
+  Plant plant(37);
+  add_core(plant, habit, habit.lobes[0]);
+  add_boughs(plant, habit);
+  plant.save("shrub");
+}
+
+// ---- Grass: strips whose blades the material cuts out. Their u is metres, their v
+// runs from the root to the tips.
+
+struct Grass {
+  const char* name;
+  int strips;
+  double width, height, lean;
+  Color paint;  // against the colour of the ground
+};
+
+void tuft(const Grass& grass, std::uint64_t seed) {
+  Plant plant(seed);
+  for (int i = 0; i < grass.strips; ++i) {
+    const double angle = PI * (i + plant.random.real(-0.2, 0.2)) / grass.strips;
+    const Vec3 aside(std::cos(angle), 0, std::sin(angle)), out(-std::sin(angle), 0, std::cos(angle));
+    const Vec3 root =
+        out * plant.random.real(-0.2, 0.2) * grass.width + aside * plant.random.real(-0.08, 0.08);
+    const double height = grass.height * plant.random.real(0.82, 1.15);
+    const Vec3 up(out * (grass.lean * height * (i % 2 ? 1 : -1) * plant.random.real(0.5, 1.2)) + UP * height);
+    const double start = i * 1.37;
+    auto corner = [&](double x, double y) {
+      return Form::Corner{root + aside * ((x - 0.5) * grass.width * (1 + 0.2 * y)) + up * y,
+                          UP,
+                          {start + x * grass.width, y},
+                          grass.paint};
+    };
+    plant.quad(BLADES, corner(0, 0), corner(1, 0), corner(1, 1), corner(0, 1));
+  }
+  plant.save(grass.name);
+}
+
+}  // namespace
+
+void make_plants() {
+  pine();
+  birch();
+  oak();
+  shrub();
+  tuft({"field_grass", 5, 1.05, 0.42, 0.55, {1, 1, 0.97}}, 41);
+  tuft({"dry_grass", 5, 0.95, 0.52, 0.6, {1, 0.97, 0.9}}, 42);
+  tuft({"roadside_reeds", 4, 0.5, 0.85, 0.28, {0.9, 0.95, 0.84}}, 43);
+}
+
+}  // namespace tess
