@@ -264,7 +264,7 @@ TEST(Decode, RefusesWhatIsOutOfOrder) {
 
 // Figures that no garage offers are brought back into its range.
 TEST(Decode, TamesFigures) {
-  const Dict design = armed_design(), hull = design.dict("hull");
+  Dict design = armed_design(), hull = design.dict("hull");
   design.dict("running").merge({{"spring", 9000.0}, {"damper", 0.0}, {"grip", 1.0}});
   for (int i = 0; i < 10; ++i) {  // out with the one, in with the other
     for (const int direction : {1, 2}) {
