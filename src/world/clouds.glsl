@@ -11,20 +11,15 @@ uniform vec4 horizon_haze : color = vec4(0.702, 0.792, 0.855, 1.0);
 uniform float overcast = 0.0;
 
 #pragma fragment
-float thickness(vec2 at, float cover) {
-  float heaps = texture(noise, at).r, edges = texture(noise, at * 3.7).g;
-  return heaps + 0.34 * (edges - 0.5) - cover;
-}
-
 void paint(inout Look look) {
   vec3 direction = normalize(place);
   float up = direction.y + 0.09;
   vec2 at = direction.xz / max(up, 0.02) * 0.21 + wind_direction * (frame.camera.w * 0.00035);
-  float cover = mix(0.5, 0.14, overcast);
-  float here = thickness(at, cover);
-  float to_sun = thickness(at + sun_direction.xz * 0.03, cover);
-  float dense = smoothstep(0.0, 0.22, here);
-  float lit = clamp(0.72 + 2.6 * (here - to_sun) - 0.5 * here, 0.0, 1.0);
+  float heap = texture(noise, at).r, edges = texture(noise, at * 3.7).g;
+  float here = heap + 0.12 * (edges - 0.5) - mix(0.62, 0.2, overcast);
+  float to_sun = texture(noise, at + sun_direction.xz * 0.03).r - heap;  // how much thicker it is there
+  float dense = smoothstep(0.0, 0.14, here);
+  float lit = clamp(0.72 - 2.6 * to_sun + 0.25 * (edges - 0.5) - 0.5 * here, 0.0, 1.0);
   vec3 light = mix(underside.rgb, light_tint.rgb, lit);
   light = mix(horizon_haze.rgb, light, smoothstep(0.0, 0.3, direction.y));
   look.albedo = light;

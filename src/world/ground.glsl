@@ -32,10 +32,9 @@ void paint(inout Look look) {
 #else
   vec3 grass = mix(vec3(1.0), texture(grass_photo, at * 0.33).rgb * 2.0, near);
   vec3 soil = mix(vec3(1.0), texture(soil_photo, at * 0.27).rgb * 2.0, near);
-  // Patches of a few metres, and a slow change that keeps distant meadows alive.
-  float patches = texture(ground_variation, at * 0.021).r + texture(ground_variation, at.yx * 0.0047).r - 1.0;
-  float dryness = clamp(color.r + 0.7 * patches, 0.0, 1.0);
-  grass *= 1.0 + 0.35 * patches;
+  float patches = texture(ground_variation, at * 0.016).r - 0.5;  // of a few metres
+  float dryness = clamp(color.r + 0.9 * patches, 0.0, 1.0);
+  grass *= 1.0 + 0.5 * patches;
 #endif
 
   float bare = smoothstep(0.30, 0.62, plan.r - 0.18 * (grass.g - 1.0));
@@ -50,7 +49,7 @@ void paint(inout Look look) {
 #endif
 
   // Rain darkens, and stands in the ruts.
-  float water = wetness * smoothstep(0.8, 0.95, plan.r - 0.1 * (soil.g - 1.0));
+  float water = wetness * smoothstep(0.86, 0.98, plan.r - 0.2 * (soil.g - 1.0));
   look.albedo *= 1.0 - wetness * mix(0.22, 0.48, bare);
   float flat_angle = 1.0 - abs(place.y) / max(length(place), 0.01);
   float mirrored = water * (0.1 + 0.75 * flat_angle * flat_angle * flat_angle);

@@ -1,5 +1,5 @@
 // The land around a map. A vertex's colour says how dry, wooded, rocky and farmed it is.
-// PLAIN leaves out fields and rock, for slow machines.
+// PLAIN leaves out fields and rock, for slow machines; FARMS adds the nearest fields.
 
 uniform sampler2D ground_variation;
 uniform sampler2D rock_pattern;
@@ -21,15 +21,15 @@ void shape(inout Vertex vertex) {
 #pragma fragment
 void paint(inout Look look) {
   vec2 at = world_position().xz;
-  float patches = texture(ground_variation, at * 0.021).r + texture(ground_variation, at.yx * 0.0047).r - 1.0;
-  vec3 land = mix(fresh.rgb, dry.rgb, clamp(color.r + 0.7 * patches, 0.0, 1.0)) * (1.0 + 0.35 * patches);
+  float patches = texture(ground_variation, at * 0.016).r - 0.5;
+  vec3 land = mix(fresh.rgb, dry.rgb, clamp(color.r + 0.9 * patches, 0.0, 1.0)) * (1.0 + 0.5 * patches);
 
 #ifndef PLAIN
   // Fields between hedges, none of them quite straight.
   vec2 turned = vec2(0.83 * at.x + 0.56 * at.y, 0.83 * at.y - 0.56 * at.x) + 34.0 * patches;
   vec2 size = vec2(118.0, 74.0), plot = floor(turned / size);
   vec2 to_sides = (0.5 - abs(turned / size - plot - 0.5)) * size;
-  vec2 number = fract(sin(vec2(dot(plot, vec2(12.99, 78.23)), dot(plot, vec2(39.35, 11.14)))) * 4375.85);
+  vec2 number = fract(plot.xy * vec2(0.6180, 0.4142) + plot.yx * vec2(0.7321, 0.2361));
   vec3 crop = mix(fresh.rgb * 1.15, dry.rgb * 1.3, smoothstep(0.3, 0.4, number.x));
   crop = mix(crop, earth.rgb * 0.95, smoothstep(0.74, 0.76, number.x));
   float pixel = length(place) * 0.0025;
@@ -37,8 +37,10 @@ void paint(inout Look look) {
   land = mix(land, crop, 0.8 * color.a * step(0.2, number.y));
   land = mix(land, woods.rgb, hedge * color.a / (1.0 + 0.15 * pixel));
 
+#endif
+#ifdef FARMS
   // Those beside the proving ground have their own place, and rows along them.
-  if (range_landmarks && detail_grade > 1) {
+  if (range_landmarks) {
     for (int i = 0; i < 8; ++i) {
       vec2 inside = field_plots[i].zw * 0.5 - abs(at - field_plots[i].xy);
       float share = smoothstep(0.0, 1.5, min(inside.x, inside.y));
@@ -48,12 +50,12 @@ void paint(inout Look look) {
   }
 #endif
 
-  float crowns = texture(ground_variation, at * 0.043).r - 0.5;
-  float wooded = smoothstep(0.42, 0.56, color.g + 0.35 * patches + 0.25 * crowns);
-  land = mix(land, woods.rgb * (1.0 + 0.9 * crowns), wooded);
-#ifndef PLAIN
+#ifdef PLAIN
+  land = mix(land, woods.rgb, smoothstep(0.42, 0.56, color.g + 0.4 * patches));
+#else
   vec3 where = world_position();
   float stone = texture(rock_pattern, vec2(where.x + where.z, where.y * 1.6) * 0.006).r;
+  land = mix(land, woods.rgb * (0.4 + 0.8 * stone), smoothstep(0.42, 0.56, color.g + 0.4 * patches + 0.5 * (stone - 0.8)));
   land = mix(land, vec3(0.27, 0.265, 0.25) * (0.4 + 1.1 * stone),
              smoothstep(0.45, 0.65, color.b + 0.35 * patches + 0.3 * (stone - 0.7)));
 #endif

@@ -1,5 +1,6 @@
 #include "world/horizon.hpp"
 
+#include <algorithm>
 #include <span>
 
 #include "world/plants.hpp"
@@ -51,7 +52,9 @@ Horizon::Horizon(Settings settings)
       settings_(std::move(settings)),
       broad_(20273, {.frequency = 0.0044, .octaves = 3, .gain = 0.55}),
       local_(84238, {.frequency = 0.014, .octaves = 3, .gain = 0.55}),
-      random_(381929) {}
+      random_(381929) {
+  form_land();
+}
 
 void Horizon::entered() {
   build_land();
@@ -102,13 +105,44 @@ double Horizon::landform(const Vec2& point, const Bearing& at) const {
          hills * smoothstep(0, 18, at.beyond);
 }
 
-double Horizon::height_at(const Vec2& point) const {
+Horizon::Bearing Horizon::bearing(const Vec2& point) const {
   const Vec2 offset = point - settings_.center;
   const double away = length(offset);
   const Vec2 outward = offset / std::max(1.0, away);
   const double to_edge = std::min(settings_.half_field.x / std::max(0.0001, std::abs(outward.x)),
                                   settings_.half_field.y / std::max(0.0001, std::abs(outward.y)));
-  return landform(point, {outward, std::max(0.0, away - to_edge), settings_.center + outward * to_edge});
+  return {outward, std::max(0.0, away - to_edge), settings_.center + outward * to_edge};
+}
+
+double Horizon::height_at(const Vec2& point) const {
+  const Bearing at = bearing(point);
+  const auto rings = bands(settings_.detail);
+  const std::size_t around = seam_.size();
+  const auto outer = std::upper_bound(rings.begin() + 1, rings.end() - 1, at.beyond);
+  const std::size_t ring = std::size_t(outer - rings.begin()) - 1;
+  const double out = clamp(inverse_lerp(rings[ring], rings[ring + 1], at.beyond), 0, 1);
+
+  // Where the seam point lies along the edges, in steps from the first corner.
+  const Vec2 half = settings_.half_field, from_corner = at.seam - settings_.center + half;
+  const Vec2 steps = 2.0 * half / settings_.seam_step;
+  const double columns = std::round(steps.x), rows = std::round(steps.y);
+  const Vec2 share = from_corner / (2.0 * half);
+  const double from_edge = std::min({share.x, share.y, 1 - share.x, 1 - share.y});
+  const double place = share.y == from_edge       ? share.x * columns
+                       : 1 - share.x == from_edge ? columns + share.y * rows
+                       : 1 - share.y == from_edge ? columns + rows + (1 - share.x) * columns
+                                                  : 2 * columns + rows + (1 - share.y) * rows;
+  const double whole = std::floor(place), along = place - whole;
+  const std::size_t here = std::size_t(whole) % around, next = (here + 1) % around;
+
+  auto height = [&](std::size_t band, std::size_t i) { return heights_[band * around + i]; };
+  const double inner_next = height(ring, next), outer_here = height(ring + 1, here);
+  if (out + along <= 1) {
+    const double inner = height(ring, here);
+    return inner + out * (outer_here - inner) + along * (inner_next - inner);
+  }
+  const double across = height(ring + 1, next);
+  return across + (1 - out) * (inner_next - across) + (1 - along) * (outer_here - across);
 }
 
 bool Horizon::in_field(const Vec2& point) const {
@@ -119,72 +153,79 @@ bool Horizon::in_field(const Vec2& point) const {
 
 // ---- Land
 
-std::vector<Vec2> Horizon::seam_points() const {
+void Horizon::form_land() {
   const Vec2 half = settings_.half_field, step = settings_.seam_step;
   const int columns = int(std::lround(2 * half.x / step.x)), rows = int(std::lround(2 * half.y / step.y));
-  std::vector<Vec2> points;
   auto side = [&](const Vec2& from, const Vec2& to, int count) {
-    for (int i = 0; i < count; ++i) points.push_back(settings_.center + lerp(from, to, double(i) / count));
+    for (int i = 0; i < count; ++i) seam_.push_back(settings_.center + lerp(from, to, double(i) / count));
   };
   side({-half.x, -half.y}, {half.x, -half.y}, columns);
   side({half.x, -half.y}, {half.x, half.y}, rows);
   side({half.x, half.y}, {-half.x, half.y}, columns);
   side({-half.x, half.y}, {-half.x, -half.y}, rows);
-  return points;
-}
-
-void Horizon::build_land() {
-  constexpr double HEM = 1.2;  // m below the seam, so that no light comes through it
-  const auto seam = seam_points();
-  const auto distances = bands(settings_.detail);
-  const int around = int(seam.size());
-  MeshSurface land;
-  for (std::size_t band = 0; band <= distances.size(); ++band) {
-    const double beyond = distances[band == 0 ? 0 : band - 1];
-    for (auto& start : seam) {
-      const Vec2 outward = normalized(start - settings_.center), point = start + outward * beyond;
-      const double height = landform(point, {outward, beyond, start});
-      land.positions.push_back({point.x, height - (band == 0 ? HEM : 0), point.y});
+  for (double beyond : bands(settings_.detail)) {
+    for (auto& start : seam_) {
+      const Vec2 outward = normalized(start - settings_.center);
+      heights_.push_back(landform(start + outward * beyond, {outward, beyond, start}));
     }
   }
-  for (int band = 0; band < int(distances.size()); ++band) {
+}
+
+// All rings of points, the first of them twice: as a hem below the seam, so that no
+// light comes through it.
+MeshSurface Horizon::land() const {
+  constexpr double HEM = 1.2;  // m
+  const auto rings = bands(settings_.detail);
+  const int around = int(seam_.size());
+  MeshSurface land;
+  for (int band = -1; band < int(rings.size()); ++band) {
+    const int ring = std::max(band, 0);
     for (int i = 0; i < around; ++i) {
-      const auto inner = std::uint32_t(band * around + i),
-                 inner_next = std::uint32_t(band * around + (i + 1) % around);
-      const std::uint32_t outer = inner + around, outer_next = inner_next + around;
-      land.indices.insert(land.indices.end(), {inner, outer, inner_next, inner_next, outer, outer_next});
+      const Vec2 point = seam_[i] + normalized(seam_[i] - settings_.center) * rings[ring];
+      land.positions.push_back({point.x, heights_[ring * around + i] - (band < 0 ? HEM : 0), point.y});
+    }
+  }
+  for (int band = 0; band < int(rings.size()); ++band) {
+    for (int i = 0; i < around; ++i) {
+      const unsigned inner = band * around + i, next = band * around + (i + 1) % around;
+      land.indices.insert(land.indices.end(),
+                          {inner, inner + around, next, next, inner + around, next + around});
     }
   }
   make_smooth_normals(land);
 
   // The first rings are lit as the ground that they go on from.
   for (int i = 0; i < 2 * around; ++i) {
-    constexpr double STEP = 2;
-    const Vec2 at = seam[std::size_t(i % around)], inward = normalized(settings_.center - at) * STEP;
-    const double rise = (settings_.terrain_edge(at) - settings_.terrain_edge(at + inward)) / STEP;
-    const Vec2 slope = -inward / STEP * rise;
-    land.normals[std::size_t(i)] = normalized({-slope.x, 1, -slope.y});
+    constexpr double STEP = 2;  // m
+    const Vec2 at = seam_[i % around], inward = normalized(settings_.center - at);
+    const double rise = (settings_.terrain_edge(at) - settings_.terrain_edge(at + inward * STEP)) / STEP;
+    land.normals[i] = normalized({inward.x * rise, 1, inward.y * rise});
   }
 
   // How dry, wooded, rocky and farmed it is.
-  for (std::size_t i = 0; i < land.positions.size(); ++i) {
+  for (int i = 0; i < int(land.positions.size()); ++i) {
     const Vec3& p = land.positions[i];
-    const double beyond = distances[std::max(int(i) / around - 1, 0)];
-    const double steep = 1 - land.normals[i].y, near = smoothstep(10, 70, beyond);
+    const double outside = smoothstep(10, 70, rings[std::max(i / around - 1, 0)]),
+                 steep = 1 - land.normals[i].y;
     const double clumps = broad_.at(p.x * 1.7 + 300, p.z * 1.7 - 90);
-    const double woods =
-        near *
-        clamp(smoothstep(0.03, 0.14, steep) * 0.7 + smoothstep(45, 170, p.y) * 0.55 + 0.5 * clumps, 0, 1);
+    const double woods = 0.7 * smoothstep(0.03, 0.14, steep) + 0.55 * smoothstep(45, 170, p.y) + 0.5 * clumps;
     const double rock = settings_.soft_ridges ? 0 : smoothstep(190, 330, p.y + 70 * clumps + 300 * steep);
-    const double farmed = near * (1 - smoothstep(0.02, 0.08, steep)) * (1 - smoothstep(60, 130, p.y));
-    land.colors.push_back({Terrain::dryness({p.x, p.z}), woods, rock, farmed});
+    const double farmed = (1 - smoothstep(0.02, 0.08, steep)) * (1 - smoothstep(60, 130, p.y));
+    land.colors.push_back(
+        {Terrain::dryness({p.x, p.z}), outside * clamp(woods, 0, 1), rock, outside * farmed});
   }
+  return land;
+}
 
-  auto hills =
-      Material::make(Effect::named(settings_.detail == 0 ? "world/far_hills_low" : "world/far_hills"));
+MaterialRef Horizon::hills() const {
   auto picture = [](const char* path) {
     return Texture::load(path, {.filter = Texture::Filter::MIPMAPS, .repeat = true});
   };
+  const char* effect = settings_.detail == 0  ? "world/far_hills_low"
+                       : settings_.detail < 3 ? "world/far_hills"
+                                              : "world/far_hills_high";
+  auto hills = Material::make(Effect::named(effect));
+  hills->priority = 3;  // most of it is hidden: draw it last
   hills->set("ground_variation", picture("maps/border_town/finish/grass_variation.png"));
   hills->set("rock_pattern", picture("assets/finish/concrete.png"));
   hills->set("field_plots", std::vector<Vec4>(std::begin(FARM_PLOTS), std::end(FARM_PLOTS)));
@@ -193,8 +234,32 @@ void Horizon::build_land() {
   hills->set("fresh", settings_.palette.fresh);
   hills->set("dry", settings_.palette.dry);
   hills->set("earth", settings_.palette.earth);
-  auto& node = add<MeshNode>("Continuous valley and ridgelines", Mesh::make(std::move(land)), hills);
-  node.shadow = Casting::OFF;
+  return hills;
+}
+
+// In slices, of which a camera sees a few.
+void Horizon::build_land() {
+  constexpr int SLICES = 10;
+  const MeshSurface whole = land();
+  const MaterialRef material = hills();
+  const int around = int(seam_.size()), rows = int(whole.positions.size()) / around;
+  for (int slice = 0; slice < SLICES; ++slice) {
+    const int first = around * slice / SLICES, width = around * (slice + 1) / SLICES - first + 1;
+    MeshSurface part;
+    for (int row = 0; row < rows; ++row) {
+      for (int i = 0; i < width; ++i) {
+        const int from = row * around + (first + i) % around;
+        part.positions.push_back(whole.positions[from]);
+        part.normals.push_back(whole.normals[from]);
+        part.colors.push_back(whole.colors[from]);
+        if (row == 0 || i == 0) continue;
+        const unsigned outer = row * width + i - 1, inner = outer - width;
+        part.indices.insert(part.indices.end(), {inner, outer, inner + 1, inner + 1, outer, outer + 1});
+      }
+    }
+    add<MeshNode>("Continuous valley and ridgelines", Mesh::make(std::move(part)), material).shadow =
+        Casting::OFF;
+  }
 }
 
 // ---- What stands on it

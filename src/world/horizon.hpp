@@ -39,7 +39,7 @@ class Horizon : public Node3D {
 
   explicit Horizon(Settings settings);
 
-  double height_at(const Vec2& point) const;
+  double height_at(const Vec2& point) const;  // as it is drawn
 
  private:
   struct Bearing {  // where a point lies, seen from the middle of the map
@@ -49,12 +49,15 @@ class Horizon : public Node3D {
   };
 
   void entered() override;
+  Bearing bearing(const Vec2& point) const;
   double landform(const Vec2& point, const Bearing& bearing) const;
   double mountains(const Vec2& point, const Bearing& bearing) const;
   double gentle_hills(const Vec2& point, const Bearing& bearing) const;
   bool in_field(const Vec2& point) const;  // or within a few metres of it
 
-  std::vector<Vec2> seam_points() const;
+  void form_land();
+  MeshSurface land() const;
+  MaterialRef hills() const;
   void build_land();
   void plant_woods();
   void plant_brush();
@@ -67,6 +70,8 @@ class Horizon : public Node3D {
   Settings settings_;
   Noise broad_, local_;
   Random random_;
+  std::vector<Vec2> seam_;       // points along the map's edges, clockwise from above
+  std::vector<double> heights_;  // of the land beyond each of them, band by band
 };
 
 }  // namespace tess

@@ -60,10 +60,11 @@ class Builder {
   void walls() {
     const double x = house_.width / 2, z = house_.depth / 2, h = house_.wall, top = h + house_.ridge;
     const Color back = house_.plaster.darkened(0.07), low_side = house_.plaster.darkened(0.04);
-    quad(house_.plaster, {-x, 0, z}, {-x, h, z}, {x, h, z}, {x, 0, z});
-    quad(back, {x, 0, -z}, {x, h, -z}, {-x, h, -z}, {-x, 0, -z});
-    quad(house_.plaster, {x, 0, z}, {x, h, z}, {x, h, -z}, {x, 0, -z});
-    quad(low_side, {-x, 0, -z}, {-x, h, -z}, {-x, h, z}, {-x, 0, z});
+    constexpr double CELLAR = -3;  // many stand on a slope
+    quad(house_.plaster, {-x, CELLAR, z}, {-x, h, z}, {x, h, z}, {x, CELLAR, z});
+    quad(back, {x, CELLAR, -z}, {x, h, -z}, {-x, h, -z}, {-x, CELLAR, -z});
+    quad(house_.plaster, {x, CELLAR, z}, {x, h, z}, {x, h, -z}, {x, CELLAR, -z});
+    quad(low_side, {-x, CELLAR, -z}, {-x, h, -z}, {-x, h, z}, {-x, CELLAR, z});
     triangle(house_.plaster, {x, h, z}, {x, top, 0}, {x, h, -z});
     triangle(low_side, {-x, h, -z}, {-x, top, 0}, {-x, h, z});
   }

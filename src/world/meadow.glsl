@@ -31,7 +31,7 @@ void shape(inout Vertex vertex) {
 #pragma fragment
 void paint(inout Look look) {
   float blades = uvs.x * 50.0 + uvs.z * 17.0, blade = floor(blades);
-  vec2 number = fract(sin(vec2(blade, blade + 0.7) * 12.9898) * 43758.5453);
+  vec2 number = fract(blade * vec2(0.6180340, 0.7548777));  // 0 … 1, evenly spread
   float high = 0.5 + 0.5 * number.x, up = uvs.y / high;
   float lean = (number.y - 0.5) * 0.5 * up * up;
   float from_middle = abs(blades - blade - 0.5 - lean) * 2.0;

@@ -33,7 +33,7 @@ double bareness(const Rect& lane, const Vec2& point, const Noise& noise) {
 
   const bool wide = std::min(size.x, size.y) > 12;  // two vehicles pass each other
   const double from_track = wide ? std::abs(aside - 2.9) : aside;
-  const double worn = 0.6 + 0.4 * noise.at(point.x * 0.02 + 50, point.y * 0.02);
+  const double worn = 0.55 + 0.6 * noise.at(point.x * 0.03 + 50, point.y * 0.03);
   const double rut = worn * smoothstep(0.6, 0.15, std::abs(from_track - 1.25));
   const double between = wide ? 0 : 0.4 * smoothstep(0.75, 0.2, from_track);
   const double uneven = 0.1 * noise.at(point.x * 0.12, point.y * 0.12);

@@ -131,6 +131,7 @@ MaterialRef ground_material(const Palette& palette) {
 
 MaterialRef ground_material(const Effect* effect, const Palette& palette) {
   auto ground = Material::make(effect);
+  ground->priority = 2;  // after what stands on it and hides it
   const int quality = Graphics::level(Graphics::TERRAIN);
   ground->set("quality", quality);
   ground->set("fresh", palette.fresh);

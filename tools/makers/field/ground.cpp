@@ -170,12 +170,12 @@ void make_clouds() {
   save_picture("assets/sky/clouds.png", painted(512, 512, Image::Format::RGB, [&](const Vec2& uv) {
                  const Vec2 bent = uv + 0.012 * Vec2(bend.at(uv, 10, 3), bend.at(uv + Vec2(0.5), 10, 3));
                  double heap = 0, strength = 0.5;
-                 for (int across = 7; across <= 56; across *= 2, strength *= 0.52)
+                 for (int across = 8; across <= 64; across *= 2, strength *= 0.5)
                    heap += strength *
                            (1 - 1.25 * knolls.nearest(bent + Vec2(0.13 * across), across, across).distance);
-                 const double group = groups.at(uv, 4, 2);
+                 const double group = groups.at(uv, 5, 1);
                  const double edge = 0.5 + 0.5 * edges.at(bent, 48, 3);
-                 return Color{clamp(0.12 + 0.62 * heap + 0.42 * group, 0, 1), clamp(edge, 0, 1), 0};
+                 return Color{clamp(0.5 + 0.62 * group + 0.75 * (heap - 0.42), 0, 1), clamp(edge, 0, 1), 0};
                }));
 }
 

@@ -86,7 +86,7 @@ class Plant {
       return Form::Corner{at,
                           normal(at),
                           {lerp(part.low.x, part.high.x, x), lerp(part.high.y, part.low.y, y)},
-                          grey(light(at))};
+                          color_of(light(at))};
     };
     quad(finish, corner(0, 0), corner(1, 0), corner(1, 1), corner(0, 1));
   }
@@ -94,6 +94,9 @@ class Plant {
   void save(const std::string& name) const { save_model("assets/range_vegetation/" + name + ".glb", form); }
 
  private:
+  static Color color_of(double light) { return grey(light); }
+  static Color color_of(const Color& color) { return color; }
+
   Form::Surface& surface(const Finish& finish) {
     for (auto& known : form.surfaces)
       if (known.finish == finish) return known;
@@ -170,7 +173,7 @@ void add_boughs(Plant& plant, const Habit& habit) {
   Random& random = plant.random;
   for (int placed = 0, tries = 0; placed < habit.boughs && tries < 4000; ++tries) {
     const Lobe& lobe = habit.lobes[std::size_t(random.whole(0, std::int64_t(habit.lobes.size()) - 1))];
-    const double height = random.real(-0.75, 1), angle = random.real(0, TAU),
+    const double height = random.real(-0.95, 1), angle = random.real(0, TAU),
                  flat = std::sqrt(1 - height * height);
     const Vec3 out(flat * std::cos(angle), height, flat * std::sin(angle));
     const Vec3 tip = lobe.middle + out * lobe.reach;
@@ -221,9 +224,13 @@ void distant(const std::string& name, const Finish& bark, const Finish& leaves, 
       plant.card(
           leaves, part, middle + aside * (half ? 0.25 : -0.25) - UP * (size.y / 2), UP * size.y, aside * 0.5,
           [&](const Vec3& at) {
-            return normalized((at - middle) / size * Vec3(2.2, 0.6, 2.2) + Vec3(0, 0.8, 0));
+            return normalized((at - middle) / size * Vec3(1.3, 0.6, 1.3) + Vec3(0, 0.8, 0));
           },
-          [&](const Vec3& at) { return lerp(0.7, 0.92, smoothstep(-0.5, 0.5, (at.y - middle.y) / size.y)); });
+          [&](const Vec3& at) {
+            // The middle of a card looks at the viewer: its alpha tells the material.
+            const double out = length(Vec2(at.x, at.z)) / (0.5 * size.x), up = (at.y - middle.y) / size.y;
+            return grey(lerp(0.62, 0.92, smoothstep(-0.5, 0.5, up))).with_alpha(std::min(out, 1.0));
+          });
     }
   }
   plant.save(name);
@@ -312,16 +319,16 @@ void birch() {
                     .height = 9.6,
                     .trunk = 0.15,
                     .fork = 2.4,
-                    .lobes = {{{0, 5.9, 0}, {1.45, 2.5, 1.45}},
-                              {{0.9, 4.5, 0.4}, {1.15, 1.3, 1.1}},
-                              {{-0.7, 4.9, 0.7}, {1.1, 1.4, 1.1}},
-                              {{-0.5, 4.3, -0.9}, {1.1, 1.3, 1.1}},
-                              {{0.2, 8.0, 0.1}, {0.95, 1.4, 0.95}}},
-                    .boughs = 84,
-                    .bough = 1.45,
-                    .hang = 0.5};
+                    .lobes = {{{0, 5.8, 0}, {1.6, 2.6, 1.6}},
+                              {{1.0, 4.3, 0.4}, {1.3, 1.5, 1.25}},
+                              {{-0.8, 4.7, 0.8}, {1.25, 1.6, 1.25}},
+                              {{-0.5, 4.1, -1.0}, {1.25, 1.5, 1.25}},
+                              {{0.1, 7.7, 0.1}, {1.1, 1.6, 1.1}}},
+                    .boughs = 100,
+                    .bough = 1.5,
+                    .hang = 0.4};
   broad_leaved("birch", habit, 35);
-  distant("birch_distant", BIRCH_BARK, BIRCH_LEAVES, 0.14, {0, 6.0, 0}, {6.3, 8.0, 6.3}, 36);
+  distant("birch_distant", BIRCH_BARK, BIRCH_LEAVES, 0.14, {0, 5.9, 0}, {5.6, 8.0, 5.6}, 36);
 }
 
 void shrub() {
@@ -330,9 +337,9 @@ void shrub() {
                     .height = 1.5,
                     .trunk = 0.04,
                     .fork = 0.1,
-                    .lobes = {{{0, 0.55, 0}, {0.75, 0.6, 0.7}},
-                              {{0.55, 0.42, 0.25}, {0.55, 0.45, 0.5}},
-                              {{-0.5, 0.45, -0.2}, {0.55, 0.5, 0.55}}},
+                    .lobes = {{{0, 0.36, 0}, {0.75, 0.62, 0.7}},
+                              {{0.55, 0.24, 0.25}, {0.55, 0.45, 0.5}},
+                              {{-0.5, 0.27, -0.2}, {0.55, 0.5, 0.55}}},
                     .boughs = 34,
                     .bough = 0.85};
   Plant plant(37);

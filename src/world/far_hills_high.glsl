@@ -1,0 +1,2 @@
+#define FARMS
+#include "world/hills"
