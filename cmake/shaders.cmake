@@ -9,9 +9,9 @@ if(CMAKE_SCRIPT_MODE_FILE)  # run at build time: cmake -D FOLDER=â€¦ -D OUTPUT=â
     string(REGEX REPLACE "\\.glsl$" "" name "${file}")
     string(APPEND table "    {\"${name}\", R\"glsl(${text})glsl\"},\n")
   endforeach()
-  file(WRITE ${OUTPUT} "#include \"engine/render/shader_sources.hpp\"
+  file(WRITE ${OUTPUT} "#include \"engine/render/drawing/shader_sources.hpp\"
 
-namespace tess {
+namespace tess::drawing {
 
 namespace {
 struct Source {
@@ -27,7 +27,7 @@ std::string_view shader_source(std::string_view name) {
   return {};
 }
 
-}  // namespace tess
+}  // namespace tess::drawing
 ")
   return()
 endif()

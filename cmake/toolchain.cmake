@@ -1,4 +1,5 @@
-# Compiler, cache and linker settings shared by every target.
+# Compiler, cache and linker settings shared by every target. There are no precompiled
+# headers: they come out different every time, and ccache would never find anything.
 
 find_program(CCACHE ccache)
 if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)

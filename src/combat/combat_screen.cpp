@@ -1,6 +1,8 @@
 #include "combat/combat_screen.hpp"
 
 #include "audio/game_audio.hpp"
+#include "combat/hud.hpp"
+#include "combat/orders.hpp"
 #include "combat/vehicle_effects.hpp"
 #include "combat/vehicle_sounds.hpp"
 #include "effects/gun_feedback.hpp"
@@ -8,6 +10,7 @@
 #include "engine/core/run_facts.hpp"
 #include "engine/scene/tree.hpp"
 #include "maps/proving_ground.hpp"
+#include "ui/pages/combat_layout_screen.hpp"
 #include "vehicle/model/smoke_art.hpp"
 
 namespace tess {
@@ -40,6 +43,10 @@ void CombatScreen::entered() {
   SoundSystem::get().set_listener(camera_);
   audio_ = &add<RangeAudio>("RangeAudio");
   smoke_ = &add<SmokeField>("Smoke field", Smoke::canister_mesh());
+  if (!watch_only) {
+    hud_ = &add(std::make_unique<Hud>(*this));
+    told.connect(hud_, &Hud::say);
+  }
 
   vehicle_came.connect(this, [this](Vehicle& vehicle) {
     vehicle.fired.connect(this, [this, &vehicle](const Shot& shot) { launch(shot, vehicle); });
@@ -65,6 +72,8 @@ void CombatScreen::entered() {
     if (mobilized && !competitive && !driven_->wrecked()) voice.announce_readiness(true);
     driving.driver_changed();
     camera_->follow(*driven_, driven_->camera_length());
+    reset_gestures();
+    if (hud_) hud_->refresh_soon();
     tell(driven_->wrecked() ? driven_->damage.destruction_label() : "驾驶 · " + item.name);
   });
   spawn();
@@ -77,31 +86,78 @@ void CombatScreen::step(double seconds) {
   driving.step(seconds);
 }
 
-void CombatScreen::frame(double) {
+void CombatScreen::frame(double seconds) {
   impacts.flush_art();
   audio_->interior_mix = camera_->through_glass();
+  if (hud_) hud_->update(seconds);
 }
 
-void CombatScreen::late_input(InputEvent& event) {
-  if (event.kind != InputEvent::KEY) {
-    event.handled = camera_->handle(event, true);
-  } else if (event.struck(KeyCode::SPACE) && driven_) {
-    driven_->gunnery.fire_linked();
+// ---- Keys, mouse and fingers
+
+void CombatScreen::raw_input(InputEvent& event) {
+  if (event.is_pointer() && camera_->owns_pointer(event)) {
+    camera_->handle(event, false);
+    event.handled = true;
   }
 }
 
-void CombatScreen::show_hit_confirmation(HitGrade, int) {}
+void CombatScreen::driver_input(InputEvent& event) {
+  if (event.struck(KeyCode::ESCAPE)) {
+    event.handled = true;
+    return go_back();
+  }
+  if (overlays.take(event) || !driven()) return;
+  if (event.is_pointer()) {
+    const bool may_begin = !hud_ || !hud_->covers(event.at);
+    event.handled = camera_->handle(event, may_begin) || driving.pull_trigger(event, may_begin);
+  } else if (event.kind == InputEvent::KEY && event.pressed && !event.repeat) {
+    const Order* order = Orders::of_key(event.position);
+    if (!order) return;
+    event.handled = true;
+    order->act(*this);
+  }
+}
+
+void CombatScreen::notice(Notice notice) {
+  if (notice == Notice::FOCUS_LOST || notice == Notice::APP_PAUSED) reset_gestures();
+}
+
+void CombatScreen::reset_gestures() {
+  camera_->clear_gesture();
+  if (hud_) hud_->reset_gestures();
+  driving.held = {};
+}
+
+void CombatScreen::open_layout_editor() {
+  if (overlays.is_open(Overlays::LAYOUT)) return;
+  reset_gestures();
+  hud_->show_buttons(false);
+  auto& editor = add<CombatLayoutScreen>("layout editor");
+  const auto close = [this, editor = Handle<CombatLayoutScreen>(editor)] {
+    if (!overlays.is_open(Overlays::LAYOUT)) return;
+    overlays.closed(Overlays::LAYOUT);
+    if (editor) editor->free_later();
+    hud_->show_buttons(true);
+  };
+  editor.dismissed.connect(this, close);
+  overlays.open(Overlays::LAYOUT, {close});
+}
+
+void CombatScreen::show_hit_confirmation(HitGrade grade, int attacker) {
+  const bool sees = hud_ && driven() && attacker == driven()->combat_id && !shutting_down && !overlays.any();
+  if (sees && grade != HitGrade::NONE) hud_->hits().offer(grade);
+}
 
 // ---- Leaving
 
 void CombatScreen::go_back() {
-  return_requested.emit();
+  if (!overlays.close_top()) return_requested.emit();
 }
 
 void CombatScreen::begin_shutdown() {
   shutting_down = true;
   camera_->set_scope(nullptr);
-  camera_->clear_gesture();
+  reset_gestures();
   impacts.clear();
   set_mode(Mode::DISABLED);
   set_visible(false);

@@ -11,16 +11,20 @@
 
 #include "audio/range_audio.hpp"
 #include "combat/driving.hpp"
+#include "combat/firing.hpp"
 #include "combat/fleet.hpp"
 #include "combat/gunfire.hpp"
 #include "combat/impacts.hpp"
 #include "combat/orbit_camera.hpp"
+#include "combat/overlays.hpp"
 #include "effects/smoke_field.hpp"
 #include "ui/kit/hit_feedback.hpp"
 #include "ui/pages/screens.hpp"
 #include "world/battlefield.hpp"
 
 namespace tess {
+
+class Hud;
 
 class CombatScreen : public FieldScreen {
  public:
@@ -42,6 +46,9 @@ class CombatScreen : public FieldScreen {
   Vehicle* driven() const { return driven_.get(); }  // null: nobody drives
   Fleet fleet{*this};
   Driving driving{*this};
+  Firing firing{*this};
+  Overlays overlays;
+  Hud* hud() const { return hud_; }  // null for who only looks on
   Gunfire gunfire{*this};
   Impacts impacts{*this};
 
@@ -58,6 +65,9 @@ class CombatScreen : public FieldScreen {
   Signal<const std::string&> told;  // one line for the player
   void tell(const std::string& line) { told.emit(line); }
 
+  void reset_gestures();  // everything that fingers and mouse hold is let go
+  void open_layout_editor();
+
   // What else has to know, told by the fleet.
   Signal<Vehicle&> vehicle_came, vehicle_goes;
   Signal<const Fleet::Item&, bool> driver_changed;  // whether it may drive now
@@ -71,6 +81,8 @@ class CombatScreen : public FieldScreen {
 
   // ---- For battles to change
 
+  virtual void spawn() = 0;  // the first vehicles; again: the driver starts anew
+  virtual bool can_start_battle_touch() const { return driven() && !overlays.any(); }
   // The driver does something: true when it was done elsewhere and must not be done here.
   virtual bool send_driver_action(std::string_view, const Value& = {}) { return false; }
   virtual void launch(const Shot& shot, Vehicle& source) { gunfire.launch(shot, source); }
@@ -83,15 +95,19 @@ class CombatScreen : public FieldScreen {
   virtual void show_hit_confirmation(HitGrade grade, int attacker);
 
  protected:
-  virtual void spawn() = 0;  // the first vehicles
+  virtual void driver_input(InputEvent& event);  // keys, and what no control wanted of the pointer
   virtual std::unique_ptr<Battlefield> make_map();
 
   void entered() override;
   void step(double seconds) override;
   void frame(double seconds) override;
-  void late_input(InputEvent& event) override;
+  void notice(Notice notice) override;
 
  private:
+  void raw_input(InputEvent& event) override;
+  void late_input(InputEvent& event) override { driver_input(event); }
+
+  Hud* hud_ = nullptr;
   Battlefield* battlefield_ = nullptr;
   OrbitCamera* camera_ = nullptr;
   Node3D *projectiles_ = nullptr, *effects_ = nullptr;

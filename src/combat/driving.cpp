@@ -1,6 +1,9 @@
 #include "combat/driving.hpp"
 
+#include "audio/game_audio.hpp"
 #include "combat/combat_screen.hpp"
+#include "combat/display/readouts.hpp"
+#include "engine/core/run_facts.hpp"
 #include "engine/scene/tree.hpp"
 
 namespace tess {
@@ -37,7 +40,7 @@ void Driving::step(double seconds) {
   if (!vehicle) return;
   auto& camera = screen_.camera();
   if (camera.free_look || camera.observing()) forget_prediction();
-  if (vehicle->operation_locked()) return rest();
+  if (vehicle->operation_locked() || screen_.overlays.any()) return rest();
   if (screen_.scripted_driver) return;
 
   const auto& input = SceneTree::current()->input();
@@ -89,7 +92,44 @@ void Driving::predict(int gun, double seconds) {
     predicted_ = {*point, gun};
 }
 
+// ---- Orders
+
+void Driving::toggle_engine() {
+  auto* vehicle = screen_.driven();
+  if (!vehicle || vehicle->operation_locked() || screen_.overlays.is_open(Overlays::INSPECTION) ||
+      screen_.send_driver_action("engine"))
+    return;
+  const bool on = !vehicle->plant.ignition_on;
+  if (vehicle->set_engine(on)) {
+    screen_.tell(on ? "发动机正在启动。" : "已切断发动机动力与耗油。");
+    GameAudio::get().crew_voice.report(on ? "engine_start_command" : "engine_stop_command");
+  } else {
+    GameAudio::get().ui("error");
+    screen_.tell(Readouts::engine(*vehicle));
+  }
+}
+
+void Driving::toggle_free_look() {
+  auto* vehicle = screen_.driven();
+  if (!vehicle || screen_.overlays.is_open(Overlays::INSPECTION)) return;
+  auto& camera = screen_.camera();
+  GameAudio::get().ui("choose");
+  camera.toggle_free_look();
+  vehicle->aim_target.reset();
+  screen_.tell(camera.free_look ? "自由视角 · 炮塔停止跟随。" : "瞄准视角 · 炮塔跟随滑动。");
+}
+
 // ---- Triggers
+
+bool Driving::pull_trigger(const InputEvent& event, bool may_begin) {
+  if (event.kind != InputEvent::MOUSE_BUTTON || event.button != MouseButton::LEFT || event.emulated)
+    return false;
+  if (!event.pressed) return std::exchange(held.fire, false);
+  if (!may_begin || RunFacts::has("mobile")) return false;
+  held.fire = true;
+  screen_.firing.fire();
+  return true;
+}
 
 void Driving::fire_held() {
   const auto& input = SceneTree::current()->input();

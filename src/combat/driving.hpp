@@ -24,6 +24,9 @@ class Driving {
   Held held;
 
   void step(double seconds);
+  void toggle_engine();
+  void toggle_free_look();
+  bool pull_trigger(const InputEvent& event, bool may_begin);  // by the left mouse button; whether it did
   void driver_changed();
 
   struct Prediction {

@@ -4,6 +4,7 @@
 
 #include "engine/core/math.hpp"
 #include "engine/core/run_facts.hpp"
+#include "engine/render/gpu.hpp"
 
 namespace tess::Graphics {
 
@@ -83,8 +84,12 @@ std::string renderer() {
   return preferred_renderer == 1 || RunFacts::has("mobile") ? "mobile" : "desktop";
 }
 
+bool smooths_picture() {
+  return renderer() == "mobile" || Gpu::facts().software;
+}
+
 std::vector<std::string> antialiasing_names() {
-  if (renderer() == "mobile") return {"关闭", "FXAA", "SMAA"};
+  if (smooths_picture()) return {"关闭", "FXAA", "SMAA"};
   const auto names = OPTIONS[MSAA].names;
   return {names.begin(), names.end()};
 }

@@ -75,6 +75,7 @@ inline constexpr const char* DRIVER = "OpenGL";
 inline int preferred_renderer =
     0;  // as the player chose it for this start: the device's own, mobile, compatibility
 std::string renderer();
+bool smooths_picture();  // instead of sampling edges; also where there is no graphics card
 std::vector<std::string> antialiasing_names();  // of the levels of MSAA
 
 // ---- What acts on drawing itself

@@ -7,7 +7,6 @@
 #include "engine/render/camera.hpp"
 #include "engine/render/light_nodes.hpp"
 #include "engine/render/scene_view.hpp"
-#include "engine/render/sun_map.hpp"
 #include "settings/graphics.hpp"
 
 namespace tess::Graphics {
@@ -39,11 +38,12 @@ void apply(SceneView& view) {
   view.settings.detail = MESH_LOD[level(LOD)];
   view.settings.lamp_map = std::min(POSITIONAL_SHADOW_ATLAS[shadows], most);
   view.settings.lamp_map_16_bits = sixteen_bits;
-  SunMap::set_size(std::min(DIRECTIONAL_SHADOW_ATLAS[shadows], most), sixteen_bits);
+  SceneView::sun_map = std::min(DIRECTIONAL_SHADOW_ATLAS[shadows], most);
+  SceneView::sun_map_16_bits = sixteen_bits;
 }
 
 void apply_antialiasing(SceneView& view, int index) {
-  const bool on_picture = renderer() == "mobile";
+  const bool on_picture = smooths_picture();
   view.settings.samples = on_picture ? 1 : SAMPLES[index];
   view.settings.smoothing = on_picture ? SCREEN_AA[index] : SceneView::Smoothing::OFF;
 }

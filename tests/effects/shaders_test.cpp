@@ -3,7 +3,7 @@
 #include <SDL.h>
 #include <gtest/gtest.h>
 
-#include "engine/render/programs.hpp"
+#include "engine/render/drawing/programs.hpp"
 #include "engine/system/window.hpp"
 
 namespace tess {
@@ -16,7 +16,9 @@ void expect_all_built() {
     material->mixing = Material::Mixing::ALPHA;
     for (double soft : {0, 1}) {
       material->soft = soft;
-      EXPECT_TRUE(program_for(*material, MeshSurface::Kind::TRIANGLES, Pass::COLOR, {}).ok()) << name;
+      EXPECT_TRUE(
+          drawing::program_for(*material, MeshSurface::Kind::TRIANGLES, drawing::Pass::COLOR, {}).ok())
+          << name;
     }
   }
 }

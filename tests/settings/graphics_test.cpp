@@ -96,7 +96,7 @@ TEST_F(GraphicsLevels, reach_the_view_and_come_back) {
       EXPECT_EQ(int(view.settings.smoothing), mobile ? row.samples / 2 : 0);
       EXPECT_EQ(view.settings.detail, row.detail);
       EXPECT_EQ(view.settings.lamp_map, row.lamps);
-      EXPECT_EQ(SunMap::size(), row.sun);
+      EXPECT_EQ(SceneView::sun_map, row.sun);
     }
   }
   tier = MEDIUM;
@@ -116,8 +116,9 @@ TEST_F(GraphicsLevels, ask_little_of_doubtful_drivers) {
     light_shadows(sun, 100);
     const auto& [name, features] = sets[preferred_renderer];
     EXPECT_EQ(renderer(), name);
-    EXPECT_EQ((std::array{view.settings.samples, view.settings.lamp_map, SunMap::size(), sun.shadow.maps}),
-              features);
+    EXPECT_EQ(
+        (std::array{view.settings.samples, view.settings.lamp_map, SceneView::sun_map, sun.shadow.maps}),
+        features);
   }
   preferred_renderer = 0;
 }

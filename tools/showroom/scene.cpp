@@ -7,9 +7,9 @@ namespace tess {
 namespace {
 
 // The vehicle along the axes of `turn`, but for antennas: they may run out of a picture.
-Box extent(const Node3D& vehicle, const Basis& turn) {
+Box extent(const VehicleModel& vehicle, const Basis& turn) {
   Box extent;
-  for (const Drawable* node : vehicle.below<Drawable>()) {
+  for (const Drawable* node : vehicle.body().below<Drawable>()) {
     const Box box = node->bounds();
     if (box.empty() || node->name() == "Flexible aerial") continue;
     for (const Vec3& corner : box.corners()) extent.add(node->world() * corner * turn);
@@ -53,9 +53,10 @@ void draw_sheet(Node& root, const Blueprint& blueprint, VehicleLook look) {
   world.sun.set_angles({-40, 30, 0});
   world.sun.energy = 1.1;
   for (const View& view : views) {
-    Node3D& vehicle = show_vehicle(root, blueprint, look);
+    VehicleModel& model = show_vehicle(root, blueprint, look);
+    VehicleBody& vehicle = model.body();
     vehicle.set_pose({view.turn, {}});
-    vehicle.set_position(Vec3(view.at, 0) - extent(vehicle, Basis(1.0)).center());
+    vehicle.set_position(Vec3(view.at, 0) - extent(model, Basis(1.0)).center());
   }
   auto& camera = root.add<Camera>("Camera");
   camera.lens.parallel = true;

@@ -1,16 +1,16 @@
 #pragma once
 
-// A developer's view of a compiled vehicle: drawn from what the compiler measured, with
-// plain stand-ins for guns, hatches and lamps. Good enough to judge proportions.
+// A compiled vehicle to be looked at.
 
-#include "engine/render/drawable.hpp"
 #include "vehicle/compiler/blueprint.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 
-enum class VehicleLook { WHOLE, INSIDE };  // INSIDE: through glassy armour, without add-ons
+enum class VehicleLook { WHOLE, INSIDE };  // INSIDE: through glassy armour
 
-// Adds the vehicle, standing on y = 0 with its front to −z. The blueprint needs a report.
-Node3D& show_vehicle(Node& parent, const Blueprint& blueprint, VehicleLook look = VehicleLook::WHOLE);
+// Adds the vehicle, standing on y = 0 with its front to −z, as finished as in the game. The
+// blueprint needs a report.
+VehicleModel& show_vehicle(Node& parent, const Blueprint& blueprint, VehicleLook look = VehicleLook::WHOLE);
 
 }  // namespace tess

@@ -25,6 +25,7 @@ void show(Stage& stage) {
   auto& root = stage.add<Node3D>("Showroom");
   exhibit(root, blueprint);
   auto& vehicle = *root.child<Node3D>("Vehicle");
+  vehicle.below<VehicleModel>()[0]->clear_livery_targets();
 
   const auto report = [&](const char* when) {
     stage.frames(2);

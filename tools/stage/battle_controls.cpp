@@ -5,7 +5,7 @@
 #include "ui/kit/hit_feedback.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/touch_action.hpp"
-#include "ui/shell/combat_layout_screen.hpp"
+#include "ui/pages/combat_layout_screen.hpp"
 #include "ui/shell/map_selection.hpp"
 
 namespace tess {

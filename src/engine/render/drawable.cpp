@@ -2,17 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/render/drawing/scene_painter.hpp"
+
 namespace tess {
-
-namespace {
-
-// What has no material at all is plain white.
-const Material& plain() {
-  static const auto material = Material::make(Material{.name = "Plain"});
-  return *material;
-}
-
-}  // namespace
 
 float VisibleRange::shown(double distance) const {
   auto passed = [&](double at, double margin) {  // 0 before the margin, 1 behind it
@@ -70,14 +62,14 @@ Box Drawable::world_box(const Transform& pose) const {
   return cull_margin > 0 ? world_box_.grown(cull_margin) : world_box_;
 }
 
-void Drawable::draw(ScenePainter& painter, double detail, std::uint32_t seen_layers) const {
+void Drawable::draw(drawing::ScenePainter& painter, double detail, std::uint32_t seen_layers) const {
   auto* mesh = shown_mesh();
   if (!mesh || mesh->size() == 0 || transparency >= 1) return;
   auto pose = drawn_pose();
   auto box = world_box(pose);
   if (box.empty()) return;
   auto& eye = painter.eye();
-  DrawItem item;
+  drawing::DrawItem item;
   double away = length(box.center() - eye.pose.origin);
   item.shown = range == VisibleRange() ? 1 : range.shown(away);
   if (item.shown == 0) return;
@@ -93,7 +85,7 @@ void Drawable::draw(ScenePainter& painter, double detail, std::uint32_t seen_lay
   item.opacity = float(1 - transparency);
   item.mirrored = pose.mirrors();
   item.own = inputs.empty() ? nullptr : &inputs;
-  write_rows(item.instance, pose.moved(-eye.pose.origin));
+  item.instance.set_pose(pose.moved(-eye.pose.origin));
 
   // What is seen from afar may be drawn with fewer triangles.
   double error = detail * (eye.lens.parallel ? 1 : box.distance(eye.pose.origin));
@@ -101,7 +93,7 @@ void Drawable::draw(ScenePainter& painter, double detail, std::uint32_t seen_lay
     item.buffers = &mesh->buffers(surface);
     item.detail = item.buffers->detail_for(error);
     auto& paint = active_material(surface);
-    item.material = paint ? paint.get() : &plain();
+    item.material = (paint ? paint : Material::plain()).get();
     add_to(painter, item, reach);
     if (!overlay) continue;
     item.material = overlay.get();
@@ -109,6 +101,11 @@ void Drawable::draw(ScenePainter& painter, double detail, std::uint32_t seen_lay
     add_to(painter, item, reach.without_shadow());
     item.over = false;
   }
+}
+
+void Drawable::add_to(drawing::ScenePainter& painter, const drawing::DrawItem& item,
+                      const drawing::Reach& reach) const {
+  painter.add(item, reach);
 }
 
 void Drawable::kind_shown() {
@@ -154,15 +151,12 @@ std::unique_ptr<Drawable> MeshNode::same() const {
   return twin;
 }
 
-void MeshNode::add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const {
-  painter.add(item, reach);
-}
-
 BatchNode::BatchNode(InstanceSetRef shown, MaterialRef paint) : instances(std::move(shown)) {
   material = std::move(paint);
 }
 
-void BatchNode::add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const {
+void BatchNode::add_to(drawing::ScenePainter& painter, const drawing::DrawItem& item,
+                       const drawing::Reach& reach) const {
   auto runs = instances->runs();
   auto part = item;
   part.run = runs.upright;

@@ -12,12 +12,18 @@
 #include <optional>
 
 #include "engine/render/instance_set.hpp"
+#include "engine/render/lights.hpp"
 #include "engine/render/mesh.hpp"
-#include "engine/render/scene_painter.hpp"
 #include "engine/render/scene_view.hpp"
 #include "engine/scene/node3d.hpp"
 
 namespace tess {
+
+namespace drawing {
+class ScenePainter;
+struct DrawItem;
+struct Reach;
+}  // namespace drawing
 
 // Distances from the camera at which a node is shown, m. It fades in and out by
 // leaving out pixels, halfway at the distance itself; where two nodes meet with
@@ -61,7 +67,7 @@ class Drawable : public Node3D, public Appearance {
   Box bounds() const;                    // in its own space; empty without a mesh
 
   // `detail`: how far a simplified mesh may be off at 1 m, m.
-  void draw(ScenePainter& painter, double detail, std::uint32_t seen_layers) const;
+  void draw(drawing::ScenePainter& painter, double detail, std::uint32_t seen_layers) const;
 
  protected:
   void kind_shown() override;
@@ -74,7 +80,8 @@ class Drawable : public Node3D, public Appearance {
   virtual Box measured_bounds() const = 0;
   virtual Transform drawn_pose() const { return drawn_world(); }
   virtual Vec3 sorted_at(const Box& box) const { return box.center(); }  // among transparent things
-  virtual void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const = 0;
+  virtual void add_to(drawing::ScenePainter& painter, const drawing::DrawItem& item,
+                      const drawing::Reach& reach) const;
   Box world_box(const Transform& pose) const;
 
   Joined<Drawable> joined_;
@@ -98,7 +105,6 @@ class MeshNode : public Drawable {
   std::unique_ptr<Drawable> same() const override;
   Box measured_bounds() const override { return mesh ? shown_mesh()->bounds() : Box(); }
   Mesh* reshaped() const;
-  void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const override;
 
   std::vector<BlendWeight> weights_;
   mutable MeshRef reshaped_, reshaped_from_;  // null: out of date
@@ -116,7 +122,8 @@ class BatchNode : public Drawable {
  private:
   std::unique_ptr<Drawable> same() const override { return std::make_unique<BatchNode>(instances); }
   Box measured_bounds() const override { return instances ? instances->bounds() : Box(); }
-  void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const override;
+  void add_to(drawing::ScenePainter& painter, const drawing::DrawItem& item,
+              const drawing::Reach& reach) const override;
 };
 
 }  // namespace tess

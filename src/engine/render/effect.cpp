@@ -8,7 +8,7 @@
 
 #include "engine/core/log.hpp"
 #include "engine/core/text.hpp"
-#include "engine/render/shader_sources.hpp"
+#include "engine/render/drawing/shader_sources.hpp"
 
 namespace tess {
 
@@ -126,7 +126,8 @@ std::string with_parts(std::string_view source) {
   for (auto line : Text::split(source, "\n")) {
     auto words = Text::words(line);
     const bool part = words.size() == 2 && words[0] == "#include";
-    whole += part ? with_parts(shader_source(words[1].substr(1, words[1].size() - 2))) : std::string(line);
+    whole += part ? with_parts(drawing::shader_source(words[1].substr(1, words[1].size() - 2)))
+                  : std::string(line);
     whole += '\n';
   }
   return whole;
@@ -134,16 +135,18 @@ std::string with_parts(std::string_view source) {
 
 }  // namespace
 
-const Effect* Effect::named(std::string_view name) {
-  static std::map<std::string, std::unique_ptr<Effect>, std::less<>> known;
-  if (auto found = known.find(name); found != known.end()) return found->second.get();
-  auto source = shader_source(name);
+const Effect* Effect::named(std::string_view name, int level) {
+  static std::map<std::pair<std::string, int>, std::unique_ptr<Effect>> known;
+  const std::pair key(std::string(name), level);
+  if (auto found = known.find(key); found != known.end()) return found->second.get();
+  auto source = drawing::shader_source(name);
   if (source.empty()) Log::error("no effect is called " + std::string(name));
-  auto effect = source.empty() ? nullptr : std::make_unique<Effect>(name, with_parts(source));
-  return known.emplace(name, std::move(effect)).first->second.get();
+  auto effect = source.empty() ? nullptr : std::make_unique<Effect>(name, with_parts(source), level);
+  return known.emplace(key, std::move(effect)).first->second.get();
 }
 
-Effect::Effect(std::string_view name, std::string_view source) : name_(name) {
+Effect::Effect(std::string_view name, std::string_view source, int level)
+    : name_(name), declarations_("#define LEVEL " + std::to_string(level) + "\n") {
   static int made = 0;
   number_ = ++made;
   std::string block;

@@ -24,6 +24,13 @@ namespace tess {
 using EffectValue = std::variant<std::monostate, bool, int, double, Vec2, Vec3, Vec4, Color, Transform,
                                  TextureRef, std::vector<Vec4>>;
 
+// An input that a node sets for itself.
+struct OwnInput {
+  std::string name;
+  EffectValue value;
+};
+using OwnInputs = std::vector<OwnInput>;
+
 class Effect {
  public:
   enum class Kind : std::uint8_t { SURFACE, SKY, SCREEN };
@@ -38,9 +45,11 @@ class Effect {
     EffectValue fallback;
   };
 
-  static const Effect* named(std::string_view name);  // null, and one line in the log, when there is none
+  // Null, and one line in the log, when there is none. What the text does under
+  // `#if LEVEL >= 2` is built for such levels only: an `if` would cost what it skips.
+  static const Effect* named(std::string_view name, int level = 0);
 
-  Effect(std::string_view name, std::string_view source);
+  Effect(std::string_view name, std::string_view source, int level = 0);
 
   const std::string& name() const { return name_; }
   int number() const { return number_; }  // 1, 2, … in the order they were made

@@ -1,6 +1,9 @@
 #include "engine/render/gpu.hpp"
 
 #include <epoxy/gl.h>
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
 
 #include <optional>
 #include <utility>
@@ -17,6 +20,7 @@ struct Current {
   std::optional<DrawState> state;  // unknown at first
   Gpu::Output output;
   std::size_t memory = 0;  // bytes
+  int made = 0;
 };
 Current current;
 unsigned runs = 0;
@@ -56,6 +60,15 @@ void set_blend(Blend blend) {
   }
 }
 
+// A software renderer fetches memory for every picture. If the C library gave it back in
+// between, a third of the time would go into fetching it again.
+void keep_memory() {
+#ifdef __GLIBC__
+  mallopt(M_TRIM_THRESHOLD, 256 << 20);
+  mallopt(M_TOP_PAD, 32 << 20);
+#endif
+}
+
 std::string_view prologue() {
   if (epoxy_is_desktop_gl()) return "#version 330 core\n";
   return "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2D;\n"
@@ -90,9 +103,13 @@ void Gpu::start(bool reversed_depth) {
   facts.adapter = text(GL_RENDERER);
   facts.vendor = text(GL_VENDOR);
   facts.version = text(GL_VERSION);
+  for (auto* name : {"llvmpipe", "softpipe", "SwiftShader", "Software", "Microsoft Basic Render"})
+    facts.software |= facts.adapter.find(name) != std::string::npos;
+  if (facts.software) keep_memory();
   facts.largest_texture = number(GL_MAX_TEXTURE_SIZE);
   facts.most_samples = number(GL_MAX_SAMPLES);
-  if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
+  // Software renderers take twenty times as long for it.
+  if (!facts.software && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
     facts.anisotropy = number(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
   facts.etc2 = !epoxy_is_desktop_gl() || epoxy_has_gl_extension("GL_ARB_ES3_compatibility");
   facts.astc = epoxy_has_gl_extension("GL_KHR_texture_compression_astc_ldr");
@@ -124,6 +141,10 @@ const Gpu::Facts& Gpu::facts() {
 
 std::size_t Gpu::memory() {
   return current.memory;
+}
+
+int Gpu::made() {
+  return current.made;
 }
 
 unsigned Gpu::run() {
@@ -244,6 +265,7 @@ void GpuName::take(unsigned id) {
   release();
   id_ = id;
   run_ = current.run;
+  ++current.made;
 }
 
 void GpuName::holds(std::size_t bytes) {

@@ -56,9 +56,10 @@ namespace Gpu {
 
 struct Facts {
   std::string adapter, vendor, version;
+  bool software = false;  // the processor draws: every pixel counts
   int largest_texture = 0;
   int most_samples = 0;
-  double anisotropy = 1;                          // strongest supported
+  double anisotropy = 1;                          // strongest that pays
   bool etc2 = false, astc = false, s3tc = false;  // compressed textures it can read
   bool reversed_depth = false;  // depth may run from 1 near to 0 far without losing precision
 };
@@ -70,6 +71,7 @@ void stop();   // before that context is closed
 bool ready();  // false in a headless run: nothing can be drawn
 const Facts& facts();
 std::size_t memory();  // bytes that textures, targets and buffers hold
+int made();            // shader programs, textures, vertex buffers … so far; a smooth picture makes none
 unsigned run();        // a new number for every context started; 0 when there is none
 
 void set(const DrawState& state);

@@ -50,7 +50,7 @@ Transform InstanceSet::pose(int i) const {
 }
 
 void InstanceSet::set_pose(int i, const Transform& pose) {
-  write_rows(instances_[i], pose);
+  instances_[i].set_pose(pose);
   changed();
 }
 

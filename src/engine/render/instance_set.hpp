@@ -10,8 +10,8 @@
 #include <span>
 #include <vector>
 
+#include "engine/render/instance.hpp"
 #include "engine/render/mesh.hpp"
-#include "engine/render/surface_buffers.hpp"
 #include "engine/scene/marks.hpp"
 
 namespace tess {

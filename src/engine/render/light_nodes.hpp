@@ -3,7 +3,8 @@
 // Nodes that belong to a scene as a whole: its lights and surroundings, and what
 // hides parts of it. All they hold is read when a picture is drawn.
 
-#include "engine/render/scene_painter.hpp"
+#include "engine/render/environment.hpp"
+#include "engine/render/lights.hpp"
 #include "engine/render/scene_view.hpp"
 #include "engine/scene/node3d.hpp"
 

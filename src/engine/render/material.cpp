@@ -11,6 +11,11 @@ MaterialRef Material::make(const Effect* effect) {
   return material;
 }
 
+const MaterialRef& Material::plain() {
+  static const auto material = make(Material{.name = "Plain"});
+  return material;
+}
+
 void Material::set(std::string_view input, EffectValue value) {
   int index = effect ? effect->find(input) : -1;
   if (index >= 0) values.set(*effect, index, std::move(value));

@@ -66,6 +66,7 @@ struct Material {
 
   static MaterialRef make(Material material) { return std::make_shared<Material>(std::move(material)); }
   static MaterialRef make(const Effect* effect);
+  static const MaterialRef& plain();  // white, for what has no material at all
   MaterialRef copy() const { return std::make_shared<Material>(*this); }
 
   bool standard() const { return effect == nullptr; }

@@ -1,6 +1,6 @@
 #include "engine/render/mesh.hpp"
 
-#include "engine/render/surface_buffers.hpp"
+#include "engine/render/drawing/surface_buffers.hpp"
 
 namespace tess {
 
@@ -46,9 +46,9 @@ void Mesh::clear() {
   measure();
 }
 
-const SurfaceBuffers& Mesh::buffers(int i) const {
+const drawing::SurfaceBuffers& Mesh::buffers(int i) const {
   auto& vertices = *parts_[i].vertices;
-  if (!vertices.buffers) vertices.buffers = std::make_unique<SurfaceBuffers>();
+  if (!vertices.buffers) vertices.buffers = std::make_unique<drawing::SurfaceBuffers>();
   if (!vertices.uploaded || !vertices.buffers->alive()) vertices.buffers->load(vertices.surface);
   vertices.uploaded = true;
   return *vertices.buffers;

@@ -12,8 +12,11 @@
 
 namespace tess {
 
-class Mesh;
+namespace drawing {
 class SurfaceBuffers;
+}
+
+class Mesh;
 using MeshRef = std::shared_ptr<Mesh>;
 
 class Mesh {
@@ -36,7 +39,7 @@ class Mesh {
   void clear();
 
   // On the graphics card, brought there when first drawn.
-  const SurfaceBuffers& buffers(int i) const;
+  const drawing::SurfaceBuffers& buffers(int i) const;
 
  private:
   struct Vertices {
@@ -44,7 +47,7 @@ class Mesh {
     ~Vertices();
     MeshSurface surface;
     Box bounds;
-    std::unique_ptr<SurfaceBuffers> buffers;
+    std::unique_ptr<drawing::SurfaceBuffers> buffers;
     bool uploaded = false;
   };
   struct Part {

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <numeric>
 
+#include "engine/render/drawing/scene_painter.hpp"
+
 namespace tess {
 
 namespace {
@@ -210,7 +212,7 @@ Instance Particles::instance_of(const Particle& particle) const {
     turn = rotation(particle.axis, particle.angle);
   }
   Instance instance;
-  write_rows(instance, {turn * scale, particle.position});
+  instance.set_pose({turn * scale, particle.position});
   auto color = emission.color * color_at(emission.ramp, share);
   const double tint[] = {color.r, color.g, color.b, color.a};
   std::copy_n(tint, 4, instance.tint);
@@ -221,7 +223,8 @@ Instance Particles::instance_of(const Particle& particle) const {
   return instance;
 }
 
-void Particles::add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const {
+void Particles::add_to(drawing::ScenePainter& painter, const drawing::DrawItem& item,
+                       const drawing::Reach& reach) const {
   if (instances_.empty()) return;
   if (!sent_ || buffer_.get() == 0) {
     glBindBuffer(GL_ARRAY_BUFFER, buffer_.make());

@@ -87,7 +87,8 @@ class Particles : public Drawable {
   Transform drawn_pose() const override { return emission.world_space ? Transform() : drawn_world(); }
   // Smoke and fire from one point keep the order in which they were made.
   Vec3 sorted_at(const Box&) const override { return world_position(); }
-  void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const override;
+  void add_to(drawing::ScenePainter& painter, const drawing::DrawItem& item,
+              const drawing::Reach& reach) const override;
   void frame(double seconds) override;
 
   void advance(double seconds);

@@ -4,33 +4,37 @@
 
 #include "engine/core/clock.hpp"
 #include "engine/render/camera.hpp"
-#include "engine/render/develop.hpp"
 #include "engine/render/drawable.hpp"
-#include "engine/render/gpu_timer.hpp"
+#include "engine/render/drawing/develop.hpp"
+#include "engine/render/drawing/gpu_timer.hpp"
+#include "engine/render/drawing/scene_painter.hpp"
 #include "engine/render/light_nodes.hpp"
 #include "engine/render/offscreen_view.hpp"
 
 namespace tess {
 
+using drawing::ScenePainter;
+
 struct SceneView::Studio {
   ScenePainter painter;
-  Developer developer;
-  GpuTimer timer;
-  std::unique_ptr<Target> light;
-  int samples = 0;
+  drawing::Developer developer;
+  drawing::GpuTimer timer;
+  std::unique_ptr<Target> light, rehearsal;
 
-  Target& light_for(const Vec2& pixels, int wanted) {
+  static Target& fit(std::unique_ptr<Target>& target, const Vec2& pixels, int samples) {
     int width = std::max(int(std::lround(pixels.x)), 1), height = std::max(int(std::lround(pixels.y)), 1);
-    if (!light || samples != wanted)
-      light = std::make_unique<Target>(width, height,
-                                       Target::Options{.depth = true, .floats = true, .samples = wanted});
-    samples = wanted;
-    light->resize(width, height);
-    return *light;
+    if (!target || target->samples() != samples)
+      target = std::make_unique<Target>(width, height,
+                                        Target::Options{.depth = true, .floats = true, .samples = samples});
+    target->resize(width, height);
+    return *target;
   }
 };
 
 namespace {
+
+// Pixels of a picture that nobody sees. Drivers care whether a side is a power of two.
+const Vec2 REHEARSAL(12, 7);
 
 // Only so many lamps count: first those with shadows, then by how near their light is.
 void add_lamps(ScenePainter& painter, const std::vector<LampNode*>& nodes) {
@@ -84,41 +88,79 @@ void SceneView::draw(const Vec2& pixels) {
     return;
   }
   auto start = Clock::microseconds();
+  int made = Gpu::made();
   Gpu::clear_scissor();
-  if (!studio_) studio_ = std::make_unique<Studio>();
-  auto& painter = studio_->painter;
+  auto& studio = this->studio();
+  auto& painter = studio.painter;
   auto drawn = glm::max(glm::round(pixels * settings.scale), Vec2(1.0));
   auto eye = camera_->drawn_eye();
   eye.size = pixels;
-  static const auto nowhere = Environment::make();
-  auto& surroundings = environments.empty() ? nowhere : environments.front()->environment;
-  painter.begin(eye, drawn, surroundings, double(Clock::milliseconds()) / 1000);
-  painter.set_lamp_maps(settings.lamp_map, settings.lamp_map_16_bits);
-  if (auto* sun = main_sun(suns)) painter.set_sun(sun->light());
+  begin(eye, drawn);
   add_lamps(painter, lamps);
-  for (auto* sun : suns)
-    if (sun != main_sun(suns)) painter.add_sun_without_shadows(sun->light());
-
+  add_other_suns();
   if (settings.occlusion && !eye.lens.parallel) add_occluders(painter, occluders);
 
   // Metres for each pixel, at 1 m.
   double detail = settings.detail * 2 * eye.half_view().y / pixels.y;
-  for (auto* drawable : drawables) drawable->draw(painter, detail, camera_->layers);
+  if (!covered_)
+    for (auto* drawable : drawables) drawable->draw(painter, detail, camera_->layers);
 
   auto output = Gpu::output();
-  if (timed) studio_->timer.begin();
-  auto& light = studio_->light_for(drawn, settings.samples);
+  if (timed) studio.timer.begin();
+  auto& light = Studio::fit(studio.light, drawn, settings.samples);
   painter.paint(light, !transparent);
   Gpu::set_output(output);
-  Developer::Glow glow;
-  if (surroundings->glow) glow = {surroundings->glow_intensity, surroundings->glow_bloom};
-  studio_->developer.develop(*light.texture(), glow, settings.smoothing);
+  drawing::Developer::Glow glow;
+  auto& around = surroundings();
+  if (around->glow) glow = {around->glow_intensity, around->glow_bloom};
+  studio.developer.develop(*light.texture(), glow, settings.smoothing);
 
-  studio_->timer.end();
-  counters_.graphics_ms = timed ? studio_->timer.milliseconds() : -1;
+  studio.timer.end();
+  counters_.graphics_ms = timed ? studio.timer.milliseconds() : -1;
   counters_.calls = painter.counts().calls;
+  counters_.made = Gpu::made() - made;
   counters_.triangles = painter.counts().triangles;
   counters_.processor_ms = double(Clock::microseconds() - start) / 1000;
+}
+
+SceneView::Studio& SceneView::studio() {
+  if (!studio_) studio_ = std::make_unique<Studio>();
+  return *studio_;
+}
+
+const EnvironmentRef& SceneView::surroundings() const {
+  static const auto nowhere = Environment::make();
+  return environments.empty() ? nowhere : environments.front()->environment;
+}
+
+void SceneView::begin(const Eye& eye, const Vec2& pixels) {
+  auto& painter = studio().painter;
+  painter.begin(eye, pixels, surroundings(), double(Clock::milliseconds()) / 1000);
+  painter.set_lamp_maps(settings.lamp_map, settings.lamp_map_16_bits);
+  drawing::SunMap::set_size(sun_map, sun_map_16_bits);
+  if (auto* sun = main_sun(suns)) painter.set_sun(sun->light());
+}
+
+void SceneView::add_other_suns() {
+  for (auto* sun : suns)
+    if (sun != main_sun(suns)) studio().painter.add_sun_without_shadows(sun->light());
+}
+
+void SceneView::rehearse(const drawing::DrawItem& item, bool casts, Lamps lamps) {
+  auto& studio = this->studio();
+  auto& painter = studio.painter;
+  begin({.size = REHEARSAL}, REHEARSAL);
+  const Vec3 here(0.0);
+  if (lamps != Lamps::NONE) painter.add_lamp({{.shadows = lamps == Lamps::WITH_SHADOWS}, here});
+  add_other_suns();
+  auto reach = painter.reach_of(Box::around(here, Vec3(1.0)), casts ? Casting::ON : Casting::OFF);
+  reach.seen = true;
+  reach.maps &= -reach.maps;  // one is as good as all
+  painter.add(item, reach);
+
+  auto output = Gpu::output();
+  painter.rehearse(Studio::fit(studio.rehearsal, REHEARSAL, settings.samples), !transparent);
+  Gpu::set_output(output);
 }
 
 void SceneView::add(Camera& camera) {

@@ -9,16 +9,22 @@
 #include <vector>
 
 #include "engine/core/math.hpp"
+#include "engine/render/environment.hpp"
 #include "engine/scene/node.hpp"
 
 namespace tess {
 
 class Camera;
+struct Eye;
 class Drawable;
 class EnvironmentNode;
 class LampNode;
 class OccluderNode;
 class SunNode;
+
+namespace drawing {
+struct DrawItem;
+}
 
 class SceneView {
  public:
@@ -38,6 +44,7 @@ class SceneView {
   // What the last picture took. What the driver cannot tell is negative.
   struct Counters {
     int calls = 0;
+    int made = 0;  // shaders, textures, meshes that it had to wait for: see Preparation
     std::int64_t triangles = 0;
     double processor_ms = 0;
     double graphics_ms = -1;  // measured only while `timed`
@@ -49,6 +56,10 @@ class SceneView {
   SceneView& operator=(const SceneView&) = delete;
   static SceneView& main();
   static SceneView& of(const Node& node);  // that the node is in, or would join where it stands
+
+  // Texels along the side of a sun's shadow maps, which all views share; 0: no shadows.
+  inline static int sun_map = 2048;
+  inline static bool sun_map_16_bits = false;
 
   Settings settings;
   bool transparent = false;  // no background
@@ -74,7 +85,18 @@ class SceneView {
   void remove(Camera& camera);
 
  private:
+  friend class Preparation;
   struct Studio;  // all that drawing needs
+
+  bool covered_ = false;  // something hides the whole picture: only the background is drawn
+
+  Studio& studio();
+  void begin(const Eye& eye, const Vec2& pixels);  // a picture: its surroundings and the first sun
+  const EnvironmentRef& surroundings() const;
+  void add_other_suns();
+  // Draws a thing into next to nothing.
+  enum class Lamps : std::uint8_t { NONE, PLAIN, WITH_SHADOWS };  // that reach it
+  void rehearse(const drawing::DrawItem& item, bool casts, Lamps lamps);
 
   std::vector<Camera*> cameras_;
   Camera* camera_ = nullptr;

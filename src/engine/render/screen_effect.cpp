@@ -3,19 +3,19 @@
 #include <epoxy/gl.h>
 
 #include "engine/core/clock.hpp"
-#include "engine/render/drawn_copy.hpp"
-#include "engine/render/programs.hpp"
+#include "engine/render/drawing/drawn_copy.hpp"
+#include "engine/render/drawing/programs.hpp"
 
 namespace tess {
 
 void fill(const Rect& pixels, const Material& effect, const Color& tint) {
   if (!Gpu::ready() || !effect.effect || pixels.empty()) return;
-  auto& program = program_for(*effect.effect);
+  auto& program = drawing::program_for(*effect.effect);
   if (!program.ok()) return;
 
   auto whole = Vec2(Gpu::output().width, Gpu::output().height);
   auto low = pixels.low / whole, high = pixels.high / whole;
-  static DrawnCopy drawn;
+  static drawing::DrawnCopy drawn;
   if (effect.effect->flag("reads_drawn")) {
     drawn.take(true, false);
     drawn.bind();
@@ -27,8 +27,8 @@ void fill(const Rect& pixels, const Material& effect, const Color& tint) {
   program.set("size", pixels.size());
   program.set("tint", tint);
   program.set("seconds", double(Clock::milliseconds() % 3'600'000) / 1000);
-  send_inputs(effect);
-  bind_textures(effect);
+  drawing::send_inputs(effect);
+  drawing::bind_textures(effect);
   Gpu::set({.blend = Blend::PREMULTIPLIED});
   Gpu::draw_corners(4);
 }

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/render/scene_view.hpp"
+#include "engine/audio/sound_system.hpp"
+#include "engine/render/camera.hpp"
 #include "engine/scene/tree.hpp"
 #include "engine/system/main_loop.hpp"
 #include "engine/system/window.hpp"
@@ -67,6 +68,7 @@ void Interface::arrange_all() {
   find_lost();
   if (mouse_used_) hover(mouse_);
   arrange();
+  SoundSystem::get().set_listener(SceneView::main().camera());
 }
 
 void Interface::show() {

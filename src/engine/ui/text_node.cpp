@@ -78,8 +78,4 @@ Box TextNode::measured_bounds() const {
   return mesh ? mesh->bounds() : Box();
 }
 
-void TextNode::add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const {
-  painter.add(item, reach.without_shadow());
-}
-
 }  // namespace tess

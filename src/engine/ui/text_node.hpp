@@ -31,7 +31,6 @@ class TextNode : public Drawable {
  private:
   std::unique_ptr<Drawable> same() const override;
   Box measured_bounds() const override;
-  void add_to(ScenePainter& painter, const DrawItem& item, const Reach& reach) const override;
 
   struct Shown {
     Style style;

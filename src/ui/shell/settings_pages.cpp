@@ -7,7 +7,7 @@
 #include "engine/system/desktop.hpp"
 #include "engine/ui/controls/long_text.hpp"
 #include "settings/compatibility.hpp"
-#include "ui/shell/combat_layout_screen.hpp"
+#include "ui/pages/combat_layout_screen.hpp"
 #include "ui/shell/settings_screen.hpp"
 #include "vehicle/crew/crew_languages.hpp"
 

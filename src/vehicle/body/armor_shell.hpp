@@ -66,6 +66,7 @@ struct ReactiveTile {
   int host = 0;
   double backing_mm = 0;
   std::string backing;  // what wear calls the armour behind it; "shell:" for the structure, empty for none
+  std::string carrier;  // the add-on part that it is lost with; empty on the structure
   Vec3 seat_normal{0, 0, 1};  // out of that armour, in the parent's space
   Handle<Node3D> parent;      // in whose space `pose` is: the host's frame, or a gun's
   bool on_gun = false;

@@ -176,6 +176,25 @@ void DamageModel::add_guns() {
 }
 
 void DamageModel::add_fittings() {
+  // They are met as armour, so no ray looks for their boxes.
+  const auto add_fitting = [&](HitZone zone) { fittings_[zone.key] = &zones.emplace_back(std::move(zone)); };
+  for (const auto& [key, panel] : model_.add_on.panels.panels) {
+    add_fitting({.key = key,
+                 .kind = "external_armor",
+                 .label = panel.label + " #" + std::to_string(key.station),
+                 .anchor = panel.surface,
+                 .bounds = panel.bounds,
+                 .host = panel.host,
+                 .durability = panel.hold});
+  }
+  for (const auto& [key, module] : model_.add_on.modules.modules) {
+    add_fitting({.key = key,
+                 .kind = "composite_armor",
+                 .label = module.label,
+                 .anchor = module.root,
+                 .bounds = module.layout->bounds,
+                 .host = module.host});
+  }
   for (const ReactiveTile& tile : armor_.tiles()) {
     HitZone& zone = tiles_.emplace_back(HitZone{.key = tile.key,
                                                 .kind = "reactive_armor",
@@ -286,7 +305,7 @@ void DamageModel::measure_envelope() {
     }
   };
   for (const HitZone& zone : zones) {
-    if (zone.host < 0) add_zone(zone);
+    if (zone.host < 0 || fittings_.contains(zone.key)) add_zone(zone);
   }
   for (const HitZone& zone : tiles_) add_zone(zone);
   for (const auto& [host, radius] : reach) {

@@ -10,8 +10,6 @@ namespace tess::HatchArt {
 
 namespace {
 
-using enum Hatch::ArmorPiece::Kind;
-
 constexpr double FRAME_HEIGHT = 0.05, COVER_HEIGHT = 0.05;  // m, as modelled
 
 bool named(const Mesh& mesh, int surface, std::string_view word) {
@@ -71,17 +69,12 @@ class Builder {
     return node;
   }
 
-  MeshNode& armored(MeshNode& node, Hatch::ArmorPiece::Kind kind, int number = 0) {
-    station_.pieces.push_back({kind, number, node});
-    return node;
-  }
-
   void add_frame() {
     const MeshRef frame = part_mesh(style_, "Frame", FRAME_HEIGHT);
     const Vec3 scale = size_ * Vec3(1, hatch_.real("frame") / FRAME_HEIGHT, 1);
-    armored(add(root_, "Installation frame", frame, {}, scale), FRAME);
+    add(root_, "Installation frame", frame, {}, scale);
     const MeshRef skirt = Mesh::make(seating_skirt());
-    armored(Geometry::mesh(root_, "Contoured seating skirt", skirt, paint_), FRAME);
+    Geometry::mesh(root_, "Contoured seating skirt", skirt, paint_);
   }
 
   // Closes the gap between the frame and the bent armour below it.
@@ -105,16 +98,12 @@ class Builder {
   void add_cupola() {
     const double usual = Hatch::model(style_)->height, foot = hatch_.real("frame") - 0.045;
     const Vec3 scale = size_ * Vec3(1, hatch_.real("height") / usual, 1);
-    armored(add(rotor_, "Armored ring", part_mesh(style_, "Body", usual), {0, foot, 0}, scale), RING);
+    add(rotor_, "Armored ring", part_mesh(style_, "Body", usual), {0, foot, 0}, scale);
     if (Hatch::glass(hatch_) > 0) add_optic();
     if (hatch_.whole("bracket") != 0) add_bracket();
     if (style_ != "cupola_open" || !hatch_.flag("shield")) return;
-    for (const int number : {0, 1}) {
-      const std::string letter = number == 0 ? "A" : "B";
-      armored(
-          add(rotor_, "Folded light shield " + letter, part_mesh(style_, "Shield" + letter, 0.3), {}, size_),
-          SHIELD, number);
-    }
+    for (const std::string letter : {"A", "B"})
+      add(rotor_, "Folded light shield " + letter, part_mesh(style_, "Shield" + letter, 0.3), {}, size_);
   }
 
   void add_optic() {
@@ -125,7 +114,6 @@ class Builder {
       Node3D& eyepiece = rotor_.add<Node3D>("Prism eyepiece");
       eyepiece.set_pose(prism.pose().moved({0, -0.12, 0}));
       station_.optic = Observation::build(prism, eyepiece, PERISCOPE, paint_, hardware_);
-      for (const Observation::DeviceModel::Layer& layer : station_.optic->layers) armored(*layer.mesh, RING);
       return;
     }
     Node3D& eyepiece = rotor_.add<Node3D>("Prism eyepiece");
@@ -144,7 +132,7 @@ class Builder {
     const MaterialRef steel = Geometry::material(hex_color("555e50"), 0.54, 0.56);
     const Vec3 at = Hatch::bracket(hatch_);
     const auto kind = hatch_.whole("bracket");
-    armored(Geometry::box(rotor_, "Bolted machine gun support", {0.19, 0.1, 0.075}, at, steel), BRACKET);
+    Geometry::box(rotor_, "Bolted machine gun support", {0.19, 0.1, 0.075}, at, steel);
     if (kind < 2) return;
     const Shapes::Cylinder pad{.bottom = 0.103, .top = 0.087, .height = 0.06, .sides = 12};
     Geometry::mesh(rotor_, "Rotating bearing pad", Mesh::make(Shapes::cylinder(pad)), steel, at + UP * 0.063);
@@ -165,7 +153,6 @@ class Builder {
     MeshNode& plate = Geometry::mesh(hinge, "Armored cover " + letter,
                                      part_mesh(style_, "Cover" + letter, COVER_HEIGHT), paint_, middle);
     plate.set_scale(cover.size / Vec3(1, COVER_HEIGHT, 1));
-    armored(plate, COVER, cover.number);
 
     const auto hand_sized = [](double size) { return clamp(size, 0.55, 0.96); };
     MeshNode& handle = Geometry::mesh(hinge, "Handle and catch", part_mesh(style_, "Hardware" + letter, 0.02),

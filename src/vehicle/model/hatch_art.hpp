@@ -17,17 +17,11 @@ struct Station {
     Handle<MeshNode> plate;
     double open = 0;  // 0 … 1
   };
-  struct Piece {  // what stops a round, to be marked or scorched
-    Hatch::ArmorPiece::Kind kind = Hatch::ArmorPiece::Kind::FRAME;
-    int number = 0;
-    Handle<MeshNode> mesh;
-  };
 
   Dict part;  // the hatch record
   Handle<Node3D> root;
   Handle<Node3D> rotor;  // all of a cupola that turns
   std::vector<Cover> covers;
-  std::vector<Piece> pieces;
   std::optional<Observation::DeviceModel> optic;  // a cupola's windows or periscope
 
   void move_cover(int number, double open);

@@ -147,11 +147,12 @@ bool is_round(const MeshSurface& surface, const Transform& frame) {
   return false;
 }
 
-// 1 / the usual brightness of its vertices.
+// 1 / the brightness of its vertices where light reaches them.
 double own_value(const MeshSurface& surface) {
+  constexpr double LIT = 1.35;  // times the mean
   double sum = 0;
   for (const Color& color : surface.colors) sum += color.luminance();
-  return sum > 0 ? double(surface.colors.size()) / sum : 1;
+  return sum > 0 ? double(surface.colors.size()) / (LIT * sum) : 1;
 }
 
 }  // namespace

@@ -1,18 +1,26 @@
 #include "vehicle/model/shell_light.hpp"
 
 #include <algorithm>
+#include <map>
 
-#include "engine/render/drawable.hpp"
 #include "engine/render/shapes.hpp"
 #include "engine/system/workers.hpp"
+#include "vehicle/model/livery_art.hpp"
 #include "vehicle/model/openness.hpp"
 
 namespace tess::ShellLight {
 
 namespace {
 
+constexpr const char* SHARED = "shared_mesh";  // mark of the nodes
+
+struct KnownMeshes {
+  std::map<std::string, MeshRef> parts;
+};
+
 struct Skin {
   MeshRef mesh;
+  int part = 0;         // surface
   MeshSurface surface;  // a copy that a worker may read
   Transform pose;
   std::optional<Transform> ring;
@@ -31,7 +39,7 @@ struct Job {
 };
 
 void finish(std::span<const Skin> skins, std::vector<MeshSurface> lit) {
-  for (std::size_t i = 0; i < lit.size(); ++i) skins[i].mesh->replace(0, std::move(lit[i]));
+  for (std::size_t i = 0; i < lit.size(); ++i) skins[i].mesh->replace(skins[i].part, std::move(lit[i]));
 }
 
 // Of a design: whether its skins know their light, or who has asked for it.
@@ -72,13 +80,23 @@ Job prepare(const VehicleBody& body) {
         for (int i = 0; i < mesh->size(); ++i) job.openness.add(mesh->surface(i), place, ring);
       }
     }
-    if (node->name() == "Hull armor" || node->name() == "Turret shell")
-      job.skins.push_back({static_cast<const MeshNode*>(node)->mesh, mesh->surface(0), pose, ring});
+    for (int i = 0; node->marks().flag(SHARED) && i < mesh->size(); ++i) {
+      if (LiveryArt::is_finish(node->active_material(i)))
+        job.skins.push_back({static_cast<const MeshNode*>(node)->mesh, i, mesh->surface(i), pose, ring});
+    }
   }
   return job;
 }
 
 }  // namespace
+
+void share(const DesignContext& context, MeshNode& node, const std::string& part,
+           const std::function<MeshRef()>& make) {
+  MeshRef& mesh = context.notes<KnownMeshes>().parts[part];
+  if (!mesh) mesh = make();
+  node.mesh = mesh;
+  node.marks().set(SHARED, true);
+}
 
 void bake(VehicleBody& body) {
   Asked& asked = body.context().notes<Asked>();

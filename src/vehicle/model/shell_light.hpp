@@ -1,11 +1,20 @@
 #pragma once
 
 // The light that reaches the armour of a design: worked out once beside the game, and kept in
-// the vertices of the skins that all its vehicles share. See openness.hpp.
+// the vertices of meshes that all its vehicles share. See openness.hpp.
 
+#include <functional>
+#include <string>
+
+#include "engine/render/drawable.hpp"
 #include "vehicle/body/vehicle_body.hpp"
 
 namespace tess::ShellLight {
+
+// Painted steel: the node shows a mesh that is made once for all vehicles of the design, and
+// learns its light. `part` names it among the design's parts.
+void share(const DesignContext& context, MeshNode& node, const std::string& part,
+           const std::function<MeshRef()>& make);
 
 void bake(VehicleBody& body);  // the answer arrives within some frames
 void bake_now(VehicleBody& body);

@@ -79,6 +79,7 @@ void VehicleModel::build(const std::map<int, Magazine>& magazines) {
   }
   roof.build(parts, paints);
   for (const GunFrame& gun : body_.guns()) weapons.emplace_back(parts, gun);
+  add_on.build(parts, weapons, paints);
   accessories.build(parts, weapons, metals_.steel);
   modules.build(parts, magazines);
   interior.build(parts);
@@ -101,6 +102,7 @@ RigidBody& VehicleModel::detach_turret(int id, double mass) {
   }
   for (Collider* contact : roof.take_contacts(id)) contacts.push_back(contact);
   for (Collider* contact : accessories.take_contacts(id)) contacts.push_back(contact);
+  for (Collider* contact : add_on.take_contacts(id)) contacts.push_back(contact);
   return body_.throw_turret(id, *solid_, mass, contacts);
 }
 
@@ -116,6 +118,7 @@ void VehicleModel::set_turret_angle(int id, double radians) {
   }
   roof.follow_host(id);
   accessories.follow_host(body_, id);
+  add_on.follow_host(body_, id);
 }
 
 void VehicleModel::swivel_gun(int id, double radians) {
@@ -141,7 +144,8 @@ void VehicleModel::move_gun_contacts(int gun) {
 void VehicleModel::add_shell(int host, const MaterialRef& paint) {
   const ShellMeshes meshes = shell_meshes(body_.context(), host);
   Node3D& frame = body_.outside(host);
-  frame.add<MeshNode>(host == 0 ? "Hull armor" : "Turret shell", meshes.skin, paint);
+  auto& skin = frame.add<MeshNode>(host == 0 ? "Hull armor" : "Turret shell", meshes.skin, paint);
+  ShellLight::share(body_.context(), skin, "shell:" + std::to_string(host), [&] { return meshes.skin; });
   if (!meshes.seams) return;
   auto& seams = frame.add<MeshNode>("Armor plate seams", meshes.seams, metals_.dark);
   seams.shadow = Casting::OFF;

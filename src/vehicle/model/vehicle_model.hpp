@@ -8,6 +8,7 @@
 #include <map>
 
 #include "vehicle/model/accessories.hpp"
+#include "vehicle/model/add_on_armor.hpp"
 #include "vehicle/model/interior_fittings.hpp"
 #include "vehicle/model/livery_art.hpp"
 #include "vehicle/model/module_art.hpp"
@@ -46,6 +47,7 @@ class VehicleModel : public Node {
 
   // ---- What it carries
   RoofFittings roof;
+  AddOnArmor add_on;
   Accessories accessories;
   ModuleArt modules;
   InteriorFittings interior;
@@ -62,6 +64,7 @@ class VehicleModel : public Node {
   void clear_livery_targets();  // before parts are exchanged: all paint as it was built
 
   const Metals& metals() const { return metals_; }
+  VehicleBody& body() const { return body_; }
 
  private:
   void build(const std::map<int, Magazine>& magazines);

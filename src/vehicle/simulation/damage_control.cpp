@@ -107,14 +107,27 @@ void DamageControl::suffer(const HitZone& zone, double hurt, std::string_view so
     if (parts_.condition.efficiency(zone.key) > 0) return;
     parts_.gunnery.discard_lane(module, zone.lane);
     parts_.events.ammunition_damaged.emit();
+  } else if (zone.key.kind == PartKind::EXTERNAL_ARMOR) {
+    drop_panel(zone, result);
   } else if (zone.key.kind == PartKind::COMPOSITE) {
     parts_.armor.composite_health[zone.key] = health;
+    parts_.model.add_on.modules.show_health(zone.key, health);
   } else if (zone.key.kind == PartKind::ERA) {
-    ReactiveTile* tile = parts_.armor.tile(zone.key);
-    if (tile && health <= Condition::PART_FAILS && tile->stage == ReactiveTile::Stage::READY) {
-      tile->stage = ReactiveTile::Stage::SPENT;
-    }
+    if (health <= Condition::PART_FAILS) parts_.model.add_on.tiles.spend(zone.key);
   }
+}
+
+// It hangs on until nothing of it is left; then the vehicle is lighter.
+void DamageControl::drop_panel(const HitZone& zone, CombatResult& result) {
+  const auto loss = parts_.model.add_on.set_panel_health(zone.key, parts_.condition.health(zone.key));
+  if (!loss) return;
+  parts_.spent.lose(loss->mass, loss->center);
+  if (const auto turret = parts_.report.traverses.find(loss->host); turret != parts_.report.traverses.end()) {
+    turret->second.mass = std::max(0.0, turret->second.mass - loss->mass);
+    turret->second.inertia = std::max(0.0, turret->second.inertia - loss->inertia);
+  }
+  lighter.emit();
+  result.events.push_back(zone.label + "脱落");
 }
 
 void DamageControl::show_damage(const PartKey& key, const std::optional<Vec3>& point) {

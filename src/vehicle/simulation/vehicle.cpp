@@ -214,6 +214,7 @@ void Vehicle::step(double seconds) {
     speed_kph = 0;
     return;
   }
+  model.add_on.panels.swing(linear_velocity(), dot(angular_velocity(), world().basis[1]), seconds);
   const double speed = -dot(linear_velocity(), world().basis[2]);
   speed_kph = speed * 3.6;
   plant.update_ignition(seconds);

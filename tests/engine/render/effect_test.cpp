@@ -72,6 +72,24 @@ TEST_F(EffectDrawing, InputsReachTheShader) {
   EXPECT_TRUE(close(middle(), {1, 1, 1}));
 }
 
+TEST_F(EffectDrawing, LevelsAreBuiltApart) {
+  look({0, 0, 5}, {0, 0, 0});
+  constexpr const char* TEXT = R"(
+#pragma unshaded
+void paint(inout Look look) {
+  look.albedo = vec3(1.0, 0.0, 0.0);
+#if LEVEL >= 2
+  look.albedo = vec3(0.0, 0.0, 1.0);
+#endif
+}
+)";
+  static Effect low("test/levels", TEXT, 1), high("test/levels", TEXT, 2);
+  auto& node = show(Shapes::quad({2, 2}), Material::make(&low));
+  EXPECT_TRUE(close(shoot().pixel(160, 100), {1, 0, 0}));
+  node.material = Material::make(&high);
+  EXPECT_TRUE(close(shoot().pixel(160, 100), {0, 0, 1}));
+}
+
 // A pane that shows what is behind it in other colours, and how far that is.
 TEST_F(EffectDrawing, SeesWhatWasDrawnBefore) {
   static Effect effect("test/pane", R"(

@@ -57,6 +57,29 @@ TEST_F(Lights, TheSunThrowsShadowsInEveryMode) {
   EXPECT_GT(brightness({0, 0, 0}), 0.3);
 }
 
+// Through a gun sight each map covers but a thin slice of the ground.
+TEST_F(Lights, ShadowMapsMeetInANarrowView) {
+  auto& sun = tree_->add<SunNode>("Sun");
+  sun.energy = 0.5;
+  sun.shadow = {.distance = 120, .blend = true};
+  auto& camera = *SceneView::main().camera();
+  camera.lens = {.fov = 8};
+  camera.set_pose({facing({0, -4, -60}), {0, 2.5, 50}});
+  body->set_visible(false);
+  show(Shapes::plane({400, 400}), Material::make(Material{}), at({0, 0.01, 0}));
+  for (double side = 0; side < 360; side += 45) {
+    sun.set_angles({-40, side, 0});
+    sun.shadows = false;
+    auto open = shoot();
+    sun.shadows = true;
+    auto shaded = shoot();
+    int dark = 0;
+    for (int y = 0; y < 200; ++y) dark += open.pixel(160, y).g > shaded.pixel(160, y).g + 0.02;
+    EXPECT_GT(open.pixel(160, 100).g, 0.3);
+    EXPECT_EQ(dark, 0) << side;
+  }
+}
+
 TEST_F(Lights, LampsShineInTheirConeAndThrowShadows) {
   auto& lamp = tree_->add<LampNode>("Lamp");
   lamp.set_pose(pose({0, 4, 0}, {-90, 0, 0}));

@@ -1,7 +1,7 @@
 #include "settings/combat_layout.hpp"
 
 #include "ui/kit/fresh_stage.hpp"
-#include "ui/shell/combat_layout_screen.hpp"
+#include "ui/pages/combat_layout_screen.hpp"
 #include "ui/shell/settings_screen.hpp"
 
 namespace tess {

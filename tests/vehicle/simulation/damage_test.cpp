@@ -64,5 +64,34 @@ TEST(Damage, TellsTheSameStoryForTheSameSeed) {
       << "of blocked, smoke, ricochet, overpenetration, penetrated, partial, exposed, spall";
 }
 
+TEST(Damage, ShootsPanelsOffTheVehicle) {
+  Field field;
+  Vehicle& vehicle = field.place(sample("heavy_assault_tank"));
+  field.run(1);
+  auto& [key, panel] = *vehicle.model.add_on.panels.panels.begin();
+  std::string events;
+  vehicle.combat_event.connect(&vehicle, [&](const CombatResult& result) {
+    for (const std::string& event : result.events) events += event + "\n";
+  });
+  GunProfile gun;
+  gun.caliber = 30;
+  gun.speed = 900;
+  gun.pierce = 10;  // it harms nothing behind the panel
+  const Round round = Arms::round_profile(gun, RoundKind::AP);
+  const double mass = vehicle.mass(), fuel = vehicle.plant.fuel_mass();
+  for (int i = 0; i < 200 && vehicle.condition.health(key) > 0.05; ++i) {
+    const Vec3 out = panel.surface->world().basis[2];
+    const Vec3 aim = panel.surface->world() * panel.bounds.center();
+    vehicle.damage.receive_round(round, aim + out * 10.0, -out, round.speed);
+  }
+  EXPECT_EQ(events, panel.label + " #" + std::to_string(key.station) + "脱落\n");
+  EXPECT_NEAR(mass - vehicle.mass(), panel.mass + fuel - vehicle.plant.fuel_mass(), 0.1);
+  field.run(1);
+  ASSERT_TRUE(panel.root);
+  EXPECT_LT(panel.root->world_position().y, vehicle.position().y) << "it lies on the ground";
+  field.run(4);
+  EXPECT_FALSE(panel.root) << "and is cleared away";
+}
+
 }  // namespace
 }  // namespace tess

@@ -29,7 +29,7 @@ Studio::Studio() {
   key_->energy = 1.75;
   key_->shadows = true;
   key_->shadow.maps = 1;
-  SunMap::set_size(1024, false);
+  SceneView::sun_map = 1024;
   SunNode& rim = view_->add<SunNode>("Rim");
   rim.color = hex_color("cfe0ee");
   rim.energy = 0.5;

@@ -23,6 +23,7 @@ void Button::set_text(std::string_view text) {
 }
 
 void Button::set_icon(TextureRef icon) {
+  if (icon_ == icon) return;
   icon_ = std::move(icon);
   look_changed();
 }

@@ -84,6 +84,7 @@ int PopupMenu::index_of(int id) const {
 }
 
 void PopupMenu::set_item_text(std::size_t index, std::string_view text) {
+  if (items_[index].text == text) return;
   items_[index].text = text;
   items_changed();
 }

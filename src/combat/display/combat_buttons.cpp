@@ -1,0 +1,195 @@
+#include "combat/display/combat_buttons.hpp"
+
+#include "combat/combat_screen.hpp"
+#include "combat/display/readouts.hpp"
+#include "engine/core/run_facts.hpp"
+#include "engine/core/text.hpp"
+#include "engine/system/window.hpp"
+#include "settings/combat_layout.hpp"
+#include "settings/preferences.hpp"
+#include "ui/kit/direction_pad.hpp"
+#include "ui/kit/screen_root.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+
+namespace tess {
+
+namespace {
+
+BoxStyle round_box(const Color& fill) {
+  return {fill, UI::ACCENT, Sides::all(1), 40, Sides::of(8, 6)};
+}
+
+}  // namespace
+
+CombatButtons::CombatButtons(CombatScreen& screen, bool touch) : screen_(screen), touch_(touch) {
+  set_touch(Touch::IGNORE);
+  using Held = Driving::Held;
+  if (touch_) {
+    std::unique_ptr<Stick> stick =
+        Preferences::live.direction_buttons ? std::make_unique<DirectionPad>() : std::make_unique<Stick>();
+    stick_ = &add(std::move(stick));
+    stick_->can_begin = [this] { return screen_.can_start_battle_touch(); };
+    controls_["move"] = stick_;
+  }
+  add_fire();
+  group_ = &action(
+      "salvo", "齐射", "", [](auto& battle) { battle.firing.fire_group(); }, &Held::salvo);
+  machine_gun_ = &action(
+      "bow", "机枪", "", [](auto& battle) { battle.firing.fire_machine_gun(); }, &Held::machine_gun);
+  brake_ = &action("brake", "制动", "", nullptr, &Held::brake);
+  engine_ = &action("engine", "关闭发动机", "", [](auto& battle) { battle.driving.toggle_engine(); });
+  free_view_ =
+      &action("free_view", "自由视角", "battle", [](auto& battle) { battle.driving.toggle_free_look(); });
+  rounds_ = &picker("ammo", [this](int index) { screen_.firing.choose_round(kinds_[index]); });
+  rounds_->set_name("Ammunition");
+  guns_ = &picker("gun", [this](int index) { screen_.firing.choose_gun(gun_ids_[index]); });
+}
+
+// ---- Building
+
+TouchAction& CombatButtons::action(std::string_view id, std::string_view text, std::string_view icon,
+                                   void (*pushed)(CombatScreen&), bool Driving::Held::*held) {
+  auto& made = add<TouchAction>(id, text);
+  if (!icon.empty()) UI::with_icon(made, icon);
+  made.can_begin = [this] { return screen_.can_start_battle_touch(); };
+  made.pushed.connect(this, [this, pushed, held] {
+    if (held) screen_.driving.held.*held = true;
+    if (pushed) pushed(screen_);
+  });
+  if (held) made.released.connect(this, [this, held] { screen_.driving.held.*held = false; });
+  controls_[id] = &made;
+  return made;
+}
+
+void CombatButtons::add_fire() {
+  fire_ = &action(
+      "fire", "开火", "gun", [](auto& battle) { battle.firing.fire(); }, &Driving::Held::fire);
+  UI::set_font_size(*fire_, 24);
+  fire_->set(Look::BOX, round_box({0.28, 0.2, 0.11, 0.94}));
+  fire_->set(Look::BOX_HOVERED, round_box(rgb(0x6e5128)));
+  fire_->set(Look::BOX_PRESSED, round_box(rgb(0xab8249)));
+}
+
+OptionPicker& CombatButtons::picker(std::string_view id, std::function<void(int)> chosen) {
+  auto& made = UI::options(*this, {}, -1, std::move(chosen));
+  UI::set_font_size(made, 13);  // the names are long
+  made.set_wrap(Wrap::WORDS, 2);
+  auto box = UI::style(rgb(0x26292c), rgb(0x34373b));
+  box.margins = {8, 4, 2, 4};
+  made.set(Look::BOX, box);
+  made.menu().about_to_show.connect(this, [this] { screen_.reset_gestures(); });
+  screen_.overlays.watch(made.menu());
+  controls_[id] = &made;
+  return made;
+}
+
+// ---- Places
+
+void CombatButtons::ready() {
+  resized.connect(this, &CombatButtons::place_all);
+  UI::watch_cutout(*this, [this] { place_all(); });
+  place_all();
+}
+
+void CombatButtons::notice(Notice notice) {
+  if (notice == Notice::FOCUS_GAINED || notice == Notice::RESIZED) place_all();
+}
+
+void CombatButtons::place_all() {
+  if (size().x <= 0 || size().y <= 0) return;
+  const Dict& layout = Preferences::live.combat_layout;
+  const auto cutouts = UI::side_cutouts();
+  const double middle = UI::visible_rect().center().x, scale = Window::current()->content_scale();
+  for (auto& [id, control] : controls_) {
+    Rect place = CombatLayout::bounds(layout, id, size(), scale);
+    const Vec2 extent = place.size(), nominal = CombatLayout::nominal(layout, id);
+    const auto inset = UI::side_padding(place.moved(screen_rect().low), cutouts, middle);
+    const double x = clamp(place.low.x + inset.left - inset.right, 0, std::max(0.0, size().x - extent.x));
+    control->set_minimum_size(nominal);
+    control->place({0, 0, 0, 0}, {x, place.low.y, x + nominal.x, place.low.y + nominal.y});
+    control->set_scale(extent.x / nominal.x);
+  }
+}
+
+bool CombatButtons::covers_any(const Vec2& at) const {
+  return std::ranges::any_of(controls_, [&](const auto& entry) {
+    return entry.second->visible_in_tree() && entry.second->covers(at);
+  });
+}
+
+// ---- Hands
+
+void CombatButtons::step(double) {
+  if (stick_) screen_.driving.held.stick = stick_->value();
+}
+
+void CombatButtons::reset() {
+  if (stick_) stick_->reset();
+  for (auto& [id, control] : controls_)
+    if (auto* button = dynamic_cast<TouchAction*>(control)) button->reset();
+}
+
+// ---- What they say
+
+void CombatButtons::refresh() {
+  const auto* vehicle = screen_.driven();
+  if (!vehicle) return;
+  const bool locked = vehicle->operation_locked() || screen_.overlays.is_open(Overlays::INSPECTION);
+  for (auto* button : {fire_, group_, machine_gun_, brake_, engine_}) button->set_disabled(locked);
+  brake_->set_visible(touch_);
+
+  engine_->set_text(Readouts::engine_command(*vehicle));
+  engine_->set_tooltip(Readouts::engine(*vehicle));
+  free_view_->set_text(screen_.camera().free_look ? "返回瞄准" : "自由视角");
+  refresh_guns(locked);
+  refresh_rounds(locked);
+
+  machine_gun_->set_visible(touch_ && vehicle->gunnery.has_machine_gun());
+  if (!machine_gun_->visible()) return;
+  const auto gun = vehicle->gunnery.machine_gun_readout();
+  machine_gun_->set_text(gun.reload > 0 ? Text::format("机枪 %.1fs", gun.reload)
+                         : gun.hot      ? "机枪冷却"
+                                        : Text::format("机枪 %d/%d", gun.count, gun.total));
+  machine_gun_->set_tooltip((RunFacts::has("mobile") ? "按住开火 · " : "按住开火（M） · ") + gun.status);
+}
+
+void CombatButtons::refresh_guns(bool locked) {
+  const auto& vehicle = *screen_.driven();
+  auto ids = screen_.firing.guns();
+  if (ids != gun_ids_) {
+    gun_ids_ = std::move(ids);
+    std::vector<std::string> labels;
+    for (const int id : gun_ids_) labels.push_back(WeaponLayout::label(vehicle.design(), "guns", id));
+    guns_->set_entries(labels);
+  }
+  const auto now = std::ranges::find(gun_ids_, vehicle.gunnery.active_gun);
+  guns_->select(now == gun_ids_.end() ? -1 : int(now - gun_ids_.begin()));
+  guns_->set_visible(gun_ids_.size() > 1);
+  guns_->set_disabled(locked);
+
+  const auto* weapon = vehicle.gunnery.current_weapon();
+  fire_->set_visible(touch_ && !gun_ids_.empty());
+  fire_->set_text(weapon && weapon->automatic() ? "按住开火" : "开火");
+  group_->set_visible(touch_ && screen_.firing.has_group());
+  group_->set_text(Text::format("齐射 %d", screen_.firing.group()));
+}
+
+void CombatButtons::refresh_rounds(bool locked) {
+  const auto* weapon = screen_.driven()->gunnery.current_weapon();
+  rounds_->set_visible(weapon && !gun_ids_.empty());
+  if (!weapon) return;
+  auto kinds = Arms::ammo_types(weapon->gun);
+  if (kinds != kinds_) {
+    kinds_ = std::move(kinds);
+    rounds_->set_entries(std::vector<std::string>(kinds_.size()));
+  }
+  for (int index = 0; index < int(kinds_.size()); ++index) {
+    const int left = weapon->stock.count(kinds_[index]);
+    rounds_->set_entry_text(index, Text::format("%s · %d", Arms::ammo_name(kinds_[index]), left));
+    rounds_->set_entry_disabled(index, left == 0);
+  }
+  rounds_->select(int(std::ranges::find(kinds_, weapon->kind) - kinds_.begin()));
+  rounds_->set_disabled(locked);
+}
+
+}  // namespace tess

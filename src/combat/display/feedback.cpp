@@ -1,0 +1,29 @@
+#include "combat/display/feedback.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double LEAST_WIDTH = 286, MOST_WIDTH = 422;
+
+}  // namespace
+
+Feedback::Feedback(const Color& surface, const std::string& key_hints)
+    : card_(UI::column(*this)), line_(UI::label(card_, "")), crew_(UI::label(card_, "", 13, UI::ACCENT)) {
+  set(Look::BOX, UI::style(surface, UI::SEAM));
+  set_fit(Fit::CENTER, Fit::END);
+  card_.set(Look::GAP, 2);
+  line_.set_wrap(Wrap::WORDS_FIRST);
+  line_.set_minimum_size({LEAST_WIDTH, 0});
+  line_.set_maximum_size({MOST_WIDTH, INF});
+  crew_.set_wrap(Wrap::WORDS_FIRST, 3);
+  crew_.set_visible(false);
+  if (!key_hints.empty()) UI::label(card_, key_hints, 14, UI::MUTED);
+}
+
+void Feedback::show_crew(const std::string& changes) {
+  crew_.set_text(changes);
+  crew_.set_visible(!changes.empty());
+}
+
+}  // namespace tess

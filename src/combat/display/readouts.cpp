@@ -1,0 +1,145 @@
+#include "combat/display/readouts.hpp"
+
+#include <cmath>
+
+#include "engine/core/text.hpp"
+
+namespace tess::Readouts {
+
+namespace {
+
+constexpr double HOT = 95, TOO_HOT = 134;  // °C
+constexpr double ENGINE_FAILS = 0.08;      // condition
+
+}  // namespace
+
+// ---- Instruments
+
+std::string speed(const Vehicle& vehicle) {
+  return Text::format("%s%.1f", vehicle.speed_kph < -0.15 ? "−" : "", std::abs(vehicle.speed_kph));
+}
+
+std::string gear(const Vehicle& vehicle) {
+  const int gear = vehicle.plant.gear;
+  if (gear == 0) return "N";
+  if (gear > 0) return std::to_string(gear);
+  return vehicle.report.drive.reverse > 1 ? Text::format("R%d", -gear) : "R";
+}
+
+std::string fuel(const Vehicle& vehicle) {
+  return Text::format("燃油 %.1f L · 耗油 %.1f L/h", vehicle.plant.fuel, vehicle.plant.fuel_lph);
+}
+
+bool fuel_low(const Vehicle& vehicle) {
+  return vehicle.plant.fuel < std::min(20.0, 0.15 * vehicle.report.fuel_capacity);
+}
+
+std::string weapon(const Vehicle& vehicle) {
+  const auto* weapon = vehicle.gunnery.current_weapon();
+  if (!weapon) return "未安装火炮";
+  std::string status = vehicle.gunnery.gun_failure(weapon->id);
+  if (vehicle.wrecked())
+    status = "火力已停用";
+  else if (status.empty())
+    status = weapon->automatic() ? vehicle.gunnery.autocannon_status(*weapon)
+                                 : vehicle.gunnery.reload_status(*weapon);
+  return Text::format("%s %d · %s", Arms::ammo_name(weapon->kind), weapon->stock.count(weapon->kind), status);
+}
+
+// ---- Engine
+
+std::string engine(const Vehicle& vehicle) {
+  const auto& plant = vehicle.plant;
+  if (vehicle.wrecked()) return "车辆已击毁";
+  if (!plant.usable) return "未安装排气 · 无法启动";
+  if (plant.fuel <= 0) return "燃油耗尽";
+  if (plant.condition <= ENGINE_FAILS) return "发动机故障";
+  if (plant.temperature >= TOO_HOT) return "过热停机";
+  switch (plant.phase) {
+    case EnginePhase::STARTING:
+      return Text::format("启动中 %.1f s", plant.ignition_delay);
+    case EnginePhase::SPOOLING:
+      return Text::format("涡轮升速 %.1f s", plant.ignition_delay);
+    case EnginePhase::SHUTTING_DOWN:
+      return "停机降速";
+    case EnginePhase::FAULT:
+      return "故障停机 · 可启动";
+    case EnginePhase::OFF:
+      return "发动机已停";
+    default:
+      break;
+  }
+  if (plant.output < 0.99) return "过热限功率";
+  if (plant.temperature >= HOT) return "发动机高温";
+  if (plant.phase == EnginePhase::IDLE) return plant.turbine() ? "涡轮怠速" : "发动机怠速";
+  if (plant.phase == EnginePhase::DECELERATING) return "降速中";
+  return plant.phase == EnginePhase::HIGH_LOAD ? "高负载" : "发动机运行";
+}
+
+std::string engine_command(const Vehicle& vehicle) {
+  const auto& plant = vehicle.plant;
+  if (!plant.ignition_on) return "启动发动机";
+  if (plant.running) return "关闭发动机";
+  return plant.phase == EnginePhase::SPOOLING ? "取消升速" : "取消启动";
+}
+
+std::string drive(const Vehicle& vehicle, const std::string& arc_status) {
+  const auto& plant = vehicle.plant;
+  const std::string turning = plant.turbine()
+                                  ? Text::format("涡轮 %.0f%%", 100 * plant.rpm / plant.engine()->redline)
+                                  : Text::format("转速 %.0f rpm", plant.rpm);
+  std::string text = Text::format("机温 %.0f °C  ·  %s", plant.temperature, engine(vehicle));
+  text += Text::format("\n%s  ·  负载 %.0f%%", turning, 100 * plant.load);
+  text += Text::format("\n耗油 %.1f L/h  ·  车重 %.2f t", plant.fuel_lph, vehicle.mass() / 1000);
+  if (!arc_status.empty()) text += "\n" + arc_status;
+  if (fuel_low(vehicle)) text += "\n燃油储备低";
+  const double gearbox = plant.transmission_health();
+  if (!vehicle.wrecked() && gearbox < 0.75) text += gearbox <= 0 ? "\n传动失效" : "\n传动受损";
+  if (const auto& tracks = vehicle.tracks)
+    text += Text::format("\n履带 %+.1f / %+.1f m/s  ·  接地 %d", tracks->speed[0], tracks->speed[1],
+                         tracks->contacts);
+  return text;
+}
+
+std::optional<Supply> supply(const Vehicle& vehicle) {
+  const auto& electrics = vehicle.electrics;
+  const int packs = int(electrics.charges.size()), damaged = int(electrics.damaged.size());
+  if (packs == 0 && !electrics.has_devices) return {};
+  const double full = packs * Electrical::SECONDS_PER_PACK;
+  const int charge = packs > 0 ? int(std::round(100 * electrics.reserve / full)) : 0;
+  const bool generator = vehicle.generator_online();
+
+  Supply supply{.warns = damaged > 0 || (!generator && electrics.reserve <= 5)};
+  if (vehicle.wrecked())
+    supply.text = "电气停止";
+  else if (generator)
+    supply.text = packs > 0 ? Text::format("发动机供电 · 电量 %d%%", charge) : "发动机供电";
+  else if (vehicle.electrical_online())
+    supply.text = Text::format("备用供电 · %d%% · 剩余 %d 秒", charge, int(std::ceil(electrics.reserve)));
+  else if (packs == 0)
+    supply.text = "断电 · 未装供电模块";
+  else
+    supply.text = electrics.working == 0 ? "断电 · 供电模块失效" : "断电 · 备用电量耗尽";
+  if (damaged > 0 && (generator || electrics.working > 0))
+    supply.text += Text::format("\n供电模块受损 %d/%d", damaged, packs);
+  return supply;
+}
+
+// ---- Crew and condition
+
+std::string crew(const Vehicle& vehicle) {
+  return Text::format("乘员 %d/%d", vehicle.damage.effective_crew(), int(vehicle.condition.crew.size()));
+}
+
+std::string crew_changes(const Vehicle& vehicle) {
+  return vehicle.crew_change.description(vehicle.condition.crew, vehicle.operation_locked());
+}
+
+std::string condition(const Vehicle& vehicle) {
+  const bool burns = !vehicle.damage.fires.empty();
+  const std::string status = vehicle.battle_hold && !vehicle.wrecked() ? "待命" : vehicle.combat_status();
+  if (!burns && (status == "待命" || status == "功能正常")) return "";
+  return burns ? status + " · 起火" : status;
+}
+
+}  // namespace tess::Readouts

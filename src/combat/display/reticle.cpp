@@ -1,0 +1,51 @@
+#include "combat/display/reticle.hpp"
+
+#include "ui/kit/widgets.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr Color EDGE = rgb(0x25251b);  // around everything, so that it shows on any ground
+constexpr double INNER = 7, OUTER = 18;
+
+}  // namespace
+
+Reticle::Reticle() : range_(UI::label(*this, "", 17)), loading_(UI::progress(*this, UI::ACCENT)) {
+  set_touch(Touch::IGNORE);
+  range_.set(Look::TEXT_OUTLINE, UI::BACK);
+  range_.set(Look::OUTLINE, 2);
+  range_.set_position({24, 36});
+  loading_.place({0, 0, 0, 0}, {-35, 36, 35, 40});
+  loading_.set_visible(false);
+}
+
+void Reticle::show_at(const Vec2& place) {
+  set_position(place);
+  set_visible(true);
+}
+
+void Reticle::show_range(const std::string& text) {
+  range_.set_text(text);
+}
+
+void Reticle::show_loading(double progress) {
+  loading_.set_visible(progress < 1);
+  loading_.set_value(progress);
+}
+
+void Reticle::draw(Canvas& canvas) {
+  const auto cross = [&](const Color& color, double width) {
+    for (const Vec2& along : {Vec2(1, 0), Vec2(0, 1), Vec2(-1, 0), Vec2(0, -1)})
+      canvas.line(along * INNER, along * OUTER, color, width);
+  };
+  cross(EDGE, 3.4);
+  cross(UI::TEXT, 1.6);
+}
+
+void ImpactRing::draw(Canvas& canvas) {
+  canvas.ring({0, 0}, 5, EDGE, 3.5, 24);
+  canvas.ring({0, 0}, 5, UI::ACCENT, 1.5, 24);
+}
+
+}  // namespace tess

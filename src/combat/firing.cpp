@@ -1,0 +1,142 @@
+#include "combat/firing.hpp"
+
+#include "audio/game_audio.hpp"
+#include "combat/combat_screen.hpp"
+#include "engine/core/text.hpp"
+#include "vehicle/weapons/auto.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+
+namespace tess {
+
+Vehicle* Firing::ready() const {
+  return screen_.overlays.is_open(Overlays::INSPECTION) ? nullptr : screen_.driven();
+}
+
+void Firing::refuse(const std::string& fault) const {
+  GameAudio::get().ui("error");
+  screen_.tell(fault);
+}
+
+// ---- Triggers
+
+void Firing::fire() {
+  auto* vehicle = ready();
+  if (!vehicle || screen_.send_driver_action("fire") || !vehicle->gunnery.current_weapon()) return;
+  auto& guns = vehicle->gunnery;
+  if (guns.fire_linked() == 0 && !guns.last_fire_fault.empty()) refuse(guns.last_fire_fault);
+}
+
+void Firing::fire_machine_gun() {
+  auto* vehicle = ready();
+  if (!vehicle || !vehicle->gunnery.has_machine_gun() || screen_.send_driver_action("mg")) return;
+  auto& guns = vehicle->gunnery;
+  if (!guns.fire_machine_gun() && !guns.last_fire_fault.empty()) screen_.tell(guns.last_fire_fault);
+}
+
+void Firing::fire_group() {
+  auto* vehicle = ready();
+  if (!vehicle || vehicle->gunnery.active_gun == 0 || screen_.send_driver_action("salvo")) return;
+  const int fired = vehicle->gunnery.fire_group();
+  screen_.tell(fired > 0 ? Text::format("同组开火 · %d 门", fired) : "同组火炮暂不可开火。");
+}
+
+// ---- Rounds and feeds
+
+void Firing::next_round() {
+  auto* vehicle = ready();
+  const auto* weapon = vehicle ? vehicle->gunnery.current_weapon() : nullptr;
+  if (!weapon) return;
+  const auto kinds = Arms::ammo_types(weapon->gun);
+  const int count = int(kinds.size()), now = int(std::ranges::find(kinds, weapon->kind) - kinds.begin());
+  const int first = now == count ? -1 : now;
+  for (int step = 1; step < count; ++step) {
+    const RoundKind kind = kinds[remainder(first + step, count)];
+    if (weapon->stock.count(kind) > 0 && choose_round(kind)) return;
+  }
+}
+
+bool Firing::choose_round(RoundKind kind) {
+  auto* vehicle = screen_.driven();
+  if (!vehicle) return false;
+  const bool chosen =
+      screen_.send_driver_action("ammo", Arms::key(kind)) || vehicle->gunnery.select_ammo(kind);
+  if (chosen) screen_.driving.forget_prediction();
+  return chosen;
+}
+
+void Firing::next_twin_mode() {
+  auto* vehicle = ready();
+  if (!vehicle || vehicle->operation_locked() || screen_.send_driver_action("auto")) return;
+  auto* weapon = vehicle->gunnery.state(vehicle->gunnery.active_gun);
+  if (!weapon || weapon->machine_gun() || weapon->lanes.size() != 2)
+    return screen_.tell("请选择双联装机炮。");
+  const int next = (weapon->mode + 1) % int(Auto::MODES.size());
+  weapon->mode = WeaponState::Mode(next);
+  screen_.tell(Text::format("双联机炮 · %s", Auto::MODES[next]));
+}
+
+void Firing::refill() {
+  auto* vehicle = ready();
+  if (!vehicle || screen_.send_driver_action("reload")) return;
+  screen_.tell(vehicle->gunnery.reload_autocannon() ? "正在重新供弹。" : "当前无法补充供弹装置。");
+}
+
+// ---- Which gun
+
+std::vector<int> Firing::guns() const {
+  std::vector<int> found;
+  if (const auto* vehicle = screen_.driven())
+    for (const auto& weapon : vehicle->gunnery.states)
+      if (!weapon.machine_gun()) found.push_back(weapon.id);
+  return found;
+}
+
+void Firing::choose_gun(int gun) {
+  auto* vehicle = screen_.driven();
+  if (!vehicle || !vehicle->gunnery.state(gun)) return;
+  vehicle->gunnery.active_gun = gun;
+  screen_.send_driver_action("weapon", gun);
+  screen_.driving.forget_prediction();
+}
+
+void Firing::next_gun() {
+  const auto* vehicle = ready();
+  const auto choice = guns();
+  if (!vehicle || choice.size() < 2) return;
+  const auto now = std::ranges::find(choice, vehicle->gunnery.active_gun);
+  choose_gun(now == choice.end() || now + 1 == choice.end() ? choice.front() : *(now + 1));
+}
+
+int Firing::group() const {
+  const auto* vehicle = screen_.driven();
+  const auto* weapon = vehicle ? vehicle->gunnery.current_weapon() : nullptr;
+  return weapon ? int(weapon->gun.whole("group")) : 0;
+}
+
+bool Firing::has_group() const {
+  const int wanted = group();
+  if (wanted <= 0) return false;
+  return std::ranges::count_if(screen_.driven()->gunnery.states, [&](const WeaponState& weapon) {
+           return !weapon.machine_gun() && weapon.gun.whole("group") == wanted;
+         }) > 1;
+}
+
+// ---- What moves with it
+
+std::string Firing::link_name() const {
+  const auto* vehicle = screen_.driven();
+  return std::string(Design::WEAPON_LINK_NAMES[vehicle ? int(vehicle->gunnery.link) : 0]);
+}
+
+void Firing::choose_link(int mode) {
+  const auto* vehicle = screen_.driven();
+  if (!vehicle || vehicle->operation_locked() || screen_.send_driver_action("weapon_link", mode)) return;
+  apply_link(mode);
+}
+
+void Firing::apply_link(int mode) {
+  auto* vehicle = screen_.driven();
+  if (vehicle && vehicle->gunnery.set_link(mode)) screen_.tell("武器控制 · " + link_name());
+}
+
+}  // namespace tess

@@ -1,0 +1,190 @@
+#include "combat/hud.hpp"
+
+#include "audio/game_audio.hpp"
+#include "combat/combat_screen.hpp"
+#include "combat/display/readouts.hpp"
+#include "combat/orders.hpp"
+#include "engine/core/run_facts.hpp"
+#include "engine/core/text.hpp"
+#include "settings/preferences.hpp"
+#include "ui/kit/touch_menu.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double REFRESH_SECONDS = 0.1;
+
+Color surface() {
+  return UI::BACK.with_alpha(Preferences::live.hud_opacity);
+}
+
+bool has_touch() {
+  return RunFacts::has("mobile") || Preferences::live.show_touch_controls;
+}
+
+}  // namespace
+
+// ---- Building
+
+Hud::Hud(CombatScreen& screen) : screen_(screen) {
+  set_name("HUD");
+  frame_ = &UI::root(*this, UI::BATTLE_DISPLAY, 10, true);
+  build_marks();
+  build_cards();
+  buttons_ = &frame_->add(std::make_unique<CombatButtons>(screen, has_touch()));
+  hits_ = &layer().add<HitFeedback>("HitConfirmation");
+  UI::watch_cutout(*frame_, [this] { hits_->reposition(); });
+}
+
+void Hud::build_marks() {
+  reticle_ = &layer().insert(0, std::make_unique<Reticle>());
+  impact_ = &layer().insert(0, std::make_unique<ImpactRing>());
+  for (Control* mark : {static_cast<Control*>(reticle_), static_cast<Control*>(impact_)}) {
+    mark->set_theme(UI::theme());
+    mark->set_visible(false);
+  }
+}
+
+void Hud::build_cards() {
+  auto& page = UI::column(*frame_);
+  auto& top = UI::row(UI::cutout_row(page));
+  auto& left = UI::column(top);
+  instruments_ = &left.add<Instruments>("instruments", screen_.battlefield().map_title, surface());
+  instruments_->unfolded.connect(this, &Hud::refresh_soon);
+  UI::spacer(top);
+
+  auto& right = UI::column(top);
+  toolbar_ = &UI::row(right);
+  toolbar_->set_fit(Fit::END, Fit::BEGIN);
+  add_menu();
+  const char* exit = screen_.competitive ? "退出战斗" : screen_.on_battle_map() ? "主菜单" : "返回车间";
+  UI::with_icon(UI::button(*toolbar_, exit, [this] { screen_.return_requested.emit(); }), "back");
+  condition_ = &right.add<ConditionCard>("condition", surface());
+
+  UI::spacer(page, true);
+  const std::string hints = has_touch() ? "" : Orders::key_hints();
+  feedback_ = &page.add<Feedback>("feedback", surface(), hints);
+}
+
+// ---- Menus
+
+void Hud::add_menu() {
+  menu_ = &toolbar_->add<MenuButton>("orders", "辅助");
+  UI::with_icon(*menu_, "settings", 17);
+  menu_->set_minimum_size({0, 44});
+  menu_->about_to_open.connect(this, &Hud::fill_menu);
+  auto& list = menu_->menu();
+  list.about_to_show.connect(this, [this] { screen_.reset_gestures(); });
+  list.chosen.connect(this, &Hud::order);
+  UI::touch_menu(*menu_, list);
+  screen_.overlays.watch(list);
+}
+
+void Hud::fill_menu() {
+  auto& list = menu_->menu();
+  list.clear_items();
+  int id = -1;
+  for (const Order& order : Orders::all()) {
+    ++id;
+    const std::string text = order.caption ? order.caption(screen_) : std::string(order.menu);
+    if (text.empty()) continue;
+    if (order.ticked)
+      list.add_tick(text, id, order.ticked(screen_));
+    else
+      list.add_item(text, id);
+    list.set_item_disabled(list.items().size() - 1, order.possible && !order.possible(screen_));
+  }
+}
+
+void Hud::order(int index) {
+  GameAudio::get().ui("choose");
+  // Once the menu has closed: some orders open another one.
+  call_later(this, [this, index] { Orders::all()[index].act(screen_); });
+}
+
+void Hud::open_link_menu() {
+  if (!screen_.can_start_battle_touch() || screen_.driven()->operation_locked()) return;
+  if (!link_menu_) {
+    link_menu_ = &layer().add<PopupMenu>("weapon link");
+    link_menu_->set_theme(UI::theme());
+    link_menu_->chosen.connect(this, [this](int mode) { screen_.firing.choose_link(mode); });
+    screen_.overlays.watch(*link_menu_);
+  }
+  fill_link_menu();
+  screen_.reset_gestures();
+  UI::show_standalone_menu(*menu_, *link_menu_);
+}
+
+void Hud::fill_link_menu() {
+  const auto& vehicle = *screen_.driven();
+  const auto& guns = vehicle.gunnery;
+  const auto label = [&](int gun) { return WeaponLayout::label(vehicle.design(), "guns", gun); };
+  const bool linkable = guns.linked.size() > 1;
+  auto& list = *link_menu_;
+  list.clear_items();
+  list.add_separator("当前武器 · " + label(guns.active_gun));
+  for (int mode = 0; mode < int(Design::WEAPON_LINK_NAMES.size()); ++mode) {
+    list.add_radio(Design::WEAPON_LINK_NAMES[mode], mode, int(guns.link) == mode);
+    list.set_item_disabled(list.items().size() - 1, mode > 0 && !linkable);
+  }
+  const bool takes_part = std::ranges::find(guns.linked, guns.active_gun) != guns.linked.end();
+  list.add_separator(!linkable    ? "请在车间选择至少两门联动武器"
+                     : takes_part ? "联动武器"
+                                  : "联动武器 · 当前武器未参加");
+  for (const int gun : guns.linked) {
+    list.add_item(label(gun), int(Design::WEAPON_LINK_NAMES.size()) + gun);
+    list.set_item_disabled(list.items().size() - 1, true);
+  }
+}
+
+// ---- Running
+
+bool Hud::covers(const Vec2& at) const {
+  const auto under = [&](const Control& control) { return control.visible_in_tree() && control.covers(at); };
+  return under(*instruments_) || under(*toolbar_) || under(*condition_) || under(*feedback_) ||
+         buttons_->covers_any(at);
+}
+
+void Hud::show_buttons(bool shown) {
+  buttons_->set_visible(shown);
+  if (shown) buttons_->place_all();
+}
+
+void Hud::update(double seconds) {
+  const auto* vehicle = screen_.driven();
+  if (!vehicle) return;
+  aim_marks(*vehicle);
+  wait_ -= seconds;
+  if (wait_ > 0) return;
+  wait_ = REFRESH_SECONDS;
+  refresh(*vehicle);
+}
+
+void Hud::aim_marks(const Vehicle& vehicle) {
+  const auto& camera = screen_.camera();
+  const auto& overlays = screen_.overlays;
+  const int gun = vehicle.gunnery.sight_weapon();
+  const bool aims = !vehicle.operation_locked() && !overlays.is_open(Overlays::LAB) &&
+                    !overlays.is_open(Overlays::FLEET) && !overlays.is_open(Overlays::INSPECTION) &&
+                    !camera.free_look && !camera.observing() && (gun || camera.scoped());
+  reticle_->set_visible(aims);
+  if (aims) reticle_->set_position(camera.aim_screen_position());
+
+  const auto& prediction = screen_.driving.predicted_impact();
+  const bool known = aims && prediction && prediction->gun == gun && camera.in_view(prediction->point);
+  impact_->set_visible(known);
+  if (known) impact_->set_position(camera.to_screen(prediction->point));
+}
+
+void Hud::refresh(const Vehicle& vehicle) {
+  instruments_->show(vehicle, "");
+  condition_->show(vehicle);
+  feedback_->show_crew(Readouts::crew_changes(vehicle));
+  buttons_->refresh();
+  const auto* weapon = vehicle.gunnery.current_weapon();
+  reticle_->show_loading(weapon ? 1 - weapon->load_progress : 1);
+}
+
+}  // namespace tess

@@ -1,0 +1,60 @@
+#pragma once
+
+// The driver's display: it builds the cards, buttons and marks in combat/display and shows
+// them what they need. Texts change ten times a second, marks in every frame.
+
+#include "combat/display/combat_buttons.hpp"
+#include "combat/display/condition_card.hpp"
+#include "combat/display/feedback.hpp"
+#include "combat/display/instruments.hpp"
+#include "combat/display/reticle.hpp"
+#include "ui/kit/hit_feedback.hpp"
+#include "ui/kit/screen_root.hpp"
+
+namespace tess {
+
+class CombatScreen;
+
+class Hud : public Node {
+ public:
+  explicit Hud(CombatScreen& screen);
+
+  void update(double seconds);        // in every frame
+  void refresh_soon() { wait_ = 0; }  // texts too, with the next one
+  void say(const std::string& line) { feedback_->say(line); }
+
+  bool covers(const Vec2& at) const;  // a press there is not meant for the battle
+  void reset_gestures() { buttons_->reset(); }
+  void show_buttons(bool shown);
+  void open_link_menu();  // which guns move and fire together
+
+  HitFeedback& hits() const { return *hits_; }
+  Row& toolbar() const { return *toolbar_; }  // for more of it; the way out stays the last
+  Layer& layer() const { return frame_->layer(); }
+
+ private:
+  void build_marks();
+  void build_cards();
+  void add_menu();
+  void fill_menu();
+  void order(int index);
+  void fill_link_menu();
+  void aim_marks(const Vehicle& vehicle);
+  void refresh(const Vehicle& vehicle);
+
+  CombatScreen& screen_;
+  ScreenFrame* frame_ = nullptr;
+  HitFeedback* hits_ = nullptr;
+  Reticle* reticle_ = nullptr;
+  ImpactRing* impact_ = nullptr;
+  Instruments* instruments_ = nullptr;
+  ConditionCard* condition_ = nullptr;
+  Feedback* feedback_ = nullptr;
+  CombatButtons* buttons_ = nullptr;
+  Row* toolbar_ = nullptr;
+  MenuButton* menu_ = nullptr;
+  PopupMenu* link_menu_ = nullptr;
+  double wait_ = 0;  // s until the texts are refreshed
+};
+
+}  // namespace tess

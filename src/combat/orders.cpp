@@ -1,0 +1,57 @@
+#include "combat/orders.hpp"
+
+#include <algorithm>
+
+#include "combat/combat_screen.hpp"
+#include "combat/hud.hpp"
+
+namespace tess::Orders {
+
+namespace {
+
+using Screen = CombatScreen;
+using enum KeyCode;
+
+// clang-format off
+constexpr Order ORDERS[] = {
+    {SPACE, "",                 [](Screen& s) { s.firing.fire(); }, "开火"},
+    {M,     "",                 [](Screen& s) { s.firing.fire_machine_gun(); }},
+    {G,     "",                 [](Screen& s) { s.firing.fire_group(); }},
+    {T,     "",                 [](Screen& s) { s.firing.next_round(); }, "弹药"},
+    {TAB,   "",                 [](Screen& s) { s.firing.next_gun(); }},
+    {E,     "",                 [](Screen& s) { s.driving.toggle_engine(); }, "发动机"},
+    {V,     "",                 [](Screen& s) { s.driving.toggle_free_look(); }, "自由视角"},
+    {R,     "",                 [](Screen& s) { s.spawn(); }},
+    {C,     "视角复位",          [](Screen& s) { s.camera().recenter(); }},
+    {NONE,  "战斗按键布局",       [](Screen& s) { s.open_layout_editor(); }},
+    {B,     "切换双联射击方式",    [](Screen& s) { s.firing.next_twin_mode(); }},
+    {U,     "自动武器重新供弹",    [](Screen& s) { s.firing.refill(); }},
+    {NONE,  "武器控制",          [](Screen& s) { s.hud()->open_link_menu(); }, "",
+     [](Screen& s) { return s.firing.guns().size() < 2 ? "" : "武器控制 · " + s.firing.link_name(); }},
+};
+// clang-format on
+
+std::string_view key_name(KeyCode key) {
+  static constexpr std::string_view LETTERS = "ABCDEFGHIJKLMNOPQRSTUVWXYZ";
+  return key == SPACE ? "空格" : LETTERS.substr(int(key) - int(A), 1);
+}
+
+}  // namespace
+
+std::span<const Order> all() {
+  return ORDERS;
+}
+
+const Order* of_key(KeyCode position) {
+  const auto* found = position == NONE ? std::end(ORDERS) : std::ranges::find(ORDERS, position, &Order::key);
+  return found == std::end(ORDERS) ? nullptr : found;
+}
+
+std::string key_hints() {
+  std::string text = "WASD 驾驶";
+  for (const Order& order : ORDERS)
+    if (!order.hint.empty()) text += "   " + std::string(key_name(order.key)) + " " + std::string(order.hint);
+  return text;
+}
+
+}  // namespace tess::Orders

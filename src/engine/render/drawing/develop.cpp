@@ -1,0 +1,72 @@
+#include "engine/render/drawing/develop.hpp"
+
+#include "engine/render/drawing/programs.hpp"
+
+namespace tess::drawing {
+
+namespace {
+
+constexpr int GLOW_SIZES = 5;
+
+const Program& ready(const char* step, const char* feature = nullptr) {
+  auto& program = screen_program(step, feature);
+  program.use();
+  program.set("up", Gpu::up());
+  program.set("picture", 0);
+  return program;
+}
+
+void run(const Texture& picture, Blend blend = Blend::OFF) {
+  picture.bind(0);
+  Gpu::set({.blend = blend});
+  Gpu::draw_corners();
+}
+
+}  // namespace
+
+void Developer::develop(const Texture& light, const Glow& glow, SceneView::Smoothing smoothing) {
+  auto output = Gpu::output();
+  auto* glowing = glow.strength > 0 ? &glow_of(light, glow.bloom) : nullptr;
+  bool softens = smoothing != SceneView::Smoothing::OFF;
+  softens ? target(picture_, output.width, output.height, false).begin() : Gpu::set_output(output);
+
+  auto& program = ready("develop", glowing ? "GLOW" : nullptr);
+  if (glowing) {
+    program.set("glow_map", 1);
+    program.set("glow", glow.strength);
+    glowing->bind(1);
+  }
+  run(light);
+  if (!softens) return;
+  Gpu::set_output(output);
+  ready(smoothing == SceneView::Smoothing::FAST ? "smooth_fast" : "smooth_fine");
+  run(*picture_->texture());
+}
+
+// Shrunk again and again, then spread out again and added up: near and far glow alike.
+const Texture& Developer::glow_of(const Texture& light, double bloom) {
+  glows_.resize(GLOW_SIZES);
+  int width = light.width(), height = light.height();
+  for (int i = 0; i < GLOW_SIZES; ++i) {
+    width = (width + 1) / 2;
+    height = (height + 1) / 2;
+    target(glows_[i], width, height, true).begin();
+    auto& program = ready(i == 0 ? "glow_gather" : "glow_shrink");
+    program.set("bloom", bloom);
+    run(i == 0 ? light : *glows_[i - 1]->texture());
+  }
+  for (int i = GLOW_SIZES - 1; i > 0; --i) {
+    glows_[i - 1]->begin();
+    ready("glow_spread");
+    run(*glows_[i]->texture(), Blend::ADD);
+  }
+  return *glows_[0]->texture();
+}
+
+Target& Developer::target(std::unique_ptr<Target>& kept, int width, int height, bool floats) {
+  if (!kept) kept = std::make_unique<Target>(width, height, Target::Options{.floats = floats});
+  kept->resize(width, height);
+  return *kept;
+}
+
+}  // namespace tess::drawing

@@ -1,0 +1,12 @@
+#include "engine/render/instance.hpp"
+
+namespace tess {
+
+void Instance::set_pose(const Transform& pose) {
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 3; ++column) rows[row][column] = float(pose.basis[column][row]);
+    rows[row][3] = float(pose.origin[row]);
+  }
+}
+
+}  // namespace tess

@@ -1,0 +1,55 @@
+#pragma once
+
+// What a picture shows for the first time, it waits for: shaders, textures, vertices. A
+// loading cover makes all that ready a little a frame, under every light that may reach
+// it later, so that the first shot in a battle runs as smoothly as the hundredth.
+//
+//   Preparation ready(view);   // until it is gone, only the background is drawn
+//   ready.add(battle);         // all that it shows, now or later
+//   ready.add(casing, brass);  // what gets a node only later
+//   while (!ready.work()) co_await next_frame();
+//
+// Sun and surroundings must stand already: they decide what the shaders do. Other lights
+// may come later, but one that throws shadows has to hang below the scene from the start,
+// if only hidden. A pool whose nodes do so too needs nothing more.
+
+#include <memory>
+#include <set>
+#include <tuple>
+#include <vector>
+
+#include "engine/render/drawable.hpp"
+
+namespace tess {
+
+class Preparation {
+ public:
+  // Without a cover the view's picture goes on while things are made ready for it.
+  explicit Preparation(SceneView& view, bool covered = true) : view_(view) { view.covered_ = covered; }
+  ~Preparation() { view_.covered_ = false; }
+  Preparation(const Preparation&) = delete;
+  Preparation& operator=(const Preparation&) = delete;
+
+  void add(const Node& scene);  // itself and all below, hidden or not
+  void add(MeshRef mesh, MaterialRef material = {});
+
+  bool work(double seconds = 0.03);  // for about so long; true when nothing is left
+  double share() const;              // of it that is done, 0 … 1
+
+ private:
+  void step();
+  void rehearse(const Drawable& node);
+
+  SceneView& view_;
+  std::vector<Handle<const Drawable>> nodes_;
+  std::vector<std::unique_ptr<MeshNode>> own_;  // for meshes without a node
+  bool lamp_shadows_ = false;
+  std::size_t next_ = 0;  // of the nodes, and within it:
+  int surface_ = 0, lamps_ = 0;
+  bool over_ = false;  // its overlay
+  // All that a card may need another shader for: material, lines or triangles, overlay,
+  // see-through, shadow, lamps. Materials stay alive, so that no new one takes an old one's place.
+  std::set<std::tuple<MaterialRef, MeshSurface::Kind, bool, bool, bool, int>> rehearsed_;
+};
+
+}  // namespace tess

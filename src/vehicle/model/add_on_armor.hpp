@@ -1,0 +1,35 @@
+#pragma once
+
+// Armour that is bolted onto a vehicle: every entry of the design's `armor`.
+
+#include <deque>
+#include <map>
+
+#include "vehicle/model/composite_armor.hpp"
+#include "vehicle/model/external_armor.hpp"
+#include "vehicle/model/plates.hpp"
+#include "vehicle/model/reactive_tiles.hpp"
+
+namespace tess {
+
+class AddOnArmor {
+ public:
+  // `weapons` can carry tiles. `paints`: of every host.
+  void build(const ModelParts& parts, std::deque<WeaponStation>& weapons,
+             const std::map<int, MaterialRef>& paints);
+
+  std::vector<Handle<Node3D>> nodes;  // of each entry
+
+  ExternalArmor panels;
+  CompositeArmor modules;
+  Plates plates;
+  ReactiveTiles tiles;
+
+  // A panel that falls off takes its tiles along; that is answered once.
+  std::optional<ExternalArmor::Loss> set_panel_health(const PartKey& key, double health);
+
+  void follow_host(const VehicleBody& body, int host);  // it has turned
+  std::vector<Collider*> take_contacts(int host);
+};
+
+}  // namespace tess

@@ -1,0 +1,127 @@
+// Every key of the driver, with nothing open and below each thing that can lie over the
+// battle.
+
+#include <gtest/gtest.h>
+
+#include "combat/combat_screen.hpp"
+#include "combat/hud.hpp"
+#include "combat/orders.hpp"
+#include "engine/ui/stage.hpp"
+#include "ui/pages/combat_layout_screen.hpp"
+#include "vehicle/simulation/field.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+
+namespace tess {
+namespace {
+
+struct FlatMap : Battlefield {
+  FlatMap() { add<StaticBody>("Floor").add_shape(Shape::box({4000, 2, 4000}), at({0, -1, 0})); }
+  void build_step(int) override {}
+  Transform spawn_pose(int, int) const override { return {}; }
+  Vec3 support_point(int) const override { return {}; }
+  std::vector<Vec3> road_route(const Vec3&, const Vec3&, const Traveller&, const Vec3&) const override {
+    return {};
+  }
+};
+
+// Writes down what the driver orders, and does none of it.
+class Screen : public CombatScreen {
+ public:
+  std::string ordered;
+
+  void spawn() override {
+    if (driven()) {
+      ordered += "anew ";
+      return;
+    }
+    static const auto built = [] {
+      Dict design = sample("heavy_assault_tank");
+      Dict gun = WeaponLayout::new_autocannon(0);
+      gun.dict("auto").set("twin", true);
+      WeaponLayout::insert(design, "guns", gun);
+      return std::make_shared<Blueprint>(Compiler::compile(design));
+    }();
+    fleet.drive(fleet.enroll({.name = "坦克", .design = built->design}, built, Fleet::Role::DRIVER, {}, 0));
+  }
+  bool send_driver_action(std::string_view kind, const Value&) override {
+    ordered += std::string(kind) + " ";
+    return true;
+  }
+  std::unique_ptr<Battlefield> make_map() override { return std::make_unique<FlatMap>(); }
+};
+
+class Keys : public testing::Test {
+ protected:
+  Keys() {
+    screen.return_requested.connect([this] { ++left; });
+    stage.frames(2);
+  }
+
+  // What one press of each key leads to.
+  std::string press_all() {
+    screen.driven()->gunnery.active_gun = screen.firing.guns().front();
+    std::string all;
+    for (const Order& order : Orders::all()) {
+      if (order.key == KeyCode::NONE) continue;
+      screen.ordered.clear();
+      auto& camera = screen.camera();
+      camera.heading = 1;
+      const bool looked = camera.free_look;
+      stage.key(order.key);
+      if (camera.heading != 1) screen.ordered += "behind ";
+      if (camera.free_look != looked) screen.ordered += "look ";
+      all += screen.ordered;
+    }
+    return all;
+  }
+
+  Stage stage{1280, 720, Window::Kind::HEADLESS};
+  Screen& screen = stage.add<Screen>("screen");
+  int left = 0;
+};
+
+const std::string EVERYTHING = "fire mg salvo ammo weapon engine look anew behind auto reload ";
+
+TEST_F(Keys, WorkUntilSomethingLiesOverTheBattle) {
+  EXPECT_EQ(press_all(), EVERYTHING);
+
+  const auto open = [&](Overlays::Kind kind) {
+    if (kind == Overlays::MENU) return stage.click("辅助");
+    if (kind == Overlays::LAYOUT) return screen.open_layout_editor();
+    screen.overlays.open(kind, {[this, kind] { screen.overlays.closed(kind); }});
+  };
+  for (int kind = 0; kind < Overlays::KINDS; ++kind) {
+    SCOPED_TRACE(kind);
+    open(Overlays::Kind(kind));
+    stage.frames(2);
+    ASSERT_TRUE(screen.overlays.is_open(Overlays::Kind(kind)));
+    EXPECT_EQ(press_all(), kind == Overlays::INSPECTION ? "anew behind " : "");
+    EXPECT_TRUE(screen.driven()->braking) << "nobody drives";
+    stage.key(KeyCode::ESCAPE);
+    if (kind == Overlays::LAYOUT) stage.key(KeyCode::ESCAPE);  // space has opened its list
+    EXPECT_FALSE(screen.overlays.any());
+  }
+  EXPECT_EQ(press_all(), EVERYTHING);
+  EXPECT_EQ(left, 0);
+  stage.key(KeyCode::ESCAPE);
+  EXPECT_EQ(left, 1);
+}
+
+TEST_F(Keys, LeaveTheTriggerWhenTheHandIsElsewhere) {
+  const Vec2 sky{640, 200};
+  stage.mouse_down(sky);
+  EXPECT_EQ(screen.ordered, "fire ");
+  EXPECT_TRUE(screen.driving.held.fire);
+  stage.mouse_up(stage.place("辅助"));
+  EXPECT_FALSE(screen.driving.held.fire) << "let go over a button";
+
+  stage.mouse_down(stage.place("instruments"));
+  EXPECT_EQ(screen.ordered, "fire ") << "a card takes the press";
+  stage.mouse_up(sky);
+  stage.mouse_down(sky);
+  stage.tree().notify(Notice::FOCUS_LOST);
+  EXPECT_FALSE(screen.driving.held.fire);
+}
+
+}  // namespace
+}  // namespace tess

@@ -1,0 +1,163 @@
+#include "vehicle/model/add_on_armor.hpp"
+
+#include <gtest/gtest.h>
+
+#include "engine/core/random.hpp"
+#include "engine/scene/tree.hpp"
+#include "vehicle/compiler/samples.hpp"
+#include "vehicle/model/vehicle_model.hpp"
+#include "vehicle/outside/reactive_mounts.hpp"
+
+namespace tess {
+namespace {
+
+// A vehicle in battle, turned and tilted in the world, its turrets traversed.
+struct Subject {
+  SceneTree tree;
+  RigidBody& solid = tree.top().add<RigidBody>("Vehicle");
+  VehicleBody& body;
+  ArmorShell armor{body};
+  VehicleModel& model;
+
+  explicit Subject(const Dict& design)
+      : body(solid.add(std::make_unique<VehicleBody>(std::make_shared<DesignContext>(design)))),
+        model(VehicleModel::dress(body, armor, &solid)) {
+    solid.set_frozen(true);
+    solid.set_pose(pose({40, 3, -20}, {12, 130, -7}));
+    for (const TurretFrame& turret : body.turrets()) model.set_turret_angle(turret.id, 0.8);
+    armor.index();
+  }
+
+  // Straight at a place on a part, from `away` metres outside it.
+  std::vector<PathLayer> shoot(const Node3D& part, const Vec3& place, const Vec3& outward,
+                               double away) const {
+    const Vec3 out = normalized(part.world().direction(outward));
+    return armor.path(part.world() * place + out * away, -out, 6);
+  }
+};
+
+Dict sample(std::string_view stem) {
+  return Samples::read(std::ranges::find(Samples::SAMPLES, stem, &Samples::Sample::stem)->id)->design;
+}
+
+int crossing(const std::vector<PathLayer>& path, const PartKey& part) {
+  for (int i = 0; i < std::ssize(path); ++i)
+    if (path[i].fitting == part || path[i].tile == part) return i;
+  return -1;
+}
+int shell(const std::vector<PathLayer>& path, int host) {
+  for (int i = 0; i < std::ssize(path); ++i)
+    if (path[i].structure && path[i].entering && path[i].host == host) return i;
+  return -1;
+}
+
+TEST(AddOnArmor, StopsRoundsBeforeTheHullUntilItFallsOff) {
+  for (const char* stem : {"heavy_assault_tank", "breakthrough_tank_av", "utility_assault_tank_bvm"}) {
+    Subject subject(sample(stem));
+    ASSERT_FALSE(subject.model.add_on.panels.panels.empty());
+    for (auto& [key, panel] : subject.model.add_on.panels.panels) {
+      SCOPED_TRACE(stem + (" " + written(key)));
+      const Vec3 middle = panel.bounds.center();
+      const auto shoot = [&, surface = panel.surface] { return subject.shoot(*surface, middle, BACK, 2); };
+      const std::vector<PathLayer> before = shoot();
+      const int met = crossing(before, key), hull = shell(before, panel.host);
+      ASSERT_GE(met, 0);
+      EXPECT_LT(met, hull);
+      EXPECT_NEAR(before[met].distance, 2, 0.7 * panel.bounds.size().z + 0.01);
+
+      subject.model.add_on.set_panel_health(key, 0.3);
+      EXPECT_GE(crossing(shoot(), key), 0) << "what is damaged still hangs there";
+      const std::size_t contacts = subject.solid.colliders().size();
+      const auto loss = subject.model.add_on.set_panel_health(key, 0.04);
+      ASSERT_TRUE(loss);
+      EXPECT_GT(loss->mass, 10);
+      EXPECT_LT(distance(loss->center, panel.root->relative_to(subject.body).origin), 3);
+      const std::vector<PathLayer> after = shoot();
+      EXPECT_EQ(crossing(after, key), -1);
+      ASSERT_GE(shell(after, panel.host), 0);
+      EXPECT_NEAR(after[shell(after, panel.host)].distance, before[hull].distance, 0.01);
+      EXPECT_FALSE(subject.model.add_on.set_panel_health(key, 0)) << "it is lost once";
+      subject.tree.frame(SceneTree::STEP);
+      EXPECT_LT(subject.solid.colliders().size(), contacts);
+      EXPECT_FALSE(panel.root && panel.root->is_below(subject.body));
+    }
+    int debris = 0;
+    for (const Node* child : subject.solid.children()) debris += child->name().starts_with("Detached panel");
+    EXPECT_LE(debris, 4);
+  }
+}
+
+TEST(AddOnArmor, CoversWhatStandsBehindItOnTurrets) {
+  Subject subject(sample("breakthrough_tank_av"));
+  for (const auto& [key, module] : subject.model.add_on.modules.modules) {
+    const auto path = subject.shoot(*module.root, module.layout->bounds.center(), BACK, 1);
+    const int met = crossing(path, key), turret = shell(path, module.host);
+    ASSERT_GE(met, 0) << written(key);
+    EXPECT_LT(met, turret);
+    EXPECT_GT(std::ranges::count(path, key, &PathLayer::fitting), 1) << "every layer of it is met";
+  }
+  EXPECT_EQ(subject.model.add_on.modules.modules.size(), 2u);
+
+  int backed = 0;
+  for (const ReactiveTile& tile : subject.armor.tiles()) {
+    const Transform stands = tile.parent->world() * tile.pose;
+    const Vec3 out = normalized(stands.basis[2]), from = stands.origin + out * 0.2;
+    const auto path = subject.armor.path(from, -out, 2);
+    const int met = crossing(path, tile.key);
+    ASSERT_EQ(met, 0) << written(tile.key);
+    const auto wall = subject.armor.backing(tile, path[0].point);
+    backed += wall && wall->wall.host == tile.host;
+    subject.model.add_on.tiles.spend(tile.key);
+    EXPECT_EQ(crossing(subject.armor.path(from, -out, 2), tile.key), -1);
+  }
+  EXPECT_EQ(backed, 16);
+}
+
+// Every tile that is drawn stands in its place, in its own paint.
+TEST(AddOnArmor, DrawsAnyNumberOfTilesInTwoBatches) {
+  constexpr int MANY = 300;
+  Dict design = sample("offensive_tank").copy();
+  Array armor;
+  for (int i = 0; i < MANY; ++i) {
+    Dict part = ReactiveMounts::free_part(0, 0, at({(i % 20 - 10) * 0.2, 2, (i / 20 - 7) * 0.3}));
+    part.set("id", 1000.0 + i);
+    armor.push(part);
+  }
+  design.set("armor", armor);
+  Subject subject(design);
+  const auto batches = [&] {
+    std::vector<const InstanceSet*> found;
+    for (const BatchNode* node : subject.body.below<BatchNode>())
+      if (node->name().starts_with("Reactive tiles")) found.push_back(node->instances.get());
+    return found;
+  };
+  ASSERT_EQ(batches().size(), 2u);
+
+  std::vector<PartKey> keys;
+  for (const ReactiveTile& tile : subject.armor.tiles()) keys.push_back(tile.key);
+  Random random(3);
+  for (int i = 0; i < 100; ++i) {
+    const int chosen = random.whole(0, int(keys.size()) - 1);
+    subject.model.add_on.tiles.spend(keys[std::size_t(chosen)]);
+    subject.model.add_on.tiles.spend(keys[std::size_t(chosen)]);  // it can't go off twice
+    keys.erase(keys.begin() + chosen);
+  }
+  const auto shown = batches();
+  EXPECT_EQ(shown[0]->drawn(), MANY - 100);
+  EXPECT_EQ(shown[1]->drawn(), 100);
+  int row = 0;
+  for (const ReactiveTile& tile : subject.armor.tiles()) {
+    const InstanceSet& set = *shown[tile.stage == ReactiveTile::Stage::READY ? 0 : 1];
+    int found = 0;
+    for (int i = 0; i < set.drawn(); ++i) {
+      if (set.custom(i).x + 256 * set.custom(i).y != row) continue;
+      ++found;
+      EXPECT_LT(distance(set.pose(i).origin, tile.pose.origin), 1e-5);
+    }
+    EXPECT_EQ(found, 1) << row;
+    ++row;
+  }
+}
+
+}  // namespace
+}  // namespace tess
