@@ -106,6 +106,14 @@ void Fleet::create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<V
   screen_.vehicle_came.emit(vehicle);
 }
 
+void Fleet::refresh_tags() {
+  for (Item& item : items_) {
+    if (!item.vehicle || !item.tag || item.id == driver_id) continue;
+    const std::string status = item.vehicle->combat_status();
+    item.tag->style.text = status == "功能正常" ? item.name : item.name + " · " + status;
+  }
+}
+
 // ---- The driver's seat
 
 void Fleet::hand_back(Item& item) {

@@ -51,6 +51,7 @@ class Fleet {
   void rebuild(int id, bool in_place);       // whole again, where it is or where it was put first
   bool remove(int id);                       // false for the last one
   void dispose(Vehicle& vehicle);
+  void refresh_tags();  // they also tell how the vehicles are
 
  private:
   void create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<Vehicle> prepared = nullptr);

@@ -40,8 +40,9 @@ Hud::Hud(CombatScreen& screen) : screen_(screen) {
 
 void Hud::build_marks() {
   reticle_ = &layer().insert(0, std::make_unique<Reticle>());
-  impact_ = &layer().insert(0, std::make_unique<ImpactRing>());
-  for (Control* mark : {static_cast<Control*>(reticle_), static_cast<Control*>(impact_)}) {
+  predicted_ = &layer().insert(0, std::make_unique<PredictedImpact>());
+  last_impact_ = &layer().insert(0, std::make_unique<ImpactDistance>());
+  for (Control* mark : std::initializer_list<Control*>{reticle_, predicted_, last_impact_}) {
     mark->set_theme(UI::theme());
     mark->set_visible(false);
   }
@@ -58,9 +59,11 @@ void Hud::build_cards() {
   auto& right = UI::column(top);
   toolbar_ = &UI::row(right);
   toolbar_->set_fit(Fit::END, Fit::BEGIN);
-  add_menu();
-  const char* exit = screen_.competitive ? "退出战斗" : screen_.on_battle_map() ? "主菜单" : "返回车间";
-  UI::with_icon(UI::button(*toolbar_, exit, [this] { screen_.return_requested.emit(); }), "back");
+  const char* way_out = screen_.competitive ? "退出战斗" : screen_.on_battle_map() ? "主菜单" : "返回车间";
+  exit_ = &UI::with_icon(UI::button(*toolbar_, way_out, [this] { screen_.return_requested.emit(); }), "back");
+  menu_ = &add_menu("辅助");
+  menu_->about_to_open.connect(this, &Hud::fill_menu);
+  menu_->menu().chosen.connect(this, &Hud::order);
   condition_ = &right.add<ConditionCard>("condition", surface());
 
   UI::spacer(page, true);
@@ -70,16 +73,16 @@ void Hud::build_cards() {
 
 // ---- Menus
 
-void Hud::add_menu() {
-  menu_ = &toolbar_->add<MenuButton>("orders", "辅助");
-  UI::with_icon(*menu_, "settings", 17);
-  menu_->set_minimum_size({0, 44});
-  menu_->about_to_open.connect(this, &Hud::fill_menu);
-  auto& list = menu_->menu();
+MenuButton& Hud::add_menu(std::string_view text) {
+  auto& made = toolbar_->add_before(*exit_, std::make_unique<MenuButton>(text));
+  UI::with_icon(made, "settings", 17);
+  made.set_minimum_size({0, 44});
+  auto& list = made.menu();
   list.about_to_show.connect(this, [this] { screen_.reset_gestures(); });
-  list.chosen.connect(this, &Hud::order);
-  UI::touch_menu(*menu_, list);
+  list.chosen.connect([](int) { GameAudio::get().ui("choose"); });
+  UI::touch_menu(made, list);
   screen_.overlays.watch(list);
+  return made;
 }
 
 void Hud::fill_menu() {
@@ -99,7 +102,6 @@ void Hud::fill_menu() {
 }
 
 void Hud::order(int index) {
-  GameAudio::get().ui("choose");
   // Once the menu has closed: some orders open another one.
   call_later(this, [this, index] { Orders::all()[index].act(screen_); });
 }
@@ -155,27 +157,39 @@ void Hud::show_buttons(bool shown) {
 void Hud::update(double seconds) {
   const auto* vehicle = screen_.driven();
   if (!vehicle) return;
-  aim_marks(*vehicle);
+  screen_.impacts.marker.left -= seconds;
+  place_marks(*vehicle);
   wait_ -= seconds;
   if (wait_ > 0) return;
   wait_ = REFRESH_SECONDS;
   refresh(*vehicle);
 }
 
-void Hud::aim_marks(const Vehicle& vehicle) {
+bool Hud::sees(const Vec3& point) const {
+  const auto& camera = screen_.camera();
+  return camera.in_view(point) &&
+         screen_.smoke().transmission(camera.world_position(), point) >= SmokeField::DETECTION_LIMIT;
+}
+
+void Hud::place_marks(const Vehicle& vehicle) {
   const auto& camera = screen_.camera();
   const auto& overlays = screen_.overlays;
+  const bool testing = overlays.is_open(Overlays::LAB);
   const int gun = vehicle.gunnery.sight_weapon();
-  const bool aims = !vehicle.operation_locked() && !overlays.is_open(Overlays::LAB) &&
-                    !overlays.is_open(Overlays::FLEET) && !overlays.is_open(Overlays::INSPECTION) &&
-                    !camera.free_look && !camera.observing() && (gun || camera.scoped());
+  const bool aims = !vehicle.operation_locked() && !testing && !overlays.is_open(Overlays::FLEET) &&
+                    !overlays.is_open(Overlays::INSPECTION) && !camera.free_look && !camera.observing() &&
+                    (gun || camera.scoped());
   reticle_->set_visible(aims);
   if (aims) reticle_->set_position(camera.aim_screen_position());
 
-  const auto& prediction = screen_.driving.predicted_impact();
-  const bool known = aims && prediction && prediction->gun == gun && camera.in_view(prediction->point);
-  impact_->set_visible(known);
-  if (known) impact_->set_position(camera.to_screen(prediction->point));
+  const auto& next = screen_.driving.predicted_impact();
+  predicted_->set_visible(aims && next && next->gun == gun && sees(next->point));
+  if (predicted_->visible()) predicted_->set_position(camera.to_screen(next->point));
+
+  const auto& last = screen_.impacts.marker;
+  last_impact_->set_visible(false);
+  if (screen_.impacts.show_marker && last.left > 0 && !testing && sees(last.point))
+    last_impact_->show_over(camera.to_screen(last.point), last.distance, last.left);
 }
 
 void Hud::refresh(const Vehicle& vehicle) {
@@ -183,6 +197,7 @@ void Hud::refresh(const Vehicle& vehicle) {
   condition_->show(vehicle);
   feedback_->show_crew(Readouts::crew_changes(vehicle));
   buttons_->refresh();
+  if (!screen_.competitive) screen_.fleet.refresh_tags();
   const auto* weapon = vehicle.gunnery.current_weapon();
   reticle_->show_loading(weapon ? 1 - weapon->load_progress : 1);
 }

@@ -29,29 +29,31 @@ class Hud : public Node {
   void open_link_menu();  // which guns move and fire together
 
   HitFeedback& hits() const { return *hits_; }
-  Row& toolbar() const { return *toolbar_; }  // for more of it; the way out stays the last
+  MenuButton& add_menu(std::string_view text);  // beside the others; whoever asks fills it
   Layer& layer() const { return frame_->layer(); }
 
  private:
   void build_marks();
   void build_cards();
-  void add_menu();
   void fill_menu();
   void order(int index);
   void fill_link_menu();
-  void aim_marks(const Vehicle& vehicle);
+  void place_marks(const Vehicle& vehicle);
+  bool sees(const Vec3& point) const;
   void refresh(const Vehicle& vehicle);
 
   CombatScreen& screen_;
   ScreenFrame* frame_ = nullptr;
   HitFeedback* hits_ = nullptr;
   Reticle* reticle_ = nullptr;
-  ImpactRing* impact_ = nullptr;
+  PredictedImpact* predicted_ = nullptr;
+  ImpactDistance* last_impact_ = nullptr;
   Instruments* instruments_ = nullptr;
   ConditionCard* condition_ = nullptr;
   Feedback* feedback_ = nullptr;
   CombatButtons* buttons_ = nullptr;
   Row* toolbar_ = nullptr;
+  Button* exit_ = nullptr;
   MenuButton* menu_ = nullptr;
   PopupMenu* link_menu_ = nullptr;
   double wait_ = 0;  // s until the texts are refreshed

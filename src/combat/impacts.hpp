@@ -40,6 +40,10 @@ class Impacts {
   };
   bool show_marker = false;
   Marker marker;
+  void toggle_marker() {
+    show_marker = !show_marker;
+    marker.left = 0;
+  }
 
   Signal<const Hit&> hit_recorded;
 

@@ -26,6 +26,8 @@ constexpr Order ORDERS[] = {
     {NONE,  "战斗按键布局",       [](Screen& s) { s.open_layout_editor(); }},
     {B,     "切换双联射击方式",    [](Screen& s) { s.firing.next_twin_mode(); }},
     {U,     "自动武器重新供弹",    [](Screen& s) { s.firing.refill(); }},
+    {NONE,  "弹着提示",          [](Screen& s) { s.impacts.toggle_marker(); }, "", nullptr, nullptr,
+     [](const Screen& s) { return s.impacts.show_marker; }},
     {NONE,  "武器控制",          [](Screen& s) { s.hud()->open_link_menu(); }, "",
      [](Screen& s) { return s.firing.guns().size() < 2 ? "" : "武器控制 · " + s.firing.link_name(); }},
 };

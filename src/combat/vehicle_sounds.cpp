@@ -29,7 +29,8 @@ EngineSpec engine_of(const Vehicle& vehicle) {
 }
 
 RunningSpec running_of(const Vehicle& vehicle) {
-  RunningSpec spec{.wheeled = !vehicle.tracks};
+  RunningSpec spec{.wheeled = vehicle.road.has_value(),
+                   .wheels = vehicle.road ? int(vehicle.road->wheels.size()) : 0};
   if (vehicle.report.gearbox_index >= 0) spec.gearbox = place_of(vehicle, vehicle.report.gearbox_index);
   for (const RunningSide* side : vehicle.model.running_sides) {
     if (!side || !side->has_belt()) continue;
@@ -70,6 +71,14 @@ void running_now(Vehicle& vehicle, RunningState& state) {
     std::ranges::copy(tracks.surfaces, state.surfaces.begin());
     state.bump = clamp(tracks.knock / HARDEST, 0, 1);
     state.bump_at = tracks.knock_at;
+  } else {
+    const RoadMotion& road = *vehicle.road;
+    state.rolling = road.rolling;
+    state.slipping = road.slipping;
+    state.contacts = int(road.contacts.size());
+    state.surfaces = road.surfaces;
+    state.bump = road.bump;
+    state.bump_at = road.bump_at;
   }
   state.traverse = vehicle.gunnery.aim_motion.x;
   state.elevation = vehicle.gunnery.aim_motion.y;

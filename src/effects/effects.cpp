@@ -3,6 +3,7 @@
 #include "effects/puffs.hpp"
 #include "effects/showable.hpp"
 #include "engine/render/camera.hpp"
+#include "engine/render/preparation.hpp"
 #include "engine/render/shapes.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
@@ -83,8 +84,9 @@ const EffectArt& grass_clipping() {
 
 }  // namespace Art
 
-void prepare() {
-  for (auto* make : {&Art::spark, &Art::glow, &Art::puff, &Art::metal_shard, &Art::grass_clipping}) make();
+void prepare(Node& scene) {
+  for (auto* make : {&Art::spark, &Art::glow, &Art::puff, &Art::metal_shard, &Art::grass_clipping})
+    show_later(scene, make().mesh);
 }
 
 // ---- Bursts

@@ -21,7 +21,7 @@ const EffectArt& metal_shard();
 const EffectArt& grass_clipping();
 }  // namespace Art
 
-void prepare();  // all of it, while something is loading
+void prepare(Node& scene);  // all of it, while the scene is loading
 
 // ---- Bursts
 

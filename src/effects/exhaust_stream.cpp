@@ -3,6 +3,7 @@
 #include "effects/puffs.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/render/camera.hpp"
+#include "engine/render/preparation.hpp"
 #include "engine/render/shapes.hpp"
 #include "settings/graphics.hpp"
 
@@ -83,8 +84,9 @@ struct ExhaustStream::Look {
   double burst = -1;  // how much comes at once; negative: it streams
 };
 
-void ExhaustStream::prepare() {
-  for (auto* make : {&smoke_puff, &diesel_soot, &turbine_soot, &ember, &ignition_flame, &haze_quad}) make();
+void ExhaustStream::prepare(Node& scene) {
+  for (auto* make : {&smoke_puff, &diesel_soot, &turbine_soot, &ember, &ignition_flame, &haze_quad})
+    show_later(scene, make());
 }
 
 ExhaustStream::ExhaustStream(Engine kind)

@@ -32,7 +32,7 @@ class ExhaustStream : public Node3D {
   double mist_level() const { return mist_level_; }        // opacity of the turbine's vapour
   double heat_level() const { return heat_level_; }
 
-  static void prepare();
+  static void prepare(Node& scene);
 
  private:
   struct Look;

@@ -4,6 +4,7 @@
 #include "effects/puffs.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/render/camera.hpp"
+#include "engine/render/preparation.hpp"
 #include "engine/scene/timer.hpp"
 #include "settings/graphics.hpp"
 
@@ -53,9 +54,8 @@ void emit(Particles* particles, bool on) {
 
 }  // namespace
 
-void FireEffect::prepare() {
-  smoke_puff();
-  tongue();
+void FireEffect::prepare(Node& scene) {
+  for (auto& mesh : {smoke_puff(), tongue()}) show_later(scene, mesh);
 }
 
 FireEffect::FireEffect(Source source) : source_(std::move(source)), level_(Graphics::level(Graphics::FIRE)) {

@@ -24,7 +24,7 @@ class FireEffect : public Node3D {
 
   void fade_out();  // burns no more; gone when its smoke is
 
-  static void prepare();
+  static void prepare(Node& scene);
 
  private:
   void entered() override;

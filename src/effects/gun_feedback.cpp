@@ -5,6 +5,7 @@
 #include "engine/physics/world.hpp"
 #include "engine/render/light_nodes.hpp"
 #include "engine/render/particles.hpp"
+#include "engine/render/preparation.hpp"
 #include "engine/render/shapes.hpp"
 #include "ground/surfaces.hpp"
 #include "settings/graphics.hpp"
@@ -395,11 +396,8 @@ void fire(Node& parent, const Shot& shot) {
   pool.next().start(shot);
 }
 
-void prepare(Style style) {
-  gas_puff();
-  ember();
-  pressure_ring();
-  flame(style);
+void prepare(Node& scene, Style style) {
+  for (auto& mesh : {gas_puff(), ember(), pressure_ring(), flame(style)}) show_later(scene, mesh);
 }
 
 }  // namespace tess::GunFeedback

@@ -47,6 +47,6 @@ struct Shot {
 };
 void fire(Node& parent, const Shot& shot);
 
-void prepare(Style style);  // while loading, so that the first shot costs no more than others
+void prepare(Node& scene, Style style);  // while loading, so that the first shot costs no more than others
 
 }  // namespace tess::GunFeedback

@@ -4,7 +4,7 @@
 
 #include "audio/game_audio.hpp"
 #include "engine/core/run_facts.hpp"
-#include "engine/render/scene_view.hpp"
+#include "engine/render/preparation.hpp"
 #include "engine/scene/timer.hpp"
 #include "engine/scene/tree.hpp"
 #include "engine/system/window.hpp"
@@ -229,14 +229,20 @@ void Root::switch_to(std::unique_ptr<Screen> next, std::string scene) {
   if (!tree()->headless()) {
     auto& cover = UI::root(*this, SWITCH_COVER);
     UI::shade(cover);
-    uncover(cover.layer());
+    uncover(cover.layer(), field);
   }
   if (screen_) screen_->discard();
   screen_ = next.get();
   add(std::move(next));
 }
 
-Task Root::uncover(Handle<Layer> cover) {
+Task Root::uncover(Handle<Layer> cover, Handle<FieldScreen> field) {
+  std::optional<Preparation> ready;
+  if (field) ready.emplace(SceneView::main());
+  co_await next_frame();  // now it stands
+  if (field) ready->add(*field);
+  while (ready && !ready->work()) co_await next_frame();
+  ready.reset();
   co_await drawn_frames(2);
   if (cover) cover->free();
 }

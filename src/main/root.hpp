@@ -43,7 +43,7 @@ class Root : public Node {
   // ---- From one screen to the next
   bool exists(bool built, std::string_view title);  // if not, the player is told so
   void switch_to(std::unique_ptr<Screen> next, std::string scene);
-  Task uncover(Handle<Layer> cover);
+  Task uncover(Handle<Layer> cover, Handle<FieldScreen> field);  // made ready, if there is one
 
   // A battle ends behind a cover, and then the way leads on.
   using Way = void (Root::*)();

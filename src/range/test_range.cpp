@@ -1,6 +1,6 @@
 #include "range/test_range.hpp"
 
-#include "engine/core/random.hpp"
+#include "combat/hud.hpp"
 #include "vehicle/compiler/compiler.hpp"
 
 namespace tess {
@@ -10,7 +10,26 @@ namespace {
 constexpr Vec3 START{0, 0, 40}, SAMPLE_PLACE{23, 0.033, -28};
 constexpr double SAMPLE_YAW = 0.34 * PI;
 
+struct Tool {
+  std::string_view text;
+  bool everywhere;  // on battle maps too
+  void (*act)(TestRange&);
+};
+constexpr Tool TOOLS[] = {
+    {"重置驾驶车辆", false, [](TestRange& range) { static_cast<CombatScreen&>(range).spawn(); }},
+};
+
 }  // namespace
+
+void TestRange::entered() {
+  CombatScreen::entered();
+  const auto offered = [this](const Tool& tool) { return tool.everywhere || !on_battle_map(); };
+  if (!std::ranges::any_of(TOOLS, offered)) return;
+  auto& menu = hud()->add_menu(on_battle_map() ? "场景工具" : "试车工具").menu();
+  for (const Tool& tool : TOOLS)
+    if (offered(tool)) menu.add_item(tool.text, int(&tool - TOOLS));
+  menu.chosen.connect(this, [this](int id) { call_later(this, [this, id] { TOOLS[id].act(*this); }); });
+}
 
 void TestRange::spawn() {
   if (fleet.driver_id >= 0) return fleet.rebuild(fleet.driver_id, false);

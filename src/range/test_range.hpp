@@ -2,6 +2,8 @@
 
 // The range: one drives one's own vehicle here, alone, on the proving ground or on any
 // battle map.
+//
+// What only the range has joins its menu with one row in test_range.cpp.
 
 #include "combat/combat_screen.hpp"
 
@@ -9,6 +11,7 @@ namespace tess {
 
 class TestRange : public CombatScreen {
  private:
+  void entered() override;
   void spawn() override;  // again: a fresh vehicle at the start
 };
 

@@ -1,1 +1,2 @@
+#define ROAD
 #include "world/ground"

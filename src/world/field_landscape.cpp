@@ -31,13 +31,13 @@ void light_field(Node& map) {
   air->ambient_energy = 0.5;
   air->fog = Graphics::level(Graphics::FOG) > 0;
   air->fog_color = hex_color("b3cada");
-  air->fog_density = 0.0007;
+  air->fog_density = 0.00045;
   air->glow = Graphics::level(Graphics::GLOW) > 0;
   air->glow_intensity = 0.18;
   air->glow_bloom = 0.025;
   air->occlusion = Graphics::level(Graphics::TERRAIN) == 3 && Graphics::renderer() == "desktop";
   air->occlusion_radius = 0.86;
-  air->occlusion_intensity = 0.7;
+  air->occlusion_intensity = 0.3;  // more would blacken the grass
   surroundings->environment = air;
 }
 
@@ -63,7 +63,7 @@ StaticBody& Landscape::make_field() {
 
   field_ground_ = Terrain::ground_material();
   field_ground_->set("road", Texture::load("assets/finish/compacted-road.png",
-                                           {.filter = Texture::Filter::MIPMAPS, .repeat = true}));
+                                           {.filter = Texture::Filter::ANISOTROPIC, .repeat = true}));
   field_plan_.emplace(ProvingField::surface_plan());
   field_plan_->apply(*field_ground_);
   add_ground_material(field_ground_);

@@ -1,6 +1,6 @@
-// Open ground: meadow, earth and roads, as a map's surface plan has them. Versions:
-//   PLAIN         two pictures instead of four, for slow machines
-//   NORMAL_MAPS   blades and pebbles catch low light
+// Open ground: meadow, earth and roads, as a map's surface plan has them. An effect that
+// includes this may define ROAD before it: roads then have a picture of their own.
+#pragma matt
 
 uniform sampler2D surface_plan;                           // see surface_plan.hpp
 uniform vec4 plan_area = vec4(-100.0, -100.0, 200.0, 200.0);  // its low corner and its size, m
@@ -25,13 +25,16 @@ void paint(inout Look look) {
   float away = length(place) * frame.lens.y / 0.6;
   float near = 1.0 - smoothstep(18.0, 80.0, away);
 
-#ifdef PLAIN
+#if LEVEL == 0
   vec2 grains = texture(grain, at * 0.26).rg * 2.0;
   vec3 grass = vec3(mix(1.0, grains.x, near)), soil = vec3(mix(1.0, grains.y, near));
   float dryness = color.r;
 #else
   vec3 grass = mix(vec3(1.0), texture(grass_photo, at * 0.33).rgb * 2.0, near);
   vec3 soil = mix(vec3(1.0), texture(soil_photo, at * 0.27).rgb * 2.0, near);
+#if defined(ROAD) && LEVEL >= 2
+  soil = mix(soil, mix(vec3(1.0), texture(road, at * 0.23).rgb * 2.0, near), smoothstep(0.55, 0.7, plan.r));
+#endif
   float patches = texture(ground_variation, at * 0.016).r - 0.5;  // of a few metres
   float dryness = clamp(color.r + 0.9 * patches, 0.0, 1.0);
   grass *= 1.0 + 0.5 * patches;
@@ -41,9 +44,8 @@ void paint(inout Look look) {
   vec3 meadow = mix(fresh.rgb, dry.rgb, dryness) * grass;
   vec3 ground = earth.rgb * soil * (1.0 - 0.16 * smoothstep(0.8, 1.0, plan.r));
   look.albedo = mix(meadow, ground, bare) * plan.a;
-  look.specular = 0.2;
 
-#ifdef NORMAL_MAPS
+#if LEVEL >= 3  // blades and pebbles catch low light
   vec2 bump = mix(texture(grass_normal, at * 0.33).xy, texture(soil_normal, at * 0.27).xy, bare) * 2.0 - 1.0;
   look.normal = normalize(look.normal + vec3(bump.x, 0.0, -bump.y) * near);
 #endif

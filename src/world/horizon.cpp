@@ -29,7 +29,7 @@ constexpr double ALL_BANDS[] = {0,   8,   18,  32,  48,   67,   93,   123,  159,
 constexpr double TREE_SHARE[] = {0.26, 0.52, 0.78, 1.14};
 constexpr int BUSHES[] = {2, 4, 8, 9};  // along every plot
 
-// Fields near the proving ground: middle and half size.
+// Fields near the proving ground: middle, width and half their depth.
 constexpr Vec4 FARM_PLOTS[] = {{-67, -189, 33, 27}, {-105, -252, 34, 22}, {-34, -239, 31, 17},
                                {96, -193, 40, 24},  {164, -227, 32, 24},  {70, 143, 32, 18},
                                {-58, 154, 28, 22},  {-159, 31, 14, 27}};
@@ -219,12 +219,9 @@ MeshSurface Horizon::land() const {
 
 MaterialRef Horizon::hills() const {
   auto picture = [](const char* path) {
-    return Texture::load(path, {.filter = Texture::Filter::MIPMAPS, .repeat = true});
+    return Texture::load(path, {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
   };
-  const char* effect = settings_.detail == 0  ? "world/far_hills_low"
-                       : settings_.detail < 3 ? "world/far_hills"
-                                              : "world/far_hills_high";
-  auto hills = Material::make(Effect::named(effect));
+  auto hills = Material::make(Effect::named("world/far_hills", settings_.detail));
   hills->priority = 3;  // most of it is hidden: draw it last
   hills->set("ground_variation", picture("maps/border_town/finish/grass_variation.png"));
   hills->set("rock_pattern", picture("assets/finish/concrete.png"));

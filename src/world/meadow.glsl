@@ -1,5 +1,6 @@
 // Grass: strips whose blades are cut out here, so that a tuft is only ten triangles.
 // Of the mesh, u runs along the strip in metres and v from the root (0) to the tips (1).
+#pragma matt
 
 uniform float view_distance = 60.0;  // m; beyond 60 % of it tufts sink into the ground
 uniform float wind_strength = 0.0;
@@ -43,7 +44,5 @@ void paint(inout Look look) {
 
   look.albedo = color.rgb * ground_tint.rgb * mix(vec3(0.78), vec3(1.85, 1.55, 1.3), uvs.y * uvs.y) *
                 (0.84 + 0.32 * number.y);
-  look.specular = 0.25;
-  look.roughness = 0.9;
   look.normal = normalize(normal);
 }

@@ -24,7 +24,7 @@ void SurfacePlan::apply(Material& ground) {
   if (texture_) {
     texture_->replace(image_);
   } else {
-    texture_ = std::make_shared<Texture>(image_, Texture::Options{.filter = Texture::Filter::MIPMAPS});
+    texture_ = std::make_shared<Texture>(image_, Texture::Options{.filter = Texture::Filter::ANISOTROPIC});
   }
   ground.set("surface_plan", TextureRef(texture_));
   ground.set("plan_area", Vec4(area_.low.x, area_.low.y, area_.size().x, area_.size().y));

@@ -9,7 +9,7 @@ namespace tess::Terrain {
 namespace {
 
 TextureRef picture(const char* path) {
-  return Texture::load(path, {.filter = Texture::Filter::MIPMAPS, .repeat = true});
+  return Texture::load(path, {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
 }
 
 Vec3 normal_at(const HeightGrid& grid, int column, int row) {
@@ -123,16 +123,10 @@ double dryness(const Vec2& point) {
   return clamp(0.52 + 0.42 * broad.at(point.x, point.y) + 0.2 * small.at(point.x, point.y), 0, 1);
 }
 
-MaterialRef ground_material(const Palette& palette) {
-  static constexpr const char* EFFECTS[] = {"world/field_ground_low", "world/field_ground",
-                                            "world/field_ground", "world/field_ground_high"};
-  return ground_material(Effect::named(EFFECTS[Graphics::level(Graphics::TERRAIN)]), palette);
-}
-
-MaterialRef ground_material(const Effect* effect, const Palette& palette) {
-  auto ground = Material::make(effect);
-  ground->priority = 2;  // after what stands on it and hides it
+MaterialRef ground_material(const Palette& palette, std::string_view effect) {
   const int quality = Graphics::level(Graphics::TERRAIN);
+  auto ground = Material::make(Effect::named(effect, quality));
+  ground->priority = 2;  // after what stands on it and hides it
   ground->set("quality", quality);
   ground->set("fresh", palette.fresh);
   ground->set("dry", palette.dry);

@@ -20,10 +20,9 @@ struct Palette {
   Color meadow(const Vec2& point) const { return lerp(fresh, dry, dryness(point)); }
 };
 
-// Both depend on the graphics level for ground. An effect of a map's own has the same
-// inputs as "world/field_ground", as far as it wants them.
-MaterialRef ground_material(const Palette& palette = {});
-MaterialRef ground_material(const Effect* effect, const Palette& palette = {});
+// As good as the graphics level for ground has it. A map may have an effect of its own,
+// with the same inputs as far as it wants them.
+MaterialRef ground_material(const Palette& palette = {}, std::string_view effect = "world/field_ground");
 
 // The grid as square nodes that get coarser with distance. `skirt`: how deep their
 // hems reach, to hide the gaps between them, m. For builds that are spread over

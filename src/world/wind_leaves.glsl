@@ -1,5 +1,6 @@
 // Leaves: pictures of boughs on cards. The mesh's normals are those of the whole
 // crown, for either side of a card, and its colours tell how much light gets there.
+#pragma matt
 
 uniform sampler2D canopy : color;
 uniform vec4 tint : color = vec4(1.0);
@@ -35,6 +36,4 @@ void paint(inout Look look) {
   float through = max(dot(view, frame.sun_direction.xyz), 0.0);
   look.albedo = leaf.rgb * tint.rgb * color.rgb * mix(vec3(1.0), vec3(1.5, 1.45, 0.85), through * through * through);
   look.normal = normalize(normalize(normal) + 0.45 * frame.sun_direction.xyz);
-  look.specular = 0.25;
-  look.roughness = 0.85;
 }

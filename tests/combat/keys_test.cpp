@@ -3,56 +3,16 @@
 
 #include <gtest/gtest.h>
 
-#include "combat/combat_screen.hpp"
-#include "combat/hud.hpp"
+#include "combat/flat_screen.hpp"
 #include "combat/orders.hpp"
-#include "engine/ui/stage.hpp"
-#include "ui/pages/combat_layout_screen.hpp"
-#include "vehicle/simulation/field.hpp"
-#include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
 namespace {
 
-struct FlatMap : Battlefield {
-  FlatMap() { add<StaticBody>("Floor").add_shape(Shape::box({4000, 2, 4000}), at({0, -1, 0})); }
-  void build_step(int) override {}
-  Transform spawn_pose(int, int) const override { return {}; }
-  Vec3 support_point(int) const override { return {}; }
-  std::vector<Vec3> road_route(const Vec3&, const Vec3&, const Traveller&, const Vec3&) const override {
-    return {};
-  }
-};
-
-// Writes down what the driver orders, and does none of it.
-class Screen : public CombatScreen {
- public:
-  std::string ordered;
-
-  void spawn() override {
-    if (driven()) {
-      ordered += "anew ";
-      return;
-    }
-    static const auto built = [] {
-      Dict design = sample("heavy_assault_tank");
-      Dict gun = WeaponLayout::new_autocannon(0);
-      gun.dict("auto").set("twin", true);
-      WeaponLayout::insert(design, "guns", gun);
-      return std::make_shared<Blueprint>(Compiler::compile(design));
-    }();
-    fleet.drive(fleet.enroll({.name = "坦克", .design = built->design}, built, Fleet::Role::DRIVER, {}, 0));
-  }
-  bool send_driver_action(std::string_view kind, const Value&) override {
-    ordered += std::string(kind) + " ";
-    return true;
-  }
-  std::unique_ptr<Battlefield> make_map() override { return std::make_unique<FlatMap>(); }
-};
-
 class Keys : public testing::Test {
  protected:
   Keys() {
+    screen.elsewhere = true;
     screen.return_requested.connect([this] { ++left; });
     stage.frames(2);
   }
@@ -76,7 +36,7 @@ class Keys : public testing::Test {
   }
 
   Stage stage{1280, 720, Window::Kind::HEADLESS};
-  Screen& screen = stage.add<Screen>("screen");
+  FlatScreen& screen = stage.add<FlatScreen>("screen");
   int left = 0;
 };
 

@@ -49,5 +49,18 @@ BENCHMARK(driving)
     ->MeasureProcessCPUTime()
     ->UseRealTime();
 
+// Laying out the whole proving ground; models and pictures are known already.
+void building(benchmark::State& state) {
+  Graphics::tier = Graphics::Tier(state.range(0));
+  SceneTree tree;
+  tree.top().add<Field>("Field").free();
+  for (auto step : state) {
+    tree.top().add<Field>("Field").free();
+    tree.frame(0);
+  }
+  Graphics::tier = Graphics::MEDIUM;
+}
+BENCHMARK(building)->Arg(0)->Arg(2)->Arg(5)->Unit(benchmark::kMillisecond);
+
 }  // namespace
 }  // namespace tess

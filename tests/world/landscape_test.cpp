@@ -43,6 +43,23 @@ TEST(ProvingField, is_flat_in_the_middle_and_rises_to_its_edge) {
   for (auto& place : places) EXPECT_NEAR(ProvingField::height_at(place.at), place.height, 1e-4);
 }
 
+TEST(Plants, have_models_and_pictures) {
+  for (auto& paths : {std::vector<std::string>(Plants::TREES.begin(), Plants::TREES.end()),
+                      std::vector<std::string>(Plants::DISTANT_TREES.begin(), Plants::DISTANT_TREES.end()),
+                      std::vector<std::string>(Plants::UNDERGROWTH.begin(), Plants::UNDERGROWTH.end())}) {
+    for (auto& path : paths) {
+      auto mesh = Plants::mesh(path);
+      ASSERT_TRUE(mesh) << path;
+      for (int i = 0; i < mesh->size(); ++i) {
+        auto& material = *mesh->material(i);
+        const bool leaves = material.effect != nullptr;
+        EXPECT_EQ(leaves, material.name.ends_with("_leaves")) << path;
+        if (leaves) EXPECT_TRUE(std::get<TextureRef>(material.get("canopy"))) << path;
+      }
+    }
+  }
+}
+
 TEST_F(Landscapes, one_drives_on_what_the_map_says) {
   build(Graphics::ULTRA_LOW);
   Random random(5);

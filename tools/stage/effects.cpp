@@ -291,7 +291,7 @@ const Page EFFECTS{"effects", "--subject explosion, ... and ,field ,dusk or ,nig
                      } else {
                        add_surroundings(root, *hour);
                      }
-                     Effects::prepare();
+                     Effects::prepare(root);
                      for (auto& subject : SUBJECTS) {
                        if (subject.name != words[0]) continue;
                        look(root, subject.from, subject.to, subject.fov);

@@ -24,7 +24,8 @@ constexpr View VIEWS[] = {
     {"meadow", {-58, 40}, 1.9, {10, 1, -30}, 62},  {"woods", {62, -70}, 2.2, {-20, 3, -120}, 62},
     {"above", {-90, 130}, 70, {0, 0, -20}, 62},    {"map", {0, -20}, 260, {0, 0, -21}, 55},
     {"sight", {0, 40}, 2.4, {36, 2, -115}, 6},     {"hills", {0, 20}, 12, {300, 30, -500}, 62},
-    {"tree", {-30, 66}, 1.8, {-40, 4, 48}, 62},    {"sky", {0, 40}, 2.2, {-40, 45, -60}, 62},
+    {"tree", {-30, 66}, 1.8, {-40, 4, 48}, 62},    {"edge", {100, 60}, 2.4, {150, 2, 20}, 62},
+    {"sky", {0, 40}, 2.2, {-40, 45, -60}, 62},
     {"farm", {-40, -130}, 3, {-84, 22, -290}, 14},
 };
 
@@ -43,7 +44,7 @@ class Meadows : public Landscape {
 
 const Page LANDSCAPE{"landscape",
                      "the open field; --subject start, lane, meadow, woods, "
-                     "above, map, sight, hills, tree, sky, farm",
+                     "above, map, sight, hills, tree, edge, sky, farm",
                      [](Stage& stage) {
                        Graphics::apply(SceneView::main());
                        auto& field = stage.add<Meadows>("Field");

@@ -48,7 +48,7 @@ Instruments::Instruments(const std::string& title, const Color& surface) {
 
   auto& meter = UI::row(card);
   auto& pump = meter.add<PictureBox>("", UI::icon("fuel"));
-  pump.set_minimum_size({12, 13});
+  pump.set_minimum_size({16, 16});
   fuel_ = &UI::progress(meter, FUEL);
   fuel_->set(Look::BOX, {.fill = EMPTY, .radius = 2});
   liters_ = &UI::label(meter, "", 13, UI::MUTED);

@@ -1,5 +1,6 @@
 #include "combat/display/reticle.hpp"
 
+#include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
 
 namespace tess {
@@ -20,11 +21,6 @@ Reticle::Reticle() : range_(UI::label(*this, "", 17)), loading_(UI::progress(*th
   loading_.set_visible(false);
 }
 
-void Reticle::show_at(const Vec2& place) {
-  set_position(place);
-  set_visible(true);
-}
-
 void Reticle::show_range(const std::string& text) {
   range_.set_text(text);
 }
@@ -43,9 +39,26 @@ void Reticle::draw(Canvas& canvas) {
   cross(UI::TEXT, 1.6);
 }
 
-void ImpactRing::draw(Canvas& canvas) {
+void PredictedImpact::draw(Canvas& canvas) {
   canvas.ring({0, 0}, 5, EDGE, 3.5, 24);
   canvas.ring({0, 0}, 5, UI::ACCENT, 1.5, 24);
+}
+
+ImpactDistance::ImpactDistance() {
+  set_touch(Touch::IGNORE);
+  UI::set_font_size(*this, 14);
+  set(Look::TEXT, UI::ACCENT);
+  set(Look::TEXT_OUTLINE, rgb(0x27221b));
+  set(Look::OUTLINE, 2.5);
+  set_growth(Align::CENTER, Align::BEGIN);
+}
+
+void ImpactDistance::show_over(const Vec2& place, double distance, double left) {
+  set_text(Text::format("弹着 %.0f m", distance));
+  const Vec2 at = place - Vec2(0, 27);
+  Control::place({0, 0, 0, 0}, {at.x, at.y, at.x, at.y});
+  set_opacity(std::min(1.0, 2.8 * left));
+  set_visible(true);
 }
 
 }  // namespace tess

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the player aims with: the cross where the gun is to point, and the small ring
-// where the next round would land.
+// The marks over the land: the cross where the gun is to point, the small ring where the
+// next round would land, and how far away the last one did.
 
 #include <string>
 
@@ -14,7 +14,6 @@ class Reticle : public Control {
  public:
   Reticle();
 
-  void show_at(const Vec2& place);           // of the whole screen; its own origin stands there
   void show_range(const std::string& text);  // beside it; empty: nothing
   void show_loading(double progress);        // 0 … 1; 1: loaded, nothing is shown
 
@@ -25,12 +24,19 @@ class Reticle : public Control {
   ProgressBar& loading_;
 };
 
-class ImpactRing : public Control {
+class PredictedImpact : public Control {
  public:
-  ImpactRing() { set_touch(Touch::IGNORE); }
+  PredictedImpact() { set_touch(Touch::IGNORE); }
 
  private:
   void draw(Canvas& canvas) override;
+};
+
+class ImpactDistance : public Label {
+ public:
+  ImpactDistance();
+
+  void show_over(const Vec2& place, double distance, double left);  // m; s that it still shows
 };
 
 }  // namespace tess

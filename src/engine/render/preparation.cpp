@@ -6,6 +6,10 @@
 
 namespace tess {
 
+void show_later(Node& scene, MeshRef mesh, MaterialRef material) {
+  scene.add<MeshNode>("Shown later", std::move(mesh), std::move(material)).set_visible(false);
+}
+
 void Preparation::add(const Node& scene) {
   auto look = [&](const Node& node) {
     if (auto* drawable = dynamic_cast<const Drawable*>(&node)) nodes_.emplace_back(*drawable);
@@ -13,11 +17,6 @@ void Preparation::add(const Node& scene) {
   };
   look(scene);
   scene.walk(look);
-}
-
-void Preparation::add(MeshRef mesh, MaterialRef material) {
-  own_.push_back(std::make_unique<MeshNode>(std::move(mesh), std::move(material)));
-  nodes_.emplace_back(*own_.back());
 }
 
 double Preparation::share() const {

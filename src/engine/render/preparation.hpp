@@ -4,16 +4,14 @@
 // loading cover makes all that ready a little a frame, under every light that may reach
 // it later, so that the first shot in a battle runs as smoothly as the hundredth.
 //
-//   Preparation ready(view);   // until it is gone, only the background is drawn
-//   ready.add(battle);         // all that it shows, now or later
-//   ready.add(casing, brass);  // what gets a node only later
+//   Preparation ready(view);  // until it is gone, only the background is drawn
+//   ready.add(battle);
 //   while (!ready.work()) co_await next_frame();
 //
 // Sun and surroundings must stand already: they decide what the shaders do. Other lights
 // may come later, but one that throws shadows has to hang below the scene from the start,
 // if only hidden. A pool whose nodes do so too needs nothing more.
 
-#include <memory>
 #include <set>
 #include <tuple>
 #include <vector>
@@ -21,6 +19,9 @@
 #include "engine/render/drawable.hpp"
 
 namespace tess {
+
+// For what comes later, as effects do: hangs it below the scene, hidden, where it is found.
+void show_later(Node& scene, MeshRef mesh, MaterialRef material = {});
 
 class Preparation {
  public:
@@ -31,7 +32,6 @@ class Preparation {
   Preparation& operator=(const Preparation&) = delete;
 
   void add(const Node& scene);  // itself and all below, hidden or not
-  void add(MeshRef mesh, MaterialRef material = {});
 
   bool work(double seconds = 0.03);  // for about so long; true when nothing is left
   double share() const;              // of it that is done, 0 … 1
@@ -42,7 +42,6 @@ class Preparation {
 
   SceneView& view_;
   std::vector<Handle<const Drawable>> nodes_;
-  std::vector<std::unique_ptr<MeshNode>> own_;  // for meshes without a node
   bool lamp_shadows_ = false;
   std::size_t next_ = 0;  // of the nodes, and within it:
   int surface_ = 0, lamps_ = 0;

@@ -23,6 +23,22 @@ struct ArmorShell::Line {
   }
 };
 
+// The same line in one space after another: what hangs on one node mostly comes in a row.
+class ArmorShell::Follower {
+ public:
+  Follower(const Vec3& origin, const Vec3& direction) : origin_(origin), direction_(direction) {}
+  const Line& line_in(const Node3D& space) {
+    if (&space != space_) line_.emplace(origin_, direction_, space.world());
+    space_ = &space;
+    return *line_;
+  }
+
+ private:
+  const Vec3 &origin_, &direction_;
+  const Node3D* space_ = nullptr;
+  std::optional<Line> line_;
+};
+
 namespace {
 
 constexpr double NEAREST = 0.0005;                  // m: what is closer was left behind
@@ -121,16 +137,13 @@ std::vector<PathLayer> ArmorShell::path(const Vec3& origin, const Vec3& directio
   }
 
   std::vector<PathLayer> layers;
+  Follower spaces(origin, direction);
   for (const int id : ids) {
     const ArmorSurface& face = surfaces_[id];
     const auto host = lines.find(face.host);
     if (host == lines.end() || face.separated || face.health.value_or(1) <= DEAD_PANEL) continue;
-    std::optional<Line> own;
-    if (face.anchored) {
-      if (!face.anchor) continue;
-      own.emplace(origin, direction, face.anchor->world());
-    }
-    const Line& line = own ? *own : host->second;
+    if (face.anchored && !face.anchor) continue;
+    const Line& line = face.anchored ? spaces.line_in(*face.anchor) : host->second;
     if (!face.bounds.empty() && !line.meets(face.bounds, reach)) continue;
     if (face.cells.empty()) {
       cross_face(face, id, line, reach, screening, layers);
@@ -139,7 +152,8 @@ std::vector<PathLayer> ArmorShell::path(const Vec3& origin, const Vec3& directio
     }
   }
   for (const ReactiveTile& tile : tiles_) {
-    if (lines.contains(tile.host)) cross_tile(tile, origin, direction, reach, layers);
+    if (lines.contains(tile.host) && tile.parent)
+      cross_tile(tile, spaces.line_in(*tile.parent), reach, layers);
   }
   // Equal distances keep the order of the faces, so that a battle can be repeated.
   std::ranges::stable_sort(layers, {}, &PathLayer::distance);
@@ -150,9 +164,11 @@ std::vector<PathLayer> ArmorShell::path(const Vec3& origin, const Vec3& directio
 std::optional<PathLayer> ArmorShell::muzzle_tile(const Vec3& origin, const Vec3& direction,
                                                  double reach) const {
   std::vector<PathLayer> layers;
+  Follower spaces(origin, direction);
   for (const ReactiveTile& tile : tiles_) {
     const TurretFrame* turret = body_.turret(tile.host);
-    if (!turret || !turret->thrown) cross_tile(tile, origin, direction, reach, layers);
+    if (tile.parent && !(turret && turret->thrown))
+      cross_tile(tile, spaces.line_in(*tile.parent), reach, layers);
   }
   if (layers.empty()) return {};
   return *std::ranges::min_element(layers, {}, &PathLayer::distance);
@@ -298,12 +314,11 @@ void ArmorShell::cross_cells(const ArmorSurface& face, int id, const Line& line,
   }
 }
 
-void ArmorShell::cross_tile(const ReactiveTile& tile, const Vec3& origin, const Vec3& direction, double reach,
+void ArmorShell::cross_tile(const ReactiveTile& tile, const Line& outside, double reach,
                             std::vector<PathLayer>& layers) const {
-  if (tile.stage != ReactiveTile::Stage::READY || !tile.parent) return;
-  const Line outside(origin, direction, tile.parent->world());
-  if (!outside.meets(tile.bounds, reach)) return;
-  const Line line(origin, direction, tile.parent->world() * tile.pose);
+  if (tile.stage != ReactiveTile::Stage::READY || !outside.meets(tile.bounds, reach)) return;
+  const Vec3 &origin = outside.world_origin, &direction = outside.world_direction;
+  const Line line(origin, direction, outside.frame * tile.pose);
   const auto hit =
       Kernels::trace_external_panel(tile.points, tile.normals, line.origin, line.direction, reach);
   if (hit.index < 0 || hit.distance <= NEAREST) return;

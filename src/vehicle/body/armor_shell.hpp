@@ -124,11 +124,12 @@ class ArmorShell {
 
  private:
   struct Line;  // a ray in the space of a face
+  class Follower;
   void cross_face(const ArmorSurface& face, int id, const Line& line, double reach, bool screening,
                   std::vector<PathLayer>& layers) const;
   void cross_cells(const ArmorSurface& face, int id, const Line& line, double reach,
                    std::vector<PathLayer>& layers) const;
-  void cross_tile(const ReactiveTile& tile, const Vec3& origin, const Vec3& direction, double reach,
+  void cross_tile(const ReactiveTile& tile, const Line& outside, double reach,
                   std::vector<PathLayer>& layers) const;
 
   VehicleBody& body_;

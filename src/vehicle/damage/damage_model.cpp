@@ -12,6 +12,7 @@ DamageModel::DamageModel(VehicleBody& body, ArmorShell& armor, VehicleModel& mod
   add_guns();
   add_fittings();
   add_running_gear();
+  add_road_gear();
   measure_envelope();
 }
 

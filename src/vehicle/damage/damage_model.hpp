@@ -73,6 +73,7 @@ class DamageModel {
   void add_modules();
   void add_guns();
   void add_running_gear();
+  void add_road_gear();
   void add_fittings();
   void measure_envelope();
 

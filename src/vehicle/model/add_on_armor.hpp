@@ -20,6 +20,10 @@ class AddOnArmor {
 
   std::vector<Handle<Node3D>> nodes;  // of each entry
 
+  // In the workshop, while somebody works on panels: shows this list instead of the last one.
+  // False when more than panels has changed: then the model has to be built anew.
+  bool exchange_panels(const ModelParts& parts, const Array& armor);
+
   ExternalArmor panels;
   CompositeArmor modules;
   Plates plates;
@@ -30,6 +34,12 @@ class AddOnArmor {
 
   void follow_host(const VehicleBody& body, int host);  // it has turned
   std::vector<Collider*> take_contacts(int host);
+
+ private:
+  MaterialRef paint_of(const ModelParts& parts, const Dict& part) const;
+
+  std::map<int, MaterialRef> paints_;  // by host
+  Array shown_;
 };
 
 }  // namespace tess

@@ -78,7 +78,8 @@ ArmorSurface surface_of(const Dict& plate, const External::Layout& layout) {
 
 // ---- Building
 
-Node3D& ExternalArmor::add(const ModelParts& parts, const Dict& plate, const MaterialRef& coat) {
+Node3D& ExternalArmor::add(const ModelParts& parts, const Dict& plate, const MaterialRef& coat,
+                           bool as_designed) {
   body_ = &parts.body;
   armor_ = &parts.armor;
   solid_ = parts.solid;
@@ -93,7 +94,7 @@ Node3D& ExternalArmor::add(const ModelParts& parts, const Dict& plate, const Mat
   auto& root = parts.body.outside(host).add<Node3D>("ArmorPlate");
   root.set_pose(place);
   const External::Visual visual = External::build_visual(root, plate, *layout, metrics.braces, coat);
-  if (!visual.mesh.mesh->has_blend(OUTWARD))
+  if (as_designed && !visual.mesh.mesh->has_blend(OUTWARD))
     ShellLight::share(context, visual.mesh, External::key(plate), [&] { return visual.mesh.mesh->copy(); });
   if (!solid_ || layout->triangles.empty()) return root;
 

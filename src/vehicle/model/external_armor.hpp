@@ -15,8 +15,9 @@ namespace tess {
 
 class ExternalArmor {
  public:
-  // Hangs a plate where it stands on the design, in its host's paint.
-  Node3D& add(const ModelParts& parts, const Dict& plate, const MaterialRef& coat);
+  // Hangs a plate where it stands on the design, in its host's paint. `as_designed`: the design
+  // has just this one, so that all vehicles of it can share its mesh.
+  Node3D& add(const ModelParts& parts, const Dict& plate, const MaterialRef& coat, bool as_designed = true);
 
   // In battle; a panel that nothing can hit has none.
   struct Panel {

@@ -3,6 +3,7 @@
 #include "shapes/geometry.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/reactive_art.hpp"
+#include "vehicle/model/shell_light.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
 #include "vehicle/weapons/plate.hpp"
@@ -95,6 +96,9 @@ void ReactiveTiles::draw() {
       BatchNode& batch = ERAArt::batch(
           *group.parent, {.model = alike[1], .skin = alike[2], .spent = list == SPENT}, poses, group.paint);
       group.batches[list] = batch;
+      std::string name = "tiles";
+      for (const int number : alike) name += ":" + std::to_string(number);
+      ShellLight::share(body_->context(), batch, name);
       if (list == READY) displays_.push_back({.source = batch, .host = alike[0], .gun = alike[3]});
     }
     group.batches[SPENT]->instances->set_drawn(0);
@@ -126,13 +130,18 @@ void ReactiveTiles::spend(const PartKey& key) {
   tile->stage = ReactiveTile::Stage::SPENT;
   const Place& place = places_.at(key);
   Group& group = groups_.at(place.group);
+  auto& ready = group.tiles[READY];
+  const int slot = int(std::ranges::find(ready, key) - ready.begin());
+  const Color light = group.batches[READY] ? group.batches[READY]->instances->color(slot) : Color();
   take(key, READY);
   auto& spent = group.tiles[SPENT];
   spent.push_back(key);
   if (!group.batches[SPENT]) return;
   InstanceSet& drawn = *group.batches[SPENT]->instances;
-  ERAArt::set_batch_cell(drawn, int(spent.size()) - 1, tile->pose, place.row);
-  drawn.set_drawn(int(spent.size()));
+  const int last = int(spent.size()) - 1;
+  ERAArt::set_batch_cell(drawn, last, tile->pose, place.row);
+  drawn.set_color(last, light);
+  drawn.set_drawn(last + 1);
 }
 
 void ReactiveTiles::lose_carrier(std::string_view armor) {

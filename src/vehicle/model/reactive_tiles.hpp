@@ -38,7 +38,6 @@ class ReactiveTiles {
     int row = 0;  // of its paint, for good
   };
   void take(const PartKey& key, int list);
-  void put_spent(const PartKey& key);
 
   VehicleBody* body_ = nullptr;
   ArmorShell* armor_ = nullptr;

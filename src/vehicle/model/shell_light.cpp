@@ -18,6 +18,26 @@ struct KnownMeshes {
   std::map<std::string, MeshRef> parts;
 };
 
+// Of instances, by paint row.
+struct KnownTints {
+  struct Part {
+    std::vector<Color> tints;
+    std::vector<Handle<BatchNode>> shown;  // that wait for them
+  };
+  std::map<std::string, Part> parts;
+};
+
+int paint_row(const InstanceSet& set, int i) {
+  const Vec4 numbers = set.custom(i);
+  return int(numbers.x + 256 * numbers.y);
+}
+
+void tint(InstanceSet& set, const std::vector<Color>& tints) {
+  for (int i = 0; i < set.size(); ++i) {
+    if (const int row = paint_row(set, i); row < std::ssize(tints)) set.set_color(i, tints[std::size_t(row)]);
+  }
+}
+
 struct Skin {
   MeshRef mesh;
   int part = 0;         // surface
@@ -26,20 +46,45 @@ struct Skin {
   std::optional<Transform> ring;
 };
 
+struct Place {  // of an instance's outer face
+  Vec3 at{0.0}, normal{0.0};
+  std::optional<Transform> ring;
+};
+
 struct Job {
   Openness openness;
   std::vector<Skin> skins;
+  std::map<std::string, std::vector<Place>> places;  // of shared parts, by paint row
 
-  std::vector<MeshSurface> run() {
+  struct Answer {
+    std::vector<MeshSurface> skins;
+    std::map<std::string, std::vector<Color>> tints;
+  };
+  Answer run() {
     openness.look();
-    std::vector<MeshSurface> lit;
-    for (const Skin& skin : skins) lit.push_back(openness.baked(skin.surface, skin.pose, skin.ring));
+    Answer lit;
+    for (const Skin& skin : skins) lit.skins.push_back(openness.baked(skin.surface, skin.pose, skin.ring));
+    for (const auto& [part, all] : places) {
+      for (const Place& place : all) {
+        // The tint dims both their paint and the light on it.
+        const double open = std::sqrt(openness.at(place.at, place.normal, place.ring));
+        lit.tints[part].push_back({open, open, open});
+      }
+    }
     return lit;
   }
 };
 
-void finish(std::span<const Skin> skins, std::vector<MeshSurface> lit) {
-  for (std::size_t i = 0; i < lit.size(); ++i) skins[i].mesh->replace(skins[i].part, std::move(lit[i]));
+void finish(const Job& job, Job::Answer lit, const DesignContext& context) {
+  for (std::size_t i = 0; i < lit.skins.size(); ++i)
+    job.skins[i].mesh->replace(job.skins[i].part, std::move(lit.skins[i]));
+  for (auto& [name, tints] : lit.tints) {
+    KnownTints::Part& part = context.notes<KnownTints>().parts[name];
+    part.tints = std::move(tints);
+    for (const Handle<BatchNode>& node : part.shown)
+      if (node) tint(*node->instances, part.tints);
+    part.shown.clear();
+  }
 }
 
 // Of a design: whether its skins know their light, or who has asked for it.
@@ -85,6 +130,21 @@ Job prepare(const VehicleBody& body) {
         job.skins.push_back({static_cast<const MeshNode*>(node)->mesh, i, mesh->surface(i), pose, ring});
     }
   }
+  for (const auto& [name, part] : body.context().notes<KnownTints>().parts) {
+    const auto shown = std::ranges::find_if(
+        part.shown, [&](const Handle<BatchNode>& node) { return node && node->is_below(body); });
+    if (shown == part.shown.end()) continue;
+    const InstanceSet& set = *(*shown)->instances;
+    const Box& box = set.mesh->bounds();
+    const Transform stands = (*shown)->relative_to(body);
+    std::vector<Place>& places = job.places[name];
+    places.resize(std::size_t(set.size()));
+    for (int i = 0; i < set.size(); ++i) {
+      const Transform place = stands * set.pose(i);
+      const Vec3 face{box.center().x, box.center().y, box.high.z};
+      places[std::size_t(paint_row(set, i))] = {place * face, place.normal(BACK), ring_of(**shown)};
+    }
+  }
   return job;
 }
 
@@ -98,6 +158,11 @@ void share(const DesignContext& context, MeshNode& node, const std::string& part
   node.marks().set(SHARED, true);
 }
 
+void share(const DesignContext& context, BatchNode& node, const std::string& part) {
+  KnownTints::Part& known = context.notes<KnownTints>().parts[part];
+  known.tints.empty() ? known.shown.push_back(node) : tint(*node.instances, known.tints);
+}
+
 void bake(VehicleBody& body) {
   Asked& asked = body.context().notes<Asked>();
   if (asked.done || asked.by) return;
@@ -105,8 +170,8 @@ void bake(VehicleBody& body) {
   auto job = std::make_shared<Job>(prepare(body));
   Workers::start(
       &body, [job] { return job->run(); },
-      [job, context = &body.context()](std::vector<MeshSurface> lit) {
-        finish(job->skins, std::move(lit));
+      [job, context = &body.context()](Job::Answer lit) {
+        finish(*job, std::move(lit), *context);
         context->notes<Asked>().done = true;
       });
 }
@@ -115,7 +180,7 @@ void bake_now(VehicleBody& body) {
   Asked& asked = body.context().notes<Asked>();
   if (asked.done) return;
   Job job = prepare(body);
-  finish(job.skins, job.run());
+  finish(job, job.run(), body.context());
   asked.done = true;
 }
 

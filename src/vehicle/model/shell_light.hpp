@@ -16,6 +16,10 @@ namespace tess::ShellLight {
 void share(const DesignContext& context, MeshNode& node, const std::string& part,
            const std::function<MeshRef()>& make);
 
+// The same for a part that is drawn as many instances, which keep their numbers as paint rows:
+// each takes the light at its place.
+void share(const DesignContext& context, BatchNode& node, const std::string& part);
+
 void bake(VehicleBody& body);  // the answer arrives within some frames
 void bake_now(VehicleBody& body);
 

@@ -94,6 +94,13 @@ WeaponStation* VehicleModel::weapon(int gun) {
   return found == weapons.end() ? nullptr : &*found;
 }
 
+bool VehicleModel::exchange_panels(const Array& armor) {
+  clear_livery_targets();
+  const bool done = add_on.exchange_panels({body_, armor_, solid_, metals_}, armor);
+  set_livery(LiveryCatalog::config(body_.design()));
+  return done;
+}
+
 RigidBody& VehicleModel::detach_turret(int id, double mass) {
   std::vector<Collider*> contacts;
   for (WeaponStation& weapon : weapons) {
@@ -175,7 +182,10 @@ void VehicleModel::add_ring(const TurretFrame& turret) {
 }
 
 void VehicleModel::add_running_gear() {
-  if (RoadLayout::active(body_.design())) return;
+  if (RoadLayout::active(body_.design())) {
+    road_gear = &body_.add(std::make_unique<RoadGear>(body_.design()));
+    return;
+  }
   for (const int side : {0, 1}) {
     running_sides[side] =
         &body_.add(std::make_unique<RunningSide>(body_.design(), side, detail == Detail::BATTLE));

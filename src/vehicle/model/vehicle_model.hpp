@@ -12,6 +12,7 @@
 #include "vehicle/model/interior_fittings.hpp"
 #include "vehicle/model/livery_art.hpp"
 #include "vehicle/model/module_art.hpp"
+#include "vehicle/model/road_gear.hpp"
 #include "vehicle/model/roof_fittings.hpp"
 #include "vehicle/model/running_side.hpp"
 #include "vehicle/model/weapon_station.hpp"
@@ -48,12 +49,14 @@ class VehicleModel : public Node {
   // ---- What it carries
   RoofFittings roof;
   AddOnArmor add_on;
+  bool exchange_panels(const Array& armor);  // see AddOnArmor; repaints the vehicle
   Accessories accessories;
   ModuleArt modules;
   InteriorFittings interior;
 
   // ---- Running
-  std::array<RunningSide*, 2> running_sides{};  // null on wheels
+  std::array<RunningSide*, 2> running_sides{};  // null on tyres …
+  RoadGear* road_gear = nullptr;                // … which this has
 
   // Speeds in m/s of the belts, and of the ground for wheels without one.
   void move_belts(const std::array<double, 2>& speed, double seconds,

@@ -3,7 +3,6 @@
 #include "engine/scene/tree.hpp"
 #include "settings/tick_profile.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/running/road_layout.hpp"
 
 namespace tess {
 
@@ -47,7 +46,15 @@ Vehicle::Vehicle(const Blueprint& blueprint)
     if (module_kind(part) == ModuleKind::POWER_MODULE) electrics.install(module);
     ++module;
   }
-  if (!RoadLayout::active(design())) tracks.emplace(design(), report, model.running_sides);
+  if (model.road_gear) {
+    road.emplace(*model.road_gear, report);
+    combat_event.connect(this, [this](const CombatResult& result) {
+      for (const PartHit& hit : result.hits) road->show_damage(condition, hit.key);
+    });
+    set_damping(0.045, 0.58);
+  } else {
+    tracks.emplace(design(), report, model.running_sides);
+  }
   plant.caught.connect(this, [this] { crew_voice_event.emit({.event = "engine_running"}); });
   crew_change.setup(report.roster);
   damage.crew_changed.connect(this, [this] {
@@ -87,7 +94,8 @@ std::string Vehicle::operation_fault() const {
 std::string Vehicle::combat_status() const {
   if (wrecked()) return damage.destruction_label();
   const bool mobile = condition.rates[int(Duty::DRIVER)] > 0.05 && plant.can_start() &&
-                      plant.transmission_health() > 0 && (!tracks || tracks->can_drive(condition));
+                      plant.transmission_health() > 0 &&
+                      (tracks ? tracks->can_drive(condition) : road->can_drive(condition));
   const bool armed =
       std::ranges::any_of(gunnery.states,
                           [&](const WeaponState& weapon) {
@@ -166,7 +174,7 @@ void Vehicle::halt_motion() {
   aim_target.reset();
   set_linear_velocity(Vec3(0.0));
   set_angular_velocity(Vec3(0.0));
-  if (tracks) tracks->halt();
+  tracks ? tracks->halt() : road->halt();
   damage.forget_motion();
   speed_kph = 0;
   reset_smoothing();
@@ -218,11 +226,13 @@ void Vehicle::step(double seconds) {
   const double speed = -dot(linear_velocity(), world().basis[2]);
   speed_kph = speed * 3.6;
   plant.update_ignition(seconds);
-  if (tracks) {
-    const DriveOrder order{.controls = controls,
-                           .ability = condition.rates[int(Duty::DRIVER)] * gunnery.coordination(),
-                           .braking = braking,
-                           .locked = operation_locked()};
+  const DriveOrder order{.controls = controls,
+                         .ability = condition.rates[int(Duty::DRIVER)] * gunnery.coordination(),
+                         .braking = braking,
+                         .locked = operation_locked()};
+  if (road) {
+    road->step(*this, order, plant, condition, burning, ground_wetness, seconds);
+  } else {
     tracks->step(*this, order, plant, condition, burning, ground_wetness, seconds);
     const TickProfile::Scope visuals(TickProfile::RUNNING_VISUALS);
     model.move_belts(tracks->speed, seconds, tracks->roll);

@@ -20,6 +20,7 @@
 #include "vehicle/compiler/blueprint.hpp"
 #include "vehicle/crew/crew_change.hpp"
 #include "vehicle/simulation/damage_control.hpp"
+#include "vehicle/simulation/road_motion.hpp"
 #include "vehicle/simulation/track_drive.hpp"
 
 namespace tess {
@@ -59,7 +60,8 @@ class Vehicle : public RigidBody,
   Condition condition;
   Electrical electrics;
   PowerPlant plant;
-  std::optional<TrackDrive> tracks;  // none: it runs on wheels
+  std::optional<TrackDrive> tracks;  // one of these two
+  std::optional<RoadMotion> road;    // on tyres
   SpentMass spent;
   Random damage_rng = Random::by_chance();
   Gunnery gunnery;

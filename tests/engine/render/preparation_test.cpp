@@ -45,9 +45,9 @@ TEST_F(Preparing, NothingIsMadeInTheFirstPicturesOfABattle) {
   auto casing = Mesh::make(Shapes::sphere(0.3));
   auto brass = Material::make(Material{.metallic = 0.9, .roughness = 0.4});
 
+  show_later(battle, casing, brass);
   auto ready = std::make_unique<Preparation>(view);
   ready->add(battle);
-  ready->add(casing, brass);
   double share = 0;
   for (bool done = false; !done; share = ready->share()) {
     done = ready->work(0);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/random.hpp"
+#include "engine/render/camera.hpp"
 #include "engine/scene/tree.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/model/vehicle_model.hpp"
@@ -111,6 +112,51 @@ TEST(AddOnArmor, CoversWhatStandsBehindItOnTurrets) {
     EXPECT_EQ(crossing(subject.armor.path(from, -out, 2), tile.key), -1);
   }
   EXPECT_EQ(backed, 16);
+}
+
+TEST(AddOnArmor, SwingsWhatIsOfRubber) {
+  constexpr int RUBBER = 3;
+  Dict design = sample("heavy_assault_tank").copy();
+  for (const Value& plate : design.array("armor")) External::change_kind(plate.dict(), RUBBER);
+  Subject subject(design);
+  ExternalArmor& panels = subject.model.add_on.panels;
+  const auto& panel = panels.panels.begin()->second;
+  const Node3D& pivot = *panel.pivot;
+  subject.tree.add<Camera>("Camera").set_pose(subject.body.world());
+  const auto drive = [&](const Vec3& velocity, double seconds) {
+    double most = 0;
+    for (int i = 0; i < seconds * SceneTree::STEPS_PER_SECOND; ++i) {
+      panels.swing(velocity, 0, SceneTree::STEP);
+      most = std::max(most, std::abs(pivot.angles().tilt));
+    }
+    return most;
+  };
+  const double limit = degrees(std::min(0.16, 0.053 / (0.82 * design.array("armor").dict(0).real("height"))));
+  EXPECT_EQ(drive(Vec3(0.0), 1), 0);
+  const double blown = drive(panel.surface->world().basis[2] * 15.0, 1);  // it drifts sideways
+  EXPECT_GT(blown, 0.5 * limit);
+  EXPECT_LE(blown, limit + 1e-9);
+  drive(Vec3(0.0), 3);
+  EXPECT_NEAR(pivot.angles().tilt, 0, 0.01);
+}
+
+TEST(AddOnArmor, RebuildsOnlyThePanelThatSomebodyWorksOn) {
+  const Dict design = sample("heavy_assault_tank");
+  SceneTree tree;
+  VehicleBody& body =
+      tree.top().add(std::make_unique<VehicleBody>(std::make_shared<DesignContext>(design.copy())));
+  ArmorShell armor(body);
+  VehicleModel& model = VehicleModel::dress(body, armor, nullptr);
+  const auto before = model.add_on.nodes;
+  Array edited = design.array("armor").copy();
+  edited.dict(1).set("height", 1.2 * edited.dict(1).real("height"));
+  ASSERT_TRUE(model.exchange_panels(edited));
+  ASSERT_EQ(model.add_on.nodes.size(), before.size());
+  for (std::size_t i = 0; i < before.size(); ++i) EXPECT_EQ(model.add_on.nodes[i] == before[i], i != 1);
+  EXPECT_FALSE(before[1]) << "the old one is gone";
+
+  edited.push(Dict{{"width", 1.0}, {"height", 0.5}, {"thickness", 20.0}});
+  EXPECT_FALSE(model.exchange_panels(edited)) << "a plain plate is no panel";
 }
 
 // Every tile that is drawn stands in its place, in its own paint.

@@ -29,5 +29,52 @@ TEST(Vehicle, DrivesAsItsReportSaysAndStops) {
   }
 }
 
+// A sample without its tracks.
+Dict on_tires(int axles) {
+  Dict design = sample("security_tank_a");
+  design.set("road", RoadLayout::quick(design.dict("hull"), axles));
+  for (const char* key : {"wheels", "tracks", "suspension"}) design.set(key, Design::blank()[key]);
+  return design;
+}
+
+TEST(Vehicle, RollsOnTires) {
+  for (const int axles : {2, 4}) {
+    SCOPED_TRACE(axles);
+    Field field;
+    surface_marks(*field.tree.top().child<StaticBody>("Floor")).travel = TravelGround::ASPHALT;
+    Vehicle& vehicle = field.place(on_tires(axles));
+    ASSERT_TRUE(vehicle.road);
+    field.run(3);
+    EXPECT_TRUE(vehicle.is_parked());
+    EXPECT_EQ(vehicle.road->contacts.size(), 2u * axles);
+    ASSERT_TRUE(vehicle.set_engine(true));
+    vehicle.controls = {0, 1};
+    field.run(20);
+    EXPECT_GT(vehicle.speed_kph, 55);
+    EXPECT_LT(vehicle.speed_kph, vehicle.report.estimated_kph * 1.05);
+    vehicle.braking = true;
+    field.run(4);
+    EXPECT_TRUE(vehicle.is_parked());
+    vehicle.braking = false;
+
+    // Slowly round and round: about the circle that the report names. Inner wheels can't turn
+    // as far as they should, and axles that don't steer scrub.
+    vehicle.controls = {1, 0.08};
+    field.run(12);
+    const auto circle = [&] { return vehicle.speed_kph / 3.6 / -vehicle.angular_velocity().y; };
+    const double radius = vehicle.report.road->turn.radius;
+    EXPECT_GT(circle(), radius * 0.9);
+    EXPECT_LT(circle(), radius * 1.4);
+
+    // Without its steering joints it hardly turns any more.
+    for (const auto& wheel : vehicle.road->wheels)
+      if (wheel.steer != 0) vehicle.condition.set_health(wheel.joint, 0);
+    field.run(5);
+    EXPECT_GT(std::abs(circle()), radius * 3);
+    EXPECT_EQ(vehicle.road->steering_health(vehicle.condition), 0);
+    EXPECT_EQ(vehicle.combat_status(), "机动失能");
+  }
+}
+
 }  // namespace
 }  // namespace tess

@@ -142,30 +142,35 @@ void add_trunk(Plant& plant, const Habit& habit, int sides) {
              sides, {0.62, 0.4});
 }
 
-// Dark leaves behind the boughs, so that no sky shows through the middle.
+// Dark leaves behind the boughs, so that no sky shows through the middle. Every
+// triangle shows the same piece of thicket: a picture stretched round would smear.
 void add_core(Plant& plant, const Habit& habit, const Lobe& lobe) {
   constexpr int AROUND = 6;
-  const double share = 0.66;
-  auto corner = [&](int ring, int side) {
-    const double angle = TAU * (side + 0.5 * ring) / AROUND, tilt = radians(ring == 0 ? -42 : 38);
-    const Vec3 out(std::cos(angle) * std::cos(tilt), std::sin(tilt), std::sin(angle) * std::cos(tilt));
-    const Vec3 at = lobe.middle + out * lobe.reach * share;
-    return Form::Corner{
-        at,
-        normalized(out + Vec3(0, 0.25, 0)),
-        {lerp(THICKET.low.x, THICKET.high.x, std::abs(std::fmod(side + 0.5 * ring, 4.0) / 2 - 1)),
-         lerp(THICKET.high.y, THICKET.low.y, 0.25 + 0.5 * ring)},
-        grey(ring == 0 ? 0.5 : 0.64)};
+  constexpr double SHARE = 0.66;
+  const Vec2 pieces[] = {THICKET.low, {THICKET.high.x, THICKET.low.y}, {THICKET.center().x, THICKET.high.y}};
+  struct Point {
+    Vec3 out;
+    double light;
   };
-  auto pole = [&](double up) {
-    return Form::Corner{lobe.middle + Vec3(0, up * share * lobe.reach.y, 0), Vec3(0, up, 0), THICKET.center(),
-                        grey(up < 0 ? 0.46 : 0.7)};
+  auto ring = [](int level, int side) {
+    const double angle = TAU * (side + 0.5 * level) / AROUND, tilt = radians(level == 0 ? -42 : 38);
+    return Point{{std::cos(angle) * std::cos(tilt), std::sin(tilt), std::sin(angle) * std::cos(tilt)},
+                 level == 0 ? 0.5 : 0.64};
   };
+  auto add = [&](const Point& a, const Point& b, const Point& c) {
+    Form::Corner corners[3];
+    const Point* points[] = {&a, &b, &c};
+    for (int i = 0; i < 3; ++i)
+      corners[i] = {lobe.middle + points[i]->out * lobe.reach * SHARE,
+                    normalized(points[i]->out + Vec3(0, 0.25, 0)), pieces[i], grey(points[i]->light)};
+    plant.triangle(habit.leaves, corners[0], corners[1], corners[2]);
+  };
+  const Point top{UP, 0.7}, bottom{-UP, 0.46};
   for (int side = 0; side < AROUND; ++side) {
-    plant.triangle(habit.leaves, corner(0, side + 1), corner(0, side), corner(1, side));
-    plant.triangle(habit.leaves, corner(0, side + 1), corner(1, side), corner(1, side + 1));
-    plant.triangle(habit.leaves, corner(1, side), pole(1), corner(1, side + 1));
-    plant.triangle(habit.leaves, corner(0, side), corner(0, side + 1), pole(-1));
+    add(ring(0, side + 1), ring(0, side), ring(1, side));
+    add(ring(0, side + 1), ring(1, side), ring(1, side + 1));
+    add(ring(1, side), top, ring(1, side + 1));
+    add(ring(0, side), ring(0, side + 1), bottom);
   }
 }
 
@@ -245,21 +250,21 @@ void pine() {
   plant.limb(BARK, {Vec4(0, -0.25, 0, 0.3), Vec4(0, 0.5, 0, 0.21), Vec4(0, HEIGHT * 0.8, 0, 0.05)}, 5,
              {0.6, 0.35});
   auto reach = [&](double y) { return 2.35 * std::pow(1 - (y - FOOT) / (HEIGHT - FOOT), 0.82) + 0.12; };
-  // A dark cone inside.
-  constexpr int AROUND = 7;
+  // A dark cone inside, in storeys.
+  constexpr int AROUND = 6, STOREYS = 3;
   for (int side = 0; side < AROUND; ++side) {
-    auto corner = [&](int at, double y, double light) {
-      const double angle = TAU * at / AROUND, radius = reach(y) * 0.55;
-      const Vec3 out(std::cos(angle), 0.35, std::sin(angle));
-      return Form::Corner{{out.x * radius, y, out.z * radius},
-                          normalized(out),
-                          {lerp(THICKET.low.x, THICKET.high.x, std::abs(at % 4 / 2.0 - 1)),
-                           lerp(THICKET.high.y, THICKET.low.y, (y - FOOT) / (HEIGHT - FOOT))},
-                          grey(light)};
-    };
-    const double low = FOOT + 0.5, high = HEIGHT * 0.86;
-    plant.quad(PINE_LEAVES, corner(side + 1, low, 0.45), corner(side, low, 0.45), corner(side, high, 0.65),
-               corner(side + 1, high, 0.65));
+    for (int storey = 0; storey < STOREYS; ++storey) {
+      auto corner = [&](int right, int up) {
+        const double angle = TAU * (side + right) / AROUND, share = double(storey + up) / STOREYS;
+        const double y = lerp(FOOT + 0.5, HEIGHT * 0.86, share), radius = reach(y) * 0.55;
+        const Vec3 out(std::cos(angle), 0.35, std::sin(angle));
+        return Form::Corner{{out.x * radius, y, out.z * radius},
+                            normalized(out),
+                            {right ? THICKET.high.x : THICKET.low.x, up ? THICKET.low.y : THICKET.high.y},
+                            grey(lerp(0.45, 0.65, share))};
+      };
+      plant.quad(PINE_LEAVES, corner(1, 0), corner(0, 0), corner(0, 1), corner(1, 1));
+    }
   }
   constexpr int TIERS = 15;
   double turn = 0;

@@ -41,6 +41,7 @@ enum : std::uint32_t {
   MIRRORS = 1 << 20,
   LAMP_SHADOWS = 1 << 21,
   SOFT_CUT = 1 << 22,
+  MATT = 1 << 23,
 };
 constexpr Feature FEATURES[] = {
     {ALBEDO_MAP, "ALBEDO_MAP"},
@@ -66,6 +67,7 @@ constexpr Feature FEATURES[] = {
     {MIRRORS, "MIRRORS"},
     {LAMP_SHADOWS, "LAMP_SHADOWS"},
     {SOFT_CUT, "SOFT_CUT"},
+    {MATT, "MATT"},
 };
 
 std::uint32_t standard_features(const Material& material) {
@@ -84,6 +86,7 @@ std::uint32_t effect_features(const Effect& effect) {
   std::uint32_t features = 0;
   if (!effect.vertex_code().empty()) features |= SHAPED;
   if (effect.flag("unshaded")) features |= UNSHADED;
+  if (effect.flag("matt")) features |= MATT;
   if (effect.flag("own_space")) features |= OWN_SPACE;
   if (effect.flag("tangents")) features |= NORMAL_MAP;
   if (effect.flag("reads_drawn")) features |= READS_DRAWN;
@@ -120,8 +123,8 @@ std::uint32_t features_of(const Material& material, MeshSurface::Kind kind, Pass
   }
 
   // A shadow only needs the outline: most materials share one program for it.
-  features &=
-      ~(NORMAL_MAP | EMISSION_MAP | UNSHADED | CLEAR_AIR | ADDITIVE | LOG_DEPTH | READS_DRAWN | READS_DEPTH);
+  features &= ~(NORMAL_MAP | EMISSION_MAP | UNSHADED | MATT | CLEAR_AIR | ADDITIVE | LOG_DEPTH | READS_DRAWN |
+                READS_DEPTH);
   if (!(features & CUTOUT)) features &= ~(ALBEDO_MAP | PROJECTED | OWN_SPACE);
   return features | DEPTH_ONLY;
 }

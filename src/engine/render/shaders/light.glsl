@@ -9,6 +9,9 @@ struct Mirror {  // what the highlights need, worked out once
 };
 
 vec3 highlight(Mirror mirror, vec3 to_light, float lit) {
+#ifdef MATT
+  return vec3(0.0);
+#endif
   vec3 half_way = normalize(mirror.view + to_light);
   float nh = clamp(dot(mirror.normal, half_way), 0.0, 1.0);
   float lh = clamp(dot(to_light, half_way), 0.0, 1.0);
@@ -158,7 +161,11 @@ vec3 lit(Look look, vec3 surface, vec3 surface_normal) {
 #ifdef MIRRORS
   reflected = textureLod(sky_map, reflect(-mirror.view, look.normal), look.roughness * 5.0).rgb;
 #endif
+#ifdef MATT
+  vec3 light = diffuse * around * look.occlusion;
+#else
   vec3 light = (diffuse * around + (mirror.reflectance * seen.x + seen.y) * reflected) * look.occlusion;
+#endif
 
   float facing_sun = dot(look.normal, frame.sun_direction.xyz);
   if (facing_sun > 0.0) {

@@ -1,0 +1,347 @@
+#include "vehicle/simulation/road_motion.hpp"
+
+#include "kernels/driving.hpp"
+#include "settings/tick_profile.hpp"
+#include "vehicle/running/contact.hpp"
+#include "vehicle/running/road_layout.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double FASTEST_SPIN = 130;  // rad/s
+
+}  // namespace
+
+struct RoadMotion::Drive {
+  Vec3 up, forward, center;
+  double force = 0;  // N on every driven wheel
+  bool brakes = false;
+  double wetness = 0, seconds = 0;
+  bool moving = false;
+};
+
+struct RoadMotion::Health {
+  double tire = 1, hub = 1, spring = 1, joint = 1;
+  bool flat() const { return tire <= PUNCTURE; }
+  double casing() const { return flat() ? lerp(0.75, 0.83, tire / PUNCTURE) : lerp(0.986, 1, tire); }
+  double roundness() const { return flat() ? lerp(0.13, 0.43, tire / PUNCTURE) : lerp(0.73, 1, tire); }
+};
+
+RoadMotion::RoadMotion(RoadGear& gear, const Report& report) : gear_(gear), report_(report) {
+  std::vector<Vec3> anchors;
+  for (RoadGear::Station& station : gear.stations) {
+    const Dict &axle = station.axle, &record = station.wheel;
+    const int id = int(axle.whole("id")), side = station.side;
+    const auto weight = RoadLayout::weight(axle, record);
+    const double radius = record.real("radius"), hub = record.real("hub");
+    const auto& suspension = RoadLayout::suspension(axle);
+    anchors.push_back(RoadLayout::anchor(axle, side));
+    Wheel wheel{
+        .station = &station,
+        .side = side,
+        .driven = axle.flag("drive"),
+        .steer = int(axle.whole("steer")),
+        .suspension = int(axle.whole("susp")),
+        .tire = {PartKind::TIRE, id, side},
+        .hub = {PartKind::HUB, id, side},
+        .spring = {PartKind::ROAD_SPRING, id, side},
+        .joint = {PartKind::ROAD_JOINT, id, side},
+        .anchor = anchors.back(),
+        .rest = RoadLayout::rest(axle, record),
+        .stroke = RoadLayout::travel(axle, record),
+        .radius = radius,
+        .width = record.real("width"),
+        .inertia = std::max(0.7, (weight.tire * 0.78 + weight.hub * hub * hub * 0.62) * radius * radius),
+        .rated = RoadLayout::rated_load(record),
+        .stiffness = axle.real("spring", 1) * record.real("spring", 1) * suspension.spring,
+        .damping = suspension.damping * axle.real("damping", 1) * record.real("damping", 1),
+        .type = &RoadLayout::tire(record)};
+    wheel.extension = wheel.rest - wheel.stroke * 0.25;
+    wheels.push_back(wheel);
+  }
+  const auto shares = Contact::load_shares(anchors, report.center);
+  for (std::size_t i = 0; i < wheels.size(); ++i) wheels[i].share = shares[i];
+  ray_.mask = Layers::SUPPORT;
+  ray_.back_faces = false;
+}
+
+void RoadMotion::halt() {
+  steering = rolling = slipping = 0;
+  contacts.clear();
+  for (Wheel& wheel : wheels) wheel.omega = wheel.compression = 0;
+}
+
+bool RoadMotion::cast(const Vec3& from, const Vec3& to) {
+  ray_.from = from;
+  ray_.to = to;
+  return World::current().cast(ray_, hit_);
+}
+
+// ---- Health
+
+RoadMotion::Health RoadMotion::health_of(const Condition& condition, const Wheel& wheel) const {
+  return {.tire = condition.health(wheel.tire),
+          .hub = condition.efficiency(wheel.hub),
+          .spring = condition.efficiency(wheel.spring),
+          .joint = condition.efficiency(wheel.joint)};
+}
+
+double RoadMotion::shaft_health(const Health& health) const {
+  return health.hub * health.joint * lerp(0.39, 1, health.tire) * lerp(0.24, 1, health.spring);
+}
+
+double RoadMotion::drive_health(const Condition& condition, int side) const {
+  double sum = 0;
+  int count = 0;
+  for (const Wheel& wheel : wheels) {
+    if (wheel.side != side || !wheel.driven) continue;
+    sum += shaft_health(health_of(condition, wheel));
+    ++count;
+  }
+  return count == 0 ? 0 : sum / count;
+}
+
+double RoadMotion::steering_health(const Condition& condition) const {
+  double able = 0, all = 0;
+  for (const Wheel& wheel : wheels) {
+    if (wheel.steer == 0) continue;
+    const double span = std::abs(wheel.anchor.z - report_.road->turn.reference);
+    able += span * condition.efficiency(wheel.hub) * condition.efficiency(wheel.joint);
+    all += span;
+  }
+  return able / std::max(0.01, all);
+}
+
+bool RoadMotion::can_drive(const Condition& condition) const {
+  return std::max(drive_health(condition, 0), drive_health(condition, 1)) > 0.025 &&
+         steering_health(condition) > 0.04;
+}
+
+void RoadMotion::show_damage(const Condition& condition, const PartKey& part) {
+  for (Wheel& wheel : wheels) {
+    if (part != wheel.tire && part != wheel.hub && part != wheel.spring && part != wheel.joint) continue;
+    const Health health = health_of(condition, wheel);
+    gear_.pose_wheel(*wheel.station, wheel.anchor - UP * wheel.extension, wheel.yaw, wheel.phase,
+                     health.casing(), health.hub);
+  }
+}
+
+// ---- One step
+
+void RoadMotion::step(RigidBody& body, const DriveOrder& order, PowerPlant& plant, const Condition& condition,
+                      std::span<const int> burning, double ground_wetness, double seconds) {
+  const Basis& basis = body.world().basis;
+  const Vec3 forward = -basis[2];
+  const double pace = dot(body.linear_velocity(), forward);
+
+  // What the driver asks, as far as he and the gearbox can.
+  const Transmission& gears = report_.drive;
+  const double transmission = plant.transmission_health(), ability = order.locked ? 0 : order.ability;
+  const double slower = 1 / (1 + (pace / 8.5) * (pace / 8.5));
+  steering = move_toward(steering, order.controls.x * slower * ability, 2.9 * seconds);
+  const double health = (drive_health(condition, 0) + drive_health(condition, 1)) / 2;
+  const double throttle = order.controls.y * ability;
+  const bool stopping = order.braking || order.locked || ability < 0.05 || throttle * pace < -0.34;
+  const double demand = plant.running && !stopping && transmission > 0 && health > 0.025 ? throttle : 0;
+
+  plant.shift_gear(std::abs(demand) > 0.015 ? Power::gear_at(gears, pace, demand) : 0, seconds);
+  const double ratio = Power::gear_ratio(gears, plant.gear);
+  plant.step(pace, std::abs(demand) * lerp(0.52, 1, health), burning, seconds);
+  const double limit = gears.speed * lerp(0.25, 1, transmission) * (demand < 0 ? gears.reverse_speed : 1);
+  const double power = plant.delivered_power(transmission);
+  const double force = std::min(power * 1000 / std::max(3.1, std::abs(pace)),
+                                power * 298 * gears.leverage * ratio * report_.torque);
+
+  const TickProfile::Scope scope(TickProfile::SUSPENSION);
+  const Drive drive{.up = basis[1],
+                    .forward = forward,
+                    .center = body.world_center(),
+                    .force = force * demand * clamp((limit - std::abs(pace)) * 1.02, 0, 1) /
+                             std::max(1, report_.road->driven),
+                    .brakes = stopping || (std::abs(demand) < 0.025 && std::abs(pace) < 0.27),
+                    .wetness = ground_wetness,
+                    .seconds = seconds,
+                    .moving = std::abs(pace) * 3.6 > 1 || length_squared(body.angular_velocity()) > 0.09};
+  contacts.clear();
+  surfaces = {};
+  rolling = slipping = wetness = bump = 0;
+  ray_.except.assign(1, Handle<Body>(&body));
+
+  // A beam ties the two wheels of its axle, as the last step left them.
+  fractions_.clear();
+  for (const Wheel& wheel : wheels) fractions_.push_back(wheel.compression / wheel.stroke);
+  for (std::size_t i = 0; i < wheels.size(); ++i) {
+    Wheel& wheel = wheels[i];
+    move(body, wheel, health_of(condition, wheel), drive,
+         wheel.suspension == RoadLayout::BEAM ? fractions_[i ^ 1] * wheel.stroke : 0);
+    wetness += wheel.wetness / double(wheels.size());
+  }
+  if (!contacts.empty()) {
+    rolling /= double(contacts.size());
+    slipping /= double(contacts.size());
+  }
+  gear_.pose_axles();
+}
+
+void RoadMotion::move(RigidBody& body, Wheel& wheel, const Health& health, const Drive& drive, double other) {
+  const Dict& axle = wheel.station->axle;
+  const RoadLayout::Turning& turn = report_.road->turn;
+  const double radius = wheel.radius * health.casing();
+  wheel.yaw = RoadLayout::steer_angle(axle, wheel.side, turn.reference, steering, turn.curvature,
+                                      health.joint * health.hub);
+  const Vec3 heading = rotation(drive.up, -wheel.yaw) * drive.forward;
+  const double stroke = wheel.stroke * lerp(0.64, 1, health.spring),
+               rest = wheel.rest - (1 - health.spring) * wheel.stroke * 0.27, droop = rest + stroke * 0.38,
+               shortest = std::max(0.035, rest - stroke * 0.62);
+
+  const Vec3 anchor = body.world() * wheel.anchor;
+  const auto feel = [&](const Vec3& from, const Vec3& to) { return cast(from, to) ? hit_ : RayHit(); };
+  const auto found = Kernels::tracked_wheel_contact(feel, anchor, drive.up, heading, radius, droop);
+
+  const double share = std::max(45.0, body.mass() * wheel.share), weight = share * Contact::GRAVITY;
+  const double torque = wheel.driven ? drive.force * radius * shaft_health(health) : 0;
+  const double brake = drive.brakes ? weight * radius * 1.12 * lerp(0.4, 1, health.hub) : 0;
+  double length = droop, load = 0;
+  ContactRecord record{
+      .id = {}, .distance = found ? found->extension : INF, .travel = stroke, .braking = drive.brakes};
+  wheel.compression = 0;
+  if (found) {
+    const RayHit& hit = found->hit;
+    const Vec3 velocity = body.velocity_at(hit.point);
+    const double raw = found->extension;
+    length = clamp(raw, shortest, droop);
+    double compression = std::max(0.0, rest - length);
+    if (wheel.suspension == RoadLayout::BEAM && compression > 0)
+      compression =
+          std::max(0.0, compression + clamp(other - compression, -0.3 * stroke, 0.3 * stroke) * 0.12);
+    wheel.compression = compression;
+    double rate = Contact::road_rate(share, wheel.stroke, rest, shortest,
+                                     wheel.stiffness * lerp(0.45, 1, health.spring));
+    const double damping = Contact::damping_for(rate, share, wheel.damping * lerp(0.39, 1, health.spring));
+    if (wheel.suspension == RoadLayout::HYDRAULIC) rate *= 1 + compression / stroke * 0.74;
+    const Contact::Reaction reaction = Contact::suspension(
+        {.length = raw,
+         .compression = compression,
+         .minimum = shortest,
+         .travel = stroke,
+         .rate = rate,
+         .damping = damping,
+         .alignment = dot(hit.normal, drive.up),
+         .normal_speed = dot(velocity, hit.normal),
+         .step_mobility = drive.seconds * Contact::mobility(hit.point - drive.center, hit.normal,
+                                                            body.inverse_inertia(), body.mass(), share)});
+    load = clamp(reaction.spring + reaction.damper, 0, weight * Contact::SUPPORT_WEIGHT_LIMIT);
+    const double blow = clamp(-dot(velocity, hit.normal) / 3.4 + std::max(0.0, shortest - raw) * 6.5, 0, 1);
+    record.spring = reaction.spring;
+    record.damper = reaction.damper;
+
+    if (load > 1) {
+      const Vec3 along = normalized(slide(heading, hit.normal)), lateral = cross(along, hit.normal);
+      const Vec2 motion{dot(velocity, along), dot(velocity, lateral)};
+      const TravelGround kind = Ground::classify(*hit.body, hit.point, hit.normal);
+      const Ground::Profile& ground = Ground::profile(kind);
+      const double roundness = health.roundness();
+      const double overload = std::max(0.0, load / std::max(10.0, wheel.rated * Contact::GRAVITY) - 0.94);
+      const double dry = wheel.type->grip[int(kind)] * lerp(0.35, 1, roundness) * lerp(0.42, 1, health.hub) /
+                         (1 + overload * 0.54);
+      const auto limits = Ground::grip_limits(kind, drive.wetness, dry, true);
+      const double drag = wheel.type->drag[int(kind)] * lerp(0.95, 1.08, wheel.width / 0.45) +
+                          (1 - roundness) * 0.092 + (1 - health.hub) * 0.085;
+      const double slid = tess::length(Vec2(wheel.omega * radius - motion.x, motion.y));
+      double grip = lerp(limits.still, limits.sliding,
+                         smoothstep(0.2, 0.85, slid / std::max(1.0, std::abs(motion.x) * 0.24)));
+      Vec2 force;
+      double slip = 0;
+      if (drive.brakes && std::abs(wheel.omega) <= brake * drive.seconds / wheel.inertia) {  // it locks
+        wheel.omega = 0;
+        const auto held = Kernels::contact_brake(motion, Contact::grade(along, lateral, hit.normal), load,
+                                                 share, {limits.still, limits.sliding}, brake / radius, 0.91);
+        force = {held.along, held.lateral};
+        grip = held.holds ? limits.still : limits.sliding;
+        if (!held.holds) slip = std::min(2.0, tess::length(motion) / std::max(1.6, std::abs(motion.x)));
+        record.holding = held.holds;
+      } else {
+        const auto rolled = Kernels::road_tire_step(
+            {.along = motion.x, .lateral = motion.y, .spin = wheel.omega, .radius = radius},
+            {.load = load, .mass = share, .grip = grip, .lateral_grip = grip * 0.91},
+            {.drive = torque, .brake = brake, .inertia = wheel.inertia, .rolling_drag = drag}, drive.seconds);
+        force = {rolled.along, rolled.lateral};
+        wheel.omega = rolled.spin;
+        slip = rolled.slip;
+      }
+      const Vec3 friction = along * force.x + lateral * force.y;
+      body.apply_force(hit.normal * load + friction, hit.point - body.world().origin);
+
+      surfaces[int(ground.sound)] += load / std::max(15.0, weight);
+      rolling += std::abs(motion.x);
+      slipping += slip;
+      if (blow > bump) {
+        bump = blow;
+        bump_at = hit.point;
+      }
+      const double stirring = std::min(std::abs(motion.x), 12.0) * 0.053 * drive.seconds;
+      wheel.dirt = clamp(wheel.dirt + stirring * (ground.dirt - Ground::CLEANING), 0, 1);
+      wheel.wetness = move_toward(wheel.wetness, Ground::moisture(kind, drive.wetness), stirring * 0.55);
+      contacts.push_back({.id = wheel.tire,
+                          .position = hit.point,
+                          .normal = hit.normal,
+                          .forward = along,
+                          .velocity = along * motion.x,
+                          .along = motion.x,
+                          .load = load / weight,
+                          .slip = slip,
+                          .kind = kind,
+                          .width = wheel.width,
+                          .tread = int(wheel.station->wheel.whole("tire"))});
+      record.point = hit.point;
+      record.normal = hit.normal;
+      record.load = load;
+      record.friction = friction;
+      record.grip = grip;
+      record.limit = load * grip;
+      record.terrain = kind;
+      record.slip = slip;
+    }
+  }
+  if (load <= 1) {  // nothing but its own bearing slows it
+    wheel.omega =
+        Kernels::road_tire_step({.spin = wheel.omega, .radius = radius}, {},
+                                {.drive = torque, .brake = brake, .inertia = wheel.inertia}, drive.seconds)
+            .spin;
+    record.point = anchor - drive.up * length;
+  }
+  if (drive.moving) push_off(body, wheel, heading, length, share, drive);
+
+  wheel.omega = clamp(wheel.omega, -FASTEST_SPIN, FASTEST_SPIN);
+  wheel.phase = std::fmod(wheel.phase - wheel.omega * drive.seconds + TAU, TAU);
+  wheel.extension = move_toward(wheel.extension, length, (found ? 9 : 3) * drive.seconds);
+  gear_.pose_wheel(*wheel.station, wheel.anchor - UP * wheel.extension, wheel.yaw, wheel.phase,
+                   health.casing(), health.hub);
+  gear_.wear(*wheel.station, wheel.dirt, wheel.wetness);
+  if (!records) return;
+  record.id = written(wheel.tire);
+  record.extension = length;
+  record.compression = wheel.compression;
+  record.brake_torque = record.brake_capacity = brake;
+  record.omega = wheel.omega;
+  records->push_back(record);
+}
+
+// A steep bank or a wall stops the tyre before the hull gets there.
+void RoadMotion::push_off(RigidBody& body, const Wheel& wheel, const Vec3& heading, double length,
+                          double share, const Drive& drive) {
+  const Vec3 center = body.world() * (wheel.anchor - UP * length), velocity = body.velocity_at(center);
+  const double along = dot(velocity, heading);
+  if (std::abs(along) < 0.33) return;
+  const Vec3 way = heading * (along < 0 ? -1.0 : 1.0), from = center - drive.up * (0.21 * wheel.radius),
+             to = from + way * (wheel.radius + 0.025);
+  if (!cast(from, to) || hit_.normal.y >= 0.38 || dot(hit_.normal, drive.up) > 0.52 ||
+      dot(hit_.normal, way) > -0.22)
+    return;
+  const double depth = dot(to - hit_.point, way);
+  const double push = clamp((depth * 33 - dot(velocity, hit_.normal) * 11) * share, 0, share * 29.4);
+  body.apply_force(hit_.normal * push, hit_.point - body.world().origin);
+}
+
+}  // namespace tess

@@ -1,0 +1,94 @@
+#pragma once
+
+// What moves a wheeled vehicle: engine, brakes and steering, and for every wheel its
+// spring and its tyre.
+
+#include <vector>
+
+#include "engine/physics/rigid_body.hpp"
+#include "engine/physics/world.hpp"
+#include "ground/ground.hpp"
+#include "vehicle/compiler/blueprint.hpp"
+#include "vehicle/model/road_gear.hpp"
+#include "vehicle/running/road_layout.hpp"
+#include "vehicle/simulation/condition.hpp"
+#include "vehicle/simulation/power_plant.hpp"
+#include "vehicle/simulation/track_drive.hpp"
+
+namespace tess {
+
+// One tyre that carries load, as prints and dust need it.
+struct TireContact {
+  PartKey id;
+  Vec3 position{0.0}, normal{0.0};
+  Vec3 forward{0.0}, velocity{0.0};  // along the ground, the way the wheel points
+  double along = 0;                  // m/s
+  double load = 0;                   // of its usual share of the weight
+  double slip = 0;                   // 0 … 2
+  TravelGround kind = TravelGround::SOIL;
+  double width = 0;  // m
+  int tread = 0;     // type of tyre
+};
+
+class RoadMotion {
+ public:
+  static constexpr double PUNCTURE = 0.34;  // health of a tyre that is flat
+
+  struct Wheel {
+    RoadGear::Station* station = nullptr;
+    int side = 0;
+    bool driven = false;
+    int steer = 0, suspension = 0;
+    PartKey tire, hub, spring, joint;
+    Vec3 anchor{0.0};                                    // on the hull
+    double rest = 0, stroke = 0, radius = 0, width = 0;  // m
+    double share = 0;                                    // of the vehicle's weight
+    double inertia = 0.7;                                // kg·m²
+    double rated = 0;                                    // kg
+    double stiffness = 1, damping = 1;
+    const RoadLayout::Tire* type = nullptr;
+
+    double omega = 0, phase = 0, yaw = 0;   // rad/s, rad, rad
+    double extension = 0, compression = 0;  // m: as seen, and as felt
+    double dirt = 0, wetness = 0;           // 0 … 1
+  };
+
+  RoadMotion(RoadGear& gear, const Report& report);
+
+  void step(RigidBody& body, const DriveOrder& order, PowerPlant& plant, const Condition& condition,
+            std::span<const int> burning, double ground_wetness, double seconds);
+  void halt();
+  void show_damage(const Condition& condition, const PartKey& part);  // when it was hurt or mended
+
+  double drive_health(const Condition& condition, int side) const;  // 0 … 1
+  double steering_health(const Condition& condition) const;         // 0 without a steered axle
+  bool can_drive(const Condition& condition) const;                 // and turn
+
+  std::vector<Wheel> wheels;
+  double steering = 0;               // −1 … 1, to the right
+  double rolling = 0, slipping = 0;  // means over the wheels that bear; m/s
+  double wetness = 0;
+  std::vector<TireContact> contacts;
+  std::array<double, 4> surfaces{};  // loads by Ground::RollingSound
+  double bump = 0;                   // 0 … 1, the hardest of this step
+  Vec3 bump_at{0.0};
+  std::vector<ContactRecord>* records = nullptr;  // to be filled while somebody looks
+
+ private:
+  struct Drive;   // what all wheels share in a step
+  struct Health;  // of one wheel's parts
+  Health health_of(const Condition& condition, const Wheel& wheel) const;
+  double shaft_health(const Health& health) const;
+  void move(RigidBody& body, Wheel& wheel, const Health& health, const Drive& drive, double other);
+  void push_off(RigidBody& body, const Wheel& wheel, const Vec3& heading, double length, double share,
+                const Drive& drive);
+  bool cast(const Vec3& from, const Vec3& to);
+
+  RoadGear& gear_;
+  const Report& report_;
+  std::vector<double> fractions_;  // of each wheel's stroke, before the step
+  Ray ray_;
+  RayHit hit_;
+};
+
+}  // namespace tess

@@ -1,2 +1,0 @@
-#define FARMS
-#include "world/hills"

@@ -1,2 +1,0 @@
-#define NORMAL_MAPS
-#include "world/ground"

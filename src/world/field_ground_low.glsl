@@ -1,2 +1,0 @@
-#define PLAIN
-#include "world/ground"
