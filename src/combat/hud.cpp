@@ -66,6 +66,8 @@ void Hud::build_cards() {
   menu_->menu().chosen.connect(this, &Hud::order);
   condition_ = &right.add<ConditionCard>("condition", surface());
 
+  condition_->unfolded.connect(this, &Hud::refresh_soon);
+
   UI::spacer(page, true);
   const std::string hints = has_touch() ? "" : Orders::key_hints();
   feedback_ = &page.add<Feedback>("feedback", surface(), hints);
@@ -155,7 +157,7 @@ void Hud::show_buttons(bool shown) {
 }
 
 void Hud::update(double seconds) {
-  const auto* vehicle = screen_.driven();
+  auto* vehicle = screen_.driven();
   if (!vehicle) return;
   screen_.impacts.marker.left -= seconds;
   place_marks(*vehicle);
@@ -192,7 +194,7 @@ void Hud::place_marks(const Vehicle& vehicle) {
     last_impact_->show_over(camera.to_screen(last.point), last.distance, last.left);
 }
 
-void Hud::refresh(const Vehicle& vehicle) {
+void Hud::refresh(Vehicle& vehicle) {
   instruments_->show(vehicle, "");
   condition_->show(vehicle);
   feedback_->show_crew(Readouts::crew_changes(vehicle));

@@ -40,7 +40,7 @@ class Hud : public Node {
   void fill_link_menu();
   void place_marks(const Vehicle& vehicle);
   bool sees(const Vec3& point) const;
-  void refresh(const Vehicle& vehicle);
+  void refresh(Vehicle& vehicle);
 
   CombatScreen& screen_;
   ScreenFrame* frame_ = nullptr;

@@ -2,6 +2,7 @@
 
 // The card at the upper right: how crew and vehicle are.
 
+#include "combat/display/condition_map.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/simulation/vehicle.hpp"
 
@@ -11,9 +12,16 @@ class ConditionCard : public Panel {
  public:
   explicit ConditionCard(const Color& surface);
 
-  void show(const Vehicle& vehicle);
+  void show(Vehicle& vehicle);
+
+  Signal<> unfolded;  // it wants to be shown anew
 
  private:
+  void show_details(bool shown);
+
+  ConditionMap* map_ = nullptr;
+  Button* more_ = nullptr;
+  Row* legend_ = nullptr;
   Label *crew_ = nullptr, *changes_ = nullptr, *condition_ = nullptr;
 };
 

@@ -98,6 +98,9 @@ std::string drive(const Vehicle& vehicle, const std::string& arc_status) {
   if (const auto& tracks = vehicle.tracks)
     text += Text::format("\n履带 %+.1f / %+.1f m/s  ·  接地 %d", tracks->speed[0], tracks->speed[1],
                          tracks->contacts);
+  if (const auto& road = vehicle.road)
+    text += Text::format("\n轮胎接地 %d/%d  ·  滑移 %.0f%%", int(road->contacts.size()),
+                         int(road->wheels.size()), 100 * std::min(1.0, road->slipping));
   return text;
 }
 
