@@ -1,43 +1,18 @@
-#include "range/test_range.hpp"
-
-#include <gtest/gtest.h>
-
-#include "engine/scene/tree.hpp"
 #include "maps/proving_ground.hpp"
-#include "vehicle/compiler/compiler.hpp"
+#include "range/visit.hpp"
 
 namespace tess {
 namespace {
-
-class Visit {
- public:
-  Visit() {
-    const auto sample = std::ranges::find(Samples::SAMPLES, "offensive_tank", &Samples::Sample::stem);
-    source = *Samples::read(sample->id);
-    auto made = std::make_unique<TestRange>();
-    made->blueprint = std::make_shared<Blueprint>(Compiler::compile(source.design));
-    range = &tree.top().add(std::move(made));
-    range->told.connect([this](const std::string& line) { last_line = line; });
-  }
-  void run(double seconds) {
-    for (double t = 0; t < seconds; t += SceneTree::STEP) tree.frame(SceneTree::STEP);
-  }
-  void press(KeyCode key, bool pressed) { tree.deliver(key_event(key, pressed)); }
-
-  SceneTree tree;
-  Samples::Entry source;
-  TestRange* range = nullptr;
-  std::string last_line;
-};
 
 TEST(TestRange, AShotHitsWhereTheMarkerIs) {
   Visit visit;
   visit.run(1);
   auto& field = dynamic_cast<ProvingGround&>(visit.range->battlefield());
-  // Up, until the marker leaves the ground before the target and is on its plate.
+  // Up, until the marker leaves the ground before the target and is well on its plate: the
+  // vehicle still sways a little.
   auto on_target = [&] {
     const auto& expected = visit.range->driving.predicted_impact();
-    return expected && std::abs(expected->point.z + 44) < 0.5;
+    return expected && std::abs(expected->point.z + 44) < 0.5 && expected->point.y > 0.6;
   };
   for (int i = 0; i < 100 && !on_target(); ++i) {
     visit.press(KeyCode::UP, true);

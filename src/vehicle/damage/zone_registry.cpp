@@ -4,7 +4,10 @@
 
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/damage/damage_model.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
+#include "vehicle/outside/addon_catalog.hpp"
+#include "vehicle/weapons/observation.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -88,8 +91,7 @@ HitZone& DamageModel::add(HitZone zone) {
 void DamageModel::add_modules() {
   const DesignContext& context = body_.context();
   int index = 0;
-  for (const Value& entry : context.design.array("modules")) {
-    const Dict part = entry.dict();
+  for (const Dict& part : records(context.design, "modules")) {
     const ModuleKind kind = module_kind(part);
     HitZone zone{.key = module_key(index),
                  .kind = key(kind),
@@ -124,8 +126,7 @@ void DamageModel::add_modules() {
 
 void DamageModel::add_guns() {
   const DesignContext& context = body_.context();
-  for (const Value& value : context.design.array("guns")) {
-    const Dict gun = value.dict();
+  for (const Dict& gun : records(context.design, "guns")) {
     const int id = int(gun.whole("id"));
     const WeaponStation* station = model_.weapon(id);
     if (!station) continue;
@@ -172,6 +173,48 @@ void DamageModel::add_guns() {
            .label = label + "安装座",
            .anchor = station->mg_mount,
            .bounds = station->mg_mount->bounds()});
+    }
+  }
+}
+
+void DamageModel::add_lookouts() {
+  for (const auto& [index, device] : model_.roof.devices) {
+    // Rounds meet its glass and frame as armour; fragments look for the whole of it.
+    const Observation::Device& kind = Observation::DEVICES[device.model.kind];
+    HitZone& zone = zones.emplace_back(HitZone{.key = {PartKind::OPTIC, index},
+                                               .kind = "optics",
+                                               .label = std::string(kind.name),
+                                               .anchor = device.model.root,
+                                               .bounds = Box::around({0, 0.18, 0}, kind.size * 1.5),
+                                               .carrier = device.host,
+                                               .durability = 0.62,
+                                               .screening = 0.12});
+    optics_[index] = &zone;
+  }
+  const auto add_instrument = [&](PartKind part, int index, const Accessories::Instrument& device) {
+    add({.key = {part, index},
+         .kind = name_of(part),
+         .label = std::string(Addons::spec(device.kind)->name),
+         .anchor = device.root,
+         .bounds = device.bounds,
+         .carrier = device.host});
+  };
+  for (const auto& [index, device] : model_.accessories.rangefinders)
+    add_instrument(PartKind::RANGEFINDER, index, device);
+  for (const auto& [index, device] : model_.accessories.sights)
+    add_instrument(PartKind::SIGHT_DEVICE, index, device);
+
+  for (const auto& [id, station] : model_.roof.hatches) {
+    const Dict& hatch = station.art.part;
+    for (const auto& [key, part] : station.parts) {
+      fittings_[key] = &zones.emplace_back(
+          HitZone{.key = key,
+                  .kind = name_of(key.kind),
+                  .label = station.art.root->name(),
+                  .anchor = part.anchor,
+                  .bounds = part.bounds,
+                  .host = station.host,
+                  .slack = std::max(hatch.real("width"), hatch.real("length"))});  // open covers reach far
     }
   }
 }
@@ -283,8 +326,7 @@ void DamageModel::measure_envelope() {
     }
   }
   const DesignContext& context = body_.context();
-  for (const Value& value : context.design.array("guns")) {
-    const Dict gun = value.dict();
+  for (const Dict& gun : records(context.design, "guns")) {
     const int host = int(gun.whole("turret_id"));
     const double sweep =
         length(WeaponLayout::gun_mount(context, gun).origin) + Arms::barrel_length(gun) + 0.3;

@@ -21,6 +21,8 @@
 #include "vehicle/crew/crew_change.hpp"
 #include "vehicle/simulation/battle_work.hpp"
 #include "vehicle/simulation/damage_control.hpp"
+#include "vehicle/simulation/hatches.hpp"
+#include "vehicle/simulation/optics.hpp"
 #include "vehicle/simulation/road_motion.hpp"
 #include "vehicle/simulation/smoke_control.hpp"
 #include "vehicle/simulation/track_drive.hpp"
@@ -69,8 +71,13 @@ class Vehicle : public RigidBody,
   Gunnery gunnery;
   DamageControl damage;
   CrewChange crew_change;
+<<<<<<< HEAD
   BattleWork work;
   SmokeControl smoke;
+=======
+  Optics optics;
+  Hatches hatches;
+>>>>>>> main
 
   double speed_kph = 0;  // forward
   bool wrecked() const { return damage.wrecked; }
