@@ -10,11 +10,8 @@ DamageModel::DamageModel(VehicleBody& body, ArmorShell& armor, VehicleModel& mod
     : body_(body), armor_(armor), model_(model) {
   add_modules();
   add_guns();
-<<<<<<< HEAD
   add_smoke_launchers();
-=======
   add_lookouts();
->>>>>>> main
   add_fittings();
   add_running_gear();
   add_road_gear();

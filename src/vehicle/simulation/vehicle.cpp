@@ -2,12 +2,9 @@
 
 #include "engine/scene/tree.hpp"
 #include "settings/tick_profile.hpp"
-<<<<<<< HEAD
+#include "vehicle/design/record.hpp"
 #include "vehicle/outside/sights.hpp"
 #include "vehicle/weapons/fire_control.hpp"
-=======
-#include "vehicle/design/record.hpp"
->>>>>>> main
 
 namespace tess {
 
@@ -129,14 +126,9 @@ std::string Vehicle::operation_fault() const {
 
 std::string Vehicle::combat_status() const {
   if (wrecked()) return damage.destruction_label();
-<<<<<<< HEAD
   if (work.mode != BattleWork::NONE) return operation_fault();
-  const bool mobile = condition.rates[int(Duty::DRIVER)] > 0.05 && plant.can_start() &&
-                      plant.transmission_health() > 0 &&
-=======
   const bool mobile = optics.driver_sees() && condition.rates[int(Duty::DRIVER)] > 0.05 &&
                       plant.can_start() && plant.transmission_health() > 0 &&
->>>>>>> main
                       (tracks ? tracks->can_drive(condition) : road->can_drive(condition));
   const bool armed =
       std::ranges::any_of(gunnery.states,

@@ -71,13 +71,10 @@ class Vehicle : public RigidBody,
   Gunnery gunnery;
   DamageControl damage;
   CrewChange crew_change;
-<<<<<<< HEAD
   BattleWork work;
   SmokeControl smoke;
-=======
   Optics optics;
   Hatches hatches;
->>>>>>> main
 
   double speed_kph = 0;  // forward
   bool wrecked() const { return damage.wrecked; }
