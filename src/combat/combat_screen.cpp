@@ -6,9 +6,6 @@
 #include "combat/vehicle_effects.hpp"
 #include "combat/vehicle_sounds.hpp"
 #include "effects/effects.hpp"
-#include "effects/exhaust_stream.hpp"
-#include "effects/fire_effect.hpp"
-#include "effects/gun_feedback.hpp"
 #include "engine/audio/sound_system.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/scene/tree.hpp"
@@ -80,11 +77,7 @@ void CombatScreen::entered() {
     tell(driven_->wrecked() ? driven_->damage.destruction_label() : "驾驶 · " + item.name);
   });
   spawn();
-  for (auto gun : {GunFeedback::MAIN_GUN, GunFeedback::HEAVY_MACHINE_GUN})
-    GunFeedback::prepare(*effects_, gun);
   Effects::prepare(*effects_);
-  FireEffect::prepare(*effects_);
-  ExhaustStream::prepare(*effects_);
 }
 
 // ---- Running

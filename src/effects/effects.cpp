@@ -1,10 +1,14 @@
 #include "effects/effects.hpp"
 
+#include "effects/exhaust_stream.hpp"
+#include "effects/fire_effect.hpp"
+#include "effects/gun_feedback.hpp"
 #include "effects/puffs.hpp"
 #include "effects/showable.hpp"
 #include "engine/render/camera.hpp"
 #include "engine/render/preparation.hpp"
 #include "engine/render/shapes.hpp"
+#include "ground/surfaces.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 
@@ -85,8 +89,15 @@ const EffectArt& grass_clipping() {
 }  // namespace Art
 
 void prepare(Node& scene) {
-  for (auto* make : {&Art::spark, &Art::glow, &Art::puff, &Art::metal_shard, &Art::grass_clipping})
+  for (auto* make :
+       {&Art::spark, &Art::ember, &Art::glow, &Art::puff, &Art::metal_shard, &Art::grass_clipping})
     show_later(scene, make().mesh);
+  for (int kind = 0; kind <= int(SurfaceKind::WATER); ++kind)
+    Art::chip(Surfaces::profile(SurfaceKind(kind)).chip);
+  for (int style = GunFeedback::MAIN_GUN; style <= GunFeedback::HEAVY_MACHINE_GUN; ++style)
+    GunFeedback::prepare(scene, GunFeedback::Style(style));
+  FireEffect::prepare(scene);
+  ExhaustStream::prepare(scene);
 }
 
 // ---- Bursts

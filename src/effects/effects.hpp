@@ -21,7 +21,9 @@ const EffectArt& metal_shard();
 const EffectArt& grass_clipping();
 }  // namespace Art
 
-void prepare(Node& scene);  // all of it, while the scene is loading
+// All that effects of any kind are made of, while something is loading: the first flash of a
+// battle then costs no more than the hundredth.
+void prepare(Node& scene);
 
 // ---- Bursts
 

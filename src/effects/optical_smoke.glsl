@@ -48,18 +48,19 @@ void paint(inout Look look) {
   // Large lumps make a cloud of the egg.
   float lump = quality >= 1 ? billows_at(at * 0.8 + 0.3, weight).w : 0.8;
   float hollow = 1.0 - mix(pow(lump, 3.0), pow(billow.w, 2.5), 0.45);
-  float body = clamp((1.2 * inside - 1.1 * hollow + 0.12) / inside, 0.0, 1.1);
+  float body = clamp((1.2 * inside - 1.5 * hollow + 0.25) / inside, 0.0, 1.1);
   float depth = density * thickness * mix(body, 0.6 + 0.5 * billow.w, within);
 
   vec3 bump = vec3(billow.xy * 2.0 - 1.0, 0.0);
   vec3 relief = bump.zyx * weight.x + bump.xzy * weight.y + bump.xyz * weight.z;
   vec3 facing = normalize(out_of_it + relief * 0.75);
-  float sun = clamp(0.38 + 0.62 * dot(facing, frame.sun_direction.xyz), 0.0, 1.0) * (0.6 + 0.45 * billow.z);
+  // Light wanders far in white smoke: its dark side is not dark.
+  float sun = clamp(0.56 + 0.44 * dot(facing, frame.sun_direction.xyz), 0.0, 1.0) * (0.6 + 0.45 * billow.z);
   float sky = 0.62 + 0.38 * facing.y;
   // Against the light its thin rims shine.
   float rim = exp(-1.5 * depth) * max(dot(ray, frame.sun_direction.xyz), 0.0);
-  sun = mix(sun, 0.45, within);
-  vec3 tone = vec3(0.56, 0.555, 0.54);
+  sun = mix(sun, 0.5, within);
+  vec3 tone = vec3(0.62, 0.61, 0.59);
   look.emission = tone * (frame.sun_color.rgb * (0.85 * sun + 0.6 * rim) +
                           frame.ambient.rgb * (0.85 * sky * (0.5 + 0.5 * billow.z)) + 0.2 * frame.fog.rgb);
   look.alpha = (1.0 - exp(-depth)) * display_alpha;

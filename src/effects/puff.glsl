@@ -94,9 +94,9 @@ void paint(inout Look look) {
                        lit * 0.35 * frame.ambient.rgb + (0.7 * lit + through) * frame.sun_color.rgb);
 
   // Fire shines out of the heap's heart and dies in its creases first.
-  float t = to_sun.w * (1.1 * openness + 0.5 * density - 0.45), g = max(0.0, t - 0.22);
-  g /= 1.0 + 0.3 * g;
-  vec3 flame = vec3(3.4, 0.5 + 1.6 * g, 0.8 * g * g) * (g * (0.35 + g));
+  float t = to_sun.w * (1.35 * openness + 0.45 * density - 0.6), g = max(0.0, t - 0.22);
+  g /= 1.0 + 0.45 * g;
+  vec3 flame = vec3(3.2, 0.42 + 1.35 * g, 0.7 * g * g) * (g * (0.35 + g));
   float cold = clamp(3.0 * (tone.b - 0.8 * tone.r), 0.0, 1.0);  // steel on steel may flash blue
   light = light * (1.0 - clamp(t, 0.0, 1.0)) + mix(flame, tone * flame.r, cold);
 

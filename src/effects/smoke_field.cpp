@@ -86,6 +86,14 @@ SmokeField::SmokeField(MeshRef canister)
       phone_(RunFacts::has("android")),
       ball_(make_ball(quality_)) {
   listen(FRAME, phone_);
+  idle_.push_back(&add_cloud());  // for whoever makes the scene ready
+  idle_[0]->set_visible(false);
+}
+
+MeshNode& SmokeField::add_cloud() {
+  auto& cloud = add<MeshNode>("Smoke cloud", ball_);
+  cloud.shadow = Casting::OFF;
+  return cloud;
 }
 
 void SmokeField::launch(SmokeEvent event, const Handle<Body>& shooter) {
@@ -108,8 +116,7 @@ void SmokeField::trigger(const Vec3& point, const Vec3& normal, SmokeEvent event
   if (regions_.size() == MOST_CLOUDS) close(0);
   MeshNode* cloud = nullptr;
   if (idle_.empty()) {
-    cloud = &add<MeshNode>("Smoke cloud", ball_);
-    cloud->shadow = Casting::OFF;
+    cloud = &add_cloud();
   } else {
     cloud = idle_.back();
     idle_.pop_back();

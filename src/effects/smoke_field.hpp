@@ -64,6 +64,7 @@ class SmokeField : public Node3D {
 
   void step(double seconds) override;
   void frame(double seconds) override;
+  MeshNode& add_cloud();
   void show(std::size_t i);
   void show_on_phone();
   void close(std::size_t i);

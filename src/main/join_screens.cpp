@@ -2,7 +2,9 @@
 //
 //   Screens::workshop = make<Workshop>;
 
+#include "battle/deployment.hpp"
 #include "main/root.hpp"
+#include "maps/map_scenes.hpp"
 #include "range/test_range.hpp"
 
 namespace tess {
@@ -17,6 +19,8 @@ std::unique_ptr<T> make() {
 }  // namespace
 
 void join_screens() {
+  join_maps();
+  Screens::deployment = make<Deployment>;
   Screens::range = make<TestRange>;
 }
 

@@ -16,8 +16,8 @@ const std::string CONCRETE = "assets/finish/concrete.png";
 ProvingGround::ProvingGround() {
   map_title = "试车场";
   bounds = Rect::at({-128.35, -138.35}, {256.7, 236.7});
-  minimap_picture = "maps/proving_ground/minimap.png";
-  open_minimap = "maps/proving_ground/minimap_ffa.png";
+  minimap_picture = "assets/maps/proving_ground/minimap.png";
+  open_minimap = minimap_picture;
   build_steps = 3;
 }
 

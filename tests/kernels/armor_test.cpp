@@ -64,15 +64,6 @@ TEST(Mass, ReportFollowsItsLaw) {
   EXPECT_EQ(Kernels::mass_report({}, 300, 14).power_weight, 0);
 }
 
-TEST(Core, IsSwitchedOffOnlyForATest) {
-  EXPECT_TRUE(Kernels::core_available());
-  {
-    const Kernels::WithoutCore off;
-    EXPECT_FALSE(Kernels::core_available());
-  }
-  EXPECT_TRUE(Kernels::core_available());
-}
-
 TEST(ArmorSolids, SurfacePointsAreInsideAndThoseBeyondAreNot) {
   Dice dice(1);
   const auto shell = cube(21);  // 5,292 triangles

@@ -34,10 +34,11 @@ TEST(TestRange, AShotHitsWhereTheMarkerIs) {
   Visit visit;
   visit.run(1);
   auto& field = dynamic_cast<ProvingGround&>(visit.range->battlefield());
-  // Up, until the marker leaves the ground before the target and is on its plate.
+  // Up, until the marker leaves the ground before the target and is well on its plate: the
+  // vehicle still sways a little.
   auto on_target = [&] {
     const auto& expected = visit.range->driving.predicted_impact();
-    return expected && std::abs(expected->point.z + 44) < 0.5;
+    return expected && std::abs(expected->point.z + 44) < 0.5 && expected->point.y > 0.6;
   };
   for (int i = 0; i < 100 && !on_target(); ++i) {
     visit.press(KeyCode::UP, true);

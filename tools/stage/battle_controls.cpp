@@ -1,12 +1,12 @@
 // What players touch in a battle, and where they arrange it.
 
+#include "battle/map_selection.hpp"
 #include "pages.hpp"
 #include "ui/kit/direction_pad.hpp"
 #include "ui/kit/hit_feedback.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/touch_action.hpp"
 #include "ui/pages/combat_layout_screen.hpp"
-#include "ui/shell/map_selection.hpp"
 
 namespace tess {
 

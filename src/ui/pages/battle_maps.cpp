@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/system/loader.hpp"
+
 namespace tess::BattleMaps {
 
 const std::array<Entry, COUNT> MAPS{{
@@ -54,6 +56,13 @@ const std::array<Entry, COUNT> MAPS{{
 const Entry* find(std::string_view id) {
   const auto found = std::ranges::find(MAPS, id, &Entry::id);
   return found == MAPS.end() ? nullptr : &*found;
+}
+
+std::vector<const Entry*> open() {
+  std::vector<const Entry*> maps;
+  for (const Entry& map : MAPS)
+    if (Loader::exists(map.scene())) maps.push_back(&map);
+  return maps;
 }
 
 std::string Entry::scene() const {

@@ -5,8 +5,11 @@
 #include <array>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace tess::BattleMaps {
+
+inline constexpr const char* MODES[] = {"3v3 团队战", "4 人自由混战"};
 
 struct Entry {
   const char* id;  // in rooms, files and messages
@@ -30,5 +33,6 @@ inline constexpr int COUNT = 4;
 extern const std::array<Entry, COUNT> MAPS;
 
 const Entry* find(std::string_view id);  // null when there is none
+std::vector<const Entry*> open();        // those that one can drive on, in the order of the table
 
 }  // namespace tess::BattleMaps

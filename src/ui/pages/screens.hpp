@@ -15,15 +15,20 @@
 #include <string>
 #include <vector>
 
+#include "engine/render/texture.hpp"
 #include "engine/scene/node.hpp"
 #include "engine/system/loader.hpp"
 #include "vehicle/compiler/blueprint.hpp"
+#include "vehicle/compiler/samples.hpp"
 
 namespace tess {
 
 // Draws pictures of vehicles in the background.
 class Thumbnails : public Node {
  public:
+  Signal<int, const TextureRef&> produced;  // id of the vehicle
+
+  virtual void request(const Samples::Entry& vehicle) = 0;
   virtual void suspend_background(bool suspended) = 0;  // while a battle needs all the power
   virtual void forget_presets() = 0;                    // memory runs short; they are made again on demand
 };

@@ -89,6 +89,7 @@ void ArmorShell::add_structure() {
   const DesignContext& context = body_.context();
   for (const int host : context.hosts()) {
     const Dict structure = context.structure(host);
+    const Armor::OpenPanels open(structure);
     for (const ArmorPanel& panel : opened_armor(context, host, true)->panels) {
       ArmorSurface face{.points = panel.points, .triangles = panel.triangles, .normal = panel.normal};
       face.host = host;
@@ -98,7 +99,7 @@ void ArmorShell::add_structure() {
       face.structure = true;
       face.zone = panel.face;
       face.key = "shell:" + std::to_string(host) + ":" + std::to_string(panel.panel);
-      face.removed = panel.port || !Armor::present(structure, panel.panel);
+      face.removed = panel.port || open.contains(panel.panel);
       face.label = (host == 0 ? "车体 " : "炮塔 ") + std::string(Armor::names(host != 0, panel.face));
       if (!panel.triangles && !panel.cast) face.outline = panel.points;
       face.bounds = Box::of(panel.points).grown(0.001);

@@ -4,6 +4,7 @@
 
 #include "engine/scene/timer.hpp"
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/mg.hpp"
@@ -28,15 +29,15 @@ bool coaxial(const Dict& gun) {
 VehicleBody::VehicleBody(Shared<DesignContext> context) : Node3D("Model"), context_(std::move(context)) {
   shell_ = &add<Node3D>("Exterior");
   cabin_ = &add<Node3D>("InteriorModules");
-  for (const Value& turret : design().array("turrets")) add_turret(turret.dict());
+  for (const Dict& turret : records(design(), "turrets")) add_turret(turret);
   for (const bool second : {false, true}) {
-    for (const Value& gun : design().array("guns")) {
-      if (coaxial(gun.dict()) == second) add_gun(gun.dict());
+    for (const Dict& gun : records(design(), "guns")) {
+      if (coaxial(gun) == second) add_gun(gun);
     }
   }
-  for (const Value& entry : design().array("modules")) {
-    const Dict part = entry.dict();
-    Node3D& frame = inside(int(part.whole("turret_id"))).add<Node3D>(Design::module_spec(module_kind(part)).name);
+  for (const Dict& part : records(design(), "modules")) {
+    Node3D& frame =
+        inside(int(part.whole("turret_id"))).add<Node3D>(Design::module_spec(module_kind(part)).name);
     frame.set_pose(Design::part_local(*context_, part));
     modules_.push_back(&frame);
   }

@@ -26,9 +26,16 @@ bool valid_points(const Value& points, std::size_t least, std::size_t most, doub
 
 // Where a mount says it sits, and that `host` and `turret_id` agree about it.
 bool valid_surface_mount(const Dict& mount) {
-  constexpr Rule RULES[]{{"face", REAL},         {"patch", REAL},   {"u", REAL},           {"v", REAL},
-                         {"gap", REAL},          {"profile", REAL}, {"plane_index", REAL}, {"segment", REAL},
-                         {"local_normal", VEC3}, {"rotation", VEC3}};
+  constexpr Rule RULES[]{{"face", REAL},
+                         {"patch", REAL},
+                         {"u", REAL},
+                         {"v", REAL},
+                         {"gap", REAL, -REACH, REACH},
+                         {"profile", REAL},
+                         {"plane_index", REAL},
+                         {"segment", REAL},
+                         {"local_normal", VEC3},
+                         {"rotation", VEC3}};
   return fits(mount, RULES);
 }
 
@@ -74,7 +81,7 @@ bool valid_external(const Dict& part) {
                          {"manual", FLAG},
                          {"peer", WHOLE, 0, NUMBER_LIMIT},
                          {"flip", FLAG},
-                         {"shift", VEC3}};
+                         {"shift", VEC3, -REACH, REACH}};
   const Dict external = part.dict("external");
   if (!fits(part, PART) || !fits(external, RULES)) return false;
   if (external.whole("group") == 0 && external.whole("slot") != -1) return false;
@@ -86,6 +93,7 @@ bool valid_external(const Dict& part) {
 }
 
 bool valid_plate(const Dict& part) {
+  constexpr double MAX_SHARE = 4;  // of a plain plate's width and height
   constexpr int CUSTOM = 3;
   constexpr Rule RULES[]{{"material", WHOLE, 0, 1, OPTIONAL},
                          {"joint", WHOLE, 0, 2, OPTIONAL},
@@ -94,12 +102,13 @@ bool valid_plate(const Dict& part) {
                          {"rows", WHOLE, OPTIONAL},
                          {"columns", WHOLE, OPTIONAL},
                          {"mount", RECORD, OPTIONAL}};
-  constexpr Rule MOUNT[]{{"host", TEXT}, {"face", REAL}, {"patch", REAL},   {"u", REAL},
-                         {"v", REAL},    {"gap", REAL},  {"rotation", VEC3}};
+  constexpr Rule MOUNT[]{{"host", TEXT},    {"face", REAL}, {"patch", REAL},
+                         {"u", REAL},       {"v", REAL},    {"gap", REAL, -REACH, REACH},
+                         {"rotation", VEC3}};
   const bool external = part.has("external");
   if (!fits(part, RULES) || (part.has("mount") && !fits(part.dict("mount"), MOUNT))) return false;
   if (part.has("vertices") &&
-      !valid_points(part["vertices"], 3, external ? 16 : 10, external ? 0.61 : NUMBER_LIMIT)) {
+      !valid_points(part["vertices"], 3, external ? 16 : 10, external ? 0.61 : MAX_SHARE)) {
     return false;
   }
   return part.whole("shape") != CUSTOM || !triangulate(Plate::outline(part)).empty();
@@ -194,8 +203,8 @@ bool valid_composite(const Dict& part) {
 }  // namespace
 
 bool valid_armor_part(Dict part) {
-  constexpr Rule RULES[]{{"p", VEC3},         {"width", REAL}, {"height", REAL},
-                         {"thickness", REAL}, {"yaw", REAL},   {"tilt", REAL}};
+  constexpr Rule RULES[]{{"p", VEC3, -REACH, REACH}, {"width", REAL}, {"height", REAL},
+                         {"thickness", REAL},        {"yaw", REAL},   {"tilt", REAL}};
   if (!fits(part, RULES)) return false;
   if (part.has("era")) return valid_tile(part);
   if (part.has("composite")) return valid_composite(part);

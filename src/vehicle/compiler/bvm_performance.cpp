@@ -7,6 +7,7 @@
 #include "vehicle/compiler/storage.hpp"
 #include "vehicle/design/decor.hpp"
 #include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/interior/interior_layout.hpp"
 
 namespace tess::BvmPerformance {
@@ -48,8 +49,8 @@ Dict bare(const Dict& design) {
 Array unfinished(const Array& sides) {
   Array plain = sides.copy();
   for (const Value& side : plain) {
-    for (const Value& wheel : side.array()) {
-      for (const char* key : {"model", "disc_layout", "gap", "rubber"}) wheel.dict().remove(key);
+    for (Dict wheel : records(side.array())) {
+      for (const char* key : {"model", "disc_layout", "gap", "rubber"}) wheel.remove(key);
     }
   }
   return plain;

@@ -36,8 +36,7 @@ void add_wheel_spaces(std::vector<Box>& spaces, const Dict& design, int side) {
   const bool tracked = TrackWheels::has_belt(design, side);
   const double margin = tracked ? 0.04 + belt : 0.03;
   const double travel = design.array("suspension").flag(side) ? running.real("travel") : 0;
-  for (const Value& entry : design.array("wheels").array(side)) {
-    const Dict wheel = entry.dict();
+  for (const Dict& wheel : records(design.array("wheels").array(side))) {
     const Vec3 center = Design::wheel_center(design, side, wheel);
     const double radius = wheel.real("radius") + margin;
     const double width = std::max(1.08 * track_width, wheel.real("width"));
@@ -66,8 +65,8 @@ void add_belt_runs(std::vector<Box>& spaces, std::size_t first, double belt) {
 std::vector<Box> build_running_space(const Dict& design) {
   std::vector<Box> spaces;
   if (RoadLayout::active(design)) {
-    for (const Value& axle : design.dict("road").array("axles")) {
-      for (const int side : {0, 1}) spaces.push_back(RoadLayout::extent(axle.dict(), side));
+    for (const Dict& axle : records(design.dict("road"), "axles")) {
+      for (const int side : {0, 1}) spaces.push_back(RoadLayout::extent(axle, side));
     }
     return spaces;
   }
@@ -122,28 +121,25 @@ std::vector<Space> build_equipment_space(const DesignContext& context) {
   const auto frames = Plate::frames(context, true);
   const Dict& design = context.design;
   std::vector<Space> spaces;
-  for (const Value& hatch : design.array("hatches")) spaces.push_back(hatch_space(context, hatch.dict()));
-  for (const Value& entry : design.array("optics")) {
-    const Dict optic = entry.dict();
+  for (const Dict& hatch : records(design, "hatches")) spaces.push_back(hatch_space(context, hatch));
+  for (const Dict& optic : records(design, "optics")) {
     const MountFrame* frame = Plate::frame_for(*frames, optic.dict("mount"));
     if (!Observation::fits(optic, frame)) continue;
     const Vec3 size = Observation::DEVICES[optic.whole("type")].size * 1.14;
     spaces.push_back({"观察装置", Box::around(Observation::surface(optic, *frame), size)});
   }
-  for (const Value& entry : design.array("accessories")) {
-    const Dict part = entry.dict();
+  for (const Dict& part : records(design, "accessories")) {
     if (part.is("type", Smoke::KIND) || Addons::is_exhaust(part.text("type")))
       spaces.push_back(accessory_space(context, part, *frames));
   }
-  for (const Value& entry : design.array("modules")) {
-    const Dict part = entry.dict();
+  for (const Dict& part : records(design, "modules")) {
     if (module_kind(part) == ModuleKind::RADIATOR && part.is("zone", "hull"))
       spaces.push_back(radiator_space(context, part));
   }
-  for (const Value& gun : design.array("guns")) spaces.push_back(gun_space(context, gun.dict()));
-  for (const Value& turret : design.array("turrets")) {
-    if (WeaponLayout::mount_mode(turret.dict()) == WeaponLayout::MountMode::RING)
-      spaces.push_back(turret_space(context, turret.dict()));
+  for (const Dict& gun : records(design, "guns")) spaces.push_back(gun_space(context, gun));
+  for (const Dict& turret : records(design, "turrets")) {
+    if (WeaponLayout::mount_mode(turret) == WeaponLayout::MountMode::RING)
+      spaces.push_back(turret_space(context, turret));
   }
   return spaces;
 }
@@ -158,8 +154,7 @@ struct Interior {
 const Interior& interior(const DesignContext& context) {
   return context.notes<Once<Interior>>().get([&] {
     Interior found{.breeches = Design::gun_sweep(context)};
-    for (const Value& entry : context.design.array("modules")) {
-      const Dict part = entry.dict();
+    for (const Dict& part : records(context.design, "modules")) {
       found.modules.push_back(
           {Design::module_spec(module_kind(part)).name, Design::world_bounds(context, part)});
     }

@@ -32,8 +32,7 @@ int nearest_gun(const DesignContext& context, const Dict& crew) {
   const Vec3 from = seat(context, crew);
   int nearest = 0;
   double best = INF;
-  for (const Value& entry : guns) {
-    const Dict gun = entry.dict();
+  for (const Dict& gun : records(guns)) {
     const bool reachable = host_of(gun) == host || (host == 0 && guns.size() == 1);
     if (gun.has("mg") || !reachable) continue;
     const double away = distance(from, breech_point(context, gun));
@@ -73,8 +72,7 @@ class Roster {
     controls_ = {-0.22 * width, -0.1, -0.31 * length};
     radio_ = {0.22 * width, -0.1, -0.31 * length};
     bow_gun_ = {0.22 * width, 0, -0.39 * length};
-    for (const Value& entry : context.design.array("modules")) {
-      const Dict part = entry.dict();
+    for (const Dict& part : records(context.design, "modules")) {
       const ModuleKind kind = module_kind(part);
       if (kind == ModuleKind::HULL_MG) bow_gun_ = world_bounds(context, part).center();
       if (!is_ammunition(kind) || (kind != ModuleKind::ROUND && part.real("capacity") <= 0)) continue;
@@ -100,8 +98,7 @@ class Roster {
     place(Duty::RADIO_OPERATOR, fit_range(away(radio_), 0.8, 3));
     place(Duty::HULL_GUNNER, fit_range(away(bow_gun_), 0.86, 2.6) * (in_hull ? 1 : 0.54));
 
-    for (const Value& entry : guns_) {
-      const Dict gun = entry.dict();
+    for (const Dict& gun : records(guns_)) {
       auto station = gun.has("mg") ? machine_gun(member, part, gun) : cannon(member, part, gun);
       if (!station) continue;
       station->gunner *= room;

@@ -60,22 +60,21 @@ Dict gun_mount_defaults() {
 
 namespace {
 
-constexpr std::string_view CONTROLS = "weapon_controls";
 constexpr std::array<std::string_view, 2> SPEED_KEYS{"traverse_pct", "elevation_pct"};  // by axis
 
 void drop_empty_controls(Dict design) {
-  if (design.dict(CONTROLS).empty()) design.remove(CONTROLS);
+  if (design.dict(CONTROL_FIELD).empty()) design.remove(CONTROL_FIELD);
 }
 
 }  // namespace
 
 ControlSpeed control_speed(const Dict& design) {
-  const Dict controls = design.dict(CONTROLS);
+  const Dict controls = design.dict(CONTROL_FIELD);
   return {controls.real(SPEED_KEYS[0], 100), controls.real(SPEED_KEYS[1], 100)};
 }
 
 void set_control_speed(Dict design, int axis, double percent) {
-  Dict controls = design.make_dict(CONTROLS);
+  Dict controls = design.make_dict(CONTROL_FIELD);
   if (percent == 100) {
     controls.remove(SPEED_KEYS[axis]);
   } else {
@@ -85,7 +84,7 @@ void set_control_speed(Dict design, int axis, double percent) {
 }
 
 void set_weapon_link(Dict design, WeaponLink link, std::span<const int> guns) {
-  Dict controls = design.make_dict(CONTROLS);
+  Dict controls = design.make_dict(CONTROL_FIELD);
   controls.remove("guns");
   controls.remove("mode");
   for (const int id : guns) controls.make_array("guns").push(static_cast<double>(id));
@@ -96,13 +95,13 @@ void set_weapon_link(Dict design, WeaponLink link, std::span<const int> guns) {
 }
 
 bool decode_weapon_controls(Dict design) {
-  if (!design.has(CONTROLS)) return true;
+  if (!design.has(CONTROL_FIELD)) return true;
   constexpr Rule RULES[]{{"guns", Rule::LIST, Rule::OPTIONAL},
                          {"traverse_pct", Rule::REAL, 0, 100, Rule::OPTIONAL},
                          {"elevation_pct", Rule::REAL, 0, 100, Rule::OPTIONAL},
                          {"mode", Rule::WHOLE, 0, 2, Rule::OPTIONAL}};
-  const Dict controls = design.dict(CONTROLS);
-  if (!design[CONTROLS].is_dict() || !fits(controls, RULES)) return false;
+  const Dict controls = design.dict(CONTROL_FIELD);
+  if (!design[CONTROL_FIELD].is_dict() || !fits(controls, RULES)) return false;
 
   std::vector<int> linked;
   for (const Value& entry : controls.array("guns")) {

@@ -26,6 +26,7 @@ Dict gun_mount_defaults();  // of the single guns of very old designs
 
 // ---- How the player's controls drive the guns
 
+inline constexpr std::string_view CONTROL_FIELD = "weapon_controls";  // absent while all is at its default
 enum class WeaponLink { INDEPENDENT, AIM, FIRE };
 inline constexpr std::array<std::string_view, 3> WEAPON_LINK_NAMES{"独立控制", "瞄准联动", "开火联动"};
 

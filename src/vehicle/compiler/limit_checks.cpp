@@ -31,8 +31,10 @@ using enum Rule::Presence;
 
 // ---- Structures
 
+// Skins that many changes of thickness have moved too far come back.
 bool valid_plating_row(const Value& row) {
-  const Array plate = row.array();
+  Array plate = row.array();
+  plate.set(1, clamp(plate.real(1), -Armor::MAX_OUTWARD, Armor::MAX_OUTWARD));
   return real_within(plate[0], Armor::MIN_MM, Armor::MAX_MM) && whole_within(plate[2], 0, 1) &&
          whole_within(plate[3], 0, 2);
 }
@@ -101,6 +103,16 @@ bool valid_hull(const Dict& hull) {
   return fits(hull, RULES) && valid_structure(hull, false) && fits_inside(false) && fits_inside(true);
 }
 
+// Figures that only change how the vehicle drives are brought into the garage's range.
+void tune_running_gear(Dict running) {
+  struct Range {
+    std::string_view key;
+    double low, high;
+  };
+  constexpr Range RANGES[]{{"spring", 75, 420}, {"damper", 5, 38}, {"grip", 0.45, 1.35}};
+  for (const auto& [key, low, high] : RANGES) running.set(key, clamp(running.real(key), low, high));
+}
+
 bool valid_running_gear(const Dict& running) {
   constexpr Rule RULES[]{{"offset", REAL, 0.74, 2.81},
                          {"width", REAL, 0.25, 0.87},
@@ -144,7 +156,7 @@ bool valid_armor_size(const Dict& part) {
 class Stations {
  public:
   explicit Stations(const Dict& design) : next_(design.real("next_station_id")) {
-    for (const Value& turret : design.array("turrets")) turrets_.insert(turret.dict().whole("id"));
+    for (const Dict& turret : records(design, "turrets")) turrets_.insert(turret.whole("id"));
   }
   bool take(const Value& id) { return whole_within(id, 1, next_ - 1) && taken_.insert(id.whole()).second; }
   bool host(const Value& id) const {
@@ -213,12 +225,12 @@ bool valid_service(const Dict& design, const Dict& module) {
 class AddOnPlates {
  public:
   explicit AddOnPlates(const Dict& design) {
-    for (const Value& group : design.array("skirt_groups")) {
-      group_kinds_[group.dict().whole("id")] = int(group.dict().whole("kind"));
+    for (const Dict& group : records(design, "skirt_groups")) {
+      group_kinds_[group.whole("id")] = int(group.whole("kind"));
     }
-    for (const Value& part : design.array("armor")) {
-      const Dict external = part.dict().dict("external");
-      if (!external.empty()) peers_[part.dict().whole("id")] = external.whole("peer");
+    for (const Dict& part : records(design, "armor")) {
+      const Dict external = part.dict("external");
+      if (!external.empty()) peers_[part.whole("id")] = external.whole("peer");
     }
   }
 
@@ -271,6 +283,7 @@ bool each(const Dict& design, std::string_view list, Check check) {
 bool draft_limits(Dict design) {
   if (!whole_within(design["next_station_id"], 1, NUMBER_LIMIT)) return false;
   if (!valid_hull(design.dict("hull")) || !valid_running_gear(design.dict("running"))) return false;
+  tune_running_gear(design.dict("running"));
   Stations stations(design);
   const auto numbered = [&](const Dict& part) { return stations.take(part["id"]); };
   const auto hosted = [&](const Dict& part) { return stations.host(part["turret_id"]); };

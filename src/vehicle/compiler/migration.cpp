@@ -117,8 +117,7 @@ Dict upgrade_gun(Dict design, const Dict& old, int host) {
   gun.set("calibers", old.real("length", 2.85) * 1000 / size);
   gun.set("p", numbers(Vec3(old.real("mount_x"), 0, 0)));
   gun.set("primary", true);
-  for (const Value& entry : design.array("modules")) {
-    const Dict part = entry.dict();
+  for (const Dict& part : records(design, "modules")) {
     if (!is_gun_part(module_kind(part))) continue;
     const std::string type = part.text("type");
     gun.set(type + "_trim", part.has("p") ? part["p"] : Value(numbers(Vec3(0.0))));
@@ -172,8 +171,8 @@ bool upgrade_weapons(Dict design) {
       upgrade_module(module, host, gun, old_gun.real("size", 75));
     }
   }
-  for (const Value& plate : design.array("armor")) {
-    Dict mount = plate.dict().dict("mount");
+  for (const Dict& plate : records(design, "armor")) {
+    Dict mount = plate.dict("mount");
     if (mount.is("host", "turret")) mount.set("turret_id", double(host));
   }
   design.remove("gun");
@@ -183,13 +182,13 @@ bool upgrade_weapons(Dict design) {
 
 // Gun and turret of such a design need a drive each.
 void add_missing_drives(const Dict& design) {
-  for (const Value& entry : design.array("guns")) {
-    const int id = id_of(entry.dict()), host = host_of(entry.dict());
+  for (const Dict& gun : records(design, "guns")) {
+    const int id = id_of(gun), host = host_of(gun);
     if (WeaponLayout::drive_index(design, ModuleKind::ELEVATION_UNIT, id) >= 0) continue;
     add_module(design, {.kind = ModuleKind::ELEVATION_UNIT, .zone = "turret", .host = host, .gun_id = id});
   }
-  for (const Value& entry : design.array("turrets")) {
-    const int id = id_of(entry.dict());
+  for (const Dict& turret : records(design, "turrets")) {
+    const int id = id_of(turret);
     if (WeaponLayout::drive_index(design, ModuleKind::TRAVERSE_UNIT, id) >= 0) continue;
     add_module(design, {.kind = ModuleKind::TRAVERSE_UNIT, .zone = "turret", .host = id});
   }
@@ -236,8 +235,7 @@ bool migrate(const Dict& design, int version) {
 // Carousels feed rounds in two pieces, and grew by a deck, upward from the same floor.
 void repair_carousels(const Dict& design, int version) {
   if (version >= 32) return;
-  for (const Value& entry : design.array("modules")) {
-    Dict loader = entry.dict();
+  for (Dict loader : records(design, "modules")) {
     if (module_kind(loader) != ModuleKind::CAROUSEL_LOADER) continue;
     Dict gun = WeaponLayout::served_gun(design, loader);
     if (!gun.empty()) gun.set("split_load", true);
@@ -250,8 +248,7 @@ void repair_carousels(const Dict& design, int version) {
 }
 
 void repair_accessories(Dict design) {
-  for (const Value& entry : design.array("accessories")) {
-    Dict part = entry.dict();
+  for (Dict part : records(design, "accessories")) {
     if (part.has("sight_weapon")) {
       const Dict gun = WeaponLayout::gun(design, static_cast<int>(part.whole("sight_weapon")));
       if (gun.empty() || gun.has("mg") || host_of(gun) != Addons::host(part)) part.remove("sight_weapon");
@@ -285,7 +282,7 @@ Dict decode(const Value& data) {
   if (version < 11) add_missing_drives(design);
   if (before_optics) seed_observation(design);
   if (version < 14) {
-    for (const Value& gun : design.array("guns")) WeaponLayout::bind_cupola(design, gun.dict(), true);
+    for (const Dict& gun : records(design, "guns")) WeaponLayout::bind_cupola(design, gun, true);
   }
   repair_language(design);
   design.set("version", VERSION);

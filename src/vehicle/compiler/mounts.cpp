@@ -138,10 +138,25 @@ bool add_armor(Dict design, int preset, const std::optional<ChosenSurface>& chos
 
 namespace {
 
-// Sights look ahead, however their surface lies.
+// Turns a part to the front of its host. Without it a part on a deck that leans looks uphill.
 void face_forward(Dict part, const MountFrame& frame) {
   const Vec3 ahead = -frame.host_pose.basis[2] * frame.standing();
   if (ahead.x * ahead.x + ahead.z * ahead.z > 0.025) part.set("yaw", degrees(std::atan2(-ahead.x, -ahead.z)));
+}
+
+bool is_deck(const MountFrame& frame) {
+  return dot(frame.basis[2], frame.host_pose.basis[1]) > 0.7;
+}
+
+// Sights look ahead, however their surface lies: before a front wall they stand upright.
+void aim(Dict sight, const MountFrame& frame) {
+  constexpr double ACROSS = 0.7;  // cosine: about 45°
+  const Basis host = frame.host_pose.basis;
+  if (dot(frame.basis[2], -host[2]) < ACROSS) return face_forward(sight, frame);
+  set_angles(sight, glm::transpose(frame.standing()) * host);
+  const double depth = Addons::base_size(sight).z / 2;  // it stands off the wall
+  sight.set("shift", numbers(Vec3(0, depth, 0)));
+  sight.set("p", numbers(sight.vec3("p") + frame.basis[2] * depth));
 }
 
 Dict free_part(std::string_view kind, const Vec3& at) {
@@ -153,9 +168,9 @@ Dict free_part(std::string_view kind, const Vec3& at) {
 Vec2 preferred_offset(const DesignContext& context, std::string_view kind, const Vec2& middle,
                       const Vec2& span) {
   if (Addons::is_exhaust(kind)) {
-    for (const Value& entry : context.design.array("modules")) {
-      if (module_kind(entry.dict()) != ModuleKind::ENGINE) continue;
-      const Vec3 engine = Design::world_bounds(context, entry.dict()).center();
+    for (const Dict& part : records(context.design, "modules")) {
+      if (module_kind(part) != ModuleKind::ENGINE) continue;
+      const Vec3 engine = Design::world_bounds(context, part).center();
       const Vec2 beside{engine.x - 0.35, engine.z + 0.8};
       return glm::clamp((beside - middle) / glm::max(span, Vec2(0.01)), Vec2(-0.48), Vec2(0.48));
     }
@@ -220,7 +235,11 @@ bool add_accessory(Dict design, std::string_view kind, const std::optional<Mount
   }
   const Dict part = free_part(kind, target->point);
   Addons::seat(part, *target->frame, target->point);
-  if (Sights::contains(kind)) face_forward(part, *target->frame);
+  if (Sights::contains(kind)) {
+    aim(part, *target->frame);
+  } else if (is_deck(*target->frame)) {
+    face_forward(part, *target->frame);
+  }
   if (kind == Smoke::KIND) {
     Smoke::configure(part);
     WeaponLayout::insert(design, "accessories", part);

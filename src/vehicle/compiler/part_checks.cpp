@@ -110,13 +110,15 @@ bool valid_optic(const Dict& optic) {
 
 bool valid_turret(const Dict& turret) {
   static const Dict MODEL = WeaponLayout::new_turret();
-  constexpr Rule RULES[]{{"mount_mode", WHOLE, 0, 2, OPTIONAL}};
+  constexpr Rule RULES[]{{"p", VEC3, -REACH, REACH}, {"mount_mode", WHOLE, 0, 2, OPTIONAL}};
   return matches(MODEL, turret) && fits(turret, RULES);
 }
 
 bool valid_gun(const Dict& gun) {
   static const Dict MODEL = WeaponLayout::new_gun(0);
-  constexpr Rule RULES[]{{"cannon_template", TEXT, OPTIONAL},
+  constexpr Rule RULES[]{{"p", VEC3, -REACH, REACH},
+                         {"mount_height", REAL, -1, 2},
+                         {"cannon_template", TEXT, OPTIONAL},
                          {"elevated_mount", FLAG, OPTIONAL},
                          {"muzzle_device", WHOLE, 0, 4, OPTIONAL},
                          {"horizontal_arc", REAL, 0, 25, OPTIONAL},
@@ -184,6 +186,7 @@ bool valid_module(const Dict& part) {
                          {"turret_id", REAL},
                          {"mixture", REAL, 0.849, 1.151, OPTIONAL},
                          {"round_type", TEXT, OPTIONAL},
+                         {"caliber", REAL, 5, Arms::MAIN_GUN_MAX_MM, OPTIONAL},
                          {"variant", WHOLE, 0, 2, OPTIONAL},
                          {"rate", REAL, 0.49, 1.51, OPTIONAL},
                          {"drive_type", WHOLE, 0, 1, OPTIONAL}};
@@ -215,19 +218,19 @@ bool valid_accessory(const Dict& part) {
   // Loading makes the id counter pass a launcher's id, and a counter can't reach the limit.
   constexpr double LAST_LAUNCHER = NUMBER_LIMIT - 2;
   constexpr Rule RULES[]{{"type", TEXT},
-                         {"p", VEC3},
+                         {"p", VEC3, -REACH, REACH},
                          {"sight_weapon", WHOLE, 0, NUMBER_LIMIT, OPTIONAL},
                          {"scale", REAL, 0.55, 1.65, OPTIONAL},
                          {"length", REAL, 0.45, 2.45, OPTIONAL},
                          {"antenna_strength", REAL, 0, 2, OPTIONAL},
-                         {"shift", VEC3, OPTIONAL},
+                         {"shift", VEC3, -REACH, REACH, OPTIONAL},
                          {"mount", RECORD, OPTIONAL}};
   constexpr Rule SIGHT[]{{"stretch", VEC3, Sights::MIN_SCALE, Sights::MAX_SCALE, OPTIONAL}};
   constexpr Rule OTHERS[]{{"stretch", VEC3, 0.15, 5, OPTIONAL}};
   constexpr Rule MOUNT[]{
-      {"host", TEXT},    {"turret_id", REAL},   {"face", REAL},         {"patch", REAL},
-      {"profile", REAL}, {"plane_index", REAL}, {"segment", REAL},      {"u", REAL},
-      {"v", REAL},       {"gap", REAL},         {"local_normal", VEC3}, {"rotation", VEC3}};
+      {"host", TEXT},    {"turret_id", REAL},          {"face", REAL},         {"patch", REAL},
+      {"profile", REAL}, {"plane_index", REAL},        {"segment", REAL},      {"u", REAL},
+      {"v", REAL},       {"gap", REAL, -REACH, REACH}, {"local_normal", VEC3}, {"rotation", VEC3}};
   if (!fits(part, RULES)) return false;
   const std::string type = part.text("type");
   const bool sight = Sights::contains(type);

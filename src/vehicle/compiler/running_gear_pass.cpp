@@ -138,7 +138,7 @@ Vec3 drive_center(const Dict& design) {
     center = RunningLayout::fixed_layout(design, 0).front().point;
   } else if (const Array wheels = design.array("wheels").array(0); !wheels.empty()) {
     center = Vec3(0.0);
-    for (const Value& wheel : wheels) center += Design::wheel_center(design, 0, wheel.dict());
+    for (const Dict& wheel : records(wheels)) center += Design::wheel_center(design, 0, wheel);
     center /= double(wheels.size());
   }
   return {0, center.y, center.z};

@@ -43,12 +43,12 @@ std::optional<Entry> read_sample(const Sample& sample) {
   return {};
 }
 
-// A vehicle of the player's own, unless it is known not to be ready.
 std::optional<Entry> read_archived(int id) {
   const Dict design = Design::load_slot(id), notes = design.dict("warehouse");
-  const Dict summary = notes.dict("summary");
-  if (design.empty() || !summary.flag("ready", true)) return {};
-  return Entry{id, notes.text("name", Text::format("车辆 %02d", id)), design, summary, {}};
+  if (design.empty()) return {};
+  const std::string picture = Design::slot_picture(id);
+  return Entry{id, notes.text("name", Text::format("车辆 %02d", id)), design, notes.dict("summary"),
+               Files::exists(picture) ? picture : ""};
 }
 
 }  // namespace
@@ -79,6 +79,7 @@ std::vector<Entry> catalog() {
 }
 
 std::optional<Entry> read(int id) {
+  if (id > 0) return read_archived(id);
   const auto sample = std::ranges::find(SAMPLES, id, &Sample::id);
   return sample == SAMPLES.end() ? std::nullopt : read_sample(*sample);
 }
@@ -94,7 +95,8 @@ std::optional<Entry> showcase_entry() {
   for (const Sample& sample : SAMPLES) candidates.push_back(sample.id);
   Random::common().shuffle(candidates);
   for (const int id : candidates) {
-    if (auto entry = id < 0 ? read(id) : read_archived(id)) return entry;
+    auto entry = read(id);
+    if (entry && entry->summary.flag("ready", true)) return entry;
   }
   return {};
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-// The fourteen vehicles that come with the game.
+// The fourteen vehicles that come with the game, and how they are listed beside those of
+// the player's archive.
 
 #include <array>
 #include <optional>
@@ -25,10 +26,10 @@ struct Entry {
   std::string name;
   Dict design;   // the caller's own copy
   Dict summary;  // {`mass`, `turrets`, `guns`, `caliber`, `weapon`, `ready`}; as stored for archived ones
-  std::string picture;  // its file in the game data; empty for archived ones
+  std::string picture;  // its file; empty when there is none
 };
 std::vector<Entry> catalog();       // built once a run, until forget()
-std::optional<Entry> read(int id);  // one sample, without summary
+std::optional<Entry> read(int id);  // one sample, without summary, or an archived vehicle
 std::optional<Entry> random_entry();
 std::optional<Entry> showcase_entry();  // a ready vehicle among samples and archive, for the main menu
 void forget();                          // when memory runs short

@@ -12,6 +12,10 @@ std::string slot_file(int slot) {
   return Files::user(Text::format("%s/slot_%d.json", SLOT_DIR, slot));
 }
 
+std::string slot_picture(int slot) {
+  return Files::user(Text::format("%s/slot_%d-ui2.png", SLOT_DIR, slot));
+}
+
 std::vector<int> slot_ids() {
   constexpr std::string_view BEFORE = "slot_", AFTER = ".json";
   std::vector<int> ids;

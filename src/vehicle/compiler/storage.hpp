@@ -24,6 +24,7 @@ bool draft_limits(Dict design);  // ranges, ids and references
 
 inline constexpr std::string_view SLOT_DIR = "designs";  // in the user's data folder
 std::string slot_file(int slot);                         // its absolute path
+std::string slot_picture(int slot);                      // and that of the picture beside it
 std::vector<int> slot_ids();                             // of the files there, highest first
 [[nodiscard]] FileError save_slot(int slot, const Dict& design);
 Dict load_slot(int slot);  // decoded; empty when missing or refused

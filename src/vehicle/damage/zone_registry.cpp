@@ -4,6 +4,7 @@
 
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/damage/damage_model.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
@@ -88,8 +89,7 @@ HitZone& DamageModel::add(HitZone zone) {
 void DamageModel::add_modules() {
   const DesignContext& context = body_.context();
   int index = 0;
-  for (const Value& entry : context.design.array("modules")) {
-    const Dict part = entry.dict();
+  for (const Dict& part : records(context.design, "modules")) {
     const ModuleKind kind = module_kind(part);
     HitZone zone{.key = module_key(index),
                  .kind = key(kind),
@@ -124,8 +124,7 @@ void DamageModel::add_modules() {
 
 void DamageModel::add_guns() {
   const DesignContext& context = body_.context();
-  for (const Value& value : context.design.array("guns")) {
-    const Dict gun = value.dict();
+  for (const Dict& gun : records(context.design, "guns")) {
     const int id = int(gun.whole("id"));
     const WeaponStation* station = model_.weapon(id);
     if (!station) continue;
@@ -283,8 +282,7 @@ void DamageModel::measure_envelope() {
     }
   }
   const DesignContext& context = body_.context();
-  for (const Value& value : context.design.array("guns")) {
-    const Dict gun = value.dict();
+  for (const Dict& gun : records(context.design, "guns")) {
     const int host = int(gun.whole("turret_id"));
     const double sweep =
         length(WeaponLayout::gun_mount(context, gun).origin) + Arms::barrel_length(gun) + 0.3;

@@ -14,6 +14,7 @@
 namespace tess {
 
 inline constexpr double NUMBER_LIMIT = 1e6;  // every stored number is smaller
+inline constexpr double REACH = 30;          // m: no part of a vehicle stands farther from its host
 
 // Bounds are inclusive.
 bool real_within(const Value& value, double low, double high);

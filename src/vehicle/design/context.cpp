@@ -1,19 +1,20 @@
 #include "vehicle/design/context.hpp"
+#include "vehicle/design/record.hpp"
 
 namespace tess {
 
 Dict DesignContext::structure(int host) const {
   if (host == 0) return design.dict("hull");
-  for (const Value& turret : design.array("turrets")) {
-    if (turret.dict().whole("id") == host) return turret.dict();
+  for (const Dict& turret : records(design, "turrets")) {
+    if (turret.whole("id") == host) return turret;
   }
   return {};
 }
 
 std::vector<int> DesignContext::hosts() const {
   std::vector<int> all{0};
-  for (const Value& turret : design.array("turrets")) {
-    all.push_back(static_cast<int>(turret.dict().whole("id")));
+  for (const Dict& turret : records(design, "turrets")) {
+    all.push_back(static_cast<int>(turret.whole("id")));
   }
   return all;
 }

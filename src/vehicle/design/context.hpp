@@ -7,7 +7,7 @@
 // a DesignContext and remember their answer in it:
 //
 //   DesignContext context(design);
-//   for (const Value& gun : design.array("guns")) use(WeaponLayout::gun_pose(context, gun.dict()));
+//   for (const Dict& gun : records(design, "guns")) use(WeaponLayout::gun_pose(context, gun));
 //
 // A design can be passed where a context is asked for: the call then works alone
 // and forgets. While a context lives its design must not change; after an edit make

@@ -130,7 +130,7 @@ std::string model_file(std::string_view kind, bool far) {
 }
 
 std::string card_file(std::string_view kind) {
-  if (kind == "crate" || kind == "net") return Text::format("assets/accessories/icons/%s.png", kind);
+  if (among(ORIGINAL_MODELS, kind)) return Text::format("assets/accessories/icons/%s.png", kind);
   return Text::format("%scards/%s.png", PATH, stem(model_kind(kind)));
 }
 

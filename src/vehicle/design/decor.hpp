@@ -31,6 +31,8 @@ extern const std::array<std::string_view, 12> LEGACY;  // their rows stand in Ad
 extern const std::array<AccessoryKind, 62> NEW;        // dec013 … dec074
 std::span<const std::string_view> kinds();             // all 74 in catalogue order
 
+inline constexpr std::array<std::string_view, 2> ORIGINAL_MODELS{"crate", "net"};  // with looks of their own
+
 bool has(std::string_view kind);
 int number(std::string_view kind);
 int group(std::string_view kind);

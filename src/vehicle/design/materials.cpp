@@ -4,6 +4,7 @@
 
 #include "engine/core/json.hpp"
 #include "engine/core/text.hpp"
+#include "vehicle/design/record.hpp"
 
 namespace tess::Materials {
 
@@ -33,7 +34,7 @@ Dict layer(std::string_view material, double mm) {
 
 double layers_mm(const Dict& scheme) {
   double sum = 0;
-  for (const Value& layer : scheme.array("layers")) sum += layer.dict().real("mm");
+  for (const Dict& layer : records(scheme, "layers")) sum += layer.real("mm");
   return sum;
 }
 
@@ -60,8 +61,7 @@ std::vector<Layer> stack(const Dict& scheme) {
   const Layer skin{.material = &TYPES[0], .mm = scheme.real("shell"), .shell = true};
   std::vector<Layer> layers;
   if (skin.mm > 0) layers.push_back(skin);
-  for (const Value& value : scheme.array("layers")) {
-    const Dict layer = value.dict();
+  for (const Dict& layer : records(scheme, "layers")) {
     layers.push_back({.material = find(layer.text("material")), .mm = layer.real("mm")});
   }
   if (skin.mm > 0) layers.push_back(skin);
@@ -96,7 +96,7 @@ bool distribute(std::span<const Dict> layers, double budget) {
 
 std::vector<Dict> layers_of(const Dict& scheme) {
   std::vector<Dict> layers;
-  for (const Value& layer : scheme.array("layers")) layers.push_back(layer.dict());
+  for (const Dict& layer : records(scheme, "layers")) layers.push_back(layer);
   return layers;
 }
 

@@ -5,11 +5,50 @@
 //
 // A function that changes a record takes its Dict by value: the handle is copied,
 // the record is the caller's.
+//
+//   for (const Dict& gun : records(design, "guns")) barrels += gun.real("size") > 0;
+//   for (Dict gun : records(design, "guns")) gun.set("group", 1.0);
 
 #include "engine/core/math.hpp"
 #include "engine/core/value.hpp"
 
 namespace tess {
+
+// The entries of a list as records.
+class Records {
+ public:
+  class Iterator {
+   public:
+    using difference_type = std::ptrdiff_t;
+    using value_type = Dict;
+
+    Iterator() = default;
+    explicit Iterator(const Value* at) : at_(at) {}
+    Dict operator*() const { return at_->dict(); }
+    Iterator& operator++() {
+      ++at_;
+      return *this;
+    }
+    Iterator operator++(int) { return Iterator(at_++); }
+    bool operator==(const Iterator&) const = default;
+
+   private:
+    const Value* at_ = nullptr;
+  };
+
+  explicit Records(Array list) : list_(std::move(list)) {}
+  Iterator begin() const { return Iterator(list_.begin()); }
+  Iterator end() const { return Iterator(list_.end()); }
+
+ private:
+  Array list_;
+};
+inline Records records(const Array& list) {
+  return Records(list);
+}
+inline Records records(const Dict& record, KeyView list) {
+  return Records(record.array(list));
+}
 
 inline int id_of(const Dict& record) {
   return static_cast<int>(record.whole("id"));

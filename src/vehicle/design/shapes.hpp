@@ -21,6 +21,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/box_tree.hpp"
 #include "engine/core/geometry.hpp"
 #include "engine/core/value.hpp"
 
@@ -65,10 +66,11 @@ struct ArmorPanel {
   int segment = 0;      // 0 a single body, 1 the lower and 2 the upper part of a stepped hull
   int group = -1;       // facets of a cast surface that belong together
 
-  std::vector<Vec3> points;  // host space; one polygon, or with `triangles` three points each
-  Vec3 normal{0.0};          // outward; turned round in cutaway lists
-  bool triangles = false;    // only the underside of a stepped hull's shoulder
-  bool port = false;         // an opening: carries no armour
+  std::vector<Vec3> points;      // host space; one polygon, or with `triangles` three points each
+  Vec3 normal{0.0};              // outward; turned round in cutaway lists
+  bool triangles = false;        // only the underside of a stepped hull's shoulder
+  bool port = false;             // an opening: carries no armour
+  bool structural_open = false;  // free: because the plate is taken out, not for a fitting
   bool cast = false;
   bool free = false;           // of a free structure
   bool inner = false;          // on the cabin side
@@ -120,6 +122,7 @@ struct ArmorSolid {
 
   // Free structures: all walls as panels, and the closed outer skin.
   ArmorPanels pieces;
+  BoxTree<int> places;  // of the pieces, for rays
   std::vector<Vec3> triangles;
   Shared<Kernels::ClosedSolid> space;  // what that skin encloses
   Box bounds;

@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/interior/interior_layout.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
@@ -37,8 +38,7 @@ ArmorPanels ring_ports(const DesignContext& context, int host, ArmorPanels panel
     return cut_ring(std::move(panels), Armor::FLOOR, {},
                     WeaponLayout::ring_aperture(context.structure(host)));
   }
-  for (const Value& entry : context.design.array("turrets")) {
-    const Dict turret = entry.dict();
+  for (const Dict& turret : records(context.design, "turrets")) {
     panels = cut_ring(std::move(panels), Armor::ROOF, WeaponLayout::ring_roof_pose(context, turret),
                       WeaponLayout::ring_aperture(turret));
   }

@@ -158,7 +158,7 @@ std::vector<MaterialRef> build(Node& parent, std::string_view kind, const Dict& 
 }
 
 MeshRef model_mesh(std::string_view kind, bool battle, std::string_view tint, Flag flag) {
-  if (kind == "crate" || kind == "net") return AccessoryArt::mesh(kind);
+  if (std::ranges::count(Decor::ORIGINAL_MODELS, kind)) return AccessoryArt::mesh(kind);
   static Cache<std::tuple<std::string, bool, std::string, Flag>, MeshRef> known(200);
   const std::tuple key{std::string(kind), battle, std::string(tint), flag};
   if (const MeshRef* mesh = known.find(key)) return *mesh;

@@ -128,7 +128,8 @@ struct Builder {
     Node3D& root = *model.root;
     auto& head = root.add<Node3D>("Optical head");
     model.head = head;
-    armored(cylinder(root, "Flange", 0.48 * size.x, 0.045, {0, 0.0225, 0}, steel, 16), device.frame, "底座");
+    const double flange = std::max(0.48 * size.x, length(device.aperture) / 2 + 0.01);  // covers its port
+    armored(cylinder(root, "Flange", flange, 0.045, {0, 0.0225, 0}, steel, 16), device.frame, "底座");
 
     const Vec3 eye{0, 0.75 * size.y, -0.27 * size.z};
     const Vec2 pane{0.64 * size.x, 0.25 * size.y};

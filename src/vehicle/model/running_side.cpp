@@ -9,6 +9,7 @@
 #include "engine/core/run_facts.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/tracks.hpp"
 #include "vehicle/model/track_wheel_art.hpp"
 #include "vehicle/running/wheels.hpp"
@@ -115,8 +116,7 @@ RunningSide::RunningSide(const Dict& design, int side, bool battle)
   centered_belt_ = arrangement_ != TrackWheels::Arrangement::FOLLOW_WHEELS;
 
   std::vector<Vec3> centers;
-  for (const Value& entry : design.array("wheels").array(side)) {
-    const Dict wheel = entry.dict();
+  for (const Dict& wheel : records(design.array("wheels").array(side))) {
     const Vec3 center = Design::wheel_center(design, side, wheel);
     lateral_tuned_ |= !centered_belt_ && std::abs(center.x - track_x) > 0.001;
     const int style = int(wheel.whole("style", running.whole("wheel_style")));

@@ -173,11 +173,12 @@ class Builder {
   MaterialRef steel_, dark_;
 };
 
-// The direction that the tubes look in before they are turned and raised.
+// The direction that the tubes look in before they are turned and raised: away from a wall,
+// on a roof to the launcher's own front.
 Basis base_direction(const Vec3& up) {
-  Vec3 ahead = slide(FORWARD, up);
-  if (length(ahead) < 0.001) ahead = slide(UP, up);
-  return facing(normalized(ahead), up);
+  constexpr double STEEP = 0.7;  // cosine
+  const bool on_wall = up.y < STEEP;
+  return facing(normalized(slide(on_wall ? UP : FORWARD, up)), up);
 }
 
 // Equal pieces become one batch; their nodes stay to hold what hangs on them.
@@ -214,7 +215,7 @@ LauncherModel build(Node3D& root, const Dict& launcher, const Vec3& up, const Ma
   const Basis ahead = base_direction(up) * rotation(UP, radians(smoke.real("azimuth")));
   for (const Tube& tube : arrangement(part))
     model.tubes.push_back(builder.add_tube(tube, ahead, smoke.real("elevation", 31)));
-  if (battle && batch_battle_hardware) batch_repeats(root);
+  if (battle) batch_repeats(root);
   return model;
 }
 

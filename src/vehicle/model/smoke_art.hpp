@@ -26,6 +26,4 @@ LauncherModel build(Node3D& root, const Dict& launcher, const Vec3& up, const Ma
                     const MaterialRef& dark, bool battle = false);
 MeshRef canister_mesh();
 
-inline bool batch_battle_hardware = true;
-
 }  // namespace tess::Smoke

@@ -21,8 +21,7 @@ bool head_below(const DesignContext& context, const Dict& member, double roof) {
 
 std::vector<std::uint8_t> make_plan(const DesignContext& context) {
   std::vector<std::uint8_t> plan;
-  for (const Value& entry : context.design.array("modules")) {
-    const Dict part = entry.dict();
+  for (const Dict& part : records(context.design, "modules")) {
     const Dict turret = WeaponLayout::turret(context.design, host_of(part));
     const bool in_hull = turret.empty();
     bool covered = !Armor::has_openings(in_hull ? context.structure(0) : turret);

@@ -103,8 +103,7 @@ Vec2 pitch_range(const Dict& design, const Dict& gun, const WeaponProfile* profi
 std::vector<SweptBox> gun_sweep_parts(const DesignContext& context,
                                       const std::map<int, WeaponProfile>& weapons) {
   std::vector<SweptBox> swept;
-  for (const Value& entry : context.design.array("guns")) {
-    const Dict gun = entry.dict();
+  for (const Dict& gun : records(context.design, "guns")) {
     const auto known = weapons.find(id_of(gun));
     const WeaponProfile* profile = known == weapons.end() ? nullptr : &known->second;
     const double stroke = profile ? profile->stroke : Arms::gun_profile(gun).stroke;

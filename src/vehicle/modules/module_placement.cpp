@@ -120,8 +120,8 @@ class Placement {
     if (needs_gun && gun_.empty()) gun_ = main_;
     if (is_ammunition(kind_) && gun_.has("mg")) {
       gun_ = {};
-      for (const Value& entry : design_.array("guns")) {
-        if (gun_.empty() && !entry.dict().has("mg")) gun_ = entry.dict();
+      for (const Dict& gun : records(design_, "guns")) {
+        if (gun_.empty() && !gun.has("mg")) gun_ = gun;
       }
     }
     if (is_elevation(kind_)) host_ = gun_.empty() ? 0 : host_of(gun_);

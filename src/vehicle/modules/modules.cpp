@@ -130,9 +130,9 @@ Shared<std::vector<Box>> interior_armor_space(const DesignContext& context) {
   struct Notes : Once<Shared<std::vector<Box>>> {};
   return context.notes<Notes>().get([&] {
     auto boxes = std::make_shared<std::vector<Box>>();
-    for (const Value& entry : context.design.array("armor")) {
-      if (!entry.dict().dict("composite").flag("inside")) continue;
-      const auto layout = Composite::layout(context, entry.dict());
+    for (const Dict& part : records(context.design, "armor")) {
+      if (!part.dict("composite").flag("inside")) continue;
+      const auto layout = Composite::layout(context, part);
       if (!layout) continue;
       const std::vector<Box> covers = Composite::boxes(*layout, layout->pose);
       boxes->insert(boxes->end(), covers.begin(), covers.end());

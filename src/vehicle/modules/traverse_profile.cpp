@@ -44,8 +44,7 @@ void add_structure(const Dict& turret, std::span<const MassSample> weights, Load
 }
 
 void add_guns(const DesignContext& context, int turret, const Weapons& weapons, Load& load) {
-  for (const Value& entry : context.design.array("guns")) {
-    const Dict gun = entry.dict();
+  for (const Dict& gun : records(context.design, "guns")) {
     const auto profile = weapons.find(id_of(gun));
     if (host_of(gun) != turret || profile == weapons.end()) continue;
     load.add(profile->second.mass, WeaponLayout::gun_mount(context, gun) * profile->second.gun_center);
@@ -65,8 +64,7 @@ double module_mass(const Dict& design, const Dict& part) {
 }
 
 void add_modules(const DesignContext& context, int turret, Load& load) {
-  for (const Value& entry : context.design.array("modules")) {
-    const Dict part = entry.dict();
+  for (const Dict& part : records(context.design, "modules")) {
     if (host_of(part) != turret || part.is("zone", "hull")) continue;
     load.add(module_mass(context.design, part), part_local(context, part).origin);
   }
@@ -108,11 +106,10 @@ void add_mounted_parts(const DesignContext& context, int turret, Load& load) {
   const auto laminate = Composite::collect(context);
   const Surfaces surfaces{laminate, Plate::frames(context, true),
                           WeaponLayout::host_pose(context, turret).rigid_inverse()};
-  for (const Value& entry : armor) {
-    if (mount_host(entry.dict()) == turret) add_armor(context, entry.dict(), surfaces, load);
+  for (const Dict& part : records(armor)) {
+    if (mount_host(part) == turret) add_armor(context, part, surfaces, load);
   }
-  for (const Value& entry : accessories) {
-    const Dict part = entry.dict();
+  for (const Dict& part : records(accessories)) {
     if (!part.is("type", Smoke::KIND) || Addons::host(part) != turret) continue;
     load.add(Addons::mass(part), surfaces.inward * Addons::pose(part, *surfaces.frames, context).origin);
   }

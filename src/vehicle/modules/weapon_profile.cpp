@@ -41,8 +41,7 @@ double volume(const Vec3& size) {
 struct HostObstacles : Remembered<std::vector<Obstacle>> {};
 
 void add_modules(const DesignContext& context, int host, std::vector<Obstacle>& obstacles) {
-  for (const Value& entry : context.design.array("modules")) {
-    const Dict part = entry.dict();
+  for (const Dict& part : records(context.design, "modules")) {
     const ModuleKind kind = module_kind(part);
     if (host_of(part) != host || is_drive(kind)) continue;
     const std::string label = "炮尾与" + std::string(module_spec(kind).name);
@@ -57,8 +56,7 @@ void add_modules(const DesignContext& context, int host, std::vector<Obstacle>& 
 }
 
 void add_inside_armor(const DesignContext& context, int host, std::vector<Obstacle>& obstacles) {
-  for (const Value& entry : context.design.array("armor")) {
-    const Dict part = entry.dict();
+  for (const Dict& part : records(context.design, "armor")) {
     if (!part.dict("composite").flag("inside") || mount_host(part) != host) continue;
     const auto layout = Composite::layout(context, part);
     if (!layout) continue;
@@ -81,8 +79,7 @@ std::vector<Obstacle> obstacles(const DesignContext& context, const Dict& gun) {
     add_inside_armor(context, host, shared);
     return shared;
   });
-  for (const Value& entry : context.design.array("guns")) {
-    const Dict other = entry.dict();
+  for (const Dict& other : records(context.design, "guns")) {
     if (id_of(other) == id_of(gun) || host_of(other) != host || rides_on(other, gun)) continue;
     const Transform mount = WeaponLayout::gun_mount(context, other);
     const GunPieces parts = weapon_parts(other, context.design);

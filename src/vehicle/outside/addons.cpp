@@ -41,7 +41,7 @@ void remove_binding(Dict part) {
 struct Containers : std::map<int, Dict> {
   Containers() = default;
   explicit Containers(const Dict& design) {
-    for (const Value& part : design.array("accessories")) add(part.dict());
+    for (const Dict& part : records(design, "accessories")) add(part);
   }
   bool add(const Dict& part) {  // false when the id is taken
     const int id = static_cast<int>(part.whole("decor_id"));
@@ -198,8 +198,8 @@ void detach(Dict part, std::span<const MountFrame> frames) {
 
 Dict decoration_by_id(const Dict& design, int id) {
   if (id <= 0) return {};
-  for (const Value& part : design.array("accessories")) {
-    if (part.dict().whole("decor_id") == id) return part.dict();
+  for (const Dict& part : records(design, "accessories")) {
+    if (part.whole("decor_id") == id) return part;
   }
   return {};
 }
@@ -207,8 +207,8 @@ Dict decoration_by_id(const Dict& design, int id) {
 int identify(Dict design, Dict part) {
   if (!part.has("decor_id")) {
     std::int64_t last = 0;
-    for (const Value& other : design.array("accessories")) {
-      last = std::max(last, other.dict().whole("decor_id"));
+    for (const Dict& other : records(design, "accessories")) {
+      last = std::max(last, other.whole("decor_id"));
     }
     part.set("decor_id", double(last + 1));
   }
@@ -249,8 +249,7 @@ void release_contents(Dict design, const Dict& holder, std::span<const MountFram
   std::vector<std::pair<Dict, Transform>> contents;
   {
     const DesignContext context(design);
-    for (const Value& value : design.array("accessories")) {
-      const Dict part = value.dict();
+    for (const Dict& part : records(design, "accessories")) {
       if (stored(part) && target_of(part) == holder.whole("decor_id"))
         contents.emplace_back(part, pose(part, frames, context));
     }
@@ -262,17 +261,17 @@ void release_contents(Dict design, const Dict& holder, std::span<const MountFram
 void update_decoration_hosts(Dict design) {
   const Containers all(design);
   std::map<int, int> hosts;  // of the contents of a container
-  for (const Value& value : design.array("accessories")) {
-    if (!stored(value.dict())) continue;
+  for (Dict value : records(design, "accessories")) {
+    if (!stored(value)) continue;
     std::vector<int> chain;
-    Dict part = value.dict();
+    Dict part = value;
     while (stored(part) && hosts.emplace(target_of(part), 0).second) {  // 0 also ends a circle
       chain.push_back(target_of(part));
       part = all.of(part);
     }
     const int end = stored(part) ? hosts[target_of(part)] : host(part);
     for (const int id : chain) hosts[id] = end;
-    value.dict().set("decor_host", double(end));
+    value.set("decor_host", double(end));
   }
 }
 
@@ -303,9 +302,9 @@ namespace {
 
 bool circular(const Containers& all, const Array& accessories) {
   std::set<int> sound;
-  for (const Value& value : accessories) {
+  for (const Dict& value : records(accessories)) {
     std::set<int> chain;
-    for (Dict part = value.dict(); stored(part) && !sound.contains(target_of(part)); part = all.of(part)) {
+    for (Dict part = value; stored(part) && !sound.contains(target_of(part)); part = all.of(part)) {
       if (!chain.insert(target_of(part)).second) return true;
       if (!can_carry(all.of(part))) break;
     }
@@ -319,13 +318,12 @@ bool circular(const Containers& all, const Array& accessories) {
 bool normalize_decorations(Dict design) {
   const Array accessories = design.array("accessories");
   Containers all;
-  for (const Value& part : accessories) {
-    if (!all.add(part.dict())) return false;
+  for (const Dict& part : records(accessories)) {
+    if (!all.add(part)) return false;
   }
   if (circular(all, accessories)) return false;
 
-  for (const Value& value : accessories) {
-    Dict part = value.dict();
+  for (Dict part : records(accessories)) {
     if (stored(part)) {
       if (!can_carry(all.of(part))) unbind(part, own_pose(part));
     } else if (part.is("decor_carrier", "gun")) {

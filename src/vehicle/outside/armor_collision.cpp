@@ -91,9 +91,10 @@ struct CastGroups {
 
   CastGroups(std::span<const ArmorPanel> all, const Dict& structure, bool compact)
       : in_pairs(compact && !structure.has("engineering") && !structure.dict("cast").has("edits")) {
+    const Armor::OpenPanels open(structure);
     for (const ArmorPanel& panel : all) {
       if (!panel.cast) continue;
-      const bool whole = !panel.clipped && !panel.port && Armor::present(structure, panel.panel);
+      const bool whole = !panel.clipped && !panel.port && !open.contains(panel.panel);
       (whole ? occupied : interrupted).insert(panel.group);
     }
   }

@@ -16,6 +16,10 @@
 #include "vehicle/design/materials.hpp"
 #include "vehicle/design/shapes.hpp"
 
+namespace tess {
+class Mesh;
+}
+
 namespace tess::Composite {
 
 inline constexpr std::array<std::string_view, 6> SHAPES{"矩形",   "楔形",   "梯形",
@@ -70,6 +74,7 @@ struct Layout {
   Vec3 center{0.0};
   double reserved = 0;  // m³ that an inside module takes from the compartment
   Vec3 rating{0.0};     // against kinetic rounds, shaped charges, blast
+  mutable std::shared_ptr<Mesh> drawn;  // its casing, made when it is first shown
 };
 
 // Every module's layout by id; null where a module has no usable geometry. Remembered.

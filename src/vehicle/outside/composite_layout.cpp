@@ -397,8 +397,7 @@ Shared<Laminate> collect(const DesignContext& context) {
   struct Notes : Once<Shared<Laminate>> {};
   return context.notes<Notes>().get([&] {
     auto laminate = std::make_shared<Laminate>();
-    for (const Value& entry : context.design.array("armor")) {
-      const Dict part = entry.dict();
+    for (const Dict& part : records(context.design, "armor")) {
       if (part.has("composite")) (*laminate)[id_of(part)] = build(context, part);
     }
     return laminate;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/composite.hpp"
 #include "vehicle/weapons/plate.hpp"
@@ -32,8 +33,7 @@ Box accessory_box(const Dict& part, const Transform& pose) {
 std::vector<Box> parts(const DesignContext& context) {
   std::vector<Box> boxes;
   const auto frames = Plate::frames(context, true);
-  for (const Value& entry : context.design.array("armor")) {
-    const Dict part = entry.dict();
+  for (const Dict& part : records(context.design, "armor")) {
     if (!part.has("composite")) {
       boxes.push_back(plate_box(part, Plate::pose(part, *frames)));
       continue;
@@ -44,12 +44,11 @@ std::vector<Box> parts(const DesignContext& context) {
     const std::vector<Box> cells = Composite::boxes(*layout, layout->pose);
     boxes.insert(boxes.end(), cells.begin(), cells.end());
   }
-  for (const Value& entry : context.design.array("accessories")) {
-    const Dict part = entry.dict();
+  for (const Dict& part : records(context.design, "accessories")) {
     if (Addons::host(part) == 0) boxes.push_back(accessory_box(part, Addons::pose(part, *frames, context)));
   }
-  for (const Value& turret : context.design.array("turrets")) {
-    boxes.push_back(turret_deck(context, turret.dict()));
+  for (const Dict& turret : records(context.design, "turrets")) {
+    boxes.push_back(turret_deck(context, turret));
   }
   return boxes;
 }

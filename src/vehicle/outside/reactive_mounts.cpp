@@ -77,8 +77,8 @@ MountFrames build_frames(const DesignContext& context) {
   const auto structure = Plate::frames(context, true);
   const auto laminate = Composite::collect(context);
   MountFrames frames = *structure;
-  for (const Value& entry : context.design.array("armor")) {
-    const Dict part = entry.dict(), mount = part.dict("mount");
+  for (const Dict& part : records(context.design, "armor")) {
+    const Dict mount = part.dict("mount");
     const MountFrame* carrier = mount.empty() ? nullptr : Plate::frame_for(*structure, mount);
     if (part.has("composite")) {
       const auto layout = laminate->find(id_of(part));

@@ -122,8 +122,8 @@ bool valid_part(const Dict& launcher) {
 
 bool valid_profiles(const Value& profiles, const Array& accessories) {
   std::set<int> ids;
-  for (const Value& part : accessories) {
-    if (part.dict().is("type", KIND) && !ids.insert(id_of(part.dict())).second) return false;
+  for (const Dict& part : records(accessories)) {
+    if (part.is("type", KIND) && !ids.insert(id_of(part)).second) return false;
   }
   return profiles.is_dict() && profiles.dict().size() <= MAX_GROUP &&
          std::ranges::all_of(profiles.dict(), [](const Dict::Entry& entry) {
@@ -134,8 +134,8 @@ bool valid_profiles(const Value& profiles, const Array& accessories) {
 
 void prune(Dict design) {
   const auto tubes_of = [&](std::int64_t id, int group) {  // 0 unless it belongs to the group
-    for (const Value& part : design.array("accessories")) {
-      const Dict launcher = part.dict(), smoke = launcher.dict("smoke");
+    for (const Dict& launcher : records(design, "accessories")) {
+      const Dict smoke = launcher.dict("smoke");
       if (!launcher.is("type", KIND) || launcher.whole("id") != id) continue;
       return smoke.whole("group") == group ? smoke.whole("count") : 0;
     }

@@ -6,6 +6,7 @@
 
 #include "engine/core/text.hpp"
 #include "vehicle/design/checks.hpp"
+#include "vehicle/design/record.hpp"
 
 namespace tess::RoadLayout {
 
@@ -261,10 +262,10 @@ Vec2 dimensions(const Dict& design) {
   if (!active(design)) return {std::max(size.x, 2 * running.real("offset") + running.real("width")), size.y};
 
   Rect plan{size * -0.5, size * 0.5};
-  for (const Value& entry : design.dict("road").array("axles")) {
+  for (const Dict& axle : records(design.dict("road"), "axles")) {
     for (const int side : {0, 1}) {
-      const Dict wheel = entry.dict().array("wheels").dict(side);
-      const Vec3 at = anchor(entry.dict(), side);
+      const Dict wheel = axle.array("wheels").dict(side);
+      const Vec3 at = anchor(axle, side);
       const Vec2 half{0.57 * wheel.real("width"), wheel.real("radius")};
       plan.add(Rect{Vec2(at.x, at.z) - half, Vec2(at.x, at.z) + half});
     }
@@ -285,10 +286,10 @@ Turning turning(const Dict& road) {
   double fixed = 0, all = 0;
   int fixed_count = 0;
   const Array axles = road.array("axles");
-  for (const Value& entry : axles) {
-    const double z = entry.dict().real("z");
+  for (const Dict& axle : records(axles)) {
+    const double z = axle.real("z");
     all += z;
-    if (entry.dict().whole("steer") != 0) continue;
+    if (axle.whole("steer") != 0) continue;
     fixed += z;
     ++fixed_count;
   }
@@ -296,9 +297,9 @@ Turning turning(const Dict& road) {
   if (!axles.empty()) turning.reference = fixed_count > 0 ? fixed / fixed_count : all / double(axles.size());
 
   double tightest = INF;
-  for (const Value& entry : axles) {
-    const double away = std::abs(entry.dict().real("z") - turning.reference);
-    const double limit = steering_limit(entry.dict());
+  for (const Dict& axle : records(axles)) {
+    const double away = std::abs(axle.real("z") - turning.reference);
+    const double limit = steering_limit(axle);
     if (limit > 0 && away >= 0.08) tightest = std::min(tightest, std::tan(limit) / away);
   }
   if (tightest < INF) turning.curvature = tightest;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kernels/track.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/tracks.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/running/wheels.hpp"
@@ -22,8 +23,8 @@ struct RoadWheel {
 
 std::vector<RoadWheel> road_wheels(const Dict& design, int side) {
   std::vector<RoadWheel> wheels;
-  for (const Value& wheel : design.array("wheels").array(side)) {
-    wheels.push_back({Design::wheel_center(design, side, wheel.dict()), wheel.dict().real("radius")});
+  for (const Dict& wheel : records(design.array("wheels").array(side))) {
+    wheels.push_back({Design::wheel_center(design, side, wheel), wheel.real("radius")});
   }
   return wheels;
 }

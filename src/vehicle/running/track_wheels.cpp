@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "vehicle/design/checks.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/running/power.hpp"
 
@@ -78,7 +79,7 @@ void set_roller_count(Dict design, double count) {
 }
 
 void clear_side(Dict running, int side) {
-  for (const Value& wheel : running.array("end_wheels").array(side)) wheel.dict().clear();
+  for (Dict wheel : records(running.array("end_wheels").array(side))) wheel.clear();
   if (running.has("wheel_arrangement")) running.array("wheel_arrangement").set(side, 0.0);
 }
 
@@ -123,7 +124,7 @@ void set_arrangement(Dict design, int side, Arrangement arrangement) {
   if (arrangement == Arrangement::FOLLOW_WHEELS || arrangement == Arrangement::CENTERED) return;
 
   std::vector<Dict> row;  // front to back
-  for (const Value& wheel : design.array("wheels").array(side)) row.push_back(wheel.dict());
+  for (const Dict& wheel : records(design.array("wheels").array(side))) row.push_back(wheel);
   std::ranges::stable_sort(row, {}, [](const Dict& wheel) { return wheel.real("z"); });
 
   const double track = running.real("width");

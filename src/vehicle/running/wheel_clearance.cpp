@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kernels/closed_solid.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/structure/structure_operations.hpp"
@@ -56,7 +57,8 @@ Box grown_arch(Box room, double scale) {
   return room;
 }
 
-// Cuts an arch. A round one may have to grow until the corners of a steered wheel go through.
+// Cuts an arch. A round one may have to grow until it reaches the hull, and until the corners
+// of a steered wheel go through.
 StructureOperations::Edit cut_arch(const Free::Mesh& mesh, const Arch& arch, const Box& hull, int side,
                                    int style, double arc) {
   constexpr double LARGEST = 1.6, STEP = 0.06;
@@ -67,10 +69,13 @@ StructureOperations::Edit cut_arch(const Free::Mesh& mesh, const Arch& arch, con
     return count_inside(Kernels::ClosedSolid(StructureOperations::triangles(left)), hull, arch.sweep) > 0;
   };
   StructureOperations::Edit best = cut(1);
-  for (double scale = 1 + STEP; best && scale < LARGEST && is_struck(best.mesh); scale += STEP) {
+  for (double scale = 1 + STEP; scale < LARGEST && (!best || is_struck(best.mesh)); scale += STEP) {
     StructureOperations::Edit larger = cut(scale);
-    if (!larger) break;
-    best = std::move(larger);
+    if (larger) {
+      best = std::move(larger);
+    } else if (best) {
+      break;
+    }
   }
   return best;
 }
@@ -81,8 +86,7 @@ std::map<std::pair<int, int>, int> conflicts(const DesignContext& context) {
   std::map<std::pair<int, int>, int> found;
   if (!RoadLayout::active(context.design)) return found;
   const auto hull = Hull::profile(context);
-  for (const Value& entry : context.design.dict("road").array("axles")) {
-    const Dict axle = entry.dict();
+  for (const Dict& axle : records(context.design.dict("road"), "axles")) {
     for (const int side : {0, 1}) {
       const int contacts = count_contacts(hull->shells, RoadLayout::sweep_points(axle, side));
       if (contacts > 0) found[{static_cast<int>(axle.whole("id")), side}] = contacts;
@@ -102,10 +106,10 @@ Opening opening(const Dict& hull, const Free::Mesh& mesh, const Array& axles, in
   for (const int side : {0, 1}) {
     const int sign = side == 0 ? -1 : 1;
     std::vector<Arch> arches;
-    for (const Value& axle : axles) {
-      const std::vector<Vec3> sweep = RoadLayout::sweep_points(axle.dict(), side);
+    for (const Dict& axle : records(axles)) {
+      const std::vector<Vec3> sweep = RoadLayout::sweep_points(axle, side);
       if (count_inside(solid, bounds, sweep) == 0) continue;
-      const auto room = arch_room(RoadLayout::extent(axle.dict(), side), sign, bounds, style == SLOT);
+      const auto room = arch_room(RoadLayout::extent(axle, side), sign, bounds, style == SLOT);
       if (!room) {
         ++result.skipped;
         continue;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/running/track_wheels.hpp"
 
 namespace tess::Design {
@@ -13,7 +14,7 @@ bool add_wheel(Dict design, int side) {
   if (wheels.size() >= MAX_WHEELS) return false;
 
   std::vector<double> taken{-END, END};
-  for (const Value& wheel : wheels) taken.push_back(wheel.dict().real("z"));
+  for (const Dict& wheel : records(wheels)) taken.push_back(wheel.real("z"));
   std::ranges::sort(taken);
   std::size_t widest = 1;
   for (std::size_t i = 2; i < taken.size(); ++i) {

@@ -1,5 +1,6 @@
 #include "vehicle/simulation/gunnery.hpp"
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -48,14 +49,14 @@ Gunnery::Gunnery(const Parts& parts)
 
 void Gunnery::setup() {
   const Dict& design = parts_.frames.design();
-  const Dict controls = design.dict("weapon_controls");
+  const Dict controls = design.dict(Design::CONTROL_FIELD);
   const Design::ControlSpeed speed = Design::control_speed(design);
   drive_scale_ = Vec2(speed.traverse, speed.elevation) / 100.0;
   link = WeaponLink(controls["mode"].whole(0, 0, 2));
   for (const Value& gun : controls.array("guns")) linked.push_back(int(gun.whole()));
   for (const TurretFrame& turret : parts_.frames.turrets()) turret_angles[turret.id] = 0;
 
-  for (const Value& gun : design.array("guns")) add_weapon(gun.dict());
+  for (const Dict& gun : records(design, "guns")) add_weapon(gun);
   for (const auto& [module, rounds] : stowage.magazines) {
     WeaponState* weapon = state(stowage.gun_of(module));
     if (!weapon) continue;
@@ -74,8 +75,7 @@ void Gunnery::setup() {
     }
   }
   int module = 0;
-  for (const Value& entry : design.array("modules")) {
-    const Dict part = entry.dict();
+  for (const Dict& part : records(design, "modules")) {
     if (module_kind(part) == ModuleKind::HULL_MG) {
       bow_ammo += int(part.real("capacity"));
       if (bow_index < 0) bow_index = module;

@@ -3,6 +3,7 @@
 #include "kernels/driving.hpp"
 #include "settings/optimization.hpp"
 #include "settings/tick_profile.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/tracks.hpp"
 #include "vehicle/running/contact.hpp"
 #include "vehicle/running/track_wheels.hpp"
@@ -52,8 +53,7 @@ TrackDrive::TrackDrive(const Dict& design, const Report& report, const std::arra
   std::vector<Vec3> anchors;
   for (const int side : {0, 1}) {
     int index = 0;
-    for (const Value& entry : design.array("wheels").array(side)) {
-      const Dict wheel = entry.dict();
+    for (const Dict& wheel : tess::records(design.array("wheels").array(side))) {
       anchors.push_back(Design::wheel_anchor(design, side, wheel));
       stations_[side].push_back({.anchor = anchors.back(),
                                  .radius = wheel.real("radius"),

@@ -2,6 +2,7 @@
 
 #include "engine/scene/tree.hpp"
 #include "settings/tick_profile.hpp"
+#include "vehicle/design/record.hpp"
 
 namespace tess {
 
@@ -41,8 +42,8 @@ Vehicle::Vehicle(const Blueprint& blueprint)
 
   condition.setup(report.roster);
   int module = 0;
-  for (const Value& entry : design().array("modules")) {
-    if (module_kind(entry.dict()) == ModuleKind::POWER_MODULE) electrics.install(module);
+  for (const Dict& part : records(design(), "modules")) {
+    if (module_kind(part) == ModuleKind::POWER_MODULE) electrics.install(module);
     ++module;
   }
   if (model.road_gear) {

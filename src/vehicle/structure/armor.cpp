@@ -1,4 +1,5 @@
 #include "vehicle/structure/armor.hpp"
+#include "vehicle/design/record.hpp"
 
 #include <algorithm>
 
@@ -66,7 +67,8 @@ void set_plate(Dict structure, int face, double mm) {
   constexpr std::array<double, 3> OUTWARD_SHARE{0.5, 1.0, 0.0};  // by `growth`
   const double share = OUTWARD_SHARE[structure["growth"].whole(0, 0, 2)];
   Array plate = row(structure, face);
-  plate.set(OUTWARD, plate.real(OUTWARD) + (mm - plate.real(THICKNESS)) * share);
+  const double outward = plate.real(OUTWARD) + (mm - plate.real(THICKNESS)) * share;
+  plate.set(OUTWARD, clamp(outward, -MAX_OUTWARD, MAX_OUTWARD));
   plate.set(THICKNESS, mm);
 }
 
@@ -76,8 +78,8 @@ void set_uniform(Dict structure, double mm) {
 
   const Dict free = structure.dict("engineering");
   for (const auto& [face, steel] : free.dict("properties")) steel.array().set(THICKNESS, mm);
-  for (const Value& face : free.dict("mesh").array("faces")) {
-    if (face.dict().has("armor")) face.dict().array("armor").set(THICKNESS, mm);
+  for (const Dict& face : records(free.dict("mesh"), "faces")) {
+    if (face.has("armor")) face.array("armor").set(THICKNESS, mm);
   }
 }
 
@@ -105,6 +107,11 @@ bool present(const Dict& structure, int panel) {
   return !open.is_array() || !open.array().contains(panel);
 }
 
+OpenPanels::OpenPanels(const Dict& structure) {
+  for (const Value& panel : structure.array("open_panels")) panels_.push_back(int(panel.whole(-1)));
+  std::ranges::sort(panels_);
+}
+
 void set_present(Dict structure, int panel, bool enabled) {
   Array open = structure.make_array("open_panels");
   if (!enabled && !open.contains(panel)) open.push(static_cast<double>(panel));
@@ -121,8 +128,9 @@ bool has_openings(const Dict& structure) {
 ArmorPanels retained(const Dict& structure, std::span<const ArmorPanel> panels) {
   ArmorPanels kept;
   kept.reserve(panels.size());
+  const OpenPanels open(structure);
   for (const ArmorPanel& panel : panels) {
-    if (!panel.port && present(structure, panel.panel)) kept.push_back(panel);
+    if (!panel.port && !open.contains(panel.panel)) kept.push_back(panel);
   }
   return kept;
 }
@@ -155,8 +163,9 @@ Slab slab(const ArmorPanel& panel, double mm) {
 
 std::vector<MassSample> free_plates(const Dict& structure, std::span<const ArmorPanel> panels) {
   std::vector<MassSample> samples;
+  const OpenPanels open(structure);
   for (const ArmorPanel& panel : panels) {
-    if (panel.port || !present(structure, panel.panel)) continue;
+    if (panel.port || open.contains(panel.panel)) continue;
     const Slab plate = slab(panel, piece_mm(structure, panel));
     if (plate.area <= 0.000001) continue;
     samples.emplace_back(plate.center, plate.volume * DENSITY[piece_material(structure, panel)]);

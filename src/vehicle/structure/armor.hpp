@@ -6,6 +6,7 @@
 // A structure is the `hull` record or a turret record; its `plating` has a row
 // [mm, outward mm, material, joint] for each of the eleven zones.
 
+#include <algorithm>
 #include <array>
 #include <span>
 #include <string>
@@ -19,6 +20,7 @@ namespace tess::Armor {
 inline constexpr int COUNT = 11;
 inline constexpr int ROOF = 0, FLOOR = 1, FRONT = 4, STEP_UNDERSIDE = 8;  // zones that rules speak of
 inline constexpr double MIN_MM = 8, MAX_MM = 300;
+inline constexpr double MAX_OUTWARD = 300;  // mm that a skin stands off its nominal plane, either way
 
 inline constexpr std::array<std::string_view, 2> MATERIALS{"均质轧制钢", "铸造钢"};
 inline constexpr std::array<double, 2> DENSITY{7850, 7700};    // kg/m³
@@ -46,6 +48,14 @@ int piece_joint(const Dict& structure, const ArmorPanel& panel);
 
 // Plates taken out (`open_panels`).
 bool present(const Dict& structure, int panel);
+class OpenPanels {  // for asking about many
+ public:
+  explicit OpenPanels(const Dict& structure);
+  bool contains(int panel) const { return std::ranges::binary_search(panels_, panel); }
+
+ private:
+  std::vector<int> panels_;
+};
 void set_present(Dict structure, int panel, bool enabled);
 bool has_openings(const Dict& structure);
 ArmorPanels retained(const Dict& structure, std::span<const ArmorPanel> panels);  // neither removed nor ports

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/structure/armor.hpp"
 
 namespace tess::Free {
@@ -50,8 +51,7 @@ std::string fit_sections(const Array& sections) {
   constexpr double ROUNDING = 1e-9, MIN_HEIGHT = 0.12 - ROUNDING, MIN_WIDTH = 0.16 - ROUNDING;  // m
   if (sections.size() < 2) return "结构至少需要两个截面。";
   double front = -INF;
-  for (const Value& value : sections) {
-    const Dict section = value.dict();
+  for (const Dict& section : records(sections)) {
     const double z = section.real("z");
     if (z < front + SECTION_GAP - EPS) {
       return "截面必须按车头到车尾排列，相邻截面需间隔至少 6 cm。";
@@ -154,7 +154,7 @@ Mesh mesh(const Dict& structure) {
   const Dict free = structure.dict("engineering");
   if (free.has("mesh")) return read_mesh(free.dict("mesh"));
   const Array sections = free.array("sections");
-  return sections.size() < 2 ? Mesh{} : pack(Loft(sections).shapes, FIRST_EDITED_ID);
+  return sections.size() < 2 ? Mesh{} : join(Loft(sections).shapes, FIRST_EDITED_ID);
 }
 
 // ---- Parametric structures
@@ -163,6 +163,7 @@ Mesh from_legacy(std::span<const ArmorPanel> panels, const Dict& structure) {
   constexpr int CAST_REGION = 700;
   std::vector<std::array<int, 3>> regions;  // each becomes one plate
   Shapes shapes;
+  const Armor::OpenPanels open(structure);
   for (const ArmorPanel& panel : panels) {
     if (panel.points.size() < 3) continue;
     const bool facet = panel.cast && panel.group >= 0;
@@ -174,7 +175,7 @@ Mesh from_legacy(std::span<const ArmorPanel> panels, const Dict& structure) {
 
     const Face face{.id = id,
                     .zone = panel.face,
-                    .open = !Armor::present(structure, panel.panel),
+                    .open = open.contains(panel.panel),
                     .cast = panel.cast,
                     .group = panel.cast ? panel.group : -1,
                     .legacy = panel.panel};
@@ -185,7 +186,7 @@ Mesh from_legacy(std::span<const ArmorPanel> panels, const Dict& structure) {
       if (dot(normal(shape.points), panel.normal) < 0) std::ranges::reverse(shape.points);
     }
   }
-  return pack(shapes, FIRST_EDITED_ID);
+  return join(shapes, FIRST_EDITED_ID);
 }
 
 }  // namespace tess::Free

@@ -77,7 +77,9 @@ bool storable(const Mesh& mesh);       // within what a design may hold
 Steel read_steel(const Array& armor);  // [mm, material, joint]
 
 Mesh pack(std::span<const Shape> shapes, int next, double weld = WELD);
+Mesh join(const Shapes& shapes, int next);  // packs them and closes the slits that rounding leaves
 Shapes unpack(const Mesh& mesh);
+double gaps(const Mesh& mesh);  // m of edges without two faces that run opposite ways; 0 when closed
 std::map<std::pair<int, int>, std::vector<int>> edges(const Mesh& mesh);  // lower vertex first → face ids
 
 // ---- Polygons in space
@@ -86,7 +88,8 @@ inline constexpr double EPS = 0.0001;  // m: what sticks out no farther is not c
 
 Vec3 normal(std::span<const Vec3> polygon);  // zero when degenerate
 Vec3 center(std::span<const Vec3> points);
-Basis basis_for(const Vec3& normal);  // z along the normal, x level unless the normal is steep
+bool is_flat(std::span<const Vec3> polygon);  // else it is made of triangles
+Basis basis_for(const Vec3& normal);          // z along the normal, x level unless the normal is steep
 Polygon project(std::span<const Vec3> points, const Vec3& origin, const Basis& basis);
 std::vector<Vec3> lift(std::span<const Vec2> points, const Vec3& origin, const Basis& basis);
 std::vector<std::array<int, 3>> triangles(std::span<const Vec3> polygon);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kernels/armor.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/free.hpp"
 
@@ -32,36 +33,38 @@ std::vector<Vec3> Mesh::polygon(const Loop& face) const {
 
 namespace {
 
-// Gives the same vertex to corners that fall on the same point of a grid.
+// Gives the same vertex to corners that lie within a step on each axis.
 class Welder {
  public:
   Welder(double step, std::vector<Vec3>& vertices) : step_(step), vertices_(vertices) {}
 
   std::vector<int> weld(std::span<const Vec3> points) {
-    std::vector<Place> places;
-    std::vector<const Vec3*> kept;
-    for (const Vec3& point : points) {
-      const Place place = place_of(point);
-      if (!places.empty() && places.back() == place) continue;
-      places.push_back(place);
-      kept.push_back(&point);
-    }
-    while (places.size() > 1 && places.back() == places.front()) places.pop_back();
     std::vector<int> indices;
-    if (places.size() < 3) return indices;
-    for (size_t i = 0; i < places.size(); ++i) {
-      const auto [known, is_new] = known_.try_emplace(places[i], static_cast<int>(vertices_.size()));
-      if (is_new) vertices_.push_back(*kept[i]);
-      indices.push_back(known->second);
+    for (const Vec3& point : points) {
+      const int vertex = vertex_at(point);
+      if (indices.empty() || indices.back() != vertex) indices.push_back(vertex);
     }
-    return indices;
+    while (indices.size() > 1 && indices.back() == indices.front()) indices.pop_back();
+    return indices.size() < 3 ? std::vector<int>() : indices;
   }
 
  private:
   using Place = std::array<std::int64_t, 3>;
 
-  Place place_of(const Vec3& point) const {
-    return {std::llround(point.x / step_), std::llround(point.y / step_), std::llround(point.z / step_)};
+  int vertex_at(const Vec3& point) {
+    const Place cell{std::llround(point.x / step_), std::llround(point.y / step_),
+                     std::llround(point.z / step_)};
+    const auto [own, is_new] = known_.try_emplace(cell, static_cast<int>(vertices_.size()));
+    if (!is_new) return own->second;
+    for (int i = 0; i < 27; ++i) {  // it may have been met on the other side of a grid line
+      const Place beside{cell[0] + i % 3 - 1, cell[1] + i / 3 % 3 - 1, cell[2] + i / 9 - 1};
+      const auto known = known_.find(beside);
+      if (known == known_.end() || known == own) continue;
+      const Vec3 away = glm::abs(vertices_[known->second] - point);
+      if (std::max({away.x, away.y, away.z}) <= step_) return own->second = known->second;
+    }
+    vertices_.push_back(point);
+    return own->second;
   }
 
   double step_;
@@ -167,8 +170,7 @@ Mesh read_mesh(const Dict& record) {
   // A counter with a fraction must not hand out an id that is taken.
   Mesh mesh{.next = static_cast<int>(std::ceil(record.real("next", FIRST_EDITED_ID)))};
   for (const Value& vertex : record.array("vertices")) mesh.vertices.push_back(vertex.vec3());
-  for (const Value& value : record.array("faces")) {
-    const Dict face = value.dict();
+  for (const Dict& face : records(record, "faces")) {
     Mesh::Loop& loop = mesh.faces.emplace_back();
     loop.id = static_cast<int>(face.whole("id"));
     loop.zone = static_cast<int>(face.whole("zone"));

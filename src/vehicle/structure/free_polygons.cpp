@@ -42,21 +42,82 @@ std::vector<Vec3> lift(std::span<const Vec2> points, const Vec3& origin, const B
   return lifted;
 }
 
-std::vector<std::array<int, 3>> triangles(std::span<const Vec3> polygon) {
-  const Vec3 facing = normal(polygon);
-  if (facing == Vec3(0.0)) return {};
-  if (polygon.size() == 3) return {{0, 1, 2}};
-  return triangulate(project(polygon, polygon[0], basis_for(facing)));
-}
-
 namespace {
 
-bool flat_and_convex(std::span<const Vec3> polygon, const Vec3& facing) {
-  constexpr double FLAT = 0.0002, STRAIGHT = -1e-8;  // m, m²
+// The triangles of a polygon that isn't flat. Every valley between two of them is turned
+// into a ridge, as far as the outline allows: the surface then hangs on the polygon's shape
+// alone, and plates on both sides of a vehicle, whose corners run opposite ways, fold alike.
+class Relief {
+ public:
+  Relief(std::span<const Vec3> points, const Vec3& facing, std::vector<std::array<int, 3>> triangles)
+      : points_(points),
+        facing_(facing),
+        triangles_(std::move(triangles)),
+        left_of_(points.size() * points.size(), -1) {
+    for (int i = 0; i < std::ssize(triangles_); ++i) set(i, triangles_[i]);
+  }
+
+  std::vector<std::array<int, 3>> raised() {
+    while (!open_.empty()) {
+      const auto [from, to] = open_.back();
+      open_.pop_back();
+      raise(from, to);
+    }
+    return std::move(triangles_);
+  }
+
+ private:
+  int& left_of(int from, int to) { return left_of_[from * points_.size() + to]; }
+
+  void set(int index, const std::array<int, 3>& triangle) {
+    triangles_[index] = triangle;
+    for (int i = 0; i < 3; ++i) {
+      left_of(triangle[i], triangle[(i + 1) % 3]) = index;
+      open_.emplace_back(triangle[i], triangle[(i + 1) % 3]);
+    }
+  }
+
+  int opposite(int triangle, int a, int b) const {
+    const auto& [i, j, k] = triangles_[triangle];
+    return i != a && i != b ? i : j != a && j != b ? j : k;
+  }
+
+  // Whether a triangle faces outward and is more than a sliver.
+  bool stands(int a, int b, int c) const {
+    const Vec3 ab = points_[b] - points_[a], bc = points_[c] - points_[b], ca = points_[a] - points_[c];
+    const double longest = std::sqrt(std::max({length_squared(ab), length_squared(bc), length_squared(ca)}));
+    return dot(cross(ab, bc), facing_) > EPS * longest;
+  }
+
+  void raise(int a, int b) {
+    const int left = left_of(a, b), right = left_of(b, a);
+    if (left < 0 || right < 0) return;  // an edge of the polygon
+    const int c = opposite(left, a, b), d = opposite(right, a, b);
+    const Plane slope = Plane::through(points_[a], normal(std::array{points_[a], points_[b], points_[c]}));
+    if (slope.distance(points_[d]) <= EPS || !stands(a, d, c) || !stands(d, b, c)) return;
+    left_of(a, b) = left_of(b, a) = -1;
+    set(left, {a, d, c});
+    set(right, {d, b, c});
+  }
+
+  std::span<const Vec3> points_;
+  Vec3 facing_;
+  std::vector<std::array<int, 3>> triangles_;
+  std::vector<int> left_of_;  // the triangle on the left of each way between two corners
+  std::vector<std::pair<int, int>> open_;
+};
+
+bool is_flat(std::span<const Vec3> polygon, const Vec3& facing) {
+  constexpr double FLAT = 0.0002;  // m
+  return std::ranges::all_of(
+      polygon, [&](const Vec3& point) { return std::abs(dot(point - polygon[0], facing)) <= FLAT; });
+}
+
+bool is_convex(std::span<const Vec3> polygon, const Vec3& facing) {
+  constexpr double STRAIGHT = -1e-8;  // m²
   const size_t count = polygon.size();
   for (size_t i = 0; i < count; ++i) {
     const Vec3 &a = polygon[i], &b = polygon[(i + 1) % count], &c = polygon[(i + 2) % count];
-    if (std::abs(dot(a - polygon[0], facing)) > FLAT) return false;
     if (dot(cross(b - a, c - b), facing) < STRAIGHT) return false;
   }
   return true;
@@ -64,10 +125,22 @@ bool flat_and_convex(std::span<const Vec3> polygon, const Vec3& facing) {
 
 }  // namespace
 
+bool is_flat(std::span<const Vec3> polygon) {
+  return is_flat(polygon, normal(polygon));
+}
+
+std::vector<std::array<int, 3>> triangles(std::span<const Vec3> polygon) {
+  const Vec3 facing = normal(polygon);
+  if (facing == Vec3(0.0)) return {};
+  if (polygon.size() == 3) return {{0, 1, 2}};
+  auto cut = triangulate(project(polygon, polygon[0], basis_for(facing)));
+  return is_flat(polygon, facing) ? cut : Relief(polygon, facing, std::move(cut)).raised();
+}
+
 std::vector<std::vector<Vec3>> fragments(std::span<const Vec3> polygon) {
   const Vec3 facing = normal(polygon);
   if (facing == Vec3(0.0)) return {};
-  if (flat_and_convex(polygon, facing)) return {{polygon.begin(), polygon.end()}};
+  if (is_flat(polygon, facing) && is_convex(polygon, facing)) return {{polygon.begin(), polygon.end()}};
 
   std::vector<std::vector<Vec3>> pieces;
   for (const auto& [a, b, c] : triangles(polygon)) {

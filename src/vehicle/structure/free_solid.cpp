@@ -1,6 +1,7 @@
 // Free structures as armour: their solids, and what rays and boxes find on them.
 
 #include <algorithm>
+#include <numeric>
 
 #include "engine/core/cache.hpp"
 #include "kernels/armor.hpp"
@@ -11,6 +12,8 @@
 namespace tess::Free {
 
 namespace {
+
+constexpr double BESIDE = 0.002;  // m beyond a piece that rays may still meet it
 
 using Skins = std::array<Shared<ArmorSolid>, 2>;  // by ArmorSide
 
@@ -30,6 +33,7 @@ class Builder {
  public:
   explicit Builder(const Dict& structure)
       : structure_(structure),
+        open_(structure),
         properties_(structure.dict("engineering").dict("properties")),
         mesh_(mesh(structure)),
         smooth_(smooth_normals(mesh_)) {}
@@ -49,6 +53,11 @@ class Builder {
     inner_->planes = outer_->planes;
     inner_->moments = {outer_->moments.first - plates_.first,
                        std::max(0.0, outer_->moments.volume - plates_.volume)};
+    for (ArmorSolid* skin : {outer_.get(), inner_.get()}) {
+      std::vector<int> all(skin->pieces.size());
+      std::iota(all.begin(), all.end(), 0);
+      skin->places = {all, [&](int piece) { return Box::of(skin->pieces[piece].points).grown(BESIDE); }};
+    }
     return {outer_, inner_};
   }
 
@@ -63,12 +72,13 @@ class Builder {
 
   void add_face(int index) {
     const Mesh::Loop& face = mesh_.faces[index];
-    const bool removed = face.open || !Armor::present(structure_, face.id);
+    const bool removed = face.open || open_.contains(face.id);
     ArmorPanel panel{.face = face.zone,
                      .panel = face.id,
                      .profile = PANEL_PROFILE,
                      .group = face.group,
                      .port = removed,
+                     .structural_open = removed,
                      .free = true,
                      .steel = steel_of(face),
                      .outline_face = index,
@@ -123,7 +133,9 @@ class Builder {
     inner_->pieces.push_back(std::move(panel));
   }
 
-  const Dict structure_, properties_;
+  const Dict structure_;
+  const Armor::OpenPanels open_;
+  const Dict properties_;
   const Mesh mesh_;
   const std::vector<Vec3> smooth_;  // by vertex
   std::shared_ptr<ArmorSolid> outer_ = made(), inner_ = made();
@@ -163,17 +175,26 @@ std::vector<Plane> bounds_planes(const Box& box) {
 
 std::optional<SkinHit> hit(const ArmorSolid& solid, const Vec3& start, const Vec3& direction) {
   constexpr double EDGE_ON = -0.001;
+  const Vec3 away = solid.bounds.center() - start;
+  const double reach = (length(away) + length(solid.bounds.size())) / length(direction);
+  const Vec3 end = start + direction * reach;
   const ArmorPanel* met = nullptr;
   double nearest = INF;
-  for (const ArmorPanel& piece : solid.pieces) {
+  const auto on_the_way = [&](const Box& box) {
+    const auto entry = box.entry(start, end);
+    return entry && *entry * reach <= nearest;
+  };
+  solid.places.each(on_the_way, [&](int place) {
+    const ArmorPanel& piece = solid.pieces[place];
     const double facing = dot(direction, piece.normal);
-    if (piece.port || facing >= EDGE_ON) continue;
+    if (piece.port || facing >= EDGE_ON) return;
     const double travel = dot(piece.points[0] - start, piece.normal) / facing;
-    if (travel < 0 || travel >= nearest) continue;
-    if (!on_polygon(piece.points, piece.normal, start + direction * travel)) continue;
+    // Where two pieces meet, the first of them counts.
+    if (travel < 0 || travel > nearest || (travel == nearest && &piece > met)) return;
+    if (!on_polygon(piece.points, piece.normal, start + direction * travel, BESIDE)) return;
     nearest = travel;
     met = &piece;
-  }
+  });
   if (!met) return {};
   SkinHit found{start + direction * nearest, met->normal, met->panel, met->face};
   if (met->cast) {
@@ -257,19 +278,22 @@ std::optional<WallContact> extent_issue(const ArmorSolid& solid, const Box& box,
   if (!outside.empty()) return way_back(solid, outside, box.center());
 
   std::optional<WallContact> deepest;
-  for (const ArmorPanel& piece : solid.pieces) {
-    if (piece.port || (skip_floor && piece.face == Armor::FLOOR)) continue;
+  const Box around = box.grown(Armor::MAX_MM / 1000 + BEHIND);
+  const auto near = [&](const Box& place) { return place.touches(around); };
+  solid.places.each(near, [&](int place) {
+    const ArmorPanel& piece = solid.pieces[place];
+    if (piece.port || (skip_floor && piece.face == Armor::FLOOR)) return;
     const Plane plane = Plane::through(piece.points[0], piece.normal);
     const double limit = piece.steel->mm / 1000 + BEHIND;
     const double middle = plane.distance(box.center()), reach = dot(glm::abs(piece.normal), box.size()) / 2;
-    if (middle + reach <= TOUCH || middle - reach > limit) continue;
+    if (middle + reach <= TOUCH || middle - reach > limit) return;
     for (const Vec3& sample : samples) {
       const double depth = plane.distance(sample);
       if (depth <= (deepest ? deepest->depth : TOUCH) || depth > limit) continue;
       if (on_polygon(piece.points, piece.normal, plane.project(sample)))
         deepest = contact(piece.face, sample, depth);
     }
-  }
+  });
   return deepest;
 }
 

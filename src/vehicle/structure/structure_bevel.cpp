@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/structure/structure_cuts.hpp"
 
 namespace tess::StructureOperations {
@@ -27,7 +28,7 @@ bool near_edge(std::span<const Vec3> loop, const Corner& corner, double reach) {
   });
 }
 
-// The two plates that meet at the edge.
+// The two plates that meet at the edge; the bevel takes after the first.
 std::vector<const Free::Mesh::Loop*> panels_at(const Free::Mesh& mesh, const std::array<int, 2>& edge,
                                                std::span<const int> ids) {
   std::vector<const Free::Mesh::Loop*> panels;
@@ -41,18 +42,25 @@ std::vector<const Free::Mesh::Loop*> panels_at(const Free::Mesh& mesh, const std
   return panels;
 }
 
-Edit bevel_edge(const Free::Mesh& mesh, const std::array<int, 2>& edge, double width, int segments) {
+// `source`: the normal of the plate that the bevel takes after; on return, of the one it took
+// after when none was given.
+Edit bevel_edge(const Free::Mesh& mesh, const std::array<int, 2>& edge, double width, int segments,
+                std::optional<Vec3>& source) {
   const auto users = Free::edges(mesh);
   const auto known = users.find({edge[0], edge[1]});
   if (known == users.end() || known->second.size() != 2 || known->second[0] == known->second[1]) {
     return refused("倒角需要一条连接两块不同装甲面的实边。");
   }
-  const auto panels = panels_at(mesh, edge, known->second);
+  auto panels = panels_at(mesh, edge, known->second);
   if (panels.size() != 2) return refused("选中的边缘存在开口，或没有两个有效相邻面。");
+  const auto facing = [&](int panel) { return Free::normal(mesh.polygon(*panels[panel])); };
+  if (source && dot(facing(1), *source) > dot(facing(0), *source)) std::swap(panels[0], panels[1]);
+  source = facing(0);
 
   Corner corner{.start = mesh.vertices[edge[0]], .end = mesh.vertices[edge[1]]};
-  corner.a = Free::normal(mesh.polygon(*panels[0]));
-  corner.b = Free::normal(mesh.polygon(*panels[1]));
+  const Vec3 along = normalized(corner.end - corner.start);  // twisted plates lean away from it
+  corner.a = normalized(slide(facing(0), along));
+  corner.b = normalized(slide(facing(1), along));
   const double fold = angle_between(corner.a, corner.b);
   const Plane first = Plane::through(corner.start, corner.a);
   if (fold < 0.08 || fold > 2.8 || first.distance(Free::center(mesh.polygon(*panels[1]))) > 0.001) {
@@ -68,6 +76,11 @@ Edit bevel_edge(const Free::Mesh& mesh, const std::array<int, 2>& edge, double w
     const Plane plane = corner.tangent((i + 0.5) / segments);
     std::vector<std::vector<Vec3>> faces;
     for (const Free::Shape& shape : shapes) {
+      // A plate that isn't flat is clipped as a whole, so it meets the plane in one line.
+      if (!Free::is_flat(shape.points)) {
+        faces.push_back(shape.points);
+        continue;
+      }
       for (auto& fragment : Free::fragments(shape.points)) faces.push_back(std::move(fragment));
     }
     auto loops = section_loops(faces, plane);
@@ -87,14 +100,16 @@ Edit bevel_edge(const Free::Mesh& mesh, const std::array<int, 2>& edge, double w
 
 Edit bevel(const Free::Mesh& mesh, const Command& command) {
   constexpr double CENTERED = 0.002;  // m
-  Edit result = bevel_edge(mesh, command.edge, command.width, command.segments);
+  std::optional<Vec3> source;
+  Edit result = bevel_edge(mesh, command.edge, command.width, command.segments, source);
   if (!result || !command.mirror) return result;
   const Vec3 &start = mesh.vertices[command.edge[0]], &end = mesh.vertices[command.edge[1]];
   if (start.x * end.x <= 0 && std::abs(start.x + end.x) <= CENTERED) return result;
 
   const auto [low, high] = std::minmax({opposite(result.mesh, start), opposite(result.mesh, end)});
   if (low < 0) return refused("另一侧没有对应的可倒角边。可关闭镜像后处理。");
-  return bevel_edge(result.mesh, {low, high}, command.width, command.segments);
+  source = mirrored(*source);
+  return bevel_edge(result.mesh, {low, high}, command.width, command.segments, source);
 }
 
 }  // namespace tess::StructureOperations

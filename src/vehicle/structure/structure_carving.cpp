@@ -44,6 +44,38 @@ Cutout cut_out(const Free::Face& face, std::span<const std::vector<Vec3>> fragme
   return result;
 }
 
+// ---- Closing
+
+namespace {
+
+// A face whose corners lie in a line, but for rounding: its neighbours close without it.
+bool is_sliver(const Free::Shape& shape) {
+  constexpr double THIN = 0.00001;  // m
+  return length(area_vector(shape.points)) <= THIN * length(Box::of(shape.points).size());
+}
+
+}  // namespace
+
+Edit finish_cut(const Free::Mesh& before, Free::Shapes shapes, int next) {
+  constexpr double MAX_GAPS = 0.008;  // m of open edges that a cut may leave
+  std::erase_if(shapes, is_sliver);
+  Free::Mesh mesh = Free::join(shapes, next);
+  if (const double left = Free::gaps(mesh); left > 0 && left > Free::gaps(before) + MAX_GAPS) {
+    return refused("加工边界未能完整接合。原车体已保留，可移动轮廓或略微调整尺寸。");
+  }
+  const auto has_area = [&](const Free::Mesh::Loop& face) {
+    return !Free::fragments(mesh.polygon(face)).empty();
+  };
+  if (!std::ranges::all_of(mesh.faces, has_area)) {
+    return refused("加工会留下无效装甲面。原车体已保留，请缩小加工范围。");
+  }
+  return {std::move(mesh), {}};
+}
+
+Edit if_storable(Edit result) {
+  return !result || Free::storable(result.mesh) ? result : refused(BROKEN);
+}
+
 // ---- Sections
 
 namespace {

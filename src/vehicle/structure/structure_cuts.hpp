@@ -19,6 +19,7 @@ int opposite(const Free::Mesh& mesh, const Vec3& point);  // the vertex on the o
 
 // The axes of a feature on a face: z outward, turned about it.
 Basis feature_frame(const Vec3& normal, double degrees);
+std::vector<Vec3> feature_outline(const Patch& patch, const Command& command);
 
 void add_ancestors(std::vector<int>& lineage, std::span<const int> ids);  // keeps the newest
 Free::Face descendant(const Free::Face& face);  // what a new face takes over from the one it is made on

@@ -35,6 +35,20 @@ Basis feature_frame(const Vec3& normal, double degrees) {
 
 namespace {
 
+Vec3 feature_center(const Patch& patch, const Command& command) {
+  return Plane::through(patch.polygon[0], patch.normal).project(command.point) +
+         feature_frame(patch.normal, command.angle) * Vec3(command.offset.x, command.offset.y, 0);
+}
+
+}  // namespace
+
+std::vector<Vec3> feature_outline(const Patch& patch, const Command& command) {
+  return Free::lift(footprint(command.form, command.size), feature_center(patch, command),
+                    feature_frame(patch.normal, command.angle));
+}
+
+namespace {
+
 struct Feature {
   Vec3 normal, center;
   std::vector<Vec3> outline;
@@ -52,23 +66,22 @@ struct Feature {
 
 Feature place(const Free::Mesh& mesh, const Patch& patch, const Command& command) {
   Feature feature{.normal = patch.normal, .target = mesh.faces[patch.face]};
-  const Basis frame = feature_frame(patch.normal, command.angle);
-  feature.center = Plane::through(patch.polygon[0], patch.normal).project(command.point) +
-                   frame * Vec3(command.offset.x, command.offset.y, 0);
-  feature.outline = Free::lift(footprint(command.form, command.size), feature.center, frame);
+  feature.center = feature_center(patch, command);
+  feature.outline = feature_outline(patch, command);
   feature.volume = Free::prism_planes(feature.outline, feature.normal);
   return feature;
 }
 
-// For openings that reach over several facets of a curved surface.
+constexpr double SAME_SURFACE = 0.48;  // least alignment of facets that an opening may reach over
+
+// For openings that reach over several facets of a curved surface, or over the fold of a plate.
 Edit curved_opening(const Free::Mesh& mesh, const Feature& feature) {
   constexpr double OUTSIDE = 0.14, INSIDE = 0.18;  // m
-  constexpr double MIN_ALIGNMENT = 0.48;
   const std::vector<Plane> window = feature.closed(OUTSIDE, INSIDE);
   Free::Shapes shapes;
   bool touched = false;
   for (const Free::Shape& face : Free::unpack(mesh)) {
-    const bool faces_window = !face.open && dot(Free::normal(face.points), feature.normal) >= MIN_ALIGNMENT;
+    const bool faces_window = !face.open && dot(Free::normal(face.points), feature.normal) >= SAME_SURFACE;
     Cutout cut = faces_window ? cut_out(face, Free::fragments(face.points), window) : Cutout{};
     if (cut.inside.empty()) cut.rest = {face};
     touched |= !cut.inside.empty();
@@ -84,17 +97,21 @@ Edit curved_opening(const Free::Mesh& mesh, const Feature& feature) {
   return touched ? finish_cut(mesh, shapes, mesh.next + 1) : refused("开口未落在所选曲面上。");
 }
 
-// A footprint that reaches beyond its plate, or over several facets.
-Edit cut_beyond_plate(const Free::Mesh& mesh, const Feature& feature, const Command& command) {
+// A footprint that reaches beyond its flat piece of armour: over the edge of the plate, or
+// over the facets of one that is folded or cast.
+Edit cut_beyond(const Free::Mesh& mesh, const Feature& feature, const Command& command, bool over_fold) {
   constexpr double OVER_EDGE = 0.25, OVER_CURVE = 0.2;  // m outside the face
   if (command.kind == Command::NOTCH) {
     return carve(mesh, feature.closed(OVER_EDGE, command.depth), feature.target);
   }
-  if (command.kind == Command::OPENING && feature.target.cast) return curved_opening(mesh, feature);
-  if (command.kind == Command::RECESS && feature.target.cast) {
-    return carve(mesh, feature.closed(OVER_CURVE, command.depth), feature.target);
+  if (over_fold || feature.target.cast) {
+    if (command.kind == Command::OPENING) return curved_opening(mesh, feature);
+    if (command.kind == Command::RECESS) {
+      return carve(mesh, feature.closed(OVER_CURVE, command.depth), feature.target);
+    }
   }
-  return refused("加工轮廓超出所选装甲面。可缩小尺寸、移动位置，或使用边缘缺口。");
+  return refused(over_fold ? "加工轮廓跨过装甲面的折线。可移到折线一侧，或改用贯穿开口、凹槽。"
+                           : "加工轮廓超出所选装甲面。可缩小尺寸、移动位置，或使用边缘缺口。");
 }
 
 // The end and the walls of a block that stands on the footprint, or of a pocket below it.
@@ -126,32 +143,53 @@ bool is_obstructed(const Feature& feature, const Free::Shapes& body, double lift
   });
 }
 
+// Cuts the footprint out of the pieces of a face that lie in its plane, and measures what
+// lies over the others.
+Cutout cut_flat(const Free::Face& face, std::span<const Vec3> polygon, const Feature& feature,
+                double& beside) {
+  constexpr double SAME_PLANE = 0.0002;  // m
+  const Plane surface = Plane::through(feature.center, feature.normal);
+  auto pieces = Free::fragments(polygon);
+  const auto others = std::ranges::partition(pieces, [&](const std::vector<Vec3>& piece) {
+    return std::ranges::all_of(
+        piece, [&](const Vec3& point) { return std::abs(surface.distance(point)) <= SAME_PLANE; });
+  });
+  Cutout cut = cut_out(face, std::span(pieces.begin(), others.begin()), feature.volume);
+  for (std::vector<Vec3>& piece : others) {
+    const double facing = dot(Free::normal(piece), feature.normal);
+    if (facing >= SAME_SURFACE) beside += facing * area(Free::difference(piece, feature.volume).inside);
+    cut.rest.push_back({face, std::move(piece)});
+  }
+  return cut;
+}
+
+// Whether that much of the footprint is as good as all of it.
+bool covers(const Feature& feature, double covered) {
+  const double share = covered / area(feature.outline);
+  return share >= 0.977 && share <= 1.03;
+}
+
 }  // namespace
 
 Edit cut_feature(const Free::Mesh& mesh, const Command& command) {
-  constexpr double MIN_ALIGNMENT = 0.998, SAME_PLANE = 0.003;  // m
-  constexpr double LEAST_COVERED = 0.977, MOST_COVERED = 1.03;
   const auto target = patch(mesh, command.id, command.point);
   if (!target) return refused("请选择要加工的有效装甲面。");
   const Feature feature = place(mesh, *target, command);
-  const Plane surface = Plane::through(feature.center, feature.normal);
 
   Free::Shapes shapes;
-  double covered = 0;
+  double covered = 0, beside = 0;  // m² of the footprint: on the tapped piece, on the rest of the plate
   for (const Free::Shape& face : Free::unpack(mesh)) {
-    const bool is_target = !face.open && face.id == command.id &&
-                           dot(Free::normal(face.points), feature.normal) >= MIN_ALIGNMENT &&
-                           std::abs(surface.distance(face.points[0])) <= SAME_PLANE;
-    Cutout cut = is_target ? cut_out(face, Free::fragments(face.points), feature.volume) : Cutout{};
+    const bool is_target = !face.open && face.id == command.id;
+    Cutout cut = is_target ? cut_flat(face, face.points, feature, beside) : Cutout{};
     if (cut.inside.empty()) cut.rest = {face};
     std::ranges::move(cut.rest, std::back_inserter(shapes));
     for (const std::vector<Vec3>& part : cut.inside) covered += area(part);
   }
-  covered /= area(feature.outline);
-  if (!(covered >= LEAST_COVERED && covered <= MOST_COVERED)) return cut_beyond_plate(mesh, feature, command);
-  if (command.kind == Command::NOTCH) {
+  const bool on_plate = covers(feature, covered + beside), on_piece = on_plate && beside < MIN_AREA / 10;
+  if (on_plate && command.kind == Command::NOTCH) {
     return refused("边缘缺口需要让轮廓跨过装甲边缘。板面内部请用凹槽或贯穿开口。");
   }
+  if (!on_piece) return cut_beyond(mesh, feature, command, on_plate);
 
   Free::Face made = descendant(feature.target);
   made.id = mesh.next;

@@ -234,12 +234,16 @@ Edit merge(const Free::Mesh& mesh, const Command& command) {
 
 // ---- Splitting
 
+Plane split_plane(const Patch& target, const Command& command) {
+  const Vec3 middle = Plane::through(target.polygon[0], target.normal).project(command.point);
+  const Vec3 axis = command.axis.value_or(Free::basis_for(target.normal)[0]);
+  return Plane::through(middle, normalized(slide(axis, target.normal)));
+}
+
 Edit split(const Free::Mesh& mesh, const Command& command) {
   const auto target = patch(mesh, command.id, command.point);
   if (!target) return refused("请选择要加工的有效装甲面。");
-  const Vec3 middle = Plane::through(target->polygon[0], target->normal).project(command.point);
-  const Vec3 axis = command.axis.value_or(Free::basis_for(target->normal)[0]);
-  const Plane plane = Plane::through(middle, normalized(slide(axis, target->normal)));
+  const Plane plane = split_plane(*target, command);
 
   Free::Shapes shapes, fronts;
   for (Free::Shape& face : Free::unpack(mesh)) {
@@ -263,6 +267,46 @@ Edit split(const Free::Mesh& mesh, const Command& command) {
 
 // ---- Commands on one face, and their mirror images
 
+enum class Overlap { NONE, PART, WHOLE };
+
+// How far the work on a plate across the middle and its mirror image are the same.
+Overlap overlap_with_mirror(const Patch& target, const Command& command) {
+  constexpr double SAME = 0.001;  // m
+  if (std::abs(target.normal.x) > SAME) return Overlap::NONE;
+  if (command.kind == Command::SPLIT) {
+    const Plane cut = split_plane(target, command);
+    const bool across = std::abs(cut.normal.x)<SAME, along = std::abs(cut.normal.x)> 1 - SAME;
+    return across || (along && std::abs(cut.d) < SAME) ? Overlap::WHOLE : Overlap::NONE;
+  }
+  const std::vector<Vec3> outline = feature_outline(target, command);
+  std::vector<Vec3> image;
+  for (const Vec3& point : outline) image.insert(image.begin(), mirrored(point));
+  const Basis frame = Free::basis_for(target.normal);
+  const Vec3 origin{0, outline[0].y, outline[0].z};
+  double common = 0;
+  for (const Polygon& part :
+       intersect(Free::project(outline, origin, frame), Free::project(image, origin, frame))) {
+    common += signed_area(part);
+  }
+  if (common < MIN_AREA) return Overlap::NONE;
+  return common < area(outline) * (1 - SAME) ? Overlap::PART : Overlap::WHOLE;
+}
+
+// What the plate is called under a point once it was split elsewhere.
+int id_under(const Free::Mesh& mesh, int id, const Vec3& point) {
+  constexpr double ON_PLATE = 0.001;  // m
+  for (const Free::Mesh::Loop& face : mesh.faces) {
+    if (face.open || std::ranges::find(face.lineage, id) == face.lineage.end()) continue;
+    for (const std::vector<Vec3>& piece : Free::fragments(mesh.polygon(face))) {
+      const Vec3 normal = Free::normal(piece);
+      const Plane plane = Plane::through(piece[0], normal);
+      if (std::abs(plane.distance(point)) <= ON_PLATE && Free::on_polygon(piece, normal, point))
+        return face.id;
+    }
+  }
+  return id;
+}
+
 Edit work_face(const Free::Mesh& mesh, const Command& command) {
   const auto apply = command.kind == Command::SPLIT ? split : cut_feature;
   const Edit first = apply(mesh, command);
@@ -270,9 +314,17 @@ Edit work_face(const Free::Mesh& mesh, const Command& command) {
 
   const auto twin = mirror_face(mesh, command.id, command.point);
   if (!twin) return refused("未找到同一位置的镜像装甲面。请关闭镜像，或先恢复左右对称。");
-  const Vec3 normal = patch(mesh, command.id, command.point)->normal;
+  const Patch source = *patch(mesh, command.id, command.point);
+  if (twin->id == command.id) {  // one plate across the middle
+    const Overlap overlap = overlap_with_mirror(source, command);
+    if (overlap == Overlap::WHOLE) return first;
+    if (overlap == Overlap::PART) {
+      return refused("加工轮廓与它的镜像重叠。可移离中线、对准中线，或关闭镜像。");
+    }
+  }
+  const Vec3& normal = source.normal;
   Command other = command;
-  other.id = twin->id;
+  other.id = id_under(first.mesh, twin->id, twin->point);
   other.point = twin->point;
   other.angle = -command.angle;
   other.axis = mirrored(command.axis.value_or(Free::basis_for(normal)[0]));

@@ -89,8 +89,7 @@ std::optional<CupolaSeat> device_seat(const DesignContext& context, const Dict& 
 }
 
 bool is_taken(const Dict& design, const Dict& gun, int station) {
-  for (const Value& entry : design.array("guns")) {
-    const Dict other = entry.dict();
+  for (const Dict& other : records(design, "guns")) {
     if (id_of(other) != id_of(gun) && other.dict("mg").whole("cupola_id") == station) return true;
   }
   return false;
@@ -112,8 +111,7 @@ Candidate nearest_cupola(const DesignContext& context, const Dict& gun, bool leg
   };
 
   if (!legacy) {
-    for (const Value& entry : context.design.array("hatches")) {
-      const Dict hatch = entry.dict();
+    for (const Dict& hatch : records(context.design, "hatches")) {
       const int id = id_of(hatch);
       if (host_of(hatch) != host_of(gun) || (preferred != 0 && id != preferred)) continue;
       if (is_taken(context.design, gun, id)) continue;
@@ -121,8 +119,7 @@ Candidate nearest_cupola(const DesignContext& context, const Dict& gun, bool leg
     }
   }
   if (preferred != 0) return best;
-  for (const Value& entry : context.design.array("optics")) {
-    const Dict device = entry.dict();
+  for (const Dict& device : records(context.design, "optics")) {
     const int station = int(device.whole("station_id"));
     if (station != 0 && is_taken(context.design, gun, station)) continue;
     const auto seat = device_seat(context, gun, device);
@@ -138,8 +135,8 @@ std::optional<CupolaSeat> cupola_mount(const DesignContext& context, const Dict&
   const int id = int(gun.dict("mg").whole("cupola_id"));
   if (id == 0 || MG::mount(gun) != MG::ROOF) return {};
   if (!find(context.design.array("hatches"), id).empty()) return hatch_seat(context, gun, id);
-  for (const Value& device : context.design.array("optics")) {
-    if (device.dict().whole("station_id") == id) return device_seat(context, gun, device.dict());
+  for (const Dict& device : records(context.design, "optics")) {
+    if (device.whole("station_id") == id) return device_seat(context, gun, device);
   }
   return {};
 }

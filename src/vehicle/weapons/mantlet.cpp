@@ -302,8 +302,7 @@ Shared<Fit> fit(const DesignContext& context, const Dict& gun) {
 // ---- Gun ports
 
 ArmorPanels port_panels(const DesignContext& context, int host, ArmorPanels panels, bool inside) {
-  for (const Value& entry : context.design.array("guns")) {
-    const Dict gun = entry.dict();
+  for (const Dict& gun : records(context.design, "guns")) {
     if (host_of(gun) != host || WeaponLayout::weapon_exposed(context, gun)) continue;
     const Vec2 half = socket(gun);
     Opening port(WeaponLayout::gun_mount(context, gun), half);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "vehicle/design/checks.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
@@ -54,6 +55,7 @@ MountFrames build_frames(const DesignContext& context, bool floors) {
   for (const int host : context.hosts()) {
     const Dict structure = context.structure(host);
     const Transform host_pose = host == 0 ? Transform() : WeaponLayout::turret_pose(context, structure);
+    const Armor::OpenPanels open(structure);
     std::array<int, Armor::COUNT> patches{};
     for (const ArmorPanel& panel : Hull::panel_pieces(Hull::solids(context, host))) {
       if (panel.triangles || panel.points.size() < 3 || (panel.face == Armor::FLOOR && !floors)) continue;
@@ -61,7 +63,7 @@ MountFrames build_frames(const DesignContext& context, bool floors) {
       if (!frame) continue;
       frame->host = host;
       frame->patch = patches[panel.face]++;
-      frame->present = !panel.port && Armor::present(structure, panel.panel);
+      frame->present = !panel.port && !open.contains(panel.panel);
       frame->armor_mm = Armor::piece_mm(structure, panel);
       frames.push_back(std::move(*frame));
     }
@@ -187,7 +189,8 @@ Vec2 on_polygon(const Vec2& at, std::span<const Vec2> polygon) {
 }
 
 Vec2 mounted_at(const Dict& mount, const Rect& rect) {
-  return rect.low + rect.size() * Vec2(mount.real("u"), mount.real("v"));
+  // A part may hang beside a face however narrow, but not out of the vehicle's reach.
+  return glm::clamp(rect.low + rect.size() * Vec2(mount.real("u"), mount.real("v")), -REACH, REACH);
 }
 
 Transform pose(const Dict& part, std::span<const MountFrame> frames) {

@@ -84,8 +84,8 @@ Dict recommend(const DesignContext& context, int kind, const Vec3& near, int hos
 
 ArmorPanels panels(const DesignContext& context, int host, ArmorPanels pieces, bool inside) {
   pieces = Mantlet::port_panels(context, host, std::move(pieces), inside);
-  for (const Value& entry : context.design.array("optics")) {
-    const Dict device = entry.dict(), mount = device.dict("mount");
+  for (const Dict& device : records(context.design, "optics")) {
+    const Dict mount = device.dict("mount");
     if (host_of(mount) != host) continue;
     const auto frames = Plate::frames(context);
     const MountFrame* frame = Plate::frame_for(*frames, mount);

@@ -128,15 +128,14 @@ std::string label(const Dict& design, std::string_view list, int id) {
 
 int primary(const Dict& design) {
   const Array guns = design.array("guns");
-  for (const Value& gun : guns) {
-    if (gun.dict().flag("primary")) return id_of(gun.dict());
+  for (const Dict& gun : records(guns)) {
+    if (gun.flag("primary")) return id_of(gun);
   }
   return id_of(guns.dict(0));
 }
 
 void set_primary(Dict design, int id) {
-  for (const Value& entry : design.array("guns")) {
-    Dict gun = entry.dict();
+  for (Dict gun : records(design, "guns")) {
     gun.set("primary", id_of(gun) == id);
   }
 }
@@ -144,8 +143,8 @@ void set_primary(Dict design, int id) {
 int paired_id(const Array& items, int id) {
   const Value pair = find(items, id)["pair"];
   if (pair.is_none()) return id;
-  for (const Value& item : items) {
-    if (id_of(item.dict()) != id && item.dict()["pair"] == pair) return id_of(item.dict());
+  for (const Dict& item : records(items)) {
+    if (id_of(item) != id && item["pair"] == pair) return id_of(item);
   }
   return id;
 }

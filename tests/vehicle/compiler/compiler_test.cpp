@@ -5,6 +5,7 @@
 #include "engine/core/json.hpp"
 #include "kernels/core.hpp"
 #include "vehicle/compiler/storage.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/kit/battle_tank.hpp"
 #include "vehicle/kit/freed.hpp"
 #include "vehicle/kit/mutations.hpp"
@@ -37,8 +38,8 @@ const MassRow* find_row(const Report& report, std::string_view title) {
 }
 
 Dict module(const Dict& design, std::string_view kind) {
-  for (const Value& part : design.array("modules")) {
-    if (part.dict().is("type", kind)) return part.dict();
+  for (const Dict& part : records(design, "modules")) {
+    if (part.is("type", kind)) return part;
   }
   return {};
 }

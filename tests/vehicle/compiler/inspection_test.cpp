@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/kit/sample_hull.hpp"
 #include "vehicle/kit/sample_tank.hpp"
 #include "vehicle/outside/addons.hpp"
@@ -67,7 +68,7 @@ void place_wheels(const Dict& design, std::array<double, 3> places) {
 Array put_on_wheels(Dict design, int count) {
   design.set("road", RoadLayout::quick(design.dict("hull"), count));
   const Array axles = design.dict("road").array("axles");
-  for (const Value& axle : axles) axle.dict().set("gauge", 5.0);
+  for (Dict axle : records(axles)) axle.set("gauge", 5.0);
   return axles;
 }
 

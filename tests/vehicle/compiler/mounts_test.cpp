@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "vehicle/kit/sample_hull.hpp"
+#include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/exterior.hpp"
 #include "vehicle/weapons/plate.hpp"
 
@@ -57,6 +58,32 @@ TEST(Mounts, PutsAPlateWhereItIsAskedFor) {
   // A narrow strip still gets a plate that can be gripped.
   ASSERT_TRUE(Mounts::add_armor(design, 0, Mounts::ChosenSurface{{0, -0.05, -2.8}, 0, 5}));
   EXPECT_GE(design.array("armor").dict(1).real("height"), 0.14);
+}
+
+// On a front wall and on decks that lean either way, sights and stowage face the vehicle's front.
+TEST(Mounts, TurnsAccessoriesToTheFront) {
+  const Dict design{
+      {"hull", with(sample_hull(), {{"front_upper", 30.0}, {"rear_upper", 0.0}, {"roof", 0.3}})}};
+  const auto frames = Plate::frames(design);
+  int walls = 0, decks = 0;
+  for (const MountFrame& frame : *frames) {
+    const Vec3 normal = frame.basis[2];
+    if (std::abs(normal.x) > 0.1 || normal.z > 0.5) continue;
+    const bool deck = normal.y > 0.75, front = normal.z < -0.75;
+    if (!deck && !front) continue;
+    const MountSpot spot{&frame, frame.to_vehicle(frame.rect.center())};
+    for (const char* kind : {"opt01", "crate"}) {
+      if (!deck && std::string_view(kind) == "crate") continue;  // it hangs on the wall
+      ASSERT_TRUE(Mounts::add_accessory(design, kind, spot));
+      const Dict part = design.array("accessories").back().dict();
+      const Transform pose = Addons::pose(part, *frames, design);
+      EXPECT_GT(dot(-pose.basis[2], FORWARD), deck ? 0.75 : 0.999) << kind << " on face " << frame.face;
+      EXPECT_GT(pose.basis[1].y, 0.75) << "upright";
+      EXPECT_LT(distance(pose.origin, part.vec3("p")), 0.01);
+    }
+    ++(deck ? decks : walls);
+  }
+  EXPECT_TRUE(walls > 0 && decks > 0);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "vehicle/compiler/bvm_performance.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/samples.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/smoke.hpp"
@@ -35,10 +36,14 @@ TEST(SampleVehicles, AreFitForBattle) {
     EXPECT_GE(report.usable_hatches, 2);
     EXPECT_GE(report.crew, 3);
     EXPECT_TRUE(report.driver_view);
+    EXPECT_TRUE(std::ranges::any_of(report.roster, [](const CrewMember& one) {
+      return one.has(Duty::RADIO_OPERATOR);
+    })) << "nobody works the radio";
     expect_between(report.mass, 10e3, 58e3, "kg");
+    expect_between(report.center.x, -0.015, 0.015, "m off balance");
     expect_between(report.power_weight, 8, 25, "kW/t");
     expect_between(report.estimated_kph, 35, 95, "km/h");
-    expect_between(report.range_km, 60, 400, "km");
+    expect_between(report.range_km, 150, 500, "km");
     expect_between(report.cooling, report.cooling_need, 10, "cooling");
 
     ASSERT_FALSE(report.weapons.empty());
@@ -50,8 +55,7 @@ TEST(SampleVehicles, AreFitForBattle) {
       expect_between(traverse.speed, 10, 60, "degrees a second round");
 
     bool smoke = false;
-    for (const Value& value : blueprint.design.array("accessories")) {
-      const Dict part = value.dict();
+    for (const Dict& part : records(blueprint.design, "accessories")) {
       smoke |= part.is("type", Smoke::KIND);
       // It hangs where it was put, on the same face.
       const Vec3 at = Addons::pose(part, *Plate::frames(*blueprint.context), *blueprint.context).origin;
@@ -70,8 +74,7 @@ TEST(SampleVehicles, WearReactiveArmour) {
   ASSERT_FALSE(magazines.empty() || magazines.begin()->second.empty());
   const RoundKind first = magazines.begin()->second.front().kind;
   int tiles = 0;
-  for (const Value& value : target.design.array("armor")) {
-    const Dict part = value.dict();
+  for (const Dict& part : records(target.design, "armor")) {
     if (!part.has("era") || part.whole("turret_id")) continue;
     EXPECT_GT(ERA::reduction(int(part.whole("era")), first, 100, 1), 0);
     ++tiles;

@@ -1,6 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "vehicle/compiler/design.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/interior/interior_layout.hpp"
 #include "vehicle/kit/turreted_hull.hpp"
@@ -38,7 +39,7 @@ void gun_poses(benchmark::State& state) {
   const DesignContext context(design);
   const Array guns = design.array("guns");
   for (auto _ : state) {
-    for (const Value& gun : guns) benchmark::DoNotOptimize(WeaponLayout::gun_pose(context, gun.dict()));
+    for (const Dict& gun : records(guns)) benchmark::DoNotOptimize(WeaponLayout::gun_pose(context, gun));
   }
 }
 BENCHMARK(gun_poses)->Arg(1);

@@ -9,8 +9,10 @@
 #include "vehicle/compiler/design.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/design/materials.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/interior/interior_layout.hpp"
 #include "vehicle/kit/mutations.hpp"
+#include "vehicle/kit/sample_hull.hpp"
 #include "vehicle/modules/lookouts.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/addons.hpp"
@@ -19,6 +21,7 @@
 #include "vehicle/outside/smoke.hpp"
 #include "vehicle/running/power.hpp"
 #include "vehicle/running/road_layout.hpp"
+#include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/free.hpp"
 #include "vehicle/weapons/ammo.hpp"
 #include "vehicle/weapons/auto.hpp"
@@ -87,7 +90,7 @@ Dict old_design(int version) {
   if (version < 4) {
     strip(hull, {{"recess", 0}, {"shoulder", 0}});
     design.remove("suspension");
-    for (const Value& part : design.array("modules")) part.dict().remove("zone");
+    for (Dict part : records(design, "modules")) part.remove("zone");
   }
   if (version < 3) strip(gun, Design::gun_mount_defaults());
   if (version < 2) strip(hull, Design::profile_defaults());
@@ -122,20 +125,20 @@ TEST(Decode, GivesOldTurretsAndGunsTheirIds) {
   EXPECT_EQ(design.whole("next_station_id"), 3);
   EXPECT_GE(WeaponLayout::drive_index(design, ModuleKind::ELEVATION_UNIT, 2), 0);
   EXPECT_GE(WeaponLayout::drive_index(design, ModuleKind::TRAVERSE_UNIT, 1), 0);
-  for (const Value& part : design.array("modules")) {
-    EXPECT_NE(module_kind(part.dict()), ModuleKind::BREECH);
-    if (module_kind(part.dict()) != ModuleKind::AMMO) continue;
-    EXPECT_EQ(part.dict().whole("gun_id"), 2);
-    EXPECT_NEAR(part.dict().vec3("rack_size").x, 0.66 * 2 * 88 / 75, 1e-9);
+  for (const Dict& part : records(design, "modules")) {
+    EXPECT_NE(module_kind(part), ModuleKind::BREECH);
+    if (module_kind(part) != ModuleKind::AMMO) continue;
+    EXPECT_EQ(part.whole("gun_id"), 2);
+    EXPECT_NEAR(part.vec3("rack_size").x, 0.66 * 2 * 88 / 75, 1e-9);
   }
 
   Dict bare = old_design(10);
   bare.dict("turret").set("enabled", false);
   const Dict hull_only = Design::decode(bare);
   EXPECT_TRUE(hull_only.array("guns").empty());
-  for (const Value& part : hull_only.array("modules")) {
-    EXPECT_TRUE(part.dict().is("zone", "hull"));
-    EXPECT_NE(module_kind(part.dict()), ModuleKind::TRAVERSE_UNIT);
+  for (const Dict& part : records(hull_only, "modules")) {
+    EXPECT_TRUE(part.is("zone", "hull"));
+    EXPECT_NE(module_kind(part), ModuleKind::TRAVERSE_UNIT);
   }
 }
 
@@ -233,6 +236,19 @@ TEST(Decode, RefusesWhatIsOutOfOrder) {
                           {"thickness", 20},     {"yaw", 0},   {"tilt", 0}};
          for (int i = 0; i < 33; ++i) d.array("armor").push(plate.copy());
        }},
+      {"a turret in the next field",
+       [](Dict d) {
+         d.array("turrets").dict(0).set("p", Array{0, 0, 40});
+       }},
+      {"an antenna beyond the horizon",
+       [](Dict d) {
+         add_antennas(d, 1);
+         d.array("accessories").dict(0).set("p", Array{90000, 0, 0});
+       }},
+      {"a rack for rounds of no size",
+       [](Dict d) {
+         d.array("modules").push(with(Design::module_at(ModuleKind::AMMO, Vec3(0.0)), {{"caliber", -75.0}}));
+       }},
       {"two thousand antennas", [](Dict d) { add_antennas(d, 2000); }, true},
       {"one more", [](Dict d) { add_antennas(d, 2001); }},
       {"a launcher", [](Dict d) { add_launcher(d, 999998); }, true},
@@ -244,6 +260,25 @@ TEST(Decode, RefusesWhatIsOutOfOrder) {
     EXPECT_EQ(!Design::decode(design).empty(), c.accepted) << c.what;
   }
   EXPECT_TRUE(Design::decode(Array()).empty());
+}
+
+// Figures that no garage offers are brought back into its range.
+TEST(Decode, TamesFigures) {
+  Dict design = armed_design(), hull = design.dict("hull");
+  design.dict("running").merge({{"spring", 9000.0}, {"damper", 0.0}, {"grip", 1.0}});
+  for (int i = 0; i < 10; ++i) {  // out with the one, in with the other
+    for (const int direction : {1, 2}) {
+      hull.set("growth", double(direction));
+      Armor::set_plate(hull, 2, direction == 1 ? 300 : 8);
+    }
+  }
+  EXPECT_LE(Armor::offset(hull, 2, ArmorSide::OUTER), 0.3);
+  hull.array("plating").array(3).set(1, 5000.0);
+  const Dict decoded = Design::decode(design);
+  ASSERT_FALSE(decoded.empty());
+  EXPECT_EQ(Armor::offset(decoded.dict("hull"), 3, ArmorSide::OUTER), 0.3);
+  const Dict running = decoded.dict("running");
+  EXPECT_EQ(Vec3(running.real("spring"), running.real("damper"), running.real("grip")), Vec3(420, 5, 1));
 }
 
 TEST(Decode, ChecksReactiveTilesAndTwins) {

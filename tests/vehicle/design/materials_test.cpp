@@ -4,6 +4,7 @@
 
 #include "engine/core/json.hpp"
 #include "support/user_folder.hpp"
+#include "vehicle/design/record.hpp"
 
 namespace tess {
 namespace {
@@ -14,7 +15,7 @@ using Thicknesses = std::vector<double>;
 Thicknesses thicknesses(const Dict& scheme) {
   Thicknesses all;
   if (!scheme.empty()) all.push_back(scheme.real("shell"));
-  for (const Value& layer : scheme.array("layers")) all.push_back(layer.dict().real("mm"));
+  for (const Dict& layer : records(scheme, "layers")) all.push_back(layer.real("mm"));
   return all;
 }
 

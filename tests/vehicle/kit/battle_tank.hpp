@@ -2,6 +2,7 @@
 
 #include "vehicle/compiler/clearance.hpp"
 #include "vehicle/compiler/mounts.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/interior/interior_layout.hpp"
 #include "vehicle/kit/sample_tank.hpp"
 #include "vehicle/outside/addons.hpp"
@@ -53,8 +54,8 @@ inline Dict battle_tank() {
   add_modules(design,
               {ModuleKind::AMMO, ModuleKind::EXTINGUISHER, ModuleKind::FUEL, ModuleKind::RADIO_OPERATOR});
 
-  for (const Value& part : design.array("modules")) {
-    if (module_kind(part.dict()) == ModuleKind::AMMO) part.dict().set("capacity", 24.0);
+  for (Dict part : records(design, "modules")) {
+    if (module_kind(part) == ModuleKind::AMMO) part.set("capacity", 24.0);
   }
 
   const auto frames = *Plate::frames(design, true);

@@ -2,6 +2,7 @@
 
 #include "kernels/track.hpp"
 #include "vehicle/compiler/design.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/design/tracks.hpp"
 #include "vehicle/model/tracks_art.hpp"
@@ -156,9 +157,9 @@ TEST(RunningLayout, KeepsEndWheelsClearOfRoadWheels) {
     EXPECT_EQ(supports[3].slot, 1);
     EXPECT_EQ(supports[3].radius, 0.17);
     double nearest = INF;
-    for (const Value& wheel : design.array("wheels").array(1)) {
-      const Vec3 center = Design::wheel_center(design, 1, wheel.dict());
-      nearest = std::min(nearest, distance(center, supports[0].point) - wheel.dict().real("radius") - 0.68);
+    for (const Dict& wheel : records(design.array("wheels").array(1))) {
+      const Vec3 center = Design::wheel_center(design, 1, wheel);
+      nearest = std::min(nearest, distance(center, supports[0].point) - wheel.real("radius") - 0.68);
     }
     EXPECT_NEAR(nearest, 0.015, 1e-9);
   }

@@ -137,6 +137,19 @@ TEST(Smoke, CloudsGrowAndFade) {
   EXPECT_EQ(Smoke::state_at(60, {}).density, 0);
 }
 
+// Whichever way a wall leans, its launchers fire away from it.
+TEST(Smoke, LaunchersFireAwayFromTheirWall) {
+  for (const double lean : {-25.0, 0.0, 25.0}) {
+    Node3D root;
+    const Vec3 up = rotation(RIGHT, radians(90 + lean)) * UP;  // in the launcher's frame: y off the wall
+    const auto model = Smoke::build(root, launcher(1, {}), up, {}, {});
+    for (const auto& tube : model.tubes) {
+      const Vec3 fired = Smoke::flight(tube.muzzle->world()).direction;
+      EXPECT_GT(dot(normalized(slide(fired, up)), normalized(slide(UP, up))), 0.9) << lean;
+    }
+  }
+}
+
 // Muzzles point ahead and up; in battle the same is drawn with far fewer nodes.
 TEST(Smoke, BuildsLaunchers) {
   Dict part = launcher(1, {{"azimuth", 90}, {"pattern", 2}});

@@ -54,8 +54,8 @@ struct Vehicle {
   Weapons finished() const {
     const DesignContext context(design);
     Weapons weapons;
-    for (const Value& gun : design.array("guns")) {
-      weapons[id_of(gun.dict())] = Design::weapon_profile(context, gun.dict());
+    for (const Dict& gun : records(design, "guns")) {
+      weapons[id_of(gun)] = Design::weapon_profile(context, gun);
     }
     Design::finish_fire_controls(context, weapons, {});
     return weapons;

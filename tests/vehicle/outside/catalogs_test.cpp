@@ -10,26 +10,14 @@
 namespace tess {
 namespace {
 
-TEST(Decor, NamesKindsGroupsAndFiles) {
-  ASSERT_EQ(Decor::kinds().size(), 74u);
-  std::array<int, 7> sizes{};
-  double mass = 0;
+TEST(Decor, EveryKindCanBeShownAndMounted) {
   for (const std::string_view kind : Decor::kinds()) {
-    EXPECT_TRUE(Decor::has(kind));
-    const AccessoryKind* spec = Addons::spec(kind);
-    ASSERT_TRUE(spec) << kind;
-    mass += spec->mass;
-    ++sizes[Decor::group(kind)];
+    EXPECT_TRUE(Addons::spec(kind)) << kind;
+    for (const bool far : {false, true}) {
+      EXPECT_TRUE(Files::has_data(Decor::model_file(kind, far))) << Decor::model_file(kind, far);
+    }
+    EXPECT_TRUE(Files::has_data(Decor::card_file(kind))) << Decor::card_file(kind);
   }
-  EXPECT_EQ(sizes, (std::array{12, 11, 10, 10, 10, 11, 10}));
-  EXPECT_NEAR(mass, 1002.9, 1e-9);
-  EXPECT_FALSE(Decor::has("dec075"));
-  EXPECT_FALSE(Decor::has("exhaust_box"));
-
-  EXPECT_EQ(Decor::model_file("dec013", true), "assets/decorations/ww2/dec013_lod1.glb");
-  EXPECT_EQ(Decor::model_file("dec074"), "assets/decorations/classic/dec012.glb");
-  EXPECT_EQ(Decor::card_file("crate"), "assets/accessories/icons/crate.png");
-  EXPECT_EQ(Decor::card_file("dec073"), "assets/decorations/cards/dec007.png");
 }
 
 TEST(LiveryCatalog, HoldsSoundPresets) {

@@ -1,5 +1,6 @@
 #include "vehicle/simulation/gunnery.hpp"
 
+#include "vehicle/design/record.hpp"
 #include "vehicle/simulation/field.hpp"
 
 namespace tess {
@@ -46,10 +47,10 @@ TEST(Gunnery, AimsLoadsAndFiresUntilTheKindIsGone) {
 TEST(Gunnery, BeltsMixTheirRounds) {
   Dict design = sample("offensive_tank");
   int gun = 0;
-  for (const Value& value : design.array("guns")) {
-    if (!value.dict().has("mg")) continue;
-    gun = int(value.dict().whole("id"));
-    value.dict().dict("mg").merge({{"boxes", 4.0}, {"tracer_ratio", 0.2}, {"ap_ratio", 0.2}});
+  for (const Dict& value : records(design, "guns")) {
+    if (!value.has("mg")) continue;
+    gun = int(value.whole("id"));
+    value.dict("mg").merge({{"boxes", 4.0}, {"tracer_ratio", 0.2}, {"ap_ratio", 0.2}});
   }
   ASSERT_NE(gun, 0);
   Field field;

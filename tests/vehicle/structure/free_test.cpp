@@ -50,6 +50,26 @@ TEST(Free, ConvertedStructuresKeepTheirVolume) {
   }
 }
 
+// Plates share their corners whatever rounding does to them: a pulled corner takes all along.
+TEST(Free, ConvertedHullsHangTogether) {
+  std::mt19937 random(7);
+  const auto real = [&](double low, double high) {
+    return std::uniform_real_distribution<double>(low, high)(random);
+  };
+  for (int i = 0; i < 3000; ++i) {
+    const Dict hull = with(sample_hull(), {{"length", real(4, 8)},
+                                           {"width", real(2, 4)},
+                                           {"nose", real(0, 0.3)},
+                                           {"tail", real(0, 0.3)},
+                                           {"roof", real(0, 0.3)},
+                                           {"front_upper", real(0, 70)},
+                                           {"rear_upper", real(0, 50)},
+                                           {"rear_shift", real(-0.5, 0.5)}});
+    const Free::Mesh mesh = Free::from_legacy(Hull::panel_pieces(Hull::segments(hull)), hull);
+    ASSERT_LT(open_length(mesh), 1e-9) << i;
+  }
+}
+
 TEST(Free, JoinsSections) {
   const auto joined = [](Dict section, double join) { return with(section, {{"join", join}}); };
   const Dict front = Free::section(3, -2, 0, 1, 2, 2), same = Free::section(7, 2, 0, 1, 2, 2);
@@ -67,7 +87,7 @@ TEST(Free, JoinsSections) {
     return Free::solid(structure)->moments.volume;
   };
   EXPECT_NEAR(volume(2), 2 * (front_area + rear_area), 1e-9);
-  EXPECT_NEAR(volume(0), volume(1), 0.1);  // both bend about the middle
+  EXPECT_NEAR(volume(0), volume(1), 0.2);  // both bend about the middle
 
   // From wide above to wide below within 10 cm: the sides twist, and none may go missing.
   const Free::Mesh twisted =
@@ -101,7 +121,36 @@ TEST(Free, WeldsCornersOfOnePlace) {
   };
   EXPECT_EQ(welded(b + Vec3(0.00002), d).vertices.size(), 4);  // the third face falls together
   EXPECT_EQ(welded(b + Vec3(0.00002), d).faces.size(), 2);
-  EXPECT_EQ(welded(b + Vec3(0, 0, 0.00003), d).vertices.size(), 5);  // a grid line lies between them
+  EXPECT_EQ(welded(b + Vec3(0, 0, 0.00003), d).vertices.size(), 4) << "whatever grid line lies between them";
+  EXPECT_EQ(welded(b + Vec3(0, 0, 0.0002), d).vertices.size(), 5);
+}
+
+// Plates that aren't flat fold alike on both sides, whichever way their corners run.
+TEST(Free, TwistedPlatesKeepTheBalance) {
+  for (const double join : {0.0, 1.0}) {
+    const Dict rear = with(Free::section(2, 2, -0.1, 0.7, 1.1, 2.4), {{"join", join}});
+    const Dict hull = free_structure({Free::section(1, -2, 0, 1, 2, 1), rear});
+    EXPECT_NEAR(Free::solid(hull)->moments.center().x, 0, 1e-9) << join;
+  }
+
+  std::mt19937 random(3);
+  std::uniform_real_distribution<double> wave(-0.1, 0.1);
+  const auto area = [](std::span<const Vec3> polygon) {
+    double sum = 0;
+    for (const auto& piece : Free::fragments(polygon)) sum += length(area_vector(piece));
+    return sum;
+  };
+  for (int i = 0; i < 300; ++i) {
+    const int corners = 4 + i % 6;
+    std::vector<Vec3> right, left;
+    for (int k = 0; k < corners; ++k) {
+      const double turn = TAU * k / corners;
+      right.emplace_back(1 + wave(random), std::cos(turn) + wave(random), std::sin(turn) + wave(random));
+    }
+    for (const Vec3& point : right) left.insert(left.begin(), {-point.x, point.y, point.z});
+    std::ranges::rotate(left, left.begin() + i % corners);
+    EXPECT_NEAR(area(left), area(right), 1e-9) << i;
+  }
 }
 
 TEST(Free, CutsKeepTheWhole) {

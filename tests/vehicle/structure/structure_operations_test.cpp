@@ -223,6 +223,67 @@ TEST(StructureOperations, BevelsEdges) {
   EXPECT_EQ(edit(pocket, inward).error, "请选择向外凸出的折边。");
 }
 
+// Pulling one corner bends the plates around it. They are worked on like flat ones.
+TEST(StructureOperations, WorksOnBentPlates) {
+  Free::Mesh mesh = box();
+  mesh.vertices[vertex(mesh, {1, 1, 2})].y += 0.05;
+  for (const Vec3& from : {Vec3(-1, 0, -2), {1, 0, 2}, {1, 1, -2}, {-1, 1, 2}}) {
+    for (int axis = 0; axis < 3; ++axis) {
+      Vec3 to = from;
+      to[axis] = axis == 1 ? 1 - from.y : -from[axis];
+      const auto at = [&](const Vec3& corner) {
+        return corner == Vec3(1, 1, 2) ? corner + Vec3(0, 0.05, 0) : corner;
+      };
+      const Edit rounded = edit(
+          mesh, {.kind = Command::BEVEL, .edge = edge(mesh, at(from), at(to)), .width = 0.04, .segments = 2});
+      EXPECT_EQ(rounded.error, "") << from.x << from.y << from.z << " axis " << axis;
+      EXPECT_LT(open_length(rounded.mesh), 1e-9);
+    }
+  }
+
+  std::mt19937 random(1);
+  std::uniform_real_distribution<double> share(-1, 1);
+  int over_fold = 0;
+  for (int i = 0; i < 200; ++i) {
+    const Vec3 point{0.7 * share(random), 1.02, 1.7 * share(random)};
+    for (const auto kind : {Command::OPENING, Command::RECESS, Command::INSET, Command::RAISE}) {
+      const Edit cut = edit(mesh, feature(kind, ROOF, point, 0.3, 0.2, 0.1));
+      if (cut) {
+        EXPECT_LT(open_length(cut.mesh), 1e-9);
+        continue;
+      }
+      EXPECT_TRUE(kind == Command::INSET || kind == Command::RAISE)
+          << kind << " " << point.x << " " << point.z;
+      EXPECT_EQ(cut.error, "加工轮廓跨过装甲面的折线。可移到折线一侧，或改用贯穿开口、凹槽。");
+      ++over_fold;
+    }
+  }
+  EXPECT_LT(over_fold, 200);
+}
+
+TEST(StructureOperations, MirrorsWorkOnPlatesAcrossTheMiddle) {
+  const auto roof_work = [](Command::Kind kind, double x, double z) {
+    Command command = feature(kind, ROOF, {x, 1, z}, 0.4, 0.6, 0.1);
+    command.mirror = true;
+    return command;
+  };
+  EXPECT_EQ(done(box(), roof_work(Command::SPLIT, 0.5, 0)).faces.size(), 8u);
+  EXPECT_EQ(done(box(), roof_work(Command::SPLIT, 0, 0)).faces.size(), 7u) << "its own mirror image";
+  EXPECT_NEAR(volume(done(box(), roof_work(Command::RECESS, 0, 0.3))), 8 - 0.4 * 0.6 * 0.1, 1e-9);
+  EXPECT_NEAR(volume(done(box(), roof_work(Command::RECESS, 0.5, 0.3))), 8 - 2 * 0.4 * 0.6 * 0.1, 1e-9);
+  EXPECT_EQ(edit(box(), roof_work(Command::RECESS, 0.1, 0.3)).error,
+            "加工轮廓与它的镜像重叠。可移离中线、对准中线，或关闭镜像。");
+
+  // The bevels on both sides take after the same kind of plate.
+  Free::Mesh mesh = box();
+  for (Free::Mesh::Loop& face : mesh.faces) face.steel = Steel{.mm = face.id == ROOF ? 20.0 : 80.0};
+  const Free::Mesh bevelled =
+      done(mesh,
+           {.kind = Command::BEVEL, .mirror = true, .edge = edge(mesh, {1, 1, -2}, {1, 1, 2}), .width = 0.1});
+  ASSERT_EQ(bevelled.faces.size(), 8u);
+  EXPECT_EQ(bevelled.faces[6].steel, bevelled.faces[7].steel);
+}
+
 TEST(StructureOperations, CutsWheelArches) {
   const Free::Mesh mesh = box();
   const auto arch = [&](int style, const Box& bounds, bool mirror = true) {

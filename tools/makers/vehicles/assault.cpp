@@ -40,7 +40,7 @@ Dict assault_tank() {
                            {"drive_lift", 0.32},
                            {"idler_lift", 0.24},
                            {"end_gap", 0.55},
-                           {"rest", 0.3},
+                           {"rest", 0.45},
                            {"gear", 6.3},
                            {"speed", 11.5}}});
   const int turret = yard.turret(5, {{"width", 2.1},
@@ -77,11 +77,12 @@ Dict assault_tank() {
   yard.module(AMMO, {.at = Vec3(0.94, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 20, "HE")});
   yard.module(FUEL, {.at = Vec3(-0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
   yard.module(FUEL, {.at = Vec3(0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
+  yard.module(FUEL, {.at = Vec3(-0.6, -0.39, 0.0), .fields = tank({0.25, 0.7, 2.0})});
   yard.module(EXTINGUISHER);
 
   yard.machine_gun(0, 4, MG::BALL, 0, {{"p", Array{0.5, 0.0, 0.16}}, {"mount_height", 0.62}});
   yard.machine_gun(turret, 4, MG::COAX, gun);
-  yard.optic(2, 0, {-0.5, 0.8, -1.6});
+  yard.optic(2, 0, {-0.14, 0.8, -1.6});
   yard.hatch("hatch_rectangular", 0, {-0.6, -1.5}, {{"width", 0.55}, {"length", 0.55}});
   yard.hatch("hatch_rectangular", 0, {0.6, -1.5}, {{"width", 0.55}, {"length", 0.55}});
   yard.hatch("hatch_split", turret, {0.38, 0.25}, {{"width", 0.7}, {"length", 0.7}});
@@ -95,8 +96,8 @@ Dict assault_tank() {
   yard.accessory("tow_cable", {0, 2, {-2, 0.3, -0.8}});
   yard.accessory("pioneer", {0, 2, {-2, 0.3, 0.6}});
   yard.accessory("log", {0, 3, {2, 0.2, 0.8}});
-  yard.accessory("dec067", {0, 0, {0.7, 1, 2.3}});
-  yard.accessory("dec026", {0, 0, {-0.2, 1, 2.45}});
+  yard.accessory("dec067", {0, 0, {0.85, 1, 2.3}});
+  yard.accessory("dec026", {0, 0, {-0.08, 1, 2.45}});
   yard.accessory("dec017", {0, 0, {-1.0, 1, 2.3}});
   yard.accessory("toolbox", {0, 0, {-0.95, 1, 1.2}});
   yard.livery("CAM_A_002");

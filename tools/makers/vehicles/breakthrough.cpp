@@ -24,8 +24,8 @@ struct Breakthrough {
               {"recess", 0.64},
               {"shoulder", 0.56},
               {"front_upper", 79.0},
-              {"front_lower", 52.0},
-              {"front_upper_share", 0.36},
+              {"front_lower", 49.0},
+              {"front_upper_share", 0.3},
               {"rear_upper", 0.0},
               {"rear_lower", 25.0}}) {
     yard.hull().remove("outline");
@@ -47,7 +47,7 @@ struct Breakthrough {
                              {"drive_lift", 0.2},
                              {"idler_lift", 0.2},
                              {"end_gap", 0.42},
-                             {"rest", 0.26},
+                             {"rest", 0.41},
                              {"mount_y", 0.02},
                              {"track_style", 3.0},
                              {"gear", 6.9},
@@ -58,7 +58,7 @@ struct Breakthrough {
             {"height", 0.85},
             {"p", Array{0.0, 0.0, -0.2}},
             {"ring_diameter", 2.4},
-            {"ring_height", 0.06},
+            {"ring_height", 0.2},
             {"side_slope", 3.0},
             {"end_slope", 4.0},
             {"outline", Array{Array{-0.2, -0.4}, Array{0.2, -0.4}, Array{0.5, -0.2}, Array{0.5, 0.2},
@@ -84,11 +84,13 @@ struct Breakthrough {
     yard.module(AZIMUTH_STABILIZER, {.gun = gun, .at = Vec3(0, -0.1, 0.25)});
     yard.module(ELEVATION_STABILIZER, {.gun = gun});
     yard.module(GUNNER, {.at = Vec3(0.62, -0.25, -0.05)});
-    yard.module(COMMANDER, {.at = Vec3(0.52, -0.05, 0.62)});
+    yard.module(COMMANDER, {.at = Vec3(0.52, -0.05, 0.62), .fields = {{"duties", 16.0}}});  // and the radio
     if (autoloader) {
       yard.module(BUSTLE_LOADER, {.gun = gun,
                                   .at = Vec3(0, 0.4, 1.6),
                                   .fields = mixed(12, {{"APFSDS", 7.0}, {"HEAT", 3.0}, {"HE", 2.0}})});
+      yard.module(AMMO,
+                  {.gun = gun, .at = Vec3(0, -0.18, -0.44), .fields = rack({0.8, 0.62, 1.3}, 15, "HEAT")});
     } else {
       yard.module(LOADER,
                   {.zone = "ring", .host = turret, .at = Vec3(-0.55, 0.0, 0.4), .fields = {{"pose", 1.0}}});
@@ -104,10 +106,11 @@ struct Breakthrough {
     yard.module(FUEL, {.at = Vec3(-1.3, 0.3, 2.3), .fields = tank({0.5, 0.36, 2.0})});
     for (const double x : {-1.3, 1.3})
       yard.module(FUEL, {.at = Vec3(x, 0.3, 0.0), .fields = tank({0.5, 0.36, 2.0})});
+    yard.module(FUEL, {.at = Vec3(-0.67, -0.14, -0.88), .fields = tank({0.5, 0.7, 1.4})});
     yard.module(POWER_MODULE, {.at = Vec3(-0.8, -0.2, -2.05)});
     yard.module(EXTINGUISHER);
     yard.machine_gun(turret, 3, MG::COAX, gun);
-    yard.optic(2, 0, {0, 0.7, -1.9});
+    yard.optic(3, 0, {0, 0.7, -1.95});
     yard.hatch("hatch_sliding", 0, {0, -2.45}, {{"width", 0.56}, {"length", 0.56}});
     yard.hatch("cupola_modern", turret, {0.62, 0.5}, {{"width", 0.78}, {"length", 0.78}, {"bracket", 3.0}});
     yard.hatch("hatch_round", turret, {-0.6, 0.5}, {{"width", 0.68}, {"length", 0.68}});
@@ -115,7 +118,7 @@ struct Breakthrough {
     yard.accessory("exhaust_turbine", {0, 6, {0, 0.2, 5}});
     yard.accessory("antenna", {turret, 0, {0.9, 1, 1.9}}, {}, Sides::BOTH);
     yard.accessory("dec033", {turret, 6, {0, 0.3, 3}});
-    yard.loose("dec036", turret, pose({-0.3, 0.15, 2.45}, {0, 180, 0}));
+    yard.loose("dec036", turret, pose({-0.36, 0.15, 2.45}, {0, 180, 0}));
     yard.accessory("dec031", {0, 0, {1.1, 1, 2.6}});
   }
 };
@@ -157,9 +160,9 @@ Dict breakthrough_tank_av() {
   yard.composite(CERAMIC, {turret, 4, {1.03, 0.42, -1.4}}, {{"width", 0.8}, {"height", 0.66}}, {},
                  Sides::BOTH);
   yard.tiles(3, {turret, 3, {2, 0.4, 0.0}}, {4, 2}, Sides::BOTH);
-  yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 1.2}}, {}, Sides::BOTH);
-  yard.loose("dec042", turret, pose({0.5, 0.15, 2.45}, {}));
-  yard.accessory("dec060", {0, 0, {-0.4, 1, 3.0}});
+  yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 1.5}}, {}, Sides::BOTH);
+  yard.loose("dec042", turret, pose({0.58, 0.15, 2.45}, {}));
+  yard.accessory("dec074", {0, 0, {-0.4, 1, 3.2}});
   yard.accessory("th01", {turret, 0, {0.6, 1, -0.5}}, {{"sight_weapon", double(tank.gun)}});
   yard.accessory("laser_rangefinder", {turret, 0, {-0.5, 1, -0.6}});
   yard.livery("CAM_B_006");
@@ -178,7 +181,7 @@ Dict breakthrough_tank_avm() {
   yard.composite(CERAMIC, {turret, 3, {2, 0.42, -0.15}}, {{"width", 1.3}, {"height", 0.68}}, {}, Sides::BOTH);
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 1.25}}, {}, Sides::BOTH);
   yard.accessory("dec051", {0, 3, {3, 0.3, 2.2}}, {}, Sides::BOTH);
-  yard.loose("dec037", turret, pose({0.45, 0.15, 2.45}, {0, 180, 0}));
+  yard.loose("dec037", turret, pose({0.56, 0.15, 2.45}, {0, 180, 0}));
   yard.accessory("th03", {turret, 0, {0.6, 1, -0.5}}, {{"sight_weapon", double(tank.gun)}});
   yard.accessory("laser_rangefinder", {turret, 0, {-0.5, 1, -0.6}});
   yard.livery("CAM_D_008");

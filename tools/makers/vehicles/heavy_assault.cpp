@@ -76,6 +76,7 @@ Dict heavy_assault_tank() {
   yard.module(AMMO, {.at = Vec3(-1.23, 0.35, -0.6), .fields = rack({0.6, 0.62, 0.7}, 20, "APCR")});
   yard.module(FUEL, {.at = Vec3(-1.25, 0.36, 2.4), .fields = tank({0.5, 0.6, 1.4})});
   yard.module(FUEL, {.at = Vec3(-1.25, 0.36, 1.2), .fields = tank({0.5, 0.6, 0.8})});
+  yard.module(FUEL, {.at = Vec3(0.55, -0.37, 0.2), .fields = tank({0.5, 0.55, 2.0})});
   yard.module(EXTINGUISHER);
 
   yard.machine_gun(0, 1, MG::BALL, 0,

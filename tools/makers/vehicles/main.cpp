@@ -4,7 +4,8 @@
 //   make_vehicles references     those of BvmPerformance, written into the source tree
 //   make_vehicles draft STEM …   as far as it has come, to look at
 //
-// What can't be loaded again is never written, and only drafts may be unfit to drive.
+// What can't be loaded again is never written, and only drafts may be unfit to drive or have
+// things standing in each other or in a turret's way.
 
 #include <algorithm>
 #include <cmath>
@@ -15,6 +16,7 @@
 #include "vehicle/compiler/bvm_performance.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/storage.hpp"
+#include "vehicles/collisions.hpp"
 #include "vehicles/vehicles.hpp"
 
 namespace tess {
@@ -66,7 +68,10 @@ void save(std::string_view stem, const Dict& built, bool draft = false) {
   const Blueprint blueprint = Compiler::compile(design);
   for (const std::string& error : blueprint.errors)
     std::fprintf(stderr, "%s: %s\n", name.c_str(), error.c_str());
+  const std::vector<std::string> struck = collisions(*blueprint.context);
+  for (const std::string& what : struck) std::fprintf(stderr, "%s: %s\n", name.c_str(), what.c_str());
   if (!blueprint.ready() && !draft) give_up(name + " can't be driven");
+  if (!struck.empty() && !draft) give_up(name + " strikes itself");
   save_output("assets/presets/" + name + ".json", Bytes(text.begin(), text.end()));
 }
 

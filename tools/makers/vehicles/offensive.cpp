@@ -24,7 +24,7 @@ struct Offensive {
               {"recess", 0.0},
               {"front_upper", 60.0},
               {"front_lower", 55.0},
-              {"front_upper_share", 0.62},
+              {"front_upper_share", 0.54},
               {"rear_upper", 0.0},
               {"rear_lower", 17.0}}) {
     yard.hull().remove("outline");
@@ -46,7 +46,7 @@ struct Offensive {
                              {"drive_lift", 0.2},
                              {"idler_lift", 0.22},
                              {"end_gap", 0.62},
-                             {"rest", 0.26},
+                             {"rest", 0.41},
                              {"mount_y", 0.08},
                              {"gear", 6.5},
                              {"speed", 14.2}}});
@@ -72,10 +72,13 @@ struct Offensive {
     yard.module(TRAVERSE_UNIT, {.host = turret});
     yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.05)});
     yard.module(GUNNER, {.at = Vec3(-0.42, -0.2, -0.04)});
-    yard.module(COMMANDER, {.at = Vec3(-0.4, -0.1, 0.5), .fields = {{"pose", 2.0}}});
+    yard.module(COMMANDER,
+                {.at = Vec3(-0.4, -0.1, 0.5), .fields = {{"pose", 2.0}, {"duties", 16.0}}});  // and the radio
     yard.module(LOADER,
                 {.zone = "ring", .host = turret, .at = Vec3(0.42, -0.1, 0.15), .fields = {{"pose", 2.0}}});
-    yard.module(FUEL, {.at = Vec3(0.35, -0.2, -2.0), .fields = tank({0.7, 0.55, 0.6})});
+    yard.module(FUEL, {.at = Vec3(0.35, -0.2, -1.98), .fields = tank({0.7, 0.55, 0.56})});
+    for (const double x : {-0.85, 0.85})
+      yard.module(FUEL, {.at = Vec3(x, -0.14, 1.76), .fields = tank({0.35, 0.7, 1.4})});
     yard.module(AMMO, {.at = Vec3(0.62, -0.18, -1.29), .fields = rack({0.66, 0.66, 0.78}, 16, "HEAT")});
     for (const double x : {-0.46, 0.46}) {  // across the hull, before the engine
       Dict fields = rack({0.34, 0.72, 0.76}, 10, x < 0 ? "HE" : "APCBC");
@@ -85,8 +88,8 @@ struct Offensive {
     yard.module(EXTINGUISHER);
 
     yard.machine_gun(turret, 3, MG::COAX, gun);
-    yard.optic(2, 0, {-0.5, 0.7, -2.0});
-    yard.hatch("hatch_oval", 0, {-0.52, -1.75}, {{"width", 0.55}, {"length", 0.55}});
+    yard.optic(3, 0, {-0.18, 0.7, -1.86});
+    yard.hatch("hatch_oval", 0, {-0.7, -1.72}, {{"width", 0.55}, {"length", 0.55}});
     yard.hatch("cupola_soviet", turret, {-0.42, 0.3}, {{"width", 0.7}, {"length", 0.7}});
     yard.hatch("hatch_oval", turret, {0.42, 0.3}, {{"width", 0.58}, {"length", 0.64}});
     yard.accessory("exhaust_recessed", {0, 6, {-0.75, 0.4, 4}});
@@ -103,10 +106,10 @@ Dict offensive_tank() {
   yard.skirts(9, {{"height", 0.5}, {"thickness", 4.0}}, {{"mid_depth", 0.22}});
   yard.machine_gun(tank.turret, 2, MG::FREE);
   yard.fender_load("dec028", -1.7);
-  yard.fender_load("dec024", 0.4);
+  yard.fender_load("dec030", 0.6);
   yard.fender_load("toolbox", 1.7);
   yard.accessory("drum", {0, 6, {0.55, 0.25, 4}});
-  yard.accessory("log", {0, 6, {0, -0.2, 4}});
+  yard.accessory("log", {0, 7, {0, -0.4, 4}});
   yard.accessory("opt04", {tank.turret, 0, {-0.4, 1, -0.4}}, {{"sight_weapon", double(tank.gun)}});
   yard.livery("CAM_S_004");
   return yard.design();

@@ -84,8 +84,7 @@ void Yard::loose(std::string_view kind, int host, const Transform& at, Sides sid
 }
 
 void Yard::fender_load(std::string_view kind, double z) {
-  for (const Value& value : design_.array("armor")) {
-    const Dict cover = value.dict();
+  for (const Dict& cover : records(design_, "armor")) {
     const Vec3 at = cover.vec3("p");
     if (!External::is_covered(cover) || at.x < 0) continue;
     const double top = at.y + cover.real("height") / 2 + cover.real("thickness") / 2000;

@@ -16,7 +16,7 @@ Dict security_tank_a() {
              {"roof", 0.0},
              {"recess", 0.42},
              {"shoulder", 0.58},
-             {"front_upper", 62.0},
+             {"front_upper", 60.0},
              {"front_lower", 45.0},
              {"front_upper_share", 0.52},
              {"rear_upper", 8.0},
@@ -40,7 +40,7 @@ Dict security_tank_a() {
                            {"drive_lift", 0.24},
                            {"idler_lift", 0.2},
                            {"end_gap", 0.46},
-                           {"rest", 0.27},
+                           {"rest", 0.42},
                            {"gear", 5.9},
                            {"speed", 17.0}}});
   const int turret = yard.turret(
@@ -72,7 +72,8 @@ Dict security_tank_a() {
   yard.module(TRAVERSE_UNIT, {.host = turret});
   yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.05)});
   yard.module(GUNNER, {.at = Vec3(0.41, -0.22, 0.03)});
-  yard.module(COMMANDER, {.at = Vec3(0.36, -0.04, 0.47), .fields = {{"pose", 1.0}}});
+  yard.module(COMMANDER,
+              {.at = Vec3(0.36, -0.04, 0.47), .fields = {{"pose", 1.0}, {"duties", 16.0}}});  // and the radio
   yard.module(LOADER,
               {.zone = "ring", .host = turret, .at = Vec3(-0.4, -0.04, 0.12), .fields = {{"pose", 1.0}}});
   yard.module(AMMO, {.at = Vec3(0.42, -0.2, -1.4), .fields = rack({0.6, 0.6, 0.74}, 20, "HEAT")});
@@ -81,9 +82,10 @@ Dict security_tank_a() {
                 {.at = Vec3(-1.03, 0.34, z), .fields = rack({0.4, 0.4, 0.74}, 8, z < 0 ? "APCBC" : "HE")});
   }
   yard.module(FUEL, {.at = Vec3(1.03, 0.34, 0.9), .fields = tank({0.4, 0.4, 1.4})});
+  yard.module(FUEL, {.at = Vec3(-0.69, -0.19, 0.16), .fields = tank({0.25, 0.7, 1.4})});
   yard.module(EXTINGUISHER);
   yard.machine_gun(turret, 3, MG::COAX, gun);
-  yard.optic(2, 0, {-0.4, 0.8, -1.6});
+  yard.optic(0, 0, {-0.4, 0.4, -2.0});
   yard.hatch("hatch_round", 0, {-0.5, -1.4}, {{"width", 0.55}, {"length", 0.55}});
   yard.hatch("cupola_american", turret, {0.35, 0.3},
              {{"width", 0.66}, {"length", 0.66}, {"height", 0.18}, {"bracket", 3.0}});
@@ -91,11 +93,11 @@ Dict security_tank_a() {
   yard.machine_gun(turret, 2, MG::ROOF);
   yard.accessory("exhaust_box", {0, 3, {2, 0.3, 1.9}});
   yard.accessory("antenna", {turret, 0, {-0.3, 1, 1.2}});
-  yard.accessory("dec026", {turret, 6, {0, 0.4, 3}});
+  yard.accessory("dec026", {turret, 6, {0, 0.5, 3}});
   yard.accessory("spare", {0, 4, {0.1, 0.1, -2.5}});
   yard.accessory("pioneer", {0, 2, {-3, 0.35, -0.6}});
-  yard.accessory("toolbox", {0, 0, {0.85, 1, -1.25}});
-  yard.accessory("dec034", {turret, 3, {2, 0.4, 0.9}}, {}, Sides::BOTH);
+  yard.accessory("toolbox", {0, 6, {0.6, 0.3, 4}});
+  yard.accessory("dec034", {turret, 3, {1.0, 0.6, 0.6}}, {}, Sides::BOTH);
   yard.accessory("tow_cable", {0, 3, {3, 0.35, 0.2}});
   yard.accessory("dec017", {0, 0, {-0.85, 1, 2.3}});
   yard.accessory("crate", {0, 0, {0.75, 1, 2.3}});
@@ -109,7 +111,7 @@ Dict security_tank_b() {
             {{"length", 7.0},
              {"width", 2.8},
              {"height", 1.46},
-             {"front_upper", 66.0},
+             {"front_upper", 60.0},
              {"front_lower", 48.0},
              {"front_upper_share", 0.46},
              {"rear_upper", 0.0},
@@ -154,15 +156,16 @@ Dict security_tank_b() {
   yard.module(AZIMUTH_STABILIZER, {.gun = gun, .at = Vec3(-0.1, -0.1, 0.1)});
   yard.module(ELEVATION_STABILIZER, {.gun = gun, .at = Vec3(0.1, -0.1, 0.1)});
   yard.module(GUNNER);
-  yard.module(COMMANDER);
+  yard.module(COMMANDER, {.fields = {{"duties", 16.0}}});  // and works the radio
   yard.module(AMMO, {.gun = gun, .fields = rack({0.5, 0.5, 0.6}, 60, "AP")});
   yard.module(AMMO, {.gun = gun, .fields = rack({0.5, 0.5, 0.6}, 60, "HE")});
   yard.module(FUEL, {.fields = tank({0.4, 0.6, 0.9})});
+  yard.module(FUEL, {.at = Vec3(0.43, -0.38, -0.21), .fields = tank({0.35, 0.55, 1.4})});
   yard.module(POWER_MODULE);
   yard.module(EXTINGUISHER);
   yard.machine_gun(turret, 3, MG::COAX, gun);
-  yard.optic(2, 0, {-0.5, 0.8, -1.9});
-  yard.hatch("hatch_rectangular", 0, {-0.5, -1.75}, {{"width", 0.55}, {"length", 0.6}});
+  yard.optic(3, 0, {-0.05, 0.8, -2.2});
+  yard.hatch("hatch_rectangular", 0, {-0.55, -1.95}, {{"width", 0.55}, {"length", 0.6}});
   yard.hatch("cupola_modern", turret, {0.4, 0.3}, {{"width", 0.62}, {"length", 0.62}});
   yard.hatch("hatch_rectangular", turret, {-0.4, 0.3}, {{"width", 0.55}, {"length", 0.55}});
   yard.accessory("exhaust_box", {0, 3, {2, 0.45, 2.6}});
@@ -172,7 +175,7 @@ Dict security_tank_b() {
   yard.accessory("dec034", {0, 3, {2, 0.4, 1.2}});
   yard.accessory("dec017", {0, 0, {-0.85, 1, 2.2}});
   yard.accessory("spare_wheel", {0, 6, {0.5, 0.4, 5}});
-  yard.accessory("dec031", {0, 0, {0.7, 1, -1.6}});
+  yard.accessory("dec031", {0, 6, {-0.5, 0.3, 5}});
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.3, 0}}, {}, Sides::BOTH);
   yard.accessory("antenna", {0, 0, {-0.9, 1, 2.9}});
   yard.livery("CAM_C_005");

@@ -57,8 +57,7 @@ Dict fresh(const Dict& group, const Flank& flank, int slot) {
 
 double ground(const Dict& design) {
   double low = INF;
-  for (const Value& value : design.array("wheels").array(0)) {
-    const Dict wheel = value.dict();
+  for (const Dict& wheel : records(design.array("wheels").array(0))) {
     low = std::min(low, Design::wheel_center(design, 0, wheel).y - wheel.real("radius"));
   }
   return low - Tracks::ground_clearance(design.dict("running").real("belt_thickness"));

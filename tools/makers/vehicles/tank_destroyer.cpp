@@ -78,6 +78,7 @@ Dict support_tank_destroyer() {
     yard.module(AMMO, {.at = Vec3(1.16 * side, 0.02, 0.2), .fields = rack({0.5, 0.5, 0.76}, 14, "HE")});
     yard.module(FUEL, {.at = Vec3(1.16 * side, 0.02, 2.1), .fields = tank({0.5, 0.5, 1.3})});
   }
+  yard.module(FUEL, {.at = Vec3(0.14, -0.54, -0.38), .fields = tank({0.5, 0.7, 2.0})});
   yard.module(EXTINGUISHER);
   yard.optic(1, 0, {-0.6, 0.1, -2.4});
   yard.hatch("cupola_german", 0, {0.55, 0.2}, {{"width", 0.7}, {"length", 0.7}, {"height", 0.2}});
@@ -89,7 +90,7 @@ Dict support_tank_destroyer() {
   yard.accessory("pioneer", {0, 2, {-2, 0.1, 0.5}});
   yard.accessory("tow_cable", {0, 3, {2, 0.1, 0.5}});
   yard.accessory("dec047", {0, 6, {0, 0.1, 4}});
-  yard.accessory("dec053", {0, 0, {0.3, 1, -0.5}});
+  yard.accessory("dec053", {0, 0, {0.3, 1, -0.75}});
   yard.accessory("dec055", {0, 0, {-0.8, 0.4, 1.8}});
   yard.accessory("dec074", {0, 0, {0.2, 0.4, 2.5}});
   yard.skirts(0, {{"count", 5.0}, {"height", 0.5}, {"vertical", -0.42}});

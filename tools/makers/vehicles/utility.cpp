@@ -23,8 +23,8 @@ struct Utility {
               {"roof", 0.0},
               {"recess", 0.0},
               {"front_upper", 67.0},
-              {"front_lower", 60.0},
-              {"front_upper_share", 0.64},
+              {"front_lower", 51.0},
+              {"front_upper_share", 0.5},
               {"rear_upper", 0.0},
               {"rear_lower", 20.0}}) {
     yard.hull().remove("outline");
@@ -46,7 +46,7 @@ struct Utility {
                              {"drive_lift", 0.24},
                              {"idler_lift", 0.26},
                              {"end_gap", 0.5},
-                             {"rest", 0.27},
+                             {"rest", 0.42},
                              {"mount_y", 0.06},
                              {"track_style", 2.0},
                              {"gear", 6.5},
@@ -85,14 +85,19 @@ struct Utility {
     yard.module(CAROUSEL_LOADER,
                 {.gun = gun, .fields = mixed(10, {{"APFSDS", 5.0}, {"HEAT", 3.0}, {"HE", 2.0}})});
     yard.module(GUNNER, {.at = Vec3(-0.55, -0.02, 0.12)});
-    yard.module(COMMANDER, {.at = Vec3(0.55, -0.02, 0.12)});
-    yard.module(FUEL, {.at = Vec3(0.66, -0.19, -1.7), .fields = tank({0.6, 0.62, 0.9})});
+    yard.module(COMMANDER, {.at = Vec3(0.55, -0.02, 0.12), .fields = {{"duties", 16.0}}});  // and the radio
+    yard.module(AMMO, {.gun = gun, .at = Vec3(0.66, -0.19, -1.7), .fields = rack({0.6, 0.62, 0.9}, 9, "HE")});
     yard.module(FUEL, {.at = Vec3(-0.66, -0.27, -2.27), .fields = tank({0.6, 0.46, 0.36})});
+    for (const double side : {-1.0, 1.0}) {
+      yard.module(FUEL, {.at = Vec3(0.89 * side, -0.12, 1.6), .fields = tank({0.16, 0.7, 1.4})});
+      yard.module(FUEL, {.at = Vec3(0.68 * side, -0.12, 2.68), .fields = tank({0.25, 0.7, 0.5})});
+    }
+    yard.module(FUEL, {.at = Vec3(0.68, -0.12, -2.29), .fields = tank({0.7, 0.7, 0.25})});
     yard.module(POWER_MODULE, {.at = Vec3(-0.74, -0.2, -1.67)});
     yard.module(EXTINGUISHER);
     yard.machine_gun(turret, 3, MG::COAX, gun);
-    yard.optic(2, 0, {0, 0.7, -1.9});
-    yard.hatch("hatch_oval", 0, {0, -1.75}, {{"width", 0.55}, {"length", 0.55}});
+    yard.optic(3, 0, {-0.28, 0.7, -1.94});
+    yard.hatch("hatch_oval", 0, {0.25, -1.78}, {{"width", 0.55}, {"length", 0.55}});
     yard.hatch("cupola_soviet", turret, {0.48, 0.2},
                {{"width", 0.68}, {"length", 0.68}, {"height", 0.12}, {"bracket", 2.0}});
     yard.hatch("hatch_oval", turret, {-0.48, 0.15}, {{"width", 0.56}, {"length", 0.62}});
@@ -117,7 +122,7 @@ Dict utility_assault_tank() {
   yard.fender_load("toolbox", 0.6);
   yard.fender_load("dec030", 1.5);
   yard.accessory("drum", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
-  yard.accessory("dec023", {0, 6, {0, -0.15, 4}});
+  yard.accessory("dec023", {0, 7, {0, -0.4, 4}});
   yard.loose("dec025", turret, pose({0, 0.4, 1.5}, {}));
   yard.livery("CAM_S_004");
   return yard.design();
@@ -136,7 +141,7 @@ Dict utility_assault_tank_b() {
   yard.fender_load("dec028", -1.5);
   yard.fender_load("dec028", 0.3);
   yard.accessory("drum", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
-  yard.accessory("log", {0, 6, {0, -0.15, 4}});
+  yard.accessory("log", {0, 7, {0, -0.4, 4}});
   yard.loose("dec027", turret, pose({0.55, 0.25, 1.45}, {0, 90, 0}), Sides::BOTH);
   yard.livery("CAM_S_005");
   return yard.design();
@@ -151,11 +156,11 @@ Dict utility_assault_tank_bv() {
   yard.tiles(0, {0, 4, {0, 0.06, -2.75}}, {6, 6});
   yard.girdle(0, turret, 0.24, {22, 38, 52, 66, 80, 94});
   yard.girdle(0, turret, 0.46, {24, 40, 54, 68, 82, 96});
-  yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 0.55}}, {}, Sides::BOTH);
+  yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 0.8}}, {}, Sides::BOTH);
   yard.accessory("laser_rangefinder", {turret, 0, {-0.45, 1, -0.55}});
   yard.accessory("nv02", {turret, 0, {0.5, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
   yard.fender_load("dec028", 0.3);
-  yard.fender_load("dec028", 1.6);
+  yard.fender_load("dec028", 1.1);
   yard.accessory("drum", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
   yard.loose("dec027", turret, pose({0.55, 0.25, 1.45}, {0, 90, 0}), Sides::BOTH);
   yard.livery("CAM_S_006");
@@ -171,9 +176,9 @@ Dict bvm(std::string_view sight) {
   const int turret = tank.turret;
   yard.skirts(13, {{"height", 0.86}, {"thickness", 26.0}});
   yard.tiles(2, {0, 4, {0, 0.06, -2.75}}, {4, 4});
-  yard.girdle(2, turret, 0.36, {32, 62}, ERA::Layout::CHEVRON);
+  yard.girdle(2, turret, 0.42, {32, 62}, ERA::Layout::CHEVRON);
   yard.girdle(1, turret, 0.4, {88, 106});
-  yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 0.6}}, {}, Sides::BOTH);
+  yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 1.2}}, {}, Sides::BOTH);
   yard.accessory(sight, {turret, 0, {-0.45, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
   yard.accessory("laser_rangefinder", {turret, 0, {0.5, 1, -0.55}});
   yard.fender_load("dec037", 0.9);

@@ -105,9 +105,9 @@ void Yard::tracks(const Gear& gear) {
 
 void Yard::axles(int count, const Dict& axle, const Dict& wheel) {
   design_.set("road", RoadLayout::quick(hull(), count));
-  for (const Value& value : design_.dict("road").array("axles")) {
-    value.dict().merge(axle);
-    for (const Value& end : value.dict().array("wheels")) end.dict().merge(wheel);
+  for (Dict each : records(design_.dict("road"), "axles")) {
+    each.merge(axle);
+    for (Dict end : records(each, "wheels")) end.merge(wheel);
   }
 }
 

@@ -1,6 +1,7 @@
+#include "kit/photo.hpp"
+
 #include <SDL_image.h>
 
-#include "field/field.hpp"
 #include "kit/outputs.hpp"
 
 namespace tess {

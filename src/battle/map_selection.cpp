@@ -1,6 +1,6 @@
-#include "ui/shell/map_selection.hpp"
+#include "battle/map_selection.hpp"
 
-#include "engine/core/files.hpp"
+#include "battle/battle_ui.hpp"
 #include "engine/core/text.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
@@ -13,15 +13,6 @@ namespace {
 constexpr int LAYER = 8;
 constexpr double WIDTH = 900;
 constexpr Vec2 PICTURE{635, 378}, MINIMAP{244, 244};  // at least
-constexpr const char* MAP_IDS[] = {"town", "frontline", "city"};
-
-const BattleMaps::Entry& map_of(const OptionPicker& picker) {
-  return *BattleMaps::find(MAP_IDS[picker.selected()]);
-}
-
-TextureRef load_picture(const std::string& path) {
-  return Files::has_data(path) ? Texture::load(path, {}) : nullptr;
-}
 
 }  // namespace
 
@@ -58,7 +49,7 @@ void MapSelection::ready() {
 void MapSelection::add_header(Node& parent) {
   auto& header = UI::row(parent);
   std::vector<std::string> names;
-  for (const char* id : MAP_IDS) names.push_back(BattleMaps::find(id)->name);
+  for (const auto* map : open_) names.push_back(map->name);
   maps_ = &UI::options(header, names, 0, [this](int) { show_map(); });
   maps_->set_spoken_name("战场");
   maps_->set_minimum_size({184, 44});
@@ -86,29 +77,32 @@ void MapSelection::add_choices(Node& parent) {
   samples_ = &UI::options(row, names, vehicles_.empty() ? -1 : 0, {});
   samples_->set_spoken_name("车辆");
   samples_->set_minimum_size({184, 44});
-  const auto& sides = map_of(*maps_).sides;
-  sides_ = &UI::options(row, {sides.begin(), sides.end()}, 0, {});
+  sides_ = &UI::options(row, {"", ""}, 0, {});
   sides_->set_spoken_name("出生点");
   sides_->set_minimum_size({145, 44});
   UI::spacer(row);
-  UI::prominent(UI::button(row, "自由驾驶", [this] { drive(); })).set_disabled(vehicles_.empty());
+  UI::prominent(UI::button(row, "自由驾驶", [this] {
+    drive();
+  })).set_disabled(vehicles_.empty() || open_.empty());
 }
 
 void MapSelection::show_map() {
-  const BattleMaps::Entry& map = map_of(*maps_);
-  const TextureRef minimap = load_picture(map.minimap()), preview = load_picture(map.preview());
-  picture_.show(preview ? preview : minimap, map);
-  minimap_.show(minimap, map);
-  size_->set_text(Text::format("%s · %s", map.number, map.span));
+  if (open_.empty()) return;
+  const BattleMaps::Entry& map = *open_[maps_->selected()];
+  picture_.show(BattleUi::map_preview(map), map);
+  minimap_.show(BattleUi::minimap(map), map);
+  size_->set_text(*map.number ? Text::format("%s · %s", map.number, map.span) : map.name);
   objective_->set_text(Text::format("A点 · %s", map.field));
+  objective_->set_visible(*map.field);
   description_->set_text(map.description);
   description_->set_visible(!description_->text().empty());
   for (int side = 0; side < 2; ++side) sides_->set_entry_text(side, map.sides[side]);
+  sides_->set_visible(*map.sides[0]);
 }
 
 void MapSelection::drive() {
-  const int side = sides_->selected();
-  drive_requested.emit(vehicles_[samples_->selected()].design, side, map_of(*maps_).id);
+  const int side = sides_->visible() ? sides_->selected() : 0;
+  drive_requested.emit(vehicles_[samples_->selected()].design, side, open_[maps_->selected()]->id);
 }
 
 void MapSelection::late_input(InputEvent& event) {

@@ -1,10 +1,9 @@
-// Joining what a cut leaves to a closed mesh again.
+// Joining faces whose corners rounding has moved apart to one closed mesh.
 
-#include <algorithm>
+#include "vehicle/structure/armor.hpp"
+#include "vehicle/structure/free.hpp"
 
-#include "vehicle/structure/structure_cuts.hpp"
-
-namespace tess::StructureOperations {
+namespace tess::Free {
 
 namespace {
 
@@ -14,7 +13,7 @@ struct Uses {
   int face = 0;  // one of them
 };
 
-std::map<std::pair<int, int>, Uses> edge_uses(const Free::Mesh& mesh) {
+std::map<std::pair<int, int>, Uses> edge_uses(const Mesh& mesh) {
   std::map<std::pair<int, int>, Uses> edges;
   for (size_t face = 0; face < mesh.faces.size(); ++face) {
     const std::vector<int>& loop = mesh.faces[face].indices;
@@ -28,24 +27,8 @@ std::map<std::pair<int, int>, Uses> edge_uses(const Free::Mesh& mesh) {
   return edges;
 }
 
-// The length of the edges that don't have two faces on them, running opposite ways.
-double open_length(const Free::Mesh& mesh) {
-  double sum = 0;
-  for (const auto& [edge, uses] : edge_uses(mesh)) {
-    const int surplus = std::abs(uses.forward - 1) + std::abs(uses.backward - 1);
-    if (surplus > 0) sum += surplus * distance(mesh.vertices[edge.first], mesh.vertices[edge.second]);
-  }
-  return sum;
-}
-
-// A face whose corners lie in a line, but for rounding: its neighbours close without it.
-bool is_sliver(const Free::Shape& shape) {
-  constexpr double THIN = 0.00001;  // m
-  return length(area_vector(shape.points)) <= THIN * length(Box::of(shape.points).size());
-}
-
 // Moves corners that lie nearer than this to one place, whatever grid line runs between them.
-Free::Shapes drawn_together(Free::Shapes shapes) {
+Shapes drawn_together(Shapes shapes) {
   constexpr double NEAR = 0.0002;  // m
   std::map<std::array<std::int64_t, 3>, std::vector<Vec3>> places;
   const auto place_of = [&](const Vec3& point) {
@@ -61,14 +44,15 @@ Free::Shapes drawn_together(Free::Shapes shapes) {
     places[{cell[0], cell[1], cell[2]}].push_back(point);
     return point;
   };
-  for (Free::Shape& shape : shapes) {
+  for (Shape& shape : shapes) {
     for (Vec3& point : shape.points) point = place_of(point);
   }
   return shapes;
 }
 
 // Gives the gaps that are left, slits finer than a cut can fill, to the plates beside them.
-void fill_slits(Free::Mesh& mesh) {
+void fill_slits(Mesh& mesh) {
+  constexpr double SLIT = 0.00002;  // m²
   struct Way {
     int to, face;
   };
@@ -79,7 +63,7 @@ void fill_slits(Free::Mesh& mesh) {
     for (int i = 0; i < -missing; ++i) ways.insert({edge.first, {edge.second, uses.face}});
   }
   while (!ways.empty()) {
-    Free::Mesh::Loop slit{mesh.faces[ways.begin()->second.face], {}};
+    Mesh::Loop slit{mesh.faces[ways.begin()->second.face], {}};
     const int start = ways.begin()->first;
     int at = start;
     do {
@@ -90,36 +74,29 @@ void fill_slits(Free::Mesh& mesh) {
       ways.erase(way);
     } while (at != start);
     const std::vector<Vec3> polygon = mesh.polygon(slit);
-    const bool closes = at == start && area(polygon) < MIN_AREA;
-    if (closes && Free::normal(polygon) != Vec3(0.0)) mesh.faces.push_back(std::move(slit));
+    const bool closes = at == start && Armor::area_center(polygon, false).area < SLIT;
+    if (closes && normal(polygon) != Vec3(0.0)) mesh.faces.push_back(std::move(slit));
   }
 }
 
 }  // namespace
 
-Edit finish_cut(const Free::Mesh& before, Free::Shapes shapes, int next) {
-  constexpr double MAX_GAPS = 0.008;  // m of open edges that a cut may leave
-  std::erase_if(shapes, is_sliver);
-  Free::Mesh mesh = Free::pack(shapes, next);
-  if (open_length(mesh) > 0) {
-    Free::Mesh joined = Free::pack(drawn_together(shapes), next);
-    if (open_length(joined) < open_length(mesh)) mesh = std::move(joined);
-    fill_slits(mesh);
-    if (open_length(mesh) > open_length(before) + MAX_GAPS) {
-      return refused("加工边界未能完整接合。原车体已保留，可移动轮廓或略微调整尺寸。");
-    }
+double gaps(const Mesh& mesh) {
+  double sum = 0;
+  for (const auto& [edge, uses] : edge_uses(mesh)) {
+    const int surplus = std::abs(uses.forward - 1) + std::abs(uses.backward - 1);
+    if (surplus > 0) sum += surplus * distance(mesh.vertices[edge.first], mesh.vertices[edge.second]);
   }
-  const auto has_area = [&](const Free::Mesh::Loop& face) {
-    return !Free::fragments(mesh.polygon(face)).empty();
-  };
-  if (!std::ranges::all_of(mesh.faces, has_area)) {
-    return refused("加工会留下无效装甲面。原车体已保留，请缩小加工范围。");
-  }
-  return {std::move(mesh), {}};
+  return sum;
 }
 
-Edit if_storable(Edit result) {
-  return !result || Free::storable(result.mesh) ? result : refused(BROKEN);
+Mesh join(const Shapes& shapes, int next) {
+  Mesh mesh = pack(shapes, next);
+  if (gaps(mesh) == 0) return mesh;
+  Mesh drawn = pack(drawn_together(shapes), next);
+  if (gaps(drawn) < gaps(mesh)) mesh = std::move(drawn);
+  fill_slits(mesh);
+  return mesh;
 }
 
-}  // namespace tess::StructureOperations
+}  // namespace tess::Free

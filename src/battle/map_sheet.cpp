@@ -1,4 +1,4 @@
-#include "ui/shell/map_sheet.hpp"
+#include "battle/map_sheet.hpp"
 
 #include "engine/core/text.hpp"
 #include "ui/kit/skin.hpp"

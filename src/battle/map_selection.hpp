@@ -1,12 +1,12 @@
 #pragma once
 
-// A drive without opponents: the player chooses a battlefield, one of the game's own
-// vehicles and where to start. Whoever opened it frees it when it is dismissed.
+// A drive without opponents: the player chooses one of the battlefields that there are, one
+// of the game's own vehicles and where to start. Whoever opened it frees it when it is dismissed.
 
+#include "battle/map_sheet.hpp"
 #include "engine/ui/controls/label.hpp"
 #include "engine/ui/controls/picker.hpp"
 #include "engine/ui/controls/simple.hpp"
-#include "ui/shell/map_sheet.hpp"
 #include "vehicle/compiler/samples.hpp"
 
 namespace tess {
@@ -29,6 +29,7 @@ class MapSelection : public Node {
   void show_map();
   void drive();
 
+  const std::vector<const BattleMaps::Entry*> open_ = BattleMaps::open();
   std::vector<Samples::Entry> vehicles_;
   OptionPicker *maps_ = nullptr, *samples_ = nullptr, *sides_ = nullptr;
   struct Picture {

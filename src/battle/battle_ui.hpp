@@ -1,0 +1,52 @@
+#pragma once
+
+// What the screens around a battle have in common.
+
+#include "engine/ui/layer.hpp"
+#include "ui/kit/widgets.hpp"
+#include "ui/pages/battle_maps.hpp"
+
+namespace tess {
+
+struct Blueprint;
+namespace Samples {
+struct Entry;
+}
+
+namespace BattleUi {
+
+// The sides, as the player sees them. Who belongs to neither sees the blue and the red one.
+inline constexpr Color FRIEND = rgb(0x89bcdb), ENEMY = rgb(0xdf8c7f);
+
+// ---- Maps
+
+TextureRef map_preview(const BattleMaps::Entry& map);  // else its minimap; null without either
+TextureRef minimap(const BattleMaps::Entry& map);
+TextureRef preview_for_scene(std::string_view path);
+TextureRef backdrop();  // of the first map that has a picture
+
+// A picture behind all that is on the layer, darkened; without one the layer is dark.
+void cover(Layer& layer, double shade, TextureRef picture);
+
+// A picture and a few words about the map that is chosen in `choice`, whose entries are
+// `maps`; null stands for no particular one. Without descriptions it hides where there is
+// nothing to tell.
+void map_detail(Node& parent, OptionPicker& choice, std::vector<const BattleMaps::Entry*> maps,
+                bool show_description = false);
+
+// ---- Vehicles
+
+struct VehicleCard {
+  int slot = 0;                           // from 0
+  const Samples::Entry* entry = nullptr;  // null: nothing is chosen
+  const Blueprint* blueprint = nullptr;
+  TextureRef picture;
+  std::string state, action;  // what is the matter with it; the text of its button
+  bool enabled = true, highlighted = false;
+};
+Button& vehicle_card(Node& parent, const VehicleCard& card, UI::Action select);  // its button
+
+std::string time_text(double seconds);  // "09:59"; begun seconds count whole
+
+}  // namespace BattleUi
+}  // namespace tess

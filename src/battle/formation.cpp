@@ -1,0 +1,203 @@
+#include "battle/formation.hpp"
+
+#include <algorithm>
+#include <numeric>
+
+#include "engine/core/random.hpp"
+#include "engine/core/settings_file.hpp"
+#include "engine/core/text.hpp"
+#include "vehicle/compiler/blueprint_cache.hpp"
+#include "vehicle/crew/staffing.hpp"
+#include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double LEAST_EFFICIENCY = 0.05;  // below, nobody does that work
+
+std::string line_up_file() {
+  return Files::user("encounter_formation.cfg");
+}
+
+std::string pool_file() {
+  return Files::user("encounter_ai_pool.cfg");
+}
+
+// ---- Who may fight
+
+bool has_rounds(const Report& report, const Array& modules, int gun) {
+  return std::ranges::any_of(report.magazines, [&](const auto& magazine) {
+    const auto& [module, rounds] = magazine;
+    return !rounds.empty() && modules[std::size_t(module)].dict().whole("gun_id") == gun;
+  });
+}
+
+bool is_armed(const Report& report, const Dict& design) {
+  const Array modules = design.array("modules");
+  for (const Value& value : design.array("guns")) {
+    const Dict gun = value.dict();
+    const int id = int(gun.whole("id"));
+    if (Staffing::weapon_efficiency(report.roster, {}, id).gunner <= LEAST_EFFICIENCY) continue;
+    if (gun.has("mg") ? MG::stock(gun).left() > 0 : has_rounds(report, modules, id)) return true;
+  }
+  const DutyRates crew = Staffing::efficiency(report.roster);
+  return crew[int(Duty::HULL_GUNNER)] > LEAST_EFFICIENCY &&
+         std::ranges::any_of(modules, [](const Value& module) {
+           return module_kind(module.dict()) == ModuleKind::HULL_MG && module.dict().real("capacity") > 0;
+         });
+}
+
+std::string problem_of(const Blueprint& blueprint) {
+  if (!blueprint.errors.empty()) return blueprint.errors.front();
+  const Report& report = *blueprint.report;
+  if (report.usable_hatches == 0) return "该车辆不符合参战条件：至少需要安装一个乘员舱门。";
+  if (report.crew < 2) return "至少需要两名可用乘员。";
+  if (!report.driver_view || Staffing::efficiency(report.roster)[int(Duty::DRIVER)] <= LEAST_EFFICIENCY)
+    return "驾驶员缺少可用岗位或观察装置。";
+  if (report.power <= 0 || report.fuel <= 0) return "需要可用的动力和燃油。";
+  if (!is_armed(report, blueprint.design)) return "需要可用的武器、对应操作乘员和弹药。";
+  return {};
+}
+
+}  // namespace
+
+int EncounterPlan::Member::remaining() const {
+  return int(std::ranges::count_if(slots, [](auto& slot) { return slot.state != Slot::DESTROYED; }));
+}
+
+std::string_view slot_text(EncounterPlan::Slot state) {
+  constexpr std::string_view TEXTS[] = {"可出击", "正在使用", "已击毁", "准备出击"};
+  return TEXTS[int(state)];
+}
+
+Shared<PreparedVehicle> Formation::prepare(const Samples::Entry& entry) {
+  const std::string key = BlueprintCache::key(entry.design);
+  auto& known = compiled_[entry.id];
+  if (known && known->key == key && known->entry.name == entry.name) return known;
+  auto blueprint = std::make_shared<Blueprint>(BlueprintCache::prepare(entry.design, key));
+  std::string problem = problem_of(*blueprint);
+  known = std::make_shared<PreparedVehicle>(
+      PreparedVehicle{entry, std::move(blueprint), std::move(problem), key});
+  return known;
+}
+
+// ---- What is kept between runs
+
+Formation::LineUp Formation::load_slots(const std::vector<Samples::Entry>& catalogue) {
+  LineUp slots{};
+  if (const auto file = SettingsFile::load(line_up_file())) {
+    constexpr int REPLACED = -11, REPLACEMENT = -16;  // a vehicle of older versions
+    const Dict section = file.content.dict("formation");
+    for (int i = 0; i < SLOTS; ++i) {
+      slots[i] = int(section[std::to_string(i)].whole(0, -1'000'000, 1'000'000'000));
+      if (slots[i] == REPLACED) slots[i] = REPLACEMENT;
+    }
+    return slots;
+  }
+  int filled = 0;
+  for (const auto& entry : catalogue) {
+    if (filled == SLOTS) break;
+    if (prepare(entry)->problem.empty()) slots[filled++] = entry.id;
+  }
+  return slots;
+}
+
+FileError Formation::save_slots(const LineUp& slots) {
+  Dict section;
+  for (int i = 0; i < SLOTS; ++i) section.set(std::to_string(i), slots[i]);
+  return SettingsFile::save(line_up_file(), {{"formation", section}});
+}
+
+std::vector<int> Formation::load_ai_pool() {
+  std::vector<int> ids;
+  const auto file = SettingsFile::load(pool_file());
+  for (const Value& id : file.content.dict("pool").array("warehouse_slots"))
+    ids.push_back(int(id.whole(0, 0, 1'000'000'000)));
+  return ids;
+}
+
+FileError Formation::save_ai_pool(const std::vector<int>& ids) {
+  Array list;
+  for (const int id : ids) list.push(id);
+  return SettingsFile::save(pool_file(), {{"pool", Dict{{"warehouse_slots", list}}}});
+}
+
+// ---- The plan
+
+namespace {
+
+std::vector<int> shuffled(int first, int count, Random& random) {
+  std::vector<int> numbers(count);
+  std::iota(numbers.begin(), numbers.end(), first);
+  random.shuffle(numbers);
+  return numbers;
+}
+
+// A computer's crew: one vehicle, then others as far as there are any.
+Formation::Vehicles reserves_after(const Shared<PreparedVehicle>& first, const Formation::Vehicles& pool,
+                                   int sorties, Random& random) {
+  Formation::Vehicles others;
+  std::ranges::copy_if(pool, std::back_inserter(others),
+                       [&](const auto& vehicle) { return vehicle->entry.id != first->entry.id; });
+  random.shuffle(others);
+  Formation::Vehicles line_up{first};
+  for (int i = 0; i < sorties - 1; ++i)
+    line_up.push_back(others.empty() ? first : others[std::size_t(i) % others.size()]);
+  return line_up;
+}
+
+}  // namespace
+
+// The order of the draws is part of what a seed means.
+EncounterPlan Formation::plan(const Vehicles& line_up, const Vehicles& pool, std::uint32_t seed,
+                              bool free_for_all) {
+  Random random(seed);
+  const int count = free_for_all ? FFA_SIZE : 2 * TEAM_SIZE;
+  const std::vector<int> numbers = shuffled(1, count, random);
+  EncounterPlan plan{.seed = seed, .free_for_all = free_for_all};
+  plan.player_index = int(random.whole(0, count - 1));
+  Vehicles variety = pool;
+  random.shuffle(variety);
+  const std::vector<int> profiles[] = {shuffled(0, PROFILES, random), shuffled(0, PROFILES, random)};
+
+  std::size_t next = 0;
+  for (int i = 0; i < count; ++i) {
+    EncounterPlan::Member member;
+    member.number = numbers[i];
+    member.name = Text::format("玩家%02d", member.number);
+    member.team = free_for_all ? i : i / TEAM_SIZE;
+    member.spawn = free_for_all ? 0 : i % TEAM_SIZE;
+    member.player = i == plan.player_index;
+    member.profile = free_for_all ? profiles[0][i] : profiles[member.team][member.spawn];
+
+    Vehicles vehicles = line_up;
+    if (!member.player)
+      vehicles = reserves_after(variety[next++ % variety.size()], variety, free_for_all ? FFA_SORTIES : SLOTS,
+                                random);
+    else if (free_for_all)
+      vehicles.push_back(line_up.front());
+    for (auto& vehicle : vehicles) member.slots.push_back({std::move(vehicle)});
+    plan.roster.push_back(std::move(member));
+  }
+  return plan;
+}
+
+// ---- Texts
+
+std::string Formation::vehicle_text(const Samples::Entry& entry, const Blueprint* blueprint) {
+  const Dict gun = WeaponLayout::gun(entry.design, WeaponLayout::primary(entry.design));
+  std::string weapon = "未安装主要武器";
+  if (gun.has("mg"))
+    weapon = Text::format("机枪 %.1f mm", gun.real("size"));
+  else if (!gun.empty())
+    weapon = Text::format("%s %.0f mm", gun.has("auto") ? "机炮" : "主炮", gun.real("size"));
+
+  const Report* report = blueprint ? blueprint->report.get() : nullptr;
+  if (!report) return Text::format("%s · %.1f t", weapon, entry.summary.real("mass") / 1000);
+  return Text::format("%s · %.1f t\n乘员 %d · 估算 %.0f km/h", weapon, report->mass / 1000, report->crew,
+                      report->estimated_kph);
+}
+
+}  // namespace tess

@@ -1,0 +1,132 @@
+#include "battle/vehicle_lists.hpp"
+
+#include <algorithm>
+
+#include "audio/game_audio.hpp"
+#include "engine/core/text.hpp"
+#include "ui/kit/screen_root.hpp"
+#include "ui/kit/widgets.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr int LAYER = 6;
+constexpr double WIDTH = 740, SHADE = 0.89;
+constexpr double BAR = 42, MOST_HEIGHT = 510, MOST_SHARE = 0.72;  // of the list
+constexpr Vec2 PICTURE{128, 72};
+
+}  // namespace
+
+// ---- What both have
+
+Column& VehicleList::add_card(std::string_view title) {
+  auto& frame = UI::root(*this, LAYER);
+  UI::shade(frame, SHADE);
+  auto& card = UI::centered_card(frame, WIDTH);
+  auto& header = UI::row(card);
+  UI::label(header, title, 22);
+  UI::spacer(header);
+  UI::with_icon(UI::button(header, "返回", [this] { dismissed.emit(); }), "back");
+  return card;
+}
+
+Column& VehicleList::add_rows(Node& card) {
+  auto& list = UI::form_scroll(card, BAR);
+  list.set_minimum_size({0, std::min(MOST_HEIGHT, MOST_SHARE * UI::safe_rect().size().y)});
+  auto& rows = UI::column(list);
+  rows.set(Look::GAP, 8);
+  return rows;
+}
+
+VehicleList::Line VehicleList::add_line(Node& rows, const ListedVehicle& vehicle) {
+  auto& row = UI::row(UI::panel(rows));
+  row.set(Look::GAP, 14);
+  row.add<PictureBox>({}, vehicle.picture, Scaling::COVER).set_minimum_size(PICTURE);
+  auto& texts = UI::column(row);
+  texts.expand(true, false);
+  texts.set_fit(Fit::FILL, Fit::CENTER);
+  UI::label(texts, vehicle.entry.name, 17).set_ellipsis(true);
+  return {row, texts};
+}
+
+// ---- For the player
+
+VehiclePicker::VehiclePicker(const std::vector<ListedVehicle>& vehicles, int slot, int current)
+    : VehicleList(vehicles), slot_(slot), current_(current) {}
+
+void VehiclePicker::ready() {
+  auto& rows = add_rows(add_card(Text::format("更换载具  %02d", slot_ + 1)));
+  for (const auto& vehicle : vehicles_) {
+    const Line line = add_line(rows, vehicle);
+    UI::label(line.texts, vehicle.archived() ? "车辆仓库" : "游戏预设", 14, UI::MUTED);
+    auto& choose = UI::button(line.row, "选择", [this, id = vehicle.entry.id] { chosen.emit(id); });
+    choose.set_spoken_name(vehicle.entry.name);
+    choose.set_minimum_size({96, 44});
+    choose.set_fit(Fit::FILL, Fit::CENTER);
+    if (vehicle.entry.id != current_) continue;
+    UI::prominent(choose);
+    rows.above<Scroll>()->show(line.row);
+  }
+}
+
+// ---- For the computer
+
+AiPoolPicker::AiPoolPicker(const std::vector<ListedVehicle>& vehicles, Formation& formation,
+                           std::vector<int>& pool)
+    : VehicleList(vehicles), formation_(formation), pool_(pool) {}
+
+void AiPoolPicker::ready() {
+  auto& card = add_card("AI 车辆池");
+  UI::notice(card, "双方 AI 默认可使用游戏预设。勾选仓库车辆，将其加入随机出战和备车名单。");
+  feedback_ = &UI::notice(card, "", UI::WARN);
+  feedback_->set_visible(false);
+  if (std::ranges::none_of(vehicles_, &ListedVehicle::archived)) {
+    UI::notice(card, "车辆仓库为空。先在车间保存设计即可添加。", UI::TEXT);
+    return;
+  }
+  auto& rows = add_rows(card);
+  for (const auto& vehicle : vehicles_)
+    if (vehicle.archived()) add_vehicle(rows, vehicle);
+}
+
+void AiPoolPicker::add_vehicle(Node& rows, const ListedVehicle& vehicle) {
+  const int id = vehicle.entry.id;
+  const std::string problem = formation_.prepare(vehicle.entry)->problem;
+  const bool joined = std::ranges::count(pool_, id) > 0;
+  const Line line = add_line(rows, vehicle);
+  UI::notice(line.texts, problem.empty() ? "可供 AI 使用" : problem, problem.empty() ? UI::MUTED : UI::WARN);
+
+  auto& joins = line.row.add<Switch>({}, "加入 AI");
+  joins.set_spoken_name(vehicle.entry.name);
+  joins.set_minimum_size({0, 44});
+  joins.set_fit(Fit::FILL, Fit::CENTER);
+  joins.set_on(joined);
+  // One that may not fight can be taken out, but not put in.
+  joins.set_disabled(!problem.empty() && !joined);
+  joins.toggled.connect(this, [this, &joins, id, fit = problem.empty()](bool on) {
+    GameAudio::get().ui();
+    const bool saved = change(id, on);
+    if (!saved) joins.set_on(!on);
+    if (saved && !on && !fit) joins.set_disabled(true);
+  });
+}
+
+bool AiPoolPicker::change(int id, bool joins) {
+  std::vector<int> pool = pool_;
+  if (joins)
+    pool.push_back(id);
+  else
+    std::erase(pool, id);
+  const bool saved = Formation::save_ai_pool(pool) == FileError::NONE;
+  feedback_->set_visible(!saved);
+  if (!saved) {
+    feedback_->set_text("无法保存 AI 车辆池，请检查存档目录。");
+    return false;
+  }
+  pool_ = std::move(pool);
+  changed.emit();
+  return true;
+}
+
+}  // namespace tess

@@ -1,0 +1,72 @@
+#pragma once
+
+// The lists of vehicles that open over the screen before a battle.
+
+#include <functional>
+
+#include "battle/formation.hpp"
+#include "engine/render/texture.hpp"
+#include "engine/ui/controls/containers.hpp"
+#include "engine/ui/controls/label.hpp"
+
+namespace tess {
+
+// A vehicle that can be chosen: one of the game's own or one of the player's archive.
+struct ListedVehicle {
+  Samples::Entry entry;
+  TextureRef picture;  // null while there is none
+
+  bool archived() const { return entry.id > 0; }
+};
+
+// What both lists are: a card with a title and a way back over a darkened screen.
+class VehicleList : public Node {
+ public:
+  Signal<> dismissed;
+
+ protected:
+  explicit VehicleList(const std::vector<ListedVehicle>& vehicles) : vehicles_(vehicles) {}
+
+  Column& add_card(std::string_view title);
+  Column& add_rows(Node& card);
+  // Picture and name; what else is to be said goes into the column, buttons into the row.
+  struct Line {
+    Row& row;
+    Column& texts;
+  };
+  static Line add_line(Node& rows, const ListedVehicle& vehicle);
+
+  const std::vector<ListedVehicle>& vehicles_;
+};
+
+// Chooses the vehicle of one place in the line-up.
+class VehiclePicker : public VehicleList {
+ public:
+  VehiclePicker(const std::vector<ListedVehicle>& vehicles, int slot, int current);
+
+  Signal<int> chosen;  // its id
+
+ private:
+  void ready() override;
+
+  int slot_, current_;
+};
+
+// Chooses which vehicles of the archive the computer's crews may take too.
+class AiPoolPicker : public VehicleList {
+ public:
+  AiPoolPicker(const std::vector<ListedVehicle>& vehicles, Formation& formation, std::vector<int>& pool);
+
+  Signal<> changed;  // the pool is another one, and saved
+
+ private:
+  void ready() override;
+  void add_vehicle(Node& rows, const ListedVehicle& vehicle);
+  bool change(int id, bool joins);  // false when it cannot be saved; then nothing has changed
+
+  Formation& formation_;
+  std::vector<int>& pool_;
+  Label* feedback_ = nullptr;
+};
+
+}  // namespace tess
