@@ -138,6 +138,7 @@ void Deployment::add_footer(Node& parent) {
   if (!battles) UI::spacer(footer);
   auto& leads_on = battles ? UI::button(footer, "遭遇战", [this] { start(); }) : add_drive();
   UI::prominent(UI::with_icon(leads_on, "battle")).set_minimum_size({152, 44});
+  leads_on.grab_focus();
   if (battles) start_button_ = &leads_on;
 }
 

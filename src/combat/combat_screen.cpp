@@ -9,11 +9,18 @@
 #include "engine/audio/sound_system.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/scene/tree.hpp"
+#include "engine/ui/layer.hpp"
 #include "maps/proving_ground.hpp"
 #include "ui/pages/combat_layout_screen.hpp"
 #include "vehicle/model/smoke_art.hpp"
 
 namespace tess {
+
+namespace {
+
+constexpr int GLASS_LAYER = 1;  // what is looked through lies below all instruments
+
+}  // namespace
 
 CombatScreen::CombatScreen() = default;
 
@@ -46,6 +53,10 @@ void CombatScreen::entered() {
   if (!watch_only) {
     hud_ = &add(std::make_unique<Hud>(*this));
     told.connect(hud_, &Hud::say);
+    auto& glass = add<Layer>("Glass", GLASS_LAYER);
+    lookout.build(glass);
+    gun_sight.build(glass);
+    gun_sight.changed.connect(hud_, &Hud::refresh_soon);
   }
 
   vehicle_came.connect(this, [this](Vehicle& vehicle) {
@@ -71,6 +82,7 @@ void CombatScreen::entered() {
     audio_->set_driver(driven_.get());
     if (mobilized && !competitive && !driven_->wrecked()) voice.announce_readiness(true);
     driving.driver_changed();
+    ranging.forget();
     camera_->follow(*driven_, driven_->camera_length());
     reset_gestures();
     if (hud_) hud_->refresh_soon();
@@ -88,7 +100,10 @@ void CombatScreen::step(double seconds) {
 
 void CombatScreen::frame(double seconds) {
   impacts.flush_art();
+  gun_sight.frame(seconds);
+  lookout.frame();
   audio_->interior_mix = camera_->through_glass();
+  GameAudio::get().set_cabin(camera_->through_glass() && !overlays.is_open(Overlays::INSPECTION));
   if (hud_) hud_->update(seconds);
 }
 
@@ -125,6 +140,7 @@ void CombatScreen::notice(Notice notice) {
 void CombatScreen::reset_gestures() {
   camera_->clear_gesture();
   if (hud_) hud_->reset_gestures();
+  gun_sight.reset_gestures();
   driving.held = {};
 }
 
@@ -156,7 +172,8 @@ void CombatScreen::go_back() {
 
 void CombatScreen::begin_shutdown() {
   shutting_down = true;
-  camera_->set_scope(nullptr);
+  gun_sight.close();
+  lookout.leave();
   reset_gestures();
   impacts.clear();
   set_mode(Mode::DISABLED);

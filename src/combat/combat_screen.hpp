@@ -17,6 +17,9 @@
 #include "combat/impacts.hpp"
 #include "combat/orbit_camera.hpp"
 #include "combat/overlays.hpp"
+#include "combat/ranging.hpp"
+#include "combat/sight/gun_sight.hpp"
+#include "combat/sight/lookout.hpp"
 #include "effects/smoke_field.hpp"
 #include "ui/kit/hit_feedback.hpp"
 #include "ui/pages/screens.hpp"
@@ -44,8 +47,14 @@ class CombatScreen : public FieldScreen {
   bool on_battle_map() const { return map_side >= 0; }
   OrbitCamera& camera() const { return *camera_; }
   Vehicle* driven() const { return driven_.get(); }  // null: nobody drives
+  bool can_operate() const {                         // he may use the vehicle's devices
+    return driven_ && !driven_->operation_locked() && !overlays.is_open(Overlays::INSPECTION);
+  }
   Fleet fleet{*this};
   Driving driving{*this};
+  Ranging ranging{*this};
+  GunSight gun_sight{*this};
+  Lookout lookout{*this};
   Firing firing{*this};
   Overlays overlays;
   Hud* hud() const { return hud_; }  // null for who only looks on

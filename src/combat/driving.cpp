@@ -40,6 +40,7 @@ void Driving::step(double seconds) {
   if (!vehicle) return;
   auto& camera = screen_.camera();
   if (camera.free_look || camera.observing()) forget_prediction();
+  screen_.lookout.step();
   if (vehicle->operation_locked() || screen_.overlays.any()) return rest();
   if (screen_.scripted_driver) return;
 
@@ -55,7 +56,7 @@ void Driving::step(double seconds) {
   } else if (!camera.free_look) {
     camera.nudge_aim(nudge, seconds);
     if (const int gun = vehicle->gunnery.sight_weapon()) {
-      aim(gun);
+      aim(gun, seconds);
       predict(gun, seconds);
     }
   }
@@ -65,7 +66,7 @@ void Driving::step(double seconds) {
 
 // ---- Aim
 
-void Driving::aim(int gun) {
+void Driving::aim(int gun, double seconds) {
   auto& vehicle = *screen_.driven();
   auto& camera = screen_.camera();
   const Vec3 eye = camera.world_position(), along = camera.aim_direction();
@@ -75,7 +76,11 @@ void Driving::aim(int gun) {
   const double skipped = std::max(0.0, dot(along, muzzle->world_position() - eye) + 2);
   ray_.from = eye + along * skipped;
   ray_.to = ray_.from + along * (screen_.on_battle_map() ? SIGHT : RANGE_SIGHT);
-  vehicle.aim_target = World::current().cast(ray_, hit_) ? hit_.point : ray_.to;
+  if (!World::current().cast(ray_, hit_)) hit_ = {};
+  if (hit_ && screen_.smoke().transmission(eye, hit_.point) < SmokeField::DETECTION_LIMIT) hit_ = {};
+  vehicle.aim_target = hit_ ? hit_.point : ray_.to;
+  if (const auto laid = screen_.ranging.lay(gun, muzzle->world_position(), hit_, seconds))
+    vehicle.aim_target = laid;
 }
 
 void Driving::predict(int gun, double seconds) {
@@ -113,6 +118,8 @@ void Driving::toggle_free_look() {
   auto* vehicle = screen_.driven();
   if (!vehicle || screen_.overlays.is_open(Overlays::INSPECTION)) return;
   auto& camera = screen_.camera();
+  screen_.lookout.leave();
+  screen_.gun_sight.close();
   GameAudio::get().ui("choose");
   camera.toggle_free_look();
   vehicle->aim_target.reset();

@@ -38,7 +38,7 @@ class Driving {
 
  private:
   void rest();  // nobody touches the controls
-  void aim(int gun);
+  void aim(int gun, double seconds);
   void predict(int gun, double seconds);
   void fire_held();
 

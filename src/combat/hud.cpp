@@ -170,7 +170,7 @@ void Hud::update(double seconds) {
 
 bool Hud::sees(const Vec3& point) const {
   const auto& camera = screen_.camera();
-  return camera.in_view(point) &&
+  return camera.in_view(point) && screen_.gun_sight.shows(camera.to_screen(point)) &&
          screen_.smoke().transmission(camera.world_position(), point) >= SmokeField::DETECTION_LIMIT;
 }
 
@@ -196,13 +196,16 @@ void Hud::place_marks(const Vehicle& vehicle) {
 }
 
 void Hud::refresh(Vehicle& vehicle) {
-  instruments_->show(vehicle, "");
+  instruments_->show(vehicle, reticle_->visible() ? screen_.ranging.arc_status() : "");
   condition_->show(vehicle);
   feedback_->show_crew(Readouts::crew_changes(vehicle));
   if (buttons_->size().y > 0) condition_->keep_above(buttons_->usual_top() - GAP);
   buttons_->refresh();
   if (!screen_.competitive) screen_.fleet.refresh_tags();
   const auto* weapon = vehicle.gunnery.current_weapon();
+  const auto& measured = screen_.ranging.sample();
+  reticle_->make_room(screen_.gun_sight.is_open());
+  reticle_->show_range(measured ? Text::format("%d m", measured->readout) : "");
   reticle_->show_loading(weapon ? 1 - weapon->load_progress : 1);
 }
 

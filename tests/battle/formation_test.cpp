@@ -103,6 +103,18 @@ TEST(Formation, TellsWhyAVehicleMayNotFight) {
     std::function<void(const Dict&)> make;
   };
   const Fault faults[] = {
+      {"至少需要两名可用乘员。",
+       [](const Dict& design) {
+         keep_modules(design, [](ModuleKind kind) {
+           return kind != ModuleKind::COMMANDER && kind != ModuleKind::GUNNER && kind != ModuleKind::LOADER &&
+                  kind != ModuleKind::RADIO_OPERATOR;
+         });
+       }},
+      {"驾驶员缺少可用岗位或观察装置。", [](const Dict& design) { design.array("optics").clear(); }},
+      {"缺少油箱。",  // what keeps it from driving at all comes first
+       [](const Dict& design) {
+         keep_modules(design, [](ModuleKind kind) { return kind != ModuleKind::FUEL; });
+       }},
       {"该车辆不符合参战条件：至少需要安装一个乘员舱门。",
        [](const Dict& design) { design.array("hatches").clear(); }},
       {"需要可用的武器、对应操作乘员和弹药。",

@@ -25,11 +25,13 @@ class Keys : public testing::Test {
       if (order.key == KeyCode::NONE) continue;
       screen.ordered.clear();
       auto& camera = screen.camera();
+      screen.lookout.leave();
+      if (camera.free_look) camera.toggle_free_look();
       camera.heading = 1;
-      const bool looked = camera.free_look;
       stage.key(order.key);
       if (camera.heading != 1) screen.ordered += "behind ";
-      if (camera.free_look != looked) screen.ordered += "look ";
+      if (camera.free_look) screen.ordered += "look ";
+      if (camera.observing()) screen.ordered += "window ";
       all += screen.ordered;
     }
     return all;
@@ -40,7 +42,7 @@ class Keys : public testing::Test {
   int left = 0;
 };
 
-const std::string EVERYTHING = "fire mg salvo ammo weapon engine look anew behind auto reload ";
+const std::string EVERYTHING = "fire window mg salvo ammo weapon engine look anew behind optic auto reload ";
 
 TEST_F(Keys, WorkUntilSomethingLiesOverTheBattle) {
   EXPECT_EQ(press_all(), EVERYTHING);

@@ -1,34 +1,8 @@
-#include "range/test_range.hpp"
-
-#include <gtest/gtest.h>
-
-#include "engine/scene/tree.hpp"
 #include "maps/proving_ground.hpp"
-#include "vehicle/compiler/compiler.hpp"
+#include "range/visit.hpp"
 
 namespace tess {
 namespace {
-
-class Visit {
- public:
-  Visit() {
-    const auto sample = std::ranges::find(Samples::SAMPLES, "offensive_tank", &Samples::Sample::stem);
-    source = *Samples::read(sample->id);
-    auto made = std::make_unique<TestRange>();
-    made->blueprint = std::make_shared<Blueprint>(Compiler::compile(source.design));
-    range = &tree.top().add(std::move(made));
-    range->told.connect([this](const std::string& line) { last_line = line; });
-  }
-  void run(double seconds) {
-    for (double t = 0; t < seconds; t += SceneTree::STEP) tree.frame(SceneTree::STEP);
-  }
-  void press(KeyCode key, bool pressed) { tree.deliver(key_event(key, pressed)); }
-
-  SceneTree tree;
-  Samples::Entry source;
-  TestRange* range = nullptr;
-  std::string last_line;
-};
 
 TEST(TestRange, AShotHitsWhereTheMarkerIs) {
   Visit visit;

@@ -32,7 +32,7 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --hover WHAT          leaves the mouse there
   --hold WHAT           presses the mouse and keeps it down
   --wheel WHAT          one notch down
-  --key Escape          Enter, Tab, Space, Up, Down, Left, Right, Backspace or a letter
+  --key Escape          Enter, Tab, Space, Up, Down, Left, Right, Backspace, F1 ... F12 or a letter
   --down W              holds a key down, until
   --up W
   --type TEXT
@@ -60,6 +60,8 @@ KeyCode key(const std::string& name) {
       {"Space", KeyCode::SPACE},   {"Up", KeyCode::UP},       {"Down", KeyCode::DOWN},
       {"Left", KeyCode::LEFT},     {"Right", KeyCode::RIGHT}, {"Backspace", KeyCode::BACKSPACE}};
   if (const auto known = KEYS.find(name); known != KEYS.end()) return known->second;
+  if (name.size() > 1 && name[0] == 'F')
+    return KeyCode(int(KeyCode::F1) + int(Text::to_whole(name.substr(1)).value_or(1)) - 1);
   const char letter = name.size() == 1 ? char(name[0] | 0x20) : '\0';
   return letter >= 'a' && letter <= 'z' ? KeyCode(int(KeyCode::A) + letter - 'a') : KeyCode::NONE;
 }

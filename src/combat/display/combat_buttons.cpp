@@ -40,6 +40,11 @@ CombatButtons::CombatButtons(CombatScreen& screen, bool touch) : screen_(screen)
   engine_ = &action("engine", "关闭发动机", "", [](auto& battle) { battle.driving.toggle_engine(); });
   free_view_ =
       &action("free_view", "自由视角", "battle", [](auto& battle) { battle.driving.toggle_free_look(); });
+  scope_ = &action("scope", "火炮瞄准镜", "", [](auto& battle) { battle.gun_sight.toggle(); });
+  measure_ = &action("measure", "测距", "range", [](auto& battle) { battle.ranging.measure(); });
+  measure_->set_tooltip("主动测距（F3）");
+  arc_ = &action("arc", "直射", "", [](auto& battle) { battle.ranging.toggle_high_arc(); });
+  arc_->set_tooltip("切换榴弹炮直射与曲射（F4）");
   rounds_ = &picker("ammo", [this](int index) { screen_.firing.choose_round(kinds_[index]); });
   rounds_->set_name("Ammunition");
   guns_ = &picker("gun", [this](int index) { screen_.firing.choose_gun(gun_ids_[index]); });
@@ -148,6 +153,7 @@ void CombatButtons::refresh() {
   free_view_->set_text(screen_.camera().free_look ? "返回瞄准" : "自由视角");
   refresh_guns(locked);
   refresh_rounds(locked);
+  refresh_sights(locked);
 
   machine_gun_->set_visible(touch_ && vehicle->gunnery.has_machine_gun());
   if (!machine_gun_->visible()) return;
@@ -177,6 +183,27 @@ void CombatButtons::refresh_guns(bool locked) {
   fire_->set_text(weapon && weapon->automatic() ? "按住开火" : "开火");
   group_->set_visible(touch_ && screen_.firing.has_group());
   group_->set_text(Text::format("齐射 %d", screen_.firing.group()));
+}
+
+void CombatButtons::refresh_sights(bool locked) {
+  const GunSight& sight = screen_.gun_sight;
+  scope_->set_visible(touch_);
+  scope_->set_disabled(locked);
+  scope_->set_text(sight.is_open() ? Text::format("%.1f×", sight.magnification()) : "火炮瞄准镜");
+  scope_->set_tooltip(sight.is_open() ? "退出火炮瞄准镜" : "进入火炮瞄准镜");
+  scope_->set_icon(sight.is_open() ? UI::icon("battle") : nullptr);
+  if (sight.is_open())
+    scope_->set(Look::BOX, UI::rail_style(rgb(0x5d4626), UI::ACCENT));
+  else
+    scope_->clear(Look::BOX);
+
+  const Ranging& ranging = screen_.ranging;
+  measure_->set_visible(touch_ && ranging.can_measure());
+  const auto& sample = ranging.sample();
+  measure_->set_text(sample ? Text::format("%s %d m", sample->laser ? "激光" : "光学", sample->readout)
+                            : "测距");
+  arc_->set_visible(touch_ && !locked && ranging.has_high_arc());
+  arc_->set_text(screen_.driven()->gunnery.high_arc(screen_.driven()->gunnery.active_gun) ? "曲射" : "直射");
 }
 
 void CombatButtons::refresh_rounds(bool locked) {

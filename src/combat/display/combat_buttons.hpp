@@ -39,6 +39,7 @@ class CombatButtons : public Control {
   void add_fire();
   void refresh_guns(bool locked);
   void refresh_rounds(bool locked);
+  void refresh_sights(bool locked);
 
   CombatScreen& screen_;
   const bool touch_;
@@ -46,7 +47,8 @@ class CombatButtons : public Control {
 
   Stick* stick_ = nullptr;
   TouchAction *fire_ = nullptr, *group_ = nullptr, *machine_gun_ = nullptr, *brake_ = nullptr,
-              *engine_ = nullptr, *free_view_ = nullptr;
+              *engine_ = nullptr, *free_view_ = nullptr, *scope_ = nullptr, *measure_ = nullptr,
+              *arc_ = nullptr;
   OptionPicker *rounds_ = nullptr, *guns_ = nullptr;
   std::vector<RoundKind> kinds_;  // as offered by the pickers
   std::vector<int> gun_ids_;

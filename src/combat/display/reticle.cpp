@@ -30,7 +30,16 @@ void Reticle::show_loading(double progress) {
   loading_.set_value(progress);
 }
 
+void Reticle::make_room(bool for_sight) {
+  if (std::exchange(in_sight_, for_sight) == for_sight) return;
+  range_.set_position(for_sight ? Vec2(82, 28) : Vec2(24, 36));
+  const double bar = for_sight ? 95 : 36;
+  loading_.place({0, 0, 0, 0}, {-35, bar, 35, bar + 4});
+  redraw();
+}
+
 void Reticle::draw(Canvas& canvas) {
+  if (in_sight_) return;
   const auto cross = [&](const Color& color, double width) {
     for (const Vec2& along : {Vec2(1, 0), Vec2(0, 1), Vec2(-1, 0), Vec2(0, -1)})
       canvas.line(along * INNER, along * OUTER, color, width);

@@ -16,10 +16,12 @@ class Reticle : public Control {
 
   void show_range(const std::string& text);  // beside it; empty: nothing
   void show_loading(double progress);        // 0 … 1; 1: loaded, nothing is shown
+  void make_room(bool for_sight);            // an open gun sight has a larger mark of its own
 
  private:
   void draw(Canvas& canvas) override;
 
+  bool in_sight_ = false;
   Label& range_;
   ProgressBar& loading_;
 };

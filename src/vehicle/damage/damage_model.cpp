@@ -10,6 +10,7 @@ DamageModel::DamageModel(VehicleBody& body, ArmorShell& armor, VehicleModel& mod
     : body_(body), armor_(armor), model_(model) {
   add_modules();
   add_guns();
+  add_lookouts();
   add_fittings();
   add_running_gear();
   add_road_gear();

@@ -72,6 +72,7 @@ class DamageModel {
   HitZone& add(HitZone zone);
   void add_modules();
   void add_guns();
+  void add_lookouts();  // vision devices, sights, rangefinders, hatches
   void add_running_gear();
   void add_road_gear();
   void add_fittings();

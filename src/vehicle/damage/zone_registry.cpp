@@ -6,6 +6,8 @@
 #include "vehicle/damage/damage_model.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
+#include "vehicle/outside/addon_catalog.hpp"
+#include "vehicle/weapons/observation.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -171,6 +173,48 @@ void DamageModel::add_guns() {
            .label = label + "安装座",
            .anchor = station->mg_mount,
            .bounds = station->mg_mount->bounds()});
+    }
+  }
+}
+
+void DamageModel::add_lookouts() {
+  for (const auto& [index, device] : model_.roof.devices) {
+    // Rounds meet its glass and frame as armour; fragments look for the whole of it.
+    const Observation::Device& kind = Observation::DEVICES[device.model.kind];
+    HitZone& zone = zones.emplace_back(HitZone{.key = {PartKind::OPTIC, index},
+                                               .kind = "optics",
+                                               .label = std::string(kind.name),
+                                               .anchor = device.model.root,
+                                               .bounds = Box::around({0, 0.18, 0}, kind.size * 1.5),
+                                               .carrier = device.host,
+                                               .durability = 0.62,
+                                               .screening = 0.12});
+    optics_[index] = &zone;
+  }
+  const auto add_instrument = [&](PartKind part, int index, const Accessories::Instrument& device) {
+    add({.key = {part, index},
+         .kind = name_of(part),
+         .label = std::string(Addons::spec(device.kind)->name),
+         .anchor = device.root,
+         .bounds = device.bounds,
+         .carrier = device.host});
+  };
+  for (const auto& [index, device] : model_.accessories.rangefinders)
+    add_instrument(PartKind::RANGEFINDER, index, device);
+  for (const auto& [index, device] : model_.accessories.sights)
+    add_instrument(PartKind::SIGHT_DEVICE, index, device);
+
+  for (const auto& [id, station] : model_.roof.hatches) {
+    const Dict& hatch = station.art.part;
+    for (const auto& [key, part] : station.parts) {
+      fittings_[key] = &zones.emplace_back(
+          HitZone{.key = key,
+                  .kind = name_of(key.kind),
+                  .label = station.art.root->name(),
+                  .anchor = part.anchor,
+                  .bounds = part.bounds,
+                  .host = station.host,
+                  .slack = std::max(hatch.real("width"), hatch.real("length"))});  // open covers reach far
     }
   }
 }

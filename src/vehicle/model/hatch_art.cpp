@@ -177,6 +177,11 @@ Station build(Node3D& root, const Hatch::Fitting& fitting, const MaterialRef& pa
   return Builder(root, fitting, paint, hardware).build();
 }
 
+const Station::Cover* Station::cover(int number) const {
+  const auto found = std::ranges::find(covers, number, [](const Cover& one) { return one.shape.number; });
+  return found == covers.end() ? nullptr : &*found;
+}
+
 void Station::move_cover(int number, double open) {
   for (Cover& cover : covers) {
     if (cover.shape.number != number) continue;

@@ -15,7 +15,8 @@ struct Station {
     Hatch::Cover shape;
     Handle<Node3D> hinge;
     Handle<MeshNode> plate;
-    double open = 0;  // 0 … 1
+    double open = 0;      // 0 … 1
+    bool opened = false;  // as it was ordered; it may still be on its way
   };
 
   Dict part;  // the hatch record
@@ -24,6 +25,7 @@ struct Station {
   std::vector<Cover> covers;
   std::optional<Observation::DeviceModel> optic;  // a cupola's windows or periscope
 
+  const Cover* cover(int number) const;  // null when there is none
   void move_cover(int number, double open);
 };
 

@@ -124,7 +124,7 @@ struct Builder {
 
   void add_periscope() {
     const Vec3 size = device.size;
-    const bool turns = model.kind == 6 || model.kind == 7, low = model.kind == 3;
+    const bool turns = Observation::turns(model.kind), low = model.kind == 3;
     Node3D& root = *model.root;
     auto& head = root.add<Node3D>("Optical head");
     model.head = head;

@@ -99,7 +99,7 @@ void ReactiveTiles::draw() {
       std::string name = "tiles";
       for (const int number : alike) name += ":" + std::to_string(number);
       ShellLight::share(body_->context(), batch, name);
-      if (list == READY) displays_.push_back({.source = batch, .host = alike[0], .gun = alike[3]});
+      displays_.push_back({.source = batch, .host = alike[0], .gun = alike[3], .spent = list == SPENT});
     }
     group.batches[SPENT]->instances->set_drawn(0);
   }
@@ -164,7 +164,7 @@ void ReactiveTiles::show_inside(bool shown, Shown which) {
   for (Display& display : displays_) {
     if (!display.source) continue;
     display.source->set_visible(!shown);
-    const bool wanted = shown && (which == Shown::ALL || (which == Shown::TURRETS) == (display.host != 0));
+    const bool wanted = shown && !display.spent && (which == Shown::ALL || (which == Shown::TURRETS) == (display.host != 0));
     if (wanted && !display.twin) {
       std::unique_ptr<Drawable> twin;
       if (const auto* batch = dynamic_cast<const BatchNode*>(display.source.get())) {

@@ -46,6 +46,7 @@ class ReactiveTiles {
   struct Display {
     Handle<Drawable> source, twin;
     int host = 0, gun = 0;
+    bool spent = false;  // only hidden
   };
   std::vector<Display> displays_;
 };

@@ -12,6 +12,8 @@ namespace {
 
 constexpr double COVER_SECONDS = 0.72;
 constexpr double WINDOW_OPEN = 1.82;  // rad, of a vision window's lid
+constexpr double MAST_RISE = 0.32;    // m
+constexpr double MAST_SECONDS = 0.22;
 
 // A mesh that stops rounds where its node stands.
 ArmorSurface face_of(Node3D& anchor, std::vector<Vec3> triangles, std::vector<Vec3> normals, int host,
@@ -32,19 +34,19 @@ ArmorSurface face_of(Node3D& anchor, std::span<const Vec3> solid, int host, doub
   return face_of(anchor, std::move(surface.positions), std::move(surface.normals), host, mm);
 }
 
-PartKey key_of(const Hatch::ArmorPiece& piece, int id) {
+PartKey key_of(const Hatch::ArmorPiece& piece, int hatch) {
   using enum Hatch::ArmorPiece::Kind;
   switch (piece.kind) {
     case FRAME:
-      return {PartKind::HATCH_FRAME, id, -1};
+      return {PartKind::HATCH_FRAME, hatch, -1};
     case COVER:
-      return {PartKind::HATCH_LEAF, id, piece.number};
+      return {PartKind::HATCH_LEAF, hatch, piece.number};
     case BRACKET:
-      return {PartKind::CUPOLA_BRACKET, id, -1};
+      return {PartKind::CUPOLA_BRACKET, hatch, -1};
     case SHIELD:
-      return {PartKind::CUPOLA_SHIELD, id, piece.number};
+      return {PartKind::CUPOLA_SHIELD, hatch, piece.number};
     default:
-      return {PartKind::CUPOLA, id, -1};
+      return {PartKind::CUPOLA, hatch, -1};
   }
 }
 
@@ -111,13 +113,14 @@ void RoofFittings::add_hatch(const ModelParts& parts, int host, const Hatch::Fit
     if (record.dict("mg").whole("cupola_id") == id)
       station.riders.push_back({gun.id, gun.outer.mount->pose()});
   }
+  if (station.art.optic) devices.emplace(CUPOLA_OPTICS + id, Device{host, *station.art.optic});
   if (!parts.solid) return;
   add_armor(parts, fitting, station);
   add_contacts(parts, fitting, station);
   station.contacts.follow(parts.body);
 }
 
-void RoofFittings::add_armor(const ModelParts& parts, const Hatch::Fitting& fitting, const Station& station) {
+void RoofFittings::add_armor(const ModelParts& parts, const Hatch::Fitting& fitting, Station& station) {
   const int id = int(fitting.part.whole("id"));
   for (const Hatch::ArmorPiece& piece : Hatch::armor(fitting)) {
     Node3D* anchor =
@@ -126,6 +129,7 @@ void RoofFittings::add_armor(const ModelParts& parts, const Hatch::Fitting& fitt
       anchor = station.art.covers.at(piece.number).hinge.get();
     ArmorSurface face = face_of(*anchor, piece.triangles, station.host, piece.mm);
     face.fitting = key_of(piece, id);
+    station.parts.try_emplace(*face.fitting, *anchor, face.bounds);  // the first of several counts
     face.key = written(*face.fitting);
     face.label = Hatch::name_of(fitting.part);
     if (piece.kind == Hatch::ArmorPiece::Kind::WINDOW) face.optic = CUPOLA_OPTICS + id;
@@ -168,6 +172,24 @@ void RoofFittings::add_contacts(const ModelParts& parts, const Hatch::Fitting& f
 
 // ---- Moving
 
+bool RoofFittings::operate_device(int index) {
+  const auto found = devices.find(index);
+  if (found == devices.end()) return false;
+  Device& device = found->second;
+  if (device.model.cover) {
+    device.open = !device.open;
+    device.model.cover->set_tilt(device.open ? degrees(WINDOW_OPEN) : 0);
+    return true;
+  }
+  if (device.model.kind != Observation::MAST || !device.model.head) return false;
+  device.raised = !device.raised;
+  Node3D& head = *device.model.head;
+  device.moving.stop();
+  device.moving = Tween(head).glide(head, &Node3D::position, &Node3D::set_position,
+                                    Vec3(0, device.raised ? MAST_RISE : 0, 0), MAST_SECONDS);
+  return true;
+}
+
 void RoofFittings::operate_hatch(int id, int cover, bool open, bool animate) {
   const auto found = hatches.find(id);
   if (found == hatches.end()) return;
@@ -175,6 +197,7 @@ void RoofFittings::operate_hatch(int id, int cover, bool open, bool animate) {
   const auto moved = std::ranges::find(station.art.covers, cover, [](auto& one) { return one.shape.number; });
   if (moved == station.art.covers.end()) return;
   station.moving[cover].stop();
+  moved->opened = open;
   if (open) body_->inside(station.host).set_visible(true);
   auto show = [this, &station, cover](double opening) {
     station.art.move_cover(cover, opening);

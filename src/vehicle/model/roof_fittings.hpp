@@ -18,6 +18,7 @@ class RoofFittings {
     int host = 0;
     Observation::DeviceModel model;
     bool open = true, raised = false;
+    Tween moving;  // its head
   };
   struct Station {
     int host = 0;
@@ -30,15 +31,21 @@ class RoofFittings {
       Transform rest;  // of its mount
     };
     std::vector<Rider> riders;  // machine guns on a cupola
+    struct Part {
+      Handle<Node3D> anchor;
+      Box bounds;  // in its space
+    };
+    std::map<PartKey, Part> parts;  // that can be damaged
   };
 
   static constexpr int CUPOLA_OPTICS = 1'000'000;  // plus a cupola's id: the number of its windows
 
   void build(const ModelParts& parts, const std::map<int, MaterialRef>& paints);  // by host
 
-  std::map<int, Device> devices;   // by their place in the design's `optics`
+  std::map<int, Device> devices;   // by their place in the design's `optics`; windows of cupolas too
   std::map<int, Station> hatches;  // by id
 
+  bool operate_device(int index);  // opens or closes a lid, raises or sinks a mast; false: it has neither
   void operate_hatch(int id, int cover, bool open, bool animate = true);
   void rotate_cupola(int id, double degrees);
   void follow_host(int host);  // it has turned
@@ -47,7 +54,7 @@ class RoofFittings {
  private:
   void add_device(const ModelParts& parts, int index, const Dict& part);
   void add_hatch(const ModelParts& parts, int host, const Hatch::Fitting& fitting, const MaterialRef& paint);
-  static void add_armor(const ModelParts& parts, const Hatch::Fitting& fitting, const Station& station);
+  static void add_armor(const ModelParts& parts, const Hatch::Fitting& fitting, Station& station);
   static void add_contacts(const ModelParts& parts, const Hatch::Fitting& fitting, Station& station);
 
   VehicleBody* body_ = nullptr;

@@ -121,7 +121,7 @@ class Gunnery {
   int fire_linked(bool automatic_only = false);  // guns that fired; `automatic_only`: the trigger is held
   int fire_group(bool automatic_only = false);
 
-  // ---- Rangefinders
+  // ---- How fast guns move
 
   double coordination() const;                                      // how well the commander leads
   double aim_rate(int drive, double by_hand, double driven) const;  // °/s that a drive gives now

@@ -29,7 +29,9 @@ Vehicle::Vehicle(const Blueprint& blueprint)
       gunnery({*this, *this, model, body, report, condition, plant, spent, damage_rng, *this}),
       damage(
           {*this, body, armor, model, report, condition, electrics, plant, gunnery, spent, damage_rng, *this},
-          combat_id) {
+          combat_id),
+      optics({*this, model, body, condition, crew_change, gunnery}),
+      hatches({*this, model.roof, body, condition}) {
   set_mass(report.mass);
   set_center(report.center);
   set_damping(0.045, 1.5);
@@ -93,8 +95,8 @@ std::string Vehicle::operation_fault() const {
 
 std::string Vehicle::combat_status() const {
   if (wrecked()) return damage.destruction_label();
-  const bool mobile = condition.rates[int(Duty::DRIVER)] > 0.05 && plant.can_start() &&
-                      plant.transmission_health() > 0 &&
+  const bool mobile = optics.driver_sees() && condition.rates[int(Duty::DRIVER)] > 0.05 &&
+                      plant.can_start() && plant.transmission_health() > 0 &&
                       (tracks ? tracks->can_drive(condition) : road->can_drive(condition));
   const bool armed =
       std::ranges::any_of(gunnery.states,
@@ -118,8 +120,8 @@ bool Vehicle::electrical_online() const {
   return !wrecked() && (electrics.reserve > 0.0001 || generator_online());
 }
 
-double Vehicle::hatch_opening(int) const {
-  return 1;
+double Vehicle::hatch_opening(int cupola) const {
+  return hatches.opening(cupola);
 }
 
 bool Vehicle::has_lanes(int gun) const {
@@ -226,10 +228,11 @@ void Vehicle::step(double seconds) {
   const double speed = -dot(linear_velocity(), world().basis[2]);
   speed_kph = speed * 3.6;
   plant.update_ignition(seconds);
-  const DriveOrder order{.controls = controls,
-                         .ability = condition.rates[int(Duty::DRIVER)] * gunnery.coordination(),
-                         .braking = braking,
-                         .locked = operation_locked()};
+  const DriveOrder order{
+      .controls = controls,
+      .ability = optics.driver_sees() ? condition.rates[int(Duty::DRIVER)] * gunnery.coordination() : 0,
+      .braking = braking,
+      .locked = operation_locked()};
   if (road) {
     road->step(*this, order, plant, condition, burning, ground_wetness, seconds);
   } else {

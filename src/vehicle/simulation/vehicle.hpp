@@ -20,6 +20,8 @@
 #include "vehicle/compiler/blueprint.hpp"
 #include "vehicle/crew/crew_change.hpp"
 #include "vehicle/simulation/damage_control.hpp"
+#include "vehicle/simulation/hatches.hpp"
+#include "vehicle/simulation/optics.hpp"
 #include "vehicle/simulation/road_motion.hpp"
 #include "vehicle/simulation/track_drive.hpp"
 
@@ -67,6 +69,8 @@ class Vehicle : public RigidBody,
   Gunnery gunnery;
   DamageControl damage;
   CrewChange crew_change;
+  Optics optics;
+  Hatches hatches;
 
   double speed_kph = 0;  // forward
   bool wrecked() const { return damage.wrecked; }

@@ -36,6 +36,10 @@ inline constexpr std::array<Device, 8> DEVICES{{
 constexpr bool is_cupola(int kind) {
   return kind == 4 || kind == 5;
 }
+inline constexpr int MAST = 7;  // a periscope that can be raised
+constexpr bool turns(int kind) {
+  return kind == 6 || kind == MAST;
+}
 
 Duty role(int kind);  // DRIVER or COMMANDER: who looks through it
 bool eligible(int kind, const MountFrame& frame);

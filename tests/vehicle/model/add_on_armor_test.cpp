@@ -159,6 +159,34 @@ TEST(AddOnArmor, RebuildsOnlyThePanelThatSomebodyWorksOn) {
   EXPECT_FALSE(model.exchange_panels(edited)) << "a plain plate is no panel";
 }
 
+TEST(AddOnArmor, ShowsTilesWhereTheyStandWhenTheArmourIsHidden) {
+  Subject subject(sample("utility_assault_tank_bv"));
+  ReactiveTiles& tiles = subject.model.add_on.tiles;
+  const auto seen = [&](std::string_view name) {
+    std::vector<Transform> places;
+    for (const BatchNode* node : subject.body.below<BatchNode>()) {
+      for (int i = 0; node->name().starts_with(name) && node->visible() && i < node->instances->drawn(); ++i)
+        places.push_back(node->relative_to(subject.body) * node->instances->pose(i));
+    }
+    return places;
+  };
+  const auto outside = seen("Reactive tiles");
+  ASSERT_EQ(outside.size(), 60u);
+  tiles.show_inside(true);
+  EXPECT_EQ(seen("Reactive tiles").size(), 0u);
+  const auto inside = seen("ERA internal view");
+  ASSERT_EQ(inside.size(), outside.size());
+  for (const Transform& place : outside) {
+    EXPECT_TRUE(std::ranges::any_of(
+        inside, [&](const Transform& other) { return distance(place.origin, other.origin) < 1e-5; }));
+  }
+  tiles.show_inside(true, ReactiveTiles::Shown::TURRETS);
+  EXPECT_EQ(seen("ERA internal view").size(), 24u);
+  tiles.show_inside(false);
+  EXPECT_EQ(seen("ERA internal view").size(), 0u);
+  EXPECT_EQ(seen("Reactive tiles").size(), outside.size());
+}
+
 // Every tile that is drawn stands in its place, in its own paint.
 TEST(AddOnArmor, DrawsAnyNumberOfTilesInTwoBatches) {
   constexpr int MANY = 300;
