@@ -15,6 +15,7 @@ namespace tess {
 namespace {
 
 constexpr double REFRESH_SECONDS = 0.1;
+constexpr double GAP = 8;  // between the cards at the right and the buttons
 
 Color surface() {
   return UI::BACK.with_alpha(Preferences::live.hud_opacity);
@@ -198,6 +199,7 @@ void Hud::refresh(Vehicle& vehicle) {
   instruments_->show(vehicle, reticle_->visible() ? screen_.ranging.arc_status() : "");
   condition_->show(vehicle);
   feedback_->show_crew(Readouts::crew_changes(vehicle));
+  if (buttons_->size().y > 0) condition_->keep_above(buttons_->usual_top() - GAP);
   buttons_->refresh();
   if (!screen_.competitive) screen_.fleet.refresh_tags();
   const auto* weapon = vehicle.gunnery.current_weapon();

@@ -122,6 +122,11 @@ bool CombatButtons::covers_any(const Vec2& at) const {
   });
 }
 
+double CombatButtons::usual_top() const {
+  const double scale = Window::current()->content_scale();
+  return screen_rect().low.y + CombatLayout::bounds({}, touch_ ? "arc" : "free_view", size(), scale).low.y;
+}
+
 // ---- Hands
 
 void CombatButtons::step(double) {

@@ -23,6 +23,7 @@ class CombatButtons : public Control {
   void place_all();                       // where the player wants them now
   void reset();                           // every finger lets go
   bool covers_any(const Vec2& at) const;  // of those to be seen
+  double usual_top() const;               // on the screen, of those at the right
 
   OptionPicker& rounds() { return *rounds_; }
   OptionPicker& guns() { return *guns_; }

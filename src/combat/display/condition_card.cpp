@@ -60,6 +60,11 @@ void ConditionCard::show_details(bool shown) {
   unfolded.emit();
 }
 
+void ConditionCard::keep_above(double height) {
+  const double others = minimum_height(size().x) - map_->own_minimum_size().y;
+  map_->fit_height(height - screen_rect().low.y - others);
+}
+
 void ConditionCard::show(Vehicle& vehicle) {
   map_->show(vehicle);
   crew_->set_text(Readouts::crew(vehicle));

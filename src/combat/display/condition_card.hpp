@@ -13,6 +13,7 @@ class ConditionCard : public Panel {
   explicit ConditionCard(const Color& surface);
 
   void show(Vehicle& vehicle);
+  void keep_above(double height);  // on the screen: there the buttons begin
 
   Signal<> unfolded;  // it wants to be shown anew
 

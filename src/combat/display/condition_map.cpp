@@ -11,7 +11,7 @@ const Color HEALTH_COLORS[4] = {rgb(0xb2ceb1), rgb(0xf1cf76), rgb(0xff9964), rgb
 
 namespace {
 
-constexpr double WIDTH = 196, COMPACT_HEIGHT = 114, HEIGHT = 190;
+constexpr double WIDTH = 196, COMPACT_HEIGHT = 114, HEIGHT = 190, LEAST_HEIGHT = 76;
 constexpr double BARREL = 1.65;  // m of it that are shown
 constexpr Color PAPER = rgb(0x181b1e), GRID = rgb(0x262b2d), SPENT = rgb(0x79837d), RING = rgb(0x192420);
 constexpr Color HULL{0.2, 0.3, 0.25, 0.6}, TURRET{0.28, 0.36, 0.31, 0.46};
@@ -93,8 +93,12 @@ ConditionMap::ConditionMap() {
 
 void ConditionMap::set_compact(bool compact) {
   compact_ = compact;
-  set_minimum_size({WIDTH, compact ? COMPACT_HEIGHT : HEIGHT});
+  fit_height(INF);
   redraw();
+}
+
+void ConditionMap::fit_height(double room) {
+  set_minimum_size({WIDTH, clamp(room, LEAST_HEIGHT, compact_ ? COMPACT_HEIGHT : HEIGHT)});
 }
 
 void ConditionMap::show(Vehicle& vehicle) {

@@ -19,7 +19,7 @@ class ConditionMap : public Control {
 
   void show(Vehicle& vehicle);     // as it is now
   void set_compact(bool compact);  // only what matters most
-  bool compact() const { return compact_; }
+  void fit_height(double room);    // as high as it wants to be, or as there is room
 
  private:
   using Outline = std::vector<Vec2>;  // x, z of the host's space
