@@ -8,6 +8,5 @@
 namespace tess::Showroom {
 
 void add_crew(VehicleBody& body);
-void add_road_wheels(VehicleBody& body);  // of vehicles without tracks
 
 }  // namespace tess::Showroom

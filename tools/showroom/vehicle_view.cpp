@@ -20,7 +20,6 @@ VehicleModel& show_vehicle(Node& parent, const Blueprint& blueprint, VehicleLook
   body.set_name("Vehicle");
   body.set_position({0, blueprint.report->spawn - 0.03, 0});
   VehicleModel& model = VehicleModel::dress(body, body.armor, nullptr, blueprint.report->magazines);
-  Showroom::add_road_wheels(body);
   if (look == VehicleLook::WHOLE) {
     ShellLight::bake_now(body);
     return model;
