@@ -174,7 +174,7 @@ void RoadMotion::step(RigidBody& body, const DriveOrder& order, PowerPlant& plan
   for (std::size_t i = 0; i < wheels.size(); ++i) {
     Wheel& wheel = wheels[i];
     move(body, wheel, health_of(condition, wheel), drive,
-         wheel.suspension == RoadLayout::BEAM ? fractions_[i ^ 1] * wheel.stroke : 0);
+         wheel.suspension == RoadLayout::BEAM ? fractions_[i ^ 1] : 0);
     wetness += wheel.wetness / double(wheels.size());
   }
   if (!contacts.empty()) {
@@ -212,10 +212,10 @@ void RoadMotion::move(RigidBody& body, Wheel& wheel, const Health& health, const
     const double raw = found->extension;
     length = clamp(raw, shortest, droop);
     double compression = std::max(0.0, rest - length);
-    if (wheel.suspension == RoadLayout::BEAM && compression > 0)
-      compression =
-          std::max(0.0, compression + clamp(other - compression, -0.3 * stroke, 0.3 * stroke) * 0.12);
     wheel.compression = compression;
+    if (wheel.suspension == RoadLayout::BEAM && compression > 0)
+      compression = std::max(
+          0.0, compression + clamp(other * stroke - compression, -0.3 * stroke, 0.3 * stroke) * 0.12);
     double rate = Contact::road_rate(share, wheel.stroke, rest, shortest,
                                      wheel.stiffness * lerp(0.45, 1, health.spring));
     const double damping = Contact::damping_for(rate, share, wheel.damping * lerp(0.39, 1, health.spring));

@@ -33,6 +33,8 @@ std::vector<int> SmokeControl::launchers(const Vehicle& vehicle) const {
   std::vector<int> ids;
   for (const auto& [id, launcher] : vehicle.model.accessories.smoke_launchers)
     if (group_of(launcher) == group) ids.push_back(id);
+  // As they were mounted: the first fires first.
+  std::ranges::sort(ids, {}, [&](int id) { return find(vehicle, id)->accessory; });
   return ids;
 }
 
