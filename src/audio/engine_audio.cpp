@@ -81,16 +81,16 @@ void EngineAudio::move_into_cabin(bool inside) {
 
 void EngineAudio::change_phase(const EngineState& engine) {
   switch (engine.phase) {
-    case EngineState::Phase::OFF:
+    case EnginePhase::OFF:
       return cue_.stop();
-    case EngineState::Phase::STARTING:
+    case EnginePhase::STARTING:
       return cue("start", -7);
-    case EngineState::Phase::SPOOLING:
+    case EnginePhase::SPOOLING:
       return spec_.turbine ? cue("spool", -8) : void();
-    case EngineState::Phase::SHUTTING_DOWN:
-    case EngineState::Phase::FAULT:
+    case EnginePhase::SHUTTING_DOWN:
+    case EnginePhase::FAULT:
       return engine.rpm > 0.17 * marks_[0] ? cue("stop", -9) : cue_.stop();
-    case EngineState::Phase::DECELERATING:
+    case EnginePhase::DECELERATING:
       if (!spec_.turbine || run_down_pause_ > 0) return;
       run_down_pause_ = RUN_DOWN_PAUSE;
       return cue("decel", -16);
@@ -116,7 +116,7 @@ void EngineAudio::blend(const EngineState& engine, double seconds) {
   const double base = spec_.turbine ? 0.48 + 0.32 * engine.load : 0.4 + 0.36 * engine.load;
   const double spinning = smoothstep(idle * (spec_.turbine ? 0.17 : 0.22), idle * 0.88, rpm);
   double gain = base * spinning * (in_cabin_ ? 1 : nearness_ * FAR_GAIN);
-  if (engine.phase == EngineState::Phase::SPOOLING) gain *= 0.7;
+  if (engine.phase == EnginePhase::SPOOLING) gain *= 0.7;
 
   const double wear = clamp(1 - engine.condition, 0, 1);
   const double wobble = wear > 0.24 ? 1 + std::sin(0.033 * double(Clock::milliseconds())) * wear * 0.035 : 1;

@@ -34,7 +34,7 @@ class EngineAudio : public Node3D {
   FadingLoop fault_;
   SoundPlayer& cue_;
 
-  EngineState::Phase last_phase_ = EngineState::Phase::OFF;
+  EnginePhase last_phase_ = EnginePhase::OFF;
   bool in_cabin_ = false;
   double run_down_pause_ = 0;  // s until it may be heard running down again
   double nearness_ = 0;        // 0 … 1, fades it in and out at the edge of its reach

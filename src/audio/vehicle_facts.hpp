@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "engine/scene/node3d.hpp"
+#include "vehicle/design/engine_phase.hpp"
 
 namespace tess {
 
@@ -22,19 +23,7 @@ struct EngineSpec {
 };
 
 struct EngineState {
-  enum class Phase {  // in the vehicle's own order
-    OFF,
-    STARTING,
-    SPOOLING,
-    IDLE,
-    DRIVE,
-    HIGH_LOAD,
-    DECELERATING,
-    SHUTTING_DOWN,
-    FAULT,
-  };
-
-  Phase phase = Phase::OFF;
+  EnginePhase phase = EnginePhase::OFF;
   double rpm = 0;
   double load = 0;       // 0 … 1
   double condition = 1;  // 0 … 1: health times what it still delivers

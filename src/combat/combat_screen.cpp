@@ -6,7 +6,6 @@
 #include "combat/vehicle_effects.hpp"
 #include "combat/vehicle_sounds.hpp"
 #include "effects/effects.hpp"
-#include "engine/audio/sound_system.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/scene/tree.hpp"
 #include "engine/ui/layer.hpp"
@@ -47,7 +46,6 @@ void CombatScreen::entered() {
   marks_ = &add<ImpactMarks>("Impact marks");
   camera_ = &add<OrbitCamera>("Camera");
   camera_->make_current();
-  SoundSystem::get().set_listener(camera_);
   audio_ = &add<RangeAudio>("RangeAudio");
   smoke_ = &add<SmokeField>("Smoke field", Smoke::canister_mesh());
   smoke_->smoke_event.connect(this, [this](const SmokeEvent& event) {

@@ -27,6 +27,11 @@ void CrewWork::toggle(BattleWork::Mode mode) {
   }
 }
 
+void CrewWork::toggle_hatches() {
+  if (screen_.can_operate() && !screen_.send_driver_action("hatch"))
+    screen_.tell(screen_.driven()->hatches.toggle_all());
+}
+
 void CrewWork::fire_smoke() {
   if (busy() || screen_.driven()->model.accessories.smoke_launchers.empty() ||
       screen_.send_driver_action("smoke"))

@@ -13,6 +13,7 @@ class CrewWork {
   explicit CrewWork(CombatScreen& screen) : screen_(screen) {}
 
   void toggle(BattleWork::Mode mode);  // begins it, or gives it up
+  void toggle_hatches();               // all of them
   void fire_smoke();
   void next_smoke_group();
 

@@ -25,6 +25,7 @@ constexpr Order ORDERS[] = {
     {E,     "",                 [](Screen& s) { s.driving.toggle_engine(); }, "发动机"},
     {F,     "",                 [](Screen& s) { s.work.toggle(BattleWork::REPAIR); }, "维修"},
     {K,     "",                 [](Screen& s) { s.work.toggle(BattleWork::EXTINGUISH); }, "灭火"},
+    {Q,     "舱门开关",          [](Screen& s) { s.work.toggle_hatches(); }},
     {L,     "发射烟雾",          [](Screen& s) { s.work.fire_smoke(); }, "烟雾"},
     {P,     "",                 [](Screen& s) { s.work.next_smoke_group(); }},
     {V,     "",                 [](Screen& s) { s.driving.toggle_free_look(); }, "自由视角"},

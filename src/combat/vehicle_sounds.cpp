@@ -45,7 +45,7 @@ RunningSpec running_of(const Vehicle& vehicle) {
 
 EngineState engine_now(const Vehicle& vehicle) {
   const PowerPlant& plant = vehicle.plant;
-  return {.phase = EngineState::Phase(plant.phase),
+  return {.phase = plant.phase,
           .rpm = plant.rpm,
           .load = plant.load,
           .condition = plant.condition * plant.output};

@@ -147,7 +147,7 @@ TEST_F(RangeAudioTest, FourFiresBurnAtOnce) {
 
 struct DrivingTest : RangeAudioTest {
   Node3D& tank = tree.add<Node3D>("Tank");
-  EngineState engine{.phase = EngineState::Phase::DRIVE, .rpm = 1800, .load = 0.5};
+  EngineState engine{.phase = EnginePhase::DRIVE, .rpm = 1800, .load = 0.5};
   RunningState running{.mass = 10000, .engine_running = true, .has_drive = true};
   VehicleFacts facts{.engine_now = [&] { return engine; },
                      .running_now = [&](RunningState& now) { now = running; }};
@@ -179,7 +179,7 @@ TEST_F(DrivingTest, EnginesBlendTheirSpeedsWithinTheirReach) {
 
   audio.set_driver(nullptr);
   tank.set_position({50, 0, 0});
-  engine.phase = EngineState::Phase::SHUTTING_DOWN;
+  engine.phase = EnginePhase::SHUTTING_DOWN;
   pass(0.4);
   EXPECT_FALSE(part("mid").playing());
   EXPECT_FALSE(part("Cue").playing()) << "it stopped out of reach";
@@ -191,14 +191,14 @@ TEST_F(DrivingTest, TurbinesRunDownOnceInAWhile) {
   engine.rpm = 6400;
   audio.attach(tank, facts, true);
   pass(0.1);
-  engine.phase = EngineState::Phase::DECELERATING;
+  engine.phase = EnginePhase::DECELERATING;
   pass(0.1);
   EXPECT_EQ(part("Cue").clip(), Sounds::engine("turbine_compact", "decel"));
   part("Cue").stop();
   for (const bool heard : {false, true}) {
-    engine.phase = EngineState::Phase::DRIVE;
+    engine.phase = EnginePhase::DRIVE;
     pass(0.1);
-    engine.phase = EngineState::Phase::DECELERATING;
+    engine.phase = EnginePhase::DECELERATING;
     pass(0.1);
     EXPECT_EQ(part("Cue").playing(), heard);
     pass(2);

@@ -43,7 +43,7 @@ class Keys : public testing::Test {
 };
 
 const std::string EVERYTHING =
-    "fire window mg salvo ammo weapon engine work work look anew behind optic auto reload ";
+    "fire window mg salvo ammo weapon engine work work hatch look anew behind optic auto reload ";
 
 TEST_F(Keys, WorkUntilSomethingLiesOverTheBattle) {
   EXPECT_EQ(press_all(), EVERYTHING);

@@ -32,7 +32,7 @@ struct Mover {
   void drive(double seconds) {
     node.set_position(node.position() + FORWARD * speed * seconds);
     const double goal = speed < 0.1 ? 730 : 1300 + 170 * std::fmod(speed, 4.5) * 1.6;
-    if (engine.phase >= EngineState::Phase::IDLE) engine.rpm += (goal - engine.rpm) * ease(5, seconds);
+    if (engine.phase >= EnginePhase::IDLE) engine.rpm += (goal - engine.rpm) * ease(5, seconds);
     engine.load = speed < 0.1 ? 0 : load;
   }
   RunningState running() const {
@@ -87,7 +87,7 @@ struct Play {
     Preferences::apply_audio();
     sound.set_listener(&camera);
     for (Mover* mover : {&own, &other}) {
-      mover->engine = {.phase = EngineState::Phase::IDLE, .rpm = 730};
+      mover->engine = {.phase = EnginePhase::IDLE, .rpm = 730};
       VehicleFacts facts;
       facts.running.sides = {{.x = -1.3}, {.x = 1.3}};
       for (auto& side : facts.running.sides) side.ends = {{0.32, &mover->node}, {0.32, &mover->node}};

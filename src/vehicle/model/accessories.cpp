@@ -1,5 +1,7 @@
 #include "vehicle/model/accessories.hpp"
 
+#include "engine/render/camera.hpp"
+#include "engine/render/scene_view.hpp"
 #include "vehicle/design/decor.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/accessory_art.hpp"
@@ -186,7 +188,10 @@ class Accessories::Builder {
     } else {
       swaying = DecorationArt::build(art, kind, part, size, parts_.solid != nullptr);
     }
-    Aerial aerial{.root = &art, .length = size.y, .strength = part.real("antenna_strength", 1)};
+    Aerial aerial;
+    aerial.root = &art;
+    aerial.length = size.y;
+    aerial.strength = part.real("antenna_strength", 1);
     if (kind == "antenna") {
       aerial.length = part.real("length", 1.28);
       swaying.push_back(AccessoryArt::mast(art, aerial.length).material);
@@ -241,6 +246,12 @@ class Accessories::Builder {
 void Accessories::build(const ModelParts& parts, std::deque<WeaponStation>& weapons,
                         const MaterialRef& coat) {
   Builder(*this, parts, weapons, coat).add_everything();
+}
+
+void Accessories::sway(double seconds) {
+  const Camera* camera = SceneView::main().camera();
+  const Vec3 eye = camera ? camera->world_position() : Vec3(0.0);
+  for (Aerial& aerial : aerials) aerial.sway(camera ? &eye : nullptr, seconds);
 }
 
 void Accessories::follow_host(const VehicleBody& body, int host) {

@@ -7,6 +7,7 @@
 #include <map>
 
 #include "vehicle/body/moving_contacts.hpp"
+#include "vehicle/model/aerial.hpp"
 #include "vehicle/model/smoke_art.hpp"
 #include "vehicle/model/weapon_station.hpp"
 
@@ -43,14 +44,8 @@ class Accessories {
   };
   std::map<int, Instrument> rangefinders, sights;
 
-  // A flexible mast, or a flag.
-  struct Aerial {
-    Handle<Node3D> root;
-    std::vector<MaterialRef> materials;
-    double length = 0, strength = 1;
-    bool banner = false;
-  };
-  std::vector<Aerial> aerials;
+  std::vector<Aerial> aerials;  // in battle
+  void sway(double seconds);
 
   void follow_host(const VehicleBody& body, int host);
   std::vector<Collider*> take_contacts(int host);

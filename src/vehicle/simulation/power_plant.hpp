@@ -8,22 +8,10 @@
 
 #include "engine/scene/signal.hpp"
 #include "vehicle/compiler/blueprint.hpp"
+#include "vehicle/design/engine_phase.hpp"
 #include "vehicle/simulation/condition.hpp"
 
 namespace tess {
-
-// The numbers travel in messages.
-enum class EnginePhase {
-  OFF,
-  STARTING,
-  SPOOLING,
-  IDLE,
-  DRIVE,
-  HIGH_LOAD,
-  DECELERATING,
-  SHUTTING_DOWN,
-  FAULT
-};
 
 class PowerPlant {
  public:

@@ -244,6 +244,7 @@ void Vehicle::step(double seconds) {
   }
   smoke.tick(*this, seconds);
   gunnery.operate(aim_target, seconds);
+  model.accessories.sway(seconds);
   model.add_on.panels.swing(linear_velocity(), dot(angular_velocity(), world().basis[1]), seconds);
 
   const std::vector<int> burning = damage.burning();
