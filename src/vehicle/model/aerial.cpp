@@ -49,7 +49,9 @@ void Aerial::sway(const Vec3* camera, double seconds) {
   const Vec2 old = bend_;
   bend_ = shortened(target + swing * decay, length * 0.14 * response);
   rate_ = ((momentum * c - off * s) * frequency - swing * damping) * decay;
-  if (target == Vec2(0.0) && dot(bend_, bend_) < 3e-7 && dot(rate_, rate_) < 4e-5) bend_ = rate_ = Vec2(0.0);
+  // The speed that it remembers fades without ever ending.
+  const bool still = dot(target, target) < 1e-12 && dot(bend_, bend_) < 3e-7 && dot(rate_, rate_) < 4e-5;
+  if (still) bend_ = rate_ = Vec2(0.0);
   if (bend_ == old) return;
   for (const MaterialRef& material : materials) material->set("bend", bend_);
 }
