@@ -47,9 +47,11 @@ void DetailDrawer::set_expanded(bool open, bool animate) {
     return;
   }
   const double from = openness_, seconds = std::max(0.04, 0.18 * std::abs(goal - from));
-  swing_ = tween(*this)
-               .run(seconds, [this, from, goal](double t) { set_openness(lerp(from, goal, t)); }, Ease::SINE_IN_OUT)
-               .then([this] { panel_.set_visible(expanded_); });
+  swing_ =
+      tween(*this)
+          .run(
+              seconds, [this, from, goal](double t) { set_openness(lerp(from, goal, t)); }, Ease::SINE_IN_OUT)
+          .then([this] { panel_.set_visible(expanded_); });
 }
 
 void DetailDrawer::DrawerHandle::draw(Canvas& canvas) {
@@ -58,8 +60,9 @@ void DetailDrawer::DrawerHandle::draw(Canvas& canvas) {
   canvas.box(bar, UI::style(hovered() ? UI::SEAM : UI::PANEL, UI::SEAM, 4));
   const double way = expanded ? 1 : -1;
   const Vec2 center = bar.center();
-  canvas.polyline(std::array{center + Vec2(-3 * way, -5), center + Vec2(2 * way, 0), center + Vec2(-3 * way, 5)},
-                  UI::ACCENT, 1.8);
+  canvas.polyline(
+      std::array{center + Vec2(-3 * way, -5), center + Vec2(2 * way, 0), center + Vec2(-3 * way, 5)},
+      UI::ACCENT, 1.8);
 }
 
 }  // namespace tess

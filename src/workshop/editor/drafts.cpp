@@ -36,14 +36,15 @@ void Drafts::refresh_title() {
 
 void Drafts::rename_vehicle() {
   if (rename_dialog_) rename_dialog_->cancel();
-  rename_dialog_ = &UI::vehicle_name_dialog(editor_.overlay_layer(), name(), [this](const std::string& chosen) {
-    editor_.design.make_dict("warehouse").set("name", chosen);
-    editor_.history.remember();
-    refresh_title();
-    editor_.production.amend(
-        [&](Dict design) { design.set("warehouse", editor_.design["warehouse"].copy()); });
-    editor_.message(Text::format("当前设计已改名为「%s」。保存后将生成同名存档。", chosen));
-  });
+  rename_dialog_ =
+      &UI::vehicle_name_dialog(editor_.overlay_layer(), name(), [this](const std::string& chosen) {
+        editor_.design.make_dict("warehouse").set("name", chosen);
+        editor_.history.remember();
+        refresh_title();
+        editor_.production.amend(
+            [&](Dict design) { design.set("warehouse", editor_.design["warehouse"].copy()); });
+        editor_.message(Text::format("当前设计已改名为「%s」。保存后将生成同名存档。", chosen));
+      });
 }
 
 // ---- Saving
@@ -61,10 +62,10 @@ void Drafts::save(bool as_copy, const std::string& requested_name) {
   const std::optional<Library::Entry> stored = error == FileError::NONE ? Library::read(id) : std::nullopt;
   if (!stored) {
     GameAudio::get().ui("error");
-    return editor_.message(error == FileError::INVALID ? "当前方案的参数超出可保存范围。请检查结构或部件尺寸。"
-                           : error == FileError::NONE
-                               ? "已写入设计，但当前参数超出可读取范围。请检查结构或部件尺寸。"
-                               : Text::format("保存失败（%d）。", int(error)));
+    return editor_.message(
+        error == FileError::INVALID ? "当前方案的参数超出可保存范围。请检查结构或部件尺寸。"
+        : error == FileError::NONE ? "已写入设计，但当前参数超出可读取范围。请检查结构或部件尺寸。"
+                                   : Text::format("保存失败（%d）。", int(error)));
   }
 
   const Value record = stored->design["warehouse"];
@@ -75,16 +76,17 @@ void Drafts::save(bool as_copy, const std::string& requested_name) {
   refresh_title();
   if (editor_.thumbnails) editor_.thumbnails->request(*stored);
   GameAudio::get().ui("save");
-  editor_.message(Text::format(fresh && previous ? "「%s」已存为独立车辆。" : "「%s」已保存到车辆仓库。", caption));
+  editor_.message(
+      Text::format(fresh && previous ? "「%s」已存为独立车辆。" : "「%s」已保存到车辆仓库。", caption));
 }
 
 void Drafts::save_as() {
   if (editor_.refuses_unconfirmed()) return;
   if (rename_dialog_) rename_dialog_->cancel();
   const std::string suggested = name().empty() ? "" : std::string(Text::first(name(), 21)) + " 副本";
-  rename_dialog_ = &UI::vehicle_name_dialog(
-      editor_.overlay_layer(), suggested, [this](const std::string& chosen) { save(true, chosen); },
-      {.title = "另存为新车辆"});
+  rename_dialog_ = &UI::vehicle_name_dialog(editor_.overlay_layer(), suggested,
+                                            [this](const std::string& chosen) { save(true, chosen); },
+                                            {.title = "另存为新车辆"});
 }
 
 // ---- The archive

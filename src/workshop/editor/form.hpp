@@ -61,10 +61,14 @@ class Form {
 
   // ---- The drawer
 
-  virtual void draw() = 0;                          // adds the page to editor.sections()
-  virtual void draw_end() {}                             // below what all pages have in common
-  virtual bool needs_selection() const { return true; }  // else it is drawn after a tap beside the vehicle, too
-  virtual bool draws_alone() const { return false; }     // also while a proposal waits, and without the common end
+  virtual void draw() = 0;    // adds the page to editor.sections()
+  virtual void draw_end() {}  // below what all pages have in common
+  virtual bool needs_selection() const {
+    return true;
+  }  // else it is drawn after a tap beside the vehicle, too
+  virtual bool draws_alone() const {
+    return false;
+  }  // also while a proposal waits, and without the common end
 
   // ---- The picture. Asked while one of its pages is open.
 
@@ -91,15 +95,17 @@ class Form {
   virtual void drag(const Component&, int, double, double) {}
   virtual void drop(const Component&) {}
 
-  virtual void transform_chosen() {}                        // "移动" or "旋转": ends handles of other kinds
-  virtual bool remove() { return false; }                   // in its own way; true: it did
-  virtual void opened(const ScenePick&) {}                  // by a tap on that thing, or by an issue about it
+  virtual void transform_chosen() {}        // "移动" or "旋转": ends handles of other kinds
+  virtual bool remove() { return false; }   // in its own way; true: it did
+  virtual void opened(const ScenePick&) {}  // by a tap on that thing, or by an issue about it
   virtual void mirror_switched() {}
 
   // ---- Keeping order
 
-  virtual bool unconfirmed() const { return false; }  // something must be confirmed or cancelled before saving
-  virtual bool back() { return false; }               // closes the innermost thing that is open; true: it did
+  virtual bool unconfirmed() const {
+    return false;
+  }                                      // something must be confirmed or cancelled before saving
+  virtual bool back() { return false; }  // closes the innermost thing that is open; true: it did
   virtual void reset() {}  // another page, another design, an undo: drops what was begun, keeps the settings
   virtual std::function<void()> quick_install(std::string_view) { return {}; }  // for a card; none: not now
 

@@ -40,7 +40,8 @@ Node& FormKit::target(Node* parent) const {
 
 SliderRow& FormKit::slider(SliderSpec spec) {
   Node& parent = target(spec.parent);
-  return parent.add<SliderRow>(spec.title, editor_, std::move(spec));
+  const std::string title = spec.title;
+  return parent.add<SliderRow>(title, editor_, std::move(spec));
 }
 
 void FormKit::fields(const Dict& data, std::span<const FieldSpec> fields, bool paired, Node* parent) {
@@ -68,10 +69,14 @@ void FormKit::fields(const Dict& data, std::span<const FieldSpec> fields, bool p
 }
 
 void FormKit::open_numeric_value(SliderRow& row) {
-  if (entry_) return;
+  if (typing()) return;
   if (editor_.gestures.dragging()) return editor_.gestures.finish_drag();
   editor_.gestures.forget_pointers();
   entry_ = &editor_.overlay_layer().add<NumericEntry>("NumericEntry", row);
+}
+
+bool FormKit::typing() const {
+  return entry_ && entry_->is_open();
 }
 
 void FormKit::close_numeric_value() {
@@ -149,7 +154,8 @@ Dict FormKit::indexed_list(const Array& items, const std::vector<std::string>& l
   OptionPicker& picker = UI::options(editor_.sections(), labels, active, [this, indices](int entry) {
     editor_.selected = indices[size_t(entry)];
     editor_.rebuild_form();
-    static constexpr std::string_view SHOWN[]{"optics", "hatches", "cupolas", "gun", "autocannon", "reactive_armor"};
+    static constexpr std::string_view SHOWN[]{"optics", "hatches",    "cupolas",
+                                              "gun",    "autocannon", "reactive_armor"};
     if (Pages::is_composite(editor_.page) || std::ranges::find(SHOWN, editor_.page) != std::end(SHOWN)) {
       editor_.refresh_preview();
     }
@@ -188,8 +194,9 @@ OptionPicker& FormKit::station_picker(Node& parent, const Stations& stations,
   const int active = stations.ids.empty()          ? -1
                      : found == stations.ids.end() ? 0
                                                    : int(found - stations.ids.begin());
-  OptionPicker& picker = UI::options(parent, entries, active, [ids = stations.ids, action = std::move(action)](
-                                                                  int entry) { action(ids[size_t(entry)]); });
+  OptionPicker& picker = UI::options(
+      parent, entries, active,
+      [ids = stations.ids, action = std::move(action)](int entry) { action(ids[size_t(entry)]); });
   picker.expand();
   picker.set_ellipsis(true);
   return picker;

@@ -35,7 +35,7 @@ class FormKit {
   void fields(const Dict& data, std::span<const FieldSpec> fields, bool paired = false,
               Node* parent = nullptr);
   void open_numeric_value(SliderRow& row);
-  bool typing() const { return bool(entry_); }
+  bool typing() const;
   void close_numeric_value();
 
   // ---- The selected part
@@ -48,7 +48,8 @@ class FormKit {
 
   // Shows these entries of a list and answers the chosen record, which is `selected` from
   // then on; an empty one, and −1, when there is none.
-  Dict indexed_list(const Array& items, const std::vector<std::string>& labels, const std::vector<int>& indices);
+  Dict indexed_list(const Array& items, const std::vector<std::string>& labels,
+                    const std::vector<int>& indices);
   Dict list(const Array& items, const std::vector<std::string>& labels);
 
   std::vector<std::string> station_labels(std::string_view list) const;  // "turrets" or "guns"

@@ -15,8 +15,8 @@ namespace tess {
 
 namespace {
 
-constexpr double TAP = 7;             // units that a tap may move
-constexpr double TURN_SPEED = 0.65;   // degrees a unit
+constexpr double TAP = 7;            // units that a tap may move
+constexpr double TURN_SPEED = 0.65;  // degrees a unit
 constexpr std::array<const char*, 3> ANGLES{"tilt", "yaw", "roll"};
 
 bool real_mouse(const InputEvent& event) {
@@ -31,7 +31,8 @@ bool Gestures::take_early(InputEvent& event) {
   if (editor_.kit.typing()) return false;
   const bool finger = (event.kind == InputEvent::TOUCH_DRAG || event.kind == InputEvent::TOUCH_UP) &&
                       (event.finger == pointer_ || fingers_.contains(event.finger));
-  const bool motion = event.kind == InputEvent::MOUSE_MOTION && (pointer_ == MOUSE || orbit_ != MouseButton::NONE);
+  const bool motion =
+      event.kind == InputEvent::MOUSE_MOTION && (pointer_ == MOUSE || orbit_ != MouseButton::NONE);
   const bool release = event.kind == InputEvent::MOUSE_BUTTON && !event.pressed &&
                        ((pointer_ == MOUSE && event.button == MouseButton::LEFT) ||
                         (orbit_ != MouseButton::NONE && event.button == orbit_));
@@ -98,7 +99,8 @@ void Gestures::take_finger(InputEvent& event) {
   if (fingers_.size() == 1) {
     camera.drag(event.moved);
   } else {
-    const auto anchor = std::ranges::find_if(fingers_, [&](const auto& other) { return other.first != event.finger; });
+    const auto anchor =
+        std::ranges::find_if(fingers_, [&](const auto& other) { return other.first != event.finger; });
     const double before = length(finger->second - anchor->second), now = length(event.at - anchor->second);
     camera.zoom(std::max(10.0, before) / std::max(10.0, now));
   }
@@ -163,8 +165,9 @@ bool Gestures::drag_handle(const InputEvent& event) {
     drag_to(event.at);
     return true;
   }
-  const bool ends = event.kind == InputEvent::TOUCH_UP ||
-                    (event.kind == InputEvent::MOUSE_BUTTON && !event.pressed && event.button == MouseButton::LEFT);
+  const bool ends =
+      event.kind == InputEvent::TOUCH_UP ||
+      (event.kind == InputEvent::MOUSE_BUTTON && !event.pressed && event.button == MouseButton::LEFT);
   if (ends) finish_drag();
   return ends;
 }
@@ -172,7 +175,8 @@ bool Gestures::drag_handle(const InputEvent& event) {
 bool Gestures::begin_drag(const InputEvent& event) {
   const bool finger = event.kind == InputEvent::TOUCH_DOWN;
   if (!finger && !(real_mouse(event) && event.clicked())) return false;
-  if (editor_.proposal || !editor_.on_stage(event.at) || orbit_ != MouseButton::NONE || !fingers_.empty()) return false;
+  if (editor_.proposal || !editor_.on_stage(event.at) || orbit_ != MouseButton::NONE || !fingers_.empty())
+    return false;
   const Component component = editor_.selection.component();
   if (!component) return false;
   Gizmo& gizmo = editor_.gizmo();
@@ -193,8 +197,8 @@ bool Gestures::begin_drag(const InputEvent& event) {
     editor_.form()->take(component, axis);
   } else if (editor_.snap_enabled && !gizmo.rotating) {
     const DesignContext context(editor_.design);
-    targets_ = Snap::targets(context, {component.kind, editor_.selected, editor_.side, point_}, Snap::Axis(axis),
-                             *PartPlaces::frames(context, component.kind, component.part));
+    targets_ = Snap::targets(context, {component.kind, editor_.selected, editor_.side, point_},
+                             Snap::Axis(axis), *PartPlaces::frames(context, component.kind, component.part));
   }
   gizmo.active_axis = axis;
   gizmo.guide_text.clear();

@@ -112,7 +112,8 @@ void Gizmo::draw_handles(Canvas& canvas) const {
       const Vec2 base = handle.end - way * 11.0;
       canvas.polygon(std::array{handle.end, base + across * 5.0, base - across * 5.0}, color);
     }
-    canvas.text(handle.end + way * 11.0 + Vec2(-5, 6), LETTERS[picture_.rotating][axis], UI::font_size(15), color);
+    canvas.text(handle.end + way * 11.0 + Vec2(-5, 6), LETTERS[picture_.rotating][axis], UI::font_size(15),
+                color);
   }
 }
 

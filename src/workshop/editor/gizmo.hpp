@@ -21,9 +21,9 @@ class Gizmo : public Control {
   // On the screen, of one metre along the handle.
   const Vec2& vector(int axis) const { return handles_[size_t(axis)].vector; }
 
-  int active_axis = -1;     // that is held
-  bool rotating = false;    // rings rather than arrows
-  std::string guide_text;   // what the part is held by
+  int active_axis = -1;    // that is held
+  bool rotating = false;   // rings rather than arrows
+  std::string guide_text;  // what the part is held by
 
  private:
   struct Handle {

@@ -14,8 +14,8 @@ namespace tess {
 
 namespace {
 
-constexpr std::array<std::string_view, 4> NOTES{"紧凑车体 · 前缘收窄", "适中舱室 · 台阶车侧", "宽体车肩 · 深前装甲",
-                                                "平直轮廓 · 从零塑形"};
+constexpr std::array<std::string_view, 4> NOTES{"紧凑车体 · 前缘收窄", "适中舱室 · 台阶车侧",
+                                                "宽体车肩 · 深前装甲", "平直轮廓 · 从零塑形"};
 
 Column& tile(Node& parent, double width) {
   Panel& panel = UI::panel(parent);
@@ -82,7 +82,8 @@ void HullPicker::show_engineered(Column& area) {
     Column& card = tile(grid, 240);
     UI::label(card, Plan::TEMPLATE_NAMES[size_t(i)], 19);
     UI::notice(card, Plan::TEMPLATE_NOTES[size_t(i)]);
-    UI::prominent(UI::button(card, "使用母胚", [this, i] { picked.emit(int(Design::HULL_NAMES.size()) + i); }));
+    UI::prominent(
+        UI::button(card, "使用母胚", [this, i] { picked.emit(int(Design::HULL_NAMES.size()) + i); }));
   }
 }
 

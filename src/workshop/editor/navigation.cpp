@@ -98,8 +98,8 @@ void Navigation::show_catalog(int category) {
 void Navigation::add_card(const Pages::Card& card) {
   const std::string file = card.picture.empty() ? Text::format("assets/workshop_catalog/%s.png", card.key)
                                                 : std::string(card.picture);
-  TextureRef picture = Files::has_data(file) ? Texture::load(file, {.filter = Texture::Filter::MIPMAPS})
-                                              : UI::icon(card.icon);
+  TextureRef picture =
+      Files::has_data(file) ? Texture::load(file, {.filter = Texture::Filter::MIPMAPS}) : UI::icon(card.icon);
 
   Row& row = UI::row(*cards_);
   const auto open = [this, &card] {
@@ -172,7 +172,8 @@ void Navigation::select_page(std::string_view next) {
     editor_.selection.refresh();
     return;
   }
-  if (Pages::is_protection(next) && (Pages::is_protection(before) || before == "base_armor" || before == "add_armor")) {
+  if (Pages::is_protection(next) &&
+      (Pages::is_protection(before) || before == "base_armor" || before == "add_armor")) {
     editor_.preview.only_panels_changed();
   }
   editor_.refresh_preview();
@@ -236,26 +237,29 @@ void Navigation::show_vehicle_summary() {
   const Dict hull = editor_.design.dict("hull");
   const Shared<Blueprint> ready = editor_.production.blueprint();
   const Blueprint made = ready ? *ready : Compiler::compile(editor_.design, {.draft_report = true});
-  std::string text = Text::format("尺寸   %.2f × %.2f × %.2f m（车体）", hull.real("length"), hull.real("width"),
-                                  hull.real("height"));
+  std::string text = Text::format("尺寸   %.2f × %.2f × %.2f m（车体）", hull.real("length"),
+                                  hull.real("width"), hull.real("height"));
   if (made.report) {
-    text += Text::format("\n重量   %.2f t\n乘员   %d 人     弹药   %d 发\n动力   %.1f kW/t", made.report->mass * 0.001,
-                         made.report->crew, made.report->ammo, made.report->power_weight);
+    text += Text::format("\n重量   %.2f t\n乘员   %d 人     弹药   %d 发\n动力   %.1f kW/t",
+                         made.report->mass * 0.001, made.report->crew, made.report->ammo,
+                         made.report->power_weight);
   }
   text += "\n状态   " + (ready                 ? std::string("已生成，可进入试车")
-                        : made.errors.empty() ? std::string("待生成车辆")
-                                              : made.errors.front());
+                         : made.errors.empty() ? std::string("待生成车辆")
+                                               : made.errors.front());
   if (notes_) notes_->close();
   notes_ = &UI::message(editor_.overlay_layer(), "车辆概况", text);
 }
 
 void Navigation::show_workshop_help() {
-  const char* view = RunFacts::has("mobile") ? "单指拖动旋转，双指捏合缩放。" : "拖动车辆旋转视角，鼠标滚轮缩放。";
+  const char* view =
+      RunFacts::has("mobile") ? "单指拖动旋转，双指捏合缩放。" : "拖动车辆旋转视角，鼠标滚轮缩放。";
   if (notes_) notes_->close();
-  notes_ = &UI::message(editor_.overlay_layer(), "建造说明",
-                        Text::format("%s\n\n选类别，再选部件。点按车辆可查看对应属性。\n吸附对齐安装点，镜像同步左右部件。\n"
-                                     "用「内构」查看舱内布置，生成车辆后进入试车。",
-                                     view));
+  notes_ = &UI::message(
+      editor_.overlay_layer(), "建造说明",
+      Text::format("%s\n\n选类别，再选部件。点按车辆可查看对应属性。\n吸附对齐安装点，镜像同步左右部件。\n"
+                   "用「内构」查看舱内布置，生成车辆后进入试车。",
+                   view));
   notes_->confirm_button().set_text("开始建造");
 }
 

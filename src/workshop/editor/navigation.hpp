@@ -72,7 +72,7 @@ class Navigation {
   Handle<OptionPicker> language_;
   Handle<DetailDrawer> drawer_;
   Handle<Column> sections_, below_;
-  Handle<Dialog> notes_;  // the summary or the instructions
+  Handle<Dialog> notes_;                 // the summary or the instructions
   std::vector<Handle<Control>> hidden_;  // by the analysis
 };
 

@@ -70,8 +70,9 @@ void NumericEntry::add_signs(Node& line) {
   }
   if (spec_.low < 0) pad_key(line, "±", 44, [this] { switch_sign(); });
   if (!whole_) pad_key(line, ".", 44, [this] { field_->insert("."); });
-  pad_key(line, spec_.restore ? "默认值" : "复原", 44, [this] { stage(spec_.restore.value_or(spec_.value)); })
-      .expand();
+  pad_key(line, spec_.restore ? "默认值" : "复原", 44, [this] {
+    stage(spec_.restore.value_or(spec_.value));
+  }).expand();
 }
 
 void NumericEntry::add_presets(Node& line) {

@@ -77,7 +77,8 @@ bool OutlineEdit::grab(const Vec2& at) {
   }
   if (held_ < 0) return false;
   if (mirror_enabled && mirror_enabled()) {
-    reflected_ = mirror_indices.size() == points.size() ? mirror_indices[size_t(held_)] : opposite(points, held_);
+    reflected_ =
+        mirror_indices.size() == points.size() ? mirror_indices[size_t(held_)] : opposite(points, held_);
   }
   begun.emit();
   redraw();

@@ -20,10 +20,10 @@ class OutlineEdit : public Control {
  public:
   OutlineEdit();
 
-  Polygon points;                                           // in shares of the thing's size, y up
-  std::function<bool(const Polygon&)> point_filter;         // none: any simple polygon
-  std::function<bool()> mirror_enabled;                     // asked when a corner is taken
-  std::vector<int> mirror_indices;                          // fixed partners, if they have any
+  Polygon points;                                    // in shares of the thing's size, y up
+  std::function<bool(const Polygon&)> point_filter;  // none: any simple polygon
+  std::function<bool()> mirror_enabled;              // asked when a corner is taken
+  std::vector<int> mirror_indices;                   // fixed partners, if they have any
 
   Signal<> begun, ended;
   Signal<const Polygon&> changed;

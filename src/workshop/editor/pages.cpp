@@ -9,7 +9,11 @@ namespace tess::Pages {
 const std::vector<Category> CATEGORIES{
     {"车体结构",
      "hull",
-     {{"hull", "车体塑形"}, {"turret", "炮塔座圈"}, {"optics", "观察"}, {"hatches", "舱门"}, {"cupolas", "指挥塔"}}},
+     {{"hull", "车体塑形"},
+      {"turret", "炮塔座圈"},
+      {"optics", "观察"},
+      {"hatches", "舱门"},
+      {"cupolas", "指挥塔"}}},
     {"动力与行走", "track", {{"running", "轮组与悬挂"}, {"power", "动力舱"}, {"electrical", "电气系统"}}},
     {"战斗系统",
      "gun",
@@ -63,15 +67,16 @@ constexpr Card CARDS[]{
     {"hatches", "hatches", "舱门", "布置乘员出入口", "inspect", "assets/roof_fittings/hatch_round.png"},
     {"cupolas", "cupolas", "指挥塔", "安装指挥塔", "turret", "assets/roof_fittings/cupola_soviet.png"},
     {"running", "running", "轮组与悬挂", "生成履带或调整轮组", "track"},
-    {"power", "power", "动力舱", "发动机、油箱、变速箱和散热器", "engine", "assets/powertrain/cards/v_diesel.png"},
+    {"power", "power", "动力舱", "发动机、油箱、变速箱和散热器", "engine",
+     "assets/powertrain/cards/v_diesel.png"},
     {"electrical", "electrical", "电气系统", "安装备用供电模块", "power"},
     {"gun", "gun", "火炮", "安装主炮和活动炮架", "gun"},
     {"autocannon", "autocannon", "机炮", "安装连发机炮", "gun"},
     {"machine_gun", "machine_gun", "机枪", "安装独立或联动机枪", "gun"},
-    {"traverse_unit", "equipment", "方向机", "炮塔水平旋转", "settings", "assets/workshop_catalog/equipment.png",
-     "traverse_unit"},
-    {"elevation_unit", "equipment", "高低机", "火炮俯仰调整", "settings", "assets/workshop_catalog/elevation.png",
-     "elevation_unit"},
+    {"traverse_unit", "equipment", "方向机", "炮塔水平旋转", "settings",
+     "assets/workshop_catalog/equipment.png", "traverse_unit"},
+    {"elevation_unit", "equipment", "高低机", "火炮俯仰调整", "settings",
+     "assets/workshop_catalog/elevation.png", "elevation_unit"},
     {"ammo", "ammo", "弹药", "布置弹架或散装炮弹", "ammo"},
     {"autoloaders", "autoloaders", "自动装弹机", "为兼容火炮安装装弹机", "loader"},
     {"crew", "crew", "成员岗位", "布置乘员岗位", "crew"},
@@ -87,7 +92,8 @@ constexpr Card CARDS[]{
     {"reactive_armor", "reactive_armor", "爆炸反应装甲", "布置爆炸反应装甲", "armor"},
     {"vehicle_livery", "vehicle_livery", "车辆涂装", "历史涂装与服役痕迹", "hull",
      "assets/vehicles/camouflage/thumbnails/CAM_B_004.png"},
-    {"accessories", "accessories", "车辆装饰", "储物篮、随车物资和伪装", "store", "assets/decorations/cards/dec035.png"},
+    {"accessories", "accessories", "车辆装饰", "储物篮、随车物资和伪装", "store",
+     "assets/decorations/cards/dec035.png"},
     {"safety", "safety", "车辆安全", "安装单次使用的灭火器", "extinguish"},
     {"smoke", "smoke", "烟雾弹", "布置烟雾发射器", "smoke"},
     {"exhaust", "exhaust", "排气系统", "选装排气设备", "engine", "assets/exhaust/cards/exhaust_box.png"},
@@ -97,9 +103,12 @@ constexpr Card CARDS[]{
     {"interior_liners", "interior_liners", "防崩落衬层", "单面及批量铺设", "armor",
      "assets/interior_structure/cards/sl03.png"},
     {"interior_view", "interior_view", "透视与测量", "部件透视、结构剖面和空间测量", "inspect"},
-    {"sight_optics", "sight_optics", "火炮瞄准镜", "六种光学与数字瞄准镜", "battle", "assets/sight_devices/opt05.png"},
-    {"sight_night", "sight_night", "夜视仪", "增强低光场景，需供电", "battle", "assets/sight_devices/nv01.png"},
-    {"sight_thermal", "sight_thermal", "热成像", "观察车辆热源，需供电", "battle", "assets/sight_devices/th01.png"},
+    {"sight_optics", "sight_optics", "火炮瞄准镜", "六种光学与数字瞄准镜", "battle",
+     "assets/sight_devices/opt05.png"},
+    {"sight_night", "sight_night", "夜视仪", "增强低光场景，需供电", "battle",
+     "assets/sight_devices/nv01.png"},
+    {"sight_thermal", "sight_thermal", "热成像", "观察车辆热源，需供电", "battle",
+     "assets/sight_devices/th01.png"},
     {"rangefinders", "rangefinders", "测距仪", "为瞄准装置提供测距", "range"},
     {"stabilizers", "stabilizers", "稳定器", "补偿行驶造成的瞄准偏移", "range"},
 };
@@ -162,10 +171,12 @@ std::string_view collection(std::string_view page) {
   if (among(page, {"gun", "autocannon", "machine_gun"})) return "guns";
   if (page == "turret") return "turrets";
   if (page == "running") return "wheels";
-  if (among(page, {"power", "electrical", "equipment", "crew", "ammo", "autoloaders", "safety", "stabilizers"})) {
+  if (among(page,
+            {"power", "electrical", "equipment", "crew", "ammo", "autoloaders", "safety", "stabilizers"})) {
     return "modules";
   }
-  if (is_sight(page) || among(page, {"accessories", "exhaust", "smoke", "rangefinders"})) return "accessories";
+  if (is_sight(page) || among(page, {"accessories", "exhaust", "smoke", "rangefinders"}))
+    return "accessories";
   if (page == "optics") return "optics";
   if (page == "hatches" || page == "cupolas") return "hatches";
   return {};

@@ -51,7 +51,8 @@ void Preview::refresh() {
 bool Preview::refresh_parts(const VehicleSight& sight) {
   WorkshopSpace& space = editor_.space();
   using Fittings = WorkshopSpace::Fittings;
-  if (Pages::is_sight(editor_.page)) return space.refresh_accessories(editor_.design, sight, Fittings::SIGHTS);
+  if (Pages::is_sight(editor_.page))
+    return space.refresh_accessories(editor_.design, sight, Fittings::SIGHTS);
   return editor_.page == "accessories" &&
          space.refresh_accessories(editor_.design, sight, Fittings::DECORATIONS);
 }

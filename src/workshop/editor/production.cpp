@@ -4,7 +4,6 @@
 
 #include "audio/game_audio.hpp"
 #include "engine/core/text.hpp"
-#include "engine/ui/controls/text_field.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "workshop/editor/workshop.hpp"
@@ -20,8 +19,8 @@ std::string report_line(const Report& report) {
       "重心 X %.2f  Y %.2f  Z %.2f m  /  车体舱 %.2f  炮塔舱 %.2f m³",
       report.mass * 0.001, report.power_weight, report.estimated_kph,
       report.gearbox_index >= 0 ? "四挡传动" : "基础传动", report.fuel, report.fuel_capacity, report.range_km,
-      report.armor.x, report.armor.y, report.crew, report.ammo, report.center.x, report.center.y, report.center.z,
-      report.cabin_volume, report.turret_volume);
+      report.armor.x, report.armor.y, report.crew, report.ammo, report.center.x, report.center.y,
+      report.center.z, report.cabin_volume, report.turret_volume);
 }
 
 bool has_composite(const Dict& design) {
@@ -35,14 +34,11 @@ bool has_composite(const Dict& design) {
 
 void Production::build_status(Node& parent) {
   Panel& panel = UI::panel(parent);
+  panel.set_fit(Fit::BEGIN, Fit::FILL);  // the vehicle keeps the rest
   Row& line = UI::row(panel);
-  status_ = &line.add<TextField>("Status");
-  status_->set_many_lines(true);
-  status_->set_read_only(true);
-  status_->set_focus(Focus::NONE);
-  status_->set_variation("StatusText");
-  status_->set_minimum_size({0, 40});
-  status_->expand();
+  status_ = &UI::label(line, "", 15);
+  status_->set_name("Status");
+  status_->set_fit(Fit::BEGIN, Fit::CENTER);
   toggle_ = &UI::button(line, "装配提示", [this] { list_->set_visible(!list_->visible()); });
   toggle_->set_fit(Fit::FILL, Fit::CENTER);
   toggle_->set_visible(false);
@@ -80,8 +76,9 @@ void Production::generate() {
   std::string text = report_line(report);
   if (has_composite(made->design)) {
     const ArmorMass& armor = report.armor_mass;
-    text += Text::format("\n装甲 %.1f t · 占整车 %.1f%% · 内置／外置／间隙 %.0f／%.0f／%.0f kg", armor.total * 0.001,
-                         armor.fraction * 100, armor.internal, armor.external, armor.spaced);
+    text +=
+        Text::format("\n装甲 %.1f t · 占整车 %.1f%% · 内置／外置／间隙 %.0f／%.0f／%.0f kg",
+                     armor.total * 0.001, armor.fraction * 100, armor.internal, armor.external, armor.spaced);
   }
   message(text);
   if (!made->warnings.empty()) show_issues(made->warnings, true);
@@ -117,7 +114,8 @@ void Production::show_issues(const Issues& issues, bool generated) {
                     : Text::format("制造未通过 · %d 项需修正。点选问题可定位，当前设计已保留。\n%s", blocking,
                                    sorted.front().text));
   for (const Issue& issue : sorted) {
-    Button& row = UI::button(*rows_, (issue.blocking ? "" : "提示 · ") + issue.text, [this, issue] { locate(issue); });
+    Button& row =
+        UI::button(*rows_, (issue.blocking ? "" : "提示 · ") + issue.text, [this, issue] { locate(issue); });
     row.set_align(Align::BEGIN);
     row.set_ellipsis(true);
   }
@@ -141,7 +139,8 @@ void Production::locate(const Issue& issue) {
 
     ScenePick found;  // as if the player had tapped it
     found.kind = ScenePick::Kind::PART;
-    found.collection = issue.page == "road_wheels" ? "road_wheels" : std::string(Pages::collection(editor_.page));
+    found.collection =
+        issue.page == "road_wheels" ? "road_wheels" : std::string(Pages::collection(editor_.page));
     found.index = editor_.selected;
     found.side = issue.side;
     if (editor_.page == "base_armor") {

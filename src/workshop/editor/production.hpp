@@ -5,6 +5,7 @@
 
 #include "engine/ui/controls/button.hpp"
 #include "engine/ui/controls/containers.hpp"
+#include "engine/ui/controls/label.hpp"
 #include "engine/ui/controls/scroll.hpp"
 #include "vehicle/compiler/blueprint.hpp"
 
@@ -35,7 +36,7 @@ class Production {
 
   Workshop& editor_;
   Shared<Blueprint> blueprint_;
-  Handle<class TextField> status_;
+  Handle<Label> status_;
   Handle<Button> toggle_;
   Handle<Scroll> list_;
   Handle<Column> rows_;

@@ -115,7 +115,8 @@ void ProfileView::draw(Canvas& canvas) {
   const std::vector<Vec2> skin = places(outer_), room = places(inner_);
   canvas.polygon(std::span(skin).first(skin.size() - 1), STEEL);
   canvas.polyline(skin, UI::MUTED, 1.4);
-  for (size_t i = 1; room.size() > 3 && i < room.size(); ++i) canvas.dashed_line(room[i - 1], room[i], ROOM, 1.2, 4);
+  for (size_t i = 1; room.size() > 3 && i < room.size(); ++i)
+    canvas.dashed_line(room[i - 1], room[i], ROOM, 1.2, 4);
   for (size_t i = 1; i < skin.size(); ++i) {
     if (marked(outer_[i - 1], outer_[i])) canvas.line(skin[i - 1], skin[i], UI::ACCENT, 2.5);
   }

@@ -32,10 +32,10 @@ bool Proposal::present(EngineeringPlan plan, std::string_view warning) {
 void Proposal::draw() {
   if (installs()) return draw_install();
   Column& page = editor_.sections();
-  const std::string title =
-      plan_->running_only ? "行走机构预览"
-      : plan_->power_pack ? "整体动力包预览"
-                          : Text::format("方案预览 · 装甲 %+0.1f kg · 内舱 %+0.2f m³", plan_->mass, plan_->volume);
+  const std::string title = plan_->running_only ? "行走机构预览"
+                            : plan_->power_pack ? "整体动力包预览"
+                                                : Text::format("方案预览 · 装甲 %+0.1f kg · 内舱 %+0.2f m³",
+                                                               plan_->mass, plan_->volume);
   UI::notice(page, title, UI::ACCENT);
   if (!plan_->warning.empty()) UI::notice(page, plan_->warning, UI::WARN);
   if (!plan_->before_shape.empty()) UI::notice(page, "绿色标出新增表面，红线标出移除范围。");
@@ -56,7 +56,8 @@ void Proposal::commit() {
   plan_.reset();
   if (!plan.new_draft.empty()) {
     editor_.set_build_level(0);
-    return editor_.drafts.replace(plan.design, Text::format("已使用%s。新草稿可继续编辑或撤销。", plan.new_draft));
+    return editor_.drafts.replace(plan.design,
+                                  Text::format("已使用%s。新草稿可继续编辑或撤销。", plan.new_draft));
   }
 
   editor_.reset_forms();
@@ -64,8 +65,9 @@ void Proposal::commit() {
   editor_.design.clear();
   editor_.design.merge(plan.design);
   if (!plan.install_kind.empty()) return install_done(plan);
-  editor_.installed(plan.power_pack ? "已安装整体动力包，各部件可独立编辑。" : "已应用工程结构，整项操作可一次撤销。",
-                    "mount");
+  editor_.installed(
+      plan.power_pack ? "已安装整体动力包，各部件可独立编辑。" : "已应用工程结构，整项操作可一次撤销。",
+      "mount");
 }
 
 void Proposal::cancel() {
@@ -89,7 +91,8 @@ void Proposal::drop() {
 
 // ---- Installing a part
 
-void Proposal::present_install(const Dict& draft, std::string_view list, int index, std::string_view caption) {
+void Proposal::present_install(const Dict& draft, std::string_view list, int index,
+                               std::string_view caption) {
   editor_.navigation.open_properties();
   EngineeringPlan plan;
   plan.design = draft;
@@ -179,7 +182,8 @@ void Proposal::refresh() {
     shown.index = index;
   }
   if (plan_->install_kind == "modules") {
-    if (const std::string warning = editor_.module_warning(plan_->design, index); !warning.empty()) text = warning;
+    if (const std::string warning = editor_.module_warning(plan_->design, index); !warning.empty())
+      text = warning;
   }
   editor_.space().highlight(shown);
   if (!warning_) return;

@@ -23,7 +23,7 @@ class Proposal {
 
   // A plan that was refused only tells why. One that waits already makes way.
   bool present(EngineeringPlan plan, std::string_view warning = "");
-  void draw();    // what it changes, and the buttons
+  void draw();  // what it changes, and the buttons
   void commit();
   void cancel();  // back to the vehicle as it is
   void drop();    // the same, for those who draw all anew themselves

@@ -51,10 +51,11 @@ void SamplePicker::add_tile(Node& grid, const Samples::Entry& sample) {
   }
   UI::label(tile, sample.name, 20).set_ellipsis(true);
   const std::string weapon = sample.summary.text("weapon");
-  UI::label(tile,
-            Text::format("%.1f t  ·  %s mm %s", sample.summary.real("mass") * 0.001,
-                         Text::format(weapon == "机枪" ? "%.1f" : "%.0f", sample.summary.real("caliber")), weapon),
-            14, UI::MUTED);
+  UI::label(
+      tile,
+      Text::format("%.1f t  ·  %s mm %s", sample.summary.real("mass") * 0.001,
+                   Text::format(weapon == "机枪" ? "%.1f" : "%.0f", sample.summary.real("caliber")), weapon),
+      14, UI::MUTED);
   UI::prominent(UI::button(tile, "载入样车", [this, sample] { picked.emit(sample); }));
 }
 

@@ -42,7 +42,8 @@ std::string_view page_of_accessory(const Dict& part) {
 
 std::string_view page_of(const Dict& design, const ScenePick& pick) {
   const Dict part = design.array(pick.collection).dict(size_t(std::max(0, pick.index)));
-  if (pick.collection == "guns") return part.has("mg") ? "machine_gun" : part.has("auto") ? "autocannon" : "gun";
+  if (pick.collection == "guns")
+    return part.has("mg") ? "machine_gun" : part.has("auto") ? "autocannon" : "gun";
   if (pick.collection == "modules") return Design::module_spec(module_kind(part)).page;
   if (pick.collection == "accessories") return page_of_accessory(part);
   if (pick.collection == "hatches") return Hatch::cupola(part) ? "cupolas" : "hatches";
@@ -57,7 +58,8 @@ void Workshop::select_in_scene(const Vec2& at) {
   if (proposal) return proposal.move_to(at);
   if (form() && form()->tap(at)) return;
 
-  const ScenePick pick = selection.mode() == PickMode::PART ? pick_part(*space_, at) : pick_armor(*space_, at);
+  const ScenePick pick =
+      selection.mode() == PickMode::PART ? pick_part(*space_, at) : pick_armor(*space_, at);
   if (pick) return open_picked(pick);
 
   selection.direct = false;

@@ -22,7 +22,8 @@ std::string_view Selection::collection() const {
 }
 
 Array Selection::items(std::string_view list) const {
-  return list == "wheels" ? editor_.design.array(list).array(size_t(editor_.side)) : editor_.design.array(list);
+  return list == "wheels" ? editor_.design.array(list).array(size_t(editor_.side))
+                          : editor_.design.array(list);
 }
 
 bool Selection::has(std::string_view list) const {
@@ -35,7 +36,8 @@ Component Selection::component() const {
 
   Component usual;
   const std::string_view list = collection();
-  if (const Array all = items(list); !list.empty() && editor_.selected >= 0 && size_t(editor_.selected) < all.size()) {
+  if (const Array all = items(list);
+      !list.empty() && editor_.selected >= 0 && size_t(editor_.selected) < all.size()) {
     usual.kind = list;
     usual.part = all.dict(size_t(editor_.selected));
     usual.point = list == "wheels" ? Design::wheel_center(editor_.design, editor_.side, usual.part)
@@ -72,7 +74,8 @@ void Selection::sync_component() {
   const DesignContext context(editor_.design);
   const Dict part = items(list).dict(size_t(editor_.selected));
   Edit::sync_part(editor_.design, list, editor_.selected,
-                  same ? before.dict(size_t(editor_.selected)) : Dict(), *PartPlaces::frames(context, list, part));
+                  same ? before.dict(size_t(editor_.selected)) : Dict(),
+                  *PartPlaces::frames(context, list, part));
 }
 
 void Selection::delete_component() {
@@ -86,7 +89,8 @@ void Selection::delete_component() {
   } else if (list == "optics") {
     design.array(list).remove(size_t(editor_.selected));
   } else if (Pages::is_protection(editor_.page)) {
-    ProtectionLayout::remove_module(design, items(list).dict(size_t(editor_.selected)), editor_.mirror_enabled);
+    ProtectionLayout::remove_module(design, items(list).dict(size_t(editor_.selected)),
+                                    editor_.mirror_enabled);
   } else {
     Edit::remove_part(design, list, editor_.selected, editor_.mirror_enabled);
   }
@@ -172,7 +176,7 @@ void Selection::refresh() {
   actions.move = part;
   static constexpr std::string_view UPRIGHT[]{"wheels", "road_wheels", "optics", "hatches"};
   actions.rotate = part && std::ranges::find(UPRIGHT, component.kind) == std::end(UPRIGHT);
-  actions.remove = !panel                                                                   ? "拆除"
+  actions.remove = !panel                                                                 ? "拆除"
                    : Armor::present(editor_.context().structure(armor_host), armor_panel) ? "拆除面"
                                                                                           : "装回面";
   editor_.show_actions(actions);

@@ -28,7 +28,7 @@ class Selection {
   void set_pick_mode(PickMode mode);
   void select_transform(bool rotate);
 
-  std::string_view collection() const;  // of the design, that `editor.selected` counts in; or empty
+  std::string_view collection() const;    // of the design, that `editor.selected` counts in; or empty
   bool has(std::string_view list) const;  // `editor.selected` is an entry of it
   Component component() const;            // empty: nothing here can be taken
 
@@ -38,7 +38,7 @@ class Selection {
 
   void forget();      // another page
   void forget_all();  // another design
-  void refresh();  // outline, and which actions are offered
+  void refresh();     // outline, and which actions are offered
 
  private:
   ScenePick highlighted(const Component& component) const;

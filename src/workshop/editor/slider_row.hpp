@@ -30,8 +30,8 @@ class SliderRow : public Column {
   SliderRow(class Workshop& workshop, SliderSpec spec);
 
   const SliderSpec& spec() const { return spec_; }
-  double value() const { return spec_.value; }  // as it was applied last
-  void show(double value);                      // silently: it was changed elsewhere
+  double value() const { return spec_.value; }            // as it was applied last
+  void show(double value);                                // silently: it was changed elsewhere
   void stage(double value) { slider_.set_value(value); }  // moves only the handle
   void enter(double value);                               // a typed value, exactly as it is
   Slider& slider() { return slider_; }

@@ -14,7 +14,8 @@ namespace tess {
 Workshop::Workshop() {
   for (const Forms::Entry& entry : Forms::entries) {
     forms_.push_back(entry.make(*this));
-    for (const std::string_view served : entry.pages) forms_by_page_[std::string(served)] = forms_.back().get();
+    for (const std::string_view served : entry.pages)
+      forms_by_page_[std::string(served)] = forms_.back().get();
   }
 }
 Workshop::~Workshop() = default;
@@ -31,7 +32,8 @@ void Workshop::ready() {
 
   const Array wheels = design.array("wheels");
   const bool blank = wheels.array(0).empty() && wheels.array(1).empty() && design.array("modules").empty();
-  message(blank ? "当前是空白底盘。可逐件安装，或从样车中选择一辆。" : "正在编辑现有设计。生成车辆后可进入测试。");
+  message(blank ? "当前是空白底盘。可逐件安装，或从样车中选择一辆。"
+                : "正在编辑现有设计。生成车辆后可进入测试。");
   if (offers_start) drafts.open_start();
 }
 

@@ -65,9 +65,9 @@ class Workshop : public WorkshopScreen {
 
   // ---- For forms
 
-  Column& sections() { return navigation.sections(); }  // where the page is drawn
-  void changed(bool refresh_model = true);              // after every edit
-  void part_moved(const Component& component);          // the same, after nothing else
+  Column& sections() { return navigation.sections(); }               // where the page is drawn
+  void changed(bool refresh_model = true);                           // after every edit
+  void part_moved(const Component& component);                       // the same, after nothing else
   void installed(std::string_view said, std::string_view cue = "");  // after a part came or went
   void message(std::string_view text) { production.message(text); }
   void rebuild_form(bool reset_scroll = false);
@@ -85,7 +85,7 @@ class Workshop : public WorkshopScreen {
   std::optional<Vec3> on_level(const Vec2& screen, double height) const;
   void select_in_scene(const Vec2& at);  // a tap
 
-  Form* form() const { return form(page); }        // null: nobody serves it
+  Form* form() const { return form(page); }  // null: nobody serves it
   Form* form(std::string_view page) const;
   template <class T>
   T* find_form() const {

@@ -61,10 +61,13 @@ void Workshop::build_header(Node& parent) {
   action("仓库", "store", [this] { drafts.open_warehouse(); });
   undo_ = &action("撤销", "undo", [this] { history.undo(); });
   redo_ = &action("重做", "redo", [this] { history.redo(); });
-  inside_ = &toggle(head, "内构", [this] {
-    show_interior(!interior_open, interior_view);
-    refresh_preview();
-  }, "inspect");
+  inside_ = &toggle(
+      head, "内构",
+      [this] {
+        show_interior(!interior_open, interior_view);
+        refresh_preview();
+      },
+      "inspect");
   compile_ = &UI::button(head, "生成车辆", [this] { production.generate(); });
   compile_->set_name("CompileButton");
   test_ = &UI::button(head, "进入试车", [this] {
@@ -80,7 +83,8 @@ void Workshop::build_header(Node& parent) {
   UI::with_icon(second("选择样车", [this] { drafts.open_sample_picker(); }), "parts");
   second("车辆改名", [this] { drafts.rename_vehicle(); });
   second("另存为", [this] { drafts.save_as(); });
-  analyse_ = &toggle(actions, "工程分析", [this] { navigation.toggle_engineering_analysis(); }, "inspect");
+  analyse_ = &toggle(
+      actions, "工程分析", [this] { navigation.toggle_engineering_analysis(); }, "inspect");
   UI::quiet(second("车辆概况", [this] { navigation.show_vehicle_summary(); }));
   UI::quiet(second("建造说明", [this] { navigation.show_workshop_help(); }));
 }
@@ -90,11 +94,15 @@ void Workshop::build_tools(Node& parent) {
   tools_ = &tools;
   build_modes_[0] = &toggle(tools, "快捷建造", [this] { set_build_level(0); });
   build_modes_[1] = &toggle(tools, "精细建造", [this] { set_build_level(precise_level); });
-  mirror_ = &toggle(tools, "左右镜像", [this] { toggle_mirror(); }, "mirror");
-  Button& snap = toggle(tools, "吸附", [this] {
-    snap_enabled = !snap_enabled;
-    gestures.forget_guide();
-  }, "snap");
+  mirror_ = &toggle(
+      tools, "左右镜像", [this] { toggle_mirror(); }, "mirror");
+  Button& snap = toggle(
+      tools, "吸附",
+      [this] {
+        snap_enabled = !snap_enabled;
+        gestures.forget_guide();
+      },
+      "snap");
   snap.set_on(snap_enabled);
   show_hidden_ = &UI::button(tools, "恢复外部防护显示", [this] {
     space_->set_external_hidden("all", false);
@@ -128,7 +136,8 @@ void Workshop::build_tools(Node& parent) {
   rotate_ = &toggle(selected, "旋转", [this] { selection.select_transform(true); });
   focus_ = &UI::button(selected, "聚焦", [this] {
     const Component component = selection.component();
-    if (component && space_->model()) space_->camera.focus_part(space_->model()->body().world() * component.point);
+    if (component && space_->model())
+      space_->camera.focus_part(space_->model()->body().world() * component.point);
   });
   properties_ = &UI::button(selected, "属性", [this] { navigation.open_properties(); });
   remove_ = &UI::button(selected, "拆除", [this] { selection.delete_component(); });
@@ -140,13 +149,22 @@ void Workshop::build_stage(Node& parent) {
   stage_ = &stage;
   gizmo_ = &stage.add<Gizmo>("Gizmo");
   gizmo_->fill_parent();
-  Column& status = UI::column(parent);
+  // Over the picture's lower left corner, as large as what it says.
+  Column& status = UI::column(stage);
+  status.place({0, 1, 1, 1}, {0, 0, 0, 0});
+  status.set_growth(Align::END, Align::BEGIN);
   status_ = &status;
   production.build_status(status);
 }
 
 std::vector<Control*> Workshop::building_controls() const {
-  return {rail_, tools_, selection_tools_, &*gizmo_, status_, inside_, &const_cast<Workshop*>(this)->navigation.drawer()};
+  return {rail_,
+          tools_,
+          selection_tools_,
+          &*gizmo_,
+          status_,
+          inside_,
+          &const_cast<Workshop*>(this)->navigation.drawer()};
 }
 
 Node& Workshop::overlay_layer() {
@@ -186,7 +204,7 @@ void Workshop::refresh_buttons() {
   build_modes_[0]->set_on(build_level == 0);
   build_modes_[1]->set_on(build_level > 0);
   mirror_->set_on(page == "running" && RoadLayout::active(design) ? design.dict("road").flag("mirror")
-                                                                   : mirror_enabled);
+                                                                  : mirror_enabled);
   show_hidden_->set_visible(!space_->external_hidden().empty());
   analyse_->set_on(navigation.analyzing());
 }

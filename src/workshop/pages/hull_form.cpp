@@ -51,13 +51,14 @@ void HullForm::draw() {
   switch (section_) {
     case ProfileView::FRONT:
       editor.kit.fields(hull, FRONT_ANGLES);
-      editor.kit.slider({.title = "首上占车首高度",
-                         .value = hull.real("front_upper_share", 0.5) * 100,
-                         .low = 100 * Hull::FRONT_UPPER_MIN,
-                         .high = 100 * Hull::FRONT_UPPER_MAX,
-                         .step = 1,
-                         .unit = " %",
-                         .apply = [hull](double value) { Dict(hull).set("front_upper_share", value * 0.01); }});
+      editor.kit.slider(
+          {.title = "首上占车首高度",
+           .value = hull.real("front_upper_share", 0.5) * 100,
+           .low = 100 * Hull::FRONT_UPPER_MIN,
+           .high = 100 * Hull::FRONT_UPPER_MAX,
+           .step = 1,
+           .unit = " %",
+           .apply = [hull](double value) { Dict(hull).set("front_upper_share", value * 0.01); }});
       end_taper(hull, "nose", "车首平面收窄");
       UI::notice(page, "竖直为 0°。拖动车首中间控制点可移动首上与首下的交界。");
       break;
@@ -102,12 +103,13 @@ void HullForm::center_width(const Dict& hull, bool upper, const char* title) {
 }
 
 void HullForm::end_taper(const Dict& hull, const char* key, const char* title) {
-  editor.kit.slider({.title = title, .value = hull.real(key), .low = 0, .high = 0.36, .apply = [hull, key](double value) {
-                       const double wider = (value - hull.real(key)) * hull.real("width") * 0.5;
-                       widen(hull, true, wider);
-                       widen(hull, false, wider);
-                       Dict(hull).set(key, value);
-                     }});
+  editor.kit.slider(
+      {.title = title, .value = hull.real(key), .low = 0, .high = 0.36, .apply = [hull, key](double value) {
+         const double wider = (value - hull.real(key)) * hull.real("width") * 0.5;
+         widen(hull, true, wider);
+         widen(hull, false, wider);
+         Dict(hull).set(key, value);
+       }});
 }
 
 // ---- The profile

@@ -45,10 +45,11 @@ void draw_outline(Workshop& editor, const Dict& structure, bool turret) {
 }
 
 void draw_cast_outline(Workshop& editor, const Dict& turret, int& section) {
-  UI::options(editor.sections(), {"底部截面", "中部截面", "穹顶起弧", "顶部截面"}, section, [&editor, &section](int chosen) {
-    section = chosen;
-    editor.rebuild_form();
-  });
+  UI::options(editor.sections(), {"底部截面", "中部截面", "穹顶起弧", "顶部截面"}, section,
+              [&editor, &section](int chosen) {
+                section = chosen;
+                editor.rebuild_form();
+              });
   UI::notice(editor.sections(), "拖动当前截面的控制点，最上方朝向炮塔前部。支持左右镜像。");
   auto& edit = editor.sections().add<OutlineEdit>("CastOutline");
   const int station = section;
