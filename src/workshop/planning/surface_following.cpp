@@ -52,18 +52,23 @@ class Follower {
 
   // Where a point on the old surface settles on the new one.
   std::optional<MountSpot> settle(const Vec3& point, const MountFrame& former) const {
-    constexpr double MIN_ALIGNMENT = 0.62, BESIDE = 0.04, FARTHEST = 1.8;  // m
+    constexpr double MIN_ALIGNMENT = 0.62, MOST_BESIDE = 0.04, FARTHEST = 1.8;  // m
+    constexpr double SAME_GAP = 1e-6;  // m: plates in one plane, of which the nearer edge wins
     const Vec3 goal = moved(point, former.panel), facing = turn_ * former.basis[2];
     std::optional<MountSpot> best;
+    double least_gap = FARTHEST, least_beside = INF;
     for (const MountFrame& frame : *next_.frames) {
       if (frame.host != host_ || !frame.present || dot(frame.basis[2], facing) < MIN_ALIGNMENT) continue;
       if (!same_plate(frame, former) && !(any_plate_ && frame.face == former.face)) continue;
       const Vec3 local = goal * frame.basis;
       const double gap = std::abs(local.z - frame.plane_z);
-      if (gap > (best ? best->distance : FARTHEST) || (best && gap == best->distance)) continue;
+      if (gap > least_gap + (best ? SAME_GAP : 0)) continue;
       const Vec2 foot = Plate::on_polygon(Vec2(local), frame.polygon);
-      if (distance(foot, Vec2(local)) > BESIDE) continue;
+      const double beside = distance(foot, Vec2(local));
+      if (beside > MOST_BESIDE || (gap > least_gap - SAME_GAP && beside >= least_beside)) continue;
       best = MountSpot{&frame, frame.to_vehicle(foot), gap};
+      least_gap = gap;
+      least_beside = beside;
     }
     return best;
   }
@@ -124,9 +129,14 @@ void follow_mounts(const DesignContext& old, const Surface& before, const Dict& 
       if (mount.empty() || mount_host(part) != host) continue;
       const MountFrame* former = Plate::frame_for(*before.frames, mount);
       if (!former) continue;
-      const auto spot = follower.settle(former->to_vehicle(Plate::mounted_at(mount, former->rect)), *former);
+      // Parts may hang out over the edge of their face.
+      const Vec2 at = Plate::mounted_at(mount, former->rect), edge = Plate::on_polygon(at, former->polygon);
+      auto spot = follower.settle(former->to_vehicle(edge), *former);
+      if (spot) spot->point += spot->frame->basis * Vec3(at - edge, 0);
       if (!spot || (optic && !holds_optic(part, *spot))) {
-        if (!optic) stand_free(part, accessory ? Addons::pose(part, *before.frames, old) : Plate::pose(part, *before.frames));
+        if (!optic)
+          stand_free(part,
+                     accessory ? Addons::pose(part, *before.frames, old) : Plate::pose(part, *before.frames));
         mount.set("surface_missing", true);
         texts.push_back(part_label(list, part, i) + " · 安装面已变化");
         continue;
