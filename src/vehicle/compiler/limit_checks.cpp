@@ -142,13 +142,12 @@ bool valid_running_gear(const Dict& running) {
 }
 
 bool valid_armor_size(const Dict& part) {
-  constexpr double LONGEST_PLATE = 7.1, HIGHEST_PLATE = 3.9;
   if (part.has("era")) return true;
   const bool whole_side =
       part.has("external") && (part.has("skirt_cover") || External::is_full_length(External::kind(part)));
   const double width = part.real("width"), height = part.real("height"), mm = part.real("thickness");
-  return width > 0 && width <= (whole_side ? External::MAX_FULL_LENGTH : LONGEST_PLATE) && height > 0 &&
-         height <= HIGHEST_PLATE && mm > 0 && mm <= Plate::MAX_MM + 0.001;
+  return width > 0 && width <= (whole_side ? External::MAX_FULL_LENGTH : Plate::MAX_WIDTH) && height > 0 &&
+         height <= Plate::MAX_HEIGHT && mm > 0 && mm <= Plate::MAX_MM + 0.001;
 }
 
 // ---- Ids: turrets, guns and parts share one series, of which `next_station_id` is the next
