@@ -6,6 +6,7 @@
 #include "main/root.hpp"
 #include "maps/map_scenes.hpp"
 #include "range/test_range.hpp"
+#include "workshop/hall/showcase.hpp"
 
 namespace tess {
 
@@ -22,6 +23,8 @@ void join_screens() {
   join_maps();
   Screens::deployment = make<Deployment>;
   Screens::range = make<TestRange>;
+  Screens::showcase = make<HallShowcase>;
+  Screens::forget_showcase_models = WorkshopSpace::forget_showcase_models;
 }
 
 }  // namespace tess
