@@ -2,6 +2,7 @@
 
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/outside/external.hpp"
+#include "workshop/planning/interior_geometry.hpp"
 #include "workshop/planning/protection_layout.hpp"
 
 namespace tess {
@@ -27,6 +28,20 @@ void plan_grilles(benchmark::State& state) {
   }
 }
 BENCHMARK(plan_grilles)->Unit(benchmark::kMillisecond);
+
+// What every refresh asks for while a bulkhead is dragged.
+void read_bulkhead(benchmark::State& state) {
+  const DesignContext context(largest());
+  const auto walls = InteriorLayout::surfaces(context, 0);
+  const auto modules = InteriorGeometry::module_boxes(context);
+  const Dict board = InteriorLayout::board("BH01", 0, {0, 0, 0.9});
+  for (auto _ : state) {
+    const auto readout = InteriorGeometry::bounds(context, board, *walls, modules);
+    benchmark::DoNotOptimize(
+        InteriorGeometry::proposal(board, *walls, InteriorGeometry::Fit::SECTION, 0.015, readout));
+  }
+}
+BENCHMARK(read_bulkhead)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace tess
