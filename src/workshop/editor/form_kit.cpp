@@ -245,23 +245,16 @@ Button& FormKit::star(Node& parent, std::vector<std::string>& favorites, const s
   return button;
 }
 
-Column& FormKit::fold(std::string_view title, bool open_at_first) {
-  const auto known = folds_.try_emplace(std::string(title), open_at_first).first;
-  Button& head = UI::quiet(UI::button(editor_.sections(), title));
+void FormKit::fold(std::string_view title, const std::function<void()>& draw, bool open_at_first) {
+  const std::string name(title.substr(0, title.find(" · ")));
+  const bool open = folds_.try_emplace(name, open_at_first).first->second;
+  Button& head = UI::quiet(UI::button(editor_.sections(), title, [this, name, open] {
+    folds_[name] = !open;
+    editor_.rebuild_form();
+  }));
   head.set_align(Align::BEGIN);
-  head.set_toggles(true);
-  head.set_on(known->second);
-  Column& content = UI::column(editor_.sections());
-  const auto show = [&head, &content](bool open) {
-    head.set_icon(open ? UI::glyph("M4.5 7.5L10 13l5.5-5.5") : UI::icon("chevron"));
-    content.set_visible(open);
-  };
-  show(known->second);
-  head.toggled.connect(&content, [show, known](bool open) {
-    known->second = open;
-    show(open);
-  });
-  return content;
+  head.set_icon(open ? UI::glyph("M4.5 7.5L10 13l5.5-5.5") : UI::icon("chevron"));
+  if (open) draw();
 }
 
 }  // namespace tess

@@ -73,8 +73,9 @@ class FormKit {
   Button& star(Node& parent, std::vector<std::string>& favorites, const std::string& id,
                std::function<void()> changed);
 
-  // A part of the form that can be folded away. Which ones are open is remembered by title.
-  Column& fold(std::string_view title, bool open_at_first = false);
+  // A part of the form that can be folded away; it is drawn only while it is open. Which ones
+  // are, is remembered by the title as far as " · ".
+  void fold(std::string_view title, const std::function<void()>& draw, bool open_at_first = false);
 
  private:
   Node& target(Node* parent) const;

@@ -3,8 +3,10 @@
 #include "workshop/pages/accessory_form.hpp"
 #include "workshop/pages/ammo_form.hpp"
 #include "workshop/pages/armor_form.hpp"
+#include "workshop/pages/composite_form.hpp"
 #include "workshop/pages/crew_form.hpp"
 #include "workshop/pages/decoration_form.hpp"
+#include "workshop/pages/engineering_mode.hpp"
 #include "workshop/pages/gun_form.hpp"
 #include "workshop/pages/hatch_form.hpp"
 #include "workshop/pages/hull_form.hpp"
@@ -35,10 +37,12 @@ void join_forms() {
   Forms::join<StabilizerForm>({"stabilizers"});
   Forms::join<CrewForm>({"crew"});
   Forms::join<ArmorForm>({"base_armor"});
+  Forms::join<CompositeForm>({"composite", "add_armor", "spaced_armor", "armor_schemes"});
   Forms::join<LiveryForm>({"vehicle_livery"});
   Forms::join<DecorationForm>({"accessories"});
   Forms::join<SmokeForm>({"smoke"});
   Forms::join<AccessoryForm>({"exhaust", "rangefinders", "sight_optics", "sight_night", "sight_thermal"});
+  AnalysisMode::make = [] { return std::make_unique<EngineeringMode>(); };
 }
 
 }  // namespace tess
