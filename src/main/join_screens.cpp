@@ -6,9 +6,10 @@
 #include "main/root.hpp"
 #include "maps/map_scenes.hpp"
 #include "range/test_range.hpp"
+#include "workshop/editor/thumbnail_service.hpp"
 #include "workshop/editor/workshop.hpp"
-#include "workshop/pages/join_forms.hpp"
 #include "workshop/hall/showcase.hpp"
+#include "workshop/pages/join_forms.hpp"
 
 namespace tess {
 
@@ -27,6 +28,7 @@ void join_screens() {
   Screens::range = make<TestRange>;
   join_forms();
   Screens::workshop = make<Workshop>;
+  Screens::thumbnails = make<ThumbnailService>;
   Screens::showcase = make<HallShowcase>;
   Screens::forget_showcase_models = WorkshopSpace::forget_showcase_models;
 }

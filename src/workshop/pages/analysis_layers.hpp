@@ -12,7 +12,18 @@
 
 namespace tess {
 
-enum AnalysisTab { MASS, REGIONS_TAB, SUSPENSION, STABILITY, POWER, PRESSURE, PARTS, INERTIA, DIAGNOSES, INSIDE };
+enum AnalysisTab {
+  MASS,
+  REGIONS_TAB,
+  SUSPENSION,
+  STABILITY,
+  POWER,
+  PRESSURE,
+  PARTS,
+  INERTIA,
+  DIAGNOSES,
+  INSIDE
+};
 
 class AnalysisLayers : public Node3D {
  public:
@@ -25,8 +36,8 @@ class AnalysisLayers : public Node3D {
     Balance::Stability projected;  // the centre of mass as gravity pulls now
     std::optional<MassRow::Category> focus;
     std::optional<Analysis::Part> part;
-    Vec2 quarter{0.0};             // m, how far the quarters' areas reach
-    std::vector<Box> boxes;        // of the category in focus
+    Vec2 quarter{0.0};       // m, how far the quarters' areas reach
+    std::vector<Box> boxes;  // of the category in focus
   };
   void draw(const Analysis::Result& result, const Shown& shown);
 

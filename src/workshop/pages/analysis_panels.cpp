@@ -80,12 +80,13 @@ void EngineeringMode::redraw() {
   }
   const auto carrying = std::ranges::count_if(
       result_->balance.slots, [](const Balance::Slot& slot) { return slot.load > Balance::CONTACT_LOAD; });
-  summary_->set_text(Text::format("%.2f t  ·  %.1f kW/t  ·  %s", result_->mass * 0.001, result_->kw_t,
-                                  result_->balance.valid ? Text::format("%d 处承载", carrying) : "支撑待确认"));
+  summary_->set_text(
+      Text::format("%.2f t  ·  %.1f kW/t  ·  %s", result_->mass * 0.001, result_->kw_t,
+                   result_->balance.valid ? Text::format("%d 处承载", carrying) : "支撑待确认"));
   constexpr void (EngineeringMode::*PAGES[])(){
-      &EngineeringMode::draw_center,     &EngineeringMode::draw_regions,    &EngineeringMode::draw_suspension,
-      &EngineeringMode::draw_stability,  &EngineeringMode::draw_power,      &EngineeringMode::draw_pressure,
-      &EngineeringMode::draw_composition, &EngineeringMode::draw_inertia,   &EngineeringMode::draw_diagnoses,
+      &EngineeringMode::draw_center,      &EngineeringMode::draw_regions, &EngineeringMode::draw_suspension,
+      &EngineeringMode::draw_stability,   &EngineeringMode::draw_power,   &EngineeringMode::draw_pressure,
+      &EngineeringMode::draw_composition, &EngineeringMode::draw_inertia, &EngineeringMode::draw_diagnoses,
       &EngineeringMode::draw_inside};
   (this->*PAGES[tab_])();
 }
@@ -100,8 +101,8 @@ void EngineeringMode::draw_center() {
   pair("高于车体原点", Text::format("%+.3f m", center.y));
   pair("横向偏移", offset(center.x, "左", "右"));
   pair("纵向偏移", offset(center.z, "前", "后"));
-  UI::notice(*body_, Text::format("%s · %.1f L · %d 发已计重弹药", Analysis::LOADS[size_t(load_)], result_->fuel,
-                                  result_->ammo));
+  UI::notice(*body_, Text::format("%s · %.1f L · %d 发已计重弹药", Analysis::LOADS[size_t(load_)],
+                                  result_->fuel, result_->ammo));
   UI::notice(*body_, "以炮塔和武器的设计安装姿态为基准，行驶转动和后坐未纳入。");
 }
 
@@ -142,8 +143,8 @@ void EngineeringMode::draw_wheel(const Balance::Slot& slot) {
   const bool valid = result_->balance.valid;
   UI::label(*body_, Text::format("%s · %s", slot.label, slot.name), 17, UI::ACCENT);
   pair("额定承载", slot.rating > 0 ? Text::format("%.1f kN", slot.rating * 0.001) : "未提供");
-  pair("静载与行程", valid ? Text::format("%.1f kN · %.0f / %.0f mm", slot.load * 0.001, slot.compression * 1000,
-                                          slot.maximum * 1000)
+  pair("静载与行程", valid ? Text::format("%.1f kN · %.0f / %.0f mm", slot.load * 0.001,
+                                          slot.compression * 1000, slot.maximum * 1000)
                            : std::string("无法估算"));
   pair("剩余压缩行程", valid ? Text::format("%.0f mm", (slot.maximum - slot.compression) * 1000) : "—");
   pair("弹簧刚度", slot.rate > 0 ? Text::format("%.1f kN/m", slot.rate * 0.001) : "—");
@@ -151,10 +152,10 @@ void EngineeringMode::draw_wheel(const Balance::Slot& slot) {
   pair("预载", "当前模型未配置独立预载");
   if (valid) {
     const double share = slot.load / Balance::reference_force(slot) * 100;
-    pair("利用率", !slot.eligible   ? std::string("未安装悬挂")
+    pair("利用率", !slot.eligible    ? std::string("未安装悬挂")
                    : slot.rating > 0 ? Text::format("%.0f%% · 额定值", share)
                                      : Text::format("%.0f%% · 游戏支撑上限", share));
-    pair("预计状态", slot.load <= Balance::CONTACT_LOAD                   ? "未承载"
+    pair("预计状态", slot.load <= Balance::CONTACT_LOAD           ? "未承载"
                      : slot.rating > 0 && slot.load > slot.rating ? "超过额定承载"
                                                                   : "承载");
   }
@@ -194,7 +195,8 @@ void EngineeringMode::update_stability() {
   if (!balance.valid) return stability_->set_text("有效接地支撑不足，无法估算稳定性。");
   const Balance::Stability& leaning = shown_.projected;
   stability_->set_text(Text::format("%s · 最短边缘余量 %+.2f m",
-                                    leaning.inside ? "重心投影在支撑区内" : "重心投影超出支撑区", leaning.margin));
+                                    leaning.inside ? "重心投影在支撑区内" : "重心投影超出支撑区",
+                                    leaning.margin));
   const Balance::Stability level = Balance::stability(balance, result_->center, -UP);
   if (!level.directions) return;
   for (size_t i = 0; i < 4; ++i) {
@@ -265,7 +267,8 @@ void EngineeringMode::draw_composition() {
     int listed = 0;
     for (const Analysis::Part& part : result_->parts) {
       if (part.category != category || ++listed > 5) continue;
-      entry(Text::format("   %s  ·  %s", part.title, kilograms(part.mass)), [this, part] { select_part(part); });
+      entry(Text::format("   %s  ·  %s", part.title, kilograms(part.mass)),
+            [this, part] { select_part(part); });
     }
   }
   UI::notice(*body_, "分类显示本类最重的五项，车上其他部件可直接点选。");
@@ -275,8 +278,8 @@ void EngineeringMode::draw_inertia() {
   const Basis tensor = inertia();
   std::string text = "当前结构缺少可用物理惯量。";
   if (tensor[0][0] > 0 && tensor[1][1] > 0 && tensor[2][2] > 0) {
-    text = Text::format("俯仰 X   %.0f kg·m²\n横滚 Z   %.0f kg·m²\n偏航 Y   %.0f kg·m²", tensor[0][0], tensor[2][2],
-                        tensor[1][1]);
+    text = Text::format("俯仰 X   %.0f kg·m²\n横滚 Z   %.0f kg·m²\n偏航 Y   %.0f kg·m²", tensor[0][0],
+                        tensor[2][2], tensor[1][1]);
     const double xy = tensor[1][0], xz = tensor[2][0], yz = tensor[2][1];
     if (std::max({std::abs(xy), std::abs(xz), std::abs(yz)}) > 0.5) {
       text += Text::format("\n轴间耦合 XY / XZ / YZ\n%+.0f / %+.0f / %+.0f kg·m²", xy, xz, yz);
@@ -301,7 +304,8 @@ void EngineeringMode::draw_diagnoses() {
 void EngineeringMode::draw_inside() {
   if (!interior_) {
     const DesignContext& context = *compiled_->context;
-    interior_ = InteriorGeometry::analyze(context, InteriorGeometry::all_sites(context), *InteriorLayout::installed(context));
+    interior_ = InteriorGeometry::analyze(context, InteriorGeometry::all_sites(context),
+                                          *InteriorLayout::installed(context));
   }
   const InteriorGeometry::Statistics& figures = *interior_;
   const Report::InteriorMass added = compiled_->report->interior_fittings.value_or(Report::InteriorMass());
@@ -322,7 +326,8 @@ void EngineeringMode::draw_inside() {
     UI::notice(*body_, region.name, UI::ACCENT);
     pair(Text::format("%.2f × %.2f × %.2f m", region.size.x, region.size.y, region.size.z),
          Text::format("%.2f m³", region.volume));
-    pair(Text::format("范围内 %d 个部件", region.names.size()), Text::format("占用约 %.0f%%", region.occupied * 100));
+    pair(Text::format("范围内 %d 个部件", region.names.size()),
+         Text::format("占用约 %.0f%%", region.occupied * 100));
     std::vector<std::string> names(region.names.begin(), region.names.end());
     if (!names.empty()) UI::notice(*body_, Text::join(names, "、"));
   }

@@ -30,7 +30,8 @@ Box outline(const Workshop& editor) {
   Box box;
   for (const int host : context.hosts()) {
     const Transform pose = WeaponLayout::host_pose(context, host);
-    for (const Shared<ArmorSolid>& solid : Hull::solids(context, host)) box.add(transformed(solid->bounds, pose));
+    for (const Shared<ArmorSolid>& solid : Hull::solids(context, host))
+      box.add(transformed(solid->bounds, pose));
   }
   for (const auto& [id, layout] : *Composite::collect(context)) {
     if (layout && layout->reserved == 0) box.add(transformed(layout->bounds, layout->pose));
@@ -162,8 +163,8 @@ void CompositeForm::draw_placement() {
 void CompositeForm::draw_choices() {
   Column& page = editor.sections();
   const bool spaced = editor.page == "spaced_armor", shaped = tool_ >= FITTED;
-  const auto number = [&](const char* title, double value, double low, double high, double step, const char* unit,
-                          std::function<void(double)> take) {
+  const auto number = [&](const char* title, double value, double low, double high, double step,
+                          const char* unit, std::function<void(double)> take) {
     editor.kit.slider({.title = title,
                        .value = value,
                        .low = low,
@@ -208,8 +209,9 @@ void CompositeForm::draw_choices() {
     editor.rebuild_form();
   });
   const Dict& scheme = all[size_t(scheme_)];
-  number("总厚度", thickness_ > 0 ? thickness_ : Materials::thickness(scheme), ModuleEditor::least_thickness(scheme),
-         Materials::MAX_MM, 1, " mm", [this](double value) { thickness_ = value; });
+  number("总厚度", thickness_ > 0 ? thickness_ : Materials::thickness(scheme),
+         ModuleEditor::least_thickness(scheme), Materials::MAX_MM, 1, " mm",
+         [this](double value) { thickness_ = value; });
   number("覆盖比例", coverage_ * 100, 22, 100, 1, "%", [this](double value) { coverage_ = value / 100; });
   if (spaced) {
     number("离基础装甲", gap_, 0.01, Composite::MAX_GAP, 0.01, " m", [this](double value) { gap_ = value; });
@@ -321,7 +323,8 @@ void CompositeForm::summarize() {
     mass += layout.mass;
     space += layout.reserved;
     if (layout.reserved == 0) after.add(transformed(layout.bounds, layout.pose));
-    for (const std::string& warning : Clearance::composite_warnings(editor.context(), candidates_[i], layout)) {
+    for (const std::string& warning :
+         Clearance::composite_warnings(editor.context(), candidates_[i], layout)) {
       if (std::ranges::find(warnings, warning) == warnings.end()) warnings.push_back(warning);
     }
   }
@@ -332,8 +335,8 @@ void CompositeForm::summarize() {
   }
   const Vec3 wider = after.size() - before.size();
   std::string text =
-      Text::format("%d 个模块 · %.1f kg（整车 %+.1f kg）\n占用 %.3f m³ · 外廓宽／长变化 %+.2f／%+.2f m", layouts_.size(),
-                   mass, mass - before_mass, space, wider.x, wider.z);
+      Text::format("%d 个模块 · %.1f kg（整车 %+.1f kg）\n占用 %.3f m³ · 外廓宽／长变化 %+.2f／%+.2f m",
+                   layouts_.size(), mass, mass - before_mass, space, wider.x, wider.z);
   for (const std::string& warning : warnings) text += "\n" + warning;
   summary_->set_text(text);
 }

@@ -36,7 +36,7 @@ class CompositeForm : public Form {
   void transform_chosen() override;
 
   // ---- For the editor of one module
-  void reseat();  // the next taps choose another place for the selected one
+  void reseat();                       // the next taps choose another place for the selected one
   static std::vector<Dict> schemes();  // those of the game, then the player's
 
  private:
@@ -60,8 +60,8 @@ class CompositeForm : public Form {
   // ---- Of new modules
   int tool_ = ONE_FACE, shape_ = 0, scheme_ = 0;
   bool inside_ = false;
-  double coverage_ = 0.78;             // of the face, or of the size
-  double thickness_ = 0;               // mm; 0: the scheme's own
+  double coverage_ = 0.78;                            // of the face, or of the size
+  double thickness_ = 0;                              // mm; 0: the scheme's own
   double width_ = 1.35, height_ = 0.56, gap_ = 0.14;  // m
 
   // ---- While one is placed

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "ui/kit/widgets.hpp"
 #include "engine/scene/timer.hpp"
+#include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/design/record.hpp"
 #include "workshop/editor/workshop.hpp"
@@ -13,7 +13,8 @@ namespace tess {
 
 namespace {
 
-constexpr std::string_view TAB_NAMES[]{"重心", "分布", "悬挂", "稳定", "动力", "接地", "构成", "惯量", "诊断", "内部"};
+constexpr std::string_view TAB_NAMES[]{"重心", "分布", "悬挂", "稳定", "动力",
+                                       "接地", "构成", "惯量", "诊断", "内部"};
 constexpr double WAIT = 0.17;  // s after the last edit
 
 Button& toggle(Node& parent, std::string_view text, UI::Action act, bool on = false) {
@@ -26,8 +27,10 @@ Button& toggle(Node& parent, std::string_view text, UI::Action act, bool on = fa
 // Where the figures find a thing that was picked.
 PartName name_of(const Dict& design, const ScenePick& pick) {
   switch (pick.kind) {
-    case ScenePick::Kind::HULL: return {"hull", 0};
-    case ScenePick::Kind::ADD_ON: return {"armor", pick.face};
+    case ScenePick::Kind::HULL:
+      return {"hull", 0};
+    case ScenePick::Kind::ADD_ON:
+      return {"armor", pick.face};
     case ScenePick::Kind::TURRET: {
       int index = 0;
       for (const Dict& turret : records(design, "turrets")) {
@@ -36,7 +39,8 @@ PartName name_of(const Dict& design, const ScenePick& pick) {
       }
       return {};
     }
-    default: return {pick.collection, std::max(0, pick.index), pick.side};
+    default:
+      return {pick.collection, std::max(0, pick.index), pick.side};
   }
 }
 
@@ -66,9 +70,9 @@ void EngineeringMode::build_tools(Control& center) {
   }).set_minimum_size({188, 44});
   constexpr std::string_view VIEWS[]{"常规", "俯视", "侧视", "正视"};
   for (int i = 0; i < 4; ++i) {
-    views_[size_t(i)] = &toggle(first, VIEWS[i], [this, i] {
-      editor_->space().camera.analysis_view(WorkshopCamera::Analysis(i));
-    }, i == 0);
+    views_[size_t(i)] = &toggle(
+        first, VIEWS[i], [this, i] { editor_->space().camera.analysis_view(WorkshopCamera::Analysis(i)); },
+        i == 0);
   }
   inside_button_ = &toggle(first, "内构", [this] {
     inside_ = !inside_;
@@ -91,10 +95,13 @@ void EngineeringMode::build_tools(Control& center) {
   summary_ = &UI::label(UI::panel(second), "", 15, UI::ACCENT);
   constexpr std::string_view FLAGS[]{"重心标记", "支撑面", "负载热力", "当前图层"};
   for (size_t i = 0; i < 4; ++i) {
-    flags_[i] = &toggle(second, FLAGS[i], [this, i] {
-      shown_.flags[i] = !shown_.flags[i];
-      refresh_layers();
-    }, shown_.flags[i]);
+    flags_[i] = &toggle(
+        second, FLAGS[i],
+        [this, i] {
+          shown_.flags[i] = !shown_.flags[i];
+          refresh_layers();
+        },
+        shown_.flags[i]);
   }
 
   Panel& card = UI::panel(center);
@@ -114,7 +121,8 @@ void EngineeringMode::build_panel(Control& dock) {
   UI::button(head, "返回建造", [this] { editor_->navigation.toggle_engineering_analysis(); });
   auto& grid = column.add<Grid>("AnalysisTabs", 5);
   for (int i = 0; i < 10; ++i) {
-    tabs_[size_t(i)] = &toggle(grid, TAB_NAMES[i], [this, i] { choose_tab(i); }, i == tab_);
+    tabs_[size_t(i)] = &toggle(
+        grid, TAB_NAMES[i], [this, i] { choose_tab(i); }, i == tab_);
     tabs_[size_t(i)]->expand(true, false);
   }
   title_ = &UI::label(column, "", 17);
@@ -245,23 +253,25 @@ void EngineeringMode::refresh_layers() {
   const Transform& stands = model_->body().pose();
   layers_->set_pose(stands);
   shown_.tab = tab_;
-  shown_.projected = Balance::stability(result_->balance, result_->center, glm::transpose(stands.basis) * -UP);
+  shown_.projected =
+      Balance::stability(result_->balance, result_->center, glm::transpose(stands.basis) * -UP);
   const Dict hull = editor_->design.dict("hull");
   shown_.quarter = Vec2(hull.real("width"), hull.real("length")) * 0.55;
   layers_->draw(*result_, shown_);
   update_stability();
 
   constexpr const char* USUAL = "黄色球标为整车重心 · 拖动旋转 · 捏合或滚轮缩放 · 点按查看部件";
-  constexpr const char* LEGENDS[]{USUAL,
-                                  "暖色表示本车占比更大的区域 · 俯视可对照四区",
-                                  "负载  绿 <75%  ·  黄 75–90%  ·  橙 90–100%  ·  红 >100%  ·  灰 未承载或待求",
-                                  "黄线为重力投影 · 绿区有余量 · 橙区临近边缘 · 红区超出支撑",
-                                  USUAL,
-                                  "颜色随预计履带接地压力升高而变暖 · 单位 kPa",
-                                  "黄色边框高亮分类部件 · 黄色十字标出部件的质量中心",
-                                  "红 X 俯仰  ·  绿 Y 偏航  ·  蓝 Z 横滚",
-                                  USUAL,
-                                  "覆盖率按现有装甲内表面估算 · 区域按各自尺寸计算"};
+  constexpr const char* LEGENDS[]{
+      USUAL,
+      "暖色表示本车占比更大的区域 · 俯视可对照四区",
+      "负载  绿 <75%  ·  黄 75–90%  ·  橙 90–100%  ·  红 >100%  ·  灰 未承载或待求",
+      "黄线为重力投影 · 绿区有余量 · 橙区临近边缘 · 红区超出支撑",
+      USUAL,
+      "颜色随预计履带接地压力升高而变暖 · 单位 kPa",
+      "黄色边框高亮分类部件 · 黄色十字标出部件的质量中心",
+      "红 X 俯仰  ·  绿 Y 偏航  ·  蓝 Z 横滚",
+      USUAL,
+      "覆盖率按现有装甲内表面估算 · 区域按各自尺寸计算"};
   legend_->set_text(LEGENDS[tab_]);
 }
 
@@ -269,7 +279,8 @@ void EngineeringMode::refresh_layers() {
 void EngineeringMode::tilt() {
   Transform pose = level_;
   if (slope_ != Vec2(0.0)) {
-    const Basis lean = rotation(Vec3(1, 0, 0), radians(slope_.x)) * rotation(Vec3(0, 0, 1), radians(slope_.y));
+    const Basis lean =
+        rotation(Vec3(1, 0, 0), radians(slope_.x)) * rotation(Vec3(0, 0, 1), radians(slope_.y));
     pose.basis = lean * level_.basis;
     const Box box = seen_bounds(model_->body());
     const double lower = transformed(box, level_).low.y - transformed(box, pose).low.y;
@@ -290,9 +301,8 @@ void EngineeringMode::set_ghost(bool shown) {
   ghosts_.clear();
   revealed_.clear();
   if (!shown || !model_) return;
-  static const MaterialRef GHOST = Material::make({.albedo = Color{0.61, 0.68, 0.62, 0.23},
-                                                   .mixing = Material::Mixing::ALPHA,
-                                                   .both_faces = true});
+  static const MaterialRef GHOST = Material::make(
+      {.albedo = Color{0.61, 0.68, 0.62, 0.23}, .mixing = Material::Mixing::ALPHA, .both_faces = true});
   const auto reveal = [this](Node3D& node) {
     if (node.visible()) return;
     node.set_visible(true);
@@ -329,7 +339,8 @@ void EngineeringMode::pick(const Vec2& at) {
   if (hit.collection == "wheels" || hit.collection == "road_wheels") {
     const std::vector<Balance::Slot>& slots = result_->balance.slots;
     const auto slot = std::ranges::find_if(slots, [&](const Balance::Slot& known) {
-      return known.road == (hit.collection == "road_wheels") && known.index == hit.index && known.side == hit.side;
+      return known.road == (hit.collection == "road_wheels") && known.index == hit.index &&
+             known.side == hit.side;
     });
     if (slot != slots.end()) return select_wheel(int(slot - slots.begin()));
   }

@@ -40,8 +40,8 @@ class EngineeringMode : public AnalysisMode {
   void compute();
   void show_load();
   void refresh_layers();
-  void tilt();                        // the vehicle, as the slope says
-  void set_ghost(bool shown);         // armour that one looks through
+  void tilt();                 // the vehicle, as the slope says
+  void set_ghost(bool shown);  // armour that one looks through
   void find_boxes();
   void select_part(const Analysis::Part& part);
   void select_wheel(int slot);

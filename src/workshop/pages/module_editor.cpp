@@ -17,7 +17,8 @@ namespace tess {
 
 namespace {
 
-constexpr const char* REFUSED = "方案须保留实体装甲，每层至少 2 mm，总厚度至多 150 mm。请调整厚度或关闭总厚度锁定。";
+constexpr const char* REFUSED =
+    "方案须保留实体装甲，每层至少 2 mm，总厚度至多 150 mm。请调整厚度或关闭总厚度锁定。";
 constexpr Vec2 LEAST(0.1, 0.1), MOST(7.0, 3.8);  // m
 
 Shared<Composite::Layout> layout_of(const Workshop& editor, const Dict& part) {
@@ -80,7 +81,8 @@ void ModuleEditor::draw(const Dict& part) {
     editor_.kit.fold(title, [&] { (this->*draw)(part); });
   };
   fold("安装与位置", &ModuleEditor::draw_mount);
-  fold(Text::format("材料层 · %d 层", recipe.dict("scheme").array("layers").size()), &ModuleEditor::draw_layers);
+  fold(Text::format("材料层 · %d 层", recipe.dict("scheme").array("layers").size()),
+       &ModuleEditor::draw_layers);
   fold("高级几何", &ModuleEditor::draw_shape);
   fold("剖面与装甲属性", &ModuleEditor::draw_inspection);
   refresh(part);
@@ -155,10 +157,11 @@ void ModuleEditor::draw_mount(const Dict& part) {
 void ModuleEditor::draw_inspection(const Dict& part) {
   Column& page = editor_.sections();
   const Dict recipe = part.dict("composite");
-  UI::options(page, {std::begin(CompositeArmor::LOOKS), std::end(CompositeArmor::LOOKS)}, int(look_), [this](int look) {
-    look_ = CompositeArmor::Look(look);
-    editor_.refresh_preview();
-  });
+  UI::options(page, {std::begin(CompositeArmor::LOOKS), std::end(CompositeArmor::LOOKS)}, int(look_),
+              [this](int look) {
+                look_ = CompositeArmor::Look(look);
+                editor_.refresh_preview();
+              });
   auto& section = page.add<ArmorSection>("Section");
   section.scheme = recipe.dict("scheme");
   section.inside = recipe.flag("inside");
@@ -187,10 +190,10 @@ std::string ModuleEditor::summary(const Dict& part) const {
   const DesignContext& context = editor_.context();
   const Dict scheme = part.dict("composite").dict("scheme");
   const Vec3 size = layout->bounds.size();
-  std::string text = Text::format(
-      "%s · %s\n方案 %s · %.1f mm\n%.2f × %.2f × %.2f m · %.1f kg · 占舱 %.3f m³",
-      WeaponLayout::label(context.design, "turrets", mount_host(part)), Composite::label(part), scheme.text("name"),
-      part.real("thickness"), size.x, size.y, size.z, layout->mass, layout->reserved);
+  std::string text = Text::format("%s · %s\n方案 %s · %.1f mm\n%.2f × %.2f × %.2f m · %.1f kg · 占舱 %.3f m³",
+                                  WeaponLayout::label(context.design, "turrets", mount_host(part)),
+                                  Composite::label(part), scheme.text("name"), part.real("thickness"), size.x,
+                                  size.y, size.z, layout->mass, layout->reserved);
 
   double structure = 0, inside = 0, outside = 0, spaced = 0;
   for (const int host : context.hosts()) structure += StructuralArmor::figures(context, host).mass;
@@ -198,14 +201,17 @@ std::string ModuleEditor::summary(const Dict& part) const {
   for (const Dict& other : records(context.design, "armor")) {
     const auto found = all->find(id_of(other));
     if (!other.has("composite") || found == all->end() || !found->second) continue;
-    double& sum = other.dict("composite").flag("inside")         ? inside
+    double& sum = other.dict("composite").flag("inside")     ? inside
                   : Composite::page(other) == "spaced_armor" ? spaced
-                                                              : outside;
+                                                             : outside;
     sum += found->second->mass;
   }
-  text += Text::format("\n游戏防护基准 %.0f／%.0f／%.0f（动能／聚能／爆炸）\n基础 %.0f kg · 内置 %.0f kg · 外置 %.0f kg · 间隙 %.0f kg",
-                       layout->rating.x, layout->rating.y, layout->rating.z, structure, inside, outside, spaced);
-  for (const std::string& warning : Clearance::composite_warnings(context, part, *layout)) text += "\n" + warning;
+  text += Text::format(
+      "\n游戏防护基准 %.0f／%.0f／%.0f（动能／聚能／爆炸）\n基础 %.0f kg · 内置 %.0f kg · 外置 %.0f kg · "
+      "间隙 %.0f kg",
+      layout->rating.x, layout->rating.y, layout->rating.z, structure, inside, outside, spaced);
+  for (const std::string& warning : Clearance::composite_warnings(context, part, *layout))
+    text += "\n" + warning;
   return text;
 }
 
@@ -230,7 +236,8 @@ Component ModuleEditor::component(const Dict& part, const Component& usual) cons
   const Transform pose = Plate::pose(part, *Plate::frames(editor_.context()));
   Component own{.kind = "armor", .part = part, .point = pose.origin, .axes = pose.basis, .own = true};
   if (bending_) {
-    const Vec2 at = Composite::outline(part)[size_t(corner(part))] * Vec2(part.real("width"), part.real("height"));
+    const Vec2 at =
+        Composite::outline(part)[size_t(corner(part))] * Vec2(part.real("width"), part.real("height"));
     own.point = pose * Vec3(at.x, at.y, 0);
     own.handles = 2;
   }
@@ -283,8 +290,8 @@ void ModuleEditor::drag(const Dict& part, int axis, double meters) {
     Composite::store_outline(part, points);
   } else if (axis == 2) {
     const Dict scheme = part.dict("composite").dict("scheme");
-    const Dict next =
-        Materials::scaled(scheme, std::clamp(start_ + meters * 1000, least_thickness(scheme), Materials::MAX_MM));
+    const Dict next = Materials::scaled(
+        scheme, std::clamp(start_ + meters * 1000, least_thickness(scheme), Materials::MAX_MM));
     if (next.empty()) return;
     Composite::set_scheme(part, next);
   } else {

@@ -58,7 +58,7 @@ class ModuleEditor {
   CompositeForm& form_;
   CompositeArmor::Look look_ = CompositeArmor::Look::WHOLE;
   int layer_ = 0, corner_ = 0;
-  bool keep_size_ = false;                  // of the whole, when a layer changes
+  bool keep_size_ = false;                   // of the whole, when a layer changes
   bool resizing_ = false, bending_ = false;  // which handles there are
   bool inspecting_ = false;
   double start_ = 0;  // of what is dragged

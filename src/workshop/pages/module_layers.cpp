@@ -20,8 +20,8 @@ void ModuleEditor::draw_layers(const Dict& part) {
   UI::notice(page, "层序从车外到车内。钢制外壳为前后两片，各计入厚度与重量。");
   std::vector<std::string> names, materials;
   for (const Dict& layer : records(layers)) {
-    names.push_back(Text::format("%d  %s · %.1f mm", names.size() + 1, Materials::find(layer.text("material"))->name,
-                                 layer.real("mm")));
+    names.push_back(Text::format("%d  %s · %.1f mm", names.size() + 1,
+                                 Materials::find(layer.text("material"))->name, layer.real("mm")));
   }
   UI::options(page, names, layer_, [this](int layer) {
     layer_ = layer;
@@ -35,7 +35,8 @@ void ModuleEditor::draw_layers(const Dict& part) {
     next.array("layers").dict(size_t(layer_)).set("material", Materials::TYPES[size_t(entry)].key);
     apply_scheme(part, next);
   });
-  UI::options(page, {"单层变化带动总厚度", "锁定总厚度并分配余量"}, keep_size_, [this](int keep) { keep_size_ = keep == 1; });
+  UI::options(page, {"单层变化带动总厚度", "锁定总厚度并分配余量"}, keep_size_,
+              [this](int keep) { keep_size_ = keep == 1; });
 
   const auto millimeters = [&](const char* title, double value, double low, double high, auto change) {
     editor_.kit.slider({.title = title,
@@ -115,7 +116,8 @@ void ModuleEditor::save_scheme(const Dict& part) {
       [this, scheme](const std::string& name) {
         const bool saved = Materials::save(scheme, name) == FileError::NONE;
         editor_.rebuild_form();
-        editor_.message(saved ? Text::format("已保存材料方案「%s」。", name) : std::string("材料方案写入失败。"));
+        editor_.message(saved ? Text::format("已保存材料方案「%s」。", name)
+                              : std::string("材料方案写入失败。"));
       },
       {.title = "保存装甲材料方案", .placeholder = "输入方案名称", .limit = Materials::MAX_NAME});
 }

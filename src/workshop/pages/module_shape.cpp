@@ -101,7 +101,8 @@ void ModuleEditor::draw_feature(const Array& feature) {
     const char* title;
     double low, high;
   };
-  constexpr Row ROWS[]{{"左右位置", -75, 75}, {"高低位置", -75, 75}, {"相对宽度", 4, 140}, {"相对高度", 4, 140}};
+  constexpr Row ROWS[]{
+      {"左右位置", -75, 75}, {"高低位置", -75, 75}, {"相对宽度", 4, 140}, {"相对高度", 4, 140}};
   for (size_t i = 0; i < 4; ++i) {
     editor_.kit.slider({.title = ROWS[i].title,
                         .value = feature.real(i) * 100,
