@@ -1,5 +1,8 @@
 #include "vehicle/model/interior_fittings.hpp"
 
+#include <set>
+
+#include "vehicle/design/record.hpp"
 #include "vehicle/model/interior_art.hpp"
 
 namespace tess {
@@ -12,20 +15,44 @@ constexpr double AIR = 0.006;  // m
 
 void InteriorFittings::build(const ModelParts& parts) {
   simplified_ = parts.solid != nullptr;
-  for (const InteriorLayout::Fitting& fitting : *InteriorLayout::installed(parts.body.context())) {
-    auto& anchor =
-        parts.body.inside(int(fitting.part.whole("host"))).add<Node3D>(InteriorLayout::name_of(fitting.part));
-    anchor.set_pose(fitting.pose);
-    Entry& entry = entries[int(fitting.part.whole("id"))];
-    entry = {.fitting = fitting, .anchor = &anchor};
-    if (fitting.liner) {  // drawn when somebody can see it
-      entry.bounds = fitting.liner->bounds.grown(AIR);
-    } else {
-      entry.mesh = &InteriorArt::build(anchor, fitting, simplified_);
-      entry.bounds = entry.mesh->mesh->bounds().grown(AIR);
+  body_ = &parts.body;
+  for (const InteriorLayout::Fitting& fitting : *InteriorLayout::installed(parts.body.context()))
+    add(fitting);
+}
+
+void InteriorFittings::follow(const Dict& design) {
+  std::set<int> present;
+  for (const std::string_view group : {InteriorLayout::BOARDS, InteriorLayout::LINERS}) {
+    for (const Dict& item : records(InteriorLayout::items(design, group))) {
+      const int id = id_of(item);
+      present.insert(id);
+      const auto known = entries.find(id);
+      if (known != entries.end() && known->second.fitting.part == item) continue;
+      if (known != entries.end() && known->second.anchor) known->second.anchor->discard();
+      entries.erase(id);
+      if (const auto fitting = InteriorLayout::resolve(body_->context(), group, item.copy())) add(*fitting);
     }
-    present(entry);
   }
+  std::erase_if(entries, [&](const auto& entry) {
+    if (present.contains(entry.first)) return false;
+    if (entry.second.anchor) entry.second.anchor->discard();
+    return true;
+  });
+}
+
+void InteriorFittings::add(const InteriorLayout::Fitting& fitting) {
+  auto& anchor =
+      body_->inside(int(fitting.part.whole("host"))).add<Node3D>(InteriorLayout::name_of(fitting.part));
+  anchor.set_pose(fitting.pose);
+  Entry& entry = entries[id_of(fitting.part)];
+  entry = {.fitting = fitting, .anchor = &anchor};
+  if (fitting.liner) {  // drawn when somebody can see it
+    entry.bounds = fitting.liner->bounds.grown(AIR);
+  } else {
+    entry.mesh = &InteriorArt::build(anchor, fitting, simplified_);
+    entry.bounds = entry.mesh->mesh->bounds().grown(AIR);
+  }
+  present(entry);
 }
 
 void InteriorFittings::present(Entry& entry) {

@@ -21,6 +21,7 @@ class InteriorFittings {
   };
 
   void build(const ModelParts& parts);
+  void follow(const Dict& design);  // in the workshop: builds anew only those that are different there
 
   std::map<int, Entry> entries;  // by id
 
@@ -29,8 +30,10 @@ class InteriorFittings {
   void show();  // after a cabin was opened
 
  private:
+  void add(const InteriorLayout::Fitting& fitting);
   void present(Entry& entry);
 
+  const VehicleBody* body_ = nullptr;
   bool simplified_ = false;
   bool inspected_ = false;
   CutawayView view_{};

@@ -22,6 +22,18 @@ Vec3 bolt_place(const std::vector<Mantlet::Ring>& rings, int index) {
   return lerp(rings[4][index], rings[5][index], 0.17) + Vec3(0, 0, -0.005);
 }
 
+constexpr int BOLTED_RIM[]{3, 9, 15, 21, 0, 12};
+bool has_bolts(const Mantlet::Fit& fit) {
+  const auto& sections = fit.shape.sections;
+  return (fit.shield.style == 1 || fit.shield.style == 3) && !sections.empty() && sections[0].size() >= 6;
+}
+
+MeshSurface armor_surface(const Mantlet::Shape& shape) {
+  MeshSurface surface{.positions = reversed_winding(shape.faces)};
+  make_flat_normals(surface);
+  return surface;
+}
+
 }  // namespace
 
 WeaponStation::WeaponStation(const ModelParts& parts, const GunFrame& frame)
@@ -114,12 +126,9 @@ void WeaponStation::add_shield(const ModelParts& parts, const Dict& gun) {
     mantlet = &add_armor(parts, parent, "Mantlet", fit_->shape, paint, shield.mm, shield.material,
                          label + (gun.has("mg") ? " · 装甲枪座" : " · 炮盾"));
     mantlet->set_pose(fit_->pose);
-    const auto& sections = fit_->shape.sections;
-    if ((shield.style == 1 || shield.style == 3) && !sections.empty() && sections[0].size() >= 6) {
-      for (const int rim : {3, 9, 15, 21, 0, 12}) {
-        Machined::bar(*mantlet, "Countersunk bolt", 0.012, 0.008, Machined::Along::Z,
-                      bolt_place(sections[0], rim), parts.metals.dark, 6);
-      }
+    for (const int rim : has_bolts(*fit_) ? std::span<const int>(BOLTED_RIM) : std::span<const int>()) {
+      Machined::bar(*mantlet, "Countersunk bolt", 0.012, 0.008, Machined::Along::Z,
+                    bolt_place(fit_->shape.sections[0], rim), parts.metals.dark, 6);
     }
   }
   if (!parts.solid) return;
@@ -130,8 +139,7 @@ void WeaponStation::add_shield(const ModelParts& parts, const Dict& gun) {
 MeshNode& WeaponStation::add_armor(const ModelParts& parts, Node3D& parent, std::string_view name,
                                    const Mantlet::Shape& shape, const MaterialRef& paint, double mm,
                                    int material, const std::string& label) {
-  MeshSurface surface{.positions = reversed_winding(shape.faces)};
-  make_flat_normals(surface);
+  const MeshSurface surface = armor_surface(shape);
   auto& node = parent.add<MeshNode>(name, Mesh::make(surface), paint);
   ArmorSurface face{
       .points = surface.positions, .triangles = true, .normal = FORWARD, .normals = surface.normals};
@@ -143,6 +151,32 @@ MeshNode& WeaponStation::add_armor(const ModelParts& parts, Node3D& parent, std:
   face.label = label;
   parts.armor.add(std::move(face));
   return node;
+}
+
+void WeaponStation::refit(const DesignContext& context, const Metals& metals) {
+  if (!slide) return;
+  const Dict gun = WeaponLayout::gun(context.design, frame_->id);
+  fit_ = Mantlet::fit(context, gun);
+  frame_->outer.mount->set_pose(fit_->station);
+  frame_->inner.mount->set_pose(fit_->station);
+  const auto reshape = [](MeshNode* node, const Mantlet::Shape& shape) {
+    if (!node) return;
+    node->set_visible(!shape.faces.empty());
+    if (!shape.faces.empty()) node->mesh = Mesh::make(armor_surface(shape));
+  };
+  reshape(collar.get(), fit_->frame);
+  reshape(mantlet.get(), fit_->shape);
+  if (mantlet) {
+    mantlet->set_pose(fit_->pose);
+    std::size_t bolt = 0;
+    for (Node* child : mantlet->children()) {
+      auto* part = dynamic_cast<Node3D*>(child);
+      if (!part || bolt == std::size(BOLTED_RIM) || !has_bolts(*fit_)) break;
+      part->set_position(bolt_place(fit_->shape.sections[0], BOLTED_RIM[bolt++]));
+    }
+  }
+  slide->free_children();
+  muzzle = &GunVisual::barrel(*slide, gun, *fit_, metals);
 }
 
 // Each ring set becomes eight wedges round its axis.

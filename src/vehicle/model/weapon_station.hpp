@@ -36,6 +36,10 @@ class WeaponStation {
   void animate_lane(int lane, double stroke, double cycle);  // `cycle`: 0 … 1 of the bolt's way
   void show_feed(int lane, int rounds);
 
+  // In the workshop, while a main gun's values change: its mount, shield and barrel as they are
+  // in `context` now. What else depends on them waits until the vehicle is built anew.
+  void refit(const DesignContext& context, const Metals& metals);
+
   void move_contacts();                    // after anything below it has turned
   std::vector<Collider*> take_contacts();  // they are somebody else's from now on
 

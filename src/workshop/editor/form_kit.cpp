@@ -90,6 +90,14 @@ OptionPicker& FormKit::choice(const Dict& data, std::string_view key, std::span<
                      });
 }
 
+Switch& FormKit::toggle(std::string_view title, bool on, std::function<void(bool)> switched) {
+  auto& made = editor_.sections().add<Switch>({}, title);
+  made.set_minimum_size({0, 42});
+  made.set_on(on);
+  made.toggled.connect(std::move(switched));
+  return made;
+}
+
 bool FormKit::typing() const {
   return entry_ && entry_->is_open();
 }

@@ -38,6 +38,7 @@ class FormKit {
   // `said` the vehicle is drawn anew at once.
   OptionPicker& choice(const Dict& data, std::string_view key, std::span<const std::string_view> names,
                        std::string_view said = "", int fallback = 0);
+  Switch& toggle(std::string_view title, bool on, std::function<void(bool on)> switched);
   void open_numeric_value(SliderRow& row);
   bool typing() const;
   void close_numeric_value();

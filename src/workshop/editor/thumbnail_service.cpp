@@ -7,7 +7,9 @@
 #include "engine/scene/tree.hpp"
 #include "shapes/geometry.hpp"
 #include "sharing/library.hpp"
+#include "vehicle/design/record.hpp"
 #include "vehicle/running/running_layout.hpp"
+#include "workshop/hall/interior_view.hpp"
 #include "workshop/hall/workshop_space.hpp"
 
 namespace tess {
@@ -76,6 +78,13 @@ void aim(Camera& camera, const std::vector<Box>& boxes, const Thumbnails::Shot& 
   camera.lens.height = std::max(2.0, std::max(seen.size().y, seen.size().x / aspect) * shot.margin);
 }
 
+void draw_regions(InteriorView& view, VehicleModel& model) {
+  view.begin(model);
+  for (const Dict& region : records(InteriorLayout::items(model.body().design(), InteriorLayout::REGIONS))) {
+    if (region.flag("visible")) view.region(region, false, true);
+  }
+}
+
 }  // namespace
 
 // ---- On demand
@@ -97,8 +106,11 @@ TaskOf<std::vector<Image>> ThumbnailService::capture_views(Dict design, std::vec
   const std::vector<Box> boxes = seen_boxes(vehicle);
   auto& camera = studio.add<Camera>("Camera");
   camera.make_current();
+  InteriorView inside;
   for (const Shot& shot : shots) {
     if (shot.cutaway) model.cutaway.open();
+    inside.reset();
+    if (shot.cutaway && shot.regions) draw_regions(inside, model);
     studio.set_size(shot.size.width, shot.size.height);
     aim(camera, boxes, shot);
     studio.update = OffscreenView::Update::ALWAYS;

@@ -66,6 +66,7 @@ void CompositeForm::reset() {
   candidates_.clear();
   layouts_.clear();
   module_->reset();
+  plates_.reset();
 }
 
 // ---- The page
@@ -74,7 +75,12 @@ void CompositeForm::draw() {
   if (editor.page == "armor_schemes") return draw_saved();
   Column& page = editor.sections();
   const bool plain = editor.page == "add_armor";
-  if (!plain) draw_thickness_switch(editor);
+  if (plain) {
+    UI::button(page, plates_.open ? "返回装甲模块" : "传统装甲板", [this] { show_plates(!plates_.open); });
+    if (plates_.open) return plates_.draw();
+  } else {
+    draw_thickness_switch(editor);
+  }
   auto& row = page.add<Flow>();
   Button& add = UI::button(row, plain ? "新建装甲模块" : "新建装甲", [this] { start_adding(!adding_); });
   add.set_toggles(true);
@@ -90,6 +96,13 @@ void CompositeForm::draw() {
   } else {
     draw_list();
   }
+}
+
+void CompositeForm::show_plates(bool shown) {
+  reset();
+  plates_.open = shown;
+  editor.rebuild_form(true);
+  editor.refresh_preview();
 }
 
 void CompositeForm::start_adding(bool on) {
@@ -234,6 +247,7 @@ bool CompositeForm::back() {
 }
 
 bool CompositeForm::tap(const Vec2& at) {
+  if (plates_.tap(at)) return true;
   if (placing_) return pick(at);
   const Dict part = selected();
   return !part.empty() && module_->grip(part, at);
@@ -342,6 +356,7 @@ void CompositeForm::summarize() {
 }
 
 void CompositeForm::refresh() {
+  if (plates_.open) return plates_.refresh();
   if (placing_) {
     summarize();
     editor.space().composite_preview(installable() ? candidates_ : std::vector<Dict>(), inside_);
@@ -379,6 +394,7 @@ void CompositeForm::commit() {
 // ---- Handles of the selected module
 
 Component CompositeForm::component(const Component& usual) {
+  if (plates_.open) return usual;
   return usual.part.has("composite") ? module_->component(usual.part, usual) : Component();
 }
 ShapeOverlay CompositeForm::overlay() {

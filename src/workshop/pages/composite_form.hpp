@@ -5,6 +5,7 @@
 #include "vehicle/outside/composite.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "workshop/editor/form.hpp"
+#include "workshop/pages/plate_editor.hpp"
 
 namespace tess {
 
@@ -23,8 +24,9 @@ class CompositeForm : public Form {
   void draw() override;
   void refresh() override;
   void reset() override;
+  void opened(const ScenePick&) override { plates_.open = selected().empty(); }
   bool needs_selection() const override { return false; }
-  bool waits_for_tap() const override { return placing_; }
+  bool waits_for_tap() const override { return placing_ || plates_.waits_for_tap(); }
   bool unconfirmed() const override { return placing_; }
   bool back() override;
   bool tap(const Vec2& at) override;
@@ -55,7 +57,10 @@ class CompositeForm : public Form {
   void summarize();
   void commit();
 
+  void show_plates(bool shown);
+
   std::unique_ptr<ModuleEditor> module_;
+  PlateEditor plates_{editor};  // "传统装甲板"
 
   // ---- Of new modules
   int tool_ = ONE_FACE, shape_ = 0, scheme_ = 0;

@@ -10,6 +10,7 @@
 #include "workshop/pages/gun_form.hpp"
 #include "workshop/pages/hatch_form.hpp"
 #include "workshop/pages/hull_form.hpp"
+#include "workshop/pages/interior_tools.hpp"
 #include "workshop/pages/livery_form.hpp"
 #include "workshop/pages/machine_gun_form.hpp"
 #include "workshop/pages/optic_form.hpp"
@@ -42,6 +43,7 @@ void join_forms() {
   Forms::join<DecorationForm>({"accessories"});
   Forms::join<SmokeForm>({"smoke"});
   Forms::join<AccessoryForm>({"exhaust", "rangefinders", "sight_optics", "sight_night", "sight_thermal"});
+  Forms::join<InteriorTools>({"interior_regions", "interior_bulkheads", "interior_liners", "interior_view"});
   AnalysisMode::make = [] { return std::make_unique<EngineeringMode>(); };
 }
 
