@@ -33,7 +33,7 @@ constexpr TestGun USUAL{"", 75, 38, 0};  // when nobody has a gun
 Dict make_gun(const TestGun& test) {
   Dict gun = WeaponLayout::new_gun(0);
   gun.set("size", test.caliber);
-  gun.set("length", test.length);
+  gun.set("calibers", test.length);
   gun.set("profile", double(test.pattern));
   return gun;
 }
