@@ -111,6 +111,7 @@ void CombatScreen::entered() {
   });
   spawn();
   Effects::prepare(*effects_);
+  ArmorWear::prepare(*effects_);
 }
 
 // ---- Running
