@@ -7,8 +7,8 @@
 #include "battle/preparation.hpp"
 #include "engine/core/random.hpp"
 #include "engine/core/text.hpp"
+#include "sharing/library.hpp"
 #include "ui/kit/screen_root.hpp"
-#include "vehicle/compiler/storage.hpp"
 
 namespace tess {
 
@@ -50,8 +50,8 @@ void Deployment::list_vehicles() {
   std::vector<Samples::Entry> catalogue = Samples::catalog();
   line_up_ = formation_.load_slots(catalogue);
   for (auto& entry : catalogue) vehicles_.push_back({std::move(entry)});
-  for (const int id : Design::slot_ids())
-    if (auto entry = Samples::read(id)) vehicles_.push_back({std::move(*entry)});
+  for (const int id : Library::ids())
+    if (auto entry = Library::read(id)) vehicles_.push_back({std::move(*entry)});
 
   if (thumbnails) thumbnails->produced.connect(this, &Deployment::take_picture);
   for (auto& vehicle : vehicles_) {

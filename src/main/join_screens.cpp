@@ -6,6 +6,9 @@
 #include "main/root.hpp"
 #include "maps/map_scenes.hpp"
 #include "range/test_range.hpp"
+#include "workshop/editor/workshop.hpp"
+#include "workshop/pages/join_forms.hpp"
+#include "workshop/hall/showcase.hpp"
 
 namespace tess {
 
@@ -22,6 +25,10 @@ void join_screens() {
   join_maps();
   Screens::deployment = make<Deployment>;
   Screens::range = make<TestRange>;
+  join_forms();
+  Screens::workshop = make<Workshop>;
+  Screens::showcase = make<HallShowcase>;
+  Screens::forget_showcase_models = WorkshopSpace::forget_showcase_models;
 }
 
 }  // namespace tess

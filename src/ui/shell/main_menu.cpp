@@ -7,6 +7,7 @@
 #include "engine/system/main_loop.hpp"
 #include "engine/ui/canvas/images.hpp"
 #include "settings/compatibility.hpp"
+#include "sharing/library.hpp"
 #include "ui/kit/side_drawing.hpp"
 
 namespace tess {
@@ -131,7 +132,7 @@ Task MainMenu::present() {
 
 void MainMenu::build_showcase() {
   if (Graphics::safe_mode || !Screens::showcase) return;
-  if (!display_) display_ = Samples::showcase_entry();
+  if (!display_) display_ = Library::showcase_entry();
   if (showcase_) showcase_->free();
   showcase_ = add(Screens::showcase());
   if (display_) showcase_->preview(display_->design);

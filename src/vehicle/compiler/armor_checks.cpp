@@ -63,7 +63,7 @@ bool valid_skirt_panel(const Dict& part) {
 }
 
 bool valid_corner(const Dict& corner) {
-  constexpr Rule RULES[]{{"return_width", REAL, 0.14, 7.1},
+  constexpr Rule RULES[]{{"return_width", REAL, 0.14, Plate::MAX_WIDTH},
                          {"along", WHOLE, -1, 1},
                          {"across", WHOLE, -1, 1},
                          {"turn", REAL, -164, 164}};

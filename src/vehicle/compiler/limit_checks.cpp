@@ -81,11 +81,14 @@ bool valid_structure(const Dict& structure, bool turret) {
 
 namespace {
 
+bool valid_size(const Dict& structure, const SizeLimits& limits) {
+  return real_within(structure["width"], limits.low.x, limits.high.x) &&
+         real_within(structure["height"], limits.low.y, limits.high.y) &&
+         real_within(structure["length"], limits.low.z, limits.high.z);
+}
+
 bool valid_hull(const Dict& hull) {
-  constexpr Rule RULES[]{{"length", REAL, 2.8, 8.5},
-                         {"width", REAL, 1.5, 4.6},
-                         {"height", REAL, 0.95, 2.8},
-                         {"nose", REAL, 0, 0.36},
+  constexpr Rule RULES[]{{"nose", REAL, 0, 0.36},
                          {"tail", REAL, 0, 0.36},
                          {"roof", REAL, 0, 0.33},
                          {"front_upper", REAL, 0, Hull::FRONT_MAX_ANGLE},
@@ -100,8 +103,21 @@ bool valid_hull(const Dict& hull) {
     const double width = Hull::width_at_center(hull, upper);
     return width >= 0.31 && width <= 5.6;
   };
-  return fits(hull, RULES) && valid_structure(hull, false) && fits_inside(false) && fits_inside(true);
+  return fits(hull, RULES) && valid_size(hull, HULL_SIZE) && valid_structure(hull, false) &&
+         fits_inside(false) && fits_inside(true);
 }
+
+bool valid_turret(const Dict& turret) {
+  return valid_structure(turret, true) && valid_size(turret, TURRET_SIZE);
+}
+
+}  // namespace
+
+bool valid_host(const Dict& structure, bool turret) {
+  return turret ? valid_turret(structure) : valid_hull(structure);
+}
+
+namespace {
 
 // Figures that only change how the vehicle drives are brought into the garage's range.
 void tune_running_gear(Dict running) {
@@ -142,13 +158,12 @@ bool valid_running_gear(const Dict& running) {
 }
 
 bool valid_armor_size(const Dict& part) {
-  constexpr double LONGEST_PLATE = 7.1, HIGHEST_PLATE = 3.9;
   if (part.has("era")) return true;
   const bool whole_side =
       part.has("external") && (part.has("skirt_cover") || External::is_full_length(External::kind(part)));
   const double width = part.real("width"), height = part.real("height"), mm = part.real("thickness");
-  return width > 0 && width <= (whole_side ? External::MAX_FULL_LENGTH : LONGEST_PLATE) && height > 0 &&
-         height <= HIGHEST_PLATE && mm > 0 && mm <= Plate::MAX_MM + 0.001;
+  return width > 0 && width <= (whole_side ? External::MAX_FULL_LENGTH : Plate::MAX_WIDTH) && height > 0 &&
+         height <= Plate::MAX_HEIGHT && mm > 0 && mm <= Plate::MAX_MM + 0.001;
 }
 
 // ---- Ids: turrets, guns and parts share one series, of which `next_station_id` is the next
@@ -167,12 +182,6 @@ class Stations {
   double next_;
   std::set<std::int64_t> taken_, turrets_;
 };
-
-bool valid_turret(const Dict& turret) {
-  constexpr Rule RULES[]{
-      {"width", REAL, 0.94, 3.61}, {"length", REAL, 0.89, 3.81}, {"height", REAL, 0.44, 1.46}};
-  return valid_structure(turret, true) && fits(turret, RULES);
-}
 
 // ---- Guns
 

@@ -54,10 +54,10 @@ bool valid_skirt_group(const Dict& group) {
                          {"shape", WHOLE, 0, External::SHAPES.size() - 1},
                          {"start", REAL, -0.7, 0.7},
                          {"end", REAL, -0.7, 0.7},
-                         {"height", REAL, 0.14, 3.9},
+                         {"height", REAL, 0.14, Plate::MAX_HEIGHT},
                          {"thickness", REAL, 2, Plate::MAX_MM},
                          {"gap", REAL, 0, 0.5},
-                         {"unit", REAL, 0.14, 7.1},
+                         {"unit", REAL, 0.14, Plate::MAX_WIDTH},
                          {"angle", REAL, -65, 65},
                          {"vertical", REAL, -3, 3},
                          {"longitudinal", REAL, -4, 4},
@@ -248,17 +248,15 @@ struct PartList {
   bool (*valid)(const Dict& part);
   std::size_t most;
 };
-// Far more than any vehicle carries, and few enough that a stranger's design compiles in a moment.
-constexpr std::size_t MANY = 2000;
 constexpr std::array<PartList, 8> PART_LISTS{{
-    {"armor", [](const Dict& part) { return valid_armor_part(part); }, MANY},
-    {"skirt_groups", valid_skirt_group, MANY},
-    {"accessories", valid_accessory, MANY},
+    {"armor", [](const Dict& part) { return valid_armor_part(part); }, MAX_PARTS},
+    {"skirt_groups", valid_skirt_group, MAX_PARTS},
+    {"accessories", valid_accessory, MAX_PARTS},
     {"modules", valid_module, MAX_MODULES},
     {"turrets", valid_turret, WeaponLayout::MAX_TURRETS},
     {"guns", valid_gun, WeaponLayout::MAX_GUNS},
     {"optics", valid_optic, Observation::LIMIT},
-    {"hatches", valid_hatch, MANY},
+    {"hatches", valid_hatch, MAX_PARTS},
 }};
 constexpr PartList ROAD_WHEELS{"wheels", valid_road_wheel, MAX_WHEELS};  // of a side
 

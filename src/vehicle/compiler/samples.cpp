@@ -43,14 +43,6 @@ std::optional<Entry> read_sample(const Sample& sample) {
   return {};
 }
 
-std::optional<Entry> read_archived(int id) {
-  const Dict design = Design::load_slot(id), notes = design.dict("warehouse");
-  if (design.empty()) return {};
-  const std::string picture = Design::slot_picture(id);
-  return Entry{id, notes.text("name", Text::format("车辆 %02d", id)), design, notes.dict("summary"),
-               Files::exists(picture) ? picture : ""};
-}
-
 }  // namespace
 
 std::string design_file(const Sample& sample) {
@@ -79,7 +71,6 @@ std::vector<Entry> catalog() {
 }
 
 std::optional<Entry> read(int id) {
-  if (id > 0) return read_archived(id);
   const auto sample = std::ranges::find(SAMPLES, id, &Sample::id);
   return sample == SAMPLES.end() ? std::nullopt : read_sample(*sample);
 }
@@ -88,17 +79,6 @@ std::optional<Entry> random_entry() {
   std::vector<Entry> all = catalog();
   if (all.empty()) return {};
   return std::move(all[Random::common().whole(0, std::ssize(all) - 1)]);
-}
-
-std::optional<Entry> showcase_entry() {
-  std::vector<int> candidates = Design::slot_ids();
-  for (const Sample& sample : SAMPLES) candidates.push_back(sample.id);
-  Random::common().shuffle(candidates);
-  for (const int id : candidates) {
-    auto entry = read(id);
-    if (entry && entry->summary.flag("ready", true)) return entry;
-  }
-  return {};
 }
 
 void forget() {

@@ -1,7 +1,6 @@
 #pragma once
 
-// The fourteen vehicles that come with the game, and how they are listed beside those of
-// the player's archive.
+// The fourteen vehicles that come with the game. The player's own are in the Library.
 
 #include <array>
 #include <optional>
@@ -21,17 +20,22 @@ extern const std::array<Sample, 14> SAMPLES;  // in catalogue order
 std::string design_file(const Sample& sample);
 std::string picture_file(const Sample& sample);
 
+// A vehicle as every list shows it, those of the player's archive too.
 struct Entry {
   int id = 0;
   std::string name;
   Dict design;   // the caller's own copy
   Dict summary;  // {`mass`, `turrets`, `guns`, `caliber`, `weapon`, `ready`}; as stored for archived ones
   std::string picture;  // its file; empty when there is none
+
+  // Only of archived ones
+  std::string stamp;  // another one after every save
+  bool favorite = false;
+  Dict source;  // where a shared vehicle came from; empty for the player's own designs
 };
 std::vector<Entry> catalog();       // built once a run, until forget()
-std::optional<Entry> read(int id);  // one sample, without summary, or an archived vehicle
+std::optional<Entry> read(int id);  // one of them, without summary
 std::optional<Entry> random_entry();
-std::optional<Entry> showcase_entry();  // a ready vehicle among samples and archive, for the main menu
-void forget();                          // when memory runs short
+void forget();  // when memory runs short
 
 }  // namespace tess::Samples

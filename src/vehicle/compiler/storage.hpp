@@ -4,7 +4,6 @@
 
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "engine/core/files.hpp"
 #include "engine/core/value.hpp"
@@ -24,8 +23,7 @@ bool draft_limits(Dict design);  // ranges, ids and references
 
 inline constexpr std::string_view SLOT_DIR = "designs";  // in the user's data folder
 std::string slot_file(int slot);                         // its absolute path
-std::string slot_picture(int slot);                      // and that of the picture beside it
-std::vector<int> slot_ids();                             // of the files there, highest first
+// Replaces the old file only with one that load_slot() can read; INVALID when it could not.
 [[nodiscard]] FileError save_slot(int slot, const Dict& design);
 Dict load_slot(int slot);  // decoded; empty when missing or refused
 

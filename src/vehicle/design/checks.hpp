@@ -21,6 +21,10 @@ bool real_within(const Value& value, double low, double high);
 bool whole_within(const Value& value, double low, double high);
 bool numbers_within(const Value& list, std::size_t count, double low, double high);
 
+// Of parts in any list: far more than any vehicle carries, and few enough that a stranger's
+// design compiles in a moment.
+inline constexpr std::size_t MAX_PARTS = 2000;
+
 // Launchers and decorations number themselves far beyond that.
 inline constexpr std::int64_t MAX_ID = 99'999'999;
 bool is_id(const Value& value, std::int64_t lowest = 1);

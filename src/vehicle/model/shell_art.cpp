@@ -12,6 +12,15 @@ namespace {
 constexpr double WELD = 0.0001;  // m: rims this near are one
 constexpr double SEAM_WIDTH = 0.017, SEAM_LIFT = 0.002;
 
+using Place = std::array<std::int64_t, 3>;
+Place snapped(const Vec3& p) {
+  return {std::llround(p.x / WELD), std::llround(p.y / WELD), std::llround(p.z / WELD)};
+}
+using Edge = std::pair<Place, Place>;
+Edge edge(const Vec3& a, const Vec3& b) {
+  return std::minmax({snapped(a), snapped(b)});
+}
+
 void add_flat(MeshSurface& surface, const Vec3& a, const Vec3& b, const Vec3& c, const Vec3& normal) {
   add_triangle(surface, a, b, c);
   surface.normals.insert(surface.normals.end(), 3, normal);
@@ -25,9 +34,7 @@ class Rims {
     add_flat(surface_, quad[0], quad[2], quad[3], normal);
   }
   void hold(const std::array<Vec3, 4>& quad, const Vec3& normal) {
-    Key key{snapped(quad[0]), snapped(quad[1])};
-    if (key[1] < key[0]) std::swap(key[0], key[1]);
-    const auto [held, fresh] = held_.try_emplace(key, quad, normal);
+    const auto [held, fresh] = held_.try_emplace(edge(quad[0], quad[1]), quad, normal);
     if (!fresh) held_.erase(held);
   }
   MeshSurface finish() {
@@ -36,12 +43,7 @@ class Rims {
   }
 
  private:
-  using Place = std::array<std::int64_t, 3>;
-  using Key = std::array<Place, 2>;
-  static Place snapped(const Vec3& p) {
-    return {std::llround(p.x / WELD), std::llround(p.y / WELD), std::llround(p.z / WELD)};
-  }
-  std::map<Key, std::pair<std::array<Vec3, 4>, Vec3>> held_;
+  std::map<Edge, std::pair<std::array<Vec3, 4>, Vec3>> held_;
   MeshSurface surface_;
 };
 
@@ -96,14 +98,28 @@ MeshSurface panels(std::span<const ArmorPanel> pieces, bool inside, const Dict& 
 }
 
 MeshSurface seams(std::span<const ArmorPanel> pieces) {
+  const auto welded = [](const ArmorPanel& piece) {
+    return !piece.triangles && !piece.cast && !piece.points.empty();
+  };
+  // Where two pieces of one plate meet it is folded, not welded.
+  std::map<std::pair<int, Edge>, int> uses;
+  const auto uses_of = [&](const ArmorPanel& piece, size_t corner) -> int& {
+    const auto& points = piece.points;
+    return uses[{piece.panel, edge(points[corner], points[(corner + 1) % points.size()])}];
+  };
+  for (const ArmorPanel& piece : pieces) {
+    for (size_t i = 0; piece.free && welded(piece) && i < piece.points.size(); ++i) ++uses_of(piece, i);
+  }
+
   MeshSurface surface;
   for (const ArmorPanel& piece : pieces) {
-    if (piece.triangles || piece.cast || piece.points.empty()) continue;
+    if (!welded(piece)) continue;
     Vec3 center{0.0};
     for (const Vec3& point : piece.points) center += point / double(piece.points.size());
     const auto inward = [&](const Vec3& point) { return point + normalized(center - point) * SEAM_WIDTH; };
     const Vec3 lift = piece.normal * SEAM_LIFT;
     for (size_t i = 0; i < piece.points.size(); ++i) {
+      if (piece.free && uses_of(piece, i) > 1) continue;
       const Vec3 &a = piece.points[i], &b = piece.points[(i + 1) % piece.points.size()];
       add_flat(surface, a + lift, inward(a) + lift, b + lift, piece.normal);
       add_flat(surface, b + lift, inward(a) + lift, inward(b) + lift, piece.normal);

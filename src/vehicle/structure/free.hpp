@@ -25,6 +25,7 @@ bool validate(const Value& engineering);
 // ---- Sections: records across the structure, listed from front to rear
 
 inline constexpr double SECTION_GAP = 0.06;  // m, at least, between neighbours
+inline constexpr int MAX_SECTIONS = 128, MAX_SECTION_ID = 2999;
 inline constexpr std::array<std::string_view, 3> JOINS{"直线过渡", "渐变过渡", "垂直台阶"};
 inline constexpr std::array<std::string_view, 9> SECTION_FIELDS{"z",      "top",  "bottom", "upper", "lower",
                                                                 "center", "lean", "left",   "right"};

@@ -268,7 +268,6 @@ bool valid_mesh(const Value& value) {
 }
 
 bool valid_sections(const Value& value) {
-  constexpr int MAX_SECTIONS = 128, MAX_SECTION_ID = 2999;
   constexpr double SECTION_REACH = 40;  // m
   if (!value.is_array() || value.array().size() > MAX_SECTIONS) return false;
   std::vector<std::int64_t> ids;

@@ -6,8 +6,6 @@
 #include <filesystem>
 
 #include "engine/core/json.hpp"
-#include "engine/core/random.hpp"
-#include "vehicle/compiler/storage.hpp"
 #include "vehicle/kit/sample_tank.hpp"
 
 namespace tess {
@@ -55,21 +53,6 @@ TEST_F(SampleCatalog, LeavesOutWhatItCannotRead) {
 
   Dict(entries[0].design).remove("hull");  // a copy: the next caller sees it whole
   EXPECT_TRUE(Samples::catalog()[0].design.has("hull"));
-}
-
-TEST_F(SampleCatalog, ShowsReadyVehicles) {
-  Dict unready = named("未完成");
-  unready.dict("warehouse").set("summary", Dict{{"ready", false}});
-  ASSERT_EQ(Design::save_slot(2, unready), FileError::NONE);
-  EXPECT_FALSE(Samples::showcase_entry());
-  ASSERT_EQ(Design::save_slot(5, named("我的车")), FileError::NONE);
-  EXPECT_EQ(Samples::showcase_entry()->id, 5);
-  write(0, "一号");
-  Random::common() = Random(3);
-  std::map<int, int> shown;
-  for (int i = 0; i < 40; ++i) ++shown[Samples::showcase_entry()->id];
-  EXPECT_EQ(shown.size(), 2u);
-  EXPECT_GT(shown[-10], 5);
 }
 
 }  // namespace

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
 
 #include "engine/core/json.hpp"
 #include "vehicle/compiler/design.hpp"
@@ -329,17 +328,13 @@ class Slots : public testing::Test {
 
 TEST_F(Slots, KeepWhatTheyAreGiven) {
   const Dict design = armed_design();
-  EXPECT_TRUE(Design::slot_ids().empty());
   ASSERT_EQ(Design::save_slot(3, design), FileError::NONE);
   ASSERT_EQ(Design::save_slot(12, old_design(12)), FileError::NONE);
-  for (const char* name : {"slot_0.json", "slot_-3.json", "slot_x.json", "slot_5.json.tmp", "slot_.json"}) {
-    std::ofstream(folder_ + "/designs/" + name) << "{}";
-  }
-  EXPECT_EQ(Design::slot_ids(), (std::vector{12, 3}));
 
   Dict broken = design.copy();
   broken.dict("hull").set("curve", INF);  // would make a text that nobody reads
   EXPECT_NE(Design::save_slot(3, broken), FileError::NONE);
+  EXPECT_EQ(Design::save_slot(3, Dict{{"version", 1}}), FileError::INVALID) << "could not be loaded again";
   EXPECT_EQ(Design::load_slot(3), Design::decode(design));
   EXPECT_EQ(Design::load_slot(12).whole("version"), Design::VERSION);
   EXPECT_EQ(Json::load(Design::slot_file(12)).content.dict().whole("version"), 12);

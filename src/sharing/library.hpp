@@ -1,0 +1,47 @@
+#pragma once
+
+// The player's archive: vehicles in slots that are numbered from 1, each a design file with
+// a picture beside it.
+//
+//   const int slot = Library::next_id();
+//   if (Library::save(slot, design, "铁砧") == FileError::NONE) thumbnails->request(*Library::read(slot));
+//
+// The archive notes its own things in the stored design: `warehouse` {`name`, `summary`,
+// `stamp`, `favorite`} and, for shared vehicles, `community_share`. The workshop notes in
+// `warehouse_slot` where its design came from; that is never stored.
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/files.hpp"
+#include "vehicle/compiler/samples.hpp"
+
+namespace tess::Library {
+
+using Entry = Samples::Entry;
+
+inline constexpr std::size_t LONGEST_NAME = 24;  // characters
+
+std::vector<int> ids();                 // highest first, those that cannot be read too
+int next_id();                          // for a new vehicle
+std::string thumbnail_path(int id);     // where its picture stands, or will stand
+std::optional<Entry> read(int id);      // none when missing or unreadable
+std::optional<Entry> showcase_entry();  // a ready vehicle among the archive and the samples
+
+// What changes the archive answers INVALID for what it refuses. A file is only replaced by
+// one that was read back from the disk.
+
+// Compiles the design for its summary, so it takes a while. Leaves `design` itself alone.
+// The picture goes: ask the thumbnail service for a new one. The vehicle is a favourite if
+// the design says so in its `warehouse`.
+[[nodiscard]] FileError save(int id, const Dict& design, std::string_view name);
+[[nodiscard]] FileError rename(int id, std::string_view name);  // INVALID too when there is no such vehicle
+[[nodiscard]] FileError toggle_favorite(int id);
+[[nodiscard]] FileError duplicate_to(int id, const Entry& entry);  // with its picture, as "… 副本"
+[[nodiscard]] FileError erase(int id);
+
+std::string available_name(std::string_view name);  // "Panther · 2" while there is a "panther"
+
+}  // namespace tess::Library

@@ -1,0 +1,224 @@
+#include "workshop/editor/form_kit.hpp"
+
+#include <algorithm>
+#include <numeric>
+
+#include "audio/game_audio.hpp"
+#include "engine/core/text.hpp"
+#include "ui/kit/widgets.hpp"
+#include "vehicle/compiler/design.hpp"
+#include "vehicle/design/record.hpp"
+#include "vehicle/structure/hull.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+#include "workshop/editor/numeric_entry.hpp"
+#include "workshop/editor/part_places.hpp"
+#include "workshop/editor/workshop.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr std::string_view AXES[]{"左右 X", "高度 Y", "前后 Z"};
+constexpr std::string_view RING_AXES[]{"座圈左右 X", "座圈安装高度 Y", "座圈前后 Z"};
+
+// How far a part may be moved to either side of the vehicle's origin.
+Vec3 reach(const Dict& design, const Vec3& start, bool ring) {
+  const Dict hull = design.dict("hull");
+  Vec3 reach(std::max(Hull::width_at_center(hull, true), Hull::width_at_center(hull, false)), 2.8,
+             hull.real("length") * 0.64 + std::max(0.0, hull.real("rear_shift")));
+  if (ring) reach = glm::max(reach, Vec3(8.5, 3.5, 8.5));
+  return glm::max(reach, glm::abs(start) + Vec3(0.1));
+}
+
+}  // namespace
+
+Node& FormKit::target(Node* parent) const {
+  return parent ? *parent : editor_.sections();
+}
+
+// ---- Numbers
+
+SliderRow& FormKit::slider(SliderSpec spec) {
+  Node& parent = target(spec.parent);
+  const std::string title = spec.title;
+  return parent.add<SliderRow>(title, editor_, std::move(spec));
+}
+
+void FormKit::fields(const Dict& data, std::span<const FieldSpec> fields, bool paired, Node* parent) {
+  // The hull and the running gear can be brought back to those of a blank design.
+  Dict blank;
+  for (const char* part : {"hull", "running"}) {
+    if (data.same(editor_.design.dict(part))) blank = Design::blank().dict(part);
+  }
+  for (const FieldSpec& field : fields) {
+    SliderSpec spec{.title = std::string(field.title),
+                    .value = data.real(field.key),
+                    .low = field.low,
+                    .high = field.high,
+                    .step = field.step,
+                    .unit = std::string(field.unit),
+                    .apply =
+                        [this, data, key = std::string(field.key), paired](double value) {
+                          Dict(data).set(key, value);
+                          if (paired) editor_.selection.sync_component();
+                        },
+                    .parent = parent};
+    if (blank.has(field.key)) spec.restore = blank.real(field.key);
+    slider(std::move(spec));
+  }
+}
+
+void FormKit::open_numeric_value(SliderRow& row) {
+  if (typing()) return;
+  if (editor_.gestures.dragging()) return editor_.gestures.finish_drag();
+  editor_.gestures.forget_pointers();
+  entry_ = &editor_.overlay_layer().add<NumericEntry>("NumericEntry", row);
+}
+
+bool FormKit::typing() const {
+  return entry_ && entry_->is_open();
+}
+
+void FormKit::close_numeric_value() {
+  if (entry_) entry_->cancel();
+}
+
+// ---- The selected part
+
+void FormKit::position(const Dict& part, Node* parent) {
+  const std::string list(editor_.selection.collection());
+  const Vec3 start = PartPlaces::point(editor_.design, list, part);
+  const bool ring = list == "turrets" && WeaponLayout::mount_mode(part) == WeaponLayout::MountMode::RING;
+  const Vec3 limit = reach(editor_.design, start, ring);
+  for (int axis = 0; axis < 3; ++axis) {
+    slider({.title = std::string((ring ? RING_AXES : AXES)[axis]),
+            .value = start[axis],
+            .low = -limit[axis],
+            .high = limit[axis],
+            .unit = " m",
+            .apply =
+                [this, part, list, axis](double value) {
+                  Vec3 point = PartPlaces::point(editor_.design, list, part);
+                  point[axis] = value;
+                  PartPlaces::move(editor_.design, list, part, point);
+                  Dict(part).remove("provisional");
+                  editor_.selection.sync_component();
+                },
+            .parent = parent});
+  }
+}
+
+void FormKit::rotation_fields(const Dict& part, Node* parent) {
+  static constexpr FieldSpec FIELDS[]{{"yaw", "水平旋转 Y", -180, 180, 0.1, "°"},
+                                      {"tilt", "俯仰旋转 X", -90, 90, 0.1, "°"},
+                                      {"roll", "侧倾旋转 Z", -180, 180, 0.1, "°"}};
+  for (const FieldSpec& field : FIELDS) {
+    slider({.title = std::string(field.title),
+            .value = part.real(field.key),
+            .low = field.low,
+            .high = field.high,
+            .step = field.step,
+            .unit = std::string(field.unit),
+            .apply =
+                [this, part, key = field.key](double value) {
+                  Dict(part).set(key, value);
+                  editor_.selection.sync_component();
+                },
+            .restore = 0.0,
+            .parent = parent});
+  }
+}
+
+Button& FormKit::remove(std::string_view caption) {
+  return UI::button(editor_.sections(), caption, [this] { editor_.selection.delete_component(); });
+}
+
+// ---- What is installed
+
+Dict FormKit::list(const Array& items, const std::vector<std::string>& labels) {
+  std::vector<int> all(items.size());
+  std::iota(all.begin(), all.end(), 0);
+  return indexed_list(items, labels, all);
+}
+
+Dict FormKit::indexed_list(const Array& items, const std::vector<std::string>& labels,
+                           const std::vector<int>& indices) {
+  if (indices.empty()) {
+    editor_.selected = -1;
+    return {};
+  }
+  const auto found = std::ranges::find(indices, editor_.selected);
+  const int active = found == indices.end() ? 0 : int(found - indices.begin());
+  editor_.selected = indices[size_t(active)];
+
+  OptionPicker& picker = UI::options(editor_.sections(), labels, active, [this, indices](int entry) {
+    editor_.selected = indices[size_t(entry)];
+    editor_.rebuild_form();
+    static constexpr std::string_view SHOWN[]{"optics", "hatches",    "cupolas",
+                                              "gun",    "autocannon", "reactive_armor"};
+    if (Pages::is_composite(editor_.page) || std::ranges::find(SHOWN, editor_.page) != std::end(SHOWN)) {
+      editor_.refresh_preview();
+    }
+  });
+  picker.set_name("InstalledPart");
+  picker.set_ellipsis(true);
+  return items.dict(size_t(editor_.selected));
+}
+
+std::vector<std::string> FormKit::station_labels(std::string_view list) const {
+  std::vector<std::string> labels;
+  for (const Dict& station : records(editor_.design, list)) {
+    labels.push_back(WeaponLayout::label(editor_.design, list, id_of(station)));
+  }
+  return labels;
+}
+
+std::vector<int> FormKit::turret_ids(bool with_hull) const {
+  std::vector<int> ids;
+  if (with_hull) ids.push_back(0);
+  for (const Dict& turret : records(editor_.design, "turrets")) ids.push_back(id_of(turret));
+  return ids;
+}
+
+OptionPicker& FormKit::station_picker(Node& parent, const Stations& stations,
+                                      std::function<void(int id)> action) {
+  std::vector<std::string> entries;
+  for (const int id : stations.ids) {
+    std::string text = id == 0 && !stations.zero_text.empty()
+                           ? std::string(stations.zero_text)
+                           : WeaponLayout::label(editor_.design, stations.list, id);
+    if (!stations.prefix.empty()) text = Text::format("%s · %s", stations.prefix, text);
+    entries.push_back(std::move(text));
+  }
+  const auto found = std::ranges::find(stations.ids, stations.chosen);
+  const int active = stations.ids.empty()          ? -1
+                     : found == stations.ids.end() ? 0
+                                                   : int(found - stations.ids.begin());
+  OptionPicker& picker = UI::options(
+      parent, entries, active,
+      [ids = stations.ids, action = std::move(action)](int entry) { action(ids[size_t(entry)]); });
+  picker.expand();
+  picker.set_ellipsis(true);
+  return picker;
+}
+
+Column& FormKit::fold(std::string_view title, bool open_at_first) {
+  const auto known = folds_.try_emplace(std::string(title), open_at_first).first;
+  Button& head = UI::quiet(UI::button(editor_.sections(), title));
+  head.set_align(Align::BEGIN);
+  head.set_toggles(true);
+  head.set_on(known->second);
+  Column& content = UI::column(editor_.sections());
+  const auto show = [&head, &content](bool open) {
+    head.set_icon(open ? UI::glyph("M4.5 7.5L10 13l5.5-5.5") : UI::icon("chevron"));
+    content.set_visible(open);
+  };
+  show(known->second);
+  head.toggled.connect(&content, [show, known](bool open) {
+    known->second = open;
+    show(open);
+  });
+  return content;
+}
+
+}  // namespace tess

@@ -1,0 +1,77 @@
+#pragma once
+
+// What forms are built of, beside the controls of ui/kit: numbers of a record, the pickers
+// over what is installed, the place and attitude of the selected part.
+
+#include <functional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/value.hpp"
+#include "engine/ui/controls/picker.hpp"
+#include "workshop/editor/slider_row.hpp"
+
+namespace tess {
+
+class NumericEntry;
+
+// A number of a record, as a row of a form.
+struct FieldSpec {
+  std::string_view key, title;
+  double low = 0, high = 1, step = 0.01;
+  std::string_view unit = "";
+};
+
+class FormKit {
+ public:
+  explicit FormKit(Workshop& workshop) : editor_(workshop) {}
+
+  // ---- Numbers
+
+  SliderRow& slider(SliderSpec spec);
+  // `paired`: the twin of the selected part follows.
+  void fields(const Dict& data, std::span<const FieldSpec> fields, bool paired = false,
+              Node* parent = nullptr);
+  void open_numeric_value(SliderRow& row);
+  bool typing() const;
+  void close_numeric_value();
+
+  // ---- The selected part
+
+  void position(const Dict& part, Node* parent = nullptr);
+  void rotation_fields(const Dict& part, Node* parent = nullptr);
+  Button& remove(std::string_view caption);  // a button that does it
+
+  // ---- What is installed
+
+  // Shows these entries of a list and answers the chosen record, which is `selected` from
+  // then on; an empty one, and −1, when there is none.
+  Dict indexed_list(const Array& items, const std::vector<std::string>& labels,
+                    const std::vector<int>& indices);
+  Dict list(const Array& items, const std::vector<std::string>& labels);
+
+  std::vector<std::string> station_labels(std::string_view list) const;  // "turrets" or "guns"
+  std::vector<int> turret_ids(bool with_hull) const;
+  struct Stations {
+    std::string_view list = "turrets";
+    std::vector<int> ids;
+    int chosen = 0;
+    std::string_view prefix = "";     // before each, with a dot between
+    std::string_view zero_text = "";  // for id 0
+  };
+  OptionPicker& station_picker(Node& parent, const Stations& stations, std::function<void(int id)> action);
+
+  // A part of the form that can be folded away. Which ones are open is remembered by title.
+  Column& fold(std::string_view title, bool open_at_first = false);
+
+ private:
+  Node& target(Node* parent) const;
+
+  Workshop& editor_;
+  Handle<NumericEntry> entry_;
+  std::map<std::string, bool, std::less<>> folds_;
+};
+
+}  // namespace tess

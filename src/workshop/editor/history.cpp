@@ -1,0 +1,84 @@
+#include "workshop/editor/history.hpp"
+
+#include "audio/game_audio.hpp"
+#include "workshop/editor/workshop.hpp"
+
+namespace tess {
+
+void History::start() {
+  head_ = editor_.design.copy();
+  undo_.clear();
+  redo_.clear();
+}
+
+void History::remember() {
+  if (head_ == editor_.design) return;
+  undo_.push_back(head_);
+  if (undo_.size() > MOST) undo_.pop_front();
+  redo_.clear();
+  rebase();
+}
+
+void History::rebase() {
+  head_ = editor_.design.copy();
+  editor_.refresh_buttons();
+}
+
+void History::begin_edit() {
+  editing_ = true;
+  moves_parts_ = editor_.form() && editor_.form()->can_move_model();
+  if (moves_parts_) rebuild_owed_ = editor_.preview.unschedule();
+}
+
+void History::finish_edit() {
+  if (editing_) {
+    editing_ = false;
+    remember();
+  }
+  if (rebuild_owed_) editor_.preview.schedule(0);
+  moves_parts_ = rebuild_owed_ = motion_due_ = false;
+}
+
+void History::frame() {
+  if (!motion_due_) return;
+  motion_due_ = false;
+  if (editor_.form()) editor_.form()->move_model();
+}
+
+void History::move(std::deque<Dict>& from, std::deque<Dict>& to, const char* cue, const char* said) {
+  const bool previewed = bool(editor_.proposal);
+  editor_.proposal.drop();
+  finish_edit();
+  if (from.empty()) {
+    if (!previewed) return;
+    editor_.rebuild_form();
+    editor_.refresh_preview();
+    editor_.message("已取消方案预览。");
+    return;
+  }
+
+  GameAudio::get().ui(cue);
+  to.push_back(head_);
+  head_ = from.back();
+  from.pop_back();
+  editor_.design.clear();
+  editor_.design.merge(head_.copy());
+
+  editor_.reset_forms();
+  editor_.drafts.refresh_title();
+  editor_.gestures.forget_guide();
+  editor_.invalidate();
+  // Pages about the space inside draw what they find in the new model.
+  if (Pages::is_interior(editor_.page)) {
+    editor_.refresh_preview();
+    editor_.rebuild_form();
+  } else {
+    editor_.rebuild_form();
+    editor_.refresh_preview();
+  }
+  editor_.refresh_buttons();
+  editor_.navigation.refresh();
+  editor_.message(said);
+}
+
+}  // namespace tess

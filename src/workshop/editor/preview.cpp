@@ -1,0 +1,60 @@
+#include "workshop/editor/preview.hpp"
+
+#include "workshop/editor/workshop.hpp"
+
+namespace tess {
+
+void Preview::schedule(double seconds) {
+  if (wait_ < 0) wait_ = seconds;
+}
+
+bool Preview::unschedule() {
+  const bool due = scheduled();
+  wait_ = -1;
+  return due;
+}
+
+void Preview::frame(double seconds) {
+  if (wait_ < 0) return;
+  wait_ -= seconds;
+  if (wait_ <= 0) refresh();
+}
+
+void Preview::refresh() {
+  wait_ = -1;
+  WorkshopSpace& space = editor_.space();
+  const bool only_panels = std::exchange(only_panels_, false) && Pages::is_protection(editor_.page);
+  if (AnalysisMode* analysis = editor_.analysis(); analysis && analysis->active()) {
+    space.preview(editor_.design, analysis->sight());
+    return analysis->model_changed();
+  }
+
+  Form* form = editor_.form();
+  VehicleSight sight{.cutaway = editor_.interior_open, .view = CutawayView(editor_.interior_view)};
+  if (editor_.proposal) {
+    const EngineeringPlan& plan = editor_.proposal.plan();
+    space.preview(plan.design, sight);
+    if (!plan.before_shape.empty()) space.geometry_diff(editor_.design, plan.design, plan.host);
+    return editor_.proposal.refresh();
+  }
+
+  if (!form || !form->preview()) {
+    sight.issue = issue;
+    const bool moved = only_panels ? space.refresh_external(editor_.design, sight) : refresh_parts(sight);
+    if (!moved) space.preview(editor_.design, sight);
+  }
+  if (form) form->refresh();
+  editor_.selection.refresh();
+}
+
+// Accessories come and go without the rest of the model.
+bool Preview::refresh_parts(const VehicleSight& sight) {
+  WorkshopSpace& space = editor_.space();
+  using Fittings = WorkshopSpace::Fittings;
+  if (Pages::is_sight(editor_.page))
+    return space.refresh_accessories(editor_.design, sight, Fittings::SIGHTS);
+  return editor_.page == "accessories" &&
+         space.refresh_accessories(editor_.design, sight, Fittings::DECORATIONS);
+}
+
+}  // namespace tess

@@ -1,0 +1,204 @@
+#include "workshop/editor/proposal.hpp"
+
+#include "engine/core/text.hpp"
+#include "ui/kit/widgets.hpp"
+#include "vehicle/design/record.hpp"
+#include "vehicle/structure/hull.hpp"
+#include "workshop/editor/part_places.hpp"
+#include "workshop/editor/workshop.hpp"
+#include "workshop/planning/snap.hpp"
+
+namespace tess {
+
+bool Proposal::present(EngineeringPlan plan, std::string_view warning) {
+  if (!plan) {
+    editor_.message(plan.error);
+    return false;
+  }
+  // The way back leads to before the first of several.
+  if (plan_) {
+    plan.previous_view = plan_->previous_view;
+  } else {
+    orbit_ = editor_.space().camera.orbit();
+  }
+  plan.warning = warning;
+  plan_ = std::make_unique<EngineeringPlan>(std::move(plan));
+  editor_.rebuild_form(true);
+  editor_.refresh_preview();
+  editor_.message("当前显示方案预览。确认后写入车辆。");
+  return true;
+}
+
+void Proposal::draw() {
+  if (installs()) return draw_install();
+  Column& page = editor_.sections();
+  const std::string title = plan_->running_only ? "行走机构预览"
+                            : plan_->power_pack ? "整体动力包预览"
+                                                : Text::format("方案预览 · 装甲 %+0.1f kg · 内舱 %+0.2f m³",
+                                                               plan_->mass, plan_->volume);
+  UI::notice(page, title, UI::ACCENT);
+  if (!plan_->warning.empty()) UI::notice(page, plan_->warning, UI::WARN);
+  if (!plan_->before_shape.empty()) UI::notice(page, "绿色标出新增表面，红线标出移除范围。");
+  for (const std::string& text : plan_->affected) UI::notice(page, text);
+  UI::prominent(UI::button(page, "确认应用", [this] { commit(); }));
+  if (!plan_->alternative.empty()) {
+    UI::button(page, "应用轮组并保留车体", [this] {
+      plan_->design = plan_->alternative;
+      commit();
+    });
+  }
+  UI::button(page, "取消预览", [this] { cancel(); });
+}
+
+void Proposal::commit() {
+  if (!plan_) return;
+  const EngineeringPlan plan = std::move(*plan_);
+  plan_.reset();
+  if (!plan.new_draft.empty()) {
+    editor_.set_build_level(0);
+    return editor_.drafts.replace(plan.design,
+                                  Text::format("已使用%s。新草稿可继续编辑或撤销。", plan.new_draft));
+  }
+
+  editor_.reset_forms();
+  if (plan.selection) editor_.selected = *plan.selection;
+  editor_.design.clear();
+  editor_.design.merge(plan.design);
+  if (!plan.install_kind.empty()) return install_done(plan);
+  editor_.installed(
+      plan.power_pack ? "已安装整体动力包，各部件可独立编辑。" : "已应用工程结构，整项操作可一次撤销。",
+      "mount");
+}
+
+void Proposal::cancel() {
+  if (!plan_) return;
+  drop();
+  editor_.rebuild_form(true);
+  editor_.refresh_preview();
+  editor_.message("已取消方案预览。");
+}
+
+void Proposal::drop() {
+  if (!plan_) return;
+  if (plan_->previous_view) {
+    editor_.interior_open = plan_->previous_view->open;
+    editor_.interior_view = plan_->previous_view->view;
+    editor_.refresh_buttons();
+  }
+  plan_.reset();
+  editor_.space().camera.set_orbit(orbit_);
+}
+
+// ---- Installing a part
+
+void Proposal::present_install(const Dict& draft, std::string_view list, int index,
+                               std::string_view caption) {
+  editor_.navigation.open_properties();
+  EngineeringPlan plan;
+  plan.design = draft;
+  plan.selection = index;
+  plan.install_kind = list;
+  plan.install_name = caption;
+  plan.previous_view = EngineeringPlan::InteriorView{editor_.interior_open, editor_.interior_view};
+  editor_.show_interior(list == "modules");
+  if (present(std::move(plan))) {
+    editor_.message(Text::format("正在预览「%s」。确认安装后写入车辆。", caption));
+  }
+}
+
+Dict Proposal::part() const {
+  return plan_->design.array(plan_->install_kind).dict(size_t(plan_->selection.value_or(0)));
+}
+
+void Proposal::draw_install() {
+  Column& page = editor_.sections();
+  UI::label(page, "安装预览 · " + plan_->install_name, 17, UI::ACCENT).set_wrap(Wrap::WORDS);
+  UI::notice(page, "点击车辆上新的位置，在当前高度移动部件。拖动空处旋转视角。");
+  warning_ = &UI::notice(page, "", UI::WARN);
+  Row& buttons = UI::row(page);
+  UI::prominent(UI::button(buttons, "确认安装", [this] { commit(); })).expand();
+  UI::button(buttons, "取消", [this] { cancel(); }).expand();
+
+  const double height = PartPlaces::point(plan_->design, plan_->install_kind, part()).y;
+  editor_.kit.slider({.title = "预览高度",
+                      .value = height,
+                      .low = height - 2,
+                      .high = height + 2,
+                      .unit = " m",
+                      .apply =
+                          [this](double value) {
+                            if (!plan_) return;
+                            Vec3 point = PartPlaces::point(plan_->design, plan_->install_kind, part());
+                            point.y = value;
+                            PartPlaces::move(plan_->design, plan_->install_kind, part(), point);
+                            editor_.preview.schedule();
+                          },
+                      .edits_design = false});
+}
+
+void Proposal::move_to(const Vec2& at) {
+  if (!installs()) return;
+  const std::string& list = plan_->install_kind;
+  const DesignContext context(plan_->design);
+  const Vec3 now = PartPlaces::point(context, list, part());
+  const std::optional<Vec3> hit = editor_.on_level(at, now.y);
+  if (!hit) return;
+
+  const Dict hull = plan_->design.dict("hull");
+  const Vec2 most(std::max(0.6 * Hull::width_at_center(hull, true), std::abs(now.x)),
+                  std::max(0.65 * hull.real("length"), std::abs(now.z)));
+  Vec3 wanted(std::clamp(hit->x, -most.x, most.x), now.y, std::clamp(hit->z, -most.y, most.y));
+  if (editor_.snap_enabled) {
+    constexpr double REACH = 0.085;  // m
+    const Snap::Part moved{
+        .list = list, .index = plan_->selection.value_or(0), .side = editor_.side, .point = now};
+    for (const Snap::Axis axis : {Snap::ACROSS, Snap::ALONG}) {
+      const double raw = wanted[axis];
+      double best = REACH;
+      for (const Snap::Target& target :
+           Snap::targets(context, moved, axis, *PartPlaces::frames(context, list, part()))) {
+        if (std::abs(target.value - raw) >= best) continue;
+        best = std::abs(target.value - raw);
+        wanted[axis] = target.value;
+      }
+    }
+  }
+  PartPlaces::move(plan_->design, list, part(), wanted);
+  editor_.refresh_preview();
+}
+
+void Proposal::refresh() {
+  if (!installs()) return;
+  std::string text;
+  if (part().flag("provisional")) text = "暂定安装位，请检查空间或调整位置。";
+  const int index = plan_->selection.value_or(0);
+  ScenePick shown;
+  if (plan_->install_kind == "turrets") {
+    shown.kind = ScenePick::Kind::TURRET;
+    shown.turret = id_of(part());
+  } else {
+    shown.kind = ScenePick::Kind::PART;
+    shown.collection = plan_->install_kind;
+    shown.index = index;
+  }
+  if (plan_->install_kind == "modules") {
+    if (const std::string warning = editor_.module_warning(plan_->design, index); !warning.empty())
+      text = warning;
+  }
+  editor_.space().highlight(shown);
+  if (!warning_) return;
+  warning_->set_text(text.empty() ? "待确认 · 已显示建议安装位" : text);
+  warning_->set(Look::TEXT, text.empty() ? UI::GOOD : UI::WARN);
+}
+
+void Proposal::install_done(const EngineeringPlan& plan) {
+  editor_.selection.select(editor_.selected);
+  editor_.selection.sync_component();
+  editor_.installed("已安装。可继续添加同类部件，或修改下方属性。", "mount");
+  if (plan.install_kind == "modules") {
+    const std::string warning = editor_.module_warning(editor_.design, editor_.selected);
+    if (!warning.empty()) editor_.message("已安装 · " + warning);
+  }
+}
+
+}  // namespace tess

@@ -1,0 +1,108 @@
+// What a tap on the picture means.
+
+#include "audio/game_audio.hpp"
+#include "vehicle/design/record.hpp"
+#include "vehicle/modules/modules.hpp"
+#include "vehicle/outside/addons.hpp"
+#include "vehicle/outside/composite.hpp"
+#include "vehicle/outside/external.hpp"
+#include "vehicle/outside/sights.hpp"
+#include "vehicle/weapons/hatch.hpp"
+#include "workshop/editor/workshop.hpp"
+#include "workshop/hall/picking.hpp"
+
+namespace tess {
+
+namespace {
+
+int index_for_turret(const Dict& design, int id) {
+  int index = 0;
+  for (const Dict& turret : records(design, "turrets")) {
+    if (id_of(turret) == id) return index;
+    ++index;
+  }
+  return -1;
+}
+
+std::string_view page_of_armor(const Dict& part) {
+  if (part.has("era")) return "reactive_armor";
+  if (part.has("external")) return External::page(part);
+  return part.has("composite") ? Composite::page(part) : "add_armor";
+}
+
+std::string_view page_of_accessory(const Dict& part) {
+  const std::string kind = part.text("type");
+  if (part.has("smoke")) return "smoke";
+  if (Addons::is_exhaust(kind)) return "exhaust";
+  if (kind.ends_with("_rangefinder")) return "rangefinders";
+  static constexpr std::string_view SIGHTS[]{"sight_optics", "sight_night", "sight_thermal"};
+  if (Sights::contains(kind)) return SIGHTS[int(Sights::mode(kind))];
+  return "accessories";
+}
+
+std::string_view page_of(const Dict& design, const ScenePick& pick) {
+  const Dict part = design.array(pick.collection).dict(size_t(std::max(0, pick.index)));
+  if (pick.collection == "guns")
+    return part.has("mg") ? "machine_gun" : part.has("auto") ? "autocannon" : "gun";
+  if (pick.collection == "modules") return Design::module_spec(module_kind(part)).page;
+  if (pick.collection == "accessories") return page_of_accessory(part);
+  if (pick.collection == "hatches") return Hatch::cupola(part) ? "cupolas" : "hatches";
+  return pick.collection == "optics" ? "optics" : "running";
+}
+
+}  // namespace
+
+void Workshop::select_in_scene(const Vec2& at) {
+  if (!on_stage(at)) return;
+  if (navigation.analyzing()) return analysis_->pick(at);
+  if (proposal) return proposal.move_to(at);
+  if (form() && form()->tap(at)) return;
+
+  const ScenePick pick =
+      selection.mode() == PickMode::PART ? pick_part(*space_, at) : pick_armor(*space_, at);
+  if (pick) return open_picked(pick);
+
+  selection.direct = false;
+  selection.cleared = selection.mode() != PickMode::PANEL && page != "base_armor";
+  selection.dismissed = true;
+  selection.armor_face = selection.armor_panel = -1;
+  rebuild_form();
+  selection.refresh();
+}
+
+void Workshop::open_picked(const ScenePick& pick) {
+  GameAudio::get().ui("choose");
+  const bool parts = selection.mode() == PickMode::PART;
+  selection.direct = true;
+  selection.cleared = selection.rotating = false;
+  selection.dismissed = !parts || pick.collection == "fixed_wheels";
+  preview.issue = {};
+  const std::string before = page;
+
+  if (pick.structure() && (selection.mode() == PickMode::PANEL || selection.armor_heat)) {
+    turn_to("base_armor");
+    selection.armor_host = pick.turret;
+    selection.armor_face = pick.face;
+    selection.armor_panel = pick.panel;
+  } else if (pick.kind == ScenePick::Kind::HULL) {
+    turn_to("hull");
+  } else if (pick.kind == ScenePick::Kind::TURRET) {
+    turn_to("turret");
+    selected = index_for_turret(design, pick.turret);
+  } else if (pick.kind == ScenePick::Kind::ADD_ON) {
+    turn_to(page_of_armor(design.array("armor").dict(size_t(pick.face))));
+    selected = pick.face;
+  } else {
+    turn_to(page_of(design, pick));
+    selected = pick.index;
+    if (pick.side >= 0) side = pick.side;
+  }
+  if (page != before) reset_forms();
+  if (form()) form()->opened(pick);
+  navigation.open_properties();
+  navigation.refresh();
+  rebuild_form(true);
+  refresh_preview();
+}
+
+}  // namespace tess

@@ -1,0 +1,224 @@
+#include "workshop/editor/workshop.hpp"
+
+#include <algorithm>
+
+#include "audio/game_audio.hpp"
+#include "engine/ui/interface.hpp"
+#include "ui/kit/screen_root.hpp"
+#include "ui/kit/widgets.hpp"
+#include "vehicle/compiler/inspection.hpp"
+#include "vehicle/running/road_layout.hpp"
+
+namespace tess {
+
+Workshop::Workshop() {
+  for (const Forms::Entry& entry : Forms::entries) {
+    forms_.push_back(entry.make(*this));
+    for (const std::string_view served : entry.pages)
+      forms_by_page_[std::string(served)] = forms_.back().get();
+  }
+}
+Workshop::~Workshop() = default;
+
+void Workshop::ready() {
+  space_ = &add<WorkshopSpace>("Space");
+  if (!thumbnails && Screens::thumbnails) thumbnails = &add(Screens::thumbnails());
+  build_ui();
+  history.start();
+  navigation.refresh();
+  refresh_buttons();
+  rebuild_form(true);
+  refresh_preview();
+
+  const Array wheels = design.array("wheels");
+  const bool blank = wheels.array(0).empty() && wheels.array(1).empty() && design.array("modules").empty();
+  message(blank ? "当前是空白底盘。可逐件安装，或从样车中选择一辆。"
+                : "正在编辑现有设计。生成车辆后可进入测试。");
+  if (offers_start) drafts.open_start();
+}
+
+void Workshop::frame(double seconds) {
+  history.frame();
+  if (Form* shown = form(); shown && !navigation.analyzing()) {
+    shown->frame(seconds);
+    gizmo_->update_view(*space_, selection.component(), proposal ? ShapeOverlay() : shown->overlay());
+  }
+  preview.frame(seconds);
+}
+
+// ---- Input
+
+void Workshop::raw_input(InputEvent& event) {
+  gestures.take_early(event);
+}
+void Workshop::late_input(InputEvent& event) {
+  gestures.take(event);
+}
+void Workshop::notice(Notice notice) {
+  if (notice == Notice::FOCUS_LOST || notice == Notice::APP_PAUSED) gestures.focus_lost();
+}
+
+void Workshop::go_back() {
+  GameAudio::get().ui("back");
+  if (kit.typing()) return kit.close_numeric_value();
+  if (navigation.analyzing() && !drafts.overlay_open()) return navigation.toggle_engineering_analysis();
+  if (!drafts.overlay_open()) {
+    if (proposal) return proposal.cancel();
+    if (form() && form()->back()) return;
+    if (navigation.catalog_open()) return navigation.show_catalog(-1);
+  }
+  if (!drafts.go_back()) home_requested.emit();
+}
+
+// ---- After an edit
+
+void Workshop::changed(bool refresh_model) {
+  context_.reset();
+  if (refresh_model && history.moves_parts()) {
+    history.model_outdated();
+    refresh_model = false;
+  }
+  const bool previewed = bool(proposal);
+  proposal.drop();
+  if (refresh_model && Pages::is_protection(page) && !previewed) preview.only_panels_changed();
+  if (!history.editing()) history.remember();
+  invalidate();
+  if (refresh_model) preview.schedule(Pages::is_sight(page) ? 0 : 0.07);
+  if (previewed) call_later(this, [this] { rebuild_form(); });
+}
+
+void Workshop::invalidate() {
+  context_.reset();
+  if (analysis_) analysis_->invalidate();
+  production.outdate();
+}
+
+void Workshop::part_moved(const Component&) {
+  changed();
+}
+
+void Workshop::installed(std::string_view said, std::string_view cue) {
+  const std::string text(said);  // it may belong to the form that is drawn anew
+  if (cue.empty()) {
+    GameAudio::get().ui("choose");
+  } else {
+    GameAudio::get().workshop(cue);
+  }
+  changed();
+  rebuild_form(true);
+  refresh_preview();
+  message(text);
+}
+
+const DesignContext& Workshop::context() const {
+  if (!context_) context_ = std::make_unique<DesignContext>(design);
+  return *context_;
+}
+
+std::string Workshop::module_warning(const DesignContext& of, int module) const {
+  for (const Issue& issue : Design::module_issues(of)) {
+    if (issue.index == module || issue.other == module) return issue.text;
+  }
+  return {};
+}
+
+bool Workshop::refuses_unconfirmed() {
+  if (!proposal && !(form() && form()->unconfirmed())) return false;
+  message("请先确认或取消当前方案。");
+  return true;
+}
+
+// ---- The page
+
+Form* Workshop::form(std::string_view key) const {
+  const auto found = forms_by_page_.find(key);
+  return found == forms_by_page_.end() ? nullptr : found->second;
+}
+
+void Workshop::turn_to(std::string_view next) {
+  page = next;
+}
+
+void Workshop::reset_forms() {
+  for (const std::unique_ptr<Form>& form : forms_) form->reset();
+}
+
+void Workshop::rebuild_form(bool reset_scroll) {
+  const double scrolled = reset_scroll ? 0 : navigation.scrolled();
+  navigation.below_sections().free_children();
+  sections().free_children();
+  Form* shown = form();
+  if (shown && shown->draws_alone()) {
+    shown->draw();
+  } else if (proposal) {
+    proposal.draw();
+    return navigation.scroll_to(0);
+  } else if (selection.cleared && (!shown || shown->needs_selection())) {
+    UI::notice(sections(), "点按车辆上的部件开始编辑。");
+  } else if (shown) {
+    shown->draw();
+    draw_layout_lock();
+    shown->draw_end();
+  }
+  navigation.scroll_to(scrolled);
+  refresh_buttons();
+}
+
+// What helps with the layout leaves such a part where it is.
+void Workshop::draw_layout_lock() {
+  const Component component = selection.component();
+  if (!component || component.own || component.kind == "wheels") return;
+  auto& lock = sections().add<Switch>("LayoutLock", "锁定辅助布局");
+  lock.set_minimum_size({0, 42});
+  lock.set_on(component.part.flag("layout_locked"));
+  lock.toggled.connect(this, [this, part = component.part](bool on) {
+    Dict(part).set("layout_locked", on);
+    changed(false);
+  });
+}
+
+void Workshop::set_build_level(int level) {
+  if (level == build_level) return refresh_buttons();
+  if (proposal) {
+    message("请先确认或取消当前预览。");
+    return refresh_buttons();
+  }
+  if (level > 0) precise_level = level;
+  build_level = level;
+  reset_forms();
+  selection.cleared = false;
+  selection.set_pick_mode(PickMode::PART);
+  rebuild_form(true);
+  if (navigation.catalog_open()) navigation.show_catalog(Pages::category_of(page));
+}
+
+void Workshop::show_interior(bool open, int view) {
+  interior_open = open;
+  interior_view = view;
+  refresh_buttons();
+}
+
+void Workshop::toggle_mirror() {
+  if (page == "running" && RoadLayout::active(design)) {
+    const Dict road = design.dict("road");
+    const bool on = !road.flag("mirror");
+    Dict(road).set("mirror", on);
+    changed(false);
+    rebuild_form();
+    return message(on ? "左右轮参数同步已开启。" : "可以独立编辑左右轮。");
+  }
+  mirror_enabled = !mirror_enabled;
+  if (form()) form()->mirror_switched();
+  refresh_buttons();
+  message(mirror_enabled ? "左右镜像已开启。" : "左右镜像已关闭。");
+}
+
+void Workshop::open_analysis() {
+  if (!analysis_) {
+    analysis_ = &add(AnalysisMode::make());
+    analysis_->setup(*this, *dock_, *center_);
+  }
+  analysis_->open();
+}
+
+}  // namespace tess

@@ -1,0 +1,31 @@
+#pragma once
+
+// What of the vehicle lies under a place on the screen. All answer by what is shown, and
+// nothing without a vehicle.
+
+#include <vector>
+
+#include "workshop/hall/workshop_space.hpp"
+
+namespace tess {
+
+ScenePick pick_part(const WorkshopSpace& space, const Vec2& at);  // the nearest thing of any kind
+// The structure's armour: the outer skin from both sides, or the walls of the open cabins.
+ScenePick pick_armor(const WorkshopSpace& space, const Vec2& at, const VehicleSight& sight);
+inline ScenePick pick_armor(const WorkshopSpace& space, const Vec2& at) {
+  return pick_armor(space, at, space.sight());
+}
+ScenePick pick_addon(const WorkshopSpace& space, const Vec2& at);  // `armor`, but for composite modules
+
+// All parts that can be picked, one entry for each of their nodes that can be seen.
+std::vector<ScenePick> pickable_parts(const WorkshopSpace& space);
+
+// The boxes of parts that an analysis names, vehicle space; `collection` may also be "hull",
+// "turrets", "armor" or "tracks".
+struct PartName {
+  std::string collection;
+  int index = 0, side = -1;
+};
+std::vector<Box> engineering_bounds(const WorkshopSpace& space, const std::vector<PartName>& parts);
+
+}  // namespace tess

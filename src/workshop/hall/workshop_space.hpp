@@ -1,0 +1,98 @@
+#pragma once
+
+// The workshop's view in three dimensions: the vehicle that is being built, in its hall.
+//
+//   auto& space = add<WorkshopSpace>("Workshop");
+//   space.preview(design);                            // shows a copy of it as it is now
+//   space.camera.set_framing(stage.screen_rect());
+//   if (ScenePick pick = pick_part(space, at)) …      // see picking.hpp
+//   weapon_arc_preview(space, …);                     // see aids.hpp
+//
+// What is drawn onto the vehicle, here and by others, hangs below model()->body() and goes
+// with it when the next preview comes. It is marked by `overlay()`, so that nothing takes
+// it for a part of the vehicle.
+
+#include <map>
+#include <set>
+
+#include "vehicle/design/issue.hpp"
+#include "vehicle/model/vehicle_model.hpp"
+#include "workshop/hall/industrial_hall.hpp"
+#include "workshop/hall/scene_pick.hpp"
+#include "workshop/hall/workshop_camera.hpp"
+
+namespace tess {
+
+enum class CutawayView;  // all, turrets, hull
+
+// How the vehicle is shown.
+struct VehicleSight {
+  bool cutaway = false;    // open, so that the inside is seen …
+  CutawayView view{};      // … of these parts
+  Issue issue = {};        // marked when it has an index
+  bool bare_gear = false;  // without the hull's panels that hide the running gear
+
+  bool operator==(const VehicleSight& other) const;
+};
+
+class WorkshopSpace : public Node3D {
+ public:
+  // A showcase only shows whole vehicles, each model kept for the next time.
+  explicit WorkshopSpace(bool showcase = false);
+
+  IndustrialHall& hall;
+  WorkshopCamera& camera;
+
+  // ---- The vehicle
+
+  void preview(const Dict& design, const VehicleSight& sight = {});  // builds it anew
+  // After changes to nothing else these are far cheaper. False: call preview() instead.
+  bool refresh_external(const Dict& design, const VehicleSight& sight);  // panels in `armor`
+  enum class Fittings { SIGHTS, DECORATIONS };
+  bool refresh_accessories(const Dict& design, const VehicleSight& sight, Fittings changed);
+
+  VehicleModel* model() const { return model_.get(); }  // null before the first preview, and in a showcase
+  const Dict& design() const { return design_; }        // what is shown
+  const VehicleSight& sight() const { return sight_; }  // and how
+
+  // ---- Protection that hides what lies behind it. Keys: "composite", "skirts", "grille",
+  //      "long_skirts", "side:-1", "side:0", "side:1", or Composite::key and External::key of
+  //      a part. They hold until they are taken back; "all" takes back all of them.
+
+  void set_external_hidden(const std::string& key, bool hidden);
+  const std::set<std::string>& external_hidden() const { return hidden_; }
+
+  // ---- What is planned, drawn as ghosts; an empty list takes them away
+
+  void external_preview(const std::vector<Dict>& panels, int group = 0);  // in place of that group
+  void composite_preview(const std::vector<Dict>& parts, bool inside);
+  // What a change takes away from the hull or a turret, and what it adds.
+  void geometry_diff(const Dict& before, const Dict& after, int host);
+
+  void highlight(const ScenePick& selected);  // outlines it; an empty one, nothing
+
+  static void forget_showcase_models();  // memory runs short
+
+ private:
+  void ready() override;
+
+  void build_display(const Dict& design);
+  void refit_camera();
+
+  const bool showcase_;
+  Handle<Node3D> shown_;  // the vehicle's body
+  Handle<VehicleModel> model_;
+  Dict design_;
+  VehicleSight sight_;
+  std::set<std::string> hidden_;
+};
+
+// For nodes that are drawn onto the vehicle: a new one below `parent`.
+Node3D& overlay(Node3D& parent, std::string_view name);
+bool is_overlay(const Node3D& node);
+
+// The box around all that is seen of a node, in its own space: without what stands on gun
+// mounts below it, and without overlays.
+Box seen_bounds(const Node3D& node);
+
+}  // namespace tess

@@ -1,0 +1,166 @@
+#include "workshop/pages/hull_form.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/text.hpp"
+#include "ui/kit/widgets.hpp"
+#include "vehicle/structure/hull.hpp"
+#include "workshop/editor/workshop.hpp"
+#include "workshop/pages/outline_forms.hpp"
+#include "workshop/planning/structural_plan.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double FRONT_MAX = Hull::FRONT_MAX_ANGLE, REAR_MAX = 62;
+constexpr FieldSpec FRONT_ANGLES[]{{"front_upper", "首上装甲倾角", 0, FRONT_MAX, 1, "°"},
+                                   {"front_lower", "首下装甲倾角", 0, FRONT_MAX, 1, "°"}};
+constexpr FieldSpec BODY[]{{"length", "基础车长", 2.8, 8.5, 0.05, " m"},
+                           {"height", "车体高度", 0.95, 2.8, 0.05, " m"},
+                           {"width", "基准车宽", 1.5, 4.6, 0.02, " m"},
+                           {"roof", "车顶收窄", 0, 0.33, 0.01}};
+constexpr FieldSpec STEP[]{{"recess", "下部车体内收 / 单侧", 0, 0.85, 0.01, " m"},
+                           {"shoulder", "车体台阶高度比例", 0.22, 0.68, 0.01}};
+constexpr FieldSpec REAR[]{{"rear_shift", "车尾长度偏移", -0.75, 0.75, 0.01, " m"},
+                           {"rear_upper", "尾上装甲倾角", 0, REAR_MAX, 1, "°"},
+                           {"rear_lower", "尾下装甲倾角", 0, REAR_MAX, 1, "°"}};
+
+void widen(const Dict& hull, bool upper, double meters) {
+  const char* key = upper ? "upper_delta" : "lower_delta";
+  Dict(hull).set(key, hull.real(key) + meters);
+}
+
+}  // namespace
+
+void HullForm::draw() {
+  const Dict hull = editor.design.dict("hull");
+  Column& page = editor.sections();
+  UI::button(page, outline_ ? "返回参数编辑" : "高级轮廓 · 俯视", [this] {
+    outline_ = !outline_;
+    editor.rebuild_form(true);
+    editor.refresh_preview();
+  });
+  volume_ = &UI::notice(page, "", UI::ACCENT);
+  refresh();
+  if (outline_) return draw_outline(editor, hull, false);
+
+  draw_sections();
+  draw_profile(hull);
+  switch (section_) {
+    case ProfileView::FRONT:
+      editor.kit.fields(hull, FRONT_ANGLES);
+      editor.kit.slider(
+          {.title = "首上占车首高度",
+           .value = hull.real("front_upper_share", 0.5) * 100,
+           .low = 100 * Hull::FRONT_UPPER_MIN,
+           .high = 100 * Hull::FRONT_UPPER_MAX,
+           .step = 1,
+           .unit = " %",
+           .apply = [hull](double value) { Dict(hull).set("front_upper_share", value * 0.01); }});
+      end_taper(hull, "nose", "车首平面收窄");
+      UI::notice(page, "竖直为 0°。拖动车首中间控制点可移动首上与首下的交界。");
+      break;
+    case ProfileView::MIDDLE:
+      editor.kit.fields(hull, BODY);
+      center_width(hull, true, "上部车体宽度");
+      center_width(hull, false, "下部基准宽度");
+      editor.kit.fields(hull, STEP);
+      break;
+    case ProfileView::REAR:
+      editor.kit.fields(hull, REAR);
+      end_taper(hull, "tail", "车尾平面收窄");
+      break;
+  }
+}
+
+void HullForm::draw_sections() {
+  Row& row = UI::row(editor.sections());
+  constexpr std::string_view TITLES[]{"车首", "车体中段", "车尾"};
+  for (int i = 0; i < 3; ++i) {
+    Button& button = UI::button(row, TITLES[i], [this, i] {
+      section_ = ProfileView::Section(i);
+      editor.rebuild_form(true);
+    });
+    button.expand();
+    button.set_toggles(true);
+    button.set_on(i == section_);
+  }
+}
+
+// ---- Widths that keep the middle of the hull as it is
+
+void HullForm::center_width(const Dict& hull, bool upper, const char* title) {
+  editor.kit.slider({.title = title,
+                     .value = Hull::width_at_center(hull, upper),
+                     .low = 0.4,
+                     .high = 5.6,
+                     .unit = " m",
+                     .apply = [hull, upper](double value) {
+                       widen(hull, upper, value - Hull::width_at_center(hull, upper));
+                     }});
+}
+
+void HullForm::end_taper(const Dict& hull, const char* key, const char* title) {
+  editor.kit.slider(
+      {.title = title, .value = hull.real(key), .low = 0, .high = 0.36, .apply = [hull, key](double value) {
+         const double wider = (value - hull.real(key)) * hull.real("width") * 0.5;
+         widen(hull, true, wider);
+         widen(hull, false, wider);
+         Dict(hull).set(key, value);
+       }});
+}
+
+// ---- The profile
+
+void HullForm::draw_profile(const Dict& hull) {
+  auto& profile = editor.sections().add<ProfileView>("Profile", true);
+  profile.set_minimum_size({0, 150});
+  profile.setup(hull, section_);
+  profile.drag_started.connect([this, hull] {
+    start_ = hull.shallow();
+    editor.history.begin_edit();
+  });
+  profile.dragged.connect([this](int handle, const Vec2& meters) { drag_profile(handle, meters); });
+  profile.drag_ended.connect([this] { finish_shape_drag(editor); });
+  profile_ = &profile;
+}
+
+void HullForm::drag_profile(int handle, const Vec2& meters) {
+  Dict hull = editor.design.dict("hull");
+  const double share = start_.real("front_upper_share", 0.5), height = start_.real("height");
+  if (section_ == ProfileView::MIDDLE && handle == 2) {
+    hull.set("height", std::clamp(height - 2 * meters.y, 0.95, 2.8));
+  } else if (section_ == ProfileView::MIDDLE) {
+    // The edge follows the pointer, the section stays in the middle.
+    const char* key = handle == 0 ? "upper_delta" : "lower_delta";
+    const double width = Hull::width_at_center(start_, handle == 0);
+    hull.set(key, start_.real(key) + std::clamp(width + 2 * meters.x, 0.4, 5.6) - width);
+  } else if (section_ == ProfileView::FRONT && handle == 2) {
+    hull.set("front_upper_share",
+             std::clamp(share + meters.y / height, Hull::FRONT_UPPER_MIN, Hull::FRONT_UPPER_MAX));
+  } else {
+    const bool front = section_ == ProfileView::FRONT, upper = handle == 0;
+    const char* key = front ? (upper ? "front_upper" : "front_lower") : (upper ? "rear_upper" : "rear_lower");
+    const double back = front ? -meters.x : meters.x;
+    const double of_upper = front ? share : 0.5;
+    const double plate = height * (upper ? of_upper : 1 - of_upper);
+    const double slope = std::tan(radians(start_.real(key))) + back / plate;
+    hull.set(key, std::clamp(degrees(std::atan(slope)), 0.0, front ? FRONT_MAX : REAR_MAX));
+  }
+  editor.changed();
+  if (profile_) profile_->setup(hull, section_);
+}
+
+void HullForm::refresh() {
+  if (profile_) profile_->setup(editor.design.dict("hull"), section_);
+  if (!volume_) return;
+  volume_->set_text(Text::format("有效舱室 %.2f m³", std::max(0.0, Plan::stats(editor.context(), 0).volume)));
+}
+
+void HullForm::opened(const ScenePick&) {
+  outline_ = editor.selection.mode() == PickMode::VERTEX;
+}
+
+}  // namespace tess

@@ -1,0 +1,184 @@
+#include "workshop/planning/equipment_plans.hpp"
+
+#include <algorithm>
+
+#include "engine/core/text.hpp"
+#include "vehicle/design/record.hpp"
+#include "vehicle/modules/modules.hpp"
+#include "vehicle/structure/armor.hpp"
+#include "vehicle/structure/hull.hpp"
+#include "vehicle/structure/structure_operations.hpp"
+#include "vehicle/weapons/hatch.hpp"
+#include "vehicle/weapons/observation.hpp"
+#include "vehicle/weapons/plate.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+#include "workshop/planning/shape_operations.hpp"
+
+namespace tess::Plan {
+
+namespace {
+
+EngineeringPlan refused(std::string_view why) {
+  return {.error = std::string(why)};
+}
+
+// A plan for a part on the skin; `mass` is that of the part itself.
+EngineeringPlan install_plan(const DesignContext& old, const Dict& design, int host, double mass) {
+  const Stats was = stats(old, host), is = stats(design, host);
+  return {
+      .design = design, .host = host, .mass = is.mass - was.mass + mass, .volume = is.volume - was.volume};
+}
+
+// ---- Hatches
+
+bool is_seated(const DesignContext& design, int host, int hatch) {
+  const auto fittings = Hatch::layouts(design, host);
+  return std::ranges::find(*fittings, hatch, &Hatch::Fitting::index) != fittings->end();
+}
+
+// Puts the hatch into the design. Answers its place there.
+int place_hatch(Dict design, Dict hatch, int moved) {
+  Array hatches = design.make_array("hatches");
+  if (moved < 0) {
+    hatch.remove("pair");
+    WeaponLayout::insert(design, "hatches", hatch);
+    return int(hatches.size()) - 1;
+  }
+  hatches.set(moved, hatch);
+  for (Dict gun : records(design, "guns")) {  // machine guns on its ring come along
+    if (gun.has("mg") && gun.dict("mg").whole("cupola_id") == id_of(hatch)) {
+      gun.set("turret_id", double(host_of(hatch)));
+    }
+  }
+  return moved;
+}
+
+}  // namespace
+
+EngineeringPlan hatch_install(const Dict& design, const Dict& hatch, int index, bool copy) {
+  constexpr std::array<double, 4> RADII{0.06, 0.12, 0.19, 0.25};  // m
+  const int moved = copy ? -1 : index;
+  if (moved >= 0 && hatch.flag("layout_locked")) {
+    return refused("舱门已锁定辅助布局。请手动选择安装面，或先解锁再查看建议。");
+  }
+  const DesignContext old(design);
+  const int host = host_of(hatch);
+  const Dict structure = old.structure(host);
+  const ArmorSolids shells = Hull::solids(old, host);
+  const Basis axes = Free::basis_for(hatch.vec3("normal"));
+  for (const double radius : RADII) {
+    for (const Vec3& way : {axes[0], -axes[0], -axes[1], axes[1]}) {
+      Dict trial = hatch.copy();
+      trial.set("p", numbers(hatch.vec3("p") + way * radius));
+      if (!Hatch::resolve(trial, structure, shells)) continue;
+      const Dict candidate = design.copy();
+      const int place = place_hatch(candidate, trial, moved);
+      if (!is_seated(candidate, host, place)) continue;
+
+      const double replaced = moved < 0 ? 0 : Hatch::mass(design.array("hatches").dict(moved));
+      EngineeringPlan plan = install_plan(old, candidate, host, Hatch::mass(trial) - replaced);
+      plan.selection = place;
+      plan.affected = {
+          Text::format("%s · 底座移动 %.0f cm，按新位置生成开口。", Hatch::name_of(trial), radius * 100)};
+      return plan;
+    }
+  }
+  return refused("这一带没有足够支撑舱门边框的表面。可缩小底座，或先建立局部安装平台。");
+}
+
+// ---- Vision devices
+
+EngineeringPlan optic_install(const Dict& design, const OpticRequest& request) {
+  constexpr double REACH = 0.27;  // m
+  const Array optics = design.array("optics");
+  const Dict replaced = request.replacing < 0 ? Dict() : optics.dict(request.replacing);
+  if (replaced.flag("layout_locked")) {
+    return refused("该观察装置已锁定辅助布局。可以手动更换安装面。");
+  }
+  if (replaced.empty() && optics.size() >= Observation::LIMIT) return refused("观察装置已达数量上限。");
+
+  const DesignContext old(design);
+  Dict device;
+  double nearest = REACH;
+  const auto frames = Plate::frames(old);
+  for (const MountFrame& frame : *frames) {
+    if (frame.host != request.host || frame.face != request.face) continue;
+    if (!Observation::eligible(request.kind, frame)) continue;
+    const Dict made = Observation::make(request.kind, frame, request.at);
+    if (made.empty()) continue;
+    const double away = distance(Observation::surface(made, frame), request.at);
+    if (away >= nearest) continue;
+    nearest = away;
+    device = made;
+  }
+  if (device.empty()) return refused("附近缺少足够的观察窗安装空间。可先制作安装平台或换用较小的装置。");
+
+  Dict candidate = design.copy();
+  Array installed = candidate.make_array("optics");
+  const auto place = replaced.empty() ? installed.size() : std::size_t(request.replacing);
+  double mass = Observation::DEVICES[request.kind].mass;
+  if (!replaced.empty()) {
+    device.set("bearing", replaced.real("bearing"));
+    if (replaced.has("station_id")) device.set("station_id", replaced["station_id"]);
+    mass -= Observation::DEVICES[replaced["type"].whole(0, 0, Observation::DEVICES.size() - 1)].mass;
+  }
+  installed.set(place, device);
+  EngineeringPlan plan = install_plan(old, candidate, request.host, mass);
+  plan.selection = int(place);
+  plan.affected = {Text::format("%s · 移至附近可用面。", Observation::DEVICES[request.kind].name)};
+  return plan;
+}
+
+// ---- Engines
+
+EngineeringPlan relocate_engine(const Dict& design, int engine) {
+  constexpr std::array<double, 5> DISTANCES{0.08, 0.16, 0.25, 0.36, 0.48};  // m
+  const Dict part = design.array("modules").dict(engine);
+  if (part.flag("layout_locked")) {
+    return refused("该发动机已锁定位置。可以预览局部增高，或手动解锁后移动。");
+  }
+  const Vec3 origin = Design::part_pose(design, part).origin;
+  for (const double away : DISTANCES) {
+    for (const Vec3& way : {-UP, FORWARD, BACK, -RIGHT, RIGHT}) {
+      const Dict candidate = design.copy();
+      Design::set_part_point(candidate, candidate.array("modules").dict(engine), origin + way * away);
+      if (!bounds_problem(candidate, engine).empty()) continue;
+      return {.design = candidate,
+              .host = host_of(part),
+              .affected = {Text::format("发动机移至空余舱位 · %.0f cm", away * 100)}};
+    }
+  }
+  return refused("附近没有容得下该发动机的安装位。可局部扩大动力舱，或换用更紧凑的型号。");
+}
+
+EngineeringPlan raise_engine(const Dict& design, int engine) {
+  constexpr double ABOVE = 8, MARGIN = 0.2, HEADROOM = 0.15, LOWEST = 0.16, HIGHEST = 0.65;  // m
+  constexpr double MIN_LEVEL = 0.7;
+  const DesignContext context(design);
+  const Dict part = design.array("modules").dict(engine);
+  const int host = host_of(part);
+  const Dict structure = context.structure(host);
+  const Free::Mesh mesh = edit_mesh(structure, host);
+  const Box box = transformed(Design::world_bounds(context, part),
+                              WeaponLayout::host_pose(context, host).rigid_inverse());
+
+  const ArmorPanels faces = editable_pieces(mesh);
+  const auto hit = Armor::pick(faces, box.center() + UP * ABOVE, -UP);
+  if (!hit || faces[hit->panel].normal.y < MIN_LEVEL) {
+    return refused("发动机上方没有合适的顶板。可先调整安装位置。");
+  }
+  const ArmorPanel& roof = faces[hit->panel];
+  Vec2 size(box.size().x + MARGIN, box.size().z + MARGIN);
+  if (std::abs(Free::basis_for(roof.normal)[0].z) > 0.7) std::swap(size.x, size.y);
+  const auto raised =
+      StructureOperations::edit(mesh, {.kind = StructureOperations::Command::RAISE,
+                                       .id = roof.panel,
+                                       .point = hit->point,
+                                       .size = size,
+                                       .depth = clamp(box.high.y - hit->point.y + HEADROOM, LOWEST, HIGHEST),
+                                       .taper = 0.95});
+  if (!raised) return refused(raised.error);
+  return stage(context, host, free_shape(structure, raised.mesh));
+}
+
+}  // namespace tess::Plan

@@ -1,0 +1,24 @@
+#pragma once
+
+// Assisted placing: where a part does not fit, a place nearby where it does.
+
+#include "workshop/planning/structural_plan.hpp"
+
+namespace tess::Plan {
+
+// A hatch as the player tried to place it. `index` is the hatch that moves or is copied.
+EngineeringPlan hatch_install(const Dict& design, const Dict& hatch, int index = -1, bool copy = false);
+
+struct OpticRequest {
+  int kind = 0;
+  int host = 0, face = 0;  // of the frame that was pointed at
+  Vec3 at{0.0};            // vehicle space
+  int replacing = -1;      // the device that makes way
+};
+EngineeringPlan optic_install(const Dict& design, const OpticRequest& request);
+
+// For an engine that does not fit, by its place in `modules`.
+EngineeringPlan relocate_engine(const Dict& design, int engine);
+EngineeringPlan raise_engine(const Dict& design, int engine);  // lifts the roof above it
+
+}  // namespace tess::Plan

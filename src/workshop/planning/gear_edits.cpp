@@ -1,0 +1,150 @@
+// The wheels of a tracked running gear.
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/text.hpp"
+#include "vehicle/running/track_wheels.hpp"
+#include "vehicle/running/wheels.hpp"
+#include "workshop/planning/edit.hpp"
+#include "workshop/planning/twins.hpp"
+
+namespace tess::Edit {
+
+namespace {
+
+constexpr std::array SIDES{0, 1};
+
+Array wheels_of(const Dict& design, int side) {
+  return design.array("wheels").array(side);
+}
+
+// Lays a side out evenly. The wheels that are there keep their rank, as far as they find room.
+void lay_out(Array wheels, const Dict& running, int count) {
+  std::vector<Dict> before;  // front to back
+  for (const Dict& wheel : records(wheels)) before.push_back(wheel);
+  std::ranges::stable_sort(before, {}, [](const Dict& wheel) { return wheel.real("z"); });
+  wheels.clear();
+
+  const int last = count - 1, last_before = int(before.size()) - 1;
+  for (int i = 0; i < count; ++i) {
+    const double share = double(i) / last;
+    const int rank = int(std::round(share * last_before));
+    const auto is_its_place = [&] {
+      return i == int(std::round(double(rank) * last / std::max(1, last_before)));
+    };
+    const bool keeps = !before.empty() && (last <= last_before || is_its_place());
+    Dict wheel = keeps ? before[rank] : TrackWheels::new_road_wheel(running.real("layout_radius", 0.36));
+    wheel.set("z", (share - 0.5) * running.real("layout_spacing", 0.8));
+    wheels.push(wheel);
+  }
+}
+
+// Its end wheels come with the second road wheel.
+void complete_track(const Dict& design, int side) {
+  if (wheels_of(design, side).size() == 2 && design.array("tracks").flag(side)) {
+    TrackWheels::install_track(design, side);
+  }
+}
+
+}  // namespace
+
+void generate_gear(Dict design) {
+  const Dict running = design.dict("running");
+  for (const int side : SIDES) {
+    const bool complete = TrackWheels::has_belt(design, side);
+    const Array wheels = wheels_of(design, side);
+    if (wheels.size() < 2) lay_out(wheels, running, int(std::round(running.real("layout_count", 8))));
+    design.array("suspension").set(side, true);
+    if (!complete) TrackWheels::install_track(design, side);
+  }
+}
+
+void remove_gear(Dict design, int side) {
+  design.array("tracks").set(side, false);
+  design.array("suspension").set(side, false);
+  wheels_of(design, side).clear();
+  TrackWheels::clear_side(design.dict("running"), side);
+}
+
+void set_gear_count(Dict design, double count) {
+  Dict running = design.dict("running");
+  running.set("layout_count", count);
+  for (const int side : SIDES) {
+    const Array wheels = wheels_of(design, side);
+    const size_t before = wheels.size();
+    if (before == 0 || before == size_t(count)) continue;
+    lay_out(wheels, running, int(count));
+    if (before == 1 && design.array("tracks").flag(side)) TrackWheels::install_track(design, side);
+  }
+}
+
+void redistribute_wheels(Dict design, int side) {
+  const Array wheels = wheels_of(design, side);
+  if (wheels.size() >= 2) lay_out(wheels, design.dict("running"), int(wheels.size()));
+}
+
+void update_gear_spread(Dict design, double spread) {
+  constexpr double END = 0.49, LEAST = 0.01;  // shares of the hull's length
+  Dict running = design.dict("running");
+  const double factor = spread / std::max(LEAST, running.real("layout_spacing", 0.8));
+  for (const int side : SIDES) {
+    double outermost = LEAST;
+    for (const Dict& wheel : records(wheels_of(design, side))) {
+      outermost = std::max(outermost, std::abs(wheel.real("z")));
+    }
+    const double scale = std::min(factor, END / outermost);
+    for (Dict wheel : records(wheels_of(design, side))) {
+      wheel.set("z", clamp(wheel.real("z") * scale, -END, END));
+    }
+  }
+  running.set("layout_spacing", spread);
+}
+
+// ---- Single wheels
+
+int wheel_peer(const Dict& design, int side, int index) {
+  constexpr double NEAR = 0.012;  // share of the hull's length
+  const Array own = wheels_of(design, side), others = wheels_of(design, 1 - side);
+  const Dict wheel = own.dict(index);
+  const double pair = pair_of(wheel);
+  for (int i = 0; i < int(others.size()); ++i) {
+    const Dict other = others.dict(i);
+    if (pair_of(other) != pair) continue;
+    if (pair != 0 || std::abs(other.real("z") - wheel.real("z")) < NEAR) return i;
+  }
+  const bool same_rank = pair == 0 && own.size() == others.size() && pair_of(others.dict(index)) == 0;
+  return same_rank ? index : -1;
+}
+
+void mirror_wheel(Dict design, int side, int index) {
+  Array others = wheels_of(design, 1 - side);
+  const int peer = wheel_peer(design, side, index);
+  if (peer < 0 && others.size() >= Design::MAX_WHEELS) return;
+  Dict wheel = wheels_of(design, side).dict(index);
+  if (pair_of(wheel) == 0) {
+    wheel.set("pair", std::max(next_pair(wheels_of(design, 0)), next_pair(wheels_of(design, 1))));
+  }
+  if (peer >= 0) {
+    others.set(peer, wheel.copy());
+  } else {
+    others.push(wheel.copy());
+    complete_track(design, 1 - side);
+  }
+}
+
+void remove_wheel(Dict design, int side, int index, bool mirror) {
+  const int peer = mirror ? wheel_peer(design, side, index) : -1;
+  if (peer >= 0) wheels_of(design, 1 - side).remove(peer);
+  wheels_of(design, side).remove(index);
+}
+
+std::vector<std::string> numbered(int count, std::string_view prefix) {
+  std::vector<std::string> labels;
+  for (int i = 1; i <= count; ++i) {
+    labels.push_back(Text::format("%s %02d", prefix, i));
+  }
+  return labels;
+}
+
+}  // namespace tess::Edit

@@ -1,0 +1,104 @@
+// Copies of single parts, beside the original.
+
+#include "vehicle/design/checks.hpp"
+#include "vehicle/modules/extinguisher.hpp"
+#include "vehicle/modules/modules.hpp"
+#include "vehicle/outside/addons.hpp"
+#include "vehicle/outside/smoke.hpp"
+#include "workshop/planning/edit.hpp"
+#include "workshop/planning/twins.hpp"
+
+namespace tess::Edit {
+
+int duplicate_accessory(Dict design, int index, std::span<const MountFrame> frames) {
+  constexpr double SPACING = 0.04;  // m
+  Array accessories = design.make_array("accessories");
+  const Dict source = accessories.dict(index);
+  const DesignContext context(design);
+  const Transform stands = Addons::pose(source, frames, context);
+  const double width = Addons::base_size(source).x * Addons::stretch(source).x;
+  const Vec3 beside = stands * Vec3(width + SPACING, 0, 0);
+  const bool in_reach = glm::all(glm::lessThanEqual(glm::abs(beside), Vec3(REACH)));
+  if (accessories.size() >= MAX_PARTS || !in_reach) return -1;
+
+  const Dict copy = source.copy().without({"pair", "decor_id"});
+  Addons::move(copy, frames, beside, false, context);
+  if (source.is("type", Smoke::KIND)) {
+    WeaponLayout::insert(design, "accessories", copy);
+  } else {
+    accessories.push(copy);
+  }
+  return int(accessories.size()) - 1;
+}
+
+namespace {
+
+bool install(const Dict& design, const Dict& source, Dict configuration, int gun_id = 0) {
+  const ModuleKind kind = module_kind(source);
+  const bool loader = is_autoloader(kind);
+  return Design::add_module(design, {.kind = kind,
+                                     .zone = loader ? "" : source.text("zone"),
+                                     .host = loader ? 0 : host_of(source),
+                                     .gun_id = gun_id,
+                                     .model_variant = loader ? -1 : Extinguisher::variant(source),
+                                     .configuration = std::move(configuration)});
+}
+
+// The first that could do with such an autoloader.
+int gun_without_loader(const Dict& design, ModuleKind kind) {
+  for (const Dict& gun : records(design, "guns")) {
+    const int id = id_of(gun);
+    if (WeaponLayout::takes_autoloader(gun, kind) && WeaponLayout::autoloader_index(design, id) < 0)
+      return id;
+  }
+  return 0;
+}
+
+bool install_autoloader(const Dict& design, const Dict& source, int gun_id) {
+  if (gun_id == 0) gun_id = gun_without_loader(design, module_kind(source));
+  if (gun_id == 0) return false;
+  Dict load;
+  for (const char* key : {"capacity", "round_type", "load_mix"}) {
+    if (source.has(key)) load.set(key, source[key].copy());
+  }
+  return install(design, source, load, gun_id);
+}
+
+void put_beside(const Dict& design, const Dict& source) {
+  constexpr double SPACING = 0.06, ROUND_SPACING = 0.035;  // m
+  const DesignContext context(design);
+  const Vec3 size = Design::module_size(source, design);
+  const Vec3 step = module_kind(source) == ModuleKind::ROUND ? Vec3(0, 0, size.z + ROUND_SPACING)
+                                                             : Vec3(size.x + SPACING, 0, 0);
+  const Dict copy = source.copy().without({"pair"});
+  Design::set_part_point(context, copy, Design::part_pose(context, source) * step);
+  design.array("modules").push(copy);
+}
+
+}  // namespace
+
+int duplicate_module(Dict design, int index, int gun_id) {
+  const Array modules = design.make_array("modules");
+  const Dict source = modules.dict(index);
+  const ModuleKind kind = module_kind(source);
+  const bool only_one = kind == ModuleKind::ENGINE || is_drive(kind) || is_stabilizer(kind);
+  if (modules.size() >= Design::MAX_MODULES || only_one) return -1;
+  if (kind == ModuleKind::EXTINGUISHER) {
+    if (!install(design, source, {})) return -1;
+  } else if (is_autoloader(kind)) {
+    if (!install_autoloader(design, source, gun_id)) return -1;
+  } else {
+    put_beside(design, source);
+  }
+  return int(modules.size()) - 1;
+}
+
+void rehome_autoloader(Dict design, const Dict& gun) {
+  const int index = WeaponLayout::autoloader_index(design, id_of(gun));
+  if (index < 0) return;
+  const Dict loader = design.array("modules").dict(index);
+  if (host_of(loader) == host_of(gun)) return;
+  Design::add_module(design, {.kind = module_kind(loader), .replacing = index, .gun_id = id_of(gun)});
+}
+
+}  // namespace tess::Edit

@@ -1,0 +1,125 @@
+#include "sharing/library.hpp"
+
+#include <map>
+
+#include "archive.hpp"
+#include "engine/core/json.hpp"
+#include "vehicle/compiler/storage.hpp"
+
+namespace tess {
+namespace {
+
+class LibraryTest : public ArchiveTest {
+ protected:
+  static void put(int id, std::string_view name) {
+    Dict design = tank().copy();
+    if (!name.empty()) design.set("warehouse", Dict{{"name", name}});
+    ASSERT_EQ(Design::save_slot(id, design), FileError::NONE);
+  }
+  static void put_picture(int id, const char* content) {
+    ASSERT_EQ(Files::write(Library::thumbnail_path(id), content), FileError::NONE);
+  }
+  static std::string picture(int id) { return Files::read_text(Library::thumbnail_path(id)).content; }
+};
+
+TEST_F(LibraryTest, CountsOnlySlots) {
+  EXPECT_TRUE(Library::ids().empty());
+  EXPECT_EQ(Library::next_id(), 1);
+  for (const char* name : {"slot_0.json", "slot_-3.json", "slot_x.json", "slot_3.json.tmp", "slot_.json",
+                           "slot_05.json", "slot_12.json"})
+    ASSERT_EQ(Files::write(Files::user("designs/") + name, "{}"), FileError::NONE);
+  put(5, "");
+  EXPECT_EQ(Library::ids(), (std::vector{12, 5}));
+  EXPECT_EQ(Library::next_id(), 13);
+  EXPECT_FALSE(Library::read(12)) << "not a design";
+
+  const auto bare = Library::read(5);
+  ASSERT_TRUE(bare);
+  EXPECT_EQ(bare->name, "车辆 05");
+  EXPECT_TRUE(bare->stamp.empty() && bare->summary.empty() && bare->source.empty() && !bare->favorite);
+}
+
+TEST_F(LibraryTest, SavesWithNameSummaryAndMark) {
+  Dict design = tank().copy();
+  design.set("warehouse_slot", 9);
+  design.set("warehouse", Dict{{"name", "旧"}, {"favorite", true}});
+  put_picture(4, "old");
+  ASSERT_EQ(Library::save(4, design, "  一二三四五六七八九十一二三四五六七八九十一二三四五六七八九十 "),
+            FileError::NONE);
+  EXPECT_EQ(design.whole("warehouse_slot"), 9) << "the caller's own stays as it was";
+  EXPECT_FALSE(Files::exists(Library::thumbnail_path(4)));
+
+  const auto saved = Library::read(4);
+  ASSERT_TRUE(saved);
+  EXPECT_EQ(saved->name, "一二三四五六七八九十一二三四五六七八九十一二三四");
+  EXPECT_TRUE(saved->favorite);
+  EXPECT_TRUE(saved->summary.flag("ready"));
+  EXPECT_GT(saved->summary.real("mass"), 10000);
+  EXPECT_FALSE(saved->design.has("warehouse_slot"));
+
+  ASSERT_EQ(Library::save(4, tank(), "无标记"), FileError::NONE);
+  EXPECT_FALSE(Library::read(4)->favorite) << "the mark comes with the design, not from the old file";
+  EXPECT_NE(Library::read(4)->stamp, saved->stamp);
+
+  design.remove("hull");
+  EXPECT_EQ(Library::save(4, design, "坏"), FileError::INVALID);
+  EXPECT_EQ(Library::read(4)->name, "无标记");
+}
+
+TEST_F(LibraryTest, NamesAndMarksLeaveThePictureAlone) {
+  ASSERT_EQ(Library::save(1, tank(), "一号"), FileError::NONE);
+  put_picture(1, "new");
+  const std::string stamp = Library::read(1)->stamp;
+  EXPECT_EQ(Library::rename(1, " \t"), FileError::INVALID);
+  EXPECT_EQ(Library::rename(2, "二号"), FileError::INVALID);
+  EXPECT_EQ(Library::rename(1, " 二号 "), FileError::NONE);
+  EXPECT_EQ(Library::toggle_favorite(2), FileError::MISSING);
+  EXPECT_EQ(Library::toggle_favorite(1), FileError::NONE);
+  const auto entry = Library::read(1);
+  EXPECT_EQ(entry->name, "二号");
+  EXPECT_TRUE(entry->favorite);
+  EXPECT_EQ(entry->stamp, stamp);
+  EXPECT_EQ(picture(1), "new");
+
+  ASSERT_EQ(Library::duplicate_to(2, *entry), FileError::NONE);
+  const auto copy = Library::read(2);
+  EXPECT_EQ(copy->name, "二号 副本");
+  EXPECT_EQ(copy->stamp, stamp);
+  EXPECT_FALSE(copy->favorite);
+  EXPECT_EQ(picture(2), "new");
+
+  EXPECT_EQ(Library::erase(1), FileError::NONE);
+  EXPECT_NE(Library::erase(1), FileError::NONE);
+  EXPECT_EQ(Library::ids(), std::vector{2});
+  EXPECT_FALSE(Files::exists(Library::thumbnail_path(1)));
+}
+
+TEST_F(LibraryTest, FindsFreeNames) {
+  EXPECT_EQ(Library::available_name("Tiger"), "Tiger");
+  put(1, "tiger");
+  EXPECT_EQ(Library::available_name("Tiger"), "Tiger · 2");
+  put(2, "TIGER · 2");
+  EXPECT_EQ(Library::available_name("Tiger"), "Tiger · 3");
+  put(3, "abcdefghijklmnopqrstuvwx");
+  EXPECT_EQ(Library::available_name("abcdefghijklmnopqrstuvwxyz"), "abcdefghijklmnopqrst · 2");
+}
+
+TEST_F(LibraryTest, ShowsReadyVehicles) {
+  Files::set_data_roots({folder_});  // no samples
+  Dict unready = tank().copy();
+  unready.set("warehouse", Dict{{"summary", Dict{{"ready", false}}}});
+  ASSERT_EQ(Design::save_slot(2, unready), FileError::NONE);
+  EXPECT_FALSE(Library::showcase_entry());
+  put(5, "");
+  EXPECT_EQ(Library::showcase_entry()->id, 5);
+  const std::string sample = Samples::design_file(Samples::SAMPLES[0]);
+  ASSERT_EQ(Json::save(folder_ + "/" + sample, tank()), FileError::NONE);
+  Files::set_data_roots({folder_});  // forgets what was missing
+  std::map<int, int> shown;
+  for (int i = 0; i < 40; ++i) ++shown[Library::showcase_entry()->id];
+  Files::set_data_roots({});
+  EXPECT_EQ(shown.size(), 2u) << "the player's own and the game's";
+}
+
+}  // namespace
+}  // namespace tess

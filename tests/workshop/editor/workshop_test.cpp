@@ -1,0 +1,115 @@
+#include "workshop/editor/workshop.hpp"
+
+#include "ui/kit/fresh_stage.hpp"
+#include "vehicle/compiler/design.hpp"
+#include "workshop/editor/numeric_text.hpp"
+
+namespace tess {
+namespace {
+
+// A page with one number of the hull.
+class LengthForm : public Form {
+ public:
+  using Form::Form;
+  void draw() override {
+    static constexpr FieldSpec FIELDS[]{{"length", "车长", 2.8, 8.5, 0.05, " m"}};
+    editor.kit.fields(editor.design.dict("hull"), FIELDS);
+  }
+};
+
+class WorkshopTest : public FreshStage {
+ protected:
+  WorkshopTest() { Forms::join<LengthForm>({"hull"}); }
+  ~WorkshopTest() override { Forms::entries.clear(); }
+
+  Workshop& enter(const Dict& design) {
+    auto made = std::make_unique<Workshop>();
+    made->design = design;
+    auto& workshop = stage.tree().top().add(std::move(made));
+    workshop.test_requested.connect([this](const Shared<Blueprint>& blueprint) { driven = blueprint; });
+    stage.frames(2);
+    return workshop;
+  }
+  static double length(const Workshop& workshop) { return workshop.design.dict("hull").real("length"); }
+
+  Shared<Blueprint> driven;
+};
+
+TEST_F(WorkshopTest, AVehicleIsGeneratedDrivenAndOutdatedByTheNextEdit) {
+  Workshop& workshop = enter(Samples::read(-12)->design);
+  const auto disabled = [&](const char* button) { return workshop.find<Button>(button)->disabled(); };
+  EXPECT_TRUE(disabled("TestButton"));
+  stage.click("生成车辆");
+  EXPECT_TRUE(workshop.production.shown().find("车辆已生成") != std::string::npos)
+      << workshop.production.shown();
+  stage.click("进入试车");
+  ASSERT_TRUE(driven);
+
+  Dict(workshop.design.dict("hull")).set("length", length(workshop) + 0.1);
+  workshop.changed();
+  EXPECT_TRUE(disabled("TestButton"));
+}
+
+TEST_F(WorkshopTest, ABlankChassisIsRefusedAndItsIssuesLeadSomewhere) {
+  Workshop& workshop = enter(Design::blank());
+  stage.click("生成车辆");
+  EXPECT_TRUE(workshop.production.shown().starts_with("制造未通过")) << workshop.production.shown();
+  EXPECT_TRUE(workshop.production.lists_issues());
+  EXPECT_FALSE(workshop.production.blueprint());
+}
+
+TEST_F(WorkshopTest, EveryGestureIsOneStepAndUndoGivesBackTheVeryRecord) {
+  Workshop& workshop = enter(Design::blank());
+  const Dict root_record = workshop.design;
+  const double before = length(workshop);
+  SliderRow& row = *workshop.sections().find<SliderRow>("车长");
+  row.slider().grabbed.emit();
+  for (int i = 1; i <= 20; ++i) row.slider().changed.emit(before + i * 0.05);
+  row.slider().released.emit(true);
+  EXPECT_DOUBLE_EQ(length(workshop), before + 1);
+
+  workshop.history.undo();
+  EXPECT_DOUBLE_EQ(length(workshop), before);
+  EXPECT_FALSE(workshop.history.can_undo());
+  workshop.history.redo();
+  EXPECT_DOUBLE_EQ(length(workshop), before + 1);
+  EXPECT_TRUE(workshop.design.same(root_record));
+
+  for (int i = 0; i < 60; ++i) {
+    Dict(workshop.design.dict("hull")).set("length", 3 + i * 0.05);
+    workshop.changed(false);
+  }
+  int steps = 0;
+  while (workshop.history.can_undo()) workshop.history.undo(), ++steps;
+  EXPECT_EQ(steps, History::MOST);
+}
+
+TEST_F(WorkshopTest, TypedNumbersAreTakenAsTypedOrRefused) {
+  Workshop& workshop = enter(Design::blank());
+  const auto type = [&](const char* text) {
+    workshop.kit.open_numeric_value(*workshop.sections().find<SliderRow>("车长"));
+    stage.frames(1);
+    stage.type(text);
+    stage.click("应用");
+    stage.frames(2);
+  };
+  type("4，123");
+  EXPECT_DOUBLE_EQ(length(workshop), 4.123);  // between the slider's steps
+  type("99");
+  EXPECT_TRUE(workshop.kit.typing());  // beyond the range: it stays open
+  EXPECT_DOUBLE_EQ(length(workshop), 4.123);
+  workshop.go_back();
+  EXPECT_FALSE(workshop.kit.typing());
+
+  constexpr std::pair<const char*, std::optional<double>> WRITTEN[]{
+      {" 1，5 ", 1.5}, {"1。5", 1.5}, {"−2", -2.0}, {"－2", -2.0}, {"1.2.3", {}}, {"abc", {}}};
+  for (const auto& [text, value] : WRITTEN) {
+    EXPECT_EQ(NumericText::number(NumericText::normalized(text)), value) << text;
+  }
+  EXPECT_EQ(NumericText::text(5), "5");
+  EXPECT_EQ(NumericText::text(-0.18), "-0.18");
+  EXPECT_EQ(NumericText::text(-0.0000001), "0");
+}
+
+}  // namespace
+}  // namespace tess
