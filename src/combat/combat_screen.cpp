@@ -7,6 +7,7 @@
 #include "combat/vehicle_sounds.hpp"
 #include "effects/effects.hpp"
 #include "engine/core/run_facts.hpp"
+#include "engine/core/text.hpp"
 #include "engine/scene/tree.hpp"
 #include "engine/ui/layer.hpp"
 #include "maps/proving_ground.hpp"
@@ -26,8 +27,10 @@ CombatScreen::CombatScreen() = default;
 // ---- Set-up
 
 std::unique_ptr<Battlefield> CombatScreen::make_map() {
-  if (const auto scene = std::dynamic_pointer_cast<MapScene>(map.scene); on_battle_map() && scene)
-    return scene->make();
+  if (on_battle_map()) {
+    if (!map.scene) map.scene = Loader::take("maps/border_town/map.scene");
+    if (const auto scene = std::dynamic_pointer_cast<MapScene>(map.scene)) return scene->make();
+  }
   return std::make_unique<ProvingGround>();
 }
 
@@ -109,9 +112,49 @@ void CombatScreen::entered() {
     if (hud_) hud_->refresh_soon();
     tell(driven_->wrecked() ? driven_->damage.destruction_label() : "驾驶 · " + item.name);
   });
+  if (!competitive) prepare_weather();
   spawn();
   Effects::prepare(*effects_);
   ArmorWear::prepare(*effects_);
+}
+
+// ---- Weather
+
+void CombatScreen::prepare_weather(WeatherKind kind, TimeOfDay time, double wind_angle) {
+  mark_weather_stage(kind, time, "setup");
+  if (weather_) weather_->free();
+  auto made = std::make_unique<Weather>();
+  made->effects_allowed = !competitive;
+  const Vec2 wind = made->wind_direction;
+  const double c = std::cos(wind_angle), s = std::sin(wind_angle);
+  made->wind_direction = {wind.x * c - wind.y * s, wind.x * s + wind.y * c};
+  made->ground_wetness_changed.connect(this, [this](double wetness) {
+    for (const auto& vehicle : fleet.vehicles())
+      if (vehicle) vehicle->ground_wetness = wetness;
+  });
+  made->set_conditions(kind, time);
+  weather_ = &add(std::move(made));
+  weather_->configure(*battlefield_, *camera_, [this] { return camera_->through_glass(); });
+  mark_weather_stage(kind, time, "ready");
+}
+
+void CombatScreen::change_weather(WeatherKind kind, TimeOfDay time) {
+  if (!weather_) return;
+  mark_weather_stage(kind, time, "setup");
+  weather_->set_conditions(kind, time);
+  mark_weather_stage(kind, time, "ready");
+}
+
+void CombatScreen::activate_weather_effects() {
+  if (!weather_) return;
+  mark_weather_stage(weather_->weather(), weather_->moment(), "effects");
+  weather_->activate_effects();
+  mark_weather_stage(weather_->weather(), weather_->moment(), "active");
+}
+
+void CombatScreen::mark_weather_stage(WeatherKind kind, TimeOfDay time, std::string_view stage) {
+  weather_stage_ = Text::format("%s/%s/%s", WEATHER_KEYS[int(kind)], TIME_KEYS[int(time)], stage);
+  field_stage_changed.emit();
 }
 
 // ---- Running

@@ -25,6 +25,7 @@
 #include "ui/kit/hit_feedback.hpp"
 #include "ui/pages/screens.hpp"
 #include "world/battlefield.hpp"
+#include "world/weather.hpp"
 
 namespace tess {
 
@@ -71,7 +72,15 @@ class CombatScreen : public FieldScreen {
   EffectPool& casings() const { return *casings_; }
   EffectPool& streaks() const { return *streaks_; }
 
-  double ground_wetness() const { return ground_wetness_; }  // 0 dry … 1
+  // ---- Weather. The range has it from the start; a battle prepares its own, whose effects
+  // wait until the field is shown.
+
+  Weather* weather() const { return weather_; }  // null until it is prepared
+  void prepare_weather(WeatherKind kind = WeatherKind::CLEAR, TimeOfDay time = TimeOfDay::NOON,
+                       double wind_angle = 0);  // radians
+  void change_weather(WeatherKind kind, TimeOfDay time);
+  void activate_weather_effects();
+  double ground_wetness() const { return weather_ ? weather_->ground_wetness() : 0; }  // 0 dry … 1
 
   Signal<const std::string&> told;  // one line for the player
   void tell(const std::string& line) { told.emit(line); }
@@ -115,6 +124,7 @@ class CombatScreen : public FieldScreen {
   void notice(Notice notice) override;
 
  private:
+  void mark_weather_stage(WeatherKind kind, TimeOfDay time, std::string_view stage);
   void raw_input(InputEvent& event) override;
   void late_input(InputEvent& event) override { driver_input(event); }
 
@@ -127,8 +137,8 @@ class CombatScreen : public FieldScreen {
   RangeAudio* audio_ = nullptr;
   SmokeField* smoke_ = nullptr;
   Handle<Vehicle> driven_;
+  Weather* weather_ = nullptr;
   std::string weather_stage_;
-  double ground_wetness_ = 0;
 };
 
 }  // namespace tess

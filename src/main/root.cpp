@@ -179,9 +179,11 @@ void Root::show_free_drive(const Dict& selected, int side, const std::string& ma
   if (!access_->allowed() || !exists(bool(Screens::range), "自由驾驶")) return;
   auto blueprint = std::make_shared<Blueprint>(Compiler::compile(selected));
   if (!blueprint->errors.empty()) return;
-  const bool town = map_id == "town";  // the range brings that one itself
-  const LoadedMap map = town ? LoadedMap() : load_map(map_id);
-  if (!town && !map.scene) return;
+  const LoadedMap map = load_map(map_id);
+  if (!map.scene) {
+    if (screen_) absence_ = UI::message(*screen_, "自由驾驶", "无法读取地图资源。");
+    return;
+  }
 
   GameAudio::get().set_ambience("field");
   auto range = Screens::range();

@@ -52,7 +52,8 @@ class Builder {
   Node& base_;
   const MaterialRef stone_ = finish(hex_color("827d6e"), "assets/finish/concrete.png", 0.46, 0.04, 0.88);
   const MaterialRef steel_ = finish(hex_color("606961"), "assets/finish/coated-steel.png", 0.74, 0.24, 0.75);
-  const MaterialRef dirt_ = finish(hex_color("706a52"), "assets/finish/compacted-road.png", 0.33, 0.02, 0.94);
+  const MaterialRef dirt_ =
+      finish(hex_color("d8cda6"), "assets/finish/compacted-road.png", 0.33, 0.02, 0.94);  // a grey picture
   const MaterialRef dark_ = material(hex_color("303834"), 0.12);
   const MaterialRef stripe_ = material(hex_color("beb083"));
   const MaterialRef glass_ = material(hex_color("a2b4ac"), 0.13);

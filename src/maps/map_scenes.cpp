@@ -2,6 +2,7 @@
 
 #include "maps/map_scenes.hpp"
 
+#include "maps/border_town.hpp"
 #include "maps/proving_ground.hpp"
 
 namespace tess {
@@ -21,6 +22,13 @@ void add(const char* folder) {
 
 void join_maps() {
   add<ProvingGround>("proving_ground");
+  Loader::add("maps/border_town/map.scene", [](const std::string&) -> std::shared_ptr<Resource> {
+    const auto plan = TownPlan::load();
+    if (!plan) return nullptr;
+    auto scene = std::make_shared<MapScene>();
+    scene->make = [plan] { return std::make_unique<BorderTown>(plan); };
+    return scene;
+  });
 }
 
 }  // namespace tess

@@ -10,6 +10,9 @@ namespace {
 constexpr Vec3 START{0, 0, 40}, SAMPLE_PLACE{23, 0.033, -28};
 constexpr double SAMPLE_YAW = 0.34 * PI;
 
+// Entries of the menu: kinds of weather from 0 on, times of day from TIME on, tools from TOOL on.
+constexpr int TIME = 10, TOOL = 30;
+
 struct Tool {
   std::string_view text;
   bool everywhere;  // on battle maps too
@@ -23,12 +26,32 @@ constexpr Tool TOOLS[] = {
 
 void TestRange::entered() {
   CombatScreen::entered();
-  const auto offered = [this](const Tool& tool) { return tool.everywhere || !on_battle_map(); };
-  if (!std::ranges::any_of(TOOLS, offered)) return;
-  auto& menu = hud()->add_menu(on_battle_map() ? "场景工具" : "试车工具").menu();
+  menu_ = &hud()->add_menu(on_battle_map() ? "场景工具" : "试车工具");
+  menu_->about_to_open.connect(this, &TestRange::fill_menu);
+  menu_->menu().chosen.connect(this, [this](int id) { call_later(this, [this, id] { choose(id); }); });
+  menu_->set_tooltip(weather()->description());
+}
+
+void TestRange::fill_menu() {
+  auto& menu = menu_->menu();
+  menu.clear_items();
   for (const Tool& tool : TOOLS)
-    if (offered(tool)) menu.add_item(tool.text, int(&tool - TOOLS));
-  menu.chosen.connect(this, [this](int id) { call_later(this, [this, id] { TOOLS[id].act(*this); }); });
+    if (tool.everywhere || !on_battle_map()) menu.add_item(tool.text, TOOL + int(&tool - TOOLS));
+  menu.add_separator("天气");
+  for (int kind = 0; kind < battlefield().weather_count; ++kind)
+    menu.add_radio(WEATHER_NAMES[kind], kind, kind == int(weather()->weather()));
+  menu.add_separator("时段");
+  for (int time = 0; time < int(TIME_NAMES.size()); ++time)
+    menu.add_radio(TIME_NAMES[time], TIME + time, time == int(weather()->moment()));
+}
+
+void TestRange::choose(int id) {
+  if (id >= TOOL) return TOOLS[id - TOOL].act(*this);
+  if (id >= TIME)
+    change_weather(weather()->weather(), TimeOfDay(id - TIME));
+  else
+    change_weather(WeatherKind(id), weather()->moment());
+  menu_->set_tooltip(weather()->description());
 }
 
 void TestRange::spawn() {

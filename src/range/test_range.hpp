@@ -9,10 +9,16 @@
 
 namespace tess {
 
+class MenuButton;
+
 class TestRange : public CombatScreen {
  private:
   void entered() override;
   void spawn() override;  // again: a fresh vehicle at the start
+  void fill_menu();
+  void choose(int id);
+
+  MenuButton* menu_ = nullptr;  // tools, weather, time of day
 };
 
 }  // namespace tess

@@ -75,7 +75,7 @@ std::optional<Entry> read(int id) {
                .picture = Files::exists(picture) ? picture : "",
                .stamp = notes.text("stamp"),
                .favorite = notes.flag("favorite"),
-               .source = design.dict("community_share")};
+               .source = design.dict(ShareBlueprint::SOURCE)};
 }
 
 std::optional<Entry> showcase_entry() {
@@ -146,6 +146,16 @@ std::string available_name(std::string_view name) {
     candidate = std::string(Text::first(name, LONGEST_NAME - Text::length(suffix))) + suffix;
   }
   return candidate;
+}
+
+Imported import_design(const ParsedBlueprint& parsed, std::string_view name) {
+  const std::string wanted = ShareBlueprint::clean(name, LONGEST_NAME);
+  Dict design = parsed.design.copy();
+  design.set(ShareBlueprint::SOURCE, ShareBlueprint::source_record(parsed));
+  const Imported stored{next_id(), available_name(wanted.empty() ? parsed.meta.name : wanted), {}};
+  const FileError error = save(stored.id, design, stored.name);
+  if (error == FileError::NONE) return stored;
+  return {.error = Text::format("无法写入车辆仓库。错误 %d。", int(error))};
 }
 
 }  // namespace tess::Library

@@ -16,6 +16,7 @@
 #include <vector>
 
 #include "engine/core/files.hpp"
+#include "sharing/share_blueprint.hpp"
 #include "vehicle/compiler/samples.hpp"
 
 namespace tess::Library {
@@ -43,5 +44,14 @@ std::optional<Entry> showcase_entry();  // a ready vehicle among the archive and
 [[nodiscard]] FileError erase(int id);
 
 std::string available_name(std::string_view name);  // "Panther · 2" while there is a "panther"
+
+// A shared vehicle becomes one of the player's own, in a slot of its own. Without a name
+// it keeps the one that it came with.
+struct Imported {
+  int id = 0;
+  std::string name;
+  std::string error;  // for the player; empty when it is stored
+};
+Imported import_design(const ParsedBlueprint& parsed, std::string_view name);
 
 }  // namespace tess::Library

@@ -19,6 +19,8 @@ void paint(inout Look look) {
   float here = heap + 0.12 * (edges - 0.5) - mix(0.62, 0.2, overcast);
   float to_sun = texture(noise, at + sun_direction.xz * 0.03).r - heap;  // how much thicker it is there
   float dense = smoothstep(0.0, 0.14, here);
+  // Bad weather closes the gaps with a thin, bright layer.
+  dense = max(dense, smoothstep(0.35, 0.6, overcast));
   float lit = clamp(0.72 - 2.6 * to_sun + 0.25 * (edges - 0.5) - 0.5 * here, 0.0, 1.0);
   vec3 light = mix(underside.rgb, light_tint.rgb, lit);
   light = mix(horizon_haze.rgb, light, smoothstep(0.0, 0.3, direction.y));

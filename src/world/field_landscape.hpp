@@ -20,6 +20,7 @@
 #include "engine/physics/body.hpp"
 #include "engine/render/drawable.hpp"
 #include "engine/render/light_nodes.hpp"
+#include "world/conditions.hpp"
 #include "world/plants.hpp"
 #include "world/surface_plan.hpp"
 
@@ -48,6 +49,9 @@ class Landscape : public Node3D {
     MaterialRef clouds;                // null at the lowest level
   };
   const Weathered& weathered() const { return weathered_; }
+  // For maps on which the weather changes more than that.
+  virtual void set_weather_wetness(double) {}  // 0 dry … 1
+  virtual void set_time_of_day(TimeOfDay) {}
 
  protected:
   // ---- Building

@@ -1,5 +1,7 @@
 // Open ground: meadow, earth and roads, as a map's surface plan has them. An effect that
-// includes this may define ROAD before it: roads then have a picture of their own.
+// includes this may define before it
+//   ROAD: earth roads have a picture of their own,
+//   TOWN: there are paving and crops; it has the inputs `stone`, `stone_normal` and `paving`.
 #pragma matt
 
 uniform sampler2D surface_plan;                           // see surface_plan.hpp
@@ -43,15 +45,38 @@ void paint(inout Look look) {
   float bare = smoothstep(0.30, 0.62, plan.r - 0.18 * (grass.g - 1.0));
   vec3 meadow = mix(fresh.rgb, dry.rgb, dryness) * grass;
   vec3 ground = earth.rgb * soil * (1.0 - 0.16 * smoothstep(0.8, 1.0, plan.r));
-  look.albedo = mix(meadow, ground, bare) * plan.a;
+  vec3 land = mix(meadow, ground, bare);
+
+#ifdef TOWN
+  // Crops stand in rows, as far as one can tell them apart: stubble where little is tilled,
+  // furrows where much is.
+  float tilled = smoothstep(0.18, 0.3, plan.b) * (1.0 - bare);
+  float rows = sin((at.x * 0.96 + at.y * 0.28) * 8.4) * near;
+  vec3 crop = mix(dry.rgb * 1.12 * grass, earth.rgb * 0.8 * soil, smoothstep(0.42, 0.66, plan.b));
+  land = mix(land, crop * (1.0 + 0.16 * rows), tilled);
+
+  vec3 cobbles = mix(vec3(1.0), texture(stone, at * 0.36).rgb * 2.0, near);
+  float paved = smoothstep(0.34, 0.5, plan.g + 0.24 * (cobbles.g - 1.0));
+  // Wheels have polished some of it, soil lies on the rest.
+  vec3 street = mix(paving.rgb, earth.rgb, 0.3 * smoothstep(0.45, 0.6, color.r) + 0.2 * (1.0 - plan.g)) * cobbles;
+  land = mix(land, street, paved);
+  bare = max(bare, paved);
+#endif
+  look.albedo = land * plan.a;
 
 #if LEVEL >= 3  // blades and pebbles catch low light
   vec2 bump = mix(texture(grass_normal, at * 0.33).xy, texture(soil_normal, at * 0.27).xy, bare) * 2.0 - 1.0;
+#ifdef TOWN
+  bump = mix(bump, texture(stone_normal, at * 0.36).xy * 2.0 - 1.0, paved);
+#endif
   look.normal = normalize(look.normal + vec3(bump.x, 0.0, -bump.y) * near);
 #endif
 
   // Rain darkens, and stands in the ruts.
   float water = wetness * smoothstep(0.86, 0.98, plan.r - 0.2 * (soil.g - 1.0));
+#ifdef TOWN
+  water = max(water * (1.0 - paved), 0.45 * wetness * paved * smoothstep(0.62, 1.1, cobbles.g));
+#endif
   look.albedo *= 1.0 - wetness * mix(0.22, 0.48, bare);
   float flat_angle = 1.0 - abs(place.y) / max(length(place), 0.01);
   float mirrored = water * (0.1 + 0.75 * flat_angle * flat_angle * flat_angle);

@@ -15,9 +15,9 @@ struct House {
 };
 
 const House HOUSES[] = {
-    {"Farm cottages", 7.8, 3.3, 5.9, 1.68, rgb(0x9b8972), rgb(0x685547), {1.37}, true},
-    {"Masonry houses", 7.2, 4.8, 7.1, 2.15, rgb(0xa49b87), rgb(0x6e524a), {1.23, 3.0}, true},
-    {"Agricultural sheds", 12.0, 4.0, 8.5, 1.56, rgb(0x74735f), rgb(0x525957), {}, false},
+    {"Farm cottages", 7.8, 3.3, 5.9, 1.68, rgb(0xe3d3ae), rgb(0x9a6049), {1.37}, true},
+    {"Masonry houses", 7.2, 4.8, 7.1, 2.15, rgb(0xe6dec8), rgb(0x8a5a4a), {1.23, 3.0}, true},
+    {"Agricultural sheds", 12.0, 4.0, 8.5, 1.56, rgb(0xb0a287), rgb(0x7f6555), {}, false},
 };
 
 // Walls around the middle, a roof whose ridge runs along x, and a front towards +z.
@@ -60,11 +60,17 @@ class Builder {
   void walls() {
     const double x = house_.width / 2, z = house_.depth / 2, h = house_.wall, top = h + house_.ridge;
     const Color back = house_.plaster.darkened(0.07), low_side = house_.plaster.darkened(0.04);
-    constexpr double CELLAR = -3;  // many stand on a slope
-    quad(house_.plaster, {-x, CELLAR, z}, {-x, h, z}, {x, h, z}, {x, CELLAR, z});
-    quad(back, {x, CELLAR, -z}, {x, h, -z}, {-x, h, -z}, {-x, CELLAR, -z});
-    quad(house_.plaster, {x, CELLAR, z}, {x, h, z}, {x, h, -z}, {x, CELLAR, -z});
-    quad(low_side, {-x, CELLAR, -z}, {-x, h, -z}, {-x, h, z}, {-x, CELLAR, z});
+    constexpr double CELLAR = -3, PLINTH = 0.45;  // many stand on a slope
+    const Color stone = rgb(0x9a927e);
+    const auto around = [&](double low, double high, const Color& front, const Color& rear,
+                            const Color& left) {
+      quad(front, {-x, low, z}, {-x, high, z}, {x, high, z}, {x, low, z});
+      quad(rear, {x, low, -z}, {x, high, -z}, {-x, high, -z}, {-x, low, -z});
+      quad(front, {x, low, z}, {x, high, z}, {x, high, -z}, {x, low, -z});
+      quad(left, {-x, low, -z}, {-x, high, -z}, {-x, high, z}, {-x, low, z});
+    };
+    around(CELLAR, PLINTH, stone, stone, stone);
+    around(PLINTH, h, house_.plaster, back, low_side);
     triangle(house_.plaster, {x, h, z}, {x, top, 0}, {x, h, -z});
     triangle(low_side, {-x, h, -z}, {-x, top, 0}, {-x, h, z});
   }

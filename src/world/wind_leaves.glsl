@@ -15,6 +15,8 @@ void shape(inout Vertex vertex) {
   float gust = sin(time * 1.1 + root.x * 0.13 + root.z * 0.17);
   float flutter = sin(time * 3.7 + vertex.position.x * 2.1 + vertex.position.y * 1.7 + vertex.position.z * 1.3);
   vertex.sway.xz = wind_direction * ((wind_strength * (0.5 + gust) + weather_bend * (0.35 + 0.25 * gust)) * high * high);
+  // Where the air is left out, distance needs a haze all the same, as the hills have it.
+  vertex.uv2.x = frame.fog.w > 0.0 ? 1.0 : exp(-0.00065 * max(length(root - frame.camera.xyz) - 150.0, 0.0));
   vertex.sway.y = (wind_strength + 0.2 * weather_bend) * 0.22 * flutter * high;
 }
 
@@ -35,5 +37,7 @@ void paint(inout Look look) {
   // Against the sun, leaves glow.
   float through = max(dot(view, frame.sun_direction.xyz), 0.0);
   look.albedo = leaf.rgb * tint.rgb * color.rgb * mix(vec3(1.0), vec3(1.5, 1.45, 0.85), through * through * through);
+  look.albedo *= uvs.z;
+  look.emission = frame.fog.rgb * (1.0 - uvs.z);
   look.normal = normalize(normalize(normal) + 0.45 * frame.sun_direction.xyz);
 }

@@ -1,11 +1,13 @@
 // The range, with a sample vehicle: `--subject` is its file stem. Words after colons change
 // it: a kind of gun sight (offensive_tank:opt02), a number of axles with tyres
-// (security_tank_a:4), or "night", which puts out the sun.
+// (security_tank_a:4), another map (town), the weather (rain, storm, overcast, fog) or the
+// time of day (dusk, night).
 
 #include "engine/core/text.hpp"
-#include "engine/render/light_nodes.hpp"
+#include "maps/map_scenes.hpp"
 #include "pages.hpp"
 #include "range/test_range.hpp"
+#include "ui/pages/battle_maps.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/storage.hpp"
 #include "vehicle/outside/sights.hpp"
@@ -27,16 +29,9 @@ void put_on_wheels(Dict design, int axles) {
   for (const char* key : {"wheels", "tracks", "suspension"}) design.set(key, Design::blank()[key]);
 }
 
-void fall_night(Node& field) {
-  const auto& sun = field.child<SunNode>("KeyLight");
-  const auto& air = field.first<EnvironmentNode>();
-  if (!sun || !air) return;
-  sun->color = rgb(0xaebfdc);
-  sun->energy = 0.07;
-  Environment& night = *air->environment;
-  night.sky = make_sky({rgb(0x04060c), rgb(0x0d131d), rgb(0x030405), rgb(0x080b10)});
-  night.background = night.fog_color = rgb(0x0a0f17);
-  night.ambient_energy = 0.035;
+template <std::size_t N>
+int number_of(const std::array<const char*, N>& keys, std::string_view word) {
+  return int(std::ranges::find(keys, word) - keys.begin());
 }
 
 const Page RANGE{"range", "the test range, driving a sample vehicle", [](Stage& stage) {
@@ -49,12 +44,25 @@ const Page RANGE{"range", "the test range, driving a sample vehicle", [](Stage& 
                      if (Sights::contains(word)) change_sights(design, word);
                      if (const auto axles = Text::to_whole(word)) put_on_wheels(design, int(*axles));
                    }
+                   join_maps();
                    auto range = std::make_unique<TestRange>();
+                   for (const auto& word : words) {
+                     const auto* map = BattleMaps::find(word);
+                     if (!map) continue;
+                     range->map_side = 0;
+                     range->map = {map->scene(), Loader::take(map->scene())};
+                   }
                    range->blueprint = std::make_shared<Blueprint>(Compiler::compile(design));
                    for (const auto& error : range->blueprint->errors) std::puts(error.c_str());
                    if (!range->blueprint->ready()) return;
                    auto& shown = stage.tree().top().add(std::move(range));
-                   if (words.back() == "night") fall_night(shown.battlefield());
+                   for (const auto& word : words) {
+                     const auto& now = *shown.weather();
+                     if (const int kind = number_of(WEATHER_KEYS, word); kind < int(WEATHER_KEYS.size()))
+                       shown.change_weather(WeatherKind(kind), now.moment());
+                     if (const int time = number_of(TIME_KEYS, word); time < int(TIME_KEYS.size()))
+                       shown.change_weather(now.weather(), TimeOfDay(time));
+                   }
                  }};
 
 }  // namespace

@@ -16,7 +16,7 @@
 #include <vector>
 
 #include "engine/render/texture.hpp"
-#include "engine/scene/node.hpp"
+#include "engine/scene/task.hpp"
 #include "engine/system/loader.hpp"
 #include "vehicle/compiler/blueprint.hpp"
 #include "vehicle/compiler/samples.hpp"
@@ -30,7 +30,24 @@ class Thumbnails : public Node {
 
   virtual void request(const Samples::Entry& vehicle) = 0;
   virtual void suspend_background(bool suspended) = 0;  // while a battle needs all the power
-  virtual void forget_presets() = 0;                    // memory runs short; they are made again on demand
+  virtual bool background_suspended() const = 0;
+  virtual void forget_presets() = 0;  // memory runs short; they are made again on demand
+
+  // ---- Pictures made at once, also while the background is suspended
+
+  static constexpr Vec3 FRONT_QUARTER{0.93, 0.62, -1.15};  // from the vehicle to the camera
+
+  struct Shot {
+    ImageSize size;
+    Vec3 angle = FRONT_QUARTER;             // from the vehicle to the camera, of any length
+    double margin = 1.08;                   // room around the vehicle, as a factor
+    bool cutaway = false, regions = false;  // opened; and the planned rooms in it
+  };
+  enum Backdrop { DARK, BLUEPRINT, LIGHT, HALL };
+  // In the order of the shots; none without a display.
+  virtual TaskOf<std::vector<Image>> capture_views(Dict design, std::vector<Shot> shots,
+                                                   int backdrop = DARK) = 0;
+  virtual TaskOf<Image> preview(Dict design) = 0;  // as for lists; empty when it failed
 };
 
 class Screen : public Node {

@@ -103,6 +103,15 @@ void DamageModel::add_modules() {
     if (is_crew(kind)) {
       // Whoever looks out of a hatch can be hit there too.
       zone.bounds = Staffing::local_space(part);
+      if (const CrewFigure* figure = model_.crew.at(index)) {
+        zone.shape = [&figures = model_.crew, index](const Vec3& origin, const Vec3& heading,
+                                                     const Span& box) {
+          const CrewFigure* person = figures.at(index);  // whoever sits there now
+          const auto body = person ? person->struck(origin, heading, box.near, box.far) : std::nullopt;
+          return body ? Span{body->first, body->second} : Span();
+        };
+        if (figure->kind == CrewFigure::Kind::WORKING) zone.slack = 0.13;  // he moves about
+      }
       const Dict turret = context.structure(zone.host);
       const double roof = zone.host == 0 ? WeaponLayout::roof(context) : turret.real("height");
       const Transform seat = Design::part_local(context, part);

@@ -23,6 +23,7 @@ class AddOnArmor {
   // In the workshop, while somebody works on panels: shows this list instead of the last one.
   // False when more than panels has changed: then the model has to be built anew.
   bool exchange_panels(const ModelParts& parts, const Array& armor);
+  const Array& shown() const { return shown_; }  // the list, in the workshop
 
   ExternalArmor panels;
   CompositeArmor modules;

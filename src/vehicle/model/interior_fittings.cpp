@@ -30,8 +30,7 @@ void InteriorFittings::build(const ModelParts& parts) {
 
 void InteriorFittings::present(Entry& entry) {
   if (!entry.anchor) return;
-  const bool in_hull = entry.fitting.part.whole("host") == 0;
-  const bool selected = !inspected_ || view_ == View::ALL || (view_ == View::HULL) == in_hull;
+  const bool selected = !inspected_ || shows(view_, int(entry.fitting.part.whole("host")));
   entry.anchor->set_visible(selected && !entry.failed);
   const Node* cabin = entry.anchor->parent();
   if (!entry.fitting.liner || !entry.anchor->visible() || !cabin || !cabin->visible()) return;
@@ -51,7 +50,7 @@ void InteriorFittings::set_liner_operational(int id, bool operational) {
   present(found->second);
 }
 
-void InteriorFittings::inspect(bool active, View view) {
+void InteriorFittings::inspect(bool active, CutawayView view) {
   inspected_ = active;
   view_ = view;
   show();

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "vehicle/interior/interior_layout.hpp"
+#include "vehicle/model/cutaway.hpp"
 #include "vehicle/model/weapon_station.hpp"
 
 namespace tess {
@@ -24,9 +25,7 @@ class InteriorFittings {
   std::map<int, Entry> entries;  // by id
 
   void set_liner_operational(int id, bool operational);
-  // The workshop looks at all of them, at those of turrets, or at those of the hull.
-  enum class View { ALL, TURRETS, HULL };
-  void inspect(bool active, View view);
+  void inspect(bool active, CutawayView view);
   void show();  // after a cabin was opened
 
  private:
@@ -34,7 +33,7 @@ class InteriorFittings {
 
   bool simplified_ = false;
   bool inspected_ = false;
-  View view_ = View::ALL;
+  CutawayView view_{};
 };
 
 }  // namespace tess

@@ -1,8 +1,10 @@
 #include "vehicle/model/plates.hpp"
 
+#include "shapes/geometry.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/plate_art.hpp"
 #include "vehicle/model/shell_light.hpp"
+#include "vehicle/structure/armor.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -49,6 +51,7 @@ Node3D& Plates::add(const ModelParts& parts, const Dict& plate, int number) {
     if (!slab || !slab->marks().flag("armor_layer")) continue;
     const std::string part = "plate:" + std::to_string(number) + ":" + std::to_string(layer++);
     ShellLight::share(context, *slab, part, [&] { return slab->mesh; });
+    slabs_.push_back({*slab, plate.real("thickness")});
   }
   if (!parts.solid) return root;
   for (layer = 0; layer < std::ssize(volumes); ++layer) {
@@ -58,6 +61,13 @@ Node3D& Plates::add(const ModelParts& parts, const Dict& plate, int number) {
   }
   contacts_[host].follow(parts.body);
   return root;
+}
+
+void Plates::show_thickness(const std::optional<Vec2>& limits) {
+  for (const Slab& slab : slabs_) {
+    if (!slab.node) continue;
+    slab.node->overlay = limits ? Geometry::material(Armor::zone_color(slab.mm, *limits)) : nullptr;
+  }
 }
 
 void Plates::follow_host(const VehicleBody& body, int host) {

@@ -155,7 +155,7 @@ void ReactiveTiles::lose_carrier(std::string_view armor) {
 
 // ---- Cut away
 
-void ReactiveTiles::show_inside(bool shown, Shown which) {
+void ReactiveTiles::show_inside(bool shown, CutawayView view) {
   static const MaterialRef PAINT = Material::make({.albedo = hex_color("792a2f"),
                                                    .metallic = 0.12,
                                                    .roughness = 0.79,
@@ -164,7 +164,7 @@ void ReactiveTiles::show_inside(bool shown, Shown which) {
   for (Display& display : displays_) {
     if (!display.source) continue;
     display.source->set_visible(!shown);
-    const bool wanted = shown && !display.spent && (which == Shown::ALL || (which == Shown::TURRETS) == (display.host != 0));
+    const bool wanted = shown && !display.spent && shows(view, display.host);
     if (wanted && !display.twin) {
       std::unique_ptr<Drawable> twin;
       if (const auto* batch = dynamic_cast<const BatchNode*>(display.source.get())) {

@@ -7,6 +7,7 @@
 #include <deque>
 #include <map>
 
+#include "vehicle/model/cutaway.hpp"
 #include "vehicle/model/weapon_station.hpp"
 
 namespace tess {
@@ -21,9 +22,7 @@ class ReactiveTiles {
   void spend(const PartKey& key);             // it has gone off
   void lose_carrier(std::string_view armor);  // what carried them is gone, and so are they
 
-  // Cut away, they show through everything: all, those on turrets, or those on the hull.
-  enum class Shown { ALL, TURRETS, HULL };
-  void show_inside(bool shown, Shown which = Shown::ALL);
+  void show_inside(bool shown, CutawayView view = CutawayView::ALL);  // cut away, only twins are seen
 
  private:
   struct Group {

@@ -209,6 +209,14 @@ void RoofFittings::operate_hatch(int id, int cover, bool open, bool animate) {
       COVER_SECONDS, [show, from, to](double t) { show(lerp(from, to, t)); }, Ease::SINE_IN_OUT);
 }
 
+bool RoofFittings::opened(int host) const {
+  return std::ranges::any_of(hatches, [&](const auto& entry) {
+    const Station& station = entry.second;
+    return station.host == host &&
+           std::ranges::any_of(station.art.covers, [](auto& cover) { return cover.opened; });
+  });
+}
+
 void RoofFittings::rotate_cupola(int id, double degrees) {
   const auto found = hatches.find(id);
   if (found == hatches.end()) return;

@@ -47,6 +47,7 @@ class RoofFittings {
 
   bool operate_device(int index);  // opens or closes a lid, raises or sinks a mast; false: it has neither
   void operate_hatch(int id, int cover, bool open, bool animate = true);
+  bool opened(int host) const;  // one can look in through a hatch
   void rotate_cupola(int id, double degrees);
   void follow_host(int host);  // it has turned
   std::vector<Collider*> take_contacts(int host);

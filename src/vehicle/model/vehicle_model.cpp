@@ -82,7 +82,11 @@ void VehicleModel::build(const std::map<int, Magazine>& magazines) {
   add_on.build(parts, weapons, paints);
   accessories.build(parts, weapons, metals_.steel);
   modules.build(parts, magazines);
+  crew.build(parts);
+  close_cabins();
   interior.build(parts);
+  for (const int host : body_.context().hosts())
+    body_.inside(host).visibility_changed.connect(this, [this] { interior.show(); });
   add_running_gear();
 
   set_livery(LiveryCatalog::config(body_.design()));
@@ -178,6 +182,19 @@ void VehicleModel::add_running_gear() {
   for (const int side : {0, 1}) {
     running_sides[side] =
         &body_.add(std::make_unique<RunningSide>(body_.design(), side, detail == Detail::BATTLE));
+  }
+}
+
+void VehicleModel::show_running_gear(bool shown) {
+  for (RunningSide* side : running_sides) {
+    if (side) side->set_visible(shown);
+  }
+  if (road_gear) road_gear->set_visible(shown);
+}
+
+void VehicleModel::close_cabins() {
+  for (const int host : body_.context().hosts()) {
+    body_.inside(host).set_visible(Armor::has_openings(body_.context().structure(host)) || roof.opened(host));
   }
 }
 

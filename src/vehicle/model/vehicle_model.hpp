@@ -9,7 +9,9 @@
 
 #include "vehicle/model/accessories.hpp"
 #include "vehicle/model/add_on_armor.hpp"
+#include "vehicle/model/armor_display.hpp"
 #include "vehicle/model/armor_wear.hpp"
+#include "vehicle/model/crew_figures.hpp"
 #include "vehicle/model/interior_fittings.hpp"
 #include "vehicle/model/livery_art.hpp"
 #include "vehicle/model/module_art.hpp"
@@ -62,6 +64,7 @@ class VehicleModel : public Node {
   Accessories accessories;
   ModuleArt modules;
   InteriorFittings interior;
+  CrewFigures crew;
 
   // ---- Running
   std::array<RunningSide*, 2> running_sides{};  // null on tyres …
@@ -70,6 +73,13 @@ class VehicleModel : public Node {
   // Speeds in m/s of the belts, and of the ground for wheels without one.
   void move_belts(const std::array<double, 2>& speed, double seconds,
                   const std::array<double, 2>& rolling = {});
+
+  void show_running_gear(bool shown);
+
+  // ---- Looking at it in the workshop, and into it everywhere
+  Cutaway cutaway{*this};
+  ArmorDisplay armor_display{*this};
+  void close_cabins();  // hides every inside that nobody can look into
 
   // ---- Paint. `configured` is a design's choice of liveries, see LiveryCatalog.
   void set_livery(const Dict& configured);

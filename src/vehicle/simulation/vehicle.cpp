@@ -45,6 +45,7 @@ Vehicle::Vehicle(const Blueprint& blueprint)
       damage(
           {*this, body, armor, model, report, condition, electrics, plant, gunnery, spent, damage_rng, *this},
           combat_id),
+      crew_motion({model.crew, report.roster, condition, crew_change, gunnery}),
       optics({*this, model, body, condition, crew_change, gunnery}),
       hatches({*this, model.roof, body, condition}) {
   set_mass(report.mass);
@@ -166,13 +167,16 @@ bool Vehicle::detached(int turret) const {
   return frame && frame->thrown;
 }
 
-void Vehicle::transfer_crew(int source, int target, int) {
+void Vehicle::transfer_crew(int source, int target, int person) {
   condition.crew[target] = std::exchange(condition.crew[source], 0);
   condition.stun.erase(target);
   if (const auto stun = condition.stun.find(source); stun != condition.stun.end()) {
     condition.stun[target] = stun->second;
     condition.stun.erase(source);
   }
+  if (CrewFigure* left = model.crew.at(source)) left->leave();
+  if (model.crew.at(target))
+    model.crew.replace(target, int(design().array("modules").dict(std::size_t(person)).whole("appearance")));
   crew_voice_event.emit({.event = "crew_switch", .seat = target});
 }
 
@@ -246,6 +250,7 @@ void Vehicle::step(double seconds) {
   gunnery.operate(aim_target, seconds);
   model.accessories.sway(seconds);
   model.add_on.panels.swing(linear_velocity(), dot(angular_velocity(), world().basis[1]), seconds);
+  crew_motion.step(length(controls), operation_locked(), seconds);
 
   const std::vector<int> burning = damage.burning();
   if (frozen()) {

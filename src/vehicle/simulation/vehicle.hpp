@@ -20,6 +20,7 @@
 #include "vehicle/compiler/blueprint.hpp"
 #include "vehicle/crew/crew_change.hpp"
 #include "vehicle/simulation/battle_work.hpp"
+#include "vehicle/simulation/crew_motion.hpp"
 #include "vehicle/simulation/damage_control.hpp"
 #include "vehicle/simulation/hatches.hpp"
 #include "vehicle/simulation/optics.hpp"
@@ -71,6 +72,7 @@ class Vehicle : public RigidBody,
   Gunnery gunnery;
   DamageControl damage;
   CrewChange crew_change;
+  CrewMotion crew_motion;
   BattleWork work;
   SmokeControl smoke;
   Optics optics;

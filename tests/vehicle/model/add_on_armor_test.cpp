@@ -180,7 +180,7 @@ TEST(AddOnArmor, ShowsTilesWhereTheyStandWhenTheArmourIsHidden) {
     EXPECT_TRUE(std::ranges::any_of(
         inside, [&](const Transform& other) { return distance(place.origin, other.origin) < 1e-5; }));
   }
-  tiles.show_inside(true, ReactiveTiles::Shown::TURRETS);
+  tiles.show_inside(true, CutawayView::TURRETS);
   EXPECT_EQ(seen("ERA internal view").size(), 24u);
   tiles.show_inside(false);
   EXPECT_EQ(seen("ERA internal view").size(), 0u);

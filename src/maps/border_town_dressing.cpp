@@ -1,0 +1,324 @@
+// Houses, what stands in the streets, plants, and the land beyond.
+
+#include "engine/core/files.hpp"
+#include "engine/core/run_facts.hpp"
+#include "ground/surfaces.hpp"
+#include "maps/border_town.hpp"
+#include "settings/graphics.hpp"
+#include "vehicle/model/visual_batches.hpp"
+#include "world/horizon.hpp"
+
+namespace tess {
+
+namespace {
+
+// ---- Houses
+
+double wall_height(std::string_view model) {
+  if (model == "cottage" || model == "farm_hip") return 3.25;
+  if (model.starts_with("shed")) return 4.3;
+  if (model == "church") return 7;
+  return model == "town_hall" ? 7.5 : 5.9;
+}
+
+bool is_open_ruin(std::string_view model) {
+  constexpr const char* RUINS[] = {"church", "brick_breach", "burned_shop", "shed_breach"};
+  return std::ranges::count(RUINS, model) > 0;
+}
+
+constexpr Color PLASTERS[] = {rgb(0xd6c49e), rgb(0xc8bda6), rgb(0xdcd4be), rgb(0xbd9c7d), rgb(0xb4baa2)};
+
+// Materials wear the picture of their name. Plaster comes in the colours above.
+MaterialRef finished(const Material& material, int tint) {
+  static std::map<std::pair<std::string, int>, MaterialRef> known;
+  if (material.name != "plaster") tint = -1;
+  auto& made = known[{material.name, tint}];
+  if (!made) {
+    made = material.copy();
+    const std::string picture = TownPlan::FOLDER + "finish/" + material.name + ".png";
+    if (Files::has_data(picture))
+      made->albedo_texture = Texture::load(picture, {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
+    if (tint >= 0) made->albedo = PLASTERS[tint];
+  }
+  return made;
+}
+
+// Each mesh once as what shells strike.
+Shape solid_of(const MeshRef& mesh) {
+  static std::map<const Mesh*, std::pair<MeshRef, Shape>> known;
+  auto& [kept, shape] = known[mesh.get()];
+  if (!kept) {
+    std::vector<Vec3> triangles;
+    for (int i = 0; i < mesh->size(); ++i) {
+      const MeshSurface& surface = mesh->surface(i);
+      for (std::size_t corner = 0; corner < surface.corner_count(); ++corner)
+        triangles.push_back(surface.positions[surface.corner(corner)]);
+    }
+    kept = mesh;
+    shape = Shape::mesh(triangles);
+  }
+  return shape;
+}
+
+void stop_shots(MeshNode& part, SurfaceKind surface) {
+  auto& solid = part.add<StaticBody>("Outline");
+  solid.set_layer(Layers::SCENE_ONLY);
+  solid.set_mask(0);
+  solid.add_shape(solid_of(part.mesh));
+  surface_marks(solid).surface = surface;
+}
+
+void add_solid(Node3D& thing, const Vec3& size, double middle, SurfaceKind surface) {
+  auto& solid = thing.add<StaticBody>("Solid");
+  solid.set_mask(0);
+  solid.add_shape(Shape::box(size), at({0, middle, 0}));
+  surface_marks(solid).surface = surface;
+}
+
+void add_occluder(Node3D& thing, const Vec3& size, const Vec3& middle) {
+  thing.add<OccluderNode>("Occluder", size).set_position(middle);
+}
+
+// ---- Props
+
+struct Obstacle {
+  std::string_view model;
+  Vec3 size;
+  SurfaceKind surface;
+};
+constexpr Obstacle OBSTACLES[] = {
+    {"stone_wall", {6.0, 0.88, 0.66}, SurfaceKind::MASONRY},
+    {"fountain", {4.52, 0.5, 4.52}, SurfaceKind::MASONRY},
+    {"truck_wreck", {2.06, 1.33, 4.9}, SurfaceKind::METAL},
+    {"rock", {2.4, 0.51, 1.38}, SurfaceKind::MASONRY},
+};
+// Vehicles drive over them, shells hit them.
+constexpr const char* SMALL_PROPS[] = {"fence", "crate", "barrels", "sandbags", "pole", "lamp", "sign"};
+constexpr double STREET_CELL = 30;  // m
+
+// ---- Plants
+
+const Color CANOPY_TINT{0.94, 0.96, 0.9};
+constexpr double PATCH = 48;                 // m
+constexpr double CROWN[] = {2.2, 2.3, 3.6};  // radius of the shade by species, m
+
+// By the level of trees.
+constexpr double NEAR_RANGE[] = {0, 38, 64, 92};  // m
+constexpr double LEAF_WIND[] = {0, 0, 0.1, 0.17};
+
+// By the level of grass.
+constexpr double GRASS_RANGE[] = {22, 40, 65, 95};  // m
+constexpr double SPACING[] = {8.5, 5.4, 4.0, 3.1};  // m
+constexpr double MEADOW_WIND[] = {0, 0.22, 0.5, 0.72};
+constexpr int YARD_TRIES[] = {4, 7, 13, 15};
+constexpr double VERGE_STRIDE[] = {7.0, 4.3, 2.8, 2.0};  // m
+constexpr double GRAVEL_RANGE[] = {0, 0, 30, 56};        // m
+
+Vec2 direction(Random& random) {
+  const double angle = random.real(0, TAU);
+  return {std::cos(angle), std::sin(angle)};
+}
+
+}  // namespace
+
+Node3D& BorderTown::place(Node& parent, const TownPlan::Thing& thing, const Vec3& shift) {
+  auto& made = parent.add(plan_->models.find(thing.model)->second->make_nodes());
+  made.set_name(thing.model);
+  made.set_pose(tess::pose(on_ground(thing.at) - shift, {0, thing.yaw, 0}));
+  const int tint = int(std::abs(thing.at.x * 7 + thing.at.y * 3)) % int(std::size(PLASTERS));
+  const auto dress = [tint](MeshNode& part) {
+    for (int i = 0; i < part.mesh->size(); ++i)
+      if (part.mesh->material(i)) part.set_surface_material(i, finished(*part.mesh->material(i), tint));
+  };
+  if (auto* whole = dynamic_cast<MeshNode*>(&made)) dress(*whole);
+  for (auto* part : made.below<MeshNode>()) dress(*part);
+  return made;
+}
+
+void BorderTown::build_houses() {
+  for (const auto& house : plan_->buildings) {
+    auto& made = place(*this, house);
+    const double height = wall_height(house.model);
+    const Vec2& size = house.footprint;
+    add_solid(made, {size.x, height, size.y}, height / 2 - 0.06, SurfaceKind::MASONRY);
+    for (auto* part : made.below<MeshNode>())
+      if (part->mesh->bounds().high.y > height) stop_shots(*part, SurfaceKind::MASONRY);
+
+    if (!hides_by_houses_ || is_open_ruin(house.model)) continue;
+    for (const double side : {-1.0, 1.0})
+      add_occluder(made, {0.18, height - 0.14, 0.54 * size.y - 1.56},
+                   {side * (size.x / 2 - 0.17), height / 2, 0});
+    if (house.model != "shed")
+      add_occluder(made, {0.54 * size.x - 1.56, height - 0.14, 0.18}, {0, height / 2, 0.17 - size.y / 2});
+  }
+}
+
+void BorderTown::build_props() {
+  std::map<Cell, Node3D*> streets;
+  for (const auto& prop : plan_->props) {
+    const Cell square{cell(prop.at.x, STREET_CELL), cell(prop.at.y, STREET_CELL)};
+    auto& street = streets[square];
+    if (!street) {
+      street = &add<Node3D>("Street props");
+      street->set_position(Vec3(square.x, 0, square.y) * STREET_CELL);
+    }
+    auto& made = place(*street, prop, street->position());
+    const auto obstacle = std::ranges::find(OBSTACLES, prop.model, &Obstacle::model);
+    if (obstacle != std::end(OBSTACLES)) {
+      add_solid(made, obstacle->size, obstacle->size.y / 2 - 0.05, obstacle->surface);
+      if (hides_by_houses_ && prop.model == "stone_wall")
+        add_occluder(made, {5.94, 0.75, 0.55}, {0, 0.39, 0});
+    } else if (std::ranges::count(SMALL_PROPS, prop.model)) {
+      const auto surface = prop.model == "lamp" ? SurfaceKind::METAL : SurfaceKind::TIMBER;
+      if (auto* whole = dynamic_cast<MeshNode*>(&made)) stop_shots(*whole, surface);
+      for (auto* part : made.below<MeshNode>()) stop_shots(*part, surface);
+    }
+  }
+  if (!RunFacts::has("android")) return;
+  for (const auto& [square, street] : streets) VisualBatches::install(*street, VisualBatches::build(*street));
+}
+
+// ---- Plants: the same on every run at the same level
+
+void BorderTown::build_plants() {
+  const int tree_level = Graphics::level(Graphics::TREES);
+  Random random(2'176'409);
+  const auto standing = [&](const Vec2& point, const Vec3& scale) {
+    return Plants::standing(on_ground(point), random, scale);
+  };
+  const auto covered_by = [this](const Vec2& point) { return plan_->cover_at(point); };
+  const Rect inner = bounds.grown(-2);
+
+  std::array<Plants::Placements, 3> trees;
+  const auto plant = [&](int species, const Vec2& point, double size) {
+    trees[species].push_back(standing(point, Vec3(size)));
+    cover_->shade(point, CROWN[species] * size, 0.4);
+  };
+  for (const auto& grove : plan_->groves) {
+    for (int i = 0; i < grove.trees; ++i) {
+      const Vec2 way = direction(random), point = grove.at + way * std::sqrt(random.real()) * grove.reach;
+      const Color cover = covered_by(point);
+      if (!inner.contains(point) || cover.r > 0.04 || cover.g > 0.04 || cover.b > 0.13) continue;
+      const int species = int(random.whole(point.y < 0 ? Plants::PINE : Plants::BIRCH, Plants::OAK));
+      const double size = random.real(0.61, 1.21);
+      plant(species, point, size);
+      auto& trunk = add<StaticBody>("Trunk");
+      trunk.set_position(on_ground(point) + UP * (1.02 * size));
+      trunk.set_mask(0);
+      trunk.add_shape(Shape::cylinder(0.22 * size, 2.4 * size));
+      surface_marks(trunk).surface = SurfaceKind::TIMBER;
+    }
+  }
+  for (std::size_t i = 0; i < plan_->yard_trees.size(); ++i)
+    plant(Plants::BIRCH + int(i % 2), plan_->yard_trees[i], random.real(0.73, 1.03));
+  cover_->apply(*ground_);
+  for (int species = 0; species < 3; ++species) {
+    const auto near = NEAR_RANGE[tree_level] > 0
+                          ? Plants::mesh(Plants::TREES[species], LEAF_WIND[tree_level], CANOPY_TINT)
+                          : nullptr;
+    const auto distant = Plants::mesh(Plants::DISTANT_TREES[species], 0, CANOPY_TINT);
+    for (const auto& patch : Plants::patches(trees[species], PATCH))
+      add_trees("Trees", near, distant, patch, NEAR_RANGE[tree_level]);
+  }
+
+  // Grass, thick in some places and thin in others; in the town itself only in the yards.
+  std::array<Plants::Placements, 4> cover;
+  Plants::Placements gravel;
+  const auto grow = [&](int kind, const Vec2& point, const Vec3& scale) {
+    cover[kind].push_back(standing(point, scale));
+  };
+  const double spacing = SPACING[grass_];
+  const Vec2 counts = glm::floor((bounds.size() - 8.0) / spacing);
+  for (int row = 0; row < int(counts.y); ++row) {
+    for (int column = 0; column < int(counts.x); ++column) {
+      const double aside = random.real(), along = random.real();
+      const Vec2 p = bounds.low + 4.0 + (Vec2(column, row) + Vec2(aside, along)) * spacing;
+      const Color ground = covered_by(p);
+      if (ground.r > 0.09 || ground.g > 0.04 || ground.b > 0.31) continue;
+      if (std::abs(p.x) < 87 && std::abs(p.y) < 84) continue;
+      const double density =
+          0.37 + 0.25 * std::sin(0.161 * p.x + 0.78 * std::sin(0.193 * p.y)) * std::cos(0.123 * p.y);
+      if (!random.chance(density)) continue;
+      int kind = random.chance(0.16) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
+      if (p.y > 90 && ground.b > 0.035 && random.chance(0.35))  // along the brook
+        kind = random.chance(0.32) ? Plants::SHRUB : Plants::REEDS;
+      const double size = random.real(0.45, 1.12);
+      grow(kind, p, {1.53 * size, size, 1.53 * size});
+      if (grass_ >= 2 && kind == Plants::FIELD_GRASS && random.chance(0.3)) {
+        const Vec2 beside = p + 0.73 * direction(random);
+        if (covered_by(beside).r < 0.07) grow(kind, beside, {1.06 * size, 0.64 * size, 1.06 * size});
+      }
+    }
+  }
+
+  for (const auto& road : plan_->roads) {  // verges of field roads
+    for (std::size_t i = 1; road.dirt && i < road.way.size(); ++i) {
+      const Vec2 from = plan_->junctions[road.way[i - 1]].at, to = plan_->junctions[road.way[i]].at;
+      const double length = distance(from, to), stride = VERGE_STRIDE[grass_];
+      const Vec2 way = (to - from) / length, out(way.y, -way.x);
+      for (int tick = 0; tick < int(length / stride); ++tick) {
+        for (const double edge : {-1.0, 1.0}) {
+          const double along = (tick + random.real()) * stride;
+          const Vec2 p = from + way * along + out * (edge * (road.width / 2 + random.real(0.88, 2.75)));
+          const Color ground = covered_by(p);
+          if (!inner.contains(p) || ground.r > 0.08 || ground.g > 0.06 || ground.b > 0.34) continue;
+          if (random.chance(0.18)) continue;
+          const double size = random.real(0.43, 0.97);
+          const int kind = random.chance(0.25) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
+          grow(kind, p, {1.44 * size, size, 1.44 * size});
+          const Vec2 shoulder = p - out * (edge * random.real(1.7, 3.4));
+          if (grass_ < 2 || covered_by(shoulder).r <= 0.22 || !random.chance(0.68)) continue;
+          const double chip = random.real(0.045, 0.105);
+          gravel.push_back(standing(shoulder, {chip, 0.58 * chip, chip}));
+        }
+      }
+    }
+  }
+  for (const Vec2& tree : plan_->yard_trees) {
+    for (int i = 0; i < YARD_TRIES[grass_]; ++i) {
+      const Vec2 way = direction(random), p = tree + way * random.real(1.0, 5.4);
+      const Color ground = covered_by(p);
+      if (ground.r >= 0.09 || ground.g >= 0.09) continue;
+      const double size = random.real(0.65, 1.26);
+      grow(i < 3 ? Plants::SHRUB : Plants::FIELD_GRASS, p, {1.3 * size, size, 1.3 * size});
+    }
+  }
+
+  const auto meadow = meadow_material(GRASS_RANGE[grass_], MEADOW_WIND[grass_], {0.76, 0.8, 0.71});
+  for (int kind = 0; kind < 4; ++kind) {
+    const bool shrubs = kind == Plants::SHRUB;
+    const auto mesh = Plants::mesh(Plants::UNDERGROWTH[kind], 0, shrubs ? CANOPY_TINT : Color{1, 1, 1});
+    for (const auto& patch : Plants::patches(cover[kind], PATCH))
+      add_batch("Ground cover", mesh, patch, shrubs ? nullptr : meadow, {.end = GRASS_RANGE[grass_] + 24});
+  }
+  if (gravel.empty()) return;
+  const auto rock = Plants::mesh(TownPlan::FOLDER + "models/rock.glb");
+  for (const auto& patch : Plants::patches(gravel, PATCH))
+    add_batch("Roadside gravel", rock, patch, nullptr, {.end = GRAVEL_RANGE[grass_]});
+}
+
+void BorderTown::build_horizon() {
+  const HeightGrid& grid = plan_->heights;
+  const Vec2 half = Vec2(grid.columns - 1, grid.rows - 1) * grid.spacing / 2.0;
+  const Vec2 &low = bounds.low, &high = bounds.high;
+  Horizon::Settings around{
+      .terrain_edge = [plan = plan_](const Vec2& point) { return plan->heights.at(point); },
+      .center = grid.origin + half,
+      .half_field = half,
+      .seam_step = grid.spacing,
+      .woods = {{{low.x - 51, -120}, {50, 99}, 32},
+                {{high.x + 83, -233}, {77, 98}, 31},
+                {{-235, low.y - 52}, {117, 53}, 42},
+                {{148, low.y - 74}, {90, 72}, 40},
+                {{low.x - 114, 250}, {80, 131}, 35},
+                {{321, high.y + 72}, {84, 49}, 24}},
+      .range_landmarks = false,
+      .soft_ridges = true,
+      .detail = Graphics::level(Graphics::HORIZON),
+      .shrub = Plants::mesh(Plants::UNDERGROWTH[Plants::SHRUB])};
+  for (std::size_t i = 0; i < 3; ++i)
+    around.trees[i] = Plants::mesh(Plants::DISTANT_TREES[i], 0, CANOPY_TINT);
+  add<Horizon>({}, std::move(around));
+}
+
+}  // namespace tess

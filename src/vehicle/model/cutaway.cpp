@@ -1,0 +1,104 @@
+#include "vehicle/model/cutaway.hpp"
+
+#include "shapes/geometry.hpp"
+#include "vehicle/compiler/inspection.hpp"
+#include "vehicle/model/shell_art.hpp"
+#include "vehicle/model/structural_armor.hpp"
+#include "vehicle/model/vehicle_model.hpp"
+#include "vehicle/structure/armor.hpp"
+#include "vehicle/structure/hull.hpp"
+
+namespace tess {
+
+void Cutaway::open(CutawayView view, const Issue& issue) {
+  active_ = true;
+  view_ = view;
+  const VehicleBody& body = model_.body();
+  body.shell().set_visible(false);
+  for (const int host : body.context().hosts()) {
+    body.inside(host).set_visible(shows(view, host));
+    if (shows(view, host)) show_walls(host);
+  }
+  model_.show_running_gear(shows(view, 0));
+  model_.add_on.tiles.show_inside(true, view);
+  model_.interior.inspect(true, view);
+  if (model_.detail != VehicleModel::Detail::WORKSHOP) return;
+  mark_conflicts();
+  mark_wall(issue.wall);
+}
+
+void Cutaway::close() {
+  if (!active_) return;
+  active_ = false;
+  const VehicleBody& body = model_.body();
+  for (auto& [host, wall] : walls_) {
+    if (wall) wall->set_visible(false);
+  }
+  mark_wall(-1);
+  body.shell().set_visible(true);
+  model_.close_cabins();
+  model_.show_running_gear(true);
+  model_.add_on.tiles.show_inside(false);
+  model_.interior.inspect(false, CutawayView::ALL);
+  model_.crew.rest();
+}
+
+void Cutaway::show_walls(int host) {
+  Handle<MeshNode>& walls = walls_[host];
+  if (!walls) {
+    const DesignContext& context = model_.body().context();
+    const ArmorPanels kept =
+        Armor::retained(context.structure(host), *StructuralArmor::cabin_walls(context, host));
+    if (kept.empty()) return;
+    walls = Geometry::mesh(
+        model_.body().inside(host), host == 0 ? "Visible inner walls and floor" : "Turret interior walls",
+        Mesh::make(ShellArt::panels(kept, true, {})), Geometry::material(hex_color("65665e"), 0.17));
+  }
+  walls->set_visible(true);
+}
+
+const Issues& Cutaway::warnings() {
+  if (!warnings_) warnings_ = Design::module_issues(model_.body().context());
+  return *warnings_;
+}
+
+void Cutaway::mark_conflicts() {
+  if (std::exchange(flagged_, true)) return;
+  const MaterialRef paint = Geometry::material(hex_color("d95d45"), 0.02);
+  const auto& modules = model_.body().modules();
+  for (const Issue& warning : warnings()) {
+    for (const int index : {warning.index, warning.other}) {
+      if (index < 0 || index >= std::ssize(modules)) continue;
+      if (CrewFigure* person = model_.crew.at(index)) {
+        person->flag_conflict();
+        continue;
+      }
+      for (Node* part : modules[std::size_t(index)]->children()) {
+        if (auto* drawn = dynamic_cast<Drawable*>(part)) drawn->material = paint;
+      }
+    }
+  }
+}
+
+void Cutaway::mark_wall(int wall) {
+  if (conflicting_wall_) conflicting_wall_->discard();
+  conflicting_wall_ = nullptr;
+  if (wall < 0) return;
+  const auto room = Hull::profile(model_.body().context())->inner;
+  const ArmorFace* face = room->face(wall);
+  if (!face) return;
+  std::vector<Vec3> triangles;
+  add_fan(triangles, face->points);
+  MeshSurface surface{.positions = triangles};  // seen from inside, where they wind clockwise
+  make_flat_normals(surface);
+  static const MaterialRef PAINT = Material::make({.albedo = {0.98, 0.27, 0.14, 0.28},
+                                                   .unshaded = true,
+                                                   .mixing = Material::Mixing::ALPHA,
+                                                   .both_faces = true});
+  auto& node = Geometry::mesh(model_.body().cabin(), "Conflicting hull plate", Mesh::make(std::move(surface)),
+                              PAINT, room->planes[std::size_t(wall)].normal * -0.003);
+  node.shadow = Casting::OFF;
+  conflicting_wall_ = node;
+}
+
+}  // namespace tess

@@ -1,0 +1,48 @@
+#pragma once
+
+// Looking into a vehicle: its shell is taken away, and the cabin's walls, the crew and
+// everything between them are seen.
+
+#include <map>
+
+#include "engine/render/drawable.hpp"
+#include "vehicle/design/issue.hpp"
+
+namespace tess {
+
+class VehicleModel;
+
+enum class CutawayView { ALL, TURRETS, HULL };  // what of the inside is shown
+constexpr bool shows(CutawayView view, int host) {
+  return view == CutawayView::ALL || (view == CutawayView::HULL) == (host == 0);
+}
+
+class Cutaway {
+ public:
+  explicit Cutaway(VehicleModel& model) : model_(model) {}
+
+  // Again with another view or issue, as often as wanted. In the workshop, parts in each
+  // other's way are marked, and so is the wall that `issue` names.
+  void open(CutawayView view = CutawayView::ALL, const Issue& issue = {});
+  void close();
+  bool active() const { return active_; }
+  CutawayView view() const { return view_; }
+
+  // What is wrong inside; worked out when it is first asked for.
+  const Issues& warnings();
+
+ private:
+  void show_walls(int host);
+  void mark_conflicts();
+  void mark_wall(int wall);
+
+  VehicleModel& model_;
+  bool active_ = false;
+  CutawayView view_{};
+  std::map<int, Handle<MeshNode>> walls_;  // by host, once they were seen
+  Handle<MeshNode> conflicting_wall_;
+  std::optional<Issues> warnings_;
+  bool flagged_ = false;
+};
+
+}  // namespace tess

@@ -1,0 +1,297 @@
+#include "world/weather.hpp"
+
+#include "engine/core/run_facts.hpp"
+#include "engine/render/shapes.hpp"
+#include "settings/graphics.hpp"
+
+namespace tess {
+
+namespace {
+
+struct Daytime {
+  Angles rotation;  // of the sun
+  Color light;
+  double energy;
+  Color ambient;
+  double fill;                    // energy of the ambient light
+  Color horizon, middle, zenith;  // of the sky
+  Color cloud;
+  double sun;  // how bright its disc is
+};
+constexpr Daytime TIMES[] = {
+    {{-62, 129, 0},
+     rgb(0xfff2dd),
+     1.23,
+     rgb(0xcad9ed),
+     0.55,
+     rgb(0xb3cada),
+     rgb(0x649cc8),
+     rgb(0x3672aa),
+     rgb(0xeeeeeb),
+     1.0},
+    {{-10, 116, 0},
+     rgb(0xffbb78),
+     0.96,
+     rgb(0xb7b5cf),
+     0.46,
+     rgb(0xedb38e),
+     rgb(0x9e89a6),
+     rgb(0x55598a),
+     rgb(0xe0bbba),
+     0.79},
+    {{-42, -104, 0},
+     rgb(0xb1d1ff),
+     0.32,
+     rgb(0x9aaed0),
+     0.35,
+     rgb(0x3d506d),
+     rgb(0x28384f),
+     rgb(0x17233e),
+     rgb(0x57708e),
+     0.18},
+};
+
+struct Sky {
+  double wetness, cover;  // of the ground with water, of the sky with clouds
+  Color tint;
+  std::array<int, 4> drops;  // by the level of rain
+  double wind;               // m/s
+};
+constexpr Sky KINDS[] = {
+    {0, 0, rgb(0xffffff), {}, 0},
+    {0.76, 0.76, rgb(0x9aa6b0), {0, 350, 710, 1180}, 5.8},
+    {1, 1, rgb(0x798691), {0, 505, 960, 1600}, 10.3},
+    {0, 0.62, rgb(0xaeb0a8), {}, 0},
+    {0, 0.62, rgb(0xa2acb0), {}, 0},
+};
+constexpr double STORM_FOG = 0.013, FOG_WEATHER = 0.011, NIGHT_FOG = 0.0008;  // a metre
+
+constexpr double FALL = 19.2;  // m/s
+constexpr int MOST_DROPS_ON_PHONES = 960;
+constexpr double FLASH = 0.36, BOLT = 0.105;  // s
+
+bool on_phone() {
+  return RunFacts::has("android");
+}
+
+}  // namespace
+
+Weather::Weather() : wind_direction(normalized(Vec2(0.78, -0.44))) {
+  set_name("Weather");
+}
+
+std::string Weather::description() const {
+  return std::string(WEATHER_NAMES[int(kind_)]) + " · " + TIME_NAMES[int(time_)];
+}
+
+// ---- Binding
+
+void Weather::configure(Landscape& map, const Camera& camera, std::function<bool()> is_in_vehicle) {
+  map_ = &map;
+  camera_ = &camera;
+  is_in_vehicle_ = std::move(is_in_vehicle);
+  sun_ = map.child<SunNode>("KeyLight");
+  if (auto* surroundings = map.first<EnvironmentNode>()) air_ = surroundings->environment;
+  if (air_) dry_.fog = air_->fog, dry_.fog_density = air_->fog_density;
+  if (sun_) dry_.shadows = sun_->shadows;
+
+  for (auto& plant : map.weathered().plants) plant->set("wind_direction", wind_direction);
+  if (auto& clouds = map.weathered().clouds) clouds->set("wind_direction", wind_direction);
+  ground_wetness_changed.connect(&map, &Landscape::set_weather_wetness);
+  map.set_weather_wetness(wetness_);
+  set_conditions(kind_, time_);
+}
+
+// ---- Conditions
+
+void Weather::activate_effects() {
+  effects_allowed = true;
+  set_conditions(kind_, time_);
+}
+
+void Weather::set_conditions(WeatherKind kind, TimeOfDay time) {
+  kind_ = kind;
+  time_ = time;
+  const Sky& weather = KINDS[int(kind)];
+  if (weather.wetness != wetness_) {
+    wetness_ = weather.wetness;
+    ground_wetness_changed.emit(wetness_);
+  }
+  if (!map_) return;
+
+  light(weather.cover);
+  map_->set_time_of_day(time);
+  for (auto& ground : map_->weathered().grounds) ground->set("wetness", wetness_);
+  for (auto& plant : map_->weathered().plants) plant->set("weather_bend", wetness_);
+
+  flash_left_ = 0;
+  thunder_delay_ = -1;
+  if (thunder_) thunder_->stop();
+  if (bolt_) bolt_->set_visible(false);
+  if (wetness_ > 0 && effects_allowed)
+    start_effects();
+  else
+    stop_effects();
+}
+
+void Weather::light(double cover) {
+  const Daytime& day = TIMES[int(time_)];
+  const Color& tint = KINDS[int(kind_)].tint;
+  const bool night = time_ == TimeOfDay::NIGHT;
+  Color horizon = lerp(day.horizon, tint, cover * (night ? 0.35 : 0.74));
+  if (night) horizon = lerp(horizon, rgb(0x293546), cover * 0.37);
+
+  Vec3 to_sun = rotation(day.rotation) * BACK;
+  sunlight_ = day.energy * lerp(1, 0.42, cover);
+  fill_ = day.fill * lerp(1, 0.72, cover);
+  if (sun_) {
+    sun_->set_angles(day.rotation);
+    sun_->color = lerp(day.light, tint, cover * 0.56);
+    sun_->shadows = dry_.shadows;
+    sun_->energy = sunlight_;
+  }
+  if (air_) {
+    air_->ambient_color = lerp(day.ambient, tint, cover * 0.4);
+    air_->ambient_energy = fill_;
+    air_->background = horizon;
+    air_->fog = dry_.fog && kind_ != WeatherKind::RAIN;
+    air_->fog_color = lerp(horizon, rgb(0x6f8190), cover * (night ? 0.21 : 0.55));
+    air_->fog_density =
+        (kind_ == WeatherKind::FOG ? FOG_WEATHER : lerp(dry_.fog_density, STORM_FOG, wetness_)) +
+        (night ? NIGHT_FOG : 0);
+    if (air_->sky) {
+      air_->sky->set("horizon_color", horizon);
+      air_->sky->set("mid_color", lerp(day.middle, horizon, cover * 0.72));
+      air_->sky->set("zenith_color", lerp(day.zenith, horizon.darkened(0.33), cover * 0.72));
+      air_->sky->set("sun_direction", to_sun);
+      air_->sky->set("sunlight", day.sun * lerp(1, 0.03, cover));
+      air_->sky->set("night", night && cover == 0 ? 1.0 : 0.0);
+    }
+  }
+  if (auto& clouds = map_->weathered().clouds) {
+    clouds->set("sun_direction", to_sun);
+    clouds->set("light_tint", lerp(day.cloud, horizon, cover * 0.75));
+    clouds->set("underside", horizon.darkened(0.23 + 0.11 * cover));
+    clouds->set("horizon_haze", horizon);
+    clouds->set("overcast", cover);
+  }
+}
+
+// ---- Effects
+
+void Weather::start_effects() {
+  if (!sounds_) sounds_ = &add<RainMixer>("Rain sounds", *camera_, is_in_vehicle_, wind_direction);
+  if (kind_ == WeatherKind::STORM && !thunder_) {
+    thunder_ = &add<SoundPlayer>("Thunder");
+    thunder_->set_clip(Clip::load("assets/audio/weather_thunder.wav"));
+    thunder_->set_bus("Environment");
+    thunder_->set_volume(-9);
+    if (Graphics::level(Graphics::LIGHTNING) > 0) {
+      bolt_ = &add<MeshNode>("Lightning", Mesh::make());
+      bolt_->material =
+          Material::make({.albedo = {0.79, 0.89, 1.0}, .unshaded = true, .fog = false, .both_faces = true});
+      bolt_->shadow = Casting::OFF;
+      bolt_->set_visible(false);
+    }
+  }
+  const int wanted = KINDS[int(kind_)].drops[std::size_t(Graphics::level(Graphics::RAIN))];
+  if (wanted > 0) {
+    if (!drops_) {
+      const auto water = Material::make({.albedo = {0.46, 0.55, 0.61, 0.28},
+                                         .unshaded = true,
+                                         .mixing = Material::Mixing::ALPHA,
+                                         .fade_from = 0.8,
+                                         .fade_to = 2.9});
+      drops_ = &add<Particles>("Camera area rainfall", Mesh::make(Shapes::box({0.015, 0.43, 0.015})), water);
+      drops_->emission = {.life = 0.79,
+                          .pre_run = on_phone() ? 0 : 0.72,
+                          .source = {12, 2, 13},
+                          .spread = 0,
+                          .scale = {0.68, 1.15},
+                          .along_motion = true};
+      drops_->shadow = Casting::OFF;
+    }
+    drops_->emission.amount = on_phone() ? std::min(wanted, MOST_DROPS_ON_PHONES) : wanted;
+    move_rain();
+    drops_->set_visible(true);
+    drops_->start();
+  }
+  sounds_->set_strength(wetness_);
+  next_flash_ = Random::common().real(4.8, 8.5);
+}
+
+void Weather::stop_effects() {
+  if (drops_) {
+    drops_->stop();
+    drops_->set_visible(false);
+  }
+  if (sounds_) sounds_->set_strength(0);
+}
+
+void Weather::frame(double seconds) {
+  if (wetness_ == 0 || !effects_allowed || !camera_) return;
+  if (drops_) {
+    gust_clock_ += seconds;
+    move_rain();
+  }
+  if (kind_ == WeatherKind::STORM) thunder_and_lightning(seconds);
+}
+
+// The drops fall around the camera, mostly where it looks, and drift there with the wind.
+void Weather::move_rain() {
+  const double wind = KINDS[int(kind_)].wind, gust = 1 + 0.15 * std::sin(0.7 * gust_clock_);
+  const Vec3 blown = Vec3(wind_direction.x, 0, wind_direction.y) * wind;
+  const Vec3 fall = blown * gust - UP * FALL;
+  drops_->emission.direction = normalized(fall);
+  drops_->emission.speed = {0.94 * length(fall), 1.06 * length(fall)};
+  const Transform& eye = camera_->world();
+  drops_->set_position(eye.origin + UP * 7.3 + 5.0 * eye.direction(FORWARD) - blown * 0.36);
+}
+
+void Weather::thunder_and_lightning(double seconds) {
+  auto& random = Random::common();
+  next_flash_ -= seconds;
+  if (next_flash_ <= 0) {
+    next_flash_ = random.real(11, 22);
+    thunder_delay_ = random.real(0.72, 1.86);
+    if (bolt_) {
+      flash_left_ = FLASH;
+      draw_bolt();
+    }
+  }
+  if (flash_left_ > 0) {
+    flash_left_ = std::max(0.0, flash_left_ - seconds);
+    bolt_->set_visible(flash_left_ > FLASH - BOLT);
+    const double glow = smoothstep(0, FLASH, flash_left_);
+    if (sun_) sun_->energy = sunlight_ + 0.72 * glow;
+    if (air_) air_->ambient_energy = fill_ + 0.31 * glow;
+  }
+  if (thunder_delay_ >= 0) {
+    thunder_delay_ -= seconds;
+    if (thunder_delay_ < 0) {
+      thunder_->set_pitch(random.real(0.86, 1.13));
+      thunder_->play();
+    }
+  }
+}
+
+void Weather::draw_bolt() {
+  constexpr int SEGMENTS = 10;
+  constexpr double AWAY = 126, ASIDE = 47, TOP = 53, SEGMENT = 4.8, BEND = 7;  // m
+  auto& random = Random::common();
+  const Vec3 view = camera_->world().direction(FORWARD);
+  const Vec3 ahead = normalized(Vec3(view.x, 0, view.z)), right = cross(ahead, UP);
+  const Vec3 foot = camera_->world_position() + ahead * AWAY + right * random.real(-ASIDE, ASIDE);
+  MeshSurface ribbon;
+  Vec3 from = foot + UP * TOP;
+  for (int i = 0; i < SEGMENTS; ++i) {
+    const Vec3 to = foot + UP * (TOP - 6 - SEGMENT * i) + right * random.real(-BEND, BEND);
+    const Vec3 half = right * lerp(0.37, 0.14, i / (SEGMENTS - 1.0));
+    add_quad(ribbon, from - half, from + half, to + half, to - half);
+    from = to;
+  }
+  make_flat_normals(ribbon);
+  bolt_->mesh = Mesh::make(std::move(ribbon));
+}
+
+}  // namespace tess
