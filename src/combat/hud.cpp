@@ -61,6 +61,12 @@ void Hud::build_cards() {
     screen_.inspection.details = !screen_.inspection.details;
     show_inspection();
   });
+  if (screen_.on_battle_map()) {
+    const Battlefield& map = screen_.battlefield();
+    const std::string& picture = screen_.everyone_alone ? map.open_minimap : map.minimap_picture;
+    minimap_ = &left.add<BattleMinimap>(
+        "minimap", Texture::load(picture, {.filter = Texture::Filter::MIPMAPS}), map.bounds);
+  }
   UI::spacer(top);
 
   auto& right = UI::column(top);
@@ -192,6 +198,10 @@ void Hud::show_inspection() {
 void Hud::refresh(Vehicle& vehicle) {
   show_inspection();
   screen_.inspection.refresh();
+  if (minimap_) {
+    minimap_->vehicle = &vehicle;
+    minimap_->redraw();
+  }
   instruments_->show(vehicle, reticle_->visible() ? screen_.ranging.arc_status() : "");
   condition_->show(screen_.inspection.vehicle() ? *screen_.inspection.vehicle() : vehicle);
   feedback_->show_crew(Readouts::crew_changes(vehicle));

@@ -3,6 +3,7 @@
 // The driver's display: it builds the cards, buttons and marks in combat/display and shows
 // them what they need. Texts change ten times a second, marks in every frame.
 
+#include "combat/display/battle_minimap.hpp"
 #include "combat/display/combat_buttons.hpp"
 #include "combat/display/condition_card.hpp"
 #include "combat/display/driver_menus.hpp"
@@ -31,7 +32,8 @@ class Hud : public Node {
 
   HitFeedback& hits() const { return *hits_; }
   DriverMenus& menus() { return *menus_; }
-  MenuButton& add_menu(std::string_view text);  // beside the others; whoever asks fills it
+  BattleMinimap* minimap() const { return minimap_; }  // null on the proving ground
+  MenuButton& add_menu(std::string_view text);         // beside the others; whoever asks fills it
   Layer& layer() const { return frame_->layer(); }
 
  private:
@@ -51,6 +53,7 @@ class Hud : public Node {
   PredictedImpact* predicted_ = nullptr;
   ImpactDistance* last_impact_ = nullptr;
   Instruments* instruments_ = nullptr;
+  BattleMinimap* minimap_ = nullptr;
   ConditionCard* condition_ = nullptr;
   Feedback* feedback_ = nullptr;
   CombatButtons* buttons_ = nullptr;
