@@ -220,7 +220,7 @@ OptionPicker& FormKit::station_picker(Node& parent, const Stations& stations,
   OptionPicker& picker = UI::options(
       parent, entries, active,
       [ids = stations.ids, action = std::move(action)](int entry) { action(ids[size_t(entry)]); });
-  picker.expand();
+  picker.expand(true, false);
   picker.set_ellipsis(true);
   return picker;
 }

@@ -61,7 +61,7 @@ void InteriorInspection::draw() {
     UI::options(row, modes, tools_.view.layers[i], [this, i](int mode) {
       tools_.view.layers[i] = mode;
       tools_.mark();
-    });
+    }).set_minimum_size({138, 44});
   }
 }
 
