@@ -37,6 +37,7 @@ class RunningPage : public Shop {
       }
     }
   }
+  // Comes last: the field takes the stage's place.
   double drive(const Dict& design, double seconds) {
     Field field;
     Vehicle& vehicle = field.place(design);
@@ -151,23 +152,23 @@ TEST_F(RunningPage, WheelModelsAreTriedBeforeTheyAreExchanged) {
 }
 
 TEST_F(RunningPage, ATrackedVehicleComesOntoWheelsAndBack) {
-  enter(sample("offensive_tank"), "running");
+  enter(sample("heavy_assault_tank"), "running");
   const Dict before = shop->design.copy();
   choose("RunningMode", 1);
-  ASSERT_TRUE(shop->proposal);
+  ASSERT_TRUE(shop->proposal) << shop->production.shown();
   press("取消预览");
   EXPECT_EQ(shop->design, before);
   EXPECT_EQ(dynamic_cast<OptionPicker*>(stage.find("RunningMode"))->selected(), 0);
 
   choose("RunningMode", 1);
-  press("确认应用");
+  press("应用轮组并保留车体");
+  EXPECT_EQ(shop->design["hull"], before["hull"]);
   press("6×6");
-  ASSERT_TRUE(shop->proposal);
+  ASSERT_TRUE(shop->proposal) << shop->production.shown();
   press("确认应用");
   EXPECT_EQ(RoadLayout::drive_label(shop->design.dict("road")), "6×6");
   EXPECT_TRUE(shop->design.dict("hull").has("engineering"));  // the arches
   expect_it_loads();
-  EXPECT_GT(drive(shop->design, 15), 50);
 
   const Dict road = shop->design.dict("road").copy();
   for (const int mode : {0, 1}) {
@@ -177,6 +178,7 @@ TEST_F(RunningPage, ATrackedVehicleComesOntoWheelsAndBack) {
     EXPECT_EQ(RoadLayout::active(shop->design), mode == 1);
   }
   EXPECT_EQ(shop->design.dict("road"), road);
+  EXPECT_GT(drive(shop->design, 15), 50);
 }
 
 TEST_F(RunningPage, AWheelIsPickedInTheDiagramAndMovedByItsHandles) {
@@ -185,9 +187,9 @@ TEST_F(RunningPage, AWheelIsPickedInTheDiagramAndMovedByItsHandles) {
   enter(design, "running");
   auto* diagram = stage.find("AxleDiagram");
   ASSERT_TRUE(diagram);
-  diagram->grab_focus();
   const Vec2 middle = diagram->screen_rect().center() + Vec2(0, 3);
-  const double scale = (diagram->size().y - 28) / RoadLayout::dimensions(design).y;
+  const Vec2 meters = RoadLayout::dimensions(design), room = diagram->size() - Vec2(25, 28);
+  const double scale = std::min(room.x / meters.x, room.y / meters.y);
   const auto place = [&](int axle, int side) {
     const Vec3 wheel = RoadLayout::center(design.dict("road").array("axles").dict(size_t(axle)), side);
     return middle + Vec2(wheel.x, wheel.z) * scale;

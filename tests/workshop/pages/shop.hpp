@@ -31,8 +31,10 @@ class Shop : public FreshStage {
   void press(std::string_view what) {
     Control* control = stage.find(what);
     ASSERT_TRUE(control) << what;
-    control->grab_focus();
-    stage.frames(2);
+    if (control->is_below(shop->sections())) {
+      shop->navigation.scroll_to(control->screen_rect().low.y - shop->sections().screen_rect().low.y - 60);
+      stage.frames(2);
+    }
     stage.click(what);
     stage.frames(1);
   }

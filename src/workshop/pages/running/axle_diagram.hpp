@@ -23,21 +23,24 @@ class AxleDiagram : public Control {
 
  private:
   struct Wheel {
-    Rect area;  // that can be tapped
-    int axle = 0, side = 0;
+    Dict axle;
+    int index = 0, side = 0;  // of its axle in the list; 0 left
     Vec2 center{0.0};
+    Rect area;
   };
+  std::vector<Wheel> wheels() const;  // an axle's left one first
+  double scale() const;               // units a metre
+  Vec2 middle() const { return size() / 2.0 + Vec2(0, 3); }
 
   void draw(Canvas& canvas) override;
-  void draw_hull(Canvas& canvas, const Vec2& middle, double scale) const;
-  void draw_axle(Canvas& canvas, const Dict& axle, int index, const Vec2& middle, double scale);
+  void draw_hull(Canvas& canvas) const;
+  void draw_wheel(Canvas& canvas, const Wheel& wheel) const;
   bool pointer(const Pointer& event) override;
 
   Dict design_;
   int axle_ = -1, side_ = 0;
   Conflicts conflicts_;
-  std::vector<Wheel> wheels_;
-  std::optional<Vec2> start_;
+  std::optional<Vec2> start_;  // of a press
 };
 
 }  // namespace tess

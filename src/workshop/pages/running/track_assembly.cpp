@@ -65,8 +65,10 @@ void TrackAssembly::draw_group() {
     editor_.changed();
   }).set_name("SuspensionType");
 
+  const Array sides = editor_.design.array("wheels");
+  const double mounted = double(std::max(sides.array(0).size(), sides.array(1).size()));
   editor_.kit.slider({.title = "每侧负重轮数量",
-                      .value = running.real("layout_count"),
+                      .value = mounted > 0 ? mounted : running.real("layout_count"),
                       .low = 2,
                       .high = Design::MAX_WHEELS,
                       .step = 1,
