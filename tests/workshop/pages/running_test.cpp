@@ -204,6 +204,8 @@ TEST_F(RunningPage, AWheelIsPickedInTheDiagramAndMovedByItsHandles) {
   const double gauge = shop->design.dict("road").array("axles").dict(2).real("gauge");
   form.take(wheel, 0);
   form.drag(wheel, 0, gauge / 2 + 0.301 - wheel.point.x, 0);
+  form.drop(wheel);
+  EXPECT_NEAR(row("离车体横向偏移").value(), 0.3, 0.0126);
   const Array pair = shop->design.dict("road").array("axles").dict(2).array("wheels");
   EXPECT_NEAR(pair.dict(1).real("x"), 0.3, 0.0126);  // in steps of the grid
   EXPECT_EQ(pair.dict(0).real("x"), pair.dict(1).real("x"));

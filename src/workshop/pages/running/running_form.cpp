@@ -64,6 +64,11 @@ bool RunningForm::edits_parts() const {
          !RoadLayout::active(editor.design);
 }
 
+void RunningForm::drop(const Component&) {
+  editor.rebuild_form();
+  editor.refresh_preview();
+}
+
 bool RunningForm::remove() {
   if (!RoadLayout::active(editor.design)) return false;
   road_.remove();

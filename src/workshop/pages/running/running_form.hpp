@@ -25,6 +25,7 @@ class RunningForm : public Form {
   bool edits_parts() const override;
   void take(const Component& wheel, int) override { road_.take(wheel); }
   void drag(const Component&, int axis, double meters, double) override { road_.drag(axis, meters); }
+  void drop(const Component&) override;
   bool remove() override;
   void opened(const ScenePick& pick) override;
   void mirror_switched() override;
