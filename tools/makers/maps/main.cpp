@@ -4,6 +4,7 @@
 #include "kit/families.hpp"
 #include "kit/photo.hpp"
 #include "maps/border_town.hpp"
+#include "maps/greybay_district.hpp"
 #include "maps/proving_ground.hpp"
 #include "settings/graphics.hpp"
 #include "studio/studio.hpp"
@@ -93,12 +94,21 @@ void photograph_border_town() {
       {.from = {-82, 6, 4}, .to = {-10, 7, 13}, .fov = 48}, true);
 }
 
+void photograph_greybay_district() {
+  const auto plan = CityPlan::load();
+  if (!plan) give_up("the Greybay district is not whole");
+  photograph(
+      "greybay_district", [&] { return std::make_unique<GreybayDistrict>(plan); },
+      {.from = {-3, 7, -62}, .to = {4, 5, 20}, .fov = 58}, true);
+}
+
 }  // namespace
 
 }  // namespace tess
 
 int main(int count, char** names) {
-  tess::make_families(
-      count, names,
-      {{"proving_ground", tess::photograph_proving_ground}, {"border_town", tess::photograph_border_town}});
+  tess::make_families(count, names,
+                      {{"proving_ground", tess::photograph_proving_ground},
+                       {"border_town", tess::photograph_border_town},
+                       {"greybay_district", tess::photograph_greybay_district}});
 }
