@@ -71,6 +71,12 @@ class FormKit {
   };
   OptionPicker& station_picker(Node& parent, const Stations& stations, std::function<void(int id)> action);
 
+  // For catalogues that show a part of their entries at a time; pages count from 0.
+  void pager(int page, int pages, std::function<void(int page)> turn, Node* parent = nullptr);
+  // A button that marks an entry as a favourite of the player.
+  Button& star(Node& parent, std::vector<std::string>& favorites, const std::string& id,
+               std::function<void()> changed);
+
   // A part of the form that can be folded away. Which ones are open is remembered by title.
   Column& fold(std::string_view title, bool open_at_first = false);
 
