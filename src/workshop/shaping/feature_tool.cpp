@@ -48,7 +48,7 @@ void FeatureTool::draw() {
     feature_ = chosen;
     restart();
     editor.rebuild_form();
-  });
+  }).set_name("Feature");
   draw_work(FEATURES[feature_].kind);
 }
 

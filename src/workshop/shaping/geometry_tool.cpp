@@ -69,7 +69,7 @@ void GeometryTool::draw() {
     mode_ = chosen;
     forget_numbers();
     editor.rebuild_form();
-  });
+  }).set_name("Picked");
   Row& row = UI::row(page);
   Button& several = UI::button(row, several_ ? "多选开" : "多选关", [this] {
     several_ = !several_;
@@ -111,7 +111,7 @@ void GeometryTool::draw_transform() {
     forget_numbers();
     editor.rebuild_form();
     editor.selection.refresh();  // other handles
-  });
+  }).set_name("Transform");
   for (int axis = 0; axis < 3; ++axis) {
     FieldSpec field = RANGES[transform_];
     field.title = AXES[size_t(axis)];
@@ -162,7 +162,7 @@ void GeometryTool::draw_plates() {
     work_ = chosen;
     forget_numbers();
     editor.rebuild_form();
-  });
+  }).set_name("PlateWork");
   features_.draw_work(WORKS[size_t(work_)].kind);
 }
 

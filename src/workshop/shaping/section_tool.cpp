@@ -51,7 +51,7 @@ void SectionTool::draw() {
   UI::options(page, names, current_, [this](int chosen) {
     current_ = chosen;
     editor.rebuild_form();
-  });
+  }).set_name("Section");
   Row& row = UI::row(page);
   Button& add = UI::button(row, "插入", [this] { insert(false); });
   Button& copy = UI::button(row, "复制", [this] { insert(true); });

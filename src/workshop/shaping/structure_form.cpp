@@ -34,7 +34,7 @@ bool StructureForm::draw_tools(int host) {
       tab_ = chosen;
       features_.restart();
       editor.rebuild_form(true);
-    });
+    }).set_name("ShapingTool");
   }
   tool().draw();
   editor.selection.refresh();
@@ -46,7 +46,7 @@ void StructureForm::draw_level() {
     editor.proposal.drop();
     editor.set_build_level(chosen + 1);
     editor.refresh_preview();
-  });
+  }).set_name("BuildLevel");
 }
 
 void StructureForm::draw_views() {
