@@ -16,7 +16,7 @@ Paint paint(const Color& color, double mottle = 0.05) {
   return {&WALL, color, 0, {}, mottle};
 }
 // The picture shines at night; by day it is only as bright as its paint.
-const Paint DARK_GLASS{&GLOW, rgb(0x3a4348), 0, {}, 0};
+const Paint DARK_GLASS{&GLOW, rgb(0x2a4055), 0, {}, 0};
 const Paint STEEL = paint(rgb(0x5a5e60)), CONCRETE = paint(rgb(0xa9a59a)), TIMBER = paint(rgb(0x8d7657));
 
 // Gives what was added since `first` one field of the picture.

@@ -39,6 +39,7 @@ using Make = std::function<std::unique_ptr<Battlefield>()>;
 void photograph(const std::string& folder, const Make& make, const View& view, bool has_zone = false) {
   Graphics::tier = Graphics::HIGH;
   Studio studio;
+  SceneTree::current()->stages.draw = [] {};  // maps leave out what nobody would see
   const auto shoot = [&](int width, int height, auto aim) {
     return studio.shoot_scene(width, height, [&](Node& root) {
       auto& map = root.add(make());
