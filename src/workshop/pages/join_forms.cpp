@@ -15,6 +15,7 @@
 #include "workshop/pages/machine_gun_form.hpp"
 #include "workshop/pages/optic_form.hpp"
 #include "workshop/pages/power_form.hpp"
+#include "workshop/pages/running/running_form.hpp"
 #include "workshop/pages/smoke_form.hpp"
 #include "workshop/pages/station_forms.hpp"
 #include "workshop/pages/turret_form.hpp"
@@ -45,6 +46,7 @@ void join_forms() {
   Forms::join<AccessoryForm>({"exhaust", "rangefinders", "sight_optics", "sight_night", "sight_thermal"});
   Forms::join<InteriorTools>({"interior_regions", "interior_bulkheads", "interior_liners", "interior_view"});
   AnalysisMode::make = [] { return std::make_unique<EngineeringMode>(); };
+  Forms::join<RunningForm>({"running"});
 }
 
 }  // namespace tess
