@@ -35,6 +35,7 @@ class Hud : public Node {
   BattleMinimap* minimap() const { return minimap_; }  // null on the proving ground
   MenuButton& add_menu(std::string_view text);         // beside the others; whoever asks fills it
   Layer& layer() const { return frame_->layer(); }
+  Instruments& instruments() const { return *instruments_; }
 
  private:
   void build_marks();

@@ -3,6 +3,7 @@
 //   Screens::workshop = make<Workshop>;
 
 #include "battle/deployment.hpp"
+#include "battle/encounter.hpp"
 #include "main/root.hpp"
 #include "maps/map_scenes.hpp"
 #include "range/test_range.hpp"
@@ -26,6 +27,7 @@ void join_screens() {
   join_maps();
   Screens::deployment = make<Deployment>;
   Screens::range = make<TestRange>;
+  Screens::encounter = [](const EncounterPlanRef& plan) { return std::make_unique<Encounter>(plan); };
   join_forms();
   Screens::workshop = make<Workshop>;
   Screens::thumbnails = make<ThumbnailService>;

@@ -137,7 +137,7 @@ void AiFireControl::select_ammo(Vehicle& tank, const Contact& target) const {
   if (!gun || (gun->cooldown > 0.3 && gun->kind != SMOKE && gun->stock.count(gun->kind) > 0)) return;
   const Vec3 way = normalized(tank.world_position() - target.center);
   const bool side = std::abs(dot(target.heading, way)) < 0.5, bounces = deflections >= 2;
-  const auto& order = target.width < 2.55 && !bounces          ? COMPACT
+  const auto& order = target.width < 2.55 && !bounces           ? COMPACT
                       : side && target.width < 3.12 && !bounces ? FLANK
                                                                 : USUAL;
   for (const RoundKind kind : order) {
@@ -156,15 +156,17 @@ std::optional<Gunnery::Expected> AiFireControl::sight_round(const Vehicle& tank,
   return Expected{pose.origin, speed + tank.linear_velocity(), Gunnery::BOW_ROUND};
 }
 
-AiFireControl::Envelope AiFireControl::envelope(const Vehicle& tank, const Round& round, const Contact& target,
-                                                const Temperament& crew) const {
+AiFireControl::Envelope AiFireControl::envelope(const Vehicle& tank, const Round& round,
+                                                const Contact& target, const Temperament& crew) const {
   const bool machine = weapon == BOW_GUN || round.machine_gun;
   const WeaponState* gun = tank.gunnery.state(weapon);
   const bool automatic = !machine && gun && gun->automatic();
   const bool blunt = round.kind == HE || round.kind == HESH;
-  const double time = (machine ? 0.76 : automatic ? 0.96 : 1.22) * lerp(0.84, 1.19, crew.skill) *
-                      clamp(target.width / 2.95, 0.74, 1.12) * (blunt ? 0.94 : 1) *
-                      lerp(0.92, 1.05, clamp(round.caliber / 100, 0, 1));
+  const double time = (machine     ? 0.76
+                       : automatic ? 0.96
+                                   : 1.22) *
+                      lerp(0.84, 1.19, crew.skill) * clamp(target.width / 2.95, 0.74, 1.12) *
+                      (blunt ? 0.94 : 1) * lerp(0.92, 1.05, clamp(round.caliber / 100, 0, 1));
   const double flown = round.drag <= 0.00001 ? round.speed * time
                                              : round.speed * (1 - std::exp(-round.drag * time)) / round.drag;
   return {std::min(flown, machine ? MACHINE_GUN_REACH : automatic ? AUTO_REACH : GUN_REACH), time};
@@ -209,8 +211,8 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
     const auto ranger = tank.optics.rangefinder(weapon, target.point);
     if (ranger && ranger->axis &&
         sight.sensor
-            .line_blocker(tank, ranger->axis->world_position(), target.point, target.vehicle.get(), sight.smoke,
-                          sight.friends)
+            .line_blocker(tank, ranger->axis->world_position(), target.point, target.vehicle.get(),
+                          sight.smoke, sight.friends)
             .empty()) {
       const double precision = ranger->stats.precision / std::max(0.4, ranger->health);
       measured = std::max(1.0, std::round(gap / precision) * precision);
@@ -224,7 +226,8 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
   auto launch = Projectile::aim_solution(aimed, round->round, tank.linear_velocity());
   if (launch && dot(target.velocity, target.velocity) > 0.5) {
     const Vec3 led = aimed + target.velocity * launch->time;
-    if (const auto second = Projectile::aim_solution(led, round->round, tank.linear_velocity())) launch = second;
+    if (const auto second = Projectile::aim_solution(led, round->round, tank.linear_velocity()))
+      launch = second;
   }
   const Vec3 direction = launch ? normalized(launch->velocity) : ahead;
   if (!launch || launch->time > limit.time || direction.y > ahead.y + 0.17) {
@@ -293,8 +296,8 @@ std::string AiFireControl::not_ready(const Vehicle& tank) const {
   }
   if (std::string fault = guns.gun_failure(weapon); !fault.empty()) return fault;
   const WeaponState& gun = *guns.state(weapon);
-  const bool empty = gun.machine_gun() ? gun.stock.total() == 0
-                                       : gun.kind == SMOKE || gun.stock.count(gun.kind) == 0;
+  const bool empty =
+      gun.machine_gun() ? gun.stock.total() == 0 : gun.kind == SMOKE || gun.stock.count(gun.kind) == 0;
   if (empty) return "未选中可用弹药";
   if (!gun.automatic()) return gun.cooldown > 0 ? "火炮装填中" : "";
   if (gun.burst_wait > 0) return "等待供弹机构";
@@ -331,7 +334,8 @@ bool AiFireControl::fire_when_ready(Vehicle& tank, const Contact& target, const 
                                     double react_at, bool can_engage, const Sight& sight) {
   allowed = false;
   if (weapon == NONE) return refuse({});
-  if (sight.now < react_at || (target.samples < 2 && target.distance > 42)) return refuse("正在确认目标", true);
+  if (sight.now < react_at || (target.samples < 2 && target.distance > 42))
+    return refuse("正在确认目标", true);
   if (flight <= 0 || !blocked.empty()) return refuse({});
   if (!can_engage) return refuse("当前优先机动或作业");
   const double own_speed = std::abs(tank.speed_kph) / 3.6;

@@ -21,7 +21,8 @@ class AiFireControl {
   void invalidate();
   // Every step. `contact`: null without a target; it may be an old one. `opening`: they are
   // still leaving their start.
-  void assess(Vehicle& tank, const Contact* contact, const Temperament& crew, bool opening, const Sight& sight);
+  void assess(Vehicle& tank, const Contact* contact, const Temperament& crew, bool opening,
+              const Sight& sight);
   bool fire_when_ready(Vehicle& tank, const Contact& target, const Temperament& crew, double react_at,
                        bool can_engage, const Sight& sight);  // true when a round left
   void record_outcome(bool hit, bool penetrated);             // of a shot that he could watch
@@ -29,13 +30,13 @@ class AiFireControl {
   // ---- How it stands
 
   static constexpr int NONE = -1, BOW_GUN = 0;
-  int weapon = NONE;    // a gun's id, or one of these
-  double reach = 0;     // m, of this round against this target
-  double quality = 0;   // 0 … 1, of the shot
-  double flight = 0;    // s; 0: there is no solution
+  int weapon = NONE;   // a gun's id, or one of these
+  double reach = 0;    // m, of this round against this target
+  double quality = 0;  // 0 … 1, of the shot
+  double flight = 0;   // s; 0: there is no solution
   bool heading_problem = false, pitch_problem = false;
-  bool can_line_up = false;  // turning the hull would help
-  std::string_view blocked;  // what is in the way
+  bool can_line_up = false;           // turning the hull would help
+  std::string_view blocked;           // what is in the way
   std::string reason = "未发现目标";  // why he does not fire
   bool allowed = false;               // a shot left in this step
   double next_selection = 0, solve_stagger = 0;
@@ -52,7 +53,8 @@ class AiFireControl {
   void open_cupola(Vehicle& tank) const;
   void select_ammo(Vehicle& tank, const Contact& target) const;
   void solve(Vehicle& tank, const Contact& target, const Temperament& crew, bool opening, const Sight& sight);
-  Envelope envelope(const Vehicle& tank, const Round& round, const Contact& target, const Temperament& crew) const;
+  Envelope envelope(const Vehicle& tank, const Round& round, const Contact& target,
+                    const Temperament& crew) const;
   void check_limits(const Vehicle& tank, const Vec3& way);
   std::string not_ready(const Vehicle& tank) const;
   std::string_view obstruction(Vehicle& tank, const Contact& target, const Expected& round,

@@ -48,8 +48,8 @@ std::vector<Perception::View> Perception::views(const Vehicle& observer) {
   return all;
 }
 
-Contacts Perception::contacts(Vehicle& observer, const Members& opponents, const SmokeField& smoke, double now,
-                              double reach, const Contacts& previous) {
+Contacts Perception::contacts(Vehicle& observer, const Members& opponents, const SmokeField& smoke,
+                              double now, double reach, const Contacts& previous) {
   Contacts found;
   if (observer.operation_locked()) return found;
   const std::vector<View> views = Perception::views(observer);

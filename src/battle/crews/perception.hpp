@@ -13,15 +13,15 @@
 namespace tess {
 
 struct Contact {
-  int number = 0;     // of the member whose vehicle it is
+  int number = 0;  // of the member whose vehicle it is
   int combat_id = -1;
   Handle<Vehicle> vehicle;
-  Vec3 point{0.0};     // that was seen
+  Vec3 point{0.0};  // that was seen
   Vec3 center{0.0};
   Vec3 velocity{0.0};  // m/s, as it seems
   Vec3 heading{0.0};
-  double time = 0, first_seen = 0;  // s of the battle; since when without a break
-  int samples = 1;                  // sightings in a row, 1 … 8
+  double time = 0, first_seen = 0;             // s of the battle; since when without a break
+  int samples = 1;                             // sightings in a row, 1 … 8
   double distance = 0, width = 0, height = 0;  // m
   double clarity = 0;                          // 0.54 … 1, in the middle of the view
 };
@@ -54,7 +54,8 @@ class Perception {
   };
   static std::vector<View> views(const Vehicle& observer);
   bool spot(Contact& contact, const std::vector<View>& views, const SmokeField& smoke, double reach);
-  std::string_view what_stops(const Vec3& from, const Vec3& to, const Vehicle* target, const Friends& friends);
+  std::string_view what_stops(const Vec3& from, const Vec3& to, const Vehicle* target,
+                              const Friends& friends);
 
   Ray ray_;
   RayHit hit_;

@@ -68,7 +68,8 @@ bool Positions::room(Vehicle& vehicle, const Wish& wish, const Vec3& point) cons
 
 double Positions::rate(Vehicle& vehicle, const Wish& wish, Spot& spot, double slope, const Vec3& away) {
   const Vec3 here = vehicle.world_position();
-  double score = 36 - 0.43 * distance(spot.point, wish.anchor) - 0.095 * distance(spot.point, here) - 9 * slope;
+  double score =
+      36 - 0.43 * distance(spot.point, wish.anchor) - 0.095 * distance(spot.point, here) - 9 * slope;
   if (known(wish.former) && distance(wish.former, spot.point) <= 8 && wish.purpose != Purpose::ORDER)
     score -= 13;
   if (wish.friends) {

@@ -120,8 +120,8 @@ void Tactics::patrol(std::vector<Member>& members, const Battlefield& map) {
 
 struct Tactics::Ground {
   const Battlefield& map;
-  Vec3 center, support;      // of the objective; where the side gathers
-  Vec3 direction, lateral;   // home, and across
+  Vec3 center, support;     // of the objective; where the side gathers
+  Vec3 direction, lateral;  // home, and across
   double radius = 0;
   std::optional<Vec3> mate;  // who needs help, else the player
   bool urgent = false;
@@ -158,15 +158,15 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
   }
 
   const Vec3 direction = flat(map.spawn_pose(team, 0).origin - center);
-  const Ground ground{.map = map,
-                      .center = center,
-                      .support = map.support_point(team),
-                      .direction = direction,
-                      .lateral = cross(UP, direction),
-                      .radius = radius,
-                      .mate = pressed ? pressed : player,
-                      .urgent = rules.contested || rules.draining == team ||
-                                rules.tickets[std::size_t(team)] < 240};
+  const Ground ground{
+      .map = map,
+      .center = center,
+      .support = map.support_point(team),
+      .direction = direction,
+      .lateral = cross(UP, direction),
+      .radius = radius,
+      .mate = pressed ? pressed : player,
+      .urgent = rules.contested || rules.draining == team || rules.tickets[std::size_t(team)] < 240};
   const Role main = rules.owner == team ? Role::DEFEND : Role::CAPTURE;
   std::array roles{main, Role::COVER, Role::FLANK};
   if (ground.urgent) {

@@ -41,8 +41,8 @@ class Tactics {
     std::map<int, Contact> contacts;  // enemies, by member
     std::map<int, int> observers;     // who reported them
     Friends bodies;
-    std::map<int, Vec3> positions;     // of its vehicles, by member
-    std::map<int, double> pressured;   // until when each counts as under fire
+    std::map<int, Vec3> positions;    // of its vehicles, by member
+    std::map<int, double> pressured;  // until when each counts as under fire
   };
 
   void use_free_for_all(int players) { sides_.resize(std::size_t(players)); }

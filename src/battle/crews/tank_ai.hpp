@@ -94,7 +94,8 @@ class TankAI {
   void drive_goal(double seconds);
   void navigate(const Vec3& goal, double seconds);
   void plan_route(const Vec3& goal, double radius);
-  Vec2 wheel_course(double angle, double distance, double speed, double pace, double radius, double clearance);
+  Vec2 wheel_course(double angle, double distance, double speed, double pace, double radius,
+                    double clearance);
   void watch_stall(double throttle, double speed, double angle, double seconds);
   void recover();
   void probe();
@@ -120,7 +121,7 @@ class TankAI {
   RayHit hit_;
   double width_ = 3, length_ = 5, preferred_speed_ = 7;  // m, m/s
 
-  double now_ = 0;       // s of the battle, in this step
+  double now_ = 0;  // s of the battle, in this step
   Vec3 objective_{0.0};
 
   // ---- When what is due

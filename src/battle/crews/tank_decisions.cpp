@@ -36,7 +36,8 @@ TankAI::Status TankAI::read() const {
   Status now;
   const Condition& condition = tank.condition;
   const auto drive = [&](int side) {
-    return tank.road ? tank.road->drive_health(condition, side) : tank.tracks->drive_efficiency(condition, side);
+    return tank.road ? tank.road->drive_health(condition, side)
+                     : tank.tracks->drive_efficiency(condition, side);
   };
   now.drive = tank.road ? (drive(0) + drive(1)) / 2 : std::min(drive(0), drive(1));
   now.steer = tank.road ? tank.road->steering_health(condition) : std::max(drive(0), drive(1));
@@ -66,20 +67,19 @@ TankAI::Situation TankAI::assess() const {
   now.close = target && now.gap < std::max(26.0, 3.6 * length_);
   now.pressed = now_ < pressure_until_;
   now.threatened = now.has_target || now.pressed;
-  now.safe = !now.threatened ||
-             const_cast<Positions&>(positions_).sheltered(map_, tank, threat_point());
+  now.safe = !now.threatened || const_cast<Positions&>(positions_).sheltered(map_, tank, threat_point());
   now.unsearched = contact && now_ - contact->time <= 3.6 &&
                    (contact->combat_id != searched_target_ || contact->time > searched_time_);
   now.report = team_report() != nullptr;
-  now.on_point = flat_distance(tank.world_position(), objective_) < (order ? order->objective_radius : 21) - 2;
+  now.on_point =
+      flat_distance(tank.world_position(), objective_) < (order ? order->objective_radius : 21) - 2;
   now.valid_shot = fire.flight > 0 && fire.blocked.empty();
   now.settled = engagement_since_ >= 0 && now_ - engagement_since_ > lerp(7.5, 3.9, profile.roam);
   const WeaponState* gun = tank.gunnery.state(fire.weapon);
   now.reloading = fire.weapon > 0 && gun && gun->cooldown > 0.95;
   now.fired = now_ - last_shot_ < 1.4;
   now.disabled = !own.mobile;
-  now.can_face =
-      fire.can_line_up && !(front_gap_ < 0.55 * length_ + 1.25 && boxed_in() && !rear_clear_);
+  now.can_face = fire.can_line_up && !(front_gap_ < 0.55 * length_ + 1.25 && boxed_in() && !rear_clear_);
   now.vulnerable = own.critical || !own.armed || own.crew_loss > 0.46 || own.burning;
   now.starting = opening();
   return now;
@@ -146,7 +146,8 @@ void TankAI::decide() {
   take(best, now.has_target);
   action_reason = reason_text();
 
-  const bool moves = action == ORDER || action == SHIFT || action == SEARCH || action == CLOSE || action == RETREAT;
+  const bool moves =
+      action == ORDER || action == SHIFT || action == SEARCH || action == CLOSE || action == RETREAT;
   if (!moves) return;
   const bool planned = known(movement_goal);
   const bool reached = planned && now_ >= recheck_position_ &&

@@ -116,13 +116,13 @@ void TankAI::drive_goal(double seconds) {
     next_decision_ = std::min(next_decision_, now_ + 0.07);
     return;
   }
-  const bool holds =
-      !order || order->role == Tactics::Role::CAPTURE || order->role == Tactics::Role::DEFEND;
+  const bool holds = !order || order->role == Tactics::Role::CAPTURE || order->role == Tactics::Role::DEFEND;
   state(holds ? "占点或守点" : "观察与支援", action_reason);
 }
 
 void TankAI::plan_route(const Vec3& goal, double radius) {
-  if (now_ < next_plan_ || (!route.empty() && known(destination_) && distance(goal, destination_) <= 5)) return;
+  if (now_ < next_plan_ || (!route.empty() && known(destination_) && distance(goal, destination_) <= 5))
+    return;
   destination_ = goal;
   const auto& road = tank.report.road;
   const Traveller who{.width = width_,
@@ -146,7 +146,8 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
     return state("正在重选道路", "当前路线宽度或障碍无法通过");
   }
   const double near = tank.road ? clamp(0.77 * radius, 5.4, 13) : std::max(8.0, 1.3 * length_);
-  while (next_waypoint + 1 < route.size() && length(flat(route[next_waypoint] - here)) < near) ++next_waypoint;
+  while (next_waypoint + 1 < route.size() && length(flat(route[next_waypoint] - here)) < near)
+    ++next_waypoint;
 
   const bool last = next_waypoint + 1 >= route.size();
   Vec3 waypoint = route[next_waypoint];
@@ -159,7 +160,9 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
   const double angle = heading_to(waypoint);
   double dodge = 0;
   if (front_gap_ < 9 && std::abs(angle) < 0.58)
-    dodge = blocked_left_ == blocked_right_ ? (member.spawn % 2 == 0 ? 0.3 : -0.3) : blocked_left_ ? 0.33 : -0.33;
+    dodge = blocked_left_ == blocked_right_ ? (member.spawn % 2 == 0 ? 0.3 : -0.3)
+            : blocked_left_                 ? 0.33
+                                            : -0.33;
   const double clearance = clamp((front_gap_ - 0.42 * length_) / 8.5, 0.08, 1);
 
   double pace = std::min(preferred_speed_, 2.9 + 0.25 * length(ahead)) *
@@ -186,8 +189,7 @@ Vec2 TankAI::wheel_course(double angle, double distance, double speed, double pa
     const double back = std::remainder(angle + PI, TAU);
     return {clamp(-1.22 * back, -0.92, 0.92), clamp(0.38 * (-2.1 - speed), -0.42, 0)};
   }
-  const double look =
-      std::max(std::max(3.2, 0.7 * length_), std::min(distance, 5 + 0.71 * std::abs(speed)));
+  const double look = std::max(std::max(3.2, 0.7 * length_), std::min(distance, 5 + 0.71 * std::abs(speed)));
   const double curve = 2 * std::sin(clamp(angle, -PI / 2, PI / 2)) / look;
   const double steer = clamp(curve * radius * (1 + std::pow(speed / 8.5, 2)), -1, 1);
   const double corner =
@@ -209,7 +211,10 @@ void TankAI::watch_stall(double throttle, double speed, double angle, double sec
   stuck_for_ = 0;
   recovery_until_ = now_ + (tank.road ? rng_.real(2.7, 3.4) : rng_.real(1.3, 2.12));
   reverse_until_ = now_ + 1.42;
-  recovery_steer_ = blocked_left_ && !blocked_right_ ? 0.67 : blocked_right_ ? -0.67 : angle >= 0 ? 0.68 : -0.68;
+  recovery_steer_ = blocked_left_ && !blocked_right_ ? 0.67
+                    : blocked_right_                 ? -0.67
+                    : angle >= 0                     ? 0.68
+                                                     : -0.68;
   blocked_at_ = tank.world_position() + level(-tank.world().basis[2]) * clamp(front_gap_, 4, 11);
   route.clear();
 }
