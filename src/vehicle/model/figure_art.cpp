@@ -578,20 +578,22 @@ Vec3 grip(double side) {
 
 using Frames = std::array<Transform, JOINTS>;
 
-Frames frames_of(const Anatomy::Joints& joints, const Anatomy::Joints& rest, Controls controls) {
+Frames frames_of(const Anatomy::Joints& joints, const Anatomy::Joints& rest, Controls controls,
+                 bool holding) {
   Frames frames;
   std::ranges::copy(joints, frames.begin());
+  const Anatomy::Joints& hands = holding ? joints : rest;
   if (controls == Controls::NONE) return frames;
   const Vec3 left = rest[FOREARM_L] * grip(-1), right = rest[FOREARM_R] * grip(1);
   frames[MOUNT] =
       at({0, (left.y + right.y) / 2, (left.z + right.z) / 2 + (controls == Controls::LEVERS ? -0.06 : 0)});
   for (const int side : {0, 1}) {
-    const Vec3 held = joints[side ? FOREARM_R : FOREARM_L] * grip(side ? 1 : -1);
+    const Vec3 held = hands[side ? FOREARM_R : FOREARM_L] * grip(side ? 1 : -1);
     const Vec3 foot = frames[MOUNT] * Vec3(side ? 0.2 : -0.2, controls == Controls::LEVERS ? -0.34 : -0.3, 0);
     frames[side ? HANDLE_R : HANDLE_L] = {shortest_turn(UP, normalized(held - foot)), held};
   }
   if (controls == Controls::YOKE) {  // it follows both hands
-    const Vec3 a = joints[FOREARM_L] * grip(-1), b = joints[FOREARM_R] * grip(1);
+    const Vec3 a = hands[FOREARM_L] * grip(-1), b = hands[FOREARM_R] * grip(1);
     frames[MOUNT].origin = (a + b) * 0.5;
   }
   return frames;
@@ -620,10 +622,10 @@ Color paint(int uniform, int slot) {
   return {jacket.r * 0.82, jacket.g * 0.82, jacket.b * 0.82};
 }
 
-MeshSurface skin(const Look& look, const Anatomy::Joints& joints, const Anatomy::Joints& rest) {
+MeshSurface skin(const Look& look, const Anatomy::Joints& joints, const Anatomy::Joints& rest, bool holding) {
   constexpr int STEPS = 8;  // of a joint's bend
   const Sculpture& body = sculpture(look.headgear, look.controls);
-  const Frames frames = frames_of(joints, rest, look.controls);
+  const Frames frames = frames_of(joints, rest, look.controls, holding);
   std::array<std::array<Basis, STEPS + 1>, JOINTS> turns;
   for (int joint = 0; joint < JOINTS; ++joint) {
     const int parent = joint < std::ssize(Anatomy::BONES) ? Anatomy::BONES[joint].parent : -1;

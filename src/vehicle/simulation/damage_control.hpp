@@ -9,6 +9,7 @@
 #include <map>
 #include <optional>
 
+#include "vehicle/crew/crew_change.hpp"
 #include "vehicle/damage/damage_model.hpp"
 #include "vehicle/simulation/electrical.hpp"
 #include "vehicle/simulation/gunnery.hpp"
