@@ -104,7 +104,8 @@ TEST(ReactiveLayout, WrapsCorners) {
 
 TEST(ReactiveLayout, CoversSkirtsAndTheHullBehindThem) {
   const Dict design = sample_tank(1);
-  const Dict settings = External::group_defaults(0);
+  Dict settings = External::group_defaults(0);
+  settings.set("auto_clearance", false);
   ProtectionLayout::install_group(design, settings, ProtectionLayout::plan(design, settings, false).parts,
                                   false);
   const Surfaces surfaces = surfaces_of(design);
@@ -113,6 +114,11 @@ TEST(ReactiveLayout, CoversSkirtsAndTheHullBehindThem) {
   ASSERT_NE(first, surfaces.all->end());
   const Area skirt = from_click(surfaces, {&*first, first->to_vehicle(first->rect.center())});
   EXPECT_EQ(skirt.faces.size(), 1u);
+  // The two join although they are parallel, unlike two faces of the hull.
+  const auto behind = std::ranges::find_if(
+      *surfaces.all, [](const MountFrame& frame) { return frame.support_id == 0 && frame.face == 3; });
+  EXPECT_TRUE(
+      shared_edge(skirt, from_click(surfaces, {&*behind, behind->to_vehicle(behind->rect.center())})));
   const FillPlan tiles = plan({&skirt, 1}, design, surfaces, {});
   ASSERT_FALSE(tiles.parts.empty());
   for (const Dict& tile : tiles.parts) EXPECT_EQ(tile.dict("mount").whole("support_id"), first->support_id);
