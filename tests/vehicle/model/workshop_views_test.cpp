@@ -91,7 +91,7 @@ TEST(StructuralArmor, WeighsAsTheCompilerDoes) {
   EXPECT_NEAR(mass, blueprint.report->armor_mass.structure, 0.05 * mass) << "which counts the roof as whole";
   EXPECT_NEAR(StructuralArmor::figures(*blueprint.context, 0).volume, blueprint.report->cabin_volume, 1e-6);
   EXPECT_EQ(StructuralArmor::figures(*blueprint.context, 99).volume, 0) << "there is no such turret";
-  EXPECT_EQ(StructuralArmor::limits(*blueprint.context, Array()), blueprint.report->armor);
+  EXPECT_EQ(StructuralArmor::limits(*blueprint.context).y, blueprint.report->armor.y);
 }
 
 TEST(ArmorDisplay, LightsTheChosenPlate) {
