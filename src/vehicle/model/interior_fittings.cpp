@@ -1,7 +1,5 @@
 #include "vehicle/model/interior_fittings.hpp"
 
-#include <set>
-
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/interior_art.hpp"
 
@@ -15,37 +13,17 @@ constexpr double AIR = 0.006;  // m
 
 void InteriorFittings::build(const ModelParts& parts) {
   simplified_ = parts.solid != nullptr;
-  body_ = &parts.body;
   for (const InteriorLayout::Fitting& fitting : *InteriorLayout::installed(parts.body.context()))
-    add(fitting);
+    add(parts, fitting);
 }
 
-void InteriorFittings::follow(const Dict& design) {
-  std::set<int> present;
-  for (const std::string_view group : {InteriorLayout::BOARDS, InteriorLayout::LINERS}) {
-    for (const Dict& item : records(InteriorLayout::items(design, group))) {
-      const int id = id_of(item);
-      present.insert(id);
-      const auto known = entries.find(id);
-      if (known != entries.end() && known->second.fitting.part == item) continue;
-      if (known != entries.end() && known->second.anchor) known->second.anchor->discard();
-      entries.erase(id);
-      if (const auto fitting = InteriorLayout::resolve(body_->context(), group, item.copy())) add(*fitting);
-    }
-  }
-  std::erase_if(entries, [&](const auto& entry) {
-    if (present.contains(entry.first)) return false;
-    if (entry.second.anchor) entry.second.anchor->discard();
-    return true;
-  });
-}
-
-void InteriorFittings::add(const InteriorLayout::Fitting& fitting) {
+void InteriorFittings::add(const ModelParts& parts, const InteriorLayout::Fitting& fitting) {
   auto& anchor =
-      body_->inside(int(fitting.part.whole("host"))).add<Node3D>(InteriorLayout::name_of(fitting.part));
+      parts.body.inside(int(fitting.part.whole("host"))).add<Node3D>(InteriorLayout::name_of(fitting.part));
   anchor.set_pose(fitting.pose);
-  Entry& entry = entries[id_of(fitting.part)];
+  Entry& entry = entries[int(fitting.part.whole("id"))];
   entry = {.fitting = fitting, .anchor = &anchor};
+  entry.fitting.part = fitting.part.copy();  // the design may go on changing
   if (fitting.liner) {  // drawn when somebody can see it
     entry.bounds = fitting.liner->bounds.grown(AIR);
   } else {
@@ -53,6 +31,24 @@ void InteriorFittings::add(const InteriorLayout::Fitting& fitting) {
     entry.bounds = entry.mesh->mesh->bounds().grown(AIR);
   }
   present(entry);
+}
+
+void InteriorFittings::exchange(const ModelParts& parts, const Dict& design) {
+  std::map<int, Entry> before = std::exchange(entries, {});
+  for (const std::string_view group : {InteriorLayout::BOARDS, InteriorLayout::LINERS}) {
+    for (const Dict& item : records(InteriorLayout::items(design, group))) {
+      const int id = int(item.whole("id"));
+      const auto known = before.find(id);
+      if (known != before.end() && known->second.fitting.part == item) {
+        entries[id] = std::move(known->second);
+        before.erase(known);
+      } else if (const auto fitting = InteriorLayout::resolve(parts.body.context(), group, item)) {
+        add(parts, *fitting);
+      }
+    }
+  }
+  for (auto& [id, gone] : before)
+    if (gone.anchor) gone.anchor->discard();
 }
 
 void InteriorFittings::present(Entry& entry) {

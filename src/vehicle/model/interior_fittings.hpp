@@ -21,7 +21,9 @@ class InteriorFittings {
   };
 
   void build(const ModelParts& parts);
-  void follow(const Dict& design);  // in the workshop: builds anew only those that are different there
+
+  // In the workshop, while somebody works on them: builds those of the design that have changed.
+  void exchange(const ModelParts& parts, const Dict& design);
 
   std::map<int, Entry> entries;  // by id
 
@@ -30,10 +32,9 @@ class InteriorFittings {
   void show();  // after a cabin was opened
 
  private:
-  void add(const InteriorLayout::Fitting& fitting);
+  void add(const ModelParts& parts, const InteriorLayout::Fitting& fitting);
   void present(Entry& entry);
 
-  const VehicleBody* body_ = nullptr;
   bool simplified_ = false;
   bool inspected_ = false;
   CutawayView view_{};

@@ -17,21 +17,11 @@ MaterialRef coat(std::string_view color, double repeat, double metallic, double 
   return Geometry::finish(hex_color(color), COATED_STEEL, repeat, metallic, roughness, false);
 }
 
+constexpr std::array BOLTED_RIMS{3, 9, 15, 21, 0, 12};
+
 // On the rim between the shield's front rings, where its bolts sit.
 Vec3 bolt_place(const std::vector<Mantlet::Ring>& rings, int index) {
   return lerp(rings[4][index], rings[5][index], 0.17) + Vec3(0, 0, -0.005);
-}
-
-constexpr int BOLTED_RIM[]{3, 9, 15, 21, 0, 12};
-bool has_bolts(const Mantlet::Fit& fit) {
-  const auto& sections = fit.shape.sections;
-  return (fit.shield.style == 1 || fit.shield.style == 3) && !sections.empty() && sections[0].size() >= 6;
-}
-
-MeshSurface armor_surface(const Mantlet::Shape& shape) {
-  MeshSurface surface{.positions = reversed_winding(shape.faces)};
-  make_flat_normals(surface);
-  return surface;
 }
 
 }  // namespace
@@ -126,9 +116,12 @@ void WeaponStation::add_shield(const ModelParts& parts, const Dict& gun) {
     mantlet = &add_armor(parts, parent, "Mantlet", fit_->shape, paint, shield.mm, shield.material,
                          label + (gun.has("mg") ? " · 装甲枪座" : " · 炮盾"));
     mantlet->set_pose(fit_->pose);
-    for (const int rim : has_bolts(*fit_) ? std::span<const int>(BOLTED_RIM) : std::span<const int>()) {
-      Machined::bar(*mantlet, "Countersunk bolt", 0.012, 0.008, Machined::Along::Z,
-                    bolt_place(fit_->shape.sections[0], rim), parts.metals.dark, 6);
+    const auto& sections = fit_->shape.sections;
+    if ((shield.style == 1 || shield.style == 3) && !sections.empty() && sections[0].size() >= 6) {
+      for (const int rim : BOLTED_RIMS) {
+        Machined::bar(*mantlet, "Countersunk bolt", 0.012, 0.008, Machined::Along::Z,
+                      bolt_place(sections[0], rim), parts.metals.dark, 6);
+      }
     }
   }
   if (!parts.solid) return;
@@ -139,7 +132,8 @@ void WeaponStation::add_shield(const ModelParts& parts, const Dict& gun) {
 MeshNode& WeaponStation::add_armor(const ModelParts& parts, Node3D& parent, std::string_view name,
                                    const Mantlet::Shape& shape, const MaterialRef& paint, double mm,
                                    int material, const std::string& label) {
-  const MeshSurface surface = armor_surface(shape);
+  MeshSurface surface{.positions = reversed_winding(shape.faces)};
+  make_flat_normals(surface);
   auto& node = parent.add<MeshNode>(name, Mesh::make(surface), paint);
   ArmorSurface face{
       .points = surface.positions, .triangles = true, .normal = FORWARD, .normals = surface.normals};
@@ -153,28 +147,29 @@ MeshNode& WeaponStation::add_armor(const ModelParts& parts, Node3D& parent, std:
   return node;
 }
 
-void WeaponStation::refit(const DesignContext& context, const Metals& metals) {
+void WeaponStation::refit(const DesignContext& draft, const Metals& metals) {
   if (!slide) return;
-  const Dict gun = WeaponLayout::gun(context.design, frame_->id);
-  fit_ = Mantlet::fit(context, gun);
-  frame_->outer.mount->set_pose(fit_->station);
-  frame_->inner.mount->set_pose(fit_->station);
-  const auto reshape = [](MeshNode* node, const Mantlet::Shape& shape) {
-    if (!node) return;
-    node->set_visible(!shape.faces.empty());
-    if (!shape.faces.empty()) node->mesh = Mesh::make(armor_surface(shape));
+  const Dict gun = WeaponLayout::gun(draft.design, frame_->id);
+  fit_ = Mantlet::fit(draft, gun);
+  for (const GunFrame::Chain* chain : {&frame_->outer, &frame_->inner}) chain->mount->set_pose(fit_->station);
+  const auto reshape = [](MeshNode& node, const Mantlet::Shape& shape) {
+    node.set_visible(!shape.faces.empty());
+    if (shape.faces.empty()) return;
+    MeshSurface surface{.positions = reversed_winding(shape.faces)};
+    make_flat_normals(surface);
+    node.mesh = Mesh::make(std::move(surface));
   };
-  reshape(collar.get(), fit_->frame);
-  reshape(mantlet.get(), fit_->shape);
   if (mantlet) {
     mantlet->set_pose(fit_->pose);
-    std::size_t bolt = 0;
-    for (Node* child : mantlet->children()) {
-      auto* part = dynamic_cast<Node3D*>(child);
-      if (!part || bolt == std::size(BOLTED_RIM) || !has_bolts(*fit_)) break;
-      part->set_position(bolt_place(fit_->shape.sections[0], BOLTED_RIM[bolt++]));
+    reshape(*mantlet, fit_->shape);
+    const auto& sections = fit_->shape.sections;
+    std::size_t rim = 0;
+    for (MeshNode* bolt : mantlet->below<MeshNode>("Countersunk bolt")) {
+      if (!sections.empty() && sections[0].size() >= 6)
+        bolt->set_position(bolt_place(sections[0], BOLTED_RIMS[rim++ % BOLTED_RIMS.size()]));
     }
   }
+  if (collar) reshape(*collar, fit_->frame);
   slide->free_children();
   muzzle = &GunVisual::barrel(*slide, gun, *fit_, metals);
 }

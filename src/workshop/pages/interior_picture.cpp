@@ -51,7 +51,7 @@ void InteriorTools::redraw() {
   VehicleModel& model = *model_;
   if (std::exchange(fittings_due_, false)) {
     view.reset();
-    model.interior.follow(editor.design);
+    model.exchange_fittings(editor.design);
   }
   if (!editor.interior_open) return view.reset();
   view.begin(model);
