@@ -29,6 +29,10 @@ class Keys : public testing::Test {
       if (camera.free_look) camera.toggle_free_look();
       camera.heading = 1;
       stage.key(order.key);
+      if (screen.photo.active()) {
+        screen.ordered += "photo ";
+        screen.photo.leave();
+      }
       if (camera.heading != 1) screen.ordered += "behind ";
       if (camera.free_look) screen.ordered += "look ";
       if (camera.observing()) screen.ordered += "window ";
@@ -43,7 +47,7 @@ class Keys : public testing::Test {
 };
 
 const std::string EVERYTHING =
-    "fire window mg salvo ammo weapon engine work work hatch look anew behind optic auto reload ";
+    "fire window mg salvo ammo weapon engine work work hatch look anew behind optic auto reload photo ";
 
 TEST_F(Keys, WorkUntilSomethingLiesOverTheBattle) {
   EXPECT_EQ(press_all(), EVERYTHING);

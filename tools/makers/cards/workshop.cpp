@@ -75,8 +75,10 @@ const Card CARDS[]{
      }},
     {"optics", FRONT,
      [](VehicleModel& model) {
-       return model.roof.devices.empty() ? Parts()
-                                         : Parts{model.roof.devices.begin()->second.model.root.get()};
+       for (const auto& [index, device] : model.roof.devices) {
+         if (device.model.head) return Parts{device.model.root.get()};
+       }
+       return Parts();
      }},
     {"running",
      {-10, 60, 0},
@@ -85,7 +87,7 @@ const Card CARDS[]{
     {"autocannon", SIDE, gun<Weapon::AUTOCANNON>},
     {"machine_gun", SIDE, gun<Weapon::MACHINE_GUN>},
     {"electrical", SIDE, module<ModuleKind::POWER_MODULE>},
-    {"equipment", SIDE, module<ModuleKind::TRAVERSE_UNIT, ModuleKind::ELECTRIC_TRAVERSE_UNIT>},
+    {"equipment", FRONT, module<ModuleKind::TRAVERSE_UNIT, ModuleKind::ELECTRIC_TRAVERSE_UNIT>},
     {"elevation", SIDE, module<ModuleKind::ELEVATION_UNIT, ModuleKind::ELECTRIC_ELEVATION_UNIT>},
     {"ammo", SIDE, module<ModuleKind::AMMO>},
     {"autoloaders", ABOVE, module<ModuleKind::CAROUSEL_LOADER, ModuleKind::BUSTLE_LOADER>},
