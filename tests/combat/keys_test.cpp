@@ -28,8 +28,10 @@ class Keys : public testing::Test {
       screen.lookout.leave();
       if (camera.free_look) camera.toggle_free_look();
       camera.heading = 1;
+      if (order.key == KeyCode::J) continue;  // ends an inspection
+      const bool free = !screen.overlays.any();
       stage.key(order.key);
-      if (screen.photo.active()) {
+      if (free && screen.photo.active()) {
         screen.ordered += "photo ";
         screen.photo.leave();
       }
