@@ -107,6 +107,7 @@ class Encounter : public CombatScreen {
   bool preload_ = false;                                              // every sortie of the computer's crews
   std::map<int, Member*> owners_;                                     // by combat id, wrecks too
   std::vector<int> wrecks_;                                           // the oldest first
+  OpenGround ground_;                                                 // of the map
   std::map<int, std::unique_ptr<TankAI>> pilots_;                     // by member
   std::vector<Member*> debut_;                                        // still to be placed
   std::set<int> hits_, penetrations_;                                 // shots that count already

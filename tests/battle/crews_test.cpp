@@ -47,7 +47,7 @@ class CrewsTest : public testing::Test {
     Vehicle &shooter = *members[0].vehicle, &target = *members[1].vehicle;
     Tactics tactics;
     TankAI crew(
-        {.tank = shooter, .member = members[0], .map = map, .smoke = smoke, .director = tactics, .seed = 3});
+        {.tank = shooter, .member = members[0], .map = map, .ground = ground, .smoke = smoke, .director = tactics, .seed = 3});
     const std::vector<Handle<Vehicle>> all{&shooter, &target};
     int hits = 0;
     shooter.fired.connect(&map, [&](const Shot& shot) {
@@ -67,6 +67,7 @@ class CrewsTest : public testing::Test {
 
   Field field;
   FlatMap& map;
+  OpenGround ground;
   SmokeField& smoke;
   std::vector<Member> members;
   std::string reason;

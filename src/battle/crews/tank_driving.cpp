@@ -124,15 +124,38 @@ void TankAI::plan_route(const Vec3& goal, double radius) {
   if (now_ < next_plan_ || (!route.empty() && known(destination_) && distance(goal, destination_) <= 5))
     return;
   destination_ = goal;
+  next_plan_ = now_ + rng_.real(0.81, 1.38);
+  find_way(goal, radius);
+  const bool near = route.size() > 1 && length(flat(route[0] - tank.world_position())) <= 23.5 &&
+                    ground_.straight(tank.world_position(), route[1]);
+  next_waypoint = near ? 1 : 0;
+}
+
+// By road, and across open ground to it and from it.
+void TankAI::find_way(const Vec3& goal, double radius) {
+  constexpr double NEAR = 60;  // m that need no road
+  const Vec3 here = tank.world_position();
+  if (distance(here, goal) < NEAR) {
+    route = ground_.straight(here, goal) ? std::vector{goal} : ground_.way(here, goal);
+    if (!route.empty()) return;
+  }
   const auto& road = tank.report.road;
   const Traveller who{.width = width_,
                       .turn_radius = radius,
                       .road_grip = road ? road->road_grip : 1,
                       .field_grip = road ? road->field_grip : 1};
-  route = map_.road_route(tank.world_position(), goal, who, blocked_at_);
-  next_plan_ = now_ + rng_.real(0.81, 1.38);
-  const bool near = route.size() > 1 && length(flat(route[0] - tank.world_position())) <= 23.5;
-  next_waypoint = near ? 1 : 0;
+  route = map_.road_route(here, goal, who, blocked_at_);
+  if (route.empty()) return;
+  if (route.size() > 1 && !ground_.straight(route[route.size() - 2], route.back())) {
+    const std::vector<Vec3> last = ground_.way(route[route.size() - 2], route.back());
+    if (!last.empty()) route.pop_back();
+    route.insert(route.end(), last.begin(), last.end());
+  }
+  if (!ground_.straight(here, route[0])) {
+    const std::vector<Vec3> first = ground_.way(here, route[0]);
+    if (!first.empty()) route.erase(route.begin());
+    route.insert(route.begin(), first.begin(), first.end());
+  }
 }
 
 void TankAI::navigate(const Vec3& goal, double seconds) {
