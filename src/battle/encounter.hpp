@@ -76,6 +76,7 @@ class Encounter : public CombatScreen {
   std::array<std::vector<Member*>, 2> occupants();
   void call_events(const EncounterRules& before);
   void tick_pilots(double seconds);
+  void mark_wrecks();
   void drive_player(double seconds);
   void spot();
   void queue_sortie(Member& member, int slot, double delay);
@@ -108,9 +109,10 @@ class Encounter : public CombatScreen {
   std::map<int, Member*> owners_;                                     // by combat id, wrecks too
   std::vector<int> wrecks_;                                           // the oldest first
   OpenGround ground_;                                                 // of the map
-  std::map<int, std::unique_ptr<TankAI>> pilots_;                     // by member
-  std::vector<Member*> debut_;                                        // still to be placed
-  std::set<int> hits_, penetrations_;                                 // shots that count already
+  double next_marks_ = 0;
+  std::map<int, std::unique_ptr<TankAI>> pilots_;  // by member
+  std::vector<Member*> debut_;                     // still to be placed
+  std::set<int> hits_, penetrations_;              // shots that count already
 
   double start_left_ = START_SECONDS;
   int last_count_ = -1;

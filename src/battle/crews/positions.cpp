@@ -51,7 +51,7 @@ std::optional<Positions::Spot> Positions::pick(const Battlefield& map, const Ope
     Spot spot{.point = map.on_ground(domain.clamped({wanted.x, wanted.z}))};
     const Vec3 beyond = spot.point + away * STEP;
     const double slope = std::abs(map.elevation({beyond.x, beyond.z}) - spot.point.y);
-    if (slope > STEEPEST || !ground.open(spot.point) || !room(vehicle, wish, spot.point)) continue;
+    if (slope > STEEPEST || !ground.roomy(spot.point) || !room(vehicle, wish, spot.point)) continue;
     spot.score = rate(vehicle, wish, spot, slope, away);
     if (!best || spot.score > best->score) best = spot;
   }

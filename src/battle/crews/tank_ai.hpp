@@ -97,10 +97,12 @@ class TankAI {
   void navigate(const Vec3& goal, double seconds);
   void plan_route(const Vec3& goal, double radius);
   void find_way(const Vec3& goal, double radius);
+  void follow_route(double near);
   Vec2 wheel_course(double angle, double distance, double speed, double pace, double radius,
                     double clearance);
   void watch_stall(double throttle, double speed, double angle, double seconds);
   void recover();
+  bool ramp(double level) const;
   void probe();
   bool check_rear();
   void watch();
