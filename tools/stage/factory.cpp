@@ -2,6 +2,8 @@
 // it. Words after colons: "showcase" as behind the main menu, "top", "side" and "front" for
 // the analysis views.
 
+#include "engine/core/clock.hpp"
+#include "engine/core/clock.hpp"
 #include "engine/core/text.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
@@ -15,12 +17,18 @@ namespace {
 const Page FACTORY{
     "factory", "the workshop's hall with a sample vehicle", [](Stage& stage) {
       Graphics::apply(SceneView::main());
-      const auto words = Text::split(wish.subject.empty() ? "offensive_tank" : wish.subject, ":");
+      const std::string subject = wish.subject.empty() ? "offensive_tank" : wish.subject;
+      const auto words = Text::split(subject, ":");
       const auto has = [&](const char* word) { return std::ranges::count(words, word) > 0; };
       const auto sample = std::ranges::find(Samples::SAMPLES, words[0], &Samples::Sample::stem);
       auto& space = stage.add<WorkshopSpace>("Workshop", has("showcase"));
       if (sample == Samples::SAMPLES.end()) return;
-      space.preview(Samples::read(sample->id)->design, {.cutaway = wish.inside});
+      const Dict design = Samples::read(sample->id)->design;
+      for (int i = has("time") ? 4 : 1; i > 0; --i) {
+        const auto start = Clock::microseconds();
+        space.preview(design, {.cutaway = wish.inside});
+        if (has("time")) std::printf("%.1f ms\n", double(Clock::microseconds() - start) / 1000);
+      }
       using enum WorkshopCamera::Analysis;
       for (const auto& [word, view] : {std::pair("top", TOP), {"side", SIDE}, {"front", FRONT}})
         if (has(word)) space.camera.analysis_view(view);
