@@ -58,6 +58,15 @@ std::vector<Vec3> outline_of(const Node3D& vehicle) {
   return hull;
 }
 
+void add_ground_shade(VehicleBody& body) {
+  static const MaterialRef SHADE = Material::make(
+      {.vertex_colors = true, .unshaded = true, .mixing = Material::Mixing::ALPHA, .priority = -4});
+  auto& shade = body.add<MeshNode>("Contact shadow", ShellLight::ground_shade(body.context()), SHADE);
+  shade.set_position({0, 0.008, 0});
+  shade.shadow = Casting::OFF;
+  shade.marks().set("selection_outline", true);
+}
+
 Vec3 stands_at(const Dict& design) {
   return {0, RunningLayout::resting_height(design) + IndustrialHall::FLOOR, 0};
 }
@@ -92,6 +101,7 @@ void WorkshopSpace::preview(const Dict& design, const VehicleSight& sight) {
   design_ = design.copy();
   sight_ = sight;
   const auto context = std::make_shared<DesignContext>(design_);
+  if (model_) ShellLight::hand_on(model_->body().context(), *context);
   auto& body = add(std::make_unique<Exhibited>(context));
   body.set_name("Vehicle");
   body.set_position(stands_at(design_));
@@ -99,6 +109,7 @@ void WorkshopSpace::preview(const Dict& design, const VehicleSight& sight) {
   model_ = VehicleModel::dress(body, body.armor, nullptr);
   for (const GunFrame& gun : body.guns())
     for (Node3D* mount : {gun.outer.mount, gun.inner.mount}) mark_gun_mount(*mount);
+  add_ground_shade(body);
   show_protection();
   if (sight.cutaway) model_->cutaway.open(sight.view, sight.issue);
   refit_camera();
@@ -149,6 +160,7 @@ void WorkshopSpace::build_display(const Dict& design) {
     auto& body = add(std::make_unique<Exhibited>(std::make_shared<DesignContext>(design.copy())));
     VehicleModel::dress(body, body.armor, nullptr);
     ShellLight::bake_now(body);
+    add_ground_shade(body);
     body.cabin().set_visible(false);
     if (known.size() >= MOST_DISPLAYS) known.pop_front();
     known.push_back({key, VisualBatches::display(body), outline_of(body)});
