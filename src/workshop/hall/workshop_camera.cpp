@@ -13,7 +13,7 @@ constexpr double EASING = 15;                                   // rate per seco
 constexpr double LOWEST = 0.07, HIGHEST = 1.25;                 // rad above the focus
 constexpr double FARTHEST = 1.24;                               // magnification
 constexpr double HEADING_SPEED = 0.0064, PITCH_SPEED = 0.0048;  // rad for each unit that is dragged
-constexpr WorkshopCamera::Orbit SHOWCASE_ORBIT{.heading = -0.69, .pitch = 0.28, .magnification = 0.87};
+constexpr WorkshopCamera::Orbit SHOWCASE_ORBIT{.heading = -0.69, .pitch = 0.28, .magnification = 0.98};
 
 // The eye stands at the focus plus `back` times the distance.
 Basis orbit_axes(double heading, double pitch) {
