@@ -106,7 +106,8 @@ class Form {
     return false;
   }                                      // something must be confirmed or cancelled before saving
   virtual bool back() { return false; }  // closes the innermost thing that is open; true: it did
-  virtual void reset() {}  // another page, another design, an undo: drops what was begun, keeps the settings
+  virtual void reset() {}  // another design, an undo: drops what was begun, keeps the settings
+  virtual void leave() { reset(); }  // another page, or the same one anew
   virtual std::function<void()> quick_install(std::string_view) { return {}; }  // for a card; none: not now
 
  protected:

@@ -143,6 +143,10 @@ void Workshop::reset_forms() {
   for (const std::unique_ptr<Form>& form : forms_) form->reset();
 }
 
+void Workshop::leave_forms() {
+  for (const std::unique_ptr<Form>& form : forms_) form->leave();
+}
+
 void Workshop::rebuild_form(bool reset_scroll) {
   const double scrolled = reset_scroll ? 0 : navigation.scrolled();
   navigation.below_sections().free_children();
@@ -185,7 +189,7 @@ void Workshop::set_build_level(int level) {
   }
   if (level > 0) precise_level = level;
   build_level = level;
-  reset_forms();
+  leave_forms();
   selection.cleared = false;
   selection.set_pick_mode(PickMode::PART);
   rebuild_form(true);
