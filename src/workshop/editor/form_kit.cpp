@@ -75,6 +75,20 @@ void FormKit::open_numeric_value(SliderRow& row) {
   entry_ = &editor_.overlay_layer().add<NumericEntry>("NumericEntry", row);
 }
 
+OptionPicker& FormKit::choice(const Dict& data, std::string_view key, std::span<const std::string_view> names,
+                              std::string_view said, int fallback) {
+  return UI::options(editor_.sections(), {names.begin(), names.end()}, int(data.whole(key, fallback)),
+                     [this, data, key = std::string(key), said = std::string(said)](int entry) {
+                       Dict(data).set(key, double(entry));
+                       editor_.selection.sync_component();
+                       if (said.empty()) {
+                         editor_.changed();
+                       } else {
+                         editor_.installed(said);
+                       }
+                     });
+}
+
 bool FormKit::typing() const {
   return entry_ && entry_->is_open();
 }

@@ -34,6 +34,10 @@ class FormKit {
   // `paired`: the twin of the selected part follows.
   void fields(const Dict& data, std::span<const FieldSpec> fields, bool paired = false,
               Node* parent = nullptr);
+  // One of several names, stored by its number; the twin of the selected part follows. With
+  // `said` the vehicle is drawn anew at once.
+  OptionPicker& choice(const Dict& data, std::string_view key, std::span<const std::string_view> names,
+                       std::string_view said = "", int fallback = 0);
   void open_numeric_value(SliderRow& row);
   bool typing() const;
   void close_numeric_value();

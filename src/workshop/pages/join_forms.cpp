@@ -1,15 +1,36 @@
 #include "workshop/pages/join_forms.hpp"
 
-#include "workshop/editor/form.hpp"
+#include "workshop/pages/accessory_form.hpp"
+#include "workshop/pages/ammo_form.hpp"
+#include "workshop/pages/gun_form.hpp"
+#include "workshop/pages/hatch_form.hpp"
 #include "workshop/pages/hull_form.hpp"
+#include "workshop/pages/machine_gun_form.hpp"
+#include "workshop/pages/optic_form.hpp"
+#include "workshop/pages/power_form.hpp"
 #include "workshop/pages/protection/protection_form.hpp"
 #include "workshop/pages/reactive/reactive_form.hpp"
+#include "workshop/pages/station_forms.hpp"
+#include "workshop/pages/turret_form.hpp"
 
 namespace tess {
 
 void join_forms() {
   if (!Forms::entries.empty()) return;
   Forms::join<HullForm>({"hull"});
+  Forms::join<TurretForm>({"turret"});
+  Forms::join<OpticForm>({"optics"});
+  Forms::join<HatchForm>({"hatches", "cupolas"});
+  Forms::join<PowerForm>({"power"});
+  Forms::join<ElectricalForm>({"electrical"});
+  Forms::join<GunForm>({"gun", "autocannon"});
+  Forms::join<MachineGunForm>({"machine_gun"});
+  Forms::join<EquipmentForm>({"equipment"});
+  Forms::join<AmmoForm>({"ammo"});
+  Forms::join<AutoloaderForm>({"autoloaders"});
+  Forms::join<SafetyForm>({"safety"});
+  Forms::join<StabilizerForm>({"stabilizers"});
+  Forms::join<AccessoryForm>({"exhaust", "rangefinders", "sight_optics", "sight_night", "sight_thermal"});
   Forms::join<ProtectionForm>({"skirts", "grille", "long_skirts"});
   Forms::join<ReactiveForm>({"reactive_armor"});
 }
