@@ -25,12 +25,6 @@ class ProtectionPages : public Shop {
     for (; shop->history.can_undo(); ++count) shop->history.undo();
     return count;
   }
-  // On the vehicle, in its own space.
-  void tap(const Vec3& at) {
-    const WorkshopSpace& space = shop->space();
-    stage.click(space.camera.to_screen(space.model()->body().world() * at));
-    stage.frames(2);
-  }
 };
 
 TEST_F(ProtectionPages, AGroupIsPlannedAppliedChangedAndTakenOff) {
@@ -117,8 +111,7 @@ TEST_F(ProtectionPages, APanelIsPutOnASurfaceCopiedAndReshaped) {
   press("点选表面安装");
   stage.click({200, 500});  // the floor
   EXPECT_EQ(shop->production.shown(), "请选择可安装的车体或炮塔表面。");
-  const double half = shop->design.dict("hull").real("width") / 2;
-  tap({half, 0.1, 0.4});
+  tap(flank(0.4));
   ASSERT_EQ(panels().size(), 1u) << shop->production.shown();
   EXPECT_EQ(selected().dict("external").whole("side"), 1);
   EXPECT_EQ(selected().dict("external").whole("slot"), -1);

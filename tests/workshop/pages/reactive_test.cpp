@@ -26,12 +26,6 @@ class ReactivePage : public Shop {
   Dict selected() const { return shop->design.array("armor").dict(size_t(shop->selected)); }
   void choose_mode(Mode mode) { choose("Mode", int(mode)); }
   const std::string& said() { return said_ = shop->production.shown(); }
-  void tap(const Vec3& at) {  // on the vehicle, in its own space
-    const WorkshopSpace& space = shop->space();
-    stage.click(space.camera.to_screen(space.model()->body().world() * at));
-    stage.frames(2);
-  }
-  Vec3 flank(double z) const { return {shop->design.dict("hull").real("width") / 2, 0.1, z}; }
 
  private:
   std::string said_;
@@ -66,7 +60,7 @@ TEST_F(ReactivePage, TilesArePutDownMovedCopiedAndRepeated) {
   expect_it_loads();
 
   press("点击安装爆反");
-  tap({0, 4, 0});  // in the air before the vehicle
+  stage.click({840, 300});  // beside the vehicle
   EXPECT_EQ(said(), "爆反已自由安装");
   EXPECT_TRUE(selected().dict("mount").flag("free"));
   expect_it_loads();

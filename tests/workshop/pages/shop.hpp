@@ -8,6 +8,7 @@
 #include "vehicle/compiler/design.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/compiler/storage.hpp"
+#include "vehicle/outside/reactive_mounts.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/join_forms.hpp"
 
@@ -43,6 +44,16 @@ class Shop : public FreshStage {
     found->select(entry);
     found->chosen.emit(entry);
     stage.frames(2);
+  }
+  // On the vehicle, in its own space.
+  void tap(const Vec3& at) {
+    const WorkshopSpace& space = shop->space();
+    stage.click(space.camera.to_screen(space.model()->body().world() * at));
+    stage.frames(2);
+  }
+  Vec3 flank(double z) const {  // on its right side
+    const Shared<MountFrames> faces = ReactiveMounts::frames(shop->context());
+    return ReactiveMounts::cast(*faces, {9, 0.1, z}, -RIGHT, 9)->point;
   }
   SliderRow& row(std::string_view title) { return *shop->sections().find<SliderRow>(title); }
   void expect_it_loads() {
