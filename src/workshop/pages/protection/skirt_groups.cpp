@@ -129,6 +129,7 @@ void SkirtGroups::draw() {
   draw_kinds();
   draw_kind_card(editor_.sections(), kind());
   readout_ = &UI::notice(editor_.sections(), "", UI::ACCENT);
+  readout_->set_minimum_size({0, 42});  // of what it will say: nothing below moves then
   draw_commands();
   if (whole_sides()) return draw_whole_side();
   if (id_ > 0) draw_members();

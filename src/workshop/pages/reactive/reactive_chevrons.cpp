@@ -31,10 +31,10 @@ void ReactiveChevrons::draw() {
       form_.host = hosts[size_t(entry)];
     }).set_name("Host");
   }
-  UI::prominent(UI::button(page, "点选组合位置", [this] { start(); }));
+  pick_ = &UI::button(page, "点选组合位置", [this] { start(); });
   readout_ = &UI::notice(page, "", UI::ACCENT);
   Row& row = UI::row(page);
-  install_ = &UI::prominent(UI::button(row, "安装", [this] { commit(false); }));
+  install_ = &UI::button(row, "安装", [this] { commit(false); });
   install_->expand();
   install_more_ = &UI::button(row, "安装并继续", [this] { commit(true); });
   install_more_->expand();
@@ -78,6 +78,9 @@ bool ReactiveChevrons::overlaps(const std::vector<Dict>& pieces, const MountFram
 
 void ReactiveChevrons::refresh() {
   if (!readout_) return;
+  const std::string_view next = "PrimaryAction";  // only what leads on stands out
+  pick_->set_variation(staged_.empty() ? next : "");
+  install_->set_variation(staged_.empty() ? "" : next);
   install_->set_disabled(staged_.empty());
   install_more_->set_disabled(staged_.empty() || form_.moving() > 0);
   cancel_->set_visible(form_.placing());

@@ -31,7 +31,7 @@ class ReactiveChevrons {
   ReactiveForm& form_;
   Dict staged_;  // empty: none
   Handle<Label> readout_;
-  Handle<Button> install_, install_more_, cancel_;
+  Handle<Button> pick_, install_, install_more_, cancel_;
 };
 
 }  // namespace tess

@@ -96,6 +96,7 @@ void ReactiveForm::draw_assets() {
   Button& toggle = UI::button(page, names[size_t(active)]);
   toggle.set_name("Asset");
   toggle.set_icon(UI::glyph("M4.5 7.5L10 13l5.5-5.5"));
+  toggle.set(Look::ICON_WIDTH, 18);
   toggle.set_toggles(true);
   Column& list = UI::column(page);
   list.set_visible(false);
@@ -197,8 +198,8 @@ void ReactiveForm::draw_details() {
   for (const auto& [name, share] : {std::pair("HEAT", box.reduction.heat),
                                     {"APFSDS", box.reduction.apfsds},
                                     {"HESH", box.reduction.hesh}}) {
-    kinds.push_back(share > 0 ? Text::format("%s  −%.0f%%", name, share * 100)
-                              : Text::format("%s  无", name));
+    kinds.push_back(share > 0 ? Text::format("%s\u00a0\u00a0−%.0f%%", name, share * 100)
+                              : Text::format("%s\u00a0\u00a0无", name));
   }
   UI::notice(page, "游戏侵彻预算削弱 · " + Text::join(kinds, "   "));
 }
@@ -226,7 +227,7 @@ void ReactiveForm::show_coverage() {
   const auto shares = ReactiveLayout::coverage(armor, *ReactiveMounts::frames(editor.context()), host);
   std::vector<std::string> texts;
   for (size_t i = 0; i < shares.size(); ++i) {
-    if (shares[i] >= 0) texts.push_back(Text::format("%s %.0f%%", ZONES[i], shares[i]));
+    if (shares[i] >= 0) texts.push_back(Text::format("%s\u00a0%.0f%%", ZONES[i], shares[i]));
   }
   coverage_->set_text("爆反布置面积估计\n" + Text::join(texts, "  ·  "));
 }
