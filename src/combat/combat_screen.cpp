@@ -115,6 +115,7 @@ void CombatScreen::entered() {
   if (!competitive) prepare_weather();
   spawn();
   Effects::prepare(*effects_);
+  ArmorWear::prepare(*effects_);
 }
 
 // ---- Weather

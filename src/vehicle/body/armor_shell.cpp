@@ -194,21 +194,48 @@ std::optional<ArmorShell::Backing> ArmorShell::backing(const ReactiveTile& tile,
   return {};
 }
 
-void ArmorShell::mark(const PathLayer& layer, const ArmorMark& mark) {
+double ArmorMark::radius() const {
+  const double size = clamp(caliber * (penetrated ? 0.00058 : 0.00041), 0.006, 0.145);
+  return exit ? std::min(0.157, size * 1.13) : size;
+}
+
+double ArmorMark::opening(const PathLayer& layer) const {
   using Arms::TerminalFamily;
-  if (mark.penetrated && layer.fraction < 0.18) return;  // there is hardly anything left to pierce
+  if (!penetrated || !layer.structure || wear) return 0;
+  const double share = scar == TerminalFamily::JET ? 0.56 : scar == TerminalFamily::DART ? 0.7 : 0.82;
+  return radius() * share;
+}
+
+void ArmorShell::mark(const PathLayer& layer, const ArmorMark& mark) {
   if (mark.penetrated) {
-    double radius = clamp(mark.caliber * 0.00058, 0.006, 0.145);
-    if (mark.exit) radius = std::min(0.157, radius * 1.13);
-    Breach breach{layer.local_point, layer.local_normal, radius, mark.wear.value_or(1)};
-    if (layer.structure && !mark.wear) {
-      breach.opening = radius * (mark.scar == TerminalFamily::JET    ? 0.56
-                                 : mark.scar == TerminalFamily::DART ? 0.7
-                                                                     : 0.82);
-    }
-    breaches.add(layer.armor_key, breach);
+    if (layer.fraction < 0.18) return;  // there is hardly anything left to pierce
+    breaches.add(layer.armor_key, {.point = layer.local_point,
+                                   .normal = layer.local_normal,
+                                   .radius = mark.radius(),
+                                   .wear = mark.wear.value_or(1),
+                                   .opening = mark.opening(layer)});
   }
   marked.emit(layer, mark);
+}
+
+std::vector<Vec3> ArmorShell::skin_around(const PathLayer& layer, double reach) const {
+  const ArmorSurface& struck = surfaces_[std::size_t(layer.surface)];
+  const Box near = Box::of(std::array{layer.local_point}).grown(reach);
+  std::vector<Vec3> skin;
+  const auto add = [&](const Vec3& a, const Vec3& b, const Vec3& c) {
+    if (Box::of(std::array{a, b, c}).grown(0.001).touches(near)) skin.insert(skin.end(), {a, b, c});
+  };
+  for (const ArmorSurface& face : surfaces_) {
+    const bool same = &face == &struck || (!face.key.empty() && face.key == struck.key);
+    if (!same || face.removed || face.anchor != struck.anchor) continue;
+    if (face.triangles) {
+      for (size_t i = 0; i + 2 < face.points.size(); i += 3)
+        add(face.points[i], face.points[i + 1], face.points[i + 2]);
+    } else {
+      for (size_t i = 2; i < face.points.size(); ++i) add(face.points[0], face.points[i - 1], face.points[i]);
+    }
+  }
+  return skin;
 }
 
 void ArmorShell::cross_face(const ArmorSurface& face, int id, const Line& line, double reach, bool screening,

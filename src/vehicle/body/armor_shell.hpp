@@ -85,6 +85,9 @@ struct ArmorMark {
   bool exit = false;           // it came from inside
   std::optional<double> wear;  // 0 … 1: it only weakens the armour, and makes no hole
   bool shown = true;
+
+  double radius() const;                         // m that it reaches around its middle
+  double opening(const PathLayer& layer) const;  // m, radius of a hole right through; 0 for none
 };
 
 class ArmorShell {
@@ -118,6 +121,8 @@ class ArmorShell {
   // Weakens and holes the armour. Whoever draws scars listens.
   void mark(const PathLayer& layer, const ArmorMark& mark);
   Signal<const PathLayer&, const ArmorMark&> marked;
+  // Triangles of the face that was struck, and of all under the same key, around that place.
+  std::vector<Vec3> skin_around(const PathLayer& layer, double reach) const;
 
   Breaches breaches;
   std::map<PartKey, double> composite_health;  // of damaged modules, 0 … 1

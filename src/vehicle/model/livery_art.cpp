@@ -33,10 +33,12 @@ MaterialRef running_steel() {
   return Geometry::material(hex_color("787762"), 0.22);
 }
 
-std::string effect_name(bool round) {
+const Effect* coat_effect(bool round, bool hit = false) {
   const int level = Graphics::level(Graphics::LOD);
-  const char* file = level == Graphics::ULTRA_LOW ? "low" : level < Graphics::HIGH ? "middle" : "high";
-  return Text::format("%s%s%s", EFFECTS, file, round ? "_round" : "");
+  return Effect::named(Text::format("%s%s%s", EFFECTS, round ? "round" : "flat", hit ? "_scarred" : ""),
+                       level == Graphics::ULTRA_LOW ? 0
+                       : level < Graphics::HIGH     ? 1
+                                                    : 2);
 }
 
 }  // namespace
@@ -55,10 +57,10 @@ MaterialRef worn(const MaterialRef& paint, int wear) {
 
 // Steel in its own colour.
 MaterialRef bare_finish(const Color& color, int wear, bool round) {
-  static Cache<std::tuple<std::string, int, std::string>, MaterialRef> known(64);
-  const std::string effect = effect_name(round);
+  static Cache<std::tuple<std::string, int, const Effect*>, MaterialRef> known(64);
+  const Effect* effect = coat_effect(round);
   return known.get({color.hex(), wear, effect}, [&] {
-    const MaterialRef paint = worn(Material::make(Effect::named(effect)), wear);
+    const MaterialRef paint = worn(Material::make(effect), wear);
     for (const char* part : {"paint_a", "paint_b", "paint_c", "paint_d"}) paint->set(part, color);
     return paint;
   });
@@ -67,11 +69,11 @@ MaterialRef bare_finish(const Color& color, int wear, bool round) {
 }  // namespace
 
 MaterialRef finish(std::string_view id, int wear, Kind kind, bool round) {
-  static Cache<std::tuple<std::string, int, Kind, std::string>, MaterialRef> known(144);
-  const std::string effect = effect_name(round);
+  static Cache<std::tuple<std::string, int, Kind, const Effect*>, MaterialRef> known(144);
+  const Effect* effect = coat_effect(round);
   return known.get({std::string(id), wear, kind, effect}, [&] {
     const MaterialRef paint =
-        worn(kind == Kind::WHEEL ? WheelArt::paint()->copy() : Material::make(Effect::named(effect)), wear);
+        worn(kind == Kind::WHEEL ? WheelArt::paint()->copy() : Material::make(effect), wear);
     paint->name = id;
     paint->set("pattern_phase", Vec2(0.287, 0.401));
     paint->set("preserve_value", kind == Kind::TRIM);
@@ -105,6 +107,20 @@ MaterialRef scorched(const MaterialRef& finish, double strength) {
     burnt->set("paint_scorch", strength);
     return burnt;
   });
+}
+
+MaterialRef scarred(const MaterialRef& finish) {
+  const bool round = finish->effect->name().starts_with(std::string(EFFECTS) + "round");
+  const MaterialRef hit = Material::make(coat_effect(round, true));
+  hit->name = finish->name;
+  copy_settings(*finish, *hit);
+  hit->mixing = Material::Mixing::CUTOUT;
+  hit->both_faces = true;  // its inside shows through the holes
+  return hit;
+}
+
+bool is_scarred(const MaterialRef& finish) {
+  return finish->effect && finish->effect->name().ends_with("_scarred");
 }
 
 // ---- What can be painted

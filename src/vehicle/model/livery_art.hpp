@@ -64,5 +64,7 @@ MaterialRef finish(std::string_view id, int wear, Kind kind = Kind::STEEL, bool 
 bool is_finish(const MaterialRef& paint);  // but for wheels'
 void copy_settings(const Material& from, Material& to);
 MaterialRef scorched(const MaterialRef& finish, double strength);
+MaterialRef scarred(const MaterialRef& finish);  // a new one with holes and burns, see livery/scars.glsl
+bool is_scarred(const MaterialRef& finish);
 
 }  // namespace tess::LiveryArt

@@ -90,6 +90,7 @@ void VehicleModel::build(const std::map<int, Magazine>& magazines) {
   add_running_gear();
 
   set_livery(LiveryCatalog::config(body_.design()));
+  if (solid_) wear_ = &add(std::make_unique<ArmorWear>(body_, armor_));
   if (Gpu::ready()) ShellLight::bake(body_);
 }
 
@@ -103,18 +104,6 @@ bool VehicleModel::exchange_panels(const Array& armor) {
   const bool done = add_on.exchange_panels({body_, armor_, solid_, metals_}, armor);
   set_livery(LiveryCatalog::config(body_.design()));
   return done;
-}
-
-RigidBody& VehicleModel::detach_turret(int id, double mass) {
-  std::vector<Collider*> contacts;
-  for (WeaponStation& weapon : weapons) {
-    if (weapon.frame().host != id) continue;
-    for (Collider* contact : weapon.take_contacts()) contacts.push_back(contact);
-  }
-  for (Collider* contact : roof.take_contacts(id)) contacts.push_back(contact);
-  for (Collider* contact : accessories.take_contacts(id)) contacts.push_back(contact);
-  for (Collider* contact : add_on.take_contacts(id)) contacts.push_back(contact);
-  return body_.throw_turret(id, *solid_, mass, contacts);
 }
 
 // ---- Turning

@@ -10,6 +10,7 @@
 #include "vehicle/model/accessories.hpp"
 #include "vehicle/model/add_on_armor.hpp"
 #include "vehicle/model/armor_display.hpp"
+#include "vehicle/model/armor_wear.hpp"
 #include "vehicle/model/crew_figures.hpp"
 #include "vehicle/model/interior_fittings.hpp"
 #include "vehicle/model/livery_art.hpp"
@@ -46,7 +47,15 @@ class VehicleModel : public Node {
   WeaponStation* weapon(int gun);     // null when there is none
   std::deque<WeaponStation> weapons;  // coaxial ones last
 
+  // ---- What battle does to it
+
   RigidBody& detach_turret(int id, double mass);  // thrown off; the body that it is now
+  // Blows the armoured lid off the device that is nearest to a place in the world, and answers its
+  // number; −1: none has one.
+  int burst_cover(const Vec3& at);
+  // Fire blackens it around a place in the world, 0 … 1. `host`: where it burns, −1: everywhere.
+  // `wreck` above 0: it has burnt out, that hot.
+  void scorch(const Vec3& at, double strength, int host = -1, double wreck = 0);
 
   // ---- What it carries
   RoofFittings roof;
@@ -86,6 +95,10 @@ class VehicleModel : public Node {
   void add_running_gear();
 
   void move_gun_contacts(int gun);
+  void scorch_plates(const Vec3& at, bool blast, double wreck);
+
+  ArmorWear* wear_ = nullptr;  // in battle
+  bool decorations_scorched_ = false;
 
   VehicleBody& body_;
   ArmorShell& armor_;

@@ -231,6 +231,7 @@ void DamageControl::finish(CombatResult& result) {
       destroy("弹药架殉爆", blast.point, blast.host);
     } else {
       wreck_time = 0;
+      parts_.model.scorch(blast.point, 1);
       tess::call_later(&parts_.solid, [this, blast] { throw_turret(blast.point, blast.host); });
     }
   } else if (!wrecked) {

@@ -23,6 +23,8 @@ void DamageControl::ignite(int module, const std::string& label, CombatResult& r
   fires[module] = {.label = label, .strength = residual ? 1.5 : 0.44, .residual = residual};
   result.events.push_back(label + "起火" + (cause.empty() ? "" : " · " + std::string(cause)));
   result.ignitions.push_back(module);
+  if (const HitZone* zone = damage.module_zone(module); zone && zone->anchor)
+    parts_.model.scorch(zone->anchor->world_position(), residual ? 0.75 : 0.33, std::max(0, zone->host));
   parts_.events.fire_changed.emit(module, true);
 }
 

@@ -65,6 +65,9 @@ void DamageControl::destroy(const std::string& why, const Vec3& point, int throw
   wrecked = true;
   reason = why;
   wreck_point = parts_.solid.world().rigid_inverse() * point;
+  const bool hot = thrown_turret >= 0 || !fires.empty();
+  const double strength = thrown_turret >= 0 ? 1 : hot || why == "车体结构严重破坏" ? 0.64 : 0.41;
+  parts_.model.scorch(point, strength, -1, hot ? 1 : 0.6);
   lost.emit(reason);
   if (thrown_turret >= 0)
     tess::call_later(&parts_.solid, [this, point, thrown_turret] { throw_turret(point, thrown_turret); });
@@ -88,6 +91,8 @@ void DamageControl::throw_turret(const Vec3& point, int host) {
       parts_.armor.mark(layer, {.caliber = 160, .heading = up, .penetrated = true});
       break;
     }
+    if (const int device = parts_.model.burst_cover(point); device >= 0)
+      parts_.condition.set_health({PartKind::OPTIC, device}, 0);
     return;
   }
   const auto traverse = parts_.report.traverses.find(chosen->id);

@@ -5,6 +5,7 @@
 
 #include "audio/game_audio.hpp"
 #include "engine/core/text.hpp"
+#include "settings/preferences.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/design.hpp"
 #include "vehicle/design/record.hpp"
@@ -66,6 +67,21 @@ void FormKit::fields(const Dict& data, std::span<const FieldSpec> fields, bool p
     if (blank.has(field.key)) spec.restore = blank.real(field.key);
     slider(std::move(spec));
   }
+}
+
+NumberField& FormKit::number(const FieldSpec& field, double value, std::function<void(double)> apply,
+                             Node* parent) {
+  Row& row = UI::row(target(parent));
+  Label& title = UI::label(row, field.title, 14);
+  title.set_wrap(Wrap::WORDS);
+  title.expand();
+  auto& number = row.add<NumberField>(field.title);
+  number.set_minimum_size({122, 40});
+  number.set_range(field.low, field.high, field.step);
+  number.set_unit(field.unit);
+  number.set_value(value);
+  number.changed.connect(std::move(apply));
+  return number;
 }
 
 void FormKit::open_numeric_value(SliderRow& row) {
@@ -214,6 +230,34 @@ OptionPicker& FormKit::station_picker(Node& parent, const Stations& stations,
   picker.expand();
   picker.set_ellipsis(true);
   return picker;
+}
+
+void FormKit::pager(int page, int pages, std::function<void(int)> turn, Node* parent) {
+  Row& row = UI::row(target(parent));
+  UI::button(row, "上一页", [turn, page] { turn(page - 1); }).set_disabled(page == 0);
+  Label& counter = UI::label(row, Text::format("%d / %d", page + 1, pages), 14, UI::MUTED);
+  counter.set_align(Align::CENTER);
+  counter.expand();
+  UI::button(row, "下一页", [turn, page] { turn(page + 1); }).set_disabled(page + 1 >= pages);
+}
+
+Button& FormKit::star(Node& parent, std::vector<std::string>& favorites, const std::string& id,
+                      std::function<void()> changed) {
+  const bool marked = std::ranges::find(favorites, id) != favorites.end();
+  Button& button =
+      UI::button(parent, marked ? "★" : "☆", [&favorites, id, marked, changed = std::move(changed)] {
+        if (marked) {
+          std::erase(favorites, id);
+        } else {
+          favorites.push_back(id);
+        }
+        (void)Preferences::save_values();
+        changed();
+      });
+  button.set_minimum_size({44, 44});
+  button.set_spoken_name(marked ? "取消收藏" : "收藏");
+  button.set_tooltip(marked ? "取消收藏" : "收藏");
+  return button;
 }
 
 Column& FormKit::fold(std::string_view title, bool open_at_first) {

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/core/value.hpp"
+#include "engine/ui/controls/number_field.hpp"
 #include "engine/ui/controls/picker.hpp"
 #include "workshop/editor/slider_row.hpp"
 
@@ -38,6 +39,9 @@ class FormKit {
   // `said` the vehicle is drawn anew at once.
   OptionPicker& choice(const Dict& data, std::string_view key, std::span<const std::string_view> names,
                        std::string_view said = "", int fallback = 0);
+  // A number to type or to step, for what is still being prepared: the design stays as it is.
+  NumberField& number(const FieldSpec& field, double value, std::function<void(double)> apply,
+                      Node* parent = nullptr);
   void open_numeric_value(SliderRow& row);
   bool typing() const;
   void close_numeric_value();
@@ -66,6 +70,12 @@ class FormKit {
     std::string_view zero_text = "";  // for id 0
   };
   OptionPicker& station_picker(Node& parent, const Stations& stations, std::function<void(int id)> action);
+
+  // For catalogues that show a part of their entries at a time; pages count from 0.
+  void pager(int page, int pages, std::function<void(int page)> turn, Node* parent = nullptr);
+  // A button that marks an entry as a favourite of the player.
+  Button& star(Node& parent, std::vector<std::string>& favorites, const std::string& id,
+               std::function<void()> changed);
 
   // A part of the form that can be folded away. Which ones are open is remembered by title.
   Column& fold(std::string_view title, bool open_at_first = false);

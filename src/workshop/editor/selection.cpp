@@ -165,6 +165,11 @@ ScenePick Selection::highlighted(const Component& component) const {
 void Selection::refresh() {
   if (editor_.navigation.analyzing()) return;
   const Component component = this->component();
+  if (editor_.form() && editor_.form()->picks_itself()) {
+    editor_.show_actions({});
+    editor_.gizmo().rotating = component.turns;
+    return editor_.space().highlight({});
+  }
   const bool panel = editor_.page == "base_armor" && armor_panel >= 0;
   const bool full_skirt =
       component.part.has("external") && External::is_full_length(External::kind(component.part));

@@ -13,15 +13,12 @@
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
-#include "workshop/hall/picking.hpp"
 #include "workshop/pages/model_preview.hpp"
 #include "workshop/planning/edit.hpp"
 
 namespace tess {
 
 namespace {
-
-constexpr double SURFACE_REACH = 0.06;  // m that a tap may miss the nearest place
 
 void add_picture(Node& parent, const std::string& file, double height) {
   if (!Files::has_data(file)) return;
@@ -76,8 +73,9 @@ void AccessoryForm::draw() {
 void AccessoryForm::draw_exhausts() {
   Column& page = editor.sections();
   if (waits_for_tap()) {
-    UI::notice(page, Text::format("%s · 点选车体或炮塔表面", Addons::spec(placing_)->name), UI::ACCENT);
-    UI::button(page, "取消放置", [this] { cancel(); });
+    UI::notice(page, Text::format("%s · 点选车体或炮塔表面", Addons::spec(placement_.kind())->name),
+               UI::ACCENT);
+    UI::button(page, "取消放置", [this] { placement_.back(); });
     return;
   }
   UI::notice(page, "生成车辆和启动发动机至少需要一件排气。");
@@ -91,7 +89,7 @@ void AccessoryForm::draw_exhausts() {
   add_picture(page, Text::format("assets/exhaust/cards/%s.png", kind), 112);
   Row& row = UI::row(page);
   UI::prominent(UI::button(row, "自动安装", [this, kind] { install(kind); })).expand();
-  UI::button(row, "点选安装", [this, kind] { start(kind); }).expand();
+  UI::button(row, "点选安装", [this, kind] { placement_.start(kind); }).expand();
 }
 
 // ---- The catalogue
@@ -100,8 +98,9 @@ void AccessoryForm::draw_catalog() {
   Column& page = editor.sections();
   const bool installed = editor.selected >= 0;
   if (waits_for_tap()) {
-    UI::notice(page, Text::format("%s · 点击车体或炮塔安装", Addons::spec(placing_)->name), UI::ACCENT);
-    UI::button(page, "取消放置", [this] { cancel(); });
+    UI::notice(page, Text::format("%s · 点击车体或炮塔安装", Addons::spec(placement_.kind())->name),
+               UI::ACCENT);
+    UI::button(page, "取消放置", [this] { placement_.back(); });
   } else if (installed) {
     const char* title = Pages::is_sight(editor.page) ? "选择观瞄设备" : "选择测距仪";
     Button& button = UI::button(page, catalog_ ? "收起目录" : title, [this] {
@@ -119,12 +118,12 @@ void AccessoryForm::draw_catalog() {
 void AccessoryForm::draw_card(Node& grid, std::string_view kind) {
   const bool sight = Sights::contains(kind);
   const AccessoryKind& spec = *Addons::spec(kind);
-  Button& card = UI::button(grid, "", [this, kind = std::string(kind)] { start(kind); });
+  Button& card = UI::button(grid, "", [this, kind = std::string(kind)] { placement_.start(kind); });
   card.set_tooltip(spec.name);
   card.set_spoken_name(spec.name);
   card.set_minimum_size({0, sight ? 93.0 : 74.0});
   card.expand(true, false);
-  card.show_pressed(placing_ == kind);
+  card.show_pressed(placement_.kind() == kind);
   Column& content = UI::column(card);
   content.fill_parent(3);
   if (sight) {
@@ -150,7 +149,9 @@ void AccessoryForm::draw_part(const Dict& part) {
              Text::format("%s · %.1f kg", WeaponLayout::label(editor.design, "turrets", Addons::host(part)),
                           Addons::mass(part)));
   Row& row = UI::row(page);
-  UI::button(row, "更换安装面", [this, part] { start(part.text("type"), editor.selected); }).expand();
+  UI::button(row, "更换安装面", [this, part] {
+    placement_.start(part.text("type"), editor.selected);
+  }).expand();
   UI::button(row, "复制", [this] {
     const int copy =
         Edit::duplicate_accessory(editor.design, editor.selected, *Plate::frames(editor.context()));
@@ -214,61 +215,13 @@ void AccessoryForm::draw_size(const Dict& part) {
 
 // ---- Placing
 
-void AccessoryForm::start(const std::string& kind, int moving) {
-  placing_ = kind;
-  moving_ = moving;
-  if (editor.interior_open) {
-    editor.show_interior(false);
-    editor.refresh_preview();
-  }
-  editor.message("点击车体或炮塔表面安装。");
-  editor.rebuild_form();
-}
-
-void AccessoryForm::cancel() {
-  reset();
-  editor.rebuild_form();
-}
-
-void AccessoryForm::reset() {
-  placing_.clear();
-  moving_ = -1;
-}
-
-bool AccessoryForm::back() {
-  if (!waits_for_tap()) return false;
-  cancel();
-  return true;
-}
-
 bool AccessoryForm::tap(const Vec2& at) {
   if (!waits_for_tap()) return false;
-  const ScenePick hit = pick_armor(editor.space(), at, {});
-  if (!hit) {
-    editor.message("请点击可用的车体或炮塔表面。");
-    return true;
+  if (const std::optional<int> placed = placement_.place(at)) {
+    editor.selection.select(*placed);
+    editor.selection.sync_component();
+    editor.installed("配件已按表面方向吸附。", "mount");
   }
-  const Shared<MountFrames> frames = Plate::frames(editor.context());
-  const std::optional<MountSpot> spot =
-      Plate::nearest(*frames, hit.point, {.host = hit.turret, .face = hit.face});
-  if (!spot || spot->distance > SURFACE_REACH) {
-    editor.message("此处没有适合的安装面。");
-    return true;
-  }
-  const Array accessories = editor.design.make_array("accessories");
-  int index = moving_;
-  if (index >= 0 && size_t(index) < accessories.size()) {
-    Dict part = accessories.dict(size_t(index));
-    if (Addons::host(part) != hit.turret) part.remove("sight_weapon");
-    Addons::seat(part, *spot->frame, spot->point);
-  } else {
-    if (!Mounts::add_accessory(editor.design, placing_, spot)) return true;
-    index = int(accessories.size()) - 1;
-  }
-  reset();
-  editor.selection.select(index);
-  editor.selection.sync_component();
-  editor.installed("配件已按表面方向吸附。", "mount");
   return true;
 }
 

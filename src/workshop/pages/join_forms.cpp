@@ -2,14 +2,19 @@
 
 #include "workshop/pages/accessory_form.hpp"
 #include "workshop/pages/ammo_form.hpp"
+#include "workshop/pages/armor_form.hpp"
+#include "workshop/pages/crew_form.hpp"
+#include "workshop/pages/decoration_form.hpp"
 #include "workshop/pages/gun_form.hpp"
 #include "workshop/pages/hatch_form.hpp"
 #include "workshop/pages/hull_form.hpp"
+#include "workshop/pages/livery_form.hpp"
 #include "workshop/pages/machine_gun_form.hpp"
 #include "workshop/pages/optic_form.hpp"
 #include "workshop/pages/power_form.hpp"
 #include "workshop/pages/protection/protection_form.hpp"
 #include "workshop/pages/reactive/reactive_form.hpp"
+#include "workshop/pages/smoke_form.hpp"
 #include "workshop/pages/station_forms.hpp"
 #include "workshop/pages/turret_form.hpp"
 
@@ -30,6 +35,11 @@ void join_forms() {
   Forms::join<AutoloaderForm>({"autoloaders"});
   Forms::join<SafetyForm>({"safety"});
   Forms::join<StabilizerForm>({"stabilizers"});
+  Forms::join<CrewForm>({"crew"});
+  Forms::join<ArmorForm>({"base_armor"});
+  Forms::join<LiveryForm>({"vehicle_livery"});
+  Forms::join<DecorationForm>({"accessories"});
+  Forms::join<SmokeForm>({"smoke"});
   Forms::join<AccessoryForm>({"exhaust", "rangefinders", "sight_optics", "sight_night", "sight_thermal"});
   Forms::join<ProtectionForm>({"skirts", "grille", "long_skirts"});
   Forms::join<ReactiveForm>({"reactive_armor"});

@@ -1,11 +1,11 @@
 // The coat of a vehicle: a livery's colours through a pattern that lies in the space of
-// its hull or turret, rubbed, bleached, dusty and scorched. The files beside this one
-// make its versions:
+// its hull or turret, rubbed, bleached, dusty and scorched. From level 1 on dust and
+// bleaching follow a mask, from level 2 on a finer one too, which shows chips. The files
+// beside this one make its versions:
 //
-//   ROUND   for what bends: blends the pattern's projections along three axes. Flat walls
-//           read it once, along the axis that they face.
-//   MASKED  dust and bleaching follow a mask
-//   GRAINY  and a finer one, which shows chips too
+//   ROUND    for what bends: blends the pattern's projections along three axes. Flat walls
+//            read it once, along the axis that they face.
+//   SCARRED  for shells that were hit, see scars.glsl
 
 uniform bool livery_enabled = true;
 uniform bool patterned = false;
@@ -74,6 +74,10 @@ vec3 picture(sampler2D map, float rate, vec2 phase) {
 #endif
 }
 
+#ifdef SCARRED
+void scar(inout Look look);
+#endif
+
 void paint(inout Look look) {
   vec3 coat = paint_a.rgb;
   if (patterned) {
@@ -86,9 +90,9 @@ void paint(inout Look look) {
   float up = look.normal.y, low = 1.0 - smoothstep(0.3, 1.55, uvs.w);
   float settled = 0.42 * smoothstep(0.3, 1.0, up) + 0.5 * (1.0 - open) + 0.85 * low;
   float dust = 2.2 * service.y * settled, grain = 0.5;
-#ifdef MASKED
+#if LEVEL >= 1
   vec3 m = picture(surface_mask, 0.4, vec2(0.0)), g = m.gbr;
-#ifdef GRAINY
+#if LEVEL >= 2
   g = picture(surface_mask, 2.3, vec2(0.0));
   float chip = smoothstep(0.0, 0.08, 0.35 * m.r + 0.65 * g.r + 0.35 * service.x - 0.8);
   coat = mix(coat, vec3(0.075, 0.064, 0.055), 0.9 * chip);
@@ -106,5 +110,8 @@ void paint(inout Look look) {
   look.occlusion = open;
 #ifndef SHADOWS
   look.albedo *= smoothstep(0.0, 0.5, open);  // no map tells that the sun can't get in
+#endif
+#ifdef SCARRED
+  scar(look);
 #endif
 }

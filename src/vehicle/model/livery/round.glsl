@@ -1,3 +1,3 @@
-// What bends, at the lowest level of detail.
+// What bends.
 #define ROUND
 #include "vehicle/model/livery/coat"

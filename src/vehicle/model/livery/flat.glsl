@@ -1,0 +1,2 @@
+// Flat walls.
+#include "vehicle/model/livery/coat"
