@@ -39,7 +39,8 @@ Finishes make_finishes() {
                .floor = concrete(simplified ? "workshop/hall/simple_floor" : "workshop/hall/concrete_floor"),
                .deck = concrete("workshop/hall/concrete_deck"),
                .wall = simplified ? all.painted : concrete("workshop/hall/concrete_wall")};
-  if (simplified) all.floor->set("baked_occlusion", Texture::load(ASSETS + std::string("bay-occlusion.png"), {}));
+  if (simplified)
+    all.floor->set("baked_occlusion", Texture::load(ASSETS + std::string("bay-occlusion.png"), {}));
   return all;
 }
 
