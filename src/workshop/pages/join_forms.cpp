@@ -14,6 +14,7 @@
 #include "workshop/pages/power_form.hpp"
 #include "workshop/pages/protection/protection_form.hpp"
 #include "workshop/pages/reactive/reactive_form.hpp"
+#include "workshop/pages/running/running_form.hpp"
 #include "workshop/pages/smoke_form.hpp"
 #include "workshop/pages/station_forms.hpp"
 #include "workshop/pages/turret_form.hpp"
@@ -43,6 +44,7 @@ void join_forms() {
   Forms::join<AccessoryForm>({"exhaust", "rangefinders", "sight_optics", "sight_night", "sight_thermal"});
   Forms::join<ProtectionForm>({"skirts", "grille", "long_skirts"});
   Forms::join<ReactiveForm>({"reactive_armor"});
+  Forms::join<RunningForm>({"running"});
 }
 
 }  // namespace tess
