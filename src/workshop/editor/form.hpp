@@ -104,14 +104,17 @@ class Form {
 
   // ---- Keeping order
 
+  virtual void entered() {}       // one of its pages is open now, and none was before
+  virtual void left() {}          // the last one is closed
+  virtual void beside(double) {}  // every frame while another form's page is open
+
   virtual bool unconfirmed() const {
     return false;
   }                             // something must be confirmed or cancelled before saving
   virtual void generating() {}  // the vehicle is about to be made: a draft of the form's own makes way
   virtual bool back() { return false; }  // closes the innermost thing that is open; true: it did
-  virtual void reset() {}                // another design, an undo: drops what was begun, keeps the settings
-  virtual void leave() { reset(); }      // another page, or the same one anew
-  virtual void begin_anew() {}           // a template takes the place of the design: the page as at first
+  virtual void reset() {}  // another page, another design, an undo: drops what was begun, keeps the settings
+  virtual void begin_anew() {}  // a template takes the place of the design: the page as at first
   virtual std::function<void()> quick_install(std::string_view) { return {}; }  // for a card; none: not now
 
  protected:

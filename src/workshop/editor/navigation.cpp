@@ -159,7 +159,7 @@ void Navigation::select_page(std::string_view next) {
   const bool stays_inside = Pages::is_interior(before) && Pages::is_interior(next) &&
                             !editor_.preview.scheduled() && !editor_.proposal && editor_.space().model();
   editor_.proposal.drop();
-  editor_.leave_forms();
+  editor_.reset_forms();
   editor_.selection.forget();
   editor_.turn_to(next);
   editor_.selected = 0;

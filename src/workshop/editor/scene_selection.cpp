@@ -97,7 +97,7 @@ void Workshop::open_picked(const ScenePick& pick) {
     selected = pick.index;
     if (pick.side >= 0) side = pick.side;
   }
-  if (page != before) leave_forms();
+  if (page != before) reset_forms();
   if (form()) form()->opened(pick);
   navigation.open_properties();
   navigation.refresh();

@@ -134,6 +134,7 @@ void IndustrialHall::add_lights() {
   air->background = hex_color("87929a");
   air->ambient_color = hex_color("c6ced4");
   air->ambient_energy = quality == 0 ? 0.53 : 0.45;
+  air->sky_reflections = false;
   air->glow = Graphics::level(Graphics::GLOW) > 0;
   air->glow_intensity = 0.14;
   air->glow_bloom = 0.015;

@@ -13,7 +13,7 @@ constexpr double EASING = 15;                                   // rate per seco
 constexpr double LOWEST = 0.07, HIGHEST = 1.25;                 // rad above the focus
 constexpr double FARTHEST = 1.24;                               // magnification
 constexpr double HEADING_SPEED = 0.0064, PITCH_SPEED = 0.0048;  // rad for each unit that is dragged
-constexpr WorkshopCamera::Orbit SHOWCASE_ORBIT{.heading = -0.69, .pitch = 0.28, .magnification = 0.87};
+constexpr WorkshopCamera::Orbit SHOWCASE_ORBIT{.heading = -0.69, .pitch = 0.28, .magnification = 0.98};
 
 // The eye stands at the focus plus `back` times the distance.
 Basis orbit_axes(double heading, double pitch) {
@@ -178,17 +178,20 @@ void WorkshopCamera::update(double weight) {
   lens.parallel = analysis_ != Analysis::OFF;
   if (lens.parallel) return look_parallel(axes, screen);
 
+  // It lies in the middle of the free part of the screen.
+  const Vec2 aside = composition_.center() - screen * 0.5;
+  const Vec2 pan = Vec2{-aside.x, aside.y} * (2 / screen.y);
+
   // What is to be seen.
-  const Vec3 focus = orbit_.focus ? Box{{-7, 0.44, -10}, {7, 5.5, 10}}.clamped(*orbit_.focus)
-                                  : Box{{-2.8, 0.53, -3}, {2.8, 4.4, 3}}.clamped(middle(axes));
+  const Vec3 focus =
+      orbit_.focus
+          ? Box{{-7, 0.44, -10}, {7, 5.5, 10}}.clamped(*orbit_.focus)
+          : Box{{-2.8, 0.53, -3}, {2.8, 4.4, 3}}.clamped(middle(axes, pan * std::tan(radians(lens.fov / 2))));
   focus_ = distance_ > 0 ? lerp(focus_, focus, weight) : focus;
   const std::vector<Vec3> framed =
       orbit_.focus ? corners_of(Box::around(focus, outside_ ? Vec3{1.2, 0.96, 1.21} : Vec3{2.6, 1.58, 2.44}))
                    : outline_;
 
-  // It lies in the middle of the free part of the screen.
-  const Vec2 aside = composition_.center() - screen * 0.5;
-  const Vec2 pan = Vec2{-aside.x, aside.y} * (2 / screen.y);
   const Vec2 opening = composition_.size() * ((showcase_ ? 0.88 : 0.89) / screen.y);
   const auto reach = [&](double lens_width) {
     Kernels::CameraReach all;
@@ -219,7 +222,7 @@ void WorkshopCamera::update(double weight) {
 
 // The place that lies in the middle of what is seen: else a long gun that points aside would
 // push the vehicle out of the picture's middle.
-Vec3 WorkshopCamera::middle(const Basis& axes) const {
+Vec3 WorkshopCamera::middle(const Basis& axes, const Vec2& pan) const {
   const Vec3 center = bounds_.center();
   const double away = distance_ > 0 ? distance_ : 1.4 * length(bounds_.size());
   struct Edge {
@@ -231,9 +234,10 @@ Vec3 WorkshopCamera::middle(const Basis& axes) const {
       Edge low{INF, 0, 1}, high{-INF, 0, 1};
       for (const Vec3& corner : outline_) {
         const Vec3 p = glm::transpose(axes) * (corner - center);
-        const double depth = std::max(away - p.z, 0.2 * away), seen = (p[axis] - shift[axis]) / depth;
-        if (seen < low.seen) low = {seen, p[axis], depth};
-        if (seen > high.seen) high = {seen, p[axis], depth};
+        const double depth = std::max(away - p.z, 0.2 * away), at = p[axis] - pan[axis] * p.z;
+        const double seen = (at - shift[axis]) / depth;
+        if (seen < low.seen) low = {seen, at, depth};
+        if (seen > high.seen) high = {seen, at, depth};
       }
       shift[axis] = (low.at * high.depth + high.at * low.depth) / (low.depth + high.depth);
     }

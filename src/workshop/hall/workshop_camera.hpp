@@ -74,7 +74,7 @@ class WorkshopCamera : public Camera {
 
   void update(double weight);
   void look_parallel(const Basis& axes, const Vec2& screen);
-  Vec3 middle(const Basis& axes) const;
+  Vec3 middle(const Basis& axes, const Vec2& pan) const;
 
   const bool showcase_;
   Orbit orbit_;

@@ -30,9 +30,6 @@ bool sync_part(Dict design, std::string_view list, int index, const Dict& previo
 // Removes it, its twin too when asked for, and what cannot be without them.
 void remove_part(Dict design, std::string_view list, int index, bool mirror);
 
-// Whether the list can take so many more; with too many a design could not be loaded again.
-bool has_room(const Dict& design, std::string_view list, std::size_t more = 1);
-
 // These answer the copy's place in its list; −1 when the design has no room for it.
 int duplicate_accessory(Dict design, int index, std::span<const MountFrame> frames);
 int duplicate_module(Dict design, int index, int gun_id = 0);  // 0 lets an autoloader find its gun

@@ -10,10 +10,6 @@
 
 namespace tess::Edit {
 
-bool has_room(const Dict& design, std::string_view list, std::size_t more) {
-  return design.array(list).size() + more <= MAX_PARTS;
-}
-
 int duplicate_accessory(Dict design, int index, std::span<const MountFrame> frames) {
   constexpr double SPACING = 0.04;  // m
   Array accessories = design.make_array("accessories");

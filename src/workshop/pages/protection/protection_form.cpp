@@ -92,6 +92,7 @@ void ProtectionForm::add_hiding(Node& parent, std::string_view title, const std:
 // ---- The picture
 
 void ProtectionForm::refresh() {
+  seen_ = editor.history.head();
   if (!editor.space().model()) return;
   if (single_) {
     groups_.hide_plan();
@@ -146,14 +147,11 @@ bool ProtectionForm::back() {
   return true;
 }
 
-void ProtectionForm::leave() {
+void ProtectionForm::reset() {
   panels_.stop_placing();
   groups_.leave();
-}
-
-void ProtectionForm::reset() {
+  if (seen_.same(editor.history.head())) return;  // only another page is opened: what is set up stays
   single_ = false;
-  panels_.stop_placing();
   groups_.reset();
 }
 

@@ -23,7 +23,6 @@ class ProtectionForm : public Form {
   void opened(const ScenePick& pick) override;
 
   bool back() override;
-  void leave() override;
   void reset() override;
 
   // ---- For its two halves
@@ -41,6 +40,7 @@ class ProtectionForm : public Form {
   SkirtGroups groups_;
   SkirtPanels panels_;
   bool single_ = false;
+  Dict seen_;                  // the design as of the last step when the page was last in use
   bool lists_hidden_ = false;  // what hides in the picture can be chosen
 };
 

@@ -12,7 +12,7 @@
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/protection/panel_parts.hpp"
 #include "workshop/pages/protection/protection_form.hpp"
-#include "workshop/planning/edit.hpp"
+#include "workshop/planning/capacity.hpp"
 
 namespace tess {
 

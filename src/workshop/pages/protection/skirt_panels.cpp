@@ -13,7 +13,7 @@
 #include "workshop/hall/picking.hpp"
 #include "workshop/pages/protection/panel_parts.hpp"
 #include "workshop/pages/protection/protection_form.hpp"
-#include "workshop/planning/edit.hpp"
+#include "workshop/planning/capacity.hpp"
 #include "workshop/planning/protection_layout.hpp"
 
 namespace tess {

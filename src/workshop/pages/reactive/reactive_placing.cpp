@@ -8,7 +8,7 @@
 #include "workshop/editor/workshop.hpp"
 #include "workshop/hall/aids.hpp"
 #include "workshop/pages/reactive/reactive_form.hpp"
-#include "workshop/planning/edit.hpp"
+#include "workshop/planning/capacity.hpp"
 
 namespace tess {
 
