@@ -106,7 +106,8 @@ class Form {
 
   virtual bool unconfirmed() const {
     return false;
-  }                                      // something must be confirmed or cancelled before saving
+  }                             // something must be confirmed or cancelled before saving
+  virtual void generating() {}  // the vehicle is about to be made: a draft of the form's own makes way
   virtual bool back() { return false; }  // closes the innermost thing that is open; true: it did
   virtual void reset() {}  // another page, another design, an undo: drops what was begun, keeps the settings
   virtual void begin_anew() {}  // a template takes the place of the design: the page as at first

@@ -188,6 +188,8 @@ Dict FormKit::indexed_list(const Array& items, const std::vector<std::string>& l
                                               "gun",    "autocannon", "reactive_armor"};
     if (Pages::is_composite(editor_.page) || std::ranges::find(SHOWN, editor_.page) != std::end(SHOWN)) {
       editor_.refresh_preview();
+    } else {
+      editor_.selection.refresh();  // its outline
     }
   });
   picker.set_name("InstalledPart");

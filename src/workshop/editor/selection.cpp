@@ -148,7 +148,7 @@ ScenePick Selection::highlighted(const Component& component) const {
     if (!has("turrets")) return pick;
     pick.kind = ScenePick::Kind::TURRET;
     pick.turret = id_of(editor_.design.array("turrets").dict(size_t(editor_.selected)));
-  } else if (!component || component.own) {
+  } else if (!component || (component.own && component.kind != "road_wheels")) {
     return pick;
   } else if (component.kind == "armor") {
     pick.kind = ScenePick::Kind::ADD_ON;
