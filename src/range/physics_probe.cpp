@@ -41,17 +41,16 @@ void PhysicsProbe::ready() {
   listen(STEP, false);
   frame_ = &UI::root(*this, LAYER);
   frame_->layer().set_visible(false);
-  Panel& panel = UI::panel(*frame_, CARD);
-  panel.set_fit(Fit::CENTER, Fit::BEGIN);
-  panel.set_minimum_size(PLACE.size());
+  Panel& panel = UI::panel(frame_->layer(), CARD);
+  panel.place({0.5, 0, 0.5, 0}, {PLACE.low.x, PLACE.low.y, PLACE.high.x, PLACE.high.y});
   Column& column = UI::column(panel);
   Row& head = UI::row(column);
   UI::label(head, "车辆物理调试", 16, UI::ACCENT).expand(true, false);
   UI::button(head, "关闭", [this] { hide_probe(); });
   Scroll& scroll = UI::form_scroll(column);
   scroll.expand(true, true);
-  scroll.set_maximum_size({INF, PLACE.size().y - 60});
   table_ = &UI::label(scroll, "", 13);
+  table_->set_wrap(Wrap::WORDS_FIRST);
   lines_ = &add<MeshNode>("Forces");
   lines_->shadow = Casting::OFF;
 }
