@@ -4,7 +4,7 @@
 #include <thread>
 
 #include "battle/encounter.hpp"
-#include "main/root.hpp"
+#include "main/real_screens.hpp"
 #include "range/test_range.hpp"
 #include "ui/kit/fresh_stage.hpp"
 
@@ -15,7 +15,6 @@ namespace {
 class WholeGame : public FreshStage {
  protected:
   WholeGame() {
-    join_screens();
     root = &stage.add<Root>("Root");
     pass(5);  // the intro
   }
@@ -65,6 +64,7 @@ class WholeGame : public FreshStage {
     press("返回主菜单", by_finger);
   }
 
+  const RealScreens screens;
   Root* root = nullptr;
   std::vector<std::size_t> nodes;  // on the stage before each battle
   std::vector<Handle<Node>> gone;  // what should be, after it
