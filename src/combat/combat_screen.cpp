@@ -3,6 +3,7 @@
 #include "audio/game_audio.hpp"
 #include "combat/hud.hpp"
 #include "combat/orders.hpp"
+#include "combat/track_feedback.hpp"
 #include "combat/vehicle_effects.hpp"
 #include "combat/vehicle_sounds.hpp"
 #include "effects/effects.hpp"
@@ -61,6 +62,8 @@ void CombatScreen::entered() {
                  .reach = launch ? 6.0 : 7.0,
                  .priority = 2});
   });
+  auto& tracks = add(std::make_unique<TrackFeedback>(*battlefield_, *audio_));
+  vehicle_came.connect(&tracks, &TrackFeedback::attach);
   if (!watch_only) {
     hud_ = &add(std::make_unique<Hud>(*this));
     told.connect(hud_, &Hud::say);

@@ -27,8 +27,11 @@ class Openness {
   // 0 … 1, for a surface that faces along `normal`.
   double at(const Vec3& place, const Vec3& normal, const std::optional<Transform>& ring = {}) const;
 
-  // With the answer in its colours, and cut finer where that changes fast. Other channels
-  // than normals are lost.
+  // The ground around, darkened where little light gets to it: a grid with the answer in its alpha.
+  MeshSurface ground() const;
+
+  // With the answer in its colours, times what was there, and cut finer where that changes fast.
+  // Of the other channels only normals are kept; the rest tells where its edges are, see edges.hpp.
   MeshSurface baked(const MeshSurface& surface, const Transform& pose,
                     const std::optional<Transform>& ring = {}) const;
 

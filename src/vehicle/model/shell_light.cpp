@@ -23,8 +23,17 @@ struct KnownTints {
   struct Part {
     std::vector<Color> tints;
     std::vector<Handle<BatchNode>> shown;  // that wait for them
+    struct Single {
+      Handle<MeshNode> node;
+      int row = 0;
+    };
+    std::vector<Single> singles;
   };
   std::map<std::string, Part> parts;
+};
+
+struct KnownShadow {
+  MeshRef mesh = Mesh::make();  // empty until it is known
 };
 
 int paint_row(const InstanceSet& set, int i) {
@@ -36,6 +45,10 @@ void tint(InstanceSet& set, const std::vector<Color>& tints) {
   for (int i = 0; i < set.size(); ++i) {
     if (const int row = paint_row(set, i); row < std::ssize(tints)) set.set_color(i, tints[std::size_t(row)]);
   }
+}
+
+void tint(MeshNode& node, int row, const std::vector<Color>& tints) {
+  if (row < std::ssize(tints)) node.set_input("paint_open", tints[std::size_t(row)].g);
 }
 
 struct Skin {
@@ -59,10 +72,11 @@ struct Job {
   struct Answer {
     std::vector<MeshSurface> skins;
     std::map<std::string, std::vector<Color>> tints;
+    MeshSurface shadow;
   };
   Answer run() {
     openness.look();
-    Answer lit;
+    Answer lit{.shadow = openness.ground()};
     for (const Skin& skin : skins) lit.skins.push_back(openness.baked(skin.surface, skin.pose, skin.ring));
     for (const auto& [part, all] : places) {
       for (const Place& place : all) {
@@ -78,12 +92,22 @@ struct Job {
 void finish(const Job& job, Job::Answer lit, const DesignContext& context) {
   for (std::size_t i = 0; i < lit.skins.size(); ++i)
     job.skins[i].mesh->replace(job.skins[i].part, std::move(lit.skins[i]));
+  const MeshRef& shadow = context.notes<KnownShadow>().mesh;
+  if (shadow->size() == 0) {
+    const MaterialRef dark = Material::make(Effect::named("vehicle/model/contact_shadow"));
+    dark->mixing = Material::Mixing::ALPHA;
+    dark->priority = -5;
+    shadow->add(std::move(lit.shadow), dark);
+  }
   for (auto& [name, tints] : lit.tints) {
     KnownTints::Part& part = context.notes<KnownTints>().parts[name];
     part.tints = std::move(tints);
     for (const Handle<BatchNode>& node : part.shown)
       if (node) tint(*node->instances, part.tints);
+    for (const KnownTints::Part::Single& single : part.singles)
+      if (single.node) tint(*single.node, single.row, part.tints);
     part.shown.clear();
+    part.singles.clear();
   }
 }
 
@@ -130,19 +154,26 @@ Job prepare(const VehicleBody& body) {
         job.skins.push_back({static_cast<const MeshNode*>(node)->mesh, i, mesh->surface(i), pose, ring});
     }
   }
+  const auto face_of = [&](const Mesh& mesh, const Transform& place, const Node& node) {
+    const Box& box = mesh.bounds();
+    return Place{place * Vec3(box.center().x, box.center().y, box.high.z), place.normal(BACK), ring_of(node)};
+  };
   for (const auto& [name, part] : body.context().notes<KnownTints>().parts) {
+    for (const auto& [node, row] : part.singles) {
+      if (!node || !node->is_below(body)) continue;
+      std::vector<Place>& places = job.places[name];
+      places.resize(std::max(places.size(), std::size_t(row) + 1));
+      places[std::size_t(row)] = face_of(*node->mesh, node->relative_to(body), *node);
+    }
     const auto shown = std::ranges::find_if(
         part.shown, [&](const Handle<BatchNode>& node) { return node && node->is_below(body); });
     if (shown == part.shown.end()) continue;
     const InstanceSet& set = *(*shown)->instances;
-    const Box& box = set.mesh->bounds();
     const Transform stands = (*shown)->relative_to(body);
     std::vector<Place>& places = job.places[name];
     places.resize(std::size_t(set.size()));
     for (int i = 0; i < set.size(); ++i) {
-      const Transform place = stands * set.pose(i);
-      const Vec3 face{box.center().x, box.center().y, box.high.z};
-      places[std::size_t(paint_row(set, i))] = {place * face, place.normal(BACK), ring_of(**shown)};
+      places[std::size_t(paint_row(set, i))] = face_of(*set.mesh, stands * set.pose(i), **shown);
     }
   }
   return job;
@@ -161,6 +192,20 @@ void share(const DesignContext& context, MeshNode& node, const std::string& part
 void share(const DesignContext& context, BatchNode& node, const std::string& part) {
   KnownTints::Part& known = context.notes<KnownTints>().parts[part];
   known.tints.empty() ? known.shown.push_back(node) : tint(*node.instances, known.tints);
+}
+
+void share(const DesignContext& context, MeshNode& node, const std::string& part, int row) {
+  KnownTints::Part& known = context.notes<KnownTints>().parts[part];
+  known.tints.empty() ? known.singles.push_back({node, row}) : tint(node, row, known.tints);
+}
+
+void add_contact_shadow(VehicleBody& body) {
+  auto& node = body.add<MeshNode>("Contact shadow", body.context().notes<KnownShadow>().mesh);
+  node.shadow = Casting::OFF;
+}
+
+bool shared(const Drawable& node) {
+  return node.marks().flag(SHARED);
 }
 
 void bake(VehicleBody& body) {

@@ -1,9 +1,11 @@
 #include "vehicle/model/vehicle_model.hpp"
 
+#include "engine/core/run_facts.hpp"
 #include "settings/tick_profile.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/interior/armor_openings.hpp"
+#include "vehicle/model/deck_art.hpp"
 #include "vehicle/model/shell_art.hpp"
 #include "vehicle/model/shell_light.hpp"
 #include "vehicle/running/road_layout.hpp"
@@ -87,10 +89,15 @@ void VehicleModel::build(const std::map<int, Magazine>& magazines) {
   interior.build(parts);
   for (const int host : body_.context().hosts())
     body_.inside(host).visibility_changed.connect(this, [this] { interior.show(); });
+  add_deck();
   add_running_gear();
 
+  const bool phone = solid_ && RunFacts::has("android");
+  listen(FRAME, phone);
+  if (solid_) batch_art();  // before its paint, which no batch could tell apart
   set_livery(LiveryCatalog::config(body_.design()));
   if (solid_) wear_ = &add(std::make_unique<ArmorWear>(body_, armor_));
+  ShellLight::add_contact_shadow(body_);
   if (Gpu::ready()) ShellLight::bake(body_);
 }
 
@@ -147,8 +154,30 @@ void VehicleModel::add_shell(int host, const MaterialRef& paint) {
   auto& skin = frame.add<MeshNode>(host == 0 ? "Hull armor" : "Turret shell", meshes.skin, paint);
   ShellLight::share(body_.context(), skin, "shell:" + std::to_string(host), [&] { return meshes.skin; });
   if (!meshes.seams) return;
-  auto& seams = frame.add<MeshNode>("Armor plate seams", meshes.seams, metals_.dark);
+  auto& seams = frame.add<MeshNode>("Armor plate seams", meshes.seams, paint);
   seams.shadow = Casting::OFF;
+  ShellLight::share(body_.context(), seams, "seams:" + std::to_string(host), [&] { return meshes.seams; });
+}
+
+void VehicleModel::add_deck() {
+  struct KnownDeck {
+    bool made = false;
+    MeshRef painted, dark;
+  };
+  auto& known = body_.context().notes<KnownDeck>();
+  if (!std::exchange(known.made, true)) {
+    DeckArt::Deck deck = DeckArt::build(body_.context());
+    if (!deck.painted.positions.empty()) known.painted = Mesh::make(std::move(deck.painted));
+    if (!deck.dark.positions.empty()) known.dark = Mesh::make(std::move(deck.dark));
+  }
+  const auto show = [&](const char* name, const MeshRef& mesh, const MaterialRef& paint) {
+    if (!mesh) return;
+    auto& node = body_.shell().add<MeshNode>(name, mesh, paint);
+    node.shadow = Casting::OFF;
+    if (paint == metals_.steel) ShellLight::share(body_.context(), node, "deck", [&] { return mesh; });
+  };
+  show("Engine deck", known.painted, metals_.steel);
+  show("Engine deck openings", known.dark, metals_.dark);
 }
 
 void VehicleModel::add_ring(const TurretFrame& turret) {
