@@ -16,7 +16,7 @@ struct Entry;
 namespace BattleUi {
 
 // The sides, as the player sees them. Who belongs to neither sees the blue and the red one.
-inline constexpr Color FRIEND = rgb(0x89bcdb), ENEMY = rgb(0xdf8c7f);
+using UI::ENEMY, UI::FRIEND;
 
 // ---- Maps
 

@@ -55,6 +55,12 @@ void Hud::build_cards() {
   auto& left = UI::column(top);
   instruments_ = &left.add<Instruments>("instruments", screen_.battlefield().map_title, surface());
   instruments_->unfolded.connect(this, &Hud::refresh_soon);
+  if (screen_.on_battle_map()) {
+    const Battlefield& map = screen_.battlefield();
+    const std::string& picture = screen_.everyone_alone ? map.open_minimap : map.minimap_picture;
+    minimap_ = &left.add<BattleMinimap>(
+        "minimap", Texture::load(picture, {.filter = Texture::Filter::MIPMAPS}), map.bounds);
+  }
   UI::spacer(top);
 
   auto& right = UI::column(top);
@@ -196,6 +202,10 @@ void Hud::place_marks(const Vehicle& vehicle) {
 }
 
 void Hud::refresh(Vehicle& vehicle) {
+  if (minimap_) {
+    minimap_->vehicle = &vehicle;
+    minimap_->redraw();
+  }
   instruments_->show(vehicle, reticle_->visible() ? screen_.ranging.arc_status() : "");
   condition_->show(vehicle);
   feedback_->show_crew(Readouts::crew_changes(vehicle));

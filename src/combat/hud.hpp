@@ -3,6 +3,7 @@
 // The driver's display: it builds the cards, buttons and marks in combat/display and shows
 // them what they need. Texts change ten times a second, marks in every frame.
 
+#include "combat/display/battle_minimap.hpp"
 #include "combat/display/combat_buttons.hpp"
 #include "combat/display/condition_card.hpp"
 #include "combat/display/feedback.hpp"
@@ -29,7 +30,8 @@ class Hud : public Node {
   void open_link_menu();  // which guns move and fire together
 
   HitFeedback& hits() const { return *hits_; }
-  MenuButton& add_menu(std::string_view text);  // beside the others; whoever asks fills it
+  BattleMinimap* minimap() const { return minimap_; }  // null on the proving ground
+  MenuButton& add_menu(std::string_view text);         // beside the others; whoever asks fills it
   Layer& layer() const { return frame_->layer(); }
 
  private:
@@ -49,6 +51,7 @@ class Hud : public Node {
   PredictedImpact* predicted_ = nullptr;
   ImpactDistance* last_impact_ = nullptr;
   Instruments* instruments_ = nullptr;
+  BattleMinimap* minimap_ = nullptr;
   ConditionCard* condition_ = nullptr;
   Feedback* feedback_ = nullptr;
   CombatButtons* buttons_ = nullptr;

@@ -108,7 +108,7 @@ constexpr double LEAF_WIND[] = {0, 0, 0.1, 0.17};
 
 // By the level of grass.
 constexpr double GRASS_RANGE[] = {22, 40, 65, 95};  // m
-constexpr double SPACING[] = {8.5, 5.4, 4.0, 3.1};  // m
+constexpr double SPACING[] = {5.0, 3.0, 2.1, 1.6};  // m
 constexpr double MEADOW_WIND[] = {0, 0.22, 0.5, 0.72};
 constexpr int YARD_TRIES[] = {4, 7, 13, 15};
 constexpr double VERGE_STRIDE[] = {7.0, 4.3, 2.8, 2.0};  // m
@@ -225,7 +225,7 @@ void BorderTown::build_plants() {
       add_trees("Trees", near, distant, patch, NEAR_RANGE[tree_level]);
   }
 
-  // Grass, thick in some places and thin in others; in the town itself only in the yards.
+  // Grass, thick in some places and none in others.
   std::array<Plants::Placements, 4> cover;
   Plants::Placements gravel;
   const auto grow = [&](int kind, const Vec2& point, const Vec3& scale) {
@@ -239,10 +239,10 @@ void BorderTown::build_plants() {
       const Vec2 p = bounds.low + 4.0 + (Vec2(column, row) + Vec2(aside, along)) * spacing;
       const Color ground = covered_by(p);
       if (ground.r > 0.09 || ground.g > 0.04 || ground.b > 0.31) continue;
-      if (std::abs(p.x) < 87 && std::abs(p.y) < 84) continue;
+      const bool in_town = std::abs(p.x) < 87 && std::abs(p.y) < 84;  // where somebody mows it
       const double density =
           0.37 + 0.25 * std::sin(0.161 * p.x + 0.78 * std::sin(0.193 * p.y)) * std::cos(0.123 * p.y);
-      if (!random.chance(density)) continue;
+      if (!random.chance((in_town ? 1.4 : 2.6) * (density - 0.24))) continue;
       int kind = random.chance(0.16) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
       if (p.y > 90 && ground.b > 0.035 && random.chance(0.35))  // along the brook
         kind = random.chance(0.32) ? Plants::SHRUB : Plants::REEDS;
@@ -288,7 +288,7 @@ void BorderTown::build_plants() {
     }
   }
 
-  const auto meadow = meadow_material(GRASS_RANGE[grass_], MEADOW_WIND[grass_], {0.76, 0.8, 0.71});
+  const auto meadow = meadow_material(GRASS_RANGE[grass_], MEADOW_WIND[grass_]);
   for (int kind = 0; kind < 4; ++kind) {
     const bool shrubs = kind == Plants::SHRUB;
     const auto mesh = Plants::mesh(Plants::UNDERGROWTH[kind], 0, shrubs ? CANOPY_TINT : Color{1, 1, 1});

@@ -9,7 +9,7 @@
 namespace tess {
 namespace {
 
-class LibraryTest : public ArchiveTest {
+class LibraryTest : public testing::Test {
  protected:
   static void put(int id, std::string_view name) {
     Dict design = tank().copy();
@@ -20,6 +20,8 @@ class LibraryTest : public ArchiveTest {
     ASSERT_EQ(Files::write(Library::thumbnail_path(id), content), FileError::NONE);
   }
   static std::string picture(int id) { return Files::read_text(Library::thumbnail_path(id)).content; }
+
+  UserFolder folder;
 };
 
 TEST_F(LibraryTest, CountsOnlySlots) {
@@ -105,7 +107,7 @@ TEST_F(LibraryTest, FindsFreeNames) {
 }
 
 TEST_F(LibraryTest, ShowsReadyVehicles) {
-  Files::set_data_roots({folder_});  // no samples
+  Files::set_data_roots({Files::user()});  // no samples
   Dict unready = tank().copy();
   unready.set("warehouse", Dict{{"summary", Dict{{"ready", false}}}});
   ASSERT_EQ(Design::save_slot(2, unready), FileError::NONE);
@@ -113,10 +115,10 @@ TEST_F(LibraryTest, ShowsReadyVehicles) {
   put(5, "");
   EXPECT_EQ(Library::showcase_entry()->id, 5);
   const std::string sample = Samples::design_file(Samples::SAMPLES[0]);
-  ASSERT_EQ(Json::save(folder_ + "/" + sample, tank()), FileError::NONE);
-  Files::set_data_roots({folder_});  // forgets what was missing
+  ASSERT_EQ(Json::save(Files::user() + "/" + sample, tank()), FileError::NONE);
+  Files::set_data_roots({Files::user()});  // forgets what was missing
   std::map<int, int> shown;
-  for (int i = 0; i < 40; ++i) ++shown[Library::showcase_entry()->id];
+  for (int i = 0; i < 20; ++i) ++shown[Library::showcase_entry()->id];
   Files::set_data_roots({});
   EXPECT_EQ(shown.size(), 2u) << "the player's own and the game's";
 }

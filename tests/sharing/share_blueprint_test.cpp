@@ -42,8 +42,10 @@ Bytes picture() {
   return Image(64, 36, Image::Format::RGB, {0.3, 0.4, 0.2}).png();
 }
 
-class ShareBlueprintTest : public ArchiveTest {
+class ShareBlueprintTest : public testing::Test {
  protected:
+  UserFolder folder;
+
   static Bytes file(const Dict& design = tank(), ByteView preview = {}) {
     return pack(design, metadata(design, "铁砧", "张三", "第一行\n第二行"), preview);
   }
@@ -148,9 +150,9 @@ TEST_F(ShareBlueprintTest, TellsWhatIsWrong) {
   EXPECT_EQ(from_bytes(sealed(compress("[]"))).error, "蓝图数据结构不完整。");
   EXPECT_EQ(from_bytes(sealed(compress(std::string(100'000, '[')))).error, "蓝图数据结构不完整。");
   EXPECT_EQ(from_bytes("Tiger").error, "无法识别文件。可导入 .tmk、设计码 TXT、原始蓝图 PNG 或旧车辆 JSON。");
-  EXPECT_EQ(from_file(folder_ + "/missing").error, "无法打开选中的文件。");
-  ASSERT_EQ(Files::write(folder_ + "/empty", ""), FileError::NONE);
-  EXPECT_EQ(from_file(folder_ + "/empty").error, "选中的文件为空或超过 40 MiB。");
+  EXPECT_EQ(from_file(Files::user() + "/missing").error, "无法打开选中的文件。");
+  ASSERT_EQ(Files::write(Files::user() + "/empty", ""), FileError::NONE);
+  EXPECT_EQ(from_file(Files::user() + "/empty").error, "选中的文件为空或超过 40 MiB。");
 }
 
 TEST_F(ShareBlueprintTest, ChecksStrangersContents) {

@@ -13,6 +13,7 @@ namespace tess::UI {
 inline constexpr Color BACK = rgb(0x141618), PANEL = rgb(0x202326), SEAM = rgb(0x3a3d40),
                        TEXT = rgb(0xf0efe9), MUTED = rgb(0xaeb2b2), ACCENT = rgb(0xe6bb78),
                        GOOD = rgb(0xa7c5a4), WARN = rgb(0xf3aa79);
+inline constexpr Color FRIEND = rgb(0x89bcdb), ENEMY = rgb(0xdf8c7f);  // the sides of a battle
 
 inline constexpr const char* FONT_PATH = "assets/Workshop.otf";
 

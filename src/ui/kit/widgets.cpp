@@ -219,6 +219,17 @@ Dialog& message(Node& parent, std::string_view title, std::string_view text) {
   return made;
 }
 
+Dialog& question(Node& parent, std::string_view title, std::string_view text, std::string_view agree,
+                 Action action) {
+  auto& made = dialog(parent, title, true);
+  made.set_text(text);
+  made.confirm_button().set_text(agree);
+  made.cancelled.connect([] { play("back"); });
+  made.confirmed.connect(std::move(action));
+  made.open_centered({420, 145});
+  return made;
+}
+
 Dialog& vehicle_name_dialog(Node& parent, std::string_view name,
                             std::function<void(const std::string&)> apply, const NameDialog& kind) {
   auto& made = dialog(parent, kind.title, true);

@@ -68,6 +68,10 @@ ProgressBar& progress(Node& parent, const Color& fill, double height = 4);
 // One line to read and one button.
 Dialog& message(Node& parent, std::string_view title, std::string_view text);
 
+// What cannot be taken back is asked about; `agree` stands on the button that does it.
+Dialog& question(Node& parent, std::string_view title, std::string_view text, std::string_view agree,
+                 Action action);
+
 struct NameDialog {
   std::string title = "重命名车辆", placeholder = "输入车辆名称";
   int limit = 24;  // characters

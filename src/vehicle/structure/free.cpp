@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/text.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/structure/armor.hpp"
 
@@ -155,6 +156,54 @@ Mesh mesh(const Dict& structure) {
   if (free.has("mesh")) return read_mesh(free.dict("mesh"));
   const Array sections = free.array("sections");
   return sections.size() < 2 ? Mesh{} : join(Loft(sections).shapes, FIRST_EDITED_ID);
+}
+
+// ---- Left for right
+
+namespace {
+
+// Of the four walls between two sections the second is the right one, the fourth the left.
+int mirrored_face(int id) {
+  const int offset = (id - FIRST_ID) % IDS_A_SECTION;
+  if (id >= FIRST_EDITED_ID || offset >= REARWARD || offset % 2 == 0) return id;
+  return offset % 4 == 1 ? id + 2 : id - 2;
+}
+
+void mirror_sections(Dict structure) {
+  Dict free = structure.dict("engineering");
+  for (Dict section : records(free, "sections")) {
+    const Value left = section["left"];
+    section.merge({{"center", 0 - section.real("center")},
+                   {"lean", 0 - section.real("lean")},
+                   {"left", section["right"]},
+                   {"right", left}});
+  }
+  if (free.has("mesh")) return;  // that has ids of its own
+  if (free.has("properties")) {
+    Dict steel;
+    for (const auto& [face, armor] : free.dict("properties")) {
+      steel.set(std::to_string(mirrored_face(int(Text::to_whole(face.text()).value_or(0)))), armor);
+    }
+    free.set("properties", steel);
+  }
+  Array open = structure.array("open_panels");
+  for (size_t i = 0; i < open.size(); ++i) open.set(i, double(mirrored_face(int(open.whole(i)))));
+}
+
+}  // namespace
+
+void mirror(Dict structure) {
+  constexpr std::array<int, Armor::COUNT> OPPOSITE{0, 1, 3, 2, 4, 5, 6, 7, 8, 10, 9};
+  mirror_sections(structure);
+  Dict free = structure.dict("engineering");
+  if (!free.has("mesh")) return;
+  Mesh mesh = read_mesh(free.dict("mesh"));
+  for (Vec3& vertex : mesh.vertices) vertex = mirrored(vertex);
+  for (Mesh::Loop& face : mesh.faces) {
+    std::ranges::reverse(face.indices);
+    face.zone = OPPOSITE[face.zone];
+  }
+  free.set("mesh", record(mesh));
 }
 
 // ---- Parametric structures

@@ -21,6 +21,8 @@ inline bool active(const Dict& structure) {
 }
 // Whether a stored `engineering` record can be trusted.
 bool validate(const Value& engineering);
+// Left for right. The armour of whole zones (`plating`) is the caller's.
+void mirror(Dict structure);
 
 // ---- Sections: records across the structure, listed from front to rear
 

@@ -5,6 +5,7 @@
 
 #include "audio/game_audio.hpp"
 #include "engine/core/text.hpp"
+#include "settings/preferences.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/design.hpp"
 #include "vehicle/design/record.hpp"
@@ -73,6 +74,20 @@ void FormKit::open_numeric_value(SliderRow& row) {
   if (editor_.gestures.dragging()) return editor_.gestures.finish_drag();
   editor_.gestures.forget_pointers();
   entry_ = &editor_.overlay_layer().add<NumericEntry>("NumericEntry", row);
+}
+
+OptionPicker& FormKit::choice(const Dict& data, std::string_view key, std::span<const std::string_view> names,
+                              std::string_view said, int fallback) {
+  return UI::options(editor_.sections(), {names.begin(), names.end()}, int(data.whole(key, fallback)),
+                     [this, data, key = std::string(key), said = std::string(said)](int entry) {
+                       Dict(data).set(key, double(entry));
+                       editor_.selection.sync_component();
+                       if (said.empty()) {
+                         editor_.changed();
+                       } else {
+                         editor_.installed(said);
+                       }
+                     });
 }
 
 bool FormKit::typing() const {
@@ -200,6 +215,34 @@ OptionPicker& FormKit::station_picker(Node& parent, const Stations& stations,
   picker.expand();
   picker.set_ellipsis(true);
   return picker;
+}
+
+void FormKit::pager(int page, int pages, std::function<void(int)> turn, Node* parent) {
+  Row& row = UI::row(target(parent));
+  UI::button(row, "上一页", [turn, page] { turn(page - 1); }).set_disabled(page == 0);
+  Label& counter = UI::label(row, Text::format("%d / %d", page + 1, pages), 14, UI::MUTED);
+  counter.set_align(Align::CENTER);
+  counter.expand();
+  UI::button(row, "下一页", [turn, page] { turn(page + 1); }).set_disabled(page + 1 >= pages);
+}
+
+Button& FormKit::star(Node& parent, std::vector<std::string>& favorites, const std::string& id,
+                      std::function<void()> changed) {
+  const bool marked = std::ranges::find(favorites, id) != favorites.end();
+  Button& button =
+      UI::button(parent, marked ? "★" : "☆", [&favorites, id, marked, changed = std::move(changed)] {
+        if (marked) {
+          std::erase(favorites, id);
+        } else {
+          favorites.push_back(id);
+        }
+        (void)Preferences::save_values();
+        changed();
+      });
+  button.set_minimum_size({44, 44});
+  button.set_spoken_name(marked ? "取消收藏" : "收藏");
+  button.set_tooltip(marked ? "取消收藏" : "收藏");
+  return button;
 }
 
 Column& FormKit::fold(std::string_view title, bool open_at_first) {

@@ -34,6 +34,10 @@ class FormKit {
   // `paired`: the twin of the selected part follows.
   void fields(const Dict& data, std::span<const FieldSpec> fields, bool paired = false,
               Node* parent = nullptr);
+  // One of several names, stored by its number; the twin of the selected part follows. With
+  // `said` the vehicle is drawn anew at once.
+  OptionPicker& choice(const Dict& data, std::string_view key, std::span<const std::string_view> names,
+                       std::string_view said = "", int fallback = 0);
   void open_numeric_value(SliderRow& row);
   bool typing() const;
   void close_numeric_value();
@@ -62,6 +66,12 @@ class FormKit {
     std::string_view zero_text = "";  // for id 0
   };
   OptionPicker& station_picker(Node& parent, const Stations& stations, std::function<void(int id)> action);
+
+  // For catalogues that show a part of their entries at a time; pages count from 0.
+  void pager(int page, int pages, std::function<void(int page)> turn, Node* parent = nullptr);
+  // A button that marks an entry as a favourite of the player.
+  Button& star(Node& parent, std::vector<std::string>& favorites, const std::string& id,
+               std::function<void()> changed);
 
   // A part of the form that can be folded away. Which ones are open is remembered by title.
   Column& fold(std::string_view title, bool open_at_first = false);

@@ -1,61 +1,185 @@
 #include "workshop/hall/industrial_hall.hpp"
 
+#include <array>
+
+#include "engine/core/files.hpp"
+#include "engine/core/json.hpp"
+#include "engine/core/log.hpp"
+#include "engine/core/random.hpp"
+#include "engine/core/run_facts.hpp"
+#include "engine/render/model.hpp"
 #include "settings/graphics.hpp"
-#include "shapes/geometry.hpp"
+#include "vehicle/design/record.hpp"
+#include "vehicle/model/running_side.hpp"
+#include "vehicle/model/tracks_art.hpp"
 
 namespace tess {
 
 namespace {
 
-LampNode& hang(Node& hall, std::string_view name, const Vec3& from, const Vec3& to, double energy) {
-  auto& lamp = hall.add<LampNode>(name);
-  lamp.set_pose({facing(to - from), from});
-  lamp.energy = energy;
-  lamp.range = 21;
-  lamp.cone = 52;
-  lamp.falloff = 0.74;
-  return lamp;
+constexpr const char* ASSETS = "assets/workshop/";
+
+// Few entries, and near enough for any camera: more would be a broken file.
+constexpr int MOST_ENTRIES = 512;
+
+struct Finishes {
+  MaterialRef painted, floor, deck, wall;
+};
+
+Finishes make_finishes() {
+  const int quality = Graphics::level(Graphics::TERRAIN);
+  const bool simplified = RunFacts::has("android") && quality <= 2;
+  const TextureRef mineral = Texture::load("assets/finish/concrete.png", {Texture::Filter::MIPMAPS, true});
+  const auto concrete = [&](const char* effect) {
+    const MaterialRef made = Material::make(Effect::named(effect, quality));
+    made->set("mineral", mineral);
+    return made;
+  };
+  Finishes all{.painted = Material::make(Effect::named("workshop/hall/painted")),
+               .floor = concrete(simplified ? "workshop/hall/simple_floor" : "workshop/hall/concrete_floor"),
+               .deck = concrete("workshop/hall/concrete_deck"),
+               .wall = simplified ? all.painted : concrete("workshop/hall/concrete_wall")};
+  if (simplified) all.floor->set("baked_occlusion", Texture::load(ASSETS + std::string("bay-occlusion.png"), {}));
+  return all;
 }
+
+void finish(MeshNode& node, const Finishes& finishes, bool floor) {
+  node.shadow = Casting::OFF;
+  for (int i = 0; node.mesh && i < node.mesh->size(); ++i) {
+    const std::string name = node.mesh->material(i) ? node.mesh->material(i)->name : "";
+    node.set_surface_material(i, floor                                       ? finishes.floor
+                                 : name.starts_with("Poured assembly deck")  ? finishes.deck
+                                 : name.starts_with("Board-formed concrete") ? finishes.wall
+                                                                             : finishes.painted);
+  }
+}
+
+struct Spot {
+  const char* name;
+  Vec3 from, to;
+  double energy;
+  const char* color;
+  int quality, phone_quality;  // the least that has it
+};
+constexpr std::array SPOTS{
+    Spot{"Bay key", {-4.4, 8.25, -3.9}, {0, 0, 0}, 4.1, "ffe9c8", 0, 0},
+    Spot{"Bay rim", {4.8, 7.15, 4.8}, {0, 1.1, 0.6}, 2.8, "dfeaf5", 1, 2},
+    Spot{"Fabrication aisle", {-11.3, 6.8, 4}, {-11.4, 0, 3.8}, 1.6, "ffe9c8", 2, 3},
+    Spot{"Stock room", {10.7, 6.5, -12.8}, {9.4, 0, -15}, 1.4, "ffe9c8", 3, 3},
+};
 
 }  // namespace
 
 void IndustrialHall::ready() {
+  add_models();
+  add_stock();
+  add_lights();
+  if (!still_) {
+    cues_ = &add<SoundPlayer>("Work elsewhere");
+    cues_->set_position({-11.7, 1.22, -5.7});
+    cues_->set_bus("Environment");
+    cues_->set_reach(2.8, 31);
+    cues_->set_volume(-25);
+  }
+  listen(FRAME, !still_);
+}
+
+void IndustrialHall::add_models() {
+  const Dict layout = Json::load(Files::data(ASSETS + std::string("layout.json"))).content.dict();
+  if (layout.empty()) Log::error_once("hall layout", "cannot read the layout of the workshop's hall");
+  for (const Value& entry : layout.array("obstacles")) {
+    const Array triple = entry.array();
+    if (triple.size() == 3 && std::ssize(obstacles_) < MOST_ENTRIES)
+      obstacles_.push_back({triple[0].real(), triple[1].real(), triple[2].real()});
+  }
+  const Finishes finishes = make_finishes();
+  int count = 0;
+  for (const Dict& entry : records(layout, "instances")) {
+    if (++count > MOST_ENTRIES) break;
+    const std::string asset = entry.text("asset");
+    const ModelRef model = Model::load(ASSETS + asset + ".glb");
+    if (!model) continue;  // it is in the log
+    Node3D& placed = add(model->make_nodes());
+    placed.set_pose(tess::pose(entry.vec3("at"), {0, entry.real("yaw"), 0}) * placed.pose());
+    if (auto* own = dynamic_cast<MeshNode*>(&placed)) finish(*own, finishes, asset == "floor");
+    for (MeshNode* part : placed.below<MeshNode>()) finish(*part, finishes, asset == "floor");
+    if (asset == "vent_rotor") fans_.push_back(placed);
+    if (asset == "hoist_hook") hook_ = placed;
+  }
+}
+
+// Spare parts.
+void IndustrialHall::add_stock() {
+  auto& stand = add<Node3D>("Spare wheels");
+  stand.set_pose({rotation(UP, -0.17), {-7.35, 0.17, -13.83}});
+  for (const double z : {-0.37, 0.0, 0.37})
+    RunningSide::build_wheel(stand, "Road wheel", {0, 0.33, z}, 0.33, 0.14, 1, false, 1);
+  RunningSide::build_wheel(stand, "Drive sprocket", {-0.57, 0.41, -0.31}, 0.41, 0.22, 1, true, 0);
+
+  const InstanceSetRef links = InstanceSet::make(Tracks::shoe_mesh(0));
+  links->resize(18);
+  for (int i = 0; i < links->size(); ++i) {
+    const Vec3 place{-9.7 + i % 3 * 0.46, 0.35 + i / 9 * 0.06, 14.76 + i % 9 / 3 * 0.18};
+    links->set_pose(i, at(place) * scaled({0.43, 0.046, 0.17}));
+  }
+  add<BatchNode>("Spare links", links);
+  if (Graphics::level(Graphics::SHADOWS) > 1) return;
+  for (Drawable* part : stand.below<Drawable>()) part->shadow = Casting::OFF;
+}
+
+void IndustrialHall::add_lights() {
   const int quality = Graphics::level(Graphics::WORKSHOP);
-  auto surroundings = Environment::make();
-  surroundings->background = hex_color("87929a");
-  surroundings->ambient_color = hex_color("c6ced4");
-  surroundings->ambient_energy = quality == 0 ? 0.53 : 0.45;
-  surroundings->glow = Graphics::level(Graphics::GLOW) > 0;
-  surroundings->glow_intensity = 0.14;
-  surroundings->glow_bloom = 0.015;
-  add<EnvironmentNode>("Air", surroundings);
+  const EnvironmentRef air = Environment::make();
+  air->background = hex_color("87929a");
+  air->ambient_color = hex_color("c6ced4");
+  air->ambient_energy = quality == 0 ? 0.53 : 0.45;
+  air->glow = Graphics::level(Graphics::GLOW) > 0;
+  air->glow_intensity = 0.14;
+  air->glow_bloom = 0.015;
+  add<EnvironmentNode>("Air", air);
 
   auto& day = add<SunNode>("High window daylight");
   day.set_angles({-29, -68, -10});
   day.color = hex_color("cfe0ee");
   day.energy = 0.46;
-  LampNode& key = hang(*this, "Bay key", {-4.4, 8.25, -3.9}, {}, 4.1);
-  key.color = hex_color("ffe9c8");
-  key.shadows = Graphics::level(Graphics::SHADOWS) > 0;
-  if (quality > 0) hang(*this, "Bay rim", {4.8, 7.15, 4.8}, {0, 1.1, 0.6}, 2.8).color = hex_color("dfeaf5");
-
+  for (const Spot& spot : SPOTS) {
+    if (quality < (RunFacts::has("android") ? spot.phone_quality : spot.quality)) continue;
+    auto& lamp = add<LampNode>(spot.name);
+    lamp.set_pose({facing(spot.to - spot.from), spot.from});
+    lamp.color = hex_color(spot.color);
+    lamp.energy = spot.energy;
+    lamp.range = 21;
+    lamp.cone = 52;
+    lamp.falloff = 0.74;
+    lamp.shadows = &spot == &SPOTS[0] && Graphics::level(Graphics::SHADOWS) > 0;
+  }
   fill_ = add<LampNode>("Interior inspection fill");
   fill_->set_position({1.25, 3.1, -0.77});
   fill_->energy = 0.91;
   fill_->range = 6.6;
   fill_->set_visible(false);
-
-  const MaterialRef floor = Geometry::material(hex_color("83868a")),
-                    wall = Geometry::material(hex_color("9a9f9e"));
-  Geometry::box(*this, "Floor", {36, 0.2, 42.9}, {0, FLOOR - 0.1, 0}, floor);
-  for (const double side : {-1, 1}) {
-    Geometry::box(*this, "Wall", {0.4, 11, 43}, {18.2 * side, 5.5, 0}, wall);
-    Geometry::box(*this, "Wall", {36, 11, 0.4}, {0, 5.5, 21.65 * side}, wall);
-  }
 }
 
 void IndustrialHall::set_inspection(bool active) {
   if (fill_) fill_->set_visible(active);
+}
+
+void IndustrialHall::frame(double seconds) {
+  elapsed_ += seconds;
+  if (Graphics::level(Graphics::WORKSHOP) >= 2) {
+    for (const Handle<Node3D>& fan : fans_) {
+      if (fan) fan->set_pose(fan->pose() * Transform{rotation(BACK, 0.77 * seconds), {}});
+    }
+    if (hook_)
+      hook_->set_angles({degrees(0.026 * std::sin(0.68 * elapsed_)), hook_->angles().yaw,
+                         degrees(0.021 * std::sin(0.41 * elapsed_))});
+  }
+  if (elapsed_ < next_cue_) return;
+  Random& chance = Random::common();
+  next_cue_ = elapsed_ + chance.real(13, 26);
+  cues_->set_clip(Clip::load(chance.chance(0.5) ? "assets/audio/dock_mount.wav" : "assets/audio/shift.wav"));
+  cues_->set_pitch(chance.real(0.72, 0.86));
+  cues_->play();
 }
 
 }  // namespace tess

@@ -1,9 +1,12 @@
 #pragma once
 
-// The factory hall that the workshop's vehicle stands in, around the origin.
+// The factory hall that the workshop's vehicle stands in, around the origin. Its models keep
+// the light that falls on them (see docs/game-data.md); the lamps here light the vehicle, and
+// the deck that takes its shadow.
 
 #include <vector>
 
+#include "engine/audio/sound_player.hpp"
 #include "engine/render/light_nodes.hpp"
 
 namespace tess {
@@ -21,10 +24,19 @@ class IndustrialHall : public Node3D {
 
  private:
   void ready() override;
+  void frame(double seconds) override;
+
+  void add_models();
+  void add_stock();
+  void add_lights();
 
   const bool still_;
   std::vector<Vec3> obstacles_;
+  std::vector<Handle<Node3D>> fans_;
+  Handle<Node3D> hook_;
   Handle<LampNode> fill_;
+  SoundPlayer* cues_ = nullptr;         // of work elsewhere in the factory
+  double elapsed_ = 0, next_cue_ = 12;  // s
 };
 
 }  // namespace tess

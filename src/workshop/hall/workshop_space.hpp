@@ -23,8 +23,6 @@
 
 namespace tess {
 
-enum class CutawayView;  // all, turrets, hull
-
 // How the vehicle is shown.
 struct VehicleSight {
   bool cutaway = false;    // open, so that the inside is seen …

@@ -107,7 +107,8 @@ class PartMirror {
   }
 
   bool carry_out() {
-    if (kind_ == ModuleKind::ENGINE || source_.has("external")) return false;
+    const bool add_on = list_ == "armor" && has_kind("external");
+    if (kind_ == ModuleKind::ENGINE || add_on) return false;
     if (serves_ && !find_served_peer()) return false;
     if (peer_ < 0 && (stands_alone() || is_full())) return false;
     copy_ = source_.copy();

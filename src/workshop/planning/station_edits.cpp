@@ -9,6 +9,7 @@
 #include "vehicle/outside/external.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
 #include "vehicle/structure/cast.hpp"
+#include "vehicle/structure/free.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/ammo.hpp"
 #include "vehicle/weapons/fire_control.hpp"
@@ -25,16 +26,29 @@ bool is_coaxial(const Dict& gun) {
   return gun.has("mg") && MG::mount(gun) == MG::COAX;
 }
 
+// Where a gun stands without the cupola that carries it: on the roof below.
+Vec3 own_point(const Dict& design, const Dict& gun) {
+  const Vec3 point = gun.vec3("p");
+  if (!gun.dict("mg").has("cupola_id")) return point;
+  const auto seat = WeaponLayout::cupola_mount(design, gun);
+  return seat ? Vec3(seat->pivot.x + point.x, 0, seat->pivot.z + point.z) : point;
+}
+
 // ---- Left for right
 
 void mirror_turret(Dict turret) {
-  constexpr int LEFT = 2, RIGHT = 3;  // armour zones
+  constexpr int LEFT = 2, RIGHT = 3, LOWER_LEFT = 9, LOWER_RIGHT = 10;  // armour zones
   if (turret.has("outline")) {
     turret.set("outline", Hull::encoded(mirrored(Hull::decoded(turret.array("outline")))));
   }
-  if (!Cast::uses(turret)) return;
-  Cast::mirror(turret);
+  const bool free = Free::active(turret);
+  if (!free && !Cast::uses(turret)) return;
   turret.array("plating").exchange(LEFT, RIGHT);
+  if (free) {
+    turret.array("plating").exchange(LOWER_LEFT, LOWER_RIGHT);
+    return Free::mirror(turret);
+  }
+  Cast::mirror(turret);
   Array open = turret.array("open_panels");
   for (size_t i = 0; i < open.size(); ++i) {
     const auto zone = open.whole(i);
@@ -71,7 +85,7 @@ void mirror_gun(const Dict& design, const Dict& source, Dict copy) {
 // Makes a copy of a station its mirror image.
 void mirror_station(const Dict& design, std::string_view list, const Dict& source, Dict copy) {
   copy.set("pair", source["pair"]);
-  set_point(copy, mirrored(source.vec3("p")));
+  set_point(copy, mirrored(own_point(design, source)));
   mirror_angles(copy);
   if (list == "turrets") {
     mirror_turret(copy);
@@ -89,7 +103,10 @@ void keep_own_settings(const Dict& design, const Dict& source, const Dict& twin,
   const Dict own = twin.dict("mg");
   mg.remove("preferred");
   if (own.has("preferred")) mg.set("preferred", own["preferred"]);
-  if (source.dict("mg").has("cupola_id") && own.has("cupola_id")) mg.set("cupola_id", own["cupola_id"]);
+  if (source.dict("mg").has("cupola_id") && own.has("cupola_id")) {
+    mg.set("cupola_id", own["cupola_id"]);
+    set_point(copy, mirrored(source.vec3("p")));
+  }
 }
 
 }  // namespace
@@ -209,7 +226,7 @@ class StationCopy {
       source_.set("pair", next_pair(stations_));
       return mirror_station(design_, list_, source_, copy_);
     }
-    Vec3 point = source_.vec3("p");
+    Vec3 point = own_point(design_, source_);
     if (turret_) {
       point.z += source_.real("length") + BEHIND;
       copy_.set("provisional", true);
@@ -237,6 +254,7 @@ class StationCopy {
     std::vector<Dict> clones;
     for (const Dict& gun : child_guns_) {
       Dict clone = gun.copy();
+      set_point(clone, own_point(design_, gun));
       clone.set("turret_id", double(host_));
       clone.remove("pair");
       make_secondary(clone);

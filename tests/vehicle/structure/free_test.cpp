@@ -6,6 +6,7 @@
 
 #include "vehicle/kit/closed_mesh.hpp"
 #include "vehicle/kit/sample_hull.hpp"
+#include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
 #include "vehicle/structure/hull.hpp"
 
@@ -111,6 +112,35 @@ TEST(Free, RefusesSectionsThatDontFit) {
   EXPECT_EQ(problem(1, 0.11, 0.1, 1), "截面上下装甲间距不足 12 cm。");
   EXPECT_EQ(problem(1, 1, 0.15, 1), width);
   EXPECT_EQ(problem(1, 1, 1, 0.1), width);
+}
+
+// Sections and meshes alike, with the steel and the openings of single plates.
+TEST(Free, Mirrors) {
+  Dict rear = Free::section(2, 2, 0, 1, 2, 1.6);
+  rear.merge({{"center", 0.2}, {"lean", 0.1}, {"left", 0.3}});
+  const Dict lofted = free_structure({Free::section(1, -2, 0, 1, 2, 2), rear});
+  const Dict meshed =
+      with(lofted.copy(), {{"engineering", Dict{{"mesh", Free::record(Free::mesh(lofted))}}}});
+  const int right = 1000 + 32 + 1;
+  for (Dict structure : {lofted, meshed}) {
+    structure.dict("engineering").set("properties", Dict{{std::to_string(right), Array{90.0, 0.0, 0.0}}});
+    structure.set("open_panels", Array{1000.0 + 32 + 2});
+    const Dict before = structure.copy();
+    const Moments moments = Free::solid(structure)->moments;
+    Free::mirror(structure);
+    EXPECT_TRUE(Free::validate(structure["engineering"]));
+    EXPECT_LT(open_length(Free::mesh(structure)), 1e-9);
+    const auto mirrored_solid = Free::solid(structure);
+    EXPECT_NEAR(mirrored_solid->moments.volume, moments.volume, 1e-9);
+    EXPECT_NEAR(mirrored_solid->moments.first.x, -moments.first.x, 1e-9);
+    for (const ArmorPanel& panel : mirrored_solid->pieces) {
+      EXPECT_EQ(Armor::piece_mm(structure, panel) == 90, panel.normal.x < -0.7) << panel.panel;
+      EXPECT_EQ(panel.structural_open, panel.normal.y > 0.7) << panel.panel;
+      EXPECT_EQ(panel.face == 2, panel.normal.x < -0.7) << panel.panel;
+    }
+    Free::mirror(structure);
+    EXPECT_EQ(structure, before);
+  }
 }
 
 TEST(Free, WeldsCornersOfOnePlace) {

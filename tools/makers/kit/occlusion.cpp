@@ -58,7 +58,7 @@ void Occlusion::build(int first, int count) {
   build(first + count / 2, count - count / 2);
 }
 
-bool Occlusion::blocked(const glm::vec3& from, const glm::vec3& direction) const {
+bool Occlusion::blocked(const glm::vec3& from, const glm::vec3& direction, float reach) const {
   const glm::vec3 inverse = 1.0f / direction;
   int waiting[48], left = 0;
   waiting[left++] = 0;
@@ -67,7 +67,7 @@ bool Occlusion::blocked(const glm::vec3& from, const glm::vec3& direction) const
     const Node& node = nodes_[number];
     const glm::vec3 a = (node.low - from) * inverse, b = (node.high - from) * inverse;
     const glm::vec3 in = glm::min(a, b), out = glm::max(a, b);
-    const float enter = std::max({in.x, in.y, in.z, 0.0f}), leave = std::min({out.x, out.y, out.z, reach_});
+    const float enter = std::max({in.x, in.y, in.z, 0.0f}), leave = std::min({out.x, out.y, out.z, reach});
     if (enter > leave) continue;
     if (node.count == 0) {
       waiting[left++] = node.right;
@@ -83,7 +83,7 @@ bool Occlusion::blocked(const glm::vec3& from, const glm::vec3& direction) const
       const float u = glm::dot(s, p) / size, v = glm::dot(direction, q) / size;
       if (u < 0 || v < 0 || u + v > 1) continue;
       const float distance = glm::dot(t.ac, q) / size;
-      if (distance > 0 && distance < reach_) return true;
+      if (distance > 0 && distance < reach) return true;
     }
   }
   return false;
@@ -100,7 +100,7 @@ double Occlusion::open(const Vec3& at, const Vec3& normal) const {
       light += 0.25;  // the ground sends some back
       continue;
     }
-    if (!blocked(glm::vec3(from), glm::vec3(direction))) light += 1;
+    if (!blocked(glm::vec3(from), glm::vec3(direction), reach_)) light += 1;
   }
   return light / RAYS;
 }

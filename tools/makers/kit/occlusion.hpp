@@ -13,6 +13,8 @@ class Occlusion {
  public:
   Occlusion(std::vector<glm::vec3> triangles, bool grounded);  // three points each
   double open(const Vec3& at, const Vec3& normal) const;       // 0 … 1
+  // Whether something stands in the way, `reach` metres far. `direction` has unit length.
+  bool blocked(const glm::vec3& from, const glm::vec3& direction, float reach) const;
 
  private:
   struct Triangle {
@@ -24,7 +26,6 @@ class Occlusion {
     int right = 0;             // the left one follows at once
   };
   void build(int first, int count);
-  bool blocked(const glm::vec3& from, const glm::vec3& direction) const;
 
   std::vector<Triangle> triangles_;
   std::vector<Node> nodes_;

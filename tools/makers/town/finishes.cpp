@@ -215,7 +215,7 @@ struct Cobbles {
   };
   Spot at(const Vec2& uv) const {
     constexpr int ACROSS = 16, DOWN = 20;
-    const double arc = 0.35 * std::sin(uv.x * TAU * 2);
+    const double arc = 0.16 * std::sin(uv.x * TAU * 2);
     const double y = uv.y * DOWN + arc;
     const int row = int(std::floor(y)), row_of_tile = ((row % DOWN) + DOWN) % DOWN;
     const double down = y - row,

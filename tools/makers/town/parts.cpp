@@ -194,6 +194,18 @@ void add_roof(Form& form, const Vec2& size, const Gable& gable, const Paint& gab
         const Vec3 way = top - foot;
         form.box({0.05, THICK, length(way)}, Transform{facing(way), (foot + top) * 0.5}, 0);
       }
+      for (const double half : {1.0, -1.0}) {  // and boards below the tiles
+        Shell under;
+        under.add({side * x, low, half * (z + gable.overhang)});
+        under.add({side * far, low, half * (z + gable.overhang)});
+        under.add({side * far, gable.ridge, 0});
+        under.add({side * x, gable.ridge, 0});
+        if (side * half > 0)
+          under.face(3, 2, 1, 0);
+        else
+          under.face(0, 1, 2, 3);
+        form.add(under);
+      }
       form.paint = gable_paint;
       Shell gable_end;
       gable_end.add({side * x, gable.eaves - 0.02, side * z});

@@ -162,7 +162,7 @@ const Beside HOUSES[] = {
     {"house", "tanner", "mill", 14.4, 1, 2.4},
     {"cottage", "tanner", "mill", 26.2, 1, 3.4, 5},
     {"long_house", "tanner", "mill", 12, -1, 2.6},
-    {"shed", "mill", "east_main", 13, 1, 8, -8},
+    {"shed", "mill", "east_main", 12, 1, 18, -8},
     {"farm_hip", "mill", "east_main", 14, -1, 6, 5},
     // North
     {"cottage", "north_corner", "north_end", 9, -1, 3},
@@ -209,9 +209,87 @@ std::vector<Placed> buildings() {
   return all;
 }
 
+// Rows of trees lead into the town; the others stand in gardens.
+const Vec2 YARD_TREES[] = {
+    // The avenues on both sides
+    {-92, 1},
+    {-84, -0.5},
+    {-91, 14.5},
+    {91, -13},
+    {83, -11.5},
+    {90, 1},
+    {82, 2.5},
+    // Limes around the market and the churchyard
+    {-11.5, 11.5},
+    {-5.5, 15},
+    {4.5, 15.6},
+    {14.6, -11},
+    {12, -14.2},
+    {-12.6, -14},
+    {-20, 17},
+    {-29.5, 30},
+    {-22, 42},
+    {-4, 40},
+    {-2, 22},
+    {4, 29},
+    {3, 42},
+    {9, 46},
+    // Orchards in rows behind the houses
+    {-46, -20},
+    {-39, -21},
+    {-46, -27},
+    {-39, -28},
+    {-53, -24},
+    {-33, -41},
+    {-36, -46},
+    {54, 20},
+    {47, 21},
+    {55, 27},
+    {48, 28},
+    {41, 27},
+    {46, 38},
+    {54, 40},
+    {-56, 40},
+    {-57, 47},
+    {-50, 41},
+    {-64, 52},
+    {14, -61},
+    {17, -56},
+    {11, -63},
+    {3, -62},
+    {38.5, -25},
+    {26, -27},
+    {24, -33},
+    {62.5, -28},
+    {60, -38},
+    {54, -46},
+    {70, -42},
+    {-31, 69},
+    {-14, 68},
+    {4, 73},
+    {-4, 72},
+    {-41, 69},
+    {-30, -70},
+    {-80, 74},
+    {47, 66},
+    {70, -56},
+    {-76, -40},
+    {-54, -52},
+    {-44, -56},
+};
+
 // Nothing may stand on a road, in another house, or where teams start.
 void check(const std::vector<Placed>& all) {
   std::string faults;
+  for (const Vec2& tree : YARD_TREES) {
+    const auto near = [&tree](const Placed& house) { return house.distance_to(tree) < 1.3; };
+    if (const auto house = std::ranges::find_if(all, near); house != all.end())
+      faults += Text::format("a tree at %.0f, %.0f grows in %s at %.0f, %.0f\n", tree.x, tree.y, house->key,
+                             house->at.x, house->at.y);
+    for (const Stretch& road : stretches())
+      if (distance(tree, nearest_on_segment(tree, road.from, road.to)) < road.width / 2 + 0.4)
+        faults += Text::format("a tree at %.0f, %.0f grows on a road\n", tree.x, tree.y);
+  }
   for (const Placed& house : all) {
     for (const Stretch& road : stretches())
       for (double t = 0; t <= 1; t += 0.02)
@@ -271,9 +349,9 @@ const Thing THINGS[] = {
     {"sign", {70, 2.8}, -95},
     {"hay", {-76, -22}, 0},
     {"hay", {-71, -27}, 0},
-    {"hay", {88, 24}, 0},
-    {"hay", {81, 22}, 0},
-    {"hay", {79, 28}, 0},
+    {"hay", {66, 37}, 0},
+    {"hay", {61, 41}, 0},
+    {"hay", {70, 42}, 0},
     {"debris", {30.5, -0.6}, 0},
     {"debris", {-26.6, -17}, 40},
     {"debris", {33, -50}, 0},
@@ -373,27 +451,32 @@ const Grove GROVES[] = {
     {{72, 42}, {9, 12}, 10},     {{6, 110}, {16, 9}, 12},    {{-6, -110}, {12, 8}, 8},
     {{-46, -84}, {9, 6}, 6},     {{34, 96}, {8, 5}, 5},
 };
-// Rows of trees lead into the town; the others stand in gardens.
-const Vec2 YARD_TREES[] = {
-    {-92, 1},   {-84, -0.5}, {-76, -2}, {-91, 14.5}, {-69, 8.5}, {91, -13}, {83, -11.5}, {75, -10},
-    {90, 1},    {82, 2.5},   {-30, 31}, {-22, 41},   {-4, 41},   {3, 33},   {10, 24},    {-46, -20},
-    {-34, -22}, {-30, -46},  {2, -50},  {32, -28},   {36, -24},  {58, -24}, {62, -18},   {52, 6},
-    {44, 18},   {34, 34},    {6, 66},   {-22, 62},   {-52, 22},  {-56, 42}, {-48, 56},   {36, -60},
-    {-32, -70}, {70, -56},   {-78, 56}, {66, 62},    {-12, -16}, {14, 18},
-};
 
 // ---- The lie of the land
+
+double brook(double x) {
+  return 106 + 5 * std::sin(x * 0.045);
+}
 
 struct Land {
   std::vector<Stretch> roads = stretches();
   std::vector<Placed> houses;
   Noise broad{6101, {.frequency = 1 / 85.0}}, small{6102, {.frequency = 1 / 27.0, .octaves = 2}};
 
-  double hills(const Vec2& p) const {
+  double nature(const Vec2& p) const {
     double height = 2.4 * broad.at(p.x, p.y) + 0.55 * small.at(p.x, p.y);
-    height += 3.2 * std::exp(-length_squared((p - Vec2(78, -96)) / Vec2(36, 26)));  // the windmill's knoll
-    height += 2.6 * std::exp(-length_squared((p - Vec2(-92, -84)) / Vec2(30, 30)));
-    height -= 2.0 * std::exp(-std::pow((p.y - 106 - 5 * std::sin(p.x * 0.045)) / 9, 2));  // the brook
+    height += 2.4 * std::exp(-length_squared((p - Vec2(64, -98)) / Vec2(46, 34)));
+    height += 2.2 * std::exp(-length_squared((p - Vec2(-92, -84)) / Vec2(36, 36)));
+    height -= 2.0 * std::exp(-std::pow((p.y - brook(p.x)) / 9, 2));
+    return height;
+  }
+  // Where the teams start it is level.
+  double hills(const Vec2& p) const {
+    double height = nature(p);
+    for (const double side : {-1.0, 1.0}) {
+      const Vec2 away = glm::max(glm::abs(p - Vec2(103, -6) * side) - Vec2(18, 30), 0.0);
+      height = lerp(height, nature(Vec2(97, -7) * side), smoothstep(26, 0, length(away)));
+    }
     return height;
   }
   // Roads run evenly from junction to junction, with ditches smoothed away beside them.
@@ -490,11 +573,11 @@ Image make_mask(const std::vector<Placed>& houses) {
     });
   }
   plan.paint(AREA, [&](const Vec2& point, Color& ground) {  // wet ground along the brook
-    const double away = std::abs(point.y - 106 - 5 * std::sin(point.x * 0.045));
+    const double away = std::abs(point.y - brook(point.x));
     ground.b = std::max(ground.b, 0.12 * smoothstep(11, 5, away));
     // Bare spots where people walk between the houses.
     if (std::abs(point.x) < 80 && std::abs(point.y) < 76) {
-      const double trodden = smoothstep(0.16, 0.6, patches.at(point.x, point.y));
+      const double trodden = smoothstep(0.34, 0.7, patches.at(point.x, point.y));
       ground.r = std::max(ground.r, 0.3 * trodden);
     }
   });

@@ -1,0 +1,85 @@
+// The hall's concrete: walls, the floor, and the deck that the vehicle stands on. All keep
+// their light like what is painted. The files beside this one make its versions:
+//
+//   POLISHED  mirrors windows and rooflights
+//   STAGE     takes the vehicle's shadow, from LEVEL 1 on: the rest of its light comes from the
+//             key lamp. At LEVEL 0 that lamp is part of the colour.
+
+uniform sampler2D mineral;
+
+#ifdef STAGE
+#if LEVEL == 0
+#define UNLIT
+#endif
+#else
+#define UNLIT
+#endif
+
+#pragma vertex
+void shape(inout Vertex vertex) {
+#if defined(STAGE) && LEVEL == 0
+  // The lamp hangs there and shines at the middle of the deck.
+  const vec3 lamp = vec3(-4.4, 8.25, -3.9);
+  vec3 way = lamp - vertex.position;
+  float distance2 = dot(way, way);
+  way *= inversesqrt(distance2);
+  float ahead = max(dot(way, normalize(lamp)), 0.0);
+  vec3 light = 2.0 * vertex.color.rgb * vertex.color.rgb;
+  light += 0.23 * vec3(70.0, 57.0, 41.0) * (max(way.y, 0.0) * pow(ahead, 6.0) / distance2);
+  vertex.color.rgb = sqrt(0.5 * light);
+#endif
+}
+
+#pragma fragment
+#include "workshop/hall/haze"
+
+#ifdef POLISHED
+// How much of a span is seen by a look that is blurred so far, m.
+float inside(float low, float high, float at, float blur) {
+  return clamp((at - low) / blur + 0.5, 0.0, 1.0) * clamp((high - at) / blur + 0.5, 0.0, 1.0);
+}
+
+vec3 mirrored(vec3 p, vec3 r, float grain) {
+  // Windows: tall ones to the left, high ones to the right; one in each bay of 6.1 m.
+  float side = r.x < 0.0 ? -1.0 : 1.0;
+  float t = (18.0 * side - p.x) / (abs(r.x) > 1e-4 ? r.x : 1e-4 * side), blur = 0.25 + 0.1 * t;
+  vec3 hit = p + r * t;
+  float bay = abs(fract(hit.z / 6.1 + 0.5) - 0.5) * 6.1;
+  float panes = mix(clamp((2.55 - bay) / blur + 0.5, 0.0, 1.0), 0.84, min(0.2 * blur, 1.0));
+  float seen = panes * inside(r.x < 0.0 ? 1.5 : 4.6, 7.4, hit.y, 2.4 * blur) * (r.x < 0.0 ? 1.0 : 0.5);
+
+  // Rooflights, all along the hall.
+  t = (11.0 - p.y) / max(r.y, 0.02);
+  float off = abs(abs(p.x + r.x * t) - 8.0);
+  blur = 0.25 + 0.1 * t;
+  seen += 0.8 * clamp((0.9 - off) / blur + 0.5, 0.0, 1.0) * min(1.0, 1.8 / blur);
+
+  float flat_look = 1.0 - r.y, flat2 = flat_look * flat_look;
+  return (seen * vec3(1.25, 1.42, 1.55) + 0.1) * ((0.035 + 0.65 * flat2 * flat2 * flat_look) * (0.5 + 0.9 * grain));
+}
+#endif
+
+void paint(inout Look look) {
+  vec3 light = 2.0 * color.rgb * color.rgb, p = world_position();
+#ifdef POLISHED
+  float grain = texture(mineral, 0.07 * p.xz).r;
+#else
+  float grain = texture(mineral, 0.16 * vec2(p.x + p.z, p.y)).r;
+#endif
+  float worn = 0.86 + 0.28 * grain;
+#ifdef UNLIT
+  look.albedo = vec3(0.0);
+  light *= worn;
+#else
+  look.albedo = light * (0.62 * worn);
+  look.roughness = 0.75;
+  look.occlusion = 0.0;
+  light *= 0.75 * worn;
+#endif
+#ifdef POLISHED
+  vec3 r = normalize(place);
+  r.y = abs(r.y);
+  light += mirrored(p, r, grain);
+#endif
+  look.emission = hazy(light);
+}

@@ -1,0 +1,3 @@
+#define POLISHED
+#define STAGE
+#include "workshop/hall/concrete"

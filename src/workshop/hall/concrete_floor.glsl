@@ -1,0 +1,3 @@
+#pragma unshaded
+#define POLISHED
+#include "workshop/hall/concrete"

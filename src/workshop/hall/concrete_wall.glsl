@@ -1,0 +1,2 @@
+#pragma unshaded
+#include "workshop/hall/concrete"

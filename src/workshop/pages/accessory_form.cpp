@@ -1,0 +1,238 @@
+#include "workshop/pages/accessory_form.hpp"
+
+#include <algorithm>
+
+#include "engine/core/files.hpp"
+#include "engine/core/text.hpp"
+#include "ui/kit/widgets.hpp"
+#include "vehicle/compiler/mounts.hpp"
+#include "vehicle/design/record.hpp"
+#include "vehicle/outside/addons.hpp"
+#include "vehicle/outside/sights.hpp"
+#include "vehicle/weapons/fire_control.hpp"
+#include "vehicle/weapons/plate.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+#include "workshop/editor/workshop.hpp"
+#include "workshop/pages/model_preview.hpp"
+#include "workshop/planning/edit.hpp"
+
+namespace tess {
+
+namespace {
+
+void add_picture(Node& parent, const std::string& file, double height) {
+  if (!Files::has_data(file)) return;
+  auto& picture = parent.add<PictureBox>({}, Texture::load(file, {.filter = Texture::Filter::MIPMAPS}));
+  picture.set_minimum_size({0, height});
+  picture.set_touch(Touch::IGNORE);
+}
+
+}  // namespace
+
+std::vector<std::string_view> AccessoryForm::kinds() const {
+  const auto list = [](const auto& kinds) {
+    return std::vector<std::string_view>(kinds.begin(), kinds.end());
+  };
+  const std::string& page = editor.page;
+  if (page == "exhaust") return list(Addons::EXHAUSTS);
+  if (page == "rangefinders") return list(FireControl::RANGERS);
+  if (page == "sight_optics") return list(Sights::OPTICAL);
+  return list(page == "sight_night" ? Sights::NIGHT : Sights::THERMAL);
+}
+
+// ---- The page
+
+void AccessoryForm::draw() {
+  Column& page = editor.sections();
+  const bool exhaust = editor.page == "exhaust", sights = Pages::is_sight(editor.page);
+  if (exhaust) {
+    draw_exhausts();
+  } else {
+    UI::notice(page, sights ? "安装时让观察窗朝向车辆前方。夜视、热像及数字镜需要供电。"
+                            : "将镜头朝向射区。光学测距手动操作，激光测距需要供电，可在战斗中启用自动读取。");
+  }
+
+  const Array accessories = editor.design.array("accessories");
+  const std::vector<std::string_view> own = kinds();
+  std::vector<int> indices;
+  std::vector<std::string> labels;
+  int index = 0;
+  for (const Dict& part : records(accessories)) {
+    const std::string kind = part.text("type");
+    if (std::ranges::find(own, kind) != own.end()) {
+      indices.push_back(index);
+      labels.emplace_back(Addons::spec(kind)->name);
+    }
+    ++index;
+  }
+  const Dict part = editor.kit.indexed_list(accessories, labels, indices);
+  if (!exhaust) draw_catalog();
+  if (!part.empty() && !(exhaust && waits_for_tap())) draw_part(part);
+}
+
+void AccessoryForm::draw_exhausts() {
+  Column& page = editor.sections();
+  if (waits_for_tap()) {
+    UI::notice(page, Text::format("%s · 点选车体或炮塔表面", Addons::spec(placement_.kind())->name),
+               UI::ACCENT);
+    UI::button(page, "取消放置", [this] { placement_.back(); });
+    return;
+  }
+  UI::notice(page, "生成车辆和启动发动机至少需要一件排气。");
+  std::vector<std::string> names;
+  for (const std::string_view kind : Addons::EXHAUSTS) names.emplace_back(Addons::spec(kind)->name);
+  UI::options(page, names, exhaust_, [this](int entry) {
+    exhaust_ = entry;
+    editor.rebuild_form();
+  }).set_name("ExhaustType");
+  const std::string kind(Addons::EXHAUSTS[size_t(exhaust_)]);
+  add_picture(page, Text::format("assets/exhaust/cards/%s.png", kind), 112);
+  Row& row = UI::row(page);
+  UI::prominent(UI::button(row, "自动安装", [this, kind] { install(kind); })).expand();
+  UI::button(row, "点选安装", [this, kind] { placement_.start(kind); }).expand();
+}
+
+// ---- The catalogue
+
+void AccessoryForm::draw_catalog() {
+  Column& page = editor.sections();
+  const bool installed = editor.selected >= 0;
+  if (waits_for_tap()) {
+    UI::notice(page, Text::format("%s · 点击车体或炮塔安装", Addons::spec(placement_.kind())->name),
+               UI::ACCENT);
+    UI::button(page, "取消放置", [this] { placement_.back(); });
+  } else if (installed) {
+    const char* title = Pages::is_sight(editor.page) ? "选择观瞄设备" : "选择测距仪";
+    Button& button = UI::button(page, catalog_ ? "收起目录" : title, [this] {
+      catalog_ = !catalog_;
+      editor.rebuild_form();
+    });
+    button.set_toggles(true);
+    button.set_on(catalog_);
+  }
+  if (!catalog_ && installed) return;
+  auto& grid = page.add<Grid>("Catalog", 2);
+  for (const std::string_view kind : kinds()) draw_card(grid, kind);
+}
+
+void AccessoryForm::draw_card(Node& grid, std::string_view kind) {
+  const bool sight = Sights::contains(kind);
+  const AccessoryKind& spec = *Addons::spec(kind);
+  Button& card = UI::button(grid, "", [this, kind = std::string(kind)] { placement_.start(kind); });
+  card.set_tooltip(spec.name);
+  card.set_spoken_name(spec.name);
+  card.set_minimum_size({0, sight ? 93.0 : 74.0});
+  card.expand(true, false);
+  card.show_pressed(placement_.kind() == kind);
+  Column& content = UI::column(card);
+  content.fill_parent(3);
+  if (sight) {
+    add_picture(content, Text::format("%s%s.png", Sights::PATH, kind), 45);
+  } else {
+    show_model(content, kind, spec.size, 45);
+  }
+  Label& name = UI::label(content, spec.name, 14);
+  name.set_align(Align::CENTER);
+  name.set_touch(Touch::IGNORE);
+  if (sight) {
+    name.set_wrap(Wrap::WORDS);
+  } else {
+    name.set_ellipsis(true);
+  }
+}
+
+// ---- What is installed
+
+void AccessoryForm::draw_part(const Dict& part) {
+  Column& page = editor.sections();
+  UI::notice(page,
+             Text::format("%s · %.1f kg", WeaponLayout::label(editor.design, "turrets", Addons::host(part)),
+                          Addons::mass(part)));
+  Row& row = UI::row(page);
+  UI::button(row, "更换安装面", [this, part] {
+    placement_.start(part.text("type"), editor.selected);
+  }).expand();
+  UI::button(row, "复制", [this] {
+    const int copy =
+        Edit::duplicate_accessory(editor.design, editor.selected, *Plate::frames(editor.context()));
+    if (copy < 0) return;
+    editor.selection.select(copy);
+    editor.installed("已复制配件，可拖动至合适位置。", "mount");
+  }).expand();
+  if (Pages::is_sight(editor.page)) draw_follow(part);
+  draw_size(part);
+  editor.kit.position(part);
+  editor.kit.rotation_fields(part);
+  editor.kit.remove("拆除选中配件");
+}
+
+void AccessoryForm::draw_follow(const Dict& part) {
+  std::vector<int> guns{0};
+  std::vector<std::string> names{"跟随安装面"};
+  for (const Dict& gun : records(editor.design, "guns")) {
+    if (gun.has("mg") || host_of(gun) != Addons::host(part)) continue;
+    guns.push_back(id_of(gun));
+    names.push_back("随动 · " + WeaponLayout::label(editor.design, "guns", id_of(gun)));
+  }
+  const auto found = std::ranges::find(guns, int(part.whole("sight_weapon")));
+  UI::options(editor.sections(), names, found == guns.end() ? 0 : int(found - guns.begin()),
+              [this, part, guns](int entry) {
+                if (entry == 0) {
+                  Dict(part).remove("sight_weapon");
+                } else {
+                  Dict(part).set("sight_weapon", guns[size_t(entry)]);
+                }
+                editor.selection.sync_component();
+                editor.changed();
+                editor.refresh_preview();
+              })
+      .set_name("SightFollow");
+}
+
+void AccessoryForm::draw_size(const Dict& part) {
+  constexpr std::pair<const char*, int> ROWS[]{{"长度", 2}, {"宽度", 0}, {"高度", 1}};
+  const bool sight = Pages::is_sight(editor.page);
+  const double low = sight ? Sights::MIN_SCALE : 0.15, high = sight ? Sights::MAX_SCALE : 5;
+  const Vec3 size = Addons::base_size(part), stretch = Addons::stretch(part);
+  for (const auto& [title, axis] : ROWS) {
+    const double base = size[axis];
+    editor.kit.slider({.title = title,
+                       .value = base * stretch[axis],
+                       .low = base * low,
+                       .high = base * high,
+                       .step = 0.001,
+                       .unit = " m",
+                       .apply =
+                           [this, part, axis = axis, base, low, high](double value) {
+                             Vec3 next = Addons::stretch(part);
+                             next[axis] = std::clamp(value / base, low, high);
+                             Dict(part).set("stretch", numbers(next));
+                             editor.selection.sync_component();
+                           },
+                       .after_edit = [this] { editor.rebuild_form(); }});
+  }
+}
+
+// ---- Placing
+
+bool AccessoryForm::tap(const Vec2& at) {
+  if (!waits_for_tap()) return false;
+  if (const std::optional<int> placed = placement_.place(at)) {
+    editor.selection.select(*placed);
+    editor.selection.sync_component();
+    editor.installed("配件已按表面方向吸附。", "mount");
+  }
+  return true;
+}
+
+void AccessoryForm::install(const std::string& kind) {
+  if (!Mounts::add_accessory(editor.design, kind)) return;
+  const Array accessories = editor.design.array("accessories");
+  editor.selection.select(int(accessories.size()) - 1);
+  const bool provisional = accessories.dict(accessories.size() - 1).flag("provisional");
+  editor.selection.sync_component();
+  editor.installed(provisional ? "已在暂定位置安装配件，请检查是否重叠。" : "配件已安装到车顶空位。",
+                   "mount");
+}
+
+}  // namespace tess

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "workshop/pages/module_form.hpp"
+
+namespace tess {
+
+class Label;
+
+// "成员岗位"
+class CrewForm : public ModuleForm {
+ public:
+  using ModuleForm::ModuleForm;
+
+  void draw() override;
+  void refresh() override;
+  void reset() override { candidate_ = ModuleKind::UNKNOWN; }
+  bool waits_for_tap() const override { return candidate_ != ModuleKind::UNKNOWN; }
+  bool tap(const Vec2&) override { return false; }  // selects as usual
+
+ private:
+  void draw_header() override;
+  void draw_part(const Dict& part) override;
+  void kind_chosen() override { preview(chosen()); }
+  void preview(ModuleKind kind);  // the seat that the role would get
+  void draw_details(const Dict& part);
+  void draw_guns(const Dict& part);
+  std::string figures(const Dict& part) const;
+
+  ModuleKind candidate_ = ModuleKind::UNKNOWN;
+  int display_ = 0;  // figures, their room, both, nobody
+  bool details_ = false;
+  Handle<Label> readout_;
+};
+
+}  // namespace tess

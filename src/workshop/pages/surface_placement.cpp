@@ -1,0 +1,62 @@
+#include "workshop/pages/surface_placement.hpp"
+
+#include "vehicle/compiler/mounts.hpp"
+#include "vehicle/outside/addons.hpp"
+#include "vehicle/weapons/plate.hpp"
+#include "workshop/editor/workshop.hpp"
+#include "workshop/hall/picking.hpp"
+
+namespace tess {
+
+void SurfacePlacement::start(const std::string& kind, int moving) {
+  kind_ = kind;
+  moving_ = moving;
+  if (editor_.interior_open) {
+    editor_.show_interior(false);
+    editor_.refresh_preview();
+  }
+  editor_.message("点击车体或炮塔表面安装。");
+  editor_.rebuild_form();
+}
+
+void SurfacePlacement::cancel() {
+  kind_.clear();
+  moving_ = -1;
+}
+
+bool SurfacePlacement::back() {
+  if (!waits()) return false;
+  cancel();
+  editor_.rebuild_form();
+  return true;
+}
+
+std::optional<int> SurfacePlacement::place(const Vec2& at) {
+  constexpr double REACH = 0.06;  // m that a tap may miss the nearest place
+  const ScenePick hit = pick_armor(editor_.space(), at, {});
+  if (!hit) {
+    editor_.message("请点击可用的车体或炮塔表面。");
+    return {};
+  }
+  const Shared<MountFrames> frames = Plate::frames(editor_.context());
+  const std::optional<MountSpot> spot =
+      Plate::nearest(*frames, hit.point, {.host = hit.turret, .face = hit.face});
+  if (!spot || spot->distance > REACH) {
+    editor_.message("此处没有适合的安装面。");
+    return {};
+  }
+  const Array accessories = editor_.design.make_array("accessories");
+  int index = moving_;
+  if (index >= 0 && size_t(index) < accessories.size()) {
+    Dict part = accessories.dict(size_t(index));
+    if (Addons::host(part) != hit.turret) part.remove("sight_weapon");  // that gun stands elsewhere
+    Addons::seat(part, *spot->frame, spot->point);
+  } else {
+    if (!Mounts::add_accessory(editor_.design, kind_, spot)) return {};
+    index = int(accessories.size()) - 1;
+  }
+  cancel();
+  return index;
+}
+
+}  // namespace tess

@@ -1,0 +1,81 @@
+#include "workshop/pages/weapon_stations.hpp"
+
+#include "engine/core/text.hpp"
+#include "ui/kit/widgets.hpp"
+#include "vehicle/compiler/mounts.hpp"
+#include "vehicle/design/record.hpp"
+#include "vehicle/modules/modules.hpp"
+#include "vehicle/weapons/mg.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+#include "workshop/editor/workshop.hpp"
+#include "workshop/planning/edit.hpp"
+
+namespace tess {
+
+void copy_station(Workshop& editor, std::string_view list) {
+  const int copy = Edit::duplicate_station(editor.design, list, editor.selected);
+  if (copy < 0) return editor.message("复制后会超出部件安装上限。");
+  editor.selection.select(copy);
+  editor.selection.sync_component();
+  editor.installed("已复制，关联部件使用独立炮位。");
+}
+
+void move_gun_to(Workshop& editor, const Dict& gun, int host) {
+  const Dict design = editor.design;
+  Dict moved = gun;
+  const int id = id_of(gun);
+  moved.set("turret_id", host);
+  moved.set("elevation_link", 0);
+  if (gun.has("mg") && MG::mount(gun) == MG::ROOF) Mounts::place_machine_gun(design, moved);
+  for (Dict other : records(design, "guns")) {
+    if (other.whole("elevation_link") == id) other.set("elevation_link", 0);
+    if (other.has("mg") && MG::mount(other) == MG::COAX && other.dict("mg").whole("parent") == id) {
+      other.set("turret_id", host);
+    }
+  }
+  for (Dict part : records(design, "modules")) {
+    const ModuleKind kind = module_kind(part);
+    if (part.whole("gun_id") != id || (!is_elevation(kind) && !is_stabilizer(kind))) continue;
+    part.set("turret_id", host);
+    part.set("zone", host ? "turret" : "hull");
+  }
+  Edit::rehome_autoloader(design, moved);
+  editor.selection.sync_component();
+  editor.installed("火炮已移到新安装座。");
+}
+
+void install_drive(Workshop& editor, ModuleKind kind, int station) {
+  Design::ModuleRequest request{.kind = kind};
+  (is_elevation(kind) ? request.gun_id : request.host) = station;
+  if (!Design::add_module(editor.design, request))
+    return editor.message("该炮位已有机构，或部件安装数已满。");
+  if (editor.mirror_enabled) {
+    Edit::sync_part(editor.design, "modules", int(editor.design.array("modules").size()) - 1);
+  }
+  editor.installed("机构已吸附到对应炮座。", "snap");
+}
+
+void open_drive(Workshop& editor, int module) {
+  editor.navigation.select_page("equipment");
+  editor.selected = module;
+  editor.show_interior(true);
+  editor.rebuild_form(true);
+  editor.refresh_preview();
+}
+
+void draw_drive(Workshop& editor, ModuleKind hand, ModuleKind electric, int station,
+                std::string_view install_hand, std::string_view install_electric) {
+  Column& page = editor.sections();
+  const int module = WeaponLayout::drive_index(editor.design, hand, station);
+  if (module >= 0) {
+    const Dict drive = editor.design.array("modules").dict(size_t(module));
+    UI::button(page, Text::format("调节%s", Design::module_spec(module_kind(drive)).name),
+               [&editor, module] { open_drive(editor, module); });
+    return;
+  }
+  UI::button(page, install_hand, [&editor, hand, station] { install_drive(editor, hand, station); });
+  UI::button(page, install_electric,
+             [&editor, electric, station] { install_drive(editor, electric, station); });
+}
+
+}  // namespace tess

@@ -1,0 +1,23 @@
+#pragma once
+
+// Turrets and guns with all that belongs to them: copied, moved to another host, given a drive.
+// Each says what it did, or why not.
+
+#include <string_view>
+
+#include "vehicle/design/module_kind.hpp"
+
+namespace tess {
+
+class Workshop;
+
+void copy_station(Workshop& editor, std::string_view list);  // the selected one of "turrets" or "guns"
+void move_gun_to(Workshop& editor, const Dict& gun, int host);
+void install_drive(Workshop& editor, ModuleKind kind, int station);  // a turret's or a gun's id
+void open_drive(Workshop& editor, int module);
+
+// The buttons for a station's drive: opens the one it has, or installs one of two kinds.
+void draw_drive(Workshop& editor, ModuleKind hand, ModuleKind electric, int station,
+                std::string_view install_hand, std::string_view install_electric);
+
+}  // namespace tess

@@ -1,0 +1,73 @@
+#pragma once
+
+// The workshop's hall, in the making. Nothing large moves in it and no lamp lights it: its
+// vertices keep the light that they send out. See docs/game-data.md.
+//
+// Left is −x, the rear wall stands at +z: vehicles look at the front one.
+
+#include <deque>
+#include <string>
+#include <vector>
+
+#include "engine/render/image.hpp"
+#include "kit/form.hpp"
+
+namespace tess::Hall {
+
+inline constexpr double HALF_WIDTH = 18, HALF_LENGTH = 21.45, HEIGHT = 11;  // m
+inline constexpr double BAY = 6.1;                                          // from column to column
+inline constexpr int BAYS = 7;
+inline constexpr double PANE = 5.1;        // width of a window between two columns
+inline constexpr double bay(int number) {  // its middle
+  return (number - (BAYS - 1) / 2.0) * BAY;
+}
+
+// A window, seen from within: left ones are tall, right ones high.
+struct Span {
+  double low, high;
+};
+inline constexpr Span LEFT_WINDOWS{1.5, 7.4}, RIGHT_WINDOWS{4.6, 7.4};
+inline constexpr double ROOFLIGHT_X = 8, ROOFLIGHT_WIDTH = 1.8;
+inline constexpr double LAMPS_X[] = {4.6, 12.5}, LAMP_HEIGHT = 9.55;
+
+inline constexpr Box DECK{{-4.3, 0, -7.2}, {4.3, 0.13, 6}};
+
+// The materials that the game knows by their names; all others are shown as they are baked.
+inline const Finish CONCRETE{"Board-formed concrete"}, POURED{"Poured assembly deck"}, PAINTED{"Painted"},
+    GLOWING{"Glowing"};
+
+Paint paint(std::string_view color, const Finish& finish = PAINTED);
+
+// One mesh of the hall.
+struct Piece {
+  std::string name;
+  Form form = Form();
+};
+
+// What can be placed on its own.
+struct Prop {
+  std::string asset;
+  Vec3 at{0.0};
+  double yaw = 0;      // degrees
+  Form form = Form();  // in its own space
+};
+
+struct Obstacle {  // for the camera: an upright cylinder
+  double x, radius, z;
+};
+
+struct Plan {
+  std::deque<Piece> building;
+  Form floor, deck;
+  std::vector<Prop> props;
+  std::vector<Obstacle> obstacles;
+};
+
+void add_building(Plan& plan);  // walls, roof, windows, lamps, crane
+void add_things(Plan& plan);    // what stands in it
+
+// Cuts all up where the light changes, and works it out. The answer is a picture of the floor
+// that tells how open each place is.
+Image bake(Plan& plan);
+
+}  // namespace tess::Hall

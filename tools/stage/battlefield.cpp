@@ -1,0 +1,69 @@
+// The maps that one fights on, without anybody there: from the places that matter, in any
+// weather. `--subject market:dusk:rain`.
+
+#include "world/battlefield.hpp"
+#include "engine/core/text.hpp"
+#include "engine/render/camera.hpp"
+#include "maps/map_scenes.hpp"
+#include "pages.hpp"
+#include "settings/graphics.hpp"
+#include "ui/pages/battle_maps.hpp"
+#include "world/weather.hpp"
+
+namespace tess {
+
+namespace {
+
+struct View {
+  const char* name;
+  Vec2 from;
+  double height;  // m above the ground
+  Vec2 to;
+  double up, fov;  // m above the ground there; degrees
+};
+using Views = std::vector<View>;
+
+const Views TOWN{
+    {"west", {-104, 9}, 2.4, {-10, 20}, 8, 62},     {"street", {-70, 3.4}, 2.3, {-12, 15}, 7, 62},
+    {"market", {-14, -4}, 2.3, {14, 8}, 3, 68},     {"church", {16, -8}, 2.3, {-12, 26}, 7, 62},
+    {"lane", {-18, -52}, 2.3, {-18, 0}, 4, 62},     {"east", {104, -9}, 2.4, {10, -8}, 6, 62},
+    {"fields", {-30, -92}, 2.2, {-60, -40}, 3, 62}, {"brook", {20, 96}, 2.2, {-60, 104}, 1, 62},
+    {"above", {-92, 118}, 62, {0, 0}, 0, 58},       {"map", {0, 0.1}, 250, {0, 0}, 0, 56},
+    {"sight", {-104, 9}, 2.4, {20, -2}, 3, 9},      {"gardens", {-26, 35}, 2.0, {16, 40}, 4, 66},
+};
+
+void show(Stage& stage, const char* id, const Views& views) {
+  Graphics::apply(SceneView::main());
+  join_maps();
+  const auto scene = Loader::take<MapScene>(BattleMaps::find(id)->scene());
+  if (!scene) return;
+  auto& map = stage.tree().top().add(scene->make());
+  const View* view = &views[0];
+  auto kind = WeatherKind::CLEAR;
+  auto time = TimeOfDay::NOON;
+  for (const auto& word : Text::split(wish.subject, ":")) {
+    for (const View& known : views)
+      if (word == known.name) view = &known;
+    if (const auto at = std::ranges::find(WEATHER_KEYS, word); at != WEATHER_KEYS.end())
+      kind = WeatherKind(at - WEATHER_KEYS.begin());
+    if (const auto at = std::ranges::find(TIME_KEYS, word); at != TIME_KEYS.end())
+      time = TimeOfDay(at - TIME_KEYS.begin());
+  }
+  auto& camera = map.add<Camera>("Camera");
+  const Vec3 from = map.on_ground(view->from) + UP * view->height,
+             to = map.on_ground(view->to) + UP * view->up;
+  camera.set_pose({facing(to - from, view->height > 200 ? FORWARD : UP), from});
+  camera.lens.fov = view->fov;
+  auto& weather = stage.tree().add<Weather>("Weather");
+  weather.set_conditions(kind, time);
+  weather.configure(map, camera);
+}
+
+const Page TOWN_PAGE{"town",
+                     "the border town; --subject west, street, market, church, lane, east, fields, brook, "
+                     "above, map, sight, gardens, with weather and time: market:dusk:rain",
+                     [](Stage& stage) { show(stage, "town", TOWN); }};
+
+}  // namespace
+
+}  // namespace tess
