@@ -43,7 +43,7 @@ TrackFeedback::TrackFeedback(Landscape& meadow, RangeAudio& audio)
       level_(std::clamp(Graphics::level(Graphics::TRACKS), 0, 3)) {
   const auto level = std::size_t(level_);
   set_priority(STEP, 20);  // after the vehicles
-  if (level_ > 0) marks_ = &add<TrackMarks>(MARK_RANGE[level]);
+  if (level_ > 0) marks_ = &add(std::make_unique<TrackMarks>(MARK_RANGE[level]));
   const auto pool = [&](const char* name, const MeshRef& mesh, std::size_t most, double rise) {
     Pool made{.most = most, .drawn = InstanceSet::make(mesh), .rise = rise};
     made.drawn->resize(int(most));
