@@ -12,6 +12,7 @@
 #include "main/run_reports.hpp"
 #include "settings/compatibility.hpp"
 #include "settings/preferences.hpp"
+#include "sharing/share_files.hpp"
 #include "ui/kit/touch_menu.hpp"
 #include "ui/pages/battle_maps.hpp"
 #include "vehicle/compiler/blueprint_cache.hpp"
@@ -29,11 +30,6 @@ constexpr const char* TO_WORKSHOP = "正在返回车间…";
 constexpr const char* TO_MENU = "正在返回主菜单…";
 constexpr const char* TO_LOBBY = "正在返回联机大厅…";
 constexpr const char* OUT_OF_BATTLE = "正在退出战斗…";
-
-bool file_is_waiting() {
-  auto* share = plugin<TessmarkShare>();
-  return share && !share->received_blueprint().empty();
-}
 
 // Nothing when the map is unknown or its scene cannot be loaded.
 LoadedMap load_map(std::string_view id) {
@@ -130,7 +126,7 @@ void Root::show_main_menu() {
   if (first) reports_->stage("开始构建主菜单");
   switch_to(std::move(made), "menu");
   if (first) reports_->stage_when_drawn(&menu, "主菜单已渲染，可操作", true, 3);
-  if (file_is_waiting()) call_later(this, &Root::receive_shared_vehicle);
+  if (ShareFiles::has_incoming()) call_later(this, &Root::receive_shared_vehicle);
 }
 
 void Root::show_workshop() {
@@ -138,12 +134,12 @@ void Root::show_workshop() {
   GameAudio::get().set_ambience("workshop");
   auto workshop = Screens::workshop();
   workshop->design = design;
-  workshop->offers_start = first_workshop_ && !file_is_waiting();
+  workshop->offers_start = first_workshop_ && !ShareFiles::has_incoming();
   workshop->start_chosen.connect(this, [this] { first_workshop_ = false; });
   workshop->test_requested.connect(this, &Root::show_range);
   workshop->home_requested.connect(this, &Root::show_main_menu);
   switch_to(std::move(workshop), "workshop");
-  if (file_is_waiting()) call_later(this, &Root::receive_shared_vehicle);
+  if (ShareFiles::has_incoming()) call_later(this, &Root::receive_shared_vehicle);
 }
 
 void Root::show_deployment(bool replay) {
@@ -340,7 +336,7 @@ void Root::open_quality_test() {
 }
 
 void Root::receive_shared_vehicle() {
-  if (!access_->allowed() || !file_is_waiting()) return;
+  if (!access_->allowed() || !ShareFiles::has_incoming()) return;
   if (dynamic_cast<MainMenu*>(screen_.get()))
     show_workshop();
   else if (auto* workshop = dynamic_cast<WorkshopScreen*>(screen_.get()))

@@ -3,6 +3,7 @@
 #include "maps/map_scenes.hpp"
 
 #include "maps/border_town.hpp"
+#include "maps/greybay_district.hpp"
 #include "maps/proving_ground.hpp"
 
 namespace tess {
@@ -18,17 +19,25 @@ void add(const char* folder) {
   });
 }
 
+// Its plan is read on a worker; a broken one makes no map.
+template <class Map, class Plan>
+void add_planned(const char* folder) {
+  Loader::add(std::string("maps/") + folder + "/map.scene",
+              [](const std::string&) -> std::shared_ptr<Resource> {
+                const auto plan = Plan::load();
+                if (!plan) return nullptr;
+                auto scene = std::make_shared<MapScene>();
+                scene->make = [plan] { return std::make_unique<Map>(plan); };
+                return scene;
+              });
+}
+
 }  // namespace
 
 void join_maps() {
   add<ProvingGround>("proving_ground");
-  Loader::add("maps/border_town/map.scene", [](const std::string&) -> std::shared_ptr<Resource> {
-    const auto plan = TownPlan::load();
-    if (!plan) return nullptr;
-    auto scene = std::make_shared<MapScene>();
-    scene->make = [plan] { return std::make_unique<BorderTown>(plan); };
-    return scene;
-  });
+  add_planned<BorderTown, TownPlan>("border_town");
+  add_planned<GreybayDistrict, CityPlan>("greybay_district");
 }
 
 }  // namespace tess

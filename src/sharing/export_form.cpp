@@ -337,7 +337,7 @@ TaskOf<Bytes> ExportForm::draw_card(ShareMeta meta, CardSettings settings, doubl
   const auto card =
       co_await ShareCard::render(*this, center_.thumbnails, design_, metrics_, meta, settings, scale, qr);
   if (!card || card->empty()) co_return Bytes();
-  const auto pack = [card = *card] { return card.png(); };
+  const auto pack = [card = *card] { return card.converted(Image::Format::RGB).png(); };
   co_return (co_await beside_the_game(*this, pack)).value_or(Bytes());
 }
 

@@ -151,7 +151,7 @@ TaskOf<Image> render(Node& host, Handle<Thumbnails> thumbnails, Dict design, Car
     if (Image code = enlarged_qr(qr, scale); !code.empty())
       content.qr = Texture::make(std::move(code), {.filter = Texture::Filter::NEAREST});
   view.add<CardFace>({}, form, std::move(content)).fill_parent();
-  Image card = view.shoot().converted(Image::Format::RGB);  // opaque all over
+  Image card = view.shoot();
   view.free_later();
   co_return card;
 }

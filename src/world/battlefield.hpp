@@ -83,9 +83,9 @@ class Battlefield : public Landscape {
   Vec3 on_ground(const Vec2& point) const { return {point.x, elevation(point), point.y}; }
 
   // Where player 0 … 3 of a free-for-all starts, that far in from the corner.
-  Transform corner_pose(int player, const Vec2& inset) const;
+  virtual Transform corner_pose(int player, const Vec2& inset) const;
   // Rounds that such a player drives around the middle, a quarter turn with each step.
-  Vec3 patrol_point(int player, int step) const;
+  virtual Vec3 patrol_point(int player, int step) const;
 
   // Points to drive to in turn; empty when there is no way.
   virtual std::vector<Vec3> road_route(const Vec3& start, const Vec3& destination, const Traveller& who,

@@ -54,6 +54,8 @@ std::optional<Bytes> decompress(ByteView packed, std::size_t limit) {
 
 Bytes zip(const std::vector<ZipEntry>& entries) {
   constexpr std::uint32_t VERSION = 20, UTF8_NAMES = 1 << 11, DEFLATED = 8, FIRST_OF_1980 = 0x21;
+  // As if made on Unix: of other systems' archives some programs misread the names.
+  constexpr std::uint32_t UNIX = 3 << 8, READABLE_FILE = 0100644u << 16;
   Bytes out, directory;
   for (const auto& [name, content] : entries) {
     // A zip entry is the zlib stream without its two leading and four trailing bytes.
@@ -72,12 +74,12 @@ Bytes zip(const std::vector<ZipEntry>& entries) {
     put(facts, 2, 0);  // no extra field
 
     put(directory, "PK\1\2");
-    put(directory, 2, VERSION);
+    put(directory, 2, VERSION | UNIX);
     put(directory, facts);
     put(directory, 2, 0);  // no comment
     put(directory, 2, 0);  // first disk
     put(directory, 2, 0);
-    put(directory, 4, 0);
+    put(directory, 4, READABLE_FILE);
     put(directory, 4, static_cast<std::uint32_t>(out.size()));
     put(directory, name);
 

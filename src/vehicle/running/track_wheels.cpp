@@ -56,6 +56,12 @@ int roller_count(const Dict& running) {
   return static_cast<int>(clamp(std::round(running.real("return_rollers")), 0, MAX_ROLLERS));
 }
 
+int wheel_count(const Dict& design, Role role, int side) {
+  if (role == Role::ROAD) return static_cast<int>(design.array("wheels").array(side).size());
+  if (!has_belt(design, side)) return 0;
+  return role == Role::ROLLER ? roller_count(design.dict("running")) : 1;
+}
+
 void install_track(Dict design, int side) {
   design.array("tracks").set(side, true);
   const Dict running = design.dict("running");
@@ -159,12 +165,6 @@ bool set_model(Dict wheel, std::string_view id, bool uniform) {
     wheel.set("width", model->width);
   }
   return !(wheel == before);
-}
-
-int wheel_count(const Dict& design, Role role, int side) {
-  if (role == Role::ROAD) return static_cast<int>(design.array("wheels").array(side).size());
-  if (!has_belt(design, side)) return 0;
-  return role == Role::ROLLER ? roller_count(design.dict("running")) : 1;
 }
 
 }  // namespace

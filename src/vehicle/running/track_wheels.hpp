@@ -25,8 +25,9 @@ inline constexpr double GAP_MIN = 0.18, GAP_MAX = 0.48, RUBBER_MIN = 0.65, RUBBE
 int fixed_index(Role role, int slot);
 Dict fixed_record(Dict running, int side, Role role, int slot = 0, bool create = false);  // the live record
 Dict new_road_wheel(double radius);
-bool has_belt(const Dict& design, int side);  // a track and at least two road wheels to carry it
-int roller_count(const Dict& running);        // return rollers a side
+bool has_belt(const Dict& design, int side);               // a track and at least two road wheels to carry it
+int roller_count(const Dict& running);                     // return rollers a side
+int wheel_count(const Dict& design, Role role, int side);  // sprockets, idlers and rollers need a belt
 void install_track(Dict design, int side);
 void set_roller_count(Dict design, double count);
 void clear_side(Dict running, int side);

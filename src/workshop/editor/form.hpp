@@ -36,12 +36,13 @@ class Workshop;
 
 // What the handles in the picture, "聚焦" and "拆除" act on.
 struct Component {
-  std::string kind;  // the list of the design that holds it, or a name of the form's own
-  Dict part;         // the live record; empty when the form's own
-  Vec3 point{0.0};   // vehicle space
-  Basis axes{1.0};   // of the handles
-  int handles = 3;   // of them; 2 in a plane
-  bool own = false;  // the form moves it itself, see Form::drag
+  std::string kind;    // the list of the design that holds it, or a name of the form's own
+  Dict part;           // the live record; empty when the form's own
+  Vec3 point{0.0};     // vehicle space
+  Basis axes{1.0};     // of the handles
+  int handles = 3;     // of them; 2 in a plane
+  bool own = false;    // the form moves it itself, see Form::drag
+  bool turns = false;  // its own handles turn it
 
   explicit operator bool() const { return !kind.empty(); }
 };
@@ -87,7 +88,8 @@ class Form {
   virtual bool waits_for_tap() const { return false; }  // no handles meanwhile
   virtual bool tap(const Vec2&) { return false; }       // on the picture; true: it was for this page
   virtual Component component(const Component& usual) { return usual; }  // usual: the selected part, or none
-  virtual bool edits_parts() const { return true; }  // `selected` counts in the page's list
+  virtual bool edits_parts() const { return true; }    // `selected` counts in the page's list
+  virtual bool picks_itself() const { return false; }  // nothing of the usual picks and their buttons
 
   // A handle of a component that says `own` is dragged along that axis, so far from where
   // it was taken; `degrees` when it turns.
@@ -104,9 +106,11 @@ class Form {
 
   virtual bool unconfirmed() const {
     return false;
-  }                                      // something must be confirmed or cancelled before saving
+  }                             // something must be confirmed or cancelled before saving
+  virtual void generating() {}  // the vehicle is about to be made: a draft of the form's own makes way
   virtual bool back() { return false; }  // closes the innermost thing that is open; true: it did
   virtual void reset() {}  // another page, another design, an undo: drops what was begun, keeps the settings
+  virtual void begin_anew() {}  // a template takes the place of the design: the page as at first
   virtual std::function<void()> quick_install(std::string_view) { return {}; }  // for a card; none: not now
 
  protected:

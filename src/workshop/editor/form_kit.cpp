@@ -69,6 +69,21 @@ void FormKit::fields(const Dict& data, std::span<const FieldSpec> fields, bool p
   }
 }
 
+NumberField& FormKit::number(const FieldSpec& field, double value, std::function<void(double)> apply,
+                             Node* parent) {
+  Row& row = UI::row(target(parent));
+  Label& title = UI::label(row, field.title, 14);
+  title.set_wrap(Wrap::WORDS);
+  title.expand();
+  auto& number = row.add<NumberField>(field.title);
+  number.set_minimum_size({122, 40});
+  number.set_range(field.low, field.high, field.step);
+  number.set_unit(field.unit);
+  number.set_value(value);
+  number.changed.connect(std::move(apply));
+  return number;
+}
+
 void FormKit::open_numeric_value(SliderRow& row) {
   if (typing()) return;
   if (editor_.gestures.dragging()) return editor_.gestures.finish_drag();
@@ -173,6 +188,8 @@ Dict FormKit::indexed_list(const Array& items, const std::vector<std::string>& l
                                               "gun",    "autocannon", "reactive_armor"};
     if (Pages::is_composite(editor_.page) || std::ranges::find(SHOWN, editor_.page) != std::end(SHOWN)) {
       editor_.refresh_preview();
+    } else {
+      editor_.selection.refresh();  // its outline
     }
   });
   picker.set_name("InstalledPart");

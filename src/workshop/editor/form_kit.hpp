@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/core/value.hpp"
+#include "engine/ui/controls/number_field.hpp"
 #include "engine/ui/controls/picker.hpp"
 #include "workshop/editor/slider_row.hpp"
 
@@ -38,6 +39,9 @@ class FormKit {
   // `said` the vehicle is drawn anew at once.
   OptionPicker& choice(const Dict& data, std::string_view key, std::span<const std::string_view> names,
                        std::string_view said = "", int fallback = 0);
+  // A number to type or to step, for what is still being prepared: the design stays as it is.
+  NumberField& number(const FieldSpec& field, double value, std::function<void(double)> apply,
+                      Node* parent = nullptr);
   void open_numeric_value(SliderRow& row);
   bool typing() const;
   void close_numeric_value();

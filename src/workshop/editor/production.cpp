@@ -61,6 +61,7 @@ std::string Production::shown() const {
 
 void Production::generate() {
   if (editor_.refuses_unconfirmed()) return;
+  if (editor_.form()) editor_.form()->generating();
   auto made = std::make_shared<Blueprint>(Compiler::compile(editor_.design));
   if (!made->ready()) {
     GameAudio::get().ui("error");

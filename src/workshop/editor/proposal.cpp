@@ -16,12 +16,12 @@ bool Proposal::present(EngineeringPlan plan, std::string_view warning) {
     return false;
   }
   // The way back leads to before the first of several.
-  if (plan_) {
-    plan.previous_view = plan_->previous_view;
-  } else {
+  if (!plan_) {
     orbit_ = editor_.space().camera.orbit();
+  } else if (plan_->previous_view) {
+    plan.previous_view = plan_->previous_view;
   }
-  plan.warning = warning;
+  if (!warning.empty()) plan.warning = warning;
   plan_ = std::make_unique<EngineeringPlan>(std::move(plan));
   editor_.rebuild_form(true);
   editor_.refresh_preview();
@@ -56,6 +56,7 @@ void Proposal::commit() {
   plan_.reset();
   if (!plan.new_draft.empty()) {
     editor_.set_build_level(0);
+    editor_.begin_anew();
     return editor_.drafts.replace(plan.design,
                                   Text::format("已使用%s。新草稿可继续编辑或撤销。", plan.new_draft));
   }
@@ -86,7 +87,11 @@ void Proposal::drop() {
     editor_.refresh_buttons();
   }
   plan_.reset();
-  editor_.space().camera.set_orbit(orbit_);
+  // The player may have turned the view meanwhile.
+  WorkshopCamera::Orbit orbit = editor_.space().camera.orbit();
+  orbit.focus = orbit_.focus;
+  orbit.magnification = orbit_.magnification;
+  editor_.space().camera.set_orbit(orbit);
 }
 
 // ---- Installing a part
@@ -168,7 +173,7 @@ void Proposal::move_to(const Vec2& at) {
 }
 
 void Proposal::refresh() {
-  if (!installs()) return;
+  if (!installs()) return focus_engine();
   std::string text;
   if (part().flag("provisional")) text = "暂定安装位，请检查空间或调整位置。";
   const int index = plan_->selection.value_or(0);
@@ -189,6 +194,20 @@ void Proposal::refresh() {
   if (!warning_) return;
   warning_->set_text(text.empty() ? "待确认 · 已显示建议安装位" : text);
   warning_->set(Look::TEXT, text.empty() ? UI::GOOD : UI::WARN);
+}
+
+// Of an engine that moves, or whose roof is raised, on its own page.
+void Proposal::focus_engine() {
+  const Array modules = plan_->design.array("modules");
+  const int index = plan_->selection.value_or(editor_.selected);
+  if (editor_.page != "power" || editor_.build_level > 0 || plan_->affected.empty() || index < 0 ||
+      size_t(index) >= modules.size()) {
+    return;
+  }
+  const Vec3 point = PartPlaces::point(plan_->design, "modules", modules.dict(size_t(index)));
+  if (const VehicleModel* model = editor_.space().model()) {
+    editor_.space().camera.focus_part(model->body().world() * point);
+  }
 }
 
 void Proposal::install_done(const EngineeringPlan& plan) {

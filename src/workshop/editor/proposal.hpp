@@ -37,6 +37,7 @@ class Proposal {
 
  private:
   void draw_install();
+  void focus_engine();
   Dict part() const;
   void install_done(const EngineeringPlan& plan);
 

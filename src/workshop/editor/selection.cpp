@@ -148,7 +148,7 @@ ScenePick Selection::highlighted(const Component& component) const {
     if (!has("turrets")) return pick;
     pick.kind = ScenePick::Kind::TURRET;
     pick.turret = id_of(editor_.design.array("turrets").dict(size_t(editor_.selected)));
-  } else if (!component || component.own) {
+  } else if (!component || (component.own && component.kind != "road_wheels")) {
     return pick;
   } else if (component.kind == "armor") {
     pick.kind = ScenePick::Kind::ADD_ON;
@@ -165,6 +165,11 @@ ScenePick Selection::highlighted(const Component& component) const {
 void Selection::refresh() {
   if (editor_.navigation.analyzing()) return;
   const Component component = this->component();
+  if (editor_.form() && editor_.form()->picks_itself()) {
+    editor_.show_actions({});
+    editor_.gizmo().rotating = component.turns;
+    return editor_.space().highlight({});
+  }
   const bool panel = editor_.page == "base_armor" && armor_panel >= 0;
   const bool full_skirt =
       component.part.has("external") && External::is_full_length(External::kind(component.part));

@@ -143,6 +143,10 @@ void Workshop::reset_forms() {
   for (const std::unique_ptr<Form>& form : forms_) form->reset();
 }
 
+void Workshop::begin_anew() {
+  for (const std::unique_ptr<Form>& form : forms_) form->begin_anew();
+}
+
 void Workshop::rebuild_form(bool reset_scroll) {
   const double scrolled = reset_scroll ? 0 : navigation.scrolled();
   navigation.below_sections().free_children();

@@ -100,6 +100,7 @@ class Workshop : public WorkshopScreen {
   void turn_to(std::string_view page);  // without anything else
   void invalidate();                    // the blueprint no longer fits
   void reset_forms();
+  void begin_anew();  // all pages
   void refresh_buttons();
   struct Actions {  // offered on the selected part
     bool modes = false, transform = false, move = false, rotate = false;

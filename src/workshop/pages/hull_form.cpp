@@ -9,6 +9,8 @@
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/outline_forms.hpp"
 #include "workshop/planning/structural_plan.hpp"
+#include "workshop/shaping/assistance.hpp"
+#include "workshop/shaping/quick_shape.hpp"
 
 namespace tess {
 
@@ -35,19 +37,21 @@ void widen(const Dict& hull, bool upper, double meters) {
 }  // namespace
 
 void HullForm::draw() {
+  if (draw_tools(0)) return;
   const Dict hull = editor.design.dict("hull");
+  draw_assistance(editor, guide_);
+  if (Free::active(hull)) return draw_free(hull);
   Column& page = editor.sections();
   UI::button(page, outline_ ? "返回参数编辑" : "高级轮廓 · 俯视", [this] {
     outline_ = !outline_;
     editor.rebuild_form(true);
     editor.refresh_preview();
   });
-  volume_ = &UI::notice(page, "", UI::ACCENT);
-  refresh();
+  draw_volume();
   if (outline_) return draw_outline(editor, hull, false);
 
   draw_sections();
-  draw_profile(hull);
+  draw_profile(hull, true);
   switch (section_) {
     case ProfileView::FRONT:
       editor.kit.fields(hull, FRONT_ANGLES);
@@ -73,6 +77,23 @@ void HullForm::draw() {
       end_taper(hull, "tail", "车尾平面收窄");
       break;
   }
+}
+
+void HullForm::draw_free(const Dict& hull) {
+  UI::button(editor.sections(), "高级轮廓 · 俯视", [this] {
+    editor.set_build_level(2);
+    editor.space().camera.geometry_view(WorkshopCamera::Geometry::TOP);
+  });
+  draw_volume();
+  draw_sections();
+  draw_profile(hull, false);
+  if (section_ == ProfileView::MIDDLE) return draw_overall_size(editor, 0);
+  draw_hull_end(editor, section_ == ProfileView::FRONT);
+}
+
+void HullForm::draw_volume() {
+  volume_ = &UI::notice(editor.sections(), "", UI::ACCENT);
+  refresh();
 }
 
 void HullForm::draw_sections() {
@@ -114,8 +135,8 @@ void HullForm::end_taper(const Dict& hull, const char* key, const char* title) {
 
 // ---- The profile
 
-void HullForm::draw_profile(const Dict& hull) {
-  auto& profile = editor.sections().add<ProfileView>("Profile", true);
+void HullForm::draw_profile(const Dict& hull, bool editable) {
+  auto& profile = editor.sections().add<ProfileView>("Profile", editable);
   profile.set_minimum_size({0, 150});
   profile.setup(hull, section_);
   profile.drag_started.connect([this, hull] {

@@ -12,6 +12,7 @@
 #include "workshop/pages/machine_gun_form.hpp"
 #include "workshop/pages/optic_form.hpp"
 #include "workshop/pages/power_form.hpp"
+#include "workshop/pages/running/running_form.hpp"
 #include "workshop/pages/smoke_form.hpp"
 #include "workshop/pages/station_forms.hpp"
 #include "workshop/pages/turret_form.hpp"
@@ -39,6 +40,7 @@ void join_forms() {
   Forms::join<DecorationForm>({"accessories"});
   Forms::join<SmokeForm>({"smoke"});
   Forms::join<AccessoryForm>({"exhaust", "rangefinders", "sight_optics", "sight_night", "sight_thermal"});
+  Forms::join<RunningForm>({"running"});
 }
 
 }  // namespace tess

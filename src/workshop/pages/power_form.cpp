@@ -9,6 +9,7 @@
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/powertrain_art.hpp"
 #include "workshop/editor/workshop.hpp"
+#include "workshop/shaping/assistance.hpp"
 
 namespace tess {
 
@@ -29,6 +30,11 @@ double clamped_airflow(const Dict& radiator) {
 }  // namespace
 
 // ---- The page
+
+void PowerForm::draw_end() {
+  const Dict part = selected_part();
+  if (!part.empty() && module_kind(part) == ModuleKind::ENGINE) draw_engine_advice(editor, editor.selected);
+}
 
 bool PowerForm::can_add() {
   return chosen() != ModuleKind::ENGINE || Power::primary_engine(editor.design.array("modules")) < 0;

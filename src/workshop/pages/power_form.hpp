@@ -14,6 +14,7 @@ class PowerForm : public ModuleForm {
  public:
   using ModuleForm::ModuleForm;
   void refresh() override { refresh_readouts(); }
+  void draw_end() override;
 
  private:
   void draw_header() override;

@@ -19,6 +19,7 @@
 #include "workshop/pages/outline_forms.hpp"
 #include "workshop/pages/weapon_stations.hpp"
 #include "workshop/planning/structural_plan.hpp"
+#include "workshop/shaping/quick_shape.hpp"
 
 namespace tess {
 
@@ -121,7 +122,8 @@ void TurretForm::draw() {
   UI::options(row, form_names(), form_ - 1, [this](int entry) { form_ = entry + 1; }).expand();
   UI::button(row, "加装炮塔", [this] { add(); });
   const Dict turret = editor.kit.list(editor.design.array("turrets"), editor.kit.station_labels("turrets"));
-  if (turret.empty()) return;
+  if (turret.empty() || draw_tools(id_of(turret))) return;
+  if (Free::active(turret)) return draw_free(turret);
 
   const bool cast = Cast::uses(turret);
   volume_ = &UI::notice(page, "", UI::ACCENT);
@@ -152,6 +154,17 @@ void TurretForm::draw() {
   editor.kit.rotation_fields(turret);
   editor.kit.remove("拆除炮塔及炮位");
   refresh();
+}
+
+void TurretForm::draw_free(const Dict& turret) {
+  static constexpr std::string_view MODES[]{"旋转座圈", "保留塔壳", "固定战斗室"};
+  draw_overall_size(editor, id_of(turret));
+  editor.kit.choice(turret, "mount_mode", MODES, "已更新炮塔安装方式。");
+  if (WeaponLayout::mount_mode(turret) == WeaponLayout::MountMode::RING) draw_ring(editor, turret);
+  draw_turret_remake(editor, turret);
+  editor.kit.position(turret);
+  editor.kit.rotation_fields(turret);
+  editor.kit.remove("拆除炮塔及炮位");
 }
 
 void TurretForm::draw_shape(const Dict& turret) {

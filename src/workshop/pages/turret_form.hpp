@@ -1,15 +1,15 @@
 #pragma once
 
-#include "workshop/editor/form.hpp"
+#include "workshop/shaping/structure_form.hpp"
 
 namespace tess {
 
 class Label;
 
 // "炮塔座圈"
-class TurretForm : public Form {
+class TurretForm : public StructureForm {
  public:
-  using Form::Form;
+  using StructureForm::StructureForm;
 
   void draw() override;
   void refresh() override;
@@ -19,6 +19,7 @@ class TurretForm : public Form {
  private:
   Dict selected() const;
   void add();
+  void draw_free(const Dict& turret);  // one without parameters
   void draw_shape(const Dict& turret);
   void draw_mount(const Dict& turret);
   void set_form(const Dict& turret, int form);  // what is mounted on it finds a new place

@@ -9,11 +9,13 @@
 #include "vehicle/model/hatch_art.hpp"
 #include "vehicle/model/interior_art.hpp"
 #include "vehicle/model/powertrain_art.hpp"
+#include "vehicle/model/road_wheels.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/external.hpp"
 #include "vehicle/outside/sights.hpp"
 #include "vehicle/running/power.hpp"
+#include "vehicle/running/road_layout.hpp"
 
 namespace tess {
 
@@ -37,6 +39,25 @@ void make_wheel_cards() {
     const std::string folder(TrackWheelCatalog::DIRECTORY), id(wheel.id);
     stand(studio, dressed_model(folder + id + ".glb"), scaled({wheel.width, wheel.radius, wheel.radius}));
     save_output(folder + "thumbs/" + id + ".png", studio.shoot({.from = {-12, 62, 0}}).png());
+  }
+}
+
+void make_tire_cards() {
+  Studio studio;
+  const RoadWheels::Rim& rim = RoadWheels::rim(0);
+  for (int kind = 0; kind < int(RoadLayout::TIRES.size()); ++kind) {
+    const RoadWheels::Tire& tire = RoadWheels::tire(kind);
+    for (const bool tread : {false, true}) {
+      const MaterialRef rubber = Material::make(Effect::named("vehicle/model/road_rubber"));
+      rubber->set("rubber_tint", hex_color("4a4842"));
+      rubber->set("bead_radius", RoadWheels::RIM_RADIUS);
+      rubber->set("tread_face", tread);
+      studio.stage().add<MeshNode>("Rubber", tread ? tire.tread : tire.wall, rubber);
+    }
+    studio.stage().add<MeshNode>("Rim", rim.painted, Geometry::material(hex_color("777d63"), 0.42, 0.72));
+    studio.stage().add<MeshNode>("Hub", rim.bare, Geometry::material(hex_color("5b5d55"), 0.5, 0.55));
+    save_output(Text::format("assets/wheeled/%s.png", RoadLayout::TIRES[size_t(kind)].file),
+                studio.shoot({.from = {-12, 52, 0}}).png());
   }
 }
 

@@ -12,6 +12,7 @@ namespace tess {
 
 void make_decoration_cards();
 void make_wheel_cards();
+void make_tire_cards();
 void make_sight_cards();
 void make_plate_cards();
 void make_powertrain_cards();

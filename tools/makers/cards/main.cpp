@@ -16,6 +16,7 @@ int main(int count, char** values) {
   make_families(count, values,
                 {{"decorations", make_decoration_cards},
                  {"wheels", make_wheel_cards},
+                 {"tires", make_tire_cards},
                  {"sights", make_sight_cards},
                  {"plates", make_plate_cards},
                  {"powertrain", make_powertrain_cards},

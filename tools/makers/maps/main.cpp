@@ -4,6 +4,7 @@
 #include "kit/families.hpp"
 #include "kit/photo.hpp"
 #include "maps/border_town.hpp"
+#include "maps/greybay_district.hpp"
 #include "maps/proving_ground.hpp"
 #include "settings/graphics.hpp"
 #include "studio/studio.hpp"
@@ -38,6 +39,7 @@ using Make = std::function<std::unique_ptr<Battlefield>()>;
 void photograph(const std::string& folder, const Make& make, const View& view, bool has_zone = false) {
   Graphics::tier = Graphics::HIGH;
   Studio studio;
+  SceneTree::current()->stages.draw = [] {};  // maps leave out what nobody would see
   const auto shoot = [&](int width, int height, auto aim) {
     return studio.shoot_scene(width, height, [&](Node& root) {
       auto& map = root.add(make());
@@ -93,12 +95,21 @@ void photograph_border_town() {
       {.from = {-82, 6, 4}, .to = {-10, 7, 13}, .fov = 48}, true);
 }
 
+void photograph_greybay_district() {
+  const auto plan = CityPlan::load();
+  if (!plan) give_up("the Greybay district is not whole");
+  photograph(
+      "greybay_district", [&] { return std::make_unique<GreybayDistrict>(plan); },
+      {.from = {-3, 7, -62}, .to = {4, 5, 20}, .fov = 58}, true);
+}
+
 }  // namespace
 
 }  // namespace tess
 
 int main(int count, char** names) {
-  tess::make_families(
-      count, names,
-      {{"proving_ground", tess::photograph_proving_ground}, {"border_town", tess::photograph_border_town}});
+  tess::make_families(count, names,
+                      {{"proving_ground", tess::photograph_proving_ground},
+                       {"border_town", tess::photograph_border_town},
+                       {"greybay_district", tess::photograph_greybay_district}});
 }

@@ -1,0 +1,63 @@
+// The streets of a city, flat. Vertices' colours are paint on them: red white paint, green
+// dark patches where they were mended.
+#pragma matt
+
+uniform sampler2D city_plan;  // red: pavement, green: concrete, blue: lawn, alpha: open sky
+uniform sampler2D outskirts_plan;
+uniform float playable_span = 247.0;
+uniform float outskirts_span = 555.0;
+uniform int detail = 1;
+uniform sampler2D asphalt;  // all pictures repeat, and are grey on average
+uniform sampler2D paving;
+uniform sampler2D asphalt_detail;
+uniform sampler2D paving_detail;
+uniform float wetness = 0.0;
+uniform vec4 tar : color = vec4(0.33, 0.33, 0.333, 1.0);
+uniform vec4 stone : color = vec4(0.55, 0.535, 0.505, 1.0);
+uniform vec4 concrete : color = vec4(0.5, 0.485, 0.455, 1.0);
+uniform vec4 grass : color = vec4(0.37, 0.41, 0.22, 1.0);
+uniform vec4 white : color = vec4(0.78, 0.77, 0.73, 1.0);
+
+#pragma fragment
+void paint(inout Look look) {
+  vec2 at = world_position().xz;
+  vec2 inner = at / playable_span + 0.5;
+  vec2 to_edge = min(inner, 1.0 - inner);
+  vec4 plan = min(to_edge.x, to_edge.y) > 0.0 ? texture(city_plan, inner)
+                                              : texture(outskirts_plan, at / outskirts_span + 0.5);
+  float away = length(place) * frame.lens.y / 0.6;
+  float near = 1.0 - smoothstep(24.0, 110.0, away);
+
+  vec3 road = tar.rgb, slabs = stone.rgb, lawn = grass.rgb;
+  float rough = 1.0;
+#if LEVEL > 0
+  rough = mix(1.0, texture(asphalt, at * 0.085).r * 2.0, near);
+  road *= rough;
+  slabs *= mix(1.0, texture(paving, at * 0.21).r * 2.0, near);
+  lawn *= mix(1.0, texture(asphalt, at * 0.31).r * 2.0, near);
+#endif
+#if LEVEL >= 2
+  float close = 1.0 - smoothstep(5.0, 22.0, away);
+  road *= mix(1.0, texture(asphalt_detail, at * 0.9).r * 2.0, close);
+  slabs *= mix(1.0, texture(paving_detail, at * 0.8).r * 2.0, close);
+#endif
+  road = mix(road, concrete.rgb * rough, plan.g);
+
+  float pavement = smoothstep(0.42, 0.5, plan.r);
+  float kerb = smoothstep(0.3, 0.45, plan.r) * smoothstep(0.95, 0.8, plan.r);
+  vec3 land = mix(road, slabs, pavement);
+  land = mix(land, stone.rgb * 1.3, kerb * 0.6);
+  land = mix(land, lawn, smoothstep(0.4, 0.6, plan.b));
+  // Paint wears off where wheels run.
+  land = mix(land, white.rgb, color.r * clamp(1.5 * rough - 0.75, 0.0, 0.85));
+  land = mix(land, road * 0.72, color.g);
+  look.albedo = land * plan.a;
+
+  // Rain darkens, and mirrors the sky at flat angles.
+  float hard = 1.0 - smoothstep(0.4, 0.6, plan.b);
+  look.albedo *= 1.0 - wetness * mix(0.2, 0.4, hard);
+  float flat_angle = 1.0 - abs(place.y) / max(length(place), 0.01);
+  float mirrored = wetness * hard * (0.05 + 0.5 * flat_angle * flat_angle * flat_angle) * mix(1.0, smoothstep(1.15, 0.85, rough), 0.7);
+  look.albedo *= 1.0 - 0.8 * mirrored;
+  look.emission = frame.fog.rgb * mirrored * 0.8;
+}

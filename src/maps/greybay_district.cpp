@@ -1,0 +1,350 @@
+#include "maps/greybay_district.hpp"
+
+#include "engine/physics/world.hpp"
+#include "engine/scene/tree.hpp"
+#include "ground/ground.hpp"
+#include "settings/graphics.hpp"
+#include "shapes/geometry.hpp"
+#include "vehicle/model/visual_batches.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr int ZONES = 8, AFTER_ZONES = 1 + ZONES;
+constexpr double ZONE_WIDTH = 62, GROUND_SIDE = 555;  // m
+
+constexpr const char* SMALL_DECOR[] = {"bench",        "cone",  "ac_unit", "refuse_bin",  "hydrant",
+                                       "glass_shards", "drain", "manhole", "pallet_stack"};
+
+constexpr double NEAR_TREES[] = {0, 30, 55, 85};  // m, by the level of trees
+
+Transform standing(const Vec2& at, double yaw, double base = 0) {
+  return pose({at.x, base, at.y}, {0, yaw, 0});
+}
+
+// Draws all that stands still below the node with few calls.
+std::vector<Handle<Drawable>> merge(Node3D& node) {
+  auto installed = VisualBatches::install(node, VisualBatches::build(node));
+  for (const auto& old : installed.replaced)
+    if (old) old->free();
+  return installed.batches;
+}
+
+}  // namespace
+
+GreybayDistrict::GreybayDistrict(std::shared_ptr<const CityPlan> plan) : plan_(std::move(plan)) {
+  map_title = "灰湾城区";
+  bounds = plan_->bounds;
+  minimap_picture = CityPlan::FOLDER + "minimap.png";
+  open_minimap = CityPlan::FOLDER + "minimap_ffa.png";
+  weather_count = int(WEATHER_NAMES.size());
+  build_steps = AFTER_ZONES + int(plan_->outskirts.size()) + 1;
+}
+
+void GreybayDistrict::build_step(int step) {
+  if (step == 0) return prepare();
+  if (step < AFTER_ZONES) return build_zone(zones_[std::size_t(step - 1)]);
+  if (step < build_steps - 1) return build_outskirts(plan_->outskirts[std::size_t(step - AFTER_ZONES)]);
+  build_lanes();
+  build_objective(plan_->objective, plan_->objective_radius);
+  if (seen_) {
+    plant_trees();
+    if (Graphics::level(Graphics::LOD) > 0) light_squares();
+  }
+  kit_.clear();
+}
+
+// ---- Ground
+
+void GreybayDistrict::prepare() {
+  seen_ = !tree()->headless();
+  Geometry::paint_world(*this, false);
+  light_field(*this);
+  auto& air = *first<EnvironmentNode>()->environment;
+  air.fog_density = 0.00095;
+  air.ambient_energy = 0.46;
+  if (seen_) {
+    add_clouds();
+    build_streets();
+    const Texture::Options fine{.filter = Texture::Filter::ANISOTROPIC};
+    walls_ =
+        Material::make({.name = "surface",
+                        .albedo_texture = Texture::load(CityPlan::KIT + "textures/architecture.png", fine),
+                        .vertex_colors = true,
+                        .vertex_colors_linear = true,
+                        .roughness = 0.89,
+                        .specular = 0.25});
+    if (Graphics::level(Graphics::TERRAIN) > 0) {
+      walls_->normal_map = Texture::load(CityPlan::KIT + "textures/architecture_normal.png", fine);
+      walls_->normal_strength = 0.25;
+    }
+    lamps_ = walls_->copy();
+    lamps_->name = "lamps";
+    lamps_->emission = rgb(0xffedda);
+    lamps_->emission_texture = walls_->albedo_texture;
+    lamps_->emission_strength = 0.04;
+  }
+
+  auto& ground = add<StaticBody>("City ground");
+  ground.set_mask(0);
+  ground.add_shape(Shape::box({GROUND_SIDE, 1, GROUND_SIDE}), at({0, -0.5, 0}));
+  auto& marks = surface_marks(ground);
+  marks.surface = SurfaceKind::ROAD;
+  marks.travel_mapped = [plan = plan_](const Vec2& point) {
+    const Vec2 pixel = (point - plan->bounds.low) / plan->bounds.size() * double(plan->ground.width() - 1);
+    return plan->ground.pixel(int(pixel.x), int(pixel.y)).r > 0.45 ? TravelGround::CONCRETE
+                                                                   : TravelGround::ASPHALT;
+  };
+
+  const auto zone_of = [this](const Vec2& at) -> Zone& {
+    const int column = int(clamp(std::floor((at.x - bounds.low.x) / ZONE_WIDTH), 0, 3));
+    return zones_[std::size_t(column + (at.y >= 0 ? 4 : 0))];
+  };
+  for (const auto& house : plan_->houses) zone_of(house.at).houses.push_back(&house);
+  for (const auto& prop : plan_->props) zone_of(prop.at).props.push_back(&prop);
+}
+
+void GreybayDistrict::build_streets() {
+  int detail = Graphics::level(Graphics::TERRAIN);
+  if (detail == 3 && Graphics::level(Graphics::LOD) == 4) detail = 4;
+  auto streets = Material::make(Effect::named("maps/city_streets", detail));
+  streets->priority = 2;  // after what stands on them
+  const auto plan_of = [](const Image& image) {
+    return std::make_shared<Texture>(image, Texture::Options{.filter = Texture::Filter::ANISOTROPIC});
+  };
+  streets->set("city_plan", TextureRef(plan_of(plan_->surface)));
+  streets->set("outskirts_plan", TextureRef(plan_of(plan_->outskirts_surface)));
+  streets->set("playable_span", bounds.size().x);
+  streets->set("outskirts_span", plan_->outskirts_span);
+  streets->set("detail", detail);
+  const auto picture = [&](const char* input, const char* name) {
+    streets->set(input, Texture::load(CityPlan::KIT + "textures/streets/" + name,
+                                      {.filter = Texture::Filter::ANISOTROPIC, .repeat = true}));
+  };
+  if (detail > 0) {
+    picture("asphalt", "asphalt.jpg");
+    picture("paving", "pavement.jpg");
+  }
+  if (detail >= 2) {
+    picture("asphalt_detail", "asphalt_detail.png");
+    picture("paving_detail", "pavement_detail.png");
+  }
+  add_ground_material(streets);
+
+  MeshSurface surface;
+  const auto lay = [&surface](const Rect& area, double height, const Color& color) {
+    const auto first = std::uint32_t(surface.positions.size());
+    for (const Vec2& p :
+         {area.low, Vec2(area.high.x, area.low.y), area.high, Vec2(area.low.x, area.high.y)}) {
+      surface.positions.push_back({p.x, height, p.y});
+      surface.normals.push_back(UP);
+      surface.colors.push_back(color);
+    }
+    for (const std::uint32_t corner : {0, 1, 2, 0, 2, 3}) surface.indices.push_back(first + corner);
+  };
+  constexpr double PAINT = 0.006;  // m thick
+  const double half = plan_->outskirts_span / 2;
+  lay({Vec2(-half), Vec2(half)}, 0, {0, 0, 0});
+  for (const auto& marking : plan_->markings) lay(marking.area, PAINT, {marking.white, marking.dark, 0});
+  add<MeshNode>("City streets", Mesh::make(std::move(surface)), streets).shadow = Casting::OFF;
+}
+
+// ---- Houses and props
+
+MeshRef GreybayDistrict::mesh(const std::string& model) {
+  const auto [entry, is_new] = kit_.try_emplace(model);
+  if (!is_new) return entry->second;
+  const ModelRef& source = plan_->models.find(model)->second;
+  const MeshRef first = source ? source->first_mesh() : nullptr;
+  if (!first) return nullptr;
+  auto painted = Mesh::make();
+  for (int i = 0; i < first->size(); ++i) {
+    MeshSurface surface = first->surface(i);
+    if (walls_->normal_map) make_tangents(surface);
+    const bool glows = first->material(i) && first->material(i)->name.find("night") != std::string::npos;
+    painted->add(std::move(surface), glows ? lamps_ : walls_);
+  }
+  return entry->second = painted;
+}
+
+void GreybayDistrict::show_house(Node& parent, const CityPlan::House& house, bool in_background) {
+  const MeshRef shape = mesh(house.model);
+  if (!shape) return;
+  auto& node = parent.add<MeshNode>(house.model, shape);
+  node.set_pose(standing(house.at, house.yaw) * scaled(house.size / shape->bounds().size()));
+  if (in_background) node.shadow = Casting::OFF;
+}
+
+void GreybayDistrict::show_prop(Node& parent, const CityPlan::Prop& prop) {
+  const MeshRef shape = mesh(prop.model);
+  if (!shape) return;
+  auto& node = parent.add<MeshNode>(prop.model, shape);
+  node.set_pose(standing(prop.at, prop.yaw, prop.base) * scaled(Vec3(prop.scale)));
+  node.shadow = Casting::OFF;
+}
+
+void GreybayDistrict::build_zone(const Zone& zone) {
+  auto& block = add<Node3D>("Street block");
+  std::map<SurfaceKind, StaticBody*> contacts;
+  const auto body_of = [&](SurfaceKind surface) -> StaticBody& {
+    auto& body = contacts[surface];
+    if (!body) {
+      body =
+          &block.add<StaticBody>(surface == SurfaceKind::MASONRY ? "Building contacts" : "Roadside contacts");
+      body->set_mask(0);
+      surface_marks(*body).surface = surface;
+    }
+    return *body;
+  };
+  for (const auto* house : zone.houses) {
+    body_of(SurfaceKind::MASONRY)
+        .add_shape(Shape::box(house->size), standing(house->at, house->yaw, house->size.y / 2));
+    if (seen_) show_house(block, *house);
+  }
+
+  auto& dressing = block.add<Node3D>("Street dressing");
+  const int detail = Graphics::level(Graphics::LOD);
+  for (const auto* prop : zone.props) {
+    if (const auto solid = plan_->solids.find(prop->model); solid != plan_->solids.end()) {
+      const Vec3 size = solid->second.size * prop->scale;
+      body_of(solid->second.surface)
+          .add_shape(Shape::box(size), standing(prop->at, prop->yaw, prop->base + size.y / 2));
+    }
+    const bool small = std::ranges::count(SMALL_DECOR, prop->model) > 0;
+    if (seen_ && (detail > 0 || !small)) show_prop(dressing, *prop);
+  }
+  if (!seen_) return;
+  merge(dressing);
+  for (auto* view : dressing.below<Drawable>())
+    view->range = {.end = detail < 2 ? 110.0 : 167.0, .end_margin = 10};
+}
+
+void GreybayDistrict::build_outskirts(const CityPlan::Block& block) {
+  auto& frontage = add<StaticBody>("Frontage contacts");
+  frontage.set_mask(0);
+  surface_marks(frontage).surface = SurfaceKind::MASONRY;
+  for (const auto& house : block.front) {
+    frontage.add_shape(Shape::box(house.size), standing(house.at, house.yaw, house.size.y / 2));
+    if (seen_) show_house(frontage, house);
+  }
+  if (!seen_) return;
+  auto& beyond = add<Node3D>("Outlying city blocks");
+  for (const auto& house : block.background) show_house(beyond, house, true);
+  for (const auto& prop : block.details) show_prop(beyond, prop);
+  merge(beyond);
+}
+
+void GreybayDistrict::plant_trees() {
+  const int level = Graphics::level(Graphics::TREES);
+  Random random(970);
+  Plants::Placements rows;
+  for (const Vec2& tree : plan_->trees)
+    rows.push_back(Plants::standing({tree.x, 0, tree.y}, random, Vec3(random.real(0.62, 0.82))));
+  const double range = NEAR_TREES[level] * (mobile_ ? 0.85 : 1);
+  const auto near = range > 0 ? Plants::mesh(Plants::TREES[Plants::OAK], 0.08) : nullptr;
+  const auto distant = Plants::mesh(Plants::DISTANT_TREES[Plants::OAK]);
+  for (const auto& patch : Plants::patches(rows, 48)) add_trees("Street trees", near, distant, patch, range);
+}
+
+// ---- Light
+
+void GreybayDistrict::light_squares() {
+  constexpr Vec3 LIGHTS[] = {{12.3, 6.1, -18},  {-12.3, 6.1, 16.0},  {14.0, 6.3, 15.0},
+                             {40.0, 5.0, 18.0}, {-72.3, 6.05, 15.0}, {75.8, 6.05, -28.0}};
+  for (const Vec3& place : LIGHTS) {
+    auto& lamp = add<LampNode>("Plaza light");
+    lamp.set_position(place);
+    static_cast<LampLight&>(lamp) = {.color = rgb(0xffe3b2), .energy = 1.25, .range = 15, .falloff = 1.36};
+    lamp.set_visible(false);
+    square_lights_.push_back(&lamp);
+  }
+}
+
+void GreybayDistrict::set_time_of_day(TimeOfDay time) {
+  for (auto* lamp : square_lights_) lamp->set_visible(time == TimeOfDay::NIGHT);
+  if (lamps_)
+    lamps_->emission_strength = time == TimeOfDay::NIGHT ? 1.6 : time == TimeOfDay::DUSK ? 0.45 : 0.04;
+}
+
+// ---- Places
+
+Transform GreybayDistrict::spawn_pose(int team, int slot) const {
+  const auto& start = plan_->teams[team][slot];
+  return standing(start.at, start.yaw);
+}
+
+Transform GreybayDistrict::corner_pose(int player, const Vec2& inset) const {
+  const auto& start = plan_->alone[player];
+  return standing(start.at - glm::sign(start.at) * (inset - 13.0) * 0.7, start.yaw);
+}
+
+Vec3 GreybayDistrict::patrol_point(int player, int step) const {
+  constexpr int FIRST[] = {0, 1, 3, 2};  // the ring runs around, the corners are counted row by row
+  return on_ground(plan_->patrol[std::size_t(FIRST[player] + step) % plan_->patrol.size()]);
+}
+
+// ---- Ways
+
+void GreybayDistrict::build_lanes() {
+  for (const Vec2& node : plan_->nodes) {
+    lane_points_.push_back(on_ground(node));
+    lanes_.add_point(lane_points_.back());
+  }
+  for (const auto& route : plan_->routes)
+    for (std::size_t i = 1; i < route.way.size(); ++i)
+      lanes_.connect(route.way[i - 1], route.way[i], route.width);
+}
+
+bool GreybayDistrict::passage_open(const Vec3& from, const Vec3& to, double width,
+                                   const Vec3& blocked) const {
+  constexpr double HEIGHT = 0.54, NEXT_TO_IT = 0.4, MARGIN = 0.18;  // m; m²; m on each side
+  const Vec3 a{from.x, HEIGHT, from.z}, b{to.x, HEIGHT, to.z};
+  if (length_squared(b - a) < NEXT_TO_IT) return true;
+  if (blocked != NOWHERE) {
+    const Vec3 obstacle{blocked.x, HEIGHT, blocked.z};
+    if (distance(nearest_on_segment(obstacle, a, b), obstacle) < width + 1.8) return false;
+  }
+  const Vec3 aside = normalized(cross(b - a, UP)) * (width / 2 + MARGIN);
+  RayHit hit;
+  for (const double side : {0.0, 1.0, -1.0}) {
+    const Vec3 shift = aside * side;
+    if (World::current().cast(
+            {.from = a + shift, .to = b + shift, .mask = Layers::SUPPORT, .from_inside = true}, hit))
+      return false;
+  }
+  return true;
+}
+
+std::optional<Vec3> GreybayDistrict::reachable_lane(const Vec3& point, double width) const {
+  constexpr double REACH = 50;  // m
+  const Vec3 nearest = lane_points_[std::size_t(lanes_.nearest(point))];
+  if (passage_open(point, nearest, width)) return nearest;
+  std::optional<Vec3> found;
+  double best = REACH * REACH;
+  for (const Vec3& lane : lane_points_) {
+    const double away = length_squared(lane - point);
+    if (away >= best || !passage_open(point, lane, width)) continue;
+    best = away;
+    found = lane;
+  }
+  return found;
+}
+
+std::vector<Vec3> GreybayDistrict::road_route(const Vec3& start, const Vec3& destination,
+                                              const Traveller& who, const Vec3& blocked) const {
+  constexpr double STRAIGHT = 45;  // m
+  if (length_squared(destination - start) < STRAIGHT * STRAIGHT &&
+      passage_open(start, destination, who.width, blocked))
+    return {destination};
+  if (lane_points_.empty()) return {};
+  const auto source = reachable_lane(start, who.width), target = reachable_lane(destination, who.width);
+  if (!source || !target) return {};
+  std::vector<Vec3> way = lanes_.route(*source, *target, who, blocked);
+  if (way.empty()) return {};
+  if (way.size() >= 2 && passage_open(start, way[1], who.width, blocked)) way.erase(way.begin());
+  if (length_squared(*target - destination) > 1) way.push_back(destination);
+  return way;
+}
+
+}  // namespace tess

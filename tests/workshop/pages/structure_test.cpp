@@ -1,0 +1,146 @@
+// Hulls and turrets shaped by hand, as a player would.
+
+#include "engine/core/text.hpp"
+#include "engine/ui/controls/number_field.hpp"
+#include "vehicle/design/record.hpp"
+#include "vehicle/structure/free.hpp"
+#include "workshop/pages/shop.hpp"
+#include "workshop/planning/structural_plan.hpp"
+
+namespace tess {
+namespace {
+
+class StructurePage : public Shop {
+ protected:
+  Dict hull() const { return shop->design.dict("hull"); }
+  void type(std::string_view title, double value) {  // and leaves the field by what is pressed next
+    auto* number = shop->sections().find<NumberField>(title);
+    ASSERT_TRUE(number) << title;
+    number->above<Scroll>()->show(*number);
+    stage.frames(2);
+    stage.click(number->field().screen_rect().center());
+    stage.type(Text::format("%.2f", value));
+  }
+  bool offered(std::string_view what) const { return stage.find(what) != nullptr; }
+  void confirm() {
+    ASSERT_TRUE(shop->proposal) << shop->production.shown();
+    press("确认应用");
+    expect_it_loads();
+  }
+  // The middle of the hull's largest plate that faces there, vehicle space.
+  Vec3 plate(const Vec3& normal) const {
+    Vec3 place(0.0);
+    double most = 0;
+    const Free::Mesh mesh = Plan::edit_mesh(hull(), 0);
+    for (const Free::Mesh::Loop& face : mesh.faces) {
+      const std::vector<Vec3> polygon = mesh.polygon(face);
+      const double facing = face.open ? 0 : dot(area_vector(polygon), normal);
+      if (facing <= most) continue;
+      most = facing;
+      place = Free::center(polygon);
+    }
+    return place;
+  }
+  double volume() const { return Plan::stats(shop->design, 0).volume; }
+};
+
+TEST_F(StructurePage, ARaisedSectionIsOneStepBack) {
+  enter(Samples::read(-12)->design, "hull");
+  const Dict parametric = shop->design.copy();
+  press("精细建造");
+  press("按当前包络生成截面");
+  EXPECT_EQ(shop->design, parametric);  // until it is confirmed
+  confirm();
+
+  const Dict first = shop->design.copy();
+  const double before = volume();
+  choose("Section", 1);
+  type("顶部高度", hull().dict("engineering").array("sections").dict(1).real("top") + 0.2);
+  press("预览截面变更");
+  EXPECT_EQ(shop->design, first);
+  confirm();
+  EXPECT_GT(volume(), before);
+  shop->history.undo();
+  EXPECT_EQ(shop->design, first);
+  shop->history.undo();
+  EXPECT_EQ(shop->design, parametric);
+  EXPECT_FALSE(shop->history.can_undo());
+}
+
+TEST_F(StructurePage, PlatesAreBuiltUponInTheLevelOfFeatures) {
+  enter(Samples::read(-12)->design, "hull");
+  press("精细建造");
+  choose("ShapingTool", 1);
+  EXPECT_FALSE(offered("预览局部结构"));
+  const double before = volume();
+  tap(plate(UP));
+  press("预览局部结构");
+  confirm();
+  EXPECT_GT(volume(), before);
+
+  // Wheels go through the sides only.
+  choose("Feature", 4);
+  tap(plate(UP));
+  EXPECT_FALSE(offered("预览局部结构"));
+  tap(plate(RIGHT));
+  press("预览局部结构");
+  confirm();
+}
+
+TEST_F(StructurePage, ThePlateLevelPullsBevelsAndCuts) {
+  enter(Samples::read(-12)->design, "hull");
+  shop->set_build_level(2);
+  const Dict start = shop->design.copy();
+  tap(plate(UP));
+  Component grip = shop->selection.component();
+  ASSERT_TRUE(grip.own);
+  Form& form = *shop->form();
+  const double before = volume();
+  form.take(grip, 1);
+  form.drag(grip, 1, 0.1, 0);
+  form.drop(grip);
+  confirm();
+  EXPECT_GT(volume(), before);
+
+  const Vec3 roof = plate(UP);
+  choose("Picked", 1);
+  tap(roof);
+  EXPECT_FALSE(offered("预览边缘倒角"));
+  const ShapeOverlay outline = form.overlay();
+  tap((outline.wire[0] + outline.wire[1]) / 2.0);
+  press("预览边缘倒角");
+  confirm();
+
+  choose("Picked", 2);
+  tap(plate(UP));
+  choose("PlateWork", 3);
+  type("轮廓宽度", 0.4);
+  type("轮廓长度", 0.4);
+  press("预览局部结构");
+  confirm();
+  for (int i = 0; i < 3; ++i) shop->history.undo();
+  EXPECT_EQ(shop->design, start);
+}
+
+TEST_F(StructurePage, FreeHullsKeepAPageForQuickBuilding) {
+  enter(Design::blank(), "hull");
+  shop->set_build_level(1);
+  press("按当前包络生成截面");
+  confirm();
+  press("返回车体塑形");
+  const double length = hull().real("length");
+  row("车体长度").enter(length + 0.5);
+  EXPECT_DOUBLE_EQ(hull().real("length"), length);
+  press("预览尺寸调整");
+  confirm();
+  EXPECT_DOUBLE_EQ(hull().real("length"), length + 0.5);
+  press("车首");
+  press("预览车首调整");
+  EXPECT_FALSE(shop->proposal);  // as nothing was asked for
+  row("端部倾角调整").enter(10);
+  press("预览车首调整");
+  confirm();
+}
+
+}  // namespace
+}  // namespace tess
