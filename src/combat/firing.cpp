@@ -110,14 +110,14 @@ void Firing::next_gun() {
 int Firing::group() const {
   const auto* vehicle = screen_.driven();
   const auto* weapon = vehicle ? vehicle->gunnery.current_weapon() : nullptr;
-  return weapon ? int(weapon->gun.whole("group")) : 0;
+  return weapon ? weapon->group : 0;
 }
 
 bool Firing::has_group() const {
   const int wanted = group();
   if (wanted <= 0) return false;
   return std::ranges::count_if(screen_.driven()->gunnery.states, [&](const WeaponState& weapon) {
-           return !weapon.machine_gun() && weapon.gun.whole("group") == wanted;
+           return !weapon.machine_gun() && weapon.group == wanted;
          }) > 1;
 }
 

@@ -21,7 +21,7 @@ Vec2 track_demands(double throttle, double steer, double speed, double top_speed
 }
 
 Vec2 traction(double demand, double long_speed, double lateral_speed, double load, double motor, double grip,
-              double speed_limit) {
+              double speed_limit, double pull) {
   const double mass = load / GRAVITY, hold = grip * load;
   const double way = sign(demand);
   const double speed = long_speed * way, wanted = std::abs(demand) * speed_limit;
@@ -36,7 +36,7 @@ Vec2 traction(double demand, double long_speed, double lateral_speed, double loa
     const double most = speed > speed_limit ? hold : 0.4 * hold;
     along = -way * std::min(most, 5 * mass * (speed - wanted));
   }
-  return limited({along, -4 * mass * lateral_speed}, hold);
+  return limited({along, -4 * mass * lateral_speed - pull}, hold);
 }
 
 BrakeForce contact_brake(const Vec2& motion, const Vec3& grade, double load, double nominal, const Vec2& grip,

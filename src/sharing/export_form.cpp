@@ -326,6 +326,7 @@ Task ExportForm::export_card(bool bundle) {
     center_.say("图片生成失败。可以选择另一种分辨率重试。");
     co_return;
   }
+  center_.say("");
   const std::string stem = ShareBlueprint::file_stem(meta.name);
   if (bundle)
     deliver(stem + ".zip", ShareFiles::bundle(stem, blueprint, code, png), details);

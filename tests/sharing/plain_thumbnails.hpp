@@ -8,12 +8,14 @@ namespace tess {
 class PlainThumbnails : public Thumbnails {
  public:
   std::vector<int> requests;
+  int captures = 0;
 
   void request(const Samples::Entry& vehicle) override { requests.push_back(vehicle.id); }
   void suspend_background(bool suspended) override { suspended_ = suspended; }
   bool background_suspended() const override { return suspended_; }
   void forget_presets() override {}
   TaskOf<std::vector<Image>> capture_views(Dict, std::vector<Shot> shots, int) override {
+    ++captures;
     co_await next_frame();
     std::vector<Image> pictures;
     for (const Shot& shot : shots) pictures.push_back(plain(shot.size));

@@ -1,5 +1,7 @@
 #include "sharing/warehouse.hpp"
 
+#include <filesystem>
+
 #include "archive.hpp"
 #include "engine/system/fake_phone.hpp"
 #include "engine/ui/controls/text_field.hpp"
@@ -124,7 +126,12 @@ TEST_F(WarehouseTest, TakesInWhatOtherAppsSend) {
   EXPECT_TRUE(shows("已归档 1 辆"));
   EXPECT_EQ(Library::read(2)->source.text("via"), "蓝图文件");
 
-  // And out again, one request after the other
+  // And out again, one request after the other; what other apps have had for long is tidied up
+  for (const char* name : {"123.tmk", "notes.tmk"}) {
+    const std::string path = Files::user("blueprint_share/") + name;
+    ASSERT_EQ(Files::write(path, "old"), FileError::NONE);
+    std::filesystem::last_write_time(path, std::chrono::file_clock::from_sys(std::chrono::sys_seconds()));
+  }
   stage.click("分享设计");
   stage.frames(30);
   EXPECT_TRUE(thumbnails.background_suspended());
@@ -133,9 +140,29 @@ TEST_F(WarehouseTest, TakesInWhatOtherAppsSend) {
   pass(2);
   EXPECT_TRUE(Files::exists(Files::user("phone/saved/车1 · 2.tmk")));
   EXPECT_FALSE(Files::exists(Files::user("phone/saved/车1 · 2-设计码.txt")));
+  EXPECT_FALSE(Files::exists(Files::user("blueprint_share/123.tmk")));
+  EXPECT_TRUE(Files::exists(Files::user("blueprint_share/notes.tmk"))) << "not one of the game's";
   stage.click("返回仓库");
   stage.frames(2);
   EXPECT_FALSE(thumbnails.background_suspended());
+}
+
+TEST_F(WarehouseTest, DrawsTheCardOnceThePlayerPauses) {
+  fill(1);
+  open();
+  stage.click("分享设计");
+  stage.click("分享卡片");
+  stage.click("车辆名称");
+  pass(0.5);
+  const int before = thumbnails.captures;
+  EXPECT_EQ(before, 1);
+  for (const char* letter : {"甲", "乙", "丙"}) {
+    stage.type(letter);
+    pass(0.2);
+  }
+  EXPECT_EQ(thumbnails.captures, before);
+  pass(0.5);
+  EXPECT_EQ(thumbnails.captures, before + 1);
 }
 
 }  // namespace

@@ -82,6 +82,8 @@ class DamageModel {
 
   // ---- Where a ray meets them
   Span crossing(const HitZone& zone, const Vec3& origin, const Vec3& direction, double reach) const;
+  static Span crossing(const HitZone& zone, const Transform& inside, const Vec3& origin,
+                       const Vec3& direction, double reach);  // for many rays: the pose is inverted once
   struct Compartments;
   Compartments compartments(const std::vector<PathLayer>& armor, double reach) const;
   std::vector<PartCrossing> cross_inside(const Victim& vehicle, const Vec3& origin, const Vec3& direction,

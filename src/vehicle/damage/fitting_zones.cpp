@@ -9,7 +9,9 @@ namespace tess {
 
 namespace {
 
-constexpr double LINER = 0.018;  // m thick
+constexpr double LINER = 0.008;    // m that a ray is held up at most
+constexpr double BESIDE = 0.001;   // m that it may be beside the box
+constexpr std::size_t BLOCK = 36;  // corners of a liner that are looked at together
 
 bool in_triangle(const Vec2& point, const Vec2& a, const Vec2& b, const Vec2& c) {
   const auto side = [&](const Vec2& from, const Vec2& to) {
@@ -30,13 +32,25 @@ auto board_span(const InteriorLayout::BoardShape& board) {
 }
 
 auto liner_span(const InteriorLayout::Patch& patch) {
-  return [triangles = patch.triangles](const Vec3& origin, const Vec3& heading, const Span& box) {
+  std::vector<Box> blocks;
+  for (std::size_t first = 0; first < patch.triangles.size(); first += BLOCK) {
+    const auto corners = std::span(patch.triangles).subspan(first);
+    blocks.push_back(Box::of(corners.first(std::min(BLOCK, corners.size()))).grown(BESIDE));
+  }
+  return [triangles = patch.triangles, blocks](const Vec3& origin, const Vec3& heading, const Span& box) {
+    const double near = std::max(0.0, box.near - BESIDE), far = box.far + BESIDE;
+    const Vec3 from = origin + heading * near, to = origin + heading * far;
     double nearest = INF;
-    for (std::size_t i = 0; i + 2 < triangles.size(); i += 3) {
-      const auto hit = ray_triangle(origin, heading, triangles[i], triangles[i + 1], triangles[i + 2]);
-      if (hit && *hit >= box.near - LINER && *hit <= box.far + LINER) nearest = std::min(nearest, *hit);
+    for (std::size_t block = 0; block < blocks.size(); ++block) {
+      if (!blocks[block].entry(from, to)) continue;
+      const std::size_t end = std::min(triangles.size(), (block + 1) * BLOCK);
+      for (std::size_t i = block * BLOCK; i + 2 < end; i += 3) {
+        const auto hit = ray_triangle(origin, heading, triangles[i], triangles[i + 1], triangles[i + 2]);
+        if (hit && *hit >= near && *hit <= far) nearest = std::min(nearest, *hit);
+      }
     }
-    return nearest < INF ? Span{nearest, nearest + LINER} : Span{};
+    return nearest < INF ? Span{nearest, std::max(nearest + 0.0001, std::min(nearest + LINER, box.far))}
+                         : Span{};
   };
 }
 

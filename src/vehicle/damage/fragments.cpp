@@ -84,9 +84,8 @@ void DamageModel::throw_fragments(Walk& walk, const Fragments& from) {
     Vec3 target = near[i].center;
     if (cone >= 0 && !zone.crew) {
       const double depth = std::max(0.0, dot(near[i].center - from.point, from.axis));
-      const Transform& frame = zone.anchor->world();
-      const Vec3 inside = zone.bounds.clamped(frame.inverse() * (from.point + from.axis * depth));
-      target = lerp(frame * inside, near[i].center, 0.23);
+      const Vec3 within = zone.bounds.clamped(near[i].inside * (from.point + from.axis * depth));
+      target = lerp(zone.anchor->world() * within, near[i].center, 0.23);
     }
     const Vec3 heading = normalized(target - from.point);
     if (heading == Vec3(0.0) || (cone >= 0 && dot(heading, from.axis) < 1 / std::sqrt(1 + cone * cone)))
@@ -116,8 +115,9 @@ std::vector<DamageModel::Candidate> DamageModel::candidates(const Walk& walk, co
     if (!belongs || !walk.vehicle.damage_zone_present(zone) || walk.vehicle.part_health(zone.key) <= 0)
       return;
     const Transform& frame = zone.anchor->world();
-    const double gap = length_squared(frame * zone.bounds.clamped(frame.inverse() * point) - point);
-    if (gap < reach * reach) found.push_back({&zone, frame * zone.bounds.center(), gap});
+    const Transform inside = frame.inverse();
+    const double gap = length_squared(frame * zone.bounds.clamped(inside * point) - point);
+    if (gap < reach * reach) found.push_back({&zone, inside, frame * zone.bounds.center(), gap});
   };
   for (const HitZone* zone : internal_) look(*zone);
   for (const HitZone* zone : exposed_) look(*zone);
@@ -138,7 +138,7 @@ void DamageModel::cast_ray(Walk& walk, const Fragments& from, std::vector<Candid
   std::vector<Contact> contacts;
   if (impact.screen_queries < limit) {
     for (const Candidate& candidate : near) {
-      const Span span = crossing(*candidate.zone, from.point, heading, reach);
+      const Span span = crossing(*candidate.zone, candidate.inside, from.point, heading, reach);
       if (span) contacts.push_back({candidate.zone, span.near});
     }
   }

@@ -30,9 +30,11 @@ std::vector<Meeting> meetings(const ShotTrace& trace, const std::vector<PartCros
   }
   for (const PartCrossing& part : inside) all.push_back({part.distance, nullptr, &part});
   std::ranges::stable_sort(all, {}, &Meeting::distance);
-  for (size_t i = 1; i < all.size(); ++i) {
-    if (all[i].layer && all[i - 1].part && about_equal(all[i - 1].distance, all[i].distance))
+  for (size_t layer = 1; layer < all.size(); ++layer) {
+    for (size_t i = layer; i > 0 && all[i].layer && all[i - 1].part; --i) {
+      if (!about_equal(all[i - 1].distance, all[i].distance)) break;
       std::swap(all[i - 1], all[i]);
+    }
   }
   return all;
 }

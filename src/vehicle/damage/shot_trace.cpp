@@ -74,7 +74,11 @@ Span DamageModel::Compartments::clip(const HitZone& zone, const Span& span) cons
 
 Span DamageModel::crossing(const HitZone& zone, const Vec3& origin, const Vec3& direction,
                            double reach) const {
-  const Transform inside = zone.anchor->world().inverse();
+  return crossing(zone, zone.anchor->world().inverse(), origin, direction, reach);
+}
+
+Span DamageModel::crossing(const HitZone& zone, const Transform& inside, const Vec3& origin,
+                           const Vec3& direction, double reach) {
   const Vec3 from = inside * origin, heading = inside.direction(direction);
   const Span box =
       cross_box(zone.slack > 0 ? zone.bounds.grown(zone.slack) : zone.bounds, from, heading, reach);

@@ -26,8 +26,9 @@ struct DamageModel::Walk {
 
 struct DamageModel::Candidate {
   const HitZone* zone;
-  Vec3 center;  // in the world
-  double gap;   // m² to its box
+  Transform inside;  // from the world into its space
+  Vec3 center;       // in the world
+  double gap;        // m² to its box
 };
 
 // Thrown from one place around an axis.

@@ -42,9 +42,14 @@ class Accessories::Builder {
         coat_(coat),
         frames_(Plate::frames(parts.body.context())) {}
 
-  void add_everything() {
-    const Array accessories = parts_.body.design().array("accessories");
-    for (const Value& part : accessories) add(part.dict());
+  // Those of the list that have no node yet.
+  void add(const Array& accessories) {
+    all_.nodes.resize(accessories.size());
+    for (std::size_t i = 0; i < accessories.size(); ++i) {
+      const Dict part = accessories[i].dict();
+      if (!all_.nodes[i]) all_.nodes[i] = build(part, int(i));
+      if (const int id = int(part.whole("decor_id")); id != 0) anchors_[id] = all_.nodes[i].get();
+    }
     for (std::size_t i = 0; i < accessories.size(); ++i)  // what carries them exists now
       if (accessories[i].dict().has("decor_local")) seat(*all_.nodes[i], accessories[i].dict());
   }
@@ -57,29 +62,23 @@ class Accessories::Builder {
     Node3D& parent;
   };
 
-  void add(const Dict& part) {
+  Node3D& build(const Dict& part, int index) {
     const std::string kind = part.text("type");
-    const int host = Addons::host(part), index = int(all_.nodes.size());
+    const int host = Addons::host(part);
     const DesignContext& context = parts_.body.context();
     const Transform pose =
         WeaponLayout::host_pose(context, host).rigid_inverse() * Addons::pose(part, *frames_, context);
     const Place place{host, pose, *Addons::spec(kind), parts_.body.outside(host)};
-    Node3D* node = nullptr;
-    if (Sights::contains(kind)) {
-      node = &add_sight(place, part, index);
-    } else if (Decor::has(kind)) {
-      node = &add_decoration(place, part);
-    } else if (Addons::is_exhaust(kind)) {
-      node = &add_exhaust(place, part);
-    } else {
-      node = &place.parent.add<Node3D>(place.spec.name);
-      node->set_pose(place.pose);
-      auto& art = model_node(*node, part, place.spec.size.y);
-      kind == Smoke::KIND ? add_launcher(place, part, index, art) : add_rangefinder(place, part, index, art);
-      const Vec3 stretch = Addons::stretch(part);
-      if (stretch != Vec3(1.0)) node->set_scale(stretch);
-    }
-    all_.nodes.push_back(node);
+    if (Sights::contains(kind)) return add_sight(place, part, index);
+    if (Decor::has(kind)) return add_decoration(place, part);
+    if (Addons::is_exhaust(kind)) return add_exhaust(place, part);
+    auto& node = place.parent.add<Node3D>(place.spec.name);
+    node.set_pose(place.pose);
+    auto& art = model_node(node, part, place.spec.size.y);
+    kind == Smoke::KIND ? add_launcher(place, part, index, art) : add_rangefinder(place, part, index, art);
+    const Vec3 stretch = Addons::stretch(part);
+    if (stretch != Vec3(1.0)) node.set_scale(stretch);
+    return node;
   }
 
   static Node3D& model_node(Node3D& node, const Dict& part, double height) {
@@ -180,7 +179,6 @@ class Accessories::Builder {
     auto& art = node.add<Node3D>("Decoration art");
     art.set_scale(stretch);
     if (!base_aligned(part)) art.set_position({0, -size.y * stretch.y / 2, 0});
-    if (const int id = int(part.whole("decor_id")); id != 0) anchors_[id] = &node;
 
     std::vector<MaterialRef> swaying;
     if (kind == "spare_wheel" && !part.has("decor_wheel")) {
@@ -245,7 +243,36 @@ class Accessories::Builder {
 
 void Accessories::build(const ModelParts& parts, std::deque<WeaponStation>& weapons,
                         const MaterialRef& coat) {
-  Builder(*this, parts, weapons, coat).add_everything();
+  const Array accessories = parts.body.design().array("accessories");
+  if (!parts.solid) shown_ = accessories.copy();
+  Builder(*this, parts, weapons, coat).add(accessories);
+}
+
+bool Accessories::exchange(const ModelParts& parts, std::deque<WeaponStation>& weapons,
+                           const MaterialRef& coat, const Array& accessories) {
+  const auto stands = [](const Value& entry) {
+    const std::string kind = entry.dict().text("type");
+    return !Sights::contains(kind) && !Decor::has(kind);
+  };
+  std::vector<std::size_t> changed;
+  for (std::size_t i = 0; i < std::max(shown_.size(), accessories.size()); ++i) {
+    const bool was = i < shown_.size(), is = i < accessories.size();
+    if (was && is && shown_[i] == accessories[i]) continue;
+    if ((was && stands(shown_[i])) || (is && stands(accessories[i]))) return false;
+    if (was) changed.push_back(i);
+  }
+  for (const std::size_t i : changed) {
+    if (!nodes[i]) continue;
+    for (const Handle<Node3D>& rider : nodes) {  // what it carries waits on the hull
+      if (rider && rider->parent() == nodes[i].get()) rider->move_to_in_place(parts.body.shell());
+    }
+    nodes[i]->discard();
+    nodes[i] = nullptr;
+    sights.erase(int(i));
+  }
+  shown_ = accessories.copy();
+  Builder(*this, parts, weapons, coat).add(accessories);
+  return true;
 }
 
 void Accessories::sway(double seconds) {

@@ -18,6 +18,11 @@ class Accessories {
   // `weapons` can carry sights and decorations.
   void build(const ModelParts& parts, std::deque<WeaponStation>& weapons, const MaterialRef& coat);
 
+  // In the workshop, while somebody works on sights and decorations: shows this list instead of
+  // the last one. False when anything else has changed: then the model has to be built anew.
+  bool exchange(const ModelParts& parts, std::deque<WeaponStation>& weapons, const MaterialRef& coat,
+                const Array& accessories);
+
   std::vector<Handle<Node3D>> nodes;          // of each accessory
   std::vector<Handle<Node3D>> exhaust_ports;  // gas leaves along their +z
 
@@ -52,6 +57,7 @@ class Accessories {
 
  private:
   class Builder;
+  Array shown_;
 };
 
 }  // namespace tess

@@ -124,7 +124,8 @@ void CrewFigure::frame(double) {
   if (!person_->visible_in_tree()) return;
   const Camera* eye = SceneView::main().camera();
   if (eye && distance(eye->world_position(), world_position()) > FAR_AWAY) return;
-  MeshSurface skin = FigureArt::skin(look_, joints_, Anatomy::joints(pose_.posture));
+  const bool holding = pose_.work == CrewActivity::DRIVE || pose_.work == CrewActivity::AIM;
+  MeshSurface skin = FigureArt::skin(look_, joints_, Anatomy::joints(pose_.posture), holding);
   if (moving_) {
     moving_->replace(0, std::move(skin));
   } else {

@@ -82,6 +82,7 @@ struct Ring {
   double y = 0, half = 0, ahead = 0, behind = 0;
   double z = 0;
   double shade = 1;
+  double inward = 0;  // m towards the middle of the body
 };
 
 class Sculptor {
@@ -109,7 +110,7 @@ class Sculptor {
                      along = sign(s) * std::pow(std::abs(s), power);
         const double fold = 1 + cloth.folds * std::sin(3.7 * turn + 2.3 * double(r) + 9 * cloth.x) *
                                     std::cos(1.9 * turn - 1.3 * double(r));
-        add({cloth.x + ring.half * across * fold, ring.y,
+        add({cloth.x - sign(cloth.x) * ring.inward + ring.half * across * fold, ring.y,
              ring.z + (along < 0 ? ring.ahead : ring.behind) * along * fold},
             cloth, ring.shade);
       }
@@ -243,8 +244,13 @@ void add_trunk(Sculptor& form) {
                                  {0.174, 0.138, 0.1, 0.103, 0.002}}},
             {.slot = LEATHER, .hold = waist, .sides = 16, .square = 0.14});
   form.pad({0, 0.156, -0.107}, {0.05, 0.034, 0.014}, {.slot = METAL, .hold = chest});
-  form.pad({0, 0.315, -0.113}, {0.034, 0.3, 0.012}, {.slot = JACKET, .hold = chest},
-           0.9);  // over the buttons
+  form.tube(std::array<Vec3, 6>{{{0, 0.18, -0.094},
+                                 {0, 0.25, -0.101},
+                                 {0, 0.32, -0.103},
+                                 {0, 0.38, -0.098},
+                                 {0, 0.43, -0.084},
+                                 {0, 0.475, -0.064}}},
+            0.0125, {.slot = JACKET, .hold = chest, .sides = 6}, 0.92);  // over the buttons
   for (const double side : {-1, 1}) {
     form.pad({side * 0.087, 0.345, -0.106}, {0.086, 0.082, 0.022}, {.slot = JACKET, .hold = chest}, 0.94);
     form.pad({side * 0.087, 0.384, -0.109}, {0.092, 0.024, 0.023}, {.slot = JACKET, .hold = chest}, 1.06);
@@ -253,7 +259,7 @@ void add_trunk(Sculptor& form) {
     const std::array<Vec3, 3> strap{
         {{side * 0.085, 0.498, 0.01}, {side * 0.13, 0.478, 0.008}, {side * 0.176, 0.45, 0.006}}};
     form.tube(strap, 0.014, {.slot = TROUSERS, .hold = chest, .sides = 6});
-    form.pad({side * 0.037, 0.494, -0.07}, {0.042, 0.05, 0.018},
+    form.pad({side * 0.04, 0.492, -0.064}, {0.034, 0.04, 0.014},
              {.slot = METAL, .hold = chest, .square = 0.5});
   }
   form.loft(std::array<Ring, 5>{{{0.49, 0.082, 0.066, 0.075, 0.01, 0.8},
@@ -273,9 +279,11 @@ void add_trunk(Sculptor& form) {
 void add_arm(Sculptor& form, double side) {
   const int upper = side < 0 ? UPPER_ARM_L : UPPER_ARM_R, lower = side < 0 ? FOREARM_L : FOREARM_R;
   const double x = side * 0.185;
-  form.loft(std::array<Ring, 15>{{{0.462, 0.026, 0.03, 0.03, 0.004},
-                                  {0.45, 0.046, 0.05, 0.052, 0.003},
-                                  {0.42, 0.058, 0.062, 0.064, 0.002},
+  form.loft(std::array<Ring, 17>{{{0.47, 0.012, 0.014, 0.014, 0.004, 1, 0.034},
+                                  {0.465, 0.03, 0.032, 0.034, 0.004, 1, 0.03},
+                                  {0.453, 0.045, 0.048, 0.051, 0.003, 1, 0.022},
+                                  {0.435, 0.055, 0.058, 0.061, 0.002, 1, 0.011},
+                                  {0.41, 0.06, 0.063, 0.065, 0.002, 1, 0.003},
                                   {0.36, 0.059, 0.064, 0.065},
                                   {0.29, 0.056, 0.061, 0.062},
                                   {0.22, 0.053, 0.057, 0.058},
@@ -393,9 +401,9 @@ void add_face(Sculptor& form) {
     shade *= float(1 - 0.12 * smoothstep(0.59, 0.56, at.y) * front);  // beard
   });
   for (const double side : {-1, 1}) {
-    form.pad({side * 0.0305, 0.638, -0.0745}, {0.022, 0.0095, 0.012},
+    form.pad({side * 0.0305, 0.638, -0.0745}, {0.022, 0.008, 0.012},
              {.slot = EYES, .hold = head, .square = 0.2}, 1);
-    form.pad({side * 0.0305, 0.638, -0.0795}, {0.009, 0.0095, 0.006},
+    form.pad({side * 0.0305, 0.638, -0.0795}, {0.009, 0.008, 0.006},
              {.slot = EYES, .hold = head, .square = 0.2}, 0.16);
     form.pad({side * 0.031, 0.6545, -0.0865}, {0.034, 0.0075, 0.01},
              {.slot = LEATHER, .hold = head, .square = 0.4});
@@ -570,20 +578,22 @@ Vec3 grip(double side) {
 
 using Frames = std::array<Transform, JOINTS>;
 
-Frames frames_of(const Anatomy::Joints& joints, const Anatomy::Joints& rest, Controls controls) {
+Frames frames_of(const Anatomy::Joints& joints, const Anatomy::Joints& rest, Controls controls,
+                 bool holding) {
   Frames frames;
   std::ranges::copy(joints, frames.begin());
+  const Anatomy::Joints& hands = holding ? joints : rest;
   if (controls == Controls::NONE) return frames;
   const Vec3 left = rest[FOREARM_L] * grip(-1), right = rest[FOREARM_R] * grip(1);
   frames[MOUNT] =
       at({0, (left.y + right.y) / 2, (left.z + right.z) / 2 + (controls == Controls::LEVERS ? -0.06 : 0)});
   for (const int side : {0, 1}) {
-    const Vec3 held = joints[side ? FOREARM_R : FOREARM_L] * grip(side ? 1 : -1);
+    const Vec3 held = hands[side ? FOREARM_R : FOREARM_L] * grip(side ? 1 : -1);
     const Vec3 foot = frames[MOUNT] * Vec3(side ? 0.2 : -0.2, controls == Controls::LEVERS ? -0.34 : -0.3, 0);
     frames[side ? HANDLE_R : HANDLE_L] = {shortest_turn(UP, normalized(held - foot)), held};
   }
   if (controls == Controls::YOKE) {  // it follows both hands
-    const Vec3 a = joints[FOREARM_L] * grip(-1), b = joints[FOREARM_R] * grip(1);
+    const Vec3 a = hands[FOREARM_L] * grip(-1), b = hands[FOREARM_R] * grip(1);
     frames[MOUNT].origin = (a + b) * 0.5;
   }
   return frames;
@@ -612,10 +622,10 @@ Color paint(int uniform, int slot) {
   return {jacket.r * 0.82, jacket.g * 0.82, jacket.b * 0.82};
 }
 
-MeshSurface skin(const Look& look, const Anatomy::Joints& joints, const Anatomy::Joints& rest) {
+MeshSurface skin(const Look& look, const Anatomy::Joints& joints, const Anatomy::Joints& rest, bool holding) {
   constexpr int STEPS = 8;  // of a joint's bend
   const Sculpture& body = sculpture(look.headgear, look.controls);
-  const Frames frames = frames_of(joints, rest, look.controls);
+  const Frames frames = frames_of(joints, rest, look.controls, holding);
   std::array<std::array<Basis, STEPS + 1>, JOINTS> turns;
   for (int joint = 0; joint < JOINTS; ++joint) {
     const int parent = joint < std::ssize(Anatomy::BONES) ? Anatomy::BONES[joint].parent : -1;

@@ -26,8 +26,9 @@ struct Look {
 Color paint(int uniform, int slot);
 
 // The body as it stands at these joints, in the body frame. `rest`: its joints at rest, where
-// the controls are mounted.
-MeshSurface skin(const Look& look, const Anatomy::Joints& joints, const Anatomy::Joints& rest);
+// the controls are mounted; they stay there unless the hands hold them.
+MeshSurface skin(const Look& look, const Anatomy::Joints& joints, const Anatomy::Joints& rest,
+                 bool holding = true);
 
 MaterialRef material(const Look& look);
 MeshRef seated(const Look& look, int posture);  // at rest; shared

@@ -22,6 +22,9 @@ class InteriorFittings {
 
   void build(const ModelParts& parts);
 
+  // In the workshop, while somebody works on them: builds those of the design that have changed.
+  void exchange(const ModelParts& parts, const Dict& design);
+
   std::map<int, Entry> entries;  // by id
 
   void set_liner_operational(int id, bool operational);
@@ -29,6 +32,7 @@ class InteriorFittings {
   void show();  // after a cabin was opened
 
  private:
+  void add(const ModelParts& parts, const InteriorLayout::Fitting& fitting);
   void present(Entry& entry);
 
   bool simplified_ = false;

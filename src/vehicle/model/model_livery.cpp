@@ -21,6 +21,7 @@ double height_of(const std::array<RunningSide*, 2>& sides) {
 }  // namespace
 
 void VehicleModel::set_livery(const Dict& configured) {
+  livery_ = configured;
   if (!coat_) {
     LiveryArt::Subject subject{.shell = body_.shell(), .height = height_of(running_sides)};
     for (const TurretFrame& turret : body_.turrets()) subject.bodies.push_back({turret.exterior, turret.id});

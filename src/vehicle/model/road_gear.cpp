@@ -26,14 +26,15 @@ RoadGear::RoadGear(const Dict& design) : Node3D("WheeledRunningGear") {
   for (const Value& entry : design.dict("road").array("axles")) {
     const Dict axle = entry.dict();
     auto& node = add<Node3D>("Axle" + std::to_string(axle.whole("id")));
-    Pair pair{.axle = axle};
+    Pair pair{.rack_middle = {0, axle.real("y") - 0.093, axle.real("z") - 0.11},
+              .rack_reach = {std::max(0.15, axle.real("gauge") / 2 - 0.33), 0, 0}};
     const auto link = [&](std::string_view name) {
       return &node.add<MeshNode>(name, RoadWheels::link(RoadWheels::BEAM),
                                  Geometry::material(hex_color("3f4541"), 0.3, 0.7));
     };
     if (axle.whole("susp") == RoadLayout::BEAM) pair.beam = link("LiveAxle");
     if (axle.whole("steer") > 0) pair.rack = link("SteeringRack");
-    for (const int side : {0, 1}) add_side(node, pair, side);
+    for (const int side : {0, 1}) add_side(node, pair, axle, side);
     pairs_.push_back(std::move(pair));
   }
   for (Station& station : stations)
@@ -41,12 +42,17 @@ RoadGear::RoadGear(const Dict& design) : Node3D("WheeledRunningGear") {
   pose_axles();
 }
 
-void RoadGear::add_side(Node3D& parent, Pair& pair, int side) {
+void RoadGear::add_side(Node3D& parent, Pair& pair, const Dict& axle, int side) {
   using namespace RoadWheels;
-  Station station{.axle = pair.axle, .wheel = pair.axle.array("wheels").dict(side), .side = side};
+  Station station{.axle = axle,
+                  .wheel = axle.array("wheels").dict(side),
+                  .side = side,
+                  .suspension = RoadLayout::SuspensionType(axle["susp"].whole(0, 0, RoadLayout::HYDRAULIC)),
+                  .steers = axle.whole("steer") != 0};
   const Dict& wheel = station.wheel;
   const double radius = wheel.real("radius"), width = wheel.real("width"), hub = wheel.real("hub"),
                sign = side_sign(side);
+  station.inboard = width / 2 + 0.018;
   station.pivot = &parent.add<Node3D>(side == 0 ? "Left" : "Right");
   pair.pivots[side] = station.pivot;
   station.tire = &station.pivot->add<Node3D>("TireSection");
@@ -72,20 +78,19 @@ void RoadGear::add_side(Node3D& parent, Pair& pair, int side) {
   auto& bare = turning.add<MeshNode>("Hub", rim.bare, Geometry::material(hex_color("5b5d55"), 0.5, 0.55));
   for (auto* part : {station.rim, &bare}) part->set_scale(size);
 
-  station.mount = RoadLayout::anchor(pair.axle, side) - Vec3(sign * (width / 2 + 0.3), 0, 0);
+  station.mount = RoadLayout::anchor(axle, side) - Vec3(sign * (width / 2 + 0.3), 0, 0);
   auto link = [&](std::string_view name, Link kind) {
     station.links.push_back(&parent.add<MeshNode>(name, RoadWheels::link(kind),
                                                   Geometry::material(hex_color("454b46"), 0.34, 0.66)));
   };
   link("SpringDamper", HYDRAULIC);
-  const auto suspension = pair.axle.whole("susp");
-  if (suspension == RoadLayout::WISHBONE) {
+  if (station.suspension == RoadLayout::WISHBONE) {
     link("UpperArm", WISHBONE);
     link("LowerArm", WISHBONE);
-  } else if (suspension == RoadLayout::HYDRAULIC) {
+  } else if (station.suspension == RoadLayout::HYDRAULIC) {
     link("TrailingArm", BEAM);
   }
-  if (pair.axle.whole("steer") != 0) link("TieRod", BEAM);
+  if (station.steers) link("TieRod", BEAM);
   station.spring = &parent.add<Node3D>("SuspensionDamage");
   station.joint = &parent.add<Node3D>("JointDamage");
   stations.push_back(std::move(station));
@@ -93,25 +98,24 @@ void RoadGear::add_side(Node3D& parent, Pair& pair, int side) {
 
 void RoadGear::pose_wheel(Station& station, const Vec3& center, double steer, double spin, double casing,
                           double hub) {
-  const double sign = side_sign(station.side), inboard = station.wheel.real("width") / 2 + 0.018;
+  const double sign = side_sign(station.side);
   const Basis turned = rotation(UP, -steer);
   station.pivot->set_pose({turned * rotation(BACK, std::sin(spin) * (1 - hub) * 0.061), center});
   station.tire->set_scale({lerp(1.16, 1, casing), casing, 1});
   for (Node3D* part : station.spinning) part->set_tilt(degrees(spin));
 
-  const Vec3 hinge = station.mount, knuckle = center + turned * Vec3(-sign * inboard, 0, 0),
+  const Vec3 hinge = station.mount, knuckle = center + turned * Vec3(-sign * station.inboard, 0, 0),
              shock = lerp(knuckle, hinge, 0.27), top = hinge + UP * 0.14;
   place_link(*station.links[0], top, shock, 0.74);
   station.spring->set_position((top + shock) / 2.0);
   station.joint->set_position(lerp(knuckle, hinge, 0.26));
-  const auto suspension = station.axle.whole("susp");
-  if (suspension == RoadLayout::WISHBONE) {
+  if (station.suspension == RoadLayout::WISHBONE) {
     place_link(*station.links[1], knuckle + UP * 0.07, hinge - UP * 0.1, 0.75);
     place_link(*station.links[2], knuckle - UP * 0.1, hinge - UP * 0.19, 0.92);
-  } else if (suspension == RoadLayout::HYDRAULIC) {
+  } else if (station.suspension == RoadLayout::HYDRAULIC) {
     place_link(*station.links[1], hinge + Vec3(0, -0.07, 0.21), knuckle, 0.55);
   }
-  if (station.axle.whole("steer") != 0)
+  if (station.steers)
     place_link(*station.links.back(), hinge + Vec3(0, -0.093, -0.11), knuckle + turned * Vec3(0, 0, -0.12),
                0.28);
 }
@@ -124,9 +128,7 @@ void RoadGear::pose_axles() {
       place_link(*pair.beam, left + inset, right - inset, 1);
     }
     if (pair.rack) {
-      const Vec3 middle{0, pair.axle.real("y") - 0.093, pair.axle.real("z") - 0.11},
-          reach{std::max(0.15, pair.axle.real("gauge") / 2 - 0.33), 0, 0};
-      place_link(*pair.rack, middle - reach, middle + reach, 0.27);
+      place_link(*pair.rack, pair.rack_middle - pair.rack_reach, pair.rack_middle + pair.rack_reach, 0.27);
     }
   }
 }

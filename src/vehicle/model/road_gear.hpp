@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/render/drawable.hpp"
+#include "vehicle/running/road_layout.hpp"
 
 namespace tess {
 
@@ -17,7 +18,10 @@ class RoadGear : public Node3D {
   // One wheel; in the order of the axles, the left one first.
   struct Station {
     Dict axle, wheel;
-    int side = 0;             // 0 left
+    int side = 0;  // 0 left
+    RoadLayout::SuspensionType suspension{};
+    bool steers = false;
+    double inboard = 0;       // m from the wheel's middle to its knuckle
     Node3D* pivot = nullptr;  // steers, at the wheel's centre
     Node3D* tire = nullptr;   // is squashed when it is flat
     std::array<Node3D*, 2> spinning{};
@@ -37,11 +41,11 @@ class RoadGear : public Node3D {
 
  private:
   struct Pair {
-    Dict axle;
     Drawable *beam = nullptr, *rack = nullptr;
+    Vec3 rack_middle{0.0}, rack_reach{0.0};
     std::array<Node3D*, 2> pivots{};
   };
-  void add_side(Node3D& parent, Pair& pair, int side);
+  void add_side(Node3D& parent, Pair& pair, const Dict& axle, int side);
   std::vector<Pair> pairs_;
 };
 

@@ -109,8 +109,19 @@ WeaponStation* VehicleModel::weapon(int gun) {
 bool VehicleModel::exchange_panels(const Array& armor) {
   clear_livery_targets();
   const bool done = add_on.exchange_panels({body_, armor_, solid_, metals_}, armor);
-  set_livery(LiveryCatalog::config(body_.design()));
+  set_livery(livery_);
   return done;
+}
+
+bool VehicleModel::exchange_accessories(const Array& list) {
+  clear_livery_targets();
+  const bool done = accessories.exchange({body_, armor_, solid_, metals_}, weapons, metals_.steel, list);
+  set_livery(livery_);
+  return done;
+}
+
+void VehicleModel::exchange_fittings(const Dict& design) {
+  interior.exchange({body_, armor_, solid_, metals_}, design);
 }
 
 // ---- Turning

@@ -61,11 +61,16 @@ class VehicleModel : public Node {
   // ---- What it carries
   RoofFittings roof;
   AddOnArmor add_on;
-  bool exchange_panels(const Array& armor);  // see AddOnArmor; repaints the vehicle
   Accessories accessories;
   ModuleArt modules;
   InteriorFittings interior;
   CrewFigures crew;
+
+  // In the workshop, after an edit: only what has changed is built anew. False, and nothing is
+  // changed, when that takes a new model.
+  bool exchange_panels(const Array& armor);             // of add-on armour, only panels may differ
+  bool exchange_accessories(const Array& accessories);  // only sights and decorations may
+  void exchange_fittings(const Dict& design);           // bulkheads and liners
 
   // ---- Running
   std::array<RunningSide*, 2> running_sides{};  // null on tyres …
@@ -122,6 +127,7 @@ class VehicleModel : public Node {
   RigidBody* solid_;
   Metals metals_;  // the vehicle's coat, machined accents, and what is dark
   std::optional<LiveryArt::Coat> coat_;
+  Dict livery_;
 };
 
 }  // namespace tess

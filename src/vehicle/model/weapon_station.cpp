@@ -17,6 +17,8 @@ MaterialRef coat(std::string_view color, double repeat, double metallic, double 
   return Geometry::finish(hex_color(color), COATED_STEEL, repeat, metallic, roughness, false);
 }
 
+constexpr std::array BOLTED_RIMS{3, 9, 15, 21, 0, 12};
+
 // On the rim between the shield's front rings, where its bolts sit.
 Vec3 bolt_place(const std::vector<Mantlet::Ring>& rings, int index) {
   return lerp(rings[4][index], rings[5][index], 0.17) + Vec3(0, 0, -0.005);
@@ -116,7 +118,7 @@ void WeaponStation::add_shield(const ModelParts& parts, const Dict& gun) {
     mantlet->set_pose(fit_->pose);
     const auto& sections = fit_->shape.sections;
     if ((shield.style == 1 || shield.style == 3) && !sections.empty() && sections[0].size() >= 6) {
-      for (const int rim : {3, 9, 15, 21, 0, 12}) {
+      for (const int rim : BOLTED_RIMS) {
         Machined::bar(*mantlet, "Countersunk bolt", 0.012, 0.008, Machined::Along::Z,
                       bolt_place(sections[0], rim), parts.metals.dark, 6);
       }
@@ -143,6 +145,33 @@ MeshNode& WeaponStation::add_armor(const ModelParts& parts, Node3D& parent, std:
   face.label = label;
   parts.armor.add(std::move(face));
   return node;
+}
+
+void WeaponStation::refit(const DesignContext& draft, const Metals& metals) {
+  if (!slide) return;
+  const Dict gun = WeaponLayout::gun(draft.design, frame_->id);
+  fit_ = Mantlet::fit(draft, gun);
+  for (const GunFrame::Chain* chain : {&frame_->outer, &frame_->inner}) chain->mount->set_pose(fit_->station);
+  const auto reshape = [](MeshNode& node, const Mantlet::Shape& shape) {
+    node.set_visible(!shape.faces.empty());
+    if (shape.faces.empty()) return;
+    MeshSurface surface{.positions = reversed_winding(shape.faces)};
+    make_flat_normals(surface);
+    node.mesh = Mesh::make(std::move(surface));
+  };
+  if (mantlet) {
+    mantlet->set_pose(fit_->pose);
+    reshape(*mantlet, fit_->shape);
+    const auto& sections = fit_->shape.sections;
+    std::size_t rim = 0;
+    for (MeshNode* bolt : mantlet->below<MeshNode>("Countersunk bolt")) {
+      if (!sections.empty() && sections[0].size() >= 6)
+        bolt->set_position(bolt_place(sections[0], BOLTED_RIMS[rim++ % BOLTED_RIMS.size()]));
+    }
+  }
+  if (collar) reshape(*collar, fit_->frame);
+  slide->free_children();
+  muzzle = &GunVisual::barrel(*slide, gun, *fit_, metals);
 }
 
 // Each ring set becomes eight wedges round its axis.

@@ -36,6 +36,10 @@ class WeaponStation {
   void animate_lane(int lane, double stroke, double cycle);  // `cycle`: 0 … 1 of the bolt's way
   void show_feed(int lane, int rounds);
 
+  // In the workshop, while somebody pulls at a main gun: its shield, collar and barrel as the
+  // draft has them. The rest waits for a new model.
+  void refit(const DesignContext& draft, const Metals& metals);
+
   void move_contacts();                    // after anything below it has turned
   std::vector<Collider*> take_contacts();  // they are somebody else's from now on
 

@@ -307,14 +307,16 @@ Turning turning(const Dict& road) {
   return turning;
 }
 
-double steer_angle(const Dict& axle, int side, double reference, double command, double curvature,
-                   double health) {
-  const double limit = steering_limit(axle);
-  if (limit == 0) return 0;
-  const Vec3 at = anchor(axle, side);
+Steering steering(const Dict& axle, int side) {
+  return {.anchor = anchor(axle, side), .limit = steering_limit(axle), .opposed = axle.whole("steer") == 2};
+}
+
+double steer_angle(const Steering& wheel, double reference, double command, double curvature, double health) {
+  if (wheel.limit == 0) return 0;
+  const Vec3& at = wheel.anchor;
   const double gain = command * curvature;
   const double angle = std::atan2(std::abs(at.z - reference) * gain, std::max(0.25, 1 - at.x * gain));
-  return clamp(axle.whole("steer") == 2 ? -angle : angle, -limit, limit) * health;
+  return clamp(wheel.opposed ? -angle : angle, -wheel.limit, wheel.limit) * health;
 }
 
 }  // namespace tess::RoadLayout

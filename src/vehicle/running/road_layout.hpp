@@ -74,7 +74,14 @@ struct Turning {
   double radius = INF;   // m
 };
 Turning turning(const Dict& road);
-double steer_angle(const Dict& axle, int side, double reference, double command, double curvature,
+// How far a wheel can be turned, for whoever turns it in every step.
+struct Steering {
+  Vec3 anchor{0.0};
+  double limit = 0;      // rad; 0: it is fixed
+  bool opposed = false;  // turns against the front axle
+};
+Steering steering(const Dict& axle, int side);
+double steer_angle(const Steering& wheel, double reference, double command, double curvature,
                    double health = 1);  // radians
 
 }  // namespace tess::RoadLayout

@@ -1,7 +1,6 @@
 // How guns follow the aim: on their own mount, with their turret, and up and down.
 
 #include "vehicle/simulation/gunnery.hpp"
-#include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
 
@@ -23,10 +22,9 @@ void Gunnery::aim_at(const Vec3& target, double seconds) {
       for (const int gun : linked) {
         if (const WeaponState* weapon = state(gun)) aim_gun(*weapon, target, done, -1, seconds);
       }
-    } else if (const auto group = active->gun.whole("group"); group > 0) {
+    } else if (const int group = active->group; group > 0) {
       for (const WeaponState& weapon : states) {
-        if (!weapon.machine_gun() && weapon.gun.whole("group") == group &&
-            (active->automatic() || weapon.automatic())) {
+        if (!weapon.machine_gun() && weapon.group == group && (active->automatic() || weapon.automatic())) {
           aim_gun(weapon, target, done, -1, seconds);
         }
       }
@@ -150,12 +148,11 @@ double Gunnery::aim_rate(int drive, double by_hand, double driven) const {
   if (drive < 0) return by_hand;
   const double works = parts_.condition.module_efficiency(drive);
   if (works == 0) return 0;
-  const Dict part = parts_.frames.design().array("modules").dict(drive);
-  const ModuleKind kind = module_kind(part);
-  if (kind == ModuleKind::ELECTRIC_TRAVERSE_UNIT || kind == ModuleKind::ELECTRIC_ELEVATION_UNIT) {
+  const Module& part = modules_[std::size_t(drive)];
+  if (part.kind == ModuleKind::ELECTRIC_TRAVERSE_UNIT || part.kind == ModuleKind::ELECTRIC_ELEVATION_UNIT) {
     return parts_.carrier.electrical_online() ? driven * works : 0;
   }
-  if (!WeaponLayout::powered(part)) return by_hand + (driven - by_hand) * works;
+  if (!part.powered) return by_hand + (driven - by_hand) * works;
   if (!parts_.plant.running) return by_hand;
   const double power = clamp(parts_.plant.engine_power() / std::max(1.0, parts_.report.power), 0, 1);
   return by_hand + (driven - by_hand) * works * parts_.plant.output * power;

@@ -32,6 +32,7 @@ std::optional<CombatResult> DamageControl::receive_round(const Round& round, con
   result.impact->attacker_id = attacker;
   result.impact->weapon_kind = weapon;
   finish(result);
+  result.status = parts_.status();
   return result;
 }
 
@@ -39,9 +40,10 @@ std::optional<CombatResult> DamageControl::receive_round(const Round& round, con
 
 bool DamageControl::damage_zone_present(const HitZone& zone) const {
   if (!zone.anchor) return false;
-  const int host = zone.host > 0 ? zone.host : zone.carrier;
-  const TurretFrame* turret = parts_.frames.turret(host);
-  if (turret && turret->thrown) return false;
+  if (std::ranges::any_of(parts_.frames.turrets(), &TurretFrame::thrown) &&
+      !zone.anchor->is_below(parts_.frames))
+    return false;
+  if (zone.crew) return parts_.change.occupants.contains(zone.key.station);
   if (zone.module == ModuleKind::ROUND) {
     const auto store = parts_.gunnery.stowage.magazines.find(zone.key.station);
     return store != parts_.gunnery.stowage.magazines.end() && !store->second.empty();
@@ -52,8 +54,8 @@ bool DamageControl::damage_zone_present(const HitZone& zone) const {
 void DamageControl::damage_part(const HitZone& zone, double loss, std::string_view source, const Vec3& point,
                                 CombatResult& result, double heat) {
   Condition& condition = parts_.condition;
-  const double before = condition.health(zone.key), hurt = clamp(loss, 0, 1);
-  if (before <= 0 || !(hurt > 0)) return;
+  const double before = condition.health(zone.key), share = clamp(loss, 0, 1);
+  if (before <= 0 || !(share > 0)) return;
   const size_t place = result.hits.size();
   result.hits.push_back({.key = zone.key,
                          .label = zone.label,
@@ -65,20 +67,22 @@ void DamageControl::damage_part(const HitZone& zone, double loss, std::string_vi
   if (zone.crew) {
     const int seat = zone.key.station;
     result.hits[place].crew_before = crew_condition(seat);
-    injure_crew(seat, hurt * 100);
+    injure_crew(seat, share * 100);
     result.hits[place].crew_after = crew_condition(seat);
-    result.hits[place].after = condition.health(zone.key);
     result.crew_changed = true;
-    return;
+  } else {
+    condition.set_health(zone.key, std::max(0.0, before - share));
+    show_damage(zone.key, point);
+    suffer(zone, share, source, result, heat);
   }
-  const double after = std::max(0.0, before - hurt);
-  condition.set_health(zone.key, after);
-  result.hits[place].after = after;
-  show_damage(zone.key, point);
-  suffer(zone, hurt, source, result, heat);
   const double left = condition.health(zone.key);  // what burns or goes up loses more
   result.hits[place].after = left;
+  if (!zone.crew) tell_failure(zone, before, left, point, result);
+  part_hurt.emit(zone, share, result);
+}
 
+void DamageControl::tell_failure(const HitZone& zone, double before, double left, const Vec3& point,
+                                 CombatResult& result) {
   const double fails = zone.key.kind == PartKind::TIRE ? TIRE_FAILS : Condition::PART_FAILS;
   if (before <= fails || left > fails) return;
   parts_.events.mechanical_failure.emit(zone.kind, point);

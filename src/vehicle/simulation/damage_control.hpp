@@ -9,6 +9,7 @@
 #include <map>
 #include <optional>
 
+#include "vehicle/crew/crew_change.hpp"
 #include "vehicle/damage/damage_model.hpp"
 #include "vehicle/simulation/electrical.hpp"
 #include "vehicle/simulation/gunnery.hpp"
@@ -30,6 +31,8 @@ class DamageControl : public Victim {
     SpentMass& spent;
     Random& random;
     VehicleEvents& events;
+    const CrewChange& change;
+    std::function<std::string()> status;  // the vehicle's condition in words
   };
   DamageControl(const Parts& parts, const int& combat_id);
 
@@ -39,6 +42,8 @@ class DamageControl : public Victim {
   Signal<> crew_changed;            // who can do what is to be reckoned anew
   Signal<const std::string&> lost;  // it is destroyed: everything stops; told before the world hears
   Signal<> lighter;                 // its mass has changed at once
+  // A part has lost that share of its health; what comes of it belongs to the result's events.
+  Signal<const HitZone&, double, CombatResult&> part_hurt;
 
   // ---- Rounds
 
@@ -101,6 +106,7 @@ class DamageControl : public Victim {
   void forget_motion();         // it was placed somewhere
 
  private:
+  void tell_failure(const HitZone& zone, double before, double left, const Vec3& point, CombatResult& result);
   void suffer(const HitZone& zone, double damage, std::string_view source, CombatResult& result, double heat);
   void drop_panel(const HitZone& zone, CombatResult& result);
   void show_damage(const PartKey& key, const std::optional<Vec3>& point);

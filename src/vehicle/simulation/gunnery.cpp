@@ -56,6 +56,13 @@ void Gunnery::setup() {
   for (const Value& gun : controls.array("guns")) linked.push_back(int(gun.whole()));
   for (const TurretFrame& turret : parts_.frames.turrets()) turret_angles[turret.id] = 0;
 
+  for (const Dict& part : records(design, "modules")) {
+    const Module& module =
+        modules_.emplace_back(module_kind(part), host_of(part), WeaponLayout::powered(part));
+    if (module.kind != ModuleKind::HULL_MG) continue;
+    bow_ammo += int(part.real("capacity"));
+    if (bow_index < 0) bow_index = int(modules_.size()) - 1;
+  }
   for (const Dict& gun : records(design, "guns")) add_weapon(gun);
   for (const auto& [module, rounds] : stowage.magazines) {
     WeaponState* weapon = state(stowage.gun_of(module));
@@ -74,20 +81,14 @@ void Gunnery::setup() {
       begin_reload(weapon, weapon.kind);
     }
   }
-  int module = 0;
-  for (const Dict& part : records(design, "modules")) {
-    if (module_kind(part) == ModuleKind::HULL_MG) {
-      bow_ammo += int(part.real("capacity"));
-      if (bow_index < 0) bow_index = module;
-    }
-    ++module;
-  }
 }
 
 void Gunnery::add_weapon(const Dict& gun) {
   WeaponState weapon;
   weapon.id = int(gun.whole("id"));
   weapon.gun = gun;
+  weapon.group = int(gun.whole("group"));
+  weapon.cupola = int(gun.dict("mg").whole("cupola_id"));
   weapon.stats = &parts_.report.weapons.at(weapon.id);
   weapon.barrel_key = {PartKind::BARREL, weapon.id};
   weapon.breech_key = {PartKind::BREECH, weapon.id};
@@ -171,8 +172,7 @@ void Gunnery::set_high_arc(int gun, bool enabled) {
 }
 
 bool Gunnery::module_gone(int module) const {
-  const Dict part = parts_.frames.design().array("modules").dict(module);
-  const TurretFrame* turret = parts_.frames.turret(int(part.whole("turret_id")));
+  const TurretFrame* turret = parts_.frames.turret(modules_[std::size_t(module)].host);
   return turret && turret->thrown;
 }
 
@@ -217,7 +217,7 @@ std::string Gunnery::gun_failure(int gun) const {
   const WeaponState* weapon = state(gun);
   if (!weapon) return {};
   const Condition& condition = parts_.condition;
-  if (const int cupola = int(weapon->gun.dict("mg").whole("cupola_id")); cupola != 0) {
+  if (const int cupola = weapon->cupola; cupola != 0) {
     if (condition.efficiency({PartKind::CUPOLA_BRACKET, cupola}) == 0) return "机枪支架失效";
     if (parts_.carrier.hatch_opening(cupola) < 0.72) return "请打开对应指挥塔舱门";
   }
@@ -264,12 +264,11 @@ int Gunnery::fire_linked(bool automatic_only) {
 int Gunnery::fire_group(bool automatic_only) {
   const WeaponState* active = current_weapon();
   if (!active || active->machine_gun()) return 0;
-  const auto group = active->gun.whole("group");
+  const int group = active->group;
   if (group == 0) return (active->automatic() || !automatic_only) && fire(active_gun);
   int fired = 0;
   for (const WeaponState& weapon : states) {
-    if (weapon.machine_gun() || weapon.gun.whole("group") != group || (automatic_only && !weapon.automatic()))
-      continue;
+    if (weapon.machine_gun() || weapon.group != group || (automatic_only && !weapon.automatic())) continue;
     fired += fire(weapon.id);
   }
   return fired;

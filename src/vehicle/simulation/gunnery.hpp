@@ -166,7 +166,14 @@ class Gunnery {
   Vec3 feed_point(const WeaponState& weapon, const FeedLane& lane) const;  // vehicle space
   double lane_round_mass(const WeaponState& weapon, RoundKind kind) const;
 
+  struct Module {
+    ModuleKind kind{};
+    int host = 0;
+    bool powered = false;  // a gun's drive that the engine moves
+  };
+
   Parts parts_;
+  std::vector<Module> modules_;         // in the design's order
   std::map<int, double> turret_speed_;  // rad/s, of those that have to be swung
   Vec2 drive_scale_{1.0};
 };

@@ -41,8 +41,9 @@ RoadMotion::RoadMotion(RoadGear& gear, const Report& report) : gear_(gear), repo
         .station = &station,
         .side = side,
         .driven = axle.flag("drive"),
-        .steer = int(axle.whole("steer")),
-        .suspension = int(axle.whole("susp")),
+        .steering = RoadLayout::steering(axle, side),
+        .suspension = station.suspension,
+        .tread = int(record.whole("tire")),
         .tire = {PartKind::TIRE, id, side},
         .hub = {PartKind::HUB, id, side},
         .spring = {PartKind::ROAD_SPRING, id, side},
@@ -105,7 +106,7 @@ double RoadMotion::drive_health(const Condition& condition, int side) const {
 double RoadMotion::steering_health(const Condition& condition) const {
   double able = 0, all = 0;
   for (const Wheel& wheel : wheels) {
-    if (wheel.steer == 0) continue;
+    if (wheel.steering.limit == 0) continue;
     const double span = std::abs(wheel.anchor.z - report_.road->turn.reference);
     able += span * condition.efficiency(wheel.hub) * condition.efficiency(wheel.joint);
     all += span;
@@ -185,10 +186,9 @@ void RoadMotion::step(RigidBody& body, const DriveOrder& order, PowerPlant& plan
 }
 
 void RoadMotion::move(RigidBody& body, Wheel& wheel, const Health& health, const Drive& drive, double other) {
-  const Dict& axle = wheel.station->axle;
   const RoadLayout::Turning& turn = report_.road->turn;
   const double radius = wheel.radius * health.casing();
-  wheel.yaw = RoadLayout::steer_angle(axle, wheel.side, turn.reference, steering, turn.curvature,
+  wheel.yaw = RoadLayout::steer_angle(wheel.steering, turn.reference, steering, turn.curvature,
                                       health.joint * health.hub);
   const Vec3 heading = rotation(drive.up, -wheel.yaw) * drive.forward;
   const double stroke = wheel.stroke * lerp(0.64, 1, health.spring),
@@ -293,7 +293,7 @@ void RoadMotion::move(RigidBody& body, Wheel& wheel, const Health& health, const
                           .slip = slip,
                           .kind = kind,
                           .width = wheel.width,
-                          .tread = int(wheel.station->wheel.whole("tire"))});
+                          .tread = wheel.tread});
       record.point = hit.point;
       record.normal = hit.normal;
       record.load = load;

@@ -38,7 +38,9 @@ class RoadMotion {
     RoadGear::Station* station = nullptr;
     int side = 0;
     bool driven = false;
-    int steer = 0, suspension = 0;
+    RoadLayout::Steering steering;
+    RoadLayout::SuspensionType suspension{};
+    int tread = 0;  // type of tyre
     PartKey tire, hub, spring, joint;
     Vec3 anchor{0.0};                                    // on the hull
     double rest = 0, stroke = 0, radius = 0, width = 0;  // m

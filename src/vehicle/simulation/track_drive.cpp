@@ -336,19 +336,19 @@ void TrackDrive::press(RigidBody& body, const RayHit& hit, const Footing& footin
   const Ground::Profile& ground = Ground::profile(kind);
   const auto limits = Ground::grip_limits(kind, patch.wetness, grip_ * ground.grip * footing.health, false);
   const double brake_limit = footing.nominal * Contact::GRAVITY * patch.brake_scale;
+  const Vec3 grade = Contact::grade(along, lateral, hit.normal);
   double grip = limits.sliding;
   Vec2 force;
   bool holds = false;
   if (patch.brake) {
-    const auto held =
-        Kernels::contact_brake(motion, Contact::grade(along, lateral, hit.normal), load, footing.nominal,
-                               {limits.still, limits.sliding}, brake_limit, 0.92);
+    const auto held = Kernels::contact_brake(motion, grade, load, footing.nominal,
+                                             {limits.still, limits.sliding}, brake_limit, 0.92);
     force = {held.along, held.lateral};
     holds = held.holds;
     if (holds) grip = limits.still;
   } else {
     force = Kernels::traction(patch.command, motion.x, motion.y, load, patch.motor * footing.motor, grip,
-                              patch.speed_limit);
+                              patch.speed_limit, grade.y * load / std::max(1.0, grade.z));
   }
   const Vec3 friction = along * force.x + lateral * force.y;
   body.apply_force(hit.normal * load + friction, hit.point - body.world().origin);

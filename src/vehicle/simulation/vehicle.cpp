@@ -42,9 +42,9 @@ Vehicle::Vehicle(const Blueprint& blueprint)
       model(VehicleModel::dress(body, armor, this, report.magazines)),
       plant(report, condition),
       gunnery({*this, *this, model, body, report, condition, plant, spent, damage_rng, *this}),
-      damage(
-          {*this, body, armor, model, report, condition, electrics, plant, gunnery, spent, damage_rng, *this},
-          combat_id),
+      damage({*this, body, armor, model, report, condition, electrics, plant, gunnery, spent, damage_rng,
+              *this, crew_change, [this] { return combat_status(); }},
+             combat_id),
       crew_motion({model.crew, report.roster, condition, crew_change, gunnery}),
       optics({*this, model, body, condition, crew_change, gunnery}),
       hatches({*this, model.roof, body, condition}) {
@@ -92,14 +92,13 @@ Vehicle::Vehicle(const Blueprint& blueprint)
     damage.finish(result);
   });
   // Whoever repairs lets go when it gets worse.
-  combat_event.connect(this, [this](const CombatResult& result) {
+  damage.part_hurt.connect(this, [this](const HitZone& zone, double share, CombatResult& result) {
     if (work.mode != BattleWork::REPAIR) return;
-    const bool worse = std::ranges::any_of(result.hits, [&](const PartHit& hit) {
-      return hit.before - hit.after >= 0.4 ||
-             (hit.key == work.current.key && hit.key.kind == PartKind::MODULE &&
-              damage.fires.contains(hit.key.station));
-    });
-    if (worse) work.stop(*this, "新增重损，维修中断。", "repair_interrupted");
+    const bool burns = zone.key == work.current.key && zone.key.kind == PartKind::MODULE &&
+                       damage.fires.contains(zone.key.station);
+    if (share < 0.4 && !burns) return;
+    work.stop(*this, "新增重损，维修中断。", "repair_interrupted");
+    result.events.emplace_back("维修中断");
   });
   if (const auto groups = smoke.groups(*this); !groups.empty()) smoke.activate(groups.front());
   refresh_crew_rates();

@@ -56,7 +56,9 @@ struct WeaponState {
   enum Mode { TOGETHER, ALTERNATING, LEFT_ONLY, RIGHT_ONLY };
 
   int id = 0;
-  Dict gun;  // as designed
+  Dict gun;        // as designed
+  int group = 0;   // guns that are aimed and fired together; 0: none
+  int cupola = 0;  // whose lid must be open for it; 0: none
   const WeaponProfile* stats = nullptr;
   RoundStock stock;                                           // wherever they are
   RoundKind kind = RoundKind::AP, load_kind = RoundKind::AP;  // chosen; being loaded

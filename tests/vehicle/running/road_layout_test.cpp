@@ -51,8 +51,8 @@ TEST(RoadLayout, TurnsTheInnerWheelFurther) {
   const Dict road = RoadLayout::quick(sample_hull(), 2);
   const auto turning = RoadLayout::turning(road);
   const auto angle = [&](int side, double command) {
-    return degrees(
-        RoadLayout::steer_angle(axle(road, 0), side, turning.reference, command, turning.curvature));
+    return degrees(RoadLayout::steer_angle(RoadLayout::steering(axle(road, 0), side), turning.reference,
+                                           command, turning.curvature));
   };
   EXPECT_NEAR(angle(1, 1), 32, 1e-9);
   EXPECT_NEAR(angle(0, 1), 26.6, 0.05);

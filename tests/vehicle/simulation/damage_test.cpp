@@ -93,5 +93,26 @@ TEST(Damage, ShootsPanelsOffTheVehicle) {
   EXPECT_FALSE(panel.root) << "and is cleared away";
 }
 
+TEST(Damage, HurtsOnlyWhatIsThere) {
+  Field field;
+  Vehicle& vehicle = field.place(sample("offensive_tank"));
+  field.run(1);
+  const HitZone* seat = nullptr;
+  for (const HitZone& zone : vehicle.damage.damage.zones)
+    if (zone.crew && vehicle.report.roster.back().index == zone.key.station) seat = &zone;
+  ASSERT_TRUE(seat);
+  EXPECT_TRUE(vehicle.damage.damage_zone_present(*seat));
+  vehicle.crew_change.occupants.erase(seat->key.station);
+  EXPECT_FALSE(vehicle.damage.damage_zone_present(*seat)) << "nobody sits there any more";
+
+  const auto barrel = std::ranges::find(vehicle.damage.damage.zones, "barrel", &HitZone::kind);
+  ASSERT_NE(barrel, vehicle.damage.damage.zones.end());
+  EXPECT_TRUE(vehicle.damage.damage_zone_present(*barrel));
+  vehicle.damage.destroy("弹药架殉爆", vehicle.position(), vehicle.body.turrets()[0].id);
+  field.run(0.5);
+  ASSERT_TRUE(vehicle.body.turrets()[0].thrown);
+  EXPECT_FALSE(vehicle.damage.damage_zone_present(*barrel)) << "it left with its turret";
+}
+
 }  // namespace
 }  // namespace tess

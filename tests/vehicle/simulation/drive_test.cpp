@@ -29,6 +29,29 @@ TEST(Vehicle, DrivesAsItsReportSaysAndStops) {
   }
 }
 
+TEST(Vehicle, KeepsItsWayAcrossASlope) {
+  SceneTree tree;
+  tree.add<StaticBody>("Hillside")
+      .add_shape(Shape::box({400, 2, 400}), pose({}, {0, 0, 15}) * at({0, -1, 0}));
+  const Blueprint blueprint = Compiler::compile(sample("offensive_tank"));
+  Vehicle& vehicle = tree.top().add(Vehicle::prepare(blueprint));
+  vehicle.set_pose(pose({}, {0, 0, 15}) * at(UP * blueprint.report->spawn));
+  const auto run = [&](int seconds) {
+    for (int i = 0; i < seconds * SceneTree::STEPS_PER_SECOND; ++i) tree.frame(SceneTree::STEP);
+  };
+  run(2);
+  ASSERT_TRUE(vehicle.set_engine(true, true));
+  vehicle.controls = {0, 0.4};
+  run(3);
+  const Vec3 start = vehicle.position();
+  const double heading = vehicle.angles().yaw;
+  run(8);
+  const Vec3 way = vehicle.position() - start;
+  ASSERT_GT(length(way), 15);
+  EXPECT_LT(std::abs(wrap_degrees(vehicle.angles().yaw - heading)), 8);
+  EXPECT_LT(std::abs(dot(way, vehicle.world().basis[0])), 0.04 * length(way)) << "it slides downhill";
+}
+
 // A sample without its tracks.
 Dict on_tires(int axles) {
   Dict design = sample("security_tank_a");
@@ -68,7 +91,7 @@ TEST(Vehicle, RollsOnTires) {
 
     // Without its steering joints it hardly turns any more.
     for (const auto& wheel : vehicle.road->wheels)
-      if (wheel.steer != 0) vehicle.condition.set_health(wheel.joint, 0);
+      if (wheel.steering.limit != 0) vehicle.condition.set_health(wheel.joint, 0);
     field.run(5);
     EXPECT_GT(std::abs(circle()), radius * 3);
     EXPECT_EQ(vehicle.road->steering_health(vehicle.condition), 0);

@@ -43,6 +43,21 @@ TEST(BattleWork, RepairsTheWorstFirstAndOnlyWhileTheVehicleStands) {
   EXPECT_FALSE(vehicle.operation_locked());
 }
 
+TEST(BattleWork, AHardHitInterruptsARepair) {
+  Crew crew;
+  Vehicle& vehicle = crew.vehicle;
+  vehicle.condition.set_health({PartKind::TRACK, 0}, 0);
+  const HitZone& gearbox = *vehicle.damage.damage.module_zone(vehicle.report.gearbox_index);
+  CombatResult result;
+  ASSERT_EQ(vehicle.work.begin(vehicle, BattleWork::REPAIR), "");
+  vehicle.damage.damage_part(gearbox, 0.2, "", {}, result);
+  EXPECT_EQ(vehicle.work.mode, BattleWork::REPAIR);
+  vehicle.damage.damage_part(gearbox, 0.5, "", {}, result);
+  EXPECT_EQ(vehicle.work.mode, BattleWork::NONE);
+  EXPECT_EQ(crew.told.back(), "新增重损，维修中断。");
+  EXPECT_EQ(result.events, std::vector<std::string>{"维修中断"});
+}
+
 TEST(BattleWork, OneBottlePutsOutAllFires) {
   Crew crew;
   Vehicle& vehicle = crew.vehicle;
