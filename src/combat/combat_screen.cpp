@@ -9,6 +9,8 @@
 #include "effects/effects.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
+#include "engine/render/preparation.hpp"
+#include "engine/render/shapes.hpp"
 #include "engine/scene/tree.hpp"
 #include "engine/ui/layer.hpp"
 #include "maps/proving_ground.hpp"
@@ -119,6 +121,9 @@ void CombatScreen::entered() {
   spawn();
   Effects::prepare(*effects_);
   ArmorWear::prepare(*effects_);
+  const MaterialRef tracer = Material::make(Effect::named("ballistics/tracer"));
+  tracer->mixing = Material::Mixing::ADDITIVE;
+  show_later(*effects_, Mesh::make(Shapes::box(Vec3(0.01))), tracer);
 }
 
 // ---- Weather

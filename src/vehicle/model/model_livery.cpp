@@ -1,7 +1,5 @@
 // The vehicle's paint.
 
-#include "engine/core/run_facts.hpp"
-#include "settings/graphics.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
@@ -37,27 +35,6 @@ void VehicleModel::set_livery(const Dict& configured) {
 void VehicleModel::clear_livery_targets() {
   if (coat_) coat_->apply({});
   coat_.reset();
-}
-
-// The coat itself shows it: no surface is drawn twice.
-void VehicleModel::running_dirt(double amount, double wetness) {
-  constexpr double LEAST = 0.025, STEP = 0.01;
-  const Vec2 soil{amount, wetness};
-  if (RunFacts::has("android") && Graphics::level(Graphics::TRACKS) < Graphics::MEDIUM) return;
-  if (soiled_.empty()) {
-    if (amount < LEAST) return;
-    soiled_.emplace_back(body_.shell().child<MeshNode>("Hull armor"));
-    for (const Handle<Node3D>& part : add_on.nodes) {
-      if (!part || part->parent() != &body_.shell()) continue;
-      for (MeshNode* mesh : part->below<MeshNode>()) soiled_.emplace_back(mesh);
-    }
-  } else if (std::abs(soil.x - soil_.x) < STEP && std::abs(soil.y - soil_.y) < STEP) {
-    return;
-  }
-  soil_ = soil;
-  const double line = height_of(running_sides) - 0.3 * body_.design().dict("hull").real("height");
-  for (const Handle<Drawable>& node : soiled_)
-    if (node) node->set_input("soil", Vec3(soil, line));
 }
 
 }  // namespace tess

@@ -15,6 +15,12 @@ namespace {
 
 enum List { READY, SPENT };
 
+// In the workshop: how many tiles of a kind the model that is being built has.
+struct WorkshopRows {
+  const void* whose = nullptr;
+  std::map<std::array<int, 4>, int> rows;
+};
+
 std::string name_of(const std::array<int, 4>& alike) {
   std::string name = "tiles";
   for (const int number : alike) name += ":" + std::to_string(number);
@@ -66,10 +72,12 @@ Node3D& ReactiveTiles::add(const ModelParts& parts, const Dict& part, std::deque
   const std::vector<Transform> cells = ERA::cell_poses(part);
   const Alike alike{host, tile.model, tile.skin, gun};
   if (!parts.solid) {
+    auto& known = context.notes<WorkshopRows>();
+    if (known.whose != this) known = {this, {}};
     for (const Transform& cell : cells) {
       MeshNode& shown = ERAArt::draw(root, {.model = tile.model, .skin = tile.skin}, cell, coat);
       displays_.push_back({.source = shown, .host = host, .gun = gun});
-      ShellLight::share(context, shown, name_of(alike), workshop_rows_[alike]++);
+      ShellLight::share(context, shown, name_of(alike), known.rows[alike]++);
     }
     return root;
   }

@@ -41,7 +41,6 @@ class ReactiveTiles {
   VehicleBody* body_ = nullptr;
   ArmorShell* armor_ = nullptr;
   std::map<Alike, Group> groups_;
-  std::map<Alike, int> workshop_rows_;  // tiles that were built so far
   std::map<PartKey, Place> places_;
   struct Display {
     Handle<Drawable> source, twin;

@@ -1,13 +1,14 @@
 #include "vehicle/model/vehicle_model.hpp"
 
-#include "engine/core/run_facts.hpp"
 #include "settings/tick_profile.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/model/deck_art.hpp"
+#include "vehicle/model/hull_soil.hpp"
 #include "vehicle/model/shell_art.hpp"
 #include "vehicle/model/shell_light.hpp"
+#include "vehicle/model/static_art.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
@@ -52,6 +53,27 @@ ShellMeshes shell_meshes(const DesignContext& context, int host) {
   });
 }
 
+void add_deck(VehicleBody& body, const Metals& metals) {
+  struct KnownDeck {
+    bool made = false;
+    MeshRef painted, dark;
+  };
+  auto& known = body.context().notes<KnownDeck>();
+  if (!std::exchange(known.made, true)) {
+    DeckArt::Deck deck = DeckArt::build(body.context());
+    if (!deck.painted.positions.empty()) known.painted = Mesh::make(std::move(deck.painted));
+    if (!deck.dark.positions.empty()) known.dark = Mesh::make(std::move(deck.dark));
+  }
+  const auto show = [&](const char* name, const MeshRef& mesh, const MaterialRef& paint) {
+    if (!mesh) return;
+    auto& node = body.shell().add<MeshNode>(name, mesh, paint);
+    node.shadow = Casting::OFF;
+    if (paint == metals.steel) ShellLight::share(body.context(), node, "deck", [&] { return mesh; });
+  };
+  show("Engine deck", known.painted, metals.steel);
+  show("Engine deck openings", known.dark, metals.dark);
+}
+
 }  // namespace
 
 VehicleModel& VehicleModel::dress(VehicleBody& body, ArmorShell& armor, RigidBody* solid,
@@ -89,12 +111,13 @@ void VehicleModel::build(const std::map<int, Magazine>& magazines) {
   interior.build(parts);
   for (const int host : body_.context().hosts())
     body_.inside(host).visibility_changed.connect(this, [this] { interior.show(); });
-  add_deck();
+  add_deck(body_, metals_);
   add_running_gear();
 
-  const bool phone = solid_ && RunFacts::has("android");
-  listen(FRAME, phone);
-  if (solid_) batch_art();  // before its paint, which no batch could tell apart
+  if (solid_) {
+    add(std::make_unique<StaticArt>(*this));  // before its paint, which no batch could tell apart
+    add(std::make_unique<HullSoil>(*this));
+  }
   set_livery(LiveryCatalog::config(body_.design()));
   if (solid_) wear_ = &add(std::make_unique<ArmorWear>(body_, armor_));
   ShellLight::add_contact_shadow(body_);
@@ -168,27 +191,6 @@ void VehicleModel::add_shell(int host, const MaterialRef& paint) {
   auto& seams = frame.add<MeshNode>("Armor plate seams", meshes.seams, paint);
   seams.shadow = Casting::OFF;
   ShellLight::share(body_.context(), seams, "seams:" + std::to_string(host), [&] { return meshes.seams; });
-}
-
-void VehicleModel::add_deck() {
-  struct KnownDeck {
-    bool made = false;
-    MeshRef painted, dark;
-  };
-  auto& known = body_.context().notes<KnownDeck>();
-  if (!std::exchange(known.made, true)) {
-    DeckArt::Deck deck = DeckArt::build(body_.context());
-    if (!deck.painted.positions.empty()) known.painted = Mesh::make(std::move(deck.painted));
-    if (!deck.dark.positions.empty()) known.dark = Mesh::make(std::move(deck.dark));
-  }
-  const auto show = [&](const char* name, const MeshRef& mesh, const MaterialRef& paint) {
-    if (!mesh) return;
-    auto& node = body_.shell().add<MeshNode>(name, mesh, paint);
-    node.shadow = Casting::OFF;
-    if (paint == metals_.steel) ShellLight::share(body_.context(), node, "deck", [&] { return mesh; });
-  };
-  show("Engine deck", known.painted, metals_.steel);
-  show("Engine deck openings", known.dark, metals_.dark);
 }
 
 void VehicleModel::add_ring(const TurretFrame& turret) {

@@ -6,7 +6,6 @@
 #include <array>
 #include <deque>
 #include <map>
-#include <set>
 
 #include "vehicle/model/accessories.hpp"
 #include "vehicle/model/add_on_armor.hpp"
@@ -81,7 +80,6 @@ class VehicleModel : public Node {
                   const std::array<double, 2>& rolling = {});
 
   void show_running_gear(bool shown);
-  void running_dirt(double amount, double wetness);  // of the lower hull, each 0 … 1
 
   // ---- Looking at it in the workshop, and into it everywhere
   Cutaway cutaway{*this};
@@ -101,26 +99,11 @@ class VehicleModel : public Node {
   void add_ring(const TurretFrame& turret);
   void add_running_gear();
 
-  void add_deck();
-
   void move_gun_contacts(int gun);
   void scorch_plates(const Vec3& at, bool blast, double wreck);
 
-  void frame(double seconds) override;
-  std::set<const Node*> moving_art() const;  // what may turn, change or fall off by itself
-  void batch_art();
-  void check_distance(double seconds);
-
   ArmorWear* wear_ = nullptr;  // in battle
   bool decorations_scorched_ = false;
-
-  std::vector<Handle<Drawable>> soiled_;  // once there is any dirt
-  Vec2 soil_{0.0};                        // as shown
-
-  // On phones in battle small parts are hidden from afar.
-  std::vector<Handle<Drawable>> details_;
-  bool far_ = false;
-  double next_look_ = 0;  // s
 
   VehicleBody& body_;
   ArmorShell& armor_;

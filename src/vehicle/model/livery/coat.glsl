@@ -30,7 +30,7 @@ uniform bool paint_batch = false;   // the instances' own poses count too
 uniform float paint_height = 1.0;   // m, of that space's origin above the ground
 uniform float paint_value = 1.0;    // 1 / the usual brightness of its vertices
 uniform float paint_open = 1.0;     // the light that reaches all of it, where its vertices can't tell
-uniform vec3 soil = vec3(0.0);      // thrown up by running gear: how much, how wet, and up to where, m above the ground
+uniform vec3 soil = vec3(0.0);      // thrown up by running gear: how much, how wet, and up to where in that space, m
 
 vec2 seen_from(vec3 p, int axis) { return axis == 0 ? vec2(p.z, -p.y) : axis == 1 ? p.xz : vec2(p.x, -p.y); }
 
@@ -131,7 +131,7 @@ void paint(inout Look look) {
   coat = mix(coat, land * (0.85 + 0.25 * grain), dust);
 
   // Running gear throws soil that is thickest near the ground.
-  float mud = soil.x * smoothstep(soil.z + 0.55, soil.z - 0.25, uvs.w) * (0.45 + 1.1 * grain);
+  float mud = soil.x * (1.0 - smoothstep(soil.z - 0.25, soil.z + 0.55, uvs.w - paint_height)) * (0.45 + 1.1 * grain);
   mud = clamp(mud, 0.0, 0.92);
   coat = mix(coat, mix(land, land * 0.35, soil.y) * (0.8 + 0.35 * grain), mud);
 
