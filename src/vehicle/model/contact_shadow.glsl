@@ -11,5 +11,5 @@ void shape(inout Vertex vertex) {
 #pragma unshaded
 void paint(inout Look look) {
   look.albedo = vec3(0.0);
-  look.alpha = color.a;
+  look.alpha = 0.63 * color.a;  // out here much light comes from aside
 }

@@ -142,34 +142,13 @@ double Openness::at(const Vec3& place, const Vec3& normal, const std::optional<T
   return most > 0 ? light / most : 1;
 }
 
-MeshSurface Openness::ground() const {
-  constexpr double BEYOND = 1.1, CELL = 0.28, LIFT = 0.02, DARKEST = 0.6;  // m; m; m
-  MeshSurface grid;
-  if (space_.empty()) return grid;
-  const Vec3 size = space_.size() + 2 * BEYOND, from = space_.low - BEYOND;
-  const int columns = int(std::ceil(size.x / CELL)), rows = int(std::ceil(size.z / CELL));
-  for (int row = 0; row <= rows; ++row) {
-    for (int column = 0; column <= columns; ++column) {
-      const Vec3 place{from.x + size.x * column / columns, space_.low.y + LIFT, from.z + size.z * row / rows};
-      const bool rim = row == 0 || column == 0 || row == rows || column == columns;
-      grid.positions.push_back(place);
-      grid.normals.push_back(UP);
-      grid.colors.push_back({0, 0, 0, rim ? 0 : DARKEST * (1 - at(place, UP))});
-      if (row == rows || column == columns) continue;
-      const auto a = std::uint32_t(row * (columns + 1) + column), below = a + std::uint32_t(columns) + 1;
-      grid.indices.insert(grid.indices.end(), {a, a + 1, below, a + 1, below + 1, below});
-    }
-  }
-  return grid;
-}
-
 // ---- Into the vertices
 
 namespace {
 
 struct Corner {
   Vec3 place, normal;          // the surface's own
-  double open = 1, light = 1;  // the latter was there before
+  double open = 1, light = 1;  // the latter is a bead's own
 };
 using Triangle = std::array<Corner, 3>;
 
@@ -181,6 +160,7 @@ MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
   constexpr double STRAIGHT = 0.06;                // a change that a side may miss
   constexpr int ROUNDS = 5;
 
+  const bool vanishes = !surface.reduced.empty() && surface.reduced.back().indices.empty();
   const auto corner = [&](const Vec3& place, const Vec3& normal, double light) {
     return Corner{place, normal, at(pose * place, pose.normal(normal), ring), light};
   };
@@ -191,7 +171,7 @@ MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
       const std::uint32_t at_surface = surface.corner(i + k);
       triangle[k] = corner(surface.positions[at_surface],
                            at_surface < surface.normals.size() ? surface.normals[at_surface] : UP,
-                           at_surface < surface.colors.size() ? surface.colors[at_surface].luminance() : 1);
+                           vanishes ? surface.uv[at_surface].x : 1);
     }
   }
   // Neighbours decide alike about a common side, so no gaps open.
@@ -240,9 +220,10 @@ MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
       result.normals.push_back(at_corner.normal);
       const double light = at_corner.open * at_corner.light;
       result.colors.push_back({light, light, light});
+      if (vanishes) result.uv.emplace_back(at_corner.light, 0);
     }
   }
-  if (!surface.reduced.empty() && surface.reduced.back().indices.empty()) {  // it vanishes from afar
+  if (vanishes) {
     make_index(result);
     result.reduced = surface.reduced;
     return result;

@@ -23,15 +23,14 @@ class Openness {
   // looked at in many positions, so that the result suits them all.
   void add(const MeshSurface& surface, const Transform& pose, const std::optional<Transform>& ring = {});
   void look();
+  const Box& space() const { return space_; }  // that all of it takes
 
   // 0 … 1, for a surface that faces along `normal`.
   double at(const Vec3& place, const Vec3& normal, const std::optional<Transform>& ring = {}) const;
 
-  // The ground around, darkened where little light gets to it: a grid with the answer in its alpha.
-  MeshSurface ground() const;
-
-  // With the answer in its colours, times what was there, and cut finer where that changes fast.
-  // Of the other channels only normals are kept; the rest tells where its edges are, see edges.hpp.
+  // With the answer in its colours, and cut finer where that changes fast. Of the other channels
+  // only normals are kept; the rest tells where its edges are, see edges.hpp. What vanishes from
+  // afar, as beads do, has a light of its own instead, in uv.x.
   MeshSurface baked(const MeshSurface& surface, const Transform& pose,
                     const std::optional<Transform>& ring = {}) const;
 

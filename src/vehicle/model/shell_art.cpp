@@ -147,6 +147,7 @@ MeshSurface seams(std::span<const ArmorPanel> pieces) {
           surface.positions.push_back(at(point, BEAD[of]));
           surface.normals.push_back(normals[of]);
           surface.colors.push_back(Color{1, 1, 1}.darkened(1 - BEAD[of].light));
+          surface.uv.emplace_back(BEAD[of].light, 0);
         };
         add(a, row), add(a, row + 1), add(b, row);
         add(b, row), add(a, row + 1), add(b, row + 1);

@@ -22,12 +22,17 @@ void share(const DesignContext& context, BatchNode& node, const std::string& par
 // In the workshop each of them is a node of its own.
 void share(const DesignContext& context, MeshNode& node, const std::string& part, int row);
 
-// The shadow on the ground below it, as a node under the body.
-void add_contact_shadow(VehicleBody& body);
-
 bool shared(const Drawable& node);  // one of the first kind
 
 void bake(VehicleBody& body);  // the answer arrives within some frames
 void bake_now(VehicleBody& body);
+
+// The shade on level ground below the vehicle, black with as much alpha as light is missing.
+// Vehicle space; empty until the light is known.
+MeshRef ground_shade(const DesignContext& context);
+
+// While somebody works on a design, its next version begins in the light of the last one, and
+// learns its own once there has been no newer one for a while.
+void hand_on(const DesignContext& last, const DesignContext& next);
 
 }  // namespace tess::ShellLight

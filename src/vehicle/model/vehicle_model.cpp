@@ -53,6 +53,17 @@ ShellMeshes shell_meshes(const DesignContext& context, int host) {
   });
 }
 
+void add_contact_shadow(VehicleBody& body) {
+  static const MaterialRef DARK = [] {
+    const MaterialRef dark = Material::make(Effect::named("vehicle/model/contact_shadow"));
+    dark->mixing = Material::Mixing::ALPHA;
+    dark->priority = -5;
+    return dark;
+  }();
+  auto& node = body.add<MeshNode>("Contact shadow", ShellLight::ground_shade(body.context()), DARK);
+  node.shadow = Casting::OFF;
+}
+
 void add_deck(VehicleBody& body, const Metals& metals) {
   struct KnownDeck {
     bool made = false;
@@ -117,10 +128,10 @@ void VehicleModel::build(const std::map<int, Magazine>& magazines) {
   if (solid_) {
     add(std::make_unique<StaticArt>(*this));  // before its paint, which no batch could tell apart
     add(std::make_unique<HullSoil>(*this));
+    add_contact_shadow(body_);
   }
   set_livery(LiveryCatalog::config(body_.design()));
   if (solid_) wear_ = &add(std::make_unique<ArmorWear>(body_, armor_));
-  ShellLight::add_contact_shadow(body_);
   if (Gpu::ready()) ShellLight::bake(body_);
 }
 
