@@ -48,9 +48,9 @@ void mark_edges(MeshSurface& surface) {
     Face& face = faces[i];
     for (std::size_t k = 0; k < 3; ++k) face.at[k] = surface.positions[3 * i + k];
     face.normal = normalized(cross(face.at[1] - face.at[0], face.at[2] - face.at[0]));
+    for (std::size_t k = 0; k < 3; ++k) means[snapped(face.at[k])] += surface.normals[3 * i + k];
     if (face.normal == Vec3(0.0)) continue;  // it has no area
     for (int k = 0; k < 3; ++k) side_of(face, k).push_back(i);
-    for (std::size_t k = 0; k < 3; ++k) means[snapped(face.at[k])] += surface.normals[3 * i + k];
   }
 
   // A plate may be cut into pieces whose sides don't match: nothing is sharp there.
