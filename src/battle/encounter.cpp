@@ -91,6 +91,7 @@ Task Encounter::load_battle() {
   for (const auto style : {GunFeedback::MAIN_GUN, GunFeedback::AUTOCANNON, GunFeedback::LIGHT_MACHINE_GUN})
     GunFeedback::prepare(effects(), style);
   load_weather();
+  ground_.survey(field);
   for (Member& member : plan_->roster) {
     for (int slot = 0; !member.player && slot < (preload_ ? int(member.slots.size()) : 1); ++slot) {
       if (shutting_down) co_return;
@@ -276,6 +277,7 @@ void Encounter::activate(Member& member) {
   pilots_[member.number] = std::make_unique<TankAI>(TankAI::Setup{.tank = vehicle,
                                                                   .member = member,
                                                                   .map = battlefield(),
+                                                                  .ground = ground_,
                                                                   .smoke = smoke(),
                                                                   .director = tactics,
                                                                   .seed = rng_.draw(),

@@ -76,6 +76,7 @@ class Encounter : public CombatScreen {
   std::array<std::vector<Member*>, 2> occupants();
   void call_events(const EncounterRules& before);
   void tick_pilots(double seconds);
+  void mark_wrecks();
   void drive_player(double seconds);
   void spot();
   void queue_sortie(Member& member, int slot, double delay);
@@ -107,9 +108,11 @@ class Encounter : public CombatScreen {
   bool preload_ = false;                                              // every sortie of the computer's crews
   std::map<int, Member*> owners_;                                     // by combat id, wrecks too
   std::vector<int> wrecks_;                                           // the oldest first
-  std::map<int, std::unique_ptr<TankAI>> pilots_;                     // by member
-  std::vector<Member*> debut_;                                        // still to be placed
-  std::set<int> hits_, penetrations_;                                 // shots that count already
+  OpenGround ground_;                                                 // of the map
+  double next_marks_ = 0;
+  std::map<int, std::unique_ptr<TankAI>> pilots_;  // by member
+  std::vector<Member*> debut_;                     // still to be placed
+  std::set<int> hits_, penetrations_;              // shots that count already
 
   double start_left_ = START_SECONDS;
   int last_count_ = -1;

@@ -73,6 +73,7 @@ void Encounter::tick_battle(double seconds) {
   tactics.prune(rules.elapsed);
   tick_deployments();
   tactics.update(plan_->roster, battlefield(), rules);
+  if (rules.elapsed >= next_marks_) mark_wrecks();
   tick_pilots(seconds);
   if (!player_live()) return;
   drive_player(seconds);
@@ -97,6 +98,17 @@ void Encounter::call_events(const EncounterRules& before) {
   }
   const double left = rules.duration() - rules.elapsed;
   if (left <= LAST_CALL && rules.duration() - before.elapsed > LAST_CALL) voice.report("ending", radio);
+}
+
+// Wrecks roll on for a while, and can be pushed.
+void Encounter::mark_wrecks() {
+  next_marks_ = rules.elapsed + 1;
+  std::vector<Vec3> places;
+  for (const int id : wrecks_) {
+    const Fleet::Item* item = fleet.find(id);
+    if (item && item->vehicle) places.push_back(item->vehicle->world_position());
+  }
+  ground_.place_wrecks(places);
 }
 
 void Encounter::tick_pilots(double seconds) {

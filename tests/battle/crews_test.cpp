@@ -46,8 +46,13 @@ class CrewsTest : public testing::Test {
   bool fight(double seconds) {
     Vehicle &shooter = *members[0].vehicle, &target = *members[1].vehicle;
     Tactics tactics;
-    TankAI crew(
-        {.tank = shooter, .member = members[0], .map = map, .smoke = smoke, .director = tactics, .seed = 3});
+    TankAI crew({.tank = shooter,
+                 .member = members[0],
+                 .map = map,
+                 .ground = ground,
+                 .smoke = smoke,
+                 .director = tactics,
+                 .seed = 3});
     const std::vector<Handle<Vehicle>> all{&shooter, &target};
     int hits = 0;
     shooter.fired.connect(&map, [&](const Shot& shot) {
@@ -67,6 +72,7 @@ class CrewsTest : public testing::Test {
 
   Field field;
   FlatMap& map;
+  OpenGround ground;
   SmokeField& smoke;
   std::vector<Member> members;
   std::string reason;
@@ -94,6 +100,36 @@ TEST_F(CrewsTest, DoNotShootAtWallsOrFriends) {
             "友军挡住弹道");
   EXPECT_EQ(eyes.line_blocker(*members[0].vehicle, from, to, members[1].vehicle.get(), smoke, {}),
             "其他车辆遮挡");
+}
+
+TEST_F(CrewsTest, FindTheGapInAWallAndNoWayIntoAClosedYard) {
+  const auto wall = [&](const Vec2& middle, const Vec2& size) {
+    field.tree.add<StaticBody>("Wall").add_shape(Shape::box({size.x, 2, size.y}),
+                                                 at({middle.x, 1, middle.y}));
+  };
+  wall({-105, 0}, {390, 1});  // across the map but for 20 m
+  wall({205, 0}, {190, 1});
+  for (const double side : {-10.0, 10.0}) {
+    wall({side - 100, 100}, {1, 21});
+    wall({-100, 100 + side}, {21, 1});
+  }
+  ground.survey(map);
+  const Vec3 here(0, 0, 60), there(0, 0, -60);
+  EXPECT_FALSE(ground.straight(here, there));
+  EXPECT_FALSE(ground.open({-100, 0, 100})) << "no gate";
+
+  const auto way = ground.way(here, there);
+  ASSERT_GE(way.size(), 2u);
+  EXPECT_EQ(way.back(), there);
+  Vec3 from = here;
+  for (const Vec3& corner : way) {
+    EXPECT_TRUE(ground.straight(from, corner));
+    from = corner;
+  }
+  ground.place_wrecks({{98, 0, 0}, {101, 0, 0}, {105, 0, 0}});
+  EXPECT_TRUE(ground.way(here, there).empty()) << "wrecks fill the gap";
+  ground.place_wrecks({});
+  EXPECT_FALSE(ground.way(here, there).empty());
 }
 
 TEST(TacticsTest, ReportsLastAndCommitmentsSpreadTheFire) {

@@ -50,8 +50,14 @@ class Idlers {
       const Vec3 at = pilot->tank.world_position();
       State& state = still_[member.number];
       const std::string act = pilot->behaviour + " · " + pilot->reason + " · " + pilot->fire.reason;
-      if (trace_ && act != state.act)
-        std::printf("%6.1f %-6s %4.0f %4.0f  %s\n", now, member.name.c_str(), at.x, at.z, act.c_str());
+      if (trace_ && act != state.act) {
+        const Vec3 next =
+            pilot->next_waypoint < pilot->route.size() ? pilot->route[pilot->next_waypoint] : at;
+        std::printf("%6.1f %-6s %4.0f %4.0f → %4.0f %4.0f for %4.0f %4.0f  %+.2f %+.2f %3.0f km/h  %s\n", now,
+                    member.name.c_str(), at.x, at.z, next.x, next.z, pilot->movement_goal.x,
+                    pilot->movement_goal.z, pilot->tank.controls.x, pilot->tank.controls.y,
+                    pilot->tank.speed_kph, act.c_str());
+      }
       state.act = act;
       const bool travels = pilot->action == TankAI::ORDER && pilot->behaviour != "占点或守点" &&
                            pilot->behaviour != "观察与支援";

@@ -36,7 +36,8 @@ bool Positions::sheltered(const Battlefield& map, Vehicle& vehicle, const Vec3& 
   return hidden(map.on_ground({at.x, at.z}) + UP * 0.95, threat);
 }
 
-std::optional<Positions::Spot> Positions::pick(const Battlefield& map, Vehicle& vehicle, const Wish& wish) {
+std::optional<Positions::Spot> Positions::pick(const Battlefield& map, const OpenGround& ground,
+                                               Vehicle& vehicle, const Wish& wish) {
   constexpr double STEEPEST = 0.86, STEP = 1.75;  // m
   ray_.except = {&vehicle};
   const Vec3 here = vehicle.world_position();
@@ -50,7 +51,7 @@ std::optional<Positions::Spot> Positions::pick(const Battlefield& map, Vehicle& 
     Spot spot{.point = map.on_ground(domain.clamped({wanted.x, wanted.z}))};
     const Vec3 beyond = spot.point + away * STEP;
     const double slope = std::abs(map.elevation({beyond.x, beyond.z}) - spot.point.y);
-    if (slope > STEEPEST || !room(vehicle, wish, spot.point)) continue;
+    if (slope > STEEPEST || !ground.roomy(spot.point) || !room(vehicle, wish, spot.point)) continue;
     spot.score = rate(vehicle, wish, spot, slope, away);
     if (!best || spot.score > best->score) best = spot;
   }

@@ -5,6 +5,7 @@
 
 #include <optional>
 
+#include "battle/crews/open_ground.hpp"
 #include "battle/crews/perception.hpp"
 #include "world/battlefield.hpp"
 
@@ -31,7 +32,8 @@ class Positions {
   };
 
   Positions();
-  std::optional<Spot> pick(const Battlefield& map, Vehicle& vehicle, const Wish& wish);
+  std::optional<Spot> pick(const Battlefield& map, const OpenGround& ground, Vehicle& vehicle,
+                           const Wish& wish);
   bool sheltered(const Battlefield& map, Vehicle& vehicle, const Vec3& threat);
 
  private:

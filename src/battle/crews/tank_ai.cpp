@@ -17,6 +17,7 @@ TankAI::TankAI(const Setup& setup)
       member(setup.member),
       profile(Tactics::PROFILES[std::size_t(setup.member.profile)]),
       map_(setup.map),
+      ground_(setup.ground),
       smoke_(setup.smoke),
       director_(setup.director),
       rng_(setup.seed),

@@ -10,6 +10,7 @@
 // tank_decisions.cpp (what to do) and tank_driving.cpp (doing it).
 
 #include "battle/crews/ai_fire_control.hpp"
+#include "battle/crews/open_ground.hpp"
 #include "battle/crews/positions.hpp"
 
 namespace tess {
@@ -24,6 +25,7 @@ class TankAI {
     Vehicle& tank;
     const EncounterPlan::Member& member;
     const Battlefield& map;
+    const OpenGround& ground;
     const SmokeField& smoke;
     Tactics& director;
     std::uint32_t seed = 0;
@@ -94,10 +96,13 @@ class TankAI {
   void drive_goal(double seconds);
   void navigate(const Vec3& goal, double seconds);
   void plan_route(const Vec3& goal, double radius);
+  void find_way(const Vec3& goal, double radius);
+  void follow_route(double near);
   Vec2 wheel_course(double angle, double distance, double speed, double pace, double radius,
                     double clearance);
   void watch_stall(double throttle, double speed, double angle, double seconds);
   void recover();
+  bool ramp(double level) const;
   void probe();
   bool check_rear();
   void watch();
@@ -112,6 +117,7 @@ class TankAI {
   void state(std::string_view label, std::string_view detail);
 
   const Battlefield& map_;
+  const OpenGround& ground_;
   const SmokeField& smoke_;
   Tactics& director_;
   Random rng_;

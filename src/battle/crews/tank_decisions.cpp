@@ -264,7 +264,7 @@ void TankAI::plan_position() {
                lateral * 8.0;
     }
   }
-  const auto spot = positions_.pick(map_, tank,
+  const auto spot = positions_.pick(map_, ground_, tank,
                                     {.span = {width_, length_},
                                      .anchor = anchor,
                                      .threat = threat,

@@ -121,18 +121,51 @@ void TankAI::drive_goal(double seconds) {
 }
 
 void TankAI::plan_route(const Vec3& goal, double radius) {
-  if (now_ < next_plan_ || (!route.empty() && known(destination_) && distance(goal, destination_) <= 5))
-    return;
+  const Vec3 here = tank.world_position();
+  const bool holds = next_waypoint < route.size() && known(destination_) && distance(goal, destination_) <= 5;
+  if (now_ < next_plan_ || (holds && ground_.straight(here, route[next_waypoint]))) return;
   destination_ = goal;
+  next_plan_ = now_ + rng_.real(0.81, 1.38);
+  find_way(goal, radius);
+  const bool near =
+      route.size() > 1 && length(flat(route[0] - here)) <= 23.5 && ground_.straight(here, route[1]);
+  next_waypoint = near ? 1 : 0;
+}
+
+// By road, and across open ground to it, from it and round wrecks.
+void TankAI::find_way(const Vec3& goal, double radius) {
+  constexpr double NEAR = 60;  // m that need no road
+  const Vec3 here = tank.world_position();
+  if (distance(here, goal) < NEAR) {
+    route = ground_.straight(here, goal) ? std::vector{goal} : ground_.way(here, goal, blocked_at_);
+    if (!route.empty()) return;
+  }
   const auto& road = tank.report.road;
   const Traveller who{.width = width_,
                       .turn_radius = radius,
                       .road_grip = road ? road->road_grip : 1,
                       .field_grip = road ? road->field_grip : 1};
-  route = map_.road_route(tank.world_position(), goal, who, blocked_at_);
-  next_plan_ = now_ + rng_.real(0.81, 1.38);
-  const bool near = route.size() > 1 && length(flat(route[0] - tank.world_position())) <= 23.5;
-  next_waypoint = near ? 1 : 0;
+  Vec3 from = here;
+  std::vector<Vec3> clear;
+  for (const Vec3& corner : map_.road_route(here, goal, who, blocked_at_)) {
+    std::vector<Vec3> round;
+    if (!ground_.straight(from, corner)) round = ground_.way(from, corner, blocked_at_);
+    if (round.empty()) round = {corner};
+    clear.insert(clear.end(), round.begin(), round.end());
+    from = corner;
+  }
+  route = clear;
+}
+
+// Nearer than `near` to a corner the next leg begins, unless something stands in between.
+void TankAI::follow_route(double near) {
+  constexpr double THERE = 3;  // m
+  const Vec3 here = tank.world_position();
+  while (next_waypoint + 1 < route.size()) {
+    const double left = length(flat(route[next_waypoint] - here));
+    if (left >= near || (left > THERE && !ground_.straight(here, route[next_waypoint + 1]))) return;
+    ++next_waypoint;
+  }
 }
 
 void TankAI::navigate(const Vec3& goal, double seconds) {
@@ -146,8 +179,7 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
     return state("正在重选道路", "当前路线宽度或障碍无法通过");
   }
   const double near = tank.road ? clamp(0.77 * radius, 5.4, 13) : std::max(8.0, 1.3 * length_);
-  while (next_waypoint + 1 < route.size() && length(flat(route[next_waypoint] - here)) < near)
-    ++next_waypoint;
+  follow_route(near);
 
   const bool last = next_waypoint + 1 >= route.size();
   Vec3 waypoint = route[next_waypoint];
@@ -203,6 +235,9 @@ Vec2 TankAI::wheel_course(double angle, double distance, double speed, double pa
 
 // ---- Obstacles
 
+// m below the middle of a vehicle: where garden walls are felt.
+constexpr double LOW = 0.4;
+
 void TankAI::watch_stall(double throttle, double speed, double angle, double seconds) {
   const bool stalls = (std::abs(throttle) >= 0.2 || front_gap_ < 6) && std::abs(speed) < 0.38 &&
                       length(tank.angular_velocity()) < 0.21;
@@ -237,14 +272,19 @@ void TankAI::recover() {
   state("脱困", "后探安全则倒车，否则原地调整朝向");
 }
 
+// Whether the last ray met ground that one can drive up; sloping armour isn't.
+bool TankAI::ramp(double level) const {
+  return hit_.normal.y > level && !dynamic_cast<const Vehicle*>(hit_.body.get());
+}
+
 void TankAI::probe() {
   const Vec3 forward = level(-tank.world().basis[2]), right(-forward.z, 0, forward.x);
   front_gap_ = INF;
   blocked_left_ = blocked_right_ = false;
   for (const int side : {-1, 0, 1}) {
-    ray_.from = tank.world_position() + right * (side * 0.42 * width_) + UP * 0.3;
+    ray_.from = tank.world_position() + right * (side * 0.42 * width_) - UP * LOW;
     ray_.to = ray_.from + forward * (12 + clamp(0.2 * std::abs(tank.speed_kph), 0, 9));
-    if (!World::current().cast(ray_, hit_) || hit_.normal.y > 0.61) continue;  // ramps are no obstacle
+    if (!World::current().cast(ray_, hit_) || ramp(0.61)) continue;
     const double gap = distance(ray_.from, hit_.point);
     front_gap_ = std::min(front_gap_, gap);
     if (gap >= 10.5) continue;
@@ -256,9 +296,9 @@ void TankAI::probe() {
 bool TankAI::check_rear() {
   const Basis& axes = tank.world().basis;
   for (const double side : {-0.35, 0.0, 0.35}) {
-    ray_.from = tank.world_position() + UP * 0.25 + axes[0] * (side * width_);
+    ray_.from = tank.world_position() - UP * LOW + axes[0] * (side * width_);
     ray_.to = ray_.from + axes[2] * (0.5 * length_ + 3.2);
-    if (World::current().cast(ray_, hit_) && hit_.normal.y < 0.62) return false;
+    if (World::current().cast(ray_, hit_) && !ramp(0.62)) return false;
   }
   return true;
 }

@@ -107,8 +107,14 @@ void WorkshopSpace::preview(const Dict& design, const VehicleSight& sight) {
   body.set_position(stands_at(design_));
   shown_ = body;
   model_ = VehicleModel::dress(body, body.armor, nullptr);
-  for (const GunFrame& gun : body.guns())
+  for (const GunFrame& gun : body.guns()) {
     for (Node3D* mount : {gun.outer.mount, gun.inner.mount}) mark_gun_mount(*mount);
+    // Sights and tiles that ride on a gun are parts of their own, too.
+    for (const auto& riders : {model_->accessories.nodes, model_->add_on.nodes}) {
+      for (const Handle<Node3D>& rider : riders)
+        if (rider && rider->is_below(*gun.outer.mount)) mark_gun_mount(*rider);
+    }
+  }
   add_ground_shade(body);
   show_protection();
   if (sight.cutaway) model_->cutaway.open(sight.view, sight.issue);

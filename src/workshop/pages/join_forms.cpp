@@ -15,6 +15,8 @@
 #include "workshop/pages/machine_gun_form.hpp"
 #include "workshop/pages/optic_form.hpp"
 #include "workshop/pages/power_form.hpp"
+#include "workshop/pages/protection/protection_form.hpp"
+#include "workshop/pages/reactive/reactive_form.hpp"
 #include "workshop/pages/running/running_form.hpp"
 #include "workshop/pages/smoke_form.hpp"
 #include "workshop/pages/station_forms.hpp"
@@ -44,6 +46,8 @@ void join_forms() {
   Forms::join<DecorationForm>({"accessories"});
   Forms::join<SmokeForm>({"smoke"});
   Forms::join<AccessoryForm>({"exhaust", "rangefinders", "sight_optics", "sight_night", "sight_thermal"});
+  Forms::join<ProtectionForm>({"skirts", "grille", "long_skirts"});
+  Forms::join<ReactiveForm>({"reactive_armor"});
   Forms::join<InteriorTools>({"interior_regions", "interior_bulkheads", "interior_liners", "interior_view"});
   AnalysisMode::make = [] { return std::make_unique<EngineeringMode>(); };
   Forms::join<RunningForm>({"running"});
