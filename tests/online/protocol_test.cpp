@@ -242,7 +242,7 @@ TEST(Packets, SurviveEveryChange) {
   std::mt19937 chance(5);
   int read = 0;
   for (int i = 0; i < 100'000; ++i) {
-    Bytes bytes = good[i % (i % 100 ? 4 : 5)];
+    Bytes bytes = good[i % 100 ? i % 4 : 4];
     for (std::uint32_t changes = chance() % 4 + 1; changes > 0 && !bytes.empty(); --changes) {
       const std::size_t at = chance() % std::min<std::size_t>(bytes.size(), 400);
       switch (chance() % 4) {

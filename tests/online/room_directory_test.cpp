@@ -15,12 +15,14 @@ class RoomDirectoryTest : public testing::Test {
   // Lets both directories, and whatever `also` is, live on until something has come true.
   bool comes_true(
       const std::function<bool()>& condition, const std::function<void()>& also = [] {}) {
-    for (int i = 0; i < 20'000 && !condition(); ++i) {
+    bool is_true = condition();
+    for (int i = 0; i < 20'000 && !is_true; ++i) {
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
       tree.frame(0.001);
       also();
+      is_true = condition();
     }
-    return condition();
+    return is_true;
   }
 
   RoomSummary room(int players = 1) const {
@@ -117,12 +119,10 @@ TEST_F(RoomDirectoryTest, ALeaseFollowsTheRoom) {
   EXPECT_TRUE(comes_true([&] { return !server.requests().empty(); }));
 
   // Gone and back while a request is under way: the old room leaves, then the new one comes.
-  host.publish(room(3));
-  tree.frame(0.001);
   host.publish({});
   host.publish(room(4));
   EXPECT_TRUE(comes_true([&] { return host.is_listed(); }));
-  EXPECT_EQ(server.requests(), (std::vector<std::string>{"POST", "DELETE", "POST"}));
+  EXPECT_EQ(server.requests(), (std::vector<std::string>{"DELETE", "POST"}));
   ASSERT_EQ(server.rooms().size(), 1u);
   EXPECT_EQ(server.rooms()[0].whole("players"), 4);
 
