@@ -15,9 +15,11 @@
 #include "combat/firing.hpp"
 #include "combat/fleet.hpp"
 #include "combat/gunfire.hpp"
+#include "combat/hits/inspection.hpp"
 #include "combat/impacts.hpp"
 #include "combat/orbit_camera.hpp"
 #include "combat/overlays.hpp"
+#include "combat/photo_mode.hpp"
 #include "combat/ranging.hpp"
 #include "combat/sight/gun_sight.hpp"
 #include "combat/sight/lookout.hpp"
@@ -60,6 +62,8 @@ class CombatScreen : public FieldScreen {
   Firing firing{*this};
   CrewWork work{*this};
   Overlays overlays;
+  HitInspection inspection{*this};
+  PhotoMode photo{*this};
   Hud* hud() const { return hud_; }  // null for who only looks on
   Gunfire gunfire{*this};
   Impacts impacts{*this};

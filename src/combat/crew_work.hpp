@@ -14,8 +14,22 @@ class CrewWork {
 
   void toggle(BattleWork::Mode mode);  // begins it, or gives it up
   void toggle_hatches();               // all of them
+
+  struct RoofOrder {  // to one cover, or to a cupola
+    int hatch = 0, cover = 0;
+    bool open = false;
+    double turn = 0;   // °; not 0: the cupola turns by that
+    std::string text;  // as a line of a menu
+    std::string done;  // what is said when it is carried out
+  };
+  std::vector<RoofOrder> roof_orders() const;  // all that are possible now
+  void order_roof(const RoofOrder& order);
+
   void fire_smoke();
   void next_smoke_group();
+  // Choices of the smoke menu: a group's number, or one of these, a mode or a launcher added.
+  enum SmokeRule { AS_DESIGNED = 20, MODE = 30, LEFT = 51, RIGHT = 52, LAUNCHER = 100 };
+  void choose_smoke_rule(int rule);
 
  private:
   bool busy() const;  // nobody drives, or something lies over the view

@@ -55,6 +55,12 @@ void Hud::build_cards() {
   auto& left = UI::column(top);
   instruments_ = &left.add<Instruments>("instruments", screen_.battlefield().map_title, surface());
   instruments_->unfolded.connect(this, &Hud::refresh_soon);
+  hit_card_ = &left.add<HitCard>("hit");
+  hit_card_->set_visible(false);
+  hit_card_->more_wanted.connect(this, [this] {
+    screen_.inspection.details = !screen_.inspection.details;
+    show_inspection();
+  });
   if (screen_.on_battle_map()) {
     const Battlefield& map = screen_.battlefield();
     const std::string& picture = screen_.everyone_alone ? map.open_minimap : map.minimap_picture;
@@ -68,7 +74,18 @@ void Hud::build_cards() {
   toolbar_->set_fit(Fit::END, Fit::BEGIN);
   const char* way_out = screen_.competitive ? "退出战斗" : screen_.on_battle_map() ? "主菜单" : "返回车间";
   exit_ = &UI::with_icon(UI::button(*toolbar_, way_out, [this] { screen_.return_requested.emit(); }), "back");
+  analysis_ = &toolbar_->add_before(*exit_, std::make_unique<Button>("命中分析"));
+  UI::with_icon(*analysis_, "detail");
+  analysis_->set_tooltip("命中靶车或承受来弹后可查看");
+  analysis_->pressed.connect(this, [this] { screen_.inspection.toggle(); });
+  inside_ = &toolbar_->add_before(*exit_, std::make_unique<Button>("内构"));
+  UI::with_icon(*inside_, "inspect");
+  inside_->set_toggles(true);
+  inside_->set_tooltip("显示或隐藏本车内构 · I");
+  inside_->pressed.connect(this, [this] { screen_.inspection.toggle_cutaway(); });
+  screen_.inspection.changed.connect(this, &Hud::show_inspection);
   menu_ = &add_menu("辅助");
+  menus_ = std::make_unique<DriverMenus>(screen_, layer(), *menu_);
   menu_->about_to_open.connect(this, &Hud::fill_menu);
   menu_->menu().chosen.connect(this, &Hud::order);
   condition_ = &right.add<ConditionCard>("condition", surface());
@@ -115,47 +132,12 @@ void Hud::order(int index) {
   call_later(this, [this, index] { Orders::all()[index].act(screen_); });
 }
 
-void Hud::open_link_menu() {
-  if (!screen_.can_start_battle_touch() || screen_.driven()->operation_locked()) return;
-  if (!link_menu_) {
-    link_menu_ = &layer().add<PopupMenu>("weapon link");
-    link_menu_->set_theme(UI::theme());
-    link_menu_->chosen.connect(this, [this](int mode) { screen_.firing.choose_link(mode); });
-    screen_.overlays.watch(*link_menu_);
-  }
-  fill_link_menu();
-  screen_.reset_gestures();
-  UI::show_standalone_menu(*menu_, *link_menu_);
-}
-
-void Hud::fill_link_menu() {
-  const auto& vehicle = *screen_.driven();
-  const auto& guns = vehicle.gunnery;
-  const auto label = [&](int gun) { return WeaponLayout::label(vehicle.design(), "guns", gun); };
-  const bool linkable = guns.linked.size() > 1;
-  auto& list = *link_menu_;
-  list.clear_items();
-  list.add_separator("当前武器 · " + label(guns.active_gun));
-  for (int mode = 0; mode < int(Design::WEAPON_LINK_NAMES.size()); ++mode) {
-    list.add_radio(Design::WEAPON_LINK_NAMES[mode], mode, int(guns.link) == mode);
-    list.set_item_disabled(list.items().size() - 1, mode > 0 && !linkable);
-  }
-  const bool takes_part = std::ranges::find(guns.linked, guns.active_gun) != guns.linked.end();
-  list.add_separator(!linkable    ? "请在车间选择至少两门联动武器"
-                     : takes_part ? "联动武器"
-                                  : "联动武器 · 当前武器未参加");
-  for (const int gun : guns.linked) {
-    list.add_item(label(gun), int(Design::WEAPON_LINK_NAMES.size()) + gun);
-    list.set_item_disabled(list.items().size() - 1, true);
-  }
-}
-
 // ---- Running
 
 bool Hud::covers(const Vec2& at) const {
   const auto under = [&](const Control& control) { return control.visible_in_tree() && control.covers(at); };
-  return under(*instruments_) || under(*toolbar_) || under(*condition_) || under(*feedback_) ||
-         buttons_->covers_any(at);
+  return under(*instruments_) || under(*hit_card_) || under(*toolbar_) || under(*condition_) ||
+         under(*feedback_) || buttons_->covers_any(at);
 }
 
 void Hud::show_buttons(bool shown) {
@@ -201,14 +183,29 @@ void Hud::place_marks(const Vehicle& vehicle) {
     last_impact_->show_over(camera.to_screen(last.point), last.distance, last.left);
 }
 
+void Hud::show_inspection() {
+  const HitInspection& inspection = screen_.inspection;
+  const Vehicle *inspected = inspection.vehicle(), *driven = screen_.driven();
+  const bool own = inspected == driven;
+  hit_card_->set_visible(inspected != nullptr);
+  if (inspected) hit_card_->show(own ? "本车命中" : "靶车命中", inspection.report(), inspection.details);
+  analysis_->set_text(inspected ? "退出分析" : "命中分析");
+  analysis_->set_disabled(!inspected && !inspection.possible());
+  inside_->set_on(driven && driven->model.cutaway.active());
+  condition_->set_title(!inspected || own ? "本车内构" : "靶车内构");
+}
+
 void Hud::refresh(Vehicle& vehicle) {
+  show_inspection();
+  screen_.inspection.refresh();
   if (minimap_) {
     minimap_->vehicle = &vehicle;
     minimap_->redraw();
   }
   instruments_->show(vehicle, reticle_->visible() ? screen_.ranging.arc_status() : "");
-  condition_->show(vehicle);
+  condition_->show(screen_.inspection.vehicle() ? *screen_.inspection.vehicle() : vehicle);
   feedback_->show_crew(Readouts::crew_changes(vehicle));
+  feedback_->show_work(Readouts::work(vehicle), vehicle.work.progress());
   if (buttons_->size().y > 0) condition_->keep_above(buttons_->usual_top() - GAP);
   buttons_->refresh();
   if (!screen_.competitive) screen_.fleet.refresh_tags();

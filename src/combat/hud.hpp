@@ -6,7 +6,9 @@
 #include "combat/display/battle_minimap.hpp"
 #include "combat/display/combat_buttons.hpp"
 #include "combat/display/condition_card.hpp"
+#include "combat/display/driver_menus.hpp"
 #include "combat/display/feedback.hpp"
+#include "combat/display/hit_card.hpp"
 #include "combat/display/instruments.hpp"
 #include "combat/display/reticle.hpp"
 #include "ui/kit/hit_feedback.hpp"
@@ -27,19 +29,20 @@ class Hud : public Node {
   bool covers(const Vec2& at) const;  // a press there is not meant for the battle
   void reset_gestures() { buttons_->reset(); }
   void show_buttons(bool shown);
-  void open_link_menu();  // which guns move and fire together
 
   HitFeedback& hits() const { return *hits_; }
+  DriverMenus& menus() { return *menus_; }
   BattleMinimap* minimap() const { return minimap_; }  // null on the proving ground
   MenuButton& add_menu(std::string_view text);         // beside the others; whoever asks fills it
   Layer& layer() const { return frame_->layer(); }
+  Instruments& instruments() const { return *instruments_; }
 
  private:
   void build_marks();
   void build_cards();
   void fill_menu();
   void order(int index);
-  void fill_link_menu();
+  void show_inspection();
   void place_marks(const Vehicle& vehicle);
   bool sees(const Vec3& point) const;
   void refresh(Vehicle& vehicle);
@@ -58,7 +61,9 @@ class Hud : public Node {
   Row* toolbar_ = nullptr;
   Button* exit_ = nullptr;
   MenuButton* menu_ = nullptr;
-  PopupMenu* link_menu_ = nullptr;
+  Button *analysis_ = nullptr, *inside_ = nullptr;
+  HitCard* hit_card_ = nullptr;
+  std::unique_ptr<DriverMenus> menus_;
   double wait_ = 0;  // s until the texts are refreshed
 };
 

@@ -5,6 +5,8 @@
 #include "ballistics/terminal_style.hpp"
 #include "combat/combat_screen.hpp"
 #include "combat/hit_confirmation.hpp"
+#include "combat/hits/damage_view.hpp"
+#include "combat/hits/hit_report.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "engine/render/scene_view.hpp"
@@ -71,26 +73,6 @@ ImpactSound sound_of(const ImpactEvent& event, bool own) {
 
 }  // namespace
 
-std::string_view hit_outcome(const CombatResult& result) {
-  if (!result.impact) return "";
-  const Impact& impact = *result.impact;
-  if (impact.kind == RoundKind::SMOKE) return "烟幕已展开";
-  const bool penetrated = impact.penetrated;
-  if (result.ammo_blast) return penetrated ? "击穿并引发殉爆" : "命中并引发殉爆";
-  if (!result.ignitions.empty()) return penetrated ? "击穿并引发起火" : "命中并引发起火";
-  if (impact.spall) return "背面剥落";
-  if (impact.burst_point) return penetrated ? "击穿 · 舱内起爆" : "舱内起爆";
-  if (impact.outcome == Outcome::OVERPENETRATION) return "过穿 · 弹体穿出";
-  if (impact.outcome == Outcome::PARTIAL) return "部分击穿 · 未穿透舱壁";
-  if (impact.ricochet) return impact.internal ? "击穿后跳弹" : "跳弹";
-  if (impact.internal && !penetrated) return "命中舱内部件";
-  if (impact.internal) return impact.pass_through ? "贯穿" : "击穿后停下";
-  if (impact.layers.empty()) return "命中外部部件";
-  const bool last = impact.layers.back().step.penetrated;
-  if (impact.outer_penetrated && !last) return "外层击穿 · 后方挡住";
-  return last ? "击穿外甲" : "未击穿";
-}
-
 bool Impacts::by_driver(const ImpactEvent& event) const {
   return screen_.driven() && event.attacker_id == screen_.driven()->combat_id;
 }
@@ -141,7 +123,7 @@ void Impacts::vehicle_hit(const ImpactEvent& event) {
   kick(event.point, force * (report && report->ricochet ? 0.34 : 0.84), 13, 0.21);
   if (!report || (screen_.competitive && !by_driver(event) && event.vehicle != screen_.driven())) return;
 
-  latest = {event.vehicle, *result};
+  latest = {event.vehicle, DamageView::captured(*event.vehicle, *result)};
   const bool counts = screen_.competitive || counted_.insert(event.vehicle->combat_id).second;
   if (event.vehicle != screen_.driven() && counts) ++shots_hit;
   std::set<PartKey> parts;

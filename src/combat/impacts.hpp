@@ -13,8 +13,6 @@ namespace tess {
 
 class CombatScreen;
 
-std::string_view hit_outcome(const CombatResult& result);  // what became of the round, for players
-
 class Impacts {
  public:
   explicit Impacts(CombatScreen& screen) : screen_(screen) {}
@@ -28,7 +26,7 @@ class Impacts {
   // The last vehicle that was hit, for those who want to look into it.
   struct Hit {
     Handle<Vehicle> target;
-    std::optional<CombatResult> result;
+    std::optional<CombatResult> result;  // places in the target's space
   };
   Hit latest;
   int shots_hit = 0;

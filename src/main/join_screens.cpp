@@ -3,12 +3,14 @@
 //   Screens::workshop = make<Workshop>;
 
 #include "battle/deployment.hpp"
+#include "battle/encounter.hpp"
 #include "main/root.hpp"
 #include "maps/map_scenes.hpp"
 #include "range/test_range.hpp"
+#include "workshop/editor/thumbnail_service.hpp"
 #include "workshop/editor/workshop.hpp"
-#include "workshop/pages/join_forms.hpp"
 #include "workshop/hall/showcase.hpp"
+#include "workshop/pages/join_forms.hpp"
 
 namespace tess {
 
@@ -25,8 +27,10 @@ void join_screens() {
   join_maps();
   Screens::deployment = make<Deployment>;
   Screens::range = make<TestRange>;
+  Screens::encounter = [](const EncounterPlanRef& plan) { return std::make_unique<Encounter>(plan); };
   join_forms();
   Screens::workshop = make<Workshop>;
+  Screens::thumbnails = make<ThumbnailService>;
   Screens::showcase = make<HallShowcase>;
   Screens::forget_showcase_models = WorkshopSpace::forget_showcase_models;
 }

@@ -68,6 +68,7 @@ void BorderTown::build_ground() {
   add_clouds();
 
   terrain_ = &add<StaticBody>("Terrain");
+  soil = {terrain_};
   terrain_->add_shape(Shape::field(plan_->heights));
   surface_marks(*terrain_).mapped = [plan = plan_](const Vec2& point) {
     return surface_of(plan->cover_at(point));

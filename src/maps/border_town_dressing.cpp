@@ -1,9 +1,9 @@
 // Houses, what stands in the streets, plants, and the land beyond.
 
-#include "engine/core/files.hpp"
 #include "engine/core/run_facts.hpp"
 #include "ground/surfaces.hpp"
 #include "maps/border_town.hpp"
+#include "maps/finishes.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/model/visual_batches.hpp"
 #include "world/horizon.hpp"
@@ -24,23 +24,6 @@ double wall_height(std::string_view model) {
 bool is_open_ruin(std::string_view model) {
   constexpr const char* RUINS[] = {"church", "brick_breach", "burned_shop", "shed_breach"};
   return std::ranges::count(RUINS, model) > 0;
-}
-
-constexpr Color PLASTERS[] = {rgb(0xd6c49e), rgb(0xc8bda6), rgb(0xdcd4be), rgb(0xbd9c7d), rgb(0xb4baa2)};
-
-// Materials wear the picture of their name. Plaster comes in the colours above.
-MaterialRef finished(const Material& material, int tint) {
-  static std::map<std::pair<std::string, int>, MaterialRef> known;
-  if (material.name != "plaster") tint = -1;
-  auto& made = known[{material.name, tint}];
-  if (!made) {
-    made = material.copy();
-    const std::string picture = TownPlan::FOLDER + "finish/" + material.name + ".png";
-    if (Files::has_data(picture))
-      made->albedo_texture = Texture::load(picture, {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
-    if (tint >= 0) made->albedo = PLASTERS[tint];
-  }
-  return made;
 }
 
 // Each mesh once as what shells strike.
@@ -125,7 +108,7 @@ Node3D& BorderTown::place(Node& parent, const TownPlan::Thing& thing, const Vec3
   auto& made = parent.add(plan_->models.find(thing.model)->second->make_nodes());
   made.set_name(thing.model);
   made.set_pose(tess::pose(on_ground(thing.at) - shift, {0, thing.yaw, 0}));
-  const int tint = int(std::abs(thing.at.x * 7 + thing.at.y * 3)) % int(std::size(PLASTERS));
+  const int tint = int(std::abs(thing.at.x * 7 + thing.at.y * 3)) % int(PLASTERS.size());
   const auto dress = [tint](MeshNode& part) {
     for (int i = 0; i < part.mesh->size(); ++i)
       if (part.mesh->material(i)) part.set_surface_material(i, finished(*part.mesh->material(i), tint));

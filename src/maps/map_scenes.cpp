@@ -5,6 +5,7 @@
 #include "maps/border_town.hpp"
 #include "maps/greybay_district.hpp"
 #include "maps/proving_ground.hpp"
+#include "maps/shattered_frontline.hpp"
 
 namespace tess {
 
@@ -38,6 +39,7 @@ void join_maps() {
   add<ProvingGround>("proving_ground");
   add_planned<BorderTown, TownPlan>("border_town");
   add_planned<GreybayDistrict, CityPlan>("greybay_district");
+  add_planned<ShatteredFrontline, FrontPlan>("shattered_frontline");
 }
 
 }  // namespace tess

@@ -5,26 +5,11 @@
 #include "engine/core/json.hpp"
 #include "engine/core/log.hpp"
 #include "engine/core/text.hpp"
+#include "maps/finishes.hpp"
 
 namespace tess {
 
 const std::string TownPlan::FOLDER = "assets/maps/border_town/";
-
-namespace {
-
-// Walls lose their windows when they are simplified: what closes a hole in a flat wall changes
-// no outline.
-void keep_windows(const Model::Part& part) {
-  for (int i = 0; part.mesh && i < part.mesh->size(); ++i) {
-    if (part.mesh->surface(i).reduced.empty()) continue;
-    MeshSurface surface = part.mesh->surface(i);
-    surface.reduced.clear();
-    part.mesh->replace(i, std::move(surface));
-  }
-  for (const Model::Part& inner : part.parts) keep_windows(inner);
-}
-
-}  // namespace
 
 std::shared_ptr<const TownPlan> TownPlan::load() {
   static std::mutex mutex;

@@ -1,6 +1,10 @@
 #include "range/test_range.hpp"
 
+#include <algorithm>
+
 #include "combat/hud.hpp"
+#include "range/armor_lab.hpp"
+#include "range/fleet_panel.hpp"
 #include "vehicle/compiler/compiler.hpp"
 
 namespace tess {
@@ -19,7 +23,12 @@ struct Tool {
   void (*act)(TestRange&);
 };
 constexpr Tool TOOLS[] = {
+    {"拍照模式", true, [](TestRange& range) { range.photo.enter(); }},
+    {"车辆管理", false, [](TestRange& range) { range.open_manager(); }},
+    {"来弹实验", false, [](TestRange& range) { range.enter_lab(range.lab_vehicle()); }},
+    {"测试当前车辆装甲", false, [](TestRange& range) { range.enter_lab(range.fleet.driver_id); }},
     {"重置驾驶车辆", false, [](TestRange& range) { static_cast<CombatScreen&>(range).spawn(); }},
+    {"观测通报", false, [](TestRange& range) { range.lookout.report(); }},
 };
 
 }  // namespace
@@ -52,6 +61,60 @@ void TestRange::choose(int id) {
   else
     change_weather(WeatherKind(id), weather()->moment());
   menu_->set_tooltip(weather()->description());
+}
+
+// ---- Vehicles and their armour
+
+void TestRange::open_manager() {
+  if (overlays.any()) return;
+  reset_gestures();
+  auto& panel = add<FleetPanel>("Fleet panel", *this);
+  const auto close = [this, panel = Handle<FleetPanel>(panel)] {
+    overlays.closed(Overlays::FLEET);
+    if (panel) panel->free_later();
+  };
+  panel.dismissed.connect(this, close);
+  overlays.open(Overlays::FLEET, {close});
+}
+
+int TestRange::lab_vehicle() const {
+  const auto& items = fleet.items();
+  const auto meant = std::ranges::find(items, Fleet::Role::ARMOR, &Fleet::Item::role);
+  return meant == items.end() ? fleet.driver_id : meant->id;
+}
+
+void TestRange::enter_lab(int id) {
+  inspection.close();
+  if (overlays.any() || !fleet.find(id)) return;
+  gun_sight.close();
+  lookout.leave();
+  reset_gestures();
+  if (!lab_) lab_ = &add<ArmorLab>("Armor lab", *this);
+  hud()->layer().set_visible(false);
+  overlays.open(Overlays::LAB, {[this] { leave_lab(); }, [this](InputEvent& event) { lab_->input(event); }});
+  lab_->show_for(id);
+}
+
+void TestRange::leave_lab() {
+  if (!overlays.is_open(Overlays::LAB)) return;
+  overlays.closed(Overlays::LAB);
+  lab_->close();
+  hud()->layer().set_visible(true);
+  camera().selecting = camera().free_look = false;
+  if (driven()) camera().follow(*driven(), driven()->camera_length());
+  reset_gestures();
+  hud()->refresh_soon();
+}
+
+void TestRange::step(double seconds) {
+  CombatScreen::step(seconds);
+  if (overlays.is_open(Overlays::LAB)) lab_->tick(seconds);
+}
+
+void TestRange::impact(const ImpactEvent& event) {
+  CombatScreen::impact(event);
+  const bool experiment = event.attacker_id < 0;
+  if (experiment && overlays.is_open(Overlays::LAB)) lab_->impact(event);
 }
 
 void TestRange::spawn() {

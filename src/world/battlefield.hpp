@@ -64,7 +64,8 @@ class Battlefield : public Landscape {
   Rect bounds;
   std::string minimap_picture, open_minimap;  // files; the second where nothing is to be captured
   int build_steps = 0;
-  int weather_count = 3;  // kinds of weather it offers, from the first on
+  int weather_count = 3;           // kinds of weather it offers, from the first on
+  std::vector<Handle<Body>> soil;  // the bare ground, without anything that stands on it
 
   // ---- Set by its owner before it comes into the tree
   bool staged_build = false;  // the owner takes the build steps itself, each once and in order

@@ -1,6 +1,7 @@
 // Open ground: meadow, earth and roads, as a map's surface plan has them. An effect that
 // includes this may define before it
 //   ROAD: earth roads have a picture of their own,
+//   CHURNED: green is soil that shells have thrown about, blue is grit,
 //   TOWN: there are paving and crops; it has the inputs `stone`, `stone_normal` and `paving`.
 #pragma matt
 
@@ -61,6 +62,12 @@ void paint(inout Look look) {
   vec3 street = mix(paving.rgb, earth.rgb, 0.3 * smoothstep(0.45, 0.6, color.r) + 0.2 * (1.0 - plan.g)) * cobbles;
   land = mix(land, street, paved);
   bare = max(bare, paved);
+#endif
+#ifdef CHURNED
+  float thrown = smoothstep(0.22, 0.5, plan.g - 0.2 * (grass.g - 1.0)) * (1.0 - bare);
+  land = mix(land, earth.rgb * vec3(0.66, 0.63, 0.6) * soil, thrown);
+  land = mix(land, earth.rgb * 1.12 * soil, smoothstep(0.4, 0.6, plan.b) * (1.0 - bare) * (1.0 - thrown));
+  bare = max(bare, thrown);
 #endif
   look.albedo = land * plan.a;
 

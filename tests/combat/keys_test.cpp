@@ -28,7 +28,13 @@ class Keys : public testing::Test {
       screen.lookout.leave();
       if (camera.free_look) camera.toggle_free_look();
       camera.heading = 1;
+      if (order.key == KeyCode::J) continue;  // ends an inspection
+      const bool free = !screen.overlays.any();
       stage.key(order.key);
+      if (free && screen.photo.active()) {
+        screen.ordered += "photo ";
+        screen.photo.leave();
+      }
       if (camera.heading != 1) screen.ordered += "behind ";
       if (camera.free_look) screen.ordered += "look ";
       if (camera.observing()) screen.ordered += "window ";
@@ -43,7 +49,7 @@ class Keys : public testing::Test {
 };
 
 const std::string EVERYTHING =
-    "fire window mg salvo ammo weapon engine work work hatch look anew behind optic auto reload ";
+    "fire window mg salvo ammo weapon engine work work hatch look anew behind optic auto reload photo ";
 
 TEST_F(Keys, WorkUntilSomethingLiesOverTheBattle) {
   EXPECT_EQ(press_all(), EVERYTHING);

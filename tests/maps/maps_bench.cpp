@@ -10,6 +10,7 @@
 #include "engine/ui/stage.hpp"
 #include "maps/border_town.hpp"
 #include "maps/greybay_district.hpp"
+#include "maps/shattered_frontline.hpp"
 #include "settings/graphics.hpp"
 
 namespace tess {
@@ -65,8 +66,10 @@ void building(benchmark::State& state) {
 #define FOR_ALL_TIERS ->Arg(0)->Arg(2)->Arg(5)->Unit(benchmark::kMillisecond)
 BENCHMARK(driving<BorderTown, TownPlan>) FOR_ALL_TIERS->MeasureProcessCPUTime()->UseRealTime();
 BENCHMARK(driving<GreybayDistrict, CityPlan>) FOR_ALL_TIERS->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK(driving<ShatteredFrontline, FrontPlan>) FOR_ALL_TIERS->MeasureProcessCPUTime()->UseRealTime();
 BENCHMARK(building<BorderTown, TownPlan>) FOR_ALL_TIERS;
 BENCHMARK(building<GreybayDistrict, CityPlan>) FOR_ALL_TIERS;
+BENCHMARK(building<ShatteredFrontline, FrontPlan>) FOR_ALL_TIERS;
 
 }  // namespace
 }  // namespace tess

@@ -1,6 +1,7 @@
 #include "combat/display/combat_buttons.hpp"
 
 #include "combat/combat_screen.hpp"
+#include "combat/display/driver_menus.hpp"
 #include "combat/display/readouts.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
@@ -9,6 +10,7 @@
 #include "settings/preferences.hpp"
 #include "ui/kit/direction_pad.hpp"
 #include "ui/kit/screen_root.hpp"
+#include "ui/kit/touch_menu.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -45,6 +47,7 @@ CombatButtons::CombatButtons(CombatScreen& screen, bool touch) : screen_(screen)
   measure_->set_tooltip("主动测距（F3）");
   arc_ = &action("arc", "直射", "", [](auto& battle) { battle.ranging.toggle_high_arc(); });
   arc_->set_tooltip("切换榴弹炮直射与曲射（F4）");
+  add_work();
   rounds_ = &picker("ammo", [this](int index) { screen_.firing.choose_round(kinds_[index]); });
   rounds_->set_name("Ammunition");
   guns_ = &picker("gun", [this](int index) { screen_.firing.choose_gun(gun_ids_[index]); });
@@ -73,6 +76,25 @@ void CombatButtons::add_fire() {
   fire_->set(Look::BOX, round_box({0.28, 0.2, 0.11, 0.94}));
   fire_->set(Look::BOX_HOVERED, round_box(rgb(0x6e5128)));
   fire_->set(Look::BOX_PRESSED, round_box(rgb(0xab8249)));
+}
+
+void CombatButtons::add_work() {
+  repair_ = &action("repair", "维修", "repair", [](auto& battle) { battle.work.toggle(BattleWork::REPAIR); });
+  repair_->set_tooltip("停稳后维修（F）");
+  extinguish_ = &action("extinguish", "灭火", "extinguish",
+                        [](auto& battle) { battle.work.toggle(BattleWork::EXTINGUISH); });
+  smoke_ = &action("smoke", "烟雾弹", "smoke", [](auto& battle) { battle.work.fire_smoke(); });
+  hatch_ = &action("hatch", "开舱门", "", [](auto& battle) { battle.work.toggle_hatches(); });
+  hatch_->set_tooltip(RunFacts::has("mobile") ? "开合可用舱门" : "开合可用舱门（Q）");
+
+  smoke_group_ = &add<MenuButton>("smoke_group");
+  PopupMenu& rules = smoke_group_->menu();
+  smoke_group_->about_to_open.connect(this, [this, &rules] { DriverMenus::fill_smoke(screen_, rules); });
+  rules.about_to_show.connect(this, [this] { screen_.reset_gestures(); });
+  rules.chosen.connect(this, [this](int rule) { screen_.work.choose_smoke_rule(rule); });
+  UI::touch_menu(*smoke_group_, rules);
+  screen_.overlays.watch(rules);
+  controls_["smoke_group"] = smoke_group_;
 }
 
 OptionPicker& CombatButtons::picker(std::string_view id, std::function<void(int)> chosen) {
@@ -154,6 +176,8 @@ void CombatButtons::refresh() {
   refresh_guns(locked);
   refresh_rounds(locked);
   refresh_sights(locked);
+  refresh_work(screen_.overlays.is_open(Overlays::INSPECTION));
+  refresh_smoke(locked);
 
   machine_gun_->set_visible(touch_ && vehicle->gunnery.has_machine_gun());
   if (!machine_gun_->visible()) return;
@@ -204,6 +228,48 @@ void CombatButtons::refresh_sights(bool locked) {
                             : "测距");
   arc_->set_visible(touch_ && !locked && ranging.has_high_arc());
   arc_->set_text(screen_.driven()->gunnery.high_arc(screen_.driven()->gunnery.active_gun) ? "曲射" : "直射");
+}
+
+void CombatButtons::refresh_work(bool inspecting) {
+  const Vehicle& vehicle = *screen_.driven();
+  const BattleWork& work = vehicle.work;
+  const bool burns = !vehicle.damage.fires.empty(), idle = work.mode == BattleWork::NONE;
+  const Dict& layout = Preferences::live.combat_layout;
+  const auto show = [&](TouchAction& button, BattleWork::Mode mode, bool possible, bool wanted) {
+    const bool usable = !inspecting && !vehicle.wrecked() && (work.mode == mode || (idle && possible));
+    button.set_disabled(!usable);
+    button.set_visible(usable || wanted ||
+                       (touch_ && layout.has(mode == BattleWork::REPAIR ? "repair" : "extinguish")));
+  };
+  repair_->set_text(work.mode == BattleWork::REPAIR ? "取消维修" : "维修");
+  show(*repair_, BattleWork::REPAIR, work.available(vehicle), false);
+
+  const bool bottles = work.extinguishers(vehicle) > 0;
+  extinguish_->set_text(work.mode == BattleWork::EXTINGUISH ? "取消灭火" : "灭火");
+  extinguish_->set_tooltip(bottles ? "停车后灭火（K）" : "没有可用灭火器，无法灭火。");
+  show(*extinguish_, BattleWork::EXTINGUISH, burns && bottles, burns);
+
+  const Hatches::Summary hatches = vehicle.hatches.summary();
+  hatch_->set_visible(touch_ && hatches.covers > 0);
+  hatch_->set_disabled(inspecting || vehicle.operation_locked() || hatches.working == 0);
+  hatch_->set_text(hatches.working == 0 ? "舱门受损" : hatches.open > 0 ? "关舱门" : "开舱门");
+}
+
+void CombatButtons::refresh_smoke(bool locked) {
+  const Vehicle& vehicle = *screen_.driven();
+  const SmokeControl& smoke = vehicle.smoke;
+  const bool shown = touch_ && !vehicle.model.accessories.smoke_launchers.empty();
+  smoke_->set_visible(shown);
+  smoke_group_->set_visible(shown);
+  if (!shown) return;
+  const SmokeControl::Readout tubes = smoke.readout(vehicle);
+  smoke_->set_text(Text::format("烟雾弹 %d/%d", tubes.loaded, tubes.tubes));
+  smoke_->set_tooltip(Text::format("可用 %d · 已装弹 %d · 发射（L）", tubes.usable, tubes.loaded));
+  smoke_->set_disabled(locked || tubes.usable == 0 || smoke.running());
+  smoke_group_->set_disabled(smoke.running());
+  smoke_group_->set_text(
+      smoke.running() ? std::string("编排执行中")
+                      : Text::format("%d组 · %s", smoke.group, Smoke::MODES[int(smoke.mode(vehicle))]));
 }
 
 void CombatButtons::refresh_rounds(bool locked) {

@@ -40,6 +40,9 @@ class CombatButtons : public Control {
   void refresh_guns(bool locked);
   void refresh_rounds(bool locked);
   void refresh_sights(bool locked);
+  void add_work();
+  void refresh_work(bool inspecting);
+  void refresh_smoke(bool locked);
 
   CombatScreen& screen_;
   const bool touch_;
@@ -48,7 +51,9 @@ class CombatButtons : public Control {
   Stick* stick_ = nullptr;
   TouchAction *fire_ = nullptr, *group_ = nullptr, *machine_gun_ = nullptr, *brake_ = nullptr,
               *engine_ = nullptr, *free_view_ = nullptr, *scope_ = nullptr, *measure_ = nullptr,
-              *arc_ = nullptr;
+              *arc_ = nullptr, *repair_ = nullptr, *extinguish_ = nullptr, *smoke_ = nullptr,
+              *hatch_ = nullptr;
+  MenuButton* smoke_group_ = nullptr;
   OptionPicker *rounds_ = nullptr, *guns_ = nullptr;
   std::vector<RoundKind> kinds_;  // as offered by the pickers
   std::vector<int> gun_ids_;

@@ -13,6 +13,7 @@ class ConditionCard : public Panel {
   explicit ConditionCard(const Color& surface);
 
   void show(Vehicle& vehicle);
+  void set_title(std::string_view title) { title_->set_text(title); }
   void keep_above(double height);  // on the screen: there the buttons begin
 
   Signal<> unfolded;  // it wants to be shown anew
@@ -23,7 +24,12 @@ class ConditionCard : public Panel {
   ConditionMap* map_ = nullptr;
   Button* more_ = nullptr;
   Row* legend_ = nullptr;
-  Label *crew_ = nullptr, *changes_ = nullptr, *condition_ = nullptr;
+  void show_list(bool shown);
+
+  Row* details_ = nullptr;
+  Scroll* list_ = nullptr;  // of all parts, in place of the map
+  Label *title_ = nullptr, *crew_ = nullptr, *changes_ = nullptr, *condition_ = nullptr, *bottles_ = nullptr,
+        *parts_ = nullptr;
 };
 
 }  // namespace tess

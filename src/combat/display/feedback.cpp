@@ -9,7 +9,11 @@ constexpr double LEAST_WIDTH = 286, MOST_WIDTH = 422;
 }  // namespace
 
 Feedback::Feedback(const Color& surface, const std::string& key_hints)
-    : card_(UI::column(*this)), line_(UI::label(card_, "")), crew_(UI::label(card_, "", 13, UI::ACCENT)) {
+    : card_(UI::column(*this)),
+      line_(UI::label(card_, "")),
+      crew_(UI::label(card_, "", 13, UI::ACCENT)),
+      work_(UI::label(card_, "", 13, UI::ACCENT)),
+      bar_(UI::progress(card_, UI::ACCENT, 5)) {
   set(Look::BOX, UI::style(surface, UI::SEAM));
   set_fit(Fit::CENTER, Fit::END);
   card_.set(Look::GAP, 2);
@@ -17,13 +21,21 @@ Feedback::Feedback(const Color& surface, const std::string& key_hints)
   line_.set_minimum_size({LEAST_WIDTH, 0});
   line_.set_maximum_size({MOST_WIDTH, INF});
   crew_.set_wrap(Wrap::WORDS_FIRST, 3);
-  crew_.set_visible(false);
+  work_.set_wrap(Wrap::WORDS_FIRST);
+  for (Control* control : std::initializer_list<Control*>{&crew_, &work_, &bar_}) control->set_visible(false);
   if (!key_hints.empty()) UI::label(card_, key_hints, 14, UI::MUTED);
 }
 
 void Feedback::show_crew(const std::string& changes) {
   crew_.set_text(changes);
   crew_.set_visible(!changes.empty());
+}
+
+void Feedback::show_work(const std::string& caption, double progress) {
+  work_.set_text(caption);
+  bar_.set_value(progress);
+  work_.set_visible(!caption.empty());
+  bar_.set_visible(!caption.empty());
 }
 
 }  // namespace tess

@@ -12,10 +12,12 @@ class Feedback : public Panel {
 
   void say(const std::string& line) { line_.set_text(line); }
   void show_crew(const std::string& changes);
+  void show_work(const std::string& caption, double progress);  // 0 … 1; empty: nobody works
 
  private:
   Column& card_;
-  Label &line_, &crew_;
+  Label &line_, &crew_, &work_;
+  ProgressBar& bar_;
 };
 
 }  // namespace tess

@@ -26,7 +26,8 @@ Instruments::Instruments(const std::string& title, const Color& surface) {
   auto& card = tight(*this);
   card.set_minimum_size({WIDTH, 0});
 
-  auto& header = UI::row(card);
+  header_ = &UI::row(card);
+  Row& header = *header_;
   UI::label(header, title, 13, UI::MUTED).expand(true, false);
   auto& more = UI::quiet(UI::with_icon(UI::button(header, ""), "detail"));
   more.set_minimum_size({44, 44});

@@ -14,9 +14,12 @@ class Instruments : public Panel {
 
   void show(const Vehicle& vehicle, const std::string& arc_status);
 
+  Row& header() const { return *header_; }  // its title bar
+
   Signal<> unfolded;  // it wants to be shown anew
 
  private:
+  Row* header_ = nullptr;
   Label& add_speed(Node& card);
   void add_fuel(Node& card);
 

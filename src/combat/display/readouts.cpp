@@ -1,8 +1,12 @@
 #include "combat/display/readouts.hpp"
 
 #include <cmath>
+#include <set>
 
+#include "combat/display/condition_map.hpp"
 #include "engine/core/text.hpp"
+#include "ui/kit/skin.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Readouts {
 
@@ -143,6 +147,80 @@ std::string condition(const Vehicle& vehicle) {
   const std::string status = vehicle.battle_hold && !vehicle.wrecked() ? "待命" : vehicle.combat_status();
   if (!burns && (status == "待命" || status == "功能正常")) return "";
   return burns ? status + " · 起火" : status;
+}
+
+std::string work(const Vehicle& vehicle) {
+  const BattleWork& work = vehicle.work;
+  if (work.mode == BattleWork::NONE) return "";
+  const std::string state =
+      work.paused ? std::string("等待车辆停稳")
+                  : Text::format("剩余 %.1f 秒 · 已锁定驾驶、开火及岗位操作", work.seconds_left(vehicle));
+  return Text::format("%s · %s\n%s", work.mode == BattleWork::REPAIR ? "正在维修" : "正在灭火",
+                      work.current.label, state);
+}
+
+// ---- Every part
+
+namespace {
+
+class PartList {
+ public:
+  explicit PartList(const Vehicle& vehicle) : vehicle_(vehicle) {}
+
+  std::vector<Label::Part> write() {
+    const ArmorShell& armor = vehicle_.armor;
+    add("车体装甲", armor.breaches.any_of("shell:0:") ? 2 : 0);
+    for (const TurretFrame& turret : vehicle_.body.turrets()) {
+      const bool pierced = armor.breaches.any_of(Text::format("shell:%d:", turret.id));
+      add(WeaponLayout::label(vehicle_.design(), "turrets", turret.id), turret.thrown ? 3 : pierced ? 2 : 0);
+    }
+    std::set<PartKey> seen;
+    for (const HitZone& zone : vehicle_.damage.damage.zones) {
+      static constexpr std::string_view HIDDEN[]{"round",  "wheel",    "suspension",   "sprocket",
+                                                 "barrel", "mg_mount", "extinguisher", "radiator"};
+      if (std::ranges::find(HIDDEN, zone.kind) != std::end(HIDDEN) || !seen.insert(zone.key).second) continue;
+      const TurretFrame* turret = vehicle_.body.turret(zone.host);
+      if (zone.crew && !(turret && turret->thrown)) {
+        add_member(zone);
+      } else {
+        const double failure = zone.crew ? Condition::CREW_FAILS : Condition::PART_FAILS;
+        const bool there = zone.anchor && vehicle_.damage.damage_zone_present(zone);
+        const BattleWork& work = vehicle_.work;
+        add(zone.label, there ? damage_level(vehicle_.condition.health(zone.key), failure) : 3,
+            work.mode == BattleWork::REPAIR && work.current.key == zone.key);
+      }
+    }
+    return std::move(lines_);
+  }
+
+ private:
+  void add(const std::string& name, int level, bool repairing = false) {
+    add(name, repairing ? "维修中" : DAMAGE_STATES[level], repairing ? UI::ACCENT : HEALTH_COLORS[level]);
+  }
+  void add(const std::string& name, const std::string& state, const Color& color) {
+    lines_.push_back({Text::format("%s● %s · %s", lines_.empty() ? "" : "\n", name, state), color});
+  }
+  void add_member(const HitZone& zone) {
+    const int seat = zone.key.station;
+    std::string state = vehicle_.crew_change.seat_status(seat, vehicle_.condition.crew);
+    if (state.empty()) state = vehicle_.damage.crew_condition(seat);
+    const int level = damage_level(vehicle_.condition.health(zone.key), Condition::CREW_FAILS);
+    const bool changes = state.find("岗") != std::string::npos || state.find("接替") != std::string::npos;
+    add(zone.label, state,
+        state == "空缺"       ? UI::MUTED
+        : changes             ? UI::ACCENT
+        : state == "震撼失能" ? UI::WARN
+                              : HEALTH_COLORS[level]);
+  }
+
+  const Vehicle& vehicle_;
+  std::vector<Label::Part> lines_;
+};
+
+}  // namespace
+
+std::vector<Label::Part> parts(const Vehicle& vehicle) {
+  return PartList(vehicle).write();
 }
 
 }  // namespace tess::Readouts

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/ui/controls/label.hpp"
 #include "vehicle/simulation/vehicle.hpp"
 
 namespace tess::Readouts {
@@ -25,7 +26,9 @@ struct Supply {
 std::optional<Supply> supply(const Vehicle& vehicle);  // none: it has nothing electrical
 
 std::string crew(const Vehicle& vehicle);
-std::string crew_changes(const Vehicle& vehicle);  // who takes over whose seat; empty: nobody
-std::string condition(const Vehicle& vehicle);     // empty while all is well
+std::string crew_changes(const Vehicle& vehicle);        // who takes over whose seat; empty: nobody
+std::string condition(const Vehicle& vehicle);           // empty while all is well
+std::string work(const Vehicle& vehicle);                // what the crew repairs or puts out; empty: nothing
+std::vector<Label::Part> parts(const Vehicle& vehicle);  // a line for everything that can break
 
 }  // namespace tess::Readouts

@@ -152,9 +152,9 @@ struct CylinderForm : Form {
 Outline outline_of(std::span<const Vec3> triangles) {
   Outline outline;
   const auto corner = [&](const Vec3& point) {
-    const auto found = std::ranges::find(outline.corners, point);
-    if (found == outline.corners.end()) outline.corners.push_back(point);
-    return int(found - outline.corners.begin());
+    const int known = int(std::ranges::find(outline.corners, point) - outline.corners.begin());
+    if (known == int(outline.corners.size())) outline.corners.push_back(point);
+    return known;
   };
   const auto plane = [&](const Plane& new_plane) {
     for (int i = 0; i < int(outline.planes.size()); ++i) {

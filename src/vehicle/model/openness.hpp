@@ -23,6 +23,7 @@ class Openness {
   // looked at in many positions, so that the result suits them all.
   void add(const MeshSurface& surface, const Transform& pose, const std::optional<Transform>& ring = {});
   void look();
+  const Box& space() const { return space_; }  // that all of it takes
 
   // 0 … 1, for a surface that faces along `normal`.
   double at(const Vec3& place, const Vec3& normal, const std::optional<Transform>& ring = {}) const;

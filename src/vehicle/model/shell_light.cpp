@@ -4,6 +4,7 @@
 #include <map>
 
 #include "engine/render/shapes.hpp"
+#include "engine/scene/timer.hpp"
 #include "engine/system/workers.hpp"
 #include "vehicle/model/livery_art.hpp"
 #include "vehicle/model/openness.hpp"
@@ -15,8 +16,22 @@ namespace {
 constexpr const char* SHARED = "shared_mesh";  // mark of the nodes
 
 struct KnownMeshes {
-  std::map<std::string, MeshRef> parts;
+  struct Part {
+    MeshRef mesh;
+    std::size_t form = 0;  // as it was made, see form_of()
+    bool lit = false;
+  };
+  std::map<std::string, Part> parts;
 };
+
+std::size_t form_of(const Mesh& mesh) {
+  std::size_t form = 0;
+  const auto add = [&form](double part) { form = form * 0x9E3779B97F4A7C15ull + std::hash<double>()(part); };
+  for (int i = 0; i < mesh.size(); ++i) {
+    for (const Vec3& at : mesh.surface(i).positions) add(at.x), add(at.y), add(at.z);
+  }
+  return form;
+}
 
 // Of instances, by paint row.
 struct KnownTints {
@@ -51,6 +66,33 @@ struct Place {  // of an instance's outer face
   std::optional<Transform> ring;
 };
 
+// Reaches a little beyond the vehicle, and fades out there.
+MeshSurface shade_ground(const Openness& openness) {
+  constexpr double BEYOND = 1.1, CELL = 0.24, DARKEST = 0.95;
+  const Box& space = openness.space();
+  MeshSurface shade;
+  if (space.empty()) return shade;
+  const Box area = space.grown(BEYOND);
+  const int across = int(std::ceil(area.size().x / CELL)), along = int(std::ceil(area.size().z / CELL));
+  for (int row = 0; row <= along; ++row) {
+    for (int column = 0; column <= across; ++column) {
+      const Vec3 at{area.low.x + column * CELL, space.low.y, area.low.z + row * CELL};
+      const double to_rim =
+          std::min({at.x - area.low.x, area.high.x - at.x, at.z - area.low.z, area.high.z - at.z});
+      const double shut = 1 - openness.at(at + UP * 0.01, UP);
+      shade.positions.push_back(at);
+      shade.normals.push_back(UP);
+      shade.colors.push_back(Color{0, 0, 0, DARKEST * shut * smoothstep(0, BEYOND, to_rim)});
+      if (row == along || column == across) continue;
+      const auto corner = std::uint32_t(row * (across + 1) + column),
+                 below = corner + std::uint32_t(across) + 1;
+      for (const std::uint32_t i : {corner, corner + 1, below, corner + 1, below + 1, below})
+        shade.indices.push_back(i);
+    }
+  }
+  return shade;
+}
+
 struct Job {
   Openness openness;
   std::vector<Skin> skins;
@@ -59,6 +101,7 @@ struct Job {
   struct Answer {
     std::vector<MeshSurface> skins;
     std::map<std::string, std::vector<Color>> tints;
+    MeshSurface ground;
   };
   Answer run() {
     openness.look();
@@ -71,11 +114,26 @@ struct Job {
         lit.tints[part].push_back({open, open, open});
       }
     }
+    lit.ground = shade_ground(openness);
     return lit;
   }
 };
 
-void finish(const Job& job, Job::Answer lit, const DesignContext& context) {
+// What is known of a design's light, or of the version before it.
+struct Light {
+  std::shared_ptr<const Job> job;
+  MeshRef ground = Mesh::make();
+  KnownMeshes last;  // of the version before
+  bool handed_on = false;
+};
+
+void finish(const std::shared_ptr<const Job>& done, Job::Answer lit, const DesignContext& context) {
+  const Job& job = *done;
+  Light& light = context.notes<Light>();
+  light.job = done;
+  light.ground->clear();
+  light.ground->add(std::move(lit.ground));
+  for (auto& [name, part] : context.notes<KnownMeshes>().parts) part.lit = true;
   for (std::size_t i = 0; i < lit.skins.size(); ++i)
     job.skins[i].mesh->replace(job.skins[i].part, std::move(lit.skins[i]));
   for (auto& [name, tints] : lit.tints) {
@@ -93,15 +151,16 @@ struct Asked {
   Handle<Node> by;
 };
 
+std::optional<Transform> ring_of(const VehicleBody& body, const Node& node) {
+  const auto turret = std::ranges::find_if(
+      body.turrets(), [&](const TurretFrame& one) { return node.is_below(*one.exterior); });
+  return turret == body.turrets().end() ? std::nullopt : std::optional(turret->ring_pose);
+}
+
 Job prepare(const VehicleBody& body) {
   constexpr int MANY = 40;
   const MeshSurface unit_box = Shapes::box(Vec3(1));
   Job job;
-  const auto ring_of = [&](const Node& node) -> std::optional<Transform> {
-    const auto turret = std::ranges::find_if(
-        body.turrets(), [&](const TurretFrame& one) { return node.is_below(*one.exterior); });
-    return turret == body.turrets().end() ? std::nullopt : std::optional(turret->ring_pose);
-  };
   // Guns point anywhere.
   const auto on_gun = [&](const Node& node) {
     return std::ranges::any_of(body.guns(),
@@ -110,8 +169,10 @@ Job prepare(const VehicleBody& body) {
   for (const Drawable* node : body.below<Drawable>()) {
     const Mesh* mesh = node->shown_mesh();
     if (!mesh || !node->visible() || node->is_below(body.cabin()) || on_gun(*node)) continue;
+    // Glass, and what somebody draws onto the vehicle, takes no light.
+    if (const MaterialRef& look = node->active_material(0); look && look->transparent()) continue;
     const Transform pose = node->relative_to(body);
-    const std::optional<Transform> ring = ring_of(*node);
+    const std::optional<Transform> ring = ring_of(body, *node);
     const auto* batch = dynamic_cast<const BatchNode*>(node);
     if (!batch) {
       for (int i = 0; i < mesh->size(); ++i) job.openness.add(mesh->surface(i), pose, ring);
@@ -142,7 +203,7 @@ Job prepare(const VehicleBody& body) {
     for (int i = 0; i < set.size(); ++i) {
       const Transform place = stands * set.pose(i);
       const Vec3 face{box.center().x, box.center().y, box.high.z};
-      places[std::size_t(paint_row(set, i))] = {place * face, place.normal(BACK), ring_of(**shown)};
+      places[std::size_t(paint_row(set, i))] = {place * face, place.normal(BACK), ring_of(body, **shown)};
     }
   }
   return job;
@@ -152,9 +213,15 @@ Job prepare(const VehicleBody& body) {
 
 void share(const DesignContext& context, MeshNode& node, const std::string& part,
            const std::function<MeshRef()>& make) {
-  MeshRef& mesh = context.notes<KnownMeshes>().parts[part];
-  if (!mesh) mesh = make();
-  node.mesh = mesh;
+  KnownMeshes::Part& known = context.notes<KnownMeshes>().parts[part];
+  if (!known.mesh) {
+    known = {make()};
+    known.form = form_of(*known.mesh);
+    const auto& last = context.notes<Light>().last.parts;
+    if (const auto before = last.find(part); before != last.end() && before->second.form == known.form)
+      known = before->second;
+  }
+  node.mesh = known.mesh;
   node.marks().set(SHARED, true);
 }
 
@@ -163,25 +230,65 @@ void share(const DesignContext& context, BatchNode& node, const std::string& par
   known.tints.empty() ? known.shown.push_back(node) : tint(*node.instances, known.tints);
 }
 
-void bake(VehicleBody& body) {
-  Asked& asked = body.context().notes<Asked>();
-  if (asked.done || asked.by) return;
-  asked.by = body;
+namespace {
+
+void start(VehicleBody& body) {
   auto job = std::make_shared<Job>(prepare(body));
   Workers::start(
       &body, [job] { return job->run(); },
       [job, context = &body.context()](Job::Answer lit) {
-        finish(*job, std::move(lit), *context);
+        finish(job, std::move(lit), *context);
         context->notes<Asked>().done = true;
       });
+}
+
+// Parts of a new form are seen by the last version's light until their own is known.
+void borrow(VehicleBody& body, const Job& last) {
+  std::map<const Mesh*, const KnownMeshes::Part*> dark;
+  for (const auto& [name, part] : body.context().notes<KnownMeshes>().parts)
+    if (!part.lit) dark[part.mesh.get()] = &part;
+  for (const MeshNode* node : body.below<MeshNode>()) {
+    if (!node->marks().flag(SHARED) || !dark.contains(node->mesh.get())) continue;
+    const Transform pose = node->relative_to(body);
+    for (int i = 0; i < node->mesh->size(); ++i) {
+      if (LiveryArt::is_finish(node->active_material(i)))
+        node->mesh->replace(i, last.openness.baked(node->mesh->surface(i), pose, ring_of(body, *node)));
+    }
+  }
+}
+
+}  // namespace
+
+void bake(VehicleBody& body) {
+  constexpr double PATIENCE = 0.4;  // s
+  Asked& asked = body.context().notes<Asked>();
+  if (asked.done || asked.by) return;
+  asked.by = body;
+  const Light& light = body.context().notes<Light>();
+  if (!light.handed_on) return start(body);
+  if (light.job) borrow(body, *light.job);
+  after(PATIENCE, &body, [&body] { start(body); });
 }
 
 void bake_now(VehicleBody& body) {
   Asked& asked = body.context().notes<Asked>();
   if (asked.done) return;
-  Job job = prepare(body);
-  finish(job, job.run(), body.context());
+  const auto job = std::make_shared<Job>(prepare(body));
+  finish(job, job->run(), body.context());
   asked.done = true;
+}
+
+MeshRef ground_shade(const DesignContext& context) {
+  return context.notes<Light>().ground;
+}
+
+void hand_on(const DesignContext& last, const DesignContext& next) {
+  const Light& before = last.notes<Light>();
+  Light& light = next.notes<Light>();
+  light.job = before.job;
+  if (before.ground->size() > 0) light.ground->add(before.ground->surface(0));
+  light.last = last.notes<KnownMeshes>();
+  light.handed_on = true;
 }
 
 }  // namespace tess::ShellLight

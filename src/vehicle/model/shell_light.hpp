@@ -23,4 +23,12 @@ void share(const DesignContext& context, BatchNode& node, const std::string& par
 void bake(VehicleBody& body);  // the answer arrives within some frames
 void bake_now(VehicleBody& body);
 
+// The shade on level ground below the vehicle, black with as much alpha as light is missing.
+// Vehicle space; empty until the light is known.
+MeshRef ground_shade(const DesignContext& context);
+
+// While somebody works on a design, its next version begins in the light of the last one, and
+// learns its own once there has been no newer one for a while.
+void hand_on(const DesignContext& last, const DesignContext& next);
+
 }  // namespace tess::ShellLight

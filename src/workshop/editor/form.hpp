@@ -104,6 +104,10 @@ class Form {
 
   // ---- Keeping order
 
+  virtual void entered() {}       // one of its pages is open now, and none was before
+  virtual void left() {}          // the last one is closed
+  virtual void beside(double) {}  // every frame while another form's page is open
+
   virtual bool unconfirmed() const {
     return false;
   }                             // something must be confirmed or cancelled before saving

@@ -105,6 +105,14 @@ OptionPicker& FormKit::choice(const Dict& data, std::string_view key, std::span<
                      });
 }
 
+Switch& FormKit::toggle(std::string_view title, bool on, std::function<void(bool)> switched) {
+  auto& made = editor_.sections().add<Switch>({}, title);
+  made.set_minimum_size({0, 42});
+  made.set_on(on);
+  made.toggled.connect(std::move(switched));
+  return made;
+}
+
 bool FormKit::typing() const {
   return entry_ && entry_->is_open();
 }
@@ -229,7 +237,7 @@ OptionPicker& FormKit::station_picker(Node& parent, const Stations& stations,
   OptionPicker& picker = UI::options(
       parent, entries, active,
       [ids = stations.ids, action = std::move(action)](int entry) { action(ids[size_t(entry)]); });
-  picker.expand();
+  picker.expand(true, false);
   picker.set_ellipsis(true);
   return picker;
 }
@@ -262,23 +270,16 @@ Button& FormKit::star(Node& parent, std::vector<std::string>& favorites, const s
   return button;
 }
 
-Column& FormKit::fold(std::string_view title, bool open_at_first) {
-  const auto known = folds_.try_emplace(std::string(title), open_at_first).first;
-  Button& head = UI::quiet(UI::button(editor_.sections(), title));
+void FormKit::fold(std::string_view title, const std::function<void()>& draw, bool open_at_first) {
+  const std::string name(title.substr(0, title.find(" · ")));
+  const bool open = folds_.try_emplace(name, open_at_first).first->second;
+  Button& head = UI::quiet(UI::button(editor_.sections(), title, [this, name, open] {
+    folds_[name] = !open;
+    editor_.rebuild_form();
+  }));
   head.set_align(Align::BEGIN);
-  head.set_toggles(true);
-  head.set_on(known->second);
-  Column& content = UI::column(editor_.sections());
-  const auto show = [&head, &content](bool open) {
-    head.set_icon(open ? UI::glyph("M4.5 7.5L10 13l5.5-5.5") : UI::icon("chevron"));
-    content.set_visible(open);
-  };
-  show(known->second);
-  head.toggled.connect(&content, [show, known](bool open) {
-    known->second = open;
-    show(open);
-  });
-  return content;
+  head.set_icon(open ? UI::glyph("M4.5 7.5L10 13l5.5-5.5") : UI::icon("chevron"));
+  if (open) draw();
 }
 
 }  // namespace tess

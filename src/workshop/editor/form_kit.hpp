@@ -39,6 +39,7 @@ class FormKit {
   // `said` the vehicle is drawn anew at once.
   OptionPicker& choice(const Dict& data, std::string_view key, std::span<const std::string_view> names,
                        std::string_view said = "", int fallback = 0);
+  Switch& toggle(std::string_view title, bool on, std::function<void(bool on)> switched);
   // A number to type or to step, for what is still being prepared: the design stays as it is.
   NumberField& number(const FieldSpec& field, double value, std::function<void(double)> apply,
                       Node* parent = nullptr);
@@ -77,8 +78,9 @@ class FormKit {
   Button& star(Node& parent, std::vector<std::string>& favorites, const std::string& id,
                std::function<void()> changed);
 
-  // A part of the form that can be folded away. Which ones are open is remembered by title.
-  Column& fold(std::string_view title, bool open_at_first = false);
+  // A part of the form that can be folded away; it is drawn only while it is open. Which ones
+  // are, is remembered by the title as far as " · ".
+  void fold(std::string_view title, const std::function<void()>& draw, bool open_at_first = false);
 
  private:
   Node& target(Node* parent) const;

@@ -40,14 +40,16 @@ void Proposal::draw() {
   if (!plan_->warning.empty()) UI::notice(page, plan_->warning, UI::WARN);
   if (!plan_->before_shape.empty()) UI::notice(page, "绿色标出新增表面，红线标出移除范围。");
   for (const std::string& text : plan_->affected) UI::notice(page, text);
-  UI::prominent(UI::button(page, "确认应用", [this] { commit(); }));
+
+  Column& actions = editor_.navigation.below_sections();  // however much there is to read
+  UI::prominent(UI::button(actions, "确认应用", [this] { commit(); }));
   if (!plan_->alternative.empty()) {
-    UI::button(page, "应用轮组并保留车体", [this] {
+    UI::button(actions, "应用轮组并保留车体", [this] {
       plan_->design = plan_->alternative;
       commit();
     });
   }
-  UI::button(page, "取消预览", [this] { cancel(); });
+  UI::button(actions, "取消预览", [this] { cancel(); });
 }
 
 void Proposal::commit() {

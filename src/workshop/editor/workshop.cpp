@@ -7,6 +7,7 @@
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/inspection.hpp"
+#include "vehicle/modules/modules.hpp"
 #include "vehicle/running/road_layout.hpp"
 
 namespace tess {
@@ -40,6 +41,9 @@ void Workshop::ready() {
 void Workshop::frame(double seconds) {
   history.frame();
   if (Form* shown = form(); shown && !navigation.analyzing()) {
+    for (const std::unique_ptr<Form>& other : forms_) {
+      if (other.get() != shown) other->beside(seconds);
+    }
     shown->frame(seconds);
     gizmo_->update_view(*space_, selection.component(), proposal ? ShapeOverlay() : shown->overlay());
   }
@@ -93,8 +97,13 @@ void Workshop::invalidate() {
   production.outdate();
 }
 
-void Workshop::part_moved(const Component&) {
-  changed();
+void Workshop::part_moved(const Component& component) {
+  VehicleModel* model = space_->model();
+  const bool alone = component.kind == "modules" && !mirror_enabled && model && !history.moves_parts() &&
+                     size_t(selected) < model->body().modules().size();
+  changed(!alone);
+  if (alone)
+    model->body().modules()[size_t(selected)]->set_pose(Design::part_local(context(), component.part));
 }
 
 void Workshop::installed(std::string_view said, std::string_view cue) {
@@ -136,7 +145,11 @@ Form* Workshop::form(std::string_view key) const {
 }
 
 void Workshop::turn_to(std::string_view next) {
+  Form* const before = form();
   page = next;
+  if (form() == before) return;
+  if (before) before->left();
+  if (form()) form()->entered();
 }
 
 void Workshop::reset_forms() {
@@ -172,13 +185,12 @@ void Workshop::rebuild_form(bool reset_scroll) {
 void Workshop::draw_layout_lock() {
   const Component component = selection.component();
   if (!component || component.own || component.kind == "wheels") return;
-  auto& lock = sections().add<Switch>("LayoutLock", "锁定辅助布局");
-  lock.set_minimum_size({0, 42});
-  lock.set_on(component.part.flag("layout_locked"));
-  lock.toggled.connect(this, [this, part = component.part](bool on) {
-    Dict(part).set("layout_locked", on);
-    changed(false);
-  });
+  kit.toggle("锁定辅助布局", component.part.flag("layout_locked"),
+             [this, part = component.part](bool on) {
+               Dict(part).set("layout_locked", on);
+               changed(false);
+             })
+      .set_name("LayoutLock");
 }
 
 void Workshop::set_build_level(int level) {

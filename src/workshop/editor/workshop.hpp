@@ -97,7 +97,7 @@ class Workshop : public WorkshopScreen {
 
   // ---- For its subjects
 
-  void turn_to(std::string_view page);  // without anything else
+  void turn_to(std::string_view page);  // tells the forms, and does nothing else
   void invalidate();                    // the blueprint no longer fits
   void reset_forms();
   void begin_anew();  // all pages

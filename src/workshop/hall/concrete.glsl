@@ -62,11 +62,15 @@ vec3 mirrored(vec3 p, vec3 r, float grain) {
 void paint(inout Look look) {
   vec3 light = 2.0 * color.rgb * color.rgb, p = world_position();
 #ifdef POLISHED
-  float grain = texture(mineral, 0.07 * p.xz).r;
+  float grain = texture(mineral, 0.07 * p.xz, 4.5).r;
 #else
-  float grain = texture(mineral, 0.16 * vec2(p.x + p.z, p.y)).r;
+  float grain = texture(mineral, 0.16 * vec2(p.x + p.z, p.y), 1.0).r;
 #endif
+  grain = clamp(8.0 * grain - 6.3, 0.0, 1.0);  // it is nearly white
   float worn = 0.86 + 0.28 * grain;
+#if LEVEL >= 2
+  worn *= 0.15 + texture(mineral, 0.45 * (p.xz + p.y)).r;
+#endif
 #ifdef UNLIT
   look.albedo = vec3(0.0);
   light *= worn;

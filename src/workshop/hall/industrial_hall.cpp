@@ -39,7 +39,8 @@ Finishes make_finishes() {
                .floor = concrete(simplified ? "workshop/hall/simple_floor" : "workshop/hall/concrete_floor"),
                .deck = concrete("workshop/hall/concrete_deck"),
                .wall = simplified ? all.painted : concrete("workshop/hall/concrete_wall")};
-  if (simplified) all.floor->set("baked_occlusion", Texture::load(ASSETS + std::string("bay-occlusion.png"), {}));
+  if (simplified)
+    all.floor->set("baked_occlusion", Texture::load(ASSETS + std::string("bay-occlusion.png"), {}));
   return all;
 }
 
@@ -133,6 +134,7 @@ void IndustrialHall::add_lights() {
   air->background = hex_color("87929a");
   air->ambient_color = hex_color("c6ced4");
   air->ambient_energy = quality == 0 ? 0.53 : 0.45;
+  air->sky_reflections = false;
   air->glow = Graphics::level(Graphics::GLOW) > 0;
   air->glow_intensity = 0.14;
   air->glow_bloom = 0.015;

@@ -13,12 +13,17 @@ constexpr double EASING = 15;                                   // rate per seco
 constexpr double LOWEST = 0.07, HIGHEST = 1.25;                 // rad above the focus
 constexpr double FARTHEST = 1.24;                               // magnification
 constexpr double HEADING_SPEED = 0.0064, PITCH_SPEED = 0.0048;  // rad for each unit that is dragged
-constexpr WorkshopCamera::Orbit SHOWCASE_ORBIT{.heading = -0.69, .pitch = 0.28, .magnification = 0.87};
+constexpr WorkshopCamera::Orbit SHOWCASE_ORBIT{.heading = -0.69, .pitch = 0.28, .magnification = 0.98};
 
 // The eye stands at the focus plus `back` times the distance.
 Basis orbit_axes(double heading, double pitch) {
   const Vec3 back{std::sin(heading) * std::cos(pitch), std::sin(pitch), -std::cos(heading) * std::cos(pitch)};
   return facing(-back);
+}
+
+std::vector<Vec3> corners_of(const Box& box) {
+  const auto corners = box.corners();
+  return {corners.begin(), corners.end()};
 }
 
 }  // namespace
@@ -27,6 +32,7 @@ WorkshopCamera::WorkshopCamera(bool showcase) : showcase_(showcase) {
   lens = {.fov = BASE_FOV, .near = 0.075, .far = 76};
   if (showcase) orbit_ = SHOWCASE_ORBIT;
   turned_ = {orbit_.heading, orbit_.pitch};
+  outline_ = corners_of(bounds_);
 }
 
 void WorkshopCamera::ready() {
@@ -80,9 +86,15 @@ void WorkshopCamera::set_framing(const Rect& area) {
   wake();
 }
 
-void WorkshopCamera::set_bounds(const Box& seen) {
-  bounds_ = seen;
+void WorkshopCamera::set_bounds(std::vector<Vec3> corners) {
+  if (corners.empty()) return;
+  bounds_ = Box::of(corners);
+  outline_ = std::move(corners);
   wake();
+}
+
+void WorkshopCamera::set_bounds(const Box& seen) {
+  set_bounds(corners_of(seen));
 }
 
 void WorkshopCamera::focus_part(const Vec3& point) {
@@ -166,20 +178,30 @@ void WorkshopCamera::update(double weight) {
   lens.parallel = analysis_ != Analysis::OFF;
   if (lens.parallel) return look_parallel(axes, screen);
 
-  // What is to be seen.
-  const Vec3 focus = orbit_.focus ? Box{{-7, 0.44, -10}, {7, 5.5, 10}}.clamped(*orbit_.focus)
-                                  : Box{{-2.8, 0.53, -3}, {2.8, 4.4, 3}}.clamped(bounds_.center());
-  focus_ = distance_ > 0 ? lerp(focus_, focus, weight) : focus;
-  const Box framed =
-      orbit_.focus ? Box::around(focus, outside_ ? Vec3{1.2, 0.96, 1.21} : Vec3{2.6, 1.58, 2.44}) : bounds_;
-
   // It lies in the middle of the free part of the screen.
   const Vec2 aside = composition_.center() - screen * 0.5;
   const Vec2 pan = Vec2{-aside.x, aside.y} * (2 / screen.y);
+
+  // What is to be seen.
+  const Vec3 focus =
+      orbit_.focus
+          ? Box{{-7, 0.44, -10}, {7, 5.5, 10}}.clamped(*orbit_.focus)
+          : Box{{-2.8, 0.53, -3}, {2.8, 4.4, 3}}.clamped(middle(axes, pan * std::tan(radians(lens.fov / 2))));
+  focus_ = distance_ > 0 ? lerp(focus_, focus, weight) : focus;
+  const std::vector<Vec3> framed =
+      orbit_.focus ? corners_of(Box::around(focus, outside_ ? Vec3{1.2, 0.96, 1.21} : Vec3{2.6, 1.58, 2.44}))
+                   : outline_;
+
   const Vec2 opening = composition_.size() * ((showcase_ ? 0.88 : 0.89) / screen.y);
   const auto reach = [&](double lens_width) {
-    return Kernels::workshop_camera(framed, focus_, axes, glm::max(opening * lens_width, Vec2(0.12)),
-                                    pan * lens_width, orbit_.magnification, IndustrialHall::ROOM, obstacles);
+    Kernels::CameraReach all;
+    for (const Vec3& corner : framed) {
+      const auto one =
+          Kernels::workshop_camera({corner, corner}, focus_, axes, glm::max(opening * lens_width, Vec2(0.12)),
+                                   pan * lens_width, orbit_.magnification, IndustrialHall::ROOM, obstacles);
+      all = {std::max(all.fit, one.fit), one.limit};
+    }
+    return all;
   };
   const double base = std::tan(radians(BASE_FOV / 2));
   Kernels::CameraReach room = reach(base);
@@ -196,6 +218,31 @@ void WorkshopCamera::update(double weight) {
   if (distance_ == 0) distance_ = wanted;
   distance_ = std::min(room.limit, lerp(distance_, wanted, weight));
   set_pose({axes, IndustrialHall::ROOM.clamped(focus_ + axes * Vec3{pan * width, 1} * distance_)});
+}
+
+// The place that lies in the middle of what is seen: else a long gun that points aside would
+// push the vehicle out of the picture's middle.
+Vec3 WorkshopCamera::middle(const Basis& axes, const Vec2& pan) const {
+  const Vec3 center = bounds_.center();
+  const double away = distance_ > 0 ? distance_ : 1.4 * length(bounds_.size());
+  struct Edge {
+    double seen, at, depth;
+  };
+  Vec3 shift{0.0};
+  for (int pass = 0; pass < 3; ++pass) {
+    for (const int axis : {0, 1}) {
+      Edge low{INF, 0, 1}, high{-INF, 0, 1};
+      for (const Vec3& corner : outline_) {
+        const Vec3 p = glm::transpose(axes) * (corner - center);
+        const double depth = std::max(away - p.z, 0.2 * away), at = p[axis] - pan[axis] * p.z;
+        const double seen = (at - shift[axis]) / depth;
+        if (seen < low.seen) low = {seen, at, depth};
+        if (seen > high.seen) high = {seen, at, depth};
+      }
+      shift[axis] = (low.at * high.depth + high.at * low.depth) / (low.depth + high.depth);
+    }
+  }
+  return center + axes * shift;
 }
 
 void WorkshopCamera::look_parallel(const Basis& axes, const Vec2& screen) {

@@ -23,8 +23,9 @@ class WorkshopCamera : public Camera {
 
   // ---- What it looks at
 
-  void set_framing(const Rect& area);  // the free part of the screen; an empty one is all of it
-  void set_bounds(const Box& seen);    // of what is shown, in the world
+  void set_framing(const Rect& area);          // the free part of the screen; an empty one is all of it
+  void set_bounds(std::vector<Vec3> corners);  // of all that must be seen, in the world
+  void set_bounds(const Box& seen);
   const Box& bounds() const { return bounds_; }
   void focus_part(const Vec3& point);                                 // in the world
   void frame_running_gear(int side, const Vec3& point, bool single);  // 0 left; `single`: only that point
@@ -73,6 +74,7 @@ class WorkshopCamera : public Camera {
 
   void update(double weight);
   void look_parallel(const Basis& axes, const Vec2& screen);
+  Vec3 middle(const Basis& axes, const Vec2& pan) const;
 
   const bool showcase_;
   Orbit orbit_;
@@ -80,6 +82,7 @@ class WorkshopCamera : public Camera {
   Analysis analysis_ = Analysis::OFF;
   Rect framing_;
   Box bounds_{{-1.5, 0.13, -2.8}, {1.5, 2.18, 2.8}};
+  std::vector<Vec3> outline_;
 
   // Where it has got to.
   double settle_ = SETTLE;

@@ -1,13 +1,18 @@
 #include "workshop/hall/workshop_space.hpp"
 
+#include "vehicle/compiler/blueprint_cache.hpp"
+#include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/design/record.hpp"
+#include "vehicle/model/shell_light.hpp"
+#include "vehicle/model/visual_batches.hpp"
+#include "vehicle/outside/composite.hpp"
+#include "vehicle/outside/external.hpp"
 #include "vehicle/running/running_layout.hpp"
+#include "vehicle/weapons/plate.hpp"
 
 namespace tess {
 
 namespace {
-
-constexpr const char* OVERLAY = "selection_outline";  // marks of nodes
-constexpr const char* GUN_MOUNT = "weapon_mount";
 
 // Nobody shoots at it.
 struct Exhibited : VehicleBody {
@@ -15,14 +20,65 @@ struct Exhibited : VehicleBody {
   ArmorShell armor{*this};
 };
 
+// What a showcase has shown, the oldest first.
+struct Display {
+  std::string key;
+  std::unique_ptr<Node3D> scene;
+  std::vector<Vec3> outline;  // in its space
+};
+constexpr std::size_t MOST_DISPLAYS = 3;
+std::deque<Display>& displays() {
+  static std::deque<Display> all;
+  return all;
+}
+
+// Corners of all that is seen, but for those within the others. Aerials may run out of a picture.
+std::vector<Vec3> outline_of(const Node3D& vehicle) {
+  std::vector<Vec3> corners;
+  const std::function<void(const Node3D&, const Transform&)> add = [&](const Node3D& node,
+                                                                       const Transform& pose) {
+    if (!node.visible() || is_overlay(node) || node.name() == "Flexible aerial") return;
+    const auto add_box = [&](const Box& box, const Transform& stands) {
+      for (const Vec3& corner : box.corners()) corners.push_back(stands * corner);
+    };
+    if (const auto* batch = dynamic_cast<const BatchNode*>(&node); batch && batch->shown_mesh()) {
+      for (int i = 0; i < batch->instances->drawn(); ++i)
+        add_box(batch->shown_mesh()->bounds(), pose * batch->instances->pose(i));
+    } else if (const auto* mesh = dynamic_cast<const MeshNode*>(&node); mesh && !mesh->bounds().empty()) {
+      add_box(mesh->bounds(), pose);
+    }
+    for (const Node* child : node.children())
+      if (const auto* part = dynamic_cast<const Node3D*>(child)) add(*part, pose * part->pose());
+  };
+  add(vehicle, {});
+  std::vector<Vec3> hull = convex_hull(corners);
+  std::ranges::sort(
+      hull, [](const Vec3& a, const Vec3& b) { return std::tie(a.x, a.y, a.z) < std::tie(b.x, b.y, b.z); });
+  hull.erase(std::ranges::unique(hull).begin(), hull.end());
+  return hull;
+}
+
+void add_ground_shade(VehicleBody& body) {
+  static const MaterialRef SHADE = Material::make(
+      {.vertex_colors = true, .unshaded = true, .mixing = Material::Mixing::ALPHA, .priority = -4});
+  auto& shade = body.add<MeshNode>("Contact shadow", ShellLight::ground_shade(body.context()), SHADE);
+  shade.set_position({0, 0.008, 0});
+  shade.shadow = Casting::OFF;
+  shade.marks().set("selection_outline", true);
+}
+
+Vec3 stands_at(const Dict& design) {
+  return {0, RunningLayout::resting_height(design) + IndustrialHall::FLOOR, 0};
+}
+
 }  // namespace
 
 bool VehicleSight::operator==(const VehicleSight& other) const {
-  const auto marked = [](const Issue& one) {
-    return std::tie(one.page, one.text, one.index, one.point, one.wall);
+  const auto told = [](const VehicleSight& sight) {
+    return std::tie(sight.cutaway, sight.view, sight.bare_gear, sight.issue.text, sight.issue.index,
+                    sight.issue.point, sight.issue.wall);
   };
-  return cutaway == other.cutaway && view == other.view && bare_gear == other.bare_gear &&
-         marked(issue) == marked(other.issue);
+  return told(*this) == told(other);
 }
 
 WorkshopSpace::WorkshopSpace(bool showcase)
@@ -34,29 +90,103 @@ void WorkshopSpace::ready() {
   camera.obstacles = hall.obstacles();
 }
 
+// ---- The vehicle
+
 void WorkshopSpace::preview(const Dict& design, const VehicleSight& sight) {
   if (shown_) shown_->discard();
+  filled_.clear();
+  planned_group_ = 0;
+  if (showcase_) return build_display(design);
+
   design_ = design.copy();
   sight_ = sight;
-  auto& body = add(std::make_unique<Exhibited>(std::make_shared<DesignContext>(design_)));
+  const auto context = std::make_shared<DesignContext>(design_);
+  if (model_) ShellLight::hand_on(model_->body().context(), *context);
+  auto& body = add(std::make_unique<Exhibited>(context));
   body.set_name("Vehicle");
-  body.set_position({0, RunningLayout::resting_height(design_) + IndustrialHall::FLOOR, 0});
+  body.set_position(stands_at(design_));
   shown_ = body;
   model_ = VehicleModel::dress(body, body.armor, nullptr);
-  for (const GunFrame& gun : body.guns())
-    for (Node3D* mount : {gun.outer.mount, gun.inner.mount}) mount->marks().set(GUN_MOUNT, true);
+  for (const GunFrame& gun : body.guns()) {
+    for (Node3D* mount : {gun.outer.mount, gun.inner.mount}) mark_gun_mount(*mount);
+    // Sights and tiles that ride on a gun are parts of their own, too.
+    for (const auto& riders : {model_->accessories.nodes, model_->add_on.nodes}) {
+      for (const Handle<Node3D>& rider : riders)
+        if (rider && rider->is_below(*gun.outer.mount)) mark_gun_mount(*rider);
+    }
+  }
+  add_ground_shade(body);
+  show_protection();
+  if (sight.cutaway) model_->cutaway.open(sight.view, sight.issue);
   refit_camera();
   camera.set_cutaway(sight.cutaway);
   hall.set_inspection(sight.cutaway);
+  model_->armor_display.mark_issue(sight.issue);
 }
 
-bool WorkshopSpace::refresh_external(const Dict&, const VehicleSight&) {
-  return false;
+// The same vehicle with other entries in one list.
+bool WorkshopSpace::differs_only_in(std::string_view list, const Dict& design,
+                                    const VehicleSight& sight) const {
+  if (!model_ || !(sight == sight_) || sight.bare_gear || design.size() != design_.size()) return false;
+  for (const auto& [key, value] : design)
+    if (key != list && design_[key] != value) return false;
+  return true;
 }
 
-bool WorkshopSpace::refresh_accessories(const Dict&, const VehicleSight&, Fittings) {
-  return false;
+bool WorkshopSpace::refresh_external(const Dict& design, const VehicleSight& sight) {
+  if (!differs_only_in("armor", design, sight)) return false;
+  const Array armor = design.array("armor");
+  if (armor == design_.array("armor")) return true;
+  if (!model_->exchange_panels(armor)) return false;
+  design_ = design.copy();
+  show_protection();
+  refit_camera();
+  return true;
 }
+
+bool WorkshopSpace::refresh_accessories(const Dict& design, const VehicleSight& sight, Fittings) {
+  return differs_only_in("accessories", design, sight) &&
+         design.array("accessories") == design_.array("accessories");
+}
+
+void WorkshopSpace::refit_camera() {
+  std::vector<Vec3> outline = outline_of(*shown_);
+  for (Vec3& corner : outline) corner = shown_->world() * corner;
+  camera.set_bounds(std::move(outline));
+}
+
+// ---- Behind the main menu
+
+void WorkshopSpace::build_display(const Dict& design) {
+  const std::string key = BlueprintCache::key(design);
+  auto& known = displays();
+  auto found = std::ranges::find(known, key, &Display::key);
+  if (found == known.end()) {
+    // Built in the light of the hall, and then drawn in few calls.
+    auto& body = add(std::make_unique<Exhibited>(std::make_shared<DesignContext>(design.copy())));
+    VehicleModel::dress(body, body.armor, nullptr);
+    ShellLight::bake_now(body);
+    add_ground_shade(body);
+    body.cabin().set_visible(false);
+    if (known.size() >= MOST_DISPLAYS) known.pop_front();
+    known.push_back({key, VisualBatches::display(body), outline_of(body)});
+    found = std::prev(known.end());
+    body.free();
+  }
+  auto scene = found->scene->copy_all();
+  auto& shown = add(std::unique_ptr<Node3D>(static_cast<Node3D*>(scene.release())));
+  shown.set_position(stands_at(design));
+  shown_ = shown;
+  std::vector<Vec3> outline = found->outline;
+  for (Vec3& corner : outline) corner = shown.world() * corner;
+  camera.set_bounds(std::move(outline));
+}
+
+void WorkshopSpace::forget_showcase_models() {
+  displays().clear();
+}
+
+// ---- Protection that is put aside
 
 void WorkshopSpace::set_external_hidden(const std::string& key, bool hidden) {
   if (hidden)
@@ -65,37 +195,35 @@ void WorkshopSpace::set_external_hidden(const std::string& key, bool hidden) {
     hidden_.clear();
   else
     hidden_.erase(key);
+  show_protection();
 }
 
-void WorkshopSpace::forget_showcase_models() {}
-
-void WorkshopSpace::refit_camera() {
-  if (const Box box = seen_bounds(*shown_); box.has_volume())
-    camera.set_bounds(transformed(box, shown_->world()));
-}
-
-// ---- What is drawn onto it
-
-Node3D& overlay(Node3D& parent, std::string_view name) {
-  auto& node = parent.add<Node3D>(name);
-  node.marks().set(OVERLAY, true);
-  return node;
-}
-
-bool is_overlay(const Node3D& node) {
-  return node.marks().flag(OVERLAY);
-}
-
-Box seen_bounds(const Node3D& node) {
-  if (!node.visible()) return {};
-  Box all;
-  if (const auto* drawn = dynamic_cast<const Drawable*>(&node)) all = drawn->bounds();
-  for (const Node* child : node.children()) {
-    const auto* part = dynamic_cast<const Node3D*>(child);
-    if (!part || is_overlay(*part) || part->marks().flag(GUN_MOUNT)) continue;
-    if (const Box box = seen_bounds(*part); box.has_volume()) all.add(transformed(box, part->pose()));
+bool WorkshopSpace::is_hidden(const Dict& part, const Node3D& node) const {
+  if (part.has("composite")) {
+    return hidden_.contains(Composite::key(part)) ||
+           (!part.dict("composite").flag("inside") && hidden_.contains("composite"));
   }
-  return all;
+  if (sight_.bare_gear && mount_host(part) == 0) return true;
+  const Dict panel = part.dict("external");
+  int side = int(panel.whole("side"));
+  if (side == 0) {
+    const double x = node.relative_to(*shown_).origin.x;
+    side = x < -0.02 ? -1 : x > 0.02 ? 1 : 0;
+  }
+  return hidden_.contains(std::string(External::page(part))) || hidden_.contains(External::key(part)) ||
+         hidden_.contains("side:" + std::to_string(side)) ||
+         (planned_group_ > 0 && panel.whole("group") == planned_group_);
+}
+
+void WorkshopSpace::show_protection() {
+  if (!model_) return;
+  const Array armor = design_.array("armor");
+  const auto& nodes = model_->add_on.nodes;
+  for (std::size_t i = 0; i < armor.size() && i < nodes.size(); ++i) {
+    const Dict part = armor[i].dict();
+    if (nodes[i] && (part.has("composite") || part.has("external")))
+      nodes[i]->set_visible(!is_hidden(part, *nodes[i]));
+  }
 }
 
 }  // namespace tess

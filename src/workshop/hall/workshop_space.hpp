@@ -12,13 +12,13 @@
 // with it when the next preview comes. It is marked by `overlay()`, so that nothing takes
 // it for a part of the vehicle.
 
-#include <map>
 #include <set>
 
 #include "vehicle/design/issue.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 #include "workshop/hall/industrial_hall.hpp"
 #include "workshop/hall/scene_pick.hpp"
+#include "workshop/hall/seen.hpp"
 #include "workshop/hall/workshop_camera.hpp"
 
 namespace tess {
@@ -75,22 +75,26 @@ class WorkshopSpace : public Node3D {
   void ready() override;
 
   void build_display(const Dict& design);
+  bool differs_only_in(std::string_view list, const Dict& design, const VehicleSight& sight) const;
   void refit_camera();
+  void show_protection();
+  bool is_hidden(const Dict& part, const Node3D& node) const;
+  void fill(const Node3D& node);
 
   const bool showcase_;
   Handle<Node3D> shown_;  // the vehicle's body
   Handle<VehicleModel> model_;
   Dict design_;
   VehicleSight sight_;
+
   std::set<std::string> hidden_;
+  int planned_group_ = 0;  // of panels, whose ghosts stand in its place
+  Handle<Node3D> external_ghost_, composite_ghost_;
+  struct Glazed {
+    Handle<Drawable> node;
+    MaterialRef before;
+  };
+  std::vector<Glazed> filled_;  // of what is selected
 };
-
-// For nodes that are drawn onto the vehicle: a new one below `parent`.
-Node3D& overlay(Node3D& parent, std::string_view name);
-bool is_overlay(const Node3D& node);
-
-// The box around all that is seen of a node, in its own space: without what stands on gun
-// mounts below it, and without overlays.
-Box seen_bounds(const Node3D& node);
 
 }  // namespace tess

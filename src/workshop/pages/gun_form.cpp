@@ -360,6 +360,25 @@ void GunForm::demonstrate(const Dict& gun) {
   demo_time_ = 0;
 }
 
+// A main gun is laid, aimed and rebuilt alone while its values change.
+bool GunForm::can_move_model() const {
+  const Dict gun = selected();
+  return editor.page == "gun" && !gun.empty() && Arms::family(gun) == GunFamily::SMOOTHBORE;
+}
+
+void GunForm::move_model() {
+  VehicleModel* model = editor.space().model();
+  if (!model || !can_move_model()) return;
+  const int gun = id_of(selected());
+  std::vector<int> changed{gun};
+  const int twin = WeaponLayout::paired_id(editor.design.array("guns"), gun);
+  if (editor.mirror_enabled && twin != gun) changed.push_back(twin);
+  for (const int id : changed) {
+    if (Arms::family(WeaponLayout::gun(editor.design, id)) != GunFamily::SMOOTHBORE) continue;
+    if (WeaponStation* station = model->weapon(id)) station->refit(editor.context(), model->metals());
+  }
+}
+
 void GunForm::frame(double seconds) {
   VehicleModel* model = editor.space().model();
   WeaponStation* station = demo_time_ >= 0 && model ? model->weapon(demo_gun_) : nullptr;

@@ -18,6 +18,8 @@ class GunForm : public Form {
   void draw() override;
   void refresh() override;
   void frame(double seconds) override;
+  bool can_move_model() const override;
+  void move_model() override;
   void reset() override { demo_time_ = -1; }
   void opened(const ScenePick& pick) override;
   std::function<void()> quick_install(std::string_view card) override;

@@ -23,21 +23,22 @@ constexpr int BUSTLE = 5;
 
 constexpr double CENTERED = 0.035;  // m: a plate that near to the middle has no other side
 
-}  // namespace
-
-struct FeatureTool::Row {
+// The numbers of the page, in the order of FeatureTool::Measure.
+struct Measured {
   std::string_view title, arch_title;
   double low, high, step;
   std::string_view unit;
 };
-const std::array<FeatureTool::Row, 8> FeatureTool::ROWS{{{"轮廓宽度", "轮拱宽度", 0.04, 6, 0.01, " m"},
-                                                         {"轮廓长度", "轮拱高度", 0.04, 3, 0.01, " m"},
-                                                         {"平面横向偏移", "纵向偏移", -3.8, 3.8, 0.01, " m"},
-                                                         {"平面纵向偏移", "轮拱下沿偏移", -2, 2, 0.01, " m"},
-                                                         {"扩展高度", "深度", 0.03, 2.4, 0.01, " m"},
-                                                         {"", "圆弧程度", 0.5, 2, 0.05, ""},
-                                                         {"平面旋转", "开口倾角", -180, 180, 1, "°"},
-                                                         {"端面收缩比例", "", 0.35, 1, 0.01, "×"}}};
+constexpr std::array<Measured, 8> ROWS{{{"轮廓宽度", "轮拱宽度", 0.04, 6, 0.01, " m"},
+                                        {"轮廓长度", "轮拱高度", 0.04, 3, 0.01, " m"},
+                                        {"平面横向偏移", "纵向偏移", -3.8, 3.8, 0.01, " m"},
+                                        {"平面纵向偏移", "轮拱下沿偏移", -2, 2, 0.01, " m"},
+                                        {"扩展高度", "深度", 0.03, 2.4, 0.01, " m"},
+                                        {"", "圆弧程度", 0.5, 2, 0.05, ""},
+                                        {"平面旋转", "开口倾角", -180, 180, 1, "°"},
+                                        {"端面收缩比例", "", 0.35, 1, 0.01, "×"}}};
+
+}  // namespace
 
 // ---- The page
 
@@ -72,11 +73,22 @@ void FeatureTool::draw_work(Kind kind) {
     UI::options(page, {"手柄 · 移动和深度", "手柄 · 宽度和长度", "手柄 · 平面角度"}, handles_,
                 [this](int chosen) { handles_ = chosen; });
   }
+  draw_measures();
+  if (editor.build_level == 1 && feature_ == BUSTLE) {
+    UI::notice(page, "请选择炮塔后面。尾舱顶部、宽度和尾端倾角可再用相邻截面调整。");
+  }
+  if (kind_ == Kind::RECESS) UI::notice(page, "凹槽保留底面。端面比例同时决定接边斜度。");
+  UI::prominent(UI::button(page, "预览局部结构", [this] { piece.propose(command()); }));
+}
+
+// ---- Measures
+
+void FeatureTool::draw_measures() {
   for (int i = 0; i < MEASURES; ++i) {
     const auto measure = Measure(i);
     if (!prepared_) values_[size_t(i)] = usual(measure);
     if (!has(measure)) continue;
-    const Row& row = ROWS[size_t(i)];
+    const Measured& row = ROWS[size_t(i)];
     const bool cuts = measure == DEPTH && kind_ != Kind::RAISE;
     const Vec2 range = limits(measure);
     fields_[size_t(i)] = &editor.kit.number({.title = is_arch() || cuts ? row.arch_title : row.title,
@@ -89,15 +101,7 @@ void FeatureTool::draw_work(Kind kind) {
                                             });
   }
   prepared_ = true;
-
-  if (editor.build_level == 1 && feature_ == BUSTLE) {
-    UI::notice(page, "请选择炮塔后面。尾舱顶部、宽度和尾端倾角可再用相邻截面调整。");
-  }
-  if (kind_ == Kind::RECESS) UI::notice(page, "凹槽保留底面。端面比例同时决定接边斜度。");
-  UI::prominent(UI::button(page, "预览局部结构", [this] { piece.propose(command()); }));
 }
-
-// ---- Measures
 
 bool FeatureTool::has(Measure measure) const {
   const bool flat = kind_ == Kind::INSET || kind_ == Kind::OPENING;

@@ -27,9 +27,8 @@ class FeatureTool : public ShapingTool {
 
  private:
   enum Measure { WIDTH, HEIGHT, ACROSS, ALONG, DEPTH, ARC, ANGLE, TAPER, MEASURES };
-  struct Row;
-  static const std::array<Row, 8> ROWS;
 
+  void draw_measures();
   bool is_arch() const { return kind_ == Kind::ARCH; }
   bool has(Measure measure) const;
   double usual(Measure measure) const;

@@ -149,6 +149,25 @@ TEST_F(Bodies, ground_rays_equal_the_height_formula) {
   }
 }
 
+// Two edges that cross: no face of either lies between them.
+TEST_F(Bodies, a_box_passes_an_edge_of_a_hull) {
+  std::vector<Vec3> corners;
+  for (const double x : {-1, 1}) {
+    for (const double y : {-1, 1}) {
+      for (const double z : {-1, 1}) corners.emplace_back(x, y, z);
+    }
+  }
+  auto& block = tree.add<StaticBody>();
+  block.add_shape(Shape::hull(corners));
+  const Vec3 out = normalized(Vec3(1, 1, 0)), along = normalized(Vec3(1, -1, 0));
+  const Basis turned(along, normalized(out + Vec3(0, 0, 1)), normalized(out - Vec3(0, 0, 1)));
+  const auto touches = [&](double gap) {
+    return world().in_box(Vec3(1), {turned, out * (1.5 * std::numbers::sqrt2 + gap)}, 1) == &block;
+  };
+  EXPECT_FALSE(touches(0.05));
+  EXPECT_TRUE(touches(-0.05));
+}
+
 TEST_F(Bodies, boxes_and_balls_find_room) {
   auto& house = slab({4, 4, 4}, {0, 2, 0});
   auto& ground = tree.add<StaticBody>();

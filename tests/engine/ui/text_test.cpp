@@ -31,6 +31,7 @@ TEST(Text, BreaksWherePeopleWould) {
   EXPECT_EQ(wrapped("一二三四五六七八九十。", narrow), (Lines{"一二三四五六七八九", "十。"}));
   EXPECT_EQ(wrapped("一二三四五六七八九《铁壁》", narrow), (Lines{"一二三四五六七八九", "《铁壁》"}));
   EXPECT_EQ(wrapped("Привет мир 戦車の装甲", narrow), (Lines{"Привет мир 戦車の", "装甲"}));
+  EXPECT_EQ(wrapped("一二三四五六七 0.78 m³", narrow), (Lines{"一二三四五六七", "0.78 m³"}));
   EXPECT_EQ(wrapped("a\n\nb\n", narrow), (Lines{"a", "", "b", ""}));
   EXPECT_EQ(wrapped("", narrow), (Lines{""}));
 

@@ -41,6 +41,18 @@ class StructurePage : public Shop {
     }
     return place;
   }
+  // The handle along that axis of the vehicle.
+  void pull(int axis, double meters) {
+    const WorkshopSpace& space = shop->space();
+    const Component component = shop->selection.component();
+    ASSERT_TRUE(component.own);
+    const Vec2 way = shop->gizmo().vector(axis);
+    const Vec2 grip =
+        space.camera.to_screen(space.model()->body().world() * component.point) + normalized(way) * 35.0;
+    stage.mouse_down(grip);
+    stage.mouse(grip + way * meters);
+    stage.mouse_up(grip + way * meters);
+  }
   double volume() const { return Plan::stats(shop->design, 0).volume; }
 };
 
@@ -92,13 +104,8 @@ TEST_F(StructurePage, ThePlateLevelPullsBevelsAndCuts) {
   shop->set_build_level(2);
   const Dict start = shop->design.copy();
   tap(plate(UP));
-  Component grip = shop->selection.component();
-  ASSERT_TRUE(grip.own);
-  Form& form = *shop->form();
   const double before = volume();
-  form.take(grip, 1);
-  form.drag(grip, 1, 0.1, 0);
-  form.drop(grip);
+  pull(1, 0.1);
   confirm();
   EXPECT_GT(volume(), before);
 
@@ -106,7 +113,7 @@ TEST_F(StructurePage, ThePlateLevelPullsBevelsAndCuts) {
   choose("Picked", 1);
   tap(roof);
   EXPECT_FALSE(offered("预览边缘倒角"));
-  const ShapeOverlay outline = form.overlay();
+  const ShapeOverlay outline = shop->form()->overlay();
   tap((outline.wire[0] + outline.wire[1]) / 2.0);
   press("预览边缘倒角");
   confirm();
@@ -120,6 +127,18 @@ TEST_F(StructurePage, ThePlateLevelPullsBevelsAndCuts) {
   confirm();
   for (int i = 0; i < 3; ++i) shop->history.undo();
   EXPECT_EQ(shop->design, start);
+}
+
+TEST_F(StructurePage, CancellingLeadsBackToBeforeTheFirstOfSeveralPlans) {
+  enter(Samples::read(-12)->design, "hull");
+  shop->set_build_level(1);
+  press("按当前包络生成截面");
+  const Dict draft = shop->design.copy();
+  shop->proposal.present_install(draft, "modules", 0, "发动机");
+  EXPECT_TRUE(shop->interior_open);
+  press("取消");
+  EXPECT_FALSE(shop->interior_open);
+  EXPECT_FALSE(shop->history.can_undo());
 }
 
 TEST_F(StructurePage, FreeHullsKeepAPageForQuickBuilding) {

@@ -22,6 +22,7 @@ void make_roof_fitting_cards();
 void make_interior_cards();
 void make_livery_cards();
 void make_vehicle_pictures();
+void make_workshop_cards();
 
 // ---- What they share
 

@@ -25,5 +25,6 @@ int main(int count, char** values) {
                  {"roof_fittings", make_roof_fitting_cards},
                  {"interior", make_interior_cards},
                  {"liveries", make_livery_cards},
-                 {"vehicles", make_vehicle_pictures}});
+                 {"vehicles", make_vehicle_pictures},
+                 {"workshop", make_workshop_cards}});
 }

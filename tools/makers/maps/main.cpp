@@ -6,6 +6,7 @@
 #include "maps/border_town.hpp"
 #include "maps/greybay_district.hpp"
 #include "maps/proving_ground.hpp"
+#include "maps/shattered_frontline.hpp"
 #include "settings/graphics.hpp"
 #include "studio/studio.hpp"
 
@@ -103,6 +104,14 @@ void photograph_greybay_district() {
       {.from = {-3, 7, -62}, .to = {4, 5, 20}, .fov = 58}, true);
 }
 
+void photograph_shattered_frontline() {
+  const auto plan = FrontPlan::load();
+  if (!plan) give_up("the shattered frontline is not whole");
+  photograph(
+      "shattered_frontline", [&] { return std::make_unique<ShatteredFrontline>(plan); },
+      {.from = {28, 6, -46}, .to = {58, 7, -16}, .fov = 56}, true);
+}
+
 }  // namespace
 
 }  // namespace tess
@@ -111,5 +120,6 @@ int main(int count, char** names) {
   tess::make_families(count, names,
                       {{"proving_ground", tess::photograph_proving_ground},
                        {"border_town", tess::photograph_border_town},
-                       {"greybay_district", tess::photograph_greybay_district}});
+                       {"greybay_district", tess::photograph_greybay_district},
+                       {"shattered_frontline", tess::photograph_shattered_frontline}});
 }

@@ -79,6 +79,7 @@ void Studio::frame(const Shot& shot) {
   Vec2 most(-INF), least(-INF);  // of what touches each side of the picture
   Vec3 low(INF), top(-INF);
   for (const MeshNode* node : stage_->below<MeshNode>()) {
+    if (!node->mesh) continue;
     const Transform pose = node->world();
     for (int i = 0; i < node->mesh->size(); ++i) {
       for (const Vec3& point : node->mesh->surface(i).positions) {

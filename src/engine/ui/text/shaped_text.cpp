@@ -3,6 +3,7 @@
 #include <linebreak.h>
 
 #include <algorithm>
+#include <cctype>
 #include <unordered_map>
 
 #include "engine/ui/text/font_face.hpp"
@@ -110,6 +111,16 @@ void place(ShapedText& text, const Run& run, hb_buffer_t* buffer) {
   }
 }
 
+// A number keeps its unit, as in "0.78 m³".
+bool within_measure(std::string_view text, std::size_t at) {
+  const auto is = [&](std::size_t place, auto kind) {
+    return place < text.size() && kind(static_cast<unsigned char>(text[place]));
+  };
+  const std::string_view next = text.substr(std::min(at, text.size()), 2);
+  return next == "²" || next == "³" ||
+         (at >= 2 && text[at - 1] == ' ' && is(at - 2, isdigit) && is(at, isalpha));
+}
+
 void find_breaks(ShapedText& text) {
   static const bool ready = (init_linebreak(), true);
   (void)ready;
@@ -124,6 +135,8 @@ void find_breaks(ShapedText& text) {
     cluster.space = first == ' ' || first == '\n' || text.text.compare(cluster.byte, 3, "\u3000") == 0;
     if (first == '\n')
       cluster.after = ShapedText::Break::FORCED;
+    else if (within_measure(text.text, text.byte(i + 1)))
+      cluster.after = ShapedText::Break::NEVER;
     else if (kind == LINEBREAK_ALLOWBREAK || (kind == LINEBREAK_MUSTBREAK && !last))
       cluster.after = ShapedText::Break::ALLOWED;
     else

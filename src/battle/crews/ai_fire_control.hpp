@@ -1,0 +1,71 @@
+#pragma once
+
+// The gunner of a computer's crew: chooses weapon and round, aims with the errors of a human,
+// and fires when a shot is worth it.
+
+#include "battle/crews/tactics.hpp"
+
+namespace tess {
+
+class AiFireControl {
+ public:
+  // What he needs of the battle.
+  struct Sight {
+    Perception& sensor;
+    const SmokeField& smoke;
+    const Friends& friends;
+    double now = 0;  // s
+  };
+
+  void begin_target(const Vec2& bias);  // another one, or the same after a break
+  void invalidate();
+  // Every step. `contact`: null without a target; it may be an old one. `opening`: they are
+  // still leaving their start.
+  void assess(Vehicle& tank, const Contact* contact, const Temperament& crew, bool opening,
+              const Sight& sight);
+  bool fire_when_ready(Vehicle& tank, const Contact& target, const Temperament& crew, double react_at,
+                       bool can_engage, const Sight& sight);  // true when a round left
+  void record_outcome(bool hit, bool penetrated);             // of a shot that he could watch
+
+  // ---- How it stands
+
+  static constexpr int NONE = -1, BOW_GUN = 0;
+  int weapon = NONE;   // a gun's id, or one of these
+  double reach = 0;    // m, of this round against this target
+  double quality = 0;  // 0 … 1, of the shot
+  double flight = 0;   // s; 0: there is no solution
+  bool heading_problem = false, pitch_problem = false;
+  bool can_line_up = false;           // turning the hull would help
+  std::string_view blocked;           // what is in the way
+  std::string reason = "未发现目标";  // why he does not fire
+  bool allowed = false;               // a shot left in this step
+  double next_selection = 0, solve_stagger = 0;
+  int failures = 0, deflections = 0;  // in a row, up to 4
+
+ private:
+  using Expected = Gunnery::Expected;
+  struct Envelope {
+    double reach = 0, time = 0;  // m, s
+  };
+  static std::optional<Expected> sight_round(const Vehicle& tank, int weapon);
+  void select_weapon(Vehicle& tank, const Contact* target);
+  int best_gun(const Vehicle& tank, const Contact* target) const;
+  void open_cupola(Vehicle& tank) const;
+  void select_ammo(Vehicle& tank, const Contact& target) const;
+  void solve(Vehicle& tank, const Contact& target, const Temperament& crew, bool opening, const Sight& sight);
+  Envelope envelope(const Vehicle& tank, const Round& round, const Contact& target,
+                    const Temperament& crew) const;
+  void check_limits(const Vehicle& tank, const Vec3& way);
+  std::string not_ready(const Vehicle& tank) const;
+  std::string_view obstruction(Vehicle& tank, const Contact& target, const Expected& round,
+                               const Vec3& muzzle, const Sight& sight) const;
+  bool refuse(std::string_view why, bool settled = false);
+
+  double next_solution_ = 0, next_attempt_ = 0;
+  double settled_since_ = -1;  // the muzzle has pointed at the target since then
+  int solved_target_ = -1;
+  std::optional<Vec3> solution_;  // where to point the gun
+  Vec2 aim_bias_{0.0};
+};
+
+}  // namespace tess

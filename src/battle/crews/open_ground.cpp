@@ -1,0 +1,199 @@
+#include "battle/crews/open_ground.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <queue>
+
+#include "engine/physics/world.hpp"
+#include "ground/surfaces.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double CELL = 2.5;                   // m
+constexpr Vec3 ROOM(4.7, 1.2, 4.7);            // that a vehicle needs
+constexpr Vec3 AMPLE(7.2, 1.2, 7.2);           // to turn in, too
+constexpr double LIFT = 1.0, STEEPEST = 0.62;  // m above the ground; rise a metre
+constexpr int NEIGHBOURS[8][2]{{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
+
+}  // namespace
+
+void OpenGround::survey(const Battlefield& map) {
+  corner_ = map.bounds.low;
+  const Vec2 size = map.bounds.size() / CELL;
+  width_ = int(size.x);
+  depth_ = int(size.y);
+  spaces_.assign(std::size_t(width_ * depth_), CLOSED);
+  heights_.resize(spaces_.size());
+  for (int i = 0; i < int(spaces_.size()); ++i) {
+    const Vec2 at = corner_ + Vec2(i % width_ + 0.5, i / width_ + 0.5) * CELL;
+    const double height = map.elevation(at);
+    const double slope = std::max(std::abs(map.elevation(at + Vec2(1, 0)) - map.elevation(at - Vec2(1, 0))),
+                                  std::abs(map.elevation(at + Vec2(0, 1)) - map.elevation(at - Vec2(0, 1)))) /
+                         2;
+    heights_[std::size_t(i)] = float(height);
+    const Transform place{Basis(1.0), {at.x, height + LIFT, at.y}};
+    const auto stands = [&](const Vec3& room) {
+      return World::current().in_box(room, place, Layers::SUPPORT, map.soil);
+    };
+    if (slope < STEEPEST && !stands(ROOM)) spaces_[std::size_t(i)] = stands(AMPLE) ? NARROW : WIDE;
+  }
+  keep_largest_area();
+  surveyed_ = spaces_;
+}
+
+// A yard without a gate is no place to go to.
+void OpenGround::keep_largest_area() {
+  std::vector<int> area(spaces_.size(), 0), sizes{0}, heap;
+  for (int start = 0; start < int(spaces_.size()); ++start) {
+    if (spaces_[std::size_t(start)] == CLOSED || area[std::size_t(start)]) continue;
+    const int number = int(sizes.size());
+    sizes.push_back(0);
+    heap = {start};
+    area[std::size_t(start)] = number;
+    while (!heap.empty()) {
+      const int at = heap.back();
+      heap.pop_back();
+      ++sizes.back();
+      for (int side = 0; side < 4; ++side) {
+        const Cell next{at % width_ + NEIGHBOURS[side][0], at / width_ + NEIGHBOURS[side][1]};
+        if (!inside(next) || spaces_[std::size_t(index(next))] == CLOSED || area[std::size_t(index(next))])
+          continue;
+        area[std::size_t(index(next))] = number;
+        heap.push_back(index(next));
+      }
+    }
+  }
+  const int largest = int(std::ranges::max_element(sizes) - sizes.begin());
+  for (std::size_t i = 0; i < spaces_.size(); ++i) {
+    if (area[i] != largest) spaces_[i] = CLOSED;
+  }
+}
+
+void OpenGround::place_wrecks(const std::vector<Vec3>& at) {
+  constexpr double BERTH = 5, NEAR = 7;  // m from the middle of one
+  if (surveyed_.empty()) return;
+  spaces_ = surveyed_;
+  for (const Vec3& wreck : at) {
+    const Cell low = cell(wreck - Vec3(NEAR)), high = cell(wreck + Vec3(NEAR));
+    for (int z = std::max(0, low.z); z <= std::min(high.z, depth_ - 1); ++z) {
+      for (int x = std::max(0, low.x); x <= std::min(high.x, width_ - 1); ++x) {
+        const int place = index({x, z});
+        const Vec3 away = middle(place) - wreck;
+        const Space left = std::hypot(away.x, away.z) < BERTH ? CLOSED : NARROW;
+        spaces_[std::size_t(place)] = std::min(spaces_[std::size_t(place)], left);
+      }
+    }
+  }
+}
+
+// ---- Questions
+
+OpenGround::Cell OpenGround::cell(const Vec3& at) const {
+  return {int(std::floor((at.x - corner_.x) / CELL)), int(std::floor((at.z - corner_.y) / CELL))};
+}
+
+Vec3 OpenGround::middle(int index) const {
+  return {corner_.x + (index % width_ + 0.5) * CELL, heights_[std::size_t(index)],
+          corner_.y + (index / width_ + 0.5) * CELL};
+}
+
+OpenGround::Space OpenGround::space(const Vec3& at) const {
+  if (spaces_.empty()) return WIDE;
+  const Cell place = cell(at);
+  return inside(place) ? spaces_[std::size_t(index(place))] : CLOSED;
+}
+
+bool OpenGround::open(const Vec3& at) const {
+  return space(at) != CLOSED;
+}
+
+bool OpenGround::roomy(const Vec3& at) const {
+  return space(at) == WIDE;
+}
+
+bool OpenGround::straight(const Vec3& from, const Vec3& to) const {
+  return all(NARROW, from, to);
+}
+
+bool OpenGround::all(Space least, const Vec3& from, const Vec3& to) const {
+  const Vec3 way = to - from;
+  const double length = std::hypot(way.x, way.z);
+  const int parts = int(length / (CELL / 2));
+  for (int part = 2; part < parts; ++part) {  // one stands where one stands
+    if (space(from + way * (double(part) / parts)) < least) return false;
+  }
+  return true;
+}
+
+int OpenGround::nearest_open(const Cell& from) const {
+  constexpr int FAR = 4;
+  for (int ring = 0; ring <= FAR; ++ring) {
+    for (int z = -ring; z <= ring; ++z) {
+      for (int x = -ring; x <= ring; ++x) {
+        const Cell next{from.x + x, from.z + z};
+        const bool on_ring = std::max(std::abs(x), std::abs(z)) == ring;
+        if (on_ring && inside(next) && spaces_[std::size_t(index(next))] != CLOSED) return index(next);
+      }
+    }
+  }
+  return -1;
+}
+
+std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const Vec3& blocked) const {
+  constexpr double TIGHT = 2.6, BERTH = 5;  // times the way through narrow places; m round an obstacle
+  if (spaces_.empty()) return {to};
+  const int start = nearest_open(cell(from)), end = nearest_open(cell(to));
+  if (start < 0 || end < 0) return {};
+  const auto ahead = [&](int at) {
+    return std::hypot(at % width_ - end % width_, at / width_ - end / width_);
+  };
+  std::vector<float> cost(spaces_.size(), INFINITY);
+  std::vector<int> before(spaces_.size(), -1);
+  using Step = std::pair<double, int>;
+  std::priority_queue<Step, std::vector<Step>, std::greater<>> next;
+  cost[std::size_t(start)] = 0;
+  next.emplace(ahead(start), start);
+  while (!next.empty()) {
+    const int at = next.top().second;
+    next.pop();
+    if (at == end) break;
+    for (const auto& [x, z] : NEIGHBOURS) {
+      const Cell there{at % width_ + x, at / width_ + z};
+      if (!inside(there)) continue;
+      const std::size_t place = std::size_t(index(there));
+      if (spaces_[place] == CLOSED || (int(place) != end && distance(middle(int(place)), blocked) < BERTH))
+        continue;
+      const double total = cost[std::size_t(at)] + std::hypot(x, z) * (spaces_[place] == WIDE ? 1 : TIGHT);
+      if (total >= cost[place] - 1e-4) continue;
+      cost[place] = float(total);
+      before[place] = at;
+      next.emplace(total + ahead(int(place)), int(place));
+    }
+  }
+  if (end != start && before[std::size_t(end)] < 0) return {};
+
+  std::vector<Vec3> cells;
+  for (int at = end; at >= 0; at = before[std::size_t(at)]) cells.push_back(middle(at));
+  std::ranges::reverse(cells);
+  cells.push_back(to);
+  return corners(from, cells);
+}
+
+// Only where it has to turn: corners are cut in the open, never along a wall.
+std::vector<Vec3> OpenGround::corners(const Vec3& from, const std::vector<Vec3>& cells) const {
+  constexpr double SHORT = 9;  // m through a narrow place
+  std::vector<Vec3> turns;
+  Vec3 here = from;
+  for (std::size_t i = 0; i + 1 < cells.size(); ++i) {
+    const Vec3& next = cells[i + 1];
+    if (all(WIDE, here, next) || (distance(here, next) < SHORT && straight(here, next))) continue;
+    turns.push_back(cells[i]);
+    here = cells[i];
+  }
+  turns.push_back(cells.back());
+  return turns;
+}
+
+}  // namespace tess

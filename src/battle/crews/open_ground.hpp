@@ -1,0 +1,48 @@
+#pragma once
+
+// Where vehicles fit between what stands on a map: a plan of small cells, surveyed once. Roads
+// lead across the map; this leads from a road into a yard and out again.
+
+#include <vector>
+
+#include "world/battlefield.hpp"
+
+namespace tess {
+
+class OpenGround {
+ public:
+  void survey(const Battlefield& map);             // once everything stands there
+  void place_wrecks(const std::vector<Vec3>& at);  // the only ones
+
+  // Without a survey everything is open.
+  bool open(const Vec3& at) const;   // and there is a way to it from the rest of the map
+  bool roomy(const Vec3& at) const;  // one can turn there, too
+  bool straight(const Vec3& from, const Vec3& to) const;
+  // Corners to drive to in turn, the last one `to`; empty when there is no way. It keeps away
+  // from walls where it can, and from what stands at `blocked`.
+  std::vector<Vec3> way(const Vec3& from, const Vec3& to, const Vec3& blocked = NOWHERE) const;
+
+ private:
+  enum Space : char { CLOSED, NARROW, WIDE };
+  struct Cell {
+    int x = 0, z = 0;
+  };
+  Space space(const Vec3& at) const;
+  bool all(Space least, const Vec3& from, const Vec3& to) const;  // of the cells between them
+  std::vector<Vec3> corners(const Vec3& from, const std::vector<Vec3>& cells) const;
+  Cell cell(const Vec3& at) const;
+  int index(const Cell& cell) const { return cell.z * width_ + cell.x; }
+  bool inside(const Cell& cell) const {
+    return cell.x >= 0 && cell.z >= 0 && cell.x < width_ && cell.z < depth_;
+  }
+  int nearest_open(const Cell& from) const;  // its index; −1: none near
+  Vec3 middle(int index) const;
+  void keep_largest_area();
+
+  Vec2 corner_{0.0};
+  int width_ = 0, depth_ = 0;
+  std::vector<Space> surveyed_, spaces_;  // without and with wrecks
+  std::vector<float> heights_;
+};
+
+}  // namespace tess

@@ -1,0 +1,238 @@
+#include "battle/crews/tactics.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+namespace tess {
+
+// clang-format off
+const std::array<Temperament, Formation::PROFILES> Tactics::PROFILES{{
+    // name     pace  react. attack reach burst skill caution guard roam support
+    {"激进型", 0.97, 0.37, 0.94, 314, 0.78, 0.65, 0.27, 0.41, 0.71, 0.39},
+    {"谨慎型", 0.72, 0.74, 0.39, 328, 0.48, 0.55, 0.95, 0.63, 0.45, 0.64},
+    {"防守型", 0.78, 0.58, 0.47, 325, 0.55, 0.67, 0.72, 0.96, 0.28, 0.60},
+    {"游走型", 1.00, 0.46, 0.67, 302, 0.54, 0.59, 0.52, 0.32, 0.98, 0.51},
+    {"支援型", 0.83, 0.66, 0.46, 348, 0.64, 0.69, 0.68, 0.56, 0.57, 0.96},
+    {"均衡型", 0.87, 0.53, 0.64, 320, 0.59, 0.61, 0.60, 0.60, 0.62, 0.63}}};
+// clang-format on
+
+namespace {
+
+constexpr double PRESSURE_SECONDS = 4.2, COMMITMENT_SECONDS = 1.15, ORDER_SECONDS = 1.05;
+
+Vec3 flat(const Vec3& way) {
+  return normalized(Vec3(way.x, 0, way.z));
+}
+
+double flat_distance(const Vec3& a, const Vec3& b) {
+  return std::hypot(a.x - b.x, a.z - b.z);
+}
+
+bool fights(const EncounterPlan::Member& member) {
+  return member.vehicle && !member.vehicle->wrecked();
+}
+
+}  // namespace
+
+std::string_view Tactics::name(Role role) {
+  static constexpr std::string_view NAMES[]{"占领", "防守", "支援", "侧翼", "巡逻"};
+  return NAMES[int(role)];
+}
+
+// ---- Reports
+
+void Tactics::share(int team, const Contacts& seen, int observer) {
+  Side& side = sides_[std::size_t(team)];
+  for (const auto& [number, contact] : seen) {
+    const auto known = side.contacts.find(number);
+    if (known != side.contacts.end() && known->second.time > contact.time) continue;
+    side.contacts[number] = contact;
+    side.observers[number] = observer;
+    next_expiry_ = std::min(next_expiry_, contact.time + CONTACT_LIFE);
+  }
+}
+
+void Tactics::prune(double now) {
+  if (now <= next_expiry_) return;
+  next_expiry_ = INF;
+  for (Side& side : sides_) {
+    std::erase_if(side.contacts, [&](const auto& entry) { return entry.second.time + CONTACT_LIFE < now; });
+    for (const auto& [number, contact] : side.contacts)
+      next_expiry_ = std::min(next_expiry_, contact.time + CONTACT_LIFE);
+  }
+}
+
+void Tactics::report_pressure(int team, int number, double now) {
+  sides_[std::size_t(team)].pressured[number] = now + PRESSURE_SECONDS;
+}
+
+void Tactics::commit_target(const Member& member, int target, double now) {
+  engagements_[member.number] = {target, member.team, now + COMMITMENT_SECONDS};
+}
+
+int Tactics::other_engagements(const Member& member, int target, double now) const {
+  return int(std::ranges::count_if(engagements_, [&](const auto& entry) {
+    const auto& [number, engagement] = entry;
+    return number != member.number && engagement.team == member.team && engagement.target == target &&
+           engagement.until > now;
+  }));
+}
+
+void Tactics::forget(int number) {
+  for (Side& side : sides_) {
+    side.contacts.erase(number);
+    side.pressured.erase(number);
+  }
+  engagements_.erase(number);
+  assignments_.erase(number);
+  std::erase_if(engagements_, [&](const auto& entry) { return entry.second.target == number; });
+}
+
+// ---- Orders
+
+const Tactics::Assignment* Tactics::assignment(int number) const {
+  const auto found = assignments_.find(number);
+  return found == assignments_.end() ? nullptr : &found->second;
+}
+
+void Tactics::update(std::vector<Member>& members, const Battlefield& map, const EncounterRules& rules,
+                     bool force) {
+  if (!force && rules.elapsed < next_order) return;
+  next_order = rules.elapsed + ORDER_SECONDS;
+  if (rules.free_for_all) return patrol(members, map);
+  for (const int team : {0, 1}) lead(team, members, map, rules);
+}
+
+void Tactics::patrol(std::vector<Member>& members, const Battlefield& map) {
+  constexpr double REACHED = 10;  // m
+  for (const Member& member : members) {
+    if (member.player || !fights(member)) continue;
+    const auto known = assignments_.find(member.number);
+    int step = 0;
+    if (known != assignments_.end()) {
+      if (flat_distance(member.vehicle->world_position(), known->second.at) >= REACHED) continue;
+      step = known->second.step + 1;
+    }
+    assignments_[member.number] = {
+        .role = Role::PATROL, .at = map.patrol_point(member.team, step), .step = step};
+  }
+}
+
+struct Tactics::Ground {
+  const Battlefield& map;
+  Vec3 center, support;     // of the objective; where the side gathers
+  Vec3 direction, lateral;  // home, and across
+  double radius = 0;
+  std::optional<Vec3> mate;  // who needs help, else the player
+  bool urgent = false;
+
+  Vec3 grounded(const Vec3& point) const {
+    constexpr double BORDER = 4;
+    return map.on_ground(map.bounds.grown(-BORDER).clamped({point.x, point.z}));
+  }
+};
+
+void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& map,
+                   const EncounterRules& rules) {
+  Side& side = sides_[std::size_t(team)];
+  side.bodies.clear();
+  side.positions.clear();
+  const Vec3 center = map.objective->world_position();
+  const double radius = map.objective_radius();
+  std::vector<const Member*> group;
+  std::optional<Vec3> player, pressed;
+  for (const Member& member : members) {
+    if (member.team != team || !fights(member)) continue;
+    const Vec3 at = member.vehicle->world_position();
+    side.bodies.push_back(member.vehicle);
+    side.positions[member.number] = at;
+    if (member.player) {
+      player = at;
+    } else {
+      group.push_back(&member);
+    }
+    const auto pressure = side.pressured.find(member.number);
+    if (pressure != side.pressured.end() && pressure->second > rules.elapsed &&
+        flat_distance(at, center) < radius + 38)
+      pressed = at;
+  }
+
+  const Vec3 direction = flat(map.spawn_pose(team, 0).origin - center);
+  const Ground ground{
+      .map = map,
+      .center = center,
+      .support = map.support_point(team),
+      .direction = direction,
+      .lateral = cross(UP, direction),
+      .radius = radius,
+      .mate = pressed ? pressed : player,
+      .urgent = rules.contested || rules.draining == team || rules.tickets[std::size_t(team)] < 240};
+  const Role main = rules.owner == team ? Role::DEFEND : Role::CAPTURE;
+  std::array roles{main, Role::COVER, Role::FLANK};
+  if (ground.urgent) {
+    roles = {main, main, Role::FLANK};
+  } else if (player && flat_distance(*player, center) < radius) {  // he holds it himself
+    roles = {Role::COVER, Role::FLANK, main};
+  }
+  for (int order = 0; order < 3 && !group.empty(); ++order) {
+    const Role role = roles[std::size_t(order)];
+    const auto best = std::ranges::max_element(
+        group, {}, [&](const Member* member) { return priority(*member, role, center); });
+    const Member& member = **best;
+    group.erase(best);
+    Assignment next = place(member, role, order, ground);
+    next.urgent = ground.urgent && role == main;
+    const auto before = assignments_.find(member.number);
+    if (before != assignments_.end() && before->second.role == role &&
+        before->second.vehicle == next.vehicle && distance(before->second.at, next.at) <= 9)
+      next.at = before->second.at;  // not a new place for every step that somebody takes
+    assignments_[member.number] = next;
+  }
+}
+
+Tactics::Assignment Tactics::place(const Member& member, Role role, int order, const Ground& ground) const {
+  const double lane = member.spawn % 2 == 0 ? -1 : 1;
+  Assignment next{.role = role, .vehicle = member.combat_id, .objective_radius = ground.radius};
+  if (role == Role::COVER) {
+    next.at = glm::mix(ground.support, ground.center, 0.48) + ground.lateral * (lane * 10);
+    if (ground.mate && flat_distance(*ground.mate, ground.center) <= 95)
+      next.at = *ground.mate + ground.direction * 13.0 + ground.lateral * (lane * 12);
+  } else if (role == Role::FLANK) {
+    next.at = ground.center + ground.lateral * (lane * (ground.radius + 9)) + ground.direction * 5.0;
+    next.waypoint =
+        ground.grounded(glm::mix(ground.support, ground.center, 0.29) + ground.lateral * (lane * 26));
+  } else {
+    next.at = ground.center + ground.direction * std::min(7.0, 0.4 * ground.radius) +
+              ground.lateral * (order == 1 ? 6.0 : -4.0);
+  }
+  next.at = ground.grounded(next.at);
+  return next;
+}
+
+double Tactics::priority(const Member& member, Role role, const Vec3& objective) const {
+  const Vehicle& vehicle = *member.vehicle;
+  const Temperament& crew = PROFILES[std::size_t(member.profile)];
+  const auto drive = [&](int side) {
+    return vehicle.road ? vehicle.road->drive_health(vehicle.condition, side)
+                        : vehicle.tracks->drive_efficiency(vehicle.condition, side);
+  };
+  double value = 26 * std::min(drive(0), drive(1)) + 14 * vehicle.plant.condition -
+                 0.14 * distance(vehicle.world_position(), objective);
+  if (vehicle.operation_locked() || !vehicle.optics.driver_sees() || !vehicle.plant.can_start()) value -= 65;
+  if (!vehicle.damage.fires.empty()) value -= 34;
+  const auto now = assignments_.find(member.number);
+  if (now != assignments_.end() && now->second.role == role) value += 10;
+  const double speed = std::min(60.0, vehicle.report.estimated_kph);
+  switch (role) {
+    case Role::CAPTURE:
+      return value + 28 * crew.attack + 0.19 * speed;
+    case Role::DEFEND:
+      return value + 29 * crew.guard;
+    case Role::COVER:
+      return value + 34 * crew.support;
+    default:
+      return value + 38 * crew.roam + 0.22 * speed;
+  }
+}
+
+}  // namespace tess

@@ -1,0 +1,159 @@
+#pragma once
+
+// A computer's crew in one vehicle: looks, decides a few times a second what to do, drives
+// there, aims and fires.
+//
+//   TankAI pilot({.tank = vehicle, .member = member, …});
+//   pilot.tick(seconds, now, opponents, objective);      // in every step of the battle
+//
+// Its source lies in three files: tank_ai.cpp (targets and what it hears of its shots),
+// tank_decisions.cpp (what to do) and tank_driving.cpp (doing it).
+
+#include "battle/crews/ai_fire_control.hpp"
+#include "battle/crews/open_ground.hpp"
+#include "battle/crews/positions.hpp"
+
+namespace tess {
+
+class TankAI {
+ public:
+  enum Action { ORDER, ENGAGE, SHIFT, SEARCH, CLOSE, RETREAT, REPAIR, EXTINGUISH, HOLD };
+  static constexpr int ACTIONS = HOLD + 1;
+  static const std::array<std::string_view, ACTIONS> ACTION_NAMES;
+
+  struct Setup {
+    Vehicle& tank;
+    const EncounterPlan::Member& member;
+    const Battlefield& map;
+    const OpenGround& ground;
+    const SmokeField& smoke;
+    Tactics& director;
+    std::uint32_t seed = 0;
+    double now = 0;      // s of the battle
+    int difficulty = 1;  // 0 easy … 2 hard
+  };
+  explicit TankAI(const Setup& setup);
+
+  void tick(double seconds, double now, const Members& opponents, const Vec3& objective);
+
+  // ---- What the battle tells it
+  void note_launch(int serial, double now);  // of its own shell
+  void note_impact(int serial, int victim, bool penetrated, double now);
+  void note_pressure(const Vec3& direction, double now);  // it was hit by what flew that way
+  void lost_vehicle(int number, int combat_id, double now);
+
+  // ---- How it stands, for whoever watches it
+
+  struct Status {
+    double drive = 0, steer = 0, transmission = 0;  // 0 … 1
+    double crew_loss = 0;
+    bool view = false, mobile = false, critical = false, armed = false, burning = false, repairable = false,
+         low_supply = false;
+    double mobility() const { return std::min({drive, steer, transmission}); }
+  };
+
+  Vehicle& tank;
+  const EncounterPlan::Member& member;
+  Temperament profile;
+  AiFireControl fire;
+  Contacts seen;
+  std::optional<Contact> contact;  // its target, remembered for a while
+  std::optional<Tactics::Assignment> order;
+  Action action = ORDER;
+  std::array<double, ACTIONS> decisions{};  // their scores; −∞: not possible
+  std::optional<Status> status;             // as of the last decision
+  std::string action_reason, behaviour, reason, last_engagement;
+  Vec3 movement_goal = NOWHERE;
+  std::vector<Vec3> route;
+  std::size_t next_waypoint = 0;
+
+ private:
+  // ---- Looking
+  void choose_target(const Members& opponents);
+  double worth(const Contact& enemy) const;
+  const Contact* visible() const;  // the target, when it is seen now
+  void check_sample();
+
+  // ---- Deciding
+  struct Situation;  // all that scores go by
+  Status read() const;
+  void decide();
+  Situation assess() const;
+  void score(const Situation& now);
+  void take(Action next, bool has_target);
+  std::string reason_text() const;
+  void plan_position();
+  Vec3 threat_point() const;
+  const Contact* team_report() const;
+  bool opening() const;
+
+  // ---- Driving
+  void execute(double seconds);
+  void work(BattleWork::Mode mode);
+  bool face(const Vec3& point);
+  bool close_motion(const Contact& target);
+  void smoke_retreat();
+  void drive_goal(double seconds);
+  void navigate(const Vec3& goal, double seconds);
+  void plan_route(const Vec3& goal, double radius);
+  void find_way(const Vec3& goal, double radius);
+  void follow_route(double near);
+  Vec2 wheel_course(double angle, double distance, double speed, double pace, double radius,
+                    double clearance);
+  void watch_stall(double throttle, double speed, double angle, double seconds);
+  void recover();
+  bool ramp(double level) const;
+  void probe();
+  bool check_rear();
+  void watch();
+  Vec3 observation_heading() const;
+  void turn_observer();
+  bool boxed_in() const { return blocked_left_ && blocked_right_; }
+  bool tight() const { return front_gap_ <= 0.55 * length_ + 1.25; }
+  double heading_to(const Vec3& point) const;  // radians to the right
+  double arrival() const { return tank.road ? 4.6 : 3.5; }
+  void command(const Vec2& controls, bool brake = false);
+  void brake() { command(Vec2(0.0), true); }
+  void state(std::string_view label, std::string_view detail);
+
+  const Battlefield& map_;
+  const OpenGround& ground_;
+  const SmokeField& smoke_;
+  Tactics& director_;
+  Random rng_;
+  Perception sensor_;
+  Positions positions_;
+  Ray ray_;
+  RayHit hit_;
+  double width_ = 3, length_ = 5, preferred_speed_ = 7;  // m, m/s
+
+  double now_ = 0;  // s of the battle, in this step
+  Vec3 objective_{0.0};
+
+  // ---- When what is due
+  double next_scan_ = 0, next_decision_ = 0, next_plan_ = 0, next_probe_ = 0, next_smoke_ = 0;
+  double react_at_ = 0, recheck_position_ = 0;
+
+  // ---- What it remembers
+  Vec3 spawn_at_{0.0};
+  double entry_time_ = 0, action_since_ = 0, engagement_since_ = -1, last_shot_ = -10;
+  Vec3 waypoint_used_ = NOWHERE, former_position_ = NOWHERE;
+  double pressure_until_ = 0;
+  Vec3 pressure_bearing_{0.0};
+  struct Sample {
+    int serial = 0, target = -1;
+    double until = 0;
+  };
+  std::optional<Sample> sample_;  // a shot whose end it watches
+  double next_sample_ = 0;
+  int searched_target_ = -1, search_target_ = -1;
+  double searched_time_ = -1, search_time_ = -1;
+
+  // ---- On its way
+  Vec3 destination_ = NOWHERE, blocked_at_ = NOWHERE;
+  double front_gap_ = INF;
+  bool rear_clear_ = false, blocked_left_ = false, blocked_right_ = false;
+  double recovery_until_ = 0, reverse_until_ = 0, recovery_steer_ = 0, stuck_for_ = 0;
+};
+
+}  // namespace tess

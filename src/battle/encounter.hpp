@@ -1,0 +1,134 @@
+#pragma once
+
+// A battle of three against three, or of four who all fight alone: the player among crews of
+// the computer. It keeps everything that a driver has on the range, and adds the battle.
+//
+// Its source lies in three files: encounter.cpp (loading, first choice, deployment),
+// encounter_battle.cpp (the battle itself) and encounter_view.cpp (what the player sees and
+// presses).
+
+#include <set>
+
+#include "battle/crews/tank_ai.hpp"
+#include "battle/match_hud.hpp"
+#include "combat/combat_screen.hpp"
+#include "engine/scene/task.hpp"
+
+namespace tess {
+
+class AiInspector;
+
+class Encounter : public CombatScreen {
+ public:
+  using Member = EncounterPlan::Member;
+  using Slot = EncounterPlan::Slot;
+  static constexpr double START_SECONDS = 10;
+  static constexpr int FIELD_LIMIT = 10;  // vehicles on the field, wrecks too
+
+  explicit Encounter(const EncounterPlanRef& plan);
+  bool autopilot = false;  // to be set: a computer's crew drives for the player, too
+  ~Encounter() override;
+
+  enum class Phase { LOAD, SELECT, DEPLOY, COUNTDOWN, LIVE, FINISHED };
+  Phase phase() const { return phase_; }
+  EncounterRules rules;
+  Tactics tactics;
+  const std::vector<Member>& members() const { return plan_->roster; }
+  Member& player() const { return plan_->player(); }
+  const TankAI* pilot(int member) const;  // null: none
+  MatchHud& match_hud() const { return *hud_; }
+
+  // ---- What the player does
+  void confirm_vehicle(int slot);
+  void end_loss();  // does not wait until the notice goes by itself
+  void go_back() override;
+
+  void begin_shutdown() override;
+  std::vector<Handle<Node>> shutdown_vehicles() override;
+
+ protected:
+  void entered() override;
+  void step(double seconds) override;
+  void frame(double seconds) override;
+  void driver_input(InputEvent& event) override;
+  void spawn() override {}  // vehicles come by deployment
+  bool can_start_battle_touch() const override;
+  void launch(const Shot& shot, Vehicle& source) override;
+  void impact(const ImpactEvent& event) override;
+  bool voice_enemy_target(const Vehicle& vehicle) const override;
+
+ private:
+  // ---- Loading and deployment
+  void build_hud();
+  Task load_battle();
+  void load_weather();
+  Task reveal();
+  void deploy_one();
+  Vehicle& prepare_sortie(Member& member, int slot);
+  bool spawn_member(Member& member, int slot, bool setup);
+  bool make_room();
+  std::optional<Transform> departure(const Member& member, const Blueprint& vehicle) const;
+  void activate(Member& member);
+
+  // ---- The battle
+  void countdown(double seconds);
+  void tick_battle(double seconds);
+  std::array<std::vector<Member*>, 2> occupants();
+  void call_events(const EncounterRules& before);
+  void tick_pilots(double seconds);
+  void mark_wrecks();
+  void drive_player(double seconds);
+  void spot();
+  void queue_sortie(Member& member, int slot, double delay);
+  void tick_deployments();
+  int ai_reserve(const Member& member);
+  void vehicle_event(const CombatResult& event, Member& member, Vehicle& vehicle);
+  void report_loss(const CombatResult& event, Member& member, Member* attacker);
+  void player_lost(Vehicle& vehicle, const std::string& cause);
+  void finish_battle();
+  void show_results();
+  bool has_objective() const { return !everyone_alone && rules.capture_enabled; }
+  bool player_live() const { return phase_ == Phase::LIVE && player().vehicle; }
+  Member* owner_of(int combat_id);
+
+  // ---- The view
+  void update_hud();
+  void update_banner();
+  void show_driver_display(bool shown, bool keep_confirmation = false);
+  void switch_spectator(int step);
+  void toggle_roster();
+  void toggle_inspector();
+  Color objective_tone() const;
+
+  const EncounterPlanRef plan_;
+  Phase phase_ = Phase::LOAD;
+  Random rng_;
+  std::vector<Members> opponents_;                                    // of each team
+  std::map<std::pair<int, int>, std::unique_ptr<Vehicle>> prepared_;  // by member and slot
+  bool preload_ = false;                                              // every sortie of the computer's crews
+  std::map<int, Member*> owners_;                                     // by combat id, wrecks too
+  std::vector<int> wrecks_;                                           // the oldest first
+  OpenGround ground_;                                                 // of the map
+  double next_marks_ = 0;
+  std::map<int, std::unique_ptr<TankAI>> pilots_;  // by member
+  std::vector<Member*> debut_;                     // still to be placed
+  std::set<int> hits_, penetrations_;              // shots that count already
+
+  double start_left_ = START_SECONDS;
+  int last_count_ = -1;
+
+  Perception sensor_;  // of the player's crew
+  Contacts contacts_;
+  double next_scan_ = 0;
+  double loss_until_ = -1, start_notice_until_ = 0;  // s of the battle
+  std::string loss_caption_;
+  bool spectating_ = false;
+  int spectated_ = -1;  // member
+
+  MatchHud* hud_ = nullptr;
+  double next_refresh_ = 0;
+  Handle<Node> minimap_home_;
+  Handle<AiInspector> inspector_;
+};
+
+}  // namespace tess

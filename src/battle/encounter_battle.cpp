@@ -1,0 +1,342 @@
+// The battle: who stands on the objective, who sees whom, who comes back, and how it ends.
+
+#include <algorithm>
+#include <cmath>
+
+#include "audio/game_audio.hpp"
+#include "battle/crews/ai_inspector.hpp"
+#include "battle/encounter.hpp"
+#include "combat/hud.hpp"
+#include "engine/core/text.hpp"
+#include "settings/tick_profile.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double LOSS_SECONDS = 4, BUILD_AHEAD = 1.1, LAST_CALL = 30;  // s
+constexpr double SCAN_SECONDS = 0.3, SCAN_REACH = 365;
+
+std::string_view weapon_word(const std::string& kind) {
+  return kind == "main" ? "主炮" : kind == "auto" ? "机炮" : kind == "mg" ? "机枪" : "火力";
+}
+
+}  // namespace
+
+Encounter::Member* Encounter::owner_of(int combat_id) {
+  const auto found = owners_.find(combat_id);
+  return found == owners_.end() ? nullptr : found->second;
+}
+
+// ---- The start
+
+void Encounter::countdown(double seconds) {
+  start_left_ -= seconds;
+  if (start_left_ > 0) {
+    const int count = int(std::ceil(start_left_));
+    if (count == last_count_) return;
+    last_count_ = count;
+    hud_->banner(Text::format("战斗即将开始    %d", count));
+    if (count <= 3) GameAudio::get().ui("click");
+    return;
+  }
+  phase_ = Phase::LIVE;
+  for (Member& member : plan_->roster) {
+    if (member.vehicle) activate(member);
+  }
+  tactics.update(plan_->roster, battlefield(), rules, true);
+  hud_->banner("战斗开始！");
+  GameAudio::get().crew_voice.report("start");
+  GameAudio::get().ui("choose");
+  start_notice_until_ = 1.6;
+  update_hud();
+}
+
+// ---- Every step
+
+std::array<std::vector<Encounter::Member*>, 2> Encounter::occupants() {
+  std::array<std::vector<Member*>, 2> there;
+  if (!has_objective() || !battlefield().objective) return there;
+  for (const Handle<Body>& body : battlefield().objective->inside()) {
+    const auto* vehicle = dynamic_cast<const Vehicle*>(body.get());
+    Member* member = vehicle && !vehicle->wrecked() ? owner_of(vehicle->combat_id) : nullptr;
+    if (member) there[std::size_t(member->team)].push_back(member);
+  }
+  return there;
+}
+
+void Encounter::tick_battle(double seconds) {
+  const EncounterRules before = rules;
+  rules.tick(seconds, occupants(), members());
+  if (rules.result) return finish_battle();
+  if (player_live()) call_events(before);
+  tactics.prune(rules.elapsed);
+  tick_deployments();
+  tactics.update(plan_->roster, battlefield(), rules);
+  if (rules.elapsed >= next_marks_) mark_wrecks();
+  tick_pilots(seconds);
+  if (!player_live()) return;
+  drive_player(seconds);
+  if (rules.elapsed >= next_scan_) spot();
+}
+
+// What the radio says about the objective and the clock.
+void Encounter::call_events(const EncounterRules& before) {
+  CrewVoice& voice = GameAudio::get().crew_voice;
+  const Dict radio{{"external", true}};
+  const int own = player().team;
+  if (has_objective()) {
+    if (rules.advancing == own && before.advancing != own && rules.owner != own)
+      voice.report("capture_start", radio);
+    if (rules.owner == own && before.owner != own) {
+      voice.report("captured", radio);
+    } else if (rules.owner != own && before.owner == own) {
+      voice.report("capture_lost", radio);
+    }
+    if (rules.draining >= 0 && rules.draining != before.draining)
+      voice.report(rules.draining == own ? "behind" : "ahead", radio);
+  }
+  const double left = rules.duration() - rules.elapsed;
+  if (left <= LAST_CALL && rules.duration() - before.elapsed > LAST_CALL) voice.report("ending", radio);
+}
+
+// Wrecks roll on for a while, and can be pushed.
+void Encounter::mark_wrecks() {
+  next_marks_ = rules.elapsed + 1;
+  std::vector<Vec3> places;
+  for (const int id : wrecks_) {
+    const Fleet::Item* item = fleet.find(id);
+    if (item && item->vehicle) places.push_back(item->vehicle->world_position());
+  }
+  ground_.place_wrecks(places);
+}
+
+void Encounter::tick_pilots(double seconds) {
+  const TickProfile::Scope scope(TickProfile::AI);
+  for (const Member& member : members()) {
+    const auto pilot = pilots_.find(member.number);
+    if (pilot == pilots_.end()) continue;
+    const Tactics::Assignment* order = tactics.assignment(member.number);
+    const Vec3 objective = !everyone_alone ? battlefield().objective->world_position()
+                           : order         ? order->at
+                                           : member.vehicle->world_position();
+    pilot->second->tick(seconds, rules.elapsed, opponents_[std::size_t(member.team)], objective);
+  }
+}
+
+void Encounter::drive_player(double seconds) {
+  if (autopilot) return;
+  if (!hud_->roster_open()) return CombatScreen::step(seconds);
+  Vehicle& vehicle = *player().vehicle;
+  vehicle.controls = {};
+  vehicle.braking = true;
+  vehicle.aim_target.reset();
+}
+
+void Encounter::spot() {
+  next_scan_ = rules.elapsed + SCAN_SECONDS;
+  const Member& own = player();
+  const bool before = !contacts_.empty();
+  contacts_ = sensor_.contacts(*own.vehicle, opponents_[std::size_t(own.team)], smoke(), rules.elapsed,
+                               SCAN_REACH, contacts_);
+  CrewVoice& voice = GameAudio::get().crew_voice;
+  if (!before && !contacts_.empty())
+    voice.report("enemy_seen", {}, [this] { return player_live() && !contacts_.empty(); });
+  if (before && contacts_.empty()) voice.report("enemy_lost");
+  tactics.share(own.team, contacts_, own.number);
+}
+
+// ---- Sorties
+
+void Encounter::queue_sortie(Member& member, int slot, double delay) {
+  member.slots[std::size_t(slot)].state = Slot::QUEUED;
+  member.next_slot = slot;
+  member.respawn_at = rules.elapsed + delay;
+}
+
+void Encounter::tick_deployments() {
+  bool built = false;
+  for (Member& member : plan_->roster) {
+    const int slot = member.next_slot;
+    if (slot < 0) continue;
+    const bool waits = !prepared_.contains({member.number, slot});
+    if (waits && !built && rules.elapsed >= member.respawn_at - BUILD_AHEAD) {
+      prepare_sortie(member, slot);
+      built = true;
+    }
+    if (rules.elapsed >= member.respawn_at && prepared_.contains({member.number, slot}))
+      spawn_member(member, slot, false);  // no room: again in the next step
+  }
+}
+
+// Fast ones where the objective is at stake, else heavy ones.
+int Encounter::ai_reserve(const Member& member) {
+  const Temperament& crew = Tactics::PROFILES[std::size_t(member.profile)];
+  const bool needed = !everyone_alone && (rules.owner != member.team || rules.draining == member.team);
+  int best = -1;
+  double most = -INF;
+  for (int slot = 0; slot < int(member.slots.size()); ++slot) {
+    const EncounterPlan::Sortie& sortie = member.slots[std::size_t(slot)];
+    if (sortie.state != Slot::AVAILABLE) continue;
+    const Report& report = *sortie.vehicle->blueprint->report;
+    const double score = report.estimated_kph * (needed ? 0.32 : 0.13) +
+                         report.mass * (needed ? 0.00005 : 0.00028) + report.crew * (1.1 - crew.attack) +
+                         rng_.real(-2.5, 2.5);
+    if (score <= most) continue;
+    most = score;
+    best = slot;
+  }
+  return best;
+}
+
+// ---- Losses
+
+void Encounter::vehicle_event(const CombatResult& event, Member& member, Vehicle& vehicle) {
+  if (phase_ != Phase::LIVE || !event.destroyed || member.vehicle != &vehicle) return;
+  member.slots[std::size_t(member.active_slot)].state = Slot::DESTROYED;
+  member.active_slot = -1;
+  member.vehicle = nullptr;
+  ++member.deaths;
+  const int id = vehicle.combat_id;
+  wrecks_.push_back(id);
+  if (const Fleet::Item* item = fleet.find(id); item && item->tag) item->tag->set_visible(false);
+  pilots_.erase(member.number);
+  tactics.forget(member.number);
+  contacts_.erase(member.number);
+  for (auto& [number, pilot] : pilots_) pilot->lost_vehicle(member.number, id, rules.elapsed);
+  tactics.next_order = 0;
+
+  Member* attacker = event.impact ? owner_of(event.impact->attacker_id) : nullptr;
+  if (attacker == &member) attacker = nullptr;
+  report_loss(event, member, attacker);
+  if (member.player) {
+    std::string cause = event.reason;
+    if (attacker) cause += Text::format(" · %s [%s]", attacker->name, weapon_word(event.impact->weapon_kind));
+    return player_lost(vehicle, cause);
+  }
+  if (!everyone_alone && member.team == player().team && player_live())
+    GameAudio::get().crew_voice.report("friendly_lost", {{"external", true}});
+  if (const int slot = ai_reserve(member); slot >= 0) queue_sortie(member, slot, rng_.real(5, 10));
+}
+
+void Encounter::report_loss(const CombatResult& event, Member& member, Member* attacker) {
+  const int own = player().team;
+  const bool kill = attacker && attacker->team != member.team;
+  if (kill) ++attacker->kills;
+  const std::string line =
+      attacker ? Text::format("%s [%s] %s", attacker->name,
+                              kill ? weapon_word(event.impact->weapon_kind) : "误伤", member.name)
+               : Text::format("%s · %s", member.name, event.reason);
+  const Color tone = kill && attacker->team == own ? UI::FRIEND : member.team == own ? UI::ENEMY : UI::MUTED;
+  hud_->push_feed(line, tone, rules.elapsed);
+}
+
+void Encounter::player_lost(Vehicle& vehicle, const std::string& cause) {
+  photo.leave();
+  loss_until_ = rules.elapsed + LOSS_SECONDS;
+  loss_caption_ = cause;
+  lookout.leave();
+  fleet.driver_id = -1;
+  show_driver_display(false);
+  camera().follow(vehicle, vehicle.camera_length());
+  contacts_.clear();
+  reset_gestures();
+  hud_->banner("车辆已击毁\n" + cause, true);
+}
+
+void Encounter::end_loss() {
+  if (phase_ != Phase::LIVE || loss_until_ < 0) return;
+  loss_until_ = -1;
+  GameAudio::get().crew_voice.bind(nullptr);
+  hud_->banner("");
+  reset_gestures();
+  if (player().remaining() > 0) return hud_->show_choices(player().slots, true, loss_caption_);
+  spectating_ = true;
+  switch_spectator(0);
+}
+
+// ---- Shots
+
+void Encounter::launch(const Shot& shot, Vehicle& source) {
+  if (phase_ != Phase::LIVE) return;
+  if (Member* member = owner_of(source.combat_id)) {
+    ++member->shots;
+    if (const auto pilot = pilots_.find(member->number); pilot != pilots_.end())
+      pilot->second->note_launch(gunfire.next_shot_id, rules.elapsed);
+  }
+  CombatScreen::launch(shot, source);
+}
+
+void Encounter::impact(const ImpactEvent& event) {
+  Member* attacker = phase_ == Phase::LIVE ? owner_of(event.attacker_id) : nullptr;
+  const Impact* report = event.result && event.result->impact ? &*event.result->impact : nullptr;
+  const bool penetrated = report && report->penetrated;
+  if (attacker) {
+    const auto pilot = pilots_.find(attacker->number);
+    if (pilot != pilots_.end() && pilot->second->tank.combat_id == event.attacker_id)
+      pilot->second->note_impact(event.shot.serial, event.vehicle ? event.vehicle->combat_id : -1, penetrated,
+                                 rules.elapsed);
+    Member* defender = event.vehicle ? owner_of(event.vehicle->combat_id) : nullptr;
+    if (defender && report && defender->team != attacker->team &&
+        (!event.vehicle->wrecked() || event.result->destroyed)) {
+      if (!event.vehicle->wrecked()) {
+        tactics.report_pressure(defender->team, defender->number, rules.elapsed);
+        const auto hit = pilots_.find(defender->number);
+        if (hit != pilots_.end()) hit->second->note_pressure(event.direction, rules.elapsed);
+      }
+      attacker->hits += hits_.insert(event.shot.serial).second;
+      if (penetrated) attacker->penetrations += penetrations_.insert(event.shot.serial).second;
+    }
+  }
+  CombatScreen::impact(event);
+}
+
+bool Encounter::voice_enemy_target(const Vehicle& vehicle) const {
+  const auto owner = owners_.find(vehicle.combat_id);
+  return player_live() && owner != owners_.end() && owner->second->team != player().team;
+}
+
+// ---- The end
+
+void Encounter::finish_battle() {
+  phase_ = Phase::FINISHED;
+  const int winner = rules.result->winner;
+  GameAudio::get().crew_voice.announce_result(winner < 0 ? "draw" : winner == player().team ? "win" : "loss");
+  pilots_.clear();
+  contacts_.clear();
+  hud_->close_roster();
+  HitFeedback& confirmation = hud()->hits();
+  const bool waits = confirmation.showing_destroyed();
+  show_driver_display(false, waits);
+  hud_->banner("");
+  hud_->spectator("", false);
+  reset_gestures();
+  prepared_.clear();
+  for (Projectile* shell : projectiles().below<Projectile>()) shell->retire();
+  for (const Member& member : members()) {
+    if (!member.vehicle) continue;
+    Vehicle& vehicle = *member.vehicle;
+    vehicle.controls = {};
+    vehicle.aim_target.reset();
+    vehicle.braking = true;
+    vehicle.halt_motion();
+    vehicle.battle_hold = true;
+    vehicle.set_frozen(true);
+    vehicle.set_engine(false);
+  }
+  update_hud();
+  if (!waits) return call_later(this, [this] { show_results(); });
+  // The word of the last kill is read first, unless it never goes away.
+  constexpr double LONGEST = 3;
+  confirmation.dismissed.connect(this, [this] { call_later(this, [this] { show_results(); }); });
+  after(LONGEST, this, [this] { show_results(); });
+}
+
+void Encounter::show_results() {
+  if (shutting_down || phase_ != Phase::FINISHED || hud_->overlay_open()) return;
+  photo.leave();
+  hud_->show_results(rules, members(), player());
+  if (inspector_) inspector_->hide();
+}
+
+}  // namespace tess

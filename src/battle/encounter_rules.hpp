@@ -1,0 +1,50 @@
+#pragma once
+
+// The score of one battle: who holds the objective, whose tickets run out, when it is over
+// and who has won.
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "battle/formation.hpp"
+
+namespace tess {
+
+class EncounterRules {
+ public:
+  using Member = EncounterPlan::Member;
+  static constexpr double INITIAL_TICKETS = 1000, CAPTURE_SECONDS = 20, TICKETS_A_SECOND = 2;
+  static constexpr double TIME_LIMIT = 900, FREE_FOR_ALL_LIMIT = 600;  // s
+
+  // ---- Set before it starts
+  bool free_for_all = false;
+  double time_limit = 0;        // s; 0: as usual
+  bool capture_enabled = true;  // there is an objective, for teams
+
+  double duration() const;
+  // `occupants`: of either team, who stands on the objective now.
+  void tick(double seconds, const std::array<std::vector<Member*>, 2>& occupants,
+            const std::vector<Member>& members);
+
+  // ---- How it stands. A guest writes what the host tells.
+  std::array<double, 2> tickets{INITIAL_TICKETS, INITIAL_TICKETS};
+  double elapsed = 0;                             // s
+  double influence = 0;                           // −1 team 0 holds the objective … 1 team 1
+  int owner = -1, advancing = -1, draining = -1;  // teams; −1: none
+  bool contested = false;
+
+  struct Result {
+    int winner = -1;  // a team, or whose `team` it is when all fight alone; −1: nobody
+    std::string_view reason;
+  };
+  std::optional<Result> result;
+
+ private:
+  void capture(double seconds, const std::array<std::vector<Member*>, 2>& occupants);
+  void check_teams(const std::vector<Member>& members);
+  void check_alone(const std::vector<Member>& members);
+  bool time_is_up() const { return elapsed >= duration(); }
+};
+
+}  // namespace tess

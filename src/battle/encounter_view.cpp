@@ -1,0 +1,180 @@
+// What the player sees of a battle, and the keys that it has beside the driver's.
+
+#include <algorithm>
+#include <cmath>
+
+#include "audio/game_audio.hpp"
+#include "battle/crews/ai_inspector.hpp"
+#include "battle/encounter.hpp"
+#include "combat/hud.hpp"
+#include "engine/core/run_facts.hpp"
+#include "engine/core/text.hpp"
+
+namespace tess {
+
+void Encounter::frame(double seconds) {
+  constexpr double REFRESH = 0.16;
+  if (phase_ == Phase::COUNTDOWN || player_live()) {
+    CombatScreen::frame(seconds);
+  } else {
+    impacts.flush_art();
+  }
+  if (phase_ != Phase::COUNTDOWN && phase_ != Phase::LIVE) return;
+  next_refresh_ -= seconds;
+  if (next_refresh_ <= 0) {
+    next_refresh_ = REFRESH;
+    update_hud();
+    if (inspector_) inspector_->refresh(*this);
+  }
+  if (phase_ == Phase::LIVE) update_banner();
+}
+
+void Encounter::update_banner() {
+  const Member& own = player();
+  if (start_notice_until_ > 0 && rules.elapsed >= start_notice_until_) {
+    start_notice_until_ = 0;
+    if (loss_until_ < 0 && own.next_slot < 0) hud_->banner("");
+  }
+  if (loss_until_ >= 0 && rules.elapsed >= loss_until_) end_loss();
+  if (own.next_slot < 0) return;
+  const double left = own.respawn_at - rules.elapsed;
+  hud_->banner(left > 0 ? Text::format("重新出击    %d", int(std::ceil(left))) : "等待出生区空出");
+}
+
+Color Encounter::objective_tone() const {
+  if (rules.contested) return UI::ACCENT;
+  if (rules.owner < 0) return UI::MUTED;
+  return rules.owner == player().team ? UI::FRIEND : UI::ENEMY;
+}
+
+void Encounter::update_hud() {
+  const Member& own = player();
+  hud_->update_scores(rules, members(), own, phase_ == Phase::COUNTDOWN);
+  BattleMinimap* minimap = hud()->minimap();
+  std::vector<Handle<Vehicle>> friends;
+  for (const Member& member : members()) {
+    if (!member.vehicle) continue;
+    const bool mate = member.team == own.team;
+    if (mate) friends.push_back(member.vehicle);
+    const Fleet::Item* item = fleet.find(member.combat_id);
+    if (item && item->tag)
+      item->tag->set_visible(!photo.active() && !member.player &&
+                             (mate || contacts_.contains(member.number)));
+  }
+  if (has_objective() && battlefield().objective_marker)
+    battlefield().objective_marker->style.color = objective_tone();
+  if (minimap) {
+    minimap->friends = std::move(friends);
+    minimap->contacts.clear();
+    for (const auto& [number, contact] : tactics.side(own.team).contacts)
+      minimap->contacts.push_back(contact.center);
+    if (has_objective()) {
+      minimap->capture_position = battlefield().objective->world_position();
+      minimap->capture_tone = objective_tone();
+    }
+    minimap->redraw();
+  }
+  const auto* watched = dynamic_cast<const Vehicle*>(camera().target.get());
+  if (spectating_ && (!watched || watched->wrecked())) switch_spectator(0);
+}
+
+// ---- The driver's display. The map stays while he has none.
+
+void Encounter::show_driver_display(bool shown, bool keep_confirmation) {
+  hud()->layer().set_visible(shown || keep_confirmation);
+  BattleMinimap* minimap = hud()->minimap();
+  if (minimap && minimap_home_) {
+    minimap->move_to(shown ? *minimap_home_ : static_cast<Node&>(hud_->frame_root()));
+    minimap->set_fit(Fit::BEGIN, Fit::BEGIN);
+  }
+  if (shown) return;
+  if (!keep_confirmation) hud()->hits().clear();
+  gun_sight.close();
+  lookout.leave();
+  audio().set_driver(nullptr);
+  audio().interior_mix = false;
+  GameAudio::get().set_cabin(false);
+}
+
+void Encounter::switch_spectator(int step) {
+  if (!spectating_ || phase_ != Phase::LIVE) return;
+  std::vector<const Member*> shown;
+  for (const Member& member : members()) {
+    if (member.vehicle && (everyone_alone || member.team == player().team)) shown.push_back(&member);
+  }
+  BattleMinimap* minimap = hud()->minimap();
+  if (shown.empty()) {
+    spectated_ = -1;
+    if (minimap) minimap->vehicle = nullptr;
+    return hud_->spectator(everyone_alone ? "等待对手出击" : "等待友军出击", false);
+  }
+  const auto now = std::ranges::find(shown, spectated_, &Member::number);
+  const int count = int(shown.size());
+  const int next = now == shown.end() ? 0 : (int(now - shown.begin()) + step + count) % count;
+  const Member& member = *shown[std::size_t(next)];
+  spectated_ = member.number;
+  if (minimap) minimap->vehicle = member.vehicle;
+  camera().follow(*member.vehicle, member.vehicle->camera_length());
+  hud_->spectator("观战 · " + member.name, count > 1);
+}
+
+// ---- Keys
+
+bool Encounter::can_start_battle_touch() const {
+  return player_live() && !hud_->roster_open() && CombatScreen::can_start_battle_touch();
+}
+
+void Encounter::driver_input(InputEvent& event) {
+  if (photo.active()) return CombatScreen::driver_input(event);
+  const bool editing = overlays.is_open(Overlays::LAYOUT), menu = overlays.is_open(Overlays::MENU);
+  if (event.struck(KeyCode::TAB) && !editing && !menu) {
+    event.handled = true;
+    return toggle_roster();
+  }
+  if (event.struck(KeyCode::F9)) {
+    const bool allowed = RunFacts::has("debug") || RunFacts::has_argument("--battle-ai");
+    event.handled = allowed && phase_ == Phase::LIVE;
+    if (event.handled) toggle_inspector();
+    return;
+  }
+  if (event.struck(KeyCode::ESCAPE)) {
+    event.handled = true;
+    return go_back();
+  }
+  if (event.struck(KeyCode::R)) {
+    event.handled = true;
+    return;
+  }
+  if (hud_->overlay_open() || hud_->roster_open() || editing) return;
+  if (player_live()) return CombatScreen::driver_input(event);
+  if (phase_ != Phase::COUNTDOWN && phase_ != Phase::LIVE) return;
+  if (event.struck(KeyCode::C)) {
+    event.handled = true;
+    return camera().recenter();
+  }
+  if (event.is_pointer()) event.handled = camera().handle(event, !hud()->covers(event.at));
+}
+
+void Encounter::toggle_roster() {
+  const bool running = phase_ == Phase::COUNTDOWN || phase_ == Phase::LIVE;
+  if (photo.active() || !running || hud_->overlay_open() || overlays.is_open(Overlays::LAYOUT)) return;
+  reset_gestures();
+  hud_->toggle_roster(members(), player());
+  update_hud();
+}
+
+void Encounter::go_back() {
+  if (hud_->roster_open()) return hud_->close_roster();
+  if (!overlays.close_top()) deployment_requested.emit();
+}
+
+void Encounter::toggle_inspector() {
+  if (!inspector_) inspector_ = &add<AiInspector>("AI inspector");
+  if (inspector_->shown()) {
+    inspector_->hide();
+  } else {
+    inspector_->show(members());
+  }
+}
+
+}  // namespace tess

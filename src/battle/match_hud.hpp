@@ -1,0 +1,90 @@
+#pragma once
+
+// What lies over a battle beside the driver's own display: the score, who destroyed whom,
+// banners, and the sheets before, between and after sorties. It decides nothing: it tells
+// what the player wants.
+
+#include <deque>
+
+#include "battle/battle_ui.hpp"
+#include "battle/encounter_rules.hpp"
+#include "battle/roster_table.hpp"
+#include "ui/kit/screen_root.hpp"
+
+namespace tess {
+
+class MatchHud : public Node {
+ public:
+  using Member = EncounterPlan::Member;
+
+  // ---- Set before it comes into the tree
+  bool free_for_all = false;
+  bool capture_enabled = true;
+  std::string map_title;
+  TextureRef map_preview;
+
+  Signal<int> sortie_requested;     // in that vehicle
+  Signal<int> spectator_requested;  // the next one, or −1 the one before
+  Signal<> skip_requested, leave_requested, roster_toggled;
+  Signal<> replay_requested, deployment_requested, workshop_requested, home_requested;
+
+  ScreenFrame& frame_root() const { return *frame_; }
+  Button& add_roster_button(Node& parent);
+
+  // ---- During the battle
+  void update_scores(const EncounterRules& rules, const std::vector<Member>& members, const Member& player,
+                     bool countdown);
+  void push_feed(std::string_view message, const Color& color, double match_time);
+  void banner(std::string_view message, bool skippable = false);  // empty: none
+  void spectator(std::string_view caption, bool multiple);        // empty: nobody is watched
+
+  // ---- Sheets over all of it; one at a time
+  void loading(int done, int total, std::string_view caption);
+  void loading_problem(std::string_view message);
+  void show_choices(const std::vector<EncounterPlan::Sortie>& slots, bool reserve_sortie,
+                    std::string_view caption);
+  void show_results(const EncounterRules& rules, const std::vector<Member>& members, const Member& player);
+  void show_combat(bool fade_loading = false);
+  void dismiss_overlay();
+  bool overlay_open() const { return bool(overlay_); }
+
+  // ---- "战斗统计"
+  void toggle_roster(const std::vector<Member>& members, const Member& player);
+  void close_roster();
+  bool roster_open() const { return bool(roster_layer_); }
+
+ private:
+  void ready() override;
+  void build_score(Node& parent);
+  void build_banner();
+  void build_spectator();
+  ScreenFrame& open_sheet();
+  RosterTable::Kind table_kind(const Member& player) const;
+  void show_meters(const EncounterRules& rules, const std::vector<Member>& members, int side);
+  void build_loading();
+  void select(int slot);
+  void show_totals(Node& card, const Member& player) const;
+
+  ScreenFrame* frame_ = nullptr;
+  Control *score_ = nullptr, *banner_ = nullptr, *spectator_ = nullptr;
+  ProgressBar *own_ = nullptr, *enemy_ = nullptr, *influence_ = nullptr;
+  Panel* badge_ = nullptr;
+  Label *banner_text_ = nullptr, *watched_ = nullptr;
+  Button *skip_ = nullptr, *before_ = nullptr, *after_ = nullptr;
+  Column* feed_ = nullptr;
+  struct FeedLine {
+    double until = 0;  // s of the battle
+    Handle<Control> line;
+  };
+  std::deque<FeedLine> lines_;
+
+  Handle<Layer> overlay_, roster_layer_;
+  Handle<ProgressBar> loading_bar_;
+  Handle<Label> loading_text_, roster_status_;
+  Handle<RosterTable> roster_;
+  std::vector<Handle<Button>> cards_;
+  Handle<Button> confirm_;
+  int selected_ = -1;
+};
+
+}  // namespace tess

@@ -1,0 +1,92 @@
+#include "battle/roster_table.hpp"
+
+#include "engine/core/text.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double NAME = 83, SCORE = 104, VEHICLE = 104, STATUS = 99, HEIGHT = 29;
+
+Label& cell(Node& row, std::string_view text, double width, const Color& color) {
+  Label& made = UI::label(row, text, 14, color);
+  made.set_minimum_size({width, HEIGHT});
+  made.set_maximum_size({width == VEHICLE ? INF : width, INF});
+  made.set_ellipsis(true);
+  return made;
+}
+
+std::string status_word(const EncounterPlan::Member& member, RosterTable::State state) {
+  if (member.remaining() == 0) return "淘汰";
+  if (member.active_slot < 0) return "待出击";
+  switch (state) {
+    case RosterTable::State::COUNTDOWN:
+      return "待命";
+    case RosterTable::State::RESULT:
+      return "存活";
+    default:
+      return "作战中";
+  }
+}
+
+}  // namespace
+
+RosterTable::RosterTable(const Kind& kind, const std::vector<Member>& members) : kind_(kind) {
+  set(Look::GAP, 18);
+  const int own = std::max(0, kind.team);
+  for (int pane = 0; pane < (kind.free_for_all ? 1 : 2); ++pane) {
+    const int side = pane == 0 ? own : 1 - own;
+    std::vector<const Member*> shown;
+    for (const Member& member : members) {
+      if (kind.free_for_all || member.team == side) shown.push_back(&member);
+    }
+    std::ranges::sort(shown, {}, [](const Member* member) { return member->number; });
+    const std::string_view title = kind.free_for_all ? "四人混战"
+                                   : kind.team < 0   ? (side == 0 ? "蓝方" : "红方")
+                                                     : (pane == 0 ? "友军" : "敌军");
+    add_pane(title, pane == 0 ? UI::FRIEND : UI::ENEMY, shown);
+  }
+}
+
+void RosterTable::add_pane(std::string_view title, const Color& color,
+                           const std::vector<const Member*>& members) {
+  Column& pane = UI::column(*this);
+  pane.expand(true, false);
+  pane.set(Look::GAP, 3);
+  UI::label(pane, title, 17, color);
+  Row& heads = UI::row(pane);
+  const char* score = kind_.free_for_all || !kind_.capture ? "击毁  阵亡" : "击毁  阵亡  占领";
+  cell(heads, "参战者", NAME, UI::MUTED);
+  cell(heads, score, SCORE, UI::MUTED);
+  cell(heads, "载具", VEHICLE, UI::MUTED).expand(true, false);
+  cell(heads, "剩余 / 状态", STATUS, UI::MUTED);
+  for (const Member* member : members) {
+    const bool own = member->number == kind_.number;
+    const Color& tone = own ? UI::ACCENT : UI::TEXT;
+    Row& row = UI::row(pane);
+    cell(row, member->name + (own ? "（你）" : ""), NAME, tone);
+    Line& line = lines_[member->number];
+    line.score = &cell(row, "", SCORE, tone);
+    line.vehicle = &cell(row, "", VEHICLE, tone);
+    line.vehicle->expand(true, false);
+    line.vehicle->set_touch(Touch::PASS);  // it has a tooltip
+    line.status = &cell(row, "", STATUS, tone);
+  }
+}
+
+void RosterTable::fill(const std::vector<Member>& members, State state) {
+  for (const Member& member : members) {
+    const auto line = lines_.find(member.number);
+    if (line == lines_.end()) continue;
+    const int slot = member.active_slot >= 0 ? member.active_slot : member.last_slot;
+    const std::string vehicle = slot < 0 ? "—" : member.slots[std::size_t(slot)].vehicle->entry.name;
+    std::string score = Text::format("%d     %d", member.kills, member.deaths);
+    if (!kind_.free_for_all && kind_.capture) score += Text::format("     %.0f 秒", member.capture);
+    line->second.score->set_text(score);
+    line->second.vehicle->set_text(vehicle);
+    line->second.vehicle->set_tooltip(vehicle);
+    line->second.status->set_text(Text::format("%d   %s", member.remaining(), status_word(member, state)));
+  }
+}
+
+}  // namespace tess

@@ -1,0 +1,35 @@
+#pragma once
+
+// Everybody who takes part, with kills, losses and what is left: a pane for each side.
+
+#include <map>
+
+#include "battle/encounter_rules.hpp"
+#include "ui/kit/widgets.hpp"
+
+namespace tess {
+
+class RosterTable : public Row {
+ public:
+  using Member = EncounterPlan::Member;
+  struct Kind {
+    bool free_for_all = false, capture = true;
+    int team = 0;    // of the player: his side stands first; −1: he only watches
+    int number = 0;  // his own
+  };
+  RosterTable(const Kind& kind, const std::vector<Member>& members);
+
+  enum class State { COUNTDOWN, BATTLE, RESULT };
+  void fill(const std::vector<Member>& members, State state);
+
+ private:
+  void add_pane(std::string_view title, const Color& color, const std::vector<const Member*>& members);
+  struct Line {
+    Label *score, *vehicle, *status;
+  };
+
+  const Kind kind_;
+  std::map<int, Line> lines_;
+};
+
+}  // namespace tess

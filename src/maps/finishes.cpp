@@ -1,0 +1,34 @@
+#include "maps/finishes.hpp"
+
+#include <map>
+
+#include "engine/core/files.hpp"
+#include "maps/town_plan.hpp"
+
+namespace tess {
+
+MaterialRef finished(const Material& material, int plaster) {
+  static std::map<std::pair<std::string, int>, MaterialRef> known;
+  if (material.name != "plaster") plaster = -1;
+  auto& made = known[{material.name, plaster}];
+  if (!made) {
+    made = material.copy();
+    const std::string picture = TownPlan::FOLDER + "finish/" + material.name + ".png";
+    if (Files::has_data(picture))
+      made->albedo_texture = Texture::load(picture, {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
+    if (plaster >= 0) made->albedo = PLASTERS[std::size_t(plaster)];
+  }
+  return made;
+}
+
+void keep_windows(const Model::Part& part) {
+  for (int i = 0; part.mesh && i < part.mesh->size(); ++i) {
+    if (part.mesh->surface(i).reduced.empty()) continue;
+    MeshSurface surface = part.mesh->surface(i);
+    surface.reduced.clear();
+    part.mesh->replace(i, std::move(surface));
+  }
+  for (const Model::Part& inner : part.parts) keep_windows(inner);
+}
+
+}  // namespace tess

@@ -1,0 +1,149 @@
+#include "maps/front_plan.hpp"
+
+#include <mutex>
+
+#include "engine/core/json.hpp"
+#include "engine/core/log.hpp"
+#include "maps/finishes.hpp"
+#include "maps/town_plan.hpp"
+
+namespace tess {
+
+const std::string FrontPlan::FOLDER = "assets/maps/shattered_frontline/",
+                  FrontPlan::KIT = "assets/war_environment/";
+
+namespace {
+
+Vec2 point(const Array& list, std::size_t first = 0) {
+  return {list.real(first), list.real(first + 1)};
+}
+
+ModelRef read_model(const std::string& path) {
+  const auto file = Files::read(Files::data(path));
+  auto model = file ? Model::read(file.content, path) : nullptr;
+  const bool has_windows = path.find("ruin_") != std::string::npos || path.ends_with("burned_shop.glb");
+  if (model && has_windows) keep_windows(model->root());
+  return model;
+}
+
+SurfaceKind surface_named(std::string_view word) {
+  if (word == "metal") return SurfaceKind::METAL;
+  if (word == "timber") return SurfaceKind::TIMBER;
+  return word == "masonry" ? SurfaceKind::MASONRY : SurfaceKind::SOIL;
+}
+
+}  // namespace
+
+std::shared_ptr<const FrontPlan> FrontPlan::load() {
+  static std::mutex mutex;
+  static std::shared_ptr<const FrontPlan> known;
+  const std::lock_guard lock(mutex);
+  if (known) return known;
+  auto plan = std::make_shared<FrontPlan>();
+  if (const std::string problem = plan->read(); !problem.empty()) {
+    Log::error("the shattered frontline cannot be built: " + problem);
+    return nullptr;
+  }
+  return known = plan;
+}
+
+TravelGround FrontPlan::ground_at(const Vec2& spot) const {
+  for (const Puddle& puddle : puddles)
+    if (length_squared(spot - puddle.at) < puddle.radius * puddle.radius) return TravelGround::PUDDLE;
+  const Vec2 place = (spot - bounds.low) / bounds.size() * Vec2(cover.width() - 1, cover.height() - 1);
+  const Color ground = cover.pixel(int(place.x), int(place.y));
+  if (ground.r > 0.34 || ground.b > 0.53) return TravelGround::GRAVEL;
+  return ground.g > 0.32 ? TravelGround::SOIL : TravelGround::GRASS;
+}
+
+// ---- Reading
+
+std::string FrontPlan::read() {
+  read_relics();
+  const auto layout = Json::load(Files::data(FOLDER + "layout.json"));
+  if (!layout) return "layout.json is missing or broken";
+  if (std::string problem = read_layout(layout.content.dict()); !problem.empty()) return problem;
+  constexpr std::int64_t MOST_PIXELS = 4096 * 4096;
+  cover = Image::read(Files::data(FOLDER + "surface_mask.png"), MOST_PIXELS);
+  if (cover.empty()) return "surface_mask.png is missing or broken";
+  for (int tree = 1; tree <= 4; ++tree)
+    if (const auto found = relics.find("snapped_tree_0" + std::to_string(tree));
+        found == relics.end() || !found->second.model)
+      return "its trees are missing";
+  return {};
+}
+
+void FrontPlan::read_relics() {
+  relics["existing_burned_shop"] = {
+      read_model(TownPlan::FOLDER + "models/burned_shop.glb"), {10.2, 5.9, 8.6}, SurfaceKind::MASONRY};
+  relics["existing_truck_wreck"] = {
+      read_model(TownPlan::FOLDER + "models/truck_wreck.glb"), {2.06, 1.18, 4.8}, SurfaceKind::METAL};
+  relics["existing_debris"] = {read_model(TownPlan::FOLDER + "models/debris.glb")};
+  const auto catalog = Json::load(Files::data(KIT + "catalog.json"));
+  for (const Value& value : catalog.content.array()) {
+    const Dict entry = value.dict();
+    const Array solid = entry.array("solid");
+    const std::string id = entry.text("id");
+    relics[id] = {read_model(entry.text("scene")),
+                  {solid.real(0), solid.real(1), solid.real(2)},
+                  surface_named(solid.text(3)),
+                  solid.size() > 0 || id.starts_with("stump")};
+  }
+}
+
+std::string FrontPlan::read_layout(const Dict& layout) {
+  const Array area = layout.array("bounds"), grid = layout.array("grid");
+  bounds = {point(area), point(area, 2)};
+  const Vec2 size = bounds.size();
+  if (std::min(size.x, size.y) < 50 || std::max(size.x, size.y) > 2000) return "its bounds make no field";
+
+  heights = {.origin = point(grid),
+             .spacing = Vec2(grid.real(4)),
+             .columns = int(clamp(grid.real(2), 0, 2048)),
+             .rows = int(clamp(grid.real(3), 0, 2048)),
+             .heights = {}};
+  const Rect ground = Rect::at(heights.origin, Vec2(heights.columns - 1, heights.rows - 1) * heights.spacing);
+  if (heights.spacing.x <= 0 || glm::any(glm::greaterThan(ground.low, bounds.low)) ||
+      glm::any(glm::lessThan(ground.high, bounds.high)))
+    return "its ground does not cover the field";
+  const auto samples = reals_from(Files::read(Files::data(FOLDER + "heightfield.bin")).content);
+  if (!samples || samples->size() != std::size_t(heights.columns) * heights.rows)
+    return "heightfield.bin is missing or broken";
+  heights.heights = {samples->begin(), samples->end()};
+
+  for (const Value& entry : layout.array("props")) {
+    const Array row = entry.array();
+    const auto relic = relics.find(row.text(0));
+    if (relic == relics.end() || !relic->second.model) {
+      Log::error_once(row.text(0), "the frontline knows no " + row.text(0));
+      continue;
+    }
+    props.push_back({&relic->second, relic->first, point(row, 1), row.real(3), row.real(4), row.real(5, 1)});
+  }
+  for (const Value& entry : layout.array("puddles")) {
+    const Array row = entry.array();
+    puddles.push_back({point(row), row.real(2)});
+  }
+  for (std::size_t team = 0; team < 2; ++team) {
+    for (std::size_t slot = 0; slot < 3; ++slot) {
+      spawns[team][slot] = layout.array("spawns").array(team)[slot].vec2(Vec2(INF));
+      if (!bounds.contains(spawns[team][slot])) return "a start lies outside of the field";
+    }
+  }
+  for (std::size_t i = 0; i < 4; ++i) alone[i] = layout.array("ffa")[i].vec2();
+  for (const Value& entry : layout.array("nodes")) nodes.push_back(entry.vec2());
+  for (const Value& entry : layout.array("routes")) {
+    const Array row = entry.array();
+    Route& route = routes.emplace_back(Route{row.real(0), {}});
+    for (const Value& node : row.array(1)) {
+      const std::int64_t number = node.whole(-1);
+      if (number < 0 || number >= std::int64_t(nodes.size())) return "a route leads nowhere";
+      route.way.push_back(int(number));
+    }
+  }
+  objective = layout.array("objectives")[0].vec2();
+  objective_radius = layout.real("objective_radius");
+  return {};
+}
+
+}  // namespace tess

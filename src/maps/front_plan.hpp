@@ -1,0 +1,65 @@
+#pragma once
+
+// What the files of the shattered frontline say, read and checked as a whole. Touches nothing
+// of the game: a worker may load it.
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/core/height_grid.hpp"
+#include "engine/core/value.hpp"
+#include "engine/render/model.hpp"
+#include "ground/ground.hpp"
+
+namespace tess {
+
+struct FrontPlan {
+  static const std::string FOLDER, KIT;
+
+  // Kept for the run. Null, and a line in the log, when a file is missing or broken.
+  static std::shared_ptr<const FrontPlan> load();
+
+  struct Relic {  // a kind of thing that lies about
+    ModelRef model;
+    Vec3 solid{0.0};  // m; none: one drives over it
+    SurfaceKind surface = SurfaceKind::SOIL;
+    bool casts_shadow = false;
+  };
+  struct Prop {
+    const Relic* relic;
+    std::string name;
+    Vec2 at;
+    double yaw, lift, scale;  // radians, m
+  };
+  struct Puddle {
+    Vec2 at;
+    double radius;
+  };
+  struct Route {
+    double width;
+    std::vector<int> way;  // numbers of nodes
+  };
+
+  Rect bounds;
+  HeightGrid heights;
+  Image cover;  // of the ground within the bounds: red gravel, green churned soil, blue grit
+  std::map<std::string, Relic, std::less<>> relics;
+  std::vector<Prop> props;
+  std::vector<Puddle> puddles;
+  Vec2 spawns[2][3], alone[4];
+  std::vector<Vec2> nodes;
+  std::vector<Route> routes;
+  Vec2 objective;
+  double objective_radius = 0;
+
+  TravelGround ground_at(const Vec2& point) const;
+
+ private:
+  std::string read();  // what is wrong; empty when all is well
+  std::string read_layout(const Dict& layout);
+  void read_relics();
+};
+
+}  // namespace tess

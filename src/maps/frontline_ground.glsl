@@ -1,0 +1,3 @@
+// The ground of the shattered frontline: withered meadow, churned by shells.
+#define CHURNED
+#include "world/ground"

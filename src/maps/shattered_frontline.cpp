@@ -1,0 +1,348 @@
+#include "maps/shattered_frontline.hpp"
+
+#include "engine/audio/sound_player.hpp"
+#include "engine/physics/world.hpp"
+#include "engine/render/particles.hpp"
+#include "engine/render/shapes.hpp"
+#include "engine/scene/tree.hpp"
+#include "maps/finishes.hpp"
+#include "settings/graphics.hpp"
+#include "shapes/geometry.hpp"
+#include "vehicle/model/visual_batches.hpp"
+#include "world/horizon.hpp"
+#include "world/terrain.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr int ROW_STEPS = 8, PHASES = 8, LAST = 1 + ROW_STEPS + PHASES;
+constexpr double TILE = 52;    // m
+constexpr Vec2 WRECK{27, 44};  // it still burns
+const Terrain::Palette PALETTE{rgb(0x5b5c44), rgb(0x796f58), rgb(0x64594c)};
+
+// By the level of grass.
+constexpr double GRASS_RANGE[] = {22, 36, 55, 80};  // m
+constexpr double GRASS_SPACING[] = {5.4, 3.6, 2.5, 1.9};
+
+constexpr const char* WEATHERED[] = {"masonry", "plaster", "boards", "brick"};
+
+}  // namespace
+
+ShatteredFrontline::ShatteredFrontline(std::shared_ptr<const FrontPlan> plan) : plan_(std::move(plan)) {
+  map_title = "破碎前线";
+  bounds = plan_->bounds;
+  minimap_picture = FrontPlan::FOLDER + "minimap.png";
+  open_minimap = FrontPlan::FOLDER + "minimap_ffa.png";
+  weather_count = 4;
+  build_steps = LAST + 1;
+}
+
+void ShatteredFrontline::build_step(int step) {
+  if (step == 0) return prepare();
+  if (step <= ROW_STEPS) {
+    const int rows = Terrain::sector_rows(plan_->heights), part = step - 1;
+    for (int row = rows * part / ROW_STEPS; row < rows * (part + 1) / ROW_STEPS; ++row)
+      Terrain::add_sector_row(*terrain_, "Ground", plan_->heights, row, ground_, 1.5);
+    return;
+  }
+  if (step < LAST) {
+    for (std::size_t tile = std::size_t(step - 1 - ROW_STEPS); tile < tiles_.size(); tile += PHASES)
+      place(tiles_[tile]);
+    return;
+  }
+  build_boundary();
+  for (const Vec2& node : plan_->nodes) roads_.add_point(on_ground(node));
+  for (const auto& route : plan_->routes)
+    for (std::size_t i = 1; i < route.way.size(); ++i)
+      roads_.connect(route.way[i - 1], route.way[i], route.width, true);
+  build_objective(plan_->objective, plan_->objective_radius);
+  build_surroundings();
+  build_atmosphere();
+}
+
+Color ShatteredFrontline::meadow_color(const Vec2& point) const {
+  return PALETTE.meadow(point);
+}
+
+// ---- Ground
+
+void ShatteredFrontline::prepare() {
+  Geometry::paint_world(*this, false);
+  light_field(*this);
+  auto& air = *first<EnvironmentNode>()->environment;
+  air.fog_color = rgb(0xa6a29a);
+  air.fog_density = 0.00155;
+  add_clouds();
+
+  terrain_ = &add<StaticBody>("Frontline heightfield");
+  terrain_->set_mask(0);
+  terrain_->add_shape(Shape::field(plan_->heights));
+  auto& marks = surface_marks(*terrain_);
+  marks.travel_mapped = [plan = plan_](const Vec2& point) { return plan->ground_at(point); };
+  marks.mapped = [plan = plan_](const Vec2& point) {
+    const TravelGround ground = plan->ground_at(point);
+    if (ground == TravelGround::PUDDLE) return SurfaceKind::WATER;
+    return ground == TravelGround::GRASS ? SurfaceKind::GRASS : SurfaceKind::SOIL;
+  };
+  ground_ = Terrain::ground_material(PALETTE, "maps/frontline_ground");
+  SurfacePlan(bounds, plan_->cover).apply(*ground_);
+  add_ground_material(ground_);
+
+  for (const auto& prop : plan_->props) {
+    const Vec2 place = prop.at - bounds.low;
+    const Cell square{cell(place.x, TILE), cell(place.y, TILE)};
+    auto tile = std::ranges::find(tiles_, square, &Tile::place);
+    if (tile == tiles_.end()) tile = tiles_.insert(tile, Tile{square, {}});
+    tile->props.push_back(&prop);
+  }
+}
+
+// ---- Relics
+
+MaterialRef ShatteredFrontline::wet_copy(const MaterialRef& dry) {
+  if (!std::ranges::count(WEATHERED, dry->name)) return dry;
+  auto& wet = wet_[dry];
+  if (!wet) wet = dry->copy();
+  return wet;
+}
+
+void ShatteredFrontline::place(const Tile& tile) {
+  auto& group = add<Node3D>("Frontline props");
+  const Vec2 middle = bounds.low + (Vec2(tile.place.x, tile.place.y) + 0.5) * TILE;
+  group.set_position({middle.x, 0, middle.y});
+  for (const auto* prop : tile.props) {
+    const auto& relic = *prop->relic;
+    auto& made = group.add(relic.model->make_nodes());
+    made.set_name(prop->name);
+    const Vec3 foot = on_ground(prop->at) + UP * prop->lift - group.position();
+    made.set_pose(Transform{rotation(UP, prop->yaw), foot} * scaled(Vec3(prop->scale)));
+    const auto dress = [&](MeshNode& part) {
+      if (!relic.casts_shadow) part.shadow = Casting::OFF;
+      for (int i = 0; i < part.mesh->size(); ++i)
+        if (part.mesh->material(i)) part.set_surface_material(i, wet_copy(finished(*part.mesh->material(i))));
+    };
+    if (auto* whole = dynamic_cast<MeshNode*>(&made)) dress(*whole);
+    for (auto* part : made.below<MeshNode>()) dress(*part);
+    if (relic.solid.x <= 0) continue;
+    auto& cover = group.add<StaticBody>("Cover");  // not stretched with the model
+    cover.set_mask(0);
+    cover.set_pose({rotation(UP, prop->yaw), foot});
+    const Vec3 size = relic.solid * prop->scale;
+    cover.add_shape(Shape::box(size), at({0, 0.4 * size.y, 0}));
+    surface_marks(cover).surface = relic.surface;
+  }
+  for (const auto& old : VisualBatches::install(group, VisualBatches::build(group)).replaced)
+    if (old) old->free();
+  const double range = Graphics::level(Graphics::TERRAIN) < Graphics::HIGH ? 103 : 158;
+  for (auto* part : group.below<Drawable>())
+    if (part->shadow == Casting::OFF) part->range = {.end = range, .end_margin = 12};
+}
+
+void ShatteredFrontline::set_weather_wetness(double wetness) {
+  wetness_ = wetness;
+  for (const auto& [dry, wet] : wet_) {
+    wet->albedo = dry->albedo.darkened(wetness * 0.22);
+    wet->roughness = dry->roughness - wetness * 0.21;
+  }
+  for (auto* water : waters_) water->set_scale({1 + wetness * 0.21, 1, 1 + wetness * 0.21});
+}
+
+// ---- Around it
+
+void ShatteredFrontline::build_boundary() {
+  const Vec2 size = bounds.size();
+  const auto wall = [&](const Vec2& side, const Vec2& thick) {
+    auto& body = add<StaticBody>("Boundary");
+    body.set_mask(0);
+    const Vec2 at = bounds.center() + side * (size / 2.0 + 1.0);
+    body.set_position({at.x, 11, at.y});
+    body.add_shape(Shape::box({thick.x, 34, thick.y}));
+    surface_marks(body).surface = SurfaceKind::SOIL;
+  };
+  for (const double side : {-1.0, 1.0}) {
+    wall({side, 0}, {2, size.y + 4});
+    wall({0, side}, {size.x + 4, 2});
+  }
+}
+
+void ShatteredFrontline::build_surroundings() {
+  const HeightGrid& grid = plan_->heights;
+  const Vec2 half = Vec2(grid.columns - 1, grid.rows - 1) * grid.spacing / 2.0;
+  auto& horizon = add<Horizon>(
+      {}, Horizon::Settings{.terrain_edge = [plan = plan_](const Vec2& p) { return plan->heights.at(p); },
+                            .center = grid.origin + half,
+                            .half_field = half,
+                            .seam_step = grid.spacing,
+                            .woods = {},
+                            .range_landmarks = false,
+                            .soft_ridges = true,
+                            .detail = Graphics::level(Graphics::HORIZON),
+                            .palette = PALETTE});
+
+  Random random(521'557);
+  for (int side = 0; side < 4; ++side) {
+    Plants::Placements trees;
+    const int axis = side % 2;
+    for (int i = 0; i < 44; ++i) {
+      Vec2 at;
+      at[axis] = (side < 2 ? -1 : 1) * (bounds.size()[axis] / 2 + random.real(12, 86));
+      at[1 - axis] = random.real(-145, 145);
+      const double scale = random.real(0.54, 1.25);
+      trees.push_back(Plants::standing({at.x, horizon.height_at(at) - 0.1, at.y}, random, Vec3(scale)));
+    }
+    const auto& relic = plan_->relics.find("snapped_tree_0" + std::to_string(side + 1))->second;
+    const MeshRef mesh = relic.model->first_mesh();
+    add_batch("Distant burned wood", mesh, trees, finished(*mesh->material(0)), {});
+  }
+
+  // What grass there is stands in tufts between the craters.
+  Plants::Placements grass;
+  const double spacing = GRASS_SPACING[grass_];
+  for (double z = bounds.low.y + 3; z < bounds.high.y - 3; z += spacing) {
+    for (double x = bounds.low.x + 3; x < bounds.high.x - 3; x += spacing) {
+      const double aside = random.real(), along = random.real(), size = random.real(0.5, 1.05);
+      const Vec2 at = Vec2(x, z) + Vec2(aside, along) * spacing;
+      const double lush = std::sin(0.11 * at.x + std::sin(0.17 * at.y)) * std::cos(0.13 * at.y);
+      if (plan_->ground_at(at) != TravelGround::GRASS || !random.chance(0.3 + 0.5 * lush)) continue;
+      grass.push_back(Plants::standing(on_ground(at), random, {1.7 * size, size, 1.7 * size}));
+    }
+  }
+  const auto paint = meadow_material(GRASS_RANGE[grass_], 0.4);
+  const auto tuft = Plants::mesh(Plants::UNDERGROWTH[Plants::DRY_GRASS]);
+  for (const auto& patch : Plants::patches(grass, 48))
+    add_batch("Withered grass", tuft, patch, paint, {.end = GRASS_RANGE[grass_] + 24});
+}
+
+void ShatteredFrontline::build_atmosphere() {
+  const auto water =
+      Material::make({.name = "shallow_water", .albedo = rgb(0x5d6260), .roughness = 0.12, .specular = 0.9});
+  for (const auto& puddle : plan_->puddles) {
+    auto& disc = add<MeshNode>(
+        "Crater water",
+        Mesh::make(
+            Shapes::cylinder({.bottom = puddle.radius, .top = puddle.radius, .height = 0.018, .sides = 24})),
+        water);
+    disc.set_position(on_ground(puddle.at) + UP * 0.105);
+    disc.shadow = Casting::OFF;
+    waters_.push_back(&disc);
+  }
+  set_weather_wetness(wetness_);
+
+  const auto loop = [this](const char* name, const char* clip, double decibels) -> SoundPlayer& {
+    auto& player = add<SoundPlayer>(name);
+    player.set_clip(Clip::load(clip).looped());
+    player.set_bus("Environment");
+    player.set_volume(decibels);
+    return player;
+  };
+  loop("Wind", "assets/audio/weather_wind_gust.wav", -32).play();
+  auto& fire = loop("Burning wreck", "assets/audio/fire_loop.wav", -24);
+  fire.set_position(on_ground(WRECK));
+  fire.set_reach(4, 17);
+  fire.play();
+
+  if (Graphics::level(Graphics::SMOKE) == 0 || tree()->headless()) return;
+  add_smoke(on_ground(WRECK) + UP * 1.1, true);
+  add_smoke({-90, 2.5, -174}, false);
+  add_smoke({143, 2.5, 87}, false);
+}
+
+void ShatteredFrontline::add_smoke(const Vec3& at, bool near) {
+  static const TextureRef puff = [] {  // thick in the middle, nothing at its edge
+    constexpr int SIZE = 64;
+    Image image(SIZE, SIZE, Image::Format::RGBA);
+    const Color heart{0.37, 0.38, 0.36, 0.53}, body{0.46, 0.44, 0.39, 0.31}, rim{0.5, 0.48, 0.43, 0};
+    for (int y = 0; y < SIZE; ++y) {
+      for (int x = 0; x < SIZE; ++x) {
+        const double away = length(Vec2(x + 0.5, y + 0.5) / double(SIZE) - 0.5) / 0.48;
+        const double inner = away / 0.27, outer = std::min((away - 0.27) / 0.73, 1.0);
+        const Color color = inner < 1 ? lerp(heart, body, inner) : lerp(body, rim, outer);
+        const double alpha = inner < 1 ? lerp(heart.a, body.a, inner) : lerp(body.a, rim.a, outer);
+        image.set_pixel(x, y, color.with_alpha(alpha));
+      }
+    }
+    return std::make_shared<Texture>(image, Texture::Options{.filter = Texture::Filter::MIPMAPS});
+  }();
+  const auto smoke = Material::make({.albedo_texture = puff,
+                                     .vertex_colors = true,
+                                     .unshaded = true,
+                                     .mixing = Material::Mixing::ALPHA,
+                                     .faces_camera = true});
+  auto& plume =
+      add<Particles>("Residual dust and smoke", Mesh::make(Shapes::quad(Vec2(near ? 3.25 : 4.5))), smoke);
+  const double life = near ? 7.5 : 11;
+  plume.emission = {
+      .amount = near ? 8 : 10,
+      .life = life,
+      .pre_run = 0.55 * life,
+      .updates = 15,
+      .direction = normalized(Vec3(0.4, 0.92, 0.13)),
+      .spread = 24,
+      .speed = {0.57, 1.36},
+      .acceleration = {0.062, 0.09, 0.035},
+      .angle = {-60, 60},
+      .scale = near ? Interval{0.45, 1.26} : Interval{1.15, 3.24},
+      .ramp = {{0, {1, 1, 1, 0}}, {0.23, {1, 1, 1, 0.28}}, {0.58, {1, 1, 1, 0.16}}, {1, {1, 1, 1, 0}}}};
+  plume.set_position(at);
+  plume.shadow = Casting::OFF;
+  plume.start();
+}
+
+// ---- Places
+
+Transform ShatteredFrontline::spawn_pose(int team, int slot) const {
+  return tess::pose(on_ground(plan_->spawns[team][slot]), {0, team == 0 ? 180.0 : 0.0, 0});
+}
+
+Vec3 ShatteredFrontline::support_point(int team) const {
+  return on_ground(team == 0 ? Vec2(-30, -56) : Vec2(32, 51));
+}
+
+Transform ShatteredFrontline::corner_pose(int player, const Vec2& inset) const {
+  const Vec2 corner = plan_->alone[player], point = corner - glm::sign(corner) * (inset - 13.0);
+  const Vec2 inwards = bounds.center() - point;
+  return {facing({inwards.x, 0, inwards.y}), on_ground(point)};
+}
+
+// ---- Ways
+
+bool ShatteredFrontline::passage_open(const Vec3& from, const Vec3& to, double width,
+                                      const Vec3& blocked) const {
+  constexpr double NEXT_TO_IT = 0.75, MARGIN = 0.22, STEP = 1.5, STEEP = 0.49, EYES = 0.65;  // m
+  if (blocked != NOWHERE && distance(nearest_on_segment(blocked, from, to), blocked) < width + 2.2)
+    return false;
+  const Vec2 a(from.x, from.z), b(to.x, to.z);
+  const double way = distance(a, b);
+  if (way <= NEXT_TO_IT) return true;
+  const Vec2 aside = Vec2(a.y - b.y, b.x - a.x) / way * (width / 2 + MARGIN);
+  const int steps = std::max(1, int(std::ceil(way / STEP)));
+  RayHit hit;
+  for (const double side : {0.0, 1.0, -1.0}) {
+    const Vec2 start = a + aside * side, end = b + aside * side;
+    double last = elevation(start);
+    for (int i = 1; i <= steps; ++i) {
+      const double height = elevation(lerp(start, end, double(i) / steps));
+      if (std::abs(height - last) > STEEP) return false;
+      last = height;
+    }
+    if (World::current().cast(
+            {.from = on_ground(start) + UP * EYES, .to = on_ground(end) + UP * EYES, .mask = Layers::SUPPORT},
+            hit))
+      return false;
+  }
+  return true;
+}
+
+std::vector<Vec3> ShatteredFrontline::road_route(const Vec3& start, const Vec3& destination,
+                                                 const Traveller& who, const Vec3& blocked) const {
+  constexpr double STRAIGHT = 50;  // m
+  if (distance(start, destination) < STRAIGHT && passage_open(start, destination, who.width, blocked))
+    return {destination};
+  std::vector<Vec3> way = roads_.route(start, destination, who, blocked);
+  if (way.size() > 1 && passage_open(start, way[1], who.width, blocked)) way.erase(way.begin());
+  if (way.size() > 1 && !passage_open(way[way.size() - 2], way.back(), who.width)) way.pop_back();
+  return way;
+}
+
+}  // namespace tess

@@ -1,0 +1,274 @@
+// The outline of what is selected, and what is planned.
+
+#include <map>
+
+#include "vehicle/compiler/clearance.hpp"
+#include "vehicle/design/record.hpp"
+#include "vehicle/model/composite_art.hpp"
+#include "vehicle/model/external_art.hpp"
+#include "vehicle/model/structural_armor.hpp"
+#include "vehicle/structure/free.hpp"
+#include "vehicle/structure/hull.hpp"
+#include "vehicle/weapons/plate.hpp"
+#include "vehicle/weapons/weapon_layout.hpp"
+#include "workshop/hall/picking.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double LIFT = 0.007;  // m that lines stand off
+
+const Color SELECTED = hex_color("ffc26a"), SELECTED_FILL = hex_color("c9985a").with_alpha(0.2);
+
+void add_loop(MeshSurface& lines, std::span<const Vec3> loop, const Color& color) {
+  for (std::size_t i = 0; i < loop.size(); ++i) add_line(lines, loop[i], loop[(i + 1) % loop.size()], color);
+}
+
+// The sides that only one triangle has.
+void add_rim(MeshSurface& lines, std::span<const Vec3> triangles, const Vec3& lift) {
+  using Point = std::array<long, 3>;
+  const auto key = [](const Vec3& p) {
+    return Point{std::lround(p.x * 5000), std::lround(p.y * 5000), std::lround(p.z * 5000)};
+  };
+  std::map<std::pair<Point, Point>, int> sides;
+  const auto side = [&](std::size_t i) {
+    const Point a = key(triangles[i]), b = key(triangles[i % 3 == 2 ? i - 2 : i + 1]);
+    return std::minmax(a, b);
+  };
+  for (std::size_t i = 0; i < triangles.size(); ++i) ++sides[side(i)];
+  for (std::size_t i = 0; i < triangles.size(); ++i) {
+    if (sides[side(i)] == 1)
+      add_line(lines, triangles[i] + lift, triangles[i % 3 == 2 ? i - 2 : i + 1] + lift, SELECTED);
+  }
+}
+
+MeshNode* draw(Node3D& parent, std::string_view name, MeshSurface surface, Material look) {
+  if (surface.positions.empty()) return nullptr;
+  look.unshaded = true;
+  look.fog = false;
+  auto& shown =
+      overlay(parent, name).add<MeshNode>("Mesh", Mesh::make(std::move(surface), Material::make(look)));
+  shown.shadow = Casting::OFF;
+  return &shown;
+}
+
+void outline_box(Node3D& node) {
+  const Box box = seen_bounds(node);
+  if (!box.has_volume()) return;
+  MeshSurface lines{.kind = MeshSurface::Kind::LINES};
+  for (const auto& [a, b] : box.grown(0.018).edges()) add_line(lines, a, b, SELECTED);
+  draw(node, "Selected", std::move(lines), {.vertex_colors = true});
+}
+
+// ---- What a change takes away and adds
+
+struct Face {
+  std::vector<Vec3> points;
+  Vec3 normal{0.0};
+};
+
+std::vector<Face> faces_of(const Dict& design, int host) {
+  std::vector<Face> faces;
+  for (const ArmorPanel& panel : Hull::panel_pieces(Hull::solids(design, host))) {
+    if (panel.port) continue;
+    const std::size_t step = panel.triangles ? 3 : panel.points.size();
+    for (std::size_t i = 0; i + step <= panel.points.size() && step > 0; i += step) {
+      Face face{{panel.points.begin() + std::ptrdiff_t(i), panel.points.begin() + std::ptrdiff_t(i + step)}};
+      face.normal = Free::normal(face.points);
+      if (face.normal == Vec3(0.0)) continue;
+      if (dot(face.normal, panel.normal) < 0) {
+        std::ranges::reverse(face.points);
+        face.normal = -face.normal;
+      }
+      faces.push_back(std::move(face));
+    }
+  }
+  return faces;
+}
+
+std::array<long, 4> plane_key(const Face& face) {
+  const auto snapped = [](double x) { return std::lround(x / 0.002); };
+  return {snapped(face.normal.x), snapped(face.normal.y), snapped(face.normal.z),
+          snapped(dot(face.normal, face.points[0]))};
+}
+
+// What no face of `others` in the same plane covers.
+std::vector<Face> uncovered(const std::vector<Face>& faces, const std::vector<Face>& others) {
+  std::map<std::array<long, 4>, std::vector<const Face*>> planes;
+  for (const Face& other : others) planes[plane_key(other)].push_back(&other);
+  std::vector<Face> left;
+  for (const Face& face : faces) {
+    std::vector<std::vector<Vec3>> rest{face.points};
+    for (const Face* other : planes[plane_key(face)]) {
+      for (const std::vector<Vec3>& piece : Free::fragments(other->points)) {
+        const std::vector<Plane> prism = Free::prism_planes(piece, other->normal);
+        std::vector<std::vector<Vec3>> next;
+        for (const std::vector<Vec3>& part : rest) {
+          for (std::vector<Vec3>& strip : Free::difference(part, prism).strips)
+            next.push_back(std::move(strip));
+        }
+        rest = std::move(next);
+      }
+      if (rest.empty()) break;
+    }
+    for (std::vector<Vec3>& part : rest) left.push_back({std::move(part), face.normal});
+  }
+  return left;
+}
+
+}  // namespace
+
+// ---- What is selected
+
+void WorkshopSpace::highlight(const ScenePick& selected) {
+  if (!model_) return;
+  VehicleBody& body = model_->body();
+  for (Node3D* old : body.below<Node3D>("Selected"))
+    if (is_overlay(*old)) old->free();
+  for (const auto& [node, before] : std::exchange(filled_, {}))
+    if (node) node->overlay = before;
+
+  if (!selected || (sight_.cutaway && selected.structure())) return;
+  if (selected.kind == ScenePick::Kind::PART) {
+    for (const ScenePick& part : pickable_parts(*this)) {
+      if (part.collection != selected.collection || part.index != selected.index ||
+          part.side != selected.side)
+        continue;
+      outline_box(*part.node);
+      fill(*part.node);
+    }
+    return;
+  }
+
+  MeshSurface lines{.kind = MeshSurface::Kind::LINES};
+  if (selected.structure()) {
+    const int host = selected.kind == ScenePick::Kind::HULL ? 0 : selected.turret;
+    for (const StructuralArmor::Piece& piece : StructuralArmor::pieces(body.context())) {
+      if (piece.host != host || (selected.panel >= 0 && piece.panel.panel != selected.panel)) continue;
+      std::vector<Vec3> points = piece.panel.points;
+      const Vec3 lift = piece.panel.normal * LIFT;
+      if (piece.panel.triangles) {
+        add_rim(lines, points, lift);
+      } else {
+        for (Vec3& point : points) point += lift;
+        add_loop(lines, points, SELECTED);
+      }
+    }
+    draw(body, "Selected", std::move(lines), {.vertex_colors = true});
+    return;
+  }
+
+  const Array armor = design_.array("armor");
+  const std::size_t index = std::size_t(selected.face);
+  if (selected.face < 0 || index >= armor.size() || index >= model_->add_on.nodes.size()) return;
+  const Handle<Node3D>& node = model_->add_on.nodes[index];
+  if (!node || !node->visible_in_tree()) return;
+  const Dict part = armor[index].dict();
+  fill(*node);
+  if (part.has("composite") || part.has("era")) return outline_box(*node);
+  if (sight_.cutaway) return;
+  if (part.has("external")) {
+    const auto add_outline = [&](const Dict& plate, const Transform& pose) {
+      std::vector<Vec3> loop;
+      for (const Vec2& share : External::outline(plate))
+        loop.push_back(pose * Vec3{share.x * plate.real("width"), share.y * plate.real("height"),
+                                   plate.real("thickness") * 0.0013 + LIFT});
+      add_loop(lines, loop, SELECTED);
+    };
+    if (part.has("corner")) {
+      for (const External::Wing& wing : External::corner_wings(part)) add_outline(wing.panel, wing.pose);
+    } else {
+      add_outline(part, {});
+    }
+  } else {
+    add_rim(lines, Plate::slab_triangles(part, Plate::layers(part) - 1), BACK * LIFT);
+  }
+  draw(*node, "Selected", std::move(lines), {.vertex_colors = true});
+}
+
+// A thin glaze over all that is seen of it.
+void WorkshopSpace::fill(const Node3D& node) {
+  static const MaterialRef GLAZE =
+      Material::make({.albedo = SELECTED_FILL, .unshaded = true, .mixing = Material::Mixing::ALPHA});
+  for_each_seen(node, [&](const Drawable& drawn) {
+    auto& changed = const_cast<Drawable&>(drawn);
+    filled_.push_back({changed, changed.overlay});
+    changed.overlay = GLAZE;
+  });
+}
+
+// ---- What is planned
+
+void WorkshopSpace::external_preview(const std::vector<Dict>& panels, int group) {
+  if (external_ghost_) external_ghost_->discard();
+  planned_group_ = group;
+  if (!model_) return;
+  show_protection();
+  if (panels.empty()) return;
+  VehicleBody& body = model_->body();
+  const auto frames = Plate::frames(body.context(), true);
+  external_ghost_ = overlay(body, "Planned panels");
+  for (const Dict& plate : panels) {
+    const Transform stands = Plate::pose(plate, *frames);
+    const auto layout = Clearance::external_layout(body.context(), plate, stands);
+    auto& root = external_ghost_->add<Node3D>("Panel");
+    root.set_pose(stands);
+    External::build_visual(root, plate, *layout, External::supports(plate, *frames, stands));
+  }
+  const MaterialRef ghost = Material::make(
+      {.albedo = {0.34, 0.74, 0.67, 0.52}, .unshaded = true, .mixing = Material::Mixing::ALPHA});
+  for (Drawable* part : external_ghost_->below<Drawable>()) {
+    part->material = ghost;
+    part->surface_materials.clear();
+    part->shadow = Casting::OFF;
+  }
+}
+
+void WorkshopSpace::composite_preview(const std::vector<Dict>& planned, bool inside) {
+  if (composite_ghost_) composite_ghost_->discard();
+  if (planned.empty() || !model_) return;
+  const MaterialRef ghost = Material::make({.albedo = {0.4, 0.79, 0.68, 0.59},
+                                            .unshaded = true,
+                                            .mixing = Material::Mixing::ALPHA,
+                                            .depth_test = !inside || sight_.cutaway});
+  composite_ghost_ = overlay(model_->body(), "Planned modules");
+  for (const Dict& part : planned) {
+    const auto layout = Composite::layout(model_->body().context(), part);
+    const MeshRef casing = layout ? Composite::mesh(layout->covers) : nullptr;
+    if (!casing) continue;
+    auto& shown = composite_ghost_->add<MeshNode>("Module", casing, ghost);
+    shown.set_pose(layout->pose);
+    shown.shadow = Casting::OFF;
+  }
+}
+
+void WorkshopSpace::geometry_diff(const Dict& before, const Dict& after, int host) {
+  if (!model_) return;
+  const std::vector<Face> old = faces_of(before, host), now = faces_of(after, host);
+  MeshSurface gone{.kind = MeshSurface::Kind::LINES}, added;
+  const Transform pose = WeaponLayout::host_pose(after, host);
+  Box all;
+  const Color removed{0.9, 0.39, 0.24, 0.82};
+  for (const Face& face : uncovered(old, now)) {
+    add_loop(gone, face.points, removed);
+    for (const Vec3& point : face.points) all.add(pose * point);
+  }
+  for (const Face& face : uncovered(now, old)) {
+    const Vec3 lift = face.normal * 0.004;
+    for (std::size_t i = 2; i < face.points.size(); ++i)
+      add_triangle(added, face.points[0] + lift, face.points[i] + lift, face.points[i - 1] + lift);
+    for (const Vec3& point : face.points) all.add(pose * point);
+  }
+  const auto place = [&](MeshNode* shown) {
+    if (shown) shown->set_pose(pose);
+  };
+  place(draw(
+      model_->body(), "Removed faces", std::move(gone),
+      {.vertex_colors = true, .mixing = Material::Mixing::ALPHA, .both_faces = true, .depth_test = false}));
+  place(draw(model_->body(), "Added faces", std::move(added),
+             {.albedo = {0.26, 0.82, 0.69, 0.32}, .mixing = Material::Mixing::ALPHA, .both_faces = true}));
+  if (!all.empty() && length(all.size()) < 3.1) camera.focus_part(model_->body().world() * all.center());
+}
+
+}  // namespace tess

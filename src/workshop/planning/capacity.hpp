@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string_view>
+
+#include "engine/core/value.hpp"
+
+namespace tess::Edit {
+
+// Whether the list can take so many more parts; with too many a design could not be loaded again.
+bool has_room(const Dict& design, std::string_view list, std::size_t more = 1);
+
+}  // namespace tess::Edit

@@ -1,0 +1,156 @@
+#include "battle/crews/tank_ai.hpp"
+
+#include "ballistics/projectile.hpp"
+#include "vehicle/simulation/field.hpp"
+
+namespace tess {
+namespace {
+
+using Member = EncounterPlan::Member;
+
+// Level ground with an objective in its middle, and a straight way to everywhere.
+class FlatMap : public Battlefield {
+ public:
+  FlatMap() {
+    bounds = {{-300, -300}, {300, 300}};
+    objective_enabled = false;
+  }
+  void build_step(int) override {}
+  double elevation(const Vec2&) const override { return 0; }
+  Transform spawn_pose(int team, int) const override { return at({0, 0, team == 0 ? 200.0 : -200.0}); }
+  Vec3 support_point(int team) const override { return {0, 0, team == 0 ? 150.0 : -150.0}; }
+  std::vector<Vec3> road_route(const Vec3& start, const Vec3& destination, const Traveller&,
+                               const Vec3&) const override {
+    return {start, destination};
+  }
+};
+
+class CrewsTest : public testing::Test {
+ protected:
+  CrewsTest()
+      : map(field.tree.add<FlatMap>("Map")), smoke(field.tree.add<SmokeField>("Smoke", Mesh::make())) {
+    members.resize(3);
+    for (int i = 0; i < 3; ++i) members[std::size_t(i)].number = i + 1;
+    members[1].team = 1;
+  }
+
+  Vehicle& place(Member& member, const Vec3& at) {
+    Vehicle& vehicle = field.place(sample("offensive_tank"), at);
+    vehicle.combat_id = member.combat_id = member.number;
+    member.vehicle = &vehicle;
+    vehicle.set_engine(true, true);
+    return vehicle;
+  }
+
+  // Lets the first member fight the second; true when he has hit him within the time.
+  bool fight(double seconds) {
+    Vehicle &shooter = *members[0].vehicle, &target = *members[1].vehicle;
+    Tactics tactics;
+    TankAI crew({.tank = shooter,
+                 .member = members[0],
+                 .map = map,
+                 .ground = ground,
+                 .smoke = smoke,
+                 .director = tactics,
+                 .seed = 3});
+    const std::vector<Handle<Vehicle>> all{&shooter, &target};
+    int hits = 0;
+    shooter.fired.connect(&map, [&](const Shot& shot) {
+      auto shell = std::make_unique<Projectile>(shot.round, shot.start, shot.velocity);
+      shell->ignore = shot.shooter;
+      shell->vehicles = &all;
+      shell->impact_event.connect(&map, [&](const ImpactEvent& event) { hits += event.vehicle == &target; });
+      field.tree.top().add(std::move(shell));
+    });
+    for (double now = 0; now < seconds && hits == 0; now += SceneTree::STEP) {
+      crew.tick(SceneTree::STEP, now, {&members[1]}, shooter.world_position());
+      field.tree.frame(SceneTree::STEP);
+    }
+    reason = crew.fire.reason;
+    return hits > 0;
+  }
+
+  Field field;
+  FlatMap& map;
+  OpenGround ground;
+  SmokeField& smoke;
+  std::vector<Member> members;
+  std::string reason;
+};
+
+TEST_F(CrewsTest, SeeTheirEnemyAndHitHimUnlessSomethingIsInTheWay) {
+  place(members[0], {0, 0, 0});
+  place(members[1], {0, 0, -90});
+  EXPECT_TRUE(fight(20)) << reason;
+}
+
+TEST_F(CrewsTest, DoNotShootAtWallsOrFriends) {
+  place(members[0], {0, 0, 0});
+  place(members[1], {0, 0, -90});
+  auto& wall = field.tree.add<StaticBody>("Wall");
+  wall.add_shape(Shape::box({60, 12, 1}), at({0, 6, -45}));
+  EXPECT_FALSE(fight(8)) << reason;
+  wall.free();
+
+  Vehicle& friendly = place(members[2], {0, 0, -40});
+  friendly.set_frozen(true);
+  Perception eyes;
+  const Vec3 from{0, 1.2, -10}, to{0, 1.2, -85};
+  EXPECT_EQ(eyes.line_blocker(*members[0].vehicle, from, to, members[1].vehicle.get(), smoke, {&friendly}),
+            "友军挡住弹道");
+  EXPECT_EQ(eyes.line_blocker(*members[0].vehicle, from, to, members[1].vehicle.get(), smoke, {}),
+            "其他车辆遮挡");
+}
+
+TEST_F(CrewsTest, FindTheGapInAWallAndNoWayIntoAClosedYard) {
+  const auto wall = [&](const Vec2& middle, const Vec2& size) {
+    field.tree.add<StaticBody>("Wall").add_shape(Shape::box({size.x, 2, size.y}),
+                                                 at({middle.x, 1, middle.y}));
+  };
+  wall({-105, 0}, {390, 1});  // across the map but for 20 m
+  wall({205, 0}, {190, 1});
+  for (const double side : {-10.0, 10.0}) {
+    wall({side - 100, 100}, {1, 21});
+    wall({-100, 100 + side}, {21, 1});
+  }
+  ground.survey(map);
+  const Vec3 here(0, 0, 60), there(0, 0, -60);
+  EXPECT_FALSE(ground.straight(here, there));
+  EXPECT_FALSE(ground.open({-100, 0, 100})) << "no gate";
+
+  const auto way = ground.way(here, there);
+  ASSERT_GE(way.size(), 2u);
+  EXPECT_EQ(way.back(), there);
+  Vec3 from = here;
+  for (const Vec3& corner : way) {
+    EXPECT_TRUE(ground.straight(from, corner));
+    from = corner;
+  }
+  ground.place_wrecks({{98, 0, 0}, {101, 0, 0}, {105, 0, 0}});
+  EXPECT_TRUE(ground.way(here, there).empty()) << "wrecks fill the gap";
+  ground.place_wrecks({});
+  EXPECT_FALSE(ground.way(here, there).empty());
+}
+
+TEST(TacticsTest, ReportsLastAndCommitmentsSpreadTheFire) {
+  Tactics tactics;
+  Contact contact{.number = 4, .combat_id = 9, .time = 10};
+  tactics.share(0, {{4, contact}}, 1);
+  contact.time = 9.8;
+  tactics.share(0, {{4, contact}}, 2);
+  EXPECT_EQ(tactics.side(0).observers.at(4), 1) << "the newer report stays";
+  tactics.prune(17.9);
+  EXPECT_EQ(tactics.side(0).contacts.size(), 1u);
+  tactics.prune(18.1);
+  EXPECT_TRUE(tactics.side(0).contacts.empty());
+
+  Member first{.number = 1}, second{.number = 2}, enemy{.number = 3, .team = 1};
+  tactics.commit_target(first, 4, 5);
+  EXPECT_EQ(tactics.other_engagements(second, 4, 6.1), 1);
+  EXPECT_EQ(tactics.other_engagements(second, 4, 6.2), 0);
+  EXPECT_EQ(tactics.other_engagements(first, 4, 5.1), 0) << "not one's own";
+  EXPECT_EQ(tactics.other_engagements(enemy, 4, 5.1), 0);
+}
+
+}  // namespace
+}  // namespace tess

@@ -1,0 +1,337 @@
+// No man's land between two villages: craters in the middle, a burnt wood on the western
+// flank, ruins on the rise in the east. Three ways lead from north to south.
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/geometry.hpp"
+#include "engine/core/json.hpp"
+#include "engine/core/noise.hpp"
+#include "engine/core/random.hpp"
+#include "engine/core/text.hpp"
+#include "town/front.hpp"
+#include "world/surface_plan.hpp"
+
+namespace tess::Front {
+
+namespace {
+
+constexpr Rect AREA{{-121, -145}, {121, 145}};
+constexpr Rect GROUND{{-128, -152}, {128, 152}};  // of the height grid
+constexpr int COLUMNS = 257, ROWS = 305;
+constexpr double SPACING = 1;
+
+// ---- Ways
+
+const Vec2 NODES[] = {
+    // the road through the middle, 0 … 7
+    {0, -134},
+    {-4, -104},
+    {8, -78},
+    {2, -44},
+    {-12, -6},
+    {4, 36},
+    {14, 72},
+    {0, 134},
+    // along the wood, 8 … 14
+    {-62, -126},
+    {-78, -90},
+    {-72, -52},
+    {-84, -8},
+    {-74, 38},
+    {-80, 84},
+    {-60, 126},
+    // over the rise, 15 … 21
+    {60, -126},
+    {76, -86},
+    {66, -46},
+    {78, -2},
+    {70, 44},
+    {82, 88},
+    {62, 126},
+    // across, 22 … 27
+    {-30, -56},
+    {32, -50},
+    {-46, -4},
+    {34, 2},
+    {-36, 44},
+    {32, 51},
+    // corners, 28 … 31
+    {-106, -128},
+    {106, -128},
+    {-106, 128},
+    {106, 128},
+};
+struct Way {
+  double width;
+  std::vector<int> nodes;
+};
+const Way WAYS[] = {
+    {9, {0, 1, 2, 3, 4, 5, 6, 7}},
+    {8, {8, 9, 10, 11, 12, 13, 14}},
+    {8, {15, 16, 17, 18, 19, 20, 21}},
+    {8, {28, 8, 0, 15, 29}},
+    {8, {30, 14, 7, 21, 31}},
+    {8, {10, 22, 3, 23, 17}},
+    {7, {11, 24, 4, 25, 18}},
+    {8, {12, 26, 5, 27, 19}},
+    {8, {28, 9}},
+    {8, {29, 16}},
+    {8, {30, 13}},
+    {8, {31, 20}},
+    {8, {27, 6}},
+};
+double to_way(const Vec2& point) {  // m from the nearest edge of a way; negative on it
+  double nearest = INF;
+  for (const Way& way : WAYS)
+    for (std::size_t i = 1; i < way.nodes.size(); ++i)
+      nearest = std::min(
+          nearest, distance(point, nearest_on_segment(point, NODES[way.nodes[i - 1]], NODES[way.nodes[i]])) -
+                       way.width / 2);
+  return nearest;
+}
+
+constexpr Vec2 SPAWNS[2][3] = {{{0, -124}, {-22, -125}, {22, -125}}, {{0, 124}, {22, 125}, {-22, 125}}};
+double to_start(const Vec2& point) {
+  double nearest = INF;
+  for (int team = 0; team < 2; ++team)
+    for (const Vec2& start : SPAWNS[team]) {
+      const Vec2 middle = start + Vec2(0, team == 0 ? 4 : -4);
+      nearest = std::min(nearest, length(glm::max(glm::abs(point - middle) - Vec2(5, 14), 0.0)));
+    }
+  for (const double x : {-106.0, 106.0})
+    for (const double z : {-128.0, 128.0}) nearest = std::min(nearest, distance(point, {x, z}) - 9);
+  return nearest;
+}
+
+// ---- Craters
+
+struct Crater {
+  Vec2 at;
+  double radius;
+  bool wet;
+};
+std::vector<Crater> craters() {
+  Random random(1201);
+  std::vector<Crater> all;
+  for (int tries = 0; tries < 5000 && all.size() < 150; ++tries) {
+    // Most of them lie in the middle.
+    const double z = random.real(-1, 1) * std::abs(random.real(-1, 1)) * 132;
+    const Vec2 at(random.real(-114, 114), z);
+    const double radius = random.real(1.6, 6.4) * lerp(1, 0.6, std::abs(z) / 132);
+    if (to_way(at) < radius + 1.6 || to_start(at) < radius + 3) continue;
+    if (std::ranges::any_of(
+            all, [&](const Crater& other) { return distance(other.at, at) < 0.9 * (other.radius + radius); }))
+      continue;
+    all.push_back({at, radius, radius > 3.1 && random.chance(0.62)});
+  }
+  return all;
+}
+
+// ---- The lie of the land
+
+struct Land {
+  std::vector<Crater> holes = craters();
+  Noise broad{1210, {.frequency = 1 / 80.0}}, small{1211, {.frequency = 1 / 16.0, .octaves = 2}};
+
+  double hills(const Vec2& p) const {
+    double height = 2.6 * broad.at(p.x, p.y);
+    for (const double z : {-122.0, 122.0}) {  // where somebody starts it is level
+      for (const double x : {-106.0, 0.0, 106.0}) {
+        const Vec2 away = glm::max(glm::abs(p - Vec2(x, z)) - Vec2(x == 0 ? 32 : 9, 18), 0.0);
+        height = lerp(height, 2.6 * broad.at(x, z), smoothstep(24, 0, length(away)));
+      }
+    }
+    height += 4.2 * std::exp(-length_squared((p - Vec2(74, -6)) / Vec2(38, 52)));  // the rise in the east
+    height -= 1.2 * std::exp(-length_squared(p / Vec2(46, 40)));                   // the middle lies low
+    return height;
+  }
+  double at(const Vec2& p) const {
+    const double way = to_way(p), start = to_start(p);
+    double height = hills(p) + 0.5 * small.at(p.x, p.y) * smoothstep(0, 5, std::min(way, start));
+    for (const Crater& hole : holes) {
+      const double away = distance(p, hole.at) / hole.radius;
+      if (away > 1.9) continue;
+      height -= 0.3 * hole.radius * smoothstep(1.05, 0.35, away);
+      height += 0.07 * hole.radius * smoothstep(0.7, 1.05, away) * smoothstep(1.9, 1.1, away);
+    }
+    return height;
+  }
+};
+
+Image make_mask(const Land& land) {
+  SurfacePlan plan(AREA, 0.25);
+  const Noise noise(1220, {.octaves = 2}), patches(1221, {.frequency = 1 / 13.0, .octaves = 3});
+  plan.paint(AREA, [&](const Vec2& point, Color& ground) {
+    const double ragged = 0.9 * noise.at(point.x * 0.3, point.y * 0.3), way = to_way(point) + ragged;
+    const double edge = smoothstep(0.6, -0.6, way + 0.9);
+    const double uneven = 0.12 * noise.at(point.x * 0.12, point.y * 0.12);
+    const double rut = smoothstep(0.6, 0.1, std::abs(std::abs(way + 3.6) - 1.25));
+    ground.r = std::max(0.3 * smoothstep(3, 0, way), edge * clamp(0.7 + uneven + 0.3 * rut, 0, 1));
+    const double middle = smoothstep(100, 20, std::abs(point.y));
+    ground.g = clamp(0.75 * middle * smoothstep(-0.15, 0.5, patches.at(point.x, point.y)), 0, 1);
+    ground.b =
+        0.7 * smoothstep(1.1, 0.5,
+                         length((point - Vec2(74, -6)) / Vec2(26, 40)) + 0.4 * patches.at(point.y, point.x));
+  });
+  for (const Crater& hole : land.holes) {
+    plan.paint(Rect{hole.at, hole.at}.grown(2.4 * hole.radius), [&](const Vec2& point, Color& ground) {
+      const double away =
+          distance(point, hole.at) / hole.radius + 0.25 * noise.at(point.x * 0.5, point.y * 0.5);
+      ground.g = std::max(ground.g, smoothstep(2.1, 1.0, away));
+      ground.a = std::min(ground.a, 1 - 0.35 * smoothstep(0.95, 0.3, away));
+    });
+  }
+  plan.paint(AREA, [&](const Vec2& point, Color& ground) {  // the land around begins with bare meadow
+    const Vec2 inside = AREA.size() / 2.0 - glm::abs(point);
+    const double share = smoothstep(0.5, 5, std::min(inside.x, inside.y));
+    ground = {ground.r * share, ground.g * share, ground.b * share, lerp(1, ground.a, share)};
+  });
+  return plan.image();
+}
+
+// ---- Relics
+
+struct Thing {
+  std::string key;
+  Vec2 at;
+  double yaw = 0, lift = 0, scale = 1;  // degrees, m
+};
+std::vector<Thing> relics(const Land& land) {
+  std::vector<Thing> all{
+      // The ruined village on the rise, its tower above all
+      {"ruin_tower", {58, -18}, 20},
+      {"existing_burned_shop", {90, -22}, 100},
+      {"ruin_gable", {92, 10}, 76},
+      {"ruin_corner", {60, 8}, 200},
+      {"ruin_gable", {57, 26}, 12},
+      {"ruin_corner", {90, 28}, 40},
+      {"existing_burned_shop", {54, -36}, 190},
+      {"ruin_corner", {84, -52}, 120},
+      {"existing_debris", {62, -10}, 30},
+      {"existing_debris", {88, 0}, 80},
+      {"ruin_corner", {44, 18}, 300},
+      {"ruin_gable", {88, -66}, 110},
+      // Wrecks
+      {"existing_truck_wreck", {27, 44}, 70},
+      {"existing_truck_wreck", {-22, -30}, 160},
+      {"existing_truck_wreck", {14, 10}, 35},
+      {"existing_truck_wreck", {-50, 60}, 20},
+      // Positions of both sides
+      {"dugout", {-18, -84}, 0},
+      {"dugout", {24, -92}, 10},
+      {"dugout", {-20, 88}, 180},
+      {"dugout", {30, 92}, 170},
+      {"field_gun", {18, -64}, 172},
+      {"field_gun", {-44, -76}, 190},
+      {"field_gun", {-8, 62}, 8},
+      {"field_gun", {50, 66}, -12},
+      {"ruin_gable", {-34, 20}, 60},
+      {"ruin_corner", {-30, -16}, 10},
+      {"ruin_corner", {22, -18}, 220},
+  };
+  Random random(1230);
+  const auto fits = [&](const Vec2& at, double room) {
+    if (!AREA.grown(-3).contains(at) || to_way(at) < room || to_start(at) < room + 2) return false;
+    for (const Crater& hole : land.holes)
+      if (hole.wet && distance(at, hole.at) < hole.radius) return false;
+    return std::ranges::none_of(all, [&](const Thing& thing) { return distance(thing.at, at) < room + 0.6; });
+  };
+  for (const double side : {-1.0, 1.0}) {  // sandbags, wire and steel before both lines, with gaps
+    for (double x = -104; x < 106; x += 5.4) {
+      const double line = side * 32 + 6 * std::sin(x * 0.07 + side);
+      if (random.chance(0.72) && fits({x, line}, 3.2)) all.push_back({"wire", {x, line}, random.real(-8, 8)});
+      if (random.chance(0.34) && fits({x, line - side * 5}, 2))
+        all.push_back({"hedgehog", {x, line - side * 5}, random.real(0, 360)});
+      const double bags = side * 60 + 4 * std::sin(x * 0.11);
+      if (random.chance(0.4) && fits({x, bags}, 2))
+        all.push_back({"sandbag_wall", {x, bags}, side < 0 ? 180.0 : 0.0});
+    }
+  }
+  const auto grow = [&](const Vec2& middle, const Vec2& reach, int count) {
+    for (int i = 0; i < count; ++i) {
+      const double turn = random.real(0, TAU), away = std::sqrt(random.real());
+      const Vec2 at = middle + Vec2(std::cos(turn), std::sin(turn)) * away * reach;
+      const double kind = random.real();
+      const std::string key = kind < 0.78   ? Text::format("snapped_tree_%02d", int(random.whole(1, 4)))
+                              : kind < 0.92 ? "stump_01"
+                                            : "fallen_tree";
+      if (fits(at, 1.7)) all.push_back({key, at, random.real(0, 360), -0.05, random.real(0.75, 1.3)});
+    }
+  };
+  grow({-98, -30}, {20, 62}, 120);  // the burnt wood
+  grow({-58, -26}, {12, 36}, 44);
+  grow({-100, 62}, {17, 34}, 50);
+  grow({-56, 84}, {16, 18}, 20);
+  grow({100, 70}, {16, 40}, 26);
+  grow({36, -112}, {30, 10}, 14);
+  grow({0, 0}, {110, 130}, 60);
+  return all;
+}
+
+Array round_list(std::initializer_list<double> numbers) {
+  Array list;
+  for (const double number : numbers) list.push(std::round(number * 1000) / 1000);
+  return list;
+}
+
+}  // namespace
+
+void make_plan() {
+  const Land land;
+  Dict layout{{"bounds", round_list({AREA.low.x, AREA.low.y, AREA.high.x, AREA.high.y})},
+              {"grid", round_list({GROUND.low.x, GROUND.low.y, COLUMNS, ROWS, SPACING})},
+              {"objectives", Array{round_list({-12, -6})}},
+              {"objective_radius", 16.0}};
+  Array props, puddles, spawns, nodes, routes;
+  for (const Thing& thing : relics(land)) {
+    Array row = round_list({thing.at.x, thing.at.y, radians(thing.yaw), thing.lift, thing.scale});
+    row.insert(0, thing.key);
+    props.push(row);
+  }
+  for (const Crater& hole : land.holes)
+    if (hole.wet) puddles.push(round_list({hole.at.x, hole.at.y, hole.radius * 0.5}));
+  for (const auto& team : SPAWNS) {
+    Array slots;
+    for (const Vec2& start : team) slots.push(round_list({start.x, start.y}));
+    spawns.push(slots);
+  }
+  for (const Vec2& node : NODES) nodes.push(round_list({node.x, node.y}));
+  for (const Way& way : WAYS) {
+    Array ids;
+    for (const int id : way.nodes) ids.push(id);
+    routes.push(Array{way.width, ids});
+  }
+  layout.set("props", props);
+  layout.set("puddles", puddles);
+  layout.set("spawns", spawns);
+  layout.set("ffa", Array{round_list({-106, -128}), round_list({106, -128}), round_list({-106, 128}),
+                          round_list({106, 128})});
+  layout.set("nodes", nodes);
+  layout.set("routes", routes);
+  save_output(FOLDER + "layout.json", ByteView(Json::write(layout, {.sorted = false}).value_or("")));
+
+  Array catalog;
+  for (const Relic& relic : RELICS) {
+    const std::string path = KIT + "models/" + std::string(relic.key) + ".glb";
+    Dict entry{{"id", relic.key}, {"scene", path}, {"mesh", path}};
+    if (relic.solid.x > 0) {
+      Array solid = round_list({relic.solid.x, relic.solid.y, relic.solid.z});
+      solid.push(relic.material);
+      entry.set("solid", solid);
+    }
+    catalog.push(entry);
+  }
+  save_output(KIT + "catalog.json",
+              ByteView(Json::write(catalog, {.sorted = false, .indent = 1}).value_or("")));
+
+  std::vector<float> heights;
+  for (int row = 0; row < ROWS; ++row)
+    for (int column = 0; column < COLUMNS; ++column)
+      heights.push_back(float(land.at(GROUND.low + Vec2(column, row) * SPACING)));
+  const auto* bytes = reinterpret_cast<const std::uint8_t*>(heights.data());
+  save_output(FOLDER + "heightfield.bin", std::span(bytes, heights.size() * sizeof(float)));
+  save_output(FOLDER + "surface_mask.png", make_mask(land).png());
+}
+
+}  // namespace tess::Front

@@ -1,0 +1,45 @@
+// A battle: `--subject` is its phase: choose, count, fight or result.
+
+#include "battle/encounter.hpp"
+#include "maps/map_scenes.hpp"
+#include "pages.hpp"
+#include "ui/pages/battle_maps.hpp"
+
+namespace tess {
+
+namespace {
+
+const Page ENCOUNTER{
+    "encounter", "a battle against the computer", [](Stage& stage) {
+      join_maps();
+      Formation formation;
+      Formation::Vehicles fit;
+      for (const Samples::Entry& entry : Samples::catalog()) {
+        auto vehicle = formation.prepare(entry);
+        if (vehicle->problem.empty()) fit.push_back(std::move(vehicle));
+        if (fit.size() == 5) break;
+      }
+      auto plan = std::make_shared<EncounterPlan>(Formation::plan({fit[0], fit[1], fit[2]}, fit, 7));
+      auto made = std::make_unique<Encounter>(plan);
+      const auto* map = BattleMaps::find("town");
+      made->map = {map->scene(), Loader::take(map->scene())};
+      made->autopilot = wish.inside;
+      Encounter& battle = stage.tree().top().add(std::move(made));
+      using Phase = Encounter::Phase;
+      const auto wait_for = [&](Phase phase) {
+        for (int frame = 0; frame < 3000 && battle.phase() != phase; ++frame) stage.frames();
+      };
+      wait_for(Phase::SELECT);
+      if (wish.subject == "choose") return;
+      battle.confirm_vehicle(0);
+      wait_for(Phase::COUNTDOWN);
+      if (wish.subject == "count") return;
+      wait_for(Phase::LIVE);
+      if (wish.subject != "result") return;
+      battle.rules.time_limit = 1;
+      wait_for(Phase::FINISHED);
+    }};
+
+}  // namespace
+
+}  // namespace tess
