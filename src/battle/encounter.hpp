@@ -57,6 +57,11 @@ class Encounter : public CombatScreen {
   void impact(const ImpactEvent& event) override;
   bool voice_enemy_target(const Vehicle& vehicle) const override;
 
+  std::vector<Member>& roster() { return plan_->roster; }
+  OpenGround ground_;                  // of the map
+  std::vector<Member*> debut_;         // still to be placed
+  double start_left_ = START_SECONDS;  // of the countdown
+
  private:
   // ---- Loading and deployment
   void build_hud();
@@ -108,13 +113,10 @@ class Encounter : public CombatScreen {
   bool preload_ = false;                                              // every sortie of the computer's crews
   std::map<int, Member*> owners_;                                     // by combat id, wrecks too
   std::vector<int> wrecks_;                                           // the oldest first
-  OpenGround ground_;                                                 // of the map
   double next_marks_ = 0;
   std::map<int, std::unique_ptr<TankAI>> pilots_;  // by member
-  std::vector<Member*> debut_;                     // still to be placed
   std::set<int> hits_, penetrations_;              // shots that count already
 
-  double start_left_ = START_SECONDS;
   int last_count_ = -1;
 
   Perception sensor_;  // of the player's crew

@@ -229,6 +229,10 @@ void MatchHud::loading(int done, int total, std::string_view caption) {
   loading_text_->set_text(Text::format("%s   %d / %d", caption, done, total));
 }
 
+double MatchHud::loading_share() const {
+  return loading_bar_ ? loading_bar_->value() : 0;
+}
+
 void MatchHud::loading_problem(std::string_view message) {
   ScreenFrame& sheet = open_sheet();
   UI::shade(sheet, 0.92);

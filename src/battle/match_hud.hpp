@@ -41,6 +41,7 @@ class MatchHud : public Node {
   // ---- Sheets over all of it; one at a time
   void loading(int done, int total, std::string_view caption);
   void loading_problem(std::string_view message);
+  double loading_share() const;  // 0 … 1 of what the bar shows
   void show_choices(const std::vector<EncounterPlan::Sortie>& slots, bool reserve_sortie,
                     std::string_view caption);
   void show_results(const EncounterRules& rules, const std::vector<Member>& members, const Member& player);

@@ -6,7 +6,7 @@ namespace tess {
 
 namespace {
 
-constexpr double NAME = 83, SCORE = 104, VEHICLE = 104, STATUS = 99, HEIGHT = 29;
+constexpr double NAME = 94, SCORE = 104, VEHICLE = 104, STATUS = 99, HEIGHT = 29;
 
 Label& cell(Node& row, std::string_view text, double width, const Color& color) {
   Label& made = UI::label(row, text, 14, color);

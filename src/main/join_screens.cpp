@@ -4,6 +4,7 @@
 
 #include "battle/deployment.hpp"
 #include "battle/encounter.hpp"
+#include "battle/quality_scenario.hpp"
 #include "main/root.hpp"
 #include "maps/map_scenes.hpp"
 #include "range/test_range.hpp"
@@ -28,6 +29,7 @@ void join_screens() {
   Screens::deployment = make<Deployment>;
   Screens::range = make<TestRange>;
   Screens::encounter = [](const EncounterPlanRef& plan) { return std::make_unique<Encounter>(plan); };
+  QualityBattle::make = [] { return std::make_unique<ScenarioBattle>(); };
   join_forms();
   Screens::workshop = make<Workshop>;
   Screens::thumbnails = make<ThumbnailService>;

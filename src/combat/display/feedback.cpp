@@ -18,6 +18,7 @@ Feedback::Feedback(const Color& surface, const std::string& key_hints)
   set_fit(Fit::CENTER, Fit::END);
   card_.set(Look::GAP, 2);
   line_.set_wrap(Wrap::WORDS_FIRST);
+  line_.set_align(Align::CENTER);
   line_.set_minimum_size({LEAST_WIDTH, 0});
   line_.set_maximum_size({MOST_WIDTH, INF});
   crew_.set_wrap(Wrap::WORDS_FIRST, 3);

@@ -2,6 +2,9 @@
 
 // What the subjects of a tracked running gear have in common on their page.
 
+#include <span>
+#include <string>
+
 #include "vehicle/running/track_wheels.hpp"
 
 namespace tess {
@@ -21,6 +24,7 @@ namespace TrackGear {
 bool complete(const Dict& design, int side);  // suspension, wheels and a belt
 void set_road_radius(Dict design, double radius);
 void draw_roller_count(Workshop& editor);
+std::vector<std::string> texts(std::span<const std::string_view> names);  // for pickers
 
 }  // namespace TrackGear
 }  // namespace tess

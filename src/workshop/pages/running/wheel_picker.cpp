@@ -19,10 +19,6 @@ namespace {
 constexpr std::string_view SIDES[]{"左侧", "右侧"};
 constexpr std::string_view SCOPES[]{"仅当前轮组", "当前轮组和镜像轮", "本侧同类轮组", "整车同类轮组"};
 
-std::vector<std::string> texts(std::span<const std::string_view> names) {
-  return {names.begin(), names.end()};
-}
-
 std::string model_name(std::string_view id) {
   const auto* model = TrackWheelCatalog::find(id);
   return std::string(model ? model->name : "经典轮型");
@@ -94,19 +90,19 @@ void WheelPicker::draw() {
 
 void WheelPicker::draw_targets() {
   Column& page = editor_.sections();
-  UI::options(page, texts(TrackWheelCatalog::ROLES), int(role_), [this](int role) {
+  UI::options(page, TrackGear::texts(TrackWheelCatalog::ROLES), int(role_), [this](int role) {
     role_ = Role(role);
     slot_ = 0;
     model_ = installed_model();
     editor_.rebuild_form(true);
   }).set_name("TrackWheelCategory");
-  UI::options(page, texts(SCOPES), int(scope_), [this](int scope) {
+  UI::options(page, TrackGear::texts(SCOPES), int(scope_), [this](int scope) {
     scope_ = Scope(scope);
     editor_.rebuild_form();
   }).set_name("TrackWheelScope");
   if (scope_ == Scope::VEHICLE) return;
 
-  UI::options(page, texts(SIDES), side_, [this](int side) {
+  UI::options(page, TrackGear::texts(SIDES), side_, [this](int side) {
     side_ = side;
     slot_ = 0;
     editor_.rebuild_form();
