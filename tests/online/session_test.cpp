@@ -2,10 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <thread>
+
 #include "engine/core/clock.hpp"
 #include "engine/core/pack.hpp"
 #include "engine/core/random.hpp"
 #include "engine/net/memory_transport.hpp"
+#include "engine/net/udp_transport.hpp"
 #include "engine/scene/tree.hpp"
 #include "support/user_folder.hpp"
 
@@ -270,6 +274,45 @@ TEST_F(SessionTest, ComputersFillUpWhenEverybodyHasTheirVehicles) {
   // Nobody reports: the loading ends by itself.
   run(121);
   EXPECT_EQ(anna.notice(), "有玩家未在限时内完成战场加载。");
+}
+
+// The same over sockets, from looking for rooms to a host whose machine fails.
+TEST(Session, MeetsOthersOnTheLocalNetwork) {
+  const auto free_port = [] {
+    UdpSocket socket;
+    socket.open(UdpSocket::Reach::ALL);
+    return socket.port();
+  };
+  const int discovery = free_port(), port = free_port();
+  UserFolder folder;
+  SceneTree tree;
+  const auto comes_true = [&tree](const std::function<bool()>& condition) {
+    for (int i = 0; i < 20'000 && !condition(); ++i) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      tree.frame(0.001);
+    }
+    return condition();
+  };
+  const auto player = [&]() -> Session& {
+    return tree.add_service<Session>(
+        "player", Session::Means{std::make_unique<UdpTransport>(), DirectoryEndpoint(), discovery});
+  };
+  Session &host = player(), &anna = player();
+  const auto entry = Samples::read(Samples::SAMPLES[1].id);
+  ASSERT_TRUE(host.create({{"name", "夜战"}}, "张三", port, {entry, entry}));
+  anna.browse(true);
+  ASSERT_TRUE(comes_true([&] { return !anna.visible_rooms().empty(); }));
+  const RoomEntry found = anna.visible_rooms().front();
+  EXPECT_EQ(found.name, "夜战");
+  ASSERT_TRUE(anna.connect_to(found, "", "Anna", {entry, entry}));
+  ASSERT_TRUE(comes_true([&] { return anna.joined() && anna.room().seats[3].synced; })) << anna.notice();
+  EXPECT_TRUE(comes_true([&] { return anna.statistics().down > 0; }));
+  EXPECT_EQ(anna.diagnostics_text().find("局域网   ·   RTT "), 0u);
+
+  host.free();
+  EXPECT_TRUE(comes_true([&] { return !anna.joined(); }));
+  EXPECT_EQ(anna.notice(), "房主已离开或连接中断。");
+  EXPECT_TRUE(comes_true([&] { return anna.visible_rooms().empty(); }));  // it looks for rooms again
 }
 
 // Messages as a hostile peer would make them: right ones with something changed in them.
