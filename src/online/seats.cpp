@@ -203,7 +203,7 @@ void Room::name_computers() {
 
 std::string Room::start_problem() const {
   constexpr int ALL_SEATS = 1, FILL = 2;  // START_OPTIONS
-  if (phase != RoomPhase::ROOM) return "请等待返回房间。";
+  if (phase != RoomPhase::ROOM || seats.empty()) return "请等待返回房间。";
   const auto waits = [](const Seat& seat) { return seat.is_taken() && !(seat.ready && seat.synced); };
   if (std::ranges::any_of(seats, waits)) return "等待所有真人选车、同步并准备。";
 

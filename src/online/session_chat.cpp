@@ -59,6 +59,7 @@ void Session::relay_chat(int peer, const Value& data) {
 }
 
 void Session::system_line(const std::string& text) {
+  if (!joined()) return;
   const ChatLine line{.name = "系统", .text = text};
   broadcast(Message::CHAT, record(line), Delivery::RELIABLE, CHANNEL);
   save_chat(line);

@@ -67,7 +67,9 @@ void Session::launch_match() {
   Array observers;
   for (const Seat& observer : room_.observers)
     observers.push(Dict{{"peer", observer.peer}, {"name", observer.name}});
+  const int session = sessions_;
   publish_room();  // guests know the round before they hear of its match
+  if (session != sessions_) return;
   const Dict manifest{{"seed", seed},
                       {"room", room_.rules_record()},
                       {"slots", room_.seats_record()},
@@ -84,8 +86,9 @@ void Session::prepare_match(const Value& data) {
   const Dict manifest = read_manifest(data, room_.round, room_.port);
   if (manifest.empty()) return;
   // Who only watches was not waited for: all vehicles must be here now.
-  for (const int session = sessions_; !arrived_.empty() && session == sessions_;) check_next_design();
-  if (joined()) match_requested.emit(manifest);
+  const int session = sessions_;
+  while (!arrived_.empty() && session == sessions_) check_next_design();
+  if (session == sessions_) match_requested.emit(manifest);
 }
 
 void Session::hear_loading(int peer, const Packet& packet) {
@@ -118,7 +121,9 @@ void Session::start_when_loaded() {
   if (!peers_[HOST].loaded || std::ranges::any_of(room_.seats, waits)) return;
   room_.phase = RoomPhase::BATTLE;
   loading_until_.reset();
+  const int session = sessions_;
   publish_room();
+  if (session != sessions_) return;
   broadcast(Message::START, Array{room_.round, nullptr});
   battle_packet.emit(Message::START, {}, HOST);
 }

@@ -267,8 +267,10 @@ void Session::start_match() {
         filled = install_computer(int(i), STANDARD_DIFFICULTY) || filled;
   if (filled) {
     auto_start_ = true;
+    const int session = sessions_;
     sync_players();
     publish_room();
+    if (session != sessions_) return;
     if (!start_problem().empty()) return info("AI 已补齐，等待各端同步载具后开始。");
   }
   launch_match();
