@@ -51,7 +51,10 @@ void Chat::build_pane(Panel& pane) {
   transcript_->set_minimum_size({0, mount ? 60.0 : 74.0});
   transcript_->expand();
   Row& row = UI::row(page);
-  if (team_available) channel_ = &UI::options(row, {"全体", "队伍"}, 0, {});
+  if (team_available) {
+    channel_ = &UI::options(row, {"全体", "队伍"}, 0, {});
+    channel_->set_ellipsis(false);
+  }
   input_ = &row.add<TextField>("Input");
   input_->set_placeholder("输入消息");
   input_->set_limit(LONGEST);
@@ -67,7 +70,7 @@ void Chat::build_heading(Node& parent) {
   UI::spacer(head);
   MenuButton& manage = head.add<MenuButton>("Manage", "管理");
   menu_ = &manage.menu();
-  menu_->about_to_show.connect(this, &Chat::fill_menu);
+  manage.about_to_open.connect(this, &Chat::fill_menu);
   menu_->chosen.connect(this, &Chat::act);
   UI::touch_menu(manage, *menu_);
   if (mount) return;

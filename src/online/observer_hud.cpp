@@ -25,6 +25,15 @@ constexpr int RESTORE_LAYER = 3;
 
 constexpr const char* SIDES[]{"蓝方", "红方"};
 
+// To be read in front of any landscape.
+Label& open_label(Node& parent, double size, const Color& color) {
+  Label& made = UI::label(parent, "", size, color);
+  made.set_align(Align::CENTER);
+  made.set(Look::TEXT_OUTLINE, UI::BACK);
+  made.set(Look::OUTLINE, 2);
+  return made;
+}
+
 }  // namespace
 
 // ---- Building
@@ -55,8 +64,7 @@ void ObserverHud::build_header() {
   score_ = &score;
   clock_ = &UI::label(score, "", 17, UI::ACCENT);
   score_text_ = &UI::label(score, "", 17);
-  banner_ = &UI::label(top, "", 24, UI::ACCENT);
-  banner_->set_align(Align::CENTER);
+  banner_ = &open_label(top, 24, UI::ACCENT);
   banner_->set_visible(false);
 }
 
@@ -79,8 +87,7 @@ void ObserverHud::build_bottom() {
   if (touch_) {
     Column& steering = UI::column(bottom);
     steering.set_fit(Fit::BEGIN, Fit::END);
-    hint_ = &UI::label(steering, "", 14, UI::MUTED);
-    hint_->set_align(Align::CENTER);
+    hint_ = &open_label(steering, 14, UI::TEXT);
     stick_ = &steering.add<Stick>("stick");
     stick_->set_minimum_size({132, 132});
     stick_->can_begin = [this] { return accepts_input(); };
@@ -92,14 +99,6 @@ void ObserverHud::build_bottom() {
   feed_ = &UI::column(middle);
   feed_->set(Look::GAP, 3);
   feed_->set_fit(Fit::CENTER, Fit::END);
-  caption_ = &UI::label(middle, "", 17, UI::FRIEND);
-  caption_->set_align(Align::CENTER);
-  caption_->set_ellipsis(true);
-  caption_->set_touch(Touch::PASS);  // it has a tooltip
-  if (!touch_) {
-    hint_ = &UI::label(middle, "", 14, UI::MUTED);
-    hint_->set_align(Align::CENTER);
-  }
   build_tools(middle);
 }
 
@@ -108,6 +107,12 @@ void ObserverHud::build_tools(Node& parent) {
   panel.set_fit(Fit::CENTER, Fit::END);
   input_panels_.push_back(&panel);
   Column& lines = UI::column(panel);
+  Row& about = UI::row(lines);
+  caption_ = &UI::label(about, "", 17, UI::FRIEND);
+  caption_->expand(true, false);
+  caption_->set_ellipsis(true);
+  caption_->set_touch(Touch::PASS);  // it has a tooltip
+  if (!touch_) hint_ = &UI::label(about, "", 14, UI::MUTED);
   Row* row = &UI::row(lines);
   const char* const names[]{"自由", "跟随", "俯视"};
   for (std::size_t i = 0; i < modes_.size(); ++i) {
@@ -126,7 +131,10 @@ void ObserverHud::build_tools(Node& parent) {
     descend_ = held("降低", descending_);
   }
   speed_button_ = &UI::button(*row, "", [this] { cycle_speed(); });
-  if (touch_) row = &UI::row(lines);
+  if (touch_) {
+    row = &UI::row(lines);
+    row->set_align(Align::CENTER);
+  }
   before_ = &UI::button(*row, "‹", [this] { cycle_target(-1); });
   before_->set_spoken_name("上一个观察目标");
   after_ = &UI::button(*row, "›", [this] { cycle_target(1); });

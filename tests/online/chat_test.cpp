@@ -24,7 +24,8 @@ class ChatTest : public FreshStage {
   }
   PopupMenu* menu() { return &dynamic_cast<MenuButton&>(*stage.find("管理")).menu(); }
   std::string items() {
-    menu()->open_centered();
+    menu()->close();
+    stage.click("管理");
     std::string all;
     for (const PopupMenu::Item& item : menu()->items()) all += item.text + (item.disabled ? "- " : " ");
     return all;

@@ -19,9 +19,7 @@ void show(Stage& stage, bool battle) {
   Layer& page = stage.add<Layer>("page", 1);
   page.add<ColorRect>("", battle ? rgb(0x6d6f5c) : UI::BACK).fill_parent();
   if (!battle) {
-    Column& column = page.add<Column>();
-    column.fill_parent(20);
-    chat->mount = &column;
+    chat->mount = &UI::column(UI::root(page));
   }
   stage.tree().top().add(std::move(chat));
   made->set_available(true);

@@ -49,6 +49,7 @@ class Watching : public Node3D {
     hud_->show_combat();
     hud_->push_feed("铁壁 [主炮] AI 04", UI::ENEMY, rules_.elapsed);
     hud_->push_feed("AI 02 · 乘员不足", UI::MUTED, rules_.elapsed);
+    hud_->banner("战斗开始");
     if (wish.subject == "follow") hud_->select_mode(ObserverHud::Mode::FOLLOW);
     if (wish.subject == "overhead") hud_->select_mode(ObserverHud::Mode::OVERHEAD);
     if (wish.subject == "roster") hud_->toggle_roster(plan_.roster, watcher_);
