@@ -1,6 +1,7 @@
 #include "online/replica.hpp"
 
 #include "engine/core/pack.hpp"
+#include "online/protocol.hpp"
 #include "online/replica_fields.hpp"
 #include "vehicle/design/checks.hpp"
 
@@ -110,11 +111,9 @@ bool Reader::flag(const Value& value) {
   return value.flag();
 }
 std::string Reader::text(const Value& value) {
-  constexpr std::size_t LONGEST = 200;  // bytes
-  std::string text = value.text();
-  demand(value.is_text() && text.size() <= LONGEST);
-  demand(std::ranges::none_of(text, [](unsigned char c) { return c < ' ' || c == 127; }));
-  return text;
+  constexpr std::size_t LONGEST = 100;  // characters
+  demand(value.is_text());
+  return OnlineProtocol::clean_text(value.text(), LONGEST);
 }
 RoundKind Reader::round(const Value& value) {
   const auto kind = Arms::round_kind(value.text());
