@@ -13,6 +13,7 @@
 #include "engine/system/workers.hpp"
 #include "engine/ui/interface.hpp"
 #include "main/root.hpp"
+#include "online/session.hpp"
 #include "settings/optimization.hpp"
 
 using namespace tess;
@@ -33,6 +34,7 @@ bool run(Window& window, const std::optional<std::string>& picture) {
   Interface interface(tree, window);
   const auto phone = FakePhone::from_arguments(tree, window);
   tree.add_service<Optimization>(Optimization::NAME);
+  tree.add_service<Session>(MatchService::NAME);
   GameAudio::get();
   if (!picture)
     if (const auto problem = SoundSystem::get().open_device(); !problem.empty())

@@ -1,0 +1,191 @@
+// Vehicles: whoever takes part holds those of everybody before the match begins.
+
+#include <algorithm>
+
+#include "engine/core/clock.hpp"
+#include "engine/core/text.hpp"
+#include "online/session.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr int HOST = PeerTransport::HOST;
+constexpr std::size_t MOST_DESIGNS = 72, LONGEST_NAME = 48;
+constexpr int NEW_DESIGNS = 10, WINDOW = 2000;  // from one guest, in so many ms
+
+// Under which the formation knows a vehicle that has come from elsewhere, as long as it checks it.
+int id_of(const std::string& hash) {
+  return int(std::strtol(hash.substr(0, 7).c_str(), nullptr, 16));
+}
+
+}  // namespace
+
+const Session::StoredDesign* Session::stored(std::string_view hash) const {
+  const auto found = std::ranges::find(designs_, hash, &StoredDesign::hash);
+  return found == designs_.end() ? nullptr : &*found;
+}
+
+Shared<PreparedVehicle> Session::prepared_design(std::string_view hash) const {
+  const StoredDesign* design = stored(hash);
+  return design ? design->vehicle : nullptr;
+}
+
+// ---- Choosing
+
+void Session::select_local(const Vehicles& vehicles) {
+  if (room_.phase != RoomPhase::ROOM || room_.seat_of(self_) < 0) return;
+  VehicleChoices choices;
+  for (const auto& entry : vehicles) {
+    if (choices.size() == OnlineProtocol::MAX_SORTIES) break;
+    if (!entry) {
+      choices.emplace_back();
+      continue;
+    }
+    auto packed = OnlineProtocol::blueprint(entry->design);
+    if (!packed) return info(Text::format("「%s」的蓝图超过联机传输限制。", entry->name));
+    choices.push_back({packed->hash, OnlineProtocol::clean_text(entry->name, LONGEST_NAME)});
+    if (!stored(packed->hash))
+      designs_.push_back({packed->hash, std::move(packed->packed), formation_.prepare(*entry)});
+  }
+  if (is_host_) return choose(HOST, record(choices));
+
+  // They arrive before the choice does: both go the same way.
+  Peer& host = peers_[HOST];
+  for (const VehicleChoice& choice : choices) {
+    if (choice.hash.empty() || host.holds.contains(choice.hash) || !host.sent.insert(choice.hash).second)
+      continue;
+    send(HOST, Message::BLUEPRINT, Array{choice.hash, choice.name, stored(choice.hash)->packed});
+  }
+  send(HOST, Message::CHOOSE, record(choices));
+}
+
+void Session::choose(int peer, const Value& data) {
+  const int index = room_.seat_of(peer);
+  const Array items = data.array();
+  if (index < 0 || is_closing() || !data.is_array() || items.size() > OnlineProtocol::MAX_SORTIES ||
+      !std::ranges::all_of(items, &Value::is_dict))
+    return;
+  const auto choices = read_vehicles(data);
+  const auto is_known = [&](const VehicleChoice& one) { return one.hash.empty() || stored(one.hash); };
+  if (!choices || !std::ranges::all_of(*choices, is_known)) {
+    if (peer == HOST) return info("请先选择符合出战条件的载具。");
+    return send(peer, Message::REJECT, Array{"车辆蓝图尚未通过验证。", false});
+  }
+  for (const VehicleChoice& one : *choices)
+    if (!one.hash.empty() && !stored(one.hash)->vehicle->problem.empty()) return;
+  Seat& seat = room_.seats[std::size_t(index)];
+  if (*choices == seat.vehicles) return;
+
+  auto_start_ = false;
+  seat.vehicles = *choices;
+  seat.ready = false;
+  sync_players();
+  publish_room();
+}
+
+// ---- Designs that arrive. To check one takes a while, so there is one a frame.
+
+void Session::hear_design(int peer, const Value& data) {
+  const Array said = data.array();
+  if (said.size() != 3 || !said[0].is_text() || !said[1].is_text() || said[2].kind() != Kind::BYTES) return;
+  const std::string hash = said.text(0);
+  if (is_host_ && !stored(hash)) {
+    Peer& guest = peers_[peer];
+    const Time now = Clock::milliseconds();
+    if (now - guest.designs_since > WINDOW) {
+      guest.designs_since = now;
+      guest.new_designs = 0;
+    }
+    if (guest.new_designs == NEW_DESIGNS)
+      return refuse_design(peer, "载具蓝图提交过快。请稍后重新确认载具。");
+    ++guest.new_designs;
+  }
+  if (arrived_.size() < MOST_DESIGNS)
+    arrived_.push_back({peer, hash, OnlineProtocol::clean_text(said.text(1), LONGEST_NAME), said[2].bytes()});
+}
+
+void Session::check_next_design() {
+  if (arrived_.empty()) return;
+  const ArrivedDesign design = std::move(arrived_.front());
+  arrived_.pop_front();
+  const int session = sessions_, peer = design.peer;
+  if (const std::string problem = stored(design.hash) ? "" : check(design); !problem.empty()) {
+    refuse_design(peer, problem);
+  } else {
+    peers_[peer].holds.insert(design.hash);
+    if (!is_host_) send(HOST, Message::ACK, design.hash);
+  }
+  if (session != sessions_ || !is_host_) return;
+  for (const Packet& packet : std::exchange(peers_[peer].held_back, {})) hear_guest(peer, packet);
+}
+
+std::string Session::check(const ArrivedDesign& design) {
+  const Dict decoded = OnlineProtocol::decode_blueprint(design.hash, design.packed);
+  if (decoded.empty()) return "收到无效或超限的车辆蓝图。";
+  const int id = id_of(design.hash);
+  const auto vehicle = formation_.prepare({.id = id, .name = design.name, .design = decoded});
+  formation_.forget(id);
+  if (!vehicle->problem.empty()) return Text::format("「%s」无法出战。%s", design.name, vehicle->problem);
+  make_space();
+  designs_.push_back({design.hash, design.packed, vehicle});
+  return {};
+}
+
+void Session::refuse_design(int peer, const std::string& reason) {
+  if (is_host_) return send(peer, Message::REJECT, Array{reason, false});
+  send(HOST, Message::LOAD_ERROR, reason);
+  info(reason);
+}
+
+void Session::make_space() {
+  if (designs_.size() < MOST_DESIGNS) return;
+  std::set<std::string> used;
+  for (const auto* people : {&room_.seats, &room_.observers})
+    for (const Seat& one : *people)
+      for (const VehicleChoice& choice : one.vehicles) used.insert(choice.hash);
+  const auto oldest =
+      std::ranges::find_if(designs_, [&](const StoredDesign& design) { return !used.contains(design.hash); });
+  if (oldest == designs_.end()) return;
+  const std::string hash = oldest->hash;
+  designs_.erase(oldest);
+  if (is_host_) return broadcast(Message::FORGET_BLUEPRINT, hash);
+  send(HOST, Message::FORGET_BLUEPRINT, hash);
+  peers_[HOST].holds.erase(hash);
+  peers_[HOST].sent.erase(hash);
+}
+
+// ---- Who holds what: the host sees to it
+
+void Session::acknowledge(int peer, const std::string& hash) {
+  Peer& guest = peers_[peer];
+  if (!guest.sent.contains(hash)) return;
+  guest.holds.insert(hash);
+  sync_players();
+  publish_room();
+  if (auto_start_ && start_problem().empty()) launch_match();
+}
+
+void Session::sync_players() {
+  const std::size_t sorties = std::size_t(room_.rules.respawns) + 1;
+  std::vector<VehicleChoice> needed;
+  for (const Seat& seat : room_.seats)
+    for (std::size_t i = 0; i < std::min(sorties, seat.vehicles.size()); ++i)
+      if (stored(seat.vehicles[i].hash)) needed.push_back(seat.vehicles[i]);
+
+  for (Seat* player : room_.people()) {
+    const auto& chosen = player->vehicles;
+    const auto first_gap = std::ranges::find_if(chosen, [&](const auto& one) { return !stored(one.hash); });
+    player->synced = std::size_t(first_gap - chosen.begin()) >= sorties;
+    if (player->peer == HOST) continue;
+    Peer& guest = peers_[player->peer];
+    for (const auto& [hash, name] : needed) {
+      if (guest.holds.contains(hash)) continue;
+      player->synced = false;
+      if (guest.sent.insert(hash).second)
+        send(player->peer, Message::BLUEPRINT, Array{hash, name, stored(hash)->packed});
+    }
+  }
+}
+
+}  // namespace tess
