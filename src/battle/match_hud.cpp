@@ -261,17 +261,15 @@ void MatchHud::show_choices(const std::vector<EncounterPlan::Sortie>& slots, boo
   for (int slot = 0; slot < int(slots.size()); ++slot) {
     const EncounterPlan::Sortie& sortie = slots[std::size_t(slot)];
     const bool free = sortie.state == EncounterPlan::Slot::AVAILABLE;
-    const std::string& file = sortie.vehicle->entry.picture;
-    Button& button = BattleUi::vehicle_card(
-        row,
-        {.slot = slot,
-         .entry = &sortie.vehicle->entry,
-         .blueprint = sortie.vehicle->blueprint.get(),
-         .picture = file.empty() ? nullptr : Texture::load(file, {.filter = Texture::Filter::MIPMAPS}),
-         .state = std::string(slot_text(sortie.state)),
-         .action = "选择",
-         .enabled = free},
-        [this, slot] { select(slot); });
+    Button& button = BattleUi::vehicle_card(row,
+                                            {.slot = slot,
+                                             .entry = &sortie.vehicle->entry,
+                                             .blueprint = sortie.vehicle->blueprint.get(),
+                                             .picture = BattleUi::vehicle_picture(sortie.vehicle->entry),
+                                             .state = std::string(slot_text(sortie.state)),
+                                             .action = "选择",
+                                             .enabled = free},
+                                            [this, slot] { select(slot); });
     button.set_toggles(true);
     cards_.push_back(&button);
     if (free && first < 0) first = slot;
