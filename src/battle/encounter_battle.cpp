@@ -234,6 +234,7 @@ void Encounter::report_loss(const CombatResult& event, Member& member, Member* a
 
 void Encounter::player_lost(Vehicle& vehicle, const std::string& cause) {
   photo.leave();
+  inspection.close();
   loss_until_ = rules.elapsed + LOSS_SECONDS;
   loss_caption_ = cause;
   lookout.leave();
@@ -306,6 +307,7 @@ void Encounter::finish_battle() {
   pilots_.clear();
   contacts_.clear();
   photo.leave();  // it shows again what it has hidden
+  inspection.close();
   hud_->close_roster();
   HitFeedback& confirmation = hud()->hits();
   const bool waits = confirmation.showing_destroyed();

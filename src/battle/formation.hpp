@@ -53,6 +53,12 @@ struct EncounterPlan {
     int kills = 0, deaths = 0, sorties = 0, shots = 0, hits = 0, penetrations = 0;
     double capture = 0;  // s of progress that he brought on the objective
 
+    // ---- Online only
+    int peer = 0;       // who drives; not above 0: a computer's crew
+    bool left = false;  // he has gone
+    int assists = 0;
+    int difficulty = 1;  // of a computer's crew, 0 … 2
+
     int remaining() const;  // vehicles that are not destroyed
   };
 

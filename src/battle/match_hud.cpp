@@ -184,6 +184,7 @@ void MatchHud::dismiss_overlay() {
   overlay_ = nullptr;
   loading_bar_ = nullptr;
   confirm_ = nullptr;
+  choice_text_ = nullptr;
   cards_.clear();
 }
 
@@ -216,9 +217,12 @@ void MatchHud::build_loading() {
   Row& head = UI::row(column);
   UI::label(head, map_title, 21);
   UI::spacer(head);
-  UI::label(head, free_for_all ? "四人混战" : "遭遇战", 17, UI::ACCENT);
-  if (capture_enabled && !free_for_all) UI::notice(column, "占领 A 点耗尽敌方积分，或消灭敌方全部载具。");
-  UI::notice(column, "每具灭火器可使用一次。烟幕会阻挡普通光学观察。");
+  const std::string teams = Text::format("%dv%d 团队战", Formation::TEAM_SIZE, Formation::TEAM_SIZE);
+  UI::label(head, free_for_all ? "四人混战" : online ? teams : "遭遇战", 17, UI::ACCENT);
+  if (!online) {
+    if (capture_enabled && !free_for_all) UI::notice(column, "占领 A 点耗尽敌方积分，或消灭敌方全部载具。");
+    UI::notice(column, "每具灭火器可使用一次。烟幕会阻挡普通光学观察。");
+  }
   loading_bar_ = &UI::progress(column, UI::ACCENT, 6);
   loading_text_ = &UI::label(column, "", 14, UI::MUTED);
 }
@@ -255,7 +259,7 @@ void MatchHud::show_choices(const std::vector<EncounterPlan::Sortie>& slots, boo
   UI::label(head, reserve_sortie ? "重新出击" : "选择首发载具", 24);
   UI::spacer(head);
   UI::button(head, "退出战斗", [this] { leave_requested.emit(); });
-  UI::notice(card, caption);
+  choice_text_ = &UI::notice(card, caption);
   Row& row = UI::row(card);
   int first = -1;
   for (int slot = 0; slot < int(slots.size()); ++slot) {
@@ -282,6 +286,19 @@ void MatchHud::show_choices(const std::vector<EncounterPlan::Sortie>& slots, boo
   select(first);
 }
 
+void MatchHud::update_choice_wait(int seconds, bool chosen) {
+  if (!choice_text_) return;
+  const char* state = chosen ? "已确认，等待其他玩家" : "未确认时使用首发位载具";
+  const std::string text = seconds > 0 ? Text::format("剩余 %d 秒 · %s", seconds, state) : "正在准备部署…";
+  if (choice_text_->text() == text) return;
+  choice_text_->set_text(text);
+  if (!chosen && seconds > 0) return;
+  confirm_->set_disabled(true);
+  for (const Handle<Button>& card : cards_) {
+    if (card) card->set_disabled(true);
+  }
+}
+
 void MatchHud::select(int slot) {
   selected_ = slot;
   confirm_->set_disabled(slot < 0);
@@ -296,8 +313,11 @@ void MatchHud::select(int slot) {
 // ---- The roster
 
 RosterTable::Kind MatchHud::table_kind(const Member& player) const {
-  return {
-      .free_for_all = free_for_all, .capture = capture_enabled, .team = player.team, .number = player.number};
+  return {.free_for_all = free_for_all,
+          .online = online,
+          .capture = capture_enabled,
+          .team = player.team,
+          .number = player.number};
 }
 
 void MatchHud::toggle_roster(const std::vector<Member>& members, const Member& player) {
@@ -330,6 +350,7 @@ void MatchHud::show_totals(Node& card, const Member& player) const {
   std::string totals =
       Text::format("击毁 %d   阵亡 %d   出击 %d   射击 %d   命中 %d   击穿 %d", player.kills, player.deaths,
                    player.sorties, player.shots, player.hits, player.penetrations);
+  if (online) totals += Text::format("   助攻 %d", player.assists);
   if (!free_for_all && capture_enabled) totals += Text::format("   占领 %.1f 秒", player.capture);
   UI::label(card, totals, 17);
   Row& row = UI::row(card);
@@ -376,11 +397,16 @@ void MatchHud::show_results(const EncounterRules& rules, const std::vector<Membe
   card.add<RosterTable>("Roster", table_kind(player), members).fill(members, RosterTable::State::RESULT);
 
   Row& foot = UI::row(card);
-  UI::button(foot, "返回主菜单", [this] { home_requested.emit(); });
-  UI::button(foot, "返回制造车间", [this] { workshop_requested.emit(); });
-  UI::spacer(foot);
-  UI::button(foot, "返回战前装备", [this] { deployment_requested.emit(); });
-  UI::prominent(UI::button(foot, "再次出击", [this] { replay_requested.emit(); }));
+  if (online) {
+    UI::spacer(foot);
+    UI::prominent(UI::button(foot, "返回原房间", [this] { deployment_requested.emit(); }));
+  } else {
+    UI::button(foot, "返回主菜单", [this] { home_requested.emit(); });
+    UI::button(foot, "返回制造车间", [this] { workshop_requested.emit(); });
+    UI::spacer(foot);
+    UI::button(foot, "返回战前装备", [this] { deployment_requested.emit(); });
+    UI::prominent(UI::button(foot, "再次出击", [this] { replay_requested.emit(); }));
+  }
   sheet.set_opacity(0);
   Tween(sheet).run(0.34, [&sheet](double share) { sheet.set_opacity(share); });
   GameAudio::get().ui(won ? "choose" : "back");

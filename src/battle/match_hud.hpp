@@ -18,7 +18,7 @@ class MatchHud : public Node {
   using Member = EncounterPlan::Member;
 
   // ---- Set before it comes into the tree
-  bool free_for_all = false;
+  bool free_for_all = false, online = false;
   bool capture_enabled = true;
   std::string map_title;
   TextureRef map_preview;
@@ -44,6 +44,8 @@ class MatchHud : public Node {
   double loading_share() const;  // 0 … 1 of what the bar shows
   void show_choices(const std::vector<EncounterPlan::Sortie>& slots, bool reserve_sortie,
                     std::string_view caption);
+  // Online everybody has so many seconds for his first choice.
+  void update_choice_wait(int seconds, bool chosen);
   void show_results(const EncounterRules& rules, const std::vector<Member>& members, const Member& player);
   void show_combat(bool fade_loading = false);
   void dismiss_overlay();
@@ -81,7 +83,7 @@ class MatchHud : public Node {
 
   Handle<Layer> overlay_, roster_layer_;
   Handle<ProgressBar> loading_bar_;
-  Handle<Label> loading_text_, roster_status_;
+  Handle<Label> loading_text_, roster_status_, choice_text_;
   Handle<RosterTable> roster_;
   std::vector<Handle<Button>> cards_;
   Handle<Button> confirm_;
