@@ -335,6 +335,13 @@ void MatchHud::toggle_roster(const std::vector<Member>& members, const Member& p
   roster_ = &card.add<RosterTable>("Roster", table_kind(player), members);
 }
 
+// Before Tab goes from one of its buttons to the next.
+void MatchHud::raw_input(InputEvent& event) {
+  if (!roster_layer_ || !event.struck(KeyCode::TAB)) return;
+  event.handled = true;
+  roster_toggled.emit();
+}
+
 void MatchHud::close_roster() {
   if (!roster_layer_) return;
   roster_layer_->set_visible(false);

@@ -58,6 +58,7 @@ class MatchHud : public Node {
 
  private:
   void ready() override;
+  void raw_input(InputEvent& event) override;
   void build_score(Node& parent);
   void build_banner();
   void build_spectator();
