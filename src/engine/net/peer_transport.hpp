@@ -61,7 +61,7 @@ class PeerTransport {
   virtual ~PeerTransport() = default;
 
   virtual Problem listen(int port, int most_guests) = 0;
-  // At once: also what goes wrong is told by poll().
+  // At once; poll() tells how it went, silence of the host after a quarter of a minute.
   virtual void connect(const std::string& host, int port) = 0;
   virtual void close() = 0;  // tells the peers, and forgets everything
 
