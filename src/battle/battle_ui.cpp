@@ -5,6 +5,7 @@
 #include "battle/formation.hpp"
 #include "engine/core/files.hpp"
 #include "engine/core/text.hpp"
+#include "sharing/library.hpp"
 
 namespace tess::BattleUi {
 
@@ -93,6 +94,14 @@ void map_detail(Node& parent, OptionPicker& choice, std::vector<const BattleMaps
 }
 
 // ---- Vehicles
+
+// That of an archived vehicle may have been drawn since the entry was read.
+TextureRef vehicle_picture(const Samples::Entry& vehicle) {
+  const std::string file = vehicle.id > 0 ? Library::thumbnail_path(vehicle.id) : vehicle.picture;
+  return Files::exists(file) || Files::has_data(file)
+             ? Texture::load(file, {.filter = Texture::Filter::MIPMAPS})
+             : nullptr;
+}
 
 Button& vehicle_card(Node& parent, const VehicleCard& card, UI::Action select) {
   auto& panel = UI::panel(parent);

@@ -36,6 +36,8 @@ void map_detail(Node& parent, OptionPicker& choice, std::vector<const BattleMaps
 
 // ---- Vehicles
 
+TextureRef vehicle_picture(const Samples::Entry& vehicle);  // null while there is none
+
 struct VehicleCard {
   int slot = 0;                           // from 0
   const Samples::Entry* entry = nullptr;  // null: nothing is chosen

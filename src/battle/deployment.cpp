@@ -55,8 +55,7 @@ void Deployment::list_vehicles() {
 
   if (thumbnails) thumbnails->produced.connect(this, &Deployment::take_picture);
   for (auto& vehicle : vehicles_) {
-    if (!vehicle.entry.picture.empty())
-      vehicle.picture = Texture::load(vehicle.entry.picture, {.filter = Texture::Filter::MIPMAPS});
+    vehicle.picture = BattleUi::vehicle_picture(vehicle.entry);
     if (!vehicle.picture && thumbnails) thumbnails->request(vehicle.entry);
   }
 }

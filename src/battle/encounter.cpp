@@ -7,10 +7,10 @@
 #include "battle/crews/ai_inspector.hpp"
 #include "combat/hud.hpp"
 #include "effects/gun_feedback.hpp"
-#include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "engine/scene/tree.hpp"
 #include "ground/surfaces.hpp"
+#include "settings/optimization.hpp"
 #include "vehicle/running/road_layout.hpp"
 
 namespace tess {
@@ -39,7 +39,7 @@ const TankAI* Encounter::pilot(int member) const {
 void Encounter::entered() {
   CombatScreen::entered();
   set_name("Encounter");
-  preload_ = !everyone_alone && RunFacts::setting("optimization/preload").flag(true);
+  preload_ = !everyone_alone && Optimization::preload_reserves;
   build_hud();
   show_driver_display(false);
   call_later(this, [this] { load_battle(); });

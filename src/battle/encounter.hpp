@@ -131,6 +131,7 @@ class Encounter : public CombatScreen {
   double next_refresh_ = 0;
   Handle<Node> minimap_home_;
   Handle<AiInspector> inspector_;
+  bool results_shown_ = false;
 };
 
 }  // namespace tess

@@ -45,6 +45,7 @@ void Encounter::countdown(double seconds) {
     if (member.vehicle) activate(member);
   }
   tactics.update(plan_->roster, battlefield(), rules, true);
+  hud()->refresh_soon();
   hud_->banner("战斗开始！");
   GameAudio::get().crew_voice.report("start");
   GameAudio::get().ui("choose");
@@ -233,6 +234,7 @@ void Encounter::report_loss(const CombatResult& event, Member& member, Member* a
 
 void Encounter::player_lost(Vehicle& vehicle, const std::string& cause) {
   photo.leave();
+  inspection.close();
   loss_until_ = rules.elapsed + LOSS_SECONDS;
   loss_caption_ = cause;
   lookout.leave();
@@ -304,6 +306,8 @@ void Encounter::finish_battle() {
   GameAudio::get().crew_voice.announce_result(winner < 0 ? "draw" : winner == player().team ? "win" : "loss");
   pilots_.clear();
   contacts_.clear();
+  photo.leave();  // it shows again what it has hidden
+  inspection.close();
   hud_->close_roster();
   HitFeedback& confirmation = hud()->hits();
   const bool waits = confirmation.showing_destroyed();
@@ -333,8 +337,7 @@ void Encounter::finish_battle() {
 }
 
 void Encounter::show_results() {
-  if (shutting_down || phase_ != Phase::FINISHED || hud_->overlay_open()) return;
-  photo.leave();
+  if (shutting_down || phase_ != Phase::FINISHED || std::exchange(results_shown_, true)) return;
   hud_->show_results(rules, members(), player());
   if (inspector_) inspector_->hide();
 }

@@ -81,7 +81,7 @@ void Encounter::update_hud() {
 // ---- The driver's display. The map stays while he has none.
 
 void Encounter::show_driver_display(bool shown, bool keep_confirmation) {
-  hud()->layer().set_visible(shown || keep_confirmation);
+  hud()->show(shown, keep_confirmation);
   BattleMinimap* minimap = hud()->minimap();
   if (minimap && minimap_home_) {
     minimap->move_to(shown ? *minimap_home_ : static_cast<Node&>(hud_->frame_root()));
@@ -127,9 +127,10 @@ bool Encounter::can_start_battle_touch() const {
 void Encounter::driver_input(InputEvent& event) {
   if (photo.active()) return CombatScreen::driver_input(event);
   const bool editing = overlays.is_open(Overlays::LAYOUT), menu = overlays.is_open(Overlays::MENU);
-  if (event.struck(KeyCode::TAB) && !editing && !menu) {
-    event.handled = true;
-    return toggle_roster();
+  if (event.struck(KeyCode::TAB)) {
+    event.handled = !editing && !menu;
+    if (event.handled) toggle_roster();
+    return;
   }
   if (event.struck(KeyCode::F9)) {
     const bool allowed = RunFacts::has("debug") || RunFacts::has_argument("--battle-ai");

@@ -222,7 +222,8 @@ void MatchHud::build_loading() {
   Row& head = UI::row(column);
   UI::label(head, map_title, 21);
   UI::spacer(head);
-  UI::label(head, free_for_all ? "四人混战" : online ? "3v3 团队战" : "遭遇战", 17, UI::ACCENT);
+  const std::string teams = Text::format("%dv%d 团队战", Formation::TEAM_SIZE, Formation::TEAM_SIZE);
+  UI::label(head, free_for_all ? "四人混战" : online ? teams : "遭遇战", 17, UI::ACCENT);
   if (!online) {
     if (capture_enabled && !free_for_all) UI::notice(column, "占领 A 点耗尽敌方积分，或消灭敌方全部载具。");
     UI::notice(column, "每具灭火器可使用一次。烟幕会阻挡普通光学观察。");
@@ -269,17 +270,15 @@ void MatchHud::show_choices(const std::vector<EncounterPlan::Sortie>& slots, boo
   for (int slot = 0; slot < int(slots.size()); ++slot) {
     const EncounterPlan::Sortie& sortie = slots[std::size_t(slot)];
     const bool free = sortie.state == EncounterPlan::Slot::AVAILABLE;
-    const std::string& file = sortie.vehicle->entry.picture;
-    Button& button = BattleUi::vehicle_card(
-        row,
-        {.slot = slot,
-         .entry = &sortie.vehicle->entry,
-         .blueprint = sortie.vehicle->blueprint.get(),
-         .picture = file.empty() ? nullptr : Texture::load(file, {.filter = Texture::Filter::MIPMAPS}),
-         .state = std::string(slot_text(sortie.state)),
-         .action = "选择",
-         .enabled = free},
-        [this, slot] { select(slot); });
+    Button& button = BattleUi::vehicle_card(row,
+                                            {.slot = slot,
+                                             .entry = &sortie.vehicle->entry,
+                                             .blueprint = sortie.vehicle->blueprint.get(),
+                                             .picture = BattleUi::vehicle_picture(sortie.vehicle->entry),
+                                             .state = std::string(slot_text(sortie.state)),
+                                             .action = "选择",
+                                             .enabled = free},
+                                            [this, slot] { select(slot); });
     button.set_toggles(true);
     cards_.push_back(&button);
     if (free && first < 0) first = slot;
@@ -290,6 +289,19 @@ void MatchHud::show_choices(const std::vector<EncounterPlan::Sortie>& slots, boo
     if (selected_ >= 0) sortie_requested.emit(selected_);
   }));
   select(first);
+}
+
+void MatchHud::update_choice_wait(int seconds, bool chosen) {
+  if (!choice_text_) return;
+  const char* state = chosen ? "已确认，等待其他玩家" : "未确认时使用首发位载具";
+  const std::string text = seconds > 0 ? Text::format("剩余 %d 秒 · %s", seconds, state) : "正在准备部署…";
+  if (choice_text_->text() == text) return;
+  choice_text_->set_text(text);
+  if (!chosen && seconds > 0) return;
+  confirm_->set_disabled(true);
+  for (const Handle<Button>& card : cards_) {
+    if (card) card->set_disabled(true);
+  }
 }
 
 void MatchHud::select(int slot) {
@@ -303,25 +315,12 @@ void MatchHud::select(int slot) {
   }
 }
 
-void MatchHud::update_choice_wait(int seconds, bool chosen) {
-  if (!choice_text_) return;
-  const std::string text = seconds == 0
-                               ? "正在准备部署…"
-                               : Text::format("剩余 %d 秒 · %s", seconds,
-                                              chosen ? "已确认，等待其他玩家" : "未确认时使用首发位载具");
-  if (choice_text_->text() == text) return;
-  choice_text_->set_text(text);
-  if (!chosen && seconds > 0) return;
-  confirm_->set_disabled(true);
-  for (const Handle<Button>& card : cards_) card->set_disabled(true);
-}
-
 // ---- The roster
 
 RosterTable::Kind MatchHud::table_kind(const Member& player) const {
   return {.free_for_all = free_for_all,
-          .capture = capture_enabled,
           .online = online,
+          .capture = capture_enabled,
           .team = player.team,
           .number = player.number};
 }
@@ -339,6 +338,13 @@ void MatchHud::toggle_roster(const std::vector<Member>& members, const Member& p
   UI::button(head, "返回战斗", [this] { roster_toggled.emit(); });
   UI::line(card);
   roster_ = &card.add<RosterTable>("Roster", table_kind(player), members);
+}
+
+// Before Tab goes from one of its buttons to the next.
+void MatchHud::raw_input(InputEvent& event) {
+  if (!roster_layer_ || !event.struck(KeyCode::TAB)) return;
+  event.handled = true;
+  roster_toggled.emit();
 }
 
 void MatchHud::close_roster() {
@@ -403,18 +409,15 @@ void MatchHud::show_results(const EncounterRules& rules, const std::vector<Membe
   card.add<RosterTable>("Roster", table_kind(player), members).fill(members, RosterTable::State::RESULT);
 
   Row& foot = UI::row(card);
-  const auto button = [&](const char* text, Signal<>& wanted) -> Button& {
-    return UI::button(foot, text, [&wanted] { wanted.emit(); });
-  };
   if (online) {
     UI::spacer(foot);
-    UI::prominent(button("返回原房间", deployment_requested));
+    UI::prominent(UI::button(foot, "返回原房间", [this] { deployment_requested.emit(); }));
   } else {
-    button("返回主菜单", home_requested);
-    button("返回制造车间", workshop_requested);
+    UI::button(foot, "返回主菜单", [this] { home_requested.emit(); });
+    UI::button(foot, "返回制造车间", [this] { workshop_requested.emit(); });
     UI::spacer(foot);
-    button("返回战前装备", deployment_requested);
-    UI::prominent(button("再次出击", replay_requested));
+    UI::button(foot, "返回战前装备", [this] { deployment_requested.emit(); });
+    UI::prominent(UI::button(foot, "再次出击", [this] { replay_requested.emit(); }));
   }
   sheet.set_opacity(0);
   Tween(sheet).run(0.34, [&sheet](double share) { sheet.set_opacity(share); });

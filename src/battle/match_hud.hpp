@@ -18,9 +18,8 @@ class MatchHud : public Node {
   using Member = EncounterPlan::Member;
 
   // ---- Set before it comes into the tree
-  bool free_for_all = false;
+  bool free_for_all = false, online = false;
   bool capture_enabled = true;
-  bool online = false;
   std::string map_title;
   TextureRef map_preview;
 
@@ -45,7 +44,8 @@ class MatchHud : public Node {
   double loading_share() const;  // 0 … 1 of what the bar shows
   void show_choices(const std::vector<EncounterPlan::Sortie>& slots, bool reserve_sortie,
                     std::string_view caption);
-  void update_choice_wait(int seconds, bool chosen);  // online, while everybody chooses his first vehicle
+  // Online everybody has so many seconds for his first choice.
+  void update_choice_wait(int seconds, bool chosen);
   virtual void show_results(const EncounterRules& rules, const std::vector<Member>& members,
                             const Member& player);
   virtual void show_combat(bool fade_loading = false);
@@ -59,6 +59,7 @@ class MatchHud : public Node {
 
  protected:
   void ready() override;
+  void raw_input(InputEvent& event) override;
   static Panel& dark_panel(Node& parent);
   void refresh_lists(const EncounterRules& rules, const std::vector<Member>& members, const Member& player,
                      bool countdown);  // what changes with time beside the score
@@ -91,7 +92,7 @@ class MatchHud : public Node {
 
   Handle<Layer> overlay_, roster_layer_;
   Handle<ProgressBar> loading_bar_;
-  Handle<Label> loading_text_, choice_text_, roster_status_;
+  Handle<Label> loading_text_, roster_status_, choice_text_;
   Handle<RosterTable> roster_;
   std::vector<Handle<Button>> cards_;
   Handle<Button> confirm_;

@@ -49,6 +49,11 @@ RosterTable::RosterTable(const Kind& kind, const std::vector<Member>& members) :
   }
 }
 
+std::string RosterTable::heading() const {
+  if (kind_.online) return counts_capture() ? "击毁  助攻  阵亡  占领" : "击毁  助攻  阵亡";
+  return counts_capture() ? "击毁  阵亡  占领" : "击毁  阵亡";
+}
+
 void RosterTable::add_pane(std::string_view title, const Color& color,
                            const std::vector<const Member*>& members) {
   Column& pane = UI::column(*this);
@@ -56,21 +61,19 @@ void RosterTable::add_pane(std::string_view title, const Color& color,
   pane.set(Look::GAP, 3);
   UI::label(pane, title, 17, color);
   Row& heads = UI::row(pane);
-  const double score_width = kind_.online ? ONLINE_SCORE : SCORE;
-  std::string score = kind_.online ? "击毁  助攻  阵亡" : "击毁  阵亡";
-  if (!kind_.free_for_all && kind_.capture) score += "  占领";
+  const double score = kind_.online ? ONLINE_SCORE : SCORE;
   cell(heads, "参战者", NAME, UI::MUTED);
-  cell(heads, score, score_width, UI::MUTED);
+  cell(heads, heading(), score, UI::MUTED);
   cell(heads, "载具", VEHICLE, UI::MUTED).expand(true, false);
   cell(heads, "剩余 / 状态", STATUS, UI::MUTED);
   for (const Member* member : members) {
     const bool own = member->number == kind_.number;
     const Color& tone = own ? UI::ACCENT : UI::TEXT;
     Row& row = UI::row(pane);
-    const char* machine = kind_.online && member->peer <= 0 ? "◇ " : "";
-    cell(row, machine + member->name + (own ? "（你）" : ""), NAME, tone);
+    const char* crew = kind_.online && member->peer <= 0 ? "◇ " : "";
+    cell(row, crew + member->name + (own ? "（你）" : ""), NAME, tone);
     Line& line = lines_[member->number];
-    line.score = &cell(row, "", score_width, tone);
+    line.score = &cell(row, "", score, tone);
     line.vehicle = &cell(row, "", VEHICLE, tone);
     line.vehicle->expand(true, false);
     line.vehicle->set_touch(Touch::PASS);  // it has a tooltip
@@ -84,11 +87,10 @@ void RosterTable::fill(const std::vector<Member>& members, State state) {
     if (line == lines_.end()) continue;
     const int slot = member.active_slot >= 0 ? member.active_slot : member.last_slot;
     const std::string vehicle = slot < 0 ? "—" : member.slots[std::size_t(slot)].vehicle->entry.name;
-    std::string score = Text::format("%d     ", member.kills);
-    if (kind_.online) score += Text::format("%d     ", member.assists);
-    score += std::to_string(member.deaths);
-    const char* gap = kind_.online ? "    " : "     ";
-    if (!kind_.free_for_all && kind_.capture) score += gap + Text::format("%.0f 秒", member.capture);
+    std::string score = kind_.online
+                            ? Text::format("%d     %d     %d", member.kills, member.assists, member.deaths)
+                            : Text::format("%d     %d", member.kills, member.deaths);
+    if (counts_capture()) score += Text::format("%s%.0f 秒", kind_.online ? "    " : "     ", member.capture);
     line->second.score->set_text(score);
     line->second.vehicle->set_text(vehicle);
     line->second.vehicle->set_tooltip(vehicle);

@@ -13,7 +13,7 @@ class RosterTable : public Row {
  public:
   using Member = EncounterPlan::Member;
   struct Kind {
-    bool free_for_all = false, capture = true, online = false;
+    bool free_for_all = false, online = false, capture = true;
     int team = 0;    // of the player: his side stands first; −1: he only watches
     int number = 0;  // his own
   };
@@ -27,6 +27,9 @@ class RosterTable : public Row {
   struct Line {
     Label *score, *vehicle, *status;
   };
+
+  bool counts_capture() const { return !kind_.free_for_all && kind_.capture; }
+  std::string heading() const;  // of the scores
 
   const Kind kind_;
   std::map<int, Line> lines_;

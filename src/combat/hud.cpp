@@ -145,6 +145,14 @@ void Hud::show_buttons(bool shown) {
   if (shown) buttons_->place_all();
 }
 
+void Hud::show(bool shown, bool hits) {
+  layer().set_visible(shown || hits);
+  frame_->set_visible(shown);
+  if (shown) return;
+  for (Control* mark : std::initializer_list<Control*>{reticle_, predicted_, last_impact_})
+    mark->set_visible(false);
+}
+
 void Hud::update(double seconds) {
   auto* vehicle = screen_.driven();
   if (!vehicle) return;

@@ -29,6 +29,7 @@ class Hud : public Node {
   bool covers(const Vec2& at) const;  // a press there is not meant for the battle
   void reset_gestures() { buttons_->reset(); }
   void show_buttons(bool shown);
+  void show(bool shown, bool hits = false);  // `hits`: the word of the last hit stays without the rest
 
   HitFeedback& hits() const { return *hits_; }
   DriverMenus& menus() { return *menus_; }

@@ -86,6 +86,7 @@ int fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map) {
   const bool alone = RunFacts::has_argument("--alone");
   auto plan = std::make_shared<EncounterPlan>(
       Formation::plan({pool[0], pool[1], pool[2]}, pool, std::uint32_t(seed), alone));
+  plan->player().player = false;  // a crew like all others: it also comes back by itself
   Stage stage(1280, 720, Window::Kind::HEADLESS);
   auto made = std::make_unique<Encounter>(plan);
   made->autopilot = true;

@@ -25,6 +25,11 @@ Vec2 bearing(const Transform& frame, const Vec3& way) {
   return {degrees(std::atan2(local.x, -local.z)), degrees(std::atan2(local.y, std::hypot(local.x, local.z)))};
 }
 
+bool lane_ready(const Gunnery& guns, const FeedLane& lane) {
+  return guns.lane_health(lane) > 0 && guns.loaded_count(lane) > 0 && !lane.hot && lane.reload <= 0 &&
+         lane.timer <= 0;
+}
+
 int useful_rounds(const WeaponState& weapon) {
   int count = 0;
   for (const auto& [kind, rounds] : weapon.stock.kinds()) count += kind == SMOKE ? 0 : rounds;
@@ -301,13 +306,10 @@ std::string AiFireControl::not_ready(const Vehicle& tank) const {
   if (empty) return "未选中可用弹药";
   if (!gun.automatic()) return gun.cooldown > 0 ? "火炮装填中" : "";
   if (gun.burst_wait > 0) return "等待供弹机构";
-  for (const int side : guns.firing_order(gun)) {
-    const FeedLane& lane = gun.lanes[std::size_t(side)];
-    if (guns.lane_health(lane) > 0 && guns.loaded_count(lane) > 0 && !lane.hot && lane.reload <= 0 &&
-        lane.timer <= 0)
-      return "";
-  }
-  return "装填、供弹或冷却中";
+  const auto lanes = guns.firing_order(gun);
+  const bool ready =
+      std::ranges::any_of(lanes, [&](int side) { return lane_ready(guns, gun.lanes[std::size_t(side)]); });
+  return ready ? "" : "装填、供弹或冷却中";
 }
 
 std::string_view AiFireControl::obstruction(Vehicle& tank, const Contact& target, const Expected& round,
@@ -324,7 +326,9 @@ std::string_view AiFireControl::obstruction(Vehicle& tank, const Contact& target
   WeaponStation* station = tank.model.weapon(weapon);
   for (const int side : tank.gunnery.firing_order(*gun)) {
     const Node3D* other = station ? station->lanes[std::size_t(side)].muzzle.get() : nullptr;
-    if (!other || distance(other->world_position(), round.origin) < 0.01) continue;
+    if (!other || !lane_ready(tank.gunnery, gun->lanes[std::size_t(side)]) ||
+        distance(other->world_position(), round.origin) < 0.01)
+      continue;
     if (found = flies(other->world_position()); !found.empty()) return found;
   }
   return found;

@@ -22,7 +22,7 @@ TankAI::TankAI(const Setup& setup)
       director_(setup.director),
       rng_(setup.seed),
       now_(setup.now) {
-  const double harder = setup.difficulty - 1;
+  const double harder = member.difficulty - 1;
   profile.reaction *= rng_.real(0.88, 1.13);
   profile.skill = clamp(profile.skill + rng_.real(-0.07, 0.07), 0.4, 0.85);
   profile.reaction *= 1 - 0.24 * harder;

@@ -29,8 +29,7 @@ class TankAI {
     const SmokeField& smoke;
     Tactics& director;
     std::uint32_t seed = 0;
-    double now = 0;      // s of the battle
-    int difficulty = 1;  // 0 easy … 2 hard
+    double now = 0;  // s of the battle
   };
   explicit TankAI(const Setup& setup);
 

@@ -62,11 +62,12 @@ TankAI::Situation TankAI::assess() const {
   const Status& own = *status;
   now.role = order ? order->role : Role::CAPTURE;
   now.urgent = order && order->urgent;
-  now.has_target = target != nullptr;
-  if (target) now.gap = target->distance;
-  now.close = target && now.gap < std::max(26.0, 3.6 * length_);
+  // A glimpse changes no plan: who comes and goes behind a wall would hold them there.
+  now.has_target = target && target->samples > 1;
+  if (now.has_target) now.gap = target->distance;
+  now.close = now.gap < std::max(26.0, 3.6 * length_);
   now.pressed = now_ < pressure_until_;
-  now.threatened = now.has_target || now.pressed;
+  now.threatened = target || now.pressed;
   now.safe = !now.threatened || const_cast<Positions&>(positions_).sheltered(map_, tank, threat_point());
   now.unsearched = contact && now_ - contact->time <= 3.6 &&
                    (contact->combat_id != searched_target_ || contact->time > searched_time_);

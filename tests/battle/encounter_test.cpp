@@ -1,0 +1,106 @@
+#include "battle/encounter.hpp"
+
+#include "settings/optimization.hpp"
+#include "ui/kit/fresh_stage.hpp"
+#include "ui/pages/battle_maps.hpp"
+
+namespace tess {
+namespace {
+
+using Phase = Encounter::Phase;
+
+// An objective between two sides that start out of each other's reach.
+class Meadow : public Battlefield {
+ public:
+  Meadow() {
+    bounds = {{-140, -140}, {140, 140}};
+    build_steps = 1;
+    minimap_picture = open_minimap = BattleMaps::find("town")->minimap();
+  }
+  void build_step(int) override {
+    add<StaticBody>("Floor").add_shape(Shape::box({300, 2, 300}), at({0, -1, 0}));
+    build_objective({0, 0}, 15);
+  }
+  double elevation(const Vec2&) const override { return 0; }
+  Transform spawn_pose(int team, int slot) const override {
+    const double side = team == 0 ? 1 : -1;
+    return {facing({0, 0, -side}), {12.0 * (slot - 1), 0, 125 * side}};
+  }
+  Vec3 support_point(int team) const override { return {0, 0, team == 0 ? 60.0 : -60.0}; }
+  std::vector<Vec3> road_route(const Vec3& start, const Vec3& destination, const Traveller&,
+                               const Vec3&) const override {
+    return {start, destination};
+  }
+};
+
+class Battle : public Encounter {
+ public:
+  using Encounter::Encounter;
+  void hurry() { start_left_ = 0.1; }
+  std::unique_ptr<Battlefield> make_map() override { return std::make_unique<Meadow>(); }
+};
+
+class EncounterTest : public FreshStage {
+ protected:
+  EncounterTest() { Optimization::preload_reserves = false; }
+  ~EncounterTest() override { Optimization::preload_reserves = true; }
+
+  Battle& enter() {
+    Formation formation;
+    const auto vehicle = formation.prepare(*Samples::read(-12));
+    const Formation::Vehicles line_up{vehicle, vehicle, vehicle};
+    auto plan = std::make_shared<EncounterPlan>(Formation::plan(line_up, {vehicle}, 7));
+    return stage.tree().top().add(std::make_unique<Battle>(plan));
+  }
+  void wait_for(const Battle& battle, Phase phase) {
+    for (int frame = 0; frame < 100 && battle.phase() != phase; ++frame) stage.frames();
+    ASSERT_EQ(battle.phase(), phase);
+  }
+  void destroy(Vehicle& vehicle) {
+    CombatResult crash{.type = CombatResult::Type::COLLISION, .structural_failure = true};
+    vehicle.damage.finish(crash);
+    stage.frames();
+  }
+};
+
+TEST_F(EncounterTest, LeadsFromTheFirstChoiceToTheResults) {
+  Battle& battle = enter();
+  const auto& own = battle.player();
+  wait_for(battle, Phase::SELECT);
+  EXPECT_TRUE(stage.find("选择首发载具"));
+  stage.click("确认出击");
+  wait_for(battle, Phase::COUNTDOWN);
+  for (const auto& member : battle.members()) EXPECT_TRUE(member.vehicle && member.vehicle->battle_hold);
+
+  battle.hurry();
+  wait_for(battle, Phase::LIVE);
+  EXPECT_FALSE(own.vehicle->battle_hold);
+  stage.key(KeyCode::TAB);
+  EXPECT_TRUE(stage.find("战斗统计"));
+  stage.key(KeyCode::TAB);
+  EXPECT_FALSE(stage.find("战斗统计"));
+
+  destroy(*own.vehicle);
+  EXPECT_EQ(own.remaining(), 2);
+  stage.click("跳过");
+  EXPECT_TRUE(stage.find("重新出击"));
+  stage.click("确认出击");
+  EXPECT_FALSE(own.vehicle);
+  stage.seconds(6.5);
+  ASSERT_TRUE(own.vehicle) << "the second one has come";
+  EXPECT_EQ(own.active_slot, 1);
+
+  destroy(*own.vehicle);
+  stage.click("跳过");
+  battle.rules.time_limit = battle.rules.elapsed;
+  wait_for(battle, Phase::FINISHED);
+  stage.frames(2);
+  EXPECT_FALSE(stage.find("重新出击"));
+  bool again = false;
+  battle.replay_requested.connect([&] { again = true; });
+  stage.click("再次出击");
+  EXPECT_TRUE(again) << "the results come although a choice was open";
+}
+
+}  // namespace
+}  // namespace tess
