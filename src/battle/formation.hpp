@@ -43,7 +43,9 @@ struct EncounterPlan {
     int team = 0;   // 0 blue, 1 red; when everybody fights alone his place in the roster
     int spawn = 0;  // his lane at the team's start, 0 … 2
     bool player = false;
-    int profile = 0;  // temperament of a computer's crew, 0 … 5
+    int peer = 0;       // online: who plays him; 0: the computer
+    bool left = false;  // … has left the battle
+    int profile = 0;    // temperament of a computer's crew, 0 … 5
     std::vector<Sortie> slots;
 
     int active_slot = -1, next_slot = -1, last_slot = -1;  // on the field; chosen for next time; the latest
@@ -51,6 +53,7 @@ struct EncounterPlan {
     int combat_id = -1;                                    // and its number in the fleet
     double respawn_at = 0;                                 // s of the battle
     int kills = 0, deaths = 0, sorties = 0, shots = 0, hits = 0, penetrations = 0;
+    int assists = 0;     // online
     double capture = 0;  // s of progress that he brought on the objective
 
     int remaining() const;  // vehicles that are not destroyed

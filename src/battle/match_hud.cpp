@@ -17,15 +17,15 @@ constexpr double FEED_SECONDS = 5.5;
 constexpr std::size_t FEED_LINES = 2;
 constexpr Color SURFACE{0.06, 0.081, 0.078, 0.93};
 
-Panel& dark_panel(Node& parent) {
+}  // namespace
+
+// ---- Building
+
+Panel& MatchHud::dark_panel(Node& parent) {
   Panel& made = UI::panel(parent);
   made.set(Look::BOX, UI::style(SURFACE, UI::SEAM));
   return made;
 }
-
-}  // namespace
-
-// ---- Building
 
 void MatchHud::ready() {
   frame_ = &UI::root(*this, UI::BATTLE_DISPLAY);
@@ -128,6 +128,11 @@ void MatchHud::show_meters(const EncounterRules& rules, const std::vector<Member
 void MatchHud::update_scores(const EncounterRules& rules, const std::vector<Member>& members,
                              const Member& player, bool countdown) {
   if (!free_for_all) show_meters(rules, members, std::max(0, player.team));
+  refresh_lists(rules, members, player, countdown);
+}
+
+void MatchHud::refresh_lists(const EncounterRules& rules, const std::vector<Member>& members,
+                             const Member& player, bool countdown) {
   while (!lines_.empty() && lines_.front().until <= rules.elapsed) {
     if (lines_.front().line) lines_.front().line->free_later();
     lines_.pop_front();
@@ -184,6 +189,7 @@ void MatchHud::dismiss_overlay() {
   overlay_ = nullptr;
   loading_bar_ = nullptr;
   confirm_ = nullptr;
+  choice_text_ = nullptr;
   cards_.clear();
 }
 
@@ -216,9 +222,11 @@ void MatchHud::build_loading() {
   Row& head = UI::row(column);
   UI::label(head, map_title, 21);
   UI::spacer(head);
-  UI::label(head, free_for_all ? "四人混战" : "遭遇战", 17, UI::ACCENT);
-  if (capture_enabled && !free_for_all) UI::notice(column, "占领 A 点耗尽敌方积分，或消灭敌方全部载具。");
-  UI::notice(column, "每具灭火器可使用一次。烟幕会阻挡普通光学观察。");
+  UI::label(head, free_for_all ? "四人混战" : online ? "3v3 团队战" : "遭遇战", 17, UI::ACCENT);
+  if (!online) {
+    if (capture_enabled && !free_for_all) UI::notice(column, "占领 A 点耗尽敌方积分，或消灭敌方全部载具。");
+    UI::notice(column, "每具灭火器可使用一次。烟幕会阻挡普通光学观察。");
+  }
   loading_bar_ = &UI::progress(column, UI::ACCENT, 6);
   loading_text_ = &UI::label(column, "", 14, UI::MUTED);
 }
@@ -255,7 +263,7 @@ void MatchHud::show_choices(const std::vector<EncounterPlan::Sortie>& slots, boo
   UI::label(head, reserve_sortie ? "重新出击" : "选择首发载具", 24);
   UI::spacer(head);
   UI::button(head, "退出战斗", [this] { leave_requested.emit(); });
-  UI::notice(card, caption);
+  choice_text_ = &UI::notice(card, caption);
   Row& row = UI::row(card);
   int first = -1;
   for (int slot = 0; slot < int(slots.size()); ++slot) {
@@ -295,11 +303,27 @@ void MatchHud::select(int slot) {
   }
 }
 
+void MatchHud::update_choice_wait(int seconds, bool chosen) {
+  if (!choice_text_) return;
+  const std::string text = seconds == 0
+                               ? "正在准备部署…"
+                               : Text::format("剩余 %d 秒 · %s", seconds,
+                                              chosen ? "已确认，等待其他玩家" : "未确认时使用首发位载具");
+  if (choice_text_->text() == text) return;
+  choice_text_->set_text(text);
+  if (!chosen && seconds > 0) return;
+  confirm_->set_disabled(true);
+  for (const Handle<Button>& card : cards_) card->set_disabled(true);
+}
+
 // ---- The roster
 
 RosterTable::Kind MatchHud::table_kind(const Member& player) const {
-  return {
-      .free_for_all = free_for_all, .capture = capture_enabled, .team = player.team, .number = player.number};
+  return {.free_for_all = free_for_all,
+          .capture = capture_enabled,
+          .online = online,
+          .team = player.team,
+          .number = player.number};
 }
 
 void MatchHud::toggle_roster(const std::vector<Member>& members, const Member& player) {
@@ -332,6 +356,7 @@ void MatchHud::show_totals(Node& card, const Member& player) const {
   std::string totals =
       Text::format("击毁 %d   阵亡 %d   出击 %d   射击 %d   命中 %d   击穿 %d", player.kills, player.deaths,
                    player.sorties, player.shots, player.hits, player.penetrations);
+  if (online) totals += Text::format("   助攻 %d", player.assists);
   if (!free_for_all && capture_enabled) totals += Text::format("   占领 %.1f 秒", player.capture);
   UI::label(card, totals, 17);
   Row& row = UI::row(card);
@@ -378,11 +403,19 @@ void MatchHud::show_results(const EncounterRules& rules, const std::vector<Membe
   card.add<RosterTable>("Roster", table_kind(player), members).fill(members, RosterTable::State::RESULT);
 
   Row& foot = UI::row(card);
-  UI::button(foot, "返回主菜单", [this] { home_requested.emit(); });
-  UI::button(foot, "返回制造车间", [this] { workshop_requested.emit(); });
-  UI::spacer(foot);
-  UI::button(foot, "返回战前装备", [this] { deployment_requested.emit(); });
-  UI::prominent(UI::button(foot, "再次出击", [this] { replay_requested.emit(); }));
+  const auto button = [&](const char* text, Signal<>& wanted) -> Button& {
+    return UI::button(foot, text, [&wanted] { wanted.emit(); });
+  };
+  if (online) {
+    UI::spacer(foot);
+    UI::prominent(button("返回原房间", deployment_requested));
+  } else {
+    button("返回主菜单", home_requested);
+    button("返回制造车间", workshop_requested);
+    UI::spacer(foot);
+    button("返回战前装备", deployment_requested);
+    UI::prominent(button("再次出击", replay_requested));
+  }
   sheet.set_opacity(0);
   Tween(sheet).run(0.34, [&sheet](double share) { sheet.set_opacity(share); });
   GameAudio::get().ui(won ? "choose" : "back");

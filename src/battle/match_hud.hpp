@@ -20,6 +20,7 @@ class MatchHud : public Node {
   // ---- Set before it comes into the tree
   bool free_for_all = false;
   bool capture_enabled = true;
+  bool online = false;
   std::string map_title;
   TextureRef map_preview;
 
@@ -32,11 +33,11 @@ class MatchHud : public Node {
   Button& add_roster_button(Node& parent);
 
   // ---- During the battle
-  void update_scores(const EncounterRules& rules, const std::vector<Member>& members, const Member& player,
-                     bool countdown);
+  virtual void update_scores(const EncounterRules& rules, const std::vector<Member>& members,
+                             const Member& player, bool countdown);
   void push_feed(std::string_view message, const Color& color, double match_time);
-  void banner(std::string_view message, bool skippable = false);  // empty: none
-  void spectator(std::string_view caption, bool multiple);        // empty: nobody is watched
+  virtual void banner(std::string_view message, bool skippable = false);  // empty: none
+  virtual void spectator(std::string_view caption, bool multiple);        // empty: nobody is watched
 
   // ---- Sheets over all of it; one at a time
   void loading(int done, int total, std::string_view caption);
@@ -44,8 +45,10 @@ class MatchHud : public Node {
   double loading_share() const;  // 0 … 1 of what the bar shows
   void show_choices(const std::vector<EncounterPlan::Sortie>& slots, bool reserve_sortie,
                     std::string_view caption);
-  void show_results(const EncounterRules& rules, const std::vector<Member>& members, const Member& player);
-  void show_combat(bool fade_loading = false);
+  void update_choice_wait(int seconds, bool chosen);  // online, while everybody chooses his first vehicle
+  virtual void show_results(const EncounterRules& rules, const std::vector<Member>& members,
+                            const Member& player);
+  virtual void show_combat(bool fade_loading = false);
   void dismiss_overlay();
   bool overlay_open() const { return bool(overlay_); }
 
@@ -54,8 +57,17 @@ class MatchHud : public Node {
   void close_roster();
   bool roster_open() const { return bool(roster_layer_); }
 
- private:
+ protected:
   void ready() override;
+  static Panel& dark_panel(Node& parent);
+  void refresh_lists(const EncounterRules& rules, const std::vector<Member>& members, const Member& player,
+                     bool countdown);  // what changes with time beside the score
+
+  ScreenFrame* frame_ = nullptr;
+  Control* score_ = nullptr;  // gives way to sheets
+  Column* feed_ = nullptr;
+
+ private:
   void build_score(Node& parent);
   void build_banner();
   void build_spectator();
@@ -66,13 +78,11 @@ class MatchHud : public Node {
   void select(int slot);
   void show_totals(Node& card, const Member& player) const;
 
-  ScreenFrame* frame_ = nullptr;
-  Control *score_ = nullptr, *banner_ = nullptr, *spectator_ = nullptr;
+  Control *banner_ = nullptr, *spectator_ = nullptr;
   ProgressBar *own_ = nullptr, *enemy_ = nullptr, *influence_ = nullptr;
   Panel* badge_ = nullptr;
   Label *banner_text_ = nullptr, *watched_ = nullptr;
   Button *skip_ = nullptr, *before_ = nullptr, *after_ = nullptr;
-  Column* feed_ = nullptr;
   struct FeedLine {
     double until = 0;  // s of the battle
     Handle<Control> line;
@@ -81,7 +91,7 @@ class MatchHud : public Node {
 
   Handle<Layer> overlay_, roster_layer_;
   Handle<ProgressBar> loading_bar_;
-  Handle<Label> loading_text_, roster_status_;
+  Handle<Label> loading_text_, choice_text_, roster_status_;
   Handle<RosterTable> roster_;
   std::vector<Handle<Button>> cards_;
   Handle<Button> confirm_;

@@ -6,7 +6,7 @@ namespace tess {
 
 namespace {
 
-constexpr double NAME = 94, SCORE = 104, VEHICLE = 104, STATUS = 99, HEIGHT = 29;
+constexpr double NAME = 94, SCORE = 104, ONLINE_SCORE = 137, VEHICLE = 104, STATUS = 99, HEIGHT = 29;
 
 Label& cell(Node& row, std::string_view text, double width, const Color& color) {
   Label& made = UI::label(row, text, 14, color);
@@ -17,6 +17,7 @@ Label& cell(Node& row, std::string_view text, double width, const Color& color) 
 }
 
 std::string status_word(const EncounterPlan::Member& member, RosterTable::State state) {
+  if (member.left) return "已离开";
   if (member.remaining() == 0) return "淘汰";
   if (member.active_slot < 0) return "待出击";
   switch (state) {
@@ -55,18 +56,21 @@ void RosterTable::add_pane(std::string_view title, const Color& color,
   pane.set(Look::GAP, 3);
   UI::label(pane, title, 17, color);
   Row& heads = UI::row(pane);
-  const char* score = kind_.free_for_all || !kind_.capture ? "击毁  阵亡" : "击毁  阵亡  占领";
+  const double score_width = kind_.online ? ONLINE_SCORE : SCORE;
+  std::string score = kind_.online ? "击毁  助攻  阵亡" : "击毁  阵亡";
+  if (!kind_.free_for_all && kind_.capture) score += "  占领";
   cell(heads, "参战者", NAME, UI::MUTED);
-  cell(heads, score, SCORE, UI::MUTED);
+  cell(heads, score, score_width, UI::MUTED);
   cell(heads, "载具", VEHICLE, UI::MUTED).expand(true, false);
   cell(heads, "剩余 / 状态", STATUS, UI::MUTED);
   for (const Member* member : members) {
     const bool own = member->number == kind_.number;
     const Color& tone = own ? UI::ACCENT : UI::TEXT;
     Row& row = UI::row(pane);
-    cell(row, member->name + (own ? "（你）" : ""), NAME, tone);
+    const char* machine = kind_.online && member->peer <= 0 ? "◇ " : "";
+    cell(row, machine + member->name + (own ? "（你）" : ""), NAME, tone);
     Line& line = lines_[member->number];
-    line.score = &cell(row, "", SCORE, tone);
+    line.score = &cell(row, "", score_width, tone);
     line.vehicle = &cell(row, "", VEHICLE, tone);
     line.vehicle->expand(true, false);
     line.vehicle->set_touch(Touch::PASS);  // it has a tooltip
@@ -80,8 +84,11 @@ void RosterTable::fill(const std::vector<Member>& members, State state) {
     if (line == lines_.end()) continue;
     const int slot = member.active_slot >= 0 ? member.active_slot : member.last_slot;
     const std::string vehicle = slot < 0 ? "—" : member.slots[std::size_t(slot)].vehicle->entry.name;
-    std::string score = Text::format("%d     %d", member.kills, member.deaths);
-    if (!kind_.free_for_all && kind_.capture) score += Text::format("     %.0f 秒", member.capture);
+    std::string score = Text::format("%d     ", member.kills);
+    if (kind_.online) score += Text::format("%d     ", member.assists);
+    score += std::to_string(member.deaths);
+    const char* gap = kind_.online ? "    " : "     ";
+    if (!kind_.free_for_all && kind_.capture) score += gap + Text::format("%.0f 秒", member.capture);
     line->second.score->set_text(score);
     line->second.vehicle->set_text(vehicle);
     line->second.vehicle->set_tooltip(vehicle);

@@ -13,7 +13,7 @@ class RosterTable : public Row {
  public:
   using Member = EncounterPlan::Member;
   struct Kind {
-    bool free_for_all = false, capture = true;
+    bool free_for_all = false, capture = true, online = false;
     int team = 0;    // of the player: his side stands first; −1: he only watches
     int number = 0;  // his own
   };

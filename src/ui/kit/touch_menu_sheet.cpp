@@ -32,7 +32,8 @@ void TouchMenuSheet::open(Button& source, PopupMenu& menu) {
   sheet.build();
 }
 
-TouchMenuSheet::TouchMenuSheet(Button& source, PopupMenu& menu) : Layer(LAYER), source_(source), menu_(menu) {
+TouchMenuSheet::TouchMenuSheet(Button& source, PopupMenu& menu)
+    : Layer(std::max(LAYER, Layer::of(source) + 1)), source_(source), menu_(menu) {
   join(GROUP);
 }
 
