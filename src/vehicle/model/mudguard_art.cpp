@@ -10,7 +10,6 @@
 #include "vehicle/outside/external.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/running/running_layout.hpp"
-#include "vehicle/structure/hull.hpp"
 
 namespace tess::MudguardArt {
 
@@ -18,7 +17,6 @@ namespace {
 
 constexpr double GAP = 0.035;                 // m above the belt
 constexpr double SHEET = 0.006, LIP = 0.045;  // m: how thick it is, how far its edge is bent down
-constexpr double LEAST = 0.05;                // m of bare track that are worth it
 constexpr double END = 0.5;                   // how much it still faces up where it ends
 
 struct Station {
@@ -54,11 +52,11 @@ bool has_long_skirt(const DesignContext& context, double hand) {
   });
 }
 
-void add_side(MeshSurface& sheet, const DesignContext& context, int side, double hull_reach) {
+void add_side(MeshSurface& sheet, const DesignContext& context, int side) {
   const Dict running = context.design.dict("running");
   const double hand = side == 0 ? -1 : 1, thickness = running.real("belt_thickness"),
                middle = running.real("offset"), half = running.real("width") / 2;
-  if (middle + half - hull_reach < LEAST || has_long_skirt(context, hand)) return;
+  if (has_long_skirt(context, hand)) return;
   const auto way = stations(context.design, side,
                             Tracks::ground_clearance(thickness) - Tracks::pitch_radius(thickness) + GAP);
 
@@ -84,12 +82,9 @@ void add_side(MeshSurface& sheet, const DesignContext& context, int side, double
 
 void add(MeshSurface& surface, const DesignContext& context) {
   if (RoadLayout::active(context.design)) return;
-  double reach = 0;
-  for (const ArmorPanel& plate : Hull::panel_pieces(Hull::solids(context, 0)))
-    for (const Vec3& point : plate.points) reach = std::max(reach, std::abs(point.x));
   MeshSurface sheet;
   for (const int side : {0, 1})
-    if (TrackWheels::has_belt(context.design, side)) add_side(sheet, context, side, reach);
+    if (TrackWheels::has_belt(context.design, side)) add_side(sheet, context, side);
   if (sheet.positions.empty()) return;
   make_flat_normals(sheet);
   add_surface(surface, sheet);

@@ -1,7 +1,7 @@
 #pragma once
 
-// Sheets over the tracks, wherever neither the hull nor a long skirt covers them. They follow the
-// belt round both ends, and are too thin to matter to rounds.
+// Sheets over tracks that no long skirt covers. They follow the belt round both ends, pass below
+// the hull where it reaches over the track, and are too thin to matter to rounds.
 
 #include "engine/render/mesh_surface.hpp"
 #include "vehicle/design/context.hpp"
