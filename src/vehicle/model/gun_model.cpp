@@ -114,7 +114,7 @@ void add_rifled_tube(Node& slide, const Dict& gun, const Tube& tube, const Metal
   segment(slide, "Barrel root", {.start = 0, .end = 0.28 * length, .root = tube.root, .tip = tube.middle},
           metals.steel);
   segment(slide, "Main tube", {.start = 0.28 * length, .end = end, .root = tube.middle, .tip = tip},
-          metals.dark);
+          metals.steel);
   switch (gun.whole("profile")) {
     case 1:
       segment(
@@ -126,13 +126,13 @@ void add_rifled_tube(Node& slide, const Dict& gun, const Tube& tube, const Metal
       segment(
           slide, "Tapered tube collar",
           {.start = 0.34 * length, .end = 0.48 * length, .root = 0.89 * tube.root, .tip = 0.72 * tube.root},
-          metals.edge);
+          metals.steel);
       break;
     case 4:
       for (int i = 0; i < 3; ++i) {
         const double start = 0.21 * length + 0.09 * i;
         segment(slide, "Machined collar",
-                {.start = start, .end = start + 0.045, .root = tube.root, .tip = tube.root}, metals.edge);
+                {.start = start, .end = start + 0.045, .root = tube.root, .tip = tube.root}, metals.steel);
       }
       break;
     default:

@@ -1,6 +1,8 @@
 // What fires and blasts leave of a vehicle.
 
+#include "engine/core/cache.hpp"
 #include "vehicle/model/decoration_art.hpp"
+#include "vehicle/model/track_wheel_art.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
@@ -59,21 +61,38 @@ namespace {
 
 constexpr double BLAST = 0.95;  // strength from which it burns all over
 
-void scorch_decorations(const Node3D& body) {
+// How much of it is soot: of what stands on a wreck, and on one that burnt out.
+constexpr double BLACKENED = 0.7, BURNT_OUT = 0.88;
+
+MaterialRef sooty(const MaterialRef& paint, double soot) {
+  static Cache<std::pair<MaterialRef, double>, MaterialRef> known(96);
+  if (!paint) return paint;
+  const bool finish = LiveryArt::is_finish(paint);
+  if (finish && LiveryArt::is_scarred(paint)) return paint;
+  if (finish || paint->effect == WheelArt::paint()->effect) return LiveryArt::scorched(paint, soot);
+  const MaterialRef burnt = DecorationArt::scorched(paint);
+  if (burnt != paint || !paint->standard() || paint->transparent()) return burnt;
+  return known.get({paint, soot}, [&] {
+    const MaterialRef black = paint->copy();
+    black->albedo = lerp(paint->albedo, rgb(0x1f1c19), soot);
+    black->metallic *= 1 - soot;
+    black->roughness = std::max(paint->roughness, 0.9);
+    return black;
+  });
+}
+
+void blacken(const Node3D& body, double soot) {
   for (Drawable* node : body.below<Drawable>()) {
     const Mesh* mesh = node->shown_mesh();
     if (!mesh || !node->visible_in_tree()) continue;
-    const auto burnt = [](const MaterialRef& paint) {
-      if (!LiveryArt::is_finish(paint)) return DecorationArt::scorched(paint);
-      return LiveryArt::is_scarred(paint) ? paint : LiveryArt::scorched(paint, 0.55);
-    };
     if (node->material) {
-      node->material = burnt(node->material);
+      node->material = sooty(node->material, soot);
       continue;
     }
     for (int i = 0; i < mesh->size(); ++i) {
       const MaterialRef& paint = node->active_material(i);
-      if (MaterialRef after = burnt(paint); after != paint) node->set_surface_material(i, std::move(after));
+      if (MaterialRef after = sooty(paint, soot); after != paint)
+        node->set_surface_material(i, std::move(after));
     }
   }
 }
@@ -85,11 +104,15 @@ void VehicleModel::scorch(const Vec3& at, double strength, int host, double wrec
   if (strength >= BLAST || wreck > 0) scorch_plates(at, strength >= BLAST, wreck);
   for (const int body : body_.context().hosts())
     wear_->scorch_shell(body, at, host >= 0 && host != body ? 0.48 * strength : strength, wreck);
-  if (decorations_scorched_ || (wreck < 0.75 && strength < BLAST)) return;
+  if (decorations_scorched_ || (wreck <= 0 && strength < BLAST)) return;
   decorations_scorched_ = true;
-  scorch_decorations(body_.shell());
+  const double soot = wreck >= 0.75 || strength >= BLAST ? BURNT_OUT : BLACKENED;
+  blacken(body_.shell(), soot);
   for (const TurretFrame& turret : body_.turrets())
-    if (turret.thrown) scorch_decorations(*turret.exterior);
+    if (turret.thrown) blacken(*turret.exterior, soot);
+  for (const RunningSide* side : running_sides)
+    if (side) blacken(*side, soot);
+  if (road_gear) blacken(*road_gear, soot);
 }
 
 void VehicleModel::scorch_plates(const Vec3& at, bool blast, double wreck) {

@@ -31,7 +31,7 @@ struct Builder {
   DeviceModel model;
   const Device& device;
   MaterialRef steel, dark;
-  MaterialRef glass = Geometry::material(hex_color("527b83"), 0.32, 0.18);
+  MaterialRef glass = Geometry::material(hex_color("2b3b40"), 0.32, 0.18);
   MaterialRef metal = Geometry::material(hex_color("90998b"), 0.63, 0.35);
 
   MeshNode& armored(MeshNode& mesh, double mm, std::string_view label) {

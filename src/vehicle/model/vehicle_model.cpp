@@ -6,6 +6,7 @@
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/model/deck_art.hpp"
 #include "vehicle/model/hull_soil.hpp"
+#include "vehicle/model/mudguard_art.hpp"
 #include "vehicle/model/shell_art.hpp"
 #include "vehicle/model/shell_light.hpp"
 #include "vehicle/model/static_art.hpp"
@@ -72,6 +73,7 @@ void add_deck(VehicleBody& body, const Metals& metals) {
   auto& known = body.context().notes<KnownDeck>();
   if (!std::exchange(known.made, true)) {
     DeckArt::Deck deck = DeckArt::build(body.context());
+    MudguardArt::add(deck.painted, body.context());  // drawn with it
     if (!deck.painted.positions.empty()) known.painted = Mesh::make(std::move(deck.painted));
     if (!deck.dark.positions.empty()) known.dark = Mesh::make(std::move(deck.dark));
   }

@@ -1,5 +1,10 @@
 #include "vehicle/model/weapon_station.hpp"
 
+#include <algorithm>
+#include <numeric>
+#include <span>
+#include <tuple>
+
 #include "vehicle/model/autocannon_model.hpp"
 #include "vehicle/model/machine_gun_model.hpp"
 #include "vehicle/modules/weapon_profile.hpp"
@@ -129,12 +134,37 @@ void WeaponStation::add_shield(const ModelParts& parts, const Dict& gun) {
   if (collar) add_contacts(*parts.solid, fit_->frame.sections, collar_contacts_);
 }
 
+namespace {
+
+// As it is seen: what bends gently is round, though rounds meet flat faces.
+MeshRef cast_mesh(MeshSurface surface) {
+  constexpr double SHARP = 0.76;  // cosine between faces that share an edge all the same
+  const std::vector<Vec3>&points = surface.positions, flat = surface.normals;
+  std::vector<std::size_t> order(points.size());
+  std::iota(order.begin(), order.end(), std::size_t(0));
+  const auto key = [&](std::size_t i) { return std::tie(points[i].x, points[i].y, points[i].z); };
+  std::ranges::sort(order, {}, key);
+  for (std::size_t begin = 0, end = 0; begin < order.size(); begin = end) {
+    while (end < order.size() && key(order[end]) == key(order[begin])) ++end;
+    const std::span<const std::size_t> meeting(order.data() + begin, end - begin);
+    for (const std::size_t corner : meeting) {
+      Vec3 sum{0.0};
+      for (const std::size_t other : meeting)
+        if (dot(flat[corner], flat[other]) > SHARP) sum += flat[other];
+      if (length_squared(sum) > 0) surface.normals[corner] = normalized(sum);
+    }
+  }
+  return Mesh::make(std::move(surface));
+}
+
+}  // namespace
+
 MeshNode& WeaponStation::add_armor(const ModelParts& parts, Node3D& parent, std::string_view name,
                                    const Mantlet::Shape& shape, const MaterialRef& paint, double mm,
                                    int material, const std::string& label) {
   MeshSurface surface{.positions = reversed_winding(shape.faces)};
   make_flat_normals(surface);
-  auto& node = parent.add<MeshNode>(name, Mesh::make(surface), paint);
+  auto& node = parent.add<MeshNode>(name, cast_mesh(surface), paint);
   ArmorSurface face{
       .points = surface.positions, .triangles = true, .normal = FORWARD, .normals = surface.normals};
   face.bounds = Box::of(face.points);
@@ -157,7 +187,7 @@ void WeaponStation::refit(const DesignContext& draft, const Metals& metals) {
     if (shape.faces.empty()) return;
     MeshSurface surface{.positions = reversed_winding(shape.faces)};
     make_flat_normals(surface);
-    node.mesh = Mesh::make(std::move(surface));
+    node.mesh = cast_mesh(std::move(surface));
   };
   if (mantlet) {
     mantlet->set_pose(fit_->pose);

@@ -48,6 +48,9 @@ void main() {
   light = mix(frame.fog.rgb, light, air);
 #endif
 #endif
+  // A triangle that is hardly more than a line may divide by its area, which leaves none of its
+  // inputs finite: without this, a black pixel, and the glow would spread it.
+  if (!(dot(light, light) < 1e12)) light = 0.2 * frame.above.rgb + 0.1 * frame.sun_color.rgb;
 #ifdef SOFT_CUT
   result = vec4(light, look.alpha);
 #else
