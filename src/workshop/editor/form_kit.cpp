@@ -45,8 +45,7 @@ SliderRow& FormKit::slider(SliderSpec spec) {
   return parent.add<SliderRow>(title, editor_, std::move(spec));
 }
 
-void FormKit::fields(const Dict& data, std::span<const FieldSpec> fields, bool paired, Node* parent,
-                     const std::function<void()>& then) {
+void FormKit::fields(const Dict& data, std::span<const FieldSpec> fields, bool paired, Node* parent) {
   // The hull and the running gear can be brought back to those of a blank design.
   Dict blank;
   for (const char* part : {"hull", "running"}) {
@@ -60,9 +59,8 @@ void FormKit::fields(const Dict& data, std::span<const FieldSpec> fields, bool p
                     .step = field.step,
                     .unit = std::string(field.unit),
                     .apply =
-                        [this, data, key = std::string(field.key), paired, then](double value) {
+                        [this, data, key = std::string(field.key), paired](double value) {
                           Dict(data).set(key, value);
-                          if (then) then();
                           if (paired) editor_.selection.sync_component();
                         },
                     .parent = parent};

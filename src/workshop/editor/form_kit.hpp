@@ -33,9 +33,9 @@ class FormKit {
   // ---- Numbers
 
   SliderRow& slider(SliderSpec spec);
-  // `paired`: the twin of the selected part follows. `then`: keeps the record's others in line.
+  // `paired`: the twin of the selected part follows.
   void fields(const Dict& data, std::span<const FieldSpec> fields, bool paired = false,
-              Node* parent = nullptr, const std::function<void()>& then = {});
+              Node* parent = nullptr);
   // One of several names, stored by its number; the twin of the selected part follows. With
   // `said` the vehicle is drawn anew at once.
   OptionPicker& choice(const Dict& data, std::string_view key, std::span<const std::string_view> names,

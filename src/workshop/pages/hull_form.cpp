@@ -5,6 +5,7 @@
 
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
+#include "vehicle/compiler/design.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/outline_forms.hpp"
@@ -78,7 +79,7 @@ void HullForm::draw() {
       UI::notice(page, "竖直为 0°。拖动车首中间控制点可移动首上与首下的交界。");
       break;
     case ProfileView::MIDDLE:
-      editor.kit.fields(hull, BODY, false, nullptr, [hull] { limit_widths(hull); });
+      body_fields(hull);
       center_width(hull, true, ROOF_WIDTH);
       center_width(hull, false, FLOOR_WIDTH);
       editor.kit.fields(hull, STEP);
@@ -118,6 +119,25 @@ void HullForm::draw_sections() {
     button.expand();
     button.set_toggles(true);
     button.set_on(i == section_);
+  }
+}
+
+// Its width and the roof's taper change how wide roof and floor are.
+void HullForm::body_fields(const Dict& hull) {
+  const Dict blank = Design::blank().dict("hull");
+  for (const FieldSpec& field : BODY) {
+    editor.kit.slider({.title = std::string(field.title),
+                       .value = hull.real(field.key),
+                       .low = field.low,
+                       .high = field.high,
+                       .step = field.step,
+                       .unit = std::string(field.unit),
+                       .apply =
+                           [hull, key = field.key](double value) {
+                             Dict(hull).set(key, value);
+                             limit_widths(hull);
+                           },
+                       .restore = blank.real(field.key)});
   }
 }
 

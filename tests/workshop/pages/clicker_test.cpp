@@ -101,7 +101,9 @@ class ClickerTest : public Shop {
     if (wish < 0.27) return drag();
     // What belongs to the page more often than what is always there
     const bool page_only = wish < 0.8;
-    const std::vector<Control*> all = controls(page_only ? static_cast<Node&>(shop->sections()) : *shop);
+    std::vector<Control*> all;
+    if (page_only) all = controls(shop->sections());
+    if (all.empty()) all = controls(*shop);
     if (all.empty()) {
       last = "Escape";
       return stage.key(KeyCode::ESCAPE);
@@ -122,7 +124,7 @@ class ClickerTest : public Shop {
     if (!dynamic_cast<Slider*>(chosen.get())) return stage.click(area.center());
     if (row && random.chance(0.4)) {  // its ends are where limits meet
       const double value = random.chance(0.5) ? row->spec().low : row->spec().high;
-      last += Text::format(" = %g", value);
+      last += Text::format(" = %.3f", value);
       return row->enter(value);
     }
     stage.click(anywhere(area.low, area.high));
