@@ -100,8 +100,9 @@ bool valid_hull(const Dict& hull) {
                          {"recess", REAL, 0, 0.85},
                          {"shoulder", REAL, 0.22, 0.68}};
   const auto fits_inside = [&](bool upper) {
+    constexpr double WIDEST = 5.6 + 1e-6;  // m; it is a sum, and rounded as such
     const double width = Hull::width_at_center(hull, upper);
-    return width >= 0.31 && width <= 5.6;
+    return width >= 0.31 && width <= WIDEST;
   };
   return fits(hull, RULES) && valid_size(hull, HULL_SIZE) && valid_structure(hull, false) &&
          fits_inside(false) && fits_inside(true);

@@ -256,15 +256,26 @@ WallContact contact(int zone, const Vec3& point, double depth) {
   return {.place = std::string(Armor::names(false, zone)), .point = point, .depth = depth, .wall = zone};
 }
 
-// The shortest way back in, from any sample toward the middle of the box.
+// The shortest way back in, from any sample toward the middle of the box. A middle that is
+// outside itself goes to the wall beside it.
 WallContact way_back(const ArmorSolid& solid, std::span<const Vec3> outside, const Vec3& middle) {
   std::optional<WallContact> nearest;
-  for (const Vec3& sample : outside) {
-    if (sample == middle) continue;
-    const auto wall = hit(solid, sample, normalized(middle - sample));
-    if (!wall) continue;
-    const double depth = distance(sample, wall->point);
-    if (!nearest || depth < nearest->depth) nearest = contact(wall->zone, sample, depth);
+  const auto consider = [&](int zone, const Vec3& point, double depth) {
+    if (!nearest || depth < nearest->depth) nearest = contact(zone, point, depth);
+  };
+  if (std::ranges::find(outside, middle) == outside.end()) {
+    for (const Vec3& sample : outside) {
+      const double way = distance(sample, middle);
+      const auto wall = hit(solid, sample, (middle - sample) / way);
+      if (wall && distance(sample, wall->point) <= way)
+        consider(wall->zone, sample, distance(sample, wall->point));
+    }
+  } else {
+    for (const ArmorPanel& piece : solid.pieces) {
+      const Plane plane = Plane::through(piece.points[0], piece.normal);
+      if (!piece.port && on_polygon(piece.points, piece.normal, plane.project(middle)))
+        consider(piece.face, middle, std::abs(plane.distance(middle)));
+    }
   }
   return nearest.value_or(WallContact{.place = "局部舱壁", .point = outside[0], .depth = 0.06});
 }

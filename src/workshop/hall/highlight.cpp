@@ -34,7 +34,7 @@ void add_rim(MeshSurface& lines, std::span<const Vec3> triangles, const Vec3& li
   std::map<std::pair<Point, Point>, int> sides;
   const auto side = [&](std::size_t i) {
     const Point a = key(triangles[i]), b = key(triangles[i % 3 == 2 ? i - 2 : i + 1]);
-    return std::minmax(a, b);
+    return std::minmax({a, b});  // by value
   };
   for (std::size_t i = 0; i < triangles.size(); ++i) ++sides[side(i)];
   for (std::size_t i = 0; i < triangles.size(); ++i) {

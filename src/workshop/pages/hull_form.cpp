@@ -5,6 +5,7 @@
 
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
+#include "vehicle/compiler/design.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/outline_forms.hpp"
@@ -29,9 +30,20 @@ constexpr FieldSpec REAR[]{{"rear_shift", "车尾长度偏移", -0.75, 0.75, 0.0
                            {"rear_upper", "尾上装甲倾角", 0, REAR_MAX, 1, "°"},
                            {"rear_lower", "尾下装甲倾角", 0, REAR_MAX, 1, "°"}};
 
+constexpr double NARROWEST = 0.4, WIDEST = 5.6;  // m, of roof and floor at the middle
+constexpr const char *ROOF_WIDTH = "上部车体宽度", *FLOOR_WIDTH = "下部基准宽度";
+
 void widen(const Dict& hull, bool upper, double meters) {
   const char* key = upper ? "upper_delta" : "lower_delta";
   Dict(hull).set(key, hull.real(key) + meters);
+}
+
+// Roof and floor follow the hull's width only as far as they may.
+void limit_widths(const Dict& hull) {
+  for (const bool upper : {true, false}) {
+    const double width = Hull::width_at_center(hull, upper), allowed = clamp(width, NARROWEST, WIDEST);
+    if (allowed != width) widen(hull, upper, allowed - width);
+  }
 }
 
 }  // namespace
@@ -67,9 +79,9 @@ void HullForm::draw() {
       UI::notice(page, "竖直为 0°。拖动车首中间控制点可移动首上与首下的交界。");
       break;
     case ProfileView::MIDDLE:
-      editor.kit.fields(hull, BODY);
-      center_width(hull, true, "上部车体宽度");
-      center_width(hull, false, "下部基准宽度");
+      body_fields(hull);
+      center_width(hull, true, ROOF_WIDTH);
+      center_width(hull, false, FLOOR_WIDTH);
       editor.kit.fields(hull, STEP);
       break;
     case ProfileView::REAR:
@@ -110,13 +122,32 @@ void HullForm::draw_sections() {
   }
 }
 
+// Its width and the roof's taper change how wide roof and floor are.
+void HullForm::body_fields(const Dict& hull) {
+  const Dict blank = Design::blank().dict("hull");
+  for (const FieldSpec& field : BODY) {
+    editor.kit.slider({.title = std::string(field.title),
+                       .value = hull.real(field.key),
+                       .low = field.low,
+                       .high = field.high,
+                       .step = field.step,
+                       .unit = std::string(field.unit),
+                       .apply =
+                           [hull, key = field.key](double value) {
+                             Dict(hull).set(key, value);
+                             limit_widths(hull);
+                           },
+                       .restore = blank.real(field.key)});
+  }
+}
+
 // ---- Widths that keep the middle of the hull as it is
 
 void HullForm::center_width(const Dict& hull, bool upper, const char* title) {
   editor.kit.slider({.title = title,
                      .value = Hull::width_at_center(hull, upper),
-                     .low = 0.4,
-                     .high = 5.6,
+                     .low = NARROWEST,
+                     .high = WIDEST,
                      .unit = " m",
                      .apply = [hull, upper](double value) {
                        widen(hull, upper, value - Hull::width_at_center(hull, upper));
@@ -157,7 +188,7 @@ void HullForm::drag_profile(int handle, const Vec2& meters) {
     // The edge follows the pointer, the section stays in the middle.
     const char* key = handle == 0 ? "upper_delta" : "lower_delta";
     const double width = Hull::width_at_center(start_, handle == 0);
-    hull.set(key, start_.real(key) + std::clamp(width + 2 * meters.x, 0.4, 5.6) - width);
+    hull.set(key, start_.real(key) + std::clamp(width + 2 * meters.x, NARROWEST, WIDEST) - width);
   } else if (section_ == ProfileView::FRONT && handle == 2) {
     hull.set("front_upper_share",
              std::clamp(share + meters.y / height, Hull::FRONT_UPPER_MIN, Hull::FRONT_UPPER_MAX));
@@ -175,7 +206,12 @@ void HullForm::drag_profile(int handle, const Vec2& meters) {
 }
 
 void HullForm::refresh() {
-  if (profile_) profile_->setup(editor.design.dict("hull"), section_);
+  const Dict hull = editor.design.dict("hull");
+  if (profile_) profile_->setup(hull, section_);
+  for (const bool upper : {true, false}) {
+    auto* row = editor.sections().find<SliderRow>(upper ? ROOF_WIDTH : FLOOR_WIDTH);
+    if (row) row->show(Hull::width_at_center(hull, upper));
+  }
   if (!volume_) return;
   volume_->set_text(Text::format("有效舱室 %.2f m³", std::max(0.0, Plan::stats(editor.context(), 0).volume)));
 }

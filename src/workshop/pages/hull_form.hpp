@@ -23,6 +23,7 @@ class HullForm : public StructureForm {
   void draw_sections();
   void draw_profile(const Dict& hull, bool editable);
   void drag_profile(int handle, const Vec2& meters);
+  void body_fields(const Dict& hull);
   void end_taper(const Dict& hull, const char* key, const char* title);
   void center_width(const Dict& hull, bool upper, const char* title);
 

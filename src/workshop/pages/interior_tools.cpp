@@ -264,7 +264,11 @@ void InteriorTools::color_picker(Node& parent, const Dict& item, std::string_vie
       fittings_changed();
     }
   });
-  button.closed.connect([this](const Color&) { changed(); });
+  button.opened.connect([this] { editor.history.begin_edit(); });
+  button.closed.connect([this] {
+    changed();
+    editor.history.finish_edit();
+  });
 }
 
 void InteriorTools::draw_placement(const Dict& item) {

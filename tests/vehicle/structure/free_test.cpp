@@ -301,6 +301,10 @@ TEST(Free, TellsWhatFits) {
   EXPECT_NEAR(side->depth, 0.3 + wall, 1e-9);
   EXPECT_TRUE(issue({-0.5, 0, -1}, {0.5, 0.5, 1}));
   EXPECT_FALSE(issue({-0.5, 0, -1}, {0.5, 0.5, 1}, true));
+  const auto beyond = issue({0.9, 0.2, -1}, {1.9, 0.5, 1});  // its middle, too
+  ASSERT_TRUE(beyond);
+  EXPECT_EQ(beyond->place, "右上侧板");
+  EXPECT_NEAR(beyond->depth, 0.4 + wall, 1e-9);
   const auto far = issue({5, 8, 0}, {6, 9, 1});
   ASSERT_TRUE(far);
   EXPECT_EQ(far->place, "局部舱壁");

@@ -1,49 +1,157 @@
-#include <cstdlib>
+// Somebody who presses anything at any time, on the pages and on the vehicle: nothing breaks,
+// the design can always be loaded again, and undo brings it back.
+//
+//   CLICKER_PRESSES=5000 CLICKER_SEED=3 CLICKER_SAMPLE=all CLICKER_PAGE=hull CLICKER_LOG=1
+//
+// Without them it is short: a few presses on every sample.
 
+#include <cstdlib>
+#include <iostream>
+
+#include "engine/core/json.hpp"
 #include "engine/core/random.hpp"
+#include "engine/core/text.hpp"
+#include "engine/ui/controls/color_button.hpp"
 #include "engine/ui/controls/slider.hpp"
+#include "vehicle/compiler/samples.hpp"
+#include "workshop/editor/pages.hpp"
 #include "workshop/pages/shop.hpp"
 
 namespace tess {
 namespace {
 
-// Somebody who presses whatever can be pressed, on the pages and on the vehicle.
+std::string setting(const char* name, const char* usual) {
+  const char* text = std::getenv(name);
+  return text ? text : usual;
+}
+
 class ClickerTest : public Shop {
  protected:
+  void work_on(const Samples::Sample& sample, int presses) {
+    const std::string only = setting("CLICKER_PAGE", "");
+    enter(Samples::read(sample.id)->design, only.empty() ? any_page() : only);
+    std::string done;
+    Dict sound = shop->design.copy();
+    for (int press = 0; press < presses && !HasFailure(); ++press) {
+      if (!only.empty() && shop->page != only) shop->navigation.select_page(only);
+      const Dict before = shop->design.copy();
+      const bool steps_back = random.chance(0.1);
+      act();
+      done += Text::format("%d %s: %s\n", press, shop->page, last);
+      if (log) std::cerr << sample.stem << " " << press << " " << shop->page << ": " << last << std::endl;
+      stage.frames(int(random.whole(1, 6)));
+      if (before == shop->design) continue;
+      const Dict now = shop->design.copy();
+      if (Design::decode(now.copy()).empty()) ADD_FAILURE() << "can't be loaded: " << blame(sound, now);
+      const bool choosing = std::ranges::any_of(shop->below<ColorPicker>(), &ColorPicker::is_open);
+      EXPECT_EQ(shop->history.editing(), choosing);
+      if (choosing) continue;
+      if (!(shop->history.head() == now)) {
+        ADD_FAILURE() << "no undo step for " << difference(shop->history.head(), now);
+      }
+      const bool new_step = last != "undo" && last != "redo" && !only_stored(before, now);
+      if (steps_back && new_step) expect_undo(before);
+      sound = now;
+    }
+    if (HasFailure()) {
+      std::cerr << sample.stem << "\n" << done.substr(done.size() > 1500 ? done.size() - 1500 : 0);
+    }
+    shop->free_later();
+    stage.frames(2);
+  }
+
+  Random random{std::uint64_t(std::atoi(setting("CLICKER_SEED", "7").c_str()))};
+  const bool log = !setting("CLICKER_LOG", "").empty();
+
+ private:
+  void expect_undo(const Dict& before) {
+    const Dict after = shop->design.copy();
+    shop->history.undo();
+    stage.frames(1);
+    if (!(before == shop->design)) ADD_FAILURE() << "undo left " << difference(before, shop->design);
+    shop->history.redo();
+    stage.frames(1);
+    if (!(after == shop->design)) ADD_FAILURE() << "redo left " << difference(after, shop->design);
+  }
+
+  // Saving and renaming are no steps.
+  static bool only_stored(const Dict& before, const Dict& now) {
+    return before.without({"warehouse", "warehouse_slot"}) == now.without({"warehouse", "warehouse_slot"});
+  }
+
+  // ---- Anything
+
   void act() {
     if (PopupMenu* menu = open_menu()) return choose_from(*menu);
     const double wish = random.real();
-    if (wish < 0.06) return stage.key(KeyCode::Z, true, random.real() < 0.3);
-    if (wish < 0.16) return stage.click(anywhere({220, 90}, {950, 640}));
-    const std::vector<Control*> all = controls();
-    if (all.empty()) return stage.key(KeyCode::ESCAPE);
-    Control& control = *all[std::size_t(random.whole(0, int(all.size()) - 1))];
-    last = control.name() + " " + control.text();
+    if (wish < 0.06) {
+      const bool back = random.chance(0.7);
+      last = back ? "undo" : "redo";
+      return stage.key(KeyCode::Z, true, !back);
+    }
+    if (wish < 0.1) {
+      last = any_page();
+      return shop->navigation.select_page(last);
+    }
+    if (wish < 0.24) {
+      const Vec2 at = anywhere({100, 90}, {950, 640});
+      last = Text::format("tap at %.0f, %.0f", at.x, at.y);
+      return stage.click(at);
+    }
+    if (wish < 0.27) return drag();
+    // What belongs to the page more often than what is always there
+    const bool page_only = wish < 0.8;
+    std::vector<Control*> all;
+    if (page_only) all = controls(shop->sections());
+    if (all.empty()) all = controls(*shop);
+    if (all.empty()) {
+      last = "Escape";
+      return stage.key(KeyCode::ESCAPE);
+    }
+    press_on(*all[std::size_t(random.whole(0, int(all.size()) - 1))]);
+  }
+
+  void press_on(Control& control) {
+    auto* row = control.above<SliderRow>();
+    last = (row ? row->name() : control.name()) + " " + control.text();
+    if (control.text() == "撤销") last = "undo";
+    if (control.text() == "重做") last = "redo";
     if (auto* scroll = control.above<Scroll>()) scroll->show(control);
     const Handle<Control> chosen(control);
     stage.frames(1);
     if (!chosen) return;
     const Rect area = chosen->screen_rect();
-    const bool slides = dynamic_cast<Slider*>(chosen.get()) != nullptr;
-    stage.click(slides ? anywhere(area.low, area.high) : area.center());
+    if (!dynamic_cast<Slider*>(chosen.get())) return stage.click(area.center());
+    if (row && random.chance(0.4)) {  // its ends are where limits meet
+      const double value = random.chance(0.5) ? row->spec().low : row->spec().high;
+      last += Text::format(" = %.3f", value);
+      return row->enter(value);
+    }
+    stage.click(anywhere(area.low, area.high));
   }
 
-  std::string last;  // what was pressed, for whoever has to find a fault
-  Random random{std::uint64_t(setting("CLICKER_SEED", 7))};
-
-  static int setting(const char* name, int usual) {
-    const char* text = std::getenv(name);
-    return text ? std::atoi(text) : usual;
+  void drag() {
+    const Vec2 from = anywhere({100, 90}, {950, 640}), to = anywhere({100, 90}, {950, 640});
+    last = Text::format("drag from %.0f, %.0f", from.x, from.y);
+    stage.mouse_down(from);
+    stage.mouse((from + to) / 2.0);
+    stage.mouse(to);
+    stage.mouse_up(to);
   }
 
- private:
-  Vec2 anywhere(const Vec2& low, const Vec2& high) {
-    return {lerp(low.x, high.x, random.real()), lerp(low.y, high.y, random.real())};
+  void choose_from(PopupMenu& menu) {
+    const auto entry = std::size_t(random.whole(0, std::max(0, int(menu.items().size()) - 1)));
+    last = entry < menu.items().size() ? "menu: " + menu.items()[entry].text : "an empty menu";
+    const Handle<PopupMenu> kept(menu);
+    const bool usable = entry < menu.items().size() && !menu.items()[entry].disabled &&
+                        menu.items()[entry].kind != PopupMenu::Item::SEPARATOR;
+    if (usable) menu.choose(entry);
+    if (kept && kept->is_open()) kept->close();
   }
 
-  std::vector<Control*> controls() {
+  std::vector<Control*> controls(Node& within) {
     std::vector<Control*> all;
-    for (Control* control : shop->below<Control>()) {
+    for (Control* control : within.below<Control>()) {
       const auto* button = dynamic_cast<Button*>(control);
       const bool usable = (button && !button->disabled()) || dynamic_cast<Slider*>(control);
       if (usable && control->visible_in_tree() && control->size().x > 0) all.push_back(control);
@@ -57,26 +165,65 @@ class ClickerTest : public Shop {
     }
     return nullptr;
   }
-  void choose_from(PopupMenu& menu) {
-    const auto entry = std::size_t(random.whole(0, std::max(0, int(menu.items().size()) - 1)));
-    last = entry < menu.items().size() ? "menu: " + menu.items()[entry].text : "an empty menu";
-    const Handle<PopupMenu> kept(menu);
-    if (entry < menu.items().size() && menu.items()[entry].kind != PopupMenu::Item::SEPARATOR)
-      menu.choose(entry);
-    if (kept && kept->is_open()) kept->close();
-    stage.frames(1);
+
+  std::string any_page() {
+    const Pages::Category& category =
+        Pages::CATEGORIES[std::size_t(random.whole(0, int(Pages::CATEGORIES.size()) - 1))];
+    return std::string(category.pages[std::size_t(random.whole(0, int(category.pages.size()) - 1))].key);
   }
+  Vec2 anywhere(const Vec2& low, const Vec2& high) {
+    return {lerp(low.x, high.x, random.real()), lerp(low.y, high.y, random.real())};
+  }
+
+  // ---- For whoever has to find a fault
+
+  static std::string json(const Value& value) {
+    return Json::write(value).value_or("not a number").substr(0, 900);
+  }
+
+  static std::string difference(const Value& old, const Value& now, const std::string& path = "") {
+    if (old == now) return "";
+    std::string found;
+    if (old.is_dict() && now.is_dict()) {
+      for (const Dict::Entry& field : old.dict()) {
+        found += difference(field.value, now.dict()[field.key], path + "." + field.key.written());
+      }
+      for (const Dict::Entry& field : now.dict()) {
+        if (!old.dict().has(field.key)) found += path + "." + field.key.written() + " is new\n";
+      }
+      return found;
+    }
+    if (old.is_array() && now.is_array() && old.array().size() == now.array().size()) {
+      for (std::size_t i = 0; i < old.array().size(); ++i) {
+        found += difference(old.array()[i], now.array()[i], path + "." + std::to_string(i));
+      }
+      return found;
+    }
+    return path + ": " + json(old) + " → " + json(now) + "\n";
+  }
+
+  // What changed in the fields that keep it from loading.
+  static std::string blame(const Dict& sound, const Dict& broken) {
+    for (const Dict::Entry& field : sound) {
+      if (broken[field.key] == field.value) continue;
+      Dict mended = broken.copy();
+      mended.set(field.key, field.value.copy());
+      if (!Design::decode(mended).empty())
+        return difference(field.value, broken[field.key], field.key.written());
+    }
+    return difference(sound, broken);
+  }
+
+  std::string last;  // what was pressed
 };
 
-// CLICKER_PRESSES makes it as long as one likes, CLICKER_SEED another one.
-TEST_F(ClickerTest, WhateverIsPressedTheDesignCanBeStored) {
-  enter(Samples::read(-12)->design, "hull");
-  const int presses = setting("CLICKER_PRESSES", 300);
-  for (int press = 1; press <= presses; ++press) {
-    act();
-    if (press % 50 != 0 && press != presses) continue;
-    ASSERT_FALSE(Design::decode(shop->design.copy()).empty())
-        << "after " << press << " presses, the last on " << last << ", page " << shop->page;
+TEST_F(ClickerTest, WhateverIsPressedTheDesignCanBeLoaded) {
+  const int presses = std::atoi(setting("CLICKER_PRESSES", "25").c_str());
+  const std::string wanted = setting("CLICKER_SAMPLE", "all");
+  for (const Samples::Sample& sample : Samples::SAMPLES) {
+    if (wanted != "all" && sample.stem != wanted) continue;
+    work_on(sample, presses);
+    if (HasFailure()) break;
   }
 }
 
