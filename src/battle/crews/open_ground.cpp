@@ -29,9 +29,9 @@ void OpenGround::survey(const Battlefield& map) {
   for (int i = 0; i < int(spaces_.size()); ++i) {
     const Vec2 at = corner_ + Vec2(i % width_ + 0.5, i / width_ + 0.5) * CELL;
     const double height = map.elevation(at);
-    const double slope = std::max(std::abs(map.elevation(at + Vec2(1, 0)) - map.elevation(at - Vec2(1, 0))),
-                                  std::abs(map.elevation(at + Vec2(0, 1)) - map.elevation(at - Vec2(0, 1)))) /
-                         2;
+    double slope = 0;  // to either side: a trench is level in its middle
+    for (const Vec2& way : {Vec2(1, 0), Vec2(-1, 0), Vec2(0, 1), Vec2(0, -1)})
+      slope = std::max(slope, std::abs(map.elevation(at + way * (CELL / 2)) - height) / (CELL / 2));
     heights_[std::size_t(i)] = float(height);
     const Transform place{Basis(1.0), {at.x, height + LIFT, at.y}};
     const auto stands = [&](const Vec3& room) {
