@@ -11,10 +11,11 @@ namespace tess {
 
 namespace {
 
-constexpr double CELL = 2.5;                   // m
-constexpr Vec3 ROOM(4.7, 1.2, 4.7);            // that a vehicle needs
-constexpr Vec3 AMPLE(7.2, 1.2, 7.2);           // to turn in, too
-constexpr double LIFT = 1.0, STEEPEST = 0.62;  // m above the ground; rise a metre
+constexpr double CELL = 2.5;                     // m
+constexpr Vec3 ROOM(4.7, 1.2, 4.7);              // that a vehicle needs
+constexpr Vec3 AMPLE(7.2, 1.2, 7.2);             // to turn in, too
+constexpr double LIFT = 1.0;                     // m above the ground
+constexpr double STEEP = 0.17, STEEPEST = 0.32;  // rise a metre: costs speed; stops heavy ones
 constexpr int NEIGHBOURS[8][2]{{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
 }  // namespace
@@ -37,7 +38,8 @@ void OpenGround::survey(const Battlefield& map) {
     const auto stands = [&](const Vec3& room) {
       return World::current().in_box(room, place, Layers::SUPPORT, map.soil);
     };
-    if (slope < STEEPEST && !stands(ROOM)) spaces_[std::size_t(i)] = stands(AMPLE) ? NARROW : WIDE;
+    if (slope < STEEPEST && !stands(ROOM))
+      spaces_[std::size_t(i)] = slope > STEEP || stands(AMPLE) ? NARROW : WIDE;
   }
   keep_largest_area();
   surveyed_ = spaces_;

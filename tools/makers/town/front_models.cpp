@@ -154,6 +154,14 @@ void ruin_house(Form& form) {
   form.paint = darker(STONE, 0.1);
   add_rubble(form, {-5.2, -0.05, 2.8}, {2.0, 2.2}, 26, 333);
 }
+void ruin_wall(Form& form) {
+  Random random(341);
+  broken_wall(
+      form, {}, -4.1, 4.1, [](double x) { return 2.5 + 0.5 * std::sin(1.3 * x) - 0.1 * std::abs(x); }, {},
+      random);
+  form.paint = darker(BRICKS, 0.2);
+  add_rubble(form, {1.2, -0.08, 0.7}, {3.0, 0.8}, 26, 342);
+}
 void ruin_gable(Form& form) {
   form.paint = SOOT;
   const std::vector<Hole> holes{window(-2.2, 1.1, BROKEN), window(2.2, 1.1, BROKEN), window(0, 3.6, BROKEN)};
@@ -312,6 +320,7 @@ const std::vector<Relic> RELICS = {
       {{0.6, 2.8, 7.6}, {-5, 0}}},
      "masonry",
      ruin_house},
+    {"ruin_wall", {{{8.2, 2.8, 0.5}}}, "masonry", ruin_wall},
     {"ruin_gable", {{{8.0, 4.4, 0.5}}}, "masonry", ruin_gable},
     {"ruin_tower", {{{5.4, 13, 5.4}}}, "masonry", ruin_tower},
     {"tank_wreck", {{{3.1, 2.4, 6.2}}}, "metal", tank_wreck},

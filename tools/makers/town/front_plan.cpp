@@ -128,6 +128,21 @@ const std::vector<Thing> PLACED{
     {"existing_debris", {64, -9}, 30},
     {"existing_debris", {90, -1}, 80},
     {"existing_debris", {50, -24}, 140},
+    // Walls along the ridges, where the lines began
+    {"ruin_wall", {-9, -87}, 6},
+    {"ruin_wall", {-24, -93}, -8},
+    {"ruin_wall", {-33, -92}, 4},
+    {"ruin_wall", {16, -87}, -5},
+    {"ruin_wall", {25, -90}, 10},
+    {"ruin_wall", {50, -88}, 3},
+    {"ruin_wall", {-52, -101}, 12},
+    {"ruin_wall", {-3, 88}, 5},
+    {"ruin_wall", {-12, 90}, -9},
+    {"ruin_wall", {-33, 92}, 6},
+    {"ruin_wall", {21, 90}, -4},
+    {"ruin_wall", {30, 88}, 9},
+    {"ruin_wall", {52, 92}, -7},
+    {"ruin_wall", {-50, 100}, 8},
     // A farm in the west, and single ones
     {"ruin_house", {-34, 19}, 62},
     {"ruin_corner", {-28, -22}, 10},
@@ -217,13 +232,13 @@ std::vector<Crater> craters() {
   std::vector<Crater> all;
   const auto room = [&](const Vec2& at) {
     double free = std::min({to_way(at) - 1.6, to_start(at) - 3, to_placed(at) - 1, to_trench(at) - 3.5});
-    for (const Crater& other : all) free = std::min(free, distance(other.at, at) / 0.9 - other.radius);
+    for (const Crater& other : all) free = std::min(free, distance(other.at, at) - 1.12 * other.radius);
     return free;
   };
   // Ponds first: where heavy shells fell, as large as there is room beside the ways.
   for (int tries = 0; tries < 900 && all.size() < 26; ++tries) {
     const Vec2 at(random.real(-108, 108), random.real(-1, 1) * 104);
-    const double radius = std::min(room(at), random.real(5.5, 9.5));
+    const double radius = std::min(0.95 * room(at), random.real(5.5, 9.5));
     if (radius > 5) all.push_back({at, radius, true});
   }
   for (int tries = 0; tries < 6000 && all.size() < 190; ++tries) {
@@ -231,7 +246,7 @@ std::vector<Crater> craters() {
     const double z = random.real(-1, 1) * std::abs(random.real(-1, 1)) * 132;
     const Vec2 at(random.real(-114, 114), z);
     const double radius = random.real(1.4, 5.4) * lerp(1, 0.6, std::abs(z) / 132);
-    if (room(at) > radius) all.push_back({at, radius, radius > 2.9 && random.chance(0.5)});
+    if (0.95 * room(at) > radius) all.push_back({at, radius, radius > 2.9 && random.chance(0.5)});
   }
   return all;
 }
@@ -252,34 +267,34 @@ struct Land {
       }
     }
     // Nobody is seen before he has crossed the ridge in front of his start.
-    const double ridge = (std::abs(p.y) - 80 - 4 * std::sin(p.x * 0.045)) / 15;
-    height += 3.6 * std::exp(-ridge * ridge);
-    height += 1.3 * swells.at(p.x, p.y) * smoothstep(84, 58, std::abs(p.y));
+    const double ridge = (std::abs(p.y) - 80 - 4 * std::sin(p.x * 0.045)) / 18;
+    height += 2.7 * std::exp(-ridge * ridge);
+    height += 0.8 * swells.at(p.x, p.y) * smoothstep(84, 58, std::abs(p.y));
     height += 3.3 * std::exp(-length_squared((p - Vec2(74, -6)) / Vec2(40, 52)));  // the rise in the east
     height -= 1.2 * std::exp(-length_squared(p / Vec2(46, 40)));                   // the middle lies low
     return height;
   }
   double at(const Vec2& p) const {
     const double way = to_way(p), start = to_start(p);
-    double height = hills(p) + 0.5 * small.at(p.x, p.y) * smoothstep(0, 5, std::min(way, start));
+    double height = hills(p) + 0.35 * small.at(p.x, p.y) * smoothstep(0, 5, std::min(way, start));
     const double free = smoothstep(0, 2.5, way);  // ways stay as they are
     for (const Thing& thing : PLACED) {           // houses and wrecks stand on level ground
       const double size = reach(thing.key), away = distance(p, thing.at);
-      if (size > 2 && away < size + 4)
-        height = lerp(height, hills(thing.at), free * smoothstep(size + 4, size, away));
+      if (size > 2 && away < size + 7)
+        height = lerp(height, hills(thing.at), free * smoothstep(size + 7, size, away));
     }
     for (const Crater& hole : holes) {
       const double away = distance(p, hole.at) / hole.radius;
       if (away > 1.9) continue;
       if (hole.wet) height = lerp(height, hills(hole.at), free * smoothstep(1.6, 1.0, away));
       // Tanks must get out again.
-      const double deep = hole.wet ? std::min(0.17 * hole.radius, 1.35) : 0.2 * hole.radius;
+      const double deep = hole.wet ? std::min(0.1 * hole.radius, 0.8) : 0.15 * hole.radius;
       height -= deep * smoothstep(1.05, hole.wet ? 0.5 : 0.3, away);
-      height += 0.25 * deep * smoothstep(0.7, 1.05, away) * smoothstep(1.9, 1.1, away);
+      height += 0.35 * deep * smoothstep(0.7, 1.05, away) * smoothstep(1.9, 1.1, away);
     }
     const double trench = to_trench(p);
     height += free * (0.4 * smoothstep(1.8, 3.2, trench) * smoothstep(6.2, 3.6, trench) -
-                      0.7 * smoothstep(2.8, 0.7, trench));
+                      0.6 * smoothstep(2.8, 0.7, trench));
     return height;
   }
 };
