@@ -3,11 +3,14 @@
 #include "audio/game_audio.hpp"
 #include "combat/hud.hpp"
 #include "combat/orders.hpp"
+#include "combat/track_feedback.hpp"
 #include "combat/vehicle_effects.hpp"
 #include "combat/vehicle_sounds.hpp"
 #include "effects/effects.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
+#include "engine/render/preparation.hpp"
+#include "engine/render/shapes.hpp"
 #include "engine/scene/tree.hpp"
 #include "engine/ui/layer.hpp"
 #include "maps/proving_ground.hpp"
@@ -61,6 +64,8 @@ void CombatScreen::entered() {
                  .reach = launch ? 6.0 : 7.0,
                  .priority = 2});
   });
+  auto& tracks = add(std::make_unique<TrackFeedback>(*battlefield_, *audio_));
+  vehicle_came.connect(&tracks, &TrackFeedback::attach);
   if (!watch_only) {
     hud_ = &add(std::make_unique<Hud>(*this));
     told.connect(hud_, &Hud::say);
@@ -116,6 +121,9 @@ void CombatScreen::entered() {
   spawn();
   Effects::prepare(*effects_);
   ArmorWear::prepare(*effects_);
+  const MaterialRef tracer = Material::make(Effect::named("ballistics/tracer"));
+  tracer->mixing = Material::Mixing::ADDITIVE;
+  show_later(*effects_, Mesh::make(Shapes::box(Vec3(0.01))), tracer);
 }
 
 // ---- Weather

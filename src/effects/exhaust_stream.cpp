@@ -13,7 +13,7 @@ namespace {
 
 constexpr double STARTUP_SMOKE = 1.02, FLAME_DURATION = 0.2;  // s
 constexpr double AMOUNT[] = {0.26, 0.52, 0.76, 1};            // by the level of exhausts
-constexpr Color GREY{0.72, 0.72, 0.72};                       // of all smoke, as the sun lights it
+constexpr Color GREY{0.47, 0.48, 0.5};                        // of all smoke, as the sun lights it
 constexpr double REACH[] = {35, 55, 76, 104};                 // m, on phones
 constexpr double FULL_SHARE = 0.63, HYSTERESIS = 4, CHECK = 0.19;
 constexpr double HAZE_REACH[] = {0, 20, 35, 52};  // m, by the level of haze
@@ -22,7 +22,7 @@ constexpr double HAZE_REACH[] = {0, 20, 35, 52};  // m, by the level of haze
 const MeshRef& smoke_puff() {
   static const MeshRef mesh = [] {
     auto puff = Puffs::cloud(1.03);
-    puff->material(0)->set("body", 1.1);
+    puff->material(0)->set("body", 0.42);
     return puff;
   }();
   return mesh;

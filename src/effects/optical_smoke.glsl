@@ -45,10 +45,10 @@ void paint(inout Look look) {
   vec4 billow = billows_at(at, weight);
   if (quality >= 2) billow = mix(billow, billows_at(at * 2.6 + vec3(0.3, phase * 0.2, 0.7), weight), 0.42);
   billow = mix(vec4(0.5, 0.5, 0.7, 0.8), billow, detail_weight);
-  // Large lumps make a cloud of the egg.
-  float lump = quality >= 1 ? billows_at(at * 0.8 + 0.3, weight).w : 0.8;
-  float hollow = 1.0 - mix(pow(lump, 3.0), pow(billow.w, 2.5), 0.45);
-  float body = clamp((1.2 * inside - 1.5 * hollow + 0.25) / inside, 0.0, 1.1);
+  // Large lumps make a cloud of the egg, and its foot is ragged too.
+  float lump = quality >= 1 ? billows_at(at * 1.35 + 0.3, weight).w : 0.8;
+  float hollow = 1.0 - mix(pow(lump, 3.0), pow(billow.w, 2.5), 0.4);
+  float body = clamp((1.35 * inside - 2.3 * hollow + 0.5) / inside, 0.0, 1.1);
   float depth = density * thickness * mix(body, 0.6 + 0.5 * billow.w, within);
 
   vec3 bump = vec3(billow.xy * 2.0 - 1.0, 0.0);

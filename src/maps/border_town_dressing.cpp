@@ -158,7 +158,11 @@ void BorderTown::build_props() {
     }
   }
   if (!RunFacts::has("android")) return;
-  for (const auto& [square, street] : streets) VisualBatches::install(*street, VisualBatches::build(*street));
+  for (const auto& [square, street] : streets) {
+    const auto recipe = VisualBatches::build(*street);
+    VisualBatches::add_reduced(recipe, street);
+    VisualBatches::install(*street, recipe);
+  }
 }
 
 // ---- Plants: the same on every run at the same level

@@ -3,8 +3,11 @@
 #include <algorithm>
 
 #include "combat/hud.hpp"
+#include "engine/core/run_facts.hpp"
 #include "range/armor_lab.hpp"
+#include "range/driving_course.hpp"
 #include "range/fleet_panel.hpp"
+#include "range/physics_probe.hpp"
 #include "vehicle/compiler/compiler.hpp"
 
 namespace tess {
@@ -15,7 +18,7 @@ constexpr Vec3 START{0, 0, 40}, SAMPLE_PLACE{23, 0.033, -28};
 constexpr double SAMPLE_YAW = 0.34 * PI;
 
 // Entries of the menu: kinds of weather from 0 on, times of day from TIME on, tools from TOOL on.
-constexpr int TIME = 10, TOOL = 30;
+constexpr int TIME = 10, TOOL = 30, PROBE = 60;
 
 struct Tool {
   std::string_view text;
@@ -39,13 +42,23 @@ void TestRange::entered() {
   menu_->about_to_open.connect(this, &TestRange::fill_menu);
   menu_->menu().chosen.connect(this, [this](int id) { call_later(this, [this, id] { choose(id); }); });
   menu_->set_tooltip(weather()->description());
+  driver_changed.connect(this, [this] {
+    if (probe_) probe_->bind(driven());
+  });
 }
 
 void TestRange::fill_menu() {
   auto& menu = menu_->menu();
   menu.clear_items();
-  for (const Tool& tool : TOOLS)
+  for (const Tool& tool : TOOLS) {
     if (tool.everywhere || !on_battle_map()) menu.add_item(tool.text, TOOL + int(&tool - TOOLS));
+    if (&tool > TOOLS || !driving_debug_allowed()) continue;
+    menu.add_item("车辆物理调试 · F7", PROBE);
+    PopupMenu& courses = menu.add_submenu("标准测试路面");
+    for (const DrivingCourse::Case& course : DrivingCourse::CASES) courses.add_item(course.caption);
+    courses.chosen_index.connect(
+        this, [this](int course) { call_later(this, [this, course] { choose_driving_course(course); }); });
+  }
   menu.add_separator("天气");
   for (int kind = 0; kind < battlefield().weather_count; ++kind)
     menu.add_radio(WEATHER_NAMES[kind], kind, kind == int(weather()->weather()));
@@ -55,6 +68,7 @@ void TestRange::fill_menu() {
 }
 
 void TestRange::choose(int id) {
+  if (id == PROBE) return toggle_driving_probe();
   if (id >= TOOL) return TOOLS[id - TOOL].act(*this);
   if (id >= TIME)
     change_weather(weather()->weather(), TimeOfDay(id - TIME));
@@ -104,6 +118,41 @@ void TestRange::leave_lab() {
   if (driven()) camera().follow(*driven(), driven()->camera_length());
   reset_gestures();
   hud()->refresh_soon();
+}
+
+// ---- How it drives
+
+bool TestRange::driving_debug_allowed() const {
+  return !on_battle_map() && !competitive && RunFacts::has_argument("--vehicle-physics");
+}
+
+void TestRange::driver_input(InputEvent& event) {
+  if (event.struck(KeyCode::F7) && driving_debug_allowed()) {
+    event.handled = true;
+    return toggle_driving_probe();
+  }
+  CombatScreen::driver_input(event);
+}
+
+void TestRange::toggle_driving_probe() {
+  if (!driven()) return;
+  if (!probe_) probe_ = &add<PhysicsProbe>("Physics probe");
+  probe_->toggle(*driven());
+}
+
+void TestRange::choose_driving_course(int course) {
+  constexpr Vec3 ORIGIN{54, 32, 64};
+  Vehicle* vehicle = driven();
+  if (!vehicle || vehicle->wrecked()) return;
+  if (course_) course_->free();
+  course_ = &add<Node3D>("Driving course");
+  const DrivingCourse::Case& chosen = DrivingCourse::CASES[std::size_t(course)];
+  Transform start = DrivingCourse::build(*course_, chosen, ORIGIN, true);
+  start.origin += start.basis[1] * vehicle->report.spawn;
+  vehicle->set_pose(start);
+  vehicle->halt_motion();
+  camera().follow(*vehicle, vehicle->camera_length());
+  tell(std::string(chosen.caption));
 }
 
 void TestRange::step(double seconds) {

@@ -13,6 +13,7 @@ namespace tess {
 
 class ArmorLab;
 class MenuButton;
+class PhysicsProbe;
 
 class TestRange : public CombatScreen {
  public:
@@ -21,6 +22,11 @@ class TestRange : public CombatScreen {
   int lab_vehicle() const;  // that is meant for it
   void leave_lab();
 
+  // ---- For whoever works on how vehicles drive; started with --vehicle-physics
+  bool driving_debug_allowed() const;
+  void toggle_driving_probe();
+  void choose_driving_course(int course);  // its place among DrivingCourse::CASES
+
   std::map<int, TextureRef> pictures;  // of vehicles for lists, by the id of the design
 
  private:
@@ -28,11 +34,14 @@ class TestRange : public CombatScreen {
   void spawn() override;  // again: a fresh vehicle at the start
   void step(double seconds) override;
   void impact(const ImpactEvent& event) override;
+  void driver_input(InputEvent& event) override;
   void fill_menu();
   void choose(int id);
 
   MenuButton* menu_ = nullptr;  // tools, weather, time of day
   Handle<ArmorLab> lab_;        // once it was needed
+  Handle<PhysicsProbe> probe_;  // too
+  Handle<Node> course_;
 };
 
 }  // namespace tess

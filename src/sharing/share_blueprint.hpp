@@ -82,6 +82,8 @@ std::string to_code(ByteView file);                                            /
 ParsedBlueprint from_code(std::string_view text, std::string_view via = "设计码");
 ParsedBlueprint from_file(const std::string& path);
 ParsedBlueprint from_bytes(ByteView file);  // of any kind
+// Whether a stranger's vehicle holds only finite numbers, short texts, no paths and no deep nesting.
+bool is_sound(const Dict& vehicle);
 Dict source_record(const ParsedBlueprint& parsed);
 
 }  // namespace ShareBlueprint

@@ -43,7 +43,7 @@ bool is_path(std::string_view text) {
          text.find('\\') != std::string_view::npos || Text::part(text, 1, 2) == ":/";
 }
 
-bool is_sound(const Value& value, int depth, bool free_text) {
+bool is_sound_value(const Value& value, int depth, bool free_text) {
   switch (value.kind()) {
     case Kind::NONE:
     case Kind::BOOL:
@@ -57,13 +57,13 @@ bool is_sound(const Value& value, int depth, bool free_text) {
     }
     case Kind::ARRAY:
       return depth <= DEEPEST && std::ranges::all_of(value.array(), [&](const Value& item) {
-               return is_sound(item, depth + 1, free_text);
+               return is_sound_value(item, depth + 1, free_text);
              });
     case Kind::DICT:
       return depth <= DEEPEST && std::ranges::all_of(value.dict(), [&](const Dict::Entry& entry) {
                const std::string& key = entry.key.text();
                return Text::length(key) <= LONGEST_KEY &&
-                      is_sound(entry.value, depth + 1, key == "name" || key == "purpose");
+                      is_sound_value(entry.value, depth + 1, key == "name" || key == "purpose");
              });
     default:
       return false;
@@ -101,7 +101,7 @@ ParsedBlueprint prepare(const Content& content) {
   const Dict data = vehicle_data(content.design);
   if (!content.old_file && data.size() != content.design.size())
     return failure("蓝图包含当前游戏无法识别的车辆字段。请更新游戏。");
-  if (!is_sound(data, 0, false)) return failure("车辆设计包含无效数值、路径或结构。");
+  if (!is_sound(data)) return failure("车辆设计包含无效数值、路径或结构。");
   if (const std::string lacking = ShareAssets::missing(data, content.assets); !lacking.empty())
     return failure(lacking);
   ParsedBlueprint parsed{.design = Design::decode(data), .game = content.game, .via = content.via};
@@ -152,6 +152,10 @@ ParsedBlueprint from_old_file(const Dict& design) {
 }
 
 }  // namespace
+
+bool is_sound(const Dict& vehicle) {
+  return is_sound_value(vehicle, 0, false);
+}
 
 ParsedBlueprint from_code(std::string_view text, std::string_view via) {
   if (Text::length(text) > LONGEST_CODE) return failure("设计码太大，请改用原始蓝图文件。");

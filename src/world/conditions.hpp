@@ -3,6 +3,10 @@
 // Kinds of weather and times of day. Their numbers are stored and sent.
 
 #include <array>
+#include <cstdint>
+#include <numbers>
+
+#include "engine/core/random.hpp"
 
 namespace tess {
 
@@ -13,5 +17,21 @@ inline constexpr std::array WEATHER_KEYS = {"clear", "rain", "storm", "overcast"
 enum class TimeOfDay { NOON, DUSK, NIGHT };
 inline constexpr std::array TIME_NAMES = {"正午", "黄昏", "夜晚"};
 inline constexpr std::array TIME_KEYS = {"noon", "dusk", "night"};
+
+struct Conditions {
+  WeatherKind weather = WeatherKind::CLEAR;
+  TimeOfDay time = TimeOfDay::NOON;
+  double wind = 0;  // radians
+};
+
+// What a battle's seed brings on a map that offers so many kinds of weather.
+inline Conditions drawn_conditions(std::uint32_t seed, int weather_count) {
+  Random chance(std::uint64_t{seed} + 2381);
+  Conditions drawn;
+  drawn.weather = WeatherKind(chance.whole(0, weather_count - 1));
+  drawn.time = TimeOfDay(chance.whole(0, 2));
+  drawn.wind = chance.real(-std::numbers::pi, std::numbers::pi);
+  return drawn;
+}
 
 }  // namespace tess

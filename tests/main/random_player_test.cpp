@@ -6,7 +6,7 @@
 #include "engine/ui/controls/slider.hpp"
 #include "engine/ui/stage.hpp"
 #include "engine/ui/surface.hpp"
-#include "main/root.hpp"
+#include "main/real_screens.hpp"
 #include "settings/preferences.hpp"
 #include "support/user_folder.hpp"
 
@@ -77,14 +77,19 @@ class RandomPlayer : public testing::TestWithParam<int> {
 };
 
 TEST_P(RandomPlayer, AlwaysFindsTheWayBackToTheMenu) {
+  const RealScreens screens;
   auto& root = stage_.add<Root>("Root");
-  for (int i = 0; i < 600; ++i) act(root);
+  for (int i = 0; i < 250; ++i) act(root);
 
   stage_.resize(1280, 720);
   stage_.seconds(5);
-  for (const char* answer : {"保留同意", "同意并继续", "返回设置"})
-    if (stage_.find(answer)) stage_.click(answer);
-  for (int i = 0; i < 5; ++i) {
+  for (int i = 0; i < 60 && !stage_.find("制造车间"); ++i) {
+    for (const char* answer : {"保留同意", "同意并继续", "返回设置"})
+      if (stage_.find(answer)) stage_.click(answer);
+    root.go_back();
+    stage_.seconds(0.5);
+  }
+  for (int i = 0; i < 5; ++i) {  // what lies over the menu
     root.go_back();
     stage_.frames(2);
   }

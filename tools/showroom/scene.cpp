@@ -11,7 +11,7 @@ Box extent(const VehicleModel& vehicle, const Basis& turn) {
   Box extent;
   for (const Drawable* node : vehicle.body().below<Drawable>()) {
     const Box box = node->bounds();
-    if (box.empty() || node->name() == "Flexible aerial") continue;
+    if (box.empty() || node->name() == "Flexible aerial" || node->name() == "Contact shadow") continue;
     for (const Vec3& corner : box.corners()) extent.add(node->world() * corner * turn);
   }
   return extent;

@@ -1,11 +1,13 @@
 // The range, with a sample vehicle: `--subject` is its file stem. Words after colons change
 // it: a kind of gun sight (offensive_tank:opt02), a number of axles with tyres
 // (security_tank_a:4), another map (town), the weather (rain, storm, overcast, fog) or the
-// time of day (dusk, night).
+// time of day (dusk, night), or puts it onto a standard surface (bumps, slope10 …) with the
+// forces in view.
 
 #include "engine/core/text.hpp"
 #include "maps/map_scenes.hpp"
 #include "pages.hpp"
+#include "range/driving_course.hpp"
 #include "range/test_range.hpp"
 #include "ui/pages/battle_maps.hpp"
 #include "vehicle/compiler/compiler.hpp"
@@ -62,6 +64,11 @@ const Page RANGE{"range", "the test range, driving a sample vehicle", [](Stage& 
                        shown.change_weather(WeatherKind(kind), now.moment());
                      if (const int time = number_of(TIME_KEYS, word); time < int(TIME_KEYS.size()))
                        shown.change_weather(now.weather(), TimeOfDay(time));
+                     const auto& courses = DrivingCourse::CASES;
+                     const auto course = std::ranges::find(courses, word, &DrivingCourse::Case::key);
+                     if (course == courses.end()) continue;
+                     shown.choose_driving_course(int(course - courses.begin()));
+                     shown.toggle_driving_probe();
                    }
                  }};
 

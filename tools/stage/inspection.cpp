@@ -31,6 +31,27 @@ void show(Stage& stage) {
   world.sun.energy = 1.4;
   Geometry::body(field, "Floor", {400, 2, 400}, {0, -1, 0}, Geometry::material(hex_color("7d7a55")));
 
+  if (wish.inside) {  // in battle, its hatches open
+    auto& solid = field.add<RigidBody>("Vehicle");
+    solid.set_frozen(true);
+    solid.set_position(UP * blueprint.report->spawn);
+    auto& body = solid.add(std::make_unique<VehicleBody>(blueprint.context));
+    static std::unique_ptr<ArmorShell> shell;
+    shell = std::make_unique<ArmorShell>(body);
+    VehicleModel& model = VehicleModel::dress(body, *shell, &solid);
+    Vec3 middle{0.0};
+    for (auto& [id, hatch] : model.roof.hatches) {
+      for (const auto& cover : hatch.art.covers)
+        model.roof.operate_hatch(id, cover.shape.number, true, false);
+      middle += hatch.art.root->world_position() / double(model.roof.hatches.size());
+    }
+    const Vec3 from = normalized(wish.from.value_or(Vec3(-0.5, 1.5, -0.6)));
+    auto& camera = field.add<Camera>("Camera");
+    camera.set_pose({facing(-from), middle + from * 4.5});
+    camera.lens.fov = 40;
+    return;
+  }
+
   const auto place = [&](int column, int row) -> VehicleModel& {
     return exhibit(field, blueprint, {(column - 1) * 6.5, 0, (row - 0.5) * 11});
   };
@@ -51,8 +72,10 @@ void show(Stage& stage) {
   camera.lens.fov = 32;
 }
 
-const Page INSPECTION{"inspection", "a sample cut away in all views, its armour's thickness, a chosen plate",
-                      show};
+const Page INSPECTION{
+    "inspection",
+    "a sample cut away in all views, its armour's thickness, a chosen plate; --inside 1 its open hatches",
+    show};
 
 }  // namespace
 

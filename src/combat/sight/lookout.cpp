@@ -116,12 +116,13 @@ struct Lookout::Search {
 
 void Lookout::report() {
   if (!screen_.can_operate()) return;
-  const Vehicle& vehicle = *screen_.driven();
+  Vehicle& vehicle = *screen_.driven();
   const double commander = vehicle.condition.rates[int(Duty::COMMANDER)];
   if (commander <= MANNED) return screen_.tell("车长岗位无人可用。");
   const auto views = vehicle.optics.views(Duty::COMMANDER);
   if (views.empty()) return screen_.tell("车长没有可用观察装置。");
 
+  vehicle.crew_motion.observe();
   Search found;
   const FiringTarget* target =
       search(role_ == Duty::COMMANDER ? *view_ : views[0], 42 + 138 * commander, found);
@@ -159,10 +160,11 @@ const FiringTarget* Lookout::search(const Optics::View& view, double reach, Sear
 }
 
 std::string Lookout::pass_on(const FiringTarget& target) {
-  const Vehicle& vehicle = *screen_.driven();
+  Vehicle& vehicle = *screen_.driven();
   const double radio = vehicle.condition.rates[int(Duty::RADIO_OPERATOR)];
   if (radio <= MANNED) return " · 本车观测";
   if (distance(vehicle.world_position(), BASE) > 35 + 180 * radio) return " · 超出通信范围";
+  vehicle.crew_motion.call();
   reported_.insert(target.body.get());
   return Text::format(" · 已通报 %d", int(reported_.size()));
 }

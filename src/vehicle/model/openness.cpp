@@ -4,6 +4,8 @@
 #include <array>
 #include <unordered_map>
 
+#include "vehicle/model/edges.hpp"
+
 namespace tess {
 
 // ---- What stands in the light
@@ -145,8 +147,8 @@ double Openness::at(const Vec3& place, const Vec3& normal, const std::optional<T
 namespace {
 
 struct Corner {
-  Vec3 place, normal;  // the surface's own
-  double open = 1;
+  Vec3 place, normal;          // the surface's own
+  double open = 1, light = 1;  // the latter is a bead's own
 };
 using Triangle = std::array<Corner, 3>;
 
@@ -158,8 +160,9 @@ MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
   constexpr double STRAIGHT = 0.06;                // a change that a side may miss
   constexpr int ROUNDS = 5;
 
-  const auto corner = [&](const Vec3& place, const Vec3& normal) {
-    return Corner{place, normal, at(pose * place, pose.normal(normal), ring)};
+  const bool vanishes = !surface.reduced.empty() && surface.reduced.back().indices.empty();
+  const auto corner = [&](const Vec3& place, const Vec3& normal, double light) {
+    return Corner{place, normal, at(pose * place, pose.normal(normal), ring), light};
   };
   std::vector<Triangle> triangles;
   for (std::size_t i = 0; i + 2 < surface.corner_count(); i += 3) {
@@ -167,14 +170,16 @@ MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
     for (int k = 0; k < 3; ++k) {
       const std::uint32_t at_surface = surface.corner(i + k);
       triangle[k] = corner(surface.positions[at_surface],
-                           at_surface < surface.normals.size() ? surface.normals[at_surface] : UP);
+                           at_surface < surface.normals.size() ? surface.normals[at_surface] : UP,
+                           vanishes ? surface.uv[at_surface].x : 1);
     }
   }
   // Neighbours decide alike about a common side, so no gaps open.
   const auto middle = [&](const Corner& a, const Corner& b) -> std::optional<Corner> {
     const double size = distance(a.place, b.place);
     if (size < SHORTEST) return {};
-    const Corner half = corner((a.place + b.place) / 2.0, normalized(a.normal + b.normal));
+    const Corner half =
+        corner((a.place + b.place) / 2.0, normalized(a.normal + b.normal), (a.light + b.light) / 2);
     if (size < LONGEST && std::abs(half.open - (a.open + b.open) / 2) < STRAIGHT) return {};
     return half;
   };
@@ -213,11 +218,32 @@ MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
     for (const Corner& at_corner : triangle) {
       result.positions.push_back(at_corner.place);
       result.normals.push_back(at_corner.normal);
-      result.colors.push_back({at_corner.open, at_corner.open, at_corner.open});
+      const double light = at_corner.open * at_corner.light;
+      result.colors.push_back({light, light, light});
+      if (vanishes) result.uv.emplace_back(at_corner.light, 0);
     }
   }
+  if (vanishes) {
+    make_index(result);
+    result.reduced = surface.reduced;
+    return result;
+  }
+  // Coarser forms have no edges, and so vertices of their own.
+  MeshSurface coarse = result;
+  make_index(coarse);
+  make_reduced(coarse);
+  mark_edges(result);
   make_index(result);
-  make_reduced(result);
+  const auto own = std::uint32_t(result.positions.size());
+  for (MeshSurface::Reduced& form : coarse.reduced)
+    for (std::uint32_t& corner : form.indices) corner += own;
+  if (coarse.reduced.empty()) return result;
+  const std::size_t corners = result.indices.size();
+  std::vector<MeshSurface::Reduced> reduced = std::move(coarse.reduced);
+  coarse.tangents.assign(coarse.positions.size(), Vec4(0, 0, 0, 1));
+  add_surface(result, coarse);
+  result.indices.resize(corners);
+  result.reduced = std::move(reduced);
   return result;
 }
 

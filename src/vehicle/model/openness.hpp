@@ -28,8 +28,9 @@ class Openness {
   // 0 … 1, for a surface that faces along `normal`.
   double at(const Vec3& place, const Vec3& normal, const std::optional<Transform>& ring = {}) const;
 
-  // With the answer in its colours, and cut finer where that changes fast. Other channels
-  // than normals are lost.
+  // With the answer in its colours, and cut finer where that changes fast. Of the other channels
+  // only normals are kept; the rest tells where its edges are, see edges.hpp. What vanishes from
+  // afar, as beads do, has a light of its own instead, in uv.x.
   MeshSurface baked(const MeshSurface& surface, const Transform& pose,
                     const std::optional<Transform>& ring = {}) const;
 

@@ -15,6 +15,18 @@ namespace {
 
 enum List { READY, SPENT };
 
+// In the workshop: how many tiles of a kind the model that is being built has.
+struct WorkshopRows {
+  const void* whose = nullptr;
+  std::map<std::array<int, 4>, int> rows;
+};
+
+std::string name_of(const std::array<int, 4>& alike) {
+  std::string name = "tiles";
+  for (const int number : alike) name += ":" + std::to_string(number);
+  return name;
+}
+
 // What the tiles of a part have in common: who carries them, and what stands behind them.
 ReactiveTile common_of(const Dict& part, const MountFrame* seat, const Transform& stands) {
   ReactiveTile tile;
@@ -58,15 +70,18 @@ Node3D& ReactiveTiles::add(const ModelParts& parts, const Dict& part, std::deque
 
   ReactiveTile tile = common_of(part, seat, stands);
   const std::vector<Transform> cells = ERA::cell_poses(part);
+  const Alike alike{host, tile.model, tile.skin, gun};
   if (!parts.solid) {
+    auto& known = context.notes<WorkshopRows>();
+    if (known.whose != this) known = {this, {}};
     for (const Transform& cell : cells) {
       MeshNode& shown = ERAArt::draw(root, {.model = tile.model, .skin = tile.skin}, cell, coat);
       displays_.push_back({.source = shown, .host = host, .gun = gun});
+      ShellLight::share(context, shown, name_of(alike), known.rows[alike]++);
     }
     return root;
   }
 
-  const Alike alike{host, tile.model, tile.skin, gun};
   Group& group = groups_[alike];
   group.parent = parent;
   group.paint = ERAArt::finish(coat, tile.skin);
@@ -96,9 +111,7 @@ void ReactiveTiles::draw() {
       BatchNode& batch = ERAArt::batch(
           *group.parent, {.model = alike[1], .skin = alike[2], .spent = list == SPENT}, poses, group.paint);
       group.batches[list] = batch;
-      std::string name = "tiles";
-      for (const int number : alike) name += ":" + std::to_string(number);
-      ShellLight::share(body_->context(), batch, name);
+      ShellLight::share(body_->context(), batch, name_of(alike));
       displays_.push_back({.source = batch, .host = alike[0], .gun = alike[3], .spent = list == SPENT});
     }
     group.batches[SPENT]->instances->set_drawn(0);

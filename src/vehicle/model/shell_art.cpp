@@ -1,6 +1,7 @@
 #include "vehicle/model/shell_art.hpp"
 
 #include <array>
+#include <cmath>
 #include <map>
 
 #include "vehicle/structure/armor.hpp"
@@ -10,7 +11,15 @@ namespace tess::ShellArt {
 namespace {
 
 constexpr double WELD = 0.0001;  // m: rims this near are one
-constexpr double SEAM_WIDTH = 0.017, SEAM_LIFT = 0.002;
+
+// A weld bead, from the plate's edge inwards. Its brightness is the light that gets there.
+struct BeadRow {
+  double inwards, lift;  // m
+  double light;
+};
+constexpr std::array BEAD{BeadRow{0, 0.002, 1}, BeadRow{0.0094, 0.0036, 0.95}, BeadRow{0.0136, 0.0018, 0.42},
+                          BeadRow{0.0196, 0.0008, 0.62}};
+constexpr double BEAD_SLOPE = 0.37;  // rad
 
 using Place = std::array<std::int64_t, 3>;
 Place snapped(const Vec3& p) {
@@ -111,20 +120,41 @@ MeshSurface seams(std::span<const ArmorPanel> pieces) {
     for (size_t i = 0; piece.free && welded(piece) && i < piece.points.size(); ++i) ++uses_of(piece, i);
   }
 
+  std::map<Edge, Vec3> facing;  // of both plates together
+  for (const ArmorPanel& piece : pieces) {
+    for (size_t i = 0; welded(piece) && i < piece.points.size(); ++i)
+      facing[edge(piece.points[i], piece.points[(i + 1) % piece.points.size()])] += piece.normal;
+  }
+
   MeshSurface surface;
   for (const ArmorPanel& piece : pieces) {
     if (!welded(piece)) continue;
     Vec3 center{0.0};
     for (const Vec3& point : piece.points) center += point / double(piece.points.size());
-    const auto inward = [&](const Vec3& point) { return point + normalized(center - point) * SEAM_WIDTH; };
-    const Vec3 lift = piece.normal * SEAM_LIFT;
+    const Vec3& normal = piece.normal;
+    const auto at = [&](const Vec3& point, const BeadRow& row) {
+      return point + normalized(center - point) * row.inwards + normal * row.lift;
+    };
     for (size_t i = 0; i < piece.points.size(); ++i) {
       if (piece.free && uses_of(piece, i) > 1) continue;
       const Vec3 &a = piece.points[i], &b = piece.points[(i + 1) % piece.points.size()];
-      add_flat(surface, a + lift, inward(a) + lift, b + lift, piece.normal);
-      add_flat(surface, b + lift, inward(a) + lift, inward(b) + lift, piece.normal);
+      const Vec3 inwards = normalized(cross(normal, b - a));
+      const std::array normals{normalized(facing.at(edge(a, b))),
+                               normal * std::cos(BEAD_SLOPE) + inwards * std::sin(BEAD_SLOPE), normal,
+                               normal};
+      for (size_t row = 0; row + 1 < BEAD.size(); ++row) {
+        const auto add = [&](const Vec3& point, size_t of) {
+          surface.positions.push_back(at(point, BEAD[of]));
+          surface.normals.push_back(normals[of]);
+          surface.colors.push_back(Color{1, 1, 1}.darkened(1 - BEAD[of].light));
+          surface.uv.emplace_back(BEAD[of].light, 0);
+        };
+        add(a, row), add(a, row + 1), add(b, row);
+        add(b, row), add(a, row + 1), add(b, row + 1);
+      }
     }
   }
+  if (!surface.positions.empty()) surface.reduced = {{.error = 0.013}};  // from afar there are none
   return surface;
 }
 

@@ -38,6 +38,11 @@ struct KnownTints {
   struct Part {
     std::vector<Color> tints;
     std::vector<Handle<BatchNode>> shown;  // that wait for them
+    struct Single {
+      Handle<MeshNode> node;
+      int row = 0;
+    };
+    std::vector<Single> singles;
   };
   std::map<std::string, Part> parts;
 };
@@ -51,6 +56,10 @@ void tint(InstanceSet& set, const std::vector<Color>& tints) {
   for (int i = 0; i < set.size(); ++i) {
     if (const int row = paint_row(set, i); row < std::ssize(tints)) set.set_color(i, tints[std::size_t(row)]);
   }
+}
+
+void tint(MeshNode& node, int row, const std::vector<Color>& tints) {
+  if (row < std::ssize(tints)) node.set_input("paint_open", tints[std::size_t(row)].g);
 }
 
 struct Skin {
@@ -141,7 +150,10 @@ void finish(const std::shared_ptr<const Job>& done, Job::Answer lit, const Desig
     part.tints = std::move(tints);
     for (const Handle<BatchNode>& node : part.shown)
       if (node) tint(*node->instances, part.tints);
+    for (const KnownTints::Part::Single& single : part.singles)
+      if (single.node) tint(*single.node, single.row, part.tints);
     part.shown.clear();
+    part.singles.clear();
   }
 }
 
@@ -191,19 +203,27 @@ Job prepare(const VehicleBody& body) {
         job.skins.push_back({static_cast<const MeshNode*>(node)->mesh, i, mesh->surface(i), pose, ring});
     }
   }
+  const auto face_of = [&](const Mesh& mesh, const Transform& place, const Node& node) {
+    const Box& box = mesh.bounds();
+    return Place{place * Vec3(box.center().x, box.center().y, box.high.z), place.normal(BACK),
+                 ring_of(body, node)};
+  };
   for (const auto& [name, part] : body.context().notes<KnownTints>().parts) {
+    for (const auto& [node, row] : part.singles) {
+      if (!node || !node->is_below(body)) continue;
+      std::vector<Place>& places = job.places[name];
+      places.resize(std::max(places.size(), std::size_t(row) + 1));
+      places[std::size_t(row)] = face_of(*node->mesh, node->relative_to(body), *node);
+    }
     const auto shown = std::ranges::find_if(
         part.shown, [&](const Handle<BatchNode>& node) { return node && node->is_below(body); });
     if (shown == part.shown.end()) continue;
     const InstanceSet& set = *(*shown)->instances;
-    const Box& box = set.mesh->bounds();
     const Transform stands = (*shown)->relative_to(body);
     std::vector<Place>& places = job.places[name];
     places.resize(std::size_t(set.size()));
     for (int i = 0; i < set.size(); ++i) {
-      const Transform place = stands * set.pose(i);
-      const Vec3 face{box.center().x, box.center().y, box.high.z};
-      places[std::size_t(paint_row(set, i))] = {place * face, place.normal(BACK), ring_of(body, **shown)};
+      places[std::size_t(paint_row(set, i))] = face_of(*set.mesh, stands * set.pose(i), **shown);
     }
   }
   return job;
@@ -228,6 +248,15 @@ void share(const DesignContext& context, MeshNode& node, const std::string& part
 void share(const DesignContext& context, BatchNode& node, const std::string& part) {
   KnownTints::Part& known = context.notes<KnownTints>().parts[part];
   known.tints.empty() ? known.shown.push_back(node) : tint(*node.instances, known.tints);
+}
+
+void share(const DesignContext& context, MeshNode& node, const std::string& part, int row) {
+  KnownTints::Part& known = context.notes<KnownTints>().parts[part];
+  known.tints.empty() ? known.singles.push_back({node, row}) : tint(node, row, known.tints);
+}
+
+bool shared(const Drawable& node) {
+  return node.marks().flag(SHARED);
 }
 
 namespace {

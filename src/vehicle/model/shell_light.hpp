@@ -19,6 +19,10 @@ void share(const DesignContext& context, MeshNode& node, const std::string& part
 // The same for a part that is drawn as many instances, which keep their numbers as paint rows:
 // each takes the light at its place.
 void share(const DesignContext& context, BatchNode& node, const std::string& part);
+// In the workshop each of them is a node of its own.
+void share(const DesignContext& context, MeshNode& node, const std::string& part, int row);
+
+bool shared(const Drawable& node);  // one of the first kind
 
 void bake(VehicleBody& body);  // the answer arrives within some frames
 void bake_now(VehicleBody& body);

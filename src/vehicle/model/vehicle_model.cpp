@@ -4,8 +4,11 @@
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/interior/armor_openings.hpp"
+#include "vehicle/model/deck_art.hpp"
+#include "vehicle/model/hull_soil.hpp"
 #include "vehicle/model/shell_art.hpp"
 #include "vehicle/model/shell_light.hpp"
+#include "vehicle/model/static_art.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
@@ -50,6 +53,38 @@ ShellMeshes shell_meshes(const DesignContext& context, int host) {
   });
 }
 
+void add_contact_shadow(VehicleBody& body) {
+  static const MaterialRef DARK = [] {
+    const MaterialRef dark = Material::make(Effect::named("vehicle/model/contact_shadow"));
+    dark->mixing = Material::Mixing::ALPHA;
+    dark->priority = -5;
+    return dark;
+  }();
+  auto& node = body.add<MeshNode>("Contact shadow", ShellLight::ground_shade(body.context()), DARK);
+  node.shadow = Casting::OFF;
+}
+
+void add_deck(VehicleBody& body, const Metals& metals) {
+  struct KnownDeck {
+    bool made = false;
+    MeshRef painted, dark;
+  };
+  auto& known = body.context().notes<KnownDeck>();
+  if (!std::exchange(known.made, true)) {
+    DeckArt::Deck deck = DeckArt::build(body.context());
+    if (!deck.painted.positions.empty()) known.painted = Mesh::make(std::move(deck.painted));
+    if (!deck.dark.positions.empty()) known.dark = Mesh::make(std::move(deck.dark));
+  }
+  const auto show = [&](const char* name, const MeshRef& mesh, const MaterialRef& paint) {
+    if (!mesh) return;
+    auto& node = body.shell().add<MeshNode>(name, mesh, paint);
+    node.shadow = Casting::OFF;
+    if (paint == metals.steel) ShellLight::share(body.context(), node, "deck", [&] { return mesh; });
+  };
+  show("Engine deck", known.painted, metals.steel);
+  show("Engine deck openings", known.dark, metals.dark);
+}
+
 }  // namespace
 
 VehicleModel& VehicleModel::dress(VehicleBody& body, ArmorShell& armor, RigidBody* solid,
@@ -87,8 +122,14 @@ void VehicleModel::build(const std::map<int, Magazine>& magazines) {
   interior.build(parts);
   for (const int host : body_.context().hosts())
     body_.inside(host).visibility_changed.connect(this, [this] { interior.show(); });
+  add_deck(body_, metals_);
   add_running_gear();
 
+  if (solid_) {
+    add(std::make_unique<StaticArt>(*this));  // before its paint, which no batch could tell apart
+    add(std::make_unique<HullSoil>(*this));
+    add_contact_shadow(body_);
+  }
   set_livery(LiveryCatalog::config(body_.design()));
   if (solid_) wear_ = &add(std::make_unique<ArmorWear>(body_, armor_));
   if (Gpu::ready()) ShellLight::bake(body_);
@@ -158,8 +199,9 @@ void VehicleModel::add_shell(int host, const MaterialRef& paint) {
   auto& skin = frame.add<MeshNode>(host == 0 ? "Hull armor" : "Turret shell", meshes.skin, paint);
   ShellLight::share(body_.context(), skin, "shell:" + std::to_string(host), [&] { return meshes.skin; });
   if (!meshes.seams) return;
-  auto& seams = frame.add<MeshNode>("Armor plate seams", meshes.seams, metals_.dark);
+  auto& seams = frame.add<MeshNode>("Armor plate seams", meshes.seams, paint);
   seams.shadow = Casting::OFF;
+  ShellLight::share(body_.context(), seams, "seams:" + std::to_string(host), [&] { return meshes.seams; });
 }
 
 void VehicleModel::add_ring(const TurretFrame& turret) {

@@ -4,6 +4,8 @@
 #include <array>
 #include <map>
 
+#include "engine/system/workers.hpp"
+
 namespace tess::VisualBatches {
 
 namespace {
@@ -182,7 +184,6 @@ class Builder {
         part.source->replaced = true;
       }
       if (all.positions.empty()) continue;
-      make_reduced(all);
       MeshRef& mesh = merged[group.look];
       if (!mesh) {
         mesh = Mesh::make();
@@ -218,6 +219,21 @@ Recipe build(const Node3D& root, const std::set<const Node*>& excluded, bool sep
   return Builder(separate_details).build(root, excluded);
 }
 
+void add_reduced(const Recipe& recipe, Object* owner) {
+  for (const Batch& batch : recipe.batches) {
+    for (int i = 0; batch.mesh && i < batch.mesh->size(); ++i) {
+      const auto reduce = [surface = batch.mesh->surface(i)]() mutable {
+        make_reduced(surface);
+        return std::move(surface);
+      };
+      const auto take = [mesh = batch.mesh, i](MeshSurface surface) {
+        if (!surface.reduced.empty()) mesh->replace(i, std::move(surface));
+      };
+      owner ? Workers::start(owner, reduce, take) : take(std::remove_const_t<decltype(reduce)>(reduce)());
+    }
+  }
+}
+
 Installed install(Node3D& root, const Recipe& recipe) {
   Installed installed;
   for (const Recipe::Path& path : recipe.replaced) {
@@ -236,6 +252,7 @@ Installed install(Node3D& root, const Recipe& recipe) {
 
 std::unique_ptr<Node3D> display(const Node3D& root) {
   const Recipe recipe = build(root);
+  add_reduced(recipe);
   const std::set<Recipe::Path> replaced(recipe.replaced.begin(), recipe.replaced.end());
   auto scene = std::make_unique<Node3D>("Display");
   for (const Batch& batch : recipe.batches) scene->add(make_node(batch));

@@ -34,6 +34,10 @@ struct Recipe {
 // parts of up to 23 cm have batches of their own, so that they can be hidden.
 Recipe build(const Node3D& root, const std::set<const Node*>& excluded = {}, bool separate_details = false);
 
+// Gives what was merged its coarser forms for afar, which takes longer than a frame has: with an
+// owner, workers do it while he stands.
+void add_reduced(const Recipe& recipe, Object* owner = nullptr);
+
 struct Installed {
   std::vector<Handle<Drawable>> batches, details;  // details are among the batches
   std::vector<Handle<Node3D>> replaced;            // hidden; the caller may free them

@@ -3,6 +3,7 @@
 #include "engine/scene/tree.hpp"
 #include "settings/tick_profile.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/hull_soil.hpp"
 #include "vehicle/outside/sights.hpp"
 #include "vehicle/weapons/fire_control.hpp"
 
@@ -275,10 +276,15 @@ void Vehicle::step(double seconds) {
       .locked = operation_locked()};
   if (road) {
     road->step(*this, order, plant, condition, burning, ground_wetness, seconds);
+    double dirt = 0;
+    for (const RoadMotion::Wheel& wheel : road->wheels) dirt += wheel.dirt / double(road->wheels.size());
+    model.first<HullSoil>()->show(dirt, road->wetness);
   } else {
     tracks->step(*this, order, plant, condition, burning, ground_wetness, seconds);
     const TickProfile::Scope visuals(TickProfile::RUNNING_VISUALS);
     model.move_belts(tracks->speed, seconds, tracks->roll);
+    const auto& [left, right] = model.running_sides;
+    model.first<HullSoil>()->show((left->dirt + right->dirt) / 2, (left->wetness + right->wetness) / 2);
   }
   update_mass(false);
 }

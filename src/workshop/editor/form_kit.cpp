@@ -53,7 +53,7 @@ void FormKit::fields(const Dict& data, std::span<const FieldSpec> fields, bool p
   }
   for (const FieldSpec& field : fields) {
     SliderSpec spec{.title = std::string(field.title),
-                    .value = data.real(field.key),
+                    .value = data.real(field.key, field.usual),
                     .low = field.low,
                     .high = field.high,
                     .step = field.step,
@@ -152,7 +152,7 @@ void FormKit::rotation_fields(const Dict& part, Node* parent) {
                                       {"roll", "侧倾旋转 Z", -180, 180, 0.1, "°"}};
   for (const FieldSpec& field : FIELDS) {
     slider({.title = std::string(field.title),
-            .value = part.real(field.key),
+            .value = part.real(field.key, field.usual),
             .low = field.low,
             .high = field.high,
             .step = field.step,

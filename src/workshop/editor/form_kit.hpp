@@ -23,6 +23,7 @@ struct FieldSpec {
   std::string_view key, title;
   double low = 0, high = 1, step = 0.01;
   std::string_view unit = "";
+  double usual = 0;  // of designs that don't say
 };
 
 class FormKit {

@@ -117,7 +117,7 @@ void EquipmentForm::draw_part(const Dict& part) {
     });
   }
   speed_ = &UI::notice(page, "");
-  static constexpr FieldSpec SCALE[]{{"scale", "机构尺寸倍率", 0.65, 1.4, 0.05}};
+  static constexpr FieldSpec SCALE[]{{"scale", "机构尺寸倍率", 0.65, 1.4, 0.05, "", 1}};
   editor.kit.fields(part, SCALE, true);
   refresh();
 }

@@ -34,8 +34,13 @@ TEST_F(OpennessTest, CutsFinerWithoutGaps) {
   EXPECT_GT(lit.corner_count(), 10 * deck.corner_count());
   double area = 0, darkest = 1;
   std::map<std::pair<std::uint32_t, std::uint32_t>, int> sides;  // each way round
+  std::map<std::array<double, 3>, std::uint32_t> first;          // of the vertices in one place
+  const auto same = [&](std::uint32_t corner) {
+    const Vec3& at = lit.positions[corner];
+    return first.try_emplace({at.x, at.y, at.z}, corner).first->second;
+  };
   for (std::size_t i = 0; i < lit.corner_count(); i += 3) {
-    const std::uint32_t corner[] = {lit.corner(i), lit.corner(i + 1), lit.corner(i + 2)};
+    const std::uint32_t corner[] = {same(lit.corner(i)), same(lit.corner(i + 1)), same(lit.corner(i + 2))};
     area += length(cross(lit.positions[corner[1]] - lit.positions[corner[0]],
                          lit.positions[corner[2]] - lit.positions[corner[0]])) /
             2;

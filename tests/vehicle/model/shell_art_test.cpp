@@ -13,7 +13,7 @@ TEST(ShellArt, PlatesAreWeldedAlongTheirEdgesButNotWhereTheyFold) {
                       .normal = BACK,
                       .free = true};
   };
-  const auto beads = [](const ArmorPanels& panels) { return ShellArt::seams(panels).positions.size() / 6; };
+  const auto beads = [](const ArmorPanels& panels) { return ShellArt::seams(panels).positions.size() / 18; };
   EXPECT_EQ(beads({half(1, {0, 1, 2}), half(1, {0, 2, 3})}), 4u);  // one plate
   EXPECT_EQ(beads({half(1, {0, 1, 2}), half(2, {0, 2, 3})}), 6u);  // two
 }

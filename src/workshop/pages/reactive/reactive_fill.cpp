@@ -20,6 +20,8 @@ using namespace ReactiveLayout;
 
 namespace {
 
+constexpr std::string_view NEXT_FACE = "依次点选同一车体或炮塔上的相邻表面。";
+
 enum Region { MIRRORED = 5, CUSTOM = 6, T90 = 8, ARROW = 9 };
 constexpr std::string_view REGIONS[]{"车体正面",     "车体左右侧", "炮塔正面",     "炮塔左右侧", "炮塔顶部",
                                      "左右对称填充", "自定义区域", "T-80BVM 风格", "T-90M 风格", "V 形排列"};
@@ -137,7 +139,7 @@ void ReactiveFill::draw_arrangement() {
 
 void ReactiveFill::start(bool afresh) {
   if (afresh) reset();
-  form_.start_placing(corner() ? "依次点选同一车体或炮塔上的相邻表面。" : "点选要填充的外部装甲区域。");
+  form_.start_placing(corner() ? NEXT_FACE : "点选要填充的外部装甲区域。");
 }
 
 void ReactiveFill::tap(const std::optional<MountSpot>& hit) {
@@ -213,7 +215,11 @@ void ReactiveFill::make_plan() {
                 .roll = arrow && roll_ == 0 ? ARROW_ROLL : roll_,
                 .gap = gap_,
                 .portion = portion_});
-  if (plan_.parts.empty()) editor_.message("当前区域没有吸附落点。可调整覆盖范围，或切换单块自由安装。");
+  if (plan_.parts.empty()) {
+    editor_.message("当前区域没有吸附落点。可调整覆盖范围，或切换单块自由安装。");
+  } else if (corner() && form_.placing()) {
+    editor_.message(NEXT_FACE);
+  }
   form_.refresh();
 }
 

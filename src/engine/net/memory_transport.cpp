@@ -1,0 +1,81 @@
+#include "engine/net/memory_transport.hpp"
+
+#include <utility>
+
+namespace tess {
+
+PeerTransport::Problem MemoryTransport::listen(int port, int most_guests) {
+  close();
+  if (!network_.hosts.emplace(port, this).second) return Problem::PORT_BUSY;
+  self_ = HOST;
+  port_ = port;
+  most_guests_ = most_guests;
+  return Problem::NONE;
+}
+
+void MemoryTransport::connect(const std::string&, int port) {
+  close();
+  const auto found = network_.hosts.find(port);
+  if (found == network_.hosts.end() || int(found->second->peers_.size()) >= found->second->most_guests_) {
+    told_.push_back({.kind = Event::FAILED, .peer = HOST, .problem = Problem::NO_ANSWER});
+    return;
+  }
+  MemoryTransport& host = *found->second;
+  self_ = host.next_guest_++;
+  peers_[HOST] = &host;
+  host.peers_[self_] = this;
+  told_.push_back({.kind = Event::CONNECTED, .peer = HOST});
+  host.told_.push_back({.kind = Event::CONNECTED, .peer = self_});
+}
+
+void MemoryTransport::close() {
+  while (!peers_.empty()) cut(peers_.begin()->first);
+  if (self_ == HOST) network_.hosts.erase(port_);
+  told_.clear();
+  self_ = 0;
+  next_guest_ = HOST + 1;
+  traffic_ = {};
+}
+
+std::vector<PeerTransport::Event> MemoryTransport::poll() {
+  return std::exchange(told_, {});
+}
+
+bool MemoryTransport::send(int peer, ByteView message, Delivery, int channel) {
+  const auto found = peers_.find(peer);
+  if (found == peers_.end() || message.size() > LONGEST || channel < 0 || channel >= CHANNELS) return false;
+  found->second->told_.push_back(
+      {.kind = Event::MESSAGE, .peer = self_, .channel = channel, .message = message.copy()});
+  found->second->traffic_.received += std::int64_t(message.size());
+  traffic_.sent += std::int64_t(message.size());
+  return true;
+}
+
+void MemoryTransport::cut(int peer) {
+  const auto found = peers_.find(peer);
+  if (found == peers_.end()) return;
+  found->second->lose(self_);
+  lose(peer);
+}
+
+void MemoryTransport::lose(int peer) {
+  peers_.erase(peer);
+  told_.push_back({.kind = Event::DISCONNECTED, .peer = peer});
+}
+
+std::vector<int> MemoryTransport::peers() const {
+  std::vector<int> numbers;
+  for (const auto& [number, peer] : peers_) numbers.push_back(number);
+  return numbers;
+}
+
+PeerTransport::Traffic MemoryTransport::take_traffic() {
+  return std::exchange(traffic_, {});
+}
+
+std::optional<PeerTransport::Line> MemoryTransport::line(int peer) const {
+  if (!peers_.contains(peer)) return std::nullopt;
+  return Line();
+}
+
+}  // namespace tess

@@ -1,0 +1,51 @@
+#pragma once
+
+// The double of the transport: several of them meet in one program, without sockets.
+//
+//   MemoryNetwork network;
+//   MemoryTransport host(network), guest(network);
+//   host.listen(27180, 12);
+//   guest.connect("anywhere", 27180);
+
+#include <map>
+
+#include "engine/net/peer_transport.hpp"
+
+namespace tess {
+
+class MemoryTransport;
+
+struct MemoryNetwork {
+  std::map<int, MemoryTransport*> hosts;  // by the port at which they listen
+};
+
+class MemoryTransport : public PeerTransport {
+ public:
+  explicit MemoryTransport(MemoryNetwork& network) : network_(network) {}
+  ~MemoryTransport() override { close(); }
+  MemoryTransport(const MemoryTransport&) = delete;
+  MemoryTransport& operator=(const MemoryTransport&) = delete;
+
+  Problem listen(int port, int most_guests) override;
+  void connect(const std::string& host, int port) override;
+  void close() override;
+  std::vector<Event> poll() override;
+  bool send(int peer, ByteView message, Delivery delivery = Delivery::RELIABLE, int channel = 0) override;
+  void flush() override {}
+  void cut(int peer) override;
+  int self() const override { return self_; }
+  std::vector<int> peers() const override;
+  Traffic take_traffic() override;
+  std::optional<Line> line(int peer) const override;
+
+ private:
+  void lose(int peer);
+
+  MemoryNetwork& network_;
+  int self_ = 0, port_ = 0, most_guests_ = 0, next_guest_ = HOST + 1;
+  std::map<int, MemoryTransport*> peers_;
+  std::vector<Event> told_;  // at the next poll()
+  Traffic traffic_;
+};
+
+}  // namespace tess

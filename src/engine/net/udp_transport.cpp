@@ -1,0 +1,293 @@
+#include "engine/net/udp_transport.hpp"
+
+#include <enet/enet.h>
+
+#include <atomic>
+#include <map>
+
+#include "engine/net/ipv6_bridge.hpp"
+#include "engine/system/workers.hpp"
+
+namespace tess {
+
+namespace {
+
+using Problem = PeerTransport::Problem;
+using Event = PeerTransport::Event;
+
+constexpr int WELCOME =
+    PeerTransport::CHANNELS;  // a channel of the transport itself: tells guests their number
+constexpr int ALL_CHANNELS = WELCOME + 1;
+constexpr int MOST_EVENTS = 1000;               // at one poll, so that no flood stops the game
+constexpr std::size_t MOST_WAITING = 4u << 20;  // bytes from one peer that are not yet told
+constexpr std::size_t MOST_EARLY = 64;          // messages before the welcome
+constexpr enet_uint32 SHORTEST_SILENCE = 10'000, LONGEST_SILENCE = 20'000;  // ms until a peer counts as lost
+constexpr enet_uint32 CONNECTING_TIME = 10'000;
+constexpr enet_uint32 PARTING_TIME = 2'000;  // ms to confirm a cut; then its place is free anyway
+
+struct LookUp {
+  std::atomic<bool> done = false;
+  std::optional<Address> found;
+};
+
+void limit_datagrams(ENetPeer& peer) {
+  peer.mtu = std::min<enet_uint32>(peer.mtu, UdpTransport::LONGEST_DATAGRAM);
+}
+
+}  // namespace
+
+class UdpTransport::Session {
+ public:
+  ~Session() {
+    if (!wire_) return;
+    for (std::size_t i = 0; i < wire_->peerCount; ++i)
+      if (wire_->peers[i].state != ENET_PEER_STATE_DISCONNECTED)
+        enet_peer_disconnect_now(&wire_->peers[i], 0);
+    flush();
+    enet_host_destroy(wire_);
+  }
+
+  Problem listen(int port, int most_guests) {
+    const ENetAddress here{ENET_HOST_ANY, static_cast<enet_uint16>(port)};
+    if (!open(&here, most_guests)) return Problem::PORT_BUSY;
+    self_ = HOST;
+    bridge_.emplace();
+    if (!bridge_->serve(port)) bridge_.reset();  // a machine without IPv6
+    return Problem::NONE;
+  }
+
+  void connect(const std::string& host, int port) {
+    if (const auto address = Address::from(host, port)) return connect(*address);
+    look_up_ = std::make_shared<LookUp>();
+    Workers::run([job = look_up_, host, port] {
+      job->found = look_up(host, port);
+      job->done = true;
+    });
+  }
+
+  std::vector<Event> poll() {
+    if (look_up_ && look_up_->done) {
+      const auto found = std::exchange(look_up_, nullptr)->found;
+      found ? connect(*found) : fail(Problem::UNKNOWN);
+    }
+    if (wire_) {
+      if (bridge_) bridge_->carry();
+      ENetEvent event;
+      for (int i = 0; i < MOST_EVENTS; ++i) {
+        const int result = enet_host_service(wire_, &event, 0);
+        if (result == 0) break;
+        if (result > 0) take(event);  // below 0: a broken datagram; good ones may wait behind it
+      }
+      if (bridge_) bridge_->carry();
+    }
+    return std::exchange(told_, {});
+  }
+
+  bool send(int peer, ByteView message, Delivery delivery, int channel) {
+    const auto found = peers_.find(peer);
+    if (found == peers_.end() || channel < 0 || channel >= CHANNELS) return false;
+    return send(*found->second, message, delivery, channel);
+  }
+
+  void flush() {
+    if (!wire_) return;
+    enet_host_flush(wire_);
+    if (bridge_) bridge_->carry();
+  }
+
+  void cut(int number) {
+    const auto found = peers_.find(number);
+    if (found == peers_.end()) return;
+    ENetPeer& peer = *found->second;
+    enet_peer_timeout(&peer, 0, PARTING_TIME, PARTING_TIME);
+    enet_peer_disconnect_later(&peer, 0);  // once what was sent before has arrived
+    lose(peer);
+  }
+
+  int self() const { return self_; }
+
+  std::vector<int> peers() const {
+    std::vector<int> numbers;
+    for (const auto& [number, peer] : peers_) numbers.push_back(number);
+    return numbers;
+  }
+
+  Traffic take_traffic() {
+    if (!wire_) return {};
+    return {std::exchange(wire_->totalSentData, 0), std::exchange(wire_->totalReceivedData, 0)};
+  }
+
+  std::optional<Line> line(int number) const {
+    const auto found = peers_.find(number);
+    if (found == peers_.end()) return std::nullopt;
+    const ENetPeer& peer = *found->second;
+    return Line{.round_trip = double(peer.roundTripTime),
+                .variation = double(peer.roundTripTimeVariance),
+                .loss = 100.0 * peer.packetLoss / double(ENET_PEER_PACKET_LOSS_SCALE)};
+  }
+
+ private:
+  bool open(const ENetAddress* here, int most_peers) {
+    wire_ = enet_host_create(here, static_cast<std::size_t>(most_peers), ALL_CHANNELS, 0, 0);
+    if (!wire_) return false;
+    wire_->mtu = LONGEST_DATAGRAM;
+    wire_->maximumPacketSize = LONGEST;
+    wire_->maximumWaitingData = MOST_WAITING;
+    for (std::size_t i = 0; i < wire_->peerCount; ++i) limit_datagrams(wire_->peers[i]);
+    return true;
+  }
+
+  void connect(const Address& host) {
+    Address goal = host;
+    if (host.is_ipv6) {
+      bridge_.emplace();
+      if (!bridge_->reach(host)) return fail(Problem::NO_NETWORK);
+      goal = *Address::from("127.0.0.1", bridge_->local_port());
+    }
+    ENetAddress address{0, goal.port};
+    std::copy_n(goal.bytes.begin(), sizeof address.host, reinterpret_cast<std::uint8_t*>(&address.host));
+    ENetPeer* peer = open(nullptr, 1) ? enet_host_connect(wire_, &address, ALL_CHANNELS, 0) : nullptr;
+    if (!peer) return fail(Problem::NO_NETWORK);
+    enet_peer_timeout(peer, 0, CONNECTING_TIME, CONNECTING_TIME);
+  }
+
+  void fail(Problem problem) { told_.push_back({.kind = Event::FAILED, .peer = HOST, .problem = problem}); }
+
+  // ---- What the peer library reports. A peer's `data` is its number while it is one of ours.
+
+  static int number_of(const ENetPeer& peer) {
+    return static_cast<int>(reinterpret_cast<std::intptr_t>(peer.data));
+  }
+
+  void take(const ENetEvent& event) {
+    if (event.type == ENET_EVENT_TYPE_CONNECT) join(*event.peer);
+    if (event.type == ENET_EVENT_TYPE_DISCONNECT) lose(*event.peer);
+    if (event.type != ENET_EVENT_TYPE_RECEIVE) return;
+    const ByteView message(std::span(event.packet->data, event.packet->dataLength));
+    receive(*event.peer, event.channelID, message);
+    enet_packet_destroy(event.packet);
+  }
+
+  void join(ENetPeer& peer) {
+    if (peer.channelCount < ALL_CHANNELS) return enet_peer_reset(&peer);  // none of our players
+    limit_datagrams(peer);
+    enet_peer_timeout(&peer, 0, SHORTEST_SILENCE, LONGEST_SILENCE);
+    // It would hold back what may be lost as soon as a line gets uneven, on top of what the line loses.
+    enet_peer_throttle_configure(&peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
+                                 ENET_PEER_PACKET_THROTTLE_ACCELERATION, 0);
+    const int number = self_ == HOST ? next_guest_++ : HOST;
+    peer.data = reinterpret_cast<void*>(static_cast<std::intptr_t>(number));
+    if (self_ != HOST) return;  // it is told once the host has said who we are
+    peers_[number] = &peer;
+    const std::string welcome = std::to_string(number);
+    send(peer, welcome, Delivery::RELIABLE, WELCOME);
+    told_.push_back({.kind = Event::CONNECTED, .peer = number});
+  }
+
+  void lose(ENetPeer& peer) {
+    const int number = number_of(peer);
+    peer.data = nullptr;
+    if (peers_.erase(number) > 0)
+      told_.push_back({.kind = Event::DISCONNECTED, .peer = number});
+    else if (self_ == 0)
+      fail(Problem::NO_ANSWER);
+  }
+
+  void receive(ENetPeer& peer, int channel, ByteView message) {
+    const int number = number_of(peer);
+    if (number == 0) return;  // cut
+    if (channel == WELCOME) {
+      if (self_ == 0) welcome(peer, message);
+      return;
+    }
+    Event event{.kind = Event::MESSAGE, .peer = number, .channel = channel, .message = message.copy()};
+    if (self_ != 0)
+      told_.push_back(std::move(event));
+    else if (early_.size() < MOST_EARLY)
+      early_.push_back(std::move(event));
+  }
+
+  void welcome(ENetPeer& peer, ByteView message) {
+    int number = 0;
+    for (const char digit : message.chars().substr(0, 9))
+      if (digit >= '0' && digit <= '9') number = 10 * number + (digit - '0');
+    if (number <= HOST) return;
+    self_ = number;
+    peers_[HOST] = &peer;
+    told_.push_back({.kind = Event::CONNECTED, .peer = HOST});
+    std::ranges::move(std::exchange(early_, {}), std::back_inserter(told_));
+  }
+
+  static bool send(ENetPeer& peer, ByteView message, Delivery delivery, int channel) {
+    const enet_uint32 flags =
+        delivery == Delivery::RELIABLE ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT;
+    ENetPacket* packet = enet_packet_create(message.data(), message.size(), flags);
+    if (!packet) return false;
+    if (enet_peer_send(&peer, static_cast<enet_uint8>(channel), packet) == 0) return true;
+    enet_packet_destroy(packet);
+    return false;
+  }
+
+  ENetHost* wire_ = nullptr;
+  std::optional<Ipv6Bridge> bridge_;
+  std::shared_ptr<LookUp> look_up_;
+  int self_ = 0, next_guest_ = HOST + 1;
+  std::map<int, ENetPeer*> peers_;
+  std::vector<Event> told_;   // at the next poll()
+  std::vector<Event> early_;  // at a guest: came before the welcome
+};
+
+UdpTransport::UdpTransport() = default;
+UdpTransport::~UdpTransport() = default;
+
+Problem UdpTransport::listen(int port, int most_guests) {
+  close();
+  session_ = std::make_unique<Session>();
+  const Problem problem = session_->listen(port, most_guests);
+  if (problem != Problem::NONE) close();
+  return problem;
+}
+
+void UdpTransport::connect(const std::string& host, int port) {
+  close();
+  session_ = std::make_unique<Session>();
+  session_->connect(host, port);
+}
+
+void UdpTransport::close() {
+  session_.reset();
+}
+
+std::vector<Event> UdpTransport::poll() {
+  return session_ ? session_->poll() : std::vector<Event>();
+}
+
+bool UdpTransport::send(int peer, ByteView message, Delivery delivery, int channel) {
+  return session_ && session_->send(peer, message, delivery, channel);
+}
+
+void UdpTransport::flush() {
+  if (session_) session_->flush();
+}
+
+void UdpTransport::cut(int peer) {
+  if (session_) session_->cut(peer);
+}
+
+int UdpTransport::self() const {
+  return session_ ? session_->self() : 0;
+}
+
+std::vector<int> UdpTransport::peers() const {
+  return session_ ? session_->peers() : std::vector<int>();
+}
+
+PeerTransport::Traffic UdpTransport::take_traffic() {
+  return session_ ? session_->take_traffic() : Traffic();
+}
+
+std::optional<PeerTransport::Line> UdpTransport::line(int peer) const {
+  return session_ ? session_->line(peer) : std::nullopt;
+}
+
+}  // namespace tess

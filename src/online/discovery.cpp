@@ -1,0 +1,123 @@
+#include "online/discovery.hpp"
+
+#include <algorithm>
+
+#include "engine/core/clock.hpp"
+#include "engine/core/json.hpp"
+#include "engine/core/text.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr int MOST_PROBES = 40, MOST_ANSWERS = 60;  // at one tick
+constexpr std::size_t LONGEST_NAME = 36;            // characters
+
+}  // namespace
+
+void Discovery::advertise(bool enabled) {
+  if (!enabled) {
+    listener_.close();
+    listen_problem_ = false;
+  } else if (!listener_.is_open() && !listen_problem_) {
+    listen_problem_ = !listener_.open(UdpSocket::Reach::ALL, port_);
+  }
+}
+
+void Discovery::active(bool enabled) {
+  if (!enabled) {
+    browser_.close();
+    rooms_.clear();
+    probes_.clear();
+  } else if (!browser_.is_open() && browser_.open(UdpSocket::Reach::ALL)) {
+    browser_.allow_broadcast();
+    refresh();
+  }
+}
+
+bool Discovery::tick(double seconds, const RoomSummary* advertised) {
+  answer(advertised);
+  if (!browser_.is_open()) return false;
+  const std::int64_t now = Clock::milliseconds();
+  next_probe_ -= seconds;
+  if (next_probe_ <= 0) probe(now);
+  std::erase_if(probes_, [now](const auto& probe) { return now - probe.second > EXPIRY; });
+  bool changed = false;
+  for (int i = 0; i < MOST_ANSWERS; ++i) {
+    const auto datagram = browser_.receive();
+    if (!datagram) break;
+    changed |= read_answer(*datagram, now);
+  }
+  changed |= std::erase_if(rooms_, [now](const RoomEntry& room) { return now - room.seen > EXPIRY; }) > 0;
+  return changed;
+}
+
+void Discovery::answer(const RoomSummary* advertised) {
+  for (int i = 0; i < MOST_PROBES; ++i) {
+    const auto datagram = listener_.receive();
+    if (!datagram) return;
+    const std::string_view text = datagram->bytes.chars();
+    if (!advertised || text.size() > LONGEST_PROBE || !Text::is_ascii(text)) continue;
+    std::vector<std::string_view> words = Text::split(text, " ");
+    std::erase(words, "");
+    if (words.size() != 2 || words[0] != MARK || !Text::is_whole(words[1])) continue;
+    const auto reply = Json::write(Array{MARK, words[1], advertised->record()});
+    if (reply && reply->size() <= MAX_PACKET) listener_.send(*reply, datagram->from);
+  }
+}
+
+void Discovery::probe(std::int64_t now) {
+  next_probe_ = POLL_INTERVAL;
+  const std::string token = std::to_string(now);
+  probes_[token] = now;
+  const std::string call = std::string(MARK) + " " + token;
+  // The second finds a room that another game on this machine hosts.
+  for (const char* ip : {"255.255.255.255", "127.0.0.1"}) browser_.send(call, *Address::from(ip, port_));
+}
+
+bool Discovery::read_answer(const UdpSocket::Datagram& datagram, std::int64_t now) {
+  using namespace OnlineProtocol;
+  if (datagram.bytes.size() > MAX_PACKET) return false;
+  const Array answer = Json::parse(datagram.bytes.chars()).value_or(Value()).array();
+  if (answer.size() != 3 || answer.text(0) != MARK || !answer[1].is_text() || !answer[2].is_dict())
+    return false;
+  const auto probe = probes_.find(answer.text(1));
+  const Dict told = answer.dict(2);
+  if (probe == probes_.end() || !told["port"].is_number()) return false;
+  // Where it came from, not what it says.
+  const auto place = endpoint(datagram.from.ip(), clamped(told["port"], 0, 0, 65536));
+  if (!place) return false;
+
+  const auto text = [&](const char* key) { return clean_text(told.text(key), LONGEST_NAME); };
+  const auto number = [&](const char* key) { return clamped(told[key], 0, 0, MAX_CONNECTIONS); };
+  const RoomEntry room{.address = place->address,
+                       .port = place->port,
+                       .name = text("name"),
+                       .host = text("host"),
+                       .version = text("version"),
+                       .map = text("map"),
+                       .source = "局域网",
+                       .mode = number("mode"),
+                       .phase = number("phase"),
+                       .ai = number("ai"),
+                       .capacity = number("capacity"),
+                       .players = number("players"),
+                       .fighters = number("fighters"),
+                       .observers = number("observers"),
+                       .battle_capacity = number("battle_capacity"),
+                       .is_protected = told.flag("protected"),
+                       .waiting = told.flag("waiting"),
+                       .full = told.flag("full"),
+                       .round_trip = int(now - probe->second),
+                       .seen = now};
+  const auto known = std::ranges::find(rooms_, room_key(room), room_key);
+  if (known != rooms_.end())
+    *known = room;
+  else if (rooms_.size() < MOST_ROOMS)
+    rooms_.push_back(room);
+  else
+    return false;
+  return true;
+}
+
+}  // namespace tess

@@ -1,0 +1,16 @@
+#pragma once
+
+// What covers an engine: grilles, access plates with their bolts, filler caps; and the eyes that
+// the hull is lifted by. All of it is too flat to matter to rounds and to what stands on it.
+
+#include "engine/render/mesh_surface.hpp"
+#include "vehicle/design/context.hpp"
+
+namespace tess::DeckArt {
+
+struct Deck {
+  MeshSurface painted, dark;  // hull space; empty where there is no room
+};
+Deck build(const DesignContext& context);
+
+}  // namespace tess::DeckArt

@@ -1,0 +1,21 @@
+#pragma once
+
+// Soil that running gear throws at the lower hull and at what hangs on it. The coat itself shows
+// it: no surface is drawn twice. One hangs below the model of every vehicle in battle.
+
+#include "vehicle/model/vehicle_model.hpp"
+
+namespace tess {
+
+class HullSoil : public Node {
+ public:
+  explicit HullSoil(const VehicleModel& model) : Node("Hull soil"), model_(model) {}
+  void show(double amount, double wetness);  // each 0 … 1
+
+ private:
+  const VehicleModel& model_;
+  std::vector<Handle<Drawable>> soiled_;  // once there is any dirt
+  Vec2 soil_{0.0};                        // as shown
+};
+
+}  // namespace tess

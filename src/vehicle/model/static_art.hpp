@@ -1,0 +1,28 @@
+#pragma once
+
+// Draws what stands still on a vehicle in battle with few calls, and on phones less of it from
+// afar. It hangs below the model, and is made when all of that is built but not painted.
+
+#include <set>
+
+#include "vehicle/model/vehicle_model.hpp"
+
+namespace tess {
+
+class StaticArt : public Node {
+ public:
+  explicit StaticArt(VehicleModel& model);
+
+ private:
+  void frame(double seconds) override;
+  void check_distance(double seconds);
+  std::set<const Node*> moving_art() const;  // what may turn, change or fall off by itself
+  void batch_art();
+
+  VehicleModel& model_;
+  std::vector<Handle<Drawable>> details_;  // on phones: small parts, hidden from afar
+  bool far_ = false;
+  double next_look_ = 0;  // s
+};
+
+}  // namespace tess

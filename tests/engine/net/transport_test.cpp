@@ -1,0 +1,173 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <chrono>
+#include <functional>
+#include <thread>
+
+#include "engine/net/memory_transport.hpp"
+#include "engine/net/udp_transport.hpp"
+#include "support/bad_line.hpp"
+
+namespace tess {
+namespace {
+
+using Event = PeerTransport::Event;
+using Delivery = PeerTransport::Delivery;
+using Problem = PeerTransport::Problem;
+
+int free_port() {
+  UdpSocket socket;
+  socket.open(UdpSocket::Reach::ALL);
+  return socket.port();
+}
+
+// One end of a conversation, with what it has heard.
+struct End {
+  std::unique_ptr<PeerTransport> line;
+  std::vector<Event> heard = {};
+
+  void poll() {
+    for (Event& event : line->poll()) heard.push_back(std::move(event));
+  }
+  std::vector<std::pair<Event::Kind, int>> happenings() {
+    std::vector<std::pair<Event::Kind, int>> all;
+    for (const Event& event : std::exchange(heard, {})) all.emplace_back(event.kind, event.peer);
+    return all;
+  }
+};
+using Happenings = std::vector<std::pair<Event::Kind, int>>;
+
+bool comes_true(std::vector<End*> ends, const std::function<bool()>& condition, BadLine* bad_line = nullptr) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+  while (!condition()) {
+    if (std::chrono::steady_clock::now() > end) return false;
+    if (bad_line) bad_line->carry();
+    for (End* one : ends) one->poll();
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  return true;
+}
+
+// The real transport and its double keep the same promises, whatever address the host has.
+class Transport : public testing::TestWithParam<const char*> {
+ protected:
+  std::unique_ptr<PeerTransport> make() {
+    if (std::string(GetParam()) == "memory") return std::make_unique<MemoryTransport>(network_);
+    return std::make_unique<UdpTransport>();
+  }
+  MemoryNetwork network_;
+};
+
+TEST_P(Transport, AHostAndItsGuests) {
+  if (std::string(GetParam()) == "::1" && !UdpSocket().open(UdpSocket::Reach::ALL_IPV6))
+    GTEST_SKIP() << "this machine has no IPv6";
+  const int port = free_port();
+  End host{make()}, first{make()}, second{make()}, third{make()};
+  const std::vector<End*> all{&host, &first, &second, &third};
+  ASSERT_EQ(host.line->listen(port, 12), Problem::NONE);
+  EXPECT_EQ(make()->listen(port, 12), Problem::PORT_BUSY);
+
+  first.line->connect(GetParam(), port);
+  EXPECT_TRUE(comes_true(all, [&] { return first.line->self() == 2 && !host.heard.empty(); }));
+  second.line->connect(GetParam(), port);
+  EXPECT_TRUE(comes_true(all, [&] { return second.line->self() == 3 && host.heard.size() == 2; }));
+  EXPECT_EQ(host.happenings(), (Happenings{{Event::CONNECTED, 2}, {Event::CONNECTED, 3}}));
+  EXPECT_EQ(first.happenings(), (Happenings{{Event::CONNECTED, 1}}));
+  EXPECT_EQ(host.line->peers(), (std::vector{2, 3}));
+  EXPECT_EQ(first.line->peers(), std::vector{1});
+  EXPECT_FALSE(first.line->send(3, "guests never reach each other"));
+
+  // The longest message arrives whole, a longer one is refused.
+  Bytes longest(PeerTransport::LONGEST);
+  for (std::size_t i = 0; i < longest.size(); ++i) longest[i] = static_cast<std::uint8_t>(i * i >> 3);
+  second.heard.clear();
+  host.line->take_traffic();
+  EXPECT_TRUE(host.line->send(3, longest));
+  EXPECT_TRUE(host.line->send(3, "chat", Delivery::RELIABLE, 2));
+  EXPECT_TRUE(first.line->send(1, "input", Delivery::ORDERED, 1));
+  EXPECT_FALSE(host.line->send(3, Bytes(longest.size() + 1)));
+  EXPECT_FALSE(host.line->send(3, "a channel of the transport's own", Delivery::RELIABLE, 3));
+  EXPECT_TRUE(comes_true(all, [&] { return second.heard.size() == 2 && host.heard.size() == 1; }));
+  for (const Event& event : second.heard)
+    EXPECT_EQ(event.message, event.channel == 2 ? ByteView("chat").copy() : longest);
+  EXPECT_EQ(host.heard[0].peer, 2);
+  EXPECT_EQ(host.heard[0].channel, 1);
+  EXPECT_EQ(ByteView(host.heard[0].message).chars(), "input");
+  EXPECT_GE(host.line->take_traffic().sent, std::int64_t(longest.size()));
+  EXPECT_LT(host.line->take_traffic().sent, 1000);
+  EXPECT_TRUE(host.line->line(2));
+  EXPECT_FALSE(host.line->line(4));
+
+  // Whoever is cut off hears it, and his number does not come back.
+  host.heard.clear();
+  second.heard.clear();
+  host.line->send(3, "farewell");
+  host.line->cut(3);
+  EXPECT_FALSE(host.line->is_connected(3));
+  EXPECT_TRUE(comes_true(all, [&] { return second.heard.size() == 2 && host.heard.size() == 1; }));
+  EXPECT_EQ(host.happenings(), (Happenings{{Event::DISCONNECTED, 3}}));
+  EXPECT_EQ(second.happenings(), (Happenings{{Event::MESSAGE, 1}, {Event::DISCONNECTED, 1}}));
+  third.line->connect(GetParam(), port);
+  EXPECT_TRUE(comes_true(all, [&] { return !third.heard.empty(); }));
+
+  EXPECT_EQ(third.line->self(), 4);
+
+  host.line->close();
+  third.heard.clear();
+  EXPECT_TRUE(comes_true(all, [&] { return !third.heard.empty(); }));
+  EXPECT_EQ(third.happenings(), (Happenings{{Event::DISCONNECTED, 1}}));
+}
+
+INSTANTIATE_TEST_SUITE_P(, Transport, testing::Values("memory", "127.0.0.1", "::1", "localhost"),
+                         [](const auto& kind) {
+                           const std::string name = kind.param;
+                           return name == "::1" ? "ipv6" : name == "127.0.0.1" ? "ipv4" : name;
+                         });
+
+TEST(UdpTransport, AHostThatNobodyKnows) {
+  End guest{std::make_unique<UdpTransport>()};
+  guest.line->connect("no..where", 27180);
+  EXPECT_TRUE(comes_true({&guest}, [&] { return !guest.heard.empty(); }));
+  EXPECT_EQ(guest.heard[0].kind, Event::FAILED);
+  EXPECT_EQ(guest.heard[0].problem, Problem::UNKNOWN);
+}
+
+// What must arrive does, in order; of the rest most does, and no late one.
+TEST(UdpTransport, OverABadLine) {
+  End host{std::make_unique<UdpTransport>()}, guest{std::make_unique<UdpTransport>()};
+  const int port = free_port();
+  ASSERT_EQ(host.line->listen(port, 12), Problem::NONE);
+  BadLine line(port);
+  guest.line->connect("127.0.0.1", line.port());
+  ASSERT_TRUE(comes_true(
+      {&host, &guest}, [&] { return guest.line->self() == 2; }, &line));
+  guest.heard.clear();
+  constexpr int COUNT = 300;
+  for (int i = 0; i < COUNT; ++i) {
+    const std::string number = std::to_string(i);
+    host.line->send(2, number + std::string(2000, ' '));
+    host.line->send(2, number, Delivery::ORDERED, 1);
+    const auto until = Clock::milliseconds() + 8;
+    comes_true(
+        {&host, &guest}, [&] { return Clock::milliseconds() >= until; }, &line);
+  }
+  const auto numbers = [&](int channel) {
+    std::vector<int> all;
+    for (const Event& event : guest.heard)
+      if (event.channel == channel) all.push_back(std::stoi(std::string(ByteView(event.message).chars())));
+    return all;
+  };
+  EXPECT_TRUE(comes_true(
+      {&host, &guest}, [&] { return numbers(0).size() == COUNT; }, &line));
+  const auto sure = numbers(0), quick = numbers(1);
+  for (int i = 0; i < COUNT; ++i) ASSERT_EQ(sure[i], i);
+  EXPECT_TRUE(std::ranges::is_sorted(quick));
+  EXPECT_GT(quick.size(), COUNT / 8);  // most are overtaken, sent this fast over so uneven a line
+  EXPECT_LT(quick.size(), COUNT);
+  EXPECT_LE(line.longest(), std::size_t(UdpTransport::LONGEST_DATAGRAM));
+  EXPECT_GT(host.line->line(2)->round_trip, 100);
+}
+
+}  // namespace
+}  // namespace tess

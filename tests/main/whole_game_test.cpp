@@ -1,0 +1,122 @@
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <thread>
+
+#include "battle/encounter.hpp"
+#include "main/real_screens.hpp"
+#include "range/test_range.hpp"
+#include "ui/kit/fresh_stage.hpp"
+
+namespace tess {
+namespace {
+
+// The game as it is delivered, played by somebody who only sees, clicks and presses keys.
+class WholeGame : public FreshStage {
+ protected:
+  WholeGame() {
+    root = &stage.add<Root>("Root");
+    pass(5);  // the intro
+  }
+
+  // Files are read meanwhile, in real time.
+  bool wait_for(std::string_view what) {
+    using namespace std::chrono;
+    for (const auto end = steady_clock::now() + 60s; !stage.find(what) && steady_clock::now() < end;) {
+      pass(0.1);
+      std::this_thread::sleep_for(1ms);
+    }
+    return stage.find(what);
+  }
+  void press(std::string_view what, bool by_finger) { by_finger ? stage.tap(what) : stage.click(what); }
+  template <class T>
+  T& now() {
+    auto* screen = dynamic_cast<T*>(root->screen());
+    if (!screen) throw std::runtime_error("another screen is shown");
+    return *screen;
+  }
+
+  // From the main menu and back to it.
+  void fight(bool by_finger) {
+    ASSERT_TRUE(wait_for("进入战斗"));
+    press("进入战斗", by_finger);
+    ASSERT_TRUE(wait_for("遭遇战"));
+    pass(2);  // covers go
+    nodes.push_back(stage.tree().top().below<Node>().size());
+    press("遭遇战", by_finger);
+    ASSERT_TRUE(wait_for("选择首发载具"));
+    press("确认出击", by_finger);
+    auto& battle = now<Encounter>();
+    for (int i = 0; i < 200 && battle.phase() != Encounter::Phase::LIVE; ++i) pass(0.1);
+    ASSERT_EQ(battle.phase(), Encounter::Phase::LIVE);
+    const Vec3 start = battle.player().vehicle->world_position();
+    stage.key_down(KeyCode::W);
+    pass(4);
+    stage.key_up(KeyCode::W);
+    EXPECT_GT(distance(battle.player().vehicle->world_position(), start), 5);
+    stage.key(KeyCode::SPACE);
+    pass(0.5);
+    EXPECT_EQ(battle.player().shots, 1);
+    battle.rules.time_limit = battle.rules.elapsed + 1;
+    ASSERT_TRUE(wait_for("返回主菜单"));
+    gone.push_back(battle);
+    for (const auto& vehicle : battle.fleet.vehicles()) gone.push_back(vehicle);
+    press("返回主菜单", by_finger);
+  }
+
+  const RealScreens screens;
+  Root* root = nullptr;
+  std::vector<std::size_t> nodes;  // on the stage before each battle
+  std::vector<Handle<Node>> gone;  // what should be, after it
+};
+
+TEST_F(WholeGame, BattlesCanBePlayedOneAfterTheOtherAndLeaveNothingBehind) {
+  for (const bool by_finger : {false, true, false}) fight(by_finger);
+  ASSERT_TRUE(wait_for("进入战斗"));
+  EXPECT_EQ(nodes, std::vector(3, nodes[0]));
+  EXPECT_GE(gone.size(), 3u * 5);
+  for (const auto& node : gone) EXPECT_FALSE(node) << node->name();
+}
+
+TEST_F(WholeGame, AVehicleIsBuiltDrivenAndBroughtBackToTheWorkshop) {
+  ASSERT_TRUE(wait_for("制造车间"));
+  stage.click("制造车间");
+  ASSERT_TRUE(wait_for("选择预设"));
+  stage.click("选择预设");
+  ASSERT_TRUE(wait_for("载入样车"));
+  for (const Control* button : stage.tree().top().below<Control>()) {
+    if (button->text() != "载入样车") continue;
+    stage.click(button->screen_rect().center());  // the first, of many
+    break;
+  }
+  pass(1);
+  for (int visit = 0; visit < 3; ++visit) {
+    stage.click("生成车辆");
+    pass(1);
+    stage.click("进入试车");
+    ASSERT_TRUE(wait_for("返回车间"));
+    pass(1);
+    auto& range = now<TestRange>();
+    const Vec3 start = range.driven()->world_position();
+    stage.key_down(KeyCode::W);
+    pass(4);
+    stage.key_up(KeyCode::W);
+    EXPECT_GT(distance(range.driven()->world_position(), start), 5);
+    const int rounds = range.driven()->gunnery.ammo;
+    stage.key(KeyCode::SPACE);
+    pass(0.5);
+    EXPECT_EQ(range.driven()->gunnery.ammo, rounds - 1);
+    gone.push_back(range);
+    for (const auto& vehicle : range.fleet.vehicles()) gone.push_back(vehicle);
+    stage.click("返回车间");
+    ASSERT_TRUE(wait_for("生成车辆"));
+    pass(2);
+    nodes.push_back(stage.tree().top().below<Node>().size());
+  }
+  EXPECT_EQ(nodes, std::vector(3, nodes[0]));
+  EXPECT_GE(gone.size(), 3u * 2);
+  for (const auto& node : gone) EXPECT_FALSE(node) << node->name();
+}
+
+}  // namespace
+}  // namespace tess
