@@ -129,7 +129,7 @@ const std::vector<Thing> PLACED{
     {"existing_debris", {90, -1}, 80},
     {"existing_debris", {50, -24}, 140},
     // Walls along the ridges, where the lines began
-    {"ruin_wall", {-9, -87}, 6},
+    {"ruin_wall", {-7.6, -87}, 6},
     {"ruin_wall", {-24, -93}, -8},
     {"ruin_wall", {-33, -92}, 4},
     {"ruin_wall", {16, -87}, -5},
@@ -253,6 +253,8 @@ std::vector<Crater> craters() {
 
 // ---- The lie of the land
 
+constexpr Vec2 OBJECTIVE{-12, -6};
+
 struct Land {
   std::vector<Crater> holes = craters();
   Noise broad{1210, {.frequency = 1 / 80.0}}, swells{1212, {.frequency = 1 / 36.0}},
@@ -272,7 +274,7 @@ struct Land {
     height += 0.8 * swells.at(p.x, p.y) * smoothstep(84, 58, std::abs(p.y));
     height += 3.3 * std::exp(-length_squared((p - Vec2(74, -6)) / Vec2(40, 52)));  // the rise in the east
     height -= 1.2 * std::exp(-length_squared(p / Vec2(46, 40)));                   // the middle lies low
-    return height;
+    return lerp(height, -2.5, smoothstep(34, 10, distance(p, OBJECTIVE)));
   }
   double at(const Vec2& p) const {
     const double way = to_way(p), start = to_start(p);
@@ -411,7 +413,7 @@ void make_plan() {
   const Land land;
   Dict layout{{"bounds", round_list({AREA.low.x, AREA.low.y, AREA.high.x, AREA.high.y})},
               {"grid", round_list({GROUND.low.x, GROUND.low.y, COLUMNS, ROWS, SPACING})},
-              {"objectives", Array{round_list({-12, -6})}},
+              {"objectives", Array{round_list({OBJECTIVE.x, OBJECTIVE.y})}},
               {"objective_radius", 16.0}};
   Array props, puddles, spawns, nodes, routes;
   const std::vector<Thing> things = relics(land);
