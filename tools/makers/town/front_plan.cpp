@@ -288,7 +288,8 @@ struct Land {
     for (const Crater& hole : holes) {
       const double away = distance(p, hole.at) / hole.radius;
       if (away > 1.9) continue;
-      if (hole.wet) height = lerp(height, hills(hole.at), free * smoothstep(1.6, 1.0, away));
+      if (hole.wet)  // water lies level
+        height = lerp(height, hills(hole.at), smoothstep(0, 1.4, way) * smoothstep(1.6, 1.05, away));
       // Tanks must get out again.
       const double deep = hole.wet ? std::min(0.1 * hole.radius, 0.8) : 0.15 * hole.radius;
       height -= deep * smoothstep(1.05, hole.wet ? 0.5 : 0.3, away);
@@ -298,6 +299,13 @@ struct Land {
     height += free * (0.4 * smoothstep(1.8, 3.2, trench) * smoothstep(6.2, 3.6, trench) -
                       0.6 * smoothstep(2.8, 0.7, trench));
     return height;
+  }
+  bool holds_water(const Crater& hole) const {  // not where a slope or another crater drains it
+    const double deepest = at(hole.at);
+    for (double turn = 0; turn < TAU; turn += TAU / 36)
+      if (at(hole.at + Vec2(std::cos(turn), std::sin(turn)) * hole.radius * 1.02) < deepest + 0.18)
+        return false;
+    return true;
   }
 };
 
@@ -423,7 +431,8 @@ void make_plan() {
     props.push(row);
   }
   for (const Crater& hole : land.holes)
-    if (hole.wet) puddles.push(round_list({hole.at.x, hole.at.y, hole.radius * 0.68}));
+    if (hole.wet && land.holds_water(hole))
+      puddles.push(round_list({hole.at.x, hole.at.y, hole.radius * 0.68}));
   for (const auto& team : SPAWNS) {
     Array slots;
     for (const Vec2& start : team) slots.push(round_list({start.x, start.y}));
