@@ -120,10 +120,8 @@ Task Encounter::load_battle() {
 
 // The same seed gives the same weather.
 void Encounter::load_weather() {
-  Random random(plan_->seed + 2381);
-  const auto kind = WeatherKind(random.whole(0, battlefield().weather_count - 1));
-  const auto moment = TimeOfDay(random.whole(0, 2));
-  prepare_weather(kind, moment, random.real(-PI, PI));
+  const Conditions drawn = drawn_conditions(plan_->seed, battlefield().weather_count);
+  prepare_weather(drawn.weather, drawn.time, drawn.wind);
 }
 
 Vehicle& Encounter::prepare_sortie(Member& member, int slot) {

@@ -1,9 +1,8 @@
 #include "maps/city_plan.hpp"
 
-#include <mutex>
-
 #include "engine/core/json.hpp"
 #include "engine/core/log.hpp"
+#include "maps/kept_plan.hpp"
 
 namespace tess {
 
@@ -47,16 +46,7 @@ SurfaceKind surface_named(std::string_view word) {
 }  // namespace
 
 std::shared_ptr<const CityPlan> CityPlan::load() {
-  static std::mutex mutex;
-  static std::shared_ptr<const CityPlan> known;
-  const std::lock_guard lock(mutex);
-  if (known) return known;
-  auto plan = std::make_shared<CityPlan>();
-  if (const std::string problem = plan->read(); !problem.empty()) {
-    Log::error("the Greybay district cannot be built: " + problem);
-    return nullptr;
-  }
-  return known = plan;
+  return kept_plan("the Greybay district", &CityPlan::read);
 }
 
 std::string CityPlan::read() {

@@ -1,10 +1,9 @@
 #include "maps/front_plan.hpp"
 
-#include <mutex>
-
 #include "engine/core/json.hpp"
 #include "engine/core/log.hpp"
 #include "maps/finishes.hpp"
+#include "maps/kept_plan.hpp"
 #include "maps/town_plan.hpp"
 
 namespace tess {
@@ -35,16 +34,7 @@ SurfaceKind surface_named(std::string_view word) {
 }  // namespace
 
 std::shared_ptr<const FrontPlan> FrontPlan::load() {
-  static std::mutex mutex;
-  static std::shared_ptr<const FrontPlan> known;
-  const std::lock_guard lock(mutex);
-  if (known) return known;
-  auto plan = std::make_shared<FrontPlan>();
-  if (const std::string problem = plan->read(); !problem.empty()) {
-    Log::error("the shattered frontline cannot be built: " + problem);
-    return nullptr;
-  }
-  return known = plan;
+  return kept_plan("the shattered frontline", &FrontPlan::read);
 }
 
 TravelGround FrontPlan::ground_at(const Vec2& spot) const {

@@ -1,27 +1,16 @@
 #include "maps/town_plan.hpp"
 
-#include <mutex>
-
 #include "engine/core/json.hpp"
-#include "engine/core/log.hpp"
 #include "engine/core/text.hpp"
 #include "maps/finishes.hpp"
+#include "maps/kept_plan.hpp"
 
 namespace tess {
 
 const std::string TownPlan::FOLDER = "assets/maps/border_town/";
 
 std::shared_ptr<const TownPlan> TownPlan::load() {
-  static std::mutex mutex;
-  static std::shared_ptr<const TownPlan> known;
-  const std::lock_guard lock(mutex);
-  if (known) return known;
-  auto plan = std::make_shared<TownPlan>();
-  if (const std::string problem = plan->read(); !problem.empty()) {
-    Log::error("the border town cannot be built: " + problem);
-    return nullptr;
-  }
-  return known = plan;
+  return kept_plan("the border town", &TownPlan::read);
 }
 
 Vec2 TownPlan::junction(std::string_view name) const {

@@ -10,6 +10,7 @@
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "engine/net/address.hpp"
+#include "engine/net/peer_transport.hpp"
 #include "online/content_signature.hpp"
 #include "sharing/share_blueprint.hpp"
 #include "ui/pages/battle_maps.hpp"
@@ -23,6 +24,7 @@ namespace {
 
 constexpr std::size_t LONGEST_ROOM_NAME = 36, LONGEST_PASSWORD = 48, LONGEST_VERSION = 24;  // characters
 constexpr std::size_t LONGEST_ADDRESS = 253, LONGEST_LINK = 2048;
+static_assert(LONGEST_PACKET == PeerTransport::LONGEST);
 constexpr int MODES = int(std::size(BattleMaps::MODES));
 
 // They embed, override or isolate a direction of writing.

@@ -64,6 +64,26 @@ class WholeGame : public FreshStage {
     press("返回主菜单", by_finger);
   }
 
+  // The crew stops, puts out the fire and repairs what it has left.
+  void burn_and_mend(Vehicle& vehicle) {
+    CombatResult result{.type = CombatResult::Type::FIRE};
+    vehicle.damage.ignite(vehicle.report.engine_index, "发动机", result);
+    stage.key_down(KeyCode::X);
+    pass(5);
+    stage.key_up(KeyCode::X);
+    const PartKey engine = vehicle.damage.damage.module_zone(vehicle.report.engine_index)->key;
+    const double left = vehicle.condition.health(engine);
+    EXPECT_LT(left, 1);
+    stage.key(KeyCode::K);
+    for (int i = 0; i < 200 && !vehicle.damage.fires.empty(); ++i) pass(0.1);
+    EXPECT_TRUE(vehicle.damage.fires.empty());
+    for (int i = 0; i < 100 && vehicle.condition.health(engine) < DamageControl::REPAIR_LIMIT; ++i) {
+      if (vehicle.work.mode == BattleWork::NONE) stage.key(KeyCode::F);
+      pass(1);
+    }
+    EXPECT_GE(vehicle.condition.health(engine), std::min(left, DamageControl::REPAIR_LIMIT));
+  }
+
   const RealScreens screens;
   Root* root = nullptr;
   std::vector<std::size_t> nodes;  // on the stage before each battle
@@ -106,6 +126,7 @@ TEST_F(WholeGame, AVehicleIsBuiltDrivenAndBroughtBackToTheWorkshop) {
     stage.key(KeyCode::SPACE);
     pass(0.5);
     EXPECT_EQ(range.driven()->gunnery.ammo, rounds - 1);
+    if (visit == 0) burn_and_mend(*range.driven());
     gone.push_back(range);
     for (const auto& vehicle : range.fleet.vehicles()) gone.push_back(vehicle);
     stage.click("返回车间");

@@ -1,6 +1,7 @@
 // What players touch in a battle, and where they arrange it.
 
 #include "battle/map_selection.hpp"
+#include "maps/map_scenes.hpp"
 #include "pages.hpp"
 #include "ui/kit/direction_pad.hpp"
 #include "ui/kit/hit_feedback.hpp"
@@ -45,6 +46,7 @@ void show_hit(Stage& stage, HitGrade grade) {
 }
 
 void show_maps(Stage& stage) {
+  join_maps();
   std::vector<Samples::Entry> vehicles;
   for (const char* name : {"突击坦克", "支援坦克歼击车", "多用途突击坦克（改进型）"})
     vehicles.push_back({.name = name});

@@ -6,11 +6,11 @@
 #include "engine/render/scene_view.hpp"
 #include "engine/ui/layer.hpp"
 #include "pages.hpp"
-#include "photographer.hpp"
 #include "sharing/share_card.hpp"
 #include "sharing/share_center.hpp"
 #include "sharing/share_png.hpp"
 #include "sharing/warehouse.hpp"
+#include "workshop/editor/thumbnail_service.hpp"
 
 namespace tess {
 
@@ -39,14 +39,14 @@ const Page WAREHOUSE{"warehouse", "the archive; --subject says how many vehicles
                      [](Stage& stage) {
                        fill_archive(int(Text::to_whole(wish.subject).value_or(9)));
                        auto warehouse = std::make_unique<Warehouse>();
-                       warehouse->thumbnails = stage.add<Photographer>();
+                       warehouse->thumbnails = stage.add<ThumbnailService>();
                        stage.tree().top().add(std::move(warehouse));
                      }};
 
 void open_center(Stage& stage, const Library::Entry& entry) {
   auto center = std::make_unique<ShareCenter>();
   center->entry = entry;
-  center->thumbnails = stage.add<Photographer>();
+  center->thumbnails = stage.add<ThumbnailService>();
   stage.tree().top().add(std::move(center));
 }
 
@@ -72,11 +72,11 @@ Task show_card(Node& stage, Thumbnails& thumbnails, int form) {
   if (card) stage.add<PictureBox>({}, Texture::make(*card)).fill_parent();
 }
 
-const Page CARD{"share-card", "a share card; --subject 0 … 5 is its form, --inside 1 adds a QR code",
-                [](Stage& stage) {
-                  auto& layer = stage.add<Layer>();
-                  show_card(layer, stage.add<Photographer>(), int(Text::to_whole(wish.subject).value_or(0)));
-                }};
+const Page CARD{
+    "share-card", "a share card; --subject 0 … 5 is its form, --inside 1 adds a QR code", [](Stage& stage) {
+      auto& layer = stage.add<Layer>();
+      show_card(layer, stage.add<ThumbnailService>(), int(Text::to_whole(wish.subject).value_or(0)));
+    }};
 
 }  // namespace
 

@@ -11,11 +11,10 @@ namespace tess {
 
 namespace {
 
-constexpr double CELL = 2.5;                     // m
-constexpr Vec3 ROOM(4.7, 1.2, 4.7);              // that a vehicle needs
-constexpr Vec3 AMPLE(7.2, 1.2, 7.2);             // to turn in, too
-constexpr double LIFT = 1.0;                     // m above the ground
-constexpr double STEEP = 0.17, STEEPEST = 0.32;  // rise a metre: costs speed; stops heavy ones
+constexpr double CELL = 2.5;                                // m
+constexpr Vec3 ROOM(4.7, 1.2, 4.7);                         // that a vehicle needs
+constexpr Vec3 AMPLE(7.2, 1.2, 7.2);                        // to turn in, too
+constexpr double LIFT = 1.0, STEEPEST = 0.42, EASY = 0.25;  // m above the ground; rise a metre
 constexpr int NEIGHBOURS[8][2]{{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
 }  // namespace
@@ -30,19 +29,37 @@ void OpenGround::survey(const Battlefield& map) {
   for (int i = 0; i < int(spaces_.size()); ++i) {
     const Vec2 at = corner_ + Vec2(i % width_ + 0.5, i / width_ + 0.5) * CELL;
     const double height = map.elevation(at);
-    double slope = 0;  // to either side: a trench is level in its middle
-    for (const Vec2& way : {Vec2(1, 0), Vec2(-1, 0), Vec2(0, 1), Vec2(0, -1)})
-      slope = std::max(slope, std::abs(map.elevation(at + way * (CELL / 2)) - height) / (CELL / 2));
+    const double slope = std::max(std::abs(map.elevation(at + Vec2(1, 0)) - map.elevation(at - Vec2(1, 0))),
+                                  std::abs(map.elevation(at + Vec2(0, 1)) - map.elevation(at - Vec2(0, 1)))) /
+                         2;
     heights_[std::size_t(i)] = float(height);
     const Transform place{Basis(1.0), {at.x, height + LIFT, at.y}};
     const auto stands = [&](const Vec3& room) {
       return World::current().in_box(room, place, Layers::SUPPORT, map.soil);
     };
     if (slope < STEEPEST && !stands(ROOM))
-      spaces_[std::size_t(i)] = slope > STEEP || stands(AMPLE) ? NARROW : WIDE;
+      spaces_[std::size_t(i)] = slope > EASY || stands(AMPLE) ? NARROW : WIDE;
   }
+  close_gullies();
   keep_largest_area();
   surveyed_ = spaces_;
+}
+
+// One cell between two that are closed is too little; beside one there is no room to turn.
+void OpenGround::close_gullies() {
+  const std::vector<Space> found = spaces_;
+  const auto closed = [&](int x, int z) {
+    return !inside({x, z}) || found[std::size_t(index({x, z}))] == CLOSED;
+  };
+  for (int z = 0; z < depth_; ++z) {
+    for (int x = 0; x < width_; ++x) {
+      const bool west = closed(x - 1, z), east = closed(x + 1, z), north = closed(x, z - 1),
+                 south = closed(x, z + 1);
+      Space& space = spaces_[std::size_t(index({x, z}))];
+      if ((west && east) || (north && south)) space = CLOSED;
+      if (west || east || north || south) space = std::min(space, NARROW);
+    }
+  }
 }
 
 // A yard without a gate is no place to go to.

@@ -37,6 +37,7 @@ class OpenGround {
   }
   int nearest_open(const Cell& from) const;  // its index; −1: none near
   Vec3 middle(int index) const;
+  void close_gullies();
   void keep_largest_area();
 
   Vec2 corner_{0.0};

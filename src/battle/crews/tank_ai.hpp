@@ -104,7 +104,7 @@ class TankAI {
   void recover();
   bool ramp(double level) const;
   void probe();
-  bool check_rear();
+  bool check_rear(double room = 3.2);  // m behind it
   void watch();
   Vec3 observation_heading() const;
   void turn_observer();
@@ -153,6 +153,8 @@ class TankAI {
   Vec3 destination_ = NOWHERE, blocked_at_ = NOWHERE;
   double front_gap_ = INF;
   bool rear_clear_ = false, blocked_left_ = false, blocked_right_ = false;
+  Vec3 stuck_at_ = NOWHERE;
+  int stalls_ = 0;  // one after the other there
   double recovery_until_ = 0, reverse_until_ = 0, recovery_steer_ = 0, stuck_for_ = 0;
 };
 

@@ -244,31 +244,38 @@ void TankAI::watch_stall(double throttle, double speed, double angle, double sec
   stuck_for_ = stalls ? stuck_for_ + seconds : std::max(0.0, stuck_for_ - 0.82 * seconds);
   if (stuck_for_ <= 2.65) return;
   stuck_for_ = 0;
+  const bool again = known(stuck_at_) && distance(stuck_at_, tank.world_position()) < 4;
+  stalls_ = again ? stalls_ + 1 : 0;
+  stuck_at_ = tank.world_position();
   recovery_until_ = now_ + (tank.road ? rng_.real(2.7, 3.4) : rng_.real(1.3, 2.12));
   reverse_until_ = now_ + 1.42;
   recovery_steer_ = blocked_left_ && !blocked_right_ ? 0.67
                     : blocked_right_                 ? -0.67
                     : angle >= 0                     ? 0.68
                                                      : -0.68;
+  if (stalls_ % 2 == 1) recovery_steer_ = -recovery_steer_;  // that way it didn't come free
   blocked_at_ = tank.world_position() + level(-tank.world().basis[2]) * clamp(front_gap_, 4, 11);
   route.clear();
 }
 
 void TankAI::recover() {
+  constexpr double LITTLE = 0.8;  // m
+  const bool back = rear_clear_ || check_rear(LITTLE);
   if (tank.road) {
-    if (now_ < reverse_until_ && rear_clear_) {
+    if (now_ < reverse_until_ && back) {
       command({-recovery_steer_, -0.49});
     } else if (front_gap_ > 0.55 * length_ + 1.8) {
       command({recovery_steer_, 0.38});
-    } else if (rear_clear_) {
+    } else if (back) {
       command({-recovery_steer_, -0.27});
     } else {
       brake();
     }
     return state("脱困", "按转弯半径分段前进和倒车");
   }
-  const double steer = blocked_left_ && !blocked_right_ ? 0.58 : blocked_right_ ? -0.58 : 0.64;
-  command({steer, rear_clear_ ? -0.53 : 0});
+  double steer = blocked_left_ && !blocked_right_ ? 0.58 : blocked_right_ ? -0.58 : 0.64;
+  if (stalls_ % 2 == 1) steer = -steer;
+  command({steer, back ? -0.53 : 0});
   state("脱困", "后探安全则倒车，否则原地调整朝向");
 }
 
@@ -293,11 +300,11 @@ void TankAI::probe() {
   }
 }
 
-bool TankAI::check_rear() {
+bool TankAI::check_rear(double room) {
   const Basis& axes = tank.world().basis;
   for (const double side : {-0.35, 0.0, 0.35}) {
     ray_.from = tank.world_position() - UP * LOW + axes[0] * (side * width_);
-    ray_.to = ray_.from + axes[2] * (0.5 * length_ + 3.2);
+    ray_.to = ray_.from + axes[2] * (0.5 * length_ + room);
     if (World::current().cast(ray_, hit_) && !ramp(0.62)) return false;
   }
   return true;

@@ -236,7 +236,7 @@ MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
   make_index(result);
   const auto own = std::uint32_t(result.positions.size());
   for (MeshSurface::Reduced& form : coarse.reduced)
-    for (std::uint32_t& corner : form.indices) corner += own;
+    for (std::uint32_t& index : form.indices) index += own;
   if (coarse.reduced.empty()) return result;
   const std::size_t corners = result.indices.size();
   std::vector<MeshSurface::Reduced> reduced = std::move(coarse.reduced);

@@ -1,5 +1,7 @@
 #include "vehicle/simulation/damage_control.hpp"
 
+#include "vehicle/simulation/part_display.hpp"
+
 namespace tess {
 
 namespace {
@@ -115,11 +117,6 @@ void DamageControl::suffer(const HitZone& zone, double hurt, std::string_view so
     parts_.events.ammunition_damaged.emit();
   } else if (zone.key.kind == PartKind::EXTERNAL_ARMOR) {
     drop_panel(zone, result);
-  } else if (zone.key.kind == PartKind::COMPOSITE) {
-    parts_.armor.composite_health[zone.key] = health;
-    parts_.model.add_on.modules.show_health(zone.key, health);
-  } else if (zone.key.kind == PartKind::ERA) {
-    if (health <= Condition::PART_FAILS) parts_.model.add_on.tiles.spend(zone.key);
   }
 }
 
@@ -143,28 +140,7 @@ void DamageControl::drop_panel(const HitZone& zone, CombatResult& result) {
 }
 
 void DamageControl::show_damage(const PartKey& key, const std::optional<Vec3>& point) {
-  const Condition& condition = parts_.condition;
-  if (key.kind == PartKind::MODULE) {
-    const int module = key.station;
-    parts_.electrics.set_health(module, condition.health(key));
-    parts_.model.modules.show_pack_damage(module, condition.health(key));
-    if (condition.efficiency(key) == 0) parts_.model.modules.empty_extinguisher(module);
-    return;
-  }
-  if (key.kind == PartKind::INTERIOR_LINER)
-    return parts_.model.interior.set_liner_operational(key.station, condition.efficiency(key) > 0);
-  const int side = key.station;
-  if (side < 0 || side > 1 || !parts_.model.running_sides[side]) return;
-  RunningSide& gear = *parts_.model.running_sides[side];
-  if (key.kind == PartKind::TRACK) {
-    if (condition.efficiency(key) > 0) {
-      gear.set_break({});
-    } else if (point) {
-      gear.set_break(gear.world().inverse() * *point);
-    }
-  } else if (key.kind == PartKind::WHEEL) {
-    gear.set_wheel_damage(key.index, condition.efficiency(key) == 0);
-  }
+  show_part_damage(parts_.model, parts_.armor, parts_.electrics, parts_.condition, key, point);
 }
 
 void DamageControl::restore_module(const PartKey& key) {

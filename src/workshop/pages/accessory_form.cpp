@@ -152,13 +152,7 @@ void AccessoryForm::draw_part(const Dict& part) {
   UI::button(row, "更换安装面", [this, part] {
     placement_.start(part.text("type"), editor.selected);
   }).expand();
-  UI::button(row, "复制", [this] {
-    const int copy =
-        Edit::duplicate_accessory(editor.design, editor.selected, *Plate::frames(editor.context()));
-    if (copy < 0) return;
-    editor.selection.select(copy);
-    editor.installed("已复制配件，可拖动至合适位置。", "mount");
-  }).expand();
+  UI::button(row, "复制", [this] { placement_.copy_selected("已复制配件，可拖动至合适位置。"); }).expand();
   if (Pages::is_sight(editor.page)) draw_follow(part);
   draw_size(part);
   editor.kit.position(part);

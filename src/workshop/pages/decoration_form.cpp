@@ -278,13 +278,7 @@ void DecorationForm::draw_details(const Dict& part) {
   UI::button(row, "换安装面", [this, part] {
     placement_.start(part.text("type"), editor.selected);
   }).expand();
-  UI::button(row, "复制", [this] {
-    const int copy =
-        Edit::duplicate_accessory(editor.design, editor.selected, *Plate::frames(editor.context()));
-    if (copy < 0) return;
-    editor.selection.select(copy);
-    editor.installed("已复制装饰", "mount");
-  }).expand();
+  UI::button(row, "复制", [this] { placement_.copy_selected("已复制装饰"); }).expand();
   draw_color(part);
   draw_options(part);
   draw_size(part);

@@ -122,11 +122,7 @@ void SmokeForm::draw_actions() {
     placement_.start(std::string(Smoke::KIND), editor.selected);
   }).expand();
   UI::button(row, "复制", [this] {
-    const int copy =
-        Edit::duplicate_accessory(editor.design, editor.selected, *Plate::frames(editor.context()));
-    if (copy < 0) return;
-    editor.selection.select(copy);
-    editor.installed("已复制发射组，可调整安装位置和朝向。", "mount");
+    placement_.copy_selected("已复制发射组，可调整安装位置和朝向。");
   }).expand();
   UI::button(row, "镜像", [this] { mirror(); }).expand();
   Row& views = UI::row(page);

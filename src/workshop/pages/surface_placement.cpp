@@ -5,6 +5,7 @@
 #include "vehicle/weapons/plate.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/hall/picking.hpp"
+#include "workshop/planning/edit.hpp"
 
 namespace tess {
 
@@ -57,6 +58,14 @@ std::optional<int> SurfacePlacement::place(const Vec2& at) {
   }
   cancel();
   return index;
+}
+
+void SurfacePlacement::copy_selected(const std::string& told) {
+  const int copy =
+      Edit::duplicate_accessory(editor_.design, editor_.selected, *Plate::frames(editor_.context()));
+  if (copy < 0) return;
+  editor_.selection.select(copy);
+  editor_.installed(told, "mount");
 }
 
 }  // namespace tess

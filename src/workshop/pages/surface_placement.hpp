@@ -25,6 +25,8 @@ class SurfacePlacement {
   // is said, and it goes on waiting.
   std::optional<int> place(const Vec2& at);
 
+  void copy_selected(const std::string& told);  // beside it; nothing when there is no room
+
  private:
   Workshop& editor_;
   std::string kind_;

@@ -133,6 +133,29 @@ TEST(UdpTransport, AHostThatNobodyKnows) {
   EXPECT_EQ(guest.heard[0].problem, Problem::UNKNOWN);
 }
 
+// Neither a connection nor a message waits behind what strangers throw at the port.
+TEST(UdpTransport, StrangersHoldNobodyUp) {
+  End host{std::make_unique<UdpTransport>()}, guest{std::make_unique<UdpTransport>()};
+  const int port = free_port();
+  ASSERT_EQ(host.line->listen(port, 12), Problem::NONE);
+  UdpSocket stranger;
+  ASSERT_TRUE(stranger.open(UdpSocket::Reach::THIS_MACHINE));
+  const auto throw_things = [&] {
+    for (const std::size_t size : {0, 3, 60, 1500, 5000, 20'000})
+      for (int i = 0; i < 5; ++i) {
+        Bytes noise(size);
+        for (std::uint8_t& byte : noise) byte = static_cast<std::uint8_t>(Random::common().draw());
+        stranger.send(noise, *Address::from("127.0.0.1", port));
+      }
+    return false;
+  };
+  guest.line->connect("127.0.0.1", port);
+  EXPECT_TRUE(comes_true({&host, &guest}, [&] { return throw_things() || guest.line->self() == 2; }));
+  for (int i = 0; i < 50; ++i) guest.line->send(PeerTransport::HOST, "still here");
+  EXPECT_TRUE(comes_true({&host, &guest}, [&] { return throw_things() || host.heard.size() == 51; }));
+  EXPECT_EQ(host.line->peers(), std::vector{2});
+}
+
 // What must arrive does, in order; of the rest most does, and no late one.
 TEST(UdpTransport, OverABadLine) {
   End host{std::make_unique<UdpTransport>()}, guest{std::make_unique<UdpTransport>()};

@@ -54,6 +54,32 @@ void add_quad(Form& form, const Transform& pose, const Rect& area, Field field) 
   wear(form, first, field, 0.01);
 }
 
+// Where the glass of a bay is, as shares of the bay from its lower left corner, and how many
+// panes stand side by side in it. None: nothing shines there.
+struct Glass {
+  Vec2 low{0.0}, high{0.0};
+  int panes = 0;
+};
+Glass glass_of(Field field) {
+  switch (field) {
+    case WINDOW:
+    case CURTAINED:
+      return {{0.28, 0.28}, {0.72, 0.8}, 2};
+    case TALL_WINDOW:
+      return {{0.26, 0.14}, {0.74, 0.86}, 2};
+    case BRICK:
+      return {{0.26, 0.24}, {0.74, 0.8}, 2};
+    case SMALL_WINDOW:
+      return {{0.34, 0.4}, {0.66, 0.7}, 1};
+    case OFFICE:
+      return {{0.03, 0.34}, {0.97, 0.84}, 2};
+    case GLASS:
+      return {{0, 0.28}, {1, 1}, 3};
+    default:
+      return {};
+  }
+}
+
 struct Facade {
   Color wall;
   std::vector<Field> ground, upper;  // what its bays show, by chance
@@ -61,6 +87,19 @@ struct Facade {
   double lit = 0.12;                 // share of the windows that shine at night
   bool balconies = false;
 };
+
+// The panes of a bay behind which somebody is at home; its frame and bars stay.
+void light_up(Form& form, const Transform& pose, const Rect& bay, Field field) {
+  constexpr double BAR = 0.035, BEFORE = 0.012;  // m
+  const Glass glass = glass_of(field);
+  form.paint = DARK_GLASS;
+  for (int pane = 0; pane < glass.panes; ++pane) {
+    const double width = (glass.high.x - glass.low.x) / glass.panes, left = glass.low.x + pane * width;
+    const Vec2 low = bay.low + bay.size() * Vec2(left, glass.low.y),
+               high = bay.low + bay.size() * Vec2(left + width, glass.high.y);
+    add_quad(form, pose * at({0, 0, BEFORE}), {low + Vec2(BAR), high - Vec2(BAR)}, LIT);
+  }
+}
 
 void add_side(Form& form, const Transform& pose, double width, double height, const Facade& facade,
               Random& random) {
@@ -75,11 +114,8 @@ void add_side(Form& form, const Transform& pose, double width, double height, co
       const double light = random.real(0.94, 1.04);
       form.paint = paint({facade.wall.r * light, facade.wall.g * light, facade.wall.b * light});
       add_quad(form, pose, {corner, corner + Vec2(bay, floor)}, field);
-      if (level > 0 && random.chance(facade.lit)) {
-        form.paint = DARK_GLASS;
-        const Vec2 middle = corner + Vec2(bay, floor) * Vec2(0.5, 0.52);
-        add_quad(form, pose * at({0, 0, 0.03}), {middle - Vec2(0.42, 0.62), middle + Vec2(0.42, 0.62)}, LIT);
-      }
+      if (level > 0 && random.chance(facade.lit))
+        light_up(form, pose, {corner, corner + Vec2(bay, floor)}, field);
       if (facade.balconies && level > 0 && i % 3 == 1) {
         form.paint = CONCRETE;
         const Vec3 at_floor(corner.x + bay / 2, corner.y + 0.1, 0.45);
