@@ -65,19 +65,21 @@ std::string FrontPlan::read() {
 
 void FrontPlan::read_relics() {
   relics["existing_burned_shop"] = {
-      read_model(TownPlan::FOLDER + "models/burned_shop.glb"), {10.2, 5.9, 8.6}, SurfaceKind::MASONRY};
+      read_model(TownPlan::FOLDER + "models/burned_shop.glb"), {{{10.2, 5.9, 8.6}}}, SurfaceKind::MASONRY};
   relics["existing_truck_wreck"] = {
-      read_model(TownPlan::FOLDER + "models/truck_wreck.glb"), {2.06, 1.18, 4.8}, SurfaceKind::METAL};
+      read_model(TownPlan::FOLDER + "models/truck_wreck.glb"), {{{2.06, 1.18, 4.8}}}, SurfaceKind::METAL};
   relics["existing_debris"] = {read_model(TownPlan::FOLDER + "models/debris.glb")};
   const auto catalog = Json::load(Files::data(KIT + "catalog.json"));
   for (const Value& value : catalog.content.array()) {
     const Dict entry = value.dict();
-    const Array solid = entry.array("solid");
     const std::string id = entry.text("id");
-    relics[id] = {read_model(entry.text("scene")),
-                  {solid.real(0), solid.real(1), solid.real(2)},
-                  surface_named(solid.text(3)),
-                  solid.size() > 0 || id.starts_with("stump")};
+    Relic& relic = relics[id];
+    relic = {read_model(entry.text("scene")), {}, surface_named(entry.text("surface"))};
+    for (const Value& row : entry.array("solids")) {
+      const Array box = row.array();
+      relic.solids.push_back({{box.real(0), box.real(1), box.real(2)}, point(box, 3)});
+    }
+    relic.casts_shadow = !relic.solids.empty() || id.starts_with("stump");
   }
 }
 

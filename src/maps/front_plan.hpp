@@ -21,9 +21,13 @@ struct FrontPlan {
   // Kept for the run. Null, and a line in the log, when a file is missing or broken.
   static std::shared_ptr<const FrontPlan> load();
 
+  struct Solid {
+    Vec3 size;     // m
+    Vec2 at{0.0};  // its middle, (x, z) from that of the model
+  };
   struct Relic {  // a kind of thing that lies about
     ModelRef model;
-    Vec3 solid{0.0};  // m; none: one drives over it
+    std::vector<Solid> solids;  // none: one drives over it
     SurfaceKind surface = SurfaceKind::SOIL;
     bool casts_shadow = false;
   };

@@ -1,3 +1,4 @@
-// The ground of the shattered frontline: withered meadow, churned by shells.
+// The ground of the shattered frontline: withered meadow, churned by shells, roads of mud.
+#define ROAD
 #define CHURNED
 #include "world/ground"

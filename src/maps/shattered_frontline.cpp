@@ -19,11 +19,11 @@ namespace {
 constexpr int ROW_STEPS = 8, PHASES = 8, LAST = 1 + ROW_STEPS + PHASES;
 constexpr double TILE = 52;    // m
 constexpr Vec2 WRECK{27, 44};  // it still burns
-const Terrain::Palette PALETTE{rgb(0x5b5c44), rgb(0x796f58), rgb(0x64594c)};
+const Terrain::Palette PALETTE{rgb(0x5f5943), rgb(0x796f58), rgb(0x64594c)};
 
 // By the level of grass.
 constexpr double GRASS_RANGE[] = {22, 36, 55, 80};  // m
-constexpr double GRASS_SPACING[] = {5.4, 3.6, 2.5, 1.9};
+constexpr double GRASS_SPACING[] = {4.2, 2.3, 1.6, 1.3};
 
 constexpr const char* WEATHERED[] = {"masonry", "plaster", "boards", "brick"};
 
@@ -76,6 +76,7 @@ void ShatteredFrontline::prepare() {
   add_clouds();
 
   terrain_ = &add<StaticBody>("Frontline heightfield");
+  soil = {terrain_};
   terrain_->set_mask(0);
   terrain_->add_shape(Shape::field(plan_->heights));
   auto& marks = surface_marks(*terrain_);
@@ -87,6 +88,14 @@ void ShatteredFrontline::prepare() {
   };
   ground_ = Terrain::ground_material(PALETTE, "maps/frontline_ground");
   SurfacePlan(bounds, plan_->cover).apply(*ground_);
+  if (Graphics::level(Graphics::TERRAIN) > 0) {
+    const auto picture = [](const char* name) {
+      return Texture::load(FrontPlan::KIT + "materials/" + name,
+                           {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
+    };
+    ground_->set("churned", picture("shell_soil.jpg"));
+    ground_->set("road", picture("mud_ruts.jpg"));
+  }
   add_ground_material(ground_);
 
   for (const auto& prop : plan_->props) {
@@ -124,13 +133,16 @@ void ShatteredFrontline::place(const Tile& tile) {
     };
     if (auto* whole = dynamic_cast<MeshNode*>(&made)) dress(*whole);
     for (auto* part : made.below<MeshNode>()) dress(*part);
-    if (relic.solid.x <= 0) continue;
+    if (relic.solids.empty()) continue;
     auto& cover = group.add<StaticBody>("Cover");  // not stretched with the model
     cover.set_mask(0);
     cover.set_pose({rotation(UP, prop->yaw), foot});
-    const Vec3 size = relic.solid * prop->scale;
-    cover.add_shape(Shape::box(size), at({0, 0.4 * size.y, 0}));
     surface_marks(cover).surface = relic.surface;
+    for (const auto& solid : relic.solids) {
+      const Vec3 size = solid.size * prop->scale;
+      const Vec2 aside = solid.at * prop->scale;
+      cover.add_shape(Shape::box(size), at({aside.x, 0.4 * size.y, aside.y}));
+    }
   }
   for (const auto& old : VisualBatches::install(group, VisualBatches::build(group)).replaced)
     if (old) old->free();
@@ -196,27 +208,39 @@ void ShatteredFrontline::build_surroundings() {
     add_batch("Distant burned wood", mesh, trees, finished(*mesh->material(0)), {});
   }
 
-  // What grass there is stands in tufts between the craters.
-  Plants::Placements grass;
+  // What grass there is has not been mown for years; reeds stand round the water.
+  std::array<Plants::Placements, 4> cover;
+  const auto grow = [&](int kind, const Vec2& at, double size) {
+    cover[kind].push_back(Plants::standing(on_ground(at), random, {1.6 * size, size, 1.6 * size}));
+  };
   const double spacing = GRASS_SPACING[grass_];
   for (double z = bounds.low.y + 3; z < bounds.high.y - 3; z += spacing) {
     for (double x = bounds.low.x + 3; x < bounds.high.x - 3; x += spacing) {
-      const double aside = random.real(), along = random.real(), size = random.real(0.5, 1.05);
+      const double aside = random.real(), along = random.real(), size = random.real(0.45, 1.05);
       const Vec2 at = Vec2(x, z) + Vec2(aside, along) * spacing;
       const double lush = std::sin(0.11 * at.x + std::sin(0.17 * at.y)) * std::cos(0.13 * at.y);
-      if (plan_->ground_at(at) != TravelGround::GRASS || !random.chance(0.3 + 0.5 * lush)) continue;
-      grass.push_back(Plants::standing(on_ground(at), random, {1.7 * size, size, 1.7 * size}));
+      if (plan_->ground_at(at) != TravelGround::GRASS || !random.chance(0.62 + 0.38 * lush)) continue;
+      grow(random.chance(0.3) ? Plants::DRY_GRASS : Plants::FIELD_GRASS, at, size);
     }
   }
-  const auto paint = meadow_material(GRASS_RANGE[grass_], 0.4);
-  const auto tuft = Plants::mesh(Plants::UNDERGROWTH[Plants::DRY_GRASS]);
-  for (const auto& patch : Plants::patches(grass, 48))
-    add_batch("Withered grass", tuft, patch, paint, {.end = GRASS_RANGE[grass_] + 24});
+  for (const auto& puddle : plan_->puddles) {
+    for (int i = 0; i < 2 * grass_ * int(puddle.radius); ++i) {
+      const double turn = 0.9 * random.real(0, TAU), away = puddle.radius * random.real(0.92, 1.3);
+      grow(Plants::REEDS, puddle.at + Vec2(std::cos(turn), std::sin(turn)) * away, random.real(0.5, 0.95));
+    }
+  }
+  const auto paint = meadow_material(GRASS_RANGE[grass_], 0.4, {0.76, 0.78, 0.83});
+  for (int kind = 0; kind < Plants::SHRUB; ++kind)
+    for (const auto& patch : Plants::patches(cover[kind], 48))
+      add_batch("Withered grass", Plants::mesh(Plants::UNDERGROWTH[kind]), patch, paint,
+                {.end = GRASS_RANGE[grass_] + 24});
 }
 
 void ShatteredFrontline::build_atmosphere() {
-  const auto water =
-      Material::make({.name = "shallow_water", .albedo = rgb(0x5d6260), .roughness = 0.12, .specular = 0.9});
+  const auto water = Material::make(Effect::named("maps/crater_water"));
+  water->name = "shallow_water";
+  water->set("ripples", Texture::load("maps/border_town/finish/grass_variation.png",
+                                      {.filter = Texture::Filter::MIPMAPS, .repeat = true}));
   for (const auto& puddle : plan_->puddles) {
     auto& disc = add<MeshNode>(
         "Crater water",

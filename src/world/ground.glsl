@@ -1,7 +1,7 @@
 // Open ground: meadow, earth and roads, as a map's surface plan has them. An effect that
 // includes this may define before it
 //   ROAD: earth roads have a picture of their own,
-//   CHURNED: green is soil that shells have thrown about, blue is grit,
+//   CHURNED: green is soil that shells have thrown about, with a picture of its own, blue is grit,
 //   TOWN: there are paving and crops; it has the inputs `stone`, `stone_normal` and `paving`.
 #pragma matt
 
@@ -17,6 +17,9 @@ uniform sampler2D soil_photo;
 uniform sampler2D grass_normal;
 uniform sampler2D soil_normal;
 uniform sampler2D road;
+#ifdef CHURNED
+uniform sampler2D churned;
+#endif
 uniform int quality = 1;
 uniform float wetness = 0.0;
 
@@ -65,7 +68,12 @@ void paint(inout Look look) {
 #endif
 #ifdef CHURNED
   float thrown = smoothstep(0.22, 0.5, plan.g - 0.2 * (grass.g - 1.0)) * (1.0 - bare);
-  land = mix(land, earth.rgb * vec3(0.66, 0.63, 0.6) * soil, thrown);
+#if LEVEL == 0
+  vec3 clods = soil;
+#else
+  vec3 clods = mix(vec3(1.0), texture(churned, at * 0.2).rgb * 2.0, near);
+#endif
+  land = mix(land, earth.rgb * vec3(0.66, 0.63, 0.6) * clods, thrown);
   land = mix(land, earth.rgb * 1.12 * soil, smoothstep(0.4, 0.6, plan.b) * (1.0 - bare) * (1.0 - thrown));
   bare = max(bare, thrown);
 #endif

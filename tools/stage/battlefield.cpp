@@ -73,15 +73,16 @@ const Page CITY_PAGE{"city",
                      [](Stage& stage) { show(stage, "city", CITY); }};
 
 const Views FRONT{
-    {"north", {0, -130}, 2.4, {4, 0}, 2, 62},   {"middle", {6, -60}, 2.4, {-10, 0}, 1, 62},
-    {"wood", {-76, -84}, 2.4, {-80, 0}, 2, 62}, {"rise", {30, -44}, 2.6, {60, -14}, 6, 62},
-    {"ruins", {74, 30}, 2.4, {60, -18}, 6, 62}, {"wreck", {14, 52}, 2.4, {28, 43}, 1.5, 62},
-    {"above", {-100, 150}, 70, {0, 0}, 0, 58},  {"map", {0, 0.1}, 270, {0, 0}, 0, 58},
+    {"north", {0, -130}, 2.4, {4, 0}, 2, 62},       {"middle", {6, -60}, 2.4, {-10, 0}, 1, 62},
+    {"wood", {-76, -84}, 2.4, {-80, 0}, 2, 62},     {"rise", {30, -44}, 2.6, {60, -14}, 6, 62},
+    {"ruins", {74, 30}, 2.4, {60, -18}, 6, 62},     {"wreck", {14, 52}, 2.4, {28, 43}, 1.5, 62},
+    {"trench", {-51, -84}, 2.4, {-40, -40}, 0, 66}, {"pond", {-4, 2}, 2.4, {30, -12}, 1, 66},
+    {"above", {-100, 150}, 70, {0, 0}, 0, 58},      {"map", {0, 0.1}, 270, {0, 0}, 0, 58},
 };
 
 const Page FRONT_PAGE{
     "frontline",
-    "the shattered frontline; --subject north, middle, wood, rise, ruins, wreck, above, map, "
+    "the shattered frontline; --subject north, middle, wood, rise, ruins, wreck, trench, pond, above, map, "
     "with weather and time: rise:overcast",
     [](Stage& stage) { show(stage, "frontline", FRONT); }};
 

@@ -51,20 +51,21 @@ std::optional<Positions::Spot> Positions::pick(const Battlefield& map, const Ope
     Spot spot{.point = map.on_ground(domain.clamped({wanted.x, wanted.z}))};
     const Vec3 beyond = spot.point + away * STEP;
     const double slope = std::abs(map.elevation({beyond.x, beyond.z}) - spot.point.y);
-    if (slope > STEEPEST || !ground.roomy(spot.point) || !room(vehicle, wish, spot.point)) continue;
+    if (slope > STEEPEST || !ground.roomy(spot.point) || !room(map, vehicle, wish, spot.point)) continue;
     spot.score = rate(vehicle, wish, spot, slope, away);
     if (!best || spot.score > best->score) best = spot;
   }
   return best;
 }
 
-bool Positions::room(Vehicle& vehicle, const Wish& wish, const Vec3& point) const {
+bool Positions::room(const Battlefield& map, Vehicle& vehicle, const Wish& wish, const Vec3& point) const {
   const Vec3 way = known(wish.threat) ? wish.threat - point : point - vehicle.world_position();
   const Basis turned = std::hypot(way.x, way.z) < 0.1 ? Basis(1.0) : facing(level(way));
   const Vec3 size(0.96 * wish.span.x, 0.88, 0.86 * wish.span.y);
-  const Handle<Body> self(&vehicle);
+  std::vector<Handle<Body>> except = map.soil;  // uneven ground is no obstacle
+  except.emplace_back(&vehicle);
   return !World::current().in_box(size, {turned, point + UP * 0.92}, Layers::SUPPORT | Layers::VEHICLE,
-                                  {&self, 1});
+                                  except);
 }
 
 double Positions::rate(Vehicle& vehicle, const Wish& wish, Spot& spot, double slope, const Vec3& away) {

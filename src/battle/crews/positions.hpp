@@ -37,7 +37,7 @@ class Positions {
   bool sheltered(const Battlefield& map, Vehicle& vehicle, const Vec3& threat);
 
  private:
-  bool room(Vehicle& vehicle, const Wish& wish, const Vec3& point) const;
+  bool room(const Battlefield& map, Vehicle& vehicle, const Wish& wish, const Vec3& point) const;
   double rate(Vehicle& vehicle, const Wish& wish, Spot& spot, double slope, const Vec3& away);
   bool hidden(const Vec3& from, const Vec3& to);
 

@@ -10,10 +10,15 @@ inline const std::string FOLDER = "assets/maps/shattered_frontline/", KIT = "ass
 
 void make_plan();    // layout, heights, surface mask, catalogue of relics
 void make_models();  // the relics
+void make_ground();  // mud
 
+struct Solid {
+  Vec3 size;     // m
+  Vec2 at{0.0};  // its middle, (x, z)
+};
 struct Relic {
   std::string_view key;
-  Vec3 solid;  // m; nothing: one drives over it
+  std::vector<Solid> solids;  // none: one drives over it
   std::string_view material;
   void (*build)(Form& form);
 };

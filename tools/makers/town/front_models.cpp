@@ -1,5 +1,8 @@
 // What is left on the frontline: trees without crowns, walls without roofs, wire and steel.
 
+#include <algorithm>
+#include <functional>
+
 #include "engine/core/random.hpp"
 #include "town/front.hpp"
 
@@ -9,45 +12,59 @@ using namespace Town;
 
 namespace {
 
-const Paint BURNT{&BOARDS, rgb(0x3d3731), 0, {}, 0.25}, SOOT{&PLASTER, {0.66, 0.62, 0.57}, 0, {}, 0.18},
-    RUST{&IRON, rgb(0x6d4e3c), 0, {}, 0.2};
+const Paint BURNT{&BOARDS, rgb(0x4a433b), 0, {}, 0.3}, SOOT{&PLASTER, {0.66, 0.62, 0.57}, 0, {}, 0.18},
+    RUST{&IRON, rgb(0x5e483a), 0, {}, 0.2};
+
+// A limb that bends twice and carries a few twigs.
+void bough(Form& form, Random& random, const Vec3& foot, double turn, double reach, double thick) {
+  const auto way = [](double angle) { return Vec3(std::cos(angle), 0, std::sin(angle)); };
+  const Vec3 knee = foot + way(turn) * reach * 0.45 + UP * (random.real(0.05, 0.3) * reach),
+             bent = knee + way(turn + random.real(-0.6, 0.6)) * reach * 0.35 + UP * (0.32 * reach),
+             tip = bent + way(turn + random.real(-0.9, 0.9)) * reach * 0.25 + UP * (0.3 * reach);
+  const double radii[] = {thick, 0.7 * thick, 0.45 * thick, 0.012};
+  form.add(tess::tube({foot, knee, bent, tip}, radii, {.sides = 4, .caps = false}));
+  const double twig[] = {0.35 * thick, 0.01};
+  for (const Vec3& from : {knee, bent}) {
+    const double aside = turn + random.real(0.6, 1.3) * (random.chance(0.5) ? 1 : -1);
+    form.add(tess::tube({from, from + way(aside) * (0.4 * reach) + UP * (random.real(0.0, 0.35) * reach)},
+                        twig, {.sides = 3, .caps = false}));
+  }
+}
 
 void tree(Form& form, std::uint64_t seed, double height, int boughs) {
   Random random(seed);
   form.paint = BURNT;
-  const double lean = random.real(-0.5, 0.5);
-  const Path trunk{{0, -0.4, 0},
-                   {0.1 * lean, height * 0.4, 0},
-                   {0.5 * lean, height * 0.75, 0.2 * lean},
-                   {lean, height, 0.3 * lean}};
-  const double radii[] = {0.36, 0.27, 0.21, 0.15};
-  form.add(tess::tube(trunk, radii, {.sides = 6}));
+  const Vec3 top(random.real(-0.5, 0.5), height, random.real(-0.4, 0.4));
+  const auto stem = [&](double share) {  // crooked, as trees are
+    return Vec3(top.x * share * share + 0.09 * std::sin(5 * share + double(seed)), height * share,
+                top.z * share * share + 0.09 * std::cos(4 * share + double(seed)));
+  };
+  const Path trunk{stem(0) - UP * 0.5, stem(0.04), stem(0.3), stem(0.65), stem(1)};
+  const double radii[] = {0.5, 0.32, 0.24, 0.19, 0.13};
+  form.add(tess::tube(trunk, radii, {.sides = 7}));
   form.paint = {&BOARDS, rgb(0x8f7a5d), 0, {}, 0.2};  // where it broke
   for (int i = 0; i < 4; ++i)
-    form.add(lathe({{0.09, 0}, {0.05, 0.4}, {0, random.real(0.6, 1.1)}}, 4),
-             pose({lean + random.real(-0.1, 0.1), height - 0.15, 0.3 * lean + random.real(-0.1, 0.1)},
-                  {random.real(-14, 14), 0, random.real(-14, 14)}));
+    form.add(lathe({{0.08, 0}, {0.05, 0.4}, {0, random.real(0.5, 1.2)}}, 4),
+             pose(top + Vec3(random.real(-0.07, 0.07), -0.15, random.real(-0.07, 0.07)),
+                  {random.real(-12, 12), 0, random.real(-12, 12)}));
   form.paint = BURNT;
   for (int i = 0; i < boughs; ++i) {
-    const double at = random.real(0.4, 0.92), turn = random.real(0, TAU), long_ = random.real(0.8, 2.6);
-    const Vec3 foot(lean * at * 0.7, height * at, 0),
-        out(std::cos(turn) * long_, random.real(0.2, 1.1), std::sin(turn) * long_);
-    const double thin[] = {0.09, 0.06, 0.02};
-    form.add(
-        tess::tube({foot, foot + out * 0.55, foot + out + Vec3(0, 0.25 * long_, 0)}, thin, {.sides = 4}));
+    const double share = lerp(0.38, 0.95, (i + random.real()) / boughs);
+    bough(form, random, stem(share), 2.4 * i + random.real(-0.5, 0.5),
+          random.real(1.3, 3.0) * lerp(1.15, 0.6, share), lerp(0.12, 0.07, share));
   }
 }
 void snapped_1(Form& form) {
-  tree(form, 301, 6.2, 6);
+  tree(form, 301, 7.4, 7);
 }
 void snapped_2(Form& form) {
-  tree(form, 302, 4.1, 3);
+  tree(form, 302, 4.2, 2);
 }
 void snapped_3(Form& form) {
-  tree(form, 303, 7.8, 8);
+  tree(form, 303, 9.2, 9);
 }
 void snapped_4(Form& form) {
-  tree(form, 304, 5.3, 5);
+  tree(form, 304, 5.8, 4);
 }
 void stump(Form& form) {
   tree(form, 305, 1.1, 0);
@@ -58,25 +75,92 @@ void fallen(Form& form) {
   form.add(lying, pose({0, 0.3, 2.8}, {-86, 0, 0}));
 }
 
+// A wall along x that is broken off at the height `top` tells for each place, with windows
+// that one sees the sky through. Bricks show where it broke.
+void broken_wall(Form& form, const Transform& foot, double from, double to,
+                 const std::function<double(double)>& top, const std::vector<double>& windows,
+                 Random& random) {
+  constexpr double THICK = 0.42, SILL = 1.0, LINTEL = 2.3, HALF = 0.5;  // m
+  const auto piece = [&](double left, double right, double low) {
+    Polygon plaster{{left, low}, {right, low}};
+    for (double x = right; x > left;) {
+      const double next = x - left < 0.9 ? left : x - random.real(0.35, 0.8);
+      const double height = std::max(low + 0.12, top((x + next) / 2) + random.real(-0.3, 0.3));
+      plaster.push_back({x, height + random.real(-0.08, 0.08)});
+      plaster.push_back({next + (next > left ? 0.05 : 0), height});
+      x = next;
+    }
+    form.paint = SOOT;
+    form.slab(plaster, THICK, foot, 0);
+    for (Vec2& point : plaster) {
+      if (point.y > low) point.y += 0.13;
+      point.x = clamp(point.x, left + 0.02, right - 0.02);
+    }
+    form.paint = darker(BRICKS, 0.15);
+    form.slab(plaster, THICK - 0.1, foot, 0);
+  };
+  double left = from;
+  for (const double window : windows) {
+    piece(left, window - HALF, -0.5);
+    form.paint = SOOT;
+    form.box({2 * HALF, SILL + 0.5, THICK}, foot * at({window, (SILL - 0.5) / 2, 0}), 0);
+    form.paint = STONE;
+    form.box({2 * HALF + 0.2, 0.09, THICK + 0.14}, foot * at({window, SILL + 0.03, 0}), 0);
+    if (top(window) > LINTEL + 0.5) piece(window - HALF, window + HALF, LINTEL);
+    left = window + HALF;
+  }
+  piece(left, to, -0.5);
+}
+
 // Two walls that still hold each other.
 void ruin_corner(Form& form) {
   Random random(311);
-  form.paint = SOOT;
-  for (const double yaw : {0.0, 90.0}) {
-    const Transform side = pose({}, {0, yaw, 0}) * at({yaw > 0 ? -3.0 : 3.0, 0, 0});
-    double height = 4.6;
-    for (double x = -3; x < 3;) {
-      const double next = std::min(x + random.real(0.7, 1.2), 3.0), away = yaw > 0 ? x + 3 : 3 - x;
-      height = clamp(5.0 - 0.62 * (6 - away) + random.real(-0.35, 0.35), 0.5, 5.2);
-      form.paint = SOOT;
-      form.box({next - x, height + 0.5, 0.4}, side * at({(x + next) / 2, height / 2 - 0.25, 0}), 0);
-      form.paint = BRICKS;
-      form.box({next - x - 0.06, 0.2, 0.34}, side * at({(x + next) / 2, height + 0.08, 0}), 0);
-      x = next;
-    }
-  }
+  const auto falling = [](double way) { return 0.7 + 4.6 * smoothstep(5.6, 0.8, way); };
+  broken_wall(
+      form, at({0, 0, -3}), -3, 3, [&](double x) { return falling(x + 3); }, {-1.0}, random);
+  broken_wall(
+      form, pose({-3, 0, 0}, {0, 90, 0}), -3, 3, [&](double x) { return falling(3 - x); }, {1.2}, random);
   form.paint = darker(STONE, 0.1);
-  add_rubble(form, {1.6, -0.05, -1.6}, {2.6, 2.4}, 46, 312);
+  add_rubble(form, {-0.8, -0.05, -1.0}, {2.6, 2.4}, 40, 312);
+  form.paint = BURNT;
+  form.box({0.18, 0.2, 4.4}, pose({-1.3, 1.4, -1.2}, {26, -20, 0}), 0);
+}
+
+// What is left of a farm: four walls round a heap of bricks.
+void ruin_house(Form& form) {
+  constexpr double X = 5, Z = 3.8;  // m, half of its sides
+  Random random(331);
+  const auto top = [](double x, double z) {  // one corner still reaches up to the eaves
+    return clamp(3.3 + 0.42 * x - 0.36 * z + 0.9 * mottled({x, 0, z}, 2.4), 0.5, 5.4);
+  };
+  for (const double side : {-1.0, 1.0}) {
+    broken_wall(
+        form, at({0, 0, side * Z}), -X, X, [&](double x) { return top(x, side * Z); }, {-2.9, 0.2, 3.0},
+        random);
+    broken_wall(
+        form, pose({side * X, 0, 0}, {0, 90, 0}), -Z, Z, [&](double x) { return top(side * X, -x); },
+        {side * 1.2}, random);
+  }
+  form.paint = BRICKS;
+  add_chimney(form, {2.2, 0, -1.4}, 6.4);
+  form.paint = BURNT;
+  for (int i = 0; i < 5; ++i)
+    form.box({0.18, 0.2, 5.2},
+             pose({-2.4 + 1.3 * i, random.real(1.0, 2.4), random.real(-0.6, 0.6)},
+                  {random.real(14, 38), random.real(-26, 26), 0}),
+             0);
+  form.paint = darker(BRICKS, 0.2);
+  add_rubble(form, {-0.6, 0, 0.5}, {4.2, 3.0}, 60, 332);
+  form.paint = darker(STONE, 0.1);
+  add_rubble(form, {-5.2, -0.05, 2.8}, {2.0, 2.2}, 26, 333);
+}
+void ruin_wall(Form& form) {
+  Random random(341);
+  broken_wall(
+      form, {}, -4.1, 4.1, [](double x) { return 2.5 + 0.5 * std::sin(1.3 * x) - 0.1 * std::abs(x); }, {},
+      random);
+  form.paint = darker(BRICKS, 0.2);
+  add_rubble(form, {1.2, -0.08, 0.7}, {3.0, 0.8}, 26, 342);
 }
 void ruin_gable(Form& form) {
   form.paint = SOOT;
@@ -119,6 +203,71 @@ void ruin_tower(Form& form) {
   add_rubble(form, {0, -0.05, 0}, {5.2, 5.2}, 90, 322);
 }
 
+// ---- Vehicles that did not come back
+
+const Paint PLATE{&IRON, rgb(0x4e443a), 0, {}, 0.34}, TRACK{&IRON, rgb(0x453c34), 0, {}, 0.2};
+
+void hull(Form& form, bool burnt_out) {
+  form.paint = PLATE;
+  const auto across = pose({}, {0, 90, 0});  // outlines look from the side, the bow is at −x
+  form.slab({{-3.1, 0.75}, {-2.6, 0.42}, {2.7, 0.42}, {3.05, 0.9}, {2.9, 1.45}, {-1.9, 1.45}}, 1.9, across,
+            0);
+  form.slab({{-2.9, 1.08}, {2.95, 1.08}, {2.85, 1.5}, {-1.95, 1.5}}, 3.1, across, 0);
+  for (const double side : {-1.0, 1.0}) {
+    const bool thrown = burnt_out && side > 0;  // one track came off
+    form.paint = TRACK;
+    for (int i = 0; i < 6; ++i)
+      form.add(lathe({{0, -0.17}, {0.36, -0.17}, {0.36, 0.17}, {0, 0.17}}, 9),
+               pose({side * 1.25, 0.42, -2.05 + 0.82 * i}, {0, 0, 90}));
+    for (const double end : {-2.85, 2.75})
+      form.add(lathe({{0, -0.16}, {0.3, -0.16}, {0.3, 0.16}, {0, 0.16}}, 9),
+               pose({side * 1.25, 0.68, end}, {0, 0, 90}));
+    form.paint = darker(TRACK, 0.15);
+    if (thrown) {
+      form.box({0.46, 0.07, 6.4}, pose({2.1, 0.05, -2.2}, {0, 13, 0}), 0);
+      form.box({0.46, 0.07, 1.5}, pose({1.3, 0.25, 3.2}, {-16, 0, 0}), 0);
+    } else {
+      form.box({0.48, 0.07, 4.9}, at({side * 1.28, 0.04, 0}), 0);
+      form.box({0.48, 0.07, 5.6}, at({side * 1.28, 0.99, 0}), 0);
+      form.box({0.48, 0.07, 0.95}, pose({side * 1.28, 0.32, -2.83}, {42, 0, 0}), 0);
+      form.box({0.48, 0.07, 0.95}, pose({side * 1.28, 0.32, 2.75}, {-42, 0, 0}), 0);
+    }
+    form.paint = darker(PLATE, 0.1);
+    form.box({0.66, 0.05, thrown ? 2.6 : 5.4}, pose({side * 1.34, 1.1, thrown ? 1.2 : 0.1}, {0, 0, side * 3}),
+             0);
+  }
+  form.paint = {&IRON, rgb(0x221e1b), 0, {}, 0.2};  // hatches and grilles that the fire left open
+  form.box({0.7, 0.03, 0.6}, at({0.55, 1.51, -1.45}), 0);
+  form.box({1.7, 0.03, 1.1}, at({0, 1.51, 2.1}), 0);
+  form.paint = PLATE;
+  form.box({0.66, 0.05, 0.56}, pose({1.0, 1.75, -1.4}, {0, 0, 62}), 0);
+}
+void turret(Form& form, const Transform& where, double gun) {
+  Form part(form.detail);
+  part.paint = darker(PLATE, -0.08);
+  const double heights[] = {0, 0.3, 0.72};
+  part.add(loft({{{-1.0, -1.25}, {1.0, -1.25}, {1.25, 0.3}, {0.75, 1.45}, {-0.75, 1.45}, {-1.25, 0.3}},
+                 {{-1.05, -1.5}, {1.05, -1.5}, {1.35, 0.3}, {0.8, 1.6}, {-0.8, 1.6}, {-1.35, 0.3}},
+                 {{-0.8, -1.2}, {0.8, -1.2}, {1.0, 0.2}, {0.6, 1.1}, {-0.6, 1.1}, {-1.0, 0.2}}},
+                heights));
+  part.box({0.8, 0.5, 0.5}, at({0, 0.34, -1.55}), 0);
+  part.rod({0, 0.34, -1.6}, {0, 0.34 - gun, -5.1}, 0.085, 8);
+  part.rod({0, 0.34 - gun * 0.93, -4.85}, {0, 0.34 - gun * 1.03, -5.25}, 0.13, 8);
+  part.lathe({{0.38, 0.7}, {0.38, 0.92}, {0.3, 0.92}, {0.3, 0.74}, {0, 0.74}}, at({0.4, 0, 0.3}), 9);
+  part.box({0.6, 0.05, 0.6}, pose({0.85, 1.15, 0.35}, {0, 0, 70}), 0);
+  form.add(part, where);
+}
+void tank_wreck(Form& form) {
+  hull(form, false);
+  turret(form, pose({0, 1.5, -0.35}, {0, 34, 0}), 0.5);
+}
+void tank_blown(Form& form) {  // its ammunition went up
+  hull(form, true);
+  form.paint = {&IRON, rgb(0x1d1917), 0, {}, 0.2};
+  form.lathe({{0.95, 1.49}, {0.95, 1.53}, {0, 1.53}}, at({0, 0, -0.35}), 12);
+  turret(form, pose({-2.7, 1.05, 1.3}, {12, 118, 152}), 0.1);
+}
+
 void hedgehog(Form& form) {
   form.paint = RUST;
   for (const Angles& turn : {Angles{45, 0, 35}, Angles{-45, 30, 0}, Angles{10, -60, 50}})
@@ -157,21 +306,31 @@ void dugout(Form& form) {  // logs and earth
 }  // namespace
 
 const std::vector<Relic> RELICS = {
-    {"snapped_tree_01", {0.55, 4, 0.55}, "timber", snapped_1},
-    {"snapped_tree_02", {0.55, 3, 0.55}, "timber", snapped_2},
-    {"snapped_tree_03", {0.55, 4, 0.55}, "timber", snapped_3},
-    {"snapped_tree_04", {0.55, 4, 0.55}, "timber", snapped_4},
+    {"snapped_tree_01", {{{0.55, 4, 0.55}}}, "timber", snapped_1},
+    {"snapped_tree_02", {{{0.55, 3, 0.55}}}, "timber", snapped_2},
+    {"snapped_tree_03", {{{0.55, 4, 0.55}}}, "timber", snapped_3},
+    {"snapped_tree_04", {{{0.55, 4, 0.55}}}, "timber", snapped_4},
     {"stump_01", {}, "", stump},
     {"fallen_tree", {}, "", fallen},
-    {"ruin_corner", {6.0, 2.4, 0.7}, "masonry", ruin_corner},
-    {"ruin_gable", {8.0, 4.4, 0.5}, "masonry", ruin_gable},
-    {"ruin_tower", {5.4, 13, 5.4}, "masonry", ruin_tower},
-    {"hedgehog", {1.3, 1.2, 1.3}, "metal", hedgehog},
+    {"ruin_corner", {{{6.4, 3.2, 0.6}, {0, -3}}, {{0.6, 3.2, 6.0}, {-3, 0}}}, "masonry", ruin_corner},
+    {"ruin_house",
+     {{{10.4, 2.8, 0.6}, {0, 3.8}},
+      {{10.4, 2.8, 0.6}, {0, -3.8}},
+      {{0.6, 2.8, 7.6}, {5, 0}},
+      {{0.6, 2.8, 7.6}, {-5, 0}}},
+     "masonry",
+     ruin_house},
+    {"ruin_wall", {{{8.2, 2.8, 0.5}}}, "masonry", ruin_wall},
+    {"ruin_gable", {{{8.0, 4.4, 0.5}}}, "masonry", ruin_gable},
+    {"ruin_tower", {{{5.4, 13, 5.4}}}, "masonry", ruin_tower},
+    {"tank_wreck", {{{3.1, 2.4, 6.2}}}, "metal", tank_wreck},
+    {"tank_blown", {{{3.1, 1.7, 6.2}}, {{2.2, 1.7, 2.6}, {-2.7, 1.3}}}, "metal", tank_blown},
+    {"hedgehog", {{{1.3, 1.2, 1.3}}}, "metal", hedgehog},
     {"wire", {}, "", wire},
-    {"field_gun", {1.9, 1.2, 1.4}, "metal", field_gun},
-    {"dugout", {5.0, 1.7, 4.0}, "soil", dugout},
+    {"field_gun", {{{1.9, 1.2, 1.4}}}, "metal", field_gun},
+    {"dugout", {{{5.0, 1.7, 4.0}}}, "soil", dugout},
     {"sandbag_wall",
-     {2.8, 0.75, 0.5},
+     {{{2.8, 0.75, 0.5}}},
      "soil",
      [](Form& form) {
        for (const Prop& prop : PROPS)

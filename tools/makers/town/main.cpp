@@ -1,5 +1,5 @@
 // Makes the border town and the shattered frontline: make_town plan | models | finishes |
-// front_plan | front_models …
+// front_plan | front_models | front_ground …
 
 #include "kit/families.hpp"
 #include "town/front.hpp"
@@ -11,5 +11,6 @@ int main(int count, char** names) {
                  {"models", Town::make_models},
                  {"finishes", Town::make_finishes},
                  {"front_plan", Front::make_plan},
-                 {"front_models", Front::make_models}});
+                 {"front_models", Front::make_models},
+                 {"front_ground", Front::make_ground}});
 }
