@@ -3,7 +3,6 @@
 namespace tess::Kernels {
 
 MassReport mass_report(std::span<const Vec4> samples, double power, double drive_speed) {
-  constexpr double GRAVITY = 9.81, ROLLING_RESISTANCE = 0.065;
   MassReport report;
   Vec3 moment{0.0};
   for (const Vec4& sample : samples) {
@@ -14,7 +13,7 @@ MassReport mass_report(std::span<const Vec4> samples, double power, double drive
   report.center = moment / report.mass;
   report.power_weight = power * 1000 / report.mass;
   if (power > 0) {
-    const double pushed = power * 1000 / (report.mass * GRAVITY * ROLLING_RESISTANCE);
+    const double pushed = std::sqrt(power * 1000 / (report.mass * DRAG));
     report.estimated_kph = 3.6 * std::min(drive_speed, pushed);
   }
   return report;

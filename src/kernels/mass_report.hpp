@@ -6,6 +6,9 @@
 
 namespace tess::Kernels {
 
+// What brakes a vehicle on level ground besides its tyres: a share of its speed, 1/s.
+inline constexpr double DRAG = 0.045;
+
 struct MassReport {
   double mass = 0;           // kg
   Vec3 center{0.0};          // mass × center is the samples' first moment

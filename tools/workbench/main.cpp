@@ -1,8 +1,10 @@
-// Shows what the game makes of a vehicle, as JSON. For whoever builds or mends one.
+// Shows what the game makes of a vehicle, as JSON, and what rounds do to it. For whoever builds
+// or mends one.
 
 #include <cstdio>
 #include <optional>
 
+#include "ballistics/duel.hpp"
 #include "engine/core/json.hpp"
 #include "engine/core/text.hpp"
 #include "guns.hpp"
@@ -20,6 +22,10 @@ workbench breakdown FILE    the same with the mass of every part
 workbench inspect FILE      its issues alone
 workbench template 0..3     a new design of that hull
 workbench guns              every gun and round against plates
+workbench duel A B [SEED]   two vehicles fire at each other until one is a wreck
+workbench shoot FILE KIND CALIBER X,Y,Z [BEARING [SEED]]
+                            what one round does, APFSDS 120 say, that comes from that side
+                            (0 ahead, 90 right) to a point in the vehicle's space
 )";
 
 enum Result { SOUND, BLOCKED, UNREADABLE };
@@ -60,7 +66,50 @@ Result inspect(const Dict& design) {
   return result;
 }
 
-Result run(const std::string& command, const std::string& argument) {
+double number(const std::vector<std::string>& words, std::size_t place, double usual) {
+  return place < words.size() ? Text::to_real(words[place]).value_or(usual) : usual;
+}
+
+Result tell(const std::string& story) {
+  std::fputs(story.c_str(), stdout);
+  return SOUND;
+}
+
+Result duel(const std::vector<std::string>& words) {
+  const auto first = load_design(words[1]), second = load_design(words[2]);
+  if (!first || !second) return UNREADABLE;
+  const Blueprint one = Compiler::compile(*first), other = Compiler::compile(*second);
+  if (!one.ready() || !other.ready()) return fail("a vehicle is not fit for battle");
+  return tell(duel(one, other, int(number(words, 3, 1))));
+}
+
+Result shoot(const std::vector<std::string>& words) {
+  const auto kind = Arms::round_kind(words[2]);
+  const double caliber = number(words, 3, 0);
+  Vec3 point;
+  const auto parts = Text::split(words[4], ",");
+  if (!kind || caliber < 5 || caliber > 250 || parts.size() != 3) return fail("no such round or point");
+  for (int i = 0; i < 3; ++i) {
+    const auto value = Text::to_real(parts[std::size_t(i)]);
+    if (!value) return fail("a point is three numbers: 0.4,0.9,-1");
+    point[i] = *value;
+  }
+  const auto design = load_design(words[1]);
+  if (!design) return UNREADABLE;
+  const Blueprint blueprint = Compiler::compile(*design);
+  if (!blueprint.ready()) return fail("the vehicle is not fit for battle");
+  GunProfile gun;
+  gun.caliber = caliber;
+  gun.speed = 170;
+  gun.pierce = caliber * 1.7;
+  return tell(shot_at(blueprint, Arms::round_profile(gun, *kind), point, number(words, 5, 0),
+                      int(number(words, 6, 1))));
+}
+
+Result run(const std::vector<std::string>& words) {
+  const std::string command = words.empty() ? "" : words[0], argument = words.size() > 1 ? words[1] : "";
+  if (command == "duel" && words.size() >= 3) return duel(words);
+  if (command == "shoot" && words.size() >= 5) return shoot(words);
   if (command == "guns") {
     print(gun_table());
     return SOUND;
@@ -85,5 +134,5 @@ Result run(const std::string& command, const std::string& argument) {
 }  // namespace tess
 
 int main(int count, char** words) {
-  return tess::run(count > 1 ? words[1] : "", count > 2 ? words[2] : "");
+  return tess::run({words + 1, words + std::max(count, 1)});
 }

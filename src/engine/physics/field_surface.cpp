@@ -109,6 +109,15 @@ class Landing {
   Vec2 in_cells(const Vec3& p) const { return (flat(p) - field().origin) / field().spacing; }
   Vec3 normal_at(const Vec3& p) const { return field().normal(flat(p)); }
 
+  // Between the triangles that meet there.
+  Vec3 slope_at(int x, int z) const {
+    const int left = std::max(0, x - 1), right = std::min(field().columns - 1, x + 1),
+              before = std::max(0, z - 1), after = std::min(field().rows - 1, z + 1);
+    const Vec3 across = field().point(right, z) - field().point(left, z),
+               along = field().point(x, after) - field().point(x, before);
+    return normalized(cross(along, across));
+  }
+
   double height_above(const Vec3& p) const {
     const Vec2 place = in_cells(p);
     if (place.x < 0 || place.y < 0 || place.x > field().columns - 1 || place.y > field().rows - 1) return INF;
@@ -150,8 +159,10 @@ class Landing {
         const Vec3 peak = field().point(x, z);
         const auto hit = ray_region(back * (peak - UP * BELOW), back.direction(UP), solid.planes);
         if (!hit) continue;
-        const Vec3 normal = -pose.direction(hit->normal);
-        if (normal.y > 0.2) add(peak + UP * (hit->entry - BELOW), normal, hit->entry - BELOW);
+        if (pose.direction(hit->normal).y > -0.2) continue;
+        // Off the ground, not off the face: a sloping nose that is about to pass over gentle
+        // ground would be stopped by it as by a wall.
+        add(peak + UP * (hit->entry - BELOW), slope_at(x, z), hit->entry - BELOW);
       }
     }
   }

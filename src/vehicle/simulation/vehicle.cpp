@@ -1,6 +1,7 @@
 #include "vehicle/simulation/vehicle.hpp"
 
 #include "engine/scene/tree.hpp"
+#include "kernels/mass_report.hpp"
 #include "settings/tick_profile.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/hull_soil.hpp"
@@ -51,7 +52,7 @@ Vehicle::Vehicle(const Blueprint& blueprint)
       hatches({*this, model.roof, body, condition}) {
   set_mass(report.mass);
   set_center(report.center);
-  set_damping(0.045, 1.5);
+  set_damping(Kernels::DRAG, 1.5);
   set_can_sleep(false);
   set_continuous(true);
   set_layer(Layers::VEHICLE);
@@ -72,7 +73,7 @@ Vehicle::Vehicle(const Blueprint& blueprint)
     combat_event.connect(this, [this](const CombatResult& result) {
       for (const PartHit& hit : result.hits) road->show_damage(condition, hit.key);
     });
-    set_damping(0.045, 0.58);
+    set_damping(Kernels::DRAG, 0.58);
   } else {
     tracks.emplace(design(), report, model.running_sides);
   }

@@ -122,7 +122,7 @@ Dict security_tank_b() {
   yard.armor(0, 18, {{0, 12}, {1, 14}, {4, 30}, {5, 30}});
   yard.axles(4, {{"gauge", 2.44}, {"y", -0.2}, {"susp", 2.0}},
              {{"radius", 0.57}, {"width", 0.37}, {"tire", 1.0}});
-  yard.running().merge({{"speed", 19.0}});
+  yard.running().merge({{"speed", 14.0}});
   yard.cut_wheel_arches(2);
   const int turret =
       yard.turret(4, {{"width", 2.05},
