@@ -22,6 +22,7 @@ constexpr int MOST_EVENTS = 1000;               // at one poll, so that no flood
 constexpr std::size_t MOST_WAITING = 4u << 20;  // bytes from one peer that are not yet told
 constexpr std::size_t MOST_EARLY = 64;          // messages before the welcome
 constexpr enet_uint32 SHORTEST_SILENCE = 10'000, LONGEST_SILENCE = 20'000;  // ms until a peer counts as lost
+constexpr enet_uint32 CONNECTING_TIME = 15'000;
 constexpr enet_uint32 PARTING_TIME = 2'000;  // ms to confirm a cut; then its place is free anyway
 
 struct LookUp {
@@ -145,7 +146,9 @@ class UdpTransport::Session {
     }
     ENetAddress address{0, goal.port};
     std::copy_n(goal.bytes.begin(), sizeof address.host, reinterpret_cast<std::uint8_t*>(&address.host));
-    if (!open(nullptr, 1) || !enet_host_connect(wire_, &address, ALL_CHANNELS, 0)) fail(Problem::NO_NETWORK);
+    ENetPeer* peer = open(nullptr, 1) ? enet_host_connect(wire_, &address, ALL_CHANNELS, 0) : nullptr;
+    if (!peer) return fail(Problem::NO_NETWORK);
+    enet_peer_timeout(peer, 0, CONNECTING_TIME, CONNECTING_TIME);
   }
 
   void fail(Problem problem) { told_.push_back({.kind = Event::FAILED, .peer = HOST, .problem = problem}); }
