@@ -27,7 +27,7 @@ std::optional<Vec3> firm_ground(const Vec2& point) {
 
 bool is_free(const Dict& hull, const Vec3& ground, double yaw) {
   const Vec3 room{hull.real("width") + 1, 1.55, hull.real("length") + 0.8};
-  return !World::current().in_box(room, pose(ground + UP, {0, degrees(yaw), 0}),
+  return !World::current().in_box(room, pose_at(ground + UP, {0, degrees(yaw), 0}),
                                   Layers::SUPPORT | Layers::VEHICLE);
 }
 
@@ -84,7 +84,7 @@ int Fleet::enroll(const Samples::Entry& source, Shared<Blueprint> built, Role ro
 
 void Fleet::create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<Vehicle> prepared) {
   if (!prepared) prepared = Vehicle::prepare(*item.snapshot);
-  prepared->set_pose(pose(origin + UP * item.snapshot->report->spawn, {0, degrees(yaw), 0}));
+  prepared->set_pose(pose_at(origin + UP * item.snapshot->report->spawn, {0, degrees(yaw), 0}));
   prepared->combat_id = item.id;
   prepared->ground_wetness = screen_.ground_wetness();
   prepared->set_mask(Layers::SUPPORT | Layers::VEHICLE);

@@ -115,7 +115,7 @@ void BorderTown::build_boundary() {
 // ---- Places
 
 Transform BorderTown::spawn_pose(int team, int slot) const {
-  return tess::pose(on_ground(plan_->spawns[team][slot]), {0, team == 0 ? -90.0 : 90.0, 0});
+  return pose_at(on_ground(plan_->spawns[team][slot]), {0, team == 0 ? -90.0 : 90.0, 0});
 }
 
 Vec3 BorderTown::support_point(int team) const {

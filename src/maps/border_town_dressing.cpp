@@ -107,7 +107,7 @@ Vec2 direction(Random& random) {
 Node3D& BorderTown::place(Node& parent, const TownPlan::Thing& thing, const Vec3& shift) {
   auto& made = parent.add(plan_->models.find(thing.model)->second->make_nodes());
   made.set_name(thing.model);
-  made.set_pose(tess::pose(on_ground(thing.at) - shift, {0, thing.yaw, 0}));
+  made.set_pose(pose_at(on_ground(thing.at) - shift, {0, thing.yaw, 0}));
   const int tint = int(std::abs(thing.at.x * 7 + thing.at.y * 3)) % int(PLASTERS.size());
   const auto dress = [tint](MeshNode& part) {
     for (int i = 0; i < part.mesh->size(); ++i)

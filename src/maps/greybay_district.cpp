@@ -20,7 +20,7 @@ constexpr const char* SMALL_DECOR[] = {"bench",        "cone",  "ac_unit", "refu
 constexpr double NEAR_TREES[] = {0, 30, 55, 85};  // m, by the level of trees
 
 Transform standing(const Vec2& at, double yaw, double base = 0) {
-  return pose({at.x, base, at.y}, {0, yaw, 0});
+  return pose_at({at.x, base, at.y}, {0, yaw, 0});
 }
 
 // Draws all that stands still below the node with few calls.

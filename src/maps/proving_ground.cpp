@@ -113,7 +113,7 @@ FiringTarget* ProvingGround::target_of(const Body& body) {
 Transform ProvingGround::spawn_pose(int team, int slot) const {
   static constexpr double X[]{0, -8.8, 8.8}, INSET = 10.35;
   const double z = team == 0 ? bounds.high.y - INSET : bounds.low.y + INSET;
-  return tess::pose(on_ground({X[slot], z}), {0, team == 0 ? 0 : 180.0, 0});
+  return pose_at(on_ground({X[slot], z}), {0, team == 0 ? 0 : 180.0, 0});
 }
 
 Vec3 ProvingGround::support_point(int team) const {

@@ -316,7 +316,7 @@ void ShatteredFrontline::add_smoke(const Vec3& at, bool near) {
 // ---- Places
 
 Transform ShatteredFrontline::spawn_pose(int team, int slot) const {
-  return tess::pose(on_ground(plan_->spawns[team][slot]), {0, team == 0 ? 180.0 : 0.0, 0});
+  return pose_at(on_ground(plan_->spawns[team][slot]), {0, team == 0 ? 180.0 : 0.0, 0});
 }
 
 Vec3 ShatteredFrontline::support_point(int team) const {

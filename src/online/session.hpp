@@ -81,8 +81,8 @@ class Session : public MatchService, public ChatRoom {
 
   const Room& room() const { return room_; }
   RoomSummary summary() const { return room_.summary(); }
-  const RoomEntry& link() const { return link_; }            // the way into it
-  bool wants_listing() const { return wants_listing_; }      // in the public list
+  const RoomEntry& link() const { return link_; }        // the way into it
+  bool wants_listing() const { return wants_listing_; }  // in the public list
 
   void request_seat(int index);  // OBSERVER_SEAT: to watch
   void ready_local(bool ready);

@@ -60,7 +60,7 @@ MeshNode& cylinder(Node& parent, std::string_view name, double radius, double he
 StaticBody& body(Node& parent, std::string_view name, const Vec3& size, const Vec3& at, MaterialRef paint,
                  const Angles& turned) {
   auto node = std::make_unique<StaticBody>(name);
-  node->set_pose(pose(at, turned));
+  node->set_pose(pose_at(at, turned));
   node->add_shape(Shape::box(size));
   box(*node, "Surface", size, {}, std::move(paint));
   return parent.add(std::move(node));

@@ -82,7 +82,7 @@ inline void choose_round(Gunnery& gunnery) {
 inline std::string duel(const Blueprint& first, const Blueprint& second, int seed, double limit = 400) {
   ShootingGround ground;
   Vehicle& near = ground.place(first, at({0, 0, 75}), seed);
-  Vehicle& far = ground.place(second, pose({0, 0, -75}, {0, 180, 0}), seed + 1);
+  Vehicle& far = ground.place(second, pose_at({0, 0, -75}, {0, 180, 0}), seed + 1);
   Random choice(std::uint64_t(seed) + 2);
   ground.run(2);
   for (Vehicle* vehicle : {&near, &far}) {

@@ -28,7 +28,7 @@ TEST_F(EffectsTest, AFireShowsWhatItsStrengthAllows) {
   pass(0.2);
   EXPECT_FALSE(emits("Smoke"));
   strength = 1;
-  part.set_pose(pose({5, 1, 0}, {0, 0, 180}));
+  part.set_pose(pose_at({5, 1, 0}, {0, 0, 180}));
   pass(0.2);
   EXPECT_TRUE(emits("Flames"));
   EXPECT_EQ(fire.world(), at({5, 1, 0}));  // upright

@@ -17,7 +17,7 @@ class Dice {
   explicit Dice(unsigned seed) : dice_(seed) {}
   double real(double low, double high) { return std::uniform_real_distribution<double>(low, high)(dice_); }
   Vec3 vector(double reach) { return {real(-reach, reach), real(-reach, reach), real(-reach, reach)}; }
-  Transform pose() { return tess::pose(vector(5), Angles{real(-90, 90), real(-180, 180), real(-180, 180)}); }
+  Transform pose() { return pose_at(vector(5), Angles{real(-90, 90), real(-180, 180), real(-180, 180)}); }
 
  private:
   std::mt19937 dice_;

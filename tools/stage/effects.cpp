@@ -66,8 +66,8 @@ void add_surroundings(Node& root, const Hour& hour) {
   auto& ground = root.add<StaticBody>("Ground");
   ground.add_shape(Shape::box({200, 2, 200}), at({0, -1, 0}));
   surface_marks(ground).surface = SurfaceKind::SOIL;
-  put(Shapes::box({9, 3.4, 6}), "a09484", pose({-13, 1.7, -7}, {0, 24, 0}));
-  put(Shapes::prism({9.8, 2.2, 6.8}), "7a4a3a", pose({-13, 4.5, -7}, {0, 24, 0}));
+  put(Shapes::box({9, 3.4, 6}), "a09484", pose_at({-13, 1.7, -7}, {0, 24, 0}));
+  put(Shapes::prism({9.8, 2.2, 6.8}), "7a4a3a", pose_at({-13, 4.5, -7}, {0, 24, 0}));
   auto crowns = InstanceSet::make(
       Mesh::make(Shapes::cylinder({.bottom = 1.9, .top = 0.05, .height = 6, .sides = 9}), paint("4a5c38")));
   crowns->resize(160);
@@ -152,7 +152,7 @@ class Engine : public Node3D {
 void add_engine(Node& parent, double x, ExhaustStream::Engine kind) {
   auto& body = parent.add<MeshNode>("Hull", Mesh::make(Shapes::box({3, 1.4, 2}), paint("6f7558")));
   body.set_position({x, 0.9, -1.2});
-  parent.add<Engine>("Engine", kind).set_pose(pose({x, 1.3, -0.1}, {-25, 0, 0}));
+  parent.add<Engine>("Engine", kind).set_pose(pose_at({x, 1.3, -0.1}, {-25, 0, 0}));
 }
 
 void screen(Node& parent) {

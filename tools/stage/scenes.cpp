@@ -48,10 +48,10 @@ void add_running_gear(Node3D& vehicle, const MaterialRef& body, const MaterialRe
   for (double side : {-1.42, 1.42}) {
     for (int i = 0; i < 6; ++i)
       for (auto& mesh : {wheel, disc})
-        vehicle.add<MeshNode>("Wheel", mesh).set_pose(pose({side, 0.42, -2.1 + i * 0.86}, {0, 0, 90}));
+        vehicle.add<MeshNode>("Wheel", mesh).set_pose(pose_at({side, 0.42, -2.1 + i * 0.86}, {0, 0, 90}));
     for (double end : {-2.95, 2.95})
       put(vehicle, Shapes::cylinder({.bottom = 0.3, .top = 0.3, .height = 0.3}), steel,
-          pose({side, 0.72, end}, {0, 0, 90}));
+          pose_at({side, 0.72, end}, {0, 0, 90}));
     for (int i = 0; i < 80; ++i) {
       links->resize(links->size() + 1);
       double share = i % 40 / 39.0 - 0.5;
@@ -73,9 +73,9 @@ Node3D& add_vehicle(Node& parent, std::string_view color) {
   put(vehicle, Shapes::cylinder({.bottom = 0.32, .top = 0.3, .height = 0.22}), body, at({0.45, 2.33, 0.35}));
   put(vehicle, Shapes::box({0.5, 0.42, 0.5}), body, at({0, 1.9, -1.15}));
   put(vehicle, Shapes::cylinder({.bottom = 0.085, .top = 0.07, .height = 4.2}), body,
-      pose({0, 1.93, -3.3}, {-90, 0, 0}));
+      pose_at({0, 1.93, -3.3}, {-90, 0, 0}));
   put(vehicle, Shapes::cylinder({.bottom = 0.11, .top = 0.11, .height = 0.35}), steel,
-      pose({0, 1.93, -5.3}, {-90, 0, 0}));
+      pose_at({0, 1.93, -5.3}, {-90, 0, 0}));
   for (double side : {-1.35, 1.35}) put(vehicle, Shapes::box({0.35, 0.3, 0.9}), dark, at({side, 1.68, 1.9}));
   add_running_gear(vehicle, body, steel);
   return vehicle;
@@ -153,10 +153,10 @@ const Page FIELD{
 
       put(root, Shapes::plane({900, 900}), paint("74745a", 0, 0.95), {});
       add_vehicle(root, "6f7558");
-      add_vehicle(root, "8a8468").set_pose(pose({9, 0, 14}, {0, 60, 0}));
+      add_vehicle(root, "8a8468").set_pose(pose_at({9, 0, 14}, {0, 60, 0}));
       add_trees(root);
-      put(root, Shapes::box({8, 4, 6}), paint("a09484"), pose({10, 2, 26}, {0, 20, 0}));
-      put(root, Shapes::prism({8.6, 2, 6.6}), paint("7a4a3a"), pose({10, 5, 26}, {0, 20, 0}));
+      put(root, Shapes::box({8, 4, 6}), paint("a09484"), pose_at({10, 2, 26}, {0, 20, 0}));
+      put(root, Shapes::prism({8.6, 2, 6.6}), paint("7a4a3a"), pose_at({10, 5, 26}, {0, 20, 0}));
       add_smoke(root, {0.5, 0.4, 13});
       auto& tag = root.add<TextNode>("Tag");
       tag.style = {
@@ -200,7 +200,7 @@ const Page HALL{"hall", "a sample scene under lamps", [](Stage& stage) {
                       put(root, Shapes::box({0.35, 10, 0.35}), girder, at({side, 5, -15 + i * 6.0}));
                   for (int i = 0; i < 5; ++i)
                     put(root, Shapes::box({1.2, 0.9, 0.9}), paint(i % 2 ? "8a6a3a" : "4d6048"),
-                        pose({-7 + i * 0.4, i == 4 ? 1.35 : 0.45, 7.5 - i % 3 * 1.1}, {0, i * 13.0, 0}));
+                        pose_at({-7 + i * 0.4, i == 4 ? 1.35 : 0.45, 7.5 - i % 3 * 1.1}, {0, i * 13.0, 0}));
                   add_vehicle(root, "777d63");
                   look(root, {-6.4, 2.9, -7.4}, {0.2, 1, -0.2}, 46);
                 }};

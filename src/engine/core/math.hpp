@@ -153,7 +153,7 @@ struct Transform {
 inline Transform at(const Vec3& origin) {
   return {Basis{1.0}, origin};
 }
-inline Transform pose(const Vec3& origin, const Angles& degrees) {
+inline Transform pose_at(const Vec3& origin, const Angles& degrees) {
   return {rotation(degrees), origin};
 }
 Transform scaled(const Vec3& factors);

@@ -167,7 +167,7 @@ Angles rest_bend(int posture, int bone) {
 std::array<Transform, 11> joints(int posture) {
   std::array<Transform, 11> all;
   for (int bone = 0; bone < static_cast<int>(all.size()); ++bone) {
-    all[bone] = pose(rest_position(posture, bone), rest_bend(posture, bone));
+    all[bone] = pose_at(rest_position(posture, bone), rest_bend(posture, bone));
     if (const int parent = BONES[bone].parent; parent >= 0) all[bone] = all[parent] * all[bone];
   }
   return all;

@@ -64,7 +64,7 @@ Clip make_clip(int posture, CrewActivity work) {
   for (int key = 0; key < KEYS; ++key) {
     const double s = std::sin(TAU * key / KEYS), c = std::cos(TAU * key / KEYS);
     for (int bone = 0; bone < std::ssize(clip[key]); ++bone)
-      clip[key][bone] = pose(rest_position(posture, bone), bend(posture, work, bone, s, c));
+      clip[key][bone] = pose_at(rest_position(posture, bone), bend(posture, work, bone, s, c));
     if (work == CrewActivity::OBSERVE && posture != RECLINED) clip[key][HIPS].origin.y += 0.026 + 0.034 * s;
   }
   return clip;

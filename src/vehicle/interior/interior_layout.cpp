@@ -91,7 +91,7 @@ Dict liner(std::string_view kind, int host, std::string_view site, const Vec3& p
 
 Transform transform(const Dict& item) {
   const Vec3 turned = item.vec3("angles");
-  return pose(item.vec3("p"), {turned.x, turned.y, turned.z});
+  return pose_at(item.vec3("p"), {turned.x, turned.y, turned.z});
 }
 
 Transform placement(const DesignContext& context, const Dict& item) {

@@ -37,7 +37,7 @@ class BustleHousing {
       box({0.02, 0.104, 0.69}, {0.476 * side, 0.164, 0.011}, rail_);    // a rib
       box({0.049, 0.144, 0.073}, {0.474 * side, -0.19, 0.3}, insert_);  // a clasp
       for (const double z : {-0.3, 0.3}) {
-        const Transform across = pose({0.482 * side, -0.21, z}, {0, 90, 0});
+        const Transform across = pose_at({0.482 * side, -0.21, z}, {0, 90, 0});
         parts_.add(*Machined::bar(0.017, 0.022, 6), across, rail_);
       }
     }
@@ -54,7 +54,7 @@ class BustleHousing {
 
   void box(const Vec3& size, const Vec3& at, const MaterialRef& paint, double roll = 0) {
     static const MeshRef PLAIN = Mesh::make(Shapes::box(Vec3(1.0)));
-    const Transform place = pose(at, {0, 0, roll});
+    const Transform place = pose_at(at, {0, 0, roll});
     if (compact_)
       parts_.add(*PLAIN, place * scaled(size), paint);
     else

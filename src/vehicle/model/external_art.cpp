@@ -99,7 +99,7 @@ MeshSurface retaining_rail(const Dict& plate, const Layout& layout) {
   const int studs = static_cast<int>(clamp(std::round(span / 0.42), 3, 30));
   for (int i = 0; i < studs; ++i) {
     const Vec3 place{span * lerp(-0.48, 0.48, i / (studs - 1.0)), 0.43 * height, 0.016};
-    Geometry::add_box(rail, {0.031, 0.031, 0.018}, pose(middle + place, {0, 0, 45}));
+    Geometry::add_box(rail, {0.031, 0.031, 0.018}, pose_at(middle + place, {0, 0, 45}));
   }
   if (!is_rubber(plate)) {
     Geometry::add_box(rail, {0.78 * width, 0.026, 0.018}, at(Vec3(0, -0.39 * height, middle.z)));

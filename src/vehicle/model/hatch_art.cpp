@@ -110,7 +110,7 @@ class Builder {
     constexpr int SLITS = 4, PRISMS = 5, PERISCOPE = 6;  // observation devices
     if (style_ == "cupola_open") {
       Node3D& prism = rotor_.add<Node3D>("Removable prism");
-      prism.set_pose(pose({0.21, hatch_.real("frame"), 0.36}, {0, 180, 0}));
+      prism.set_pose(pose_at({0.21, hatch_.real("frame"), 0.36}, {0, 180, 0}));
       Node3D& eyepiece = rotor_.add<Node3D>("Prism eyepiece");
       eyepiece.set_pose(prism.pose().moved({0, -0.12, 0}));
       station_.optic = Observation::build(prism, eyepiece, PERISCOPE, paint_, hardware_);

@@ -60,7 +60,7 @@ class Fitter {
 
   // Depths count from the outer face.
   void add(const Vec3& size, const Vec2& at, double depth, double roll = 0) {
-    Geometry::add_box(made, size, pose(Vec3(at, face_ + depth), {0, 0, roll}));
+    Geometry::add_box(made, size, pose_at(Vec3(at, face_ + depth), {0, 0, roll}));
   }
 
   void add_handle(double at) {

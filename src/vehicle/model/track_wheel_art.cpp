@@ -22,7 +22,7 @@ using TrackWheelCatalog::NEUTRAL_GAP;
 MeshRef stand_in() {
   MeshSurface disc;
   add_surface(disc, Shapes::cylinder({.bottom = 1, .top = 1, .height = 1, .sides = 24}),
-              pose({}, {0, 0, -90}));
+              pose_at({}, {0, 0, -90}));
   return Mesh::make(std::move(disc));
 }
 

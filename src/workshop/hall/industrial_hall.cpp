@@ -101,7 +101,7 @@ void IndustrialHall::add_models() {
     const ModelRef model = Model::load(ASSETS + asset + ".glb");
     if (!model) continue;  // it is in the log
     Node3D& placed = add(model->make_nodes());
-    placed.set_pose(tess::pose(entry.vec3("at"), {0, entry.real("yaw"), 0}) * placed.pose());
+    placed.set_pose(pose_at(entry.vec3("at"), {0, entry.real("yaw"), 0}) * placed.pose());
     if (auto* own = dynamic_cast<MeshNode*>(&placed)) finish(*own, finishes, asset == "floor");
     for (MeshNode* part : placed.below<MeshNode>()) finish(*part, finishes, asset == "floor");
     if (asset == "vent_rotor") fans_.push_back(placed);

@@ -52,7 +52,7 @@ TEST(Inertia, of_an_l_equals_the_closed_formula) {
   expect_equal(inertia_from_shapes(boxes, mass, Vec3{}), wanted);
   expect_equal(inertia_from_shapes(hulls, mass, Vec3{}), wanted);
 
-  const Transform turn = pose({3, -2, 7}, {20, 130, -40});
+  const Transform turn = pose_at({3, -2, 7}, {20, 130, -40});
   const std::vector turned{transformed(boxes[0], turn), transformed(hulls[1], turn)};
   expect_equal(inertia_from_shapes(turned, mass, turn.origin),
                turn.basis * wanted * glm::transpose(turn.basis));

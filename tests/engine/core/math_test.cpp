@@ -90,12 +90,12 @@ TEST(Rotations, SlerpGoesTheShortWay) {
 
 TEST(Transforms, UndoAndCarryNormals) {
   for (const Angles& angles : many_angles()) {
-    const Transform pose = tess::pose({1, 2, 3}, angles) * scaled({2, -0.5, 3});
+    const Transform pose = pose_at({1, 2, 3}, angles) * scaled({2, -0.5, 3});
     EXPECT_TRUE(pose.mirrors());
     const Vec3 a{0.3, -2, 1}, along{1, 1, 0}, normal{1, -1, 0};
     EXPECT_LT(distance(pose.inverse() * (pose * a), a), 1e-12);
     EXPECT_NEAR(dot(pose.normal(normal), pose.direction(along)), 0, 1e-12);
-    const Transform rigid = tess::pose({1, 2, 3}, angles);
+    const Transform rigid = pose_at({1, 2, 3}, angles);
     EXPECT_LT(distance(rigid.rigid_inverse() * (rigid * a), a), 1e-12);
   }
 }

@@ -16,7 +16,7 @@ std::unique_ptr<RigidBody> shell(int plates = 300) {
     if (i < 50) {
       body->add_shape(floor, at({x, 0.005, z}));
     } else {
-      body->add_shape(side, pose({x, 0.4 + 0.25 * (i / 50), z}, {0, 20.0 * i, 0}));
+      body->add_shape(side, pose_at({x, 0.4 + 0.25 * (i / 50), z}, {0, 20.0 * i, 0}));
     }
   }
   body->set_mass(20'000);
@@ -38,7 +38,7 @@ TEST_F(Bodies, a_shell_of_thin_plates_rests_where_it_should) {
   for (int step = 0; step < 600; ++step) {
     for (int i = 100; i < 160; ++i) {
       Collider& plate = *body.colliders()[i];
-      plate.set_pose(plate.pose() * pose({}, {0, 1, 0}));
+      plate.set_pose(plate.pose() * pose_at({}, {0, 1, 0}));
     }
     run(1);
   }

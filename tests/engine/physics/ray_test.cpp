@@ -115,7 +115,7 @@ TEST_F(Bodies, questions_see_every_body_as_it_is_now) {
 
 TEST_F(Bodies, shapes_take_the_scale_of_their_parents) {
   auto& model = tree.add<Node3D>("Model");
-  model.set_pose(pose({10, 0, 0}, {0, 90, 0}) * scaled({2, 3, -4}));
+  model.set_pose(pose_at({10, 0, 0}, {0, 90, 0}) * scaled({2, 3, -4}));
   auto& body = model.add<StaticBody>();
   body.add_shape(Shape::box({1, 1, 1}), at({1, 0, 0}));
   // 2 m along the model's x, which points along −z in the world.
@@ -174,7 +174,7 @@ TEST_F(Bodies, boxes_and_balls_find_room) {
   HeightGrid flat{Vec2{-50}, Vec2{2}, 51, 51, std::vector<float>(51 * 51, 0.0f)};
   ground.add_shape(Shape::field(flat));
   const auto parked = [&](const Vec3& place, double yaw) {
-    return world().in_box({2, 2, 6}, pose(place + UP * 1.1, {0, yaw, 0}), 3);
+    return world().in_box({2, 2, 6}, pose_at(place + UP * 1.1, {0, yaw, 0}), 3);
   };
   EXPECT_EQ(parked({2.9, 0, 0}, 0), &house);
   EXPECT_EQ(parked({3.1, 0, 0}, 0), nullptr);

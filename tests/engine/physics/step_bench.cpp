@@ -26,7 +26,7 @@ std::vector<Plate> plates() {
   std::vector<Plate> list;
   for (int i = 0; i < SHAPES; ++i) {
     const Vec3 place{i % 6 * 0.5 - 1.25, 0.5 + i / 60 * 0.3, i / 6 % 10 * 0.6 - 2.7};
-    list.push_back({{0.5, 0.02, 0.6}, pose(place, {15.0 * i, 40.0 * i, 0})});
+    list.push_back({{0.5, 0.02, 0.6}, pose_at(place, {15.0 * i, 40.0 * i, 0})});
   }
   return list;
 }
@@ -109,7 +109,7 @@ void our_step(benchmark::State& state) {
   }
   Ray ray;
   RayHit hit;
-  const Transform turn = pose({}, {0, 1, 0});
+  const Transform turn = pose_at({}, {0, 1, 0});
   for (int i = 0; i < SETTLING; ++i) World::current().step(SceneTree::STEP);
   for (auto _ : state) {
     for (RigidBody* body : bodies) {

@@ -31,13 +31,13 @@ Image draw_all() {
   sun.set_angles({-50, 30, 0});
   sun.shadows = sun.shadow.blend = true;
   auto& lamp = tree.add<LampNode>("Lamp");
-  lamp.set_pose(pose({2, 4, 1}, {-90, 0, 0}));
+  lamp.set_pose(pose_at({2, 4, 1}, {-90, 0, 0}));
   lamp.cone = 50;
   lamp.shadows = true;
   auto& bulb = tree.add<LampNode>("Bulb");
   bulb.set_position({-0.5, 1.5, 2});
   bulb.shadows = true;
-  tree.add<Camera>("Camera").set_pose(pose({0, 3, 7}, {-20, 0, 0}));
+  tree.add<Camera>("Camera").set_pose(pose_at({0, 3, 7}, {-20, 0, 0}));
 
   Image chequers(8, 8, Image::Format::RGBA, {0.4, 0.4, 0.4});
   for (int i = 0; i < 32; ++i) chequers.set_pixel(i / 4, i % 4 * 2 + i / 4 % 2, {0.8, 0.7, 0.6, 0});

@@ -11,7 +11,7 @@ namespace {
 TEST(InstanceSet, KeepsPosesColoursAndNumbers) {
   auto set = InstanceSet::make(Mesh::make(Shapes::box({1, 1, 1})));
   set->resize(3);
-  const Transform turned = pose({4, 0, 0}, {0, 90, 0}) * scaled({2, 1, -1});
+  const Transform turned = pose_at({4, 0, 0}, {0, 90, 0}) * scaled({2, 1, -1});
   set->set_pose(1, turned);
   set->set_color(1, {0.25, 0.5, 0.75, 0.5});
   set->set_custom(1, {1, 2, 3, 4});

@@ -8,7 +8,7 @@ class Lights : public SceneTest {
   // White ground seen from straight above, 10 m across and darkened only by `body` 2 m over it.
   Lights() {
     auto& camera = tree_->add<Camera>("Camera");
-    camera.set_pose(pose({0, 20, 0}, {-90, 0, 0}));
+    camera.set_pose(pose_at({0, 20, 0}, {-90, 0, 0}));
     camera.lens.parallel = true;
     camera.lens.height = 10;
     auto white = Material::make(Material{});
@@ -82,7 +82,7 @@ TEST_F(Lights, ShadowMapsMeetInANarrowView) {
 
 TEST_F(Lights, LampsShineInTheirConeAndThrowShadows) {
   auto& lamp = tree_->add<LampNode>("Lamp");
-  lamp.set_pose(pose({0, 4, 0}, {-90, 0, 0}));
+  lamp.set_pose(pose_at({0, 4, 0}, {-90, 0, 0}));
   lamp.energy = 2;
   lamp.range = 20;
   lamp.cone = 40;

@@ -31,7 +31,7 @@ class Bench {
       SceneView::main().draw({WIDTH, HEIGHT});
     };
     auto& camera = tree_.add<Camera>("Camera");
-    camera.set_pose(pose({0, 9, 22}, {-20, 0, 0}));
+    camera.set_pose(pose_at({0, 9, 22}, {-20, 0, 0}));
     auto environment = Environment::make();
     environment->ambient_color = hex_color("bdcbd3");
     environment->ambient_energy = 0.46;
@@ -79,7 +79,7 @@ MaterialRef paint(int i) {
 
 void full_screen_quad(benchmark::State& state) {
   Bench bench;
-  bench.show(Mesh::make(Shapes::quad({200, 200}), paint(0)), pose({0, 0, 0}, {-20, 0, 0}));
+  bench.show(Mesh::make(Shapes::quad({200, 200}), paint(0)), pose_at({0, 0, 0}, {-20, 0, 0}));
   bench.run(state);
 }
 

@@ -235,7 +235,7 @@ TEST_F(SceneDrawing, LinesAreNeverThinnerThanAPixel) {
 TEST_F(SceneDrawing, OccludersHideWhatStandsWhollyBehind) {
   look({0, 0, 0}, {0, 0, -1});
   auto& wall = tree_->add<OccluderNode>("Wall", Vec3(4, 4, 0.2));
-  wall.set_pose(pose({0, 0, -10}, {0, 10, 0}));
+  wall.set_pose(pose_at({0, 0, -10}, {0, 10, 0}));
   struct Row {
     Vec3 place;
     bool hidden;

@@ -18,7 +18,7 @@ struct Subject {
   explicit Subject(int sample)
       : body(tree.top().add(
             std::make_unique<VehicleBody>(std::make_shared<DesignContext>(Samples::read(sample)->design)))) {
-    body.set_pose(pose({40, 3, -20}, {12, 130, -7}));
+    body.set_pose(pose_at({40, 3, -20}, {12, 130, -7}));
     for (const TurretFrame& turret : body.turrets()) body.set_turret_angle(turret.id, 0.8);
     armor.add_structure();
   }

@@ -42,7 +42,7 @@ TEST(Anatomy, ProfilesAreClosedAndConvex) {
 }
 
 TEST(Anatomy, BodiesMeet) {
-  const Transform seat = pose({0.4, 1.2, -0.3}, {.tilt = 5, .yaw = 70});
+  const Transform seat = pose_at({0.4, 1.2, -0.3}, {.tilt = 5, .yaw = 70});
   const Anatomy::Body sitting = Anatomy::body(0, seat);
   EXPECT_FALSE(Anatomy::contact(sitting, Anatomy::body(0, seat.moved({0.9, 0, 0}))));
   const auto meeting = Anatomy::contact(sitting, Anatomy::body(1, seat.moved({0.1, 0.05, 0.1})));
@@ -77,7 +77,7 @@ TEST(Anatomy, BoxesMeetBodies) {
 
   // Beside the neck: inside the body's bounds, yet free.
   EXPECT_FALSE(Anatomy::box_contact(standing, Box::around({0.2, 0.62, 0}, Vec3(0.1))));
-  const Transform turned = pose({0.2, 0.62, 0}, {.tilt = 20, .yaw = 45});
+  const Transform turned = pose_at({0.2, 0.62, 0}, {.tilt = 20, .yaw = 45});
   EXPECT_FALSE(Anatomy::box_contact(standing, Box::around(Vec3(0.0), Vec3(0.1)), turned));
   EXPECT_TRUE(Anatomy::box_contact(standing, Box::around({-0.2, 0, 0}, Vec3(0.3)), turned));
 }

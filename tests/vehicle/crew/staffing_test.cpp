@@ -33,7 +33,7 @@ TEST(Staffing, ReadsCrewModules) {
   // The body stands where its box says, also on a tilted seat.
   const Dict seat{{"type", "driver"}, {"seat_height", 0.15}};
   EXPECT_NEAR(Staffing::local_space(seat).low.y, Anatomy::neutral(0).bounds.low.y + 0.15, 1e-12);
-  const Anatomy::Body leaning = Staffing::body(seat, pose({1, 0, 0}, {.roll = 90}));
+  const Anatomy::Body leaning = Staffing::body(seat, pose_at({1, 0, 0}, {.roll = 90}));
   EXPECT_NEAR(leaning.bounds.low.x, 1 - Staffing::local_space(seat).high.y, 1e-9);
 }
 

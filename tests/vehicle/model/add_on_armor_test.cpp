@@ -24,7 +24,7 @@ struct Subject {
       : body(solid.add(std::make_unique<VehicleBody>(std::make_shared<DesignContext>(design)))),
         model(VehicleModel::dress(body, armor, &solid)) {
     solid.set_frozen(true);
-    solid.set_pose(pose({40, 3, -20}, {12, 130, -7}));
+    solid.set_pose(pose_at({40, 3, -20}, {12, 130, -7}));
     for (const TurretFrame& turret : body.turrets()) model.set_turret_angle(turret.id, 0.8);
     armor.index();
   }

@@ -32,10 +32,10 @@ TEST(Vehicle, DrivesAsItsReportSaysAndStops) {
 TEST(Vehicle, KeepsItsWayAcrossASlope) {
   SceneTree tree;
   tree.add<StaticBody>("Hillside")
-      .add_shape(Shape::box({400, 2, 400}), pose({}, {0, 0, 15}) * at({0, -1, 0}));
+      .add_shape(Shape::box({400, 2, 400}), pose_at({}, {0, 0, 15}) * at({0, -1, 0}));
   const Blueprint blueprint = Compiler::compile(sample("offensive_tank"));
   Vehicle& vehicle = tree.top().add(Vehicle::prepare(blueprint));
-  vehicle.set_pose(pose({}, {0, 0, 15}) * at(UP * blueprint.report->spawn));
+  vehicle.set_pose(pose_at({}, {0, 0, 15}) * at(UP * blueprint.report->spawn));
   const auto run = [&](int seconds) {
     for (int i = 0; i < seconds * SceneTree::STEPS_PER_SECOND; ++i) tree.frame(SceneTree::STEP);
   };

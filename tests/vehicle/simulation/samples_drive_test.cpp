@@ -44,7 +44,7 @@ TEST_P(EverySample, ReachesItsSpeedStopsAndTurns) {
 }
 
 TEST_P(EverySample, StandsOnASteepSlope) {
-  const Transform slope = pose({}, {25, 0, 0});
+  const Transform slope = pose_at({}, {25, 0, 0});
   SceneTree tree;
   HeightGrid hillside{Vec2{-40}, Vec2{80}, 2, 2, {}};
   const float high = float(40 * std::tan(radians(25)));
@@ -54,7 +54,7 @@ TEST_P(EverySample, StandsOnASteepSlope) {
   std::vector<std::pair<Vehicle*, Vec3>> parked;  // one looks uphill, one across
   for (const double heading : {0.0, 90.0}) {
     Vehicle& vehicle = tree.top().add(Vehicle::prepare(made));
-    vehicle.set_pose(slope * pose({heading / 6, made.report->spawn, 0}, {0, heading, 0}));
+    vehicle.set_pose(slope * pose_at({heading / 6, made.report->spawn, 0}, {0, heading, 0}));
     vehicle.braking = true;
     parked.emplace_back(&vehicle, Vec3(0.0));
   }

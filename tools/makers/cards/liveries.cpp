@@ -45,14 +45,14 @@ void specimen(Form& form) {
               {0.055, 1.12},
               {0.055, 1.26},
               {0, 1.26}},
-             pose({0, 0.98, -0.85}, {-90, 0, 0}), 18);
+             pose_at({0, 0.98, -0.85}, {-90, 0, 0}), 18);
   for (double x : {-1.0, 1.0}) {
     form.paint = TRACK;
     const Polygon belt{{-0.46 * LONG, 0.42}, {-0.44 * LONG, 0.27}, {-0.3 * LONG, 0.03}, {0.32 * LONG, 0.03},
                        {0.45 * LONG, 0.24},  {0.475 * LONG, 0.42}, {0.45 * LONG, 0.54}, {-0.42 * LONG, 0.54}};
     form.add(hoop(scaled(belt, {0.97, 0.92}, {0, 0.03}), belt, 0.3), at({x * 0.67, 0, 0}) * side);
     for (int i = 0; i < 6; ++i) {
-      const Transform wheel = pose({x * 0.67, 0.25, (-0.3 + 0.124 * i) * LONG}, {0, 0, -90 * x});
+      const Transform wheel = pose_at({x * 0.67, 0.25, (-0.3 + 0.124 * i) * LONG}, {0, 0, -90 * x});
       form.paint = TYRE;
       form.lathe({{0.15, 0.1}, {0.19, 0.1}, {0.19, -0.1}, {0.15, -0.1}}, wheel, 20);
       form.paint = PAINT;
@@ -63,7 +63,7 @@ void specimen(Form& form) {
   for (double z : {-0.47, 0.46}) {
     for (double x : {-1.0, 1.0})
       form.lathe({{0, 0.12}, {0.12, 0.1}, {0.14, 0}, {0, 0}},
-                 pose({x * 0.67, 0.4, z * 0.93 * LONG}, {0, 0, -90 * x}), 16);
+                 pose_at({x * 0.67, 0.4, z * 0.93 * LONG}, {0, 0, -90 * x}), 16);
   }
   form.shade(0.75);
 }

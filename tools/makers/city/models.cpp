@@ -132,8 +132,9 @@ void add_block(Form& form, const Vec3& size, const Facade& facade, std::uint64_t
                const Vec3& foot = Vec3(0.0)) {
   Random random(seed);
   const double wall = size.y - 0.9;
-  const Transform sides[] = {pose({0, 0, size.z / 2}, {}), pose({size.x / 2, 0, 0}, {0, 90, 0}),
-                             pose({0, 0, -size.z / 2}, {0, 180, 0}), pose({-size.x / 2, 0, 0}, {0, -90, 0})};
+  const Transform sides[] = {pose_at({0, 0, size.z / 2}, {}), pose_at({size.x / 2, 0, 0}, {0, 90, 0}),
+                             pose_at({0, 0, -size.z / 2}, {0, 180, 0}),
+                             pose_at({-size.x / 2, 0, 0}, {0, -90, 0})};
   for (int i = 0; i < 4; ++i)
     add_side(form, at(foot) * sides[i], i % 2 ? size.z : size.x, wall, facade, random);
   const Color edge = facade.wall.lightened(0.12);
@@ -243,7 +244,7 @@ void wheels(Form& form, double half_width, std::initializer_list<double> axles, 
     for (const double x : {-half_width, half_width}) {
       const std::size_t first = corners(form);
       form.add(lathe({{0, -0.1}, {radius, -0.1}, {radius, 0.1}, {0, 0.1}}, 9),
-               pose({x, radius, z}, {0, 0, 90}));
+               pose_at({x, radius, z}, {0, 0, 90}));
       wear(form, first, PLAIN);
     }
 }
@@ -259,7 +260,7 @@ void add_car(Form& form, const Color& color) {
   const Polygon side{{-2.1, 0.32}, {2.05, 0.32}, {2.1, 0.72}, {1.95, 0.86}, {-1.0, 0.94}, {-2.05, 0.86}};
   form.paint = paint(color);
   std::size_t first = corners(form);
-  form.slab(side, 1.74, pose({}, {0, 90, 0}), 0.05);
+  form.slab(side, 1.74, pose_at({}, {0, 90, 0}), 0.05);
   wear(form, first, METAL);
   form.paint = paint(rgb(0x39454b));
   first = corners(form);
@@ -287,7 +288,7 @@ void van(Form& form) {
   add_box(form, {1.95, 1.85, 3.4}, at({0, 1.35, 0.75}), METAL);
   add_box(form, {1.9, 0.75, 1.4}, at({0, 0.8, -1.6}), METAL);
   form.paint = paint(rgb(0x39454b));
-  add_box(form, {1.8, 0.8, 0.7}, pose({0, 1.5, -1.15}, {22, 0, 0}));
+  add_box(form, {1.8, 0.8, 0.7}, pose_at({0, 1.5, -1.15}, {22, 0, 0}));
   lights(form, 0.75, -2.32, 2.47, 0.8);
   wheels(form, 0.88, {-1.55, 1.5}, 0.38);
 }
@@ -326,7 +327,7 @@ void planter(Form& form) {
 void bench(Form& form) {
   form.paint = TIMBER;
   for (const double z : {-0.15, 0.0, 0.15}) add_box(form, {1.7, 0.05, 0.12}, at({0, 0.45, z}));
-  add_box(form, {1.7, 0.3, 0.05}, pose({0, 0.75, 0.26}, {12, 0, 0}));
+  add_box(form, {1.7, 0.3, 0.05}, pose_at({0, 0.75, 0.26}, {12, 0, 0}));
   form.paint = STEEL;
   for (const double x : {-0.7, 0.7}) add_box(form, {0.06, 0.45, 0.45}, at({x, 0.22, 0}), METAL);
 }
@@ -382,12 +383,12 @@ void refuse_bin(Form& form) {
   form.paint = paint(rgb(0x4c5a45));
   add_box(form, {1.2, 1.1, 0.8}, at({0, 0.62, 0}), METAL);
   form.paint = paint(rgb(0x3c4838));
-  add_box(form, {1.28, 0.14, 0.9}, pose({0, 1.22, 0}, {6, 0, 0}), METAL);
+  add_box(form, {1.28, 0.14, 0.9}, pose_at({0, 1.22, 0}, {6, 0, 0}), METAL);
 }
 void pallet_stack(Form& form) {
   form.paint = TIMBER;
   for (int i = 0; i < 6; ++i)
-    add_box(form, {1.2, 0.1, 0.9}, pose({0, 0.08 + 0.15 * i, 0}, {0, i * 3.0 - 7, 0}));
+    add_box(form, {1.2, 0.1, 0.9}, pose_at({0, 0.08 + 0.15 * i, 0}, {0, i * 3.0 - 7, 0}));
 }
 void crane(Form& form) {  // a mast with its arm far above the roofs
   form.paint = paint(rgb(0xc09a44));
@@ -395,10 +396,10 @@ void crane(Form& form) {  // a mast with its arm far above the roofs
     for (const double z : {-0.7, 0.7}) add_box(form, {0.14, 30, 0.14}, at({x, 15, z}), METAL);
   for (double y = 0.8; y < 29; y += 1.45)
     for (int side = 0; side < 4; ++side)
-      add_box(
-          form, {2.0, 0.08, 0.08},
-          pose({0, y, 0}, {0, 90.0 * side, 0}) * pose({0, 0, 0.7}, {0, 0, int(y / 1.45) % 2 ? 45.0 : -45.0}),
-          METAL);
+      add_box(form, {2.0, 0.08, 0.08},
+              pose_at({0, y, 0}, {0, 90.0 * side, 0}) *
+                  pose_at({0, 0, 0.7}, {0, 0, int(y / 1.45) % 2 ? 45.0 : -45.0}),
+              METAL);
   add_box(form, {36, 0.9, 0.9}, at({10, 30.6, 0}), METAL);
   add_box(form, {2.6, 2.2, 1.6}, at({-7, 30, 0}));
   form.paint = paint(rgb(0x4a4d4b));

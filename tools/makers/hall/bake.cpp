@@ -205,7 +205,7 @@ Image bake(Plan& plan) {
   for (Piece& piece : plan.building) add(piece.form);
   add(plan.floor);
   add(plan.deck);
-  for (Prop& prop : plan.props) add(prop.form, tess::pose(prop.at, {0, prop.yaw, 0}));
+  for (Prop& prop : plan.props) add(prop.form, pose_at(prop.at, {0, prop.yaw, 0}));
 
   std::vector<glm::vec3> solid;
   std::vector<Box> standing;  // on the floor

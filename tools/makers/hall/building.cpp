@@ -95,7 +95,7 @@ void add_columns(const Wall& wall) {
 void add_side(Plan& plan, bool left) {
   const Span span = left ? LEFT_WINDOWS : RIGHT_WINDOWS;
   Piece& piece = plan.building.emplace_back(Piece{left ? "Left wall" : "Right wall"});
-  const Wall wall{piece.form, pose({left ? -HALF_WIDTH : HALF_WIDTH, 0, 0}, {0, left ? 90.0 : -90.0, 0}),
+  const Wall wall{piece.form, pose_at({left ? -HALF_WIDTH : HALF_WIDTH, 0, 0}, {0, left ? 90.0 : -90.0, 0}),
                   HALF_LENGTH};
   wall.panel(-wall.half, wall.half, 0, CONCRETE_HEIGHT, BASE);
   if (span.low > CONCRETE_HEIGHT) wall.closed(-wall.half, wall.half, CONCRETE_HEIGHT, span.low);
@@ -115,14 +115,14 @@ void add_ventilator(Plan& plan, const Wall& wall, double x) {
   const Paint housing = paint("7d888c"), dark = paint("2d3336");
   wall.solid({{x - HALF, Y - HALF, 0}, {x + HALF, Y + HALF, 0.05}}, housing, FRONT);
   wall.form.paint = housing;
-  wall.form.lathe({{0.78, 0.3}, {0.9, 0.3}, {0.9, 0.0}}, wall.pose * pose({x, Y, 0.05}, {90, 0, 0}), 28);
-  wall.form.lathe({{0.78, 0.0}, {0.78, 0.3}}, wall.pose * pose({x, Y, 0.05}, {90, 0, 0}), 28);
+  wall.form.lathe({{0.78, 0.3}, {0.9, 0.3}, {0.9, 0.0}}, wall.pose * pose_at({x, Y, 0.05}, {90, 0, 0}), 28);
+  wall.form.lathe({{0.78, 0.0}, {0.78, 0.3}}, wall.pose * pose_at({x, Y, 0.05}, {90, 0, 0}), 28);
   wall.form.paint = dark;
-  wall.form.lathe({{0, 0.012}, {0.8, 0.012}}, wall.pose * pose({x, Y, 0.05}, {90, 0, 0}), 28);
+  wall.form.lathe({{0, 0.012}, {0.8, 0.012}}, wall.pose * pose_at({x, Y, 0.05}, {90, 0, 0}), 28);
 
   Prop rotor{.asset = "vent_rotor", .at = wall.pose * Vec3{x, Y, 0.2}, .yaw = angles_of(wall.pose.basis).yaw};
   rotor.form.paint = paint("8e999c");
-  rotor.form.lathe({{0, 0.07}, {0.1, 0.05}, {0.13, -0.08}}, pose({}, {90, 0, 0}), 14);
+  rotor.form.lathe({{0, 0.07}, {0.1, 0.05}, {0.13, -0.08}}, pose_at({}, {90, 0, 0}), 14);
   for (int i = 0; i < 5; ++i) {
     rotor.form.add(sheet(2, 1, [&](double u, double v) {
       const double out = lerp(0.1, 0.73, u), wide = lerp(0.1, 0.21, u);
@@ -155,7 +155,7 @@ void add_gate(const Wall& wall, double x) {
 
 void add_end(Plan& plan, bool rear) {
   Piece& piece = plan.building.emplace_back(Piece{rear ? "Rear wall" : "Front wall"});
-  const Wall wall{piece.form, pose({0, 0, rear ? HALF_LENGTH : -HALF_LENGTH}, {0, rear ? 180.0 : 0.0, 0}),
+  const Wall wall{piece.form, pose_at({0, 0, rear ? HALF_LENGTH : -HALF_LENGTH}, {0, rear ? 180.0 : 0.0, 0}),
                   HALF_WIDTH};
   wall.panel(-wall.half, wall.half, 0, CONCRETE_HEIGHT, BASE);
   wall.closed(-wall.half, wall.half, CONCRETE_HEIGHT, HEIGHT);

@@ -15,7 +15,7 @@ const Paint RACK = paint("40535f"), SHELF = paint("b0683a"), DARK = paint("3a434
 using Thing = Form;
 
 void put(Form& to, const Thing& thing, const Vec3& place, double yaw) {
-  to.add(thing, pose(place, {0, yaw, 0}));
+  to.add(thing, pose_at(place, {0, yaw, 0}));
 }
 
 Thing rack(double length, std::uint64_t seed) {
@@ -108,7 +108,7 @@ Thing trestles() {  // with gun barrels
                 {0.15, 0.1},
                 {0.15, 0},
                 {0, 0}},
-               pose({2.6 + shift, 0.96, z}, {0, 0, 90}), 12);
+               pose_at({2.6 + shift, 0.96, z}, {0, 0, 90}), 12);
   }
   return made;
 }

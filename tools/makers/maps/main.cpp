@@ -64,7 +64,7 @@ void photograph(const std::string& folder, const Make& make, const View& view, b
       batch->range = {};
     }
     const Vec2 middle = map.bounds.center();
-    camera.set_pose(pose({middle.x, HEIGHT, middle.y}, {-90, 0, 0}));
+    camera.set_pose(pose_at({middle.x, HEIGHT, middle.y}, {-90, 0, 0}));
     camera.lens = {.fov = 2 * degrees(std::atan(down / 2 / HEIGHT)), .near = HEIGHT / 2};
   });
   Image plan = above.converted(Image::Format::RGB);

@@ -150,7 +150,7 @@ void shop(const Building& self, Form& walls, Form& roof) {
   walls.box({size.x - 1.4, 0.5, 0.08}, at({0, 2.92, size.y / 2 + 0.06}), 0);
   walls.paint = {&BOARDS, rgb(0x8f5a42), 0, {}, 0.1};
   for (const double x : {-2.9, 2.9})
-    walls.box({2.9, 0.05, 1.2}, pose({x, 2.52, size.y / 2 + 0.58}, {16, 0, 0}), 0);
+    walls.box({2.9, 0.05, 1.2}, pose_at({x, 2.52, size.y / 2 + 0.58}, {16, 0, 0}), 0);
   roof.paint = darker(ROOF, 0.05);
   add_roof(roof, size, {.eaves = self.wall, .ridge = self.wall + 3.1, .hip = 1.8});
   add_chimney(roof, {-2.2, self.wall + 1.9, -0.4}, 2.2);
@@ -206,12 +206,12 @@ void town_hall(const Building& self, Form& walls, Form& roof) {
              8);
   roof.paint = {&PLASTER, {0.98, 0.96, 0.9}, 0, {}, 0};
   for (const double yaw : {0.0, 90.0, 180.0, 270.0}) {
-    const Transform face = pose({0, top + 2.0, 0}, {0, yaw, 0});
+    const Transform face = pose_at({0, top + 2.0, 0}, {0, yaw, 0});
     roof.paint = {&PLASTER, {0.98, 0.96, 0.9}, 0, {}, 0};
     roof.box({1.3, 1.3, 0.06}, face * at({0, 0, 1.12}), 0);
     roof.paint = METAL;
-    roof.box({0.07, 0.52, 0.04}, face * pose({0.0, 0.2, 1.17}, {0, 0, 0}), 0);
-    roof.box({0.07, 0.36, 0.04}, face * pose({0.13, 0.06, 1.17}, {0, 0, -60}), 0);
+    roof.box({0.07, 0.52, 0.04}, face * pose_at({0.0, 0.2, 1.17}, {0, 0, 0}), 0);
+    roof.box({0.07, 0.36, 0.04}, face * pose_at({0.13, 0.06, 1.17}, {0, 0, -60}), 0);
   }
   for (const double x : {-5.5, 5.5}) add_chimney(roof, {x, self.wall + 2.2, -1.2}, 2.6);
   add_gutters(roof, size, self.wall - 0.1);
@@ -269,7 +269,7 @@ void church(const Building& self, Form& walls, Form& roof) {
   nave_roof.paint = darker(ROOF, 0.06);
   add_roof(nave_roof, {nave, size.x},
            {.eaves = self.wall, .ridge = self.wall + 4.6, .overhang = 0.4, .sag = 0.12});
-  roof.add(nave_roof, pose({0, 0, back}, {0, 90, 0}));
+  roof.add(nave_roof, pose_at({0, 0, back}, {0, 90, 0}));
 
   std::array<std::vector<Hole>, 4> openings;
   openings[0] = {{DOOR, 0, 0.7, {1.9, 3.1}}, {ARCH, 0, 5.4, {0.9, 1.7}}, {ARCH, 0, 11.6, {1.3, 2.3}}};
@@ -321,7 +321,7 @@ void shed(const Building& self, Form& walls, Form& roof) {
   for (const double x : {-0.87, 0.87}) {
     walls.box({1.66, 3.2, 0.06}, at({x, 1.7, size.y / 2 + 0.13}), 0);
     walls.paint = DARK_TIMBER;
-    walls.box({0.16, 3.3, 0.05}, pose({x, 1.7, size.y / 2 + 0.17}, {0, 0, x > 0 ? 26.0 : -26.0}), 0);
+    walls.box({0.16, 3.3, 0.05}, pose_at({x, 1.7, size.y / 2 + 0.17}, {0, 0, x > 0 ? 26.0 : -26.0}), 0);
     walls.paint = TIMBER;
   }
   roof.paint = darker(ROOF, 0.2);
@@ -345,7 +345,7 @@ void add_ruin(Form& walls, const Vec2& size, double high, std::uint64_t seed, co
   // Its ragged crown, its thickness, and the inner side.
   for (std::size_t side = 0; side < 4; ++side) {
     const double width = side % 2 ? size.y : size.x, away = (side % 2 ? size.x : size.y) / 2;
-    const Transform wall = pose({}, {0, 90.0 * double(side), 0}) * at({0, 0, away - 0.2});
+    const Transform wall = pose_at({}, {0, 90.0 * double(side), 0}) * at({0, 0, away - 0.2});
     walls.paint = darker(paint, 0.15);
     double height = random.real(0.2, 0.7);
     for (double x = -width / 2; x < width / 2 - 0.01;) {
@@ -391,8 +391,8 @@ void burned_shop(const Building& self, Form& walls, Form& roof) {
       roof.box({0.16, 0.2, length(end - foot)}, Transform{facing(end - foot), (foot + end) * 0.5}, 0);
     }
   }
-  roof.box({size.x * 0.55, 0.2, 0.2}, pose({-size.x * 0.16, self.wall + 2.8, 0}, {0, 0, 3}), 0);
-  roof.box({size.x * 0.7, 0.2, 0.2}, pose({0.5, self.wall - 0.9, 0.8}, {0, 24, 17}), 0);
+  roof.box({size.x * 0.55, 0.2, 0.2}, pose_at({-size.x * 0.16, self.wall + 2.8, 0}, {0, 0, 3}), 0);
+  roof.box({size.x * 0.7, 0.2, 0.2}, pose_at({0.5, self.wall - 0.9, 0.8}, {0, 24, 17}), 0);
   add_chimney(roof, {2.4, 2.0, -1.2}, self.wall + 1.6);
 }
 
@@ -418,18 +418,19 @@ void brick_breach(const Building& self, Form& walls, Form& roof) {
   walls.paint = darker(BRICKS, 0.1);
   for (int i = 0; i < 22; ++i) {
     const double angle = TAU * i / 22, radius = random.real(1.02, 1.22);
-    walls.box(
-        {random.real(0.2, 0.45), 0.16, 0.14},
-        pose({0.1 + std::cos(angle) * 1.7 * radius, 2.5 + std::sin(angle) * 1.65 * radius, size.y / 2 + 0.03},
-             {0, 0, random.real(-25, 25)}),
-        0);
+    walls.box({random.real(0.2, 0.45), 0.16, 0.14},
+              pose_at({0.1 + std::cos(angle) * 1.7 * radius, 2.5 + std::sin(angle) * 1.65 * radius,
+                       size.y / 2 + 0.03},
+                      {0, 0, random.real(-25, 25)}),
+              0);
   }
   add_rubble(walls, {0.1, 0, size.y / 2 + 0.5}, {2.1, 0.7}, 34, 82);
   roof.paint = darker(ROOF, 0.1);
   add_roof(roof, size, {.eaves = self.wall, .ridge = self.wall + 3.2}, BRICKS);
   roof.paint = CHARRED;  // tiles are missing above it
   for (int i = 0; i < 5; ++i)
-    roof.box({0.14, 0.07, 2.3}, pose({-1.6 + 0.85 * i, self.wall + 1.15, size.y / 4 + 0.5}, {36, 0, 0}), 0);
+    roof.box({0.14, 0.07, 2.3}, pose_at({-1.6 + 0.85 * i, self.wall + 1.15, size.y / 4 + 0.5}, {36, 0, 0}),
+             0);
   add_chimney(roof, {-2.9, self.wall + 1.7, -0.6}, 2.4);
 }
 

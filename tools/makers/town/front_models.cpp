@@ -45,8 +45,8 @@ void tree(Form& form, std::uint64_t seed, double height, int boughs) {
   form.paint = {&BOARDS, rgb(0x8f7a5d), 0, {}, 0.2};  // where it broke
   for (int i = 0; i < 4; ++i)
     form.add(lathe({{0.08, 0}, {0.05, 0.4}, {0, random.real(0.5, 1.2)}}, 4),
-             pose(top + Vec3(random.real(-0.07, 0.07), -0.15, random.real(-0.07, 0.07)),
-                  {random.real(-12, 12), 0, random.real(-12, 12)}));
+             pose_at(top + Vec3(random.real(-0.07, 0.07), -0.15, random.real(-0.07, 0.07)),
+                     {random.real(-12, 12), 0, random.real(-12, 12)}));
   form.paint = BURNT;
   for (int i = 0; i < boughs; ++i) {
     const double share = lerp(0.38, 0.95, (i + random.real()) / boughs);
@@ -72,7 +72,7 @@ void stump(Form& form) {
 void fallen(Form& form) {
   Form lying(form.detail);
   tree(lying, 306, 6.5, 6);
-  form.add(lying, pose({0, 0.3, 2.8}, {-86, 0, 0}));
+  form.add(lying, pose_at({0, 0.3, 2.8}, {-86, 0, 0}));
 }
 
 // A wall along x that is broken off at the height `top` tells for each place, with windows
@@ -119,11 +119,11 @@ void ruin_corner(Form& form) {
   broken_wall(
       form, at({0, 0, -3}), -3, 3, [&](double x) { return falling(x + 3); }, {-1.0}, random);
   broken_wall(
-      form, pose({-3, 0, 0}, {0, 90, 0}), -3, 3, [&](double x) { return falling(3 - x); }, {1.2}, random);
+      form, pose_at({-3, 0, 0}, {0, 90, 0}), -3, 3, [&](double x) { return falling(3 - x); }, {1.2}, random);
   form.paint = darker(STONE, 0.1);
   add_rubble(form, {-0.8, -0.05, -1.0}, {2.6, 2.4}, 40, 312);
   form.paint = BURNT;
-  form.box({0.18, 0.2, 4.4}, pose({-1.3, 1.4, -1.2}, {26, -20, 0}), 0);
+  form.box({0.18, 0.2, 4.4}, pose_at({-1.3, 1.4, -1.2}, {26, -20, 0}), 0);
 }
 
 // What is left of a farm: four walls round a heap of bricks.
@@ -138,7 +138,7 @@ void ruin_house(Form& form) {
         form, at({0, 0, side * Z}), -X, X, [&](double x) { return top(x, side * Z); }, {-2.9, 0.2, 3.0},
         random);
     broken_wall(
-        form, pose({side * X, 0, 0}, {0, 90, 0}), -Z, Z, [&](double x) { return top(side * X, -x); },
+        form, pose_at({side * X, 0, 0}, {0, 90, 0}), -Z, Z, [&](double x) { return top(side * X, -x); },
         {side * 1.2}, random);
   }
   form.paint = BRICKS;
@@ -146,8 +146,8 @@ void ruin_house(Form& form) {
   form.paint = BURNT;
   for (int i = 0; i < 5; ++i)
     form.box({0.18, 0.2, 5.2},
-             pose({-2.4 + 1.3 * i, random.real(1.0, 2.4), random.real(-0.6, 0.6)},
-                  {random.real(14, 38), random.real(-26, 26), 0}),
+             pose_at({-2.4 + 1.3 * i, random.real(1.0, 2.4), random.real(-0.6, 0.6)},
+                     {random.real(14, 38), random.real(-26, 26), 0}),
              0);
   form.paint = darker(BRICKS, 0.2);
   add_rubble(form, {-0.6, 0, 0.5}, {4.2, 3.0}, 60, 332);
@@ -166,12 +166,12 @@ void ruin_gable(Form& form) {
   form.paint = SOOT;
   const std::vector<Hole> holes{window(-2.2, 1.1, BROKEN), window(2.2, 1.1, BROKEN), window(0, 3.6, BROKEN)};
   add_wall(form, at({0, 0, 0.2}), 8, -0.4, 3.4, {holes[0], holes[1]});
-  add_wall(form, pose({0, 0, -0.2}, {0, 180, 0}), 8, -0.4, 3.4, {holes[0], holes[1]});
+  add_wall(form, pose_at({0, 0, -0.2}, {0, 180, 0}), 8, -0.4, 3.4, {holes[0], holes[1]});
   form.slab({{-4, 3.4}, {4, 3.4}, {3.1, 4.6}, {1.9, 5.0}, {0.5, 6.7}, {-0.3, 6.5}, {-1.6, 5.3}, {-3.2, 4.2}},
             0.4, {}, 0);
   for (const double x : {-4.0, 4.0}) form.box({0.06, 3.8, 0.4}, at({x, 1.5, 0}), 0);
   form.paint = BURNT;
-  form.box({0.2, 0.2, 4}, pose({-1.4, 2.4, 1.7}, {24, 8, 0}), 0);
+  form.box({0.2, 0.2, 4}, pose_at({-1.4, 2.4, 1.7}, {24, 8, 0}), 0);
   form.paint = BRICKS;
   add_rubble(form, {0, -0.05, 0.4}, {4.2, 2.2}, 50, 313);
 }
@@ -181,7 +181,7 @@ void ruin_tower(Form& form) {
   constexpr double SIDE = 5.2, TOP = 13;
   const std::vector<Hole> windows{{ARCH, 0, 4.6, {1.0, 1.8}}, {ARCH, 0, 9.4, {1.3, 2.4}}};
   for (int side = 0; side < 4; ++side) {
-    const Transform wall = pose({}, {0, 90.0 * side, 0}) * at({0, 0, SIDE / 2});
+    const Transform wall = pose_at({}, {0, 90.0 * side, 0}) * at({0, 0, SIDE / 2});
     const double high = side < 2 ? TOP : TOP - 3.2;
     form.paint = SOOT;
     add_wall(form, wall, SIDE, -0.5, high, high > 12 ? windows : std::vector<Hole>{windows[0]});
@@ -196,8 +196,8 @@ void ruin_tower(Form& form) {
   form.paint = BURNT;
   for (int i = 0; i < 5; ++i)
     form.box({0.18, 0.2, 4.6},
-             pose({-1.6 + 0.8 * i, TOP - 1.5 + random.real(0, 2), 0},
-                  {random.real(20, 50), random.real(-20, 20), 0}),
+             pose_at({-1.6 + 0.8 * i, TOP - 1.5 + random.real(0, 2), 0},
+                     {random.real(20, 50), random.real(-20, 20), 0}),
              0);
   form.paint = darker(STONE, 0.08);
   add_rubble(form, {0, -0.05, 0}, {5.2, 5.2}, 90, 322);
@@ -209,7 +209,7 @@ const Paint PLATE{&IRON, rgb(0x4e443a), 0, {}, 0.34}, TRACK{&IRON, rgb(0x453c34)
 
 void hull(Form& form, bool burnt_out) {
   form.paint = PLATE;
-  const auto across = pose({}, {0, 90, 0});  // outlines look from the side, the bow is at −x
+  const auto across = pose_at({}, {0, 90, 0});  // outlines look from the side, the bow is at −x
   form.slab({{-3.1, 0.75}, {-2.6, 0.42}, {2.7, 0.42}, {3.05, 0.9}, {2.9, 1.45}, {-1.9, 1.45}}, 1.9, across,
             0);
   form.slab({{-2.9, 1.08}, {2.95, 1.08}, {2.85, 1.5}, {-1.95, 1.5}}, 3.1, across, 0);
@@ -218,29 +218,29 @@ void hull(Form& form, bool burnt_out) {
     form.paint = TRACK;
     for (int i = 0; i < 6; ++i)
       form.add(lathe({{0, -0.17}, {0.36, -0.17}, {0.36, 0.17}, {0, 0.17}}, 9),
-               pose({side * 1.25, 0.42, -2.05 + 0.82 * i}, {0, 0, 90}));
+               pose_at({side * 1.25, 0.42, -2.05 + 0.82 * i}, {0, 0, 90}));
     for (const double end : {-2.85, 2.75})
       form.add(lathe({{0, -0.16}, {0.3, -0.16}, {0.3, 0.16}, {0, 0.16}}, 9),
-               pose({side * 1.25, 0.68, end}, {0, 0, 90}));
+               pose_at({side * 1.25, 0.68, end}, {0, 0, 90}));
     form.paint = darker(TRACK, 0.15);
     if (thrown) {
-      form.box({0.46, 0.07, 6.4}, pose({2.1, 0.05, -2.2}, {0, 13, 0}), 0);
-      form.box({0.46, 0.07, 1.5}, pose({1.3, 0.25, 3.2}, {-16, 0, 0}), 0);
+      form.box({0.46, 0.07, 6.4}, pose_at({2.1, 0.05, -2.2}, {0, 13, 0}), 0);
+      form.box({0.46, 0.07, 1.5}, pose_at({1.3, 0.25, 3.2}, {-16, 0, 0}), 0);
     } else {
       form.box({0.48, 0.07, 4.9}, at({side * 1.28, 0.04, 0}), 0);
       form.box({0.48, 0.07, 5.6}, at({side * 1.28, 0.99, 0}), 0);
-      form.box({0.48, 0.07, 0.95}, pose({side * 1.28, 0.32, -2.83}, {42, 0, 0}), 0);
-      form.box({0.48, 0.07, 0.95}, pose({side * 1.28, 0.32, 2.75}, {-42, 0, 0}), 0);
+      form.box({0.48, 0.07, 0.95}, pose_at({side * 1.28, 0.32, -2.83}, {42, 0, 0}), 0);
+      form.box({0.48, 0.07, 0.95}, pose_at({side * 1.28, 0.32, 2.75}, {-42, 0, 0}), 0);
     }
     form.paint = darker(PLATE, 0.1);
-    form.box({0.66, 0.05, thrown ? 2.6 : 5.4}, pose({side * 1.34, 1.1, thrown ? 1.2 : 0.1}, {0, 0, side * 3}),
-             0);
+    form.box({0.66, 0.05, thrown ? 2.6 : 5.4},
+             pose_at({side * 1.34, 1.1, thrown ? 1.2 : 0.1}, {0, 0, side * 3}), 0);
   }
   form.paint = {&IRON, rgb(0x221e1b), 0, {}, 0.2};  // hatches and grilles that the fire left open
   form.box({0.7, 0.03, 0.6}, at({0.55, 1.51, -1.45}), 0);
   form.box({1.7, 0.03, 1.1}, at({0, 1.51, 2.1}), 0);
   form.paint = PLATE;
-  form.box({0.66, 0.05, 0.56}, pose({1.0, 1.75, -1.4}, {0, 0, 62}), 0);
+  form.box({0.66, 0.05, 0.56}, pose_at({1.0, 1.75, -1.4}, {0, 0, 62}), 0);
 }
 void turret(Form& form, const Transform& where, double gun) {
   Form part(form.detail);
@@ -254,24 +254,24 @@ void turret(Form& form, const Transform& where, double gun) {
   part.rod({0, 0.34, -1.6}, {0, 0.34 - gun, -5.1}, 0.085, 8);
   part.rod({0, 0.34 - gun * 0.93, -4.85}, {0, 0.34 - gun * 1.03, -5.25}, 0.13, 8);
   part.lathe({{0.38, 0.7}, {0.38, 0.92}, {0.3, 0.92}, {0.3, 0.74}, {0, 0.74}}, at({0.4, 0, 0.3}), 9);
-  part.box({0.6, 0.05, 0.6}, pose({0.85, 1.15, 0.35}, {0, 0, 70}), 0);
+  part.box({0.6, 0.05, 0.6}, pose_at({0.85, 1.15, 0.35}, {0, 0, 70}), 0);
   form.add(part, where);
 }
 void tank_wreck(Form& form) {
   hull(form, false);
-  turret(form, pose({0, 1.5, -0.35}, {0, 34, 0}), 0.5);
+  turret(form, pose_at({0, 1.5, -0.35}, {0, 34, 0}), 0.5);
 }
 void tank_blown(Form& form) {  // its ammunition went up
   hull(form, true);
   form.paint = {&IRON, rgb(0x1d1917), 0, {}, 0.2};
   form.lathe({{0.95, 1.49}, {0.95, 1.53}, {0, 1.53}}, at({0, 0, -0.35}), 12);
-  turret(form, pose({-2.7, 1.05, 1.3}, {12, 118, 152}), 0.1);
+  turret(form, pose_at({-2.7, 1.05, 1.3}, {12, 118, 152}), 0.1);
 }
 
 void hedgehog(Form& form) {
   form.paint = RUST;
   for (const Angles& turn : {Angles{45, 0, 35}, Angles{-45, 30, 0}, Angles{10, -60, 50}})
-    form.box({0.14, 2.1, 0.14}, pose({0, 0.62, 0}, turn), 0);
+    form.box({0.14, 2.1, 0.14}, pose_at({0, 0.62, 0}, turn), 0);
 }
 void wire(Form& form) {
   form.paint = darker(BURNT, -0.15);
@@ -287,13 +287,13 @@ void wire(Form& form) {
 }
 void field_gun(Form& form) {  // knocked out long ago
   form.paint = RUST;
-  form.box({1.9, 1.1, 0.06}, pose({0, 1.0, 0}, {-14, 0, 4}), 0);
+  form.box({1.9, 1.1, 0.06}, pose_at({0, 1.0, 0}, {-14, 0, 4}), 0);
   form.rod({0, 1.0, 0.4}, {0.1, 1.35, -2.9}, 0.075, 8);
   for (const double x : {-0.35, 0.35}) form.rod({x, 0.7, 0.4}, {x * 3.2, 0.05, 3.1}, 0.07, 6);
   form.paint = darker(RUST, 0.3);
   for (const double x : {-0.95, 0.95})
     form.add(lathe({{0, -0.07}, {0.5, -0.07}, {0.5, 0.07}, {0, 0.07}}, 10),
-             pose({x, 0.46, 0.3}, {0, 0, x > 0 ? 90.0 : 76.0}));
+             pose_at({x, 0.46, 0.3}, {0, 0, x > 0 ? 90.0 : 76.0}));
 }
 void dugout(Form& form) {  // logs and earth
   form.paint = {&BOARDS, rgb(0x6d6150), 0, {}, 0.2};

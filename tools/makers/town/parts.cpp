@@ -111,8 +111,9 @@ void add_wall(Form& form, const Transform& pose, double width, double low, doubl
 
 void add_walls(Form& form, const Vec2& size, double low, double high,
                const std::array<std::vector<Hole>, 4>& holes) {
-  const Transform sides[] = {pose({0, 0, size.y / 2}, {}), pose({size.x / 2, 0, 0}, {0, 90, 0}),
-                             pose({0, 0, -size.y / 2}, {0, 180, 0}), pose({-size.x / 2, 0, 0}, {0, -90, 0})};
+  const Transform sides[] = {pose_at({0, 0, size.y / 2}, {}), pose_at({size.x / 2, 0, 0}, {0, 90, 0}),
+                             pose_at({0, 0, -size.y / 2}, {0, 180, 0}),
+                             pose_at({-size.x / 2, 0, 0}, {0, -90, 0})};
   for (std::size_t i = 0; i < 4; ++i)
     add_wall(form, sides[i], i % 2 == 0 ? size.x : size.y, low, high, holes[i]);
 }
@@ -237,9 +238,9 @@ void add_rubble(Form& form, const Vec3& middle, const Vec2& reach, int pieces, s
     const double size = random.real(0.14, 0.46) * (1.25 - 0.6 * away);
     const double heap = 0.42 * (1 - away) * std::min(reach.x, reach.y);
     form.box({size * random.real(1, 1.9), size * random.real(0.5, 0.9), size},
-             pose(middle + Vec3(std::cos(angle) * reach.x * away, heap + size * 0.15,
-                                std::sin(angle) * reach.y * away),
-                  {random.real(-35, 35), random.real(0, 360), random.real(-35, 35)}),
+             pose_at(middle + Vec3(std::cos(angle) * reach.x * away, heap + size * 0.15,
+                                   std::sin(angle) * reach.y * away),
+                     {random.real(-35, 35), random.real(0, 360), random.real(-35, 35)}),
              0);
   }
 }

@@ -20,7 +20,7 @@ void stone_wall(Form& form) {
     form.paint = darker(STONE, random.real(-0.2, 0.05));
     form.box(
         {next - x - 0.02, 0.15, 0.64},
-        pose({(x + next) / 2, 0.7 + random.real(0, 0.04), 0}, {0, random.real(-3, 3), random.real(-2, 2)}),
+        pose_at({(x + next) / 2, 0.7 + random.real(0, 0.04), 0}, {0, random.real(-3, 3), random.real(-2, 2)}),
         0);
     x = next;
   }
@@ -49,26 +49,26 @@ void truck_wreck(Form& form) {
   form.paint = RUSTED;
   form.box({1.9, 0.2, 4.7}, at({0, 0.62, 0}), 0);
   form.paint = darker(RUSTED, 0.15);
-  form.box({1.7, 0.72, 1.1}, at({0, 0.98, -1.85}), 0.02);           // engine
-  form.box({2.0, 1.25, 0.1}, pose({0, 1.3, -1.25}, {8, 0, 0}), 0);  // dashboard
+  form.box({1.7, 0.72, 1.1}, at({0, 0.98, -1.85}), 0.02);              // engine
+  form.box({2.0, 1.25, 0.1}, pose_at({0, 1.3, -1.25}, {8, 0, 0}), 0);  // dashboard
   form.paint = RUSTED;
   for (const double x : {-0.97, 0.97}) {
     form.box({0.06, 0.7, 1.15}, at({x, 1.02, -0.65}), 0);
-    form.box({0.07, 0.75, 0.07}, pose({x, 1.62, -1.1}, {14, 0, 0}), 0);
+    form.box({0.07, 0.75, 0.07}, pose_at({x, 1.62, -1.1}, {14, 0, 0}), 0);
     form.box({0.07, 0.8, 0.07}, at({x, 1.65, -0.1}), 0);
   }
-  form.box({2.02, 0.06, 1.25}, pose({0, 2.02, -0.6}, {-3, 0, 2}), 0);
+  form.box({2.02, 0.06, 1.25}, pose_at({0, 2.02, -0.6}, {-3, 0, 2}), 0);
   form.box({2.0, 1.1, 0.06}, at({0, 1.2, -0.06}), 0);
   form.paint = CHARRED;
   form.box({2.04, 0.08, 2.6}, at({0, 0.8, 1.1}), 0);  // load bed and its burnt boards
   for (const double x : {-1.0, 1.0})
     form.box({0.05, 0.34, x > 0 ? 2.6 : 1.4}, at({x, 1.0, x > 0 ? 1.1 : 0.5}), 0);
-  form.box({2.0, 0.3, 0.05}, pose({0, 0.9, 2.42}, {-40, 0, 0}), 0);
+  form.box({2.0, 0.3, 0.05}, pose_at({0, 0.9, 2.42}, {-40, 0, 0}), 0);
   form.paint = darker(RUSTED, 0.35);
   for (const double z : {-1.6, 1.1, 1.95})
     for (const double x : {-0.9, 0.9})
       form.add(lathe({{0, -0.11}, {0.42, -0.11}, {0.42, 0.11}, {0, 0.11}}, 10),
-               pose({x, 0.38, z}, {0, 0, x > 0 ? 90.0 : 84.0}));
+               pose_at({x, 0.38, z}, {0, 0, x > 0 ? 90.0 : 84.0}));
 }
 
 void rock(Form& form) {
@@ -79,18 +79,18 @@ void rock(Form& form) {
     form.add(stone, where);
   };
   form.paint = {&MASONRY, rgb(0x8f8b7e), 0, {}, 0.16};
-  boulder({1.7, 0.9, 1.25}, pose({-0.3, 0.12, 0}, {4, 20, 6}), 3);
+  boulder({1.7, 0.9, 1.25}, pose_at({-0.3, 0.12, 0}, {4, 20, 6}), 3);
   form.paint = darker(form.paint, 0.08);
-  boulder({0.95, 0.6, 0.8}, pose({0.75, 0.1, 0.2}, {-8, 60, 0}), 8);
+  boulder({0.95, 0.6, 0.8}, pose_at({0.75, 0.1, 0.2}, {-8, 60, 0}), 8);
 }
 
 void fence(Form& form) {
   Random random(111);
   form.paint = darker(TIMBER, -0.1);
   for (const double x : {-1.45, 0.0, 1.45})
-    form.box({0.12, 1.2, 0.12}, pose({x, 0.5, 0}, {random.real(-4, 4), 0, random.real(-3, 3)}), 0);
+    form.box({0.12, 1.2, 0.12}, pose_at({x, 0.5, 0}, {random.real(-4, 4), 0, random.real(-3, 3)}), 0);
   for (const double y : {0.45, 0.85})
-    form.box({3.0, 0.11, 0.05}, pose({0, y, 0.07}, {0, 0, random.real(-1.5, 1.5)}), 0);
+    form.box({3.0, 0.11, 0.05}, pose_at({0, y, 0.07}, {0, 0, random.real(-1.5, 1.5)}), 0);
 }
 
 void crate(Form& form) {
@@ -100,9 +100,9 @@ void crate(Form& form) {
     form.paint = darker(TIMBER, 0.25);
     for (const double y : {-0.28, 0.28}) form.box({0.88, 0.09, 0.68}, where * at({0, y, 0}), 0);
   };
-  box(pose({0, 0.32, 0}, {0, 8, 0}));
-  box(pose({0.95, 0.32, 0.1}, {0, -14, 0}));
-  box(pose({0.4, 0.96, 0.05}, {0, 31, 0}));
+  box(pose_at({0, 0.32, 0}, {0, 8, 0}));
+  box(pose_at({0.95, 0.32, 0.1}, {0, -14, 0}));
+  box(pose_at({0.4, 0.96, 0.05}, {0, 31, 0}));
 }
 
 void barrels(Form& form) {
@@ -125,7 +125,7 @@ void barrels(Form& form) {
   drum(at({0, 0, 0}), green);
   drum(at({0.66, 0, 0.1}), RUSTED);
   drum(at({0.3, 0, 0.6}), darker(green, 0.15));
-  drum(pose({-0.75, 0.31, -0.1}, {90, 24, 0}), RUSTED);
+  drum(pose_at({-0.75, 0.31, -0.1}, {90, 24, 0}), RUSTED);
 }
 
 void sandbags(Form& form) {
@@ -137,9 +137,9 @@ void sandbags(Form& form) {
       form.paint = darker(form.paint, random.real(-0.1, 0.16));
       const double turn = (i - (count - 1) / 2.0) * 9;
       Shell bag = cushion({0.58, 0.2, 0.34}, 0.5, 8, 4);
-      form.add(bag,
-               pose({0.5 * (i - (count - 1) / 2.0) + 0.12 * (row % 2), 0.1 + 0.17 * row, 0.004 * turn * turn},
-                    {random.real(-4, 4), -turn + random.real(-6, 6), 0}));
+      form.add(bag, pose_at({0.5 * (i - (count - 1) / 2.0) + 0.12 * (row % 2), 0.1 + 0.17 * row,
+                             0.004 * turn * turn},
+                            {random.real(-4, 4), -turn + random.real(-6, 6), 0}));
     }
   }
 }
@@ -165,9 +165,9 @@ void sign(Form& form) {
   form.paint = METAL;
   form.rod({0, -0.3, 0}, {0, 2.6, 0}, 0.045, 6);
   form.paint = {&IRON, rgb(0xc8bf9d), 0, {}, 0.06};
-  form.box({1.5, 0.42, 0.04}, pose({0.3, 2.3, 0.05}, {0, 0, 1.5}), 0);
+  form.box({1.5, 0.42, 0.04}, pose_at({0.3, 2.3, 0.05}, {0, 0, 1.5}), 0);
   form.paint = METAL;
-  form.box({1.2, 0.09, 0.05}, pose({0.3, 2.3, 0.055}, {0, 0, 1.5}), 0);
+  form.box({1.2, 0.09, 0.05}, pose_at({0.3, 2.3, 0.055}, {0, 0, 1.5}), 0);
 }
 
 // ---- What vehicles and shells pass through
@@ -178,8 +178,8 @@ void debris(Form& form) {
   form.paint = BRICKS;
   add_rubble(form, {0.3, -0.05, 0.2}, {2.1, 1.4}, 22, 132);
   form.paint = CHARRED;
-  form.box({2.4, 0.13, 0.16}, pose({0.1, 0.42, 0.1}, {0, 32, 11}), 0);
-  form.box({1.7, 0.12, 0.14}, pose({-0.5, 0.3, -0.4}, {0, -50, -14}), 0);
+  form.box({2.4, 0.13, 0.16}, pose_at({0.1, 0.42, 0.1}, {0, 32, 11}), 0);
+  form.box({1.7, 0.12, 0.14}, pose_at({-0.5, 0.3, -0.4}, {0, -50, -14}), 0);
 }
 
 void stall(Form& form) {
@@ -191,22 +191,23 @@ void stall(Form& form) {
   form.box({2.5, 0.6, 0.05}, at({0, 0.52, 0.5}), 0);
   for (int i = 0; i < 6; ++i) {  // striped cloth
     form.paint = {&PLASTER, i % 2 ? rgb(0xd8cfb6) : rgb(0x9a5a45), 0, {}, 0.1};
-    form.box({0.47, 0.03, 1.9}, pose({-1.18 + 0.47 * i, 2.3, 0}, {13, 0, 0}), 0);
+    form.box({0.47, 0.03, 1.9}, pose_at({-1.18 + 0.47 * i, 2.3, 0}, {13, 0, 0}), 0);
   }
   form.paint = darker(TIMBER, 0.2);
-  for (const double x : {-0.8, 0.0, 0.8}) form.box({0.6, 0.2, 0.45}, pose({x, 1.0, 0.1}, {8, x * 9, 0}), 0);
+  for (const double x : {-0.8, 0.0, 0.8})
+    form.box({0.6, 0.2, 0.45}, pose_at({x, 1.0, 0.1}, {8, x * 9, 0}), 0);
 }
 
 void cart(Form& form) {
   form.paint = TIMBER;
-  form.box({1.3, 0.08, 2.4}, pose({0, 0.78, 0}, {-7, 0, 0}), 0);
+  form.box({1.3, 0.08, 2.4}, pose_at({0, 0.78, 0}, {-7, 0, 0}), 0);
   for (const double x : {-0.66, 0.66})
-    form.box({0.05, 0.42, 2.4}, pose({x, 1.0, 0}, {-7, 0, x > 0 ? -12.0 : 12.0}), 0);
+    form.box({0.05, 0.42, 2.4}, pose_at({x, 1.0, 0}, {-7, 0, x > 0 ? -12.0 : 12.0}), 0);
   for (const double x : {-0.5, 0.5}) form.rod({x, 0.9, 1.1}, {x * 0.8, 0.16, 3.0}, 0.045, 5);
   form.paint = DARK_TIMBER;
   for (const double x : {-0.82, 0.82}) {
-    form.ring(pose({x, 0.52, -0.1}, {0, 0, 90}), 0.5, 0.05, 12);
-    for (int i = 0; i < 4; ++i) form.box({0.04, 0.98, 0.05}, pose({x, 0.52, -0.1}, {45.0 * i, 0, 0}), 0);
+    form.ring(pose_at({x, 0.52, -0.1}, {0, 0, 90}), 0.5, 0.05, 12);
+    for (int i = 0; i < 4; ++i) form.box({0.04, 0.98, 0.05}, pose_at({x, 0.52, -0.1}, {45.0 * i, 0, 0}), 0);
   }
 }
 
@@ -226,7 +227,8 @@ void well(Form& form) {
   for (const double x : {-0.78, 0.78}) form.box({0.11, 2.2, 0.11}, at({x, 1.1, 0}), 0);
   form.rod({-0.8, 1.6, 0}, {0.95, 1.6, 0}, 0.07, 6);
   form.paint = ROOF;
-  for (const double z : {-1.0, 1.0}) form.box({2.1, 0.06, 1.0}, pose({0, 2.35, 0.4 * z}, {z * 35, 0, 0}), 0);
+  for (const double z : {-1.0, 1.0})
+    form.box({2.1, 0.06, 1.0}, pose_at({0, 2.35, 0.4 * z}, {z * 35, 0, 0}), 0);
 }
 
 void graves(Form& form) {
@@ -235,12 +237,12 @@ void graves(Form& form) {
     form.paint = darker(STONE, random.real(-0.15, 0.2));
     const Vec3 foot(1.5 * (i % 4) - 2.2, 0, 2.0 * (i / 4) - 1);
     if (i % 3 == 0) {
-      form.box({0.12, 1.1, 0.1}, pose(foot + Vec3(0, 0.5, 0), {random.real(-6, 6), 0, random.real(-5, 5)}),
+      form.box({0.12, 1.1, 0.1}, pose_at(foot + Vec3(0, 0.5, 0), {random.real(-6, 6), 0, random.real(-5, 5)}),
                0);
-      form.box({0.55, 0.12, 0.1}, pose(foot + Vec3(0, 0.75, 0), {0, 0, random.real(-5, 5)}), 0);
+      form.box({0.55, 0.12, 0.1}, pose_at(foot + Vec3(0, 0.75, 0), {0, 0, random.real(-5, 5)}), 0);
     } else {
       form.box({0.62, 0.95, 0.16},
-               pose(foot + Vec3(0, 0.36, 0), {random.real(-8, 8), random.real(-5, 5), random.real(-4, 4)}),
+               pose_at(foot + Vec3(0, 0.36, 0), {random.real(-8, 8), random.real(-5, 5), random.real(-4, 4)}),
                0);
     }
     form.paint = STONE;

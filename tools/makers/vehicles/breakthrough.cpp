@@ -118,7 +118,7 @@ struct Breakthrough {
     yard.accessory("exhaust_turbine", {0, 6, {0, 0.2, 5}});
     yard.accessory("antenna", {turret, 0, {0.9, 1, 1.9}}, {}, Sides::BOTH);
     yard.accessory("dec033", {turret, 6, {0, 0.3, 3}});
-    yard.loose("dec036", turret, pose({-0.36, 0.15, 2.45}, {0, 180, 0}));
+    yard.loose("dec036", turret, pose_at({-0.36, 0.15, 2.45}, {0, 180, 0}));
     yard.accessory("dec031", {0, 0, {1.1, 1, 2.6}});
   }
 };
@@ -140,7 +140,7 @@ Dict breakthrough_tank() {
   const int turret = tank.turret;
   yard.skirts(4, {{"count", 7.0}, {"height", 0.72}, {"vertical", -0.2}, {"thickness", 20.0}});
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 0.6}}, {}, Sides::BOTH);
-  yard.loose("dec068", turret, pose({0.5, 0.15, 2.45}, {}));
+  yard.loose("dec068", turret, pose_at({0.5, 0.15, 2.45}, {}));
   yard.accessory("dec052", {0, 3, {3, 0.3, 1.9}});
   yard.accessory("pioneer", {0, 2, {-3, 0.3, 1.9}});
   yard.accessory("dec037", {0, 0, {-1.2, 1, 3.2}});
@@ -161,7 +161,7 @@ Dict breakthrough_tank_av() {
                  Sides::BOTH);
   yard.tiles(3, {turret, 3, {2, 0.4, 0.0}}, {4, 2}, Sides::BOTH);
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 1.5}}, {}, Sides::BOTH);
-  yard.loose("dec042", turret, pose({0.58, 0.15, 2.45}, {}));
+  yard.loose("dec042", turret, pose_at({0.58, 0.15, 2.45}, {}));
   yard.accessory("dec074", {0, 0, {-0.4, 1, 3.2}});
   yard.accessory("th01", {turret, 0, {0.6, 1, -0.5}}, {{"sight_weapon", double(tank.gun)}});
   yard.accessory("laser_rangefinder", {turret, 0, {-0.5, 1, -0.6}});
@@ -181,7 +181,7 @@ Dict breakthrough_tank_avm() {
   yard.composite(CERAMIC, {turret, 3, {2, 0.42, -0.15}}, {{"width", 1.3}, {"height", 0.68}}, {}, Sides::BOTH);
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 1.25}}, {}, Sides::BOTH);
   yard.accessory("dec051", {0, 3, {3, 0.3, 2.2}}, {}, Sides::BOTH);
-  yard.loose("dec037", turret, pose({0.56, 0.15, 2.45}, {0, 180, 0}));
+  yard.loose("dec037", turret, pose_at({0.56, 0.15, 2.45}, {0, 180, 0}));
   yard.accessory("th03", {turret, 0, {0.6, 1, -0.5}}, {{"sight_weapon", double(tank.gun)}});
   yard.accessory("laser_rangefinder", {turret, 0, {-0.5, 1, -0.6}});
   yard.livery("CAM_D_008");

@@ -131,7 +131,7 @@ Dict offensive_tank_modernized() {
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 0.6}}, {}, Sides::BOTH);
   yard.accessory("laser_rangefinder", {turret, 0, {0.3, 1, -0.5}});
   yard.accessory("nv01", {turret, 0, {-0.4, 1, -0.4}}, {{"sight_weapon", double(tank.gun)}});
-  yard.loose("dec033", turret, pose({0, 0.25, 1.6}, {0, 180, 0}));
+  yard.loose("dec033", turret, pose_at({0, 0.25, 1.6}, {0, 180, 0}));
   yard.fender_load("dec028", 0.6);
   yard.fender_load("dec028", 1.9);
   yard.livery("CAM_C_004");

@@ -89,7 +89,7 @@ void Yard::fender_load(std::string_view kind, double z) {
     if (!External::is_covered(cover) || at.x < 0) continue;
     const double top = at.y + cover.real("height") / 2 + cover.real("thickness") / 2000;
     const double x = at.x - cover.dict("skirt_cover").real("reach") / 2;
-    loose(kind, 0, pose({x, top, z}, {0, 90, 0}), Sides::BOTH);
+    loose(kind, 0, pose_at({x, top, z}, {0, 90, 0}), Sides::BOTH);
     return;
   }
   give_up("there is no fender");

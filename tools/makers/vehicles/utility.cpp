@@ -123,7 +123,7 @@ Dict utility_assault_tank() {
   yard.fender_load("dec030", 1.5);
   yard.accessory("drum", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
   yard.accessory("dec023", {0, 7, {0, -0.4, 4}});
-  yard.loose("dec025", turret, pose({0, 0.4, 1.5}, {}));
+  yard.loose("dec025", turret, pose_at({0, 0.4, 1.5}, {}));
   yard.livery("CAM_S_004");
   return yard.design();
 }
@@ -142,7 +142,7 @@ Dict utility_assault_tank_b() {
   yard.fender_load("dec028", 0.3);
   yard.accessory("drum", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
   yard.accessory("log", {0, 7, {0, -0.4, 4}});
-  yard.loose("dec027", turret, pose({0.55, 0.25, 1.45}, {0, 90, 0}), Sides::BOTH);
+  yard.loose("dec027", turret, pose_at({0.55, 0.25, 1.45}, {0, 90, 0}), Sides::BOTH);
   yard.livery("CAM_S_005");
   return yard.design();
 }
@@ -162,7 +162,7 @@ Dict utility_assault_tank_bv() {
   yard.fender_load("dec028", 0.3);
   yard.fender_load("dec028", 1.1);
   yard.accessory("drum", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
-  yard.loose("dec027", turret, pose({0.55, 0.25, 1.45}, {0, 90, 0}), Sides::BOTH);
+  yard.loose("dec027", turret, pose_at({0.55, 0.25, 1.45}, {0, 90, 0}), Sides::BOTH);
   yard.livery("CAM_S_006");
   return yard.design();
 }
@@ -182,7 +182,7 @@ Dict bvm(std::string_view sight) {
   yard.accessory(sight, {turret, 0, {-0.45, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
   yard.accessory("laser_rangefinder", {turret, 0, {0.5, 1, -0.55}});
   yard.fender_load("dec037", 0.9);
-  yard.loose("dec033", turret, pose({0, 0.2, 1.69}, {0, 180, 0}));
+  yard.loose("dec033", turret, pose_at({0, 0.2, 1.69}, {0, 180, 0}));
   yard.accessory("dec024", {0, 6, {0, 0.25, 4}});
   yard.livery("CAM_S_007");
   return yard.design();

@@ -213,7 +213,7 @@ void torn_tarpaulin(Form& form) {
   form.add(cloth);
   form.paint = Paints::ROPE;
   for (const Vec3& corner : {Vec3(-0.56, 0.03, 0.33), Vec3(0.56, 0.03, 0.33), Vec3(0.54, 0.03, -0.33)}) {
-    form.ring(pose(corner, {25, 0, 0}), 0.02, 0.004, 10);
+    form.ring(pose_at(corner, {25, 0, 0}), 0.02, 0.004, 10);
     form.tube({corner, corner + Vec3(sign(corner.x) * 0.05, -0.015, 0.03)}, 0.006, 5);
   }
 }

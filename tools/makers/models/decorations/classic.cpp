@@ -108,7 +108,7 @@ void crate(Form& form) {
   for (double x : {-0.3, 0.3}) {
     for (double z : {-1.0, 1.0}) {
       form.box({0.036, 0.285, 0.006}, at({x, 0.145, z * 0.207}), 0.002);
-      for (double y : {0.04, 0.14, 0.24}) form.bolt(pose({x, y, z * 0.21}, {z * 90, 0, 0}), 0.007);
+      for (double y : {0.04, 0.14, 0.24}) form.bolt(pose_at({x, y, z * 0.21}, {z * 90, 0, 0}), 0.007);
     }
     form.box({0.036, 0.006, 0.43}, at({x, 0.311, 0}), 0.002);
   }
@@ -142,7 +142,7 @@ void spare_wheel(Form& form) {
   const Color paint = Paints::OLIVE.color;
   wheel.repaint(Stuff::PAINTED,
                 [&](const Color& own) { return lerp(own, own * paint, own.a).with_alpha(1); });
-  form.add(wheel, pose({0, 0.145, 0}, {0, 0, 90}));
+  form.add(wheel, pose_at({0, 0.145, 0}, {0, 0, 90}));
   form.paint = Paints::IRON;
   form.lathe({{0, 0.3}, {0.02, 0.3}, {0.02, 0.318}, {0.035, 0.32}, {0.035, 0.335}, {0, 0.335}}, {}, 6);
   form.box({0.24, 0.012, 0.045}, at({0, 0.3, 0}), 0.003);
@@ -160,7 +160,7 @@ void pioneer_tools(Form& form) {
     }
   }
   shovel(form, 1.0, at({0.01, 0.055, -0.105}));
-  axe(form, 0.74, pose({-0.12, 0.055, 0.06}, {0, 0, 0}));
+  axe(form, 0.74, pose_at({-0.12, 0.055, 0.06}, {0, 0, 0}));
   form.paint = Paints::DARK;
   const Vec3 bar[] = {{-0.5, 0.075, 0.165},
                       {-0.46, 0.055, 0.165},

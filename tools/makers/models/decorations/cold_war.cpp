@@ -13,7 +13,7 @@ void unditching_log(Form& form) {
   for (double x : {-0.62, 0.62}) {
     form.add(hoop(scaled(circle(0.163, 18), {1, 1}, {0, 0.17}), 0.05, 0.006), at({x, 0, 0}) * ACROSS_X);
     form.box({0.05, 0.05, 0.03}, at({x, 0.17, 0.175}), 0.003);
-    form.bolt(pose({x, 0.17, 0.19}, {90, 0, 0}), 0.012);
+    form.bolt(pose_at({x, 0.17, 0.19}, {90, 0, 0}), 0.012);
   }
 }
 

@@ -31,7 +31,7 @@ void pickaxe(Form& form) {
 
 void felling_axe(Form& form) {
   // It lies on its edge and on the end of its handle.
-  axe(form, 0.63, pose({0, 0.045, -0.04}, {-17, 0, 0}));
+  axe(form, 0.63, pose_at({0, 0.045, -0.04}, {-17, 0, 0}));
 }
 
 void wrench(Form& form) {
@@ -60,7 +60,7 @@ void jack(Form& form) {
              at({-0.06, 0, 0}), 12);
   form.rod({0.07, 0.12, 0}, {0.07, 0.165, 0}, 0.014);
   form.paint = Paints::DARK;
-  form.box({0.09, 0.035, 0.045}, pose({0.09, 0.17, 0}, {0, 0, 12}), 0.006);
+  form.box({0.09, 0.035, 0.045}, pose_at({0.09, 0.17, 0}, {0, 0, 12}), 0.006);
   form.rod({0.1, 0.17, 0}, {0.215, 0.195, 0}, 0.014);
   form.rod({-0.21, 0.045, 0.115}, {0.2, 0.045, 0.115}, 0.012);
 }
@@ -139,7 +139,7 @@ void pins(Form& form) {
              at({x, 0, 0}) * ACROSS_X);
   form.paint = Paints::IRON;
   for (int i = 0; i < 3; ++i)
-    form.ring(pose({0.02, 0.075 + 0.011 * i, 0.065}, {0, 0, 4.0 * i}), 0.044 - 0.002 * i, 0.006, 18);
+    form.ring(pose_at({0.02, 0.075 + 0.011 * i, 0.065}, {0, 0, 4.0 * i}), 0.044 - 0.002 * i, 0.006, 18);
 }
 
 // Two lengths of steel planking: rows of holes between pressed ribs, hooks along the side.

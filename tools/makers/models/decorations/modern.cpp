@@ -84,7 +84,7 @@ void packs(Form& form) {
     Form one(form.detail);
     one.paint = cloths[i];
     backpack(one, {0.37, i == 1 ? 0.43 : 0.39, 0.3});
-    form.add(one, pose({(i - 1) * 0.345, 0, i == 1 ? 0.01 : -0.01}, {0, (1 - i) * 7.0, (i - 1) * -3.0}));
+    form.add(one, pose_at({(i - 1) * 0.345, 0, i == 1 ? 0.01 : -0.01}, {0, (1 - i) * 7.0, (i - 1) * -3.0}));
   }
 }
 
@@ -162,7 +162,7 @@ void aerials(Form& form) {
   form.box({0.14, 0.085, 0.1}, at({0.01, 0.072, 0.065}), 0.008);
   form.paint = Paints::DARK;
   for (double x : {-0.03, 0.05})
-    form.lathe({{0, 0.03}, {0.012, 0.03}, {0.014, 0}}, pose({x, 0.075, 0.115}, {90, 0, 0}), 10);
+    form.lathe({{0, 0.03}, {0.012, 0.03}, {0.014, 0}}, pose_at({x, 0.075, 0.115}, {90, 0, 0}), 10);
   mast(form, {-0.1, 0.03, -0.06}, 0.185, 0.835, 0.0065);
   mast(form, {0.1, 0.03, -0.05}, 0.185, 0.6, 0.0085);
   form.paint = Paints::RUBBER;

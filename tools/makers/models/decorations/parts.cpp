@@ -104,7 +104,7 @@ void strap(Form& form, double x, const Polygon& outline, double width) {
   if (form.full()) {
     const double half = width * 0.75;
     form.add(hoop(rounded({2 * half, 0.036}, 0.004, 1), 0.005, 0.004),
-             pose({x, top + 0.009, 0.02}, {90, 0, 0}));
+             pose_at({x, top + 0.009, 0.02}, {90, 0, 0}));
   }
   form.paint = own;
 }
@@ -201,7 +201,7 @@ void scrim(Form& form, const std::function<Vec3(double, double)>& surface, const
       if (shape.gap(place)) continue;
       const Transform lie{shortest_turn(UP, out), middle + out * random.real(0, 0.012)};
       const Transform turn =
-          lie * pose({}, {random.real(-20, 20), random.real(0, 360), random.real(-20, 20)});
+          lie * pose_at({}, {random.real(-20, 20), random.real(0, 360), random.real(-20, 20)});
       const double l = shape.length * random.real(0.5, 0.95) * large, w = l * random.real(0.28, 0.42);
       const int a = all.add(turn * Vec3(-l, 0, -w * 0.4)), b = all.add(turn * Vec3(-l * 0.2, 0.006, w)),
                 c = all.add(turn * Vec3(l, 0.002, w * 0.5)), d = all.add(turn * Vec3(l * 0.3, 0.008, -w));
@@ -228,7 +228,8 @@ void jerrycan(Form& form) {
   form.slab(scaled(side, {1.022, 1.01}, {0, -0.002}), 0.006, {}, 0);
   for (double face : {1.0, -1.0}) {
     const double z = face * (depth / 2 + 0.001);
-    for (double turn : {38.0, -38.0}) form.box({0.33, 0.024, 0.01}, pose({0, 0.19, z}, {0, 0, turn}), 0.005);
+    for (double turn : {38.0, -38.0})
+      form.box({0.33, 0.024, 0.01}, pose_at({0, 0.19, z}, {0, 0, turn}), 0.005);
     form.box({0.25, 0.02, 0.01}, at({0, 0.345, z}), 0.005);
   }
   for (double z : {-0.048, 0.0, 0.048}) {
@@ -237,7 +238,7 @@ void jerrycan(Form& form) {
   }
   if (form.full()) form.box({0.02, 0.012, 0.12}, at({-0.03, 0.443, 0}), 0.004);
 
-  const Transform neck = pose({0.118, 0.405, 0}, {0, 0, -42});
+  const Transform neck = pose_at({0.118, 0.405, 0}, {0, 0, -42});
   form.lathe({{0, 0.045}, {0.026, 0.045}, {0.031, 0.038}, {0.031, 0.014}, {0.024, 0.012}, {0.024, -0.03}},
              neck, 14);
   form.paint = Paints::STEEL;
@@ -276,12 +277,12 @@ void backpack(Form& form, const Vec3& size) {
   for (double side : {-1.0, 1.0}) {
     sack(form, {w * 0.37, h * 0.36, d * 0.3}, at({side * w * 0.21, h * 0.3, d * 0.28}), 7, 0.4);
     sack(form, {w * 0.16, h * 0.42, d * 0.4}, at({side * w * 0.45, h * 0.32, -d * 0.02}), 9, 0.45);
-    form.box({w * 0.38, 0.022, d * 0.2}, pose({side * w * 0.21, h * 0.46, d * 0.31}, {14, 0, 0}), 0.006);
+    form.box({w * 0.38, 0.022, d * 0.2}, pose_at({side * w * 0.21, h * 0.46, d * 0.31}, {14, 0, 0}), 0.006);
   }
   form.paint = Paints::WEBBING;
   for (double side : {-1.0, 1.0}) {
     const double x = side * w * 0.21;
-    form.box({0.024, h * 0.3, 0.005}, pose({x, h * 0.66, d * 0.3}, {8, 0, 0}), 0);
+    form.box({0.024, h * 0.3, 0.005}, pose_at({x, h * 0.66, d * 0.3}, {8, 0, 0}), 0);
     const Vec3 shoulder[] = {{x, h * 0.9, -d * 0.33},
                              {x, h * 0.72, -d * 0.47},
                              {x * 1.1, h * 0.4, -d * 0.46},

@@ -7,9 +7,9 @@
 
 namespace tess {
 
-inline const Transform ALONG_X = pose({}, {0, 0, -90});  // lays what stands along y
-inline const Transform ALONG_Z = pose({}, {90, 0, 0});
-inline const Transform ACROSS_X = pose({}, {0, 90, 0});  // an outline in the xy plane then lies across x
+inline const Transform ALONG_X = pose_at({}, {0, 0, -90});  // lays what stands along y
+inline const Transform ALONG_Z = pose_at({}, {90, 0, 0});
+inline const Transform ACROSS_X = pose_at({}, {0, 90, 0});  // an outline in the xy plane then lies across x
 
 // A bent bar over two points, `rise` above their line.
 void grip(Form& form, const Vec3& from, const Vec3& to, const Vec3& rise, double radius);

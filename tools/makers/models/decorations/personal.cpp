@@ -27,7 +27,7 @@ void canteen(Form& form) {
   form.paint = Paints::WEBBING;
   form.add(hoop(scaled(rounded({0.112, 0.205}, 0.03, 3), {1, 1}, {0.006, 0.1}), 0.026, 0.003), ACROSS_X);
   form.paint = Paints::STEEL;
-  form.lathe({{0, 0.006}, {0.008, 0.005}, {0.01, 0}}, pose({0, 0.15, 0.053}, {90, 0, 0}), 10);
+  form.lathe({{0, 0.006}, {0.008, 0.005}, {0.01, 0}}, pose_at({0, 0.15, 0.053}, {90, 0, 0}), 10);
 }
 
 void mess_tin(Form& form) {
@@ -38,7 +38,7 @@ void mess_tin(Form& form) {
                 std::array{0.074, 0.108, 0.118}));
   form.add(loft({scaled(plan, {0.8, 0.75}), scaled(plan, {0.76, 0.7})}, std::array{0.118, 0.122}));
   form.paint = Paints::STEEL;
-  for (double x : {-1.0, 1.0}) form.bolt(pose({x * 0.103, 0.062, 0}, {0, 0, -x * 90}), 0.007);
+  for (double x : {-1.0, 1.0}) form.bolt(pose_at({x * 0.103, 0.062, 0}, {0, 0, -x * 90}), 0.007);
   const Vec3 bail[] = {{-0.106, 0.062, 0},  {-0.106, 0.04, 0.05}, {-0.07, 0.03, 0.076},
                        {0.07, 0.03, 0.076}, {0.106, 0.04, 0.05},  {0.106, 0.062, 0}};
   form.tube(Path(std::begin(bail), std::end(bail)), 0.0035, 6);
@@ -51,8 +51,9 @@ void cooking_set(Form& form) {
   form.paint = Paints::GREEN;
   form.box({0.21, 0.07, 0.2}, at({-0.1, 0.035, 0.02}), 0.006);
   form.paint = Paints::DARK;
-  form.lathe({{0, 0.006}, {0.03, 0.006}, {0.034, 0}}, pose({-0.1, 0.035, 0.12}, {90, 0, 0}), 12);
-  for (double turn : {45.0, -45.0}) form.box({0.2, 0.012, 0.008}, pose({-0.1, 0.078, 0.02}, {0, turn, 0}), 0);
+  form.lathe({{0, 0.006}, {0.03, 0.006}, {0.034, 0}}, pose_at({-0.1, 0.035, 0.12}, {90, 0, 0}), 12);
+  for (double turn : {45.0, -45.0})
+    form.box({0.2, 0.012, 0.008}, pose_at({-0.1, 0.078, 0.02}, {0, turn, 0}), 0);
   form.paint = Paints::STEEL;
   form.lathe({{0, 0.084},
               {0.075, 0.084},
@@ -71,7 +72,7 @@ void cooking_set(Form& form) {
     grip(form, {-0.1 + x * 0.088, 0.15, -0.01}, {-0.1 + x * 0.088, 0.15, 0.05}, {x * 0.022, 0, 0}, 0.005);
   form.lathe({{0, 0.004}, {0.06, 0.004}, {0.075, 0.03}, {0.078, 0.03}, {0.064, 0}, {0, 0}},
              at({0.125, 0, -0.05}), 22);
-  form.box({0.018, 0.008, 0.12}, pose({0.125, 0.034, -0.025}, {4, 25, 0}), 0.002);
+  form.box({0.018, 0.008, 0.12}, pose_at({0.125, 0.034, -0.025}, {4, 25, 0}), 0.002);
   for (int i = 0; i < 2; ++i) {
     form.paint = i ? Paints::STEEL : Paints::OLIVE;
     const Vec3 place(0.075 + 0.085 * i, 0, 0.085 - 0.012 * i);
@@ -105,13 +106,13 @@ void suitcase(Form& form) {
 void luggage(Form& form) {
   Form inner(form.detail);
   suitcase(inner);
-  form.add(inner, pose({-0.13, 0.0, 0.07}, {0, 4, 0}));
+  form.add(inner, pose_at({-0.13, 0.0, 0.07}, {0, 4, 0}));
   form.paint = Paints::CANVAS_GREEN;
   sack(form, {0.26, 0.27, 0.42}, at({0.265, 0.135, 0}), 68, 0.5);
   Form bed(form.detail);
   bed.paint = Paints::BLANKET;
   cloth_roll(bed, 0.62, 0.078, 0, 67);
-  form.add(bed, pose({-0.06, 0.3, -0.03}, {0, -3, 0}));
+  form.add(bed, pose_at({-0.06, 0.3, -0.03}, {0, -3, 0}));
   form.paint = Paints::KHAKI;
   sack(form, {0.4, 0.2, 0.15}, at({-0.16, 0.1, -0.19}), 70, 0.55);
   form.paint = Paints::ROPE;
@@ -219,7 +220,7 @@ void bear(Form& form) {
   const Paint fur{&Stuff::PLUSH, hex_color("a07a4c"), 0, {}, 0.18},
       light{&Stuff::PLUSH, hex_color("cdb084"), 0, {}, 0.1};
   const auto ball = [&](const Vec3& place, const Vec3& size, const Angles& turn = {}) {
-    form.add(cushion(size, 0.95, form.sides(18), form.full() ? 10 : 5), pose(place, turn));
+    form.add(cushion(size, 0.95, form.sides(18), form.full() ? 10 : 5), pose_at(place, turn));
   };
   form.paint = fur;
   ball({0, 0.095, 0}, {0.15, 0.18, 0.13});
@@ -245,7 +246,7 @@ void bear(Form& form) {
   for (const Vec2& p : circle(1, form.full() ? 20 : 8))
     neck.push_back({0.056 * p.x, 0.178, 0.052 * p.y + 0.004});
   form.add(tube(neck, std::vector<double>{0.014}, {.sides = form.sides(8), .closed = true}));
-  form.box({0.03, 0.075, 0.01}, pose({0.03, 0.145, 0.07}, {-12, 10, 14}), 0.003);
+  form.box({0.03, 0.075, 0.01}, pose_at({0.03, 0.145, 0.07}, {-12, 10, 14}), 0.003);
 }
 
 constexpr Decoration ALL[] = {

@@ -42,7 +42,7 @@ void german_helmet(Form& form) {
   }));
   for (double side : {-1.0, 1.0}) {
     form.paint = Paints::STEEL;
-    form.bolt(pose({side * 0.115, 0.085, -0.02}, {0, 0, -side * 80}), 0.008);
+    form.bolt(pose_at({side * 0.115, 0.085, -0.02}, {0, 0, -side * 80}), 0.008);
   }
   lining(form, size);
 }
@@ -59,8 +59,8 @@ void soviet_helmet(Form& form) {
   }));
   form.paint = Paints::STEEL;
   for (double angle : {0.6, -0.6, PI - 0.6, PI + 0.6})
-    form.bolt(pose({0.122 * std::cos(angle), 0.055, 0.14 * std::sin(angle)},
-                   {90 * std::sin(angle), 0, -90 * std::cos(angle)}),
+    form.bolt(pose_at({0.122 * std::cos(angle), 0.055, 0.14 * std::sin(angle)},
+                      {90 * std::sin(angle), 0, -90 * std::cos(angle)}),
               0.005);
   lining(form, size);
 }
@@ -103,7 +103,7 @@ void jerrycan_rack(Form& form) {
     Form can(form.detail);
     can.paint = colors[i];
     jerrycan(can);
-    form.add(can, pose({(i - 1.5) * 0.178, 0.014, 0}, {0, 90, 0}) * scaled({0.62, 1, 1}));
+    form.add(can, pose_at({(i - 1.5) * 0.178, 0.014, 0}, {0, 90, 0}) * scaled({0.62, 1, 1}));
   }
   form.paint = Paints::IRON;
   for (double y : {0.02, 0.19}) {
@@ -126,7 +126,7 @@ void sandbags(Form& form) {
               {{0.22, 0.078, -0.1}, 6, 4}, {{0.0, 0.2, 0.05}, 8, 5},    {{-0.02, 0.21, -0.12}, -7, 6}};
   for (const auto& bag : BAGS) {
     form.paint = darker(Paints::CANVAS_SAND, 0.04 * (bag.seed % 4));
-    const Transform place = pose(bag.at, {0, bag.turn, 0});
+    const Transform place = pose_at(bag.at, {0, bag.turn, 0});
     sack(form, {0.42, 0.165, 0.225}, place, bag.seed, 0.5);
     // The tied mouth.
     form.add(cushion({0.05, 0.09, 0.16}, 0.6, form.sides(10), 4), place * at({0.21, 0.005, 0}));

@@ -11,7 +11,7 @@ namespace tess {
 
 namespace {
 
-const Transform BEHIND = pose({}, {90, 0, 0});  // what stood up now looks along +z
+const Transform BEHIND = pose_at({}, {90, 0, 0});  // what stood up now looks along +z
 
 const Finish HOT{"Exhaust steel", 0.3, 0.78, 4};
 const Finish ENAMEL{"Exhaust guard", 0.2, 0.76, 3};
@@ -125,7 +125,7 @@ Outlets twin(Form& form, const Vec3& s) {
 
 Outlets box_silencer(Form& form, const Vec3& s) {
   const Polygon side = rounded({0.2, 0.26}, 0.05, 3);
-  const Transform across = pose({0, 0.015, -0.03}, {0, 90, 0});
+  const Transform across = pose_at({0, 0.015, -0.03}, {0, 90, 0});
   form.paint = PIPE;
   form.add(slab(scaled(side, {1.3, 0.78}), 0.5, 0.006), across);
   for (const double x : {-0.24, -0.08, 0.08, 0.24}) {  // pressed bands
@@ -195,7 +195,7 @@ Outlets recessed(Form& form, const Vec3& s) {
         open_pipe(form, {{{x, 0, -0.09}, {x, 0, -0.02}, {x, 0, 0.045}}, 0.06}, int(outlets.size())));
     form.paint = GUARD;
     for (const double y : {-0.045, 0.0, 0.045})
-      form.box({0.19, 0.01, 0.022}, pose({x, y, half.z - 0.016}, {24, 0, 0}), 0.002);
+      form.box({0.19, 0.01, 0.022}, pose_at({x, y, half.z - 0.016}, {24, 0, 0}), 0.002);
   }
   form.paint = CLAMP;
   for (const double x : {-0.19, 0.19})
@@ -234,7 +234,7 @@ Outlets wide_duct(Form& form, const Vec3& s) {
   form.add(hoop(scaled(throat, {1, 1}), 0.03, 0.014), at({0, -0.02, front + 0.02}));
   for (const double y : {-0.075, 0.0, 0.075}) {
     form.paint = PIPE;
-    form.box({0.67, 0.008, 0.12}, pose({0, y, 0.15}, {-14, 0, 0}), 0.002);
+    form.box({0.67, 0.008, 0.12}, pose_at({0, y, 0.15}, {-14, 0, 0}), 0.002);
   }
   for (const double x : {-0.17, 0.0, 0.17}) form.box({0.008, 0.25, 0.11}, at({x, 0, 0.15}), 0.002);
   for (const double x : {-0.3, 0.3}) foot(form, {0.09, 0.014, 0.3}, {x, -s.y / 2 + 0.007, 0});
@@ -269,7 +269,7 @@ Outlets swan_neck(Form& form, const Vec3& s) {
   for (const double x : {-0.06, 0.06}) form.box({0.012, 0.16, 0.05}, at({x, -0.045, -0.02}), 0.003);
   form.paint = CLAMP;
   form.add(lathe({{r, -0.012}, {r + 0.01, -0.012}, {r + 0.01, 0.012}, {r, 0.012}}, 20),
-           pose({0, 0.052, -0.01}, {84, 0, 0}));
+           pose_at({0, 0.052, -0.01}, {84, 0, 0}));
   return outlets;
 }
 

@@ -11,9 +11,9 @@ namespace tess {
 
 namespace {
 
-const Transform AHEAD = pose({}, {-90, 0, 0});  // what stood up now looks along −z
-const Transform BEHIND = pose({}, {90, 0, 0});
-const Transform ACROSS = pose({}, {0, 0, -90});  // … and here along +x
+const Transform AHEAD = pose_at({}, {-90, 0, 0});  // what stood up now looks along −z
+const Transform BEHIND = pose_at({}, {90, 0, 0});
+const Transform ACROSS = pose_at({}, {0, 0, -90});  // … and here along +x
 
 // Smoothbores: the game replaces these by its own finishes, found by their names.
 const Finish ENAMEL{"Olive baked enamel", 0.24, 0.77, 2, hex_color("747a64")};
@@ -130,7 +130,8 @@ void receiver(Form& form, const Set& s, const Vec3& size, bool round) {
              0.004);
     form.paint = s.collar;
     for (const double y : {-0.24, 0.24})
-      form.bolt(at({side * half.x * 0.99, y * size.y, 0.1 * size.z}) * pose({}, {0, 0, -side * 90}), 0.013);
+      form.bolt(at({side * half.x * 0.99, y * size.y, 0.1 * size.z}) * pose_at({}, {0, 0, -side * 90}),
+                0.013);
     form.paint = s.body;
   }
   form.paint = s.dark;
@@ -294,7 +295,7 @@ void laser_rangefinder(Form& form) {
   eye(-0.05, 0.095, 0.045, 0.028);
   eye(0.07, 0.095, 0.026, 0.022);
   form.paint = BOX;
-  form.box({0.27, 0.008, 0.08}, pose({0, 0.186, -0.085}, {-6, 0, 0}), 0.003);
+  form.box({0.27, 0.008, 0.08}, pose_at({0, 0.186, -0.085}, {-6, 0, 0}), 0.003);
   for (const double side : {-1.0, 1.0})
     for (const double y : {0.06, 0.085, 0.11})
       form.box({0.012, 0.01, 0.15}, at({side * 0.134, y, 0.01}), 0.002);

@@ -12,8 +12,8 @@ namespace tess {
 
 namespace {
 
-const Transform AHEAD = pose({}, {-90, 0, 0});  // what stood up now looks along −z
-const Transform BEHIND = pose({}, {90, 0, 0});
+const Transform AHEAD = pose_at({}, {-90, 0, 0});  // what stood up now looks along −z
+const Transform BEHIND = pose_at({}, {90, 0, 0});
 
 const Finish CAST{"Machinery", 0.26, 0.68, 4};
 const Finish SOFT{"Machinery rubber", 0, 0.88, 4};
@@ -162,7 +162,7 @@ void v_core(Form& form, const Vec3& size, bool diesel) {
     form.paint = IRON;  // ribs that stiffen the case
     for (const double side : {-1.0, 1.0})
       form.box({0.022, 0.16 * size.y, 0.016},
-               pose({side * 0.315 * size.x, -0.14 * size.y, z * size.z}, {0, 0, -side * 42}), 0.003);
+               pose_at({side * 0.315 * size.x, -0.14 * size.y, z * size.z}, {0, 0, -side * 42}), 0.003);
   }
   engine_ends(form, half, -0.3 * size.y, 0.62 * size.x, 0.42 * size.y);
   belt_drive(form, {0, -0.16 * size.y}, {0.13 * size.x, 0.14 * size.y}, -0.86 * half.z, 0.1);
@@ -238,7 +238,7 @@ void v_head(Form& form, double pitch, bool diesel) {
   form.paint = HOT;  // to the exhaust pipe
   form.rod({0.1, -0.02, 0}, {0.17, -0.07, 0}, 0.24 * pitch, 10);
   form.paint = STEEL;
-  form.box({0.014, 0.07, 0.7 * pitch}, pose({0.117, -0.015, 0}, {0, 0, 0}), 0.003);
+  form.box({0.014, 0.07, 0.7 * pitch}, pose_at({0.117, -0.015, 0}, {0, 0, 0}), 0.003);
   form.paint = ALLOY;  // from the manifold
   form.rod({-0.1, 0.0, 0}, {-0.2, 0.03, 0}, 0.22 * pitch, 10);
   if (diesel) {
@@ -391,7 +391,7 @@ void radial_cylinder(Form& form, const Vec3& size) {
   finned(top - 0.14, top - 0.045, 0.08, 0.1, 0.024);
   form.paint = DARK;  // rocker boxes, and the rods that move them
   for (const double side : {-1.0, 1.0}) {
-    form.box({0.05, 0.045, 0.1}, pose({side * 0.05, top - 0.03, -0.01}, {0, side * 12, side * -14}), 0.01);
+    form.box({0.05, 0.045, 0.1}, pose_at({side * 0.05, top - 0.03, -0.01}, {0, side * 12, side * -14}), 0.01);
     form.paint = STEEL;
     form.rod({side * 0.045, foot + 0.01, -0.105}, {side * 0.052, top - 0.04, -0.07}, 0.008, 8);
     form.paint = DARK;
@@ -433,7 +433,7 @@ void turbine(Form& form, const Vec3& size, bool heavy) {
   for (int i = 0; i < 12; ++i) {
     const Transform turn = at({0, y, -0.455 * size.z}) * Transform{rotation(BACK, TAU * i / 12), {}};
     form.paint = STEEL;
-    form.box({0.34 * r, 0.012, 0.05}, turn * pose({0.48 * r, 0, 0}, {28, 0, 0}), 0.002);
+    form.box({0.34 * r, 0.012, 0.05}, turn * pose_at({0.48 * r, 0, 0}, {28, 0, 0}), 0.002);
   }
   // Compressor, combustion chamber, turbine.
   ring(ALLOY, -0.4,
@@ -722,7 +722,7 @@ void radiator(Form& form, const Vec3& size, int fans) {
       form.paint = ALLOY;
       form.box({0.7 * r, 0.28 * r, 0.005},
                at({x, 0, 0.4 * size.z}) * Transform{rotation(BACK, TAU * i / 7), {}} *
-                   pose({0.56 * r, 0, 0}, {32, 0, 0}),
+                   pose_at({0.56 * r, 0, 0}, {32, 0, 0}),
                0);
     }
   }

@@ -22,7 +22,7 @@ const Paint NIGHT{&COATED, hex_color("53284a"), 0, {}, 0};  // the bloom of a la
 const Paint GERMANIUM{&COATED, hex_color("a5763f"), 0, {}, 0};
 const Paint FILTER{&COATED, hex_color("3a1a18"), 0, {}, 0};  // lets only warmth through
 
-const Transform AHEAD = pose({}, {-90, 0, 0});  // what stood up now looks along −z
+const Transform AHEAD = pose_at({}, {-90, 0, 0});  // what stood up now looks along −z
 
 // A pane behind a frame, at the front of a wall that looks along −z.
 void window(Form& form, const Vec3& middle, const Vec2& size, const Paint& glass, double hood = 0.018) {
@@ -80,7 +80,7 @@ Vec3 german_optic(Form& form) {
           {{-0.12, 0.025}, {0.13, 0.025}, {0.13, 0.13}, {0.08, 0.185}, {-0.1, 0.2}, {-0.12, 0.18}});
   for (double x : {-0.062, 0.062}) lens(form, {x, 0.108, -0.118}, 0.038, GLASS, 0.035);
   form.paint = PAINT;
-  form.box({0.27, 0.012, 0.1}, pose({0, 0.212, -0.11}, {-6, 0, 0}), 0.004);
+  form.box({0.27, 0.012, 0.1}, pose_at({0, 0.212, -0.11}, {-6, 0, 0}), 0.004);
   bolts_on_top(form, {0.17, 0.1}, 0.198, 0.02);
   return {0.062, 0.108, -0.17};
 }
@@ -94,12 +94,12 @@ Vec3 soviet_optic(Form& form) {
           {{-0.085, 0.085}, {0.08, 0.085}, {0.08, 0.26}, {0.04, 0.3}, {-0.06, 0.3}, {-0.085, 0.275}});
   window(form, {0, 0.205, -0.085}, {0.12, 0.09}, GLASS);
   form.paint = PAINT;
-  form.box({0.16, 0.012, 0.09}, pose({0, 0.318, -0.11}, {18, 0, 0}), 0.004);  // the flap, folded up
+  form.box({0.16, 0.012, 0.09}, pose_at({0, 0.318, -0.11}, {18, 0, 0}), 0.004);  // the flap, folded up
   form.paint = BARE;
   form.rod({-0.09, 0.303, -0.07}, {0.09, 0.303, -0.07}, 0.007, 8);
   for (double x : {-1.0, 1.0})
     form.lathe({{0, 0.014}, {0.022, 0.014}, {0.026, 0.008}, {0.026, 0}, {0, 0}},
-               pose({x * 0.086, 0.17, 0}, {0, 0, -x * 90}), 12);
+               pose_at({x * 0.086, 0.17, 0}, {0, 0, -x * 90}), 12);
   return {0, 0.205, -0.12};
 }
 
@@ -136,7 +136,7 @@ Vec3 cold_war_optic(Form& form) {
   lens(form, {0.105, 0.16, -0.15}, 0.04, GLASS, 0.03);
   form.paint = PAINT;
   for (double side : {-1.0, 1.0}) {
-    form.box({0.016, 0.15, 0.1}, pose({side * 0.205, 0.155, -0.17}, {0, side * -16, 0}), 0.004);
+    form.box({0.016, 0.15, 0.1}, pose_at({side * 0.205, 0.155, -0.17}, {0, side * -16, 0}), 0.004);
     form.box({0.02, 0.04, 0.05}, at({side * 0.19, 0.2, -0.12}), 0.003);
     form.box({0.014, 0.1, 0.2}, at({side * 0.184, 0.12, 0.05}), 0.004);
   }
@@ -158,7 +158,7 @@ Vec3 digital_optic(Form& form) {
   window(form, {0.115, 0.175, -0.196}, {0.09, 0.085}, GERMANIUM, 0.026);
   lens(form, {0.115, 0.095, -0.196}, 0.02, GLASS, 0.018);
   form.paint = DARK;
-  form.box({0.008, 0.11, 0.006}, pose({-0.05, 0.15, -0.216}, {0, 0, 24}), 0);
+  form.box({0.008, 0.11, 0.006}, pose_at({-0.05, 0.15, -0.216}, {0, 0, 24}), 0);
   form.paint = PAINT;
   for (double side : {-1.0, 1.0}) form.box({0.012, 0.11, 0.15}, at({side * 0.258, 0.155, 0}), 0.003);
   form.box({0.16, 0.014, 0.14}, at({0, 0.333, 0.01}), 0.005);
@@ -190,7 +190,7 @@ Vec3 american_night(Form& form) {
   lens(form, {-0.1, 0.135, -0.13}, 0.078, NIGHT, 0.045);
   window(form, {0.115, 0.14, -0.13}, {0.13, 0.09}, GLASS, 0.026);
   form.paint = PAINT;
-  form.box({0.5, 0.012, 0.15}, pose({0, 0.272, -0.1}, {-7, 0, 0}), 0.004);
+  form.box({0.5, 0.012, 0.15}, pose_at({0, 0.272, -0.1}, {-7, 0, 0}), 0.004);
   for (double side : {-1.0, 1.0}) form.box({0.05, 0.11, 0.12}, at({side * 0.24, 0.1, 0.03}), 0.006);
   form.paint = DARK;
   if (form.full())
@@ -224,7 +224,7 @@ Vec3 russian_night(Form& form) {
   form.paint = BARE;
   for (double side : {-1.0, 1.0})
     form.lathe({{0, 0.012}, {0.016, 0.012}, {0.016, 0}, {0, 0}},
-               pose({side * 0.158, 0.235, 0}, {0, 0, -side * 90}), 10);
+               pose_at({side * 0.158, 0.235, 0}, {0, 0, -side * 90}), 10);
   return {0, 0.088, -0.18};
 }
 
@@ -259,13 +259,13 @@ Vec3 american_thermal(Form& form) {
   window(form, {0.14, 0.25, -0.19}, {0.075, 0.12}, GLASS, 0.03);
   form.paint = PAINT;
   for (double side : {-1.0, 1.0}) {
-    form.box({0.018, 0.25, 0.17}, pose({side * 0.24, 0.235, -0.165}, {0, side * -22, 0}), 0.005);
+    form.box({0.018, 0.25, 0.17}, pose_at({side * 0.24, 0.235, -0.165}, {0, side * -22, 0}), 0.005);
     form.paint = BARE;
     form.rod({side * 0.213, 0.12, -0.095}, {side * 0.213, 0.35, -0.095}, 0.009, 8);
     form.paint = PAINT;
     form.box({0.014, 0.16, 0.2}, at({side * 0.214, 0.16, 0.08}), 0.004);
   }
-  form.box({0.28, 0.014, 0.16}, pose({0, 0.4, 0}, {-2, 0, 0}), 0.005);
+  form.box({0.28, 0.014, 0.16}, pose_at({0, 0.4, 0}, {-2, 0, 0}), 0.005);
   return {-0.055, 0.235, -0.24};
 }
 

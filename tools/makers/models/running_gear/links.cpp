@@ -168,7 +168,7 @@ void track_strip(Form& form, int style, int links, const Vec3& size) {
       block(link, {-0.49, 0.2, -0.12}, {0.49, GROUND, 0.06}, 0);
     }
     link.repaint(Stuff::IRON, [](const Color& own) { return own; });
-    const Transform place = pose({(i + 0.5) * step - size.x / 2, 0.33 * size.y, 0}, {0, 90, 0});
+    const Transform place = pose_at({(i + 0.5) * step - size.x / 2, 0.33 * size.y, 0}, {0, 90, 0});
     form.add(link, place * scaled({size.z, size.y, step}));
   }
 }

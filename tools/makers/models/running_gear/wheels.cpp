@@ -45,7 +45,7 @@ class WheelBuilder {
     } else {
       half_ = width * (1 - TrackWheelCatalog::NEUTRAL_GAP) / 4;
       const double away = width / 2 - half_;
-      const Transform outer = at({0, away, 0}), inner = pose({0, -away, 0}, {180, 0, 0});
+      const Transform outer = at({0, away, 0}), inner = pose_at({0, -away, 0}, {180, 0, 0});
       add_disc(outer, true);
       add_disc(inner, false);
       form_.paint = DARK;
