@@ -18,9 +18,9 @@ class Players {
     discovery_port_ = socket.port();
   }
 
-  Session& add() {
+  Session& add(std::string_view name = "player") {
     return tree_.add_service<Session>(
-        "player", Session::Means{std::make_unique<Transport>(network_), {}, discovery_port_});
+        name, Session::Means{std::make_unique<Transport>(network_), {}, discovery_port_});
   }
   int discovery_port() const { return discovery_port_; }
 
