@@ -99,7 +99,7 @@ class TrackDrive {
   const Report& report_;
   std::array<RunningSide*, 2> sides_;
   std::array<std::vector<Station>, 2> stations_;
-  Vec2 held_{0.0};  // N by which the gears braked each track in the last step
+  Vec2 held_{0.0};                            // N by which the gears braked each track in the last step
   std::array<std::optional<Vec2>, 2> bumps_;  // x, z on the body: what a span between wheels rolls over
   double clearance_ = 0;                      // m of belt below a wheel
   double travel_ = 0;                         // m
