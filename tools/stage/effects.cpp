@@ -167,7 +167,7 @@ void strike(Node& parent, RoundKind kind, double caliber) {
   for (int i = 0; i < 8; ++i) {
     ImpactEvent event;
     event.surface = SurfaceKind(i);
-    event.point = {(i % 4 - 1.5) * 6.4 + i / 4 * 3.2 - 1.6, 0, i / 4 * 9.0 - 6};
+    event.point = {(i % 4 - 1.5) * 6.4 + 4, 0, i / 4 * 9.0 - 6};
     event.normal = UP;
     event.direction = normalized(Vec3(0.8, -0.5, -0.3));
     event.round = {.kind = kind, .caliber = caliber, .speed = 800, .damage = 34};
@@ -269,10 +269,10 @@ const Subject SUBJECTS[] = {
        add_engine(parent, -2.6, ExhaustStream::Engine::DIESEL);
        add_engine(parent, 2.6, ExhaustStream::Engine::TURBINE);
      }},
-    {"hits_he", {0, 5, 26}, {0, 1, -2}, 32, [](Node& parent) { strike(parent, RoundKind::HE, 100); }},
-    {"hits_ap", {0, 5, 26}, {0, 1, -2}, 32, [](Node& parent) { strike(parent, RoundKind::AP, 100); }},
-    {"hits_heat", {0, 5, 26}, {0, 1, -2}, 32, [](Node& parent) { strike(parent, RoundKind::HEAT, 100); }},
-    {"hits_mg", {0, 5, 26}, {0, 1, -2}, 32, [](Node& parent) { strike(parent, RoundKind::MG, 12.7); }},
+    {"hits_he", {4, 12, 22}, {4, 0, -2}, 36, [](Node& parent) { strike(parent, RoundKind::HE, 100); }},
+    {"hits_ap", {4, 12, 22}, {4, 0, -2}, 36, [](Node& parent) { strike(parent, RoundKind::AP, 100); }},
+    {"hits_heat", {4, 12, 22}, {4, 0, -2}, 36, [](Node& parent) { strike(parent, RoundKind::HEAT, 100); }},
+    {"hits_mg", {4, 12, 22}, {4, 0, -2}, 36, [](Node& parent) { strike(parent, RoundKind::MG, 12.7); }},
     {"marks", {0, 9, 9}, {0, 0, -1}, 44, [](Node& parent) { show_marks(parent); }},
     {"smoke", {0, 1.9, 42}, {0, 3, 0}, 34, &screen},
     {"in_smoke", {0, 1.9, 0.5}, {-20, 3, -20}, 50, &screen},
