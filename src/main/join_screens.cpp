@@ -7,6 +7,7 @@
 #include "battle/quality_scenario.hpp"
 #include "main/root.hpp"
 #include "maps/map_scenes.hpp"
+#include "online/lobby.hpp"
 #include "range/test_range.hpp"
 #include "workshop/editor/thumbnail_service.hpp"
 #include "workshop/editor/workshop.hpp"
@@ -27,6 +28,7 @@ std::unique_ptr<T> make() {
 void join_screens() {
   join_maps();
   Screens::deployment = make<Deployment>;
+  Screens::lobby = make<OnlineLobby>;
   Screens::range = make<TestRange>;
   Screens::encounter = [](const EncounterPlanRef& plan) { return std::make_unique<Encounter>(plan); };
   QualityBattle::make = [] { return std::make_unique<ScenarioBattle>(); };
