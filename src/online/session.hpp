@@ -114,7 +114,7 @@ class Session : public MatchService, public ChatRoom {
   void send_battle(Message message, const Value& data, bool reliable = true);  // a guest
   // `recipient`: one guest, or 0 for all.
   void broadcast_battle(Message message, const Value& data, bool reliable = true, int recipient = 0);
-  void mark_results(const Dict& results);
+  void mark_results(const Value& results);
   void return_to_room();
 
   // ---- Talking

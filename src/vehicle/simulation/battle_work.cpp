@@ -188,6 +188,16 @@ void BattleWork::tick(Vehicle& vehicle, double seconds) {
   vehicle.work_changed.emit("已转入下一部件维修。");
 }
 
+std::string BattleWork::toggle(Vehicle& vehicle, Mode wanted) {
+  if (mode != wanted) return begin(vehicle, wanted);
+  if (mode == REPAIR) {
+    stop(vehicle, "已取消维修。", "repair_interrupted");
+  } else {
+    stop(vehicle, "已取消灭火，灭火器已使用。");
+  }
+  return {};
+}
+
 void BattleWork::stop(Vehicle& vehicle, const std::string& message, std::string_view voice) {
   mode = NONE;
   current = {};
