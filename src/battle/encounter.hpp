@@ -88,8 +88,11 @@ class Encounter : public CombatScreen {
   void begin_countdown();
   void show_count();
   void announce_start();
+  void player_lets_go();  // of the controls
   void queue_sortie(Member& member, int slot, double delay);
-  void spot();
+  void spot(bool tell_losses = true);
+  void watch_from_now_on();  // the player has nothing left to drive
+  void toggle_roster();
   void player_lost(Vehicle* vehicle, const std::string& cause);
   void update_hud();
   void show_driver_display(bool shown, bool keep_confirmation = false);
@@ -129,7 +132,6 @@ class Encounter : public CombatScreen {
   void update_banner();
   void update_minimap();
   void switch_spectator(int step);
-  void toggle_roster();
   void toggle_inspector();
   Color side_tone(int team) const;
   Color objective_tone() const;
