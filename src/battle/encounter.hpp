@@ -91,6 +91,8 @@ class Encounter : public CombatScreen {
   void queue_sortie(Member& member, int slot, double delay);
   void spot();
   void player_lost(Vehicle* vehicle, const std::string& cause);
+  // For everybody to read. No attacker: it happened without one.
+  static std::string loss_line(const CombatResult& event, const Member& member, const Member* attacker);
   void update_hud();
   void show_driver_display(bool shown, bool keep_confirmation = false);
 
