@@ -94,6 +94,8 @@ class Encounter : public CombatScreen {
   void watch_from_now_on();  // the player has nothing left to drive
   void toggle_roster();
   void player_lost(Vehicle* vehicle, const std::string& cause);
+  // For everybody to read. No attacker: it happened without one.
+  static std::string loss_line(const CombatResult& event, const Member& member, const Member* attacker);
   void update_hud();
   void show_driver_display(bool shown, bool keep_confirmation = false);
 

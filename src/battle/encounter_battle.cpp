@@ -229,16 +229,19 @@ void Encounter::vehicle_event(const CombatResult& event, Member& member, Vehicle
   if (const int slot = ai_reserve(member); slot >= 0) queue_sortie(member, slot, rng_.real(5, 10));
 }
 
+std::string Encounter::loss_line(const CombatResult& event, const Member& member, const Member* attacker) {
+  if (!attacker) return Text::format("%s · %s", member.name, event.reason);
+  const std::string_view weapon =
+      attacker->team == member.team ? "误伤" : weapon_word(event.impact->weapon_kind);
+  return Text::format("%s [%s] %s", attacker->name, weapon, member.name);
+}
+
 void Encounter::report_loss(const CombatResult& event, Member& member, Member* attacker) {
   const int own = player().team;
   const bool kill = attacker && attacker->team != member.team;
   if (kill) ++attacker->kills;
-  const std::string line =
-      attacker ? Text::format("%s [%s] %s", attacker->name,
-                              kill ? weapon_word(event.impact->weapon_kind) : "误伤", member.name)
-               : Text::format("%s · %s", member.name, event.reason);
   const Color tone = kill && attacker->team == own ? UI::FRIEND : member.team == own ? UI::ENEMY : UI::MUTED;
-  hud_->push_feed(line, tone, rules.elapsed);
+  hud_->push_feed(loss_line(event, member, attacker), tone, rules.elapsed);
 }
 
 void Encounter::player_lost(Vehicle* vehicle, const std::string& cause) {
