@@ -7,6 +7,7 @@
 #include "battle/quality_scenario.hpp"
 #include "main/root.hpp"
 #include "maps/map_scenes.hpp"
+#include "online/lobby.hpp"
 #include "online/online_battle.hpp"
 #include "online/session.hpp"
 #include "range/test_range.hpp"
@@ -29,6 +30,7 @@ std::unique_ptr<T> make() {
 void join_screens() {
   join_maps();
   Screens::deployment = make<Deployment>;
+  Screens::lobby = make<OnlineLobby>;
   Screens::range = make<TestRange>;
   Screens::encounter = [](const EncounterPlanRef& plan) { return std::make_unique<Encounter>(plan); };
   Screens::online_battle = [](const Dict& manifest) -> std::unique_ptr<FieldScreen> {
