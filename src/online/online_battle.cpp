@@ -300,6 +300,7 @@ void OnlineBattle::remove_replica(int id) {
   if (item->vehicle) forget_vehicle(*item->vehicle);
   if (Member* member = owner_of(id); member && member->vehicle == item->vehicle) member->vehicle = nullptr;
   fleet.remove(id);
+  guest_->forget(id);
   refresh_targets();
 }
 

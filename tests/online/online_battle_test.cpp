@@ -48,24 +48,27 @@ class Battle : public OnlineBattle {
 // One player's game: his own tree, window and session.
 struct Player {
   Stage stage{1280, 720, Window::Kind::HEADLESS};
-  Session& session;
+  Session& own;
   Battle* battle = nullptr;
   int returned = 0, closed = 0;
 
   explicit Player(MemoryNetwork& network)
-      : session(stage.tree().add_service<Session>(
+      : own(stage.tree().add_service<Session>(
             MatchService::NAME,
             Session::Means{std::make_unique<MemoryTransport>(network), {}, free_port()})) {
-    session.match_requested.connect(&session, [this](const Dict& manifest) {
-      const auto plan = OnlineBattle::make_plan(manifest, session);
-      if (!plan) return session.load_failed("出战载具蓝图未能完成同步。");
-      battle = &stage.tree().top().add(std::make_unique<Battle>(plan, session));
+    own.match_requested.connect(&own, [this](const Dict& manifest) {
+      const auto plan = OnlineBattle::make_plan(manifest, own);
+      if (!plan) return own.load_failed("出战载具蓝图未能完成同步。");
+      battle = &stage.tree().top().add(std::make_unique<Battle>(plan, own));
       battle->return_requested.connect(battle, &FieldScreen::go_back);
     });
-    session.room_returned.connect(&session, [this] { ++returned; });
-    session.session_closed.connect(&session, [this] { ++closed; });
+    own.room_returned.connect(&own, [this] { ++returned; });
+    own.session_closed.connect(&own, [this] { ++closed; });
   }
-  ~Player() { stage.tree().make_current(); }
+  Session& session() {
+    stage.make_current();
+    return own;
+  }
   static int free_port() {
     UdpSocket socket;
     socket.open(UdpSocket::Reach::ALL);
@@ -73,7 +76,7 @@ struct Player {
   }
   // As the root does.
   void leave_battle() {
-    stage.tree().make_current();
+    stage.make_current();
     battle->shutting_down = true;
     battle->begin_shutdown();
     for (const auto& vehicle : battle->shutdown_vehicles())
@@ -89,12 +92,12 @@ class OnlineBattleTest : public testing::Test {
   OnlineBattleTest() {
     const auto entry = Samples::read(-12);
     vehicles = {entry, entry};
-    host.session.create({{"name", "夜战"}, {"respawns", 1}}, "张三", PORT, vehicles);
+    host.session().create({{"name", "夜战"}, {"respawns", 1}}, "张三", PORT, vehicles);
     join(anna, "Anna");
     join(ben, "Ben");
   }
   void join(Player& player, const char* name) {
-    player.session.connect_to({.address = "127.0.0.1", .port = PORT}, "", name, vehicles);
+    player.session().connect_to({.address = "127.0.0.1", .port = PORT}, "", name, vehicles);
     run(0.3);
   }
   void run(double seconds) {
@@ -121,23 +124,24 @@ class OnlineBattleTest : public testing::Test {
       for (const Player* player : players) {
         const Vehicle* copy = vehicle(*player, member.number);
         ASSERT_EQ(copy != nullptr, bool(member.vehicle));
-        if (copy) EXPECT_LE(distance(copy->world_position(), member.vehicle->world_position()), off);
+        if (!copy) continue;
+        EXPECT_LE(distance(copy->world_position(), member.vehicle->world_position()), off);
       }
     }
   }
   void destroy(int member) {
-    host.stage.tree().make_current();
+    host.stage.make_current();
     CombatResult crash{.type = CombatResult::Type::COLLISION, .structural_failure = true};
     vehicle(host, member)->damage.finish(crash);
     run(0.2);
   }
   // From the room to the first choice.
   void launch() {
-    for (Player* player : players) player->session.ready_local(true);
+    for (Player* player : players) player->session().ready_local(true);
     run(0.3);
-    host.session.start_match();
+    host.session().start_match();
     run(0.3);
-    ASSERT_EQ(host.session.notice(), "房间已连接。");
+    ASSERT_EQ(host.session().room().phase, RoomPhase::LOADING) << host.session().notice();
     wait_for(Phase::SELECT);
   }
 
@@ -150,7 +154,7 @@ class OnlineBattleTest : public testing::Test {
 };
 
 TEST_F(OnlineBattleTest, LeadsFromTheRoomThroughABattleAndBack) {
-  ben.session.request_seat(OBSERVER_SEAT);
+  ben.session().request_seat(OBSERVER_SEAT);
   run(0.3);
   launch();
   EXPECT_FALSE(ben.stage.find("确认出击")) << "he only watches";
@@ -220,23 +224,23 @@ TEST_F(OnlineBattleTest, LeadsFromTheRoomThroughABattleAndBack) {
   host.stage.click("返回原房间");
   run(0.1);
   EXPECT_EQ(ben.returned, 1);
-  EXPECT_EQ(anna.session.room().phase, RoomPhase::ROOM);
+  EXPECT_EQ(anna.session().room().phase, RoomPhase::ROOM);
 }
 
 TEST_F(OnlineBattleTest, PlayersMayLeaveAtAnyTime) {
-  ben.session.request_seat(4);
+  ben.session().request_seat(4);
   run(0.3);
   launch();
-  ben.session.disconnect_room();
+  ben.session().disconnect_room();
   run(0.2);
   for (Player* player : players) {
     EXPECT_EQ(player->returned + player->closed, 1);
     player->leave_battle();
   }
-  EXPECT_EQ(anna.session.notice(), "有玩家在战场加载期间退出。");
+  EXPECT_EQ(anna.session().notice(), "有玩家在战场加载期间退出。");
 
   join(ben, "Ben");
-  ben.session.request_seat(4);
+  ben.session().request_seat(4);
   run(0.3);
   launch();
   run(20.1);  // nobody chooses

@@ -44,7 +44,7 @@ class Interface::Ears : public Node {
 };
 
 Interface::Interface(SceneTree& tree, Window& window) : tree_(tree), window_(window) {
-  main_ = this;
+  make_current();
   tree.stages.controls = [this](InputEvent& event) { take(event); };
   tree.stages.layout = [this] { arrange_all(); };
   if (!window.headless()) tree.stages.draw = [this] { show(); };
