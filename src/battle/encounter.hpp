@@ -88,8 +88,11 @@ class Encounter : public CombatScreen {
   void begin_countdown();
   void show_count();
   void announce_start();
+  void player_lets_go();  // of the controls
   void queue_sortie(Member& member, int slot, double delay);
-  void spot();
+  void spot(bool tell_losses = true);
+  void watch_from_now_on();  // the player has nothing left to drive
+  void toggle_roster();
   void player_lost(Vehicle* vehicle, const std::string& cause);
   // For everybody to read. No attacker: it happened without one.
   static std::string loss_line(const CombatResult& event, const Member& member, const Member* attacker);
@@ -131,7 +134,6 @@ class Encounter : public CombatScreen {
   void update_banner();
   void update_minimap();
   void switch_spectator(int step);
-  void toggle_roster();
   void toggle_inspector();
   Color side_tone(int team) const;
   Color objective_tone() const;

@@ -132,14 +132,17 @@ void Encounter::tick_pilots(double seconds) {
 
 void Encounter::drive_player(double seconds) {
   if (autopilot) return;
-  if (!hud_->roster_open()) return CombatScreen::step(seconds);
+  hud_->roster_open() ? player_lets_go() : CombatScreen::step(seconds);
+}
+
+void Encounter::player_lets_go() {
   Vehicle& vehicle = *player().vehicle;
   vehicle.controls = {};
   vehicle.braking = true;
   vehicle.aim_target.reset();
 }
 
-void Encounter::spot() {
+void Encounter::spot(bool tell_losses) {
   next_scan_ = rules.elapsed + SCAN_SECONDS;
   const Member& own = player();
   const bool before = !contacts_.empty();
@@ -148,7 +151,7 @@ void Encounter::spot() {
   CrewVoice& voice = GameAudio::get().crew_voice;
   if (!before && !contacts_.empty())
     voice.report("enemy_seen", {}, [this] { return player_live() && !contacts_.empty(); });
-  if (before && contacts_.empty()) voice.report("enemy_lost");
+  if (tell_losses && before && contacts_.empty()) voice.report("enemy_lost");
   tactics.share(own.team, contacts_, own.number);
 }
 

@@ -108,6 +108,13 @@ void Encounter::show_driver_display(bool shown, bool keep_confirmation) {
   GameAudio::get().set_cabin(false);
 }
 
+void Encounter::watch_from_now_on() {
+  minimap()->move_to(*minimap_home_);
+  hud_->discard();
+  watch_only = true;
+  build_match_hud();
+}
+
 void Encounter::switch_spectator(int step) {
   if (!spectating_ || phase_ != Phase::LIVE) return;
   std::vector<const Member*> shown;

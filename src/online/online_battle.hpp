@@ -11,6 +11,7 @@
 #include <set>
 
 #include "battle/encounter.hpp"
+#include "online/battle_messages.hpp"
 #include "online/protocol.hpp"
 
 namespace tess {
@@ -60,6 +61,7 @@ class OnlineBattle : public Encounter {
   void notice(Notice notice) override;
 
   // ---- Up to the start
+  static constexpr int LONGEST_CHOICE = 600;  // s
   void packet(Message message, const Value& data, int from);
   void hear_guest(Message message, const Value& data, int from);
   void hear_host(Message message, const Value& data);
@@ -81,7 +83,7 @@ class OnlineBattle : public Encounter {
   void tick_battle(double seconds) override;
   void drive_player(double seconds) override;
   void sample_controls(double seconds);
-  void send_controls(bool neutral);
+  void send_controls(const BattleMessages::Controls& controls);
   void hold_triggers(const Triggers& held) override;
   bool send_driver_action(std::string_view kind, const Value& value) override;
   void launch(const Shot& shot, Vehicle& source) override;
@@ -100,13 +102,13 @@ class OnlineBattle : public Encounter {
   bool shows_tags() const override;
   void show_recording(bool active);
   bool observer_blocked() const;
-  void raw_input(InputEvent& event) override;
   void driver_input(InputEvent& event) override;
   void observer_input(InputEvent& event);
   bool can_start_battle_touch() const override;
   void chat_opened(bool editing);
   void go_to_room();
   void ask_exit();
+  bool asks_exit() const;
 
   Session& session_;
   std::unique_ptr<BattleHost> host_;
@@ -122,8 +124,8 @@ class OnlineBattle : public Encounter {
   };
   std::vector<Early> early_;  // what a guest heard before his field was built
 
-  Value sample_;           // a guest's controls in this step; null: he does not drive
-  double input_left_ = 0;  // s until they are sent again
+  BattleMessages::Controls controls_;  // a guest's, in this step
+  double input_left_ = 0;              // s until they are sent again
 
   ObserverHud* observer_ = nullptr;  // hud_, while this player watches
   Chat* chat_ = nullptr;

@@ -43,6 +43,8 @@ class Session : public MatchService, public ChatRoom {
     DirectoryEndpoint directory;
     int discovery_port;
   };
+  static constexpr const char* CONNECTED = "房间已连接。";  // notice() once the player is in a room
+
   Session();  // with those of the game
   explicit Session(Means means);
 

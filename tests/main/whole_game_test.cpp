@@ -5,6 +5,7 @@
 
 #include "battle/encounter.hpp"
 #include "main/real_screens.hpp"
+#include "online/players.hpp"
 #include "range/test_range.hpp"
 #include "ui/kit/fresh_stage.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
@@ -17,6 +18,7 @@ namespace {
 class WholeGame : public FreshStage {
  protected:
   WholeGame() {
+    Players(stage.tree()).add(MatchService::NAME);
     root = &stage.add<Root>("Root");
     pass(5);  // the intro
   }
@@ -139,6 +141,19 @@ TEST_F(WholeGame, AVehicleIsBuiltDrivenAndBroughtBackToTheWorkshop) {
   EXPECT_EQ(nodes, std::vector(3, nodes[0]));
   EXPECT_GE(gone.size(), 3u * 2);
   for (const auto& node : gone) EXPECT_FALSE(node) << node->name();
+}
+
+TEST_F(WholeGame, ARoomIsOpenedAndClosedAgain) {
+  ASSERT_TRUE(wait_for("多人对战"));
+  stage.click("多人对战");
+  pass(1);
+  stage.click("创建房间");
+  stage.click("创建并进入");
+  ASSERT_TRUE(wait_for("开始战斗"));
+  stage.click("关闭房间");
+  ASSERT_TRUE(wait_for("房间大厅"));
+  stage.click("返回主菜单");
+  EXPECT_TRUE(wait_for("制造车间"));
 }
 
 class EmptyHull : public WholeGame, public testing::WithParamInterface<bool> {
