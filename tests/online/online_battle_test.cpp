@@ -23,7 +23,7 @@ class Meadow : public Battlefield {
     minimap_picture = open_minimap = BattleMaps::find("town")->minimap();
   }
   void build_step(int) override {
-    add<StaticBody>("Floor").add_shape(Shape::box({300, 2, 300}), at({0, -1, 0}));
+    add<StaticBody>("Floor").add_shape(Shape::box({4000, 2, 4000}), at({0, -1, 0}));
     build_objective({0, 0}, 15);
   }
   double elevation(const Vec2&) const override { return 0; }
@@ -45,43 +45,87 @@ class Battle : public OnlineBattle {
   std::unique_ptr<Battlefield> make_map() override { return std::make_unique<Meadow>(); }
 };
 
+// Loses what may be lost now and then, and is late with everything.
+class BadTransport : public MemoryTransport {
+ public:
+  using MemoryTransport::MemoryTransport;
+  bool is_bad = false;
+
+  bool send(int peer, ByteView message, Delivery delivery, int channel) override {
+    if (!is_bad) return MemoryTransport::send(peer, message, delivery, channel);
+    const bool lost = chance_.chance(0.05), reliable = delivery == Delivery::RELIABLE;
+    double& last = last_[{peer, channel}];
+    double arrives = Clock::milliseconds() + chance_.real(50, 110) + (lost ? 200 : 0);  // said again
+    if (reliable) arrives = std::max(arrives, last);
+    if (!reliable && (lost || arrives < last)) return true;
+    last = arrives;
+    late_.emplace(arrives, Late{peer, message.copy(), delivery, channel});
+    return true;
+  }
+  std::vector<Event> poll() override {
+    while (!late_.empty() && late_.begin()->first <= Clock::milliseconds()) {
+      const Late late = std::move(late_.extract(late_.begin()).mapped());
+      MemoryTransport::send(late.peer, late.message, late.delivery, late.channel);
+    }
+    return MemoryTransport::poll();
+  }
+
+ private:
+  struct Late {
+    int peer;
+    Bytes message;
+    Delivery delivery;
+    int channel;
+  };
+  std::multimap<double, Late> late_;            // by the time, ms
+  std::map<std::pair<int, int>, double> last_;  // by peer and channel
+  Random chance_{5};
+};
+
 // One player's game: his own tree, window and session.
 struct Player {
   Stage stage{1280, 720, Window::Kind::HEADLESS};
-  Session& own;
+  BadTransport* line = nullptr;
+  Session& session;
   Battle* battle = nullptr;
   int returned = 0, closed = 0;
 
-  explicit Player(MemoryNetwork& network)
-      : own(stage.tree().add_service<Session>(
-            MatchService::NAME,
-            Session::Means{std::make_unique<MemoryTransport>(network), {}, free_port()})) {
-    own.match_requested.connect(&own, [this](const Dict& manifest) {
-      const auto plan = OnlineBattle::make_plan(manifest, own);
-      if (!plan) return own.load_failed("出战载具蓝图未能完成同步。");
-      battle = &stage.tree().top().add(std::make_unique<Battle>(plan, own));
+  explicit Player(MemoryNetwork& network) : session(add_session(network)) {
+    session.match_requested.connect(&session, [this](const Dict& manifest) {
+      const auto plan = OnlineBattle::make_plan(manifest, session);
+      if (!plan) return session.load_failed("出战载具蓝图未能完成同步。");
+      battle = &stage.tree().top().add(std::make_unique<Battle>(plan, session));
       battle->return_requested.connect(battle, &FieldScreen::go_back);
     });
-    own.room_returned.connect(&own, [this] { ++returned; });
-    own.session_closed.connect(&own, [this] { ++closed; });
+    session.room_returned.connect(&session, [this] { ++returned; });
+    session.session_closed.connect(&session, [this] { ++closed; });
   }
-  Session& session() {
-    stage.make_current();
-    return own;
+  ~Player() {
+    stage.window().make_current();
+    if (battle) leave_battle();
   }
-  static int free_port() {
+  Session& add_session(MemoryNetwork& network) {
+    auto transport = std::make_unique<BadTransport>(network);
+    line = transport.get();
     UdpSocket socket;
     socket.open(UdpSocket::Reach::ALL);
-    return socket.port();
+    return stage.tree().add_service<Session>(MatchService::NAME,
+                                             Session::Means{std::move(transport), {}, socket.port()});
+  }
+  // In a frame of his own game.
+  void act(const std::function<void()>& what) {
+    stage.tree().add_call(&session, what);
+    stage.frames();
   }
   // As the root does.
   void leave_battle() {
-    stage.make_current();
-    battle->shutting_down = true;
-    battle->begin_shutdown();
-    for (const auto& vehicle : battle->shutdown_vehicles())
-      if (vehicle) vehicle->free();
-    std::exchange(battle, nullptr)->free();
+    act([this] {
+      battle->shutting_down = true;
+      battle->begin_shutdown();
+      for (const auto& vehicle : battle->shutdown_vehicles())
+        if (vehicle) vehicle->free();
+      std::exchange(battle, nullptr)->free();
+    });
   }
 };
 
@@ -92,12 +136,17 @@ class OnlineBattleTest : public testing::Test {
   OnlineBattleTest() {
     const auto entry = Samples::read(-12);
     vehicles = {entry, entry};
-    host.session().create({{"name", "夜战"}, {"respawns", 1}}, "张三", PORT, vehicles);
+    host.act([this] { host.session.create({{"respawns", 1}}, "张三", PORT, vehicles); });
     join(anna, "Anna");
     join(ben, "Ben");
   }
   void join(Player& player, const char* name) {
-    player.session().connect_to({.address = "127.0.0.1", .port = PORT}, "", name, vehicles);
+    player.act(
+        [&] { player.session.connect_to({.address = "127.0.0.1", .port = PORT}, "", name, vehicles); });
+    run(0.3);
+  }
+  void sit(Player& player, int seat) {
+    player.act([&] { player.session.request_seat(seat); });
     run(0.3);
   }
   void run(double seconds) {
@@ -130,18 +179,19 @@ class OnlineBattleTest : public testing::Test {
     }
   }
   void destroy(int member) {
-    host.stage.make_current();
-    CombatResult crash{.type = CombatResult::Type::COLLISION, .structural_failure = true};
-    vehicle(host, member)->damage.finish(crash);
+    host.act([&] {
+      CombatResult crash{.type = CombatResult::Type::COLLISION, .structural_failure = true};
+      vehicle(host, member)->damage.finish(crash);
+    });
     run(0.2);
   }
   // From the room to the first choice.
   void launch() {
-    for (Player* player : players) player->session().ready_local(true);
+    for (Player* player : players) player->act([player] { player->session.ready_local(true); });
     run(0.3);
-    host.session().start_match();
+    host.act([this] { host.session.start_match(); });
     run(0.3);
-    ASSERT_EQ(host.session().room().phase, RoomPhase::LOADING) << host.session().notice();
+    ASSERT_EQ(host.session.room().phase, RoomPhase::LOADING) << host.session.notice();
     wait_for(Phase::SELECT);
   }
 
@@ -154,8 +204,7 @@ class OnlineBattleTest : public testing::Test {
 };
 
 TEST_F(OnlineBattleTest, LeadsFromTheRoomThroughABattleAndBack) {
-  ben.session().request_seat(OBSERVER_SEAT);
-  run(0.3);
+  sit(ben, OBSERVER_SEAT);
   launch();
   EXPECT_FALSE(ben.stage.find("确认出击")) << "he only watches";
   anna.stage.click("确认出击");
@@ -224,24 +273,22 @@ TEST_F(OnlineBattleTest, LeadsFromTheRoomThroughABattleAndBack) {
   host.stage.click("返回原房间");
   run(0.1);
   EXPECT_EQ(ben.returned, 1);
-  EXPECT_EQ(anna.session().room().phase, RoomPhase::ROOM);
+  EXPECT_EQ(anna.session.room().phase, RoomPhase::ROOM);
 }
 
 TEST_F(OnlineBattleTest, PlayersMayLeaveAtAnyTime) {
-  ben.session().request_seat(4);
-  run(0.3);
+  sit(ben, 4);
   launch();
-  ben.session().disconnect_room();
+  ben.act([this] { ben.session.disconnect_room(); });
   run(0.2);
   for (Player* player : players) {
     EXPECT_EQ(player->returned + player->closed, 1);
     player->leave_battle();
   }
-  EXPECT_EQ(anna.session().notice(), "有玩家在战场加载期间退出。");
+  EXPECT_EQ(anna.session.notice(), "有玩家在战场加载期间退出。");
 
   join(ben, "Ben");
-  ben.session().request_seat(4);
-  run(0.3);
+  sit(ben, 4);
   launch();
   run(20.1);  // nobody chooses
   wait_for(Phase::COUNTDOWN);
@@ -267,6 +314,42 @@ TEST_F(OnlineBattleTest, PlayersMayLeaveAtAnyTime) {
   wait_for(Phase::FINISHED);
   EXPECT_TRUE(anna.battle->members()[2].left);
   EXPECT_EQ(anna.battle->rules.result->winner, 0);
+}
+
+TEST_F(OnlineBattleTest, StaysInStepOverABadLine) {
+  for (Player* player : players) player->line->is_bad = true;
+  sit(ben, 4);
+  launch();
+  run(20.5);
+  wait_for(Phase::COUNTDOWN);
+  host.battle->hurry();
+  wait_for(Phase::LIVE);
+  constexpr KeyCode KEYS[]{KeyCode::W, KeyCode::A, KeyCode::S, KeyCode::D, KeyCode::SPACE};
+  Random chance(3);
+  for (double time = 0; time < 120; time += 1.5) {
+    for (Player* player : players)
+      for (const KeyCode key : KEYS)
+        chance.chance(key == KeyCode::W ? 0.8 : 0.3) ? player->stage.key_down(key)
+                                                     : player->stage.key_up(key);
+    run(1.5);
+    expect_alike(6);
+  }
+  for (Player* player : players)
+    for (const KeyCode key : KEYS) player->stage.key_up(key);
+  run(4);
+  expect_alike(0.5);
+  const auto& told = host.battle->members();
+  EXPECT_GT(told[1].shots + told[2].shots, 5);
+  host.battle->rules.time_limit = host.battle->rules.elapsed;
+  wait_for(Phase::FINISHED);
+  for (const Player* player : players) {
+    for (std::size_t i = 0; i < told.size(); ++i)
+      EXPECT_EQ(BattleMessages::score_of(player->battle->members()[i]), BattleMessages::score_of(told[i]));
+    EXPECT_EQ(player->battle->rules.result->winner, host.battle->rules.result->winner);
+  }
+  host.stage.click("返回原房间");
+  run(0.5);
+  for (const Player* player : players) EXPECT_EQ(player->returned, 1);
 }
 
 }  // namespace

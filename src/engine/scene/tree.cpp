@@ -21,7 +21,7 @@ SceneTree::SceneTree()
 }
 
 SceneTree::~SceneTree() {
-  make_current();
+  current_ = this;
   free_queued();
   top_.reset();
   free_queued();  // what the nodes dropped on their way out
@@ -41,7 +41,7 @@ SceneTree::~SceneTree() {
 // ---- One frame
 
 void SceneTree::frame(double seconds) {
-  make_current();
+  current_ = this;  // there may be several
   seconds = std::max(seconds, 0.0);
   ++frames_;
   take_arriving();

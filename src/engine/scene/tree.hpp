@@ -63,7 +63,6 @@ class SceneTree {
   SceneTree(const SceneTree&) = delete;
   SceneTree& operator=(const SceneTree&) = delete;
   static SceneTree* current() { return current_; }
-  void make_current() { current_ = this; }  // as frame() does; for who has several
 
   // ---- Nodes
 

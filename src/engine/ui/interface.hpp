@@ -39,7 +39,6 @@ class Interface : public ControlSurface {
 
   Interface* interface() override { return this; }
   Window& window() { return window_; }
-  void make_current() { main_ = this; }  // among several: what controls belong to
 
  private:
   friend class Control;

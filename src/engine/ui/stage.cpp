@@ -23,7 +23,6 @@ Stage::Stage(int width, int height, Window::Kind kind) {
 }
 
 Stage::~Stage() {
-  make_current();
   tree_->top().free_children();
   interface_.reset();
   tree_.reset();
@@ -35,14 +34,7 @@ void Stage::resize(int width, int height) {
   tree_->notify(Notice::RESIZED);
 }
 
-void Stage::make_current() {
-  tree_->make_current();
-  window_.make_current();
-  interface_->make_current();
-}
-
 void Stage::frames(int count) {
-  make_current();
   for (int i = 0; i < count; ++i) tree_->frame(SceneTree::STEP);
 }
 

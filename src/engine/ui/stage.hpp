@@ -35,7 +35,6 @@ class Stage {
 
   Window& window() { return window_; }
   void resize(int width, int height);  // pixels
-  void make_current();                 // where there are several; every frame does it, too
   void frames(int count = 1);          // sixty a second
   void seconds(double seconds);        // as many frames as that takes
 
