@@ -186,12 +186,29 @@ void BattleGuest::end_flight(int serial) {
   struck_.push_back(serial);
 }
 
+// Its crew speaks of it, its engine smokes.
+void BattleGuest::feel(Vehicle& copy, CombatResult result) {
+  const auto& zones = copy.damage.damage.zones;
+  std::vector<PartHit> hits;  // of parts that it has
+  for (PartHit& hit : result.hits) {
+    const auto zone = std::ranges::find(zones, hit.key, &HitZone::key);
+    if (zone == zones.end()) continue;
+    hit.kind = zone->kind;
+    hits.push_back(std::move(hit));
+  }
+  result.hits = std::move(hits);
+  copy.combat_event.emit(result);
+}
+
 void BattleGuest::play(const Struck& struck) {
   end_flight(struck.event.shot.serial);
   ImpactEvent event = struck.event;
   event.vehicle = vehicle(struck.target);
   event.target = event.vehicle;
-  if (event.vehicle && struck.result) event.result = &*struck.result;
+  if (event.vehicle && struck.result) {
+    event.result = &*struck.result;
+    feel(*event.vehicle, *struck.result);
+  }
   battle_.impacts.present(event);
 }
 

@@ -46,6 +46,7 @@ class BattleGuest {
 
   void show_flight(const BattleMessages::Fired& shot);
   void end_flight(int serial);
+  static void feel(Vehicle& copy, CombatResult result);
 
   OnlineBattle& battle_;
   std::map<int, Floats> poses_;                // the latest, by combat id

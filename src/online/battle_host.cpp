@@ -42,8 +42,8 @@ void BattleHost::input(int peer, const Value& said) {
 
 void BattleHost::apply_controls() {
   for (auto& [peer, driver] : drivers_) {
-    const Member& member = *battle_.member_of_peer(peer);
-    if (member.vehicle) driver.drive(*member.vehicle, Clock::milliseconds());
+    Vehicle* vehicle = battle_.member_of_peer(peer)->vehicle.get();
+    vehicle ? driver.drive(*vehicle, Clock::milliseconds()) : driver.let_go();
   }
 }
 
@@ -202,6 +202,8 @@ void BattleHost::hit(const ImpactEvent& event) {
 
   Struck struck{.target = target, .event = event};
   if (event.result) struck.result = *event.result;
+  // They look at the damage when they see the hit.
+  if (event.vehicle && !event.round.machine_gun) send_condition(*event.vehicle);
   const bool destroyed = event.result && event.result->destroyed;
   tell(std::move(struck), 0, !event.round.machine_gun || destroyed);
 }
