@@ -51,7 +51,7 @@ class Player {
     const auto tank = Samples::read(-12), other = Samples::read(-10);
     role_ == "host" ? open_room({tank, other}) : join_room({other, tank});
     if (!until([this] { return battle() && battle()->phase() == Phase::SELECT; }, 200)) return 2;
-    run(2);  // the cover goes
+    if (picture_) run(10);  // the cover goes
     save();
     battle()->autopilot = role_ == "host";
     if (stage_.find("确认出击")) stage_.click("确认出击");
