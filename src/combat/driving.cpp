@@ -5,12 +5,13 @@
 #include "combat/display/readouts.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/scene/tree.hpp"
+#include "settings/graphics.hpp"
 
 namespace tess {
 
 namespace {
 
-constexpr double PREDICTION_SECONDS = 0.065;
+constexpr double PREDICTION_SECONDS = 0.065, SPARING_SECONDS = 0.12;
 constexpr double SIGHT = 800, RANGE_SIGHT = 280;  // m, on battle maps and on the proving ground
 
 }  // namespace
@@ -87,7 +88,9 @@ void Driving::predict(int gun, double seconds) {
   prediction_delay_ -= seconds;
   if (predicted_ && predicted_->gun == gun && prediction_delay_ > 0) return;
   auto& vehicle = *screen_.driven();
-  prediction_delay_ = PREDICTION_SECONDS;
+  const bool spares =
+      screen_.competitive && RunFacts::has("android") && Graphics::level(Graphics::EFFECTS) <= Graphics::LOW;
+  prediction_delay_ = spares ? SPARING_SECONDS : PREDICTION_SECONDS;
   predicted_.reset();
   const auto expected = vehicle.gunnery.sight_round(gun);
   if (!expected) return;

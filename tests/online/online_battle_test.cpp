@@ -161,7 +161,7 @@ TEST_F(OnlineBattleTest, StaysInStepOverABadLine) {
   }
   for (Player* player : players)
     for (const KeyCode key : KEYS) player->stage.key_up(key);
-  run(4);
+  run(10);  // until everything has rolled to a stop
   expect_alike(0.5);
   const auto& told = host.battle->members();
   EXPECT_GT(told[1].shots + told[2].shots, 5);

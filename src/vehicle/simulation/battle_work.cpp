@@ -170,7 +170,6 @@ void BattleWork::tick(Vehicle& vehicle, double seconds) {
   paused = !vehicle.is_parked();
   if (paused) return;
   remaining = std::max(0.0, remaining - seconds * rate(vehicle));
-  vehicle.damage.extinguished_share = mode == EXTINGUISH ? progress() : 0;
   if (remaining > 0) return;
 
   if (mode == EXTINGUISH) {
@@ -204,7 +203,6 @@ void BattleWork::stop(Vehicle& vehicle, const std::string& message, std::string_
   tasks_.clear();
   remaining = finished = total = 0;
   paused = false;
-  vehicle.damage.extinguished_share = 0;
   vehicle.work_changed.emit(message);
   if (!voice.empty()) vehicle.crew_voice_event.emit({.event = voice});
 }

@@ -31,6 +31,7 @@ class BattleWork {
   // Bottles are used up and never refilled.
   int extinguishers(const Vehicle& vehicle) const;  // that still work
   void spend_extinguisher(Vehicle& vehicle, int module);
+  bool spent(int module) const { return spent_.contains(module); }
 
   struct Task {
     PartKey key;
