@@ -253,7 +253,7 @@ std::vector<Crater> craters() {
 
 // ---- The lie of the land
 
-constexpr Vec2 OBJECTIVE{-12, -6};
+constexpr Vec2 OBJECTIVE{-12, 0};  // as far from either start, by the ways there are
 
 struct Land {
   std::vector<Crater> holes = craters();
