@@ -7,7 +7,6 @@
 #include "battle/preparation.hpp"
 #include "engine/core/random.hpp"
 #include "engine/core/text.hpp"
-#include "sharing/library.hpp"
 #include "ui/kit/screen_root.hpp"
 
 namespace tess {
@@ -47,17 +46,12 @@ void Deployment::late_input(InputEvent& event) {
 // ---- Vehicles
 
 void Deployment::list_vehicles() {
-  std::vector<Samples::Entry> catalogue = Samples::catalog();
-  line_up_ = formation_.load_slots(catalogue);
-  for (auto& entry : catalogue) vehicles_.push_back({std::move(entry)});
-  for (const int id : Library::ids())
-    if (auto entry = Library::read(id)) vehicles_.push_back({std::move(*entry)});
-
-  if (thumbnails) thumbnails->produced.connect(this, &Deployment::take_picture);
-  for (auto& vehicle : vehicles_) {
-    vehicle.picture = BattleUi::vehicle_picture(vehicle.entry);
-    if (!vehicle.picture && thumbnails) thumbnails->request(vehicle.entry);
-  }
+  line_up_ = formation_.load_slots(Samples::catalog());
+  vehicles_ = listed_vehicles();
+  if (!thumbnails) return;
+  thumbnails->produced.connect(this, &Deployment::take_picture);
+  for (const auto& vehicle : vehicles_)
+    if (!vehicle.picture) thumbnails->request(vehicle.entry);
 }
 
 void Deployment::take_picture(int id, const TextureRef& picture) {

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "audio/game_audio.hpp"
+#include "battle/battle_ui.hpp"
 #include "engine/core/text.hpp"
+#include "sharing/library.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
 
@@ -18,7 +20,28 @@ constexpr Vec2 PICTURE{128, 72};
 
 }  // namespace
 
-// ---- What both have
+std::vector<ListedVehicle> listed_vehicles() {
+  std::vector<ListedVehicle> vehicles;
+  for (auto& entry : Samples::catalog()) vehicles.push_back({std::move(entry)});
+  for (const int id : Library::ids())
+    if (auto entry = Library::read(id)) vehicles.push_back({std::move(*entry)});
+  for (auto& vehicle : vehicles) vehicle.picture = BattleUi::vehicle_picture(vehicle.entry);
+  return vehicles;
+}
+
+VehicleLine add_vehicle_line(Node& rows, const ListedVehicle& vehicle) {
+  auto& row = UI::row(UI::panel(rows));
+  row.set(Look::GAP, 14);
+  auto& picture = row.add<PictureBox>({}, vehicle.picture, Scaling::COVER);
+  picture.set_minimum_size(PICTURE);
+  auto& texts = UI::column(row);
+  texts.expand(true, false);
+  texts.set_fit(Fit::FILL, Fit::CENTER);
+  UI::label(texts, vehicle.entry.name, 17).set_ellipsis(true);
+  return {row, picture, texts};
+}
+
+// ---- What both lists have
 
 Column& VehicleList::add_card(std::string_view title) {
   auto& frame = UI::root(*this, LAYER);
@@ -39,17 +62,6 @@ Column& VehicleList::add_rows(Node& card) {
   return rows;
 }
 
-VehicleList::Line VehicleList::add_line(Node& rows, const ListedVehicle& vehicle) {
-  auto& row = UI::row(UI::panel(rows));
-  row.set(Look::GAP, 14);
-  row.add<PictureBox>({}, vehicle.picture, Scaling::COVER).set_minimum_size(PICTURE);
-  auto& texts = UI::column(row);
-  texts.expand(true, false);
-  texts.set_fit(Fit::FILL, Fit::CENTER);
-  UI::label(texts, vehicle.entry.name, 17).set_ellipsis(true);
-  return {row, texts};
-}
-
 // ---- For the player
 
 VehiclePicker::VehiclePicker(const std::vector<ListedVehicle>& vehicles, int slot, int current)
@@ -58,7 +70,7 @@ VehiclePicker::VehiclePicker(const std::vector<ListedVehicle>& vehicles, int slo
 void VehiclePicker::ready() {
   auto& rows = add_rows(add_card(Text::format("更换载具  %02d", slot_ + 1)));
   for (const auto& vehicle : vehicles_) {
-    const Line line = add_line(rows, vehicle);
+    const VehicleLine line = add_vehicle_line(rows, vehicle);
     UI::label(line.texts, vehicle.archived() ? "车辆仓库" : "游戏预设", 14, UI::MUTED);
     auto& choose = UI::button(line.row, "选择", [this, id = vehicle.entry.id] { chosen.emit(id); });
     choose.set_spoken_name(vehicle.entry.name);
@@ -94,7 +106,7 @@ void AiPoolPicker::add_vehicle(Node& rows, const ListedVehicle& vehicle) {
   const int id = vehicle.entry.id;
   const std::string problem = formation_.prepare(vehicle.entry)->problem;
   const bool joined = std::ranges::count(pool_, id) > 0;
-  const Line line = add_line(rows, vehicle);
+  const VehicleLine line = add_vehicle_line(rows, vehicle);
   UI::notice(line.texts, problem.empty() ? "可供 AI 使用" : problem, problem.empty() ? UI::MUTED : UI::WARN);
 
   auto& joins = line.row.add<Switch>({}, "加入 AI");

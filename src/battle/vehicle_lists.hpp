@@ -8,6 +8,7 @@
 #include "engine/render/texture.hpp"
 #include "engine/ui/controls/containers.hpp"
 #include "engine/ui/controls/label.hpp"
+#include "engine/ui/controls/simple.hpp"
 
 namespace tess {
 
@@ -18,6 +19,16 @@ struct ListedVehicle {
 
   bool archived() const { return entry.id > 0; }
 };
+// All that there are: the game's own first, then the archive, newest first.
+std::vector<ListedVehicle> listed_vehicles();
+
+// Picture and name; what else is to be said goes into the column, buttons into the row.
+struct VehicleLine {
+  Row& row;
+  PictureBox& picture;
+  Column& texts;
+};
+VehicleLine add_vehicle_line(Node& rows, const ListedVehicle& vehicle);
 
 // What both lists are: a card with a title and a way back over a darkened screen.
 class VehicleList : public Node {
@@ -29,12 +40,6 @@ class VehicleList : public Node {
 
   Column& add_card(std::string_view title);
   Column& add_rows(Node& card);
-  // Picture and name; what else is to be said goes into the column, buttons into the row.
-  struct Line {
-    Row& row;
-    Column& texts;
-  };
-  static Line add_line(Node& rows, const ListedVehicle& vehicle);
 
   const std::vector<ListedVehicle>& vehicles_;
 };

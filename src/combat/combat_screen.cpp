@@ -99,12 +99,16 @@ void CombatScreen::entered() {
   });
   vehicle_goes.connect(this, [this](Vehicle& vehicle) {
     audio_->release_vehicle(vehicle);
+    if (inspection.vehicle() == &vehicle) inspection.close();
     if (driven_ == &vehicle) {
       GameAudio::get().crew_voice.bind(nullptr);
       driven_ = nullptr;
     }
   });
   driver_changed.connect(this, [this](const Fleet::Item& item, bool mobilized) {
+    lookout.driver_changed();
+    inspection.close();
+    if (hud_) hud_->hits().clear();
     driven_ = item.vehicle;
     auto& voice = GameAudio::get().crew_voice;
     VehicleSounds::bind_crew(voice, *driven_);
@@ -245,10 +249,12 @@ void CombatScreen::go_back() {
 
 void CombatScreen::begin_shutdown() {
   shutting_down = true;
+  photo.leave();  // it has hidden what isn't the screen's own
   gun_sight.close();
   lookout.leave();
   reset_gestures();
   impacts.clear();
+  if (hud_) hud_->hits().clear();
   set_mode(Mode::DISABLED);
   set_visible(false);
   GameAudio::get().set_cabin(false);

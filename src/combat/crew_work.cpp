@@ -19,13 +19,7 @@ void CrewWork::refuse(const std::string& why) {
 
 void CrewWork::toggle(BattleWork::Mode mode) {
   if (busy() || screen_.send_driver_action("work", double(mode))) return;
-  Vehicle& vehicle = *screen_.driven();
-  if (vehicle.work.mode != mode) return refuse(vehicle.work.begin(vehicle, mode));
-  if (mode == BattleWork::REPAIR) {
-    vehicle.work.stop(vehicle, "已取消维修。", "repair_interrupted");
-  } else {
-    vehicle.work.stop(vehicle, "已取消灭火，灭火器已使用。");
-  }
+  refuse(screen_.driven()->work.toggle(*screen_.driven(), mode));
 }
 
 void CrewWork::toggle_hatches() {
@@ -57,8 +51,11 @@ std::vector<CrewWork::RoofOrder> CrewWork::roof_orders() const {
 
 void CrewWork::order_roof(const RoofOrder& order) {
   if (!screen_.can_operate()) return;
-  const Dict command{
-      {"id", double(order.hatch)}, {"leaf", double(order.cover)}, {"open", order.open}, {"turn", order.turn}};
+  const Dict command{{"id", order.hatch},
+                     {"leaf", order.cover},
+                     {"open", order.open},
+                     {"turn", order.turn},
+                     {"caption", order.done}};
   if (screen_.send_driver_action("roof", command)) return;
   Hatches& hatches = screen_.driven()->hatches;
   const std::string why = order.turn != 0 ? hatches.turn_cupola(order.hatch, order.turn)
@@ -78,28 +75,18 @@ void CrewWork::fire_smoke() {
 
 void CrewWork::next_smoke_group() {
   if (busy() || screen_.driven()->smoke.running()) return;
-  SmokeControl& smoke = screen_.driven()->smoke;
+  const SmokeControl& smoke = screen_.driven()->smoke;
   const std::vector<int> groups = smoke.groups(*screen_.driven());
   if (groups.size() < 2) return;
   const auto next = std::ranges::upper_bound(groups, smoke.group);
-  smoke.activate(next == groups.end() ? groups.front() : *next);
-  screen_.tell(Text::format("控制组 %d", smoke.group));
+  const int chosen = next == groups.end() ? groups.front() : *next;
+  choose_smoke_rule(chosen);
+  screen_.tell(Text::format("控制组 %d", chosen));
 }
 
 void CrewWork::choose_smoke_rule(int rule) {
-  if (busy() || screen_.send_driver_action("smoke_rule", double(rule))) return;
-  SmokeControl& smoke = screen_.driven()->smoke;
-  if (rule <= Smoke::MAX_GROUP) {
-    smoke.activate(rule);
-  } else if (rule >= LAUNCHER) {
-    smoke.override_single = rule - LAUNCHER;
-  } else if (rule == LEFT || rule == RIGHT) {
-    smoke.override_single = rule == LEFT ? Smoke::LEFT_ONLY : Smoke::RIGHT_ONLY;
-  } else if (rule == AS_DESIGNED) {
-    smoke.activate(smoke.group);
-  } else {
-    smoke.override_mode = Smoke::Mode(rule - MODE);
-  }
+  if (busy() || screen_.send_driver_action("smoke_rule", rule)) return;
+  screen_.driven()->smoke.choose(*screen_.driven(), rule);
 }
 
 }  // namespace tess

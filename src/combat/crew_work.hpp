@@ -27,9 +27,7 @@ class CrewWork {
 
   void fire_smoke();
   void next_smoke_group();
-  // Choices of the smoke menu: a group's number, or one of these, a mode or a launcher added.
-  enum SmokeRule { AS_DESIGNED = 20, MODE = 30, LEFT = 51, RIGHT = 52, LAUNCHER = 100 };
-  void choose_smoke_rule(int rule);
+  void choose_smoke_rule(int rule);  // see SmokeControl::choose()
 
  private:
   bool busy() const;  // nobody drives, or something lies over the view

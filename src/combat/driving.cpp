@@ -5,12 +5,13 @@
 #include "combat/display/readouts.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/scene/tree.hpp"
+#include "settings/graphics.hpp"
 
 namespace tess {
 
 namespace {
 
-constexpr double PREDICTION_SECONDS = 0.065;
+constexpr double PREDICTION_SECONDS = 0.065, SPARING_SECONDS = 0.12;
 constexpr double SIGHT = 800, RANGE_SIGHT = 280;  // m, on battle maps and on the proving ground
 
 }  // namespace
@@ -87,7 +88,9 @@ void Driving::predict(int gun, double seconds) {
   prediction_delay_ -= seconds;
   if (predicted_ && predicted_->gun == gun && prediction_delay_ > 0) return;
   auto& vehicle = *screen_.driven();
-  prediction_delay_ = PREDICTION_SECONDS;
+  const bool spares =
+      screen_.competitive && RunFacts::has("android") && Graphics::level(Graphics::EFFECTS) <= Graphics::LOW;
+  prediction_delay_ = spares ? SPARING_SECONDS : PREDICTION_SECONDS;
   predicted_.reset();
   const auto expected = vehicle.gunnery.sight_round(gun);
   if (!expected) return;
@@ -140,11 +143,16 @@ bool Driving::pull_trigger(const InputEvent& event, bool may_begin) {
 
 void Driving::fire_held() {
   const auto& input = SceneTree::current()->input();
-  auto& guns = screen_.driven()->gunnery;
-  if ((held.machine_gun || input.held(KeyCode::M)) && guns.has_machine_gun()) guns.fire_machine_gun();
-  const bool salvo = held.salvo || input.held(KeyCode::G), fire = held.fire || input.held(KeyCode::SPACE);
-  if (salvo && guns.fire_group(true) > 0) return;
-  if (fire) guns.fire_linked(true);
+  screen_.hold_triggers({.machine_gun = held.machine_gun || input.held(KeyCode::M),
+                         .salvo = held.salvo || input.held(KeyCode::G),
+                         .fire = held.fire || input.held(KeyCode::SPACE)});
+}
+
+void Driving::fire_automatic(Vehicle& vehicle, const Triggers& held) {
+  Gunnery& guns = vehicle.gunnery;
+  if (held.machine_gun && guns.has_machine_gun()) guns.fire_machine_gun();
+  if (held.salvo && guns.fire_group(true) > 0) return;
+  if (held.fire) guns.fire_linked(true);
 }
 
 }  // namespace tess

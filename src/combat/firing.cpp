@@ -97,6 +97,8 @@ void Firing::choose_gun(int gun) {
   vehicle->gunnery.active_gun = gun;
   screen_.send_driver_action("weapon", gun);
   screen_.driving.forget_prediction();
+  screen_.ranging.forget();
+  if (const auto sight = screen_.gun_sight.setting()) screen_.gun_sight.restore(*sight);
 }
 
 void Firing::next_gun() {

@@ -21,7 +21,7 @@ void PhotoMode::hide(Node& node) {
 void PhotoMode::enter() {
   if (!screen_.driven() || screen_.overlays.any()) return;
   camera_ = CameraPlace::of(screen_);
-  lookout_ = screen_.lookout.role();
+  lookout_ = screen_.lookout.place();
   if (screen_.hud()) screen_.hud()->hits().clear();
   screen_.reset_gestures();
   screen_.gun_sight.close();
@@ -59,7 +59,7 @@ void PhotoMode::leave() {
   hidden_.clear();
   screen_.reset_gestures();
   camera_.restore(screen_);
-  if (lookout_) screen_.lookout.look_as(*lookout_);
+  if (lookout_) screen_.lookout.return_to(*lookout_);
 }
 
 }  // namespace tess

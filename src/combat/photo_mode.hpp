@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "combat/hits/inspection.hpp"
+#include "combat/sight/lookout.hpp"
 #include "engine/ui/layer.hpp"
 
 namespace tess {
@@ -24,7 +25,7 @@ class PhotoMode {
   Handle<Layer> layer_;  // the way out
   std::vector<Handle<Node>> hidden_;
   CameraPlace camera_;
-  std::optional<Duty> lookout_;  // whose device he looked through
+  std::optional<Lookout::Place> lookout_;  // the device that he looked through
 };
 
 }  // namespace tess

@@ -84,7 +84,7 @@ FireEffect::FireEffect(Source source) : source_(std::move(source)), level_(Graph
   if (source_.smoke_only) return;
 
   // The fire lights its own smoke from below.
-  smoke_->set_input("cooling", 9.0);
+  smoke_->set_input("cooling", 7.0);
   flames_ = &add<Particles>("Flames", tongue());
   flames_->emission =
       emission(FLAMES[level_], 0.68, {0.98, 1.95}, {rgb(0xffffcf), rgb(0xffa13f), {0.88, 0.24, 0.05, 0}});
@@ -141,7 +141,9 @@ void FireEffect::update() {
 
   const double size = thin() ? 0.81 : 1;
   smoke_->emission.scale = {(0.24 + 0.49 * strength) * size, (0.36 + 0.88 * strength) * size};
-  if (flames_) smoke_->set_input("heat", 1.25 * clamp(2.5 * strength, 0, 1));
+  if (flames_) smoke_->set_input("heat", 1.8 * clamp(2.5 * strength, 0, 1));
+  // What smoulders gives a veil, not black balls.
+  smoke_->set_input("body", lerp(0.7, 4.5, smoothstep(0.05, 0.5, strength)));
   emit(smoke_, strength > 0.03 && away < SMOKE_REACH[level_]);
   if (flames_) flames_->emission.scale = {0.1 + 0.35 * strength, 0.18 + 0.73 * strength};
   emit(flames_, strength > 0.14 && away < FLAME_REACH[level_]);

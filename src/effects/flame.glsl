@@ -26,10 +26,10 @@ void paint(inout Look look) {
   vec4 coarse = texture(billows, vec2(uvs.x * 0.45 + start, uvs.y * 0.5 + 0.9 * rise + start));
   vec4 fine = texture(billows, vec2(uvs.x * 0.9 - start, uvs.y * 0.9 + 1.5 * rise));
   float x = across + 0.9 * y * (coarse.r - 0.5), height = 0.6 * coarse.a + 0.4 * fine.a;
-  float t = 1.1 * (1.0 - abs(x) / (0.47 - 0.33 * y * y)) + 0.55 - 0.75 * y - 1.55 * (1.0 - height) * (0.35 + y);
+  float t = 1.0 - abs(x) / (0.47 - 0.33 * y * y) + 0.6 - 0.65 * y - 1.9 * (1.0 - height) * (0.62 + 0.75 * y);
   t *= smoothstep(0.0, 0.12, y) * life.z * smoothstep(0.0, 0.15, life.x);
   look.albedo = vec3(0.0);
   t = max(t, 0.0);
-  look.emission = 2.6 * (0.25 + t) * vec3(1.0, 0.1 + 0.5 * t, 0.22 * t * t) * mix(vec3(1.0), color.rgb, 0.35);
+  look.emission = 2.6 * (0.25 + t) * vec3(1.0, 0.1 + 0.46 * t, 0.16 * t * t) * mix(vec3(1.0), color.rgb, 0.35);
   look.alpha = clamp(2.2 * t, 0.0, 1.0);
 }

@@ -35,7 +35,7 @@ void paint(inout Look look) {
     float lean = pattern == 4 ? 0.0 : pattern == 5 ? 0.35 : 0.75;
     float lug = fract(at.y + lean * side);
     pressed = bar(lug, 0.12, pattern == 6 ? 0.5 : 0.72, soft);
-    if (pattern == 4) pressed = 0.25 + 0.75 * bar(fract(side * 2.5), 0.12, 0.88, 0.06);
+    if (pattern == 4) pressed = (0.25 + 0.75 * bar(fract(side * 2.5), 0.12, 0.88, 0.06)) * bar(at.y, 0.16, 1.2, 0.04);
     if (pattern == 6) pressed *= step(0.08, side);
   }
   float edge = 1.0 - smoothstep(0.86, 1.0, side);

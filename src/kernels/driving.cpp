@@ -6,6 +6,7 @@ namespace {
 
 constexpr double GRAVITY = 9.81;
 constexpr double STEPS_PER_SECOND = 60;
+constexpr double SLIPPING_BRAKE = 0.7;  // of what a brake holds is what it slows by
 
 Vec2 limited(const Vec2& force, double most) {
   const double size = length(force);
@@ -49,7 +50,8 @@ BrakeForce contact_brake(const Vec2& motion, const Vec3& grade, double load, dou
       length(motion) < 0.2 && length(wanted) <= grip.x * load && std::abs(wanted.x) <= brake_limit;
   if (holds) return {wanted.x, wanted.y, true};
   const Vec2 sliding = limited(wanted, grip.y * load);
-  return {clamp(sliding.x, -brake_limit, brake_limit), sliding.y * lateral_share, false};
+  const double most = SLIPPING_BRAKE * brake_limit;
+  return {clamp(sliding.x, -most, most), sliding.y * lateral_share, false};
 }
 
 double belt_speed(double belt, double command, double target, double roll, double drive_force,

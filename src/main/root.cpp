@@ -30,6 +30,7 @@ constexpr const char* TO_WORKSHOP = "正在返回车间…";
 constexpr const char* TO_MENU = "正在返回主菜单…";
 constexpr const char* TO_LOBBY = "正在返回联机大厅…";
 constexpr const char* OUT_OF_BATTLE = "正在退出战斗…";
+constexpr const char* NOT_YET = "这一部分尚未开放。";
 
 // Nothing when the map is unknown or its scene cannot be loaded.
 LoadedMap load_map(std::string_view id) {
@@ -206,7 +207,7 @@ void Root::show_encounter(const EncounterPlanRef& plan, const LoadedMap& map) {
 }
 
 bool Root::exists(bool built, std::string_view title) {
-  if (!built && screen_) absence_ = UI::message(*screen_, title, "这一部分尚未开放。");
+  if (!built && screen_) absence_ = UI::message(*screen_, title, NOT_YET);
   return built;
 }
 
@@ -290,6 +291,7 @@ Task Root::leave_behind_cover(Handle<FieldScreen> field, Way way, std::string me
 void Root::open_online_match(const Dict& manifest) {
   if (!access_->allowed() || !dynamic_cast<LobbyScreen*>(screen_.get())) return;
   auto& session = *tree()->service<MatchService>(MatchService::NAME);
+  if (!Screens::online_battle) return session.load_failed(NOT_YET);
   auto battle = Screens::online_battle(manifest);
   if (!battle) return session.load_failed("出战载具蓝图未能完成同步。");
   battle->map = load_map(manifest.dict("room").text("map"));

@@ -90,12 +90,12 @@ constexpr double NEAR_RANGE[] = {0, 38, 64, 92};  // m
 constexpr double LEAF_WIND[] = {0, 0, 0.1, 0.17};
 
 // By the level of grass.
-constexpr double GRASS_RANGE[] = {22, 40, 65, 95};  // m
-constexpr double SPACING[] = {5.0, 3.0, 2.1, 1.6};  // m
+constexpr double GRASS_RANGE[] = {22, 40, 65, 95};   // m
+constexpr double SPACING[] = {4.4, 2.5, 1.6, 1.25};  // m
 constexpr double MEADOW_WIND[] = {0, 0.22, 0.5, 0.72};
 constexpr int YARD_TRIES[] = {4, 7, 13, 15};
-constexpr double VERGE_STRIDE[] = {7.0, 4.3, 2.8, 2.0};  // m
-constexpr double GRAVEL_RANGE[] = {0, 0, 30, 56};        // m
+constexpr double VERGE_STRIDE[] = {5.0, 2.6, 1.3, 0.95};  // m
+constexpr double GRAVEL_RANGE[] = {0, 0, 30, 56};         // m
 
 Vec2 direction(Random& random) {
   const double angle = random.real(0, TAU);
@@ -225,11 +225,11 @@ void BorderTown::build_plants() {
       const bool in_town = std::abs(p.x) < 87 && std::abs(p.y) < 84;  // where somebody mows it
       const double density =
           0.37 + 0.25 * std::sin(0.161 * p.x + 0.78 * std::sin(0.193 * p.y)) * std::cos(0.123 * p.y);
-      if (!random.chance((in_town ? 1.4 : 2.6) * (density - 0.24))) continue;
+      if (!random.chance(in_town ? 1.8 * (density - 0.22) : 0.3 + 2.6 * (density - 0.24))) continue;
       int kind = random.chance(0.16) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
       if (p.y > 90 && ground.b > 0.035 && random.chance(0.35))  // along the brook
         kind = random.chance(0.32) ? Plants::SHRUB : Plants::REEDS;
-      const double size = random.real(0.45, 1.12);
+      const double size = random.real(0.5, 1.1) * (in_town ? 1 : 1.1);
       grow(kind, p, {1.53 * size, size, 1.53 * size});
       if (grass_ >= 2 && kind == Plants::FIELD_GRASS && random.chance(0.3)) {
         const Vec2 beside = p + 0.73 * direction(random);
@@ -250,8 +250,8 @@ void BorderTown::build_plants() {
           const Color ground = covered_by(p);
           if (!inner.contains(p) || ground.r > 0.08 || ground.g > 0.06 || ground.b > 0.34) continue;
           if (random.chance(0.18)) continue;
-          const double size = random.real(0.43, 0.97);
-          const int kind = random.chance(0.25) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
+          const double size = random.real(0.65, 1.3);
+          const int kind = random.chance(0.35) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
           grow(kind, p, {1.44 * size, size, 1.44 * size});
           const Vec2 shoulder = p - out * (edge * random.real(1.7, 3.4));
           if (grass_ < 2 || covered_by(shoulder).r <= 0.22 || !random.chance(0.68)) continue;

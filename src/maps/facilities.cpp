@@ -51,6 +51,10 @@ class Builder {
 
   Node& base_;
   const MaterialRef stone_ = finish(hex_color("827d6e"), "assets/finish/concrete.png", 0.46, 0.04, 0.88);
+  // Most of what one sees of walls and roofs lies in their own shade: they are as bright as
+  // those of the towns.
+  const MaterialRef wall_ = finish(hex_color("c9c0a8"), "assets/finish/concrete.png", 0.46, 0.04, 0.88);
+  const MaterialRef roof_ = finish(hex_color("98a095"), "assets/finish/coated-steel.png", 0.74, 0.1, 0.75);
   const MaterialRef steel_ = finish(hex_color("606961"), "assets/finish/coated-steel.png", 0.74, 0.24, 0.75);
   const MaterialRef dirt_ =
       finish(hex_color("d8cda6"), "assets/finish/compacted-road.png", 0.33, 0.02, 0.94);  // a grey picture
@@ -76,17 +80,17 @@ void Builder::aprons() {
 void Builder::hangar(const Vec3& at, double w, double d, std::string_view title) {
   auto& hangar = place("Hangar", at);
   for (int side : {-1, 1}) {
-    body(hangar, "Masonry side wall", {0.28, 5.24, d}, {side * w / 2, 2.62, 0}, stone_);
-    box(hangar, "Steel roof", {0.52 * w, 0.2, d + 0.86}, {side * w / 4, 5.28 + 0.05 * w, 0}, steel_)
+    body(hangar, "Masonry side wall", {0.28, 5.24, d}, {side * w / 2, 2.62, 0}, wall_);
+    box(hangar, "Steel roof", {0.52 * w, 0.2, d + 0.86}, {side * w / 4, 5.28 + 0.05 * w, 0}, roof_)
         .set_roll(degrees(-side * 0.2));
     auto& door =
-        body(hangar, "Garage door side", {0.17 * w, 4.2, 0.26}, {side * 0.414 * w, 2.1, d / 2}, steel_);
+        body(hangar, "Garage door side", {0.17 * w, 4.2, 0.26}, {side * 0.414 * w, 2.1, d / 2}, roof_);
     surface_marks(door).surface = SurfaceKind::METAL;
     for (int i = -2; i <= 2; ++i)
       box(hangar, "Wall rib", {0.27, 5.22, 0.32}, {side * (w / 2 - 0.25), 2.61, i * 0.245 * d}, dark_);
   }
-  body(hangar, "Rear masonry wall", {w, 5.24, 0.27}, {0, 2.62, -d / 2}, stone_);
-  box(hangar, "Steel lintel", {w, 1.1, 0.36}, {0, 4.73, d / 2}, steel_);
+  body(hangar, "Rear masonry wall", {w, 5.24, 0.27}, {0, 2.62, -d / 2}, wall_);
+  box(hangar, "Steel lintel", {w, 1.1, 0.36}, {0, 4.73, d / 2}, roof_);
   for (int i = -2; i <= 2; ++i)
     box(hangar, "Glazed transom", {0.145 * w, 0.4, 0.045}, {i * 0.19 * w, 4.63, d / 2 + 0.214}, glass_);
   badge(hangar, title, {0, 5.18, d / 2 + 0.2}, 0.019);
@@ -94,8 +98,8 @@ void Builder::hangar(const Vec3& at, double w, double d, std::string_view title)
 
 void Builder::gatehouse(const Vec3& at, std::string_view title) {
   auto& office = place("Gatehouse", at);
-  body(office, "Inspection office", {5.4, 2.65, 4.2}, {0, 1.325, 0}, stone_);
-  box(office, "Steel canopy", {5.85, 0.18, 4.84}, {0, 2.67, 0}, steel_);
+  body(office, "Inspection office", {5.4, 2.65, 4.2}, {0, 1.325, 0}, wall_);
+  box(office, "Steel canopy", {5.85, 0.18, 4.84}, {0, 2.67, 0}, roof_);
   box(office, "Office door", {1.06, 1.97, 0.068}, {1.42, 1.0, 2.117}, dark_);
   for (double x : {-1.86, -0.63}) {
     box(office, "Window frame", {1.04, 0.76, 0.062}, {x, 1.55, 2.126}, dark_);

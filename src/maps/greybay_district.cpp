@@ -6,6 +6,7 @@
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/model/visual_batches.hpp"
+#include "world/horizon.hpp"
 
 namespace tess {
 
@@ -50,6 +51,7 @@ void GreybayDistrict::build_step(int step) {
   build_objective(plan_->objective, plan_->objective_radius);
   if (seen_) {
     plant_trees();
+    build_hills();
     if (Graphics::level(Graphics::LOD) > 0) light_squares();
   }
   kit_.clear();
@@ -245,6 +247,19 @@ void GreybayDistrict::plant_trees() {
   const auto near = range > 0 ? Plants::mesh(Plants::TREES[Plants::OAK], 0.08) : nullptr;
   const auto distant = Plants::mesh(Plants::DISTANT_TREES[Plants::OAK]);
   for (const auto& patch : Plants::patches(rows, 48)) add_trees("Street trees", near, distant, patch, range);
+}
+
+// At the end of the streets.
+void GreybayDistrict::build_hills() {
+  const double half = plan_->outskirts_span / 2;
+  add<Horizon>({}, Horizon::Settings{.terrain_edge = [](const Vec2&) { return 0.0; },
+                                     .center = Vec2(0.0),
+                                     .half_field = Vec2(half),
+                                     .seam_step = Vec2(half / 30),
+                                     .woods = {},
+                                     .range_landmarks = false,
+                                     .soft_ridges = true,
+                                     .detail = std::min(Graphics::level(Graphics::HORIZON), 1)});
 }
 
 // ---- Light

@@ -17,7 +17,7 @@ ProvingGround::ProvingGround() {
   map_title = "试车场";
   bounds = Rect::at({-128.35, -138.35}, {256.7, 236.7});
   minimap_picture = "assets/maps/proving_ground/minimap.png";
-  open_minimap = minimap_picture;
+  open_minimap = "assets/maps/proving_ground/minimap_ffa.png";
   build_steps = 3;
 }
 
@@ -43,7 +43,7 @@ void ProvingGround::build_step(int step) {
 
 void ProvingGround::build_field() {
   using namespace Geometry;
-  const auto stone = finish(hex_color("74796d"), CONCRETE, 0.45, 0, 0.88);
+  const auto stone = finish(hex_color("b2b3a4"), CONCRETE, 0.45, 0, 0.88);
   const auto paint = material(hex_color("a89d7e"));
   auto concrete = [&](std::string_view name, const Vec3& size, const Vec3& at, const Angles& turned) {
     surface_marks(body(*this, name, size, at, stone, turned)).travel = TravelGround::CONCRETE;

@@ -59,7 +59,9 @@ Dict changes(const Dict& now, const Dict& before) {
   Dict changed;
   for (const auto& [key, value] : now) {
     const Value* known = before.find(key);
-    if (!known || *known != value) changed.set(key, value);
+    if (known && *known == value) continue;
+    const bool in_part = known && is_one(key, DIVISIBLE);
+    changed.set(key, in_part ? changes(value.dict(), known->dict()) : value);
   }
   return changed;
 }

@@ -32,7 +32,8 @@ enum class Audience {
 };
 Dict condition(const Vehicle& vehicle, Audience audience);
 
-Dict changes(const Dict& now, const Dict& before);  // the keys whose values are new or different
+// What is new or different: keys, and of parts and guns only those.
+Dict changes(const Dict& now, const Dict& before);
 
 // The same in as few records as will do, none of them above `limit` bytes when packed. They may
 // be applied one after the other.

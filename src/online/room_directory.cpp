@@ -89,7 +89,7 @@ void RoomDirectory::refresh() {
   const auto start = listing_->start(HttpsRequest::Method::GET, endpoint_.url + "?version=" + version);
   if (start == HttpsRequest::Start::FAILED) return lose_list();
   if (start == HttpsRequest::Start::BUSY) return;
-  fetch_status_ = "正在获取公开房间…";
+  fetch_status_ = FETCHING;
   rooms_changed.emit();
 }
 

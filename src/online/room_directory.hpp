@@ -22,6 +22,7 @@ class RoomDirectory : public Node {
  public:
   static constexpr double POLL_SECONDS = 12, LEASE_SECONDS = 20;
   static constexpr std::size_t MOST_ROOMS = 256;
+  static constexpr const char* FETCHING = "正在获取公开房间…";  // fetch_status() until the first list
 
   explicit RoomDirectory(DirectoryEndpoint endpoint);
 

@@ -22,7 +22,6 @@ constexpr int CUT_DELAY = 220, CLOSE_DELAY = 140;       // ms in which the last 
 constexpr double MEASURE_SECONDS = 1;
 
 constexpr const char* HOSTING = "房主托管";
-constexpr const char* CONNECTED = "房间已连接。";
 
 }  // namespace
 

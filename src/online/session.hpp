@@ -43,6 +43,8 @@ class Session : public MatchService, public ChatRoom {
     DirectoryEndpoint directory;
     int discovery_port;
   };
+  static constexpr const char* CONNECTED = "房间已连接。";  // notice() once the player is in a room
+
   Session();  // with those of the game
   explicit Session(Means means);
 
@@ -114,7 +116,7 @@ class Session : public MatchService, public ChatRoom {
   void send_battle(Message message, const Value& data, bool reliable = true);  // a guest
   // `recipient`: one guest, or 0 for all.
   void broadcast_battle(Message message, const Value& data, bool reliable = true, int recipient = 0);
-  void mark_results(const Dict& results);
+  void mark_results(const Value& results);
   void return_to_room();
 
   // ---- Talking

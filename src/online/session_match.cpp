@@ -185,7 +185,7 @@ void Session::pass_on(int peer, const Packet& packet) {
 
 // ---- And back
 
-void Session::mark_results(const Dict& results) {
+void Session::mark_results(const Value& results) {
   if (!is_host_ || is_closing() || room_.phase != RoomPhase::BATTLE) return;
   room_.phase = RoomPhase::RESULTS;
   publish_room();

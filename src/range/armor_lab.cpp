@@ -57,6 +57,7 @@ ArmorLab::ArmorLab(TestRange& range)
 void ArmorLab::ready() {
   frame_ = &UI::root(*this, LAYER);
   frame_->layer().set_visible(false);
+  frame_->layer().leave_keys();  // space fires, whatever was clicked last
   Column& page = UI::column(*frame_);
   build_header(page);
   Row& content = UI::row(page);
@@ -101,12 +102,12 @@ void ArmorLab::build_result(Node& parent) {
   panel.set_visible(false);
 }
 
-ArmorLab::Dial ArmorLab::add_dial(Node& parent, std::string_view title, double low, double high, double start,
-                                  std::function<void(double)> effect) {
+ArmorLab::Dial ArmorLab::add_dial(Node& parent, std::string_view name, std::string_view title, double low,
+                                  double high, double start, std::function<void(double)> effect) {
   Row& row = UI::row(parent);
   UI::label(row, title, 13, UI::MUTED);
   UI::spacer(row);
-  Dial dial{.value = &UI::label(row, "", 13, UI::ACCENT), .slider = &parent.add<Slider>()};
+  Dial dial{.value = &UI::label(row, "", 13, UI::ACCENT), .slider = &parent.add<Slider>(name)};
   dial.slider->set_minimum_size({0, 28});
   dial.slider->set_range(low, high, 1);
   dial.set(start);
@@ -138,8 +139,8 @@ void ArmorLab::build_parameters(Node& parent) {
   for (const TestGun& gun : GUNS) guns.emplace_back(gun.name);
   guns.emplace_back(OWN_GUN);
   OptionPicker& gun = UI::options(form, guns, 1, [this](int entry) { choose_gun(entry); });
-  caliber_ =
-      add_dial(form, "口径 / 毫米", 30, Arms::MAIN_GUN_MAX_MM, 75, [this](double mm) { choose_caliber(mm); });
+  caliber_ = add_dial(form, "Caliber", "口径 / 毫米", 30, Arms::MAIN_GUN_MAX_MM, 75,
+                      [this](double mm) { choose_caliber(mm); });
   std::vector<std::string> rounds;
   for (std::size_t kind = 0; kind + 1 < Arms::STORAGE_TYPES.size(); ++kind)
     rounds.emplace_back(Arms::ammo_name(Arms::STORAGE_TYPES[kind]));
@@ -151,7 +152,8 @@ void ArmorLab::build_parameters(Node& parent) {
     picker->menu().about_to_show.connect(this, [this] { range_.camera().clear_gesture(); });
     range_.overlays.watch(picker->menu());
   }
-  add_dial(form, "射击距离 / 米", 5, 220, distance_, [this](double meters) { distance_ = meters; });
+  add_dial(form, "ShotDistance", "射击距离 / 米", 5, 220, distance_,
+           [this](double meters) { distance_ = meters; });
   UI::button(form, "采用当前观察方向", [this] {
     lock_from_camera();
     guide();
@@ -159,10 +161,10 @@ void ArmorLab::build_parameters(Node& parent) {
   UI::button(form, "独立水平角与俯仰角", [this] { turning_->set_visible(!turning_->visible()); });
   Column& turning = UI::column(form);
   turning_ = &turning;
-  azimuth_ = add_dial(turning, "水平角 / 度", -180, 180, angles_.x, [this](double x) {
+  azimuth_ = add_dial(turning, "Azimuth", "水平角 / 度", -180, 180, angles_.x, [this](double x) {
     turn({x, angles_.y});
   });
-  elevation_ = add_dial(turning, "俯仰角 / 度", -15, 80, angles_.y, [this](double y) {
+  elevation_ = add_dial(turning, "Elevation", "俯仰角 / 度", -15, 80, angles_.y, [this](double y) {
     turn({angles_.x, y});
   });
   turning.set_visible(false);

@@ -39,8 +39,8 @@ class ArmorLab : public Node3D {
     Slider* slider = nullptr;
     void set(double value) const;  // without its effect
   };
-  Dial add_dial(Node& parent, std::string_view title, double low, double high, double start,
-                std::function<void(double)> effect);
+  Dial add_dial(Node& parent, std::string_view name, std::string_view title, double low, double high,
+                double start, std::function<void(double)> effect);
 
   // ---- What is tested
   void select_target(int id);

@@ -21,6 +21,20 @@ constexpr int RANDOM_SAMPLE = -2, NOTHING = -999;  // what may be selected besid
 constexpr std::string_view SOURCES[]{"我的车辆", "游戏样车", "场上车辆"};
 constexpr std::string_view ROLES[]{"自己驾驶", "静态射击目标", "装甲实验目标"};
 
+// The picture of a vehicle, which chooses it as its name does.
+class Portrait : public PictureBox {
+ public:
+  Signal<> pressed;
+
+ private:
+  bool pointer(const Pointer& event) override {
+    if (event.kind != Pointer::DOWN || event.button != MouseButton::LEFT) return false;
+    GameAudio::get().ui("choose");
+    pressed.emit();
+    return true;
+  }
+};
+
 }  // namespace
 
 // ---- Building
@@ -173,8 +187,9 @@ void FleetPanel::add_card(const Entry& entry) {
   panel.set_minimum_size({230, 170});
   panel.expand(true, false);
   Column& card = UI::column(panel);
-  auto& picture = card.add<PictureBox>("Picture");
+  auto& picture = card.add<Portrait>("Picture");
   picture.set_minimum_size({0, 98});
+  picture.pressed.connect(this, [this, id = entry.id] { call_later(this, [this, id] { choose(id); }); });
   pictures_[entry.id] = &picture;
   Button& name = UI::button(card, entry.name, [this, id = entry.id] { choose(id); });
   name.set_toggles(true);
@@ -228,6 +243,7 @@ void FleetPanel::deploy() {
   if (chosen == entries_.end()) return;
   const std::string fault = range_.fleet.deploy(*chosen, Fleet::Role(role_), map_->cursor, heading_);
   if (!fault.empty()) return alert_->set_text(fault);
+  if (Fleet::Role(role_) == Fleet::Role::ARMOR) return open_lab(range_.fleet.items().back().id);
   dismissed.emit();
 }
 

@@ -80,6 +80,7 @@ void TestRange::choose(int id) {
 // ---- Vehicles and their armour
 
 void TestRange::open_manager() {
+  inspection.close();
   if (overlays.any()) return;
   reset_gestures();
   auto& panel = add<FleetPanel>("Fleet panel", *this);
@@ -127,7 +128,8 @@ bool TestRange::driving_debug_allowed() const {
 }
 
 void TestRange::driver_input(InputEvent& event) {
-  if (event.struck(KeyCode::F7) && driving_debug_allowed()) {
+  const bool may = driving_debug_allowed() && !photo.active() && !overlays.is_open(Overlays::LAYOUT);
+  if (may && event.struck(KeyCode::F7)) {
     event.handled = true;
     return toggle_driving_probe();
   }

@@ -74,16 +74,21 @@ double Horizon::mountains(const Vec2& p, const Bearing& at) const {
   const double shape = 0.5 * broad_.at(u.x * 642 + 57, u.y * 642 - 14);
   const double aspect = 0.5 * broad_.at(u.x * 893 - 104, u.y * 893 - 316);
   const double valley = broad_.at(p.x * 0.8 + 941, p.y * 0.8 - 820);
-  const double ribs = 1 - std::abs(broad_.at(p.x * 0.58 + 548, p.y * 0.58 + 202));
+  // The further away, the broader: what makes a dell nearby would be a needle there.
+  const double massif = broad_.at(u.x * 300 - 377, u.y * 300 + 613);
+  const auto crest = [&](double scale) {
+    return 1 - std::abs(broad_.at(p.x * scale + 548, p.y * scale + 202));
+  };
+  const double sharp = crest(0.12);
   return smoothstep(12, 98, d) * (3.6 + 5 * valley + 2.4 * small) +
          ridge(d, 164 + 64 * shape, 128 + 38 * aspect, 166) *
              std::max(5.5, 24 + 27 * shape + 19 * valley + 9 * small) +
          ridge(d, 405 + 92 * aspect, 165, 196) * (13 + 23 * valley + 3 * small) +
-         ridge(d, 751 + 280 * aspect, 321 + 67 * shape, 477) *
-             std::max(29.0, 99 + 131 * shape + 109 * valley + 18 * small + 32 * ribs) +
-         ridge(d, 1750 + 425 * shape, 491, 575) * (124 + 82 * valley + 57 * aspect) +
-         ridge(d, 2870 + 490 * aspect, 890, 1320) *
-             std::max(88.0, 360 + 256 * aspect + 152 * valley + 62 * shape + 32 * small);
+         ridge(d, 751 + 110 * massif, 321, 477) *
+             std::max(29.0, 44 + 46 * massif + 56 * crest(0.4) + 10 * valley + 6 * small) +
+         ridge(d, 1750 + 210 * massif, 691, 775) * (40 + 90 * massif + 150 * crest(0.26)) +
+         ridge(d, 2870 - 240 * massif, 1090, 1320) *
+             std::max(88.0, 150 + 210 * massif + 560 * sharp * sharp + 16 * valley);
 }
 
 double Horizon::gentle_hills(const Vec2& p, const Bearing& at) const {

@@ -1,5 +1,5 @@
 // Grass: strips whose blades are cut out here, so that a tuft is only ten triangles.
-// Of the mesh, u runs along the strip in metres and v from the root (0) to the tips (1).
+// Of the mesh, u runs from 2n to 2n + 1 across the strip n, and v from the root (0) to the tips (1).
 #pragma matt
 
 uniform float view_distance = 60.0;  // m; beyond 60 % of it tufts sink into the ground
@@ -22,27 +22,37 @@ void shape(inout Vertex vertex) {
   float push = wind_strength * (0.05 + 0.06 * (gust + tremble)) + weather_bend * (0.1 + 0.07 * gust);
   vertex.sway.xz = wind_direction * (push * vertex.uv.y * vertex.uv.y);
 
-  // Blades keep their width however wide the tuft was made.
-  vertex.uv.x *= length(vec3(instance_x.x, instance_y.x, instance_z.x));
-  vertex.uv2.x = fract(root.x * 3.7 + root.z * 5.1);
+  // Blades keep their width however wide the tuft was made: uv2 is the strip's width and its
+  // place among all others.
+  float strip = floor(0.5 * vertex.uv.x + 0.001);
+  vertex.uv.x -= 2.0 * strip;
+  vertex.uv2 = vec2(length(vec3(instance_x.x, instance_y.x, instance_z.x)),
+                    fract(root.x * 3.7 + root.z * 5.1 + strip * 0.37));
   // The instance's colour is given as seen, light is wanted.
   vertex.color.rgb *= instance_tint.rgb * (instance_tint.rgb * 0.305306 + 0.682171) + 0.012523;
 }
 
 #pragma fragment
 void paint(inout Look look) {
-  float blades = uvs.x * 50.0 + uvs.z * 17.0, blade = floor(blades);
-  vec2 number = fract(blade * vec2(0.6180340, 0.7548777));  // 0 … 1, evenly spread
-  float high = 0.5 + 0.5 * number.x, up = uvs.y / high;
-  float lean = (number.y - 0.5) * 0.5 * up * up;
-  float from_middle = abs(blades - blade - 0.5 - lean) * 2.0;
-  float wide = 0.85 * (1.0 - up * up), pixel = fwidth(blades) * 2.0;
+  float across = uvs.x * uvs.z, up = uvs.y;  // m; share of the strip's height
+  // Blades stand in bunches that part towards their tips.
+  float bunch = sin(across * 7.0 + uvs.w * 40.0);
+  float blades = across * 27.0 + uvs.w * 170.0 + 2.0 * bunch * up * up, blade = floor(blades);
+  float number = fract(blade * 0.1031);  // 0 … 1, without any order
+  number *= number + 33.33;
+  number = fract(number * (number + number));
+  float ends = smoothstep(-0.02, 0.3, min(uvs.x, 1.0 - uvs.x));
+  float high = (0.25 + 0.75 * number) * (0.84 + 0.16 * bunch) * ends;
+  float reached = up / max(high, 0.01);
+  float from_middle = abs(blades - blade - 0.5) * 2.0;
+  float wide = 0.9 * (1.0 - reached), pixel = fwidth(blades) * 2.0;
   // Where blades are finer than pixels, the strip closes and only its top stays ragged.
-  float closed = smoothstep(0.6, 1.6, pixel);
+  float closed = smoothstep(0.7, 2.0, pixel);
   float cover = (wide - from_middle) / max(pixel, 0.02) + 0.5;
-  look.alpha = up < 1.0 ? mix(cover, 1.0, closed) : 0.0;
+  look.alpha = reached < 1.0 ? mix(cover, 1.0, closed) : 0.0;
 
-  look.albedo = color.rgb * ground_tint.rgb * mix(vec3(0.78), vec3(1.85, 1.55, 1.3), uvs.y * uvs.y) *
-                (0.84 + 0.32 * number.y);
+  // Dark between the roots, straw at the tips, and no two blades alike.
+  vec3 tone = mix(vec3(0.68, 0.82, 0.7), vec3(1.22, 1.12, 1.1), mix(fract(number * 7.3), 0.5, 0.6 * closed));
+  look.albedo = color.rgb * ground_tint.rgb * tone * mix(vec3(0.6), vec3(1.42, 1.38, 1.46), up * (1.7 - 0.7 * up));
   look.normal = normalize(normal);
 }

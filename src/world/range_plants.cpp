@@ -46,6 +46,7 @@ struct Meadow {
   }
   void add_field();
   void add_belts();
+  void add_north();
   void add_roadsides();
 };
 
@@ -76,17 +77,31 @@ void Meadow::add_field() {
 }
 
 void Meadow::add_belts() {
-  const double wide = std::max(3.1 * spacing, 3.8);
+  const double wide = 1.5 * spacing;
   for (int side : {-1, 1}) {
     for (int row = int(std::floor(-100 / wide)); row < int(std::ceil(95 / wide)); ++row) {
       for (int column = int(std::ceil(58 / wide)); column < int(std::floor(113 / wide)); ++column) {
         const Vec2 p = Vec2(side * column, row) * wide + scattered(random, Vec2(0.49 * wide));
-        const double coverage = lerp(0.68, 0.14, smoothstep(59, 113, std::abs(p.x)));
+        const double coverage = lerp(0.8, 0.4, smoothstep(59, 113, std::abs(p.x)));
         if (std::abs(p.x) < 59 || !random.chance(coverage) || !ProvingField::may_grow(p, 0.4)) continue;
         const auto kind = random.chance(0.24) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
         const double size = random.real(0.64, 1.28);
         add(kind, p, {1.6 * size, size, 1.6 * size});
       }
+    }
+  }
+}
+
+// Behind the backstops, where one of the teams starts, nobody mows.
+void Meadow::add_north() {
+  const double wide = 1.1 * spacing;
+  for (double z = -137; z < -96; z += wide) {
+    for (double x = -62; x < 62; x += wide) {
+      const Vec2 p = Vec2(x, z) + scattered(random, Vec2(0.49 * wide));
+      const double lush = std::sin(0.12 * p.x + std::sin(0.1 * p.y)) * std::cos(0.17 * p.y);
+      if (!ProvingField::may_grow(p, 0.4) || !random.chance(0.62 + 0.5 * lush)) continue;
+      const double size = random.real(0.7, 1.5);
+      add(random.chance(0.25) ? Plants::DRY_GRASS : Plants::FIELD_GRASS, p, {1.8 * size, size, 1.8 * size});
     }
   }
 }
@@ -158,6 +173,7 @@ void Landscape::plant_meadow(Random& random) {
   Meadow meadow{random, grass_, SPACING[grass_] * (mobile_ ? 1.08 : 1), {}};
   meadow.add_field();
   if (grass_ >= 2) meadow.add_belts();
+  meadow.add_north();
   meadow.add_roadsides();
 
   const double range = GRASS_RANGE[grass_] * (mobile_ ? 0.88 : 1);

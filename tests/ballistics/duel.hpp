@@ -71,15 +71,19 @@ inline void choose_round(Gunnery& gunnery) {
   const WeaponState* weapon = gunnery.current_weapon();
   if (!weapon) return;
   RoundKind best = weapon->kind;
-  const auto pierces = [&](RoundKind kind) { return Arms::round_profile(*weapon->stats, kind).pen; };
+  const auto pierces = [&](RoundKind kind) {
+    return weapon->stock.count(kind) > 0 ? Arms::round_profile(*weapon->stats, kind).pen : -1;
+  };
   for (const RoundKind kind : Arms::ammo_types(weapon->gun)) {
-    if (weapon->stock.count(kind) > 0 && pierces(kind) > pierces(best)) best = kind;
+    if (pierces(kind) > pierces(best)) best = kind;
   }
   gunnery.select_ammo(best);
 }
 
-// They face each other over 150 m and fire as fast as they can load.
+// They face each other over 150 m and fire as fast as they can load. Who can't fire any more
+// repairs what he can.
 inline std::string duel(const Blueprint& first, const Blueprint& second, int seed, double limit = 400) {
+  constexpr double PATIENCE = 25;  // s
   ShootingGround ground;
   Vehicle& near = ground.place(first, at({0, 0, 75}), seed);
   Vehicle& far = ground.place(second, pose_at({0, 0, -75}, {0, 180, 0}), seed + 1);
@@ -90,9 +94,18 @@ inline std::string duel(const Blueprint& first, const Blueprint& second, int see
     choose_round(vehicle->gunnery);
   }
   Vec3 spots[2]{Vec3(0.0), Vec3(0.0)};  // that they aim at, on the other
+  double waits[2]{};                    // s since their last shot
   for (double time = 0; time < limit && !near.wrecked() && !far.wrecked(); time += 0.1) {
     for (const int turn : {0, 1}) {
       Vehicle &shooter = turn ? far : near, &target = turn ? near : far;
+      waits[turn] += 0.1;
+      if (waits[turn] > PATIENCE && shooter.work.mode == BattleWork::NONE &&
+          shooter.work.available(shooter)) {
+        const auto work = shooter.damage.burning().empty() ? BattleWork::REPAIR : BattleWork::EXTINGUISH;
+        if (shooter.work.begin(shooter, work).empty()) waits[turn] = 0;
+      }
+      const WeaponState* weapon = shooter.gunnery.current_weapon();
+      if (weapon && weapon->stock.count(weapon->kind) == 0) choose_round(shooter.gunnery);
       const auto next = shooter.gunnery.sight_round(shooter.gunnery.active_gun);
       if (!next) continue;
       const Vec3 way = target.world() * spots[turn] - next->origin;
@@ -101,6 +114,7 @@ inline std::string duel(const Blueprint& first, const Blueprint& second, int see
       const Vec3 heading = normalized(aim->velocity);
       shooter.aim_target = next->origin + heading * length(way);
       if (dot(normalized(next->velocity), heading) < std::cos(0.004) || !shooter.gunnery.fire()) continue;
+      waits[turn] = 0;
       spots[turn] = {choice.real(-1, 1), choice.real(-0.3, 1.2), choice.real(-2, 2)};
     }
     ground.run(0.1);

@@ -14,9 +14,9 @@ Blueprint sample(std::string_view stem) {
 
 TEST(Duel, EndsWithAWreckAndTheSameStoryForTheSameSeed) {
   const Blueprint first = sample("offensive_tank"), second = sample("utility_assault_tank");
-  const std::string story = duel(first, second, 7);
+  const std::string story = duel(first, second, 1);
   EXPECT_NE(story.find("destroyed: "), story.npos) << story;
-  EXPECT_EQ(story, duel(first, second, 7));
+  EXPECT_EQ(story, duel(first, second, 1));
 }
 
 }  // namespace

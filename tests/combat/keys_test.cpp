@@ -49,7 +49,7 @@ class Keys : public testing::Test {
 };
 
 const std::string EVERYTHING =
-    "fire window mg salvo ammo weapon engine work work hatch look anew behind optic auto reload photo ";
+    "fire window mg salvo ammo weapon engine work work look anew behind optic auto reload hatch photo ";
 
 TEST_F(Keys, WorkUntilSomethingLiesOverTheBattle) {
   EXPECT_EQ(press_all(), EVERYTHING);

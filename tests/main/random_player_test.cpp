@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <thread>
+
 #include "engine/core/random.hpp"
 #include "engine/system/fake_phone.hpp"
 #include "engine/ui/controls/button.hpp"
@@ -7,6 +10,7 @@
 #include "engine/ui/stage.hpp"
 #include "engine/ui/surface.hpp"
 #include "main/real_screens.hpp"
+#include "online/players.hpp"
 #include "settings/preferences.hpp"
 #include "support/user_folder.hpp"
 
@@ -78,6 +82,7 @@ class RandomPlayer : public testing::TestWithParam<int> {
 
 TEST_P(RandomPlayer, AlwaysFindsTheWayBackToTheMenu) {
   const RealScreens screens;
+  Players(stage_.tree()).add(MatchService::NAME);
   auto& root = stage_.add<Root>("Root");
   for (int i = 0; i < 250; ++i) act(root);
 
@@ -88,6 +93,7 @@ TEST_P(RandomPlayer, AlwaysFindsTheWayBackToTheMenu) {
       if (stage_.find(answer)) stage_.click(answer);
     root.go_back();
     stage_.seconds(0.5);
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));  // online rooms close in real time
   }
   for (int i = 0; i < 5; ++i) {  // what lies over the menu
     root.go_back();

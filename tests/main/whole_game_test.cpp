@@ -5,8 +5,11 @@
 
 #include "battle/encounter.hpp"
 #include "main/real_screens.hpp"
+#include "online/players.hpp"
 #include "range/test_range.hpp"
 #include "ui/kit/fresh_stage.hpp"
+#include "vehicle/outside/reactive_mounts.hpp"
+#include "workshop/editor/workshop.hpp"
 
 namespace tess {
 namespace {
@@ -15,6 +18,7 @@ namespace {
 class WholeGame : public FreshStage {
  protected:
   WholeGame() {
+    Players(stage.tree()).add(MatchService::NAME);
     root = &stage.add<Root>("Root");
     pass(5);  // the intro
   }
@@ -137,6 +141,78 @@ TEST_F(WholeGame, AVehicleIsBuiltDrivenAndBroughtBackToTheWorkshop) {
   EXPECT_EQ(nodes, std::vector(3, nodes[0]));
   EXPECT_GE(gone.size(), 3u * 2);
   for (const auto& node : gone) EXPECT_FALSE(node) << node->name();
+}
+
+TEST_F(WholeGame, ARoomIsOpenedAndClosedAgain) {
+  ASSERT_TRUE(wait_for("多人对战"));
+  stage.click("多人对战");
+  pass(1);
+  stage.click("创建房间");
+  stage.click("创建并进入");
+  ASSERT_TRUE(wait_for("开始战斗"));
+  stage.click("关闭房间");
+  ASSERT_TRUE(wait_for("房间大厅"));
+  stage.click("返回主菜单");
+  EXPECT_TRUE(wait_for("制造车间"));
+}
+
+class EmptyHull : public WholeGame, public testing::WithParamInterface<bool> {
+ protected:
+  void choose(const std::vector<std::string_view>& steps) {
+    for (const std::string_view step : steps) {
+      ASSERT_TRUE(wait_for(step)) << step;
+      press(step, GetParam());
+      pass(0.4);
+    }
+  }
+  Dict design() { return now<Workshop>().design; }
+
+  void press_roof_above_driver() {
+    Workshop& workshop = now<Workshop>();
+    Vec3 seat{0.0};
+    for (const Dict& part : records(workshop.design.array("modules"))) {
+      if (module_kind(part) == ModuleKind::DRIVER) seat = part.vec3("p");
+    }
+    const auto roof =
+        ReactiveMounts::cast(*ReactiveMounts::frames(workshop.context()), {seat.x, 5, seat.z}, -UP, 9);
+    ASSERT_TRUE(roof);
+    const WorkshopSpace& space = workshop.space();
+    const Vec2 at = space.camera.to_screen(space.model()->body().world() * roof->point);
+    GetParam() ? stage.tap(at) : stage.click(at);
+    pass(0.4);
+  }
+};
+INSTANTIATE_TEST_SUITE_P(MouseAndFinger, EmptyHull, testing::Bool());
+
+TEST_P(EmptyHull, BecomesAVehicleThatDrives) {
+  choose({"制造车间", "从零开始"});
+  const Dict empty = design().copy();
+  choose({"动力与行走", "轮组与悬挂", "生成行走系统"});
+  choose({"动力与行走", "动力舱", "预览整体动力包", "确认应用"});
+  choose({"杂项", "排气系统", "自动安装"});
+  choose({"车体结构", "炮塔座圈", "加装炮塔", "确认安装"});
+  choose({"战斗系统", "火炮", "加装线膛炮", "确认安装"});
+  choose({"车组成员", "成员岗位", "添加", "确认安装", "安装对应观察装置", "安装"});
+  press_roof_above_driver();
+  choose({"车组成员", "成员岗位", "添加", "确认安装"});  // one alone is no crew
+
+  const Dict built = design().copy();
+  for (int i = 0; i < 100 && design() != empty; ++i) stage.key(KeyCode::Z, true);
+  EXPECT_EQ(design(), empty) << "every step can be undone";
+  for (int i = 0; i < 100 && design() != built; ++i) stage.key(KeyCode::Y, true);
+  EXPECT_EQ(design(), built);
+
+  choose({"保存", "返回", "制造车间"});
+  EXPECT_EQ(design().array("modules"), built.array("modules")) << "still there";
+  choose({"生成车辆", "进入试车"});
+  ASSERT_TRUE(wait_for("返回车间"));
+  pass(1);
+  const Vehicle& vehicle = *now<TestRange>().driven();
+  const Vec3 start = vehicle.world_position();
+  stage.key_down(KeyCode::W);
+  pass(4);
+  stage.key_up(KeyCode::W);
+  EXPECT_GT(distance(vehicle.world_position(), start), 5) << vehicle.operation_fault();
 }
 
 }  // namespace

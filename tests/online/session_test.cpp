@@ -246,7 +246,7 @@ TEST_F(SessionTest, APlayedMatchLeadsBackToTheRoom) {
   EXPECT_EQ(last_line(anna), "左翼");
   EXPECT_NE(last_line(host), "左翼");  // of the other team
 
-  host.mark_results({{"elapsed", 10.0}});
+  host.mark_results(Dict{{"elapsed", 10.0}});
   run();
   EXPECT_EQ(ears[&ben].battle.back().first, Message::RESULT);
   anna.return_to_room();

@@ -35,6 +35,47 @@ void exhibit(Node& root, const Blueprint& blueprint, const Exhibit& how) {
   camera.set_pose({turn, turn * (seen.center() + Vec3(0, 0, size.z / 2 + 3))});
 }
 
+void portray(Node& root, const Blueprint& blueprint, double aspect) {
+  constexpr double AWAY = 17, EYE = 2.9, MARGIN = 1.1;  // m, but MARGIN
+  const double side = radians(34);                      // off its nose
+  const auto world = Geometry::paint_world(root, true);
+  if (auto* fill = root.find<LampNode>("WorkshopFill")) fill->free();
+  Environment& air = *world.surroundings.environment;
+  air.background = hex_color("2c3338");
+  air.ambient_energy = 0.42;
+  air.fog = true;
+  air.fog_color = air.background;
+  air.fog_density = 0.022;
+  world.sun.set_angles({-40, 180 - degrees(side) + 50, 0});
+  world.sun.energy = 1.4;
+  auto& rim = root.add<SunNode>("Rim light");
+  rim.set_angles({-24, -degrees(side) - 20, 0});
+  rim.color = hex_color("c3d6ea");
+  rim.energy = 0.9;
+  Geometry::box(root, "Floor", {300, 0.2, 300}, {0, -0.1, 0}, Geometry::material(hex_color("5c6468")));
+
+  const VehicleModel& vehicle = show_vehicle(root, blueprint);
+  const Vec3 eye{AWAY * std::sin(side), EYE, -AWAY * std::cos(side)};
+  Basis turn = facing(Vec3(0, 1, 0) - eye);
+  Rect seen;
+  for (int pass = 0; pass < 2; ++pass) {  // first where its middle is, then how large it looks
+    seen = {};
+    for (const Drawable* node : vehicle.body().below<Drawable>()) {
+      const Box box = node->bounds();
+      // Aerials may run out of the picture, and links of tracks are hardly farther out than wheels.
+      if (box.empty() || node->name() == "Flexible aerial" || dynamic_cast<const BatchNode*>(node)) continue;
+      for (const Vec3& corner : box.corners()) {
+        const Vec3 at = (node->world() * corner - eye) * turn;
+        seen.add(Vec2(at) / -at.z);
+      }
+    }
+    if (pass == 0) turn = facing(turn * Vec3(seen.center(), -1));
+  }
+  auto& camera = root.add<Camera>("Camera");
+  camera.lens.fov = degrees(2 * std::atan(std::max(seen.size().y, seen.size().x / aspect) / 2 * MARGIN));
+  camera.set_pose({turn, eye});
+}
+
 void draw_sheet(Node& root, const Blueprint& blueprint, VehicleLook look) {
   constexpr double HIGH = 14.4;  // m, at 16:9 enough for all
   const auto turned = [](double tilt, double yaw, double roll = 0) {

@@ -15,6 +15,9 @@ struct Exhibit {
 };
 void exhibit(Node& root, const Blueprint& blueprint, const Exhibit& how = {});
 
+// A portrait for lists: as somebody sees it who stands before it on a dark, wide floor.
+void portray(Node& root, const Blueprint& blueprint, double aspect = 16.0 / 9);
+
 // Seen from six sides, all vehicles in the same scale.
 void draw_sheet(Node& root, const Blueprint& blueprint, VehicleLook look = VehicleLook::WHOLE);
 

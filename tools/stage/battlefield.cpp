@@ -1,5 +1,6 @@
 // The maps that one fights on, without anybody there: from the places that matter, in any
-// weather. `--subject market:dusk:rain`.
+// weather. `--subject market:dusk:rain`. The key Right goes to the next place, Up to the next
+// time of day, Down to the next weather, so that one run takes many pictures.
 
 #include "world/battlefield.hpp"
 #include "engine/core/text.hpp"
@@ -32,32 +33,79 @@ const Views TOWN{
     {"sight", {-104, 9}, 2.4, {20, -2}, 3, 9},      {"gardens", {-26, 35}, 2.0, {16, 40}, 4, 66},
 };
 
+// Goes from place to place.
+class Visitor : public Node {
+ public:
+  Visitor(Battlefield& map, const Views& views) : Node("Visitor"), map_(map), views_(views) {}
+
+ private:
+  void ready() override {
+    auto kind = WeatherKind::CLEAR;
+    auto time = TimeOfDay::NOON;
+    for (const auto& word : Text::split(wish.subject, ":")) {
+      if (const auto at = std::ranges::find(views_, word, &View::name); at != views_.end())
+        view_ = std::size_t(at - views_.begin());
+      if (const auto at = std::ranges::find(WEATHER_KEYS, word); at != WEATHER_KEYS.end())
+        kind = WeatherKind(at - WEATHER_KEYS.begin());
+      if (const auto at = std::ranges::find(TIME_KEYS, word); at != TIME_KEYS.end())
+        time = TimeOfDay(at - TIME_KEYS.begin());
+    }
+    camera_ = &map_.add<Camera>("Camera");
+    look();
+    weather_ = &add<Weather>("Weather");
+    weather_->set_conditions(kind, time);
+    weather_->configure(map_, *camera_);
+  }
+
+  void late_input(InputEvent& event) override {
+    const int kind = int(weather_->weather()), time = int(weather_->moment());
+    if (event.struck(KeyCode::RIGHT)) {
+      view_ = (view_ + 1) % views_.size();
+      look();
+    } else if (event.struck(KeyCode::UP)) {
+      weather_->set_conditions(WeatherKind(kind), TimeOfDay((time + 1) % 3));
+    } else if (event.struck(KeyCode::DOWN)) {
+      weather_->set_conditions(WeatherKind((kind + 1) % map_.weather_count), TimeOfDay(time));
+    }
+  }
+
+  void look() {
+    const View& view = views_[view_];
+    const Vec3 from = map_.on_ground(view.from) + UP * view.height,
+               to = map_.on_ground(view.to) + UP * view.up;
+    camera_->set_pose({facing(to - from, view.height > 200 ? FORWARD : UP), from});
+    camera_->lens.fov = view.fov;
+  }
+
+  Battlefield& map_;
+  const Views& views_;
+  std::size_t view_ = 0;
+  Camera* camera_ = nullptr;
+  Weather* weather_ = nullptr;
+};
+
 void show(Stage& stage, const char* id, const Views& views) {
   Graphics::apply(SceneView::main());
   join_maps();
   const auto scene = Loader::take<MapScene>(BattleMaps::find(id)->scene());
   if (!scene) return;
   auto& map = stage.tree().top().add(scene->make());
-  const View* view = &views[0];
-  auto kind = WeatherKind::CLEAR;
-  auto time = TimeOfDay::NOON;
-  for (const auto& word : Text::split(wish.subject, ":")) {
-    for (const View& known : views)
-      if (word == known.name) view = &known;
-    if (const auto at = std::ranges::find(WEATHER_KEYS, word); at != WEATHER_KEYS.end())
-      kind = WeatherKind(at - WEATHER_KEYS.begin());
-    if (const auto at = std::ranges::find(TIME_KEYS, word); at != TIME_KEYS.end())
-      time = TimeOfDay(at - TIME_KEYS.begin());
-  }
-  auto& camera = map.add<Camera>("Camera");
-  const Vec3 from = map.on_ground(view->from) + UP * view->height,
-             to = map.on_ground(view->to) + UP * view->up;
-  camera.set_pose({facing(to - from, view->height > 200 ? FORWARD : UP), from});
-  camera.lens.fov = view->fov;
-  auto& weather = stage.tree().add<Weather>("Weather");
-  weather.set_conditions(kind, time);
-  weather.configure(map, camera);
+  stage.tree().top().add(std::make_unique<Visitor>(map, views));
 }
+
+const Views RANGE{
+    {"start", {0, 52}, 2.6, {2, -40}, 2, 62},   {"yard", {-4, 34}, 2.4, {44, 16}, 3, 62},
+    {"targets", {2, -8}, 2.4, {0, -60}, 2, 62}, {"ramp", {-48, 0}, 2.6, {-20, -18}, 2, 62},
+    {"lab", {14, -12}, 2.4, {44, -44}, 3, 66},  {"north", {8, -124}, 2.4, {0, -20}, 3, 62},
+    {"west", {-104, 20}, 2.4, {0, -20}, 4, 62}, {"south", {-8, 92}, 2.4, {0, 0}, 3, 62},
+    {"sight", {0, 52}, 2.6, {-4, -60}, 1.5, 9}, {"above", {-96, 108}, 62, {0, -20}, 0, 58},
+    {"map", {0, -19.9}, 250, {0, -20}, 0, 56},
+};
+
+const Page RANGE_PAGE{"ground",
+                      "the proving ground; --subject start, yard, targets, ramp, lab, north, west, south, "
+                      "sight, above, map, with weather and time: yard:dusk",
+                      [](Stage& stage) { show(stage, "range", RANGE); }};
 
 const Views CITY{
     {"avenue", {-2, -100}, 2.4, {0, 0}, 5, 62},   {"crossing", {-9, -9}, 2.4, {30, 26}, 5, 68},

@@ -11,10 +11,12 @@
 #include "effects/fire_effect.hpp"
 #include "effects/gun_feedback.hpp"
 #include "effects/smoke_field.hpp"
+#include "effects/track_marks.hpp"
 #include "engine/core/text.hpp"
 #include "engine/render/camera.hpp"
 #include "engine/render/shapes.hpp"
 #include "engine/scene/timer.hpp"
+#include "ground/ground.hpp"
 #include "ground/surfaces.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
@@ -167,7 +169,7 @@ void strike(Node& parent, RoundKind kind, double caliber) {
   for (int i = 0; i < 8; ++i) {
     ImpactEvent event;
     event.surface = SurfaceKind(i);
-    event.point = {(i % 4 - 1.5) * 6.4 + i / 4 * 3.2 - 1.6, 0, i / 4 * 9.0 - 6};
+    event.point = {(i % 4 - 1.5) * 6.4 + 4, 0, i / 4 * 9.0 - 6};
     event.normal = UP;
     event.direction = normalized(Vec3(0.8, -0.5, -0.3));
     event.round = {.kind = kind, .caliber = caliber, .speed = 800, .damage = 34};
@@ -206,6 +208,33 @@ void show_marks(Node& parent) {
                       .family = families[i],
                       .ricochet = i == 4},
                      i == 1 ? 2.1 : 0.9);
+    }
+  }
+}
+
+// All kinds of ground by strips, each driven over by four tracks and three tyres; the far half
+// of every path was slid.
+void show_prints(Node& parent) {
+  auto& marks = parent.add(std::make_unique<TrackMarks>(INF));
+  const TravelGround rows[] = {TravelGround::GRASS, TravelGround::SOIL, TravelGround::WET_MUD,
+                               TravelGround::COBBLES};
+  const std::string_view colors[] = {"6f7a45", "8a7a5c", "5f4f3c", "8d8a84"};
+  for (int row = 0; row < 4; ++row) {
+    parent.add<MeshNode>("Strip", Mesh::make(Shapes::box({9, 0.02, 2.9}), paint(colors[row])))
+        .set_position({0, -0.009, row * 3.0 - 5});
+    const Ground::Profile& ground = Ground::profile(rows[row]);
+    for (int kind = 0; kind < 7; ++kind) {
+      for (int i = 0; i < 6; ++i) {
+        const double slid = i < 3 ? 0.8 : 0, width = kind < 4 ? 0.58 : 0.4;
+        marks.lay({.point = {kind * 1.2 - 3.6, 0, row * 3.0 - 6.1 + i * 0.42},
+                   .normal = UP,
+                   .direction = FORWARD,
+                   .width = width,
+                   .length = 0.45,
+                   .tiles = 3,
+                   .mode = {double(kind), slid},
+                   .color = ground.mark.with_alpha(ground.alpha * clamp(0.8 + 0.21 * slid, 0, 1))});
+      }
     }
   }
 }
@@ -269,11 +298,12 @@ const Subject SUBJECTS[] = {
        add_engine(parent, -2.6, ExhaustStream::Engine::DIESEL);
        add_engine(parent, 2.6, ExhaustStream::Engine::TURBINE);
      }},
-    {"hits_he", {0, 5, 26}, {0, 1, -2}, 32, [](Node& parent) { strike(parent, RoundKind::HE, 100); }},
-    {"hits_ap", {0, 5, 26}, {0, 1, -2}, 32, [](Node& parent) { strike(parent, RoundKind::AP, 100); }},
-    {"hits_heat", {0, 5, 26}, {0, 1, -2}, 32, [](Node& parent) { strike(parent, RoundKind::HEAT, 100); }},
-    {"hits_mg", {0, 5, 26}, {0, 1, -2}, 32, [](Node& parent) { strike(parent, RoundKind::MG, 12.7); }},
+    {"hits_he", {4, 12, 22}, {4, 0, -2}, 36, [](Node& parent) { strike(parent, RoundKind::HE, 100); }},
+    {"hits_ap", {4, 12, 22}, {4, 0, -2}, 36, [](Node& parent) { strike(parent, RoundKind::AP, 100); }},
+    {"hits_heat", {4, 12, 22}, {4, 0, -2}, 36, [](Node& parent) { strike(parent, RoundKind::HEAT, 100); }},
+    {"hits_mg", {4, 12, 22}, {4, 0, -2}, 36, [](Node& parent) { strike(parent, RoundKind::MG, 12.7); }},
     {"marks", {0, 9, 9}, {0, 0, -1}, 44, [](Node& parent) { show_marks(parent); }},
+    {"prints", {0, 7.5, 8}, {0, 0, -0.6}, 44, [](Node& parent) { show_prints(parent); }},
     {"smoke", {0, 1.9, 42}, {0, 3, 0}, 34, &screen},
     {"in_smoke", {0, 1.9, 0.5}, {-20, 3, -20}, 50, &screen},
 };

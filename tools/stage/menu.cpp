@@ -1,6 +1,7 @@
 // The main menu, and the whole game from its start.
 
 #include "main/root.hpp"
+#include "online/session.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
 
@@ -10,6 +11,7 @@ namespace {
 
 void show_game(Stage& stage) {
   join_screens();
+  stage.tree().add_service<Session>(MatchService::NAME);
   stage.add<Root>("Root");
 }
 

@@ -8,6 +8,7 @@
 #include "engine/core/json.hpp"
 #include "engine/core/text.hpp"
 #include "guns.hpp"
+#include "trial.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/design.hpp"
 #include "vehicle/compiler/inspection.hpp"
@@ -23,6 +24,8 @@ workbench inspect FILE      its issues alone
 workbench template 0..3     a new design of that hull
 workbench guns              every gun and round against plates
 workbench duel A B [SEED]   two vehicles fire at each other until one is a wreck
+workbench drive FILE [MINUTES [SEED]]
+                            speed, brakes, turning, slopes, and so long over rough ground
 workbench shoot FILE KIND CALIBER X,Y,Z [BEARING [SEED]]
                             what one round does, APFSDS 120 say, that comes from that side
                             (0 ahead, 90 right) to a point in the vehicle's space
@@ -83,6 +86,14 @@ Result duel(const std::vector<std::string>& words) {
   return tell(duel(one, other, int(number(words, 3, 1))));
 }
 
+Result drive(const std::vector<std::string>& words) {
+  const auto design = load_design(words[1]);
+  if (!design) return UNREADABLE;
+  const Blueprint blueprint = Compiler::compile(*design);
+  if (!blueprint.ready()) return fail("the vehicle is not fit for battle");
+  return tell(trial(blueprint, clamp(number(words, 2, 1), 0, 600), int(number(words, 3, 1))));
+}
+
 Result shoot(const std::vector<std::string>& words) {
   const auto kind = Arms::round_kind(words[2]);
   const double caliber = number(words, 3, 0);
@@ -109,6 +120,7 @@ Result shoot(const std::vector<std::string>& words) {
 Result run(const std::vector<std::string>& words) {
   const std::string command = words.empty() ? "" : words[0], argument = words.size() > 1 ? words[1] : "";
   if (command == "duel" && words.size() >= 3) return duel(words);
+  if (command == "drive" && words.size() >= 2) return drive(words);
   if (command == "shoot" && words.size() >= 5) return shoot(words);
   if (command == "guns") {
     print(gun_table());

@@ -30,7 +30,9 @@ CombatButtons::CombatButtons(CombatScreen& screen, bool touch) : screen_(screen)
     std::unique_ptr<Stick> stick =
         Preferences::live.direction_buttons ? std::make_unique<DirectionPad>() : std::make_unique<Stick>();
     stick_ = &add(std::move(stick));
-    stick_->can_begin = [this] { return screen_.can_start_battle_touch(); };
+    stick_->can_begin = [this] {
+      return screen_.can_start_battle_touch() && !screen_.driven()->operation_locked();
+    };
     controls_["move"] = stick_;
   }
   add_fire();
@@ -168,6 +170,12 @@ void CombatButtons::refresh() {
   if (!vehicle) return;
   const bool locked = vehicle->operation_locked() || screen_.overlays.is_open(Overlays::INSPECTION);
   for (auto* button : {fire_, group_, machine_gun_, brake_, engine_}) button->set_disabled(locked);
+  for (auto* button : {free_view_, measure_, arc_})
+    button->set_disabled(screen_.overlays.is_open(Overlays::INSPECTION));
+  if (stick_) {
+    if (locked) stick_->reset();
+    stick_->set_tint(locked ? Color{0.62, 0.62, 0.62, 0.75} : Color{1, 1, 1});
+  }
   brake_->set_visible(touch_);
 
   engine_->set_text(Readouts::engine_command(*vehicle));

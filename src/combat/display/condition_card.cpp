@@ -98,7 +98,7 @@ void ConditionCard::show(Vehicle& vehicle) {
   bottles_->set_text(Text::format("灭火器 %d/%d", left, bottles));
   bottles_->set(Look::TEXT, left == 0 && !vehicle.damage.fires.empty() ? UI::WARN : UI::TEXT);
   show_text(*changes_, Readouts::crew_changes(vehicle));
-  show_text(*condition_, Readouts::condition(vehicle));
+  show_text(*condition_, Readouts::condition(vehicle, more_->on()));
 }
 
 }  // namespace tess

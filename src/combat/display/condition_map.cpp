@@ -13,7 +13,8 @@ namespace {
 
 constexpr double WIDTH = 196, COMPACT_HEIGHT = 114, HEIGHT = 190, LEAST_HEIGHT = 76;
 constexpr double BARREL = 1.65;  // m of it that are shown
-constexpr Color PAPER = rgb(0x181b1e), GRID = rgb(0x262b2d), SPENT = rgb(0x79837d), RING = rgb(0x192420);
+constexpr Color PAPER = rgb(0x181b1e), GRID = rgb(0x262b2d), SPENT = rgb(0x79837d), RING = rgb(0x192420),
+                LINK = rgb(0x465c50);
 constexpr Color HULL{0.2, 0.3, 0.25, 0.6}, TURRET{0.28, 0.36, 0.31, 0.46};
 
 std::string_view letter_of(ModuleKind kind) {
@@ -200,9 +201,36 @@ void ConditionMap::draw_hosts(Canvas& canvas, bool turrets) const {
 }
 
 void ConditionMap::draw_running_gear(Canvas& canvas) const {
-  for (const HitZone& zone : vehicle_->damage.damage.zones)
-    if (zone.key.kind == PartKind::TRACK || zone.key.kind == PartKind::TIRE)
-      draw_shape(canvas, footprint(zone), health_color(zone.key), 0.19, 0.72);
+  for (const HitZone& zone : vehicle_->damage.damage.zones) {
+    const bool track = zone.key.kind == PartKind::TRACK;
+    if (!track && zone.key.kind != PartKind::TIRE) continue;
+    const Outline shape = footprint(zone);
+    draw_shape(canvas, shape, health_color(zone.key, track ? Condition::PART_FAILS : RoadMotion::PUNCTURE),
+               0.19, 0.72);
+    if (track) draw_links(canvas, shape);
+  }
+  if (!vehicle_->road) return;
+  // What carries each wheel, as bad as its weakest part.
+  for (const auto& wheel : vehicle_->road->wheels) {
+    const auto weakest =
+        std::ranges::min(std::array{wheel.hub, wheel.spring, wheel.joint}, {},
+                         [&](const PartKey& key) { return vehicle_->condition.health(key); });
+    for (const HitZone& zone : vehicle_->damage.damage.zones) {
+      if (zone.key != wheel.tire || !zone.anchor) continue;
+      const Transform pose = vehicle_->world().inverse() * zone.anchor->world();
+      canvas.circle(on_map(pose * zone.bounds.center()), 2.1, health_color(weakest));
+      break;
+    }
+  }
+}
+
+void ConditionMap::draw_links(Canvas& canvas, const Outline& strip) const {
+  constexpr double FIRST = 5, APART = 6;  // units along the track
+  Rect area;
+  for (const Vec2& point : strip) area = {glm::min(area.low, point), glm::max(area.high, point)};
+  for (double along = FIRST / scale_; along < area.size().y; along += APART / scale_)
+    canvas.line(on_map({area.low.x, 0, area.low.y + along}), on_map({area.high.x, 0, area.low.y + along}),
+                LINK);
 }
 
 void ConditionMap::draw_modules(Canvas& canvas) const {
@@ -212,13 +240,17 @@ void ConditionMap::draw_modules(Canvas& canvas) const {
     const auto rack = magazines.find(module);
     const auto cell = cells.find(module);
     return (rack != magazines.end() && rack->second.empty()) ||
-           (cell != cells.end() && cell->second.liters <= 0);
+           (cell != cells.end() && cell->second.liters <= 0) || vehicle_->work.spent(module);
   };
+  const BattleWork& work = vehicle_->work;
   for (const HitZone& zone : vehicle_->damage.damage.zones) {
     if (zone.key.kind != PartKind::MODULE || zone.crew || !aboard(zone)) continue;
     if (compact_ && !matters_most(zone.module)) continue;
     const bool works = vehicle_->condition.health(zone.key) > Condition::PART_FAILS;
-    const Color color = works && spent(zone.key.station) ? SPENT : health_color(zone.key);
+    const bool repaired = work.mode == BattleWork::REPAIR && work.current.key == zone.key;
+    const Color color = repaired                           ? UI::ACCENT
+                        : works && spent(zone.key.station) ? SPENT
+                                                           : health_color(zone.key);
     const Outline shape = footprint(zone);
     draw_shape(canvas, shape, color, 0.36, 1);
     Rect room;

@@ -32,6 +32,7 @@ class ConditionMap : public Control {
   void draw_shape(Canvas& canvas, const Outline& shape, const Color& color, double fill, double rim) const;
   void draw_hosts(Canvas& canvas, bool turrets) const;
   void draw_running_gear(Canvas& canvas) const;
+  void draw_links(Canvas& canvas, const Outline& strip) const;
   void draw_modules(Canvas& canvas) const;
   void draw_weapons(Canvas& canvas) const;
   void draw_crew(Canvas& canvas) const;

@@ -87,18 +87,18 @@ void DriverMenus::fill_smoke(const CombatScreen& screen, PopupMenu& menu) {
   for (const int group : smoke.groups(vehicle))
     menu.add_radio(Text::format("控制组 %d", group), group, group == smoke.group);
   menu.add_separator("发射方式");
-  menu.add_item("恢复蓝图设定", CrewWork::AS_DESIGNED);
+  menu.add_item("恢复蓝图设定", SmokeControl::AS_DESIGNED);
   for (int mode = 0; mode < int(Smoke::MODES.size()); ++mode)
-    menu.add_radio(Smoke::MODES[mode], CrewWork::MODE + mode, mode == int(smoke.mode(vehicle)));
+    menu.add_radio(Smoke::MODES[mode], SmokeControl::MODE + mode, mode == int(smoke.mode(vehicle)));
   if (smoke.mode(vehicle) != Smoke::Mode::SINGLE) return;
   menu.add_separator("指定发射组");
   const int single = smoke.single(vehicle);
-  menu.add_radio("只用左侧组", CrewWork::LEFT, single == Smoke::LEFT_ONLY);
-  menu.add_radio("只用右侧组", CrewWork::RIGHT, single == Smoke::RIGHT_ONLY);
+  menu.add_radio("只用左侧组", SmokeControl::LEFT, single == Smoke::LEFT_ONLY);
+  menu.add_radio("只用右侧组", SmokeControl::RIGHT, single == Smoke::RIGHT_ONLY);
   for (const int id : smoke.launchers(vehicle)) {
     const auto launcher = vehicle.model.accessories.smoke_launchers.find(id);
     if (launcher != vehicle.model.accessories.smoke_launchers.end())
-      menu.add_radio(Smoke::group_name(launcher->second.part), CrewWork::LAUNCHER + id, single == id);
+      menu.add_radio(Smoke::group_name(launcher->second.part), SmokeControl::LAUNCHER + id, single == id);
   }
 }
 

@@ -142,11 +142,13 @@ std::string crew_changes(const Vehicle& vehicle) {
   return vehicle.crew_change.description(vehicle.condition.crew, vehicle.operation_locked());
 }
 
-std::string condition(const Vehicle& vehicle) {
+std::string condition(const Vehicle& vehicle, bool details) {
   const bool burns = !vehicle.damage.fires.empty();
   const std::string status = vehicle.battle_hold && !vehicle.wrecked() ? "待命" : vehicle.combat_status();
   if (!burns && (status == "待命" || status == "功能正常")) return "";
-  return burns ? status + " · 起火" : status;
+  if (!burns) return status;
+  const bool helpless = details && !vehicle.wrecked() && vehicle.work.extinguishers(vehicle) == 0;
+  return status + " · 起火" + (helpless ? "\n没有可用灭火器" : "");
 }
 
 std::string work(const Vehicle& vehicle) {

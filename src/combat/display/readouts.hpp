@@ -26,8 +26,8 @@ struct Supply {
 std::optional<Supply> supply(const Vehicle& vehicle);  // none: it has nothing electrical
 
 std::string crew(const Vehicle& vehicle);
-std::string crew_changes(const Vehicle& vehicle);        // who takes over whose seat; empty: nobody
-std::string condition(const Vehicle& vehicle);           // empty while all is well
+std::string crew_changes(const Vehicle& vehicle);  // who takes over whose seat; empty: nobody
+std::string condition(const Vehicle& vehicle, bool details = false);  // empty while all is well
 std::string work(const Vehicle& vehicle);                // what the crew repairs or puts out; empty: nothing
 std::vector<Label::Part> parts(const Vehicle& vehicle);  // a line for everything that can break
 

@@ -59,9 +59,14 @@ void Lookout::look(Duty role, bool next) {
     return screen_.tell(std::string(role == Duty::DRIVER ? "驾驶员" : "车长") + "没有可用观察装置。");
   }
   slot_ = next && role == role_ ? (slot_ + 1) % views.size() : 0;
+  open(role, views[slot_]);
+  screen_.tell(Text::format("%s · 方向 %d/%d", view_->title, int(slot_) + 1, int(views.size())));
+}
+
+void Lookout::open(Duty role, const Optics::View& view) {
   role_ = role;
-  view_ = views[slot_];
-  last_device_ = view_->device;
+  view_ = view;
+  last_device_ = view.device;
   OrbitCamera& camera = screen_.camera();
   if (camera.free_look) camera.toggle_free_look();
   camera.set_observation(view_->sight.get(), VIEW, view_->head.get());
@@ -69,7 +74,25 @@ void Lookout::look(Duty role, bool next) {
   mask_->set_visible(true);
   screen_.driven()->aim_target.reset();
   changed.emit();
-  screen_.tell(Text::format("%s · 方向 %d/%d", view_->title, int(slot_) + 1, int(views.size())));
+}
+
+std::optional<Lookout::Place> Lookout::place() const {
+  if (!view_) return {};
+  return Place{*role_, view_->sight};
+}
+
+void Lookout::return_to(const Place& place) {
+  if (!screen_.can_operate()) return;
+  const auto views = screen_.driven()->optics.views(place.role);
+  const auto known = std::ranges::find(views, place.sight, &Optics::View::sight);
+  if (known == views.end()) return;
+  slot_ = std::size_t(known - views.begin());
+  open(place.role, *known);
+}
+
+void Lookout::driver_changed() {
+  leave();
+  last_device_ = -1;
 }
 
 void Lookout::operate_device() {

@@ -25,10 +25,19 @@ class Lookout {
   void next_role();         // nobody, the driver, the commander
   void next_direction();    // of the same role
   void leave();
+  void driver_changed();  // he knows no device of the new vehicle yet
   void operate_device();  // lid or mast of the last device
   void report();          // the commander looks for a practice target and tells of it
 
   bool is_open() const { return view_.has_value(); }
+
+  // To come back to it later.
+  struct Place {
+    Duty role;
+    Handle<Node3D> sight;
+  };
+  std::optional<Place> place() const;
+  void return_to(const Place& place);  // if that device still works
   std::optional<Duty> role() const { return role_; }
   Signal<> changed;
 
@@ -37,6 +46,7 @@ class Lookout {
 
  private:
   void look(Duty role, bool next);
+  void open(Duty role, const Optics::View& view);
   void fit();
   struct Search;
   const FiringTarget* search(const Optics::View& view, double reach, Search& found) const;

@@ -6,6 +6,7 @@
 #include <LinearMath/btConvexHullComputer.h>
 
 #include <map>
+#include <unordered_map>
 
 #include "engine/physics/form.hpp"
 
@@ -263,9 +264,18 @@ Shape Shape::cylinder(double radius, double height) {
 
 Shape Shape::hull(std::span<const Vec3> points) {
   if (points.empty() || !std::ranges::all_of(points, [](const Vec3& p) { return finite(p); })) return {};
+  // Finding the hull takes long, and a second vehicle of a design has the same ones.
+  constexpr std::size_t MOST = 4000;
+  static std::unordered_map<std::string, Shape> known;
+  const auto bytes = std::as_bytes(points);
+  const auto [place, fresh] =
+      known.try_emplace(std::string(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
+  if (!fresh) return place->second;
   auto triangles = convex_hull(points);
   if (thickness(outline_of(triangles)) < THINNEST / 2) triangles = thickened_hull(points);
-  return Shape(std::make_shared<HullForm>(triangles));
+  const Shape made = place->second = Shape(std::make_shared<HullForm>(triangles));
+  if (known.size() > MOST) known.clear();
+  return made;
 }
 
 Shape Shape::mesh(std::span<const Vec3> triangles) {

@@ -215,9 +215,9 @@ using Cloth = Sculptor::Cloth;
 void add_trunk(Sculptor& form) {
   const Holder waist = [](const Vec3& at) { return Hold{SPINE, smoothstep(0.03, 0.2, at.y)}; };
   // The seat of the trousers, then the jacket over it, drawn in by the belt.
-  form.loft(std::array<Ring, 6>{{{-0.098, 0.075, 0.055, 0.075, 0.01, 0.7},
-                                 {-0.07, 0.132, 0.082, 0.098, 0.01, 0.8},
-                                 {-0.02, 0.156, 0.098, 0.112, 0.01, 0.95},
+  form.loft(std::array<Ring, 6>{{{-0.098, 0.05, 0.05, 0.07, 0.01, 0.5},
+                                 {-0.07, 0.11, 0.078, 0.096, 0.01, 0.62},
+                                 {-0.02, 0.156, 0.098, 0.112, 0.01, 0.86},
                                  {0.04, 0.154, 0.098, 0.108, 0.008},
                                  {0.09, 0.142, 0.093, 0.1, 0.006, 0.85},
                                  {0.12, 0.128, 0.085, 0.09, 0.005, 0.7}}},
@@ -230,11 +230,11 @@ void add_trunk(Sculptor& form) {
                                   {0.25, 0.156, 0.112, 0.106, 0.004},
                                   {0.32, 0.169, 0.116, 0.111, 0.006},
                                   {0.38, 0.178, 0.112, 0.113, 0.007},
-                                  {0.425, 0.178, 0.1, 0.108, 0.01},
-                                  {0.458, 0.16, 0.084, 0.098, 0.013},
-                                  {0.485, 0.122, 0.07, 0.084, 0.014},
-                                  {0.508, 0.08, 0.06, 0.07, 0.013, 0.9},
-                                  {0.525, 0.06, 0.05, 0.058, 0.01, 0.6}}},
+                                  {0.425, 0.182, 0.1, 0.108, 0.01},
+                                  {0.458, 0.172, 0.086, 0.098, 0.013},
+                                  {0.485, 0.142, 0.073, 0.086, 0.014},
+                                  {0.508, 0.1, 0.062, 0.073, 0.013, 0.95},
+                                  {0.525, 0.066, 0.052, 0.06, 0.01, 0.6}}},
             {.slot = JACKET, .hold = waist, .sides = 20, .square = 0.16, .folds = 0.018});
 
   const Holder chest = rigid(SPINE);
@@ -257,7 +257,7 @@ void add_trunk(Sculptor& form) {
     form.pad({side * 0.087, 0.378, -0.1205}, {0.012, 0.012, 0.006}, {.slot = METAL, .hold = chest});
     // Shoulder straps and the points of the collar.
     const std::array<Vec3, 3> strap{
-        {{side * 0.085, 0.498, 0.01}, {side * 0.13, 0.478, 0.008}, {side * 0.176, 0.45, 0.006}}};
+        {{side * 0.085, 0.508, 0.01}, {side * 0.13, 0.489, 0.008}, {side * 0.174, 0.457, 0.006}}};
     form.tube(strap, 0.014, {.slot = TROUSERS, .hold = chest, .sides = 6});
     form.pad({side * 0.04, 0.492, -0.064}, {0.034, 0.04, 0.014},
              {.slot = METAL, .hold = chest, .square = 0.5});
@@ -279,9 +279,9 @@ void add_trunk(Sculptor& form) {
 void add_arm(Sculptor& form, double side) {
   const int upper = side < 0 ? UPPER_ARM_L : UPPER_ARM_R, lower = side < 0 ? FOREARM_L : FOREARM_R;
   const double x = side * 0.185;
-  form.loft(std::array<Ring, 17>{{{0.47, 0.012, 0.014, 0.014, 0.004, 1, 0.034},
-                                  {0.465, 0.03, 0.032, 0.034, 0.004, 1, 0.03},
-                                  {0.453, 0.045, 0.048, 0.051, 0.003, 1, 0.022},
+  form.loft(std::array<Ring, 17>{{{0.459, 0.012, 0.014, 0.014, 0.004, 1, 0.034},
+                                  {0.456, 0.03, 0.032, 0.034, 0.004, 1, 0.03},
+                                  {0.447, 0.045, 0.048, 0.051, 0.003, 1, 0.022},
                                   {0.435, 0.055, 0.058, 0.061, 0.002, 1, 0.011},
                                   {0.41, 0.06, 0.063, 0.065, 0.002, 1, 0.003},
                                   {0.36, 0.059, 0.064, 0.065},
@@ -328,9 +328,9 @@ void add_leg(Sculptor& form, double side) {
   const int upper = side < 0 ? THIGH_L : THIGH_R, lower = side < 0 ? CALF_L : CALF_R;
   const double x = side * 0.1;
   form.loft(std::array<Ring, 14>{{{0.03, 0.05, 0.06, 0.06, 0.008},
-                                  {0.005, 0.068, 0.078, 0.08, 0.006},
-                                  {-0.06, 0.076, 0.085, 0.086, 0.004},
-                                  {-0.16, 0.073, 0.081, 0.082, 0.002},
+                                  {0.005, 0.08, 0.08, 0.083, 0.006, 1, 0.012},
+                                  {-0.06, 0.088, 0.087, 0.09, 0.004, 1, 0.012},
+                                  {-0.16, 0.08, 0.082, 0.084, 0.002, 1, 0.007},
                                   {-0.27, 0.067, 0.075, 0.075},
                                   {-0.35, 0.061, 0.07, 0.067, -0.002},
                                   {-0.385, 0.063, 0.072, 0.068, -0.002, 1.03},
@@ -539,7 +539,7 @@ void add_controls(Sculptor& form, Controls kind) {
   for (const int joint : {HANDLE_L, HANDLE_R}) {
     const Cloth iron{.slot = IRON, .hold = rigid(joint), .sides = 7},
         grip{.slot = LEATHER, .hold = rigid(joint), .sides = 8};
-    const double down = kind == Controls::LEVERS ? -0.34 : -0.075;
+    const double down = kind == Controls::LEVERS ? -0.39 : -0.075;  // into what they turn on
     form.tube(std::array<Vec3, 2>{{{0, down, 0}, {0, 0.05, 0}}}, 0.0085, iron);
     form.tube(std::array<Vec3, 4>{{{0, -0.05, 0}, {0, -0.045, 0}, {0, 0.05, 0}, {0, 0.058, 0}}}, 0.0145, grip,
               0.8);
@@ -549,7 +549,7 @@ void add_controls(Sculptor& form, Controls kind) {
     form.tube(std::array<Vec3, 2>{{{-0.2, -0.08, 0}, {0.2, -0.08, 0}}}, 0.011, iron);
     form.pad({0, -0.09, -0.025}, {0.11, 0.07, 0.06}, iron, 0.9);
   } else {
-    for (const double side : {-1, 1}) form.pad({side * 0.2, -0.34, 0}, {0.04, 0.045, 0.09}, iron, 0.85);
+    for (const double side : {-1, 1}) form.pad({side * 0.2, -0.35, 0}, {0.045, 0.085, 0.1}, iron, 0.85);
   }
 }
 

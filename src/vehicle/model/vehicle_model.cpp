@@ -7,6 +7,7 @@
 #include "vehicle/model/deck_art.hpp"
 #include "vehicle/model/hull_soil.hpp"
 #include "vehicle/model/mudguard_art.hpp"
+#include "vehicle/model/road_kit_art.hpp"
 #include "vehicle/model/shell_art.hpp"
 #include "vehicle/model/shell_light.hpp"
 #include "vehicle/model/static_art.hpp"
@@ -34,7 +35,7 @@ MaterialRef turret_coat(const Dict& turret, const MaterialRef& steel) {
 
 // Kept with the design: all vehicles that are built from one blueprint share them.
 struct ShellMeshes {
-  MeshRef skin, seams;
+  MeshRef skin, seams, rails;
 };
 struct KnownShells : Remembered<ShellMeshes> {};
 
@@ -50,6 +51,8 @@ ShellMeshes shell_meshes(const DesignContext& context, int host) {
     MeshSurface beads =
         ShellArt::seams(Armor::retained(structure, Hull::panel_pieces(Hull::solids(context, host))));
     if (!beads.positions.empty()) meshes.seams = Mesh::make(std::move(beads));
+    MeshSurface rails = host == 0 ? MeshSurface() : RoadKitArt::turret(context, host);
+    if (!rails.positions.empty()) meshes.rails = Mesh::make(std::move(rails));
     return meshes;
   });
 }
@@ -68,14 +71,17 @@ void add_contact_shadow(VehicleBody& body) {
 void add_deck(VehicleBody& body, const Metals& metals) {
   struct KnownDeck {
     bool made = false;
-    MeshRef painted, dark;
+    MeshRef painted, dark, bare;
   };
   auto& known = body.context().notes<KnownDeck>();
   if (!std::exchange(known.made, true)) {
     DeckArt::Deck deck = DeckArt::build(body.context());
-    MudguardArt::add(deck.painted, body.context());  // drawn with it
+    MudguardArt::add(deck.painted, body.context());  // drawn with it, as are lamps and hooks
+    MeshSurface bare;
+    RoadKitArt::add(deck.painted, bare, body.context());
     if (!deck.painted.positions.empty()) known.painted = Mesh::make(std::move(deck.painted));
     if (!deck.dark.positions.empty()) known.dark = Mesh::make(std::move(deck.dark));
+    if (!bare.positions.empty()) known.bare = Mesh::make(std::move(bare));
   }
   const auto show = [&](const char* name, const MeshRef& mesh, const MaterialRef& paint) {
     if (!mesh) return;
@@ -85,6 +91,8 @@ void add_deck(VehicleBody& body, const Metals& metals) {
   };
   show("Engine deck", known.painted, metals.steel);
   show("Engine deck openings", known.dark, metals.dark);
+  static const MaterialRef GLASS = Material::make({.vertex_colors = true, .metallic = 0.2, .roughness = 0.2});
+  show("Lamp glasses", known.bare, GLASS);
 }
 
 }  // namespace
@@ -200,10 +208,14 @@ void VehicleModel::add_shell(int host, const MaterialRef& paint) {
   Node3D& frame = body_.outside(host);
   auto& skin = frame.add<MeshNode>(host == 0 ? "Hull armor" : "Turret shell", meshes.skin, paint);
   ShellLight::share(body_.context(), skin, "shell:" + std::to_string(host), [&] { return meshes.skin; });
-  if (!meshes.seams) return;
-  auto& seams = frame.add<MeshNode>("Armor plate seams", meshes.seams, paint);
-  seams.shadow = Casting::OFF;
-  ShellLight::share(body_.context(), seams, "seams:" + std::to_string(host), [&] { return meshes.seams; });
+  const auto add_thin = [&](const char* name, const MeshRef& mesh, const std::string& part) {
+    if (!mesh) return;
+    auto& node = frame.add<MeshNode>(name, mesh, paint);
+    node.shadow = Casting::OFF;
+    ShellLight::share(body_.context(), node, part + std::to_string(host), [&] { return mesh; });
+  };
+  add_thin("Armor plate seams", meshes.seams, "seams:");
+  add_thin("Turret rails", meshes.rails, "rails:");
 }
 
 void VehicleModel::add_ring(const TurretFrame& turret) {

@@ -5,6 +5,7 @@
 #include <span>
 #include <tuple>
 
+#include "engine/render/shapes.hpp"
 #include "vehicle/model/autocannon_model.hpp"
 #include "vehicle/model/machine_gun_model.hpp"
 #include "vehicle/modules/weapon_profile.hpp"
@@ -50,11 +51,7 @@ WeaponStation::WeaponStation(const ModelParts& parts, const GunFrame& frame)
   } else if (gun.has("mg")) {
     const auto seat = WeaponLayout::cupola_mount(context, gun);
     if (MG::mount(gun) == MG::BALL) {
-      Machined::ring(*outer.mount, "Fixed armored frame",
-                     {.outer = gun.dict("mg").whole("model") == MG::HEAVY ? 0.193 : 0.176,
-                      .inner = 0.137,
-                      .length = 0.055},
-                     Machined::Along::Z, {}, parts.metals.steel);
+      add_ball_frame(gun, parts.metals);
       mg_mount = mantlet;
     } else if (seat) {
       const Vec3 anchor = outer.mount->pose().rigid_inverse() * seat->base;
@@ -71,6 +68,24 @@ WeaponStation::WeaponStation(const ModelParts& parts, const GunFrame& frame)
     breech = lanes[0].breech;
   }
   move_contacts();
+}
+
+// A cast rim on the armour round the opening, and the ball in it, however deep the gun's own mounting lies.
+void WeaponStation::add_ball_frame(const Dict& gun, const Metals& metals) {
+  if (!fit_->wall) return;
+  constexpr double HIGH = 0.05;  // m, half of it in the armour
+  static const MeshRef RIM = Mesh::make(Geometry::annulus({.outer = 1.62, .inner = 1.04, .height = HIGH}));
+  const Vec3& out = fit_->wall->normal;
+  const Vec3 level = normalized(cross(UP, out));
+  const Vec2 opening = Mantlet::socket(gun) / std::max(0.3, std::abs(out.z));  // along the leaning plate
+  auto& rim = frame_->outer.mount->add<MeshNode>("Fixed armored frame", RIM, metals.steel);
+  rim.set_pose({Basis(level * Mantlet::socket(gun).x, out, cross(level, out) * opening.y),
+                Vec3(0, 0, fit_->wall->entry)});
+
+  constexpr double RADIUS = 0.13, SUNK = 0.035;  // m
+  static const MeshRef BALL = Mesh::make(Shapes::sphere(RADIUS, 2 * RADIUS, 20, 10));
+  auto& ball = frame_->outer.barrel->add<MeshNode>("Ball in the armor", BALL, metals.steel);
+  ball.set_position(Vec3(0, 0, fit_->wall->entry) - out * SUNK);
 }
 
 void WeaponStation::add_main_gun(const ModelParts& parts, const Dict& gun) {

@@ -45,6 +45,7 @@ class WeaponStation {
 
  private:
   void add_shield(const ModelParts& parts, const Dict& gun);
+  void add_ball_frame(const Dict& gun, const Metals& metals);
   void add_main_gun(const ModelParts& parts, const Dict& gun);
   MeshNode& add_armor(const ModelParts& parts, Node3D& parent, std::string_view name,
                       const Mantlet::Shape& shape, const MaterialRef& paint, double mm, int material,

@@ -30,7 +30,7 @@ Box accessory_box(const Dict& part, const Transform& pose) {
 
 }  // namespace
 
-std::vector<Box> parts(const DesignContext& context) {
+std::vector<Box> parts(const DesignContext& context, int host) {
   std::vector<Box> boxes;
   const auto frames = Plate::frames(context, true);
   for (const Dict& part : records(context.design, "armor")) {
@@ -45,8 +45,10 @@ std::vector<Box> parts(const DesignContext& context) {
     boxes.insert(boxes.end(), cells.begin(), cells.end());
   }
   for (const Dict& part : records(context.design, "accessories")) {
-    if (Addons::host(part) == 0) boxes.push_back(accessory_box(part, Addons::pose(part, *frames, context)));
+    if (Addons::host(part) == host)
+      boxes.push_back(accessory_box(part, Addons::pose(part, *frames, context)));
   }
+  if (host != 0) return boxes;
   for (const Dict& turret : records(context.design, "turrets")) {
     boxes.push_back(turret_deck(context, turret));
   }

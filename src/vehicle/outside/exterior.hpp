@@ -10,8 +10,8 @@
 
 namespace tess::Exterior {
 
-// Armour, the hull's accessories and the turrets, in vehicle space.
-std::vector<Box> parts(const DesignContext& context);
+// All add-on armour, the host's accessories and, for the hull, the turrets; in vehicle space.
+std::vector<Box> parts(const DesignContext& context, int host = 0);
 Box turret_deck(const DesignContext& context, const Dict& turret);  // what it sweeps as it turns
 bool is_free(std::span<const Box> occupied, const Box& candidate);
 

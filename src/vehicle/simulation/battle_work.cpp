@@ -170,7 +170,6 @@ void BattleWork::tick(Vehicle& vehicle, double seconds) {
   paused = !vehicle.is_parked();
   if (paused) return;
   remaining = std::max(0.0, remaining - seconds * rate(vehicle));
-  vehicle.damage.extinguished_share = mode == EXTINGUISH ? progress() : 0;
   if (remaining > 0) return;
 
   if (mode == EXTINGUISH) {
@@ -188,13 +187,22 @@ void BattleWork::tick(Vehicle& vehicle, double seconds) {
   vehicle.work_changed.emit("已转入下一部件维修。");
 }
 
+std::string BattleWork::toggle(Vehicle& vehicle, Mode wanted) {
+  if (mode != wanted) return begin(vehicle, wanted);
+  if (mode == REPAIR) {
+    stop(vehicle, "已取消维修。", "repair_interrupted");
+  } else {
+    stop(vehicle, "已取消灭火，灭火器已使用。");
+  }
+  return {};
+}
+
 void BattleWork::stop(Vehicle& vehicle, const std::string& message, std::string_view voice) {
   mode = NONE;
   current = {};
   tasks_.clear();
   remaining = finished = total = 0;
   paused = false;
-  vehicle.damage.extinguished_share = 0;
   vehicle.work_changed.emit(message);
   if (!voice.empty()) vehicle.crew_voice_event.emit({.event = voice});
 }

@@ -18,8 +18,9 @@ class BattleWork {
  public:
   enum Mode { NONE, REPAIR, EXTINGUISH };  // these numbers are sent
 
-  bool available(const Vehicle& vehicle) const;      // something can be repaired
-  std::string begin(Vehicle& vehicle, Mode wanted);  // empty when it has begun, else why not
+  bool available(const Vehicle& vehicle) const;       // something can be repaired
+  std::string begin(Vehicle& vehicle, Mode wanted);   // empty when it has begun, else why not
+  std::string toggle(Vehicle& vehicle, Mode wanted);  // begins it, or gives it up when it goes on
   void tick(Vehicle& vehicle, double seconds);
   void stop(Vehicle& vehicle, const std::string& message, std::string_view voice = {});
 
@@ -30,6 +31,7 @@ class BattleWork {
   // Bottles are used up and never refilled.
   int extinguishers(const Vehicle& vehicle) const;  // that still work
   void spend_extinguisher(Vehicle& vehicle, int module);
+  bool spent(int module) const { return spent_.contains(module); }
 
   struct Task {
     PartKey key;

@@ -32,7 +32,8 @@ class DamageControl : public Victim {
     Random& random;
     VehicleEvents& events;
     const CrewChange& change;
-    std::function<std::string()> status;  // the vehicle's condition in words
+    std::function<std::string()> status;   // the vehicle's condition in words
+    std::function<double()> extinguished;  // 0 … 1, while somebody fights the fire
   };
   DamageControl(const Parts& parts, const int& combat_id);
 
@@ -84,7 +85,6 @@ class DamageControl : public Victim {
   double fire_strength(int module) const;
   void quench_fires(int extinguishers_left);
   std::vector<int> burning() const;
-  double extinguished_share = 0;  // 0 … 1, while somebody fights the fire
 
   // ---- The end
 

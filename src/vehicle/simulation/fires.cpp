@@ -31,7 +31,7 @@ void DamageControl::ignite(int module, const std::string& label, CombatResult& r
 double DamageControl::fire_strength(int module) const {
   const auto fire = fires.find(module);
   if (fire == fires.end()) return 0;
-  return fire->second.strength * (1 - 0.9 * extinguished_share) *
+  return fire->second.strength * (1 - 0.9 * parts_.extinguished()) *
          (wrecked ? 1 - smoothstep(12, WRECK_BURNS, wreck_time) : 1);
 }
 

@@ -10,6 +10,8 @@ namespace tess {
 
 namespace {
 
+constexpr double ROCKING = 14;  // m: the lever by which a shot tilts the hull
+
 std::string printed(const char* format, double number) {
   char text[48];
   std::snprintf(text, sizeof text, format, number);
@@ -146,6 +148,12 @@ bool Gunnery::fire(int gun) {
   const bool cramped = weapon->shot_stroke < stats.nominal_stroke - 0.01;
   if (const Node3D* muzzle = muzzle_for(weapon->id)) {
     emit_round(*weapon, round, *muzzle, parts_.condition.efficiency(weapon->barrel_key), cramped ? 1.17 : 1);
+    // Rounds fly slowly here, and so kick gently; that the hull rocks on its springs is to be seen
+    // all the same. It is not pushed any farther by this.
+    const Vec3 kick = muzzle->world().basis[2] * (round.impulse * stats.recoil_transfer);
+    const Vec3 lever = parts_.body.world().basis[1] * (ROCKING / 2);
+    parts_.body.apply_impulse(kick, lever);
+    parts_.body.apply_impulse(-kick, -lever);
   }
   if (!automatic) tell("reload_start", weapon->load_kind);
   if (weapon->stock.count(kind) == 2) tell("ammo_low", kind);

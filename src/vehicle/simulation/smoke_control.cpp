@@ -45,6 +45,27 @@ void SmokeControl::activate(int value) {
   steps_.clear();
 }
 
+bool SmokeControl::choose(const Vehicle& vehicle, int rule) {
+  const auto among = [](const std::vector<int>& ids, int id) {
+    return std::ranges::find(ids, id) != ids.end();
+  };
+  if (running()) return false;
+  if (among(groups(vehicle), rule)) {
+    activate(rule);
+  } else if (rule == AS_DESIGNED) {
+    activate(group);
+  } else if (rule >= MODE && rule < MODE + int(Smoke::MODES.size())) {
+    override_mode = Smoke::Mode(rule - MODE);
+  } else if (rule == LEFT || rule == RIGHT) {
+    override_single = rule == LEFT ? Smoke::LEFT_ONLY : Smoke::RIGHT_ONLY;
+  } else if (rule >= LAUNCHER && among(launchers(vehicle), rule - LAUNCHER)) {
+    override_single = rule - LAUNCHER;
+  } else {
+    return false;
+  }
+  return true;
+}
+
 Smoke::Mode SmokeControl::mode(const Vehicle& vehicle) const {
   return override_mode.value_or(Smoke::Mode(Smoke::profile(vehicle.design(), group).whole("mode")));
 }

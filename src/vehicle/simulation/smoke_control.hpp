@@ -18,6 +18,9 @@ class SmokeControl {
   std::vector<int> groups(const Vehicle& vehicle) const;     // ascending
   std::vector<int> launchers(const Vehicle& vehicle) const;  // ids, of the active group
   void activate(int group);                                  // with its own rule again
+  // The player's choices: a group's number, or one of these, a mode or a launcher added.
+  enum Rule { AS_DESIGNED = 20, MODE = 30, LEFT = 51, RIGHT = 52, LAUNCHER = 100 };
+  bool choose(const Vehicle& vehicle, int rule);  // false: there is no such, or a sequence runs
 
   Smoke::Mode mode(const Vehicle& vehicle) const;
   int single(const Vehicle& vehicle) const;  // which launcher or side fires alone

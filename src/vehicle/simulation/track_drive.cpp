@@ -22,6 +22,7 @@ struct TrackDrive::Patch {
   double drive_radius = 0;
   double wetness = 0;
   TrackContact* sum = nullptr;
+  double* held = nullptr;
 };
 
 struct TrackDrive::Footing {
@@ -36,6 +37,7 @@ struct TrackDrive::Footing {
 namespace {
 
 constexpr double LEVEL = 0.52, GROUND = 0.38;  // least cosines to the body's up and to the world's
+constexpr double STEERING_GEAR = 0.9;          // of the power that it takes from one track reaches the other
 constexpr double EDGE_REST = 0.165, EDGE_TRAVEL = 0.125;
 
 }  // namespace
@@ -88,6 +90,7 @@ bool TrackDrive::can_drive(const Condition& condition) const {
 
 void TrackDrive::halt() {
   speed = slip = roll = {};
+  held_ = Vec2(0.0);
   contact = {};
   bumps_ = {};
 }
@@ -155,6 +158,8 @@ void TrackDrive::step(RigidBody& body, const DriveOrder& order, PowerPlant& plan
   const double force = std::min(power * 1000 / std::max(3.5, std::abs(pace)),
                                 power * 378 * drive.leverage * ratio * report_.torque);
   if (Optimization::suspension_cache) refresh_springs(body.mass());
+  const Vec2 forces = steered_forces(force, demand, able);
+  held_ = Vec2(0.0);
 
   for (const int side : {0, 1}) {
     RunningSide& gear = *sides_[side];
@@ -165,14 +170,15 @@ void TrackDrive::step(RigidBody& body, const DriveOrder& order, PowerPlant& plan
     const Patch patch{.up = up,
                       .forward = forward,
                       .command = demand[side],
-                      .motor = force * 0.5 * able[side] / std::max(1, count),
+                      .motor = forces[side] * able[side] / std::max(1, count),
                       .speed_limit = limit,
                       .brake = parking || able[side] <= 0,
                       .brake_scale = lerp(0.56, 1.08, track),
                       .belt_speed = speed[side],
                       .drive_radius = gear.fixed.empty() ? 0.43 : gear.fixed[0].radius,
                       .wetness = ground_wetness,
-                      .sum = &sum};
+                      .sum = &sum,
+                      .held = &held_[side]};
     for (int wheel = 0; wheel < count; ++wheel) carry(body, side, wheel, patch, condition, seconds);
     if (gear.path_due(seconds, moving)) feel_ground(body, side);
     if (gear.has_belt()) {
@@ -218,6 +224,19 @@ void TrackDrive::step(RigidBody& body, const DriveOrder& order, PowerPlant& plan
     gear.dirt = clamp(gear.dirt + seconds * stirring * (sum.dirt * 0.22 - gear.dirt * 0.053), 0, 1);
     gear.wetness = move_toward(gear.wetness, sum.wet / sum.load, seconds * stirring * 0.16);
   }
+}
+
+// What the engine can push with on each side, in N. In a bend the outer track gets what the inner
+// one doesn't take, and what it gives back while it is held: a bend costs speed, but no vehicle
+// stops in it or on a gentle slope.
+Vec2 TrackDrive::steered_forces(double force, const Vec2& demand, const Vec2& able) const {
+  const Vec2 asked = glm::abs(demand);
+  if (able.x <= 0 || able.y <= 0 || asked.x == asked.y) return Vec2(force / 2);
+  const int outer = asked.x > asked.y ? 0 : 1, inner = 1 - outer;
+  Vec2 forces(force * asked[outer] / (asked.x + asked.y));
+  forces[outer] += STEERING_GEAR * held_[inner] *
+                   std::min(1.0, std::abs(roll[inner]) / std::max(0.5, std::abs(roll[outer])));
+  return forces;
 }
 
 // ---- Bearing
@@ -349,6 +368,7 @@ void TrackDrive::press(RigidBody& body, const RayHit& hit, const Footing& footin
   } else {
     force = Kernels::traction(patch.command, motion.x, motion.y, load, patch.motor * footing.motor, grip,
                               patch.speed_limit, grade.y * load / std::max(1.0, grade.z));
+    *patch.held += std::max(0.0, -force.x * sign(motion.x));
   }
   const Vec3 friction = along * force.x + lateral * force.y;
   body.apply_force(hit.normal * load + friction, hit.point - body.world().origin);

@@ -85,6 +85,7 @@ class TrackDrive {
   struct Patch;    // what a side does in this step
   struct Footing;  // a place where the ground bears
 
+  Vec2 steered_forces(double force, const Vec2& demand, const Vec2& able) const;
   void refresh_springs(double mass);
   void carry(RigidBody& body, int side, int wheel, const Patch& patch, const Condition& condition,
              double seconds);
@@ -98,6 +99,7 @@ class TrackDrive {
   const Report& report_;
   std::array<RunningSide*, 2> sides_;
   std::array<std::vector<Station>, 2> stations_;
+  Vec2 held_{0.0};                            // N by which the gears braked each track in the last step
   std::array<std::optional<Vec2>, 2> bumps_;  // x, z on the body: what a span between wheels rolls over
   double clearance_ = 0;                      // m of belt below a wheel
   double travel_ = 0;                         // m

@@ -14,6 +14,7 @@
 #include "workshop/editor/numeric_entry.hpp"
 #include "workshop/editor/part_places.hpp"
 #include "workshop/editor/workshop.hpp"
+#include "workshop/planning/capacity.hpp"
 
 namespace tess {
 
@@ -205,6 +206,12 @@ Dict FormKit::indexed_list(const Array& items, const std::vector<std::string>& l
   return items.dict(size_t(editor_.selected));
 }
 
+bool FormKit::has_room(std::string_view list, std::size_t more) {
+  if (Edit::has_room(editor_.design, list, more)) return true;
+  editor_.message(list == "armor" ? "装甲件数量已达上限。" : "已达到当前车辆的部件数量上限。");
+  return false;
+}
+
 std::vector<std::string> FormKit::station_labels(std::string_view list) const {
   std::vector<std::string> labels;
   for (const Dict& station : records(editor_.design, list)) {
@@ -270,7 +277,7 @@ Button& FormKit::star(Node& parent, std::vector<std::string>& favorites, const s
   return button;
 }
 
-void FormKit::fold(std::string_view title, const std::function<void()>& draw, bool open_at_first) {
+bool FormKit::fold(std::string_view title, const std::function<void()>& draw, bool open_at_first) {
   const std::string name(title.substr(0, title.find(" · ")));
   const bool open = folds_.try_emplace(name, open_at_first).first->second;
   Button& head = UI::quiet(UI::button(editor_.sections(), title, [this, name, open] {
@@ -280,6 +287,7 @@ void FormKit::fold(std::string_view title, const std::function<void()>& draw, bo
   head.set_align(Align::BEGIN);
   head.set_icon(open ? UI::glyph("M4.5 7.5L10 13l5.5-5.5") : UI::icon("chevron"));
   if (open) draw();
+  return open;
 }
 
 }  // namespace tess

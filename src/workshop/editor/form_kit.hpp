@@ -62,6 +62,10 @@ class FormKit {
                     const std::vector<int>& indices);
   Dict list(const Array& items, const std::vector<std::string>& labels);
 
+  // Whether a list of the design can take so many more; else the player is told. With too many
+  // a design could not be loaded again.
+  bool has_room(std::string_view list, std::size_t more = 1);
+
   std::vector<std::string> station_labels(std::string_view list) const;  // "turrets" or "guns"
   std::vector<int> turret_ids(bool with_hull) const;
   struct Stations {
@@ -80,8 +84,8 @@ class FormKit {
                std::function<void()> changed);
 
   // A part of the form that can be folded away; it is drawn only while it is open. Which ones
-  // are, is remembered by the title as far as " · ".
-  void fold(std::string_view title, const std::function<void()>& draw, bool open_at_first = false);
+  // are, is remembered by the title as far as " · ". Answers whether it is open.
+  bool fold(std::string_view title, const std::function<void()>& draw, bool open_at_first = false);
 
  private:
   Node& target(Node* parent) const;

@@ -31,6 +31,7 @@ class Selection {
   std::string_view collection() const;    // of the design, that `editor.selected` counts in; or empty
   bool has(std::string_view list) const;  // `editor.selected` is an entry of it
   Component component() const;            // empty: nothing here can be taken
+  ScenePick highlighted(const Component& component) const;  // what of the picture that is
 
   void sync_component();    // after every change of the selected part: its twin follows
   void delete_component();  // with its twin, while mirroring
@@ -41,7 +42,6 @@ class Selection {
   void refresh();     // outline, and which actions are offered
 
  private:
-  ScenePick highlighted(const Component& component) const;
   Array items(std::string_view list) const;
 
   Workshop& editor_;

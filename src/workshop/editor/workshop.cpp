@@ -102,8 +102,11 @@ void Workshop::part_moved(const Component& component) {
   const bool alone = component.kind == "modules" && !mirror_enabled && model && !history.moves_parts() &&
                      size_t(selected) < model->body().modules().size();
   changed(!alone);
-  if (alone)
+  if (alone) {
     model->body().modules()[size_t(selected)]->set_pose(Design::part_local(context(), component.part));
+  } else if (const Component now = selection.component()) {
+    space_->carry(selection.highlighted(now), now.point - component.point);
+  }
 }
 
 void Workshop::installed(std::string_view said, std::string_view cue) {

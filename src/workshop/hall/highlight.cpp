@@ -121,6 +121,38 @@ std::vector<Face> uncovered(const std::vector<Face>& faces, const std::vector<Fa
 
 // ---- What is selected
 
+namespace {
+
+std::vector<Node3D*> nodes_of(const WorkshopSpace& space, const ScenePick& part) {
+  std::vector<Node3D*> nodes;
+  for (const ScenePick& known : pickable_parts(space)) {
+    if (known.collection == part.collection && known.index == part.index && known.side == part.side)
+      nodes.push_back(known.node.get());
+  }
+  return nodes;
+}
+
+}  // namespace
+
+void WorkshopSpace::carry(const ScenePick& part, const Vec3& way) {
+  if (!part || !model_) return;
+  std::vector<Node3D*> nodes;
+  if (part.kind == ScenePick::Kind::PART) {
+    nodes = nodes_of(*this, part);
+  } else if (part.kind == ScenePick::Kind::TURRET) {
+    for (const TurretFrame& turret : model_->body().turrets())
+      if (turret.id == part.turret) nodes = {turret.exterior, turret.interior};
+  } else if (part.kind == ScenePick::Kind::ADD_ON && std::size_t(part.face) < model_->add_on.nodes.size()) {
+    nodes = {model_->add_on.nodes[std::size_t(part.face)].get()};
+  }
+  for (Node3D* node : nodes) {
+    if (!node) continue;
+    Transform stands = node->world();
+    stands.origin += model_->body().world().direction(way);
+    node->set_world(stands);
+  }
+}
+
 void WorkshopSpace::highlight(const ScenePick& selected) {
   if (!model_) return;
   VehicleBody& body = model_->body();
@@ -131,12 +163,9 @@ void WorkshopSpace::highlight(const ScenePick& selected) {
 
   if (!selected || (sight_.cutaway && selected.structure())) return;
   if (selected.kind == ScenePick::Kind::PART) {
-    for (const ScenePick& part : pickable_parts(*this)) {
-      if (part.collection != selected.collection || part.index != selected.index ||
-          part.side != selected.side)
-        continue;
-      outline_box(*part.node);
-      fill(*part.node);
+    for (Node3D* node : nodes_of(*this, selected)) {
+      outline_box(*node);
+      fill(*node);
     }
     return;
   }

@@ -68,6 +68,8 @@ class WorkshopSpace : public Node3D {
   void geometry_diff(const Dict& before, const Dict& after, int host);
 
   void highlight(const ScenePick& selected);  // outlines it; an empty one, nothing
+  // A part that somebody is pulling at goes along, until the next preview puts all in order.
+  void carry(const ScenePick& part, const Vec3& way);  // vehicle space
 
   static void forget_showcase_models();  // memory runs short
 

@@ -220,7 +220,7 @@ bool AccessoryForm::tap(const Vec2& at) {
 }
 
 void AccessoryForm::install(const std::string& kind) {
-  if (!Mounts::add_accessory(editor.design, kind)) return;
+  if (!editor.kit.has_room("accessories") || !Mounts::add_accessory(editor.design, kind)) return;
   const Array accessories = editor.design.array("accessories");
   editor.selection.select(int(accessories.size()) - 1);
   const bool provisional = accessories.dict(accessories.size() - 1).flag("provisional");

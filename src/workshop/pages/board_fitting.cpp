@@ -123,6 +123,7 @@ void BoardFitting::stage(const Dict& board) {
   proposal_ = InteriorGeometry::proposal(board, *sites, InteriorGeometry::Fit(fit_), inset_, readout(board));
   if (!proposal_) {
     status_ = "当前位置缺少闭合边界。可手动编辑或仅对齐已有边界。";
+    tools_.workshop().message(status_);  // the page may be scrolled past its own line
   } else {
     const Vec3 before = board.vec3("size"), after = proposal_->vec3("size");
     status_ = Text::format("适配前 %.2f × %.2f m\n预览 %.2f × %.2f m", before.x, before.y, after.x, after.y);

@@ -367,7 +367,7 @@ void CompositeForm::refresh() {
 }
 
 void CompositeForm::commit() {
-  if (!installable()) return;
+  if (!installable() || (moving_ < 0 && !editor.kit.has_room("armor", candidates_.size()))) return;
   const Dict design = editor.design;
   const Array armor = editor.design.make_array("armor");
   int first = moving_;

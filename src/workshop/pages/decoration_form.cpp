@@ -101,6 +101,7 @@ void DecorationForm::draw_waiting() {
 
 void DecorationForm::choose(const std::string& kind) {
   if (exchange_ && !selected().empty()) return exchange(kind);
+  if (!editor.kit.has_room("accessories")) return;
   open_ = false;
   if (editor.snap_enabled && place_by_itself(kind)) return;
   placement_.start(kind);

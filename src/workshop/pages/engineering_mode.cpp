@@ -82,6 +82,7 @@ void EngineeringMode::build_tools(Control& center) {
     inspection_ = view;
     show_inside();
   });
+  inspections_->set_minimum_size({112, 44});
   toggle(first, "透明装甲", [this] {
     ghost_ = !ghost_;
     set_ghost(ghost_);

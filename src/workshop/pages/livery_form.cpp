@@ -223,6 +223,10 @@ void LiveryForm::begin() {
 
 void LiveryForm::choose(const std::string& id) {
   begin();
+  if (editor.interior_open) {  // paint is looked at from outside
+    editor.show_interior(false);
+    editor.refresh_preview();
+  }
   if (host_ == VEHICLE) {
     draft_.set("id", id);
     draft_.set("hosts", Dict());

@@ -78,19 +78,20 @@ void ModuleEditor::draw(const Dict& part) {
 
   // Each part of the form stands in a fold of its own.
   const auto fold = [&](const std::string& title, auto draw) {
-    editor_.kit.fold(title, [&] { (this->*draw)(part); });
+    return editor_.kit.fold(title, [&] { (this->*draw)(part); });
   };
   fold("安装与位置", &ModuleEditor::draw_mount);
   fold(Text::format("材料层 · %d 层", recipe.dict("scheme").array("layers").size()),
        &ModuleEditor::draw_layers);
-  fold("高级几何", &ModuleEditor::draw_shape);
-  fold("剖面与装甲属性", &ModuleEditor::draw_inspection);
+  if (!fold("高级几何", &ModuleEditor::draw_shape)) bending_ = false;
+  inspecting_ = fold("剖面与装甲属性", &ModuleEditor::draw_inspection);
   refresh(part);
 }
 
 void ModuleEditor::draw_actions(const Dict& part) {
   auto& row = editor_.sections().add<Flow>();
   UI::button(row, "复制", [this, part] {
+    if (!editor_.kit.has_room("armor")) return;
     Dict copy = part.copy();
     copy.remove("pair");
     const Shared<MountFrames> frames = Plate::frames(editor_.context());
@@ -121,12 +122,14 @@ void ModuleEditor::draw_size(const Dict& part) {
                       .high = Materials::MAX_MM,
                       .step = 1,
                       .unit = " mm",
-                      .apply = [this, part](double mm) {
-                        const Dict next = Materials::scaled(part.dict("composite").dict("scheme"), mm);
-                        if (!Materials::valid(next)) return editor_.message(REFUSED);
-                        Composite::set_scheme(part, next);
-                        editor_.selection.sync_component();
-                      }});
+                      .apply =
+                          [this, part](double mm) {
+                            const Dict next = Materials::scaled(part.dict("composite").dict("scheme"), mm);
+                            if (!Materials::valid(next)) return editor_.message(REFUSED);
+                            Composite::set_scheme(part, next);
+                            editor_.selection.sync_component();
+                          },
+                      .after_edit = [this] { editor_.rebuild_form(); }});  // with what was refused
 }
 
 void ModuleEditor::draw_mount(const Dict& part) {
@@ -195,6 +198,15 @@ std::string ModuleEditor::summary(const Dict& part) const {
                                   Composite::label(part), scheme.text("name"), part.real("thickness"), size.x,
                                   size.y, size.z, layout->mass, layout->reserved);
 
+  if (inspecting_) text += figures(*layout);
+  for (const std::string& warning : Clearance::composite_warnings(context, part, *layout))
+    text += "\n" + warning;
+  return text;
+}
+
+// How well it protects, and what all armour of the vehicle weighs.
+std::string ModuleEditor::figures(const Composite::Layout& layout) const {
+  const DesignContext& context = editor_.context();
   double structure = 0, inside = 0, outside = 0, spaced = 0;
   for (const int host : context.hosts()) structure += StructuralArmor::figures(context, host).mass;
   const auto all = Composite::collect(context);
@@ -206,13 +218,10 @@ std::string ModuleEditor::summary(const Dict& part) const {
                                                              : outside;
     sum += found->second->mass;
   }
-  text += Text::format(
+  return Text::format(
       "\n游戏防护基准 %.0f／%.0f／%.0f（动能／聚能／爆炸）\n基础 %.0f kg · 内置 %.0f kg · 外置 %.0f kg · "
       "间隙 %.0f kg",
-      layout->rating.x, layout->rating.y, layout->rating.z, structure, inside, outside, spaced);
-  for (const std::string& warning : Clearance::composite_warnings(context, part, *layout))
-    text += "\n" + warning;
-  return text;
+      layout.rating.x, layout.rating.y, layout.rating.z, structure, inside, outside, spaced);
 }
 
 // ---- Handles of its own

@@ -34,6 +34,7 @@ class ModuleEditor {
   void draw_mount(const Dict& part);
   void draw_inspection(const Dict& part);
   std::string summary(const Dict& part) const;
+  std::string figures(const Composite::Layout& layout) const;
   void update();  // after a change in place
   void apply_scheme(const Dict& part, const Dict& scheme);
   void set_mode(bool& mode, bool on);

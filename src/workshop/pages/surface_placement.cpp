@@ -53,7 +53,8 @@ std::optional<int> SurfacePlacement::place(const Vec2& at) {
     if (Addons::host(part) != hit.turret) part.remove("sight_weapon");  // that gun stands elsewhere
     Addons::seat(part, *spot->frame, spot->point);
   } else {
-    if (!Mounts::add_accessory(editor_.design, kind_, spot)) return {};
+    if (!editor_.kit.has_room("accessories") || !Mounts::add_accessory(editor_.design, kind_, spot))
+      return {};
     index = int(accessories.size()) - 1;
   }
   cancel();
@@ -61,9 +62,10 @@ std::optional<int> SurfacePlacement::place(const Vec2& at) {
 }
 
 void SurfacePlacement::copy_selected(const std::string& told) {
+  if (!editor_.kit.has_room("accessories")) return;
   const int copy =
       Edit::duplicate_accessory(editor_.design, editor_.selected, *Plate::frames(editor_.context()));
-  if (copy < 0) return;
+  if (copy < 0) return editor_.message("旁边没有复制的空间。请先移动部件。");
   editor_.selection.select(copy);
   editor_.installed(told, "mount");
 }

@@ -52,6 +52,32 @@ TEST(Vehicle, KeepsItsWayAcrossASlope) {
   EXPECT_LT(std::abs(dot(way, vehicle.world().basis[0])), 0.04 * length(way)) << "it slides downhill";
 }
 
+TEST(Vehicle, TurnsWithoutStopping) {
+  for (const double slope : {0.0, 8.0}) {
+    SCOPED_TRACE(slope);
+    const Transform ground = pose_at({}, {slope, 0, 0});
+    SceneTree tree;
+    tree.add<StaticBody>("Hillside").add_shape(Shape::box({800, 2, 800}), ground * at({0, -1, 0}));
+    const Blueprint blueprint = Compiler::compile(sample("heavy_assault_tank"));
+    Vehicle& vehicle = tree.top().add(Vehicle::prepare(blueprint));
+    vehicle.set_pose(ground * pose_at(UP * blueprint.report->spawn, {0, 40, 0}));
+    const auto run = [&](int seconds) {
+      for (int i = 0; i < seconds * SceneTree::STEPS_PER_SECOND; ++i) tree.frame(SceneTree::STEP);
+    };
+    vehicle.braking = true;
+    run(2);
+    vehicle.braking = false;
+    ASSERT_TRUE(vehicle.set_engine(true, true));
+    vehicle.controls = {0, 1};
+    run(slope > 0 ? 1 : 15);
+    const double before = vehicle.speed_kph;
+    vehicle.controls = {std::sqrt(0.5), std::sqrt(0.5)};
+    run(4);
+    EXPECT_GT(vehicle.speed_kph, slope > 0 ? 4 : before * 0.7);
+    EXPECT_LT(vehicle.angular_velocity().y, -radians(8)) << "to the right";
+  }
+}
+
 // A sample without its tracks.
 Dict on_tires(int axles) {
   Dict design = sample("security_tank_a");

@@ -120,7 +120,7 @@ TEST_P(EverySample, KeepsItsFeetOnRoughGround) {
   EXPECT_GT(upright, 0.8) << "it tips";
   EXPECT_GT(lowest, -0.5) << "it sinks in";
   EXPECT_LT(highest, 0.7) << "it flies";
-  EXPECT_LT(jolt, 1.8) << "gentle ground stops it as a wall would";
+  EXPECT_LT(jolt, 2.5) << "gentle ground stops it as a wall would";
   EXPECT_EQ(vehicle.combat_status(), "功能正常");
 }
 

@@ -13,6 +13,8 @@
 #include "engine/core/text.hpp"
 #include "engine/ui/controls/color_button.hpp"
 #include "engine/ui/controls/slider.hpp"
+#include "engine/ui/controls/text_field.hpp"
+#include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "workshop/editor/pages.hpp"
 #include "workshop/pages/shop.hpp"
@@ -52,7 +54,9 @@ class ClickerTest : public Shop {
       const bool new_step = last != "undo" && last != "redo" && !only_stored(before, now);
       if (steps_back && new_step) expect_undo(before);
       sound = now;
+      if (press % 100 == 99) expect_stored(now);
     }
+    expect_stored(sound);
     if (HasFailure()) {
       std::cerr << sample.stem << "\n" << done.substr(done.size() > 1500 ? done.size() - 1500 : 0);
     }
@@ -72,6 +76,15 @@ class ClickerTest : public Shop {
     shop->history.redo();
     stage.frames(1);
     if (!(after == shop->design)) ADD_FAILURE() << "redo left " << difference(after, shop->design);
+  }
+
+  // The file holds the very same design, and it can be built.
+  void expect_stored(const Dict& now) {
+    constexpr int SLOT = 900;
+    EXPECT_EQ(Design::save_slot(SLOT, now), FileError::NONE);
+    const Dict stored = Design::load_slot(SLOT);
+    if (!(stored == now)) ADD_FAILURE() << "another design was loaded: " << difference(now, stored);
+    Compiler::compile(stored);
   }
 
   // Saving and renaming are no steps.
@@ -99,6 +112,7 @@ class ClickerTest : public Shop {
       return stage.click(at);
     }
     if (wish < 0.27) return drag();
+    if (TextField* field = open_field(); field && wish < 0.5) return type_into(*field);
     // What belongs to the page more often than what is always there
     const bool page_only = wish < 0.8;
     std::vector<Control*> all;
@@ -139,6 +153,16 @@ class ClickerTest : public Shop {
     stage.mouse_up(to);
   }
 
+  void type_into(TextField& field) {
+    constexpr std::string_view TEXTS[]{"0", "-3", "1e9", "0.35", "２，5", "41", "", "铁壁", "."};
+    const auto text = TEXTS[std::size_t(random.whole(0, std::size(TEXTS) - 1))];
+    last = field.name() + " ← " + std::string(text);
+    field.grab_focus();
+    field.select_all();
+    text.empty() ? stage.key(KeyCode::BACKSPACE) : stage.type(text);
+    stage.key(KeyCode::ENTER);
+  }
+
   void choose_from(PopupMenu& menu) {
     const auto entry = std::size_t(random.whole(0, std::max(0, int(menu.items().size()) - 1)));
     last = entry < menu.items().size() ? "menu: " + menu.items()[entry].text : "an empty menu";
@@ -157,6 +181,13 @@ class ClickerTest : public Shop {
       if (usable && control->visible_in_tree() && control->size().x > 0) all.push_back(control);
     }
     return all;
+  }
+
+  TextField* open_field() {
+    for (TextField* field : shop->below<TextField>()) {
+      if (field->visible_in_tree() && field->size().x > 0) return field;
+    }
+    return nullptr;
   }
 
   PopupMenu* open_menu() {

@@ -51,6 +51,17 @@ class Shop : public FreshStage {
     stage.click(space.camera.to_screen(space.model()->body().world() * at));
     stage.frames(2);
   }
+  // By the handle along that axis of the vehicle; it is still held then.
+  Vec2 take(int axis, double meters) {
+    const WorkshopSpace& space = shop->space();
+    const Vec2 way = shop->gizmo().vector(axis);
+    const Vec3 stands = space.model()->body().world() * shop->selection.component().point;
+    const Vec2 grip = space.camera.to_screen(stands) + normalized(way) * 35.0;
+    stage.mouse_down(grip);
+    stage.mouse(grip + way * meters);
+    return grip + way * meters;
+  }
+  void pull(int axis, double meters) { stage.mouse_up(take(axis, meters)); }
   Vec3 flank(double z) const {  // on its right side
     const Shared<MountFrames> faces = ReactiveMounts::frames(shop->context());
     return ReactiveMounts::cast(*faces, {9, 0.1, z}, -RIGHT, 9)->point;

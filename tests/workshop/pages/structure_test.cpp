@@ -41,18 +41,6 @@ class StructurePage : public Shop {
     }
     return place;
   }
-  // The handle along that axis of the vehicle.
-  void pull(int axis, double meters) {
-    const WorkshopSpace& space = shop->space();
-    const Component component = shop->selection.component();
-    ASSERT_TRUE(component.own);
-    const Vec2 way = shop->gizmo().vector(axis);
-    const Vec2 grip =
-        space.camera.to_screen(space.model()->body().world() * component.point) + normalized(way) * 35.0;
-    stage.mouse_down(grip);
-    stage.mouse(grip + way * meters);
-    stage.mouse_up(grip + way * meters);
-  }
   double volume() const { return Plan::stats(shop->design, 0).volume; }
 };
 

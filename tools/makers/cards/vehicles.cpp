@@ -1,4 +1,4 @@
-// Every sample vehicle in a plain hall, like those that players keep in their archive.
+// A portrait of every sample vehicle.
 
 #include "cards/cards.hpp"
 #include "kit/outputs.hpp"
@@ -14,7 +14,7 @@ void make_vehicle_pictures() {
     const auto entry = Samples::read(sample.id);
     if (!entry) give_up("cannot read " + Samples::design_file(sample));
     const Blueprint blueprint = Compiler::compile(entry->design);
-    const Image picture = studio.shoot_scene(480, 270, [&](Node& root) { exhibit(root, blueprint); });
+    const Image picture = studio.shoot_scene(480, 270, [&](Node& root) { portray(root, blueprint); });
     save_output(Samples::picture_file(sample), picture.png());
   }
 }

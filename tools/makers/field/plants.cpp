@@ -353,8 +353,8 @@ void shrub() {
   plant.save("shrub");
 }
 
-// ---- Grass: strips whose blades the material cuts out. Their u is metres, their v
-// runs from the root to the tips.
+// ---- Grass: strips whose blades the material cuts out. Their u runs from 2n to 2n + 1 across
+// the strip n, their v from the root to the tips.
 
 struct Grass {
   const char* name;
@@ -372,12 +372,9 @@ void tuft(const Grass& grass, std::uint64_t seed) {
         out * plant.random.real(-0.2, 0.2) * grass.width + aside * plant.random.real(-0.08, 0.08);
     const double height = grass.height * plant.random.real(0.82, 1.15);
     const Vec3 up(out * (grass.lean * height * (i % 2 ? 1 : -1) * plant.random.real(0.5, 1.2)) + UP * height);
-    const double start = i * 1.37;
     auto corner = [&](double x, double y) {
-      return Form::Corner{root + aside * ((x - 0.5) * grass.width * (1 + 0.2 * y)) + up * y,
-                          UP,
-                          {start + x * grass.width, y},
-                          grass.paint};
+      return Form::Corner{
+          root + aside * ((x - 0.5) * grass.width * (1 + 0.2 * y)) + up * y, UP, {2 * i + x, y}, grass.paint};
     };
     plant.quad(BLADES, corner(0, 0), corner(1, 0), corner(1, 1), corner(0, 1));
   }

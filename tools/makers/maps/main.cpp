@@ -36,8 +36,8 @@ void mark_zone(Image& map, const Rect& bounds, const Vec2& middle, double radius
 using Make = std::function<std::unique_ptr<Battlefield>()>;
 
 // The map as its pictures show it: from straight above the bounds fill it, x to the right and
-// z down, whatever their proportions. Teams have a map of their own where they fight for a zone.
-void photograph(const std::string& folder, const Make& make, const View& view, bool has_zone = false) {
+// z down, whatever their proportions. Teams have a map of their own with the zone that they fight for.
+void photograph(const std::string& folder, const Make& make, const View& view) {
   Graphics::tier = Graphics::HIGH;
   Studio studio;
   SceneTree::current()->stages.draw = [] {};  // maps leave out what nobody would see
@@ -68,10 +68,8 @@ void photograph(const std::string& folder, const Make& make, const View& view, b
     camera.lens = {.fov = 2 * degrees(std::atan(down / 2 / HEIGHT)), .near = HEIGHT / 2};
   });
   Image plan = above.converted(Image::Format::RGB);
-  if (has_zone) {
-    save_output("assets/maps/" + folder + "/minimap_ffa.png", plan.png());
-    mark_zone(plan, bounds, zone, radius);
-  }
+  save_output("assets/maps/" + folder + "/minimap_ffa.png", plan.png());
+  mark_zone(plan, bounds, zone, radius);
   save_output("assets/maps/" + folder + "/minimap.png", plan.png());
 
   const Image preview = shoot(PREVIEW_WIDTH, PREVIEW_HEIGHT, [&](Camera& camera, Battlefield& map) {
@@ -83,33 +81,41 @@ void photograph(const std::string& folder, const Make& make, const View& view, b
   save_photo("assets/maps/" + folder + "/preview.jpg", preview);
 }
 
+// There is something to fight for only in battles.
+class FoughtFor : public ProvingGround {
+ public:
+  FoughtFor() { staged_build = true; }
+
+ private:
+  void entered() override {
+    for (int step = 0; step < build_steps; ++step) build_step(step);
+  }
+};
+
 void photograph_proving_ground() {
-  photograph("proving_ground", [] { return std::make_unique<ProvingGround>(); },
+  photograph("proving_ground", [] { return std::make_unique<FoughtFor>(); },
              {.from = {13, 9, 50}, .to = {-7, 0, -30}, .fov = 52});
 }
 
 void photograph_border_town() {
   const auto plan = TownPlan::load();
   if (!plan) give_up("the border town is not whole");
-  photograph(
-      "border_town", [&] { return std::make_unique<BorderTown>(plan); },
-      {.from = {-82, 6, 4}, .to = {-10, 7, 13}, .fov = 48}, true);
+  photograph("border_town", [&] { return std::make_unique<BorderTown>(plan); },
+             {.from = {-82, 6, 4}, .to = {-10, 7, 13}, .fov = 48});
 }
 
 void photograph_greybay_district() {
   const auto plan = CityPlan::load();
   if (!plan) give_up("the Greybay district is not whole");
-  photograph(
-      "greybay_district", [&] { return std::make_unique<GreybayDistrict>(plan); },
-      {.from = {-3, 7, -62}, .to = {4, 5, 20}, .fov = 58}, true);
+  photograph("greybay_district", [&] { return std::make_unique<GreybayDistrict>(plan); },
+             {.from = {-3, 7, -62}, .to = {4, 5, 20}, .fov = 58});
 }
 
 void photograph_shattered_frontline() {
   const auto plan = FrontPlan::load();
   if (!plan) give_up("the shattered frontline is not whole");
-  photograph(
-      "shattered_frontline", [&] { return std::make_unique<ShatteredFrontline>(plan); },
-      {.from = {28, 6, -46}, .to = {58, 7, -16}, .fov = 56}, true);
+  photograph("shattered_frontline", [&] { return std::make_unique<ShatteredFrontline>(plan); },
+             {.from = {28, 6, -46}, .to = {58, 7, -16}, .fov = 56});
 }
 
 }  // namespace

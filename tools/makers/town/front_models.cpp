@@ -154,13 +154,35 @@ void ruin_house(Form& form) {
   form.paint = darker(STONE, 0.1);
   add_rubble(form, {-5.2, -0.05, 2.8}, {2.0, 2.2}, 26, 333);
 }
+// Garden and barn walls, none of them hit in the same way.
 void ruin_wall(Form& form) {
   Random random(341);
-  broken_wall(
-      form, {}, -4.1, 4.1, [](double x) { return 2.5 + 0.5 * std::sin(1.3 * x) - 0.1 * std::abs(x); }, {},
-      random);
+  const auto top = [](double x) {
+    return 3.1 - 0.8 * smoothstep(-2.4, 0.2, x) - 1.5 * smoothstep(0.8, 4.0, x);
+  };
+  broken_wall(form, {}, -4.1, 4.1, top, {-2.1}, random);
   form.paint = darker(BRICKS, 0.2);
-  add_rubble(form, {1.2, -0.08, 0.7}, {3.0, 0.8}, 26, 342);
+  add_rubble(form, {2.4, -0.08, 0.9}, {2.6, 1.2}, 34, 342);
+  add_rubble(form, {1.6, -0.08, -0.8}, {2.8, 0.8}, 22, 343);
+}
+void ruin_wall_2(Form& form) {  // a shell went through the middle
+  Random random(344);
+  const auto top = [](double x) { return 2.7 - 0.12 * std::abs(x) - 2.0 * std::exp(-x * x / 1.3); };
+  broken_wall(form, {}, -4.1, 4.1, top, {}, random);
+  form.paint = darker(BRICKS, 0.2);
+  add_rubble(form, {0.2, -0.08, 1.1}, {2.6, 1.6}, 46, 345);
+  form.paint = BURNT;
+  form.box({0.16, 0.18, 3.4}, pose_at({-1.2, 0.9, 0.8}, {30, 24, 0}), 0);
+}
+void ruin_wall_3(Form& form) {  // two windows, and sky above them
+  Random random(346);
+  const auto top = [](double x) {
+    return 2.9 + 0.5 * std::sin(0.9 * x + 1) - 1.2 * smoothstep(2.6, 4.1, std::abs(x));
+  };
+  broken_wall(form, {}, -4.1, 4.1, top, {-1.5, 1.7}, random);
+  form.paint = darker(STONE, 0.1);
+  add_rubble(form, {-2.6, -0.08, 0.7}, {2.4, 1.0}, 26, 347);
+  add_rubble(form, {3.2, -0.08, -0.4}, {1.6, 1.4}, 20, 348);
 }
 void ruin_gable(Form& form) {
   form.paint = SOOT;
@@ -321,6 +343,11 @@ const std::vector<Relic> RELICS = {
      "masonry",
      ruin_house},
     {"ruin_wall", {{{8.2, 2.8, 0.5}}}, "masonry", ruin_wall},
+    {"ruin_wall_02",
+     {{{2.9, 2.8, 0.5}, {-2.65, 0}}, {{2.9, 2.8, 0.5}, {2.65, 0}}, {{2.4, 1.1, 0.5}}},
+     "masonry",
+     ruin_wall_2},
+    {"ruin_wall_03", {{{8.2, 2.8, 0.5}}}, "masonry", ruin_wall_3},
     {"ruin_gable", {{{8.0, 4.4, 0.5}}}, "masonry", ruin_gable},
     {"ruin_tower", {{{5.4, 13, 5.4}}}, "masonry", ruin_tower},
     {"tank_wreck", {{{3.1, 2.4, 6.2}}}, "metal", tank_wreck},

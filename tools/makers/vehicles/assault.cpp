@@ -80,7 +80,7 @@ Dict assault_tank() {
   yard.module(FUEL, {.at = Vec3(-0.6, -0.39, 0.0), .fields = tank({0.25, 0.7, 2.0})});
   yard.module(EXTINGUISHER);
 
-  yard.machine_gun(0, 4, MG::BALL, 0, {{"p", Array{0.5, 0.0, 0.16}}, {"mount_height", 0.62}});
+  yard.machine_gun(0, 4, MG::BALL, 0, {{"p", Array{0.5, 0.0, 0.1}}, {"mount_height", 0.62}});
   yard.machine_gun(turret, 4, MG::COAX, gun);
   yard.optic(2, 0, {-0.14, 0.8, -1.6});
   yard.hatch("hatch_rectangular", 0, {-0.6, -1.5}, {{"width", 0.55}, {"length", 0.55}});

@@ -12,7 +12,6 @@
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/protection/panel_parts.hpp"
 #include "workshop/pages/protection/protection_form.hpp"
-#include "workshop/planning/capacity.hpp"
 
 namespace tess {
 
@@ -472,10 +471,7 @@ void SkirtGroups::show_installed() {
 
 void SkirtGroups::commit() {
   if (plan_.parts.empty() || !plan_.problem.empty()) return;
-  if (!Edit::has_room(editor_.design, "armor", plan_.parts.size())) {
-    return editor_.message("装甲件数量已达上限。");
-  }
-
+  if (!editor_.kit.has_room("armor", plan_.parts.size())) return;
   const int count = int(plan_.parts.size());
   id_ = ProtectionLayout::install_group(editor_.design, settings_, plan_.parts, keep_);
   settings_ = {};

@@ -13,14 +13,12 @@
 #include "workshop/hall/picking.hpp"
 #include "workshop/pages/protection/panel_parts.hpp"
 #include "workshop/pages/protection/protection_form.hpp"
-#include "workshop/planning/capacity.hpp"
 #include "workshop/planning/protection_layout.hpp"
 
 namespace tess {
 
 namespace {
 
-constexpr std::string_view FULL = "装甲件数量已达上限。";
 constexpr double SURFACE_REACH = 0.12;  // m that a tap may miss the nearest place
 
 int place_of(const Dict& design, int id) {
@@ -272,7 +270,7 @@ bool SkirtPanels::tap(const Vec2& at) {
   if (External::layout(panel)->triangles.empty()) {
     return refuse("该防护件的轮廓没有可用实体，请调整轮廓后再安装。");
   }
-  if (fresh && !Edit::has_room(design, "armor")) return refuse(FULL);
+  if (fresh && !editor_.kit.has_room("armor")) return true;
 
   const Basis& axes = spot->frame->basis;
   Transform pose{axes, spot->point + axes[2] * (0.08 + panel.real("thickness") / 1000)};
@@ -299,7 +297,7 @@ void SkirtPanels::copy(const Dict& panel) {
   if (!spot || spot->distance > 0.38 + 0.38 * offset) {
     return editor_.message("邻接位置没有合适的支撑面。可以点选其他表面安装。");
   }
-  if (!Edit::has_room(editor_.design, "armor")) return editor_.message(FULL);
+  if (!editor_.kit.has_room("armor")) return;
   const Dict made = panel.copy();
   made.dict("external").merge({{"group", 0}, {"slot", -1}, {"peer", 0}});
   External::install(made, *spot->frame, spot->point, pose);

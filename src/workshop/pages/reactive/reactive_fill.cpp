@@ -283,7 +283,7 @@ void ReactiveFill::refresh() {
 
 void ReactiveFill::commit() {
   const FillPlan done = plan_;
-  if (done.parts.empty() || !form_.has_room(done.parts.size())) return;
+  if (done.parts.empty() || !editor_.kit.has_room("armor", done.parts.size())) return;
   const int first = int(editor_.design.array("armor").size());
   for (const Dict& tile : done.parts) WeaponLayout::insert(editor_.design, "armor", tile);
   if (mirrored()) pair_tiles(editor_.design, done.parts, *ReactiveMounts::frames(editor_.context()));

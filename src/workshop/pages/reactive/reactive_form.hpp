@@ -51,7 +51,6 @@ class ReactiveForm : public Form {
   void show_outside();
   void draw_turrets();
   void draw_thumbnail(Node& parent, const std::string& file);
-  bool has_room(size_t tiles);  // in the design; else it says so
 
  private:
   void draw_assets();

@@ -8,7 +8,6 @@
 #include "workshop/editor/workshop.hpp"
 #include "workshop/hall/aids.hpp"
 #include "workshop/pages/reactive/reactive_form.hpp"
-#include "workshop/planning/capacity.hpp"
 
 namespace tess {
 
@@ -66,12 +65,6 @@ void ReactiveForm::repeat_tile(const Dict& tile) {
   editor.rebuild_form(true);
   editor.selection.refresh();
   editor.message("连续复制预览 · 确认后可单独编辑各模块。");
-}
-
-bool ReactiveForm::has_room(size_t tiles) {
-  if (Edit::has_room(editor.design, "armor", tiles)) return true;
-  editor.message("装甲件数量已达上限。");
-  return false;
 }
 
 // ---- Taps
@@ -153,7 +146,7 @@ void ReactiveForm::accept(const Dict& tile, const MountFrame* seat, bool again) 
   if (place >= 0) {
     armor.dict(size_t(place)).merge(tile);
   } else {
-    if (!has_room(1)) return;
+    if (!editor.kit.has_room("armor")) return;
     place = int(armor.size());
     WeaponLayout::insert(editor.design, "armor", tile.copy());
   }

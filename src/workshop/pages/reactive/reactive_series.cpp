@@ -78,7 +78,7 @@ void ReactiveSeries::refresh() {
 
 void ReactiveSeries::commit() {
   const std::vector<Dict> done = copies_;
-  if (done.empty() || !form_.has_room(done.size())) return;
+  if (done.empty() || !editor_.kit.has_room("armor", done.size())) return;
   const int first = int(editor_.design.array("armor").size());
   for (const Dict& copy : done) WeaponLayout::insert(editor_.design, "armor", copy);
   if (editor_.mirror_enabled) pair_tiles(editor_.design, done, *ReactiveMounts::frames(editor_.context()));

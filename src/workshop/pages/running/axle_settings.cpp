@@ -201,8 +201,8 @@ void AxleSettings::draw_axle() {
               })
       .set_name("AxleSteering");
   if (axle.whole("steer") != 0) axle_slider("angle", "最大转角", 1, "°");
-  axle_slider("z", "车轮前后位置", 0.02, " m");
-  axle_slider("y", "车轮安装高度", 0.01, " m");
+  axle_slider("z", "车轴前后位置", 0.02, " m");
+  axle_slider("y", "车轴安装高度", 0.01, " m");
   axle_slider("gauge", "车轴轮距", 0.01, " m");
   RoadChoices::draw_suspension(editor_, {axle});
   axle_slider("rest", "悬挂静长度", 0.01, " m");

@@ -1,0 +1,82 @@
+#include "online/lobby_garage.hpp"
+
+#include <algorithm>
+
+namespace tess {
+
+LobbyGarage::LobbyGarage(const Session& session, Thumbnails* thumbnails)
+    : vehicles_(listed_vehicles()), thumbnails_(thumbnails) {
+  if (thumbnails) thumbnails->produced.connect(this, &LobbyGarage::take_picture);
+  const Seat* player = session.joined() ? session.room().find(session.self_id()) : nullptr;
+  if (player)
+    choose_again(session, player->vehicles);
+  else
+    choose_line_up();
+}
+
+// ---- The choice
+
+// The first of those that fight against the computer.
+void LobbyGarage::choose_line_up() {
+  const Formation::LineUp line_up = formation_.load_slots(Samples::catalog());
+  for (int sortie = 0; sortie < SORTIES; ++sortie) {
+    choose(sortie, line_up[std::size_t(sortie)]);
+    const ListedVehicle* vehicle = chosen(sortie);
+    if (vehicle && !check(*vehicle)->problem.empty()) choose(sortie, 0);
+  }
+}
+
+// After a battle: what the room knows already.
+void LobbyGarage::choose_again(const Session& session, const VehicleChoices& published) {
+  for (std::size_t i = 0; i < std::min(published.size(), chosen_.size()); ++i)
+    if (!published[i].hash.empty()) chosen_[i] = find(session, published[i]);
+}
+
+int LobbyGarage::find(const Session& session, const VehicleChoice& published) {
+  const auto known = session.prepared_design(published.hash);
+  const auto is_it = [&](const ListedVehicle& vehicle) {
+    const bool candidate =
+        (known && known->entry.id == vehicle.entry.id) || vehicle.entry.name == published.name;
+    return candidate && hash(vehicle) == published.hash;
+  };
+  const auto found = std::ranges::find_if(vehicles_, is_it);
+  return found == vehicles_.end() ? 0 : found->entry.id;
+}
+
+const ListedVehicle* LobbyGarage::chosen(int sortie) const {
+  const int id = chosen_[std::size_t(sortie)];
+  const auto found = std::ranges::find(vehicles_, id, [](const auto& vehicle) { return vehicle.entry.id; });
+  return found == vehicles_.end() ? nullptr : &*found;
+}
+
+Session::Vehicles LobbyGarage::choice() const {
+  Session::Vehicles choice;
+  for (int sortie = 0; sortie < SORTIES; ++sortie) {
+    const ListedVehicle* vehicle = chosen(sortie);
+    choice.push_back(vehicle ? std::optional(vehicle->entry) : std::nullopt);
+  }
+  return choice;
+}
+
+// ---- What is worked out once
+
+const std::string& LobbyGarage::hash(const ListedVehicle& vehicle) {
+  const auto [known, is_new] = hashes_.try_emplace(vehicle.entry.id);
+  if (is_new)
+    if (auto packed = OnlineProtocol::blueprint(vehicle.entry.design))
+      known->second = std::move(packed->hash);
+  return known->second;
+}
+
+void LobbyGarage::want_picture(const ListedVehicle& vehicle) {
+  if (thumbnails_ && !vehicle.picture) thumbnails_->request(vehicle.entry);
+}
+
+void LobbyGarage::take_picture(int id, const TextureRef& picture) {
+  const auto vehicle = std::ranges::find(vehicles_, id, [](const auto& one) { return one.entry.id; });
+  if (vehicle == vehicles_.end()) return;
+  vehicle->picture = picture;
+  picture_changed.emit(id);
+}
+
+}  // namespace tess

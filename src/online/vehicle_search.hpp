@@ -1,0 +1,29 @@
+#pragma once
+
+// A player looks for the vehicle of one of his sorties, by name.
+
+#include "online/lobby_dialog.hpp"
+#include "online/lobby_garage.hpp"
+
+namespace tess {
+
+class VehicleSearch : public LobbyDialog {
+ public:
+  VehicleSearch(LobbyGarage& garage, int sortie) : garage_(garage), sortie_(sortie) {}
+
+  Signal<int> chosen;  // its id
+
+ private:
+  void ready() override;
+  void list(const std::string& sought);
+  void add_vehicle(const ListedVehicle& vehicle);
+  void show_picture(int id);
+
+  LobbyGarage& garage_;
+  const int sortie_;
+  Scroll* scroll_ = nullptr;
+  Column* rows_ = nullptr;
+  std::map<int, PictureBox*> pictures_;  // of those in the list that have none yet, by id
+};
+
+}  // namespace tess
