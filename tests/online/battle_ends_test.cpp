@@ -91,7 +91,10 @@ TEST_F(BattleEndsTest, WhoHelpedToDestroySomebodyHasAnAssist) {
                               Replica::Audience::EVERYBODY);
   };
   EXPECT_FALSE(condition(host).dict("parts").empty());
-  EXPECT_TRUE(Replica::changes(condition(ben), condition(host)).empty());
+  // A fire that has started goes on changing, and guests hear of it a little later.
+  const auto agree = [&] { return Replica::changes(condition(ben), condition(host)).empty(); };
+  for (int i = 0; i < 100 && !agree(); ++i) run(SceneTree::STEP);
+  EXPECT_TRUE(agree());
 
   CombatResult last{.structural_failure = true};
   last.impact.emplace();
