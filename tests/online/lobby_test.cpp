@@ -118,6 +118,8 @@ TEST_P(LobbyWay, LeadsFromTheListIntoAMatchAndBack) {
   stage.key(KeyCode::ENTER);
   pass(0.1);
   EXPECT_EQ(host.chat_history().back().text, "准备好了");
+  stage.key(KeyCode::ESCAPE);
+  EXPECT_TRUE(guest.joined()) << "Escape only ends the typing";
   pass(1);
   press("准备");
   pass(0.1);
