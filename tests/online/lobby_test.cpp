@@ -202,6 +202,11 @@ TEST_F(LobbyTest, ListsRoomsOnceAndBuildsThemAnewOnlyWhenTheyLookDifferent) {
   EXPECT_FALSE(sees("远方"));
   tab(4);
   EXPECT_TRUE(sees("还没有连接记录"));
+
+  guest.set_directory(&stage.add<RoomDirectory>("directory", DirectoryEndpoint()));
+  sit(guest);
+  tab(1);
+  EXPECT_TRUE(sees("等待刷新"));
 }
 
 TEST_F(LobbyTest, ConnectsByAddressOrLinkAndCanBeGivenUp) {
