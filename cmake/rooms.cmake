@@ -66,7 +66,7 @@ function(tessmark_tests folder)
       add_test(NAME ${folder} COMMAND ${program})
       set_tests_properties(${folder} PROPERTIES TIMEOUT 600)
     else()
-      target_link_libraries(${program} PRIVATE benchmark::benchmark_main)
+      target_link_libraries(${program} PRIVATE benchmark::benchmark_main GTest::gtest)  # their fixtures check
       set_target_properties(${program} PROPERTIES EXCLUDE_FROM_ALL ON)
     endif()
   endforeach()

@@ -17,6 +17,9 @@ namespace tess {
 
 Encounter::Encounter(const EncounterPlanRef& plan) : plan_(plan), rng_(plan->seed + 839) {
   everyone_alone = rules.free_for_all = plan->free_for_all;
+  rules.time_limit = plan->time_limit;
+  rules.capture_enabled = plan->capture_enabled;
+  watch_only = plan->observer.has_value();
   competitive = true;
   map_side = std::max(0, player().team);
   set_priority(Callback::STEP, -2);  // before the camera and the vehicles
@@ -39,15 +42,26 @@ const TankAI* Encounter::pilot(int member) const {
 void Encounter::entered() {
   CombatScreen::entered();
   set_name("Encounter");
-  preload_ = !everyone_alone && Optimization::preload_reserves;
-  build_hud();
-  show_driver_display(false);
+  preload_ = !everyone_alone && !plan_->networked && Optimization::preload_reserves;
+  build_match_hud();
+  if (!watch_only) {
+    minimap_home_ = minimap()->parent();
+    minimap()->set_compact(true);
+    Row& header = hud()->instruments().header();
+    hud_->add_roster_button(header).move_to_index(header.children().size() - 2);
+    show_driver_display(false);
+  }
   call_later(this, [this] { load_battle(); });
 }
 
-void Encounter::build_hud() {
-  auto made = std::make_unique<MatchHud>();
+std::unique_ptr<MatchHud> Encounter::make_match_hud() {
+  return std::make_unique<MatchHud>();
+}
+
+void Encounter::build_match_hud() {
+  auto made = make_match_hud();
   made->free_for_all = everyone_alone;
+  made->online = plan_->networked;
   made->capture_enabled = rules.capture_enabled;
   made->map_title = battlefield().map_title;
   made->map_preview = BattleUi::preview_for_scene(map.path);
@@ -55,19 +69,16 @@ void Encounter::build_hud() {
   made->skip_requested.connect(this, &Encounter::end_loss);
   made->spectator_requested.connect(this, &Encounter::switch_spectator);
   made->roster_toggled.connect(this, &Encounter::toggle_roster);
-  for (auto* leave : {&made->leave_requested, &made->deployment_requested})
-    leave->connect(this, [this] { deployment_requested.emit(); });
-  made->replay_requested.connect(this, [this] { replay_requested.emit(); });
-  made->workshop_requested.connect(this, [this] { workshop_requested.emit(); });
-  made->home_requested.connect(this, [this] { home_requested.emit(); });
+  connect_exits(*made);
   hud_ = &add(std::move(made));
+}
 
-  if (BattleMinimap* minimap = hud()->minimap()) {
-    minimap_home_ = minimap->parent();
-    minimap->set_compact(true);
-  }
-  Row& header = hud()->instruments().header();
-  hud_->add_roster_button(header).move_to_index(header.children().size() - 2);
+void Encounter::connect_exits(MatchHud& hud) {
+  for (auto* leave : {&hud.leave_requested, &hud.deployment_requested})
+    leave->connect(this, [this] { deployment_requested.emit(); });
+  hud.replay_requested.connect(this, [this] { replay_requested.emit(); });
+  hud.workshop_requested.connect(this, [this] { workshop_requested.emit(); });
+  hud.home_requested.connect(this, [this] { home_requested.emit(); });
 }
 
 // ---- Loading, a piece in each frame
@@ -108,9 +119,13 @@ Task Encounter::load_battle() {
   if (!everyone_alone && !rules.capture_enabled && field.objective) {
     field.objective->set_watching(false);
     if (field.objective_marker) field.objective_marker->set_visible(false);
-    if (BattleMinimap* minimap = hud()->minimap())
-      minimap->map_texture = Texture::load(field.open_minimap, {.filter = Texture::Filter::MIPMAPS});
+    if (minimap())
+      minimap()->map_texture = Texture::load(field.open_minimap, {.filter = Texture::Filter::MIPMAPS});
   }
+  field_ready();
+}
+
+void Encounter::field_ready() {
   phase_ = Phase::SELECT;
   const Member& own = player();
   const char* side = everyone_alone ? "各自为战" : own.team == 0 ? "蓝方" : "红方";
@@ -120,8 +135,9 @@ Task Encounter::load_battle() {
 
 // The same seed gives the same weather.
 void Encounter::load_weather() {
-  const Conditions drawn = drawn_conditions(plan_->seed, battlefield().weather_count);
-  prepare_weather(drawn.weather, drawn.time, drawn.wind);
+  const Conditions told =
+      plan_->environment.value_or(drawn_conditions(plan_->seed, battlefield().weather_count));
+  prepare_weather(told.weather, told.time, told.wind);
 }
 
 Vehicle& Encounter::prepare_sortie(Member& member, int slot) {
@@ -153,13 +169,25 @@ void Encounter::deploy_one() {
   if (!spawn_member(member, slot, true)) {
     phase_ = Phase::LOAD;
     show_driver_display(false);
-    return hud_->loading_problem(Text::format("出生区域没有足够空间部署「%s」。请在战前更换车辆。",
-                                              member.slots[std::size_t(slot)].vehicle->entry.name));
+    return deployment_problem(Text::format("出生区域没有足够空间部署「%s」。请在战前更换车辆。",
+                                           member.slots[std::size_t(slot)].vehicle->entry.name));
   }
   debut_.erase(debut_.begin());
   hud_->loading(all - int(debut_.size()), all, "部署首批装甲车辆");
   if (!debut_.empty()) return;
   if (!preload_) prepared_.clear();
+  deployment_complete();
+}
+
+void Encounter::deployment_problem(const std::string& why) {
+  hud_->loading_problem(why);
+}
+
+void Encounter::deployment_complete() {
+  begin_countdown();
+}
+
+void Encounter::begin_countdown() {
   phase_ = Phase::COUNTDOWN;
   reveal();
   GameAudio::get().crew_voice.announce_readiness();
@@ -178,33 +206,17 @@ Task Encounter::reveal() {
 }
 
 bool Encounter::spawn_member(Member& member, int slot, bool setup) {
-  EncounterPlan::Sortie& sortie = member.slots[std::size_t(slot)];
-  const auto pose = departure(member, *sortie.vehicle->blueprint);
+  const PreparedVehicle& kind = *member.slots[std::size_t(slot)].vehicle;
+  const auto pose = departure(member, *kind.blueprint);
   if (!pose || !make_room()) return false;
-  prepare_sortie(member, slot);
-  std::unique_ptr<Vehicle> made = std::move(prepared_.extract({member.number, slot}).mapped());
-  Samples::Entry source = sortie.vehicle->entry;
-  source.name = member.name;
-  const int id = fleet.enroll(source, sortie.vehicle->blueprint, Fleet::Role::TARGET, pose->origin,
-                              radians(angles_of(pose->basis).yaw), std::move(made));
-  const Fleet::Item& item = *fleet.find(id);
-  Vehicle& vehicle = *item.vehicle;
-  owners_[id] = &member;
-  member.vehicle = &vehicle;
-  member.combat_id = id;
-  member.next_slot = -1;
-  member.active_slot = member.last_slot = slot;
-  sortie.state = Slot::ACTIVE;
+  Vehicle& vehicle = put_on_field(member, slot, pose->origin, radians(angles_of(pose->basis).yaw));
   ++member.sorties;
   vehicle.combat_event.connect(
       this, [this, &member, &vehicle](const CombatResult& event) { vehicle_event(event, member, vehicle); });
-  const bool mate = member.team == player().team;
-  item.tag->style.color = mate ? UI::FRIEND : UI::ENEMY;
-  item.tag->set_visible(mate && !member.player);
   if (member.player) {
     show_driver_display(true);
-    fleet.drive(id, !setup);
-    tell("驾驶 · " + sortie.vehicle->entry.name);
+    fleet.drive(vehicle.combat_id, !setup);
+    tell("驾驶 · " + kind.entry.name);
     hud_->banner("");
   }
   if (!setup) {
@@ -214,6 +226,27 @@ bool Encounter::spawn_member(Member& member, int slot, bool setup) {
   return true;
 }
 
+Vehicle& Encounter::put_on_field(Member& member, int slot, const Vec3& origin, double yaw) {
+  EncounterPlan::Sortie& sortie = member.slots[std::size_t(slot)];
+  prepare_sortie(member, slot);
+  std::unique_ptr<Vehicle> made = std::move(prepared_.extract({member.number, slot}).mapped());
+  Samples::Entry source = sortie.vehicle->entry;
+  source.name = member.name;
+  const int id =
+      fleet.enroll(source, sortie.vehicle->blueprint, Fleet::Role::TARGET, origin, yaw, std::move(made));
+  const Fleet::Item& item = *fleet.find(id);
+  owners_[id] = &member;
+  member.vehicle = item.vehicle;
+  member.combat_id = id;
+  member.next_slot = -1;
+  member.active_slot = member.last_slot = slot;
+  sortie.state = Slot::ACTIVE;
+  const bool mate = member.team == player().team;
+  item.tag->style.color = mate ? UI::FRIEND : UI::ENEMY;
+  item.tag->set_visible(mate && !member.player);
+  return *item.vehicle;
+}
+
 // The oldest wreck goes when the field is full.
 bool Encounter::make_room() {
   if (int(fleet.items().size()) < FIELD_LIMIT) return true;
@@ -221,12 +254,13 @@ bool Encounter::make_room() {
   const int id = wrecks_.front();
   wrecks_.erase(wrecks_.begin());
   const Fleet::Item* item = fleet.find(id);
-  BattleMinimap* minimap = hud()->minimap();
-  if (item && item->vehicle) {
-    if (camera().target == item->vehicle) camera().target = nullptr;
-    if (minimap && minimap->vehicle == item->vehicle) minimap->vehicle = nullptr;
-  }
+  if (item && item->vehicle) forget_vehicle(*item->vehicle);
   return fleet.remove(id);
+}
+
+void Encounter::forget_vehicle(const Vehicle& vehicle) {
+  if (camera().target.get() == &vehicle) camera().target = nullptr;
+  if (minimap() && minimap()->vehicle.get() == &vehicle) minimap()->vehicle = nullptr;
 }
 
 std::optional<Transform> Encounter::departure(const Member& member, const Blueprint& vehicle) const {
@@ -271,7 +305,7 @@ void Encounter::activate(Member& member) {
   vehicle.set_frozen(false);
   vehicle.halt_motion();
   vehicle.set_engine(true, true);
-  if (member.player && !autopilot) return;
+  if (member.remote() || (member.player && !autopilot)) return;
   pilots_[member.number] = std::make_unique<TankAI>(TankAI::Setup{.tank = vehicle,
                                                                   .member = member,
                                                                   .map = battlefield(),

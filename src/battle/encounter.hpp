@@ -17,6 +17,7 @@
 namespace tess {
 
 class AiInspector;
+class BattleMinimap;
 
 class Encounter : public CombatScreen {
  public:
@@ -39,8 +40,8 @@ class Encounter : public CombatScreen {
   MatchHud& match_hud() const { return *hud_; }
 
   // ---- What the player does
-  void confirm_vehicle(int slot);
-  void end_loss();  // does not wait until the notice goes by itself
+  virtual void confirm_vehicle(int slot);
+  virtual void end_loss();  // does not wait until the notice goes by itself
   void go_back() override;
 
   void begin_shutdown() override;
@@ -57,61 +58,92 @@ class Encounter : public CombatScreen {
   void impact(const ImpactEvent& event) override;
   bool voice_enemy_target(const Vehicle& vehicle) const override;
 
+  // ---- For battles online to change: the order of things, from the loaded field to the results
+
+  virtual std::unique_ptr<MatchHud> make_match_hud();
+  virtual void connect_exits(MatchHud& hud);  // the buttons that lead out of the battle
+  virtual void field_ready();                 // map, weather and others' vehicles stand
+  virtual void deployment_problem(const std::string& why);
+  virtual void deployment_complete();
+  virtual bool spawn_member(Member& member, int slot, bool setup);  // `setup`: before the countdown
+  virtual void countdown(double seconds);
+  virtual void tick_battle(double seconds);
+  virtual void drive_player(double seconds);
+  virtual void vehicle_event(const CombatResult& event, Member& member, Vehicle& vehicle);
+  virtual void finish_battle();
+  virtual bool shows_tags() const { return true; }  // to who only watches
+
+  // ---- What they need for it
+
   std::vector<Member>& roster() { return plan_->roster; }
-  OpenGround ground_;                  // of the map
-  std::vector<Member*> debut_;         // still to be placed
-  double start_left_ = START_SECONDS;  // of the countdown
+  const EncounterPlan& plan() const { return *plan_; }
+  Member* owner_of(int combat_id);  // also of a wreck; null: nobody
+  bool has_objective() const { return !everyone_alone && rules.capture_enabled; }
+  bool player_live() const { return phase_ == Phase::LIVE && player().vehicle; }
+
+  void build_match_hud();
+  // In the vehicle of that slot, held until the battle starts. `origin` lies on the ground.
+  Vehicle& put_on_field(Member& member, int slot, const Vec3& origin, double yaw);
+  void forget_vehicle(const Vehicle& vehicle);  // it goes: neither camera nor map follow it
+  void begin_countdown();
+  void show_count();
+  void announce_start();
+  void player_lets_go();  // of the controls
+  void queue_sortie(Member& member, int slot, double delay);
+  void spot(bool tell_losses = true);
+  void watch_from_now_on();  // the player has nothing left to drive
+  void toggle_roster();
+  void player_lost(Vehicle* vehicle, const std::string& cause);
+  // For everybody to read. No attacker: it happened without one.
+  static std::string loss_line(const CombatResult& event, const Member& member, const Member* attacker);
+  void update_hud();
+  void show_driver_display(bool shown, bool keep_confirmation = false);
+
+  Phase phase_ = Phase::LOAD;
+  OpenGround ground_;                                // of the map
+  std::vector<Member*> debut_;                       // still to be placed
+  double start_left_ = START_SECONDS;                // of the countdown
+  double loss_until_ = -1, start_notice_until_ = 0;  // s of the battle
+  double next_scan_ = 0;
+  std::map<int, Member*> owners_;  // by combat id, wrecks too
+  bool spectating_ = false;
+  MatchHud* hud_ = nullptr;
 
  private:
   // ---- Loading and deployment
-  void build_hud();
   Task load_battle();
   void load_weather();
   Task reveal();
   void deploy_one();
   Vehicle& prepare_sortie(Member& member, int slot);
-  bool spawn_member(Member& member, int slot, bool setup);
   bool make_room();
   std::optional<Transform> departure(const Member& member, const Blueprint& vehicle) const;
   void activate(Member& member);
 
   // ---- The battle
-  void countdown(double seconds);
-  void tick_battle(double seconds);
   std::array<std::vector<Member*>, 2> occupants();
   void call_events(const EncounterRules& before);
   void tick_pilots(double seconds);
   void mark_wrecks();
-  void drive_player(double seconds);
-  void spot();
-  void queue_sortie(Member& member, int slot, double delay);
   void tick_deployments();
   int ai_reserve(const Member& member);
-  void vehicle_event(const CombatResult& event, Member& member, Vehicle& vehicle);
   void report_loss(const CombatResult& event, Member& member, Member* attacker);
-  void player_lost(Vehicle& vehicle, const std::string& cause);
-  void finish_battle();
   void show_results();
-  bool has_objective() const { return !everyone_alone && rules.capture_enabled; }
-  bool player_live() const { return phase_ == Phase::LIVE && player().vehicle; }
-  Member* owner_of(int combat_id);
 
   // ---- The view
-  void update_hud();
   void update_banner();
-  void show_driver_display(bool shown, bool keep_confirmation = false);
+  void update_minimap();
   void switch_spectator(int step);
-  void toggle_roster();
   void toggle_inspector();
+  Color side_tone(int team) const;
   Color objective_tone() const;
+  BattleMinimap* minimap() const;  // null for who only watches
 
   const EncounterPlanRef plan_;
-  Phase phase_ = Phase::LOAD;
   Random rng_;
   std::vector<Members> opponents_;                                    // of each team
   std::map<std::pair<int, int>, std::unique_ptr<Vehicle>> prepared_;  // by member and slot
   bool preload_ = false;                                              // every sortie of the computer's crews
-  std::map<int, Member*> owners_;                                     // by combat id, wrecks too
   std::vector<int> wrecks_;                                           // the oldest first
   double next_marks_ = 0;
   std::map<int, std::unique_ptr<TankAI>> pilots_;  // by member
@@ -121,13 +153,9 @@ class Encounter : public CombatScreen {
 
   Perception sensor_;  // of the player's crew
   Contacts contacts_;
-  double next_scan_ = 0;
-  double loss_until_ = -1, start_notice_until_ = 0;  // s of the battle
   std::string loss_caption_;
-  bool spectating_ = false;
   int spectated_ = -1;  // member
 
-  MatchHud* hud_ = nullptr;
   double next_refresh_ = 0;
   Handle<Node> minimap_home_;
   Handle<AiInspector> inspector_;

@@ -32,23 +32,28 @@ Encounter::Member* Encounter::owner_of(int combat_id) {
 
 void Encounter::countdown(double seconds) {
   start_left_ -= seconds;
-  if (start_left_ > 0) {
-    const int count = int(std::ceil(start_left_));
-    if (count == last_count_) return;
-    last_count_ = count;
-    hud_->banner(Text::format("战斗即将开始    %d", count));
-    if (count <= 3) GameAudio::get().ui("click");
-    return;
-  }
+  if (start_left_ > 0) return show_count();
   phase_ = Phase::LIVE;
   for (Member& member : plan_->roster) {
     if (member.vehicle) activate(member);
   }
   tactics.update(plan_->roster, battlefield(), rules, true);
-  hud()->refresh_soon();
+  announce_start();
+  GameAudio::get().ui("choose");
+}
+
+void Encounter::show_count() {
+  const int count = std::max(1, int(std::ceil(start_left_)));
+  if (count == last_count_) return;
+  last_count_ = count;
+  hud_->banner(Text::format("战斗即将开始    %d", count));
+  if (count <= 3) GameAudio::get().ui("click");
+}
+
+void Encounter::announce_start() {
+  if (hud()) hud()->refresh_soon();
   hud_->banner("战斗开始！");
   GameAudio::get().crew_voice.report("start");
-  GameAudio::get().ui("choose");
   start_notice_until_ = 1.6;
   update_hud();
 }
@@ -127,14 +132,17 @@ void Encounter::tick_pilots(double seconds) {
 
 void Encounter::drive_player(double seconds) {
   if (autopilot) return;
-  if (!hud_->roster_open()) return CombatScreen::step(seconds);
+  hud_->roster_open() ? player_lets_go() : CombatScreen::step(seconds);
+}
+
+void Encounter::player_lets_go() {
   Vehicle& vehicle = *player().vehicle;
   vehicle.controls = {};
   vehicle.braking = true;
   vehicle.aim_target.reset();
 }
 
-void Encounter::spot() {
+void Encounter::spot(bool tell_losses) {
   next_scan_ = rules.elapsed + SCAN_SECONDS;
   const Member& own = player();
   const bool before = !contacts_.empty();
@@ -143,7 +151,7 @@ void Encounter::spot() {
   CrewVoice& voice = GameAudio::get().crew_voice;
   if (!before && !contacts_.empty())
     voice.report("enemy_seen", {}, [this] { return player_live() && !contacts_.empty(); });
-  if (before && contacts_.empty()) voice.report("enemy_lost");
+  if (tell_losses && before && contacts_.empty()) voice.report("enemy_lost");
   tactics.share(own.team, contacts_, own.number);
 }
 
@@ -213,26 +221,30 @@ void Encounter::vehicle_event(const CombatResult& event, Member& member, Vehicle
   if (member.player) {
     std::string cause = event.reason;
     if (attacker) cause += Text::format(" · %s [%s]", attacker->name, weapon_word(event.impact->weapon_kind));
-    return player_lost(vehicle, cause);
+    return player_lost(&vehicle, cause);
   }
   if (!everyone_alone && member.team == player().team && player_live())
     GameAudio::get().crew_voice.report("friendly_lost", {{"external", true}});
+  if (member.remote()) return;  // he chooses himself
   if (const int slot = ai_reserve(member); slot >= 0) queue_sortie(member, slot, rng_.real(5, 10));
+}
+
+std::string Encounter::loss_line(const CombatResult& event, const Member& member, const Member* attacker) {
+  if (!attacker) return Text::format("%s · %s", member.name, event.reason);
+  const std::string_view weapon =
+      attacker->team == member.team ? "误伤" : weapon_word(event.impact->weapon_kind);
+  return Text::format("%s [%s] %s", attacker->name, weapon, member.name);
 }
 
 void Encounter::report_loss(const CombatResult& event, Member& member, Member* attacker) {
   const int own = player().team;
   const bool kill = attacker && attacker->team != member.team;
   if (kill) ++attacker->kills;
-  const std::string line =
-      attacker ? Text::format("%s [%s] %s", attacker->name,
-                              kill ? weapon_word(event.impact->weapon_kind) : "误伤", member.name)
-               : Text::format("%s · %s", member.name, event.reason);
   const Color tone = kill && attacker->team == own ? UI::FRIEND : member.team == own ? UI::ENEMY : UI::MUTED;
-  hud_->push_feed(line, tone, rules.elapsed);
+  hud_->push_feed(loss_line(event, member, attacker), tone, rules.elapsed);
 }
 
-void Encounter::player_lost(Vehicle& vehicle, const std::string& cause) {
+void Encounter::player_lost(Vehicle* vehicle, const std::string& cause) {
   photo.leave();
   inspection.close();
   loss_until_ = rules.elapsed + LOSS_SECONDS;
@@ -240,7 +252,7 @@ void Encounter::player_lost(Vehicle& vehicle, const std::string& cause) {
   lookout.leave();
   fleet.driver_id = -1;
   show_driver_display(false);
-  camera().follow(vehicle, vehicle.camera_length());
+  if (vehicle) camera().follow(*vehicle, vehicle->camera_length());
   contacts_.clear();
   reset_gestures();
   hud_->banner("车辆已击毁\n" + cause, true);
@@ -303,14 +315,16 @@ bool Encounter::voice_enemy_target(const Vehicle& vehicle) const {
 void Encounter::finish_battle() {
   phase_ = Phase::FINISHED;
   const int winner = rules.result->winner;
-  GameAudio::get().crew_voice.announce_result(winner < 0 ? "draw" : winner == player().team ? "win" : "loss");
+  if (player().team >= 0)
+    GameAudio::get().crew_voice.announce_result(winner < 0                ? "draw"
+                                                : winner == player().team ? "win"
+                                                                          : "loss");
   pilots_.clear();
   contacts_.clear();
   photo.leave();  // it shows again what it has hidden
   inspection.close();
   hud_->close_roster();
-  HitFeedback& confirmation = hud()->hits();
-  const bool waits = confirmation.showing_destroyed();
+  const bool waits = !watch_only && hud()->hits().showing_destroyed();
   show_driver_display(false, waits);
   hud_->banner("");
   hud_->spectator("", false);
@@ -332,7 +346,7 @@ void Encounter::finish_battle() {
   if (!waits) return call_later(this, [this] { show_results(); });
   // The word of the last kill is read first, unless it never goes away.
   constexpr double LONGEST = 3;
-  confirmation.dismissed.connect(this, [this] { call_later(this, [this] { show_results(); }); });
+  hud()->hits().dismissed.connect(this, [this] { call_later(this, [this] { show_results(); }); });
   after(LONGEST, this, [this] { show_results(); });
 }
 

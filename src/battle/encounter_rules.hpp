@@ -36,7 +36,7 @@ class EncounterRules {
 
   struct Result {
     int winner = -1;  // a team, or whose `team` it is when all fight alone; −1: nobody
-    std::string_view reason;
+    std::string reason;
   };
   std::optional<Result> result;
 

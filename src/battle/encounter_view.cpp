@@ -14,7 +14,7 @@ namespace tess {
 
 void Encounter::frame(double seconds) {
   constexpr double REFRESH = 0.16;
-  if (phase_ == Phase::COUNTDOWN || player_live()) {
+  if (!watch_only && (phase_ == Phase::COUNTDOWN || player_live())) {
     CombatScreen::frame(seconds);
   } else {
     impacts.flush_art();
@@ -41,39 +41,51 @@ void Encounter::update_banner() {
   hud_->banner(left > 0 ? Text::format("重新出击    %d", int(std::ceil(left))) : "等待出生区空出");
 }
 
+// To who only watches, blue is the friend.
+Color Encounter::side_tone(int team) const {
+  if (watch_only && everyone_alone) return UI::TEXT;
+  return team == (watch_only ? 0 : player().team) ? UI::FRIEND : UI::ENEMY;
+}
+
 Color Encounter::objective_tone() const {
   if (rules.contested) return UI::ACCENT;
-  if (rules.owner < 0) return UI::MUTED;
-  return rules.owner == player().team ? UI::FRIEND : UI::ENEMY;
+  return rules.owner < 0 ? UI::MUTED : side_tone(rules.owner);
+}
+
+BattleMinimap* Encounter::minimap() const {
+  return watch_only ? nullptr : hud()->minimap();
+}
+
+void Encounter::update_minimap() {
+  BattleMinimap& map = *minimap();
+  map.friends.clear();
+  for (const Member& member : members())
+    if (member.vehicle && member.team == player().team) map.friends.push_back(member.vehicle);
+  map.contacts.clear();
+  for (const auto& [number, contact] : tactics.side(player().team).contacts)
+    map.contacts.push_back(contact.center);
+  if (has_objective()) {
+    map.capture_position = battlefield().objective->world_position();
+    map.capture_tone = objective_tone();
+  }
+  map.redraw();
 }
 
 void Encounter::update_hud() {
   const Member& own = player();
   hud_->update_scores(rules, members(), own, phase_ == Phase::COUNTDOWN);
-  BattleMinimap* minimap = hud()->minimap();
-  std::vector<Handle<Vehicle>> friends;
   for (const Member& member : members()) {
-    if (!member.vehicle) continue;
-    const bool mate = member.team == own.team;
-    if (mate) friends.push_back(member.vehicle);
-    const Fleet::Item* item = fleet.find(member.combat_id);
-    if (item && item->tag)
-      item->tag->set_visible(!photo.active() && !member.player &&
-                             (mate || contacts_.contains(member.number)));
+    const Fleet::Item* item = member.vehicle ? fleet.find(member.combat_id) : nullptr;
+    if (!item || !item->tag) continue;
+    if (watch_only) item->tag->style.color = side_tone(member.team);
+    item->tag->set_visible(watch_only ? shows_tags()
+                                      : !photo.active() && !member.player &&
+                                            (member.team == own.team || contacts_.contains(member.number)));
   }
   if (has_objective() && battlefield().objective_marker)
     battlefield().objective_marker->style.color = objective_tone();
-  if (minimap) {
-    minimap->friends = std::move(friends);
-    minimap->contacts.clear();
-    for (const auto& [number, contact] : tactics.side(own.team).contacts)
-      minimap->contacts.push_back(contact.center);
-    if (has_objective()) {
-      minimap->capture_position = battlefield().objective->world_position();
-      minimap->capture_tone = objective_tone();
-    }
-    minimap->redraw();
-  }
+  if (watch_only) return;
+  update_minimap();
   const auto* watched = dynamic_cast<const Vehicle*>(camera().target.get());
   if (spectating_ && (!watched || watched->wrecked())) switch_spectator(0);
 }
@@ -81,11 +93,11 @@ void Encounter::update_hud() {
 // ---- The driver's display. The map stays while he has none.
 
 void Encounter::show_driver_display(bool shown, bool keep_confirmation) {
+  if (watch_only) return;
   hud()->show(shown, keep_confirmation);
-  BattleMinimap* minimap = hud()->minimap();
-  if (minimap && minimap_home_) {
-    minimap->move_to(shown ? *minimap_home_ : static_cast<Node&>(hud_->frame_root()));
-    minimap->set_fit(Fit::BEGIN, Fit::BEGIN);
+  if (minimap_home_) {
+    minimap()->move_to(shown ? *minimap_home_ : static_cast<Node&>(hud_->frame_root()));
+    minimap()->set_fit(Fit::BEGIN, Fit::BEGIN);
   }
   if (shown) return;
   if (!keep_confirmation) hud()->hits().clear();
@@ -96,16 +108,22 @@ void Encounter::show_driver_display(bool shown, bool keep_confirmation) {
   GameAudio::get().set_cabin(false);
 }
 
+void Encounter::watch_from_now_on() {
+  minimap()->move_to(*minimap_home_);
+  hud_->discard();
+  watch_only = true;
+  build_match_hud();
+}
+
 void Encounter::switch_spectator(int step) {
   if (!spectating_ || phase_ != Phase::LIVE) return;
   std::vector<const Member*> shown;
   for (const Member& member : members()) {
     if (member.vehicle && (everyone_alone || member.team == player().team)) shown.push_back(&member);
   }
-  BattleMinimap* minimap = hud()->minimap();
   if (shown.empty()) {
     spectated_ = -1;
-    if (minimap) minimap->vehicle = nullptr;
+    minimap()->vehicle = nullptr;
     return hud_->spectator(everyone_alone ? "等待对手出击" : "等待友军出击", false);
   }
   const auto now = std::ranges::find(shown, spectated_, &Member::number);
@@ -113,7 +131,7 @@ void Encounter::switch_spectator(int step) {
   const int next = now == shown.end() ? 0 : (int(now - shown.begin()) + step + count) % count;
   const Member& member = *shown[std::size_t(next)];
   spectated_ = member.number;
-  if (minimap) minimap->vehicle = member.vehicle;
+  minimap()->vehicle = member.vehicle;
   camera().follow(*member.vehicle, member.vehicle->camera_length());
   hud_->spectator("观战 · " + member.name, count > 1);
 }

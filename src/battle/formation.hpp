@@ -15,6 +15,7 @@
 #include "engine/scene/object.hpp"
 #include "vehicle/compiler/blueprint.hpp"
 #include "vehicle/compiler/samples.hpp"
+#include "world/conditions.hpp"
 
 namespace tess {
 
@@ -54,8 +55,9 @@ struct EncounterPlan {
     double capture = 0;  // s of progress that he brought on the objective
 
     // ---- Online only
-    int peer = 0;       // who drives; not above 0: a computer's crew
-    bool left = false;  // he has gone
+    int peer = 0;                                        // who drives; not above 0: a computer's crew
+    bool remote() const { return peer > 0 && !player; }  // on another machine
+    bool left = false;                                   // he has gone
     int assists = 0;
     int difficulty = 1;  // of a computer's crew, 0 … 2
 
@@ -66,8 +68,15 @@ struct EncounterPlan {
   std::vector<Member> roster;
   int player_index = 0;
   bool free_for_all = false;
+  double time_limit = 0;        // s; 0: as usual
+  bool capture_enabled = true;  // teams fight for an objective
 
-  Member& player() { return roster[player_index]; }
+  // ---- Online only
+  bool networked = false;
+  std::optional<Member> observer;         // this player, when he only watches
+  std::optional<Conditions> environment;  // none: what the seed brings
+
+  Member& player() { return observer ? *observer : roster[player_index]; }
 };
 
 std::string_view slot_text(EncounterPlan::Slot state);

@@ -109,6 +109,8 @@ class CombatScreen : public FieldScreen {
   virtual bool can_start_battle_touch() const { return driven() && !overlays.any(); }
   // The driver does something: true when it was done elsewhere and must not be done here.
   virtual bool send_driver_action(std::string_view, const Value& = {}) { return false; }
+  // The last thing in each step in which he drives.
+  virtual void hold_triggers(const Triggers& held) { Driving::fire_automatic(*driven(), held); }
   virtual void launch(const Shot& shot, Vehicle& source) { gunfire.launch(shot, source); }
   virtual void impact(const ImpactEvent& event) { impacts.present(event); }
   virtual bool voice_enemy_target(const Vehicle& vehicle) const { return &vehicle != driven(); }

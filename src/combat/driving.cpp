@@ -140,11 +140,16 @@ bool Driving::pull_trigger(const InputEvent& event, bool may_begin) {
 
 void Driving::fire_held() {
   const auto& input = SceneTree::current()->input();
-  auto& guns = screen_.driven()->gunnery;
-  if ((held.machine_gun || input.held(KeyCode::M)) && guns.has_machine_gun()) guns.fire_machine_gun();
-  const bool salvo = held.salvo || input.held(KeyCode::G), fire = held.fire || input.held(KeyCode::SPACE);
-  if (salvo && guns.fire_group(true) > 0) return;
-  if (fire) guns.fire_linked(true);
+  screen_.hold_triggers({.machine_gun = held.machine_gun || input.held(KeyCode::M),
+                         .salvo = held.salvo || input.held(KeyCode::G),
+                         .fire = held.fire || input.held(KeyCode::SPACE)});
+}
+
+void Driving::fire_automatic(Vehicle& vehicle, const Triggers& held) {
+  Gunnery& guns = vehicle.gunnery;
+  if (held.machine_gun && guns.has_machine_gun()) guns.fire_machine_gun();
+  if (held.salvo && guns.fire_group(true) > 0) return;
+  if (held.fire) guns.fire_linked(true);
 }
 
 }  // namespace tess

@@ -12,6 +12,10 @@ namespace tess {
 
 class CombatScreen;
 
+struct Triggers {
+  bool machine_gun = false, salvo = false, fire = false;
+};
+
 class Driving {
  public:
   explicit Driving(CombatScreen& screen) : screen_(screen) {}
@@ -24,6 +28,8 @@ class Driving {
   Held held;
 
   void step(double seconds);
+  // What goes on firing while triggers are held; to be called in every step.
+  static void fire_automatic(Vehicle& vehicle, const Triggers& held);
   void toggle_engine();
   void toggle_free_look();
   bool pull_trigger(const InputEvent& event, bool may_begin);  // by the left mouse button; whether it did

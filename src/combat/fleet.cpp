@@ -166,10 +166,12 @@ void Fleet::rebuild(int id, bool in_place) {
 
 bool Fleet::remove(int id) {
   Item* item = find(id);
-  if (!item || items_.size() == 1) return false;
+  if (!item || (items_.size() == 1 && !screen_.competitive)) return false;
   if (item->vehicle) dispose(*item->vehicle);
   items_.erase(items_.begin() + (item - items_.data()));
-  if (id == driver_id) drive(items_.front().id);
+  if (id != driver_id) return true;
+  driver_id = -1;
+  if (!screen_.competitive) drive(items_.front().id);
   return true;
 }
 

@@ -49,7 +49,7 @@ class Fleet {
              std::unique_ptr<Vehicle> prepared = nullptr);
   void drive(int id, bool mobilize = true);  // the player takes it over; without `mobilize` it stays held
   void rebuild(int id, bool in_place);       // whole again, where it is or where it was put first
-  bool remove(int id);                       // false for the last one
+  bool remove(int id);                       // false for the last one of a range
   void dispose(Vehicle& vehicle);
   void refresh_tags();  // they also tell how the vehicles are
 

@@ -8,6 +8,8 @@
 #include "main/root.hpp"
 #include "maps/map_scenes.hpp"
 #include "online/lobby.hpp"
+#include "online/online_battle.hpp"
+#include "online/session.hpp"
 #include "range/test_range.hpp"
 #include "workshop/editor/thumbnail_service.hpp"
 #include "workshop/editor/workshop.hpp"
@@ -31,6 +33,11 @@ void join_screens() {
   Screens::lobby = make<OnlineLobby>;
   Screens::range = make<TestRange>;
   Screens::encounter = [](const EncounterPlanRef& plan) { return std::make_unique<Encounter>(plan); };
+  Screens::online_battle = [](const Dict& manifest) -> std::unique_ptr<FieldScreen> {
+    auto& session = *SceneTree::current()->service<Session>(MatchService::NAME);
+    const auto plan = OnlineBattle::make_plan(manifest, session);
+    return plan ? std::make_unique<OnlineBattle>(plan, session) : nullptr;
+  };
   QualityBattle::make = [] { return std::make_unique<ScenarioBattle>(); };
   join_forms();
   Screens::workshop = make<Workshop>;

@@ -209,12 +209,12 @@ void carry(Wire& wire, Poses& poses) {
   wire.list(poses.states, POSES_A_MESSAGE);
 }
 
-void carry(Wire& wire, Condition& condition) {
-  wire.whole(condition.vehicle, 0, MOST_COUNT);
-  Value changes(condition.changes);
-  wire.value(changes);
-  wire.demand(changes.is_dict());
-  condition.changes = changes.dict();
+void carry(Wire& wire, Changed& change) {
+  wire.whole(change.vehicle, 0, MOST_COUNT);
+  Value condition(change.condition);
+  wire.value(condition);
+  wire.demand(condition.is_dict());
+  change.condition = condition.dict();
 }
 
 static void carry(Wire& wire, Score& score) {

@@ -60,9 +60,9 @@ struct Poses {
   std::vector<State> states;
 };
 
-struct Condition {
+struct Changed {
   int vehicle = 0;
-  Dict changes;  // see Replica::apply()
+  Dict condition;  // what of it, see Replica::apply()
 };
 
 // What became of a member, as in EncounterPlan::Member.
@@ -171,7 +171,7 @@ void carry(Wire& wire, Controls& controls);
 void carry(Wire& wire, Action& action);
 void carry(Wire& wire, Spawn& spawn);
 void carry(Wire& wire, Poses& poses);
-void carry(Wire& wire, Condition& condition);
+void carry(Wire& wire, Changed& change);
 void carry(Wire& wire, Scores& scores);
 void carry(Wire& wire, Results& results);
 

@@ -1,5 +1,6 @@
 #include "online/remote_driving.hpp"
 
+#include "combat/driving.hpp"
 #include "online/protocol.hpp"
 #include "vehicle/design/checks.hpp"
 #include "vehicle/weapons/auto.hpp"
@@ -20,10 +21,9 @@ void RemoteDriver::drive(Vehicle& vehicle, Time now) const {
     vehicle.aim_target.reset();
 
   using namespace OnlineProtocol;
-  Gunnery& guns = vehicle.gunnery;
-  if (controls.triggers & MG && guns.has_machine_gun()) guns.fire_machine_gun();
-  if (controls.triggers & SALVO && guns.fire_group(true) > 0) return;
-  if (controls.triggers & FIRE) guns.fire_linked(true);
+  Driving::fire_automatic(vehicle, {.machine_gun = bool(controls.triggers & MG),
+                                    .salvo = bool(controls.triggers & SALVO),
+                                    .fire = bool(controls.triggers & FIRE)});
 }
 
 // ---- Orders

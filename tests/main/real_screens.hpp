@@ -14,6 +14,7 @@ class RealScreens {
     Screens::lobby = nullptr;
     Screens::range = nullptr;
     Screens::encounter = nullptr;
+    Screens::online_battle = nullptr;
     Screens::thumbnails = nullptr;
     Screens::showcase = nullptr;
     Screens::forget_showcase_models = nullptr;

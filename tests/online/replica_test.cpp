@@ -1,6 +1,7 @@
 #include "online/replica.hpp"
 
 #include "engine/core/pack.hpp"
+#include "support/spoilt.hpp"
 #include "vehicle/simulation/field.hpp"
 
 namespace tess {
@@ -174,46 +175,6 @@ TEST(Replica, GlidesToWhereItBelongsAndJumpsFromFar) {
     EXPECT_FALSE(Replica::approach(copy, pose, 1, 0.016)) << broken;
   }
   EXPECT_EQ(copy.world(), stands);
-}
-
-// One value of the tree, wherever it lies, becomes something else.
-Value spoilt(const Value& value, Random& random) {
-  if (value.is_dict() && !value.dict().empty() && random.real() < 0.9) {
-    Dict changed = value.dict().shallow();
-    const Dict::Entry& entry = changed.begin()[random.whole(0, int(changed.size()) - 1)];
-    const Key key = entry.key;
-    if (random.real() < 0.1) {
-      changed.set(random.whole(-3, 900), entry.value);
-    } else {
-      changed.set(key, spoilt(entry.value, random));
-    }
-    return changed;
-  }
-  if (value.is_array() && !value.array().empty() && random.real() < 0.9) {
-    Array changed = value.array().shallow();
-    const int place = random.whole(0, int(changed.size()) - 1);
-    if (random.real() < 0.1) {
-      changed.remove(std::size_t(place));
-    } else {
-      changed.set(std::size_t(place), spoilt(changed[std::size_t(place)], random));
-    }
-    return changed;
-  }
-  const Value others[]{{},
-                       true,
-                       -1,
-                       7,
-                       1e300,
-                       NOT_A_NUMBER,
-                       "HEAT",
-                       "x:1",
-                       Array{{1}},
-                       Dict(),
-                       Vec3(INF),
-                       2'000'000'000,
-                       Floats(3, std::nanf("")),
-                       0.5};
-  return others[random.whole(0, int(std::size(others)) - 1)];
 }
 
 TEST(Replica, BelievesNothingThatCannotBe) {

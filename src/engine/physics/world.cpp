@@ -7,6 +7,7 @@
 #include <BulletCollision/NarrowPhaseCollision/btGjkEpa2.h>
 
 #include <algorithm>
+#include <map>
 
 #include "engine/physics/field_surface.hpp"
 #include "engine/physics/rigid_body.hpp"
@@ -20,7 +21,8 @@ using namespace bullet;
 
 namespace {
 
-std::unique_ptr<World> the_world;
+std::map<SceneTree*, std::unique_ptr<World>> worlds;
+World* latest = nullptr;
 
 bool listed(std::span<const Handle<Body>> list, const Body& body) {
   return std::ranges::any_of(list, [&](const Handle<Body>& one) { return one == &body; });
@@ -157,14 +159,21 @@ World::~World() = default;
 
 World& World::current() {
   SceneTree* tree = SceneTree::current();
-  if (the_world && the_world->tree_ == tree) return *the_world;
-  the_world.reset(new World);
-  the_world->tree_ = tree;
-  if (tree) {
-    tree->stages.solve = [](double seconds) { current().step(seconds); };
-    tree->at_exit([] { the_world.reset(); });
+  if (latest && latest->tree_ == tree) return *latest;
+  std::unique_ptr<World>& world = worlds[tree];
+  if (!world) {
+    world.reset(new World);
+    world->tree_ = tree;
+    if (tree) {
+      tree->stages.solve = [](double seconds) { current().step(seconds); };
+      tree->at_exit([tree] {
+        latest = nullptr;
+        worlds.erase(tree);
+      });
+    }
   }
-  return *the_world;
+  latest = world.get();
+  return *latest;
 }
 
 // ---- Questions

@@ -21,6 +21,7 @@ SceneTree::SceneTree()
 }
 
 SceneTree::~SceneTree() {
+  current_ = this;
   free_queued();
   top_.reset();
   free_queued();  // what the nodes dropped on their way out
@@ -40,6 +41,7 @@ SceneTree::~SceneTree() {
 // ---- One frame
 
 void SceneTree::frame(double seconds) {
+  current_ = this;  // there may be several
   seconds = std::max(seconds, 0.0);
   ++frames_;
   take_arriving();

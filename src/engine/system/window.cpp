@@ -135,6 +135,7 @@ bool Window::minimized() const {
 }
 
 void Window::make_current() {
+  current_ = this;
   if (context_) SDL_GL_MakeCurrent(window_, context_);
 }
 

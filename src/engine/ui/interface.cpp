@@ -49,6 +49,7 @@ Interface::Interface(SceneTree& tree, Window& window) : tree_(tree), window_(win
   tree.stages.layout = [this] { arrange_all(); };
   if (!window.headless()) tree.stages.draw = [this] { show(); };
   ears_ = &tree.add_service<Ears>("interface", *this);
+  tree.before_step.connect(ears_.get(), [this] { main_ = this; });  // there may be several
   frames_ = tree.before_frame.connect([this](double seconds) { rest(seconds); });
 }
 
