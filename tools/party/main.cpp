@@ -31,16 +31,26 @@ namespace tess {
 
 namespace {
 
-constexpr int PORT = 27341;
 constexpr int INTRO_SECONDS = 6;
 constexpr const char* PASSWORD = "1234";
 constexpr const char* ROLES[] = {"host", "guest", "watcher"};
 constexpr double NOTE_SECONDS = 0.1;  // between two notes of where everybody is
 
-int minutes() {
-  const auto text = RunFacts::argument_value("--minutes");
-  return text ? int(Text::to_whole(*text).value_or(2)) : 2;
+int number(const char* name, int usual) {
+  const auto text = RunFacts::argument_value(name);
+  return text ? int(Text::to_whole(*text).value_or(usual)) : usual;
 }
+int minutes() {
+  return number("--minutes", 2);
+}
+int port() {
+  return number("--port", 27341);
+}
+
+// Somebody does not see what he should.
+struct Stuck : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
 
 // ---- One of the three
 
@@ -50,8 +60,8 @@ class Game {
     session_.status_changed.connect(&session_, [this] { say("“" + session_.notice() + "”"); });
   }
 
-  // Answers whether he has come back from the battle into the room.
-  bool play() {
+  // From the main menu into a battle and back to the room.
+  void play() {
     for (int i = 0; i < INTRO_SECONDS * 60; ++i) frame();
     press("多人对战");
     if (role_ == "host") {
@@ -69,25 +79,36 @@ class Game {
       for (int i = 0; i < 1200 && session_.room().summary().players < 3; ++i) frame();
       press("开始战斗");
     }
-    if (!reach(Encounter::Phase::LOAD, 60)) return false;
+    reach(Phase::LOAD, 60);
     mark("loading");
-    if (role_ != "watcher" && reach(Encounter::Phase::SELECT, 180)) press("确认出击");
-    if (!reach(Encounter::Phase::LIVE, 180)) return false;
+    if (role_ != "watcher") {
+      reach(Phase::SELECT, 180);
+      press("确认出击");
+    }
+    reach(Phase::LIVE, 180);
     mark("battle");
     fight();
-    if (!reach(Encounter::Phase::FINISHED, 30)) return false;
+    reach(Phase::FINISHED, 30);
     mark("results");
     note_scores();
     for (int i = 0; i < 180; ++i) frame();
     if (role_ == "host") press("返回原房间");
-    return wait_for(role_ == "host" ? "关闭房间" : "离开房间", 30);
+    if (!wait_for(role_ == "host" ? "关闭房间" : "离开房间", 30)) throw Stuck("does not come back");
   }
 
-  // Where he is in the end.
-  void linger(double seconds) {
-    for (double left = seconds; left > 0; left -= SceneTree::STEP) frame();
-    const char* place = battle() ? "in the battle" : session_.joined() ? "in the room" : "outside";
-    say(Text::format("stands %s, “%s”", place, session_.notice()));
+  // Whatever has become of it, he must stand before the rooms or in one, and know why.
+  bool ends_well() {
+    for (double left = role_ == "host" ? 8 : 5; left > 0; left -= SceneTree::STEP) frame();
+    say(Text::format("stands %s, “%s”",
+                     battle()            ? "in the battle"
+                     : session_.joined() ? "in the room"
+                                         : "outside",
+                     session_.notice()));
+    return !battle() && stage_.find(session_.joined() ? "房间聊天" : "房间大厅");
+  }
+  void say(const std::string& text) {
+    std::printf("%7.1f  %-8s %s\n", double(Clock::milliseconds()) / 1000, role_.c_str(), text.c_str());
+    std::fflush(stdout);
   }
 
  private:
@@ -109,10 +130,7 @@ class Game {
     return stage_.find(what);
   }
   void press(std::string_view what) {
-    if (!wait_for(what)) {
-      say(Text::format("does not see %s, “%s”", what, session_.notice()));
-      std::_Exit(1);
-    }
+    if (!wait_for(what)) throw Stuck(Text::format("does not see %s", what));
     for (int i = 0; i < 1200; ++i) {  // until it can be pressed
       const auto* button = dynamic_cast<Button*>(stage_.find(what));
       if (!button || !button->disabled()) break;
@@ -128,13 +146,13 @@ class Game {
   }
 
   Encounter* battle() const { return dynamic_cast<Encounter*>(root_.screen()); }
-  bool reach(Phase phase, double seconds) {
+  void reach(Phase phase, double seconds) {
     for (double left = seconds; left > 0; left -= SceneTree::STEP) {
-      if (battle() && battle()->phase() >= phase) return true;
+      if (battle() && battle()->phase() >= phase) return;
+      if (!battle() && phase > Phase::LOAD) throw Stuck("is out of the battle");
       frame();
     }
-    say(Text::format("did not reach phase %d", int(phase)));
-    return false;
+    throw Stuck(Text::format("does not get to phase %d", int(phase)));
   }
 
   // ---- What he does
@@ -143,18 +161,18 @@ class Game {
     press("创建房间");
     type("房间名称", "夜战");
     type("房间密码（可选）", PASSWORD);
-    type("监听 UDP 端口", std::to_string(PORT));
+    type("监听 UDP 端口", std::to_string(port()));
     type("单局分钟数", std::to_string(minutes()));
     press("创建并进入");
     for (const int seat : {2, 3}) session_.manage(seat, Session::SeatChange::COMPUTER, 1);
   }
 
   void join_room() {
-    if (role_ == "guest") line_.emplace(PORT);
-    const int port = line_ ? line_->port() : PORT;
+    if (role_ == "guest") line_.emplace(port());
+    const int entrance = line_ ? line_->port() : port();
     for (const char* password : {"4321", PASSWORD}) {
       press("直接连接");
-      type("IP、主机名或分享信息", Text::format("127.0.0.1:%d", port));
+      type("IP、主机名或分享信息", Text::format("127.0.0.1:%d", entrance));
       type("房间密码（可选）", password);
       press("连接");
       for (int i = 0; i < 900 && session_.connecting(); ++i) frame();
@@ -186,10 +204,6 @@ class Game {
 
   // ---- Notes
 
-  void say(const std::string& text) {
-    std::printf("%7.1f  %-8s %s\n", double(Clock::milliseconds()) / 1000, role_.c_str(), text.c_str());
-    std::fflush(stdout);
-  }
   void mark(const char* place) {
     say(Text::format("— %s", place));
     notes_ << "at " << place << std::endl;
@@ -303,8 +317,9 @@ int start(const std::string& role, const std::string& folder) {
   const int process = fork();
   if (process != 0) return process;
   const std::string as = "--as=" + role, notes = "--notes=" + folder + "/" + role,
-                    time = Text::format("--minutes=%d", minutes());
-  execl("/proc/self/exe", "party", as.c_str(), notes.c_str(), time.c_str(), nullptr);
+                    time = Text::format("--minutes=%d", minutes()), at = Text::format("--port=%d", port());
+  execl("/proc/self/exe", "party", as.c_str(), notes.c_str(), time.c_str(), at.c_str(),
+        RunFacts::argument_value("--end") ? "--short" : nullptr, nullptr);
   std::exit(1);
 }
 
@@ -344,7 +359,13 @@ int main(int count, char** values) {
   if (!role || !notes) return run_all();
   join_screens();
   Game game(*role, *notes);
-  const bool came_back = game.play();
-  game.linger(3);
-  return came_back ? 0 : 1;
+  bool played = true;
+  try {
+    game.play();
+  } catch (const Stuck& stuck) {
+    game.say(stuck.what());
+    played = false;
+  }
+  // Without one of the others it may go another way.
+  return game.ends_well() && (played || RunFacts::has_argument("--short")) ? 0 : 1;
 }
