@@ -4,14 +4,17 @@
 //   skirmish --battles=20 --seed=7 --map=town --limit=300
 //   skirmish --alone --trace          four who fight alone; every decision of every crew
 //
-// Each battle prints how it went, and who stood about without a reason.
+// Each battle prints how it went, and who stood about without a reason. The last lines compare both
+// sides over all battles: a map that favours one shows there long before it shows in the wins.
 
+#include <cmath>
 #include <cstdio>
 
 #include "battle/encounter.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "engine/ui/stage.hpp"
+#include "ground/surfaces.hpp"
 #include "maps/map_scenes.hpp"
 #include "ui/pages/battle_maps.hpp"
 
@@ -31,6 +34,19 @@ Formation::Vehicles vehicles(Formation& formation) {
     if (vehicle->problem.empty()) fit.push_back(std::move(vehicle));
   }
   return fit;
+}
+
+// What a vehicle touches beside the ground.
+std::string obstacle(Vehicle& tank, const Battlefield& map) {
+  constexpr double NEAR = 0.25;  // m
+  const Vec2 size = tank.report.external_size + 2 * NEAR;
+  std::vector<Handle<Body>> except = map.soil;
+  except.emplace_back(&tank);
+  const auto* body =
+      World::current().in_box({size.x, 1.6, size.y}, tank.world(), Layers::SUPPORT | Layers::VEHICLE, except);
+  if (!body) return "nothing";
+  const Vec3 at = tank.world().rigid_inverse() * body->world_position();
+  return Text::format("%s, %.1f m ahead and %.1f m to the right", body->name(), -at.z, at.x);
 }
 
 // Who has stood still for long although he wanted to go somewhere.
@@ -59,14 +75,22 @@ class Idlers {
                     pilot->tank.speed_kph, act.c_str());
       }
       state.act = act;
-      const bool travels = pilot->action == TankAI::ORDER && pilot->behaviour != "占点或守点" &&
-                           pilot->behaviour != "观察与支援";
+      const bool works = pilot->action == TankAI::ENGAGE || pilot->action == TankAI::REPAIR ||
+                         pilot->action == TankAI::EXTINGUISH || pilot->action == TankAI::HOLD;
+      const bool travels = !works && pilot->behaviour != "占点或守点" && pilot->behaviour != "观察与支援";
       if (!travels || distance(at, state.at) > STEP) {
         state.at = at;
         state.since = now;
       } else if (now - state.since > LONG) {
-        std::printf("  %.0f s: %s stands at %.0f %.0f: %s\n", now, member.name.c_str(), at.x, at.z,
-                    act.c_str());
+        const TankAI::Status own = pilot->status.value_or(TankAI::Status());
+        const Vehicle& tank = pilot->tank;
+        std::printf(
+            "  %.0f s: %s stands at %.0f %.0f, leans %.0f°, drive %.2f gear %.2f engine %.2f, steers %+.1f "
+            "%+.1f, way %zu/%zu, against %s: %s\n",
+            now, member.name.c_str(), at.x, at.z, degrees(std::acos(std::min(1.0, tank.world().basis[1].y))),
+            own.drive, own.transmission, tank.plant.condition, tank.controls.x, tank.controls.y,
+            pilot->next_waypoint, pilot->route.size(), obstacle(pilot->tank, battle.battlefield()).c_str(),
+            act.c_str());
         state.since = now + 60;  // once is enough
       }
     }
@@ -82,7 +106,35 @@ class Idlers {
   std::map<int, State> still_;
 };
 
-int fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map) {
+// What one side did in all battles together.
+struct Account {
+  int wins = 0, kills = 0, shots = 0, hits = 0, penetrations = 0;
+  double arrival = 0, capture = 0;  // s until the first of them stood on the objective; held by them
+};
+using Accounts = std::array<Account, 2>;
+
+void note_arrivals(const EncounterRules& rules, Accounts& sides, std::array<bool, 2>& arrived) {
+  for (int team = 0; team < 2; ++team) {
+    if (arrived[team] || (rules.advancing != team && !rules.contested)) continue;
+    arrived[team] = true;
+    sides[team].arrival += rules.elapsed;
+  }
+}
+
+void add_up(const Encounter& battle, Accounts& sides) {
+  if (battle.rules.free_for_all) return;
+  if (const int winner = battle.rules.result->winner; winner >= 0) ++sides[winner].wins;
+  for (const EncounterPlan::Member& member : battle.members()) {
+    Account& side = sides[member.team];
+    side.kills += member.kills;
+    side.shots += member.shots;
+    side.hits += member.hits;
+    side.penetrations += member.penetrations;
+    side.capture += member.capture;
+  }
+}
+
+void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Accounts& sides) {
   const bool alone = RunFacts::has_argument("--alone");
   auto plan = std::make_shared<EncounterPlan>(
       Formation::plan({pool[0], pool[1], pool[2]}, pool, std::uint32_t(seed), alone));
@@ -96,12 +148,15 @@ int fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map) {
   for (int frame = 0; frame < 2000 && battle.phase() == Encounter::Phase::LOAD; ++frame) stage.frames();
   battle.confirm_vehicle(0);
   Idlers idlers(RunFacts::has_argument("--trace"));
-  for (int frame = 0; battle.phase() != Encounter::Phase::FINISHED; ++frame) {
-    stage.frames();
-    if (frame % 10 == 0) idlers.watch(battle);
+  std::array<bool, 2> arrived{};
+  constexpr int STEPS = 5;  // nobody looks: one frame does for several
+  while (battle.phase() != Encounter::Phase::FINISHED) {
+    stage.tree().frame(STEPS * SceneTree::STEP);
+    idlers.watch(battle);
+    note_arrivals(battle.rules, sides, arrived);
     if (battle.phase() == Encounter::Phase::LOAD) {
       std::puts("  could not be deployed");
-      return -2;
+      return;
     }
   }
   const EncounterRules& rules = battle.rules;
@@ -113,7 +168,7 @@ int fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map) {
                 member.name.c_str(), member.kills, member.deaths, member.shots, member.hits,
                 member.penetrations, member.capture);
   std::fflush(stdout);
-  return rules.result->winner;
+  add_up(battle, sides);
 }
 
 }  // namespace
@@ -132,7 +187,10 @@ int main(int count, char** values) {
   Formation formation;
   Formation::Vehicles pool = vehicles(formation);
   const int battles = number("--battles", 1), first = number("--seed", 7);
-  std::map<int, int> wins;
-  for (int battle = 0; battle < battles; ++battle) ++wins[fight(pool, first + battle, *map)];
-  for (const auto& [winner, times] : wins) std::printf("winner %d: %d\n", winner, times);
+  Accounts sides;
+  for (int battle = 0; battle < battles; ++battle) fight(pool, first + battle, *map, sides);
+  for (const Account& side : sides)
+    std::printf("side %d: wins %d kills %d shots %d hits %d pierced %d arrival %.1f s capture %.0f s\n",
+                int(&side - sides.data()), side.wins, side.kills, side.shots, side.hits, side.penetrations,
+                side.arrival / battles, side.capture / battles);
 }

@@ -1,6 +1,7 @@
 // What stands before and beside the game: the intro, the access gate, the settings, the
 // quality test.
 
+#include "main/root.hpp"
 #include "pages.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/shell/quality_check.hpp"
@@ -59,8 +60,11 @@ void show_result(Stage& stage, bool failed) {
   QualityCards::result(UI::root(stage.tree().top(), 26, 20), record, {Graphics::MEDIUM, 0}, [](bool) {});
 }
 
-const Page QUALITY{"quality", "the graphics quality test, before it begins",
-                   [](Stage& stage) { stage.add<QualityCheck>(); }};
+const Page QUALITY{"quality", "the graphics quality test, before it begins; --click 开始检测 --live 90",
+                   [](Stage& stage) {
+                     join_screens();
+                     stage.add<QualityCheck>();
+                   }};
 const Page QUALITY_RUNS{"quality-runs", "… while it runs", [](Stage& stage) {
                           auto card = QualityCards::progress(UI::root(stage.tree().top(), 26, 20), {});
                           card.bar.set_value(0.4);

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <map>
 
+#include "engine/core/clock.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "pages.hpp"
@@ -37,6 +38,7 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --up W
   --type TEXT
   --wait 0.5            seconds
+  --live 5              seconds of this machine, as a player would see them on it
   --out picture.png     what is to be seen now
 
 Pages:
@@ -102,6 +104,16 @@ bool take_setting(Setting& setting, const std::string& option, const std::string
   return true;
 }
 
+// Slow machines show fewer pictures in the same time.
+void run_live(Stage& stage, double seconds) {
+  const std::int64_t start = Clock::microseconds();
+  std::int64_t last = start;
+  while (last - start < 1e6 * seconds) {
+    const std::int64_t now = Clock::microseconds();
+    stage.tree().frame(double(now - std::exchange(last, now)) / 1e6);
+  }
+}
+
 bool act(Stage& stage, const std::string& option, const std::string& value) {
   if (option == "--click") {
     stage.click(place(stage, value));
@@ -123,6 +135,8 @@ bool act(Stage& stage, const std::string& option, const std::string& value) {
     stage.type(value);
   } else if (option == "--wait") {
     stage.seconds(Text::to_real(value).value_or(1));
+  } else if (option == "--live") {
+    run_live(stage, Text::to_real(value).value_or(1));
   } else if (option == "--out") {
     stage.frames();
     if (!stage.save(value)) std::printf("cannot write %s\n", value.c_str());

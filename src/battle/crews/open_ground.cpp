@@ -15,7 +15,25 @@ constexpr double CELL = 2.5;                                // m
 constexpr Vec3 ROOM(4.7, 1.2, 4.7);                         // that a vehicle needs
 constexpr Vec3 AMPLE(7.2, 1.2, 7.2);                        // to turn in, too
 constexpr double LIFT = 1.0, STEEPEST = 0.42, EASY = 0.25;  // m above the ground; rise a metre
+constexpr double UNEVEN = 0.4;                              // m above or below the ground around it
 constexpr int NEIGHBOURS[8][2]{{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
+
+// Whether neither a hull would hang there on a bank nor its nose dig into a ditch, beneath its
+// middle or its tracks.
+bool even(const Battlefield& map, const Vec2& middle) {
+  constexpr double TRACK = 1.5;  // m from the middle
+  constexpr Vec2 WAYS[]{{1, 0}, {0, 1}, {0.7, 0.7}, {0.7, -0.7}};
+  for (const Vec2& place : {Vec2(0, 0), Vec2(TRACK, 0), Vec2(-TRACK, 0), Vec2(0, TRACK), Vec2(0, -TRACK)}) {
+    const Vec2 at = middle + place;
+    const double height = map.elevation(at);
+    const bool flat = std::ranges::all_of(WAYS, [&](const Vec2& way) {
+      const double around = (map.elevation(at + way * CELL) + map.elevation(at - way * CELL)) / 2;
+      return std::abs(height - around) < UNEVEN;
+    });
+    if (!flat) return false;
+  }
+  return true;
+}
 
 }  // namespace
 
@@ -37,7 +55,7 @@ void OpenGround::survey(const Battlefield& map) {
     const auto stands = [&](const Vec3& room) {
       return World::current().in_box(room, place, Layers::SUPPORT, map.soil);
     };
-    if (slope < STEEPEST && !stands(ROOM))
+    if (slope < STEEPEST && even(map, at) && !stands(ROOM))
       spaces_[std::size_t(i)] = slope > EASY || stands(AMPLE) ? NARROW : WIDE;
   }
   close_gullies();

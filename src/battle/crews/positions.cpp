@@ -3,21 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "battle/crews/level.hpp"
 #include "ground/surfaces.hpp"
 
 namespace tess {
-
-namespace {
-
-bool known(const Vec3& point) {
-  return std::isfinite(point.x);
-}
-
-Vec3 level(const Vec3& way) {
-  return normalized(Vec3(way.x, 0, way.z));
-}
-
-}  // namespace
 
 Positions::Positions() {
   ray_.mask = Layers::SHOT;  // vehicles give no cover: they drive away
@@ -39,6 +28,7 @@ bool Positions::sheltered(const Battlefield& map, Vehicle& vehicle, const Vec3& 
 std::optional<Positions::Spot> Positions::pick(const Battlefield& map, const OpenGround& ground,
                                                Vehicle& vehicle, const Wish& wish) {
   constexpr double STEEPEST = 0.86, STEP = 1.75;  // m
+  constexpr double TIGHT = 60;                    // only where there is no other place
   ray_.except = {&vehicle};
   const Vec3 here = vehicle.world_position();
   const Vec3 away = known(wish.threat) ? level(here - wish.threat) : level(vehicle.world().basis[2]);
@@ -51,8 +41,9 @@ std::optional<Positions::Spot> Positions::pick(const Battlefield& map, const Ope
     Spot spot{.point = map.on_ground(domain.clamped({wanted.x, wanted.z}))};
     const Vec3 beyond = spot.point + away * STEP;
     const double slope = std::abs(map.elevation({beyond.x, beyond.z}) - spot.point.y);
-    if (slope > STEEPEST || !ground.roomy(spot.point) || !room(map, vehicle, wish, spot.point)) continue;
+    if (slope > STEEPEST || !ground.open(spot.point) || !room(map, vehicle, wish, spot.point)) continue;
     spot.score = rate(vehicle, wish, spot, slope, away);
+    if (!ground.roomy(spot.point)) spot.score -= TIGHT;
     if (!best || spot.score > best->score) best = spot;
   }
   return best;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "battle/crews/level.hpp"
+
 namespace tess {
 
 // clang-format off
@@ -19,14 +21,6 @@ const std::array<Temperament, Formation::PROFILES> Tactics::PROFILES{{
 namespace {
 
 constexpr double PRESSURE_SECONDS = 4.2, COMMITMENT_SECONDS = 1.15, ORDER_SECONDS = 1.05;
-
-Vec3 flat(const Vec3& way) {
-  return normalized(Vec3(way.x, 0, way.z));
-}
-
-double flat_distance(const Vec3& a, const Vec3& b) {
-  return std::hypot(a.x - b.x, a.z - b.z);
-}
 
 bool fights(const EncounterPlan::Member& member) {
   return member.vehicle && !member.vehicle->wrecked();
@@ -157,7 +151,7 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
       pressed = at;
   }
 
-  const Vec3 direction = flat(map.spawn_pose(team, 0).origin - center);
+  const Vec3 direction = level(map.spawn_pose(team, 0).origin - center);
   const Ground ground{
       .map = map,
       .center = center,

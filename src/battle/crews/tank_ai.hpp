@@ -77,6 +77,7 @@ class TankAI {
   struct Situation;  // all that scores go by
   Status read() const;
   void decide();
+  bool under_way() const;
   Situation assess() const;
   void score(const Situation& now);
   void take(Action next, bool has_target);
@@ -96,7 +97,10 @@ class TankAI {
   void navigate(const Vec3& goal, double seconds);
   void plan_route(const Vec3& goal, double radius);
   void find_way(const Vec3& goal, double radius);
+  bool direct(const Vec3& goal) const;
   void follow_route(double near);
+  bool backs(double angle) const;
+  Vec2 back_course(double angle, double speed, double pace) const;
   Vec2 wheel_course(double angle, double distance, double speed, double pace, double radius,
                     double clearance);
   void watch_stall(double throttle, double speed, double angle, double seconds);
@@ -132,6 +136,7 @@ class TankAI {
   // ---- When what is due
   double next_scan_ = 0, next_decision_ = 0, next_plan_ = 0, next_probe_ = 0, next_smoke_ = 0;
   double react_at_ = 0, recheck_position_ = 0;
+  std::array<double, ACTIONS> hopeless_until_{};  // no place was found for it
 
   // ---- What it remembers
   Vec3 spawn_at_{0.0};

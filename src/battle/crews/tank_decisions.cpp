@@ -3,28 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "battle/crews/level.hpp"
 #include "battle/crews/tank_ai.hpp"
 
 namespace tess {
 
-namespace {
-
-using Role = Tactics::Role;
-
-bool known(const Vec3& point) {
-  return std::isfinite(point.x);
-}
-Vec3 level(const Vec3& way) {
-  return normalized(Vec3(way.x, 0, way.z));
-}
-double flat_distance(const Vec3& a, const Vec3& b) {
-  return std::hypot(a.x - b.x, a.z - b.z);
-}
-
-}  // namespace
+constexpr double MEMORY = 3.6;  // s that they know where an enemy was
 
 struct TankAI::Situation {
-  Role role = Role::CAPTURE;
+  Tactics::Role role = Tactics::Role::CAPTURE;
   bool urgent = false, has_target = false, close = false, pressed = false, threatened = false, safe = false;
   bool unsearched = false, report = false, on_point = false, valid_shot = false, settled = false,
        reloading = false, fired = false;
@@ -56,20 +43,30 @@ TankAI::Status TankAI::read() const {
   return now;
 }
 
+// To another place or to safety, from somebody whom they have just seen.
+bool TankAI::under_way() const {
+  constexpr double LONGEST = 12;  // s
+  return (action == SHIFT || action == RETREAT) && now_ - action_since_ < LONGEST && contact &&
+         now_ - contact->time <= MEMORY && known(movement_goal) &&
+         flat_distance(tank.world_position(), movement_goal) > arrival();
+}
+
 TankAI::Situation TankAI::assess() const {
   Situation now;
   const Contact* target = visible();
   const Status& own = *status;
-  now.role = order ? order->role : Role::CAPTURE;
+  now.role = order ? order->role : Tactics::Role::CAPTURE;
   now.urgent = order && order->urgent;
-  // A glimpse changes no plan: who comes and goes behind a wall would hold them there.
-  now.has_target = target && target->samples > 1;
-  if (now.has_target) now.gap = target->distance;
+  // Neither a glimpse changes a plan nor a moment without sight: an enemy who comes and goes behind
+  // a wall would make them turn to and fro.
+  const bool leaves = under_way();
+  now.has_target = leaves || (target && target->samples > 1);
+  if (now.has_target) now.gap = contact->distance;
   now.close = now.gap < std::max(26.0, 3.6 * length_);
   now.pressed = now_ < pressure_until_;
-  now.threatened = target || now.pressed;
+  now.threatened = target || now.pressed || leaves;
   now.safe = !now.threatened || const_cast<Positions&>(positions_).sheltered(map_, tank, threat_point());
-  now.unsearched = contact && now_ - contact->time <= 3.6 &&
+  now.unsearched = contact && now_ - contact->time <= MEMORY &&
                    (contact->combat_id != searched_target_ || contact->time > searched_time_);
   now.report = team_report() != nullptr;
   now.on_point =
@@ -89,7 +86,7 @@ TankAI::Situation TankAI::assess() const {
 void TankAI::score(const Situation& now) {
   const Status& own = *status;
   const Temperament& crew = profile;
-  const bool defends = now.role == Role::DEFEND;
+  const bool defends = now.role == Tactics::Role::DEFEND;
   decisions.fill(-INF);
 
   if (!now.disabled) {
@@ -108,7 +105,7 @@ void TankAI::score(const Situation& now) {
     double& value = decisions[SHIFT] = 43 + 12 * crew.roam;
     if (!now.valid_shot && now.gap < std::max(80.0, 1.2 * fire.reach)) value += 9;
     if (now.settled) value += 10 + 8 * crew.roam;
-    if (now.reloading && now.fired) value += 10;
+    if (now.reloading && (now.fired || action == SHIFT)) value += 10;  // until the gun is loaded
     value += 7 * fire.failures + 3.5 * std::min(2, fire.deflections);
     if (now.pressed) value += 7 * crew.caution;
     if (now.urgent && !now.on_point) value -= 17;
@@ -135,6 +132,9 @@ void TankAI::score(const Situation& now) {
   if (own.repairable) decisions[REPAIR] = now.safe ? 97 : now.disabled ? 65 : 26;
   if (own.burning && tank.work.extinguishers(tank) > 0) decisions[EXTINGUISH] = 150;
   decisions[HOLD] = now.disabled ? 72 : 14;
+  for (int next = 0; next < ACTIONS; ++next) {
+    if (now_ < hopeless_until_[std::size_t(next)]) decisions[std::size_t(next)] = -INF;
+  }
 }
 
 void TankAI::decide() {
@@ -154,7 +154,8 @@ void TankAI::decide() {
   const bool reached = planned && now_ >= recheck_position_ &&
                        flat_distance(tank.world_position(), movement_goal) <= arrival();
   if (planned && !reached) return;
-  if (reached && action == SEARCH) {  // nobody there
+  const bool searched = searched_target_ == search_target_ && searched_time_ == search_time_;
+  if (reached && action == SEARCH && !searched) {  // nobody there; a look around before it goes on
     searched_target_ = search_target_;
     searched_time_ = search_time_;
     recheck_position_ = now_ + 0.9;
@@ -166,10 +167,11 @@ void TankAI::decide() {
 void TankAI::take(Action next, bool has_target) {
   if (next != action) {
     if (action == SHIFT || action == CLOSE) former_position_ = tank.world_position();
+    const auto onward = [](Action what) { return what == ORDER || what == SEARCH; };
+    if (!onward(action) || !onward(next)) route.clear();  // else they don't stop to think
     action = next;
     action_since_ = now_;
     movement_goal = NOWHERE;
-    route.clear();
   }
   if (action == ENGAGE) {
     if (engagement_since_ < 0) engagement_since_ = now_;
@@ -228,7 +230,7 @@ const Contact* TankAI::team_report() const {
 }
 
 Vec3 TankAI::threat_point() const {
-  if (contact && now_ - contact->time <= 3.6) return contact->point;
+  if (contact && now_ - contact->time <= MEMORY) return contact->point;
   if (now_ < pressure_until_) return tank.world_position() - pressure_bearing_ * 52.0 + UP * 0.4;
   return NOWHERE;
 }
@@ -257,7 +259,7 @@ void TankAI::plan_position() {
     anchor = here + away * (status->critical ? 27.0 : 35.0) + lateral * 10.0;
   } else {
     purpose = Purpose::SEARCH;
-    const Contact* memory = contact && now_ - contact->time <= 3.6 ? &*contact : team_report();
+    const Contact* memory = contact && now_ - contact->time <= MEMORY ? &*contact : team_report();
     if (memory) {
       search_target_ = memory->combat_id;
       search_time_ = memory->time;
@@ -275,13 +277,20 @@ void TankAI::plan_position() {
                                      .reach = std::max(35.0, fire.reach),
                                      .friends = &director_.side(member.team).positions,
                                      .former = former_position_});
-  if (spot) {
+  const bool stays = spot && flat_distance(spot->point, here) <= arrival();
+  if (spot && (action == ORDER || action == CLOSE || !stays)) {
     movement_goal = spot->point;
   } else if (action == ORDER) {
-    const bool holds = order && (order->role == Role::CAPTURE || order->role == Role::DEFEND);
+    using enum Tactics::Role;
+    const bool holds = order && (order->role == CAPTURE || order->role == DEFEND);
     movement_goal = holds ? objective_ : anchor;
   } else {
     movement_goal = here;
+    if (action != CLOSE) {  // nowhere to go: something else, then
+      constexpr double PAUSE = 4;
+      hopeless_until_[action] = now_ + PAUSE;
+      next_decision_ = now_;
+    }
   }
   recheck_position_ = now_ + rng_.real(2.0, 3.4);
   if (action == SHIFT && distance(here, movement_goal) > 7) engagement_since_ = now_;

@@ -3,24 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "battle/crews/level.hpp"
 #include "battle/crews/tank_ai.hpp"
 #include "kernels/driving.hpp"
 
 namespace tess {
-
-namespace {
-
-bool known(const Vec3& point) {
-  return std::isfinite(point.x);
-}
-Vec3 level(const Vec3& way) {
-  return normalized(Vec3(way.x, 0, way.z));
-}
-Vec3 flat(const Vec3& way) {
-  return {way.x, 0, way.z};
-}
-
-}  // namespace
 
 void TankAI::command(const Vec2& controls, bool brake) {
   tank.controls = controls;
@@ -120,8 +107,22 @@ void TankAI::drive_goal(double seconds) {
   state(holds ? "占点或守点" : "观察与支援", action_reason);
 }
 
+// Whether it can go there in a straight line, and wasn't stopped on it before.
+bool TankAI::direct(const Vec3& goal) const {
+  constexpr double BERTH = 5;  // m
+  const Vec3 here = tank.world_position();
+  const bool stopped =
+      known(blocked_at_) && distance(nearest_on_segment(blocked_at_, here, goal), blocked_at_) < BERTH;
+  return !stopped && ground_.straight(here, goal);
+}
+
 void TankAI::plan_route(const Vec3& goal, double radius) {
   const Vec3 here = tank.world_position();
+  if (route.empty() && now_ < next_plan_ && direct(goal)) {  // that needs no plan
+    destination_ = goal;
+    route = {goal};
+    next_waypoint = 0;
+  }
   const bool holds = next_waypoint < route.size() && known(destination_) && distance(goal, destination_) <= 5;
   if (now_ < next_plan_ || (holds && ground_.straight(here, route[next_waypoint]))) return;
   destination_ = goal;
@@ -132,12 +133,13 @@ void TankAI::plan_route(const Vec3& goal, double radius) {
   next_waypoint = near ? 1 : 0;
 }
 
-// By road, and across open ground to it, from it and round wrecks.
+// By road, and across open ground to it, from it and round wrecks. Where no road leads, across
+// open ground alone.
 void TankAI::find_way(const Vec3& goal, double radius) {
   constexpr double NEAR = 60;  // m that need no road
   const Vec3 here = tank.world_position();
   if (distance(here, goal) < NEAR) {
-    route = ground_.straight(here, goal) ? std::vector{goal} : ground_.way(here, goal, blocked_at_);
+    route = direct(goal) ? std::vector{goal} : ground_.way(here, goal, blocked_at_);
     if (!route.empty()) return;
   }
   const auto& road = tank.report.road;
@@ -155,15 +157,17 @@ void TankAI::find_way(const Vec3& goal, double radius) {
     from = corner;
   }
   route = clear;
+  if (route.empty()) route = ground_.way(here, goal, blocked_at_);
+  if (route.empty()) route = ground_.way(here, goal);
 }
 
 // Nearer than `near` to a corner the next leg begins, unless something stands in between.
 void TankAI::follow_route(double near) {
-  constexpr double THERE = 3;  // m
+  const double there = tank.road ? 0.6 * near : 3;  // m; inside their turning circle wheels come no nearer
   const Vec3 here = tank.world_position();
   while (next_waypoint + 1 < route.size()) {
     const double left = length(flat(route[next_waypoint] - here));
-    if (left >= near || (left > THERE && !ground_.straight(here, route[next_waypoint + 1]))) return;
+    if (left >= near || (left > there && !ground_.straight(here, route[next_waypoint + 1]))) return;
     ++next_waypoint;
   }
 }
@@ -205,8 +209,9 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
     pace *= lerp(0.47, 1, clamp(dot(normalized(ahead), leg), 0, 1));
   }
   const double speed = dot(tank.linear_velocity(), forward);
-  Vec2 controls = tank.road ? wheel_course(angle + dodge, length(ahead), speed, pace, radius, clearance)
-                            : Kernels::battle_drive(angle + dodge, speed, pace, clearance);
+  Vec2 controls = tank.road      ? wheel_course(angle + dodge, length(ahead), speed, pace, radius, clearance)
+                  : backs(angle) ? back_course(angle, speed, pace)
+                                 : Kernels::battle_drive(angle + dodge, speed, pace, clearance);
   if (front_gap_ < 0.42 * length_ + 0.55 && std::abs(angle) < 0.52) {
     controls.y = 0;
     state("等待前方通行", "前方短距离探测到其他车辆或障碍");
@@ -215,9 +220,23 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
   watch_stall(controls.y, speed, angle, seconds);
 }
 
+// Who leaves an enemy keeps his front to him: to turn round takes long and shows the side.
+bool TankAI::backs(double angle) const {
+  constexpr double BEHIND = 1.92, FAR = 45;  // rad, m
+  return (action == RETREAT || action == SHIFT || action == CLOSE) && std::abs(angle) > BEHIND &&
+         rear_clear_ && flat_distance(tank.world_position(), movement_goal) < FAR;
+}
+
+Vec2 TankAI::back_course(double angle, double speed, double pace) const {
+  const Vec2 course = Kernels::battle_drive(std::remainder(angle + PI, TAU), -speed, pace, 1);
+  return {course.x, -course.y};
+}
+
 Vec2 TankAI::wheel_course(double angle, double distance, double speed, double pace, double radius,
                           double clearance) {
-  if (std::abs(angle) > 1.92 && std::abs(speed) < 2.3 && check_rear()) {
+  constexpr double BACKING = -0.3, ROOM = 8;  // m/s; m that make it worth while
+  if (std::abs(angle) > 1.92 && std::abs(speed) < 2.3 &&
+      (speed < BACKING ? check_rear() : check_rear(ROOM))) {
     const double back = std::remainder(angle + PI, TAU);
     return {clamp(-1.22 * back, -0.92, 0.92), clamp(0.38 * (-2.1 - speed), -0.42, 0)};
   }
@@ -239,8 +258,9 @@ Vec2 TankAI::wheel_course(double angle, double distance, double speed, double pa
 constexpr double LOW = 0.4;
 
 void TankAI::watch_stall(double throttle, double speed, double angle, double seconds) {
+  constexpr double TURNING = 0.06;  // rad/s: heavy ones are slow on the spot
   const bool stalls = (std::abs(throttle) >= 0.2 || front_gap_ < 6) && std::abs(speed) < 0.38 &&
-                      length(tank.angular_velocity()) < 0.21;
+                      length(tank.angular_velocity()) < TURNING;
   stuck_for_ = stalls ? stuck_for_ + seconds : std::max(0.0, stuck_for_ - 0.82 * seconds);
   if (stuck_for_ <= 2.65) return;
   stuck_for_ = 0;

@@ -253,7 +253,7 @@ std::vector<Crater> craters() {
 
 // ---- The lie of the land
 
-constexpr Vec2 OBJECTIVE{-12, -6};
+constexpr Vec2 OBJECTIVE{-12, 0};  // as far from either start, by the ways there are
 
 struct Land {
   std::vector<Crater> holes = craters();
@@ -261,16 +261,17 @@ struct Land {
       small{1211, {.frequency = 1 / 16.0, .octaves = 2}};
 
   double hills(const Vec2& p) const {
+    constexpr double START = 0.3, CREST = 3.8;  // m; the same for both sides
     double height = 2.2 * broad.at(p.x, p.y);
     for (const double z : {-122.0, 122.0}) {  // where somebody starts it is level
       for (const double x : {-106.0, 0.0, 106.0}) {
         const Vec2 away = glm::max(glm::abs(p - Vec2(x, z)) - Vec2(x == 0 ? 32 : 9, 18), 0.0);
-        height = lerp(height, 2.2 * broad.at(x, z), smoothstep(40, 0, length(away)));
+        height = lerp(height, START, smoothstep(40, 0, length(away)));
       }
     }
     // Nobody is seen before he has crossed the ridge in front of his start.
     const double ridge = (std::abs(p.y) - 80 - 4 * std::sin(p.x * 0.045)) / 18;
-    height += 2.7 * std::exp(-ridge * ridge);
+    height = lerp(height, CREST, std::exp(-ridge * ridge));
     height += 0.8 * swells.at(p.x, p.y) * smoothstep(84, 58, std::abs(p.y));
     height += 3.3 * std::exp(-length_squared((p - Vec2(74, -6)) / Vec2(40, 52)));  // the rise in the east
     height -= 1.2 * std::exp(-length_squared(p / Vec2(46, 40)));                   // the middle lies low

@@ -1,0 +1,24 @@
+#pragma once
+
+// Places and ways as a map shows them, without their heights.
+
+#include <cmath>
+
+#include "engine/core/math.hpp"
+
+namespace tess {
+
+inline bool known(const Vec3& point) {  // NOWHERE isn't
+  return std::isfinite(point.x);
+}
+inline Vec3 flat(const Vec3& way) {
+  return {way.x, 0, way.z};
+}
+inline Vec3 level(const Vec3& way) {  // unit length
+  return normalized(flat(way));
+}
+inline double flat_distance(const Vec3& a, const Vec3& b) {
+  return length(flat(a - b));
+}
+
+}  // namespace tess
