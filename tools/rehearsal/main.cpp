@@ -50,15 +50,15 @@ class Player {
     root_->show_online_lobby();
     const auto tank = Samples::read(-12), other = Samples::read(-10);
     role_ == "host" ? open_room({tank, other}) : join_room({other, tank});
-    if (!until([this] { return battle() && battle()->phase() == Phase::SELECT; }, 200)) return 2;
+    if (!reaches(Phase::SELECT)) return 2;
     if (picture_) run(10);  // the cover goes
     save();
     battle()->autopilot = role_ == "host";
     if (stage_.find("确认出击")) stage_.click("确认出击");
-    if (!until([this] { return battle() && battle()->phase() == Phase::COUNTDOWN; }, 200)) return 3;
+    if (!reaches(Phase::COUNTDOWN)) return 3;
     run(4);
     save();
-    if (!until([this] { return battle() && battle()->phase() == Phase::LIVE; }, 60)) return 4;
+    if (!reaches(Phase::LIVE)) return 4;
     fight();
     if (!until([this] { return stage_.find("返回原房间") != nullptr; }, 60)) return 5;
     run(1);
@@ -167,6 +167,9 @@ class Player {
     }
     say("it takes too long");
     return false;
+  }
+  bool reaches(Phase phase) {  // who watches may go through several at once
+    return until([&] { return battle() && battle()->phase() >= phase; }, 200);
   }
   bool wait(std::string_view control, double seconds) {
     return until([&] { return stage_.find(control) != nullptr; }, seconds);
