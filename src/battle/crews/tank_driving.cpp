@@ -165,9 +165,14 @@ void TankAI::find_way(const Vec3& goal, double radius) {
 void TankAI::follow_route(double near) {
   const double there = tank.road ? 0.6 * near : 3;  // m; inside their turning circle wheels come no nearer
   const Vec3 here = tank.world_position();
+  const double circle = tank.road ? tank.report.road->turn.radius : 0;
   while (next_waypoint + 1 < route.size()) {
-    const double left = length(flat(route[next_waypoint] - here));
-    if (left >= near || (left > there && !ground_.straight(here, route[next_waypoint + 1]))) return;
+    const Vec3& corner = route[next_waypoint];
+    const double left = length(flat(corner - here)), angle = heading_to(corner);
+    const Vec2 aside(std::abs(left * std::sin(angle)) - circle, left * std::cos(angle));
+    const bool reachable = length(aside) >= circle;  // outside its tightest bend
+    if ((left >= near && reachable) || (left > there && !ground_.straight(here, route[next_waypoint + 1])))
+      return;
     ++next_waypoint;
   }
 }
