@@ -151,7 +151,8 @@ void Encounter::driver_input(InputEvent& event) {
     return;
   }
   if (event.struck(KeyCode::F9)) {
-    const bool allowed = RunFacts::has("debug") || RunFacts::has_argument("--battle-ai");
+    const bool allowed =
+        !plan_->networked && (RunFacts::has("debug") || RunFacts::has_argument("--battle-ai"));
     event.handled = allowed && phase_ == Phase::LIVE;
     if (event.handled) toggle_inspector();
     return;

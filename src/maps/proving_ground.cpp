@@ -1,5 +1,7 @@
 #include "maps/proving_ground.hpp"
 
+#include <optional>
+
 #include "engine/core/text.hpp"
 #include "ground/ground.hpp"
 #include "maps/facilities.hpp"
@@ -49,7 +51,9 @@ void ProvingGround::build_field() {
     surface_marks(body(*this, name, size, at, stone, turned)).travel = TravelGround::CONCRETE;
   };
 
-  surface_marks(make_field()).travel_zones = {{Rect::at({-6.25, -118}, {12.5, 176}), TravelGround::GRAVEL}};
+  auto& field = make_field();
+  soil = {&field};
+  surface_marks(field).travel_zones = {{Rect::at({-6.25, -118}, {12.5, 176}), TravelGround::GRAVEL}};
   for (int z = -111; z <= 50; z += 7) box(*this, "Road dashes", {0.16, 0.016, 2.25}, {0, 0.021, z}, paint);
   for (double x : {-6.1, 6.1}) box(*this, "Edge line", {0.1, 0.014, 175}, {x, 0.02, -30}, paint);
 
@@ -120,6 +124,58 @@ Vec3 ProvingGround::support_point(int team) const {
   return on_ground(team == 0 ? Vec2(6, 9) : Vec2(19, -42));
 }
 
+namespace {
+
+// What one cannot drive through: hangars, offices, the ramp, backstops and targets. There is no
+// room between the ramp and the office beside it.
+constexpr Rect SOLID[] = {
+    {{35.5, 10.5}, {58.5, 25.5}},  {{-56, 16}, {-40, 28}},         {{37, -49.5}, {53, -36.5}},
+    {{10.1, 12.9}, {15.5, 17.1}},  {{-31, -33.7}, {-11.3, 15.1}},  {{-41, -80.1}, {-7, -73.9}},
+    {{-5, -80.1}, {29, -73.9}},    {{-15.8, -44.8}, {-13, -43.2}}, {{-8.6, -56.8}, {-5.8, -55.2}},
+    {{-1.4, -44.8}, {1.4, -43.2}}, {{5.8, -56.8}, {8.6, -55.2}},   {{13, -44.9}, {15.8, -43.1}},
+};
+
+bool crosses(const Vec2& from, const Vec2& to, const Rect& area) {
+  double enters = 0, leaves = 1;
+  for (int axis = 0; axis < 2; ++axis) {
+    const double way = to[axis] - from[axis];
+    if (std::abs(way) < 1e-9) {
+      if (from[axis] <= area.low[axis] || from[axis] >= area.high[axis]) return false;
+      continue;
+    }
+    const double a = (area.low[axis] - from[axis]) / way, b = (area.high[axis] - from[axis]) / way;
+    enters = std::max(enters, std::min(a, b));
+    leaves = std::min(leaves, std::max(a, b));
+  }
+  return enters < leaves;
+}
+
+// The corner by which a vehicle of that width gets around the first thing between the two;
+// none when the way is free.
+std::optional<Vec2> corner_between(const Vec2& from, const Vec2& to, double width) {
+  constexpr double MARGIN = 0.6;  // m
+  std::optional<Vec2> best;
+  double nearest = INF;
+  for (const Rect& solid : SOLID) {
+    const Rect area = solid.grown(width / 2 + MARGIN), around = area.grown(0.1);
+    if (area.contains(from) || area.contains(to) || !crosses(from, to, area)) continue;
+    const double away = distance(from, area.clamped(from));
+    if (away >= nearest) continue;
+    nearest = away;
+    double shortest = INF;
+    for (const Vec2& corner :
+         {around.low, Vec2(around.high.x, around.low.y), around.high, Vec2(around.low.x, around.high.y)}) {
+      const double way = distance(from, corner) + distance(corner, to);
+      if (way >= shortest || distance(from, corner) < 0.2 || crosses(from, corner, area)) continue;
+      shortest = way;
+      best = corner;
+    }
+  }
+  return best;
+}
+
+}  // namespace
+
 std::vector<Vec3> ProvingGround::road_route(const Vec3& start, const Vec3& destination, const Traveller& who,
                                             const Vec3& blocked) const {
   const bool southwards = start.z < destination.z;
@@ -140,6 +196,15 @@ std::vector<Vec3> ProvingGround::road_route(const Vec3& start, const Vec3& desti
   }
   if (!southwards) std::reverse(way.begin() + 1, way.end());
   way.push_back(destination);
+
+  constexpr std::size_t MOST = 24;  // points
+  for (std::size_t i = 1; i < way.size() && way.size() < MOST; ++i) {
+    while (const auto corner =
+               corner_between({way[i - 1].x, way[i - 1].z}, {way[i].x, way[i].z}, who.width)) {
+      way.insert(way.begin() + std::ptrdiff_t(i), on_ground(*corner));
+      if (way.size() >= MOST) break;
+    }
+  }
 
   const Vec3 first = way[1];
   if (blocked != NOWHERE && distance(nearest_on_segment(blocked, start, first), blocked) < who.width + 2) {

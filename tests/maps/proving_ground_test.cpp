@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/core/random.hpp"
+#include "engine/core/text.hpp"
 #include "engine/physics/world.hpp"
 #include "engine/scene/tree.hpp"
 #include "ground/surfaces.hpp"
@@ -88,6 +90,64 @@ TEST(ProvingGround, HasAnObjectiveInBattlesOnly) {
         << "one follows the other around";
     EXPECT_LT(dot(field.corner_pose(3, {13, 22}).direction(FORWARD), Vec3(1, 0, 1)), 0);
     field.free();
+  }
+}
+
+// As it is built for a battle.
+class FieldOfBattle : public testing::Test {
+ protected:
+  FieldOfBattle() {
+    auto made = std::make_unique<ProvingGround>();
+    made->staged_build = true;
+    field = &tree.top().add(std::move(made));
+    for (int step = 0; step < field->build_steps; ++step) field->build_step(step);
+  }
+  std::string obstacle(const Vec3& place, const Vec3& forward, const Vec3& size) const {
+    const Vec3 middle = field->on_ground({place.x, place.z}) + UP * (0.5 + size.y / 2);
+    const Body* found =
+        World::current().in_box(size, {facing(forward), middle}, Layers::SUPPORT, field->soil);
+    return found ? Text::format("%s at %.0f, %.0f", found->name(), place.x, place.z) : "";
+  }
+  SceneTree tree;
+  ProvingGround* field = nullptr;
+};
+
+TEST_F(FieldOfBattle, IsAsHighAsItSays) {
+  Random random(31);
+  ASSERT_EQ(field->soil.size(), 1u);
+  RayHit hit;
+  for (int i = 0; i < 1000; ++i) {
+    const Vec2 point(random.real(-128, 128), random.real(-138, 98));
+    Ray down{.from = {point.x, 60, point.y}, .to = {point.x, -60, point.y}, .mask = Layers::SUPPORT};
+    while (World::current().cast(down, hit) && hit.body != field->soil[0]) down.except.push_back(hit.body);
+    ASSERT_TRUE(hit);
+    ASSERT_NEAR(hit.point.y, field->elevation(point), 1e-3) << point.x << ", " << point.y;
+  }
+}
+
+TEST_F(FieldOfBattle, HasWaysPastEverythingThatStandsThere) {
+  constexpr double WIDE = 4;  // m: no vehicle is wider
+  const Vec3 tank{3.6, 1.6, 8};
+  std::vector<Vec3> places{field->objective->position(), field->support_point(0), field->support_point(1)};
+  const auto starts_at = [&](const Transform& start, std::initializer_list<double> free) {
+    places.push_back(start.origin);
+    const Vec3 ahead = start.direction(FORWARD);
+    for (const double along : free) EXPECT_EQ(obstacle(start.origin + ahead * along, ahead, tank), "");
+  };
+  for (int team = 0; team < 2; ++team)
+    for (int slot = 0; slot < 3; ++slot) starts_at(field->spawn_pose(team, slot), {0, 8, 16});
+  for (int player = 0; player < 4; ++player) starts_at(field->corner_pose(player, Vec2(13)), {0, 8});
+
+  for (const Vec3& from : places) {
+    for (const Vec3& to : places) {
+      const Way way = field->road_route(from, to, {.width = WIDE}, NOWHERE);
+      ASSERT_GE(way.size(), 2u);
+      for (std::size_t i = 1; i < way.size(); ++i)
+        for (double along = 0, all = distance(way[i - 1], way[i]); along < all; along += 1.5)
+          ASSERT_EQ(obstacle(lerp(way[i - 1], way[i], along / all), way[i] - way[i - 1], {WIDE, 1.4, 1.5}),
+                    "")
+              << from.x << ", " << from.z << " to " << to.x << ", " << to.z;
+    }
   }
 }
 

@@ -116,6 +116,31 @@ TEST_F(OnlineBattleTest, PlayersMayLeaveAtAnyTime) {
   EXPECT_EQ(anna.battle->rules.result->winner, 0);
 }
 
+TEST_F(OnlineBattleTest, TheHostMayWatchHowOthersFightAlone) {
+  sit(host, OBSERVER_SEAT);
+  host.act([this] {
+    host.session.configure({{"mode", 1}});
+    host.session.manage(2, Session::SeatChange::COMPUTER, 2);
+  });
+  run(1);
+  launch();
+  for (Player* player : {&anna, &ben}) player->stage.click("确认出击");
+  wait_for(Phase::COUNTDOWN);
+  host.battle->hurry();
+  wait_for(Phase::LIVE);
+  const Vec3 start = vehicle(host, 3)->world_position();
+  run(8);
+  EXPECT_GT(distance(vehicle(host, 3)->world_position(), start), 3) << "the computer's crew drives";
+  expect_alike(2);
+  EXPECT_TRUE(host.stage.find("观察者 · 四人混战"));
+
+  host.stage.key(KeyCode::ESCAPE);
+  host.stage.click("确认离开");
+  run(0.5);
+  for (const Player* player : players) EXPECT_EQ(player->closed, 1);
+  EXPECT_EQ(anna.session.notice(), "房主已关闭房间。");
+}
+
 TEST_F(OnlineBattleTest, StaysInStepOverABadLine) {
   for (Player* player : players) player->line->is_bad = true;
   sit(ben, 4);

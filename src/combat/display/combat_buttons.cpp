@@ -86,6 +86,7 @@ void CombatButtons::add_work() {
   extinguish_ = &action("extinguish", "灭火", "extinguish",
                         [](auto& battle) { battle.work.toggle(BattleWork::EXTINGUISH); });
   smoke_ = &action("smoke", "烟雾弹", "smoke", [](auto& battle) { battle.work.fire_smoke(); });
+  UI::set_font_size(*smoke_, 13);  // it also counts
   hatch_ = &action("hatch", "开舱门", "", [](auto& battle) { battle.work.toggle_hatches(); });
   hatch_->set_tooltip(RunFacts::has("mobile") ? "开合可用舱门" : "开合可用舱门（Q）");
 

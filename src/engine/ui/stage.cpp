@@ -78,6 +78,7 @@ Vec2 Stage::place(std::string_view what) const {
 // ---- Input
 
 void Stage::send(InputEvent event) {
+  if (SceneTree::current() != tree_.get()) frames();  // of several stages it is this one's turn now
   tree_->send(std::move(event));
   frames();
 }

@@ -146,7 +146,7 @@ void add_trunk(Plant& plant, const Habit& habit, int sides) {
 // triangle shows the same piece of thicket: a picture stretched round would smear.
 void add_core(Plant& plant, const Habit& habit, const Lobe& lobe) {
   constexpr int AROUND = 6;
-  constexpr double SHARE = 0.66;
+  constexpr double SHARE = 0.58;
   const Vec2 pieces[] = {THICKET.low, {THICKET.high.x, THICKET.low.y}, {THICKET.center().x, THICKET.high.y}};
   struct Point {
     Vec3 out;
@@ -155,7 +155,7 @@ void add_core(Plant& plant, const Habit& habit, const Lobe& lobe) {
   auto ring = [](int level, int side) {
     const double angle = TAU * (side + 0.5 * level) / AROUND, tilt = radians(level == 0 ? -42 : 38);
     return Point{{std::cos(angle) * std::cos(tilt), std::sin(tilt), std::sin(angle) * std::cos(tilt)},
-                 level == 0 ? 0.5 : 0.64};
+                 level == 0 ? 0.42 : 0.54};
   };
   auto add = [&](const Point& a, const Point& b, const Point& c) {
     Form::Corner corners[3];
@@ -165,7 +165,7 @@ void add_core(Plant& plant, const Habit& habit, const Lobe& lobe) {
                     normalized(points[i]->out + Vec3(0, 0.25, 0)), pieces[i], grey(points[i]->light)};
     plant.triangle(habit.leaves, corners[0], corners[1], corners[2]);
   };
-  const Point top{UP, 0.7}, bottom{-UP, 0.46};
+  const Point top{UP, 0.5}, bottom{-UP, 0.34};
   for (int side = 0; side < AROUND; ++side) {
     add(ring(0, side + 1), ring(0, side), ring(1, side));
     add(ring(0, side + 1), ring(1, side), ring(1, side + 1));
@@ -176,14 +176,23 @@ void add_core(Plant& plant, const Habit& habit, const Lobe& lobe) {
 
 void add_boughs(Plant& plant, const Habit& habit) {
   Random& random = plant.random;
+  double surface = 0;
+  for (const Lobe& lobe : habit.lobes) surface += lobe.reach.x * lobe.reach.y;
   for (int placed = 0, tries = 0; placed < habit.boughs && tries < 4000; ++tries) {
-    const Lobe& lobe = habit.lobes[std::size_t(random.whole(0, std::int64_t(habit.lobes.size()) - 1))];
+    double place = random.real(0, surface);  // large heaps bear more of them
+    const Lobe* chosen = &habit.lobes[0];
+    for (const Lobe& one : habit.lobes)
+      if ((place -= one.reach.x * one.reach.y) <= 0) {
+        chosen = &one;
+        break;
+      }
+    const Lobe& lobe = *chosen;
     const double height = random.real(-0.95, 1), angle = random.real(0, TAU),
                  flat = std::sqrt(1 - height * height);
     const Vec3 out(flat * std::cos(angle), height, flat * std::sin(angle));
-    const Vec3 tip = lobe.middle + out * lobe.reach;
+    const Vec3 tip = lobe.middle + out * lobe.reach * random.real(0.86, 1.04);
     const bool buried = std::any_of(habit.lobes.begin(), habit.lobes.end(),
-                                    [&](const Lobe& other) { return other.depth(tip) < 0.82; });
+                                    [&](const Lobe& other) { return other.depth(tip) < 0.74; });
     if (buried) continue;
     ++placed;
     const double size = habit.bough * random.real(0.8, 1.2);
@@ -312,8 +321,8 @@ void oak() {
                               {{-1.9, 4.6, -0.4}, {1.6, 1.3, 1.6}},
                               {{0.4, 4.4, -1.9}, {1.6, 1.2, 1.5}},
                               {{0.3, 7.0, 0.1}, {1.5, 1.2, 1.5}}},
-                    .boughs = 96,
-                    .bough = 1.75};
+                    .boughs = 150,
+                    .bough = 1.65};
   broad_leaved("oak", habit, 33);
   distant("oak_distant", BARK, OAK_LEAVES, 0.24, {0, 5.25, 0}, {8.6, 7.4, 8.6}, 34);
 }
@@ -329,8 +338,8 @@ void birch() {
                               {{-0.8, 4.7, 0.8}, {1.25, 1.6, 1.25}},
                               {{-0.5, 4.1, -1.0}, {1.25, 1.5, 1.25}},
                               {{0.1, 7.7, 0.1}, {1.1, 1.6, 1.1}}},
-                    .boughs = 100,
-                    .bough = 1.5,
+                    .boughs = 150,
+                    .bough = 1.4,
                     .hang = 0.4};
   broad_leaved("birch", habit, 35);
   distant("birch_distant", BIRCH_BARK, BIRCH_LEAVES, 0.14, {0, 5.9, 0}, {5.6, 8.0, 5.6}, 36);
@@ -345,7 +354,7 @@ void shrub() {
                     .lobes = {{{0, 0.36, 0}, {0.75, 0.62, 0.7}},
                               {{0.55, 0.24, 0.25}, {0.55, 0.45, 0.5}},
                               {{-0.5, 0.27, -0.2}, {0.55, 0.5, 0.55}}},
-                    .boughs = 34,
+                    .boughs = 46,
                     .bough = 0.85};
   Plant plant(37);
   add_core(plant, habit, habit.lobes[0]);

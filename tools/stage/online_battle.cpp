@@ -1,0 +1,83 @@
+// A battle online as a guest sees it. Its host is another game in the same program.
+
+#include "online/online_battle.hpp"
+
+#include "engine/net/memory_transport.hpp"
+#include "maps/map_scenes.hpp"
+#include "online/session.hpp"
+#include "pages.hpp"
+#include "ui/pages/battle_maps.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr int PORT = 27180;
+using Phase = Encounter::Phase;
+
+struct Game {
+  Stage& stage;
+  Session& session;
+  OnlineBattle* battle = nullptr;
+
+  Game(Stage& shown, MemoryNetwork& network)
+      : stage(shown),
+        session(stage.tree().add_service<Session>(
+            MatchService::NAME, Session::Means{std::make_unique<MemoryTransport>(network), {}, 0})) {
+    session.match_requested.connect(&session, [this](const Dict& manifest) {
+      auto made = std::make_unique<OnlineBattle>(OnlineBattle::make_plan(manifest, session), session);
+      const auto* map = BattleMaps::find(manifest.dict("room").text("map"));
+      made->map = {map->scene(), Loader::take(map->scene())};
+      battle = &stage.tree().top().add(std::move(made));
+    });
+  }
+  bool is_at(Phase phase) const { return battle && battle->phase() == phase; }
+};
+
+// --subject fight: some time later; observer: he only watches.
+void show(Stage& stage) {
+  static auto& network = *new MemoryNetwork;  // the other game goes with the program
+  static auto& other = *new Stage(1280, 720, Window::Kind::HEADLESS);
+  const auto draw = std::exchange(stage.tree().stages.draw, [] {});  // not on the way there
+  join_maps();
+  static Game host(other, network), guest(stage, network);
+  const auto run = [&](double seconds) {
+    for (; seconds > 0; seconds -= SceneTree::STEP) {
+      other.frames();
+      stage.frames();
+    }
+  };
+  const auto act = [&](Game& game, const std::function<void()>& what) {
+    game.stage.tree().add_call(&game.session, what);
+    run(0.3);
+  };
+  const auto wait_for = [&](Phase phase) {
+    for (int i = 0; i < 3000 && !(host.is_at(phase) && guest.is_at(phase)); ++i) run(SceneTree::STEP);
+  };
+
+  const auto& samples = Samples::SAMPLES;
+  const Session::Vehicles vehicles{Samples::read(samples[0].id), Samples::read(samples[1].id)};
+  act(host, [&] { host.session.create({{"name", "夜战"}}, "铁壁", PORT, vehicles); });
+  act(guest, [&] { guest.session.connect_to({.address = "127.0.0.1", .port = PORT}, "", "北风", vehicles); });
+  act(host, [&] {
+    for (int seat = 0; seat < Room::seat_count(0); ++seat)
+      host.session.manage(seat, Session::SeatChange::COMPUTER, 2);
+  });
+  if (wish.subject == "observer") act(guest, [&] { guest.session.request_seat(OBSERVER_SEAT); });
+  run(3);
+  act(host, [&] { host.session.ready_local(true); });
+  act(guest, [&] { guest.session.ready_local(true); });
+  act(host, [&] { host.session.start_match(); });
+  wait_for(Phase::SELECT);
+  act(host, [&] { host.battle->confirm_vehicle(0); });
+  if (wish.subject != "observer") act(guest, [&] { guest.battle->confirm_vehicle(0); });
+  wait_for(Phase::LIVE);
+  if (wish.subject == "fight") stage.key_down(KeyCode::W);
+  run(wish.subject.empty() ? 3 : 90);
+  stage.tree().stages.draw = draw;
+}
+
+const Page ONLINE_BATTLE{"online_battle", "a battle online, at a guest", show};
+
+}  // namespace
+}  // namespace tess
