@@ -46,8 +46,8 @@ struct Gate {
   double z, low, high;
 };
 
-std::vector<Vec2> pull_tight(std::span<const Gate> gates) {
-  std::vector<Vec2> corners{{gates.front().z, gates.front().low}};
+void pull_tight(std::span<const Gate> gates, std::vector<Vec2>& corners) {
+  corners.assign(1, {gates.front().z, gates.front().low});
   size_t at = 0;
   while (at + 1 < gates.size()) {
     const Vec2 from = corners.back();
@@ -76,16 +76,21 @@ std::vector<Vec2> pull_tight(std::span<const Gate> gates) {
       corners.emplace_back(gates[at].z, held_down ? gates[at].high : gates[at].low);
     }
   }
-  return corners;
 }
 
+// Lays one belt after the other: every track asks for a new one many times a second, and so the
+// lists keep their memory.
 class Belt {
  public:
-  Belt(std::span<const Vec3> supports, int road_wheels, std::span<const Vec2> ground)
-      : supports_(supports), points_(48 + 8 * int(supports.size())), tops_(rims(1)) {
+  void start(std::span<const Vec3> supports, int road_wheels, std::span<const Vec2> ground) {
+    supports_ = supports;
+    points_ = 48 + 8 * int(supports.size());
+    axles_.clear();
     for (const Vec3& wheel : supports.first(road_wheels)) axles_.push_back(wheel.x);
     std::ranges::sort(axles_);
-    hull(rims(-1), -1, 0, bottom_);
+    rims(-1, tops_);
+    hull(tops_, -1, 0, bottom_);
+    rims(1, tops_);
     lay_lower_run(ground);
   }
 
@@ -93,6 +98,7 @@ class Belt {
     lay_upper_run(0);
     if (nominal_length > 0) hang_to(nominal_length);
     BeltRoute route;
+    route.points.reserve(lower_.size() + upper_.size());
     route.points = lower_;
     route.points.insert(route.points.end(), upper_.begin() + 1, upper_.end());
     route.lengths.reserve(route.points.size());
@@ -100,22 +106,20 @@ class Belt {
     for (size_t i = 1; i < route.points.size(); ++i) {
       route.lengths.push_back(route.lengths.back() + distance(route.points[i - 1], route.points[i]));
     }
-    route.lower = std::move(lower_);
+    route.lower = lower_;
     return route;
   }
 
  private:
   // The upper or lower halves of all rims as one list of points by ascending z.
-  std::vector<Vec2> rims(double side) const {
-    std::vector<Vec2> points;
-    points.reserve(supports_.size() * RIM.size());
+  void rims(double side, std::vector<Vec2>& points) const {
+    points.clear();
     for (const Vec3& wheel : supports_) {
       for (const Vec2& place : RIM)
         points.emplace_back(wheel.x + wheel.z * place.x, wheel.y + wheel.z * place.y * side);
     }
     std::ranges::sort(points,
                       [](const Vec2& a, const Vec2& b) { return a.x != b.x ? a.x < b.x : a.y < b.y; });
-    return points;
   }
 
   // The belt over (`side` 1) or under (−1) all rims, by ascending z. A run that hangs
@@ -133,23 +137,24 @@ class Belt {
   }
 
   void lay_lower_run(std::span<const Vec2> ground) {
-    std::vector<Gate> gates;
-    const auto add_gate = [&](double z, double low) { gates.push_back({z, low, underside(z)}); };
-    std::vector<double> places{axles_.front()};
+    gates_.clear();
+    const auto add_gate = [&](double z, double low) { gates_.push_back({z, low, underside(z)}); };
+    places_.assign(1, axles_.front());
     for (size_t i = 1; i < axles_.size(); ++i) {
       for (int k = 1; k <= LOWER_PIECES; ++k) {
-        places.push_back(lerp(axles_[i - 1], axles_[i], double(k) / LOWER_PIECES));
+        places_.push_back(lerp(axles_[i - 1], axles_[i], double(k) / LOWER_PIECES));
       }
     }
-    for (const double z : places) add_gate(z, -INF);
+    for (const double z : places_) add_gate(z, -INF);
     for (const Vec2& point : ground) {
       if (finite(point) && point.x > axles_.front() && point.x < axles_.back()) add_gate(point.x, point.y);
     }
-    std::ranges::stable_sort(gates, {}, &Gate::z);
-    join_gates(gates);
-    for (Gate* end : {&gates.front(), &gates.back()}) end->low = end->high = height_at(bottom_, end->z);
-    const std::vector<Vec2> string = pull_tight(gates);
-    for (const double z : places) lower_.emplace_back(z, height_at(string, z));
+    std::ranges::sort(gates_, {}, &Gate::z);
+    join_gates(gates_);
+    for (Gate* end : {&gates_.front(), &gates_.back()}) end->low = end->high = height_at(bottom_, end->z);
+    pull_tight(gates_, string_);
+    lower_.clear();
+    for (const double z : places_) lower_.emplace_back(z, height_at(string_, z));
   }
 
   // One gate a place, and none closed: a wheel keeps the ground down.
@@ -248,12 +253,14 @@ class Belt {
     }
   }
 
-  const std::span<const Vec3> supports_;
-  const int points_;           // of the whole route, the repeated one left out
+  std::span<const Vec3> supports_;
+  int points_ = 0;             // of the whole route, the repeated one left out
   std::vector<double> axles_;  // z of the road wheels, ascending
   std::vector<Vec2> tops_;     // of all rims, by ascending z
   std::vector<Vec2> bottom_, top_, lower_, upper_, way_;
-  std::vector<double> effort_;
+  std::vector<double> effort_, places_;
+  std::vector<Gate> gates_;
+  std::vector<Vec2> string_;  // the lower run, pulled tight
 };
 
 bool usable(std::span<const Vec3> supports, int road_wheels) {
@@ -266,7 +273,9 @@ bool usable(std::span<const Vec3> supports, int road_wheels) {
 BeltRoute belt_route(std::span<const Vec3> supports, int road_wheels, std::span<const Vec2> ground,
                      double nominal_length) {
   if (!usable(supports, road_wheels)) return {};
-  return Belt(supports, road_wheels, ground).route(nominal_length);
+  static Belt belt;
+  belt.start(supports, road_wheels, ground);
+  return belt.route(nominal_length);
 }
 
 }  // namespace tess::Kernels

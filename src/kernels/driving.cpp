@@ -6,6 +6,7 @@ namespace {
 
 constexpr double GRAVITY = 9.81;
 constexpr double STEPS_PER_SECOND = 60;
+constexpr double ENGINE_BRAKE = 0.13;   // of the weight, while nobody drives
 constexpr double SLIPPING_BRAKE = 0.7;  // of what a brake holds is what it slows by
 
 Vec2 limited(const Vec2& force, double most) {
@@ -28,16 +29,18 @@ Vec2 traction(double demand, double long_speed, double lateral_speed, double loa
   const double speed = long_speed * way, wanted = std::abs(demand) * speed_limit;
   double along = 0;
   if (way == 0) {
-    along = -sign(long_speed) * std::min(0.06 * load, 5 * mass * std::abs(long_speed));
+    along = -sign(long_speed) * std::min(ENGINE_BRAKE * load, 5 * mass * std::abs(long_speed));
   } else if (speed <= wanted) {
     const double push = std::abs(demand) * motor * std::min(1.0, (wanted - speed) / 0.6);
-    const double against = speed < 0 ? std::min(hold, 5 * mass * -speed) : 0;
-    along = way * (push + against);
+    const double against = speed < 0 ? std::min(SLIPPING_BRAKE * hold, 5 * mass * -speed) : 0;
+    along = way * std::max(push, against);
   } else {
     const double most = speed > speed_limit ? hold : 0.4 * hold;
     along = -way * std::min(most, 5 * mass * (speed - wanted));
   }
-  return limited({along, -4 * mass * lateral_speed - pull}, hold);
+  // Slowly a vehicle turns on its spot more easily than it would slide out of a fast bend.
+  const double firmness = lerp(1.5, 4, std::min(1.0, std::abs(long_speed) / 3));
+  return limited({along, -firmness * mass * lateral_speed - pull}, hold);
 }
 
 BrakeForce contact_brake(const Vec2& motion, const Vec3& grade, double load, double nominal, const Vec2& grip,

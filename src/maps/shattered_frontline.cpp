@@ -16,7 +16,7 @@ namespace tess {
 
 namespace {
 
-constexpr int ROW_STEPS = 8, PHASES = 8, LAST = 1 + ROW_STEPS + PHASES;
+constexpr int PHASES = 8;
 constexpr double TILE = 52;    // m
 constexpr Vec2 WRECK{27, 44};  // it still burns
 const Terrain::Palette PALETTE{rgb(0x5f5943), rgb(0x796f58), rgb(0x64594c)};
@@ -35,7 +35,7 @@ ShatteredFrontline::ShatteredFrontline(std::shared_ptr<const FrontPlan> plan) : 
   minimap_picture = FrontPlan::FOLDER + "minimap.png";
   open_minimap = FrontPlan::FOLDER + "minimap_ffa.png";
   weather_count = 4;
-  build_steps = LAST + 1;
+  build_steps = ROW_STEPS + PHASES + 2;
 }
 
 void ShatteredFrontline::build_step(int step) {
@@ -44,11 +44,12 @@ void ShatteredFrontline::build_step(int step) {
     const int rows = Terrain::sector_rows(plan_->heights), part = step - 1;
     for (int row = rows * part / ROW_STEPS; row < rows * (part + 1) / ROW_STEPS; ++row)
       Terrain::add_sector_row(*terrain_, "Ground", plan_->heights, row, ground_, 1.5);
-    return;
+    return plant_grass(part);
   }
-  if (step < LAST) {
+  if (step < build_steps - 1) {
     for (std::size_t tile = std::size_t(step - 1 - ROW_STEPS); tile < tiles_.size(); tile += PHASES)
       place(tiles_[tile]);
+    if (step == build_steps - 2) build_horizon();
     return;
   }
   build_boundary();
@@ -57,7 +58,6 @@ void ShatteredFrontline::build_step(int step) {
     for (std::size_t i = 1; i < route.way.size(); ++i)
       roads_.connect(route.way[i - 1], route.way[i], route.width, true);
   build_objective(plan_->objective, plan_->objective_radius);
-  build_surroundings();
   build_atmosphere();
 }
 
@@ -178,7 +178,7 @@ void ShatteredFrontline::build_boundary() {
   }
 }
 
-void ShatteredFrontline::build_surroundings() {
+void ShatteredFrontline::build_horizon() {
   const HeightGrid& grid = plan_->heights;
   const Vec2 half = Vec2(grid.columns - 1, grid.rows - 1) * grid.spacing / 2.0;
   auto& horizon = add<Horizon>(
@@ -207,14 +207,20 @@ void ShatteredFrontline::build_surroundings() {
     const MeshRef mesh = relic.model->first_mesh();
     add_batch("Distant burned wood", mesh, trees, finished(*mesh->material(0)), {});
   }
+}
 
-  // What grass there is has not been mown for years; reeds stand round the water.
+// What grass there is has not been mown for years; reeds stand round the water.
+void ShatteredFrontline::plant_grass(int part) {
+  Random random(std::uint64_t(521'557 + part));
+  const Rect strip =
+      Rect::at(bounds.low + Vec2(0, bounds.size().y * part / ROW_STEPS), bounds.size() / Vec2(1, ROW_STEPS));
   std::array<Plants::Placements, 4> cover;
   const auto grow = [&](int kind, const Vec2& at, double size) {
     cover[kind].push_back(Plants::standing(on_ground(at), random, {1.6 * size, size, 1.6 * size}));
   };
   const double spacing = GRASS_SPACING[grass_];
-  for (double z = bounds.low.y + 3; z < bounds.high.y - 3; z += spacing) {
+  for (double z = std::max(strip.low.y, bounds.low.y + 3); z < std::min(strip.high.y, bounds.high.y - 3);
+       z += spacing) {
     for (double x = bounds.low.x + 3; x < bounds.high.x - 3; x += spacing) {
       const double aside = random.real(), along = random.real(), size = random.real(0.45, 1.05);
       const Vec2 at = Vec2(x, z) + Vec2(aside, along) * spacing;
@@ -224,15 +230,16 @@ void ShatteredFrontline::build_surroundings() {
     }
   }
   for (const auto& puddle : plan_->puddles) {
+    if (!strip.contains(puddle.at)) continue;
     for (int i = 0; i < 2 * grass_ * int(puddle.radius); ++i) {
       const double turn = 0.9 * random.real(0, TAU), away = puddle.radius * random.real(0.92, 1.3);
       grow(Plants::REEDS, puddle.at + Vec2(std::cos(turn), std::sin(turn)) * away, random.real(0.5, 0.95));
     }
   }
-  const auto paint = meadow_material(GRASS_RANGE[grass_], 0.4, {0.76, 0.78, 0.83});
+  if (!grass_paint_) grass_paint_ = meadow_material(GRASS_RANGE[grass_], 0.4, {0.76, 0.78, 0.83});
   for (int kind = 0; kind < Plants::SHRUB; ++kind)
     for (const auto& patch : Plants::patches(cover[kind], 48))
-      add_batch("Withered grass", Plants::mesh(Plants::UNDERGROWTH[kind]), patch, paint,
+      add_batch("Withered grass", Plants::mesh(Plants::UNDERGROWTH[kind]), patch, grass_paint_,
                 {.end = GRASS_RANGE[grass_] + 24});
 }
 

@@ -29,6 +29,7 @@ class ShatteredFrontline : public Battlefield {
   const FrontPlan& plan() const { return *plan_; }
 
  private:
+  static constexpr int ROW_STEPS = 8;
   struct Tile {
     Cell place;
     std::vector<const FrontPlan::Prop*> props;
@@ -37,7 +38,8 @@ class ShatteredFrontline : public Battlefield {
   void prepare();
   void place(const Tile& tile);
   void build_boundary();
-  void build_surroundings();
+  void build_horizon();
+  void plant_grass(int part);  // one of ROW_STEPS strips of it
   void build_atmosphere();
   void add_smoke(const Vec3& at, bool near);
   Color meadow_color(const Vec2& point) const override;
@@ -47,7 +49,7 @@ class ShatteredFrontline : public Battlefield {
   std::vector<Tile> tiles_;
   RoadGraph roads_;
   StaticBody* terrain_ = nullptr;
-  MaterialRef ground_;
+  MaterialRef ground_, grass_paint_;
   std::map<MaterialRef, MaterialRef> wet_;  // by the dry ones
   std::vector<MeshNode*> waters_;
   double wetness_ = 0;

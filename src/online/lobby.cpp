@@ -117,6 +117,9 @@ void OnlineLobby::leave() {
 void OnlineLobby::late_input(InputEvent& event) {
   if (!event.struck(KeyCode::ESCAPE)) return;
   event.handled = true;
+  // Who only wants to stop typing closes no room.
+  for (auto* field : content_->below<TextField>())
+    if (field->has_focus()) return field->release_focus();
   go_back();
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "audio/game_audio.hpp"
 #include "engine/core/run_facts.hpp"
 #include "ui/kit/screen_root.hpp"
 
@@ -98,6 +99,14 @@ OptionPicker& choice(Node& parent, std::string_view caption, const std::vector<s
   auto& picker = UI::options(captioned(parent, caption), entries, active, std::move(chosen));
   picker.set_spoken_name(caption);
   return picker;
+}
+
+Button& tick(Node& parent, std::string_view text, bool on) {
+  auto& box = parent.add<CheckBox>({}, text);
+  box.set_minimum_size({0, FIELD});
+  box.set_on(on);
+  box.toggled.connect([] { GameAudio::get().ui(); });
+  return box;
 }
 
 }  // namespace LobbyForm

@@ -31,12 +31,14 @@ class LobbyDialog : public Node {
 
 namespace LobbyForm {
 
-// Each has its caption above it.
+// Fields with their captions above them
 TextField& text_field(Node& parent, std::string_view caption, std::string_view text, int limit);
 TextField& password_field(Node& parent, std::string_view caption, std::string_view text = {});
 NumberField& number_field(Node& parent, std::string_view caption, int value, int low, int high);
 OptionPicker& choice(Node& parent, std::string_view caption, const std::vector<std::string>& entries,
                      int active, std::function<void(int)> chosen = {});
+
+Button& tick(Node& parent, std::string_view text, bool on);
 
 }  // namespace LobbyForm
 }  // namespace tess

@@ -7,11 +7,9 @@ namespace tess {
 LobbyGarage::LobbyGarage(const Session& session, Thumbnails* thumbnails)
     : vehicles_(listed_vehicles()), thumbnails_(thumbnails) {
   if (thumbnails) thumbnails->produced.connect(this, &LobbyGarage::take_picture);
-  const Seat* player = session.joined() ? session.room().find(session.self_id()) : nullptr;
-  if (player)
+  choose_line_up();
+  if (const Seat* player = session.joined() ? session.room().find(session.self_id()) : nullptr)
     choose_again(session, player->vehicles);
-  else
-    choose_line_up();
 }
 
 // ---- The choice
@@ -29,7 +27,7 @@ void LobbyGarage::choose_line_up() {
 // After a battle: what the room knows already.
 void LobbyGarage::choose_again(const Session& session, const VehicleChoices& published) {
   for (std::size_t i = 0; i < std::min(published.size(), chosen_.size()); ++i)
-    if (!published[i].hash.empty()) chosen_[i] = find(session, published[i]);
+    chosen_[i] = published[i].hash.empty() ? 0 : find(session, published[i]);
 }
 
 int LobbyGarage::find(const Session& session, const VehicleChoice& published) {

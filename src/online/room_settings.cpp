@@ -85,16 +85,14 @@ void RoomSettings::add_room(Node& parent) {
   password_ = &LobbyForm::password_field(parent, "房间密码（可选）", rules_.password);
 
   const bool has_directory = session_.directory();
-  listed_ = &parent.add<CheckBox>({}, "公开房间");
+  listed_ = &LobbyForm::tick(parent, "公开房间", has_directory && !creator_ && session_.wants_listing());
   listed_->set_disabled(!has_directory);
-  listed_->set_on(has_directory && !creator_ && session_.wants_listing());
   if (has_directory) {
     auto& about = UI::notice(parent, "在房间列表显示房间名和房主昵称。");
     about.set_visible(listed_->on());
     listed_->toggled.connect(&about, &Label::set_visible);
   }
-  public_ = &parent.add<CheckBox>({}, "允许局域网发现");
-  public_->set_on(rules_.is_public);
+  public_ = &LobbyForm::tick(parent, "允许局域网发现", rules_.is_public);
   if (creator_)
     port_ = &LobbyForm::number_field(parent, "监听 UDP 端口", OnlineProtocol::DEFAULT_PORT, 1, HIGHEST_PORT);
   start_ = &LobbyForm::choice(parent, "开始条件", texts(START_OPTIONS), rules_.start);

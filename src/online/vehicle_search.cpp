@@ -1,5 +1,6 @@
 #include "online/vehicle_search.hpp"
 
+#include "engine/core/clock.hpp"
 #include "engine/core/text.hpp"
 
 namespace tess {
@@ -8,6 +9,7 @@ namespace {
 
 constexpr int LONGEST_SEARCH = 56;
 constexpr std::size_t MOST_PICTURES = 12;  // that are drawn for one list
+constexpr std::int64_t CHECKING = 8000;    // µs in a frame
 
 }  // namespace
 
@@ -30,10 +32,12 @@ void VehicleSearch::list(const std::string& sought) {
   const std::string words = Text::lower(Text::trim(sought));
   rows_->free_children();
   pictures_.clear();
+  unchecked_.clear();
   scroll_->set_offset({0, 0});
   for (const ListedVehicle& vehicle : garage_.vehicles())
     if (Text::lower(vehicle.entry.name).find(words) != std::string::npos) add_vehicle(vehicle);
   if (rows_->children().empty()) UI::notice(*rows_, "未找到匹配车辆。").set_align(Align::CENTER);
+  check_next();
 }
 
 void VehicleSearch::add_vehicle(const ListedVehicle& vehicle) {
@@ -42,24 +46,32 @@ void VehicleSearch::add_vehicle(const ListedVehicle& vehicle) {
     pictures_[vehicle.entry.id] = &line.picture;
     garage_.want_picture(vehicle);
   }
-  const auto prepared = garage_.check(vehicle);
-  const bool fit = prepared->problem.empty();
-  const std::string text =
-      fit ? Text::replace(Formation::vehicle_text(vehicle.entry, prepared->blueprint.get()), "\n", " · ")
-          : prepared->problem;
-  auto& about = UI::notice(line.texts, text, fit ? UI::MUTED : UI::WARN);
+  auto& about = UI::notice(line.texts, "");
   about.set_wrap(Wrap::WORDS_FIRST, 2);
   about.set_ellipsis(true);
-  about.set_tooltip(text);
-  about.set_touch(Touch::PASS);
-
+  about.set_touch(Touch::PASS);  // it has a tooltip
   auto& choose = UI::button(line.row, "选用", [this, id = vehicle.entry.id] { chosen.emit(id); });
   choose.set_spoken_name(vehicle.entry.name);
   choose.set_minimum_size({88, 44});
   choose.set_fit(Fit::FILL, Fit::CENTER);
-  choose.set_disabled(!fit);
-  const ListedVehicle* current = garage_.chosen(sortie_);
-  if (current == &vehicle) UI::prominent(choose);
+  choose.set_disabled(true);
+  if (garage_.chosen(sortie_) == &vehicle) UI::prominent(choose);
+  unchecked_.push_back({vehicle, about, choose});
+}
+
+void VehicleSearch::check_next() {
+  for (const auto end = Clock::microseconds() + CHECKING; !unchecked_.empty() && Clock::microseconds() <= end;
+       unchecked_.pop_front()) {
+    const auto& [vehicle, about, choose] = unchecked_.front();
+    const auto prepared = garage_.check(vehicle);
+    const bool fit = prepared->problem.empty();
+    about.set_text(
+        fit ? Text::replace(Formation::vehicle_text(vehicle.entry, prepared->blueprint.get()), "\n", " · ")
+            : prepared->problem);
+    about.set(Look::TEXT, fit ? UI::MUTED : UI::WARN);
+    about.set_tooltip(about.text());
+    choose.set_disabled(!fit);
+  }
 }
 
 void VehicleSearch::show_picture(int id) {

@@ -2,6 +2,8 @@
 
 // A player looks for the vehicle of one of his sorties, by name.
 
+#include <deque>
+
 #include "online/lobby_dialog.hpp"
 #include "online/lobby_garage.hpp"
 
@@ -15,14 +17,23 @@ class VehicleSearch : public LobbyDialog {
 
  private:
   void ready() override;
+  void frame(double) override { check_next(); }
   void list(const std::string& sought);
   void add_vehicle(const ListedVehicle& vehicle);
+  void check_next();
   void show_picture(int id);
 
   LobbyGarage& garage_;
   const int sortie_;
   Scroll* scroll_ = nullptr;
   Column* rows_ = nullptr;
+  // To see whether a vehicle may fight takes a moment, so a long list fills itself bit by bit.
+  struct Unchecked {
+    const ListedVehicle& vehicle;
+    Label& about;
+    Button& choose;
+  };
+  std::deque<Unchecked> unchecked_;
   std::map<int, PictureBox*> pictures_;  // of those in the list that have none yet, by id
 };
 

@@ -118,6 +118,8 @@ TEST_P(LobbyWay, LeadsFromTheListIntoAMatchAndBack) {
   stage.key(KeyCode::ENTER);
   pass(0.1);
   EXPECT_EQ(host.chat_history().back().text, "准备好了");
+  stage.key(KeyCode::ESCAPE);
+  EXPECT_TRUE(guest.joined()) << "Escape only ends the typing";
   pass(1);
   press("准备");
   pass(0.1);
@@ -200,6 +202,11 @@ TEST_F(LobbyTest, ListsRoomsOnceAndBuildsThemAnewOnlyWhenTheyLookDifferent) {
   EXPECT_FALSE(sees("远方"));
   tab(4);
   EXPECT_TRUE(sees("还没有连接记录"));
+
+  guest.set_directory(&stage.add<RoomDirectory>("directory", DirectoryEndpoint()));
+  sit(guest);
+  tab(1);
+  EXPECT_TRUE(sees("等待刷新"));
 }
 
 TEST_F(LobbyTest, ConnectsByAddressOrLinkAndCanBeGivenUp) {

@@ -46,12 +46,12 @@ void portray(Node& root, const Blueprint& blueprint, double aspect) {
   air.fog = true;
   air.fog_color = air.background;
   air.fog_density = 0.022;
-  world.sun.set_angles({-40, 180 - degrees(side) + 50, 0});
+  world.sun.set_angles({-40, 180 - degrees(side) - 24, 0});  // on its side and its front
   world.sun.energy = 1.4;
   auto& rim = root.add<SunNode>("Rim light");
   rim.set_angles({-24, -degrees(side) - 20, 0});
   rim.color = hex_color("c3d6ea");
-  rim.energy = 0.9;
+  rim.energy = 0.6;
   Geometry::box(root, "Floor", {300, 0.2, 300}, {0, -0.1, 0}, Geometry::material(hex_color("5c6468")));
 
   const VehicleModel& vehicle = show_vehicle(root, blueprint);

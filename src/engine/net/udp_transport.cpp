@@ -22,6 +22,9 @@ constexpr int MOST_EVENTS = 1000;               // at one poll, so that no flood
 constexpr std::size_t MOST_WAITING = 4u << 20;  // bytes from one peer that are not yet told
 constexpr std::size_t MOST_EARLY = 64;          // messages before the welcome
 constexpr enet_uint32 SHORTEST_SILENCE = 10'000, LONGEST_SILENCE = 20'000;  // ms until a peer counts as lost
+// It only looks when it repeats a message, ever more rarely: after so many times the first wait it may
+// give up. With the library's own 32 the silence of a slow line would last half a minute.
+constexpr enet_uint32 LONGEST_WAIT = 8;
 constexpr enet_uint32 CONNECTING_TIME = 15'000;
 constexpr enet_uint32 PARTING_TIME = 2'000;  // ms to confirm a cut; then its place is free anyway
 
@@ -171,7 +174,7 @@ class UdpTransport::Session {
   void join(ENetPeer& peer) {
     if (peer.channelCount < ALL_CHANNELS) return enet_peer_reset(&peer);  // none of our players
     limit_datagrams(peer);
-    enet_peer_timeout(&peer, 0, SHORTEST_SILENCE, LONGEST_SILENCE);
+    enet_peer_timeout(&peer, LONGEST_WAIT, SHORTEST_SILENCE, LONGEST_SILENCE);
     // It would hold back what may be lost as soon as a line gets uneven, on top of what the line loses.
     enet_peer_throttle_configure(&peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
                                  ENET_PEER_PACKET_THROTTLE_ACCELERATION, 0);

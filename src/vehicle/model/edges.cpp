@@ -59,17 +59,17 @@ void mark_edges(MeshSurface& surface) {
     const Vec3 &a = face.at[std::size_t(k)], &b = face.at[std::size_t((k + 1) % 3)];
     const Vec3 beyond = (a + b) / 2.0 - normalized(cross(face.normal, b - a)) * 0.004;
     return std::ranges::any_of(faces, [&](const Face& other) {
-      return dot(other.normal, face.normal) > 0.999 && other.covers(beyond);
+      return dot(other.normal, face.normal) > BENT && other.covers(beyond);
     });
   };
   const auto sharp = [&](std::size_t own, int k) {
     const Face& face = faces[own];
     if (distance(face.at[std::size_t(k)], face.at[std::size_t((k + 1) % 3)]) < SHORTEST) return false;
     const auto& meeting = side_of(face, k);
-    if (meeting.size() < 2) return !goes_on(own, k);
-    return std::ranges::all_of(meeting, [&](std::size_t other) {
+    const bool bent = std::ranges::all_of(meeting, [&](std::size_t other) {
       return other == own || dot(faces[other].normal, face.normal) < BENT;
     });
+    return bent && !goes_on(own, k);
   };
 
   surface.uv.resize(3 * count);

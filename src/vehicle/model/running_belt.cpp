@@ -24,7 +24,8 @@ constexpr int FEWEST_LINKS = 16;
 
 Kernels::BeltRoute RunningSide::route(std::span<const Vec2> ground) const {
   const double pitch = Tracks::pitch_radius(track_thickness);
-  std::vector<Vec3> circles;  // z, y, radius of the pitch line
+  static std::vector<Vec3> circles;  // z, y, radius of the pitch line
+  circles.clear();
   const auto add_circle = [&](const Node3D& wheel, double radius) {
     circles.emplace_back(wheel.position().z, wheel.position().y, radius + pitch);
   };

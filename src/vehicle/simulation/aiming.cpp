@@ -11,10 +11,20 @@ double bearing(const Vec3& direction) {
   return std::atan2(-direction.x, -direction.z);
 }
 
+// False when it was there already.
+bool add_new(std::vector<int>& list, int id) {
+  if (std::ranges::find(list, id) != list.end()) return false;
+  list.push_back(id);
+  return true;
+}
+
 }  // namespace
 
 void Gunnery::aim_at(const Vec3& target, double seconds) {
-  Aimed done;
+  static Aimed done;  // keeps its memory
+  done.guns.clear();
+  done.turrets.clear();
+  done.owners.clear();
   if (const WeaponState* active = current_weapon()) {
     aim_gun(*active, target, done, -1, seconds);
     const auto is_linked = [&](int gun) { return std::ranges::find(linked, gun) != linked.end(); };
@@ -36,7 +46,7 @@ void Gunnery::aim_at(const Vec3& target, double seconds) {
 // `rate`: how well it is served; −1: by its own gunner.
 void Gunnery::aim_gun(const WeaponState& weapon, const Vec3& target, Aimed& done, double rate,
                       double seconds) {
-  if (!done.guns.insert(weapon.id).second) return;
+  if (!add_new(done.guns, weapon.id)) return;
   const GunFrame* frame = parts_.frames.gun(weapon.id);
   if (!frame) return;
   if (rate < 0) rate = weapon.gunner * coordination();
@@ -52,10 +62,10 @@ void Gunnery::aim_gun(const WeaponState& weapon, const Vec3& target, Aimed& done
   }
   if (rate <= 0) return;
   if (weapon.stats->yaw_arc != Vec2(0.0)) swivel(weapon, target, rate, seconds);
-  if (frame->host != 0 && !weapon.machine_gun() && done.turrets.insert(frame->host).second) {
+  if (frame->host != 0 && !weapon.machine_gun() && add_new(done.turrets, frame->host)) {
     traverse(weapon, target, rate, seconds);
   }
-  if (done.owners.insert(weapon.stats->pitch_owner).second) elevate(weapon, target, rate, seconds);
+  if (add_new(done.owners, weapon.stats->pitch_owner)) elevate(weapon, target, rate, seconds);
 }
 
 void Gunnery::swivel(const WeaponState& weapon, const Vec3& target, double rate, double seconds) {

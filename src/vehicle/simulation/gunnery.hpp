@@ -127,8 +127,8 @@ class Gunnery {
   double aim_rate(int drive, double by_hand, double driven) const;  // °/s that a drive gives now
 
  private:
-  struct Aimed {
-    std::set<int> guns, turrets, owners;
+  struct Aimed {  // what has been moved in this step
+    std::vector<int> guns, turrets, owners;
   };
   void setup();
   void add_weapon(const Dict& gun);

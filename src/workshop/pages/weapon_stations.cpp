@@ -5,6 +5,7 @@
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
+#include "vehicle/outside/addons.hpp"
 #include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
@@ -32,6 +33,9 @@ void move_gun_to(Workshop& editor, const Dict& gun, int host) {
     if (other.has("mg") && MG::mount(other) == MG::COAX && other.dict("mg").whole("parent") == id) {
       other.set("turret_id", host);
     }
+  }
+  for (Dict part : records(design, "accessories")) {  // sights follow only guns beside them
+    if (part.whole("sight_weapon") == id && Addons::host(part) != host) part.remove("sight_weapon");
   }
   for (Dict part : records(design, "modules")) {
     const ModuleKind kind = module_kind(part);

@@ -116,7 +116,8 @@ class ClickerTest : public Shop {
     // What belongs to the page more often than what is always there
     const bool page_only = wish < 0.8;
     std::vector<Control*> all;
-    if (page_only) all = controls(shop->sections());
+    if (page_only) all = controls(shop->navigation.below_sections());  // a plan waits for an answer
+    if (page_only && (all.empty() || random.chance(0.4))) all = controls(shop->sections());
     if (all.empty()) all = controls(*shop);
     if (all.empty()) {
       last = "Escape";

@@ -71,9 +71,11 @@ void scar(inout Look look) {
   // Paint blackens, then flakes off and leaves steel that rusts at once, and ash on it.
   float burnt = max(heat, wreck_finish * (0.85 + 0.5 * patches.r));
   float black = smoothstep(0.05, 0.8, burnt + 0.2 * (grain - 0.5));
-  float bare = smoothstep(0.6, 0.95, burnt + 0.5 * (patches.g - 0.5) + 0.3 * (fine.r - 0.5));
-  float ash = smoothstep(0.45, 0.9, patches.b + 0.35 * look.normal.y + 0.3 * (coarse.g - 0.5));
-  vec3 rust = mix(vec3(0.085, 0.04, 0.022), vec3(0.16, 0.14, 0.12), ash) * (0.65 + 0.7 * fine.g);
+  // Both lie in blotches: the mask's blue holds streaks, which would look like planks.
+  float blotch = 0.6 * patches.r + 0.4 * coarse.r;
+  float bare = smoothstep(0.84, 1.06, 0.36 * burnt + blotch + 0.2 * (fine.r - 0.5));
+  float ash = smoothstep(0.55, 1.0, 0.6 * coarse.g + 0.5 * max(look.normal.y, 0.0) + 0.3 * (fine.g - 0.5));
+  vec3 rust = mix(vec3(0.07, 0.034, 0.02), vec3(0.095, 0.086, 0.076), ash) * (0.65 + 0.7 * fine.g);
   look.albedo = mix(look.albedo, SOOT, 0.93 * black);
   look.albedo = mix(look.albedo, rust, 0.85 * bare);
   look.roughness = max(look.roughness, 0.95 * black);

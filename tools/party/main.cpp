@@ -1,0 +1,371 @@
+// Three games on this machine meet in a room and fight a match, each in a process of its own:
+// a host, a guest whose line loses and delays, and somebody who only watches. They press what
+// players press. For whoever works on online play.
+//
+//   party --minutes=2                  from the main menu into a battle and back to the room
+//   party --end=host --when=battle     that game is killed there; what do the others see?
+//
+// `when` is room, loading, battle or results. Afterwards it compares what each of them has seen.
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <thread>
+
+#include "battle/encounter.hpp"
+#include "engine/core/run_facts.hpp"
+#include "engine/core/text.hpp"
+#include "engine/ui/stage.hpp"
+#include "main/root.hpp"
+#include "online/session.hpp"
+#include "support/bad_line.hpp"
+#include "support/user_folder.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr int INTRO_SECONDS = 6;
+constexpr const char* PASSWORD = "1234";
+constexpr const char* ROLES[] = {"host", "guest", "watcher"};
+constexpr double NOTE_SECONDS = 0.1;  // between two notes of where everybody is
+
+int number(const char* name, int usual) {
+  const auto text = RunFacts::argument_value(name);
+  return text ? int(Text::to_whole(*text).value_or(usual)) : usual;
+}
+int minutes() {
+  return number("--minutes", 2);
+}
+int port() {
+  return number("--port", 27341);
+}
+
+// Somebody does not see what he should.
+struct Stuck : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+// ---- One of the three
+
+class Game {
+ public:
+  Game(const std::string& role, const std::string& notes) : role_(role), notes_(notes) {
+    session_.status_changed.connect(&session_, [this] { say("“" + session_.notice() + "”"); });
+  }
+
+  // From the main menu into a battle and back to the room.
+  void play() {
+    for (int i = 0; i < INTRO_SECONDS * 60; ++i) frame();
+    press("多人对战");
+    if (role_ == "host") {
+      open_room();
+    } else {
+      join_room();
+    }
+    mark("room");
+    if (role_ == "watcher") {
+      press("加入观察");
+    } else {
+      press("准备");
+    }
+    if (role_ == "host") {
+      for (int i = 0; i < 1200 && session_.room().summary().players < 3; ++i) frame();
+      press("开始战斗");
+    }
+    reach(Phase::LOAD, 60);
+    mark("loading");
+    if (role_ != "watcher") {
+      reach(Phase::SELECT, 180);
+      press("确认出击");
+    }
+    reach(Phase::LIVE, 180);
+    mark("battle");
+    fight();
+    reach(Phase::FINISHED, 30);
+    mark("results");
+    note_scores();
+    for (int i = 0; i < 180; ++i) frame();
+    if (role_ == "host") press("返回原房间");
+    if (!wait_for(role_ == "host" ? "关闭房间" : "离开房间", 30)) throw Stuck("does not come back");
+  }
+
+  // Whatever has become of it, he must stand before the rooms or in one, and know why.
+  bool ends_well() {
+    for (double left = role_ == "host" ? 8 : 5; left > 0; left -= SceneTree::STEP) frame();
+    say(Text::format("stands %s, “%s”",
+                     battle()            ? "in the battle"
+                     : session_.joined() ? "in the room"
+                                         : "outside",
+                     session_.notice()));
+    return !battle() && stage_.find(session_.joined() ? "房间聊天" : "房间大厅");
+  }
+  void say(const std::string& text) {
+    std::printf("%7.1f  %-8s %s\n", double(Clock::milliseconds()) / 1000, role_.c_str(), text.c_str());
+    std::fflush(stdout);
+  }
+
+ private:
+  using Phase = Encounter::Phase;
+
+  // ---- Time goes as for a player
+
+  void frame() {
+    stage_.frames();
+    if (line_) line_->carry();
+    note_places();
+    next_ += std::chrono::microseconds(16'667);
+    const auto now = std::chrono::steady_clock::now();
+    if (next_ < now - std::chrono::milliseconds(100)) next_ = now;
+    std::this_thread::sleep_until(next_);
+  }
+  bool wait_for(std::string_view what, double seconds = 20) {
+    for (double left = seconds; left > 0 && !stage_.find(what); left -= SceneTree::STEP) frame();
+    return stage_.find(what);
+  }
+  void press(std::string_view what) {
+    if (!wait_for(what)) throw Stuck(Text::format("does not see %s", what));
+    for (int i = 0; i < 1200; ++i) {  // until it can be pressed
+      const auto* button = dynamic_cast<Button*>(stage_.find(what));
+      if (!button || !button->disabled()) break;
+      frame();
+    }
+    if (stage_.find(what)) stage_.click(what);
+    frame();
+  }
+  void type(std::string_view field, std::string_view text) {
+    press(field);
+    stage_.key(KeyCode::A, true);
+    stage_.type(text);
+  }
+
+  Encounter* battle() const { return dynamic_cast<Encounter*>(root_.screen()); }
+  void reach(Phase phase, double seconds) {
+    for (double left = seconds; left > 0; left -= SceneTree::STEP) {
+      if (battle() && battle()->phase() >= phase) return;
+      if (!battle() && phase > Phase::LOAD) throw Stuck("is out of the battle");
+      frame();
+    }
+    throw Stuck(Text::format("does not get to phase %d", int(phase)));
+  }
+
+  // ---- What he does
+
+  void open_room() {
+    press("创建房间");
+    type("房间名称", "夜战");
+    type("房间密码（可选）", PASSWORD);
+    type("监听 UDP 端口", std::to_string(port()));
+    type("单局分钟数", std::to_string(minutes()));
+    press("创建并进入");
+    for (const int seat : {2, 3}) session_.manage(seat, Session::SeatChange::COMPUTER, 1);
+  }
+
+  void join_room() {
+    if (role_ == "guest") line_.emplace(port());
+    const int entrance = line_ ? line_->port() : port();
+    for (const char* password : {"4321", PASSWORD}) {
+      press("直接连接");
+      type("IP、主机名或分享信息", Text::format("127.0.0.1:%d", entrance));
+      type("房间密码（可选）", password);
+      press("连接");
+      for (int i = 0; i < 900 && session_.connecting(); ++i) frame();
+    }
+  }
+
+  // Drives about and shoots; the host ends the guest's first vehicle after half of the time.
+  void fight() {
+    for (int count = 0; battle() && battle()->phase() == Phase::LIVE; ++count) {
+      frame();
+      if (role_ == "watcher") continue;
+      if (count % 600 == 0) stage_.key_down(KeyCode::W);
+      if (count % 600 == 300) stage_.key_down(role_ == "host" ? KeyCode::A : KeyCode::D);
+      if (count % 600 == 420) stage_.key_up(role_ == "host" ? KeyCode::A : KeyCode::D);
+      if (count % 240 == 0) stage_.key(KeyCode::SPACE);
+      if (battle() && role_ == "host" && !has_ended_ && battle()->rules.elapsed > minutes() * 30) end_guest();
+      if (count % 60 == 0 && stage_.find("确认出击")) stage_.click("确认出击");
+    }
+  }
+  void end_guest() {
+    has_ended_ = true;
+    for (const auto& member : battle()->members()) {
+      if (member.peer <= PeerTransport::HOST || !member.vehicle) continue;
+      CombatResult crash{.type = CombatResult::Type::COLLISION, .structural_failure = true};
+      member.vehicle->damage.finish(crash);
+      say("ends the vehicle of " + member.name);
+    }
+  }
+
+  // ---- Notes
+
+  void mark(const char* place) {
+    say(Text::format("— %s", place));
+    notes_ << "at " << place << std::endl;
+  }
+  void note_places() {
+    const Encounter* now = battle();
+    if (!now || now->phase() != Phase::LIVE || now->rules.elapsed < noted_ + NOTE_SECONDS) return;
+    noted_ = now->rules.elapsed;
+    for (const auto& member : now->members()) {
+      if (!member.vehicle) continue;
+      const Vec3 at = member.vehicle->world_position();
+      notes_ << "place " << member.number << ' ' << member.combat_id << ' ' << noted_ << ' ' << at.x << ' '
+             << at.y << ' ' << at.z << '\n';
+    }
+  }
+  void note_scores() {
+    for (const auto& member : battle()->members())
+      notes_ << "score " << member.number << ' ' << member.kills << ' ' << member.deaths << ' '
+             << member.assists << ' ' << member.sorties << '\n';
+    notes_.flush();
+  }
+
+  const std::string role_;
+  std::ofstream notes_;
+  const UserFolder folder_;
+  Stage stage_{1280, 720, Window::Kind::HEADLESS};
+  Session& session_ = stage_.tree().add_service<Session>(MatchService::NAME);
+  Root& root_ = stage_.add<Root>("Root");
+  std::optional<BadLine> line_;
+  std::chrono::steady_clock::time_point next_ = std::chrono::steady_clock::now();
+  double noted_ = -1;
+  bool has_ended_ = false;
+};
+
+// ---- What they have seen
+
+struct Notes {
+  struct Place {
+    double time;
+    Vec3 at;
+  };
+  std::map<std::pair<int, int>, std::vector<Place>> places;  // by member and vehicle
+  std::vector<std::string> scores;
+
+  explicit Notes(const std::string& file) {
+    std::ifstream notes(file);
+    for (std::string line; std::getline(notes, line);) {
+      std::istringstream words(line);
+      std::string kind;
+      words >> kind;
+      if (kind == "score") scores.push_back(line);
+      if (kind != "place") continue;
+      int member, vehicle;
+      Place place;
+      words >> member >> vehicle >> place.time >> place.at.x >> place.at.y >> place.at.z;
+      places[{member, vehicle}].push_back(place);
+    }
+  }
+
+  // How far a vehicle is from where it has been here within the last moments: others see it later.
+  double off(const std::vector<Place>& path, const Place& seen) const {
+    constexpr double LATEST = 0.7, AHEAD = 0.2;  // s
+    double least = INF;
+    for (std::size_t i = 1; i < path.size(); ++i) {
+      if (path[i].time < seen.time - LATEST || path[i - 1].time > seen.time + AHEAD) continue;
+      const Vec3 way = path[i].at - path[i - 1].at, to = seen.at - path[i - 1].at;
+      const double share = dot(way, way) > 0 ? clamp(dot(to, way) / dot(way, way), 0, 1) : 0;
+      least = std::min(least, distance(seen.at, path[i - 1].at + way * share));
+    }
+    return least;
+  }
+};
+
+bool compare(const std::string& folder) {
+  const Notes host(folder + "/host");
+  bool good = !host.scores.empty();
+  for (const char* role : {"guest", "watcher"}) {
+    const Notes notes(folder + "/" + role);
+    double farthest = 0;
+    int count = 0, far = 0;
+    for (const auto& [vehicle, seen] : notes.places) {
+      const auto path = host.places.find(vehicle);
+      if (path == host.places.end()) continue;
+      for (const Notes::Place& place : seen) {
+        const double off = host.off(path->second, place);
+        if (off == INF) continue;
+        ++count;
+        far += off > 0.5;
+        farthest = std::max(farthest, off);
+      }
+    }
+    const bool same = notes.scores == host.scores;
+    std::printf("%s: %d places, at most %.2f m off, %d of them more than 0.5 m; scores %s\n", role, count,
+                farthest, far, same ? "the same" : "DIFFER");
+    good = good && same && count > 0 && far == 0;
+  }
+  for (const std::string& line : host.scores) std::printf("  %s\n", line.c_str());
+  return good;
+}
+
+// ---- All three
+
+bool has_reached(const std::string& notes, const std::string& place) {
+  std::ifstream file(notes);
+  for (std::string line; std::getline(file, line);)
+    if (line == "at " + place) return true;
+  return false;
+}
+
+int start(const std::string& role, const std::string& folder) {
+  const int process = fork();
+  if (process != 0) return process;
+  const std::string as = "--as=" + role, notes = "--notes=" + folder + "/" + role,
+                    time = Text::format("--minutes=%d", minutes()), at = Text::format("--port=%d", port());
+  execl("/proc/self/exe", "party", as.c_str(), notes.c_str(), time.c_str(), at.c_str(),
+        RunFacts::argument_value("--end") ? "--short" : nullptr, nullptr);
+  std::exit(1);
+}
+
+int run_all() {
+  char name[] = "/tmp/party-XXXXXX";
+  const std::string folder = mkdtemp(name);
+  const auto end = RunFacts::argument_value("--end"), when = RunFacts::argument_value("--when");
+  std::map<std::string, int> games;
+  for (const char* role : ROLES) games[role] = start(role, folder);
+  if (end && when && games.contains(*end)) {
+    while (!has_reached(folder + "/" + *end, *when))
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    std::printf("—— the %s is gone\n", end->c_str());
+    kill(games[*end], SIGKILL);
+  }
+  bool good = true;
+  for (const auto& [role, process] : games) {
+    int status = 0;
+    waitpid(process, &status, 0);
+    if (end != role) good = good && WIFEXITED(status) && WEXITSTATUS(status) == 0;
+  }
+  if (!end) good = compare(folder) && good;
+  std::filesystem::remove_all(folder);
+  std::puts(good ? "good" : "NOT GOOD");
+  return good ? 0 : 1;
+}
+
+}  // namespace
+
+}  // namespace tess
+
+int main(int count, char** values) {
+  using namespace tess;
+  RunFacts::start(count, values);
+  const auto role = RunFacts::argument_value("--as"), notes = RunFacts::argument_value("--notes");
+  if (!role || !notes) return run_all();
+  join_screens();
+  Game game(*role, *notes);
+  bool played = true;
+  try {
+    game.play();
+  } catch (const Stuck& stuck) {
+    game.say(stuck.what());
+    played = false;
+  }
+  // Without one of the others it may go another way.
+  return game.ends_well() && (played || RunFacts::has_argument("--short")) ? 0 : 1;
+}
