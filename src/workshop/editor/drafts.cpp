@@ -167,8 +167,8 @@ void Drafts::replace(const Dict& next, std::string_view said) {
   editor_.selection.forget_all();
   editor_.side = 0;
   refresh_title();
+  editor_.changed();  // before anything asks about the new design
   editor_.navigation.select_page("hull");
-  editor_.changed();
   editor_.message(said);
 }
 

@@ -139,7 +139,7 @@ void FormKit::position(const Dict& part, Node* parent) {
                 [this, part, list, axis](double value) {
                   Vec3 point = PartPlaces::point(editor_.design, list, part);
                   point[axis] = value;
-                  PartPlaces::move(editor_.design, list, part, point);
+                  PartPlaces::move(editor_.design, list, part, point, editor_.snap_enabled);
                   Dict(part).remove("provisional");
                   editor_.selection.sync_component();
                 },

@@ -61,14 +61,15 @@ void Gestures::take(InputEvent& event) {
 
 void Gestures::take_keys(InputEvent& event) {
   if (!event.ctrl || !event.pressed || event.repeat) return;
-  if (event.position == KeyCode::Y || (event.position == KeyCode::Z && event.shift)) {
-    editor_.history.redo();
-  } else if (event.position == KeyCode::Z) {
-    editor_.history.undo();
-  } else {
-    return;
-  }
+  const bool redo = event.position == KeyCode::Y || (event.position == KeyCode::Z && event.shift);
+  if (!redo && event.position != KeyCode::Z) return;
   event.handled = true;
+  finish_drag();  // else the hand would go on with what is gone
+  if (redo) {
+    editor_.history.redo();
+  } else {
+    editor_.history.undo();
+  }
 }
 
 // ---- The view

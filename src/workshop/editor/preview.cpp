@@ -23,6 +23,7 @@ void Preview::frame(double seconds) {
 void Preview::refresh() {
   wait_ = -1;
   WorkshopSpace& space = editor_.space();
+  const std::string last = std::exchange(shown_, {});
   const bool only_panels = std::exchange(only_panels_, false) && Pages::is_protection(editor_.page);
   if (AnalysisMode* analysis = editor_.analysis(); analysis && analysis->active()) {
     space.preview(editor_.design, analysis->sight());
@@ -40,21 +41,18 @@ void Preview::refresh() {
 
   if (!form || !form->preview()) {
     sight.issue = issue;
-    const bool moved = only_panels ? space.refresh_external(editor_.design, sight) : refresh_parts(sight);
-    if (!moved) space.preview(editor_.design, sight);
+    shown_ = editor_.page;
+    // Another page may have left its drawings on the vehicle.
+    const bool accessories =
+        last == editor_.page && (Pages::is_sight(editor_.page) || editor_.page == "accessories");
+    const bool refreshed = only_panels   ? space.refresh_external(editor_.design, sight)
+                           : accessories ? space.refresh_accessories(editor_.design, sight)
+                                         : false;
+    if (!refreshed) space.preview(editor_.design, sight);
+    if (sight.cutaway) space.model()->crew.present(editor_.crew_shown, {}, sight.view);
   }
   if (form) form->refresh();
   editor_.selection.refresh();
-}
-
-// Accessories come and go without the rest of the model.
-bool Preview::refresh_parts(const VehicleSight& sight) {
-  WorkshopSpace& space = editor_.space();
-  using Fittings = WorkshopSpace::Fittings;
-  if (Pages::is_sight(editor_.page))
-    return space.refresh_accessories(editor_.design, sight, Fittings::SIGHTS);
-  return editor_.page == "accessories" &&
-         space.refresh_accessories(editor_.design, sight, Fittings::DECORATIONS);
 }
 
 }  // namespace tess

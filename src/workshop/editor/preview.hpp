@@ -25,11 +25,10 @@ class Preview {
   Issue issue;  // marked in the picture; none without an index
 
  private:
-  bool refresh_parts(const VehicleSight& sight);
-
   Workshop& editor_;
   double wait_ = -1;  // s; below 0: nothing is due
   bool only_panels_ = false;
+  std::string shown_;  // the page whose picture it is; empty: of a plan, an analysis, …
 };
 
 }  // namespace tess

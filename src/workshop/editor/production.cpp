@@ -133,10 +133,15 @@ void Production::clear_issues() {
 void Production::locate(const Issue& issue) {
   editor_.selection.cleared = editor_.selection.dismissed = false;
   if (!issue.page.empty()) {
+    editor_.reset_forms();
     editor_.turn_to(issue.page == "road_wheels" ? "running" : issue.page);
     editor_.selected = std::max(0, issue.index);
     if (issue.side >= 0) editor_.side = issue.side;
-    if (Pages::is_module(editor_.page)) editor_.show_interior(true);
+    const Dict armor = Pages::is_composite(editor_.page)
+                           ? editor_.design.array("armor").dict(size_t(editor_.selected)).dict("composite")
+                           : Dict();
+    if (!armor.empty()) editor_.selection.direct = true;
+    if (Pages::is_module(editor_.page) || armor.flag("inside")) editor_.show_interior(true);
 
     ScenePick found;  // as if the player had tapped it
     found.kind = ScenePick::Kind::PART;

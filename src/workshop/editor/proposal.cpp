@@ -137,7 +137,8 @@ void Proposal::draw_install() {
                             if (!plan_) return;
                             Vec3 point = PartPlaces::point(plan_->design, plan_->install_kind, part());
                             point.y = value;
-                            PartPlaces::move(plan_->design, plan_->install_kind, part(), point);
+                            PartPlaces::move(plan_->design, plan_->install_kind, part(), point,
+                                             editor_.snap_enabled);
                             editor_.preview.schedule();
                           },
                       .edits_design = false});
@@ -170,7 +171,7 @@ void Proposal::move_to(const Vec2& at) {
       }
     }
   }
-  PartPlaces::move(plan_->design, list, part(), wanted);
+  PartPlaces::move(plan_->design, list, part(), wanted, editor_.snap_enabled);
   editor_.refresh_preview();
 }
 

@@ -32,7 +32,9 @@ bool Selection::has(std::string_view list) const {
 
 Component Selection::component() const {
   Form* form = editor_.form();
-  if (!form || dismissed || form->waits_for_tap()) return {};
+  if (!form || form->waits_for_tap()) return {};
+  // Pages that pick for themselves know what they hold, whatever was tapped before.
+  if (dismissed && !form->picks_itself() && !Pages::is_interior(editor_.page)) return {};
 
   Component usual;
   const std::string_view list = collection();

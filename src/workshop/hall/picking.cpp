@@ -129,9 +129,10 @@ ScenePick pick_part(const WorkshopSpace& space, const Vec2& at) {
   if (!space.model()) return {};
   const bool cutaway = space.sight().cutaway;
   Finder finder(space, at);
-  // The walls of open cabins are never meant.
-  if (!cutaway) finder.best = pick_armor(space, at, space.sight());
+  finder.best = pick_armor(space, at, space.sight());
   find_add_on(space, finder, true, !cutaway);
+  // The walls of open cabins are never meant: they only hide the modules behind them.
+  if (cutaway && finder.best.structure()) finder.best = {};
   for (const ScenePick& part : pickable_parts(space))
     finder.offer(meet_part(*part.node, finder.line, finder.reach()), part);
   return finder.best;

@@ -107,14 +107,7 @@ void WorkshopSpace::preview(const Dict& design, const VehicleSight& sight) {
   body.set_position(stands_at(design_));
   shown_ = body;
   model_ = VehicleModel::dress(body, body.armor, nullptr);
-  for (const GunFrame& gun : body.guns()) {
-    for (Node3D* mount : {gun.outer.mount, gun.inner.mount}) mark_gun_mount(*mount);
-    // Sights and tiles that ride on a gun are parts of their own, too.
-    for (const auto& riders : {model_->accessories.nodes, model_->add_on.nodes}) {
-      for (const Handle<Node3D>& rider : riders)
-        if (rider && rider->is_below(*gun.outer.mount)) mark_gun_mount(*rider);
-    }
-  }
+  mark_gun_mounts();
   add_ground_shade(body);
   show_protection();
   if (sight.cutaway) model_->cutaway.open(sight.view, sight.issue);
@@ -122,6 +115,17 @@ void WorkshopSpace::preview(const Dict& design, const VehicleSight& sight) {
   camera.set_cutaway(sight.cutaway);
   hall.set_inspection(sight.cutaway);
   model_->armor_display.mark_issue(sight.issue);
+}
+
+void WorkshopSpace::mark_gun_mounts() {
+  for (const GunFrame& gun : model_->body().guns()) {
+    for (Node3D* mount : {gun.outer.mount, gun.inner.mount}) mark_gun_mount(*mount);
+    // Sights and tiles that ride on a gun are parts of their own, too.
+    for (const auto& riders : {model_->accessories.nodes, model_->add_on.nodes}) {
+      for (const Handle<Node3D>& rider : riders)
+        if (rider && rider->is_below(*gun.outer.mount)) mark_gun_mount(*rider);
+    }
+  }
 }
 
 // The same vehicle with other entries in one list.
@@ -144,9 +148,15 @@ bool WorkshopSpace::refresh_external(const Dict& design, const VehicleSight& sig
   return true;
 }
 
-bool WorkshopSpace::refresh_accessories(const Dict& design, const VehicleSight& sight, Fittings) {
-  return differs_only_in("accessories", design, sight) &&
-         design.array("accessories") == design_.array("accessories");
+bool WorkshopSpace::refresh_accessories(const Dict& design, const VehicleSight& sight) {
+  if (!differs_only_in("accessories", design, sight)) return false;
+  const Array accessories = design.array("accessories").copy();
+  if (accessories == design_.array("accessories")) return true;
+  design_.set("accessories", accessories);  // of the vehicle, too: they stand on each other
+  if (!model_->exchange_accessories(accessories)) return false;
+  mark_gun_mounts();
+  refit_camera();
+  return true;
 }
 
 void WorkshopSpace::refit_camera() {

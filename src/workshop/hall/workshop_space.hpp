@@ -45,9 +45,8 @@ class WorkshopSpace : public Node3D {
 
   void preview(const Dict& design, const VehicleSight& sight = {});  // builds it anew
   // After changes to nothing else these are far cheaper. False: call preview() instead.
-  bool refresh_external(const Dict& design, const VehicleSight& sight);  // panels in `armor`
-  enum class Fittings { SIGHTS, DECORATIONS };
-  bool refresh_accessories(const Dict& design, const VehicleSight& sight, Fittings changed);
+  bool refresh_external(const Dict& design, const VehicleSight& sight);     // panels in `armor`
+  bool refresh_accessories(const Dict& design, const VehicleSight& sight);  // sights and decorations
 
   VehicleModel* model() const { return model_.get(); }  // null before the first preview, and in a showcase
   const Dict& design() const { return design_; }        // what is shown
@@ -78,6 +77,7 @@ class WorkshopSpace : public Node3D {
 
   void build_display(const Dict& design);
   bool differs_only_in(std::string_view list, const Dict& design, const VehicleSight& sight) const;
+  void mark_gun_mounts();
   void refit_camera();
   void show_protection();
   bool is_hidden(const Dict& part, const Node3D& node) const;

@@ -14,7 +14,6 @@ namespace tess {
 
 namespace {
 
-enum Display { PEOPLE, SPACES, BOTH, NOBODY };
 constexpr int RECLINING = 3;  // posture
 
 constexpr std::string_view DUTY_NAMES[DUTIES]{"驾驶员", "车长", "炮手", "装填手", "通讯员", "车体机枪手"};
@@ -54,19 +53,19 @@ void CrewForm::draw() {
 void CrewForm::draw_header() {
   Row& row = UI::row(editor.sections());
   UI::button(row, "预览安置", [this] { preview(chosen()); });
-  OptionPicker& picker =
-      UI::options(row, {"显示人物", "空间轮廓", "人物和空间", "隐藏乘员"}, display_, [this](int entry) {
-        display_ = entry;
-        editor.refresh_preview();
-      });
+  OptionPicker& picker = UI::options(row, {"显示人物", "空间轮廓", "人物和空间", "隐藏乘员"},
+                                     int(editor.crew_shown), [this](int entry) {
+                                       editor.crew_shown = CrewFigures::Show(entry);
+                                       editor.refresh_preview();
+                                     });
   picker.set_name("CrewVisibility");
   picker.expand();
 }
 
 void CrewForm::preview(ModuleKind kind) {
   candidate_ = kind;
-  if (display_ == NOBODY) {
-    display_ = BOTH;
+  if (editor.crew_shown == CrewFigures::Show::NOTHING) {
+    editor.crew_shown = CrewFigures::Show::BOTH;
     editor.rebuild_form();
   }
   editor.show_interior(true);
@@ -79,7 +78,7 @@ void CrewForm::refresh() {
   if (model && editor.interior_open) {
     const Dict pending =
         candidate_ == ModuleKind::UNKNOWN ? Dict() : Design::recommended_crew(editor.design, candidate_);
-    model->crew.present(CrewFigures::Show(display_), pending, CutawayView(editor.interior_view));
+    model->crew.present(editor.crew_shown, pending, CutawayView(editor.interior_view));
   }
   const Dict part = selected_part();
   if (readout_ && is_crew(module_kind(part))) readout_->set_text(figures(part));

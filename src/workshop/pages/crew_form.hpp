@@ -14,6 +14,7 @@ class CrewForm : public ModuleForm {
   void draw() override;
   void refresh() override;
   void reset() override { candidate_ = ModuleKind::UNKNOWN; }
+  void opened(const ScenePick&) override { reset(); }
   bool waits_for_tap() const override { return candidate_ != ModuleKind::UNKNOWN; }
   bool tap(const Vec2&) override { return false; }  // selects as usual
 
@@ -27,7 +28,6 @@ class CrewForm : public ModuleForm {
   std::string figures(const Dict& part) const;
 
   ModuleKind candidate_ = ModuleKind::UNKNOWN;
-  int display_ = 0;  // figures, their room, both, nobody
   bool details_ = false;
   Handle<Label> readout_;
 };

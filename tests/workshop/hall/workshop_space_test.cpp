@@ -100,6 +100,23 @@ TEST_F(Space, PanelsAreRefreshedWithoutANewModel) {
   EXPECT_FALSE(space.refresh_external(other, {})) << "something else has changed, too";
 }
 
+TEST_F(Space, DecorationsComeAndGoWithoutANewModel) {
+  show("breakthrough_tank_avm");
+  const VehicleModel* model = space.model();
+  const Vec3 above(0, 4, 0);
+  Dict other = design.copy();
+  other.make_array("accessories").push(Dict{{"type", "crate"}, {"p", numbers(above)}});
+  ASSERT_TRUE(space.refresh_accessories(other, {}));
+  ASSERT_EQ(space.model(), model);
+  EXPECT_EQ(model->body().design(), other);
+  const Handle<Node3D> crate = model->accessories.nodes.back();
+  EXPECT_LT(distance(crate->relative_to(model->body()).origin, above), 0.01);
+  ASSERT_TRUE(space.refresh_accessories(design, {}));
+  stage.frames(2);
+  EXPECT_FALSE(crate);
+  EXPECT_EQ(space.model(), model);
+}
+
 TEST_F(Space, OutlinesDoNotCountAsTheVehicle) {
   show("offensive_tank");
   const Box before = seen_bounds(space.model()->body());

@@ -38,6 +38,19 @@ TEST_F(Pulling, APartComesAlong) {
   }
 }
 
+TEST_F(Pulling, UndoTakesThePartOutOfTheHand) {
+  enter(Samples::read(Samples::SAMPLES[0].id)->design, "turret");
+  shop->selection.select(0);
+  stage.frames(2);
+  const Dict before = shop->design.copy();
+  const Vec2 hand = take(Snap::ALONG, 0.2);
+  EXPECT_NE(shop->design, before);
+  stage.key(KeyCode::Z, true);
+  stage.mouse_up(hand + Vec2(0, 60));
+  EXPECT_EQ(shop->design, before);
+  EXPECT_FALSE(shop->history.can_undo());
+}
+
 TEST_F(Pulling, AGunGrowsUnderTheHand) {
   const Dict design = Samples::read(Samples::SAMPLES[0].id)->design;
   const int turret = int(design.array("turrets").dict(0).whole("id"));

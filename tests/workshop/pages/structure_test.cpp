@@ -117,6 +117,16 @@ TEST_F(StructurePage, ThePlateLevelPullsBevelsAndCuts) {
   EXPECT_EQ(shop->design, start);
 }
 
+TEST_F(StructurePage, AHullThatWasFoundByATapCanBePulledAt) {
+  enter(Samples::read(-12)->design, "optics");
+  shop->set_build_level(2);
+  press("顶点");
+  tap(plate(RIGHT));
+  ASSERT_EQ(shop->page, "hull");
+  tap(plate(RIGHT));
+  EXPECT_TRUE(shop->selection.component());
+}
+
 TEST_F(StructurePage, CancellingLeadsBackToBeforeTheFirstOfSeveralPlans) {
   enter(Samples::read(-12)->design, "hull");
   shop->set_build_level(1);
