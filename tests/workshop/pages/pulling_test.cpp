@@ -41,7 +41,7 @@ TEST_F(Pulling, APartComesAlong) {
 TEST_F(Pulling, UndoTakesThePartOutOfTheHand) {
   enter(Samples::read(Samples::SAMPLES[0].id)->design, "turret");
   shop->selection.select(0);
-  stage.frames(2);
+  stage.seconds(1);
   const Dict before = shop->design.copy();
   const Vec2 hand = take(Snap::ALONG, 0.2);
   EXPECT_NE(shop->design, before);
