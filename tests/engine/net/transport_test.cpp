@@ -151,6 +151,8 @@ TEST(UdpTransport, StrangersHoldNobodyUp) {
   };
   guest.line->connect("127.0.0.1", port);
   EXPECT_TRUE(comes_true({&host, &guest}, [&] { return throw_things() || guest.line->self() == 2; }));
+  int throws = 0;
+  comes_true({&host, &guest}, [&] { return throw_things() || ++throws == 100; });  // they must not pile up
   for (int i = 0; i < 50; ++i) guest.line->send(PeerTransport::HOST, "still here");
   EXPECT_TRUE(comes_true({&host, &guest}, [&] { return throw_things() || host.heard.size() == 51; }));
   EXPECT_EQ(host.line->peers(), std::vector{2});
