@@ -91,7 +91,7 @@ void shell_detonation(Node& parent, const Vec3& point, const Vec3& axis, double 
                       .colors = {rgb(0xfff8d4), rgb(0xffb364), Color{1, 0.32, 0.06, 0}},
                       .drag = 2.5,
                       .heat = 2.3,
-                      .cooling = 3.5});
+                      .cooling = 6});
   if (axis.y > LEVEL) stand_on({smoke, fire}, point, axis);
   if (level() >= Graphics::MEDIUM && allow_flash_light(parent, point, 0.22))
     Emitters::under(parent).flash(point + axis * 0.4, rgb(0xffb060), 4 * size, 5 + 5 * size, 0.22);

@@ -51,7 +51,7 @@ void explosion(Node& parent, const Vec3& point, const Vec3& vent, bool catastrop
                       .colors = {rgb(0xfff6be), rgb(0xff953e).with_alpha(0.79), Color{1, 0.25, 0.06, 0}},
                       .drag = 1.9,
                       .heat = 2.3,
-                      .cooling = 3});
+                      .cooling = 3.8});
   stand_on({smoke, dust, fire}, point);
   sparks(parent, vent, UP, size, catastrophic ? 34 : 14, 130);
   if (catastrophic && allow_flash_light(parent, vent, 0.24))
