@@ -76,7 +76,6 @@ class Encounter : public CombatScreen {
   // ---- What they need for it
 
   std::vector<Member>& roster() { return plan_->roster; }
-  const EncounterPlan& plan() const { return *plan_; }
   Member* owner_of(int combat_id);  // also of a wreck; null: nobody
   bool has_objective() const { return !everyone_alone && rules.capture_enabled; }
   bool player_live() const { return phase_ == Phase::LIVE && player().vehicle; }
@@ -100,13 +99,11 @@ class Encounter : public CombatScreen {
   void show_driver_display(bool shown, bool keep_confirmation = false);
 
   Phase phase_ = Phase::LOAD;
-  OpenGround ground_;                                // of the map
-  std::vector<Member*> debut_;                       // still to be placed
-  double start_left_ = START_SECONDS;                // of the countdown
-  double loss_until_ = -1, start_notice_until_ = 0;  // s of the battle
-  double next_scan_ = 0;
-  std::map<int, Member*> owners_;  // by combat id, wrecks too
-  bool spectating_ = false;
+  OpenGround ground_;                       // of the map
+  std::vector<Member*> debut_;              // still to be placed
+  double start_left_ = START_SECONDS;       // of the countdown
+  double loss_until_ = -1, next_scan_ = 0;  // s of the battle
+  std::map<int, Member*> owners_;           // by combat id, wrecks too
   MatchHud* hud_ = nullptr;
 
  private:
@@ -153,7 +150,9 @@ class Encounter : public CombatScreen {
 
   Perception sensor_;  // of the player's crew
   Contacts contacts_;
+  double start_notice_until_ = 0;
   std::string loss_caption_;
+  bool spectating_ = false;
   int spectated_ = -1;  // member
 
   double next_refresh_ = 0;

@@ -280,7 +280,6 @@ void OnlineBattle::spawn_replica(const Value& data) {
   copy.battle_hold = phase_ != Phase::LIVE;
   if (member->player) {
     loss_until_ = -1;
-    spectating_ = false;
     show_driver_display(true);
     fleet.drive(spawn->vehicle, false);
     hud_->banner("");

@@ -98,7 +98,6 @@ class OnlineBattle : public Encounter {
   std::unique_ptr<MatchHud> make_match_hud() override;
   void connect_exits(MatchHud& hud) override;
   void configure_observer();
-  void become_observer();
   bool shows_tags() const override;
   void show_recording(bool active);
   bool observer_blocked() const;

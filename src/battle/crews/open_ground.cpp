@@ -11,11 +11,11 @@ namespace tess {
 
 namespace {
 
-constexpr double CELL = 2.5;                                // m
-constexpr Vec3 ROOM(4.7, 1.2, 4.7);                         // that a vehicle needs
-constexpr Vec3 AMPLE(7.2, 1.2, 7.2);                        // to turn in, too
-constexpr double LIFT = 1.0, STEEPEST = 0.42, EASY = 0.25;  // m above the ground; rise a metre
-constexpr double UNEVEN = 0.4;                              // m above or below the ground around it
+constexpr double CELL = 2.5;                              // m
+constexpr Vec3 ROOM(4.7, 1.2, 4.7);                       // that a vehicle needs
+constexpr Vec3 AMPLE(7.2, 1.2, 7.2);                      // to turn in, too
+constexpr double LIFT = 1.0, STEEPEST = 0.3, EASY = 0.2;  // m above the ground; rise a metre
+constexpr double UNEVEN = 0.4;                            // m above or below the ground around it
 constexpr int NEIGHBOURS[8][2]{{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
 // Whether neither a hull would hang there on a bank nor its nose dig into a ditch, beneath its

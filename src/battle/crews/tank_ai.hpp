@@ -159,7 +159,7 @@ class TankAI {
   bool rear_clear_ = false, blocked_left_ = false, blocked_right_ = false;
   Vec3 stuck_at_ = NOWHERE;
   int stalls_ = 0;  // one after the other there
-  double recovery_until_ = 0, reverse_until_ = 0, recovery_steer_ = 0, stuck_for_ = 0;
+  double recovery_until_ = 0, reverse_until_ = 0, forward_until_ = 0, recovery_steer_ = 0, stuck_for_ = 0;
 };
 
 }  // namespace tess

@@ -128,9 +128,7 @@ void TankAI::plan_route(const Vec3& goal, double radius) {
   destination_ = goal;
   next_plan_ = now_ + rng_.real(0.81, 1.38);
   find_way(goal, radius);
-  const bool near =
-      route.size() > 1 && length(flat(route[0] - here)) <= 23.5 && ground_.straight(here, route[1]);
-  next_waypoint = near ? 1 : 0;
+  next_waypoint = 0;
 }
 
 // By road, and across open ground to it, from it and round wrecks. Where no road leads, across
@@ -147,9 +145,13 @@ void TankAI::find_way(const Vec3& goal, double radius) {
                       .turn_radius = radius,
                       .road_grip = road ? road->road_grip : 1,
                       .field_grip = road ? road->field_grip : 1};
+  constexpr double JOINS = 23.5;  // m; the nearest corner often lies behind them
+  std::vector<Vec3> road_corners = map_.road_route(here, goal, who, blocked_at_);
+  if (road_corners.size() > 1 && flat_distance(road_corners[0], here) <= JOINS)
+    road_corners.erase(road_corners.begin());
   Vec3 from = here;
   std::vector<Vec3> clear;
-  for (const Vec3& corner : map_.road_route(here, goal, who, blocked_at_)) {
+  for (const Vec3& corner : road_corners) {
     std::vector<Vec3> round;
     if (!ground_.straight(from, corner)) round = ground_.way(from, corner, blocked_at_);
     if (round.empty()) round = {corner};
@@ -165,9 +167,14 @@ void TankAI::find_way(const Vec3& goal, double radius) {
 void TankAI::follow_route(double near) {
   const double there = tank.road ? 0.6 * near : 3;  // m; inside their turning circle wheels come no nearer
   const Vec3 here = tank.world_position();
+  const double circle = tank.road ? tank.report.road->turn.radius : 0;
   while (next_waypoint + 1 < route.size()) {
-    const double left = length(flat(route[next_waypoint] - here));
-    if (left >= near || (left > there && !ground_.straight(here, route[next_waypoint + 1]))) return;
+    const Vec3& corner = route[next_waypoint];
+    const double left = length(flat(corner - here)), angle = heading_to(corner);
+    const Vec2 aside(std::abs(left * std::sin(angle)) - circle, left * std::cos(angle));
+    const bool reachable = length(aside) >= circle;  // outside its tightest bend
+    if ((left >= near && reachable) || (left > there && !ground_.straight(here, route[next_waypoint + 1])))
+      return;
     ++next_waypoint;
   }
 }
@@ -223,8 +230,8 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
 // Who leaves an enemy keeps his front to him: to turn round takes long and shows the side.
 bool TankAI::backs(double angle) const {
   constexpr double BEHIND = 1.92, FAR = 45;  // rad, m
-  return (action == RETREAT || action == SHIFT || action == CLOSE) && std::abs(angle) > BEHIND &&
-         rear_clear_ && flat_distance(tank.world_position(), movement_goal) < FAR;
+  return now_ >= forward_until_ && (action == RETREAT || action == SHIFT || action == CLOSE) &&
+         std::abs(angle) > BEHIND && rear_clear_ && flat_distance(tank.world_position(), movement_goal) < FAR;
 }
 
 Vec2 TankAI::back_course(double angle, double speed, double pace) const {
@@ -235,7 +242,7 @@ Vec2 TankAI::back_course(double angle, double speed, double pace) const {
 Vec2 TankAI::wheel_course(double angle, double distance, double speed, double pace, double radius,
                           double clearance) {
   constexpr double BACKING = -0.3, ROOM = 8;  // m/s; m that make it worth while
-  if (std::abs(angle) > 1.92 && std::abs(speed) < 2.3 &&
+  if (std::abs(angle) > 1.92 && std::abs(speed) < 2.3 && now_ >= forward_until_ &&
       (speed < BACKING ? check_rear() : check_rear(ROOM))) {
     const double back = std::remainder(angle + PI, TAU);
     return {clamp(-1.22 * back, -0.92, 0.92), clamp(0.38 * (-2.1 - speed), -0.42, 0)};
@@ -258,9 +265,9 @@ Vec2 TankAI::wheel_course(double angle, double distance, double speed, double pa
 constexpr double LOW = 0.4;
 
 void TankAI::watch_stall(double throttle, double speed, double angle, double seconds) {
-  constexpr double TURNING = 0.06;  // rad/s: heavy ones are slow on the spot
+  const double turning = tank.road ? 0.21 : 0.06;  // rad/s: heavy ones are slow on the spot
   const bool stalls = (std::abs(throttle) >= 0.2 || front_gap_ < 6) && std::abs(speed) < 0.38 &&
-                      length(tank.angular_velocity()) < TURNING;
+                      length(tank.angular_velocity()) < turning;
   stuck_for_ = stalls ? stuck_for_ + seconds : std::max(0.0, stuck_for_ - 0.82 * seconds);
   if (stuck_for_ <= 2.65) return;
   stuck_for_ = 0;
@@ -274,13 +281,19 @@ void TankAI::watch_stall(double throttle, double speed, double angle, double sec
                     : angle >= 0                     ? 0.68
                                                      : -0.68;
   if (stalls_ % 2 == 1) recovery_steer_ = -recovery_steer_;  // that way it didn't come free
-  blocked_at_ = tank.world_position() + level(-tank.world().basis[2]) * clamp(front_gap_, 4, 11);
   route.clear();
+  if (throttle < 0) {  // a kerb or a bank behind it
+    constexpr double FORWARD = 8;
+    forward_until_ = now_ + FORWARD;
+  } else {
+    blocked_at_ = tank.world_position() + level(-tank.world().basis[2]) * clamp(front_gap_, 4, 11);
+  }
 }
 
 void TankAI::recover() {
   constexpr double LITTLE = 0.8;  // m
-  const bool back = rear_clear_ || check_rear(LITTLE);
+  const bool forward = now_ < forward_until_ && front_gap_ > 0.55 * length_ + 1.8;
+  const bool back = !forward && (rear_clear_ || check_rear(LITTLE));
   if (tank.road) {
     if (now_ < reverse_until_ && back) {
       command({-recovery_steer_, -0.49});
@@ -295,7 +308,7 @@ void TankAI::recover() {
   }
   double steer = blocked_left_ && !blocked_right_ ? 0.58 : blocked_right_ ? -0.58 : 0.64;
   if (stalls_ % 2 == 1) steer = -steer;
-  command({steer, back ? -0.53 : 0});
+  command({steer, back ? -0.53 : forward ? 0.53 : 0});
   state("脱困", "后探安全则倒车，否则原地调整朝向");
 }
 

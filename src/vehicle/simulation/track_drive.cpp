@@ -21,6 +21,8 @@ struct TrackDrive::Patch {
   double belt_speed = 0;
   double drive_radius = 0;
   double wetness = 0;
+  double rooted = 0;  // 0 … 1: it turns on its spot, and the gears let it go neither way
+  double pace = 0;    // m/s forward, of the vehicle
   TrackContact* sum = nullptr;
   double* held = nullptr;
 };
@@ -177,6 +179,8 @@ void TrackDrive::step(RigidBody& body, const DriveOrder& order, PowerPlant& plan
                       .belt_speed = speed[side],
                       .drive_radius = gear.fixed.empty() ? 0.43 : gear.fixed[0].radius,
                       .wetness = ground_wetness,
+                      .rooted = 1 - std::min(1.0, std::abs(order.controls.y) / 0.15),
+                      .pace = pace,
                       .sum = &sum,
                       .held = &held_[side]};
     for (int wheel = 0; wheel < count; ++wheel) carry(body, side, wheel, patch, condition, seconds);
@@ -369,6 +373,12 @@ void TrackDrive::press(RigidBody& body, const RayHit& hit, const Footing& footin
     force = Kernels::traction(patch.command, motion.x, motion.y, load, patch.motor * footing.motor, grip,
                               patch.speed_limit, grade.y * load / std::max(1.0, grade.z));
     *patch.held += std::max(0.0, -force.x * sign(motion.x));
+    if (patch.command != 0 && patch.rooted > 0) {
+      const double mass = load / Contact::GRAVITY, hold = grip * load;
+      force.x -= patch.rooted * (grade.x * load / std::max(1.0, grade.z) +
+                                 clamp(3 * mass * patch.pace, -0.15 * load, 0.15 * load));
+      force *= std::min(1.0, hold / std::max(1.0, length(force)));
+    }
   }
   const Vec3 friction = along * force.x + lateral * force.y;
   body.apply_force(hit.normal * load + friction, hit.point - body.world().origin);

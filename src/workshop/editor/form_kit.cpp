@@ -286,6 +286,7 @@ bool FormKit::fold(std::string_view title, const std::function<void()>& draw, bo
   }));
   head.set_align(Align::BEGIN);
   head.set_icon(open ? UI::glyph("M4.5 7.5L10 13l5.5-5.5") : UI::icon("chevron"));
+  head.set(Look::ICON_WIDTH, 18);
   if (open) draw();
   return open;
 }

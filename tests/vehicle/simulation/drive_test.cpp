@@ -78,6 +78,25 @@ TEST(Vehicle, TurnsWithoutStopping) {
   }
 }
 
+TEST(Vehicle, TurnsOnItsSpotOnASlope) {
+  const Transform slope = pose_at({}, {12, 0, 0});
+  SceneTree tree;
+  tree.add<StaticBody>("Hillside").add_shape(Shape::box({400, 2, 400}), slope * at({0, -1, 0}));
+  const Blueprint blueprint = Compiler::compile(sample("offensive_tank"));
+  Vehicle& vehicle = tree.top().add(Vehicle::prepare(blueprint));
+  vehicle.set_pose(slope * pose_at(UP * blueprint.report->spawn, {0, 60, 0}));
+  const auto run = [&](int seconds) {
+    for (int i = 0; i < seconds * SceneTree::STEPS_PER_SECOND; ++i) tree.frame(SceneTree::STEP);
+  };
+  run(2);
+  ASSERT_TRUE(vehicle.set_engine(true, true));
+  vehicle.controls = {-1, 0};
+  const Vec3 spot = vehicle.position();
+  run(12);
+  EXPECT_GT(vehicle.angular_velocity().y, radians(12));
+  EXPECT_LT(distance(vehicle.position(), spot), 2.5) << "it slides downhill";
+}
+
 // A sample without its tracks.
 Dict on_tires(int axles) {
   Dict design = sample("security_tank_a");
