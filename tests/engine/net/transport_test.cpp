@@ -141,8 +141,9 @@ TEST(UdpTransport, StrangersHoldNobodyUp) {
   UdpSocket stranger;
   ASSERT_TRUE(stranger.open(UdpSocket::Reach::THIS_MACHINE));
   const auto throw_things = [&] {
+    // No more at once than the port holds, or it loses the guest's messages too.
     for (const std::size_t size : {0, 3, 60, 1500, 5000, 20'000})
-      for (int i = 0; i < 5; ++i) {
+      for (int i = 0; i < 2; ++i) {
         Bytes noise(size);
         for (std::uint8_t& byte : noise) byte = static_cast<std::uint8_t>(Random::common().draw());
         stranger.send(noise, *Address::from("127.0.0.1", port));
