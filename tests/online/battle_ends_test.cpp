@@ -112,6 +112,14 @@ TEST_F(BattleEndsTest, WhoHelpedToDestroySomebodyHasAnAssist) {
   EXPECT_TRUE(Replica::changes(condition(anna), condition(host)).empty()) << "the wreck, too";
 }
 
+TEST_F(BattleEndsTest, AGuestHearsWhichGunIsReallyChosen) {
+  int& chosen = vehicle(anna, ANNA)->gunnery.active_gun;
+  const int before = std::exchange(chosen, 0);  // she takes another one at once
+  anna.session.send_battle(Message::ACTION, to_row(Action{"weapon", 999}));
+  run(0.3);
+  EXPECT_EQ(chosen, before) << "the host has refused it";
+}
+
 // Other mistakes in every repetition: --gtest_repeat=100 is a long run.
 TEST_F(BattleEndsTest, NothingThatAPeerSendsBreaksABattle) {
   static int repetition = 0;
