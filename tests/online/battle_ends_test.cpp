@@ -63,6 +63,8 @@ TEST_F(BattleEndsTest, AShotIsSeenByEverybodyAndConfirmedOnceToWhoFiredIt) {
   shoot(ANNA, HOST, 40, RoundKind::AP);
   run(SceneTree::STEP);
   EXPECT_EQ(flying(anna), 1u);
+  const Gunnery& guns = vehicle(ben, ANNA)->gunnery;
+  EXPECT_GT(guns.state(guns.active_gun)->cycle, 0) << "its barrel recoils";
   run(0.5);
   EXPECT_EQ(flying(anna), 0u) << "it ends with its impact";
   for (const Player* player : {&anna, &ben}) {
