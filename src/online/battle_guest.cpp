@@ -44,8 +44,12 @@ void BattleGuest::poses(const Value& said) {
 void BattleGuest::frame(double seconds) {
   constexpr double LAG = 0.085;  // s
   const double share = 1 - std::exp(-seconds / LAG);
-  for (const auto& [id, pose] : poses_)
-    if (Vehicle* copy = vehicle(id)) Replica::approach(*copy, pose, share, seconds);
+  for (const auto& [id, pose] : poses_) {
+    Vehicle* copy = vehicle(id);
+    if (!copy) continue;
+    Replica::approach(*copy, pose, share, seconds);
+    copy->gunnery.move_barrels(seconds);
+  }
 }
 
 void BattleGuest::condition(const Value& said) {
@@ -157,6 +161,7 @@ void BattleGuest::play(const Fired& shot) {
                           .round = shot.round,
                           .gun = shot.weapon},
                          *shooter, false);
+  shooter->gunnery.show_shot(shot.weapon, shot.round.auto_side);
   show_flight(shot);
 }
 

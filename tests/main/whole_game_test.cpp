@@ -143,14 +143,25 @@ TEST_F(WholeGame, AVehicleIsBuiltDrivenAndBroughtBackToTheWorkshop) {
   for (const auto& node : gone) EXPECT_FALSE(node) << node->name();
 }
 
-TEST_F(WholeGame, ARoomIsOpenedAndClosedAgain) {
+TEST_F(WholeGame, ARoomLeadsIntoABattleAndBackToTheMenu) {
   ASSERT_TRUE(wait_for("多人对战"));
   stage.click("多人对战");
   pass(1);
   stage.click("创建房间");
+  dynamic_cast<OptionPicker&>(*stage.find("开始条件")).menu().choose(2);  // against the computer's crews
   stage.click("创建并进入");
-  ASSERT_TRUE(wait_for("开始战斗"));
-  stage.click("关闭房间");
+  ASSERT_TRUE(wait_for("准备"));
+  stage.click("准备");
+  stage.click("开始战斗");
+  ASSERT_TRUE(wait_for("选择首发载具"));
+  stage.click("确认出击");
+  auto& battle = now<Encounter>();
+  for (int i = 0; i < 200 && battle.phase() != Encounter::Phase::LIVE; ++i) pass(0.1);
+  EXPECT_EQ(battle.phase(), Encounter::Phase::LIVE);
+  EXPECT_EQ(battle.members().size(), 6u);
+  root->go_back();
+  pass(0.1);
+  stage.click("确认离开");
   ASSERT_TRUE(wait_for("房间大厅"));
   stage.click("返回主菜单");
   EXPECT_TRUE(wait_for("制造车间"));

@@ -63,6 +63,8 @@ TEST_F(BattleEndsTest, AShotIsSeenByEverybodyAndConfirmedOnceToWhoFiredIt) {
   shoot(ANNA, HOST, 40, RoundKind::AP);
   run(SceneTree::STEP);
   EXPECT_EQ(flying(anna), 1u);
+  const Gunnery& guns = vehicle(ben, ANNA)->gunnery;
+  EXPECT_GT(guns.state(guns.active_gun)->cycle, 0) << "its barrel recoils";
   run(0.5);
   EXPECT_EQ(flying(anna), 0u) << "it ends with its impact";
   for (const Player* player : {&anna, &ben}) {
@@ -110,6 +112,14 @@ TEST_F(BattleEndsTest, WhoHelpedToDestroySomebodyHasAnAssist) {
   }
   EXPECT_TRUE(ben.stage.find("张三 [主炮] Anna"));
   EXPECT_TRUE(Replica::changes(condition(anna), condition(host)).empty()) << "the wreck, too";
+}
+
+TEST_F(BattleEndsTest, AGuestHearsWhichGunIsReallyChosen) {
+  int& chosen = vehicle(anna, ANNA)->gunnery.active_gun;
+  const int before = std::exchange(chosen, 0);  // she takes another one at once
+  anna.session.send_battle(Message::ACTION, to_row(Action{"weapon", 999}));
+  run(0.3);
+  EXPECT_EQ(chosen, before) << "the host has refused it";
 }
 
 // Other mistakes in every repetition: --gtest_repeat=100 is a long run.

@@ -128,9 +128,7 @@ void TankAI::plan_route(const Vec3& goal, double radius) {
   destination_ = goal;
   next_plan_ = now_ + rng_.real(0.81, 1.38);
   find_way(goal, radius);
-  const bool near =
-      route.size() > 1 && length(flat(route[0] - here)) <= 23.5 && ground_.straight(here, route[1]);
-  next_waypoint = near ? 1 : 0;
+  next_waypoint = 0;
 }
 
 // By road, and across open ground to it, from it and round wrecks. Where no road leads, across
@@ -147,9 +145,13 @@ void TankAI::find_way(const Vec3& goal, double radius) {
                       .turn_radius = radius,
                       .road_grip = road ? road->road_grip : 1,
                       .field_grip = road ? road->field_grip : 1};
+  constexpr double JOINS = 23.5;  // m; the nearest corner often lies behind them
+  std::vector<Vec3> road_corners = map_.road_route(here, goal, who, blocked_at_);
+  if (road_corners.size() > 1 && flat_distance(road_corners[0], here) <= JOINS)
+    road_corners.erase(road_corners.begin());
   Vec3 from = here;
   std::vector<Vec3> clear;
-  for (const Vec3& corner : map_.road_route(here, goal, who, blocked_at_)) {
+  for (const Vec3& corner : road_corners) {
     std::vector<Vec3> round;
     if (!ground_.straight(from, corner)) round = ground_.way(from, corner, blocked_at_);
     if (round.empty()) round = {corner};

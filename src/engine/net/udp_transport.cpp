@@ -78,7 +78,7 @@ class UdpTransport::Session {
       ENetEvent event;
       for (int i = 0; i < MOST_EVENTS; ++i) {
         const int result = enet_host_service(wire_, &event, 0);
-        if (result == 0) break;
+        if (result == 0 && !has_more()) break;
         if (result > 0) take(event);  // below 0: a broken datagram; good ones may wait behind it
       }
       if (bridge_) bridge_->carry();
@@ -155,6 +155,12 @@ class UdpTransport::Session {
   }
 
   void fail(Problem problem) { told_.push_back({.kind = Event::FAILED, .peer = HOST, .problem = problem}); }
+
+  // The library takes an empty datagram for the end of them all: strangers could hold the rest back.
+  bool has_more() const {
+    enet_uint32 ready = ENET_SOCKET_WAIT_RECEIVE;
+    return enet_socket_wait(wire_->socket, &ready, 0) == 0 && (ready & ENET_SOCKET_WAIT_RECEIVE) != 0;
+  }
 
   // ---- What the peer library reports. A peer's `data` is its number while it is one of ours.
 

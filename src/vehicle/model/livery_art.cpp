@@ -20,8 +20,7 @@ constexpr std::string_view EFFECTS = "vehicle/model/livery/",
 constexpr std::array PARAMS{"livery_enabled", "patterned",    "pattern_mask",  "surface_mask", "paint_a",
                             "paint_b",        "paint_c",      "paint_d",       "service",      "tile_rate",
                             "pattern_phase",  "paint_scorch", "preserve_value"};
-constexpr std::array OWN_INPUTS{"paint_x",     "paint_y",      "paint_z",
-                                "paint_batch", "paint_height", "paint_value"};
+constexpr std::array OWN_INPUTS{"paint_x", "paint_y", "paint_z", "paint_batch", "paint_height"};
 
 TextureRef mask(const std::string& file) {
   return Texture::load(std::string(LiveryCatalog::PATH) + file,
@@ -163,12 +162,21 @@ bool is_round(const MeshSurface& surface, const Transform& frame) {
   return false;
 }
 
-// 1 / the brightness of its vertices where light reaches them.
+// 1 / its brightness where light reaches it. Bright corners count most: floors, insides and small
+// dark fittings have many of the others, and would make the rest shine.
 double own_value(const MeshSurface& surface) {
-  constexpr double LIT = 1.35;  // times the mean
-  double sum = 0;
-  for (const Color& color : surface.colors) sum += color.luminance();
-  return sum > 0 ? double(surface.colors.size()) / (LIT * sum) : 1;
+  double sum = 0, squares = 0;
+  for (std::size_t i = 0; !surface.colors.empty() && i + 2 < surface.corner_count(); i += 3) {
+    const std::uint32_t a = surface.corner(i), b = surface.corner(i + 1), c = surface.corner(i + 2);
+    const Vec3& from = surface.positions[a];
+    const double area = length(cross(surface.positions[b] - from, surface.positions[c] - from));
+    for (const std::uint32_t corner : {a, b, c}) {
+      const double bright = surface.colors[corner].luminance();
+      sum += area * bright;
+      squares += area * bright * bright;
+    }
+  }
+  return squares > 0 ? sum / squares : 1;
 }
 
 }  // namespace
@@ -274,6 +282,18 @@ Coat::Coat(const Subject& subject) : targets_(Gatherer(subject).gather()) {}
 
 namespace {
 
+// For a surface of that value; a node may have several. Steps of a quarter keep materials few.
+MaterialRef valued(const MaterialRef& finish, double value) {
+  static Cache<std::pair<MaterialRef, int>, MaterialRef> known(96);
+  const int step = int(std::lround(std::log(value) / std::log(1.25)));
+  if (step == 0) return finish;
+  return known.get({finish, step}, [&] {
+    const MaterialRef own = finish->copy();
+    own->set("paint_value", std::pow(1.25, step));
+    return own;
+  });
+}
+
 void set_frame(Drawable& node, const Coat::Target& target) {
   const Transform& frame = target.frame;
   for (int row = 0; row < 3; ++row)
@@ -281,7 +301,6 @@ void set_frame(Drawable& node, const Coat::Target& target) {
                    Vec4(frame.basis[0][row], frame.basis[1][row], frame.basis[2][row], frame.origin[row]));
   node.set_input("paint_batch", target.batch);
   node.set_input("paint_height", target.height);
-  node.set_input("paint_value", target.value);
 }
 
 void clear_frame(Drawable& node) {
@@ -307,7 +326,7 @@ void Coat::apply(const Dict& configured, Bare bare) const {
     }
     MaterialRef paint = target.original;
     if (livery) {
-      paint = finish(livery->id, wear, target.kind, target.round);
+      paint = valued(finish(livery->id, wear, target.kind, target.round), target.value);
     } else if (bare == Bare::WORN && target.kind == Kind::STEEL) {
       paint = bare_finish(target.color, wear, target.round);
     }

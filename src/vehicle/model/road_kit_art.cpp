@@ -311,7 +311,7 @@ void add_rail(MeshSurface& painted, const DesignContext& context, int host, doub
     for (int i = 0; i < POINTS; ++i) {
       const Vec3 from{side * 6, 0.56 * height, lerp(middle - half, middle + half, i / (POINTS - 1.0))};
       const auto skin = Hull::skin_hit(solids, from, RIGHT * -side, turret);
-      if (!skin || std::abs(skin->normal.x) < 0.55) return false;
+      if (!skin || std::abs(skin->normal.x) < 0.78) return false;
       foot[std::size_t(i)] = skin->point;
       rail[std::size_t(i)] = skin->point + skin->facing() * OFF;
       if (!Exterior::is_free(taken, Box::around(pose * rail[std::size_t(i)], Vec3(0.16)))) return false;

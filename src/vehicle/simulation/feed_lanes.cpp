@@ -62,20 +62,23 @@ RoundKind Gunnery::next_round(const WeaponState& weapon, const FeedLane& lane) c
   return RoundKind::MG;
 }
 
+void Gunnery::move_lane(const WeaponState& weapon, FeedLane& lane, double seconds) {
+  if (lane.cycle <= 0) return;
+  lane.cycle = std::max(0.0, lane.cycle - seconds);
+  const double recovery = weapon.stats->recovery, phase = recovery > 0 ? lane.cycle / recovery : 0;
+  if (WeaponStation* station = parts_.model.weapon(weapon.id))
+    station->animate_lane(lane.side, lane.stroke * phase * phase, std::sin(phase * PI));
+}
+
 void Gunnery::tick_lanes(WeaponState& weapon, double seconds) {
   const WeaponProfile& stats = *weapon.stats;
-  WeaponStation* station = parts_.model.weapon(weapon.id);
   weapon.burst_wait = std::max(0.0, weapon.burst_wait - seconds);
   weapon.cooldown = weapon.cycle = 0;
   for (FeedLane& lane : weapon.lanes) {
     lane.timer = std::max(-seconds, lane.timer - seconds);
     lane.heat = std::max(0.0, lane.heat - seconds * stats.cooling);
     if (lane.heat <= 0.48) lane.hot = false;
-    if (lane.cycle > 0) {
-      lane.cycle = std::max(0.0, lane.cycle - seconds);
-      const double phase = stats.recovery > 0 ? lane.cycle / stats.recovery : 0;
-      if (station) station->animate_lane(lane.side, lane.stroke * phase * phase, std::sin(phase * PI));
-    }
+    move_lane(weapon, lane, seconds);
     if (lane.reload > 0 && weapon.gunner > 0.05 && lane_health(lane) > 0) {
       lane.reload = std::max(0.0, lane.reload - seconds);
       if (lane.reload == 0) {

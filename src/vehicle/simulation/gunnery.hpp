@@ -121,6 +121,11 @@ class Gunnery {
   int fire_linked(bool automatic_only = false);  // guns that fired; `automatic_only`: the trigger is held
   int fire_group(bool automatic_only = false);
 
+  // ---- Of a copy whose shots are decided elsewhere: its barrels recoil all the same
+
+  void show_shot(int gun, std::optional<int> side);  // the barrel of an automatic gun
+  void move_barrels(double seconds);                 // instead of operate()
+
   // ---- How fast guns move
 
   double coordination() const;                                      // how well the commander leads
@@ -142,6 +147,8 @@ class Gunnery {
   double stabilizer_assist(int module, const Vec3& axis, double error, double seconds) const;
 
   void tick_main_gun(WeaponState& weapon, double seconds);
+  void begin_cycle(WeaponState& weapon, double loading);
+  void move_barrel(WeaponState& weapon, double seconds);
   void tell_cycle(const WeaponState& weapon, double before) const;
   double loading_duration(const WeaponState& weapon) const;
   void begin_reload(WeaponState& weapon, RoundKind kind);
@@ -157,6 +164,7 @@ class Gunnery {
   void show_store(int module);
   bool module_gone(int module) const;  // with a turret that was thrown off
 
+  void move_lane(const WeaponState& weapon, FeedLane& lane, double seconds);
   void tick_lanes(WeaponState& weapon, double seconds);
   bool fire_lanes(WeaponState& weapon);
   void start_lane_reload(const WeaponState& weapon, FeedLane& lane);

@@ -71,8 +71,11 @@ void Gunnery::tick_main_gun(WeaponState& weapon, double seconds) {
   } else {
     weapon.cooldown = std::max(0.0, weapon.cooldown - seconds);
   }
-  if (weapon.cycle <= 0) return;
+  move_barrel(weapon, seconds);
+}
 
+void Gunnery::move_barrel(WeaponState& weapon, double seconds) {
+  if (weapon.cycle <= 0) return;
   const double before = weapon.elapsed;
   weapon.elapsed += seconds;
   tell_cycle(weapon, before);
@@ -100,6 +103,35 @@ void Gunnery::tell_cycle(const WeaponState& weapon, double before) const {
     if (before < cue.time && weapon.elapsed >= cue.time)
       parts_.events.weapon_mechanical.emit(weapon.id, cue.name);
   }
+}
+
+// ---- Shots of a copy
+
+void Gunnery::show_shot(int gun, std::optional<int> side) {
+  WeaponState* weapon = state(gun);
+  if (!weapon) return;
+  if (side) {
+    for (FeedLane& lane : weapon->lanes) {
+      if (lane.side != *side) continue;
+      lane.stroke = free_stroke(*weapon);
+      lane.cycle = weapon->stats->recovery;
+    }
+  } else if (!weapon->automatic()) {
+    begin_cycle(*weapon, loading_duration(*weapon));
+  }
+}
+
+void Gunnery::move_barrels(double seconds) {
+  for (WeaponState& weapon : states) {
+    if (!weapon.automatic()) move_barrel(weapon, seconds);
+    for (FeedLane& lane : weapon.lanes) move_lane(weapon, lane, seconds);
+  }
+}
+
+void Gunnery::begin_cycle(WeaponState& weapon, double loading) {
+  weapon.cycle = weapon.autoloader >= 0 ? std::max(0.65, weapon.stats->recovery + 0.2) : loading;
+  weapon.elapsed = 0;
+  weapon.shot_stroke = free_stroke(weapon);
 }
 
 // ---- Firing
@@ -142,9 +174,7 @@ bool Gunnery::fire(int gun) {
   const WeaponProfile& stats = *weapon->stats;
   const Round round = Arms::round_profile(stats, kind, weapon->high_arc);
   if (!automatic || weapon->stock.count(kind) > 0) begin_reload(*weapon, kind);
-  weapon->cycle = automatic ? std::max(0.65, stats.recovery + 0.2) : weapon->cooldown;
-  weapon->elapsed = 0;
-  weapon->shot_stroke = free_stroke(*weapon);
+  begin_cycle(*weapon, weapon->cooldown);
   const bool cramped = weapon->shot_stroke < stats.nominal_stroke - 0.01;
   if (const Node3D* muzzle = muzzle_for(weapon->id)) {
     emit_round(*weapon, round, *muzzle, parts_.condition.efficiency(weapon->barrel_key), cramped ? 1.17 : 1);

@@ -141,8 +141,9 @@ TEST(UdpTransport, StrangersHoldNobodyUp) {
   UdpSocket stranger;
   ASSERT_TRUE(stranger.open(UdpSocket::Reach::THIS_MACHINE));
   const auto throw_things = [&] {
+    // No more at once than the port holds, or it loses the guest's messages too.
     for (const std::size_t size : {0, 3, 60, 1500, 5000, 20'000})
-      for (int i = 0; i < 5; ++i) {
+      for (int i = 0; i < 2; ++i) {
         Bytes noise(size);
         for (std::uint8_t& byte : noise) byte = static_cast<std::uint8_t>(Random::common().draw());
         stranger.send(noise, *Address::from("127.0.0.1", port));
@@ -151,6 +152,8 @@ TEST(UdpTransport, StrangersHoldNobodyUp) {
   };
   guest.line->connect("127.0.0.1", port);
   EXPECT_TRUE(comes_true({&host, &guest}, [&] { return throw_things() || guest.line->self() == 2; }));
+  int throws = 0;
+  comes_true({&host, &guest}, [&] { return throw_things() || ++throws == 100; });  // they must not pile up
   for (int i = 0; i < 50; ++i) guest.line->send(PeerTransport::HOST, "still here");
   EXPECT_TRUE(comes_true({&host, &guest}, [&] { return throw_things() || host.heard.size() == 51; }));
   EXPECT_EQ(host.line->peers(), std::vector{2});
