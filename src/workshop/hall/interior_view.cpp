@@ -188,8 +188,7 @@ void InteriorView::wire(std::span<const Vec3> lines, const Color& color, bool se
   node.shadow = Casting::OFF;
 }
 
-void InteriorView::fill(const Transform& pose, const Vec3& size, const Color& color) {
-  MeshSurface surface = Shapes::box(size);
+void InteriorView::fill(const Transform& pose, MeshSurface surface, const Color& color) {
   surface.colors.assign(surface.positions.size(), color);
   auto& node = guides_->add<MeshNode>("Space", Mesh::make(std::move(surface)), solid_paint());
   node.set_pose(pose);
@@ -218,7 +217,7 @@ void InteriorView::region(const Dict& region, bool selected, bool named) {
   const Transform pose = InteriorLayout::placement(model_->body().context(), region);
   const Vec3 size = region.vec3("size");
   const Color color = region["color"].color();
-  fill(pose, size, color.with_alpha(selected ? 0.17 : 0.08));
+  fill(pose, Shapes::box(size), color.with_alpha(selected ? 0.17 : 0.08));
   box(pose, Box::around(Vec3(0.0), size), color.with_alpha(selected ? 1.0 : 0.64));
   if (named) label(pose * Vec3(0, size.y / 2 + 0.045, 0), region.text("name"), color);
 }
@@ -280,9 +279,11 @@ void InteriorView::section(const InteriorGeometry::Section& section, SectionMode
   const int axis = SECTION_AXES[mode];
   Vec3 center = section.bounds.center();
   center[axis] = at;
-  Vec3 size = glm::max(Vec3(0.55), section.bounds.size() * 0.56) * 2.0;
-  size[axis] = 0;
-  fill({Basis(1.0), center}, size, rgb(0x7db9c7).with_alpha(0.12));
+  const Vec3 size = glm::max(Vec3(0.55), section.bounds.size() * 0.56) * 2.0;
+  const int across = (axis + 1) % 3, up = (axis + 2) % 3;
+  const Basis axes(1.0);
+  fill({{axes[across], axes[up], axes[axis]}, center}, Shapes::quad({size[across], size[up]}),
+       rgb(0x7db9c7).with_alpha(0.12));
   wire(section.lines, rgb(0x98e8e5), true);
   for (const InteriorGeometry::ModuleBox& module : modules) {
     Box flat = transformed(module.bounds, module.pose);

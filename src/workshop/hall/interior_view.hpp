@@ -77,7 +77,7 @@ class InteriorView {
   bool filter_part(Node3D& part);  // false: it is neither armour that is bolted on nor an accessory
   void show(Node3D& node, bool shown);
   void apply(Node3D& node, int mode);
-  void fill(const Transform& pose, const Vec3& size, const Color& color);
+  void fill(const Transform& pose, MeshSurface surface, const Color& color);
   void cut(const InteriorFittings::Entry& entry, int axis, double at);
 
   Handle<VehicleModel> model_;

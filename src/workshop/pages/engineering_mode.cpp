@@ -157,6 +157,7 @@ void EngineeringMode::open() {
   } else {
     compute();
   }
+  tabs_[size_t(tab_)]->grab_focus();
 }
 
 void EngineeringMode::close() {

@@ -7,6 +7,7 @@
 #include "vehicle/outside/reactive_mounts.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
+#include "workshop/planning/capacity.hpp"
 #include "workshop/planning/protection_group.hpp"
 
 namespace tess::ProtectionLayout {
@@ -200,9 +201,11 @@ void mirror_module(Dict design, Dict part, std::span<const MountFrame> frames) {
     twin.set("id", old["id"]);
     twin.dict("external").merge({{"group", standing["group"]}, {"slot", standing["slot"]}});
     armor.set(at, twin);
-  } else {
+  } else if (Edit::has_room(design, "armor")) {
     twin.dict("external").merge({{"group", 0.0}, {"slot", -1.0}});
     WeaponLayout::insert(design, "armor", twin);
+  } else {
+    return;
   }
   forget_twins(design, {id_of(part), id_of(twin)});
   set_peer(part, id_of(twin));

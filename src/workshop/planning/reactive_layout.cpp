@@ -274,9 +274,10 @@ std::optional<SharedEdge> shared_edge(const Area& a, const Area& b) {
     for (const MountFrame& face_b : b.faces) {
       const double largest = largest_gap(a, face_a, b, face_b);
       if (largest == 0) continue;
-      for (const Edge& edge_b : edges(face_b)) {
-        for (const Edge& edge_a : edges_a) {
-          if (edge_a.length < SHORTEST) continue;
+      const std::vector<Edge> edges_b = edges(face_b);
+      for (const Edge& edge_a : edges_a) {
+        if (edge_a.length < SHORTEST) continue;
+        for (const Edge& edge_b : edges_b) {
           const auto found = beside(edge_a, edge_b);
           if (!found) continue;
           const double gap = distance(found->a, found->b);

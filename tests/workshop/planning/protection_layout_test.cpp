@@ -6,6 +6,7 @@
 #include <set>
 
 #include "vehicle/compiler/storage.hpp"
+#include "vehicle/design/checks.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/kit/freed.hpp"
 #include "vehicle/kit/sample_tank.hpp"
@@ -140,6 +141,24 @@ TEST(ProtectionLayout, GroupsLiveThroughTheirWholeLife) {
     expect_sound(design, "a plate of its own mirrored");
     EXPECT_EQ(design.array("armor").size(), bare + 2);
   }
+}
+
+// One part more, and the whole design could not be read again.
+TEST(ProtectionLayout, MirrorsNothingIntoAFullDesign) {
+  const Dict design = sample_tank(1);
+  const Plan plan = ProtectionLayout::plan(design, External::group_defaults(), false);
+  const int group = ProtectionLayout::install_group(design, External::group_defaults(), plan.parts, false);
+  const Dict single = members(design, group).at({1, 0});
+  ProtectionLayout::release_group(design, single);
+  ProtectionLayout::remove_group(design, group);
+  Array armor = design.array("armor");
+  while (armor.size() < MAX_PARTS) armor.push(Dict{{"id", 0.0}});
+  ProtectionLayout::mirror_module(design, single, *Plate::frames(design));
+  EXPECT_EQ(armor.size(), MAX_PARTS);
+  armor.remove(armor.size() - 1);
+  ProtectionLayout::mirror_module(design, single, *Plate::frames(design));
+  EXPECT_EQ(armor.size(), MAX_PARTS);
+  EXPECT_GT(single.dict("external").whole("peer"), 0);
 }
 
 TEST(ProtectionLayout, DividesTheStretch) {

@@ -471,7 +471,8 @@ void SkirtGroups::show_installed() {
 
 void SkirtGroups::commit() {
   if (plan_.parts.empty() || !plan_.problem.empty()) return;
-  if (!editor_.kit.has_room("armor", plan_.parts.size())) return;
+  const std::size_t replaced = std::min(members(editor_.design, id_).size(), plan_.parts.size());
+  if (!editor_.kit.has_room("armor", plan_.parts.size() - replaced)) return;
   const int count = int(plan_.parts.size());
   id_ = ProtectionLayout::install_group(editor_.design, settings_, plan_.parts, keep_);
   settings_ = {};
