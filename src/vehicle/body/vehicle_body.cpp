@@ -3,7 +3,7 @@
 #include <string>
 
 #include "engine/scene/timer.hpp"
-
+#include "vehicle/body/contact_bodies.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/structure/hull.hpp"
@@ -99,10 +99,12 @@ void VehicleBody::add_gun(const Dict& gun) {
 }
 
 void VehicleBody::add_contacts(RigidBody& body) {
-  for (const auto& solid : Hull::solids(*context_, 0)) body.add_shape(Shape::hull(solid->points));
+  for (const auto& solid : Hull::solids(*context_, 0))
+    for (const auto& corners : contact_bodies(*solid)) body.add_shape(Shape::hull(corners));
   for (TurretFrame& turret : turrets_) {
     for (const auto& solid : Hull::solids(*context_, turret.id)) {
-      turret.contacts.push_back({&body.add_shape(Shape::hull(solid->points), turret.ring_pose), {}});
+      for (const auto& corners : contact_bodies(*solid))
+        turret.contacts.push_back({&body.add_shape(Shape::hull(corners), turret.ring_pose), {}});
     }
   }
 }

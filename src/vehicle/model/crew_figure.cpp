@@ -102,7 +102,8 @@ void CrewFigure::work(CrewActivity work, double amount, double seconds) {
     pose_.time = 0;
     return;
   }
-  pose_.weight = move_toward(pose_.weight, wanted, CHANGE * seconds);
+  const double before = std::exchange(pose_.weight, move_toward(pose_.weight, wanted, CHANGE * seconds));
+  if (pose_.work == CrewActivity::DOWN && pose_.weight == before) return;  // he lies still
   pose_.time += seconds;
   joints_ = Anatomy::joints(pose_);
   if (!std::exchange(moved_, true)) listen(FRAME, true);
@@ -117,13 +118,14 @@ void CrewFigure::rest() {
 }
 
 void CrewFigure::frame(double) {
-  if (!std::exchange(moved_, false)) {
+  if (!moved_) {
     listen(FRAME, false);
     return;
   }
   if (!person_->visible_in_tree()) return;
   const Camera* eye = SceneView::main().camera();
   if (eye && distance(eye->world_position(), world_position()) > FAR_AWAY) return;
+  moved_ = false;
   const bool holding = pose_.work == CrewActivity::DRIVE || pose_.work == CrewActivity::AIM;
   MeshSurface skin = FigureArt::skin(look_, joints_, Anatomy::joints(pose_.posture), holding);
   if (moving_) {

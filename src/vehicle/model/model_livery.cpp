@@ -1,27 +1,15 @@
 // The vehicle's paint.
 
 #include "vehicle/model/vehicle_model.hpp"
+#include "vehicle/running/running_layout.hpp"
 
 namespace tess {
-
-namespace {
-
-// Of the hull's origin above the ground, m.
-double height_of(const std::array<RunningSide*, 2>& sides) {
-  double height = 0;
-  for (const RunningSide* side : sides) {
-    for (std::size_t i = 0; side && i < side->wheels.size(); ++i)
-      height = std::max(height, side->road_radii[i] - side->wheels[i]->position().y);
-  }
-  return height > 0 ? height : 1;
-}
-
-}  // namespace
 
 void VehicleModel::set_livery(const Dict& configured) {
   livery_ = configured;
   if (!coat_) {
-    LiveryArt::Subject subject{.shell = body_.shell(), .height = height_of(running_sides)};
+    LiveryArt::Subject subject{.shell = body_.shell(),
+                               .height = RunningLayout::resting_height(body_.design())};
     for (const TurretFrame& turret : body_.turrets()) subject.bodies.push_back({turret.exterior, turret.id});
     for (const GunFrame& gun : body_.guns()) subject.bodies.push_back({gun.outer.barrel, gun.host});
     for (const RunningSide* side : running_sides) subject.running_sides.push_back(side);

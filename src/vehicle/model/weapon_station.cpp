@@ -1,6 +1,8 @@
 #include "vehicle/model/weapon_station.hpp"
 
 #include <algorithm>
+#include <functional>
+#include <map>
 #include <numeric>
 #include <span>
 #include <tuple>
@@ -22,6 +24,8 @@ constexpr const char* COATED_STEEL = "assets/finish/coated-steel.png";
 MaterialRef coat(std::string_view color, double repeat, double metallic, double roughness) {
   return Geometry::finish(hex_color(color), COATED_STEEL, repeat, metallic, roughness, false);
 }
+
+constexpr const char* BARREL = "barrel";  // marks the pieces of a main gun's
 
 constexpr std::array BOLTED_RIMS{3, 9, 15, 21, 0, 12};
 
@@ -102,6 +106,7 @@ void WeaponStation::add_main_gun(const ModelParts& parts, const Dict& gun) {
   }
   slide = &outer.barrel->add<Node3D>("Moving barrel");
   muzzle = &GunVisual::barrel(*slide, gun, *fit_, parts.metals);
+  for (Node* piece : slide->children()) piece->marks().set(BARREL, true);
 
   const Design::GunPieces pieces = Design::weapon_parts(gun, context.design);
   Node3D& frame = exposed ? *outer.barrel : *inner.barrel;
@@ -192,6 +197,35 @@ MeshNode& WeaponStation::add_armor(const ModelParts& parts, Node3D& parent, std:
   return node;
 }
 
+namespace {
+
+// The new one wears the old one's paint, and what rides on the gun stays there.
+void exchange_barrel(Node3D& slide, const std::function<void()>& build) {
+  const std::vector<Node*> before = slide.children();
+  std::map<std::string, const Drawable*> painted;
+  for (const Drawable* piece : slide.below<Drawable>()) painted.emplace(piece->name(), piece);
+  for (Node* piece : before)  // the new ones are to have the names
+    if (piece->marks().flag(BARREL)) piece->set_name("Old " + piece->name());
+  build();
+  for (Node* piece : slide.children()) {
+    if (std::ranges::count(before, piece)) continue;
+    piece->marks().set(BARREL, true);
+    const auto repaint = [&](Drawable& drawn) {
+      const auto old = painted.find(drawn.name());
+      if (old == painted.end()) return;
+      drawn.material = old->second->material;
+      drawn.surface_materials = old->second->surface_materials;
+      drawn.inputs = old->second->inputs;
+    };
+    if (auto* drawn = dynamic_cast<Drawable*>(piece)) repaint(*drawn);
+    for (Drawable* drawn : piece->below<Drawable>()) repaint(*drawn);
+  }
+  for (Node* piece : before)
+    if (piece->marks().flag(BARREL)) piece->free();
+}
+
+}  // namespace
+
 void WeaponStation::refit(const DesignContext& draft, const Metals& metals) {
   if (!slide) return;
   const Dict gun = WeaponLayout::gun(draft.design, frame_->id);
@@ -215,8 +249,7 @@ void WeaponStation::refit(const DesignContext& draft, const Metals& metals) {
     }
   }
   if (collar) reshape(*collar, fit_->frame);
-  slide->free_children();
-  muzzle = &GunVisual::barrel(*slide, gun, *fit_, metals);
+  exchange_barrel(*slide, [&] { muzzle = &GunVisual::barrel(*slide, gun, *fit_, metals); });
 }
 
 // Each ring set becomes eight wedges round its axis.

@@ -148,6 +148,25 @@ TEST(Workshop, RefitsDecorationsAndSightsInPlace) {
   EXPECT_FALSE(shop.model.exchange_accessories(without)) << "a smoke launcher takes a new model";
 }
 
+TEST(Workshop, ABarrelThatIsPulledAtKeepsItsPaintAndWhatRidesOnIt) {
+  Workshop shop(sample("utility_assault_tank_bvm"));
+  const auto tube = [](const WeaponStation& gun) {
+    return gun.slide ? gun.slide->child<MeshNode>("Mantlet bearing journal") : nullptr;
+  };
+  const auto gun = std::ranges::find_if(shop.model.weapons, tube);
+  ASSERT_NE(gun, shop.model.weapons.end()) << "it has a smoothbore";
+  const MaterialRef paint = tube(*gun)->material;
+  ASSERT_TRUE(LiveryArt::is_finish(paint));
+  const Handle<Node3D> rider = gun->slide->add<Node3D>("Rider");
+  const std::size_t pieces = gun->slide->children().size();
+  for (int pull = 0; pull < 2; ++pull) {
+    gun->refit(shop.body.context(), shop.model.metals());
+    EXPECT_EQ(tube(*gun)->material, paint);
+    EXPECT_TRUE(rider);
+    EXPECT_EQ(gun->slide->children().size(), pieces);
+  }
+}
+
 TEST(Workshop, RebuildsOnlyTheFittingsThatChanged) {
   const Dict design = battle_tank();
   Workshop shop(design);
