@@ -47,17 +47,17 @@ Bytes packet(Message message, const Value& data) {
 }
 
 std::optional<Packet> read_packet(ByteView bytes, bool at_host) {
-  if (bytes.size() > LONGEST_PACKET) return std::nullopt;
+  // Only blueprints are long. The others are not even unpacked then.
+  static const Bytes BLUEPRINT = packet(Message::BLUEPRINT, {});  // up to its content, which is one byte
+  const bool is_blueprint =
+      bytes.size() >= BLUEPRINT.size() && std::equal(BLUEPRINT.begin(), BLUEPRINT.end() - 1, bytes.begin());
+  if (bytes.size() > (is_blueprint ? LONGEST_PACKET : at_host ? BRIEF_PACKET : CONTROL_PACKET))
+    return std::nullopt;
   const auto value = Pack::value(bytes);
   if (!value || value->array().size() != 2) return std::nullopt;
   const Value& kind = value->array()[0];
   if (kind.kind() != Kind::WHOLE || kind.whole() < 0 || kind.whole() >= MESSAGES) return std::nullopt;
-  const auto message = Message(kind.whole());
-  const std::size_t limit = message == Message::BLUEPRINT ? LONGEST_PACKET
-                            : at_host                     ? BRIEF_PACKET
-                                                          : CONTROL_PACKET;
-  if (bytes.size() > limit) return std::nullopt;
-  return Packet{message, value->array()[1]};
+  return Packet{Message(kind.whole()), value->array()[1]};
 }
 
 // ---- Who fits together

@@ -15,7 +15,7 @@ using OnlineProtocol::clean_text;
 
 constexpr int HOST = PeerTransport::HOST;
 constexpr int MOST_GUESTS = 12;  // connections; two more than a room admits, so that they hear why not
-constexpr std::size_t LONGEST_PLAYER = 24, LONGEST_PASSWORD = 48, LONGEST_REASON = 100, LONGEST_ANSWER = 80;
+constexpr std::size_t LONGEST_PLAYER = 24, LONGEST_PASSWORD = 48, LONGEST_REASON = 180, LONGEST_ANSWER = 80;
 
 constexpr int HELLO_TIME = 10'000, ROOM_TIME = 12'000;  // ms to say hello, and to hear of the room
 constexpr int CUT_DELAY = 220, CLOSE_DELAY = 140;       // ms in which the last words arrive
@@ -220,8 +220,10 @@ void Session::take(const PeerTransport::Event& event) {
     case Event::FAILED:
       return fail_connection(event.problem);
     case Event::MESSAGE:
-      // Strangers who are being sent away are not even read.
-      if (!peers_.contains(event.peer) && !pending_.contains(event.peer)) return;
+      // Strangers may say hello. Those who are being sent away are not even read.
+      if (!peers_.contains(event.peer) &&
+          (!pending_.contains(event.peer) || event.message.size() > OnlineProtocol::BRIEF_PACKET))
+        return;
       if (const auto packet = OnlineProtocol::read_packet(event.message, is_host_))
         is_host_ ? hear_guest(event.peer, *packet) : hear_host(*packet);
   }

@@ -47,7 +47,7 @@ Dict read_manifest(const Value& data, int round, int port) {
       {"environment",
        Dict{{"weather", OnlineProtocol::clamped(environment["weather"], 0, 0, int(WEATHER_NAMES.size()) - 1)},
             {"moment", OnlineProtocol::clamped(environment["moment"], 0, 0, int(TIME_NAMES.size()) - 1)},
-            {"wind", environment.real("wind")}}},
+            {"wind", environment["wind"].real(0, -PI, PI)}}},
       {"round", round}};
 }
 

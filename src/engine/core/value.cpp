@@ -2,6 +2,7 @@
 
 #include <bit>
 #include <cstring>
+#include <random>
 
 namespace tess {
 namespace detail {
@@ -43,7 +44,8 @@ struct FloatsBox : Box {
 
 // Entries in order of insertion. Beside them stands one mark per entry, a cheap
 // hash of its key, so that a look-up scans a few packed numbers; long records
-// also keep a table of slots by mark.
+// also keep a table of slots by mark. The marks are others in every run: nobody can
+// send a record whose keys all have the same one, which would take minutes to read.
 struct DictBox : Box {
   std::vector<Dict::Entry> entries;
   std::vector<std::uint32_t> marks;
@@ -52,17 +54,30 @@ struct DictBox : Box {
   DictBox() : Box(Kind::DICT) {}
 
   static constexpr std::size_t SCANNED = 24;
+  static constexpr std::uint64_t SPREAD = 0x9E3779B97F4A7C15u;
+
+  static std::uint64_t folded(std::uint64_t a, std::uint64_t b) {
+    __extension__ using Product = unsigned __int128;
+    const Product product = static_cast<Product>(a) * b;
+    return static_cast<std::uint64_t>(product) ^ static_cast<std::uint64_t>(product >> 64);
+  }
 
   static std::uint32_t mark_of(const KeyView& key) {
-    std::uint64_t mix = ~static_cast<std::uint64_t>(key.number);
+    static const std::uint64_t SECRET = std::uint64_t(std::random_device()()) << 32 | std::random_device()();
+    std::uint64_t first = static_cast<std::uint64_t>(key.number), last = 0, middle = SECRET;
     if (key.is_text) {
-      // The first and the last bytes, which overlap in short keys.
       const char* text = key.text.data();
       const std::size_t size = key.text.size();
-      std::uint64_t first = 0, last = 0;
+      first = 0;
       if (size >= 8) {
+        // The last bytes overlap with those before them.
         std::memcpy(&first, text, 8);
         std::memcpy(&last, text + size - 8, 8);
+        for (std::size_t at = 8; at + 8 < size; at += 8) {
+          std::uint64_t next = 0;
+          std::memcpy(&next, text + at, 8);
+          middle = folded(middle ^ next, SPREAD);
+        }
       } else if (size >= 4) {
         std::memcpy(&first, text, 4);
         std::memcpy(&last, text + size - 4, 4);
@@ -70,10 +85,9 @@ struct DictBox : Box {
         first = static_cast<unsigned char>(text[0]) | static_cast<std::uint64_t>(text[size / 2]) << 8;
         last = static_cast<unsigned char>(text[size - 1]);
       }
-      mix = (first ^ std::rotl(last, 23)) + size * 0x9E3779B97F4A7C15u;
+      last ^= (size + 1) * SPREAD;
     }
-    mix *= 0xD6E8FEB86659FD93u;
-    return static_cast<std::uint32_t>(mix >> 32);
+    return static_cast<std::uint32_t>(folded(first ^ middle, last ^ std::rotl(SECRET, 29)));
   }
 
   static bool equal(const Key& key, const KeyView& view) {

@@ -70,5 +70,15 @@ TEST(Value, DictsKeepTheirOrderWhateverTheirSize) {
   }
 }
 
+// Others choose the keys of what they send. If a look-up went through all that are alike, this would
+// take a quarter of an hour.
+TEST(Value, AlikeKeysDoNotSlowLongDictsDown) {
+  constexpr int COUNT = 500'000;
+  Dict dict;
+  for (int i = 0; i < COUNT; ++i) dict.set("the same " + std::to_string(1'000'000 + i) + " the same", i);
+  EXPECT_EQ(dict.size(), COUNT);
+  EXPECT_EQ(dict.whole("the same 1234567 the same"), 234'567);
+}
+
 }  // namespace
 }  // namespace tess
