@@ -5,6 +5,7 @@
 
 #include "vehicle/compiler/bvm_performance.hpp"
 #include "vehicle/compiler/compiler.hpp"
+#include "vehicle/compiler/inspection.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/outside/addons.hpp"
@@ -31,6 +32,7 @@ TEST(SampleVehicles, AreFitForBattle) {
     const Blueprint blueprint = sample(one.id);
     for (const std::string& error : blueprint.errors) ADD_FAILURE() << error;
     for (const Issue& warning : blueprint.warnings) ADD_FAILURE() << warning.text;
+    for (const Issue& issue : Design::inspect(blueprint.design)) ADD_FAILURE() << issue.text;
     ASSERT_TRUE(blueprint.ready());
     const Report& report = *blueprint.report;
     EXPECT_GE(report.usable_hatches, 2);

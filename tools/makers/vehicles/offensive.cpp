@@ -71,7 +71,7 @@ struct Offensive {
     yard.module(DRIVER, {.at = Vec3(-0.5, -0.12, -1.5)});
     yard.module(TRAVERSE_UNIT, {.host = turret});
     yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.05)});
-    yard.module(GUNNER, {.at = Vec3(-0.42, -0.2, -0.04)});
+    yard.module(GUNNER, {.at = Vec3(-0.47, -0.2, -0.04)});
     yard.module(COMMANDER,
                 {.at = Vec3(-0.4, -0.1, 0.5), .fields = {{"pose", 2.0}, {"duties", 16.0}}});  // and the radio
     yard.module(LOADER,
