@@ -6,6 +6,7 @@
 
 #include "audio/game_audio.hpp"
 #include "engine/core/clock.hpp"
+#include "engine/core/pack.hpp"
 #include "engine/core/text.hpp"
 #include "online/battle_guest.hpp"
 #include "online/battle_host.hpp"
@@ -18,7 +19,7 @@ namespace tess {
 namespace {
 
 constexpr int HOST = PeerTransport::HOST;
-constexpr std::size_t MOST_EARLY = 20'000;  // messages before the field stands
+constexpr std::size_t MOST_EARLY = 20'000, MOST_EARLY_BYTES = 16u << 20;  // before the field stands
 
 // The vehicles that a seat brings into this match; none when one is missing or may not fight.
 std::vector<EncounterPlan::Sortie> sorties(const Seat& seat, std::size_t count, const Session& session) {
@@ -121,7 +122,9 @@ void OnlineBattle::packet(Message message, const Value& data, int from) {
   if (is_host()) return message == Message::START ? start() : hear_guest(message, data, from);
   // What was said before the field stands is heard when it does. Old poses help nobody.
   if (field_built_) return hear_host(message, data);
-  if (message != Message::POSES && early_.size() < MOST_EARLY) early_.push_back({message, data});
+  if (message == Message::POSES || early_.size() >= MOST_EARLY || early_bytes_ >= MOST_EARLY_BYTES) return;
+  early_bytes_ += Pack::bytes(data).size();
+  early_.push_back({message, data});
 }
 
 void OnlineBattle::hear_guest(Message message, const Value& data, int from) {

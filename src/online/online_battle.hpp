@@ -121,7 +121,8 @@ class OnlineBattle : public Encounter {
     Message message;
     Value data;
   };
-  std::vector<Early> early_;  // what a guest heard before his field was built
+  std::vector<Early> early_;     // what a guest heard before his field was built
+  std::size_t early_bytes_ = 0;  // of it
 
   BattleMessages::Controls controls_;  // a guest's, in this step
   double input_left_ = 0;              // s until they are sent again
