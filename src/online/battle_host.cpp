@@ -217,12 +217,12 @@ void BattleHost::count_assists(const Vehicle& victim, const Member& member, cons
 }
 
 void BattleHost::destroyed(const CombatResult& event, const Member& member, const Vehicle& vehicle) {
-  const Member* killer = event.impact ? battle_.owner_of(event.impact->attacker_id) : nullptr;
-  if (killer == &member) killer = nullptr;
+  const Member* by = event.impact ? battle_.owner_of(event.impact->attacker_id) : nullptr;
+  const Member* killer = by == &member ? nullptr : by;  // nobody is praised for himself
   count_assists(vehicle, member, killer);
   if (const auto driver = drivers_.find(member.peer); driver != drivers_.end()) driver->second.let_go();
   send_condition(vehicle);
-  const std::string caption = killer ? Text::format("%s · %s", event.reason, killer->name) : event.reason;
+  const std::string caption = by ? Text::format("%s · %s", event.reason, by->name) : event.reason;
   tell(Destroyed{member.number, vehicle.combat_id, caption, Encounter::loss_line(event, member, killer)});
   battle_.refresh_targets();
 }

@@ -11,7 +11,6 @@ namespace tess {
 namespace {
 
 constexpr int MOST_PROBES = 40, MOST_ANSWERS = 60;  // at one tick
-constexpr std::size_t LONGEST_NAME = 36;            // characters
 
 }  // namespace
 
@@ -88,28 +87,12 @@ bool Discovery::read_answer(const UdpSocket::Datagram& datagram, std::int64_t no
   const auto place = endpoint(datagram.from.ip(), clamped(told["port"], 0, 0, 65536));
   if (!place) return false;
 
-  const auto text = [&](const char* key) { return clean_text(told.text(key), LONGEST_NAME); };
-  const auto number = [&](const char* key) { return clamped(told[key], 0, 0, MAX_CONNECTIONS); };
-  const RoomEntry room{.address = place->address,
-                       .port = place->port,
-                       .name = text("name"),
-                       .host = text("host"),
-                       .version = text("version"),
-                       .map = text("map"),
-                       .source = "局域网",
-                       .mode = number("mode"),
-                       .phase = number("phase"),
-                       .ai = number("ai"),
-                       .capacity = number("capacity"),
-                       .players = number("players"),
-                       .fighters = number("fighters"),
-                       .observers = number("observers"),
-                       .battle_capacity = number("battle_capacity"),
-                       .is_protected = told.flag("protected"),
-                       .waiting = told.flag("waiting"),
-                       .full = told.flag("full"),
-                       .round_trip = int(now - probe->second),
-                       .seen = now};
+  RoomEntry room = told_room(told);
+  room.address = place->address;
+  room.port = place->port;
+  room.source = "局域网";
+  room.round_trip = int(now - probe->second);
+  room.seen = now;
   const auto known = std::ranges::find(rooms_, room_key(room), room_key);
   if (known != rooms_.end())
     *known = room;

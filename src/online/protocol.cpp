@@ -146,6 +146,27 @@ int clamped(const Value& number, int fallback, int low, int high) {
   return int(std::clamp(std::trunc(number.real()), double(low), double(high)));
 }
 
+RoomEntry told_room(const Dict& summary, int untold) {
+  constexpr std::size_t LONGEST = 36;  // characters
+  const auto text = [&](const char* key) { return clean_text(summary.text(key), LONGEST); };
+  const auto number = [&](const char* key) { return clamped(summary[key], untold, 0, MAX_CONNECTIONS); };
+  return {.name = text("name"),
+          .host = text("host"),
+          .version = text("version"),
+          .map = text("map"),
+          .mode = number("mode"),
+          .phase = number("phase"),
+          .ai = number("ai"),
+          .capacity = number("capacity"),
+          .players = number("players"),
+          .fighters = number("fighters"),
+          .observers = number("observers"),
+          .battle_capacity = number("battle_capacity"),
+          .is_protected = summary.flag("protected"),
+          .waiting = summary.flag("waiting"),
+          .full = summary.flag("full")};
+}
+
 std::optional<Endpoint> endpoint(std::string_view address, std::int64_t port) {
   std::string place = Text::lower(Text::trim(address));
   if (place.starts_with('[') && place.ends_with(']')) place = place.substr(1, place.size() - 2);

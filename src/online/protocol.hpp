@@ -91,6 +91,10 @@ Conditions resolve_environment(const RoomRules& rules, std::uint32_t seed);
 std::string clean_text(std::string_view text, std::size_t limit);   // one line without tricks
 int clamped(const Value& number, int fallback, int low, int high);  // the default for what is no number
 
+// What a room tells of itself, as lists show it; `untold` stands for numbers that are not there.
+// Where it is must come from elsewhere.
+RoomEntry told_room(const Dict& summary, int untold = 0);
+
 struct Endpoint {
   std::string address;  // IPv4, IPv6 without brackets, or a host's name
   int port = 0;

@@ -254,15 +254,16 @@ Value write_smoke(const Vehicle& vehicle) {
     launchers.set(id, loaded);
   }
   return Array{smoke.group, smoke.override_mode ? Value(int(*smoke.override_mode)) : Value(),
-               smoke.override_single ? Value(*smoke.override_single) : Value(), launchers};
+               smoke.override_single ? Value(*smoke.override_single) : Value(), launchers, smoke.running()};
 }
 
 Change read_smoke(Reader& from, const Value& value) {
-  const Array row = from.list(value, 4);
+  const Array row = from.list(value, 5);
   SmokeControl smoke;
   smoke.group = from.whole(row[0], 0, Smoke::MAX_GROUP);
   if (!row[1].is_none()) smoke.override_mode = Smoke::Mode(from.whole(row[1], 0, int(Smoke::Mode::SEQUENCE)));
   if (!row[2].is_none()) smoke.override_single = from.whole(row[2], Smoke::RIGHT_ONLY, int(MAX_ID));
+  smoke.show_running(from.flag(row[4]));
   std::map<int, std::vector<bool>> tubes;
   auto& launchers = from.copy.model.accessories.smoke_launchers;
   for (const auto& [key, entry] : from.record(row[3])) {
@@ -317,9 +318,9 @@ constexpr Field FIELDS[]{
     {"ammo", write_ammo, read_ammo},           // rounds for all guns, and for the one in the bow
     {"weapons", write_weapons, read_weapons},  // gun → its loading
     {"work", write_work, read_work},           // repairs and fire fighting
-    {"smoke", write_smoke, read_smoke},        // group, its rule, launchers → loaded tubes
-    {"racks", write_racks, read_racks},        // module → rounds
-    {"optics", write_optics, read_optics},     // number → whether open, whether raised
+    {"smoke", write_smoke, read_smoke},  // group, its rule, launchers → loaded tubes, whether a sequence runs
+    {"racks", write_racks, read_racks},     // module → rounds
+    {"optics", write_optics, read_optics},  // number → whether open, whether raised
 };
 
 }  // namespace

@@ -11,7 +11,6 @@ namespace tess {
 
 namespace {
 
-constexpr std::size_t LONGEST_NAME = 36;  // characters
 constexpr std::size_t TOKEN_BYTES = 24;
 constexpr const char* NO_LIST = "房间列表暂不可用";
 constexpr const char* NOT_LISTED = "房间暂未公开";
@@ -29,27 +28,12 @@ std::optional<RoomEntry> read_room(const Dict& item) {
       !UdpRelay::valid_room_id(relay))
     return std::nullopt;
 
-  const auto text = [&](const char* key) { return clean_text(item.text(key), LONGEST_NAME); };
-  const auto number = [&](const char* key) { return clamped(item[key], -1, 0, MAX_CONNECTIONS); };
-  return RoomEntry{.address = place->address,
-                   .port = place->port,
-                   .relay = relay,
-                   .name = text("name"),
-                   .host = text("host"),
-                   .version = game_version(),
-                   .map = text("map"),
-                   .source = "公共房间",
-                   .mode = number("mode"),
-                   .phase = number("phase"),
-                   .ai = number("ai"),
-                   .capacity = number("capacity"),
-                   .players = number("players"),
-                   .fighters = number("fighters"),
-                   .observers = number("observers"),
-                   .battle_capacity = number("battle_capacity"),
-                   .is_protected = item.flag("protected"),
-                   .waiting = item.flag("waiting"),
-                   .full = item.flag("full")};
+  RoomEntry room = told_room(item, -1);
+  room.address = place->address;
+  room.port = place->port;
+  room.relay = relay;
+  room.source = "公共房间";
+  return room;
 }
 
 }  // namespace

@@ -1,37 +1,13 @@
 #include "battle/encounter.hpp"
 
+#include "battle/meadow.hpp"
 #include "settings/optimization.hpp"
 #include "ui/kit/fresh_stage.hpp"
-#include "ui/pages/battle_maps.hpp"
 
 namespace tess {
 namespace {
 
 using Phase = Encounter::Phase;
-
-// An objective between two sides that start out of each other's reach.
-class Meadow : public Battlefield {
- public:
-  Meadow() {
-    bounds = {{-140, -140}, {140, 140}};
-    build_steps = 1;
-    minimap_picture = open_minimap = BattleMaps::find("town")->minimap();
-  }
-  void build_step(int) override {
-    add<StaticBody>("Floor").add_shape(Shape::box({300, 2, 300}), at({0, -1, 0}));
-    build_objective({0, 0}, 15);
-  }
-  double elevation(const Vec2&) const override { return 0; }
-  Transform spawn_pose(int team, int slot) const override {
-    const double side = team == 0 ? 1 : -1;
-    return {facing({0, 0, -side}), {12.0 * (slot - 1), 0, 125 * side}};
-  }
-  Vec3 support_point(int team) const override { return {0, 0, team == 0 ? 60.0 : -60.0}; }
-  std::vector<Vec3> road_route(const Vec3& start, const Vec3& destination, const Traveller&,
-                               const Vec3&) const override {
-    return {start, destination};
-  }
-};
 
 class Battle : public Encounter {
  public:

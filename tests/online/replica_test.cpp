@@ -80,6 +80,10 @@ TEST(Replica, ACopyFollowsTheWholeStoryOfAVehicle) {
     pair.host.gunnery.fire_linked();
     pair.send();
     pair.expect_alike();
+    pair.host.smoke.show_running(true);
+    pair.send();
+    EXPECT_TRUE(pair.copy.smoke.running()) << "the driver sees that he has to wait";
+    pair.host.smoke.show_running(false);
 
     const Round light = round_of(30, RoundKind::AP), heavy = round_of(105, RoundKind::HEAT);
     for (int i = 0; i < 24; ++i) pair.shoot(random, i % 3 ? light : heavy);

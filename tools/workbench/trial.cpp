@@ -148,7 +148,7 @@ std::string climb(const Blueprint& blueprint) {
       const Transform slope = pose_at({}, {angle, 0, 0});
       Ground hill(Shape::box({400, 2, 400}), slope * at({0, -1, 0}));
       Vehicle& vehicle = hill.tree.top().add(Vehicle::prepare(blueprint));
-      vehicle.set_pose(slope * pose_at({0, blueprint.report->spawn, 0}, {0, steer > 0 ? 45 : 0, 0}));
+      vehicle.set_pose(slope * pose_at({0, blueprint.report->spawn, 0}, {0, steer > 0 ? 45.0 : 0.0, 0}));
       vehicle.braking = true;
       hill.run(2);
       vehicle.braking = false;

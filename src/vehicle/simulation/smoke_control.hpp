@@ -31,7 +31,8 @@ class SmokeControl {
 
   std::string fire(Vehicle& vehicle);  // empty when something was fired, else why not
   void tick(Vehicle& vehicle, double seconds);
-  bool running() const { return !steps_.empty(); }  // a sequence
+  bool running() const { return !steps_.empty(); }               // a sequence
+  void show_running(bool runs) { steps_.resize(runs ? 1 : 0); }  // of a copy, which never ticks
 
   int group = 1;
   // The player's own choice for this battle.

@@ -38,8 +38,8 @@ TEST(SampleVehicles, AreFitForBattle) {
     EXPECT_GE(report.usable_hatches, 2);
     EXPECT_GE(report.crew, 3);
     EXPECT_TRUE(report.driver_view);
-    EXPECT_TRUE(std::ranges::any_of(report.roster, [](const CrewMember& one) {
-      return one.has(Duty::RADIO_OPERATOR);
+    EXPECT_TRUE(std::ranges::any_of(report.roster, [](const CrewMember& person) {
+      return person.has(Duty::RADIO_OPERATOR);
     })) << "nobody works the radio";
     expect_between(report.mass, 10e3, 58e3, "kg");
     expect_between(report.center.x, -0.015, 0.015, "m off balance");
