@@ -1,6 +1,8 @@
 #include "workshop/editor/profile_view.hpp"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
 
 #include "ui/kit/skin.hpp"
 #include "vehicle/structure/free.hpp"
@@ -18,6 +20,7 @@ void ProfileView::setup(const Dict& hull, Section section) {
   outer_.clear();
   inner_.clear();
   faces_.clear();
+  edges_.clear();
   if (Free::active(hull)) {
     project(hull);
   } else {
@@ -63,8 +66,28 @@ void ProfileView::project(const Dict& hull) {
       }
       face.marked = section_ == FRONT ? middle >= area_.center().x : middle <= area_.center().x;
     }
+    face.plate = panel.panel;
     if (face.points.size() > 1) faces_.push_back(std::move(face));
   }
+  find_edges();
+}
+
+// Wheel arches cut plates into many pieces; where those adjoin there is nothing to be seen.
+void ProfileView::find_edges() {
+  std::map<std::array<std::int64_t, 5>, Edge> once;  // by plate and ends
+  for (const Face& face : faces_) {
+    const size_t count = face.points.size(), lines = count > 2 && section_ != MIDDLE ? count : count - 1;
+    for (size_t i = 0; i < lines; ++i) {
+      const Vec2 &a = face.points[i], &b = face.points[(i + 1) % count];
+      std::array ends{std::array{std::llround(a.x / Free::WELD), std::llround(a.y / Free::WELD)},
+                      std::array{std::llround(b.x / Free::WELD), std::llround(b.y / Free::WELD)}};
+      std::ranges::sort(ends);
+      const auto [known, added] = once.try_emplace(
+          {face.plate, ends[0][0], ends[0][1], ends[1][0], ends[1][1]}, Edge{a, b, face.marked});
+      if (!added) once.erase(known);
+    }
+  }
+  for (const auto& [key, edge] : once) edges_.push_back(edge);
 }
 
 // ---- Drawing
@@ -108,7 +131,12 @@ void ProfileView::draw(Canvas& canvas) {
   for (const Face& face : faces_) {
     const std::vector<Vec2> shown = places(face.points);
     if (section_ != MIDDLE && shown.size() > 2) canvas.polygon(shown, STEEL);
-    canvas.polyline(shown, face.marked ? UI::ACCENT : UI::MUTED, 1.5, shown.size() > 2);
+  }
+  for (const bool marked : {false, true}) {
+    for (const Edge& edge : edges_) {
+      if (edge.marked == marked)
+        canvas.line(on_screen(edge.from), on_screen(edge.to), marked ? UI::ACCENT : UI::MUTED, 1.5);
+    }
   }
   if (outer_.size() < 4) return;
 

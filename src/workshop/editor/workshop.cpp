@@ -172,6 +172,7 @@ void Workshop::rebuild_form(bool reset_scroll) {
     shown->draw();
   } else if (proposal) {
     proposal.draw();
+    refresh_buttons();
     return navigation.scroll_to(0);
   } else if (selection.cleared && (!shown || shown->needs_selection())) {
     UI::notice(sections(), "点按车辆上的部件开始编辑。");

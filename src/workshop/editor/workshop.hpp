@@ -128,6 +128,7 @@ class Workshop : public WorkshopScreen {
   void build_header(Node& parent);
   void build_tools(Node& parent);
   void build_stage(Node& parent);
+  void frame_vehicle();
   void toggle_mirror();
   void draw_layout_lock();
   void open_picked(const ScenePick& pick);

@@ -19,18 +19,6 @@ Button& toggle(Node& parent, std::string_view text, UI::Action action, std::stri
 
 }  // namespace
 
-// The stage
-class StageArea : public Control {
- public:
-  explicit StageArea(WorkshopSpace& space) : space_(&space) {
-    set_touch(Touch::IGNORE);
-    placed.connect([this] { space_->camera.set_framing(screen_rect()); });
-  }
-
- private:
-  Handle<WorkshopSpace> space_;
-};
-
 void Workshop::build_ui() {
   frame_ = &UI::root(*this);
   Column& page = UI::column(*frame_);
@@ -144,8 +132,10 @@ void Workshop::build_tools(Node& parent) {
 }
 
 void Workshop::build_stage(Node& parent) {
-  auto& stage = parent.add<StageArea>("Stage", *space_);
+  auto& stage = parent.add<Control>("Stage");
+  stage.set_touch(Touch::IGNORE);
   stage.expand(true, true);
+  stage.placed.connect(this, &Workshop::frame_vehicle);
   stage_ = &stage;
   gizmo_ = &stage.add<Gizmo>("Gizmo");
   gizmo_->fill_parent();
@@ -154,7 +144,17 @@ void Workshop::build_stage(Node& parent) {
   status.place({0, 1, 1, 1}, {0, 0, 0, 0});
   status.set_growth(Align::END, Align::BEGIN);
   status_ = &status;
+  status.placed.connect(this, &Workshop::frame_vehicle);
   production.build_status(status);
+}
+
+// It leaves room for a list of what is wrong, but stays where it is when the tools for a
+// part appear: the player has just tapped on that part.
+void Workshop::frame_vehicle() {
+  Rect free = stage_->screen_rect();
+  if (tools_->visible()) free.low.y = tools_->screen_rect().high.y;
+  if (status_->visible() && production.shows_list()) free.high.y = status_->screen_rect().low.y;
+  space_->camera.set_framing(free);
 }
 
 std::vector<Control*> Workshop::building_controls() const {
@@ -197,7 +197,7 @@ void Workshop::refresh_buttons() {
   test_->set_disabled(!ready);
   // Only the one that leads on stands out.
   test_->set_variation(ready ? "PrimaryAction" : "");
-  compile_->set_variation(ready ? "" : "PrimaryAction");
+  compile_->set_variation(ready || proposal ? "" : "PrimaryAction");
   inside_->set_on(interior_open);
   view_row_->set_visible(interior_open);
   for (int i = 0; i < 3; ++i) views_[size_t(i)]->set_on(interior_view == i);
