@@ -168,6 +168,12 @@ void Navigation::select_page(std::string_view next) {
   editor_.turn_to(next);
   if (inside || Pages::is_outside(next)) editor_.show_interior(inside, editor_.interior_view);
   editor_.selected = 0;
+  WorkshopCamera::Orbit orbit = editor_.space().camera.orbit();
+  if (orbit.focus && next != before) {  // on a part of the page before
+    orbit.focus.reset();
+    orbit.magnification = WorkshopCamera::Orbit().magnification;
+    editor_.space().camera.set_orbit(orbit);
+  }
   editor_.preview.issue = {};
   open_properties();
   refresh();

@@ -1,12 +1,12 @@
 #include "workshop/editor/profile_view.hpp"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
 
 #include "ui/kit/skin.hpp"
 #include "vehicle/structure/free.hpp"
 #include "vehicle/structure/hull.hpp"
+#include "workshop/hall/seams.hpp"
 
 namespace tess {
 
@@ -72,22 +72,18 @@ void ProfileView::project(const Dict& hull) {
   find_edges();
 }
 
-// Wheel arches cut plates into many pieces; where those adjoin there is nothing to be seen.
 void ProfileView::find_edges() {
-  std::map<std::array<std::int64_t, 5>, Edge> once;  // by plate and ends
+  std::map<int, std::vector<Polygon>> plates;
+  if (section_ != MIDDLE) {
+    for (const Face& face : faces_) plates[face.plate].push_back(face.points);
+  }
   for (const Face& face : faces_) {
-    const size_t count = face.points.size(), lines = count > 2 && section_ != MIDDLE ? count : count - 1;
+    const size_t count = face.points.size(), lines = section_ == MIDDLE ? count - 1 : count;
     for (size_t i = 0; i < lines; ++i) {
       const Vec2 &a = face.points[i], &b = face.points[(i + 1) % count];
-      std::array ends{std::array{std::llround(a.x / Free::WELD), std::llround(a.y / Free::WELD)},
-                      std::array{std::llround(b.x / Free::WELD), std::llround(b.y / Free::WELD)}};
-      std::ranges::sort(ends);
-      const auto [known, added] = once.try_emplace(
-          {face.plate, ends[0][0], ends[0][1], ends[1][0], ends[1][1]}, Edge{a, b, face.marked});
-      if (!added) once.erase(known);
+      if (!is_seam(a, b, plates[face.plate])) edges_.push_back({a, b, face.marked});
     }
   }
-  for (const auto& [key, edge] : once) edges_.push_back(edge);
 }
 
 // ---- Drawing

@@ -45,7 +45,8 @@ void Workshop::frame(double seconds) {
       if (other.get() != shown) other->beside(seconds);
     }
     shown->frame(seconds);
-    gizmo_->update_view(*space_, selection.component(), proposal ? ShapeOverlay() : shown->overlay());
+    gizmo_->update_view(*space_, proposal ? Component() : selection.component(),
+                        proposal ? ShapeOverlay() : shown->overlay());
   }
   preview.frame(seconds);
 }
