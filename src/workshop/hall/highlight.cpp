@@ -59,6 +59,12 @@ void outline_box(Node3D& node) {
   if (!box.has_volume()) return;
   MeshSurface lines{.kind = MeshSurface::Kind::LINES};
   for (const auto& [a, b] : box.grown(0.018).edges()) add_line(lines, a, b, SELECTED);
+  // Faintly through whatever hides it: a new part may stand behind the turret.
+  draw(node, "Selected", lines,
+       {.albedo = Color(1, 1, 1, 0.3),
+        .vertex_colors = true,
+        .mixing = Material::Mixing::ALPHA,
+        .depth_test = false});
   draw(node, "Selected", std::move(lines), {.vertex_colors = true});
 }
 
