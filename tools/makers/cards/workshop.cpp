@@ -76,7 +76,8 @@ const Card CARDS[]{
     {"optics", FRONT,
      [](VehicleModel& model) {
        for (const auto& [index, device] : model.roof.devices) {
-         if (device.model.head) return Parts{device.model.root.get()};
+         const bool periscope = device.model.kind >= 2 && index < RoofFittings::CUPOLA_OPTICS;
+         if (periscope) return Parts{device.model.root.get()};
        }
        return Parts();
      }},
