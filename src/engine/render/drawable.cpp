@@ -89,9 +89,11 @@ void Drawable::draw(drawing::ScenePainter& painter, double detail, std::uint32_t
 
   // What is seen from afar may be drawn with fewer triangles.
   double error = detail * (eye.lens.parallel ? 1 : box.distance(eye.pose.origin));
+  if (error > 0) error /= std::max(stretch() * tess::stretch(pose), 1e-6);
   for (int surface = 0; surface < mesh->size(); ++surface) {
     item.buffers = &mesh->buffers(surface);
     item.detail = item.buffers->detail_for(error);
+    if (item.buffers->triangles(item.detail) == 0) continue;  // too small to be seen
     auto& paint = active_material(surface);
     item.material = (paint ? paint : Material::plain()).get();
     add_to(painter, item, reach);
