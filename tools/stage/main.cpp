@@ -117,6 +117,7 @@ void run_live(Stage& stage, double seconds) {
   while (last - start < 1e6 * seconds) {
     const std::int64_t now = Clock::microseconds();
     stage.tree().frame(double(now - std::exchange(last, now)) / 1e6);
+    read_window(1, 1);  // waits for the picture, else many of them would queue up
   }
 }
 
