@@ -262,8 +262,9 @@ void VehicleModel::show_running_gear(bool shown) {
 }
 
 void VehicleModel::show_trim(bool shown) {
+  // It stays visible to liveries, which leave out what is hidden while they look for steel.
   for (const Handle<MeshNode>& piece : trim_)
-    if (piece) piece->set_visible(shown);
+    if (piece) piece->layers = shown ? 1 : 0;
 }
 
 void VehicleModel::close_cabins() {

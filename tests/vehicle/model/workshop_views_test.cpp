@@ -109,7 +109,7 @@ TEST(ArmorDisplay, ShowsThicknessOnBareArmor) {
   const auto seen = [&] {
     std::set<std::string> names;
     for (const Drawable* part : shop.body.below<Drawable>())
-      if (part->visible_in_tree()) names.insert(part->name());
+      if (part->visible_in_tree() && part->layers != 0) names.insert(part->name());
     return names;
   };
   const std::set<std::string> before = seen();
@@ -120,8 +120,13 @@ TEST(ArmorDisplay, ShowsThicknessOnBareArmor) {
     EXPECT_FALSE(now.contains(trim)) << trim;
   }
   EXPECT_TRUE(now.contains("Hull armor") && now.contains("Armor thickness map"));
+  // It is painted meanwhile, as after every edit of panels.
+  shop.model.clear_livery_targets();
+  shop.model.set_livery({});
   shop.model.armor_display.show_thickness(false);
   EXPECT_EQ(seen(), before);
+  for (const MeshNode* deck : shop.body.below<MeshNode>("Engine deck"))
+    EXPECT_TRUE(LiveryArt::is_finish(deck->material));
 }
 
 // ---- Only what changed
