@@ -125,8 +125,7 @@ TEST(ArmorDisplay, ShowsThicknessOnBareArmor) {
   shop.model.set_livery({});
   shop.model.armor_display.show_thickness(false);
   EXPECT_EQ(seen(), before);
-  for (const MeshNode* deck : shop.body.below<MeshNode>("Engine deck"))
-    EXPECT_TRUE(LiveryArt::is_finish(deck->material));
+  EXPECT_TRUE(LiveryArt::is_finish(shop.body.find<MeshNode>("Engine deck")->material));
 }
 
 // ---- Only what changed
