@@ -208,10 +208,10 @@ void VehicleModel::add_ring(const TurretFrame& turret) {
       metals_.dark);
   seat.set_position(turret.ring_pose.origin - UP * (0.048 + (depth - 0.07) * 0.5));
   if (std::abs(axes.x - axes.y) > 0.0001) seat.set_yaw(turret.settings.real("yaw"));
-  auto& gear = body_.cabin().add<MeshNode>(
-      "Hull ring gear",
-      ring({.outer = 1.05 * radius, .inner = 0.84 * radius, .height = 0.065, .teeth = 36, .inward = true}),
-      metals_.edge);
+  MeshSurface teeth = Geometry::annulus(
+      {.outer = 1.05 * radius, .inner = 0.84 * radius, .height = 0.065, .teeth = 36, .inward = true});
+  make_flat_normals(teeth);
+  auto& gear = body_.cabin().add<MeshNode>("Hull ring gear", Mesh::make(std::move(teeth)), metals_.edge);
   gear.set_pose(turret.ring_pose * at({0, -0.055 - raised, 0}));
 }
 
