@@ -1,7 +1,7 @@
 // What vehicles cost to draw and to build, as numbers: `--subject offensive_tank`, or without one all
 // samples. With --inside 1 also which of their parts cost most.
 
-#include <chrono>
+#include <ctime>
 #include <map>
 
 #include "engine/core/text.hpp"
@@ -21,7 +21,7 @@ namespace tess {
 namespace {
 
 constexpr std::array DISTANCES{9.0, 25.0, 60.0, 150.0, 400.0};  // m
-constexpr std::size_t MOST_PARTS = 70;
+constexpr std::size_t MOST_PARTS = 40;
 
 // Without shadows, which would count everything again.
 Camera& empty_field(Stage& stage) {
@@ -51,7 +51,8 @@ void print_parts(const Node3D& vehicle, const Camera& camera, double height) {
       const auto& buffers = mesh->buffers(i);
       Cost& cost = parts[name];
       ++cost.calls;
-      cost.triangles += std::int64_t(buffers.triangles(buffers.detail_for(detail * away))) *
+      const double error = detail * away / stretch(node->world()) / (batch ? batch->instances->stretch() : 1);
+      cost.triangles += std::int64_t(buffers.triangles(buffers.detail_for(error))) *
                         (batch ? batch->instances->drawn() : 1);
     }
   }
@@ -73,10 +74,16 @@ void look(Stage& stage, const Node3D& vehicle, Camera& camera, double away) {
   if (wish.inside) print_parts(vehicle, camera, stage.window().size().y);
 }
 
+// Of this thread alone, whatever else the machine does.
 double milliseconds(const std::function<void()>& work) {
-  const auto started = std::chrono::steady_clock::now();
+  const auto now = [] {
+    std::timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return 1e3 * double(time.tv_sec) + 1e-6 * double(time.tv_nsec);
+  };
+  const double started = now();
   work();
-  return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - started).count();
+  return now() - started;
 }
 
 void measure(Stage& stage, const Samples::Sample& sample) {
@@ -89,8 +96,8 @@ void measure(Stage& stage, const Samples::Sample& sample) {
     look(stage, vehicle, camera, DISTANCES[0]);
   }
   Camera& camera = empty_field(stage);
-  std::unique_ptr<Vehicle> first, second;
   const Blueprint fresh = Compiler::compile(Samples::read(sample.id)->design);
+  std::unique_ptr<Vehicle> first, second;
   const double once = milliseconds([&] { first = Vehicle::prepare(fresh); }),
                again = milliseconds([&] { second = Vehicle::prepare(fresh); });
   std::printf(" battle: built in %.1f ms, its twin in %.1f ms\n", once, again);

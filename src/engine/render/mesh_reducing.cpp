@@ -17,8 +17,9 @@ constexpr double ERRORS[] = {0.0006, 0.0012, 0.0025, 0.005, 0.01, 0.02, 0.04, 0.
 constexpr double SAVING = 0.75;      // each has so many of the last one's triangles at most
 constexpr double SNAP = 1e-5;        // of the size: nearer points are one place
 constexpr double LEAST_AREA = 0.72;  // of a part's, that must be left: rods would collapse into lines
+constexpr double FEW_PIXELS = 8;     // that a part covers, both its sides counted, when it may vanish
 constexpr double RELIEF =
-    0.06;  // of a part's size: what is black counts as so much deeper than what is white
+    0.03;  // of a part's size: what is black counts as so much deeper than what is white
 
 using Corners = std::vector<std::uint32_t>;
 
@@ -47,7 +48,7 @@ class Reducer {
     }
     for (std::size_t i = 0; i < parts_.size(); ++i) {
       Part& part = parts_[i];
-      const bool tiny = length(part.box.size()) < 2 * most;
+      const bool tiny = part.area < FEW_PIXELS * most * most;
       if (tiny || area(reduced[i]) > LEAST_AREA * part.area) part.corners = std::move(reduced[i]);
     }
     return error * scale;
