@@ -32,6 +32,10 @@ void GunSight::reset_gestures() {
   if (display_) display_->reset_gestures();
 }
 
+void GunSight::keep_keys_above(double y) {
+  if (display_) display_->keep_keys_above(y);
+}
+
 // ---- Which device
 
 GunSight::Devices GunSight::devices() const {

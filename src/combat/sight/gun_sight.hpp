@@ -44,6 +44,7 @@ class GunSight {
 
   void frame(double seconds);
   void reset_gestures();  // its keys are let go
+  void keep_keys_above(double y);
 
  private:
   using Devices = std::vector<Optics::Sight>;

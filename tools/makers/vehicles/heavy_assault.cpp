@@ -90,6 +90,7 @@ Dict heavy_assault_tank() {
   yard.hatch("hatch_round", turret, {0.45, 0.8}, {{"width", 0.6}, {"length", 0.6}});
   yard.machine_gun(turret, 1, MG::ROOF);
 
+  yard.accessory("opt01", {turret, 0, {-0.4, 1, -0.7}}, {{"sight_weapon", double(gun)}});
   yard.accessory("exhaust_swan", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
   yard.accessory("spare", {turret, 2, {-2, 0.45, 0.0}}, {}, Sides::BOTH);
   yard.accessory("spare", {turret, 2, {-2, 0.45, 1.1}}, {}, Sides::BOTH);
