@@ -140,6 +140,11 @@ bool Hud::covers(const Vec2& at) const {
          under(*feedback_) || buttons_->covers_any(at);
 }
 
+double Hud::told_from() const {
+  if (!feedback_->visible_in_tree()) return INF;
+  return std::min(feedback_->screen_rect().low.y, screen_.gun_sight.keys_from());
+}
+
 void Hud::show_buttons(bool shown) {
   buttons_->set_visible(shown);
   if (shown) buttons_->place_all();
