@@ -163,6 +163,7 @@ void Hud::update(double seconds) {
   if (!vehicle) return;
   screen_.impacts.marker.left -= seconds;
   place_marks(*vehicle);
+  screen_.gun_sight.keep_keys_above(feedback_->screen_rect().low.y);
   wait_ -= seconds;
   if (wait_ > 0) return;
   wait_ = REFRESH_SECONDS;
@@ -220,7 +221,6 @@ void Hud::refresh(Vehicle& vehicle) {
   feedback_->show_crew(Readouts::crew_changes(vehicle));
   feedback_->show_work(Readouts::work(vehicle), vehicle.work.progress());
   if (buttons_->size().y > 0) condition_->keep_above(buttons_->usual_top() - GAP);
-  screen_.gun_sight.keep_keys_above(feedback_->screen_rect().low.y);
   buttons_->refresh();
   if (!screen_.competitive) screen_.fleet.refresh_tags();
   const auto* weapon = vehicle.gunnery.current_weapon();
