@@ -90,7 +90,6 @@ Dict heavy_assault_tank() {
   yard.hatch("hatch_round", turret, {0.45, 0.8}, {{"width", 0.6}, {"length", 0.6}});
   yard.machine_gun(turret, 1, MG::ROOF);
 
-  yard.accessory("opt01", {turret, 0, {-0.4, 1, -0.7}}, {{"sight_weapon", double(gun)}});
   yard.accessory("exhaust_swan", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
   yard.accessory("spare", {turret, 2, {-2, 0.45, 0.0}}, {}, Sides::BOTH);
   yard.accessory("spare", {turret, 2, {-2, 0.45, 1.1}}, {}, Sides::BOTH);
@@ -100,6 +99,7 @@ Dict heavy_assault_tank() {
   yard.accessory("dec017", {0, 0, {-1.2, 1, 2.9}});
   yard.accessory("dec026", {0, 0, {0.1, 1, 2.95}});
   yard.accessory("antenna", {0, 0, {1.4, 1, 2.9}});
+  yard.accessory("opt01", {turret, 0, {-0.4, 1, -0.7}}, {{"sight_weapon", double(gun)}});
   yard.skirts(0, {{"count", 5.0}, {"height", 0.5}});
   yard.livery("CAM_D_004");
   return yard.design();
