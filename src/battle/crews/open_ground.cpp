@@ -154,6 +154,14 @@ bool OpenGround::straight(const Vec3& from, const Vec3& to) const {
   return all(NARROW, from, to);
 }
 
+bool OpenGround::passes(const Vec3& from, const Vec3& to, const std::vector<Vec3>& places) {
+  constexpr double BERTH = 5;  // m
+  return std::ranges::any_of(places, [&](const Vec3& place) {
+    const Vec3 nearest = nearest_on_segment(place, from, to);
+    return std::hypot(nearest.x - place.x, nearest.z - place.z) < BERTH;
+  });
+}
+
 bool OpenGround::all(Space least, const Vec3& from, const Vec3& to) const {
   const Vec3 way = to - from;
   const double length = std::hypot(way.x, way.z);
@@ -178,14 +186,15 @@ int OpenGround::nearest_open(const Cell& from) const {
   return -1;
 }
 
-std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const Vec3& blocked) const {
-  constexpr double TIGHT = 2.6, BERTH = 5;  // times the way through narrow places; m round an obstacle
+std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const std::vector<Vec3>& round) const {
+  constexpr double TIGHT = 2.6, BLOCKED = 12;  // times the way through narrow places, and past obstacles
   if (spaces_.empty()) return {to};
   const int start = nearest_open(cell(from)), end = nearest_open(cell(to));
   if (start < 0 || end < 0) return {};
   const auto ahead = [&](int at) {
     return std::hypot(at % width_ - end % width_, at / width_ - end / width_);
   };
+  const auto hindered = [&](int at) { return passes(middle(at), middle(at), round); };
   std::vector<float> cost(spaces_.size(), INFINITY);
   std::vector<int> before(spaces_.size(), -1);
   using Step = std::pair<double, int>;
@@ -200,9 +209,9 @@ std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const Vec3& 
       const Cell there{at % width_ + x, at / width_ + z};
       if (!inside(there)) continue;
       const std::size_t place = std::size_t(index(there));
-      if (spaces_[place] == CLOSED || (int(place) != end && distance(middle(int(place)), blocked) < BERTH))
-        continue;
-      const double total = cost[std::size_t(at)] + std::hypot(x, z) * (spaces_[place] == WIDE ? 1 : TIGHT);
+      if (spaces_[place] == CLOSED) continue;
+      const double toil = hindered(int(place)) ? BLOCKED : spaces_[place] == WIDE ? 1 : TIGHT;
+      const double total = cost[std::size_t(at)] + std::hypot(x, z) * toil;
       if (total >= cost[place] - 1e-4) continue;
       cost[place] = float(total);
       before[place] = at;
@@ -215,17 +224,19 @@ std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const Vec3& 
   for (int at = end; at >= 0; at = before[std::size_t(at)]) cells.push_back(middle(at));
   std::ranges::reverse(cells);
   cells.push_back(to);
-  return corners(from, cells);
+  return corners(from, cells, round);
 }
 
 // Only where it has to turn: corners are cut in the open, never along a wall.
-std::vector<Vec3> OpenGround::corners(const Vec3& from, const std::vector<Vec3>& cells) const {
+std::vector<Vec3> OpenGround::corners(const Vec3& from, const std::vector<Vec3>& cells,
+                                      const std::vector<Vec3>& round) const {
   constexpr double SHORT = 9;  // m through a narrow place
   std::vector<Vec3> turns;
   Vec3 here = from;
   for (std::size_t i = 0; i + 1 < cells.size(); ++i) {
     const Vec3& next = cells[i + 1];
-    if (all(WIDE, here, next) || (distance(here, next) < SHORT && straight(here, next))) continue;
+    const bool clear = all(WIDE, here, next) || (distance(here, next) < SHORT && straight(here, next));
+    if (clear && !passes(here, next, round)) continue;
     turns.push_back(cells[i]);
     here = cells[i];
   }

@@ -18,9 +18,10 @@ class OpenGround {
   bool open(const Vec3& at) const;   // and there is a way to it from the rest of the map
   bool roomy(const Vec3& at) const;  // one can turn there, too
   bool straight(const Vec3& from, const Vec3& to) const;
-  // Corners to drive to in turn, the last one `to`; empty when there is no way. It keeps away
-  // from walls where it can, and from what stands at `blocked`.
-  std::vector<Vec3> way(const Vec3& from, const Vec3& to, const Vec3& blocked = NOWHERE) const;
+  static bool passes(const Vec3& from, const Vec3& to, const std::vector<Vec3>& places);  // too near
+  // Corners to drive to in turn, the last one `to`; empty when there is no way. Where it can, it
+  // keeps away from walls and leads `round` these places.
+  std::vector<Vec3> way(const Vec3& from, const Vec3& to, const std::vector<Vec3>& round = {}) const;
 
  private:
   enum Space : char { CLOSED, NARROW, WIDE };
@@ -29,7 +30,8 @@ class OpenGround {
   };
   Space space(const Vec3& at) const;
   bool all(Space least, const Vec3& from, const Vec3& to) const;  // of the cells between them
-  std::vector<Vec3> corners(const Vec3& from, const std::vector<Vec3>& cells) const;
+  std::vector<Vec3> corners(const Vec3& from, const std::vector<Vec3>& cells,
+                            const std::vector<Vec3>& round) const;
   Cell cell(const Vec3& at) const;
   int index(const Cell& cell) const { return cell.z * width_ + cell.x; }
   bool inside(const Cell& cell) const {

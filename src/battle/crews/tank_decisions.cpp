@@ -43,11 +43,9 @@ TankAI::Status TankAI::read() const {
   return now;
 }
 
-// To another place or to safety, from somebody whom they have just seen.
 bool TankAI::under_way() const {
   constexpr double LONGEST = 12;  // s
-  return (action == SHIFT || action == RETREAT) && now_ - action_since_ < LONGEST && contact &&
-         now_ - contact->time <= MEMORY && known(movement_goal) &&
+  return now_ - action_since_ < LONGEST && known(movement_goal) &&
          flat_distance(tank.world_position(), movement_goal) > arrival();
 }
 
@@ -59,7 +57,8 @@ TankAI::Situation TankAI::assess() const {
   now.urgent = order && order->urgent;
   // Neither a glimpse changes a plan nor a moment without sight: an enemy who comes and goes behind
   // a wall would make them turn to and fro.
-  const bool leaves = under_way();
+  const bool leaves =
+      (action == SHIFT || action == RETREAT) && under_way() && contact && now_ - contact->time <= MEMORY;
   now.has_target = leaves || (target && target->samples > 1);
   if (now.has_target) now.gap = contact->distance;
   now.close = now.gap < std::max(26.0, 3.6 * length_);
@@ -112,7 +111,9 @@ void TankAI::score(const Situation& now) {
     if (now.gap > std::max(118.0, 1.29 * fire.reach)) value -= 18;
     if (now.on_point && defends) value -= 11 * crew.guard;
   }
-  if (!now.has_target && !now.disabled && !now.starting && (now.unsearched || now.report)) {
+  const bool onward = under_way();
+  const bool hunts = !now.has_target && (now.unsearched || now.report) && !(action == ORDER && onward);
+  if (!now.disabled && !now.starting && (hunts || (action == SEARCH && onward))) {
     double& value = decisions[SEARCH] = 49 + 12 * crew.roam + (now.unsearched ? 7 : 5 * crew.support);
     if (now.urgent) value -= 14;
     if (now.on_point && defends) value -= 24 * crew.guard;

@@ -9,6 +9,8 @@
 
 namespace tess {
 
+constexpr double NEAR = 60;  // m that need no road
+
 void TankAI::command(const Vec2& controls, bool brake) {
   tank.controls = controls;
   tank.braking = brake;
@@ -92,6 +94,12 @@ void TankAI::smoke_retreat() {
 
 // ---- On the way
 
+// As tight as its steering still turns it; on tracks it turns on the spot.
+double TankAI::turn_radius() const {
+  if (!tank.road) return 0;
+  return tank.report.road->turn.radius / std::max(0.09, tank.road->steering_health(tank.condition));
+}
+
 void TankAI::drive_goal(double seconds) {
   const Vec3 goal = known(movement_goal) ? movement_goal : order ? order->at : objective_;
   if (length(flat(goal - tank.world_position())) > arrival()) return navigate(goal, seconds);
@@ -107,60 +115,85 @@ void TankAI::drive_goal(double seconds) {
   state(holds ? "占点或守点" : "观察与支援", action_reason);
 }
 
-// Whether it can go there in a straight line, and wasn't stopped on it before.
-bool TankAI::direct(const Vec3& goal) const {
-  constexpr double BERTH = 5;  // m
+// What a way should lead round: where it was stopped before, and friends who stand about.
+std::vector<Vec3> TankAI::hindrances() const {
+  constexpr double SLOW = 1;  // m/s
   const Vec3 here = tank.world_position();
-  const bool stopped =
-      known(blocked_at_) && distance(nearest_on_segment(blocked_at_, here, goal), blocked_at_) < BERTH;
-  return !stopped && ground_.straight(here, goal);
+  std::vector<Vec3> places;
+  if (known(blocked_at_)) places.push_back(blocked_at_);
+  for (const Handle<Vehicle>& mate : director_.side(member.team).bodies) {
+    if (mate && mate.get() != &tank && length(mate->linear_velocity()) < SLOW &&
+        flat_distance(mate->world_position(), here) < NEAR)
+      places.push_back(mate->world_position());
+  }
+  return places;
 }
 
-void TankAI::plan_route(const Vec3& goal, double radius) {
+// Near enough to need no road, and nothing between.
+bool TankAI::direct(const Vec3& goal, const std::vector<Vec3>& round) const {
   const Vec3 here = tank.world_position();
-  if (route.empty() && now_ < next_plan_ && direct(goal)) {  // that needs no plan
-    destination_ = goal;
+  return distance(here, goal) < NEAR && ground_.straight(here, goal) &&
+         !OpenGround::passes(here, goal, round);
+}
+
+// It keeps to its route as long as that leads to the goal and it hasn't been pushed off it. Of two
+// ways that are equally long, each new plan might take the other, and it would turn to and fro.
+bool TankAI::on_course(const Vec3& goal) const {
+  constexpr double ASTRAY = 4;  // m
+  if (route.empty() || distance(goal, destination_) > 5) return false;
+  const Vec3 here = tank.world_position(), &next = route[next_waypoint];
+  return flat_distance(nearest_on_segment(here, leg_start_, next), here) < ASTRAY ||
+         ground_.straight(here, next);
+}
+
+void TankAI::plan_route(const Vec3& goal) {
+  const bool due = now_ >= next_plan_;
+  if (on_course(goal) || (!due && !route.empty())) return;
+  const std::vector<Vec3> round = hindrances();
+  if (direct(goal, round)) {
     route = {goal};
-    next_waypoint = 0;
+  } else if (due) {
+    route = find_way(goal, round);
+  } else {
+    return;
   }
-  const bool holds = next_waypoint < route.size() && known(destination_) && distance(goal, destination_) <= 5;
-  if (now_ < next_plan_ || (holds && ground_.straight(here, route[next_waypoint]))) return;
+  if (due) next_plan_ = now_ + rng_.real(0.81, 1.38);
   destination_ = goal;
-  next_plan_ = now_ + rng_.real(0.81, 1.38);
-  find_way(goal, radius);
   next_waypoint = 0;
+  leg_start_ = tank.world_position();
 }
 
-// By road, and across open ground to it, from it and round wrecks. Where no road leads, across
-// open ground alone.
-void TankAI::find_way(const Vec3& goal, double radius) {
-  constexpr double NEAR = 60;  // m that need no road
+// By road, and across open ground to it and round what stands on it. Near, or where no road leads,
+// across open ground alone.
+std::vector<Vec3> TankAI::find_way(const Vec3& goal, const std::vector<Vec3>& round) const {
   const Vec3 here = tank.world_position();
-  if (distance(here, goal) < NEAR) {
-    route = direct(goal) ? std::vector{goal} : ground_.way(here, goal, blocked_at_);
-    if (!route.empty()) return;
-  }
+  std::vector<Vec3> way;
+  if (distance(here, goal) < NEAR) way = ground_.way(here, goal, round);
+  if (!way.empty()) return way;
   const auto& road = tank.report.road;
   const Traveller who{.width = width_,
-                      .turn_radius = radius,
+                      .turn_radius = turn_radius(),
                       .road_grip = road ? road->road_grip : 1,
                       .field_grip = road ? road->field_grip : 1};
-  constexpr double JOINS = 23.5;  // m; the nearest corner often lies behind them
-  std::vector<Vec3> road_corners = map_.road_route(here, goal, who, blocked_at_);
-  if (road_corners.size() > 1 && flat_distance(road_corners[0], here) <= JOINS)
-    road_corners.erase(road_corners.begin());
+  std::vector<Vec3> corners = map_.road_route(here, goal, who, blocked_at_);
+  if (corners.empty()) return ground_.way(here, goal, round);
+  if (distance(corners.back(), goal) > 1) corners.push_back(goal);
+  // The corner nearest to an end often lies behind it.
+  const auto behind = [](const Vec3& end, const Vec3& nearest, const Vec3& next) {
+    return flat_distance(end, next) <= flat_distance(nearest, next);
+  };
+  while (corners.size() > 1 && behind(here, corners[0], corners[1])) corners.erase(corners.begin());
+  while (corners.size() > 2 && behind(goal, corners.end()[-2], corners.end()[-3]))
+    corners.erase(corners.end() - 2);
   Vec3 from = here;
-  std::vector<Vec3> clear;
-  for (const Vec3& corner : road_corners) {
-    std::vector<Vec3> round;
-    if (!ground_.straight(from, corner)) round = ground_.way(from, corner, blocked_at_);
-    if (round.empty()) round = {corner};
-    clear.insert(clear.end(), round.begin(), round.end());
+  for (const Vec3& corner : corners) {
+    std::vector<Vec3> leg;
+    if (!ground_.straight(from, corner)) leg = ground_.way(from, corner, round);
+    if (leg.empty()) leg = {corner};
+    way.insert(way.end(), leg.begin(), leg.end());
     from = corner;
   }
-  route = clear;
-  if (route.empty()) route = ground_.way(here, goal, blocked_at_);
-  if (route.empty()) route = ground_.way(here, goal);
+  return way;
 }
 
 // Nearer than `near` to a corner the next leg begins, unless something stands in between.
@@ -175,21 +208,20 @@ void TankAI::follow_route(double near) {
     const bool reachable = length(aside) >= circle;  // outside its tightest bend
     if ((left >= near && reachable) || (left > there && !ground_.straight(here, route[next_waypoint + 1])))
       return;
+    leg_start_ = here;
     ++next_waypoint;
   }
 }
 
 void TankAI::navigate(const Vec3& goal, double seconds) {
   const Vec3 here = tank.world_position(), forward = level(-tank.world().basis[2]);
-  double radius = 0;
-  if (tank.road)
-    radius = tank.report.road->turn.radius / std::max(0.09, tank.road->steering_health(tank.condition));
-  plan_route(goal, radius);
+  leave_trail();
+  plan_route(goal);
   if (route.empty()) {
     brake();
     return state("正在重选道路", "当前路线宽度或障碍无法通过");
   }
-  const double near = tank.road ? clamp(0.77 * radius, 5.4, 13) : std::max(8.0, 1.3 * length_);
+  const double near = tank.road ? clamp(0.77 * turn_radius(), 5.4, 13) : std::max(8.0, 1.3 * length_);
   follow_route(near);
 
   const bool last = next_waypoint + 1 >= route.size();
@@ -206,7 +238,8 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
     dodge = blocked_left_ == blocked_right_ ? (member.spawn % 2 == 0 ? 0.3 : -0.3)
             : blocked_left_                 ? 0.33
                                             : -0.33;
-  const double clearance = clamp((front_gap_ - 0.42 * length_) / 8.5, 0.08, 1);
+  constexpr double CREEP = 0.25;  // with less throttle it wouldn't move at all
+  const double clearance = clamp((front_gap_ - 0.42 * length_) / 8.5, CREEP, 1);
 
   double pace = std::min(preferred_speed_, 2.9 + 0.25 * length(ahead)) *
                 clamp(0.37 + 0.63 * std::min(status->mobility(), tank.plant.condition), 0.38, 1);
@@ -216,7 +249,7 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
     pace *= lerp(0.47, 1, clamp(dot(normalized(ahead), leg), 0, 1));
   }
   const double speed = dot(tank.linear_velocity(), forward);
-  Vec2 controls = tank.road      ? wheel_course(angle + dodge, length(ahead), speed, pace, radius, clearance)
+  Vec2 controls = tank.road      ? wheel_course(angle + dodge, length(ahead), speed, pace, clearance)
                   : backs(angle) ? back_course(angle, speed, pace)
                                  : Kernels::battle_drive(angle + dodge, speed, pace, clearance);
   if (front_gap_ < 0.42 * length_ + 0.55 && std::abs(angle) < 0.52) {
@@ -224,7 +257,7 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
     state("等待前方通行", "前方短距离探测到其他车辆或障碍");
   }
   command(controls, controls.y == 0 && tank.road && front_gap_ < 0.55 * length_ + 2);
-  watch_stall(controls.y, speed, angle, seconds);
+  watch_stall(controls.y, speed, seconds);
 }
 
 // Who leaves an enemy keeps his front to him: to turn round takes long and shows the side.
@@ -234,22 +267,22 @@ bool TankAI::backs(double angle) const {
          std::abs(angle) > BEHIND && rear_clear_ && flat_distance(tank.world_position(), movement_goal) < FAR;
 }
 
+// The rear towards what lies at that angle.
 Vec2 TankAI::back_course(double angle, double speed, double pace) const {
-  const Vec2 course = Kernels::battle_drive(std::remainder(angle + PI, TAU), -speed, pace, 1);
+  const double back = std::remainder(angle + PI, TAU);
+  if (tank.road) return {clamp(-1.22 * back, -0.92, 0.92), clamp(0.38 * (-pace - speed), -0.42, 0)};
+  const Vec2 course = Kernels::battle_drive(back, -speed, pace, 1);
   return {course.x, -course.y};
 }
 
-Vec2 TankAI::wheel_course(double angle, double distance, double speed, double pace, double radius,
-                          double clearance) {
+Vec2 TankAI::wheel_course(double angle, double distance, double speed, double pace, double clearance) {
   constexpr double BACKING = -0.3, ROOM = 8;  // m/s; m that make it worth while
   if (std::abs(angle) > 1.92 && std::abs(speed) < 2.3 && now_ >= forward_until_ &&
-      (speed < BACKING ? check_rear() : check_rear(ROOM))) {
-    const double back = std::remainder(angle + PI, TAU);
-    return {clamp(-1.22 * back, -0.92, 0.92), clamp(0.38 * (-2.1 - speed), -0.42, 0)};
-  }
+      (speed < BACKING ? check_rear() : check_rear(ROOM)))
+    return back_course(angle, speed, 2.1);
   const double look = std::max(std::max(3.2, 0.7 * length_), std::min(distance, 5 + 0.71 * std::abs(speed)));
   const double curve = 2 * std::sin(clamp(angle, -PI / 2, PI / 2)) / look;
-  const double steer = clamp(curve * radius * (1 + std::pow(speed / 8.5, 2)), -1, 1);
+  const double steer = clamp(curve * turn_radius() * (1 + std::pow(speed / 8.5, 2)), -1, 1);
   const double corner =
       std::sqrt(std::max(1.0, 3.35 * tank.report.road->field_grip) / std::max(0.014, std::abs(curve)));
   const double drive =
@@ -264,52 +297,54 @@ Vec2 TankAI::wheel_course(double angle, double distance, double speed, double pa
 // m below the middle of a vehicle: where garden walls are felt.
 constexpr double LOW = 0.4;
 
-void TankAI::watch_stall(double throttle, double speed, double angle, double seconds) {
+void TankAI::watch_stall(double throttle, double speed, double seconds) {
   const double turning = tank.road ? 0.21 : 0.06;  // rad/s: heavy ones are slow on the spot
   const bool stalls = (std::abs(throttle) >= 0.2 || front_gap_ < 6) && std::abs(speed) < 0.38 &&
                       length(tank.angular_velocity()) < turning;
   stuck_for_ = stalls ? stuck_for_ + seconds : std::max(0.0, stuck_for_ - 0.82 * seconds);
   if (stuck_for_ <= 2.65) return;
   stuck_for_ = 0;
-  const bool again = known(stuck_at_) && distance(stuck_at_, tank.world_position()) < 4;
+  const Vec3 here = tank.world_position();
+  const bool again = known(stuck_at_) && distance(stuck_at_, here) < 4;
   stalls_ = again ? stalls_ + 1 : 0;
-  stuck_at_ = tank.world_position();
-  recovery_until_ = now_ + (tank.road ? rng_.real(2.7, 3.4) : rng_.real(1.3, 2.12));
-  reverse_until_ = now_ + 1.42;
-  recovery_steer_ = blocked_left_ && !blocked_right_ ? 0.67
-                    : blocked_right_                 ? -0.67
-                    : angle >= 0                     ? 0.68
-                                                     : -0.68;
-  if (stalls_ % 2 == 1) recovery_steer_ = -recovery_steer_;  // that way it didn't come free
+  stuck_at_ = here;
+  recovery_until_ = now_ + (tank.road ? rng_.real(2.7, 3.4) : rng_.real(1.3, 2.12)) * (1 + 0.5 * stalls_);
   route.clear();
   if (throttle < 0) {  // a kerb or a bank behind it
     constexpr double FORWARD = 8;
     forward_until_ = now_ + FORWARD;
   } else {
-    blocked_at_ = tank.world_position() + level(-tank.world().basis[2]) * clamp(front_gap_, 4, 11);
+    blocked_at_ = here + level(-tank.world().basis[2]) * clamp(front_gap_, 4, 11);
   }
 }
 
+// Where it came from, a few steps back.
+void TankAI::leave_trail() {
+  constexpr double STEP = 1.5;  // m
+  constexpr std::size_t STEPS = 10;
+  const Vec3 here = tank.world_position();
+  if (!trail_.empty() && flat_distance(trail_.back(), here) < STEP) return;
+  trail_.push_back(here);
+  if (trail_.size() > STEPS) trail_.erase(trail_.begin());
+}
+
+// Back along its own track: there was room. Hemmed in it turns, or tries the other direction.
 void TankAI::recover() {
-  constexpr double LITTLE = 0.8;  // m
-  const bool forward = now_ < forward_until_ && front_gap_ > 0.55 * length_ + 1.8;
-  const bool back = !forward && (rear_clear_ || check_rear(LITTLE));
-  if (tank.road) {
-    if (now_ < reverse_until_ && back) {
-      command({-recovery_steer_, -0.49});
-    } else if (front_gap_ > 0.55 * length_ + 1.8) {
-      command({recovery_steer_, 0.38});
-    } else if (back) {
-      command({-recovery_steer_, -0.27});
-    } else {
-      brake();
-    }
-    return state("脱困", "按转弯半径分段前进和倒车");
-  }
-  double steer = blocked_left_ && !blocked_right_ ? 0.58 : blocked_right_ ? -0.58 : 0.64;
-  if (stalls_ % 2 == 1) steer = -steer;
-  command({steer, back ? -0.53 : forward ? 0.53 : 0});
-  state("脱困", "后探安全则倒车，否则原地调整朝向");
+  constexpr double LITTLE = 0.8, PACE = 3;  // m, m/s
+  state("脱困", tank.road ? "按转弯半径分段前进和倒车" : "后探安全则倒车，否则原地调整朝向");
+  const Vec3 here = tank.world_position();
+  while (!trail_.empty() && flat_distance(trail_.back(), here) < 2) trail_.pop_back();
+  const double angle = trail_.empty() ? PI : heading_to(trail_.back());
+  const double speed = dot(tank.linear_velocity(), level(-tank.world().basis[2]));
+  const bool ahead = front_gap_ > 0.55 * length_ + 1.8, behind = check_rear(LITTLE);
+  if (std::abs(angle) > PI / 2 && behind) return command(back_course(angle, speed, PACE));
+  if (std::abs(angle) <= PI / 2 && ahead)
+    return command(tank.road ? wheel_course(angle, flat_distance(trail_.back(), here), speed, PACE, 1)
+                             : Kernels::battle_drive(angle, speed, PACE, 1));
+  const double aside = (blocked_right_ && !blocked_left_) != (stalls_ % 2 == 1) ? -0.64 : 0.64;
+  if (tank.tracks) return command({aside, 0});
+  if (behind || ahead) return command({aside, behind ? -0.49 : 0.38});
+  brake();
 }
 
 // Whether the last ray met ground that one can drive up; sloping armour isn't.
