@@ -2,6 +2,7 @@
 // works on the computer's crews or on a map.
 //
 //   skirmish --battles=20 --seed=7 --map=town --limit=300
+//   skirmish --profile                where the time of the steps goes
 //   skirmish --alone --trace          four who fight alone; where every crew is and what it does
 //
 // Each battle prints how it went, and who stood about without a reason. The last lines compare both
@@ -16,6 +17,7 @@
 #include "engine/ui/stage.hpp"
 #include "ground/surfaces.hpp"
 #include "maps/map_scenes.hpp"
+#include "settings/tick_profile.hpp"
 #include "ui/pages/battle_maps.hpp"
 
 namespace tess {
@@ -55,7 +57,7 @@ class Idlers {
   explicit Idlers(bool trace) : trace_(trace) {}
 
   void watch(const Encounter& battle) {
-    constexpr double LONG = 15, STEP = 3;  // s, m
+    constexpr double LONG = 15, STEP = 3, ARRIVED = 5;  // s, m
     for (const EncounterPlan::Member& member : battle.members()) {
       const TankAI* pilot = battle.pilot(member.number);
       if (!pilot) {
@@ -68,7 +70,9 @@ class Idlers {
       note(*pilot, now, state);
       const bool works = pilot->action == TankAI::ENGAGE || pilot->action == TankAI::REPAIR ||
                          pilot->action == TankAI::EXTINGUISH || pilot->action == TankAI::HOLD;
-      const bool travels = !works && pilot->behaviour != "占点或守点" && pilot->behaviour != "观察与支援";
+      const bool there = distance(at, pilot->movement_goal) < ARRIVED;
+      const bool travels =
+          !works && !there && pilot->behaviour != "占点或守点" && pilot->behaviour != "观察与支援";
       if (!travels || distance(at, state.at) > STEP) {
         state.at = at;
         state.since = now;
@@ -76,11 +80,14 @@ class Idlers {
       } else if (now - state.since > LONG) {
         const Vehicle& tank = pilot->tank;
         const TankAI::Status own = pilot->status.value_or(TankAI::Status());
+        const double power = own.drive * own.transmission * tank.plant.condition * tank.plant.output;
+        const bool limps = power < 0.4;  // that is a reason
         std::printf(
-            "  %.0f s: %s stands at %.0f %.0f, leans %.0f°, drive %.2f gear %.2f engine %.2f driver %.2f, "
+            "  %.0f s: %s %s at %.0f %.0f, leans %.0f°, drive %.2f gear %.2f engine %.2f driver %.2f, "
             "%s, against %s\n",
-            now, member.name.c_str(), at.x, at.z, degrees(std::acos(std::min(1.0, tank.world().basis[1].y))),
-            own.drive, own.transmission, tank.plant.condition * tank.plant.output,
+            now, member.name.c_str(), limps ? "limps" : "stands", at.x, at.z,
+            degrees(std::acos(std::min(1.0, tank.world().basis[1].y))), own.drive, own.transmission,
+            tank.plant.condition * tank.plant.output,
             tank.condition.rates[int(Duty::DRIVER)] * tank.gunnery.coordination(),
             tank.design().text("name").c_str(), obstacle(pilot->tank, battle.battlefield()).c_str());
         std::fputs(state.notes.c_str(), stdout);
@@ -164,6 +171,7 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   made->rules.time_limit = number("--limit", 0);
   made->map = {map.scene(), Loader::take(map.scene())};
   Encounter& battle = stage.tree().top().add(std::move(made));
+  if (RunFacts::has_argument("--profile")) TickProfile::enable(stage.tree());
   for (int frame = 0; frame < 2000 && battle.phase() == Encounter::Phase::LOAD; ++frame) stage.frames();
   battle.confirm_vehicle(0);
   Idlers idlers(RunFacts::has_argument("--trace"));

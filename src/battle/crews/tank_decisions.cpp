@@ -43,6 +43,8 @@ TankAI::Status TankAI::read() const {
   return now;
 }
 
+// Whether it does better to go where it is going: to turn round takes a heavy vehicle ten seconds, and
+// an enemy who comes and goes behind a wall would make it turn to and fro.
 bool TankAI::under_way() const {
   constexpr double LONGEST = 12;  // s
   return now_ - action_since_ < LONGEST && known(movement_goal) &&
@@ -55,15 +57,11 @@ TankAI::Situation TankAI::assess() const {
   const Status& own = *status;
   now.role = order ? order->role : Tactics::Role::CAPTURE;
   now.urgent = order && order->urgent;
-  // Neither a glimpse changes a plan nor a moment without sight: an enemy who comes and goes behind
-  // a wall would make them turn to and fro.
-  const bool leaves =
-      (action == SHIFT || action == RETREAT) && under_way() && contact && now_ - contact->time <= MEMORY;
-  now.has_target = leaves || (target && target->samples > 1);
+  now.has_target = target && target->samples > 1;  // a glimpse changes no plan
   if (now.has_target) now.gap = contact->distance;
   now.close = now.gap < std::max(26.0, 3.6 * length_);
   now.pressed = now_ < pressure_until_;
-  now.threatened = target || now.pressed || leaves;
+  now.threatened = target || now.pressed || ((action == SHIFT || action == RETREAT) && under_way());
   now.safe = !now.threatened || const_cast<Positions&>(positions_).sheltered(map_, tank, threat_point());
   now.unsearched = contact && now_ - contact->time <= MEMORY &&
                    (contact->combat_id != searched_target_ || contact->time > searched_time_);
@@ -111,9 +109,7 @@ void TankAI::score(const Situation& now) {
     if (now.gap > std::max(118.0, 1.29 * fire.reach)) value -= 18;
     if (now.on_point && defends) value -= 11 * crew.guard;
   }
-  const bool onward = under_way();
-  const bool hunts = !now.has_target && (now.unsearched || now.report) && !(action == ORDER && onward);
-  if (!now.disabled && !now.starting && (hunts || (action == SEARCH && onward))) {
+  if (!now.has_target && !now.disabled && !now.starting && (now.unsearched || now.report)) {
     double& value = decisions[SEARCH] = 49 + 12 * crew.roam + (now.unsearched ? 7 : 5 * crew.support);
     if (now.urgent) value -= 14;
     if (now.on_point && defends) value -= 24 * crew.guard;
@@ -145,7 +141,11 @@ void TankAI::decide() {
   auto stay = decisions;
   stay[action] += now_ - action_since_ < 1.2 ? 6.5 : 2;
   const auto best = Action(std::ranges::max_element(stay) - stay.begin());
-  take(best, now.has_target);
+  const auto travels = [](Action what) {
+    return what == ORDER || what == SHIFT || what == SEARCH || what == RETREAT;
+  };
+  const bool goes_on = !now.disabled && under_way() && travels(action) && travels(best) && best != RETREAT;
+  take(goes_on ? action : best, now.has_target);
   action_reason = reason_text();
 
   const bool moves =
