@@ -8,6 +8,7 @@
 #include "combat/hud.hpp"
 #include "effects/gun_feedback.hpp"
 #include "engine/core/text.hpp"
+#include "engine/render/preparation.hpp"
 #include "engine/scene/tree.hpp"
 #include "ground/surfaces.hpp"
 #include "settings/optimization.hpp"
@@ -199,6 +200,7 @@ Task Encounter::reveal() {
     return !shutting_down && (phase_ == Phase::COUNTDOWN || phase_ == Phase::LIVE);
   };
   if (!tree()->headless()) co_await drawn_frames(1);
+  co_await until([] { return !Preparation::hides(SceneView::main()); });  // what it will show is ready
   if (!goes_on()) co_return;
   hud_->show_combat(true);
   co_await next_frame();

@@ -1,6 +1,7 @@
 #include "combat/combat_screen.hpp"
 
 #include "audio/game_audio.hpp"
+#include "combat/display/readouts.hpp"
 #include "combat/hud.hpp"
 #include "combat/orders.hpp"
 #include "combat/track_feedback.hpp"
@@ -83,6 +84,9 @@ void CombatScreen::entered() {
     });
     vehicle.work_changed.connect(this, [this, &vehicle](std::string_view line) {
       if (driven() == &vehicle) tell(std::string(line));
+    });
+    vehicle.crew_hurt.connect(this, [this, &vehicle](int seat, double health) {
+      if (driven() == &vehicle) tell(Readouts::injury(vehicle, seat, health));
     });
     vehicle.smoke_fired.connect(this, [this, &vehicle](const SmokeShot& shot) {
       smoke_->launch({.point = shot.point,

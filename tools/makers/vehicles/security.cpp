@@ -176,7 +176,7 @@ Dict security_tank_b() {
   yard.accessory("dec017", {0, 0, {-0.85, 1, 2.2}});
   yard.accessory("spare_wheel", {0, 6, {0.5, 0.4, 5}});
   yard.accessory("dec031", {0, 6, {-0.5, 0.3, 5}});
-  yard.accessory("smoke_launcher", {turret, 3, {2, 0.3, 0}}, {}, Sides::BOTH);
+  yard.accessory("smoke_launcher", {turret, 3, {1, 0.45, 0.3}}, {}, Sides::BOTH);
   yard.accessory("antenna", {0, 0, {-0.9, 1, 2.9}});
   yard.livery("CAM_C_005");
   return yard.design();
