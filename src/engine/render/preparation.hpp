@@ -35,6 +35,8 @@ class Preparation {
   Preparation(const Preparation&) = delete;
   Preparation& operator=(const Preparation&) = delete;
 
+  static bool hides(const SceneView& view);  // one of them does, until it is gone
+
   void add(const Node& scene);                  // itself and all below, hidden or not
   void no_more_lamps() { last_lamps_ = true; }  // what is added has all that it will ever have
 
