@@ -326,11 +326,11 @@ Vec3 GreybayDistrict::patrol_point(int player, int step) const {
 // ---- Ways
 
 void GreybayDistrict::build_lanes() {
-  for (const Vec2& node : plan_->nodes) {
+  for (const Vec2& node : plan_->lanes.nodes) {
     lane_points_.push_back(on_ground(node));
     lanes_.add_point(lane_points_.back());
   }
-  for (const auto& route : plan_->routes)
+  for (const auto& route : plan_->lanes.routes)
     for (std::size_t i = 1; i < route.way.size(); ++i)
       lanes_.connect(route.way[i - 1], route.way[i], route.width);
 }
