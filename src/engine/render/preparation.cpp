@@ -10,6 +10,10 @@ void show_later(Node& scene, MeshRef mesh, MaterialRef material) {
   scene.add<MeshNode>("Shown later", std::move(mesh), std::move(material)).set_visible(false);
 }
 
+bool Preparation::hides(const SceneView& view) {
+  return view.covered_;
+}
+
 void Preparation::add(const Node& scene) {
   auto look = [&](const Node& node) {
     if (auto* drawable = dynamic_cast<const Drawable*>(&node)) nodes_.emplace_back(*drawable);

@@ -31,6 +31,8 @@ class Preparation {
   Preparation(const Preparation&) = delete;
   Preparation& operator=(const Preparation&) = delete;
 
+  static bool hides(const SceneView& view);  // one of them does, until it is gone
+
   void add(const Node& scene);  // itself and all below, hidden or not
 
   bool work(double seconds = 0.03);  // for about so long; true when nothing is left
