@@ -68,7 +68,7 @@ TEST_F(StructurePage, ARaisedSectionIsOneStepBack) {
 }
 
 TEST_F(StructurePage, WhatAPageIsAboutIsSeenAndCanBeTapped) {
-  enter(Samples::read(-12)->design, "crew");
+  enter(Design::blank(), "crew");
   EXPECT_TRUE(shop->interior_open);
   shop->navigation.select_page("exhaust");
   EXPECT_FALSE(shop->interior_open);
