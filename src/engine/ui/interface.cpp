@@ -156,6 +156,7 @@ Interface::Press* Interface::find_press(int finger, MouseButton button) {
 
 void Interface::press(InputEvent& event, const Pointer& pointer) {
   hide_tooltip();
+  rested_ = -INF;  // who presses knows what it is: no tooltip until the mouse has been elsewhere
   // Somebody else may have kept the end of the last press to himself.
   if (auto* lost = find_press(pointer.finger, pointer.button)) {
     const Press old = *lost;
@@ -193,7 +194,7 @@ void Interface::press(InputEvent& event, const Pointer& pointer) {
 }
 
 void Interface::drag(InputEvent& event, const Pointer& pointer) {
-  rested_ = 0;
+  rested_ = std::min(rested_, 0.0);
   std::vector<MouseButton> buttons;
   for (const auto& press : presses_)
     if (press.finger == pointer.finger) buttons.push_back(press.button);
