@@ -16,7 +16,7 @@ namespace tess {
 
 class Shop : public FreshStage {
  protected:
-  Shop() { join_forms(); }
+  explicit Shop(Window::Kind kind = Window::Kind::HEADLESS) : FreshStage(kind) { join_forms(); }
   ~Shop() override { Forms::entries.clear(); }
 
   Workshop& enter(const Dict& design, std::string_view page) {
