@@ -45,7 +45,7 @@ std::vector<WorkshopSpace::Shift> shifts(const DesignContext& before, const Desi
                                          std::string_view list) {
   std::vector<WorkshopSpace::Shift> found;
   const auto compare = [&](const Array& old_parts, const Array& parts, int side, const auto& pose_of) {
-    for (size_t i = 0; i < parts.size() && parts.size() == old_parts.size(); ++i) {
+    for (size_t i = 0; i < std::min(parts.size(), old_parts.size()); ++i) {
       const Dict was = old_parts.dict(i), is = parts.dict(i);
       if (was == is) continue;
       ScenePick pick{

@@ -21,6 +21,7 @@ inline Vec3 point(const DesignContext& design, std::string_view list, const Dict
 }
 
 // The parts of a list that stand elsewhere in another version of the design, with the way there.
+// What is new there comes last, and is left out.
 std::vector<WorkshopSpace::Shift> shifts(const DesignContext& before, const DesignContext& now,
                                          std::string_view list);
 

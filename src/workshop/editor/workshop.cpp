@@ -104,9 +104,8 @@ void Workshop::part_moved(std::string_view list) {
   changed();
   const VehicleModel* model = space_->model();
   if (planned || !model || history.moves_parts()) return;
-  const auto shifts = PartPlaces::shifts(model->body().context(), context(), list);
-  space_->carry(shifts);
-  if (!shifts.empty()) preview.put_off();
+  space_->carry(PartPlaces::shifts(model->body().context(), context(), list));
+  preview.put_off();
 }
 
 void Workshop::installed(std::string_view said, std::string_view cue) {

@@ -11,6 +11,7 @@
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
+#include "workshop/hall/gun_riders.hpp"
 #include "workshop/hall/picking.hpp"
 
 namespace tess {
@@ -145,14 +146,20 @@ std::vector<Node3D*> nodes_of(const WorkshopSpace& space, const ScenePick& part)
 }  // namespace
 
 void WorkshopSpace::carry(std::span<const Shift> parts) {
-  for (const auto& [node, stood] : std::exchange(carried_, {}))
-    if (node) node->set_world(stood);
   if (!model_) return;
+  const auto put = [&](Node3D& node, const Transform& stands) {
+    std::optional<GunRiders> riders;
+    for (const GunFrame& gun : model_->body().guns())
+      if (&node == gun.outer.pitch || &node == gun.inner.pitch) riders.emplace(*model_, node);
+    node.set_world(stands);
+  };
+  for (const auto& [node, stood] : std::exchange(carried_, {}))
+    if (node) put(*node, stood);
   const Transform& vehicle = model_->body().world();
   for (const auto& [part, way] : parts) {
     for (Node3D* node : nodes_of(*this, part)) {
       carried_.push_back({node, node->world()});
-      node->set_world(vehicle * way * vehicle.inverse() * node->world());
+      put(*node, vehicle * way * vehicle.inverse() * node->world());
     }
   }
 }

@@ -7,7 +7,6 @@
 #include <ctime>
 #include <thread>
 
-#include "vehicle/modules/modules.hpp"
 #include "workshop/pages/shop.hpp"
 
 namespace tess {
@@ -23,18 +22,7 @@ class BusyShop : public Shop {
     const auto known = std::ranges::find(Samples::SAMPLES, sample, &Samples::Sample::stem);
     Graphics::apply(SceneView::main());
     enter(Samples::read(known->id)->design, page);
-    const Array parts = shop->design.array(Pages::collection(page));
-    for (int i = 0; i < int(parts.size()); ++i) {
-      const Dict part = parts.dict(std::size_t(i));
-      if (Pages::collection(page) == "modules" && Design::module_spec(module_kind(part)).page != page)
-        continue;
-      if (page == "add_armor" && (part.has("era") || part.has("external") || part.has("composite"))) continue;
-      shop->selection.select(i);
-      shop->selection.refresh();
-      stage.frames(2);
-      if (shop->selection.component() && length(shop->gizmo().vector(Snap::ALONG)) > 8) return settle();
-    }
-    return false;
+    return choose_part() && settle();
   }
 
   // The camera comes to rest, and workers finish the vehicle's light.
@@ -61,7 +49,8 @@ class BusyShop : public Shop {
       times.push_back(frame_ms([&] { act(step); }));
       clock.advance(SceneTree::STEP);
     }
-    state.counters["all_cores_ms"] = 1e3 * double(std::clock() - begin) / CLOCKS_PER_SEC / double(times.size());
+    state.counters["all_cores_ms"] =
+        1e3 * double(std::clock() - begin) / CLOCKS_PER_SEC / double(times.size());
     std::ranges::sort(times);
     state.counters["best_ms"] = times.front();
     state.counters["median_ms"] = times[times.size() / 2];
