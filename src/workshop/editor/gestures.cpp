@@ -231,7 +231,7 @@ void Gestures::turn(const Component& component, double degrees) {
 
 void Gestures::move(const Component& component, double meters) {
   const double value = snapped(point_[axis_] + meters);
-  if (std::abs(value - component.point[axis_]) < 1e-6) return editor_.preview.put_off();
+  if (std::abs(value - component.point[axis_]) < 1e-6) return;
   Dict part = component.part;
   if (component.kind == "wheels") {  // they keep how far they stand off their own place
     const Dict design = editor_.design;

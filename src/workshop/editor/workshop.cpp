@@ -98,14 +98,19 @@ void Workshop::invalidate() {
   production.outdate();
 }
 
-// What was moved goes along at once. Only when the hand rests is the vehicle built anew.
+// What was moved goes along at once. The vehicle is built anew when the part is dropped, or the
+// hand rests on a slider: else the camera would move under a handle.
 void Workshop::part_moved(std::string_view list) {
   const bool planned = bool(proposal);
   changed();
   const VehicleModel* model = space_->model();
   if (planned || !model || history.moves_parts()) return;
   space_->carry(PartPlaces::shifts(model->body().context(), context(), list));
-  preview.put_off();
+  if (gestures.dragging()) {
+    preview.unschedule();
+  } else {
+    preview.put_off();
+  }
 }
 
 void Workshop::installed(std::string_view said, std::string_view cue) {
