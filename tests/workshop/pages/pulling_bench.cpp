@@ -62,7 +62,9 @@ void pull(benchmark::State& state, const char* sample, const char* page, Window:
   Graphics::tier = Graphics::Tier(tier);
   BusyShop busy(kind);
   if (!busy.open(sample, page)) return state.SkipWithError("nothing to pull at");
-  const Vec2 way = busy.shop->gizmo().vector(Snap::ALONG), hand = busy.take(Snap::ALONG, 0.05);
+  const Vec2 way = busy.shop->gizmo().vector(Snap::ALONG);
+  Vec2 hand;
+  state.counters["take_ms"] = busy.frame_ms([&] { hand = busy.take(Snap::ALONG, 0.05); });
   if (!busy.shop->gestures.dragging()) return state.SkipWithError("the handle slipped away");
   const Vec3 before = busy.shop->selection.component().point;
   double farthest = 0;
@@ -71,7 +73,7 @@ void pull(benchmark::State& state, const char* sample, const char* page, Window:
     farthest = std::max(farthest, distance(busy.shop->selection.component().point, before));
   });
   state.counters["moved"] = farthest;
-  busy.stage.mouse_up(hand);
+  state.counters["drop_ms"] = busy.frame_ms([&] { busy.stage.mouse_up(hand); });
 }
 
 void rest(benchmark::State& state, Window::Kind kind, int tier) {
