@@ -40,6 +40,9 @@ class Interface::Ears : public Node {
  private:
   void notice(Notice notice) override {
     if (notice == Notice::FOCUS_LOST || notice == Notice::APP_PAUSED) interface_.release_all();
+    // The system may have lost what the window showed.
+    if (notice != Notice::FOCUS_GAINED && notice != Notice::APP_RESUMED && notice != Notice::RESIZED) return;
+    for (Control* top : interface_.tops()) top->redraw();
   }
   Interface& interface_;
 };

@@ -7,6 +7,7 @@
 #include <ctime>
 #include <thread>
 
+#include "audio/game_audio.hpp"
 #include "workshop/pages/shop.hpp"
 
 namespace tess {
@@ -22,6 +23,7 @@ class BusyShop : public Shop {
     const auto known = std::ranges::find(Samples::SAMPLES, sample, &Samples::Sample::stem);
     Graphics::apply(SceneView::main());
     enter(Samples::read(known->id)->design, page);
+    GameAudio::get();  // a player has heard sounds before
     return choose_part() && settle();
   }
 
