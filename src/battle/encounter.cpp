@@ -8,6 +8,7 @@
 #include "combat/hud.hpp"
 #include "effects/gun_feedback.hpp"
 #include "engine/core/text.hpp"
+#include "engine/render/preparation.hpp"
 #include "engine/scene/tree.hpp"
 #include "ground/surfaces.hpp"
 #include "settings/optimization.hpp"
@@ -101,7 +102,10 @@ Task Encounter::load_battle() {
   if (shutting_down) co_return;
   for (const auto style : {GunFeedback::MAIN_GUN, GunFeedback::AUTOCANNON, GunFeedback::LIGHT_MACHINE_GUN})
     GunFeedback::prepare(effects(), style);
+  co_await next_frame();
+  if (shutting_down) co_return;
   load_weather();
+  co_await next_frame();
   ground_.survey(field);
   for (Member& member : plan_->roster) {
     for (int slot = 0; !member.player && slot < (preload_ ? int(member.slots.size()) : 1); ++slot) {
@@ -199,6 +203,7 @@ Task Encounter::reveal() {
     return !shutting_down && (phase_ == Phase::COUNTDOWN || phase_ == Phase::LIVE);
   };
   if (!tree()->headless()) co_await drawn_frames(1);
+  co_await until([] { return !Preparation::hides(SceneView::main()); });  // what it will show is ready
   if (!goes_on()) co_return;
   hud_->show_combat(true);
   co_await next_frame();

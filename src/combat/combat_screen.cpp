@@ -1,6 +1,7 @@
 #include "combat/combat_screen.hpp"
 
 #include "audio/game_audio.hpp"
+#include "combat/display/readouts.hpp"
 #include "combat/hud.hpp"
 #include "combat/orders.hpp"
 #include "combat/track_feedback.hpp"
@@ -79,10 +80,14 @@ void CombatScreen::entered() {
     vehicle.fired.connect(this, [this, &vehicle](const Shot& shot) { launch(shot, vehicle); });
     vehicle.ammo_explosion.connect(this, [this, &vehicle](const Vec3& at, bool catastrophic) {
       if (catastrophic) impacts.kick(at, 1.28, 28, 0.33);
+      if (competitive && driven() != &vehicle) return;  // he would take it for his own
       tell(catastrophic ? vehicle.damage.destruction_label() : "弹药架殉爆");
     });
     vehicle.work_changed.connect(this, [this, &vehicle](std::string_view line) {
       if (driven() == &vehicle) tell(std::string(line));
+    });
+    vehicle.crew_hurt.connect(this, [this, &vehicle](int seat, double health) {
+      if (driven() == &vehicle) tell(Readouts::injury(vehicle, seat, health));
     });
     vehicle.smoke_fired.connect(this, [this, &vehicle](const SmokeShot& shot) {
       smoke_->launch({.point = shot.point,
@@ -121,6 +126,7 @@ void CombatScreen::entered() {
     if (hud_) hud_->refresh_soon();
     tell(driven_->wrecked() ? driven_->damage.destruction_label() : "驾驶 · " + item.name);
   });
+  tree()->before_draw.connect(this, [this] { fleet.size_tags(); });
   if (!competitive) prepare_weather();
   spawn();
   Effects::prepare(*effects_);

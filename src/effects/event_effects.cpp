@@ -52,7 +52,23 @@ void explosion(Node& parent, const Vec3& point, const Vec3& vent, bool catastrop
                       .drag = 1.9,
                       .heat = 2.3,
                       .cooling = 3.8});
-  stand_on({smoke, dust, fire}, point);
+  // Soil and scraps leap out of it and draw arms of smoke.
+  auto* thrown =
+      catastrophic
+          ? burst(parent, Art::puff(), vent, UP,
+                  {.count = 22,
+                   .life = 1.7,
+                   .speed = {2.5, 14},
+                   .spread = 40,
+                   .rise = -9.81,
+                   .scale = {0.35, 1.5},
+                   .colors = {rgb(0x40362a), rgb(0x5b4d3b).with_alpha(0.85), rgb(0x77684f).with_alpha(0.1)},
+                   .drag = 0.9,
+                   .heat = 1.6,
+                   .cooling = 9,
+                   .stretch = 0.2})
+          : nullptr;
+  stand_on({smoke, dust, fire, thrown}, point);
   sparks(parent, vent, UP, size, catastrophic ? 34 : 14, 130);
   if (catastrophic && allow_flash_light(parent, vent, 0.24))
     Emitters::under(parent).flash(vent + UP * 0.35, rgb(0xff9858), 4.3, 8.8, 0.24);

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "audio/game_audio.hpp"
+#include "engine/core/clock.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/render/preparation.hpp"
 #include "engine/scene/timer.hpp"
@@ -25,6 +26,8 @@ namespace {
 
 constexpr int SWITCH_COVER = 17, RETURN_COVER = 18;  // layers
 constexpr double REPORT_SECONDS = 10;
+constexpr int LONG_COVER = 400;  // ms; one that stays longer shows how far things are
+constexpr double BAR_WIDTH = 240;
 
 constexpr const char* TO_WORKSHOP = "正在返回车间…";
 constexpr const char* TO_MENU = "正在返回主菜单…";
@@ -203,7 +206,7 @@ void Root::show_encounter(const EncounterPlanRef& plan, const LoadedMap& map) {
   lead_back(battle, battle.return_requested, &Root::show_line_up, OUT_OF_BATTLE);
   lead_back(battle, battle.workshop_requested, &Root::show_workshop, TO_WORKSHOP);
   lead_back(battle, battle.home_requested, &Root::show_main_menu, TO_MENU);
-  switch_to(std::move(made), battle_name(battle));
+  switch_to(std::move(made), battle_name(battle), Loading::SHOWN);
 }
 
 bool Root::exists(bool built, std::string_view title) {
@@ -213,7 +216,7 @@ bool Root::exists(bool built, std::string_view title) {
 
 // ---- Switching
 
-void Root::switch_to(std::unique_ptr<Screen> next, std::string scene) {
+void Root::switch_to(std::unique_ptr<Screen> next, std::string scene, Loading loading) {
   auto* field = dynamic_cast<FieldScreen*>(next.get());
   scene_ = std::move(scene);
   record_state(true);
@@ -228,22 +231,38 @@ void Root::switch_to(std::unique_ptr<Screen> next, std::string scene) {
   if (!tree()->headless()) {
     auto& cover = UI::root(*this, SWITCH_COVER);
     UI::shade(cover);
-    uncover(cover.layer(), field);
+    uncover(cover, field, loading);
   }
   if (screen_) screen_->discard();
   screen_ = next.get();
   add(std::move(next));
 }
 
-Task Root::uncover(Handle<Layer> cover, Handle<FieldScreen> field) {
+// Nobody sees a field before all that it may show is ready.
+Task Root::uncover(Handle<ScreenFrame> cover, Handle<FieldScreen> field, Loading loading) {
   std::optional<Preparation> ready;
   if (field) ready.emplace(SceneView::main());
   co_await next_frame();  // now it stands
   if (field) ready->add(*field);
-  while (ready && !ready->work()) co_await next_frame();
+  if (loading == Loading::SHOWN) {
+    co_await drawn_frames(2);
+    if (cover) cover->layer().free();
+  }
+  const std::int64_t patience = Clock::milliseconds() + LONG_COVER;
+  Handle<ProgressBar> bar;
+  while (field && !ready->work()) {
+    if (cover && !bar && Clock::milliseconds() > patience) {
+      bar = UI::progress(*cover, UI::ACCENT);
+      bar->set_minimum_size({BAR_WIDTH, 4});
+      bar->set_fit(Fit::CENTER, Fit::CENTER);
+    }
+    if (bar) bar->set_value(ready->share());
+    co_await next_frame();
+  }
   ready.reset();
+  if (!cover) co_return;
   co_await drawn_frames(2);
-  if (cover) cover->free();
+  if (cover) cover->layer().free();
 }
 
 // ---- Out of a battle
@@ -284,11 +303,13 @@ Task Root::leave_behind_cover(Handle<FieldScreen> field, Way way, std::string me
   if (!screen_) show_main_menu();  // that way was closed
   cover->free();
   leaving_field_ = false;
+  if (const Dict match = std::exchange(next_match_, {}); !match.empty()) open_online_match(match);
 }
 
 // ---- Online
 
 void Root::open_online_match(const Dict& manifest) {
+  if (leaving_field_) next_match_ = manifest;
   if (!access_->allowed() || !dynamic_cast<LobbyScreen*>(screen_.get())) return;
   auto& session = *tree()->service<MatchService>(MatchService::NAME);
   if (!Screens::online_battle) return session.load_failed(NOT_YET);
@@ -300,10 +321,11 @@ void Root::open_online_match(const Dict& manifest) {
   GameAudio::get().set_ambience("field");
   battle->return_requested.connect(battle.get(), &FieldScreen::go_back);
   online_battle_ = battle.get();
-  switch_to(std::move(battle), battle_name(*online_battle_));
+  switch_to(std::move(battle), battle_name(*online_battle_), Loading::SHOWN);
 }
 
 void Root::return_online() {
+  next_match_ = {};
   if (online_battle_) leave(*online_battle_, &Root::show_online_lobby, TO_LOBBY);
 }
 

@@ -41,9 +41,10 @@ class Root : public Node {
   void open_entry();
 
   // ---- From one screen to the next
-  bool exists(bool built, std::string_view title);  // if not, the player is told so
-  void switch_to(std::unique_ptr<Screen> next, std::string scene);
-  Task uncover(Handle<Layer> cover, Handle<FieldScreen> field);  // made ready, if there is one
+  bool exists(bool built, std::string_view title);       // if not, the player is told so
+  enum class Loading : std::uint8_t { COVERED, SHOWN };  // by the screen itself
+  void switch_to(std::unique_ptr<Screen> next, std::string scene, Loading loading = Loading::COVERED);
+  Task uncover(Handle<ScreenFrame> cover, Handle<FieldScreen> field, Loading loading);
 
   // A battle ends behind a cover, and then the way leads on.
   using Way = void (Root::*)();
@@ -67,6 +68,7 @@ class Root : public Node {
 
   Handle<Screen> screen_;
   Handle<FieldScreen> online_battle_;
+  Dict next_match_;  // began while this player was on his way back to the lobby; empty: none
   Handle<StartupIntro> intro_;
   Handle<QualityCheck> quality_check_;
   Handle<Dialog> absence_;         // tells that a screen is not there yet

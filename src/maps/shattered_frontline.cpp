@@ -23,7 +23,9 @@ const Terrain::Palette PALETTE{rgb(0x5f5943), rgb(0x796f58), rgb(0x64594c)};
 
 // By the level of grass.
 constexpr double GRASS_RANGE[] = {22, 36, 55, 80};  // m
-constexpr double GRASS_SPACING[] = {4.2, 2.3, 1.6, 1.3};
+constexpr double GRASS_SPACING[] = {4.2, 2, 1.3, 1};
+
+constexpr double WATER_LEVEL = 0.114;  // m above the middle of a crater
 
 constexpr const char* WEATHERED[] = {"masonry", "plaster", "boards", "brick"};
 
@@ -53,8 +55,8 @@ void ShatteredFrontline::build_step(int step) {
     return;
   }
   build_boundary();
-  for (const Vec2& node : plan_->nodes) roads_.add_point(on_ground(node));
-  for (const auto& route : plan_->routes)
+  for (const Vec2& node : plan_->lanes.nodes) roads_.add_point(on_ground(node));
+  for (const auto& route : plan_->lanes.routes)
     for (std::size_t i = 1; i < route.way.size(); ++i)
       roads_.connect(route.way[i - 1], route.way[i], route.width, true);
   build_objective(plan_->objective, plan_->objective_radius);
@@ -243,18 +245,42 @@ void ShatteredFrontline::plant_grass(int part) {
                 {.end = GRASS_RANGE[grass_] + 24});
 }
 
+// A disc of water. Its vertices' alpha is 0 at the shore and 1 where one can't see the ground.
+MeshRef ShatteredFrontline::pool(const Vec2& middle, double radius) const {
+  constexpr double RINGS[] = {0, 0.4, 0.6, 0.72, 0.82, 0.94, 1}, MURKY = 0.05;  // m
+  constexpr int SIDES = 32;
+  const double level = on_ground(middle).y + WATER_LEVEL;
+  MeshSurface water;
+  for (const double ring : RINGS) {
+    for (int side = 0; side < SIDES; ++side) {
+      const double turn = TAU * side / SIDES;
+      const double bay = 0.1 * std::sin(2 * turn + middle.x) + 0.06 * std::sin(5 * turn + middle.y);
+      const Vec2 away = Vec2(std::cos(turn), std::sin(turn)) * (ring * radius * (0.9 + bay * ring));
+      const double deep = (level - on_ground(middle + away).y) / MURKY;
+      water.positions.emplace_back(away.x, 0, away.y);
+      water.colors.push_back(Color(1, 1, 1, clamp(std::min(deep, 16 * (1 - ring)), 0, 1)));
+    }
+  }
+  for (std::uint32_t ring = 0; ring + 1 < std::size(RINGS); ++ring) {
+    for (std::uint32_t side = 0; side < SIDES; ++side) {
+      const std::uint32_t next = (side + 1) % SIDES, inner = ring * SIDES, outer = inner + SIDES;
+      water.indices.insert(water.indices.end(), {inner + side, outer + side, outer + next, inner + side,
+                                                 outer + next, inner + next});
+    }
+  }
+  water.normals.assign(water.positions.size(), UP);
+  return Mesh::make(std::move(water));
+}
+
 void ShatteredFrontline::build_atmosphere() {
   const auto water = Material::make(Effect::named("maps/crater_water"));
   water->name = "shallow_water";
+  water->mixing = Material::Mixing::ALPHA;
   water->set("ripples", Texture::load("maps/border_town/finish/grass_variation.png",
                                       {.filter = Texture::Filter::MIPMAPS, .repeat = true}));
   for (const auto& puddle : plan_->puddles) {
-    auto& disc = add<MeshNode>(
-        "Crater water",
-        Mesh::make(
-            Shapes::cylinder({.bottom = puddle.radius, .top = puddle.radius, .height = 0.018, .sides = 24})),
-        water);
-    disc.set_position(on_ground(puddle.at) + UP * 0.105);
+    auto& disc = add<MeshNode>("Crater water", pool(puddle.at, puddle.radius), water);
+    disc.set_position(on_ground(puddle.at) + UP * WATER_LEVEL);
     disc.shadow = Casting::OFF;
     waters_.push_back(&disc);
   }

@@ -40,6 +40,7 @@ class ShatteredFrontline : public Battlefield {
   void build_boundary();
   void build_horizon();
   void plant_grass(int part);  // one of ROW_STEPS strips of it
+  MeshRef pool(const Vec2& middle, double radius) const;
   void build_atmosphere();
   void add_smoke(const Vec3& at, bool near);
   Color meadow_color(const Vec2& point) const override;

@@ -58,8 +58,17 @@ void paint(inout Look look) {
   land = mix(land, woods.rgb * (0.4 + 0.8 * stone), smoothstep(0.42, 0.56, color.g + 0.4 * patches + 0.5 * (stone - 0.8)));
   land = mix(land, vec3(0.27, 0.265, 0.25) * (0.4 + 1.1 * stone),
              smoothstep(0.45, 0.65, color.b + 0.35 * patches + 0.3 * (stone - 0.7)));
+  // Gullies that the mesh is too coarse for: a slope is bright where the ground falls towards the sun.
+  vec2 folds = vec2(at.x + 0.3 * where.y, at.y - 0.3 * where.y) * 0.0021;
+  float gully = texture(ground_variation, folds).r - texture(ground_variation, folds + 0.02 * frame.sun_direction.xz).r;
+  land *= clamp(1.0 + 6.5 * gully * smoothstep(60.0, 260.0, where.y), 0.25, 2.4);
 #endif
 
   look.albedo = land * uvs.x;
   look.emission = frame.fog.rgb * (1.0 - uvs.x);
+
+  // Ridges hide the bright sky behind them, so the air before them is darker and bluer than
+  // between them: they stand as blue rows one behind another. Thick air hides that.
+  float air = exp(-frame.fog.w * length(place));
+  look.emission -= frame.fog.rgb * vec3(0.42, 0.3, 0.16) * smoothstep(0.0012, 0.0005, frame.fog.w) * (1.0 / air - 1.0);
 }

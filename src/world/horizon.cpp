@@ -76,8 +76,8 @@ double Horizon::mountains(const Vec2& p, const Bearing& at) const {
   const double valley = broad_.at(p.x * 0.8 + 941, p.y * 0.8 - 820);
   // The further away, the broader: what makes a dell nearby would be a needle there.
   const double massif = broad_.at(u.x * 300 - 377, u.y * 300 + 613);
-  const auto crest = [&](double scale) {
-    return 1 - std::abs(broad_.at(p.x * scale + 548, p.y * scale + 202));
+  const auto crest = [&](double scale) {  // worn: nothing ends in a point
+    return 1 - std::hypot(broad_.at(p.x * scale + 548, p.y * scale + 202), 0.14);
   };
   const double sharp = crest(0.12);
   return smoothstep(12, 98, d) * (3.6 + 5 * valley + 2.4 * small) +

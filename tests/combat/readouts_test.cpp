@@ -9,8 +9,8 @@ TEST(Readouts, SayWhatTheDriverHasToKnow) {
   Field field;
   Vehicle& vehicle = field.place(sample("offensive_tank"));
   auto& plant = vehicle.plant;
-  for (const auto& [gear, reverse, text] :
-       std::vector<std::tuple<int, int, std::string>>{{-2, 3, "R2"}, {-1, 1, "R"}, {0, 1, "N"}, {4, 1, "4"}}) {
+  for (const auto& [gear, reverse, text] : std::vector<std::tuple<int, int, std::string>>{
+           {-2, 3, "R2"}, {-1, 1, "R"}, {0, 1, "N"}, {4, 1, "4"}}) {
     plant.gear = gear;
     vehicle.report.drive.reverse = reverse;
     EXPECT_EQ(Readouts::gear(vehicle), text);
@@ -24,9 +24,19 @@ TEST(Readouts, SayWhatTheDriverHasToKnow) {
   vehicle.speed_kph = -3.24;
   EXPECT_EQ(Readouts::speed(vehicle), "−3.2");
 
+  const int seat = vehicle.condition.crew.begin()->first;
+  for (const auto& [health, text] : std::vector<std::pair<double, std::string>>{
+           {60, "驾驶员 · 受伤 60%"}, {20, "驾驶员 · 失去行动能力"}, {0, "驾驶员 · 阵亡"}})
+    EXPECT_EQ(Readouts::injury(vehicle, seat, health), text);
+
   EXPECT_EQ(Readouts::condition(vehicle), "") << "nothing to tell of a whole vehicle";
   vehicle.damage.fires[0] = {};
   EXPECT_EQ(Readouts::condition(vehicle), vehicle.combat_status() + " · 起火");
+  const std::string blind = "驾驶视野中断";
+  EXPECT_EQ(Readouts::drive(vehicle, "").find(blind), std::string::npos);
+  for (const auto& [member, health] : vehicle.condition.crew) vehicle.crew_change.active_health[member] = 0;
+  EXPECT_TRUE(Readouts::drive(vehicle, "").ends_with(blind)) << "nobody at the wheel sees";
+
   vehicle.damage.destroy("乘员不足", Vec3(0.0));
   EXPECT_EQ(Readouts::engine(vehicle), "车辆已击毁");
   EXPECT_NE(Readouts::weapon(vehicle).find("火力已停用"), std::string::npos);

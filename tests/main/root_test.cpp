@@ -195,6 +195,13 @@ TEST_F(Run, OnlineMatchesBeginOnlyInTheLobbyAndOnlyWhole) {
   EXPECT_EQ(now<FakeField>(root).backs, 1) << "the battle itself asks first";
   session.room_returned.emit();
   EXPECT_FALSE(root.screen() == nullptr);
+  session.match_requested.emit(manifest(true, "frontline"));  // who only watches is not waited for
+  stage.frames(5);
+  now<FakeField>(root);
+
+  session.room_returned.emit();
+  session.match_requested.emit(manifest(true, "frontline"));
+  session.room_returned.emit();  // called off
   stage.frames(5);
   now<FakeLobby>(root);
 }

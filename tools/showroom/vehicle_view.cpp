@@ -1,6 +1,5 @@
 #include "showroom/vehicle_view.hpp"
 
-#include "showroom/stand_ins.hpp"
 #include "vehicle/model/shell_light.hpp"
 
 namespace tess {
@@ -24,7 +23,7 @@ VehicleModel& show_vehicle(Node& parent, const Blueprint& blueprint, VehicleLook
     ShellLight::bake_now(body);
     return model;
   }
-  Showroom::add_crew(body);
+  for (const int host : blueprint.context->hosts()) body.inside(host).set_visible(true);
   const MaterialRef glass =
       Material::make({.albedo = Geometry::VEHICLE_PAINT.with_alpha(0.22), .mixing = Material::Mixing::ALPHA});
   for (Drawable* node : body.shell().below<Drawable>()) {

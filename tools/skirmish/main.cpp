@@ -2,7 +2,8 @@
 // works on the computer's crews or on a map.
 //
 //   skirmish --battles=20 --seed=7 --map=town --limit=300
-//   skirmish --alone --trace          four who fight alone; every decision of every crew
+//   skirmish --profile                where the time of the steps goes
+//   skirmish --alone --trace          four who fight alone; where every crew is and what it does
 //
 // Each battle prints how it went, and who stood about without a reason. The last lines compare both
 // sides over all battles: a map that favours one shows there long before it shows in the wins.
@@ -16,6 +17,7 @@
 #include "engine/ui/stage.hpp"
 #include "ground/surfaces.hpp"
 #include "maps/map_scenes.hpp"
+#include "settings/tick_profile.hpp"
 #include "ui/pages/battle_maps.hpp"
 
 namespace tess {
@@ -49,13 +51,13 @@ std::string obstacle(Vehicle& tank, const Battlefield& map) {
   return Text::format("%s, %.1f m ahead and %.1f m to the right", body->name(), -at.z, at.x);
 }
 
-// Who has stood still for long although he wanted to go somewhere.
+// Who has stood still for long although he wanted to go somewhere, and what he did meanwhile.
 class Idlers {
  public:
   explicit Idlers(bool trace) : trace_(trace) {}
 
   void watch(const Encounter& battle) {
-    constexpr double LONG = 15, STEP = 3;  // s, m
+    constexpr double LONG = 15, STEP = 3, ARRIVED = 5;  // s, m
     for (const EncounterPlan::Member& member : battle.members()) {
       const TankAI* pilot = battle.pilot(member.number);
       if (!pilot) {
@@ -65,32 +67,31 @@ class Idlers {
       const double now = battle.rules.elapsed;
       const Vec3 at = pilot->tank.world_position();
       State& state = still_[member.number];
-      const std::string act = pilot->behaviour + " · " + pilot->reason + " · " + pilot->fire.reason;
-      if (trace_ && act != state.act) {
-        const Vec3 next =
-            pilot->next_waypoint < pilot->route.size() ? pilot->route[pilot->next_waypoint] : at;
-        std::printf("%6.1f %-6s %4.0f %4.0f → %4.0f %4.0f for %4.0f %4.0f  %+.2f %+.2f %3.0f km/h  %s\n", now,
-                    member.name.c_str(), at.x, at.z, next.x, next.z, pilot->movement_goal.x,
-                    pilot->movement_goal.z, pilot->tank.controls.x, pilot->tank.controls.y,
-                    pilot->tank.speed_kph, act.c_str());
-      }
-      state.act = act;
+      note(*pilot, now, state);
       const bool works = pilot->action == TankAI::ENGAGE || pilot->action == TankAI::REPAIR ||
                          pilot->action == TankAI::EXTINGUISH || pilot->action == TankAI::HOLD;
-      const bool travels = !works && pilot->behaviour != "占点或守点" && pilot->behaviour != "观察与支援";
+      const bool there = distance(at, pilot->movement_goal) < ARRIVED;
+      const bool travels =
+          !works && !there && pilot->behaviour != "占点或守点" && pilot->behaviour != "观察与支援";
       if (!travels || distance(at, state.at) > STEP) {
         state.at = at;
         state.since = now;
+        state.notes.clear();
       } else if (now - state.since > LONG) {
-        const TankAI::Status own = pilot->status.value_or(TankAI::Status());
         const Vehicle& tank = pilot->tank;
+        const TankAI::Status own = pilot->status.value_or(TankAI::Status());
+        const double power = own.drive * own.transmission * tank.plant.condition * tank.plant.output;
+        const bool limps = power < 0.4;  // that is a reason
         std::printf(
-            "  %.0f s: %s stands at %.0f %.0f, leans %.0f°, drive %.2f gear %.2f engine %.2f, steers %+.1f "
-            "%+.1f, way %zu/%zu, against %s: %s\n",
-            now, member.name.c_str(), at.x, at.z, degrees(std::acos(std::min(1.0, tank.world().basis[1].y))),
-            own.drive, own.transmission, tank.plant.condition, tank.controls.x, tank.controls.y,
-            pilot->next_waypoint, pilot->route.size(), obstacle(pilot->tank, battle.battlefield()).c_str(),
-            act.c_str());
+            "  %.0f s: %s %s at %.0f %.0f, leans %.0f°, drive %.2f gear %.2f engine %.2f driver %.2f, "
+            "%s, against %s\n",
+            now, member.name.c_str(), limps ? "limps" : "stands", at.x, at.z,
+            degrees(std::acos(std::min(1.0, tank.world().basis[1].y))), own.drive, own.transmission,
+            tank.plant.condition * tank.plant.output,
+            tank.condition.rates[int(Duty::DRIVER)] * tank.gunnery.coordination(),
+            tank.design().text("name").c_str(), obstacle(pilot->tank, battle.battlefield()).c_str());
+        std::fputs(state.notes.c_str(), stdout);
+        state.notes.clear();
         state.since = now + 60;  // once is enough
       }
     }
@@ -99,9 +100,34 @@ class Idlers {
  private:
   struct State {
     Vec3 at{0.0};
-    double since = 0;
-    std::string act;
+    double since = 0, next_note = 0;
+    std::string act, notes;
   };
+
+  // Every second, and whenever he changes his mind.
+  void note(const TankAI& pilot, double now, State& state) const {
+    const std::string_view role = pilot.order ? Tactics::name(pilot.order->role) : "";
+    const std::string act =
+        Text::format("%s · %s · %s · %s", role, pilot.behaviour, pilot.reason, pilot.fire.reason);
+    if (now < state.next_note && act == state.act) return;
+    state.next_note = now + 1;
+    state.act = act;
+    const Vehicle& tank = pilot.tank;
+    const Vec3 at = tank.world_position(), ahead = -tank.world().basis[2];
+    const Vec3 next = pilot.next_waypoint < pilot.route.size() ? pilot.route[pilot.next_waypoint] : at;
+    const std::string line = Text::format(
+        "%6.1f %-8s %6.1f %6.1f towards %4.0f°, %+5.1f km/h, steers %+.2f %+.2f to %4.0f %4.0f (%d/%d) for "
+        "%4.0f %4.0f  %s\n",
+        now, pilot.member.name, at.x, at.z, degrees(std::atan2(ahead.x, -ahead.z)), tank.speed_kph,
+        tank.controls.x, tank.controls.y, next.x, next.z, int(pilot.next_waypoint), int(pilot.route.size()),
+        pilot.movement_goal.x, pilot.movement_goal.z, act);
+    if (trace_) {
+      std::fputs(line.c_str(), stdout);
+    } else {
+      state.notes += line;
+    }
+  }
+
   const bool trace_;
   std::map<int, State> still_;
 };
@@ -145,6 +171,7 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   made->rules.time_limit = number("--limit", 0);
   made->map = {map.scene(), Loader::take(map.scene())};
   Encounter& battle = stage.tree().top().add(std::move(made));
+  if (RunFacts::has_argument("--profile")) TickProfile::enable(stage.tree());
   for (int frame = 0; frame < 2000 && battle.phase() == Encounter::Phase::LOAD; ++frame) stage.frames();
   battle.confirm_vehicle(0);
   Idlers idlers(RunFacts::has_argument("--trace"));

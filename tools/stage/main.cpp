@@ -2,6 +2,8 @@
 // saves pictures. For whoever builds or mends a screen.
 
 #include <cstdio>
+#include <ctime>
+#include <iostream>
 #include <map>
 
 #include "engine/core/clock.hpp"
@@ -18,7 +20,7 @@ namespace {
 
 constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
 
-  --size 1280x720       pixels; before the page is built, as are the next eight
+  --size 1280x720       pixels; before the page is built, as are the next nine
   --font 0|1|2          small, standard or large letters
   --interface 0|1|2     small, standard or large controls
   --tier 0 ... 5        how well 3D is drawn: lowest, low, medium, high, custom, highest
@@ -27,6 +29,7 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --subject NAME        what the page shows, if it can show many things
   --from 1,0.5,-1       and the direction that it is seen from: right, above, ahead is negative
   --inside 1            opens it
+  --player FOLDER       keeps settings and vehicles there; else each run is a first one
 
   --click WHAT          a control by its name or text, or a place: 640,360
   --tap WHAT            the same with a finger
@@ -39,7 +42,9 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --type TEXT
   --wait 0.5            seconds
   --live 5              seconds of this machine, as a player would see them on it
+  --times 1             tells what every frame from here on costs the processor
   --out picture.png     what is to be seen now
+  --read -              more of these, a line each without the dashes, from whoever plays
 
 Pages:
 )";
@@ -74,6 +79,7 @@ int choice(const std::string& value) {
 
 struct Setting {
   int width = 1280, height = 720, font = 1, interface = 1, cutout = 0;
+  std::string player;
 };
 
 bool take_setting(Setting& setting, const std::string& option, const std::string& value) {
@@ -88,6 +94,8 @@ bool take_setting(Setting& setting, const std::string& option, const std::string
     setting.cutout = choice(value);
   } else if (option == "--tier") {
     Graphics::tier = Graphics::Tier(std::clamp(choice(value), 0, Graphics::TIER_COUNT - 1));
+  } else if (option == "--player") {
+    setting.player = value;
   } else if (option == "--flag") {
     RunFacts::set(value, true);
   } else if (option == "--subject") {
@@ -111,8 +119,30 @@ void run_live(Stage& stage, double seconds) {
   while (last - start < 1e6 * seconds) {
     const std::int64_t now = Clock::microseconds();
     stage.tree().frame(double(now - std::exchange(last, now)) / 1e6);
+    read_window(1, 1);  // waits for the picture, else many of them would queue up
   }
 }
+
+// Time that this thread works: other programs don't matter.
+double busy_ms() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+void tell_times(SceneTree& tree) {
+  static const std::int64_t start = Clock::milliseconds();
+  static double drawn = busy_ms(), ready = 0;
+  tree.before_draw.connect([] { ready = busy_ms(); });
+  tree.frame_drawn.connect([] {
+    const double now = busy_ms();
+    std::printf("%6lld  %7.1f ms, and %7.1f ms to draw it\n", (long long)(Clock::milliseconds() - start),
+                ready - drawn, now - ready);
+    drawn = now;
+  });
+}
+
+void obey_lines(Stage& stage);
 
 bool act(Stage& stage, const std::string& option, const std::string& value) {
   if (option == "--click") {
@@ -137,13 +167,26 @@ bool act(Stage& stage, const std::string& option, const std::string& value) {
     stage.seconds(Text::to_real(value).value_or(1));
   } else if (option == "--live") {
     run_live(stage, Text::to_real(value).value_or(1));
+  } else if (option == "--times") {
+    tell_times(stage.tree());
   } else if (option == "--out") {
     stage.frames();
     if (!stage.save(value)) std::printf("cannot write %s\n", value.c_str());
+  } else if (option == "--read") {
+    obey_lines(stage);
   } else {
     return false;
   }
   return true;
+}
+
+void obey_lines(Stage& stage) {
+  for (std::string line; std::getline(std::cin, line);) {
+    const auto space = line.find(' ');
+    const std::string value = space == line.npos ? "" : line.substr(space + 1);
+    std::puts(act(stage, "--" + line.substr(0, space), value) ? "done" : "unknown");
+    std::fflush(stdout);
+  }
 }
 
 int run(const Page& page, const std::vector<std::string>& arguments) {
@@ -152,6 +195,7 @@ int run(const Page& page, const std::vector<std::string>& arguments) {
     take_setting(setting, arguments[i], arguments[i + 1]);
 
   const UserFolder folder;  // pictures neither depend on the player's own settings nor change them
+  if (!setting.player.empty()) Files::set_user_folder(setting.player);
   Stage stage(setting.width, setting.height);
   UI::apply_scale(std::clamp(setting.font, 0, 2), std::clamp(setting.interface, 0, 2));
   Theme::standard()->common().set(Look::FONT_SIZE, UI::font_size(16));

@@ -2,6 +2,7 @@
 
 #include "engine/core/text.hpp"
 #include "engine/scene/tree.hpp"
+#include "vehicle/simulation/rough_ground.hpp"
 #include "vehicle/simulation/vehicle.hpp"
 
 namespace tess {
@@ -9,22 +10,6 @@ namespace tess {
 namespace {
 
 constexpr double SLOPE = 25;  // °
-
-// Hills, ditches and bumps.
-HeightGrid rough_ground() {
-  constexpr int SAMPLES = 401;
-  constexpr double SPACING = 1.5;
-  HeightGrid grid{Vec2{-SAMPLES * SPACING / 2}, Vec2{SPACING}, SAMPLES, SAMPLES, {}};
-  for (int row = 0; row < SAMPLES; ++row) {
-    for (int column = 0; column < SAMPLES; ++column) {
-      const double x = column * SPACING, z = row * SPACING;
-      grid.heights.push_back(float(3 * std::sin(x / 19) * std::cos(z / 23) +
-                                   0.45 * std::sin(x / 3.1 + z / 7) +
-                                   0.3 * std::sin(z / 2.3) * std::sin(x / 11)));
-    }
-  }
-  return grid;
-}
 
 class Ground {
  public:
@@ -165,7 +150,7 @@ std::string climb(const Blueprint& blueprint) {
 }
 
 std::string roam(const Blueprint& blueprint, double minutes, int seed) {
-  const HeightGrid field = rough_ground();
+  const HeightGrid field = rough_ground(600);
   Ground ground(Shape::field(field));
   Vehicle& vehicle = ground.tree.top().add(Vehicle::prepare(blueprint, {0, field.at({0, 0}) + 0.3, 0}));
   vehicle.set_engine(true, true);

@@ -11,11 +11,12 @@ namespace tess {
 
 namespace {
 
-constexpr double CELL = 2.5;                              // m
-constexpr Vec3 ROOM(4.7, 1.2, 4.7);                       // that a vehicle needs
-constexpr Vec3 AMPLE(7.2, 1.2, 7.2);                      // to turn in, too
-constexpr double LIFT = 1.0, STEEPEST = 0.3, EASY = 0.2;  // m above the ground; rise a metre
-constexpr double UNEVEN = 0.4;                            // m above or below the ground around it
+constexpr double CELL = 2.5;                                           // m
+constexpr double HEIGHT = 8;                                           // m; a roof is no place to fight under
+constexpr Vec3 ROOM(4.7, HEIGHT, 4.7);                                 // that a vehicle needs
+constexpr Vec3 AMPLE(7.2, HEIGHT, 7.2);                                // to turn in, too
+constexpr double LIFT = 0.4 + HEIGHT / 2, STEEPEST = 0.3, EASY = 0.2;  // m above the ground; rise a metre
+constexpr double UNEVEN = 0.4;  // m above or below the ground around it
 constexpr int NEIGHBOURS[8][2]{{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
 // Whether neither a hull would hang there on a bank nor its nose dig into a ditch, beneath its
@@ -154,38 +155,63 @@ bool OpenGround::straight(const Vec3& from, const Vec3& to) const {
   return all(NARROW, from, to);
 }
 
+bool OpenGround::passes(const Vec3& from, const Vec3& to, const std::vector<Vec3>& places) {
+  constexpr double BERTH = 5;  // m
+  return std::ranges::any_of(places, [&](const Vec3& place) {
+    const Vec3 nearest = nearest_on_segment(place, from, to);
+    return std::hypot(nearest.x - place.x, nearest.z - place.z) < BERTH;
+  });
+}
+
+// Whether a heavy vehicle might get stuck between two cells because it goes up there.
+bool OpenGround::climbs(int from, int to) const {
+  constexpr double MOST = 0.17;  // m a metre
+  const Vec3 way = middle(to) - middle(from);
+  return way.y > MOST * std::hypot(way.x, way.z);
+}
+
 bool OpenGround::all(Space least, const Vec3& from, const Vec3& to) const {
+  if (spaces_.empty()) return true;
   const Vec3 way = to - from;
-  const double length = std::hypot(way.x, way.z);
-  const int parts = int(length / (CELL / 2));
+  const int parts = int(std::hypot(way.x, way.z) / (CELL / 2));
+  int before = -1;
   for (int part = 2; part < parts; ++part) {  // one stands where one stands
-    if (space(from + way * (double(part) / parts)) < least) return false;
+    const Cell next = cell(from + way * (double(part) / parts));
+    const int at = inside(next) ? index(next) : -1;
+    if (at < 0 || spaces_[std::size_t(at)] < least || (before >= 0 && climbs(before, at))) return false;
+    before = at;
   }
   return true;
 }
 
-int OpenGround::nearest_open(const Cell& from) const {
+int OpenGround::nearest_open(const Vec3& from) const {
   constexpr int FAR = 4;
-  for (int ring = 0; ring <= FAR; ++ring) {
-    for (int z = -ring; z <= ring; ++z) {
-      for (int x = -ring; x <= ring; ++x) {
-        const Cell next{from.x + x, from.z + z};
-        const bool on_ring = std::max(std::abs(x), std::abs(z)) == ring;
-        if (on_ring && inside(next) && spaces_[std::size_t(index(next))] != CLOSED) return index(next);
-      }
+  const Cell center = cell(from);
+  int best = -1;
+  double least = INF;
+  for (int z = center.z - FAR; z <= center.z + FAR; ++z) {
+    for (int x = center.x - FAR; x <= center.x + FAR; ++x) {
+      if (!inside({x, z}) || spaces_[std::size_t(index({x, z}))] == CLOSED) continue;
+      const Vec3 way = middle(index({x, z})) - from;
+      const double away = std::hypot(way.x, way.z);
+      if (away >= least) continue;
+      least = away;
+      best = index({x, z});
     }
   }
-  return -1;
+  return best;
 }
 
-std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const Vec3& blocked) const {
-  constexpr double TIGHT = 2.6, BERTH = 5;  // times the way through narrow places; m round an obstacle
+std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const std::vector<Vec3>& round) const {
+  // Times the way through narrow places, up a steep slope and past obstacles.
+  constexpr double TIGHT = 2.6, STEEP = 8, BLOCKED = 5;
   if (spaces_.empty()) return {to};
-  const int start = nearest_open(cell(from)), end = nearest_open(cell(to));
+  const int start = nearest_open(from), end = nearest_open(to);
   if (start < 0 || end < 0) return {};
   const auto ahead = [&](int at) {
     return std::hypot(at % width_ - end % width_, at / width_ - end / width_);
   };
+  const auto hindered = [&](int at) { return passes(middle(at), middle(at), round); };
   std::vector<float> cost(spaces_.size(), INFINITY);
   std::vector<int> before(spaces_.size(), -1);
   using Step = std::pair<double, int>;
@@ -200,9 +226,12 @@ std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const Vec3& 
       const Cell there{at % width_ + x, at / width_ + z};
       if (!inside(there)) continue;
       const std::size_t place = std::size_t(index(there));
-      if (spaces_[place] == CLOSED || (int(place) != end && distance(middle(int(place)), blocked) < BERTH))
-        continue;
-      const double total = cost[std::size_t(at)] + std::hypot(x, z) * (spaces_[place] == WIDE ? 1 : TIGHT);
+      if (spaces_[place] == CLOSED) continue;
+      const double toil = hindered(int(place))     ? BLOCKED
+                          : climbs(at, int(place)) ? STEEP
+                          : spaces_[place] == WIDE ? 1
+                                                   : TIGHT;
+      const double total = cost[std::size_t(at)] + std::hypot(x, z) * toil;
       if (total >= cost[place] - 1e-4) continue;
       cost[place] = float(total);
       before[place] = at;
@@ -215,17 +244,19 @@ std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const Vec3& 
   for (int at = end; at >= 0; at = before[std::size_t(at)]) cells.push_back(middle(at));
   std::ranges::reverse(cells);
   cells.push_back(to);
-  return corners(from, cells);
+  return corners(from, cells, round);
 }
 
 // Only where it has to turn: corners are cut in the open, never along a wall.
-std::vector<Vec3> OpenGround::corners(const Vec3& from, const std::vector<Vec3>& cells) const {
+std::vector<Vec3> OpenGround::corners(const Vec3& from, const std::vector<Vec3>& cells,
+                                      const std::vector<Vec3>& round) const {
   constexpr double SHORT = 9;  // m through a narrow place
   std::vector<Vec3> turns;
   Vec3 here = from;
   for (std::size_t i = 0; i + 1 < cells.size(); ++i) {
     const Vec3& next = cells[i + 1];
-    if (all(WIDE, here, next) || (distance(here, next) < SHORT && straight(here, next))) continue;
+    const bool clear = all(WIDE, here, next) || (distance(here, next) < SHORT && straight(here, next));
+    if (clear && !passes(here, next, round)) continue;
     turns.push_back(cells[i]);
     here = cells[i];
   }

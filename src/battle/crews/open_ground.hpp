@@ -10,6 +10,8 @@
 namespace tess {
 
 class OpenGround {
+  enum Space : char { CLOSED, NARROW, WIDE };
+
  public:
   void survey(const Battlefield& map);             // once everything stands there
   void place_wrecks(const std::vector<Vec3>& at);  // the only ones
@@ -18,24 +20,27 @@ class OpenGround {
   bool open(const Vec3& at) const;   // and there is a way to it from the rest of the map
   bool roomy(const Vec3& at) const;  // one can turn there, too
   bool straight(const Vec3& from, const Vec3& to) const;
-  // Corners to drive to in turn, the last one `to`; empty when there is no way. It keeps away
-  // from walls where it can, and from what stands at `blocked`.
-  std::vector<Vec3> way(const Vec3& from, const Vec3& to, const Vec3& blocked = NOWHERE) const;
+  bool wide(const Vec3& from, const Vec3& to) const { return all(WIDE, from, to); }
+  static bool passes(const Vec3& from, const Vec3& to, const std::vector<Vec3>& places);  // too near
+  // Corners to drive to in turn, the last one `to`; empty when there is no way. Where it can, it
+  // keeps away from walls and leads `round` these places.
+  std::vector<Vec3> way(const Vec3& from, const Vec3& to, const std::vector<Vec3>& round = {}) const;
 
  private:
-  enum Space : char { CLOSED, NARROW, WIDE };
   struct Cell {
     int x = 0, z = 0;
   };
   Space space(const Vec3& at) const;
   bool all(Space least, const Vec3& from, const Vec3& to) const;  // of the cells between them
-  std::vector<Vec3> corners(const Vec3& from, const std::vector<Vec3>& cells) const;
+  std::vector<Vec3> corners(const Vec3& from, const std::vector<Vec3>& cells,
+                            const std::vector<Vec3>& round) const;
   Cell cell(const Vec3& at) const;
   int index(const Cell& cell) const { return cell.z * width_ + cell.x; }
   bool inside(const Cell& cell) const {
     return cell.x >= 0 && cell.z >= 0 && cell.x < width_ && cell.z < depth_;
   }
-  int nearest_open(const Cell& from) const;  // its index; −1: none near
+  bool climbs(int from, int to) const;
+  int nearest_open(const Vec3& from) const;  // its index; −1: none near
   Vec3 middle(int index) const;
   void close_gullies();
   void keep_largest_area();

@@ -161,6 +161,7 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
       .radius = radius,
       .mate = pressed ? pressed : player,
       .urgent = rules.contested || rules.draining == team || rules.tickets[std::size_t(team)] < 240};
+  constexpr double STANDS = 12;  // s that an order does at least
   const Role main = rules.owner == team ? Role::DEFEND : Role::CAPTURE;
   std::array roles{main, Role::COVER, Role::FLANK};
   if (ground.urgent) {
@@ -177,9 +178,13 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
     Assignment next = place(member, role, order, ground);
     next.urgent = ground.urgent && role == main;
     const auto before = assignments_.find(member.number);
+    next.since = rules.elapsed;
     if (before != assignments_.end() && before->second.role == role &&
-        before->second.vehicle == next.vehicle && distance(before->second.at, next.at) <= 9)
+        before->second.vehicle == next.vehicle &&
+        (distance(before->second.at, next.at) <= 9 || rules.elapsed - before->second.since < STANDS)) {
       next.at = before->second.at;  // not a new place for every step that somebody takes
+      next.since = before->second.since;
+    }
     assignments_[member.number] = next;
   }
 }

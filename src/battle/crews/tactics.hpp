@@ -33,6 +33,7 @@ class Tactics {
     int vehicle = -1;         // combat id
     bool urgent = false;
     double objective_radius = 0;  // m
+    double since = 0;             // s of the battle when it was told to go there
     int step = 0;                 // of a patrol
     bool operator==(const Assignment&) const = default;
   };

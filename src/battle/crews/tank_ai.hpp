@@ -95,15 +95,22 @@ class TankAI {
   void smoke_retreat();
   void drive_goal(double seconds);
   void navigate(const Vec3& goal, double seconds);
-  void plan_route(const Vec3& goal, double radius);
-  void find_way(const Vec3& goal, double radius);
-  bool direct(const Vec3& goal) const;
+  double turn_radius() const;  // m; 0: on the spot
+  void plan_route(const Vec3& goal);
+  std::vector<Vec3> find_way(const Vec3& goal) const;
+  std::vector<Vec3> hindrances() const;
+  bool clear(const Vec3& there) const;
+  bool on_course(const Vec3& goal) const;
+  Vec3 unknown_ahead() const;
+  bool surprised();
+  bool bend_route(const Vec3& goal);
+  void remember_obstacle(const Vec3& at);
   void follow_route(double near);
-  bool backs(double angle) const;
+  bool backs(double angle, double speed);
+  bool leaves() const;  // an enemy, for a place nearby
   Vec2 back_course(double angle, double speed, double pace) const;
-  Vec2 wheel_course(double angle, double distance, double speed, double pace, double radius,
-                    double clearance);
-  void watch_stall(double throttle, double speed, double angle, double seconds);
+  Vec2 wheel_course(double angle, double distance, double speed, double pace, double clearance);
+  void watch_stall(double speed, double angle, double seconds);
   void recover();
   bool ramp(double level) const;
   void probe();
@@ -154,12 +161,20 @@ class TankAI {
   double searched_time_ = -1, search_time_ = -1;
 
   // ---- On its way
-  Vec3 destination_ = NOWHERE, blocked_at_ = NOWHERE;
+  Vec3 destination_ = NOWHERE, leg_start_{0.0};
+  std::vector<Vec3> hindrances_;
+  struct Obstacle {
+    Vec3 at = NOWHERE;
+    double until = 0;
+  };
+  std::array<Obstacle, 4> obstacles_;  // the latest that stopped it
+  std::size_t next_obstacle_ = 0;
   double front_gap_ = INF;
-  bool rear_clear_ = false, blocked_left_ = false, blocked_right_ = false;
+  bool backing_ = false, rear_clear_ = false, blocked_left_ = false, blocked_right_ = false;
   Vec3 stuck_at_ = NOWHERE;
   int stalls_ = 0;  // one after the other there
-  double recovery_until_ = 0, reverse_until_ = 0, forward_until_ = 0, recovery_steer_ = 0, stuck_for_ = 0;
+  bool recovery_ahead_ = false;
+  double recovery_until_ = 0, recovery_turn_ = 0, forward_until_ = 0, stuck_for_ = 0;
 };
 
 }  // namespace tess

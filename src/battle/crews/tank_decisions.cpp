@@ -43,11 +43,11 @@ TankAI::Status TankAI::read() const {
   return now;
 }
 
-// To another place or to safety, from somebody whom they have just seen.
+// Whether it does better to go where it is going: to turn round takes a heavy vehicle ten seconds, and
+// an enemy who comes and goes behind a wall would make it turn to and fro.
 bool TankAI::under_way() const {
   constexpr double LONGEST = 12;  // s
-  return (action == SHIFT || action == RETREAT) && now_ - action_since_ < LONGEST && contact &&
-         now_ - contact->time <= MEMORY && known(movement_goal) &&
+  return now_ - action_since_ < LONGEST && known(movement_goal) &&
          flat_distance(tank.world_position(), movement_goal) > arrival();
 }
 
@@ -57,14 +57,11 @@ TankAI::Situation TankAI::assess() const {
   const Status& own = *status;
   now.role = order ? order->role : Tactics::Role::CAPTURE;
   now.urgent = order && order->urgent;
-  // Neither a glimpse changes a plan nor a moment without sight: an enemy who comes and goes behind
-  // a wall would make them turn to and fro.
-  const bool leaves = under_way();
-  now.has_target = leaves || (target && target->samples > 1);
+  now.has_target = target && target->samples > 1;  // a glimpse changes no plan
   if (now.has_target) now.gap = contact->distance;
   now.close = now.gap < std::max(26.0, 3.6 * length_);
   now.pressed = now_ < pressure_until_;
-  now.threatened = target || now.pressed || leaves;
+  now.threatened = target || now.pressed || ((action == SHIFT || action == RETREAT) && under_way());
   now.safe = !now.threatened || const_cast<Positions&>(positions_).sheltered(map_, tank, threat_point());
   now.unsearched = contact && now_ - contact->time <= MEMORY &&
                    (contact->combat_id != searched_target_ || contact->time > searched_time_);
@@ -144,7 +141,11 @@ void TankAI::decide() {
   auto stay = decisions;
   stay[action] += now_ - action_since_ < 1.2 ? 6.5 : 2;
   const auto best = Action(std::ranges::max_element(stay) - stay.begin());
-  take(best, now.has_target);
+  const auto travels = [](Action what) {
+    return what == ORDER || what == SHIFT || what == SEARCH || what == RETREAT;
+  };
+  const bool goes_on = !now.disabled && under_way() && travels(action) && travels(best) && best != RETREAT;
+  take(goes_on ? action : best, now.has_target);
   action_reason = reason_text();
 
   const bool moves =

@@ -9,6 +9,8 @@
 
 namespace tess {
 
+constexpr double NEAR = 60;  // m that need no road
+
 void TankAI::command(const Vec2& controls, bool brake) {
   tank.controls = controls;
   tank.braking = brake;
@@ -92,6 +94,12 @@ void TankAI::smoke_retreat() {
 
 // ---- On the way
 
+// As tight as its steering still turns it; on tracks it turns on the spot.
+double TankAI::turn_radius() const {
+  if (!tank.road) return 0;
+  return tank.report.road->turn.radius / std::max(0.09, tank.road->steering_health(tank.condition));
+}
+
 void TankAI::drive_goal(double seconds) {
   const Vec3 goal = known(movement_goal) ? movement_goal : order ? order->at : objective_;
   if (length(flat(goal - tank.world_position())) > arrival()) return navigate(goal, seconds);
@@ -107,60 +115,134 @@ void TankAI::drive_goal(double seconds) {
   state(holds ? "占点或守点" : "观察与支援", action_reason);
 }
 
-// Whether it can go there in a straight line, and wasn't stopped on it before.
-bool TankAI::direct(const Vec3& goal) const {
-  constexpr double BERTH = 5;  // m
+// What a way should lead round: where it was stopped before, enemies, and friends who stand about.
+std::vector<Vec3> TankAI::hindrances() const {
+  constexpr double SLOW = 1;  // m/s
   const Vec3 here = tank.world_position();
-  const bool stopped =
-      known(blocked_at_) && distance(nearest_on_segment(blocked_at_, here, goal), blocked_at_) < BERTH;
-  return !stopped && ground_.straight(here, goal);
+  std::vector<Vec3> places;
+  for (const Obstacle& obstacle : obstacles_) {
+    if (obstacle.until > now_) places.push_back(obstacle.at);
+  }
+  for (const Handle<Vehicle>& mate : director_.side(member.team).bodies) {
+    if (mate && mate.get() != &tank && length(mate->linear_velocity()) < SLOW &&
+        flat_distance(mate->world_position(), here) < NEAR)
+      places.push_back(mate->world_position());
+  }
+  for (const auto& [number, enemy] : seen) places.push_back(enemy.center);
+  return places;
 }
 
-void TankAI::plan_route(const Vec3& goal, double radius) {
+// Whether it can go there in a straight line.
+bool TankAI::clear(const Vec3& there) const {
   const Vec3 here = tank.world_position();
-  if (route.empty() && now_ < next_plan_ && direct(goal)) {  // that needs no plan
-    destination_ = goal;
-    route = {goal};
-    next_waypoint = 0;
-  }
-  const bool holds = next_waypoint < route.size() && known(destination_) && distance(goal, destination_) <= 5;
-  if (now_ < next_plan_ || (holds && ground_.straight(here, route[next_waypoint]))) return;
+  return ground_.straight(here, there) && !OpenGround::passes(here, there, hindrances_);
+}
+
+// It keeps to its route as long as that leads to the goal and it hasn't been pushed off it. Of two
+// ways that are equally long, each new plan might take the other, and it would turn to and fro.
+bool TankAI::on_course(const Vec3& goal) const {
+  constexpr double ASTRAY = 4;  // m
+  if (route.empty() || distance(goal, destination_) > 5) return false;
+  const Vec3 here = tank.world_position(), &next = route[next_waypoint];
+  return flat_distance(nearest_on_segment(here, leg_start_, next), here) < ASTRAY ||
+         ground_.straight(here, next);
+}
+
+void TankAI::remember_obstacle(const Vec3& at) {
+  constexpr double MEMORY = 25;  // s
+  obstacles_[next_obstacle_] = {at, now_ + MEMORY};
+  next_obstacle_ = (next_obstacle_ + 1) % obstacles_.size();
+}
+
+// What it feels ahead and no survey knows: others, and what has fallen off them.
+Vec3 TankAI::unknown_ahead() const {
+  constexpr double FAR = 9;  // m
+  const Vec3 place = tank.world_position() - level(tank.world().basis[2]) * (std::min(front_gap_, FAR) + 1);
+  return front_gap_ < FAR && ground_.open(place) ? place : NOWHERE;
+}
+
+// Whether something stands on its next leg that the plan didn't know.
+bool TankAI::surprised() {
+  constexpr double SLOW = 8, AHEAD = 0.4, SAME = 4;  // km/h, rad, m
+  const Vec3 place = unknown_ahead(), &next = route[next_waypoint];
+  if (!known(place) || front_gap_ > flat_distance(tank.world_position(), next) ||
+      std::abs(tank.speed_kph) > SLOW || std::abs(heading_to(next)) > AHEAD)
+    return false;
+  const bool known_before = std::ranges::any_of(obstacles_, [&](const Obstacle& old) {
+    return old.until > now_ && flat_distance(place, old.at) < SAME;
+  });
+  if (!known_before) remember_obstacle(place);
+  return !known_before;
+}
+
+// The same way leads to a goal beside the old one, but for its end.
+bool TankAI::bend_route(const Vec3& goal) {
+  constexpr double BESIDE = 25;  // m
+  if (next_waypoint + 1 >= route.size() || distance(goal, destination_) > BESIDE) return false;
+  const Vec3 corner = route.end()[-2];
+  const auto end =
+      ground_.straight(corner, goal) ? std::vector{goal} : ground_.way(corner, goal, hindrances_);
+  if (end.empty()) return false;
+  route.pop_back();
+  route.insert(route.end(), end.begin(), end.end());
   destination_ = goal;
-  next_plan_ = now_ + rng_.real(0.81, 1.38);
-  find_way(goal, radius);
-  next_waypoint = 0;
+  return true;
 }
 
-// By road, and across open ground to it, from it and round wrecks. Where no road leads, across
-// open ground alone.
-void TankAI::find_way(const Vec3& goal, double radius) {
-  constexpr double NEAR = 60;  // m that need no road
-  const Vec3 here = tank.world_position();
-  if (distance(here, goal) < NEAR) {
-    route = direct(goal) ? std::vector{goal} : ground_.way(here, goal, blocked_at_);
-    if (!route.empty()) return;
+void TankAI::plan_route(const Vec3& goal) {
+  const bool due = now_ >= next_plan_;
+  if (due && !route.empty() && distance(goal, destination_) > 5) bend_route(goal);
+  if (on_course(goal) && !(due && surprised())) {
+    route.back() = goal;
+    return;
   }
+  if (!due && !route.empty()) return;
+  hindrances_ = hindrances();
+  if (distance(tank.world_position(), goal) < NEAR && clear(goal)) {
+    route = {goal};
+  } else if (due) {
+    route = find_way(goal);
+  } else {
+    return;
+  }
+  if (due) next_plan_ = now_ + rng_.real(0.81, 1.38);
+  destination_ = goal;
+  next_waypoint = 0;
+  leg_start_ = tank.world_position();
+}
+
+// By road, and across open ground to it and round what stands on it. Near, or where no road leads,
+// across open ground alone.
+std::vector<Vec3> TankAI::find_way(const Vec3& goal) const {
+  const Vec3 here = tank.world_position();
+  std::vector<Vec3> way;
+  if (distance(here, goal) < NEAR) way = ground_.way(here, goal, hindrances_);
+  if (!way.empty()) return way;
   const auto& road = tank.report.road;
   const Traveller who{.width = width_,
-                      .turn_radius = radius,
+                      .turn_radius = turn_radius(),
                       .road_grip = road ? road->road_grip : 1,
                       .field_grip = road ? road->field_grip : 1};
-  constexpr double JOINS = 23.5;  // m; the nearest corner often lies behind them
-  std::vector<Vec3> road_corners = map_.road_route(here, goal, who, blocked_at_);
-  if (road_corners.size() > 1 && flat_distance(road_corners[0], here) <= JOINS)
-    road_corners.erase(road_corners.begin());
+  std::vector<Vec3> corners =
+      map_.road_route(here, goal, who, hindrances_.empty() ? NOWHERE : hindrances_[0]);
+  if (corners.empty()) return ground_.way(here, goal, hindrances_);
+  if (distance(corners.back(), goal) > 1) corners.push_back(goal);
+  // The corner nearest to an end often lies behind it.
+  const auto behind = [](const Vec3& end, const Vec3& nearest, const Vec3& next) {
+    return flat_distance(end, next) <= flat_distance(nearest, next);
+  };
+  while (corners.size() > 1 && behind(here, corners[0], corners[1])) corners.erase(corners.begin());
+  while (corners.size() > 2 && behind(goal, corners.end()[-2], corners.end()[-3]))
+    corners.erase(corners.end() - 2);
   Vec3 from = here;
-  std::vector<Vec3> clear;
-  for (const Vec3& corner : road_corners) {
-    std::vector<Vec3> round;
-    if (!ground_.straight(from, corner)) round = ground_.way(from, corner, blocked_at_);
-    if (round.empty()) round = {corner};
-    clear.insert(clear.end(), round.begin(), round.end());
+  for (const Vec3& corner : corners) {
+    std::vector<Vec3> leg;
+    if (!ground_.straight(from, corner)) leg = ground_.way(from, corner, hindrances_);
+    if (leg.empty()) leg = {corner};
+    way.insert(way.end(), leg.begin(), leg.end());
     from = corner;
   }
-  route = clear;
-  if (route.empty()) route = ground_.way(here, goal, blocked_at_);
-  if (route.empty()) route = ground_.way(here, goal);
+  return way;
 }
 
 // Nearer than `near` to a corner the next leg begins, unless something stands in between.
@@ -173,41 +255,38 @@ void TankAI::follow_route(double near) {
     const double left = length(flat(corner - here)), angle = heading_to(corner);
     const Vec2 aside(std::abs(left * std::sin(angle)) - circle, left * std::cos(angle));
     const bool reachable = length(aside) >= circle;  // outside its tightest bend
-    if ((left >= near && reachable) || (left > there && !ground_.straight(here, route[next_waypoint + 1])))
-      return;
+    if ((left >= near && reachable) || (left > there && !clear(route[next_waypoint + 1]))) return;
+    leg_start_ = here;
     ++next_waypoint;
   }
 }
 
 void TankAI::navigate(const Vec3& goal, double seconds) {
   const Vec3 here = tank.world_position(), forward = level(-tank.world().basis[2]);
-  double radius = 0;
-  if (tank.road)
-    radius = tank.report.road->turn.radius / std::max(0.09, tank.road->steering_health(tank.condition));
-  plan_route(goal, radius);
+  plan_route(goal);
   if (route.empty()) {
     brake();
     return state("正在重选道路", "当前路线宽度或障碍无法通过");
   }
-  const double near = tank.road ? clamp(0.77 * radius, 5.4, 13) : std::max(8.0, 1.3 * length_);
+  const double near = tank.road ? clamp(0.77 * turn_radius(), 5.4, 13) : std::max(8.0, 1.3 * length_);
   follow_route(near);
 
   const bool last = next_waypoint + 1 >= route.size();
   Vec3 waypoint = route[next_waypoint];
   Vec3 ahead = flat(waypoint - here);
-  if (!last && length(ahead) > 12) {  // friends on one road keep beside each other
+  if (!last && length(ahead) > 12) {  // where there is room, friends on one road keep beside each other
     const Vec3 way = normalized(ahead);
-    waypoint += Vec3(-way.z, 0, way.x) * ((member.spawn % 3 - 1) * std::min(0.92, 0.26 * width_));
+    const Vec3 beside =
+        waypoint + Vec3(-way.z, 0, way.x) * ((member.spawn % 3 - 1) * std::min(0.92, 0.26 * width_));
+    if (ground_.wide(here, beside)) waypoint = beside;
     ahead = flat(waypoint - here);
   }
   const double angle = heading_to(waypoint);
   double dodge = 0;
-  if (front_gap_ < 9 && std::abs(angle) < 0.58)
+  if (known(unknown_ahead()) && std::abs(angle) < 0.58)
     dodge = blocked_left_ == blocked_right_ ? (member.spawn % 2 == 0 ? 0.3 : -0.3)
             : blocked_left_                 ? 0.33
                                             : -0.33;
-  const double clearance = clamp((front_gap_ - 0.42 * length_) / 8.5, 0.08, 1);
-
   double pace = std::min(preferred_speed_, 2.9 + 0.25 * length(ahead)) *
                 clamp(0.37 + 0.63 * std::min(status->mobility(), tank.plant.condition), 0.38, 1);
   if (action == CLOSE) pace = std::min(pace, 4.2);
@@ -215,47 +294,62 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
     const Vec3 leg = level(route[next_waypoint + 1] - route[next_waypoint]);
     pace *= lerp(0.47, 1, clamp(dot(normalized(ahead), leg), 0, 1));
   }
+  constexpr double CREEP = 1.2;  // m/s; with less throttle it might not move at all
+  const double clearance = clamp((front_gap_ - 0.42 * length_) / 8.5, std::min(1.0, CREEP / pace), 1);
+
+  constexpr double GRADE = 1.5;  // more throttle for a metre up on a metre ahead
   const double speed = dot(tank.linear_velocity(), forward);
-  Vec2 controls = tank.road      ? wheel_course(angle + dodge, length(ahead), speed, pace, radius, clearance)
-                  : backs(angle) ? back_course(angle, speed, pace)
-                                 : Kernels::battle_drive(angle + dodge, speed, pace, clearance);
+  backing_ = backs(angle, speed);
+  Vec2 controls = backing_    ? back_course(angle, speed, pace)
+                  : tank.road ? wheel_course(angle + dodge, length(ahead), speed, pace, clearance)
+                              : Kernels::battle_drive(angle + dodge, speed, pace, clearance);
+  if (backing_ && !leaves()) controls.x = std::copysign(0.92, -angle);  // soon it goes on forward
+  if (controls.y != 0) controls.y = clamp(controls.y - GRADE * tank.world().basis[2].y, -1, 1);
   if (front_gap_ < 0.42 * length_ + 0.55 && std::abs(angle) < 0.52) {
     controls.y = 0;
     state("等待前方通行", "前方短距离探测到其他车辆或障碍");
   }
   command(controls, controls.y == 0 && tank.road && front_gap_ < 0.55 * length_ + 2);
-  watch_stall(controls.y, speed, angle, seconds);
+  watch_stall(speed, angle, seconds);
 }
 
-// Who leaves an enemy keeps his front to him: to turn round takes long and shows the side.
-bool TankAI::backs(double angle) const {
-  constexpr double BEHIND = 1.92, FAR = 45;  // rad, m
-  return now_ >= forward_until_ && (action == RETREAT || action == SHIFT || action == CLOSE) &&
-         std::abs(angle) > BEHIND && rear_clear_ && flat_distance(tank.world_position(), movement_goal) < FAR;
+// Who leaves an enemy keeps his front to him: to turn round takes long and shows the side. And wheels
+// turn in several goes.
+bool TankAI::backs(double angle, double speed) {
+  constexpr double BEHIND = 1.92, ABREAST = 1.3, SLOW = 2.3,
+                   ROOM = 8;  // rad, m/s, m that make it worth while
+  if (now_ < forward_until_ || !(tank.road || leaves())) return false;
+  if (backing_) return std::abs(angle) > ABREAST && rear_clear_;
+  return std::abs(angle) > BEHIND && (tank.tracks ? rear_clear_ : std::abs(speed) < SLOW && check_rear(ROOM));
 }
 
+bool TankAI::leaves() const {
+  constexpr double FAR = 45;  // m
+  return (action == RETREAT || action == SHIFT || action == CLOSE) &&
+         flat_distance(tank.world_position(), movement_goal) < FAR;
+}
+
+// The rear towards what lies at that angle.
 Vec2 TankAI::back_course(double angle, double speed, double pace) const {
-  const Vec2 course = Kernels::battle_drive(std::remainder(angle + PI, TAU), -speed, pace, 1);
+  const double back = std::remainder(angle + PI, TAU);
+  if (tank.road)
+    return {clamp(-1.22 * back, -0.92, 0.92), clamp(0.38 * (-std::min(pace, 2.1) - speed), -0.9, 0)};
+  const Vec2 course = Kernels::battle_drive(back, -speed, pace, 1);
   return {course.x, -course.y};
 }
 
-Vec2 TankAI::wheel_course(double angle, double distance, double speed, double pace, double radius,
-                          double clearance) {
-  constexpr double BACKING = -0.3, ROOM = 8;  // m/s; m that make it worth while
-  if (std::abs(angle) > 1.92 && std::abs(speed) < 2.3 && now_ >= forward_until_ &&
-      (speed < BACKING ? check_rear() : check_rear(ROOM))) {
-    const double back = std::remainder(angle + PI, TAU);
-    return {clamp(-1.22 * back, -0.92, 0.92), clamp(0.38 * (-2.1 - speed), -0.42, 0)};
-  }
+Vec2 TankAI::wheel_course(double angle, double distance, double speed, double pace, double clearance) {
+  constexpr double SLOWEST = 1.2;  // m/s; with less throttle no wheel climbs a kerb
   const double look = std::max(std::max(3.2, 0.7 * length_), std::min(distance, 5 + 0.71 * std::abs(speed)));
   const double curve = 2 * std::sin(clamp(angle, -PI / 2, PI / 2)) / look;
-  const double steer = clamp(curve * radius * (1 + std::pow(speed / 8.5, 2)), -1, 1);
+  const double steer = clamp(curve * turn_radius() * (1 + std::pow(speed / 8.5, 2)), -1, 1);
   const double corner =
       std::sqrt(std::max(1.0, 3.35 * tank.report.road->field_grip) / std::max(0.014, std::abs(curve)));
   const double drive =
       tank.road->drive_health(tank.condition, 0) + tank.road->drive_health(tank.condition, 1);
   double target = std::min(pace, corner) * clamp(0.55 * drive, 0.28, 1) * std::max(0.18, clearance);
   if (std::abs(angle) > 0.78) target = std::min(target, 2.2);
+  target = std::max(target, SLOWEST);
   return {steer, speed > target + 1.05 ? -0.13 : clamp(0.36 * (target - speed), 0, 0.84)};
 }
 
@@ -264,52 +358,39 @@ Vec2 TankAI::wheel_course(double angle, double distance, double speed, double pa
 // m below the middle of a vehicle: where garden walls are felt.
 constexpr double LOW = 0.4;
 
-void TankAI::watch_stall(double throttle, double speed, double angle, double seconds) {
+void TankAI::watch_stall(double speed, double angle, double seconds) {
   const double turning = tank.road ? 0.21 : 0.06;  // rad/s: heavy ones are slow on the spot
-  const bool stalls = (std::abs(throttle) >= 0.2 || front_gap_ < 6) && std::abs(speed) < 0.38 &&
+  const bool stalls = (length(tank.controls) >= 0.2 || front_gap_ < 6) && std::abs(speed) < 0.38 &&
                       length(tank.angular_velocity()) < turning;
   stuck_for_ = stalls ? stuck_for_ + seconds : std::max(0.0, stuck_for_ - 0.82 * seconds);
   if (stuck_for_ <= 2.65) return;
   stuck_for_ = 0;
-  const bool again = known(stuck_at_) && distance(stuck_at_, tank.world_position()) < 4;
+  const Vec3 here = tank.world_position();
+  const bool again = known(stuck_at_) && distance(stuck_at_, here) < 4;
   stalls_ = again ? stalls_ + 1 : 0;
-  stuck_at_ = tank.world_position();
+  stuck_at_ = here;
   recovery_until_ = now_ + (tank.road ? rng_.real(2.7, 3.4) : rng_.real(1.3, 2.12));
-  reverse_until_ = now_ + 1.42;
-  recovery_steer_ = blocked_left_ && !blocked_right_ ? 0.67
-                    : blocked_right_                 ? -0.67
-                    : angle >= 0                     ? 0.68
-                                                     : -0.68;
-  if (stalls_ % 2 == 1) recovery_steer_ = -recovery_steer_;  // that way it didn't come free
+  recovery_turn_ = angle;
+  const bool backed = tank.controls.y < 0;  // against a kerb or a bank
+  recovery_ahead_ = backed != (stalls_ % 2 == 1);
   route.clear();
-  if (throttle < 0) {  // a kerb or a bank behind it
+  if (backed) {
     constexpr double FORWARD = 8;
     forward_until_ = now_ + FORWARD;
   } else {
-    blocked_at_ = tank.world_position() + level(-tank.world().basis[2]) * clamp(front_gap_, 4, 11);
+    remember_obstacle(here + level(-tank.world().basis[2]) * clamp(front_gap_, 4, 11));
   }
 }
 
+// Out the way it came in, without turning: that is what doesn't work there. Only wheels turn
+// their front to the way meanwhile.
 void TankAI::recover() {
   constexpr double LITTLE = 0.8;  // m
-  const bool forward = now_ < forward_until_ && front_gap_ > 0.55 * length_ + 1.8;
-  const bool back = !forward && (rear_clear_ || check_rear(LITTLE));
-  if (tank.road) {
-    if (now_ < reverse_until_ && back) {
-      command({-recovery_steer_, -0.49});
-    } else if (front_gap_ > 0.55 * length_ + 1.8) {
-      command({recovery_steer_, 0.38});
-    } else if (back) {
-      command({-recovery_steer_, -0.27});
-    } else {
-      brake();
-    }
-    return state("脱困", "按转弯半径分段前进和倒车");
-  }
-  double steer = blocked_left_ && !blocked_right_ ? 0.58 : blocked_right_ ? -0.58 : 0.64;
-  if (stalls_ % 2 == 1) steer = -steer;
-  command({steer, back ? -0.53 : forward ? 0.53 : 0});
-  state("脱困", "后探安全则倒车，否则原地调整朝向");
+  state("脱困", tank.road ? "按转弯半径分段前进和倒车" : "后探安全则倒车，否则原地调整朝向");
+  const bool ahead = front_gap_ > 0.55 * length_ + 1.8, behind = check_rear(LITTLE);
+  if (!ahead && !behind) return command({stalls_ % 2 == 0 ? 0.64 : -0.64, 0});
+  const double way = ahead && (recovery_ahead_ || !behind) ? 1 : -1;
+  command({tank.road ? std::copysign(0.92, way * recovery_turn_) : 0, 0.7 * way});
 }
 
 // Whether the last ray met ground that one can drive up; sloping armour isn't.

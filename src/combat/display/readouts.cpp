@@ -6,6 +6,7 @@
 #include "combat/display/condition_map.hpp"
 #include "engine/core/text.hpp"
 #include "ui/kit/skin.hpp"
+#include "vehicle/modules/modules.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Readouts {
@@ -105,6 +106,7 @@ std::string drive(const Vehicle& vehicle, const std::string& arc_status) {
   if (const auto& road = vehicle.road)
     text += Text::format("\n轮胎接地 %d/%d  ·  滑移 %.0f%%", int(road->contacts.size()),
                          int(road->wheels.size()), 100 * std::min(1.0, road->slipping));
+  if (!vehicle.operation_locked() && !vehicle.optics.driver_sees()) text += "\n驾驶视野中断";
   return text;
 }
 
@@ -136,6 +138,14 @@ std::optional<Supply> supply(const Vehicle& vehicle) {
 
 std::string crew(const Vehicle& vehicle) {
   return Text::format("乘员 %d/%d", vehicle.damage.effective_crew(), int(vehicle.condition.crew.size()));
+}
+
+std::string injury(const Vehicle& vehicle, int seat, double health) {
+  const auto kind = module_kind(vehicle.design().array("modules").dict(seat));
+  return std::string(Design::module_spec(kind).name) + (health <= 0 ? " · 阵亡"
+                                                        : health <= 20
+                                                            ? " · 失去行动能力"
+                                                            : Text::format(" · 受伤 %.0f%%", health));
 }
 
 std::string crew_changes(const Vehicle& vehicle) {

@@ -47,10 +47,6 @@ Look look(RoundKind kind) {
       return {"606952", {1.0, 0.92, 0.5, 0.02}};
     case RoundKind::APCR:
       return {"929a99", {0.93, 0.68, 0.42, 0.04}};
-    case RoundKind::HE:
-      return {"af7550", {0.99, 0.95, 0.7, 0.24}};
-    case RoundKind::HEAT:
-      return {"7e835d", {1.0, 0.9, 0.76, 0.31}};
     case RoundKind::APDS:
       return {"66838e", {1.0, 0.48, 0.32, 0.04}};
     case RoundKind::APHE:

@@ -66,7 +66,7 @@ void ArmorDisplay::show_thickness(bool shown, const StructuralArmor::Sight& sigh
   const DesignContext& context = model_.body().context();
   const Array& armor = model_.add_on.shown();
   const Vec2 limits = StructuralArmor::limits(context, armor);
-  for (MeshNode* seams : model_.body().below<MeshNode>("Armor plate seams")) seams->set_visible(!shown);
+  model_.show_trim(!shown);
   model_.add_on.plates.show_thickness(shown ? std::optional(limits) : std::nullopt);
   if (!shown) return;
 

@@ -23,7 +23,6 @@ class ArmorDisplay {
 
   // Colours every face and plate from thin to thick.
   void show_thickness(bool shown, const StructuralArmor::Sight& sight = {});
-  bool shows_thickness() const { return bool(thickness_); }
 
  private:
   MeshNode* draw(std::string_view name, MeshSurface surface, const Material& look);

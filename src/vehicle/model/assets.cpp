@@ -71,7 +71,7 @@ MaterialRef smoothbore_finish(std::string_view material) {
   };
   constexpr Look LOOKS[] = {
       {"Olive baked enamel", "747a64", 2.0, 0.24, 0.77}, {"Phosphated steel", "484f46", 2.7, 0.28, 0.75},
-      {"Machined collars", "777b6c", 0, 0.31, 0.67},     {"Dark woven sleeve", "4f5448", 0, 0.02, 0.92},
+      {"Machined collars", "777b6c", 0, 0.31, 0.67},     {"Dark woven sleeve", "4f5448", 2.7, 0.02, 0.92},
       {"Blackened recess", "30362f", 0, 0.18, 0.81},     {"Chamber witness mark", "8b795b", 0, 0.27, 0.72},
   };
   static const auto finishes = [&] {

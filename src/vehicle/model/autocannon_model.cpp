@@ -25,12 +25,13 @@ void add_barrel(Node& slide, const Dict& gun, const Metals& metals) {
   const double length = Arms::barrel_length(gun), bore = gun.real("size") * 0.0005;
   const double collar = std::max(0.027, 0.85 * root), muzzle = std::max(bore + 0.005, 0.72 * tip);
   const double tube = std::max(muzzle, 0.77 * middle);
-  segment(slide, "Chamber sleeve", {.start = 0, .end = 0.18 * length, .root = collar, .tip = tube},
+  constexpr double SEAT = 0.03;  // m of it in the receiver
+  segment(slide, "Chamber sleeve", {.start = -SEAT, .end = 0.18 * length, .root = collar, .tip = tube},
           metals.steel);
   segment(slide, "Automatic gun tube",
           {.start = 0.18 * length, .end = length - 0.065, .root = tube, .tip = muzzle}, metals.dark);
   ring(slide, "Open muzzle", {.outer = 1.09 * muzzle, .inner = bore, .length = 0.066}, Along::Z,
-       {0, 0, 0.032 - length}, metals.edge);
+       {0, 0, 0.032 - length}, metals.dark);
   switch (pattern(gun)) {
     case SIDE_FED:
       for (const double share : {0.2, 0.27, 0.34}) {
@@ -78,7 +79,7 @@ void add_receiver(Node& breech, const Dict& gun, const Metals& metals) {
           metals.edge, 12);
       break;
     case SLOPING:
-      block(breech, "Sloping feed cover", size * Vec3(0.79, 0.22, 0.75), {0, 0.54 * size.y, 0}, metals.edge)
+      block(breech, "Sloping feed cover", size * Vec3(0.79, 0.22, 0.75), {0, 0.54 * size.y, 0}, metals.steel)
           .set_roll(degrees(0.42));
       break;
   }
@@ -90,6 +91,7 @@ std::vector<Handle<MeshNode>> add_feed(Node& parent, const Dict& gun, const Vec3
   block(parent, "Feed throat", {1.03 * size.x, 0.04, 1.04 * size.z}, {}, metals.edge);
   if (rounds <= 0) return {};
   const Vec3 middle = UP * (size.y / 2), top = UP * size.y;
+  const double mm = gun.real("size"), length = Ammo::dimensions(mm, RoundKind::AP).z;
   const Feed feed = Feed(gun.dict("auto")["feed"].whole(0, 0, CLIP));
   switch (feed) {
     case MAGAZINE:
@@ -101,19 +103,20 @@ std::vector<Handle<MeshNode>> add_feed(Node& parent, const Dict& gun, const Vec3
       return {};
     case BELT:
       block(parent, "Belt container", size, middle, metals.dark);
-      block(parent, "Belt cover", {1.06 * size.x, 0.025, size.z}, top, metals.edge);
+      block(parent, "Belt cover", {1.06 * size.x, 0.025, size.z}, top, metals.steel);
       break;
     case CLIP:
       block(parent, "Clip spine", {size.x, 0.026, size.z}, top, metals.steel);
       for (const double side : {-1, 1}) {
         block(parent, "Clip rail", {0.018, size.y, 0.6 * size.z}, middle + RIGHT * (side * 0.43 * size.x),
-              metals.edge);
+              metals.steel);
       }
+      block(parent, "Clip back", {0.9 * size.x, size.y, 0.008}, middle + BACK * (length / 2 - 0.02),
+            metals.dark);
       break;
   }
   std::vector<Handle<MeshNode>> shown;
   const int count = std::min(rounds, 5);
-  const double mm = gun.real("size"), length = Ammo::dimensions(mm, RoundKind::AP).z;
   const MaterialRef brass = Geometry::material(hex_color("92805b"), 0.42, 0.55);
   for (int i = 0; i < count; ++i) {
     shown.push_back(&bar(parent, "Feed cartridge", mm * 0.00056, length, Along::Z,
@@ -147,6 +150,8 @@ std::vector<Lane> build(const Dict& gun, Node& mount, Node& outer, Node& inner, 
   const double width = size.x + 2 * std::abs(places[0]) + 0.05;
   block(inner, "Shared cradle crossmember", {width, 0.066, 0.17}, {0, -0.56 * size.y, 0.027}, metals.steel);
   for (const double side : {-1, 1}) {
+    block(inner, "Cradle cheek", {0.03, 0.56 * size.y, 0.1}, {side * 0.49 * width, -0.28 * size.y, 0.025},
+          metals.steel);
     bar(inner, "Cradle bearing", 0.33 * size.y, 0.05, Along::X, {side * 0.49 * width, 0, 0.025}, metals.edge,
         10);
   }

@@ -2,6 +2,7 @@
 
 #include "shapes/geometry.hpp"
 #include "vehicle/compiler/inspection.hpp"
+#include "vehicle/model/hull_art.hpp"
 #include "vehicle/model/shell_art.hpp"
 #include "vehicle/model/structural_armor.hpp"
 #include "vehicle/model/vehicle_model.hpp"
@@ -85,12 +86,8 @@ void Cutaway::mark_wall(int wall) {
   conflicting_wall_ = nullptr;
   if (wall < 0) return;
   const auto room = Hull::profile(model_.body().context())->inner;
-  const ArmorFace* face = room->face(wall);
-  if (!face) return;
-  std::vector<Vec3> triangles;
-  add_fan(triangles, face->points);
-  MeshSurface surface{.positions = triangles};  // seen from inside, where they wind clockwise
-  make_flat_normals(surface);
+  MeshSurface surface = Hull::face_mesh(*room, std::array{wall}, true);
+  if (surface.positions.empty()) return;
   static const MaterialRef PAINT = Material::make({.albedo = {0.98, 0.27, 0.14, 0.28},
                                                    .unshaded = true,
                                                    .mixing = Material::Mixing::ALPHA,

@@ -70,13 +70,13 @@ void add_brake(Node& slide, const Tube& tube, const Brake& brake, const Metals& 
                                      {0.74 * r, thick}}};
   const MeshRef baffle = Machined::turned(profile, 28);
   for (int i = 0; i <= brake.chambers; ++i) {
-    Geometry::mesh(slide, "Brake baffle", baffle, metals.edge, {0, 0, length * i / brake.chambers - end});
+    Geometry::mesh(slide, "Brake baffle", baffle, metals.steel, {0, 0, length * i / brake.chambers - end});
   }
   // The tube widens into the brake.
   const double rear = end - length;
   segment(slide, "Brake neck",
           {.start = rear - 0.5 * length, .end = rear, .root = 0.9 * tube.muzzle, .tip = 0.8 * brake.radius},
-          metals.dark);
+          metals.steel);
   // Seen from the front: a bar between the gas ports, its outer side as round as the baffles.
   const double wide = brake.radius * (brake.ribs > 2 ? 0.155 : 0.48);
   const double low = 0.665 * brake.radius, high = 0.935 * brake.radius, shoulder = 0.7 * wide;
@@ -85,7 +85,7 @@ void add_brake(Node& slide, const Tube& tube, const Brake& brake, const Metals& 
       {{low, -wide}, {side, -wide}, {high, -shoulder}, {high, shoulder}, {side, wide}, {low, wide}}};
   const MeshRef bridge = Machined::drawn_out(outline, length);
   for (int rib = 0; rib < brake.ribs; ++rib) {
-    Geometry::mesh(slide, "Brake bridge", bridge, metals.dark, {0, 0, length / 2 - end})
+    Geometry::mesh(slide, "Brake bridge", bridge, metals.steel, {0, 0, length / 2 - end})
         .set_roll(360 * (rib + 0.5) / brake.ribs);
   }
 }
@@ -99,12 +99,12 @@ void add_muzzle_device(Node& slide, const Dict& gun, const Tube& tube, const Met
          {0, 0, middle}, metals.dark);
     return;
   }
-  // The sleeve stays a little behind its polished crown, inside and in front.
+  // The sleeve stays a little behind its crown, inside and in front.
   constexpr double SHY = 0.002;
   ring(slide, "Bore sleeve", {.outer = tube.muzzle, .inner = tube.bore + SHY, .length = tube.device - SHY},
        Along::Z, {0, 0, middle + SHY / 2}, metals.dark);
   ring(slide, "Muzzle crown", {.outer = 1.02 * tube.muzzle, .inner = tube.bore, .length = 0.015}, Along::Z,
-       {0, 0, 0.008 - tube.length}, metals.edge);
+       {0, 0, 0.008 - tube.length}, metals.dark);
 }
 
 void add_rifled_tube(Node& slide, const Dict& gun, const Tube& tube, const Metals& metals) {
@@ -138,7 +138,7 @@ void add_rifled_tube(Node& slide, const Dict& gun, const Tube& tube, const Metal
     default:
       break;
   }
-  bar(slide, "Bore shadow", tube.bore, 0.006, Along::Z, {0, 0, -(end + 0.006)},
+  bar(slide, "Bore shadow", tube.bore, 0.006, Along::Z, {0, 0, -(end + 0.003)},
       Geometry::material(hex_color("171a16"), 0, 0.85));
 }
 
@@ -231,7 +231,7 @@ Breech breech(Node& parent, const Design::GunPiece& piece, const Metals& metals)
     Assets::mount(parent, std::string(piece.art) + "_receiver", size);
   } else {
     segment(parent, "Chamber shoulder",
-            {.start = 0.48 * size.z, .end = 0.83 * size.z, .root = 1.24 * throat, .tip = 0.72 * throat},
+            {.start = 0.44 * size.z, .end = 0.83 * size.z, .root = 1.24 * throat, .tip = 0.72 * throat},
             metals.dark);
     ring(parent, "Chamber", {.outer = 1.21 * throat, .inner = 0.6 * throat, .length = 0.88 * size.z},
          Along::Z, {}, metals.steel);
@@ -254,9 +254,11 @@ Breech breech(Node& parent, const Design::GunPiece& piece, const Metals& metals)
           metals.edge);
   } else {
     const bool sideways = piece.style == SIDEWAYS_BLOCK;
-    const Vec3 rail = size * (sideways ? Vec3(1, 0.19, 0.74) : Vec3(0.18, 1, 0.74));
-    const Vec3 beside = sideways ? UP * (0.37 * size.y) : RIGHT * (0.37 * size.x);
-    for (const double side : {-1, 1}) block(parent, "Machined slide rail", rail, beside * side, metals.steel);
+    // Back to the end of the wedge, which they guide.
+    const Vec3 rail = size * (sideways ? Vec3(1, 0.19, 0.97) : Vec3(0.18, 1, 0.97));
+    const Vec3 beside = size * (sideways ? Vec3(0, 0.37, 0) : Vec3(0.37, 0, 0));
+    for (const double side : {-1, 1})
+      block(parent, "Machined slide rail", rail, beside * side + BACK * (0.115 * size.z), metals.steel);
     block(action, "Sliding wedge", size * Vec3(0.61, 0.69, 0.21), {}, metals.dark);
     bar(action, "Operating handle", 0.068 * size.x, 0.22 * size.z, Along::Z, size * Vec3(0.22, -0.22, 0.12),
         metals.edge, 8);
@@ -287,6 +289,7 @@ Node3D& recuperator(Node& parent, const Design::GunPiece& piece, const Metals& m
     axes = {-apart, apart};
   }
   block(parent, "Cradle bridge", size * Vec3(1, 0.24, 0.2), size * Vec3(0, -0.37, -0.23), metals.steel);
+  const double up = -0.52 * piece.center.y;  // to the chamber above
   for (const double x : axes) {
     const auto cylinder = [&](std::string_view name, const Vec2& span, const Vec2& radii,
                               const MaterialRef& paint) {
@@ -301,6 +304,9 @@ Node3D& recuperator(Node& parent, const Design::GunPiece& piece, const Metals& m
     cylinder("Recoil cylinder", {-0.43, 0.32}, {0.33, 0.36}, metals.dark);
     cylinder("Cylinder collar", {0.12, 0.29}, {0.42, 0.39}, metals.steel);
     piston(x, 0.2, 0.65, 0.19);
+    if (up > 0.42 * size.y)
+      block(parent, "Cradle hanger", {0.3 * size.y, up, 0.17 * size.z}, {x, up / 2, -0.2 * size.z},
+            metals.steel);
   }
   return rods;
 }

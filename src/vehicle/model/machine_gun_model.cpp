@@ -82,7 +82,7 @@ void add_barrel(Node& slide, const Dict& gun, const Metals& metals) {
           metals.dark);
   ring(slide, "Hollow muzzle crown",
        {.outer = 1.22 * tube, .inner = gun.real("size") * 0.0005, .length = 0.03}, Along::Z,
-       {0, 0, 0.014 - length}, metals.edge);
+       {0, 0, 0.014 - length}, metals.dark);
   switch (kind) {
     case FLAT_SHROUD:
       add_jacket(slide, kind,
@@ -97,7 +97,7 @@ void add_barrel(Node& slide, const Dict& gun, const Metals& metals) {
       add_jacket(slide, kind, {.length = 0.26 * length, .radius = 0.03, .faces = 8, .rows = 3}, metals.edge);
       break;
     case GAS_TUBE:
-      bar(slide, "Gas tube", 0.011, 0.61 * length, Along::Z, {0, -0.026, -0.375 * length}, metals.steel, 9);
+      bar(slide, "Gas tube", 0.011, 0.68 * length, Along::Z, {0, -0.026, -0.34 * length}, metals.steel, 9);
       loft(slide, "Angled gas block", {0.039, 0.067, 0.055}, 0.72, {0, -0.014, -0.67 * length}, metals.dark);
       break;
     case FINNED:
@@ -152,6 +152,7 @@ void add_mount(const Dict& gun, const Place& place, const Metals& metals) {
          metals.dark);
     return;
   }
+  bar(place.outer, "Trunnion pin", 0.012, 1.55 * size.x, Along::X, {0, -0.02, 0.021}, metals.dark, 10);
   const double height = gun.dict("mg").real("height", 0.2);
   bar(place.mount, "Mounting flange", 0.095, 0.036, Along::Y, {0, -height, 0}, metals.edge, 12);
   loft(place.mount, "Tapered pedestal", {0.093, height, 0.099}, 0.71, {0, -height / 2, 0}, metals.dark);

@@ -34,6 +34,22 @@ ArmorSurface face_of(Node3D& anchor, std::span<const Vec3> solid, int host, doub
   return face_of(anchor, std::move(surface.positions), std::move(surface.normals), host, mm);
 }
 
+// The glass, frames and hoods of a vision device stop rounds where they are seen.
+std::vector<ArmorSurface> faces_of(const RoofFittings::Device& device, int optic) {
+  std::vector<ArmorSurface> faces;
+  for (const Observation::DeviceModel::Layer& layer : device.model.layers) {
+    if (!layer.mesh) continue;
+    MeshSurface surface = layer.mesh->mesh->surface(0);
+    dissolve_index(surface);
+    if (surface.normals.empty()) make_flat_normals(surface);
+    faces.push_back(face_of(*layer.mesh, std::move(surface.positions), std::move(surface.normals),
+                            device.host, layer.mm));
+    faces.back().optic = optic;
+    faces.back().label = layer.label;
+  }
+  return faces;
+}
+
 PartKey key_of(const Hatch::ArmorPiece& piece, int hatch) {
   using enum Hatch::ArmorPiece::Kind;
   switch (piece.kind) {
@@ -84,16 +100,11 @@ void RoofFittings::add_device(const ModelParts& parts, int index, const Dict& pa
     device.model.sights[0]->set_yaw(clamp(part.real("bearing"), -15, 15));
   if (device.model.cover) device.model.cover->set_tilt(degrees(WINDOW_OPEN));
 
-  for (const auto& layer : device.model.layers) {
-    if (!parts.solid || !layer.mesh) break;
-    MeshSurface surface = layer.mesh->mesh->surface(0);
-    dissolve_index(surface);
-    if (surface.normals.empty()) make_flat_normals(surface);
-    ArmorSurface face =
-        face_of(*layer.mesh, std::move(surface.positions), std::move(surface.normals), host, layer.mm);
-    face.optic = index;
-    face.label = name + " · " + std::string(layer.label);
-    parts.armor.add(std::move(face));
+  if (parts.solid) {
+    for (ArmorSurface& face : faces_of(device, index)) {
+      face.label = name + " · " + face.label;
+      parts.armor.add(std::move(face));
+    }
   }
   devices.emplace(index, std::move(device));
 }
@@ -135,6 +146,13 @@ void RoofFittings::add_armor(const ModelParts& parts, const Hatch::Fitting& fitt
     if (piece.kind == Hatch::ArmorPiece::Kind::WINDOW) face.optic = CUPOLA_OPTICS + id;
     parts.armor.add(std::move(face));
   }
+  if (!station.art.optic) return;
+  for (ArmorSurface& face : faces_of({station.host, *station.art.optic}, CUPOLA_OPTICS + id)) {
+    face.fitting = PartKey{PartKind::CUPOLA, id, -1};
+    face.key = written(*face.fitting);
+    face.label = Hatch::name_of(fitting.part);
+    parts.armor.add(std::move(face));
+  }
 }
 
 void RoofFittings::add_contacts(const ModelParts& parts, const Hatch::Fitting& fitting, Station& station) {
@@ -171,6 +189,12 @@ void RoofFittings::add_contacts(const ModelParts& parts, const Hatch::Fitting& f
 }
 
 // ---- Moving
+
+MeshNode* RoofFittings::lid(const Device& device) {
+  const Observation::DeviceModel& model = device.model;
+  MeshNode* roof = model.root ? model.root->child<MeshNode>("Armored cupola roof") : nullptr;
+  return roof || !model.cover ? roof : model.cover->child<MeshNode>("Armored lid");
+}
 
 bool RoofFittings::operate_device(int index) {
   const auto found = devices.find(index);

@@ -68,33 +68,6 @@ void add_contact_shadow(VehicleBody& body) {
   node.shadow = Casting::OFF;
 }
 
-void add_deck(VehicleBody& body, const Metals& metals) {
-  struct KnownDeck {
-    bool made = false;
-    MeshRef painted, dark, bare;
-  };
-  auto& known = body.context().notes<KnownDeck>();
-  if (!std::exchange(known.made, true)) {
-    DeckArt::Deck deck = DeckArt::build(body.context());
-    MudguardArt::add(deck.painted, body.context());  // drawn with it, as are lamps and hooks
-    MeshSurface bare;
-    RoadKitArt::add(deck.painted, bare, body.context());
-    if (!deck.painted.positions.empty()) known.painted = Mesh::make(std::move(deck.painted));
-    if (!deck.dark.positions.empty()) known.dark = Mesh::make(std::move(deck.dark));
-    if (!bare.positions.empty()) known.bare = Mesh::make(std::move(bare));
-  }
-  const auto show = [&](const char* name, const MeshRef& mesh, const MaterialRef& paint) {
-    if (!mesh) return;
-    auto& node = body.shell().add<MeshNode>(name, mesh, paint);
-    node.shadow = Casting::OFF;
-    if (paint == metals.steel) ShellLight::share(body.context(), node, "deck", [&] { return mesh; });
-  };
-  show("Engine deck", known.painted, metals.steel);
-  show("Engine deck openings", known.dark, metals.dark);
-  static const MaterialRef GLASS = Material::make({.vertex_colors = true, .metallic = 0.2, .roughness = 0.2});
-  show("Lamp glasses", known.bare, GLASS);
-}
-
 }  // namespace
 
 VehicleModel& VehicleModel::dress(VehicleBody& body, ArmorShell& armor, RigidBody* solid,
@@ -132,7 +105,7 @@ void VehicleModel::build(const std::map<int, Magazine>& magazines) {
   interior.build(parts);
   for (const int host : body_.context().hosts())
     body_.inside(host).visibility_changed.connect(this, [this] { interior.show(); });
-  add_deck(body_, metals_);
+  add_deck();
   add_running_gear();
 
   if (solid_) {
@@ -212,6 +185,7 @@ void VehicleModel::add_shell(int host, const MaterialRef& paint) {
     if (!mesh) return;
     auto& node = frame.add<MeshNode>(name, mesh, paint);
     node.shadow = Casting::OFF;
+    trim_.push_back(node);
     ShellLight::share(body_.context(), node, part + std::to_string(host), [&] { return mesh; });
   };
   add_thin("Armor plate seams", meshes.seams, "seams:");
@@ -234,11 +208,39 @@ void VehicleModel::add_ring(const TurretFrame& turret) {
       metals_.dark);
   seat.set_position(turret.ring_pose.origin - UP * (0.048 + (depth - 0.07) * 0.5));
   if (std::abs(axes.x - axes.y) > 0.0001) seat.set_yaw(turret.settings.real("yaw"));
-  auto& gear = body_.cabin().add<MeshNode>(
-      "Hull ring gear",
-      ring({.outer = 1.05 * radius, .inner = 0.84 * radius, .height = 0.065, .teeth = 36, .inward = true}),
-      metals_.edge);
+  MeshSurface teeth = Geometry::annulus(
+      {.outer = 1.05 * radius, .inner = 0.84 * radius, .height = 0.065, .teeth = 36, .inward = true});
+  make_flat_normals(teeth);
+  auto& gear = body_.cabin().add<MeshNode>("Hull ring gear", Mesh::make(std::move(teeth)), metals_.edge);
   gear.set_pose(turret.ring_pose * at({0, -0.055 - raised, 0}));
+}
+
+void VehicleModel::add_deck() {
+  struct KnownDeck {
+    bool made = false;
+    MeshRef painted, dark, bare;
+  };
+  auto& known = body_.context().notes<KnownDeck>();
+  if (!std::exchange(known.made, true)) {
+    DeckArt::Deck deck = DeckArt::build(body_.context());
+    MudguardArt::add(deck.painted, body_.context());  // drawn with it, as are lamps and hooks
+    MeshSurface bare;
+    RoadKitArt::add(deck.painted, bare, body_.context());
+    if (!deck.painted.positions.empty()) known.painted = Mesh::make(std::move(deck.painted));
+    if (!deck.dark.positions.empty()) known.dark = Mesh::make(std::move(deck.dark));
+    if (!bare.positions.empty()) known.bare = Mesh::make(std::move(bare));
+  }
+  const auto show = [&](const char* name, const MeshRef& mesh, const MaterialRef& paint) {
+    if (!mesh) return;
+    auto& node = body_.shell().add<MeshNode>(name, mesh, paint);
+    node.shadow = Casting::OFF;
+    trim_.push_back(node);
+    if (paint == metals_.steel) ShellLight::share(body_.context(), node, "deck", [&] { return mesh; });
+  };
+  show("Engine deck", known.painted, metals_.steel);
+  show("Engine deck openings", known.dark, metals_.dark);
+  static const MaterialRef GLASS = Material::make({.vertex_colors = true, .metallic = 0.2, .roughness = 0.2});
+  show("Lamp glasses", known.bare, GLASS);
 }
 
 void VehicleModel::add_running_gear() {
@@ -257,6 +259,12 @@ void VehicleModel::show_running_gear(bool shown) {
     if (side) side->set_visible(shown);
   }
   if (road_gear) road_gear->set_visible(shown);
+}
+
+void VehicleModel::show_trim(bool shown) {
+  // It stays visible to liveries, which leave out what is hidden while they look for steel.
+  for (const Handle<MeshNode>& piece : trim_)
+    if (piece) piece->layers = shown ? 1 : 0;
 }
 
 void VehicleModel::close_cabins() {

@@ -84,7 +84,8 @@ class VehicleModel : public Node {
   // ---- Looking at it in the workshop, and into it everywhere
   Cutaway cutaway{*this};
   ArmorDisplay armor_display{*this};
-  void close_cabins();  // hides every inside that nobody can look into
+  void show_trim(bool shown);  // what lies on the structure's armour and isn't any
+  void close_cabins();         // hides every inside that nobody can look into
 
   // ---- Paint. `configured` is a design's choice of liveries, see LiveryCatalog.
   void set_livery(const Dict& configured);
@@ -97,6 +98,7 @@ class VehicleModel : public Node {
   void build(const std::map<int, Magazine>& magazines);
   void add_shell(int host, const MaterialRef& paint);
   void add_ring(const TurretFrame& turret);
+  void add_deck();
   void add_running_gear();
 
   void move_gun_contacts(int gun);
@@ -111,6 +113,7 @@ class VehicleModel : public Node {
   Metals metals_;  // the vehicle's coat, machined accents, and what is dark
   std::optional<LiveryArt::Coat> coat_;
   Dict livery_;
+  std::vector<Handle<MeshNode>> trim_;  // seams, engine deck, mudguards, lamps, rails
 };
 
 }  // namespace tess

@@ -40,9 +40,6 @@ struct Profile {
   double screen = 1;  // share of the thickness that protects
 };
 extern const std::array<Profile, 15> PROFILES;
-constexpr bool is_segmented(int kind) {
-  return kind <= 4;
-}
 constexpr bool is_grille(int kind) {
   return kind == 5 || kind == 6;
 }

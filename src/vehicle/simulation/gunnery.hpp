@@ -137,7 +137,6 @@ class Gunnery {
   };
   void setup();
   void add_weapon(const Dict& gun);
-  bool driven_by_player(int gun) const;
 
   void aim_at(const Vec3& target, double seconds);
   void aim_gun(const WeaponState& weapon, const Vec3& target, Aimed& done, double rate, double seconds);

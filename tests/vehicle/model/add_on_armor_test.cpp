@@ -7,6 +7,7 @@
 #include "engine/scene/tree.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/model/vehicle_model.hpp"
+#include "vehicle/outside/era.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
 
 namespace tess {
@@ -193,7 +194,8 @@ TEST(AddOnArmor, DrawsAnyNumberOfTilesInTwoBatches) {
   Dict design = sample("offensive_tank").copy();
   Array armor;
   for (int i = 0; i < MANY; ++i) {
-    Dict part = ReactiveMounts::free_part(0, 0, at({(i % 20 - 10) * 0.2, 2, (i / 20 - 7) * 0.3}));
+    Dict part =
+        ReactiveMounts::position_free(ERA::new_part(0), 0, at({(i % 20 - 10) * 0.2, 2, (i / 20 - 7) * 0.3}));
     part.set("id", 1000.0 + i);
     armor.push(part);
   }

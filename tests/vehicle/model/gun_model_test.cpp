@@ -31,6 +31,30 @@ Box drawn(const Node3D& root) {
   return box;
 }
 
+// The parts that hang in the air: no chain of parts that meet leads from the first one to them.
+std::string floating(const Node3D& root) {
+  constexpr double LINK = 0.004;  // m, between the rounds of a belt
+  struct Part {
+    std::string name;
+    Box box;
+  };
+  std::vector<Part> held, loose;
+  for (const MeshNode* node : root.below<MeshNode>())
+    loose.push_back({node->name(), transformed(node->bounds(), node->relative_to(root)).grown(LINK / 2)});
+  held.push_back(loose.front());
+  for (std::size_t i = 0; i < held.size(); ++i) {
+    const Box reached = held[i].box;
+    std::erase_if(loose, [&](const Part& part) {
+      const bool meets = part.box.touches(reached);
+      if (meets) held.push_back(part);
+      return meets;
+    });
+  }
+  std::string names;
+  for (const Part& part : loose) names += part.name + ", ";
+  return names;
+}
+
 TEST(GunModel, FollowsItsPatternInMuzzleDevices) {
   using namespace GunVisual;
   const std::array<Device, 5> rifled{DOUBLE_CHAMBER, NO_BRAKE, NO_BRAKE, SINGLE_CHAMBER, NO_BRAKE};
@@ -72,6 +96,56 @@ TEST(GunModel, FiresWhereItsBarrelEnds) {
         EXPECT_NEAR(drawn(slide).low.z, end, 0.012);
         EXPECT_EQ(muzzle.gas_ports.size(), PORTS[device]);
       }
+    }
+  }
+}
+
+// A wrong number in any row would put a part aside.
+TEST(GunModel, EveryWeaponHoldsTogether) {
+  for (int pattern = 0; pattern < 7; ++pattern) {
+    for (int device = 1; device <= 4; ++device) {
+      for (int style = 0; style < 3; ++style) {
+        Dict gun = pattern < 5 ? cannon(75, 38, pattern) : cannon(110, 40, 0, GunFamily(pattern - 4));
+        gun.merge({{"muzzle_device", double(device)},
+                   {"breech_variant", double(style)},
+                   {"recoil_unit_variant", double(style)}});
+        Node3D root;
+        GunVisual::barrel(root, gun, {}, metals());
+        const Design::GunPieces pieces = Design::weapon_parts(gun, {});
+        const auto stand = [&](const Design::GunPiece& piece) -> Node3D& {
+          auto& node = root.add<Node3D>("Piece");
+          node.set_position(piece.center);
+          return node;
+        };
+        GunVisual::breech(stand(pieces.breech), pieces.breech, metals());
+        GunVisual::recuperator(stand(pieces.recoil_unit), pieces.recoil_unit, metals());
+        EXPECT_EQ(floating(root), "") << pattern << device << style;
+      }
+    }
+  }
+  for (int pattern = 0; pattern < int(Auto::PATTERNS.size()); ++pattern) {
+    for (int feed = 0; feed < int(Auto::FEEDS.size()); ++feed) {
+      for (const bool twin : {false, true}) {
+        Dict gun = cannon(30, 60, pattern);
+        Dict settings = Auto::defaults();
+        settings.merge({{"twin", twin}, {"open", twin}, {"feed", double(feed)}});
+        gun.set("auto", settings);
+        const int rounds = Auto::capacity(gun);
+        Node3D root;
+        AutoVisual::build(gun, root, root, root, std::array{rounds, rounds}, metals());
+        EXPECT_EQ(floating(root), "") << pattern << feed << twin;
+      }
+    }
+  }
+  for (int model = 0; model < int(MG::MODELS.size()); ++model) {
+    for (const int mount : {MG::ROOF, MG::BALL, MG::COAX}) {
+      Dict gun = cannon(75, 38, 0);
+      gun.set("mg", MG::defaults());
+      MG::change_model(gun, model);
+      gun.dict("mg").set("mount", double(mount));
+      Node3D root;
+      MachineVisual::build(gun, {root, root, root, false}, 120, metals());
+      EXPECT_EQ(floating(root), "") << model << mount;
     }
   }
 }

@@ -52,9 +52,6 @@ TEST(SightsArt, BuildsLevelsForBattle) {
   ASSERT_EQ(battle.below<MeshNode>().size(), 3u);
   EXPECT_EQ(battle.below<MeshNode>()[1]->range.begin, 24);
   EXPECT_TRUE(about_equal(axis.position(), Vec3(0, 0.3, -0.216)));
-  Sights::resize(workshop, axis, "unmodelled", size * 2.0);
-  EXPECT_TRUE(about_equal(axis.position(), Vec3(0, 0.6, -0.432)));
-  EXPECT_TRUE(about_equal(workshop.below<MeshNode>()[0]->scale(), size * 2.0));
 }
 
 }  // namespace

@@ -104,6 +104,30 @@ TEST(ArmorDisplay, LightsTheChosenPlate) {
   EXPECT_FALSE(lit());
 }
 
+TEST(ArmorDisplay, ShowsThicknessOnBareArmor) {
+  Workshop shop(sample("offensive_tank"));
+  const auto seen = [&] {
+    std::set<std::string> names;
+    for (const Drawable* part : shop.body.below<Drawable>())
+      if (part->visible_in_tree() && part->layers != 0) names.insert(part->name());
+    return names;
+  };
+  const std::set<std::string> before = seen();
+  shop.model.armor_display.show_thickness(true);
+  const std::set<std::string> now = seen();
+  for (const char* trim : {"Armor plate seams", "Engine deck", "Engine deck openings", "Lamp glasses"}) {
+    EXPECT_TRUE(before.contains(trim)) << trim;
+    EXPECT_FALSE(now.contains(trim)) << trim;
+  }
+  EXPECT_TRUE(now.contains("Hull armor") && now.contains("Armor thickness map"));
+  // It is painted meanwhile, as after every edit of panels.
+  shop.model.clear_livery_targets();
+  shop.model.set_livery({});
+  shop.model.armor_display.show_thickness(false);
+  EXPECT_EQ(seen(), before);
+  EXPECT_TRUE(LiveryArt::is_finish(shop.body.find<MeshNode>("Engine deck")->material));
+}
+
 // ---- Only what changed
 
 TEST(Workshop, RefitsDecorationsAndSightsInPlace) {

@@ -59,9 +59,7 @@ TEST(ReactiveArmor, NamesAndWeighsTiles) {
   tile.set("id", 12);
   tile.set("width", 2 * tile.real("width"));
   EXPECT_NEAR(ERA::mass(tile), 6 * 7.4, 1e-9);
-  EXPECT_EQ(ERA::key(tile, 2), "era:12:2");
   EXPECT_EQ(ERA::label(tile), "Kontakt-1（接触-1） · 板式侧挂  #12");
-  EXPECT_EQ(ERA::key(ERA::new_part(3), 0), "era:0");
 
   const Dict square = ERA::new_part(1, Layout::QUAD, true);
   EXPECT_NEAR(square.real("width"), 0.8944, 1e-9);

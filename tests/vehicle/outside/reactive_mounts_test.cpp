@@ -139,7 +139,8 @@ TEST_F(TileMounts, Mirror) {
   const Dict on_plate = ReactiveMounts::fit(0, seat, seat.to_vehicle(seat.rect.center()), *frames);
   EXPECT_TRUE(mirror(on_plate).flag("free"));
 
-  const Dict loose = ReactiveMounts::free_part(1, 0, pose_at({1, 0.5, 0.3}, {10, 20, 30}), 6);
+  const Dict loose =
+      ReactiveMounts::position_free(ERA::new_part(1), 0, pose_at({1, 0.5, 0.3}, {10, 20, 30}), 6);
   EXPECT_EQ(mirror(loose).whole("gun_id"), 6);
   Dict elsewhere = loose.copy();
   ReactiveMounts::reflect(loose, elsewhere, *frames, 2);

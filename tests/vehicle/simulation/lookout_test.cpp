@@ -97,5 +97,21 @@ TEST(Lookout, EyesAndInstrumentsCanBeShotAway) {
   EXPECT_LT(vehicle.condition.health(vehicle.optics.sights(vehicle.gunnery.active_gun)[0].key), 1);
 }
 
+// It has no windows in a ring, but a periscope beside it.
+TEST(Lookout, AnOpenRingLosesItsPeriscopeToo) {
+  Field field;
+  const Dict design = sample("offensive_tank");
+  for (Dict hatch : records(design, "hatches"))
+    if (Hatch::cupola(hatch)) hatch.merge({{"style", "cupola_open"}, {"lid", false}, {"wall", 10.0}});
+  Vehicle& vehicle = field.place(design);
+  field.run(0.5);
+  const auto& [index, device] = *vehicle.model.roof.devices.rbegin();
+  ASSERT_GE(index, RoofFittings::CUPOLA_OPTICS);
+  const Transform eye = device.model.sights.at(0)->world();
+  const Round round{.kind = RoundKind::MG, .caliber = 12.7, .speed = 800, .pen = 20, .damage = 30};
+  vehicle.damage.receive_round(round, eye * Vec3(0, 0, -20), eye.basis[2], 800);
+  EXPECT_LT(vehicle.condition.health({PartKind::OPTIC, index}), 1);
+}
+
 }  // namespace
 }  // namespace tess

@@ -1,6 +1,7 @@
 // All vehicles that come with the game drive as their reports say, and keep their feet.
 
 #include "vehicle/simulation/field.hpp"
+#include "vehicle/simulation/rough_ground.hpp"
 
 namespace tess {
 namespace {
@@ -70,26 +71,10 @@ TEST_P(EverySample, StandsOnASteepSlope) {
   for (const auto& [vehicle, place] : parked) EXPECT_LT(distance(vehicle->position(), place), 0.01);
 }
 
-// Hills and ditches.
-HeightGrid rough_ground() {
-  constexpr int SAMPLES = 301;
-  constexpr double SPACING = 1.5;
-  HeightGrid grid{Vec2{-SAMPLES * SPACING / 2}, Vec2{SPACING}, SAMPLES, SAMPLES, {}};
-  for (int row = 0; row < SAMPLES; ++row) {
-    for (int column = 0; column < SAMPLES; ++column) {
-      const double x = column * SPACING, z = row * SPACING;
-      grid.heights.push_back(float(3 * std::sin(x / 19) * std::cos(z / 23) +
-                                   0.45 * std::sin(x / 3.1 + z / 7) +
-                                   0.3 * std::sin(z / 2.3) * std::sin(x / 11)));
-    }
-  }
-  return grid;
-}
-
 TEST_P(EverySample, KeepsItsFeetOnRoughGround) {
   constexpr int SECONDS = 30;
   SceneTree tree;
-  const HeightGrid ground = rough_ground();
+  const HeightGrid ground = rough_ground(450);
   tree.add<StaticBody>("Ground").add_shape(Shape::field(ground));
   Vehicle& vehicle = tree.top().add(Vehicle::prepare(blueprint(), {0, ground.at({0, 0}) + 0.3, 0}));
   ASSERT_TRUE(vehicle.set_engine(true, true));

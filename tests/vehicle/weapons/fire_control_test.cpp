@@ -12,7 +12,6 @@ TEST(Fire, FindsStabilizersOfAGun) {
                         part(ModuleKind::ELEVATION_STABILIZER, 2), part(ModuleKind::AZIMUTH_STABILIZER, 2)}}};
   EXPECT_EQ(FireControl::installed(design, ModuleKind::AZIMUTH_STABILIZER, 2), 1);
   EXPECT_EQ(FireControl::installed(design, ModuleKind::ELEVATION_STABILIZER, 1), -1);
-  EXPECT_EQ(FireControl::key(3), "rangefinder:3");
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "vehicle/kit/battle_tank.hpp"
 #include "vehicle/kit/freed.hpp"
 #include "vehicle/modules/modules.hpp"
+#include "vehicle/outside/era.hpp"
 #include "vehicle/running/track_wheels.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
@@ -27,7 +28,8 @@ Dict laden_tank() {
   const Vec3 middle = on_module->to_vehicle(on_module->rect.center());
   WeaponLayout::insert(design, "armor", ReactiveMounts::fit(0, *on_module, middle, *surfaces));
   const Transform gun = WeaponLayout::gun_pose(context, WeaponLayout::gun(context.design, 2));
-  WeaponLayout::insert(design, "armor", ReactiveMounts::free_part(0, 1, gun.moved({0.4, 0, 0}), 2));
+  WeaponLayout::insert(design, "armor",
+                       ReactiveMounts::position_free(ERA::new_part(0), 1, gun.moved({0.4, 0, 0}), 2));
 
   const auto decorate = [&](std::string_view kind, const Vec3& at) {
     const Dict part{{"type", kind}, {"p", numbers(at)}};

@@ -338,7 +338,8 @@ Image make_mask(const Land& land, const std::vector<Thing>& things) {
       const double away =
           distance(point, hole.at) / hole.radius + 0.25 * noise.at(point.x * 0.5, point.y * 0.5);
       ground.g = std::max(ground.g, smoothstep(2.1, 1.0, away));
-      ground.a = std::min(ground.a, 1 - 0.35 * smoothstep(0.95, 0.3, away));
+      ground.a = std::min(ground.a, hole.wet ? 1 - 0.45 * smoothstep(1.05, 0.75, away)
+                                             : 1 - 0.35 * smoothstep(0.95, 0.3, away));
     });
   }
   for (const Thing& thing : things) {

@@ -91,6 +91,7 @@ Dict security_tank_a() {
              {{"width", 0.66}, {"length", 0.66}, {"height", 0.18}, {"bracket", 3.0}});
   yard.hatch("hatch_round", turret, {-0.4, 0.3}, {{"width", 0.56}, {"length", 0.56}});
   yard.machine_gun(turret, 2, MG::ROOF);
+  yard.accessory("opt03", {turret, 0, {0.4, 1, -0.4}}, {{"sight_weapon", double(gun)}});
   yard.accessory("exhaust_box", {0, 3, {2, 0.3, 1.9}});
   yard.accessory("antenna", {turret, 0, {-0.3, 1, 1.2}});
   yard.accessory("dec026", {turret, 6, {0, 0.5, 3}});
@@ -176,7 +177,7 @@ Dict security_tank_b() {
   yard.accessory("dec017", {0, 0, {-0.85, 1, 2.2}});
   yard.accessory("spare_wheel", {0, 6, {0.5, 0.4, 5}});
   yard.accessory("dec031", {0, 6, {-0.5, 0.3, 5}});
-  yard.accessory("smoke_launcher", {turret, 3, {2, 0.3, 0}}, {}, Sides::BOTH);
+  yard.accessory("smoke_launcher", {turret, 3, {1, 0.45, 0.3}}, {}, Sides::BOTH);
   yard.accessory("antenna", {0, 0, {-0.9, 1, 2.9}});
   yard.livery("CAM_C_005");
   return yard.design();

@@ -261,9 +261,11 @@ void PopupMenu::draw(Canvas& canvas) {
       if (item.kind == Item::RADIO) {
         canvas.ring(center, 6.5, color, 1.3);
         if (item.ticked) canvas.circle(center, 3.5, color);
-      } else if (item.ticked) {
-        const Vec2 tick[] = {center + Vec2(-5, 0.5), center + Vec2(-1.5, 4), center + Vec2(5.5, -4)};
-        canvas.polyline(tick, color, 2);
+      } else {
+        canvas.box(Rect::at(center - Vec2(7), {14, 14}),
+                   {.line = color, .border = Sides::all(1), .radius = 2});
+        const Vec2 tick[] = {center + Vec2(-4, 0.5), center + Vec2(-1.2, 3.2), center + Vec2(4.2, -3.2)};
+        if (item.ticked) canvas.polyline(tick, color, 2);
       }
       x += MARK_WIDTH;
     }

@@ -187,7 +187,7 @@ void recoil(Form& form, const Set& s, const Vec3& size, bool round) {
 
 // ---- Stabilisers and rangefinders
 
-const Finish CASE{"Fire control enamel", 0.16, 0.72, 4};
+const Finish CASE = Stuff::PAINTED;  // rangefinders wear the vehicle's livery
 const Finish GLASS{"Fire control glass", 0.5, 0.14, 1};
 const Paint BOX{&CASE, hex_color("6a7263"), 0.5, hex_color("a1a496")};
 const Paint BARE{&CASE, hex_color("8f8f86"), 0.4, hex_color("c2c1b7")};

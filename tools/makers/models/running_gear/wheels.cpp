@@ -5,6 +5,7 @@
 // the vehicle's colour to tint.
 
 #include <algorithm>
+#include <span>
 
 #include "engine/core/text.hpp"
 #include "kit/model_file.hpp"
@@ -122,9 +123,12 @@ class WheelBuilder {
     const Disc& disc = look_.disc;
     const double thick = 0.16;  // shares of the half width
     const auto face = [&](double from, double to) {
-      std::vector<Vec2> front;
-      if (from > 0) front.emplace_back(from, height_at(disc.dish, from));
-      for (const Vec2& p : disc.dish)
+      std::vector<Vec2> front{disc.dish.front()};
+      if (from > 0)
+        front[0] = {from, height_at(disc.dish, from)};
+      else
+        front[0].x = std::min(front[0].x, 0.8 * disc.cap.radius);  // under the cap, whatever its corners
+      for (const Vec2& p : std::span(disc.dish).subspan(1))
         if (p.x > from && p.x < to) front.push_back(p);
       front.emplace_back(to, height_at(disc.dish, to));
       std::vector<Vec2> profile;
@@ -242,6 +246,7 @@ void make_wheels() {
       if (twin != model.paired && !model.id.starts_with("RW")) continue;
       Form form;
       road_wheel(form, model.id, twin);
+      form.drop_hidden();
       form.shade(0.6, false);
       form.fill(Vec3(1, 2, 2), false);
       const char* variant = twin == model.paired ? "" : twin ? "-twin" : "-single";
