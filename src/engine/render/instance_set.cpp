@@ -105,6 +105,12 @@ const Box& InstanceSet::bounds() const {
   return bounds_;
 }
 
+double InstanceSet::stretch() const {
+  if (stretch_ == 0)
+    for (int i = 0; i < drawn(); ++i) stretch_ = std::max(stretch_, tess::stretch(pose(i)));
+  return stretch_;
+}
+
 InstanceSet::Runs InstanceSet::runs() const {
   if (!Gpu::ready()) return {};
   if (!sent_ || card_.buffer.get() == 0) send();

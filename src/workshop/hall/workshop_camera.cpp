@@ -93,10 +93,6 @@ void WorkshopCamera::set_bounds(std::vector<Vec3> corners) {
   wake();
 }
 
-void WorkshopCamera::set_bounds(const Box& seen) {
-  set_bounds(corners_of(seen));
-}
-
 void WorkshopCamera::focus_part(const Vec3& point) {
   orbit_.focus = point;
   orbit_.magnification = outside_ ? 0.81 : 0.88;
