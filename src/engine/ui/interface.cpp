@@ -207,7 +207,9 @@ void Interface::drag(InputEvent& event, const Pointer& pointer) {
     if (press.finger == pointer.finger) buttons.push_back(press.button);
   if (buttons.empty()) {
     if (pointer.is_finger() || mouse_is_held()) return;
+    const auto* before = hovered_.get();
     hover(event.at);
+    if (hovered_.get() != before) rested_ = 0;
     bool stopped = false;
     Pointer move = pointer;
     move.kind = Pointer::HOVER;
@@ -321,7 +323,7 @@ void Interface::rest(double seconds) {
 }
 
 void Interface::hide_tooltip() {
-  rested_ = 0;
+  rested_ = std::min(rested_, 0.0);
   if (tooltip_) tooltip_->free_later();
   if (tooltip_) tooltip_->set_visible(false);
   tooltip_ = nullptr;

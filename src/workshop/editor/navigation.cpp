@@ -164,9 +164,9 @@ void Navigation::select_page(std::string_view next) {
   // What the page is about is to be seen: modules stand inside, and an open vehicle leaves out
   // what is fitted on it.
   const bool inside = Pages::is_module(next);
-  if (Pages::is_module(before)) editor_.show_interior(false, editor_.interior_view);
+  if (Pages::is_module(before)) editor_.show_interior(false);
   editor_.turn_to(next);
-  if (inside || Pages::is_outside(next)) editor_.show_interior(inside, editor_.interior_view);
+  if (inside || Pages::is_outside(next)) editor_.show_interior(inside);
   editor_.selected = 0;
   WorkshopCamera::Orbit orbit = editor_.space().camera.orbit();
   if (orbit.focus && next != before) {  // on a part of the page before
