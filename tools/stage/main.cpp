@@ -9,6 +9,7 @@
 #include "engine/core/clock.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
+#include "misfits.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
 #include "support/user_folder.hpp"
@@ -44,6 +45,7 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --live 5              seconds of this machine, as a player would see them on it
   --times 1             tells what every frame from here on costs the processor
   --out picture.png     what is to be seen now
+  --misfits list        texts that are cut off now, or overlap
   --read -              more of these, a line each without the dashes, from whoever plays
 
 Pages:
@@ -172,6 +174,8 @@ bool act(Stage& stage, const std::string& option, const std::string& value) {
   } else if (option == "--out") {
     stage.frames();
     if (!stage.save(value)) std::printf("cannot write %s\n", value.c_str());
+  } else if (option == "--misfits") {
+    for (const std::string& misfit : misfits(stage.interface())) std::puts(misfit.c_str());
   } else if (option == "--read") {
     obey_lines(stage);
   } else {

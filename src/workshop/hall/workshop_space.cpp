@@ -108,6 +108,7 @@ void WorkshopSpace::ready() {
 void WorkshopSpace::preview(const Dict& design, const VehicleSight& sight) {
   if (shown_) shown_->discard();
   filled_.clear();
+  carried_.clear();
   planned_group_ = 0;
   if (showcase_) {
     display_.stop();
