@@ -57,13 +57,13 @@ bool plain(const Material& paint) {
 
 // A white one for all that are like it.
 MaterialRef white_like(const Material& paint) {
-  constexpr double STEPS = 2.5;  // of metal and roughness, from none to all: nobody sees less
-  const int metal = int(std::lround(paint.metallic * STEPS)),
-            rough = int(std::lround(paint.roughness * STEPS));
+  constexpr double STEPS = 2.5, GLOSSY = 0.35;  // of metal; roughness: nobody sees less
+  const int metal = int(std::lround(paint.metallic * STEPS));
+  const bool rough = paint.roughness > GLOSSY;
   const bool pictured = paint.albedo_texture != nullptr;
   const auto mapping = pictured ? paint.mapping : Material::Mapping::UV;
   const Vec3 scale = pictured ? paint.uv_scale : Vec3(1.0);
-  using Look = std::tuple<int, int, bool, TextureRef, Material::Mapping, double, double, double>;
+  using Look = std::tuple<int, bool, bool, TextureRef, Material::Mapping, double, double, double>;
   static std::map<Look, MaterialRef> known;
   MaterialRef& white =
       known[{metal, rough, paint.both_faces, paint.albedo_texture, mapping, scale.x, scale.y, scale.z}];
@@ -73,7 +73,7 @@ MaterialRef white_like(const Material& paint) {
   white->albedo = {1, 1, 1};
   white->vertex_colors = white->vertex_colors_linear = true;
   white->metallic = metal / STEPS;
-  white->roughness = rough / STEPS;
+  white->roughness = rough ? 0.7 : 0.2;
   return white;
 }
 
@@ -130,8 +130,9 @@ class Builder {
       const Vec3 size = transformed(node.mesh->bounds(), pose).size();
       fine = std::max({size.x, size.y, size.z}) <= FINE_SIZE;
     }
-    sources_.push_back(
-        {&node, pose, path, std::move(paints), {node.layers, node.shadow, node.baked_light, fine}});
+    // Small parts whose shadows nobody would miss cost less with them than in a batch of their own.
+    const Casting shadow = few_calls() && node.shadow == Casting::OFF ? Casting::ON : node.shadow;
+    sources_.push_back({&node, pose, path, std::move(paints), {node.layers, shadow, node.baked_light, fine}});
   }
 
   static Batch batch_of(const Look& look) {
