@@ -171,6 +171,7 @@ Interface::Press* Interface::find_press(int finger, MouseButton button) {
 
 void Interface::press(InputEvent& event, const Pointer& pointer) {
   hide_tooltip();
+  rested_ = -INF;  // who presses knows what it is: no tooltip until the mouse has been elsewhere
   // Somebody else may have kept the end of the last press to himself.
   if (auto* lost = find_press(pointer.finger, pointer.button)) {
     const Press old = *lost;
@@ -208,13 +209,15 @@ void Interface::press(InputEvent& event, const Pointer& pointer) {
 }
 
 void Interface::drag(InputEvent& event, const Pointer& pointer) {
-  rested_ = 0;
+  rested_ = std::min(rested_, 0.0);
   std::vector<MouseButton> buttons;
   for (const auto& press : presses_)
     if (press.finger == pointer.finger) buttons.push_back(press.button);
   if (buttons.empty()) {
     if (pointer.is_finger() || mouse_is_held()) return;
+    const auto* before = hovered_.get();
     hover(event.at);
+    if (hovered_.get() != before) rested_ = 0;
     bool stopped = false;
     Pointer move = pointer;
     move.kind = Pointer::HOVER;
@@ -328,7 +331,7 @@ void Interface::rest(double seconds) {
 }
 
 void Interface::hide_tooltip() {
-  rested_ = 0;
+  rested_ = std::min(rested_, 0.0);
   if (tooltip_) tooltip_->free_later();
   if (tooltip_) tooltip_->set_visible(false);
   tooltip_ = nullptr;
