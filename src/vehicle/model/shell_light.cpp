@@ -310,6 +310,11 @@ void bake(VehicleBody& body) {
   after(PATIENCE, &body, [&body] { start(body); });
 }
 
+bool awaited(const VehicleBody& body) {
+  const Asked& asked = body.context().notes<Asked>();
+  return !asked.done && asked.by;
+}
+
 void bake_now(VehicleBody& body) {
   Asked& asked = body.context().notes<Asked>();
   if (asked.done) return;
