@@ -10,6 +10,7 @@
 #include "engine/system/main_loop.hpp"
 #include "engine/system/window.hpp"
 #include "engine/ui/layer.hpp"
+#include "engine/ui/text/text_layout.hpp"
 #include "engine/ui/tooltip.hpp"
 
 namespace tess {
@@ -29,6 +30,13 @@ Pointer pointer_of(const InputEvent& event) {
   pointer.ctrl = event.ctrl;
   pointer.shift = event.shift;
   return pointer;
+}
+
+// All its text can be read: a tooltip that says the same tells nothing.
+bool shows_whole(const Control& control) {
+  const auto text = shape(control.look(Look::FONT), control.text());
+  const double room = control.size().x - control.look(Look::BOX).margins.sum().x;
+  return TextLayout(text, {.size = control.look(Look::FONT_SIZE)}).size().x <= room + 1;
 }
 
 }  // namespace
@@ -316,7 +324,7 @@ void Interface::rest(double seconds) {
   if (rested_ < TOOLTIP_DELAY) return;
   for (auto* control = hovered_.get(); control; control = control->control_above()) {
     const auto text = control->tooltip();
-    if (text.empty()) continue;
+    if (text.empty() || (text == control->text() && shows_whole(*control))) continue;
     tooltip_ = Tooltip::show(*control, text, mouse_);
     return;
   }
