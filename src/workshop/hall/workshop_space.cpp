@@ -9,16 +9,11 @@
 #include "vehicle/outside/external.hpp"
 #include "vehicle/running/running_layout.hpp"
 #include "vehicle/weapons/plate.hpp"
+#include "workshop/hall/exhibited_vehicle.hpp"
 
 namespace tess {
 
 namespace {
-
-// Nobody shoots at it.
-struct Exhibited : VehicleBody {
-  using VehicleBody::VehicleBody;
-  ArmorShell armor{*this};
-};
 
 // What a showcase has shown, the oldest first.
 struct Display {
@@ -71,15 +66,6 @@ Silhouette outline_of(const VehicleBody& body) {
   return outline;
 }
 
-void add_ground_shade(VehicleBody& body) {
-  static const MaterialRef SHADE = Material::make(
-      {.vertex_colors = true, .unshaded = true, .mixing = Material::Mixing::ALPHA, .priority = -4});
-  auto& shade = body.add<MeshNode>("Contact shadow", ShellLight::ground_shade(body.context()), SHADE);
-  shade.set_position({0, 0.008, 0});
-  shade.shadow = Casting::OFF;
-  shade.marks().set("selection_outline", true);
-}
-
 Vec3 stands_at(const Dict& design) {
   return {0, RunningLayout::resting_height(design) + IndustrialHall::FLOOR, 0};
 }
@@ -119,13 +105,13 @@ void WorkshopSpace::preview(const Dict& design, const VehicleSight& sight) {
   sight_ = sight;
   const auto context = std::make_shared<DesignContext>(design_);
   if (model_) ShellLight::hand_on(model_->body().context(), *context);
-  auto& body = add(std::make_unique<Exhibited>(context));
+  auto& body = add(std::make_unique<ExhibitedVehicle>(context));
   body.set_name("Vehicle");
   body.set_position(stands_at(design_));
   shown_ = body;
   model_ = VehicleModel::dress(body, body.armor, nullptr);
   mark_gun_mounts();
-  add_ground_shade(body);
+  body.add_ground_shade();
   show_protection();
   if (sight.cutaway) model_->cutaway.open(sight.view, sight.issue);
   refit_camera();
@@ -202,12 +188,12 @@ Task WorkshopSpace::build_display(Dict design) {
   auto& known = displays();
   if (std::ranges::find(known, key, &Display::key) == known.end()) {
     // Built in the light of the hall, and then drawn in few calls.
-    auto& body = add(std::make_unique<Exhibited>(std::make_shared<DesignContext>(design)));
+    auto& body = add(std::make_unique<ExhibitedVehicle>(std::make_shared<DesignContext>(design)));
     shown_ = body;
     VehicleModel::dress(body, body.armor, nullptr);
     const auto lit = [&body] { return !ShellLight::awaited(body); };
     co_await until(lit);
-    add_ground_shade(body);
+    body.add_ground_shade();
     body.cabin().set_visible(false);
     if (known.size() >= MOST_DISPLAYS) known.pop_front();
     known.push_back({key, VisualBatches::display(body), outline_of(body)});
