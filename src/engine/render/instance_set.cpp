@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/render/drawing/uploads.hpp"
+
 namespace tess {
 
 namespace {
@@ -119,6 +121,7 @@ InstanceSet::Runs InstanceSet::runs() const {
 }
 
 void InstanceSet::send() const {
+  ++drawing::uploads;
   auto mirrors = [](const Instance& instance) { return pose_of(instance).mirrors(); };
   auto end = instances_.begin() + drawn();
   glBindBuffer(GL_ARRAY_BUFFER, card_.buffer.make());

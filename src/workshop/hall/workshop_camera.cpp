@@ -1,6 +1,8 @@
 #include "workshop/hall/workshop_camera.hpp"
 
+#include "engine/render/picture_keeper.hpp"
 #include "kernels/workshop.hpp"
+#include "settings/graphics.hpp"
 #include "settings/preferences.hpp"
 #include "workshop/hall/industrial_hall.hpp"
 
@@ -37,6 +39,8 @@ WorkshopCamera::WorkshopCamera(bool showcase) : showcase_(showcase) {
 
 void WorkshopCamera::ready() {
   make_current();
+  const bool simple = Graphics::level(Graphics::SHADOWS) <= Graphics::LOW;
+  add<PictureKeeper>("Keeper", simple ? PictureKeeper::Shadows::WAIT : PictureKeeper::Shadows::EXACT);
   update(1);
 }
 

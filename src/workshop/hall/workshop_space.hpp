@@ -13,6 +13,7 @@
 // it for a part of the vehicle.
 
 #include <set>
+#include <span>
 
 #include "engine/scene/task.hpp"
 #include "vehicle/design/issue.hpp"
@@ -76,8 +77,13 @@ class WorkshopSpace : public Node3D {
   void geometry_diff(const Dict& before, const Dict& after, int host);
 
   void highlight(const ScenePick& selected);  // outlines it; an empty one, nothing
-  // A part that somebody is pulling at goes along, until the next preview puts all in order.
-  void carry(const ScenePick& part, const Vec3& way);  // vehicle space
+  // Parts that somebody is pulling at go along, until the next preview puts all in order. The
+  // way, in vehicle space, begins where that preview showed them.
+  struct Shift {
+    ScenePick part;
+    Transform way;
+  };
+  void carry(std::span<const Shift> parts);
 
   static void forget_showcase_models();  // memory runs short
 
@@ -109,6 +115,11 @@ class WorkshopSpace : public Node3D {
     MaterialRef before;
   };
   std::vector<Glazed> filled_;  // of what is selected
+  struct Carried {
+    Handle<Node3D> node;
+    Transform stood;  // in the world
+  };
+  std::vector<Carried> carried_;
 };
 
 }  // namespace tess
