@@ -74,7 +74,10 @@ TEST_F(Keys, WorkUntilSomethingLiesOverTheBattle) {
     EXPECT_FALSE(screen.overlays.any());
   }
   EXPECT_EQ(press_all(), EVERYTHING);
-  EXPECT_EQ(left, 0);
+  stage.key(KeyCode::Z);
+  stage.key(KeyCode::ESCAPE);
+  EXPECT_FALSE(screen.gun_sight.is_open());
+  EXPECT_EQ(left, 0) << "nobody loses a battle because he takes his eye off the sight";
   stage.key(KeyCode::ESCAPE);
   EXPECT_EQ(left, 1);
 }
