@@ -74,12 +74,17 @@ TEST_F(Keys, WorkUntilSomethingLiesOverTheBattle) {
     EXPECT_FALSE(screen.overlays.any());
   }
   EXPECT_EQ(press_all(), EVERYTHING);
-  stage.key(KeyCode::Z);
-  stage.key(KeyCode::ESCAPE);
-  EXPECT_FALSE(screen.gun_sight.is_open());
-  EXPECT_EQ(left, 0) << "nobody loses a battle because he takes his eye off the sight";
+  EXPECT_EQ(left, 0);
   stage.key(KeyCode::ESCAPE);
   EXPECT_EQ(left, 1);
+}
+
+TEST_F(Keys, EscapeTakesTheEyeOffTheSightFirst) {
+  stage.key(KeyCode::Z);
+  ASSERT_TRUE(screen.gun_sight.is_open());
+  stage.key(KeyCode::ESCAPE);
+  EXPECT_FALSE(screen.gun_sight.is_open());
+  EXPECT_EQ(left, 0) << "nobody loses a battle by it";
 }
 
 TEST_F(Keys, LeaveTheTriggerWhenTheHandIsElsewhere) {
