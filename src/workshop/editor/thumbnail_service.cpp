@@ -44,12 +44,13 @@ void furnish(Node& stage, int backdrop) {
   Geometry::box(stage, "Floor", {120, 0.2, 120}, {0, -0.12, 0}, Geometry::material(FLOORS[backdrop]));
 }
 
-// The boxes of all that is seen, in the world.
+// The boxes of all that is seen, in the world. Aerials may run out of a picture: else they
+// would leave little of it to the vehicle.
 std::vector<Box> seen_boxes(const Node& vehicle) {
   std::vector<Box> boxes;
   vehicle.walk([&](Node& node) {
     const auto* drawn = dynamic_cast<const Drawable*>(&node);
-    if (!drawn || !drawn->visible_in_tree()) return;
+    if (!drawn || !drawn->visible_in_tree() || node.name() == "Flexible aerial") return;
     const Box box = drawn->bounds();
     if (!box.empty() && box.size() != Vec3(0.0)) boxes.push_back(transformed(box, drawn->world()));
   });
