@@ -34,6 +34,18 @@ void put(MeshSurface& to, MeshSurface part, const Transform& pose) {
 MeshSurface block(const Vec3& size) {
   return Machined::block(size)->surface(0);
 }
+// Without its underside: seen from afar it would show through the plate that the board stands on.
+MeshSurface standing_board(const Vec3& size) {
+  MeshSurface board = Shapes::box(size);
+  dissolve_index(board);
+  MeshSurface open;
+  for (std::size_t i = 0; i < board.positions.size(); ++i) {
+    if (board.normals[i].y < -0.5) continue;
+    open.positions.push_back(board.positions[i]);
+    open.normals.push_back(board.normals[i]);
+  }
+  return open;
+}
 Transform between(const Vec3& a, const Vec3& b) {
   const Vec3 along = normalized(b - a),
              across = normalized(cross(std::abs(along.x) < 0.9 ? RIGHT : UP, along));
@@ -273,7 +285,7 @@ class Builder {
           const Vec3 from = plate.to_vehicle(apex), to = plate.to_vehicle(apex + Vec2(side, SWEEP) * reach);
           const Vec3 along = normalized(to - from);
           const Transform pose{Basis(cross(out, along), out, along), (from + to) / 2.0 + out * (HIGH / 2)};
-          paint(block({THICK, HIGH, distance(from, to) + THICK}), pose);
+          paint(standing_board({THICK, HIGH, distance(from, to) + THICK}), pose);
           for (const double foot : {0.12, 0.5, 0.88})  // stays behind it
             paint(block({0.05, 0.008, 0.03}),
                   {pose.basis, lerp(from, to, foot) + out * 0.004 + plate.basis[1] * 0.026});
