@@ -65,7 +65,6 @@ class Projectile : public Node3D {
   Signal<const ImpactEvent&> impact_event;
   Signal<> flight_finished;  // once
 
-  const Round& round() const { return round_; }
   void retire();
 
   // ---- Without a shell

@@ -39,7 +39,6 @@ class SightDisplay : public Control {
   void show_bearing(double degrees);  // clockwise from north
   void show_aim(const Vec2& at);      // on the screen
 
-  const Control& keys() const { return keys_; }
   void reset_gestures();
 
  private:
