@@ -20,6 +20,7 @@ void Encounter::frame(double seconds) {
     impacts.flush_art();
   }
   if (phase_ != Phase::COUNTDOWN && phase_ != Phase::LIVE) return;
+  if (!watch_only) hud_->keep_feed_above(hud()->told_from());
   next_refresh_ -= seconds;
   if (next_refresh_ <= 0) {
     next_refresh_ = REFRESH;

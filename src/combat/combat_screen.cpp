@@ -80,6 +80,7 @@ void CombatScreen::entered() {
     vehicle.fired.connect(this, [this, &vehicle](const Shot& shot) { launch(shot, vehicle); });
     vehicle.ammo_explosion.connect(this, [this, &vehicle](const Vec3& at, bool catastrophic) {
       if (catastrophic) impacts.kick(at, 1.28, 28, 0.33);
+      if (competitive && driven() != &vehicle) return;  // he would take it for his own
       tell(catastrophic ? vehicle.damage.destruction_label() : "弹药架殉爆");
     });
     vehicle.work_changed.connect(this, [this, &vehicle](std::string_view line) {
@@ -125,6 +126,7 @@ void CombatScreen::entered() {
     if (hud_) hud_->refresh_soon();
     tell(driven_->wrecked() ? driven_->damage.destruction_label() : "驾驶 · " + item.name);
   });
+  tree()->before_draw.connect(this, [this] { fleet.size_tags(); });
   if (!competitive) prepare_weather();
   spawn();
   Effects::prepare(*effects_);

@@ -2,12 +2,14 @@
 // saves pictures. For whoever builds or mends a screen.
 
 #include <cstdio>
+#include <ctime>
 #include <iostream>
 #include <map>
 
 #include "engine/core/clock.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
+#include "misfits.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
 #include "support/user_folder.hpp"
@@ -41,7 +43,9 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --type TEXT
   --wait 0.5            seconds
   --live 5              seconds of this machine, as a player would see them on it
+  --times 1             tells what every frame from here on costs the processor
   --out picture.png     what is to be seen now
+  --misfits list        texts that are cut off now, or overlap
   --read -              more of these, a line each without the dashes, from whoever plays
 
 Pages:
@@ -121,6 +125,25 @@ void run_live(Stage& stage, double seconds) {
   }
 }
 
+// Time that this thread works: other programs don't matter.
+double busy_ms() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+void tell_times(SceneTree& tree) {
+  static const std::int64_t start = Clock::milliseconds();
+  static double drawn = busy_ms(), ready = 0;
+  tree.before_draw.connect([] { ready = busy_ms(); });
+  tree.frame_drawn.connect([] {
+    const double now = busy_ms();
+    std::printf("%6lld  %7.1f ms, and %7.1f ms to draw it\n", (long long)(Clock::milliseconds() - start),
+                ready - drawn, now - ready);
+    drawn = now;
+  });
+}
+
 void obey_lines(Stage& stage);
 
 bool act(Stage& stage, const std::string& option, const std::string& value) {
@@ -146,9 +169,13 @@ bool act(Stage& stage, const std::string& option, const std::string& value) {
     stage.seconds(Text::to_real(value).value_or(1));
   } else if (option == "--live") {
     run_live(stage, Text::to_real(value).value_or(1));
+  } else if (option == "--times") {
+    tell_times(stage.tree());
   } else if (option == "--out") {
     stage.frames();
     if (!stage.save(value)) std::printf("cannot write %s\n", value.c_str());
+  } else if (option == "--misfits") {
+    for (const std::string& misfit : misfits(stage.interface())) std::puts(misfit.c_str());
   } else if (option == "--read") {
     obey_lines(stage);
   } else {

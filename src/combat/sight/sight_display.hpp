@@ -39,6 +39,8 @@ class SightDisplay : public Control {
   void show_bearing(double degrees);  // clockwise from north
   void show_aim(const Vec2& at);      // on the screen
 
+  const Control& keys() const { return keys_; }
+  void keep_keys_above(double y);  // what the battle tells may take several lines
   void reset_gestures();
 
  private:

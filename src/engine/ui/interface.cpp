@@ -5,6 +5,7 @@
 
 #include "engine/audio/sound_system.hpp"
 #include "engine/render/camera.hpp"
+#include "engine/render/picture_keeper.hpp"
 #include "engine/scene/tree.hpp"
 #include "engine/system/main_loop.hpp"
 #include "engine/system/window.hpp"
@@ -39,6 +40,9 @@ class Interface::Ears : public Node {
  private:
   void notice(Notice notice) override {
     if (notice == Notice::FOCUS_LOST || notice == Notice::APP_PAUSED) interface_.release_all();
+    // The system may have lost what the window showed.
+    if (notice != Notice::FOCUS_GAINED && notice != Notice::APP_RESUMED && notice != Notice::RESIZED) return;
+    for (Control* top : interface_.tops()) top->redraw();
   }
   Interface& interface_;
 };
@@ -76,9 +80,12 @@ void Interface::show() {
   auto& scene = SceneView::main();
   scene.size = size();
   if (MainLoop::redraw_on_change() && !changed() && !scene.camera()) return window_.keep();
+  auto* keeper = PictureKeeper::of(scene);
+  if (keeper) keeper->still_seen = !changed();
   const Vec2 pixels = window_.size();
   Gpu::draw_to_window(int(pixels.x), int(pixels.y));
   scene.draw(pixels);
+  if (keeper && keeper->left_out) return window_.keep();
   draw();
 }
 

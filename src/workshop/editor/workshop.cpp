@@ -9,6 +9,7 @@
 #include "vehicle/compiler/inspection.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/running/road_layout.hpp"
+#include "workshop/editor/part_places.hpp"
 
 namespace tess {
 
@@ -97,15 +98,18 @@ void Workshop::invalidate() {
   production.outdate();
 }
 
-void Workshop::part_moved(const Component& component) {
-  VehicleModel* model = space_->model();
-  const bool alone = component.kind == "modules" && !mirror_enabled && model && !history.moves_parts() &&
-                     size_t(selected) < model->body().modules().size();
-  changed(!alone);
-  if (alone) {
-    model->body().modules()[size_t(selected)]->set_pose(Design::part_local(context(), component.part));
-  } else if (const Component now = selection.component()) {
-    space_->carry(selection.highlighted(now), now.point - component.point);
+// What was moved goes along at once. The vehicle is built anew when the part is dropped, or the
+// hand rests on a slider: else the camera would move under a handle.
+void Workshop::part_moved(std::string_view list) {
+  const bool planned = bool(proposal);
+  changed();
+  const VehicleModel* model = space_->model();
+  if (planned || !model || history.moves_parts()) return;
+  space_->carry(PartPlaces::shifts(model->body().context(), context(), list));
+  if (gestures.dragging()) {
+    preview.unschedule();
+  } else {
+    preview.put_off();
   }
 }
 

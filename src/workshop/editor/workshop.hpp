@@ -68,7 +68,7 @@ class Workshop : public WorkshopScreen {
 
   Column& sections() { return navigation.sections(); }               // where the page is drawn
   void changed(bool refresh_model = true);                           // after every edit
-  void part_moved(const Component& component);                       // the same, after nothing else
+  void part_moved(std::string_view list);                            // the same, after nothing else
   void installed(std::string_view said, std::string_view cue = "");  // after a part came or went
   void message(std::string_view text) { production.message(text); }
   void rebuild_form(bool reset_scroll = false);

@@ -11,6 +11,7 @@
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
+#include "workshop/hall/gun_riders.hpp"
 #include "workshop/hall/picking.hpp"
 
 namespace tess {
@@ -125,31 +126,41 @@ namespace {
 
 std::vector<Node3D*> nodes_of(const WorkshopSpace& space, const ScenePick& part) {
   std::vector<Node3D*> nodes;
-  for (const ScenePick& known : pickable_parts(space)) {
-    if (known.collection == part.collection && known.index == part.index && known.side == part.side)
-      nodes.push_back(known.node.get());
+  const VehicleModel& model = *space.model();
+  if (part.kind == ScenePick::Kind::TURRET) {
+    for (const TurretFrame& turret : model.body().turrets())
+      if (turret.id == part.turret) nodes = {turret.exterior, turret.interior};
+  } else if (part.kind == ScenePick::Kind::ADD_ON) {
+    const auto& plates = model.add_on.nodes;
+    if (std::size_t(part.face) < plates.size() && plates[std::size_t(part.face)])
+      nodes = {plates[std::size_t(part.face)].get()};
+  } else if (part.kind == ScenePick::Kind::PART) {
+    for (const ScenePick& known : pickable_parts(space)) {
+      if (known.collection == part.collection && known.index == part.index && known.side == part.side)
+        nodes.push_back(known.node.get());
+    }
   }
   return nodes;
 }
 
 }  // namespace
 
-void WorkshopSpace::carry(const ScenePick& part, const Vec3& way) {
-  if (!part || !model_) return;
-  std::vector<Node3D*> nodes;
-  if (part.kind == ScenePick::Kind::PART) {
-    nodes = nodes_of(*this, part);
-  } else if (part.kind == ScenePick::Kind::TURRET) {
-    for (const TurretFrame& turret : model_->body().turrets())
-      if (turret.id == part.turret) nodes = {turret.exterior, turret.interior};
-  } else if (part.kind == ScenePick::Kind::ADD_ON && std::size_t(part.face) < model_->add_on.nodes.size()) {
-    nodes = {model_->add_on.nodes[std::size_t(part.face)].get()};
-  }
-  for (Node3D* node : nodes) {
-    if (!node) continue;
-    Transform stands = node->world();
-    stands.origin += model_->body().world().direction(way);
-    node->set_world(stands);
+void WorkshopSpace::carry(std::span<const Shift> parts) {
+  if (!model_) return;
+  const auto put = [&](Node3D& node, const Transform& stands) {
+    std::optional<GunRiders> riders;
+    for (const GunFrame& gun : model_->body().guns())
+      if (&node == gun.outer.pitch || &node == gun.inner.pitch) riders.emplace(*model_, node);
+    node.set_world(stands);
+  };
+  for (const auto& [node, stood] : std::exchange(carried_, {}))
+    if (node) put(*node, stood);
+  const Transform& vehicle = model_->body().world();
+  for (const auto& [part, way] : parts) {
+    for (Node3D* node : nodes_of(*this, part)) {
+      carried_.push_back({node, node->world()});
+      put(*node, vehicle * way * vehicle.inverse() * node->world());
+    }
   }
 }
 

@@ -15,6 +15,7 @@
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/hall/aids.hpp"
+#include "workshop/hall/gun_riders.hpp"
 #include "workshop/pages/gun_fields.hpp"
 #include "workshop/pages/weapon_stations.hpp"
 
@@ -375,7 +376,10 @@ void GunForm::move_model() {
   if (editor.mirror_enabled && twin != gun) changed.push_back(twin);
   for (const int id : changed) {
     if (Arms::family(WeaponLayout::gun(editor.design, id)) != GunFamily::SMOOTHBORE) continue;
-    if (WeaponStation* station = model->weapon(id)) station->refit(editor.context(), model->metals());
+    WeaponStation* station = model->weapon(id);
+    if (!station) continue;
+    const GunRiders riders(*model, *model->body().gun(id)->outer.mount);
+    station->refit(editor.context(), model->metals());
   }
 }
 
