@@ -36,8 +36,11 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --tap WHAT            the same with a finger
   --hover WHAT          leaves the mouse there
   --hold WHAT           presses the mouse and keeps it down
+  --drag FROM>TO        with the mouse, in eight steps
+  --swipe FROM>TO       with a finger
   --wheel WHAT          one notch down
-  --key Escape          Enter, Tab, Space, Up, Down, Left, Right, Backspace, F1 ... F12 or a letter
+  --key Escape          Enter, Tab, Space, Up, Down, Left, Right, Backspace, F1 ... F12 or a letter;
+                        ctrl+Z, ctrl+shift+Z
   --down W              holds a key down, until
   --up W
   --type TEXT
@@ -73,6 +76,24 @@ KeyCode key(const std::string& name) {
     return KeyCode(int(KeyCode::F1) + int(Text::to_whole(name.substr(1)).value_or(1)) - 1);
   const char letter = name.size() == 1 ? char(name[0] | 0x20) : '\0';
   return letter >= 'a' && letter <= 'z' ? KeyCode(int(KeyCode::A) + letter - 'a') : KeyCode::NONE;
+}
+
+void press(Stage& stage, const std::string& value) {
+  const auto words = Text::split(value, "+");
+  const std::string last(words.back());
+  stage.key(key(last), std::ranges::count(words, "ctrl"), std::ranges::count(words, "shift"));
+}
+
+void drag(Stage& stage, const std::string& value, bool by_finger) {
+  const auto ends = Text::split(value, ">");
+  if (ends.size() != 2) return void(std::puts("a drag wants FROM>TO"));
+  const Vec2 from = place(stage, std::string(ends[0])), to = place(stage, std::string(ends[1]));
+  by_finger ? stage.touch(0, from) : (stage.mouse(from), stage.mouse_down(from));
+  for (int step = 1; step <= 8; ++step) {
+    const Vec2 at = from + (to - from) * (step / 8.0);
+    by_finger ? stage.drag(0, at) : stage.mouse(at);
+  }
+  by_finger ? stage.lift(0) : stage.mouse_up(to);
 }
 
 int choice(const std::string& value) {
@@ -155,10 +176,12 @@ bool act(Stage& stage, const std::string& option, const std::string& value) {
     stage.mouse(place(stage, value));
   } else if (option == "--hold") {
     stage.mouse_down(place(stage, value));
+  } else if (option == "--drag" || option == "--swipe") {
+    drag(stage, value, option == "--swipe");
   } else if (option == "--wheel") {
     stage.wheel(place(stage, value), -1);
   } else if (option == "--key") {
-    stage.key(key(value));
+    press(stage, value);
   } else if (option == "--down") {
     stage.key_down(key(value));
   } else if (option == "--up") {

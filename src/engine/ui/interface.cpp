@@ -10,6 +10,7 @@
 #include "engine/system/main_loop.hpp"
 #include "engine/system/window.hpp"
 #include "engine/ui/layer.hpp"
+#include "engine/ui/text/text_layout.hpp"
 #include "engine/ui/tooltip.hpp"
 
 namespace tess {
@@ -29,6 +30,13 @@ Pointer pointer_of(const InputEvent& event) {
   pointer.ctrl = event.ctrl;
   pointer.shift = event.shift;
   return pointer;
+}
+
+// All its text can be read: a tooltip that says the same tells nothing.
+bool shows_whole(const Control& control) {
+  const auto text = shape(control.look(Look::FONT), control.text());
+  const double room = control.size().x - control.look(Look::BOX).margins.sum().x;
+  return TextLayout(text, {.size = control.look(Look::FONT_SIZE)}).size().x <= room + 1;
 }
 
 }  // namespace
@@ -163,6 +171,7 @@ Interface::Press* Interface::find_press(int finger, MouseButton button) {
 
 void Interface::press(InputEvent& event, const Pointer& pointer) {
   hide_tooltip();
+  rested_ = -INF;  // who presses knows what it is: no tooltip until the mouse has been elsewhere
   // Somebody else may have kept the end of the last press to himself.
   if (auto* lost = find_press(pointer.finger, pointer.button)) {
     const Press old = *lost;
@@ -200,13 +209,15 @@ void Interface::press(InputEvent& event, const Pointer& pointer) {
 }
 
 void Interface::drag(InputEvent& event, const Pointer& pointer) {
-  rested_ = 0;
+  rested_ = std::min(rested_, 0.0);
   std::vector<MouseButton> buttons;
   for (const auto& press : presses_)
     if (press.finger == pointer.finger) buttons.push_back(press.button);
   if (buttons.empty()) {
     if (pointer.is_finger() || mouse_is_held()) return;
+    const auto* before = hovered_.get();
     hover(event.at);
+    if (hovered_.get() != before) rested_ = 0;
     bool stopped = false;
     Pointer move = pointer;
     move.kind = Pointer::HOVER;
@@ -313,14 +324,14 @@ void Interface::rest(double seconds) {
   if (rested_ < TOOLTIP_DELAY) return;
   for (auto* control = hovered_.get(); control; control = control->control_above()) {
     const auto text = control->tooltip();
-    if (text.empty()) continue;
+    if (text.empty() || (text == control->text() && shows_whole(*control))) continue;
     tooltip_ = Tooltip::show(*control, text, mouse_);
     return;
   }
 }
 
 void Interface::hide_tooltip() {
-  rested_ = 0;
+  rested_ = std::min(rested_, 0.0);
   if (tooltip_) tooltip_->free_later();
   if (tooltip_) tooltip_->set_visible(false);
   tooltip_ = nullptr;

@@ -46,7 +46,8 @@ void Workshop::frame(double seconds) {
       if (other.get() != shown) other->beside(seconds);
     }
     shown->frame(seconds);
-    gizmo_->update_view(*space_, selection.component(), proposal ? ShapeOverlay() : shown->overlay());
+    gizmo_->update_view(*space_, proposal ? Component() : selection.component(),
+                        proposal ? ShapeOverlay() : shown->overlay());
   }
   preview.frame(seconds);
 }
@@ -176,6 +177,7 @@ void Workshop::rebuild_form(bool reset_scroll) {
     shown->draw();
   } else if (proposal) {
     proposal.draw();
+    refresh_buttons();
     return navigation.scroll_to(0);
   } else if (selection.cleared && (!shown || shown->needs_selection())) {
     UI::notice(sections(), "点按车辆上的部件开始编辑。");

@@ -128,6 +128,7 @@ class Workshop : public WorkshopScreen {
   void build_header(Node& parent);
   void build_tools(Node& parent);
   void build_stage(Node& parent);
+  void frame_vehicle();
   void toggle_mirror();
   void draw_layout_lock();
   void open_picked(const ScenePick& pick);
@@ -146,12 +147,12 @@ class Workshop : public WorkshopScreen {
   Control *rail_ = nullptr, *status_ = nullptr;
   Button *undo_ = nullptr, *redo_ = nullptr, *inside_ = nullptr, *compile_ = nullptr, *test_ = nullptr,
          *analyse_ = nullptr;
-  Control *tools_ = nullptr, *selection_tools_ = nullptr;
+  Control *tools_ = nullptr, *zoom_ = nullptr, *part_tools_ = nullptr;
   std::array<Button*, 2> build_modes_{};
   std::array<Button*, 3> views_{}, pick_modes_{};
   Control *view_row_ = nullptr, *pick_row_ = nullptr;
   Button *mirror_ = nullptr, *show_hidden_ = nullptr;
-  Button *move_ = nullptr, *rotate_ = nullptr, *focus_ = nullptr, *properties_ = nullptr, *remove_ = nullptr;
+  Button *move_ = nullptr, *rotate_ = nullptr, *remove_ = nullptr;
 };
 
 }  // namespace tess

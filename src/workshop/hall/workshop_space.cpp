@@ -8,6 +8,7 @@
 #include "vehicle/outside/composite.hpp"
 #include "vehicle/outside/external.hpp"
 #include "vehicle/running/running_layout.hpp"
+#include "vehicle/structure/free.hpp"
 #include "vehicle/weapons/plate.hpp"
 
 namespace tess {
@@ -80,6 +81,15 @@ void add_ground_shade(VehicleBody& body) {
   shade.marks().set("selection_outline", true);
 }
 
+// Whether one may wear the other's light for a moment. Another vehicle's would leave black walls.
+bool alike(const Dict& last, const Dict& next) {
+  const Dict before = last.dict("hull"), now = next.dict("hull");
+  if (Free::active(before) != Free::active(now)) return false;
+  return std::ranges::all_of(std::array{"length", "width", "height"}, [&](const char* size) {
+    return std::abs(now.real(size) - before.real(size)) < 0.15 * before.real(size);
+  });
+}
+
 Vec3 stands_at(const Dict& design) {
   return {0, RunningLayout::resting_height(design) + IndustrialHall::FLOOR, 0};
 }
@@ -119,7 +129,8 @@ void WorkshopSpace::preview(const Dict& design, const VehicleSight& sight) {
   design_ = design.copy();
   sight_ = sight;
   const auto context = std::make_shared<DesignContext>(design_);
-  if (model_) ShellLight::hand_on(model_->body().context(), *context);
+  if (model_ && alike(model_->body().design(), design_))
+    ShellLight::hand_on(model_->body().context(), *context);
   auto& body = add(std::make_unique<Exhibited>(context));
   body.set_name("Vehicle");
   body.set_position(stands_at(design_));

@@ -93,8 +93,10 @@ TEST_F(Pulling, TheModelStaysInTheHand) {
     stage.frames(8);
     EXPECT_FALSE(model);
     const auto dropped = stands();
-    ASSERT_EQ(held.size(), dropped.size());
-    for (size_t i = 0; i < held.size(); ++i) EXPECT_TRUE(close(held[i], dropped[i])) << i;
+    EXPECT_GE(dropped.size(), held.size());  // a twin that is new comes with the new model
+    for (size_t i = 0; i < held.size(); ++i)
+      EXPECT_TRUE(std::ranges::any_of(dropped, [&](const Transform& pose) { return close(held[i], pose); }))
+          << i;
     shop->free_later();
     stage.frames(2);
   }
