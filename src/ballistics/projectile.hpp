@@ -5,7 +5,7 @@
 //
 //   auto shell = std::make_unique<Projectile>(shot);
 //   shell->vehicles = &receivers;
-//   shell->impact_event.connect(this, &CombatScreen::present_impact);
+//   shell->impact_event.connect(this, &CombatScreen::impact);
 
 #include <optional>
 #include <vector>
