@@ -88,7 +88,8 @@ void Drawable::draw(drawing::ScenePainter& painter, double detail, std::uint32_t
 
   // What is seen from afar may be drawn with fewer triangles.
   double error = detail * (eye.lens.parallel ? 1 : box.distance(eye.pose.origin));
-  if (error > 0) error /= std::max(stretch() * tess::stretch(pose), 1e-6);
+  item.stretch = float(std::max(stretch() * tess::stretch(pose), 1e-6));
+  error /= item.stretch;
   for (int surface = 0; surface < mesh->size(); ++surface) {
     item.buffers = &mesh->buffers(surface);
     item.detail = item.buffers->detail_for(error);

@@ -17,9 +17,9 @@ constexpr double ERRORS[] = {0.0006, 0.0012, 0.0025, 0.005, 0.01, 0.02, 0.04, 0.
 constexpr double SAVING = 0.75;      // each has so many of the last one's triangles at most
 constexpr double SNAP = 1e-5;        // of the size: nearer points are one place
 constexpr double LEAST_AREA = 0.72;  // of a part's, that must be left: rods would collapse into lines
+constexpr double MANY_PIXELS = 12;   // less matters of parts that look shorter
 constexpr double FEW_PIXELS = 8;     // that a part covers, both its sides counted, when it may vanish
-constexpr double RELIEF =
-    0.03;  // of a part's size: what is black counts as so much deeper than what is white
+constexpr double RELIEF = 0.03;      // of a part's size: black counts as so much deeper than white
 
 using Corners = std::vector<std::uint32_t>;
 
@@ -48,8 +48,10 @@ class Reducer {
     }
     for (std::size_t i = 0; i < parts_.size(); ++i) {
       Part& part = parts_[i];
-      const bool tiny = part.area < FEW_PIXELS * most * most;
-      if (tiny || area(reduced[i]) > LEAST_AREA * part.area) part.corners = std::move(reduced[i]);
+      const double pixels = length(part.box.size()) / most;  // that it is long, when this form is shown
+      const double least = LEAST_AREA * std::min(1.0, pixels / MANY_PIXELS);
+      if (part.area < FEW_PIXELS * most * most || area(reduced[i]) > least * part.area)
+        part.corners = std::move(reduced[i]);
     }
     return error * scale;
   }

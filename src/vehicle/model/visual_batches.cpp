@@ -48,11 +48,6 @@ bool tied_to_node(const MaterialRef& material) {
 
 // ---- Paints that differ in little but colour
 
-struct Shade {
-  MaterialRef paint;     // white
-  Color color{1, 1, 1};  // for the vertices
-};
-
 bool plain(const Material& paint) {
   return paint.standard() && paint.mixing == Material::Mixing::OPAQUE && !paint.normal_map &&
          !paint.unshaded && !paint.emission_texture && paint.emission == Color{0, 0, 0} &&
@@ -60,24 +55,38 @@ bool plain(const Material& paint) {
          paint.fade_from == paint.fade_to;
 }
 
-Shade shade_of(const Material& paint) {
-  constexpr double STEPS = 2.5;  // of metal and roughness, from none to all: nobody sees less
-  const int metal = int(std::lround(paint.metallic * STEPS)),
-            rough = int(std::lround(paint.roughness * STEPS));
-  const Vec3& scale = paint.uv_scale;
-  using Look = std::tuple<int, int, bool, bool, TextureRef, Material::Mapping, double, double, double>;
+// A white one for all that are like it.
+MaterialRef white_like(const Material& paint) {
+  constexpr double STEPS = 2.5, GLOSSY = 0.35;  // of metal; roughness: nobody sees less
+  const int metal = int(std::lround(paint.metallic * STEPS));
+  const bool rough = paint.roughness > GLOSSY;
+  const bool pictured = paint.albedo_texture != nullptr;
+  const auto mapping = pictured ? paint.mapping : Material::Mapping::UV;
+  const Vec3 scale = pictured ? paint.uv_scale : Vec3(1.0);
+  using Look = std::tuple<int, bool, bool, TextureRef, Material::Mapping, double, double, double>;
   static std::map<Look, MaterialRef> known;
-  MaterialRef& white = known[{metal, rough, paint.vertex_colors_linear, paint.both_faces,
-                              paint.albedo_texture, paint.mapping, scale.x, scale.y, scale.z}];
-  if (!white) {
-    white = paint.copy();
-    white->name = "Shades";
-    white->albedo = {1, 1, 1};
-    white->vertex_colors = true;
-    white->metallic = metal / STEPS;
-    white->roughness = rough / STEPS;
-  }
-  return {white, paint.vertex_colors_linear ? linear_light(paint.albedo) : paint.albedo};
+  MaterialRef& white =
+      known[{metal, rough, paint.both_faces, paint.albedo_texture, mapping, scale.x, scale.y, scale.z}];
+  if (white) return white;
+  white = paint.copy();
+  white->name = "Shades";
+  white->albedo = {1, 1, 1};
+  white->vertex_colors = white->vertex_colors_linear = true;
+  white->metallic = metal / STEPS;
+  white->roughness = rough ? 0.7 : 0.2;
+  return white;
+}
+
+// With its paint's colour in the vertices.
+MeshSurface colored(const MeshSurface& surface, const Material& paint) {
+  MeshSurface colored = surface;
+  if (!paint.vertex_colors) colored.colors.clear();
+  if (!paint.vertex_colors_linear)
+    for (Color& color : colored.colors) color = linear_light(color);
+  colored.colors.resize(surface.positions.size(), {1, 1, 1});
+  const Color base = linear_light(paint.albedo);
+  for (Color& color : colored.colors) color = color * base;
+  return colored;
 }
 
 // Visits all that is seen below `node`, depth first. The walk leaves out what `visit` refuses.
@@ -121,8 +130,9 @@ class Builder {
       const Vec3 size = transformed(node.mesh->bounds(), pose).size();
       fine = std::max({size.x, size.y, size.z}) <= FINE_SIZE;
     }
-    sources_.push_back(
-        {&node, pose, path, std::move(paints), {node.layers, node.shadow, node.baked_light, fine}});
+    // Small parts whose shadows nobody would miss cost less with them than in a batch of their own.
+    const Casting shadow = few_calls() && node.shadow == Casting::OFF ? Casting::ON : node.shadow;
+    sources_.push_back({&node, pose, path, std::move(paints), {node.layers, shadow, node.baked_light, fine}});
   }
 
   static Batch batch_of(const Look& look) {
@@ -192,23 +202,15 @@ class Builder {
            (surface.colors.empty() ? 0 : 4) | (surface.uv.empty() ? 0 : 8) | (surface.uv2.empty() ? 0 : 16);
   }
 
-  Shade paint_of(const MaterialRef& paint) const {
-    if (!few_calls() || !paint || !plain(*paint) || options_.keeps_paint(paint)) return {paint};
-    return shade_of(*paint);
-  }
-
-  static MeshSurface shaded(const MeshSurface& surface, const Color& color) {
-    MeshSurface tinted = surface;
-    tinted.colors.resize(surface.positions.size(), {1, 1, 1});
-    for (Color& own : tinted.colors) own = own * color;
-    return tinted;
+  MaterialRef paint_for(const MaterialRef& paint) const {
+    const bool alike = few_calls() && paint && plain(*paint) && !options_.keeps_paint(paint);
+    return alike ? white_like(*paint) : paint;
   }
 
   void merge() {
     struct Part {
       Source* source;
       int surface;
-      Color color;
     };
     struct Group {
       MaterialRef material;
@@ -220,11 +222,11 @@ class Builder {
     for (Source& source : sources_) {
       if (source.replaced || !can_merge(source)) continue;
       for (int i = 0; i < source.node->mesh->size(); ++i) {
-        const Shade shade = paint_of(source.paints[i]);
+        const MaterialRef paint = paint_for(source.paints[i]);
         const int kind = few_calls() ? 0 : channels(source.node->mesh->surface(i));
-        const auto [group, is_new] = known.try_emplace({shade.paint, source.look, kind}, groups.size());
-        if (is_new) groups.push_back({shade.paint, source.look, {}});
-        groups[group->second].parts.push_back({&source, i, shade.color});
+        const auto [group, is_new] = known.try_emplace({paint, source.look, kind}, groups.size());
+        if (is_new) groups.push_back({paint, source.look, {}});
+        groups[group->second].parts.push_back({&source, i});
       }
     }
     // A surface that meets no other gains nothing, and its node would be drawn anyway.
@@ -242,8 +244,8 @@ class Builder {
       for (const Part& part : group.parts) {
         if (alone.contains(part.source)) continue;
         const MeshSurface& surface = part.source->node->mesh->surface(part.surface);
-        const bool tinted = group.material != part.source->paints[part.surface];
-        add_surface(all, tinted ? shaded(surface, part.color) : surface, part.source->pose);
+        const MaterialRef& own = part.source->paints[part.surface];
+        add_surface(all, own == group.material ? surface : colored(surface, *own), part.source->pose);
         part.source->replaced = true;
       }
       if (all.positions.empty()) continue;

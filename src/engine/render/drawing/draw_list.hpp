@@ -25,6 +25,7 @@ struct DrawItem {
   Instance instance;               // its pose is the node's, seen from the camera
   bool mirrored = false;           // the pose turns faces inside out
   int detail = 0;                  // of the surface's reduced forms
+  float stretch = 1;               // how much longer things are drawn than in the mesh
   std::uint32_t lights = 0;        // a bit for each of the frame's lights that reach it
   bool over = false;               // an overlay: drawn after what lies below it, even when opaque
   float shown = 1;                 // share drawn, by dithering; negative: the pixels that +share leaves out

@@ -219,8 +219,14 @@ void ScenePainter::add(DrawItem item, const Reach& reach) {
     auto caster = item;
     caster.material = shadow_material(item.material);
     caster.opacity = 1;
-    for (auto maps = reach.maps; maps != 0; maps &= maps - 1)
-      shadows_[std::countr_zero(maps)].casters.add(caster);
+    for (auto maps = reach.maps; maps != 0; maps &= maps - 1) {
+      int map = std::countr_zero(maps);
+      if (map < SUN_MAPS) {  // finer than its texels nothing shows
+        double error = 0.5 * sun_map_.part(map).texel / item.stretch;
+        caster.detail = std::max(item.detail, item.buffers->detail_for(error));
+      }
+      if (item.buffers->triangles(caster.detail) > 0) shadows_[map].casters.add(caster);
+    }
   }
   if (!reach.seen) return;
   item.lights = item.material->unshaded ? 0 : reach.lamps;
