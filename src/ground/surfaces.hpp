@@ -16,7 +16,6 @@
 #include "engine/core/color.hpp"
 #include "engine/core/geometry.hpp"
 #include "engine/physics/body.hpp"
-#include "engine/scene/marks.hpp"
 
 namespace tess {
 

@@ -29,6 +29,8 @@ class Lookout {
   void operate_device();  // lid or mast of the last device
   void report();          // the commander looks for a practice target and tells of it
 
+  bool is_open() const { return view_.has_value(); }
+
   // To come back to it later.
   struct Place {
     Duty role;

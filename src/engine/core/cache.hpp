@@ -35,6 +35,7 @@ class Cache {
     return known ? *known : add(key, make());
   }
 
+  std::size_t size() const { return entries_.size(); }
   void clear() { entries_.clear(); }
 
  private:

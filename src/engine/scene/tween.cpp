@@ -87,6 +87,11 @@ Tween& Tween::together() {
   return *this;
 }
 
+Tween& Tween::even_when_paused() {
+  run_->even_paused = true;
+  return *this;
+}
+
 void Tween::stop() {
   if (run_) run_->stopped = true;
 }

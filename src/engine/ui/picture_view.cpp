@@ -11,7 +11,7 @@ Image PictureView::shoot() {
   if (!Gpu::ready()) return {};
   surface_.arrange();
   target_.begin();
-  Gpu::clear({0, 0, 0, 0});
+  Gpu::clear(background_);
   surface_.draw();
   return target_.read();
 }

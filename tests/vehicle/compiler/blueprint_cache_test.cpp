@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "vehicle/compiler/compiler.hpp"
 #include "vehicle/kit/sample_tank.hpp"
 
 namespace tess {
