@@ -130,6 +130,15 @@ TEST_F(CrewsTest, FindTheGapInAWallAndNoWayIntoAClosedYard) {
   EXPECT_TRUE(ground.way(here, there).empty()) << "wrecks fill the gap";
   ground.place_wrecks({});
   EXPECT_FALSE(ground.way(here, there).empty());
+
+  const std::vector<Vec3> friends{{0, 0, -60}};  // one stands in the open
+  from = {-40, 0, -60};
+  EXPECT_TRUE(ground.straight(from, {40, 0, -60}));
+  for (const Vec3& corner : ground.way(from, {40, 0, -60}, friends)) {
+    EXPECT_EQ(OpenGround::passed(from, corner, friends), 0);
+    from = corner;
+  }
+  EXPECT_EQ(from, Vec3(40, 0, -60));
 }
 
 TEST(TacticsTest, ReportsLastAndCommitmentsSpreadTheFire) {

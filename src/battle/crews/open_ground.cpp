@@ -155,12 +155,12 @@ bool OpenGround::straight(const Vec3& from, const Vec3& to) const {
   return all(NARROW, from, to);
 }
 
-bool OpenGround::passes(const Vec3& from, const Vec3& to, const std::vector<Vec3>& places) {
+int OpenGround::passed(const Vec3& from, const Vec3& to, const std::vector<Vec3>& places) {
   constexpr double BERTH = 5;  // m
-  return std::ranges::any_of(places, [&](const Vec3& place) {
+  return int(std::ranges::count_if(places, [&](const Vec3& place) {
     const Vec3 nearest = nearest_on_segment(place, from, to);
     return std::hypot(nearest.x - place.x, nearest.z - place.z) < BERTH;
-  });
+  }));
 }
 
 // Whether a heavy vehicle might get stuck between two cells because it goes up there.
@@ -203,7 +203,7 @@ int OpenGround::nearest_open(const Vec3& from) const {
 }
 
 std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const std::vector<Vec3>& round) const {
-  // Times the way through narrow places, up a steep slope and past obstacles.
+  // Times the way through narrow places, up a steep slope and past every obstacle.
   constexpr double TIGHT = 2.6, STEEP = 8, BLOCKED = 5;
   if (spaces_.empty()) return {to};
   const int start = nearest_open(from), end = nearest_open(to);
@@ -211,7 +211,6 @@ std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const std::v
   const auto ahead = [&](int at) {
     return std::hypot(at % width_ - end % width_, at / width_ - end / width_);
   };
-  const auto hindered = [&](int at) { return passes(middle(at), middle(at), round); };
   std::vector<float> cost(spaces_.size(), INFINITY);
   std::vector<int> before(spaces_.size(), -1);
   using Step = std::pair<double, int>;
@@ -227,10 +226,10 @@ std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const std::v
       if (!inside(there)) continue;
       const std::size_t place = std::size_t(index(there));
       if (spaces_[place] == CLOSED) continue;
-      const double toil = hindered(int(place))     ? BLOCKED
-                          : climbs(at, int(place)) ? STEEP
-                          : spaces_[place] == WIDE ? 1
-                                                   : TIGHT;
+      const double toil = (climbs(at, int(place))   ? STEEP
+                           : spaces_[place] == WIDE ? 1
+                                                    : TIGHT) +
+                          BLOCKED * passed(middle(int(place)), middle(int(place)), round);
       const double total = cost[std::size_t(at)] + std::hypot(x, z) * toil;
       if (total >= cost[place] - 1e-4) continue;
       cost[place] = float(total);
@@ -256,7 +255,7 @@ std::vector<Vec3> OpenGround::corners(const Vec3& from, const std::vector<Vec3>&
   for (std::size_t i = 0; i + 1 < cells.size(); ++i) {
     const Vec3& next = cells[i + 1];
     const bool clear = all(WIDE, here, next) || (distance(here, next) < SHORT && straight(here, next));
-    if (clear && !passes(here, next, round)) continue;
+    if (clear && !passed(here, next, round)) continue;
     turns.push_back(cells[i]);
     here = cells[i];
   }

@@ -107,6 +107,7 @@ class TankAI {
   void remember_obstacle(const Vec3& at);
   void follow_route(double near);
   bool backs(double angle, double speed);
+  void go_forward();
   bool leaves() const;  // an enemy, for a place nearby
   Vec2 back_course(double angle, double speed, double pace) const;
   Vec2 wheel_course(double angle, double distance, double speed, double pace, double clearance);
@@ -174,6 +175,7 @@ class TankAI {
   Vec3 stuck_at_ = NOWHERE;
   int stalls_ = 0;  // one after the other there
   bool recovery_ahead_ = false;
+  double faced_at_ = -10;  // when it last turned its hull to a target
   double recovery_until_ = 0, recovery_turn_ = 0, forward_until_ = 0, stuck_for_ = 0;
 };
 

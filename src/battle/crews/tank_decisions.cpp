@@ -144,7 +144,10 @@ void TankAI::decide() {
   const auto travels = [](Action what) {
     return what == ORDER || what == SHIFT || what == SEARCH || what == RETREAT;
   };
-  const bool goes_on = !now.disabled && under_way() && travels(action) && travels(best) && best != RETREAT;
+  constexpr double BREATHER = 20;  // s that a retreat lasts
+  const bool rests = action == RETREAT && now_ - action_since_ < BREATHER;
+  const bool goes_on =
+      !now.disabled && (under_way() || rests) && travels(action) && travels(best) && best != RETREAT;
   take(goes_on ? action : best, now.has_target);
   action_reason = reason_text();
 
@@ -154,7 +157,7 @@ void TankAI::decide() {
   const bool planned = known(movement_goal);
   const bool reached = planned && now_ >= recheck_position_ &&
                        flat_distance(tank.world_position(), movement_goal) <= arrival();
-  if (planned && !reached) return;
+  if (planned && (!reached || (action == RETREAT && !now.threatened))) return;
   const bool searched = searched_target_ == search_target_ && searched_time_ == search_time_;
   if (reached && action == SEARCH && !searched) {  // nobody there; a look around before it goes on
     searched_target_ = search_target_;

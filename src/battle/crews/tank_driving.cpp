@@ -75,8 +75,20 @@ bool TankAI::face(const Vec3& point) {
 }
 
 bool TankAI::close_motion(const Contact& target) {
-  if (fire.heading_problem && face(target.point)) return true;
-  if (!rear_clear_ || !(fire.pitch_problem || target.distance < 1.8 * length_)) return false;
+  constexpr double AIMING = 3;  // s that the hull then stays so
+  if (fire.heading_problem && face(target.point)) {
+    faced_at_ = now_;
+    return true;
+  }
+  if (now_ - faced_at_ < AIMING) {
+    brake();
+    return true;
+  }
+  if (now_ < forward_until_ || !(fire.pitch_problem || target.distance < 1.8 * length_)) return false;
+  if (!rear_clear_) {
+    go_forward();
+    return false;
+  }
   command({0, -0.37});
   state("倒车拉开可用射界", "已确认后方可通行");
   return true;
@@ -135,7 +147,7 @@ std::vector<Vec3> TankAI::hindrances() const {
 // Whether it can go there in a straight line.
 bool TankAI::clear(const Vec3& there) const {
   const Vec3 here = tank.world_position();
-  return ground_.straight(here, there) && !OpenGround::passes(here, there, hindrances_);
+  return ground_.straight(here, there) && !OpenGround::passed(here, there, hindrances_);
 }
 
 // It keeps to its route as long as that leads to the goal and it hasn't been pushed off it. Of two
@@ -316,11 +328,19 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
 // Who leaves an enemy keeps his front to him: to turn round takes long and shows the side. And wheels
 // turn in several goes.
 bool TankAI::backs(double angle, double speed) {
-  constexpr double BEHIND = 1.92, ABREAST = 1.3, SLOW = 2.3,
-                   ROOM = 8;  // rad, m/s, m that make it worth while
-  if (now_ < forward_until_ || !(tank.road || leaves())) return false;
-  if (backing_) return std::abs(angle) > ABREAST && rear_clear_;
-  return std::abs(angle) > BEHIND && (tank.tracks ? rear_clear_ : std::abs(speed) < SLOW && check_rear(ROOM));
+  constexpr double BEHIND = 1.92, ABREAST = 1.3;  // rad
+  constexpr double SLOW = 2.3, ROOM = 8;          // m/s, m that make it worth while
+  if (now_ < forward_until_ || !(tank.road || leaves()) || std::abs(angle) < (backing_ ? ABREAST : BEHIND))
+    return false;
+  if (tank.road) return backing_ ? rear_clear_ : std::abs(speed) < SLOW && check_rear(ROOM);
+  if (!rear_clear_) go_forward();
+  return rear_clear_;
+}
+
+// For a while, so that it doesn't turn to and fro.
+void TankAI::go_forward() {
+  constexpr double WHILE = 8;  // s
+  forward_until_ = now_ + WHILE;
 }
 
 bool TankAI::leaves() const {
@@ -375,8 +395,7 @@ void TankAI::watch_stall(double speed, double angle, double seconds) {
   recovery_ahead_ = backed != (stalls_ % 2 == 1);
   route.clear();
   if (backed) {
-    constexpr double FORWARD = 8;
-    forward_until_ = now_ + FORWARD;
+    go_forward();
   } else {
     remember_obstacle(here + level(-tank.world().basis[2]) * clamp(front_gap_, 4, 11));
   }
