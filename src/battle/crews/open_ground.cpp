@@ -184,8 +184,13 @@ bool OpenGround::all(Space least, const Vec3& from, const Vec3& to) const {
   return true;
 }
 
+Vec3 OpenGround::beside(const Vec3& place) const {
+  const int nearest = spaces_.empty() || open(place) ? -1 : nearest_open(place);
+  return nearest < 0 ? place : middle(nearest);
+}
+
 int OpenGround::nearest_open(const Vec3& from) const {
-  constexpr int FAR = 4;
+  constexpr int FAR = 6;
   const Cell center = cell(from);
   int best = -1;
   double least = INF;

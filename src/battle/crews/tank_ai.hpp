@@ -122,6 +122,7 @@ class TankAI {
   bool boxed_in() const { return blocked_left_ && blocked_right_; }
   bool tight() const { return front_gap_ <= 0.55 * length_ + 1.25; }
   double heading_to(const Vec3& point) const;  // radians to the right
+  bool reached(const Vec3& place) const;
   double arrival() const { return tank.road ? 4.6 : 3.5; }
   void command(const Vec2& controls, bool brake = false);
   void brake() { command(Vec2(0.0), true); }

@@ -47,8 +47,7 @@ TankAI::Status TankAI::read() const {
 // an enemy who comes and goes behind a wall would make it turn to and fro.
 bool TankAI::under_way() const {
   constexpr double LONGEST = 12;  // s
-  return now_ - action_since_ < LONGEST && known(movement_goal) &&
-         flat_distance(tank.world_position(), movement_goal) > arrival();
+  return now_ - action_since_ < LONGEST && known(movement_goal) && !reached(movement_goal);
 }
 
 TankAI::Situation TankAI::assess() const {
@@ -155,11 +154,10 @@ void TankAI::decide() {
       action == ORDER || action == SHIFT || action == SEARCH || action == CLOSE || action == RETREAT;
   if (!moves) return;
   const bool planned = known(movement_goal);
-  const bool reached = planned && now_ >= recheck_position_ &&
-                       flat_distance(tank.world_position(), movement_goal) <= arrival();
-  if (planned && (!reached || (action == RETREAT && !now.threatened))) return;
+  const bool there = planned && now_ >= recheck_position_ && reached(movement_goal);
+  if (planned && (!there || (action == RETREAT && !now.threatened))) return;
   const bool searched = searched_target_ == search_target_ && searched_time_ == search_time_;
-  if (reached && action == SEARCH && !searched) {  // nobody there; a look around before it goes on
+  if (there && action == SEARCH && !searched) {  // nobody there; a look around before it goes on
     searched_target_ = search_target_;
     searched_time_ = search_time_;
     recheck_position_ = now_ + 0.9;
@@ -287,7 +285,7 @@ void TankAI::plan_position() {
   } else if (action == ORDER) {
     using enum Tactics::Role;
     const bool holds = order && (order->role == CAPTURE || order->role == DEFEND);
-    movement_goal = holds ? objective_ : anchor;
+    movement_goal = ground_.beside(holds ? objective_ : anchor);  // that may lie inside a house
   } else {
     movement_goal = here;
     if (action != CLOSE) {  // nowhere to go: something else, then

@@ -112,9 +112,16 @@ double TankAI::turn_radius() const {
   return tank.report.road->turn.radius / std::max(0.09, tank.road->steering_health(tank.condition));
 }
 
+// Wheels come no nearer to what lies beside them, inside their turning circle.
+bool TankAI::reached(const Vec3& place) const {
+  constexpr double FAR = 8, BESIDE = 0.8;  // m, rad
+  const double left = flat_distance(tank.world_position(), place);
+  return left <= arrival() || (left < std::min(FAR, turn_radius()) && std::abs(heading_to(place)) > BESIDE);
+}
+
 void TankAI::drive_goal(double seconds) {
   const Vec3 goal = known(movement_goal) ? movement_goal : order ? order->at : objective_;
-  if (length(flat(goal - tank.world_position())) > arrival()) return navigate(goal, seconds);
+  if (!reached(goal)) return navigate(goal, seconds);
   brake();
   if (action != ORDER) return;
   if (order && known(order->waypoint) && order->waypoint != waypoint_used_) {
@@ -316,6 +323,9 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
                   : tank.road ? wheel_course(angle + dodge, length(ahead), speed, pace, clearance)
                               : Kernels::battle_drive(angle + dodge, speed, pace, clearance);
   if (backing_ && !leaves()) controls.x = std::copysign(0.92, -angle);  // soon it goes on forward
+  constexpr double ROOM = 10;  // m; in the open nobody stands still to turn
+  if (tank.tracks && controls.y == 0 && front_gap_ > ROOM && ground_.wide(here, here + forward * ROOM))
+    controls.y = 0.35;
   if (controls.y != 0) controls.y = clamp(controls.y - GRADE * tank.world().basis[2].y, -1, 1);
   if (front_gap_ < 0.42 * length_ + 0.55 && std::abs(angle) < 0.52) {
     controls.y = 0;
