@@ -140,19 +140,17 @@ void TankAI::decide() {
   auto stay = decisions;
   stay[action] += now_ - action_since_ < 1.2 ? 6.5 : 2;
   const auto best = Action(std::ranges::max_element(stay) - stay.begin());
-  const auto travels = [](Action what) {
-    return what == ORDER || what == SHIFT || what == SEARCH || what == RETREAT;
+  const auto moves = [](Action what) {
+    return what == ORDER || what == SHIFT || what == SEARCH || what == CLOSE || what == RETREAT;
   };
   constexpr double BREATHER = 20;  // s that a retreat lasts
   const bool rests = action == RETREAT && now_ - action_since_ < BREATHER;
-  const bool goes_on =
-      !now.disabled && (under_way() || rests) && travels(action) && travels(best) && best != RETREAT;
+  const bool urgent = best == RETREAT || (best == CLOSE && action != SHIFT);
+  const bool goes_on = !now.disabled && !urgent && moves(action) && moves(best) && (under_way() || rests);
   take(goes_on ? action : best, now.has_target);
   action_reason = reason_text();
 
-  const bool moves =
-      action == ORDER || action == SHIFT || action == SEARCH || action == CLOSE || action == RETREAT;
-  if (!moves) return;
+  if (!moves(action)) return;
   const bool planned = known(movement_goal);
   const bool there = planned && now_ >= recheck_position_ && reached(movement_goal);
   if (planned && (!there || (action == RETREAT && !now.threatened))) return;
