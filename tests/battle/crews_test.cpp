@@ -127,9 +127,9 @@ TEST_F(CrewsTest, FindTheGapInAWallAndNoWayIntoAClosedYard) {
     from = corner;
   }
   ground.place_wrecks({{98, 0, 0}, {101, 0, 0}, {105, 0, 0}});
-  EXPECT_TRUE(ground.way(here, there).empty()) << "wrecks fill the gap";
+  EXPECT_FALSE(ground.open({100, 0, 0})) << "wrecks fill the gap";
+  EXPECT_FALSE(ground.way(here, there).empty()) << "but can be pushed";
   ground.place_wrecks({});
-  EXPECT_FALSE(ground.way(here, there).empty());
 
   const std::vector<Vec3> friends{{0, 0, -60}};  // one stands in the open
   from = {-40, 0, -60};

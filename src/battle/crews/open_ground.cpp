@@ -11,10 +11,10 @@ namespace tess {
 
 namespace {
 
-constexpr double CELL = 2.5;                                           // m
-constexpr double HEIGHT = 8;                                           // m; a roof is no place to fight under
-constexpr Vec3 ROOM(4.7, HEIGHT, 4.7);                                 // that a vehicle needs
-constexpr Vec3 AMPLE(7.2, HEIGHT, 7.2);                                // to turn in, too
+constexpr double CELL = 2.5;             // m
+constexpr double HEIGHT = 8;             // m; a roof is no place to fight under
+constexpr Vec3 ROOM(4.7, HEIGHT, 4.7);   // that a vehicle needs
+constexpr Vec3 AMPLE(7.2, HEIGHT, 7.2);  // to turn in, too
 constexpr double LIFT = 0.4 + HEIGHT / 2, STEEPEST = 0.22, EASY = 0.15;  // m above the ground; rise a metre
 constexpr double UNEVEN = 0.4;  // m above or below the ground around it
 constexpr int NEIGHBOURS[8][2]{{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
@@ -208,8 +208,9 @@ int OpenGround::nearest_open(const Vec3& from) const {
 }
 
 std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const std::vector<Vec3>& round) const {
-  // Times the way through narrow places, up a steep slope and past every obstacle.
-  constexpr double TIGHT = 2.6, STEEP = 8, BLOCKED = 5;
+  // Times the way through narrow places, up a steep slope, past every obstacle and between wrecks,
+  // which can be pushed.
+  constexpr double TIGHT = 2.6, STEEP = 8, BLOCKED = 5, WRECKED = 25;
   if (spaces_.empty()) return {to};
   const int start = nearest_open(from), end = nearest_open(to);
   if (start < 0 || end < 0) return {};
@@ -230,8 +231,9 @@ std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const std::v
       const Cell there{at % width_ + x, at / width_ + z};
       if (!inside(there)) continue;
       const std::size_t place = std::size_t(index(there));
-      if (spaces_[place] == CLOSED) continue;
-      const double toil = (climbs(at, int(place))   ? STEEP
+      if (surveyed_[place] == CLOSED) continue;
+      const double toil = (spaces_[place] == CLOSED ? WRECKED
+                           : climbs(at, int(place)) ? STEEP
                            : spaces_[place] == WIDE ? 1
                                                     : TIGHT) +
                           BLOCKED * passed(middle(int(place)), middle(int(place)), round);

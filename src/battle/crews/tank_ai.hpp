@@ -106,6 +106,7 @@ class TankAI {
   bool bend_route(const Vec3& goal);
   void remember_obstacle(const Vec3& at);
   void follow_route(double near);
+  double wanted_speed(const Vec3& ahead) const;
   bool backs(double angle, double speed);
   void go_forward();
   bool leaves() const;  // an enemy, for a place nearby

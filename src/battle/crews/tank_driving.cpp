@@ -280,6 +280,18 @@ void TankAI::follow_route(double near) {
   }
 }
 
+// m/s, with its next corner that way: slower before a bend.
+double TankAI::wanted_speed(const Vec3& ahead) const {
+  double pace = std::min(preferred_speed_, 2.9 + 0.25 * length(ahead)) *
+                clamp(0.37 + 0.63 * std::min(status->mobility(), tank.plant.condition), 0.38, 1);
+  if (action == CLOSE) pace = std::min(pace, 4.2);
+  if (next_waypoint + 1 < route.size() && length(ahead) < 26) {
+    const Vec3 leg = level(route[next_waypoint + 1] - route[next_waypoint]);
+    pace *= lerp(0.47, 1, clamp(dot(normalized(ahead), leg), 0, 1));
+  }
+  return pace;
+}
+
 void TankAI::navigate(const Vec3& goal, double seconds) {
   const Vec3 here = tank.world_position(), forward = level(-tank.world().basis[2]);
   plan_route(goal);
@@ -306,13 +318,7 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
     dodge = blocked_left_ == blocked_right_ ? (member.spawn % 2 == 0 ? 0.3 : -0.3)
             : blocked_left_                 ? 0.33
                                             : -0.33;
-  double pace = std::min(preferred_speed_, 2.9 + 0.25 * length(ahead)) *
-                clamp(0.37 + 0.63 * std::min(status->mobility(), tank.plant.condition), 0.38, 1);
-  if (action == CLOSE) pace = std::min(pace, 4.2);
-  if (!last && length(ahead) < 26) {
-    const Vec3 leg = level(route[next_waypoint + 1] - route[next_waypoint]);
-    pace *= lerp(0.47, 1, clamp(dot(normalized(ahead), leg), 0, 1));
-  }
+  const double pace = wanted_speed(ahead);
   constexpr double CREEP = 1.2;  // m/s; with less throttle it might not move at all
   const double clearance = clamp((front_gap_ - 0.42 * length_) / 8.5, std::min(1.0, CREEP / pace), 1);
 
@@ -324,7 +330,8 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
                               : Kernels::battle_drive(angle + dodge, speed, pace, clearance);
   if (backing_ && !leaves()) controls.x = std::copysign(0.92, -angle);  // soon it goes on forward
   constexpr double ROOM = 10;  // m; in the open nobody stands still to turn
-  if (tank.tracks && controls.y == 0 && front_gap_ > ROOM && ground_.wide(here, here + forward * ROOM))
+  if (tank.tracks && !backing_ && controls.y == 0 && front_gap_ > ROOM &&
+      ground_.wide(here, here + forward * ROOM))
     controls.y = 0.35;
   if (controls.y != 0) controls.y = clamp(controls.y - GRADE * tank.world().basis[2].y, -1, 1);
   if (front_gap_ < 0.42 * length_ + 0.55 && std::abs(angle) < 0.52) {
