@@ -5,6 +5,7 @@
 
 #include "audio/game_audio.hpp"
 #include "engine/audio/sound_system.hpp"
+#include "engine/core/clock.hpp"
 #include "engine/core/log.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/system/fake_phone.hpp"
@@ -15,16 +16,21 @@
 #include "main/root.hpp"
 #include "online/session.hpp"
 #include "settings/optimization.hpp"
+#include "ui/kit/side_drawing.hpp"
 
 using namespace tess;
 
 namespace {
 
-constexpr int NO_WINDOW = 3;           // exit code, for ./play
-constexpr double PICTURE_SECONDS = 6;  // until the intro has gone and the main menu stands
+constexpr int NO_WINDOW = 3;        // exit code, for ./play
+constexpr double MENU_SECONDS = 6;  // until the intro has gone and the main menu stands
+constexpr int VEHICLE_MS = 90'000;  // its vehicle takes what the machine needs, but no longer
 
 bool save_picture(SceneTree& tree, const Window& window, const std::string& path) {
-  for (double time = 0; time < PICTURE_SECONDS; time += SceneTree::STEP) tree.frame(SceneTree::STEP);
+  for (double time = 0; time < MENU_SECONDS; time += SceneTree::STEP) tree.frame(SceneTree::STEP);
+  const std::int64_t latest = Clock::milliseconds() + VEHICLE_MS;
+  while (!tree.top().below<SideDrawing>().empty() && Clock::milliseconds() < latest)
+    tree.frame(SceneTree::STEP);
   const Vec2 size = window.size();
   return read_window(int(size.x), int(size.y)).save_png(path);
 }

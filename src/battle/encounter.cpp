@@ -102,7 +102,10 @@ Task Encounter::load_battle() {
   if (shutting_down) co_return;
   for (const auto style : {GunFeedback::MAIN_GUN, GunFeedback::AUTOCANNON, GunFeedback::LIGHT_MACHINE_GUN})
     GunFeedback::prepare(effects(), style);
+  co_await next_frame();
+  if (shutting_down) co_return;
   load_weather();
+  co_await next_frame();
   ground_.survey(field);
   for (Member& member : plan_->roster) {
     for (int slot = 0; !member.player && slot < (preload_ ? int(member.slots.size()) : 1); ++slot) {

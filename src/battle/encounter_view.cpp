@@ -20,6 +20,7 @@ void Encounter::frame(double seconds) {
     impacts.flush_art();
   }
   if (phase_ != Phase::COUNTDOWN && phase_ != Phase::LIVE) return;
+  if (!watch_only) hud_->keep_feed_above(hud()->told_from());
   next_refresh_ -= seconds;
   if (next_refresh_ <= 0) {
     next_refresh_ = REFRESH;
@@ -185,7 +186,7 @@ void Encounter::toggle_roster() {
 
 void Encounter::go_back() {
   if (hud_->roster_open()) return hud_->close_roster();
-  if (!overlays.close_top()) deployment_requested.emit();
+  if (!step_back()) deployment_requested.emit();
 }
 
 void Encounter::toggle_inspector() {

@@ -36,7 +36,8 @@ void MatchHud::ready() {
   feed_ = &UI::column(page);
   feed_->set(Look::GAP, 3);
   feed_->set_fit(Fit::CENTER, Fit::END);
-  UI::spacer(page).set_minimum_size({0, 53});
+  below_feed_ = &UI::spacer(page);
+  below_feed_->set_minimum_size({0, FEED_PLACE});
   build_banner();
   build_spectator();
 }
@@ -156,6 +157,10 @@ void MatchHud::push_feed(std::string_view message, const Color& color, double ma
   lines_.push_back({match_time + FEED_SECONDS, &line});
 }
 
+void MatchHud::keep_feed_above(double y) {
+  below_feed_->set_minimum_size({0, std::max(FEED_PLACE, frame_->screen_rect().high.y - y)});
+}
+
 void MatchHud::banner(std::string_view message, bool skippable) {
   banner_->set_visible(!message.empty());
   if (message.empty()) return;
@@ -218,6 +223,7 @@ void MatchHud::build_loading() {
   BattleUi::cover(sheet.layer(), 0.38, map_preview);
   Panel& panel = UI::panel(sheet);
   panel.set_fit(Fit::FILL, Fit::END);
+  panel.set_visible(tells_loading);
   Column& column = UI::column(panel);
   Row& head = UI::row(column);
   UI::label(head, map_title, 21);

@@ -20,6 +20,7 @@ class MatchHud : public Node {
   // ---- Set before it comes into the tree
   bool free_for_all = false, online = false;
   bool capture_enabled = true;
+  bool tells_loading = true;  // in words
   std::string map_title;
   TextureRef map_preview;
 
@@ -35,6 +36,7 @@ class MatchHud : public Node {
   virtual void update_scores(const EncounterRules& rules, const std::vector<Member>& members,
                              const Member& player, bool countdown);
   void push_feed(std::string_view message, const Color& color, double match_time);
+  void keep_feed_above(double y);  // where the driver's display tells something
   virtual void banner(std::string_view message, bool skippable = false);  // empty: none
   virtual void spectator(std::string_view caption, bool multiple);        // empty: nobody is watched
 
@@ -69,6 +71,8 @@ class MatchHud : public Node {
   Column* feed_ = nullptr;
 
  private:
+  static constexpr double FEED_PLACE = 53;  // above the lower edge of the frame
+
   void build_score(Node& parent);
   void build_banner();
   void build_spectator();
@@ -79,7 +83,7 @@ class MatchHud : public Node {
   void select(int slot);
   void show_totals(Node& card, const Member& player) const;
 
-  Control *banner_ = nullptr, *spectator_ = nullptr;
+  Control *banner_ = nullptr, *spectator_ = nullptr, *below_feed_ = nullptr;
   ProgressBar *own_ = nullptr, *enemy_ = nullptr, *influence_ = nullptr;
   Panel* badge_ = nullptr;
   Label *banner_text_ = nullptr, *watched_ = nullptr;

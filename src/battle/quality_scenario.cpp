@@ -64,6 +64,12 @@ void Scenario::entered() {
   match_hud().frame_root().layer().set_visible(false);
 }
 
+std::unique_ptr<MatchHud> Scenario::make_match_hud() {
+  auto made = Encounter::make_match_hud();
+  made->tells_loading = false;  // the test does
+  return made;
+}
+
 double Scenario::load_progress() {
   constexpr double LOADED = 0.8;  // the rest is deployment
   switch (phase()) {

@@ -32,6 +32,7 @@ class Scenario : public Encounter, public QualityScenario {
 
  protected:
   void entered() override;
+  std::unique_ptr<MatchHud> make_match_hud() override;
   void step(double seconds) override;
   void frame(double seconds) override;
   void impact(const ImpactEvent& event) override;

@@ -10,8 +10,9 @@ constexpr double NAME = 94, SCORE = 104, ONLINE_SCORE = 137, VEHICLE = 104, STAT
 
 Label& cell(Node& row, std::string_view text, double width, const Color& color) {
   Label& made = UI::label(row, text, 14, color);
-  made.set_minimum_size({width, HEIGHT});
-  made.set_maximum_size({width == VEHICLE ? INF : width, INF});
+  const double room = UI::font_size(width);  // large letters need more
+  made.set_minimum_size({room, HEIGHT});
+  made.set_maximum_size({width == VEHICLE ? INF : room, INF});
   made.set_ellipsis(true);
   return made;
 }

@@ -80,6 +80,7 @@ void CombatScreen::entered() {
     vehicle.fired.connect(this, [this, &vehicle](const Shot& shot) { launch(shot, vehicle); });
     vehicle.ammo_explosion.connect(this, [this, &vehicle](const Vec3& at, bool catastrophic) {
       if (catastrophic) impacts.kick(at, 1.28, 28, 0.33);
+      if (competitive && driven() != &vehicle) return;  // he would take it for his own
       tell(catastrophic ? vehicle.damage.destruction_label() : "弹药架殉爆");
     });
     vehicle.work_changed.connect(this, [this, &vehicle](std::string_view line) {
@@ -125,6 +126,7 @@ void CombatScreen::entered() {
     if (hud_) hud_->refresh_soon();
     tell(driven_->wrecked() ? driven_->damage.destruction_label() : "驾驶 · " + item.name);
   });
+  tree()->before_draw.connect(this, [this] { fleet.size_tags(); });
   if (!competitive) prepare_weather();
   spawn();
   Effects::prepare(*effects_);
@@ -248,7 +250,15 @@ void CombatScreen::show_hit_confirmation(HitGrade grade, int attacker) {
 // ---- Leaving
 
 void CombatScreen::go_back() {
-  if (!overlays.close_top()) return_requested.emit();
+  if (!step_back()) return_requested.emit();
+}
+
+bool CombatScreen::step_back() {
+  if (overlays.close_top()) return true;
+  const bool looks_through = gun_sight.is_open() || lookout.is_open();
+  gun_sight.close();
+  lookout.leave();
+  return looks_through;
 }
 
 void CombatScreen::begin_shutdown() {

@@ -48,7 +48,9 @@ void Driving::step(double seconds) {
   const auto& input = SceneTree::current()->input();
   auto axis = [&](KeyCode less, KeyCode more) { return double(input.held(more)) - double(input.held(less)); };
   const Vec2 wish = Vec2(axis(KeyCode::A, KeyCode::D), axis(KeyCode::S, KeyCode::W)) + held.stick;
+  const bool sets_off = vehicle->controls == Vec2(0.0) && wish != Vec2(0.0);
   vehicle->controls = wish / std::max(1.0, length(wish));
+  if (const auto fault = sets_off ? Readouts::standstill(*vehicle) : ""; !fault.empty()) screen_.tell(fault);
 
   const Vec2 nudge{axis(KeyCode::LEFT, KeyCode::RIGHT), axis(KeyCode::DOWN, KeyCode::UP)};
   if (camera.observing()) {

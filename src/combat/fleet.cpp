@@ -96,7 +96,8 @@ void Fleet::create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<V
   vehicles_.push_back(&vehicle);
 
   auto& tag = vehicle.add<TextNode>("Name");
-  tag.set_position({0, item.source.design.dict("hull").real("height") / 2 + 1.65, 0});
+  item.tag_height = item.source.design.dict("hull").real("height") / 2 + 1.65;
+  tag.set_position(UP * item.tag_height);
   tag.style = {.text = item.name, .size = 33, .outline = 6, .pixel = 0.009};
   item.tag = &tag;
   vehicle.destroyed.connect(&tag, [&tag, &vehicle, name = item.name](std::string_view) {
@@ -111,6 +112,20 @@ void Fleet::refresh_tags() {
     if (!item.vehicle || !item.tag || item.id == driver_id) continue;
     const std::string status = item.vehicle->combat_status();
     item.tag->style.text = status == "功能正常" ? item.name : item.name + " · " + status;
+  }
+}
+
+void Fleet::size_tags() {
+  constexpr double GROWS_FROM = 13;  // m away, as seen without a sight
+  constexpr double HALF_LETTER = 0.15;
+  const OrbitCamera& eye = screen_.camera();
+  const double narrow = std::tan(radians(eye.lens.fov) / 2) / std::tan(radians(OrbitCamera::CHASE_FOV) / 2);
+  for (const Item& item : items_) {
+    if (!item.vehicle || !item.tag || !item.tag->visible()) continue;
+    const double away = distance(item.vehicle->world_position(), eye.world_position());
+    const double size = std::max(1.0, away * narrow / GROWS_FROM);
+    item.tag->set_scale(size);
+    item.tag->set_position(UP * (item.tag_height + HALF_LETTER * (size - 1)));
   }
 }
 

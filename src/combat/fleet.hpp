@@ -28,7 +28,8 @@ class Fleet {
     Vec3 origin{0.0};  // on the ground
     double yaw = 0;    // radians
     Handle<Vehicle> vehicle;
-    Handle<TextNode> tag;  // its name above it
+    Handle<TextNode> tag;   // its name above it,
+    double tag_height = 0;  // m, as long as it is near
   };
 
   explicit Fleet(CombatScreen& screen) : screen_(screen) {}
@@ -52,6 +53,7 @@ class Fleet {
   bool remove(int id);                       // false for the last one of a range
   void dispose(Vehicle& vehicle);
   void refresh_tags();  // they also tell how the vehicles are
+  void size_tags();     // distant ones stay readable; before each picture
 
  private:
   void create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<Vehicle> prepared = nullptr);

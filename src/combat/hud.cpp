@@ -140,6 +140,11 @@ bool Hud::covers(const Vec2& at) const {
          under(*feedback_) || buttons_->covers_any(at);
 }
 
+double Hud::told_from() const {
+  if (!feedback_->visible_in_tree()) return INF;
+  return std::min(feedback_->screen_rect().low.y, screen_.gun_sight.keys_from());
+}
+
 void Hud::show_buttons(bool shown) {
   buttons_->set_visible(shown);
   if (shown) buttons_->place_all();
@@ -158,6 +163,7 @@ void Hud::update(double seconds) {
   if (!vehicle) return;
   screen_.impacts.marker.left -= seconds;
   place_marks(*vehicle);
+  screen_.gun_sight.keep_keys_above(feedback_->screen_rect().low.y);
   wait_ -= seconds;
   if (wait_ > 0) return;
   wait_ = REFRESH_SECONDS;

@@ -25,6 +25,7 @@ class Hud : public Node {
   void update(double seconds);        // in every frame
   void refresh_soon() { wait_ = 0; }  // texts too, with the next one
   void say(const std::string& line) { feedback_->say(line); }
+  double told_from() const;  // the upper edge of what stands at the bottom; INF: nothing does
 
   bool covers(const Vec2& at) const;  // a press there is not meant for the battle
   void reset_gestures() { buttons_->reset(); }

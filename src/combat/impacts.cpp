@@ -121,7 +121,12 @@ void Impacts::vehicle_hit(const ImpactEvent& event) {
   }
   const double force = smoothstep(24, 136, event.round.caliber);
   kick(event.point, force * (report && report->ricochet ? 0.34 : 0.84), 13, 0.21);
-  if (!report || (screen_.competitive && !by_driver(event) && event.vehicle != screen_.driven())) return;
+  if (!report) return;
+  if (screen_.competitive && !by_driver(event)) {
+    if (event.vehicle != screen_.driven()) return;
+    // Ten harmless bullets a second would hide what his own last shot has done.
+    if (event.round.machine_gun && result->hits.empty()) return;
+  }
 
   latest = {event.vehicle, DamageView::captured(*event.vehicle, *result)};
   const bool counts = screen_.competitive || counted_.insert(event.vehicle->combat_id).second;

@@ -13,10 +13,18 @@ namespace {
 constexpr double FAR_CLIP = 6300;      // m
 constexpr double PROBE_RADIUS = 0.24;  // m that stay free around the camera
 constexpr double NEAREST_ARM = 0.28;
+constexpr double EAVES = 0.65;  // m from a wall: what juts out of it is only to be seen
 constexpr double TAP_REACH = 9;  // units that a tap may drift
 
 double tangent(double fov) {
   return std::tan(radians(fov) / 2);
+}
+
+// m. With a wall close behind the vehicle there is only room above it: nearer it would show its inside.
+double lift_over_vehicle(const Vec3& at, double arm, double usual_arm) {
+  const double outside = 0.42 * usual_arm, highest = 0.22 * usual_arm;
+  const double lift = highest * (1 - smoothstep(0.4 * outside, outside, arm));
+  return lift > 0 ? lift * World::current().free_way(PROBE_RADIUS, at, at + UP * lift, Layers::SUPPORT) : 0;
 }
 
 }  // namespace
@@ -206,10 +214,11 @@ void OrbitCamera::place(double seconds) {
   if (parent()) {
     const double free =
         World::current().free_way(PROBE_RADIUS, focus_, focus_ + away * distance, Layers::SUPPORT);
-    if (free < 1) space = std::max(NEAREST_ARM, distance * free - 0.12);
+    if (free < 1) space = std::max(NEAREST_ARM, distance * free - EAVES);
   }
   arm_ = jump ? space : std::min(space, lerp(arm_, space, ease(9, seconds)));
   Vec3 at = focus_ + away * arm_;
+  if (parent()) at.y += lift_over_vehicle(at, arm_, chase_distance_);
   if (blend_left_ > 0) at = lerp(world_position(), at, ease(31, seconds));
   const double down = std::min(1.45, pitch - AIM_LIFT + CHASE_LOOK_DOWN);
   set_world({facing(free_look ? focus_ - at : -offset(down)), at});

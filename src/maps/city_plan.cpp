@@ -14,17 +14,13 @@ namespace {
 constexpr double PLAY_EDGE = 123.5;  // m
 constexpr int GROUND_PIXELS = 256;
 
-Vec2 point(const Array& list, std::size_t first = 0) {
-  return {list.real(first), list.real(first + 1)};
-}
-
 std::vector<CityPlan::House> houses_of(const Array& rows) {
   std::vector<CityPlan::House> all;
   for (const Value& entry : rows) {
     const Array row = entry.array();
     const Vec3 size{row.real(4), row.real(5), row.real(6)};
     if (std::min({size.x, size.y, size.z}) > 0)
-      all.push_back({row.text(0), point(row, 1), row.real(3), size});
+      all.push_back({row.text(0), point_of(row, 1), row.real(3), size});
   }
   return all;
 }
@@ -33,7 +29,7 @@ std::vector<CityPlan::Prop> props_of(const Array& rows) {
   std::vector<CityPlan::Prop> all;
   for (const Value& entry : rows) {
     const Array row = entry.array();
-    all.push_back({row.text(0), point(row, 1), row.real(3), row.real(4, 1), row.real(5)});
+    all.push_back({row.text(0), point_of(row, 1), row.real(3), row.real(4, 1), row.real(5)});
   }
   return all;
 }
@@ -97,14 +93,14 @@ std::string CityPlan::read_layout(const Dict& layout) {
   }
   for (const Value& entry : layout.array("markings")) {
     const Array row = entry.array();
-    markings.push_back({{point(row), point(row, 2)}, row.real(4), row.real(5)});
+    markings.push_back({{point_of(row), point_of(row, 2)}, row.real(4), row.real(5)});
   }
   for (const Value& tree : layout.array("trees")) trees.push_back(tree.vec2());
 
   const Array zone = layout.array("objective");
-  objective = point(zone);
+  objective = point_of(zone);
   objective_radius = zone.real(2);
-  const auto start = [](const Array& row) { return Start{point(row), row.real(2)}; };
+  const auto start = [](const Array& row) { return Start{point_of(row), row.real(2)}; };
   for (std::size_t team = 0; team < 2; ++team) {
     for (std::size_t slot = 0; slot < 3; ++slot) {
       teams[team][slot] = start(layout.array("teams").array(team).array(slot));
@@ -115,17 +111,7 @@ std::string CityPlan::read_layout(const Dict& layout) {
   for (std::size_t i = 0; i < 4; ++i) alone[i] = start(layout.array("ffa").array(i));
   for (const Value& entry : layout.array("patrol")) patrol.push_back(entry.vec2());
   if (patrol.size() < 4) return "there is no round to patrol";
-  for (const Value& entry : layout.array("nodes")) nodes.push_back(entry.vec2());
-  for (const Value& entry : layout.array("routes")) {
-    const Array row = entry.array();
-    Route& route = routes.emplace_back(Route{row.real(0), {}});
-    for (const Value& node : row.array(1)) {
-      const std::int64_t number = node.whole(-1);
-      if (number < 0 || number >= std::int64_t(nodes.size())) return "a route leads nowhere";
-      route.way.push_back(int(number));
-    }
-  }
-  return nodes.empty() ? "it has no lanes" : "";
+  return lanes.read(layout);
 }
 
 }  // namespace tess

@@ -14,6 +14,7 @@
 #include "engine/render/image.hpp"
 #include "engine/render/model.hpp"
 #include "ground/surfaces.hpp"
+#include "maps/lanes.hpp"
 
 namespace tess {
 
@@ -51,10 +52,6 @@ struct CityPlan {
     Vec2 at;
     double yaw;
   };
-  struct Route {
-    double width;
-    std::vector<int> way;  // numbers of nodes
-  };
 
   Rect bounds;
   double outskirts_span = 0;  // m along the side of the whole street surface
@@ -67,9 +64,9 @@ struct CityPlan {
   Vec2 objective;
   double objective_radius = 0;
   Start teams[2][3], alone[4];
-  std::vector<Vec2> patrol, nodes;
+  std::vector<Vec2> patrol;
   Vec2 support[2];
-  std::vector<Route> routes;
+  Lanes lanes;
 
   Image surface, outskirts_surface;  // red: pavement, green: concrete, blue: lawn, alpha: open sky
   Image ground;                      // the first one, small, to be asked in every step

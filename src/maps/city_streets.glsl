@@ -34,6 +34,7 @@ void paint(inout Look look) {
   rough = mix(1.0, texture(asphalt, at * 0.085).r * 2.0, near);
   road *= rough;
   slabs *= mix(1.0, texture(paving, at * 0.21).r * 2.0, near);
+  lawn = mix(lawn, vec3(0.2, 0.18, 0.075), clamp(6.0 * texture(asphalt, at * 0.027).r - 2.6, 0.0, 0.8));  // dry in places
   lawn *= mix(1.0, texture(asphalt, at * 0.31).r * 2.0, near);
 #endif
 #if LEVEL >= 2

@@ -13,10 +13,6 @@ const std::string FrontPlan::FOLDER = "assets/maps/shattered_frontline/",
 
 namespace {
 
-Vec2 point(const Array& list, std::size_t first = 0) {
-  return {list.real(first), list.real(first + 1)};
-}
-
 ModelRef read_model(const std::string& path) {
   const auto file = Files::read(Files::data(path));
   auto model = file ? Model::read(file.content, path) : nullptr;
@@ -77,7 +73,7 @@ void FrontPlan::read_relics() {
     relic = {read_model(entry.text("scene")), {}, surface_named(entry.text("surface"))};
     for (const Value& row : entry.array("solids")) {
       const Array box = row.array();
-      relic.solids.push_back({{box.real(0), box.real(1), box.real(2)}, point(box, 3)});
+      relic.solids.push_back({{box.real(0), box.real(1), box.real(2)}, point_of(box, 3)});
     }
     relic.casts_shadow = !relic.solids.empty() || id.starts_with("stump");
   }
@@ -85,11 +81,11 @@ void FrontPlan::read_relics() {
 
 std::string FrontPlan::read_layout(const Dict& layout) {
   const Array area = layout.array("bounds"), grid = layout.array("grid");
-  bounds = {point(area), point(area, 2)};
+  bounds = {point_of(area), point_of(area, 2)};
   const Vec2 size = bounds.size();
   if (std::min(size.x, size.y) < 50 || std::max(size.x, size.y) > 2000) return "its bounds make no field";
 
-  heights = {.origin = point(grid),
+  heights = {.origin = point_of(grid),
              .spacing = Vec2(grid.real(4)),
              .columns = int(clamp(grid.real(2), 0, 2048)),
              .rows = int(clamp(grid.real(3), 0, 2048)),
@@ -110,11 +106,12 @@ std::string FrontPlan::read_layout(const Dict& layout) {
       Log::error_once(row.text(0), "the frontline knows no " + row.text(0));
       continue;
     }
-    props.push_back({&relic->second, relic->first, point(row, 1), row.real(3), row.real(4), row.real(5, 1)});
+    props.push_back(
+        {&relic->second, relic->first, point_of(row, 1), row.real(3), row.real(4), row.real(5, 1)});
   }
   for (const Value& entry : layout.array("puddles")) {
     const Array row = entry.array();
-    puddles.push_back({point(row), row.real(2)});
+    puddles.push_back({point_of(row), row.real(2)});
   }
   for (std::size_t team = 0; team < 2; ++team) {
     for (std::size_t slot = 0; slot < 3; ++slot) {
@@ -123,19 +120,9 @@ std::string FrontPlan::read_layout(const Dict& layout) {
     }
   }
   for (std::size_t i = 0; i < 4; ++i) alone[i] = layout.array("ffa")[i].vec2();
-  for (const Value& entry : layout.array("nodes")) nodes.push_back(entry.vec2());
-  for (const Value& entry : layout.array("routes")) {
-    const Array row = entry.array();
-    Route& route = routes.emplace_back(Route{row.real(0), {}});
-    for (const Value& node : row.array(1)) {
-      const std::int64_t number = node.whole(-1);
-      if (number < 0 || number >= std::int64_t(nodes.size())) return "a route leads nowhere";
-      route.way.push_back(int(number));
-    }
-  }
   objective = layout.array("objectives")[0].vec2();
   objective_radius = layout.real("objective_radius");
-  return {};
+  return lanes.read(layout);
 }
 
 }  // namespace tess

@@ -12,6 +12,7 @@
 #include "engine/core/value.hpp"
 #include "engine/render/model.hpp"
 #include "ground/ground.hpp"
+#include "maps/lanes.hpp"
 
 namespace tess {
 
@@ -41,10 +42,6 @@ struct FrontPlan {
     Vec2 at;
     double radius;
   };
-  struct Route {
-    double width;
-    std::vector<int> way;  // numbers of nodes
-  };
 
   Rect bounds;
   HeightGrid heights;
@@ -53,8 +50,7 @@ struct FrontPlan {
   std::vector<Prop> props;
   std::vector<Puddle> puddles;
   Vec2 spawns[2][3], alone[4];
-  std::vector<Vec2> nodes;
-  std::vector<Route> routes;
+  Lanes lanes;
   Vec2 objective;
   double objective_radius = 0;
 

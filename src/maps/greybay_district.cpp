@@ -19,6 +19,8 @@ constexpr const char* SMALL_DECOR[] = {"bench",        "cone",  "ac_unit", "refu
                                        "glass_shards", "drain", "manhole", "pallet_stack"};
 
 constexpr double NEAR_TREES[] = {0, 30, 55, 85};  // m, by the level of trees
+constexpr double GRASS_RANGE[] = {0, 36, 55, 80},
+                 GRASS_SPACING[] = {0, 1.2, 0.8, 0.62};  // m, by that of grass
 
 Transform standing(const Vec2& at, double yaw, double base = 0) {
   return pose_at({at.x, base, at.y}, {0, yaw, 0});
@@ -51,6 +53,7 @@ void GreybayDistrict::build_step(int step) {
   build_objective(plan_->objective, plan_->objective_radius);
   if (seen_) {
     plant_trees();
+    if (grass_ > 0) grow_lawns();
     build_hills();
     if (Graphics::level(Graphics::LOD) > 0) light_squares();
   }
@@ -249,6 +252,27 @@ void GreybayDistrict::plant_trees() {
   for (const auto& patch : Plants::patches(rows, 48)) add_trees("Street trees", near, distant, patch, range);
 }
 
+// Nobody has mown them this summer.
+void GreybayDistrict::grow_lawns() {
+  Random random(971);
+  Plants::Placements tufts;
+  const Image& ground = plan_->surface;
+  const double spacing = GRASS_SPACING[grass_];
+  for (double z = bounds.low.y; z < bounds.high.y; z += spacing) {
+    for (double x = bounds.low.x; x < bounds.high.x; x += spacing) {
+      const double aside = random.real(), along = random.real(), size = random.real(0.2, 0.55);
+      const Vec2 at = Vec2(x, z) + Vec2(aside, along) * spacing;
+      const Vec2 pixel = (at - bounds.low) / bounds.size() * Vec2(ground.width(), ground.height());
+      if (ground.pixel(int(pixel.x), int(pixel.y)).b < 0.9 || random.chance(0.2)) continue;
+      tufts.push_back(Plants::standing(on_ground(at), random, {1.7 * size, size, 1.7 * size}));
+    }
+  }
+  const auto paint = meadow_material(GRASS_RANGE[grass_], 0.3);
+  for (const auto& patch : Plants::patches(tufts, 48))
+    add_batch("Lawn", Plants::mesh(Plants::UNDERGROWTH[Plants::FIELD_GRASS]), patch, paint,
+              {.end = GRASS_RANGE[grass_] + 24});
+}
+
 // At the end of the streets.
 void GreybayDistrict::build_hills() {
   const double half = plan_->outskirts_span / 2;
@@ -302,11 +326,11 @@ Vec3 GreybayDistrict::patrol_point(int player, int step) const {
 // ---- Ways
 
 void GreybayDistrict::build_lanes() {
-  for (const Vec2& node : plan_->nodes) {
+  for (const Vec2& node : plan_->lanes.nodes) {
     lane_points_.push_back(on_ground(node));
     lanes_.add_point(lane_points_.back());
   }
-  for (const auto& route : plan_->routes)
+  for (const auto& route : plan_->lanes.routes)
     for (std::size_t i = 1; i < route.way.size(); ++i)
       lanes_.connect(route.way[i - 1], route.way[i], route.width);
 }

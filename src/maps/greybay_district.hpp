@@ -41,6 +41,7 @@ class GreybayDistrict : public Battlefield {
   void build_outskirts(const CityPlan::Block& block);
   void build_lanes();
   void plant_trees();
+  void grow_lawns();
   void build_hills();
   void light_squares();
 

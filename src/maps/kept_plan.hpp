@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/core/log.hpp"
+#include "engine/core/value.hpp"
 
 namespace tess {
 
@@ -22,6 +23,11 @@ std::shared_ptr<const Plan> kept_plan(const std::string& map, std::string (Plan:
     return nullptr;
   }
   return known = plan;
+}
+
+// Two numbers of a list, which are a place on the map or a size.
+inline Vec2 point_of(const Array& list, std::size_t first = 0) {
+  return {list.real(first), list.real(first + 1)};
 }
 
 }  // namespace tess

@@ -55,8 +55,8 @@ void ShatteredFrontline::build_step(int step) {
     return;
   }
   build_boundary();
-  for (const Vec2& node : plan_->nodes) roads_.add_point(on_ground(node));
-  for (const auto& route : plan_->routes)
+  for (const Vec2& node : plan_->lanes.nodes) roads_.add_point(on_ground(node));
+  for (const auto& route : plan_->lanes.routes)
     for (std::size_t i = 1; i < route.way.size(); ++i)
       roads_.connect(route.way[i - 1], route.way[i], route.width, true);
   build_objective(plan_->objective, plan_->objective_radius);

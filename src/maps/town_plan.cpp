@@ -48,16 +48,13 @@ std::string TownPlan::read() {
 }
 
 std::string TownPlan::read_layout(const Dict& layout) {
-  const auto point = [](const Array& list, std::size_t first = 0) {
-    return Vec2(list.real(first), list.real(first + 1));
-  };
   const Array area = layout.array("bounds");
-  bounds = {point(area), point(area, 2)};
+  bounds = {point_of(area), point_of(area, 2)};
   const Vec2 size = bounds.size();
   if (std::min(size.x, size.y) < 50 || std::max(size.x, size.y) > 2000) return "its bounds make no field";
 
   const Array square = layout.array("square"), starts = layout.array("spawns");
-  market = point(square);
+  market = point_of(square);
   market_radius = square.real(2);
   for (std::size_t team = 0; team < 2; ++team) {
     for (std::size_t slot = 0; slot < 3; ++slot) {
@@ -83,7 +80,7 @@ std::string TownPlan::read_layout(const Dict& layout) {
     std::vector<Thing> all;
     for (const Value& entry : layout.array(key)) {
       const Array thing = entry.array();
-      all.push_back({thing.text(0), point(thing, 1), thing.real(3), point(thing, 4)});
+      all.push_back({thing.text(0), point_of(thing, 1), thing.real(3), point_of(thing, 4)});
     }
     return all;
   };
@@ -91,7 +88,7 @@ std::string TownPlan::read_layout(const Dict& layout) {
   props = things("props");
   for (const Value& entry : layout.array("groves")) {
     const Array grove = entry.array();
-    groves.push_back({point(grove), point(grove, 2), int(clamp(grove.real(4), 0, 1000))});
+    groves.push_back({point_of(grove), point_of(grove, 2), int(clamp(grove.real(4), 0, 1000))});
   }
   for (const Value& tree : layout.array("yard_trees")) yard_trees.push_back(tree.vec2());
   return read_heights(int(layout.whole("terrain_cells")));

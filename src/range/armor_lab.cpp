@@ -482,9 +482,10 @@ void ArmorLab::show_result() {
   result_->set_visible(true);
   more_->set_visible(last_.has_value());
   more_->set_text(details_ ? "收起命中详情" : "展开命中详情");
-  text_->set_minimum_size({260, details_ && last_ ? 232.0 : 84.0});
   text_->set_text(Text::format("本车命中 %d / 已发射 %d\n%s", hits_, shots_,
                                last_ ? hit_report(*target_, *last_, details_) : blocked_));
+  constexpr double WIDTH = 260, LEAST = 84, MOST = 320;  // its buttons stay on the screen
+  text_->set_minimum_size({WIDTH, std::clamp(text_->whole_height(WIDTH), LEAST, MOST)});
 }
 
 void ArmorLab::review() {

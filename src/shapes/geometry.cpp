@@ -47,14 +47,20 @@ MeshNode& mesh(Node& parent, std::string_view name, MeshRef shape, MaterialRef p
   return parent.add(std::move(node));
 }
 
+// Equal ones share their mesh, and are drawn in one call.
 MeshNode& box(Node& parent, std::string_view name, const Vec3& size, const Vec3& at, MaterialRef paint) {
-  return mesh(parent, name, Mesh::make(Shapes::box(size)), std::move(paint), at);
+  static Cache<std::array<double, 3>, MeshRef> known(512);
+  const MeshRef& shape = known.get({size.x, size.y, size.z}, [&] { return Mesh::make(Shapes::box(size)); });
+  return mesh(parent, name, shape, std::move(paint), at);
 }
 
 MeshNode& cylinder(Node& parent, std::string_view name, double radius, double height, const Vec3& at,
                    MaterialRef paint, int sides) {
-  const Shapes::Cylinder shape{.bottom = radius, .top = radius, .height = height, .sides = sides};
-  return mesh(parent, name, Mesh::make(Shapes::cylinder(shape)), std::move(paint), at);
+  static Cache<std::tuple<double, double, int>, MeshRef> known(512);
+  const MeshRef& shape = known.get({radius, height, sides}, [&] {
+    return Mesh::make(Shapes::cylinder({.bottom = radius, .top = radius, .height = height, .sides = sides}));
+  });
+  return mesh(parent, name, shape, std::move(paint), at);
 }
 
 StaticBody& body(Node& parent, std::string_view name, const Vec3& size, const Vec3& at, MaterialRef paint,

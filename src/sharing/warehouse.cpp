@@ -201,11 +201,12 @@ void Warehouse::fill_page(int preferred) {
 
   if (records_.empty()) {
     const Filter& filter = FILTERS[filter_];
-    UI::spacer(*list_, true).set_minimum_size({0, 80});
+    UI::spacer(*list_, true);
     UI::label(*list_, filter_ == 0 ? "仓库为空" : std::string("暂无") + filter.label, 28)
         .set_align(Align::CENTER);
     if (filter.imports)
       UI::label(*list_, "打开「导入车辆」可添加本地蓝图。", 16, UI::MUTED).set_align(Align::CENTER);
+    UI::spacer(*list_, true);
     return choose(0);
   }
   const std::size_t first = std::size_t(page_) * PAGE_SIZE;

@@ -34,6 +34,11 @@ void paint(inout Look look) {
   float facing = abs(dot(across, view)) / max(length(across), 1e-12);
   look.alpha *= smoothstep(0.08, 0.3, facing);
 
+#ifndef DEPTH_ONLY
+  // Right before the eye they give way: behind them are one's own vehicle and the enemy.
+  if (dither() > smoothstep(4.0, 12.0, length(place))) look.alpha = 0.0;
+#endif
+
   // Against the sun, leaves glow.
   float through = max(dot(view, frame.sun_direction.xyz), 0.0);
   look.albedo = leaf.rgb * tint.rgb * color.rgb * mix(vec3(1.0), vec3(1.5, 1.45, 0.85), through * through * through);

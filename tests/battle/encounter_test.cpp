@@ -78,5 +78,24 @@ TEST_F(EncounterTest, LeadsFromTheFirstChoiceToTheResults) {
   EXPECT_TRUE(again) << "the results come although a choice was open";
 }
 
+TEST_F(EncounterTest, LinesAtTheBottomNeverLieOverEachOther) {
+  Battle& battle = enter();
+  wait_for(battle, Phase::SELECT);
+  battle.confirm_vehicle(0);
+  wait_for(battle, Phase::COUNTDOWN);
+  battle.hurry();
+  wait_for(battle, Phase::LIVE);
+  stage.key(KeyCode::Z);
+  for (const std::string told : {"一行", "很长的一行，长得放不下，还要再长一些才行\n第二行\n第三行"}) {
+    battle.tell(told);
+    battle.match_hud().push_feed("玩家01 [主炮] 玩家02", UI::FRIEND, battle.rules.elapsed);
+    stage.frames(4);
+    const double feed = stage.find("玩家01 [主炮] 玩家02")->screen_rect().high.y;
+    const Rect keys = stage.find("SightControls")->screen_rect();
+    EXPECT_LT(feed, keys.low.y) << told;
+    EXPECT_LT(keys.high.y, stage.find("feedback")->screen_rect().low.y) << told;
+  }
+}
+
 }  // namespace
 }  // namespace tess

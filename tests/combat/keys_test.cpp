@@ -26,6 +26,7 @@ class Keys : public testing::Test {
       screen.ordered.clear();
       auto& camera = screen.camera();
       screen.lookout.leave();
+      screen.gun_sight.close();
       if (camera.free_look) camera.toggle_free_look();
       camera.heading = 1;
       if (order.key == KeyCode::J) continue;  // ends an inspection
@@ -35,7 +36,9 @@ class Keys : public testing::Test {
         screen.ordered += "photo ";
         screen.photo.leave();
       }
-      if (camera.heading != 1) screen.ordered += "behind ";
+      const bool sights = screen.gun_sight.is_open();
+      if (sights) screen.ordered += "sight ";
+      if (camera.heading != 1 && !sights) screen.ordered += "behind ";
       if (camera.free_look) screen.ordered += "look ";
       if (camera.observing()) screen.ordered += "window ";
       all += screen.ordered;
@@ -49,7 +52,7 @@ class Keys : public testing::Test {
 };
 
 const std::string EVERYTHING =
-    "fire window mg salvo ammo weapon engine work work look anew behind optic auto reload hatch photo ";
+    "fire sight window mg salvo ammo weapon engine work work look anew behind optic auto reload hatch photo ";
 
 TEST_F(Keys, WorkUntilSomethingLiesOverTheBattle) {
   EXPECT_EQ(press_all(), EVERYTHING);
@@ -74,6 +77,14 @@ TEST_F(Keys, WorkUntilSomethingLiesOverTheBattle) {
   EXPECT_EQ(left, 0);
   stage.key(KeyCode::ESCAPE);
   EXPECT_EQ(left, 1);
+}
+
+TEST_F(Keys, EscapeTakesTheEyeOffTheSightFirst) {
+  stage.key(KeyCode::Z);
+  ASSERT_TRUE(screen.gun_sight.is_open());
+  stage.key(KeyCode::ESCAPE);
+  EXPECT_FALSE(screen.gun_sight.is_open());
+  EXPECT_EQ(left, 0) << "nobody loses a battle by it";
 }
 
 TEST_F(Keys, LeaveTheTriggerWhenTheHandIsElsewhere) {

@@ -34,8 +34,12 @@ TEST(Readouts, SayWhatTheDriverHasToKnow) {
   EXPECT_EQ(Readouts::condition(vehicle), vehicle.combat_status() + " · 起火");
   const std::string blind = "驾驶视野中断";
   EXPECT_EQ(Readouts::drive(vehicle, "").find(blind), std::string::npos);
+  EXPECT_EQ(Readouts::standstill(vehicle), "发动机已停");
+  vehicle.set_engine(true, true);
+  EXPECT_EQ(Readouts::standstill(vehicle), "");
   for (const auto& [member, health] : vehicle.condition.crew) vehicle.crew_change.active_health[member] = 0;
   EXPECT_TRUE(Readouts::drive(vehicle, "").ends_with(blind)) << "nobody at the wheel sees";
+  EXPECT_EQ(Readouts::standstill(vehicle), blind);
 
   vehicle.damage.destroy("乘员不足", Vec3(0.0));
   EXPECT_EQ(Readouts::engine(vehicle), "车辆已击毁");

@@ -122,10 +122,10 @@ TEST_F(Frontline, HasWaysThatLeadEverywhere) {
   const Vec3 start = front->on_ground({0, -110});
   EXPECT_EQ(front->road_route(start, front->on_ground({-2, -118}), {.width = WIDE}, NOWHERE).size(), 1u)
       << "it is near, and nothing stands in between";
-  for (const auto& route : plan.routes) {
+  for (const auto& route : plan.lanes.routes) {
     for (std::size_t i = 1; i < route.way.size(); ++i) {
-      const Vec3 from = front->on_ground(plan.nodes[route.way[i - 1]]),
-                 to = front->on_ground(plan.nodes[route.way[i]]);
+      const Vec3 from = front->on_ground(plan.lanes.nodes[route.way[i - 1]]),
+                 to = front->on_ground(plan.lanes.nodes[route.way[i]]);
       Vec3 last = from;
       for (double t = 0; t <= 1; t += 1.5 / distance(from, to)) {
         const Vec3 way = lerp(from, to, t), point = front->on_ground({way.x, way.z});

@@ -8,8 +8,12 @@
 #include "engine/ui/layer.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
+#include "shapes/geometry.hpp"
+#include "showroom/scene.hpp"
+#include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "workshop/hall/picking.hpp"
+#include "workshop/hall/service_bay.hpp"
 
 namespace tess {
 
@@ -61,6 +65,17 @@ const Page FACTORY{
       stage.seconds(1);
       if (has("picks")) paint_picks(stage, space);
       if (has("selected")) space.highlight(pick_part(space, SceneView::main().size * Vec2{0.4, 0.5}));
+    }};
+
+const Page SERVICE_BAY{
+    "service-bay", "equipment for servicing vehicles, around one on a pad", [](Stage& stage) {
+      const Blueprint blueprint =
+          Compiler::compile(Samples::read(Samples::SAMPLES.front().id)->design, {.draft_report = true});
+      auto& root = stage.add<Node3D>("Showroom");
+      exhibit(root, blueprint, {.from = wish.from.value_or(Vec3{0.6, 0.35, -1}), .margin = 1.9});
+      auto& bay = root.add<ServiceBay>("Bay");
+      bay.set_position(UP * -0.12);
+      Geometry::box(bay, "Pad", {6.6, 0.12, 9}, {0, 0.06, 0}, Geometry::material(hex_color("6b6f6e")));
     }};
 
 }  // namespace

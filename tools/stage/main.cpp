@@ -2,12 +2,14 @@
 // saves pictures. For whoever builds or mends a screen.
 
 #include <cstdio>
+#include <ctime>
 #include <iostream>
 #include <map>
 
 #include "engine/core/clock.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
+#include "misfits.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
 #include "support/user_folder.hpp"
@@ -34,14 +36,19 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --tap WHAT            the same with a finger
   --hover WHAT          leaves the mouse there
   --hold WHAT           presses the mouse and keeps it down
+  --drag FROM>TO        with the mouse, in eight steps
+  --swipe FROM>TO       with a finger
   --wheel WHAT          one notch down
-  --key Escape          Enter, Tab, Space, Up, Down, Left, Right, Backspace, F1 ... F12 or a letter
+  --key Escape          Enter, Tab, Space, Up, Down, Left, Right, Backspace, F1 ... F12 or a letter;
+                        ctrl+Z, ctrl+shift+Z
   --down W              holds a key down, until
   --up W
   --type TEXT
   --wait 0.5            seconds
   --live 5              seconds of this machine, as a player would see them on it
+  --times 1             tells what every frame from here on costs the processor
   --out picture.png     what is to be seen now
+  --misfits list        texts that are cut off now, or overlap
   --read -              more of these, a line each without the dashes, from whoever plays
 
 Pages:
@@ -69,6 +76,24 @@ KeyCode key(const std::string& name) {
     return KeyCode(int(KeyCode::F1) + int(Text::to_whole(name.substr(1)).value_or(1)) - 1);
   const char letter = name.size() == 1 ? char(name[0] | 0x20) : '\0';
   return letter >= 'a' && letter <= 'z' ? KeyCode(int(KeyCode::A) + letter - 'a') : KeyCode::NONE;
+}
+
+void press(Stage& stage, const std::string& value) {
+  const auto words = Text::split(value, "+");
+  const std::string last(words.back());
+  stage.key(key(last), std::ranges::count(words, "ctrl"), std::ranges::count(words, "shift"));
+}
+
+void drag(Stage& stage, const std::string& value, bool by_finger) {
+  const auto ends = Text::split(value, ">");
+  if (ends.size() != 2) return void(std::puts("a drag wants FROM>TO"));
+  const Vec2 from = place(stage, std::string(ends[0])), to = place(stage, std::string(ends[1]));
+  by_finger ? stage.touch(0, from) : (stage.mouse(from), stage.mouse_down(from));
+  for (int step = 1; step <= 8; ++step) {
+    const Vec2 at = from + (to - from) * (step / 8.0);
+    by_finger ? stage.drag(0, at) : stage.mouse(at);
+  }
+  by_finger ? stage.lift(0) : stage.mouse_up(to);
 }
 
 int choice(const std::string& value) {
@@ -121,6 +146,25 @@ void run_live(Stage& stage, double seconds) {
   }
 }
 
+// Time that this thread works: other programs don't matter.
+double busy_ms() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+void tell_times(SceneTree& tree) {
+  static const std::int64_t start = Clock::milliseconds();
+  static double drawn = busy_ms(), ready = 0;
+  tree.before_draw.connect([] { ready = busy_ms(); });
+  tree.frame_drawn.connect([] {
+    const double now = busy_ms();
+    std::printf("%6lld  %7.1f ms, and %7.1f ms to draw it\n", (long long)(Clock::milliseconds() - start),
+                ready - drawn, now - ready);
+    drawn = now;
+  });
+}
+
 void obey_lines(Stage& stage);
 
 bool act(Stage& stage, const std::string& option, const std::string& value) {
@@ -132,10 +176,12 @@ bool act(Stage& stage, const std::string& option, const std::string& value) {
     stage.mouse(place(stage, value));
   } else if (option == "--hold") {
     stage.mouse_down(place(stage, value));
+  } else if (option == "--drag" || option == "--swipe") {
+    drag(stage, value, option == "--swipe");
   } else if (option == "--wheel") {
     stage.wheel(place(stage, value), -1);
   } else if (option == "--key") {
-    stage.key(key(value));
+    press(stage, value);
   } else if (option == "--down") {
     stage.key_down(key(value));
   } else if (option == "--up") {
@@ -146,9 +192,13 @@ bool act(Stage& stage, const std::string& option, const std::string& value) {
     stage.seconds(Text::to_real(value).value_or(1));
   } else if (option == "--live") {
     run_live(stage, Text::to_real(value).value_or(1));
+  } else if (option == "--times") {
+    tell_times(stage.tree());
   } else if (option == "--out") {
     stage.frames();
     if (!stage.save(value)) std::printf("cannot write %s\n", value.c_str());
+  } else if (option == "--misfits") {
+    for (const std::string& misfit : misfits(stage.interface())) std::puts(misfit.c_str());
   } else if (option == "--read") {
     obey_lines(stage);
   } else {

@@ -54,7 +54,7 @@ const Page SHARE{"share", "what exports a vehicle of the archive", [](Stage& sta
                    fill_archive(2);
                    open_center(stage, *Library::read(2));
                  }};
-const Page IMPORT{"import", "what imports vehicles; its clipboard holds a design code", [](Stage& stage) {
+const Page IMPORT{"import", "what imports vehicles", [](Stage& stage) {
                     fill_archive(2);
                     open_center(stage, {});
                   }};

@@ -74,6 +74,7 @@ void Instruments::show(const Vehicle& vehicle, const std::string& arc_status) {
   fuel_->set(Look::FILLED, {.fill = Readouts::fuel_low(vehicle) ? UI::WARN : FUEL, .radius = 2});
   fuel_->set_tooltip(Readouts::fuel(vehicle));
   liters_->set_text(Text::format("%.0f L", fuel));
+  weapon_->set_minimum_size({0, weapon_->size().y});  // what stands below must not jump with every shot
   weapon_->set_text(Readouts::weapon(vehicle));
 
   if (!details_->visible()) return;

@@ -15,6 +15,7 @@ namespace {
 
 constexpr double HOT = 95, TOO_HOT = 134;  // °C
 constexpr double ENGINE_FAILS = 0.08;      // condition
+constexpr const char* BLIND = "驾驶视野中断";
 
 }  // namespace
 
@@ -106,8 +107,13 @@ std::string drive(const Vehicle& vehicle, const std::string& arc_status) {
   if (const auto& road = vehicle.road)
     text += Text::format("\n轮胎接地 %d/%d  ·  滑移 %.0f%%", int(road->contacts.size()),
                          int(road->wheels.size()), 100 * std::min(1.0, road->slipping));
-  if (!vehicle.operation_locked() && !vehicle.optics.driver_sees()) text += "\n驾驶视野中断";
+  if (!vehicle.operation_locked() && !vehicle.optics.driver_sees()) text += Text::format("\n%s", BLIND);
   return text;
+}
+
+std::string standstill(const Vehicle& vehicle) {
+  if (!vehicle.plant.running) return engine(vehicle);
+  return vehicle.optics.driver_sees() ? "" : BLIND;
 }
 
 std::optional<Supply> supply(const Vehicle& vehicle) {

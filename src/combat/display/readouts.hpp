@@ -18,6 +18,7 @@ std::string engine(const Vehicle& vehicle);          // its state
 std::string engine_command(const Vehicle& vehicle);  // what its button would do
 std::string weapon(const Vehicle& vehicle);          // the chosen gun: round, rounds left, state
 std::string drive(const Vehicle& vehicle, const std::string& arc_status);  // all about engine and tracks
+std::string standstill(const Vehicle& vehicle);  // why it won't drive off; empty: it will
 
 struct Supply {
   std::string text;

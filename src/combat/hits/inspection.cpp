@@ -103,7 +103,7 @@ void HitInspection::close() {
     screen_.camera().follow(*driven, driven->camera_length());
     camera_.restore(screen_);
     screen_.reset_gestures();
-    screen_.tell("已返回试车。");
+    screen_.tell(screen_.competitive ? "已返回战斗。" : "已返回试车。");
   } else {
     screen_.camera().target = nullptr;
   }

@@ -32,6 +32,14 @@ void GunSight::reset_gestures() {
   if (display_) display_->reset_gestures();
 }
 
+void GunSight::keep_keys_above(double y) {
+  if (display_) display_->keep_keys_above(y);
+}
+
+double GunSight::keys_from() const {
+  return display_ && device_ ? display_->keys().screen_rect().low.y : INF;
+}
+
 // ---- Which device
 
 GunSight::Devices GunSight::devices() const {

@@ -44,6 +44,8 @@ class GunSight {
 
   void frame(double seconds);
   void reset_gestures();  // its keys are let go
+  void keep_keys_above(double y);
+  double keys_from() const;  // their upper edge; INF: there are none
 
  private:
   using Devices = std::vector<Optics::Sight>;

@@ -111,10 +111,16 @@ SightDisplay::SightDisplay(Orders orders)
   BoxStyle strip = UI::style({0.08, 0.106, 0.1, 0.78}, UI::SEAM, 4);
   strip.margins = Sides::all(3);
   keys_.set(Look::BOX, strip);
-  keys_.place({0.5, 1, 0.5, 1}, {0, -128, 0, -78});  // above what the battle tells
+  keep_keys_above(INF);
   keys_.set_growth(Align::CENTER, Align::BEGIN);
   add_keys();
   show_device(nullptr);
+}
+
+void SightDisplay::keep_keys_above(double y) {
+  constexpr double HIGH = 50, LOWEST = 78, GAP = 7;
+  const double bottom = std::max(LOWEST, size().y - y + GAP);
+  keys_.place({0.5, 1, 0.5, 1}, {0, -bottom - HIGH, 0, -bottom});
 }
 
 void SightDisplay::add_keys() {

@@ -40,6 +40,7 @@ class SightDisplay : public Control {
   void show_aim(const Vec2& at);      // on the screen
 
   const Control& keys() const { return keys_; }
+  void keep_keys_above(double y);  // what the battle tells may take several lines
   void reset_gestures();
 
  private:

@@ -84,19 +84,25 @@ void Drawable::draw(drawing::ScenePainter& painter, double detail, std::uint32_t
   reach.distance = float(distance(sorted_at(box), eye.pose.origin));
   item.opacity = float(1 - transparency);
   item.mirrored = pose.mirrors();
-  item.own = inputs.empty() ? nullptr : &inputs;
   item.instance.set_pose(pose.moved(-eye.pose.origin));
 
   // What is seen from afar may be drawn with fewer triangles.
   double error = detail * (eye.lens.parallel ? 1 : box.distance(eye.pose.origin));
+  item.stretch = float(std::max(stretch() * tess::stretch(pose), 1e-6));
+  error /= item.stretch;
   for (int surface = 0; surface < mesh->size(); ++surface) {
     item.buffers = &mesh->buffers(surface);
     item.detail = item.buffers->detail_for(error);
+    if (item.buffers->triangles(item.detail) == 0) continue;  // too small to be seen
     auto& paint = active_material(surface);
-    item.material = (paint ? paint : Material::plain()).get();
+    const auto wear = [&](const MaterialRef& shown) {
+      item.material = shown.get();
+      item.own = shown->effect && !inputs.empty() ? &inputs : nullptr;
+    };
+    wear(paint ? paint : Material::plain());
     add_to(painter, item, reach);
     if (!overlay) continue;
-    item.material = overlay.get();
+    wear(overlay);
     item.over = true;
     add_to(painter, item, reach.without_shadow());
     item.over = false;

@@ -1,5 +1,7 @@
 #include "engine/render/instance.hpp"
 
+#include <algorithm>
+
 namespace tess {
 
 void Instance::set_pose(const Transform& pose) {
@@ -7,6 +9,10 @@ void Instance::set_pose(const Transform& pose) {
     for (int column = 0; column < 3; ++column) rows[row][column] = float(pose.basis[column][row]);
     rows[row][3] = float(pose.origin[row]);
   }
+}
+
+double stretch(const Transform& pose) {
+  return std::max({length(pose.basis[0]), length(pose.basis[1]), length(pose.basis[2])});
 }
 
 }  // namespace tess

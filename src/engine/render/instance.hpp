@@ -16,6 +16,9 @@ struct Instance {
   void set_pose(const Transform& pose);
 };
 
+// How much longer a pose makes things, along the axis that it stretches most.
+double stretch(const Transform& pose);
+
 // Instances that are already on the card.
 struct InstanceRun {
   unsigned buffer = 0;

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/render/drawing/uploads.hpp"
+
 namespace tess {
 
 namespace {
@@ -105,6 +107,12 @@ const Box& InstanceSet::bounds() const {
   return bounds_;
 }
 
+double InstanceSet::stretch() const {
+  if (stretch_ == 0)
+    for (int i = 0; i < drawn(); ++i) stretch_ = std::max(stretch_, tess::stretch(pose(i)));
+  return stretch_;
+}
+
 InstanceSet::Runs InstanceSet::runs() const {
   if (!Gpu::ready()) return {};
   if (!sent_ || card_.buffer.get() == 0) send();
@@ -113,6 +121,7 @@ InstanceSet::Runs InstanceSet::runs() const {
 }
 
 void InstanceSet::send() const {
+  ++drawing::uploads;
   auto mirrors = [](const Instance& instance) { return pose_of(instance).mirrors(); };
   auto end = instances_.begin() + drawn();
   glBindBuffer(GL_ARRAY_BUFFER, card_.buffer.make());

@@ -46,6 +46,7 @@ class InstanceSet {
 
   // What encloses all that is drawn.
   const Box& bounds() const;
+  double stretch() const;  // of the instance that is largest, against the mesh
 
   // The instances on the graphics card: first those that stand as the mesh does, then the mirrored.
   struct Runs {
@@ -54,13 +55,17 @@ class InstanceSet {
   Runs runs() const;
 
  private:
-  void changed() { sent_ = measured_ = false; }
+  void changed() {
+    sent_ = measured_ = false;
+    stretch_ = 0;
+  }
   void send() const;
 
   std::vector<Instance> instances_;
   int drawn_ = -1;
   mutable Box bounds_, mesh_bounds_;
   mutable bool measured_ = false, sent_ = false;
+  mutable double stretch_ = 0;  // 0: not known
   mutable int upright_ = 0;
   struct Card {  // a copy has its own
     Card() = default;

@@ -1,35 +1,201 @@
 #include <meshoptimizer.h>
 
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <span>
+
 #include "engine/render/mesh_surface.hpp"
 
 namespace tess {
 
 namespace {
 
-constexpr std::size_t FEWEST_TRIANGLES = 150;    // worth the effort
-constexpr double SHARES[] = {0.45, 0.18, 0.06};  // of the triangles, for each form
-constexpr float MOST_ERROR = 0.08f;              // of the surface's size
+constexpr std::size_t FEWEST_TRIANGLES = 20;  // worth the effort
+// How much the forms may be off, as shares of the surface's size.
+constexpr double ERRORS[] = {0.0006, 0.0012, 0.0025, 0.005, 0.01, 0.02, 0.04, 0.08, 0.16};
+constexpr double SAVING = 0.75;      // each has so many of the last one's triangles at most
+constexpr double SNAP = 1e-5;        // of the size: nearer points are one place
+constexpr double LEAST_AREA = 0.72;  // of a part's, that must be left: rods would collapse into lines
+constexpr double MANY_PIXELS = 12;   // less matters of parts that look shorter
+constexpr double FEW_PIXELS = 8;     // that a part covers, both its sides counted, when it may vanish
+constexpr double RELIEF = 0.03;      // of a part's size: black counts as so much deeper than white
+
+using Corners = std::vector<std::uint32_t>;
+
+// Where faces meet, several vertices stand at one place, each facing another way. The simplifier
+// would not touch them, so it is shown places, and its triangles then choose among the vertices there.
+class Reducer {
+ public:
+  Reducer(const MeshSurface& surface, double size) : surface_(surface), size_(size) {
+    find_places();
+    find_parts();
+    measure_parts();
+    shift_places();
+  }
+
+  // Answers by how much the result is off.
+  double reduce(double most) {
+    Corners left(corners_.size());
+    const double scale = meshopt_simplifyScale(&places_[0].x, places_.size(), sizeof places_[0]);
+    float error = 0;
+    left.resize(meshopt_simplify(left.data(), corners_.data(), corners_.size(), &places_[0].x, places_.size(),
+                                 sizeof places_[0], 0, float(most / scale), 0, &error));
+    std::vector<Corners> reduced(parts_.size());
+    for (std::size_t i = 0; i < left.size(); i += 3) {
+      Corners& of_part = reduced[part_of_[left[i]]];
+      of_part.insert(of_part.end(), &left[i], &left[i] + 3);
+    }
+    for (std::size_t i = 0; i < parts_.size(); ++i) {
+      Part& part = parts_[i];
+      const double pixels = length(part.box.size()) / most;  // that it is long, when this form is shown
+      const double least = LEAST_AREA * std::min(1.0, pixels / MANY_PIXELS);
+      if (part.area < FEW_PIXELS * most * most || area(reduced[i]) > least * part.area)
+        part.corners = std::move(reduced[i]);
+    }
+    return error * scale;
+  }
+
+  Corners indices() const {
+    Corners indices;
+    for (const Part& part : parts_)
+      for (std::size_t i = 0; i < part.corners.size(); i += 3)
+        for (const std::uint32_t vertex : vertices_for(&part.corners[i])) indices.push_back(vertex);
+    return indices;
+  }
+
+ private:
+  struct Part {  // what hangs together
+    Box box;
+    double light = 0, area = 0;
+    Corners corners;  // places, as reduced so far
+  };
+
+  void find_places() {
+    std::vector<glm::vec3> snapped;
+    for (const Vec3& at : surface_.positions) snapped.emplace_back(glm::round(at / (SNAP * size_)) + 0.0);
+    Corners place(snapped.size());
+    const std::size_t count = meshopt_generateVertexRemap(place.data(), nullptr, snapped.size(),
+                                                          snapped.data(), snapped.size(), sizeof snapped[0]);
+    first_.resize(count + 1);
+    for (const std::uint32_t one : place) ++first_[one + 1];
+    std::partial_sum(first_.begin(), first_.end(), first_.begin());
+    vertices_.resize(place.size());
+    Corners next(first_.begin(), first_.end() - 1);
+    for (std::uint32_t i = 0; i < place.size(); ++i) vertices_[next[place[i]]++] = i;
+    corners_.resize(surface_.corner_count() / 3 * 3);
+    for (std::size_t i = 0; i < corners_.size(); ++i) corners_[i] = place[surface_.corner(i)];
+  }
+
+  std::size_t place_count() const { return first_.size() - 1; }
+  std::span<const std::uint32_t> at_place(std::size_t place) const {
+    return {&vertices_[first_[place]], first_[place + 1] - first_[place]};
+  }
+  const Vec3& position(std::size_t place) const { return surface_.positions[at_place(place)[0]]; }
+
+  void find_parts() {
+    Corners root(place_count());
+    std::iota(root.begin(), root.end(), 0);
+    const auto root_of = [&](std::uint32_t place) {
+      while (root[place] != place) place = root[place] = root[root[place]];
+      return place;
+    };
+    for (std::size_t i = 0; i < corners_.size(); i += 3)
+      for (const int other : {1, 2}) root[root_of(corners_[i + other])] = root_of(corners_[i]);
+    Corners number(place_count(), ~0u);
+    part_of_.resize(place_count());
+    for (std::uint32_t place = 0; place < place_count(); ++place) {
+      std::uint32_t& part = number[root_of(place)];
+      if (part == ~0u) part = std::uint32_t(parts_.size()), parts_.emplace_back();
+      part_of_[place] = part;
+    }
+  }
+
+  void measure_parts() {
+    for (std::size_t i = 0; i < corners_.size(); i += 3) {
+      Part& part = parts_[part_of_[corners_[i]]];
+      part.corners.insert(part.corners.end(), &corners_[i], &corners_[i] + 3);
+    }
+    for (std::size_t place = 0; place < place_count(); ++place)
+      parts_[part_of_[place]].box.add(position(place));
+    for (Part& part : parts_) {
+      part.area = area(part.corners);
+      for (const std::uint32_t place : part.corners) part.light += light(place) / double(part.corners.size());
+    }
+  }
+
+  // Shades would vanish if they were not part of the form.
+  void shift_places() {
+    for (std::size_t place = 0; place < place_count(); ++place) {
+      const Part& part = parts_[part_of_[place]];
+      Vec3 facing(0.0);
+      for (const std::uint32_t i : at_place(place))
+        if (!surface_.normals.empty()) facing += surface_.normals[i];
+      const double relief = RELIEF * length(part.box.size()) * (light(place) - part.light);
+      places_.emplace_back(position(place) + normalized(facing) * relief);
+    }
+  }
+
+  double light(std::size_t place) const {
+    if (surface_.colors.empty()) return 1;
+    double sum = 0;
+    for (const std::uint32_t i : at_place(place)) sum += surface_.colors[i].g;
+    return sum / double(at_place(place).size());
+  }
+
+  double area(const Corners& corners) const {
+    double sum = 0;
+    for (std::size_t i = 0; i < corners.size(); i += 3) {
+      const Vec3& at = position(corners[i]);
+      sum += length(cross(position(corners[i + 1]) - at, position(corners[i + 2]) - at)) / 2;
+    }
+    return sum;
+  }
+
+  // The vertices that look as the triangle between these places does, and lie near each other in the picture.
+  std::array<std::uint32_t, 3> vertices_for(const std::uint32_t* places) const {
+    std::array<std::uint32_t, 3> chosen{};
+    for (int k = 0; k < 3; ++k) chosen[k] = at_place(places[k])[0];
+    if (surface_.normals.empty()) return chosen;
+    const Vec3 &a = position(places[0]),
+               normal = normalized(cross(position(places[2]) - a, position(places[1]) - a));
+    for (int k = 0; k < 3; ++k) {
+      double best = -INF;
+      for (const std::uint32_t i : at_place(places[k])) {
+        double fit = dot(surface_.normals[i], normal);
+        if (!surface_.uv.empty() && k > 0) fit -= 0.02 * distance(surface_.uv[i], surface_.uv[chosen[0]]);
+        if (fit > best) best = fit, chosen[k] = i;
+      }
+    }
+    return chosen;
+  }
+
+  const MeshSurface& surface_;
+  double size_;
+  Corners first_, vertices_;  // where each place's vertices begin, and they
+  Corners corners_;           // places
+  Corners part_of_;           // of each place
+  std::vector<Part> parts_;
+  std::vector<glm::vec3> places_;
+};
 
 }  // namespace
 
 void make_reduced(MeshSurface& surface) {
   surface.reduced.clear();
-  auto count = surface.corner_count() / 3 * 3;
-  if (surface.kind != MeshSurface::Kind::TRIANGLES || count / 3 < FEWEST_TRIANGLES) return;
-  std::vector<std::uint32_t> indices(count), result(count);
-  for (std::size_t i = 0; i < count; ++i) indices[i] = surface.corner(i);
-  std::vector<glm::vec3> positions(surface.positions.begin(), surface.positions.end());
-  double size = meshopt_simplifyScale(&positions[0].x, positions.size(), sizeof positions[0]);
-
-  auto least = count;
-  for (double share : SHARES) {
-    float error = 0;
-    auto wanted = std::size_t(double(count) * share) / 3 * 3;
-    auto got = meshopt_simplify(result.data(), indices.data(), count, &positions[0].x, positions.size(),
-                                sizeof positions[0], wanted, MOST_ERROR, 0, &error);
-    if (got == 0 || got * 4 > least * 3) break;  // hardly fewer: the form will not give more
-    least = got;
-    surface.reduced.push_back({error * size, {result.begin(), result.begin() + std::ptrdiff_t(got)}});
+  if (surface.kind != MeshSurface::Kind::TRIANGLES || surface.corner_count() / 3 < FEWEST_TRIANGLES) return;
+  const Vec3 extent = bounds(surface).size();
+  const double size = std::max({extent.x, extent.y, extent.z});
+  if (size <= 0) return;
+  Reducer reducer(surface, size);
+  std::size_t least = surface.corner_count();
+  for (const double most : ERRORS) {
+    const double error = reducer.reduce(most * size);
+    Corners indices = reducer.indices();
+    if (double(indices.size()) > SAVING * double(least)) continue;
+    least = indices.size();
+    surface.reduced.push_back({error, std::move(indices)});
+    if (least == 0) break;
   }
 }
 

@@ -1,6 +1,8 @@
 #include "engine/render/model.hpp"
 
+#include <future>
 #include <map>
+#include <mutex>
 
 #include "engine/core/files.hpp"
 #include "engine/core/log.hpp"
@@ -34,13 +36,20 @@ const Model::Part* Model::Part::child(std::string_view part_name) const {
 }
 
 ModelRef Model::load(const std::string& path) {
-  static std::map<std::string, ModelRef, std::less<>> known;
+  static std::mutex guard;
+  static std::map<std::string, std::shared_future<ModelRef>, std::less<>> known;
+  std::promise<ModelRef> mine;
+  std::unique_lock lock(guard);
   auto [found, is_new] = known.try_emplace(path);
-  if (!is_new) return found->second;
+  if (is_new) found->second = mine.get_future().share();
+  const std::shared_future<ModelRef> model = found->second;
+  lock.unlock();
+  if (!is_new) return model.get();  // waits while another thread reads it
+
   auto file = Files::read(path.starts_with('/') ? path : Files::data(path));
-  if (file) found->second = read(file.content, path);
-  if (!found->second) Log::error("cannot read the model " + path);
-  return found->second;
+  mine.set_value(file ? read(file.content, path) : nullptr);
+  if (!model.get()) Log::error("cannot read the model " + path);
+  return model.get();
 }
 
 MeshRef Model::first_mesh() const {

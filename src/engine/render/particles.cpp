@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "engine/render/drawing/scene_painter.hpp"
+#include "engine/render/drawing/uploads.hpp"
 
 namespace tess {
 
@@ -227,6 +228,7 @@ void Particles::add_to(drawing::ScenePainter& painter, const drawing::DrawItem& 
                        const drawing::Reach& reach) const {
   if (instances_.empty()) return;
   if (!sent_ || buffer_.get() == 0) {
+    ++drawing::uploads;
     glBindBuffer(GL_ARRAY_BUFFER, buffer_.make());
     glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(instances_.size() * sizeof(Instance)), instances_.data(),
                  GL_STREAM_DRAW);

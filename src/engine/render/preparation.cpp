@@ -42,7 +42,7 @@ void Preparation::step() {
   auto* mesh = node ? node->shown_mesh() : nullptr;
   if (mesh && surface_ < mesh->size()) {
     rehearse(*node);
-    lamps_ = (lamps_ + 1) % (lamp_shadows_ ? 3 : 2);
+    lamps_ = last_lamps_ ? 0 : (lamps_ + 1) % (lamp_shadows_ ? 3 : 2);
     if (lamps_ > 0) return;
     over_ = !over_ && node->overlay;
     if (!over_) ++surface_;
@@ -55,6 +55,7 @@ void Preparation::step() {
 }
 
 void Preparation::rehearse(const Drawable& node) {
+  const int lamps = last_lamps_ ? (lamp_shadows_ ? 2 : 1) : lamps_;
   auto material = over_ ? node.overlay : node.active_material(surface_);
   if (!material) material = Material::plain();
   drawing::DrawItem item;
@@ -63,8 +64,8 @@ void Preparation::rehearse(const Drawable& node) {
   item.opacity = float(node.transparency > 0 ? 0.5 : 1);
   item.over = over_;
   bool casts = !over_ && node.shadow != Casting::OFF;
-  if (rehearsed_.emplace(material, item.buffers->kind(), over_, item.opacity < 1, casts, lamps_).second)
-    view_.rehearse(item, casts, SceneView::Lamps(lamps_));
+  if (rehearsed_.emplace(material, item.buffers->kind(), over_, item.opacity < 1, casts, lamps).second)
+    view_.rehearse(item, casts, SceneView::Lamps(lamps));
 }
 
 }  // namespace tess

@@ -26,14 +26,19 @@ void show_later(Node& scene, MeshRef mesh, MaterialRef material = {});
 class Preparation {
  public:
   // Without a cover the view's picture goes on while things are made ready for it.
-  explicit Preparation(SceneView& view, bool covered = true) : view_(view) { view.covered_ = covered; }
-  ~Preparation() { view_.covered_ = false; }
+  explicit Preparation(SceneView& view, bool covered = true) : view_(view), covered_(covered) {
+    if (covered) view_.covered_ = ++covers_ > 0;
+  }
+  ~Preparation() {
+    if (covered_) view_.covered_ = --covers_ > 0;
+  }
   Preparation(const Preparation&) = delete;
   Preparation& operator=(const Preparation&) = delete;
 
   static bool hides(const SceneView& view);  // one of them does, until it is gone
 
-  void add(const Node& scene);  // itself and all below, hidden or not
+  void add(const Node& scene);                  // itself and all below, hidden or not
+  void no_more_lamps() { last_lamps_ = true; }  // what is added has all that it will ever have
 
   bool work(double seconds = 0.03);  // for about so long; true when nothing is left
   double share() const;              // of it that is done, 0 … 1
@@ -42,9 +47,12 @@ class Preparation {
   void step();
   void rehearse(const Drawable& node);
 
+  static inline int covers_ = 0;  // the next screen may have one before the last screen is gone
+
   SceneView& view_;
+  const bool covered_;
   std::vector<Handle<const Drawable>> nodes_;
-  bool lamp_shadows_ = false;
+  bool lamp_shadows_ = false, last_lamps_ = false;
   std::size_t next_ = 0;  // of the nodes, and within it:
   int surface_ = 0, lamps_ = 0;
   bool over_ = false;  // its overlay

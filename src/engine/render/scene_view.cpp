@@ -10,6 +10,7 @@
 #include "engine/render/drawing/scene_painter.hpp"
 #include "engine/render/light_nodes.hpp"
 #include "engine/render/offscreen_view.hpp"
+#include "engine/render/picture_keeper.hpp"
 
 namespace tess {
 
@@ -20,6 +21,7 @@ struct SceneView::Studio {
   drawing::Developer developer;
   drawing::GpuTimer timer;
   std::unique_ptr<Target> light, rehearsal;
+  drawing::Developer::Finish finish;  // of the last picture
 
   static Target& fit(std::unique_ptr<Target>& target, const Vec2& pixels, int samples) {
     int width = std::max(int(std::lround(pixels.x)), 1), height = std::max(int(std::lround(pixels.y)), 1);
@@ -106,16 +108,23 @@ void SceneView::draw(const Vec2& pixels) {
     for (auto* drawable : drawables) drawable->draw(painter, detail, camera_->layers);
 
   auto output = Gpu::output();
-  if (timed) studio.timer.begin();
+  auto* keeper = PictureKeeper::of(*this);
   auto& light = Studio::fit(studio.light, drawn, settings.samples);
-  painter.paint(light, !transparent);
-  Gpu::set_output(output);
-  drawing::Developer::Glow glow;
-  auto& around = surroundings();
-  if (around->glow) glow = {around->glow_intensity, around->glow_bloom};
-  studio.developer.develop(*light.texture(), glow, settings.smoothing);
-
-  studio.timer.end();
+  painter.prepare(light, !transparent, keeper ? &keeper->picture() : nullptr);
+  drawing::Developer::Finish finish{.smoothing = settings.smoothing};
+  if (auto& around = surroundings(); around->glow) {
+    finish.glow = around->glow_intensity;
+    finish.bloom = around->glow_bloom;
+  }
+  const bool same = painter.unchanged(), same_finish = finish == std::exchange(studio.finish, finish);
+  if (keeper) keeper->left_out = keeper->still_seen && same && same_finish;
+  if (!keeper || !keeper->left_out) {
+    if (timed) studio.timer.begin();
+    if (!same) painter.paint(light);
+    Gpu::set_output(output);
+    studio.developer.develop(*light.texture(), finish);
+    studio.timer.end();
+  }
   counters_.graphics_ms = timed ? studio.timer.milliseconds() : -1;
   counters_.calls = painter.counts().calls;
   counters_.made = Gpu::made() - made;

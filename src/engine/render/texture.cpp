@@ -7,6 +7,7 @@
 
 #include "engine/core/files.hpp"
 #include "engine/core/log.hpp"
+#include "engine/render/drawing/uploads.hpp"
 
 namespace tess {
 
@@ -105,6 +106,7 @@ void Texture::replace(Image image) {
 }
 
 void Texture::put(int x, int y, const Image& part) {
+  ++drawing::uploads;
   auto row = std::size_t(part.width()) * part.pixel_bytes();
   for (int i = 0; i < part.height(); ++i) {
     auto place = (std::size_t(y + i) * size_.width + x) * part.pixel_bytes();
@@ -134,6 +136,7 @@ void Texture::upload(Use use) const {
   // A picture from a file is not kept in memory twice: it is read again when needed.
   if (image_.empty() && has_file_) image_ = read_picture(path_);
   if (image_.empty() || !Gpu::ready()) return;
+  ++drawing::uploads;
   auto [inside, channels, type] = layout(image_.format(), use);
   glBindTexture(GL_TEXTURE_2D, names_[int(use)].make());
   glTexImage2D(GL_TEXTURE_2D, 0, inside, size_.width, size_.height, 0, channels, type, image_.bytes().data());

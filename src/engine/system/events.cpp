@@ -178,6 +178,7 @@ void Events::take(const SDL_Event& event) {
 void Events::take_window_event(int event) {
   if (event == SDL_WINDOWEVENT_FOCUS_GAINED) tree_.notify(Notice::FOCUS_GAINED);
   if (event == SDL_WINDOWEVENT_FOCUS_LOST) tree_.notify(Notice::FOCUS_LOST);
+  if (event == SDL_WINDOWEVENT_EXPOSED) pixels_ = Vec2(0.0);  // all is to be shown anew, as in another size
 }
 
 void Events::take_text(const char* text, int caret, bool composing) {

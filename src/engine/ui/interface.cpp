@@ -5,10 +5,12 @@
 
 #include "engine/audio/sound_system.hpp"
 #include "engine/render/camera.hpp"
+#include "engine/render/picture_keeper.hpp"
 #include "engine/scene/tree.hpp"
 #include "engine/system/main_loop.hpp"
 #include "engine/system/window.hpp"
 #include "engine/ui/layer.hpp"
+#include "engine/ui/text/text_layout.hpp"
 #include "engine/ui/tooltip.hpp"
 
 namespace tess {
@@ -30,6 +32,13 @@ Pointer pointer_of(const InputEvent& event) {
   return pointer;
 }
 
+// All its text can be read: a tooltip that says the same tells nothing.
+bool shows_whole(const Control& control) {
+  const auto text = shape(control.look(Look::FONT), control.text());
+  const double room = control.size().x - control.look(Look::BOX).margins.sum().x;
+  return TextLayout(text, {.size = control.look(Look::FONT_SIZE)}).size().x <= room + 1;
+}
+
 }  // namespace
 
 class Interface::Ears : public Node {
@@ -39,6 +48,9 @@ class Interface::Ears : public Node {
  private:
   void notice(Notice notice) override {
     if (notice == Notice::FOCUS_LOST || notice == Notice::APP_PAUSED) interface_.release_all();
+    // The system may have lost what the window showed.
+    if (notice != Notice::FOCUS_GAINED && notice != Notice::APP_RESUMED && notice != Notice::RESIZED) return;
+    for (Control* top : interface_.tops()) top->redraw();
   }
   Interface& interface_;
 };
@@ -76,9 +88,12 @@ void Interface::show() {
   auto& scene = SceneView::main();
   scene.size = size();
   if (MainLoop::redraw_on_change() && !changed() && !scene.camera()) return window_.keep();
+  auto* keeper = PictureKeeper::of(scene);
+  if (keeper) keeper->still_seen = !changed();
   const Vec2 pixels = window_.size();
   Gpu::draw_to_window(int(pixels.x), int(pixels.y));
   scene.draw(pixels);
+  if (keeper && keeper->left_out) return window_.keep();
   draw();
 }
 
@@ -156,6 +171,7 @@ Interface::Press* Interface::find_press(int finger, MouseButton button) {
 
 void Interface::press(InputEvent& event, const Pointer& pointer) {
   hide_tooltip();
+  rested_ = -INF;  // who presses knows what it is: no tooltip until the mouse has been elsewhere
   // Somebody else may have kept the end of the last press to himself.
   if (auto* lost = find_press(pointer.finger, pointer.button)) {
     const Press old = *lost;
@@ -193,13 +209,15 @@ void Interface::press(InputEvent& event, const Pointer& pointer) {
 }
 
 void Interface::drag(InputEvent& event, const Pointer& pointer) {
-  rested_ = 0;
+  rested_ = std::min(rested_, 0.0);
   std::vector<MouseButton> buttons;
   for (const auto& press : presses_)
     if (press.finger == pointer.finger) buttons.push_back(press.button);
   if (buttons.empty()) {
     if (pointer.is_finger() || mouse_is_held()) return;
+    const auto* before = hovered_.get();
     hover(event.at);
+    if (hovered_.get() != before) rested_ = 0;
     bool stopped = false;
     Pointer move = pointer;
     move.kind = Pointer::HOVER;
@@ -306,14 +324,14 @@ void Interface::rest(double seconds) {
   if (rested_ < TOOLTIP_DELAY) return;
   for (auto* control = hovered_.get(); control; control = control->control_above()) {
     const auto text = control->tooltip();
-    if (text.empty()) continue;
+    if (text.empty() || (text == control->text() && shows_whole(*control))) continue;
     tooltip_ = Tooltip::show(*control, text, mouse_);
     return;
   }
 }
 
 void Interface::hide_tooltip() {
-  rested_ = 0;
+  rested_ = std::min(rested_, 0.0);
   if (tooltip_) tooltip_->free_later();
   if (tooltip_) tooltip_->set_visible(false);
   tooltip_ = nullptr;

@@ -111,11 +111,13 @@ class FieldScreen : public Screen {
   virtual std::vector<Handle<Node>> shutdown_vehicles() = 0;
 };
 
-// One vehicle in the workshop's hall, for the main menu.
+// One vehicle in the workshop's hall, for the main menu. It takes its time: until it has
+// `appeared`, something else should fill the screen.
 class Showcase : public Node {
  public:
-  virtual void preview(const Dict& design) = 0;
+  virtual void preview(const Dict& design) = 0;    // once; an empty one leaves the hall empty
   virtual void set_framing(const Rect& area) = 0;  // where on the screen it should stand
+  Signal<> appeared;
 };
 
 // The online rooms; a service of the tree.

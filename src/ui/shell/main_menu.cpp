@@ -90,7 +90,12 @@ void MainMenu::add_backdrop() {
     return;
   }
   layer.insert(0, std::make_unique<PictureBox>(backdrop_shade(), Scaling::STRETCH)).fill_parent();
-  drawing_ = layer.insert(0, std::make_unique<SideDrawing>());
+  cover_showcase();
+}
+
+void MainMenu::cover_showcase() {
+  if (drawing_) drawing_->free();
+  drawing_ = frame_.layer().insert(0, std::make_unique<SideDrawing>());
   drawing_->fill_parent();
 }
 
@@ -134,9 +139,14 @@ void MainMenu::build_showcase() {
   if (Graphics::safe_mode || !Screens::showcase) return;
   if (!display_) display_ = Library::showcase_entry();
   if (showcase_) showcase_->free();
+  cover_showcase();
   showcase_ = add(Screens::showcase());
-  if (display_) showcase_->preview(display_->design);
-  if (drawing_) drawing_->free_later();
+  showcase_->appeared.connect(this, [this] {
+    tween(*drawing_)
+        .glide(*drawing_, &Control::opacity, &Control::set_opacity, 0, 0.4, Ease::SINE_OUT)
+        .then([this] { drawing_->free_later(); });
+  });
+  showcase_->preview(display_ ? display_->design : Dict());
   frame_showcase();
 }
 

@@ -36,6 +36,7 @@ class MainMenu : public Screen {
 
   Task present();
   void build_showcase();
+  void cover_showcase();
   void frame_showcase();
 
   void open_contact();
@@ -43,9 +44,9 @@ class MainMenu : public Screen {
   void close_settings();
 
   ScreenFrame& frame_;
-  Control* stage_ = nullptr;  // the area beside the menu, for the vehicle
-  Label* caption_ = nullptr;  // names it
-  Handle<SideDrawing> drawing_;
+  Control* stage_ = nullptr;     // the area beside the menu, for the vehicle
+  Label* caption_ = nullptr;     // names it
+  Handle<SideDrawing> drawing_;  // until the vehicle has appeared
 
   Handle<Showcase> showcase_;
   std::optional<Samples::Entry> display_;  // the vehicle, once chosen

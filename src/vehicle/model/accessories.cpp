@@ -105,8 +105,7 @@ class Accessories::Builder {
     launcher.bank = Smoke::bank(part, place.pose.origin.x);
     launcher.accessory = index;
     launcher.root = &art;
-    launcher.model = Smoke::build(art, part, place.pose.basis * UP, parts_.metals.steel, parts_.metals.dark,
-                                  parts_.solid != nullptr);
+    launcher.model = Smoke::build(art, part, place.pose.basis * UP, parts_.metals.steel, parts_.metals.dark);
     if (!parts_.solid) return;
     auto touch = [&](const Box& box, const Node3D& anchor) {
       std::vector<Vec3> corners;

@@ -10,6 +10,8 @@ namespace {
 
 using StructuralArmor::Piece;
 
+const Vec3 FROM_ABOVE = normalize(Vec3(0.45, 0.8, -0.4));
+
 // Drawn faces wind the other way round than those of armour; cut away, their normals are
 // turned already. `lift`: m off the plate, so that it does not flicker.
 void add_piece(MeshSurface& surface, const ArmorPanel& panel, bool cutaway, double lift) {
@@ -73,8 +75,10 @@ void ArmorDisplay::show_thickness(bool shown, const StructuralArmor::Sight& sigh
   MeshSurface surface;
   for (const Piece& piece : StructuralArmor::pieces(context, sight)) {
     add_piece(surface, piece.panel, sight.cutaway, 0.002);
+    // Plates of one thickness differ a little by how they lie: else the vehicle loses its form.
+    const double lit = 0.85 + 0.15 * dot(piece.panel.normal, FROM_ABOVE);
     const Color color = Armor::zone_color(StructuralArmor::thickness(context, piece), limits);
-    surface.colors.resize(surface.positions.size(), color);
+    surface.colors.resize(surface.positions.size(), color * Color(lit, lit, lit));
   }
   thickness_ = draw("Armor thickness map", std::move(surface),
                     {.vertex_colors = true, .unshaded = true, .both_faces = true});

@@ -134,8 +134,12 @@ ArmorWear::Batch& ArmorWear::batch_for(Node3D& anchor, bool penetrated) {
     if (batches.front().node) batches.front().node->free_later();
     batches.pop_front();
   }
-  auto& node = anchor.add<MeshNode>(penetrated ? "Penetration scars" : "Impact and ricochet marks", MeshRef(),
-                                    scar_paint());
+  // What is drawn together with its neighbours is hidden itself.
+  auto* above = anchor.visible() ? nullptr : dynamic_cast<Node3D*>(anchor.parent());
+  auto& node = (above ? *above : anchor)
+                   .add<MeshNode>(penetrated ? "Penetration scars" : "Impact and ricochet marks", MeshRef(),
+                                  scar_paint());
+  if (above) node.set_pose(anchor.pose());
   node.shadow = Casting::OFF;
   return batches.emplace_back(Batch{.node = node});
 }

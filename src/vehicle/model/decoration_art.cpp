@@ -17,7 +17,8 @@ namespace tess::DecorationArt {
 namespace {
 
 constexpr std::string_view PREFIX = "MAT_DEC", UNTINTED = "ffffff",
-                           MOTION = "vehicle/model/decoration_motion";
+                           MOTION = "vehicle/model/decoration_motion",
+                           CLOTH_MOTION = "vehicle/model/cloth_motion";
 constexpr int CLOTH = 18;  // the slot that shows a flag's pattern
 
 int slot_of(const MaterialRef& material) {
@@ -115,7 +116,9 @@ std::vector<MaterialRef> add_motion(MeshNode& node, std::string_view kind, const
   std::vector<MaterialRef> swaying;
   for (int i = 0; i < node.mesh->size(); ++i) {
     const Material& source = *node.mesh->material(i);
-    const MaterialRef paint = Material::make(Effect::named(MOTION));
+    const int slot = slot_of(node.mesh->material(i));
+    const bool cloth = banner && (slot == CLOTH || slot == 8);
+    const MaterialRef paint = Material::make(Effect::named(cloth ? CLOTH_MOTION : MOTION));
     paint->name = source.name;
     paint->both_faces = source.both_faces;
     paint->set("tint", source.albedo);
@@ -125,7 +128,7 @@ std::vector<MaterialRef> add_motion(MeshNode& node, std::string_view kind, const
     paint->set("textured", source.albedo_texture != nullptr);
     if (source.albedo_texture) paint->set("finish_map", source.albedo_texture);
     paint->set("flex_span", Vec2(clamp_height, std::max(0.08, size.y - clamp_height)));
-    if (banner && (slot_of(paint) == CLOTH || slot_of(paint) == 8)) {
+    if (cloth) {
       paint->set("cloth_span", Vec2(-0.45 * size.x, size.x));
       paint->set("phase", phase);
     }

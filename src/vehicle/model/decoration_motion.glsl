@@ -1,4 +1,4 @@
-// Decorations on a flexible mount: aerials and flags.
+// Decorations on a flexible mount: aerials, and with CLOTH flags.
 
 uniform vec4 tint : color = vec4(1.0);
 uniform float metal = 0.0;
@@ -18,10 +18,11 @@ uniform float phase = 0.0;
 #pragma vertex
 void shape(inout Vertex vertex) {
   float along = clamp((vertex.position.y - flex_span.x) / flex_span.y, 0.0, 1.0);
+#ifdef CLOTH
   if (cloth_span.y > 0.0) {
     // Waves run from the staff to the free edge and grow on the way.
     float out_there = clamp((vertex.position.x - cloth_span.x) / cloth_span.y, 0.0, 1.0);
-    float time = frame.camera.w * mix(2.2, 9.0, airflow) + phase;
+    float time = seconds() * mix(2.2, 9.0, airflow) + phase;
     float wave = sin(7.0 * out_there - time) + 0.35 * sin(13.0 * out_there + 4.0 * vertex.position.y - 1.7 * time);
     float reach = (0.012 + 0.07 * airflow) * cloth_span.y * sqrt(out_there);
     vertex.position.z += reach * wave;
@@ -29,6 +30,7 @@ void shape(inout Vertex vertex) {
     vertex.normal = normalize(vertex.normal - vec3(cos(7.0 * out_there - time) * reach * 7.0 / cloth_span.y, 0.0, 0.0) *
                                                   sign(vertex.normal.z));
   }
+#endif
   vertex.position.xz += bend * along * along;
 }
 

@@ -1,6 +1,7 @@
 #include "vehicle/model/external_art.hpp"
 
 #include <algorithm>
+#include <map>
 
 #include "engine/core/cache.hpp"
 #include "engine/render/model.hpp"
@@ -49,20 +50,34 @@ MeshRef authored_mesh(const Dict& plate, const Layout& layout) {
   return model ? model->first_mesh() : nullptr;
 }
 
+// What is painted, and the rest, which all panels of a kind share and are drawn with at once.
+struct PanelParts {
+  MeshRef sheet = Mesh::make(), bolts = Mesh::make();
+};
+const PanelParts& parts_of(const MeshRef& authored) {
+  static std::map<MeshRef, PanelParts> known;
+  const auto [found, is_new] = known.try_emplace(authored);
+  for (int i = 0; is_new && i < authored->size(); ++i) {
+    const MaterialRef& own = authored->material(i);
+    const bool painted = own && (own->name == "Panel steel" || own->name == "Woven steel");
+    (painted ? found->second.sheet : found->second.bolts)->add(authored->surface(i), own);
+  }
+  return found->second;
+}
+
 std::unique_ptr<MeshNode> make_panel(const Dict& plate, const Layout& layout, const MaterialRef& steel) {
   const MeshRef authored = authored_mesh(plate, layout);
   if (!authored)
     return std::make_unique<MeshNode>(drawn_mesh(layout), is_rubber(plate) ? paints().rubber : steel);
 
-  auto panel = std::make_unique<MeshNode>(authored);
+  const auto [sheet, bolts] = parts_of(authored);
+  auto panel = std::make_unique<MeshNode>(is_rubber(plate) ? authored : sheet);
   const double across = plate.dict("external").flag("flip") ? -1 : 1;
   panel->set_pose(
       scaled({across * plate.real("width"), plate.real("height"), plate.real("thickness") / 1000}));
-  for (int i = 0; i < authored->size() && !is_rubber(plate); ++i) {
-    const MaterialRef& own = authored->material(i);
-    if (own && (own->name == "Panel steel" || own->name == "Woven steel"))
-      panel->set_surface_material(i, steel);
-  }
+  if (is_rubber(plate)) return panel;
+  for (int i = 0; i < sheet->size(); ++i) panel->set_surface_material(i, steel);
+  if (bolts->size() > 0) panel->add<MeshNode>("Bare fittings", bolts);
   return panel;
 }
 
@@ -137,6 +152,25 @@ std::vector<Brace> covered_braces(const Dict& plate, const Layout& layout, std::
   return lowered;
 }
 
+// Panels in a row have equal ones, which are drawn together.
+MeshRef channel_mesh(std::span<const BraceMember> members) {
+  static Cache<std::vector<int>, MeshRef> known(128);
+  std::vector<int> form;  // mm
+  const auto add = [&](const Vec3& v) {
+    for (int k = 0; k < 3; ++k) form.push_back(int(std::lround(v[k] * 1000)));
+  };
+  for (const BraceMember& member : members) {
+    add(member.size), add(member.at);
+    for (int axis = 0; axis < 3; ++axis) add(member.axes[axis]);
+  }
+  return known.get(form, [&] {
+    MeshSurface channels;
+    for (const BraceMember& member : members)
+      Geometry::add_box(channels, member.size, {member.axes, member.at});
+    return Mesh::make(std::move(channels));
+  });
+}
+
 }  // namespace
 
 Visual build_visual(Node3D& root, const Dict& plate, const Layout& layout, std::span<const Brace> braces,
@@ -155,12 +189,8 @@ Visual build_visual(Node3D& root, const Dict& plate, const Layout& layout, std::
     const MeshRef rail = Mesh::make(retaining_rail(plate, layout));
     Geometry::mesh(pivot, "Continuous retaining rail and fasteners", rail, hardware, -hinge);
   }
-  MeshSurface channels;
-  for (const BraceMember& member : members(covered_braces(plate, layout, braces))) {
-    Geometry::add_box(channels, member.size, {member.axes, member.at});
-  }
-  if (!channels.positions.empty())
-    Geometry::mesh(root, "Mount channels and shoes", Mesh::make(std::move(channels)), hardware);
+  const std::vector<BraceMember> channels = members(covered_braces(plate, layout, braces));
+  if (!channels.empty()) Geometry::mesh(root, "Mount channels and shoes", channel_mesh(channels), hardware);
   return {panel, pivot};
 }
 

@@ -142,6 +142,14 @@ std::optional<Kind> kind_of(const MaterialRef& paint, bool running) {
   return paint->vertex_colors ? Kind::TRIM : Kind::STEEL;
 }
 
+}  // namespace
+
+bool takes_livery(const MaterialRef& paint) {
+  return kind_of(paint, false).has_value();
+}
+
+namespace {
+
 // Whether one projection would tear the pattern: a triangle's corners face different axes.
 bool is_round(const MeshSurface& surface, const Transform& frame) {
   constexpr double UNSEEN = 0.07;  // m, as long as smaller triangles may be torn

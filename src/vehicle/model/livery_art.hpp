@@ -61,7 +61,8 @@ class Coat {
 
 // Shared by all vehicles of the same look; copy one before changing it.
 MaterialRef finish(std::string_view id, int wear, Kind kind = Kind::STEEL, bool round = false);
-bool is_finish(const MaterialRef& paint);  // but for wheels'
+bool takes_livery(const MaterialRef& paint);  // as things are built, off the running gear
+bool is_finish(const MaterialRef& paint);     // but for wheels'
 void copy_settings(const Material& from, Material& to);
 MaterialRef scorched(const MaterialRef& finish, double strength);
 MaterialRef scarred(const MaterialRef& finish);  // a new one with holes and burns, see livery/scars.glsl

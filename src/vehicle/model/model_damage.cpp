@@ -26,8 +26,7 @@ int VehicleModel::burst_cover(const Vec3& at) {
   int device = -1;
   double gap = INF;
   for (const auto& [index, one] : roof.devices) {
-    MeshNode* cover = one.model.root ? one.model.root->child<MeshNode>("Armored cupola roof") : nullptr;
-    if (!cover && one.model.cover) cover = one.model.cover->child<MeshNode>("Armored lid");
+    MeshNode* cover = RoofFittings::lid(one);
     if (!cover || distance(cover->world_position(), at) >= gap) continue;
     gap = distance(cover->world_position(), at);
     lid = cover;

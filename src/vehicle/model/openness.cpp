@@ -4,6 +4,7 @@
 #include <array>
 #include <unordered_map>
 
+#include "engine/render/instance.hpp"
 #include "vehicle/model/edges.hpp"
 
 namespace tess {
@@ -17,10 +18,10 @@ void Openness::add(const MeshSurface& surface, const Transform& pose, const std:
 
   // The coarsest form that will do.
   constexpr double ENOUGH = 0.05;  // m, a texel
-  const double stretch = std::max({length(pose.basis[0]), length(pose.basis[1]), length(pose.basis[2])});
+  const double grown = stretch(pose);
   const std::vector<std::uint32_t>* coarse = nullptr;
   for (const MeshSurface::Reduced& form : surface.reduced)
-    if (form.error * stretch < ENOUGH) coarse = &form.indices;
+    if (form.error * grown < ENOUGH) coarse = &form.indices;
   const std::size_t count = (coarse ? coarse->size() : surface.corner_count()) / 3 * 3;
   for (std::size_t i = 0; i < count; ++i)
     group->triangles.emplace_back(pose * surface.positions[coarse ? (*coarse)[i] : surface.corner(i)]);

@@ -92,13 +92,24 @@ MeshSurface shade_ground(const Openness& openness) {
       shade.positions.push_back(at);
       shade.normals.push_back(UP);
       shade.colors.push_back(Color{0, 0, 0, DARKEST * shut * smoothstep(0, BEYOND, to_rim)});
-      if (row == along || column == across) continue;
-      const auto corner = std::uint32_t(row * (across + 1) + column),
-                 below = corner + std::uint32_t(across) + 1;
-      for (const std::uint32_t i : {corner, corner + 1, below, corner + 1, below + 1, below})
-        shade.indices.push_back(i);
     }
   }
+  const auto fill = [&](int step) {
+    std::vector<std::uint32_t> indices;
+    for (int row = 0; row < along; row += step) {
+      for (int column = 0; column < across; column += step) {
+        const auto corner = [&](int down, int right) {
+          return std::uint32_t(std::min(row + down, along) * (across + 1) + std::min(column + right, across));
+        };
+        for (const std::uint32_t i : {corner(0, 0), corner(0, step), corner(step, 0), corner(0, step),
+                                      corner(step, step), corner(step, 0)})
+          indices.push_back(i);
+      }
+    }
+    return indices;
+  };
+  shade.indices = fill(1);
+  for (const int step : {2, 4, 8}) shade.reduced.push_back({0.06 * CELL * step, fill(step)});
   return shade;
 }
 
@@ -297,6 +308,11 @@ void bake(VehicleBody& body) {
   if (!light.handed_on) return start(body);
   if (light.job) borrow(body, *light.job);
   after(PATIENCE, &body, [&body] { start(body); });
+}
+
+bool awaited(const VehicleBody& body) {
+  const Asked& asked = body.context().notes<Asked>();
+  return !asked.done && asked.by;
 }
 
 void bake_now(VehicleBody& body) {

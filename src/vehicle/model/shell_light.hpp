@@ -24,7 +24,8 @@ void share(const DesignContext& context, MeshNode& node, const std::string& part
 
 bool shared(const Drawable& node);  // one of the first kind
 
-void bake(VehicleBody& body);  // the answer arrives within some frames
+void bake(VehicleBody& body);            // the answer arrives within some frames
+bool awaited(const VehicleBody& body);  // until then
 void bake_now(VehicleBody& body);
 
 // The shade on level ground below the vehicle, black with as much alpha as light is missing.

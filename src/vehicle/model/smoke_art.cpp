@@ -181,32 +181,10 @@ Basis base_direction(const Vec3& up) {
   return facing(normalized(slide(on_wall ? UP : FORWARD, up)), up);
 }
 
-// Equal pieces become one batch; their nodes stay to hold what hangs on them.
-void batch_repeats(Node3D& root) {
-  struct Piece {
-    MeshNode* node;
-    Transform pose;
-  };
-  std::map<std::pair<Mesh*, Material*>, std::vector<Piece>> groups;
-  for (MeshNode* node : root.below<MeshNode>()) {
-    if (node->mesh && node->mesh != canister_mesh())
-      groups[{node->mesh.get(), node->material.get()}].push_back({node, node->relative_to(root)});
-  }
-  for (const auto& [look, pieces] : groups) {
-    if (pieces.size() < 2) continue;
-    const MeshNode& first = *pieces.front().node;
-    const auto set = InstanceSet::make(first.mesh);
-    set->resize(int(pieces.size()));
-    for (std::size_t i = 0; i < pieces.size(); ++i) set->set_pose(int(i), pieces[i].pose);
-    root.add<BatchNode>("Hardware", set, first.material);
-    for (const Piece& piece : pieces) piece.node->mesh = nullptr;
-  }
-}
-
 }  // namespace
 
 LauncherModel build(Node3D& root, const Dict& launcher, const Vec3& up, const MaterialRef& steel,
-                    const MaterialRef& dark, bool battle) {
+                    const MaterialRef& dark) {
   Dict part = launcher.shallow();
   const Dict smoke = configure(part);
   Builder builder(root, part, steel, dark);
@@ -215,25 +193,22 @@ LauncherModel build(Node3D& root, const Dict& launcher, const Vec3& up, const Ma
   const Basis ahead = base_direction(up) * rotation(UP, radians(smoke.real("azimuth")));
   for (const Tube& tube : arrangement(part))
     model.tubes.push_back(builder.add_tube(tube, ahead, smoke.real("elevation", 31)));
-  if (battle) batch_repeats(root);
   return model;
 }
 
 // A can with a light band at each end.
 MeshRef canister_mesh() {
   static const MeshRef mesh = [] {
-    const MaterialRef body = Geometry::material(hex_color("647266"), 0.43, 0.68);
-    const MaterialRef band = Geometry::material(hex_color("b3ad86"), 0.23, 0.66);
-    const Station rear{0.039, 0.101}, rear_edge{0.047, 0.09}, front_edge{0.047, -0.078}, front{0.036, -0.092};
-    const auto part = [](std::initializer_list<Station> stations) {
-      return Geometry::lathe(std::span(stations.begin(), stations.size()), FACETS);
-    };
-    const MeshRef can = Mesh::make(part({{0, rear.z}, rear}), body);
-    can->add(part({rear, rear_edge}), band);
-    can->add(part({rear_edge, front_edge}), body);
-    can->add(part({front_edge, front}), band);
-    can->add(part({front, {0, front.z}}), body);
-    return can;
+    constexpr std::array<Station, 6> PROFILE{
+        {{0, 0.101}, {0.039, 0.101}, {0.047, 0.09}, {0.047, -0.078}, {0.036, -0.092}, {0, -0.092}}};
+    MeshSurface can;
+    for (std::size_t i = 0; i + 1 < PROFILE.size(); ++i) {
+      MeshSurface part = Geometry::lathe(std::span(PROFILE).subspan(i, 2), FACETS);
+      part.colors.assign(part.positions.size(), hex_color(i % 2 == 0 ? "647266" : "b3ad86"));
+      add_surface(can, part);
+    }
+    return Mesh::make(std::move(can),
+                      Material::make({.vertex_colors = true, .metallic = 0.35, .roughness = 0.67}));
   }();
   return mesh;
 }

@@ -21,9 +21,9 @@ struct LauncherModel {
   Box bounds;  // of the bracket
 };
 
-// `up` is the vehicle's, in the launcher's frame. Battles draw equal pieces together.
+// `up` is the vehicle's, in the launcher's frame.
 LauncherModel build(Node3D& root, const Dict& launcher, const Vec3& up, const MaterialRef& steel,
-                    const MaterialRef& dark, bool battle = false);
+                    const MaterialRef& dark);
 MeshRef canister_mesh();
 
 }  // namespace tess::Smoke

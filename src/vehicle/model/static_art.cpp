@@ -4,11 +4,9 @@
 #include "engine/render/scene_view.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/design/decor.hpp"
+#include "vehicle/model/livery_art.hpp"
 #include "vehicle/model/shell_light.hpp"
 #include "vehicle/model/visual_batches.hpp"
-#include "vehicle/outside/addons.hpp"
-#include "vehicle/outside/smoke.hpp"
-#include "vehicle/weapons/fire_control.hpp"
 
 namespace tess {
 
@@ -17,14 +15,24 @@ namespace {
 // Kept with the design: the second vehicle of it reads no mesh.
 struct KnownRecipes {
   Graphics::Choice settings;
-  std::map<std::array<int, 3>, VisualBatches::Recipe> recipes;  // of a body or of a gun's lane
+  std::vector<VisualBatches::Recipe> recipes;  // of its frames
 };
-enum Root { BODY, GUN };
 
-// It turns, swings, is exchanged or falls off.
-bool moves(std::string_view accessory) {
-  return accessory == "antenna" || accessory == Smoke::KIND || Decor::flexible(accessory) ||
-         Addons::is_exhaust(accessory) || std::ranges::count(FireControl::RANGERS, accessory);
+// What takes a livery is looked for later. Where its colour lies in the vertices already, only that counts.
+bool keeps_paint(const MaterialRef& paint) {
+  return LiveryArt::takes_livery(paint) && !(paint->vertex_colors && paint->albedo == Color{1, 1, 1});
+}
+
+// From afar everything is drawn with fewer triangles. What came from a model file knows how, and steel
+// learns it with its light.
+void add_reduced(VehicleBody& vehicle) {
+  std::set<MeshRef> meshes;
+  for (const MeshNode* part : vehicle.below<MeshNode>())
+    if (part->visible() && part->mesh && part->mesh->size() > 0 && !ShellLight::shared(*part))
+      meshes.insert(part->mesh);
+  for (const MeshRef& mesh : meshes)
+    if (mesh->surface(0).reduced.empty() && mesh->surface(0).blends.empty())
+      VisualBatches::add_reduced(mesh, &vehicle);
 }
 
 }  // namespace
@@ -34,39 +42,68 @@ StaticArt::StaticArt(VehicleModel& model) : Node("Static art"), model_(model) {
   batch_art();
 }
 
-std::set<const Node*> StaticArt::moving_art() const {
+std::vector<Node3D*> StaticArt::frames() const {
   const VehicleBody& body = model_.body();
-  std::set<const Node*> moving;
-  for (const TurretFrame& turret : body.turrets()) moving.insert(turret.exterior);
-  for (const GunFrame& gun : body.guns()) moving.insert(gun.outer.mount);
-  for (const auto& [key, panel] : model_.add_on.panels.panels) moving.insert(panel.root.get());
-  for (const auto& [key, module] : model_.add_on.modules.modules) moving.insert(module.root.get());
-  for (const auto& [id, hatch] : model_.roof.hatches) moving.insert(hatch.art.root.get());
-  for (const auto& [index, device] : model_.roof.devices) moving.insert(device.model.root.get());
-  for (const auto& [index, sight] : model_.accessories.sights) moving.insert(sight.root.get());
-  const Array fitted = body.design().array("accessories");
-  for (std::size_t i = 0; i < model_.accessories.nodes.size(); ++i)
-    if (moves(fitted[i].dict().text("type"))) moving.insert(model_.accessories.nodes[i].get());
+  std::vector<Node3D*> frames;
+  for (const int host : body.context().hosts()) frames.push_back(&body.outside(host));
+  for (const WeaponStation& weapon : model_.weapons)
+    for (Node3D* frame : weapon.frames())
+      if (frame->is_below(body.shell())) frames.push_back(frame);
+  for (const auto& [id, hatch] : model_.roof.hatches) {
+    frames.push_back(hatch.art.rotor.get());
+    for (const auto& cover : hatch.art.covers) frames.push_back(cover.hinge.get());
+  }
+  for (const auto& [index, device] : model_.roof.devices) {
+    Node3D* head = device.model.head.get();
+    if (head && head != device.model.root.get()) frames.push_back(head);
+  }
+  return frames;
+}
+
+std::set<const Node*> StaticArt::loose_art() const {
+  std::set<const Node*> loose;
+  for (const WeaponStation& weapon : model_.weapons)
+    for (const MeshNode* piece : weapon.loose_pieces()) loose.insert(piece);
+  for (const auto& [key, panel] : model_.add_on.panels.panels) loose.insert(panel.root.get());
+  for (const auto& [key, module] : model_.add_on.modules.modules) loose.insert(module.root.get());
+  for (const auto& [index, device] : model_.roof.devices) {  // blasts throw their lids off
+    loose.insert(device.model.cover.get());
+    loose.insert(RoofFittings::lid(device));
+  }
+  for (const auto& [index, sight] : model_.accessories.sights) loose.insert(sight.root.get());
+  for (const auto& [id, launcher] : model_.accessories.smoke_launchers)
+    for (const auto& tube : launcher.model.tubes) loose.insert(tube.round.get());
+  const Array fitted = model_.body().design().array("accessories");
+  for (std::size_t i = 0; i < model_.accessories.nodes.size(); ++i) {
+    const std::string kind = fitted[i].dict().text("type");
+    if (kind == "antenna" || Decor::flexible(kind)) loose.insert(model_.accessories.nodes[i].get());
+  }
   // Their light is worked out later, or they change with their health.
-  for (const Drawable* steel : body.shell().below<Drawable>())
-    if (steel->marks().flag("armor_layer") || ShellLight::shared(*steel)) moving.insert(steel);
-  return moving;
+  for (const Drawable* steel : model_.body().shell().below<Drawable>())
+    if (steel->marks().flag("armor_layer") || ShellLight::shared(*steel)) loose.insert(steel);
+  return loose;
 }
 
 void StaticArt::batch_art() {
   VehicleBody& vehicle = model_.body();
   auto& known = vehicle.context().notes<KnownRecipes>();
   if (known.settings != Graphics::current()) known = {.settings = Graphics::current()};
-  const bool phone = RunFacts::has("android");
-  const auto batch = [&](Node3D& root, const std::set<const Node*>& moving, const std::array<int, 3>& key) {
-    auto recipe = known.recipes.find(key);
-    if (recipe == known.recipes.end()) {
-      recipe = known.recipes.emplace(key, VisualBatches::build(root, moving, phone)).first;
-      if (Gpu::ready()) VisualBatches::add_reduced(recipe->second, &vehicle);
+
+  const bool is_first = known.recipes.empty();
+  const std::vector<Node3D*> frames = this->frames();
+  std::set<const Node*> apart = loose_art();
+  apart.insert(frames.begin(), frames.end());
+  for (std::size_t i = 0; i < frames.size(); ++i) {
+    Node3D& frame = *frames[i];
+    if (i == known.recipes.size()) {
+      apart.erase(&frame);
+      known.recipes.push_back(VisualBatches::build(
+          frame, apart, {.separate_details = RunFacts::has("android"), .keeps_paint = keeps_paint}));
+      apart.insert(&frame);
     }
-    const auto installed = VisualBatches::install(root, recipe->second);
+    const auto installed = VisualBatches::install(frame, known.recipes[i]);
     details_.insert(details_.end(), installed.details.begin(), installed.details.end());
-  };
+  }
 
   // What is this small throws no shadow that anybody would miss, but is drawn once more for each map.
   constexpr double SMALL = 0.23;  // m
@@ -74,20 +111,7 @@ void StaticArt::batch_art() {
     const Vec3 size = part->bounds().size() * part->scale();
     if (std::max({size.x, size.y, size.z}) < SMALL) part->shadow = Casting::OFF;
   }
-
-  const std::set<const Node*> moving = moving_art();
-  for (const int host : vehicle.context().hosts()) {
-    Node3D& body = vehicle.outside(host);
-    std::set<const Node*> others = moving;
-    others.erase(&body);
-    batch(body, others, {BODY, host, 0});
-  }
-  for (const WeaponStation& weapon : model_.weapons) {
-    for (int lane = 0; lane < std::ssize(weapon.lanes); ++lane)
-      if (Node3D* slide = weapon.lanes[std::size_t(lane)].slide.get())
-        batch(*slide, moving, {GUN, weapon.id(), lane});
-    if (weapon.lanes.empty() && weapon.slide) batch(*weapon.slide, moving, {GUN, weapon.id(), 0});
-  }
+  if (is_first && Gpu::ready()) add_reduced(vehicle);
 }
 
 // ---- From afar, on phones

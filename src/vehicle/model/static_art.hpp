@@ -16,7 +16,8 @@ class StaticArt : public Node {
  private:
   void frame(double seconds) override;
   void check_distance(double seconds);
-  std::set<const Node*> moving_art() const;  // what may turn, change or fall off by itself
+  std::vector<Node3D*> frames() const;      // what turns, slides or swings, with all that stands still on it
+  std::set<const Node*> loose_art() const;  // what changes or falls off by itself
   void batch_art();
 
   VehicleModel& model_;

@@ -1,6 +1,7 @@
 #include "vehicle/model/tracks_art.hpp"
 
 #include <array>
+#include <map>
 
 #include "engine/core/text.hpp"
 #include "engine/render/model.hpp"
@@ -13,6 +14,16 @@ namespace {
 
 enum Style { STEEL, GROUSER, RUBBER, HEAVY };
 
+// As a cube, a link would seem much thicker than it is, and keep what nobody sees from afar.
+MeshRef with_true_reduced(const Mesh& link) {
+  constexpr Vec3 PROPORTIONS(1, 0.09, 0.32);
+  MeshSurface cube = link.surface(0), real;
+  add_surface(real, cube, scaled(PROPORTIONS));
+  make_reduced(real);
+  cube.reduced = std::move(real.reduced);
+  return Mesh::make(std::move(cube), link.material(0));
+}
+
 }  // namespace
 
 std::string shoe_file(int style, TrackWheels::Arrangement wheels) {
@@ -24,9 +35,13 @@ std::string shoe_file(int style, TrackWheels::Arrangement wheels) {
 }
 
 MeshRef shoe_mesh(int style, TrackWheels::Arrangement wheels) {
-  const ModelRef model = Model::load(shoe_file(style, wheels));
-  const MeshRef link = model ? model->first_mesh() : nullptr;
-  return link ? link : distant_shoe(style);
+  static std::map<std::string, MeshRef> known;
+  const std::string file = shoe_file(style, wheels);
+  MeshRef& link = known[file];
+  if (link) return link;
+  const ModelRef model = Model::load(file);
+  const MeshRef found = model ? model->first_mesh() : nullptr;
+  return link = found && found->size() > 0 ? with_true_reduced(*found) : distant_shoe(style);
 }
 
 MeshRef distant_shoe(int style) {

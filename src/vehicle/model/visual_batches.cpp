@@ -46,6 +46,49 @@ bool tied_to_node(const MaterialRef& material) {
       [](const TextureRef& picture) { return picture && !picture->path().starts_with("assets/finish/"); });
 }
 
+// ---- Paints that differ in little but colour
+
+bool plain(const Material& paint) {
+  return paint.standard() && paint.mixing == Material::Mixing::OPAQUE && !paint.normal_map &&
+         !paint.unshaded && !paint.emission_texture && paint.emission == Color{0, 0, 0} &&
+         paint.priority == 0 && paint.fog && paint.depth_test && paint.depth_write &&
+         paint.fade_from == paint.fade_to;
+}
+
+// A white one for all that are like it.
+MaterialRef white_like(const Material& paint) {
+  constexpr double STEPS = 2.5, GLOSSY = 0.35;  // of metal; roughness: nobody sees less
+  const int metal = int(std::lround(paint.metallic * STEPS));
+  const bool rough = paint.roughness > GLOSSY;
+  const bool pictured = paint.albedo_texture != nullptr;
+  const auto mapping = pictured ? paint.mapping : Material::Mapping::UV;
+  const Vec3 scale = pictured ? paint.uv_scale : Vec3(1.0);
+  using Look = std::tuple<int, bool, bool, TextureRef, Material::Mapping, double, double, double>;
+  static std::map<Look, MaterialRef> known;
+  MaterialRef& white =
+      known[{metal, rough, paint.both_faces, paint.albedo_texture, mapping, scale.x, scale.y, scale.z}];
+  if (white) return white;
+  white = paint.copy();
+  white->name = "Shades";
+  white->albedo = {1, 1, 1};
+  white->vertex_colors = white->vertex_colors_linear = true;
+  white->metallic = metal / STEPS;
+  white->roughness = rough ? 0.7 : 0.2;
+  return white;
+}
+
+// With its paint's colour in the vertices.
+MeshSurface colored(const MeshSurface& surface, const Material& paint) {
+  MeshSurface colored = surface;
+  if (!paint.vertex_colors) colored.colors.clear();
+  if (!paint.vertex_colors_linear)
+    for (Color& color : colored.colors) color = linear_light(color);
+  colored.colors.resize(surface.positions.size(), {1, 1, 1});
+  const Color base = linear_light(paint.albedo);
+  for (Color& color : colored.colors) color = color * base;
+  return colored;
+}
+
 // Visits all that is seen below `node`, depth first. The walk leaves out what `visit` refuses.
 template <class Visit>
 void walk(const Node3D& node, const Transform& pose, Recipe::Path& path, const Visit& visit) {
@@ -61,7 +104,7 @@ void walk(const Node3D& node, const Transform& pose, Recipe::Path& path, const V
 
 class Builder {
  public:
-  explicit Builder(bool separate_details) : separate_details_(separate_details) {}
+  explicit Builder(const Options& options) : options_(options) {}
 
   Recipe build(const Node3D& root, const std::set<const Node*>& excluded) {
     Recipe::Path path;
@@ -83,12 +126,13 @@ class Builder {
     Paints paints;
     for (int i = 0; i < node.mesh->size(); ++i) paints.push_back(node.active_material(i));
     bool fine = false;
-    if (separate_details_) {
+    if (options_.separate_details) {
       const Vec3 size = transformed(node.mesh->bounds(), pose).size();
       fine = std::max({size.x, size.y, size.z}) <= FINE_SIZE;
     }
-    sources_.push_back(
-        {&node, pose, path, std::move(paints), {node.layers, node.shadow, node.baked_light, fine}});
+    // Small parts whose shadows nobody would miss cost less with them than in a batch of their own.
+    const Casting shadow = few_calls() && node.shadow == Casting::OFF ? Casting::ON : node.shadow;
+    sources_.push_back({&node, pose, path, std::move(paints), {node.layers, shadow, node.baked_light, fine}});
   }
 
   static Batch batch_of(const Look& look) {
@@ -107,6 +151,16 @@ class Builder {
     return true;
   }
 
+  bool few_calls() const { return bool(options_.keeps_paint); }
+
+  static bool is_small(const std::vector<Source*>& group) {
+    constexpr std::size_t MANY = 6000;  // corners, all together
+    std::size_t corners = 0;
+    for (int i = 0; i < group[0]->node->mesh->size(); ++i)
+      corners += group[0]->node->mesh->surface(i).corner_count();
+    return corners * group.size() < MANY;
+  }
+
   void make_instances() {
     std::map<std::tuple<const Mesh*, Paints, Look>, std::size_t> known;
     std::vector<std::vector<Source*>> groups;  // as they were met first
@@ -118,7 +172,7 @@ class Builder {
       groups[group->second].push_back(&source);
     }
     for (const std::vector<Source*>& group : groups) {
-      if (group.size() < 2 || !can_repeat(*group[0])) continue;
+      if (group.size() < 2 || !can_repeat(*group[0]) || (few_calls() && is_small(group))) continue;
       Batch& batch = recipe_.batches.emplace_back(batch_of(group[0]->look));
       batch.instances = InstanceSet::make(group[0]->node->mesh);
       batch.instances->resize(int(group.size()));
@@ -148,6 +202,11 @@ class Builder {
            (surface.colors.empty() ? 0 : 4) | (surface.uv.empty() ? 0 : 8) | (surface.uv2.empty() ? 0 : 16);
   }
 
+  MaterialRef paint_for(const MaterialRef& paint) const {
+    const bool alike = few_calls() && paint && plain(*paint) && !options_.keeps_paint(paint);
+    return alike ? white_like(*paint) : paint;
+  }
+
   void merge() {
     struct Part {
       Source* source;
@@ -163,10 +222,10 @@ class Builder {
     for (Source& source : sources_) {
       if (source.replaced || !can_merge(source)) continue;
       for (int i = 0; i < source.node->mesh->size(); ++i) {
-        const MaterialRef& material = source.paints[i];
-        const auto [group, is_new] = known.try_emplace(
-            {material, source.look, channels(source.node->mesh->surface(i))}, groups.size());
-        if (is_new) groups.push_back({material, source.look, {}});
+        const MaterialRef paint = paint_for(source.paints[i]);
+        const int kind = few_calls() ? 0 : channels(source.node->mesh->surface(i));
+        const auto [group, is_new] = known.try_emplace({paint, source.look, kind}, groups.size());
+        if (is_new) groups.push_back({paint, source.look, {}});
         groups[group->second].parts.push_back({&source, i});
       }
     }
@@ -174,13 +233,19 @@ class Builder {
     std::set<const Source*> alone;
     for (const Group& group : groups)
       if (group.parts.size() == 1) alone.insert(group.parts[0].source);
+    if (few_calls())  // unless the node's other surfaces do meet some
+      for (const Group& group : groups)
+        if (group.parts.size() > 1)
+          for (const Part& part : group.parts) alone.erase(part.source);
 
     std::map<Look, MeshRef> merged;
     for (const Group& group : groups) {
       MeshSurface all;
       for (const Part& part : group.parts) {
         if (alone.contains(part.source)) continue;
-        add_surface(all, part.source->node->mesh->surface(part.surface), part.source->pose);
+        const MeshSurface& surface = part.source->node->mesh->surface(part.surface);
+        const MaterialRef& own = part.source->paints[part.surface];
+        add_surface(all, own == group.material ? surface : colored(surface, *own), part.source->pose);
         part.source->replaced = true;
       }
       if (all.positions.empty()) continue;
@@ -194,7 +259,7 @@ class Builder {
     }
   }
 
-  bool separate_details_;
+  const Options& options_;
   std::vector<Source> sources_;
   Recipe recipe_;
 };
@@ -215,23 +280,26 @@ std::unique_ptr<Drawable> make_node(const Batch& batch) {
 
 }  // namespace
 
-Recipe build(const Node3D& root, const std::set<const Node*>& excluded, bool separate_details) {
-  return Builder(separate_details).build(root, excluded);
+Recipe build(const Node3D& root, const std::set<const Node*>& excluded, const Options& options) {
+  return Builder(options).build(root, excluded);
+}
+
+void add_reduced(const MeshRef& mesh, Object* owner) {
+  for (int i = 0; i < mesh->size(); ++i) {
+    const auto reduce = [surface = mesh->surface(i)]() mutable {
+      make_reduced(surface);
+      return std::move(surface);
+    };
+    const auto take = [mesh, i](MeshSurface surface) {
+      if (!surface.reduced.empty()) mesh->replace(i, std::move(surface));
+    };
+    owner ? Workers::start(owner, reduce, take) : take(std::remove_const_t<decltype(reduce)>(reduce)());
+  }
 }
 
 void add_reduced(const Recipe& recipe, Object* owner) {
-  for (const Batch& batch : recipe.batches) {
-    for (int i = 0; batch.mesh && i < batch.mesh->size(); ++i) {
-      const auto reduce = [surface = batch.mesh->surface(i)]() mutable {
-        make_reduced(surface);
-        return std::move(surface);
-      };
-      const auto take = [mesh = batch.mesh, i](MeshSurface surface) {
-        if (!surface.reduced.empty()) mesh->replace(i, std::move(surface));
-      };
-      owner ? Workers::start(owner, reduce, take) : take(std::remove_const_t<decltype(reduce)>(reduce)());
-    }
-  }
+  for (const Batch& batch : recipe.batches)
+    if (batch.mesh) add_reduced(batch.mesh, owner);
 }
 
 Installed install(Node3D& root, const Recipe& recipe) {

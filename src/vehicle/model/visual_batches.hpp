@@ -7,6 +7,7 @@
 //   VisualBatches::install(turret, recipe);           // the sources stay, hidden
 //   VisualBatches::install(twin_of_turret, recipe);   // shares all meshes, reads none
 
+#include <functional>
 #include <set>
 #include <vector>
 
@@ -30,13 +31,22 @@ struct Recipe {
   std::vector<Batch> batches;
 };
 
-// Changes nothing. `excluded` nodes stay out with all below them. With `separate_details`
-// parts of up to 23 cm have batches of their own, so that they can be hidden.
-Recipe build(const Node3D& root, const std::set<const Node*>& excluded = {}, bool separate_details = false);
+struct Options {
+  bool separate_details =
+      false;  // parts of up to 23 cm have batches of their own, so that they can be hidden
+  // For things of many small parts, where a call costs more than vertices do: those are merged even
+  // when they repeat, and paints that differ in little but colour become one, with the colours in
+  // the vertices. Answers true for a paint that somebody looks for, and that stays itself.
+  std::function<bool(const MaterialRef&)> keeps_paint = {};
+};
+
+// Changes nothing. `excluded` nodes stay out with all below them.
+Recipe build(const Node3D& root, const std::set<const Node*>& excluded = {}, const Options& options = {});
 
 // Gives what was merged its coarser forms for afar, which takes longer than a frame has: with an
 // owner, workers do it while he stands.
 void add_reduced(const Recipe& recipe, Object* owner = nullptr);
+void add_reduced(const MeshRef& mesh, Object* owner = nullptr);
 
 struct Installed {
   std::vector<Handle<Drawable>> batches, details;  // details are among the batches

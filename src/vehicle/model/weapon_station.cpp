@@ -314,4 +314,24 @@ void WeaponStation::show_feed(int number, int rounds) {
   }
 }
 
+std::vector<Node3D*> WeaponStation::frames() const {
+  const GunFrame::Chain& outer = frame_->outer;
+  std::vector<Node3D*> all{outer.mount, outer.yaw, outer.pitch, outer.barrel};
+  for (const Handle<Node3D>& part : {slide, breech, rods_, action_}) all.push_back(part.get());
+  for (const Lane& lane : lanes)
+    for (const Handle<Node3D>& part : {lane.slide, lane.breech}) all.push_back(part.get());
+  std::erase(all, nullptr);
+  return all;
+}
+
+std::vector<MeshNode*> WeaponStation::loose_pieces() const {
+  std::vector<MeshNode*> all;
+  for (const Lane& lane : lanes) {
+    all.push_back(lane.bolt.get());
+    for (const Handle<MeshNode>& round : lane.displayed) all.push_back(round.get());
+  }
+  std::erase(all, nullptr);
+  return all;
+}
+
 }  // namespace tess

@@ -36,6 +36,10 @@ class WeaponStation {
   void animate_lane(int lane, double stroke, double cycle);  // `cycle`: 0 … 1 of the bolt's way
   void show_feed(int lane, int rounds);
 
+  // All of it that moves by itself, each with what hangs on it; then single pieces that do, or vanish.
+  std::vector<Node3D*> frames() const;
+  std::vector<MeshNode*> loose_pieces() const;
+
   // In the workshop, while somebody pulls at a main gun: its shield, collar and barrel as the
   // draft has them. The rest waits for a new model.
   void refit(const DesignContext& draft, const Metals& metals);

@@ -296,9 +296,10 @@ bool Gunnery::stage_round(WeaponState& weapon) {
 }
 
 std::string Gunnery::reload_status(const WeaponState& weapon) const {
-  if (weapon.autoloader < 0) return weapon.cooldown > 0 ? printed("装填 %.1f s", weapon.cooldown) : "就绪";
-  if (weapon.cooldown > 0) return printed("自动装填 %.1f s", weapon.cooldown);
+  const bool by_hand = weapon.autoloader < 0;
+  if (weapon.cooldown > 0) return printed(by_hand ? "装填 %.1f s" : "自动装填 %.1f s", weapon.cooldown);
   if (weapon.stock.count(weapon.kind) == 0) return "弹药耗尽";
+  if (by_hand) return "就绪";
   if (loader_holds(weapon, weapon.kind)) return "自动装填就绪";
   if (free_cell(weapon) < 0) return "待发弹位已满";
   const std::string fault = autoloader_fault(weapon);

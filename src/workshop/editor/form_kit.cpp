@@ -143,6 +143,7 @@ void FormKit::position(const Dict& part, Node* parent) {
                   Dict(part).remove("provisional");
                   editor_.selection.sync_component();
                 },
+            .on_change = [this, list] { editor_.part_moved(list); },
             .parent = parent});
   }
 }
@@ -151,6 +152,7 @@ void FormKit::rotation_fields(const Dict& part, Node* parent) {
   static constexpr FieldSpec FIELDS[]{{"yaw", "水平旋转 Y", -180, 180, 0.1, "°"},
                                       {"tilt", "俯仰旋转 X", -90, 90, 0.1, "°"},
                                       {"roll", "侧倾旋转 Z", -180, 180, 0.1, "°"}};
+  const std::string list(editor_.selection.collection());
   for (const FieldSpec& field : FIELDS) {
     slider({.title = std::string(field.title),
             .value = part.real(field.key, field.usual),
@@ -163,6 +165,7 @@ void FormKit::rotation_fields(const Dict& part, Node* parent) {
                   Dict(part).set(key, value);
                   editor_.selection.sync_component();
                 },
+            .on_change = [this, list] { editor_.part_moved(list); },
             .restore = 0.0,
             .parent = parent});
   }

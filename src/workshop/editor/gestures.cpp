@@ -226,7 +226,7 @@ void Gestures::turn(const Component& component, double degrees) {
   const double angle = axis_ == 0 ? std::clamp(degrees, -90.0, 90.0) : std::remainder(degrees, 360.0);
   part.set(ANGLES[size_t(axis_)], angle);
   editor_.selection.sync_component();
-  editor_.part_moved(component);
+  editor_.part_moved(component.kind);
 }
 
 void Gestures::move(const Component& component, double meters) {
@@ -251,7 +251,7 @@ void Gestures::move(const Component& component, double meters) {
     part.remove("provisional");
   }
   editor_.selection.sync_component();
-  editor_.part_moved(component);
+  editor_.part_moved(component.kind);
 }
 
 double Gestures::snapped(double raw) {

@@ -73,7 +73,7 @@ void HullPicker::show_plain(Column& area) {
 
 void HullPicker::show_engineered(Column& area) {
   Scroll& scroll = UI::form_scroll(area);
-  scroll.set_minimum_size({0, std::min(376.0, 0.56 * UI::safe_rect().size().y)});
+  scroll.set_minimum_size({0, std::min(390.0, 0.56 * UI::safe_rect().size().y)});
   auto& grid = scroll.add<Grid>({}, 3);
   grid.expand(true, false);
   grid.set(Look::GAP, 10);

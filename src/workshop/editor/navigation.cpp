@@ -161,8 +161,19 @@ void Navigation::select_page(std::string_view next) {
   editor_.proposal.drop();
   editor_.reset_forms();
   editor_.selection.forget();
+  // What the page is about is to be seen: modules stand inside, and an open vehicle leaves out
+  // what is fitted on it.
+  const bool inside = Pages::is_module(next);
+  if (Pages::is_module(before)) editor_.show_interior(false);
   editor_.turn_to(next);
+  if (inside || Pages::is_outside(next)) editor_.show_interior(inside);
   editor_.selected = 0;
+  WorkshopCamera::Orbit orbit = editor_.space().camera.orbit();
+  if (orbit.focus && next != before) {  // on a part of the page before
+    orbit.focus.reset();
+    orbit.magnification = WorkshopCamera::Orbit().magnification;
+    editor_.space().camera.set_orbit(orbit);
+  }
   editor_.preview.issue = {};
   open_properties();
   refresh();

@@ -164,6 +164,11 @@ bool is_module(std::string_view page) {
   return collection(page) == "modules";
 }
 
+bool is_outside(std::string_view page) {
+  return is_protection(page) || page == "vehicle_livery" ||
+         among(collection(page), {"accessories", "optics", "hatches"});
+}
+
 std::string_view collection(std::string_view page) {
   if (page == "add_armor" || page == "composite" || page == "spaced_armor" || page == "reactive_armor" ||
       is_protection(page)) {

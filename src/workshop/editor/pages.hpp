@@ -33,7 +33,8 @@ bool is_interior(std::string_view page);    // planning of the space inside
 bool is_protection(std::string_view page);  // skirts and grilles
 bool is_composite(std::string_view page);
 bool is_sight(std::string_view page);
-bool is_module(std::string_view page);  // lists things that stand inside
+bool is_module(std::string_view page);   // lists things that stand inside
+bool is_outside(std::string_view page);  // edits what an open vehicle doesn't show
 
 // The list of the design that a page edits; empty for none.
 std::string_view collection(std::string_view page);

@@ -4,6 +4,8 @@
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
+#include "vehicle/running/road_layout.hpp"
+#include "vehicle/running/wheels.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/hatch.hpp"
 #include "vehicle/weapons/observation.hpp"
@@ -29,14 +31,47 @@ Shared<MountFrames> frames(const DesignContext& design, std::string_view list, c
   return list == "armor" && part.has("era") ? ReactiveMounts::frames(design) : Plate::frames(design);
 }
 
-Vec3 point(const DesignContext& design, std::string_view list, const Dict& part) {
-  if (list == "armor" || list == "optics") return Plate::pose(part, *frames(design, list, part)).origin;
-  if (list == "hatches") return WeaponLayout::host_pose(design, host_of(part)) * part.vec3("p");
-  if (list == "accessories") return Addons::pose(part, *Plate::frames(design), design).origin;
-  if (list == "modules") return Design::part_pose(design, part).origin;
-  if (list == "guns") return WeaponLayout::gun_pose(design, part).origin;
-  if (list == "turrets") return WeaponLayout::turret_pose(design, part).origin;
-  return part.vec3("p");
+Transform pose(const DesignContext& design, std::string_view list, const Dict& part) {
+  if (list == "armor" || list == "optics") return Plate::pose(part, *frames(design, list, part));
+  if (list == "hatches") return at(WeaponLayout::host_pose(design, host_of(part)) * part.vec3("p"));
+  if (list == "accessories") return Addons::pose(part, *Plate::frames(design), design);
+  if (list == "modules") return Design::part_pose(design, part);
+  if (list == "guns") return WeaponLayout::gun_pose(design, part);
+  if (list == "turrets") return WeaponLayout::turret_pose(design, part);
+  return at(part.vec3("p"));
+}
+
+std::vector<WorkshopSpace::Shift> shifts(const DesignContext& before, const DesignContext& now,
+                                         std::string_view list) {
+  std::vector<WorkshopSpace::Shift> found;
+  const auto compare = [&](const Array& old_parts, const Array& parts, int side, const auto& pose_of) {
+    for (size_t i = 0; i < std::min(parts.size(), old_parts.size()); ++i) {
+      const Dict was = old_parts.dict(i), is = parts.dict(i);
+      if (was == is) continue;
+      ScenePick pick{
+          .kind = ScenePick::Kind::PART, .collection = std::string(list), .index = int(i), .side = side};
+      if (list == "armor") pick = {.kind = ScenePick::Kind::ADD_ON, .face = int(i)};
+      if (list == "turrets") pick = {.kind = ScenePick::Kind::TURRET, .turret = id_of(is)};
+      found.push_back({pick, pose_of(now, is) * pose_of(before, was).inverse()});
+    }
+  };
+  const Dict &old_design = before.design, &design = now.design;
+  for (const int side : {0, 1}) {
+    if (list == "wheels") {
+      compare(old_design.array(list).array(size_t(side)), design.array(list).array(size_t(side)), side,
+              [&](const DesignContext& context, const Dict& wheel) {
+                return at(Design::wheel_center(context.design, side, wheel));
+              });
+    } else if (list == "road_wheels") {
+      compare(old_design.dict("road").array("axles"), design.dict("road").array("axles"), side,
+              [&](const DesignContext&, const Dict& axle) { return at(RoadLayout::center(axle, side)); });
+    }
+  }
+  if (list != "wheels" && list != "road_wheels") {
+    compare(old_design.array(list), design.array(list), -1,
+            [&](const DesignContext& context, const Dict& part) { return pose(context, list, part); });
+  }
+  return found;
 }
 
 void move(const Dict& design, std::string_view list, Dict part, const Vec3& at, bool snap) {

@@ -8,6 +8,11 @@ void Preview::schedule(double seconds) {
   if (wait_ < 0) wait_ = seconds;
 }
 
+void Preview::put_off() {
+  constexpr double REST = 0.15;  // s
+  if (scheduled()) wait_ = REST;
+}
+
 bool Preview::unschedule() {
   const bool due = scheduled();
   wait_ = -1;

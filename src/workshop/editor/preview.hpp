@@ -16,6 +16,7 @@ class Preview {
 
   // Soon: many changes become one new model. What is due already is not put off.
   void schedule(double seconds = 0.07);
+  void put_off();     // what is due, until the hand rests: the picture follows without it
   bool unschedule();  // whether one was due
   bool scheduled() const { return wait_ >= 0; }
   void frame(double seconds);

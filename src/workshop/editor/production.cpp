@@ -141,7 +141,11 @@ void Production::locate(const Issue& issue) {
                            ? editor_.design.array("armor").dict(size_t(editor_.selected)).dict("composite")
                            : Dict();
     if (!armor.empty()) editor_.selection.direct = true;
-    if (Pages::is_module(editor_.page) || armor.flag("inside")) editor_.show_interior(true);
+    if (Pages::is_module(editor_.page) || armor.flag("inside")) {
+      editor_.show_interior(true);
+    } else if (Pages::is_outside(editor_.page)) {
+      editor_.show_interior(false);
+    }
 
     ScenePick found;  // as if the player had tapped it
     found.kind = ScenePick::Kind::PART;

@@ -23,6 +23,7 @@ class Production {
   void locate(const Issue& issue);  // opens its page with the part selected, and marks it
   void clear_issues();
   bool lists_issues() const { return toggle_->visible(); }
+  bool shows_list() const { return list_ && list_->visible(); }
 
   const Shared<Blueprint>& blueprint() const { return blueprint_; }  // null: the design has changed since
   void outdate();                                                    // it has

@@ -1,10 +1,12 @@
 #include "workshop/editor/profile_view.hpp"
 
 #include <algorithm>
+#include <map>
 
 #include "ui/kit/skin.hpp"
 #include "vehicle/structure/free.hpp"
 #include "vehicle/structure/hull.hpp"
+#include "workshop/hall/seams.hpp"
 
 namespace tess {
 
@@ -18,6 +20,7 @@ void ProfileView::setup(const Dict& hull, Section section) {
   outer_.clear();
   inner_.clear();
   faces_.clear();
+  edges_.clear();
   if (Free::active(hull)) {
     project(hull);
   } else {
@@ -63,7 +66,23 @@ void ProfileView::project(const Dict& hull) {
       }
       face.marked = section_ == FRONT ? middle >= area_.center().x : middle <= area_.center().x;
     }
+    face.plate = panel.panel;
     if (face.points.size() > 1) faces_.push_back(std::move(face));
+  }
+  find_edges();
+}
+
+void ProfileView::find_edges() {
+  std::map<int, std::vector<Polygon>> plates;
+  if (section_ != MIDDLE) {
+    for (const Face& face : faces_) plates[face.plate].push_back(face.points);
+  }
+  for (const Face& face : faces_) {
+    const size_t count = face.points.size(), lines = section_ == MIDDLE ? count - 1 : count;
+    for (size_t i = 0; i < lines; ++i) {
+      const Vec2 &a = face.points[i], &b = face.points[(i + 1) % count];
+      if (!is_seam(a, b, plates[face.plate])) edges_.push_back({a, b, face.marked});
+    }
   }
 }
 
@@ -108,7 +127,12 @@ void ProfileView::draw(Canvas& canvas) {
   for (const Face& face : faces_) {
     const std::vector<Vec2> shown = places(face.points);
     if (section_ != MIDDLE && shown.size() > 2) canvas.polygon(shown, STEEL);
-    canvas.polyline(shown, face.marked ? UI::ACCENT : UI::MUTED, 1.5, shown.size() > 2);
+  }
+  for (const bool marked : {false, true}) {
+    for (const Edge& edge : edges_) {
+      if (edge.marked == marked)
+        canvas.line(on_screen(edge.from), on_screen(edge.to), marked ? UI::ACCENT : UI::MUTED, 1.5);
+    }
   }
   if (outer_.size() < 4) return;
 

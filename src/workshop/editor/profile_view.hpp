@@ -26,6 +26,7 @@ class ProfileView : public Control {
   struct Face {  // of a free hull
     Polygon points;
     bool marked = false;  // it belongs to the section
+    int plate = 0;
   };
 
   void draw(Canvas& canvas) override;
@@ -34,6 +35,7 @@ class ProfileView : public Control {
   void kind_leaving() override;
   void release();
   void project(const Dict& hull);
+  void find_edges();
   Vec2 on_screen(const Vec2& meters) const { return size() * 0.5 + (meters - area_.center()) * scale(); }
   double scale() const;  // units a metre
   std::vector<Vec2> handles() const;
@@ -44,6 +46,11 @@ class ProfileView : public Control {
   Polygon outer_, inner_;  // metres, y down; the vehicle's front is to the right
   Vec2 joint_{0.0};
   std::vector<Face> faces_;
+  struct Edge {
+    Vec2 from{0.0}, to{0.0};
+    bool marked = false;
+  };
+  std::vector<Edge> edges_;  // of the plates that the faces are pieces of
   Rect area_;
 
   int held_ = -1;

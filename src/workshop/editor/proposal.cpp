@@ -10,6 +10,18 @@
 
 namespace tess {
 
+namespace {
+
+// The player may have turned the view meanwhile.
+void look_back(WorkshopCamera& camera, const WorkshopCamera::Orbit& before) {
+  WorkshopCamera::Orbit orbit = camera.orbit();
+  orbit.focus = before.focus;
+  orbit.magnification = before.magnification;
+  camera.set_orbit(orbit);
+}
+
+}  // namespace
+
 bool Proposal::present(EngineeringPlan plan, std::string_view warning) {
   if (!plan) {
     editor_.message(plan.error);
@@ -63,6 +75,8 @@ void Proposal::commit() {
                                   Text::format("已使用%s。新草稿可继续编辑或撤销。", plan.new_draft));
   }
 
+  WorkshopCamera& camera = editor_.space().camera;
+  if (camera.orbit().focus != orbit_.focus) look_back(camera, orbit_);
   editor_.reset_forms();
   if (plan.selection) editor_.selected = *plan.selection;
   editor_.design.clear();
@@ -89,11 +103,7 @@ void Proposal::drop() {
     editor_.refresh_buttons();
   }
   plan_.reset();
-  // The player may have turned the view meanwhile.
-  WorkshopCamera::Orbit orbit = editor_.space().camera.orbit();
-  orbit.focus = orbit_.focus;
-  orbit.magnification = orbit_.magnification;
-  editor_.space().camera.set_orbit(orbit);
+  look_back(editor_.space().camera, orbit_);
 }
 
 // ---- Installing a part
@@ -203,8 +213,8 @@ void Proposal::refresh() {
 void Proposal::focus_engine() {
   const Array modules = plan_->design.array("modules");
   const int index = plan_->selection.value_or(editor_.selected);
-  if (editor_.page != "power" || editor_.build_level > 0 || plan_->affected.empty() || index < 0 ||
-      size_t(index) >= modules.size()) {
+  if (editor_.page != "power" || editor_.build_level > 0 || plan_->power_pack || plan_->affected.empty() ||
+      index < 0 || size_t(index) >= modules.size()) {
     return;
   }
   const Vec3 point = PartPlaces::point(plan_->design, "modules", modules.dict(size_t(index)));

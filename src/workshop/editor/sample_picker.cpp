@@ -49,7 +49,7 @@ void SamplePicker::add_tile(Node& grid, const Samples::Entry& sample) {
     pictures_[sample.id] = &picture;
     thumbnails->request(sample);
   }
-  UI::label(tile, sample.name, 20).set_ellipsis(true);
+  UI::label(tile, sample.name, 20);
   const std::string weapon = sample.summary.text("weapon");
   UI::label(
       tile,

@@ -79,7 +79,8 @@ void Workshop::open_picked(const ScenePick& pick) {
   preview.issue = {};
   const std::string before = page;
 
-  if (pick.structure() && (selection.mode() == PickMode::PANEL || selection.armor_heat)) {
+  const bool plates = selection.mode() == PickMode::PANEL || selection.armor_heat || page == "base_armor";
+  if (pick.structure() && plates) {
     turn_to("base_armor");
     selection.armor_host = pick.turret;
     selection.armor_face = pick.face;

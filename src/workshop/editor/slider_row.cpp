@@ -1,5 +1,7 @@
 #include "workshop/editor/slider_row.hpp"
 
+#include <cmath>
+
 #include "ui/kit/widgets.hpp"
 #include "workshop/editor/numeric_entry.hpp"
 #include "workshop/editor/numeric_text.hpp"
@@ -65,7 +67,8 @@ void SliderRow::change(double value) {
 }
 
 void SliderRow::write() {
-  number_->set_text(NumericText::text(spec_.value) + spec_.unit);
+  const double shown = std::round(spec_.value * 1000) / 1000;  // who types sees all of it
+  number_->set_text(NumericText::text(shown) + spec_.unit);
 }
 
 }  // namespace tess

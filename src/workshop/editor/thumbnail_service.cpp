@@ -8,6 +8,7 @@
 #include "shapes/geometry.hpp"
 #include "sharing/library.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/shell_light.hpp"
 #include "vehicle/running/running_layout.hpp"
 #include "workshop/hall/interior_view.hpp"
 #include "workshop/hall/workshop_space.hpp"
@@ -43,12 +44,13 @@ void furnish(Node& stage, int backdrop) {
   Geometry::box(stage, "Floor", {120, 0.2, 120}, {0, -0.12, 0}, Geometry::material(FLOORS[backdrop]));
 }
 
-// The boxes of all that is seen, in the world.
+// The boxes of all that is seen, in the world. Aerials may run out of a picture: else they
+// would leave little of it to the vehicle.
 std::vector<Box> seen_boxes(const Node& vehicle) {
   std::vector<Box> boxes;
   vehicle.walk([&](Node& node) {
     const auto* drawn = dynamic_cast<const Drawable*>(&node);
-    if (!drawn || !drawn->visible_in_tree()) return;
+    if (!drawn || !drawn->visible_in_tree() || node.name() == "Flexible aerial") return;
     const Box box = drawn->bounds();
     if (!box.empty() && box.size() != Vec3(0.0)) boxes.push_back(transformed(box, drawn->world()));
   });
@@ -98,9 +100,11 @@ TaskOf<std::vector<Image>> ThumbnailService::capture_views(Dict design, std::vec
   studio.update = OffscreenView::Update::NEVER;
   furnish(studio, backdrop);
   auto& vehicle = studio.add(std::make_unique<Exhibited>(std::make_shared<DesignContext>(design)));
-  vehicle.set_position({0, RunningLayout::resting_height(design), 0});
+  const double floor = backdrop == HALL ? IndustrialHall::FLOOR : 0;
+  vehicle.set_position({0, RunningLayout::resting_height(design) + floor, 0});
   VehicleModel& model = VehicleModel::dress(vehicle, vehicle.armor, nullptr);
-  co_await drawn_frames(1);
+  const auto lit = [view, &vehicle] { return !view || !ShellLight::awaited(vehicle); };
+  co_await until(lit);
   if (!view) co_return pictures;
 
   const std::vector<Box> boxes = seen_boxes(vehicle);

@@ -9,6 +9,7 @@
 #include "vehicle/compiler/inspection.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/running/road_layout.hpp"
+#include "workshop/editor/part_places.hpp"
 
 namespace tess {
 
@@ -45,7 +46,8 @@ void Workshop::frame(double seconds) {
       if (other.get() != shown) other->beside(seconds);
     }
     shown->frame(seconds);
-    gizmo_->update_view(*space_, selection.component(), proposal ? ShapeOverlay() : shown->overlay());
+    gizmo_->update_view(*space_, proposal ? Component() : selection.component(),
+                        proposal ? ShapeOverlay() : shown->overlay());
   }
   preview.frame(seconds);
 }
@@ -97,15 +99,18 @@ void Workshop::invalidate() {
   production.outdate();
 }
 
-void Workshop::part_moved(const Component& component) {
-  VehicleModel* model = space_->model();
-  const bool alone = component.kind == "modules" && !mirror_enabled && model && !history.moves_parts() &&
-                     size_t(selected) < model->body().modules().size();
-  changed(!alone);
-  if (alone) {
-    model->body().modules()[size_t(selected)]->set_pose(Design::part_local(context(), component.part));
-  } else if (const Component now = selection.component()) {
-    space_->carry(selection.highlighted(now), now.point - component.point);
+// What was moved goes along at once. The vehicle is built anew when the part is dropped, or the
+// hand rests on a slider: else the camera would move under a handle.
+void Workshop::part_moved(std::string_view list) {
+  const bool planned = bool(proposal);
+  changed();
+  const VehicleModel* model = space_->model();
+  if (planned || !model || history.moves_parts()) return;
+  space_->carry(PartPlaces::shifts(model->body().context(), context(), list));
+  if (gestures.dragging()) {
+    preview.unschedule();
+  } else {
+    preview.put_off();
   }
 }
 
@@ -172,6 +177,7 @@ void Workshop::rebuild_form(bool reset_scroll) {
     shown->draw();
   } else if (proposal) {
     proposal.draw();
+    refresh_buttons();
     return navigation.scroll_to(0);
   } else if (selection.cleared && (!shown || shown->needs_selection())) {
     UI::notice(sections(), "点按车辆上的部件开始编辑。");

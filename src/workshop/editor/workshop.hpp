@@ -68,7 +68,7 @@ class Workshop : public WorkshopScreen {
 
   Column& sections() { return navigation.sections(); }               // where the page is drawn
   void changed(bool refresh_model = true);                           // after every edit
-  void part_moved(const Component& component);                       // the same, after nothing else
+  void part_moved(std::string_view list);                            // the same, after nothing else
   void installed(std::string_view said, std::string_view cue = "");  // after a part came or went
   void message(std::string_view text) { production.message(text); }
   void rebuild_form(bool reset_scroll = false);
@@ -128,6 +128,7 @@ class Workshop : public WorkshopScreen {
   void build_header(Node& parent);
   void build_tools(Node& parent);
   void build_stage(Node& parent);
+  void frame_vehicle();
   void toggle_mirror();
   void draw_layout_lock();
   void open_picked(const ScenePick& pick);
@@ -146,12 +147,12 @@ class Workshop : public WorkshopScreen {
   Control *rail_ = nullptr, *status_ = nullptr;
   Button *undo_ = nullptr, *redo_ = nullptr, *inside_ = nullptr, *compile_ = nullptr, *test_ = nullptr,
          *analyse_ = nullptr;
-  Control *tools_ = nullptr, *selection_tools_ = nullptr;
+  Control *tools_ = nullptr, *zoom_ = nullptr, *part_tools_ = nullptr;
   std::array<Button*, 2> build_modes_{};
   std::array<Button*, 3> views_{}, pick_modes_{};
   Control *view_row_ = nullptr, *pick_row_ = nullptr;
   Button *mirror_ = nullptr, *show_hidden_ = nullptr;
-  Button *move_ = nullptr, *rotate_ = nullptr, *focus_ = nullptr, *properties_ = nullptr, *remove_ = nullptr;
+  Button *move_ = nullptr, *rotate_ = nullptr, *remove_ = nullptr;
 };
 
 }  // namespace tess

@@ -19,18 +19,6 @@ Button& toggle(Node& parent, std::string_view text, UI::Action action, std::stri
 
 }  // namespace
 
-// The stage
-class StageArea : public Control {
- public:
-  explicit StageArea(WorkshopSpace& space) : space_(&space) {
-    set_touch(Touch::IGNORE);
-    placed.connect([this] { space_->camera.set_framing(screen_rect()); });
-  }
-
- private:
-  Handle<WorkshopSpace> space_;
-};
-
 void Workshop::build_ui() {
   frame_ = &UI::root(*this);
   Column& page = UI::column(*frame_);
@@ -120,32 +108,35 @@ void Workshop::build_tools(Node& parent) {
     });
   }
   Row& zoom = UI::row(tools);
+  zoom_ = &zoom;
   UI::button(zoom, "−", [this] { space_->camera.zoom(1.13); }).set_minimum_size({44, 44});
   UI::button(zoom, "+", [this] { space_->camera.zoom(0.885); }).set_minimum_size({44, 44});
   UI::button(zoom, "重置视角", [this] { space_->camera.reset_view(); });
 
-  Flow& selected = parent.add<Flow>("SelectionTools");
-  selection_tools_ = &selected;
-  Row& modes = UI::row(selected);
+  Row& modes = UI::row(tools);
   pick_row_ = &modes;
   constexpr std::string_view MODES[]{"部件", "结构面", "顶点"};
   for (int i = 0; i < 3; ++i) {
     pick_modes_[size_t(i)] = &toggle(modes, MODES[i], [this, i] { selection.set_pick_mode(PickMode(i)); });
   }
+  Row& selected = UI::row(tools);
+  part_tools_ = &selected;
   move_ = &toggle(selected, "移动", [this] { selection.select_transform(false); });
   rotate_ = &toggle(selected, "旋转", [this] { selection.select_transform(true); });
-  focus_ = &UI::button(selected, "聚焦", [this] {
+  UI::button(selected, "聚焦", [this] {
     const Component component = selection.component();
     if (component && space_->model())
       space_->camera.focus_part(space_->model()->body().world() * component.point);
   });
-  properties_ = &UI::button(selected, "属性", [this] { navigation.open_properties(); });
+  UI::button(selected, "属性", [this] { navigation.open_properties(); });
   remove_ = &UI::button(selected, "拆除", [this] { selection.delete_component(); });
 }
 
 void Workshop::build_stage(Node& parent) {
-  auto& stage = parent.add<StageArea>("Stage", *space_);
+  auto& stage = parent.add<Control>("Stage");
+  stage.set_touch(Touch::IGNORE);
   stage.expand(true, true);
+  stage.placed.connect(this, &Workshop::frame_vehicle);
   stage_ = &stage;
   gizmo_ = &stage.add<Gizmo>("Gizmo");
   gizmo_->fill_parent();
@@ -154,17 +145,27 @@ void Workshop::build_stage(Node& parent) {
   status.place({0, 1, 1, 1}, {0, 0, 0, 0});
   status.set_growth(Align::END, Align::BEGIN);
   status_ = &status;
+  status.placed.connect(this, &Workshop::frame_vehicle);
   production.build_status(status);
 }
 
+// It leaves room for reports and lists of what is wrong, and always for the tools of a selected part, so
+// that nothing moves when the player taps on one.
+void Workshop::frame_vehicle() {
+  Rect free = stage_->screen_rect();
+  if (tools_->visible()) {
+    const Rect last = zoom_->screen_rect();
+    const bool beside = last.high.x + part_tools_->minimum_size().x < tools_->screen_rect().high.x;
+    free.low.y = last.high.y + (beside ? 0 : last.size().y);
+  }
+  constexpr double TALL = 70;  // a report, not a message
+  const Rect said = status_->screen_rect();
+  if (status_->visible() && (production.shows_list() || said.size().y > TALL)) free.high.y = said.low.y;
+  space_->camera.set_framing(free);
+}
+
 std::vector<Control*> Workshop::building_controls() const {
-  return {rail_,
-          tools_,
-          selection_tools_,
-          &*gizmo_,
-          status_,
-          inside_,
-          &const_cast<Workshop*>(this)->navigation.drawer()};
+  return {rail_, tools_, &*gizmo_, status_, inside_, &const_cast<Workshop*>(this)->navigation.drawer()};
 }
 
 Node& Workshop::overlay_layer() {
@@ -197,7 +198,7 @@ void Workshop::refresh_buttons() {
   test_->set_disabled(!ready);
   // Only the one that leads on stands out.
   test_->set_variation(ready ? "PrimaryAction" : "");
-  compile_->set_variation(ready ? "" : "PrimaryAction");
+  compile_->set_variation(ready || proposal ? "" : "PrimaryAction");
   inside_->set_on(interior_open);
   view_row_->set_visible(interior_open);
   for (int i = 0; i < 3; ++i) views_[size_t(i)]->set_on(interior_view == i);
@@ -212,15 +213,16 @@ void Workshop::refresh_buttons() {
 void Workshop::show_actions(const Actions& actions) {
   pick_row_->set_visible(actions.modes);
   for (int i = 0; i < 3; ++i) pick_modes_[size_t(i)]->set_on(int(selection.mode()) == i);
-  move_->set_visible(actions.transform && actions.move);
-  rotate_->set_visible(actions.transform && actions.move);
-  rotate_->set_disabled(!actions.rotate);
   gizmo_->rotating = selection.rotating && actions.rotate;
   move_->set_on(!gizmo_->rotating);
   rotate_->set_on(gizmo_->rotating);
-  for (Button* button : {focus_, properties_, remove_}) button->set_visible(actions.transform);
-  remove_->set_text(actions.remove);
-  selection_tools_->set_visible(actions.modes || actions.transform);
+  part_tools_->set_visible(actions.transform);
+  if (actions.transform) {  // hidden, they keep the room that they will need
+    move_->set_visible(actions.move);
+    rotate_->set_visible(actions.move);
+    rotate_->set_disabled(!actions.rotate);
+    remove_->set_text(actions.remove);
+  }
   show_hidden_->set_visible(!space_->external_hidden().empty());
 }
 

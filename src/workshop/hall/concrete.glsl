@@ -1,11 +1,13 @@
 // The hall's concrete: walls, the floor, and the deck that the vehicle stands on. All keep
 // their light like what is painted. The files beside this one make its versions:
 //
-//   POLISHED  mirrors windows and rooflights
+//   POLISHED  mirrors windows and rooflights, and the vehicle before them
+//   MARKED    has lines, and the sun shines on it
 //   STAGE     takes the vehicle's shadow, from LEVEL 1 on: the rest of its light comes from the
 //             key lamp. At LEVEL 0 that lamp is part of the colour.
 
 uniform sampler2D mineral;
+uniform vec4 vehicle[4];  // two boxes, a low and a high corner each
 
 #ifdef STAGE
 #if LEVEL == 0
@@ -32,11 +34,24 @@ void shape(inout Vertex vertex) {
 
 #pragma fragment
 #include "workshop/hall/haze"
+#ifdef MARKED
+#include "workshop/hall/floor_marks"
+#endif
 
 #ifdef POLISHED
 // How much of a span is seen by a look that is blurred so far, m.
 float inside(float low, float high, float at, float blur) {
   return clamp((at - low) / blur + 0.5, 0.0, 1.0) * clamp((high - at) / blur + 0.5, 0.0, 1.0);
+}
+
+// How much of such a look ends at a box: told by its middle between where it comes in and out.
+float meets(vec3 p, vec3 r, vec3 low, vec3 high) {
+  vec3 a = (low - p) / r, b = (high - p) / r, near = min(a, b), far = max(a, b);
+  float t = 0.5 * (max(max(near.x, near.y), max(near.z, 0.0)) + min(min(far.x, far.y), far.z));
+  float blur = 0.25 + 0.25 * max(t, 0.0);
+  vec3 hit = p + r * t;
+  return step(0.0, t) * inside(low.x, high.x, hit.x, blur) * inside(low.y, high.y, hit.y, blur) *
+         inside(low.z, high.z, hit.z, blur);
 }
 
 vec3 mirrored(vec3 p, vec3 r, float grain) {
@@ -54,8 +69,15 @@ vec3 mirrored(vec3 p, vec3 r, float grain) {
   blur = 0.25 + 0.1 * t;
   seen += 0.8 * clamp((0.9 - off) / blur + 0.5, 0.0, 1.0) * min(1.0, 1.8 / blur);
 
+  // What stands in between.
+  vec3 light = (seen * vec3(1.25, 1.42, 1.55) + 0.1) * color.a;
+#if LEVEL >= 1
+  float hidden = max(meets(p, r, vehicle[0].xyz, vehicle[1].xyz), meets(p, r, vehicle[2].xyz, vehicle[3].xyz));
+  light = mix(light, vec3(0.11, 0.11, 0.095), hidden);
+#endif
+
   float flat_look = 1.0 - r.y, flat2 = flat_look * flat_look;
-  return (seen * vec3(1.25, 1.42, 1.55) + 0.1) * ((0.035 + 0.65 * flat2 * flat2 * flat_look) * (0.5 + 0.9 * grain));
+  return light * ((0.035 + 0.65 * flat2 * flat2 * flat_look) * (0.5 + 0.9 * grain));
 }
 #endif
 
@@ -69,7 +91,7 @@ void paint(inout Look look) {
   grain = clamp(8.0 * grain - 6.3, 0.0, 1.0);  // it is nearly white
   float worn = 0.86 + 0.28 * grain;
 #if LEVEL >= 2
-  worn *= 0.15 + texture(mineral, 0.45 * (p.xz + p.y)).r;
+  worn *= 0.15 + texture(mineral, 0.45 * (p.xz + p.y), 2.0).r;  // without its pores, which repeat
 #endif
 #ifdef UNLIT
   look.albedo = vec3(0.0);
@@ -84,6 +106,9 @@ void paint(inout Look look) {
   vec3 r = normalize(place);
   r.y = abs(r.y);
   light += mirrored(p, r, grain);
+#endif
+#ifdef MARKED
+  light = marked(light, p);
 #endif
   look.emission = hazy(light);
 }

@@ -1,3 +1,5 @@
 #pragma unshaded
 #define POLISHED
+#define MARKED
+uniform sampler2D sunny;
 #include "workshop/hall/concrete"

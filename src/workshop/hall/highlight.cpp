@@ -11,7 +11,9 @@
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
+#include "workshop/hall/gun_riders.hpp"
 #include "workshop/hall/picking.hpp"
+#include "workshop/hall/seams.hpp"
 
 namespace tess {
 
@@ -58,6 +60,12 @@ void outline_box(Node3D& node) {
   if (!box.has_volume()) return;
   MeshSurface lines{.kind = MeshSurface::Kind::LINES};
   for (const auto& [a, b] : box.grown(0.018).edges()) add_line(lines, a, b, SELECTED);
+  // Faintly through whatever hides it: a new part may stand behind the turret.
+  draw(node, "Selected", lines,
+       {.albedo = Color(1, 1, 1, 0.3),
+        .vertex_colors = true,
+        .mixing = Material::Mixing::ALPHA,
+        .depth_test = false});
   draw(node, "Selected", std::move(lines), {.vertex_colors = true});
 }
 
@@ -87,10 +95,31 @@ std::vector<Face> faces_of(const Dict& design, int host) {
   return faces;
 }
 
-std::array<long, 4> plane_key(const Face& face) {
+std::array<long, 4> plane_key(const Vec3& normal, const Vec3& point) {
   const auto snapped = [](double x) { return std::lround(x / 0.002); };
-  return {snapped(face.normal.x), snapped(face.normal.y), snapped(face.normal.z),
-          snapped(dot(face.normal, face.points[0]))};
+  return {snapped(normal.x), snapped(normal.y), snapped(normal.z), snapped(dot(normal, point))};
+}
+std::array<long, 4> plane_key(const Face& face) {
+  return plane_key(face.normal, face.points[0]);
+}
+
+// Of its pieces, which lie in one plane.
+void outline_plate(MeshSurface& lines, const std::vector<const ArmorPanel*>& pieces) {
+  const Vec3 way = glm::abs(pieces[0]->normal);
+  const int across = way.x > std::max(way.y, way.z) ? 0 : way.y > way.z ? 1 : 2;
+  const auto flat = [&](const Vec3& point) { return Vec2(point[(across + 1) % 3], point[(across + 2) % 3]); };
+  std::vector<Polygon> shapes;
+  for (const ArmorPanel* piece : pieces) {
+    Polygon& shape = shapes.emplace_back();
+    for (const Vec3& point : piece->points) shape.push_back(flat(point));
+  }
+  for (const ArmorPanel* piece : pieces) {
+    const Vec3 lift = piece->normal * LIFT;
+    for (std::size_t i = 0; i < piece->points.size(); ++i) {
+      const Vec3 &a = piece->points[i], &b = piece->points[(i + 1) % piece->points.size()];
+      if (!is_seam(flat(a), flat(b), shapes)) add_line(lines, a + lift, b + lift, SELECTED);
+    }
+  }
 }
 
 // What no face of `others` in the same plane covers.
@@ -125,31 +154,41 @@ namespace {
 
 std::vector<Node3D*> nodes_of(const WorkshopSpace& space, const ScenePick& part) {
   std::vector<Node3D*> nodes;
-  for (const ScenePick& known : pickable_parts(space)) {
-    if (known.collection == part.collection && known.index == part.index && known.side == part.side)
-      nodes.push_back(known.node.get());
+  const VehicleModel& model = *space.model();
+  if (part.kind == ScenePick::Kind::TURRET) {
+    for (const TurretFrame& turret : model.body().turrets())
+      if (turret.id == part.turret) nodes = {turret.exterior, turret.interior};
+  } else if (part.kind == ScenePick::Kind::ADD_ON) {
+    const auto& plates = model.add_on.nodes;
+    if (std::size_t(part.face) < plates.size() && plates[std::size_t(part.face)])
+      nodes = {plates[std::size_t(part.face)].get()};
+  } else if (part.kind == ScenePick::Kind::PART) {
+    for (const ScenePick& known : pickable_parts(space)) {
+      if (known.collection == part.collection && known.index == part.index && known.side == part.side)
+        nodes.push_back(known.node.get());
+    }
   }
   return nodes;
 }
 
 }  // namespace
 
-void WorkshopSpace::carry(const ScenePick& part, const Vec3& way) {
-  if (!part || !model_) return;
-  std::vector<Node3D*> nodes;
-  if (part.kind == ScenePick::Kind::PART) {
-    nodes = nodes_of(*this, part);
-  } else if (part.kind == ScenePick::Kind::TURRET) {
-    for (const TurretFrame& turret : model_->body().turrets())
-      if (turret.id == part.turret) nodes = {turret.exterior, turret.interior};
-  } else if (part.kind == ScenePick::Kind::ADD_ON && std::size_t(part.face) < model_->add_on.nodes.size()) {
-    nodes = {model_->add_on.nodes[std::size_t(part.face)].get()};
-  }
-  for (Node3D* node : nodes) {
-    if (!node) continue;
-    Transform stands = node->world();
-    stands.origin += model_->body().world().direction(way);
-    node->set_world(stands);
+void WorkshopSpace::carry(std::span<const Shift> parts) {
+  if (!model_) return;
+  const auto put = [&](Node3D& node, const Transform& stands) {
+    std::optional<GunRiders> riders;
+    for (const GunFrame& gun : model_->body().guns())
+      if (&node == gun.outer.pitch || &node == gun.inner.pitch) riders.emplace(*model_, node);
+    node.set_world(stands);
+  };
+  for (const auto& [node, stood] : std::exchange(carried_, {}))
+    if (node) put(*node, stood);
+  const Transform& vehicle = model_->body().world();
+  for (const auto& [part, way] : parts) {
+    for (Node3D* node : nodes_of(*this, part)) {
+      carried_.push_back({node, node->world()});
+      put(*node, vehicle * way * vehicle.inverse() * node->world());
+    }
   }
 }
 
@@ -173,17 +212,18 @@ void WorkshopSpace::highlight(const ScenePick& selected) {
   MeshSurface lines{.kind = MeshSurface::Kind::LINES};
   if (selected.structure()) {
     const int host = selected.kind == ScenePick::Kind::HULL ? 0 : selected.turret;
-    for (const StructuralArmor::Piece& piece : StructuralArmor::pieces(body.context())) {
+    std::map<std::pair<int, std::array<long, 4>>, std::vector<const ArmorPanel*>> plates;
+    const auto pieces = StructuralArmor::pieces(body.context());
+    for (const StructuralArmor::Piece& piece : pieces) {
       if (piece.host != host || (selected.panel >= 0 && piece.panel.panel != selected.panel)) continue;
-      std::vector<Vec3> points = piece.panel.points;
-      const Vec3 lift = piece.panel.normal * LIFT;
       if (piece.panel.triangles) {
-        add_rim(lines, points, lift);
-      } else {
-        for (Vec3& point : points) point += lift;
-        add_loop(lines, points, SELECTED);
+        add_rim(lines, piece.panel.points, piece.panel.normal * LIFT);
+      } else if (!piece.panel.points.empty()) {
+        const auto plane = plane_key(piece.panel.normal, piece.panel.points[0]);
+        plates[{piece.panel.panel, plane}].push_back(&piece.panel);
       }
     }
+    for (const auto& [key, plate] : plates) outline_plate(lines, plate);
     draw(body, "Selected", std::move(lines), {.vertex_colors = true});
     return;
   }

@@ -22,23 +22,69 @@ constexpr const char* ASSETS = "assets/workshop/";
 // Few entries, and near enough for any camera: more would be a broken file.
 constexpr int MOST_ENTRIES = 512;
 
+struct Layout {
+  struct Thing {
+    std::string asset;
+    Transform stands;
+    ModelRef load() const { return Model::load(ASSETS + asset + ".glb"); }
+  };
+  std::vector<Thing> things;
+  std::vector<Vec3> obstacles;
+};
+
+Layout read_layout() {
+  const Dict file = Json::load(Files::data(ASSETS + std::string("layout.json"))).content.dict();
+  if (file.empty()) Log::error_once("hall layout", "cannot read the layout of the workshop's hall");
+  Layout layout;
+  for (const Value& entry : file.array("obstacles")) {
+    const Array triple = entry.array();
+    if (triple.size() == 3 && std::ssize(layout.obstacles) < MOST_ENTRIES)
+      layout.obstacles.push_back({triple[0].real(), triple[1].real(), triple[2].real()});
+  }
+  for (const Dict& entry : records(file, "instances")) {
+    if (std::ssize(layout.things) == MOST_ENTRIES) break;
+    layout.things.push_back({entry.text("asset"), pose_at(entry.vec3("at"), {0, entry.real("yaw"), 0})});
+  }
+  return layout;
+}
+
+TextureRef load_mineral() {
+  return Texture::load("assets/finish/concrete.png", {Texture::Filter::MIPMAPS, true});
+}
+
+TextureRef load_sunshine() {
+  return Texture::load(ASSETS + std::string("floor-sun.png"), {.filter = Texture::Filter::MIPMAPS});
+}
+
+// What the hall is painted with, by the beginnings of its surfaces' names.
 struct Finishes {
-  MaterialRef painted, floor, deck, wall;
+  MaterialRef painted, floor, deck;
+  std::vector<std::pair<const char*, MaterialRef>> special;
+
+  const MaterialRef& of(const std::string& name) const {
+    const auto found =
+        std::ranges::find_if(special, [&](const auto& entry) { return name.starts_with(entry.first); });
+    return found == special.end() ? painted : found->second;
+  }
 };
 
 Finishes make_finishes() {
   const int quality = Graphics::level(Graphics::TERRAIN);
   const bool simplified = RunFacts::has("android") && quality <= 2;
-  const TextureRef mineral = Texture::load("assets/finish/concrete.png", {Texture::Filter::MIPMAPS, true});
-  const auto concrete = [&](const char* effect) {
-    const MaterialRef made = Material::make(Effect::named(effect, quality));
-    made->set("mineral", mineral);
-    return made;
+  const TextureRef mineral = load_mineral();
+  const auto made = [&](const char* effect) {
+    const MaterialRef material = Material::make(Effect::named(effect, quality));
+    material->set("mineral", mineral);
+    return material;
   };
-  Finishes all{.painted = Material::make(Effect::named("workshop/hall/painted")),
-               .floor = concrete(simplified ? "workshop/hall/simple_floor" : "workshop/hall/concrete_floor"),
-               .deck = concrete("workshop/hall/concrete_deck"),
-               .wall = simplified ? all.painted : concrete("workshop/hall/concrete_wall")};
+  Finishes all{.painted = made("workshop/hall/painted"),
+               .floor = made(simplified ? "workshop/hall/simple_floor" : "workshop/hall/concrete_floor"),
+               .deck = made("workshop/hall/concrete_deck")};
+  all.special = {{"Poured assembly deck", all.deck},
+                 {"Board-formed concrete", simplified ? all.painted : made("workshop/hall/concrete_wall")},
+                 {"Window panes", made("workshop/hall/panes")},
+                 {"Wall sheets", made("workshop/hall/sheets")}};
+  all.floor->set("sunny", load_sunshine());
   if (simplified)
     all.floor->set("baked_occlusion", Texture::load(ASSETS + std::string("bay-occlusion.png"), {}));
   return all;
@@ -47,11 +93,8 @@ Finishes make_finishes() {
 void finish(MeshNode& node, const Finishes& finishes, bool floor) {
   node.shadow = Casting::OFF;
   for (int i = 0; node.mesh && i < node.mesh->size(); ++i) {
-    const std::string name = node.mesh->material(i) ? node.mesh->material(i)->name : "";
-    node.set_surface_material(i, floor                                       ? finishes.floor
-                                 : name.starts_with("Poured assembly deck")  ? finishes.deck
-                                 : name.starts_with("Board-formed concrete") ? finishes.wall
-                                                                             : finishes.painted);
+    const MaterialRef& built = node.mesh->material(i);
+    node.set_surface_material(i, floor ? finishes.floor : finishes.of(built ? built->name : ""));
   }
 }
 
@@ -71,6 +114,11 @@ constexpr std::array SPOTS{
 
 }  // namespace
 
+std::vector<TextureRef> IndustrialHall::load_ahead() {
+  for (const Layout::Thing& thing : read_layout().things) thing.load();
+  return {load_mineral(), load_sunshine()};
+}
+
 void IndustrialHall::ready() {
   add_models();
   add_stock();
@@ -86,22 +134,16 @@ void IndustrialHall::ready() {
 }
 
 void IndustrialHall::add_models() {
-  const Dict layout = Json::load(Files::data(ASSETS + std::string("layout.json"))).content.dict();
-  if (layout.empty()) Log::error_once("hall layout", "cannot read the layout of the workshop's hall");
-  for (const Value& entry : layout.array("obstacles")) {
-    const Array triple = entry.array();
-    if (triple.size() == 3 && std::ssize(obstacles_) < MOST_ENTRIES)
-      obstacles_.push_back({triple[0].real(), triple[1].real(), triple[2].real()});
-  }
+  const Layout layout = read_layout();
+  obstacles_ = layout.obstacles;
   const Finishes finishes = make_finishes();
-  int count = 0;
-  for (const Dict& entry : records(layout, "instances")) {
-    if (++count > MOST_ENTRIES) break;
-    const std::string asset = entry.text("asset");
-    const ModelRef model = Model::load(ASSETS + asset + ".glb");
+  polished_ = {finishes.floor, finishes.deck};
+  for (const auto& thing : layout.things) {
+    const std::string& asset = thing.asset;
+    const ModelRef model = thing.load();
     if (!model) continue;  // it is in the log
     Node3D& placed = add(model->make_nodes());
-    placed.set_pose(pose_at(entry.vec3("at"), {0, entry.real("yaw"), 0}) * placed.pose());
+    placed.set_pose(thing.stands * placed.pose());
     if (auto* own = dynamic_cast<MeshNode*>(&placed)) finish(*own, finishes, asset == "floor");
     for (MeshNode* part : placed.below<MeshNode>()) finish(*part, finishes, asset == "floor");
     if (asset == "vent_rotor") fans_.push_back(placed);
@@ -160,6 +202,15 @@ void IndustrialHall::add_lights() {
   fill_->energy = 0.91;
   fill_->range = 6.6;
   fill_->set_visible(false);
+}
+
+void IndustrialHall::mirror(const std::array<Box, 2>& blocks) {
+  std::vector<Vec4> corners;
+  for (const Box& block : blocks) {
+    for (const Vec3& corner : {block.low, block.high})
+      corners.emplace_back(block.empty() ? Vec3(0.0) : corner, 0);
+  }
+  for (const MaterialRef& material : polished_) material->set("vehicle", corners);
 }
 
 void IndustrialHall::set_inspection(bool active) {

@@ -1,18 +1,23 @@
 #pragma once
 
+#include "engine/scene/task.hpp"
 #include "ui/pages/screens.hpp"
 #include "workshop/hall/workshop_space.hpp"
 
 namespace tess {
 
-// One vehicle in the hall, behind the main menu.
+// One vehicle in the hall, behind the main menu, which goes on smoothly meanwhile: workers
+// read the files, and all is ready to be drawn before it is shown.
 class HallShowcase : public Showcase {
  public:
-  void preview(const Dict& design) override { space_.preview(design); }
-  void set_framing(const Rect& area) override { space_.camera.set_framing(area); }
+  void preview(const Dict& design) override;
+  void set_framing(const Rect& area) override;
 
  private:
-  WorkshopSpace& space_ = add<WorkshopSpace>("Hall", true);
+  Task build(Dict design);
+
+  Handle<WorkshopSpace> space_;
+  Rect framing_;
 };
 
 }  // namespace tess

@@ -1,6 +1,8 @@
 #include "workshop/hall/workshop_camera.hpp"
 
+#include "engine/render/picture_keeper.hpp"
 #include "kernels/workshop.hpp"
+#include "settings/graphics.hpp"
 #include "settings/preferences.hpp"
 #include "workshop/hall/industrial_hall.hpp"
 
@@ -37,6 +39,8 @@ WorkshopCamera::WorkshopCamera(bool showcase) : showcase_(showcase) {
 
 void WorkshopCamera::ready() {
   make_current();
+  const bool simple = Graphics::level(Graphics::SHADOWS) <= Graphics::LOW;
+  add<PictureKeeper>("Keeper", simple ? PictureKeeper::Shadows::WAIT : PictureKeeper::Shadows::EXACT);
   update(1);
 }
 
@@ -91,10 +95,6 @@ void WorkshopCamera::set_bounds(std::vector<Vec3> corners) {
   bounds_ = Box::of(corners);
   outline_ = std::move(corners);
   wake();
-}
-
-void WorkshopCamera::set_bounds(const Box& seen) {
-  set_bounds(corners_of(seen));
 }
 
 void WorkshopCamera::focus_part(const Vec3& point) {

@@ -25,7 +25,6 @@ class WorkshopCamera : public Camera {
 
   void set_framing(const Rect& area);          // the free part of the screen; an empty one is all of it
   void set_bounds(std::vector<Vec3> corners);  // of all that must be seen, in the world
-  void set_bounds(const Box& seen);
   const Box& bounds() const { return bounds_; }
   void focus_part(const Vec3& point);                                 // in the world
   void frame_running_gear(int side, const Vec3& point, bool single);  // 0 left; `single`: only that point

@@ -8,6 +8,7 @@
 #include "vehicle/outside/composite.hpp"
 #include "vehicle/outside/external.hpp"
 #include "vehicle/running/running_layout.hpp"
+#include "vehicle/structure/free.hpp"
 #include "vehicle/weapons/plate.hpp"
 
 namespace tess {
@@ -24,7 +25,7 @@ struct Exhibited : VehicleBody {
 struct Display {
   std::string key;
   std::unique_ptr<Node3D> scene;
-  std::vector<Vec3> outline;  // in its space
+  Silhouette outline;
 };
 constexpr std::size_t MOST_DISPLAYS = 3;
 std::deque<Display>& displays() {
@@ -33,7 +34,7 @@ std::deque<Display>& displays() {
 }
 
 // Corners of all that is seen, but for those within the others. Aerials may run out of a picture.
-std::vector<Vec3> outline_of(const Node3D& vehicle) {
+std::vector<Vec3> corners_of(const Node3D& vehicle) {
   std::vector<Vec3> corners;
   const std::function<void(const Node3D&, const Transform&)> add = [&](const Node3D& node,
                                                                        const Transform& pose) {
@@ -58,6 +59,19 @@ std::vector<Vec3> outline_of(const Node3D& vehicle) {
   return hull;
 }
 
+Silhouette outline_of(const VehicleBody& body) {
+  Silhouette outline{.corners = corners_of(body)};
+  const auto armor = [&body](int host, const char* name) {
+    const auto* shell = body.outside(host).child<MeshNode>(name);
+    return shell ? transformed(shell->bounds(), shell->relative_to(body)) : Box();
+  };
+  // The hull with its running gear, and all turrets.
+  outline.blocks[0] = seen_bounds(body);
+  outline.blocks[0].high.y = armor(0, "Hull armor").high.y;
+  for (const TurretFrame& turret : body.turrets()) outline.blocks[1].add(armor(turret.id, "Turret shell"));
+  return outline;
+}
+
 void add_ground_shade(VehicleBody& body) {
   static const MaterialRef SHADE = Material::make(
       {.vertex_colors = true, .unshaded = true, .mixing = Material::Mixing::ALPHA, .priority = -4});
@@ -65,6 +79,15 @@ void add_ground_shade(VehicleBody& body) {
   shade.set_position({0, 0.008, 0});
   shade.shadow = Casting::OFF;
   shade.marks().set("selection_outline", true);
+}
+
+// Whether one may wear the other's light for a moment. Another vehicle's would leave black walls.
+bool alike(const Dict& last, const Dict& next) {
+  const Dict before = last.dict("hull"), now = next.dict("hull");
+  if (Free::active(before) != Free::active(now)) return false;
+  return std::ranges::all_of(std::array{"length", "width", "height"}, [&](const char* size) {
+    return std::abs(now.real(size) - before.real(size)) < 0.15 * before.real(size);
+  });
 }
 
 Vec3 stands_at(const Dict& design) {
@@ -95,13 +118,19 @@ void WorkshopSpace::ready() {
 void WorkshopSpace::preview(const Dict& design, const VehicleSight& sight) {
   if (shown_) shown_->discard();
   filled_.clear();
+  carried_.clear();
   planned_group_ = 0;
-  if (showcase_) return build_display(design);
+  if (showcase_) {
+    display_.stop();
+    display_ = build_display(design.copy());
+    return;
+  }
 
   design_ = design.copy();
   sight_ = sight;
   const auto context = std::make_shared<DesignContext>(design_);
-  if (model_) ShellLight::hand_on(model_->body().context(), *context);
+  if (model_ && alike(model_->body().design(), design_))
+    ShellLight::hand_on(model_->body().context(), *context);
   auto& body = add(std::make_unique<Exhibited>(context));
   body.set_name("Vehicle");
   body.set_position(stands_at(design_));
@@ -160,36 +189,49 @@ bool WorkshopSpace::refresh_accessories(const Dict& design, const VehicleSight& 
 }
 
 void WorkshopSpace::refit_camera() {
-  std::vector<Vec3> outline = outline_of(*shown_);
-  for (Vec3& corner : outline) corner = shown_->world() * corner;
-  camera.set_bounds(std::move(outline));
+  outline_ = outline_of(model_->body());
+  frame_vehicle();
+}
+
+void WorkshopSpace::frame_vehicle() {
+  const Transform& stands = shown_->world();
+  std::vector<Vec3> corners;
+  for (const Vec3& corner : outline_.corners) corners.push_back(stands * corner);
+  camera.set_bounds(std::move(corners));
+  hall.mirror({transformed(outline_.blocks[0], stands), transformed(outline_.blocks[1], stands)});
+}
+
+void WorkshopSpace::place_vehicle(const Transform& pose) {
+  if (shown_->pose() == pose) return;
+  shown_->set_pose(pose);
+  frame_vehicle();
 }
 
 // ---- Behind the main menu
 
-void WorkshopSpace::build_display(const Dict& design) {
+Task WorkshopSpace::build_display(Dict design) {
   const std::string key = BlueprintCache::key(design);
   auto& known = displays();
-  auto found = std::ranges::find(known, key, &Display::key);
-  if (found == known.end()) {
+  if (std::ranges::find(known, key, &Display::key) == known.end()) {
     // Built in the light of the hall, and then drawn in few calls.
-    auto& body = add(std::make_unique<Exhibited>(std::make_shared<DesignContext>(design.copy())));
+    auto& body = add(std::make_unique<Exhibited>(std::make_shared<DesignContext>(design)));
+    shown_ = body;
     VehicleModel::dress(body, body.armor, nullptr);
-    ShellLight::bake_now(body);
+    const auto lit = [&body] { return !ShellLight::awaited(body); };
+    co_await until(lit);
     add_ground_shade(body);
     body.cabin().set_visible(false);
     if (known.size() >= MOST_DISPLAYS) known.pop_front();
     known.push_back({key, VisualBatches::display(body), outline_of(body)});
-    found = std::prev(known.end());
     body.free();
   }
+  const auto found = std::ranges::find(known, key, &Display::key);
   auto scene = found->scene->copy_all();
   auto& shown = add(std::unique_ptr<Node3D>(static_cast<Node3D*>(scene.release())));
   shown.set_position(stands_at(design));
   shown_ = shown;
-  std::vector<Vec3> outline = found->outline;
-  for (Vec3& corner : outline) corner = shown.world() * corner;
-  camera.set_bounds(std::move(outline));
+  outline_ = found->outline;
+  frame_vehicle();
 }
 
 void WorkshopSpace::forget_showcase_models() {

@@ -13,7 +13,9 @@
 // it for a part of the vehicle.
 
 #include <set>
+#include <span>
 
+#include "engine/scene/task.hpp"
 #include "vehicle/design/issue.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 #include "workshop/hall/industrial_hall.hpp"
@@ -33,6 +35,12 @@ struct VehicleSight {
   bool operator==(const VehicleSight& other) const;
 };
 
+// Where a vehicle is seen, in its own space.
+struct Silhouette {
+  std::vector<Vec3> corners;    // of its convex hull
+  std::array<Box, 2> blocks{};  // roughly: its hull, and its turrets
+};
+
 class WorkshopSpace : public Node3D {
  public:
   // A showcase only shows whole vehicles, each model kept for the next time.
@@ -48,9 +56,11 @@ class WorkshopSpace : public Node3D {
   bool refresh_external(const Dict& design, const VehicleSight& sight);     // panels in `armor`
   bool refresh_accessories(const Dict& design, const VehicleSight& sight);  // sights and decorations
 
+  bool building() const { return display_.running(); }  // a showcase's vehicle, which takes some frames
   VehicleModel* model() const { return model_.get(); }  // null before the first preview, and in a showcase
   const Dict& design() const { return design_; }        // what is shown
   const VehicleSight& sight() const { return sight_; }  // and how
+  void place_vehicle(const Transform& pose);            // on a slope, say; until the next preview
 
   // ---- Protection that hides what lies behind it. Keys: "composite", "skirts", "grille",
   //      "long_skirts", "side:-1", "side:0", "side:1", or Composite::key and External::key of
@@ -67,24 +77,32 @@ class WorkshopSpace : public Node3D {
   void geometry_diff(const Dict& before, const Dict& after, int host);
 
   void highlight(const ScenePick& selected);  // outlines it; an empty one, nothing
-  // A part that somebody is pulling at goes along, until the next preview puts all in order.
-  void carry(const ScenePick& part, const Vec3& way);  // vehicle space
+  // Parts that somebody is pulling at go along, until the next preview puts all in order. The
+  // way, in vehicle space, begins where that preview showed them.
+  struct Shift {
+    ScenePick part;
+    Transform way;
+  };
+  void carry(std::span<const Shift> parts);
 
   static void forget_showcase_models();  // memory runs short
 
  private:
   void ready() override;
 
-  void build_display(const Dict& design);
+  Task build_display(Dict design);
   bool differs_only_in(std::string_view list, const Dict& design, const VehicleSight& sight) const;
   void mark_gun_mounts();
   void refit_camera();
+  void frame_vehicle();
   void show_protection();
   bool is_hidden(const Dict& part, const Node3D& node) const;
   void fill(const Node3D& node);
 
   const bool showcase_;
+  Task display_;
   Handle<Node3D> shown_;  // the vehicle's body
+  Silhouette outline_;
   Handle<VehicleModel> model_;
   Dict design_;
   VehicleSight sight_;
@@ -97,6 +115,11 @@ class WorkshopSpace : public Node3D {
     MaterialRef before;
   };
   std::vector<Glazed> filled_;  // of what is selected
+  struct Carried {
+    Handle<Node3D> node;
+    Transform stood;  // in the world
+  };
+  std::vector<Carried> carried_;
 };
 
 }  // namespace tess

@@ -248,6 +248,10 @@ bool CompositeForm::back() {
 
 bool CompositeForm::tap(const Vec2& at) {
   if (plates_.tap(at)) return true;
+  if (!placing_ && adding_ && pick_armor(editor.space(), at)) {  // there is no need to ask for it
+    placing_ = true;
+    editor.rebuild_form();
+  }
   if (placing_) return pick(at);
   const Dict part = selected();
   return !part.empty() && module_->grip(part, at);

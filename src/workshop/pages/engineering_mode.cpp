@@ -288,9 +288,7 @@ void EngineeringMode::tilt() {
     const double lower = transformed(box, level_).low.y - transformed(box, pose).low.y;
     pose.origin.y += std::max(0.0, lower);
   }
-  if (model_->body().pose() == pose) return;
-  model_->body().set_pose(pose);
-  editor_->space().camera.set_bounds(transformed(seen_bounds(model_->body()), pose));
+  editor_->space().place_vehicle(pose);
 }
 
 void EngineeringMode::set_ghost(bool shown) {

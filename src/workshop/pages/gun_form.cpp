@@ -15,6 +15,7 @@
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/hall/aids.hpp"
+#include "workshop/hall/gun_riders.hpp"
 #include "workshop/pages/gun_fields.hpp"
 #include "workshop/pages/weapon_stations.hpp"
 
@@ -58,7 +59,7 @@ std::string_view GunForm::kind_name() const {
 
 void GunForm::add() {
   const Dict draft = editor.design.copy();
-  const int made = Mounts::install_gun(draft, std::max(0, host_), automatic(), family_);
+  const int made = Mounts::install_gun(draft, next_host(editor, host_), automatic(), family_);
   if (made < 0) return editor.message("已达到火炮安装上限。");
   editor.proposal.present_install(draft, "guns", made, kind_name());
 }
@@ -66,8 +67,7 @@ void GunForm::add() {
 std::function<void()> GunForm::quick_install(std::string_view card) {
   if (card != "gun" || !editor.design.array("guns").empty()) return {};
   return [this] {
-    const std::vector<int> hosts = editor.kit.turret_ids(true);
-    host_ = hosts.back();
+    host_ = -1;
     add();
   };
 }
@@ -99,10 +99,9 @@ void GunForm::draw() {
   Column& page = editor.sections();
   readout_ = nullptr;
   if (!automatic()) draw_families();
-  const std::vector<int> hosts = editor.kit.turret_ids(true);
-  if (std::ranges::find(hosts, host_) == hosts.end()) host_ = hosts.back();
   Row& row = UI::row(page);
-  editor.kit.station_picker(row, {.ids = hosts, .chosen = host_}, [this](int id) { host_ = id; });
+  editor.kit.station_picker(row, {.ids = editor.kit.turret_ids(true), .chosen = next_host(editor, host_)},
+                            [this](int id) { host_ = id; });
   UI::button(row, Text::format("加装%s", kind_name()), [this] { add(); });
 
   const Array guns = editor.design.array("guns");
@@ -375,7 +374,10 @@ void GunForm::move_model() {
   if (editor.mirror_enabled && twin != gun) changed.push_back(twin);
   for (const int id : changed) {
     if (Arms::family(WeaponLayout::gun(editor.design, id)) != GunFamily::SMOOTHBORE) continue;
-    if (WeaponStation* station = model->weapon(id)) station->refit(editor.context(), model->metals());
+    WeaponStation* station = model->weapon(id);
+    if (!station) continue;
+    const GunRiders riders(*model, *model->body().gun(id)->outer.mount);
+    station->refit(editor.context(), model->metals());
   }
 }
 

@@ -38,7 +38,7 @@ class GunForm : public Form {
   std::string report(const Dict& gun, const WeaponProfile& weapon, const TraverseProfile* traverse);
 
   GunFamily family_ = GunFamily::RIFLED;
-  int host_ = -1;  // of the next gun; −1: not used yet
+  int host_ = -1;  // of the next gun, if the player has chosen one
   bool arc_ = false, links_ = false;
   Handle<Label> readout_;
 

@@ -63,8 +63,7 @@ void MachineGunForm::draw() {
 
 void MachineGunForm::draw_adding() {
   Column& page = editor.sections();
-  const std::vector<int> hosts = editor.kit.turret_ids(true), parents = carriers();
-  if (std::ranges::find(hosts, host_) == hosts.end()) host_ = hosts.back();
+  const std::vector<int> parents = carriers();
   if (std::ranges::find(parents, parent_) == parents.end()) parent_ = parents.empty() ? 0 : parents.front();
   UI::options(page, model_names(), model_, [this](int entry) { model_ = entry; });
   UI::options(page, mount_names(), mount_, [this](int entry) {
@@ -75,8 +74,9 @@ void MachineGunForm::draw_adding() {
     editor.kit.station_picker(page, {.list = "guns", .ids = parents, .chosen = parent_, .prefix = "依附火炮"},
                               [this](int id) { parent_ = id; });
   } else if (mount_ == MG::ROOF || mount_ == MG::FREE) {
-    editor.kit.station_picker(page, {.ids = hosts, .chosen = host_, .prefix = "安装座"},
-                              [this](int id) { host_ = id; });
+    editor.kit.station_picker(
+        page, {.ids = editor.kit.turret_ids(true), .chosen = next_host(editor, host_), .prefix = "安装座"},
+        [this](int id) { host_ = id; });
   }
   UI::prominent(UI::button(page, "加装机枪", [this] { add(); }));
 }
@@ -84,7 +84,7 @@ void MachineGunForm::draw_adding() {
 void MachineGunForm::add() {
   if (mount_ == MG::COAX && parent_ == 0) return editor.message("请先安装一门火炮或机炮。");
   const Dict draft = editor.design.copy();
-  const int made = Mounts::install_machine_gun(draft, host_, model_, mount_, parent_);
+  const int made = Mounts::install_machine_gun(draft, next_host(editor, host_), model_, mount_, parent_);
   if (made < 0) return editor.message("已达到武器安装上限。");
   editor.proposal.present_install(draft, "guns", made, MG::MODELS[size_t(model_)].name);
 }

@@ -387,7 +387,7 @@ void PowerForm::preview_power_pack() {
   plan.power_pack = true;
   plan.selection = main;
   plan.previous_view = EngineeringPlan::InteriorView{editor.interior_open, editor.interior_view};
-  editor.show_interior(true);
+  editor.show_interior(true, 2);  // a turret's floor would hide it
   editor.proposal.present(std::move(plan), warning);
 }
 

@@ -1,5 +1,7 @@
 #include "workshop/pages/weapon_stations.hpp"
 
+#include <algorithm>
+
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/mounts.hpp"
@@ -12,6 +14,11 @@
 #include "workshop/planning/edit.hpp"
 
 namespace tess {
+
+int next_host(const Workshop& editor, int chosen) {
+  const std::vector<int> hosts = editor.kit.turret_ids(true);
+  return std::ranges::find(hosts, chosen) == hosts.end() ? hosts.back() : chosen;
+}
 
 void copy_station(Workshop& editor, std::string_view list) {
   const int copy = Edit::duplicate_station(editor.design, list, editor.selected);
@@ -62,7 +69,6 @@ void install_drive(Workshop& editor, ModuleKind kind, int station) {
 void open_drive(Workshop& editor, int module) {
   editor.navigation.select_page("equipment");
   editor.selected = module;
-  editor.show_interior(true);
   editor.rebuild_form(true);
   editor.refresh_preview();
 }

@@ -11,6 +11,7 @@ namespace tess {
 
 class Workshop;
 
+int next_host(const Workshop& editor, int chosen);           // the newest turret, until the player chooses
 void copy_station(Workshop& editor, std::string_view list);  // the selected one of "turrets" or "guns"
 void move_gun_to(Workshop& editor, const Dict& gun, int host);
 void install_drive(Workshop& editor, ModuleKind kind, int station);  // a turret's or a gun's id

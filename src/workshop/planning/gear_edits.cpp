@@ -40,6 +40,15 @@ void lay_out(Array wheels, const Dict& running, int count) {
   }
 }
 
+// On a short hull the usual wheels would run into each other.
+void fit_radius(const Dict& design) {
+  constexpr double LEAST = 0.18, SHARE = 0.49;  // m; of the way from one axle to the next
+  Dict running = design.dict("running");
+  const double along = running.real("layout_spacing", 0.8) * design.dict("hull").real("length");
+  const double most = SHARE * along / std::max(1.0, std::round(running.real("layout_count", 8)) - 1);
+  if (running.real("layout_radius", 0.36) > most) running.set("layout_radius", std::max(LEAST, most));
+}
+
 // Its end wheels come with the second road wheel.
 void complete_track(const Dict& design, int side) {
   if (wheels_of(design, side).size() == 2 && design.array("tracks").flag(side)) {
@@ -51,6 +60,7 @@ void complete_track(const Dict& design, int side) {
 
 void generate_gear(Dict design) {
   const Dict running = design.dict("running");
+  if (wheels_of(design, 0).empty() && wheels_of(design, 1).empty()) fit_radius(design);
   for (const int side : SIDES) {
     const bool complete = TrackWheels::has_belt(design, side);
     const Array wheels = wheels_of(design, side);

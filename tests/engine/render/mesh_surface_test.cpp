@@ -136,6 +136,34 @@ TEST(Surface, HasCoarserFormsThatStayCloseToIt) {
   EXPECT_TRUE(box.reduced.empty());
 }
 
+// Small parts go, flat faces stay flat.
+TEST(Surface, KeepsHardEdgesInCoarserForms) {
+  auto plate = Shapes::box({4, 1, 1});
+  for (const double x : {-1, 0, 1}) add_surface(plate, Shapes::box(Vec3(0.02)), at({x, 0.51, 0}));
+  make_reduced(plate);
+  const auto bare = std::ranges::find(plate.reduced, 36u, [](auto& form) { return form.indices.size(); });
+  ASSERT_NE(bare, plate.reduced.end());
+  const auto& form = *bare;
+  EXPECT_LT(form.error, 0.05);
+  for (std::size_t i = 0; i < 36; i += 3) {
+    const auto at = [&](int k) { return plate.positions[form.indices[i + k]]; };
+    const Vec3 normal = normalized(cross(at(2) - at(0), at(1) - at(0)));
+    for (int k = 0; k < 3; ++k) EXPECT_EQ(plate.normals[form.indices[i + k]], normal);
+  }
+}
+
+TEST(Surface, KeepsShadesInCoarserForms) {
+  MeshSurface strip;
+  for (int i = 0; i < 20; ++i) add_quad(strip, {i, 0, 0}, {i, 0, 1}, {i + 1, 0, 1}, {i + 1, 0, 0});
+  make_flat_normals(strip);
+  for (const Vec3& p : strip.positions) strip.colors.push_back(p.x == 7 ? Color{0, 0, 0} : Color{1, 1, 1});
+  make_reduced(strip);
+  ASSERT_FALSE(strip.reduced.empty());
+  const auto& form = strip.reduced.front();
+  EXPECT_LT(form.indices.size(), 60u);
+  EXPECT_TRUE(std::ranges::any_of(form.indices, [&](auto i) { return strip.colors[i].g == 0; }));
+}
+
 TEST(MeshNode, MixesOtherFormsInForItselfAlone) {
   auto surface = Shapes::quad({2, 2});
   MeshSurface::Blend bulge{"Outward flex", std::vector<Vec3>(4, {0, 0, 0.5}), {}};

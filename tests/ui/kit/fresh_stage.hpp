@@ -17,6 +17,7 @@ namespace tess {
 // follows the frames.
 class FreshStage : public testing::Test {
  protected:
+  explicit FreshStage(Window::Kind kind = Window::Kind::HEADLESS) : stage(1280, 720, kind) {}
   ~FreshStage() override {
     Preferences::live = {};
     Graphics::tier = Graphics::MEDIUM;
@@ -35,7 +36,7 @@ class FreshStage : public testing::Test {
 
   UserFolder folder;
   HeldClock clock;
-  Stage stage{1280, 720, Window::Kind::HEADLESS};
+  Stage stage;
 };
 
 }  // namespace tess

@@ -150,29 +150,21 @@ TEST(Smoke, LaunchersFireAwayFromTheirWall) {
   }
 }
 
-// Muzzles point ahead and up; in battle the same is drawn with far fewer nodes.
+// Muzzles point ahead and up.
 TEST(Smoke, BuildsLaunchers) {
   Dict part = launcher(1, {{"azimuth", 90}, {"pattern", 2}});
   Smoke::ensure_trim(part.dict("smoke"), 1).set(5, false);
-  Node3D workshop, battle;
-  const auto drawn = [](const Node& root) {
-    return std::ranges::count_if(root.below<Drawable>(),
-                                 [](const Drawable* node) { return node->shown_mesh(); });
-  };
-  const auto model = Smoke::build(workshop, part, UP, {}, {}),
-             batched = Smoke::build(battle, part, UP, {}, {}, true);
+  Node3D root;
+  const auto model = Smoke::build(root, part, UP, {}, {});
   ASSERT_EQ(model.tubes.size(), 4u);
   EXPECT_TRUE(model.tubes[0].round->visible());
   EXPECT_FALSE(model.tubes[1].round->visible());
-  EXPECT_LT(drawn(battle), drawn(workshop) / 2);
-  for (const auto* built : {&model, &batched}) {
-    const Smoke::Launch left = Smoke::flight(built->tubes[0].muzzle->world()),
-                        right = Smoke::flight(built->tubes[3].muzzle->world(), {0, 0, 5});
-    EXPECT_NEAR(left.direction.y, std::sin(radians(31)), 1e-9);
-    EXPECT_LT(left.direction.x, -0.8);  // turned to the left
-    EXPECT_NEAR(left.direction.z, -right.direction.z, 1e-9);
-    EXPECT_NEAR(right.velocity.z, right.direction.z * Smoke::TRAVEL_SPEED + 5, 1e-9);
-  }
+  const Smoke::Launch left = Smoke::flight(model.tubes[0].muzzle->world()),
+                      right = Smoke::flight(model.tubes[3].muzzle->world(), {0, 0, 5});
+  EXPECT_NEAR(left.direction.y, std::sin(radians(31)), 1e-9);
+  EXPECT_LT(left.direction.x, -0.8);  // turned to the left
+  EXPECT_NEAR(left.direction.z, -right.direction.z, 1e-9);
+  EXPECT_NEAR(right.velocity.z, right.direction.z * Smoke::TRAVEL_SPEED + 5, 1e-9);
 }
 
 }  // namespace

@@ -77,12 +77,30 @@ TEST_F(VisualBatchesTest, KeepsPicturesInPlaceAndDetailsApart) {
 
   root.free_children();
   for (const double size : {0.23, 0.22, 0.231, 0.24}) put(root, block(size, blue), at({size * 9, 0, 0}));
-  const auto recipe = VisualBatches::build(root, {}, true);
+  const auto recipe = VisualBatches::build(root, {}, {.separate_details = true});
   ASSERT_EQ(recipe.batches.size(), 2);
   EXPECT_TRUE(recipe.batches[0].fine);
   EXPECT_FALSE(recipe.batches[1].fine);
   EXPECT_EQ(corners(*recipe.batches[0].mesh), 72);
   EXPECT_EQ(VisualBatches::install(root, recipe).details.size(), 1);
+}
+
+TEST_F(VisualBatchesTest, DrawsSmallPartsOfAllColorsAtOnce) {
+  const MeshRef bolt = block(0.1, red);
+  for (const double x : {1, 2}) put(root, bolt, at({x, 0, 0}));
+  put(root, block(1, blue), {});
+  const MaterialRef known = Material::make({.albedo = {0, 1, 0}});
+  for (const double x : {3, 5}) put(root, block(1, known), at({x, 0, 0}));
+  const auto recipe = VisualBatches::build(
+      root, {}, {.keeps_paint = [&](const MaterialRef& paint) { return paint == known; }});
+  ASSERT_EQ(recipe.batches.size(), 1);
+  const Mesh& mesh = *recipe.batches[0].mesh;
+  ASSERT_EQ(mesh.size(), 2);
+  EXPECT_EQ(mesh.surface(0).corner_count(), 108);
+  EXPECT_EQ(mesh.surface(0).colors.front(), red->albedo);
+  EXPECT_EQ(mesh.surface(0).colors.back(), blue->albedo);
+  EXPECT_EQ(mesh.material(0)->albedo, Color({1, 1, 1}));
+  EXPECT_EQ(mesh.material(1), known);
 }
 
 TEST_F(VisualBatchesTest, DisplaysACopy) {

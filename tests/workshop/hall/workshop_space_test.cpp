@@ -8,6 +8,7 @@
 #include "vehicle/design/record.hpp"
 #include "workshop/hall/aids.hpp"
 #include "workshop/hall/picking.hpp"
+#include "workshop/hall/showcase.hpp"
 
 namespace tess {
 namespace {
@@ -147,6 +148,31 @@ TEST_F(Space, AChangeOfShapeIsShown) {
   longer.dict("hull").set("length", longer.dict("hull").real("length") + 0.4);
   space.geometry_diff(design, longer, 0);
   EXPECT_EQ(drawn().size(), 2u);
+}
+
+TEST_F(Space, BackFromASlopeItIsFramedAsBefore) {
+  show("offensive_tank");
+  const Box before = space.camera.bounds();
+  const Transform level = space.model()->body().pose();
+  space.place_vehicle(level * Transform{rotation(BACK, 0.5), {}});
+  EXPECT_GT(space.camera.bounds().size().y, before.size().y + 0.5);
+  space.place_vehicle(level);
+  EXPECT_EQ(space.camera.bounds(), before);
+}
+
+TEST_F(Space, TheMenusShowcaseAppearsWithItsVehicle) {
+  show("offensive_tank");
+  const auto parts_when_it_appears = [&](const Dict& shown) {
+    auto& showcase = stage.add<HallShowcase>();
+    std::optional<std::size_t> parts;
+    showcase.appeared.connect([&] { parts = showcase.below<Drawable>().size(); });
+    showcase.preview(shown);
+    while (!parts) stage.frames();
+    return *parts;
+  };
+  const std::size_t empty_hall = parts_when_it_appears({});
+  EXPECT_GT(parts_when_it_appears(design), empty_hall);
+  WorkshopSpace::forget_showcase_models();
 }
 
 TEST_F(Space, AShowcaseKeepsItsVehicles) {

@@ -1,12 +1,33 @@
 // What the player pulls at follows the hand, before the vehicle is built anew.
 
+#include "engine/render/picture_keeper.hpp"
 #include "vehicle/compiler/mounts.hpp"
+#include "vehicle/model/shell_light.hpp"
+#include "workshop/hall/picking.hpp"
 #include "workshop/pages/shop.hpp"
 
 namespace tess {
 namespace {
 
-class Pulling : public Shop {};
+class Pulling : public Shop {
+ protected:
+  // Where everything stands that can be picked. Wheels at the ends of a track follow the others.
+  std::vector<Transform> stands() const {
+    std::vector<Transform> poses;
+    for (const ScenePick& part : pickable_parts(shop->space()))
+      if (part.collection != "fixed_wheels") poses.push_back(part.node->world());
+    for (const Handle<Node3D>& plate : shop->space().model()->add_on.nodes)
+      if (plate) poses.push_back(plate->world());
+    return poses;
+  }
+};
+
+bool close(const Transform& a, const Transform& b) {
+  constexpr double TOLERANCE = 0.003;
+  for (const Vec3& point : {Vec3(0.0), RIGHT, UP})
+    if (distance(a * point, b * point) > TOLERANCE) return false;
+  return true;
+}
 
 TEST_F(Pulling, APartComesAlong) {
   struct Case {
@@ -33,6 +54,49 @@ TEST_F(Pulling, APartComesAlong) {
     stage.frames(8);
     EXPECT_FALSE(model);
     EXPECT_LT(distance(stands(*shop->space().model()), held), 0.002);
+    shop->free_later();
+    stage.frames(2);
+  }
+}
+
+// Its twin, too, and whatever the player does with it: nothing is built anew before he rests.
+TEST_F(Pulling, TheModelStaysInTheHand) {
+  struct Case {
+    const char* sample;
+    const char* page;
+    bool rotates = false, mirrors = false;
+  };
+  constexpr Case CASES[]{{"offensive_tank", "ammo"},
+                         {"offensive_tank", "crew", false, true},
+                         {"offensive_tank", "accessories", true},
+                         {"offensive_tank", "hatches"},
+                         {"offensive_tank", "running", false, true},
+                         {"breakthrough_tank_avm", "add_armor", true},
+                         {"offensive_tank", "gun"}};
+  for (const auto& [sample, page, rotates, mirrors] : CASES) {
+    SCOPED_TRACE(std::string(page) + (rotates ? " turned" : "") + (mirrors ? " with its twin" : ""));
+    const auto known = std::ranges::find(Samples::SAMPLES, std::string_view(sample), &Samples::Sample::stem);
+    enter(Samples::read(known->id)->design, page);
+    if (std::string_view(page) == "running") press("TrackWheelsTab");
+    ASSERT_TRUE(choose_part());
+    stage.seconds(1);
+    shop->snap_enabled = false;
+    shop->mirror_enabled = mirrors;
+    shop->gizmo().rotating = rotates;
+    const Handle<VehicleModel> model(shop->space().model());
+    Vec2 hand = take(Snap::ALONG, 0.05);
+    ASSERT_TRUE(shop->gestures.dragging());
+    for (int step = 0; step < 20; ++step) stage.mouse(hand += shop->gizmo().vector(Snap::ALONG) * 0.01);
+    EXPECT_TRUE(model);
+    const auto held = stands();
+    stage.mouse_up(hand);
+    stage.frames(8);
+    EXPECT_FALSE(model);
+    const auto dropped = stands();
+    EXPECT_GE(dropped.size(), held.size());  // a twin that is new comes with the new model
+    for (size_t i = 0; i < held.size(); ++i)
+      EXPECT_TRUE(std::ranges::any_of(dropped, [&](const Transform& pose) { return close(held[i], pose); }))
+          << i;
     shop->free_later();
     stage.frames(2);
   }
@@ -80,6 +144,46 @@ TEST_F(Pulling, AGunGrowsUnderTheHand) {
   EXPECT_FALSE(model);
   EXPECT_TRUE(about_equal(muzzle(), held));
   expect_it_loads();
+}
+
+class ShownPulling : public Shop {
+ protected:
+  ShownPulling() : Shop(Window::Kind::OFFSCREEN) {
+    Graphics::tier = Graphics::ULTRA_LOW;
+    Graphics::apply(SceneView::main());
+  }
+};
+
+TEST_F(ShownPulling, OnlyThePartIsDrawnAndThePictureIsTheSame) {
+  for (const char* page : {"accessories", "turret", "ammo"}) {
+    SCOPED_TRACE(page);
+    enter(Samples::read(Samples::SAMPLES[0].id)->design, page);
+    if (std::string_view(page) == "ammo") shop->show_interior(true);
+    ASSERT_TRUE(choose_part());
+    shop->snap_enabled = false;
+    stage.seconds(1);
+    ShellLight::bake_now(shop->space().model()->body());
+    stage.frames(3);
+
+    Vec2 hand = take(Snap::ALONG, 0.05);
+    for (int step = 0; step < 9; ++step) {
+      stage.mouse(hand += shop->gizmo().vector(Snap::ALONG) * 0.03);
+      const auto drawn = SceneView::main().counters().triangles;
+      if (step % 4 != 3) continue;
+      const Image kept = stage.picture();
+      PictureKeeper::of(SceneView::main())->free();
+      stage.frames();
+      const Image whole = stage.picture();
+      ASSERT_FALSE(whole.empty());
+      EXPECT_TRUE(std::ranges::equal(kept.bytes(), whole.bytes())) << step;
+      EXPECT_LT(double(drawn), 0.3 * double(SceneView::main().counters().triangles));
+      shop->space().camera.add<PictureKeeper>("Keeper", PictureKeeper::Shadows::WAIT);
+      stage.frames(3);
+    }
+    stage.mouse_up(hand);
+    shop->free_later();
+    stage.frames(2);
+  }
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "vehicle/compiler/design.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/compiler/storage.hpp"
+#include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/join_forms.hpp"
@@ -16,7 +17,7 @@ namespace tess {
 
 class Shop : public FreshStage {
  protected:
-  Shop() { join_forms(); }
+  explicit Shop(Window::Kind kind = Window::Kind::HEADLESS) : FreshStage(kind) { join_forms(); }
   ~Shop() override { Forms::entries.clear(); }
 
   Workshop& enter(const Dict& design, std::string_view page) {
@@ -27,6 +28,22 @@ class Shop : public FreshStage {
     shop->navigation.select_page(page);
     stage.frames(2);
     return *shop;
+  }
+
+  // The first part that the page edits and that has handles.
+  bool choose_part() {
+    const std::string_view page = shop->page, list = Pages::collection(page);
+    const Array all = shop->design.array(list), parts = list == "wheels" ? all.array(0) : all;
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+      const Dict part = parts.dict(i);
+      if (list == "modules" && Design::module_spec(module_kind(part)).page != page) continue;
+      if (list == "armor" && part.has("era") != (page == "reactive_armor")) continue;
+      shop->selection.select(int(i));
+      shop->selection.refresh();
+      stage.frames(2);
+      if (shop->selection.component() && length(shop->gizmo().vector(Snap::ALONG)) > 8) return true;
+    }
+    return false;
   }
 
   // By name or text, wherever the page has been scrolled to.

@@ -67,6 +67,20 @@ TEST_F(StructurePage, ARaisedSectionIsOneStepBack) {
   EXPECT_FALSE(shop->history.can_undo());
 }
 
+TEST_F(StructurePage, WhatAPageIsAboutIsSeenAndCanBeTapped) {
+  enter(Design::blank(), "crew");
+  EXPECT_TRUE(shop->interior_open);
+  shop->navigation.select_page("exhaust");
+  EXPECT_FALSE(shop->interior_open);
+  shop->navigation.select_page("power");
+  shop->navigation.select_page("base_armor");
+  EXPECT_FALSE(shop->interior_open);
+  stage.seconds(1);
+  tap(plate(RIGHT));
+  EXPECT_EQ(shop->page, "base_armor");
+  EXPECT_GE(shop->selection.armor_face, 0);
+}
+
 TEST_F(StructurePage, PlatesAreBuiltUponInTheLevelOfFeatures) {
   enter(Samples::read(-12)->design, "hull");
   press("精细建造");

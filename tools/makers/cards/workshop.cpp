@@ -3,10 +3,12 @@
 
 #include "cards/cards.hpp"
 #include "kit/outputs.hpp"
+#include "shapes/geometry.hpp"
 #include "showroom/vehicle_view.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/observation_art.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -74,11 +76,14 @@ const Card CARDS[]{
        return all;
      }},
     {"optics", FRONT,
-     [](VehicleModel& model) {
-       for (const auto& [index, device] : model.roof.devices) {
-         if (device.model.head) return Parts{device.model.root.get()};
-       }
-       return Parts();
+     [](VehicleModel& model) {  // one of its own: those of a vehicle are drawn together with the roof
+       constexpr int TURNING_PERISCOPE = 6;
+       auto& outside = model.body().add<Node3D>("Periscope");
+       auto& inside = outside.add<Node3D>("Eyepiece");
+       Observation::build(outside, inside, TURNING_PERISCOPE,
+                          Geometry::material(Geometry::VEHICLE_PAINT, 0.3, 0.61),
+                          Geometry::material(hex_color("3c4440"), 0.42, 0.62));
+       return Parts{&outside};
      }},
     {"running",
      {-10, 60, 0},

@@ -169,10 +169,10 @@ void apartments(const House& self, Form& form) {
 }
 void tenement(const House& self, Form& form) {
   add_block(form, self.size,
-            {.wall = rgb(0xb98f70), .ground = PLAIN_FLOOR, .upper = {WINDOW, TALL_WINDOW, CURTAINED}}, 802);
+            {.wall = rgb(0xc4a98a), .ground = PLAIN_FLOOR, .upper = {WINDOW, TALL_WINDOW, CURTAINED}}, 802);
 }
 void brick_house(const House& self, Form& form) {
-  add_block(form, self.size, {.wall = rgb(0xc9a68c), .ground = SHOPS, .upper = {BRICK, BRICK, SMALL_WINDOW}},
+  add_block(form, self.size, {.wall = rgb(0xcfb5a0), .ground = SHOPS, .upper = {BRICK, BRICK, SMALL_WINDOW}},
             803);
 }
 void corner_house(const House& self, Form& form) {

@@ -33,8 +33,12 @@ struct Bay {
   }
   Color glass(double left, double top, double right, double bottom) const {
     const Vec2 own((p.x - left) / (right - left), (p.y - top) / (bottom - top));
-    const double sky = smoothstep(1.1, 0.1, own.y + 0.35 * own.x) * 0.6 + 0.05 * noise.at(p, 9);
-    return lerp(rgb(0x20282c), rgb(0x7d95a2), clamp(sky, 0, 1));
+    // A mirror of the houses across the street, and of the sky above them. The paint of the wall
+    // will tint it, so it is brighter and bluer here than it shall look.
+    const double roofs = 0.62 + 0.1 * noise.at({p.x, 0.5}, 6, 2);
+    const double sky = smoothstep(roofs + 0.03, roofs - 0.03, own.y + 0.12 * own.x);
+    return lerp(lerp(rgb(0x27343d), rgb(0x4a5a64), 1 - own.y), lerp(rgb(0xb4d2e6), rgb(0x7fa6c6), own.y),
+                clamp(sky * 0.8 + 0.06 * noise.at(p, 9), 0, 1));
   }
   // A window in its frame, with a sill, in a plastered bay.
   Color window(double left, double top, double right, double bottom, int panes, bool curtains,

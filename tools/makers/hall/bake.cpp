@@ -79,6 +79,20 @@ class Daylight {
     return (light + around * (0.15 + 0.85 * open(from, normal))) * (0.4 + 0.6 * open(from, normal, 0.6));
   }
 
+  Vec3 sun(const Vec3& place, const Vec3& normal) const {
+    const double height = dot(normal, SUN);
+    return height > 0 && sunlit(place + normal * 0.012, SUN) ? SUNLIGHT * height : Vec3{0.0};
+  }
+
+  // Whether light from there comes through a left window and past everything else.
+  bool sunlit(const Vec3& from, const Vec3& sun) const {
+    const double reach = (from.x + HALF_WIDTH) / -sun.x, high = from.y + reach * sun.y;
+    if (high < LEFT_WINDOWS.low || high > LEFT_WINDOWS.high) return false;
+    const double along = (from.z + reach * sun.z) / BAY;  // bays
+    if (std::abs(along - std::round(along)) * BAY > PANE / 2) return false;
+    return !blocked(from, sun, reach + 0.28 / -sun.x);  // past the frames, too
+  }
+
   double open(const Vec3& from, const Vec3& normal, double reach = 3.2) const {
     const Basis turn = shortest_turn(BACK, normal);
     int free = 0;
@@ -96,10 +110,14 @@ class Daylight {
   std::vector<Vec3> rays_ = directions(72);
 };
 
+bool glows(const Form::Surface& surface) {
+  return surface.finish == GLOWING || surface.finish == PANES;
+}
+
 // Halves the longest side of every triangle until it is no longer than `cell` says of its middle.
 void cut(Form& form, const std::function<double(const Vec3&)>& cell) {
   for (Form::Surface& surface : form.surfaces) {
-    if (surface.finish == GLOWING) continue;
+    if (glows(surface)) continue;
     std::vector<Form::Corner> done;
     std::vector<Triangle> open;
     for (std::size_t i = 0; i < surface.corners.size(); i += 3)
@@ -136,10 +154,15 @@ Color kept(const Vec3& light) {
   return glow(glm::sqrt(glm::clamp(light * 0.5, 0.0, 1.0)));
 }
 
-void light_up(const std::vector<Form*>& forms, const std::vector<Transform>& poses,
+// The floor takes its sun from a picture. Its alpha tells how freely a place lies, for all that it
+// mirrors: what stands there hides the windows.
+void light_up(const std::vector<Form*>& forms, const std::vector<Transform>& poses, const Form& floor,
               const Daylight& daylight) {
   struct Vertex {
-    Vec3 at, normal, light;
+    Vec3 at, normal;
+    bool on_floor = false;
+    Vec3 light{0.0};
+    double free = 1;
   };
   std::vector<Vertex> vertices;
   std::map<std::array<int, 6>, std::size_t> known;
@@ -147,7 +170,7 @@ void light_up(const std::vector<Form*>& forms, const std::vector<Transform>& pos
   for (std::size_t f = 0; f < forms.size(); ++f) {
     for (Form::Surface& surface : forms[f]->surfaces) {
       for (Form::Corner& corner : surface.corners) {
-        if (surface.finish == GLOWING) {
+        if (glows(surface)) {
           const Color light = linear_light(corner.color);
           corner.color = kept({light.r, light.g, light.b});
           continue;
@@ -159,7 +182,7 @@ void light_up(const std::vector<Form*>& forms, const std::vector<Transform>& pos
           key[i + 3] = int(std::lround(normal[i] * 20));
         }
         const auto [found, is_new] = known.try_emplace(key, vertices.size());
-        if (is_new) vertices.push_back({at, normal, {}});
+        if (is_new) vertices.push_back({at, normal, forms[f] == &floor});
         users.push_back({&corner, found->second});
       }
     }
@@ -168,15 +191,54 @@ void light_up(const std::vector<Form*>& forms, const std::vector<Transform>& pos
   std::vector<std::thread> workers;
   for (std::size_t t = 0; t < THREADS; ++t) {
     workers.emplace_back([&, t] {
-      for (std::size_t i = t; i < vertices.size(); i += THREADS)
-        vertices[i].light = daylight.at(vertices[i].at, vertices[i].normal);
+      for (std::size_t i = t; i < vertices.size(); i += THREADS) {
+        Vertex& vertex = vertices[i];
+        vertex.light = daylight.at(vertex.at, vertex.normal);
+        if (vertex.on_floor)
+          vertex.free = daylight.open(vertex.at + UP * 0.012, UP, 0.9);
+        else
+          vertex.light += daylight.sun(vertex.at, vertex.normal);
+      }
     });
   }
   for (std::thread& worker : workers) worker.join();
   for (const auto& [corner, vertex] : users) {
     const Color paint = linear_light(corner->color);
     corner->color = kept(vertices[vertex].light * Vec3{paint.r, paint.g, paint.b});
+    corner->color.a = vertices[vertex].free;
   }
+}
+
+// Rows of a picture, worked out by all processors.
+void for_each_row(const Image& picture, const std::function<void(int y)>& paint) {
+  constexpr int THREADS = 4;
+  std::vector<std::thread> workers;
+  for (int t = 0; t < THREADS; ++t) {
+    workers.emplace_back([&, t] {
+      for (int y = t; y < picture.height(); y += THREADS) paint(y);
+    });
+  }
+  for (std::thread& worker : workers) worker.join();
+}
+
+Image sun_picture(const Daylight& daylight) {
+  constexpr int WIDE = 384, LONG = 1152;
+  constexpr double DISC = 0.008;  // the sun's, in morning haze: sine of its radius
+  Image picture(WIDE, LONG, Image::Format::GREY);
+  const std::vector<Vec3> rays = directions(8);
+  const Basis turn = shortest_turn(BACK, SUN);
+  for_each_row(picture, [&](int y) {
+    for (int x = 0; x < WIDE; ++x) {
+      const Vec2 share{(x + 0.5) / WIDE, (y + 0.5) / LONG};
+      const Vec2 at = SUNNY.low + share * SUNNY.size();
+      double lit = 0;
+      for (const Vec3& ray : rays)
+        lit += daylight.sunlit({at.x, 0.01, at.y}, normalized(turn * Vec3{DISC * ray.x, DISC * ray.y, 1}));
+      lit /= double(rays.size());
+      picture.set_pixel(x, y, {lit, lit, lit});
+    }
+  });
+  return picture;
 }
 
 Image floor_picture(const Daylight& daylight) {
@@ -195,7 +257,7 @@ Image floor_picture(const Daylight& daylight) {
 
 }  // namespace
 
-Image bake(Plan& plan) {
+FloorPictures bake(Plan& plan) {
   std::vector<Form*> forms;
   std::vector<Transform> poses;
   const auto add = [&](Form& form, const Transform& pose = {}) {
@@ -211,7 +273,7 @@ Image bake(Plan& plan) {
   std::vector<Box> standing;  // on the floor
   for (std::size_t f = 0; f < forms.size(); ++f) {
     for (const Form::Surface& surface : forms[f]->surfaces) {
-      if (surface.finish == GLOWING) continue;
+      if (glows(surface)) continue;
       for (std::size_t i = 0; i < surface.corners.size(); i += 3) {
         Box box;
         for (int k = 0; k < 3; ++k) {
@@ -224,6 +286,9 @@ Image bake(Plan& plan) {
           standing.push_back(box);
       }
     }
+  }
+  for (const Form::Surface& surface : plan.frames.surfaces) {
+    for (const Form::Corner& corner : surface.corners) solid.push_back(glm::vec3(corner.at));
   }
   // Finer where something stands, so that it does not seem to float.
   const auto floor_cell = [&](const Vec3& at) {
@@ -239,8 +304,8 @@ Image bake(Plan& plan) {
   for (Piece& piece : plan.building) cut(piece.form, [](const Vec3& at) { return at.y < 7.5 ? 2.1 : 4.5; });
   for (Prop& prop : plan.props) cut(prop.form, [](const Vec3&) { return 0.8; });
   const Daylight daylight(std::move(solid));
-  light_up(forms, poses, daylight);
-  return floor_picture(daylight);
+  light_up(forms, poses, plan.floor, daylight);
+  return {floor_picture(daylight), sun_picture(daylight)};
 }
 
 }  // namespace tess::Hall

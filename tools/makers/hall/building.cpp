@@ -11,7 +11,7 @@ constexpr double CONCRETE_HEIGHT = 1.5, SEAM = 1.24;
 constexpr Vec3 GROUND_LIGHT{0.36, 0.4, 0.4}, SKY_LIGHT{0.74, 0.85, 0.93};
 
 const Paint STEEL = paint("566168"), PANEL = paint("9a9f9e"), BASE = paint("6d7674", CONCRETE),
-            SEAMS = paint("878d8d"), ROOF = paint("7c8284"), GUARD = paint("b08436"), CRANE = paint("c79a3e");
+            ROOF = paint("7c8284"), GUARD = paint("b08436"), CRANE = paint("c79a3e");
 
 // A wall that is built along x, with the room at +z, and put in its place.
 struct Wall {
@@ -33,45 +33,50 @@ struct Wall {
     block(part, box, without);
     form.add(part, pose);
   }
-  void seams(double low, double high, double from, double to) const {
-    for (double x = std::ceil(from / SEAM) * SEAM; x < to; x += SEAM)
-      panel(x - 0.02, x + 0.02, low, high, SEAMS, 0.006);
-  }
   void closed(double from, double to, double low, double high) const {
-    panel(from, to, low, high, PANEL);
-    seams(low, high, from, to);
+    Form sheets;
+    sheets.paint = paint("9a9f9e", SHEETS);
+    quad(sheets, {from, low, 0}, {to - from, 0, 0}, {0, high - low, 0});
+    for (Form::Corner& corner : sheets.surfaces[0].corners) corner.uv = {corner.at.x / SEAM, 0.5};
+    form.add(sheets, pose);
   }
 };
 
-void add_light(const Wall& wall, double from, double to, double low, double high, double out) {
+void add_light(const Wall& wall, double from, double to, double low, double high, double out,
+               const Finish& finish = GLOWING, const Rect& panes = {}) {
   // The horizon: what is below is the yard.
   constexpr double HORIZON = 2.1, HAZE = 1.2;
   const auto light = [&](double y) {
     return lerp(GROUND_LIGHT, SKY_LIGHT, smoothstep(HORIZON, HORIZON + HAZE, y));
   };
   Form pane;
-  pane.paint = paint("ffffff", GLOWING);
+  pane.paint = paint("ffffff", finish);
   quad(pane, {from, low, out}, {to - from, 0, 0}, {0, high - low, 0});
-  for (Form::Corner& corner : pane.surfaces[0].corners) corner.color = glow(light(corner.at.y));
+  for (Form::Corner& corner : pane.surfaces[0].corners) {
+    corner.color = glow(light(corner.at.y));
+    corner.uv = (Vec2(corner.at) - panes.low) / panes.size();
+  }
   wall.form.add(pane, wall.pose);
 }
 
-void add_window(const Wall& wall, double middle, const Span& span) {
+void add_window(const Wall& wall, Form& frames, double middle, const Span& span) {
   const double left = middle - PANE / 2, right = middle + PANE / 2;
+  const int columns = 6, rows = int(std::lround((span.high - span.low) / 0.98));
+  const Vec2 pane{PANE / columns, (span.high - span.low) / rows};
   for (double low = span.low; low < span.high - 0.01;) {  // in strips, for the horizon
     const double high = std::min(span.high, low < 3.3 ? low + 0.6 : span.high);
-    add_light(wall, left, right, low, high, -WALL);
+    add_light(wall, left, right, low, high, -WALL, PANES, Rect::at({left, span.low}, pane));
     low = high;
   }
-  const Paint frame = paint("4b555b");
-  const int columns = 6, rows = int(std::lround((span.high - span.low) / 0.98));
+  // Every third bar is a thick one.
+  const Wall bars{frames, wall.pose, wall.half};
   for (int i = 0; i <= columns; ++i) {
-    const double x = lerp(left, right, i / double(columns)), half = i % 3 == 0 ? 0.05 : 0.025;
-    wall.panel(x - half, x + half, span.low, span.high, frame, -WALL + 0.05);
+    const double x = left + i * pane.x, half = i % 3 == 0 ? 0.05 : 0.025;
+    bars.panel(x - half, x + half, span.low, span.high, STEEL, -WALL + 0.05);
   }
   for (int i = 0; i <= rows; ++i) {
-    const double y = lerp(span.low, span.high, i / double(rows)), half = i % 3 == 0 ? 0.05 : 0.025;
-    wall.panel(left, right, y - half, y + half, frame, -WALL + 0.045);
+    const double y = span.low + i * pane.y, half = i % 3 == 0 ? 0.05 : 0.025;
+    bars.panel(left, right, y - half, y + half, STEEL, -WALL + 0.05);
   }
   // The opening's own depth.
   wall.solid({{left, span.low - 0.06, -WALL}, {right, span.low, 0.05}}, BASE, FRONT | BELOW | LEFT | RIGHT);
@@ -104,7 +109,7 @@ void add_side(Plan& plan, bool left) {
     const double x = (i - BAYS / 2.0) * BAY, half = (BAY - PANE) / 2;
     wall.panel(std::max(x - half, -wall.half), std::min(x + half, wall.half), span.low, span.high, PANEL);
   }
-  for (int i = 0; i < BAYS; ++i) add_window(wall, bay(i), span);
+  for (int i = 0; i < BAYS; ++i) add_window(wall, plan.frames, bay(i), span);
   add_columns(wall);
   // Pipes along the wall, and the crane's rail.
   wall.solid({{-wall.half, 8.25, 0.35}, {wall.half, 8.5, 0.72}}, STEEL, FRONT | LEFT | RIGHT);
@@ -255,14 +260,7 @@ void add_floor(Plan& plan) {
     floor.paint = paint(color);
     quad(floor, {low.x, up, low.y}, {0, 0, high.y - low.y}, {high.x - low.x, 0, 0});
   };
-  for (int i = 0; i <= BAYS; ++i) {
-    const double at = (i - BAYS / 2.0) * BAY;
-    if (std::abs(at) < HALF_WIDTH)
-      strip({at - 0.012, -HALF_LENGTH}, {at + 0.012, HALF_LENGTH}, "5c5c5a", 0.003);
-    strip({-HALF_WIDTH, at - 0.012}, {HALF_WIDTH, at + 0.012}, "5c5c5a", 0.003);
-  }
-  // Ways to walk along both sides, and where the gate opens.
-  for (const double x : {-14.3, -6.4, 6.4, 14.3}) strip({x - 0.05, -20}, {x + 0.05, 15.2}, "bfc2be", 0.006);
+  // Where the gate opens. Thinner lines are drawn by the game, see floor_lines.glsl.
   for (int i = 0; i < 9; ++i) {
     const double x = -6.2 + i * 0.72;
     strip({x, 18.6}, {x + 0.36, 18.75}, "b08a3c", 0.006);
@@ -287,7 +285,6 @@ void add_deck(Plan& plan) {
   strip({low.x + WIDE, low.y}, {high.x - WIDE, low.y + WIDE}, "a88a3c");
   strip({low.x + WIDE, high.y - WIDE}, {high.x - WIDE, high.y}, "a88a3c");
   for (const double x : {-2.9, 2.9}) strip({x - 0.025, low.y + 0.5}, {x + 0.025, high.y - 0.5}, "45494b");
-  strip({low.x + 0.5, -0.6 - 0.008}, {high.x - 0.5, -0.6 + 0.008}, "6b6e70");
 }
 
 }  // namespace

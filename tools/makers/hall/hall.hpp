@@ -35,6 +35,8 @@ inline constexpr Box DECK{{-4.3, 0, -7.2}, {4.3, 0.13, 6}};
 // The materials that the game knows by their names; all others are shown as they are baked.
 inline const Finish CONCRETE{"Board-formed concrete"}, POURED{"Poured assembly deck"}, PAINTED{"Painted"},
     GLOWING{"Glowing"};
+// These have fine lines where their uv are whole numbers, drawn by the game as sharply as it can.
+inline const Finish PANES{"Window panes"}, SHEETS{"Wall sheets"};
 
 Paint paint(std::string_view color, const Finish& finish = PAINTED);
 
@@ -59,6 +61,7 @@ struct Obstacle {  // for the camera: an upright cylinder
 struct Plan {
   std::deque<Piece> building;
   Form floor, deck;
+  Form frames;  // of the windows: nothing is left of them but their shadow
   std::vector<Prop> props;
   std::vector<Obstacle> obstacles;
 };
@@ -66,8 +69,17 @@ struct Plan {
 void add_building(Plan& plan);  // walls, roof, windows, lamps, crane
 void add_things(Plan& plan);    // what stands in it
 
-// Cuts all up where the light changes, and works it out. The answer is a picture of the floor
-// that tells how open each place is.
-Image bake(Plan& plan);
+// Morning sun through the left windows. It ends before the deck.
+inline const Vec3 SUN = normalized(Vec3{-0.8, 0.5, 0.33});  // the way to it
+inline constexpr Vec3 SUNLIGHT{1.7, 1.33, 0.87};
+inline constexpr Rect SUNNY{{-18, -21.45}, {-4, 21.45}};  // of the floor, x and z
+
+struct FloorPictures {
+  Image open;   // how much of the hall each place sees
+  Image sunny;  // the part that the sun reaches, with all that stands in its way
+};
+
+// Cuts all up where the light changes, and works it out.
+FloorPictures bake(Plan& plan);
 
 }  // namespace tess::Hall

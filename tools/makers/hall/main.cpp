@@ -21,7 +21,9 @@ void make_workshop() {
   Hall::Plan plan;
   Hall::add_building(plan);
   Hall::add_things(plan);
-  save_output(FOLDER + std::string("bay-occlusion.png"), Hall::bake(plan).png());
+  const Hall::FloorPictures floor = Hall::bake(plan);
+  save_output(FOLDER + std::string("bay-occlusion.png"), floor.open.png());
+  save_output(FOLDER + std::string("floor-sun.png"), floor.sunny.png());
 
   Array instances, obstacles;
   const auto place = [&](const std::string& asset, const Vec3& at = {}, double yaw = 0) {

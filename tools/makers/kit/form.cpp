@@ -204,6 +204,33 @@ void Form::fill(const Vec3& size, bool standing) {
   place(scaled(factors) * at(-middle));
 }
 
+void Form::drop_hidden(std::span<const Transform> beside) {
+  constexpr int ROWS = 7;  // of places on each triangle that are looked for
+  std::vector<glm::vec3> corners;
+  for (const Surface& part : surfaces) {
+    for (const Corner& corner : part.corners) corners.emplace_back(corner.at);
+    for (const Transform& pose : beside)
+      for (const Corner& corner : part.corners) corners.emplace_back(pose * corner.at);
+  }
+  const Occlusion world(std::move(corners), false);
+  const auto seen = [&](const Corner& a, const Corner& b, const Corner& c) {
+    const Vec3 normal = normalized(cross(b.at - a.at, c.at - a.at));
+    for (int i = 0; i < ROWS; ++i) {
+      for (int j = 0; i + j < ROWS; ++j) {
+        const double u = (i + 0.3) / ROWS, v = (j + 0.3) / ROWS;
+        if (world.seen(a.at + (b.at - a.at) * u + (c.at - a.at) * v, normal)) return true;
+      }
+    }
+    return false;
+  };
+  for (Surface& part : surfaces) {
+    std::vector<Corner> kept;
+    for (std::size_t i = 0; i + 2 < part.corners.size(); i += 3)
+      if (const Corner* t = &part.corners[i]; seen(t[0], t[1], t[2])) kept.insert(kept.end(), t, t + 3);
+    part.corners = std::move(kept);
+  }
+}
+
 void Form::shade(double strength, bool grounded) {
   std::vector<glm::vec3> corners;
   for (const Surface& part : surfaces)

@@ -12,6 +12,7 @@
 //
 // Lengths are metres, y is up.
 
+#include <span>
 #include <string>
 
 #include "engine/core/color.hpp"
@@ -86,6 +87,9 @@ class Form {
   // Stretches the whole into a box that stands on y = 0 around the y axis, or whose
   // middle is the origin.
   void fill(const Vec3& size, bool standing = true);
+
+  // Leaves out what stands inside of other parts. `beside`: where more of it stand that hide it too.
+  void drop_hidden(std::span<const Transform> beside = {});
 
   // Darkens what little light reaches, as it would in corners. `grounded`: y = 0 is
   // closed too.

@@ -58,7 +58,7 @@ void Occlusion::build(int first, int count) {
   build(first + count / 2, count - count / 2);
 }
 
-bool Occlusion::blocked(const glm::vec3& from, const glm::vec3& direction, float reach) const {
+bool Occlusion::blocked(const glm::vec3& from, const glm::vec3& direction, float reach, bool backs) const {
   const glm::vec3 inverse = 1.0f / direction;
   int waiting[48], left = 0;
   waiting[left++] = 0;
@@ -78,7 +78,7 @@ bool Occlusion::blocked(const glm::vec3& from, const glm::vec3& direction, float
       const Triangle& t = triangles_[i];
       const glm::vec3 p = glm::cross(direction, t.ac);
       const float size = glm::dot(t.ab, p);
-      if (size < 1e-12f) continue;  // its back: we are inside of a body
+      if (backs ? std::abs(size) < 1e-12f : size < 1e-12f) continue;
       const glm::vec3 s = from - t.a, q = glm::cross(s, t.ab);
       const float u = glm::dot(s, p) / size, v = glm::dot(direction, q) / size;
       if (u < 0 || v < 0 || u + v > 1) continue;
@@ -103,6 +103,14 @@ double Occlusion::open(const Vec3& at, const Vec3& normal) const {
     if (!blocked(glm::vec3(from), glm::vec3(direction), reach_)) light += 1;
   }
   return light / RAYS;
+}
+
+bool Occlusion::seen(const Vec3& at, const Vec3& normal) const {
+  const Basis turn = shortest_turn(BACK, normal);
+  const Vec3 from = at + normal * (2e-4 * double(reach_));
+  return std::ranges::any_of(hemisphere(), [&](const Vec3& ray) {
+    return !blocked(glm::vec3(from), glm::vec3(turn * ray), 1e9f, true);
+  });
 }
 
 }  // namespace tess

@@ -13,8 +13,10 @@ class Occlusion {
  public:
   Occlusion(std::vector<glm::vec3> triangles, bool grounded);  // three points each
   double open(const Vec3& at, const Vec3& normal) const;       // 0 … 1
-  // Whether something stands in the way, `reach` metres far. `direction` has unit length.
-  bool blocked(const glm::vec3& from, const glm::vec3& direction, float reach) const;
+  // Whether something stands in the way, `reach` metres far. `direction` has unit length. From within a
+  // body one looks out through its faces, unless `backs` count too.
+  bool blocked(const glm::vec3& from, const glm::vec3& direction, float reach, bool backs = false) const;
+  bool seen(const Vec3& at, const Vec3& normal) const;  // from anywhere outside
 
  private:
   struct Triangle {

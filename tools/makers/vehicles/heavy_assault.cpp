@@ -99,6 +99,7 @@ Dict heavy_assault_tank() {
   yard.accessory("dec017", {0, 0, {-1.2, 1, 2.9}});
   yard.accessory("dec026", {0, 0, {0.1, 1, 2.95}});
   yard.accessory("antenna", {0, 0, {1.4, 1, 2.9}});
+  yard.accessory("opt01", {turret, 0, {-0.4, 1, -0.7}}, {{"sight_weapon", double(gun)}});
   yard.skirts(0, {{"count", 5.0}, {"height", 0.5}});
   yard.livery("CAM_D_004");
   return yard.design();

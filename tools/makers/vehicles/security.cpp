@@ -91,6 +91,7 @@ Dict security_tank_a() {
              {{"width", 0.66}, {"length", 0.66}, {"height", 0.18}, {"bracket", 3.0}});
   yard.hatch("hatch_round", turret, {-0.4, 0.3}, {{"width", 0.56}, {"length", 0.56}});
   yard.machine_gun(turret, 2, MG::ROOF);
+  yard.accessory("opt03", {turret, 0, {0.4, 1, -0.4}}, {{"sight_weapon", double(gun)}});
   yard.accessory("exhaust_box", {0, 3, {2, 0.3, 1.9}});
   yard.accessory("antenna", {turret, 0, {-0.3, 1, 1.2}});
   yard.accessory("dec026", {turret, 6, {0, 0.5, 3}});

@@ -24,22 +24,33 @@ void run(const Texture& picture, Blend blend = Blend::OFF) {
 
 }  // namespace
 
-void Developer::develop(const Texture& light, const Glow& glow, SceneView::Smoothing smoothing) {
+void Developer::develop(const Texture& light, const Finish& finish) {
   auto output = Gpu::output();
-  auto* glowing = glow.strength > 0 ? &glow_of(light, glow.bloom) : nullptr;
-  bool softens = smoothing != SceneView::Smoothing::OFF;
-  softens ? target(picture_, output.width, output.height, false).begin() : Gpu::set_output(output);
+  auto* glowing = finish.glow > 0 ? &glow_of(light, finish.bloom) : nullptr;
+  // A picture that is smaller than the screen is enlarged at last: there is less to do before.
+  bool enlarges = finish.smoothing == SceneView::Smoothing::OFF && light.width() < output.width;
+  auto* last = enlarges                                         ? "enlarge"
+               : finish.smoothing == SceneView::Smoothing::FAST ? "smooth_fast"
+               : finish.smoothing == SceneView::Smoothing::FINE ? "smooth_fine"
+                                                                : nullptr;
+  if (enlarges) {
+    target(picture_, light.width(), light.height(), false).begin();
+  } else if (last) {
+    target(picture_, output.width, output.height, false).begin();
+  } else {
+    Gpu::set_output(output);
+  }
 
   auto& program = ready("develop", glowing ? "GLOW" : nullptr);
   if (glowing) {
     program.set("glow_map", 1);
-    program.set("glow", glow.strength);
+    program.set("glow", finish.glow);
     glowing->bind(1);
   }
   run(light);
-  if (!softens) return;
+  if (!last) return;
   Gpu::set_output(output);
-  ready(smoothing == SceneView::Smoothing::FAST ? "smooth_fast" : "smooth_fine");
+  ready(last);
   run(*picture_->texture());
 }
 

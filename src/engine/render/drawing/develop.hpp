@@ -13,13 +13,15 @@ namespace tess::drawing {
 
 class Developer {
  public:
-  struct Glow {
-    double strength = 0;  // 0: none
-    double bloom = 0;     // share of all light that glows, not only of what is brighter than white
+  struct Finish {
+    double glow = 0;   // its strength; 0: none
+    double bloom = 0;  // share of all light that glows, not only of what is brighter than white
+    SceneView::Smoothing smoothing = SceneView::Smoothing::OFF;
+    bool operator==(const Finish&) const = default;
   };
 
   // Fills whatever is being drawn into.
-  void develop(const Texture& light, const Glow& glow, SceneView::Smoothing smoothing);
+  void develop(const Texture& light, const Finish& finish);
 
  private:
   const Texture& glow_of(const Texture& light, double bloom);

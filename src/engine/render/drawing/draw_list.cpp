@@ -136,10 +136,37 @@ void DrawList::add_call(FrameData& data, Pass pass, const DrawItem& item, const 
   calls_.push_back(call);
 }
 
-void DrawList::draw(const FrameData& data) const {
+void DrawList::fingerprint(const FrameData& data, int pass, std::vector<std::uint64_t>& prints) {
+  for (auto& call : calls_) {
+    auto& material = *call.material;
+    Fingerprint print;
+    print.add(pass);
+    print.add(call.program);
+    print.add(call.buffers->version());
+    print.add(call.detail);
+    print.add(call.state);
+    print.add(data.block(call.draw), sizeof(DrawBlock));
+    print.add(data.block(call.inputs), std::size_t(block_size(material)));
+    note_look(material, print);
+    if (call.run.buffer) {
+      print.add(call.run.buffer);
+      print.add(call.run.first);
+      print.add(call.run.count);
+    } else {
+      print.add(data.instance(call.run.first), std::size_t(call.run.count) * sizeof(Instance));
+    }
+    call.print = print.value();
+    prints.push_back(call.print);
+  }
+}
+
+void DrawList::draw(const FrameData& data, PaintCounts& counts, const Choice& wanted) const {
   const Program* program = nullptr;
   const Material* material = nullptr;
   for (auto& call : calls_) {
+    if (wanted && !wanted(call.print)) continue;
+    ++counts.calls;
+    counts.triangles += std::int64_t(call.run.count) * call.buffers->triangles(call.detail);
     if (call.program != program) call.program->use();
     if (call.material != material || call.program != program) bind_textures(*call.material);
     program = call.program;
@@ -150,12 +177,6 @@ void DrawList::draw(const FrameData& data) const {
     auto buffer = call.run.buffer ? call.run.buffer : data.instance_buffer();
     call.buffers->draw(buffer, call.run.first, call.run.count, call.detail);
   }
-}
-
-std::int64_t DrawList::triangle_count() const {
-  std::int64_t count = 0;
-  for (auto& call : calls_) count += std::int64_t(call.run.count) * call.buffers->triangles(call.detail);
-  return count;
 }
 
 }  // namespace tess::drawing

@@ -4,12 +4,18 @@
 // that differ only in pose and colour become one call.
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "engine/render/drawing/frame_data.hpp"
 #include "engine/render/drawing/programs.hpp"
 
 namespace tess::drawing {
+
+struct PaintCounts {
+  int calls = 0;
+  std::int64_t triangles = 0;
+};
 
 struct DrawItem {
   const SurfaceBuffers* buffers = nullptr;
@@ -19,6 +25,7 @@ struct DrawItem {
   Instance instance;               // its pose is the node's, seen from the camera
   bool mirrored = false;           // the pose turns faces inside out
   int detail = 0;                  // of the surface's reduced forms
+  float stretch = 1;               // how much longer things are drawn than in the mesh
   std::uint32_t lights = 0;        // a bit for each of the frame's lights that reach it
   bool over = false;               // an overlay: drawn after what lies below it, even when opaque
   float shown = 1;                 // share drawn, by dithering; negative: the pixels that +share leaves out
@@ -38,10 +45,11 @@ class DrawList {
 
   void prepare(FrameData& data, Pass pass,
                Conditions conditions = {});  // makes the calls; nothing is drawn yet
-  void draw(const FrameData& data) const;
-
-  int call_count() const { return int(calls_.size()); }
-  std::int64_t triangle_count() const;
+  // Adds a number for every call: two that are equal draw the same, if all that the
+  // pass has in common is the same, too.
+  void fingerprint(const FrameData& data, int pass, std::vector<std::uint64_t>& prints);
+  using Choice = std::function<bool(std::uint64_t print)>;
+  void draw(const FrameData& data, PaintCounts& counts, const Choice& wanted = {}) const;
 
  private:
   struct Order {
@@ -60,6 +68,7 @@ class DrawList {
     InstanceRun run;
     int detail;
     bool own_inputs;
+    std::uint64_t print = 0;
   };
   void add_call(FrameData& data, Pass pass, const DrawItem& item, const Program& program,
                 const Conditions& conditions);

@@ -23,6 +23,8 @@ class FrameData {
     return place;
   }
   std::vector<Instance>& instances() { return instances_; }
+  const std::uint8_t* block(Place place) const { return blocks_.data() + place; }
+  const Instance* instance(std::size_t number) const { return instances_.data() + number; }
 
   void send();
   void bind(int block, Place place, int size) const;

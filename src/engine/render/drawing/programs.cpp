@@ -234,6 +234,17 @@ const Texture& white() {
   return *texture;
 }
 
+// Asks for the time.
+bool moves_by_itself(const Effect& effect) {
+  static std::unordered_map<int, bool> known;
+  auto [found, is_new] = known.try_emplace(effect.number());
+  if (is_new) {
+    for (auto* code : {&effect.vertex_code(), &effect.fragment_code()})
+      found->second |= code->find("frame.camera.w") != code->npos;
+  }
+  return found->second;
+}
+
 }  // namespace
 
 const Program& program_for(const Material& material, MeshSurface::Kind kind, Pass pass,
@@ -322,6 +333,24 @@ void bind_textures(const Material& material) {
   if (material.albedo_texture) material.albedo_texture->bind(0, Texture::Use::COLOR);
   if (material.normal_map) material.normal_map->bind(1);
   if (material.emission_texture) material.emission_texture->bind(2, Texture::Use::COLOR);
+}
+
+void note_look(const Material& material, Fingerprint& print) {
+  static std::uint64_t moment = 0;
+  bool moves = material.effect && moves_by_itself(*material.effect);
+  auto note = [&](const TextureRef& texture) {
+    print.add(texture.get());
+    if (!texture) return;
+    print.add(texture->replaced());
+    moves |= texture->image().empty() && texture->path().empty();  // somebody may draw into it
+  };
+  if (material.effect) {
+    for (auto& texture : material.values.textures()) note(texture);
+  } else {
+    for (auto* texture : {&material.albedo_texture, &material.normal_map, &material.emission_texture})
+      note(*texture);
+  }
+  if (moves) print.add(++moment);
 }
 
 }  // namespace tess::drawing

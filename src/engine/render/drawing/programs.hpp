@@ -3,6 +3,7 @@
 // The shader programs of materials: one for every combination of features that
 // is really used, made when first needed.
 
+#include "engine/render/drawing/fingerprint.hpp"
 #include "engine/render/gpu.hpp"
 #include "engine/render/material.hpp"
 #include "engine/render/mesh_surface.hpp"
@@ -44,6 +45,8 @@ int block_size(const Material& material);
 void write_block(const Material& material, std::uint8_t* out);
 void write_input(const Effect& effect, std::string_view input, const EffectValue& value, std::uint8_t* block);
 void bind_textures(const Material& material);
+// All about its look that is not in its numbers.
+void note_look(const Material& material, Fingerprint& print);
 void send_inputs(const Material& effect);  // for what is drawn by itself, without a frame's data
 
 }  // namespace tess::drawing

@@ -6,6 +6,8 @@
 #include <bit>
 #include <glm/gtc/matrix_transform.hpp>
 
+#include "engine/render/drawing/uploads.hpp"
+
 namespace tess::drawing {
 
 namespace {
@@ -217,8 +219,14 @@ void ScenePainter::add(DrawItem item, const Reach& reach) {
     auto caster = item;
     caster.material = shadow_material(item.material);
     caster.opacity = 1;
-    for (auto maps = reach.maps; maps != 0; maps &= maps - 1)
-      shadows_[std::countr_zero(maps)].casters.add(caster);
+    for (auto maps = reach.maps; maps != 0; maps &= maps - 1) {
+      int map = std::countr_zero(maps);
+      if (map < SUN_MAPS) {  // finer than its texels nothing shows
+        double error = 0.5 * sun_map_.part(map).texel / item.stretch;
+        caster.detail = std::max(item.detail, item.buffers->detail_for(error));
+      }
+      if (item.buffers->triangles(caster.detail) > 0) shadows_[map].casters.add(caster);
+    }
   }
   if (!reach.seen) return;
   item.lights = item.material->unshaded ? 0 : reach.lamps;
@@ -226,16 +234,9 @@ void ScenePainter::add(DrawItem item, const Reach& reach) {
   (item.over || item.opacity < 1 || item.material->transparent() ? transparent_ : opaque_).add(item);
 }
 
-void ScenePainter::paint(Target& target, bool with_background) {
-  paint(target, with_background, true);
-}
-
-void ScenePainter::rehearse(Target& target, bool with_background) {
-  paint(target, with_background, false);
-}
-
-void ScenePainter::paint(Target& target, bool with_background, bool new_shadows) {
+void ScenePainter::prepare(const Target& target, bool with_background, KeptPicture* kept) {
   if (!Gpu::ready()) return;
+  with_background_ = with_background;
   sky_.update(*environment_, block_);
   write_surroundings(block_);
   frame_ = data_.add_block(block_);
@@ -249,27 +250,91 @@ void ScenePainter::paint(Target& target, bool with_background, bool new_shadows)
   opaque_.prepare(data_, Pass::COLOR, conditions);
   transparent_.sort_transparent();
   transparent_.prepare(data_, Pass::COLOR, conditions);
-  data_.send();
 
-  paint_shadows(new_shadows);
-  target.begin();
-  auto background = linear_light(environment_->background);
-  Gpu::clear(with_background ? background : Color{0, 0, 0, 0});
-  data_.bind(Block::FRAME, frame_, sizeof(FrameBlock));
-  sun_map_.bind(Unit::SUN_MAP);
-  lamp_map_.bind(Unit::LAMP_MAP);
-  sky_.bind();
-  opaque_.draw(data_);
-  if (environment_->occlusion) paint_occlusion();
-  if (with_background) Sky::draw(*environment_);
+  // The sun's maps are drawn by other views, too, and corners are darkened by all there is.
+  const bool keeps = !sun_.shadows && !environment_->occlusion && KeptPicture::can_keep(target.samples());
+  kept_ = keeps ? kept : nullptr;
+  use_ = kept_ ? plan(target) : KeptPicture::Use::NOTHING;
+}
+
+KeptPicture::Use ScenePainter::plan(const Target& target) {
+  Fingerprint around, over;
+  auto block = block_;
+  block.camera[3] = 0;  // time alone changes nothing
+  around.add(&block, sizeof block);
+  for (int number : {int(Gpu::run()), target.width(), target.height(), target.samples(),
+                     int(with_background_), rehearsals_})
+    around.add(number);
+  around.add(uploads.load());
+  sky_.note(*environment_, around);
+
+  prints_.clear();
+  transparent_.fingerprint(data_, -1, prints_);
+  over.add(prints_.data(), prints_.size() * sizeof prints_[0]);
+
+  prints_.clear();
+  for (int i = 0; i < int(shadows_.size()); ++i)
+    if (shadows_[i].used) shadows_[i].casters.fingerprint(data_, i, prints_);
+  if (!kept_->shadows_wait) {
+    std::ranges::sort(prints_);
+    around.add(prints_.data(), prints_.size() * sizeof prints_[0]);
+    prints_.clear();
+  }
+  opaque_.fingerprint(data_, -1, prints_);
+  return kept_->plan(around.value(), prints_, over.value());
+}
+
+void ScenePainter::paint(Target& target) {
+  if (Gpu::ready()) paint(target, true);
+}
+
+void ScenePainter::rehearse(Target& target, bool with_background) {
+  ++rehearsals_;
+  prepare(target, with_background);
+  if (Gpu::ready()) paint(target, false);
+}
+
+void ScenePainter::paint(Target& target, bool new_shadows) {
+  data_.send();
+  paint_opaque(target, new_shadows);
   bool drawn = transparent_.any(reads_drawn), depth = transparent_.any(reads_depth);
   if (drawn || depth) {
     drawn_.take(drawn, depth);
     drawn_.bind();
   }
-  transparent_.draw(data_);
-  count(opaque_);
-  count(transparent_);
+  transparent_.draw(data_, counts_);
+}
+
+void ScenePainter::paint_opaque(Target& target, bool new_shadows) {
+  using enum KeptPicture::Use;
+  const DrawList::Choice still = [this](std::uint64_t call) { return kept_->shows(call); },
+                         moving = [this](std::uint64_t call) { return !kept_->shows(call); };
+  if (use_ != TAKE) {
+    if (new_shadows) clear_shadows();
+    paint_shadows(use_ == MAKE && kept_->shadows_wait ? still : nullptr);
+  }
+  target.begin();
+  if (use_ == TAKE) {
+    kept_->load();
+    bind_surroundings();
+  } else {
+    auto background = linear_light(environment_->background);
+    Gpu::clear(with_background_ ? background : Color{0, 0, 0, 0});
+    bind_surroundings();
+    opaque_.draw(data_, counts_, use_ == MAKE ? still : nullptr);
+    if (environment_->occlusion) paint_occlusion();
+    if (with_background_) Sky::draw(*environment_);
+    if (use_ == NOTHING) return;
+    kept_->save(target.samples());
+  }
+  opaque_.draw(data_, counts_, moving);
+}
+
+void ScenePainter::bind_surroundings() const {
+  data_.bind(Block::FRAME, frame_, sizeof(FrameBlock));
+  sun_map_.bind(Unit::SUN_MAP);
+  lamp_map_.bind(Unit::LAMP_MAP);
+  sky_.bind();
 }
 
 void ScenePainter::prepare_shadows() {
@@ -285,16 +350,18 @@ void ScenePainter::prepare_shadows() {
   }
 }
 
-void ScenePainter::paint_shadows(bool anew) {
-  if (anew && sun_.shadows) sun_map_.clear();
-  if (anew && mapped_lamps_ > 0) lamp_map_.clear();
+void ScenePainter::clear_shadows() {
+  if (sun_.shadows) sun_map_.clear();
+  if (mapped_lamps_ > 0) lamp_map_.clear();
+}
+
+void ScenePainter::paint_shadows(const DrawList::Choice& wanted) {
   for (int i = 0; i < int(shadows_.size()); ++i) {
     auto& shadow = shadows_[i];
     if (!shadow.used) continue;
     i < SUN_MAPS ? sun_map_.begin(i) : lamp_map_.begin(shadow.corner, shadow.side);
     data_.bind(Block::FRAME, shadow.frame, sizeof(FrameBlock));
-    shadow.casters.draw(data_);
-    count(shadow.casters);
+    shadow.casters.draw(data_, counts_, wanted);
   }
 }
 
@@ -323,11 +390,6 @@ void ScenePainter::paint_occlusion() {
   occlusion_->texture()->bind(0);
   Gpu::set({.blend = Blend::MULTIPLY});
   Gpu::draw_corners();
-}
-
-void ScenePainter::count(const DrawList& list) {
-  counts_.calls += list.call_count();
-  counts_.triangles += list.triangle_count();
 }
 
 }  // namespace tess::drawing

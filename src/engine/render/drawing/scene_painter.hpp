@@ -7,6 +7,7 @@
 //   painter.set_sun(sun);
 //   painter.add_lamp(lamp);              // lights first
 //   painter.add(item, painter.reach_of(box, Casting::ON));
+//   painter.prepare(target, true);
 //   painter.paint(target);
 
 #include <array>
@@ -16,6 +17,7 @@
 #include "engine/render/drawing/draw_list.hpp"
 #include "engine/render/drawing/drawn_copy.hpp"
 #include "engine/render/drawing/frame_block.hpp"
+#include "engine/render/drawing/kept_picture.hpp"
 #include "engine/render/drawing/occluders.hpp"
 #include "engine/render/drawing/sky.hpp"
 #include "engine/render/drawing/sun_map.hpp"
@@ -24,11 +26,6 @@
 #include "engine/render/lights.hpp"
 
 namespace tess::drawing {
-
-struct PaintCounts {
-  int calls = 0;
-  std::int64_t triangles = 0;
-};
 
 // Where a thing shows up in the picture, worked out once for all its surfaces.
 struct Reach {
@@ -53,7 +50,10 @@ class ScenePainter {
   Reach reach_of(const Box& box, Casting casting) const;  // `box` encloses the thing in the world
   void add(DrawItem item, const Reach& reach);            // `item` without lights and distance
 
-  void paint(Target& target, bool with_background);
+  // All that can be done before anything is drawn.
+  void prepare(const Target& target, bool with_background, KeptPicture* kept = nullptr);
+  bool unchanged() const { return kept_ && kept_->unchanged(); }  // the target still holds what would come
+  void paint(Target& target);
   void rehearse(Target& target, bool with_background);  // paints, but leaves the shadow maps as they are
   const PaintCounts& counts() const { return counts_; }
 
@@ -72,13 +72,16 @@ class ScenePainter {
     int side = 0;
   };
 
-  void paint(Target& target, bool with_background, bool new_shadows);
+  KeptPicture::Use plan(const Target& target);
+  void paint(Target& target, bool new_shadows);
+  void paint_opaque(Target& target, bool new_shadows);
+  void bind_surroundings() const;
   void map_lamp(int number, FrameBlock::Light& light);
   void add_lamp_map(int index, const Eye& from_lamp, const Vec2& corner, int side);
   void prepare_shadows();
-  void paint_shadows(bool anew);
+  void clear_shadows();
+  void paint_shadows(const DrawList::Choice& wanted);
   void paint_occlusion();
-  void count(const DrawList& list);
 
   Eye eye_;
   std::array<Plane, 5> sides_;
@@ -98,6 +101,12 @@ class ScenePainter {
   int mapped_lamps_ = 0, lamp_map_side_ = 0;
   FrameData::Place frame_ = 0;
   PaintCounts counts_;
+  bool with_background_ = true;
+
+  KeptPicture* kept_ = nullptr;
+  KeptPicture::Use use_ = KeptPicture::Use::NOTHING;
+  std::vector<std::uint64_t> prints_;
+  int rehearsals_ = 0;
 };
 
 }  // namespace tess::drawing

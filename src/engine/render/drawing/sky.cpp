@@ -2,6 +2,8 @@
 
 #include <epoxy/gl.h>
 
+#include <utility>
+
 namespace tess::drawing {
 
 namespace {
@@ -18,12 +20,6 @@ const Side SIDES[6] = {
     {{1, 0, 0}, {0, -1, 0}, {0, 0, -1}},  {{-1, 0, 0}, {0, -1, 0}, {0, 0, 1}},
 };
 
-template <class Data>
-void note(std::vector<std::uint8_t>& notes, const Data& data) {
-  auto* bytes = reinterpret_cast<const std::uint8_t*>(&data);
-  notes.insert(notes.end(), bytes, bytes + sizeof data);
-}
-
 // The frame's block seen from within the cube.
 void send_frame(const FrameBlock& block) {
   static GpuName buffer(GpuName::Kind::BUFFER);
@@ -35,19 +31,18 @@ void send_frame(const FrameBlock& block) {
 }  // namespace
 
 void Sky::update(const Environment& environment, const FrameBlock& frame) {
-  wanted_.clear();
-  note(wanted_, Gpu::run());
+  Fingerprint wanted;
+  wanted.add(Gpu::run());
   if (environment.sky) {
-    note(wanted_, environment.sky->effect);
     auto& inputs = environment.sky->values.block();
-    wanted_.insert(wanted_.end(), inputs.begin(), inputs.end());
-    note(wanted_, frame.sun_direction);
-    note(wanted_, frame.sun_color);
+    wanted.add(environment.sky->effect);
+    wanted.add(inputs.data(), inputs.size());
+    wanted.add(frame.sun_direction, sizeof frame.sun_direction);
+    wanted.add(frame.sun_color, sizeof frame.sun_color);
   } else {
-    note(wanted_, environment.background);
+    wanted.add(&environment.background, sizeof environment.background);
   }
-  if (wanted_ == shown_) return;
-  shown_ = wanted_;
+  if (wanted.value() == std::exchange(shown_, wanted.value())) return;
   paint_sides(environment, frame);
 }
 
@@ -90,6 +85,11 @@ void Sky::paint_sides(const Environment& environment, const FrameBlock& frame) {
 void Sky::bind() const {
   glActiveTexture(GL_TEXTURE0 + Unit::SKY_MAP);
   glBindTexture(GL_TEXTURE_CUBE_MAP, texture_.get());
+}
+
+void Sky::note(const Environment& environment, Fingerprint& print) const {
+  print.add(shown_);
+  if (environment.sky) note_look(*environment.sky, print);
 }
 
 void Sky::draw(const Environment& environment) {

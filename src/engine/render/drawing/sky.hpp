@@ -13,6 +13,7 @@ class Sky {
   // Renews what surfaces mirror when the background has changed.
   void update(const Environment& environment, const FrameBlock& frame);
   void bind() const;
+  void note(const Environment& environment, Fingerprint& print) const;  // after update()
 
   // Where nothing has been drawn yet. The frame's block is bound.
   static void draw(const Environment& environment);
@@ -21,8 +22,7 @@ class Sky {
   void paint_sides(const Environment& environment, const FrameBlock& frame);
 
   GpuName texture_{GpuName::Kind::TEXTURE}, frame_{GpuName::Kind::FRAME};
-  std::vector<std::uint8_t> shown_;  // all that its look depends on
-  std::vector<std::uint8_t> wanted_;
+  std::uint64_t shown_ = 0;  // all that its look depends on
 };
 
 }  // namespace tess::drawing

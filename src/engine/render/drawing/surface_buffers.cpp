@@ -132,6 +132,8 @@ void upload(GpuName& buffer, const std::vector<Element>& elements) {
 void SurfaceBuffers::load(const MeshSurface& surface) {
   if (!Gpu::ready()) return;
   kind_ = surface.kind;
+  static std::uint64_t last = 0;
+  version_ = ++last;
   std::vector<std::uint32_t> indices;
   std::size_t vertex_count = 0;
   details_.clear();

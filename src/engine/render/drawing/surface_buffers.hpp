@@ -20,6 +20,7 @@ class SurfaceBuffers {
   void load(const MeshSurface& surface);
   bool alive() const { return vertices_.get() != 0; }
   MeshSurface::Kind kind() const { return kind_; }
+  std::uint64_t version() const { return version_; }  // another one whenever they were loaded
 
   int triangles(int detail = 0) const { return details_[detail].count / 3; }
   int detail_for(double error) const;  // the coarsest that is off by no more, in metres
@@ -37,6 +38,7 @@ class SurfaceBuffers {
   GpuName vertices_{GpuName::Kind::BUFFER}, indices_{GpuName::Kind::BUFFER};
   std::vector<Detail> details_;
   bool short_indices_ = false;
+  std::uint64_t version_ = 0;
 };
 
 }  // namespace tess::drawing

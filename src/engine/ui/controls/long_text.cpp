@@ -35,6 +35,10 @@ LongText::LongText() : lines_(add<Margins>("page").add<Column>("lines")) {
   set_focus(Focus::ALL);
 }
 
+double LongText::whole_height(double width) const {
+  return lines_.control_above()->minimum_height(width);
+}
+
 void LongText::draw_over(Canvas& canvas) {
   Scroll::draw_over(canvas);
   if (has_focus() && surface()->interface()->focus_shown()) canvas.box(bounds(), look(Look::BOX_FOCUSED));

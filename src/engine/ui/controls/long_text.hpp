@@ -15,6 +15,7 @@ class LongText : public Scroll {
 
   void set_text(std::string_view text, bool keep_place = false);  // else it starts at the first line
   std::string text() const override { return text_; }
+  double whole_height(double width) const;  // with which nothing has to scroll
 
  protected:
   bool can_focus() const override { return farthest().y > 0; }

@@ -248,7 +248,7 @@ Component RoadForm::component() const {
 
 void RoadForm::drag(int axis, double meters) {
   axle_.move_wheel(axis, start_[axis] + meters);
-  editor_.changed();
+  editor_.part_moved("road_wheels");
 }
 
 }  // namespace tess

@@ -20,10 +20,31 @@ const Paint PAD{&LINK, hex_color("30302d"), 0.4, hex_color("47473f"), 0.1};
 constexpr Vec3 METRES(0.5, 0.045, 0.16);  // what a unit stands for
 constexpr double GROUND = 0.62, INSIDE = -0.32;
 
-// A block between two heights, with worn edges that look even when it is drawn.
-void block(Form& form, const Vec3& from, const Vec3& to, double bevel = 0.004) {
+// A block between two heights.
+void block(Form& form, const Vec3& from, const Vec3& to) {
   const Vec3 size = (to - from) * METRES;
-  form.add(box(size, bevel), scaled(1.0 / METRES) * at((from + to) * 0.5 * METRES));
+  form.add(box(size), scaled(1.0 / METRES) * at((from + to) * 0.5 * METRES));
+}
+
+// One whose long edges to the ground are worn.
+void worn_block(Form& form, const Vec3& from, const Vec3& to, double bevel) {
+  const Vec3 low = from * METRES, high = to * METRES;
+  const std::array<Vec2, 6> profile{{{low.z, low.y},  // z, y
+                                     {low.z, high.y - bevel},
+                                     {low.z + bevel, high.y},
+                                     {high.z - bevel, high.y},
+                                     {high.z, high.y - bevel},
+                                     {high.z, low.y}}};
+  Shell bar;
+  for (const double x : {low.x, high.x})
+    for (const Vec2& point : profile) bar.add({x, point.y, point.x});
+  for (int i = 0; i < 6; ++i) bar.face(i, i + 6, (i + 1) % 6 + 6, (i + 1) % 6, i == 1 || i == 3);
+  for (const int side : {0, 6}) {
+    const auto corner = [&](int i) { return side + (side == 0 ? i : 5 - i); };
+    bar.face(corner(0), corner(1), corner(4), corner(5));
+    bar.face(corner(1), corner(2), corner(3), corner(4));
+  }
+  form.add(bar.outward(), scaled(1.0 / METRES));
 }
 
 // Only what is seen of a flat place from outside.
@@ -36,17 +57,17 @@ void patch(Form& form, const Vec2& from, const Vec2& to, double y) {  // x, z
 }
 
 // An eye for the pin, from x to x, at the front or rear edge.
-void eye(Form& form, double from, double to, double z, int sides = 8) {
+void eye(Form& form, double from, double to, double z, int sides, bool closed = true) {
   const double radius = 0.0125;
   const Path axle{Vec3(from, 0, z) * METRES, Vec3(to, 0, z) * METRES};
-  form.add(tube(axle, std::vector<double>{radius}, {.sides = sides}), scaled(1.0 / METRES));
+  form.add(tube(axle, std::vector<double>{radius}, {.sides = sides, .caps = closed}), scaled(1.0 / METRES));
 }
 
 // Eyes that reach between those of the next link.
 void hinge(Form& form, int knuckles) {
   for (int i = 0; i < knuckles; ++i) {
     const double from = -0.47 + 0.94 * i / knuckles, to = from + 0.94 / knuckles - 0.012;
-    eye(form, from, to, i % 2 ? 0.46 : -0.46, 5);
+    eye(form, from, to, i % 2 ? 0.46 : -0.46, 5, false);
   }
   form.paint = WORN;
   for (double side : {-1.0, 1.0})
@@ -68,20 +89,20 @@ void guides(Form& form, double middle, double apart, double width) {
 // A cast plate with one bar across and the hollows of its casting.
 void steel_link(Form& form) {
   form.paint = BODY;
-  block(form, {-0.49, -0.14, -0.4}, {0.49, 0.2, 0.4}, 0);
+  block(form, {-0.49, -0.14, -0.4}, {0.49, 0.2, 0.4});
   form.paint = DIRT;
   for (double x : {-0.34, -0.115, 0.115, 0.34}) patch(form, {x - 0.085, 0.12}, {x + 0.085, 0.33}, 0.205);
   form.paint = WORN;
-  block(form, {-0.49, 0.1, -0.12}, {0.49, GROUND, 0.06}, 0.006);
+  worn_block(form, {-0.49, 0.1, -0.12}, {0.49, GROUND, 0.06}, 0.006);
   form.paint = BODY;
-  for (double x : {-0.47, 0.47}) block(form, {x - 0.02, 0.1, -0.34}, {x + 0.02, 0.3, 0.34}, 0);
+  for (double x : {-0.47, 0.47}) block(form, {x - 0.02, 0.1, -0.34}, {x + 0.02, 0.3, 0.34});
   hinge(form, 5);
 }
 
 // Deep slanting cleats that bite, open between them so that mud falls out.
 void grouser_link(Form& form) {
   form.paint = BODY;
-  block(form, {-0.49, -0.14, -0.4}, {0.49, 0.16, 0.4}, 0);
+  block(form, {-0.49, -0.14, -0.4}, {0.49, 0.16, 0.4});
   form.paint = WORN;
   for (double side : {-1.0, 1.0}) {
     const Polygon cleat{{0.02, -0.3}, {0.47, -0.02}, {0.47, 0.18}, {0.02, -0.1}};  // x, z
@@ -90,7 +111,7 @@ void grouser_link(Form& form) {
     form.add(bar, scaled(1.0 / METRES) * at({0, (GROUND + 0.1) / 2 * METRES.y, 0}) *
                       Transform{rotation(Angles{-90, 0, 0}), {}});
     form.paint = BODY;
-    block(form, {side * 0.46 - 0.025, 0.1, -0.36}, {side * 0.46 + 0.025, 0.27, 0.36}, 0);
+    block(form, {side * 0.46 - 0.025, 0.1, -0.36}, {side * 0.46 + 0.025, 0.27, 0.36});
     form.paint = DIRT;
     patch(form, {side * 0.24 - 0.13, 0.2}, {side * 0.24 + 0.13, 0.36}, 0.165);
     form.paint = WORN;
@@ -101,23 +122,23 @@ void grouser_link(Form& form) {
 // A steel frame with two rubber pads.
 void rubber_link(Form& form) {
   form.paint = BODY;
-  block(form, {-0.49, -0.14, -0.38}, {0.49, 0.2, 0.38}, 0);
+  block(form, {-0.49, -0.14, -0.38}, {0.49, 0.2, 0.38});
   for (double side : {-1.0, 1.0}) {
     form.paint = PAD;
     const double from = side < 0 ? -0.45 : 0.06, to = from + 0.39;
-    block(form, {from, 0.15, -0.32}, {to, GROUND, 0.32}, 0.009);
+    worn_block(form, {from, 0.15, -0.32}, {to, GROUND, 0.32}, 0.009);
     form.paint = DIRT;
     patch(form, {from + 0.17, -0.27}, {to - 0.17, 0.27}, GROUND + 0.002);
   }
   form.paint = WORN;
-  block(form, {-0.03, 0.15, -0.3}, {0.03, 0.42, 0.3}, 0);
+  block(form, {-0.03, 0.15, -0.3}, {0.03, 0.42, 0.3});
   hinge(form, 5);
 }
 
 // Twin pads on two pins, held by connectors at the ends and in the middle.
 void heavy_link(Form& form) {
   form.paint = BODY;
-  block(form, {-0.43, -0.16, -0.33}, {0.43, 0.24, 0.33}, 0);
+  block(form, {-0.43, -0.16, -0.33}, {0.43, 0.24, 0.33});
   for (double side : {-1.0, 1.0}) {
     form.paint = PAD;
     const double from = side < 0 ? -0.4 : 0.055, to = from + 0.345;
@@ -128,13 +149,13 @@ void heavy_link(Form& form) {
                          Transform{rotation(Angles{-90, 0, 0}), {}});
     form.paint = WORN;
     // The connectors reach over to the next link.
-    block(form, {side * 0.465 - 0.032, -0.27, -0.53}, {side * 0.465 + 0.032, 0.34, -0.03}, 0.006);
+    worn_block(form, {side * 0.465 - 0.032, -0.27, -0.53}, {side * 0.465 + 0.032, 0.34, -0.03}, 0.006);
     form.bolt(scaled(1.0 / METRES) *
                   Transform{rotation(Angles{0, 0, -side * 90}), Vec3(side * 0.497, 0.03, -0.28) * METRES},
               0.007);
   }
   form.paint = WORN;
-  block(form, {-0.045, -0.2, -0.53}, {0.045, 0.36, -0.03}, 0.006);
+  worn_block(form, {-0.045, -0.2, -0.53}, {0.045, 0.36, -0.03}, 0.006);
   form.paint = BODY;
   for (double z : {-0.42, 0.42}) eye(form, -0.43, 0.43, z, 6);
 }
@@ -148,6 +169,7 @@ constexpr Style STYLES[] = {
 
 void save(const Form& link, const char* file, const char* variant) {
   Form form = link;
+  form.drop_hidden(std::array{at({0, 0, -1}), at({0, 0, 1})});
   form.shade(0.7, false);
   save_model(Text::format("assets/running_gear/%s%s.glb", file, variant), form);
 }
@@ -163,9 +185,9 @@ void track_strip(Form& form, int style, int links, const Vec3& size) {
       guides(link, 0, 0, 0.07);
     } else {
       link.paint = BODY;
-      block(link, {-0.49, INSIDE, -0.46}, {0.49, 0.2, 0.46}, 0);
+      block(link, {-0.49, INSIDE, -0.46}, {0.49, 0.2, 0.46});
       link.paint = WORN;
-      block(link, {-0.49, 0.2, -0.12}, {0.49, GROUND, 0.06}, 0);
+      block(link, {-0.49, 0.2, -0.12}, {0.49, GROUND, 0.06});
     }
     link.repaint(Stuff::IRON, [](const Color& own) { return own; });
     const Transform place = pose_at({(i + 0.5) * step - size.x / 2, 0.33 * size.y, 0}, {0, 90, 0});

@@ -246,6 +246,7 @@ void make_wheels() {
       if (twin != model.paired && !model.id.starts_with("RW")) continue;
       Form form;
       road_wheel(form, model.id, twin);
+      form.drop_hidden();
       form.shade(0.6, false);
       form.fill(Vec3(1, 2, 2), false);
       const char* variant = twin == model.paired ? "" : twin ? "-twin" : "-single";

@@ -1,0 +1,122 @@
+// What vehicles cost to draw and to build, as numbers: `--subject offensive_tank`, or without one all
+// samples. With --inside 1 also which of their parts cost most.
+
+#include <ctime>
+#include <map>
+
+#include "engine/core/text.hpp"
+#include "engine/render/camera.hpp"
+#include "engine/render/drawing/surface_buffers.hpp"
+#include "pages.hpp"
+#include "settings/graphics.hpp"
+#include "shapes/geometry.hpp"
+#include "showroom/vehicle_view.hpp"
+#include "vehicle/compiler/compiler.hpp"
+#include "vehicle/compiler/samples.hpp"
+#include "vehicle/model/shell_light.hpp"
+#include "vehicle/simulation/vehicle.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr std::array DISTANCES{9.0, 25.0, 60.0, 150.0, 400.0};  // m
+constexpr std::size_t MOST_PARTS = 40;
+
+// Without shadows, which would count everything again.
+Camera& empty_field(Stage& stage) {
+  if (auto* last = stage.tree().top().child<Node3D>("Field")) last->free();
+  auto& field = stage.tree().top().add<Node3D>("Field");
+  field.add<EnvironmentNode>("Environment", Environment::make());
+  return field.add<Camera>("Camera");
+}
+
+struct Cost {
+  int calls = 0;
+  std::int64_t triangles = 0;
+};
+
+// Of each part by its name, and by the names above it.
+void print_parts(const Node3D& vehicle, const Camera& camera, double height) {
+  std::map<std::string, Cost> parts;
+  const double detail = SceneView::main().settings.detail * 2 * camera.eye().half_view().y / height;
+  for (const Drawable* node : vehicle.below<Drawable>()) {
+    const Mesh* mesh = node->shown_mesh();
+    if (!mesh || !node->visible_in_tree()) continue;
+    std::string name = node->name();
+    if (const Node* above = node->parent()) name = above->name() + " / " + name;
+    const double away = transformed(node->bounds(), node->world()).distance(camera.world_position());
+    const auto* batch = dynamic_cast<const BatchNode*>(node);
+    for (int i = 0; i < mesh->size(); ++i) {
+      const auto& buffers = mesh->buffers(i);
+      Cost& cost = parts[name];
+      ++cost.calls;
+      const double error = detail * away / stretch(node->world()) / (batch ? batch->instances->stretch() : 1);
+      cost.triangles += std::int64_t(buffers.triangles(buffers.detail_for(error))) *
+                        (batch ? batch->instances->drawn() : 1);
+    }
+  }
+  std::vector<std::pair<std::string, Cost>> sorted(parts.begin(), parts.end());
+  std::ranges::sort(sorted, std::greater(), [](const auto& part) { return part.second.triangles; });
+  sorted.resize(std::min(sorted.size(), MOST_PARTS));
+  for (const auto& [name, cost] : sorted)
+    std::printf("    %7lld %3d  %s\n", static_cast<long long>(cost.triangles), cost.calls, name.c_str());
+}
+
+void look(Stage& stage, const Node3D& vehicle, Camera& camera, double away) {
+  const Vec3 from = normalized(wish.from.value_or(Vec3(-0.6, 0.25, -0.8))) * away;
+  camera.set_pose({facing(-from), vehicle.world_position() + from});
+  camera.lens.fov = 62;
+  stage.frames(3);
+  const auto& counters = SceneView::main().counters();
+  std::printf("  %4.0f m %4d calls %7lld triangles\n", away, counters.calls,
+              static_cast<long long>(counters.triangles));
+  if (wish.inside) print_parts(vehicle, camera, stage.window().size().y);
+}
+
+// Of this thread alone, whatever else the machine does.
+double milliseconds(const std::function<void()>& work) {
+  const auto now = [] {
+    std::timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return 1e3 * double(time.tv_sec) + 1e-6 * double(time.tv_nsec);
+  };
+  const double started = now();
+  work();
+  return now() - started;
+}
+
+void measure(Stage& stage, const Samples::Sample& sample) {
+  const Blueprint blueprint = Compiler::compile(Samples::read(sample.id)->design);
+  std::printf("%s\n", std::string(sample.stem).c_str());
+  {
+    Camera& camera = empty_field(stage);
+    auto& vehicle = show_vehicle(*camera.parent(), blueprint).body();
+    std::puts(" workshop");
+    look(stage, vehicle, camera, DISTANCES[0]);
+  }
+  Camera& camera = empty_field(stage);
+  const Blueprint fresh = Compiler::compile(Samples::read(sample.id)->design);
+  std::unique_ptr<Vehicle> first, second;
+  const double once = milliseconds([&] { first = Vehicle::prepare(fresh); }),
+               again = milliseconds([&] { second = Vehicle::prepare(fresh); });
+  std::printf(" battle: built in %.1f ms, its twin in %.1f ms\n", once, again);
+  second.reset();
+  Vehicle& vehicle = camera.parent()->add(std::move(first));
+  vehicle.set_frozen(true);
+  ShellLight::bake_now(vehicle.body);
+  stage.seconds(0.5);  // workers make reduced forms
+  for (const double away : DISTANCES) look(stage, vehicle, camera, away);
+}
+
+void show(Stage& stage) {
+  Graphics::apply(SceneView::main());
+  for (const Samples::Sample& sample : Samples::SAMPLES)
+    if (wish.subject.empty() || wish.subject == sample.stem) measure(stage, sample);
+}
+
+const Page DRAWING_COST{"drawing-cost", "what samples cost to draw; --inside 1 tells of which parts", show};
+
+}  // namespace
+
+}  // namespace tess

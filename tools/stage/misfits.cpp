@@ -1,0 +1,79 @@
+#include "misfits.hpp"
+
+#include "engine/core/text.hpp"
+#include "engine/ui/controls/button.hpp"
+#include "engine/ui/controls/label.hpp"
+#include "engine/ui/controls/scroll.hpp"
+#include "engine/ui/text/text_layout.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double SLACK = 1.5;  // units that nobody sees
+
+struct Shown {
+  const Control* control;
+  Rect area;
+};
+
+class Search {
+ public:
+  explicit Search(const Rect& screen) : screen_(screen) {}
+
+  std::vector<std::string> found;
+
+  void look(const Control& control, bool scrolls) {
+    if (!control.visible_in_tree() || control.opacity() < 0.05) return;
+    scrolls = scrolls || control.clips() || dynamic_cast<const Scroll*>(&control);
+    const bool writes = dynamic_cast<const Label*>(&control) || dynamic_cast<const Button*>(&control);
+    if (writes && !control.text().empty()) judge(control, scrolls);
+    for (const Node* node : control.children())
+      if (const auto* child = dynamic_cast<const Control*>(node)) look(*child, scrolls);
+  }
+
+  void end_of_layer() { shown_.clear(); }
+
+ private:
+  void judge(const Control& control, bool scrolls) {
+    const Rect area = control.screen_rect();
+    const Vec2 needs = control.minimum_size(), size = control.size();
+    if (size.x + SLACK < needs.x || size.y + SLACK < control.minimum_height(size.x))
+      tell(control, "is squeezed", area);
+    const double letters = control.look(Look::FONT_SIZE),
+                 line = control.look(Look::FONT)->line_height(letters);
+    const TextLayout whole(shape(control.look(Look::FONT), control.text()), {.size = letters});
+    if (whole.size().x > size.x - control.look(Look::BOX).margins.sum().x + SLACK && size.y < 1.8 * line)
+      tell(control, "is cut off", area);
+    if (scrolls) return;
+    if (area.low.x < screen_.low.x - SLACK || area.low.y < screen_.low.y - SLACK ||
+        area.high.x > screen_.high.x + SLACK || area.high.y > screen_.high.y + SLACK)
+      tell(control, "leaves the screen", area);
+    for (const Shown& other : shown_) {
+      const Vec2 common = glm::min(area.high, other.area.high) - glm::max(area.low, other.area.low);
+      if (common.x > 3 && common.y > 3 && !control.is_below(*other.control))
+        tell(control, "overlaps " + other.control->text(), area);
+    }
+    shown_.push_back({&control, area});
+  }
+
+  void tell(const Control& control, const std::string& what, const Rect& at) {
+    found.push_back(Text::format("%.0f,%.0f  \"%s\" %s", at.low.x, at.low.y, control.text(), what));
+  }
+
+  Rect screen_;
+  std::vector<Shown> shown_;
+};
+
+}  // namespace
+
+std::vector<std::string> misfits(const Interface& interface) {
+  Search search(Rect::at({0, 0}, interface.size()));
+  for (const Control* top : interface.tops()) {
+    search.look(*top, false);
+    search.end_of_layer();
+  }
+  return std::move(search.found);
+}
+
+}  // namespace tess
