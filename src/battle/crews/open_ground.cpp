@@ -15,7 +15,7 @@ constexpr double CELL = 2.5;             // m
 constexpr double HEIGHT = 8;             // m; a roof is no place to fight under
 constexpr Vec3 ROOM(4.7, HEIGHT, 4.7);   // that a vehicle needs
 constexpr Vec3 AMPLE(7.2, HEIGHT, 7.2);  // to turn in, too
-constexpr double LIFT = 0.4 + HEIGHT / 2, STEEPEST = 0.22, EASY = 0.15;  // m above the ground; rise a metre
+constexpr double LIFT = 0.4 + HEIGHT / 2, STEEPEST = 0.22, EASY = 0.2;  // m above the ground; rise a metre
 constexpr double UNEVEN = 0.4;  // m above or below the ground around it
 constexpr int NEIGHBOURS[8][2]{{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
