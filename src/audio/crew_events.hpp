@@ -18,8 +18,6 @@ struct CrewEvent {
   int priority = 0;             // 0 … 3; from 2 on the music steps back
   Mood mood = Mood::CALM;
   double pause = 0;  // s after one of them until the next
-
-  bool urgent() const { return priority >= 2; }
 };
 
 }  // namespace tess

@@ -186,7 +186,7 @@ void Encounter::toggle_roster() {
 
 void Encounter::go_back() {
   if (hud_->roster_open()) return hud_->close_roster();
-  if (!overlays.close_top()) deployment_requested.emit();
+  if (!step_back()) deployment_requested.emit();
 }
 
 void Encounter::toggle_inspector() {

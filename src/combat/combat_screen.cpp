@@ -250,7 +250,15 @@ void CombatScreen::show_hit_confirmation(HitGrade grade, int attacker) {
 // ---- Leaving
 
 void CombatScreen::go_back() {
-  if (!overlays.close_top()) return_requested.emit();
+  if (!step_back()) return_requested.emit();
+}
+
+bool CombatScreen::step_back() {
+  if (overlays.close_top()) return true;
+  const bool looks_through = gun_sight.is_open() || lookout.is_open();
+  gun_sight.close();
+  lookout.leave();
+  return looks_through;
 }
 
 void CombatScreen::begin_shutdown() {

@@ -99,6 +99,7 @@ class CombatScreen : public FieldScreen {
   // ---- Leaving
 
   void go_back() override;  // closes what lies on top, else asks to leave
+  bool step_back();         // closes an overlay, a sight or a periscope; false when none was open
   void begin_shutdown() override;
   std::vector<Handle<Node>> shutdown_vehicles() override;
   std::string weather_stage() const override { return weather_stage_; }

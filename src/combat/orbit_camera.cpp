@@ -54,10 +54,6 @@ Vec3 OrbitCamera::target_point() const {
   return target->world_position() + UP * (0.72 + follow_height);
 }
 
-void OrbitCamera::look_along(const Vec3& direction) {
-  set_world({facing(direction), world_position()});
-}
-
 // ---- What it looks at
 
 void OrbitCamera::leave_everything() {

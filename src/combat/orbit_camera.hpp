@@ -74,7 +74,6 @@ class OrbitCamera : public Camera {
 
   Vec3 offset(double at_pitch) const;  // from what is looked at to the camera, unit length
   Vec3 target_point() const;
-  void look_along(const Vec3& direction);
   void place(double seconds);
   void rotate(const Vec2& dragged);
   void limit_angles();

@@ -28,9 +28,7 @@ class ExhaustStream : public Node3D {
   void update_turbine(double rotor, double load, double condition, bool burning, double seconds);
 
   double load_level() const { return load_level_; }
-  double ignition_left() const { return ignition_left_; }  // s of the start
-  double mist_level() const { return mist_level_; }        // opacity of the turbine's vapour
-  double heat_level() const { return heat_level_; }
+  double mist_level() const { return mist_level_; }  // opacity of the turbine's vapour
 
   static void prepare(Node& scene);
 

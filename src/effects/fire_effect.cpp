@@ -3,7 +3,6 @@
 #include "effects/effects.hpp"
 #include "effects/puffs.hpp"
 #include "engine/core/run_facts.hpp"
-#include "engine/render/camera.hpp"
 #include "engine/render/preparation.hpp"
 #include "engine/scene/timer.hpp"
 #include "settings/graphics.hpp"

@@ -1,14 +1,15 @@
 #pragma once
 
-// The numeric kernels: plain functions over numbers, without state, in namespace
-// Core. Lengths in metres, time in seconds, forces in newtons, masses in kilograms.
+// The numeric kernels: plain functions over numbers, without state. Lengths in metres,
+// time in seconds, forces in newtons, masses in kilograms.
 //
 //   mass_report.hpp  the mass and speed of a design
 //   armor.hpp        cutting, closing and measuring armour; shots through it
+//   closed_solid.hpp what a closed surface encloses
 //   track.hpp        a track's way round its wheels, and its links
 //   driving.hpp      ground contact, traction, brakes, tyres, engines, steering
 //   ballistics.hpp   aiming
-//   smoke_cloud.hpp  smoke screens, in namespace Smoke
+//   smoke_cloud.hpp  smoke screens
 //   workshop.hpp     the workshop's camera
 //   qr.hpp           QR codes
 

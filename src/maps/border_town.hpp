@@ -24,7 +24,6 @@ class BorderTown : public Battlefield {
   }
 
   const TownPlan& plan() const { return *plan_; }
-  const RoadGraph& roads() const { return roads_; }  // once they are built
 
  private:
   void leaving() override;

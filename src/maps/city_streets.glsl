@@ -6,7 +6,6 @@ uniform sampler2D city_plan;  // red: pavement, green: concrete, blue: lawn, alp
 uniform sampler2D outskirts_plan;
 uniform float playable_span = 247.0;
 uniform float outskirts_span = 555.0;
-uniform int detail = 1;
 uniform sampler2D asphalt;  // all pictures repeat, and are grey on average
 uniform sampler2D paving;
 uniform sampler2D asphalt_detail;

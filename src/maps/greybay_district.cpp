@@ -122,7 +122,6 @@ void GreybayDistrict::build_streets() {
   streets->set("outskirts_plan", TextureRef(plan_of(plan_->outskirts_surface)));
   streets->set("playable_span", bounds.size().x);
   streets->set("outskirts_span", plan_->outskirts_span);
-  streets->set("detail", detail);
   const auto picture = [&](const char* input, const char* name) {
     streets->set(input, Texture::load(CityPlan::KIT + "textures/streets/" + name,
                                       {.filter = Texture::Filter::ANISOTROPIC, .repeat = true}));

@@ -27,8 +27,6 @@ class GreybayDistrict : public Battlefield {
 
   void set_time_of_day(TimeOfDay time) override;  // lamps and windows shine in the dark
 
-  const CityPlan& plan() const { return *plan_; }
-
  private:
   struct Zone {
     std::vector<const CityPlan::House*> houses;

@@ -264,7 +264,7 @@ void OnlineBattle::go_back() {
   if (chat_->editing()) return chat_->hide_chat();
   if (hud_->roster_open()) return hud_->close_roster();
   if (observer_ && observer_->recording()) return observer_->set_recording(false);
-  if (watch_only || !overlays.close_top()) go_to_room();
+  if (watch_only || !step_back()) go_to_room();
 }
 
 void OnlineBattle::go_to_room() {

@@ -4,7 +4,7 @@
 // it and renews the lease; players fetch the list, and reach a room through the relay.
 //
 //   auto& directory = add<RoomDirectory>("Directory", DirectoryEndpoint::built_in());
-//   directory.rooms_changed.connect(this, &Lobby::refresh);
+//   directory.rooms_changed.connect(this, &OnlineLobby::refresh);
 //   directory.set_browsing(true);
 
 #include <deque>

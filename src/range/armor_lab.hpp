@@ -23,7 +23,6 @@ class ArmorLab : public Node3D {
 
   void show_for(int id);  // a vehicle of the fleet
   void close();
-  int target_id() const { return target_id_; }
 
   void input(InputEvent& event);
   void tick(double seconds);              // once in a fixed step

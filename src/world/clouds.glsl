@@ -3,7 +3,6 @@
 
 uniform sampler2D noise;  // red: large heaps, green: their edges
 uniform vec3 sun_direction = vec3(0.62, 0.6, -0.5);
-uniform int quality = 1;
 uniform vec2 wind_direction = vec2(0.87, -0.49);
 uniform vec4 light_tint : color = vec4(0.933, 0.933, 0.922, 1.0);
 uniform vec4 underside : color = vec4(0.54, 0.61, 0.66, 1.0);
@@ -15,7 +14,10 @@ void paint(inout Look look) {
   vec3 direction = normalize(place);
   float up = direction.y + 0.09;
   vec2 at = direction.xz / max(up, 0.02) * 0.21 + wind_direction * (frame.camera.w * 0.00035);
-  float heap = texture(noise, at).r, edges = texture(noise, at * 3.7).g;
+  float heap = texture(noise, at).r, edges = 0.5;
+#if LEVEL >= 2
+  edges = texture(noise, at * 3.7).g;
+#endif
   float here = heap + 0.12 * (edges - 0.5) - mix(0.62, 0.2, overcast);
   float to_sun = texture(noise, at + sun_direction.xz * 0.03).r - heap;  // how much thicker it is there
   float dense = smoothstep(0.0, 0.14, here);

@@ -5,7 +5,6 @@ uniform sampler2D ground_variation;
 uniform sampler2D rock_pattern;
 uniform vec4 field_plots[8];  // the nearest fields: middle, width, half depth
 uniform bool range_landmarks = true;
-uniform int detail_grade = 2;
 uniform vec4 fresh : color = vec4(0.36, 0.41, 0.21, 1.0);
 uniform vec4 dry : color = vec4(0.56, 0.5, 0.34, 1.0);
 uniform vec4 earth : color = vec4(0.52, 0.46, 0.38, 1.0);

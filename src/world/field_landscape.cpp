@@ -84,13 +84,12 @@ Color Landscape::meadow_color(const Vec2& point) const {
 void Landscape::add_clouds() {
   const int quality = Graphics::level(Graphics::CLOUDS);
   if (quality == 0) return;
-  auto clouds = Material::make(Effect::named("world/clouds"));
+  auto clouds = Material::make(Effect::named("world/clouds", quality));
   clouds->mixing = Material::Mixing::ALPHA;
   clouds->both_faces = true;  // seen from inside
   clouds->fog = false;
   clouds->priority = -8;  // behind all other transparent things
   clouds->set("sun_direction", rotation(AFTERNOON_SUN) * BACK);
-  clouds->set("quality", quality);
   clouds->set("noise",
               Texture::load("assets/sky/clouds.png", {.filter = Texture::Filter::MIPMAPS, .repeat = true}));
   auto& dome =

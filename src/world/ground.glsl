@@ -20,7 +20,6 @@ uniform sampler2D road;
 #ifdef CHURNED
 uniform sampler2D churned;
 #endif
-uniform int quality = 1;
 uniform float wetness = 0.0;
 
 #pragma fragment

@@ -232,7 +232,6 @@ MaterialRef Horizon::hills() const {
   hills->set("rock_pattern", picture("assets/finish/concrete.png"));
   hills->set("field_plots", std::vector<Vec4>(std::begin(FARM_PLOTS), std::end(FARM_PLOTS)));
   hills->set("range_landmarks", settings_.range_landmarks);
-  hills->set("detail_grade", settings_.detail);
   hills->set("fresh", settings_.palette.fresh);
   hills->set("dry", settings_.palette.dry);
   hills->set("earth", settings_.palette.earth);

@@ -127,7 +127,6 @@ MaterialRef ground_material(const Palette& palette, std::string_view effect) {
   const int quality = Graphics::level(Graphics::TERRAIN);
   auto ground = Material::make(Effect::named(effect, quality));
   ground->priority = 2;  // after what stands on it and hides it
-  ground->set("quality", quality);
   ground->set("fresh", palette.fresh);
   ground->set("dry", palette.dry);
   ground->set("earth", palette.earth);

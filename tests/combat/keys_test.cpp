@@ -79,6 +79,14 @@ TEST_F(Keys, WorkUntilSomethingLiesOverTheBattle) {
   EXPECT_EQ(left, 1);
 }
 
+TEST_F(Keys, EscapeTakesTheEyeOffTheSightFirst) {
+  stage.key(KeyCode::Z);
+  ASSERT_TRUE(screen.gun_sight.is_open());
+  stage.key(KeyCode::ESCAPE);
+  EXPECT_FALSE(screen.gun_sight.is_open());
+  EXPECT_EQ(left, 0) << "nobody loses a battle by it";
+}
+
 TEST_F(Keys, LeaveTheTriggerWhenTheHandIsElsewhere) {
   const Vec2 sky{640, 200};
   stage.mouse_down(sky);

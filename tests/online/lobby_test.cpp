@@ -1,10 +1,8 @@
 #include "online/lobby.hpp"
 
 #include "engine/net/address.hpp"
-#include "engine/system/desktop.hpp"
 #include "online/players.hpp"
 #include "ui/kit/fresh_stage.hpp"
-#include "vehicle/compiler/storage.hpp"
 
 namespace tess {
 namespace {

@@ -2,7 +2,6 @@
 
 #include "engine/system/main_loop.hpp"
 #include "fresh_run.hpp"
-#include "settings/combat_layout.hpp"
 
 using namespace tess;
 

@@ -2,12 +2,9 @@
 
 #include <chrono>
 
-#include "engine/core/files.hpp"
-#include "engine/core/json.hpp"
 #include "pages.hpp"
 #include "showroom/scene.hpp"
 #include "vehicle/compiler/compiler.hpp"
-#include "vehicle/compiler/storage.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/model/livery_art.hpp"
 #include "vehicle/model/visual_batches.hpp"
@@ -18,7 +15,9 @@ namespace {
 
 void show(Stage& stage) {
   const std::string stem = wish.subject.empty() ? "utility_assault_tank_bvm" : wish.subject;
-  Dict design = Design::decode(Json::load(Files::data("assets/presets/" + stem + ".json")).content);
+  const auto sample = sample_design(stem);
+  if (!sample) return;
+  Dict design = *sample;
   const Dict livery = LiveryCatalog::config(design).copy();
   design.remove(LiveryCatalog::FIELD);
   const Blueprint blueprint = Compiler::compile(design);

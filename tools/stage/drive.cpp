@@ -39,9 +39,9 @@ int number_of(const std::array<const char*, N>& keys, std::string_view word) {
 const Page RANGE{"range", "the test range, driving a sample vehicle", [](Stage& stage) {
                    const std::string subject = wish.subject.empty() ? "offensive_tank" : wish.subject;
                    const auto words = Text::split(subject, ":");
-                   const auto sample = std::ranges::find(Samples::SAMPLES, words[0], &Samples::Sample::stem);
-                   if (sample == Samples::SAMPLES.end()) return;
-                   Dict design = Samples::read(sample->id)->design;
+                   const auto sample = sample_design(words[0]);
+                   if (!sample) return;
+                   Dict design = *sample;
                    for (const auto& word : words) {
                      if (Sights::contains(word)) change_sights(design, word);
                      if (const auto axles = Text::to_whole(word)) put_on_wheels(design, int(*axles));

@@ -11,7 +11,6 @@
 #include "shapes/geometry.hpp"
 #include "showroom/scene.hpp"
 #include "vehicle/compiler/compiler.hpp"
-#include "vehicle/compiler/samples.hpp"
 #include "workshop/hall/picking.hpp"
 #include "workshop/hall/service_bay.hpp"
 
@@ -43,13 +42,12 @@ const Page FACTORY{
       const std::string subject = wish.subject.empty() ? "offensive_tank" : wish.subject;
       const auto words = Text::split(subject, ":");
       const auto has = [&](const char* word) { return std::ranges::count(words, word) > 0; };
-      const auto sample = std::ranges::find(Samples::SAMPLES, words[0], &Samples::Sample::stem);
+      const auto design = sample_design(words[0]);
       auto& space = stage.add<WorkshopSpace>("Workshop", has("showcase"));
-      if (sample == Samples::SAMPLES.end()) return;
-      const Dict design = Samples::read(sample->id)->design;
+      if (!design) return;
       for (int i = has("time") ? 9 : 1; i > 0; --i) {
         const auto start = Clock::microseconds();
-        space.preview(design, {.cutaway = wish.inside});
+        space.preview(*design, {.cutaway = wish.inside});
         if (has("time")) std::printf("%.1f ms\n", double(Clock::microseconds() - start) / 1000);
       }
       using enum WorkshopCamera::Analysis;
@@ -70,7 +68,7 @@ const Page FACTORY{
 const Page SERVICE_BAY{
     "service-bay", "equipment for servicing vehicles, around one on a pad", [](Stage& stage) {
       const Blueprint blueprint =
-          Compiler::compile(Samples::read(Samples::SAMPLES.front().id)->design, {.draft_report = true});
+          Compiler::compile(*sample_design("heavy_assault_tank"), {.draft_report = true});
       auto& root = stage.add<Node3D>("Showroom");
       exhibit(root, blueprint, {.from = wish.from.value_or(Vec3{0.6, 0.35, -1}), .margin = 1.9});
       auto& bay = root.add<ServiceBay>("Bay");

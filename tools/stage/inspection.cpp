@@ -3,8 +3,6 @@
 #include "engine/render/camera.hpp"
 #include "pages.hpp"
 #include "vehicle/compiler/compiler.hpp"
-#include "vehicle/compiler/samples.hpp"
-#include "vehicle/model/shell_light.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
@@ -22,14 +20,10 @@ VehicleModel& exhibit(Node& field, const Blueprint& blueprint, const Vec3& at) {
 
 void show(Stage& stage) {
   const std::string stem = wish.subject.empty() ? "breakthrough_tank_av" : wish.subject;
-  const auto sample = std::ranges::find(Samples::SAMPLES, stem, &Samples::Sample::stem);
-  if (sample == Samples::SAMPLES.end()) return;
-  const Blueprint blueprint = Compiler::compile(Samples::read(sample->id)->design);
-  auto& field = stage.tree().top().add<Node3D>("Field");
-  auto world = Geometry::paint_world(field, false);
-  world.sun.set_angles({-38, 138, 0});
-  world.sun.energy = 1.4;
-  Geometry::body(field, "Floor", {400, 2, 400}, {0, -1, 0}, Geometry::material(hex_color("7d7a55")));
+  const auto design = sample_design(stem);
+  if (!design) return;
+  const Blueprint blueprint = Compiler::compile(*design);
+  Node3D& field = open_ground(stage);
 
   if (wish.inside) {  // in battle, its hatches open
     auto& solid = field.add<RigidBody>("Vehicle");

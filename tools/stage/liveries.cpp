@@ -2,14 +2,11 @@
 
 #include <deque>
 
-#include "engine/core/files.hpp"
-#include "engine/core/json.hpp"
 #include "engine/render/camera.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/compiler/compiler.hpp"
-#include "vehicle/compiler/storage.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/model/shell_light.hpp"
 #include "vehicle/model/vehicle_model.hpp"
@@ -29,13 +26,8 @@ const Page LIVERIES{
     "liveries", "--subject is the beginning of a livery's id, --inside 1 wears it out", [](Stage& stage) {
       static std::deque<Exhibit> exhibits;
       Graphics::apply(SceneView::main());
-      auto& field = stage.add<Node3D>("Field");
-      auto world = Geometry::paint_world(field, false);
-      world.sun.set_angles({-38, 138, 0});
-      world.sun.energy = 1.4;
-      Geometry::body(field, "Floor", {400, 2, 400}, {0, -1, 0}, Geometry::material(hex_color("7d7a55")));
-      const Blueprint blueprint = Compiler::compile(
-          Design::decode(Json::load(Files::data("assets/presets/offensive_tank.json")).content));
+      Node3D& field = open_ground(stage);
+      const Blueprint blueprint = Compiler::compile(*sample_design("offensive_tank"));
       std::vector<std::string> ids;
       for (const LiveryCatalog::Preset& livery : LiveryCatalog::presets())
         if (livery.id.starts_with(wish.subject) && ids.size() < 9) ids.push_back(livery.id);

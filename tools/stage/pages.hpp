@@ -9,6 +9,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/core/value.hpp"
 #include "engine/ui/stage.hpp"
 
 namespace tess {
@@ -29,5 +30,10 @@ struct Wish {
   bool inside = false;       // opened
 };
 inline Wish wish;
+
+// A vehicle that comes with the game, by its file stem; none when there is none of that name.
+std::optional<Dict> sample_design(std::string_view stem);
+// Bare ground under the sun of an afternoon, to put vehicles on.
+Node3D& open_ground(Stage& stage, double sun_heading = 138);
 
 }  // namespace tess

@@ -7,7 +7,6 @@
 #include "pages.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/compiler/compiler.hpp"
-#include "vehicle/compiler/samples.hpp"
 #include "vehicle/model/shell_light.hpp"
 #include "vehicle/simulation/vehicle.hpp"
 
@@ -45,14 +44,10 @@ void shoot(Vehicle& vehicle, const Vec3& from, int hits) {
 void show(Stage& stage) {
   const std::string subject = wish.subject.empty() ? "offensive_tank" : wish.subject;
   const auto words = Text::split(subject, ":");
-  const auto sample = std::ranges::find(Samples::SAMPLES, words[0], &Samples::Sample::stem);
-  if (sample == Samples::SAMPLES.end()) return;
-  const Blueprint blueprint = Compiler::compile(Samples::read(sample->id)->design);
-  auto& field = stage.tree().top().add<Node3D>("Field");
-  auto world = Geometry::paint_world(field, false);
-  world.sun.set_angles({-38, 190, 0});
-  world.sun.energy = 1.4;
-  Geometry::body(field, "Floor", {400, 2, 400}, {0, -1, 0}, Geometry::material(hex_color("7d7a55")));
+  const auto design = sample_design(words[0]);
+  if (!design) return;
+  const Blueprint blueprint = Compiler::compile(*design);
+  Node3D& field = open_ground(stage, 190);
   Vehicle& vehicle = field.add(Vehicle::prepare(blueprint));
   vehicle.set_frozen(true);
   ShellLight::bake_now(vehicle.body);

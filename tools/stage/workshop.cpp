@@ -6,25 +6,22 @@
 #include "pages.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/compiler/design.hpp"
-#include "vehicle/compiler/samples.hpp"
 #include "workshop/pages/join_forms.hpp"
 
 namespace tess {
 
 namespace {
 
-const Page WORKSHOP{
-    "workshop", "the workshop; SAMPLE:PAGE", [](Stage& stage) {
-      Graphics::apply(SceneView::main());
-      join_forms();
-      const auto words = Text::split(wish.subject, ":");
-      const auto sample = std::ranges::find(Samples::SAMPLES, words[0], &Samples::Sample::stem);
-      auto made = std::make_unique<Workshop>();
-      made->design = sample == Samples::SAMPLES.end() ? Design::blank() : Samples::read(sample->id)->design;
-      auto& workshop = stage.add<Node>("Root").add(std::move(made));
-      if (words.size() > 1) workshop.navigation.select_page(words[1]);
-      stage.seconds(1);
-    }};
+const Page WORKSHOP{"workshop", "the workshop; SAMPLE:PAGE", [](Stage& stage) {
+                      Graphics::apply(SceneView::main());
+                      join_forms();
+                      const auto words = Text::split(wish.subject, ":");
+                      auto made = std::make_unique<Workshop>();
+                      made->design = sample_design(words[0]).value_or(Design::blank());
+                      auto& workshop = stage.add<Node>("Root").add(std::move(made));
+                      if (words.size() > 1) workshop.navigation.select_page(words[1]);
+                      stage.seconds(1);
+                    }};
 
 }  // namespace
 

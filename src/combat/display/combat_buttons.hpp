@@ -25,9 +25,6 @@ class CombatButtons : public Control {
   bool covers_any(const Vec2& at) const;  // of those to be seen
   double usual_top() const;               // on the screen, of those at the right
 
-  OptionPicker& rounds() { return *rounds_; }
-  OptionPicker& guns() { return *guns_; }
-
  private:
   void ready() override;
   void notice(Notice notice) override;

@@ -20,7 +20,6 @@ class Instruments : public Panel {
 
  private:
   Row* header_ = nullptr;
-  Label& add_speed(Node& card);
   void add_fuel(Node& card);
 
   Label *speed_ = nullptr, *gear_ = nullptr, *liters_ = nullptr, *weapon_ = nullptr;

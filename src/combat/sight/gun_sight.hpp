@@ -27,7 +27,6 @@ class GunSight {
   void close();
 
   bool is_open() const { return device_.has_value(); }
-  const std::optional<Optics::Sight>& device() const { return device_; }
   bool shows(const Vec2& at) const;  // a place on the screen; a round eyepiece hides the corners
   double magnification() const;      // against the view from behind the vehicle
   Signal<> changed;                  // opened, closed, another device

@@ -2,7 +2,7 @@
 
 // The game's screens as the root and the main menu know them. The screens themselves
 // stand higher up in the house; each derives from its page here and joins with one line
-// in src/main/main.cpp:
+// in src/main/join_screens.cpp:
 //
 //   Screens::workshop = make<Workshop>;
 //

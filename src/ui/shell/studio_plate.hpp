@@ -13,7 +13,6 @@ class StudioPlate : public Control {
 
   // A gleam that leans over the plate; its left end at the upper edge.
   void set_glint(double x);
-  double glint() const { return glint_; }
 
  private:
   void draw(Canvas& canvas) override;

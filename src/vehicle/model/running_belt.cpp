@@ -217,7 +217,6 @@ void RunningSide::update_dirt() {
     if (dirt < 0.025) return;
     soil_ = Material::make(Effect::named("vehicle/model/running_dirt"));
     soil_->mixing = Material::Mixing::ALPHA;
-    soil_->set("wheel_surface", true);
     for (size_t i = 0; i < wheels.size(); ++i) {
       if (wrecked_.contains(int(i))) continue;
       for (MeshNode* mesh : meshes_of(*wheels[i])) mesh->overlay = soil_;

@@ -1,10 +1,7 @@
-// Soil that running gear throws up: a film over wheels, or over the lower hull.
+// Soil on wheels, as a film over them.
 
 uniform float soil_load = 0.0;      // 0 clean … 1 caked
 uniform float wetness = 0.0;
-uniform bool wheel_surface = false;
-uniform float mud_line = 0.0;       // m, in the hull's space: above it there is hardly any
-uniform mat4 world_to_hull;
 
 #pragma fragment
 
@@ -21,10 +18,9 @@ float blotch(vec3 p) {
 }
 
 void paint(inout Look look) {
-  vec3 spot = wheel_surface ? vec3(uvs.xy * 9.0, 0.0) : (world_to_hull * vec4(world_position(), 1.0)).xyz;
-  float low = wheel_surface ? 1.0 : smoothstep(mud_line + 0.55, mud_line - 0.25, spot.y);
+  vec3 spot = vec3(uvs.xy * 9.0, 0.0);
   float grain = blotch(spot * 6.0) * 0.6 + blotch(spot * 23.0) * 0.4;
   look.albedo = mix(vec3(0.30, 0.245, 0.17), vec3(0.105, 0.08, 0.055), wetness);
-  look.alpha = clamp(soil_load * low * (0.35 + 1.1 * grain), 0.0, 0.92);
+  look.alpha = clamp(soil_load * (0.35 + 1.1 * grain), 0.0, 0.92);
   look.roughness = mix(1.0, 0.45, wetness);
 }

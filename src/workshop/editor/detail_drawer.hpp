@@ -15,7 +15,6 @@ class DetailDrawer : public Control {
 
   Panel& panel() { return panel_; }
   void set_expanded(bool open, bool animate = true);
-  bool expanded() const { return expanded_; }
 
  private:
   class DrawerHandle : public Button {

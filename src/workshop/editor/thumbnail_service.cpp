@@ -10,6 +10,7 @@
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/shell_light.hpp"
 #include "vehicle/running/running_layout.hpp"
+#include "workshop/hall/exhibited_vehicle.hpp"
 #include "workshop/hall/interior_view.hpp"
 #include "workshop/hall/workshop_space.hpp"
 
@@ -20,12 +21,6 @@ namespace {
 constexpr ImageSize LIST_SIZE{480, 270};
 constexpr double LIST_MARGIN = 1.12;
 constexpr int FRAMES = 6;  // drawn before a picture is read
-
-// Nobody shoots at it.
-struct Exhibited : VehicleBody {
-  using VehicleBody::VehicleBody;
-  ArmorShell armor{*this};
-};
 
 // A floor and a light, or the whole hall.
 void furnish(Node& stage, int backdrop) {
@@ -44,12 +39,13 @@ void furnish(Node& stage, int backdrop) {
   Geometry::box(stage, "Floor", {120, 0.2, 120}, {0, -0.12, 0}, Geometry::material(FLOORS[backdrop]));
 }
 
-// The boxes of all that is seen, in the world.
+// The boxes of all that is seen, in the world. Aerials may run out of a picture: else they
+// would leave little of it to the vehicle.
 std::vector<Box> seen_boxes(const Node& vehicle) {
   std::vector<Box> boxes;
   vehicle.walk([&](Node& node) {
     const auto* drawn = dynamic_cast<const Drawable*>(&node);
-    if (!drawn || !drawn->visible_in_tree()) return;
+    if (!drawn || !drawn->visible_in_tree() || node.name() == "Flexible aerial") return;
     const Box box = drawn->bounds();
     if (!box.empty() && box.size() != Vec3(0.0)) boxes.push_back(transformed(box, drawn->world()));
   });
@@ -98,7 +94,7 @@ TaskOf<std::vector<Image>> ThumbnailService::capture_views(Dict design, std::vec
   const Handle<OffscreenView> view = &studio;
   studio.update = OffscreenView::Update::NEVER;
   furnish(studio, backdrop);
-  auto& vehicle = studio.add(std::make_unique<Exhibited>(std::make_shared<DesignContext>(design)));
+  auto& vehicle = studio.add(std::make_unique<ExhibitedVehicle>(std::make_shared<DesignContext>(design)));
   const double floor = backdrop == HALL ? IndustrialHall::FLOOR : 0;
   vehicle.set_position({0, RunningLayout::resting_height(design) + floor, 0});
   VehicleModel& model = VehicleModel::dress(vehicle, vehicle.armor, nullptr);
@@ -107,6 +103,7 @@ TaskOf<std::vector<Image>> ThumbnailService::capture_views(Dict design, std::vec
   if (!view) co_return pictures;
 
   const std::vector<Box> boxes = seen_boxes(vehicle);
+  vehicle.add_ground_shade();
   auto& camera = studio.add<Camera>("Camera");
   camera.make_current();
   InteriorView inside;

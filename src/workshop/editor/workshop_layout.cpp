@@ -149,7 +149,7 @@ void Workshop::build_stage(Node& parent) {
   production.build_status(status);
 }
 
-// It leaves room for a list of what is wrong, and always for the tools of a selected part, so
+// It leaves room for reports and lists of what is wrong, and always for the tools of a selected part, so
 // that nothing moves when the player taps on one.
 void Workshop::frame_vehicle() {
   Rect free = stage_->screen_rect();
@@ -158,7 +158,9 @@ void Workshop::frame_vehicle() {
     const bool beside = last.high.x + part_tools_->minimum_size().x < tools_->screen_rect().high.x;
     free.low.y = last.high.y + (beside ? 0 : last.size().y);
   }
-  if (status_->visible() && production.shows_list()) free.high.y = status_->screen_rect().low.y;
+  constexpr double TALL = 70;  // a report, not a message
+  const Rect said = status_->screen_rect();
+  if (status_->visible() && (production.shows_list() || said.size().y > TALL)) free.high.y = said.low.y;
   space_->camera.set_framing(free);
 }
 
@@ -211,14 +213,16 @@ void Workshop::refresh_buttons() {
 void Workshop::show_actions(const Actions& actions) {
   pick_row_->set_visible(actions.modes);
   for (int i = 0; i < 3; ++i) pick_modes_[size_t(i)]->set_on(int(selection.mode()) == i);
-  move_->set_visible(actions.move);
-  rotate_->set_visible(actions.move);
-  rotate_->set_disabled(!actions.rotate);
   gizmo_->rotating = selection.rotating && actions.rotate;
   move_->set_on(!gizmo_->rotating);
   rotate_->set_on(gizmo_->rotating);
-  remove_->set_text(actions.remove);
   part_tools_->set_visible(actions.transform);
+  if (actions.transform) {  // hidden, they keep the room that they will need
+    move_->set_visible(actions.move);
+    rotate_->set_visible(actions.move);
+    rotate_->set_disabled(!actions.rotate);
+    remove_->set_text(actions.remove);
+  }
   show_hidden_->set_visible(!space_->external_hidden().empty());
 }
 

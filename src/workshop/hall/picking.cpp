@@ -84,12 +84,13 @@ class Finder {
   Transform inward_;
 };
 
-void find_add_on(const WorkshopSpace& space, Finder& finder, bool composite, bool others) {
+// In the cutaway only composite modules are shown.
+void find_add_on(const WorkshopSpace& space, Finder& finder, bool cutaway) {
   const auto& nodes = space.model()->add_on.nodes;
   const Array armor = space.design().array("armor");
   for (std::size_t i = 0; i < nodes.size() && i < armor.size(); ++i) {
-    const bool wanted = armor[i].dict().has("composite") ? composite : others;
-    if (!wanted || !nodes[i] || !nodes[i]->visible_in_tree()) continue;
+    if (cutaway && !armor[i].dict().has("composite")) continue;
+    if (!nodes[i] || !nodes[i]->visible_in_tree()) continue;
     finder.offer(meet(*nodes[i], finder.line, finder.reach()),
                  {.kind = ScenePick::Kind::ADD_ON, .face = int(i), .node = nodes[i]});
   }
@@ -118,19 +119,12 @@ ScenePick pick_armor(const WorkshopSpace& space, const Vec2& at, const VehicleSi
           .distance = std::sqrt(hit->distance_squared)};
 }
 
-ScenePick pick_addon(const WorkshopSpace& space, const Vec2& at) {
-  if (!space.model()) return {};
-  Finder finder(space, at);
-  find_add_on(space, finder, false, true);
-  return finder.best;
-}
-
 ScenePick pick_part(const WorkshopSpace& space, const Vec2& at) {
   if (!space.model()) return {};
   const bool cutaway = space.sight().cutaway;
   Finder finder(space, at);
   finder.best = pick_armor(space, at, space.sight());
-  find_add_on(space, finder, true, !cutaway);
+  find_add_on(space, finder, cutaway);
   // The walls of open cabins are never meant: they only hide the modules behind them.
   if (cutaway && finder.best.structure()) finder.best = {};
   for (const ScenePick& part : pickable_parts(space))

@@ -15,7 +15,6 @@ ScenePick pick_armor(const WorkshopSpace& space, const Vec2& at, const VehicleSi
 inline ScenePick pick_armor(const WorkshopSpace& space, const Vec2& at) {
   return pick_armor(space, at, space.sight());
 }
-ScenePick pick_addon(const WorkshopSpace& space, const Vec2& at);  // `armor`, but for composite modules
 
 // All parts that can be picked, one entry for each of their nodes that can be seen.
 std::vector<ScenePick> pickable_parts(const WorkshopSpace& space);

@@ -6,8 +6,8 @@ namespace {
 
 constexpr const char *OVERLAY = "selection_outline", *GUN_MOUNT = "weapon_mount";
 
-bool left_out(const Node3D& node, GunMounts guns) {
-  return is_overlay(node) || (guns == GunMounts::LEFT_OUT && node.marks().flag(GUN_MOUNT));
+bool left_out(const Node3D& node) {
+  return is_overlay(node) || node.marks().flag(GUN_MOUNT);
 }
 
 }  // namespace
@@ -31,18 +31,18 @@ void for_each_seen(const Node3D& node, const std::function<void(const Drawable&)
   if (const auto* drawn = dynamic_cast<const Drawable*>(&node)) visit(*drawn);
   for (const Node* child : node.children()) {
     const auto* part = dynamic_cast<const Node3D*>(child);
-    if (part && !left_out(*part, GunMounts::LEFT_OUT)) for_each_seen(*part, visit);
+    if (part && !left_out(*part)) for_each_seen(*part, visit);
   }
 }
 
-Box seen_bounds(const Node3D& node, GunMounts guns) {
+Box seen_bounds(const Node3D& node) {
   if (!node.visible()) return {};
   Box all;
   if (const auto* drawn = dynamic_cast<const Drawable*>(&node)) all = drawn->bounds();
   for (const Node* child : node.children()) {
     const auto* part = dynamic_cast<const Node3D*>(child);
-    if (!part || left_out(*part, guns)) continue;
-    if (const Box box = seen_bounds(*part, guns); box.has_volume()) all.add(transformed(box, part->pose()));
+    if (!part || left_out(*part)) continue;
+    if (const Box box = seen_bounds(*part); box.has_volume()) all.add(transformed(box, part->pose()));
   }
   return all;
 }

@@ -19,7 +19,6 @@ void mark_gun_mount(Node3D& mount);
 // mounts. Whether anything above it is hidden does not count.
 void for_each_seen(const Node3D& node, const std::function<void(const Drawable&)>& visit);
 
-enum class GunMounts { LEFT_OUT, COUNTED };
-Box seen_bounds(const Node3D& node, GunMounts guns = GunMounts::LEFT_OUT);  // in its own space
+Box seen_bounds(const Node3D& node);  // of the same, in the node's own space
 
 }  // namespace tess

@@ -10,16 +10,11 @@
 #include "vehicle/running/running_layout.hpp"
 #include "vehicle/structure/free.hpp"
 #include "vehicle/weapons/plate.hpp"
+#include "workshop/hall/exhibited_vehicle.hpp"
 
 namespace tess {
 
 namespace {
-
-// Nobody shoots at it.
-struct Exhibited : VehicleBody {
-  using VehicleBody::VehicleBody;
-  ArmorShell armor{*this};
-};
 
 // What a showcase has shown, the oldest first.
 struct Display {
@@ -72,15 +67,6 @@ Silhouette outline_of(const VehicleBody& body) {
   return outline;
 }
 
-void add_ground_shade(VehicleBody& body) {
-  static const MaterialRef SHADE = Material::make(
-      {.vertex_colors = true, .unshaded = true, .mixing = Material::Mixing::ALPHA, .priority = -4});
-  auto& shade = body.add<MeshNode>("Contact shadow", ShellLight::ground_shade(body.context()), SHADE);
-  shade.set_position({0, 0.008, 0});
-  shade.shadow = Casting::OFF;
-  shade.marks().set("selection_outline", true);
-}
-
 // Whether one may wear the other's light for a moment. Another vehicle's would leave black walls.
 bool alike(const Dict& last, const Dict& next) {
   const Dict before = last.dict("hull"), now = next.dict("hull");
@@ -131,13 +117,13 @@ void WorkshopSpace::preview(const Dict& design, const VehicleSight& sight) {
   const auto context = std::make_shared<DesignContext>(design_);
   if (model_ && alike(model_->body().design(), design_))
     ShellLight::hand_on(model_->body().context(), *context);
-  auto& body = add(std::make_unique<Exhibited>(context));
+  auto& body = add(std::make_unique<ExhibitedVehicle>(context));
   body.set_name("Vehicle");
   body.set_position(stands_at(design_));
   shown_ = body;
   model_ = VehicleModel::dress(body, body.armor, nullptr);
   mark_gun_mounts();
-  add_ground_shade(body);
+  body.add_ground_shade();
   show_protection();
   if (sight.cutaway) model_->cutaway.open(sight.view, sight.issue);
   refit_camera();
@@ -214,12 +200,12 @@ Task WorkshopSpace::build_display(Dict design) {
   auto& known = displays();
   if (std::ranges::find(known, key, &Display::key) == known.end()) {
     // Built in the light of the hall, and then drawn in few calls.
-    auto& body = add(std::make_unique<Exhibited>(std::make_shared<DesignContext>(design)));
+    auto& body = add(std::make_unique<ExhibitedVehicle>(std::make_shared<DesignContext>(design)));
     shown_ = body;
     VehicleModel::dress(body, body.armor, nullptr);
     const auto lit = [&body] { return !ShellLight::awaited(body); };
     co_await until(lit);
-    add_ground_shade(body);
+    body.add_ground_shade();
     body.cabin().set_visible(false);
     if (known.size() >= MOST_DISPLAYS) known.pop_front();
     known.push_back({key, VisualBatches::display(body), outline_of(body)});

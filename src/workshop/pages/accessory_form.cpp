@@ -14,7 +14,6 @@
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/model_preview.hpp"
-#include "workshop/planning/edit.hpp"
 
 namespace tess {
 

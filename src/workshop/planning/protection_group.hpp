@@ -45,7 +45,6 @@ MountFrames hull_faces(std::span<const MountFrame> frames, const Vec3& out, doub
 std::optional<MountSpot> support(std::span<const MountFrame> faces, const Vec3& from, const Vec3& out,
                                  const Vec3& otherwise);
 
-Plan plan_rows(const DesignContext& context, const Dict& group, bool keep);
 Plan plan_covers(const DesignContext& context, const Dict& group, bool keep);  // the long kinds
 Plan plan_full_length(const DesignContext& context, const Dict& group);        // kinds 7 and 8
 

@@ -3,6 +3,7 @@
 #include <SDL.h>
 
 #include "engine/render/particles.hpp"
+#include "engine/render/picture_keeper.hpp"
 #include "scenes.hpp"
 
 namespace tess {
@@ -69,6 +70,28 @@ Image draw_all() {
   return read_window(WIDTH, HEIGHT);
 }
 
+// A box on its way past a ball.
+Image draw_moving(bool keeps) {
+  SceneTree tree;
+  SceneView::main().size = {WIDTH, HEIGHT};
+  tree.stages.draw = [] {
+    Gpu::draw_to_window(WIDTH, HEIGHT);
+    SceneView::main().draw({WIDTH, HEIGHT});
+  };
+  auto& camera = tree.add<Camera>("Camera");
+  camera.set_position({0, 0, 6});
+  if (keeps) camera.add<PictureKeeper>("Keeper", PictureKeeper::Shadows::EXACT);
+  tree.add<SunNode>("Sun").set_angles({-50, 30, 0});
+  tree.add<MeshNode>("Ball", Mesh::make(Shapes::sphere(1)));
+  auto& box = tree.add<MeshNode>("Box", Mesh::make(Shapes::box({1, 1, 1})));
+  for (int i = 0; i < 5; ++i) {
+    box.set_position({0.2 * i, 0.2, 0.7});
+    tree.frame(SceneTree::STEP);
+  }
+  EXPECT_EQ(SceneView::main().counters().triangles < 20, keeps);
+  return read_window(WIDTH, HEIGHT);
+}
+
 TEST(Gles, DrawsWhatDesktopsDraw) {
   Window window;
   ASSERT_EQ(window.open({.width = WIDTH, .height = HEIGHT, .kind = Window::Kind::OFFSCREEN}), "");
@@ -84,6 +107,7 @@ TEST(Gles, DrawsWhatDesktopsDraw) {
   Gpu::start();
   EXPECT_NE(Gpu::facts().version.find("OpenGL ES"), std::string::npos);
   auto got = draw_all();
+  EXPECT_TRUE(std::ranges::equal(draw_moving(true).bytes(), draw_moving(false).bytes()));
   Gpu::stop();
   SDL_GL_DeleteContext(context);
   SDL_DestroyWindow(other);

@@ -272,7 +272,7 @@ void add_deck(Plan& plan) {
   const double top = DECK.high.y;
   deck.paint = paint("83868a", POURED);
   quad(deck, {DECK.low.x, top, DECK.low.z}, {0, 0, DECK.size().z}, {DECK.size().x, 0, 0});
-  deck.paint = paint("4c5254", POURED);
+  deck.paint = paint("8f9392", POURED);
   block(deck, DECK, ABOVE | BELOW);
   const auto strip = [&](const Vec2& low, const Vec2& high, const char* color) {
     deck.paint = paint(color, POURED);

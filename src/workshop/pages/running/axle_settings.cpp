@@ -10,6 +10,7 @@
 #include "vehicle/structure/free.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/running/road_choices.hpp"
+#include "workshop/pages/running/track_gear.hpp"
 
 namespace tess {
 
@@ -219,6 +220,7 @@ void AxleSettings::draw_side() {
   for (const int side : {0, 1}) {
     Button& button = UI::button(sides, NAMES[side], [this, side] {
       editor_.side = side;
+      TrackGear::look_from_side(editor_);
       editor_.rebuild_form();
       editor_.refresh_preview();
     });

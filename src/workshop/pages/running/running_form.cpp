@@ -29,6 +29,7 @@ void RunningForm::draw_tabs() {
   for (int i = 0; i < 3; ++i) {
     Button& button = UI::button(row, TITLES[i], [this, i] {
       view_.tab = GearView::Tab(i);
+      if (i == GearView::WHEELS) TrackGear::look_from_side(editor);
       editor.rebuild_form(true);
       editor.selection.refresh();
     });

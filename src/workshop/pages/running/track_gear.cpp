@@ -15,6 +15,14 @@ void set_road_radius(Dict design, double radius) {
   }
 }
 
+void look_from_side(const Workshop& editor) {
+  WorkshopCamera& camera = editor.space().camera;
+  WorkshopCamera::Orbit orbit = camera.orbit();
+  if ((orbit.heading < 0) == (editor.side == 0)) return;
+  orbit.heading = -orbit.heading;
+  camera.set_orbit(orbit);
+}
+
 void draw_roller_count(Workshop& editor) {
   // From the state before the drag, so that the way up and back changes nothing.
   const auto apply = [&editor](double count) {

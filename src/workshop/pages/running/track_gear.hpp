@@ -24,6 +24,7 @@ namespace TrackGear {
 bool complete(const Dict& design, int side);  // suspension, wheels and a belt
 void set_road_radius(Dict design, double radius);
 void draw_roller_count(Workshop& editor);
+void look_from_side(const Workshop& editor);  // on which wheels are edited
 std::vector<std::string> texts(std::span<const std::string_view> names);  // for pickers
 
 }  // namespace TrackGear

@@ -11,6 +11,7 @@ namespace tess {
 void TrackWheelTab::draw() {
   UI::options(editor_.sections(), {"左侧轮组", "右侧轮组"}, editor_.side, [this](int side) {
     editor_.side = side;
+    TrackGear::look_from_side(editor_);
     editor_.selected = 0;
     editor_.rebuild_form(true);
     editor_.selection.refresh();
