@@ -127,9 +127,18 @@ TEST_F(CrewsTest, FindTheGapInAWallAndNoWayIntoAClosedYard) {
     from = corner;
   }
   ground.place_wrecks({{98, 0, 0}, {101, 0, 0}, {105, 0, 0}});
-  EXPECT_TRUE(ground.way(here, there).empty()) << "wrecks fill the gap";
+  EXPECT_FALSE(ground.open({100, 0, 0})) << "wrecks fill the gap";
+  EXPECT_FALSE(ground.way(here, there).empty()) << "but can be pushed";
   ground.place_wrecks({});
-  EXPECT_FALSE(ground.way(here, there).empty());
+
+  const std::vector<Vec3> friends{{0, 0, -60}};  // one stands in the open
+  from = {-40, 0, -60};
+  EXPECT_TRUE(ground.straight(from, {40, 0, -60}));
+  for (const Vec3& corner : ground.way(from, {40, 0, -60}, friends)) {
+    EXPECT_EQ(OpenGround::passed(from, corner, friends), 0);
+    from = corner;
+  }
+  EXPECT_EQ(from, Vec3(40, 0, -60));
 }
 
 TEST(TacticsTest, ReportsLastAndCommitmentsSpreadTheFire) {

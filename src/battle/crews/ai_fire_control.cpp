@@ -224,7 +224,9 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
       gain = ranger->laser ? 0.68 : 0.86;
     }
   }
-  const double error = std::min(1.4, 0.0066 * gap) * lerp(1.18, 0.53, crew.skill) * gain;
+  // And it takes him some seconds to get the measure of a new target: his first shots may miss.
+  const double unsure = 1 + 3.5 * std::exp((target.first_seen - sight.now) / 6);
+  const double error = std::min(1.4, 0.0066 * gap) * lerp(1.18, 0.53, crew.skill) * gain * unsure;
   const Vec3 ahead = way / std::max(gap, 1e-6), right = normalized(cross(ahead, UP));
   const Vec3 aimed = ahead * measured + right * (aim_bias_.x * error) + UP * (aim_bias_.y * error * 0.55);
 

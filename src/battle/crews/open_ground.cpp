@@ -11,11 +11,11 @@ namespace tess {
 
 namespace {
 
-constexpr double CELL = 2.5;                                           // m
-constexpr double HEIGHT = 8;                                           // m; a roof is no place to fight under
-constexpr Vec3 ROOM(4.7, HEIGHT, 4.7);                                 // that a vehicle needs
-constexpr Vec3 AMPLE(7.2, HEIGHT, 7.2);                                // to turn in, too
-constexpr double LIFT = 0.4 + HEIGHT / 2, STEEPEST = 0.3, EASY = 0.2;  // m above the ground; rise a metre
+constexpr double CELL = 2.5;             // m
+constexpr double HEIGHT = 8;             // m; a roof is no place to fight under
+constexpr Vec3 ROOM(4.7, HEIGHT, 4.7);   // that a vehicle needs
+constexpr Vec3 AMPLE(7.2, HEIGHT, 7.2);  // to turn in, too
+constexpr double LIFT = 0.4 + HEIGHT / 2, STEEPEST = 0.22, EASY = 0.2;  // m above the ground; rise a metre
 constexpr double UNEVEN = 0.4;  // m above or below the ground around it
 constexpr int NEIGHBOURS[8][2]{{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
@@ -155,12 +155,12 @@ bool OpenGround::straight(const Vec3& from, const Vec3& to) const {
   return all(NARROW, from, to);
 }
 
-bool OpenGround::passes(const Vec3& from, const Vec3& to, const std::vector<Vec3>& places) {
+int OpenGround::passed(const Vec3& from, const Vec3& to, const std::vector<Vec3>& places) {
   constexpr double BERTH = 5;  // m
-  return std::ranges::any_of(places, [&](const Vec3& place) {
+  return int(std::ranges::count_if(places, [&](const Vec3& place) {
     const Vec3 nearest = nearest_on_segment(place, from, to);
     return std::hypot(nearest.x - place.x, nearest.z - place.z) < BERTH;
-  });
+  }));
 }
 
 // Whether a heavy vehicle might get stuck between two cells because it goes up there.
@@ -184,8 +184,13 @@ bool OpenGround::all(Space least, const Vec3& from, const Vec3& to) const {
   return true;
 }
 
+Vec3 OpenGround::beside(const Vec3& place) const {
+  const int nearest = spaces_.empty() || open(place) ? -1 : nearest_open(place);
+  return nearest < 0 ? place : middle(nearest);
+}
+
 int OpenGround::nearest_open(const Vec3& from) const {
-  constexpr int FAR = 4;
+  constexpr int FAR = 6;
   const Cell center = cell(from);
   int best = -1;
   double least = INF;
@@ -203,15 +208,15 @@ int OpenGround::nearest_open(const Vec3& from) const {
 }
 
 std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const std::vector<Vec3>& round) const {
-  // Times the way through narrow places, up a steep slope and past obstacles.
-  constexpr double TIGHT = 2.6, STEEP = 8, BLOCKED = 5;
+  // Times the way through narrow places, up a steep slope, past every obstacle and between wrecks,
+  // which can be pushed.
+  constexpr double TIGHT = 2.6, STEEP = 8, BLOCKED = 5, WRECKED = 25;
   if (spaces_.empty()) return {to};
   const int start = nearest_open(from), end = nearest_open(to);
   if (start < 0 || end < 0) return {};
   const auto ahead = [&](int at) {
     return std::hypot(at % width_ - end % width_, at / width_ - end / width_);
   };
-  const auto hindered = [&](int at) { return passes(middle(at), middle(at), round); };
   std::vector<float> cost(spaces_.size(), INFINITY);
   std::vector<int> before(spaces_.size(), -1);
   using Step = std::pair<double, int>;
@@ -226,11 +231,12 @@ std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const std::v
       const Cell there{at % width_ + x, at / width_ + z};
       if (!inside(there)) continue;
       const std::size_t place = std::size_t(index(there));
-      if (spaces_[place] == CLOSED) continue;
-      const double toil = hindered(int(place))     ? BLOCKED
-                          : climbs(at, int(place)) ? STEEP
-                          : spaces_[place] == WIDE ? 1
-                                                   : TIGHT;
+      if (surveyed_[place] == CLOSED) continue;
+      const double toil = (spaces_[place] == CLOSED ? WRECKED
+                           : climbs(at, int(place)) ? STEEP
+                           : spaces_[place] == WIDE ? 1
+                                                    : TIGHT) +
+                          BLOCKED * passed(middle(int(place)), middle(int(place)), round);
       const double total = cost[std::size_t(at)] + std::hypot(x, z) * toil;
       if (total >= cost[place] - 1e-4) continue;
       cost[place] = float(total);
@@ -256,7 +262,7 @@ std::vector<Vec3> OpenGround::corners(const Vec3& from, const std::vector<Vec3>&
   for (std::size_t i = 0; i + 1 < cells.size(); ++i) {
     const Vec3& next = cells[i + 1];
     const bool clear = all(WIDE, here, next) || (distance(here, next) < SHORT && straight(here, next));
-    if (clear && !passes(here, next, round)) continue;
+    if (clear && !passed(here, next, round)) continue;
     turns.push_back(cells[i]);
     here = cells[i];
   }

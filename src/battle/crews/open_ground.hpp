@@ -17,13 +17,14 @@ class OpenGround {
   void place_wrecks(const std::vector<Vec3>& at);  // the only ones
 
   // Without a survey everything is open.
-  bool open(const Vec3& at) const;   // and there is a way to it from the rest of the map
-  bool roomy(const Vec3& at) const;  // one can turn there, too
+  bool open(const Vec3& at) const;       // and there is a way to it from the rest of the map
+  bool roomy(const Vec3& at) const;      // one can turn there, too
+  Vec3 beside(const Vec3& place) const;  // the nearest open one; itself when it is open
   bool straight(const Vec3& from, const Vec3& to) const;
   bool wide(const Vec3& from, const Vec3& to) const { return all(WIDE, from, to); }
-  static bool passes(const Vec3& from, const Vec3& to, const std::vector<Vec3>& places);  // too near
+  static int passed(const Vec3& from, const Vec3& to, const std::vector<Vec3>& places);  // too near
   // Corners to drive to in turn, the last one `to`; empty when there is no way. Where it can, it
-  // keeps away from walls and leads `round` these places.
+  // keeps away from walls and leads `round` these places; who names one twice means it.
   std::vector<Vec3> way(const Vec3& from, const Vec3& to, const std::vector<Vec3>& round = {}) const;
 
  private:

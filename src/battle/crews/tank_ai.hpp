@@ -106,7 +106,9 @@ class TankAI {
   bool bend_route(const Vec3& goal);
   void remember_obstacle(const Vec3& at);
   void follow_route(double near);
+  double wanted_speed(const Vec3& ahead) const;
   bool backs(double angle, double speed);
+  void go_forward();
   bool leaves() const;  // an enemy, for a place nearby
   Vec2 back_course(double angle, double speed, double pace) const;
   Vec2 wheel_course(double angle, double distance, double speed, double pace, double clearance);
@@ -121,6 +123,7 @@ class TankAI {
   bool boxed_in() const { return blocked_left_ && blocked_right_; }
   bool tight() const { return front_gap_ <= 0.55 * length_ + 1.25; }
   double heading_to(const Vec3& point) const;  // radians to the right
+  bool reached(const Vec3& place) const;
   double arrival() const { return tank.road ? 4.6 : 3.5; }
   void command(const Vec2& controls, bool brake = false);
   void brake() { command(Vec2(0.0), true); }
@@ -174,6 +177,7 @@ class TankAI {
   Vec3 stuck_at_ = NOWHERE;
   int stalls_ = 0;  // one after the other there
   bool recovery_ahead_ = false;
+  double faced_at_ = -10;  // when it last turned its hull to a target
   double recovery_until_ = 0, recovery_turn_ = 0, forward_until_ = 0, stuck_for_ = 0;
 };
 

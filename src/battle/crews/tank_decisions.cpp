@@ -47,8 +47,7 @@ TankAI::Status TankAI::read() const {
 // an enemy who comes and goes behind a wall would make it turn to and fro.
 bool TankAI::under_way() const {
   constexpr double LONGEST = 12;  // s
-  return now_ - action_since_ < LONGEST && known(movement_goal) &&
-         flat_distance(tank.world_position(), movement_goal) > arrival();
+  return now_ - action_since_ < LONGEST && known(movement_goal) && !reached(movement_goal);
 }
 
 TankAI::Situation TankAI::assess() const {
@@ -141,22 +140,22 @@ void TankAI::decide() {
   auto stay = decisions;
   stay[action] += now_ - action_since_ < 1.2 ? 6.5 : 2;
   const auto best = Action(std::ranges::max_element(stay) - stay.begin());
-  const auto travels = [](Action what) {
-    return what == ORDER || what == SHIFT || what == SEARCH || what == RETREAT;
+  const auto moves = [](Action what) {
+    return what == ORDER || what == SHIFT || what == SEARCH || what == CLOSE || what == RETREAT;
   };
-  const bool goes_on = !now.disabled && under_way() && travels(action) && travels(best) && best != RETREAT;
+  constexpr double BREATHER = 20;  // s that a retreat lasts
+  const bool rests = action == RETREAT && now_ - action_since_ < BREATHER;
+  const bool urgent = best == RETREAT || (best == CLOSE && action != SHIFT);
+  const bool goes_on = !now.disabled && !urgent && moves(action) && moves(best) && (under_way() || rests);
   take(goes_on ? action : best, now.has_target);
   action_reason = reason_text();
 
-  const bool moves =
-      action == ORDER || action == SHIFT || action == SEARCH || action == CLOSE || action == RETREAT;
-  if (!moves) return;
+  if (!moves(action)) return;
   const bool planned = known(movement_goal);
-  const bool reached = planned && now_ >= recheck_position_ &&
-                       flat_distance(tank.world_position(), movement_goal) <= arrival();
-  if (planned && !reached) return;
+  const bool there = planned && now_ >= recheck_position_ && reached(movement_goal);
+  if (planned && (!there || (action == RETREAT && !now.threatened))) return;
   const bool searched = searched_target_ == search_target_ && searched_time_ == search_time_;
-  if (reached && action == SEARCH && !searched) {  // nobody there; a look around before it goes on
+  if (there && action == SEARCH && !searched) {  // nobody there; a look around before it goes on
     searched_target_ = search_target_;
     searched_time_ = search_time_;
     recheck_position_ = now_ + 0.9;
@@ -284,7 +283,7 @@ void TankAI::plan_position() {
   } else if (action == ORDER) {
     using enum Tactics::Role;
     const bool holds = order && (order->role == CAPTURE || order->role == DEFEND);
-    movement_goal = holds ? objective_ : anchor;
+    movement_goal = ground_.beside(holds ? objective_ : anchor);  // that may lie inside a house
   } else {
     movement_goal = here;
     if (action != CLOSE) {  // nowhere to go: something else, then

@@ -75,8 +75,20 @@ bool TankAI::face(const Vec3& point) {
 }
 
 bool TankAI::close_motion(const Contact& target) {
-  if (fire.heading_problem && face(target.point)) return true;
-  if (!rear_clear_ || !(fire.pitch_problem || target.distance < 1.8 * length_)) return false;
+  constexpr double AIMING = 3;  // s that the hull then stays so
+  if (fire.heading_problem && face(target.point)) {
+    faced_at_ = now_;
+    return true;
+  }
+  if (now_ - faced_at_ < AIMING) {
+    brake();
+    return true;
+  }
+  if (now_ < forward_until_ || !(fire.pitch_problem || target.distance < 1.8 * length_)) return false;
+  if (!rear_clear_) {
+    go_forward();
+    return false;
+  }
   command({0, -0.37});
   state("倒车拉开可用射界", "已确认后方可通行");
   return true;
@@ -100,9 +112,16 @@ double TankAI::turn_radius() const {
   return tank.report.road->turn.radius / std::max(0.09, tank.road->steering_health(tank.condition));
 }
 
+// Wheels come no nearer to what lies beside them, inside their turning circle.
+bool TankAI::reached(const Vec3& place) const {
+  constexpr double FAR = 8, BESIDE = 0.8;  // m, rad
+  const double left = flat_distance(tank.world_position(), place);
+  return left <= arrival() || (left < std::min(FAR, turn_radius()) && std::abs(heading_to(place)) > BESIDE);
+}
+
 void TankAI::drive_goal(double seconds) {
   const Vec3 goal = known(movement_goal) ? movement_goal : order ? order->at : objective_;
-  if (length(flat(goal - tank.world_position())) > arrival()) return navigate(goal, seconds);
+  if (!reached(goal)) return navigate(goal, seconds);
   brake();
   if (action != ORDER) return;
   if (order && known(order->waypoint) && order->waypoint != waypoint_used_) {
@@ -135,7 +154,7 @@ std::vector<Vec3> TankAI::hindrances() const {
 // Whether it can go there in a straight line.
 bool TankAI::clear(const Vec3& there) const {
   const Vec3 here = tank.world_position();
-  return ground_.straight(here, there) && !OpenGround::passes(here, there, hindrances_);
+  return ground_.straight(here, there) && !OpenGround::passed(here, there, hindrances_);
 }
 
 // It keeps to its route as long as that leads to the goal and it hasn't been pushed off it. Of two
@@ -261,6 +280,18 @@ void TankAI::follow_route(double near) {
   }
 }
 
+// m/s, with its next corner that way: slower before a bend.
+double TankAI::wanted_speed(const Vec3& ahead) const {
+  double pace = std::min(preferred_speed_, 2.9 + 0.25 * length(ahead)) *
+                clamp(0.37 + 0.63 * std::min(status->mobility(), tank.plant.condition), 0.38, 1);
+  if (action == CLOSE) pace = std::min(pace, 4.2);
+  if (next_waypoint + 1 < route.size() && length(ahead) < 26) {
+    const Vec3 leg = level(route[next_waypoint + 1] - route[next_waypoint]);
+    pace *= lerp(0.47, 1, clamp(dot(normalized(ahead), leg), 0, 1));
+  }
+  return pace;
+}
+
 void TankAI::navigate(const Vec3& goal, double seconds) {
   const Vec3 here = tank.world_position(), forward = level(-tank.world().basis[2]);
   plan_route(goal);
@@ -287,13 +318,7 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
     dodge = blocked_left_ == blocked_right_ ? (member.spawn % 2 == 0 ? 0.3 : -0.3)
             : blocked_left_                 ? 0.33
                                             : -0.33;
-  double pace = std::min(preferred_speed_, 2.9 + 0.25 * length(ahead)) *
-                clamp(0.37 + 0.63 * std::min(status->mobility(), tank.plant.condition), 0.38, 1);
-  if (action == CLOSE) pace = std::min(pace, 4.2);
-  if (!last && length(ahead) < 26) {
-    const Vec3 leg = level(route[next_waypoint + 1] - route[next_waypoint]);
-    pace *= lerp(0.47, 1, clamp(dot(normalized(ahead), leg), 0, 1));
-  }
+  const double pace = wanted_speed(ahead);
   constexpr double CREEP = 1.2;  // m/s; with less throttle it might not move at all
   const double clearance = clamp((front_gap_ - 0.42 * length_) / 8.5, std::min(1.0, CREEP / pace), 1);
 
@@ -304,6 +329,10 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
                   : tank.road ? wheel_course(angle + dodge, length(ahead), speed, pace, clearance)
                               : Kernels::battle_drive(angle + dodge, speed, pace, clearance);
   if (backing_ && !leaves()) controls.x = std::copysign(0.92, -angle);  // soon it goes on forward
+  constexpr double ROOM = 10;  // m; in the open nobody stands still to turn
+  if (tank.tracks && !backing_ && controls.y == 0 && front_gap_ > ROOM &&
+      ground_.wide(here, here + forward * ROOM))
+    controls.y = 0.35;
   if (controls.y != 0) controls.y = clamp(controls.y - GRADE * tank.world().basis[2].y, -1, 1);
   if (front_gap_ < 0.42 * length_ + 0.55 && std::abs(angle) < 0.52) {
     controls.y = 0;
@@ -316,11 +345,19 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
 // Who leaves an enemy keeps his front to him: to turn round takes long and shows the side. And wheels
 // turn in several goes.
 bool TankAI::backs(double angle, double speed) {
-  constexpr double BEHIND = 1.92, ABREAST = 1.3, SLOW = 2.3,
-                   ROOM = 8;  // rad, m/s, m that make it worth while
-  if (now_ < forward_until_ || !(tank.road || leaves())) return false;
-  if (backing_) return std::abs(angle) > ABREAST && rear_clear_;
-  return std::abs(angle) > BEHIND && (tank.tracks ? rear_clear_ : std::abs(speed) < SLOW && check_rear(ROOM));
+  constexpr double BEHIND = 1.92, ABREAST = 1.3;  // rad
+  constexpr double SLOW = 2.3, ROOM = 8;          // m/s, m that make it worth while
+  if (now_ < forward_until_ || !(tank.road || leaves()) || std::abs(angle) < (backing_ ? ABREAST : BEHIND))
+    return false;
+  if (tank.road) return backing_ ? rear_clear_ : std::abs(speed) < SLOW && check_rear(ROOM);
+  if (!rear_clear_) go_forward();
+  return rear_clear_;
+}
+
+// For a while, so that it doesn't turn to and fro.
+void TankAI::go_forward() {
+  constexpr double WHILE = 8;  // s
+  forward_until_ = now_ + WHILE;
 }
 
 bool TankAI::leaves() const {
@@ -375,8 +412,7 @@ void TankAI::watch_stall(double speed, double angle, double seconds) {
   recovery_ahead_ = backed != (stalls_ % 2 == 1);
   route.clear();
   if (backed) {
-    constexpr double FORWARD = 8;
-    forward_until_ = now_ + FORWARD;
+    go_forward();
   } else {
     remember_obstacle(here + level(-tank.world().basis[2]) * clamp(front_gap_, 4, 11));
   }

@@ -350,7 +350,10 @@ MaterialRef finish(const MaterialRef& host, int skin) {
 MeshRef mesh(const Look& look) {
   static std::map<Look, MeshRef> known;
   MeshRef& mesh = known[look];
-  if (!mesh) mesh = Mesh::make(surface_of(look), finish({}, look.skin));
+  if (mesh) return mesh;
+  MeshSurface surface = surface_of(look);
+  make_reduced(surface);
+  mesh = Mesh::make(std::move(surface), finish({}, look.skin));
   return mesh;
 }
 
