@@ -5,7 +5,7 @@
 //
 //   auto shell = std::make_unique<Projectile>(shot);
 //   shell->vehicles = &receivers;
-//   shell->impact_event.connect(this, &CombatScreen::present_impact);
+//   shell->impact_event.connect(this, &CombatScreen::impact);
 
 #include <optional>
 #include <vector>
@@ -65,7 +65,6 @@ class Projectile : public Node3D {
   Signal<const ImpactEvent&> impact_event;
   Signal<> flight_finished;  // once
 
-  const Round& round() const { return round_; }
   void retire();
 
   // ---- Without a shell

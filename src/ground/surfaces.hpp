@@ -16,6 +16,7 @@
 #include "engine/core/color.hpp"
 #include "engine/core/geometry.hpp"
 #include "engine/physics/body.hpp"
+#include "engine/scene/marks.hpp"
 
 namespace tess {
 

@@ -8,11 +8,6 @@ SurfacePlan::SurfacePlan(const Rect& area, double pixel)
 
 SurfacePlan::SurfacePlan(const Rect& area, Image image) : area_(area), image_(std::move(image)) {}
 
-Color SurfacePlan::at(const Vec2& point) const {
-  const Vec2 place = (point - area_.low) / area_.size() * Vec2(image_.width(), image_.height());
-  return image_.pixel(int(std::floor(place.x)), int(std::floor(place.y)));
-}
-
 void SurfacePlan::shade(const Vec2& point, double radius, double darkness) {
   paint(Rect{point, point}.grown(radius), [&](const Vec2& there, Color& ground) {
     const double share = distance(there, point) / radius;

@@ -22,9 +22,7 @@ class SurfacePlan {
   explicit SurfacePlan(const Rect& area, double pixel = 0.3);  // m; all of it open meadow
   SurfacePlan(const Rect& area, Image image);                  // row 0 at the low z edge
 
-  const Rect& area() const { return area_; }
   const Image& image() const { return image_; }
-  Color at(const Vec2& point) const;
 
   // Calls change(point, color) for every pixel whose middle lies in the part.
   template <class F>

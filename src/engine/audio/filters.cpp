@@ -13,10 +13,6 @@ constexpr int STRETCH = 32;  // frames between two tunings
 
 }  // namespace
 
-void LowPass::reset() {
-  *this = {};
-}
-
 // A state-variable filter in its trapezoidal form: it stays sound while the
 // cutoff moves, which a filter with direct coefficients does not.
 void LowPass::run(float* left, float* right, int count, double hz, int rate) {

@@ -10,7 +10,6 @@ class LowPass {
  public:
   // Filters one block in place; the cutoff glides to `hz` over its length.
   void run(float* left, float* right, int count, double hz, int rate);
-  void reset();
 
  private:
   struct Memory {

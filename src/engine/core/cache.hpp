@@ -35,7 +35,6 @@ class Cache {
     return known ? *known : add(key, make());
   }
 
-  std::size_t size() const { return entries_.size(); }
   void clear() { entries_.clear(); }
 
  private:

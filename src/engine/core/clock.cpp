@@ -24,8 +24,7 @@ std::chrono::steady_clock::time_point start() {
 [[maybe_unused]] const auto BEFORE_MAIN = start();
 
 Clock::Calendar calendar(const std::tm& t, int offset_minutes) {
-  return {t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour,
-          t.tm_min,         t.tm_sec,     t.tm_wday, offset_minutes};
+  return {t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec, offset_minutes};
 }
 
 std::time_t whole_seconds(double unix_time) {

@@ -18,7 +18,6 @@ double unix_time();  // with fraction
 struct Calendar {
   int year = 1970, month = 1, day = 1;  // from 1
   int hour = 0, minute = 0, second = 0;
-  int weekday = 4;         // 0 = Sunday
   int offset_minutes = 0;  // of the time zone, east of Greenwich positive
 };
 Calendar local(double unix_time);

@@ -4,7 +4,6 @@
 #include <openssl/rand.h>
 #include <zlib.h>
 
-#include <bit>
 #include <cmath>
 #include <cstdlib>
 
@@ -12,23 +11,6 @@
 
 namespace tess {
 namespace Digest {
-namespace {
-
-constexpr std::uint32_t HASH_START = 2166136261u;
-
-// FNV-1a, finished so that the high bits are as good as the low ones.
-std::uint32_t hashed(std::uint32_t hash, std::uint64_t bits, int bytes) {
-  for (int i = 0; i < bytes; ++i) hash = (hash ^ (bits >> 8 * i & 0xFF)) * 16777619u;
-  return hash;
-}
-
-std::uint32_t finished(std::uint32_t hash) {
-  hash = (hash ^ hash >> 16) * 0x85EBCA6Bu;
-  hash = (hash ^ hash >> 13) * 0xC2B2AE35u;
-  return hash ^ hash >> 16;
-}
-
-}  // namespace
 
 std::string sha256(ByteView bytes) {
   return hex(sha256_raw(bytes));
@@ -41,11 +23,6 @@ Bytes sha256_raw(ByteView bytes) {
   return digest;
 }
 
-Loaded<std::string> of_file(const std::string& path) {
-  const auto file = Files::read(path);
-  return file ? Loaded<std::string>{sha256(file.content)} : Loaded<std::string>{{}, file.error};
-}
-
 std::string of(const Value& value) {
   return sha256(Pack::canonical(value));
 }
@@ -54,23 +31,16 @@ std::uint32_t crc32(ByteView bytes) {
   return static_cast<std::uint32_t>(::crc32_z(0, bytes.data(), bytes.size()));
 }
 
-std::uint32_t hash32(std::string_view text) {
-  std::uint32_t hash = HASH_START;
-  for (const char c : text) hash = hashed(hash, static_cast<unsigned char>(c), 1);
-  return finished(hash);
-}
-
+// FNV-1a, finished so that the high bits are as good as the low ones.
 std::uint32_t hash32(const Vec3& point) {
-  std::uint32_t hash = HASH_START;
-  for (int i = 0; i < 3; ++i)
-    hash = hashed(hash, static_cast<std::uint64_t>(std::llround(point[i] * 1000)), 8);
-  return finished(hash);
-}
-
-std::uint32_t hash32(std::span<const double> numbers) {
-  std::uint32_t hash = HASH_START;
-  for (const double x : numbers) hash = hashed(hash, std::bit_cast<std::uint64_t>(x == 0 ? 0.0 : x), 8);
-  return finished(hash);
+  std::uint32_t hash = 2166136261u;
+  for (int axis = 0; axis < 3; ++axis) {
+    const auto millimetres = static_cast<std::uint64_t>(std::llround(point[axis] * 1000));
+    for (int bit = 0; bit < 64; bit += 8) hash = (hash ^ (millimetres >> bit & 0xFF)) * 16777619u;
+  }
+  hash = (hash ^ hash >> 16) * 0x85EBCA6Bu;
+  hash = (hash ^ hash >> 13) * 0xC2B2AE35u;
+  return hash ^ hash >> 16;
 }
 
 }  // namespace Digest

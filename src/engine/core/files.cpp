@@ -228,13 +228,6 @@ bool has_data(std::string_view path) {
   return !data(path).empty();
 }
 
-std::vector<std::string> list_data(std::string_view folder) {
-  std::set<std::string> names;
-  for (const std::string& root : data_roots())
-    for (std::string& name : names_in(joined(root, folder))) names.insert(std::move(name));
-  return {names.begin(), names.end()};
-}
-
 void set_data_roots(std::vector<std::string> folders) {
   const std::lock_guard lock(state().guard);
   for (std::string& folder : folders) folder = absolute(folder);
@@ -280,11 +273,6 @@ Loaded<std::string> read_text(const std::string& path, std::size_t limit) {
 
 bool exists(const std::string& path) {
   return is_file(path);
-}
-
-std::int64_t size(const std::string& path) {
-  struct stat facts;
-  return stat(path.c_str(), &facts) == 0 ? facts.st_size : -1;
 }
 
 double modified(const std::string& path) {

@@ -47,8 +47,7 @@ void set_user_folder(std::string folder);      // empty: the default of this dev
 // The first root that holds the file answers; empty when none does. Cheap: remembered.
 std::string data(std::string_view path);
 bool has_data(std::string_view path);
-std::vector<std::string> list_data(std::string_view folder);  // names of all roots, sorted
-void set_data_roots(std::vector<std::string> folders);        // empty: the default of this build
+void set_data_roots(std::vector<std::string> folders);  // empty: the default of this build
 std::vector<std::string> data_roots();
 
 std::string downloads();  // where the player looks for saved files
@@ -59,7 +58,6 @@ Loaded<Bytes> read(const std::string& path, std::size_t limit = READ_LIMIT);
 Loaded<std::string> read_text(const std::string& path, std::size_t limit = READ_LIMIT);  // strict UTF-8
 
 bool exists(const std::string& path);                      // a file
-std::int64_t size(const std::string& path);                // bytes, -1 when missing
 double modified(const std::string& path);                  // Unix seconds, 0 when missing
 std::vector<std::string> list(const std::string& folder);  // names of the files and folders in it, sorted
 

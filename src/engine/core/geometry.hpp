@@ -96,7 +96,6 @@ std::vector<Vec3> wall_of(std::span<const Plane> region, const Plane& plane);
 // ---- Rays and segments: a ray's direction need not have unit length, and the
 //      answer is the distance in multiples of it; none when it misses.
 
-std::optional<double> ray_plane(const Vec3& origin, const Vec3& direction, const Plane& plane);  // ahead only
 std::optional<double> ray_triangle(const Vec3& origin, const Vec3& direction, const Vec3& a, const Vec3& b,
                                    const Vec3& c);  // either side
 
@@ -108,14 +107,8 @@ std::optional<RegionHit> ray_region(const Vec3& origin, const Vec3& direction, s
 std::optional<RegionHit> ray_turned_box(const Vec3& origin, const Vec3& direction, const Vec3& size,
                                         const Transform& pose);
 
-std::optional<Vec3> segment_triangle(const Vec3& from, const Vec3& to, const Vec3& a, const Vec3& b,
-                                     const Vec3& c);
-std::optional<std::array<Vec3, 2>> plane_triangle(const Plane& plane, const Vec3& a, const Vec3& b,
-                                                  const Vec3& c);
-
 Vec2 nearest_on_segment(const Vec2& point, const Vec2& a, const Vec2& b);
 Vec3 nearest_on_segment(const Vec3& point, const Vec3& a, const Vec3& b);
-double ray_segment_distance(const Vec3& origin, const Vec3& direction, const Vec3& a, const Vec3& b);
 Vec3 barycentric(const Vec3& point, const Vec3& a, const Vec3& b, const Vec3& c);
 
 // ---- Polygons in space

@@ -30,14 +30,6 @@ struct Stretch {
 
 }  // namespace
 
-std::optional<double> ray_plane(const Vec3& origin, const Vec3& direction, const Plane& plane) {
-  const double rate = dot(direction, plane.normal);
-  if (std::abs(rate) <= PARALLEL * length(direction)) return {};
-  const double t = -plane.distance(origin) / rate;
-  if (t < 0) return {};
-  return t;
-}
-
 std::optional<double> ray_triangle(const Vec3& origin, const Vec3& direction, const Vec3& a, const Vec3& b,
                                    const Vec3& c) {
   const Vec3 ab = b - a, ac = c - a, normal = cross(ab, ac), from = origin - a;
@@ -77,32 +69,6 @@ std::optional<RegionHit> ray_turned_box(const Vec3& origin, const Vec3& directio
   return RegionHit{stretch.entry, stretch.exit, normalized(stretch.face < 3 ? outward : -outward)};
 }
 
-std::optional<Vec3> segment_triangle(const Vec3& from, const Vec3& to, const Vec3& a, const Vec3& b,
-                                     const Vec3& c) {
-  const auto share = ray_triangle(from, to - from, a, b, c);
-  if (!share || *share > 1) return {};
-  return lerp(from, to, *share);
-}
-
-std::optional<std::array<Vec3, 2>> plane_triangle(const Plane& plane, const Vec3& a, const Vec3& b,
-                                                  const Vec3& c) {
-  const std::array<Vec3, 3> corner{a, b, c};
-  const std::array<double, 3> height{plane.distance(a), plane.distance(b), plane.distance(c)};
-  std::array<Vec3, 2> ends;
-  int count = 0;
-  for (int i = 0; i < 3; ++i) {
-    const int j = (i + 1) % 3;
-    if (height[i] == 0) {
-      if (count == 2) return {};  // the whole triangle lies in the plane
-      ends[count++] = corner[i];
-    } else if (height[i] * height[j] < 0) {
-      ends[count++] = lerp(corner[i], corner[j], height[i] / (height[i] - height[j]));
-    }
-  }
-  if (count < 2) return {};
-  return ends;
-}
-
 Vec2 nearest_on_segment(const Vec2& point, const Vec2& a, const Vec2& b) {
   const Vec2 way = b - a;
   const double size = dot(way, way);
@@ -113,22 +79,6 @@ Vec3 nearest_on_segment(const Vec3& point, const Vec3& a, const Vec3& b) {
   const Vec3 way = b - a;
   const double size = dot(way, way);
   return size > 0 ? a + way * clamp(dot(point - a, way) / size, 0, 1) : a;
-}
-
-double ray_segment_distance(const Vec3& origin, const Vec3& direction, const Vec3& a, const Vec3& b) {
-  const Vec3 way = b - a, from = a - origin;
-  const double dd = dot(direction, direction), ww = dot(way, way), dw = dot(direction, way);
-  const double df = dot(direction, from), wf = dot(way, from);
-  // The nearest points of the two lines, then each held within its own reach in turn.
-  if (dd == 0) return distance(origin, nearest_on_segment(origin, a, b));
-  const double spread = dd * ww - dw * dw;
-  double share = spread > 1e-12 * dd * ww ? clamp((df * dw - dd * wf) / spread, 0, 1) : 0;
-  double travel = (df + share * dw) / dd;
-  if (travel < 0) {
-    travel = 0;
-    share = ww > 0 ? clamp(-wf / ww, 0, 1) : 0;
-  }
-  return distance(origin + direction * travel, a + way * share);
 }
 
 Vec3 barycentric(const Vec3& point, const Vec3& a, const Vec3& b, const Vec3& c) {

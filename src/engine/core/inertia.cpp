@@ -22,12 +22,6 @@ Solid Solid::cylinder(double radius, double height) {
   return {volume, Vec3{}, diagonal(across, volume * height * height / 12, across)};
 }
 
-Solid Solid::sphere(double radius) {
-  const double volume = 4.0 / 3.0 * PI * radius * radius * radius;
-  const double each = volume * radius * radius / 5;
-  return {volume, Vec3{}, diagonal(each, each, each)};
-}
-
 // Every triangle spans a tetrahedron with a point near the solid, so that little
 // is lost when the solid stands far from the origin.
 Solid Solid::closed(std::span<const Vec3> triangles) {
@@ -72,12 +66,6 @@ Solid operator+(const Solid& a, const Solid& b) {
   const Vec3 gap = b.center - a.center;
   return {volume, a.center + gap * (b.volume / volume),
           a.spread + b.spread + glm::outerProduct(gap, gap) * (a.volume * b.volume / volume)};
-}
-
-Basis inertia_from_shapes(std::span<const Solid> shapes, double mass, const Vec3& center) {
-  Solid all;
-  for (const Solid& shape : shapes) all = all + shape;
-  return all.inertia(mass, center);
 }
 
 }  // namespace tess

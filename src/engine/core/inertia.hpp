@@ -19,8 +19,7 @@ struct Solid {
   Basis spread{0.0};  // ∫ r·rᵀ over the volume, r taken from the centre, m⁵
 
   static Solid box(const Vec3& size);
-  static Solid cylinder(double radius, double height);  // upright
-  static Solid sphere(double radius);
+  static Solid cylinder(double radius, double height);   // upright
   static Solid closed(std::span<const Vec3> triangles);  // counter-clockwise seen from outside
 
   // The tensor with its products, kg·m², about any point when `mass` fills the
@@ -30,8 +29,5 @@ struct Solid {
 
 Solid transformed(const Solid& solid, const Transform& pose);
 Solid operator+(const Solid& a, const Solid& b);  // where they overlap, both count
-
-// The mass shared by volume among shapes that stand in one frame.
-Basis inertia_from_shapes(std::span<const Solid> shapes, double mass, const Vec3& center);
 
 }  // namespace tess

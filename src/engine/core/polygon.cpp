@@ -70,10 +70,6 @@ bool contains_rect(std::span<const Vec2> polygon, const Vec2& center, const Vec2
                              [&](const Vec2& corner) { return contains(polygon, center + half * corner); });
 }
 
-bool on_outline(std::span<const Vec2> polygon, const Vec2& point, double tolerance) {
-  return !polygon.empty() && distance(nearest_on_outline(polygon, point), point) <= tolerance;
-}
-
 Vec2 nearest_on_outline(std::span<const Vec2> polygon, const Vec2& point) {
   Vec2 best{INF};
   double best_distance = INF;

@@ -26,8 +26,7 @@ std::vector<std::array<int, 3>> triangulate(std::span<const Vec2> polygon);
 std::vector<Polygon> unite(std::span<const Vec2> a, std::span<const Vec2> b);
 std::vector<Polygon> intersect(std::span<const Vec2> a, std::span<const Vec2> b);
 std::vector<Polygon> intersect(std::span<const Polygon> outlines,
-                               std::span<const Vec2> b);  // one in another: a hole
-std::vector<Polygon> subtract(std::span<const Vec2> a, std::span<const Vec2> b);
+                               std::span<const Vec2> b);                      // one in another: a hole
 std::vector<Polygon> offset(std::span<const Vec2> polygon, double distance);  // outward, mitred corners
 
 // Counter-clockwise from (radii.x, 0); with few corners a regular polygon, stretched.
@@ -38,7 +37,6 @@ Polygon closed(Polygon polygon);                    // the first corner repeated
 Polygon mirrored(Polygon polygon);                  // left for right, in the same winding
 bool contains(std::span<const Vec2> polygon, const Vec2& point);
 bool contains_rect(std::span<const Vec2> polygon, const Vec2& center, const Vec2& half);  // its corners
-bool on_outline(std::span<const Vec2> polygon, const Vec2& point, double tolerance);
 Vec2 nearest_on_outline(std::span<const Vec2> polygon, const Vec2& point);
 // Whether a–b and c–d have a point in common; parallel ones never do.
 bool segments_cross(const Vec2& a, const Vec2& b, const Vec2& c, const Vec2& d, Vec2* where = nullptr);

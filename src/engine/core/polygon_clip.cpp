@@ -1,4 +1,4 @@
-// Union, intersection, difference and offset, done by Clipper on whole numbers.
+// Union, intersection and offset, done by Clipper on whole numbers.
 
 #include <algorithm>
 #include <polyclipping/clipper.hpp>
@@ -144,9 +144,6 @@ std::vector<Polygon> intersect(std::span<const Vec2> a, std::span<const Vec2> b)
 }
 std::vector<Polygon> intersect(std::span<const Polygon> outlines, std::span<const Vec2> b) {
   return combine(outlines, b, ClipperLib::ctIntersection);
-}
-std::vector<Polygon> subtract(std::span<const Vec2> a, std::span<const Vec2> b) {
-  return combine(a, b, ClipperLib::ctDifference);
 }
 
 std::vector<Polygon> offset(std::span<const Vec2> polygon, double distance) {

@@ -1,8 +1,5 @@
 #include "engine/core/profile.hpp"
 
-#include <algorithm>
-#include <map>
-#include <string>
 #include <utility>
 #include <vector>
 
@@ -21,11 +18,6 @@ struct Open {
 Step step;
 std::int64_t step_started = 0;
 std::vector<Open> scopes;  // keeps its memory from step to step
-
-std::map<std::string, Times, std::less<>>& timers() {
-  static std::map<std::string, Times, std::less<>> all;
-  return all;
-}
 
 }  // namespace
 
@@ -55,22 +47,6 @@ void close_scope(int section, int depth) {
   step.inclusive[static_cast<std::size_t>(section)] += elapsed;
   scopes.resize(at);
   if (at > 0) scopes[at - 1].nested += elapsed;
-}
-
-Times times(const char* name) {
-  const auto known = timers().find(name);
-  return known == timers().end() ? Times() : known->second;
-}
-
-Timer::Timer(const char* name) : name_(name), started_(Clock::microseconds()) {}
-
-Timer::~Timer() {
-  const std::int64_t elapsed = Clock::microseconds() - started_;
-  Times& times = timers()[name_];
-  ++times.calls;
-  times.last = elapsed;
-  times.longest = std::max(times.longest, elapsed);
-  times.sum += elapsed;
 }
 
 }  // namespace tess::Profile

@@ -47,24 +47,4 @@ class Scope {
   int section_, depth_;
 };
 
-// Heavy calls outside the steps, such as compiling a design: their last and
-// greatest time, by name.
-struct Times {
-  int calls = 0;
-  std::int64_t last = 0, longest = 0, sum = 0;  // microseconds
-};
-Times times(const char* name);
-
-class Timer {
- public:
-  explicit Timer(const char* name);
-  ~Timer();
-  Timer(const Timer&) = delete;
-  Timer& operator=(const Timer&) = delete;
-
- private:
-  const char* name_;
-  std::int64_t started_;
-};
-
 }  // namespace tess::Profile

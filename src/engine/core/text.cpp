@@ -201,22 +201,11 @@ std::string_view part(std::string_view text, std::size_t from, std::size_t count
   return first(text.substr(byte_of(text, from)), count);
 }
 
-std::ptrdiff_t find(std::string_view text, std::string_view sought) {
-  const std::size_t at = text.find(sought);
-  return at == std::string_view::npos ? -1 : static_cast<std::ptrdiff_t>(length(text.substr(0, at)));
-}
-
 std::u32string characters(std::string_view text) {
   std::u32string result;
   result.reserve(text.size());
   for (std::size_t at = 0; at < text.size();) result += next(text, at).character;
   return result;
-}
-
-std::string from_characters(std::u32string_view characters) {
-  std::string text;
-  for (const char32_t character : characters) append(text, character);
-  return text;
 }
 
 void append(std::string& text, char32_t c) {

@@ -51,10 +51,8 @@ std::string size(std::int64_t bytes);  // "1.4 MiB"
 std::size_t length(std::string_view text);
 std::string_view first(std::string_view text, std::size_t count);
 std::string_view part(std::string_view text, std::size_t from, std::size_t count = std::string_view::npos);
-std::ptrdiff_t find(std::string_view text, std::string_view sought);  // in characters, -1 when absent
 
 std::u32string characters(std::string_view text);  // a broken byte becomes U+FFFD
-std::string from_characters(std::u32string_view characters);
 void append(std::string& text, char32_t character);
 
 // ---- Words

@@ -522,10 +522,6 @@ void Array::exchange(std::size_t a, std::size_t b) {
   if (std::max(a, b) < size()) std::swap(held()->values[a], held()->values[b]);
 }
 
-void Array::resize(std::size_t size) {
-  own()->values.resize(size);
-}
-
 void Array::clear() {
   if (!box_) return;
   const std::vector<Value> last_holders = std::move(held()->values);

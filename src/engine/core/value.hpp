@@ -230,8 +230,7 @@ class Array {
   void insert(std::size_t index, Value value);
   void set(std::size_t index, Value value);  // grows the list with none up to the index
   void remove(std::size_t index);
-  void exchange(std::size_t a, std::size_t b);  // two elements that are there
-  void resize(std::size_t size);
+  void exchange(std::size_t a, std::size_t b);    // two elements that are there
   void clear();                                   // every holder sees the list emptied
   std::ptrdiff_t find(const Value& value) const;  // −1 when absent
   bool contains(const Value& value) const { return find(value) >= 0; }

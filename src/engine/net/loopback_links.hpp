@@ -20,11 +20,6 @@ class LoopbackLinks {
   explicit LoopbackLinks(std::int64_t patience) : patience_(patience) {}  // ms without a word from a guest
 
   void start(int server_port) { server_ = Address::from("127.0.0.1", server_port); }
-  void stop() {
-    links_.clear();
-    server_.reset();
-  }
-  std::size_t size() const { return links_.size(); }
   void remove(const Guest& guest) { links_.erase(guest); }
 
   void to_server(const Guest& guest, ByteView datagram, std::int64_t now) {

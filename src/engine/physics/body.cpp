@@ -13,14 +13,7 @@ namespace tess {
 void Collider::set_pose(const Transform& pose) {
   if (pose == pose_) return;
   pose_ = pose;
-  if (body_ && body_->presence_ && active_) body_->presence_->pose_changed(*this);
-}
-
-void Collider::set_active(bool active) {
-  if (active == active_) return;
-  if (body_ && body_->presence_ && !active) body_->presence_->remove(*this);
-  active_ = active;
-  if (body_ && body_->presence_ && active) body_->presence_->add(*this);
+  if (body_ && body_->presence_) body_->presence_->pose_changed(*this);
 }
 
 void Collider::move_to(Body& other) {

@@ -12,7 +12,6 @@
 #include <vector>
 
 #include "engine/physics/shape.hpp"
-#include "engine/scene/marks.hpp"
 #include "engine/scene/node3d.hpp"
 
 namespace tess {
@@ -26,19 +25,13 @@ class Presence;
 // One shape on a body. It goes with the body, or earlier by free().
 class Collider : public Object {
  public:
-  Body* body() const { return body_; }
   const Shape& shape() const { return shape_; }
 
   const Transform& pose() const { return pose_; }  // on the body
   void set_pose(const Transform& pose);            // changes neither mass nor inertia
-  bool active() const { return active_; }
-  void set_active(bool active);  // an inactive one keeps its place but touches nothing
 
   void move_to(Body& other);  // stays where it is in the world
   void free() { delete this; }
-
-  Marks& marks() { return marks_; }
-  const Marks& marks() const { return marks_; }
 
  private:
   friend class Body;
@@ -50,8 +43,6 @@ class Collider : public Object {
   Body* body_;
   Shape shape_;
   Transform pose_;
-  Marks marks_;
-  bool active_ = true;
 
   // In the world: the shape at the scale of the body's parents, where it stands on
   // the unscaled body, and its number among the body's solids (−1 while it is none).

@@ -64,7 +64,7 @@ Presence::~Presence() {
 }
 
 void Presence::add(Collider& collider) {
-  if (!collider.active() || !collider.shape()) return;
+  if (!collider.shape()) return;
   fit(collider);
   if (!collider.fitted_) return;
   if (!collider.fitted_.form().is_solid()) return make_surface(collider);

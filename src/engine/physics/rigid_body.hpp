@@ -42,7 +42,6 @@ class RigidBody : public Body {
   // Share of the velocity lost per second: v × max(0, 1 − damping / 60) each step.
   void set_damping(double linear, double angular);
   double linear_damping() const { return linear_damping_; }
-  double angular_damping() const { return angular_damping_; }
 
   Vec3 gravity() const;  // m/s²
   void set_gravity_factor(double factor);

@@ -306,7 +306,7 @@ void World::watch(Trigger& trigger) const {
   trigger.inside_.clear();
   if (!trigger.watching() || !trigger.can_process()) return;
   for (const Collider* volume : trigger.colliders()) {
-    if (!volume->active() || !volume->shape() || !volume->shape().form().is_solid()) continue;
+    if (!volume->shape() || !volume->shape().form().is_solid()) continue;
     const btConvexShape& shape = volume->shape().form().convex();
     const Transform pose = trigger.world() * volume->pose();
     const Box area = transformed(volume->shape().bounds(), pose);

@@ -16,7 +16,6 @@ class Camera : public Node3D {
   std::uint32_t layers = ~0u;  // of drawables that it sees
 
   void make_current();
-  bool is_current() const { return view_ && view_->camera() == this; }
 
   // ---- The screen, in the units that controls are laid out in
 

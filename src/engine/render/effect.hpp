@@ -3,7 +3,7 @@
 // Effects: surfaces, skies and screen fills with a shader of their own.
 //
 // An effect lives in a file of shader text beside the code that uses it and is
-// named by its path: src/range/thermal_surface.glsl is "range/thermal_surface".
+// named by its path: src/ballistics/tracer.glsl is "ballistics/tracer".
 // shaders/effects.md tells how to write one. Its inputs are declared with their
 // defaults in that file:
 //

@@ -232,15 +232,6 @@ Image Image::resized(int width, int height) const {
   return image;
 }
 
-Image Image::cropped(int x, int y, int width, int height) const {
-  int left = std::max(x, 0), top = std::max(y, 0);
-  Image image(std::min(x + width, width_) - left, std::min(y + height, height_) - top, format_);
-  auto row = std::size_t(image.width_) * pixel_bytes();
-  for (int i = 0; i < image.height_; ++i)
-    std::memcpy(image.bytes_.data() + i * row, bytes_.data() + offset(left, top + i), row);
-  return image;
-}
-
 Image Image::converted(Format format) const {
   if (format == format_) return *this;
   Image image(width_, height_, format);

@@ -48,7 +48,6 @@ class Image {
   void fill(const Color& color);
 
   Image resized(int width, int height) const;  // nearest neighbour
-  Image cropped(int x, int y, int width, int height) const;
   Image converted(Format format) const;
 
   bool operator==(const Image&) const = default;

@@ -22,7 +22,6 @@ using InstanceSetRef = std::shared_ptr<InstanceSet>;
 class InstanceSet {
  public:
   static InstanceSetRef make(MeshRef mesh = {});
-  InstanceSetRef copy() const { return std::make_shared<InstanceSet>(*this); }
 
   MeshRef mesh;  // may be exchanged at any time
   Marks marks;

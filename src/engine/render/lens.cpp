@@ -45,12 +45,6 @@ std::array<Plane, 5> Eye::sides() const {
           Plane::through(pose.origin - back * lens.near, back)};
 }
 
-bool Eye::may_see(const Box& box) const {
-  for (auto& side : sides())
-    if (side.distance(box.support(-side.normal)) > 0) return false;
-  return true;
-}
-
 Matrix Eye::clip_from_place() const {
   auto half = half_view();
   auto right = pose.basis[0] / half.x, up = pose.basis[1] / half.y, ahead = -pose.basis[2];

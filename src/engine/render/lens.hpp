@@ -37,7 +37,6 @@ struct Eye {
   bool in_view(const Vec3& point) const;
   Sightline ray(const Vec2& at) const;
   std::array<Plane, 5> sides() const;  // left, right, below, above, behind; outward
-  bool may_see(const Box& box) const;
 
   // From positions relative to the camera, along the world's axes, to clip space.
   Matrix clip_from_place() const;

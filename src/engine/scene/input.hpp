@@ -89,7 +89,6 @@ class HeldInput {
  public:
   bool held(KeyCode position) const { return keys_[static_cast<std::size_t>(position)]; }
   bool held(MouseButton button) const { return buttons_[static_cast<std::size_t>(button)]; }
-  bool ctrl() const { return held(KeyCode::LEFT_CTRL) || held(KeyCode::RIGHT_CTRL); }
   bool shift() const { return held(KeyCode::LEFT_SHIFT) || held(KeyCode::RIGHT_SHIFT); }
   const Vec2& pointer() const { return pointer_; }  // where the mouse was last
 

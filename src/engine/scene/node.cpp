@@ -244,13 +244,6 @@ Node* Node::child(std::string_view name) const {
   return nullptr;
 }
 
-Node* Node::child_starting(std::string_view beginning) const {
-  for (auto* node : children_) {
-    if (node->name_.starts_with(beginning)) return node;
-  }
-  return nullptr;
-}
-
 // ---- Coming into the tree and leaving it. Any callback may change the family, so the
 // walks go over copies and look again before each step; a running delivery keeps the
 // nodes in the copies standing.

@@ -112,8 +112,7 @@ class Node : public Object {
 
   // ---- Searching
 
-  Node* child(std::string_view name) const;                // by exact name, null when absent
-  Node* child_starting(std::string_view beginning) const;  // the first whose name begins so
+  Node* child(std::string_view name) const;  // by exact name, null when absent
   template <class T>
   T* child(std::string_view name) const {
     return dynamic_cast<T*>(child(name));

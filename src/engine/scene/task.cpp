@@ -97,11 +97,6 @@ void wait_drawn(const Waker& waker, int frames) {
                           [=, end = tree->drawn_frames() + frames] { return tree->drawn_frames() >= end; });
 }
 
-void wait_steps(const Waker& waker, int steps) {
-  auto* tree = SceneTree::current();
-  tree->step_waits().add(waker, [=, end = tree->steps() + steps] { return tree->steps() >= end; });
-}
-
 void wait_seconds(const Waker& waker, double seconds) {
   struct Clock : Aging {
     using Aging::Aging;

@@ -208,7 +208,6 @@ Wait(Register, bool) -> Wait<Register>;
 
 void wait_frame(const Waker& waker);
 void wait_drawn(const Waker& waker, int frames);
-void wait_steps(const Waker& waker, int steps);
 void wait_seconds(const Waker& waker, double seconds);
 void wait_until(const Waker& waker, std::function<bool()> condition);
 
@@ -244,18 +243,13 @@ class SignalWait {
 
 }  // namespace detail
 
-// The next frame, before its updates. Goes on while the tree is paused, as do the others
-// that count frames or steps.
+// The next frame, before its updates. Goes on while the tree is paused, as drawn_frames() does.
 inline auto next_frame() {
   return detail::Wait{[](const detail::Waker& waker) { detail::wait_frame(waker); }, false};
 }
 // Until so many more frames have been drawn: never on a headless display, ask headless() first.
 inline auto drawn_frames(int frames) {
   return detail::Wait{[=](const detail::Waker& waker) { detail::wait_drawn(waker, frames); }, frames <= 0};
-}
-// Until so many more fixed steps are complete.
-inline auto fixed_steps(int steps) {
-  return detail::Wait{[=](const detail::Waker& waker) { detail::wait_steps(waker, steps); }, steps <= 0};
 }
 // Time counts while the owner can process.
 inline auto seconds(double length) {
@@ -266,12 +260,6 @@ template <class Condition>
 auto until(Condition condition) {
   const bool now = condition();
   return detail::Wait{[=](const detail::Waker& waker) { detail::wait_until(waker, condition); }, now};
-}
-// Until the node has left the tree; at once when it is out or gone already.
-inline auto out_of_tree(Handle<Node> node) {
-  return detail::Wait{
-      [=](const detail::Waker& waker) { node->left_tree.connect([=] { waker.wake(); }).once(); },
-      !node || !node->in_tree()};
 }
 
 // auto angle = co_await table.stopped;   Never goes on when the sender is gone first.

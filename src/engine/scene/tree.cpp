@@ -10,7 +10,6 @@ namespace tess {
 SceneTree::SceneTree()
     : top_(std::make_unique<Node>("Top")),
       frame_waits_(std::make_unique<detail::Waits>()),
-      step_waits_(std::make_unique<detail::Waits>()),
       drawn_waits_(std::make_unique<detail::Waits>()) {
   current_ = this;
   top_->enter(*this);
@@ -87,17 +86,13 @@ void SceneTree::run_step() {
   if (stages.solve) stages.solve(STEP);
   for (auto* node : smoothed_) node->remember_step();
   ++moment_;
-  step_waits_->beat();
 }
 
 void SceneTree::age(Agings& agings, double seconds) {
   auto standing = std::exchange(agings, {});
   std::erase_if(standing, [&](auto& aging) {
     if (!aging->owner) return true;
-    const auto* node = aging->node;
-    const bool runs = !node                ? aging->even_paused || !paused_
-                      : aging->even_paused ? node->in_tree() && !node->being_freed()
-                                           : node->can_process();
+    const bool runs = aging->node ? aging->node->can_process() : !paused_;
     return runs && !aging->age(seconds);
   });
   standing.insert(standing.end(), agings.begin(), agings.end());  // started meanwhile

@@ -45,8 +45,7 @@ struct Aging {
   virtual bool age(double seconds) = 0;  // false when it is over
 
   Handle<Object> owner;
-  Node* node;                // the owner, when it is a node: its mode decides
-  bool even_paused = false;  // also while the owner stands still
+  Node* node;  // the owner, when it is a node: its mode decides
 };
 
 }  // namespace detail
@@ -125,7 +124,6 @@ class SceneTree {
   void add_timer(std::shared_ptr<detail::Aging> timer) { timers_.push_back(std::move(timer)); }
   void add_tween(std::shared_ptr<detail::Aging> tween) { tweens_.push_back(std::move(tween)); }
   detail::Waits& frame_waits() { return *frame_waits_; }
-  detail::Waits& step_waits() { return *step_waits_; }
   detail::Waits& drawn_waits() { return *drawn_waits_; }
   void set_smoothed(Node3D& node, bool smoothed);
   std::uint64_t moment() const { return moment_; }  // grows whenever drawn poses change
@@ -170,7 +168,7 @@ class SceneTree {
   std::vector<Node3D*> smoothed_;
   std::vector<Call> calls_, after_layout_;
   std::vector<Handle<Node>> to_free_;
-  std::unique_ptr<detail::Waits> frame_waits_, step_waits_, drawn_waits_;
+  std::unique_ptr<detail::Waits> frame_waits_, drawn_waits_;
   Agings timers_, tweens_;
   std::vector<std::function<void()>> arriving_;  // input and notices, in the order of sending
   std::vector<std::function<void()>> exit_hooks_;

@@ -87,11 +87,6 @@ Tween& Tween::together() {
   return *this;
 }
 
-Tween& Tween::even_when_paused() {
-  run_->even_paused = true;
-  return *this;
-}
-
 void Tween::stop() {
   if (run_) run_->stopped = true;
 }

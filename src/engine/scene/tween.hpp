@@ -36,7 +36,6 @@ class Tween {
   Tween& wait(double seconds);
   Tween& then(std::function<void()> call);
   Tween& together();  // the next step starts with the last one, not after it
-  Tween& even_when_paused();
 
   // A property from its value when the step begins, or from a given one. The step is
   // skipped when the thing is gone.

@@ -36,10 +36,6 @@ std::string clipboard() {
   return copied;
 }
 
-bool has_clipboard() {
-  return has_window_system() ? SDL_HasClipboardText() == SDL_TRUE : !own_clipboard.empty();
-}
-
 bool open_link(const std::string& address) {
   // Anything else could name a program or a file.
   if (!address.starts_with("https://") && !address.starts_with("http://")) return false;

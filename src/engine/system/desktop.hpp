@@ -10,7 +10,6 @@ namespace tess::Desktop {
 
 void copy(std::string_view text);  // to the clipboard
 std::string clipboard();
-bool has_clipboard();  // it holds some text
 
 bool open_link(const std::string& address);  // a web page, in the player's browser
 bool show_folder(const std::string& path);   // in the file manager; an absolute path

@@ -6,7 +6,6 @@
 #include <map>
 #include <vector>
 
-#include "engine/core/files.hpp"
 #include "engine/system/workers.hpp"
 
 namespace tess::Loader {
@@ -23,16 +22,12 @@ struct Load {
   }
 };
 
-std::vector<std::pair<std::string, Reader>> kinds;
 std::map<std::string, Reader, std::less<>> paths;
 std::map<std::string, Load, std::less<>> loads;
 
 const Reader* reader_of(std::string_view path) {
-  if (const auto known = paths.find(path); known != paths.end()) return &known->second;
-  for (const auto& [ending, reader] : kinds) {
-    if (path.ends_with(ending)) return Files::has_data(path) ? &reader : nullptr;
-  }
-  return nullptr;
+  const auto known = paths.find(path);
+  return known == paths.end() ? nullptr : &known->second;
 }
 
 void drop_unwanted() {
@@ -40,10 +35,6 @@ void drop_unwanted() {
 }
 
 }  // namespace
-
-void add_kind(std::string ending, Reader reader) {
-  kinds.emplace_back(std::move(ending), std::move(reader));
-}
 
 void add(std::string path, Reader reader) {
   paths.insert_or_assign(std::move(path), std::move(reader));

@@ -1,9 +1,8 @@
 #pragma once
 
-// Loads by path in the background what takes long: models, maps.
+// Loads in the background what takes long, such as maps, by a path that names it.
 //
-//   Loader::add_kind(".glb", read_model);                // how such files are read
-//   Loader::add("maps/city/field.scene", build_city);    // what has no file of its own
+//   Loader::add("maps/city/field.scene", build_city);
 //   …
 //   Loader::request(this, path);
 //   if (Loader::state(path) != Loader::State::RUNNING) auto model = Loader::take<Model>(path);
@@ -26,7 +25,6 @@ namespace Loader {
 
 // Runs on a worker: it reads and decodes and touches nothing of the game. None: failed.
 using Reader = std::function<std::shared_ptr<Resource>(const std::string& path)>;
-void add_kind(std::string ending, Reader reader);
 void add(std::string path, Reader reader);
 
 bool exists(std::string_view path);  // it can be asked for

@@ -118,16 +118,8 @@ void Window::resize(int width, int height) {
   SDL_SetWindowPosition(window_, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
 }
 
-bool Window::fullscreen() const {
-  return window_ && (SDL_GetWindowFlags(window_) & SDL_WINDOW_FULLSCREEN) != 0;
-}
-
 void Window::set_fullscreen(bool on) {
   if (on_screen()) SDL_SetWindowFullscreen(window_, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
-}
-
-bool Window::focused() const {
-  return window_ && (SDL_GetWindowFlags(window_) & SDL_WINDOW_INPUT_FOCUS) != 0;
 }
 
 bool Window::minimized() const {
@@ -178,7 +170,6 @@ void Window::set_safe_area(const Rect& area, std::vector<Rect> cutouts) {
 // ---- Typing
 
 void Window::set_keyboard(Keyboard kind, const Rect& field) {
-  keyboard_ = kind;
   if (!window_) return;
   if (kind == Keyboard::NONE) return SDL_StopTextInput();
   if (!field.empty()) {  // input methods open their list of characters beside it

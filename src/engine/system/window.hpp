@@ -43,9 +43,7 @@ class Window {
 
   Vec2 size() const;  // of what is drawn; at least 1 × 1
   void resize(int width, int height);
-  bool fullscreen() const;
   void set_fullscreen(bool on);
-  bool focused() const;
   bool minimized() const;
 
   void make_current();  // the context, for the calling thread
@@ -79,7 +77,6 @@ class Window {
 
   enum class Keyboard { NONE, TEXT, NUMBER, DECIMAL };
   void set_keyboard(Keyboard kind, const Rect& field = {});  // the field typed into, in UI units
-  Keyboard keyboard() const { return keyboard_; }
 
   SDL_Window* handle() const { return window_; }
 
@@ -94,7 +91,6 @@ class Window {
   double content_scale_ = 1;
   Rect safe_area_;
   std::vector<Rect> cutouts_;
-  Keyboard keyboard_ = Keyboard::NONE;
 };
 
 }  // namespace tess

@@ -66,7 +66,6 @@ class Control : public Node {
   void set_fit(Fit across, Fit down);
   void expand(bool across = true, bool down = true);  // takes a share of the room that is left over
   void set_stretch(double share);                     // how large a share, 1 at first
-  Fit fit(bool down) const { return fit_[down]; }
   bool expands(bool down) const { return expand_[down]; }
   double stretch() const { return stretch_; }
 
@@ -87,17 +86,14 @@ class Control : public Node {
 
   // Drawn larger or smaller; the pivot, in shares of the size, stays where it is.
   void set_scale(double scale, const Vec2& pivot = {0, 0});
-  double scale() const { return scale_; }
   void set_opacity(double opacity);  // of everything in it
   double opacity() const { return tint_.a; }
   void set_tint(const Color& factors);
-  const Color& tint() const { return tint_; }
   void set_clip(bool clip);  // what reaches beyond its rectangle is not shown
   bool clips() const { return clip_; }
   void redraw();
 
   void set_theme(std::shared_ptr<const Theme> theme);  // for itself and all below it
-  const std::shared_ptr<const Theme>& own_theme() const { return theme_; }
   void set_variation(std::string_view variation);
   const std::string& variation() const { return variation_; }
   template <class T>
@@ -135,7 +131,6 @@ class Control : public Node {
   bool hovered() const;
 
   void set_focus(Focus focus);
-  Focus focus() const { return focus_; }
   void grab_focus();
   void release_focus();
   bool has_focus() const;

@@ -11,7 +11,6 @@ class Layer : public Node {
   explicit Layer(int order = 1) : order_(order) {}
 
   int order() const { return order_; }
-  void set_order(int order) { order_ = order; }
 
   // The display of a running game: keys drive and shoot there and press no buttons, also
   // none in the layers above it, until one of those covers the screen.
@@ -24,7 +23,7 @@ class Layer : public Node {
   }
 
  private:
-  int order_;
+  const int order_;
   bool leaves_keys_ = false;
 };
 

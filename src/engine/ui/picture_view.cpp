@@ -11,7 +11,7 @@ Image PictureView::shoot() {
   if (!Gpu::ready()) return {};
   surface_.arrange();
   target_.begin();
-  Gpu::clear(background_);
+  Gpu::clear({0, 0, 0, 0});
   surface_.draw();
   return target_.read();
 }

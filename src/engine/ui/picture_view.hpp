@@ -15,17 +15,14 @@ class PictureView : public Node {
  public:
   using Node::Node;
 
-  void set_size(int width, int height);                             // pixels
-  void set_background(const Color& color) { background_ = color; }  // transparent at first
+  void set_size(int width, int height);  // pixels
   ControlSurface& surface() const { return surface_; }
 
   Image shoot();
-  const TextureRef& texture() { return target_.texture(); }  // of the last shoot()
 
  private:
   mutable ControlSurface surface_;
   Target target_{1, 1};
-  Color background_{0, 0, 0, 0};
 };
 
 }  // namespace tess

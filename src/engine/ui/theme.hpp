@@ -85,7 +85,6 @@ class Looks {
       if (index == entry.index) return std::get_if<T>(&value);
     return nullptr;
   }
-  bool empty() const { return entries_.empty(); }
 
  private:
   void put(std::uint8_t index, LookValue value, bool keep = true);

@@ -84,7 +84,6 @@ struct ArmorPanel {
   std::vector<Vec3> source_points, source_back, source_normals;
 
   // Free structures: how a mounted part finds its plate again after edits.
-  int outline_face = -1;     // index in the mesh's face list
   std::vector<int> lineage;  // ids of the faces it descends from
   int legacy = -1;           // the panel of the parametric structure it replaced
 };

@@ -26,7 +26,6 @@ class Cutaway {
   void open(CutawayView view = CutawayView::ALL, const Issue& issue = {});
   void close();
   bool active() const { return active_; }
-  CutawayView view() const { return view_; }
 
   // What is wrong inside; worked out when it is first asked for.
   const Issues& warnings();

@@ -14,7 +14,7 @@ namespace tess {
 
 class ReactiveTiles {
  public:
-  // Guns can carry them. `coats`: the paint of every host.
+  // Guns can carry them. `coat`: the paint of their host.
   Node3D& add(const ModelParts& parts, const Dict& part, std::deque<WeaponStation>& weapons,
               const MaterialRef& coat);
   void draw();  // once all are there

@@ -81,7 +81,6 @@ class Builder {
                      .structural_open = removed,
                      .free = true,
                      .steel = steel_of(face),
-                     .outline_face = index,
                      .lineage = face.lineage,
                      .legacy = face.legacy};
     const std::vector<Vec3> polygon = mesh_.polygon(face);

@@ -127,7 +127,6 @@ TEST(Files, GameDataComesFromTheFirstRootThatHasIt) {
   EXPECT_EQ(Files::read_text(Files::data("assets/b.txt")).content, "two/assets/b.txt");
   EXPECT_FALSE(Files::has_data("assets/c.txt"));
   EXPECT_EQ(Files::read(Files::data("assets/c.txt")).error, FileError::MISSING);
-  EXPECT_EQ(Files::list_data("assets"), (std::vector<std::string>{"a.txt", "b.txt"}));
   Files::set_data_roots({});
 }
 

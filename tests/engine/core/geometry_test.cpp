@@ -155,38 +155,11 @@ TEST(Rays, NoneSlipsBetweenTwoTriangles) {
   }
 }
 
-TEST(Rays, PlanesAndSegments) {
-  const Plane ground{};
-  EXPECT_EQ(ray_plane({0, 2, 0}, {1, -4, 0}, ground), 0.5);
-  EXPECT_FALSE(ray_plane({0, 2, 0}, {1, 0, 0}, ground)) << "parallel";
-  EXPECT_FALSE(ray_plane({0, 2, 0}, {0, 1, 0}, ground)) << "behind";
+TEST(Triangle, PlacesAreSharesOfItsCorners) {
   const Vec3 a{0, -1, 0}, b{2, 1, 0}, c{0, 1, 2};
-  EXPECT_FALSE(segment_triangle({5, 0, 5}, {4, 0, 4}, a, b, c));
-  const auto cut = plane_triangle(ground, a, b, c);
-  ASSERT_TRUE(cut);
-  EXPECT_LT(distance((*cut)[0], {1, 0, 0}) + distance((*cut)[1], {0, 0, 1}), 1e-12);
-  EXPECT_FALSE(plane_triangle(Plane{UP, 1.5}, a, b, c));
-  EXPECT_FALSE(plane_triangle(Plane{UP, -1}, a, b, c)) << "a corner alone is no segment";
-
   const Vec3 weights = barycentric(a * 0.2 + b * 0.3 + c * 0.5, a, b, c);
   EXPECT_LT(distance(weights, {0.2, 0.3, 0.5}), 1e-12);
   EXPECT_EQ(nearest_on_segment(Vec3{5, 5, 5}, a, a), a);
-}
-
-TEST(Rays, DistanceToASegmentIsTheLeastOfAll) {
-  Dice dice(6);
-  for (int i = 0; i < 500; ++i) {
-    const Vec3 from = dice.vector(2), way = dice.vector(1), a = dice.vector(2);
-    const Vec3 b = i % 10 == 0 ? a : i % 10 == 1 ? a + way * 2.0 : dice.vector(2);
-    double least = INF;
-    for (int step = 0; step <= 4000; ++step) {
-      const Vec3 point = from + way * (step * 0.005);
-      least = std::min(least, distance(point, nearest_on_segment(point, a, b)));
-    }
-    const double found = ray_segment_distance(from, way, a, b);
-    EXPECT_LE(found, least + 1e-12);
-    EXPECT_GE(found, least - 0.006);
-  }
 }
 
 TEST(Clipping, TwoSidesMakeTheWhole) {

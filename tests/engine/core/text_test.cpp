@@ -31,10 +31,9 @@ TEST(Text, CountsCharactersNotBytes) {
   EXPECT_EQ(Text::length("装甲 Größe"), 8u);
   EXPECT_EQ(Text::first("装甲 Größe", 5), "装甲 Gr");
   EXPECT_EQ(Text::part("装甲 Größe", 5, 2), "öß");
-  EXPECT_EQ(Text::find("装甲 Größe", "ö"), 5);
   EXPECT_EQ(Text::lower("ÄÖ ŻÓŁW ΆΣ ЁЖ Ｔ"), "äö żółw άσ ёж ｔ");
   EXPECT_EQ(Text::words("  a　b \n c"), (std::vector<std::string_view>{"a", "b", "c"}));
-  EXPECT_EQ(Text::from_characters(Text::characters("a装\xF0\x9F\x98\x80\xFF")), "a装\xF0\x9F\x98\x80\uFFFD");
+  EXPECT_EQ(Text::characters("a装\xF0\x9F\x98\x80\xFF"), U"a装\U0001F600\uFFFD");
 }
 
 TEST(Text, ReadsNumbersStrictly) {

@@ -93,10 +93,6 @@ TEST_F(Bodies, questions_see_every_body_as_it_is_now) {
   EXPECT_FALSE(seen());
   Collider& second = wall.add_shape(Shape::cylinder(0.5, 2), at({-5, 0, 0}));
   EXPECT_TRUE(seen());
-  second.set_active(false);
-  EXPECT_FALSE(seen());
-  second.set_active(true);
-  EXPECT_TRUE(seen());
   wall.set_layer(4);
   EXPECT_FALSE(seen());
   wall.set_layer(1);

@@ -42,7 +42,6 @@ TEST(Image, ResizesToTheNearestPixel) {
   auto large = image.resized(5, 3);
   EXPECT_EQ(large.pixel(0, 2), Color(5, -1, 0, 2));
   EXPECT_EQ(large.pixel(4, 0), Color(1, 2, 3, 4));
-  EXPECT_EQ(large.cropped(3, 1, 9, 9).width(), 2);
 }
 
 }  // namespace

@@ -22,11 +22,9 @@ TEST(InstanceSet, KeepsPosesColoursAndNumbers) {
   auto numbers = set->numbers(true);
   ASSERT_EQ(numbers.size(), 48u);
   EXPECT_EQ(numbers[16 + 3], 4);  // the first row's shift
-  auto twin = set->copy();
-  twin->resize(0);
+  auto twin = InstanceSet::make();
   twin->load(numbers, true);
   EXPECT_EQ(twin->numbers(true), numbers);
-  EXPECT_EQ(twin->mesh, set->mesh);
 }
 
 TEST(InstanceSet, IsBoundedByWhatIsDrawn) {

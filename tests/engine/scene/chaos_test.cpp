@@ -41,7 +41,7 @@ class Imp : public Node3D {
     }
   }
   Task nap() {
-    co_await fixed_steps(2);
+    co_await next_frame();
     chaos_.act();
   }
 

@@ -70,7 +70,6 @@ TEST(Node, NamesAndSearching) {
   auto& roof = house.add<Node3D>("roof");
   roof.add<Node3D>("tile");
   roof.add<Node>("tile");
-  EXPECT_EQ(house.child_starting("轮"), house.children().front());
   EXPECT_EQ(house.first<Node3D>(), &roof);
   EXPECT_EQ(house.below<Node3D>().size(), 2u);
   EXPECT_EQ(house.find("tile2")->above<Node3D>(), &roof);

@@ -30,7 +30,6 @@ struct Row {
 const Row ROWS[] = {
     {"next frame", [](Actor& a) -> Task { co_await next_frame(), a.wake(); }, 1, 1},
     {"drawn frames", [](Actor& a) -> Task { co_await drawn_frames(2), a.wake(); }, 2, 2},
-    {"fixed steps", [](Actor& a) -> Task { co_await fixed_steps(2), a.wake(); }, 2, 2},
     {"seconds", [](Actor& a) -> Task { co_await seconds(3.5 / 60), a.wake(); }, 4, 0},
     {"signal",
      [](Actor& a) -> Task {
@@ -39,7 +38,6 @@ const Row ROWS[] = {
      },
      3, 3},
     {"condition", [](Actor& a) -> Task { co_await until([&a] { return !a.guest; }), a.wake(); }, 3, 3},
-    {"node leaves", [](Actor& a) -> Task { co_await out_of_tree(a.guest), a.wake(); }, 3, 3},
     {"result",
      [](Actor& a) -> Task {
        if (co_await answer(a) == 42) a.wake();
@@ -85,9 +83,7 @@ TEST(Task, Waits) {
   }
 }
 
-Task watch(Actor& self, Handle<Node> other, std::string& log) {
-  co_await out_of_tree(other);
-  log += "out ";
+Task leave(Actor& self, std::string& log) {
   co_await until([] { return true; });
   self.free();
   log += "still here ";
@@ -98,12 +94,11 @@ Task watch(Actor& self, Handle<Node> other, std::string& log) {
 TEST(Task, FreesItsOwnOwner) {
   std::string log;
   Stage stage;
-  auto spare = std::make_unique<Node>();
-  auto task = watch(*stage.actor, spare.get(), log);  // a node that is out already
-  EXPECT_EQ(log, "out still here ");
+  auto task = leave(*stage.actor, log);
+  EXPECT_EQ(log, "still here ");
   EXPECT_FALSE(task.running());
   stage.frames(2);
-  EXPECT_EQ(log, "out still here ");
+  EXPECT_EQ(log, "still here ");
 }
 
 Task nap(Actor&) {

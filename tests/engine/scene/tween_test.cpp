@@ -32,14 +32,17 @@ TEST(Tween, StepsInSequenceAndSideBySide) {
   EXPECT_FALSE(held);
   EXPECT_FALSE(play.running());
 
-  // Stopped half-way and sent back from there, while the tree is paused.
+  // Stopped half-way and sent back from there; it stands still while the tree is paused.
   play = tween(lift).glide(lift, &Node3D::position, &Node3D::set_position, {0, 0, 0}, 2);
   tree.frame(1);
   play.stop();
+  tree.frame(1);
+  EXPECT_EQ(lift.position().y, 3);
+  tween(lift).glide(lift, &Node3D::position, &Node3D::set_position, {0, 7, 0}, 2);
   tree.set_paused(true);
   tree.frame(1);
   EXPECT_EQ(lift.position().y, 3);
-  tween(lift).even_when_paused().glide(lift, &Node3D::position, &Node3D::set_position, {0, 7, 0}, 2);
+  tree.set_paused(false);
   tree.frame(1);
   EXPECT_EQ(lift.position().y, 5);
 }

@@ -18,10 +18,9 @@ namespace {
 
 TEST(Desktop, CopiesTextAndOpensOnlyWhatIsSafe) {
   Desktop::copy("设计码 42");
-  EXPECT_TRUE(Desktop::has_clipboard());
   EXPECT_EQ(Desktop::clipboard(), "设计码 42");
   Desktop::copy("");
-  EXPECT_FALSE(Desktop::has_clipboard());
+  EXPECT_EQ(Desktop::clipboard(), "");
 
   std::vector<std::string> opened;
   Desktop::set_opener([&](const std::string& address) {

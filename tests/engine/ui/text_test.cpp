@@ -101,10 +101,10 @@ TEST(Text, OutlivesAFullSheet) {
   if (before.empty()) GTEST_SKIP() << "nothing to draw with";
   const unsigned edition = Sheet::shared().edition();
   for (char32_t next = 0x4E00; Sheet::shared().edition() == edition && next < 0x9000; next += 40) {
-    std::u32string text;
-    for (char32_t i = 0; i < 40; ++i) text += next + i;
+    std::string text;
+    for (char32_t i = 0; i < 40; ++i) Text::append(text, next + i);
     passing.set(Look::FONT_SIZE, 110);
-    passing.set_text(Text::from_characters(text));
+    passing.set_text(text);
     stage.frames();
   }
   EXPECT_GT(Sheet::shared().edition(), edition);

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "vehicle/compiler/compiler.hpp"
 #include "vehicle/kit/sample_tank.hpp"
 
 namespace tess {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "vehicle/kit/battle_tank.hpp"
+#include "vehicle/kit/mutations.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/running/track_wheels.hpp"
 #include "vehicle/structure/hull.hpp"
@@ -46,7 +47,7 @@ TEST(Clearance, FollowsTheRunningGear) {
     EXPECT_TRUE(std::abs(end.z) > 1.5 && end.y > right.low.y + 0.2);
   }
 
-  design.array("wheels").array(0).resize(1);
+  resize(design.array("wheels").array(0), 1);
   EXPECT_EQ(Clearance::running_space(design)->size(), side + 1);
   design.set("road", RoadLayout::quick(design.dict("hull"), 4));
   EXPECT_EQ(Clearance::running_space(design)->size(), 8u);

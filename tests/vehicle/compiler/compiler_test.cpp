@@ -10,7 +10,6 @@
 #include "vehicle/kit/freed.hpp"
 #include "vehicle/kit/mutations.hpp"
 #include "vehicle/outside/era.hpp"
-#include "vehicle/running/wheel_clearance.hpp"
 #include "vehicle/structure/hull.hpp"
 
 namespace tess {

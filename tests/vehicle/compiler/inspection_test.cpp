@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "vehicle/design/record.hpp"
+#include "vehicle/kit/mutations.hpp"
 #include "vehicle/kit/sample_hull.hpp"
 #include "vehicle/kit/sample_tank.hpp"
 #include "vehicle/outside/addons.hpp"
@@ -150,7 +151,7 @@ TEST_F(Inspection, FindsEveryFault) {
        "部件 #1 使用暂定安装位，可手动移动。\n"},
       {"narrow tracks", [](Dict d) { d.dict("running").set("offset", 0.7); },
        "履带与车体交叠。可增大轮组侧偏。\n"},
-      {"one wheel", [](Dict d) { d.array("wheels").array(1).resize(1); },
+      {"one wheel", [](Dict d) { resize(d.array("wheels").array(1), 1); },
        "! 右侧需安装悬挂、至少两个负重轮和履带。\n"},
       {"wheels close together",
        [](Dict d) {
@@ -175,7 +176,7 @@ TEST_F(Inspection, FindsEveryFault) {
        "左侧负重轮 #2 与履带导齿空间重叠。可调整轮宽、轮间隙或履带母胚。\n"
        "左侧负重轮 #1 与履带导齿空间重叠。可调整轮宽、轮间隙或履带母胚。\n"
        "左侧负重轮 #3 与履带导齿空间重叠。可调整轮宽、轮间隙或履带母胚。\n"},
-      {"an axle short", [](Dict d) { put_on_wheels(d, 2).resize(1); },
+      {"an axle short", [](Dict d) { resize(put_on_wheels(d, 2), 1); },
        "! 轮式底盘至少需要两根车轴。\n"
        "! 请配置有效的转向轴，并留出前后轴距。\n"},
       {"wheels in each other", [](Dict d) { put_on_wheels(d, 3).dict(1).set("z", -1.6); },

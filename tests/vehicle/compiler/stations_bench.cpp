@@ -1,6 +1,5 @@
 #include <benchmark/benchmark.h>
 
-#include "vehicle/compiler/design.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/interior/interior_layout.hpp"

@@ -78,7 +78,7 @@ Dict old_design(int version) {
   design.merge({{"turret", turret}, {"gun", gun}});
   if (version < 10) {
     for (const Dict& structure : {hull, turret}) {
-      for (const Value& row : structure.array("plating")) row.array().resize(2);
+      for (const Value& row : structure.array("plating")) resize(row.array(), 2);
     }
   }
   if (version < 8) strip(gun, {{"profile", 0}, {"shape", 0}, {"wall", 0}});
@@ -192,7 +192,7 @@ TEST(Decode, RefusesWhatIsOutOfOrder) {
       {"version 33.5", [](Dict d) { d.set("version", 33.5); }},
       {"version 34", [](Dict d) { d.set("version", 34); }},
       {"a missing list", [](Dict d) { d.remove("optics"); }},
-      {"ten plating rows", [](Dict d) { d.dict("hull").array("plating").resize(10); }},
+      {"ten plating rows", [](Dict d) { resize(d.dict("hull").array("plating"), 10); }},
       {"a flag for a number", [](Dict d) { d.dict("hull").set("length", true); }},
       {"a number for a flag", [](Dict d) { d.array("tracks").set(0, 1); }},
       {"a huge number", [](Dict d) { d.dict("running").set("spring", 1e6); }},

@@ -6,7 +6,6 @@
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/exterior.hpp"
-#include "vehicle/outside/sights.hpp"
 #include "vehicle/outside/smoke.hpp"
 #include "vehicle/weapons/mantlet.hpp"
 #include "vehicle/weapons/mg.hpp"

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "vehicle/compiler/design.hpp"
 #include "vehicle/kit/turreted_hull.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"

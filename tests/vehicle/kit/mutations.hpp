@@ -5,6 +5,12 @@
 
 namespace tess {
 
+// Drops elements at the end, or adds empty ones there.
+inline void resize(Array list, std::size_t size) {
+  while (list.size() > size) list.remove(list.size() - 1);
+  while (list.size() < size) list.push({});
+}
+
 // Changes one thing somewhere in a tree: a number by a factor, anything else to junk.
 inline void mutate(Random& random, const Value& tree) {
   const auto changed = [&](const Value& old) {

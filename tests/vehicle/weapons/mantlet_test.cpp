@@ -8,7 +8,6 @@
 #include "vehicle/kit/turreted_hull.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
-#include "vehicle/weapons/auto.hpp"
 #include "vehicle/weapons/mantlet.hpp"
 #include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"

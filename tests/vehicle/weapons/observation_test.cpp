@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/core/random.hpp"
-#include "vehicle/compiler/design.hpp"
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/kit/turreted_hull.hpp"
 #include "vehicle/structure/armor.hpp"

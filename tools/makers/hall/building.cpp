@@ -260,7 +260,7 @@ void add_floor(Plan& plan) {
     floor.paint = paint(color);
     quad(floor, {low.x, up, low.y}, {0, 0, high.y - low.y}, {high.x - low.x, 0, 0});
   };
-  // Where the gate opens. Thinner lines are drawn by the game, see floor_lines.glsl.
+  // Where the gate opens. Thinner lines are drawn by the game, see floor_marks.glsl.
   for (int i = 0; i < 9; ++i) {
     const double x = -6.2 + i * 0.72;
     strip({x, 18.6}, {x + 0.36, 18.75}, "b08a3c", 0.006);

@@ -161,12 +161,6 @@ void Form::ring(const Transform& pose, double radius, double thickness, int coun
   tube(path, thickness, 8, true);
 }
 
-std::size_t Form::triangles() const {
-  std::size_t count = 0;
-  for (const Surface& part : surfaces) count += part.corners.size() / 3;
-  return count;
-}
-
 Box Form::bounds() const {
   Vec3 low(INF), high(-INF);
   for (const Surface& part : surfaces) {

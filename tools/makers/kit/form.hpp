@@ -79,7 +79,6 @@ class Form {
   void ring(const Transform& pose, double radius, double thickness, int sides = 20);  // lies flat
 
   std::vector<Surface> surfaces;
-  std::size_t triangles() const;
   Box bounds() const;
   void place(const Transform& pose);  // all that is there
   // Puts all of it into one material, each corner in another colour.

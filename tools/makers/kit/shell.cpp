@@ -400,9 +400,4 @@ Path arc(const Vec3& center, double radius, double from, double to, int steps) {
   return path;
 }
 
-Path moved(Path path, const Transform& pose) {
-  for (Vec3& point : path) point = pose * point;
-  return path;
-}
-
 }  // namespace tess

@@ -95,6 +95,5 @@ Polygon scaled(Polygon outline, const Vec2& factors, const Vec2& shift = {});
 
 Path curve(std::span<const Vec3> through, int steps);  // smooth, `steps` between two points
 Path arc(const Vec3& center, double radius, double from, double to, int steps);  // in the xy plane, radians
-Path moved(Path path, const Transform& pose);
 
 }  // namespace tess

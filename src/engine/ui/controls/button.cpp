@@ -160,12 +160,6 @@ void Button::set_group(const std::shared_ptr<ButtonGroup>& group) {
   group->members_.push_back(this);
 }
 
-Button* ButtonGroup::chosen() const {
-  for (const auto& member : members_)
-    if (member && member->on()) return member.get();
-  return nullptr;
-}
-
 void Button::act() {
   const Handle<Button> self = this;
   const bool stays = group_ && on_;  // one of a group is switched off by another
@@ -184,18 +178,14 @@ bool Button::pointer(const Pointer& event) {
       if (disabled_) return true;
       held_ = inside_ = true;
       redraw();
-      {
-        const Handle<Button> self = this;
-        went_down.emit();
-        if (self && acts_on_press_) act();
-      }
+      went_down.emit();
       return true;
     case Pointer::DRAG:
       if (inside_ != inside) redraw();
       inside_ = inside;
       return true;
     case Pointer::UP:
-      let_go(inside && !acts_on_press_);
+      let_go(inside);
       return true;
     case Pointer::CANCELLED:
       let_go(false);
@@ -221,13 +211,11 @@ bool Button::key(InputEvent& event) {
   if (!presses || disabled_ || event.ctrl || event.alt) return false;
   if (!event.pressed) {
     if (!held_by_key_) return false;
-    let_go(!acts_on_press_);
+    let_go(true);
   } else if (!event.repeat && !held_) {
     held_by_key_ = true;
     redraw();
-    const Handle<Button> self = this;
     went_down.emit();
-    if (self && acts_on_press_) act();
   }
   return true;
 }

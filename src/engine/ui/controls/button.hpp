@@ -24,7 +24,6 @@ class Button : public Control {
   void set_text(std::string_view text);
   std::string text() const override { return text_.text; }
   void set_icon(TextureRef icon);
-  const TextureRef& icon() const { return icon_; }
   void set_align(Align align);       // of icon and text; CENTER at first
   void set_ellipsis(bool ellipsis);  // text without room ends in "…" and needs no width of its own
   void set_wrap(Wrap wrap, int most_lines = 0);
@@ -32,7 +31,6 @@ class Button : public Control {
 
   void set_disabled(bool disabled);
   bool disabled() const { return disabled_; }
-  void act_on_press(bool on) { acts_on_press_ = on; }  // rather than on release
 
   void set_toggles(bool toggles);  // stays down until it is pressed again
   void set_on(bool on);
@@ -70,7 +68,7 @@ class Button : public Control {
   TextureRef icon_;
   std::shared_ptr<ButtonGroup> group_;
   Align align_ = Align::CENTER;
-  bool flat_ = false, disabled_ = false, acts_on_press_ = false;
+  bool flat_ = false, disabled_ = false;
   bool toggles_ = false, on_ = false, shown_pressed_ = false;
   bool held_ = false, inside_ = false, held_by_key_ = false;
 };
@@ -78,8 +76,6 @@ class Button : public Control {
 // Buttons of which at most one is on.
 class ButtonGroup {
  public:
-  Button* chosen() const;
-
  private:
   friend class Button;
   std::vector<Handle<Button>> members_;

@@ -48,8 +48,6 @@ class ColorButton : public Button {
   Signal<const Color&> closed;   // with the last one
 
   void set_color(const Color& color);
-  const Color& color() const { return color_; }
-  ColorPicker& picker() { return picker_; }
 
  protected:
   Sides mark_room() const override;

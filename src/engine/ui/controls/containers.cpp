@@ -107,11 +107,6 @@ std::span<const std::string_view> Column::kinds() const {
   return KINDS;
 }
 
-void Column::set_align(Align align) {
-  align_ = align;
-  content_changed();
-}
-
 double Column::content_width() const {
   double width = 0;
   for (auto* child : arranged_children()) width = std::max(width, child->minimum_width());
@@ -133,7 +128,7 @@ void Column::arrange() {
     shares.push_back(
         {child->minimum_height(fitted_width(*child, size().x)), child->expands(true) ? child->stretch() : 0});
   const auto heights = distribute(shares, size().y - gap * std::max(0.0, double(children.size()) - 1));
-  double y = start(align_, size().y, sum(heights, gap));
+  double y = 0;
   for (std::size_t i = 0; i < children.size(); ++i) {
     put(*children[i], Rect::at({0, y}, {size().x, heights[i]}));
     y += heights[i] + gap;
@@ -190,11 +185,6 @@ double Flow::walk(double width, bool place) const {
 std::span<const std::string_view> Grid::kinds() const {
   static constexpr std::string_view KINDS[] = {"Grid"};
   return KINDS;
-}
-
-void Grid::set_columns(int columns) {
-  columns_ = std::max(columns, 1);
-  content_changed();
 }
 
 std::vector<double> Grid::widths(const std::vector<Control*>& cells, double width) const {

@@ -26,16 +26,12 @@ class Row : public Control {
 class Column : public Control {
  public:
   Column() { set_touch(Touch::IGNORE); }
-  void set_align(Align align);
 
  protected:
   std::span<const std::string_view> kinds() const override;
   double content_width() const override;
   double content_height(double width) const override;
   void arrange() override;
-
- private:
-  Align align_ = Align::BEGIN;
 };
 
 // A row that goes on in the next line when it is full.
@@ -57,7 +53,6 @@ class Flow : public Control {
 class Grid : public Control {
  public:
   explicit Grid(int columns = 2) : columns_(columns) { set_touch(Touch::IGNORE); }
-  void set_columns(int columns);
 
  protected:
   std::span<const std::string_view> kinds() const override;
@@ -76,7 +71,6 @@ class Margins : public Control {
  public:
   Margins() { set_touch(Touch::IGNORE); }
   void set_margins(const Sides& margins);
-  const Sides& margins() const { return margins_; }
 
  protected:
   std::span<const std::string_view> kinds() const override;

@@ -16,7 +16,6 @@ class Foldable : public Control {
   Signal<bool> folded_changed;  // by the player
 
   Column& content() { return content_; }
-  Button& title() { return title_; }
   void set_folded(bool folded);
   bool folded() const { return folded_; }
 

@@ -53,11 +53,6 @@ void OptionPicker::set_entry_disabled(int index, bool disabled) {
   menu_.set_item_disabled(std::size_t(index), disabled);
 }
 
-void OptionPicker::clear_entries() {
-  menu_.clear_items();
-  select(-1);
-}
-
 void OptionPicker::set_placeholder(std::string_view text) {
   placeholder_ = text;
   show();

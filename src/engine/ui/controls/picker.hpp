@@ -38,7 +38,6 @@ class OptionPicker : public Button {
   void set_entries(const std::vector<std::string>& texts);  // the selection stays when it still exists
   void set_entry_text(int index, std::string_view text);
   void set_entry_disabled(int index, bool disabled);
-  void clear_entries();
   void set_placeholder(std::string_view text);  // shown while none is selected
   int entry_count() const { return int(menu_.items().size()); }
   void select(int index);  // −1: none

@@ -117,7 +117,7 @@ void Scroll::show(const Control& below) {
 }
 
 void Scroll::reveal(Control& control) {
-  if (follows_) show(control);
+  show(control);
 }
 
 // ---- Bars

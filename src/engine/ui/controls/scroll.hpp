@@ -17,7 +17,6 @@ class Scroll : public Control {
 
   void set_axes(bool across, bool down);  // that scroll; the content fits into the others. Only down at first
   void set_drag_slack(double units);      // a finger moves farther before it scrolls; 11 at first
-  void follow_focus(bool on) { follows_ = on; }
 
   // What lies in the upper left corner. Out of reach it goes as far as it can, after the next layout.
   void set_offset(const Vec2& offset);
@@ -51,7 +50,6 @@ class Scroll : public Control {
   bool barred_[2] = {false, false};  // shows a bar
   Vec2 offset_{0, 0}, content_{0, 0};
   double slack_ = 11;
-  bool follows_ = true;
   Drag drag_ = Drag::NONE;
   Vec2 travelled_{0, 0};
   Vec2 mouse_{0, 0};           // where it was last

@@ -43,11 +43,6 @@ void PictureBox::set_texture(TextureRef texture) {
   redraw();
 }
 
-void PictureBox::set_scaling(Scaling scaling) {
-  scaling_ = scaling;
-  redraw();
-}
-
 void PictureBox::draw(Canvas& canvas) {
   if (!texture_ || texture_->width() == 0 || texture_->height() == 0) return;
   const Vec2 pixels(texture_->width(), texture_->height()), ratio = size() / pixels;

@@ -11,7 +11,6 @@ class ColorRect : public Control {
  public:
   explicit ColorRect(const Color& color = {1, 1, 1}) : color_(color) {}
   void set_color(const Color& color);
-  const Color& color() const { return color_; }
   void set_effect(MaterialRef effect);  // instead of the colour; null: none
   const MaterialRef& effect() const { return effect_; }
 
@@ -47,7 +46,6 @@ class PictureBox : public Control {
   explicit PictureBox(TextureRef texture = nullptr, Scaling scaling = Scaling::FIT);
   void set_texture(TextureRef texture);
   const TextureRef& texture() const { return texture_; }
-  void set_scaling(Scaling scaling);
 
  protected:
   void draw(Canvas& canvas) override;

@@ -17,7 +17,6 @@ class Slider : public Control {
   void set_value(double value);                              // shown as it is, on the step's grid or not
   double value() const { return value_; }
   void set_disabled(bool disabled);
-  bool disabled() const { return disabled_; }
 
  protected:
   std::span<const std::string_view> kinds() const override;

@@ -61,11 +61,6 @@ void TextField::set_clear_button(bool shown) {
   redraw();
 }
 
-void TextField::set_align(Align align) {
-  align_ = align;
-  redraw();
-}
-
 void TextField::set_many_lines(bool on) {
   edit_.many_lines = on;
   content_changed();
@@ -151,15 +146,13 @@ Vec2 TextField::farthest() const {
 }
 
 void TextField::keep_caret_in_sight() {
-  const Vec2 room = text_area().size(), rest = room - layout().size();
+  const Vec2 room = text_area().size();
   if (std::exchange(caret_moved_, false) && has_focus()) {
     const Vec2 caret = place_of(edit_.caret + (edit_.secret ? 0 : composing_.size()));
     const Vec2 end = caret + Vec2(CARET_WIDTH, look(Look::FONT)->line_height(look(Look::FONT_SIZE)));
     offset_ = glm::min(glm::max(offset_, end - room), caret);
   }
   offset_ = glm::clamp(offset_, Vec2(0.0), farthest());
-  if (!edit_.many_lines && rest.x > 0)
-    offset_.x = align_ == Align::BEGIN ? 0 : align_ == Align::CENTER ? -rest.x / 2 : -rest.x;
 }
 
 void TextField::go_on_with(std::string text, std::size_t cut) {
@@ -192,7 +185,6 @@ void TextField::draw(Canvas& canvas) {
                           {.size = look(Look::FONT_SIZE),
                            .width = area.size().x,
                            .wrap = edit_.many_lines ? Wrap::WORDS_FIRST : Wrap::NONE,
-                           .align = align_,
                            .ellipsis = true});
     canvas.text(area.low, hint, {look(Look::PLACEHOLDER)});
   } else {

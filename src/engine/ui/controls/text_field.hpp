@@ -20,17 +20,13 @@ class TextField : public Control {
   void set_limit(int characters);  // 0: none
   void set_secret(bool secret);    // shows dots
   void set_read_only(bool read_only);
-  bool read_only() const { return edit_.read_only; }
   void set_clear_button(bool shown);
-  void set_align(Align align);
   void set_many_lines(bool on);  // Enter begins a new one; with Ctrl it submits
   void set_keyboard(Window::Keyboard kind) { keyboard_ = kind; }  // that a phone shows; NONE: none of its own
   void keep_editing(bool on) { keeps_editing_ = on; }             // after Enter
 
   void insert(std::string_view text);  // at the caret, as if typed, but tells nobody
   void select_all();
-  std::string_view selected() const { return edit_.selected(); }
-  std::size_t caret() const { return edit_.caret; }  // byte
   void set_caret(std::size_t byte);
 
  protected:
@@ -70,7 +66,6 @@ class TextField : public Control {
   std::string placeholder_, composing_;
   mutable TextLayout layout_;
   Window::Keyboard keyboard_ = Window::Keyboard::TEXT;
-  Align align_ = Align::BEGIN;
   Vec2 offset_{0, 0};  // how far the text is moved up and left
   bool clear_button_ = false, keeps_editing_ = false;
   bool selecting_ = false, scrolling_ = false, caret_shown_ = false, caret_moved_ = false;

@@ -10,12 +10,6 @@ TextLog::TextLog(int most_lines) : most_lines_(most_lines) {
   set_focus(Focus::CLICK);
 }
 
-void TextLog::clear() {
-  runs_.clear();
-  lines_ = 0;
-  set_text({});
-}
-
 void TextLog::add_line(const std::vector<Label::Part>& parts) {
   const bool follows = lines_ == 0 || at_end();
   std::string all = text();

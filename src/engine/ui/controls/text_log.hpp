@@ -12,8 +12,6 @@ class TextLog : public TextField {
   explicit TextLog(int most_lines = 70);
 
   void add_line(const std::vector<Label::Part>& parts);
-  void add_line(std::string_view text) { add_line({{std::string(text), look(Look::TEXT)}}); }
-  void clear();
 
  private:
   int most_lines_;

@@ -146,10 +146,6 @@ int Font::face_for(char32_t character) const {
   return 0;
 }
 
-bool Font::has(char32_t character) const {
-  return faces_[face_for(character)]->glyph(character) != 0;
-}
-
 GlyphPicture Font::picture(int face, std::uint32_t glyph, double size, double shift, double outline) const {
   FT_Face drawing = faces_[face]->drawing;
   size = clamp(size, 1, LARGEST_PICTURE);

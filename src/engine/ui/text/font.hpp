@@ -36,7 +36,6 @@ class Font {
   double line_height(double size) const { return ascent(size) + descent(size); }
 
   int face_for(char32_t character) const;  // its place in the chain; 0 when none has it
-  bool has(char32_t character) const;
 
   // The letter `size` pixels high, moved right by `shift` (0 … 1) pixels and grown by
   // `outline` pixels on every side.
