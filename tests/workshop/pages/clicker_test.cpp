@@ -45,9 +45,8 @@ class ClickerTest : public Shop {
       if (before == shop->design) continue;
       const Dict now = shop->design.copy();
       if (Design::decode(now.copy()).empty()) ADD_FAILURE() << "can't be loaded: " << blame(sound, now);
-      const bool choosing = std::ranges::any_of(shop->below<ColorPicker>(), &ColorPicker::is_open);
-      EXPECT_EQ(shop->history.editing(), choosing);
-      if (choosing) continue;
+      EXPECT_EQ(shop->history.editing(), choosing_color());
+      if (choosing_color()) continue;
       if (!(shop->history.head() == now)) {
         ADD_FAILURE() << "no undo step for " << difference(shop->history.head(), now);
       }
@@ -137,7 +136,7 @@ class ClickerTest : public Shop {
     if (!chosen) return;
     const Rect area = chosen->screen_rect();
     if (!dynamic_cast<Slider*>(chosen.get())) return stage.click(area.center());
-    if (row && random.chance(0.4)) {  // its ends are where limits meet
+    if (row && !choosing_color() && random.chance(0.4)) {  // its ends are where limits meet
       const double value = random.chance(0.5) ? row->spec().low : row->spec().high;
       last += Text::format(" = %.3f", value);
       return row->enter(value);
@@ -173,6 +172,8 @@ class ClickerTest : public Shop {
     if (usable) menu.choose(entry);
     if (kept && kept->is_open()) kept->close();
   }
+
+  bool choosing_color() { return std::ranges::any_of(shop->below<ColorPicker>(), &ColorPicker::is_open); }
 
   std::vector<Control*> controls(Node& within) {
     std::vector<Control*> all;
