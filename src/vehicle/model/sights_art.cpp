@@ -63,4 +63,9 @@ Node3D& build(Node& parent, std::string_view kind, const Vec3& size, const Mater
   return axis;
 }
 
+void resize(Node& parent, Node3D& axis, std::string_view kind, const Vec3& size) {
+  for (MeshNode* body : parent.below<MeshNode>()) body->set_scale(size);
+  axis.set_position(eye_point(kind) * size);
+}
+
 }  // namespace tess::Sights

@@ -11,5 +11,6 @@ namespace tess::Sights {
 // Adds the device, stretched to `size`, with its enamel painted. In battle it is drawn
 // more simply from afar. Answers the marker of its line of sight, along −z.
 Node3D& build(Node& parent, std::string_view kind, const Vec3& size, const MaterialRef& paint, bool battle);
+void resize(Node& parent, Node3D& axis, std::string_view kind, const Vec3& size);
 
 }  // namespace tess::Sights

@@ -11,11 +11,15 @@
 
 namespace tess::ArmorCollision {
 
+inline constexpr double PLANE_TOLERANCE = 0.000004;  // m
 inline constexpr Vec3 CONTACT_PATCH{0.48, 0.32, 0.24};
-inline constexpr double CONTACT_JOIN = 0.001;  // m
+inline constexpr double CONTACT_JOIN = 0.001;
 
 using Volume = std::vector<Vec3>;
 
+// `panels` are the retained ones among `all` (which may be empty for the hull).
+std::vector<Volume> volumes(std::span<const ArmorPanel> panels, const Dict& structure,
+                            std::span<const ArmorPanel> all, bool compact = false);
 // Of one casing run, worked out once and kept with it.
 Shared<std::vector<Volume>> composite_volumes(const Composite::Run& run, bool compact);
 

@@ -218,6 +218,11 @@ double mass(const Dict& part) {
   }
 }
 
+std::string key(const Dict& part, int cell) {
+  const std::string key = "era:" + std::to_string(id_of(part));
+  return layout(part) == Layout::SINGLE ? key : key + ":" + std::to_string(cell);
+}
+
 std::string label(const Dict& part) {
   const int model = model_of(part);
   const Layout arrangement = layout(part);

@@ -72,6 +72,7 @@ struct Wedge {
 };
 Wedge chevron_wedge(int model);
 double mass(const Dict& part);
+std::string key(const Dict& part, int cell = 0);  // damage key
 std::string label(const Dict& part);
 std::string thumbnail(int model);
 

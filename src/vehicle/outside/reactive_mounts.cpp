@@ -170,6 +170,10 @@ Dict position_free(Dict part, int host, const Transform& pose, int gun_id) {
   return part;
 }
 
+Dict free_part(int model, int host, const Transform& pose, int gun_id) {
+  return position_free(ERA::new_part(model), host, pose, gun_id);
+}
+
 void reflect(const Dict& source, Dict copy, std::span<const MountFrame> surfaces, int target) {
   constexpr double ABOVE = 0.2, REACH = 0.4;  // m
   const Dict mount = source.dict("mount");

@@ -63,4 +63,8 @@ Vec2 zoom(std::string_view kind) {
   return device(kind).zoom;
 }
 
+std::string key(int accessory) {
+  return std::string(PART) + ":" + std::to_string(accessory);
+}
+
 }  // namespace tess::Sights

@@ -17,7 +17,7 @@ inline constexpr std::array<std::string_view, 6> OPTICAL{"opt01", "opt02", "opt0
 inline constexpr std::array<std::string_view, 3> NIGHT{"nv01", "nv02", "nv03"};
 inline constexpr std::array<std::string_view, 3> THERMAL{"th01", "th02", "th03"};
 inline constexpr std::string_view LEGACY = "legacy";  // the day sight that some periscopes give a gun
-inline constexpr std::string_view PATH = "assets/sight_devices/";
+inline constexpr std::string_view PATH = "assets/sight_devices/", PART = "sight_device";
 inline constexpr double MIN_SCALE = 0.55, MAX_SCALE = 1.65;
 
 bool contains(std::string_view kind);  // the twelve devices
@@ -26,5 +26,6 @@ bool powered(std::string_view kind);  // fails without the vehicle's electrics
 int style(std::string_view kind);     // reticle
 int profile(std::string_view kind);   // look of the night or thermal picture
 Vec2 zoom(std::string_view kind);     // narrowest and widest field of view, °
+std::string key(int accessory);       // part key
 
 }  // namespace tess::Sights

@@ -226,9 +226,13 @@ int fuel_shape(const Dict& part) {
   return choice(part, "tank_shape", RECTANGULAR, TANK_NAMES.size());
 }
 
+double tank_limit(double scale) {
+  return TANK_SIZE.x * TANK_SIZE.y * TANK_SIZE.z * LITRES * scale * scale * scale;
+}
+
 double tank_scale(const Dict& part) {
   if (part.has("size_scale")) return part.real("size_scale", 1);
-  return std::max(1.0, std::cbrt(part.real("capacity") / (TANK_SIZE.x * TANK_SIZE.y * TANK_SIZE.z * LITRES)));
+  return std::max(1.0, std::cbrt(part.real("capacity") / tank_limit(1)));
 }
 
 Vec3 fuel_size(const Dict& part) {

@@ -116,6 +116,7 @@ int primary_engine(const Array& modules);                                       
 EngineProfile drive_profile(const Array& modules, int main);  // old engines work together
 
 double tank_scale(const Dict& part);
+double tank_limit(double scale);  // L
 int fuel_shape(const Dict& part);
 Vec3 fuel_size(const Dict& part);  // m
 double tank_taper(const Dict& part);

@@ -116,6 +116,10 @@ Dict quick(const Dict& hull, int count) {
           {"mirror", true}, {"arch_style", 0.0}, {"arch_arc", 1.0}};
 }
 
+std::string key(std::string_view kind, int axle, int side) {
+  return Text::format("%s:%d:%d", kind, axle, side);
+}
+
 // ---- Checks
 
 namespace {

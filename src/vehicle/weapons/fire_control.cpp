@@ -11,4 +11,8 @@ int installed(const Dict& design, ModuleKind stabilizer, int gun) {
   return -1;
 }
 
+std::string key(int accessory) {
+  return "rangefinder:" + std::to_string(accessory);
+}
+
 }  // namespace tess::FireControl

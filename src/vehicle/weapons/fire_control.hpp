@@ -21,5 +21,6 @@ struct RangerStats {
 inline constexpr std::array<RangerStats, 2> RANGER_STATS{{{480, 10, 0.95}, {850, 1, 0.3}}};
 
 int installed(const Dict& design, ModuleKind stabilizer, int gun);  // module, −1 for none
+std::string key(int accessory);                                     // part key of a rangefinder
 
 }  // namespace tess::FireControl

@@ -97,4 +97,8 @@ ImpactResult impact(const Round& round, double plate_mm, double cosine, double s
   return result;
 }
 
+double travel_time(double distance, double speed, double drag) {
+  return -std::log(std::max(0.04, 1 - distance * drag / std::max(1.0, speed))) / drag;
+}
+
 }  // namespace tess::Arms

@@ -84,12 +84,12 @@ class Finder {
   Transform inward_;
 };
 
-// In the cutaway only composite modules are shown.
-void find_add_on(const WorkshopSpace& space, Finder& finder, bool cutaway) {
+template <class Wanted>
+void find_add_on(const WorkshopSpace& space, Finder& finder, Wanted wanted) {
   const auto& nodes = space.model()->add_on.nodes;
   const Array armor = space.design().array("armor");
   for (std::size_t i = 0; i < nodes.size() && i < armor.size(); ++i) {
-    if (cutaway && !armor[i].dict().has("composite")) continue;
+    if (!wanted(armor[i].dict())) continue;
     if (!nodes[i] || !nodes[i]->visible_in_tree()) continue;
     finder.offer(meet(*nodes[i], finder.line, finder.reach()),
                  {.kind = ScenePick::Kind::ADD_ON, .face = int(i), .node = nodes[i]});
@@ -119,12 +119,20 @@ ScenePick pick_armor(const WorkshopSpace& space, const Vec2& at, const VehicleSi
           .distance = std::sqrt(hit->distance_squared)};
 }
 
+ScenePick pick_addon(const WorkshopSpace& space, const Vec2& at) {
+  if (!space.model()) return {};
+  Finder finder(space, at);
+  find_add_on(space, finder, [](const Dict& part) { return !part.has("composite"); });
+  return finder.best;
+}
+
 ScenePick pick_part(const WorkshopSpace& space, const Vec2& at) {
   if (!space.model()) return {};
   const bool cutaway = space.sight().cutaway;
   Finder finder(space, at);
   finder.best = pick_armor(space, at, space.sight());
-  find_add_on(space, finder, cutaway);
+  // In the cutaway only composite modules are shown.
+  find_add_on(space, finder, [&](const Dict& part) { return !cutaway || part.has("composite"); });
   // The walls of open cabins are never meant: they only hide the modules behind them.
   if (cutaway && finder.best.structure()) finder.best = {};
   for (const ScenePick& part : pickable_parts(space))

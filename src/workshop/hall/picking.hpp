@@ -9,7 +9,8 @@
 
 namespace tess {
 
-ScenePick pick_part(const WorkshopSpace& space, const Vec2& at);  // the nearest thing of any kind
+ScenePick pick_part(const WorkshopSpace& space, const Vec2& at);   // the nearest thing of any kind
+ScenePick pick_addon(const WorkshopSpace& space, const Vec2& at);  // `armor`, but for composite modules
 // The structure's armour: the outer skin from both sides, or the walls of the open cabins.
 ScenePick pick_armor(const WorkshopSpace& space, const Vec2& at, const VehicleSight& sight);
 inline ScenePick pick_armor(const WorkshopSpace& space, const Vec2& at) {

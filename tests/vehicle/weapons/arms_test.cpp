@@ -215,6 +215,7 @@ TEST(Arms, StrikesScenery) {
   EXPECT_TRUE(through.pass_through);
   EXPECT_DOUBLE_EQ(through.penetration, 80);
   EXPECT_NEAR(through.damage, 31 * (0.88 + 0.57 * 0.5), 1e-9);
+  EXPECT_NEAR(Arms::travel_time(1e6, 160, 0.05), std::log(25) / 0.05, 1e-9);
 }
 
 TEST(Auto, WorksOutAutocannons) {
