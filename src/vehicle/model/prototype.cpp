@@ -1,6 +1,8 @@
 #include "vehicle/model/prototype.hpp"
 
+#include "engine/render/model.hpp"
 #include "engine/scene/tree.hpp"
+#include "vehicle/model/assets.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
@@ -24,6 +26,9 @@ Task build_prototype([[maybe_unused]] Node& owner, Shared<DesignContext> design)
 
 std::vector<TextureRef> load_vehicle_art() {
   FigureArt::make_ahead();
+  for (const char* part : {"smoothbore_barrel", "smoothbore_receiver", "smoothbore_recoil", "howitzer_barrel",
+                           "howitzer_receiver", "howitzer_recoil"})
+    Model::load(Assets::model_file(part));
   std::vector<TextureRef> pictures;
   for (const char* file : {"assets/finish/coated-steel.png", "assets/finish/field-canvas.png",
                            "assets/finish/wood-grain.png", "assets/vehicles/camouflage/masks/service.png"})

@@ -1,12 +1,17 @@
 #include "vehicle/model/vehicle_model.hpp"
 
+#include <set>
+
 #include "engine/core/clock.hpp"
+#include "engine/render/model.hpp"
+#include "engine/system/workers.hpp"
 #include "settings/tick_profile.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/model/deck_art.hpp"
 #include "vehicle/model/hull_soil.hpp"
+#include "vehicle/model/model_files.hpp"
 #include "vehicle/model/mudguard_art.hpp"
 #include "vehicle/model/road_kit_art.hpp"
 #include "vehicle/model/shell_art.hpp"
@@ -91,8 +96,30 @@ VehicleModel& VehicleModel::begin(VehicleBody& body, ArmorShell& armor, RigidBod
   return model;
 }
 
+namespace {
+
+// What its parts are modelled in, read by a worker.
+Task read_files(VehicleModel& model) {
+  static std::set<std::string> known;
+  std::vector<std::string> files =
+      model_files(model.body().design(), model.detail == VehicleModel::Detail::BATTLE);
+  std::erase_if(files, [](const std::string& file) { return !known.insert(file).second; });
+  if (files.empty()) co_return;
+  const auto read = [files] {
+    for (const std::string& file : files) Model::load(file);
+    return true;
+  };
+  bool done = false;
+  const auto is_done = [&done] { return done; };
+  Workers::start(&model, read, [&done](bool) { done = true; });
+  co_await until(is_done);
+}
+
+}  // namespace
+
 Task VehicleModel::build_slowly() {
   constexpr std::int64_t SHARE = 3000;  // µs of a frame; the step that passes it comes on top
+  co_await read_files(*this);
   const auto steps = std::exchange(steps_, {});
   std::int64_t end = Clock::microseconds() + SHARE;
   for (const auto& step : steps) {

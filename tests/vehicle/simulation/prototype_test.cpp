@@ -12,7 +12,8 @@ struct Look {
   std::vector<Shape> shapes;
   std::size_t faces = 0, tiles = 0;
 
-  explicit Look(Vehicle& vehicle) : faces(vehicle.armor.surfaces().size()), tiles(vehicle.armor.tiles().size()) {
+  explicit Look(Vehicle& vehicle)
+      : faces(vehicle.armor.surfaces().size()), tiles(vehicle.armor.tiles().size()) {
     vehicle.walk([&](Node& node) {
       if (const auto* drawn = dynamic_cast<const Drawable*>(&node)) {
         const Mesh* mesh = drawn->shown_mesh();
@@ -25,7 +26,9 @@ struct Look {
 };
 
 struct PrototypeTest : testing::Test, Field {
-  PrototypeTest() { tree.stages.draw = [] {}; }  // somebody watches
+  PrototypeTest() {
+    tree.stages.draw = [] {};
+  }  // somebody watches
 
   void build(const Blueprint& blueprint) {
     const Task task = build_prototype(tree.top(), blueprint.context);
@@ -43,7 +46,9 @@ TEST_F(PrototypeTest, LeavesNothingToMakeForOthersAndChangesNone) {
     const auto first = Vehicle::prepare(one), second = Vehicle::prepare(one), plain = Vehicle::prepare(other);
     const Look look(*first), twin(*second), at_once(*plain);
     EXPECT_GT(look.parts.size(), 100);
-    EXPECT_EQ(look.meshes, twin.meshes);
+    ASSERT_EQ(look.meshes.size(), twin.meshes.size());
+    for (std::size_t i = 0; i < look.meshes.size(); ++i)
+      EXPECT_EQ(look.meshes[i], twin.meshes[i]) << std::get<0>(look.parts[i]) << " is made again";
     EXPECT_EQ(look.shapes, twin.shapes);
     EXPECT_EQ(look.parts, at_once.parts);
     EXPECT_EQ(look.shapes.size(), at_once.shapes.size());
