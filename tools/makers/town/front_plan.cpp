@@ -51,9 +51,11 @@ const Vec2 NODES[] = {
     // corners, 15 and 16
     {-106, -128},
     {106, -128},
-    // from the outer starts through the lines, 17 … 20, and on to the middle
+    // from the outer starts through the lines, 17 … 19 and 20 … 22, and on to the middle
+    {-24, -131},
     {-26, -105},
     {-33, -80},
+    {24, -131},
     {26, -105},
     {18, -78},
     {14, -25},
@@ -74,13 +76,13 @@ struct Way {
 const Way WAYS[] = {
     {11, {1, 2, 3, 4, 0}},
     {10, {5, 6, 7, 8, -11, -10, -9}},
-    {10, {15, 9, 1, 5, 16}},
+    {10, {15, 9, 17, 1, 20, 5, 16}},
     {10, {11, 12, 4, 13, 7}},
     {9, {8, 14, 0}},
     {9, {15, 10}},
     {9, {16, 6}},
-    {9, {17, 18, 12}},
-    {9, {19, 20, 13, 21, 0}},
+    {9, {17, 18, 19, 12}},
+    {9, {20, 21, 22, 13, 23, 0}},
 };
 double to_way(const Vec2& point) {  // m from the nearest edge of a way; negative on it
   double nearest = INF;
@@ -144,6 +146,7 @@ const Pair PAIRS[] = {
     {"ruin_house", "existing_burned_shop", {39, -15}, 20},
     {"ruin_gable", "ruin_corner", {43, 19}, 300},
     {"ruin_gable", "ruin_wall_02", {90, -62}, 110},
+    {"ruin_corner", "ruin_corner", {-13, -12}, 200},  // the only cover on the objective
     {"existing_debris", "existing_debris", {64, -9}, 30},
     {"existing_debris", "existing_debris", {90, -1}, 80},
     {"existing_debris", "existing_debris", {50, -24}, 140},
