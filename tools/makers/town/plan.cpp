@@ -68,7 +68,7 @@ const Road ROADS[] = {
     {7, false, {"church_yard", "sw_farm"}},
 };
 
-constexpr Vec2 SPAWNS[2][3] = {{{-105, -13}, {-107, 7}, {-105, 26}}, {{105, 13}, {107, -7}, {105, -26}}};
+constexpr Vec2 SPAWNS[2][3] = {{{-105, -13}, {-107, 7}, {-105, 27}}, {{105, 13}, {107, -7}, {105, -27}}};
 
 Vec2 junction(std::string_view name) {
   for (const Junction& known : JUNCTIONS)
