@@ -112,12 +112,13 @@ const Views CITY{
     {"square", {44, 38}, 2.3, {14, 10}, 5, 66},   {"shops", {-66, 58}, 2.4, {-66, 0}, 4, 62},
     {"cars", {70, -30}, 2.6, {100, -30}, 2, 66},  {"site", {70, 12}, 2.6, {94, 46}, 6, 66},
     {"corner", {-114, -113}, 2.4, {0, 0}, 6, 66}, {"court", {-37, -45}, 2.2, {-34, -10}, 5, 70},
-    {"above", {-96, 120}, 95, {0, 0}, 0, 58},     {"map", {0, 0.1}, 250, {0, 0}, 0, 56},
+    {"green", {-8, -6}, 2.4, {-36, -34}, 3, 68},  {"above", {-96, 120}, 95, {0, 0}, 0, 58},
+    {"map", {0, 0.1}, 250, {0, 0}, 0, 56},
 };
 
 const Page CITY_PAGE{"city",
                      "the Greybay district; --subject avenue, crossing, square, shops, cars, site, corner, "
-                     "court, above, map, with weather and time: avenue:dusk",
+                     "court, green, above, map, with weather and time: avenue:dusk",
                      [](Stage& stage) { show(stage, "city", CITY); }};
 
 const Views FRONT{

@@ -38,8 +38,9 @@ const Street STREETS[] = {
 // Where vehicles may drive besides: the car park, the yard of the building site.
 const Rect YARDS[] = {{{73, -47}, {104, -11}}, {{73, 11}, {104, 62}}};
 // Squares and courts that are paved, and their lawns.
-const Rect LAWNS[] = {{{34, 13}, {45, 20}},     {{34, 30}, {45, 37}},   {{16, 30}, {27, 37}},
-                      {{-45, -48}, {-29, -27}}, {{-45, 26}, {-30, 48}}, {{30, -48}, {44, -26}}};
+const Rect LAWNS[] = {{{34, 13}, {45, 20}},     {{34, 30}, {45, 37}},    {{16, 30}, {27, 37}},
+                      {{-45, -48}, {-29, -27}}, {{-45, 26}, {-30, 48}},  {{30, -48}, {44, -26}},
+                      {{-44, -21}, {-31, -13}}, {{-26, -40}, {-15, -28}}};
 
 // ---- Houses: what they cover, which way they look (0 south, 90 east), how high they are
 
@@ -49,11 +50,9 @@ struct Placed {
   double yaw, height;
 };
 const Placed HOUSES_ON_PLAN[] = {
-    // North-west of the crossing, around a court
+    // North-west of the crossing, around a green: as open as the square across from it, so that
+    // neither side has more room before the objective
     {"apartments", {{-28, -63}, {-12, -44}}, 90, 21},
-    {"tenement", {{-28, -44}, {-12.4, -26}}, 90, 17},
-    {"corner_house", {{-28, -26}, {-12, -10}}, 0, 22},
-    {"brick_house", {{-45, -23}, {-28, -10.4}}, 0, 15},
     {"apartments", {{-59, -23}, {-45, -10}}, 0, 18},
     {"tenement", {{-59, -39}, {-47, -23}}, -90, 14},
     {"brick_house", {{-59, -63}, {-47, -52}}, -90, 15},
@@ -78,9 +77,9 @@ const Placed HOUSES_ON_PLAN[] = {
     {"office", {{28, -63}, {47, -51}}, 180, 21},
     // South-east: the square before the department store
     {"department_store", {{14, 41}, {46, 63}}, 180, 18},
-    {"apartments", {{48, 10}, {59, 29}}, -90, 17},
-    {"corner_house", {{48, 29}, {59, 46}}, -90, 20},
-    {"tenement", {{46, 46}, {59, 63}}, 90, 16},
+    {"apartments", {{48, 10}, {59, 27}}, -90, 17},
+    {"corner_house", {{48, 40}, {59, 52}}, -90, 20},
+    {"tenement", {{46, 52}, {59, 63}}, 90, 16},
     // Beyond the shopping street
     {"brick_house", {{-89, -63}, {-73, -47}}, 90, 12},
     {"tenement", {{-89, -47}, {-73.4, -29}}, 90, 15},
@@ -122,17 +121,25 @@ std::vector<Thing> props() {
   std::vector<Thing> all{
       {"monument", {27, 24}},
       {"kiosk", {39, 25}, -90},
+      {"kiosk", {-22, -20}, 90},
+      {"kiosk", {-25.5, -20}, 90},
       {"kiosk", {-71.6, 30}, 90},
       {"bench", {22, 22}, 90},
       {"bench", {32, 27}, -90},
       {"bench", {27, 30}, 180},
       {"bench", {-37, -24.4}, 0},
+      {"bench", {-27.5, -34}, 90},
+      {"bench", {-20.5, -26.5}, 0},
       {"bench", {-37, 25}, 180},
       {"planter", {17, 14}, 0},
       {"planter", {22, 14}, 0},
       {"planter", {30, 14}, 0},
       {"planter", {14, 20}, 90},
       {"planter", {14, 33}, 90},
+      {"planter", {-17, -14}, 0},
+      {"planter", {-22, -14}, 0},
+      {"planter", {-14, -20}, 90},
+      {"planter", {-14, -33}, 90},
       // Lamps; six of them light the squares
       {"street_lamp", {13.4, -18}, 180},
       {"street_lamp", {-11.2, 16}, 0},
@@ -214,9 +221,9 @@ std::vector<Thing> props() {
 }
 
 std::vector<Vec2> trees() {
-  std::vector<Vec2> all{{18, 34},  {24, 34},   {37, 16},   {43, 16},   {37, 34},   {43, 34},
-                        {33, 36},  {-37, -32}, {-33, -43}, {-42, -45}, {-41, -29}, {-37, 30},
-                        {-33, 44}, {-42, 40},  {36, -30},  {40, -44},  {33, -40}};
+  std::vector<Vec2> all{{18, 34},   {24, 34},   {37, 16},   {43, 16},   {37, 34},   {43, 34},   {33, 36},
+                        {-37, -32}, {-33, -43}, {-42, -45}, {-41, -29}, {-18, -37}, {-24, -31}, {-34, -16},
+                        {-41, -18}, {-37, 30},  {-33, 44},  {-42, 40},  {36, -30},  {40, -44},  {33, -40}};
   for (double z = 21; z < 100; z += 11)  // green rows along the avenue
     for (const double x : {-9.9, 9.9})
       for (const double end : {-1.0, 1.0}) all.push_back({x, end * z});
