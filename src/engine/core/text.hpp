@@ -18,7 +18,7 @@ namespace tess::Text {
 class Argument {
  public:
   template <std::integral T>
-  Argument(T number) : kind_(WHOLE), whole_(static_cast<std::int64_t>(number)) {}
+  Argument(T number) : kind_(WHOLE), whole_(std::int64_t(number)) {}
   Argument(double number) : kind_(REAL), real_(number) {}
   Argument(std::string_view text) : kind_(TEXT), text_(text) {}
   Argument(const std::string& text) : Argument(std::string_view(text)) {}

@@ -87,7 +87,7 @@ bool valid_external(const Dict& part) {
   if (external.whole("group") == 0 && external.whole("slot") != -1) return false;
   if (part.has("mount") && !real_within(part.dict("mount")["turret_id"], -NUMBER_LIMIT, NUMBER_LIMIT))
     return false;
-  const int kind = static_cast<int>(external.whole("kind"));
+  const int kind = int(external.whole("kind"));
   if (External::is_long(kind) && !valid_skirt_panel(part)) return false;
   return !part.has("corner") || (External::is_grille(kind) && valid_corner(part.dict("corner")));
 }
@@ -136,7 +136,7 @@ bool valid_tile(Dict part) {
                          {"era_layout", WHOLE, 0, ERA::LAYOUT_NAMES.size() - 1, OPTIONAL}};
   if (part.has("external") || part.has("composite") || !fits(part, RULES)) return false;
   if (!part.has("mount")) part.set("mount", free_mount());
-  const int model = static_cast<int>(part.whole("era"));
+  const int model = int(part.whole("era"));
   const auto layout = static_cast<ERA::Layout>(part.whole("era_layout"));
   if (!valid_tile_mount(part) || !ERA::supports_layout(model, layout)) return false;
   if (part.real("width") <= 0 || part.real("height") <= 0 ||

@@ -40,7 +40,7 @@ void weigh_optics(PartPass& pass) {
       pass.warn("optics", "观察装置安装面已失效，请重新选择位置。", i);
       continue;
     }
-    const int kind = static_cast<int>(optic.whole("type"));
+    const int kind = int(optic.whole("type"));
     const Vec3 at = Observation::surface(optic, *frame);
     pass.add(at, Observation::DEVICES[kind].mass);
     pass.row([&] {
@@ -92,7 +92,7 @@ void slow_turret(TraverseProfile& turret, double mass, const Vec3& at) {
 
 void weigh_interior(PartPass& pass) {
   for (const InteriorLayout::Fitting& fitting : *InteriorLayout::installed(pass.context)) {
-    const int host = static_cast<int>(fitting.part.whole("host"));
+    const int host = int(fitting.part.whole("host"));
     const Vec3 local = fitting.pose * fitting.center;
     const Vec3 at = WeaponLayout::host_pose(pass.context, host) * local;
     pass.add(at, fitting.mass);

@@ -28,7 +28,7 @@ std::vector<int> observation_crew(const DesignContext& context, int device, int 
   const double reach = role == Duty::COMMANDER ? 1.55 : 1.35;
   std::vector<int> crew;
   const Array modules = context.design.array("modules");
-  for (int i = 0; i < static_cast<int>(modules.size()); ++i) {
+  for (int i = 0; i < int(modules.size()); ++i) {
     const Dict part = modules.dict(i);
     if (host_of(part) != host || !has_role(part, role)) continue;
     const Vec3 head(0, Staffing::local_space(part).high.y - EYES, 0);

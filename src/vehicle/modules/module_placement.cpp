@@ -110,7 +110,7 @@ class Placement {
   bool in_hull() const { return zone_ == HULL; }
 
   bool has_room() const {
-    if (!is_new()) return request_.replacing < static_cast<int>(modules().size());
+    if (!is_new()) return request_.replacing < int(modules().size());
     return modules().size() < MAX_MODULES && (kind_ != ENGINE || Power::primary_engine(modules()) < 0);
   }
 
@@ -145,7 +145,7 @@ class Placement {
   // Drives and stabilisers have their seats: no place is searched.
   Dict seated() const {
     Dict part = module_at(kind_, Vec3(0.0), host_ ? TURRET : HULL);
-    part.set("turret_id", static_cast<double>(host_));
+    part.set("turret_id", double(host_));
     return part;
   }
 
@@ -155,7 +155,7 @@ class Placement {
     if (mount == 0 || WeaponLayout::drive_index(design_, kind_, mount) >= 0) return false;
     Dict part = seated();
     if (elevation) {
-      part.set("gun_id", static_cast<double>(mount));
+      part.set("gun_id", double(mount));
       gun_.set("elevation_link", 0.0);
     }
     design_.make_array("modules").push(part);
@@ -167,7 +167,7 @@ class Placement {
       return false;
     host_ = host_of(gun_);
     Dict part = seated();
-    part.set("gun_id", static_cast<double>(id_of(gun_)));
+    part.set("gun_id", double(id_of(gun_)));
     design_.make_array("modules").push(part);
     return true;
   }
@@ -200,15 +200,15 @@ class Placement {
       item_.remove("wall");
       item_.set("zone", zone_);
     }
-    item_.set("turret_id", static_cast<double>(host_));
+    item_.set("turret_id", double(host_));
     item_.merge(request_.configuration.copy());
     if (is_new() && is_ammunition(kind_)) serve_gun();
     if (kind_ == EXTINGUISHER && request_.model_variant >= 0) {
-      item_.set("variant", static_cast<double>(request_.model_variant));
+      item_.set("variant", double(request_.model_variant));
     }
     if (is_autoloader(kind_)) {
       if (item_.whole("gun_id") != id_of(gun_)) item_.remove("pair");
-      item_.set("gun_id", static_cast<double>(id_of(gun_)));
+      item_.set("gun_id", double(id_of(gun_)));
       item_.set("caliber", gun_.real("size", 75));
     }
     constexpr double LOW_HULL = 1.28;
@@ -217,7 +217,7 @@ class Placement {
   }
 
   void serve_gun() {
-    item_.set("gun_id", static_cast<double>(id_of(gun_)));
+    item_.set("gun_id", double(id_of(gun_)));
     item_.set("caliber", gun_.real("size", 75));
     const auto rounds = Arms::ammo_types(gun_);
     if (request_.configuration.has("round_type") || rounds.empty()) return;
@@ -232,7 +232,7 @@ class Placement {
     around_.host_pose = WeaponLayout::host_pose(context_, host_);
     around_.engine = {0, 0, 0.34 * hull().real("length")};
     const Array all = modules();
-    for (int i = 0; i < static_cast<int>(all.size()); ++i) {
+    for (int i = 0; i < int(all.size()); ++i) {
       if (i == request_.replacing) continue;
       const Dict part = all.dict(i);
       const Transform pose = part_pose(context_, part);

@@ -160,7 +160,7 @@ std::optional<Plane> free_wall(const Dict& structure, int face, const Vec3& at) 
 
 Plane ammo_wall(const DesignContext& context, const Dict& part) {
   const int host = context.structure(host_of(part)).empty() ? 0 : host_of(part);
-  const int face = static_cast<int>(part.whole("wall"));
+  const int face = int(part.whole("wall"));
   const Vec3 at = part.vec3("p");
   const Dict structure = context.structure(host);
   if (Free::active(structure)) {
@@ -174,7 +174,7 @@ Plane ammo_wall(const DesignContext& context, const Dict& part) {
   const int zone = lower_side && !lower ? face - 7 : face;
   const size_t first = lower_side ? face - 7 : face;
   Plane wall = planes[first < planes.size() ? first : 0];
-  for (int i = 2; i < static_cast<int>(planes.size()); ++i) {
+  for (int i = 2; i < int(planes.size()); ++i) {
     if (Hull::face_zone(planes, i, lower) == zone && planes[i].distance(at) > wall.distance(at))
       wall = planes[i];
   }
@@ -184,7 +184,7 @@ Plane ammo_wall(const DesignContext& context, const Dict& part) {
 }  // namespace
 
 void snap_round(const DesignContext& context, Dict part, int face) {
-  part.set("wall", static_cast<double>(face));
+  part.set("wall", double(face));
   const Vec3 normal = ammo_wall(context, part).normal;
   const Vec3 tip = normalized(slide(std::abs(normal.z) > 0.85 ? RIGHT : BACK, normal));
   set_angles(part, Basis(cross(-normal, tip), -normal, tip));

@@ -54,7 +54,7 @@ namespace {
 constexpr std::string_view FOLDER = "assets/reactive_armor/";
 
 int model_of(const Dict& part) {
-  return static_cast<int>(part["era"].whole(0, 0, std::ssize(MODELS) - 1));
+  return int(part["era"].whole(0, 0, std::ssize(MODELS) - 1));
 }
 
 // How the boxes of a group stand side by side.
@@ -135,7 +135,7 @@ bool supports_layout(int model, Layout layout) {
 int skin(const Dict& part) {
   const Layout arrangement = layout(part);
   if (!MODELS[model_of(part)].model.empty() || arrangement == Layout::QUAD) return 0;
-  return static_cast<int>(arrangement);
+  return int(arrangement);
 }
 
 Vec2 default_footprint(int model, Layout layout, bool square) {
@@ -229,7 +229,7 @@ std::string label(const Dict& part) {
   const Chevron* chevron = arrangement == Layout::CHEVRON ? chevron_for(model) : nullptr;
   std::string label = chevron ? chevron->title : std::string(MODELS[model].name);
   if (!chevron && arrangement != Layout::SINGLE) {
-    label += " · " + std::string(LAYOUT_NAMES[static_cast<int>(arrangement)]);
+    label += " · " + std::string(LAYOUT_NAMES[int(arrangement)]);
   }
   return label + "  #" + std::to_string(id_of(part));
 }

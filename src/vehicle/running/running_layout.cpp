@@ -115,7 +115,7 @@ Kernels::BeltRoute rest_route(const Dict& design, int side) {
   for (const EndSupport& support : fixed_layout(design, side)) {
     circles.emplace_back(support.point.z, support.point.y, support.radius + pitch);
   }
-  return Kernels::belt_route(circles, static_cast<int>(wheels.size()), {}, 0);
+  return Kernels::belt_route(circles, int(wheels.size()), {}, 0);
 }
 
 double resting_height(const Dict& design) {

@@ -21,7 +21,7 @@ Array row(const Dict& structure, int face) {
 }
 
 int choice(const Dict& structure, int face, int column, int count) {
-  return static_cast<int>(row(structure, face)[column].whole(0, 0, count - 1));
+  return int(row(structure, face)[column].whole(0, 0, count - 1));
 }
 
 // The outline of a panel as triangles: its own, or a fan from the first point.
@@ -60,7 +60,7 @@ int joint_at(const Dict& structure, int face) {
 void set_property(Dict structure, int face, int column, int value) {
   Array plate = row(structure, face);
   while (plate.size() < COLUMNS) plate.push(0.0);
-  plate.set(column, static_cast<double>(value));
+  plate.set(column, double(value));
 }
 
 void set_plate(Dict structure, int face, double mm) {
@@ -114,7 +114,7 @@ OpenPanels::OpenPanels(const Dict& structure) {
 
 void set_present(Dict structure, int panel, bool enabled) {
   Array open = structure.make_array("open_panels");
-  if (!enabled && !open.contains(panel)) open.push(static_cast<double>(panel));
+  if (!enabled && !open.contains(panel)) open.push(double(panel));
   while (enabled && open.contains(panel)) open.remove(open.find(panel));
   if (open.empty()) structure.remove("open_panels");
 }
@@ -241,7 +241,7 @@ std::optional<Pick> pick(std::span<const ArmorPanel> panels, const Vec3& origin,
       if (!travel || *travel >= nearest) return;
       nearest = *travel;
       const Vec3 way = direction * nearest;
-      best = Pick{static_cast<int>(i), origin + way, length_squared(way)};
+      best = Pick{int(i), origin + way, length_squared(way)};
     });
   }
   return best;

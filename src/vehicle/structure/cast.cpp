@@ -267,7 +267,7 @@ void add_ray_cells(ArmorSolid& shell) {
       groups.push_back(group);
       shell.ray_cells.emplace_back();
     }
-    shell.ray_cells[cell].faces.push_back(static_cast<int>(i));
+    shell.ray_cells[cell].faces.push_back(int(i));
     shell.ray_cells[cell].bounds.add(Box::of(shell.faces[i].points));
   }
   for (auto& cell : shell.ray_cells) cell.bounds = cell.bounds.grown(0.002);
@@ -297,7 +297,7 @@ Shared<ArmorSolid> make_shell(Rings rings, const Rings& other) {
         for (const int corner : {i, j, k}) smooth[corner] += normal;
         corners.push_back({i, j, k});
         shell->planes.push_back(Plane::through(points[i], normalized(normal)));
-        shell->faces.push_back({.index = static_cast<int>(shell->faces.size()),
+        shell->faces.push_back({.index = int(shell->faces.size()),
                                 .points = {points[i], points[j], points[k]},
                                 .back = {behind(i), behind(j), behind(k)},
                                 .zone = zone({out.x, 0, out.y}),
@@ -329,7 +329,7 @@ Shared<ArmorSolid> shell(const Dict& turret, ArmorSide side) {
     const Rings inner = with_armor(nominal, turret, ArmorSide::INNER);
     return std::array{make_shell(outer, inner), make_shell(inner, outer)};
   });
-  return both[static_cast<int>(side)];
+  return both[int(side)];
 }
 
 double floor_radius(const ArmorSolid& shell) {

@@ -17,7 +17,7 @@ constexpr int FIRST_ID = 1000, IDS_A_SECTION = 32;
 enum Offset { BANDS = 0, SECOND_LINK = 8, REARWARD = 12, FORWARD_FACING = 13, FRONT_CAP = 30, REAR_CAP = 31 };
 
 int face_id(const Dict& section, int offset) {
-  return FIRST_ID + IDS_A_SECTION * static_cast<int>(section.whole("id")) + offset;
+  return FIRST_ID + IDS_A_SECTION * int(section.whole("id")) + offset;
 }
 
 }  // namespace
@@ -25,17 +25,9 @@ int face_id(const Dict& section, int offset) {
 // ---- Sections
 
 Dict section(int id, double z, double bottom, double top, double lower, double upper) {
-  return {{"id", static_cast<double>(id)},
-          {"z", z},
-          {"bottom", bottom},
-          {"top", top},
-          {"lower", lower},
-          {"upper", upper},
-          {"center", 0.0},
-          {"lean", 0.0},
-          {"left", 0.0},
-          {"right", 0.0},
-          {"join", static_cast<double>(STRAIGHT)}};
+  return {{"id", double(id)}, {"z", z},         {"bottom", bottom},        {"top", top},
+          {"lower", lower},   {"upper", upper}, {"center", 0.0},           {"lean", 0.0},
+          {"left", 0.0},      {"right", 0.0},   {"join", double(STRAIGHT)}};
 }
 
 std::array<Vec3, 4> section_outline(const Dict& section, double z) {
@@ -219,7 +211,7 @@ Mesh from_legacy(std::span<const ArmorPanel> panels, const Dict& structure) {
     const std::array region = facet ? std::array{CAST_REGION, panel.panel, panel.group}
                                     : std::array{panel.segment, panel.panel, panel.plane_index};
     const auto known = std::ranges::find(regions, region);
-    const int id = FIRST_ID + static_cast<int>(known - regions.begin());
+    const int id = FIRST_ID + int(known - regions.begin());
     if (known == regions.end()) regions.push_back(region);
 
     const Face face{.id = id,

@@ -17,7 +17,7 @@ Vec3 normal(std::span<const Vec3> polygon) {
 Vec3 center(std::span<const Vec3> points) {
   Vec3 sum{0.0};
   for (const Vec3& point : points) sum += point;
-  return points.empty() ? sum : sum / static_cast<double>(points.size());
+  return points.empty() ? sum : sum / double(points.size());
 }
 
 Basis basis_for(const Vec3& normal) {

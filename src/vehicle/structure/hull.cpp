@@ -285,7 +285,7 @@ Shared<ArmorSolid> make_solid(std::vector<Plane> planes) {
       if (wall.empty() || wall.back() != corner) wall.push_back(corner);
     }
     while (wall.size() > 1 && wall.front() == wall.back()) wall.pop_back();
-    if (wall.size() > 2) solid->faces.push_back({.index = static_cast<int>(i), .points = std::move(wall)});
+    if (wall.size() > 2) solid->faces.push_back({.index = int(i), .points = std::move(wall)});
   }
   solid->planes = std::move(planes);
   return solid;
@@ -338,12 +338,12 @@ ArmorSolids solids(const DesignContext& context, int host, ArmorSide side) {
   }
   const Dict turret = context.structure(host);
   if (turret.empty()) return {};
-  auto& known = context.notes<Notes>().turrets[static_cast<int>(side)];
+  auto& known = context.notes<Notes>().turrets[int(side)];
   return {known.get(host, [&] { return turret_solid(turret, side); })};
 }
 
 Shared<PlaneLists> walls(const DesignContext& context, int host, ArmorSide side) {
-  return context.notes<Notes>().walls[static_cast<int>(side)].get(host, [&] {
+  return context.notes<Notes>().walls[int(side)].get(host, [&] {
     const Dict structure = context.structure(host);
     auto lists = std::make_shared<PlaneLists>();
     if (host == 0) *lists = segment_planes(structure, side);

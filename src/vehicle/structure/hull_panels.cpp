@@ -36,7 +36,7 @@ ArmorPanel plate_panel(const ArmorSolid& solid, const ArmorFace& wall, int segme
   const bool lower = segment == 1;
   return {.face = face_zone(solid.planes, wall.index, lower),
           .panel = panel_id(wall.index, lower),
-          .profile = static_cast<int>(solid.planes.size()),
+          .profile = int(solid.planes.size()),
           .segment = segment};
 }
 
@@ -57,10 +57,10 @@ ArmorPanels panel_pieces(std::span<const Shared<ArmorSolid>> solids, bool cutawa
     const ArmorSolid& solid = *solids[i];
     for (const ArmorFace& wall : solid.faces) {
       if (cutaway && wall.index == 0) continue;
-      if (stepped && wall.index == static_cast<int>(i)) continue;  // the seam
+      if (stepped && wall.index == int(i)) continue;  // the seam
       const bool cast = solid.kind == ArmorSolid::Kind::CAST;
-      ArmorPanel& panel = panels.emplace_back(
-          cast ? cast_panel(wall) : plate_panel(solid, wall, stepped ? static_cast<int>(i) + 1 : 0));
+      ArmorPanel& panel =
+          panels.emplace_back(cast ? cast_panel(wall) : plate_panel(solid, wall, stepped ? int(i) + 1 : 0));
       panel.plane_index = wall.index;
       panel.points = wall.points;
       panel.normal = solid.planes[wall.index].normal * (cutaway ? -1.0 : 1.0);

@@ -86,7 +86,7 @@ int geometry_panel(const Dict& structure, const Plane& plane, int face, bool low
 std::optional<WallContact> outside(std::span<const Plane> planes, const Box& box, const WallTest& test) {
   std::optional<WallContact> deepest;
   double depth = EPSILON;
-  for (int i = 0; i < static_cast<int>(planes.size()); ++i) {
+  for (int i = 0; i < int(planes.size()); ++i) {
     if (test.skip_floor && i == 1) continue;
     // Level with a wall, the middle of the box's side stands for it.
     const Vec3 corner = box.center() + box.size() * 0.5 * glm::sign(planes[i].normal);
@@ -192,7 +192,7 @@ std::optional<SkinHit> skin_hit(std::span<const Shared<ArmorSolid>> solids, cons
       continue;
     }
     for (const ArmorFace& wall : solid.faces) {
-      if (stepped && wall.index == static_cast<int>(i)) continue;  // the seam
+      if (stepped && wall.index == int(i)) continue;  // the seam
       try_wall(solid, wall, stepped && i == 0);
     }
   }

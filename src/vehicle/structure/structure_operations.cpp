@@ -23,7 +23,7 @@ std::optional<Patch> patch(const Free::Mesh& mesh, int id, const Vec3& point) {
           over ? std::abs(plane.distance(point)) : distance(Free::center(piece), point) + BESIDE;
       if (score >= lowest) continue;
       lowest = score;
-      best = Patch{static_cast<int>(i), normal, std::move(piece)};
+      best = Patch{int(i), normal, std::move(piece)};
     }
   }
   return best;
@@ -45,7 +45,7 @@ int opposite(const Free::Mesh& mesh, const Vec3& point) {
     const double away = length_squared(mesh.vertices[i] - mirrored(point));
     if (away >= best) continue;
     best = away;
-    nearest = static_cast<int>(i);
+    nearest = int(i);
   }
   return nearest;
 }

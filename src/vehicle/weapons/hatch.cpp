@@ -211,7 +211,7 @@ Shared<Fittings> layouts(const DesignContext& context, int host) {
       if (!fitting) continue;
       const auto in_the_way = [&](const Fitting& placed) { return overlap(*fitting, placed); };
       if (std::ranges::any_of(*fittings, in_the_way)) continue;
-      fitting->index = static_cast<int>(i);
+      fitting->index = int(i);
       fittings->push_back(std::move(*fitting));
     }
     return fittings;

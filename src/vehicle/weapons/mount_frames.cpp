@@ -95,7 +95,7 @@ struct Mount {
 
  private:
   static int number(const Dict& record, const char* key, int fallback) {
-    return static_cast<int>(record.whole(key, fallback));
+    return int(record.whole(key, fallback));
   }
 };
 

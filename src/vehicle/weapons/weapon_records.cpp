@@ -95,7 +95,7 @@ Dict gun(const Dict& design, int id) {
 }
 
 Dict served_gun(const Dict& design, const Dict& module) {
-  return gun(design, static_cast<int>(module.whole("gun_id")));
+  return gun(design, int(module.whole("gun_id")));
 }
 
 namespace {
