@@ -3,7 +3,7 @@
 // A round in flight. It meets scenery by a ray and vehicles by their own armour, bounces,
 // passes through or bursts, and tells of every contact.
 //
-//   auto shell = std::make_unique<Projectile>(shot);
+//   auto shell = std::make_unique<Projectile>(round, muzzle, velocity);
 //   shell->vehicles = &receivers;
 //   shell->impact_event.connect(this, &CombatScreen::impact);
 

@@ -15,8 +15,8 @@ namespace {
 using Problem = PeerTransport::Problem;
 using Event = PeerTransport::Event;
 
-constexpr int WELCOME =
-    PeerTransport::CHANNELS;  // a channel of the transport itself: tells guests their number
+// A channel of the transport itself: tells guests their number.
+constexpr int WELCOME = PeerTransport::CHANNELS;
 constexpr int ALL_CHANNELS = WELCOME + 1;
 constexpr int MOST_EVENTS = 1000;               // at one poll, so that no flood stops the game
 constexpr std::size_t MOST_WAITING = 4u << 20;  // bytes from one peer that are not yet told

@@ -8,8 +8,8 @@
 //
 // It harms nobody itself: the vehicle (see victim.hpp) bears what it says.
 //
-// Its source lies in five files: damage_model.cpp (the zones), zone_registry.cpp (which ones a
-// vehicle has), shot_trace.cpp, shot_resolution.cpp, blast.cpp and fragments.cpp.
+// Its sources: damage_model.cpp; zone_registry.cpp, fitting_zones.cpp and road_zones.cpp (what can be
+// hit); shot_trace.cpp, shot_resolution.cpp, blast.cpp and fragments.cpp (a round's way).
 
 #include <deque>
 #include <map>

@@ -134,8 +134,8 @@ struct ArmorSolid {
     return nullptr;
   }
 };
-using ArmorSolids =
-    std::vector<Shared<ArmorSolid>>;  // of one host: a stepped hull's lower part, then its upper
+// Of one host: a stepped hull's lower part, then its upper.
+using ArmorSolids = std::vector<Shared<ArmorSolid>>;
 
 // Where a ray meets a skin.
 struct SkinHit {

@@ -116,8 +116,8 @@ Shared<ArmorSolid> solid(const Dict& structure, ArmorSide side = ArmorSide::OUTE
 std::vector<Plane> bounds_planes(const Box& box);
 
 std::optional<SkinHit> hit(const ArmorSolid& solid, const Vec3& start, const Vec3& direction);
-std::optional<SkinHit> floor_at(const ArmorSolid& solid,
-                                const Vec3& position);  // below or above that x and z
+// Below or above that x and z.
+std::optional<SkinHit> floor_at(const ArmorSolid& solid, const Vec3& position);
 std::optional<SkinHit> roof_at(const ArmorSolid& solid, const Vec3& position);
 // Whether a round or oval foot rests on the surface; a negative length means round.
 bool fit_at_plane(const ArmorSolid& solid, const Vec3& position, const Vec3& axis, double radius,

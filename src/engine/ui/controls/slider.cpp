@@ -151,7 +151,7 @@ bool Slider::key(InputEvent& event) {
   return true;
 }
 
-// A handler may have freed it.
+// A handler of a key may open something that takes the focus: the change ends all the same.
 void Slider::focus_changed(bool focused) {
   if (!focused && held_by_key_) let_go();
 }
