@@ -8,6 +8,7 @@
 #include "engine/net/memory_transport.hpp"
 #include "engine/net/udp_transport.hpp"
 #include "support/bad_line.hpp"
+#include "support/free_port.hpp"
 
 namespace tess {
 namespace {
@@ -15,12 +16,6 @@ namespace {
 using Event = PeerTransport::Event;
 using Delivery = PeerTransport::Delivery;
 using Problem = PeerTransport::Problem;
-
-int free_port() {
-  UdpSocket socket;
-  socket.open(UdpSocket::Reach::ALL);
-  return socket.port();
-}
 
 // One end of a conversation, with what it has heard.
 struct End {
