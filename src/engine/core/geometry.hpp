@@ -64,7 +64,10 @@ struct Rect {
   Rect intersection(const Rect& other) const;
   bool contains(const Vec2& point) const;  // low edges belong to it, high edges do not
   Vec2 clamped(const Vec2& point) const;
-  bool touches(const Rect& other) const;  // a common edge is enough
+  bool touches(const Rect& other) const;    // a common edge is enough
+  bool overlaps(const Rect& other) const {  // a common area is needed
+    return low.x < other.high.x && other.low.x < high.x && low.y < other.high.y && other.low.y < high.y;
+  }
 };
 
 // ---- Planes and convex regions

@@ -234,6 +234,10 @@ bool is_space(char32_t c) {
          c == 0x3000;
 }
 
+bool turns_writing(char32_t c) {
+  return (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069);
+}
+
 std::string_view trim(std::string_view text) {
   std::size_t begin = text.size(), end = 0;
   for (std::size_t at = 0; at < text.size();) {

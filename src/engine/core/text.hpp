@@ -58,6 +58,7 @@ void append(std::string& text, char32_t character);
 // ---- Words
 
 bool is_space(char32_t character);             // all white space, the wide one of Chinese texts too
+bool turns_writing(char32_t character);        // embeds, overrides or isolates a direction of writing
 std::string_view trim(std::string_view text);  // at both ends
 std::string lower(std::string_view text);      // Latin, Greek, Cyrillic and wide letters
 std::vector<std::string_view> words(std::string_view text);  // split at white space, none empty
