@@ -69,8 +69,7 @@ void Slider::draw(Canvas& canvas) {
                       : lit && look(Look::HANDLE_HOVERED)      ? look(Look::HANDLE_HOVERED)
                                                                : look(Look::HANDLE);
   canvas.picture(image, Rect::at({x, middle - handle.y / 2}, handle));
-  if (has_focus() && surface()->interface()->focus_shown())
-    canvas.box(bounds().grown(2), look(Look::BOX_FOCUSED));
+  if (shows_focus()) canvas.box(bounds().grown(2), look(Look::BOX_FOCUSED));
 }
 
 // ---- Moving
