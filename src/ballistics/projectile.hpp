@@ -90,7 +90,10 @@ class Projectile : public Node3D {
   void step(double seconds) override;
   void add_streak();
   void turn_along();
+  bool armed() const { return std::isfinite(fuse_left_); }
   void strike(const Contact& contact, const Vec3& start, const Vec3& direction, double speed);
+  void strike_vehicle(ImpactEvent& event, const Contact& contact, const Vec3& start);
+  void strike_scenery(ImpactEvent& event, const RayHit& hit);
   void bounce(const Vec3& point, const Vec3& normal);
   void pass(double remaining, const Vec3& end, double beyond, std::optional<double> fuse);
   static std::optional<Contact> meet(const Vec3& start, const Vec3& end, Ray& ray, RayHit& hit,
