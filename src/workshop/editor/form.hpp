@@ -91,8 +91,8 @@ class Form {
 
   // A handle of a component that says `own` is dragged along that axis, so far from where
   // it was taken; `degrees` when it turns.
-  virtual void take(const Component&, int) {}
-  virtual void drag(const Component&, int, double, double) {}
+  virtual void take(const Component&, int /*axis*/) {}
+  virtual void drag(const Component&, int /*axis*/, double /*meters*/, double /*degrees*/) {}
   virtual void drop(const Component&) {}
 
   virtual void transform_chosen() {}        // "移动" or "旋转": ends handles of other kinds

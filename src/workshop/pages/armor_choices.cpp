@@ -28,9 +28,9 @@ class ColorStrip : public Control {
 
 void draw_armor_choices(Workshop& editor, int material, int joint,
                         std::function<void(ArmorChoice, int)> apply) {
-  UI::options(editor.sections(), {Armor::MATERIALS.begin(), Armor::MATERIALS.end()}, material,
+  UI::options(editor.sections(), Armor::MATERIALS, material,
               [apply](int entry) { apply(ArmorChoice::MATERIAL, entry); });
-  UI::options(editor.sections(), {Armor::JOINTS.begin(), Armor::JOINTS.end()}, joint,
+  UI::options(editor.sections(), Armor::JOINTS, joint,
               [apply](int entry) { apply(ArmorChoice::JOINT, entry); });
 }
 

@@ -9,6 +9,7 @@
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/optic_form.hpp"
+#include "workshop/planning/shape_operations.hpp"
 
 namespace tess {
 
@@ -86,7 +87,7 @@ void CrewForm::refresh() {
 
 std::string CrewForm::figures(const Dict& part) const {
   const Vec3 size = Staffing::local_space(part).size();
-  const bool conflict = !editor.module_warning(editor.context(), editor.selected).empty();
+  const bool conflict = !Plan::bounds_problem(editor.context(), editor.selected).empty();
   return Text::format("当前姿势外廓 %.2f × %.2f × %.2f m%s\n主要岗位效率 %.0f%%", size.x, size.y, size.z,
                       conflict ? " · 有空间干涉" : "",
                       main_efficiency(editor.context(), editor.selected) * 100);
@@ -104,20 +105,18 @@ void CrewForm::draw_part(const Dict& part) {
       editor.navigation.select_page("optics");
     });
   }
-  UI::options(page, {Staffing::POSES.begin(), Staffing::POSES.end()}, Staffing::posture(part),
-              [this, part](int pose) {
-                // He goes on sitting on the same floor.
-                const double before = Staffing::local_space(part).low.y;
-                Dict(part).set("pose", double(pose));
-                Vec3 seat = part.vec3("p");
-                seat.y += before - Staffing::local_space(part).low.y;
-                Dict(part).set("p", numbers(seat));
-                editor.selection.sync_component();
-                editor.changed();
-                editor.rebuild_form();
-                editor.refresh_preview();
-              })
-      .set_name("CrewPose");
+  UI::options(page, Staffing::POSES, Staffing::posture(part), [this, part](int pose) {
+    // He goes on sitting on the same floor.
+    const double before = Staffing::local_space(part).low.y;
+    Dict(part).set("pose", double(pose));
+    Vec3 seat = part.vec3("p");
+    seat.y += before - Staffing::local_space(part).low.y;
+    Dict(part).set("p", numbers(seat));
+    editor.selection.sync_component();
+    editor.changed();
+    editor.rebuild_form();
+    editor.refresh_preview();
+  }).set_name("CrewPose");
   readout_ = &UI::notice(page, "查看人物和空间轮廓。", UI::ACCENT);
   refresh();
 

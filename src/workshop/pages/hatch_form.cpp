@@ -43,8 +43,7 @@ bool HatchForm::cupolas() const {
 }
 
 Dict HatchForm::selected() const {
-  return editor.selection.has("hatches") ? editor.design.array("hatches").dict(size_t(editor.selected))
-                                         : Dict();
+  return editor.selection.part("hatches");
 }
 
 void HatchForm::reset() {
@@ -84,18 +83,9 @@ void HatchForm::draw() {
     }).expand();
   }
 
-  const Array hatches = editor.design.array("hatches");
-  std::vector<int> indices;
-  std::vector<std::string> labels;
-  int index = 0;
-  for (const Dict& hatch : records(hatches)) {
-    if (Hatch::cupola(hatch) == cupolas()) {
-      indices.push_back(index);
-      labels.emplace_back(Hatch::name_of(hatch));
-    }
-    ++index;
-  }
-  const Dict part = editor.kit.indexed_list(hatches, labels, indices);
+  const Dict part = editor.kit.part_list("hatches", [this](const Dict& hatch, int) {
+    return std::string(Hatch::cupola(hatch) == cupolas() ? Hatch::name_of(hatch) : "");
+  });
   if (part.empty()) {
     UI::notice(page, "点选装甲面安装。");
     return;
