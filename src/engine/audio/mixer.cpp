@@ -59,7 +59,7 @@ void resample(const float* in, float* out, int count, Position at, Position step
     const float twist = 3 * (x[1] - x[2]) + x[3] - x[0];
     out[i] = x[1] + 0.5f * t * (slope + t * (bend + t * twist));
     at += step;
-    step += static_cast<Position>(change);
+    step += Position(change);
   }
 }
 
@@ -155,7 +155,7 @@ void Mixer::Slot::set(const Tone& wanted) {
 
 Position Mixer::Slot::wanted_step() const {
   const double pitch = std::clamp<double>(sound_number(tone.pitch, 1), LOWEST_PITCH, HIGHEST_PITCH);
-  return static_cast<Position>(pitch * reader.rate() / RATE * ONE_FRAME);
+  return Position(pitch * reader.rate() / RATE * ONE_FRAME);
 }
 
 void Mixer::Slot::arrive(Position reached) {
@@ -174,7 +174,7 @@ Mixer::Voice Mixer::start(const Clip& clip, const Tone& tone, double from_second
   if (!clip || free == slots_.end()) return 0;
 
   *free = Slot{};
-  free->voice = (++serial_ * VOICES) + static_cast<Voice>(free - slots_.begin());
+  free->voice = (++serial_ * VOICES) + Voice(free - slots_.begin());
   free->reader = ClipReader(clip, std::int64_t(from_seconds * clip.rate()));
   free->set(tone);
   free->bus = tone.bus;
@@ -264,8 +264,7 @@ void Mixer::render_voice(Slot& slot, int count) {
   if (slot.silent() || !(bus.heard || buses_[slot.bus].heard)) return pass_voice(slot, count);
 
   const auto change = (std::int64_t(slot.wanted_step()) - std::int64_t(slot.step)) / count;
-  const Position reached =
-      slot.at + slot.step * count + static_cast<Position>(change * count * (count - 1) / 2);
+  const Position reached = slot.at + slot.step * count + Position(change * count * (count - 1) / 2);
   const int frames = int(reached >> 32);
   Scratch& scratch = *scratch_;
   slot.reader.read(scratch.in_left.data() + HELD_FRAMES, scratch.in_right.data() + HELD_FRAMES, frames);
@@ -297,7 +296,7 @@ void Mixer::render_voice(Slot& slot, int count) {
 
 // Nobody hears it: only its place moves on.
 void Mixer::pass_voice(Slot& slot, std::int64_t count) {
-  const Position reached = slot.at + slot.step * static_cast<Position>(count);
+  const Position reached = slot.at + slot.step * Position(count);
   slot.reader.skip(std::int64_t(reached >> 32));
   slot.arrive(reached);
 }

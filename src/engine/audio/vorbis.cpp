@@ -44,7 +44,7 @@ VorbisDecoder::VorbisDecoder(std::span<const std::uint8_t> bytes) : file_(std::m
         return 0;
       },
       nullptr,
-      [](void* source) -> long { return static_cast<long>(static_cast<File*>(source)->at); },
+      [](void* source) -> long { return long(static_cast<File*>(source)->at); },
   };
   const bool opened = ov_open_callbacks(file_.get(), &file_->vorbis, nullptr, 0, from_memory) == 0;
   // A chain of several streams could change its channels on the way.

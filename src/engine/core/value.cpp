@@ -58,7 +58,7 @@ struct DictBox : Box {
 
   static std::uint64_t folded(std::uint64_t a, std::uint64_t b) {
     __extension__ using Product = unsigned __int128;
-    const Product product = static_cast<Product>(a) * b;
+    const Product product = Product(a) * b;
     return std::uint64_t(product) ^ std::uint64_t(product >> 64);
   }
 

@@ -87,7 +87,7 @@ class Roster {
                       .position = seat(context_, part),
                       .zone = part.text("zone", "hull"),
                       .host = host_of(part)};
-    const double lift = Staffing::posture(part) == RECLINED ? 0.8 : 1;
+    const double lift = Staffing::posture(part) == Anatomy::RECLINED ? 0.8 : 1;
     const bool in_hull = member.zone == "hull";
     const auto away = [&](const Vec3& from) { return distance(member.position, from); };
     const auto place = [&](Duty duty, double fit) { member.placement[size_t(duty)] = fit * room; };
@@ -107,8 +107,6 @@ class Roster {
   }
 
  private:
-  static constexpr int RECLINED = 3;
-
   Vec3 hatch(const CrewMember& member) const {
     const Dict turret = WeaponLayout::turret(context_.design, member.host);
     if (turret.empty()) return member.position;

@@ -111,7 +111,7 @@ bool decode_weapon_controls(Dict design) {
     if (gun.empty() || gun.has("mg") || std::ranges::find(linked, id) != linked.end()) continue;
     linked.push_back(id);
   }
-  set_weapon_link(design, static_cast<WeaponLink>(controls.whole("mode")), linked);
+  set_weapon_link(design, WeaponLink(controls.whole("mode")), linked);
   return true;
 }
 

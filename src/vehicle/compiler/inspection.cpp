@@ -89,7 +89,7 @@ bool ring_in_floor(const DesignContext& context, const Dict& turret) {
     return floor && Free::fit_at_plane(*shell, floor->point, -UP, radius);
   }
   if (shell->kind == ArmorSolid::Kind::CAST) return Cast::floor_supports(*shell, radius);
-  const Vec3 floor(0, -Armor::offset(turret, 1, ArmorSide::OUTER), 0);
+  const Vec3 floor(0, -Armor::offset(turret, Armor::FLOOR, ArmorSide::OUTER), 0);
   return WeaponLayout::ring_fits(shell->planes, floor, radius);
 }
 

@@ -166,8 +166,8 @@ bool valid_load_mix(const Dict& part) {
 
 bool valid_single_round(const Dict& part) {
   if (part.is("round_type", Arms::MIX)) return false;
-  const Value wall = part.has("wall") ? part["wall"] : Value(2);
-  return real_within(wall, 0, 10.999) && int(wall.real()) != 8;  // the hull's step holds none
+  const Value wall = part.has("wall") ? part["wall"] : Value(Armor::LEFT_SIDE);
+  return real_within(wall, 0, Armor::COUNT - 0.001) && int(wall.real()) != Armor::STEP_UNDERSIDE;
 }
 
 bool valid_crew_member(const Dict& part) {

@@ -5,6 +5,7 @@
 #include "vehicle/interior/interior_layout.hpp"
 #include "vehicle/modules/lookouts.hpp"
 #include "vehicle/outside/addons.hpp"
+#include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/free.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/observation.hpp"
@@ -61,7 +62,7 @@ void raise_over_armor(PartPass& pass) {
   constexpr double FLOOR_GAP = 0.1, ARMOR_GAP = 0.035;  // m
   double& height = pass.report.spawn;
   if (!Free::active(pass.context.structure(0)))
-    height = Hull::profile(pass.context)->shells[0]->planes[1].d + FLOOR_GAP;
+    height = Hull::profile(pass.context)->shells[0]->planes[Armor::FLOOR].d + FLOOR_GAP;
   height = std::max(height, ARMOR_GAP - std::min(pass.lowest_armor, pass.lowest_shell));
 }
 

@@ -17,7 +17,7 @@ namespace tess::Mounts {
 namespace {
 
 void set_cast_steel(Dict turret, int first, int last) {
-  for (int face = first; face <= last; ++face) Armor::set_property(turret, face, 2, 1);
+  for (int face = first; face <= last; ++face) Armor::set_property(turret, face, Armor::MATERIAL, 1);
 }
 
 Dict shaped_turret(int form, bool is_first) {
@@ -33,8 +33,8 @@ Dict shaped_turret(int form, bool is_first) {
     turret.set("length", clamp(width * LENGTHS[form], 0.9, 3.8));
   }
   WeaponLayout::turret_form(turret, form);
-  if (cast) set_cast_steel(turret, 0, 7);
-  if (form == 3) set_cast_steel(turret, 2, 7);
+  if (cast) set_cast_steel(turret, Armor::ROOF, Armor::LOWER_REAR);
+  if (form == 3) set_cast_steel(turret, Armor::LEFT_SIDE, Armor::LOWER_REAR);
   return turret;
 }
 

@@ -125,7 +125,7 @@ Model build_model(Profile profile) {
 const Model& model(Profile profile) {
   static const auto models = [] {
     std::array<Model, 7> all;
-    for (size_t i = 0; i < all.size(); ++i) all[i] = build_model(static_cast<Profile>(i));
+    for (size_t i = 0; i < all.size(); ++i) all[i] = build_model(Profile(i));
     return all;
   }();
   return models[size_t(profile)];

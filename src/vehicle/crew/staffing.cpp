@@ -38,7 +38,7 @@ std::vector<Duty> roles(const Dict& part) {
   std::vector<Duty> all{Duty(int(kind) - int(ModuleKind::DRIVER))};  // both in the same order
   const auto added = part.whole("duties");
   for (int bit = 0; bit < DUTIES; ++bit) {
-    const Duty role = static_cast<Duty>(bit);
+    const Duty role = Duty(bit);
     if (added >> bit & 1 && role != all[0]) all.push_back(role);
   }
   return all;

@@ -191,7 +191,7 @@ std::optional<WallContact> deeper(std::optional<WallContact> a, std::optional<Wa
 
 std::optional<WallContact> through_planes(const Cabin& cabin, const Clumps& samples) {
   const bool stepped = cabin.walls.size() == 2;
-  const double seam = cabin.planes->front()[0].d;
+  const double seam = cabin.planes->front()[Armor::ROOF].d;
   const Wall* deepest = nullptr;
   Vec3 point{0.0};
   double depth = BODY_WALL_MARGIN;

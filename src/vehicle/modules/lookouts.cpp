@@ -1,6 +1,5 @@
 #include "vehicle/modules/lookouts.hpp"
 
-#include "vehicle/crew/staffing.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/weapons/observation.hpp"
@@ -12,12 +11,6 @@ namespace {
 
 bool has_role(const Dict& part, Duty role) {
   return std::ranges::count(Staffing::roles(part), role) > 0;
-}
-
-// A prism for the driver, a low one when he lies; a ring of prisms for the commander.
-int suitable_device(const Dict& member, Duty role) {
-  if (role == Duty::COMMANDER) return 5;
-  return Staffing::posture(member) == 3 ? 3 : 2;
 }
 
 }  // namespace
@@ -35,6 +28,11 @@ std::vector<int> observation_crew(const DesignContext& context, int device, int 
     if (distance(part_pose(context, part) * head, at) <= reach) crew.push_back(i);
   }
   return crew;
+}
+
+int suitable_device(const Dict& member, Duty role) {
+  if (role == Duty::COMMANDER) return 5;
+  return Staffing::posture(member) == Anatomy::RECLINED ? 3 : 2;
 }
 
 void seed_observation(Dict design) {

@@ -9,6 +9,7 @@
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/modules/weapon_profile.hpp"
 #include "vehicle/running/power.hpp"
+#include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/arms.hpp"
 #include "vehicle/weapons/fire_control.hpp"
@@ -212,8 +213,8 @@ class Placement {
       item_.set("caliber", gun_.real("size", 75));
     }
     constexpr double LOW_HULL = 1.28;
-    constexpr double RECLINED = 3;
-    if (is_new() && crew() && in_hull() && hull().real("height") < LOW_HULL) item_.set("pose", RECLINED);
+    if (is_new() && crew() && in_hull() && hull().real("height") < LOW_HULL)
+      item_.set("pose", double(Anatomy::RECLINED));
   }
 
   void serve_gun() {
@@ -334,15 +335,16 @@ class Placement {
   void strap_round(const Vec3& target, std::span<const Box> boxes) {
     constexpr int ROWS = 16;
     const auto segments = Hull::walls(context_, host_);
-    std::vector<int> walls{3, 2};
-    if (segments->size() == 2) walls.insert(walls.end(), {10, 9});
+    std::vector<int> walls{Armor::RIGHT_SIDE, Armor::LEFT_SIDE};
+    if (segments->size() == 2) walls.insert(walls.end(), {Armor::LOWER_RIGHT_SIDE, Armor::LOWER_LEFT_SIDE});
 
     Dict best;
     double best_cost = INF;
     for (const int wall : walls) {
-      const bool lower = wall > 8;
+      const bool lower = !Armor::is_side(wall);
+      const bool left = wall == Armor::LEFT_SIDE || wall == Armor::LOWER_LEFT_SIDE;
       const std::vector<Plane>& planes = lower ? segments->front() : segments->back();
-      const double floor = -planes[1].d, ceiling = planes[0].d;
+      const double floor = -planes[Armor::FLOOR].d, ceiling = planes[Armor::ROOF].d;
       Dict round = item_.copy();
       snap_round(context_, round, wall);
       for (const double band : {0.5, 0.3, 0.7}) {
@@ -353,8 +355,8 @@ class Placement {
         }
         for (int j = -ROWS; j <= ROWS; ++j) {
           const double z = j * bay_.y / (2 * ROWS + 2);
-          const double cost = std::abs(z - target.z) + (wall == 2 || wall == 9 ? 0.24 : 0) +
-                              (lower ? 0.2 : 0) + std::abs(band - 0.5) * 0.4;
+          const double cost =
+              std::abs(z - target.z) + (left ? 0.24 : 0) + (lower ? 0.2 : 0) + std::abs(band - 0.5) * 0.4;
           if (cost >= best_cost) continue;
           round.set("p", numbers(Vec3(target.x, y, z)));
           if (!fits(round, part_local(context_, round), boxes)) continue;

@@ -51,6 +51,7 @@ const std::array<Model, 7> MODELS{{
 
 namespace {
 
+constexpr int RELIKT = 2;  // of MODELS
 constexpr std::string_view FOLDER = "assets/reactive_armor/";
 
 int model_of(const Dict& part) {
@@ -117,11 +118,10 @@ std::string thumbnail(int model) {
 // ---- Records
 
 Layout layout(const Dict& part) {
-  return static_cast<Layout>(part["era_layout"].whole(0, 0, std::ssize(LAYOUT_NAMES) - 1));
+  return Layout(part["era_layout"].whole(0, 0, std::ssize(LAYOUT_NAMES) - 1));
 }
 
 bool supports_layout(int model, Layout layout) {
-  constexpr int RELIKT = 2;
   switch (layout) {
     case Layout::QUAD:
       return model != RELIKT;
@@ -197,7 +197,6 @@ std::vector<Transform> cell_poses(const Dict& part) {
 }
 
 Wedge chevron_wedge(int model) {
-  constexpr int RELIKT = 2;
   return model == RELIKT ? Wedge{1.2, 1.355, 0.72} : Wedge{0.94, 1.012, 0.65};
 }
 

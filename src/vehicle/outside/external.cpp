@@ -68,7 +68,7 @@ Polygon outline(const Dict& plate) {
 }
 
 Dict fresh(int kind) {
-  constexpr double CUSTOM = 3, BOLTED = 2;
+  constexpr double BOLTED = 2;
   const Profile& profile = PROFILES[kind];
   Dict plate{{"p", numbers(Vec3(0.0))},
              {"width", profile.size.x},
@@ -77,7 +77,7 @@ Dict fresh(int kind) {
              {"yaw", 0.0},
              {"tilt", 0.0},
              {"roll", 0.0},
-             {"shape", CUSTOM},
+             {"shape", double(Plate::CUSTOM)},
              {"material", 0.0},
              {"joint", BOLTED},
              {"external", Dict{{"kind", double(kind)},

@@ -8,6 +8,7 @@
 #include "vehicle/design/tracks.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/running/wheels.hpp"
+#include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
 
 namespace tess::RunningLayout {
@@ -119,7 +120,7 @@ Kernels::BeltRoute rest_route(const Dict& design, int side) {
 }
 
 double resting_height(const Dict& design) {
-  double low = Hull::planes(design.dict("hull"))[1].d * -1;  // the belly
+  double low = -Hull::planes(design.dict("hull"))[Armor::FLOOR].d;  // the belly
   if (RoadLayout::active(design)) {
     for (const Value& axle : design.dict("road").array("axles")) {
       for (const int side : {0, 1})

@@ -77,9 +77,9 @@ class Loft {
 
   explicit Loft(const Array& sections) {
     const Dict first = sections[0].dict(), last = sections.back().dict();
-    add(face_id(first, FRONT_CAP), 4, reversed(outline(first)));
+    add(face_id(first, FRONT_CAP), Armor::FRONT, reversed(outline(first)));
     for (size_t i = 1; i < sections.size(); ++i) join(sections[i - 1].dict(), sections[i].dict());
-    add(face_id(last, REAR_CAP), 6, outline(last));
+    add(face_id(last, REAR_CAP), Armor::REAR, outline(last));
   }
 
  private:
@@ -91,7 +91,7 @@ class Loft {
   }
 
   void link(int id, const Ring& a, const Ring& b) {
-    constexpr std::array<int, 4> ZONES{1, 3, 0, 2};
+    constexpr std::array ZONES{Armor::FLOOR, Armor::RIGHT_SIDE, Armor::ROOF, Armor::LEFT_SIDE};
     for (int i = 0; i < 4; ++i) {
       const int next = (i + 1) % 4;
       const Ring wall{a[i], a[next], b[next], b[i]};
@@ -133,10 +133,10 @@ class Loft {
     link(face_id(a, BANDS), outline(a), front);
     link(face_id(a, SECOND_LINK), rear, outline(b));
     for (const auto& part : difference(front, prism_planes(rear, BACK)).strips) {
-      add(face_id(a, REARWARD), 7, part);
+      add(face_id(a, REARWARD), Armor::LOWER_REAR, part);
     }
     for (const auto& part : difference(reversed(rear), prism_planes(front, BACK)).strips) {
-      add(face_id(a, FORWARD_FACING), 5, part);
+      add(face_id(a, FORWARD_FACING), Armor::LOWER_FRONT, part);
     }
   }
 };
@@ -185,7 +185,6 @@ void mirror_sections(Dict structure) {
 }  // namespace
 
 void mirror(Dict structure) {
-  constexpr std::array<int, Armor::COUNT> OPPOSITE{0, 1, 3, 2, 4, 5, 6, 7, 8, 10, 9};
   mirror_sections(structure);
   Dict free = structure.dict("engineering");
   if (!free.has("mesh")) return;
@@ -193,7 +192,7 @@ void mirror(Dict structure) {
   for (Vec3& vertex : mesh.vertices) vertex = mirrored(vertex);
   for (Mesh::Loop& face : mesh.faces) {
     std::ranges::reverse(face.indices);
-    face.zone = OPPOSITE[face.zone];
+    face.zone = Armor::opposite(face.zone);
   }
   free.set("mesh", record(mesh));
 }

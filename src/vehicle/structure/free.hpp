@@ -106,6 +106,8 @@ struct Difference {
 Difference difference(std::span<const Vec3> polygon, std::span<const Plane> planes);
 bool on_polygon(std::span<const Vec3> polygon, const Vec3& normal, const Vec3& point,
                 double tolerance = 0.002);
+// What the corners of a triangle have, blended at a point on it.
+Vec3 blended(std::span<const Vec3> triangle, std::span<const Vec3> values, const Vec3& point);
 
 // ---- Solids and queries
 

@@ -197,4 +197,9 @@ bool on_polygon(std::span<const Vec3> polygon, const Vec3& normal, const Vec3& p
   return true;
 }
 
+Vec3 blended(std::span<const Vec3> triangle, std::span<const Vec3> values, const Vec3& point) {
+  const Vec3 share = barycentric(point, triangle[0], triangle[1], triangle[2]);
+  return values[0] * share.x + values[1] * share.y + values[2] * share.z;
+}
+
 }  // namespace tess::Free

@@ -196,10 +196,7 @@ std::optional<SkinHit> hit(const ArmorSolid& solid, const Vec3& start, const Vec
   });
   if (!met) return {};
   SkinHit found{start + direction * nearest, met->normal, met->panel, met->face};
-  if (met->cast) {
-    const Vec3 share = barycentric(found.point, met->points[0], met->points[1], met->points[2]);
-    found.smooth = normalized(met->smooth[0] * share.x + met->smooth[1] * share.y + met->smooth[2] * share.z);
-  }
+  if (met->cast) found.smooth = normalized(blended(met->points, met->smooth, found.point));
   return found;
 }
 

@@ -134,13 +134,7 @@ bool on_face(const ArmorFace& wall, const Vec3& normal, const Vec3& point, bool 
     for (const Vec3& corner : wall.points) ring.emplace_back(corner.x, corner.z);
     return contains(ring, {point.x, point.z});
   }
-  for (size_t i = 0; i < wall.points.size(); ++i) {
-    const Vec3& start = wall.points[i];
-    const Vec3 edge = wall.points[(i + 1) % wall.points.size()] - start;
-    const double across = dot(cross(edge, point - start), normal);
-    if (across < 0 && across * across > EPSILON * EPSILON * dot(edge, edge)) return false;
-  }
-  return true;
+  return Free::on_polygon(wall.points, normal, point, EPSILON);
 }
 
 // How far along the ray it meets the wall from outside, if nearer than `reach`.
@@ -174,11 +168,7 @@ std::optional<SkinHit> skin_hit(std::span<const Shared<ArmorSolid>> solids, cons
     if (!Armor::present(structure, panel)) return;
     nearest = *travel;
     best = SkinHit{point, plane.normal, panel, cast ? wall.zone : face_zone(solid.planes, wall.index, lower)};
-    if (!wall.smooth.empty()) {
-      const Vec3 share = barycentric(point, wall.points[0], wall.points[1], wall.points[2]);
-      best->smooth =
-          normalized(wall.smooth[0] * share.x + wall.smooth[1] * share.y + wall.smooth[2] * share.z);
-    }
+    if (!wall.smooth.empty()) best->smooth = normalized(Free::blended(wall.points, wall.smooth, point));
   };
 
   for (size_t i = 0; i < solids.size(); ++i) {

@@ -9,7 +9,7 @@ namespace tess::Plate {
 
 namespace {
 
-constexpr int HEXAGON = 2, CUSTOM = 3;
+constexpr int HEXAGON = 2;
 constexpr int MAX_FASTENERS = 64;  // along an edge, whatever a design asks for
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/inspection.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/modules/lookouts.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/optic_form.hpp"
@@ -14,8 +15,6 @@
 namespace tess {
 
 namespace {
-
-constexpr int RECLINING = 3;  // posture
 
 constexpr std::string_view DUTY_NAMES[DUTIES]{"驾驶员", "车长", "炮手", "装填手", "通讯员", "车体机枪手"};
 
@@ -100,8 +99,8 @@ void CrewForm::draw_part(const Dict& part) {
   const ModuleKind kind = module_kind(part);
   if (kind == ModuleKind::DRIVER || kind == ModuleKind::COMMANDER) {
     UI::button(page, "安装对应观察装置", [this, part, kind] {
-      const int device = kind == ModuleKind::COMMANDER ? 5 : Staffing::posture(part) == RECLINING ? 3 : 2;
-      if (auto* optics = editor.find_form<OpticForm>()) optics->choose(device);
+      const Duty role = kind == ModuleKind::COMMANDER ? Duty::COMMANDER : Duty::DRIVER;
+      if (auto* optics = editor.find_form<OpticForm>()) optics->choose(Design::suitable_device(part, role));
       editor.navigation.select_page("optics");
     });
   }

@@ -175,7 +175,7 @@ void HatchForm::draw_cupola(const Dict& part) {
   choice(part, "optic", {"无光学操作", "观察缝", "棱镜观察"});
   choice(part, "bracket", {Hatch::MOUNTS.begin(), Hatch::MOUNTS.end()});
   toggle(part, "外露操作需要开启舱盖", "external");
-  if (part.text("style") == "cupola_open") toggle(part, "安装轻型护盾", "shield");
+  if (Hatch::open_ring(part)) toggle(part, "安装轻型护盾", "shield");
 }
 
 // ---- Looking at it open
@@ -281,7 +281,7 @@ void HatchForm::exchange(const Dict& part) {
   keep({"id", "turret_id", "p", "normal", "yaw", "pair"});
   if (!fits(editor.context(), next)) return editor.message("该母胚需要更大的安装面。请重新选择位置。");
   if (cupolas()) keep({"bracket", "external", "swivel"});
-  if (style() == "cupola_open") next.set("shield", part.flag("shield"));
+  if (Hatch::open_ring(next)) next.set("shield", part.flag("shield"));
   editor.design.array("hatches").set(size_t(editor.selected), next);
   editor.selection.sync_component();
   editor.installed("已替换母胚。", "mount");

@@ -117,8 +117,8 @@ void PlateEditor::draw_plate(const Dict& plate) {
 void PlateEditor::draw_details(const Dict& plate) {
   Column& page = editor_.sections();
   draw_armor_choices(editor_, int(plate.whole("material")), int(plate.whole("joint")),
-                     [this, plate](ArmorChoice column, int value) {
-                       Dict(plate).set(column == ArmorChoice::MATERIAL ? "material" : "joint", double(value));
+                     [this, plate](Armor::Column column, int value) {
+                       Dict(plate).set(column == Armor::MATERIAL ? "material" : "joint", double(value));
                        editor_.selection.sync_component();
                        editor_.changed();
                      });

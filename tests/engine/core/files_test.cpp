@@ -76,7 +76,7 @@ TEST(Files, AKilledProgramLeavesTheOldFileOrTheNewOne) {
     char done;
     ASSERT_EQ(read(first_done[0], &done, 1), 1);
     close(first_done[0]);
-    usleep(static_cast<useconds_t>(random.whole(0, 5000)));
+    usleep(useconds_t(random.whole(0, 5000)));
     kill(child, SIGKILL);
     int state = 0;
     waitpid(child, &state, 0);
