@@ -38,17 +38,23 @@ Formation::Vehicles vehicles(Formation& formation) {
   return fit;
 }
 
-// What a vehicle touches beside the ground.
+// What a vehicle has before its nose, and what else it touches beside the ground.
 std::string obstacle(Vehicle& tank, const Battlefield& map) {
-  constexpr double NEAR = 0.25;  // m
+  constexpr double NEAR = 0.25, SIGHT = 6;  // m
   const Vec2 size = tank.report.external_size + 2 * NEAR;
   std::vector<Handle<Body>> except = map.soil;
   except.emplace_back(&tank);
-  const auto* body =
-      World::current().in_box({size.x, 1.6, size.y}, tank.world(), Layers::SUPPORT | Layers::VEHICLE, except);
-  if (!body) return "nothing";
-  const Vec3 at = tank.world().rigid_inverse() * body->world_position();
-  return Text::format("%s, %.1f m ahead and %.1f m to the right", body->name(), -at.z, at.x);
+  const auto name = [&](const Body* body) {
+    if (!body) return std::string("nothing");
+    const Vec3 at = tank.world().rigid_inverse() * body->world_position();
+    return Text::format("%s (%.1f m ahead, %.1f m right)", body->name(), -at.z, at.x);
+  };
+  const auto meets = [&](const Vec3& room, double ahead) {
+    return name(World::current().in_box(room, tank.world() * at({0, 0, -ahead}),
+                                        Layers::SUPPORT | Layers::VEHICLE, except));
+  };
+  return meets({size.x, 0.8, SIGHT}, (size.y + SIGHT) / 2) + " ahead, " + meets({size.x, 1.6, size.y}, 0) +
+         " around";
 }
 
 // Who has stood still for long although he wanted to go somewhere, and what he did meanwhile.
@@ -57,7 +63,7 @@ class Idlers {
   explicit Idlers(bool trace) : trace_(trace) {}
 
   void watch(const Encounter& battle) {
-    constexpr double LONG = 15, STEP = 3, ARRIVED = 5;  // s, m
+    constexpr double LONG = 15, STEP = 3;  // s, m
     for (const EncounterPlan::Member& member : battle.members()) {
       const TankAI* pilot = battle.pilot(member.number);
       if (!pilot) {
@@ -70,9 +76,8 @@ class Idlers {
       note(*pilot, now, state);
       const bool works = pilot->action == TankAI::ENGAGE || pilot->action == TankAI::REPAIR ||
                          pilot->action == TankAI::EXTINGUISH || pilot->action == TankAI::HOLD;
-      const bool there = distance(at, pilot->movement_goal) < ARRIVED;
       const bool travels =
-          !works && !there && pilot->behaviour != "占点或守点" && pilot->behaviour != "观察与支援";
+          !works && !pilot->arrived() && pilot->behaviour != "占点或守点" && pilot->behaviour != "观察与支援";
       if (!travels || distance(at, state.at) > STEP) {
         state.at = at;
         state.since = now;
@@ -89,7 +94,8 @@ class Idlers {
             degrees(std::acos(std::min(1.0, tank.world().basis[1].y))), own.drive, own.transmission,
             tank.plant.condition * tank.plant.output,
             tank.condition.rates[int(Duty::DRIVER)] * tank.gunnery.coordination(),
-            tank.design().text("name").c_str(), obstacle(pilot->tank, battle.battlefield()).c_str());
+            member.slots[std::size_t(member.active_slot)].vehicle->entry.name.c_str(),
+            obstacle(pilot->tank, battle.battlefield()).c_str());
         std::fputs(state.notes.c_str(), stdout);
         state.notes.clear();
         state.since = now + 60;  // once is enough
