@@ -2,6 +2,7 @@
 
 #include "kernels/driving.hpp"
 #include "settings/tick_profile.hpp"
+#include "vehicle/running/contact.hpp"
 #include "vehicle/running/road_layout.hpp"
 
 namespace tess {
@@ -37,6 +38,9 @@ struct RoadMotion::WheelStep {
   double share, weight;                  // kg and N that it usually carries
   double torque, brake;                  // N·m
   double rest, travel, shortest, droop;  // of its spring as it is now, m
+
+  // What the spring answers when the ground comes that near. `other`: the wheel across a beam.
+  Contact::Reaction bear(const RigidBody& body, const RayHit& hit, double distance, double other) const;
 };
 
 RoadMotion::RoadMotion(RoadGear& gear, const Report& report) : gear_(gear), report_(report) {
@@ -227,7 +231,7 @@ void RoadMotion::move(RigidBody& body, Wheel& wheel, const Health& health, const
   wheel.compression = found ? std::max(0.0, rest - length) : 0;
   double load = 0;
   if (found) {
-    const Contact::Reaction reaction = bear(body, now, found->hit, found->extension, other);
+    const Contact::Reaction reaction = now.bear(body, found->hit, found->extension, other);
     load = clamp(reaction.spring + reaction.damper, 0, weight * Contact::SUPPORT_WEIGHT_LIMIT);
     record.spring = reaction.spring;
     record.damper = reaction.damper;
@@ -259,31 +263,28 @@ void RoadMotion::move(RigidBody& body, Wheel& wheel, const Health& health, const
   records->push_back(record);
 }
 
-// What the spring answers when the ground comes that near. `other`: the wheel across a beam.
-Contact::Reaction RoadMotion::bear(const RigidBody& body, const WheelStep& now, const RayHit& hit,
-                                   double distance, double other) const {
-  const Wheel& wheel = now.wheel;
-  const double spring = now.health.spring, travel = now.travel;
+Contact::Reaction RoadMotion::WheelStep::bear(const RigidBody& body, const RayHit& hit, double distance,
+                                              double other) const {
+  const double spring = health.spring;
   double compression = wheel.compression;
   if (wheel.suspension == RoadLayout::BEAM && compression > 0)
     compression =
         std::max(0.0, compression + clamp(other * travel - compression, -0.3 * travel, 0.3 * travel) * 0.12);
-  double rate = Contact::road_rate(now.share, wheel.stroke, now.rest, now.shortest,
-                                   wheel.stiffness * lerp(0.45, 1, spring));
-  const double damping = Contact::damping_for(rate, now.share, wheel.damping * lerp(0.39, 1, spring));
+  double rate =
+      Contact::road_rate(share, wheel.stroke, rest, shortest, wheel.stiffness * lerp(0.45, 1, spring));
+  const double damping = Contact::damping_for(rate, share, wheel.damping * lerp(0.39, 1, spring));
   if (wheel.suspension == RoadLayout::HYDRAULIC) rate *= 1 + compression / travel * 0.74;
   return Contact::suspension(
       {.length = distance,
        .compression = compression,
-       .minimum = now.shortest,
+       .minimum = shortest,
        .travel = travel,
        .rate = rate,
        .damping = damping,
-       .alignment = dot(hit.normal, now.drive.up),
+       .alignment = dot(hit.normal, drive.up),
        .normal_speed = dot(body.velocity_at(hit.point), hit.normal),
-       .step_mobility =
-           now.drive.seconds * Contact::mobility(hit.point - now.drive.center, hit.normal,
-                                                 body.inverse_inertia(), body.mass(), now.share)});
+       .step_mobility = drive.seconds * Contact::mobility(hit.point - drive.center, hit.normal,
+                                                          body.inverse_inertia(), body.mass(), share)});
 }
 
 // `depth`: how far the ground stands above what the spring can give way, m.

@@ -10,7 +10,6 @@
 #include "ground/ground.hpp"
 #include "vehicle/compiler/blueprint.hpp"
 #include "vehicle/model/road_gear.hpp"
-#include "vehicle/running/contact.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/simulation/condition.hpp"
 #include "vehicle/simulation/power_plant.hpp"
@@ -84,8 +83,6 @@ class RoadMotion {
   Health health_of(const Condition& condition, const Wheel& wheel) const;
   double shaft_health(const Health& health) const;
   void move(RigidBody& body, Wheel& wheel, const Health& health, const Drive& drive, double other);
-  Contact::Reaction bear(const RigidBody& body, const WheelStep& now, const RayHit& hit, double distance,
-                         double other) const;
   void feel_bump(const RigidBody& body, const RayHit& hit, double depth);
   void roll(RigidBody& body, const WheelStep& now, const RayHit& hit, double load, ContactRecord& record);
   void push_off(RigidBody& body, const Wheel& wheel, const Vec3& heading, double length, double share,

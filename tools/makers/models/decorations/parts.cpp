@@ -110,7 +110,7 @@ void strap(Form& form, double x, const Polygon& outline, double width) {
 }
 
 void cloth_roll(Form& form, double length, double radius, double height, int seed) {
-  const TileNoise noise(std::uint32_t(seed));
+  const TileNoise noise{std::uint32_t(seed)};
   const int rings = form.full() ? 14 : 4, sides = form.sides(20);
   Path path;
   std::vector<double> radii;
@@ -346,7 +346,7 @@ void axe(Form& form, double length, const Transform& pose) {
 }
 
 void trunk(Form& form, double length, double radius, const Transform& pose, int seed) {
-  const TileNoise noise(std::uint32_t(seed));
+  const TileNoise noise{std::uint32_t(seed)};
   const int rings = form.full() ? 10 : 2;
   Path path;
   std::vector<double> radii;
