@@ -392,9 +392,7 @@ void DecorationForm::draw_spare_wheel(const Dict& part) {
 
 void DecorationForm::draw_track_links(const Dict& part) {
   const bool classic = part.is("type", "spare");
-  std::vector<std::string_view> tracks;
-  for (const Tracks::Profile& profile : Tracks::PROFILES) tracks.push_back(profile.name);
-  editor.kit.choice(part, "decor_track", tracks, "", classic ? 0 : 1);
+  editor.kit.choice(part, "decor_track", UI::names(Tracks::PROFILES), "", classic ? 0 : 1);
 
   std::vector<std::string> links;
   for (int count = 1; count <= 12; ++count) links.push_back(Text::format("%d 节", count));

@@ -120,9 +120,7 @@ void GunForm::draw_gun(const Dict& gun) {
   if (automatic()) {
     editor.kit.choice(gun, "profile", Auto::PATTERNS).set_name("GunPattern");
   } else if (family_ == GunFamily::RIFLED) {
-    std::vector<std::string_view> names;
-    for (const Arms::Pattern& pattern : Arms::PATTERNS) names.push_back(pattern.name);
-    editor.kit.choice(gun, "profile", names).set_name("GunPattern");
+    editor.kit.choice(gun, "profile", UI::names(Arms::PATTERNS)).set_name("GunPattern");
   }
   readout_ = &UI::notice(page, "", UI::ACCENT);
   Button& arc = UI::button(page, "显示射界", [this] {

@@ -39,9 +39,8 @@ void OpticForm::draw() {
   Column& page = editor.sections();
   status_ = nullptr;
   Row& row = UI::row(page);
-  std::vector<std::string> kinds;
-  for (const Observation::Device& device : Observation::DEVICES) kinds.emplace_back(device.name);
-  OptionPicker& picker = UI::options(row, kinds, kind_, [this](int entry) { kind_ = entry; });
+  OptionPicker& picker =
+      UI::options(row, UI::names(Observation::DEVICES), kind_, [this](int entry) { kind_ = entry; });
   picker.expand();
   picker.set_ellipsis(true);
   const Array devices = editor.design.array("optics");

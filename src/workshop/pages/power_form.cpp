@@ -232,9 +232,7 @@ void PowerForm::size_fuel(const Dict& part, const Vec3& size) {
 void PowerForm::draw_gearbox(const Dict& part) {
   Column& page = editor.sections();
   const Power::Gearbox& gearbox = Power::gearbox(part);
-  std::vector<std::string> names;
-  for (const Power::Gearbox& model : Power::GEARBOXES) names.emplace_back(model.name);
-  UI::options(page, names, int(part.whole("gearbox_model")), [this, part](int entry) {
+  UI::options(page, UI::names(Power::GEARBOXES), int(part.whole("gearbox_model")), [this, part](int entry) {
     Dict(part).set("gearbox_model", double(entry));
     Dict(part).remove("forward_gears");
     Dict(part).remove("reverse_gears");
@@ -265,9 +263,7 @@ void PowerForm::draw_gearbox(const Dict& part) {
 void PowerForm::draw_radiator(const Dict& part) {
   Column& page = editor.sections();
   const Power::Radiator& radiator = Power::radiator(part);
-  std::vector<std::string> names;
-  for (const Power::Radiator& model : Power::RADIATORS) names.emplace_back(model.name);
-  UI::options(page, names, int(part.whole("radiator_model")), [this, part](int entry) {
+  UI::options(page, UI::names(Power::RADIATORS), int(part.whole("radiator_model")), [this, part](int entry) {
     Dict(part).set("radiator_model", double(entry));
     apply("散热器已更换。");
   });

@@ -43,9 +43,7 @@ constexpr std::array<Measured, 8> ROWS{{{"轮廓宽度", "轮拱宽度", 0.04, 6
 // ---- The page
 
 void FeatureTool::draw() {
-  std::vector<std::string> names;
-  for (const Feature& feature : FEATURES) names.emplace_back(feature.name);
-  UI::options(editor.sections(), names, feature_, [this](int chosen) {
+  UI::options(editor.sections(), UI::names(FEATURES), feature_, [this](int chosen) {
     feature_ = chosen;
     restart();
     editor.rebuild_form();

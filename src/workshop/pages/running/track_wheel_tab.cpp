@@ -53,10 +53,9 @@ void TrackWheelTab::draw_road_wheels() {
 
 void TrackWheelTab::draw_size(const Dict& wheel) {
   if (wheel.text("model").empty()) {  // a classic one
-    std::vector<std::string> styles;
-    for (const Power::Wheel& style : Power::WHEELS) styles.emplace_back(style.name);
     const auto base = editor_.design.dict("running").whole("wheel_style");
-    UI::options(editor_.sections(), styles, int(wheel.whole("style", base)), [this, wheel](int style) {
+    const int chosen = int(wheel.whole("style", base));
+    UI::options(editor_.sections(), UI::names(Power::WHEELS), chosen, [this, wheel](int style) {
       Dict(wheel).merge({{"style", double(style)}, {"radius", Power::WHEELS[size_t(style)].radius}});
       editor_.selection.sync_component();
       editor_.changed();
