@@ -64,6 +64,9 @@ void make_tangents(MeshSurface& surface);  // from uv and normals
 // Coarser and coarser forms over the same vertices, for when it is seen from afar.
 // Surfaces of few triangles have none.
 void make_reduced(MeshSurface& surface);
+// Takes over a coarser form that was modelled by itself. From `error` on it stands in for those that
+// the surface had.
+void add_reduced(MeshSurface& surface, const MeshSurface& form, double error);
 
 void make_index(MeshSurface& surface);      // equal vertices become one
 void dissolve_index(MeshSurface& surface);  // three vertices for every triangle
