@@ -63,7 +63,8 @@ void make_tangents(MeshSurface& surface);  // from uv and normals
 
 // Coarser and coarser forms over the same vertices, for when it is seen from afar.
 // Surfaces of few triangles have none.
-void make_reduced(MeshSurface& surface);
+// Without patchwork, parts that show several pictures side by side keep all their triangles.
+void make_reduced(MeshSurface& surface, bool with_patchwork = true);
 // Takes over a coarser form that was modelled by itself. From `error` on it stands in for those that
 // the surface had.
 void add_reduced(MeshSurface& surface, const MeshSurface& form, double error);
