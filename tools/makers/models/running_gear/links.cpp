@@ -80,7 +80,7 @@ struct Guides {
 };
 void add_guides(Form& form, const Guides& guides, bool pointed = false) {
   form.paint = BODY;
-  const Polygon tooth = pointed ? Polygon{{-0.24, 0}, {0, 1.2 * INSIDE}, {0.24, 0}}
+  const Polygon tooth = pointed ? Polygon{{-0.24, 0}, {0, INSIDE}, {0.24, 0}}
                                 : Polygon{{-0.24, 0}, {-0.1, INSIDE}, {0.1, INSIDE}, {0.24, 0}};  // z, y
   const Shell horn = slab(scaled(tooth, {METRES.z, METRES.y}), guides.width * METRES.x);
   for (double side : {-1.0, 1.0}) {
@@ -209,12 +209,13 @@ void add_cleat(Form& form, const Cleat& cleat, double plate) {
 }
 
 // Neighbours hide its front and rear.
-void add_plate(Form& form, double top, double reach) {
+void add_plate(Form& form, double top, double reach, bool with_ends = true) {
   Shell plate;
   for (const double z : {-reach, reach})
     for (const Vec2& p : {Vec2(-0.49, -0.14), Vec2(-0.49, top), Vec2(0.49, top), Vec2(0.49, -0.14)})
       plate.add(Vec3(p, z) * METRES);
-  for (int i = 0; i < 4; ++i) plate.face(i, i + 4, (i + 1) % 4 + 4, (i + 1) % 4);
+  for (int i = with_ends ? 0 : 1; i < 4; i += with_ends ? 1 : 2)
+    plate.face(i, i + 4, (i + 1) % 4 + 4, (i + 1) % 4);
   form.paint = BODY;
   form.add(plate, scaled(1.0 / METRES));
 }
@@ -239,15 +240,16 @@ void save(const Style& style, const char* variant, const Guides& guides) {
     form.shade(0.7, false);
     return form;
   };
-  Form link, plain, flat;
+  Form link, plain, flat, thin;
   style.build(link);
   add_guides(link, guides);
   plain_link(plain, style, guides);
   flat_link(flat, style);
-  link = finished(std::move(link)), plain = finished(std::move(plain)), flat = finished(std::move(flat));
-  plain.match_light(link), flat.match_light(link);
+  add_plate(thin, 0.4, 0.5, false);
+  for (Form* form : {&link, &plain, &flat, &thin}) *form = finished(std::move(*form));
+  for (Form* form : {&plain, &flat, &thin}) form->match_light(link);
   save_model(Text::format("assets/running_gear/%s%s.glb", style.file, variant), link,
-             {{&plain, 0.011}, {&flat, 0.05}});
+             {{&plain, 0.011}, {&flat, 0.05}, {&thin, 0.13}});
 }
 
 }  // namespace
