@@ -62,12 +62,17 @@ void tint(MeshNode& node, int row, const std::vector<Color>& tints) {
   if (row < std::ssize(tints)) node.set_input("paint_open", tints[std::size_t(row)].g);
 }
 
-struct Skin {
-  MeshRef mesh;
-  int part = 0;         // surface
-  MeshSurface surface;  // a copy that a worker may read
+using Snapshot = std::shared_ptr<const MeshSurface>;
+
+struct Piece {  // of all that stands in the light
+  Snapshot surface;
   Transform pose;
   std::optional<Transform> ring;
+};
+
+struct Skin : Piece {
+  MeshRef mesh;
+  int part = 0;  // surface
 };
 
 struct Place {  // of an instance's outer face
@@ -124,6 +129,7 @@ MeshSurface shade_ground(const Openness& openness) {
 }
 
 struct Job {
+  std::vector<Piece> pieces;
   Openness openness;
   std::vector<Skin> skins;
   std::map<std::string, std::vector<Place>> places;  // of shared parts, by paint row
@@ -134,9 +140,10 @@ struct Job {
     MeshSurface ground;
   };
   Answer run() {
+    for (const auto& [surface, pose, ring] : std::exchange(pieces, {})) openness.add(*surface, pose, ring);
     openness.look();
     Answer lit;
-    for (const Skin& skin : skins) lit.skins.push_back(openness.baked(skin.surface, skin.pose, skin.ring));
+    for (const Skin& skin : skins) lit.skins.push_back(openness.baked(*skin.surface, skin.pose, skin.ring));
     for (const auto& [part, all] : places) {
       for (const Place& place : all) {
         // The tint dims both their paint and the light on it.
@@ -192,7 +199,7 @@ std::optional<Transform> ring_of(const VehicleBody& body, const Node& node) {
 
 Job prepare(const VehicleBody& body) {
   constexpr int MANY = 40;
-  const MeshSurface unit_box = Shapes::box(Vec3(1));
+  const auto unit_box = std::make_shared<const MeshSurface>(Shapes::box(Vec3(1)));
   Job job;
   // Guns point anywhere.
   const auto on_gun = [&](const Node& node) {
@@ -208,20 +215,20 @@ Job prepare(const VehicleBody& body) {
     const std::optional<Transform> ring = ring_of(body, *node);
     const auto* batch = dynamic_cast<const BatchNode*>(node);
     if (!batch) {
-      for (int i = 0; i < mesh->size(); ++i) job.openness.add(mesh->surface(i), pose, ring);
+      for (int i = 0; i < mesh->size(); ++i) job.pieces.push_back({mesh->snapshot(i), pose, ring});
     }
     for (int k = 0; batch && k < batch->instances->drawn(); ++k) {
       const Transform place = pose * batch->instances->pose(k);
       if (batch->instances->drawn() > MANY) {  // track links: boxes will do
         const Box& box = mesh->bounds();
-        job.openness.add(unit_box, place * at(box.center()) * scaled(box.size()), ring);
+        job.pieces.push_back({unit_box, place * at(box.center()) * scaled(box.size()), ring});
       } else {
-        for (int i = 0; i < mesh->size(); ++i) job.openness.add(mesh->surface(i), place, ring);
+        for (int i = 0; i < mesh->size(); ++i) job.pieces.push_back({mesh->snapshot(i), place, ring});
       }
     }
     for (int i = 0; node->marks().flag(SHARED) && i < mesh->size(); ++i) {
       if (LiveryArt::is_finish(node->active_material(i)))
-        job.skins.push_back({static_cast<const MeshNode*>(node)->mesh, i, mesh->surface(i), pose, ring});
+        job.skins.push_back({{mesh->snapshot(i), pose, ring}, static_cast<const MeshNode*>(node)->mesh, i});
     }
   }
   const auto face_of = [&](const Mesh& mesh, const Transform& place, const Node& node) {

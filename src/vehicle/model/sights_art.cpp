@@ -9,17 +9,11 @@ namespace tess::Sights {
 
 namespace {
 
-constexpr std::array<VisibleRange, 3> RANGES{{{0, 24}, {24, 70}, {70, 0}}};  // m, by level of detail
-
-std::string path(std::string_view kind, int level) {
-  std::string file = std::string(PATH) + std::string(kind);
-  if (level > 0) file += "_lod" + std::to_string(level);
-  return file + ".glb";
-}
+constexpr std::array<VisibleRange, LEVELS> RANGES{{{0, 24}, {24, 70}, {70, 0}}};  // m, by level of detail
 
 // A level that is missing shows as the full model.
 MeshRef mesh(std::string_view kind, int level) {
-  const ModelRef model = Model::load(path(kind, level));
+  const ModelRef model = Model::load(model_file(kind, level));
   if (model || level == 0) return model ? model->first_mesh() : nullptr;
   return mesh(kind, 0);
 }
@@ -35,7 +29,7 @@ std::optional<Vec3> find_eye(const Model::Part& part, const Transform& above) {
 
 // Of the device in unit size.
 Vec3 eye_point(std::string_view kind) {
-  const ModelRef model = Model::load(path(kind, 0));
+  const ModelRef model = Model::load(model_file(kind, 0));
   const auto eye = model ? find_eye(model->root(), {}) : std::nullopt;
   return eye.value_or(Vec3(0, 0.6, -0.54));
 }
@@ -49,6 +43,12 @@ void paint_enamel(MeshNode& node, const MaterialRef& paint) {
 }
 
 }  // namespace
+
+std::string model_file(std::string_view kind, int level) {
+  std::string file = std::string(PATH) + std::string(kind);
+  if (level > 0) file += "_lod" + std::to_string(level);
+  return file + ".glb";
+}
 
 Node3D& build(Node& parent, std::string_view kind, const Vec3& size, const MaterialRef& paint, bool battle) {
   for (int level = 0; level < (battle ? int(RANGES.size()) : 1); ++level) {

@@ -2,6 +2,7 @@
 
 #include "engine/core/run_facts.hpp"
 #include "engine/render/scene_view.hpp"
+#include "engine/scene/tree.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/design/decor.hpp"
 #include "vehicle/model/livery_art.hpp"
@@ -24,15 +25,16 @@ bool keeps_paint(const MaterialRef& paint) {
 }
 
 // From afar everything is drawn with fewer triangles. What came from a model file knows how, and steel
-// learns it with its light.
-void add_reduced(VehicleBody& vehicle) {
+// learns it with its light. Other vehicles share the meshes, so this one may be gone by then.
+void add_reduced(const VehicleBody& vehicle) {
+  Object* const owner = &SceneTree::current()->top();
   std::set<MeshRef> meshes;
   for (const MeshNode* part : vehicle.below<MeshNode>())
     if (part->visible() && part->mesh && part->mesh->size() > 0 && !ShellLight::shared(*part))
       meshes.insert(part->mesh);
   for (const MeshRef& mesh : meshes)
     if (mesh->surface(0).reduced.empty() && mesh->surface(0).blends.empty())
-      VisualBatches::add_reduced(mesh, &vehicle);
+      VisualBatches::add_reduced(mesh, owner);
 }
 
 }  // namespace
@@ -111,7 +113,7 @@ void StaticArt::batch_art() {
     const Vec3 size = part->bounds().size() * part->scale();
     if (std::max({size.x, size.y, size.z}) < SMALL) part->shadow = Casting::OFF;
   }
-  if (is_first && Gpu::ready()) add_reduced(vehicle);
+  if (is_first && Gpu::ready() && SceneTree::current()) add_reduced(vehicle);
 }
 
 // ---- From afar, on phones

@@ -286,14 +286,15 @@ Recipe build(const Node3D& root, const std::set<const Node*>& excluded, const Op
 
 void add_reduced(const MeshRef& mesh, Object* owner) {
   for (int i = 0; i < mesh->size(); ++i) {
-    const auto reduce = [surface = mesh->surface(i)]() mutable {
+    const auto reduce = [before = mesh->snapshot(i)] {
+      MeshSurface surface = *before;
       make_reduced(surface);
-      return std::move(surface);
+      return surface;
     };
     const auto take = [mesh, i](MeshSurface surface) {
       if (!surface.reduced.empty()) mesh->replace(i, std::move(surface));
     };
-    owner ? Workers::start(owner, reduce, take) : take(std::remove_const_t<decltype(reduce)>(reduce)());
+    owner ? Workers::start(owner, reduce, take) : take(reduce());
   }
 }
 
@@ -318,9 +319,9 @@ Installed install(Node3D& root, const Recipe& recipe) {
   return installed;
 }
 
-std::unique_ptr<Node3D> display(const Node3D& root) {
+std::unique_ptr<Node3D> display(const Node3D& root, Object* owner) {
   const Recipe recipe = build(root);
-  add_reduced(recipe);
+  add_reduced(recipe, owner);
   const std::set<Recipe::Path> replaced(recipe.replaced.begin(), recipe.replaced.end());
   auto scene = std::make_unique<Node3D>("Display");
   for (const Batch& batch : recipe.batches) scene->add(make_node(batch));

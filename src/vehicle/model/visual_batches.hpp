@@ -55,7 +55,8 @@ struct Installed {
 // `root` is the tree that the recipe was made for, or one built in the same way.
 Installed install(Node3D& root, const Recipe& recipe);
 
-// All that is seen of a tree, flat under one node, to be copied and shown again and again.
-std::unique_ptr<Node3D> display(const Node3D& root);
+// All that is seen of a tree, flat under one node, to be copied and shown again and again. For the
+// owner see add_reduced().
+std::unique_ptr<Node3D> display(const Node3D& root, Object* owner = nullptr);
 
 }  // namespace tess::VisualBatches
