@@ -46,6 +46,11 @@ Button& card(Node& parent, std::string_view caption, std::string_view about, Tex
 // Choose one of several. `chosen` is told when the player takes another one.
 OptionPicker& options(Node& parent, const std::vector<std::string>& entries, int active,
                       std::function<void(int index)> chosen);
+template <class Names>  // of a catalogue: an array or a span of texts
+OptionPicker& options(Node& parent, const Names& names, int active, std::function<void(int index)> chosen) {
+  return options(parent, std::vector<std::string>(std::begin(names), std::end(names)), active,
+                 std::move(chosen));
+}
 
 // ---- Layout
 

@@ -32,8 +32,7 @@ std::vector<std::string> names_of(const Array& devices) {
 }  // namespace
 
 Dict OpticForm::selected() const {
-  return editor.selection.has("optics") ? editor.design.array("optics").dict(size_t(editor.selected))
-                                        : Dict();
+  return editor.selection.part("optics");
 }
 
 void OpticForm::draw() {

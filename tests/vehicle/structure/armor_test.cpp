@@ -68,7 +68,8 @@ TEST(Armor, WeighsTheShell) {
   EXPECT_EQ(Armor::source_moments(hull, two_plates(), shell).size(), 1u);
   EXPECT_NEAR(total(Armor::source_moments(hull, two_plates(), shell)), 0.05 * 7850, 1e-9);
 
-  Armor::set_property(hull, 1, 2, 1);  // a cast floor: lighter by half the shell's share
+  Armor::set_property(hull, Armor::FLOOR, Armor::MATERIAL,
+                      1);  // a cast floor: lighter by half the shell's share
   EXPECT_NEAR(total(Armor::source_moments(hull, two_plates(), shell)), 0.025 * (7850 + 7700), 1e-9);
   Armor::set_present(hull, 1, false);  // and none at all
   const auto samples = Armor::source_moments(hull, two_plates(), shell);

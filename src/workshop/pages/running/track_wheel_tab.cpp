@@ -80,18 +80,14 @@ void TrackWheelTab::draw_place(const Dict& wheel) {
                                       {"y", "轮轴高度偏移", -0.3, 0.3, 0.01, " m"},
                                       {"x_trim", "车轮侧向微调", -0.22, 0.22, 0.01, " m"},
                                       {"rest_trim", "单轮悬挂长度微调", -0.15, 0.16, 0.01, " m"},
-                                      {"spring_scale", "单轮悬挂刚度倍率", 0.6, 1.8, 0.05}};
+                                      {"spring_scale", "单轮悬挂刚度倍率", 0.6, 1.8, 0.05, "", 1}};
   for (const FieldSpec& field : FIELDS) {
-    editor_.kit.slider({.title = std::string(field.title),
-                        .value = wheel.real(field.key, field.key == "spring_scale" ? 1 : 0),
-                        .low = field.low,
-                        .high = field.high,
-                        .step = field.step,
-                        .unit = std::string(field.unit),
-                        .apply = [this, wheel, key = field.key](double value) {
-                          Dict(wheel).set(key, value);
-                          editor_.selection.sync_component();
-                        }});
+    SliderSpec spec = field.slider(wheel.real(field.key, field.usual));
+    spec.apply = [this, wheel, key = field.key](double value) {
+      Dict(wheel).set(key, value);
+      editor_.selection.sync_component();
+    };
+    editor_.kit.slider(std::move(spec));
   }
 }
 
