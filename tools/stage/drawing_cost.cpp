@@ -109,7 +109,8 @@ void measure(Stage& stage, const Samples::Sample& sample) {
   Vehicle& vehicle = camera.parent()->add(std::move(first));
   vehicle.set_frozen(true);
   ShellLight::bake_now(vehicle.body);
-  stage.seconds(2);  // workers make reduced forms
+  camera.set_pose(at({0, 90, 0}));  // sees nothing, so that it takes no time
+  stage.seconds(2);                 // workers make reduced forms, and gather what rests
   for (const double away : DISTANCES) look(stage, vehicle, camera, away);
 }
 
