@@ -332,6 +332,10 @@ bool awaited(const VehicleBody& body) {
   return !asked.done && asked.by;
 }
 
+bool known(const VehicleBody& body) {
+  return body.context().notes<Asked>().done;
+}
+
 void bake_now(VehicleBody& body) {
   Asked& asked = body.context().notes<Asked>();
   if (asked.done) return;
