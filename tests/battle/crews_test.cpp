@@ -84,6 +84,17 @@ TEST_F(CrewsTest, SeeTheirEnemyAndHitHimUnlessSomethingIsInTheWay) {
   EXPECT_TRUE(fight(20)) << reason;
 }
 
+TEST_F(CrewsTest, TurnTheHullWhereAStuckTurretNeedsIt) {
+  Vehicle& shooter = place(members[0], {0, 0, 0});
+  place(members[1], {0, 0, -60});
+  for (const auto& [host, mount] : shooter.report.traverses) {
+    ASSERT_GE(mount.drive, 0);
+    shooter.condition.set_health(module_key(mount.drive), 0);
+    shooter.body.set_turret_angle(host, radians(50));
+  }
+  EXPECT_TRUE(fight(30)) << reason;
+}
+
 TEST_F(CrewsTest, DoNotShootAtWallsOrFriends) {
   place(members[0], {0, 0, 0});
   place(members[1], {0, 0, -90});
