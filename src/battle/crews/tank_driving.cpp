@@ -461,7 +461,8 @@ void TankAI::watch_stall(double speed, double angle, double seconds) {
   recovery_until_ = now_ + (tank.road ? rng_.real(2.7, 3.4) : rng_.real(1.8, 2.6));
   recovery_turn_ = angle;
   const bool backed = tank.controls.y < 0;  // against a kerb or a bank
-  recovery_ahead_ = backed != (stalls_ % 2 == 1);
+  const bool caught = std::abs(tank.controls.x) > 0.7 && front_gap_ > length_;  // by its tail, in a turn
+  recovery_ahead_ = (backed || caught) != (stalls_ % 2 == 1);
   route.clear();
   if (backed) {
     go_forward();
