@@ -488,8 +488,8 @@ void TankAI::watch_stall(double speed, double angle, double seconds) {
 
 // Out the way it came in, without turning: that is what doesn't work there. Only wheels turn
 // their front to the way meanwhile. What doesn't move it within a second, it gives up: for the
-// other direction, then for both with all force to one side and to the other. Most of what holds a
-// vehicle can be pushed.
+// other direction, then for both in turn with all force, turning on to one side. Most of what holds a
+// vehicle can be pushed, and between two things that can't it saws itself round.
 void TankAI::recover() {
   constexpr double TRIAL = 1, SLOW = 0.3, LITTLE = 0.8;  // s, m/s, m
   constexpr int GENTLE = 2, ALL = 8;                     // attempts
@@ -504,9 +504,12 @@ void TankAI::recover() {
     attempt_since_ = now_;
     if (attempts_ % ALL != 0) recovery_until_ = now_ + rng_.real(1.8, 2.6);
   }
-  const double way = direction(), side = attempts_ / 2 % 2 == 0 ? 1 : -1;
-  if (attempts_ >= GENTLE) return command({(tank.road ? 0.9 : 0.45) * side, way});
-  command({tank.road ? std::copysign(0.92, way * recovery_turn_) : 0, climbing(0.7 * way)});
+  const double way = direction(), side = attempts_ / ALL % 2 == 0 ? recovery_turn_ : -recovery_turn_;
+  const bool gentle = attempts_ < GENTLE;
+  command({tank.road ? std::copysign(0.92, way * side)
+           : !gentle ? std::copysign(0.7, side)
+                     : 0,
+           gentle ? climbing(0.7 * way) : way});
 }
 
 // Whether the last ray met ground that one can drive up; sloping armour isn't.
