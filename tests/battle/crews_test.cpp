@@ -84,6 +84,17 @@ TEST_F(CrewsTest, SeeTheirEnemyAndHitHimUnlessSomethingIsInTheWay) {
   EXPECT_TRUE(fight(20)) << reason;
 }
 
+TEST_F(CrewsTest, TurnTheHullWhereAStuckTurretNeedsIt) {
+  Vehicle& shooter = place(members[0], {0, 0, 0});
+  place(members[1], {0, 0, -60});
+  for (const auto& [host, mount] : shooter.report.traverses) {
+    ASSERT_GE(mount.drive, 0);
+    shooter.condition.set_health(module_key(mount.drive), 0);
+    shooter.body.set_turret_angle(host, radians(50));
+  }
+  EXPECT_TRUE(fight(30)) << reason;
+}
+
 TEST_F(CrewsTest, DoNotShootAtWallsOrFriends) {
   place(members[0], {0, 0, 0});
   place(members[1], {0, 0, -90});
@@ -126,7 +137,7 @@ TEST_F(CrewsTest, FindTheGapInAWallAndNoWayIntoAClosedYard) {
     EXPECT_TRUE(ground.straight(from, corner));
     from = corner;
   }
-  ground.place_wrecks({{.at = {98, 0, 0}}, {.at = {101, 0, 0}}, {.at = {105, 0, 0}}});
+  ground.place_wrecks({{at({98, 0, 0})}, {at({101, 0, 0})}, {at({105, 0, 0})}});
   EXPECT_FALSE(ground.open({100, 0, 0})) << "wrecks fill the gap";
   EXPECT_FALSE(ground.way(here, there).empty()) << "but can be pushed";
   ground.place_wrecks({});

@@ -47,8 +47,7 @@ TankAI::Status TankAI::read() const {
 // an enemy who comes and goes behind a wall would make it turn to and fro.
 bool TankAI::under_way() const {
   constexpr double LONGEST = 12;  // s, of a vehicle that is whole
-  const double strength = status ? status->drive * status->transmission * tank.plant.condition : 1;
-  return (now_ - action_since_) * clamp(strength, 0.4, 1) < LONGEST && known(movement_goal) &&
+  return (now_ - action_since_) * clamp(strength(), 0.4, 1) < LONGEST && known(movement_goal) &&
          !reached(movement_goal);
 }
 
