@@ -23,7 +23,8 @@ Vec2 track_demands(double throttle, double steer, double speed, double top_speed
 }
 
 Vec2 traction(double demand, double long_speed, double lateral_speed, double load, double motor, double grip,
-              double speed_limit, double pull) {
+              double speed_limit, const Vec2& pull) {
+  constexpr double CRAWL = 3.5;  // m/s; below it a low gear can double the force
   const double mass = load / GRAVITY, hold = grip * load;
   const double way = sign(demand);
   const double speed = long_speed * way, wanted = std::abs(demand) * speed_limit;
@@ -31,7 +32,9 @@ Vec2 traction(double demand, double long_speed, double lateral_speed, double loa
   if (way == 0) {
     along = -sign(long_speed) * std::min(ENGINE_BRAKE * load, 5 * mass * std::abs(long_speed));
   } else if (speed <= wanted) {
-    const double push = std::abs(demand) * motor * std::min(1.0, (wanted - speed) / 0.6);
+    const double uphill = std::max(0.0, -way * pull.x), reserve = clamp(1 - speed / CRAWL, 0, 1);
+    const double push = std::abs(demand) * motor * std::min(1.0, (wanted - speed) / 0.6) +
+                        std::min(uphill, std::abs(demand) * motor * reserve);
     const double against = speed < 0 ? std::min(SLIPPING_BRAKE * hold, 5 * mass * -speed) : 0;
     along = way * std::max(push, against);
   } else {
@@ -40,7 +43,7 @@ Vec2 traction(double demand, double long_speed, double lateral_speed, double loa
   }
   // Slowly a vehicle turns on its spot more easily than it would slide out of a fast bend.
   const double firmness = lerp(1.5, 4, std::min(1.0, std::abs(long_speed) / 3));
-  return limited({along, -firmness * mass * lateral_speed - pull}, hold);
+  return limited({along, -firmness * mass * lateral_speed - pull.y}, hold);
 }
 
 BrakeForce contact_brake(const Vec2& motion, const Vec3& grade, double load, double nominal, const Vec2& grip,

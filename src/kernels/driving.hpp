@@ -46,9 +46,10 @@ Vec2 track_demands(double throttle, double steer, double speed, double top_speed
 
 // The force of a stretch of track on the ground, along it and sideways. It drives or brakes
 // toward demand × speed limit. `load` N, `motor` N at full demand, `grip` as a coefficient.
-// `pull`: N that gravity drags it sideways, which the ground takes up like any other force.
+// `pull`: N by which gravity drags it along and sideways. The ground takes up the second like any other
+// force; against the first a low gear helps at a crawl.
 Vec2 traction(double demand, double long_speed, double lateral_speed, double load, double motor, double grip,
-              double speed_limit, double pull = 0);
+              double speed_limit, const Vec2& pull = Vec2(0.0));
 
 struct BrakeForce {
   double along = 0, lateral = 0;

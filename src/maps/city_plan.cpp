@@ -2,6 +2,7 @@
 
 #include "engine/core/json.hpp"
 #include "engine/core/log.hpp"
+#include "maps/finishes.hpp"
 #include "maps/kept_plan.hpp"
 
 namespace tess {
@@ -56,19 +57,20 @@ std::string CityPlan::read() {
   if (surface.empty() || outskirts_surface.empty()) return "a plan of the streets is missing or broken";
   ground = surface.resized(GROUND_PIXELS, GROUND_PIXELS);
 
-  const auto need = [this](const std::string& model) {
+  const auto need = [this](const std::string& model, bool has_windows = false) {
     const auto [entry, is_new] = models.try_emplace(model);
     if (!is_new) return;
     const std::string path = KIT + "models/" + model + ".glb";
     const auto file = Files::read(Files::data(path));
     if (file) entry->second = Model::read(file.content, path);
-    if (!entry->second || !entry->second->first_mesh()) Log::error("城区模型没有可用网格：" + model);
+    if (!entry->second || !entry->second->first_mesh()) return Log::error("城区模型没有可用网格：" + model);
+    if (has_windows) keep_windows(entry->second->root(), Windows::PICTURES);
   };
-  for (const House& house : houses) need(house.model);
+  for (const House& house : houses) need(house.model, true);
   for (const Prop& prop : props) need(prop.model);
   for (const Block& block : outskirts) {
-    for (const House& house : block.front) need(house.model);
-    for (const House& house : block.background) need(house.model);
+    for (const House& house : block.front) need(house.model, true);
+    for (const House& house : block.background) need(house.model, true);
     for (const Prop& prop : block.details) need(prop.model);
   }
   return {};

@@ -21,14 +21,15 @@ MaterialRef finished(const Material& material, int plaster) {
   return made;
 }
 
-void keep_windows(const Model::Part& part) {
+void keep_windows(const Model::Part& part, Windows windows) {
   for (int i = 0; part.mesh && i < part.mesh->size(); ++i) {
     if (part.mesh->surface(i).reduced.empty()) continue;
     MeshSurface surface = part.mesh->surface(i);
     surface.reduced.clear();
+    if (windows == Windows::PICTURES) make_reduced(surface, false);
     part.mesh->replace(i, std::move(surface));
   }
-  for (const Model::Part& inner : part.parts) keep_windows(inner);
+  for (const Model::Part& inner : part.parts) keep_windows(inner, windows);
 }
 
 }  // namespace tess

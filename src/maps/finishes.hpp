@@ -16,8 +16,9 @@ inline constexpr std::array PLASTERS = {rgb(0xd6c49e), rgb(0xc8bda6), rgb(0xdcd4
 // colours above; negative: as it is.
 MaterialRef finished(const Material& material, int plaster = -1);
 
-// Keeps a model as it is at any distance. Walls lose their windows when they are simplified:
-// what closes a hole in a flat wall changes no outline.
-void keep_windows(const Model::Part& part);
+// Walls lose their windows when they are simplified from afar: what closes a hole in a flat wall
+// changes no outline, nor does a picture of a window that is stretched over others.
+enum class Windows { HOLES, PICTURES };
+void keep_windows(const Model::Part& part, Windows windows);
 
 }  // namespace tess

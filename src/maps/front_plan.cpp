@@ -17,7 +17,7 @@ ModelRef read_model(const std::string& path) {
   const auto file = Files::read(Files::data(path));
   auto model = file ? Model::read(file.content, path) : nullptr;
   const bool has_windows = path.find("ruin_") != std::string::npos || path.ends_with("burned_shop.glb");
-  if (model && has_windows) keep_windows(model->root());
+  if (model && has_windows) keep_windows(model->root(), Windows::HOLES);
   return model;
 }
 

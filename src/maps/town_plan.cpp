@@ -41,7 +41,7 @@ std::string TownPlan::read() {
       const auto file = Files::read(Files::data(path));
       if (file) entry->second = Model::read(file.content, path);
       if (!entry->second) return "the model " + thing.model + " is missing or broken";
-      if (things == &buildings) keep_windows(entry->second->root());
+      if (things == &buildings) keep_windows(entry->second->root(), Windows::HOLES);
     }
   }
   return {};

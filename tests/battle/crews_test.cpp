@@ -165,7 +165,7 @@ TEST_F(CrewsTest, FindTheGapInAWallAndNoWayIntoAClosedYard) {
     EXPECT_TRUE(ground.straight(from, corner));
     from = corner;
   }
-  ground.place_wrecks({{98, 0, 0}, {101, 0, 0}, {105, 0, 0}});
+  ground.place_wrecks({{.at = {98, 0, 0}}, {.at = {101, 0, 0}}, {.at = {105, 0, 0}}});
   EXPECT_FALSE(ground.open({100, 0, 0})) << "wrecks fill the gap";
   EXPECT_FALSE(ground.way(here, there).empty()) << "but can be pushed";
   ground.place_wrecks({});

@@ -5,6 +5,7 @@
 //   skirmish --profile                where the time of the steps goes
 //   skirmish --shots                  what became of every shot
 //   skirmish --alone --trace          four who fight alone; where every crew is and what it does
+//   skirmish --mirrored               both sides have the same vehicles and crews: what differs is the map
 //
 // Each battle prints how it went, and who stood about without a reason. The last lines compare both
 // sides over all battles: a map that favours one shows there long before it shows in the wins.
@@ -40,17 +41,23 @@ Formation::Vehicles vehicles(Formation& formation) {
   return fit;
 }
 
-// What a vehicle touches beside the ground.
+// What a vehicle has before its nose, and what else it touches beside the ground.
 std::string obstacle(Vehicle& tank, const Battlefield& map) {
-  constexpr double NEAR = 0.25;  // m
+  constexpr double NEAR = 0.25, SIGHT = 6;  // m
   const Vec2 size = tank.report.external_size + 2 * NEAR;
   std::vector<Handle<Body>> except = map.soil;
   except.emplace_back(&tank);
-  const auto* body =
-      World::current().in_box({size.x, 1.6, size.y}, tank.world(), Layers::SUPPORT | Layers::VEHICLE, except);
-  if (!body) return "nothing";
-  const Vec3 at = tank.world().rigid_inverse() * body->world_position();
-  return Text::format("%s, %.1f m ahead and %.1f m to the right", body->name(), -at.z, at.x);
+  const auto name = [&](const Body* body) {
+    if (!body) return std::string("nothing");
+    const Vec3 at = tank.world().rigid_inverse() * body->world_position();
+    return Text::format("%s (%.1f m ahead, %.1f m right)", body->name(), -at.z, at.x);
+  };
+  const auto meets = [&](const Vec3& room, double ahead) {
+    return name(World::current().in_box(room, tank.world() * at({0, 0, -ahead}),
+                                        Layers::SUPPORT | Layers::VEHICLE, except));
+  };
+  return meets({size.x, 0.8, SIGHT}, (size.y + SIGHT) / 2) + " ahead, " + meets({size.x, 1.6, size.y}, 0) +
+         " around";
 }
 
 // Who has stood still for long although he wanted to go somewhere, and what he did meanwhile.
@@ -59,7 +66,7 @@ class Idlers {
   explicit Idlers(bool trace) : trace_(trace) {}
 
   void watch(const Encounter& battle) {
-    constexpr double LONG = 15, STEP = 3, ARRIVED = 5;  // s, m
+    constexpr double LONG = 15, STEP = 3;  // s, m
     for (const EncounterPlan::Member& member : battle.members()) {
       const TankAI* pilot = battle.pilot(member.number);
       if (!pilot) {
@@ -72,9 +79,8 @@ class Idlers {
       note(*pilot, now, state);
       const bool works = pilot->action == TankAI::ENGAGE || pilot->action == TankAI::REPAIR ||
                          pilot->action == TankAI::EXTINGUISH || pilot->action == TankAI::HOLD;
-      const bool there = distance(at, pilot->movement_goal) < ARRIVED;
       const bool travels =
-          !works && !there && pilot->behaviour != "占点或守点" && pilot->behaviour != "观察与支援";
+          !works && !pilot->arrived() && pilot->behaviour != "占点或守点" && pilot->behaviour != "观察与支援";
       if (!travels || distance(at, state.at) > STEP) {
         state.at = at;
         state.since = now;
@@ -91,7 +97,8 @@ class Idlers {
             degrees(std::acos(std::min(1.0, tank.world().basis[1].y))), own.drive, own.transmission,
             tank.plant.condition * tank.plant.output,
             tank.condition.rates[int(Duty::DRIVER)] * tank.gunnery.coordination(),
-            tank.design().text("name").c_str(), obstacle(pilot->tank, battle.battlefield()).c_str());
+            member.slots[std::size_t(member.active_slot)].vehicle->entry.name.c_str(),
+            obstacle(pilot->tank, battle.battlefield()).c_str());
         std::fputs(state.notes.c_str(), stdout);
         state.notes.clear();
         state.since = now + 60;  // once is enough
@@ -134,6 +141,16 @@ class Idlers {
   std::map<int, State> still_;
 };
 
+// Both sides fight with the same vehicles and temperaments, in the same lanes.
+void mirror(EncounterPlan& plan) {
+  for (int i = 0; i < Formation::TEAM_SIZE; ++i) {
+    const EncounterPlan::Member& one = plan.roster[i];
+    EncounterPlan::Member& other = plan.roster[i + Formation::TEAM_SIZE];
+    other.profile = one.profile;
+    other.slots = one.slots;
+  }
+}
+
 // What one side did in all battles together.
 struct Account {
   int wins = 0, kills = 0, shots = 0, hits = 0, penetrations = 0;
@@ -141,16 +158,17 @@ struct Account {
 };
 using Accounts = std::array<Account, 2>;
 
-void note_arrivals(const EncounterRules& rules, Accounts& sides, std::array<bool, 2>& arrived) {
-  for (int team = 0; team < 2; ++team) {
-    if (arrived[team] || (rules.advancing != team && !rules.contested)) continue;
-    arrived[team] = true;
-    sides[team].arrival += rules.elapsed;
-  }
+using Arrivals = std::array<double, 2>;  // s of the battle; ∞: not yet
+
+void note_arrivals(const EncounterRules& rules, Arrivals& arrivals) {
+  for (int team = 0; team < 2; ++team)
+    if (rules.contested || rules.advancing == team) arrivals[team] = std::min(arrivals[team], rules.elapsed);
 }
 
-void add_up(const Encounter& battle, Accounts& sides) {
+void add_up(const Encounter& battle, const Arrivals& arrivals, Accounts& sides) {
   if (battle.rules.free_for_all) return;
+  for (int team = 0; team < 2; ++team)  // who never got there did at the end
+    sides[team].arrival += std::min(arrivals[team], battle.rules.elapsed);
   if (const int winner = battle.rules.result->winner; winner >= 0) ++sides[winner].wins;
   for (const EncounterPlan::Member& member : battle.members()) {
     Account& side = sides[member.team];
@@ -166,6 +184,7 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   const bool alone = RunFacts::has_argument("--alone");
   auto plan = std::make_shared<EncounterPlan>(
       Formation::plan({pool[0], pool[1], pool[2]}, pool, std::uint32_t(seed), alone));
+  if (RunFacts::has_argument("--mirrored") && !alone) mirror(*plan);
   plan->player().player = false;  // a crew like all others: it also comes back by itself
   Stage stage(1280, 720, Window::Kind::HEADLESS);
   auto made = std::make_unique<LoggedBattle>(plan);
@@ -177,12 +196,12 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   for (int frame = 0; frame < 2000 && battle.phase() == Encounter::Phase::LOAD; ++frame) stage.frames();
   battle.confirm_vehicle(0);
   Idlers idlers(RunFacts::has_argument("--trace"));
-  std::array<bool, 2> arrived{};
+  Arrivals arrivals{INF, INF};
   constexpr int STEPS = 5;  // nobody looks: one frame does for several
   while (battle.phase() != Encounter::Phase::FINISHED) {
     stage.tree().frame(STEPS * SceneTree::STEP);
     idlers.watch(battle);
-    note_arrivals(battle.rules, sides, arrived);
+    note_arrivals(battle.rules, arrivals);
     if (battle.phase() == Encounter::Phase::LOAD) {
       std::puts("  could not be deployed");
       return;
@@ -201,7 +220,7 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
     for (const auto& [serial, shot] : battle.shots()) print(shot);
   }
   std::fflush(stdout);
-  add_up(battle, sides);
+  add_up(battle, arrivals, sides);
 }
 
 }  // namespace

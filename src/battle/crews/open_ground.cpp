@@ -109,18 +109,20 @@ void OpenGround::keep_largest_area() {
   }
 }
 
-void OpenGround::place_wrecks(const std::vector<Vec3>& at) {
-  constexpr double BERTH = 5, NEAR = 7;  // m from the middle of one
+void OpenGround::place_wrecks(const std::vector<Wreck>& wrecks) {
+  constexpr double BERTH = 2, NEAR = 4.5;  // m to the middle of who passes it, or turns beside it
   if (surveyed_.empty()) return;
   spaces_ = surveyed_;
-  for (const Vec3& wreck : at) {
-    const Cell low = cell(wreck - Vec3(NEAR)), high = cell(wreck + Vec3(NEAR));
+  for (const Wreck& wreck : wrecks) {
+    const Vec3 right(-wreck.ahead.z, 0, wreck.ahead.x), reach(length(wreck.half) + NEAR);
+    const Cell low = cell(wreck.at - reach), high = cell(wreck.at + reach);
     for (int z = std::max(0, low.z); z <= std::min(high.z, depth_ - 1); ++z) {
       for (int x = std::max(0, low.x); x <= std::min(high.x, width_ - 1); ++x) {
-        const int place = index({x, z});
-        const Vec3 away = middle(place) - wreck;
-        const Space left = std::hypot(away.x, away.z) < BERTH ? CLOSED : NARROW;
-        spaces_[std::size_t(place)] = std::min(spaces_[std::size_t(place)], left);
+        Space& space = spaces_[std::size_t(index({x, z}))];
+        const Vec3 away = middle(index({x, z})) - wreck.at;
+        const Vec2 beside = glm::abs(Vec2(dot(away, right), dot(away, wreck.ahead))) - wreck.half;
+        const double gap = length(glm::max(beside, Vec2(0.0)));
+        if (gap < NEAR) space = std::min(space, gap < BERTH ? CLOSED : NARROW);
       }
     }
   }

@@ -13,8 +13,14 @@ class OpenGround {
   enum Space : char { CLOSED, NARROW, WIDE };
 
  public:
-  void survey(const Battlefield& map);             // once everything stands there
-  void place_wrecks(const std::vector<Vec3>& at);  // the only ones
+  // What was left on the field, seen from above.
+  struct Wreck {
+    Vec3 at{0.0}, ahead = FORWARD;
+    Vec2 half{1.5, 3};  // m, its width and length
+  };
+
+  void survey(const Battlefield& map);                  // once everything stands there
+  void place_wrecks(const std::vector<Wreck>& wrecks);  // the only ones
 
   // Without a survey everything is open.
   bool open(const Vec3& at) const;       // and there is a way to it from the rest of the map

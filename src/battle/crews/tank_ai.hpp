@@ -63,6 +63,7 @@ class TankAI {
   std::optional<Status> status;             // as of the last decision
   std::string action_reason, behaviour, reason, last_engagement;
   Vec3 movement_goal = NOWHERE;
+  bool arrived() const { return movement_goal.x < INF && reached(movement_goal); }
   std::vector<Vec3> route;
   std::size_t next_waypoint = 0;
 
@@ -90,8 +91,9 @@ class TankAI {
   // ---- Driving
   void execute(double seconds);
   void work(BattleWork::Mode mode);
+  double gun_bearing(const Vec3& point) const;
   bool face(const Vec3& point);
-  bool close_motion(const Contact& target);
+  bool close_motion(const Contact& target, double seconds);
   void smoke_retreat();
   void drive_goal(double seconds);
   void navigate(const Vec3& goal, double seconds);
@@ -107,6 +109,9 @@ class TankAI {
   void remember_obstacle(const Vec3& at);
   void follow_route(double near);
   double wanted_speed(const Vec3& ahead) const;
+  double turning_angle(double angle);
+  double swing(double angle, double speed);
+  double climbing(double throttle) const;
   bool backs(double angle, double speed);
   void go_forward();
   bool leaves() const;  // an enemy, for a place nearby
@@ -173,12 +178,17 @@ class TankAI {
   std::array<Obstacle, 4> obstacles_;  // the latest that stopped it
   std::size_t next_obstacle_ = 0;
   double front_gap_ = INF;
+  bool gives_way_ = false;  // what is ahead drives itself
   bool backing_ = false, rear_clear_ = false, blocked_left_ = false, blocked_right_ = false;
   Vec3 stuck_at_ = NOWHERE;
   int stalls_ = 0;  // one after the other there
   bool recovery_ahead_ = false;
   double faced_at_ = -10;  // when it last turned its hull to a target
+  double turning_ = 0;     // to the right: 1, to the left: −1
+  double swing_ = 0;       // and forward meanwhile: 1, backward: −1
   double recovery_until_ = 0, recovery_turn_ = 0, forward_until_ = 0, stuck_for_ = 0;
+  double without_progress_ = 0;  // s
+  Vec3 progress_at_ = NOWHERE, progress_ahead_{0.0};
 };
 
 }  // namespace tess

@@ -46,8 +46,10 @@ TankAI::Status TankAI::read() const {
 // Whether it does better to go where it is going: to turn round takes a heavy vehicle ten seconds, and
 // an enemy who comes and goes behind a wall would make it turn to and fro.
 bool TankAI::under_way() const {
-  constexpr double LONGEST = 12;  // s
-  return now_ - action_since_ < LONGEST && known(movement_goal) && !reached(movement_goal);
+  constexpr double LONGEST = 12;  // s, of a vehicle that is whole
+  const double strength = status ? status->drive * status->transmission * tank.plant.condition : 1;
+  return (now_ - action_since_) * clamp(strength, 0.4, 1) < LONGEST && known(movement_goal) &&
+         !reached(movement_goal);
 }
 
 TankAI::Situation TankAI::assess() const {

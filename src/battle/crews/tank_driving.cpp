@@ -45,7 +45,8 @@ void TankAI::execute(double seconds) {
     brake();
     return state("等待发动机就绪", "动力未建立");
   }
-  if (action == CLOSE && target && close_motion(*target)) return;
+  constexpr double BLINK = 1.5;  // s that an enemy may be behind a post
+  if (action == CLOSE && contact && now_ - contact->time < BLINK && close_motion(*contact, seconds)) return;
   if (action == RETREAT && (target || now_ < pressure_until_)) smoke_retreat();
   drive_goal(seconds);
 }
@@ -56,11 +57,21 @@ void TankAI::work(BattleWork::Mode mode) {
   if (tank.is_parked()) tank.work.begin(tank, mode);
 }
 
+// Radians to the right that the hull must turn until its gun bears: a stuck turret may look elsewhere.
+double TankAI::gun_bearing(const Vec3& point) const {
+  const GunFrame* gun = tank.body.gun(fire.weapon);
+  if (gun && gun->coax_id) gun = tank.body.gun(gun->coax_id);
+  if (!gun) return heading_to(point);
+  const Vec3 way = level(point - tank.world_position()), ahead = level(-gun->outer.mount->world().basis[2]);
+  return std::atan2(dot(way, Vec3(-ahead.z, 0, ahead.x)), dot(way, ahead));
+}
+
 // Turns the hull. False when it can't, or need not.
 bool TankAI::face(const Vec3& point) {
-  const double angle = heading_to(point);
-  if (std::abs(angle) < 0.035) return false;
-  const double steer = clamp(1.3 * angle, -0.86, 0.86);
+  constexpr double EXACT = 0.012, LEAST = 0.1;  // rad: some guns turn by no more than a degree
+  const double angle = gun_bearing(point);
+  if (std::abs(angle) < EXACT) return false;
+  const double steer = std::copysign(clamp(1.3 * std::abs(angle), LEAST, 0.86), angle);
   if (tank.tracks && !(tight() && boxed_in())) {
     command({steer, 0});
   } else if (!tight()) {
@@ -74,22 +85,27 @@ bool TankAI::face(const Vec3& point) {
   return true;
 }
 
-bool TankAI::close_motion(const Contact& target) {
+bool TankAI::close_motion(const Contact& target, double seconds) {
   constexpr double AIMING = 3;  // s that the hull then stays so
   if (fire.heading_problem && face(target.point)) {
     faced_at_ = now_;
     return true;
   }
-  if (now_ - faced_at_ < AIMING) {
+  const WeaponState* gun = tank.gunnery.state(fire.weapon);
+  const bool loading = gun && gun->cooldown > 0.95, bears = now_ - faced_at_ < AIMING;
+  const bool backs = now_ >= forward_until_ && rear_clear_;
+  if (bears && !(loading && backs)) {
     brake();
     return true;
   }
-  if (now_ < forward_until_ || !(fire.pitch_problem || target.distance < 1.8 * length_)) return false;
-  if (!rear_clear_) {
-    go_forward();
+  if (bears) faced_at_ = now_;  // it goes on to bear, and nobody waits on the spot for the next round
+  if (!bears && !fire.pitch_problem && target.distance >= 1.8 * length_) return false;
+  if (!backs) {
+    if (now_ >= forward_until_) go_forward();
     return false;
   }
-  command({0, -0.37});
+  command({0, climbing(-0.37)});
+  watch_stall(dot(tank.linear_velocity(), -tank.world().basis[2]), 0, seconds);
   state("倒车拉开可用射界", "已确认后方可通行");
   return true;
 }
@@ -312,7 +328,7 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
     if (ground_.wide(here, beside)) waypoint = beside;
     ahead = flat(waypoint - here);
   }
-  const double angle = heading_to(waypoint);
+  const double angle = turning_angle(heading_to(waypoint));
   double dodge = 0;
   if (known(unknown_ahead()) && std::abs(angle) < 0.58)
     dodge = blocked_left_ == blocked_right_ ? (member.spawn % 2 == 0 ? 0.3 : -0.3)
@@ -322,24 +338,51 @@ void TankAI::navigate(const Vec3& goal, double seconds) {
   constexpr double CREEP = 1.2;  // m/s; with less throttle it might not move at all
   const double clearance = clamp((front_gap_ - 0.42 * length_) / 8.5, std::min(1.0, CREEP / pace), 1);
 
-  constexpr double GRADE = 1.5;  // more throttle for a metre up on a metre ahead
   const double speed = dot(tank.linear_velocity(), forward);
   backing_ = backs(angle, speed);
   Vec2 controls = backing_    ? back_course(angle, speed, pace)
                   : tank.road ? wheel_course(angle + dodge, length(ahead), speed, pace, clearance)
                               : Kernels::battle_drive(angle + dodge, speed, pace, clearance);
   if (backing_ && !leaves()) controls.x = std::copysign(0.92, -angle);  // soon it goes on forward
-  constexpr double ROOM = 10;  // m; in the open nobody stands still to turn
-  if (tank.tracks && !backing_ && controls.y == 0 && front_gap_ > ROOM &&
-      ground_.wide(here, here + forward * ROOM))
-    controls.y = 0.35;
-  if (controls.y != 0) controls.y = clamp(controls.y - GRADE * tank.world().basis[2].y, -1, 1);
+  if (tank.tracks && !backing_ && controls.y == 0) {
+    controls.y = swing(angle, speed);
+  } else {
+    swing_ = 0;
+  }
+  if (controls.y != 0) controls.y = climbing(controls.y);
   if (front_gap_ < 0.42 * length_ + 0.55 && std::abs(angle) < 0.52) {
     controls.y = 0;
     state("等待前方通行", "前方短距离探测到其他车辆或障碍");
   }
   command(controls, controls.y == 0 && tank.road && front_gap_ < 0.55 * length_ + 2);
   watch_stall(speed, angle, seconds);
+}
+
+// What lies behind it, it goes on to turn to the way it began: a step aside changes the nearer side.
+double TankAI::turning_angle(double angle) {
+  constexpr double BEHIND = 2.3, AHEAD = 0.5;  // rad
+  if (std::abs(angle) > BEHIND && turning_ * angle < 0) return angle + std::copysign(TAU, turning_);
+  turning_ = std::abs(angle) < AHEAD ? 0 : sign(angle);
+  return angle;
+}
+
+// Throttle while it turns. In a tight bend tracks turn twice as fast as on the spot, above all damaged
+// ones: to and fro where there is little room.
+double TankAI::swing(double angle, double speed) {
+  constexpr double ROOM = 2, PACE = 1.7;  // m before its nose or tail, m/s
+  const Vec3 here = tank.world_position(), nose = level(-tank.world().basis[2]) * (length_ / 2);
+  const auto free = [&](double side) {
+    return (side > 0 ? front_gap_ > length_ / 2 + ROOM : rear_clear_) && ground_.open(here + nose * side);
+  };
+  if (swing_ == 0) swing_ = std::abs(angle) > PI / 2 ? -1 : 1;
+  if (!free(swing_)) swing_ = free(-swing_) ? -swing_ : 0;
+  return swing_ == 0 ? 0 : clamp(0.5 * (PACE * swing_ - speed), -0.4, 0.4);
+}
+
+// More throttle uphill.
+double TankAI::climbing(double throttle) const {
+  constexpr double GRADE = 1.5;  // for a metre up on a metre ahead
+  return clamp(throttle - GRADE * tank.world().basis[2].y, -1, 1);
 }
 
 // Who leaves an enemy keeps his front to him: to turn round takes long and shows the side. And wheels
@@ -396,17 +439,26 @@ Vec2 TankAI::wheel_course(double angle, double distance, double speed, double pa
 constexpr double LOW = 0.4;
 
 void TankAI::watch_stall(double speed, double angle, double seconds) {
+  constexpr double PATIENCE = 2.65, LONGEST = 4;  // s
+  constexpr double FAR = 1.2, ROUND = 0.88;       // m on, or a turn of that cosine, is progress
+  const Vec3 here = tank.world_position(), ahead = level(-tank.world().basis[2]);
   const double turning = tank.road ? 0.21 : 0.06;  // rad/s: heavy ones are slow on the spot
   const bool stalls = (length(tank.controls) >= 0.2 || front_gap_ < 6) && std::abs(speed) < 0.38 &&
                       length(tank.angular_velocity()) < turning;
-  stuck_for_ = stalls ? stuck_for_ + seconds : std::max(0.0, stuck_for_ - 0.82 * seconds);
-  if (stuck_for_ <= 2.65) return;
-  stuck_for_ = 0;
-  const Vec3 here = tank.world_position();
+  const double haste = tank.controls.y == 0 && !gives_way_ ? 3 : 1;  // a wall doesn't drive on
+  stuck_for_ = stalls ? stuck_for_ + haste * seconds : std::max(0.0, stuck_for_ - 0.82 * seconds);
+  const bool moves = distance(here, progress_at_) > FAR || dot(ahead, progress_ahead_) < ROUND;
+  without_progress_ = moves ? 0 : without_progress_ + seconds;
+  if (moves) {
+    progress_at_ = here;
+    progress_ahead_ = ahead;
+  }
+  if (stuck_for_ <= PATIENCE && without_progress_ <= LONGEST) return;
+  stuck_for_ = without_progress_ = 0;
   const bool again = known(stuck_at_) && distance(stuck_at_, here) < 4;
   stalls_ = again ? stalls_ + 1 : 0;
   stuck_at_ = here;
-  recovery_until_ = now_ + (tank.road ? rng_.real(2.7, 3.4) : rng_.real(1.3, 2.12));
+  recovery_until_ = now_ + (tank.road ? rng_.real(2.7, 3.4) : rng_.real(1.8, 2.6));
   recovery_turn_ = angle;
   const bool backed = tank.controls.y < 0;  // against a kerb or a bank
   recovery_ahead_ = backed != (stalls_ % 2 == 1);
@@ -414,19 +466,23 @@ void TankAI::watch_stall(double speed, double angle, double seconds) {
   if (backed) {
     go_forward();
   } else {
-    remember_obstacle(here + level(-tank.world().basis[2]) * clamp(front_gap_, 4, 11));
+    remember_obstacle(here + ahead * clamp(front_gap_, 4, 11));
   }
 }
 
 // Out the way it came in, without turning: that is what doesn't work there. Only wheels turn
-// their front to the way meanwhile.
+// their front to the way meanwhile. When that hasn't helped it forces its way out to each side in
+// turn: most of what holds a vehicle can be pushed.
 void TankAI::recover() {
   constexpr double LITTLE = 0.8;  // m
+  constexpr int GENTLE = 2;       // times
   state("脱困", tank.road ? "按转弯半径分段前进和倒车" : "后探安全则倒车，否则原地调整朝向");
+  const double side = stalls_ % 4 < 2 ? 1 : -1;
   const bool ahead = front_gap_ > 0.55 * length_ + 1.8, behind = check_rear(LITTLE);
-  if (!ahead && !behind) return command({stalls_ % 2 == 0 ? 0.64 : -0.64, 0});
+  if (stalls_ >= GENTLE || (!ahead && !behind))
+    return command({(tank.road ? 0.9 : 0.45) * side, recovery_ahead_ ? 1 : -1});
   const double way = ahead && (recovery_ahead_ || !behind) ? 1 : -1;
-  command({tank.road ? std::copysign(0.92, way * recovery_turn_) : 0, 0.7 * way});
+  command({tank.road ? std::copysign(0.92, way * recovery_turn_) : 0, climbing(0.7 * way)});
 }
 
 // Whether the last ray met ground that one can drive up; sloping armour isn't.
@@ -437,13 +493,17 @@ bool TankAI::ramp(double level) const {
 void TankAI::probe() {
   const Vec3 forward = level(-tank.world().basis[2]), right(-forward.z, 0, forward.x);
   front_gap_ = INF;
-  blocked_left_ = blocked_right_ = false;
+  blocked_left_ = blocked_right_ = gives_way_ = false;
   for (const int side : {-1, 0, 1}) {
     ray_.from = tank.world_position() + right * (side * 0.42 * width_) - UP * LOW;
     ray_.to = ray_.from + forward * (12 + clamp(0.2 * std::abs(tank.speed_kph), 0, 9));
     if (!World::current().cast(ray_, hit_) || ramp(0.61)) continue;
     const double gap = distance(ray_.from, hit_.point);
-    front_gap_ = std::min(front_gap_, gap);
+    if (gap < front_gap_) {
+      const auto* other = dynamic_cast<const Vehicle*>(hit_.body.get());
+      gives_way_ = other && !other->wrecked() && !other->is_parked();
+      front_gap_ = gap;
+    }
     if (gap >= 10.5) continue;
     blocked_left_ |= side <= 0;
     blocked_right_ |= side >= 0;

@@ -20,6 +20,8 @@ constexpr double LEAST_AREA = 0.72;  // of a part's, that must be left: rods wou
 constexpr double MANY_PIXELS = 12;   // less matters of parts that look shorter
 constexpr double FEW_PIXELS = 8;     // that a part covers, both its sides counted, when it may vanish
 constexpr double RELIEF = 0.03;      // of a part's size: black counts as so much deeper than white
+constexpr double FLAT = 0.999;       // cosine between faces that lie in one plane
+constexpr double SAME_SPOT = 0.01;   // of a picture
 
 using Corners = std::vector<std::uint32_t>;
 
@@ -32,6 +34,30 @@ class Reducer {
     find_parts();
     measure_parts();
     shift_places();
+  }
+
+  // Parts of several pictures side by side stay as they are: fewer triangles would stretch one over the
+  // others.
+  void leave_patchwork() {
+    if (surface_.uv.empty()) return;
+    std::vector<Vec3> facing(surface_.positions.size());
+    for (std::size_t i = 0; i < corners_.size(); i += 3)
+      for (const int k : {0, 1, 2}) facing[surface_.corner(i + k)] = facing_of(&corners_[i]);
+    const auto torn = [&](std::uint32_t a, std::uint32_t b) {
+      return dot(facing[a], facing[b]) > FLAT && distance(surface_.uv[a], surface_.uv[b]) > SAME_SPOT;
+    };
+    std::vector<bool> patchwork(parts_.size());
+    for (std::size_t place = 0; place < place_count(); ++place)
+      for (const std::uint32_t one : at_place(place))
+        for (const std::uint32_t other : at_place(place))
+          if (torn(one, other)) patchwork[part_of_[place]] = true;
+
+    Corners others;
+    for (std::size_t i = 0; i < corners_.size(); ++i)
+      patchwork[part_of_[corners_[i]]] ? kept_.push_back(surface_.corner(i)) : others.push_back(corners_[i]);
+    corners_ = std::move(others);
+    for (std::size_t i = 0; i < parts_.size(); ++i)
+      if (patchwork[i]) parts_[i].corners.clear();
   }
 
   // Answers by how much the result is off.
@@ -57,7 +83,7 @@ class Reducer {
   }
 
   Corners indices() const {
-    Corners indices;
+    Corners indices = kept_;
     for (const Part& part : parts_)
       for (std::size_t i = 0; i < part.corners.size(); i += 3)
         for (const std::uint32_t vertex : vertices_for(&part.corners[i])) indices.push_back(vertex);
@@ -152,13 +178,17 @@ class Reducer {
     return sum;
   }
 
+  Vec3 facing_of(const std::uint32_t* places) const {
+    const Vec3& a = position(places[0]);
+    return normalized(cross(position(places[2]) - a, position(places[1]) - a));
+  }
+
   // The vertices that look as the triangle between these places does, and lie near each other in the picture.
   std::array<std::uint32_t, 3> vertices_for(const std::uint32_t* places) const {
     std::array<std::uint32_t, 3> chosen{};
     for (int k = 0; k < 3; ++k) chosen[k] = at_place(places[k])[0];
     if (surface_.normals.empty()) return chosen;
-    const Vec3 &a = position(places[0]),
-               normal = normalized(cross(position(places[2]) - a, position(places[1]) - a));
+    const Vec3 normal = facing_of(places);
     for (int k = 0; k < 3; ++k) {
       double best = -INF;
       for (const std::uint32_t i : at_place(places[k])) {
@@ -174,6 +204,7 @@ class Reducer {
   double size_;
   Corners first_, vertices_;  // where each place's vertices begin, and they
   Corners corners_;           // places
+  Corners kept_;              // vertices of triangles that no form changes
   Corners part_of_;           // of each place
   std::vector<Part> parts_;
   std::vector<glm::vec3> places_;
@@ -181,13 +212,14 @@ class Reducer {
 
 }  // namespace
 
-void make_reduced(MeshSurface& surface) {
+void make_reduced(MeshSurface& surface, bool with_patchwork) {
   surface.reduced.clear();
   if (surface.kind != MeshSurface::Kind::TRIANGLES || surface.corner_count() / 3 < FEWEST_TRIANGLES) return;
   const Vec3 extent = bounds(surface).size();
   const double size = std::max({extent.x, extent.y, extent.z});
   if (size <= 0) return;
   Reducer reducer(surface, size);
+  if (!with_patchwork) reducer.leave_patchwork();
   std::size_t least = surface.corner_count();
   for (const double most : ERRORS) {
     const double error = reducer.reduce(most * size);

@@ -63,7 +63,8 @@ void make_tangents(MeshSurface& surface);  // from uv and normals
 
 // Coarser and coarser forms over the same vertices, for when it is seen from afar.
 // Surfaces of few triangles have none.
-void make_reduced(MeshSurface& surface);
+// Without patchwork, parts that show several pictures side by side keep all their triangles.
+void make_reduced(MeshSurface& surface, bool with_patchwork = true);
 
 void make_index(MeshSurface& surface);      // equal vertices become one
 void dissolve_index(MeshSurface& surface);  // three vertices for every triangle

@@ -371,7 +371,7 @@ void TrackDrive::press(RigidBody& body, const RayHit& hit, const Footing& footin
     if (holds) grip = limits.still;
   } else {
     force = Kernels::traction(patch.command, motion.x, motion.y, load, patch.motor * footing.motor, grip,
-                              patch.speed_limit, grade.y * load / std::max(1.0, grade.z));
+                              patch.speed_limit, Vec2(grade) * (load / std::max(1.0, grade.z)));
     *patch.held += std::max(0.0, -force.x * sign(motion.x));
     if (patch.command != 0 && patch.rooted > 0) {
       const double mass = load / Contact::GRAVITY, hold = grip * load;

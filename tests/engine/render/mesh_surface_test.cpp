@@ -164,6 +164,24 @@ TEST(Surface, KeepsShadesInCoarserForms) {
   EXPECT_TRUE(std::ranges::any_of(form.indices, [&](auto i) { return strip.colors[i].g == 0; }));
 }
 
+// A wall of 25 windows, each the whole picture, and a stick before it.
+TEST(Surface, KeepsPatchworkInCoarserForms) {
+  MeshSurface wall;
+  for (int i = 0; i < 25; ++i) {
+    const Vec3 low(i % 5, i / 5, 0);
+    add_quad(wall, low, low + Vec3(0, 1, 0), low + Vec3(1, 1, 0), low + Vec3(1, 0, 0));
+    wall.uv.insert(wall.uv.end(), {{0, 0}, {0, 1}, {1, 1}, {0, 0}, {1, 1}, {1, 0}});
+  }
+  make_flat_normals(wall);
+  const auto whole = triangles(wall);
+  add_surface(wall, Shapes::cylinder({.bottom = 0.05, .top = 0.05}), at({2, 2, 1}));
+  make_reduced(wall, false);
+  ASSERT_FALSE(wall.reduced.empty());
+  const auto& form = wall.reduced.back().indices;
+  ASSERT_EQ(form.size(), whole.size());
+  for (std::size_t i = 0; i < form.size(); ++i) EXPECT_EQ(form[i], wall.corner(i));
+}
+
 TEST(MeshNode, MixesOtherFormsInForItselfAlone) {
   auto surface = Shapes::quad({2, 2});
   MeshSurface::Blend bulge{"Outward flex", std::vector<Vec3>(4, {0, 0, 0.5}), {}};
