@@ -15,8 +15,8 @@ constexpr double GUN_REACH = 232, AUTO_REACH = 142, MACHINE_GUN_REACH = 82;  // 
 constexpr const char* NO_WEAPON = "无可用武器、乘员或弹药";
 
 // It takes a gunner some seconds to get the measure of a new target, so his first rounds may miss.
-constexpr double SETTLING_SECONDS = 8;
-constexpr double NEW_TARGET = 6;  // times the error that he has later
+constexpr double SETTLING_SECONDS = 10;
+constexpr double NEW_TARGET = 8;  // times the error that he has later
 constexpr double MISLED = 0.35;   // share of the lead
 
 // Of a vehicle, about twice as long as wide, across a line that has `right` to its right.
