@@ -159,8 +159,9 @@ void AiFireControl::select_ammo(Vehicle& tank, const Contact& target) {
                       : side && target.width < 3.12 && !bounces ? FLANK
                                                                 : USUAL;
   const Experience& enemy = experience(tank, target);
-  auto trusted = order;
-  std::ranges::stable_sort(trusted, {}, [&](RoundKind kind) { return enemy.doubts(kind); });
+  auto trusted = order;  // the last one stays the last resort
+  std::ranges::stable_sort(trusted.begin(), trusted.end() - 1, {},
+                           [&](RoundKind kind) { return enemy.doubts(kind); });
   for (const RoundKind kind : trusted) {
     if (tank.gunnery.select_ammo(kind)) return;
   }
