@@ -80,6 +80,23 @@ struct Place {  // of an instance's outer face
   std::optional<Transform> ring;
 };
 
+// Few triangles do where the shade is even. As hills, with black for the highest, they are found like
+// those of any other form.
+void thin_out(MeshSurface& shade) {
+  constexpr double HIGHEST = 0.22, UNSEEN = 0.02 * HIGHEST;  // m
+  MeshSurface hills = shade;
+  for (std::size_t i = 0; i < hills.positions.size(); ++i)
+    hills.positions[i].y += HIGHEST * shade.colors[i].a;
+  make_reduced(hills);
+  for (MeshSurface::Reduced& form : hills.reduced) {
+    if (form.error <= UNSEEN) {
+      shade.indices = std::move(form.indices);
+    } else {
+      shade.reduced.push_back(std::move(form));
+    }
+  }
+}
+
 // Reaches a little beyond the vehicle, and fades out there.
 MeshSurface shade_ground(const Openness& openness) {
   constexpr double BEYOND = 1.1, CELL = 0.24, DARKEST = 0.95;
@@ -99,22 +116,15 @@ MeshSurface shade_ground(const Openness& openness) {
       shade.colors.push_back(Color{0, 0, 0, DARKEST * shut * smoothstep(0, BEYOND, to_rim)});
     }
   }
-  const auto fill = [&](int step) {
-    std::vector<std::uint32_t> indices;
-    for (int row = 0; row < along; row += step) {
-      for (int column = 0; column < across; column += step) {
-        const auto corner = [&](int down, int right) {
-          return std::uint32_t(std::min(row + down, along) * (across + 1) + std::min(column + right, across));
-        };
-        for (const std::uint32_t i : {corner(0, 0), corner(0, step), corner(step, 0), corner(0, step),
-                                      corner(step, step), corner(step, 0)})
-          indices.push_back(i);
-      }
+  for (int row = 0; row < along; ++row) {
+    for (int column = 0; column < across; ++column) {
+      const auto corner = std::uint32_t(row * (across + 1) + column),
+                 below = corner + std::uint32_t(across) + 1;
+      for (const std::uint32_t i : {corner, corner + 1, below, corner + 1, below + 1, below})
+        shade.indices.push_back(i);
     }
-    return indices;
-  };
-  shade.indices = fill(1);
-  for (const int step : {2, 4, 8}) shade.reduced.push_back({0.06 * CELL * step, fill(step)});
+  }
+  thin_out(shade);
   return shade;
 }
 
@@ -320,6 +330,10 @@ void bake(VehicleBody& body) {
 bool awaited(const VehicleBody& body) {
   const Asked& asked = body.context().notes<Asked>();
   return !asked.done && asked.by;
+}
+
+bool known(const VehicleBody& body) {
+  return body.context().notes<Asked>().done;
 }
 
 void bake_now(VehicleBody& body) {

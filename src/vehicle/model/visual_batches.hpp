@@ -48,6 +48,11 @@ Recipe build(const Node3D& root, const std::set<const Node*>& excluded = {}, con
 void add_reduced(const Recipe& recipe, Object* owner = nullptr);
 void add_reduced(const MeshRef& mesh, Object* owner = nullptr);
 
+// A white paint for all surfaces that differ in little but colour and sides, once each has its own
+// colour in its vertices; null when it has to stay itself.
+MaterialRef common(const MaterialRef& paint);
+MeshSurface colored(const MeshSurface& surface, const Material& paint);
+
 struct Installed {
   std::vector<Handle<Drawable>> batches, details;  // details are among the batches
   std::vector<Handle<Node3D>> replaced;            // hidden; the caller may free them

@@ -1,5 +1,7 @@
 #include "vehicle/model/prototype.hpp"
 
+#include <thread>
+
 #include "vehicle/simulation/field.hpp"
 
 namespace tess {
@@ -32,8 +34,10 @@ struct PrototypeTest : testing::Test, Field {
 
   void build(const Blueprint& blueprint) {
     const Task task = build_prototype(tree.top(), blueprint.context);
-    for (int frame = 0; frame < 100 && task.running(); ++frame) tree.frame(SceneTree::STEP);
-    EXPECT_FALSE(task.running());
+    while (task.running()) {  // workers read files meanwhile
+      tree.frame(SceneTree::STEP);
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
   }
 };
 
