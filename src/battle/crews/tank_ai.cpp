@@ -190,7 +190,7 @@ void TankAI::choose_target(const Members& opponents) {
 void TankAI::note_launch(int serial, double now) {
   now_ = now;
   if (now < next_sample_ || fire.flight <= 0 || !visible()) return;
-  next_sample_ = now + 0.65;
+  next_sample_ = now + std::max(0.65, fire.flight + 0.1);  // slow rounds are watched to their end, too
   sample_ = {serial, contact->combat_id, now + fire.flight + 0.8};
 }
 
