@@ -9,6 +9,7 @@
 #include "combat/hud.hpp"
 #include "engine/core/text.hpp"
 #include "settings/tick_profile.hpp"
+#include "vehicle/model/prototype.hpp"
 
 namespace tess {
 
@@ -166,6 +167,7 @@ void Encounter::queue_sortie(Member& member, int slot, double delay) {
   member.slots[std::size_t(slot)].state = Slot::QUEUED;
   member.next_slot = slot;
   member.respawn_at = rules.elapsed + delay;
+  build_prototype(*this, member.slots[std::size_t(slot)].vehicle->blueprint->context);
 }
 
 void Encounter::tick_deployments() {

@@ -57,8 +57,8 @@ class Form {
 
   Detail detail;
   Paint paint;
-  double least =
-      0.035;  // m: smaller parts are left out of the coarsest version, a third of it of the middle one
+  // Smaller parts, in m, are left out of the coarsest version, those of a third of it of the middle one.
+  double least = 0.035;
 
   int sides(int full) const;  // round things get fewer of them
   bool full() const { return detail == Detail::FULL; }
@@ -93,6 +93,10 @@ class Form {
   // Darkens what little light reaches, as it would in corners. `grounded`: y = 0 is
   // closed too.
   void shade(double strength = 0.75, bool grounded = true);
+
+  // Looks as light as its finer form, whose place it takes from afar: from both sides of every axis
+  // that is not 0.
+  void match_light(const Form& finer, const Vec3& axes = Vec3(1.0));
 
  private:
   Surface& surface(const Finish& finish);

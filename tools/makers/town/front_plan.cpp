@@ -20,6 +20,8 @@ namespace tess::Front {
 
 namespace {
 
+using Town::even;
+
 constexpr Rect AREA{{-121, -145}, {121, 145}};
 constexpr Rect GROUND{{-128, -152}, {128, 152}};  // of the height grid
 constexpr int COLUMNS = 257, ROWS = 305;
@@ -238,10 +240,6 @@ struct Land {
       small{1211, {.frequency = 1 / 16.0, .octaves = 2}};
   std::vector<Crater> holes = craters();
 
-  // Of a wave that is the same for both sides.
-  static double even(const Noise& wave, const Vec2& p) {
-    return 0.7 * (wave.at(p.x, p.y) + wave.at(-p.x, -p.y));
-  }
   double hills(const Vec2& p) const {
     constexpr double START = 0.3, CREST = 3.4;  // m
     double height = 1.7 * even(broad, p);

@@ -147,17 +147,17 @@ const Beside HOUSES[] = {
     // The way in from the west, towards the tower
     {"farm_hip", "west_main", "orchard", 22, -1, 6, -6},
     {"shed", "west_main", "orchard", 17, 1, 9, 10},
-    {"cottage", "orchard", "bend", 4, -1, 3.2, 4},
+    {"house", "orchard", "bend", 23, -1, 1.8},
     {"house", "orchard", "bend", 4.5, 1, 2.6, -3},
     {"house", "orchard", "bend", 15.5, 1, 2.0, 3},
     // The market's sides
     {"shop", "market_west", "north_corner", 13, -1, 1.6},
     {"brick_breach", "market_west", "north_corner", 26, -1, 1.6},
-    {"long_house", "market_east", "tanner", 8.5, -1, 3.2},
+    {"long_house", "market_east", "tanner", 8.5, -1, 7},
     {"shop", "market_east", "tanner", 9, 1, 3.4, -3},
     {"house", "market_east", "south_corner", 26.5, -1, 1.8},
     // To the east
-    {"burned_shop", "market_east", "tanner", 20.5, 1, 2},
+    {"burned_shop", "market_east", "tanner", 20.5, 1, 2.5},
     {"cottage", "tanner", "mill", 26.2, 1, 3.4, 5},
     {"long_house", "tanner", "mill", 12, -1, 2.6},
     {"shed", "mill", "east_main", 12, 1, 18, -8},
@@ -256,7 +256,6 @@ const Vec2 YARD_TREES[] = {
     {11, -63},
     {3, -62},
     {38.5, -25},
-    {26, -27},
     {24, -33},
     {62.5, -28},
     {60, -38},
@@ -354,8 +353,8 @@ const Thing THINGS[] = {
     {"debris", {-26.6, -17}, 40},
     {"debris", {33, -50}, 0},
     // Two houses are gone: there one turns off the main street into the gardens
-    {"debris", {-48.5, -8}, 75},
-    {"cart", {-41, -8.5}, 110},
+    {"debris", {-54, -7}, 75},
+    {"cart", {-50, -12}, 110},
     {"debris", {52, 5}, -20},
     {"barrels", {58, 6.5}, 0},
     {"crate", {-70, 10.5}, 0},
@@ -467,7 +466,7 @@ struct Land {
   Noise broad{6101, {.frequency = 1 / 85.0}}, small{6102, {.frequency = 1 / 27.0, .octaves = 2}};
 
   double nature(const Vec2& p) const {
-    double height = 2.4 * broad.at(p.x, p.y) + 0.55 * small.at(p.x, p.y);
+    double height = 2.2 * even(broad, p) + 0.55 * even(small, p);
     height += 2.4 * std::exp(-length_squared((p - Vec2(64, -98)) / Vec2(46, 34)));
     height += 2.2 * std::exp(-length_squared((p - Vec2(-92, -84)) / Vec2(36, 36)));
     height -= 2.0 * std::exp(-std::pow((p.y - brook(p.x)) / 9, 2));
