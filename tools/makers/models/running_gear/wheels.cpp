@@ -407,8 +407,9 @@ void make_wheels() {
       for (Form* form : {&whole, &middle, &far, &distant}) *form = finished(std::move(*form));
       for (Form* form : {&middle, &far, &distant}) form->match_light(whole, RIGHT);
       const char* variant = twin == model.paired ? "" : twin ? "-twin" : "-single";
+      const double size = model.id.starts_with("RR") ? 0.5 : 1;  // return rollers are wider than high
       save_model(Text::format("%s%s%s.glb", TrackWheelCatalog::DIRECTORY, model.id, variant), whole,
-                 {{&middle, 0.012}, {&far, 0.05}, {&distant, 0.17}});
+                 {{&middle, 0.01 * size}, {&far, 0.036 * size}, {&distant, 0.15 * size}});
     }
   }
 }
