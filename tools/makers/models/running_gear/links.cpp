@@ -222,7 +222,7 @@ void add_plate(Form& form, double top, double reach, bool with_ends = true) {
 
 // As seen from some metres, when its eyes and bolts are smaller than a pixel.
 void plain_link(Form& form, const Style& style, const Guides& guides) {
-  add_plate(form, style.plate, 0.44);
+  add_plate(form, style.plate, 0.47);
   for (const Cleat& cleat : style.cleats) add_cleat(form, cleat, style.plate);
   add_guides(form, guides, true);
 }
