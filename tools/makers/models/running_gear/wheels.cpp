@@ -411,7 +411,7 @@ void make_wheels() {
       const bool many = model.id.starts_with("RW");
       const double size = model.id.starts_with("RR") ? 0.65 : 1;
       save_model(Text::format("%s%s%s.glb", TrackWheelCatalog::DIRECTORY, model.id, variant), whole,
-                 {{&middle, many ? 0.0115 : 0.015}, {&far, 0.036 * size}, {&distant, 0.15 * size}});
+                 {{&middle, many ? 0.0105 : 0.015}, {&far, 0.036 * size}, {&distant, 0.15 * size}});
     }
   }
 }
