@@ -174,6 +174,11 @@ void TankAI::choose_target(const Members& opponents) {
     if (contact && now_ - contact->time > Tactics::CONTACT_LIFE) contact.reset();
     return;
   }
+  // Who aims with his hull stays with one enemy: others come into view and leave it as he turns.
+  constexpr double PERSISTENCE = 2.5;  // s
+  if (contact && best->combat_id != contact->combat_id && turned_to_target() &&
+      now_ - contact->time < PERSISTENCE)
+    return;
   if (!contact || best->combat_id != contact->combat_id || best->first_seen != contact->first_seen) {
     react_at_ = now_ + profile.reaction * rng_.real(0.8, 1.18);
     engagement_since_ = -1;
