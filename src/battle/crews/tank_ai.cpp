@@ -174,6 +174,11 @@ void TankAI::choose_target(const Members& opponents) {
     if (contact && now_ - contact->time > Tactics::CONTACT_LIFE) contact.reset();
     return;
   }
+  // Who aims with his hull stays with one enemy: others come into view and leave it as he turns.
+  constexpr double PERSISTENCE = 2.5;  // s
+  if (contact && best->combat_id != contact->combat_id && turned_to_target() &&
+      now_ - contact->time < PERSISTENCE)
+    return;
   if (!contact || best->combat_id != contact->combat_id || best->first_seen != contact->first_seen) {
     react_at_ = now_ + profile.reaction * rng_.real(0.8, 1.18);
     engagement_since_ = -1;
@@ -190,7 +195,7 @@ void TankAI::choose_target(const Members& opponents) {
 void TankAI::note_launch(int serial, double now) {
   now_ = now;
   if (now < next_sample_ || fire.flight <= 0 || !visible()) return;
-  next_sample_ = now + 0.65;
+  next_sample_ = now + std::max(0.65, fire.flight + 0.1);  // slow rounds are watched to their end, too
   sample_ = {serial, contact->combat_id, now + fire.flight + 0.8};
 }
 

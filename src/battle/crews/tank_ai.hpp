@@ -93,6 +93,7 @@ class TankAI {
   void work(BattleWork::Mode mode);
   double gun_bearing(const Vec3& point) const;
   bool face(const Vec3& point);
+  bool turned_to_target() const { return now_ - faced_at_ < 3; }  // s that the hull stays so
   bool close_motion(const Contact& target, double seconds);
   void smoke_retreat();
   void drive_goal(double seconds);

@@ -93,13 +93,13 @@ bool TankAI::face(const Vec3& point) {
 }
 
 bool TankAI::close_motion(const Contact& target, double seconds) {
-  constexpr double AIMING = 3;  // s that the hull then stays so
   if (fire.heading_problem && face(target.point)) {
     faced_at_ = now_;
     return true;
   }
+  if (!visible() && turned_to_target() && face(target.point)) return true;
   const WeaponState* gun = tank.gunnery.state(fire.weapon);
-  const bool loading = gun && gun->cooldown > 0.95, bears = now_ - faced_at_ < AIMING;
+  const bool loading = gun && gun->cooldown > 0.95, bears = turned_to_target();
   const bool backs = now_ >= forward_until_ && rear_clear_;
   if (bears && !(loading && backs)) {
     brake();
@@ -506,10 +506,8 @@ void TankAI::recover() {
   }
   const double way = direction(), side = attempts_ / ALL % 2 == 0 ? recovery_turn_ : -recovery_turn_;
   const bool gentle = attempts_ < GENTLE;
-  command({tank.road ? std::copysign(0.92, way * side)
-           : !gentle ? std::copysign(0.7, side)
-                     : 0,
-           gentle ? climbing(0.7 * way) : way});
+  const double steer = tank.road ? std::copysign(0.92, way * side) : gentle ? 0 : std::copysign(0.7, side);
+  command({steer, gentle ? climbing(0.7 * way) : way});
 }
 
 // Whether the last ray met ground that one can drive up; sloping armour isn't.

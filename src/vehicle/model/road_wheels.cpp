@@ -57,11 +57,13 @@ void add_lug(MeshSurface& tread, double turn, double x, double skew, const Vec3&
   add_surface(tread, BLOCK, stands * scaled(size));
 }
 
-// From some metres a tread is a row of bars on each side, from afar a band.
+// From some metres a tread is a row of bars on each side, then a band, and from afar nothing: the tyre
+// below it is hardly smaller.
 MeshSurface with_coarser(MeshSurface tread, const MeshSurface& bars) {
   constexpr std::array<Station, 4> BAND{{{0.476, 0.155}, {0.492, 0.13}, {0.492, -0.13}, {0.476, -0.155}}};
   add_reduced(tread, bars, 0.004);
-  add_reduced(tread, around_x(BAND, 20), 0.02);
+  add_reduced(tread, around_x(BAND, 20), 0.014);
+  tread.reduced.push_back({.error = 0.03});
   return tread;
 }
 

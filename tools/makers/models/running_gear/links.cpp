@@ -222,7 +222,7 @@ void add_plate(Form& form, double top, double reach, bool with_ends = true) {
 
 // As seen from some metres, when its eyes and bolts are smaller than a pixel.
 void plain_link(Form& form, const Style& style, const Guides& guides) {
-  add_plate(form, style.plate, 0.44);
+  add_plate(form, style.plate, 0.47);
   for (const Cleat& cleat : style.cleats) add_cleat(form, cleat, style.plate);
   add_guides(form, guides, true);
 }
@@ -249,7 +249,7 @@ void save(const Style& style, const char* variant, const Guides& guides) {
   for (Form* form : {&link, &plain, &flat, &thin}) *form = finished(std::move(*form));
   for (Form* form : {&plain, &flat, &thin}) form->match_light(link);
   save_model(Text::format("assets/running_gear/%s%s.glb", style.file, variant), link,
-             {{&plain, 0.011}, {&flat, 0.05}, {&thin, 0.13}});
+             {{&plain, 0.009}, {&flat, 0.05}, {&thin, 0.13}});
 }
 
 }  // namespace

@@ -97,7 +97,7 @@ class WheelBuilder {
       const Vec2 inner = dish(windows.from + margin), outside = dish(std::min(windows.to - margin, edge));
       band(PAINT, hub, inner);
       band(outermost, outside, {rim, 0.98});
-      add_spokes(pose, inner, outside);
+      add_spokes(pose, inner * Vec2(0.92, 1), outside);  // straight ends reach below round rims
       if (near && outer) band(PAINT, outside - Vec2(0, 0.4), outside);  // how deep they are
     } else if (!outer) {
       band(outermost, hub, {rim, 0.98});
@@ -407,8 +407,11 @@ void make_wheels() {
       for (Form* form : {&whole, &middle, &far, &distant}) *form = finished(std::move(*form));
       for (Form* form : {&middle, &far, &distant}) form->match_light(whole, RIGHT);
       const char* variant = twin == model.paired ? "" : twin ? "-twin" : "-single";
+      // Road wheels are many, and return rollers are much wider than high.
+      const bool many = model.id.starts_with("RW");
+      const double size = model.id.starts_with("RR") ? 0.65 : 1;
       save_model(Text::format("%s%s%s.glb", TrackWheelCatalog::DIRECTORY, model.id, variant), whole,
-                 {{&middle, 0.012}, {&far, 0.05}, {&distant, 0.17}});
+                 {{&middle, many ? 0.0105 : 0.015}, {&far, 0.036 * size}, {&distant, 0.15 * size}});
     }
   }
 }
