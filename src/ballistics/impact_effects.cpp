@@ -99,44 +99,34 @@ void shell_detonation(Node& parent, const Vec3& point, const Vec3& axis, double 
 
 // ---- Scenery
 
-double scene_impact(Node& parent, const ImpactEvent& event) {
-  const Vec3 &point = event.point, &axis = event.normal;
-  if (!showable(point, axis, event.direction) || !std::isfinite(event.speed)) return 0;
-  const auto& profile = Surfaces::profile(event.surface);
-  const double weight = Surfaces::strength(event.round, event.speed);
-  const double charge = Surfaces::charge(event.round, nullptr, event.detonated);
-  if (event.air_burst) {
-    shell_detonation(parent, point, event.direction, charge, weight);
-    return 0;
-  }
-  const Family family = Arms::terminal_family(event.round.kind);
-  const bool ricochet = event.plate && event.plate->ricochet;
-  const double hard = smoothstep(0.15, 1.1, weight);
-  // Distant heavy hits grow, so that one still can read them.
-  const double readout =
-      lerp(1, 1.55, smoothstep(36, 138, camera_distance(parent, point)) * smoothstep(0.18, 0.61, weight));
-  const Vec3 source = point + axis * (0.04 + weight * 0.06);
+namespace {
 
-  if (event.surface == SurfaceKind::WATER) {
-    const int count = 6 + rounded(12 * hard), thrown = count / 2;
-    const double fast = 0.45 + hard, size = (0.38 + hard) * readout;
-    auto* mist = cloud(parent, source, axis, count - thrown, 0.62 + 0.62 * hard, {1.25 * fast, 6 * fast},
-                       size, profile.dust);
-    stand_on({mist}, point);
-    splash(parent, source, axis, thrown, 0.62 + 0.62 * hard, {1.25 * fast, 6 * fast}, size, profile.dust,
-           profile.dust);
-    surface_fragments(parent, source, axis, profile.chip, 5 + rounded(9 * hard), weight, 0.52, 54);
-    return 0;
-  }
+// How strong a strike on scenery looks, and where.
+struct Strike {
+  Vec3 point, axis, source;  // the source lies a little above the ground
+  const Surfaces::Profile& ground;
+  double weight, charge;
+  double hard;     // 0 … 1
+  double readout;  // distant heavy hits grow, so that one still can read them
+};
 
-  if (profile.sparks > 0)
-    sparks(parent, source, ricochet ? mirror(event.direction, axis) : axis, 0.2 + 0.85 * weight,
-           profile.sparks + rounded(17 * hard), ricochet ? 21 : 64);
+void throw_up_water(Node& parent, const Strike& strike) {
+  const auto& [point, axis, source, ground, weight, charge, hard, readout] = strike;
+  const int count = 6 + rounded(12 * hard), thrown = count / 2;
+  const double fast = 0.45 + hard, size = (0.38 + hard) * readout, seconds = 0.62 + 0.62 * hard;
+  const Interval speed{1.25 * fast, 6 * fast};
+  stand_on({cloud(parent, source, axis, count - thrown, seconds, speed, size, ground.dust)}, point);
+  splash(parent, source, axis, thrown, seconds, speed, size, ground.dust, ground.dust);
+  surface_fragments(parent, source, axis, ground.chip, 5 + rounded(9 * hard), weight, 0.52, 54);
+}
 
-  const Vec3 along = slide(event.direction, axis);
+void throw_up_dirt(Node& parent, const Strike& strike, const Vec3& direction, SurfaceKind surface,
+                   Family family) {
+  const auto& [point, axis, source, ground, weight, charge, hard, readout] = strike;
+  const Vec3 along = slide(direction, axis);
   Vec3 grit = normalized(axis * 1.15 + UP * 0.35 + along * 0.46);
   double plume = (0.22 + std::pow(weight, 0.7) * 0.91 + charge * 0.43) * readout;
-  double seconds = profile.linger * lerp(0.46, 1.37, hard) + charge * 1.07;
+  double seconds = ground.linger * lerp(0.46, 1.37, hard) + charge * 1.07;
   if (family == Family::DART) {
     plume *= 0.57;
     seconds *= 0.6;
@@ -145,25 +135,58 @@ double scene_impact(Node& parent, const ImpactEvent& event) {
     seconds *= 0.77;
   } else if (family == Family::SCAB) {
     grit = normalized(axis * 0.74 + UP * 0.33 + along * 0.67);
-  } else if (family == Family::BURST && loose(event.surface)) {
+  } else if (family == Family::BURST && loose(surface)) {
     plume *= 1.28;
   }
 
   // Of loose ground, a part is thrown up in lumps and falls back.
-  const int dust = 3 + rounded(11 * hard + 6 * charge), thrown = loose(event.surface) ? dust / 3 : 0;
+  const int dust = 3 + rounded(11 * hard + 6 * charge), thrown = loose(surface) ? dust / 3 : 0;
   const Interval speed{0.61, 2.6 + 2.6 * weight};
-  auto* settling = cloud(parent, source, grit, dust - thrown, seconds, speed, plume, profile.dust);
+  auto* settling = cloud(parent, source, grit, dust - thrown, seconds, speed, plume, ground.dust);
   if (axis.y > LEVEL) stand_on({settling}, point, axis);
   if (thrown > 0)
     splash(parent, source, grit, thrown, 0.45 * seconds, {speed.low + 1, speed.high * 1.5}, plume,
-           profile.chip, profile.dust);
-  if (weight > 0.14 || event.surface == SurfaceKind::TIMBER || event.surface == SurfaceKind::MASONRY ||
-      event.surface == SurfaceKind::ROAD)
-    surface_fragments(parent, source, grit, profile.chip, 3 + rounded(15 * hard + 6 * charge),
+           ground.chip, ground.dust);
+  if (weight > 0.14 || surface == SurfaceKind::TIMBER || surface == SurfaceKind::MASONRY ||
+      surface == SurfaceKind::ROAD)
+    surface_fragments(parent, source, grit, ground.chip, 3 + rounded(15 * hard + 6 * charge),
                       weight + 0.4 * charge, 0.39 + 0.68 * hard, 70);
-  if (event.surface == SurfaceKind::GRASS && hard + charge > 0.47)
-    grass(parent, source, grit, weight + charge);
-  if (charge > 0) terminal_blast(parent, source, axis, family, charge, weight);
+  if (surface == SurfaceKind::GRASS && hard + charge > 0.47) grass(parent, source, grit, weight + charge);
+}
+
+}  // namespace
+
+double scene_impact(Node& parent, const ImpactEvent& event) {
+  const Vec3 &point = event.point, &axis = event.normal;
+  if (!showable(point, axis, event.direction) || !std::isfinite(event.speed)) return 0;
+  const double weight = Surfaces::strength(event.round, event.speed);
+  const double charge = Surfaces::charge(event.round, nullptr, event.detonated);
+  if (event.air_burst) {
+    shell_detonation(parent, point, event.direction, charge, weight);
+    return 0;
+  }
+  const double far_and_heavy =
+      smoothstep(36, 138, camera_distance(parent, point)) * smoothstep(0.18, 0.61, weight);
+  const Strike strike{.point = point,
+                      .axis = axis,
+                      .source = point + axis * (0.04 + weight * 0.06),
+                      .ground = Surfaces::profile(event.surface),
+                      .weight = weight,
+                      .charge = charge,
+                      .hard = smoothstep(0.15, 1.1, weight),
+                      .readout = lerp(1, 1.55, far_and_heavy)};
+  if (event.surface == SurfaceKind::WATER) {
+    throw_up_water(parent, strike);
+    return 0;
+  }
+
+  const bool ricochet = event.plate && event.plate->ricochet;
+  if (strike.ground.sparks > 0)
+    sparks(parent, strike.source, ricochet ? mirror(event.direction, axis) : axis, 0.2 + 0.85 * weight,
+           strike.ground.sparks + rounded(17 * strike.hard), ricochet ? 21 : 64);
+  const Family family = Arms::terminal_family(event.round.kind);
+  throw_up_dirt(parent, strike, event.direction, event.surface, family);
+  if (charge > 0) terminal_blast(parent, strike.source, axis, family, charge, weight);
 
   const double dent = family == Family::BURST ? 1.2 : family == Family::DART ? 0.69 : 1;
   return clamp((0.065 + 0.56 * weight + 0.38 * charge) * dent, 0.08, 2.2);

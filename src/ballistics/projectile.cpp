@@ -134,7 +134,7 @@ void Projectile::leaving() {
 
 void Projectile::add_streak() {
   const Style::Flight style = Style::flight(round_.kind, round_.color);
-  const double length_ = clamp(length(velocity) * style.length, 0.54, style.longest);
+  const double streak = clamp(length(velocity) * style.length, 0.54, style.longest);
   const double radius =
       (round_.machine_gun ? 0.03 : clamp(round_.caliber * 0.00083, 0.045, 0.148)) * style.radius;
   const MaterialRef material = streak_material(style.tint);
@@ -142,7 +142,7 @@ void Projectile::add_streak() {
                        : &add<MeshNode>("Ballistic light streak", streak_mesh(), material);
   if (!trail_) return;
   trail_->shadow = Casting::OFF;
-  trail_->set_pose({Basis(RIGHT * radius, FORWARD * length_, UP * radius), BACK * (length_ / 2)});
+  trail_->set_pose({Basis(RIGHT * radius, FORWARD * streak, UP * radius), BACK * (streak / 2)});
 }
 
 void Projectile::turn_along() {
@@ -163,10 +163,10 @@ std::optional<Projectile::Contact> Projectile::meet(const Vec3& start, const Vec
   ray.from = start;
   ray.to = end;
   ray.except = except;
-  double limit = tess::distance(start, end);
+  double limit = distance(start, end);
   const Vec3 direction = (end - start) / std::max(limit, 0.0001);
   if (World::current().cast(ray, hit)) {
-    limit = tess::distance(start, hit.point);
+    limit = distance(start, hit.point);
     nearest = Contact{.distance = limit, .hit = hit};
   }
   for (const Handle<Vehicle>& vehicle : vehicles) {
@@ -189,9 +189,9 @@ void Projectile::step(double seconds) {
   const Vec3 before = velocity, start = position(), gravity = gravity_of(round_);
   const Carry way(round_.drag, time);
   const Vec3 travel = before * way.reach + gravity * way.fall;
-  const double distance_ = length(travel);
+  const double covered = length(travel);
   const Vec3 direction = normalized(travel);
-  const Vec3 end = start + direction * std::min(distance_, fuse_left_);
+  const Vec3 end = start + direction * std::min(covered, fuse_left_);
   velocity = before * way.decay + gravity * way.reach;
 
   if (!presentation_only) {
@@ -199,11 +199,11 @@ void Projectile::step(double seconds) {
     std::vector<Handle<Body>> except = passed_;
     if (ignore) except.push_back(ignore);
     if (const auto contact = meet(start, end, ray_, hit_, vehicles ? *vehicles : nobody, except)) {
-      const Carry reached(round_.drag, time * clamp(contact->distance / std::max(0.0001, distance_), 0, 1));
+      const Carry reached(round_.drag, time * clamp(contact->distance / std::max(0.0001, covered), 0, 1));
       velocity = before * reached.decay + gravity * reached.reach;
       return strike(*contact, start, direction, length(velocity));
     }
-    if (fuse_left_ <= distance_) {
+    if (fuse_left_ <= covered) {
       impact_event.emit({.point = end,
                          .normal = -direction,
                          .direction = direction,
@@ -215,10 +215,10 @@ void Projectile::step(double seconds) {
                          .shot = shot});
       return retire();
     }
-    fuse_left_ -= distance_;
+    fuse_left_ -= covered;
   }
   set_position(end);
-  if (distance_ > 0.00001) turn_along();
+  if (covered > 0.00001) turn_along();
   if (life_ <= 0) retire();
 }
 
@@ -227,39 +227,44 @@ void Projectile::step(double seconds) {
 void Projectile::strike(const Contact& contact, const Vec3& start, const Vec3& direction, double speed) {
   ImpactEvent event{
       .direction = direction, .speed = speed, .round = round_, .attacker_id = attacker_id, .shot = shot};
-  const bool armed = std::isfinite(fuse_left_);
-  if (contact.vehicle) {
-    Round payload = round_;
-    if (armed) payload.fuse_left = fuse_left_;
-    const auto result = contact.vehicle->damage.receive_round(
-        payload, start, direction, speed, &*contact.trace, carry_, attacker_id, shot.kind);
-    if (!result) return retire();
-    event.target = contact.vehicle;
-    event.vehicle = contact.vehicle;
-    event.point = result->point;
-    event.normal = result->impact->normal;
-    event.result = &*result;
-    impact_event.emit(event);
-    const Impact& impact = *result->impact;
-    passed_.push_back(event.target);
-    if (impact.ricochet && !impact.internal && impact.bounce) {
-      bounce(impact.bounce->point, impact.bounce->normal);
-    } else if (impact.pass_through) {
-      pass(impact.remaining, impact.end, 0.025,
-           impact.fuse == Fuse::EXITED ? std::optional(impact.fuse_left) : std::nullopt);
-    } else {
-      retire();
-    }
-    return;
+  if (contact.vehicle)
+    strike_vehicle(event, contact, start);
+  else
+    strike_scenery(event, contact.hit);
+}
+
+void Projectile::strike_vehicle(ImpactEvent& event, const Contact& contact, const Vec3& start) {
+  Round payload = round_;
+  if (armed()) payload.fuse_left = fuse_left_;
+  const auto result = contact.vehicle->damage.receive_round(payload, start, event.direction, event.speed,
+                                                            &*contact.trace, carry_, attacker_id, shot.kind);
+  if (!result) return retire();
+  const Impact& impact = *result->impact;
+  event.target = contact.vehicle;
+  event.vehicle = contact.vehicle;
+  event.point = result->point;
+  event.normal = impact.normal;
+  event.result = &*result;
+  impact_event.emit(event);
+  passed_.push_back(event.target);
+  if (impact.ricochet && !impact.internal && impact.bounce) {
+    bounce(impact.bounce->point, impact.bounce->normal);
+  } else if (impact.pass_through) {
+    pass(impact.remaining, impact.end, 0.025,
+         impact.fuse == Fuse::EXITED ? std::optional(impact.fuse_left) : std::nullopt);
+  } else {
+    retire();
   }
-  const RayHit& hit = contact.hit;
+}
+
+void Projectile::strike_scenery(ImpactEvent& event, const RayHit& hit) {
   event.target = hit.body;
   event.point = hit.point;
   event.normal = hit.normal;
   event.surface = Surfaces::at(*hit.body, hit.point, hit.normal);
-  event.detonated = armed;
+  event.detonated = armed();
   if (const auto armor = surface_marks(*hit.body).armor) {
-    event.plate = Arms::impact(round_, *armor, dot(direction, hit.normal), speed, 1, carry_);
+    event.plate = Arms::impact(round_, *armor, dot(event.direction, hit.normal), event.speed, 1, carry_);
   }
   impact_event.emit(event);
   passed_.push_back(hit.body);

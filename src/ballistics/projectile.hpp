@@ -3,7 +3,7 @@
 // A round in flight. It meets scenery by a ray and vehicles by their own armour, bounces,
 // passes through or bursts, and tells of every contact.
 //
-//   auto shell = std::make_unique<Projectile>(shot);
+//   auto shell = std::make_unique<Projectile>(round, muzzle, velocity);
 //   shell->vehicles = &receivers;
 //   shell->impact_event.connect(this, &CombatScreen::impact);
 
@@ -90,7 +90,10 @@ class Projectile : public Node3D {
   void step(double seconds) override;
   void add_streak();
   void turn_along();
+  bool armed() const { return std::isfinite(fuse_left_); }
   void strike(const Contact& contact, const Vec3& start, const Vec3& direction, double speed);
+  void strike_vehicle(ImpactEvent& event, const Contact& contact, const Vec3& start);
+  void strike_scenery(ImpactEvent& event, const RayHit& hit);
   void bounce(const Vec3& point, const Vec3& normal);
   void pass(double remaining, const Vec3& end, double beyond, std::optional<double> fuse);
   static std::optional<Contact> meet(const Vec3& start, const Vec3& end, Ray& ray, RayHit& hit,

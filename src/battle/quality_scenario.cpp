@@ -320,6 +320,9 @@ bool Scenario::would_burst(const Vehicle& vehicle, const ReactiveTile& tile, con
   const Vec3 way = pose.origin - next.origin, heading = normalized(way);
   const double facing = dot(-heading, normalized(pose.basis[2]));
   if (ERA::reduction(tile.model, ERA::incoming_kind(next.round), BUDGET, facing) <= 0) return false;
+  RayHit hit;  // a lamp or the corner of a house would catch the shell
+  if (World::current().cast({.from = next.origin, .to = pose.origin, .mask = Layers::SHOT}, hit))
+    return false;
   const auto path = vehicle.armor.path(next.origin, heading, length(way) + BEHIND);
   return !path.empty() && path.front().tile == tile.key;
 }

@@ -191,14 +191,10 @@ void ExhaustStream::update_flow(bool running, double load, double seconds) {
   // The white smoke waits until the soot is out.
   const double rise = 1 - smoothstep(0.58, 0.89, ignition_left_);
   const double smoke = std::max(load_level_, std::min(1.0, 1.65 * ignition_left_)) * rise;
-  flow(*idle_, running && close_smoke_);
-  flow(*plume_, running && full_smoke_ && smoke > (plume_->emitting() ? 0.1 : 0.17));
+  idle_->set_emitting(running && close_smoke_);
+  plume_->set_emitting(running && full_smoke_ && smoke > (plume_->emitting() ? 0.1 : 0.17));
   plume_->emission.color = GREY.with_alpha(lerp(0.35, 1, smoke));
   plume_->emission.speed.high = lerp(1.45, 2.8, smoke);
-}
-
-void ExhaustStream::flow(Particles& stream, bool on) {
-  if (stream.emitting() != on) on ? stream.resume() : stream.stop();
 }
 
 // ---- Turbine
@@ -298,7 +294,7 @@ void ExhaustStream::update_turbine(double rotor, double load, double condition, 
   load_level_ = move_toward(load_level_, target, seconds * (burning ? 0.8 : 0.29));
   const double mist = burning ? clamp(load_level_ * (0.42 + 0.55 * load + 0.65 * (1 - condition)), 0, 1) : 0;
   mist_level_ = lerp(mist_level_, mist, ease(2.6, seconds));
-  flow(*vapour_, close_smoke_ && quality_ > Graphics::ULTRA_LOW && (burning || mist_level_ > 0.015));
+  vapour_->set_emitting(close_smoke_ && quality_ > Graphics::ULTRA_LOW && (burning || mist_level_ > 0.015));
   vapour_->emission.color.a = mist_level_;
   vapour_->emission.speed.high = lerp(1.12, 3.35, load_level_);
   if (!haze_) return;

@@ -38,7 +38,6 @@ class ExhaustStream : public Node3D {
   void add_diesel();
   void add_turbine();
   void add_haze();
-  static void flow(Particles& stream, bool on);
   void play(Particles& burst);
   void check_distance(double seconds);
 

@@ -46,11 +46,6 @@ Emission emission(int amount, double life, const Interval& speed, const std::arr
           .ramp = {{0, colors[0]}, {0.48, colors[1]}, {1, colors[2]}}};
 }
 
-void emit(Particles* particles, bool on) {
-  if (!particles || particles->emitting() == on) return;
-  on ? particles->resume() : particles->stop();
-}
-
 }  // namespace
 
 void FireEffect::prepare(Node& scene) {
@@ -143,15 +138,18 @@ void FireEffect::update() {
   if (flames_) smoke_->set_input("heat", 1.8 * clamp(2.5 * strength, 0, 1));
   // What smoulders gives a veil, not black balls.
   smoke_->set_input("body", lerp(0.7, 4.5, smoothstep(0.05, 0.5, strength)));
-  emit(smoke_, strength > 0.03 && away < SMOKE_REACH[level_]);
-  if (flames_) flames_->emission.scale = {0.1 + 0.35 * strength, 0.18 + 0.73 * strength};
-  emit(flames_, strength > 0.14 && away < FLAME_REACH[level_]);
-  emit(embers_, strength > 0.38 && away * away < 0.46 * FLAME_REACH[level_] * FLAME_REACH[level_]);
+  smoke_->set_emitting(strength > 0.03 && away < SMOKE_REACH[level_]);
+  if (!flames_) return;
+  const double reach = FLAME_REACH[level_];
+  flames_->emission.scale = {0.1 + 0.35 * strength, 0.18 + 0.73 * strength};
+  flames_->set_emitting(strength > 0.14 && away < reach);
+  if (embers_) embers_->set_emitting(strength > 0.38 && away * away < 0.46 * reach * reach);
 }
 
 void FireEffect::fade_out() {
   if (std::exchange(fading_, true)) return;
-  for (auto* particles : {smoke_, flames_, embers_}) emit(particles, false);
+  for (auto* particles : {smoke_, flames_, embers_})
+    if (particles) particles->stop();
   after(LAST_SMOKE, this, &FireEffect::free_later);
 }
 

@@ -29,8 +29,8 @@ enum class SurfaceKind : std::uint8_t { SOIL, SAND, GRASS, ROAD, MASONRY, TIMBER
 namespace Layers {
 inline constexpr std::uint32_t SUPPORT = 1;  // ground and scenery that vehicles stand on and run into
 inline constexpr std::uint32_t VEHICLE = 2;  // vehicles; their own mask is SUPPORT
-inline constexpr std::uint32_t SCENE_ONLY =
-    4;  // stops shots and views, but no vehicle: rails, crates, cornices
+// Stops shots and views, but no vehicle: rails, crates, cornices.
+inline constexpr std::uint32_t SCENE_ONLY = 4;
 
 // What rays ask for.
 inline constexpr std::uint32_t SHOT = SUPPORT | SCENE_ONLY;  // shells and probes of the ground: no vehicle

@@ -27,11 +27,6 @@ constexpr std::size_t LONGEST_ADDRESS = 253, LONGEST_LINK = 2048;
 static_assert(LONGEST_PACKET == PeerTransport::LONGEST);
 constexpr int MODES = int(std::size(BattleMaps::MODES));
 
-// They embed, override or isolate a direction of writing.
-bool is_bidirectional_control(char32_t c) {
-  return (c >= 8234 && c <= 8238) || (c >= 8294 && c <= 8297);
-}
-
 bool is_host_name(std::string_view name) {
   constexpr std::string_view ALLOWED = "abcdefghijklmnopqrstuvwxyz0123456789.-";
   return !name.starts_with('.') && !name.starts_with('-') && name.find("..") == std::string_view::npos &&
@@ -134,7 +129,7 @@ std::string clean_text(std::string_view text, std::size_t limit) {
   std::size_t count = 0;
   for (char32_t c : Text::characters(Text::first(text, 4 * limit))) {
     if (c == '\t' || c == '\n' || c == '\r') c = ' ';
-    if (c < 32 || c == 127 || is_bidirectional_control(c)) continue;
+    if (c < 32 || c == 127 || Text::turns_writing(c)) continue;
     Text::append(kept, c);
     if (++count == limit) break;
   }

@@ -31,9 +31,8 @@ class RoomDirectory : public Node {
   void set_browsing(bool enabled);
   void refresh();
   const std::vector<RoomEntry>& rooms() const { return rooms_; }
-  const std::string& fetch_status() const {
-    return fetch_status_;
-  }  // for the player; empty when there are rooms
+  // For the player; empty when there are rooms.
+  const std::string& fetch_status() const { return fetch_status_; }
 
   // ---- For a host
 

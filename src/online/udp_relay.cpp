@@ -44,7 +44,7 @@ bool UdpRelay::start_guest(std::string_view address, int relay_port, std::string
   }
   const auto digit = [](char c) { return c <= '9' ? c - '0' : c - 'a' + 10; };
   for (std::size_t i = 0; i < room_id.size(); i += 2)
-    proof_.push_back(static_cast<std::uint8_t>(16 * digit(room_id[i]) + digit(room_id[i + 1])));
+    proof_.push_back(std::uint8_t(16 * digit(room_id[i]) + digit(room_id[i + 1])));
   const Bytes own = secure_random(PROOF - ID);
   proof_.insert(proof_.end(), own.begin(), own.end());
   return true;

@@ -102,7 +102,7 @@ void FleetPanel::build_sidebar(Node& parent) {
     map_->yaw = heading_;
     map_->redraw();
   });
-  UI::options(deploying, {std::begin(ROLES), std::end(ROLES)}, role_, [this](int role) { role_ = role; });
+  UI::options(deploying, ROLES, role_, [this](int role) { role_ = role; });
   random_ = &UI::button(deploying, "切回随机抽选", [this] { choose(RANDOM_SAMPLE); });
   deploy_ = &UI::prominent(UI::button(deploying, "生成车辆", [this] { deploy(); }));
 

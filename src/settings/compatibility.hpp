@@ -9,8 +9,8 @@
 
 namespace tess::Compatibility {
 
-inline constexpr const char* RENDERERS[] = {"自动推荐", "Mobile Vulkan",
-                                            "Compatibility"};           // preferred at the start
+// What can be preferred at the start.
+inline constexpr const char* RENDERERS[] = {"自动推荐", "Mobile Vulkan", "Compatibility"};
 inline constexpr const char* REPORT_NAME = "Tessmark-diagnostics.txt";  // as it is offered to the player
 
 inline Dict device;               // described by the stability plugin at the start; empty without it

@@ -72,8 +72,8 @@ int particle_count(double count);  // never below 1
 // 16 bits. "--renderer=mobile" tries one out.
 
 inline constexpr const char* DRIVER = "OpenGL";
-inline int preferred_renderer =
-    0;  // as the player chose it for this start: the device's own, mobile, compatibility
+// As the player chose it for this start: the device's own, mobile, compatibility.
+inline int preferred_renderer = 0;
 std::string renderer();
 bool smooths_picture();  // instead of sampling edges; also where there is no graphics card
 std::vector<std::string> antialiasing_names();  // of the levels of MSAA

@@ -13,8 +13,8 @@ class Optimization : public Node {
  public:
   static constexpr const char* NAME = "Optimization";
 
-  static inline bool preload_reserves =
-      true;  // offline battles build the vehicles of all slots while loading
+  // Offline battles build the vehicles of all slots while loading.
+  static inline bool preload_reserves = true;
   static inline bool suspension_cache = true;   // intact springs are worked out once
   static inline bool turret_pose_cache = true;  // a turret moves its plates as one batch
 

@@ -30,8 +30,8 @@ Dict summarize(std::vector<double> frames);  // their times in ms; empty without
 // `refresh` is the screen's rate in Hz, 0 when it does not tell; `ceiling` the highest
 // frame rate to aim at.
 bool refresh_limited(const Dict& stages, double refresh);
-int target(const Dict& stages, double refresh,
-           int ceiling);  // the rate it sustains: 120, 90, 60, 45, 30 or 0
+// The rate it sustains: 120, 90, 60, 45, 30 or 0.
+int target(const Dict& stages, double refresh, int ceiling);
 std::string bottleneck(const Dict& reference, const Dict& lighter = {});    // a text for the player
 inline constexpr const char* CPU_BOUND = "可能受 CPU 或物理限制";           // one of them
 Graphics::Tier candidate(const Dict& stages, double refresh, int ceiling);  // to verify next

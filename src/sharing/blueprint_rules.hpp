@@ -7,7 +7,7 @@
 namespace tess::BlueprintRules {
 
 bool is_identity(std::string_view text);
-ShareOrigin origin_of(
-    const Dict& record);  // of a file's `meta` or a design's record; without id when it has none
+// Of a file's `meta` or a design's record; without id when it has none.
+ShareOrigin origin_of(const Dict& record);
 
 }  // namespace tess::BlueprintRules

@@ -19,10 +19,6 @@ constexpr CardFigure USUAL[] = {WEIGHT, ENGINE, SPECIFIC, CREW, WEAPONS, SIZE, S
 constexpr std::string_view ICONS[] = {"armor", "power", "engine", "range", "crew",
                                       "hull",  "gun",   "parts",  "armor", "inspect"};  // by CardFigure
 
-constexpr Rect area(double x, double y, double width, double height) {
-  return {{x, y}, {x + width, y + height}};
-}
-
 }  // namespace
 
 CardFace::CardFace(const ShareCard::Form& form, Content content)
@@ -45,7 +41,7 @@ void CardFace::draw(Canvas& canvas) {
 
 void CardFace::draw_standard() {
   header();
-  canvas_->fill(area(788, 107, 456, 494), form_.panel);
+  canvas_->fill(Rect::at({788, 107}, {456, 494}), form_.panel);
   text({811, 168}, content_.byline.name, 36, TEXT, 410);
   text({811, 204}, content_.metrics.category, 22, form_.accent, 410);
   credit({811, 238}, 410);
@@ -68,10 +64,10 @@ void CardFace::draw_blueprint() {
   text({EDGE, 113}, content_.byline.name, 33, TEXT, 720);
   credit({804, 113}, 440);
   photograph(1, form_.second);
-  canvas_->fill(area(804, 452, 440, 76), form_.panel);
+  canvas_->fill(Rect::at({804, 452}, {440, 76}), form_.panel);
   text({824, 479}, "俯视", 16, form_.accent, 190);
   text({824, 512}, content_.metrics.category, 22, TEXT, 400);
-  canvas_->fill(area(36, 548, 1208, 84), form_.panel);
+  canvas_->fill(Rect::at({36, 548}, {1208, 84}), form_.panel);
   constexpr CardFigure ORDER[] = {SIZE, SPECIFIC, WEIGHT, ENGINE, SPEED, WEAPONS};
   figures({{55, 577}, 5, {237, 68}, 5}, ORDER);
   description({409, 678}, 815, 1);
@@ -83,7 +79,7 @@ void CardFace::draw_poster() {
   const Color stops[] = {shade.with_alpha(0), shade.with_alpha(0.89)};
   canvas_->gradient({{0, 396}, form_.size}, stops, true);
   text({48, 61}, RunFacts::TITLE, 23, TEXT, 320);
-  canvas_->fill(area(48, 522, 74, 3), form_.accent);
+  canvas_->fill(Rect::at({48, 522}, {74, 3}), form_.accent);
   text({46, 595}, content_.byline.name, 57, TEXT, 1175);
   text({49, 640}, content_.metrics.category, 22, form_.accent, 480);
   credit({49, 676}, 780);
@@ -95,12 +91,12 @@ void CardFace::draw_community() {
   header();
   text({38, 133}, content_.byline.name, 50, TEXT, 884);
   credit({39, 174}, 884);
-  canvas_->fill(area(38, 769, 884, 356), form_.panel);
+  canvas_->fill(Rect::at({38, 769}, {884, 356}), form_.panel);
   text({62, 817}, content_.metrics.category, 26, form_.accent, 500);
   figures({{62, 861}, 2, {251, 81}, 6}, USUAL);
   if (content_.qr) {
     const double side = content_.qr->width() * form_.size.x / surface()->pixels().x;
-    canvas_->picture(content_.qr, area(890 - side, 796, side, side));
+    canvas_->picture(content_.qr, Rect::at({890 - side, 796}, {side, side}));
     text({890 - side, 797 + side + 28}, "完整设计码", 18, MUTED, side);
   } else {
     description({577, 870}, 310, 5);
@@ -213,7 +209,8 @@ void CardFace::figures(const Grid& grid, Figures order) {
     if (!is_shown(figure) || count == grid.most) continue;
     const Vec2 at = grid.origin + Vec2(count % grid.columns, count / grid.columns) * grid.pitch;
     const auto& [label, value] = content_.metrics[figure];
-    canvas_->picture(UI::icon(ICONS[std::size_t(figure)]), area(at.x, at.y - 17, 21, 21), form_.accent);
+    canvas_->picture(UI::icon(ICONS[std::size_t(figure)]), Rect::at({at.x, at.y - 17}, {21, 21}),
+                     form_.accent);
     text(at + Vec2(28, 0), label, 16, MUTED, grid.pitch.x - 38);
     const double size = figure != SIZE ? 28 : grid.pitch.x < 230 ? 18 : 22;
     text(at + Vec2(0, 35), value, size, TEXT, grid.pitch.x - 12);

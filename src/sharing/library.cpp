@@ -47,7 +47,7 @@ std::vector<int> ids() {
     if (!number.starts_with(BEFORE) || !number.ends_with(AFTER)) continue;
     number.remove_prefix(BEFORE.size());
     number.remove_suffix(std::min(AFTER.size(), number.size()));
-    const int id = static_cast<int>(Text::to_whole(number).value_or(0));
+    const int id = int(Text::to_whole(number).value_or(0));
     if (id > 0 && Design::slot_file(id).ends_with(name)) ids.push_back(id);
   }
   std::ranges::sort(ids, std::greater());

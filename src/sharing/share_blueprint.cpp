@@ -23,10 +23,6 @@ constexpr std::string_view OPTIONAL[] = {
 // Designs that were saved and read back differ in the last digits.
 constexpr double PROVENANCE_STEP = 1e-11;
 
-bool is_bidirectional_control(char32_t c) {
-  return (c >= 0x202a && c <= 0x202e) || (c >= 0x2066 && c <= 0x2069);
-}
-
 std::string digest_of(const Dict& design, double step) {
   const auto text = Json::identity_text(ShareBlueprint::vehicle_data(design), step);
   return text ? Digest::sha256(*text) : std::string();
@@ -71,7 +67,7 @@ namespace ShareBlueprint {
 std::string clean(std::string_view text, std::size_t limit, bool multiline) {
   std::string kept;
   for (const char32_t c : Text::characters(Text::first(text, 2 * limit))) {
-    const bool printed = c >= 32 && c != 127 && !is_bidirectional_control(c);
+    const bool printed = c >= 32 && c != 127 && !Text::turns_writing(c);
     if (printed || (multiline && c == '\n')) Text::append(kept, c);
   }
   return std::string(Text::first(Text::trim(kept), limit));

@@ -62,8 +62,7 @@ StaticBody& Landscape::make_field() {
   for (int i = 1; i < 4; ++i) marks.zones.push_back({ProvingField::LANES[i], SurfaceKind::SOIL});
 
   field_ground_ = Terrain::ground_material();
-  field_ground_->set("road", Texture::load("assets/finish/compacted-road.png",
-                                           {.filter = Texture::Filter::ANISOTROPIC, .repeat = true}));
+  field_ground_->set("road", Texture::load_pattern("assets/finish/compacted-road.png"));
   field_plan_.emplace(ProvingField::surface_plan());
   field_plan_->apply(*field_ground_);
   add_ground_material(field_ground_);

@@ -223,13 +223,10 @@ MeshSurface Horizon::land() const {
 }
 
 MaterialRef Horizon::hills() const {
-  auto picture = [](const char* path) {
-    return Texture::load(path, {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
-  };
   auto hills = Material::make(Effect::named("world/far_hills", settings_.detail));
   hills->priority = 3;  // most of it is hidden: draw it last
-  hills->set("ground_variation", picture("maps/border_town/finish/grass_variation.png"));
-  hills->set("rock_pattern", picture("assets/finish/concrete.png"));
+  hills->set("ground_variation", Texture::load_pattern("maps/border_town/finish/grass_variation.png"));
+  hills->set("rock_pattern", Texture::load_pattern("assets/finish/concrete.png"));
   hills->set("field_plots", std::vector<Vec4>(std::begin(FARM_PLOTS), std::end(FARM_PLOTS)));
   hills->set("range_landmarks", settings_.range_landmarks);
   hills->set("fresh", settings_.palette.fresh);

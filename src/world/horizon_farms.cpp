@@ -36,13 +36,12 @@ class Builder {
   }
 
   MeshRef mesh() {
-    static const auto material = Material::make(
-        Material{.name = "Distant house",
-                 .albedo_texture = Texture::load("assets/finish/concrete.png",
-                                                 {.filter = Texture::Filter::ANISOTROPIC, .repeat = true}),
-                 .vertex_colors = true,
-                 .roughness = 0.92,
-                 .uv_scale = Vec3(1.43)});
+    static const auto material =
+        Material::make(Material{.name = "Distant house",
+                                .albedo_texture = Texture::load_pattern("assets/finish/concrete.png"),
+                                .vertex_colors = true,
+                                .roughness = 0.92,
+                                .uv_scale = Vec3(1.43)});
     return Mesh::make(std::move(surface_), material);
   }
 

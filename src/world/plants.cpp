@@ -26,7 +26,7 @@ TextureRef picture(const Material& material, const std::string& path) {
   if (material.albedo_texture || material.name.empty()) return material.albedo_texture;
   const std::string beside = path.substr(0, path.rfind('/') + 1) + material.name + ".png";
   if (!Files::has_data(beside)) return nullptr;
-  return Texture::load(beside, {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
+  return Texture::load_pattern(beside);
 }
 
 MaterialRef leaves(const Material& painted, double wind, const Color& canopy_tint) {

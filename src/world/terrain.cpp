@@ -8,10 +8,6 @@
 namespace tess::Terrain {
 namespace {
 
-TextureRef picture(const char* path) {
-  return Texture::load(path, {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
-}
-
 Vec3 normal_at(const HeightGrid& grid, int column, int row) {
   const int left = std::max(column - 1, 0), right = std::min(column + 1, grid.columns - 1);
   const int above = std::max(row - 1, 0), below = std::min(row + 1, grid.rows - 1);
@@ -130,16 +126,16 @@ MaterialRef ground_material(const Palette& palette, std::string_view effect) {
   ground->set("fresh", palette.fresh);
   ground->set("dry", palette.dry);
   ground->set("earth", palette.earth);
-  ground->set("ground_variation", picture("maps/border_town/finish/grass_variation.png"));
+  ground->set("ground_variation", Texture::load_pattern("maps/border_town/finish/grass_variation.png"));
   if (quality == 0) {
-    ground->set("grain", picture("assets/biomes/battlefield/grain.png"));
+    ground->set("grain", Texture::load_pattern("assets/biomes/battlefield/grain.png"));
     return ground;
   }
-  ground->set("grass_photo", picture("assets/biomes/battlefield/grass.jpg"));
-  ground->set("soil_photo", picture("assets/biomes/battlefield/soil.jpg"));
+  ground->set("grass_photo", Texture::load_pattern("assets/biomes/battlefield/grass.jpg"));
+  ground->set("soil_photo", Texture::load_pattern("assets/biomes/battlefield/soil.jpg"));
   if (quality < 3) return ground;
-  ground->set("grass_normal", picture("assets/biomes/battlefield/grass_normal.jpg"));
-  ground->set("soil_normal", picture("assets/biomes/battlefield/soil_normal.jpg"));
+  ground->set("grass_normal", Texture::load_pattern("assets/biomes/battlefield/grass_normal.jpg"));
+  ground->set("soil_normal", Texture::load_pattern("assets/biomes/battlefield/soil_normal.jpg"));
   return ground;
 }
 

@@ -19,36 +19,36 @@ struct Daytime {
   double sun;  // how bright its disc is
 };
 constexpr Daytime TIMES[] = {
-    {{-62, 129, 0},
-     rgb(0xfff2dd),
-     1.23,
-     rgb(0xcad9ed),
-     0.55,
-     rgb(0xb3cada),
-     rgb(0x649cc8),
-     rgb(0x3672aa),
-     rgb(0xeeeeeb),
-     1.0},
-    {{-10, 116, 0},
-     rgb(0xffbb78),
-     0.96,
-     rgb(0xb7b5cf),
-     0.46,
-     rgb(0xedb38e),
-     rgb(0x9e89a6),
-     rgb(0x55598a),
-     rgb(0xe0bbba),
-     0.79},
-    {{-42, -104, 0},
-     rgb(0xb1d1ff),
-     0.32,
-     rgb(0x9aaed0),
-     0.35,
-     rgb(0x3d506d),
-     rgb(0x28384f),
-     rgb(0x17233e),
-     rgb(0x57708e),
-     0.18},
+    {.rotation = {-62, 129, 0},
+     .light = rgb(0xfff2dd),
+     .energy = 1.23,
+     .ambient = rgb(0xcad9ed),
+     .fill = 0.55,
+     .horizon = rgb(0xb3cada),
+     .middle = rgb(0x649cc8),
+     .zenith = rgb(0x3672aa),
+     .cloud = rgb(0xeeeeeb),
+     .sun = 1.0},
+    {.rotation = {-10, 116, 0},
+     .light = rgb(0xffbb78),
+     .energy = 0.96,
+     .ambient = rgb(0xb7b5cf),
+     .fill = 0.46,
+     .horizon = rgb(0xedb38e),
+     .middle = rgb(0x9e89a6),
+     .zenith = rgb(0x55598a),
+     .cloud = rgb(0xe0bbba),
+     .sun = 0.79},
+    {.rotation = {-42, -104, 0},
+     .light = rgb(0xb1d1ff),
+     .energy = 0.32,
+     .ambient = rgb(0x9aaed0),
+     .fill = 0.35,
+     .horizon = rgb(0x3d506d),
+     .middle = rgb(0x28384f),
+     .zenith = rgb(0x17233e),
+     .cloud = rgb(0x57708e),
+     .sun = 0.18},
 };
 
 struct Sky {
@@ -181,43 +181,47 @@ void Weather::light(double cover) {
 
 void Weather::start_effects() {
   if (!sounds_) sounds_ = &add<RainMixer>("Rain sounds", *camera_, is_in_vehicle_, wind_direction);
-  if (kind_ == WeatherKind::STORM && !thunder_) {
-    thunder_ = &add<SoundPlayer>("Thunder");
-    thunder_->set_clip(Clip::load("assets/audio/weather_thunder.wav"));
-    thunder_->set_bus("Environment");
-    thunder_->set_volume(-9);
-    if (Graphics::level(Graphics::LIGHTNING) > 0) {
-      bolt_ = &add<MeshNode>("Lightning", Mesh::make());
-      bolt_->material =
-          Material::make({.albedo = {0.79, 0.89, 1.0}, .unshaded = true, .fog = false, .both_faces = true});
-      bolt_->shadow = Casting::OFF;
-      bolt_->set_visible(false);
-    }
-  }
-  const int wanted = KINDS[int(kind_)].drops[std::size_t(Graphics::level(Graphics::RAIN))];
-  if (wanted > 0) {
-    if (!drops_) {
-      const auto water = Material::make({.albedo = {0.46, 0.55, 0.61, 0.28},
-                                         .unshaded = true,
-                                         .mixing = Material::Mixing::ALPHA,
-                                         .fade_from = 0.8,
-                                         .fade_to = 2.9});
-      drops_ = &add<Particles>("Camera area rainfall", Mesh::make(Shapes::box({0.015, 0.43, 0.015})), water);
-      drops_->emission = {.life = 0.79,
-                          .pre_run = on_phone() ? 0 : 0.72,
-                          .source = {12, 2, 13},
-                          .spread = 0,
-                          .scale = {0.68, 1.15},
-                          .along_motion = true};
-      drops_->shadow = Casting::OFF;
-    }
-    drops_->emission.amount = on_phone() ? std::min(wanted, MOST_DROPS_ON_PHONES) : wanted;
-    move_rain();
-    drops_->set_visible(true);
-    drops_->start();
-  }
+  if (kind_ == WeatherKind::STORM && !thunder_) prepare_thunderstorm();
+  start_rain();
   sounds_->set_strength(wetness_);
   next_flash_ = Random::common().real(4.8, 8.5);
+}
+
+void Weather::prepare_thunderstorm() {
+  thunder_ = &add<SoundPlayer>("Thunder");
+  thunder_->set_clip(Clip::load("assets/audio/weather_thunder.wav"));
+  thunder_->set_bus("Environment");
+  thunder_->set_volume(-9);
+  if (Graphics::level(Graphics::LIGHTNING) == 0) return;
+  bolt_ = &add<MeshNode>("Lightning", Mesh::make());
+  bolt_->material =
+      Material::make({.albedo = {0.79, 0.89, 1.0}, .unshaded = true, .fog = false, .both_faces = true});
+  bolt_->shadow = Casting::OFF;
+  bolt_->set_visible(false);
+}
+
+void Weather::start_rain() {
+  const int wanted = KINDS[int(kind_)].drops[std::size_t(Graphics::level(Graphics::RAIN))];
+  if (wanted == 0) return;
+  if (!drops_) {
+    const auto water = Material::make({.albedo = {0.46, 0.55, 0.61, 0.28},
+                                       .unshaded = true,
+                                       .mixing = Material::Mixing::ALPHA,
+                                       .fade_from = 0.8,
+                                       .fade_to = 2.9});
+    drops_ = &add<Particles>("Camera area rainfall", Mesh::make(Shapes::box({0.015, 0.43, 0.015})), water);
+    drops_->emission = {.life = 0.79,
+                        .pre_run = on_phone() ? 0 : 0.72,
+                        .source = {12, 2, 13},
+                        .spread = 0,
+                        .scale = {0.68, 1.15},
+                        .along_motion = true};
+    drops_->shadow = Casting::OFF;
+  }
+  drops_->emission.amount = on_phone() ? std::min(wanted, MOST_DROPS_ON_PHONES) : wanted;
+  move_rain();
+  drops_->set_visible(true);
+  drops_->start();
 }
 
 void Weather::stop_effects() {

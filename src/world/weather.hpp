@@ -46,6 +46,8 @@ class Weather : public Node3D {
 
   void light(double cover);
   void start_effects();
+  void prepare_thunderstorm();
+  void start_rain();
   void stop_effects();
   void move_rain();
   void thunder_and_lightning(double seconds);

@@ -12,8 +12,8 @@ namespace tess {
 namespace {
 
 std::vector<float> samples(const Clip& clip) {
-  std::vector<float> all(static_cast<std::size_t>(clip.frames()));
-  ClipReader(clip.once(), 0).read(all.data(), nullptr, static_cast<int>(all.size()));
+  std::vector<float> all(std::size_t(clip.frames()));
+  ClipReader(clip.once(), 0).read(all.data(), nullptr, int(all.size()));
   return all;
 }
 

@@ -12,6 +12,7 @@
 #include "engine/ui/stage.hpp"
 #include "online/online_battle.hpp"
 #include "online/session.hpp"
+#include "support/free_port.hpp"
 #include "support/user_folder.hpp"
 
 namespace tess {
@@ -87,10 +88,8 @@ struct Player {
   Session& add_session(MemoryNetwork& network) {
     auto transport = std::make_unique<BadTransport>(network);
     line = transport.get();
-    UdpSocket socket;
-    socket.open(UdpSocket::Reach::ALL);
     return stage.tree().add_service<Session>(MatchService::NAME,
-                                             Session::Means{std::move(transport), {}, socket.port()});
+                                             Session::Means{std::move(transport), {}, free_port()});
   }
   // In a frame of his own game.
   void act(const std::function<void()>& what) {

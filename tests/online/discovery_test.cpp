@@ -7,18 +7,13 @@
 
 #include "engine/core/clock.hpp"
 #include "engine/core/json.hpp"
+#include "support/free_port.hpp"
 
 namespace tess {
 namespace {
 
 class DiscoveryTest : public testing::Test {
  protected:
-  static int free_port() {
-    UdpSocket socket;
-    socket.open(UdpSocket::Reach::ALL);
-    return socket.port();
-  }
-
   // What a stranger hears of the host when he says this.
   std::string reply(Discovery& host, std::string_view probe, const RoomSummary* room) {
     UdpSocket stranger;

@@ -6,17 +6,14 @@
 #include "engine/net/memory_transport.hpp"
 #include "engine/scene/tree.hpp"
 #include "online/session.hpp"
+#include "support/free_port.hpp"
 
 namespace tess {
 
 // Players in one program. They meet without sockets, but for the search of the local network.
 class Players {
  public:
-  explicit Players(SceneTree& tree) : tree_(tree) {
-    UdpSocket socket;
-    socket.open(UdpSocket::Reach::ALL);
-    discovery_port_ = socket.port();
-  }
+  explicit Players(SceneTree& tree) : tree_(tree) {}
 
   Session& add(std::string_view name = "player") {
     return tree_.add_service<Session>(
@@ -36,7 +33,7 @@ class Players {
 
   SceneTree& tree_;
   std::shared_ptr<MemoryNetwork> network_ = std::make_shared<MemoryNetwork>();
-  int discovery_port_ = 0;
+  const int discovery_port_ = free_port();
 };
 
 // Answers everybody who looks for rooms on the local network.

@@ -247,7 +247,7 @@ TEST(Packets, SurviveEveryChange) {
       const std::size_t at = chance() % std::min<std::size_t>(bytes.size(), 400);
       switch (chance() % 4) {
         case 0:
-          bytes[at] = static_cast<std::uint8_t>(chance());
+          bytes[at] = std::uint8_t(chance());
           break;
         case 1:
           bytes.resize(at);
@@ -256,8 +256,7 @@ TEST(Packets, SurviveEveryChange) {
           bytes.erase(bytes.begin() + std::ptrdiff_t(at));
           break;
         case 3:
-          bytes.insert(bytes.begin() + std::ptrdiff_t(at), chance() % 16,
-                       static_cast<std::uint8_t>(chance()));
+          bytes.insert(bytes.begin() + std::ptrdiff_t(at), chance() % 16, std::uint8_t(chance()));
       }
     }
     const auto packet = read_packet(bytes, i % 2);

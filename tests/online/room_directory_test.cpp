@@ -6,6 +6,7 @@
 #include "engine/scene/tree.hpp"
 #include "online/protocol.hpp"
 #include "room_server.hpp"
+#include "support/free_port.hpp"
 
 namespace tess {
 namespace {
@@ -35,12 +36,6 @@ class RoomDirectoryTest : public testing::Test {
             .fighters = players,
             .battle_capacity = 6,
             .ai = 5};
-  }
-
-  static int free_port() {
-    UdpSocket socket;
-    socket.open(UdpSocket::Reach::ALL);
-    return socket.port();
   }
 
   const int game_port = free_port();

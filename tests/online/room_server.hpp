@@ -118,7 +118,7 @@ class RoomServer {
 
   void say(int kind, ByteView content, ByteView payload, const Address& to) {
     Bytes datagram = ByteView("TM1").copy();
-    datagram.push_back(static_cast<std::uint8_t>(kind));
+    datagram.push_back(std::uint8_t(kind));
     datagram.insert(datagram.end(), content.begin(), content.end());
     datagram.insert(datagram.end(), payload.begin(), payload.end());
     relay_.send(datagram, to);

@@ -11,6 +11,7 @@
 #include "engine/net/memory_transport.hpp"
 #include "engine/net/udp_transport.hpp"
 #include "engine/scene/tree.hpp"
+#include "support/free_port.hpp"
 #include "support/user_folder.hpp"
 
 namespace tess {
@@ -32,10 +33,8 @@ class SessionTest : public testing::Test {
   };
 
   Session& player() {
-    UdpSocket socket;
-    socket.open(UdpSocket::Reach::ALL);
     auto& session = tree.add_service<Session>(
-        "player", Session::Means{std::make_unique<MemoryTransport>(network), {}, socket.port()});
+        "player", Session::Means{std::make_unique<MemoryTransport>(network), {}, free_port()});
     Ears& ear = ears[&session];
     session.battle_packet.connect(&session, [&ear](Message message, const Value&, int from) {
       ear.battle.emplace_back(message, from);
@@ -278,11 +277,6 @@ TEST_F(SessionTest, ComputersFillUpWhenEverybodyHasTheirVehicles) {
 
 // The same over sockets, from looking for rooms to a host whose machine fails.
 TEST(Session, MeetsOthersOnTheLocalNetwork) {
-  const auto free_port = [] {
-    UdpSocket socket;
-    socket.open(UdpSocket::Reach::ALL);
-    return socket.port();
-  };
   const int discovery = free_port(), port = free_port();
   UserFolder folder;
   SceneTree tree;

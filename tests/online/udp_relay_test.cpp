@@ -27,7 +27,7 @@ class UdpRelayTest : public testing::Test {
   void say(int kind, std::size_t size) {
     Bytes datagram = ByteView("TM1").copy();
     datagram.resize(4 + size, 9);
-    datagram[3] = static_cast<std::uint8_t>(kind);
+    datagram[3] = std::uint8_t(kind);
     cloud.send(datagram, way);
     relay.tick();
   }

@@ -48,7 +48,7 @@ class TestCertificate {
     PEM_write_bio_X509(text, certificate_.get());
     char* start = nullptr;
     const long size = BIO_get_mem_data(text, &start);
-    std::string pem(start, static_cast<std::size_t>(size));
+    std::string pem(start, std::size_t(size));
     BIO_free(text);
     return pem;
   }
@@ -121,7 +121,7 @@ class HttpsServer {
     const auto more = [&] {
       char bytes[4096];
       const int size = SSL_read(line, bytes, sizeof bytes);
-      if (size > 0) text.append(bytes, static_cast<std::size_t>(size));
+      if (size > 0) text.append(bytes, std::size_t(size));
       return size > 0;
     };
     std::size_t end;
@@ -146,7 +146,7 @@ class HttpsServer {
     const std::string answer = "HTTP/1.1 " + std::to_string(reply.status) + " .\r\nConnection: close\r\n" +
                                reply.headers + "Content-Length: " + std::to_string(reply.body.size()) +
                                "\r\n\r\n" + reply.body;
-    SSL_write(line, answer.data(), static_cast<int>(answer.size()));
+    SSL_write(line, answer.data(), int(answer.size()));
     SSL_shutdown(line);
   }
 

@@ -4,6 +4,7 @@
 //   skirmish --battles=20 --seed=7 --map=town --limit=300
 //   skirmish --profile                where the time of the steps goes
 //   skirmish --alone --trace          four who fight alone; where every crew is and what it does
+//   skirmish --mirrored               both sides have the same vehicles and crews: what differs is the map
 //
 // Each battle prints how it went, and who stood about without a reason. The last lines compare both
 // sides over all battles: a map that favours one shows there long before it shows in the wins.
@@ -138,6 +139,16 @@ class Idlers {
   std::map<int, State> still_;
 };
 
+// Both sides fight with the same vehicles and temperaments, in the same lanes.
+void mirror(EncounterPlan& plan) {
+  for (int i = 0; i < Formation::TEAM_SIZE; ++i) {
+    const EncounterPlan::Member& one = plan.roster[i];
+    EncounterPlan::Member& other = plan.roster[i + Formation::TEAM_SIZE];
+    other.profile = one.profile;
+    other.slots = one.slots;
+  }
+}
+
 // What one side did in all battles together.
 struct Account {
   int wins = 0, kills = 0, shots = 0, hits = 0, penetrations = 0;
@@ -145,16 +156,17 @@ struct Account {
 };
 using Accounts = std::array<Account, 2>;
 
-void note_arrivals(const EncounterRules& rules, Accounts& sides, std::array<bool, 2>& arrived) {
-  for (int team = 0; team < 2; ++team) {
-    if (arrived[team] || (rules.advancing != team && !rules.contested)) continue;
-    arrived[team] = true;
-    sides[team].arrival += rules.elapsed;
-  }
+using Arrivals = std::array<double, 2>;  // s of the battle; ∞: not yet
+
+void note_arrivals(const EncounterRules& rules, Arrivals& arrivals) {
+  for (int team = 0; team < 2; ++team)
+    if (rules.contested || rules.advancing == team) arrivals[team] = std::min(arrivals[team], rules.elapsed);
 }
 
-void add_up(const Encounter& battle, Accounts& sides) {
+void add_up(const Encounter& battle, const Arrivals& arrivals, Accounts& sides) {
   if (battle.rules.free_for_all) return;
+  for (int team = 0; team < 2; ++team)  // who never got there did at the end
+    sides[team].arrival += std::min(arrivals[team], battle.rules.elapsed);
   if (const int winner = battle.rules.result->winner; winner >= 0) ++sides[winner].wins;
   for (const EncounterPlan::Member& member : battle.members()) {
     Account& side = sides[member.team];
@@ -170,6 +182,7 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   const bool alone = RunFacts::has_argument("--alone");
   auto plan = std::make_shared<EncounterPlan>(
       Formation::plan({pool[0], pool[1], pool[2]}, pool, std::uint32_t(seed), alone));
+  if (RunFacts::has_argument("--mirrored") && !alone) mirror(*plan);
   plan->player().player = false;  // a crew like all others: it also comes back by itself
   Stage stage(1280, 720, Window::Kind::HEADLESS);
   auto made = std::make_unique<Encounter>(plan);
@@ -181,12 +194,12 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   for (int frame = 0; frame < 2000 && battle.phase() == Encounter::Phase::LOAD; ++frame) stage.frames();
   battle.confirm_vehicle(0);
   Idlers idlers(RunFacts::has_argument("--trace"));
-  std::array<bool, 2> arrived{};
+  Arrivals arrivals{INF, INF};
   constexpr int STEPS = 5;  // nobody looks: one frame does for several
   while (battle.phase() != Encounter::Phase::FINISHED) {
     stage.tree().frame(STEPS * SceneTree::STEP);
     idlers.watch(battle);
-    note_arrivals(battle.rules, sides, arrived);
+    note_arrivals(battle.rules, arrivals);
     if (battle.phase() == Encounter::Phase::LOAD) {
       std::puts("  could not be deployed");
       return;
@@ -201,7 +214,7 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
                 member.name.c_str(), member.kills, member.deaths, member.shots, member.hits,
                 member.penetrations, member.capture);
   std::fflush(stdout);
-  add_up(battle, sides);
+  add_up(battle, arrivals, sides);
 }
 
 }  // namespace

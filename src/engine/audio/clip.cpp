@@ -47,12 +47,12 @@ std::string read_wav(ByteSpan file, Clip::Sound& sound) {
   constexpr std::uint32_t PLAIN = 1, EXTENDED = 0xFFFE;
   const auto kind = number(format, 0, 2);
   if ((kind != PLAIN && kind != EXTENDED) || number(format, 14, 2) != 16) return "not a 16-bit WAV file";
-  sound.channels = static_cast<int>(number(format, 2, 2));
-  sound.rate = static_cast<int>(std::min<std::uint32_t>(number(format, 4, 4), HIGHEST_RATE + 1));
+  sound.channels = int(number(format, 2, 2));
+  sound.rate = int(std::min<std::uint32_t>(number(format, 4, 4), HIGHEST_RATE + 1));
   if (sound.channels != 1 && sound.channels != 2) return "neither mono nor stereo";
 
-  sound.frames = static_cast<std::int64_t>(data.size() / 2 / sound.channels);
-  sound.samples.resize(static_cast<std::size_t>(sound.frames) * sound.channels);
+  sound.frames = std::int64_t(data.size() / 2 / sound.channels);
+  sound.samples.resize(std::size_t(sound.frames) * sound.channels);
   static_assert(std::endian::native == std::endian::little);  // as in the file
   if (sound.frames > 0) std::memcpy(sound.samples.data(), data.data(), sound.samples.size() * 2);
 
@@ -123,7 +123,7 @@ Clip Clip::from_samples(std::vector<std::int16_t> samples, int rate, int channel
   auto sound = std::make_shared<Sound>();
   sound->rate = rate;
   sound->channels = channels;
-  sound->frames = static_cast<std::int64_t>(samples.size()) / channels;
+  sound->frames = std::int64_t(samples.size()) / channels;
   sound->samples = std::move(samples);
   Clip clip;
   clip.sound_ = std::move(sound);
@@ -143,7 +143,7 @@ std::int64_t Clip::frames() const {
 }
 
 double Clip::seconds() const {
-  return sound_ ? static_cast<double>(sound_->frames) / sound_->rate : 0;
+  return sound_ ? double(sound_->frames) / sound_->rate : 0;
 }
 
 Clip Clip::looped() const {

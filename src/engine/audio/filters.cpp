@@ -17,14 +17,14 @@ constexpr int STRETCH = 32;  // frames between two tunings
 // cutoff moves, which a filter with direct coefficients does not.
 void LowPass::run(float* left, float* right, int count, double hz, int rate) {
   if (hz_ <= 0) hz_ = hz;
-  const double glide = std::pow(hz / hz_, static_cast<double>(STRETCH) / std::max(count, STRETCH));
+  const double glide = std::pow(hz / hz_, double(STRETCH) / std::max(count, STRETCH));
   for (int from = 0; from < count; from += STRETCH) {
     hz_ = from + STRETCH >= count ? hz : hz_ * glide;
     const double g = std::tan(PI * std::min(hz_, 0.49 * rate) / rate);
     const double damping = std::sqrt(2.0);
-    const auto a1 = static_cast<float>(1 / (1 + g * (g + damping)));
-    const auto a2 = static_cast<float>(g) * a1;
-    const auto a3 = static_cast<float>(g) * a2;
+    const auto a1 = float(1 / (1 + g * (g + damping)));
+    const auto a2 = float(g) * a1;
+    const auto a3 = float(g) * a2;
     const auto filter = [&](float& sample, Memory& memory) {
       const float rest = sample - memory.low;
       const float band = a1 * memory.band + a2 * rest;
@@ -41,16 +41,16 @@ void LowPass::run(float* left, float* right, int count, double hz, int rate) {
 }
 
 float TrebleCut::corner(double hz, int rate) {
-  return static_cast<float>(1 - std::exp(-TAU * hz / rate));
+  return float(1 - std::exp(-TAU * hz / rate));
 }
 
 void TrebleCut::run(float* samples, int count, float from, float to, float corner) {
-  const float change = (to - from) / static_cast<float>(count);
+  const float change = (to - from) / float(count);
   const float keep = 1 - corner;
   float low = low_;
   for (int i = 0; i < count; ++i) {
     low = keep * low + corner * samples[i];
-    samples[i] = low + (samples[i] - low) * (from + change * static_cast<float>(i));
+    samples[i] = low + (samples[i] - low) * (from + change * float(i));
   }
   low_ = low;
 }

@@ -11,7 +11,7 @@ constexpr double RECOVERY_SECONDS = 0.12;
 
 }  // namespace
 
-Limiter::Limiter(int rate) : recovery_(static_cast<float>(1 - std::exp(-1 / (RECOVERY_SECONDS * rate)))) {
+Limiter::Limiter(int rate) : recovery_(float(1 - std::exp(-1 / (RECOVERY_SECONDS * rate)))) {
   allowed_.fill(1);
   gains_.fill(1);
 }
@@ -33,7 +33,7 @@ void Limiter::run(float* left, float* right, int count) {
     gains_[at_] = gain_;
 
     at_ = (at_ + 1) % LOOK_AHEAD;
-    const auto mean = static_cast<float>(sum_ / LOOK_AHEAD);
+    const auto mean = float(sum_ / LOOK_AHEAD);
     left[i] = left_[at_] * mean;
     right[i] = right_[at_] * mean;
   }

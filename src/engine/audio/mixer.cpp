@@ -32,13 +32,13 @@ struct Glide {
   float now = 0, goal = 0;
 
   bool silent() const { return now == 0 && goal == 0; }
-  float change(int count) const { return (goal - now) / static_cast<float>(count); }
+  float change(int count) const { return (goal - now) / float(count); }
   void arrive() { now = goal; }
 };
 
 // One number that is none would stay in the filters and silence everything for good.
 float sound_number(double value, float otherwise) {
-  return std::isfinite(value) ? static_cast<float>(value) : otherwise;
+  return std::isfinite(value) ? float(value) : otherwise;
 }
 
 // Positions in a clip count 2⁻³² frames.
@@ -53,24 +53,24 @@ using Block = std::array<float, Mixer::BLOCK>;
 void resample(const float* in, float* out, int count, Position at, Position step, std::int64_t change) {
   for (int i = 0; i < count; ++i) {
     const float* x = in + (at >> 32);
-    const float t = static_cast<float>(static_cast<std::uint32_t>(at) >> 8) * (1.0f / (1 << 24));
+    const float t = float(std::uint32_t(at) >> 8) * (1.0f / (1 << 24));
     const float slope = x[2] - x[0];
     const float bend = 2 * x[0] - 5 * x[1] + 4 * x[2] - x[3];
     const float twist = 3 * (x[1] - x[2]) + x[3] - x[0];
     out[i] = x[1] + 0.5f * t * (slope + t * (bend + t * twist));
     at += step;
-    step += static_cast<Position>(change);
+    step += Position(change);
   }
 }
 
 void scale(float* samples, int count, const Glide& gain) {
   const float change = gain.change(count);
-  for (int i = 0; i < count; ++i) samples[i] *= gain.now + change * static_cast<float>(i);
+  for (int i = 0; i < count; ++i) samples[i] *= gain.now + change * float(i);
 }
 
 void add(float* to, const float* samples, int count, const Glide& gain) {
   const float change = gain.change(count);
-  for (int i = 0; i < count; ++i) to[i] += samples[i] * (gain.now + change * static_cast<float>(i));
+  for (int i = 0; i < count; ++i) to[i] += samples[i] * (gain.now + change * float(i));
 }
 
 }  // namespace
@@ -125,7 +125,7 @@ Mixer::~Mixer() = default;
 int Mixer::bus(std::string_view name) {
   const auto* row =
       std::find_if(std::begin(BUSES), std::end(BUSES), [&](const BusRow& b) { return b.name == name; });
-  return row == std::end(BUSES) ? -1 : static_cast<int>(row - BUSES);
+  return row == std::end(BUSES) ? -1 : int(row - BUSES);
 }
 
 std::string_view Mixer::bus_name(int bus) {
@@ -155,7 +155,7 @@ void Mixer::Slot::set(const Tone& wanted) {
 
 Position Mixer::Slot::wanted_step() const {
   const double pitch = std::clamp<double>(sound_number(tone.pitch, 1), LOWEST_PITCH, HIGHEST_PITCH);
-  return static_cast<Position>(pitch * reader.rate() / RATE * ONE_FRAME);
+  return Position(pitch * reader.rate() / RATE * ONE_FRAME);
 }
 
 void Mixer::Slot::arrive(Position reached) {
@@ -174,8 +174,8 @@ Mixer::Voice Mixer::start(const Clip& clip, const Tone& tone, double from_second
   if (!clip || free == slots_.end()) return 0;
 
   *free = Slot{};
-  free->voice = (++serial_ * VOICES) + static_cast<Voice>(free - slots_.begin());
-  free->reader = ClipReader(clip, static_cast<std::int64_t>(from_seconds * clip.rate()));
+  free->voice = (++serial_ * VOICES) + Voice(free - slots_.begin());
+  free->reader = ClipReader(clip, std::int64_t(from_seconds * clip.rate()));
   free->set(tone);
   free->bus = tone.bus;
   free->step = free->wanted_step();
@@ -206,8 +206,7 @@ bool Mixer::playing(Voice voice) const {
 }
 
 int Mixer::sounding() const {
-  return static_cast<int>(
-      std::count_if(slots_.begin(), slots_.end(), [](const Slot& slot) { return slot.active(); }));
+  return int(std::count_if(slots_.begin(), slots_.end(), [](const Slot& slot) { return slot.active(); }));
 }
 
 void Mixer::collect() {
@@ -220,21 +219,21 @@ void Mixer::collect() {
 
 void Mixer::render(std::span<float> interleaved) {
   while (interleaved.size() >= 2) {
-    const int count = static_cast<int>(std::min<std::size_t>(BLOCK, interleaved.size() / 2));
+    const int count = int(std::min<std::size_t>(BLOCK, interleaved.size() / 2));
     render_block(count);
     const Bus& master = buses_[MASTER];
     for (int i = 0; i < count; ++i) {
       interleaved[2 * i] = master.left[i];
       interleaved[2 * i + 1] = master.right[i];
     }
-    interleaved = interleaved.subspan(2 * static_cast<std::size_t>(count));
+    interleaved = interleaved.subspan(2 * std::size_t(count));
   }
 }
 
 void Mixer::render_block(int count) {
   for (int i = 0; i < BUS_COUNT; ++i) {
     Bus& bus = buses_[i];
-    bus.gain.goal = bus.muted ? 0 : static_cast<float>(bus.volume);
+    bus.gain.goal = bus.muted ? 0 : float(bus.volume);
     bus.heard = !bus.gain.silent() && (i == MASTER || buses_[BUSES[i].parent].heard);
     bus.left.fill(0);
     bus.right.fill(0);
@@ -264,11 +263,9 @@ void Mixer::render_voice(Slot& slot, int count) {
   Bus& bus = buses_[slot.tone.bus];
   if (slot.silent() || !(bus.heard || buses_[slot.bus].heard)) return pass_voice(slot, count);
 
-  const auto change =
-      (static_cast<std::int64_t>(slot.wanted_step()) - static_cast<std::int64_t>(slot.step)) / count;
-  const Position reached =
-      slot.at + slot.step * count + static_cast<Position>(change * count * (count - 1) / 2);
-  const int frames = static_cast<int>(reached >> 32);
+  const auto change = (std::int64_t(slot.wanted_step()) - std::int64_t(slot.step)) / count;
+  const Position reached = slot.at + slot.step * count + Position(change * count * (count - 1) / 2);
+  const int frames = int(reached >> 32);
   Scratch& scratch = *scratch_;
   slot.reader.read(scratch.in_left.data() + HELD_FRAMES, scratch.in_right.data() + HELD_FRAMES, frames);
 
@@ -299,8 +296,8 @@ void Mixer::render_voice(Slot& slot, int count) {
 
 // Nobody hears it: only its place moves on.
 void Mixer::pass_voice(Slot& slot, std::int64_t count) {
-  const Position reached = slot.at + slot.step * static_cast<Position>(count);
-  slot.reader.skip(static_cast<std::int64_t>(reached >> 32));
+  const Position reached = slot.at + slot.step * Position(count);
+  slot.reader.skip(std::int64_t(reached >> 32));
   slot.arrive(reached);
 }
 

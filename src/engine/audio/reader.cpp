@@ -28,7 +28,7 @@ void ClipReader::skip(std::int64_t count) {
 
 void ClipReader::read(float* left, float* right, int count) {
   while (count > 0) {
-    int got = static_cast<int>(std::min<std::int64_t>(count, turn() - at_));
+    int got = int(std::min<std::int64_t>(count, turn() - at_));
     if (got > 0) got = copy_samples(left, right, got);
     if (got <= 0) {
       std::fill_n(left, count, 0.0f);

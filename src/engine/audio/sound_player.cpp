@@ -22,7 +22,7 @@ double falloff(double distance, double reference, double silence) {
 void SoundPlayer::play(double from_seconds) {
   if (!clip_ || !in_tree()) return;
   if (!system_) system_ = SoundSystem::get();
-  while (static_cast<int>(sounds_.size()) >= std::max(1, overlap_)) {
+  while (int(sounds_.size()) >= std::max(1, overlap_)) {
     system_->stop(sounds_.front().voice);
     sounds_.erase(sounds_.begin());
   }

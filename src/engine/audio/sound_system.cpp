@@ -53,7 +53,7 @@ std::string SoundSystem::open_device() {
   wanted.callback = [](void* system, Uint8* bytes, int size) {
     auto& self = *static_cast<SoundSystem*>(system);
     const std::lock_guard lock(self.guard_);
-    self.mixer_.render({reinterpret_cast<float*>(bytes), static_cast<std::size_t>(size) / sizeof(float)});
+    self.mixer_.render({reinterpret_cast<float*>(bytes), std::size_t(size) / sizeof(float)});
   };
   device->id = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
   if (!device->id) return SDL_GetError();
@@ -129,11 +129,11 @@ void SoundSystem::update(double seconds) {
 // The frame that has passed, with the sounds that were playing in it.
 void SoundSystem::pass(double seconds) {
   surplus_ += seconds * Mixer::RATE;
-  const auto frames = static_cast<std::int64_t>(surplus_);
-  surplus_ -= static_cast<double>(frames);
+  const auto frames = std::int64_t(surplus_);
+  surplus_ -= double(frames);
   if (!recording_) return mixer_.advance(frames);
   const std::size_t from = record_.size();
-  record_.resize(from + 2 * static_cast<std::size_t>(frames));
+  record_.resize(from + 2 * std::size_t(frames));
   mixer_.render(std::span(record_).subspan(from));
 }
 

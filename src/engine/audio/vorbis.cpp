@@ -37,16 +37,14 @@ VorbisDecoder::VorbisDecoder(std::span<const std::uint8_t> bytes) : file_(std::m
       },
       [](void* source, ogg_int64_t offset, int origin) -> int {
         auto& file = *static_cast<File*>(source);
-        const auto size = static_cast<ogg_int64_t>(file.bytes.size());
-        const auto base = origin == SEEK_SET   ? 0
-                          : origin == SEEK_CUR ? static_cast<ogg_int64_t>(file.at)
-                                               : size;
+        const auto size = ogg_int64_t(file.bytes.size());
+        const auto base = origin == SEEK_SET ? 0 : origin == SEEK_CUR ? ogg_int64_t(file.at) : size;
         if (base + offset < 0 || base + offset > size) return -1;
-        file.at = static_cast<std::size_t>(base + offset);
+        file.at = std::size_t(base + offset);
         return 0;
       },
       nullptr,
-      [](void* source) -> long { return static_cast<long>(static_cast<File*>(source)->at); },
+      [](void* source) -> long { return long(static_cast<File*>(source)->at); },
   };
   const bool opened = ov_open_callbacks(file_.get(), &file_->vorbis, nullptr, 0, from_memory) == 0;
   // A chain of several streams could change its channels on the way.
@@ -56,7 +54,7 @@ VorbisDecoder::VorbisDecoder(std::span<const std::uint8_t> bytes) : file_(std::m
 VorbisDecoder::~VorbisDecoder() = default;
 
 int VorbisDecoder::rate() const {
-  return static_cast<int>(ov_info(&file_->vorbis, -1)->rate);
+  return int(ov_info(&file_->vorbis, -1)->rate);
 }
 
 int VorbisDecoder::channels() const {
@@ -85,7 +83,7 @@ int VorbisDecoder::read(float* left, float* right, int count) {
     }
     std::transform(planes[0], planes[0] + got, left + done, sane);
     if (channels() > 1) std::transform(planes[1], planes[1] + got, right + done, sane);
-    done += static_cast<int>(got);
+    done += int(got);
   }
   return done;
 }

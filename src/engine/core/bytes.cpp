@@ -13,7 +13,7 @@ constexpr std::array<std::int8_t, 256> base64_values() {
   std::array<std::int8_t, 256> values{};
   values.fill(-1);
   for (std::size_t i = 0; i < BASE64.size(); ++i)
-    values[static_cast<unsigned char>(BASE64[i])] = static_cast<std::int8_t>(i);
+    values[static_cast<unsigned char>(BASE64[i])] = std::int8_t(i);
   return values;
 }
 
@@ -52,9 +52,9 @@ std::optional<Bytes> from_base64(std::string_view text) {
   for (std::size_t i = 0; i < text.size(); ++i) {
     const int value = i >= text.size() - filled ? 0 : VALUES[static_cast<unsigned char>(text[i])];
     if (value < 0) return std::nullopt;
-    bits = bits << 6 | static_cast<std::uint32_t>(value);
+    bits = bits << 6 | std::uint32_t(value);
     if (i % 4 != 3) continue;
-    for (const int shift : {16, 8, 0}) bytes.push_back(static_cast<std::uint8_t>(bits >> shift));
+    for (const int shift : {16, 8, 0}) bytes.push_back(std::uint8_t(bits >> shift));
   }
   for (std::size_t i = 0; i < filled; ++i) {
     if (bytes.back() != 0) return std::nullopt;  // spare bits that encoding would not set
@@ -69,7 +69,7 @@ std::optional<std::vector<double>> reals_from(ByteView bytes) {
   reals.reserve(bytes.size() / 4);
   for (std::size_t i = 0; i < bytes.size(); i += 4) {
     const std::uint32_t bits =
-        bytes[i] | bytes[i + 1] << 8 | bytes[i + 2] << 16 | static_cast<std::uint32_t>(bytes[i + 3]) << 24;
+        bytes[i] | bytes[i + 1] << 8 | bytes[i + 2] << 16 | std::uint32_t(bytes[i + 3]) << 24;
     const float real = std::bit_cast<float>(bits);
     if (!std::isfinite(real)) return std::nullopt;
     reals.push_back(real);

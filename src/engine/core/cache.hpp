@@ -46,7 +46,7 @@ class Cache {
 
   static std::size_t mark_of(const Key& key) {
     if constexpr (requires { key.hash(); })
-      return static_cast<std::size_t>(key.hash());
+      return std::size_t(key.hash());
     else if constexpr (requires { std::hash<Key>{}(key); })
       return std::hash<Key>{}(key);
     else

@@ -30,9 +30,7 @@ Clock::Calendar calendar(const std::tm& t, int offset_minutes) {
 std::time_t whole_seconds(double unix_time) {
   // Beyond the year 9999 calendars stop making sense, and the system may refuse.
   const double last = 253'402'300'799.0;
-  return std::isfinite(unix_time)
-             ? static_cast<std::time_t>(std::floor(std::fmin(std::fmax(unix_time, 0), last)))
-             : 0;
+  return std::isfinite(unix_time) ? std::time_t(std::floor(std::fmin(std::fmax(unix_time, 0), last))) : 0;
 }
 
 }  // namespace
@@ -50,7 +48,7 @@ std::int64_t milliseconds() {
 }
 
 std::int64_t unix_seconds() {
-  return static_cast<std::int64_t>(std::floor(unix_time()));
+  return std::int64_t(std::floor(unix_time()));
 }
 
 double unix_time() {
@@ -68,7 +66,7 @@ Calendar local(double unix_time) {
   const std::time_t seconds = whole_seconds(unix_time);
   std::tm parts{};
   localtime_r(&seconds, &parts);
-  return calendar(parts, static_cast<int>(parts.tm_gmtoff / 60));
+  return calendar(parts, int(parts.tm_gmtoff / 60));
 }
 
 Calendar utc(double unix_time) {

@@ -8,7 +8,7 @@ namespace {
 
 int digit(char c) {
   if (c >= '0' && c <= '9') return c - '0';
-  const char lower = static_cast<char>(c | 0x20);
+  const char lower = char(c | 0x20);
   return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
 }
 
@@ -34,7 +34,7 @@ std::string Color::hex() const {
   static constexpr char DIGITS[] = "0123456789abcdef";
   std::string text;
   for (const double part : {r, g, b}) {
-    const int byte = static_cast<int>(std::lround(std::fmin(std::fmax(part, 0), 1) * 255));
+    const int byte = int(std::lround(std::fmin(std::fmax(part, 0), 1) * 255));
     text += DIGITS[byte >> 4];
     text += DIGITS[byte & 15];
   }

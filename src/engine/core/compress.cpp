@@ -12,7 +12,7 @@ namespace {
 
 // Little-endian numbers, as zip files store them.
 void put(Bytes& out, int bytes, std::uint32_t number) {
-  for (int i = 0; i < bytes; ++i) out.push_back(static_cast<std::uint8_t>(number >> 8 * i));
+  for (int i = 0; i < bytes; ++i) out.push_back(std::uint8_t(number >> 8 * i));
 }
 
 void put(Bytes& out, ByteView bytes) {
@@ -22,10 +22,9 @@ void put(Bytes& out, ByteView bytes) {
 }  // namespace
 
 Bytes compress(ByteView bytes) {
-  uLongf size = compressBound(static_cast<uLong>(bytes.size()));
+  uLongf size = compressBound(uLong(bytes.size()));
   Bytes packed(size);
-  if (::compress2(packed.data(), &size, bytes.data(), static_cast<uLong>(bytes.size()), 9) != Z_OK)
-    std::abort();
+  if (::compress2(packed.data(), &size, bytes.data(), uLong(bytes.size()), 9) != Z_OK) std::abort();
   packed.resize(size);
   return packed;
 }
@@ -33,7 +32,7 @@ Bytes compress(ByteView bytes) {
 std::optional<Bytes> decompress(ByteView packed, std::size_t limit) {
   z_stream stream{};
   stream.next_in = const_cast<Bytef*>(packed.data());
-  stream.avail_in = static_cast<uInt>(std::min<std::size_t>(packed.size(), UINT32_MAX));
+  stream.avail_in = uInt(std::min<std::size_t>(packed.size(), UINT32_MAX));
   if (inflateInit(&stream) != Z_OK) return std::nullopt;
   Bytes bytes;
   int state = Z_OK;
@@ -42,7 +41,7 @@ std::optional<Bytes> decompress(ByteView packed, std::size_t limit) {
     const std::size_t room = std::min(std::max(filled, packed.size() * 4 + 64), limit + 1 - filled);
     bytes.resize(filled + room);
     stream.next_out = bytes.data() + filled;
-    stream.avail_out = static_cast<uInt>(room);
+    stream.avail_out = uInt(room);
     state = inflate(&stream, Z_NO_FLUSH);
     bytes.resize(filled + room - stream.avail_out);
   }
@@ -68,9 +67,9 @@ Bytes zip(const std::vector<ZipEntry>& entries) {
     put(facts, 2, 0);  // midnight
     put(facts, 2, FIRST_OF_1980);
     put(facts, 4, Digest::crc32(content));
-    put(facts, 4, static_cast<std::uint32_t>(packed.size()));
-    put(facts, 4, static_cast<std::uint32_t>(content.size()));
-    put(facts, 2, static_cast<std::uint32_t>(name.size()));
+    put(facts, 4, std::uint32_t(packed.size()));
+    put(facts, 4, std::uint32_t(content.size()));
+    put(facts, 2, std::uint32_t(name.size()));
     put(facts, 2, 0);  // no extra field
 
     put(directory, "PK\1\2");
@@ -80,7 +79,7 @@ Bytes zip(const std::vector<ZipEntry>& entries) {
     put(directory, 2, 0);  // first disk
     put(directory, 2, 0);
     put(directory, 4, READABLE_FILE);
-    put(directory, 4, static_cast<std::uint32_t>(out.size()));
+    put(directory, 4, std::uint32_t(out.size()));
     put(directory, name);
 
     put(out, "PK\3\4");
@@ -88,14 +87,14 @@ Bytes zip(const std::vector<ZipEntry>& entries) {
     put(out, name);
     put(out, packed);
   }
-  const auto start = static_cast<std::uint32_t>(out.size());
-  const auto count = static_cast<std::uint32_t>(entries.size());
+  const auto start = std::uint32_t(out.size());
+  const auto count = std::uint32_t(entries.size());
   put(out, directory);
   put(out, "PK\5\6");
   put(out, 4, 0);  // one disk
   put(out, 2, count);
   put(out, 2, count);
-  put(out, 4, static_cast<std::uint32_t>(directory.size()));
+  put(out, 4, std::uint32_t(directory.size()));
   put(out, 4, start);
   put(out, 2, 0);  // no comment
   return out;

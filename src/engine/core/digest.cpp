@@ -28,14 +28,14 @@ std::string of(const Value& value) {
 }
 
 std::uint32_t crc32(ByteView bytes) {
-  return static_cast<std::uint32_t>(::crc32_z(0, bytes.data(), bytes.size()));
+  return std::uint32_t(::crc32_z(0, bytes.data(), bytes.size()));
 }
 
 // FNV-1a, finished so that the high bits are as good as the low ones.
 std::uint32_t hash32(const Vec3& point) {
   std::uint32_t hash = 2166136261u;
   for (int axis = 0; axis < 3; ++axis) {
-    const auto millimetres = static_cast<std::uint64_t>(std::llround(point[axis] * 1000));
+    const auto millimetres = std::uint64_t(std::llround(point[axis] * 1000));
     for (int bit = 0; bit < 64; bit += 8) hash = (hash ^ (millimetres >> bit & 0xFF)) * 16777619u;
   }
   hash = (hash ^ hash >> 16) * 0x85EBCA6Bu;
@@ -47,7 +47,7 @@ std::uint32_t hash32(const Vec3& point) {
 
 Bytes secure_random(std::size_t count) {
   Bytes bytes(count);
-  if (RAND_bytes(bytes.data(), static_cast<int>(count)) != 1) std::abort();  // weak keys would be worse
+  if (RAND_bytes(bytes.data(), int(count)) != 1) std::abort();  // weak keys would be worse
   return bytes;
 }
 

@@ -123,7 +123,7 @@ Loaded<Content> read_whole(const std::string& path, std::size_t limit) {
 
   // The size is a hint only: a file may grow meanwhile, and devices have none.
   Content content;
-  const auto expected = static_cast<std::size_t>(std::max<off_t>(facts.st_size, 0));
+  const auto expected = std::size_t(std::max<off_t>(facts.st_size, 0));
   if (expected > limit) return {{}, FileError::TOO_LARGE};
   content.resize(expected + 1);
   std::size_t filled = 0;
@@ -132,7 +132,7 @@ Loaded<Content> read_whole(const std::string& path, std::size_t limit) {
     const ssize_t got = ::read(file.number(), content.data() + filled, content.size() - filled);
     if (got < 0 && errno == EINTR) continue;
     if (got < 0) return {{}, FileError::UNREADABLE};
-    filled += static_cast<std::size_t>(got);
+    filled += std::size_t(got);
     if (filled > limit) return {{}, FileError::TOO_LARGE};
     if (got == 0) break;
   }
@@ -145,7 +145,7 @@ bool write_all(int file, ByteView content) {
     const ssize_t wrote = ::write(file, content.data(), content.size());
     if (wrote < 0 && errno == EINTR) continue;
     if (wrote <= 0) return false;
-    content = ByteView(content.subspan(static_cast<std::size_t>(wrote)));
+    content = ByteView(content.subspan(std::size_t(wrote)));
   }
   return true;
 }
@@ -278,7 +278,7 @@ bool exists(const std::string& path) {
 double modified(const std::string& path) {
   struct stat facts;
   if (stat(path.c_str(), &facts) != 0) return 0;
-  return static_cast<double>(facts.st_mtim.tv_sec) + static_cast<double>(facts.st_mtim.tv_nsec) * 1e-9;
+  return double(facts.st_mtim.tv_sec) + double(facts.st_mtim.tv_nsec) * 1e-9;
 }
 
 std::vector<std::string> list(const std::string& folder) {

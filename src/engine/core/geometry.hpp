@@ -41,8 +41,8 @@ struct Box {
   double distance(const Vec3& point) const;  // 0 inside
   bool touches(const Box& other) const;      // a common face is enough
   bool overlaps(const Box& other) const;     // a common volume is needed
-  std::optional<double> entry(const Vec3& from,
-                              const Vec3& to) const;  // share of the way 0 … 1; 0 from inside
+  // Share of the way 0 … 1; 0 from inside.
+  std::optional<double> entry(const Vec3& from, const Vec3& to) const;
 };
 
 Box transformed(const Box& box, const Transform& pose);  // the box that encloses the turned one
@@ -64,7 +64,10 @@ struct Rect {
   Rect intersection(const Rect& other) const;
   bool contains(const Vec2& point) const;  // low edges belong to it, high edges do not
   Vec2 clamped(const Vec2& point) const;
-  bool touches(const Rect& other) const;  // a common edge is enough
+  bool touches(const Rect& other) const;    // a common edge is enough
+  bool overlaps(const Rect& other) const {  // a common area is needed
+    return low.x < other.high.x && other.low.x < high.x && low.y < other.high.y && other.low.y < high.y;
+  }
 };
 
 // ---- Planes and convex regions

@@ -23,7 +23,7 @@ class Builder {
   bool boolean(bool flag) { return add(flag); }
   bool number_integer(Tokens::number_integer_t number) { return add(number); }
   bool number_unsigned(Tokens::number_unsigned_t number) {
-    return number <= INT64_MAX ? add(number) : add(static_cast<double>(number));
+    return number <= INT64_MAX ? add(number) : add(double(number));
   }
   bool number_float(Tokens::number_float_t number, const std::string&) { return add(number); }
   bool string(std::string& text) { return add(text); }
@@ -87,7 +87,7 @@ class Writer {
         out += value.flag() ? "true" : "false";
         return true;
       case Kind::WHOLE:
-        if (identity_) return real(static_cast<double>(value.whole()));
+        if (identity_) return real(double(value.whole()));
         out += std::to_string(value.whole());
         return true;
       case Kind::REAL:
@@ -124,7 +124,7 @@ class Writer {
     char* const last = digits.data() + digits.size();
     const auto end = identity_ ? std::to_chars(digits.data(), last, x, std::chars_format::general, 15)
                                : std::to_chars(digits.data(), last, x);
-    const std::string_view written(digits.data(), static_cast<std::size_t>(end.ptr - digits.data()));
+    const std::string_view written(digits.data(), std::size_t(end.ptr - digits.data()));
     out += written;
     if (written.find_first_of(".e") == std::string_view::npos) out += ".0";
     return true;
@@ -156,7 +156,7 @@ class Writer {
   void line(int depth) {
     if (style_.indent == 0) return;
     out += '\n';
-    out.append(static_cast<std::size_t>(depth * style_.indent), ' ');
+    out.append(std::size_t(depth * style_.indent), ' ');
   }
 
   bool array(const Array& list, int depth) {

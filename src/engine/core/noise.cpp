@@ -13,8 +13,7 @@ constexpr double DIRECTIONS[16][2] = {{A, B},  {C, D},  {D, C},   {B, A},   {-B,
                                       {B, -A}, {D, -C}, {C, -D},  {A, -B}};
 
 std::uint32_t mixed(std::uint32_t seed, std::int64_t i, std::int64_t j) {
-  std::uint32_t x =
-      seed ^ static_cast<std::uint32_t>(i) * 0x9E3779B1u ^ static_cast<std::uint32_t>(j) * 0x85EBCA77u;
+  std::uint32_t x = seed ^ std::uint32_t(i) * 0x9E3779B1u ^ std::uint32_t(j) * 0x85EBCA77u;
   x = (x ^ x >> 15) * 0x2C1B3C6Du;
   x = (x ^ x >> 12) * 0x297A2D39u;
   return x ^ x >> 15;
@@ -36,7 +35,7 @@ double layer(std::uint32_t seed, double x, double y) {
   const double i = std::floor(x + skew), j = std::floor(y + skew);
   const double dx = x - i + (i + j) * BACK, dy = y - j + (i + j) * BACK;
   const int right = dx > dy, up = !right;
-  const auto column = static_cast<std::int64_t>(i), row = static_cast<std::int64_t>(j);
+  const auto column = std::int64_t(i), row = std::int64_t(j);
   return 99.2 * (corner(seed, column, row, dx, dy) +
                  corner(seed, column + right, row + up, dx - right + BACK, dy - up + BACK) +
                  corner(seed, column + 1, row + 1, dx - 1 + 2 * BACK, dy - 1 + 2 * BACK));
@@ -53,7 +52,7 @@ Noise::Noise(std::uint32_t seed, const Shape& shape) : seed_(seed), shape_(shape
 double Noise::at(double x, double y) const {
   double sum = 0, strength = scale_, frequency = shape_.frequency;
   for (int i = 0; i < shape_.octaves; ++i, strength *= shape_.gain, frequency *= shape_.lacunarity)
-    sum += strength * layer(seed_ + static_cast<std::uint32_t>(i), x * frequency, y * frequency);
+    sum += strength * layer(seed_ + std::uint32_t(i), x * frequency, y * frequency);
   return sum;
 }
 

@@ -91,15 +91,15 @@ class Packer {
   void mark(Mark mark) { out.push_back(mark); }
 
   void number(std::uint64_t x) {
-    for (; x >= 0x80; x >>= 7) out.push_back(static_cast<std::uint8_t>(x | 0x80));
-    out.push_back(static_cast<std::uint8_t>(x));
+    for (; x >= 0x80; x >>= 7) out.push_back(std::uint8_t(x | 0x80));
+    out.push_back(std::uint8_t(x));
   }
 
   template <class Real>
   void fixed(Real x) {
     using Bits = std::conditional_t<sizeof(Real) == 4, std::uint32_t, std::uint64_t>;
     const Bits bits = std::bit_cast<Bits>(x);
-    for (std::size_t i = 0; i < sizeof(Real); ++i) out.push_back(static_cast<std::uint8_t>(bits >> 8 * i));
+    for (std::size_t i = 0; i < sizeof(Real); ++i) out.push_back(std::uint8_t(bits >> 8 * i));
   }
 
   void raw(ByteView bytes) {
@@ -109,12 +109,12 @@ class Packer {
 
   void whole(std::int64_t x) {
     mark(WHOLE);
-    number(static_cast<std::uint64_t>(x) << 1 ^ static_cast<std::uint64_t>(x >> 63));
+    number(std::uint64_t(x) << 1 ^ std::uint64_t(x >> 63));
   }
 
   void real(double x) {
-    const auto single = static_cast<float>(x);
-    if (std::bit_cast<std::uint64_t>(static_cast<double>(single)) == std::bit_cast<std::uint64_t>(x)) {
+    const auto single = float(x);
+    if (std::bit_cast<std::uint64_t>(double(single)) == std::bit_cast<std::uint64_t>(x)) {
       mark(SINGLE);
       fixed(single);
     } else {
@@ -174,7 +174,7 @@ class Unpacker {
       case REAL:
         return fixed<double>();
       case SINGLE:
-        return static_cast<double>(fixed<float>());
+        return double(fixed<float>());
       case TEXT:
         return text();
       case ARRAY:
@@ -232,7 +232,7 @@ class Unpacker {
     for (int shift = 0; shift < 64; shift += 7) {
       const std::uint8_t next = byte();
       if (shift == 63 && next > 1) break;  // beyond 64 bits
-      x |= static_cast<std::uint64_t>(next & 0x7F) << shift;
+      x |= std::uint64_t(next & 0x7F) << shift;
       if (next < 0x80) return x;
     }
     failed_ = true;
@@ -243,7 +243,7 @@ class Unpacker {
   std::size_t count(std::size_t size) {
     const std::uint64_t n = number();
     if (n > left() / size) failed_ = true;
-    return failed_ ? 0 : static_cast<std::size_t>(n);
+    return failed_ ? 0 : std::size_t(n);
   }
 
   template <class Real>
@@ -252,7 +252,7 @@ class Unpacker {
     Bits bits = 0;
     int shift = 0;
     for (const std::uint8_t next : take(sizeof(Real))) {
-      bits |= static_cast<Bits>(next) << shift;
+      bits |= Bits(next) << shift;
       shift += 8;
     }
     return std::bit_cast<Real>(bits);
@@ -260,7 +260,7 @@ class Unpacker {
 
   std::int64_t whole() {
     const std::uint64_t x = number();
-    return static_cast<std::int64_t>(x >> 1 ^ (0 - (x & 1)));
+    return std::int64_t(x >> 1 ^ (0 - (x & 1)));
   }
 
   std::string_view text() {

@@ -25,8 +25,8 @@ std::vector<std::array<int, 3>> triangulate(std::span<const Vec2> polygon);
 // Every outline of the result; a hole is one more outline, wound the other way.
 std::vector<Polygon> unite(std::span<const Vec2> a, std::span<const Vec2> b);
 std::vector<Polygon> intersect(std::span<const Vec2> a, std::span<const Vec2> b);
-std::vector<Polygon> intersect(std::span<const Polygon> outlines,
-                               std::span<const Vec2> b);                      // one in another: a hole
+// An outline that lies in another is a hole.
+std::vector<Polygon> intersect(std::span<const Polygon> outlines, std::span<const Vec2> b);
 std::vector<Polygon> offset(std::span<const Vec2> polygon, double distance);  // outward, mitred corners
 
 // Counter-clockwise from (radii.x, 0); with few corners a regular polygon, stretched.

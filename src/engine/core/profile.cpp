@@ -36,15 +36,15 @@ std::optional<Step> finish_step() {
 
 int open_scope() {
   scopes.push_back({Clock::microseconds(), 0});
-  return static_cast<int>(scopes.size()) - 1;
+  return int(scopes.size()) - 1;
 }
 
 void close_scope(int section, int depth) {
-  const auto at = static_cast<std::size_t>(depth);
+  const auto at = std::size_t(depth);
   if (at >= scopes.size() || section < 0 || section >= SECTIONS) return;
   const std::int64_t elapsed = Clock::microseconds() - scopes[at].started;
-  step.own[static_cast<std::size_t>(section)] += elapsed - scopes[at].nested;
-  step.inclusive[static_cast<std::size_t>(section)] += elapsed;
+  step.own[std::size_t(section)] += elapsed - scopes[at].nested;
+  step.inclusive[std::size_t(section)] += elapsed;
   scopes.resize(at);
   if (at > 0) scopes[at - 1].nested += elapsed;
 }

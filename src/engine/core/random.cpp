@@ -6,7 +6,7 @@ namespace tess {
 
 Random Random::by_chance() {
   std::random_device device;
-  return Random(static_cast<std::uint64_t>(device()) << 32 | device());
+  return Random(std::uint64_t(device()) << 32 | device());
 }
 
 Random& Random::common() {
@@ -24,12 +24,10 @@ std::uint64_t Random::step() {
 
 std::int64_t Random::whole(std::int64_t low, std::int64_t high) {
   if (high < low) std::swap(low, high);
-  const auto count =
-      static_cast<std::uint64_t>(high) - static_cast<std::uint64_t>(low) + 1;  // 0 = all there are
+  const auto count = std::uint64_t(high) - std::uint64_t(low) + 1;  // 0 = all there are
   const std::uint64_t x = step();
-  const auto offset =
-      count == 0 ? x : static_cast<std::uint64_t>(static_cast<unsigned __int128>(x) * count >> 64);
-  return static_cast<std::int64_t>(static_cast<std::uint64_t>(low) + offset);
+  const auto offset = count == 0 ? x : std::uint64_t(static_cast<unsigned __int128>(x) * count >> 64);
+  return std::int64_t(std::uint64_t(low) + offset);
 }
 
 }  // namespace tess

@@ -16,8 +16,8 @@ class Random {
   // For what need not repeat. A test assigns a seeded one.
   static Random& common();
 
-  std::uint32_t draw() { return static_cast<std::uint32_t>(step() >> 32); }
-  double real() { return static_cast<double>(step() >> 11) * 0x1p-53; }  // 0 <= x < 1
+  std::uint32_t draw() { return std::uint32_t(step() >> 32); }
+  double real() { return double(step() >> 11) * 0x1p-53; }  // 0 <= x < 1
   double real(double low, double high) { return low + (high - low) * real(); }
   std::int64_t whole(std::int64_t low, std::int64_t high);  // both included
   bool chance(double probability) { return real() < probability; }
@@ -26,7 +26,7 @@ class Random {
   template <class List>
   void shuffle(List& list) {
     for (std::size_t i = list.size(); i-- > 1;) {
-      const auto other = static_cast<std::size_t>(whole(0, static_cast<std::int64_t>(i)));
+      const auto other = std::size_t(whole(0, std::int64_t(i)));
       if constexpr (requires { list.exchange(i, other); })
         list.exchange(i, other);
       else

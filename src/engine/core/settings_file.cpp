@@ -62,7 +62,7 @@ Value from_tag(const std::string& tag, const Value& content) {
   if (tag == "$bytes") return from_base64(content.text()).value_or(Bytes());
   if (tag == "$floats") {
     Floats numbers;
-    for (const Value& x : list) numbers.push_back(static_cast<float>(x.real()));
+    for (const Value& x : list) numbers.push_back(float(x.real()));
     return numbers;
   }
   if (tag == "$dict") {

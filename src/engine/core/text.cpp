@@ -62,8 +62,8 @@ constexpr Capitals CAPITALS[] = {
 
 char32_t lower(char32_t character) {
   for (const auto& [first, last, shift, step] : CAPITALS)
-    if (character >= first && character <= last && (character - first) % static_cast<unsigned>(step) == 0)
-      return character + static_cast<char32_t>(shift);
+    if (character >= first && character <= last && (character - first) % unsigned(step) == 0)
+      return character + char32_t(shift);
   return character;
 }
 
@@ -73,7 +73,7 @@ struct Digits {
 };
 
 Digits digits_of(std::int64_t whole) {
-  const auto magnitude = static_cast<std::uint64_t>(whole);
+  const auto magnitude = std::uint64_t(whole);
   return {whole < 0, std::to_string(whole < 0 ? 0 - magnitude : magnitude)};
 }
 
@@ -94,7 +94,7 @@ Digits digits_of(double real, int precision) {
 std::int64_t cut(double real) {
   if (std::isnan(real)) return 0;
   if (real >= 0x1p63) return INT64_MAX;
-  return real <= -0x1p63 ? INT64_MIN : static_cast<std::int64_t>(real);
+  return real <= -0x1p63 ? INT64_MIN : std::int64_t(real);
 }
 
 }  // namespace
@@ -132,18 +132,16 @@ struct Argument::Mark {
 void Argument::write(std::string& out, const Mark& mark) const {
   Digits body;
   if (kind_ == TEXT)
-    body = {false,
-            std::string(mark.precision < 0 ? text_ : first(text_, static_cast<std::size_t>(mark.precision)))};
+    body = {false, std::string(mark.precision < 0 ? text_ : first(text_, std::size_t(mark.precision)))};
   else if (mark.kind == 'f')
-    body = digits_of(kind_ == REAL ? real_ : static_cast<double>(whole_),
-                     mark.precision < 0 ? 6 : mark.precision);
+    body = digits_of(kind_ == REAL ? real_ : double(whole_), mark.precision < 0 ? 6 : mark.precision);
   else if (mark.kind == 's' && kind_ == REAL)
     body = digits_of(real_, -1);
   else
     body = digits_of(kind_ == REAL ? cut(real_) : whole_);
 
   const std::string_view sign = body.negative ? "-" : mark.plus && kind_ != TEXT ? "+" : "";
-  const std::size_t used = sign.size() + length(body.text), width = static_cast<std::size_t>(mark.width);
+  const std::size_t used = sign.size() + length(body.text), width = std::size_t(mark.width);
   const std::size_t missing = width > used ? width - used : 0;
   const bool zeros = mark.zeros && !mark.left && kind_ != TEXT;
   if (!mark.left && !zeros) out.append(missing, ' ');
@@ -179,7 +177,7 @@ std::string format_list(std::string_view pattern, std::initializer_list<Argument
 std::string size(std::int64_t bytes) {
   constexpr const char* UNITS[] = {"KiB", "MiB", "GiB", "TiB"};
   if (bytes < 1024) return format("%d B", bytes);
-  double amount = static_cast<double>(bytes) / 1024;
+  double amount = double(bytes) / 1024;
   std::size_t unit = 0;
   for (; amount >= 1024 && unit < 3; ++unit) amount /= 1024;
   return format("%.1f %s", amount, UNITS[unit]);
@@ -210,18 +208,18 @@ std::u32string characters(std::string_view text) {
 
 void append(std::string& text, char32_t c) {
   if (c > 0x10FFFF || (c >= 0xD800 && c < 0xE000)) c = BROKEN;
-  const auto tail = [&](int shift) { text += static_cast<char>(0x80 | (c >> shift & 0x3F)); };
+  const auto tail = [&](int shift) { text += char(0x80 | (c >> shift & 0x3F)); };
   if (c < 0x80) {
-    text += static_cast<char>(c);
+    text += char(c);
   } else if (c < 0x800) {
-    text += static_cast<char>(0xC0 | c >> 6);
+    text += char(0xC0 | c >> 6);
     tail(0);
   } else if (c < 0x10000) {
-    text += static_cast<char>(0xE0 | c >> 12);
+    text += char(0xE0 | c >> 12);
     tail(6);
     tail(0);
   } else {
-    text += static_cast<char>(0xF0 | c >> 18);
+    text += char(0xF0 | c >> 18);
     tail(12);
     tail(6);
     tail(0);
@@ -234,6 +232,10 @@ bool is_space(char32_t c) {
   return (c >= 9 && c <= 13) || c == ' ' || c == 0x85 || c == 0xA0 || c == 0x1680 ||
          (c >= 0x2000 && c <= 0x200A) || c == 0x2028 || c == 0x2029 || c == 0x202F || c == 0x205F ||
          c == 0x3000;
+}
+
+bool turns_writing(char32_t c) {
+  return (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069);
 }
 
 std::string_view trim(std::string_view text) {

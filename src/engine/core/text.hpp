@@ -18,7 +18,7 @@ namespace tess::Text {
 class Argument {
  public:
   template <std::integral T>
-  Argument(T number) : kind_(WHOLE), whole_(static_cast<std::int64_t>(number)) {}
+  Argument(T number) : kind_(WHOLE), whole_(std::int64_t(number)) {}
   Argument(double number) : kind_(REAL), real_(number) {}
   Argument(std::string_view text) : kind_(TEXT), text_(text) {}
   Argument(const std::string& text) : Argument(std::string_view(text)) {}
@@ -58,6 +58,7 @@ void append(std::string& text, char32_t character);
 // ---- Words
 
 bool is_space(char32_t character);             // all white space, the wide one of Chinese texts too
+bool turns_writing(char32_t character);        // embeds, overrides or isolates a direction of writing
 std::string_view trim(std::string_view text);  // at both ends
 std::string lower(std::string_view text);      // Latin, Greek, Cyrillic and wide letters
 std::vector<std::string_view> words(std::string_view text);  // split at white space, none empty

@@ -58,13 +58,13 @@ struct DictBox : Box {
 
   static std::uint64_t folded(std::uint64_t a, std::uint64_t b) {
     __extension__ using Product = unsigned __int128;
-    const Product product = static_cast<Product>(a) * b;
-    return static_cast<std::uint64_t>(product) ^ static_cast<std::uint64_t>(product >> 64);
+    const Product product = Product(a) * b;
+    return std::uint64_t(product) ^ std::uint64_t(product >> 64);
   }
 
   static std::uint32_t mark_of(const KeyView& key) {
     static const std::uint64_t SECRET = std::uint64_t(std::random_device()()) << 32 | std::random_device()();
-    std::uint64_t first = static_cast<std::uint64_t>(key.number), last = 0, middle = SECRET;
+    std::uint64_t first = std::uint64_t(key.number), last = 0, middle = SECRET;
     if (key.is_text) {
       const char* text = key.text.data();
       const std::size_t size = key.text.size();
@@ -82,12 +82,12 @@ struct DictBox : Box {
         std::memcpy(&first, text, 4);
         std::memcpy(&last, text + size - 4, 4);
       } else if (size > 0) {
-        first = static_cast<unsigned char>(text[0]) | static_cast<std::uint64_t>(text[size / 2]) << 8;
+        first = static_cast<unsigned char>(text[0]) | std::uint64_t(text[size / 2]) << 8;
         last = static_cast<unsigned char>(text[size - 1]);
       }
       last ^= (size + 1) * SPREAD;
     }
-    return static_cast<std::uint32_t>(folded(first ^ middle, last ^ std::rotl(SECRET, 29)));
+    return std::uint32_t(folded(first ^ middle, last ^ std::rotl(SECRET, 29)));
   }
 
   static bool equal(const Key& key, const KeyView& view) {
@@ -100,14 +100,14 @@ struct DictBox : Box {
     const std::size_t count = marks.size();
     if (count <= SCANNED) {
       for (std::size_t i = 0; i < count; ++i)
-        if (marks[i] == mark && equal(entries[i].key, key)) return static_cast<std::ptrdiff_t>(i);
+        if (marks[i] == mark && equal(entries[i].key, key)) return std::ptrdiff_t(i);
       return -1;
     }
     if (slots.empty()) build_slots();
     const std::size_t mask = slots.size() - 1;
     for (std::size_t at = mark & mask; slots[at]; at = (at + 1) & mask) {
       const std::size_t i = slots[at] - 1;
-      if (marks[i] == mark && equal(entries[i].key, key)) return static_cast<std::ptrdiff_t>(i);
+      if (marks[i] == mark && equal(entries[i].key, key)) return std::ptrdiff_t(i);
     }
     return -1;
   }
@@ -126,8 +126,8 @@ struct DictBox : Box {
 
   void remove(std::size_t index) {
     const Value last_holder = std::move(entries[index].value);  // may free a tree that looks at this one
-    entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(index));
-    marks.erase(marks.begin() + static_cast<std::ptrdiff_t>(index));
+    entries.erase(entries.begin() + std::ptrdiff_t(index));
+    marks.erase(marks.begin() + std::ptrdiff_t(index));
     slots.clear();
   }
 
@@ -141,7 +141,7 @@ struct DictBox : Box {
     const std::size_t mask = slots.size() - 1;
     std::size_t at = marks[index] & mask;
     while (slots[at]) at = (at + 1) & mask;
-    slots[at] = static_cast<std::uint32_t>(index) + 1;
+    slots[at] = std::uint32_t(index) + 1;
   }
 };
 
@@ -206,7 +206,7 @@ std::uint64_t hash_text(std::string_view text) {
 }
 
 bool equal_numbers(std::int64_t a, double b) {
-  return whole_real(b) && static_cast<std::int64_t>(b) == a;
+  return whole_real(b) && std::int64_t(b) == a;
 }
 
 }  // namespace
@@ -262,7 +262,7 @@ double Value::real(double fallback, double low, double high) const {
 
 std::int64_t Value::whole(std::int64_t fallback) const {
   if (kind_ == Kind::WHOLE) return data_.whole;
-  return is_whole() ? static_cast<std::int64_t>(data_.real) : fallback;
+  return is_whole() ? std::int64_t(data_.real) : fallback;
 }
 
 std::int64_t Value::whole(std::int64_t fallback, std::int64_t low, std::int64_t high) const {
@@ -368,9 +368,9 @@ bool Value::operator==(const Value& other) const {
         const auto& entry = a->entries[i];
         // Equal records mostly hold their keys in the same order.
         const std::ptrdiff_t at = b->marks[i] == a->marks[i] && b->entries[i].key == entry.key
-                                      ? static_cast<std::ptrdiff_t>(i)
+                                      ? std::ptrdiff_t(i)
                                       : b->find(entry.key);
-        if (at < 0 || !(entry.value == b->entries[static_cast<std::size_t>(at)].value)) return false;
+        if (at < 0 || !(entry.value == b->entries[std::size_t(at)].value)) return false;
       }
       return true;
     }
@@ -393,14 +393,14 @@ bool Value::same(const Value& other) const {
 }
 
 std::uint64_t Value::hash() const {
-  const std::uint64_t seed = mixed(static_cast<std::uint64_t>(kind_) + 0x51ED);
+  const std::uint64_t seed = mixed(std::uint64_t(kind_) + 0x51ED);
   switch (kind_) {
     case Kind::NONE:
       return seed;
     case Kind::BOOL:
       return seed + data_.flag;
     case Kind::WHOLE:
-      return hash_real(static_cast<double>(data_.whole));
+      return hash_real(double(data_.whole));
     case Kind::REAL:
       return hash_real(data_.real);
     case Kind::TEXT:
@@ -413,9 +413,8 @@ std::uint64_t Value::hash() const {
     case Kind::DICT: {
       std::uint64_t sum = seed;  // added up, so that the order of keys does not matter
       for (const auto& [key, value] : dict())
-        sum += mixed(
-            (key.is_text() ? hash_text(key.text()) : mixed(static_cast<std::uint64_t>(key.number()))) * 31 +
-            value.hash());
+        sum += mixed((key.is_text() ? hash_text(key.text()) : mixed(std::uint64_t(key.number()))) * 31 +
+                     value.hash());
       return sum;
     }
     case Kind::VEC2: {
@@ -502,8 +501,7 @@ void Array::push(Value value) {
 
 void Array::insert(std::size_t index, Value value) {
   auto& values = own()->values;
-  values.insert(values.begin() + static_cast<std::ptrdiff_t>(std::min(index, values.size())),
-                std::move(value));
+  values.insert(values.begin() + std::ptrdiff_t(std::min(index, values.size())), std::move(value));
 }
 
 void Array::set(std::size_t index, Value value) {
@@ -515,7 +513,7 @@ void Array::set(std::size_t index, Value value) {
 void Array::remove(std::size_t index) {
   if (index >= size()) return;
   const Value last_holder = std::move(held()->values[index]);
-  held()->values.erase(held()->values.begin() + static_cast<std::ptrdiff_t>(index));
+  held()->values.erase(held()->values.begin() + std::ptrdiff_t(index));
 }
 
 void Array::exchange(std::size_t a, std::size_t b) {
@@ -583,7 +581,7 @@ std::size_t Dict::size() const {
 
 const Value* Dict::find(KeyView key) const {
   const std::ptrdiff_t at = box_ ? held()->find(key) : -1;
-  return at < 0 ? nullptr : &held()->entries[static_cast<std::size_t>(at)].value;
+  return at < 0 ? nullptr : &held()->entries[std::size_t(at)].value;
 }
 
 const Value& Dict::operator[](KeyView key) const {
@@ -631,14 +629,14 @@ void Dict::set(KeyView key, Value value) {
   detail::DictBox* box = own();
   const std::ptrdiff_t at = box->find(key);
   if (at >= 0)
-    std::swap(box->entries[static_cast<std::size_t>(at)].value, value);  // the old value goes last
+    std::swap(box->entries[std::size_t(at)].value, value);  // the old value goes last
   else
     box->add(key.is_text ? Key(key.text) : Key(key.number), std::move(value));
 }
 
 bool Dict::remove(KeyView key) {
   const std::ptrdiff_t at = box_ ? held()->find(key) : -1;
-  if (at >= 0) held()->remove(static_cast<std::size_t>(at));
+  if (at >= 0) held()->remove(std::size_t(at));
   return at >= 0;
 }
 

@@ -91,7 +91,7 @@ class Value {
   Value(bool flag) : kind_(Kind::BOOL) { data_.flag = flag; }
   template <class T>
   requires(std::is_integral_v<T> && !std::is_same_v<T, bool>) Value(T number) : kind_(Kind::WHOLE) {
-    data_.whole = static_cast<std::int64_t>(number);
+    data_.whole = std::int64_t(number);
   }
   Value(double number) : kind_(Kind::REAL) { data_.real = number; }
   Value(std::string_view text);
@@ -123,7 +123,7 @@ class Value {
   bool flag(bool fallback = false) const;
   double real(double fallback = 0) const {  // any finite number
     if (kind_ == Kind::REAL) return std::isfinite(data_.real) ? data_.real : fallback;
-    return kind_ == Kind::WHOLE ? static_cast<double>(data_.whole) : fallback;
+    return kind_ == Kind::WHOLE ? double(data_.whole) : fallback;
   }
   double real(double fallback, double low, double high) const;  // also the default when out of range
   std::int64_t whole(std::int64_t fallback = 0) const;          // as is_whole()
@@ -169,8 +169,7 @@ class Key {
   Key(const std::string& text) : text_(text), is_text_(true) {}
   Key(const char* text) : text_(text), is_text_(true) {}
   template <class T>
-  requires(std::is_integral_v<T> && !std::is_same_v<T, bool>) Key(T number)
-      : number_(static_cast<std::int64_t>(number)) {}
+  requires(std::is_integral_v<T> && !std::is_same_v<T, bool>) Key(T number) : number_(std::int64_t(number)) {}
 
   bool is_text() const { return is_text_; }
   const std::string& text() const { return text_; }  // empty for a number
@@ -195,8 +194,7 @@ struct KeyView {
   KeyView(const char* t) : text(t), is_text(true) {}
   KeyView(const Key& key) : text(key.text()), number(key.number()), is_text(key.is_text()) {}
   template <class T>
-  requires(std::is_integral_v<T> && !std::is_same_v<T, bool>) KeyView(T n)
-      : number(static_cast<std::int64_t>(n)) {}
+  requires(std::is_integral_v<T> && !std::is_same_v<T, bool>) KeyView(T n) : number(std::int64_t(n)) {}
 };
 
 class Array {

@@ -15,7 +15,7 @@ namespace tess {
 std::optional<Address> Address::from(std::string_view ip, int port) {
   if (port < 0 || port > 65535 || ip.find('\0') != std::string_view::npos) return std::nullopt;
   const std::string text(ip);
-  Address address{.port = static_cast<std::uint16_t>(port)};
+  Address address{.port = std::uint16_t(port)};
   if (inet_pton(AF_INET, text.c_str(), address.bytes.data()) == 1) return address;
   address.is_ipv6 = true;
   if (inet_pton(AF_INET6, text.c_str(), address.bytes.data()) == 1) return address;
@@ -57,7 +57,7 @@ std::optional<Address> look_up(const std::string& host, int port) {
     if (address && (!best || (best->is_ipv6 && !address->is_ipv6))) best = address;
   }
   freeaddrinfo(found);
-  if (best) best->port = static_cast<std::uint16_t>(port);
+  if (best) best->port = std::uint16_t(port);
   return best;
 }
 

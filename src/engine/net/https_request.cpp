@@ -15,7 +15,7 @@ namespace {
 
 using Method = HttpsRequest::Method;
 using Answer = HttpsRequest::Answer;
-using Running = std::shared_ptr<std::atomic<bool>>;
+using Cancelled = std::shared_ptr<std::atomic<bool>>;
 
 struct Order {
   HttpsRequest::Trust trust;
@@ -32,8 +32,8 @@ std::size_t take_body(const char* bytes, std::size_t, std::size_t count, void* i
   return count;
 }
 
-int is_cancelled(void* running, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
-  return *static_cast<std::atomic<bool>*>(running);
+int is_cancelled(void* cancelled, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
+  return *static_cast<std::atomic<bool>*>(cancelled);
 }
 
 std::string part(CURLU* url, CURLUPart which) {
@@ -68,7 +68,7 @@ void survive_broken_lines() {
 }
 
 // Runs on a worker.
-Answer transfer(const Order& order, const Running& running) {
+Answer transfer(const Order& order, const Cancelled& cancelled) {
   survive_broken_lines();
   const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> curl(curl_easy_init(), curl_easy_cleanup);
   const auto way = way_to(order.url, order.trust.server_name);
@@ -97,7 +97,7 @@ Answer transfer(const Order& order, const Running& running) {
   curl_easy_setopt(c, CURLOPT_WRITEFUNCTION, take_body);
   curl_easy_setopt(c, CURLOPT_WRITEDATA, &answer.body);
   curl_easy_setopt(c, CURLOPT_XFERINFOFUNCTION, is_cancelled);
-  curl_easy_setopt(c, CURLOPT_XFERINFODATA, running.get());
+  curl_easy_setopt(c, CURLOPT_XFERINFODATA, cancelled.get());
   curl_easy_setopt(c, CURLOPT_NOPROGRESS, 0L);
   if (order.method == Method::POST) {
     curl_easy_setopt(c, CURLOPT_POSTFIELDSIZE, long(order.body.size()));
@@ -127,23 +127,23 @@ HttpsRequest::Start HttpsRequest::start(Method method, const std::string& url,
   if (is_busy()) return Start::BUSY;
   static const bool ready = curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
   if (!ready || !in_tree() || !way_to(url, trust_.server_name)) return Start::FAILED;
-  running_ = std::make_shared<std::atomic<bool>>(false);
+  cancelled_ = std::make_shared<std::atomic<bool>>(false);
   Workers::start(
       this,
-      [order = Order{trust_, method, url, headers, body}, running = running_] {
-        return transfer(order, running);
+      [order = Order{trust_, method, url, headers, body}, cancelled = cancelled_] {
+        return transfer(order, cancelled);
       },
-      [this, running = running_](const Answer& answer) {
-        if (running != running_) return;  // cancelled, and perhaps started anew
-        running_.reset();
+      [this, cancelled = cancelled_](const Answer& answer) {
+        if (cancelled != cancelled_) return;  // it was, and perhaps another one was started
+        cancelled_.reset();
         answered.emit(answer);
       });
   return Start::STARTED;
 }
 
 void HttpsRequest::cancel() {
-  if (running_) *running_ = true;
-  running_.reset();
+  if (cancelled_) *cancelled_ = true;
+  cancelled_.reset();
 }
 
 }  // namespace tess

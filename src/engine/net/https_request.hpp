@@ -38,13 +38,13 @@ class HttpsRequest : public Node {
   Start start(Method method, const std::string& url, const std::vector<std::string>& headers = {},
               const std::string& body = {});
   void cancel();  // nothing will be answered
-  bool is_busy() const { return running_ != nullptr; }
+  bool is_busy() const { return cancelled_ != nullptr; }
 
   Signal<const Answer&> answered;
 
  private:
   Trust trust_;
-  std::shared_ptr<std::atomic<bool>> running_;  // true inside: the transfer is to end
+  std::shared_ptr<std::atomic<bool>> cancelled_;  // set, the transfer ends; null: none runs
 };
 
 }  // namespace tess

@@ -90,7 +90,7 @@ std::optional<UdpSocket::Datagram> UdpSocket::receive() {
     const auto from = from_system(*sender.get());
     // Until it was connected, the socket took datagrams from everybody.
     if (!from || (peer_ && (from->bytes != peer_->bytes || from->port != peer_->port))) continue;
-    return Datagram{ByteView(buffer_).first(static_cast<std::size_t>(size)), *from};
+    return Datagram{ByteView(buffer_).first(std::size_t(size)), *from};
   }
   return std::nullopt;
 }

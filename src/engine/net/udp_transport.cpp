@@ -15,8 +15,8 @@ namespace {
 using Problem = PeerTransport::Problem;
 using Event = PeerTransport::Event;
 
-constexpr int WELCOME =
-    PeerTransport::CHANNELS;  // a channel of the transport itself: tells guests their number
+// A channel of the transport itself: tells guests their number.
+constexpr int WELCOME = PeerTransport::CHANNELS;
 constexpr int ALL_CHANNELS = WELCOME + 1;
 constexpr int MOST_EVENTS = 1000;               // at one poll, so that no flood stops the game
 constexpr std::size_t MOST_WAITING = 4u << 20;  // bytes from one peer that are not yet told
@@ -51,7 +51,7 @@ class UdpTransport::Session {
   }
 
   Problem listen(int port, int most_guests) {
-    const ENetAddress here{ENET_HOST_ANY, static_cast<enet_uint16>(port)};
+    const ENetAddress here{ENET_HOST_ANY, enet_uint16(port)};
     if (!open(&here, most_guests)) return Problem::PORT_BUSY;
     self_ = HOST;
     bridge_.emplace();
@@ -131,7 +131,7 @@ class UdpTransport::Session {
 
  private:
   bool open(const ENetAddress* here, int most_peers) {
-    wire_ = enet_host_create(here, static_cast<std::size_t>(most_peers), ALL_CHANNELS, 0, 0);
+    wire_ = enet_host_create(here, std::size_t(most_peers), ALL_CHANNELS, 0, 0);
     if (!wire_) return false;
     wire_->mtu = LONGEST_DATAGRAM;
     wire_->maximumPacketSize = LONGEST;
@@ -164,9 +164,7 @@ class UdpTransport::Session {
 
   // ---- What the peer library reports. A peer's `data` is its number while it is one of ours.
 
-  static int number_of(const ENetPeer& peer) {
-    return static_cast<int>(reinterpret_cast<std::intptr_t>(peer.data));
-  }
+  static int number_of(const ENetPeer& peer) { return int(reinterpret_cast<std::intptr_t>(peer.data)); }
 
   void take(const ENetEvent& event) {
     if (event.type == ENET_EVENT_TYPE_CONNECT) join(*event.peer);
@@ -185,7 +183,7 @@ class UdpTransport::Session {
     enet_peer_throttle_configure(&peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
                                  ENET_PEER_PACKET_THROTTLE_ACCELERATION, 0);
     const int number = self_ == HOST ? next_guest_++ : HOST;
-    peer.data = reinterpret_cast<void*>(static_cast<std::intptr_t>(number));
+    peer.data = reinterpret_cast<void*>(std::intptr_t(number));
     if (self_ != HOST) return;  // it is told once the host has said who we are
     peers_[number] = &peer;
     const std::string welcome = std::to_string(number);
@@ -232,7 +230,7 @@ class UdpTransport::Session {
         delivery == Delivery::RELIABLE ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT;
     ENetPacket* packet = enet_packet_create(message.data(), message.size(), flags);
     if (!packet) return false;
-    if (enet_peer_send(&peer, static_cast<enet_uint8>(channel), packet) == 0) return true;
+    if (enet_peer_send(&peer, enet_uint8(channel), packet) == 0) return true;
     enet_packet_destroy(packet);
     return false;
   }

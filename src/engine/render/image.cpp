@@ -72,7 +72,7 @@ std::optional<Header> header_of(File file) {
 }
 
 std::uint8_t to_byte(double part) {
-  return static_cast<std::uint8_t>(std::lround(std::clamp(part, 0.0, 1.0) * 255));
+  return std::uint8_t(std::lround(std::clamp(part, 0.0, 1.0) * 255));
 }
 
 int channels(Format format) {
@@ -80,15 +80,15 @@ int channels(Format format) {
 }
 
 void write_number(std::vector<std::uint8_t>& out, std::uint32_t number) {
-  for (int shift = 24; shift >= 0; shift -= 8) out.push_back(static_cast<std::uint8_t>(number >> shift));
+  for (int shift = 24; shift >= 0; shift -= 8) out.push_back(std::uint8_t(number >> shift));
 }
 
 void write_chunk(std::vector<std::uint8_t>& out, std::string_view name, File data) {
-  write_number(out, static_cast<std::uint32_t>(data.size()));
+  write_number(out, std::uint32_t(data.size()));
   auto start = out.size();
   out.insert(out.end(), name.begin(), name.end());
   out.insert(out.end(), data.begin(), data.end());
-  write_number(out, static_cast<std::uint32_t>(crc32(0, out.data() + start, uInt(out.size() - start))));
+  write_number(out, std::uint32_t(crc32(0, out.data() + start, uInt(out.size() - start))));
 }
 
 // Each row is led by the number of its filter: 1, the difference to the pixel on
@@ -101,7 +101,7 @@ std::vector<std::uint8_t> filtered_rows(const Image& image) {
     auto* pixels = image.bytes().data() + y * row;
     rows.push_back(1);
     for (std::size_t i = 0; i < row; ++i)
-      rows.push_back(static_cast<std::uint8_t>(pixels[i] - (i < step ? 0 : pixels[i - step])));
+      rows.push_back(std::uint8_t(pixels[i] - (i < step ? 0 : pixels[i - step])));
   }
   return rows;
 }

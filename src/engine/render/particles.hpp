@@ -70,6 +70,7 @@ class Particles : public Drawable {
   void stop();    // no new particles; those in the air live on
   void resume();  // goes on where it was stopped
   bool emitting() const { return emitting_; }
+  void set_emitting(bool on) { on ? resume() : stop(); }
   int alive() const { return int(instances_.size()); }
 
   Mesh* shown_mesh() const override { return mesh.get(); }

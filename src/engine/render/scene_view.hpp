@@ -2,7 +2,7 @@
 
 // A view of a 3D world: who can be seen, through which camera, and how well it is
 // drawn. Nodes join by themselves as they come into the tree: the view of the
-// nearest PictureOfScene above them, else the main one, which fills the window.
+// nearest OffscreenView above them, else the main one, which fills the window.
 
 #include <cstdint>
 #include <memory>

@@ -85,6 +85,10 @@ TextureRef Texture::load(const std::string& path, const Options& options) {
   return texture;
 }
 
+TextureRef Texture::load_pattern(const std::string& path) {
+  return load(path, {.filter = Filter::ANISOTROPIC, .repeat = true});
+}
+
 TextureRef Texture::keep(Image image, const std::string& path, const Options& options) {
   std::lock_guard lock(guard);
   auto& shared = known[{path, options}];

@@ -32,6 +32,8 @@ class Texture {
   // A picture of the game's data, or a file by its absolute path. Users of the same one share it.
   // Null, and one line in the log, when it cannot be read.
   static TextureRef load(const std::string& path, const Options& options);
+  // One that repeats over a surface and stays sharp when it is seen at a slant.
+  static TextureRef load_pattern(const std::string& path);
   // Makes a picture known under a path that it has no file for, as long as somebody uses it.
   static TextureRef keep(Image image, const std::string& path, const Options& options);
 

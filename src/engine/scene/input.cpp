@@ -52,9 +52,8 @@ InputEvent touch_event(InputEvent::Kind kind, int finger, const Vec2& at, const 
 }
 
 void HeldInput::take(const InputEvent& event) {
-  if (event.kind == InputEvent::KEY) keys_[static_cast<std::size_t>(event.position)] = event.pressed;
-  if (event.kind == InputEvent::MOUSE_BUTTON)
-    buttons_[static_cast<std::size_t>(event.button)] = event.pressed;
+  if (event.kind == InputEvent::KEY) keys_[std::size_t(event.position)] = event.pressed;
+  if (event.kind == InputEvent::MOUSE_BUTTON) buttons_[std::size_t(event.button)] = event.pressed;
   if (event.is_mouse()) pointer_ = event.at;
 }
 

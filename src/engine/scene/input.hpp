@@ -87,8 +87,8 @@ InputEvent touch_event(InputEvent::Kind kind, int finger, const Vec2& at, const 
 // What is held down. Loses everything when the window loses the focus.
 class HeldInput {
  public:
-  bool held(KeyCode position) const { return keys_[static_cast<std::size_t>(position)]; }
-  bool held(MouseButton button) const { return buttons_[static_cast<std::size_t>(button)]; }
+  bool held(KeyCode position) const { return keys_[std::size_t(position)]; }
+  bool held(MouseButton button) const { return buttons_[std::size_t(button)]; }
   bool shift() const { return held(KeyCode::LEFT_SHIFT) || held(KeyCode::RIGHT_SHIFT); }
   const Vec2& pointer() const { return pointer_; }  // where the mouse was last
 

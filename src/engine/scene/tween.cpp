@@ -1,7 +1,7 @@
 #include "engine/scene/tween.hpp"
 
 #include <cmath>
-#include <vector>
+#include <deque>
 
 #include "engine/scene/tree.hpp"
 
@@ -30,7 +30,7 @@ struct Tween::Run : detail::Aging {
     std::function<void(double)> show;
     bool over = false;
   };
-  std::vector<std::vector<Step>> groups;
+  std::deque<std::deque<Step>> groups;  // a callback may add steps while its own still runs
   std::size_t current = 0;
   double passed = 0;  // since the current group began
   bool stopped = false, join_next = false;
@@ -49,11 +49,11 @@ struct Tween::Run : detail::Aging {
     double longest = 0;
     const auto group = current;
     for (std::size_t i = 0; i < groups[group].size() && !stopped; ++i) {
-      auto step = groups[group][i];  // callbacks may add steps
+      Step& step = groups[group][i];
       longest = std::max(longest, step.length);
       if (step.over) continue;
       const double t = step.length > 0 ? std::min(passed / step.length, 1.0) : 1.0;
-      groups[group][i].over = t == 1;
+      step.over = t == 1;
       if (step.show) step.show(t == 1 ? 1 : eased(step.ease, t));
     }
     if (stopped || passed < longest) return false;

@@ -55,7 +55,7 @@ Facts facts() {
   facts.architecture = first_architecture();
   facts.processor = processor_name();
   facts.cores = SDL_GetCPUCount();
-  facts.memory = static_cast<std::int64_t>(SDL_GetSystemRAM()) << 20;
+  facts.memory = std::int64_t(SDL_GetSystemRAM()) << 20;
   read_screen(facts);
   return facts;
 }
@@ -72,7 +72,7 @@ void vibrate(int milliseconds, double strength) {
     SDL_Haptic* found = SDL_InitSubSystem(SDL_INIT_HAPTIC) == 0 ? SDL_HapticOpen(0) : nullptr;
     return found && SDL_HapticRumbleInit(found) == 0 ? found : nullptr;
   }();
-  if (motor) SDL_HapticRumblePlay(motor, static_cast<float>(clamp(strength, 0, 1)), milliseconds);
+  if (motor) SDL_HapticRumblePlay(motor, float(clamp(strength, 0, 1)), milliseconds);
 }
 
 }  // namespace tess::Device

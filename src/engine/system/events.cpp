@@ -14,18 +14,17 @@ namespace {
 constexpr std::int64_t FREE = -1;
 
 KeyCode position(SDL_Scancode code) {
-  return code <= SDL_SCANCODE_RGUI ? static_cast<KeyCode>(code) : KeyCode::NONE;
+  return code <= SDL_SCANCODE_RGUI ? KeyCode(code) : KeyCode::NONE;
 }
 
 // What is printed on the key, for letters, digits and signs of Latin boards; on
 // others the key counts by where it is.
 KeyCode printed(const SDL_Keysym& key) {
   const SDL_Keycode code = key.sym;
-  if (code >= SDLK_a && code <= SDLK_z)
-    return static_cast<KeyCode>(static_cast<int>(KeyCode::A) + code - SDLK_a);
+  if (code >= SDLK_a && code <= SDLK_z) return KeyCode(int(KeyCode::A) + code - SDLK_a);
   if (code == SDLK_0) return KeyCode::DIGIT_0;
   if (code >= SDLK_1 && code <= SDLK_9) {
-    return static_cast<KeyCode>(static_cast<int>(KeyCode::DIGIT_1) + code - SDLK_1);
+    return KeyCode(int(KeyCode::DIGIT_1) + code - SDLK_1);
   }
   switch (code) {
     case SDLK_MINUS:
@@ -202,7 +201,7 @@ void Events::take_finger(const SDL_Event& event) {
   InputEvent contact = event_of(down                         ? InputEvent::TOUCH_DOWN
                                 : event.type == SDL_FINGERUP ? InputEvent::TOUCH_UP
                                                              : InputEvent::TOUCH_DRAG);
-  contact.finger = static_cast<int>(finger - fingers_.begin());
+  contact.finger = int(finger - fingers_.begin());
   contact.at = Vec2(touch.x, touch.y) * size;
   contact.moved = Vec2(touch.dx, touch.dy) * size;
   if (event.type == SDL_FINGERUP) *finger = FREE;

@@ -185,7 +185,7 @@ void FakeStore::end_session(bool logout) {
 void FakeStore::frame(double seconds) {
   constexpr int FIRST_RESULT = 100;  // below it are the stages of a login
   for (const Value& answer : answers_.due(seconds)) {
-    const int code = static_cast<int>(answer.whole());
+    const int code = int(answer.whole());
     (code < FIRST_RESULT ? auth_stage : access_result).emit(code);
   }
 }
@@ -204,7 +204,7 @@ FakePhone::FakePhone(SceneTree& tree, Window& window, const Dict& script) {
   }
   if (const Vec2 size = script.vec2("size"); size.x > 0) {
     const Vec2 pixels = glm::clamp(size, Vec2(1), Vec2(MOST_PIXELS));
-    window.resize(static_cast<int>(pixels.x), static_cast<int>(pixels.y));
+    window.resize(int(pixels.x), int(pixels.y));
   }
   if (script.has("safe_area")) {
     std::vector<Rect> cutouts;

@@ -47,12 +47,12 @@ class FakeAndroid : public AndroidSystem {
   explicit FakeAndroid(const Dict& script);
   Dict script;  // may be edited while it runs
 
-  int sdk_level() override { return static_cast<int>(script.whole("sdk", 33)); }
+  int sdk_level() override { return int(script.whole("sdk", 33)); }
   bool has_performance_hints() override { return script.flag("performance_hints", sdk_level() >= 31); }
-  int vulkan_minor() override { return static_cast<int>(script.whole("vulkan_minor", 1)); }
-  int thermal_status() override { return static_cast<int>(script.whole("thermal", 0)); }
-  int power_saver() override { return static_cast<int>(script.whole("power_saver", 0)); }
-  int process_kib() override { return static_cast<int>(script.whole("process_kib", 812345)); }
+  int vulkan_minor() override { return int(script.whole("vulkan_minor", 1)); }
+  int thermal_status() override { return int(script.whole("thermal", 0)); }
+  int power_saver() override { return int(script.whole("power_saver", 0)); }
+  int process_kib() override { return int(script.whole("process_kib", 812345)); }
 };
 
 class FakeStability : public TessmarkStability {
@@ -67,10 +67,10 @@ class FakeStability : public TessmarkStability {
   std::string device_capabilities() override;
   void startup_stage(const std::string& phase, const std::string& renderer, bool usable) override;
   void record_process_state(const std::string& line) override { process_states.push_back(line); }
-  int build_number() override { return static_cast<int>(script.whole("build_number", 1)); }
+  int build_number() override { return int(script.whole("build_number", 1)); }
   std::string last_abnormal_exit() override { return script.text("last_abnormal_exit"); }
   std::string startup_report() override;
-  int renderer_preference() override { return static_cast<int>(script.whole("renderer_preference")); }
+  int renderer_preference() override { return int(script.whole("renderer_preference")); }
   bool set_renderer_preference(int index) override;
 
  private:

@@ -104,7 +104,7 @@ void SystemDialog::frame(double) {
   if (!is_open()) return;
   char part[4096];
   ssize_t got = 0;
-  while ((got = read(output_, part, sizeof part)) > 0) answer_.append(part, static_cast<std::size_t>(got));
+  while ((got = read(output_, part, sizeof part)) > 0) answer_.append(part, std::size_t(got));
   int status = 0;
   if (got < 0 || waitpid(process_, &status, WNOHANG) == 0) return;  // still open
 

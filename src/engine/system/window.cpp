@@ -50,9 +50,8 @@ void ask_for_core_profile() {
 }
 
 SDL_Window* make_window(const std::string& title, const Vec2& size) {
-  return SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
-                          static_cast<int>(size.x), static_cast<int>(size.y),
-                          SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+  return SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, int(size.x),
+                          int(size.y), SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
 }
 
 }  // namespace
@@ -177,8 +176,7 @@ void Window::set_keyboard(Keyboard kind, const Rect& field) {
     SDL_GetWindowSize(window_, &width, &height);
     const Vec2 points = Vec2(width, height) / size();
     const Vec2 low = to_pixels(field.low) * points, extent = to_pixels(field.size()) * points;
-    const SDL_Rect area = {static_cast<int>(low.x), static_cast<int>(low.y), static_cast<int>(extent.x),
-                           static_cast<int>(extent.y)};
+    const SDL_Rect area = {int(low.x), int(low.y), int(extent.x), int(extent.y)};
     SDL_SetTextInputRect(&area);
   }
   SDL_StartTextInput();

@@ -28,7 +28,7 @@ struct Pool {
   void add(std::function<void()> job) {
     const std::lock_guard lock(guard);
     jobs.push_back(std::move(job));
-    if (static_cast<int>(jobs.size()) > free && threads < MOST_THREADS) {
+    if (int(jobs.size()) > free && threads < MOST_THREADS) {
       ++threads;
       ++free;
       std::thread([this] { work(); }).detach();

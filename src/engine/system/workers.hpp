@@ -2,12 +2,12 @@
 
 // Work beside the game: decoding files, transfers, looking up names.
 //
-//   Workers::start(this, [path] { return Image::load(path); },
-//                  [this](Image image) { show(image); });
+//   Workers::start(this, [path] { return Image::read(path); },
+//                  [this](const Image& image) { show(image); });
 //
-// The job runs on another thread and touches nothing of the game, nor values that
-// the game still holds; its result arrives on the main thread within a frame, also in a paused tree, and
-// vanishes when the owner is gone by then.
+// The job runs on another thread and touches nothing of the game, nor values that the game
+// still holds. Its result arrives on the main thread within a frame, also in a paused tree,
+// and vanishes when the owner is gone by then.
 
 #include <functional>
 #include <memory>

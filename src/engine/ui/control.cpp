@@ -25,18 +25,14 @@ void Control::center_in_parent(const Vec2& size) {
 }
 
 void Control::set_position(const Vec2& position) {
-  const Rect now = anchored(control_above() ? control_above()->size_
-                            : surface_      ? surface_->size()
-                                            : Vec2{0, 0});
+  const Rect now = anchored(room_above());
   const Vec2 moved = position - now.low;
   place(anchors_, {offsets_.left + moved.x, offsets_.top + moved.y, offsets_.right + moved.x,
                    offsets_.bottom + moved.y});
 }
 
 void Control::set_size(const Vec2& size) {
-  const Rect now = anchored(control_above() ? control_above()->size_
-                            : surface_      ? surface_->size()
-                                            : Vec2{0, 0});
+  const Rect now = anchored(room_above());
   const Vec2 more = size - now.size();
   place(anchors_, {offsets_.left, offsets_.top, offsets_.right + more.x, offsets_.bottom + more.y});
 }
@@ -62,6 +58,11 @@ void Control::expand(bool across, bool down) {
 void Control::set_stretch(double share) {
   stretch_ = std::max(share, 0.0);
   content_changed();
+}
+
+Vec2 Control::room_above() const {
+  if (const auto* above = control_above()) return above->size_;
+  return surface_ ? surface_->size() : Vec2{0, 0};
 }
 
 Rect Control::anchored(const Vec2& room) const {
@@ -321,6 +322,10 @@ void Control::release_focus() {
 
 bool Control::has_focus() const {
   return surface_ && surface_->interface() && surface_->interface()->focused() == this;
+}
+
+bool Control::shows_focus() const {
+  return has_focus() && surface_->interface()->focus_shown();
 }
 
 // ---- In the tree

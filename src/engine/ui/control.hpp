@@ -134,6 +134,7 @@ class Control : public Node {
   void grab_focus();
   void release_focus();
   bool has_focus() const;
+  bool shows_focus() const;  // has it, and the player is to see that
 
   void set_tooltip(std::string_view text) { tooltip_ = text; }
   virtual std::string tooltip() const { return tooltip_; }
@@ -198,6 +199,7 @@ class Control : public Node {
   const std::vector<const Looks*>& looks_chain() const;
   void put_by_anchors(const Rect& room);
   void set_rect(const Rect& rect);
+  Vec2 room_above() const;  // that its anchors are shares of
   Rect anchored(const Vec2& room) const;
 
   Sides anchors_, offsets_;

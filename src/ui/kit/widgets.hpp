@@ -43,9 +43,21 @@ Button& with_icon(Button& button, std::string_view key, double most_width = 18);
 Button& card(Node& parent, std::string_view caption, std::string_view about, TextureRef picture,
              Action action, bool wrap_title = false);
 
+template <class Rows>  // what the records of a catalogue are called, for a choice among them
+std::vector<std::string_view> names(const Rows& rows) {
+  std::vector<std::string_view> all;
+  for (const auto& row : rows) all.emplace_back(row.name);
+  return all;
+}
+
 // Choose one of several. `chosen` is told when the player takes another one.
 OptionPicker& options(Node& parent, const std::vector<std::string>& entries, int active,
                       std::function<void(int index)> chosen);
+template <class Names>  // of a catalogue: an array or a span of texts
+OptionPicker& options(Node& parent, const Names& names, int active, std::function<void(int index)> chosen) {
+  return options(parent, std::vector<std::string>(std::begin(names), std::end(names)), active,
+                 std::move(chosen));
+}
 
 // ---- Layout
 

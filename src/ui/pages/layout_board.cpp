@@ -26,10 +26,6 @@ bool is(int control, std::string_view id) {
   return CONTROLS[control].id == id;
 }
 
-bool overlap(const Rect& a, const Rect& b) {
-  return a.low.x < b.high.x && b.low.x < a.high.x && a.low.y < b.high.y && b.low.y < a.high.y;
-}
-
 void write(Canvas& canvas, const Rect& area, std::string_view text) {
   const double letters = clamp(UI::font_size(LETTERS * area.size().y), LEAST_LETTERS, MOST_LETTERS);
   const TextLayout layout(shape(canvas.font(), text), {.size = letters});
@@ -59,7 +55,7 @@ Rect LayoutBoard::place(int control) const {
 bool LayoutBoard::overlaps() const {
   const Rect own = place(selected_);
   for (int other = 0; other < CONTROL_COUNT; ++other)
-    if (other != selected_ && overlap(own, place(other))) return true;
+    if (other != selected_ && own.overlaps(place(other))) return true;
   return false;
 }
 

@@ -297,7 +297,7 @@ void ArmorShell::cross_face(const ArmorSurface& face, int id, const Line& line, 
   layer.long_skirt = face.long_skirt;
   if (face.structure) {
     const TurretFrame* turret = body_.turret(face.host);
-    const bool in_ring = turret && face.zone == 1 &&
+    const bool in_ring = turret && face.zone == Armor::FLOOR &&
                          std::hypot(layer.local_point.x, layer.local_point.z) < turret->ring_clearance;
     layer.opening = face.removed || layer.fraction == 0 || in_ring;
   }

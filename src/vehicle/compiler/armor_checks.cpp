@@ -72,8 +72,11 @@ bool valid_corner(const Dict& corner) {
 }
 
 bool valid_external(const Dict& part) {
-  constexpr Rule PART[]{
-      {"id", REAL}, {"roll", REAL}, {"external", RECORD}, {"vertices", LIST}, {"shape", WHOLE, 3, 3}};
+  constexpr Rule PART[]{{"id", REAL},
+                        {"roll", REAL},
+                        {"external", RECORD},
+                        {"vertices", LIST},
+                        {"shape", WHOLE, Plate::CUSTOM, Plate::CUSTOM}};
   constexpr Rule RULES[]{{"kind", WHOLE, 0, External::PROFILES.size() - 1},
                          {"group", WHOLE, 0, NUMBER_LIMIT},
                          {"slot", WHOLE, -1, NUMBER_LIMIT},
@@ -87,17 +90,16 @@ bool valid_external(const Dict& part) {
   if (external.whole("group") == 0 && external.whole("slot") != -1) return false;
   if (part.has("mount") && !real_within(part.dict("mount")["turret_id"], -NUMBER_LIMIT, NUMBER_LIMIT))
     return false;
-  const int kind = static_cast<int>(external.whole("kind"));
+  const int kind = int(external.whole("kind"));
   if (External::is_long(kind) && !valid_skirt_panel(part)) return false;
   return !part.has("corner") || (External::is_grille(kind) && valid_corner(part.dict("corner")));
 }
 
 bool valid_plate(const Dict& part) {
   constexpr double MAX_SHARE = 4;  // of a plain plate's width and height
-  constexpr int CUSTOM = 3;
   constexpr Rule RULES[]{{"material", WHOLE, 0, 1, OPTIONAL},
                          {"joint", WHOLE, 0, 2, OPTIONAL},
-                         {"shape", WHOLE, 0, CUSTOM, OPTIONAL},
+                         {"shape", WHOLE, 0, Plate::CUSTOM, OPTIONAL},
                          {"layers", WHOLE, 1, 3, OPTIONAL},
                          {"rows", WHOLE, OPTIONAL},
                          {"columns", WHOLE, OPTIONAL},
@@ -111,7 +113,7 @@ bool valid_plate(const Dict& part) {
       !valid_points(part["vertices"], 3, external ? 16 : 10, external ? 0.61 : MAX_SHARE)) {
     return false;
   }
-  return part.whole("shape") != CUSTOM || !triangulate(Plate::outline(part)).empty();
+  return part.whole("shape") != Plate::CUSTOM || !triangulate(Plate::outline(part)).empty();
 }
 
 // ---- Reactive tiles
@@ -136,8 +138,8 @@ bool valid_tile(Dict part) {
                          {"era_layout", WHOLE, 0, ERA::LAYOUT_NAMES.size() - 1, OPTIONAL}};
   if (part.has("external") || part.has("composite") || !fits(part, RULES)) return false;
   if (!part.has("mount")) part.set("mount", free_mount());
-  const int model = static_cast<int>(part.whole("era"));
-  const auto layout = static_cast<ERA::Layout>(part.whole("era_layout"));
+  const int model = int(part.whole("era"));
+  const auto layout = ERA::Layout(part.whole("era_layout"));
   if (!valid_tile_mount(part) || !ERA::supports_layout(model, layout)) return false;
   if (part.real("width") <= 0 || part.real("height") <= 0 ||
       !about_equal(part.real("thickness") / 1000, ERA::MODELS[model].size.z)) {

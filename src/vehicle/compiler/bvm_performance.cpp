@@ -117,7 +117,7 @@ ShellIndex index_shell(std::span<const Surface> surfaces) {
   constexpr double MARGIN = 0.001;  // m
   ShellIndex index;
   std::map<int, std::vector<ShellIndex::Entry>> hosts;
-  for (int id = 0; id < static_cast<int>(surfaces.size()); ++id) {
+  for (int id = 0; id < int(surfaces.size()); ++id) {
     const Surface& surface = surfaces[id];
     if (surface.bounds.empty())
       index.unindexed.push_back(id);

@@ -313,7 +313,7 @@ External::Envelope track_envelope(int side, std::span<const Box> running) {
 
 Shared<External::Layout> external_layout(const DesignContext& context, const Dict& plate,
                                          const Transform& pose) {
-  const int side = static_cast<int>(plate.dict("external").whole("side"));
+  const int side = int(plate.dict("external").whole("side"));
   if (External::is_full_length(External::kind(plate)) && side != 0) {
     const External::Envelope envelope = track_envelope(side, *running_space(context));
     if (envelope.span.has_volume()) return External::wrapped_layout(plate, pose, envelope);

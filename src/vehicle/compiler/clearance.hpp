@@ -35,7 +35,7 @@ std::vector<std::string> warnings(const DesignContext& context, const Dict& plat
                                   const External::Layout& layout);
 std::vector<std::string> composite_warnings(const DesignContext& context, const Dict& part,
                                             const Composite::Layout& layout);
-Vec3 separate_running(const DesignContext& context, const Dict& plate,
-                      const Transform& pose);  // a free place
+// Where a plate at this pose hangs free of the running gear.
+Vec3 separate_running(const DesignContext& context, const Dict& plate, const Transform& pose);
 
 }  // namespace tess::Clearance

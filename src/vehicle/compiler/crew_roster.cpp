@@ -18,7 +18,7 @@ namespace {
 using Staffing::fit_range;
 
 int served(const Dict& part) {
-  return static_cast<int>(part.whole("gun_id"));
+  return int(part.whole("gun_id"));
 }
 
 Vec3 seat(const DesignContext& context, const Dict& crew) {
@@ -87,12 +87,10 @@ class Roster {
                       .position = seat(context_, part),
                       .zone = part.text("zone", "hull"),
                       .host = host_of(part)};
-    const double lift = Staffing::posture(part) == RECLINED ? 0.8 : 1;
+    const double lift = Staffing::posture(part) == Anatomy::RECLINED ? 0.8 : 1;
     const bool in_hull = member.zone == "hull";
     const auto away = [&](const Vec3& from) { return distance(member.position, from); };
-    const auto place = [&](Duty duty, double fit) {
-      member.placement[static_cast<size_t>(duty)] = fit * room;
-    };
+    const auto place = [&](Duty duty, double fit) { member.placement[size_t(duty)] = fit * room; };
     place(Duty::DRIVER, fit_range(away(controls_), 0.68, 3.2) * (in_hull ? 1 : 0.64));
     place(Duty::COMMANDER, fit_range(away(hatch(member)), 0.92, 2.7) * lift);
     place(Duty::RADIO_OPERATOR, fit_range(away(radio_), 0.8, 3));
@@ -109,8 +107,6 @@ class Roster {
   }
 
  private:
-  static constexpr int RECLINED = 3;
-
   Vec3 hatch(const CrewMember& member) const {
     const Dict turret = WeaponLayout::turret(context_.design, member.host);
     if (turret.empty()) return member.position;
@@ -121,8 +117,7 @@ class Roster {
     const Duty role = MG::role(gun);
     if (!member.has(role) || !can_serve_mount(context_, part, gun)) return {};
     const int ordered = served(part);
-    const int parent =
-        MG::mount(gun) == MG::COAX ? static_cast<int>(gun.dict("mg").whole("parent")) : id_of(gun);
+    const int parent = MG::mount(gun) == MG::COAX ? int(gun.dict("mg").whole("parent")) : id_of(gun);
     if (role == Duty::GUNNER && ordered > 0 && ordered != id_of(gun) && ordered != parent) return {};
     const double away = distance(member.position, WeaponLayout::gun_pose(context_, gun).origin);
     const double fit = fit_range(away, 1, 3);
@@ -171,7 +166,7 @@ std::vector<CrewMember> crew_roster(const DesignContext& context, std::span<cons
   const auto room = confinement(notices);
   std::vector<CrewMember> members;
   const Array modules = context.design.array("modules");
-  for (int i = 0; i < static_cast<int>(modules.size()); ++i) {
+  for (int i = 0; i < int(modules.size()); ++i) {
     const Dict part = modules.dict(i);
     if (!is_crew(module_kind(part))) continue;
     const auto cramped = room.find(i);

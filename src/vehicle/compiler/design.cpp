@@ -87,9 +87,9 @@ void set_weapon_link(Dict design, WeaponLink link, std::span<const int> guns) {
   Dict controls = design.make_dict(CONTROL_FIELD);
   controls.remove("guns");
   controls.remove("mode");
-  for (const int id : guns) controls.make_array("guns").push(static_cast<double>(id));
+  for (const int id : guns) controls.make_array("guns").push(double(id));
   if (guns.size() >= 2 && link != WeaponLink::INDEPENDENT) {
-    controls.set("mode", static_cast<double>(link));
+    controls.set("mode", double(link));
   }
   drop_empty_controls(design);
 }
@@ -106,12 +106,12 @@ bool decode_weapon_controls(Dict design) {
   std::vector<int> linked;
   for (const Value& entry : controls.array("guns")) {
     if (!whole_within(entry, 1, design.real("next_station_id") - 1)) return false;
-    const int id = static_cast<int>(entry.whole());
+    const int id = int(entry.whole());
     const Dict gun = WeaponLayout::gun(design, id);
     if (gun.empty() || gun.has("mg") || std::ranges::find(linked, id) != linked.end()) continue;
     linked.push_back(id);
   }
-  set_weapon_link(design, static_cast<WeaponLink>(controls.whole("mode")), linked);
+  set_weapon_link(design, WeaponLink(controls.whole("mode")), linked);
   return true;
 }
 

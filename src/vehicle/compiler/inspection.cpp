@@ -48,7 +48,7 @@ void check_hull(const DesignContext& context, Issues& issues) {
 
 void check_guns(const DesignContext& context, const Weapons& weapons, Issues& issues) {
   const Array guns = context.design.array("guns");
-  for (int i = 0; i < static_cast<int>(guns.size()); ++i) {
+  for (int i = 0; i < int(guns.size()); ++i) {
     const Dict gun = guns.dict(i);
     const auto found = weapons.find(id_of(gun));
     if (found == weapons.end()) continue;
@@ -89,7 +89,7 @@ bool ring_in_floor(const DesignContext& context, const Dict& turret) {
     return floor && Free::fit_at_plane(*shell, floor->point, -UP, radius);
   }
   if (shell->kind == ArmorSolid::Kind::CAST) return Cast::floor_supports(*shell, radius);
-  const Vec3 floor(0, -Armor::offset(turret, 1, ArmorSide::OUTER), 0);
+  const Vec3 floor(0, -Armor::offset(turret, Armor::FLOOR, ArmorSide::OUTER), 0);
   return WeaponLayout::ring_fits(shell->planes, floor, radius);
 }
 
@@ -101,7 +101,7 @@ void check_turrets(const DesignContext& context, Issues& issues) {
   };
   std::vector<Ring> rings;
   const Array turrets = context.design.array("turrets");
-  for (int i = 0; i < static_cast<int>(turrets.size()); ++i) {
+  for (int i = 0; i < int(turrets.size()); ++i) {
     const Dict turret = turrets.dict(i);
     const Vec3 position = WeaponLayout::turret_pose(context, turret).origin;
     const auto add = [&](const char* text, const Vec3& point, std::string page = "turret") {
@@ -140,7 +140,7 @@ void check_turrets(const DesignContext& context, Issues& issues) {
 void check_mounts(const DesignContext& context, std::string_view list, Issues& issues) {
   const Array parts = context.design.array(list);
   const auto frames = Plate::frames(context);
-  for (int i = 0; i < static_cast<int>(parts.size()); ++i) {
+  for (int i = 0; i < int(parts.size()); ++i) {
     const Dict part = parts.dict(i);
     const Dict mount = part.dict("mount");
     if (part.has("external")) {
@@ -195,10 +195,9 @@ void check_missing(const Dict& design, Issues& issues) {
       return std::ranges::count(Staffing::roles(part.dict()), role) > 0;
     };
     if (std::ranges::any_of(modules, has_it) || (role == Duty::LOADER && nobody_need_load(design))) continue;
-    issues.push_back(
-        {.page = "crew",
-         .text = missing(module_kind(Staffing::ROLES[static_cast<size_t>(role)]), "，试车时相应操作受限。"),
-         .blocking = false});
+    issues.push_back({.page = "crew",
+                      .text = missing(module_kind(Staffing::ROLES[size_t(role)]), "，试车时相应操作受限。"),
+                      .blocking = false});
   }
 }
 

@@ -250,7 +250,7 @@ void repair_carousels(const Dict& design, int version) {
 void repair_accessories(Dict design) {
   for (Dict part : records(design, "accessories")) {
     if (part.has("sight_weapon")) {
-      const Dict gun = WeaponLayout::gun(design, static_cast<int>(part.whole("sight_weapon")));
+      const Dict gun = WeaponLayout::gun(design, int(part.whole("sight_weapon")));
       if (gun.empty() || gun.has("mg") || host_of(gun) != Addons::host(part)) part.remove("sight_weapon");
     }
     if (part.is("type", Smoke::KIND)) {
@@ -268,7 +268,7 @@ void repair_language(Dict design) {
 Dict decode(const Value& data) {
   Dict design = data.dict();
   if (!data.is_dict() || !whole_within(design["version"], 1, VERSION)) return {};
-  const int version = static_cast<int>(design.whole("version"));
+  const int version = int(design.whole("version"));
   const bool before_optics = version < 13 && !design.has("optics");
   if (!migrate(design, version) || !valid_tree(design) || !InteriorLayout::validate(design)) return {};
   repair_carousels(design, version);

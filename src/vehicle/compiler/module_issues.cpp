@@ -60,7 +60,7 @@ class ModuleCheck {
       : context_(context), swept_(gun_sweep_parts(context, weapons)) {}
 
   Issues run() {
-    const int count = static_cast<int>(context_.design.array("modules").size());
+    const int count = int(context_.design.array("modules").size());
     for (int i = 0; i < count; ++i) {
       Module module = measured(context_, i);
       check_loader(module);

@@ -75,7 +75,7 @@ class ModulePass {
 
   void stow(const Dict& part, int index, const Design::ModuleSpec& spec, const Transform& pose) {
     const Magazine& rounds = report_.magazines[index] = Ammo::contents(pass_.design, part);
-    report_.ammo += static_cast<int>(rounds.size());
+    report_.ammo += int(rounds.size());
     const double mm = Ammo::caliber(pass_.design, part);
     for (const StowedRound& round : rounds) pass_.add(pose * round.at, Ammo::mass(mm, round.kind));
     if (rounds.empty()) return;

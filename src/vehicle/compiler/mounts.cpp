@@ -58,9 +58,10 @@ std::vector<Face> hull_faces(const DesignContext& context) {
     }
     return faces;
   }
-  for (const int index : {4, 5, 2, 3, 6, 7, 0}) {
+  for (const int index : {Armor::FRONT, Armor::LOWER_FRONT, Armor::LEFT_SIDE, Armor::RIGHT_SIDE, Armor::REAR,
+                          Armor::LOWER_REAR, Armor::ROOF}) {
     for (const auto& solid : solids) {
-      if (index == 0 && solid != solids.back()) continue;
+      if (index == Armor::ROOF && solid != solids.back()) continue;
       const ArmorFace* wall = solid->face(index);
       if (wall) faces.emplace_back(wall->points, solid->planes[index].normal);
     }
@@ -112,7 +113,7 @@ Dict search_plate(const DesignContext& context, const Dict& preset) {
     }
   }
   if (fallback.empty()) {  // on the upper front, where it meets the middle
-    const Plane front = Hull::planes(context.structure(0))[4];
+    const Plane front = Hull::planes(context.structure(0))[Armor::FRONT];
     fallback = new_plate(front.project({}) + front.normal * PLATE_LIFT, {0.32, 0.22},
                          Hull::face_basis(front.normal));
     fallback.merge(preset);
@@ -209,7 +210,7 @@ Dict roof_accessory(const DesignContext& context, std::string_view kind) {
   const double roof = WeaponLayout::roof(context), length = context.structure(0).real("length");
   if (Free::active(context.structure(0))) {
     const auto frames = Plate::frames(context);
-    const auto spot = Plate::nearest(*frames, {-0.29, roof, 0.27 * length}, {.host = 0, .face = 0});
+    const auto spot = Plate::nearest(*frames, {-0.29, roof, 0.27 * length}, {.host = 0, .face = Armor::ROOF});
     if (spot &&
         Exterior::is_free(Exterior::parts(context), Box::around(spot->point + UP * (size.y / 2), size))) {
       const Dict part = free_part(kind, spot->point);

@@ -73,7 +73,7 @@ bool valid_skirt_group(const Dict& group) {
                         {"front_angle", REAL, -40, 40},
                         {"rear_angle", REAL, -40, 40}};
   if (!matches(MODEL, group) || !fits(group, RULES) || !either_side(group["side"])) return false;
-  const int kind = static_cast<int>(group.whole("kind"));
+  const int kind = int(group.whole("kind"));
   if (group.whole("coverage") != 0 && !External::is_grille(kind)) return false;
   if (group.real("start") >= group.real("end")) return false;
   if (External::is_full_length(kind) && !(fits(group, WHOLE_SIDE) && fits(group, FULL_LENGTH))) return false;
@@ -166,8 +166,8 @@ bool valid_load_mix(const Dict& part) {
 
 bool valid_single_round(const Dict& part) {
   if (part.is("round_type", Arms::MIX)) return false;
-  const Value wall = part.has("wall") ? part["wall"] : Value(2);
-  return real_within(wall, 0, 10.999) && static_cast<int>(wall.real()) != 8;  // the hull's step holds none
+  const Value wall = part.has("wall") ? part["wall"] : Value(Armor::LEFT_SIDE);
+  return real_within(wall, 0, Armor::COUNT - 0.001) && int(wall.real()) != Armor::STEP_UNDERSIDE;
 }
 
 bool valid_crew_member(const Dict& part) {

@@ -5,6 +5,7 @@
 #include "vehicle/interior/interior_layout.hpp"
 #include "vehicle/modules/lookouts.hpp"
 #include "vehicle/outside/addons.hpp"
+#include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/free.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/observation.hpp"
@@ -40,7 +41,7 @@ void weigh_optics(PartPass& pass) {
       pass.warn("optics", "观察装置安装面已失效，请重新选择位置。", i);
       continue;
     }
-    const int kind = static_cast<int>(optic.whole("type"));
+    const int kind = int(optic.whole("type"));
     const Vec3 at = Observation::surface(optic, *frame);
     pass.add(at, Observation::DEVICES[kind].mass);
     pass.row([&] {
@@ -61,7 +62,7 @@ void raise_over_armor(PartPass& pass) {
   constexpr double FLOOR_GAP = 0.1, ARMOR_GAP = 0.035;  // m
   double& height = pass.report.spawn;
   if (!Free::active(pass.context.structure(0)))
-    height = Hull::profile(pass.context)->shells[0]->planes[1].d + FLOOR_GAP;
+    height = Hull::profile(pass.context)->shells[0]->planes[Armor::FLOOR].d + FLOOR_GAP;
   height = std::max(height, ARMOR_GAP - std::min(pass.lowest_armor, pass.lowest_shell));
 }
 
@@ -92,7 +93,7 @@ void slow_turret(TraverseProfile& turret, double mass, const Vec3& at) {
 
 void weigh_interior(PartPass& pass) {
   for (const InteriorLayout::Fitting& fitting : *InteriorLayout::installed(pass.context)) {
-    const int host = static_cast<int>(fitting.part.whole("host"));
+    const int host = int(fitting.part.whole("host"));
     const Vec3 local = fitting.pose * fitting.center;
     const Vec3 at = WeaponLayout::host_pose(pass.context, host) * local;
     pass.add(at, fitting.mass);

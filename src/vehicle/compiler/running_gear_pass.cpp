@@ -119,7 +119,7 @@ void weigh_belt(PartPass& pass, Side& at) {
   const Kernels::BeltRoute route = RunningLayout::rest_route(pass.design, at.side);
   const double length = route.lengths.empty() ? 0 : route.lengths.back();
   const double mass = Tracks::mass_kg(length, running.real("width"), running.real("belt_thickness"),
-                                      static_cast<int>(running.whole("track_style")));
+                                      int(running.whole("track_style")));
   const double height = pass.design.dict("hull").real("height");
   pass.add({(2 * at.side - 1) * running.real("offset"), -height / 2 - 0.12, (at.front + at.rear) / 2}, mass);
   pass.row([&] {

@@ -17,7 +17,7 @@ namespace tess::Mounts {
 namespace {
 
 void set_cast_steel(Dict turret, int first, int last) {
-  for (int face = first; face <= last; ++face) Armor::set_property(turret, face, 2, 1);
+  for (int face = first; face <= last; ++face) Armor::set_property(turret, face, Armor::MATERIAL, 1);
 }
 
 Dict shaped_turret(int form, bool is_first) {
@@ -33,8 +33,8 @@ Dict shaped_turret(int form, bool is_first) {
     turret.set("length", clamp(width * LENGTHS[form], 0.9, 3.8));
   }
   WeaponLayout::turret_form(turret, form);
-  if (cast) set_cast_steel(turret, 0, 7);
-  if (form == 3) set_cast_steel(turret, 2, 7);
+  if (cast) set_cast_steel(turret, Armor::ROOF, Armor::LOWER_REAR);
+  if (form == 3) set_cast_steel(turret, Armor::LEFT_SIDE, Armor::LOWER_REAR);
   return turret;
 }
 
@@ -80,7 +80,7 @@ int add_gun(Dict design, Dict gun) {
   Array guns = design.make_array("guns");
   gun.set("primary", guns.empty());
   WeaponLayout::insert(design, "guns", gun);
-  return static_cast<int>(guns.size()) - 1;
+  return int(guns.size()) - 1;
 }
 
 bool guns_full(const Dict& design) {
@@ -91,7 +91,7 @@ bool guns_full(const Dict& design) {
 
 int install_turret(Dict design, int form) {
   Array turrets = design.make_array("turrets");
-  const int count = static_cast<int>(turrets.size());
+  const int count = int(turrets.size());
   if (count >= WeaponLayout::MAX_TURRETS) return -1;
   Dict turret = shaped_turret(form, count == 0);
   if (!find_turret_place(design, turret)) {
@@ -132,7 +132,7 @@ void place_machine_gun(Dict design, Dict gun) {
   Dict settings = gun.make_dict("mg");
   const int mount = MG::mount(gun);
   if (mount == MG::COAX) {
-    const int parent_id = static_cast<int>(settings.whole("parent"));
+    const int parent_id = int(settings.whole("parent"));
     const Dict parent = WeaponLayout::gun(design, parent_id);
     if (parent.empty()) return;
     const bool right_taken = std::ranges::any_of(design.array("guns"), [&](const Value& entry) {
@@ -150,7 +150,7 @@ void place_machine_gun(Dict design, Dict gun) {
   settings.set("parent", 0.0);
   if (mount == MG::ROOF && WeaponLayout::bind_cupola(design, gun)) return;
   if (mount == MG::BALL) gun.set("turret_id", 0.0);
-  const Dict host = DesignContext(design).structure(static_cast<int>(gun.whole("turret_id")));
+  const Dict host = DesignContext(design).structure(int(gun.whole("turret_id")));
   const double width = host.real("width"), length = host.real("length");
   const double along = mount == MG::ROOF ? 0.2 * length : mount == MG::FREE ? -0.18 * length : 0;
   const std::array<Vec3, 4> places{

@@ -102,7 +102,7 @@ Model build_model(Profile profile) {
     }
   }
 
-  const int top = static_cast<int>(stack.size() - 1) * SIDES;
+  const int top = int(stack.size() - 1) * SIDES;
   for (int ring = 0; ring <= top; ring += SIDES) {
     for (int i = 0; i < SIDES; ++i) {
       const int a = ring + i, b = ring + (i + 1) % SIDES;
@@ -125,10 +125,10 @@ Model build_model(Profile profile) {
 const Model& model(Profile profile) {
   static const auto models = [] {
     std::array<Model, 7> all;
-    for (size_t i = 0; i < all.size(); ++i) all[i] = build_model(static_cast<Profile>(i));
+    for (size_t i = 0; i < all.size(); ++i) all[i] = build_model(Profile(i));
     return all;
   }();
-  return models[static_cast<size_t>(profile)];
+  return models[size_t(profile)];
 }
 
 // ---- Postures
@@ -166,7 +166,7 @@ Angles rest_bend(int posture, int bone) {
 
 std::array<Transform, 11> joints(int posture) {
   std::array<Transform, 11> all;
-  for (int bone = 0; bone < static_cast<int>(all.size()); ++bone) {
+  for (int bone = 0; bone < int(all.size()); ++bone) {
     all[bone] = pose_at(rest_position(posture, bone), rest_bend(posture, bone));
     if (const int parent = BONES[bone].parent; parent >= 0) all[bone] = all[parent] * all[bone];
   }
@@ -183,7 +183,7 @@ namespace {
 
 void place(Body& body, size_t index, const Model& geometry, const Transform& frame) {
   Body::Piece& piece = body.pieces[index];
-  piece = {.geometry = &geometry, .frame = frame, .first = static_cast<int>(body.points.size())};
+  piece = {.geometry = &geometry, .frame = frame, .first = int(body.points.size())};
   for (const Vec3& point : geometry.points) {
     body.points.push_back(frame * point);
     piece.bounds.add(body.points.back());

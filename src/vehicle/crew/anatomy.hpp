@@ -60,6 +60,8 @@ struct Body {
   }
 };
 
+inline constexpr int RECLINED = 3;  // of the postures, which Staffing::POSES names
+
 Vec3 rest_position(int posture, int bone);
 Angles rest_bend(int posture, int bone);
 Transform piece_transform(const Piece& piece);

@@ -115,7 +115,7 @@ struct Watch {
 };
 
 int seconds_left(const CrewChange::Job& job) {
-  return static_cast<int>(std::ceil(job.left));
+  return int(std::ceil(job.left));
 }
 
 }  // namespace

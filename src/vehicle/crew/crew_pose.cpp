@@ -53,8 +53,6 @@ Angles bend(int posture, CrewActivity work, int bone, double s, double c) {
   return turned;
 }
 
-constexpr int RECLINED = 3;
-
 // Every bone in its parent's frame at every key.
 using Key = Joints;
 using Clip = std::array<Key, KEYS>;

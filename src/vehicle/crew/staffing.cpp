@@ -19,7 +19,7 @@ namespace tess::Staffing {
 int posture(const Dict& part) {
   const ModuleKind kind = module_kind(part);
   const bool crouches = kind == ModuleKind::LOADER || kind == ModuleKind::COMMANDER;
-  return static_cast<int>(part["pose"].whole(crouches ? 2 : 0, 0, POSES.size() - 1));
+  return int(part["pose"].whole(crouches ? 2 : 0, 0, POSES.size() - 1));
 }
 
 Box local_space(const Dict& part) {
@@ -38,7 +38,7 @@ std::vector<Duty> roles(const Dict& part) {
   std::vector<Duty> all{Duty(int(kind) - int(ModuleKind::DRIVER))};  // both in the same order
   const auto added = part.whole("duties");
   for (int bit = 0; bit < DUTIES; ++bit) {
-    const Duty role = static_cast<Duty>(bit);
+    const Duty role = Duty(bit);
     if (added >> bit & 1 && role != all[0]) all.push_back(role);
   }
   return all;
@@ -55,7 +55,7 @@ double capacity(const CrewMember& member, Duty role, const Health& health) {
   const double stamina = own == health.end() ? 1 : own->second / 100;
   if (stamina <= DISABLED || !member.has(role)) return 0;
   const double skill = role == member.roles[0] ? 1 : ADDED_DUTY;
-  return skill * (0.48 + 0.52 * stamina) / (1 + EXTRA_ROLE * static_cast<double>(member.roles.size() - 1));
+  return skill * (0.48 + 0.52 * stamina) / (1 + EXTRA_ROLE * double(member.roles.size() - 1));
 }
 
 }  // namespace
@@ -64,7 +64,7 @@ DutyRates efficiency(std::span<const CrewMember> roster, const Health& health) {
   DutyRates rates{};
   for (const CrewMember& member : roster) {
     for (const Duty role : member.roles) {
-      const auto duty = static_cast<size_t>(role);
+      const auto duty = size_t(role);
       rates[duty] = std::max(rates[duty], member.placement[duty] * capacity(member, role, health));
     }
   }

@@ -8,8 +8,8 @@
 //
 // It harms nobody itself: the vehicle (see victim.hpp) bears what it says.
 //
-// Its source lies in five files: damage_model.cpp (the zones), zone_registry.cpp (which ones a
-// vehicle has), shot_trace.cpp, shot_resolution.cpp, blast.cpp and fragments.cpp.
+// Its sources: damage_model.cpp; zone_registry.cpp, fitting_zones.cpp and road_zones.cpp (what can be
+// hit); shot_trace.cpp, shot_resolution.cpp, blast.cpp and fragments.cpp (a round's way).
 
 #include <deque>
 #include <map>
@@ -65,6 +65,7 @@ class DamageModel {
 
  private:
   struct Walk;       // of a round on its way
+  struct Course;     // how far it has come
   struct Candidate;  // a zone that an effect may reach
   struct Fragments;  // thrown from one place
 
@@ -90,6 +91,11 @@ class DamageModel {
                                          const std::vector<PathLayer>& armor, double reach) const;
 
   // ---- What it does
+  bool ends_in_part(Walk& walk, Course& course, const PartCrossing& part);
+  bool ends_in_armor(Walk& walk, Course& course, const PathLayer& layer);
+  void enter_room(Walk& walk, Course& course, const LayerHit& hit);
+  void burst(Walk& walk, const Course& course);
+  void leave(Walk& walk, const Course& course, const ShotTrace& trace);
   double strike_part(Walk& walk, const PartCrossing& part);
   bool strike_tile(Walk& walk, const PathLayer& layer);
   void strike_backing(Walk& walk, const ReactiveTile& tile, const Vec3& contact);
@@ -97,6 +103,7 @@ class DamageModel {
     double loss = 0;
     Vec3 point{0.0};
   };
+  LayerHit strike_layer(Walk& walk, const PathLayer& layer, std::map<PartKey, PartDamage>& worn);
   void damage_fitting(Walk& walk, const LayerHit& hit, std::map<PartKey, PartDamage>& worn);
   void squash(Walk& walk, const PathLayer* layer, const PartCrossing* part);  // what it met first
   void throw_spall(Walk& walk, const Vec3& point, int host, double force, double incoming, bool through);

@@ -39,7 +39,40 @@ std::vector<Meeting> meetings(const ShotTrace& trace, const std::vector<PartCros
   return all;
 }
 
+Outcome outcome_of(const Impact& impact) {
+  if (impact.ricochet) return Outcome::RICOCHET;
+  if (impact.pass_through && impact.exit && impact.internal) return Outcome::OVERPENETRATION;
+  if (impact.penetrated) return Outcome::PENETRATED;
+  if (impact.outer_penetrated) return Outcome::PARTIAL;
+  return impact.layers.empty() ? Outcome::EXPOSED : Outcome::BLOCKED;
+}
+
 }  // namespace
+
+// How far the round has come.
+struct DamageModel::Course {
+  struct Spall {
+    Vec3 point;
+    int host;
+    double force, incoming;
+  };
+
+  const Vec3 origin;
+  const Compartments rooms;
+  double last, clear;  // m: where it met something last; up to where it has nothing before it
+  double fuse = INF;   // m: where a running fuse ends
+  bool fuse_running = false;
+  double blast = INF;   // m: where it goes off
+  int blast_host = -1;  // in whose room
+  std::vector<Spall> spalls;
+  std::set<PartKey> struck;            // people, each hurt once
+  std::map<PartKey, PartDamage> worn;  // composite modules, by the largest loss
+
+  void go_off(double at) {
+    blast = at;
+    blast_host = rooms.host_at(at);
+  }
+};
 
 CombatResult DamageModel::resolve(Victim& vehicle, const Round& shell, const Vec3& origin,
                                   const Vec3& direction, double speed, const ShotTrace& trace, double carry) {
@@ -48,7 +81,6 @@ CombatResult DamageModel::resolve(Victim& vehicle, const Round& shell, const Vec
   if (warhead == RoundKind::HEAT || warhead == RoundKind::HE || warhead == RoundKind::HESH)
     round.kind = warhead;
 
-  const Compartments rooms = compartments(trace.armor, trace.reach);
   const std::vector<PartCrossing> inside =
       trace.inside ? *trace.inside : cross_inside(vehicle, origin, direction, trace.armor, trace.reach);
   const std::vector<Meeting> events = meetings(trace, inside);
@@ -65,220 +97,222 @@ CombatResult DamageModel::resolve(Victim& vehicle, const Round& shell, const Vec
   impact.direction = direction;
   impact.initial = impact.remaining = Arms::impact_budget(round, speed) * carry;
   if (events.empty()) return result;
-  result.point = events[0].point();
-  impact.normal = events[0].normal();
+
+  const Meeting& first = events[0];
+  result.point = first.point();
+  impact.normal = first.normal();
   walk.add_to_path(result.point);
   if (walk.family == TerminalFamily::SMOKE) {
     impact.outcome = Outcome::SMOKE;
     return result;
   }
   if (walk.family == TerminalFamily::SCAB) {
-    squash(walk, events[0].layer, events[0].part);
+    squash(walk, first.layer, first.part);
     return result;
   }
 
   // ---- The walk
 
-  double last = events[0].distance, clear = last;
-  double fuse = shell.fuse_left.value_or(INF), blast = INF;
-  int blast_host = -1;
-  bool stopped = false, fuse_running = shell.fuse_left.has_value();
-  const Meeting* contact = &events[0];
-  struct Spall {
-    Vec3 point;
-    int host;
-    double force, incoming;
-  };
-  std::vector<Spall> spalls;
-  std::set<PartKey> struck;            // people, each hurt once
-  std::map<PartKey, PartDamage> worn;  // composite modules, by the largest loss
-
+  Course course{.origin = origin,
+                .rooms = compartments(trace.armor, trace.reach),
+                .last = first.distance,
+                .clear = first.distance,
+                .fuse = shell.fuse_left.value_or(INF),
+                .fuse_running = shell.fuse_left.has_value()};
+  const Meeting* contact = &first;
+  bool stopped = false;
   for (const Meeting& event : events) {
-    if (fuse < event.distance) {
-      blast = last = fuse;
-      blast_host = rooms.host_at(fuse);
+    if (course.fuse < event.distance) {
+      course.last = course.fuse;
+      course.go_off(course.fuse);
       stopped = true;
       break;
     }
-    const double gap = std::max(0.0, event.distance - last);
+    const double gap = std::max(0.0, event.distance - course.last);
     if (walk.family == TerminalFamily::JET) impact.remaining *= std::exp(-0.42 * gap);
     if (walk.family == TerminalFamily::DART && impact.internal) impact.remaining *= std::exp(-0.048 * gap);
-    last = event.distance;
+    course.last = event.distance;
     contact = &event;
     walk.add_to_path(event.point());
-
-    if (event.part) {
-      const PartCrossing& part = *event.part;
-      if (!vehicle.damage_zone_present(*part.zone) || (part.zone->crew && struck.contains(part.zone->key)))
-        continue;
-      impact.internal |= part.inside;
-      if (walk.family == TerminalFamily::BURST) {
-        vehicle.damage_part(*part.zone, 0.14, "弹体冲击", part.point, result);
-        blast = event.distance;
-        blast_host = rooms.host_at(blast);
-        impact.remaining = 0;
-        stopped = true;
-        break;
-      }
-      if (part.zone->crew) struck.insert(part.zone->key);
-      const double cover = strike_part(walk, part);
-      const double crossed = cover > 0 ? clamp(impact.remaining / cover, 0, 1) : 1;
-      impact.remaining = std::max(0.0, impact.remaining - cover);
-      if (impact.remaining <= SPENT) {
-        last += part.span * crossed;
-        walk.add_to_path(origin + direction * last);
-        stopped = true;
-        break;
-      }
-      clear = std::max(clear, event.distance + part.span);
-      continue;
-    }
-    if (event.layer->tile) {
-      if (strike_tile(walk, *event.layer)) {
-        stopped = true;
-        break;
-      }
-      continue;
-    }
-
-    LayerHit hit{*event.layer};
-    hit.incoming = impact.remaining;
-    const double cosine = dot(direction, hit.normal);
-    hit.step = Arms::armor_step(round, hit, cosine, hit.incoming, vehicle.damage_rng().real());
-    hit.scar = walk.family;
-    hit.exit = hit.structure && !hit.entering && impact.internal;
-    hit.incidence_deg = degrees(std::acos(clamp(std::abs(cosine), 0, 1)));
-    const bool again = hit.path_mm && hit.fitting && worn.contains(*hit.fitting);
-    armor_.mark(hit, {.caliber = round.caliber,
-                      .heading = direction,
-                      .penetrated = hit.step.penetrated,
-                      .ricochet = hit.step.ricochet,
-                      .scar = hit.scar,
-                      .exit = hit.exit,
-                      .shown = !again});
-    impact.remaining = hit.step.remaining;
-    impact.layers.push_back(hit);
-    if (const HitZone* optic = hit.optic >= 0 ? optical_zone(hit.optic) : nullptr;
-        optic && !hit.step.ricochet) {
-      const double loss = hit.step.penetrated ? clamp(round.damage / 48, 0.08, 1) : 0.08;
-      vehicle.damage_part(*optic, loss, "观察装置命中", hit.point, result);
-    }
-    if (hit.optic < 0) damage_fitting(walk, hit, worn);
-    if (!hit.step.penetrated) {
-      impact.ricochet = hit.step.ricochet;
-      if (impact.ricochet)
-        impact.bounce = Impact::Bounce{hit.point, mirror(direction, hit.normal), hit.normal};
-      stopped = true;
-      break;
-    }
-    impact.outer_penetrated = true;
-    if (hit.path_mm) clear = std::max(clear, hit.exit_distance);
-    if (walk.family == TerminalFamily::FUSED && !fuse_running &&
-        hit.step.effective > std::max(8.0, 0.13 * impact.initial)) {
-      fuse_running = true;
-      fuse = std::max(hit.distance, hit.exit_distance) +
-             lerp(0.47, 1.16, clamp(impact.remaining / std::max(1.0, impact.initial), 0, 1));
-      impact.fuse = Fuse::ARMED;
-    }
-    if (hit.structure && hit.entering) {
-      impact.penetrated = impact.internal = true;
-      const double behind = (hit.exit_distance > 0 ? hit.exit_distance : hit.distance) + 0.014;
-      const Vec3 start = origin + direction * behind;
-      if (walk.family == TerminalFamily::JET && !impact.jet) impact.jet = Impact::Place{hit.point, direction};
-      if (walk.family == TerminalFamily::BURST) {
-        blast = behind;
-        blast_host = hit.host;
-        impact.remaining = 0;
-        stopped = true;
-        break;
-      }
-      if (spalls.size() < 2 && round.caliber >= 20) {
-        spalls.push_back(
-            {start, hit.host, clamp(impact.remaining / std::max(impact.initial, 1.0), 0, 1), hit.incoming});
-      }
-    } else if (hit.structure) {
-      impact.exit = Impact::Place{hit.point, hit.surface_normal};
-    } else if (!hit.path_mm && walk.family == TerminalFamily::BURST) {
-      impact.remaining *= 0.55;
-    }
-    if (impact.remaining <= SPENT) {
-      stopped = true;
-      break;
-    }
+    stopped =
+        event.part ? ends_in_part(walk, course, *event.part) : ends_in_armor(walk, course, *event.layer);
+    if (stopped) break;
   }
 
   // ---- What it throws, and where it ends
 
   const bool through = !stopped && impact.exit && impact.remaining > SPENT;
-  for (const Spall& spall : spalls)
+  for (const Course::Spall& spall : course.spalls)
     throw_spall(walk, spall.point, spall.host, spall.force, spall.incoming, through);
 
-  if (walk.family == TerminalFamily::FUSED && fuse_running && blast == INF) {
-    const double burst = stopped ? last : fuse;
+  const bool fused = walk.family == TerminalFamily::FUSED;
+  if (fused && course.fuse_running && course.blast == INF) {
+    const double burst = stopped ? course.last : course.fuse;
     if (burst <= trace.reach) {
-      blast = burst;
-      blast_host = rooms.host_at(burst);
+      course.go_off(burst);
       stopped = true;
     } else {
       impact.fuse = Fuse::EXITED;
     }
   }
-  if (blast < INF && (walk.family == TerminalFamily::FUSED || blast_host >= 0)) {
-    const Vec3 at = origin + direction * blast;
-    walk.add_to_path(at);
-    const bool fused = walk.family == TerminalFamily::FUSED;
-    if (fused && blast_host >= 0) {
-      impact.fuse = Fuse::BURST;
-      push_on(walk, at, blast_host, impact.remaining / std::max(impact.initial, 1.0));
-    } else if (fused) {
-      impact.fuse = Fuse::BURST_OUTSIDE;
-      impact.detonated = true;
-      result.events.emplace_back("引信在舱外起爆");
-    }
-    impact.remaining = 0;
-    explode(walk, at, direction, blast_host,
-            blast_host < 0 ? EffectKind::OUTSIDE
-            : fused        ? EffectKind::CASE
-                           : EffectKind::HE_CASE);
+  const auto explode_at = [&](const Meeting& met) {
+    explode(walk, met.point() + met.normal() * 0.028, met.normal(), -1, EffectKind::OUTSIDE);
+  };
+  if (course.blast < INF && (fused || course.blast_host >= 0)) {
+    burst(walk, course);
   } else if (walk.family == TerminalFamily::BURST) {
-    explode(walk, contact->point() + contact->normal() * 0.028, contact->normal(), -1, EffectKind::OUTSIDE);
+    explode_at(*contact);
   } else if (walk.family == TerminalFamily::JET) {
-    explode(walk, events[0].point() + events[0].normal() * 0.028, events[0].normal(), -1,
-            EffectKind::OUTSIDE);
+    explode_at(first);
   }
 
   impact.remaining = std::max(0.0, impact.remaining);
   impact.pass_through = !stopped && impact.remaining > SPENT && walk.family != TerminalFamily::BURST &&
                         walk.family != TerminalFamily::JET;
-  if (impact.pass_through) {
-    double end = std::max(clear, last);
-    for (const PathLayer& layer : trace.armor) {
-      if (!layer.structure || layer.entering || !layer.opening || layer.distance <= end) continue;
-      end = layer.distance;
-      impact.open_exit = true;
-      impact.exit = Impact::Place{layer.point, layer.surface_normal};
-    }
-    if (walk.family == TerminalFamily::FUSED && fuse_running) impact.fuse_left = std::max(0.0, fuse - end);
-    walk.add_to_path(origin + direction * end);
-  }
-
-  if (impact.ricochet) {
-    impact.outcome = Outcome::RICOCHET;
-  } else if (impact.pass_through && impact.exit && impact.internal) {
-    impact.outcome = Outcome::OVERPENETRATION;
-  } else if (impact.penetrated) {
-    impact.outcome = Outcome::PENETRATED;
-  } else if (impact.outer_penetrated) {
-    impact.outcome = Outcome::PARTIAL;
-  } else if (impact.layers.empty()) {
-    impact.outcome = Outcome::EXPOSED;
-  }
-  for (const auto& [module, damage] : worn) {
+  if (impact.pass_through) leave(walk, course, trace);
+  impact.outcome = outcome_of(impact);
+  for (const auto& [module, damage] : course.worn) {
     if (const HitZone* zone = fitting_zone(module)) {
       vehicle.damage_part(*zone, damage.loss, "装甲层命中", damage.point, result);
     }
   }
   return result;
+}
+
+bool DamageModel::ends_in_part(Walk& walk, Course& course, const PartCrossing& part) {
+  Impact& impact = walk.impact;
+  const HitZone& zone = *part.zone;
+  if (!walk.vehicle.damage_zone_present(zone) || (zone.crew && course.struck.contains(zone.key)))
+    return false;
+  impact.internal |= part.inside;
+  if (walk.family == TerminalFamily::BURST) {
+    walk.vehicle.damage_part(zone, 0.14, "弹体冲击", part.point, walk.result);
+    course.go_off(part.distance);
+    impact.remaining = 0;
+    return true;
+  }
+  if (zone.crew) course.struck.insert(zone.key);
+  const double cover = strike_part(walk, part);
+  const double crossed = cover > 0 ? clamp(impact.remaining / cover, 0, 1) : 1;
+  impact.remaining = std::max(0.0, impact.remaining - cover);
+  if (impact.remaining <= SPENT) {
+    course.last += part.span * crossed;
+    walk.add_to_path(course.origin + walk.direction * course.last);
+    return true;
+  }
+  course.clear = std::max(course.clear, part.distance + part.span);
+  return false;
+}
+
+bool DamageModel::ends_in_armor(Walk& walk, Course& course, const PathLayer& layer) {
+  if (layer.tile) return strike_tile(walk, layer);
+  Impact& impact = walk.impact;
+  const LayerHit hit = strike_layer(walk, layer, course.worn);
+  if (!hit.step.penetrated) {
+    impact.ricochet = hit.step.ricochet;
+    if (impact.ricochet)
+      impact.bounce = Impact::Bounce{hit.point, mirror(walk.direction, hit.normal), hit.normal};
+    return true;
+  }
+
+  impact.outer_penetrated = true;
+  if (hit.path_mm) course.clear = std::max(course.clear, hit.exit_distance);
+  if (walk.family == TerminalFamily::FUSED && !course.fuse_running &&
+      hit.step.effective > std::max(8.0, 0.13 * impact.initial)) {
+    course.fuse_running = true;
+    course.fuse = std::max(hit.distance, hit.exit_distance) +
+                  lerp(0.47, 1.16, clamp(impact.remaining / std::max(1.0, impact.initial), 0, 1));
+    impact.fuse = Fuse::ARMED;
+  }
+  if (hit.structure && hit.entering) {
+    enter_room(walk, course, hit);
+  } else if (hit.structure) {
+    impact.exit = Impact::Place{hit.point, hit.surface_normal};
+  } else if (!hit.path_mm && walk.family == TerminalFamily::BURST) {
+    impact.remaining *= 0.55;
+  }
+  return impact.remaining <= SPENT;
+}
+
+// What armour takes of the round, and the round of it.
+LayerHit DamageModel::strike_layer(Walk& walk, const PathLayer& layer, std::map<PartKey, PartDamage>& worn) {
+  const Round& round = walk.round;
+  Impact& impact = walk.impact;
+  LayerHit hit{layer};
+  hit.incoming = impact.remaining;
+  const double cosine = dot(walk.direction, hit.normal);
+  hit.step = Arms::armor_step(round, hit, cosine, hit.incoming, walk.vehicle.damage_rng().real());
+  hit.scar = walk.family;
+  hit.exit = hit.structure && !hit.entering && impact.internal;
+  hit.incidence_deg = degrees(std::acos(clamp(std::abs(cosine), 0, 1)));
+  const bool again = hit.path_mm && hit.fitting && worn.contains(*hit.fitting);
+  armor_.mark(hit, {.caliber = round.caliber,
+                    .heading = walk.direction,
+                    .penetrated = hit.step.penetrated,
+                    .ricochet = hit.step.ricochet,
+                    .scar = hit.scar,
+                    .exit = hit.exit,
+                    .shown = !again});
+  impact.remaining = hit.step.remaining;
+  impact.layers.push_back(hit);
+  if (const HitZone* optic = hit.optic >= 0 ? optical_zone(hit.optic) : nullptr;
+      optic && !hit.step.ricochet) {
+    const double loss = hit.step.penetrated ? clamp(round.damage / 48, 0.08, 1) : 0.08;
+    walk.vehicle.damage_part(*optic, loss, "观察装置命中", hit.point, walk.result);
+  }
+  if (hit.optic < 0) damage_fitting(walk, hit, worn);
+  return hit;
+}
+
+void DamageModel::enter_room(Walk& walk, Course& course, const LayerHit& hit) {
+  Impact& impact = walk.impact;
+  impact.penetrated = impact.internal = true;
+  const double behind = (hit.exit_distance > 0 ? hit.exit_distance : hit.distance) + 0.014;
+  if (walk.family == TerminalFamily::JET && !impact.jet)
+    impact.jet = Impact::Place{hit.point, walk.direction};
+  if (walk.family == TerminalFamily::BURST) {
+    course.blast = behind;
+    course.blast_host = hit.host;
+    impact.remaining = 0;
+  } else if (course.spalls.size() < 2 && walk.round.caliber >= 20) {
+    course.spalls.push_back({course.origin + walk.direction * behind, hit.host,
+                             clamp(impact.remaining / std::max(impact.initial, 1.0), 0, 1), hit.incoming});
+  }
+}
+
+void DamageModel::burst(Walk& walk, const Course& course) {
+  Impact& impact = walk.impact;
+  const Vec3 at = course.origin + walk.direction * course.blast;
+  const bool fused = walk.family == TerminalFamily::FUSED, outside = course.blast_host < 0;
+  walk.add_to_path(at);
+  if (fused && !outside) {
+    impact.fuse = Fuse::BURST;
+    push_on(walk, at, course.blast_host, impact.remaining / std::max(impact.initial, 1.0));
+  } else if (fused) {
+    impact.fuse = Fuse::BURST_OUTSIDE;
+    impact.detonated = true;
+    walk.result.events.emplace_back("引信在舱外起爆");
+  }
+  impact.remaining = 0;
+  explode(walk, at, walk.direction, course.blast_host,
+          outside ? EffectKind::OUTSIDE
+          : fused ? EffectKind::CASE
+                  : EffectKind::HE_CASE);
+}
+
+// It flies on from behind the last thing that it can have met.
+void DamageModel::leave(Walk& walk, const Course& course, const ShotTrace& trace) {
+  Impact& impact = walk.impact;
+  double end = std::max(course.clear, course.last);
+  for (const PathLayer& layer : trace.armor) {
+    if (!layer.structure || layer.entering || !layer.opening || layer.distance <= end) continue;
+    end = layer.distance;
+    impact.open_exit = true;
+    impact.exit = Impact::Place{layer.point, layer.surface_normal};
+  }
+  if (walk.family == TerminalFamily::FUSED && course.fuse_running)
+    impact.fuse_left = std::max(0.0, course.fuse - end);
+  walk.add_to_path(course.origin + walk.direction * end);
 }
 
 // The part takes its share; answers what crossing it costs.

@@ -74,6 +74,26 @@ std::string numbered(std::string_view name, std::string_view format, int number)
   return std::string(name) + text;
 }
 
+// Where a ray meets the belt, piece by piece: it may pass through where the track is broken.
+Span meet_belt(const RunningSide& gear, const Vec3& origin, const Vec3& heading, double farthest) {
+  Span nearest;
+  const auto& points = gear.belt.points;
+  const auto place = [&](const Vec2& p) { return Vec3(gear.track_x_at(p.x), p.y, p.x); };
+  for (size_t i = 1; i < points.size(); ++i) {
+    const Vec3 a = place(points[i - 1]), b = place(points[i]);
+    const double way = distance(a, b);
+    if (way < 0.0001) continue;
+    const Vec3 along = (b - a) / way, across = normalized(slide(RIGHT, along));
+    const Transform piece{Basis(across, along, cross(across, along)), (a + b) * 0.5};
+    const auto hit =
+        ray_turned_box(origin, heading, {gear.track_width, way + 0.02, gear.track_thickness + 0.05}, piece);
+    if (!hit || hit->exit < 0 || hit->entry > farthest || hit->entry >= nearest.near) continue;
+    const double entry = std::max(0.0, hit->entry);
+    if (!gear.track_gap(origin + heading * entry)) nearest = {entry, hit->exit};
+  }
+  return nearest;
+}
+
 }  // namespace
 
 HitZone& DamageModel::add(HitZone zone) {
@@ -291,22 +311,7 @@ void DamageModel::add_running_gear() {
                           .bounds = belt});
     track.slack = 0.45;
     track.shape = [gear](const Vec3& origin, const Vec3& heading, const Span& box) {
-      Span nearest;
-      const auto& points = gear->belt.points;
-      for (size_t i = 1; i < points.size(); ++i) {
-        const auto place = [&](const Vec2& p) { return Vec3(gear->track_x_at(p.x), p.y, p.x); };
-        const Vec3 a = place(points[i - 1]), b = place(points[i]);
-        const double way = distance(a, b);
-        if (way < 0.0001) continue;
-        const Vec3 along = (b - a) / way, across = normalized(slide(RIGHT, along));
-        const Transform piece{Basis(across, along, cross(across, along)), (a + b) * 0.5};
-        const auto hit = ray_turned_box(origin, heading,
-                                        {gear->track_width, way + 0.02, gear->track_thickness + 0.05}, piece);
-        if (!hit || hit->exit < 0 || hit->entry > box.far || hit->entry >= nearest.near) continue;
-        const double entry = std::max(0.0, hit->entry);
-        if (!gear->track_gap(origin + heading * entry)) nearest = {entry, hit->exit};
-      }
-      return nearest;
+      return meet_belt(*gear, origin, heading, box.far);
     };
     add({.key = {PartKind::SPROCKET, side},
          .kind = "sprocket",

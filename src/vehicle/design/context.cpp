@@ -14,7 +14,7 @@ Dict DesignContext::structure(int host) const {
 std::vector<int> DesignContext::hosts() const {
   std::vector<int> all{0};
   for (const Dict& turret : records(design, "turrets")) {
-    all.push_back(static_cast<int>(turret.whole("id")));
+    all.push_back(int(turret.whole("id")));
   }
   return all;
 }

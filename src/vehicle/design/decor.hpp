@@ -27,7 +27,7 @@ inline constexpr std::array<std::string_view, 7> GROUPS{"classic",     "ww2",   
 inline constexpr std::array<std::string_view, 7> TITLES{"经典装饰", "二战装饰", "冷战装饰",  "现代装饰",
                                                         "维修工具", "战场伪装", "个性化物资"};
 
-extern const std::array<std::string_view, 12> LEGACY;  // their rows stand in Addons::SPECS
+extern const std::array<std::string_view, 12> LEGACY;  // their rows stand in Addons::EXISTING
 extern const std::array<AccessoryKind, 62> NEW;        // dec013 … dec074
 std::span<const std::string_view> kinds();             // all 74 in catalogue order
 

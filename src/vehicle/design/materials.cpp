@@ -78,7 +78,7 @@ constexpr double ROUNDING = 0.0001;  // mm
 // thinnest that is made. False when there is too little of it.
 bool distribute(std::span<const Dict> layers, double budget) {
   if (layers.empty()) return std::abs(budget) < ROUNDING;
-  const double least = MIN_MM * static_cast<double>(layers.size());
+  const double least = MIN_MM * double(layers.size());
   if (budget + ROUNDING < least) return false;
 
   double total = 0, thinnest = INF;
@@ -107,7 +107,7 @@ Dict scaled(const Dict& scheme, double mm) {
   const std::vector<Dict> layers = layers_of(copy);
   double shell = scheme.real("shell");
   if (shell > 0) {
-    const double room = (mm - MIN_MM * static_cast<double>(layers.size())) / 2;
+    const double room = (mm - MIN_MM * double(layers.size())) / 2;
     if (room < MIN_MM) return {};
     shell = clamp(shell * mm / thickness(scheme), MIN_MM, std::min(MAX_SHELL_MM, room));
   }

@@ -51,11 +51,11 @@ inline Records records(const Dict& record, KeyView list) {
 }
 
 inline int id_of(const Dict& record) {
-  return static_cast<int>(record.whole("id"));
+  return int(record.whole("id"));
 }
 // The host that a gun or module stands on: 0 the hull, else a turret's id.
 inline int host_of(const Dict& record) {
-  return static_cast<int>(record.whole("turret_id"));
+  return int(record.whole("turret_id"));
 }
 // The host of the face that a plate, tile or accessory is mounted on.
 inline int mount_host(const Dict& record) {

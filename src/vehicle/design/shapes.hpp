@@ -59,7 +59,7 @@ struct Steel {
 
 // One armour panel: a wall of a solid, or a piece of it once openings are cut.
 struct ArmorPanel {
-  int face = 0;         // armour zone 0 … 10, see Hull::WALL_NAMES
+  int face = 0;         // its armour zone, Armor::ROOF and the others
   int panel = 0;        // the removable plate it belongs to
   int profile = 0;      // which plane list it came from: its length, 700 cast, 1001 free
   int plane_index = 0;  // in that list
@@ -134,8 +134,8 @@ struct ArmorSolid {
     return nullptr;
   }
 };
-using ArmorSolids =
-    std::vector<Shared<ArmorSolid>>;  // of one host: a stepped hull's lower part, then its upper
+// Of one host: a stepped hull's lower part, then its upper.
+using ArmorSolids = std::vector<Shared<ArmorSolid>>;
 
 // Where a ray meets a skin.
 struct SkinHit {

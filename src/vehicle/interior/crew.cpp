@@ -56,7 +56,7 @@ Cabin make_cabin(const DesignContext& context, int host) {
   for (const std::vector<Plane>& planes : *cabin.planes) {
     const bool lower = stepped && cabin.walls.empty();
     auto& walls = cabin.walls.emplace_back();
-    for (int i = 0; i < static_cast<int>(planes.size()); ++i) {
+    for (int i = 0; i < int(planes.size()); ++i) {
       const int panel = Hull::geometry_panel(cabin.structure, planes[i], i, lower);
       if (!Armor::present(cabin.structure, panel)) continue;
       const auto name = host ? TURRET_WALL : Hull::WALL_NAMES[Hull::face_zone(planes, i, lower)];
@@ -191,12 +191,12 @@ std::optional<WallContact> deeper(std::optional<WallContact> a, std::optional<Wa
 
 std::optional<WallContact> through_planes(const Cabin& cabin, const Clumps& samples) {
   const bool stepped = cabin.walls.size() == 2;
-  const double seam = cabin.planes->front()[0].d;
+  const double seam = cabin.planes->front()[Armor::ROOF].d;
   const Wall* deepest = nullptr;
   Vec3 point{0.0};
   double depth = BODY_WALL_MARGIN;
   int segment = -1;
-  for (int i = 0; i < static_cast<int>(cabin.walls.size()); ++i) {
+  for (int i = 0; i < int(cabin.walls.size()); ++i) {
     for (const Wall& wall : cabin.walls[i]) {
       for (const Clump& clump : samples) {
         if (wall.plane.distance(clump.bounds.support(wall.plane.normal)) <= depth) continue;

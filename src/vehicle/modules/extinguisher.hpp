@@ -11,7 +11,7 @@ namespace tess::Extinguisher {
 inline constexpr std::array<Vec3, 2> SIZES{{{0.22, 0.41, 0.2}, {0.28, 0.53, 0.23}}};  // m
 inline constexpr std::array<double, 2> MASSES{4.8, 8.6};                              // kg
 inline int variant(const Dict& part) {
-  return static_cast<int>(std::clamp<std::int64_t>(part.whole("variant"), 0, 1));
+  return int(std::clamp<std::int64_t>(part.whole("variant"), 0, 1));
 }
 
 }  // namespace tess::Extinguisher

@@ -1,6 +1,5 @@
 #include "vehicle/modules/lookouts.hpp"
 
-#include "vehicle/crew/staffing.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/weapons/observation.hpp"
@@ -14,12 +13,6 @@ bool has_role(const Dict& part, Duty role) {
   return std::ranges::count(Staffing::roles(part), role) > 0;
 }
 
-// A prism for the driver, a low one when he lies; a ring of prisms for the commander.
-int suitable_device(const Dict& member, Duty role) {
-  if (role == Duty::COMMANDER) return 5;
-  return Staffing::posture(member) == 3 ? 3 : 2;
-}
-
 }  // namespace
 
 std::vector<int> observation_crew(const DesignContext& context, int device, int host, const Vec3& at) {
@@ -28,13 +21,18 @@ std::vector<int> observation_crew(const DesignContext& context, int device, int 
   const double reach = role == Duty::COMMANDER ? 1.55 : 1.35;
   std::vector<int> crew;
   const Array modules = context.design.array("modules");
-  for (int i = 0; i < static_cast<int>(modules.size()); ++i) {
+  for (int i = 0; i < int(modules.size()); ++i) {
     const Dict part = modules.dict(i);
     if (host_of(part) != host || !has_role(part, role)) continue;
     const Vec3 head(0, Staffing::local_space(part).high.y - EYES, 0);
     if (distance(part_pose(context, part) * head, at) <= reach) crew.push_back(i);
   }
   return crew;
+}
+
+int suitable_device(const Dict& member, Duty role) {
+  if (role == Duty::COMMANDER) return 5;
+  return Staffing::posture(member) == Anatomy::RECLINED ? 3 : 2;
 }
 
 void seed_observation(Dict design) {

@@ -9,6 +9,7 @@
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/modules/weapon_profile.hpp"
 #include "vehicle/running/power.hpp"
+#include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/arms.hpp"
 #include "vehicle/weapons/fire_control.hpp"
@@ -110,7 +111,7 @@ class Placement {
   bool in_hull() const { return zone_ == HULL; }
 
   bool has_room() const {
-    if (!is_new()) return request_.replacing < static_cast<int>(modules().size());
+    if (!is_new()) return request_.replacing < int(modules().size());
     return modules().size() < MAX_MODULES && (kind_ != ENGINE || Power::primary_engine(modules()) < 0);
   }
 
@@ -145,7 +146,7 @@ class Placement {
   // Drives and stabilisers have their seats: no place is searched.
   Dict seated() const {
     Dict part = module_at(kind_, Vec3(0.0), host_ ? TURRET : HULL);
-    part.set("turret_id", static_cast<double>(host_));
+    part.set("turret_id", double(host_));
     return part;
   }
 
@@ -155,7 +156,7 @@ class Placement {
     if (mount == 0 || WeaponLayout::drive_index(design_, kind_, mount) >= 0) return false;
     Dict part = seated();
     if (elevation) {
-      part.set("gun_id", static_cast<double>(mount));
+      part.set("gun_id", double(mount));
       gun_.set("elevation_link", 0.0);
     }
     design_.make_array("modules").push(part);
@@ -167,7 +168,7 @@ class Placement {
       return false;
     host_ = host_of(gun_);
     Dict part = seated();
-    part.set("gun_id", static_cast<double>(id_of(gun_)));
+    part.set("gun_id", double(id_of(gun_)));
     design_.make_array("modules").push(part);
     return true;
   }
@@ -200,24 +201,24 @@ class Placement {
       item_.remove("wall");
       item_.set("zone", zone_);
     }
-    item_.set("turret_id", static_cast<double>(host_));
+    item_.set("turret_id", double(host_));
     item_.merge(request_.configuration.copy());
     if (is_new() && is_ammunition(kind_)) serve_gun();
     if (kind_ == EXTINGUISHER && request_.model_variant >= 0) {
-      item_.set("variant", static_cast<double>(request_.model_variant));
+      item_.set("variant", double(request_.model_variant));
     }
     if (is_autoloader(kind_)) {
       if (item_.whole("gun_id") != id_of(gun_)) item_.remove("pair");
-      item_.set("gun_id", static_cast<double>(id_of(gun_)));
+      item_.set("gun_id", double(id_of(gun_)));
       item_.set("caliber", gun_.real("size", 75));
     }
     constexpr double LOW_HULL = 1.28;
-    constexpr double RECLINED = 3;
-    if (is_new() && crew() && in_hull() && hull().real("height") < LOW_HULL) item_.set("pose", RECLINED);
+    if (is_new() && crew() && in_hull() && hull().real("height") < LOW_HULL)
+      item_.set("pose", double(Anatomy::RECLINED));
   }
 
   void serve_gun() {
-    item_.set("gun_id", static_cast<double>(id_of(gun_)));
+    item_.set("gun_id", double(id_of(gun_)));
     item_.set("caliber", gun_.real("size", 75));
     const auto rounds = Arms::ammo_types(gun_);
     if (request_.configuration.has("round_type") || rounds.empty()) return;
@@ -232,7 +233,7 @@ class Placement {
     around_.host_pose = WeaponLayout::host_pose(context_, host_);
     around_.engine = {0, 0, 0.34 * hull().real("length")};
     const Array all = modules();
-    for (int i = 0; i < static_cast<int>(all.size()); ++i) {
+    for (int i = 0; i < int(all.size()); ++i) {
       if (i == request_.replacing) continue;
       const Dict part = all.dict(i);
       const Transform pose = part_pose(context_, part);
@@ -334,15 +335,16 @@ class Placement {
   void strap_round(const Vec3& target, std::span<const Box> boxes) {
     constexpr int ROWS = 16;
     const auto segments = Hull::walls(context_, host_);
-    std::vector<int> walls{3, 2};
-    if (segments->size() == 2) walls.insert(walls.end(), {10, 9});
+    std::vector<int> walls{Armor::RIGHT_SIDE, Armor::LEFT_SIDE};
+    if (segments->size() == 2) walls.insert(walls.end(), {Armor::LOWER_RIGHT_SIDE, Armor::LOWER_LEFT_SIDE});
 
     Dict best;
     double best_cost = INF;
     for (const int wall : walls) {
-      const bool lower = wall > 8;
+      const bool lower = !Armor::is_side(wall);
+      const bool left = wall == Armor::LEFT_SIDE || wall == Armor::LOWER_LEFT_SIDE;
       const std::vector<Plane>& planes = lower ? segments->front() : segments->back();
-      const double floor = -planes[1].d, ceiling = planes[0].d;
+      const double floor = -planes[Armor::FLOOR].d, ceiling = planes[Armor::ROOF].d;
       Dict round = item_.copy();
       snap_round(context_, round, wall);
       for (const double band : {0.5, 0.3, 0.7}) {
@@ -353,8 +355,8 @@ class Placement {
         }
         for (int j = -ROWS; j <= ROWS; ++j) {
           const double z = j * bay_.y / (2 * ROWS + 2);
-          const double cost = std::abs(z - target.z) + (wall == 2 || wall == 9 ? 0.24 : 0) +
-                              (lower ? 0.2 : 0) + std::abs(band - 0.5) * 0.4;
+          const double cost =
+              std::abs(z - target.z) + (left ? 0.24 : 0) + (lower ? 0.2 : 0) + std::abs(band - 0.5) * 0.4;
           if (cost >= best_cost) continue;
           round.set("p", numbers(Vec3(target.x, y, z)));
           if (!fits(round, part_local(context_, round), boxes)) continue;

@@ -8,6 +8,7 @@
 #include "vehicle/modules/extinguisher.hpp"
 #include "vehicle/outside/composite.hpp"
 #include "vehicle/running/power.hpp"
+#include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/free.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/ammo.hpp"
@@ -150,7 +151,7 @@ std::optional<Plane> free_wall(const Dict& structure, int face, const Vec3& at) 
   constexpr double TOLERANCE = 0.06;
   std::optional<Plane> nearest;
   for (const ArmorPanel& piece : Free::solid(structure, ArmorSide::INNER)->pieces) {
-    if (piece.port || (piece.face != face && piece.face != face - 7)) continue;
+    if (piece.port || (piece.face != face && piece.face != face - Armor::BELOW_STEP)) continue;
     const Plane wall = Plane::through(piece.points[0], piece.normal);
     if (!Free::on_polygon(piece.points, piece.normal, wall.project(at), TOLERANCE)) continue;
     if (!nearest || std::abs(wall.distance(at)) < std::abs(nearest->distance(at))) nearest = wall;
@@ -160,21 +161,20 @@ std::optional<Plane> free_wall(const Dict& structure, int face, const Vec3& at) 
 
 Plane ammo_wall(const DesignContext& context, const Dict& part) {
   const int host = context.structure(host_of(part)).empty() ? 0 : host_of(part);
-  const int face = static_cast<int>(part.whole("wall"));
+  const int face = int(part.whole("wall"));
   const Vec3 at = part.vec3("p");
   const Dict structure = context.structure(host);
   if (Free::active(structure)) {
     if (const auto wall = free_wall(structure, face, at)) return *wall;
   }
 
-  const bool lower_side = face == 9 || face == 10;
+  const bool lower_side = face == Armor::LOWER_LEFT_SIDE || face == Armor::LOWER_RIGHT_SIDE;
   const auto segments = Hull::walls(context, host);
-  const bool lower = segments->size() == 2 && (lower_side || face == 1);
+  const bool lower = segments->size() == 2 && (lower_side || face == Armor::FLOOR);
   const std::vector<Plane>& planes = lower ? segments->front() : segments->back();
-  const int zone = lower_side && !lower ? face - 7 : face;
-  const size_t first = lower_side ? face - 7 : face;
-  Plane wall = planes[first < planes.size() ? first : 0];
-  for (int i = 2; i < static_cast<int>(planes.size()); ++i) {
+  const int upper = lower_side ? face - Armor::BELOW_STEP : face, zone = lower ? face : upper;
+  Plane wall = planes[size_t(upper) < planes.size() ? upper : 0];
+  for (int i = 2; i < int(planes.size()); ++i) {
     if (Hull::face_zone(planes, i, lower) == zone && planes[i].distance(at) > wall.distance(at))
       wall = planes[i];
   }
@@ -184,7 +184,7 @@ Plane ammo_wall(const DesignContext& context, const Dict& part) {
 }  // namespace
 
 void snap_round(const DesignContext& context, Dict part, int face) {
-  part.set("wall", static_cast<double>(face));
+  part.set("wall", double(face));
   const Vec3 normal = ammo_wall(context, part).normal;
   const Vec3 tip = normalized(slide(std::abs(normal.z) > 0.85 ? RIGHT : BACK, normal));
   set_angles(part, Basis(cross(-normal, tip), -normal, tip));

@@ -27,7 +27,7 @@ bool stored(const Dict& part) {  // in another decoration
   return bound(part) && part.is("decor_carrier", "storage");
 }
 int target_of(const Dict& part) {
-  return static_cast<int>(part.whole("decor_target"));
+  return int(part.whole("decor_target"));
 }
 bool can_carry(const Dict& part) {
   return !part.empty() && Decor::support(part.text("type"));
@@ -44,7 +44,7 @@ struct Containers : std::map<int, Dict> {
     for (const Dict& part : records(design, "accessories")) add(part);
   }
   bool add(const Dict& part) {  // false when the id is taken
-    const int id = static_cast<int>(part.whole("decor_id"));
+    const int id = int(part.whole("decor_id"));
     return id <= 0 || emplace(id, part).second;
   }
   Dict of(const Dict& part) const {  // what holds it; empty when that is gone
@@ -103,7 +103,7 @@ Transform pose_at(const Dict& part, std::span<const MountFrame> frames, const De
 // ---- Figures
 
 int host(const Dict& part) {
-  return static_cast<int>(part.whole("decor_host", mount_host(part)));
+  return int(part.whole("decor_host", mount_host(part)));
 }
 
 Transform pose(const Dict& part, std::span<const MountFrame> frames, const DesignContext& context) {
@@ -212,7 +212,7 @@ int identify(Dict design, Dict part) {
     }
     part.set("decor_id", double(last + 1));
   }
-  return static_cast<int>(part.whole("decor_id"));
+  return int(part.whole("decor_id"));
 }
 
 void bind(Dict part, Carrier kind, int id, int carrier_host, const Transform& carrier, const Transform& at) {

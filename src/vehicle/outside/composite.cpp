@@ -13,7 +13,7 @@ namespace {
 constexpr double FARTHEST = 0.76;  // of a contour's points, in shares
 
 int shape_of(const Dict& part) {
-  return static_cast<int>(part.dict("composite")["shape"].whole(0, 0, std::ssize(SHAPES) - 1));
+  return int(part.dict("composite")["shape"].whole(0, 0, std::ssize(SHAPES) - 1));
 }
 
 void mirror_rectangle(Array rectangle) {

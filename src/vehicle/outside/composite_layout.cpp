@@ -347,7 +347,7 @@ Patches covered_patches(const DesignContext& context, const Dict& part, const Mo
   }
   const double surface = (to_module * frame.to_vehicle(Plate::mounted_at(mount, frame.rect))).z -
                          (inside ? frame.armor_mm / 1000 : 0);
-  const int shape = static_cast<int>(composite.whole("shape"));
+  const int shape = int(composite.whole("shape"));
   const double bend = shape == 3 || shape == 4 ? composite.real("bend") : 0;
   return free_patches(footprint, surface + gap, bend, part.real("width"));
 }
@@ -381,7 +381,7 @@ Shared<Layout> build(const DesignContext& context, const Dict& part) {
   if (composite.flag("inside")) {
     if (const auto whole = laminator.slice({0, laminator.total()})) layout->reserved = whole->volume;
   } else if (stands_off(part)) {
-    if (auto brace = laminator.brace(feet(patches, footprint, static_cast<int>(composite.whole("fixing"))))) {
+    if (auto brace = laminator.brace(feet(patches, footprint, int(composite.whole("fixing"))))) {
       layout->covers.push_back(*brace);
       layout->solids.push_back(std::move(*brace));
     }

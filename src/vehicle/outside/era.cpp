@@ -51,10 +51,11 @@ const std::array<Model, 7> MODELS{{
 
 namespace {
 
+constexpr int RELIKT = 2;  // of MODELS
 constexpr std::string_view FOLDER = "assets/reactive_armor/";
 
 int model_of(const Dict& part) {
-  return static_cast<int>(part["era"].whole(0, 0, std::ssize(MODELS) - 1));
+  return int(part["era"].whole(0, 0, std::ssize(MODELS) - 1));
 }
 
 // How the boxes of a group stand side by side.
@@ -117,11 +118,10 @@ std::string thumbnail(int model) {
 // ---- Records
 
 Layout layout(const Dict& part) {
-  return static_cast<Layout>(part["era_layout"].whole(0, 0, std::ssize(LAYOUT_NAMES) - 1));
+  return Layout(part["era_layout"].whole(0, 0, std::ssize(LAYOUT_NAMES) - 1));
 }
 
 bool supports_layout(int model, Layout layout) {
-  constexpr int RELIKT = 2;
   switch (layout) {
     case Layout::QUAD:
       return model != RELIKT;
@@ -135,7 +135,7 @@ bool supports_layout(int model, Layout layout) {
 int skin(const Dict& part) {
   const Layout arrangement = layout(part);
   if (!MODELS[model_of(part)].model.empty() || arrangement == Layout::QUAD) return 0;
-  return static_cast<int>(arrangement);
+  return int(arrangement);
 }
 
 Vec2 default_footprint(int model, Layout layout, bool square) {
@@ -197,7 +197,6 @@ std::vector<Transform> cell_poses(const Dict& part) {
 }
 
 Wedge chevron_wedge(int model) {
-  constexpr int RELIKT = 2;
   return model == RELIKT ? Wedge{1.2, 1.355, 0.72} : Wedge{0.94, 1.012, 0.65};
 }
 
@@ -229,7 +228,7 @@ std::string label(const Dict& part) {
   const Chevron* chevron = arrangement == Layout::CHEVRON ? chevron_for(model) : nullptr;
   std::string label = chevron ? chevron->title : std::string(MODELS[model].name);
   if (!chevron && arrangement != Layout::SINGLE) {
-    label += " · " + std::string(LAYOUT_NAMES[static_cast<int>(arrangement)]);
+    label += " · " + std::string(LAYOUT_NAMES[int(arrangement)]);
   }
   return label + "  #" + std::to_string(id_of(part));
 }

@@ -22,7 +22,7 @@ Polygon shape_outline(const Dict& plate, int shape) {
       return {{-0.5, -0.5}, {-0.21, -0.5}, {-0.21, -0.12}, {0.21, -0.12},
               {0.21, -0.5}, {0.5, -0.5},   {0.5, 0.5},     {-0.5, 0.5}};
     default:
-      const int slot = static_cast<int>(plate.dict("external").whole("slot", -1));
+      const int slot = int(plate.dict("external").whole("slot", -1));
       return is_long(kind(plate)) ? Long::outline(kind(plate), Long::region(slot))
                                   : asset(kind(plate)).outline;
   }
@@ -31,7 +31,7 @@ Polygon shape_outline(const Dict& plate, int shape) {
 }  // namespace
 
 int kind(const Dict& plate) {
-  return static_cast<int>(plate.dict("external")["kind"].whole(0, 0, std::ssize(PROFILES) - 1));
+  return int(plate.dict("external")["kind"].whole(0, 0, std::ssize(PROFILES) - 1));
 }
 
 std::string label(const Dict& plate) {
@@ -68,7 +68,7 @@ Polygon outline(const Dict& plate) {
 }
 
 Dict fresh(int kind) {
-  constexpr double CUSTOM = 3, BOLTED = 2;
+  constexpr double BOLTED = 2;
   const Profile& profile = PROFILES[kind];
   Dict plate{{"p", numbers(Vec3(0.0))},
              {"width", profile.size.x},
@@ -77,7 +77,7 @@ Dict fresh(int kind) {
              {"yaw", 0.0},
              {"tilt", 0.0},
              {"roll", 0.0},
-             {"shape", CUSTOM},
+             {"shape", double(Plate::CUSTOM)},
              {"material", 0.0},
              {"joint", BOLTED},
              {"external", Dict{{"kind", double(kind)},

@@ -40,8 +40,9 @@ struct Profile {
   double screen = 1;  // share of the thickness that protects
 };
 extern const std::array<Profile, 15> PROFILES;
+inline constexpr int BARS = 5, CAGE = 6;  // the kinds of grilles; a cage is the deeper one
 constexpr bool is_grille(int kind) {
-  return kind == 5 || kind == 6;
+  return kind == BARS || kind == CAGE;
 }
 constexpr bool is_full_length(int kind) {
   return kind == 7 || kind == 8;

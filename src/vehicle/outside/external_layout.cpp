@@ -137,7 +137,6 @@ void add_rim(Builder& builder, const Polygon& outline, double low, double high) 
 
 void add_open_panel(Builder& builder, int kind, const Polygon& outline, bool standard, bool flip) {
   constexpr size_t FRAME = 4;  // the first members
-  constexpr int CAGE = 6;
   std::span<const Section> members = asset(kind).sections;
   if (!standard) {
     members = members.subspan(std::min(FRAME, members.size()));

@@ -91,7 +91,7 @@ Dict cover_for(int kind) {
 }
 
 std::array<Vec2, 6> cover_profile(const Dict& plate) {
-  const Style& style = recipe(static_cast<int>(plate.dict("external").whole("kind")));
+  const Style& style = recipe(int(plate.dict("external").whole("kind")));
   const Dict cover = plate.dict("skirt_cover");
   const double span = plate.real("width") / 2, height = plate.real("height"), top = height / 2;
   const double front = std::min(cover.real("front_run"), 0.6 * span);

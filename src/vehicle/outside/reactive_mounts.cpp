@@ -44,7 +44,7 @@ void add_module(MountFrames& frames, const DesignContext& context, const Dict& p
     add_frame(frames,
               {.host = host,
                .face = carrier ? carrier->face : Armor::FRONT,
-               .patch = static_cast<int>(i),
+               .patch = int(i),
                .host_pose = WeaponLayout::host_pose(context, host),
                .armor_mm = layout.solids[0].layer->mm,
                .support_id = id_of(part),
@@ -181,7 +181,7 @@ void reflect(const Dict& source, Dict copy, std::span<const MountFrame> surfaces
   const Transform there = mirrored(stands);
   if (mount.flag("free")) {
     const bool same_host = target == host_of(mount);
-    position_free(copy, target, there, same_host ? static_cast<int>(mount.whole("gun_id")) : 0);
+    position_free(copy, target, there, same_host ? int(mount.whole("gun_id")) : 0);
     return;
   }
 
@@ -207,7 +207,7 @@ void reflect(const Dict& source, Dict copy, std::span<const MountFrame> surfaces
 
 std::array<Box, 2> chevron_bounds(const Dict& part, const Transform& pose) {
   constexpr double MARGIN = 0.001;  // m
-  const int model = static_cast<int>(part.whole("era"));
+  const int model = int(part.whole("era"));
   const Vec3 size = ERA::MODELS[model].size;
   const ERA::Wedge wedge = ERA::chevron_wedge(model);
   Box casing = Box::around(Vec3(0.0), size * Vec3(1, 0.992, 1));

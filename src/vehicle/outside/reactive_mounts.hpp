@@ -12,8 +12,8 @@
 
 namespace tess::ReactiveMounts {
 
-Shared<MountFrames> frames(
-    const DesignContext& context);                    // structure frames, then those on parts; remembered
+// Structure frames, then those on parts; remembered.
+Shared<MountFrames> frames(const DesignContext& context);
 std::vector<Vec3> vertices(const MountFrame& frame);  // vehicle space
 
 struct CastRules {

@@ -70,15 +70,14 @@ std::vector<Station> geometry(const Dict& design) {
   if (RoadLayout::active(design)) {
     const Array axles = design.dict("road").array("axles");
     for (std::size_t i = 0; i < axles.size(); ++i) {
-      for (const int side : {0, 1})
-        stations.push_back(road_station(axles.dict(i), static_cast<int>(i), side));
+      for (const int side : {0, 1}) stations.push_back(road_station(axles.dict(i), int(i), side));
     }
     return stations;
   }
   for (const int side : {0, 1}) {
     const std::size_t count = design.array("wheels").array(side).size();
     for (std::size_t i = 0; i < count; ++i) {
-      stations.push_back(track_station(design, static_cast<int>(i), side));
+      stations.push_back(track_station(design, int(i), side));
     }
   }
   return stations;

@@ -25,7 +25,7 @@ double spring_travel(double length, double compression, double minimum, double s
 
 std::vector<double> load_shares(std::span<const Vec3> anchors, const Vec3& center) {
   if (anchors.empty()) return {};
-  const double count = static_cast<double>(anchors.size());
+  const double count = double(anchors.size());
   const auto plan = [](const Vec3& point) { return Vec2(point.x, point.z); };
   Vec2 middle{0.0}, variance{0.0};
   for (const Vec3& anchor : anchors) middle += plan(anchor) / count;

@@ -74,7 +74,7 @@ constexpr std::array<int, 5> INLINE_CYLINDERS{3, 4, 5, 6, 8};
 constexpr std::array<int, 3> RADIAL_CYLINDERS{5, 7, 9};
 
 int choice(const Dict& part, std::string_view key, int fallback, int count) {
-  return static_cast<int>(part[key].whole(fallback, 0, count - 1));
+  return int(part[key].whole(fallback, 0, count - 1));
 }
 
 double legacy_kw(const Dict& part) {
@@ -143,8 +143,8 @@ EngineProfile engine(const Dict& part) {
   engine.size *= size * std::pow(rating, 0.24) * std::pow(displacement, 0.26);
   double cylinders = 1;  // against the usual number
   if (row.cylinders > 0) {
-    engine.cylinders = static_cast<int>(part["cylinders"].whole(row.cylinders, 1, V_CYLINDERS.back()));
-    cylinders = static_cast<double>(engine.cylinders) / row.cylinders;
+    engine.cylinders = int(part["cylinders"].whole(row.cylinders, 1, V_CYLINDERS.back()));
+    cylinders = double(engine.cylinders) / row.cylinders;
     if (family == "radial_gas") {
       engine.size *= Vec3(std::pow(cylinders, 0.35), std::pow(cylinders, 0.35), 1);
     } else {
@@ -184,9 +184,9 @@ int primary_engine(const Array& modules) {
   for (std::size_t i = 0; i < modules.size(); ++i) {
     const Dict part = modules.dict(i);
     if (module_kind(part) != ModuleKind::ENGINE) continue;
-    if (part.has("engine_family")) return static_cast<int>(i);
+    if (part.has("engine_family")) return int(i);
     if (legacy_kw(part) <= most) continue;
-    strongest = static_cast<int>(i);
+    strongest = int(i);
     most = legacy_kw(part);
   }
   return strongest;
@@ -197,7 +197,7 @@ EngineProfile drive_profile(const Array& modules, int main) {
   if (!drive.legacy) return drive;
   double torque = drive.torque * drive.kw, density = drive.density * drive.kw;
   for (std::size_t i = 0; i < modules.size(); ++i) {
-    if (static_cast<int>(i) == main || module_kind(modules.dict(i)) != ModuleKind::ENGINE) continue;
+    if (int(i) == main || module_kind(modules.dict(i)) != ModuleKind::ENGINE) continue;
     const EngineProfile other = engine(modules.dict(i));
     drive.kw += other.kw;
     drive.idle_fuel += other.idle_fuel;
@@ -303,9 +303,9 @@ Transmission transmission(const Dict& running, double drive_radius, const Dict& 
   drive.speed = clamp(running.real("speed", 10.8) / drive.leverage, 2.5, 26);
   if (drive.installed) {
     drive.efficiency = spec.efficiency;
-    drive.forward = static_cast<int>(part["forward_gears"].whole(spec.forward, 1, 8));
+    drive.forward = int(part["forward_gears"].whole(spec.forward, 1, 8));
   }
-  drive.reverse = static_cast<int>(part["reverse_gears"].whole(spec.reverse, 1, 3));
+  drive.reverse = int(part["reverse_gears"].whole(spec.reverse, 1, 3));
   drive.reverse_speed = spec.reverse_speed + (drive.reverse - spec.reverse) * 0.055;
   drive.shift_time = spec.shift;
   drive.legacy = legacy && !part.has("gearbox_model") && !part.has("forward_gears");

@@ -28,12 +28,12 @@ int gear_at(const Transmission& drive, double speed, double throttle) {
   if (throttle < -0.07) {
     if (speed > 0.2) return -1;  // it still rolls forward
     const double share = std::abs(speed) / (drive.speed * drive.reverse_speed);
-    return -1 - std::min(drive.reverse - 1, static_cast<int>(share * drive.reverse));
+    return -1 - std::min(drive.reverse - 1, int(share * drive.reverse));
   }
   if (!drive.installed) return 1;
   const double share = std::abs(speed) / drive.speed;
   if (drive.legacy) return 1 + (share > 0.24) + (share > 0.48) + (share > 0.73);
-  return std::min(1 + static_cast<int>(share * drive.forward), drive.forward);
+  return std::min(1 + int(share * drive.forward), drive.forward);
 }
 
 double gear_ratio(const Transmission& drive, int gear) {

@@ -274,8 +274,8 @@ Vec2 dimensions(const Dict& design) {
 }
 
 int drives(const Dict& road) {
-  return 2 * static_cast<int>(std::ranges::count_if(
-                 road.array("axles"), [](const Value& axle) { return axle.dict().flag("drive"); }));
+  return 2 * int(std::ranges::count_if(road.array("axles"),
+                                       [](const Value& axle) { return axle.dict().flag("drive"); }));
 }
 
 std::string drive_label(const Dict& road) {

@@ -37,7 +37,7 @@ void check_road(const DesignContext& context, Issues& issues) {
 
   const auto conflicts = WheelClearance::conflicts(context);
   std::array<std::vector<RoadWheel>, 2> wheels;
-  for (int i = 0; i < static_cast<int>(axles.size()); ++i) {
+  for (int i = 0; i < int(axles.size()); ++i) {
     const Dict axle = axles.dict(i);
     for (int side = 0; side < 2; ++side) {
       const Dict record = axle.array("wheels").dict(side);
@@ -51,13 +51,13 @@ void check_road(const DesignContext& context, Issues& issues) {
                           .side = side,
                           .blocking = false});
       };
-      if (conflicts.contains({static_cast<int>(axle.whole("id")), side})) {
+      if (conflicts.contains({int(axle.whole("id")), side})) {
         warn("运动范围与车体相交，可预览并更新轮拱或向外移动车轮。");
       }
       const auto met =
           std::ranges::find_if(wheels[side], [&](const auto& o) { return wheels_meet(wheel, o); });
       if (met != wheels[side].end()) {
-        warn("与相邻车轮重叠，可调整轴距或轮径。", static_cast<int>(met - wheels[side].begin()));
+        warn("与相邻车轮重叠，可调整轴距或轮径。", int(met - wheels[side].begin()));
       }
       wheels[side].push_back(wheel);
     }
@@ -88,7 +88,7 @@ class TrackSide {
         arrangement_(TrackWheels::arrangement(running_, side)),
         issues_(issues) {
     const Array list = design.array("wheels").array(side);
-    for (int i = 0; i < static_cast<int>(list.size()); ++i) {
+    for (int i = 0; i < int(list.size()); ++i) {
       const Dict wheel = list.dict(i);
       const Vec3 center = wheel_center(design, side, wheel);
       const double width = TrackWheels::road_width(running_, wheel);

@@ -8,6 +8,7 @@
 #include "vehicle/design/tracks.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/running/wheels.hpp"
+#include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
 
 namespace tess::RunningLayout {
@@ -115,11 +116,11 @@ Kernels::BeltRoute rest_route(const Dict& design, int side) {
   for (const EndSupport& support : fixed_layout(design, side)) {
     circles.emplace_back(support.point.z, support.point.y, support.radius + pitch);
   }
-  return Kernels::belt_route(circles, static_cast<int>(wheels.size()), {}, 0);
+  return Kernels::belt_route(circles, int(wheels.size()), {}, 0);
 }
 
 double resting_height(const Dict& design) {
-  double low = Hull::planes(design.dict("hull"))[1].d * -1;  // the belly
+  double low = -Hull::planes(design.dict("hull"))[Armor::FLOOR].d;  // the belly
   if (RoadLayout::active(design)) {
     for (const Value& axle : design.dict("road").array("axles")) {
       for (const int side : {0, 1})

@@ -16,7 +16,7 @@ constexpr int FIXED = MAX_ROLLERS + 2;  // records of a side: sprocket, idler, r
 
 void install_default(Dict running, int side, Role role, int slot = 0) {
   Dict wheel = fixed_record(running, side, role, slot, true);
-  wheel.set("model", DEFAULT_MODELS[static_cast<int>(role)]);
+  wheel.set("model", DEFAULT_MODELS[int(role)]);
   wheel.remove("gap");
   wheel.remove("rubber");
 }
@@ -30,7 +30,7 @@ double fixed_radius(const Dict& running, int side) {
 // ---- Records
 
 int fixed_index(Role role, int slot) {
-  return static_cast<int>(role) - 1 + (role == Role::ROLLER ? slot : 0);
+  return int(role) - 1 + (role == Role::ROLLER ? slot : 0);
 }
 
 Dict fixed_record(Dict running, int side, Role role, int slot, bool create) {
@@ -53,11 +53,11 @@ bool has_belt(const Dict& design, int side) {
 }
 
 int roller_count(const Dict& running) {
-  return static_cast<int>(clamp(std::round(running.real("return_rollers")), 0, MAX_ROLLERS));
+  return int(clamp(std::round(running.real("return_rollers")), 0, MAX_ROLLERS));
 }
 
 int wheel_count(const Dict& design, Role role, int side) {
-  if (role == Role::ROAD) return static_cast<int>(design.array("wheels").array(side).size());
+  if (role == Role::ROAD) return int(design.array("wheels").array(side).size());
   if (!has_belt(design, side)) return 0;
   return role == Role::ROLLER ? roller_count(design.dict("running")) : 1;
 }
@@ -126,7 +126,7 @@ Arrangement arrangement(const Dict& running, int side) {
 void set_arrangement(Dict design, int side, Arrangement arrangement) {
   Dict running = design.dict("running");
   if (!running.has("wheel_arrangement")) running.set("wheel_arrangement", Array{0.0, 0.0});
-  running.array("wheel_arrangement").set(side, static_cast<double>(arrangement));
+  running.array("wheel_arrangement").set(side, double(arrangement));
   if (arrangement == Arrangement::FOLLOW_WHEELS || arrangement == Arrangement::CENTERED) return;
 
   std::vector<Dict> row;  // front to back
@@ -197,8 +197,8 @@ bool valid_part(const Dict& wheel, Role role) {
                          {"rubber", Rule::REAL, RUBBER_MIN, RUBBER_MAX, Rule::OPTIONAL}};
   if (!fits(wheel, RULES)) return false;
   const std::string model = wheel.text("model"), layout = wheel.text("disc_layout");
-  if (!model.empty() && !(model.starts_with(TrackWheelCatalog::PREFIXES[static_cast<int>(role)]) &&
-                          TrackWheelCatalog::find(model))) {
+  if (!model.empty() &&
+      !(model.starts_with(TrackWheelCatalog::PREFIXES[int(role)]) && TrackWheelCatalog::find(model))) {
     return false;
   }
   return layout.empty() || (role == Role::ROAD && (layout == "single" || layout == "twin"));

@@ -46,8 +46,8 @@ struct WheelPick {
   int side = 0, slot = 0;
   int peer = -1;  // its mirror twin on the other side
 };
-int apply_model(Dict design, const WheelPick& wheel, Scope scope, std::string_view model,
-                bool uniform);  // wheels changed
+// Gives how many wheels it changed.
+int apply_model(Dict design, const WheelPick& wheel, Scope scope, std::string_view model, bool uniform);
 
 bool valid_running(const Dict& running);
 bool valid_part(const Dict& wheel, Role role);

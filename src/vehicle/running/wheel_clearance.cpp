@@ -14,7 +14,7 @@ namespace {
 
 int count_inside(const Kernels::ClosedSolid& solid, const Box& bounds, std::vector<Vec3> points) {
   std::erase_if(points, [&](const Vec3& point) { return !bounds.contains(point); });
-  return static_cast<int>(points.size() - solid.outside(points).size());
+  return int(points.size() - solid.outside(points).size());
 }
 
 int count_contacts(const ArmorSolids& shells, const std::vector<Vec3>& points) {
@@ -22,7 +22,7 @@ int count_contacts(const ArmorSolids& shells, const std::vector<Vec3>& points) {
   if (shells[0]->kind == ArmorSolid::Kind::FREE) {
     return count_inside(*shells[0]->space, shells[0]->bounds, points);
   }
-  return static_cast<int>(std::ranges::count_if(points, [&](const Vec3& point) {
+  return int(std::ranges::count_if(points, [&](const Vec3& point) {
     return std::ranges::any_of(shells, [&](const auto& shell) { return inside(shell->planes, point, SKIN); });
   }));
 }
@@ -89,7 +89,7 @@ std::map<std::pair<int, int>, int> conflicts(const DesignContext& context) {
   for (const Dict& axle : records(context.design.dict("road"), "axles")) {
     for (const int side : {0, 1}) {
       const int contacts = count_contacts(hull->shells, RoadLayout::sweep_points(axle, side));
-      if (contacts > 0) found[{static_cast<int>(axle.whole("id")), side}] = contacts;
+      if (contacts > 0) found[{int(axle.whole("id")), side}] = contacts;
     }
   }
   return found;

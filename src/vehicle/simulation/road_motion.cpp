@@ -28,6 +28,21 @@ struct RoadMotion::Health {
   double roundness() const { return flat() ? lerp(0.13, 0.43, tire / PUNCTURE) : lerp(0.73, 1, tire); }
 };
 
+// One wheel in one step.
+struct RoadMotion::WheelStep {
+  Wheel& wheel;
+  const Health& health;
+  const Drive& drive;
+  Vec3 heading;                          // the way it points
+  double radius;                         // m, as it is now
+  double share, weight;                  // kg and N that it usually carries
+  double torque, brake;                  // N·m
+  double rest, travel, shortest, droop;  // of its spring as it is now, m
+
+  // What the spring answers when the ground comes that near. `other`: the wheel across a beam.
+  Contact::Reaction bear(const RigidBody& body, const RayHit& hit, double distance, double other) const;
+};
+
 RoadMotion::RoadMotion(RoadGear& gear, const Report& report) : gear_(gear), report_(report) {
   std::vector<Vec3> anchors;
   for (RoadGear::Station& station : gear.stations) {
@@ -187,131 +202,51 @@ void RoadMotion::step(RigidBody& body, const DriveOrder& order, PowerPlant& plan
 
 void RoadMotion::move(RigidBody& body, Wheel& wheel, const Health& health, const Drive& drive, double other) {
   const RoadLayout::Turning& turn = report_.road->turn;
-  const double radius = wheel.radius * health.casing();
   wheel.yaw = RoadLayout::steer_angle(wheel.steering, turn.reference, steering, turn.curvature,
                                       health.joint * health.hub);
-  const Vec3 heading = rotation(drive.up, -wheel.yaw) * drive.forward;
-  const double stroke = wheel.stroke * lerp(0.64, 1, health.spring),
-               rest = wheel.rest - (1 - health.spring) * wheel.stroke * 0.27, droop = rest + stroke * 0.38,
-               shortest = std::max(0.035, rest - stroke * 0.62);
+  const double radius = wheel.radius * health.casing();
+  const double share = std::max(45.0, body.mass() * wheel.share), weight = share * Contact::GRAVITY;
+  const double travel = wheel.stroke * lerp(0.64, 1, health.spring);
+  const double rest = wheel.rest - (1 - health.spring) * wheel.stroke * 0.27;
+  const WheelStep now{.wheel = wheel,
+                      .health = health,
+                      .drive = drive,
+                      .heading = rotation(drive.up, -wheel.yaw) * drive.forward,
+                      .radius = radius,
+                      .share = share,
+                      .weight = weight,
+                      .torque = wheel.driven ? drive.force * radius * shaft_health(health) : 0,
+                      .brake = drive.brakes ? weight * radius * 1.12 * lerp(0.4, 1, health.hub) : 0,
+                      .rest = rest,
+                      .travel = travel,
+                      .shortest = std::max(0.035, rest - travel * 0.62),
+                      .droop = rest + travel * 0.38};
 
   const Vec3 anchor = body.world() * wheel.anchor;
   const auto feel = [&](const Vec3& from, const Vec3& to) { return cast(from, to) ? hit_ : RayHit(); };
-  const auto found = Kernels::tracked_wheel_contact(feel, anchor, drive.up, heading, radius, droop);
-
-  const double share = std::max(45.0, body.mass() * wheel.share), weight = share * Contact::GRAVITY;
-  const double torque = wheel.driven ? drive.force * radius * shaft_health(health) : 0;
-  const double brake = drive.brakes ? weight * radius * 1.12 * lerp(0.4, 1, health.hub) : 0;
-  double length = droop, load = 0;
+  const auto found = Kernels::tracked_wheel_contact(feel, anchor, drive.up, now.heading, radius, now.droop);
+  const double length = found ? clamp(found->extension, now.shortest, now.droop) : now.droop;
   ContactRecord record{
-      .id = {}, .distance = found ? found->extension : INF, .travel = stroke, .braking = drive.brakes};
-  wheel.compression = 0;
+      .id = {}, .distance = found ? found->extension : INF, .travel = travel, .braking = drive.brakes};
+  wheel.compression = found ? std::max(0.0, rest - length) : 0;
+  double load = 0;
   if (found) {
-    const RayHit& hit = found->hit;
-    const Vec3 velocity = body.velocity_at(hit.point);
-    const double raw = found->extension;
-    length = clamp(raw, shortest, droop);
-    double compression = std::max(0.0, rest - length);
-    wheel.compression = compression;
-    if (wheel.suspension == RoadLayout::BEAM && compression > 0)
-      compression = std::max(
-          0.0, compression + clamp(other * stroke - compression, -0.3 * stroke, 0.3 * stroke) * 0.12);
-    double rate = Contact::road_rate(share, wheel.stroke, rest, shortest,
-                                     wheel.stiffness * lerp(0.45, 1, health.spring));
-    const double damping = Contact::damping_for(rate, share, wheel.damping * lerp(0.39, 1, health.spring));
-    if (wheel.suspension == RoadLayout::HYDRAULIC) rate *= 1 + compression / stroke * 0.74;
-    const Contact::Reaction reaction = Contact::suspension(
-        {.length = raw,
-         .compression = compression,
-         .minimum = shortest,
-         .travel = stroke,
-         .rate = rate,
-         .damping = damping,
-         .alignment = dot(hit.normal, drive.up),
-         .normal_speed = dot(velocity, hit.normal),
-         .step_mobility = drive.seconds * Contact::mobility(hit.point - drive.center, hit.normal,
-                                                            body.inverse_inertia(), body.mass(), share)});
+    const Contact::Reaction reaction = now.bear(body, found->hit, found->extension, other);
     load = clamp(reaction.spring + reaction.damper, 0, weight * Contact::SUPPORT_WEIGHT_LIMIT);
-    const double blow = clamp(-dot(velocity, hit.normal) / 3.4 + std::max(0.0, shortest - raw) * 6.5, 0, 1);
     record.spring = reaction.spring;
     record.damper = reaction.damper;
-
-    if (load > 1) {
-      const Vec3 along = normalized(slide(heading, hit.normal)), lateral = cross(along, hit.normal);
-      const Vec2 motion{dot(velocity, along), dot(velocity, lateral)};
-      const TravelGround kind = Ground::classify(*hit.body, hit.point, hit.normal);
-      const Ground::Profile& ground = Ground::profile(kind);
-      const double roundness = health.roundness();
-      const double overload = std::max(0.0, load / std::max(10.0, wheel.rated * Contact::GRAVITY) - 0.94);
-      const double dry = wheel.type->grip[int(kind)] * lerp(0.35, 1, roundness) * lerp(0.42, 1, health.hub) /
-                         (1 + overload * 0.54);
-      const auto limits = Ground::grip_limits(kind, drive.wetness, dry, true);
-      const double drag = wheel.type->drag[int(kind)] * lerp(0.95, 1.08, wheel.width / 0.45) +
-                          (1 - roundness) * 0.092 + (1 - health.hub) * 0.085;
-      const double slid = tess::length(Vec2(wheel.omega * radius - motion.x, motion.y));
-      double grip = lerp(limits.still, limits.sliding,
-                         smoothstep(0.2, 0.85, slid / std::max(1.0, std::abs(motion.x) * 0.24)));
-      Vec2 force;
-      double slip = 0;
-      if (drive.brakes && std::abs(wheel.omega) <= brake * drive.seconds / wheel.inertia) {  // it locks
-        wheel.omega = 0;
-        const auto held = Kernels::contact_brake(motion, Contact::grade(along, lateral, hit.normal), load,
-                                                 share, {limits.still, limits.sliding}, brake / radius, 0.91);
-        force = {held.along, held.lateral};
-        grip = held.holds ? limits.still : limits.sliding;
-        if (!held.holds) slip = std::min(2.0, tess::length(motion) / std::max(1.6, std::abs(motion.x)));
-        record.holding = held.holds;
-      } else {
-        const auto rolled = Kernels::road_tire_step(
-            {.along = motion.x, .lateral = motion.y, .spin = wheel.omega, .radius = radius},
-            {.load = load, .mass = share, .grip = grip, .lateral_grip = grip * 0.91},
-            {.drive = torque, .brake = brake, .inertia = wheel.inertia, .rolling_drag = drag}, drive.seconds);
-        force = {rolled.along, rolled.lateral};
-        wheel.omega = rolled.spin;
-        slip = rolled.slip;
-      }
-      const Vec3 friction = along * force.x + lateral * force.y;
-      body.apply_force(hit.normal * load + friction, hit.point - body.world().origin);
-
-      surfaces[int(ground.sound)] += load / std::max(15.0, weight);
-      rolling += std::abs(motion.x);
-      slipping += slip;
-      if (blow > bump) {
-        bump = blow;
-        bump_at = hit.point;
-      }
-      const double stirring = std::min(std::abs(motion.x), 12.0) * 0.053 * drive.seconds;
-      wheel.dirt = clamp(wheel.dirt + stirring * (ground.dirt - Ground::CLEANING), 0, 1);
-      wheel.wetness = move_toward(wheel.wetness, Ground::moisture(kind, drive.wetness), stirring * 0.55);
-      contacts.push_back({.id = wheel.tire,
-                          .position = hit.point,
-                          .normal = hit.normal,
-                          .forward = along,
-                          .velocity = along * motion.x,
-                          .along = motion.x,
-                          .load = load / weight,
-                          .slip = slip,
-                          .kind = kind,
-                          .width = wheel.width,
-                          .tread = wheel.tread});
-      record.point = hit.point;
-      record.normal = hit.normal;
-      record.load = load;
-      record.friction = friction;
-      record.grip = grip;
-      record.limit = load * grip;
-      record.terrain = kind;
-      record.slip = slip;
-    }
   }
-  if (load <= 1) {  // nothing but its own bearing slows it
-    wheel.omega =
-        Kernels::road_tire_step({.spin = wheel.omega, .radius = radius}, {},
-                                {.drive = torque, .brake = brake, .inertia = wheel.inertia}, drive.seconds)
-            .spin;
+  if (load > 1) {
+    feel_bump(body, found->hit, std::max(0.0, now.shortest - found->extension));
+    roll(body, now, found->hit, load, record);
+  } else {  // nothing but its own bearing slows it
+    wheel.omega = Kernels::road_tire_step({.spin = wheel.omega, .radius = radius}, {},
+                                          {.drive = now.torque, .brake = now.brake, .inertia = wheel.inertia},
+                                          drive.seconds)
+                      .spin;
     record.point = anchor - drive.up * length;
   }
-  if (drive.moving) push_off(body, wheel, heading, length, share, drive);
+  if (drive.moving) push_off(body, wheel, now.heading, length, share, drive);
 
   wheel.omega = clamp(wheel.omega, -FASTEST_SPIN, FASTEST_SPIN);
   wheel.phase = std::fmod(wheel.phase - wheel.omega * drive.seconds + TAU, TAU);
@@ -323,9 +258,113 @@ void RoadMotion::move(RigidBody& body, Wheel& wheel, const Health& health, const
   record.id = written(wheel.tire);
   record.extension = length;
   record.compression = wheel.compression;
-  record.brake_torque = record.brake_capacity = brake;
+  record.brake_torque = record.brake_capacity = now.brake;
   record.omega = wheel.omega;
   records->push_back(record);
+}
+
+Contact::Reaction RoadMotion::WheelStep::bear(const RigidBody& body, const RayHit& hit, double distance,
+                                              double other) const {
+  const double spring = health.spring;
+  double compression = wheel.compression;
+  if (wheel.suspension == RoadLayout::BEAM && compression > 0)
+    compression =
+        std::max(0.0, compression + clamp(other * travel - compression, -0.3 * travel, 0.3 * travel) * 0.12);
+  double rate =
+      Contact::road_rate(share, wheel.stroke, rest, shortest, wheel.stiffness * lerp(0.45, 1, spring));
+  const double damping = Contact::damping_for(rate, share, wheel.damping * lerp(0.39, 1, spring));
+  if (wheel.suspension == RoadLayout::HYDRAULIC) rate *= 1 + compression / travel * 0.74;
+  return Contact::suspension(
+      {.length = distance,
+       .compression = compression,
+       .minimum = shortest,
+       .travel = travel,
+       .rate = rate,
+       .damping = damping,
+       .alignment = dot(hit.normal, drive.up),
+       .normal_speed = dot(body.velocity_at(hit.point), hit.normal),
+       .step_mobility = drive.seconds * Contact::mobility(hit.point - drive.center, hit.normal,
+                                                          body.inverse_inertia(), body.mass(), share)});
+}
+
+// `depth`: how far the ground stands above what the spring can give way, m.
+void RoadMotion::feel_bump(const RigidBody& body, const RayHit& hit, double depth) {
+  const double blow = clamp(-dot(body.velocity_at(hit.point), hit.normal) / 3.4 + depth * 6.5, 0, 1);
+  if (blow <= bump) return;
+  bump = blow;
+  bump_at = hit.point;
+}
+
+// The tyre on the ground: it drives, brakes and holds sideways, as far as it grips.
+void RoadMotion::roll(RigidBody& body, const WheelStep& now, const RayHit& hit, double load,
+                      ContactRecord& record) {
+  Wheel& wheel = now.wheel;
+  const Health& health = now.health;
+  const Drive& drive = now.drive;
+  const Vec3 velocity = body.velocity_at(hit.point);
+  const Vec3 along = normalized(slide(now.heading, hit.normal)), lateral = cross(along, hit.normal);
+  const Vec2 motion{dot(velocity, along), dot(velocity, lateral)};
+  const TravelGround kind = Ground::classify(*hit.body, hit.point, hit.normal);
+  const Ground::Profile& ground = Ground::profile(kind);
+  const double roundness = health.roundness();
+  const double overload = std::max(0.0, load / std::max(10.0, wheel.rated * Contact::GRAVITY) - 0.94);
+  const double dry = wheel.type->grip[int(kind)] * lerp(0.35, 1, roundness) * lerp(0.42, 1, health.hub) /
+                     (1 + overload * 0.54);
+  const auto limits = Ground::grip_limits(kind, drive.wetness, dry, true);
+  const double drag = wheel.type->drag[int(kind)] * lerp(0.95, 1.08, wheel.width / 0.45) +
+                      (1 - roundness) * 0.092 + (1 - health.hub) * 0.085;
+  const double slid = length(Vec2(wheel.omega * now.radius - motion.x, motion.y));
+  double grip = lerp(limits.still, limits.sliding,
+                     smoothstep(0.2, 0.85, slid / std::max(1.0, std::abs(motion.x) * 0.24)));
+  Vec2 force;
+  double slip = 0;
+  if (drive.brakes && std::abs(wheel.omega) <= now.brake * drive.seconds / wheel.inertia) {  // it locks
+    wheel.omega = 0;
+    const auto held =
+        Kernels::contact_brake(motion, Contact::grade(along, lateral, hit.normal), load, now.share,
+                               {limits.still, limits.sliding}, now.brake / now.radius, 0.91);
+    force = {held.along, held.lateral};
+    grip = held.holds ? limits.still : limits.sliding;
+    if (!held.holds) slip = std::min(2.0, length(motion) / std::max(1.6, std::abs(motion.x)));
+    record.holding = held.holds;
+  } else {
+    const auto rolled = Kernels::road_tire_step(
+        {.along = motion.x, .lateral = motion.y, .spin = wheel.omega, .radius = now.radius},
+        {.load = load, .mass = now.share, .grip = grip, .lateral_grip = grip * 0.91},
+        {.drive = now.torque, .brake = now.brake, .inertia = wheel.inertia, .rolling_drag = drag},
+        drive.seconds);
+    force = {rolled.along, rolled.lateral};
+    wheel.omega = rolled.spin;
+    slip = rolled.slip;
+  }
+  const Vec3 friction = along * force.x + lateral * force.y;
+  body.apply_force(hit.normal * load + friction, hit.point - body.world().origin);
+
+  surfaces[int(ground.sound)] += load / std::max(15.0, now.weight);
+  rolling += std::abs(motion.x);
+  slipping += slip;
+  const double stirring = std::min(std::abs(motion.x), 12.0) * 0.053 * drive.seconds;
+  wheel.dirt = clamp(wheel.dirt + stirring * (ground.dirt - Ground::CLEANING), 0, 1);
+  wheel.wetness = move_toward(wheel.wetness, Ground::moisture(kind, drive.wetness), stirring * 0.55);
+  contacts.push_back({.id = wheel.tire,
+                      .position = hit.point,
+                      .normal = hit.normal,
+                      .forward = along,
+                      .velocity = along * motion.x,
+                      .along = motion.x,
+                      .load = load / now.weight,
+                      .slip = slip,
+                      .kind = kind,
+                      .width = wheel.width,
+                      .tread = wheel.tread});
+  record.point = hit.point;
+  record.normal = hit.normal;
+  record.load = load;
+  record.friction = friction;
+  record.grip = grip;
+  record.limit = load * grip;
+  record.terrain = kind;
+  record.slip = slip;
 }
 
 // A steep bank or a wall stops the tyre before the hull gets there.

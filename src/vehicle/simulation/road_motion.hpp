@@ -79,9 +79,12 @@ class RoadMotion {
  private:
   struct Drive;   // what all wheels share in a step
   struct Health;  // of one wheel's parts
+  struct WheelStep;
   Health health_of(const Condition& condition, const Wheel& wheel) const;
   double shaft_health(const Health& health) const;
   void move(RigidBody& body, Wheel& wheel, const Health& health, const Drive& drive, double other);
+  void feel_bump(const RigidBody& body, const RayHit& hit, double depth);
+  void roll(RigidBody& body, const WheelStep& now, const RayHit& hit, double load, ContactRecord& record);
   void push_off(RigidBody& body, const Wheel& wheel, const Vec3& heading, double length, double share,
                 const Drive& drive);
   bool cast(const Vec3& from, const Vec3& to);

@@ -13,15 +13,12 @@ constexpr std::array<std::string_view, COUNT> HULL_NAMES{"车体顶板",     "�
 constexpr std::array<std::string_view, 8> TURRET_NAMES{"炮塔顶板", "炮塔底板", "炮塔左侧", "炮塔右侧",
                                                        "炮塔正面", "炮塔正面", "炮塔背面", "炮塔背面"};
 
-// Columns of a plating row.
-enum { THICKNESS, OUTWARD, MATERIAL, JOINT, COLUMNS };
-
 Array row(const Dict& structure, int face) {
   return structure.array("plating").array(face);
 }
 
 int choice(const Dict& structure, int face, int column, int count) {
-  return static_cast<int>(row(structure, face)[column].whole(0, 0, count - 1));
+  return int(row(structure, face)[column].whole(0, 0, count - 1));
 }
 
 // The outline of a panel as triangles: its own, or a fan from the first point.
@@ -35,6 +32,13 @@ void each_triangle(std::span<const Vec3> points, bool triangles, Use use) {
 }
 
 }  // namespace
+
+int opposite(int zone) {
+  constexpr std::array OPPOSITE{ROOF,           FLOOR, RIGHT_SIDE, LEFT_SIDE,      FRONT,
+                                LOWER_FRONT,    REAR,  LOWER_REAR, STEP_UNDERSIDE, LOWER_RIGHT_SIDE,
+                                LOWER_LEFT_SIDE};
+  return zone >= 0 && zone < COUNT ? OPPOSITE[zone] : zone;
+}
 
 // ---- Plating
 
@@ -57,10 +61,10 @@ int joint_at(const Dict& structure, int face) {
   return choice(structure, face, JOINT, JOINTS.size());
 }
 
-void set_property(Dict structure, int face, int column, int value) {
+void set_property(Dict structure, int face, Column column, int value) {
   Array plate = row(structure, face);
   while (plate.size() < COLUMNS) plate.push(0.0);
-  plate.set(column, static_cast<double>(value));
+  plate.set(column, double(value));
 }
 
 void set_plate(Dict structure, int face, double mm) {
@@ -114,7 +118,7 @@ OpenPanels::OpenPanels(const Dict& structure) {
 
 void set_present(Dict structure, int panel, bool enabled) {
   Array open = structure.make_array("open_panels");
-  if (!enabled && !open.contains(panel)) open.push(static_cast<double>(panel));
+  if (!enabled && !open.contains(panel)) open.push(double(panel));
   while (enabled && open.contains(panel)) open.remove(open.find(panel));
   if (open.empty()) structure.remove("open_panels");
 }
@@ -224,9 +228,9 @@ Color zone_color(double mm, const Vec2& limits) {
 }
 
 std::string_view names(bool turret, int face, bool coplanar) {
-  if (turret && face < 8) return TURRET_NAMES[face];
-  if (coplanar && (face == 4 || face == 5)) return "车首装甲";
-  if (coplanar && (face == 6 || face == 7)) return "车尾装甲";
+  if (turret && face < int(TURRET_NAMES.size())) return TURRET_NAMES[face];
+  if (coplanar && (face == FRONT || face == LOWER_FRONT)) return "车首装甲";
+  if (coplanar && (face == REAR || face == LOWER_REAR)) return "车尾装甲";
   return HULL_NAMES[face];
 }
 
@@ -241,7 +245,7 @@ std::optional<Pick> pick(std::span<const ArmorPanel> panels, const Vec3& origin,
       if (!travel || *travel >= nearest) return;
       nearest = *travel;
       const Vec3 way = direction * nearest;
-      best = Pick{static_cast<int>(i), origin + way, length_squared(way)};
+      best = Pick{int(i), origin + way, length_squared(way)};
     });
   }
   return best;

@@ -17,8 +17,18 @@
 
 namespace tess::Armor {
 
+// The zones. The first eight planes of a parametric structure lie in this order too.
 inline constexpr int COUNT = 11;
-inline constexpr int ROOF = 0, FLOOR = 1, FRONT = 4, STEP_UNDERSIDE = 8;  // zones that rules speak of
+inline constexpr int ROOF = 0, FLOOR = 1, LEFT_SIDE = 2, RIGHT_SIDE = 3;
+inline constexpr int FRONT = 4, LOWER_FRONT = 5, REAR = 6, LOWER_REAR = 7;
+inline constexpr int STEP_UNDERSIDE = 8, LOWER_LEFT_SIDE = 9, LOWER_RIGHT_SIDE = 10;
+inline constexpr int BELOW_STEP = LOWER_LEFT_SIDE - LEFT_SIDE;  // from a side to its part below the step
+
+int opposite(int zone);  // on the other side of the vehicle; most are their own
+inline constexpr bool is_side(int zone) {
+  return zone == LEFT_SIDE || zone == RIGHT_SIDE;
+}
+
 inline constexpr double MIN_MM = 8, MAX_MM = 300;
 inline constexpr double MAX_OUTWARD = 300;  // mm that a skin stands off its nominal plane, either way
 
@@ -29,12 +39,13 @@ inline constexpr std::array<std::string_view, 3> JOINTS{"焊接", "铆接", "螺
 inline constexpr std::array<double, 3> JOINT_EDGE{0.95, 0.72, 0.81};  // protection left at a seam
 inline constexpr std::array<std::string_view, 3> DIRECTIONS{"双向增加", "仅向外", "仅向内"};
 
-Array initial(double mm);  // eleven rows of plain rolled steel
+enum Column { THICKNESS, OUTWARD, MATERIAL, JOINT, COLUMNS };  // of a plating row
+Array initial(double mm);                                      // eleven rows of plain rolled steel
 
 double thickness(const Dict& structure, int face);  // mm
 int material_at(const Dict& structure, int face);
 int joint_at(const Dict& structure, int face);
-void set_property(Dict structure, int face, int column, int value);  // column 2 material, 3 joint
+void set_property(Dict structure, int face, Column column, int value);
 void set_plate(Dict structure, int face, double mm);
 void set_uniform(Dict structure, double mm);
 

@@ -169,8 +169,8 @@ void mirror(Dict turret) {
 }
 
 int zone(const Vec3& normal) {
-  if (std::abs(normal.x) > std::abs(normal.z)) return normal.x < 0 ? 2 : 3;
-  return normal.z < 0 ? 4 : 6;
+  if (std::abs(normal.x) > std::abs(normal.z)) return normal.x < 0 ? Armor::LEFT_SIDE : Armor::RIGHT_SIDE;
+  return normal.z < 0 ? Armor::FRONT : Armor::REAR;
 }
 
 // ---- The loft
@@ -215,7 +215,7 @@ Rings with_armor(const Rings& nominal, const Dict& turret, ArmorSide surface) {
   std::array<double, 8> offset;
   for (int face = 0; face < 8; ++face) offset[face] = Armor::offset(turret, face, surface);
   const double height = turret.real("height");
-  const double floor = -offset[1], roof = std::max(floor + 0.12, height + offset[0]);
+  const double floor = -offset[Armor::FLOOR], roof = std::max(floor + 0.12, height + offset[Armor::ROOF]);
 
   Rings moved = nominal;
   for (int i = 0; i < RINGS; ++i) {
@@ -232,7 +232,8 @@ Rings with_armor(const Rings& nominal, const Dict& turret, ArmorSide surface) {
 
       const double sideways = std::abs(out.x) / (std::abs(out.x) + std::abs(out.y));
       const double push =
-          lerp(offset[normal.z < 0 ? 4 : 6], offset[normal.x < 0 ? 2 : 3], smoothstep(0.39, 0.61, sideways));
+          lerp(offset[normal.z < 0 ? Armor::FRONT : Armor::REAR],
+               offset[normal.x < 0 ? Armor::LEFT_SIDE : Armor::RIGHT_SIDE], smoothstep(0.39, 0.61, sideways));
       moved[i][side] = ring[side] + normal * push;
       moved[i][side].y = level + clamp(normal.y * push, -room, room);
     }
@@ -267,7 +268,7 @@ void add_ray_cells(ArmorSolid& shell) {
       groups.push_back(group);
       shell.ray_cells.emplace_back();
     }
-    shell.ray_cells[cell].faces.push_back(static_cast<int>(i));
+    shell.ray_cells[cell].faces.push_back(int(i));
     shell.ray_cells[cell].bounds.add(Box::of(shell.faces[i].points));
   }
   for (auto& cell : shell.ray_cells) cell.bounds = cell.bounds.grown(0.002);
@@ -279,9 +280,13 @@ Shared<ArmorSolid> make_shell(Rings rings, const Rings& other) {
   for (const Ring& ring : rings) shell->points.insert(shell->points.end(), ring.begin(), ring.end());
 
   const auto reversed = [](const Ring& ring) { return Ring(ring.rbegin(), ring.rend()); };
+  shell->faces.push_back({.index = 0,
+                          .points = reversed(rings.back()),
+                          .back = reversed(other.back()),
+                          .zone = Armor::ROOF,
+                          .group = -1});
   shell->faces.push_back(
-      {.index = 0, .points = reversed(rings.back()), .back = reversed(other.back()), .zone = 0, .group = -1});
-  shell->faces.push_back({.index = 1, .points = rings[0], .back = other[0], .zone = 1, .group = -1});
+      {.index = 1, .points = rings[0], .back = other[0], .zone = Armor::FLOOR, .group = -1});
   shell->planes = {Plane::through(rings.back()[0], UP), Plane::through(rings[0][0], -UP)};
 
   const auto& points = shell->points;
@@ -297,7 +302,7 @@ Shared<ArmorSolid> make_shell(Rings rings, const Rings& other) {
         for (const int corner : {i, j, k}) smooth[corner] += normal;
         corners.push_back({i, j, k});
         shell->planes.push_back(Plane::through(points[i], normalized(normal)));
-        shell->faces.push_back({.index = static_cast<int>(shell->faces.size()),
+        shell->faces.push_back({.index = int(shell->faces.size()),
                                 .points = {points[i], points[j], points[k]},
                                 .back = {behind(i), behind(j), behind(k)},
                                 .zone = zone({out.x, 0, out.y}),
@@ -329,7 +334,7 @@ Shared<ArmorSolid> shell(const Dict& turret, ArmorSide side) {
     const Rings inner = with_armor(nominal, turret, ArmorSide::INNER);
     return std::array{make_shell(outer, inner), make_shell(inner, outer)};
   });
-  return both[static_cast<int>(side)];
+  return both[int(side)];
 }
 
 double floor_radius(const ArmorSolid& shell) {

@@ -45,8 +45,8 @@ void set_points(Dict turret, int station, std::span<const Vec2> points);
 void mirror(Dict turret);
 
 int zone(const Vec3& normal);
-Shared<ArmorSolid> shell(const Dict& turret,
-                         ArmorSide side = ArmorSide::OUTER);  // the last ten shapes are kept
+// The last ten shapes are kept.
+Shared<ArmorSolid> shell(const Dict& turret, ArmorSide side = ArmorSide::OUTER);
 bool floor_supports(const ArmorSolid& shell, double radius);
 double floor_radius(const ArmorSolid& shell);
 

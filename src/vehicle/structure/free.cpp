@@ -17,7 +17,7 @@ constexpr int FIRST_ID = 1000, IDS_A_SECTION = 32;
 enum Offset { BANDS = 0, SECOND_LINK = 8, REARWARD = 12, FORWARD_FACING = 13, FRONT_CAP = 30, REAR_CAP = 31 };
 
 int face_id(const Dict& section, int offset) {
-  return FIRST_ID + IDS_A_SECTION * static_cast<int>(section.whole("id")) + offset;
+  return FIRST_ID + IDS_A_SECTION * int(section.whole("id")) + offset;
 }
 
 }  // namespace
@@ -25,17 +25,9 @@ int face_id(const Dict& section, int offset) {
 // ---- Sections
 
 Dict section(int id, double z, double bottom, double top, double lower, double upper) {
-  return {{"id", static_cast<double>(id)},
-          {"z", z},
-          {"bottom", bottom},
-          {"top", top},
-          {"lower", lower},
-          {"upper", upper},
-          {"center", 0.0},
-          {"lean", 0.0},
-          {"left", 0.0},
-          {"right", 0.0},
-          {"join", static_cast<double>(STRAIGHT)}};
+  return {{"id", double(id)}, {"z", z},         {"bottom", bottom},        {"top", top},
+          {"lower", lower},   {"upper", upper}, {"center", 0.0},           {"lean", 0.0},
+          {"left", 0.0},      {"right", 0.0},   {"join", double(STRAIGHT)}};
 }
 
 std::array<Vec3, 4> section_outline(const Dict& section, double z) {
@@ -85,9 +77,9 @@ class Loft {
 
   explicit Loft(const Array& sections) {
     const Dict first = sections[0].dict(), last = sections.back().dict();
-    add(face_id(first, FRONT_CAP), 4, reversed(outline(first)));
+    add(face_id(first, FRONT_CAP), Armor::FRONT, reversed(outline(first)));
     for (size_t i = 1; i < sections.size(); ++i) join(sections[i - 1].dict(), sections[i].dict());
-    add(face_id(last, REAR_CAP), 6, outline(last));
+    add(face_id(last, REAR_CAP), Armor::REAR, outline(last));
   }
 
  private:
@@ -99,7 +91,7 @@ class Loft {
   }
 
   void link(int id, const Ring& a, const Ring& b) {
-    constexpr std::array<int, 4> ZONES{1, 3, 0, 2};
+    constexpr std::array ZONES{Armor::FLOOR, Armor::RIGHT_SIDE, Armor::ROOF, Armor::LEFT_SIDE};
     for (int i = 0; i < 4; ++i) {
       const int next = (i + 1) % 4;
       const Ring wall{a[i], a[next], b[next], b[i]};
@@ -141,10 +133,10 @@ class Loft {
     link(face_id(a, BANDS), outline(a), front);
     link(face_id(a, SECOND_LINK), rear, outline(b));
     for (const auto& part : difference(front, prism_planes(rear, BACK)).strips) {
-      add(face_id(a, REARWARD), 7, part);
+      add(face_id(a, REARWARD), Armor::LOWER_REAR, part);
     }
     for (const auto& part : difference(reversed(rear), prism_planes(front, BACK)).strips) {
-      add(face_id(a, FORWARD_FACING), 5, part);
+      add(face_id(a, FORWARD_FACING), Armor::LOWER_FRONT, part);
     }
   }
 };
@@ -193,7 +185,6 @@ void mirror_sections(Dict structure) {
 }  // namespace
 
 void mirror(Dict structure) {
-  constexpr std::array<int, Armor::COUNT> OPPOSITE{0, 1, 3, 2, 4, 5, 6, 7, 8, 10, 9};
   mirror_sections(structure);
   Dict free = structure.dict("engineering");
   if (!free.has("mesh")) return;
@@ -201,7 +192,7 @@ void mirror(Dict structure) {
   for (Vec3& vertex : mesh.vertices) vertex = mirrored(vertex);
   for (Mesh::Loop& face : mesh.faces) {
     std::ranges::reverse(face.indices);
-    face.zone = OPPOSITE[face.zone];
+    face.zone = Armor::opposite(face.zone);
   }
   free.set("mesh", record(mesh));
 }
@@ -219,7 +210,7 @@ Mesh from_legacy(std::span<const ArmorPanel> panels, const Dict& structure) {
     const std::array region = facet ? std::array{CAST_REGION, panel.panel, panel.group}
                                     : std::array{panel.segment, panel.panel, panel.plane_index};
     const auto known = std::ranges::find(regions, region);
-    const int id = FIRST_ID + static_cast<int>(known - regions.begin());
+    const int id = FIRST_ID + int(known - regions.begin());
     if (known == regions.end()) regions.push_back(region);
 
     const Face face{.id = id,

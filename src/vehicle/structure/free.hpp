@@ -106,6 +106,8 @@ struct Difference {
 Difference difference(std::span<const Vec3> polygon, std::span<const Plane> planes);
 bool on_polygon(std::span<const Vec3> polygon, const Vec3& normal, const Vec3& point,
                 double tolerance = 0.002);
+// What the corners of a triangle have, blended at a point on it.
+Vec3 blended(std::span<const Vec3> triangle, std::span<const Vec3> values, const Vec3& point);
 
 // ---- Solids and queries
 
@@ -116,8 +118,8 @@ Shared<ArmorSolid> solid(const Dict& structure, ArmorSide side = ArmorSide::OUTE
 std::vector<Plane> bounds_planes(const Box& box);
 
 std::optional<SkinHit> hit(const ArmorSolid& solid, const Vec3& start, const Vec3& direction);
-std::optional<SkinHit> floor_at(const ArmorSolid& solid,
-                                const Vec3& position);  // below or above that x and z
+// Below or above that x and z.
+std::optional<SkinHit> floor_at(const ArmorSolid& solid, const Vec3& position);
 std::optional<SkinHit> roof_at(const ArmorSolid& solid, const Vec3& position);
 // Whether a round or oval foot rests on the surface; a negative length means round.
 bool fit_at_plane(const ArmorSolid& solid, const Vec3& position, const Vec3& axis, double radius,

@@ -21,7 +21,7 @@ std::map<std::pair<int, int>, Uses> edge_uses(const Mesh& mesh) {
       const int from = loop[i], to = loop[(i + 1) % loop.size()];
       Uses& uses = edges[std::minmax(from, to)];
       ++(from < to ? uses.forward : uses.backward);
-      uses.face = static_cast<int>(face);
+      uses.face = int(face);
     }
   }
   return edges;

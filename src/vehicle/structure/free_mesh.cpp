@@ -54,7 +54,7 @@ class Welder {
   int vertex_at(const Vec3& point) {
     const Place cell{std::llround(point.x / step_), std::llround(point.y / step_),
                      std::llround(point.z / step_)};
-    const auto [own, is_new] = known_.try_emplace(cell, static_cast<int>(vertices_.size()));
+    const auto [own, is_new] = known_.try_emplace(cell, int(vertices_.size()));
     if (!is_new) return own->second;
     for (int i = 0; i < 27; ++i) {  // it may have been met on the other side of a grid line
       const Place beside{cell[0] + i % 3 - 1, cell[1] + i / 3 % 3 - 1, cell[2] + i / 9 - 1};
@@ -134,52 +134,50 @@ namespace {
 std::vector<int> whole_numbers(const Array& list) {
   std::vector<int> numbers;
   numbers.reserve(list.size());
-  for (const Value& number : list) numbers.push_back(static_cast<int>(number.whole()));
+  for (const Value& number : list) numbers.push_back(int(number.whole()));
   return numbers;
 }
 
 Array reals(std::span<const int> numbers) {
   Array list;
-  for (const int number : numbers) list.push(static_cast<double>(number));
+  for (const int number : numbers) list.push(double(number));
   return list;
 }
 
 Dict face_record(const Mesh::Loop& face) {
-  Dict record{{"id", static_cast<double>(face.id)},
-              {"zone", static_cast<double>(face.zone)},
-              {"indices", reals(face.indices)}};
+  Dict record{{"id", double(face.id)}, {"zone", double(face.zone)}, {"indices", reals(face.indices)}};
   if (face.steel) {
     const auto& [mm, material, joint] = *face.steel;
-    record.set("armor", Array{mm, static_cast<double>(material), static_cast<double>(joint)});
+    record.set("armor", Array{mm, double(material), double(joint)});
   }
   if (face.open) record.set("open", true);
   if (face.cast) record.set("cast", true);
-  if (face.group >= 0) record.set("group", static_cast<double>(face.group));
+  if (face.group >= 0) record.set("group", double(face.group));
   if (!face.lineage.empty()) record.set("lineage", reals(face.lineage));
-  if (face.legacy >= 0) record.set("legacy", static_cast<double>(face.legacy));
+  if (face.legacy >= 0) record.set("legacy", double(face.legacy));
   return record;
 }
 
 }  // namespace
 
 Steel read_steel(const Array& armor) {
-  return {armor.real(0), static_cast<int>(armor.whole(1)), static_cast<int>(armor.whole(2))};
+  return {armor.real(0), int(armor.whole(1)), int(armor.whole(2))};
 }
 
 Mesh read_mesh(const Dict& record) {
   // A counter with a fraction must not hand out an id that is taken.
-  Mesh mesh{.next = static_cast<int>(std::ceil(record.real("next", FIRST_EDITED_ID)))};
+  Mesh mesh{.next = int(std::ceil(record.real("next", FIRST_EDITED_ID)))};
   for (const Value& vertex : record.array("vertices")) mesh.vertices.push_back(vertex.vec3());
   for (const Dict& face : records(record, "faces")) {
     Mesh::Loop& loop = mesh.faces.emplace_back();
-    loop.id = static_cast<int>(face.whole("id"));
-    loop.zone = static_cast<int>(face.whole("zone"));
+    loop.id = int(face.whole("id"));
+    loop.zone = int(face.whole("zone"));
     if (const Value& steel = face["armor"]; steel.is_array()) loop.steel = read_steel(steel.array());
     loop.open = face.flag("open");
     loop.cast = face.flag("cast");
-    loop.group = static_cast<int>(face.whole("group", -1));
+    loop.group = int(face.whole("group", -1));
     loop.lineage = whole_numbers(face.array("lineage"));
-    loop.legacy = static_cast<int>(face.whole("legacy", -1));
+    loop.legacy = int(face.whole("legacy", -1));
     loop.indices = whole_numbers(face.array("indices"));
   }
   return mesh;
@@ -189,7 +187,7 @@ Dict record(const Mesh& mesh) {
   Array vertices, faces;
   for (const Vec3& vertex : mesh.vertices) vertices.push(numbers(vertex));
   for (const Mesh::Loop& face : mesh.faces) faces.push(face_record(face));
-  return {{"vertices", vertices}, {"faces", faces}, {"next", static_cast<double>(mesh.next)}};
+  return {{"vertices", vertices}, {"faces", faces}, {"next", double(mesh.next)}};
 }
 
 // ---- Checks
@@ -203,9 +201,7 @@ bool storable(const Mesh& mesh) {
   };
   if (!std::ranges::all_of(mesh.vertices, within_reach)) return false;
 
-  const auto is_vertex = [&](int index) {
-    return index >= 0 && index < static_cast<int>(mesh.vertices.size());
-  };
+  const auto is_vertex = [&](int index) { return index >= 0 && index < int(mesh.vertices.size()); };
   const auto is_ancestor = [&](int id) { return std::abs(id) <= mesh.next; };
   size_t corners = 0;
   for (const Mesh::Loop& face : mesh.faces) {

@@ -17,7 +17,7 @@ Vec3 normal(std::span<const Vec3> polygon) {
 Vec3 center(std::span<const Vec3> points) {
   Vec3 sum{0.0};
   for (const Vec3& point : points) sum += point;
-  return points.empty() ? sum : sum / static_cast<double>(points.size());
+  return points.empty() ? sum : sum / double(points.size());
 }
 
 Basis basis_for(const Vec3& normal) {
@@ -195,6 +195,11 @@ bool on_polygon(std::span<const Vec3> polygon, const Vec3& normal, const Vec3& p
     if (across < 0 && across * across > tolerance * tolerance * length_squared(edge)) return false;
   }
   return true;
+}
+
+Vec3 blended(std::span<const Vec3> triangle, std::span<const Vec3> values, const Vec3& point) {
+  const Vec3 share = barycentric(point, triangle[0], triangle[1], triangle[2]);
+  return values[0] * share.x + values[1] * share.y + values[2] * share.z;
 }
 
 }  // namespace tess::Free

@@ -39,7 +39,7 @@ class Builder {
         smooth_(smooth_normals(mesh_)) {}
 
   Skins build() {
-    for (size_t i = 0; i < mesh_.faces.size(); ++i) add_face(static_cast<int>(i));
+    for (size_t i = 0; i < mesh_.faces.size(); ++i) add_face(int(i));
     if (!outer_->points.empty()) outer_->bounds = Box::of(outer_->points);
     if (outer_->points.empty()) outer_->bounds = {Vec3(0.0), Vec3(0.0)};
     outer_->planes = bounds_planes(outer_->bounds);
@@ -85,7 +85,7 @@ class Builder {
                      .legacy = face.legacy};
     const std::vector<Vec3> polygon = mesh_.polygon(face);
     for (std::vector<Vec3>& fragment : fragments(polygon)) {
-      panel.plane_index = static_cast<int>(outer_->pieces.size());
+      panel.plane_index = int(outer_->pieces.size());
       panel.normal = normal(fragment);
       panel.cast = face.cast && fragment.size() == 3;
       const std::vector<Vec3> smooth =
@@ -155,7 +155,7 @@ Shared<ArmorSolid> solid(const Dict& structure, ArmorSide side) {
   const Array state{structure["engineering"], structure["plating"], structure["armor"],
                     structure["open_panels"]};
   const Skins& skins = known.get(state.hash(), [&] { return Builder(structure).build(); });
-  return skins[static_cast<int>(side)];
+  return skins[int(side)];
 }
 
 std::vector<Plane> bounds_planes(const Box& box) {
@@ -196,10 +196,7 @@ std::optional<SkinHit> hit(const ArmorSolid& solid, const Vec3& start, const Vec
   });
   if (!met) return {};
   SkinHit found{start + direction * nearest, met->normal, met->panel, met->face};
-  if (met->cast) {
-    const Vec3 share = barycentric(found.point, met->points[0], met->points[1], met->points[2]);
-    found.smooth = normalized(met->smooth[0] * share.x + met->smooth[1] * share.y + met->smooth[2] * share.z);
-  }
+  if (met->cast) found.smooth = normalized(blended(met->points, met->smooth, found.point));
   return found;
 }
 

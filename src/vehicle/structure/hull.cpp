@@ -66,15 +66,15 @@ std::vector<Plane> eight_planes(const Measures& hull) {
 // The end plates are one when both stand upright: the upper one's armour counts.
 void add_armor(std::vector<Plane>& planes, const Dict& structure, ArmorSide side) {
   for (int face = 0; face < 8; ++face) {
-    const bool one_plate =
-        (face == 5 || face == 7) && about_equal(planes[face].normal, planes[face - 1].normal);
+    const bool one_plate = (face == Armor::LOWER_FRONT || face == Armor::LOWER_REAR) &&
+                           about_equal(planes[face].normal, planes[face - 1].normal);
     planes[face].d += Armor::offset(structure, one_plate ? face - 1 : face, side);
   }
 }
 
 int direction_zone(const Vec3& normal) {
-  if (std::abs(normal.x) >= std::abs(normal.z)) return normal.x < 0 ? 2 : 3;
-  return normal.z < 0 ? 4 : 6;
+  if (std::abs(normal.x) >= std::abs(normal.z)) return normal.x < 0 ? Armor::LEFT_SIDE : Armor::RIGHT_SIDE;
+  return normal.z < 0 ? Armor::FRONT : Armor::REAR;
 }
 
 // How an outline in shares becomes walls.
@@ -92,7 +92,7 @@ void add_walls(std::vector<Plane>& planes, std::span<const Vec2> outline, const 
     Vec2 out = normalized(Vec2(b.y - a.y, a.x - b.x));
     if (dot(out, a) < 0) out = -out;
     const int zone = direction_zone({out.x, 0, out.y});
-    const double slope = zone < 4 ? walls.side_slope : walls.end_slope;
+    const double slope = Armor::is_side(zone) ? walls.side_slope : walls.end_slope;
     Plane wall = unit({out.x, slope, out.y}, dot(out, a) + slope * walls.pivot);
     wall.d += Armor::offset(structure, zone, side);
     planes.push_back(wall);
@@ -138,21 +138,22 @@ PlaneLists segment_planes(const Dict& hull, ArmorSide side) {
   const double recess = hull.real("recess");
   if (recess < EPSILON) return {upper};
 
-  const double seam = hull.real("height") * (hull.real("shoulder") - 0.5) - Armor::offset(hull, 8, side);
+  const double seam =
+      hull.real("height") * (hull.real("shoulder") - 0.5) - Armor::offset(hull, Armor::STEP_UNDERSIDE, side);
   std::vector<Plane> lower = upper;
   const std::vector<Plane> nominal = reference_planes(hull);
-  const auto lower_armor = [&](int zone) { return Armor::offset(hull, zone + 7, side); };
-  for (const int wall : {2, 3}) {
+  const auto lower_armor = [&](int zone) { return Armor::offset(hull, zone + Armor::BELOW_STEP, side); };
+  for (const int wall : {Armor::LEFT_SIDE, Armor::RIGHT_SIDE}) {
     lower[wall] = nominal[wall];
     lower[wall].d += lower_armor(wall) - std::abs(nominal[wall].normal.x) * recess;
   }
   for (size_t i = 8; i < lower.size(); ++i) {
     const int zone = direction_zone(lower[i].normal);
-    if (zone < 4) lower[i].d += lower_armor(zone) - Armor::offset(hull, zone, side);
+    if (Armor::is_side(zone)) lower[i].d += lower_armor(zone) - Armor::offset(hull, zone, side);
     lower[i].d -= std::abs(lower[i].normal.x) * recess;
   }
-  lower[0] = {{0, 1, 0}, seam};
-  upper[1] = {{0, -1, 0}, -seam};
+  lower[Armor::ROOF] = {{0, 1, 0}, seam};
+  upper[Armor::FLOOR] = {{0, -1, 0}, -seam};
   return {lower, upper};
 }
 
@@ -254,7 +255,7 @@ bool convex_outline(std::span<const Vec2> points) {
 
 int face_zone(std::span<const Plane> planes, int index, bool lower) {
   const int zone = index < 8 ? index : direction_zone(planes[index].normal);
-  return lower && (zone == 2 || zone == 3) ? zone + 7 : zone;
+  return lower && Armor::is_side(zone) ? zone + Armor::BELOW_STEP : zone;
 }
 
 Basis face_basis(const Vec3& normal) {
@@ -285,7 +286,7 @@ Shared<ArmorSolid> make_solid(std::vector<Plane> planes) {
       if (wall.empty() || wall.back() != corner) wall.push_back(corner);
     }
     while (wall.size() > 1 && wall.front() == wall.back()) wall.pop_back();
-    if (wall.size() > 2) solid->faces.push_back({.index = static_cast<int>(i), .points = std::move(wall)});
+    if (wall.size() > 2) solid->faces.push_back({.index = int(i), .points = std::move(wall)});
   }
   solid->planes = std::move(planes);
   return solid;
@@ -338,12 +339,12 @@ ArmorSolids solids(const DesignContext& context, int host, ArmorSide side) {
   }
   const Dict turret = context.structure(host);
   if (turret.empty()) return {};
-  auto& known = context.notes<Notes>().turrets[static_cast<int>(side)];
+  auto& known = context.notes<Notes>().turrets[int(side)];
   return {known.get(host, [&] { return turret_solid(turret, side); })};
 }
 
 Shared<PlaneLists> walls(const DesignContext& context, int host, ArmorSide side) {
-  return context.notes<Notes>().walls[static_cast<int>(side)].get(host, [&] {
+  return context.notes<Notes>().walls[int(side)].get(host, [&] {
     const Dict structure = context.structure(host);
     auto lists = std::make_shared<PlaneLists>();
     if (host == 0) *lists = segment_planes(structure, side);
@@ -358,7 +359,7 @@ double cabin_floor(const DesignContext& context, int host) {
     const auto floor = Free::floor_at(*Free::solid(structure, ArmorSide::INNER), Vec3(0.0));
     if (floor) return floor->point.y;
   }
-  return -walls(context, host)->front()[1].d;
+  return -walls(context, host)->front()[Armor::FLOOR].d;
 }
 
 }  // namespace tess::Hull

@@ -77,8 +77,8 @@ int geometry_panel(const Dict& structure, const Plane& plane, int face, bool low
 Basis face_basis(const Vec3& normal);  // z along the normal, x level
 
 ArmorPanels panel_pieces(std::span<const Shared<ArmorSolid>> solids, bool cutaway = false);
-ArmorPanel cut_panel(const ArmorPanel& panel, std::vector<Vec3> points,
-                     bool hole);  // a copy with other corners
+// A copy with other corners.
+ArmorPanel cut_panel(const ArmorPanel& panel, std::vector<Vec3> points, bool hole);
 std::vector<Vec3> ledges(std::span<const Shared<ArmorSolid>> solids);
 
 // ---- Figures and tests

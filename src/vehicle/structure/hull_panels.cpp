@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "vehicle/structure/armor.hpp"
+#include "vehicle/structure/free.hpp"
 #include "vehicle/structure/hull.hpp"
 
 namespace tess::Hull {
@@ -36,7 +37,7 @@ ArmorPanel plate_panel(const ArmorSolid& solid, const ArmorFace& wall, int segme
   const bool lower = segment == 1;
   return {.face = face_zone(solid.planes, wall.index, lower),
           .panel = panel_id(wall.index, lower),
-          .profile = static_cast<int>(solid.planes.size()),
+          .profile = int(solid.planes.size()),
           .segment = segment};
 }
 
@@ -56,11 +57,11 @@ ArmorPanels panel_pieces(std::span<const Shared<ArmorSolid>> solids, bool cutawa
   for (size_t i = 0; i < solids.size(); ++i) {
     const ArmorSolid& solid = *solids[i];
     for (const ArmorFace& wall : solid.faces) {
-      if (cutaway && wall.index == 0) continue;
-      if (stepped && wall.index == static_cast<int>(i)) continue;  // the seam
+      if (cutaway && wall.index == Armor::ROOF) continue;
+      if (stepped && wall.index == int(i)) continue;  // the seam
       const bool cast = solid.kind == ArmorSolid::Kind::CAST;
-      ArmorPanel& panel = panels.emplace_back(
-          cast ? cast_panel(wall) : plate_panel(solid, wall, stepped ? static_cast<int>(i) + 1 : 0));
+      ArmorPanel& panel =
+          panels.emplace_back(cast ? cast_panel(wall) : plate_panel(solid, wall, stepped ? int(i) + 1 : 0));
       panel.plane_index = wall.index;
       panel.points = wall.points;
       panel.normal = solid.planes[wall.index].normal * (cutaway ? -1.0 : 1.0);
@@ -68,7 +69,7 @@ ArmorPanels panel_pieces(std::span<const Shared<ArmorSolid>> solids, bool cutawa
     }
   }
   if (auto step = ledges(solids); !step.empty()) {
-    panels.push_back({.face = 8,
+    panels.push_back({.face = Armor::STEP_UNDERSIDE,
                       .panel = LEDGE_PANEL,
                       .points = std::move(step),
                       .normal = cutaway ? UP : -UP,
@@ -112,10 +113,8 @@ ArmorPanel cut_panel(const ArmorPanel& panel, std::vector<Vec3> points, bool hol
       } else if (cut.source_normals.empty()) {  // roof and floor
         cut.back.push_back(point + UP * (cut.source_back[0].y - cut.source_points[0].y));
       } else {
-        const auto &corners = cut.source_points, &back = cut.source_back, &normals = cut.source_normals;
-        const Vec3 share = barycentric(point, corners[0], corners[1], corners[2]);
-        cut.back.push_back(back[0] * share.x + back[1] * share.y + back[2] * share.z);
-        cut.smooth.push_back(normalized(normals[0] * share.x + normals[1] * share.y + normals[2] * share.z));
+        cut.back.push_back(Free::blended(cut.source_points, cut.source_back, point));
+        cut.smooth.push_back(normalized(Free::blended(cut.source_points, cut.source_normals, point)));
       }
     }
   }

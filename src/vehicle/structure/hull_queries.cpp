@@ -86,7 +86,7 @@ int geometry_panel(const Dict& structure, const Plane& plane, int face, bool low
 std::optional<WallContact> outside(std::span<const Plane> planes, const Box& box, const WallTest& test) {
   std::optional<WallContact> deepest;
   double depth = EPSILON;
-  for (int i = 0; i < static_cast<int>(planes.size()); ++i) {
+  for (int i = 0; i < int(planes.size()); ++i) {
     if (test.skip_floor && i == 1) continue;
     // Level with a wall, the middle of the box's side stands for it.
     const Vec3 corner = box.center() + box.size() * 0.5 * glm::sign(planes[i].normal);
@@ -134,13 +134,7 @@ bool on_face(const ArmorFace& wall, const Vec3& normal, const Vec3& point, bool 
     for (const Vec3& corner : wall.points) ring.emplace_back(corner.x, corner.z);
     return contains(ring, {point.x, point.z});
   }
-  for (size_t i = 0; i < wall.points.size(); ++i) {
-    const Vec3& start = wall.points[i];
-    const Vec3 edge = wall.points[(i + 1) % wall.points.size()] - start;
-    const double across = dot(cross(edge, point - start), normal);
-    if (across < 0 && across * across > EPSILON * EPSILON * dot(edge, edge)) return false;
-  }
-  return true;
+  return Free::on_polygon(wall.points, normal, point, EPSILON);
 }
 
 // How far along the ray it meets the wall from outside, if nearer than `reach`.
@@ -174,11 +168,7 @@ std::optional<SkinHit> skin_hit(std::span<const Shared<ArmorSolid>> solids, cons
     if (!Armor::present(structure, panel)) return;
     nearest = *travel;
     best = SkinHit{point, plane.normal, panel, cast ? wall.zone : face_zone(solid.planes, wall.index, lower)};
-    if (!wall.smooth.empty()) {
-      const Vec3 share = barycentric(point, wall.points[0], wall.points[1], wall.points[2]);
-      best->smooth =
-          normalized(wall.smooth[0] * share.x + wall.smooth[1] * share.y + wall.smooth[2] * share.z);
-    }
+    if (!wall.smooth.empty()) best->smooth = normalized(Free::blended(wall.points, wall.smooth, point));
   };
 
   for (size_t i = 0; i < solids.size(); ++i) {
@@ -192,7 +182,7 @@ std::optional<SkinHit> skin_hit(std::span<const Shared<ArmorSolid>> solids, cons
       continue;
     }
     for (const ArmorFace& wall : solid.faces) {
-      if (stepped && wall.index == static_cast<int>(i)) continue;  // the seam
+      if (stepped && wall.index == int(i)) continue;  // the seam
       try_wall(solid, wall, stepped && i == 0);
     }
   }

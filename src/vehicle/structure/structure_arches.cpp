@@ -1,5 +1,6 @@
 // Wheel arches: profiles swept through the side of a structure.
 
+#include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/structure_cuts.hpp"
 
 namespace tess::StructureOperations {
@@ -34,7 +35,7 @@ Polygon arch_profile(const Box& bounds, int style, double arc) {
 
 // The side plate that an arch is cut into.
 Free::Face side_plate(const Free::Mesh& mesh, const Vec3& near, int side) {
-  const int upper = side < 0 ? 2 : 3, lower = upper + 7;
+  const int upper = side < 0 ? Armor::LEFT_SIDE : Armor::RIGHT_SIDE, lower = upper + Armor::BELOW_STEP;
   Free::Face nearest{.id = 0, .zone = upper};
   double best = INF;
   for (const Free::Mesh::Loop& face : mesh.faces) {

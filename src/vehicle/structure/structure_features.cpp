@@ -124,7 +124,7 @@ Free::Shapes body_of(const Feature& feature, const Free::Face& first, double lif
   for (size_t i = 0; i < end.size(); ++i) {
     const size_t next = (i + 1) % end.size();
     Free::Face wall = first;
-    wall.id += static_cast<int>(i) + 1;
+    wall.id += int(i) + 1;
     body.push_back({wall, {feature.outline[i], feature.outline[next], end[next], end[i]}});
   }
   return body;
@@ -204,7 +204,7 @@ Edit cut_feature(const Free::Mesh& mesh, const Command& command) {
   if (is_obstructed(feature, body, lift, shapes)) {
     return refused("加工端面会穿过另一块装甲。请缩小范围或减少加工深度。");
   }
-  const int next = made.id + static_cast<int>(body.size());
+  const int next = made.id + int(body.size());
   std::ranges::move(body, std::back_inserter(shapes));
   return finish_cut(mesh, shapes, next);
 }

@@ -23,7 +23,7 @@ std::optional<Patch> patch(const Free::Mesh& mesh, int id, const Vec3& point) {
           over ? std::abs(plane.distance(point)) : distance(Free::center(piece), point) + BESIDE;
       if (score >= lowest) continue;
       lowest = score;
-      best = Patch{static_cast<int>(i), normal, std::move(piece)};
+      best = Patch{int(i), normal, std::move(piece)};
     }
   }
   return best;
@@ -45,7 +45,7 @@ int opposite(const Free::Mesh& mesh, const Vec3& point) {
     const double away = length_squared(mesh.vertices[i] - mirrored(point));
     if (away >= best) continue;
     best = away;
-    nearest = static_cast<int>(i);
+    nearest = int(i);
   }
   return nearest;
 }
@@ -176,8 +176,43 @@ Edit connect(const Free::Mesh& mesh, const Command& command) {
   return {Free::pack(shapes, mesh.next + 1), {}};
 }
 
+constexpr double SAME_PLANE = 0.001;  // m
+
+// Takes the others up into the base, each where it touches what there is; false: some don't, or
+// a hole is left between them.
+bool fuse(Free::Shape& base, Free::Shapes others) {
+  const Vec3 origin = base.points[0], normal = Free::normal(base.points);
+  const Basis frame = Free::basis_for(normal);
+  std::vector<Vec3> corners = base.points;
+  for (const Free::Shape& shape : others) {
+    corners.insert(corners.end(), shape.points.begin(), shape.points.end());
+  }
+  Polygon whole = Free::project(base.points, origin, frame);
+  while (!others.empty()) {
+    const auto joins = [&](const Free::Shape& shape) {
+      auto united = unite(whole, Free::project(shape.points, origin, frame));
+      if (united.size() != 1) return false;
+      whole = std::move(united[0]);
+      return true;
+    };
+    const auto next = std::ranges::find_if(others, joins);
+    if (next == others.end()) return false;
+    add_ancestors(base.lineage, next->lineage);
+    add_ancestors(base.lineage, {&next->id, 1});
+    others.erase(next);
+  }
+  base.points = Free::lift(whole, origin, frame);
+  for (Vec3& point : base.points) {  // back to where the neighbours have them
+    const auto away = [&](const Vec3& corner) { return distance(corner, point); };
+    const Vec3 corner = *std::ranges::min_element(corners, {}, away);
+    if (away(corner) <= 2 * SAME_PLANE) point = corner;
+  }
+  if (dot(Free::normal(base.points), normal) < 0) std::ranges::reverse(base.points);
+  return true;
+}
+
 Edit merge(const Free::Mesh& mesh, const Command& command) {
-  constexpr double MIN_ALIGNMENT = 0.999, SAME_PLANE = 0.001;  // m
+  constexpr double MIN_ALIGNMENT = 0.999;
   if (command.ids.size() < 2) return refused("请选中两个使用相同装甲设置的相邻面。");
   Free::Shapes shapes = Free::unpack(mesh);
   const auto is_other = [&](const Free::Shape& shape) {
@@ -190,9 +225,8 @@ Edit merge(const Free::Mesh& mesh, const Command& command) {
 
   Free::Shape base = selected[0];
   selected.erase(selected.begin());
-  const Vec3 origin = base.points[0], normal = Free::normal(base.points);
-  const Basis frame = Free::basis_for(normal);
-  const Plane plane = Plane::through(origin, normal);
+  const Vec3 normal = Free::normal(base.points);
+  const Plane plane = Plane::through(base.points[0], normal);
   const auto in_plane = [&](const Vec3& point) { return std::abs(plane.distance(point)) <= SAME_PLANE; };
   const auto matches = [&](const Free::Shape& shape) {
     return dot(Free::normal(shape.points), normal) >= MIN_ALIGNMENT &&
@@ -203,31 +237,7 @@ Edit merge(const Free::Mesh& mesh, const Command& command) {
     return refused("装甲面须共面，且厚度、材质与连接方式相同。");
   }
 
-  std::vector<Vec3> corners = base.points;
-  for (const Free::Shape& shape : selected) {
-    corners.insert(corners.end(), shape.points.begin(), shape.points.end());
-  }
-  Polygon whole = Free::project(base.points, origin, frame);
-  while (!selected.empty()) {
-    const auto joins = [&](const Free::Shape& shape) {
-      auto united = unite(whole, Free::project(shape.points, origin, frame));
-      if (united.size() != 1) return false;
-      whole = std::move(united[0]);
-      return true;
-    };
-    const auto next = std::ranges::find_if(selected, joins);
-    if (next == selected.end()) return refused("部分选中面不相邻，或合并结果包含洞口。");
-    add_ancestors(base.lineage, next->lineage);
-    add_ancestors(base.lineage, {&next->id, 1});
-    selected.erase(next);
-  }
-  base.points = Free::lift(whole, origin, frame);
-  for (Vec3& point : base.points) {  // back to where the neighbours have them
-    const auto away = [&](const Vec3& corner) { return distance(corner, point); };
-    const Vec3 corner = *std::ranges::min_element(corners, {}, away);
-    if (away(corner) <= 2 * SAME_PLANE) point = corner;
-  }
-  if (dot(Free::normal(base.points), normal) < 0) std::ranges::reverse(base.points);
+  if (!fuse(base, std::move(selected))) return refused("部分选中面不相邻，或合并结果包含洞口。");
   shapes.push_back(std::move(base));
   return {Free::pack(shapes, mesh.next), {}};
 }

@@ -29,7 +29,7 @@ std::optional<CupolaSeat> hatch_seat(const DesignContext& context, const Dict& g
 
   const Transform& cupola = fitting->visual;
   const double front = -0.51 * hatch.real("length");
-  const double top = hatch.real("frame") + hatch.real("height") - 0.045;
+  const double top = hatch.real("frame") + hatch.real("height") - Hatch::SEAT;
   return CupolaSeat{.base = cupola * Vec3(0, 0.6 * top, front),
                     .pivot = cupola * Vec3(0, top + mount_height(gun) + 0.06, front - 0.065),
                     .basis = cupola.basis,

@@ -34,10 +34,6 @@ const Model& model_of(const Dict& hatch) {
   return known == MODELS.end() ? MODELS[0] : *known;
 }
 
-bool is_open_ring(const Dict& hatch) {
-  return hatch.is("style", "cupola_open");
-}
-
 Vec2 size_of(const Dict& hatch) {
   return {hatch.real("width"), hatch.real("length")};
 }
@@ -53,6 +49,10 @@ const Model* model(std::string_view style) {
 
 bool cupola(const Dict& hatch) {
   return model_of(hatch).height > 0;
+}
+
+bool open_ring(const Dict& hatch) {
+  return hatch.is("style", "cupola_open");
 }
 
 std::string_view name_of(const Dict& hatch) {
@@ -108,7 +108,7 @@ Polygon aperture(const Dict& hatch) {
 }
 
 double pivot_height(const Dict& hatch) {
-  const double body = cupola(hatch) && !is_open_ring(hatch) ? hatch.real("height") - 0.045 : 0;
+  const double body = cupola(hatch) && !open_ring(hatch) ? hatch.real("height") - SEAT : 0;
   return hatch.real("frame") + body;
 }
 
@@ -117,7 +117,7 @@ double mass(const Dict& hatch) {
   constexpr double STEEL = Armor::DENSITY[0];
   const Vec2 size = size_of(hatch);
   const double area = size.x * size.y;
-  const bool open = is_open_ring(hatch);
+  const bool open = open_ring(hatch);
   double mass = area * 0.32 * hatch.real("frame") * STEEL;
   if (hatch.flag("lid")) mass += area * 0.7 * hatch.real("thickness") / 1000 * STEEL;
   if (cupola(hatch)) {
@@ -211,7 +211,7 @@ Shared<Fittings> layouts(const DesignContext& context, int host) {
       if (!fitting) continue;
       const auto in_the_way = [&](const Fitting& placed) { return overlap(*fitting, placed); };
       if (std::ranges::any_of(*fittings, in_the_way)) continue;
-      fitting->index = static_cast<int>(i);
+      fitting->index = int(i);
       fittings->push_back(std::move(*fitting));
     }
     return fittings;

@@ -26,7 +26,10 @@ extern const std::array<Model, 12> MODELS;
 const Model* model(std::string_view style);
 inline constexpr std::array<std::string_view, 4> MOUNTS{"无机枪座", "固定前置座", "旋转前置座", "全周环形座"};
 
+inline constexpr double SEAT = 0.045;  // m that a cupola's ring sinks into its frame
+
 bool cupola(const Dict& hatch);
+bool open_ring(const Dict& hatch);  // a cupola without a roof, for a machine gun
 std::string_view name_of(const Dict& hatch);
 Dict defaults(std::string_view style);
 Polygon outline(std::string_view style, double width, double length, double ratio = 1);  // x and z

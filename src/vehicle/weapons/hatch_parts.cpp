@@ -8,12 +8,6 @@ namespace tess::Hatch {
 
 namespace {
 
-constexpr double SEAT = 0.045;  // m, that a cupola's ring sinks into its frame
-
-bool open_ring(const Dict& hatch) {
-  return hatch.is("style", "cupola_open");
-}
-
 // Where a cupola's windows are, in sides of its outline from +x towards −z.
 std::span<const double> window_places(const Dict& hatch) {
   static constexpr double SOVIET[]{5.5, 9.5, 2.5}, AMERICAN[]{1, 7, 13, 19},

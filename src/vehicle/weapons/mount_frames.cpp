@@ -95,7 +95,7 @@ struct Mount {
 
  private:
   static int number(const Dict& record, const char* key, int fallback) {
-    return static_cast<int>(record.whole(key, fallback));
+    return int(record.whole(key, fallback));
   }
 };
 
@@ -257,9 +257,9 @@ void reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames,
   const Dict record = source.dict("mount");
   if (record.empty()) return;
   const Mount mount(record);
-  constexpr std::array<int, Armor::COUNT> OPPOSITE{0, 1, 3, 2, 4, 5, 6, 7, 8, 10, 9};
-  const int face = mount.face >= 0 && mount.face < Armor::COUNT ? OPPOSITE[mount.face] : mount.face;
-  const auto spot = nearest(frames, there.origin, {.host = mirrored_host.value_or(mount.host), .face = face});
+  const auto spot =
+      nearest(frames, there.origin,
+              {.host = mirrored_host.value_or(mount.host), .face = Armor::opposite(mount.face)});
   if (spot) attach(copy, *spot->frame, spot->point, false, record.real("gap"));
 }
 

@@ -9,13 +9,13 @@ namespace tess::Plate {
 
 namespace {
 
-constexpr int HEXAGON = 2, CUSTOM = 3;
+constexpr int HEXAGON = 2;
 constexpr int MAX_FASTENERS = 64;  // along an edge, whatever a design asks for
 
 }  // namespace
 
 int count_regular(const Array& armor) {
-  return static_cast<int>(std::ranges::count_if(armor, [](const Value& part) {
+  return int(std::ranges::count_if(armor, [](const Value& part) {
     const Dict plate = part.dict();
     return !plate.has("external") && !plate.has("composite") && !plate.has("era");
   }));
@@ -45,7 +45,7 @@ Polygon preset_outline(int shape) {
 }
 
 Polygon outline(const Dict& plate) {
-  const int shape = static_cast<int>(plate["shape"].whole(0, 0, CUSTOM));
+  const int shape = int(plate["shape"].whole(0, 0, CUSTOM));
   if (shape != CUSTOM) return preset_outline(shape);
   Polygon corners = Hull::decoded(plate.array("vertices"));
   if (corners.empty()) return preset_outline(HEXAGON);
@@ -54,12 +54,12 @@ Polygon outline(const Dict& plate) {
 }
 
 int layers(const Dict& plate) {
-  return static_cast<int>(plate["layers"].whole(1, 1, 3));
+  return int(plate["layers"].whole(1, 1, 3));
 }
 
 Cell fasteners(const Dict& plate) {
   const auto count = [&](const char* key, double fallback) {
-    return static_cast<int>(clamp(plate.real(key, fallback), 0, MAX_FASTENERS));
+    return int(clamp(plate.real(key, fallback), 0, MAX_FASTENERS));
   };
   return {count("columns", 6), count("rows", 4)};
 }

@@ -62,8 +62,8 @@ std::string_view autoloader_zone(const Dict& design, int host, ModuleKind loader
 
 // ---- Poses. Those of the design's own turrets and guns are remembered.
 
-double roof(const DesignContext& context, ArmorSide side = ArmorSide::OUTER,
-            const Vec3& at = Vec3(0.0));                                     // hull's height
+// The hull's height, in vehicle space.
+double roof(const DesignContext& context, ArmorSide side = ArmorSide::OUTER, const Vec3& at = Vec3(0.0));
 double weapon_deck(const DesignContext& context, int host, const Vec3& at);  // host space
 Transform turret_pose(const DesignContext& context, const Dict& turret);
 Transform host_pose(const DesignContext& context, int host);         // host space → vehicle space

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
+#include "engine/core/text.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
@@ -95,20 +95,18 @@ Dict gun(const Dict& design, int id) {
 }
 
 Dict served_gun(const Dict& design, const Dict& module) {
-  return gun(design, static_cast<int>(module.whole("gun_id")));
+  return gun(design, int(module.whole("gun_id")));
 }
 
 namespace {
 
 std::string gun_label(const Dict& gun, int number) {
-  char size[32];
-  std::snprintf(size, sizeof size, " · %.0f mm", gun.real("size"));
-  const std::string place = std::to_string(number);
-  if (gun.has("auto")) {
-    return (gun.dict("auto").flag("twin") ? "双联机炮 " : "机炮 ") + place + size;
-  }
-  if (gun.has("mg")) return std::string(MG::spec(gun).name) + " · 机枪 " + place;
-  return (gun.flag("primary") ? "主炮 " : "副炮 ") + place + size;
+  if (gun.has("mg")) return Text::format("%s · 机枪 %d", MG::spec(gun).name, number);
+  const char* kind = gun.dict("auto").flag("twin") ? "双联机炮"
+                     : gun.has("auto")             ? "机炮"
+                     : gun.flag("primary")         ? "主炮"
+                                                   : "副炮";
+  return Text::format("%s %d · %.0f mm", kind, number, gun.real("size"));
 }
 
 }  // namespace
@@ -159,7 +157,7 @@ namespace {
 
 // Front plates count as one wall, rear plates too: cast shells have no more of them.
 int joined_zone(int face) {
-  return face == 5 ? 4 : face == 7 ? 6 : face;
+  return face == Armor::LOWER_FRONT ? Armor::FRONT : face == Armor::LOWER_REAR ? Armor::REAR : face;
 }
 
 ArmorPanels shell_panels(const Dict& turret) {

@@ -64,12 +64,10 @@ class Form {
 
   virtual void draw() = 0;    // adds the page to editor.sections()
   virtual void draw_end() {}  // below what all pages have in common
-  virtual bool needs_selection() const {
-    return true;
-  }  // else it is drawn after a tap beside the vehicle, too
-  virtual bool draws_alone() const {
-    return false;
-  }  // also while a proposal waits, and without the common end
+  // Without that need it is drawn after a tap beside the vehicle, too.
+  virtual bool needs_selection() const { return true; }
+  // Also while a proposal waits, and without the common end.
+  virtual bool draws_alone() const { return false; }
 
   // ---- The picture. Asked while one of its pages is open.
 
@@ -93,8 +91,8 @@ class Form {
 
   // A handle of a component that says `own` is dragged along that axis, so far from where
   // it was taken; `degrees` when it turns.
-  virtual void take(const Component&, int) {}
-  virtual void drag(const Component&, int, double, double) {}
+  virtual void take(const Component&, int /*axis*/) {}
+  virtual void drag(const Component&, int /*axis*/, double /*meters*/, double /*degrees*/) {}
   virtual void drop(const Component&) {}
 
   virtual void transform_chosen() {}        // "移动" or "旋转": ends handles of other kinds
@@ -108,9 +106,8 @@ class Form {
   virtual void left() {}          // the last one is closed
   virtual void beside(double) {}  // every frame while another form's page is open
 
-  virtual bool unconfirmed() const {
-    return false;
-  }                             // something must be confirmed or cancelled before saving
+  // Something must be confirmed or cancelled before saving.
+  virtual bool unconfirmed() const { return false; }
   virtual void generating() {}  // the vehicle is about to be made: a draft of the form's own makes way
   virtual bool back() { return false; }  // closes the innermost thing that is open; true: it did
   virtual void reset() {}  // another page, another design, an undo: drops what was begun, keeps the settings

@@ -46,6 +46,15 @@ SliderRow& FormKit::slider(SliderSpec spec) {
   return parent.add<SliderRow>(title, editor_, std::move(spec));
 }
 
+SliderSpec FieldSpec::slider(double value) const {
+  return {.title = std::string(title),
+          .value = value,
+          .low = low,
+          .high = high,
+          .step = step,
+          .unit = std::string(unit)};
+}
+
 void FormKit::fields(const Dict& data, std::span<const FieldSpec> fields, bool paired, Node* parent) {
   // The hull and the running gear can be brought back to those of a blank design.
   Dict blank;
@@ -53,18 +62,12 @@ void FormKit::fields(const Dict& data, std::span<const FieldSpec> fields, bool p
     if (data.same(editor_.design.dict(part))) blank = Design::blank().dict(part);
   }
   for (const FieldSpec& field : fields) {
-    SliderSpec spec{.title = std::string(field.title),
-                    .value = data.real(field.key, field.usual),
-                    .low = field.low,
-                    .high = field.high,
-                    .step = field.step,
-                    .unit = std::string(field.unit),
-                    .apply =
-                        [this, data, key = std::string(field.key), paired](double value) {
-                          Dict(data).set(key, value);
-                          if (paired) editor_.selection.sync_component();
-                        },
-                    .parent = parent};
+    SliderSpec spec = field.slider(data.real(field.key, field.usual));
+    spec.parent = parent;
+    spec.apply = [this, data, key = std::string(field.key), paired](double value) {
+      Dict(data).set(key, value);
+      if (paired) editor_.selection.sync_component();
+    };
     if (blank.has(field.key)) spec.restore = blank.real(field.key);
     slider(std::move(spec));
   }
@@ -94,7 +97,7 @@ void FormKit::open_numeric_value(SliderRow& row) {
 
 OptionPicker& FormKit::choice(const Dict& data, std::string_view key, std::span<const std::string_view> names,
                               std::string_view said, int fallback) {
-  return UI::options(editor_.sections(), {names.begin(), names.end()}, int(data.whole(key, fallback)),
+  return UI::options(editor_.sections(), names, int(data.whole(key, fallback)),
                      [this, data, key = std::string(key), said = std::string(said)](int entry) {
                        Dict(data).set(key, double(entry));
                        editor_.selection.sync_component();
@@ -154,20 +157,15 @@ void FormKit::rotation_fields(const Dict& part, Node* parent) {
                                       {"roll", "侧倾旋转 Z", -180, 180, 0.1, "°"}};
   const std::string list(editor_.selection.collection());
   for (const FieldSpec& field : FIELDS) {
-    slider({.title = std::string(field.title),
-            .value = part.real(field.key, field.usual),
-            .low = field.low,
-            .high = field.high,
-            .step = field.step,
-            .unit = std::string(field.unit),
-            .apply =
-                [this, part, key = field.key](double value) {
-                  Dict(part).set(key, value);
-                  editor_.selection.sync_component();
-                },
-            .on_change = [this, list] { editor_.part_moved(list); },
-            .restore = 0.0,
-            .parent = parent});
+    SliderSpec spec = field.slider(part.real(field.key, field.usual));
+    spec.parent = parent;
+    spec.restore = 0.0;
+    spec.apply = [this, part, key = field.key](double value) {
+      Dict(part).set(key, value);
+      editor_.selection.sync_component();
+    };
+    spec.on_change = [this, list] { editor_.part_moved(list); };
+    slider(std::move(spec));
   }
 }
 
@@ -209,6 +207,20 @@ Dict FormKit::indexed_list(const Array& items, const std::vector<std::string>& l
   return items.dict(size_t(editor_.selected));
 }
 
+Dict FormKit::part_list(std::string_view list,
+                        const std::function<std::string(const Dict& part, int index)>& label) {
+  const Array parts = editor_.design.array(list);
+  std::vector<int> indices;
+  std::vector<std::string> labels;
+  for (int i = 0; i < int(parts.size()); ++i) {
+    std::string text = label(parts.dict(size_t(i)), i);
+    if (text.empty()) continue;
+    indices.push_back(i);
+    labels.push_back(std::move(text));
+  }
+  return indexed_list(parts, labels, indices);
+}
+
 bool FormKit::has_room(std::string_view list, std::size_t more) {
   if (Edit::has_room(editor_.design, list, more)) return true;
   editor_.message(list == "armor" ? "装甲件数量已达上限。" : "已达到当前车辆的部件数量上限。");
@@ -227,6 +239,14 @@ std::vector<int> FormKit::turret_ids(bool with_hull) const {
   std::vector<int> ids;
   if (with_hull) ids.push_back(0);
   for (const Dict& turret : records(editor_.design, "turrets")) ids.push_back(id_of(turret));
+  return ids;
+}
+
+std::vector<int> FormKit::gun_ids() const {
+  std::vector<int> ids;
+  for (const Dict& gun : records(editor_.design, "guns")) {
+    if (!gun.has("mg")) ids.push_back(id_of(gun));
+  }
   return ids;
 }
 

@@ -24,6 +24,8 @@ struct FieldSpec {
   double low = 0, high = 1, step = 0.01;
   std::string_view unit = "";
   double usual = 0;  // of designs that don't say
+
+  SliderSpec slider(double value) const;  // all but what it does
 };
 
 class FormKit {
@@ -61,6 +63,8 @@ class FormKit {
   Dict indexed_list(const Array& items, const std::vector<std::string>& labels,
                     const std::vector<int>& indices);
   Dict list(const Array& items, const std::vector<std::string>& labels);
+  // The same for those entries of a list of the design that `label` has a text for.
+  Dict part_list(std::string_view list, const std::function<std::string(const Dict& part, int index)>& label);
 
   // Whether a list of the design can take so many more; else the player is told. With too many
   // a design could not be loaded again.
@@ -68,6 +72,7 @@ class FormKit {
 
   std::vector<std::string> station_labels(std::string_view list) const;  // "turrets" or "guns"
   std::vector<int> turret_ids(bool with_hull) const;
+  std::vector<int> gun_ids() const;  // but for machine guns
   struct Stations {
     std::string_view list = "turrets";
     std::vector<int> ids;

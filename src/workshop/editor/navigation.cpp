@@ -15,10 +15,10 @@ namespace tess {
 
 // ---- Categories
 
-void Navigation::build_rail(Node& parent) {
-  rail_ = &UI::panel(parent);
-  rail_->set_fit(Fit::FILL, Fit::BEGIN);  // the picture goes on below it
-  Column& column = UI::column(*rail_);
+Panel& Navigation::build_rail(Node& parent) {
+  Panel& rail = UI::panel(parent);
+  rail.set_fit(Fit::FILL, Fit::BEGIN);  // the picture goes on below it
+  Column& column = UI::column(rail);
   column.set(Look::GAP, 4);
   for (int i = 0; i < int(Pages::CATEGORIES.size()); ++i) {
     const Pages::Category& category = Pages::CATEGORIES[size_t(i)];
@@ -36,6 +36,7 @@ void Navigation::build_rail(Node& parent) {
   compact_->pressed.connect([this] { toggle_categories(); });
   compact_->set_on(true);
   toggle_categories();  // the vehicle has the room
+  return rail;
 }
 
 void Navigation::toggle_categories() {

@@ -21,7 +21,7 @@ class Navigation {
  public:
   explicit Navigation(Workshop& workshop) : editor_(workshop) {}
 
-  void build_rail(Node& parent);
+  Panel& build_rail(Node& parent);
   void build_catalog(Node& parent);
   void build_drawer(Node& parent);  // its sections and what stands below them
 
@@ -58,7 +58,7 @@ class Navigation {
   int catalog_category_ = -1;
   std::map<std::string, std::string, std::less<>> add_kind_;
 
-  Handle<Panel> rail_, catalog_;
+  Handle<Panel> catalog_;
   std::vector<Handle<Button>> categories_;
   Handle<Button> compact_;
   Handle<Label> catalog_title_, drawer_title_;

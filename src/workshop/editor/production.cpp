@@ -137,9 +137,8 @@ void Production::locate(const Issue& issue) {
     editor_.turn_to(issue.page == "road_wheels" ? "running" : issue.page);
     editor_.selected = std::max(0, issue.index);
     if (issue.side >= 0) editor_.side = issue.side;
-    const Dict armor = Pages::is_composite(editor_.page)
-                           ? editor_.design.array("armor").dict(size_t(editor_.selected)).dict("composite")
-                           : Dict();
+    const Dict armor =
+        Pages::is_composite(editor_.page) ? editor_.selection.part("armor").dict("composite") : Dict();
     if (!armor.empty()) editor_.selection.direct = true;
     if (Pages::is_module(editor_.page) || armor.flag("inside")) {
       editor_.show_interior(true);

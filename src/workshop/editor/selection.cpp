@@ -30,6 +30,10 @@ bool Selection::has(std::string_view list) const {
   return editor_.selected >= 0 && size_t(editor_.selected) < editor_.design.array(list).size();
 }
 
+Dict Selection::part(std::string_view list) const {
+  return has(list) ? editor_.design.array(list).dict(size_t(editor_.selected)) : Dict();
+}
+
 Component Selection::component() const {
   Form* form = editor_.form();
   if (!form || form->waits_for_tap()) return {};
@@ -59,7 +63,7 @@ void Selection::select(int index) {
 void Selection::sync_component() {
   if (Pages::is_protection(editor_.page)) {
     if (collection().empty() || !has("armor")) return;
-    const Dict panel = editor_.design.array("armor").dict(size_t(editor_.selected));
+    const Dict panel = part("armor");
     panel.dict("external").set("manual", true);
     if (editor_.mirror_enabled) {
       ProtectionLayout::mirror_module(editor_.design, panel, *Plate::frames(editor_.context()));
@@ -149,7 +153,7 @@ ScenePick Selection::highlighted(const Component& component) const {
   } else if (page == "turret") {
     if (!has("turrets")) return pick;
     pick.kind = ScenePick::Kind::TURRET;
-    pick.turret = id_of(editor_.design.array("turrets").dict(size_t(editor_.selected)));
+    pick.turret = id_of(part("turrets"));
   } else if (!component || (component.own && component.kind != "road_wheels")) {
     return pick;
   } else if (component.kind == "armor") {

@@ -28,9 +28,10 @@ class Selection {
   void set_pick_mode(PickMode mode);
   void select_transform(bool rotate);
 
-  std::string_view collection() const;    // of the design, that `editor.selected` counts in; or empty
-  bool has(std::string_view list) const;  // `editor.selected` is an entry of it
-  Component component() const;            // empty: nothing here can be taken
+  std::string_view collection() const;     // of the design, that `editor.selected` counts in; or empty
+  bool has(std::string_view list) const;   // `editor.selected` is an entry of it
+  Dict part(std::string_view list) const;  // that entry of the design; empty when it is none
+  Component component() const;             // empty: nothing here can be taken
   ScenePick highlighted(const Component& component) const;  // what of the picture that is
 
   void sync_component();    // after every change of the selected part: its twin follows

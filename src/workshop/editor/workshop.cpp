@@ -132,13 +132,6 @@ const DesignContext& Workshop::context() const {
   return *context_;
 }
 
-std::string Workshop::module_warning(const DesignContext& of, int module) const {
-  for (const Issue& issue : Design::module_issues(of)) {
-    if (issue.index == module || issue.other == module) return issue.text;
-  }
-  return {};
-}
-
 bool Workshop::refuses_unconfirmed() {
   if (!proposal && !(form() && form()->unconfirmed())) return false;
   message("请先确认或取消当前方案。");
@@ -221,6 +214,12 @@ void Workshop::show_interior(bool open, int view) {
   interior_open = open;
   interior_view = view;
   refresh_buttons();
+}
+
+void Workshop::look_from_outside() {
+  if (!interior_open) return;
+  show_interior(false);
+  refresh_preview();
 }
 
 void Workshop::toggle_mirror() {

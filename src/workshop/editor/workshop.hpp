@@ -74,8 +74,8 @@ class Workshop : public WorkshopScreen {
   void rebuild_form(bool reset_scroll = false);
   void refresh_preview() { preview.refresh(); }
   void show_interior(bool open, int view = 0);
+  void look_from_outside();  // closes the vehicle if it is open
   void set_build_level(int level);
-  std::string module_warning(const DesignContext& design, int module) const;  // empty: it stands well
   bool refuses_unconfirmed();  // says so when something must be confirmed first
 
   WorkshopSpace& space() const { return *space_; }
@@ -110,7 +110,7 @@ class Workshop : public WorkshopScreen {
   void show_actions(const Actions& actions);
   AnalysisMode* analysis() const { return analysis_.get(); }
   void open_analysis();
-  std::vector<Control*> building_controls() const;
+  std::vector<Control*> building_controls();
 
   // ---- The screen
 

@@ -26,8 +26,7 @@ void Workshop::build_ui() {
   Row& body = UI::row(page);
   body.expand(true, true);
   dock_ = &body;
-  navigation.build_rail(body);
-  rail_ = static_cast<Control*>(body.children().back());
+  rail_ = &navigation.build_rail(body);
   navigation.build_catalog(body);
   Column& center = UI::column(body);
   center.expand(true, true);
@@ -164,8 +163,8 @@ void Workshop::frame_vehicle() {
   space_->camera.set_framing(free);
 }
 
-std::vector<Control*> Workshop::building_controls() const {
-  return {rail_, tools_, &*gizmo_, status_, inside_, &const_cast<Workshop*>(this)->navigation.drawer()};
+std::vector<Control*> Workshop::building_controls() {
+  return {rail_, tools_, &*gizmo_, status_, inside_, &navigation.drawer()};
 }
 
 Node& Workshop::overlay_layer() {

@@ -209,34 +209,39 @@ void WorkshopSpace::highlight(const ScenePick& selected) {
     return;
   }
 
-  MeshSurface lines{.kind = MeshSurface::Kind::LINES};
-  if (selected.structure()) {
-    const int host = selected.kind == ScenePick::Kind::HULL ? 0 : selected.turret;
-    std::map<std::pair<int, std::array<long, 4>>, std::vector<const ArmorPanel*>> plates;
-    const auto pieces = StructuralArmor::pieces(body.context());
-    for (const StructuralArmor::Piece& piece : pieces) {
-      if (piece.host != host || (selected.panel >= 0 && piece.panel.panel != selected.panel)) continue;
-      if (piece.panel.triangles) {
-        add_rim(lines, piece.panel.points, piece.panel.normal * LIFT);
-      } else if (!piece.panel.points.empty()) {
-        const auto plane = plane_key(piece.panel.normal, piece.panel.points[0]);
-        plates[{piece.panel.panel, plane}].push_back(&piece.panel);
-      }
-    }
-    for (const auto& [key, plate] : plates) outline_plate(lines, plate);
-    draw(body, "Selected", std::move(lines), {.vertex_colors = true});
-    return;
-  }
+  selected.structure() ? outline_structure(selected) : outline_add_on(selected.face);
+}
 
+void WorkshopSpace::outline_structure(const ScenePick& selected) {
+  VehicleBody& body = model_->body();
+  MeshSurface lines{.kind = MeshSurface::Kind::LINES};
+  const int host = selected.kind == ScenePick::Kind::HULL ? 0 : selected.turret;
+  std::map<std::pair<int, std::array<long, 4>>, std::vector<const ArmorPanel*>> plates;
+  const auto pieces = StructuralArmor::pieces(body.context());
+  for (const StructuralArmor::Piece& piece : pieces) {
+    if (piece.host != host || (selected.panel >= 0 && piece.panel.panel != selected.panel)) continue;
+    if (piece.panel.triangles) {
+      add_rim(lines, piece.panel.points, piece.panel.normal * LIFT);
+    } else if (!piece.panel.points.empty()) {
+      const auto plane = plane_key(piece.panel.normal, piece.panel.points[0]);
+      plates[{piece.panel.panel, plane}].push_back(&piece.panel);
+    }
+  }
+  for (const auto& [key, plate] : plates) outline_plate(lines, plate);
+  draw(body, "Selected", std::move(lines), {.vertex_colors = true});
+}
+
+void WorkshopSpace::outline_add_on(int index) {
   const Array armor = design_.array("armor");
-  const std::size_t index = std::size_t(selected.face);
-  if (selected.face < 0 || index >= armor.size() || index >= model_->add_on.nodes.size()) return;
-  const Handle<Node3D>& node = model_->add_on.nodes[index];
+  const auto at = std::size_t(index);
+  if (index < 0 || at >= armor.size() || at >= model_->add_on.nodes.size()) return;
+  const Handle<Node3D>& node = model_->add_on.nodes[at];
   if (!node || !node->visible_in_tree()) return;
-  const Dict part = armor[index].dict();
+  const Dict part = armor.dict(at);
   fill(*node);
   if (part.has("composite") || part.has("era")) return outline_box(*node);
   if (sight_.cutaway) return;
+  MeshSurface lines{.kind = MeshSurface::Kind::LINES};
   if (part.has("external")) {
     const auto add_outline = [&](const Dict& plate, const Transform& pose) {
       std::vector<Vec3> loop;

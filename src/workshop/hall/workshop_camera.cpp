@@ -163,16 +163,7 @@ void WorkshopCamera::set_cutaway(bool cutaway) {
 void WorkshopCamera::update(double weight) {
   const Vec2 screen = SceneView::of(*this).size;
   if (screen.x <= 0 || screen.y <= 0) return;
-
-  Rect area{{0, 0}, screen};
-  if (const Rect free = framing_.intersection(area); free.size().x > 0 && free.size().y > 0)
-    area = free;
-  else if (showcase_)
-    area = Rect::at({0.31 * screen.x, 0.1 * screen.y}, {0.66 * screen.x, 0.8 * screen.y});
-  composition_ = composition_.empty() ? area
-                                      : Rect::at(lerp(composition_.low, area.low, weight),
-                                                 lerp(composition_.size(), area.size(), weight));
-
+  compose(screen, weight);
   turned_ = {lerp_angle(turned_.x, orbit_.heading, weight), lerp(turned_.y, orbit_.pitch, weight)};
   const Basis axes = orbit_axes(turned_.x, turned_.y);
   lens.parallel = analysis_ != Analysis::OFF;
@@ -191,8 +182,25 @@ void WorkshopCamera::update(double weight) {
   const std::vector<Vec3> framed =
       orbit_.focus ? corners_of(Box::around(focus, outside_ ? Vec3{1.2, 0.96, 1.21} : Vec3{2.6, 1.58, 2.44}))
                    : outline_;
-
   const Vec2 opening = composition_.size() * ((showcase_ ? 0.88 : 0.89) / screen.y);
+  stand_back(framed, axes, pan, opening, weight);
+}
+
+// Eases to the part of the screen that is free.
+void WorkshopCamera::compose(const Vec2& screen, double weight) {
+  Rect area{{0, 0}, screen};
+  if (const Rect free = framing_.intersection(area); free.size().x > 0 && free.size().y > 0)
+    area = free;
+  else if (showcase_)
+    area = Rect::at({0.31 * screen.x, 0.1 * screen.y}, {0.66 * screen.x, 0.8 * screen.y});
+  composition_ = composition_.empty() ? area
+                                      : Rect::at(lerp(composition_.low, area.low, weight),
+                                                 lerp(composition_.size(), area.size(), weight));
+}
+
+// As far from the focus as all that is framed needs, and as the hall allows.
+void WorkshopCamera::stand_back(std::span<const Vec3> framed, const Basis& axes, const Vec2& pan,
+                                const Vec2& opening, double weight) {
   const auto reach = [&](double lens_width) {
     Kernels::CameraReach all;
     for (const Vec3& corner : framed) {

@@ -72,6 +72,9 @@ class WorkshopCamera : public Camera {
   void notice(Notice notice) override;
 
   void update(double weight);
+  void compose(const Vec2& screen, double weight);
+  void stand_back(std::span<const Vec3> framed, const Basis& axes, const Vec2& pan, const Vec2& opening,
+                  double weight);
   void look_parallel(const Basis& axes, const Vec2& screen);
   Vec3 middle(const Basis& axes, const Vec2& pan) const;
 

@@ -97,6 +97,8 @@ class WorkshopSpace : public Node3D {
   void frame_vehicle();
   void show_protection();
   bool is_hidden(const Dict& part, const Node3D& node) const;
+  void outline_structure(const ScenePick& selected);
+  void outline_add_on(int index);  // of the design's `armor`
   void fill(const Node3D& node);
 
   const bool showcase_;

@@ -51,20 +51,11 @@ void AccessoryForm::draw() {
                             : "将镜头朝向射区。光学测距手动操作，激光测距需要供电，可在战斗中启用自动读取。");
   }
 
-  const Array accessories = editor.design.array("accessories");
   const std::vector<std::string_view> own = kinds();
-  std::vector<int> indices;
-  std::vector<std::string> labels;
-  int index = 0;
-  for (const Dict& part : records(accessories)) {
-    const std::string kind = part.text("type");
-    if (std::ranges::find(own, kind) != own.end()) {
-      indices.push_back(index);
-      labels.emplace_back(Addons::spec(kind)->name);
-    }
-    ++index;
-  }
-  const Dict part = editor.kit.indexed_list(accessories, labels, indices);
+  const Dict part = editor.kit.part_list("accessories", [&](const Dict& each, int) {
+    const std::string kind = each.text("type");
+    return std::string(std::ranges::find(own, kind) != own.end() ? Addons::spec(kind)->name : "");
+  });
   if (!exhaust) draw_catalog();
   if (!part.empty() && !(exhaust && waits_for_tap())) draw_part(part);
 }

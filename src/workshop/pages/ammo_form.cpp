@@ -22,14 +22,6 @@ bool is_mix(const Dict& part) {
   return part.text("round_type") == Arms::MIX;
 }
 
-std::vector<int> served_guns(const Dict& design) {
-  std::vector<int> ids;
-  for (const Dict& gun : records(design, "guns")) {
-    if (!gun.has("mg")) ids.push_back(id_of(gun));
-  }
-  return ids;
-}
-
 // What a round of that kind does, from that gun.
 std::string performance(const Dict& gun, RoundKind kind) {
   const Round round = Arms::round_profile(Arms::gun_profile(gun), kind);
@@ -56,11 +48,6 @@ void AmmoForm::draw_header() {
   pick_host("安装舱位", editor.kit.turret_ids(true));
 }
 
-void AmmoForm::describe(Design::ModuleRequest& request) {
-  request.host = host;
-  request.zone = host ? "turret" : "hull";
-}
-
 // ---- The load
 
 void AmmoForm::draw_part(const Dict& part) {
@@ -68,51 +55,17 @@ void AmmoForm::draw_part(const Dict& part) {
 }
 
 void AmmoForm::draw_load(const Dict& part) {
-  Column& page = editor.sections();
   const ModuleKind kind = module_kind(part);
   const bool single = kind == ModuleKind::ROUND, loader = is_autoloader(kind);
   const Dict gun = WeaponLayout::served_gun(editor.design, part);
   const std::vector<RoundKind> supported = Arms::ammo_types(gun);
 
-  // What is loaded now stays in the list, whether the gun can fire it or not.
-  std::vector<std::string> keys, names;
-  if (!single) keys.emplace_back(Arms::MIX);
-  for (const RoundKind round : supported) keys.emplace_back(Arms::key(round));
-  for (const std::string& key : keys) names.emplace_back(Arms::ammo_name(key));
-  const std::string current = part.text("round_type");
-  auto active = std::ranges::find(keys, current);
-  if (active == keys.end()) {
-    keys.push_back(current);
-    names.push_back(std::string(Arms::ammo_name(current)) + "（不兼容）");
-    active = keys.end() - 1;
-  }
-  UI::notice(page, "装填弹种");
-  UI::options(page, names, int(active - keys.begin()), [this, part, keys](int entry) {
-    Dict(part).set("round_type", keys[size_t(entry)]);
-    apply("已更新弹种。");
-  }).set_name(single ? "StoredShell" : "RackLoad");
-
-  if (!loader) {
-    std::vector<int> ids = served_guns(editor.design);
-    ids.insert(ids.begin(), 0);
-    editor.kit.station_picker(page,
-                              {.list = "guns",
-                               .ids = ids,
-                               .chosen = int(part.whole("gun_id")),
-                               .prefix = "配属",
-                               .zero_text = "未配属"},
-                              [this, part](int id) {
-                                // Without a gun it goes on holding rounds of that calibre.
-                                Dict(part).set("caliber", Ammo::caliber(editor.design, part));
-                                Dict(part).set("gun_id", id);
-                                apply("已更新弹药配属。");
-                              });
-  }
-  readout_ = &UI::notice(page, "", UI::ACCENT);
+  draw_round_type(part, supported);
+  if (!loader) draw_served_gun(part);
+  readout_ = &UI::notice(editor.sections(), "", UI::ACCENT);
   draw_sample(part, supported);
   refresh_readout();
 
-  const auto redraw = [this] { editor.rebuild_form(); };
   if (gun.empty()) {
     editor.kit.slider({.title = "储存口径",
                        .value = Ammo::caliber(editor.design, part),
@@ -125,7 +78,7 @@ void AmmoForm::draw_load(const Dict& part) {
                              Dict(part).set("caliber", value);
                              editor.selection.sync_component();
                            },
-                       .after_edit = redraw});
+                       .after_edit = [this] { editor.rebuild_form(); }});
   }
   if (single) return draw_wall(part);
 
@@ -144,6 +97,44 @@ void AmmoForm::draw_load(const Dict& part) {
   }
   if (is_mix(part)) draw_mix(part, supported, loader ? WeaponLayout::loader_limit(kind) : Ammo::MAX_LOAD);
   if (!loader) draw_rack_size(part);
+}
+
+void AmmoForm::draw_round_type(const Dict& part, const std::vector<RoundKind>& supported) {
+  const bool single = module_kind(part) == ModuleKind::ROUND;
+  std::vector<std::string> keys, names;
+  if (!single) keys.emplace_back(Arms::MIX);
+  for (const RoundKind round : supported) keys.emplace_back(Arms::key(round));
+  for (const std::string& key : keys) names.emplace_back(Arms::ammo_name(key));
+  // What is loaded now stays in the list, whether the gun can fire it or not.
+  const std::string current = part.text("round_type");
+  auto active = std::ranges::find(keys, current);
+  if (active == keys.end()) {
+    keys.push_back(current);
+    names.push_back(std::string(Arms::ammo_name(current)) + "（不兼容）");
+    active = keys.end() - 1;
+  }
+  UI::notice(editor.sections(), "装填弹种");
+  UI::options(editor.sections(), names, int(active - keys.begin()), [this, part, keys](int entry) {
+    Dict(part).set("round_type", keys[size_t(entry)]);
+    apply("已更新弹种。");
+  }).set_name(single ? "StoredShell" : "RackLoad");
+}
+
+void AmmoForm::draw_served_gun(const Dict& part) {
+  std::vector<int> ids = editor.kit.gun_ids();
+  ids.insert(ids.begin(), 0);
+  editor.kit.station_picker(editor.sections(),
+                            {.list = "guns",
+                             .ids = ids,
+                             .chosen = int(part.whole("gun_id")),
+                             .prefix = "配属",
+                             .zero_text = "未配属"},
+                            [this, part](int id) {
+                              // Without a gun it goes on holding rounds of that calibre.
+                              Dict(part).set("caliber", Ammo::caliber(editor.design, part));
+                              Dict(part).set("gun_id", id);
+                              apply("已更新弹药配属。");
+                            });
 }
 
 void AmmoForm::draw_sample(const Dict& part, const std::vector<RoundKind>& supported) {

@@ -23,8 +23,10 @@ class AmmoForm : public ModuleForm {
  private:
   void draw_header() override;
   void draw_part(const Dict& part) override;
-  void describe(Design::ModuleRequest& request) override;
+  void describe(Design::ModuleRequest& request) override { put_in_bay(request); }
 
+  void draw_round_type(const Dict& part, const std::vector<RoundKind>& supported);
+  void draw_served_gun(const Dict& part);
   void draw_sample(const Dict& part, const std::vector<RoundKind>& supported);
   void draw_mix(const Dict& part, const std::vector<RoundKind>& supported, int most);
   void draw_rack_size(const Dict& part);

@@ -27,11 +27,10 @@ class ColorStrip : public Control {
 }  // namespace
 
 void draw_armor_choices(Workshop& editor, int material, int joint,
-                        std::function<void(ArmorChoice, int)> apply) {
-  UI::options(editor.sections(), {Armor::MATERIALS.begin(), Armor::MATERIALS.end()}, material,
-              [apply](int entry) { apply(ArmorChoice::MATERIAL, entry); });
-  UI::options(editor.sections(), {Armor::JOINTS.begin(), Armor::JOINTS.end()}, joint,
-              [apply](int entry) { apply(ArmorChoice::JOINT, entry); });
+                        std::function<void(Armor::Column, int)> apply) {
+  UI::options(editor.sections(), Armor::MATERIALS, material,
+              [apply](int entry) { apply(Armor::MATERIAL, entry); });
+  UI::options(editor.sections(), Armor::JOINTS, joint, [apply](int entry) { apply(Armor::JOINT, entry); });
 }
 
 Label* draw_thickness_switch(Workshop& editor) {

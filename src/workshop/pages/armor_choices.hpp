@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "engine/scene/object.hpp"
+#include "vehicle/structure/armor.hpp"
 
 namespace tess {
 
@@ -12,9 +13,8 @@ class Workshop;
 
 // What pages about armour share.
 
-enum class ArmorChoice { MATERIAL = 2, JOINT = 3 };  // columns of a plating row
 void draw_armor_choices(Workshop& editor, int material, int joint,
-                        std::function<void(ArmorChoice column, int value)> apply);
+                        std::function<void(Armor::Column column, int value)> apply);
 
 // The switch "厚度分布" with its legend; answers the line for the scale, or null while it is off.
 Label* draw_thickness_switch(Workshop& editor);

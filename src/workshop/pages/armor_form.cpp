@@ -19,12 +19,11 @@ namespace tess {
 
 namespace {
 
-constexpr int UPPER_FRONT = 4, UPPER_REAR = 6;
 constexpr int PLAIN_PROFILE = 8;  // planes of a structure without an outline of its own
 
 std::string caption(const ArmorPanel& panel, std::string_view name, bool fitted, bool cast) {
   std::string text(name);
-  if (panel.segment > 0 && panel.face >= 4 && panel.face <= 7)
+  if (panel.segment > 0 && panel.face >= Armor::FRONT && panel.face <= Armor::LOWER_REAR)
     text += panel.segment == 1 ? " · 下段" : " · 上段";
   if (!cast && panel.profile > PLAIN_PROFILE && panel.plane_index >= 2) {
     text += Text::format(" · %02d", panel.plane_index - 1);
@@ -43,10 +42,10 @@ Dict ArmorForm::structure() const {
 }
 
 bool ArmorForm::coplanar(int face) const {
-  if (face != UPPER_FRONT && face != UPPER_REAR) return false;
+  if (face != Armor::FRONT && face != Armor::REAR) return false;
   if (is_turret()) return true;
   const Dict hull = structure();
-  const char* end = face == UPPER_FRONT ? "front" : "rear";
+  const char* end = face == Armor::FRONT ? "front" : "rear";
   return hull.real(std::string(end) + "_upper") == 0 && hull.real(std::string(end) + "_lower") == 0;
 }
 
@@ -87,11 +86,10 @@ void ArmorForm::draw() {
   if (Free::active(structure)) {
     UI::notice(page, "自由装甲以外表面作为几何基准，厚度向内计算。");
   } else {
-    UI::options(page, {Armor::DIRECTIONS.begin(), Armor::DIRECTIONS.end()}, int(structure.whole("growth")),
-                [this, structure](int entry) {
-                  Dict(structure).set("growth", double(entry));
-                  editor.changed(false);
-                });
+    UI::options(page, Armor::DIRECTIONS, int(structure.whole("growth")), [this, structure](int entry) {
+      Dict(structure).set("growth", double(entry));
+      editor.changed(false);
+    });
   }
   readout_ = &UI::notice(page, "", UI::ACCENT);
   editor.kit.slider({.title = "统一基础厚度",
@@ -164,14 +162,11 @@ void ArmorForm::draw_free_face(int face, int panel) {
                      .step = 1,
                      .unit = " mm",
                      .apply = [structure, panel, face](double mm) {
-                       Plan::set_armor(structure, panel, face, Plan::ArmorColumn::THICKNESS, mm);
+                       Plan::set_armor(structure, panel, face, Armor::THICKNESS, mm);
                      }});
   draw_armor_choices(editor, Armor::piece_material(structure, *found), Armor::piece_joint(structure, *found),
-                     [this, structure, panel, face](ArmorChoice column, int value) {
-                       Plan::set_armor(structure, panel, face,
-                                       column == ArmorChoice::MATERIAL ? Plan::ArmorColumn::MATERIAL
-                                                                       : Plan::ArmorColumn::JOINT,
-                                       value);
+                     [this, structure, panel, face](Armor::Column column, int value) {
+                       Plan::set_armor(structure, panel, face, column, value);
                        editor.changed();
                      });
 }
@@ -195,9 +190,8 @@ void ArmorForm::draw_plane_face(int face, int panel) {
                        for (int i = face; i <= last; ++i) Armor::set_plate(structure, i, mm);
                      }});
   draw_armor_choices(editor, Armor::material_at(structure, face), Armor::joint_at(structure, face),
-                     [this, structure, face, last](ArmorChoice column, int value) {
-                       for (int i = face; i <= last; ++i)
-                         Armor::set_property(structure, i, int(column), value);
+                     [this, structure, face, last](Armor::Column column, int value) {
+                       for (int i = face; i <= last; ++i) Armor::set_property(structure, i, column, value);
                        editor.changed();
                      });
 }

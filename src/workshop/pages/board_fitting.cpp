@@ -59,7 +59,7 @@ void BoardFitting::draw(const Dict& board) {
       notes_[side]->expand();
     }
     if (staged()) return;
-    UI::options(sections, {std::begin(FITS), std::end(FITS)}, fit_, [this](int fit) {
+    UI::options(sections, FITS, fit_, [this](int fit) {
       fit_ = fit;
       drop();
       tools_.rebuild();

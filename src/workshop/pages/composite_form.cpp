@@ -21,8 +21,7 @@ namespace {
 
 constexpr std::string_view TOOLS[]{"单面覆盖", "多面覆盖", "曲面贴合", "自由建造"};
 constexpr double USUAL_COVERAGE = 0.78;
-constexpr Vec2 LEAST(0.1, 0.1), MOST(7.0, 3.8);  // m
-constexpr int ARC = 3, PLAIN_PLATE = 3;          // a shape; a scheme
+constexpr int ARC = 3, PLAIN_PLATE = 3;  // a shape; a scheme
 
 // What the vehicle fills from above: its armour, and the modules on it.
 Box outline(const Workshop& editor) {
@@ -53,9 +52,7 @@ std::vector<Dict> CompositeForm::schemes() {
 }
 
 Dict CompositeForm::selected() const {
-  const Dict part = editor.page != "armor_schemes" && editor.selection.has("armor")
-                        ? editor.design.array("armor").dict(size_t(editor.selected))
-                        : Dict();
+  const Dict part = editor.page != "armor_schemes" ? editor.selection.part("armor") : Dict();
   return part.has("composite") ? part : Dict();
 }
 
@@ -119,19 +116,11 @@ void CompositeForm::start_adding(bool on) {
 }
 
 void CompositeForm::draw_list() {
-  const Array armor = editor.design.array("armor");
-  std::vector<int> indices;
-  std::vector<std::string> labels;
-  int index = 0;
-  for (const Dict& part : records(armor)) {
+  const Dict part = editor.kit.part_list("armor", [this](const Dict& each, int index) {
     const bool picked = editor.selection.direct && index == editor.selected;
-    if (part.has("composite") && (picked || Composite::page(part) == editor.page)) {
-      indices.push_back(index);
-      labels.push_back(Composite::label(part));
-    }
-    ++index;
-  }
-  const Dict part = editor.kit.indexed_list(armor, labels, indices);
+    const bool listed = each.has("composite") && (picked || Composite::page(each) == editor.page);
+    return listed ? Composite::label(each) : std::string();
+  });
   if (!part.empty()) return module_->draw(part);
   if (editor.page != "add_armor") UI::notice(editor.sections(), "选择「新建装甲」，再点按车体或炮塔安装。");
 }
@@ -191,7 +180,7 @@ void CompositeForm::draw_choices() {
                            },
                        .edits_design = false});
   };
-  UI::options(page, {std::begin(TOOLS), std::end(TOOLS)}, tool_, [this](int tool) {
+  UI::options(page, TOOLS, tool_, [this](int tool) {
     tool_ = tool;
     picked_.clear();
     prepare();
@@ -204,12 +193,13 @@ void CompositeForm::draw_choices() {
     });
   }
   if (shaped) {
-    UI::options(page, {Composite::SHAPES.begin(), Composite::SHAPES.end()}, shape_, [this](int shape) {
+    constexpr Vec2 least = ModuleEditor::LEAST, most = ModuleEditor::MOST;
+    UI::options(page, Composite::SHAPES, shape_, [this](int shape) {
       shape_ = shape;
       prepare();
     });
-    number("基础宽度", width_, LEAST.x, MOST.x, 0.01, " m", [this](double value) { width_ = value; });
-    number("基础高度", height_, LEAST.y, MOST.y, 0.01, " m", [this](double value) { height_ = value; });
+    number("基础宽度", width_, least.x, most.x, 0.01, " m", [this](double value) { width_ = value; });
+    number("基础高度", height_, least.y, most.y, 0.01, " m", [this](double value) { height_ = value; });
   }
   const std::vector<Dict> all = schemes();
   scheme_ = std::clamp(scheme_, 0, int(all.size()) - 1);
@@ -311,7 +301,8 @@ Dict CompositeForm::proposed(const MountSpot& spot, const Dict& scheme) const {
   const int shape = !shaped ? 0 : tool_ == FITTED && shape_ == 0 ? ARC : shape_;
   Dict part = Composite::make(scheme, shape, inside_ && !spaced, tool_ != FREE);
   if (shaped) {
-    const Vec2 size = glm::clamp(Vec2(width_, height_) * (coverage_ / USUAL_COVERAGE), LEAST, MOST);
+    const Vec2 size = glm::clamp(Vec2(width_, height_) * (coverage_ / USUAL_COVERAGE), ModuleEditor::LEAST,
+                                 ModuleEditor::MOST);
     part.set("width", size.x);
     part.set("height", size.y);
     Plate::attach(part, *spot.frame, spot.point, true, 0);

@@ -6,15 +6,15 @@
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/inspection.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/modules/lookouts.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/optic_form.hpp"
+#include "workshop/planning/shape_operations.hpp"
 
 namespace tess {
 
 namespace {
-
-constexpr int RECLINING = 3;  // posture
 
 constexpr std::string_view DUTY_NAMES[DUTIES]{"驾驶员", "车长", "炮手", "装填手", "通讯员", "车体机枪手"};
 
@@ -86,7 +86,7 @@ void CrewForm::refresh() {
 
 std::string CrewForm::figures(const Dict& part) const {
   const Vec3 size = Staffing::local_space(part).size();
-  const bool conflict = !editor.module_warning(editor.context(), editor.selected).empty();
+  const bool conflict = !Plan::bounds_problem(editor.context(), editor.selected).empty();
   return Text::format("当前姿势外廓 %.2f × %.2f × %.2f m%s\n主要岗位效率 %.0f%%", size.x, size.y, size.z,
                       conflict ? " · 有空间干涉" : "",
                       main_efficiency(editor.context(), editor.selected) * 100);
@@ -99,25 +99,23 @@ void CrewForm::draw_part(const Dict& part) {
   const ModuleKind kind = module_kind(part);
   if (kind == ModuleKind::DRIVER || kind == ModuleKind::COMMANDER) {
     UI::button(page, "安装对应观察装置", [this, part, kind] {
-      const int device = kind == ModuleKind::COMMANDER ? 5 : Staffing::posture(part) == RECLINING ? 3 : 2;
-      if (auto* optics = editor.find_form<OpticForm>()) optics->choose(device);
+      const Duty role = kind == ModuleKind::COMMANDER ? Duty::COMMANDER : Duty::DRIVER;
+      if (auto* optics = editor.find_form<OpticForm>()) optics->choose(Design::suitable_device(part, role));
       editor.navigation.select_page("optics");
     });
   }
-  UI::options(page, {Staffing::POSES.begin(), Staffing::POSES.end()}, Staffing::posture(part),
-              [this, part](int pose) {
-                // He goes on sitting on the same floor.
-                const double before = Staffing::local_space(part).low.y;
-                Dict(part).set("pose", double(pose));
-                Vec3 seat = part.vec3("p");
-                seat.y += before - Staffing::local_space(part).low.y;
-                Dict(part).set("p", numbers(seat));
-                editor.selection.sync_component();
-                editor.changed();
-                editor.rebuild_form();
-                editor.refresh_preview();
-              })
-      .set_name("CrewPose");
+  UI::options(page, Staffing::POSES, Staffing::posture(part), [this, part](int pose) {
+    // He goes on sitting on the same floor.
+    const double before = Staffing::local_space(part).low.y;
+    Dict(part).set("pose", double(pose));
+    Vec3 seat = part.vec3("p");
+    seat.y += before - Staffing::local_space(part).low.y;
+    Dict(part).set("p", numbers(seat));
+    editor.selection.sync_component();
+    editor.changed();
+    editor.rebuild_form();
+    editor.refresh_preview();
+  }).set_name("CrewPose");
   readout_ = &UI::notice(page, "查看人物和空间轮廓。", UI::ACCENT);
   refresh();
 

@@ -43,9 +43,7 @@ DecorationForm::DecorationForm(Workshop& workshop)
 }
 
 Dict DecorationForm::selected() const {
-  const Dict part = editor.selection.has("accessories")
-                        ? editor.design.array("accessories").dict(size_t(editor.selected))
-                        : Dict();
+  const Dict part = editor.selection.part("accessories");
   return Decor::has(part.text("type")) ? part : Dict();
 }
 
@@ -59,30 +57,24 @@ void DecorationForm::reset() {
 void DecorationForm::draw() {
   if (waits_for_tap()) return draw_waiting();
   Column& page = editor.sections();
-  const Array accessories = editor.design.array("accessories");
-  std::vector<int> indices;
-  std::vector<std::string> labels;
-  int index = 0;
-  for (const Dict& part : records(accessories)) {
-    if (const std::string kind = part.text("type"); Decor::has(kind)) {
-      indices.push_back(index);
-      labels.emplace_back(Addons::spec(kind)->name);
-    }
-    ++index;
-  }
-  if (!indices.empty()) {
+  const bool decorated = std::ranges::any_of(records(editor.design, "accessories"),
+                                             [](const Dict& part) { return Decor::has(part.text("type")); });
+  if (decorated) {
     UI::button(page, open_ ? "收起装饰目录" : "装饰目录", [this] {
       open_ = !open_;
       exchange_ = false;
       editor.rebuild_form(true);
     });
   }
-  if (open_ || indices.empty()) {
-    if (indices.empty()) editor.selected = -1;
+  if (open_ || !decorated) {
+    if (!decorated) editor.selected = -1;
     if (exchange_) UI::notice(page, "选择新母胚 · 保留安装位置", UI::ACCENT);
     return catalog_.draw();
   }
-  const Dict part = editor.kit.indexed_list(accessories, labels, indices);
+  const Dict part = editor.kit.part_list("accessories", [](const Dict& each, int) {
+    const std::string kind = each.text("type");
+    return std::string(Decor::has(kind) ? Addons::spec(kind)->name : "");
+  });
   if (!part.empty()) draw_details(part);
 }
 
@@ -123,10 +115,7 @@ void DecorationForm::exchange(const std::string& kind) {
 }
 
 bool DecorationForm::place_by_itself(const std::string& kind) {
-  if (editor.interior_open) {
-    editor.show_interior(false);
-    editor.refresh_preview();
-  }
+  editor.look_from_outside();
   if (!editor.space().model()) return false;
   const Obstacles taken = decoration_obstacles(editor.space());
   const Shared<MountFrames> frames = Plate::frames(editor.context());
@@ -365,52 +354,55 @@ void DecorationForm::draw_options(const Dict& part) {
                          editor.selection.sync_component();
                        }});
   }
-  const auto flag = [&](const char* key, std::vector<std::string> names) {
-    UI::options(editor.sections(), names, part.flag(key), [this, part, key](int entry) {
-      Dict(part).set(key, entry == 1);
-      editor.selection.sync_component();
-      editor.changed();
-    });
-  };
-
-  if (kind == SPARE_WHEEL) {
-    std::vector<std::string> ids{""}, names{"经典轮组"};
-    for (const TrackWheelCatalog::Model& model : TrackWheelCatalog::MODELS) {
-      if (!model.id.starts_with(TrackWheelCatalog::PREFIXES[0])) continue;
-      ids.emplace_back(model.id);
-      names.emplace_back(model.name);
-    }
-    const auto found = std::ranges::find(ids, part.text("decor_wheel"));
-    UI::options(editor.sections(), names, int(found - ids.begin()), [this, part, ids](int entry) {
-      if (entry == 0) {
-        Dict(part).remove("decor_wheel");
-        Dict(part).remove("decor_dual");
-      } else {
-        Dict(part).set("decor_wheel", ids[size_t(entry)]);
-      }
-      editor.selection.sync_component();
-      editor.changed();
-      editor.rebuild_form();
-    });
-    if (part.has("decor_wheel")) flag("decor_dual", {"单轮", "双轮"});
-  }
-  if (Decor::track_stowage(kind)) {
-    const bool classic = kind == "spare";
-    std::vector<std::string_view> tracks;
-    for (const Tracks::Profile& profile : Tracks::PROFILES) tracks.push_back(profile.name);
-    editor.kit.choice(part, "decor_track", tracks, "", classic ? 0 : 1);
-    std::vector<std::string> links;
-    for (int count = 1; count <= 12; ++count) links.push_back(Text::format("%d 节", count));
-    UI::options(editor.sections(), links, int(part.whole("decor_links", classic ? 5 : 7)) - 1,
-                [this, part](int entry) {
-                  Dict(part).set("decor_links", double(entry + 1));
-                  editor.selection.sync_component();
-                  editor.changed();
-                });
-    flag("decor_track_long", {"横向排列", "纵向排列"});
-  }
+  if (kind == SPARE_WHEEL) draw_spare_wheel(part);
+  if (Decor::track_stowage(kind)) draw_track_links(part);
   static constexpr std::string_view PATTERNS[]{"经典配色", "单色", "菱形图案"};
   if (among(kind, FLAGS)) editor.kit.choice(part, "decor_flag", PATTERNS);
+}
+
+void DecorationForm::draw_either(const Dict& part, const char* key, const std::vector<std::string>& names) {
+  UI::options(editor.sections(), names, part.flag(key), [this, part, key](int entry) {
+    Dict(part).set(key, entry == 1);
+    editor.selection.sync_component();
+    editor.changed();
+  });
+}
+
+void DecorationForm::draw_spare_wheel(const Dict& part) {
+  std::vector<std::string> ids{""}, names{"经典轮组"};
+  for (const TrackWheelCatalog::Model& model : TrackWheelCatalog::MODELS) {
+    if (!model.id.starts_with(TrackWheelCatalog::PREFIXES[0])) continue;
+    ids.emplace_back(model.id);
+    names.emplace_back(model.name);
+  }
+  const auto found = std::ranges::find(ids, part.text("decor_wheel"));
+  UI::options(editor.sections(), names, int(found - ids.begin()), [this, part, ids](int entry) {
+    if (entry == 0) {
+      Dict(part).remove("decor_wheel");
+      Dict(part).remove("decor_dual");
+    } else {
+      Dict(part).set("decor_wheel", ids[size_t(entry)]);
+    }
+    editor.selection.sync_component();
+    editor.changed();
+    editor.rebuild_form();
+  });
+  if (part.has("decor_wheel")) draw_either(part, "decor_dual", {"单轮", "双轮"});
+}
+
+void DecorationForm::draw_track_links(const Dict& part) {
+  const bool classic = part.is("type", "spare");
+  editor.kit.choice(part, "decor_track", UI::names(Tracks::PROFILES), "", classic ? 0 : 1);
+
+  std::vector<std::string> links;
+  for (int count = 1; count <= 12; ++count) links.push_back(Text::format("%d 节", count));
+  UI::options(editor.sections(), links, int(part.whole("decor_links", classic ? 5 : 7)) - 1,
+              [this, part](int entry) {
+                Dict(part).set("decor_links", double(entry + 1));
+                editor.selection.sync_component();
+                editor.changed();
+              });
+  draw_either(part, "decor_track_long", {"横向排列", "纵向排列"});
 }
 
 void DecorationForm::draw_size(const Dict& part) {

@@ -43,6 +43,9 @@ class DecorationForm : public Form {
   void draw_carrier(const Dict& part);
   void draw_color(const Dict& part);
   void draw_options(const Dict& part);
+  void draw_spare_wheel(const Dict& part);
+  void draw_track_links(const Dict& part);
+  void draw_either(const Dict& part, const char* key, const std::vector<std::string>& names);  // off, on
   void draw_size(const Dict& part);
   std::string carrier_name(const Dict& part) const;
 

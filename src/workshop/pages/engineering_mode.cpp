@@ -64,7 +64,7 @@ void EngineeringMode::build_tools(Control& center) {
   tools_ = &tools;
   auto& first = tools.add<Flow>();
   fold_ = &UI::button(first, "收起分析", [this] { fold(panel_->visible()); });
-  UI::options(first, {Analysis::LOADS.begin(), Analysis::LOADS.end()}, load_, [this](int load) {
+  UI::options(first, Analysis::LOADS, load_, [this](int load) {
     load_ = load;
     if (compiled_) show_load();
   }).set_minimum_size({188, 44});
@@ -311,13 +311,10 @@ void EngineeringMode::set_ghost(bool shown) {
   VehicleBody& body = model_->body();
   reveal(body.cabin());
   for (const TurretFrame& turret : body.turrets()) reveal(*turret.interior);
-  const auto fade = [this](Node3D& root) {
-    for (auto* drawn : root.below<Drawable>()) {
-      ghosts_.emplace_back(drawn, drawn->material);
-      drawn->material = GHOST;
-    }
-  };
-  fade(body.shell());
+  for (auto* drawn : body.shell().below<Drawable>()) {
+    ghosts_.emplace_back(drawn, drawn->material);
+    drawn->material = GHOST;
+  }
 }
 
 void EngineeringMode::find_boxes() {

@@ -21,7 +21,7 @@ void draw_mantlet(Workshop& editor, const Dict& gun) {
   Column& page = editor.sections();
   const Mantlet::Settings shield = Mantlet::settings(gun, editor.context().structure(host_of(gun)));
   UI::label(page, "炮盾", 17, UI::ACCENT);
-  UI::options(page, {Mantlet::NAMES.begin(), Mantlet::NAMES.end()}, shield.style, [&editor, gun](int style) {
+  UI::options(page, Mantlet::NAMES, shield.style, [&editor, gun](int style) {
     Dict(gun).set("shield_style", double(style));
     Dict(gun).remove("shield_width");  // each has a size of its own
     Dict(gun).remove("shield_height");
@@ -137,10 +137,7 @@ void draw_autocannon(Workshop& editor, const Dict& gun) {
 // ---- Guns that work together
 
 void draw_weapon_links(Workshop& editor, bool& open) {
-  std::vector<int> guns;
-  for (const Dict& gun : records(editor.design, "guns")) {
-    if (!gun.has("mg")) guns.push_back(id_of(gun));
-  }
+  const std::vector<int> guns = editor.kit.gun_ids();
   if (guns.size() < 2) return;
 
   const Dict controls = editor.design.dict(Design::CONTROL_FIELD);
@@ -158,8 +155,7 @@ void draw_weapon_links(Workshop& editor, bool& open) {
     open = on;
     body.set_visible(on);
   });
-  OptionPicker& picker =
-      UI::options(body, {Design::WEAPON_LINK_NAMES.begin(), Design::WEAPON_LINK_NAMES.end()}, *mode, {});
+  OptionPicker& picker = UI::options(body, Design::WEAPON_LINK_NAMES, *mode, {});
   picker.set_name("WeaponLinkMode");
   const auto show = [&head, &picker, mode, members] {
     head.set_text(Text::format("武器控制 · %s", Design::WEAPON_LINK_NAMES[size_t(*mode)]));

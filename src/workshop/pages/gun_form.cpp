@@ -48,7 +48,7 @@ bool GunForm::automatic() const {
 }
 
 Dict GunForm::selected() const {
-  return editor.selection.has("guns") ? editor.design.array("guns").dict(size_t(editor.selected)) : Dict();
+  return editor.selection.part("guns");
 }
 
 std::string_view GunForm::kind_name() const {
@@ -104,23 +104,13 @@ void GunForm::draw() {
                             [this](int id) { host_ = id; });
   UI::button(row, Text::format("加装%s", kind_name()), [this] { add(); });
 
-  const Array guns = editor.design.array("guns");
-  std::vector<int> indices;
-  std::vector<std::string> labels;
-  int index = 0;
-  for (const Dict& gun : records(guns)) {
-    const bool listed =
-        !gun.has("mg") && (automatic() ? gun.has("auto") : !gun.has("auto") && Arms::family(gun) == family_);
-    if (listed) {
-      indices.push_back(index);
-      labels.push_back(WeaponLayout::label(editor.design, "guns", id_of(gun)));
-    }
-    ++index;
-  }
   if (!automatic() && family_ != GunFamily::RIFLED) {
     UI::label(page, family_ == GunFamily::SMOOTHBORE ? "抽烟器式滑膛炮" : "双筒摇架榴弹炮", 15, UI::ACCENT);
   }
-  const Dict gun = editor.kit.indexed_list(guns, labels, indices);
+  const Dict gun = editor.kit.part_list("guns", [this](const Dict& each, int) {
+    const bool own = each.has("auto") ? automatic() : !automatic() && Arms::family(each) == family_;
+    return own && !each.has("mg") ? WeaponLayout::label(editor.design, "guns", id_of(each)) : std::string();
+  });
   if (gun.empty()) return draw_weapon_links(editor, links_);
   draw_gun(gun);
 }
@@ -130,9 +120,7 @@ void GunForm::draw_gun(const Dict& gun) {
   if (automatic()) {
     editor.kit.choice(gun, "profile", Auto::PATTERNS).set_name("GunPattern");
   } else if (family_ == GunFamily::RIFLED) {
-    std::vector<std::string_view> names;
-    for (const Arms::Pattern& pattern : Arms::PATTERNS) names.push_back(pattern.name);
-    editor.kit.choice(gun, "profile", names).set_name("GunPattern");
+    editor.kit.choice(gun, "profile", UI::names(Arms::PATTERNS)).set_name("GunPattern");
   }
   readout_ = &UI::notice(page, "", UI::ACCENT);
   Button& arc = UI::button(page, "显示射界", [this] {
@@ -315,38 +303,40 @@ std::string GunForm::report(const Dict& gun, const WeaponProfile& weapon, const 
                    std::lround(-weapon.depression), std::lround(weapon.elevation), across, turning, raising,
                    weapon.limits.empty() ? std::string("炮架限位") : Text::join(weapon.limits, "、"));
 
-  if (automatic()) {
-    std::vector<std::string> feeds;
-    for (const int rounds : weapon.feed_capacities) feeds.push_back(std::to_string(rounds));
-    text += Text::format("%.0f 发/分（单管） · 身管 %.2f m\n供弹 %s 发 · 炮组 %.0f kg · 炮盾 %.0f kg",
-                         60 / weapon.interval, Arms::barrel_length(gun), Text::join(feeds, " / "),
-                         weapon.bare_mass, weapon.shield_mass);
-  } else {
-    const std::vector<RoundKind> kinds = Arms::ammo_types(gun);
-    const Round round = Arms::round_profile(weapon, kinds.front());
-    std::vector<std::string> names;
-    for (const RoundKind kind : kinds) names.emplace_back(Arms::ammo_name(kind));
-    int rangefinders = 0;
-    for (const Dict& part : records(design, "accessories")) {
-      const std::string kind = part.text("type");
-      const int host = mount_host(part);
-      rangefinders += std::ranges::find(FireControl::RANGERS, kind) != FireControl::RANGERS.end() &&
-                      (host == 0 || host == host_of(gun));
-    }
-    const double length = Arms::barrel_length(gun);
-    const auto fitted = [&](int axis) { return weapon.stabilizers[size_t(axis)] >= 0 ? "已装" : "未装"; };
-    text += Text::format(
-        "%s · %.0f mm · %.2f m / L/%.0f\n%s · 装填 %.1f s · 初速 %.0f m/s\n炮组 %.0f kg · 炮盾 %.0f kg\n"
-        "后坐冲量 %.0f N·s · 行程 %.2f m\n方向稳定 %s · 高低稳定 %s · 测距仪 %d 具\n可用弹药 · %s",
-        Arms::FAMILY_NAMES[size_t(weapon.family)], weapon.caliber, length, length * 1000 / weapon.caliber,
-        Arms::ammo_name(kinds.front()), weapon.ready_reload, round.speed, weapon.bare_mass,
-        weapon.shield_mass, round.impulse, weapon.stroke, fitted(0), fitted(1), rangefinders,
-        Text::join(names, "、"));
-  }
+  text += automatic() ? autocannon_figures(gun, weapon) : main_gun_figures(gun, weapon);
   if (weapon.mantlet_status.empty()) return text;
   return text + (weapon.frame_mass > 0
                      ? Text::format("\n安装座 %.0f kg · %s", weapon.frame_mass, weapon.mantlet_status)
                      : "\n" + weapon.mantlet_status);
+}
+
+std::string GunForm::autocannon_figures(const Dict& gun, const WeaponProfile& weapon) {
+  std::vector<std::string> feeds;
+  for (const int rounds : weapon.feed_capacities) feeds.push_back(std::to_string(rounds));
+  return Text::format("%.0f 发/分（单管） · 身管 %.2f m\n供弹 %s 发 · 炮组 %.0f kg · 炮盾 %.0f kg",
+                      60 / weapon.interval, Arms::barrel_length(gun), Text::join(feeds, " / "),
+                      weapon.bare_mass, weapon.shield_mass);
+}
+
+std::string GunForm::main_gun_figures(const Dict& gun, const WeaponProfile& weapon) const {
+  const std::vector<RoundKind> kinds = Arms::ammo_types(gun);
+  const Round round = Arms::round_profile(weapon, kinds.front());
+  std::vector<std::string> names;
+  for (const RoundKind kind : kinds) names.emplace_back(Arms::ammo_name(kind));
+  const auto rangefinders =
+      std::ranges::count_if(records(editor.design, "accessories"), [&](const Dict& part) {
+        const int host = mount_host(part);
+        return std::ranges::count(FireControl::RANGERS, part.text("type")) > 0 &&
+               (host == 0 || host == host_of(gun));
+      });
+  const double length = Arms::barrel_length(gun);
+  const auto fitted = [&](int axis) { return weapon.stabilizers[size_t(axis)] >= 0 ? "已装" : "未装"; };
+  return Text::format(
+      "%s · %.0f mm · %.2f m / L/%.0f\n%s · 装填 %.1f s · 初速 %.0f m/s\n炮组 %.0f kg · 炮盾 %.0f kg\n"
+      "后坐冲量 %.0f N·s · 行程 %.2f m\n方向稳定 %s · 高低稳定 %s · 测距仪 %d 具\n可用弹药 · %s",
+      Arms::FAMILY_NAMES[size_t(weapon.family)], weapon.caliber, length, length * 1000 / weapon.caliber,
+      Arms::ammo_name(kinds.front()), weapon.ready_reload, round.speed, weapon.bare_mass, weapon.shield_mass,
+      round.impulse, weapon.stroke, fitted(0), fitted(1), rangefinders, Text::join(names, "、"));
 }
 
 // ---- The mechanism at work

@@ -36,6 +36,8 @@ class GunForm : public Form {
   void draw_elevation(const Dict& gun);
   void demonstrate(const Dict& gun);
   std::string report(const Dict& gun, const WeaponProfile& weapon, const TraverseProfile* traverse);
+  static std::string autocannon_figures(const Dict& gun, const WeaponProfile& weapon);
+  std::string main_gun_figures(const Dict& gun, const WeaponProfile& weapon) const;
 
   GunFamily family_ = GunFamily::RIFLED;
   int host_ = -1;  // of the next gun, if the player has chosen one

@@ -43,8 +43,7 @@ bool HatchForm::cupolas() const {
 }
 
 Dict HatchForm::selected() const {
-  return editor.selection.has("hatches") ? editor.design.array("hatches").dict(size_t(editor.selected))
-                                         : Dict();
+  return editor.selection.part("hatches");
 }
 
 void HatchForm::reset() {
@@ -84,18 +83,9 @@ void HatchForm::draw() {
     }).expand();
   }
 
-  const Array hatches = editor.design.array("hatches");
-  std::vector<int> indices;
-  std::vector<std::string> labels;
-  int index = 0;
-  for (const Dict& hatch : records(hatches)) {
-    if (Hatch::cupola(hatch) == cupolas()) {
-      indices.push_back(index);
-      labels.emplace_back(Hatch::name_of(hatch));
-    }
-    ++index;
-  }
-  const Dict part = editor.kit.indexed_list(hatches, labels, indices);
+  const Dict part = editor.kit.part_list("hatches", [this](const Dict& hatch, int) {
+    return std::string(Hatch::cupola(hatch) == cupolas() ? Hatch::name_of(hatch) : "");
+  });
   if (part.empty()) {
     UI::notice(page, "点选装甲面安装。");
     return;
@@ -185,7 +175,7 @@ void HatchForm::draw_cupola(const Dict& part) {
   choice(part, "optic", {"无光学操作", "观察缝", "棱镜观察"});
   choice(part, "bracket", {Hatch::MOUNTS.begin(), Hatch::MOUNTS.end()});
   toggle(part, "外露操作需要开启舱盖", "external");
-  if (part.text("style") == "cupola_open") toggle(part, "安装轻型护盾", "shield");
+  if (Hatch::open_ring(part)) toggle(part, "安装轻型护盾", "shield");
 }
 
 // ---- Looking at it open
@@ -291,7 +281,7 @@ void HatchForm::exchange(const Dict& part) {
   keep({"id", "turret_id", "p", "normal", "yaw", "pair"});
   if (!fits(editor.context(), next)) return editor.message("该母胚需要更大的安装面。请重新选择位置。");
   if (cupolas()) keep({"bracket", "external", "swivel"});
-  if (style() == "cupola_open") next.set("shield", part.flag("shield"));
+  if (Hatch::open_ring(next)) next.set("shield", part.flag("shield"));
   editor.design.array("hatches").set(size_t(editor.selected), next);
   editor.selection.sync_component();
   editor.installed("已替换母胚。", "mount");

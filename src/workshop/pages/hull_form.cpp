@@ -126,18 +126,13 @@ void HullForm::draw_sections() {
 void HullForm::body_fields(const Dict& hull) {
   const Dict blank = Design::blank().dict("hull");
   for (const FieldSpec& field : BODY) {
-    editor.kit.slider({.title = std::string(field.title),
-                       .value = hull.real(field.key),
-                       .low = field.low,
-                       .high = field.high,
-                       .step = field.step,
-                       .unit = std::string(field.unit),
-                       .apply =
-                           [hull, key = field.key](double value) {
-                             Dict(hull).set(key, value);
-                             limit_widths(hull);
-                           },
-                       .restore = blank.real(field.key)});
+    SliderSpec spec = field.slider(hull.real(field.key));
+    spec.restore = blank.real(field.key);
+    spec.apply = [hull, key = field.key](double value) {
+      Dict(hull).set(key, value);
+      limit_widths(hull);
+    };
+    editor.kit.slider(std::move(spec));
   }
 }
 

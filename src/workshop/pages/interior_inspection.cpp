@@ -20,8 +20,7 @@ constexpr std::string_view MODES[]{"三维观察", "纵向剖面", "横向剖面
 void InteriorInspection::draw() {
   Workshop& editor = tools_.workshop();
   Column& sections = editor.sections();
-  UI::options(sections, {std::begin(MODES), std::end(MODES)}, mode_,
-              [this](int mode) { choose_section(mode); });
+  UI::options(sections, MODES, mode_, [this](int mode) { choose_section(mode); });
   if (mode_ != InteriorView::NO_SECTION) {
     const Dict hull = editor.design.dict("hull");
     const double size = mode_ == InteriorView::ALONG    ? hull.real("width")

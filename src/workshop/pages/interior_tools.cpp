@@ -197,11 +197,8 @@ void InteriorTools::draw_copies(const Dict& item) {
       Dict twin = item.copy();
       twin.set("p", numbers(item.vec3("p") * Vec3(-1, 1, 1)));
       twin.set("angles", numbers(item.vec3("angles") * Vec3(1, -1, -1)));
-      Polygon mirrored = outline(item);
-      for (Vec2& point : mirrored) point.x = -point.x;
-      std::ranges::reverse(mirrored);  // it keeps its turning sense
       Array points;
-      for (const Vec2& point : mirrored) points.push(numbers(point));
+      for (const Vec2& point : mirrored(outline(item))) points.push(numbers(point));
       twin.set("outline", points);
       add(twin);
     });
@@ -215,11 +212,10 @@ void InteriorTools::draw_region_fields(const Dict& region) {
   Column& sections = editor.sections();
   text_field(region, "name", "区域名称", 36);
   text_field(region, "purpose", "用途备注", 96);
-  UI::options(sections, {REGION_NAMES.begin(), REGION_NAMES.end()}, int(region.whole("type")),
-              [this, region](int type) {
-                Dict(region).set("type", double(type));
-                changed();
-              });
+  UI::options(sections, REGION_NAMES, int(region.whole("type")), [this, region](int type) {
+    Dict(region).set("type", double(type));
+    changed();
+  });
   color_picker(sections, region, "color");
   editor.kit.toggle("显示", region.flag("visible"), [this, region](bool on) {
     Dict(region).set("visible", on);

@@ -43,7 +43,7 @@ void LinerLaying::drop() {
 void LinerLaying::draw() {
   Workshop& editor = tools_.workshop();
   Column& sections = editor.sections();
-  UI::options(sections, {std::begin(METHODS), std::end(METHODS)}, method_, [this](int method) {
+  UI::options(sections, METHODS, method_, [this](int method) {
     method_ = method;
     tools_.clear_previews();
     tools_.rebuild();
@@ -196,7 +196,7 @@ void LinerLaying::draw_liner(const Dict& liner) {
   Workshop& editor = tools_.workshop();
   Column& sections = editor.sections();
   const auto kind = std::ranges::find(LINER_IDS, liner.text("kind")) - LINER_IDS.begin();
-  UI::options(sections, {LINER_NAMES.begin(), LINER_NAMES.end()}, int(kind), [this, liner](int entry) {
+  UI::options(sections, LINER_NAMES, int(kind), [this, liner](int entry) {
     Dict(liner).set("kind", LINER_IDS[size_t(entry)]);
     tools_.changed();
   });

@@ -24,10 +24,6 @@ constexpr std::string_view PERIODS[]{"全部时代", "二战", "冷战", "现代
 constexpr std::string_view TYPES[]{"全部类型", "出厂风格", "制式风格", "战区外观", "单色",
                                    "双色",     "多色",     "数码",     "冬季"};
 
-std::vector<std::string> texts(std::span<const std::string_view> names) {
-  return {names.begin(), names.end()};
-}
-
 int period(const Preset& preset) {
   return preset.era <= 2 ? 1 : preset.era <= 5 ? 2 : 3;
 }
@@ -122,7 +118,7 @@ void LiveryForm::draw_scope() {
     editor.rebuild_form();
   }).expand();
   const Dict configured = effective();
-  OptionPicker& wear = UI::options(row, texts(WEAR), int(configured.whole("wear", 1)), [this](int entry) {
+  OptionPicker& wear = UI::options(row, WEAR, int(configured.whole("wear", 1)), [this](int entry) {
     begin();
     draft_.set("wear", entry);
     show();
@@ -133,7 +129,7 @@ void LiveryForm::draw_scope() {
 
 void LiveryForm::draw_filters() {
   const auto filter = [this](Node& parent, std::span<const std::string_view> names, int& value) {
-    UI::options(parent, texts(names), value, [this, &value](int entry) {
+    UI::options(parent, names, value, [this, &value](int entry) {
       value = entry;
       page_ = 0;
       editor.rebuild_form(true);
@@ -223,10 +219,7 @@ void LiveryForm::begin() {
 
 void LiveryForm::choose(const std::string& id) {
   begin();
-  if (editor.interior_open) {  // paint is looked at from outside
-    editor.show_interior(false);
-    editor.refresh_preview();
-  }
+  editor.look_from_outside();
   if (host_ == VEHICLE) {
     draft_.set("id", id);
     draft_.set("hosts", Dict());

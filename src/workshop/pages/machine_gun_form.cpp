@@ -30,15 +30,7 @@ std::vector<std::string> mount_names() {
 }  // namespace
 
 Dict MachineGunForm::selected() const {
-  return editor.selection.has("guns") ? editor.design.array("guns").dict(size_t(editor.selected)) : Dict();
-}
-
-std::vector<int> MachineGunForm::carriers() const {
-  std::vector<int> ids;
-  for (const Dict& gun : records(editor.design, "guns")) {
-    if (!gun.has("mg")) ids.push_back(id_of(gun));
-  }
-  return ids;
+  return editor.selection.part("guns");
 }
 
 // ---- Adding
@@ -46,24 +38,15 @@ std::vector<int> MachineGunForm::carriers() const {
 void MachineGunForm::draw() {
   readout_ = nullptr;
   draw_adding();
-  const Array guns = editor.design.array("guns");
-  std::vector<int> indices;
-  std::vector<std::string> labels;
-  int index = 0;
-  for (const Dict& gun : records(guns)) {
-    if (gun.has("mg")) {
-      indices.push_back(index);
-      labels.push_back(WeaponLayout::label(editor.design, "guns", id_of(gun)));
-    }
-    ++index;
-  }
-  const Dict gun = editor.kit.indexed_list(guns, labels, indices);
+  const Dict gun = editor.kit.part_list("guns", [this](const Dict& each, int) {
+    return each.has("mg") ? WeaponLayout::label(editor.design, "guns", id_of(each)) : std::string();
+  });
   if (!gun.empty()) draw_gun(gun);
 }
 
 void MachineGunForm::draw_adding() {
   Column& page = editor.sections();
-  const std::vector<int> parents = carriers();
+  const std::vector<int> parents = editor.kit.gun_ids();
   if (std::ranges::find(parents, parent_) == parents.end()) parent_ = parents.empty() ? 0 : parents.front();
   UI::options(page, model_names(), model_, [this](int entry) { model_ = entry; });
   UI::options(page, mount_names(), mount_, [this](int entry) {
@@ -103,7 +86,7 @@ void MachineGunForm::draw_gun(const Dict& gun) {
     editor.installed("已更换机枪型号。");
   });
   UI::options(page, mount_names(), MG::mount(gun), [this, gun, settings](int mount) {
-    if (mount == MG::COAX && carriers().empty()) {
+    if (mount == MG::COAX && editor.kit.gun_ids().empty()) {
       editor.rebuild_form();
       return editor.message("请先安装一门火炮或机炮。");
     }
@@ -138,15 +121,17 @@ void MachineGunForm::draw_seat(const Dict& gun) {
   const Dict settings = gun.dict("mg");
   const int mount = MG::mount(gun);
   if (mount == MG::COAX) {
-    editor.kit.station_picker(
-        page,
-        {.list = "guns", .ids = carriers(), .chosen = int(settings.whole("parent")), .prefix = "依附火炮"},
-        [this, gun, settings](int id) {
-          Dict(settings).set("parent", id);
-          Mounts::place_machine_gun(editor.design, gun);
-          editor.selection.sync_component();
-          editor.installed("已联动对应火炮。");
-        });
+    editor.kit.station_picker(page,
+                              {.list = "guns",
+                               .ids = editor.kit.gun_ids(),
+                               .chosen = int(settings.whole("parent")),
+                               .prefix = "依附火炮"},
+                              [this, gun, settings](int id) {
+                                Dict(settings).set("parent", id);
+                                Mounts::place_machine_gun(editor.design, gun);
+                                editor.selection.sync_component();
+                                editor.installed("已联动对应火炮。");
+                              });
     UI::options(page, {"轴线左侧", "轴线右侧"}, settings.real("side", 1) > 0, [this, settings](int right) {
       Dict(settings).set("side", right ? 1.0 : -1.0);
       editor.selection.sync_component();

@@ -16,7 +16,6 @@ class MachineGunForm : public Form {
 
  private:
   Dict selected() const;
-  std::vector<int> carriers() const;  // guns that one can sit beside
   void draw_adding();
   void add();
   void draw_gun(const Dict& gun);

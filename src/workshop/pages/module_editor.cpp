@@ -19,7 +19,6 @@ namespace {
 
 constexpr const char* REFUSED =
     "方案须保留实体装甲，每层至少 2 mm，总厚度至多 150 mm。请调整厚度或关闭总厚度锁定。";
-constexpr Vec2 LEAST(0.1, 0.1), MOST(7.0, 3.8);  // m
 
 Shared<Composite::Layout> layout_of(const Workshop& editor, const Dict& part) {
   const auto all = Composite::collect(editor.context());
@@ -66,11 +65,10 @@ void ModuleEditor::draw(const Dict& part) {
     if (inside && !editor_.interior_open) editor_.show_interior(true);
     update();
   });
-  UI::options(page, {Composite::SHAPES.begin(), Composite::SHAPES.end()}, int(recipe.whole("shape")),
-              [this, recipe](int shape) {
-                Dict(recipe).set("shape", double(shape));
-                update();
-              });
+  UI::options(page, Composite::SHAPES, int(recipe.whole("shape")), [this, recipe](int shape) {
+    Dict(recipe).set("shape", double(shape));
+    update();
+  });
   if (!recipe.array("contour").empty()) {
     UI::notice(page, "当前使用已编辑轮廓。更换母胚会保留顶点；可在高级几何中主动恢复母胚轮廓。");
   }
@@ -147,11 +145,10 @@ void ModuleEditor::draw_mount(const Dict& part) {
   if (!recipe.flag("inside")) {
     static constexpr FieldSpec GAP[]{{"gap", "离基础装甲", 0, Composite::MAX_GAP, 0.005, " m"}};
     editor_.kit.fields(recipe, GAP, true);
-    UI::options(page, {Composite::FIXINGS.begin(), Composite::FIXINGS.end()}, int(recipe.whole("fixing")),
-                [this, recipe](int fixing) {
-                  Dict(recipe).set("fixing", double(fixing));
-                  update();
-                });
+    UI::options(page, Composite::FIXINGS, int(recipe.whole("fixing")), [this, recipe](int fixing) {
+      Dict(recipe).set("fixing", double(fixing));
+      update();
+    });
   }
   editor_.kit.rotation_fields(part);
   editor_.kit.position(part);
@@ -160,11 +157,10 @@ void ModuleEditor::draw_mount(const Dict& part) {
 void ModuleEditor::draw_inspection(const Dict& part) {
   Column& page = editor_.sections();
   const Dict recipe = part.dict("composite");
-  UI::options(page, {std::begin(CompositeArmor::LOOKS), std::end(CompositeArmor::LOOKS)}, int(look_),
-              [this](int look) {
-                look_ = CompositeArmor::Look(look);
-                editor_.refresh_preview();
-              });
+  UI::options(page, CompositeArmor::LOOKS, int(look_), [this](int look) {
+    look_ = CompositeArmor::Look(look);
+    editor_.refresh_preview();
+  });
   auto& section = page.add<ArmorSection>("Section");
   section.scheme = recipe.dict("scheme");
   section.inside = recipe.flag("inside");

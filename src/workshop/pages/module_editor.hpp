@@ -11,6 +11,8 @@ class Label;
 // Changes one module of layered armour: its size, its layers, its outline.
 class ModuleEditor {
  public:
+  static constexpr Vec2 LEAST{0.1, 0.1}, MOST{7.0, 3.8};  // width and height of a module, m
+
   ModuleEditor(Workshop& workshop, CompositeForm& form) : editor_(workshop), form_(form) {}
 
   void draw(const Dict& part);

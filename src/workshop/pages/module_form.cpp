@@ -98,6 +98,11 @@ void ModuleForm::pick_host(std::string_view prefix, const std::vector<int>& ids)
                             [this](int id) { host = id; });
 }
 
+void ModuleForm::put_in_bay(Design::ModuleRequest& request) const {
+  request.host = host;
+  request.zone = host ? "turret" : "hull";
+}
+
 void ModuleForm::pick_gun(std::string_view prefix, const std::vector<int>& ids, std::string_view name) {
   if (!ids.empty() && std::ranges::find(ids, gun) == ids.end()) gun = ids.front();
   OptionPicker& picker = editor.kit.station_picker(
@@ -109,8 +114,7 @@ void ModuleForm::pick_gun(std::string_view prefix, const std::vector<int>& ids, 
 // ---- What is installed
 
 Dict ModuleForm::selected_part() const {
-  return editor.selection.has("modules") ? editor.design.array("modules").dict(size_t(editor.selected))
-                                         : Dict();
+  return editor.selection.part("modules");
 }
 
 void ModuleForm::apply(std::string_view said, std::string_view cue) {
@@ -120,20 +124,12 @@ void ModuleForm::apply(std::string_view said, std::string_view cue) {
 
 void ModuleForm::draw_installed() {
   const std::vector<ModuleKind> group = kinds();
-  const Array modules = editor.design.array("modules");
-  std::vector<int> indices;
-  std::vector<std::string> labels;
-  int index = 0;
-  for (const Dict& part : records(modules)) {
-    const ModuleKind kind = module_kind(part);
-    if (std::ranges::find(group, kind) != group.end()) {
-      indices.push_back(index);
-      labels.push_back(Text::format("%02d %s · %s", index + 1, Design::module_spec(kind).name,
-                                    station(editor.design, part)));
-    }
-    ++index;
-  }
-  const Dict part = editor.kit.indexed_list(modules, labels, indices);
+  const Dict part = editor.kit.part_list("modules", [&](const Dict& each, int index) {
+    const ModuleKind kind = module_kind(each);
+    if (std::ranges::find(group, kind) == group.end()) return std::string();
+    return Text::format("%02d %s · %s", index + 1, Design::module_spec(kind).name,
+                        station(editor.design, each));
+  });
   if (part.empty()) return;
 
   draw_part(part);
@@ -200,11 +196,6 @@ void SafetyForm::draw_header() {
                                              count(editor.design, ModuleKind::EXTINGUISHER)));
 }
 
-void SafetyForm::describe(Design::ModuleRequest& request) {
-  request.host = host;
-  request.zone = host ? "turret" : "hull";
-}
-
 void SafetyForm::draw_part(const Dict& part) {
   const int variant = Extinguisher::variant(part);
   UI::options(editor.sections(), {"紧凑手提式", "长瓶带软管式"}, variant, [this, part](int next) {
@@ -231,11 +222,6 @@ void ElectricalForm::draw_header() {
   UI::notice(editor.sections(),
              Text::format("已装 %d 组 · 满电备用 %.0f 秒\n发动机正常运行时持续供电并为各组缓慢充电。", packs,
                           packs * SECONDS_PER_PACK));
-}
-
-void ElectricalForm::describe(Design::ModuleRequest& request) {
-  request.host = host;
-  request.zone = host ? "turret" : "hull";
 }
 
 void ElectricalForm::draw_part(const Dict&) {

@@ -35,6 +35,7 @@ class ModuleForm : public Form {
   // Where the next ones go: a station's id, kept valid.
   int host = 0, gun = 0;
   void pick_host(std::string_view prefix, const std::vector<int>& ids);
+  void put_in_bay(Design::ModuleRequest& request) const;  // of that host
   void pick_gun(std::string_view prefix, const std::vector<int>& ids, std::string_view name = "");
 
   // A choice that exchanges something on the selected part.
@@ -55,7 +56,7 @@ class SafetyForm : public ModuleForm {
  private:
   void draw_header() override;
   void draw_part(const Dict& part) override;
-  void describe(Design::ModuleRequest& request) override;
+  void describe(Design::ModuleRequest& request) override { put_in_bay(request); }
   std::string refusal(ModuleKind) const override { return "该舱位没有可用的灭火器安装空间。"; }
 };
 
@@ -67,7 +68,7 @@ class ElectricalForm : public ModuleForm {
  private:
   void draw_header() override;
   void draw_part(const Dict& part) override;
-  void describe(Design::ModuleRequest& request) override;
+  void describe(Design::ModuleRequest& request) override { put_in_bay(request); }
 };
 
 }  // namespace tess

@@ -18,7 +18,7 @@ void ModuleEditor::draw_layers(const Dict& part) {
   const Array layers = scheme.array("layers");
   layer_ = std::clamp(layer_, 0, int(layers.size()) - 1);
   UI::notice(page, "层序从车外到车内。钢制外壳为前后两片，各计入厚度与重量。");
-  std::vector<std::string> names, materials;
+  std::vector<std::string> names;
   for (const Dict& layer : records(layers)) {
     names.push_back(Text::format("%d  %s · %.1f mm", names.size() + 1,
                                  Materials::find(layer.text("material"))->name, layer.real("mm")));
@@ -27,10 +27,10 @@ void ModuleEditor::draw_layers(const Dict& part) {
     layer_ = layer;
     editor_.rebuild_form();
   });
-  for (const Materials::Material& material : Materials::TYPES) materials.emplace_back(material.name);
   const auto current = std::ranges::find(Materials::TYPES, layers.dict(size_t(layer_)).text("material"),
                                          &Materials::Material::key);
-  UI::options(page, materials, int(current - Materials::TYPES.begin()), [this, part, scheme](int entry) {
+  const int chosen = int(current - Materials::TYPES.begin());
+  UI::options(page, UI::names(Materials::TYPES), chosen, [this, part, scheme](int entry) {
     const Dict next = scheme.copy();
     next.array("layers").dict(size_t(layer_)).set("material", Materials::TYPES[size_t(entry)].key);
     apply_scheme(part, next);

@@ -32,17 +32,15 @@ std::vector<std::string> names_of(const Array& devices) {
 }  // namespace
 
 Dict OpticForm::selected() const {
-  return editor.selection.has("optics") ? editor.design.array("optics").dict(size_t(editor.selected))
-                                        : Dict();
+  return editor.selection.part("optics");
 }
 
 void OpticForm::draw() {
   Column& page = editor.sections();
   status_ = nullptr;
   Row& row = UI::row(page);
-  std::vector<std::string> kinds;
-  for (const Observation::Device& device : Observation::DEVICES) kinds.emplace_back(device.name);
-  OptionPicker& picker = UI::options(row, kinds, kind_, [this](int entry) { kind_ = entry; });
+  OptionPicker& picker =
+      UI::options(row, UI::names(Observation::DEVICES), kind_, [this](int entry) { kind_ = entry; });
   picker.expand();
   picker.set_ellipsis(true);
   const Array devices = editor.design.array("optics");

@@ -40,26 +40,15 @@ void PlateEditor::draw() {
   UI::button(row, "添加", [this] { add(); });
   UI::button(page, "选择安装面", [this] {
     picking_ = true;
-    if (editor_.interior_open) {
-      editor_.show_interior(false);
-      editor_.refresh_preview();
-    }
+    editor_.look_from_outside();
     editor_.message("点选车体或炮塔表面，为下一块装甲指定位置。");
   });
 
-  const Array armor = editor_.design.array("armor");
-  std::vector<int> indices;
-  std::vector<std::string> labels;
-  int index = 0;
-  for (const Dict& part : records(armor)) {
-    if (is_plain(part)) {
-      indices.push_back(index);
-      labels.push_back(
-          Text::format("%02d  %s", indices.size(), Plate::PRESETS[size_t(part.whole("preset"))]));
-    }
-    ++index;
-  }
-  const Dict plate = editor_.kit.indexed_list(armor, labels, indices);
+  int number = 0;
+  const Dict plate = editor_.kit.part_list("armor", [&](const Dict& part, int) {
+    return is_plain(part) ? Text::format("%02d  %s", ++number, Plate::PRESETS[size_t(part.whole("preset"))])
+                          : std::string();
+  });
   if (!plate.empty()) draw_plate(plate);
 }
 
@@ -91,13 +80,12 @@ void PlateEditor::draw_plate(const Dict& plate) {
   Column& page = editor_.sections();
   readout_ = &UI::notice(page, "", UI::ACCENT);
   write_readout();
-  UI::options(page, {Plate::SHAPES.begin(), Plate::SHAPES.end()}, int(plate.whole("shape")),
-              [this, plate](int shape) {
-                Dict(plate).set("shape", double(shape));
-                editor_.selection.sync_component();
-                editor_.changed();
-                editor_.rebuild_form();
-              });
+  UI::options(page, Plate::SHAPES, int(plate.whole("shape")), [this, plate](int shape) {
+    Dict(plate).set("shape", double(shape));
+    editor_.selection.sync_component();
+    editor_.changed();
+    editor_.rebuild_form();
+  });
   static constexpr FieldSpec SIZES[]{{"width", "板宽", 0.14, 7, 0.02, " m"},
                                      {"height", "板高", 0.14, 3.8, 0.02, " m"},
                                      {"thickness", "厚度", 5, Plate::MAX_MM, 1, " mm"}};
@@ -129,8 +117,8 @@ void PlateEditor::draw_plate(const Dict& plate) {
 void PlateEditor::draw_details(const Dict& plate) {
   Column& page = editor_.sections();
   draw_armor_choices(editor_, int(plate.whole("material")), int(plate.whole("joint")),
-                     [this, plate](ArmorChoice column, int value) {
-                       Dict(plate).set(column == ArmorChoice::MATERIAL ? "material" : "joint", double(value));
+                     [this, plate](Armor::Column column, int value) {
+                       Dict(plate).set(column == Armor::MATERIAL ? "material" : "joint", double(value));
                        editor_.selection.sync_component();
                        editor_.changed();
                      });
@@ -205,7 +193,7 @@ void PlateEditor::refresh() {
 
 void PlateEditor::write_readout() {
   if (!readout_ || !editor_.selection.has("armor")) return;
-  const Dict plate = editor_.design.array("armor").dict(size_t(editor_.selected));
+  const Dict plate = editor_.selection.part("armor");
   const Vec3 normal = Plate::pose(plate, *Plate::frames(editor_.context())).basis[2];
   const double slope = degrees(std::asin(std::min(1.0, std::abs(normal.y))));
   readout_->set_text(Text::format("%s · %s\n每层 %.0f mm · 共 %d 层 · %.0f kg\n倾角 %.0f° · %s",

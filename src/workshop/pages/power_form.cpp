@@ -19,10 +19,6 @@ constexpr double REFERENCE_LOAD = 0.55;
 constexpr std::string_view INLINE = "inline";
 constexpr std::string_view INLINE_FUELS[]{"直列汽油", "直列柴油"};
 
-std::vector<std::string> texts(std::span<const std::string_view> names) {
-  return {names.begin(), names.end()};
-}
-
 double clamped_airflow(const Dict& radiator) {
   return std::clamp(radiator.real("capacity", 1), 0.5, 1.5);
 }
@@ -83,7 +79,7 @@ void PowerForm::describe(Design::ModuleRequest& request) {
 void PowerForm::draw_catalog() {
   Column& page = editor.sections();
   const auto choice = [&](std::span<const std::string_view> names, int active, auto set) {
-    UI::options(page, texts(names), active, [this, set](int entry) {
+    UI::options(page, names, active, [this, set](int entry) {
       set(entry);
       editor.rebuild_form();
     });
@@ -108,7 +104,7 @@ void PowerForm::draw_catalog() {
 void PowerForm::level(const Dict& part, const char* key, const char* title,
                       std::span<const std::string_view> names) {
   UI::notice(editor.sections(), title);
-  UI::options(editor.sections(), texts(names), int(part.whole(key, 1)), [this, part, key, title](int entry) {
+  UI::options(editor.sections(), names, int(part.whole(key, 1)), [this, part, key, title](int entry) {
     Dict(part).set(key, double(entry));
     editor.installed(Text::format("已更新%s。", title));
   });
@@ -118,7 +114,7 @@ void PowerForm::draw_engine(const Dict& part) {
   Column& page = editor.sections();
   const std::string family = part.text("engine_family");
   const bool legacy = family.empty();
-  std::vector<std::string> names = texts(Power::ENGINE_NAMES);
+  std::vector<std::string> names(Power::ENGINE_NAMES.begin(), Power::ENGINE_NAMES.end());
   if (legacy) names.insert(names.begin(), "旧蓝图兼容配置");
   const auto known = std::ranges::find(Power::ENGINE_KEYS, family);
   const int active = legacy ? 0 : int(known - Power::ENGINE_KEYS.begin());
@@ -141,7 +137,7 @@ void PowerForm::draw_engine(const Dict& part) {
   }
 
   if (family == INLINE) {
-    UI::options(page, texts(INLINE_FUELS), part.flag("inline_diesel"), [this, part](int entry) {
+    UI::options(page, INLINE_FUELS, part.flag("inline_diesel"), [this, part](int entry) {
       Dict(part).set("inline_diesel", entry == 1);
       editor.installed("已更换直列发动机燃料配置。");
     });
@@ -169,7 +165,7 @@ void PowerForm::draw_fuel(const Dict& part) {
   Column& page = editor.sections();
   const int shape = Power::fuel_shape(part);
   const bool cylinder = shape == 1, wedge = shape == 2;
-  UI::options(page, texts(Power::TANK_NAMES), shape, [this, part](int next) {
+  UI::options(page, Power::TANK_NAMES, shape, [this, part](int next) {
     Vec3 size = glm::clamp(Power::fuel_size(part), Vec3(Power::TANK_MIN_AXIS), Vec3(Power::TANK_MAX_AXIS));
     if (next == 1) size.x = size.y = std::min(size.x, size.y);
     Dict(part).set("tank_shape", double(next));
@@ -236,9 +232,7 @@ void PowerForm::size_fuel(const Dict& part, const Vec3& size) {
 void PowerForm::draw_gearbox(const Dict& part) {
   Column& page = editor.sections();
   const Power::Gearbox& gearbox = Power::gearbox(part);
-  std::vector<std::string> names;
-  for (const Power::Gearbox& model : Power::GEARBOXES) names.emplace_back(model.name);
-  UI::options(page, names, int(part.whole("gearbox_model")), [this, part](int entry) {
+  UI::options(page, UI::names(Power::GEARBOXES), int(part.whole("gearbox_model")), [this, part](int entry) {
     Dict(part).set("gearbox_model", double(entry));
     Dict(part).remove("forward_gears");
     Dict(part).remove("reverse_gears");
@@ -269,9 +263,7 @@ void PowerForm::draw_gearbox(const Dict& part) {
 void PowerForm::draw_radiator(const Dict& part) {
   Column& page = editor.sections();
   const Power::Radiator& radiator = Power::radiator(part);
-  std::vector<std::string> names;
-  for (const Power::Radiator& model : Power::RADIATORS) names.emplace_back(model.name);
-  UI::options(page, names, int(part.whole("radiator_model")), [this, part](int entry) {
+  UI::options(page, UI::names(Power::RADIATORS), int(part.whole("radiator_model")), [this, part](int entry) {
     Dict(part).set("radiator_model", double(entry));
     apply("散热器已更换。");
   });

@@ -44,9 +44,7 @@ Value reference(int launcher, int tube) {
 }  // namespace
 
 Dict SmokeForm::selected() const {
-  const Dict part = editor.selection.has("accessories")
-                        ? editor.design.array("accessories").dict(size_t(editor.selected))
-                        : Dict();
+  const Dict part = editor.selection.part("accessories");
   return part.is("type", Smoke::KIND) ? part : Dict();
 }
 
@@ -76,7 +74,7 @@ void SmokeForm::option(const char* title, const std::vector<std::string>& names,
 void SmokeForm::draw() {
   Column& page = editor.sections();
   Row& row = UI::row(page);
-  UI::options(row, texts(Smoke::PATTERNS), pattern_, [this](int entry) { pattern_ = entry; }).expand();
+  UI::options(row, Smoke::PATTERNS, pattern_, [this](int entry) { pattern_ = entry; }).expand();
   UI::button(row, "安装", [this] { placement_.start(std::string(Smoke::KIND)); });
   const auto next = std::ranges::find(COUNTS, count_);
   option("新组管数", count_names(), int(next - std::begin(COUNTS)),
@@ -86,18 +84,9 @@ void SmokeForm::draw() {
     UI::button(page, "取消放置", [this] { placement_.back(); });
   }
 
-  const Array accessories = editor.design.array("accessories");
-  std::vector<int> indices;
-  std::vector<std::string> labels;
-  int index = 0;
-  for (const Dict& part : records(accessories)) {
-    if (part.is("type", Smoke::KIND)) {
-      indices.push_back(index);
-      labels.push_back(Smoke::group_name(part));
-    }
-    ++index;
-  }
-  const Dict launcher = editor.kit.indexed_list(accessories, labels, indices);
+  const Dict launcher = editor.kit.part_list("accessories", [](const Dict& part, int) {
+    return part.is("type", Smoke::KIND) ? Smoke::group_name(part) : std::string();
+  });
   if (launcher.empty()) return;
   const Dict smoke = launcher.dict("smoke");
   tube_ = std::clamp(tube_, 0, std::max(0, int(smoke.whole("count")) - 1));
@@ -296,7 +285,10 @@ void SmokeForm::draw_sequence(int group, const std::vector<TubeChoice>& tubes) {
   shift("上移", -1);
   shift("下移", 1);
 
-  const Dict step = steps.dict(size_t(step_));
+  draw_step(steps.dict(size_t(step_)), tubes);
+}
+
+void SmokeForm::draw_step(const Dict& step, const std::vector<TubeChoice>& tubes) {
   static constexpr FieldSpec DELAY[]{{"delay", "下步间隔", 0.15, 3, 0.05, " s"}};
   editor.kit.fields(step, DELAY);
   if (tubes.empty()) return;
@@ -310,7 +302,7 @@ void SmokeForm::draw_sequence(int group, const std::vector<TubeChoice>& tubes) {
   const TubeChoice& chosen = tubes[size_t(step_tube_)];
   const Array fired = step.array("tubes");
   const std::ptrdiff_t place = fired.find(reference(chosen.launcher, chosen.tube));
-  UI::button(page, place >= 0 ? "移除该管" : "加入该管", [this, step, chosen, place] {
+  UI::button(editor.sections(), place >= 0 ? "移除该管" : "加入该管", [this, step, chosen, place] {
     Array list = Dict(step).make_array("tubes");
     if (place >= 0) {
       list.remove(size_t(place));
@@ -323,7 +315,8 @@ void SmokeForm::draw_sequence(int group, const std::vector<TubeChoice>& tubes) {
   for (const TubeChoice& tube : tubes) {
     if (fired.contains(reference(tube.launcher, tube.tube))) listed.push_back(tube.label);
   }
-  UI::notice(page, listed.empty() ? std::string("这一步没有选定发射管") : Text::join(listed, "、"));
+  UI::notice(editor.sections(),
+             listed.empty() ? std::string("这一步没有选定发射管") : Text::join(listed, "、"));
 }
 
 // ---- Tube by tube

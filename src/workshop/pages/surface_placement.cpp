@@ -12,10 +12,7 @@ namespace tess {
 void SurfacePlacement::start(const std::string& kind, int moving) {
   kind_ = kind;
   moving_ = moving;
-  if (editor_.interior_open) {
-    editor_.show_interior(false);
-    editor_.refresh_preview();
-  }
+  editor_.look_from_outside();
   editor_.message("点击车体或炮塔表面安装。");
   editor_.rebuild_form();
 }

@@ -93,8 +93,7 @@ class Reseating {
 }  // namespace
 
 Dict TurretForm::selected() const {
-  return editor.selection.has("turrets") ? editor.design.array("turrets").dict(size_t(editor.selected))
-                                         : Dict();
+  return editor.selection.part("turrets");
 }
 
 void TurretForm::opened(const ScenePick&) {

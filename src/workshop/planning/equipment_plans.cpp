@@ -18,10 +18,6 @@ namespace tess::Plan {
 
 namespace {
 
-EngineeringPlan refused(std::string_view why) {
-  return {.error = std::string(why)};
-}
-
 // A plan for a part on the skin; `mass` is that of the part itself.
 EngineeringPlan install_plan(const DesignContext& old, const Dict& design, int host, double mass) {
   const Stats was = stats(old, host), is = stats(design, host);

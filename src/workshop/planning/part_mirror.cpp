@@ -10,6 +10,7 @@
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
 #include "vehicle/outside/smoke.hpp"
+#include "vehicle/structure/armor.hpp"
 #include "vehicle/weapons/fire_control.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "workshop/planning/edit.hpp"
@@ -81,9 +82,8 @@ void mirror_shield(Dict gun) {
 }
 
 void mirror_wall(Dict module) {
-  constexpr std::array<int, 11> OPPOSITE{0, 1, 3, 2, 4, 5, 6, 7, 8, 10, 9};
-  const auto wall = module["wall"].whole(-1, 0, OPPOSITE.size() - 1);
-  if (wall >= 0) module.set("wall", double(OPPOSITE[wall]));
+  const int wall = int(module["wall"].whole(-1, 0, Armor::COUNT - 1));
+  if (wall >= 0) module.set("wall", double(Armor::opposite(wall)));
 }
 
 // ---- The mirror image of a part, in place of its twin or as a new one

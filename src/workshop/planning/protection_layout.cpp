@@ -139,7 +139,7 @@ class RowPlanner {
 
   void add_end(std::vector<Row>& ends, int end) {
     const std::string name = end == FRONT ? "车首" : "车尾";
-    const double margin = (settings_.kind == CAGE ? 2.3 : 0.97) * settings_.depth;
+    const double margin = (settings_.kind == External::CAGE ? 2.3 : 0.97) * settings_.depth;
     Row row{.out = BACK * double(end),
             .along = RIGHT,
             .clear = margin + 0.085,
@@ -360,8 +360,6 @@ class RowPlanner {
       plan_.mass += External::metrics(part, *frames_, layout.get()).mass;
     }
   }
-
-  static constexpr int CAGE = 6;  // the deeper one of the grilles
 
   const Dict design_;
   const DesignContext& context_;

@@ -356,10 +356,7 @@ bool chevron_overlap(const Dict& part, const Array& installed, std::span<const M
     const int id = id_of(other);
     if (id > 0 && (id == carrier || id == moving)) return false;
     if ((pair > 0 && other.whole("pair") == pair) || other.dict("composite").flag("inside")) return false;
-    const Transform pose = Plate::pose(other, frames);
-    const Vec3 size{other.real("width"), other.real("height"), other.real("thickness") / 1000};
-    const Box box = other.has("era") ? ReactiveMounts::bounds(other, pose)
-                                     : transformed(Box::around(Vec3(0.0), size), pose);
+    const Box box = Snap::armor_box(other, frames);
     return Snap::overlaps(wings[0], box) || Snap::overlaps(wings[1], box);
   });
 }

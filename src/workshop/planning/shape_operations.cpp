@@ -112,7 +112,7 @@ ArmorPanels editable_pieces(const Free::Mesh& mesh) {
   return pieces;
 }
 
-void set_armor(Dict structure, int face, int zone, ArmorColumn column, double value) {
+void set_armor(Dict structure, int face, int zone, Armor::Column column, double value) {
   Dict free = structure.make_dict("engineering");
   Dict properties = free.make_dict("properties");
   const std::string key = std::to_string(face);
@@ -125,7 +125,7 @@ void set_armor(Dict structure, int face, int zone, ArmorColumn column, double va
       if (loop.whole("id") == face && loop.has("armor")) row = loop.array("armor").copy();
     }
   }
-  row.set(std::size_t(column), value);
+  row.set(column == Armor::THICKNESS ? 0 : column == Armor::MATERIAL ? 1 : 2, value);
   properties.set(key, row);
 }
 

@@ -2,6 +2,7 @@
 
 // New structures for Plan::stage(), and the armour of single faces.
 
+#include "vehicle/structure/armor.hpp"
 #include "workshop/planning/structural_plan.hpp"
 
 namespace tess::Plan {
@@ -28,8 +29,8 @@ Shaped reshape_end(const Dict& hull, const HullEnd& end);
 
 ArmorPanels editable_pieces(const Free::Mesh& mesh);  // what can be picked; `panel` is the face id
 
-enum class ArmorColumn { THICKNESS, MATERIAL, JOINT };
-void set_armor(Dict structure, int face, int zone, ArmorColumn column, double value);
+// Of a face alone: its thickness, material or joint.
+void set_armor(Dict structure, int face, int zone, Armor::Column column, double value);
 
 // What is wrong with a module's place; empty when nothing is.
 std::string bounds_problem(const DesignContext& context, int module);

@@ -55,13 +55,6 @@ Box accessory_box(const DesignContext& context, const Dict& part, std::span<cons
   return transformed(box, Addons::pose(part, frames, context));
 }
 
-Box armor_box(const Dict& part, std::span<const MountFrame> frames) {
-  const Transform pose = Plate::pose(part, frames);
-  if (part.has("era")) return ReactiveMounts::bounds(part, pose);
-  const Vec3 size{part.real("width"), part.real("height"), part.real("thickness") / 1000};
-  return transformed(Box::around(Vec3(0.0), size), pose);
-}
-
 // How far apart they are, seen along the axis.
 double cross_gap(const Box& a, const Box& b, Axis axis) {
   Vec3 gap = glm::max(glm::max(a.low - b.high, b.low - a.high), Vec3(0.0));
@@ -209,6 +202,13 @@ std::vector<Target> targets(const DesignContext& context, const Part& moved, Axi
                             std::span<const MountFrame> frames) {
   if (moved.list == "wheels") return wheel_targets(context.design, moved, axis);
   return Search(context, moved, axis, frames).run();
+}
+
+Box armor_box(const Dict& part, std::span<const MountFrame> frames) {
+  const Transform pose = Plate::pose(part, frames);
+  if (part.has("era")) return ReactiveMounts::bounds(part, pose);
+  const Vec3 size{part.real("width"), part.real("height"), part.real("thickness") / 1000};
+  return transformed(Box::around(Vec3(0.0), size), pose);
 }
 
 bool overlaps(const Box& a, const Box& b) {

@@ -34,6 +34,7 @@ struct Target {
 std::vector<Target> targets(const DesignContext& context, const Part& moved, Axis axis,
                             std::span<const MountFrame> frames);
 
-bool overlaps(const Box& a, const Box& b);  // by more than a scratch, on every axis
+bool overlaps(const Box& a, const Box& b);                            // by more than a scratch, on every axis
+Box armor_box(const Dict& part, std::span<const MountFrame> frames);  // around a plate or tile, vehicle space
 
 }  // namespace tess::Snap

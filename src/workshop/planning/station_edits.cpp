@@ -8,6 +8,7 @@
 #include "vehicle/outside/composite.hpp"
 #include "vehicle/outside/external.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
+#include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
 #include "vehicle/structure/free.hpp"
 #include "vehicle/structure/hull.hpp"
@@ -37,22 +38,21 @@ Vec3 own_point(const Dict& design, const Dict& gun) {
 // ---- Left for right
 
 void mirror_turret(Dict turret) {
-  constexpr int LEFT = 2, RIGHT = 3, LOWER_LEFT = 9, LOWER_RIGHT = 10;  // armour zones
   if (turret.has("outline")) {
     turret.set("outline", Hull::encoded(mirrored(Hull::decoded(turret.array("outline")))));
   }
   const bool free = Free::active(turret);
   if (!free && !Cast::uses(turret)) return;
-  turret.array("plating").exchange(LEFT, RIGHT);
+  turret.array("plating").exchange(Armor::LEFT_SIDE, Armor::RIGHT_SIDE);
   if (free) {
-    turret.array("plating").exchange(LOWER_LEFT, LOWER_RIGHT);
+    turret.array("plating").exchange(Armor::LOWER_LEFT_SIDE, Armor::LOWER_RIGHT_SIDE);
     return Free::mirror(turret);
   }
   Cast::mirror(turret);
   Array open = turret.array("open_panels");
   for (size_t i = 0; i < open.size(); ++i) {
     const auto zone = open.whole(i);
-    if (zone == LEFT || zone == RIGHT) open.set(i, double(LEFT + RIGHT - zone));
+    if (Armor::is_side(int(zone))) open.set(i, double(Armor::LEFT_SIDE + Armor::RIGHT_SIDE - zone));
   }
 }
 

@@ -82,10 +82,6 @@ Motion moved(const Transform& pose, const Vec3& pivot, std::vector<int> panels) 
 
 namespace {
 
-EngineeringPlan refused(std::string_view why) {
-  return {.error = std::string(why)};
-}
-
 bool encloses_room(const Dict& structure, int host) {
   constexpr double MIN_AREA = 0.12, MIN_VOLUME = 0.035;  // m², m³
   const Armor::OpenPanels open(structure);

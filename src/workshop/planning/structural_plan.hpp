@@ -47,6 +47,10 @@ struct EngineeringPlan {
 
 namespace tess::Plan {
 
+inline EngineeringPlan refused(std::string_view why) {
+  return {.error = std::string(why)};
+}
+
 // How the points of a host's old surface come to their new places, in host space.
 struct Motion {
   std::function<Vec3(const Vec3& point, int panel)> move;  // unset: they stay where they are

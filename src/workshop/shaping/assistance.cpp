@@ -50,7 +50,7 @@ const Step STEPS[]{
 void draw_assistance(Workshop& editor, bool& open) {
   Column& page = editor.sections();
   int& wish = Preferences::live.engineering_assist;
-  UI::options(page, {Plan::ASSIST.begin(), Plan::ASSIST.end()}, wish, [&editor, &wish](int chosen) {
+  UI::options(page, Plan::ASSIST, wish, [&editor, &wish](int chosen) {
     wish = chosen;
     if (Preferences::save_values() != FileError::NONE) editor.message("辅助强度未能写入设置。");
     editor.rebuild_form();

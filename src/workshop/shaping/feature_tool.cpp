@@ -43,9 +43,7 @@ constexpr std::array<Measured, 8> ROWS{{{"轮廓宽度", "轮拱宽度", 0.04, 6
 // ---- The page
 
 void FeatureTool::draw() {
-  std::vector<std::string> names;
-  for (const Feature& feature : FEATURES) names.emplace_back(feature.name);
-  UI::options(editor.sections(), names, feature_, [this](int chosen) {
+  UI::options(editor.sections(), UI::names(FEATURES), feature_, [this](int chosen) {
     feature_ = chosen;
     restart();
     editor.rebuild_form();
@@ -68,7 +66,7 @@ void FeatureTool::draw_work(Kind kind) {
 
   int& form = is_arch() ? arch_style_ : form_;
   const auto& forms = is_arch() ? StructureOperations::ARCHES : StructureOperations::FORMS;
-  UI::options(page, {forms.begin(), forms.end()}, form, [&form](int chosen) { form = chosen; });
+  UI::options(page, forms, form, [&form](int chosen) { form = chosen; });
   if (editor.build_level == 1) {
     UI::options(page, {"手柄 · 移动和深度", "手柄 · 宽度和长度", "手柄 · 平面角度"}, handles_,
                 [this](int chosen) { handles_ = chosen; });

@@ -156,9 +156,7 @@ void GeometryTool::draw_plates() {
     piece.propose({.kind = Command::REMOVE, .mirror = editor.mirror_enabled, .ids = plates_});
   }).expand();
 
-  std::vector<std::string> names;
-  for (const Work& work : WORKS) names.emplace_back(work.name);
-  UI::options(page, names, work_, [this](int chosen) {
+  UI::options(page, UI::names(WORKS), work_, [this](int chosen) {
     work_ = chosen;
     forget_numbers();
     editor.rebuild_form();

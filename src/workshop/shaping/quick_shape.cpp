@@ -31,14 +31,10 @@ void propose(Workshop& editor, int host, const Plan::Shaped& shaped) {
 
 // A slider that only prepares something.
 void wish(Workshop& editor, const FieldSpec& field, double value, std::function<void(double)> apply) {
-  editor.kit.slider({.title = std::string(field.title),
-                     .value = value,
-                     .low = field.low,
-                     .high = field.high,
-                     .step = field.step,
-                     .unit = std::string(field.unit),
-                     .apply = std::move(apply),
-                     .edits_design = false});
+  SliderSpec spec = field.slider(value);
+  spec.edits_design = false;
+  spec.apply = std::move(apply);
+  editor.kit.slider(std::move(spec));
 }
 
 }  // namespace

@@ -64,7 +64,7 @@ void SectionTool::draw() {
   remove.set_disabled(count <= 2);
 
   draw_numbers();
-  UI::options(page, {Free::JOINS.begin(), Free::JOINS.end()}, int(section().whole("join")),
+  UI::options(page, Free::JOINS, int(section().whole("join")),
               [section = section()](int join) { Dict(section).set("join", join); });
   UI::prominent(UI::button(page, "预览截面变更", [this] { propose(); }));
 }

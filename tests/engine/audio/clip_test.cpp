@@ -16,7 +16,7 @@ void put(Bytes& bytes, std::string_view text) {
 }
 
 void put(Bytes& bytes, std::uint32_t number, int size) {
-  for (int i = 0; i < size; ++i) bytes.push_back(static_cast<std::uint8_t>(number >> (8 * i)));
+  for (int i = 0; i < size; ++i) bytes.push_back(std::uint8_t(number >> (8 * i)));
 }
 
 struct Wav {
@@ -47,8 +47,8 @@ struct Wav {
       for (const std::uint32_t field : {0u, 0u, 0u, loop_start, loop_last, 0u, 0u}) put(file, field, 4);
     }
     put(file, "data");
-    put(file, static_cast<std::uint32_t>(samples.size() * 2), 4);
-    for (const std::int16_t sample : samples) put(file, static_cast<std::uint16_t>(sample), 2);
+    put(file, std::uint32_t(samples.size() * 2), 4);
+    for (const std::int16_t sample : samples) put(file, std::uint16_t(sample), 2);
     return file;
   }
 };
@@ -77,7 +77,7 @@ Bytes packed(const std::vector<std::int16_t>& samples, int rate) {
   for (auto* part : {&head, &comments, &codebooks}) ogg_stream_packetin(&stream, part);
   while (ogg_stream_flush(&stream, &page)) write_page();
   for (std::size_t from = 0; from <= samples.size(); from += 1024) {
-    const int count = static_cast<int>(std::min<std::size_t>(1024, samples.size() - from));
+    const int count = int(std::min<std::size_t>(1024, samples.size() - from));
     float** planes = vorbis_analysis_buffer(&encoder, 1024);
     for (int i = 0; i < count; ++i) planes[0][i] = samples[from + i] / 32768.0f, planes[1][i] = -planes[0][i];
     vorbis_analysis_wrote(&encoder, count);
@@ -173,7 +173,7 @@ TEST(Clip, SurvivesDamagedFiles) {
       Bytes damaged = whole;
       for (int i = 0; i < 1 + round % 4; ++i) {
         random = random * 1664525 + 1013904223;
-        damaged[(random >> 8) % damaged.size()] ^= static_cast<std::uint8_t>(random >> 24) | 1;
+        damaged[(random >> 8) % damaged.size()] ^= std::uint8_t(random >> 24) | 1;
       }
       if (round % 2) damaged.resize((random >> 8) % damaged.size());
       const Clip clip = Clip::decode(damaged);

@@ -11,7 +11,7 @@ namespace {
 
 Clip tone(int rate, double hz) {
   std::vector<std::int16_t> samples(rate);
-  for (int i = 0; i < rate; ++i) samples[i] = static_cast<std::int16_t>(8000 * std::sin(TAU * hz * i / rate));
+  for (int i = 0; i < rate; ++i) samples[i] = std::int16_t(8000 * std::sin(TAU * hz * i / rate));
   return Clip::from_samples(std::move(samples), rate);
 }
 

@@ -23,7 +23,7 @@ TEST(Digest, RandomNumbersAndNoiseAreTheSameOnEveryBuild) {
     draws.push_back(random.draw());
     draws.push_back(random.real());
     draws.push_back(random.real(-2.5, 7));
-    draws.push_back(static_cast<double>(random.whole(-5, 5)));
+    draws.push_back(double(random.whole(-5, 5)));
   }
   EXPECT_EQ(digest(draws), "1c22309c0f8985dba95ed5f65a555861f452aa66ac2ee179c5025207afcce6a8");
 
@@ -40,7 +40,7 @@ TEST(Digest, RandomNumbersAndNoiseAreTheSameOnEveryBuild) {
 TEST(Random, DrawsCoverTheirRangeEvenly) {
   Random random(1);
   std::vector<int> seen(7);
-  for (int i = 0; i < 70000; ++i) ++seen[static_cast<std::size_t>(random.whole(-3, 3) + 3)];
+  for (int i = 0; i < 70000; ++i) ++seen[std::size_t(random.whole(-3, 3) + 3)];
   for (const int count : seen) EXPECT_NEAR(count, 10000, 400);
   EXPECT_EQ(random.whole(4, 4), 4);
   random.whole(INT64_MIN, INT64_MAX);
@@ -49,7 +49,7 @@ TEST(Random, DrawsCoverTheirRangeEvenly) {
   std::vector<int> firsts(4);
   for (int i = 0; i < 40000; ++i) {
     random.shuffle(order);
-    ++firsts[static_cast<std::size_t>(order[0])];
+    ++firsts[std::size_t(order[0])];
   }
   for (const int count : firsts) EXPECT_NEAR(count, 10000, 400);
 }

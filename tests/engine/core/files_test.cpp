@@ -53,7 +53,7 @@ TEST(Files, DataMayStandInSeveralFolders) {
 
 // Contents of one letter, whose number tells whether all of them are there.
 std::string letters(int i) {
-  return std::string(1 + static_cast<std::size_t>(i) % 26 * 40'000, static_cast<char>('a' + i % 26));
+  return std::string(1 + std::size_t(i) % 26 * 40'000, char('a' + i % 26));
 }
 
 TEST(Files, AKilledProgramLeavesTheOldFileOrTheNewOne) {
@@ -76,7 +76,7 @@ TEST(Files, AKilledProgramLeavesTheOldFileOrTheNewOne) {
     char done;
     ASSERT_EQ(read(first_done[0], &done, 1), 1);
     close(first_done[0]);
-    usleep(static_cast<useconds_t>(random.whole(0, 5000)));
+    usleep(useconds_t(random.whole(0, 5000)));
     kill(child, SIGKILL);
     int state = 0;
     waitpid(child, &state, 0);

@@ -65,7 +65,7 @@ TEST(Json, AMillionRealsReadBackToTheLastBit) {
   Random random(33);
   Array written;
   while (written.size() < 1'000'000) {
-    const double x = std::bit_cast<double>(static_cast<std::uint64_t>(random.draw()) << 32 | random.draw());
+    const double x = std::bit_cast<double>(std::uint64_t(random.draw()) << 32 | random.draw());
     if (std::isfinite(x)) written.push(x);
   }
   const auto read = Json::parse(*Json::write(written));

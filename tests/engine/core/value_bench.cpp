@@ -32,7 +32,7 @@ void read_ten_fields(benchmark::State& state) {
   for (auto _ : state) {
     const Dict part = whole.array("modules").dict(40);
     double sum = part.real("tilt") + part.real("yaw") + part.real("roll") + part.real("absent", 1);
-    sum += static_cast<double>(part.whole("id") + part.whole("turret_id") + part.whole("capacity"));
+    sum += double(part.whole("id") + part.whole("turret_id") + part.whole("capacity"));
     sum += part.is("zone", "hull") + part.is("type", "ammo") + part.flag("provisional");
     benchmark::DoNotOptimize(sum);
   }

@@ -8,6 +8,7 @@
 #include "engine/net/memory_transport.hpp"
 #include "engine/net/udp_transport.hpp"
 #include "support/bad_line.hpp"
+#include "support/free_port.hpp"
 
 namespace tess {
 namespace {
@@ -15,12 +16,6 @@ namespace {
 using Event = PeerTransport::Event;
 using Delivery = PeerTransport::Delivery;
 using Problem = PeerTransport::Problem;
-
-int free_port() {
-  UdpSocket socket;
-  socket.open(UdpSocket::Reach::ALL);
-  return socket.port();
-}
 
 // One end of a conversation, with what it has heard.
 struct End {
@@ -80,7 +75,7 @@ TEST_P(Transport, AHostAndItsGuests) {
 
   // The longest message arrives whole, a longer one is refused.
   Bytes longest(PeerTransport::LONGEST);
-  for (std::size_t i = 0; i < longest.size(); ++i) longest[i] = static_cast<std::uint8_t>(i * i >> 3);
+  for (std::size_t i = 0; i < longest.size(); ++i) longest[i] = std::uint8_t(i * i >> 3);
   second.heard.clear();
   host.line->take_traffic();
   EXPECT_TRUE(host.line->send(3, longest));
@@ -145,7 +140,7 @@ TEST(UdpTransport, StrangersHoldNobodyUp) {
     for (const std::size_t size : {0, 3, 60, 1500, 5000, 20'000})
       for (int i = 0; i < 2; ++i) {
         Bytes noise(size);
-        for (std::uint8_t& byte : noise) byte = static_cast<std::uint8_t>(Random::common().draw());
+        for (std::uint8_t& byte : noise) byte = std::uint8_t(Random::common().draw());
         stranger.send(noise, *Address::from("127.0.0.1", port));
       }
     return false;

@@ -64,8 +64,8 @@ TEST(Model, RefusesWhatIsBroken) {
     EXPECT_NE(at, json.npos) << part;
     return Model::read(file(json.replace(at, part.size(), by)), "x.glb") == nullptr;
   };
-  EXPECT_TRUE(
-      broken("\"count\": 3, \"type\": \"VEC3\"", "\"count\": 2, \"type\": \"VEC3\""));  // an index beyond
+  // An index beyond the end.
+  EXPECT_TRUE(broken("\"count\": 3, \"type\": \"VEC3\"", "\"count\": 2, \"type\": \"VEC3\""));
   EXPECT_TRUE(broken("\"count\": 3, \"type\": \"VEC3\"", "\"count\": 99999999999, \"type\": \"VEC3\""));
   EXPECT_TRUE(broken("\"byteOffset\": 36", "\"byteOffset\": 40"));
   EXPECT_TRUE(broken("\"children\": [1]", "\"children\": [0]"));  // below itself

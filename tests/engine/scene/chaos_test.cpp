@@ -18,8 +18,8 @@ struct Chaos {
   int depth = 0, made = 0;
   int acts = 0;  // left in this frame
 
-  int roll(int sides) { return static_cast<int>(dice() % sides); }
-  Node* any() { return nodes.empty() ? nullptr : nodes[roll(static_cast<int>(nodes.size()))].get(); }
+  int roll(int sides) { return int(dice() % sides); }
+  Node* any() { return nodes.empty() ? nullptr : nodes[roll(int(nodes.size()))].get(); }
   void act();
 };
 

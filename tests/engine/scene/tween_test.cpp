@@ -47,6 +47,16 @@ TEST(Tween, StepsInSequenceAndSideBySide) {
   EXPECT_EQ(lift.position().y, 5);
 }
 
+TEST(Tween, GlidesEvenlyHoweverManyFramesItTakes) {
+  SceneTree tree;
+  auto& lift = tree.add<Node3D>();
+  tween(lift).glide(lift, &Node3D::position, &Node3D::set_position, {0, 8, 0}, 2);
+  for (double height : {1, 2, 3, 4}) {
+    tree.frame(0.25);
+    EXPECT_DOUBLE_EQ(lift.position().y, height);
+  }
+}
+
 TEST(Timer, RepeatsRestartsAndStops) {
   SceneTree tree;
   int rings = 0;

@@ -114,8 +114,8 @@ TEST(Text, OutlivesAFullSheet) {
 }
 
 TEST(Text, CaretStepsOverWholeCharacters) {
-  const auto text =
-      shape(Font::platform(), "e\u0301装👍x");  // an accent of its own, and a letter that no font has
+  // An accent of its own, and a letter that no font has.
+  const auto text = shape(Font::platform(), "e\u0301装👍x");
   ASSERT_EQ(text->clusters.size(), 4u);
   const TextLayout layout(text, {.size = 20});
   for (std::size_t i = 0; i <= 4; ++i) EXPECT_EQ(layout.nearest(layout.caret(i) + Vec2(0.1, 5)), i);

@@ -52,7 +52,7 @@ TEST_F(WeaponMounts, SpreadsTurretsOverTheRoof) {
 TEST_F(WeaponMounts, PutsGunsSideBySide) {
   const Dict design = Design::blank();
   Mounts::install_turret(design);
-  const int turret = static_cast<int>(design.array("turrets").dict(0).whole("id"));
+  const int turret = int(design.array("turrets").dict(0).whole("id"));
   const double width = design.array("turrets").dict(0).real("width");
   for (int i = 0; i < 3; ++i) ASSERT_EQ(Mounts::install_gun(design, turret), i);
   EXPECT_EQ(gun_place(design, 0), Vec3(0.0));
@@ -68,9 +68,9 @@ TEST_F(WeaponMounts, PutsGunsSideBySide) {
 TEST_F(WeaponMounts, PlacesMachineGunsByTheirMount) {
   const Dict design = Design::blank();
   Mounts::install_turret(design);
-  const int turret = static_cast<int>(design.array("turrets").dict(0).whole("id"));
+  const int turret = int(design.array("turrets").dict(0).whole("id"));
   Mounts::install_gun(design, turret);
-  const int gun = static_cast<int>(design.array("guns").dict(0).whole("id"));
+  const int gun = int(design.array("guns").dict(0).whole("id"));
   for (const double side : {1.0, -1.0, -1.0}) {
     const int index = Mounts::install_machine_gun(design, 0, 1, MG::COAX, gun);
     const Dict coaxial = design.array("guns").dict(index);

@@ -28,7 +28,7 @@ TEST(Anatomy, PosturesTakeTheirRoom) {
 
 TEST(Anatomy, ProfilesAreClosedAndConvex) {
   for (int i = 0; i < 7; ++i) {
-    const Anatomy::Model& model = Anatomy::model(static_cast<Anatomy::Profile>(i));
+    const Anatomy::Model& model = Anatomy::model(Anatomy::Profile(i));
     const size_t corners = model.points.size(), faces = model.planes.size();
     EXPECT_EQ(corners + faces, model.edges.size() + 2);  // Euler
     for (const Vec3& point : model.points) EXPECT_TRUE(inside(model.planes, point, 1e-9));

@@ -20,7 +20,7 @@ class Tank : public CrewChange::Carrier {
   }
 
   CrewMember& add(Duty role, const Vec3& position, int host = 0) {
-    const int index = static_cast<int>(roster.size());
+    const int index = int(roster.size());
     health[index] = 100;
     roster.push_back({.index = index, .roles = {role}, .position = position, .host = host});
     return roster.back();

@@ -20,7 +20,7 @@ double height(const DesignContext& context, int turret) {
   return notes.by_turret.get(turret, [&] {
     ++notes.asked;
     // A turret that stands on another one asks again while its own answer is made.
-    const int below = static_cast<int>(context.structure(turret).whole("below"));
+    const int below = int(context.structure(turret).whole("below"));
     return context.structure(turret).real("height") + (below ? height(context, below) : 0);
   });
 }

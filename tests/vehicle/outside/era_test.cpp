@@ -17,7 +17,7 @@ Box case_of(int model) {
 TEST(ReactiveArmor, GroupsFillTheirFootprint) {
   for (int model = 0; model < 7; ++model) {
     for (int i = 0; i < 5; ++i) {
-      const auto layout = static_cast<Layout>(i);
+      const auto layout = Layout(i);
       if (!ERA::supports_layout(model, layout)) continue;
       const Dict tile = ERA::new_part(model, layout);
       const double width = tile.real("width"), height = tile.real("height");

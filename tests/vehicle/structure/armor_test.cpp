@@ -62,13 +62,23 @@ double total(const std::vector<MassSample>& samples) {
   return kg;
 }
 
+TEST(Armor, ZonesHaveTheirOppositeOnes) {
+  for (int zone = 0; zone < Armor::COUNT; ++zone) {
+    EXPECT_EQ(Armor::opposite(Armor::opposite(zone)), zone);
+    const std::string name(Armor::names(false, zone)), other(Armor::names(false, Armor::opposite(zone)));
+    EXPECT_EQ(name.find("左") != std::string::npos, other.find("右") != std::string::npos) << name;
+  }
+  EXPECT_EQ(Armor::opposite(-1), -1) << "a part without a zone keeps none";
+}
+
 TEST(Armor, WeighsTheShell) {
   const Dict hull = plated();
   const Moments shell{Vec3(0.5, 0.5, 0.5) * 0.05, 0.05};  // less than both slabs: corners are shared
   EXPECT_EQ(Armor::source_moments(hull, two_plates(), shell).size(), 1u);
   EXPECT_NEAR(total(Armor::source_moments(hull, two_plates(), shell)), 0.05 * 7850, 1e-9);
 
-  Armor::set_property(hull, 1, 2, 1);  // a cast floor: lighter by half the shell's share
+  // A cast floor: lighter by half the shell's share.
+  Armor::set_property(hull, Armor::FLOOR, Armor::MATERIAL, 1);
   EXPECT_NEAR(total(Armor::source_moments(hull, two_plates(), shell)), 0.025 * (7850 + 7700), 1e-9);
   Armor::set_present(hull, 1, false);  // and none at all
   const auto samples = Armor::source_moments(hull, two_plates(), shell);

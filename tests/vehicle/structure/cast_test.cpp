@@ -17,7 +17,7 @@ Dict cast_turret(int form = 5) {
 
 // Sliders anywhere, each control point pulled about.
 Dict random_turret(Random& random) {
-  const Dict turret = cast_turret(static_cast<int>(random.whole(5, 8)));
+  const Dict turret = cast_turret(int(random.whole(5, 8)));
   for (const auto& field : Cast::FIELDS)
     turret.dict("cast").set(field.key, random.real(field.low, field.high));
   for (int station = 0; station < 4; ++station) {

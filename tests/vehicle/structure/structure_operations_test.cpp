@@ -29,7 +29,7 @@ double volume(const Free::Mesh& mesh) {
 }
 
 int count(const Free::Mesh& mesh, int id) {
-  return static_cast<int>(std::ranges::count(mesh.faces, id, &Free::Mesh::Loop::id));
+  return int(std::ranges::count(mesh.faces, id, &Free::Mesh::Loop::id));
 }
 
 // The edit, which must succeed and close.
@@ -47,7 +47,7 @@ Command feature(Command::Kind kind, int id, const Vec3& point, double width, dou
 
 int vertex(const Free::Mesh& mesh, const Vec3& at) {
   const auto near = [&](const Vec3& point) { return distance(point, at) < 1e-6; };
-  return static_cast<int>(std::ranges::find_if(mesh.vertices, near) - mesh.vertices.begin());
+  return int(std::ranges::find_if(mesh.vertices, near) - mesh.vertices.begin());
 }
 
 std::array<int, 2> edge(const Free::Mesh& mesh, const Vec3& from, const Vec3& to) {
@@ -338,7 +338,7 @@ class Player {
   }
 
  private:
-  int pick(size_t count) { return static_cast<int>(random_() % count); }
+  int pick(size_t count) { return int(random_() % count); }
   double real(double low, double high) { return std::uniform_real_distribution<double>(low, high)(random_); }
 
   std::mt19937 random_;

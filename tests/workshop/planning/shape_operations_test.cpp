@@ -34,7 +34,7 @@ TEST(ShapeOperations, ResizeScalesSectionsAndMeshAlike) {
   EXPECT_EQ(Plan::resize(hull, 0, Vec3(1.0)).shape, hull);
 
   const Dict worked = Plan::free_shape(hull, Plan::edit_mesh(hull, 0));
-  Plan::set_armor(worked, int(Plan::edit_mesh(worked, 0).faces[2].id), 0, Plan::ArmorColumn::THICKNESS, 77);
+  Plan::set_armor(worked, int(Plan::edit_mesh(worked, 0).faces[2].id), 0, Armor::THICKNESS, 77);
   const Vec3 ratio(1.1, 0.9, 1.2);
   const auto shaped = Plan::resize(worked, 0, ratio);
   ASSERT_TRUE(shaped) << shaped.error;
@@ -76,11 +76,11 @@ TEST(ShapeOperations, ArmorOfOneFaceStartsFromWhatItHas) {
   const auto row = [&] {
     return Free::read_steel(hull.dict("engineering").dict("properties").array(std::to_string(face)));
   };
-  Plan::set_armor(hull, face, 0, Plan::ArmorColumn::MATERIAL, 1);
+  Plan::set_armor(hull, face, 0, Armor::MATERIAL, 1);
   EXPECT_EQ(row(), (Steel{45, 1, 0}));
   hull = Plan::free_shape(hull, Plan::edit_mesh(hull, 0));  // the mesh takes it over
   EXPECT_FALSE(hull.dict("engineering").has("properties"));
-  Plan::set_armor(hull, face, 0, Plan::ArmorColumn::JOINT, 2);
+  Plan::set_armor(hull, face, 0, Armor::JOINT, 2);
   EXPECT_EQ(row(), (Steel{45, 1, 2}));
 }
 

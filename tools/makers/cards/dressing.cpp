@@ -13,8 +13,7 @@ namespace {
 constexpr const char* STEEL = "coated-steel";
 
 TextureRef finish_texture(const std::string& name) {
-  return Texture::load(std::filesystem::absolute("assets/finish/" + name + ".png").string(),
-                       {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
+  return Texture::load_pattern(std::filesystem::absolute("assets/finish/" + name + ".png").string());
 }
 
 // Of a decoration's material slot.

@@ -38,8 +38,9 @@ const Street STREETS[] = {
 // Where vehicles may drive besides: the car park, the yard of the building site.
 const Rect YARDS[] = {{{73, -47}, {104, -11}}, {{73, 11}, {104, 62}}};
 // Squares and courts that are paved, and their lawns.
-const Rect LAWNS[] = {{{34, 13}, {45, 20}},     {{34, 30}, {45, 37}},   {{16, 30}, {27, 37}},
-                      {{-45, -48}, {-29, -27}}, {{-45, 26}, {-30, 48}}, {{30, -48}, {44, -26}}};
+const Rect LAWNS[] = {{{34, 13}, {45, 20}},     {{34, 30}, {45, 37}},    {{16, 30}, {27, 37}},
+                      {{-45, -48}, {-29, -27}}, {{-45, 26}, {-30, 48}},  {{30, -48}, {44, -26}},
+                      {{-44, -21}, {-31, -13}}, {{-26, -40}, {-15, -28}}};
 
 // ---- Houses: what they cover, which way they look (0 south, 90 east), how high they are
 
@@ -49,14 +50,12 @@ struct Placed {
   double yaw, height;
 };
 const Placed HOUSES_ON_PLAN[] = {
-    // North-west of the crossing, around a court
+    // North-west of the crossing, around a green: as open as the square across from it, so that
+    // neither side has more room before the objective
     {"apartments", {{-28, -63}, {-12, -44}}, 90, 21},
-    {"tenement", {{-28, -44}, {-12.4, -26}}, 90, 17},
-    {"corner_house", {{-28, -26}, {-12, -10}}, 0, 22},
-    {"brick_house", {{-45, -23}, {-28, -10.4}}, 0, 15},
     {"apartments", {{-59, -23}, {-45, -10}}, 0, 18},
-    {"tenement", {{-59, -41}, {-47, -23}}, -90, 14},
-    {"brick_house", {{-59, -63}, {-47, -50}}, -90, 15},
+    {"tenement", {{-59, -39}, {-47, -23}}, -90, 14},
+    {"brick_house", {{-59, -63}, {-47, -52}}, -90, 15},
     {"tenement", {{-47, -63}, {-28, -51}}, 180, 18},
     // South-west
     {"office", {{-28, 10}, {-12, 28}}, 90, 24},
@@ -64,8 +63,8 @@ const Placed HOUSES_ON_PLAN[] = {
     {"tenement", {{-28, 46}, {-12, 63}}, 90, 17},
     {"brick_house", {{-45, 10.4}, {-28, 23}}, 180, 14},
     {"corner_house", {{-59, 10}, {-45, 23}}, 180, 18},
-    {"brick_house", {{-59, 23}, {-47, 42}}, -90, 12},
-    {"apartments", {{-59, 51}, {-47, 63}}, -90, 16},
+    {"brick_house", {{-59, 23}, {-47, 39}}, -90, 12},
+    {"apartments", {{-59, 52}, {-47, 63}}, -90, 16},
     {"tenement", {{-47, 51}, {-28, 63}}, 0, 18},
     // North-east
     {"office", {{12, -63}, {28, -43}}, -90, 27},
@@ -73,14 +72,14 @@ const Placed HOUSES_ON_PLAN[] = {
     {"corner_house", {{12, -25}, {28, -10}}, 0, 21},
     {"tenement", {{28, -23}, {46, -10.4}}, 0, 16},
     {"apartments", {{46, -25}, {59, -10}}, 90, 19},
-    {"brick_house", {{47, -43}, {59, -25}}, 90, 14},
+    {"brick_house", {{47, -39}, {59, -25}}, 90, 14},
     {"tenement", {{47, -63}, {59, -52}}, 90, 17},
     {"office", {{28, -63}, {47, -51}}, 180, 21},
     // South-east: the square before the department store
     {"department_store", {{14, 41}, {46, 63}}, 180, 18},
-    {"apartments", {{48, 10}, {59, 29}}, -90, 17},
-    {"corner_house", {{48, 29}, {59, 46}}, -90, 20},
-    {"tenement", {{46, 46}, {59, 63}}, 90, 16},
+    {"apartments", {{48, 10}, {59, 27}}, -90, 17},
+    {"corner_house", {{48, 40}, {59, 52}}, -90, 20},
+    {"tenement", {{46, 52}, {59, 63}}, 90, 16},
     // Beyond the shopping street
     {"brick_house", {{-89, -63}, {-73, -47}}, 90, 12},
     {"tenement", {{-89, -47}, {-73.4, -29}}, 90, 15},
@@ -122,17 +121,25 @@ std::vector<Thing> props() {
   std::vector<Thing> all{
       {"monument", {27, 24}},
       {"kiosk", {39, 25}, -90},
-      {"kiosk", {-70.6, 30}, 90},
+      {"kiosk", {-22, -20}, 90},
+      {"kiosk", {-25.5, -20}, 90},
+      {"kiosk", {-71.6, 30}, 90},
       {"bench", {22, 22}, 90},
       {"bench", {32, 27}, -90},
       {"bench", {27, 30}, 180},
       {"bench", {-37, -24.4}, 0},
+      {"bench", {-27.5, -34}, 90},
+      {"bench", {-20.5, -26.5}, 0},
       {"bench", {-37, 25}, 180},
       {"planter", {17, 14}, 0},
       {"planter", {22, 14}, 0},
       {"planter", {30, 14}, 0},
       {"planter", {14, 20}, 90},
       {"planter", {14, 33}, 90},
+      {"planter", {-17, -14}, 0},
+      {"planter", {-22, -14}, 0},
+      {"planter", {-14, -20}, 90},
+      {"planter", {-14, -33}, 90},
       // Lamps; six of them light the squares
       {"street_lamp", {13.4, -18}, 180},
       {"street_lamp", {-11.2, 16}, 0},
@@ -161,26 +168,27 @@ std::vector<Thing> props() {
       {"cone", {73, 30}},
       {"cone", {73, 33}},
       {"cone", {73, 36}},
-      // What was left on the streets, always beside the lane
-      {"bus", {-5.6, -34}, 3},
-      {"bus", {5.5, 48}, 181},
-      {"van", {5.6, -58}, 176},
-      {"car_red", {-5.9, 30}, 4},
-      {"car", {5.8, 22}, 172},
-      {"car_sand", {-5.6, -58}, -6},
-      {"car", {-6, 60}, 8},
-      {"car", {-34, 4.3}, 92},
-      {"car_sand", {-50, -4.3}, -88},
-      {"car_red", {36, -4.4}, -94},
-      {"van", {52, 4.3}, 88},
-      {"car", {84, 4.3}, 95},
-      {"car_sand", {-84, -4.4}, 270},
-      {"van", {-84, 4.2}, 90},
+      // What was left on the streets, with two wheels on the pavement: tanks must pass each other.
+      // For each in the north there is one in the south, and one in the west for each in the east.
+      {"bus", {-7, -37}, 3},
+      {"bus", {7, 37}, 181},
+      {"van", {7, -57}, 176},
+      {"car_red", {-7, 57}, 4},
+      {"car", {7.1, -24}, 172},
+      {"car_sand", {-7.1, 25}, -6},
+      {"car_sand", {-7, -86}, 2},
+      {"car", {7, 86}, 185},
+      {"car", {-34, 5.7}, 92},
+      {"car_red", {35, -5.7}, -94},
+      {"car_sand", {-50, -5.7}, -88},
+      {"van", {50, 5.7}, 88},
+      {"van", {-84, -5.7}, 270},
+      {"car", {84, 5.7}, 95},
       // Barricades to shoot from
       {"barrier", {-10.2, -46}, 90},
+      {"barrier", {10.2, 46}, 90},
       {"barrier", {10.2, -76}, 90},
       {"barrier", {-10.2, 76}, 90},
-      {"barrier", {10.2, 82}, 90},
       {"barrier", {20, -7}, 90},
       {"barrier", {-20, 7}, 90},
       {"container", {-40, -74.2}, 90},
@@ -213,13 +221,12 @@ std::vector<Thing> props() {
 }
 
 std::vector<Vec2> trees() {
-  std::vector<Vec2> all{{18, 34},  {24, 34},   {37, 16},   {43, 16},   {37, 34},   {43, 34},
-                        {33, 36},  {-37, -32}, {-33, -43}, {-42, -45}, {-41, -29}, {-37, 30},
-                        {-33, 44}, {-42, 40},  {36, -30},  {40, -44},  {33, -40}};
-  for (double z = -98; z < 100; z += 11) {  // green rows along the avenue
-    if (std::abs(z) < 14) continue;
-    for (const double x : {-9.9, 9.9}) all.push_back({x, z});
-  }
+  std::vector<Vec2> all{{18, 34},   {24, 34},   {37, 16},   {43, 16},   {37, 34},   {43, 34},   {33, 36},
+                        {-37, -32}, {-33, -43}, {-42, -45}, {-41, -29}, {-18, -37}, {-24, -31}, {-34, -16},
+                        {-41, -18}, {-37, 30},  {-33, 44},  {-42, 40},  {36, -30},  {40, -44},  {33, -40}};
+  for (double z = 21; z < 100; z += 11)  // green rows along the avenue
+    for (const double x : {-9.9, 9.9})
+      for (const double end : {-1.0, 1.0}) all.push_back({x, end * z});
   for (double x = -98; x < 100; x += 13) {
     if (std::abs(x) < 18 || std::abs(std::abs(x) - 66) < 9) continue;
     all.push_back({x, x < 0 ? 8.3 : -8.3});
@@ -306,7 +313,8 @@ struct Lanes {
 Lanes lanes() {
   Lanes all;
   const double across[] = {-114, -66, 0, 66, 114}, down[] = {-113, -70, 0, 70, 113};
-  const auto width = [](double middle) { return middle == 0 ? 7.5 : std::abs(middle) > 100 ? 10.0 : 8.0; };
+  // So that those who start beside the avenue rather take their own streets.
+  const auto width = [](double middle) { return middle == 0 ? 7.5 : std::abs(middle) > 100 ? 10.0 : 9.0; };
   for (const double x : across) {
     std::vector<Vec2> way;
     for (const double z : down) way.push_back({x, z});
@@ -315,7 +323,7 @@ Lanes lanes() {
   for (const double z : down) {
     std::vector<Vec2> way;
     for (const double x : across) way.push_back({x, z});
-    all.add(z == 0 ? 6.5 : width(z), way);
+    all.add(z == 0 ? 8 : width(z), way);
   }
   all.add(7, {{66, -29}, {87, -29}, {108, -29}, {114, -29}});  // through the car park
   return all;
@@ -461,7 +469,8 @@ void make_plan() {
   Array teams;
   for (const double end : {-1.0, 1.0}) {
     Array team;
-    for (const double x : {0.0, -66.0, 66.0}) team.push(numbers_of({x, end * 107, end < 0 ? 180.0 : 0.0}));
+    for (const double x : {0.0, end * 66, end * -66})  // each has the same lane at its right hand
+      team.push(numbers_of({x, end * 107, end < 0 ? 180.0 : 0.0}));
     teams.push(team);
   }
   layout.set("teams", teams);

@@ -57,8 +57,8 @@ class Form {
 
   Detail detail;
   Paint paint;
-  double least =
-      0.035;  // m: smaller parts are left out of the coarsest version, a third of it of the middle one
+  // Smaller parts, in m, are left out of the coarsest version, those of a third of it of the middle one.
+  double least = 0.035;
 
   int sides(int full) const;  // round things get fewer of them
   bool full() const { return detail == Detail::FULL; }

@@ -1,6 +1,9 @@
-// No man's land between two villages: flooded craters in the middle, a burnt wood on the
-// western flank, ruins on the rise in the east, a line of trenches before either side. Three
-// ways lead from north to south.
+// No man's land between two villages: flooded craters in the middle, ruins and a burnt wood on
+// either flank, a line of trenches before either side. Three ways lead from north to south.
+//
+// Turned half round about its middle the field is the same: neither side has the shorter way, the
+// better cover or the softer slope. Only what stands there looks different. So the lists name one
+// half of it, and each thing has its twin across the middle.
 
 #include <algorithm>
 #include <cmath>
@@ -17,6 +20,8 @@ namespace tess::Front {
 
 namespace {
 
+using Town::even;
+
 constexpr Rect AREA{{-121, -145}, {121, 145}};
 constexpr Rect GROUND{{-128, -152}, {128, 152}};  // of the height grid
 constexpr int COLUMNS = 257, ROWS = 305;
@@ -24,84 +29,97 @@ constexpr double SPACING = 1;
 
 // ---- Ways
 
+// −n is the twin of n.
 const Vec2 NODES[] = {
-    // the road through the middle, 0 … 7
+    {0, 0},
+    // the road through the middle, 1 … 4
     {0, -134},
-    {-4, -104},
+    {0, -101},
     {8, -78},
     {2, -44},
-    {-12, -6},
-    {4, 38},
-    {14, 72},
-    {0, 134},
-    // along the wood, 8 … 14
-    {-62, -126},
-    {-78, -90},
-    {-72, -52},
-    {-84, -8},
-    {-74, 38},
-    {-80, 84},
-    {-60, 126},
-    // over the rise, 15 … 21
+    // over the rise in the east, 5 … 8; its twins lead along the wood in the west
     {60, -126},
     {76, -86},
     {66, -46},
     {78, -2},
-    {70, 44},
-    {82, 88},
-    {62, 126},
-    // across, 22 … 27
-    {-30, -56},
-    {32, -50},
-    {-46, -4},
+    // along the wood, 9 … 11
+    {-62, -126},
+    {-82, -88},
+    {-70, -44},
+    // across, 12 … 14
+    {-30, -53},
+    {22, -49},
     {34, 2},
-    {-36, 44},
-    {32, 53},
-    // corners, 28 … 31
+    // corners, 15 and 16
     {-106, -128},
     {106, -128},
-    {-106, 128},
-    {106, 128},
+    // from the outer starts through the lines, 17 … 19 and 20 … 22, and on to the middle
+    {-24, -131},
+    {-26, -105},
+    {-33, -80},
+    {24, -131},
+    {26, -105},
+    {18, -78},
+    {14, -25},
 };
+Vec2 node(int number) {
+  return number < 0 ? -NODES[-number] : NODES[number];
+}
 struct Way {
   double width;
   std::vector<int> nodes;
+
+  Way twin() const {
+    Way other = *this;
+    for (int& number : other.nodes) number = -number;
+    return other;
+  }
 };
 const Way WAYS[] = {
-    {9, {0, 1, 2, 3, 4, 5, 6, 7}},
-    {8, {8, 9, 10, 11, 12, 13, 14}},
-    {8, {15, 16, 17, 18, 19, 20, 21}},
-    {8, {28, 8, 0, 15, 29}},
-    {8, {30, 14, 7, 21, 31}},
-    {8, {10, 22, 3, 23, 17}},
-    {7, {11, 24, 4, 25, 18}},
-    {8, {12, 26, 5, 27, 19}},
-    {8, {28, 9}},
-    {8, {29, 16}},
-    {8, {30, 13}},
-    {8, {31, 20}},
-    {8, {27, 6}},
+    {11, {1, 2, 3, 4, 0}},
+    {10, {5, 6, 7, 8, -11, -10, -9}},
+    {10, {15, 9, 17, 1, 20, 5, 16}},
+    {10, {11, 12, 4, 13, 7}},
+    {9, {8, 14, 0}},
+    {9, {15, 10}},
+    {9, {16, 6}},
+    {9, {17, 18, 19, 12}},
+    {9, {20, 21, 22, 13, 23, 0}},
 };
 double to_way(const Vec2& point) {  // m from the nearest edge of a way; negative on it
   double nearest = INF;
   for (const Way& way : WAYS)
     for (std::size_t i = 1; i < way.nodes.size(); ++i)
-      nearest = std::min(
-          nearest, distance(point, nearest_on_segment(point, NODES[way.nodes[i - 1]], NODES[way.nodes[i]])) -
-                       way.width / 2);
+      for (const Vec2& place : {point, -point})
+        nearest = std::min(
+            nearest, distance(place, nearest_on_segment(place, node(way.nodes[i - 1]), node(way.nodes[i]))) -
+                         way.width / 2);
   return nearest;
 }
 
-constexpr Vec2 SPAWNS[2][3] = {{{0, -124}, {-22, -125}, {22, -125}}, {{0, 124}, {22, 125}, {-22, 125}}};
+constexpr Vec2 OBJECTIVE{0, 0};
+constexpr Vec2 STARTS[] = {{0, -124}, {-22, -125}, {22, -125}};  // of those in the north
 double to_start(const Vec2& point) {
   double nearest = INF;
-  for (int team = 0; team < 2; ++team)
-    for (const Vec2& start : SPAWNS[team]) {
-      const Vec2 middle = start + Vec2(0, team == 0 ? 4 : -4);
-      nearest = std::min(nearest, length(glm::max(glm::abs(point - middle) - Vec2(5, 14), 0.0)));
-    }
-  for (const double x : {-106.0, 106.0})
-    for (const double z : {-128.0, 128.0}) nearest = std::min(nearest, distance(point, {x, z}) - 9);
+  for (const Vec2& place : {point, -point}) {
+    for (const Vec2& start : STARTS)
+      nearest = std::min(nearest, length(glm::max(glm::abs(place - start - Vec2(0, 4)) - Vec2(5, 14), 0.0)));
+    for (const double x : {-106.0, 106.0}) nearest = std::min(nearest, distance(place, {x, -128}) - 9);
+  }
+  return nearest;
+}
+
+// Where there is room to fight: on the objective, and where those who cover it stand.
+double to_clearing(const Vec2& point) {
+  struct Clearing {
+    Vec2 at;
+    double radius;
+  };
+  constexpr Clearing CLEARINGS[] = {{OBJECTIVE, 17}, {{-16, -30}, 10}, {{-27, -6}, 7}};
+  double nearest = INF;
+  for (const Clearing& clearing : CLEARINGS)
+    for (const Vec2& place : {point, -point})
+      nearest = std::min(nearest, distance(place, clearing.at) - clearing.radius);
   return nearest;
 }
 
@@ -112,68 +130,56 @@ struct Thing {
   Vec2 at;
   double yaw = 0, lift = 0, scale = 1;  // degrees, m
 };
-const std::vector<Thing> PLACED{
-    // The ruined village on the rise, its tower above all
-    {"ruin_tower", {57, -17}, 20},
-    {"existing_burned_shop", {52, -35}, 12},
-    {"ruin_house", {83, -36}, 104},
-    {"existing_burned_shop", {91, -14}, 100},
-    {"ruin_house", {61, 19}, 84},
-    {"ruin_gable", {90, 11}, 76},
-    {"ruin_corner", {59, 33}, 190},
-    {"ruin_corner", {86, 33}, 10},
-    {"ruin_house", {39, -15}, 20},
-    {"ruin_gable", {43, 19}, 300},
-    {"ruin_gable", {90, -62}, 110},
-    {"existing_debris", {64, -9}, 30},
-    {"existing_debris", {90, -1}, 80},
-    {"existing_debris", {50, -24}, 140},
-    // Walls along the ridges, where the lines began
-    {"ruin_wall_03", {-7.6, -87}, 6},
-    {"ruin_wall_02", {-24, -93}, -8},
-    {"ruin_wall", {-33, -92}, 4},
-    {"ruin_wall", {16, -87}, -5},
-    {"ruin_wall_03", {25, -90}, 10},
-    {"ruin_wall_02", {50, -88}, 3},
-    {"ruin_wall", {-52, -101}, 12},
-    {"ruin_wall", {-3, 88}, 5},
-    {"ruin_wall_03", {-12, 90}, -9},
-    {"ruin_wall_02", {-33, 92}, 6},
-    {"ruin_wall", {21, 90}, -4},
-    {"ruin_wall", {30, 88}, 9},
-    {"ruin_wall_03", {52, 92}, -7},
-    {"ruin_wall_02", {-50, 100}, 8},
-    // A farm in the west, and single ones
-    {"ruin_house", {-34, 19}, 62},
-    {"ruin_corner", {-28, -22}, 10},
-    {"ruin_gable", {-50, 16}, 20},
-    {"ruin_corner", {22, -20}, 220},
-    {"ruin_house", {38, 103}, 8},
-    {"existing_burned_shop", {-38, -103}, 176},
-    // Tanks of both sides, and what followed them
-    {"tank_wreck", {3, -16}, 196},
-    {"tank_blown", {-23, 6}, 30},
-    {"tank_wreck", {17, 15}, -24},
-    {"tank_blown", {9, -33}, 160},
-    {"tank_wreck", {-60, -30}, 230},
-    {"tank_blown", {-62, 24}, 10},
-    {"tank_wreck", {58, 64}, 20},
-    {"tank_blown", {52, -72}, 175},
-    {"tank_wreck", {-12, 98}, -10},
-    {"existing_truck_wreck", {27, 44}, 70},
-    {"existing_truck_wreck", {-21, -36}, 160},
-    {"existing_truck_wreck", {-48, 58}, 20},
-    {"existing_truck_wreck", {34, -100}, 200},
-    // Behind the lines
-    {"dugout", {-20, -82}, 0},
-    {"dugout", {30, -84}, 10},
-    {"dugout", {-24, 84}, 180},
-    {"dugout", {44, 84}, 170},
-    {"field_gun", {20, -70}, 172},
-    {"field_gun", {-46, -80}, 190},
-    {"field_gun", {-8, 76}, 8},
-    {"field_gun", {58, 80}, -12},
+struct Pair {
+  const char *key, *twin;
+  Vec2 at;  // of the first
+  double yaw = 0;
 };
+const Pair PAIRS[] = {
+    // The ruined village on the rise in the east, its tower above all; what is left of another one
+    {"ruin_tower", "ruin_house", {57, -17}, 20},
+    {"existing_burned_shop", "ruin_house", {52, -35}, 12},
+    {"ruin_house", "ruin_house", {87, -34}, 104},
+    {"existing_burned_shop", "existing_burned_shop", {91, -14}, 100},
+    {"ruin_house", "ruin_gable", {61, 19}, 84},
+    {"ruin_gable", "ruin_wall", {90, 11}, 76},
+    {"ruin_corner", "ruin_corner", {59, 33}, 190},
+    {"ruin_corner", "ruin_gable", {86, 33}, 10},
+    {"ruin_house", "existing_burned_shop", {39, -15}, 20},
+    {"ruin_gable", "ruin_corner", {43, 19}, 300},
+    {"ruin_gable", "ruin_wall_02", {90, -62}, 110},
+    {"ruin_corner", "ruin_corner", {-13, -12}, 200},  // the only cover on the objective
+    {"existing_debris", "existing_debris", {64, -9}, 30},
+    {"existing_debris", "existing_debris", {90, -1}, 80},
+    {"existing_debris", "existing_debris", {50, -24}, 140},
+    // Walls along the ridges, where the lines began, and houses behind them
+    {"ruin_wall_02", "ruin_wall", {-16, -92}, -8},
+    {"ruin_wall", "ruin_wall_03", {-45, -95}, 4},
+    {"ruin_wall_03", "ruin_wall_02", {37, -91}, 10},
+    {"ruin_wall_02", "ruin_wall", {52, -88}, 3},
+    {"existing_burned_shop", "ruin_house", {-38, -105}, 176},
+    // Tanks of both sides, and what followed them
+    {"tank_wreck", "tank_blown", {20, 16}, -24},
+    {"tank_blown", "tank_wreck", {27, -33}, 160},
+    {"tank_blown", "tank_wreck", {52, -72}, 175},
+    {"tank_wreck", "tank_blown", {12, -99}, 170},
+    {"existing_truck_wreck", "existing_truck_wreck", {27, 44}, 70},
+    {"existing_truck_wreck", "existing_truck_wreck", {51, -58}, 200},
+    // Behind the lines
+    {"dugout", "dugout", {-20, -82}, 0},
+    {"dugout", "dugout", {31, -82}, 10},
+    {"field_gun", "field_gun", {33, -73}, 172},
+    {"field_gun", "field_gun", {-44, -80}, 190},
+};
+std::vector<Thing> placed() {
+  std::vector<Thing> all;
+  for (const Pair& pair : PAIRS) {
+    all.push_back({pair.key, pair.at, pair.yaw});
+    all.push_back({pair.twin, -pair.at, pair.yaw + 180});
+  }
+  return all;
+}
+const std::vector<Thing> PLACED = placed();
 double reach(std::string_view key) {  // m from its middle
   if (key == "ruin_house" || key == "existing_burned_shop") return 6;
   if (key.starts_with("ruin_")) return 4.2;
@@ -194,9 +200,8 @@ double to_placed(const Vec2& point) {
 struct Trench {
   Vec2 from, to;
 };
-const Trench TRENCHES[] = {{{-62, -69}, {-38, -67}}, {{-27, -68}, {-6, -63}}, {{28, -66}, {44, -63}},
-                           {{-64, 66}, {-40, 69}},   {{-30, 70}, {-6, 64}},   {{38, 67}, {56, 73}},
-                           {{-48, -71}, {-52, -92}}, {{-34, 72}, {-38, 94}}};
+const Trench TRENCHES[] = {
+    {{-60, -69}, {-43, -67}}, {{-22, -67}, {-6, -63}}, {{31, -66}, {46, -63}}, {{-48, -71}, {-52, -90}}};
 // They turn every few metres, so that one shell does not empty all of them.
 std::vector<Vec2> corners(const Trench& trench) {
   const double length = distance(trench.from, trench.to);
@@ -213,10 +218,11 @@ double to_trench(const Vec2& point) {  // m from its middle
     for (const Trench& trench : TRENCHES) all.push_back(corners(trench));
     return all;
   }();
+  const Vec2 place = point.y < 0 ? point : -point;
   double nearest = INF;
   for (const auto& line : lines)
     for (std::size_t i = 1; i < line.size(); ++i)
-      nearest = std::min(nearest, distance(point, nearest_on_segment(point, line[i - 1], line[i])));
+      nearest = std::min(nearest, distance(place, nearest_on_segment(place, line[i - 1], line[i])));
   return nearest;
 }
 
@@ -227,42 +233,16 @@ struct Crater {
   double radius;
   bool wet;
 };
-std::vector<Crater> craters() {
-  Random random(1201);
-  std::vector<Crater> all;
-  const auto room = [&](const Vec2& at) {
-    double free = std::min({to_way(at) - 1.6, to_start(at) - 3, to_placed(at) - 1, to_trench(at) - 3.5});
-    for (const Crater& other : all) free = std::min(free, distance(other.at, at) - 1.12 * other.radius);
-    return free;
-  };
-  // Ponds first: where heavy shells fell, as large as there is room beside the ways.
-  for (int tries = 0; tries < 900 && all.size() < 26; ++tries) {
-    const Vec2 at(random.real(-108, 108), random.real(-1, 1) * 104);
-    const double radius = std::min(0.95 * room(at), random.real(5.5, 9.5));
-    if (radius > 5) all.push_back({at, radius, true});
-  }
-  for (int tries = 0; tries < 6000 && all.size() < 190; ++tries) {
-    // Most of them lie in the middle.
-    const double z = random.real(-1, 1) * std::abs(random.real(-1, 1)) * 132;
-    const Vec2 at(random.real(-114, 114), z);
-    const double radius = random.real(1.4, 5.4) * lerp(1, 0.6, std::abs(z) / 132);
-    if (0.95 * room(at) > radius) all.push_back({at, radius, radius > 2.9 && random.chance(0.5)});
-  }
-  return all;
-}
-
 // ---- The lie of the land
 
-constexpr Vec2 OBJECTIVE{-12, 0};  // as far from either start, by the ways there are
-
 struct Land {
-  std::vector<Crater> holes = craters();
   Noise broad{1210, {.frequency = 1 / 80.0}}, swells{1212, {.frequency = 1 / 36.0}},
       small{1211, {.frequency = 1 / 16.0, .octaves = 2}};
+  std::vector<Crater> holes = craters();
 
   double hills(const Vec2& p) const {
-    constexpr double START = 0.3, CREST = 3.8;  // m; the same for both sides
-    double height = 2.2 * broad.at(p.x, p.y);
+    constexpr double START = 0.3, CREST = 3.4;  // m
+    double height = 1.7 * even(broad, p);
     for (const double z : {-122.0, 122.0}) {  // where somebody starts it is level
       for (const double x : {-106.0, 0.0, 106.0}) {
         const Vec2 away = glm::max(glm::abs(p - Vec2(x, z)) - Vec2(x == 0 ? 32 : 9, 18), 0.0);
@@ -270,21 +250,61 @@ struct Land {
       }
     }
     // Nobody is seen before he has crossed the ridge in front of his start.
-    const double ridge = (std::abs(p.y) - 80 - 4 * std::sin(p.x * 0.045)) / 18;
+    const double along = p.y < 0 ? p.x : -p.x;
+    const double ridge = (std::abs(p.y) - 77 - 4 * std::sin(along * 0.045)) / 21;
     height = lerp(height, CREST, std::exp(-ridge * ridge));
-    height += 0.8 * swells.at(p.x, p.y) * smoothstep(84, 58, std::abs(p.y));
-    height += 3.3 * std::exp(-length_squared((p - Vec2(74, -6)) / Vec2(40, 52)));  // the rise in the east
-    height -= 1.2 * std::exp(-length_squared(p / Vec2(46, 40)));                   // the middle lies low
-    return lerp(height, -2.5, smoothstep(34, 10, distance(p, OBJECTIVE)));
+    height += 0.55 * even(swells, p) * smoothstep(84, 58, std::abs(p.y));
+    for (const Vec2& place : {p, -p})  // the rises on both flanks
+      height += 2.2 * std::exp(-length_squared((place - Vec2(76, -6)) / Vec2(44, 52)));
+    height -= 0.8 * std::exp(-length_squared(p / Vec2(46, 40)));  // the middle lies low
+    return lerp(height, -1.2, smoothstep(64, 8, distance(p, OBJECTIVE)));
   }
+  double fall(const Vec2& middle, double radius) const {  // m across such a place
+    double low = INF, high = -INF;
+    for (double turn = 0; turn < TAU; turn += TAU / 8) {
+      const double height = hills(middle + Vec2(std::cos(turn), std::sin(turn)) * radius);
+      low = std::min(low, height);
+      high = std::max(high, height);
+    }
+    return high - low;
+  }
+  std::vector<Crater> craters() const {
+    Random random(1201);
+    std::vector<Crater> all;
+    const auto room = [&](const Vec2& at) {
+      double free = std::min({to_way(at) - 1.6, to_start(at) - 3, to_placed(at) - 1, to_trench(at) - 3.5,
+                              to_clearing(at), length(at)});
+      for (const Crater& other : all) free = std::min(free, distance(other.at, at) - 1.12 * other.radius);
+      return free;
+    };
+    const auto dig = [&](const Crater& hole) {
+      all.push_back(hole);
+      all.push_back({-hole.at, hole.radius, hole.wet});
+    };
+    // Ponds first: where heavy shells fell on level ground, as large as there is room beside the ways.
+    for (int tries = 0; tries < 2000 && all.size() < 24; ++tries) {
+      const Vec2 at(random.real(-108, 108), random.real(-72, 0));
+      const double radius = std::min(0.95 * room(at), random.real(5.5, 9.5));
+      if (radius > 5 && fall(at, radius) < 1) dig({at, radius, true});
+    }
+    for (int tries = 0; tries < 6000 && all.size() < 170; ++tries) {
+      // Most of them lie in the middle.
+      const double z = -random.real() * random.real() * 132;
+      const Vec2 at(random.real(-114, 114), z);
+      const double radius = random.real(1.4, 5.4) * lerp(1, 0.6, -z / 132);
+      if (0.95 * room(at) > radius) dig({at, radius, radius > 2.9 && random.chance(0.5)});
+    }
+    return all;
+  }
+
   double at(const Vec2& p) const {
     const double way = to_way(p), start = to_start(p);
-    double height = hills(p) + 0.35 * small.at(p.x, p.y) * smoothstep(0, 5, std::min(way, start));
+    double height = hills(p) + 0.35 * even(small, p) * smoothstep(0, 5, std::min(way, start));
     const double free = smoothstep(0, 2.5, way);  // ways stay as they are
     for (const Thing& thing : PLACED) {           // houses and wrecks stand on level ground
       const double size = reach(thing.key), away = distance(p, thing.at);
-      if (size > 2 && away < size + 7)
-        height = lerp(height, hills(thing.at), free * smoothstep(size + 7, size, away));
+      if (size > 2 && away < size + 9)
+        height = lerp(height, hills(thing.at), free * smoothstep(size + 9, size, away));
     }
     for (const Crater& hole : holes) {
       const double away = distance(p, hole.at) / hole.radius;
@@ -292,7 +312,7 @@ struct Land {
       if (hole.wet)  // water lies level
         height = lerp(height, hills(hole.at), smoothstep(0, 1.4, way) * smoothstep(1.6, 1.05, away));
       // Tanks must get out again.
-      const double deep = hole.wet ? std::min(0.1 * hole.radius, 0.8) : 0.15 * hole.radius;
+      const double deep = hole.wet ? std::min(0.1 * hole.radius, 0.8) : 0.11 * hole.radius;
       height -= deep * smoothstep(1.05, hole.wet ? 0.5 : 0.3, away);
       height += 0.35 * deep * smoothstep(0.7, 1.05, away) * smoothstep(1.9, 1.1, away);
     }
@@ -326,12 +346,13 @@ Image make_mask(const Land& land, const std::vector<Thing>& things) {
                          length((point - Vec2(74, -6)) / Vec2(26, 40)) + 0.4 * patches.at(point.y, point.x));
   });
   for (const Trench& trench : TRENCHES) {
-    plan.paint(Rect{glm::min(trench.from, trench.to), glm::max(trench.from, trench.to)}.grown(9),
-               [&](const Vec2& point, Color& ground) {
-                 const double away = to_trench(point) + 0.8 * noise.at(point.x * 0.4, point.y * 0.4);
-                 ground.g = std::max(ground.g, smoothstep(6, 3.6, away));
-                 ground.a = std::min(ground.a, 1 - 0.5 * smoothstep(2.4, 0.9, away));
-               });
+    const Rect area = Rect{glm::min(trench.from, trench.to), glm::max(trench.from, trench.to)}.grown(9);
+    for (const Rect& place : {area, Rect{-area.high, -area.low}})
+      plan.paint(place, [&](const Vec2& point, Color& ground) {
+        const double away = to_trench(point) + 0.8 * noise.at(point.x * 0.4, point.y * 0.4);
+        ground.g = std::max(ground.g, smoothstep(6, 3.6, away));
+        ground.a = std::min(ground.a, 1 - 0.5 * smoothstep(2.4, 0.9, away));
+      });
   }
   for (const Crater& hole : land.holes) {
     plan.paint(Rect{hole.at, hole.at}.grown(2.4 * hole.radius), [&](const Vec2& point, Color& ground) {
@@ -365,49 +386,52 @@ std::vector<Thing> relics(const Land& land) {
       give_up(Text::format("%s at %.0f, %.0f stands in the way", thing.key, thing.at.x, thing.at.y));
   Random random(1230);
   const auto fits = [&](const Vec2& at, double room) {
-    if (!AREA.grown(-3).contains(at) || to_way(at) < room || to_start(at) < room + 2) return false;
+    if (!AREA.grown(-3).contains(at) || to_way(at) < room || to_start(at) < room + 2 || to_clearing(at) < 0)
+      return false;
     for (const Crater& hole : land.holes)
       if (hole.wet && distance(at, hole.at) < hole.radius) return false;
     return std::ranges::none_of(
         all, [&](const Thing& thing) { return distance(thing.at, at) < room + 0.5 * reach(thing.key); });
   };
-  for (const Trench& trench : TRENCHES) {  // sandbags towards the enemy
-    const double side = trench.from.y < 0 ? 1 : -1;
+  const auto add = [&](const Thing& thing, std::string_view twin = {}) {
+    all.push_back(thing);
+    Thing& other = all.emplace_back(thing);
+    if (!twin.empty()) other.key = twin;
+    other.at = -thing.at;
+    other.yaw += 180;
+  };
+  for (const Trench& trench : TRENCHES) {                      // sandbags towards the enemy
     if (std::abs(trench.from.y - trench.to.y) > 15) continue;  // it leads to the rear
     const std::vector<Vec2> line = corners(trench);
     for (std::size_t i = 1; i < line.size(); ++i) {
-      const Vec2 at = (line[i - 1] + line[i]) / 2.0 + Vec2(0, 2.9 * side), way = line[i] - line[i - 1];
-      if (random.chance(0.75))
-        all.push_back({"sandbag_wall", at, degrees(std::atan2(-way.y, way.x)) + (side > 0 ? 180 : 0)});
+      const Vec2 at = (line[i - 1] + line[i]) / 2.0 + Vec2(0, 2.9), way = line[i] - line[i - 1];
+      if (random.chance(0.75)) add({"sandbag_wall", at, degrees(std::atan2(-way.y, way.x)) + 180});
     }
   }
-  for (const double side : {-1.0, 1.0}) {  // wire and steel before both lines, with gaps
-    for (double x = -104; x < 106; x += 5.4) {
-      const double line = side * 32 + 6 * std::sin(x * 0.07 + side);
-      if (random.chance(0.72) && fits({x, line}, 3.2)) all.push_back({"wire", {x, line}, random.real(-8, 8)});
-      if (random.chance(0.34) && fits({x, line - side * 5}, 2))
-        all.push_back({"hedgehog", {x, line - side * 5}, random.real(0, 360)});
-    }
+  for (double x = -104; x < 106; x += 5.4) {  // wire and steel before both lines, with gaps
+    const double line = -32 + 6 * std::sin(x * 0.07 - 1);
+    if (random.chance(0.72) && fits({x, line}, 3.2)) add({"wire", {x, line}, random.real(-8, 8)});
+    if (random.chance(0.34) && fits({x, line + 5}, 2)) add({"hedgehog", {x, line + 5}, random.real(0, 360)});
   }
+  const auto kind = [&] {
+    const double chance = random.real();
+    return chance < 0.78   ? Text::format("snapped_tree_%02d", int(random.whole(1, 4)))
+           : chance < 0.92 ? "stump_01"
+                           : "fallen_tree";
+  };
   const auto grow = [&](const Vec2& middle, const Vec2& reach, int count) {
     for (int i = 0; i < count; ++i) {
       const double turn = random.real(0, TAU), away = std::sqrt(random.real());
       const Vec2 at = middle + Vec2(std::cos(turn), std::sin(turn)) * away * reach;
-      const double kind = random.real();
-      const std::string key = kind < 0.78   ? Text::format("snapped_tree_%02d", int(random.whole(1, 4)))
-                              : kind < 0.92 ? "stump_01"
-                                            : "fallen_tree";
       if (fits(at, 1.7) && to_trench(at) > 3)
-        all.push_back({key, at, random.real(0, 360), -0.05, random.real(0.75, 1.3)});
+        add({kind(), at, random.real(0, 360), -0.05, random.real(0.75, 1.3)}, kind());
     }
   };
-  grow({-98, -30}, {20, 62}, 120);  // the burnt wood
-  grow({-58, -26}, {12, 36}, 44);
-  grow({-100, 62}, {17, 34}, 50);
-  grow({-56, 84}, {16, 18}, 20);
-  grow({100, 70}, {16, 40}, 26);
-  grow({36, -112}, {30, 10}, 14);
-  grow({0, 0}, {110, 130}, 60);
+  grow({-99, -40}, {18, 44}, 100);  // the burnt woods
+  grow({-100, 70}, {16, 32}, 40);
+  grow({-56, -30}, {10, 22}, 16);
+  grow({36, -112}, {30, 10}, 10);
+  grow({0, 0}, {110, 130}, 30);
   return all;
 }
 
@@ -435,16 +459,20 @@ void make_plan() {
   for (const Crater& hole : land.holes)
     if (hole.wet && land.holds_water(hole))
       puddles.push(round_list({hole.at.x, hole.at.y, hole.radius * 0.68}));
-  for (const auto& team : SPAWNS) {
+  for (const double side : {1.0, -1.0}) {
     Array slots;
-    for (const Vec2& start : team) slots.push(round_list({start.x, start.y}));
+    for (const Vec2& start : STARTS) slots.push(round_list({side * start.x, side * start.y}));
     spawns.push(slots);
   }
-  for (const Vec2& node : NODES) nodes.push(round_list({node.x, node.y}));
-  for (const Way& way : WAYS) {
-    Array ids;
-    for (const int id : way.nodes) ids.push(id);
-    routes.push(Array{way.width, ids});
+  constexpr int HALF = int(std::size(NODES));
+  for (int i = 0; i < HALF; ++i) nodes.push(round_list({node(i).x, node(i).y}));
+  for (int i = 1; i < HALF; ++i) nodes.push(round_list({node(-i).x, node(-i).y}));
+  for (const Way& one : WAYS) {
+    for (const Way& way : {one, one.twin()}) {
+      Array ids;
+      for (const int number : way.nodes) ids.push(number < 0 ? HALF - 1 - number : number);
+      routes.push(Array{way.width, ids});
+    }
   }
   layout.set("props", props);
   layout.set("puddles", puddles);

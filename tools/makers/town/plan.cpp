@@ -32,7 +32,7 @@ struct Junction {
 const Junction JUNCTIONS[] = {
     {"west_main", {-97, 7}},      {"orchard", {-64, 2}},      {"bend", {-37, 9}},
     {"market_west", {-17, 3}},    {"market", {0, 0}},         {"market_east", {18, -3}},
-    {"tanner", {43, -9}},         {"mill", {67, -4}},         {"east_main", {97, -7}},
+    {"tanner", {43, -12}},         {"mill", {67, -4}},         {"east_main", {97, -7}},
     {"north_corner", {-20, -36}}, {"north_end", {-14, -62}},  {"north", {-10, -88}},
     {"back_lane", {18, -42}},     {"east_lane", {46, -40}},   {"church_yard", {-41, 45}},
     {"south_lane", {-8, 54}},     {"south_corner", {23, 27}}, {"south_end", {19, 56}},
@@ -68,7 +68,7 @@ const Road ROADS[] = {
     {7, false, {"church_yard", "sw_farm"}},
 };
 
-constexpr Vec2 SPAWNS[2][3] = {{{-105, -13}, {-107, 7}, {-105, 26}}, {{105, 13}, {107, -7}, {105, -27}}};
+constexpr Vec2 SPAWNS[2][3] = {{{-105, -13}, {-107, 7}, {-105, 27}}, {{105, 13}, {107, -7}, {105, -27}}};
 
 Vec2 junction(std::string_view name) {
   for (const Junction& known : JUNCTIONS)
@@ -147,19 +147,17 @@ const Beside HOUSES[] = {
     // The way in from the west, towards the tower
     {"farm_hip", "west_main", "orchard", 22, -1, 6, -6},
     {"shed", "west_main", "orchard", 17, 1, 9, 10},
-    {"cottage", "orchard", "bend", 4, -1, 3.2, 4},
-    {"house", "orchard", "bend", 17, -1, 2.2},
+    {"house", "orchard", "bend", 23, -1, 1.8},
     {"house", "orchard", "bend", 4.5, 1, 2.6, -3},
     {"house", "orchard", "bend", 15.5, 1, 2.0, 3},
     // The market's sides
     {"shop", "market_west", "north_corner", 13, -1, 1.6},
     {"brick_breach", "market_west", "north_corner", 26, -1, 1.6},
-    {"long_house", "market_east", "tanner", 8.5, -1, 3.2},
-    {"shop", "market_east", "tanner", 10.2, 1, 3.4, -3},
+    {"long_house", "market_east", "tanner", 8.5, -1, 7},
+    {"shop", "market_east", "tanner", 9, 1, 3.4, -3},
     {"house", "market_east", "south_corner", 26.5, -1, 1.8},
     // To the east
-    {"burned_shop", "market_east", "tanner", 22.7, 1, 3.0},
-    {"house", "tanner", "mill", 14.4, 1, 2.4},
+    {"burned_shop", "market_east", "tanner", 20.5, 1, 2.5},
     {"cottage", "tanner", "mill", 26.2, 1, 3.4, 5},
     {"long_house", "tanner", "mill", 12, -1, 2.6},
     {"shed", "mill", "east_main", 12, 1, 18, -8},
@@ -258,7 +256,6 @@ const Vec2 YARD_TREES[] = {
     {11, -63},
     {3, -62},
     {38.5, -25},
-    {26, -27},
     {24, -33},
     {62.5, -28},
     {60, -38},
@@ -337,7 +334,7 @@ const Thing THINGS[] = {
     {"lamp", {12.5, 11.5}, -135},
     {"lamp", {-3.5, 16.5}, 180},
     {"well", {12.5, -30.5}, 0},
-    {"truck_wreck", {37.5, -14.6}, 75},
+    {"truck_wreck", {36, -17}, 70},
     {"truck_wreck", {-30, -0.6}, -72},
     {"sandbags", {-24.5, 11.4}, 10},
     {"sandbags", {24.5, -10.6}, -70},
@@ -355,6 +352,11 @@ const Thing THINGS[] = {
     {"debris", {33, 3.5}, 0},
     {"debris", {-26.6, -17}, 40},
     {"debris", {33, -50}, 0},
+    // Two houses are gone: there one turns off the main street into the gardens
+    {"debris", {-54, -7}, 75},
+    {"cart", {-50, -12}, 110},
+    {"debris", {52, 5}, -20},
+    {"barrels", {58, 6.5}, 0},
     {"crate", {-70, 10.5}, 0},
     {"barrels", {69, -14}, 0},
     {"cart", {-33, 52}, 20},
@@ -393,9 +395,9 @@ const Line LINES[] = {
     {"stone_wall", {22, 101}, {40, 104}, 6.1, 2},
     {"stone_wall", {-118, -34}, {-112, -48}, 6.1, 2},
     {"stone_wall", {118, 34}, {112, 48}, 6.1, 2},
-    {"fence", {-56, -14}, {-38, -10.5}, 3.05, 5},
+    {"fence", {-62, -16}, {-54, -15}, 3.05, 5},
     {"fence", {-62, 22}, {-60, 32}, 3.05, 4},
-    {"fence", {58, 14}, {40, 15}, 3.05, 5},
+    {"fence", {67, 12}, {59, 13}, 3.05, 5},
     {"fence", {-26, 68}, {-27, 76}, 3.05},
     {"fence", {48, -58}, {38, -66}, 3.05, 4},
     {"pole", {-90, 1}, {-68, -3.2}, 22},
@@ -464,7 +466,7 @@ struct Land {
   Noise broad{6101, {.frequency = 1 / 85.0}}, small{6102, {.frequency = 1 / 27.0, .octaves = 2}};
 
   double nature(const Vec2& p) const {
-    double height = 2.4 * broad.at(p.x, p.y) + 0.55 * small.at(p.x, p.y);
+    double height = 2.2 * even(broad, p) + 0.55 * even(small, p);
     height += 2.4 * std::exp(-length_squared((p - Vec2(64, -98)) / Vec2(46, 34)));
     height += 2.2 * std::exp(-length_squared((p - Vec2(-92, -84)) / Vec2(36, 36)));
     height -= 2.0 * std::exp(-std::pow((p.y - brook(p.x)) / 9, 2));
@@ -481,7 +483,7 @@ struct Land {
   }
   // Roads run evenly from junction to junction, with ditches smoothed away beside them.
   double graded(const Vec2& p) const {
-    double sum = 0, weights = 1e-3;
+    double sum = 0, weights = 0.1;
     sum += weights * hills(p);
     const auto add = [&](double height, double away, double soft) {
       const double weight = std::pow(smoothstep(soft, 0, away), 2) * (away <= 0 ? 60 : 8);
@@ -494,7 +496,7 @@ struct Land {
       const double share = length(on - road.from) / length(road.to - road.from);
       const double away = length(p - on) - road.width / 2 - 0.8;
       nearest = std::min(nearest, away);
-      add(lerp(hills(road.from), hills(road.to), share), away, 9);
+      add(lerp(hills(road.from), hills(road.to), share), away, 18);
     }
     const double market = length(p - MARKET) - MARKET_RADIUS - 1;
     add(hills(MARKET), market, 10);
@@ -507,7 +509,7 @@ struct Land {
         nearest = std::min(nearest, away);
       }
     }
-    return lerp(sum / weights, hills(p), smoothstep(0, 11, nearest));
+    return lerp(sum / weights, hills(p), smoothstep(0, 18, nearest));
   }
 };
 
@@ -525,7 +527,7 @@ std::vector<float> make_heights(const std::vector<Placed>& houses) {
     double sum = 0;
     int count = 0;
     const auto visit = [&](auto&& what) {
-      const double reach = length(house.footprint) / 2 + 5;
+      const double reach = length(house.footprint) / 2 + 8;
       for (int row = 0; row <= CELLS; ++row)
         for (int column = 0; column <= CELLS; ++column) {
           const Vec2 point = AREA.low + Vec2(column, row) * step;
@@ -537,7 +539,7 @@ std::vector<float> make_heights(const std::vector<Placed>& houses) {
       if (away < 1) sum += heights[i], ++count;
     });
     visit([&](std::size_t i, double away) {
-      result[i] = float(lerp(result[i], sum / count, smoothstep(4, 0.8, away)));
+      result[i] = float(lerp(result[i], sum / count, smoothstep(7, 0.8, away)));
     });
   }
   return result;

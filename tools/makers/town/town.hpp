@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/noise.hpp"
 #include "kit/model_file.hpp"
 #include "kit/outputs.hpp"
 
@@ -16,6 +17,12 @@ inline const std::string FOLDER = "assets/maps/border_town/";
 void make_plan();      // layout, heights, surface mask
 void make_models();    // buildings and what stands in the streets
 void make_finishes();  // their pictures, and the paving
+
+// Of a wave that is the same for both sides: turned half round about the middle nothing changes, and
+// neither looks down on the other.
+inline double even(const Noise& wave, const Vec2& p) {
+  return 0.7 * (wave.at(p.x, p.y) + wave.at(-p.x, -p.y));
+}
 
 // ---- Buildings. Their fronts look towards +z, their footprints lie around the origin.
 

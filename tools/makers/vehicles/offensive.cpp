@@ -72,8 +72,8 @@ struct Offensive {
     yard.module(TRAVERSE_UNIT, {.host = turret});
     yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.05)});
     yard.module(GUNNER, {.at = Vec3(-0.47, -0.2, -0.04)});
-    yard.module(COMMANDER,
-                {.at = Vec3(-0.4, -0.1, 0.5), .fields = {{"pose", 2.0}, {"duties", 16.0}}});  // and the radio
+    // He serves the radio, too.
+    yard.module(COMMANDER, {.at = Vec3(-0.4, -0.1, 0.5), .fields = {{"pose", 2.0}, {"duties", 16.0}}});
     yard.module(LOADER,
                 {.zone = "ring", .host = turret, .at = Vec3(0.42, -0.1, 0.15), .fields = {{"pose", 2.0}}});
     yard.module(FUEL, {.at = Vec3(0.35, -0.2, -1.98), .fields = tank({0.7, 0.55, 0.56})});

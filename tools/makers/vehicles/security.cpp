@@ -72,8 +72,8 @@ Dict security_tank_a() {
   yard.module(TRAVERSE_UNIT, {.host = turret});
   yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.05)});
   yard.module(GUNNER, {.at = Vec3(0.41, -0.22, 0.03)});
-  yard.module(COMMANDER,
-              {.at = Vec3(0.36, -0.04, 0.47), .fields = {{"pose", 1.0}, {"duties", 16.0}}});  // and the radio
+  // He serves the radio, too.
+  yard.module(COMMANDER, {.at = Vec3(0.36, -0.04, 0.47), .fields = {{"pose", 1.0}, {"duties", 16.0}}});
   yard.module(LOADER,
               {.zone = "ring", .host = turret, .at = Vec3(-0.4, -0.04, 0.12), .fields = {{"pose", 1.0}}});
   yard.module(AMMO, {.at = Vec3(0.42, -0.2, -1.4), .fields = rack({0.6, 0.6, 0.74}, 20, "HEAT")});

@@ -43,8 +43,8 @@ class DrawList {
   void sort_opaque();
   void sort_transparent();  // by priority, then from far to near, then as added
 
-  void prepare(FrameData& data, Pass pass,
-               Conditions conditions = {});  // makes the calls; nothing is drawn yet
+  // Makes the calls; nothing is drawn yet.
+  void prepare(FrameData& data, Pass pass, Conditions conditions = {});
   // Adds a number for every call: two that are equal draw the same, if all that the
   // pass has in common is the same, too.
   void fingerprint(const FrameData& data, int pass, std::vector<std::uint64_t>& prints);

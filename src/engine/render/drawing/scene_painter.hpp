@@ -3,7 +3,7 @@
 // Draws one picture of a 3D scene: shadows, what is opaque, the sky, what is
 // transparent. Its answer is light, not yet a picture for the screen.
 //
-//   painter.begin(eye, environment, seconds);
+//   painter.begin(eye, pixels, environment, seconds);
 //   painter.set_sun(sun);
 //   painter.add_lamp(lamp);              // lights first
 //   painter.add(item, painter.reach_of(box, Casting::ON));

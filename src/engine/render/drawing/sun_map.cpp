@@ -36,10 +36,6 @@ int SunMap::size() {
   return wanted_size;
 }
 
-bool SunMap::sixteen_bits() {
-  return wants_sixteen_bits;
-}
-
 void SunMap::fit(const Eye& eye, const Vec3& to_sun, const ShadowOptions& options) {
   count_ = wanted_size <= 0 ? 0 : options.maps >= 4 ? 4 : std::clamp(options.maps, 1, 2);
   if (count_ == 0) return;

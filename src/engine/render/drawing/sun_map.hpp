@@ -26,7 +26,6 @@ class SunMap {
   // The side of the whole texture, texels; 0 for no shadows.
   static void set_size(int size, bool sixteen_bits);
   static int size();
-  static bool sixteen_bits();
 
   void fit(const Eye& eye, const Vec3& to_sun, const ShadowOptions& options);
   int count() const { return count_; }

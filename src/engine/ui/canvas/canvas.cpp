@@ -124,11 +124,10 @@ void Canvas::picture(const TextureRef& texture, const Rect& area, const Rect& pa
   if (place.width > 0) {
     const Vec2 corner(place.x, place.y), extent(place.width, place.height);
     uv = {corner + uv.low * extent, corner + uv.high * extent};
-  }
-  if (place.width > 0)
     use(Drawing::Source::SHEET);
-  else
+  } else {
     use(Drawing::Source::TEXTURE, texture);
+  }
   quad(add(target.low, uv.low, tint), add({target.high.x, target.low.y}, {uv.high.x, uv.low.y}, tint),
        add(target.high, uv.high, tint), add({target.low.x, target.high.y}, {uv.low.x, uv.high.y}, tint));
 }

@@ -63,10 +63,6 @@ bool is_target(const Texture& texture) {
   return texture.image().empty() && texture.path().empty();
 }
 
-bool overlap(const Rect& a, const Rect& b) {
-  return a.low.x < b.high.x && b.low.x < a.high.x && a.low.y < b.high.y && b.low.y < a.high.y;
-}
-
 }  // namespace
 
 void Painter::clear() {
@@ -115,7 +111,7 @@ Painter::Call& Painter::call_for(const Drawing::Part& part, const Rect& extent, 
         call->part.texture == part.texture && call->clipped == clipped && (!clipped || call->clip == clip))
       found = &*call;
     tests += int(call->extents.size());
-    const auto covers = [&](const Rect& other) { return overlap(other, extent); };
+    const auto covers = [&](const Rect& other) { return other.overlaps(extent); };
     if (std::any_of(call->extents.begin(), call->extents.end(), covers)) break;
   }
   if (!found) {

@@ -94,14 +94,14 @@ const BoxStyle& Button::box() const {
 Color Button::text_color() const {
   static constexpr LookEntry<Color> COLORS[] = {Look::TEXT, Look::TEXT_HOVERED, Look::TEXT_PRESSED,
                                                 Look::TEXT_DISABLED};
-  const bool focused = state() == State::NORMAL && has_focus() && surface()->interface()->focus_shown();
+  const bool focused = state() == State::NORMAL && shows_focus();
   return look(focused ? Look::TEXT_FOCUSED : COLORS[int(state())]);
 }
 
 Color Button::icon_color() const {
   static constexpr LookEntry<Color> COLORS[] = {Look::ICON, Look::ICON_HOVERED, Look::ICON_PRESSED,
                                                 Look::ICON_DISABLED};
-  const bool focused = state() == State::NORMAL && has_focus() && surface()->interface()->focus_shown();
+  const bool focused = state() == State::NORMAL && shows_focus();
   return look(focused ? Look::ICON_FOCUSED : COLORS[int(state())]);
 }
 
@@ -124,7 +124,7 @@ void Button::draw(Canvas& canvas) {
   if (icon_) canvas.picture(icon_, Rect::at({x, middle - icon.y / 2}, icon), icon_color());
   x += icon.x + gap;
   canvas.text(Vec2(x, middle - layout.size().y / 2), layout, text_look(text_color()));
-  if (has_focus() && surface()->interface()->focus_shown()) canvas.box(bounds(), look(Look::BOX_FOCUSED));
+  if (shows_focus()) canvas.box(bounds(), look(Look::BOX_FOCUSED));
 }
 
 // ---- Being pressed

@@ -75,8 +75,6 @@ class Button : public Control {
 
 // Buttons of which at most one is on.
 class ButtonGroup {
- public:
- private:
   friend class Button;
   std::vector<Handle<Button>> members_;
 };

@@ -43,9 +43,19 @@ std::vector<double> distribute(const std::vector<Share>& shares, double room) {
   return lengths;
 }
 
+// Between so many neighbours.
+double gaps(std::size_t count, double gap) {
+  return count > 1 ? gap * double(count - 1) : 0;
+}
+
 double sum(const std::vector<double>& lengths, double gap) {
-  return std::accumulate(lengths.begin(), lengths.end(), 0.0) +
-         gap * std::max(0.0, double(lengths.size()) - 1);
+  return std::accumulate(lengths.begin(), lengths.end(), 0.0) + gaps(lengths.size(), gap);
+}
+
+double widest(const std::vector<Control*>& children) {
+  double width = 0;
+  for (const auto* child : children) width = std::max(width, child->minimum_width());
+  return width;
 }
 
 double start(Align align, double room, double used) {
@@ -57,7 +67,7 @@ std::vector<double> row_widths(const std::vector<Control*>& children, double wid
   std::vector<Share> shares;
   for (auto* child : children)
     shares.push_back({child->minimum_width(), child->expands(false) ? child->stretch() : 0});
-  return distribute(shares, width - gap * std::max(0.0, double(children.size()) - 1));
+  return distribute(shares, width - gaps(children.size(), gap));
 }
 
 }  // namespace
@@ -108,9 +118,7 @@ std::span<const std::string_view> Column::kinds() const {
 }
 
 double Column::content_width() const {
-  double width = 0;
-  for (auto* child : arranged_children()) width = std::max(width, child->minimum_width());
-  return width;
+  return widest(arranged_children());
 }
 
 double Column::content_height(double width) const {
@@ -127,7 +135,7 @@ void Column::arrange() {
   for (auto* child : children)
     shares.push_back(
         {child->minimum_height(fitted_width(*child, size().x)), child->expands(true) ? child->stretch() : 0});
-  const auto heights = distribute(shares, size().y - gap * std::max(0.0, double(children.size()) - 1));
+  const auto heights = distribute(shares, size().y - gaps(children.size(), gap));
   double y = 0;
   for (std::size_t i = 0; i < children.size(); ++i) {
     put(*children[i], Rect::at({0, y}, {size().x, heights[i]}));
@@ -143,9 +151,7 @@ std::span<const std::string_view> Flow::kinds() const {
 }
 
 double Flow::content_width() const {
-  double width = 0;
-  for (auto* child : arranged_children()) width = std::max(width, child->minimum_width());
-  return width;
+  return widest(arranged_children());
 }
 
 double Flow::content_height(double width) const {
@@ -194,7 +200,7 @@ std::vector<double> Grid::widths(const std::vector<Control*>& cells, double widt
     share.least = std::max(share.least, cells[i]->minimum_width());
     if (cells[i]->expands(false)) share.stretch = std::max(share.stretch, cells[i]->stretch());
   }
-  return distribute(shares, width - look(Look::GAP) * std::max(0.0, double(shares.size()) - 1));
+  return distribute(shares, width - gaps(shares.size(), look(Look::GAP)));
 }
 
 std::vector<double> Grid::heights(const std::vector<Control*>& cells,
@@ -225,7 +231,7 @@ void Grid::arrange() {
     if (cells[i]->expands(true))
       shares[i / columns_].stretch = std::max(shares[i / columns_].stretch, cells[i]->stretch());
   const double gap_down = look(Look::GAP_DOWN);
-  const auto down = distribute(shares, size().y - gap_down * std::max(0.0, double(shares.size()) - 1));
+  const auto down = distribute(shares, size().y - gaps(shares.size(), gap_down));
   Vec2 corner{0, 0};
   for (std::size_t i = 0; i < cells.size(); ++i) {
     const std::size_t column = i % columns_, row = i / columns_;
@@ -249,9 +255,7 @@ void Margins::set_margins(const Sides& margins) {
 }
 
 double Margins::content_width() const {
-  double width = 0;
-  for (auto* child : arranged_children()) width = std::max(width, child->minimum_width());
-  return width + inset().sum().x;
+  return widest(arranged_children()) + inset().sum().x;
 }
 
 double Margins::content_height(double width) const {

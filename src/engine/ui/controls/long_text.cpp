@@ -41,7 +41,7 @@ double LongText::whole_height(double width) const {
 
 void LongText::draw_over(Canvas& canvas) {
   Scroll::draw_over(canvas);
-  if (has_focus() && surface()->interface()->focus_shown()) canvas.box(bounds(), look(Look::BOX_FOCUSED));
+  if (shows_focus()) canvas.box(bounds(), look(Look::BOX_FOCUSED));
 }
 
 void LongText::set_text(std::string_view text, bool keep_place) {

@@ -122,8 +122,10 @@ bool NumberField::pointer(const Pointer& event) {
       held_ = 0;
       redraw();
       return true;
+    case Pointer::DRAG:
+      return true;
     default:
-      return event.kind == Pointer::DRAG;
+      return false;
   }
 }
 

@@ -27,7 +27,6 @@ class NumberField : public Control {
   void draw_over(Canvas& canvas) override;
   bool pointer(const Pointer& event) override;
   bool key(InputEvent& event) override;
-  bool keeps_drags() const override { return false; }
 
  private:
   std::string written(bool with_unit) const;

@@ -236,61 +236,67 @@ void PopupMenu::scroll_by(double units) {
 void PopupMenu::draw(Canvas& canvas) {
   const auto& box = look(Look::BOX);
   canvas.box(bounds(), box);
-  const double font_size = look(Look::FONT_SIZE), line = look(Look::FONT)->line_height(font_size);
   for (std::size_t i = 0; i < items_.size(); ++i) {
-    const auto& item = items_[i];
     const Rect area = item_area(i);
     if (area.high.y < box.margins.top || area.low.y > size().y - box.margins.bottom) continue;
-    const double middle = area.center().y;
-    if (item.kind == Item::SEPARATOR) {
-      const double from = item.text.empty()
-                              ? area.low.x
-                              : area.low.x + SIDE_MARGIN + canvas.text_width(item.text, font_size - 3) + 8;
-      if (!item.text.empty())
-        canvas.text({area.low.x + SIDE_MARGIN, middle + canvas.font()->ascent(font_size - 3) * 0.38},
-                    item.text, font_size - 3, look(Look::PLACEHOLDER));
-      canvas.line({from, std::floor(middle)}, {area.high.x, std::floor(middle)}, box.line);
-      continue;
-    }
-    const bool lit = int(i) == lit_;
-    if (lit) canvas.box(area, look(Look::FILLED));
-    const Color color = look(item.disabled ? Look::TEXT_DISABLED : lit ? Look::TEXT_HOVERED : Look::TEXT);
-    double x = area.low.x + SIDE_MARGIN;
-    if (item.kind == Item::TICK || item.kind == Item::RADIO) {
-      const Vec2 center{x + 8, middle};
-      if (item.kind == Item::RADIO) {
-        canvas.ring(center, 6.5, color, 1.3);
-        if (item.ticked) canvas.circle(center, 3.5, color);
-      } else {
-        canvas.box(Rect::at(center - Vec2(7), {14, 14}),
-                   {.line = color, .border = Sides::all(1), .radius = 2});
-        const Vec2 tick[] = {center + Vec2(-4, 0.5), center + Vec2(-1.2, 3.2), center + Vec2(4.2, -3.2)};
-        if (item.ticked) canvas.polyline(tick, color, 2);
-      }
-      x += MARK_WIDTH;
-    }
-    if (item.icon) {
-      const Color tint = item.disabled ? look(Look::ICON_DISABLED) : look(Look::ICON);
-      canvas.picture(item.icon, Rect::at({x, middle - ICON_SIDE / 2}, {ICON_SIDE, ICON_SIDE}), tint);
-      x += ICON_SIDE + look(Look::GAP);
-    }
-    const double room = area.high.x - x - SIDE_MARGIN - (item.submenu ? ARROW_WIDTH : 0);
-    canvas.text(Vec2(x, middle - line / 2),
-                TextLayout(shape(canvas.font(), item.text),
-                           {.size = font_size, .width = room + 0.5, .ellipsis = true}),
-                {color});
-    if (item.submenu) {
-      const Vec2 tip{area.high.x - SIDE_MARGIN, middle};
-      canvas.polyline(std::array{tip + Vec2(-5, -5), tip, tip + Vec2(-5, 5)}, color, 1.6);
-    }
+    if (items_[i].kind == Item::SEPARATOR)
+      draw_separator(canvas, area, items_[i].text);
+    else
+      draw_item(canvas, area, items_[i], int(i) == lit_);
   }
   const double room = size().y - box.margins.sum().y, whole = list_height();
-  if (whole > room + 0.5) {
-    const double height = std::max(24.0, room * room / whole),
-                 y = box.margins.top + (room - height) * offset_ / (whole - room);
-    canvas.box({{size().x - 5, y}, {size().x - 2, y + height}},
-               {.fill = look(Look::TEXT_DISABLED), .radius = 1.5});
+  if (whole <= room + 0.5) return;
+  const double height = std::max(24.0, room * room / whole),
+               y = box.margins.top + (room - height) * offset_ / (whole - room);
+  canvas.box({{size().x - 5, y}, {size().x - 2, y + height}},
+             {.fill = look(Look::TEXT_DISABLED), .radius = 1.5});
+}
+
+void PopupMenu::draw_separator(Canvas& canvas, const Rect& area, const std::string& title) const {
+  const double letters = look(Look::FONT_SIZE) - 3, middle = area.center().y;
+  double from = area.low.x;
+  if (!title.empty()) {
+    from += SIDE_MARGIN;
+    canvas.text({from, middle + canvas.font()->ascent(letters) * 0.38}, title, letters,
+                look(Look::PLACEHOLDER));
+    from += canvas.text_width(title, letters) + 8;
   }
+  canvas.line({from, std::floor(middle)}, {area.high.x, std::floor(middle)}, look(Look::BOX).line);
+}
+
+void PopupMenu::draw_item(Canvas& canvas, const Rect& area, const Item& item, bool lit) const {
+  if (lit) canvas.box(area, look(Look::FILLED));
+  const double font_size = look(Look::FONT_SIZE), middle = area.center().y;
+  const Color color = look(item.disabled ? Look::TEXT_DISABLED : lit ? Look::TEXT_HOVERED : Look::TEXT);
+  double x = area.low.x + SIDE_MARGIN;
+  if (item.kind == Item::TICK || item.kind == Item::RADIO) {
+    draw_mark(canvas, {x + 8, middle}, item, color);
+    x += MARK_WIDTH;
+  }
+  if (item.icon) {
+    const Color tint = item.disabled ? look(Look::ICON_DISABLED) : look(Look::ICON);
+    canvas.picture(item.icon, Rect::at({x, middle - ICON_SIDE / 2}, {ICON_SIDE, ICON_SIDE}), tint);
+    x += ICON_SIDE + look(Look::GAP);
+  }
+  const double room = area.high.x - x - SIDE_MARGIN - (item.submenu ? ARROW_WIDTH : 0);
+  const TextLayout text(shape(canvas.font(), item.text),
+                        {.size = font_size, .width = room + 0.5, .ellipsis = true});
+  canvas.text(Vec2(x, middle - canvas.font()->line_height(font_size) / 2), text, {color});
+  if (!item.submenu) return;
+  const Vec2 tip{area.high.x - SIDE_MARGIN, middle};
+  canvas.polyline(std::array{tip + Vec2(-5, -5), tip, tip + Vec2(-5, 5)}, color, 1.6);
+}
+
+void PopupMenu::draw_mark(Canvas& canvas, const Vec2& center, const Item& item, const Color& color) {
+  if (item.kind == Item::RADIO) {
+    canvas.ring(center, 6.5, color, 1.3);
+    if (item.ticked) canvas.circle(center, 3.5, color);
+    return;
+  }
+  canvas.box(Rect::at(center - Vec2(7), {14, 14}), {.line = color, .border = Sides::all(1), .radius = 2});
+  if (!item.ticked) return;
+  const Vec2 tick[] = {center + Vec2(-4, 0.5), center + Vec2(-1.2, 3.2), center + Vec2(4.2, -3.2)};
+  canvas.polyline(tick, color, 2);
 }
 
 // ---- Pointer and keys

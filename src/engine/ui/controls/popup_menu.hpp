@@ -74,6 +74,9 @@ class PopupMenu : public Popup {
   void step(int direction);
   void open_submenu(std::size_t index);
   void scroll_by(double units);
+  void draw_separator(Canvas& canvas, const Rect& area, const std::string& title) const;
+  void draw_item(Canvas& canvas, const Rect& area, const Item& item, bool lit) const;
+  static void draw_mark(Canvas& canvas, const Vec2& center, const Item& item, const Color& color);
   PopupMenu* above_menu() const;
 
   std::vector<Item> items_;

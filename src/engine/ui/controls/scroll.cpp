@@ -43,6 +43,11 @@ double Scroll::bar() const {
   return look(Look::BAR) + look(Look::BAR_GAP);
 }
 
+// What the bars leave of it.
+Vec2 Scroll::room() const {
+  return size() - Vec2(barred_[1] ? bar() : 0, barred_[0] ? bar() : 0);
+}
+
 double Scroll::content_width() const {
   double width = 0;
   for (auto* child : arranged_children()) width = std::max(width, child->minimum_width());
@@ -63,7 +68,7 @@ void Scroll::arrange() {
   barred_[0] = barred_[1] = false;
   Vec2 room;
   for (int pass = 0; pass < 3; ++pass) {
-    room = glm::max(size() - Vec2(barred_[1] ? bar() : 0, barred_[0] ? bar() : 0), Vec2(0.0));
+    room = glm::max(this->room(), Vec2(0.0));
     content_ = {0, 0};
     for (auto* child : children) {
       const double width = axes_[0] ? std::max(room.x, child->minimum_width()) : room.x;
@@ -84,8 +89,7 @@ void Scroll::arrange() {
 }
 
 Vec2 Scroll::farthest() const {
-  const Vec2 room = size() - Vec2(barred_[1] ? bar() : 0, barred_[0] ? bar() : 0);
-  return glm::max(content_ - room, Vec2(0.0));
+  return glm::max(content_ - room(), Vec2(0.0));
 }
 
 void Scroll::set_offset(const Vec2& offset) {
@@ -110,9 +114,9 @@ void Scroll::show(const Control& below) {
     const double scale = own.size().y / std::max(size().y, 1.0);
     const Vec2 low = (shown.low - own.low) / scale - REVEAL_MARGIN,
                high = (shown.high - own.low) / scale + REVEAL_MARGIN;
-    const Vec2 room = size() - Vec2(barred_[1] ? bar() : 0, barred_[0] ? bar() : 0);
     // The beginning is more important than the end.
-    move_by(glm::min(glm::max(high - room, Vec2(0.0)), glm::max(low, Vec2(0.0))) + glm::min(low, Vec2(0.0)));
+    move_by(glm::min(glm::max(high - room(), Vec2(0.0)), glm::max(low, Vec2(0.0))) +
+            glm::min(low, Vec2(0.0)));
   });
 }
 
@@ -131,10 +135,11 @@ Rect Scroll::track(int axis) const {
 Rect Scroll::grabber(int axis) const {
   Rect area = track(axis);
   const double whole = area.size()[axis], room = content_[axis] - farthest()[axis];
-  const double long_ = std::max(std::min(LEAST_GRABBER, whole), whole * room / std::max(content_[axis], 1.0));
-  const double at = (whole - long_) * offset_[axis] / std::max(farthest()[axis], 1e-9);
+  const double length =
+      std::max(std::min(LEAST_GRABBER, whole), whole * room / std::max(content_[axis], 1.0));
+  const double at = (whole - length) * offset_[axis] / std::max(farthest()[axis], 1e-9);
   area.low[axis] += at;
-  area.high[axis] = area.low[axis] + long_;
+  area.high[axis] = area.low[axis] + length;
   return area;
 }
 

@@ -41,6 +41,7 @@ class Scroll : public Control {
   enum class Drag : std::uint8_t { NONE, WAITING, CONTENT, BAR_ACROSS, BAR_DOWN };
 
   double bar() const;  // with its gap
+  Vec2 room() const;
   Rect track(int axis) const;
   Rect grabber(int axis) const;
   void move_by(const Vec2& units);

@@ -69,8 +69,7 @@ void Slider::draw(Canvas& canvas) {
                       : lit && look(Look::HANDLE_HOVERED)      ? look(Look::HANDLE_HOVERED)
                                                                : look(Look::HANDLE);
   canvas.picture(image, Rect::at({x, middle - handle.y / 2}, handle));
-  if (has_focus() && surface()->interface()->focus_shown())
-    canvas.box(bounds().grown(2), look(Look::BOX_FOCUSED));
+  if (shows_focus()) canvas.box(bounds().grown(2), look(Look::BOX_FOCUSED));
 }
 
 // ---- Moving
@@ -151,7 +150,7 @@ bool Slider::key(InputEvent& event) {
   return true;
 }
 
-// A handler may have freed it.
+// A handler of a key may open something that takes the focus: the change ends all the same.
 void Slider::focus_changed(bool focused) {
   if (!focused && held_by_key_) let_go();
 }

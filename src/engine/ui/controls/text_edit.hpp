@@ -28,8 +28,8 @@ class TextEdit {
   void select_all() { select(0, text.size()); }
   void select_word(std::size_t at);
 
-  bool insert(std::string_view
-                  typed);  // over the selection, as much as there is room for; true when the text changed
+  // Over the selection, as much as there is room for; true when the text changed.
+  bool insert(std::string_view typed);
   bool erase(bool forward, bool word);
   void move(std::size_t to, bool selecting);
   std::size_t next(std::size_t from, bool forward, bool word) const;

@@ -31,7 +31,7 @@ constexpr std::array PLATFORM_FONTS = {
 int chinese_face(const std::string& file) {
   FT_Face face = nullptr;
   if (FT_New_Face(font_library(), file.c_str(), -1, &face)) return 0;
-  const auto count = static_cast<int>(face->num_faces);
+  const auto count = int(face->num_faces);
   FT_Done_Face(face);
   for (int i = 0; count > 1 && i < count; ++i) {
     if (FT_New_Face(font_library(), file.c_str(), i, &face)) continue;
@@ -43,17 +43,16 @@ int chinese_face(const std::string& file) {
 }
 
 GlyphPicture picture_of(const FT_Bitmap& bitmap, int left, int top) {
-  GlyphPicture result{left, -top, static_cast<int>(bitmap.width), static_cast<int>(bitmap.rows), {}};
-  result.coverage.resize(static_cast<std::size_t>(result.width) * result.height);
+  GlyphPicture result{left, -top, int(bitmap.width), int(bitmap.rows), {}};
+  result.coverage.resize(std::size_t(result.width) * result.height);
   for (int y = 0; y < result.height; ++y)
-    std::copy_n(bitmap.buffer + static_cast<std::ptrdiff_t>(y) * bitmap.pitch, result.width,
-                result.coverage.begin() + static_cast<std::ptrdiff_t>(y) * result.width);
+    std::copy_n(bitmap.buffer + std::ptrdiff_t(y) * bitmap.pitch, result.width,
+                result.coverage.begin() + std::ptrdiff_t(y) * result.width);
   return result;
 }
 
 GlyphPicture missing_box(double size) {
-  const int width = std::max(3, static_cast<int>(size * 0.5)),
-            height = std::max(4, static_cast<int>(size * 0.7));
+  const int width = std::max(3, int(size * 0.5)), height = std::max(4, int(size * 0.7));
   GlyphPicture box{1, -height, width, height, std::vector<std::uint8_t>(std::size_t(width) * height, 0)};
   for (int y = 0; y < height; ++y)
     for (int x = 0; x < width; ++x)
@@ -90,7 +89,7 @@ std::shared_ptr<Font::Face> Font::Face::open(const std::string& path) {
   if (!FT_IS_SCALABLE(face->drawing)) return nullptr;
 
   hb_blob_t* blob = hb_blob_create_from_file(path.c_str());
-  hb_face_t* placed = hb_face_create(blob, static_cast<unsigned>(index));
+  hb_face_t* placed = hb_face_create(blob, unsigned(index));
   face->placing = hb_font_create(placed);
   hb_ot_font_set_funcs(face->placing);
   hb_face_destroy(placed);
@@ -142,7 +141,7 @@ double Font::descent(double size) const {
 
 int Font::face_for(char32_t character) const {
   for (std::size_t i = 0; i < faces_.size(); ++i)
-    if (faces_[i]->glyph(character)) return static_cast<int>(i);
+    if (faces_[i]->glyph(character)) return int(i);
   return 0;
 }
 

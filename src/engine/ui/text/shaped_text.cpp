@@ -28,7 +28,7 @@ struct Run {
 
 std::vector<Character> decode(hb_buffer_t* buffer, std::string_view text) {
   hb_buffer_clear_contents(buffer);
-  hb_buffer_add_utf8(buffer, text.data(), static_cast<int>(text.size()), 0, -1);
+  hb_buffer_add_utf8(buffer, text.data(), int(text.size()), 0, -1);
   unsigned count = 0;
   const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
   std::vector<Character> characters(count);
@@ -69,14 +69,14 @@ void place(ShapedText& text, const Run& run, hb_buffer_t* buffer) {
   const auto& face = text.font->face(run.face);
   auto cluster_at = [&](std::uint32_t byte) -> ShapedText::Cluster& {
     if (text.clusters.empty() || text.clusters.back().byte != byte)
-      text.clusters.push_back({byte, static_cast<std::uint32_t>(text.glyphs.size()), 0, {}, false});
+      text.clusters.push_back({byte, std::uint32_t(text.glyphs.size()), 0, {}, false});
     return text.clusters.back();
   };
-  const auto face_index = static_cast<std::uint16_t>(run.face);
+  const auto face_index = std::uint16_t(run.face);
 
   hb_buffer_clear_contents(buffer);
-  hb_buffer_add_utf8(buffer, text.text.data(), static_cast<int>(text.text.size()),
-                     static_cast<unsigned>(run.first), static_cast<int>(run.end - run.first));
+  hb_buffer_add_utf8(buffer, text.text.data(), int(text.text.size()), unsigned(run.first),
+                     int(run.end - run.first));
   unsigned count = 0;
   if (!face.placing) {
     const auto* infos = hb_buffer_get_glyph_infos(buffer, &count);
@@ -102,12 +102,12 @@ void place(ShapedText& text, const Run& run, hb_buffer_t* buffer) {
 
   const auto* infos = hb_buffer_get_glyph_infos(buffer, &count);
   const auto* places = hb_buffer_get_glyph_positions(buffer, &count);
-  const auto em = static_cast<float>(hb_face_get_upem(hb_font_get_face(face.placing)));
+  const auto em = float(hb_face_get_upem(hb_font_get_face(face.placing)));
   for (unsigned i = 0; i < count; ++i) {
     auto& cluster = cluster_at(infos[i].cluster);
-    const float x = cluster.advance + static_cast<float>(places[i].x_offset) / em;
-    text.glyphs.push_back({infos[i].codepoint, face_index, x, -static_cast<float>(places[i].y_offset) / em});
-    cluster.advance += static_cast<float>(places[i].x_advance) / em;
+    const float x = cluster.advance + float(places[i].x_offset) / em;
+    text.glyphs.push_back({infos[i].codepoint, face_index, x, -float(places[i].y_offset) / em});
+    cluster.advance += float(places[i].x_advance) / em;
   }
 }
 
@@ -177,7 +177,7 @@ std::size_t ShapedText::cluster_at(std::size_t byte) const {
       std::upper_bound(clusters.begin(), clusters.end(), byte,
                        [](std::size_t wanted, const Cluster& cluster) { return wanted < cluster.byte; });
   if (byte >= text.size()) return clusters.size();
-  return after == clusters.begin() ? 0 : static_cast<std::size_t>(after - clusters.begin()) - 1;
+  return after == clusters.begin() ? 0 : std::size_t(after - clusters.begin()) - 1;
 }
 
 std::shared_ptr<const ShapedText> shape(const std::shared_ptr<const Font>& font, std::string_view text) {

@@ -38,8 +38,7 @@ struct ShapedText {
   std::vector<Cluster> clusters;
 
   std::uint32_t glyphs_end(std::size_t cluster) const {
-    return cluster + 1 < clusters.size() ? clusters[cluster + 1].first_glyph
-                                         : static_cast<std::uint32_t>(glyphs.size());
+    return cluster + 1 < clusters.size() ? clusters[cluster + 1].first_glyph : std::uint32_t(glyphs.size());
   }
   std::size_t byte(std::size_t cluster) const {  // also for the place after the last one
     return cluster < clusters.size() ? clusters[cluster].byte : text.size();

@@ -38,17 +38,16 @@ TextLayout::TextLayout(std::shared_ptr<const ShapedText> text, const TextFormat&
     more = line.next < clusters.size() ||
            (line.next > first && clusters[line.next - 1].after == ShapedText::Break::FORCED);
 
-    const bool last_allowed =
-        format.most_lines > 0 && static_cast<int>(lines_.size()) + 1 == format.most_lines;
+    const bool last_allowed = format.most_lines > 0 && int(lines_.size()) + 1 == format.most_lines;
     if (format.ellipsis && ((last_allowed && more) || line.width > format.width + SLACK)) cut_line(line);
-    line.baseline = static_cast<double>(lines_.size()) * pitch + font.ascent(format.size);
+    line.baseline = double(lines_.size()) * pitch + font.ascent(format.size);
     lines_.push_back(line);
     first = line.next;
     if (last_allowed) break;
   }
 
   for (const auto& line : lines_) size_.x = std::max(size_.x, line.width);
-  size_.y = static_cast<double>(lines_.size()) * pitch - format.line_spacing;
+  size_.y = double(lines_.size()) * pitch - format.line_spacing;
   const double room = std::isfinite(format.width) ? format.width : size_.x;
   const double share = format.align == Align::BEGIN ? 0 : format.align == Align::CENTER ? 0.5 : 1;
   for (auto& line : lines_) line.x = std::max(0.0, (room - line.width) * share);
@@ -124,8 +123,8 @@ Vec2 TextLayout::caret(std::size_t cluster) const {
 std::size_t TextLayout::nearest(const Vec2& point) const {
   if (lines_.empty()) return 0;
   const double pitch = text_->font->line_height(format_.size) + format_.line_spacing;
-  const double row = clamp(std::floor(point.y / pitch), 0, static_cast<double>(lines_.size() - 1));
-  const auto& line = lines_[static_cast<std::size_t>(row)];
+  const double row = clamp(std::floor(point.y / pitch), 0, double(lines_.size() - 1));
+  const auto& line = lines_[std::size_t(row)];
   const bool feed =
       line.next > line.first && text_->clusters[line.next - 1].after == ShapedText::Break::FORCED;
   const std::size_t end = feed ? line.next - 1 : line.next;

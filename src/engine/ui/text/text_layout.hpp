@@ -66,7 +66,7 @@ class TextLayout {
   Vec2 size_{};
 };
 
-// The width of a text on one line, and the part of it that fits into a width, "…" included.
+// The width of a text on one line.
 double text_width(const std::shared_ptr<const Font>& font, std::string_view text, double size);
 
 }  // namespace tess

@@ -111,17 +111,13 @@ Component ProtectionForm::component(const Component& usual) {
 }
 
 Dict ProtectionForm::selected_panel() const {
-  if (!single_ || !editor.selection.has("armor")) return {};
-  const Dict panel = editor.design.array("armor").dict(size_t(editor.selected));
+  const Dict panel = single_ ? editor.selection.part("armor") : Dict();
   return panel.has("external") && External::page(panel) == editor.page ? panel : Dict();
 }
 
 void ProtectionForm::opened(const ScenePick&) {
   panels_.stop_placing();
-  if (editor.selection.has("armor") &&
-      editor.design.array("armor").dict(size_t(editor.selected)).has("external")) {
-    open_panel(editor.selected);
-  }
+  if (editor.selection.part("armor").has("external")) open_panel(editor.selected);
 }
 
 void ProtectionForm::open_panel(int index) {

@@ -192,10 +192,7 @@ void SkirtGroups::change_kind(int next) {
 void SkirtGroups::draw_commands() {
   auto& row = editor_.sections().add<Flow>("Commands");
   UI::button(row, "预览排列", [this] {
-    if (editor_.interior_open) {
-      editor_.show_interior(false);
-      editor_.refresh_preview();
-    }
+    editor_.look_from_outside();
     plan_soon();
   });
   apply_ = &UI::prominent(
@@ -335,18 +332,13 @@ void SkirtGroups::draw_whole_side() {
 
 void SkirtGroups::draw_numbers(std::span<const FieldSpec> fields) {
   for (const FieldSpec& field : fields) {
-    editor_.kit.slider({.title = std::string(field.title),
-                        .value = settings_.real(field.key),
-                        .low = field.low,
-                        .high = field.high,
-                        .step = field.step,
-                        .unit = std::string(field.unit),
-                        .apply =
-                            [this, key = field.key](double value) {
-                              settings_.set(key, value);
-                              plan_soon();
-                            },
-                        .edits_design = false});
+    SliderSpec spec = field.slider(settings_.real(field.key));
+    spec.edits_design = false;
+    spec.apply = [this, key = field.key](double value) {
+      settings_.set(key, value);
+      plan_soon();
+    };
+    editor_.kit.slider(std::move(spec));
   }
 }
 

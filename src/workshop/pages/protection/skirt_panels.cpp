@@ -93,7 +93,7 @@ Dict SkirtPanels::draw_list() {
   });
   picker.set_name("Panel");
   picker.set_ellipsis(true);
-  return editor_.design.array("armor").dict(size_t(editor_.selected));
+  return editor_.selection.part("armor");
 }
 
 // Side skirts of the older kind can't be changed one by one.
@@ -229,10 +229,7 @@ void SkirtPanels::start_placing(int kind, int moving) {
   moving_ = moving;
   editor_.selection.direct = false;
   editor_.selection.dismissed = true;
-  if (editor_.interior_open) {
-    editor_.show_interior(false);
-    editor_.refresh_preview();
-  }
+  editor_.look_from_outside();
   editor_.rebuild_form();
   editor_.selection.refresh();
   editor_.message("点按合适的车体或炮塔装甲表面。");

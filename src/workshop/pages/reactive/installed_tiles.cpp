@@ -13,28 +13,18 @@
 namespace tess {
 
 Dict InstalledTiles::selected() const {
-  const Dict tile =
-      editor_.selection.has("armor") ? editor_.design.array("armor").dict(size_t(editor_.selected)) : Dict();
+  const Dict tile = editor_.selection.part("armor");
   return tile.has("era") ? tile : Dict();
 }
 
 // ---- The page
 
 void InstalledTiles::draw() {
-  const Array armor = editor_.design.array("armor");
-  std::vector<int> places;
-  std::vector<std::string> labels;
-  int index = 0;
-  for (const Dict& part : records(armor)) {
-    if (part.has("era")) {
-      places.push_back(index);
-      labels.push_back(ERA::label(part));
-    }
-    ++index;
-  }
-  if (places.empty()) return;
+  const auto parts = records(editor_.design, "armor");
+  if (std::ranges::none_of(parts, [](const Dict& part) { return part.has("era"); })) return;
   UI::line(editor_.sections());
-  draw_tile(editor_.kit.indexed_list(armor, labels, places));
+  draw_tile(editor_.kit.part_list(
+      "armor", [](const Dict& part, int) { return part.has("era") ? ERA::label(part) : std::string(); }));
 }
 
 void InstalledTiles::draw_tile(const Dict& tile) {

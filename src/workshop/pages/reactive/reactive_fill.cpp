@@ -90,7 +90,7 @@ void ReactiveFill::draw() {
 void ReactiveFill::draw_region() {
   Column& page = editor_.sections();
   form_.draw_turrets();
-  UI::options(page, {std::begin(REGIONS), std::end(REGIONS)}, region_, [this](int entry) {
+  UI::options(page, REGIONS, region_, [this](int entry) {
     region_ = entry;
     form_.reset();
     editor_.rebuild_form();
@@ -199,7 +199,7 @@ void ReactiveFill::replan() {
 
 void ReactiveFill::make_plan() {
   constexpr double ARROW_ROLL = 17;  // °
-  form_.show_outside();
+  editor_.look_from_outside();
   const std::vector<Area> areas = picks_region() ? picked_ : region_areas();
   plan_ = {};
   if (areas.size() < (corner() ? 2 : 1)) {

@@ -240,12 +240,6 @@ void ReactiveForm::replan() {
   }
 }
 
-void ReactiveForm::show_outside() {
-  if (!editor.interior_open) return;
-  editor.show_interior(false);
-  editor.refresh_preview();
-}
-
 Component ReactiveForm::component(const Component& usual) {
   return usual.part.has("era") ? usual : Component();
 }
@@ -261,8 +255,7 @@ void ReactiveForm::reset() {
 }
 
 void ReactiveForm::opened(const ScenePick&) {
-  if (!editor.selection.has("armor")) return;
-  const Dict tile = editor.design.array("armor").dict(size_t(editor.selected));
+  const Dict tile = editor.selection.part("armor");
   if (!tile.has("era")) return;
   reset();
   editor.selection.direct = true;

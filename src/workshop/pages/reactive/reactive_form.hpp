@@ -48,7 +48,6 @@ class ReactiveForm : public Form {
   void repeat_tile(const Dict& tile);     // in a row
   void accept(const Dict& tile, const MountFrame* seat, bool again = false);
   void replan();  // after a change of what is chosen
-  void show_outside();
   void draw_turrets();
   void draw_thumbnail(Node& parent, const std::string& file);
 

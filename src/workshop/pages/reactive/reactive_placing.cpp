@@ -38,7 +38,7 @@ Transform in_the_air(const Sightline& line, const Basis& camera, const Vec3& mid
 
 void ReactiveForm::start_placing(std::string_view said) {
   placing_ = true;
-  show_outside();
+  editor.look_from_outside();
   editor.selection.refresh();
   editor.message(said);
   refresh();

@@ -194,13 +194,11 @@ void AxleSettings::draw_axle() {
     editor_.changed();
     editor_.rebuild_form();
   });
-  UI::options(page, {RoadLayout::STEERING.begin(), RoadLayout::STEERING.end()}, int(axle.whole("steer")),
-              [this, axle](int steer) {
-                Dict(axle).set("steer", double(steer));
-                editor_.changed();
-                editor_.rebuild_form();
-              })
-      .set_name("AxleSteering");
+  UI::options(page, RoadLayout::STEERING, int(axle.whole("steer")), [this, axle](int steer) {
+    Dict(axle).set("steer", double(steer));
+    editor_.changed();
+    editor_.rebuild_form();
+  }).set_name("AxleSteering");
   if (axle.whole("steer") != 0) axle_slider("angle", "最大转角", 1, "°");
   axle_slider("z", "车轴前后位置", 0.02, " m");
   axle_slider("y", "车轴安装高度", 0.01, " m");
@@ -244,12 +242,10 @@ void AxleSettings::draw_wheel() {
   Column& page = editor_.sections();
   RoadChoices::draw_tires(editor_, "单轮轮胎", wheel(),
                           [this](int tire) { set_wheel("tire", double(tire)); });
-  UI::options(page, {RoadLayout::HUBS.begin(), RoadLayout::HUBS.end()}, int(wheel().whole("rim")),
-              [this](int hub) {
-                set_wheel("rim", double(hub));
-                editor_.changed();
-              })
-      .set_name("WheelHub");
+  UI::options(page, RoadLayout::HUBS, int(wheel().whole("rim")), [this](int hub) {
+    set_wheel("rim", double(hub));
+    editor_.changed();
+  }).set_name("WheelHub");
   draw_colors();
   draw_tire_size();
   wheel_slider("width", "轮胎宽度", 0.01, " m");

@@ -47,9 +47,8 @@ void draw_tires(Workshop& editor, std::string_view title, const Dict& shown,
 }
 
 void draw_suspension(Workshop& editor, const std::vector<Dict>& axles) {
-  std::vector<std::string> names;
-  for (const RoadLayout::Suspension& type : RoadLayout::SUSPENSIONS) names.emplace_back(type.name);
-  UI::options(editor.sections(), names, int(axles.front().whole("susp")), [&editor, axles](int entry) {
+  const int chosen = int(axles.front().whole("susp"));
+  UI::options(editor.sections(), UI::names(RoadLayout::SUSPENSIONS), chosen, [&editor, axles](int entry) {
     const RoadLayout::Suspension& type = RoadLayout::SUSPENSIONS[size_t(entry)];
     for (Dict axle : axles) {
       axle.merge({{"susp", double(entry)}, {"rest", type.rest}, {"travel", type.travel}});

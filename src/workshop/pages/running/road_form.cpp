@@ -139,13 +139,10 @@ void RoadForm::draw_tools() {
 
 void RoadForm::draw_arches() {
   const Dict road = editor_.design.dict("road");
-  UI::options(editor_.sections(), {std::begin(ARCH_STYLES), std::end(ARCH_STYLES)},
-              int(road.whole("arch_style")),
-              [this, road](int style) {
-                Dict(road).set("arch_style", double(style));
-                editor_.changed(false);
-              })
-      .set_name("ArchStyle");
+  UI::options(editor_.sections(), ARCH_STYLES, int(road.whole("arch_style")), [this, road](int style) {
+    Dict(road).set("arch_style", double(style));
+    editor_.changed(false);
+  }).set_name("ArchStyle");
   editor_.kit.slider({.title = "轮拱弧度",
                       .value = road.real("arch_arc", 1),
                       .low = 0.5,

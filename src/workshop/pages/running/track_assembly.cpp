@@ -58,9 +58,8 @@ void TrackAssembly::draw_group() {
   const Dict running = editor_.design.dict("running");
   UI::line(page);
   UI::label(page, "悬挂型式", 15, UI::MUTED);
-  std::vector<std::string> types;
-  for (const Power::Suspension& type : Power::SUSPENSIONS) types.emplace_back(type.name);
-  UI::options(page, types, int(running.whole("layout_type")), [this, running](int type) {
+  const int chosen = int(running.whole("layout_type"));
+  UI::options(page, UI::names(Power::SUSPENSIONS), chosen, [this, running](int type) {
     Dict(running).set("layout_type", double(type));
     editor_.changed();
   }).set_name("SuspensionType");
@@ -106,9 +105,8 @@ void TrackAssembly::draw_belt() {
   const Dict running = editor_.design.dict("running");
   UI::line(page);
   UI::label(page, "履带母胚", 15, UI::MUTED);
-  std::vector<std::string> patterns;
-  for (const Tracks::Profile& pattern : Tracks::PROFILES) patterns.emplace_back(pattern.name);
-  UI::options(page, patterns, int(running.whole("track_style")), [this, running](int pattern) {
+  const int chosen = int(running.whole("track_style"));
+  UI::options(page, UI::names(Tracks::PROFILES), chosen, [this, running](int pattern) {
     Dict(running).set("track_style", double(pattern));
     editor_.installed("已更换履带母胚。");
   }).set_name("TrackPattern");

@@ -42,8 +42,4 @@ void draw_roller_count(Workshop& editor) {
                      .after_edit = [&editor] { editor.rebuild_form(); }});
 }
 
-std::vector<std::string> texts(std::span<const std::string_view> names) {
-  return {names.begin(), names.end()};
-}
-
 }  // namespace tess::TrackGear

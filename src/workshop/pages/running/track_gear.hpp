@@ -2,9 +2,6 @@
 
 // What the subjects of a tracked running gear have in common on their page.
 
-#include <span>
-#include <string>
-
 #include "vehicle/running/track_wheels.hpp"
 
 namespace tess {
@@ -25,7 +22,6 @@ bool complete(const Dict& design, int side);  // suspension, wheels and a belt
 void set_road_radius(Dict design, double radius);
 void draw_roller_count(Workshop& editor);
 void look_from_side(const Workshop& editor);  // on which wheels are edited
-std::vector<std::string> texts(std::span<const std::string_view> names);  // for pickers
 
 }  // namespace TrackGear
 }  // namespace tess

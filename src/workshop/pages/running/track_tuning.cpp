@@ -73,9 +73,8 @@ void TrackTuning::draw_wheel_style() {
   const Dict running = editor_.design.dict("running");
   UI::line(page);
   UI::label(page, "基础轮型与默认轮径", 15, UI::MUTED);
-  std::vector<std::string> styles;
-  for (const Power::Wheel& style : Power::WHEELS) styles.emplace_back(style.name);
-  UI::options(page, styles, int(running.whole("wheel_style")), [this, running](int style) {
+  const int chosen = int(running.whole("wheel_style"));
+  UI::options(page, UI::names(Power::WHEELS), chosen, [this, running](int style) {
     const double radius = Power::WHEELS[size_t(style)].radius;
     Dict(running).merge({{"wheel_style", double(style)}, {"layout_radius", radius}});
     for (const Value& side : editor_.design.array("wheels")) {

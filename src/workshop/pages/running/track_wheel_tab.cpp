@@ -53,10 +53,9 @@ void TrackWheelTab::draw_road_wheels() {
 
 void TrackWheelTab::draw_size(const Dict& wheel) {
   if (wheel.text("model").empty()) {  // a classic one
-    std::vector<std::string> styles;
-    for (const Power::Wheel& style : Power::WHEELS) styles.emplace_back(style.name);
     const auto base = editor_.design.dict("running").whole("wheel_style");
-    UI::options(editor_.sections(), styles, int(wheel.whole("style", base)), [this, wheel](int style) {
+    const int chosen = int(wheel.whole("style", base));
+    UI::options(editor_.sections(), UI::names(Power::WHEELS), chosen, [this, wheel](int style) {
       Dict(wheel).merge({{"style", double(style)}, {"radius", Power::WHEELS[size_t(style)].radius}});
       editor_.selection.sync_component();
       editor_.changed();
@@ -80,18 +79,14 @@ void TrackWheelTab::draw_place(const Dict& wheel) {
                                       {"y", "轮轴高度偏移", -0.3, 0.3, 0.01, " m"},
                                       {"x_trim", "车轮侧向微调", -0.22, 0.22, 0.01, " m"},
                                       {"rest_trim", "单轮悬挂长度微调", -0.15, 0.16, 0.01, " m"},
-                                      {"spring_scale", "单轮悬挂刚度倍率", 0.6, 1.8, 0.05}};
+                                      {"spring_scale", "单轮悬挂刚度倍率", 0.6, 1.8, 0.05, "", 1}};
   for (const FieldSpec& field : FIELDS) {
-    editor_.kit.slider({.title = std::string(field.title),
-                        .value = wheel.real(field.key, field.key == "spring_scale" ? 1 : 0),
-                        .low = field.low,
-                        .high = field.high,
-                        .step = field.step,
-                        .unit = std::string(field.unit),
-                        .apply = [this, wheel, key = field.key](double value) {
-                          Dict(wheel).set(key, value);
-                          editor_.selection.sync_component();
-                        }});
+    SliderSpec spec = field.slider(wheel.real(field.key, field.usual));
+    spec.apply = [this, wheel, key = field.key](double value) {
+      Dict(wheel).set(key, value);
+      editor_.selection.sync_component();
+    };
+    editor_.kit.slider(std::move(spec));
   }
 }
 

@@ -19,13 +19,13 @@ void WheelDetails::draw_placement() {
   using TrackWheels::Arrangement;
   Column& page = editor_.sections();
   const int active = int(TrackWheels::arrangement(editor_.design.dict("running"), editor_.side));
-  UI::options(page, TrackGear::texts(TrackWheels::ARRANGEMENTS), active, [this](int entry) {
+  UI::options(page, TrackWheels::ARRANGEMENTS, active, [this](int entry) {
     TrackWheels::set_arrangement(editor_.design, editor_.side, Arrangement(entry));
     if (editor_.mirror_enabled)
       TrackWheels::set_arrangement(editor_.design, 1 - editor_.side, Arrangement(entry));
     editor_.installed(Text::format("已应用%s。", TrackWheels::ARRANGEMENTS[size_t(entry)]));
   }).set_name("WheelArrangement");
-  UI::options(page, TrackGear::texts(TrackWheelCatalog::ROLES), int(view_.role), [this](int entry) {
+  UI::options(page, TrackWheelCatalog::ROLES, int(view_.role), [this](int entry) {
     view_.role = Role(entry);
     view_.slot = 0;
     editor_.rebuild_form();
@@ -72,7 +72,7 @@ void WheelDetails::draw_disc_layout(const Dict& wheel, const Write& write) {
   static constexpr std::string_view LAYOUTS[]{"", "single", "twin"};
   const auto known = std::ranges::find(LAYOUTS, wheel.text("disc_layout"));
   const int active = known == std::end(LAYOUTS) ? 0 : int(known - std::begin(LAYOUTS));
-  UI::options(editor_.sections(), TrackGear::texts(NAMES), active, [this, write](int entry) {
+  UI::options(editor_.sections(), NAMES, active, [this, write](int entry) {
     write("disc_layout", entry == 0 ? Value() : Value(LAYOUTS[entry]));
     editor_.installed("已调整轮盘结构。");
   }).set_name("DiscLayout");

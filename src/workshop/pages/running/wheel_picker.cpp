@@ -90,19 +90,19 @@ void WheelPicker::draw() {
 
 void WheelPicker::draw_targets() {
   Column& page = editor_.sections();
-  UI::options(page, TrackGear::texts(TrackWheelCatalog::ROLES), int(role_), [this](int role) {
+  UI::options(page, TrackWheelCatalog::ROLES, int(role_), [this](int role) {
     role_ = Role(role);
     slot_ = 0;
     model_ = installed_model();
     editor_.rebuild_form(true);
   }).set_name("TrackWheelCategory");
-  UI::options(page, TrackGear::texts(SCOPES), int(scope_), [this](int scope) {
+  UI::options(page, SCOPES, int(scope_), [this](int scope) {
     scope_ = Scope(scope);
     editor_.rebuild_form();
   }).set_name("TrackWheelScope");
   if (scope_ == Scope::VEHICLE) return;
 
-  UI::options(page, TrackGear::texts(SIDES), side_, [this](int side) {
+  UI::options(page, SIDES, side_, [this](int side) {
     side_ = side;
     slot_ = 0;
     editor_.rebuild_form();

@@ -110,7 +110,7 @@ void strap(Form& form, double x, const Polygon& outline, double width) {
 }
 
 void cloth_roll(Form& form, double length, double radius, double height, int seed) {
-  const TileNoise noise(static_cast<std::uint32_t>(seed));
+  const TileNoise noise{std::uint32_t(seed)};
   const int rings = form.full() ? 14 : 4, sides = form.sides(20);
   Path path;
   std::vector<double> radii;
@@ -186,7 +186,7 @@ void net_strings(Form& form, const std::function<Vec3(double, double)>& surface,
 }
 
 void scrim(Form& form, const std::function<Vec3(double, double)>& surface, const Scrim& shape) {
-  Random random(static_cast<std::uint64_t>(shape.seed));
+  Random random(std::uint64_t(shape.seed));
   const int scraps = form.full() ? shape.scraps : shape.scraps / 5;
   const double large = form.full() ? 1 : 2.1;
   for (const Paint& cloth : shape.cloths) {
@@ -346,7 +346,7 @@ void axe(Form& form, double length, const Transform& pose) {
 }
 
 void trunk(Form& form, double length, double radius, const Transform& pose, int seed) {
-  const TileNoise noise(static_cast<std::uint32_t>(seed));
+  const TileNoise noise{std::uint32_t(seed)};
   const int rings = form.full() ? 10 : 2;
   Path path;
   std::vector<double> radii;

@@ -165,8 +165,8 @@ class Fitting {
     grip(form, {free, COVER - 0.008, -0.085}, {free, COVER - 0.008, 0.085});
     if (half) return;
     form.lathe({{0.026, COVER - 0.01}, {0.026, COVER + 0.012}, {0, COVER + 0.014}}, at({0.02, 0, 0}), 14);
-    form.box({0.1, 0.01, 0.02}, pose_at({0.055, COVER + 0.012, 0.018}, {0, -24, 0}),
-             0.003);  // the catch's lever
+    // The catch's lever.
+    form.box({0.1, 0.01, 0.02}, pose_at({0.055, COVER + 0.012, 0.018}, {0, -24, 0}), 0.003);
   }
 
   // Underneath: a pad for the head, and the bar that locks the cover.
