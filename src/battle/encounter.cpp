@@ -12,6 +12,7 @@
 #include "engine/scene/tree.hpp"
 #include "ground/surfaces.hpp"
 #include "settings/optimization.hpp"
+#include "vehicle/model/prototype.hpp"
 #include "vehicle/running/road_layout.hpp"
 
 namespace tess {
@@ -109,13 +110,16 @@ Task Encounter::load_battle() {
   ground_.survey(field);
   for (Member& member : plan_->roster) {
     for (int slot = 0; !member.player && slot < (preload_ ? int(member.slots.size()) : 1); ++slot) {
-      if (shutting_down) co_return;
       hud_->loading(done, total, Text::format("准备 %s 的车辆", member.name));
+      co_await build_prototype(*this, member.slots[std::size_t(slot)].vehicle->blueprint->context);
+      if (shutting_down) co_return;
       prepare_sortie(member, slot);
       ++done;
       co_await next_frame();
     }
   }
+  for (const EncounterPlan::Sortie& sortie : player().slots)
+    co_await build_prototype(*this, sortie.vehicle->blueprint->context);
   if (shutting_down) co_return;
   hud_->loading(done, total, "场景与首批车辆已就绪");
   co_await next_frame();

@@ -9,6 +9,7 @@
 #include "combat/hud.hpp"
 #include "engine/core/text.hpp"
 #include "settings/tick_profile.hpp"
+#include "vehicle/model/prototype.hpp"
 
 namespace tess {
 
@@ -109,21 +110,14 @@ void Encounter::call_events(const EncounterRules& before) {
 // Wrecks roll on for a while, and can be pushed.
 void Encounter::mark_wrecks() {
   next_marks_ = rules.elapsed + 1;
+  constexpr Vec2 TURRET(2.6, 3);  // m
   std::vector<OpenGround::Wreck> places;
-  const auto place = [&](const Node3D& what, const Vec2& size) {
-    const Vec3 ahead = -what.world().basis[2];
-    const double level = std::hypot(ahead.x, ahead.z);
-    places.push_back({.at = what.world_position(),
-                      .ahead = level > 0.1 ? Vec3(ahead.x, 0, ahead.z) / level : FORWARD,
-                      .half = size * 0.5});
-  };
   for (const int id : wrecks_) {
     const Fleet::Item* item = fleet.find(id);
     if (!item || !item->vehicle) continue;
-    place(*item->vehicle, item->vehicle->report.external_size);
+    places.push_back({item->vehicle->world(), item->vehicle->report.external_size});
     for (const TurretFrame& turret : item->vehicle->body.turrets()) {
-      constexpr Vec2 TURRET(2.6, 3);  // m
-      if (turret.thrown) place(*turret.exterior, TURRET);
+      if (turret.thrown) places.push_back({turret.exterior->world(), TURRET});
     }
   }
   ground_.place_wrecks(places);
@@ -173,6 +167,7 @@ void Encounter::queue_sortie(Member& member, int slot, double delay) {
   member.slots[std::size_t(slot)].state = Slot::QUEUED;
   member.next_slot = slot;
   member.respawn_at = rules.elapsed + delay;
+  build_prototype(*this, member.slots[std::size_t(slot)].vehicle->blueprint->context);
 }
 
 void Encounter::tick_deployments() {

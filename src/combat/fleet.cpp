@@ -56,9 +56,10 @@ Vec2 Fleet::next_free_point() const {
   return LAST_PLACE;
 }
 
-std::string Fleet::deploy(const Samples::Entry& source, Role role, const Vec2& point, double yaw) {
+std::string Fleet::deploy(const Samples::Entry& source, Role role, const Vec2& point, double yaw,
+                          Shared<Blueprint> built) {
   if (items_.size() >= LIMIT) return Text::format("场上已达到 %d 辆车。请先移除一辆。", LIMIT);
-  auto built = std::make_shared<Blueprint>(Compiler::compile(source.design));
+  if (!built) built = std::make_shared<Blueprint>(Compiler::compile(source.design));
   if (!built->errors.empty()) return built->errors.front();
   const auto ground = firm_ground(point);
   if (!ground) return "这个位置无法平稳部署，请选择开阔地面。";

@@ -41,8 +41,10 @@ class Fleet {
   int driver_id = -1;
   int next_id = 1;  // set it before enroll() to give an id that was chosen elsewhere
 
-  // Puts a design there: (x, z) and radians. Empty when it stands, else why it can't.
-  std::string deploy(const Samples::Entry& source, Role role, const Vec2& point, double yaw);
+  // Puts a design there: (x, z) and radians. Empty when it stands, else why it can't. `built`:
+  // what the compiler has made of it already.
+  std::string deploy(const Samples::Entry& source, Role role, const Vec2& point, double yaw,
+                     Shared<Blueprint> built = nullptr);
   Vec2 next_free_point() const;  // a good place for the next one
 
   // Without any test. `prepared` is a vehicle that was built ahead. Gives its id.

@@ -46,7 +46,7 @@ EncounterPlanRef OnlineBattle::make_plan(const Dict& manifest, const Session& se
   if (!seats) return {};
   auto plan = std::make_shared<EncounterPlan>();
   plan->seed = std::uint32_t(manifest.whole("seed"));
-  plan->free_for_all = rules.mode == 1;
+  plan->free_for_all = rules.mode == FREE_FOR_ALL;
   plan->time_limit = rules.seconds;
   plan->capture_enabled = rules.points > 0;
   plan->networked = true;

@@ -97,7 +97,7 @@ RoomRules rules(const Dict& source) {
   room.weather = number("weather", RANDOM_ENVIRONMENT, RANDOM_ENVIRONMENT, map->weather_count - 1);
   room.moment = number("moment", RANDOM_ENVIRONMENT, RANDOM_ENVIRONMENT, int(TIME_NAMES.size()) - 1);
   room.allow_observers = source.flag("allow_observers", true);
-  const bool alone = room.mode == 1;
+  const bool alone = room.mode == FREE_FOR_ALL;
   room.points = alone ? 0 : number("points", map->points, 0, map->points);
   room.seconds = number("seconds", alone ? 600 : 900, 60, 1800);
   room.respawns = number("respawns", MAX_SORTIES - 1, 0, MAX_SORTIES - 1);

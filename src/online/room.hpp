@@ -16,13 +16,14 @@ inline constexpr const char* START_OPTIONS[] = {"未满员可开始", "所有可
 
 inline constexpr int MAX_CONNECTIONS = 10;  // people in a room, the host and observers too
 inline constexpr int OBSERVER_SEAT = -1;
-inline constexpr int RANDOM_ENVIRONMENT = -1;  // weather or time of day left to chance
+inline constexpr int RANDOM_ENVIRONMENT = -1;          // weather or time of day left to chance
+inline constexpr int TEAM_GAME = 0, FREE_FOR_ALL = 1;  // modes: two teams of three, four on their own
 
 struct RoomRules {
   std::string name = "装甲对战";
   std::string password;   // stays with the host
   bool is_public = true;  // answers players who look for rooms on the local network
-  int mode = 0;           // 0 two teams of three, 1 four on their own
+  int mode = TEAM_GAME;
   std::string map = "town";
   int weather = RANDOM_ENVIRONMENT;  // WeatherKind
   int moment = RANDOM_ENVIRONMENT;   // TimeOfDay

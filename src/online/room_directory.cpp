@@ -152,7 +152,7 @@ void RoomDirectory::send_lease() {
 std::string RoomDirectory::lease_text() const {
   RoomSummary room = *room_;
   if (old_form_) {
-    room.capacity = room.mode == 1 ? 4 : 6;
+    room.capacity = room.mode == FREE_FOR_ALL ? 4 : 6;
     room.players = std::min(room.players, room.capacity);
     room.ai = std::min(room.ai, room.capacity - room.players);
   }

@@ -8,7 +8,6 @@ namespace tess {
 namespace {
 
 constexpr int LONGEST_ROOM_NAME = 36, HIGHEST_PORT = 65535, MOST_MINUTES = 30;
-constexpr int FREE_FOR_ALL = 1;  // mode
 constexpr const char* WATCHING[] = {"自由观战", "仅房主可观察"};
 
 template <class Names>

@@ -191,7 +191,7 @@ bool Room::change_seats(int mode) {
   std::ranges::copy_if(seats, std::back_inserter(taken), &Seat::is_computer);
   seats.assign(count, {});
   for (std::size_t i = 0; i < std::min(taken.size(), count); ++i)
-    seats[mode == 0 ? std::size_t(ALTERNATING[i]) : i] = taken[i];
+    seats[mode == TEAM_GAME ? std::size_t(ALTERNATING[i]) : i] = taken[i];
   name_computers();
   return true;
 }

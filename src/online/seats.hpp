@@ -41,7 +41,7 @@ struct Seat {
 
 struct Room {
   static constexpr int TEAM_SEATS = 3;  // 0 … 2 are the blue team's, 3 … 5 the red one's
-  static int seat_count(int mode) { return mode == 1 ? 4 : 2 * TEAM_SEATS; }
+  static int seat_count(int mode) { return mode == FREE_FOR_ALL ? 4 : 2 * TEAM_SEATS; }
 
   RoomRules rules;  // the password only at the host
   bool is_protected = false, is_listed = false;
@@ -52,7 +52,7 @@ struct Room {
   int port = 0;   // at which the host listens
   int round = 0;  // of the matches played
 
-  bool is_team_game() const { return rules.mode == 0; }
+  bool is_team_game() const { return rules.mode == TEAM_GAME; }
   RoomSummary summary() const;
 
   // ---- People

@@ -11,6 +11,7 @@
 #include "sharing/library.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "vehicle/compiler/compiler.hpp"
+#include "vehicle/model/prototype.hpp"
 
 namespace tess {
 
@@ -236,15 +237,27 @@ void FleetPanel::choose(int id) {
 // ---- What the buttons do
 
 void FleetPanel::deploy() {
-  if (entries_.empty()) return;
+  if (entries_.empty() || building_.running()) return;
   auto chosen = std::ranges::find(entries_, selected_, &Entry::id);
   if (source_ == SAMPLES && selected_ == RANDOM_SAMPLE)
     chosen = entries_.begin() + Random::by_chance().whole(0, int(entries_.size()) - 1);
-  if (chosen == entries_.end()) return;
-  const std::string fault = range_.fleet.deploy(*chosen, Fleet::Role(role_), map_->cursor, heading_);
-  if (!fault.empty()) return alert_->set_text(fault);
-  if (Fleet::Role(role_) == Fleet::Role::ARMOR) return open_lab(range_.fleet.items().back().id);
-  dismissed.emit();
+  if (chosen != entries_.end()) building_ = build(*chosen, map_->cursor, heading_);
+}
+
+// The range goes on meanwhile.
+Task FleetPanel::build(Samples::Entry vehicle, Vec2 place, double heading) {
+  const auto role = Fleet::Role(role_);
+  const auto built = std::make_shared<Blueprint>(Compiler::compile(vehicle.design));
+  co_await next_frame();
+  if (built->ready()) co_await build_prototype(*this, built->context);
+  const std::string fault = range_.fleet.deploy(vehicle, role, place, heading, built);
+  if (!fault.empty()) {
+    alert_->set_text(fault);
+  } else if (role == Fleet::Role::ARMOR) {
+    open_lab(range_.fleet.items().back().id);
+  } else {
+    dismissed.emit();
+  }
 }
 
 void FleetPanel::manage(void (FleetPanel::*act)(int)) {

@@ -38,6 +38,7 @@ class FleetPanel : public Node {
   void choose(int id);
 
   void deploy();
+  Task build(Samples::Entry vehicle, Vec2 place, double heading);
   void manage(void (FleetPanel::*act)(int id));
   void take_over(int id);
   void open_lab(int id);
@@ -50,6 +51,7 @@ class FleetPanel : public Node {
   int page_ = 0, selected_ = 0, role_ = 0;
   double heading_ = 0;
   bool drawing_ = false;
+  Task building_;
   std::map<int, Handle<PictureBox>> pictures_;  // of the cards, by id
 
   std::array<Button*, 3> tabs_{};

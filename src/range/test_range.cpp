@@ -52,12 +52,7 @@ void TestRange::fill_menu() {
   menu.clear_items();
   for (const Tool& tool : TOOLS) {
     if (tool.everywhere || !on_battle_map()) menu.add_item(tool.text, TOOL + int(&tool - TOOLS));
-    if (&tool > TOOLS || !driving_debug_allowed()) continue;
-    menu.add_item("车辆物理调试 · F7", PROBE);
-    PopupMenu& courses = menu.add_submenu("标准测试路面");
-    for (const DrivingCourse::Case& course : DrivingCourse::CASES) courses.add_item(course.caption);
-    courses.chosen_index.connect(
-        this, [this](int course) { call_later(this, [this, course] { choose_driving_course(course); }); });
+    if (&tool == TOOLS && driving_debug_allowed()) add_driving_tools(menu);
   }
   menu.add_separator("天气");
   for (int kind = 0; kind < battlefield().weather_count; ++kind)
@@ -65,6 +60,14 @@ void TestRange::fill_menu() {
   menu.add_separator("时段");
   for (int time = 0; time < int(TIME_NAMES.size()); ++time)
     menu.add_radio(TIME_NAMES[time], TIME + time, time == int(weather()->moment()));
+}
+
+void TestRange::add_driving_tools(PopupMenu& menu) {
+  menu.add_item("车辆物理调试 · F7", PROBE);
+  PopupMenu& courses = menu.add_submenu("标准测试路面");
+  for (const DrivingCourse::Case& course : DrivingCourse::CASES) courses.add_item(course.caption);
+  courses.chosen_index.connect(
+      this, [this](int course) { call_later(this, [this, course] { choose_driving_course(course); }); });
 }
 
 void TestRange::choose(int id) {

@@ -36,6 +36,7 @@ class TestRange : public CombatScreen {
   void impact(const ImpactEvent& event) override;
   void driver_input(InputEvent& event) override;
   void fill_menu();
+  void add_driving_tools(PopupMenu& menu);
   void choose(int id);
 
   MenuButton* menu_ = nullptr;  // tools, weather, time of day

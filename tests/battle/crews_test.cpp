@@ -42,8 +42,9 @@ class CrewsTest : public testing::Test {
     return vehicle;
   }
 
-  // Lets the first member fight the second; true when he has hit him within the time.
-  bool fight(double seconds) {
+  // Lets the first member fight the second; true when he has hit him within the time. `to_the_end`:
+  // goes on after the first hit.
+  bool fight(double seconds, bool to_the_end = false) {
     Vehicle &shooter = *members[0].vehicle, &target = *members[1].vehicle;
     Tactics tactics;
     TankAI crew({.tank = shooter,
@@ -55,14 +56,22 @@ class CrewsTest : public testing::Test {
                  .seed = 3});
     const std::vector<Handle<Vehicle>> all{&shooter, &target};
     int hits = 0;
+    double now = 0;
     shooter.fired.connect(&map, [&](const Shot& shot) {
+      ++rounds;
+      last_round = now;
+      crew.note_launch(rounds, now);
       auto shell = std::make_unique<Projectile>(shot.round, shot.start, shot.velocity);
       shell->ignore = shot.shooter;
       shell->vehicles = &all;
-      shell->impact_event.connect(&map, [&](const ImpactEvent& event) { hits += event.vehicle == &target; });
+      shell->impact_event.connect(&map, [&, serial = rounds](const ImpactEvent& event) {
+        hits += event.vehicle == &target;
+        const bool pierced = event.result && event.result->impact && event.result->impact->penetrated;
+        crew.note_impact(serial, event.vehicle ? event.vehicle->combat_id : -1, pierced, now);
+      });
       field.tree.top().add(std::move(shell));
     });
-    for (double now = 0; now < seconds && hits == 0; now += SceneTree::STEP) {
+    for (; now < seconds && (to_the_end || hits == 0); now += SceneTree::STEP) {
       crew.tick(SceneTree::STEP, now, {&members[1]}, shooter.world_position());
       field.tree.frame(SceneTree::STEP);
     }
@@ -76,12 +85,25 @@ class CrewsTest : public testing::Test {
   SmokeField& smoke;
   std::vector<Member> members;
   std::string reason;
+  int rounds = 0;
+  double last_round = 0;  // s
 };
 
 TEST_F(CrewsTest, SeeTheirEnemyAndHitHimUnlessSomethingIsInTheWay) {
   place(members[0], {0, 0, 0});
   place(members[1], {0, 0, -90});
   EXPECT_TRUE(fight(20)) << reason;
+}
+
+TEST_F(CrewsTest, TurnTheHullWhereAStuckTurretNeedsIt) {
+  Vehicle& shooter = place(members[0], {0, 0, 0});
+  place(members[1], {0, 0, -60});
+  for (const auto& [host, mount] : shooter.report.traverses) {
+    ASSERT_GE(mount.drive, 0);
+    shooter.condition.set_health(module_key(mount.drive), 0);
+    shooter.body.set_turret_angle(host, radians(50));
+  }
+  EXPECT_TRUE(fight(30)) << reason;
 }
 
 TEST_F(CrewsTest, DoNotShootAtWallsOrFriends) {
@@ -100,6 +122,34 @@ TEST_F(CrewsTest, DoNotShootAtWallsOrFriends) {
             "友军挡住弹道");
   EXPECT_EQ(eyes.line_blocker(*members[0].vehicle, from, to, members[1].vehicle.get(), smoke, {}),
             "其他车辆遮挡");
+}
+
+TEST_F(CrewsTest, DoNotEmptyAMachineGunAtArmour) {
+  Vehicle& shooter = place(members[0], {0, 0, 0});
+  place(members[1], {0, 0, -50});
+  for (WeaponState& gun : shooter.gunnery.states) {  // it has nothing else left
+    if (gun.machine_gun()) continue;
+    for (const auto& [kind, count] : std::vector(gun.stock.kinds())) gun.stock.add(kind, -count);
+  }
+  EXPECT_TRUE(fight(30, true)) << reason;
+  EXPECT_GT(rounds, 5);
+  EXPECT_LT(last_round, 20) << rounds << " rounds";
+}
+
+TEST(ExperienceTest, AfterBouncesHeAimsElsewhereChangesTheRoundAndGivesUp) {
+  Experience enemy;
+  enemy.note_hit(0, RoundKind::AP, true);
+  EXPECT_NE(enemy.place(), 0u);
+  enemy.note_hit(enemy.place(), RoundKind::AP, false);
+  EXPECT_EQ(enemy.doubts(RoundKind::AP), 0);
+  enemy.note_hit(enemy.place(), RoundKind::AP, false);
+  EXPECT_EQ(enemy.doubts(RoundKind::AP), 1);
+  EXPECT_EQ(enemy.doubts(RoundKind::HEAT), 0);
+  EXPECT_FALSE(enemy.useless(RoundKind::AP));
+  enemy.note_hit(enemy.place(), RoundKind::AP, false);
+  EXPECT_TRUE(enemy.useless(RoundKind::AP));
+  enemy.note_hit(enemy.place(), RoundKind::AP, true);
+  EXPECT_FALSE(enemy.useless(RoundKind::AP)) << "it went through after all";
 }
 
 TEST_F(CrewsTest, FindTheGapInAWallAndNoWayIntoAClosedYard) {
@@ -126,7 +176,7 @@ TEST_F(CrewsTest, FindTheGapInAWallAndNoWayIntoAClosedYard) {
     EXPECT_TRUE(ground.straight(from, corner));
     from = corner;
   }
-  ground.place_wrecks({{.at = {98, 0, 0}}, {.at = {101, 0, 0}}, {.at = {105, 0, 0}}});
+  ground.place_wrecks({{at({98, 0, 0})}, {at({101, 0, 0})}, {at({105, 0, 0})}});
   EXPECT_FALSE(ground.open({100, 0, 0})) << "wrecks fill the gap";
   EXPECT_FALSE(ground.way(here, there).empty()) << "but can be pushed";
   ground.place_wrecks({});

@@ -3,6 +3,7 @@
 //
 //   skirmish --battles=20 --seed=7 --map=town --limit=300
 //   skirmish --profile                where the time of the steps goes
+//   skirmish --shots                  what became of every shot
 //   skirmish --alone --trace          four who fight alone; where every crew is and what it does
 //   skirmish --mirrored               both sides have the same vehicles and crews: what differs is the map
 //
@@ -19,6 +20,7 @@
 #include "ground/surfaces.hpp"
 #include "maps/map_scenes.hpp"
 #include "settings/tick_profile.hpp"
+#include "shot_log.hpp"
 #include "ui/pages/battle_maps.hpp"
 
 namespace tess {
@@ -185,11 +187,11 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   if (RunFacts::has_argument("--mirrored") && !alone) mirror(*plan);
   plan->player().player = false;  // a crew like all others: it also comes back by itself
   Stage stage(1280, 720, Window::Kind::HEADLESS);
-  auto made = std::make_unique<Encounter>(plan);
+  auto made = std::make_unique<LoggedBattle>(plan);
   made->autopilot = true;
   made->rules.time_limit = number("--limit", 0);
   made->map = {map.scene(), Loader::take(map.scene())};
-  Encounter& battle = stage.tree().top().add(std::move(made));
+  LoggedBattle& battle = stage.tree().top().add(std::move(made));
   if (RunFacts::has_argument("--profile")) TickProfile::enable(stage.tree());
   for (int frame = 0; frame < 2000 && battle.phase() == Encounter::Phase::LOAD; ++frame) stage.frames();
   battle.confirm_vehicle(0);
@@ -213,6 +215,10 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
     std::printf("  team %d %-8s kills %d deaths %d shots %d hits %d pierced %d capture %.0f s\n", member.team,
                 member.name.c_str(), member.kills, member.deaths, member.shots, member.hits,
                 member.penetrations, member.capture);
+  print_marksmanship(battle);
+  if (RunFacts::has_argument("--shots")) {
+    for (const auto& [serial, shot] : battle.shots()) print(shot);
+  }
   std::fflush(stdout);
   add_up(battle, arrivals, sides);
 }

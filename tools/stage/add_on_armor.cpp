@@ -30,6 +30,7 @@ void show(Stage& stage) {
   target.set_frozen(true);
   target.set_position({0, blueprint.report->spawn, 0});
   ShellLight::bake_now(target.body);
+  stage.seconds(1);  // what rests is drawn together by then, as in a battle
 
   AddOnArmor& armor = target.model.add_on;
   if (wish.inside) {

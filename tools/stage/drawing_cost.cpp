@@ -1,8 +1,9 @@
 // What vehicles cost to draw and to build, as numbers: `--subject offensive_tank`, or without one all
-// samples. With --inside 1 also which of their parts cost most.
+// samples. With --inside 1 also which of their parts cost most. Of one alone also what ten cost together.
 
 #include <ctime>
 #include <map>
+#include <set>
 
 #include "engine/core/text.hpp"
 #include "engine/render/camera.hpp"
@@ -36,21 +37,24 @@ struct Cost {
   std::int64_t triangles = 0;
 };
 
-// Of each part by its name, and by the names above it.
+// Of each part by its name, and by the names above it. Equal ones are drawn with one call.
 void print_parts(const Node3D& vehicle, const Camera& camera, double height) {
   std::map<std::string, Cost> parts;
+  std::set<std::tuple<const void*, const void*, bool>> known;
   const double detail = SceneView::main().settings.detail * 2 * camera.eye().half_view().y / height;
   for (const Drawable* node : vehicle.below<Drawable>()) {
     const Mesh* mesh = node->shown_mesh();
-    if (!mesh || !node->visible_in_tree()) continue;
+    if (!mesh || !node->visible_in_tree() || node->transparency >= 1) continue;
     std::string name = node->name();
     if (const Node* above = node->parent()) name = above->name() + " / " + name;
     const double away = transformed(node->bounds(), node->world()).distance(camera.world_position());
     const auto* batch = dynamic_cast<const BatchNode*>(node);
     for (int i = 0; i < mesh->size(); ++i) {
       const auto& buffers = mesh->buffers(i);
+      const Material* paint = node->active_material(i).get();
       Cost& cost = parts[name];
-      ++cost.calls;
+      const bool own = paint && paint->effect && !node->inputs.empty();
+      cost.calls += own || batch || known.emplace(&buffers, paint, node->world().mirrors()).second;
       const double error = detail * away / stretch(node->world()) / (batch ? batch->instances->stretch() : 1);
       cost.triangles += std::int64_t(buffers.triangles(buffers.detail_for(error))) *
                         (batch ? batch->instances->drawn() : 1);
@@ -105,14 +109,34 @@ void measure(Stage& stage, const Samples::Sample& sample) {
   Vehicle& vehicle = camera.parent()->add(std::move(first));
   vehicle.set_frozen(true);
   ShellLight::bake_now(vehicle.body);
-  stage.seconds(0.5);  // workers make reduced forms
+  camera.set_pose(at({0, 90, 0}));  // sees nothing, so that it takes no time
+  stage.seconds(2);                 // workers make reduced forms, and gather what rests
   for (const double away : DISTANCES) look(stage, vehicle, camera, away);
+}
+
+// What a frame with ten of them costs the processor.
+void measure_crowd(Stage& stage, const Samples::Sample& sample) {
+  constexpr int COUNT = 10, FRAMES = 60;
+  Camera& camera = empty_field(stage);
+  camera.set_pose(at({0, 4, 0}));
+  const Blueprint blueprint = Compiler::compile(Samples::read(sample.id)->design);
+  for (int i = 0; i < COUNT; ++i) {
+    Vehicle& vehicle = camera.parent()->add(Vehicle::prepare(blueprint));
+    vehicle.set_frozen(true);
+    vehicle.set_pose(pose_at({-20.0 + 10 * (i % 5), 0, i < 5 ? -30.0 : -60.0}, {0, 36.0 * i, 0}));
+    ShellLight::bake_now(vehicle.body);
+  }
+  stage.seconds(2);
+  const double spent = milliseconds([&] { stage.frames(FRAMES); }) / FRAMES;
+  std::printf(" %d of them: %d calls, %.2f ms a frame\n", COUNT, SceneView::main().counters().calls, spent);
 }
 
 void show(Stage& stage) {
   Graphics::apply(SceneView::main());
   for (const Samples::Sample& sample : Samples::SAMPLES)
     if (wish.subject.empty() || wish.subject == sample.stem) measure(stage, sample);
+  for (const Samples::Sample& sample : Samples::SAMPLES)
+    if (wish.subject == sample.stem) measure_crowd(stage, sample);
 }
 
 const Page DRAWING_COST{"drawing-cost", "what samples cost to draw; --inside 1 tells of which parts", show};

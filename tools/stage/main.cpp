@@ -21,7 +21,7 @@ namespace {
 
 constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
 
-  --size 1280x720       pixels; before the page is built, as are the next nine
+  --size 1280x720       pixels; before the page is built, as are the next ten
   --font 0|1|2          small, standard or large letters
   --interface 0|1|2     small, standard or large controls
   --tier 0 ... 5        how well 3D is drawn: lowest, low, medium, high, custom, highest
@@ -30,6 +30,7 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --subject NAME        what the page shows, if it can show many things
   --from 1,0.5,-1       and the direction that it is seen from: right, above, ahead is negative
   --inside 1            opens it
+  --times 8             tells which frames cost the processor more than so many ms
   --player FOLDER       keeps settings and vehicles there; else each run is a first one
 
   --click WHAT          a control by its name or text, or a place: 640,360
@@ -46,7 +47,6 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --type TEXT
   --wait 0.5            seconds
   --live 5              seconds of this machine, as a player would see them on it
-  --times 1             tells what every frame from here on costs the processor
   --out picture.png     what is to be seen now
   --misfits list        texts that are cut off now, or overlap
   --read -              more of these, a line each without the dashes, from whoever plays
@@ -102,6 +102,7 @@ int choice(const std::string& value) {
 
 struct Setting {
   int width = 1280, height = 720, font = 1, interface = 1, cutout = 0;
+  std::optional<double> times;
   std::string player;
 };
 
@@ -119,6 +120,8 @@ bool take_setting(Setting& setting, const std::string& option, const std::string
     Graphics::tier = Graphics::Tier(std::clamp(choice(value), 0, Graphics::TIER_COUNT - 1));
   } else if (option == "--player") {
     setting.player = value;
+  } else if (option == "--times") {
+    setting.times = Text::to_real(value);
   } else if (option == "--flag") {
     RunFacts::set(value, true);
   } else if (option == "--subject") {
@@ -153,15 +156,15 @@ double busy_ms() {
   return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
-void tell_times(SceneTree& tree) {
+void tell_times(SceneTree& tree, double least) {
   static const std::int64_t start = Clock::milliseconds();
   static double drawn = busy_ms(), ready = 0;
   tree.before_draw.connect([] { ready = busy_ms(); });
-  tree.frame_drawn.connect([] {
-    const double now = busy_ms();
+  tree.frame_drawn.connect([least] {
+    const double now = busy_ms(), cost = ready - std::exchange(drawn, now);
+    if (cost < least) return;
     std::printf("%6lld  %7.1f ms, and %7.1f ms to draw it\n", (long long)(Clock::milliseconds() - start),
-                ready - drawn, now - ready);
-    drawn = now;
+                cost, now - ready);
   });
 }
 
@@ -192,8 +195,6 @@ bool act(Stage& stage, const std::string& option, const std::string& value) {
     stage.seconds(Text::to_real(value).value_or(1));
   } else if (option == "--live") {
     run_live(stage, Text::to_real(value).value_or(1));
-  } else if (option == "--times") {
-    tell_times(stage.tree());
   } else if (option == "--out") {
     stage.frames();
     if (!stage.save(value)) std::printf("cannot write %s\n", value.c_str());
@@ -231,6 +232,7 @@ int run(const Page& page, const std::vector<std::string>& arguments) {
     const double left = setting.cutout, middle = size.y / 2;
     stage.window().set_safe_area({{left, 0}, size}, {{{0, middle - left / 2}, {left, middle + left / 2}}});
   }
+  if (setting.times) tell_times(stage.tree(), *setting.times);
   page.build(stage);
   stage.frames(2);
   for (std::size_t i = 1; i + 1 < arguments.size(); i += 2) {

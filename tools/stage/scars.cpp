@@ -51,6 +51,7 @@ void show(Stage& stage) {
   Vehicle& vehicle = field.add(Vehicle::prepare(blueprint));
   vehicle.set_frozen(true);
   ShellLight::bake_now(vehicle.body);
+  stage.seconds(1);  // what rests is drawn together by then, as in a battle
   const Vec3 from = wish.from.value_or(Vec3(-6.3, 2.8, -7.5));  // m: how near, too
   auto& camera = field.add<Camera>("Camera");
   camera.set_pose({facing(Vec3(0, 0.9, 0) - from), from});

@@ -14,6 +14,16 @@ constexpr double SELECTION_SECONDS = 0.56;
 constexpr double GUN_REACH = 232, AUTO_REACH = 142, MACHINE_GUN_REACH = 82;  // m
 constexpr const char* NO_WEAPON = "无可用武器、乘员或弹药";
 
+// It takes a gunner some seconds to get the measure of a new target, so his first rounds may miss.
+constexpr double SETTLING_SECONDS = 10;
+constexpr double NEW_TARGET = 8;  // times the error that he has later
+constexpr double MISLED = 0.35;   // share of the lead
+
+// Of a vehicle, about twice as long as wide, across a line that has `right` to its right.
+double half_outline(double width, const Vec3& heading, const Vec3& right) {
+  return width * (0.5 + 0.5 * std::abs(dot(heading, right)));
+}
+
 using enum RoundKind;
 constexpr std::array COMPACT{HE, APHE, AP, APCBC, AP_TRACER, HESH, APDS, HEAT, APFSDS, APCR};
 constexpr std::array FLANK{APHE, APCBC, HESH, APFSDS, AP, APDS, HEAT, AP_TRACER, APCR, HE};
@@ -40,6 +50,7 @@ int useful_rounds(const WeaponState& weapon) {
 
 void AiFireControl::begin_target(const Vec2& bias) {
   aim_bias_ = bias;
+  wobble_ = Vec2(0.0);
   failures = deflections = 0;
   next_selection = next_solution_ = 0;
   settled_since_ = -1;
@@ -58,6 +69,7 @@ void AiFireControl::record_outcome(bool hit, bool penetrated) {
   if (hit) {
     failures = 0;
     deflections = penetrated ? 0 : std::min(4, deflections + 1);
+    if (fired_.enemy) fired_.enemy->note_hit(fired_.place, fired_.kind, penetrated);
   } else {
     failures = std::min(4, failures + 1);
     aim_bias_ *= 0.6;
@@ -120,6 +132,7 @@ void AiFireControl::select_weapon(Vehicle& tank, const Contact* target) {
   }
   if (next == weapon) return;
   weapon = next;
+  futile = harmless = false;
   invalidate();
   next_solution_ = 0;
 }
@@ -137,7 +150,7 @@ void AiFireControl::open_cupola(Vehicle& tank) const {
   }
 }
 
-void AiFireControl::select_ammo(Vehicle& tank, const Contact& target) const {
+void AiFireControl::select_ammo(Vehicle& tank, const Contact& target) {
   const WeaponState* gun = tank.gunnery.current_weapon();
   if (!gun || (gun->cooldown > 0.3 && gun->kind != SMOKE && gun->stock.count(gun->kind) > 0)) return;
   const Vec3 way = normalized(tank.world_position() - target.center);
@@ -145,12 +158,48 @@ void AiFireControl::select_ammo(Vehicle& tank, const Contact& target) const {
   const auto& order = target.width < 2.55 && !bounces           ? COMPACT
                       : side && target.width < 3.12 && !bounces ? FLANK
                                                                 : USUAL;
-  for (const RoundKind kind : order) {
+  const Experience& enemy = experience(tank, target);
+  auto trusted = order;  // the last one stays the last resort
+  std::ranges::stable_sort(trusted.begin(), trusted.end() - 1, {},
+                           [&](RoundKind kind) { return enemy.doubts(kind); });
+  for (const RoundKind kind : trusted) {
     if (tank.gunnery.select_ammo(kind)) return;
   }
 }
 
+Experience& AiFireControl::experience(const Vehicle& tank, const Contact& target) {
+  const double facing = dot(target.heading, normalized(tank.world_position() - target.center));
+  return known_[{target.combat_id, facing > 0.5 ? 1 : facing < -0.5 ? -1 : 0}];
+}
+
+bool AiFireControl::uses_machine_gun(const Vehicle& tank) const {
+  const WeaponState* gun = tank.gunnery.state(weapon);
+  return !gun || gun->machine_gun();  // the one in the bow has no state
+}
+
+bool AiFireControl::nothing_helps(const Vehicle& tank, const Experience& enemy) const {
+  if (uses_machine_gun(tank)) return enemy.useless(MG);
+  return std::ranges::all_of(tank.gunnery.state(weapon)->stock.kinds(), [&](const auto& entry) {
+    return entry.first == SMOKE || entry.second == 0 || enemy.useless(entry.first);
+  });
+}
+
 // ---- Where to aim
+
+// Where he has not been unlucky yet, as far as he sees it from here.
+void AiFireControl::choose_place(Vehicle& tank, const Contact& target, const Vec3& muzzle,
+                                 const Sight& sight) {
+  const Vec3 right = normalized(cross(target.point - muzzle, UP));
+  const double half = half_outline(target.width, target.heading, right);
+  Experience& enemy = experience(tank, target);
+  for (const std::size_t place : {enemy.place(), std::size_t(0)}) {
+    const Vec2 aside = Experience::PLACES[place];
+    laid_ = {&enemy, place, target.point + right * (aside.x * half) + UP * aside.y};
+    blocked = sight.sensor.line_blocker(tank, muzzle, laid_.point, target.vehicle.get(), sight.smoke,
+                                        sight.friends);
+    if (blocked.empty()) return;
+  }
+}
 
 std::optional<Gunnery::Expected> AiFireControl::sight_round(const Vehicle& tank, int weapon) {
   if (weapon != BOW_GUN) return tank.gunnery.sight_round(weapon);
@@ -203,36 +252,20 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
     reason = "超过当前弹种有效射程";
     return;
   }
-  blocked = sight.sensor.line_blocker(tank, round->origin, target.point, target.vehicle.get(), sight.smoke,
-                                      sight.friends);
+  choose_place(tank, target, round->origin, sight);
   if (!blocked.empty()) {
     reason = blocked;
     return;
   }
+  futile = nothing_helps(tank, *laid_.enemy);
+  harmless = futile && uses_machine_gun(tank);
 
-  // He does not know exactly how far it is.
-  double measured = gap, gain = 1;
-  if (weapon != BOW_GUN && !round->round.machine_gun) {
-    const auto ranger = tank.optics.rangefinder(weapon, target.point);
-    if (ranger && ranger->axis &&
-        sight.sensor
-            .line_blocker(tank, ranger->axis->world_position(), target.point, target.vehicle.get(),
-                          sight.smoke, sight.friends)
-            .empty()) {
-      const double precision = ranger->stats.precision / std::max(0.4, ranger->health);
-      measured = std::max(1.0, std::round(gap / precision) * precision);
-      gain = ranger->laser ? 0.68 : 0.86;
-    }
-  }
-  // And it takes him some seconds to get the measure of a new target: his first shots may miss.
-  const double unsure = 1 + 3.5 * std::exp((target.first_seen - sight.now) / 6);
-  const double error = std::min(1.4, 0.0066 * gap) * lerp(1.18, 0.53, crew.skill) * gain * unsure;
-  const Vec3 ahead = way / std::max(gap, 1e-6), right = normalized(cross(ahead, UP));
-  const Vec3 aimed = ahead * measured + right * (aim_bias_.x * error) + UP * (aim_bias_.y * error * 0.55);
-
+  const double unsure = unfamiliar(target, sight.now);
+  const Vec3 ahead = normalized(laid_.point - round->origin);
+  const Vec3 aimed = misjudged(tank, target, round->origin, crew, unsure, sight);
   auto launch = Projectile::aim_solution(aimed, round->round, tank.linear_velocity());
   if (launch && dot(target.velocity, target.velocity) > 0.5) {
-    const Vec3 led = aimed + target.velocity * launch->time;
+    const Vec3 led = aimed + target.velocity * (launch->time * (1 + MISLED * unsure * aim_bias_.x));
     if (const auto second = Projectile::aim_solution(led, round->round, tank.linear_velocity()))
       launch = second;
   }
@@ -255,6 +288,52 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
                   0, 1);
   flight = launch->time;
   reason = "寻找合适的射击机会";
+}
+
+// 1 for a target that he has just found, and 0 once he has the measure of it. That lasts while it
+// hides for a moment.
+double AiFireControl::unfamiliar(const Contact& target, double now) {
+  constexpr double MEMORY = 6;  // s
+  if (target.combat_id != measured_.enemy || now - measured_.last > MEMORY)
+    measured_ = {target.combat_id, target.first_seen, now};
+  measured_.last = now;
+  return std::exp((measured_.since - now) / SETTLING_SECONDS);
+}
+
+// Where the target seems to be, from the muzzle.
+Vec3 AiFireControl::misjudged(Vehicle& tank, const Contact& target, const Vec3& muzzle,
+                              const Temperament& crew, double unsure, const Sight& sight) {
+  const Vec3 way = laid_.point - muzzle;
+  const double gap = length(way);
+  double measured = gap, gain = 1;
+  if (!uses_machine_gun(tank)) {
+    const auto ranger = tank.optics.rangefinder(weapon, laid_.point);
+    if (ranger && ranger->axis &&
+        sight.sensor
+            .line_blocker(tank, ranger->axis->world_position(), laid_.point, target.vehicle.get(),
+                          sight.smoke, sight.friends)
+            .empty()) {
+      const double precision = ranger->stats.precision / std::max(0.4, ranger->health);
+      measured = std::max(1.0, std::round(gap / precision) * precision);
+      gain = ranger->laser ? 0.68 : 0.86;
+    }
+  }
+  const double steady = std::min(1.4, 0.0066 * gap) * lerp(1.18, 0.53, crew.skill) * gain;
+  // That is how well he does at rest and once he has the measure of his target.
+  const double haste = 1 + 0.1 * std::abs(tank.speed_kph) / 3.6 + (sight.under_fire ? 0.5 : 0) +
+                       (sees_through_sight(tank) ? 0 : 1.5);
+  const Vec2 error = steady * (aim_bias_ * (haste + NEW_TARGET * unsure) + wobble_ * haste);
+  error_ = std::max(std::abs(error.x), steady);
+  const Vec3 ahead = way / std::max(gap, 1e-6), right = normalized(cross(ahead, UP));
+  return ahead * measured + right * error.x + UP * (error.y * 0.55);
+}
+
+// A gun without any sight has open ones, which don't break.
+bool AiFireControl::sees_through_sight(const Vehicle& tank) const {
+  const auto sights = tank.optics.sights(weapon);
+  return sights.empty() || std::ranges::any_of(sights, [&](const Optics::Sight& sight) {
+           return tank.optics.sight_fault(sight).empty();
+         });
 }
 
 void AiFireControl::check_limits(const Vehicle& tank, const Vec3& way) {
@@ -318,9 +397,12 @@ std::string_view AiFireControl::obstruction(Vehicle& tank, const Contact& target
                                             const Vec3& muzzle, const Sight& sight) const {
   Perception& sensor = sight.sensor;
   const Vehicle* enemy = target.vehicle.get();
-  std::string_view found = sensor.line_blocker(tank, muzzle, target.point, enemy, sight.smoke, sight.friends);
+  constexpr double FORESEEN = 0.85;  // of the flight; he can't know that it will end too low
+  std::string_view found = sensor.line_blocker(tank, muzzle, laid_.point, enemy, sight.smoke, sight.friends);
+  if (found.empty() && endangers_friends(tank, muzzle, sight.friends)) found = "友军挡住弹道";
   const auto flies = [&](const Vec3& from) {
-    return sensor.flight_blocker(tank, from, round.velocity, round.round, flight, enemy, sight.friends);
+    return sensor.flight_blocker(tank, from, round.velocity, round.round, FORESEEN * flight, enemy,
+                                 sight.friends);
   };
   if (found.empty()) found = flies(round.origin);
   const WeaponState* gun = tank.gunnery.state(weapon);
@@ -334,6 +416,21 @@ std::string_view AiFireControl::obstruction(Vehicle& tank, const Contact& target
     if (found = flies(other->world_position()); !found.empty()) return found;
   }
   return found;
+}
+
+// A friend so near the line, or behind the target, that a poor shot would strike him.
+bool AiFireControl::endangers_friends(const Vehicle& tank, const Vec3& muzzle, const Friends& friends) const {
+  constexpr double BEYOND = 30, MARGIN = 0.3;  // m
+  const Vec3 way = laid_.point - muzzle, ahead = normalized(way), right = normalized(cross(ahead, UP));
+  const double gap = length(way);
+  const double scatter = error_ / gap + tank.gunnery.spread(weapon);  // m per m
+  return std::ranges::any_of(friends, [&](const Handle<Vehicle>& mate) {
+    if (!mate || mate.get() == &tank) return false;
+    const Vec3 there = mate->world_position() - muzzle;
+    const double along = dot(there, ahead), aside = std::abs(dot(there, right));
+    const double half = half_outline(Perception::width(*mate), mate->world().basis[2], right);
+    return along > 0 && along < gap + BEYOND && aside < half + MARGIN + scatter * along;
+  });
 }
 
 bool AiFireControl::fire_when_ready(Vehicle& tank, const Contact& target, const Temperament& crew,
@@ -372,6 +469,10 @@ bool AiFireControl::fire_when_ready(Vehicle& tank, const Contact& target, const 
 
   next_attempt_ = sight.now + lerp(0.21, 0.1, crew.burst);
   allowed = weapon == BOW_GUN ? tank.gunnery.fire_bow() : tank.gunnery.fire(weapon);
+  if (allowed) {
+    fired_ = laid_;
+    fired_.kind = round->round.machine_gun || weapon == BOW_GUN ? MG : round->round.kind;
+  }
   const std::string& fault = tank.gunnery.last_fire_fault;
   reason = allowed ? "直射条件满足" : fault.empty() ? "武器未就绪" : fault;
   return allowed;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <queue>
 
+#include "battle/crews/level.hpp"
 #include "engine/physics/world.hpp"
 #include "ground/surfaces.hpp"
 
@@ -114,13 +115,14 @@ void OpenGround::place_wrecks(const std::vector<Wreck>& wrecks) {
   if (surveyed_.empty()) return;
   spaces_ = surveyed_;
   for (const Wreck& wreck : wrecks) {
-    const Vec3 right(-wreck.ahead.z, 0, wreck.ahead.x), reach(length(wreck.half) + NEAR);
-    const Cell low = cell(wreck.at - reach), high = cell(wreck.at + reach);
+    const Vec3 &at = wreck.pose.origin, ahead = level(wreck.pose.basis[2]), right(-ahead.z, 0, ahead.x);
+    const Vec3 reach(length(wreck.size) / 2 + NEAR);
+    const Cell low = cell(at - reach), high = cell(at + reach);
     for (int z = std::max(0, low.z); z <= std::min(high.z, depth_ - 1); ++z) {
       for (int x = std::max(0, low.x); x <= std::min(high.x, width_ - 1); ++x) {
         Space& space = spaces_[std::size_t(index({x, z}))];
-        const Vec3 away = middle(index({x, z})) - wreck.at;
-        const Vec2 beside = glm::abs(Vec2(dot(away, right), dot(away, wreck.ahead))) - wreck.half;
+        const Vec3 away = middle(index({x, z})) - at;
+        const Vec2 beside = glm::abs(Vec2(dot(away, right), dot(away, ahead))) - wreck.size * 0.5;
         const double gap = length(glm::max(beside, Vec2(0.0)));
         if (gap < NEAR) space = std::min(space, gap < BERTH ? CLOSED : NARROW);
       }

@@ -13,10 +13,9 @@ class OpenGround {
   enum Space : char { CLOSED, NARROW, WIDE };
 
  public:
-  // What was left on the field, seen from above.
   struct Wreck {
-    Vec3 at{0.0}, ahead = FORWARD;
-    Vec2 half{1.5, 3};  // m, its width and length
+    Transform pose;
+    Vec2 size{3, 6};  // m, seen from above: width and length
   };
 
   void survey(const Battlefield& map);                  // once everything stands there

@@ -31,6 +31,10 @@ Perception::Perception() {
 
 // ---- Seeing
 
+double Perception::width(const Vehicle& vehicle) {
+  return std::max(vehicle.design().dict("hull").real("width"), vehicle.report.external_size.x);
+}
+
 std::vector<Perception::View> Perception::views(const Vehicle& observer) {
   constexpr Vec2 GUN_SIGHT(31, 27);
   std::vector<View> all;
@@ -58,7 +62,6 @@ Contacts Perception::contacts(Vehicle& observer, const Members& opponents, const
   for (const EncounterPlan::Member* member : opponents) {
     Vehicle* vehicle = member->vehicle.get();
     if (!vehicle || vehicle->wrecked()) continue;
-    const Dict hull = vehicle->design().dict("hull");
     Contact contact{.number = member->number,
                     .combat_id = vehicle->combat_id,
                     .vehicle = vehicle,
@@ -66,8 +69,8 @@ Contacts Perception::contacts(Vehicle& observer, const Members& opponents, const
                     .heading = -vehicle->world().basis[2],
                     .time = now,
                     .first_seen = now,
-                    .width = std::max(hull.real("width"), vehicle->report.external_size.x),
-                    .height = hull.real("height")};
+                    .width = width(*vehicle),
+                    .height = vehicle->design().dict("hull").real("height")};
     contact.distance = distance(observer.world_position(), contact.center);
     if (contact.distance > 1.18 * reach || !spot(contact, views, smoke, reach)) continue;
 

@@ -35,6 +35,7 @@ class Perception {
   static constexpr double SIGHT_LIFE = 0.42;  // s that a sighting counts as now
 
   Perception();
+  static double width(const Vehicle& vehicle);  // m, as others see it
 
   // `reach`: m. `previous`: the last answer, which this one carries on.
   Contacts contacts(Vehicle& observer, const Members& opponents, const SmokeField& smoke, double now,

@@ -94,7 +94,7 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
 
   check_sample();
   const Friends& friends = director_.side(member.team).bodies;
-  const AiFireControl::Sight sight{sensor_, smoke_, friends, now};
+  const AiFireControl::Sight sight{sensor_, smoke_, friends, now, now < pressure_until_};
   tank.aim_target.reset();
   fire.assess(tank, visible(), profile, opening(), sight);
   if (!visible() && contact) fire.reason = "目标已离开实际视野";
@@ -115,10 +115,12 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
   if (!target || fire.weapon == AiFireControl::NONE) return watch();
   if (fire.flight > 0 && fire.quality >= 0.42 && (action == ENGAGE || action == CLOSE || action == HOLD))
     director_.commit_target(member, target->number, now);
-  const bool may_fire = action == ENGAGE || action == HOLD ||
-                        (target->distance < 32 && (action == CLOSE || action == ORDER || action == SHIFT));
+  const bool near = target->distance < 32 && (action == CLOSE || action == ORDER || action == SHIFT);
+  const bool may_fire = action == HOLD ? !fire.harmless : !fire.futile && (action == ENGAGE || near);
   if (fire.fire_when_ready(tank, *target, profile, react_at_, may_fire, sight)) {
     last_shot_ = now;
+    const double sideways = rng_.real(-1, 1);
+    fire.lay_anew({sideways, rng_.real(-1, 1)});
   } else if (!fire.blocked.empty()) {
     next_decision_ = std::min(next_decision_, now + 0.1);
   }
@@ -172,6 +174,11 @@ void TankAI::choose_target(const Members& opponents) {
     if (contact && now_ - contact->time > Tactics::CONTACT_LIFE) contact.reset();
     return;
   }
+  // Who aims with his hull stays with one enemy: others come into view and leave it as he turns.
+  constexpr double PERSISTENCE = 2.5;  // s
+  if (contact && best->combat_id != contact->combat_id && turned_to_target() &&
+      now_ - contact->time < PERSISTENCE)
+    return;
   if (!contact || best->combat_id != contact->combat_id || best->first_seen != contact->first_seen) {
     react_at_ = now_ + profile.reaction * rng_.real(0.8, 1.18);
     engagement_since_ = -1;

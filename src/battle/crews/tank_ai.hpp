@@ -93,6 +93,7 @@ class TankAI {
   void work(BattleWork::Mode mode);
   double gun_bearing(const Vec3& point) const;
   bool face(const Vec3& point);
+  bool turned_to_target() const { return now_ - faced_at_ < 3; }  // s that the hull stays so
   bool close_motion(const Contact& target, double seconds);
   void smoke_retreat();
   void drive_goal(double seconds);
@@ -108,6 +109,7 @@ class TankAI {
   bool bend_route(const Vec3& goal);
   void remember_obstacle(const Vec3& at);
   void follow_route(double near);
+  double strength() const;
   double wanted_speed(const Vec3& ahead) const;
   double turning_angle(double angle);
   double swing(double angle, double speed);
@@ -181,11 +183,12 @@ class TankAI {
   bool gives_way_ = false;  // what is ahead drives itself
   bool backing_ = false, rear_clear_ = false, blocked_left_ = false, blocked_right_ = false;
   Vec3 stuck_at_ = NOWHERE;
-  int stalls_ = 0;  // one after the other there
-  bool recovery_ahead_ = false;
-  double faced_at_ = -10;  // when it last turned its hull to a target
-  double turning_ = 0;     // to the right: 1, to the left: −1
-  double swing_ = 0;       // and forward meanwhile: 1, backward: −1
+  int attempts_ = 0;  // to get away from there
+  double attempt_since_ = 0;
+  double recovery_way_ = -1;  // that it tries first: 1 forward, −1 backward
+  double faced_at_ = -10;     // when it last turned its hull to a target
+  double turning_ = 0;        // to the right: 1, to the left: −1
+  double swing_ = 0;          // and forward meanwhile: 1, backward: −1
   double recovery_until_ = 0, recovery_turn_ = 0, forward_until_ = 0, stuck_for_ = 0;
   double without_progress_ = 0;  // s
   Vec3 progress_at_ = NOWHERE, progress_ahead_{0.0};

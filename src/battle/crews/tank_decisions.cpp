@@ -33,7 +33,7 @@ TankAI::Status TankAI::read() const {
   now.mobile = now.view && tank.plant.can_start() && now.mobility() > 0.075;
   const double engine = tank.plant.condition;
   now.critical = now.drive < 0.41 || now.steer < 0.36 || now.transmission < 0.38 || engine < 0.32;
-  now.armed = fire.weapon != AiFireControl::NONE;
+  now.armed = fire.weapon != AiFireControl::NONE && !fire.harmless;
   now.burning = !tank.damage.fires.empty();
   now.repairable = (now.critical || !now.view || !now.armed || engine < 0.64 || now.drive < 0.61) &&
                    tank.work.available(tank);
@@ -47,8 +47,7 @@ TankAI::Status TankAI::read() const {
 // an enemy who comes and goes behind a wall would make it turn to and fro.
 bool TankAI::under_way() const {
   constexpr double LONGEST = 12;  // s, of a vehicle that is whole
-  const double strength = status ? status->drive * status->transmission * tank.plant.condition : 1;
-  return (now_ - action_since_) * clamp(strength, 0.4, 1) < LONGEST && known(movement_goal) &&
+  return (now_ - action_since_) * clamp(strength(), 0.4, 1) < LONGEST && known(movement_goal) &&
          !reached(movement_goal);
 }
 
@@ -69,7 +68,7 @@ TankAI::Situation TankAI::assess() const {
   now.report = team_report() != nullptr;
   now.on_point =
       flat_distance(tank.world_position(), objective_) < (order ? order->objective_radius : 21) - 2;
-  now.valid_shot = fire.flight > 0 && fire.blocked.empty();
+  now.valid_shot = fire.flight > 0 && fire.blocked.empty() && !fire.futile;
   now.settled = engagement_since_ >= 0 && now_ - engagement_since_ > lerp(7.5, 3.9, profile.roam);
   const WeaponState* gun = tank.gunnery.state(fire.weapon);
   now.reloading = fire.weapon > 0 && gun && gun->cooldown > 0.95;
@@ -254,7 +253,7 @@ void TankAI::plan_position() {
   } else if (action == SHIFT || action == CLOSE) {
     purpose = Purpose::ENGAGEMENT;
     const bool far = threatened && distance(here, threat) > 0.88 * fire.reach;
-    const double advance = action == CLOSE ? std::max(8.0, 1.65 * length_) : far ? -15 : 6;
+    const double advance = action == CLOSE ? std::max(8.0, 1.65 * length_) : far || fire.futile ? -15 : 6;
     anchor = here + lateral * lerp(13, 24, profile.roam) + away * advance;
   } else if (action == RETREAT) {
     purpose = Purpose::WITHDRAWAL;

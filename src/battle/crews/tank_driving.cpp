@@ -16,9 +16,18 @@ void TankAI::command(const Vec2& controls, bool brake) {
   tank.braking = brake;
 }
 
-double TankAI::heading_to(const Vec3& point) const {
-  const Vec3 way = level(point - tank.world_position()), ahead = level(-tank.world().basis[2]);
+namespace {
+
+// Radians to the right, seen from above, from where that part looks to the point.
+double bearing(const Node3D& part, const Vec3& from, const Vec3& point) {
+  const Vec3 way = level(point - from), ahead = level(-part.world().basis[2]);
   return std::atan2(dot(way, Vec3(-ahead.z, 0, ahead.x)), dot(way, ahead));
+}
+
+}  // namespace
+
+double TankAI::heading_to(const Vec3& point) const {
+  return bearing(tank, tank.world_position(), point);
 }
 
 // ---- Every action
@@ -57,13 +66,11 @@ void TankAI::work(BattleWork::Mode mode) {
   if (tank.is_parked()) tank.work.begin(tank, mode);
 }
 
-// Radians to the right that the hull must turn until its gun bears: a stuck turret may look elsewhere.
+// How far the hull must turn until its gun bears: a stuck turret may look elsewhere.
 double TankAI::gun_bearing(const Vec3& point) const {
   const GunFrame* gun = tank.body.gun(fire.weapon);
   if (gun && gun->coax_id) gun = tank.body.gun(gun->coax_id);
-  if (!gun) return heading_to(point);
-  const Vec3 way = level(point - tank.world_position()), ahead = level(-gun->outer.mount->world().basis[2]);
-  return std::atan2(dot(way, Vec3(-ahead.z, 0, ahead.x)), dot(way, ahead));
+  return gun ? bearing(*gun->outer.mount, tank.world_position(), point) : heading_to(point);
 }
 
 // Turns the hull. False when it can't, or need not.
@@ -86,13 +93,13 @@ bool TankAI::face(const Vec3& point) {
 }
 
 bool TankAI::close_motion(const Contact& target, double seconds) {
-  constexpr double AIMING = 3;  // s that the hull then stays so
   if (fire.heading_problem && face(target.point)) {
     faced_at_ = now_;
     return true;
   }
+  if (!visible() && turned_to_target() && face(target.point)) return true;
   const WeaponState* gun = tank.gunnery.state(fire.weapon);
-  const bool loading = gun && gun->cooldown > 0.95, bears = now_ - faced_at_ < AIMING;
+  const bool loading = gun && gun->cooldown > 0.95, bears = turned_to_target();
   const bool backs = now_ >= forward_until_ && rear_clear_;
   if (bears && !(loading && backs)) {
     brake();
@@ -296,6 +303,11 @@ void TankAI::follow_route(double near) {
   }
 }
 
+// Share of its power that still reaches the ground.
+double TankAI::strength() const {
+  return status ? status->drive * status->transmission * tank.plant.condition : 1;
+}
+
 // m/s, with its next corner that way: slower before a bend.
 double TankAI::wanted_speed(const Vec3& ahead) const {
   double pace = std::min(preferred_speed_, 2.9 + 0.25 * length(ahead)) *
@@ -371,10 +383,13 @@ double TankAI::turning_angle(double angle) {
 double TankAI::swing(double angle, double speed) {
   constexpr double ROOM = 2, PACE = 1.7;  // m before its nose or tail, m/s
   const Vec3 here = tank.world_position(), nose = level(-tank.world().basis[2]) * (length_ / 2);
+  const bool whole = strength() > 0.7;  // else it accepts a narrow place, too
   const auto free = [&](double side) {
-    return (side > 0 ? front_gap_ > length_ / 2 + ROOM : rear_clear_) && ground_.open(here + nose * side);
+    const Vec3 there = here + nose * side;
+    return (side > 0 ? front_gap_ > length_ / 2 + ROOM : rear_clear_) &&
+           (whole ? ground_.roomy(there) : ground_.open(there));
   };
-  if (swing_ == 0) swing_ = std::abs(angle) > PI / 2 ? -1 : 1;
+  if (swing_ == 0) swing_ = std::abs(angle) > PI / 2 && now_ >= forward_until_ ? -1 : 1;
   if (!free(swing_)) swing_ = free(-swing_) ? -swing_ : 0;
   return swing_ == 0 ? 0 : clamp(0.5 * (PACE * swing_ - speed), -0.4, 0.4);
 }
@@ -439,7 +454,7 @@ Vec2 TankAI::wheel_course(double angle, double distance, double speed, double pa
 constexpr double LOW = 0.4;
 
 void TankAI::watch_stall(double speed, double angle, double seconds) {
-  constexpr double PATIENCE = 2.65, LONGEST = 4;  // s
+  constexpr double PATIENCE = 2.65, LONGEST = 5;  // s
   constexpr double FAR = 1.2, ROUND = 0.88;       // m on, or a turn of that cosine, is progress
   const Vec3 here = tank.world_position(), ahead = level(-tank.world().basis[2]);
   const double turning = tank.road ? 0.21 : 0.06;  // rad/s: heavy ones are slow on the spot
@@ -456,12 +471,13 @@ void TankAI::watch_stall(double speed, double angle, double seconds) {
   if (stuck_for_ <= PATIENCE && without_progress_ <= LONGEST) return;
   stuck_for_ = without_progress_ = 0;
   const bool again = known(stuck_at_) && distance(stuck_at_, here) < 4;
-  stalls_ = again ? stalls_ + 1 : 0;
+  attempts_ = again ? attempts_ + 1 : 0;
+  attempt_since_ = now_;
   stuck_at_ = here;
   recovery_until_ = now_ + (tank.road ? rng_.real(2.7, 3.4) : rng_.real(1.8, 2.6));
   recovery_turn_ = angle;
   const bool backed = tank.controls.y < 0;  // against a kerb or a bank
-  recovery_ahead_ = backed != (stalls_ % 2 == 1);
+  recovery_way_ = backed ? 1 : -1;
   route.clear();
   if (backed) {
     go_forward();
@@ -471,18 +487,27 @@ void TankAI::watch_stall(double speed, double angle, double seconds) {
 }
 
 // Out the way it came in, without turning: that is what doesn't work there. Only wheels turn
-// their front to the way meanwhile. When that hasn't helped it forces its way out to each side in
-// turn: most of what holds a vehicle can be pushed.
+// their front to the way meanwhile. What doesn't move it within a second, it gives up: for the
+// other direction, then for both in turn with all force, turning on to one side. Most of what holds a
+// vehicle can be pushed, and between two things that can't it saws itself round.
 void TankAI::recover() {
-  constexpr double LITTLE = 0.8;  // m
-  constexpr int GENTLE = 2;       // times
+  constexpr double TRIAL = 1, SLOW = 0.3, LITTLE = 0.8;  // s, m/s, m
+  constexpr int GENTLE = 2, ALL = 8;                     // attempts
   state("脱困", tank.road ? "按转弯半径分段前进和倒车" : "后探安全则倒车，否则原地调整朝向");
-  const double side = stalls_ % 4 < 2 ? 1 : -1;
-  const bool ahead = front_gap_ > 0.55 * length_ + 1.8, behind = check_rear(LITTLE);
-  if (stalls_ >= GENTLE || (!ahead && !behind))
-    return command({(tank.road ? 0.9 : 0.45) * side, recovery_ahead_ ? 1 : -1});
-  const double way = ahead && (recovery_ahead_ || !behind) ? 1 : -1;
-  command({tank.road ? std::copysign(0.92, way * recovery_turn_) : 0, climbing(0.7 * way)});
+  const auto direction = [&] { return attempts_ % 2 == 0 ? recovery_way_ : -recovery_way_; };
+  const auto clear = [&](double way) {
+    return way > 0 ? front_gap_ > 0.55 * length_ + 1.8 : check_rear(LITTLE);
+  };
+  const bool moves = now_ - attempt_since_ < TRIAL || length(tank.linear_velocity()) > SLOW;
+  if (!moves || (attempts_ < GENTLE && !clear(direction()))) {
+    ++attempts_;
+    attempt_since_ = now_;
+    if (attempts_ % ALL != 0) recovery_until_ = now_ + rng_.real(1.8, 2.6);
+  }
+  const double way = direction(), side = attempts_ / ALL % 2 == 0 ? recovery_turn_ : -recovery_turn_;
+  const bool gentle = attempts_ < GENTLE;
+  const double steer = tank.road ? std::copysign(0.92, way * side) : gentle ? 0 : std::copysign(0.7, side);
+  command({steer, gentle ? climbing(0.7 * way) : way});
 }
 
 // Whether the last ray met ground that one can drive up; sloping armour isn't.

@@ -4,7 +4,8 @@
 
 namespace tess {
 
-Mesh::Vertices::Vertices(MeshSurface s) : surface(std::move(s)), bounds(tess::bounds(surface)) {}
+Mesh::Vertices::Vertices(MeshSurface s)
+    : surface(std::make_shared<const MeshSurface>(std::move(s))), bounds(tess::bounds(*surface)) {}
 Mesh::Vertices::~Vertices() = default;
 
 MeshRef Mesh::make(MeshSurface surface, MaterialRef material) {
@@ -19,7 +20,7 @@ MeshRef Mesh::copy() const {
 
 bool Mesh::has_blend(std::string_view blend) const {
   for (auto& part : parts_)
-    for (auto& known : part.vertices->surface.blends)
+    for (auto& known : part.vertices->surface->blends)
       if (known.name == blend) return true;
   return false;
 }
@@ -34,8 +35,8 @@ void Mesh::replace(int i, MeshSurface surface) {
   if (vertices.use_count() > 1) {  // a copy of the mesh keeps what was there
     vertices = std::make_shared<Vertices>(std::move(surface));
   } else {
-    vertices->surface = std::move(surface);
-    vertices->bounds = tess::bounds(vertices->surface);
+    vertices->surface = std::make_shared<const MeshSurface>(std::move(surface));
+    vertices->bounds = tess::bounds(*vertices->surface);
     vertices->uploaded = false;
   }
   measure();
@@ -49,7 +50,7 @@ void Mesh::clear() {
 const drawing::SurfaceBuffers& Mesh::buffers(int i) const {
   auto& vertices = *parts_[i].vertices;
   if (!vertices.buffers) vertices.buffers = std::make_unique<drawing::SurfaceBuffers>();
-  if (!vertices.uploaded || !vertices.buffers->alive()) vertices.buffers->load(vertices.surface);
+  if (!vertices.uploaded || !vertices.buffers->alive()) vertices.buffers->load(*vertices.surface);
   vertices.uploaded = true;
   return *vertices.buffers;
 }

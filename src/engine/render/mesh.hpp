@@ -28,7 +28,9 @@ class Mesh {
   MeshRef copy() const;  // with its own materials' list; the vertices stay shared
 
   int size() const { return int(parts_.size()); }  // surfaces
-  const MeshSurface& surface(int i) const { return parts_[i].vertices->surface; }
+  const MeshSurface& surface(int i) const { return *parts_[i].vertices->surface; }
+  // As it is now, for a worker to read while the mesh may change or go.
+  std::shared_ptr<const MeshSurface> snapshot(int i) const { return parts_[i].vertices->surface; }
   const MaterialRef& material(int i) const { return parts_[i].material; }
   const Box& bounds() const { return bounds_; }
   bool has_blend(std::string_view blend) const;
@@ -45,7 +47,7 @@ class Mesh {
   struct Vertices {
     explicit Vertices(MeshSurface s);
     ~Vertices();
-    MeshSurface surface;
+    std::shared_ptr<const MeshSurface> surface;
     Box bounds;
     std::unique_ptr<drawing::SurfaceBuffers> buffers;
     bool uploaded = false;

@@ -12,9 +12,9 @@ namespace tess {
 namespace {
 
 constexpr std::size_t FEWEST_TRIANGLES = 20;  // worth the effort
-// How much the forms may be off, as shares of the surface's size.
-constexpr double ERRORS[] = {0.0006, 0.0012, 0.0025, 0.005, 0.01, 0.02, 0.04, 0.08, 0.16};
-constexpr double SAVING = 0.75;      // each has so many of the last one's triangles at most
+// How much the forms may be off, as shares of the surface's size: each so many times as much as the last.
+constexpr double FIRST_ERROR = 0.0006, LAST_ERROR = 0.17, STEP = 1.5;
+constexpr double SAVING = 0.8;       // each has so many of the last one's triangles at most
 constexpr double SNAP = 1e-5;        // of the size: nearer points are one place
 constexpr double LEAST_AREA = 0.72;  // of a part's, that must be left: rods would collapse into lines
 constexpr double MANY_PIXELS = 12;   // less matters of parts that look shorter
@@ -221,7 +221,7 @@ void make_reduced(MeshSurface& surface, bool with_patchwork) {
   Reducer reducer(surface, size);
   if (!with_patchwork) reducer.leave_patchwork();
   std::size_t least = surface.corner_count();
-  for (const double most : ERRORS) {
+  for (double most = FIRST_ERROR; most < LAST_ERROR; most *= STEP) {
     const double error = reducer.reduce(most * size);
     Corners indices = reducer.indices();
     if (double(indices.size()) > SAVING * double(least)) continue;

@@ -209,6 +209,16 @@ void dissolve_index(MeshSurface& surface) {
   reorder(surface, order);
 }
 
+void add_reduced(MeshSurface& surface, const MeshSurface& form, double error) {
+  std::erase_if(surface.reduced, [&](const MeshSurface::Reduced& own) { return own.error >= error; });
+  number_vertices(surface);
+  const std::size_t corners = surface.indices.size();
+  add_surface(surface, form);
+  surface.reduced.push_back(
+      {error, {surface.indices.begin() + std::ptrdiff_t(corners), surface.indices.end()}});
+  surface.indices.resize(corners);
+}
+
 MeshSurface blended(const MeshSurface& surface, std::span<const BlendWeight> weights) {
   auto result = surface;
   result.blends.clear();

@@ -65,6 +65,9 @@ void make_tangents(MeshSurface& surface);  // from uv and normals
 // Surfaces of few triangles have none.
 // Without patchwork, parts that show several pictures side by side keep all their triangles.
 void make_reduced(MeshSurface& surface, bool with_patchwork = true);
+// Takes over a coarser form that was modelled by itself. From `error` on it stands in for those that
+// the surface had.
+void add_reduced(MeshSurface& surface, const MeshSurface& form, double error);
 
 void make_index(MeshSurface& surface);      // equal vertices become one
 void dissolve_index(MeshSurface& surface);  // three vertices for every triangle

@@ -15,6 +15,7 @@ namespace {
 
 constexpr std::size_t MOST_PARTS = 20'000;
 constexpr int MOST_DEPTH = 64;
+constexpr std::size_t MOST_FORMS = 8;  // of one mesh
 
 std::uint32_t number_at(ByteView bytes, std::size_t at) {
   std::uint32_t number = 0;
@@ -152,6 +153,23 @@ class ModelReader {
     auto& known = meshes_[number];
     if (known) return known;
     auto record = json_.array("meshes").dict(std::size_t(number));
+    auto mesh = read_mesh(record);
+    auto forms = record.dict("extras").array("coarser");
+    if (!mesh || forms.size() > MOST_FORMS) return nullptr;
+    for (auto& value : forms) {
+      auto form = value.dict();
+      auto coarser = read_mesh(json_.array("meshes").dict(std::size_t(form.whole("mesh", -1))));
+      if (!coarser || coarser->size() != mesh->size()) return nullptr;
+      for (int i = 0; i < mesh->size(); ++i) {
+        auto surface = mesh->surface(i);
+        add_reduced(surface, coarser->surface(i), form.real("error"));
+        mesh->replace(i, std::move(surface));
+      }
+    }
+    return known = mesh;
+  }
+
+  MeshRef read_mesh(const Dict& record) {
     auto mesh = Mesh::make();
     mesh->name = record.text("name");
     for (auto& value : record.array("primitives")) {
@@ -162,7 +180,7 @@ class ModelReader {
                                              : nullptr;
       mesh->add(std::move(*surface), paint);
     }
-    return known = mesh;
+    return mesh;
   }
 
   std::optional<MeshSurface> read_surface(const Dict& primitive, const Array& blend_names) {

@@ -70,10 +70,12 @@ TextureRef Texture::make(Image image, const Options& options) {
 }
 
 TextureRef Texture::load(const std::string& path, const Options& options) {
-  std::lock_guard lock(guard);
-  auto& shared = known[{path, options}];
-  if (auto texture = shared.lock()) return texture;
-  auto image = read_picture(path);
+  const auto known_one = [&] {
+    const std::lock_guard lock(guard);
+    return known[{path, options}].lock();
+  };
+  if (auto texture = known_one()) return texture;
+  auto image = read_picture(path);  // meanwhile others get theirs
   if (image.empty()) {
     Log::error_once(path, "cannot read the picture " + path);
     return nullptr;
@@ -81,6 +83,9 @@ TextureRef Texture::load(const std::string& path, const Options& options) {
   auto texture = std::make_shared<Texture>(std::move(image), options);
   texture->path_ = path;
   texture->has_file_ = true;
+  const std::lock_guard lock(guard);
+  auto& shared = known[{path, options}];
+  if (auto other = shared.lock()) return other;  // another thread was faster
   shared = texture;
   return texture;
 }

@@ -13,7 +13,7 @@ namespace {
 constexpr std::string_view STEEL = "assets/finish/coated-steel.png";
 
 ModelRef load(std::string_view name) {
-  const ModelRef model = Model::load("assets/gun_system/" + std::string(name) + ".glb");
+  const ModelRef model = Model::load(model_file(name));
   return model && model->first_mesh() ? model : nullptr;
 }
 
@@ -45,6 +45,10 @@ void repaint(MeshNode& node) {
 }
 
 }  // namespace
+
+std::string model_file(std::string_view name) {
+  return "assets/gun_system/" + std::string(name) + ".glb";
+}
 
 MeshRef mesh(std::string_view name) {
   const ModelRef model = load(name);

@@ -4,6 +4,7 @@
 //
 // A file that is missing or broken is told once in the log; a plain box of its size stands in.
 
+#include <string>
 #include <string_view>
 
 #include "engine/render/drawable.hpp"
@@ -11,6 +12,7 @@
 namespace tess::Assets {
 
 MeshRef mesh(std::string_view name);  // shared by all
+std::string model_file(std::string_view name);
 
 // Adds a new copy, stretched to `size`. Smoothbore parts take the game's own finishes.
 Node3D& mount(Node& parent, std::string_view name, const Vec3& size = Vec3(1.0), const Vec3& at = {});

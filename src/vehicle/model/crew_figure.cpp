@@ -54,9 +54,7 @@ CrewFigure::CrewFigure(const Dict& seat, std::string_view language, Kind of)
   joints_ = Anatomy::joints(posture);
   person_ = &add<MeshNode>("Occupant", FigureArt::seated(look_, posture), FigureArt::material(look_));
   person_->set_position({0, raised, 0});
-  MeshSurface cushion = FigureArt::seat(look_, posture);
-  seat_ = &add<MeshNode>("Seat", cushion.positions.empty() ? nullptr : Mesh::make(std::move(cushion)),
-                         FigureArt::material(look_));
+  seat_ = &add<MeshNode>("Seat", FigureArt::seat(look_, posture), FigureArt::material(look_));
   seat_->set_position({0, raised + Anatomy::rest_position(posture, 0).y - BELOW_HIPS, 0});
   if (kind == Kind::SHOWN || kind == Kind::GHOST) {
     static const MaterialRef FREE = wire("72c8c0");

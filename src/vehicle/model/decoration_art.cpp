@@ -169,7 +169,7 @@ MeshRef model_mesh(std::string_view kind, bool battle, std::string_view tint, Fl
   MeshRef source;
   if (tint != UNTINTED || flag != Flag::CLASSIC) {
     source = model_mesh(kind, battle);
-  } else if (const std::string file = Files::data(Decor::model_file(kind, battle)); !file.empty()) {
+  } else if (const std::string file = model_file(kind, battle); !file.empty()) {
     const ModelRef model = Model::load(file);
     source = model ? model->first_mesh() : nullptr;
   }
@@ -177,6 +177,11 @@ MeshRef model_mesh(std::string_view kind, bool battle, std::string_view tint, Fl
   const MeshRef mesh = source->copy();
   for (int i = 0; i < mesh->size(); ++i) mesh->set_material(i, slot_finish(source->material(i), tint, flag));
   return known.add(key, mesh);
+}
+
+std::string model_file(std::string_view kind, bool battle) {
+  const bool made_here = std::ranges::count(Decor::ORIGINAL_MODELS, kind) || Decor::track_stowage(kind);
+  return made_here ? "" : Files::data(Decor::model_file(kind, battle));
 }
 
 MaterialRef scorched(const MaterialRef& paint) {

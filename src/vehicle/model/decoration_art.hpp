@@ -21,6 +21,8 @@ enum class Flag { CLASSIC, PLAIN, DIAMONDS };
 MeshRef model_mesh(std::string_view kind, bool battle = false, std::string_view tint = "ffffff",
                    Flag flag = Flag::CLASSIC);
 
+std::string model_file(std::string_view kind, bool battle);  // empty when it has none
+
 MaterialRef scorched(const MaterialRef& paint);  // after a fire; what is no decoration's stays as it is
 
 }  // namespace tess::DecorationArt

@@ -10,10 +10,6 @@ namespace {
 
 const std::string FOLDER = "assets/exhaust/";
 
-ModelRef load(std::string_view kind) {
-  return Model::load(FOLDER + std::string(kind) + ".glb");
-}
-
 Vec3 usual_size(std::string_view kind) {
   const AccessoryKind* known = Addons::spec(kind);
   return known ? known->size : Vec3(0.3);
@@ -36,7 +32,7 @@ Basis towards(const Vec3& direction) {
 
 std::vector<Outlet> outlets(std::string_view kind, const Vec3& stretch) {
   std::vector<Outlet> found;
-  if (const ModelRef model = load(kind)) find_outlets(model->root(), {}, found);
+  if (const ModelRef model = Model::load(model_file(kind))) find_outlets(model->root(), {}, found);
   if (found.empty())
     found.push_back({"Outlet_0", at({0, 0, usual_size(kind).z / 2})});  // out of its rear face
   for (Outlet& outlet : found)
@@ -45,7 +41,7 @@ std::vector<Outlet> outlets(std::string_view kind, const Vec3& stretch) {
 }
 
 std::vector<Handle<Node3D>> build(Node& exhaust, std::string_view kind, const Vec3& stretch) {
-  if (const ModelRef model = load(kind)) {
+  if (const ModelRef model = Model::load(model_file(kind))) {
     exhaust.add(model->make_nodes()).set_scale(stretch);
   } else {
     Geometry::box(exhaust, "Exhaust", usual_size(kind) * stretch, {},
@@ -58,6 +54,10 @@ std::vector<Handle<Node3D>> build(Node& exhaust, std::string_view kind, const Ve
     markers.push_back(marker);
   }
   return markers;
+}
+
+std::string model_file(std::string_view kind) {
+  return FOLDER + std::string(kind) + ".glb";
 }
 
 std::string card_file(std::string_view kind) {

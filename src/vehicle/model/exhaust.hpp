@@ -22,6 +22,7 @@ std::vector<Outlet> outlets(std::string_view kind, const Vec3& stretch = Vec3(1.
 // Adds the model and answers a marker for each outlet, in the same order. Smoke hangs on them.
 std::vector<Handle<Node3D>> build(Node& exhaust, std::string_view kind, const Vec3& stretch = Vec3(1.0));
 
+std::string model_file(std::string_view kind);
 std::string card_file(std::string_view kind);  // its picture
 
 }  // namespace tess::ExhaustArt

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <map>
+#include <mutex>
 
 #include "engine/render/shapes.hpp"
 
@@ -187,9 +188,6 @@ class Sculptor {
       for (const auto corner : {a, b, c}) made_.normals[corner] += normal;
     }
     for (Vec3& normal : made_.normals) normal = length(normal) > 0 ? normalized(normal) : UP;
-    MeshSurface whole{.positions = made_.positions, .normals = made_.normals, .indices = made_.indices};
-    make_reduced(whole);
-    made_.reduced = std::move(whole.reduced);
     return std::move(made_);
   }
 
@@ -553,8 +551,11 @@ void add_controls(Sculptor& form, Controls kind) {
   }
 }
 
+// Whoever wants one that a worker is modelling waits for it.
 const Sculpture& sculpture(Headgear headgear, Controls controls) {
+  static std::mutex guard;
   static std::map<std::pair<Headgear, Controls>, Sculpture> known;
+  const std::lock_guard lock(guard);
   const auto [made, fresh] = known.try_emplace({headgear, controls});
   if (!fresh) return made->second;
   Sculptor form;
@@ -566,7 +567,11 @@ const Sculpture& sculpture(Headgear headgear, Controls controls) {
   add_face(form);
   add_headgear(form, headgear);
   add_controls(form, controls);
-  return made->second = form.finish();
+  Sculpture& body = made->second = form.finish();
+  MeshSurface whole{.positions = body.positions, .normals = body.normals, .indices = body.indices};
+  make_reduced(whole);
+  body.reduced = std::move(whole.reduced);
+  return body;
 }
 
 // ---- Posing
@@ -683,10 +688,13 @@ MeshRef seated(const Look& look, int posture) {
 
 // ---- Seats
 
-MeshSurface seat(const Look& look, int posture) {
+MeshRef seat(const Look& look, int posture) {
   constexpr int STANDING = 1, RECLINED = 3;
+  if (posture == STANDING) return nullptr;
+  static std::map<std::tuple<int, bool, int>, MeshRef> known;
+  MeshRef& mesh = known[{look.uniform, look.ghost, posture}];
+  if (mesh) return mesh;
   MeshSurface seat;
-  if (posture == STANDING) return seat;
   const auto add = [&](const Vec3& size, const Transform& pose, int slot, double shade, double soft) {
     Sculptor form;
     form.pad({}, size, {.slot = Slot(slot), .hold = rigid(HIPS), .square = 1 - soft});
@@ -704,7 +712,13 @@ MeshSurface seat(const Look& look, int posture) {
     const double lean = posture == RECLINED ? 0.88 : 0;
     add({0.29, 0.33, 0.048}, {rotation(RIGHT, lean), {0, 0.16, 0.162}}, LEATHER, 1.15, 0.3);
   }
-  return seat;
+  return mesh = Mesh::make(std::move(seat));
+}
+
+void make_ahead() {
+  for (const Headgear headgear : {Headgear::PADDED, Headgear::SHELL, Headgear::CAP, Headgear::QUILTED})
+    for (const Controls controls : {Controls::NONE, Controls::LEVERS, Controls::YOKE})
+      sculpture(headgear, controls);
 }
 
 }  // namespace tess::FigureArt

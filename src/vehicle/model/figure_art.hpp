@@ -33,7 +33,9 @@ MeshSurface skin(const Look& look, const Anatomy::Joints& joints, const Anatomy:
 MaterialRef material(const Look& look);
 MeshRef seated(const Look& look, int posture);  // at rest; shared
 
-// What a posture is held by: a cushion, a back. Empty for who stands.
-MeshSurface seat(const Look& look, int posture);
+// What a posture is held by: a cushion, a back. Null for who stands; shared.
+MeshRef seat(const Look& look, int posture);
+
+void make_ahead();  // models all people before somebody needs them: for a worker
 
 }  // namespace tess::FigureArt

@@ -1,5 +1,6 @@
 #include "vehicle/model/hatch_art.hpp"
 
+#include "engine/core/cache.hpp"
 #include "engine/core/log.hpp"
 #include "engine/core/text.hpp"
 #include "engine/render/model.hpp"
@@ -19,7 +20,7 @@ bool named(const Mesh& mesh, int surface, std::string_view word) {
 
 // A part of a style's model file: 1 m across and along, in its true height.
 MeshRef part_mesh(std::string_view style, const std::string& name, double height) {
-  const ModelRef model = Model::load(Text::format("assets/roof_fittings/%s.glb", style));
+  const ModelRef model = Model::load(model_file(style));
   const Model::Part* part = model ? model->root().child(name) : nullptr;
   if (part && part->mesh) return part->mesh;
 
@@ -73,7 +74,9 @@ class Builder {
     const MeshRef frame = part_mesh(style_, "Frame", FRAME_HEIGHT);
     const Vec3 scale = size_ * Vec3(1, hatch_.real("frame") / FRAME_HEIGHT, 1);
     add(root_, "Installation frame", frame, {}, scale);
-    const MeshRef skirt = Mesh::make(seating_skirt());
+    static Cache<std::tuple<Polygon, std::vector<double>, double>, MeshRef> skirts(64);
+    const MeshRef skirt = skirts.get({fitting_.outer, fitting_.skirt, fitting_.raise},
+                                     [this] { return Mesh::make(seating_skirt()); });
     Geometry::mesh(root_, "Contoured seating skirt", skirt, paint_);
   }
 
@@ -134,8 +137,9 @@ class Builder {
     const auto kind = hatch_.whole("bracket");
     Geometry::box(rotor_, "Bolted machine gun support", {0.19, 0.1, 0.075}, at, steel);
     if (kind < 2) return;
-    const Shapes::Cylinder pad{.bottom = 0.103, .top = 0.087, .height = 0.06, .sides = 12};
-    Geometry::mesh(rotor_, "Rotating bearing pad", Mesh::make(Shapes::cylinder(pad)), steel, at + UP * 0.063);
+    static const MeshRef PAD =
+        Mesh::make(Shapes::cylinder({.bottom = 0.103, .top = 0.087, .height = 0.06, .sides = 12}));
+    Geometry::mesh(rotor_, "Rotating bearing pad", PAD, steel, at + UP * 0.063);
     if (kind < 3) return;
     Node3D& shoulders = rotor_.add<Node3D>("Ring support shoulders");
     shoulders.set_position(at);
@@ -188,6 +192,10 @@ void Station::move_cover(int number, double open) {
     cover.open = open;
     if (cover.hinge) cover.hinge->set_pose(Hatch::cover_pose(part, cover.shape, open));
   }
+}
+
+std::string model_file(std::string_view style) {
+  return Text::format("assets/roof_fittings/%s.glb", style);
 }
 
 bool glass_surface(const Mesh& mesh, int surface) {

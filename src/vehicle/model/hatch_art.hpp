@@ -33,6 +33,7 @@ struct Station {
 Station build(Node3D& root, const Hatch::Fitting& fitting, const MaterialRef& paint,
               const MaterialRef& hardware);
 
+std::string model_file(std::string_view style);
 bool glass_surface(const Mesh& mesh, int surface);
 
 }  // namespace tess::HatchArt

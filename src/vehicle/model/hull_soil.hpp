@@ -14,8 +14,7 @@ class HullSoil : public Node {
 
  private:
   const VehicleModel& model_;
-  std::vector<Handle<Drawable>> soiled_;  // once there is any dirt
-  Vec2 soil_{0.0};                        // as shown
+  Vec2 soil_{0.0};  // as shown
 };
 
 }  // namespace tess

@@ -9,6 +9,7 @@
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"
+#include "vehicle/model/common_paint.hpp"
 #include "vehicle/model/track_wheel_art.hpp"
 
 namespace tess::LiveryArt {
@@ -20,7 +21,6 @@ constexpr std::string_view EFFECTS = "vehicle/model/livery/",
 constexpr std::array PARAMS{"livery_enabled", "patterned",    "pattern_mask",  "surface_mask", "paint_a",
                             "paint_b",        "paint_c",      "paint_d",       "service",      "tile_rate",
                             "pattern_phase",  "paint_scorch", "preserve_value"};
-constexpr std::array OWN_INPUTS{"paint_x", "paint_y", "paint_z", "paint_batch", "paint_height"};
 
 TextureRef mask(const std::string& file) {
   return Texture::load(std::string(LiveryCatalog::PATH) + file,
@@ -302,21 +302,6 @@ MaterialRef valued(const MaterialRef& finish, double value) {
   });
 }
 
-void set_frame(Drawable& node, const Coat::Target& target) {
-  const Transform& frame = target.frame;
-  for (int row = 0; row < 3; ++row)
-    node.set_input(OWN_INPUTS[row],
-                   Vec4(frame.basis[0][row], frame.basis[1][row], frame.basis[2][row], frame.origin[row]));
-  node.set_input("paint_batch", target.batch);
-  node.set_input("paint_height", target.height);
-}
-
-void clear_frame(Drawable& node) {
-  std::erase_if(node.inputs, [](const auto& input) {
-    return std::ranges::find(OWN_INPUTS, input.name) != OWN_INPUTS.end();
-  });
-}
-
 }  // namespace
 
 void Coat::apply(const Dict& configured, Bare bare) const {
@@ -339,9 +324,10 @@ void Coat::apply(const Dict& configured, Bare bare) const {
       paint = bare_finish(target.color, wear, target.round);
     }
     if (is_finish(paint)) {
-      set_frame(node, target);
+      CommonPaint::put(node, {target.frame, target.height});
+      node.set_input("paint_batch", target.batch);
     } else {
-      clear_frame(node);
+      CommonPaint::forget_place(node);
     }
     if (target.surface < 0) {
       node.material = std::move(paint);

@@ -2,6 +2,7 @@
 
 #include "engine/core/cache.hpp"
 #include "vehicle/model/decoration_art.hpp"
+#include "vehicle/model/static_art.hpp"
 #include "vehicle/model/track_wheel_art.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 
@@ -112,6 +113,7 @@ void VehicleModel::scorch(const Vec3& at, double strength, int host, double wrec
   for (const RunningSide* side : running_sides)
     if (side) blacken(*side, soot);
   if (road_gear) blacken(*road_gear, soot);
+  if (auto* art = first<StaticArt>()) art->accept();
 }
 
 void VehicleModel::scorch_plates(const Vec3& at, bool blast, double wreck) {

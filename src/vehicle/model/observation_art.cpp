@@ -1,5 +1,6 @@
 #include "vehicle/model/observation_art.hpp"
 
+#include "engine/core/cache.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/weapons/observation.hpp"
 
@@ -15,6 +16,8 @@ constexpr Angles ALONG_X{.roll = 90}, ALONG_Z{.tilt = 90};  // lay a cylinder do
 // A box whose upper edges are cut off.
 MeshRef beveled_box(const Vec3& size) {
   constexpr double BEVEL = 0.018;  // m
+  static Cache<std::array<double, 3>, MeshRef> known(16);
+  if (const MeshRef* mesh = known.find({size.x, size.y, size.z})) return *mesh;
   std::vector<Vec3> corners;
   for (const Vec2& side : {Vec2(-0.5, -0.5), Vec2(0.5, -0.5), Vec2(0.5, 0.5), Vec2(-0.5, 0.5)}) {
     const Vec3 edge = size * Vec3(side.x, 0.5, side.y), inward = glm::sign(edge) * BEVEL;
@@ -24,7 +27,7 @@ MeshRef beveled_box(const Vec3& size) {
   }
   MeshSurface surface{.positions = reversed_winding(convex_hull(corners))};
   make_flat_normals(surface);
-  return Mesh::make(std::move(surface));
+  return known.add({size.x, size.y, size.z}, Mesh::make(std::move(surface)));
 }
 
 struct Builder {

@@ -157,11 +157,12 @@ using Triangle = std::array<Corner, 3>;
 
 MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
                             const std::optional<Transform>& ring) const {
-  constexpr double LONGEST = 1.2, SHORTEST = 0.4;  // m, of sides that are or may be halved
-  constexpr double STRAIGHT = 0.06;                // a change that a side may miss
+  constexpr double LONG = 1.2;  // m
   constexpr int ROUNDS = 5;
 
   const bool vanishes = !surface.reduced.empty() && surface.reduced.back().indices.empty();
+  const double shortest = vanishes ? 0.9 : 0.4;           // m, of sides that may be halved
+  const double straight_enough = vanishes ? 0.12 : 0.07;  // the change of light that a side may miss
   const auto corner = [&](const Vec3& place, const Vec3& normal, double light) {
     return Corner{place, normal, at(pose * place, pose.normal(normal), ring), light};
   };
@@ -176,13 +177,19 @@ MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
     }
   }
   // Neighbours decide alike about a common side, so no gaps open.
+  const auto between = [&](const Corner& a, const Corner& b, double share) {
+    return corner(lerp(a.place, b.place, share), normalized(lerp(a.normal, b.normal, share)),
+                  lerp(a.light, b.light, share));
+  };
   const auto middle = [&](const Corner& a, const Corner& b) -> std::optional<Corner> {
     const double size = distance(a.place, b.place);
-    if (size < SHORTEST) return {};
-    const Corner half =
-        corner((a.place + b.place) / 2.0, normalized(a.normal + b.normal), (a.light + b.light) / 2);
-    if (size < LONGEST && std::abs(half.open - (a.open + b.open) / 2) < STRAIGHT) return {};
-    return half;
+    if (size < shortest) return {};
+    const auto straight = [&](double share) {
+      return std::abs(between(a, b, share).open - lerp(a.open, b.open, share)) < straight_enough;
+    };
+    // Something narrow may darken a long side beside its middle.
+    if (straight(0.5) && (size < LONG || (straight(0.25) && straight(0.75)))) return {};
+    return between(a, b, 0.5);
   };
   for (int round = 0; round < ROUNDS; ++round) {
     std::vector<Triangle> finer;
@@ -226,7 +233,16 @@ MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
   }
   if (vanishes) {
     make_index(result);
-    result.reduced = surface.reduced;
+    for (const MeshSurface::Reduced& form : surface.reduced) {
+      MeshSurface coarser = surface;
+      coarser.indices = form.indices;
+      coarser.reduced = {surface.reduced.back()};
+      if (form.indices.empty()) {
+        result.reduced.push_back(form);
+      } else {
+        add_reduced(result, baked(coarser, pose, ring), form.error);
+      }
+    }
     return result;
   }
   // Coarser forms have no edges, and so vertices of their own.

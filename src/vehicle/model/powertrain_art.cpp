@@ -46,7 +46,7 @@ MeshRef narrowed(const Mesh& mesh, double taper) {
 }
 
 MeshRef assembled(const std::string& key, int cylinders, double taper) {
-  const ModelRef file = Model::load(FOLDER + key + ".glb");
+  const ModelRef file = Model::load(model_file(key));
   Geometry::Batches parts;
   const auto add = [&](std::string_view name, const Transform& pose) {
     if (!file) return false;
@@ -71,6 +71,10 @@ std::string key_for(const Dict& part) {
   if (kind == "radiator") return std::string(Power::radiator(part).art);
   if (kind == "fuel") return std::string(Power::TANK_ART[Power::fuel_shape(part)]);
   return {};
+}
+
+std::string model_file(const std::string& key) {
+  return key.empty() ? "" : FOLDER + key + ".glb";
 }
 
 std::string card_file(const std::string& key) {

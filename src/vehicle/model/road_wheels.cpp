@@ -1,5 +1,6 @@
 #include "vehicle/model/road_wheels.hpp"
 
+#include "engine/render/shapes.hpp"
 #include "shapes/geometry.hpp"
 
 namespace tess::RoadWheels {
@@ -40,9 +41,30 @@ MeshSurface tire_wall() {
 
 // A block of rubber on the tyre: `turn` around the axle, `x` along it, `skew` across the running direction.
 void add_lug(MeshSurface& tread, double turn, double x, double skew, const Vec3& size) {
+  static const MeshSurface BLOCK = [] {  // without the face that sits on the tyre
+    MeshSurface box = Shapes::box(Vec3(1)), open;
+    dissolve_index(box);
+    for (std::size_t i = 0; i < box.positions.size(); ++i) {
+      if (box.normals[i].y < -0.5) continue;
+      open.positions.push_back(box.positions[i]);
+      open.normals.push_back(box.normals[i]);
+    }
+    make_index(open);
+    return open;
+  }();
   const Transform stands = Transform{rotation(RIGHT, turn), {}} * at({x, TIRE_RADIUS - size.y / 2, 0}) *
                            Transform{rotation(UP, skew), {}};
-  Geometry::add_box(tread, size, stands);
+  add_surface(tread, BLOCK, stands * scaled(size));
+}
+
+// From some metres a tread is a row of bars on each side, then a band, and from afar nothing: the tyre
+// below it is hardly smaller.
+MeshSurface with_coarser(MeshSurface tread, const MeshSurface& bars) {
+  constexpr std::array<Station, 4> BAND{{{0.476, 0.155}, {0.492, 0.13}, {0.492, -0.13}, {0.476, -0.155}}};
+  add_reduced(tread, bars, 0.004);
+  add_reduced(tread, around_x(BAND, 20), 0.014);
+  tread.reduced.push_back({.error = 0.03});
+  return tread;
 }
 
 MeshSurface road_tread() {  // ribs that run around, cut by fine sipes
@@ -54,20 +76,28 @@ MeshSurface road_tread() {  // ribs that run around, cut by fine sipes
       add_lug(tread, turn + (rib % 2 == 0 ? 0 : 0.5) * TAU / BLOCKS, rib * 0.051, 0,
               {0.043, 0.032, length * 0.86});
   }
-  return tread;
+  MeshSurface ribs;  // the sipes are too fine to be seen
+  for (int rib = -2; rib <= 2; ++rib) {
+    const double x = rib * 0.051;
+    const std::array<Station, 4> PROFILE{
+        {{0.47, x + 0.0215}, {0.5, x + 0.0215}, {0.5, x - 0.0215}, {0.47, x - 0.0215}}};
+    add_surface(ribs, around_x(PROFILE, 24));
+  }
+  return with_coarser(std::move(tread), ribs);
 }
 
 MeshSurface chevrons(int count, double height, double thickness, double skew) {
-  MeshSurface tread;
+  MeshSurface tread, bars;
   for (int i = 0; i < count; ++i) {
     for (const int side : {-1, 1}) {
       const double turn = (i + (side < 0 ? 0 : 0.5)) * TAU / count;
       add_lug(tread, turn, side * 0.066, side * skew, {0.142, height, thickness});
+      add_lug(bars, turn, side * 0.074, side * skew, {0.158, height, thickness});
       add_lug(tread, turn + side * 0.02, side * 0.138, side * skew * 0.4,
               {0.03, height * 1.25, thickness * 1.15});
     }
   }
-  return tread;
+  return with_coarser(std::move(tread), bars);
 }
 
 // ---- Rims
@@ -168,12 +198,11 @@ MeshRef link(Link kind) {
                                              {0.024, -0.94},
                                              {0.04, -0.96},
                                              {0, -1}}};
-    MeshSurface spring = Geometry::lathe(DAMPER, 14);
-    for (int i = 0; i < 7; ++i) {  // coils
+    MeshSurface spring = Geometry::lathe(DAMPER, 10);
+    for (int i = 0; i < 7; ++i) {  // coils, without their inner sides
       const double z = -0.12 - 0.11 * i;
-      const std::array<Station, 5> coil{
-          {{0.068, z + 0.012}, {0.082, z}, {0.068, z - 0.012}, {0.06, z}, {0.068, z + 0.012}}};
-      add_surface(spring, Geometry::lathe(coil, 14));
+      const std::array<Station, 3> coil{{{0.06, z + 0.012}, {0.082, z}, {0.06, z - 0.012}}};
+      add_surface(spring, Geometry::lathe(coil, 10));
     }
     return std::array<MeshRef, 3>{Mesh::make(Geometry::lathe(SHAFT, 14)), Mesh::make(std::move(arm)),
                                   Mesh::make(std::move(spring))};

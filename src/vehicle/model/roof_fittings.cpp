@@ -131,9 +131,20 @@ void RoofFittings::add_hatch(const ModelParts& parts, int host, const Hatch::Fit
   station.contacts.follow(parts.body);
 }
 
+namespace {
+
+struct KnownPieces : Remembered<std::vector<Hatch::ArmorPiece>> {};
+
+const std::vector<Hatch::ArmorPiece>& armor_of(const VehicleBody& body, const Hatch::Fitting& fitting) {
+  return body.context().notes<KnownPieces>().get(int(fitting.part.whole("id")),
+                                                 [&] { return Hatch::armor(fitting); });
+}
+
+}  // namespace
+
 void RoofFittings::add_armor(const ModelParts& parts, const Hatch::Fitting& fitting, Station& station) {
   const int id = int(fitting.part.whole("id"));
-  for (const Hatch::ArmorPiece& piece : Hatch::armor(fitting)) {
+  for (const Hatch::ArmorPiece& piece : armor_of(parts.body, fitting)) {
     Node3D* anchor =
         piece.kind == Hatch::ArmorPiece::Kind::FRAME ? station.art.root.get() : station.art.rotor.get();
     if (piece.kind == Hatch::ArmorPiece::Kind::COVER)
@@ -156,7 +167,7 @@ void RoofFittings::add_armor(const ModelParts& parts, const Hatch::Fitting& fitt
 }
 
 void RoofFittings::add_contacts(const ModelParts& parts, const Hatch::Fitting& fitting, Station& station) {
-  for (const Hatch::ArmorPiece& piece : Hatch::armor(fitting)) {
+  for (const Hatch::ArmorPiece& piece : armor_of(parts.body, fitting)) {
     if (piece.kind == Hatch::ArmorPiece::Kind::SHIELD)
       station.contacts.add(*parts.solid, Shape::hull(piece.triangles), *station.art.rotor);
     if (piece.kind == Hatch::ArmorPiece::Kind::COVER)

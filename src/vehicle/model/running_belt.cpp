@@ -17,6 +17,7 @@ namespace {
 constexpr double PATH_MOVING = 0.047, PATH_STILL = 0.13;    // s between two looks at the ground
 constexpr double RENDER_UNSEEN = 0.17, RENDER_FAR = 0.095;  // s between two drawings of the links
 constexpr int FEWEST_LINKS = 16;
+constexpr int JOINED_LINKS = 4;  // from afar so many are drawn as one
 
 }  // namespace
 
@@ -165,8 +166,9 @@ void RunningSide::submit(double seconds) {
 }
 
 void RunningSide::render_links() {
-  const Kernels::BeltShoes shoes{.count = link_count_,
-                                 .size = link_size,
+  const int joined = distant_ ? JOINED_LINKS : 1;
+  const Kernels::BeltShoes shoes{.count = link_count_ / joined,
+                                 .size = link_size * Vec3(1, 1, joined),
                                  .phase = phase_,
                                  .break_point = break_point_.value_or(Vec2(INF)),
                                  .dirt = dirt,

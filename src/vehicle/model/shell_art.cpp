@@ -127,6 +127,7 @@ MeshSurface seams(std::span<const ArmorPanel> pieces) {
   }
 
   MeshSurface surface;
+  std::vector<std::uint32_t> strips;  // from some metres a bead is a band that darkens inwards
   for (const ArmorPanel& piece : pieces) {
     if (!welded(piece)) continue;
     Vec3 center{0.0};
@@ -142,6 +143,7 @@ MeshSurface seams(std::span<const ArmorPanel> pieces) {
       const std::array normals{normalized(facing.at(edge(a, b))),
                                normal * std::cos(BEAD_SLOPE) + inwards * std::sin(BEAD_SLOPE), normal,
                                normal};
+      const auto first = std::uint32_t(surface.positions.size());
       for (size_t row = 0; row + 1 < BEAD.size(); ++row) {
         const auto add = [&](const Vec3& point, size_t of) {
           surface.positions.push_back(at(point, BEAD[of]));
@@ -152,9 +154,13 @@ MeshSurface seams(std::span<const ArmorPanel> pieces) {
         add(a, row), add(a, row + 1), add(b, row);
         add(b, row), add(a, row + 1), add(b, row + 1);
       }
+      const std::uint32_t last =
+          first + 6 * (BEAD.size() - 2);  // where the innermost row of triangles begins
+      strips.insert(strips.end(), {first, last + 1, first + 2, first + 2, last + 1, last + 5});
     }
   }
-  if (!surface.positions.empty()) surface.reduced = {{.error = 0.013}};  // from afar there are none
+  if (!surface.positions.empty())  // from afar there are none
+    surface.reduced = {{.error = 0.0045, .indices = std::move(strips)}, {.error = 0.013}};
   return surface;
 }
 

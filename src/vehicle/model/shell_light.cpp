@@ -62,18 +62,40 @@ void tint(MeshNode& node, int row, const std::vector<Color>& tints) {
   if (row < std::ssize(tints)) node.set_input("paint_open", tints[std::size_t(row)].g);
 }
 
-struct Skin {
-  MeshRef mesh;
-  int part = 0;         // surface
-  MeshSurface surface;  // a copy that a worker may read
+using Snapshot = std::shared_ptr<const MeshSurface>;
+
+struct Piece {  // of all that stands in the light
+  Snapshot surface;
   Transform pose;
   std::optional<Transform> ring;
+};
+
+struct Skin : Piece {
+  MeshRef mesh;
+  int part = 0;  // surface
 };
 
 struct Place {  // of an instance's outer face
   Vec3 at{0.0}, normal{0.0};
   std::optional<Transform> ring;
 };
+
+// Few triangles do where the shade is even. As hills, with black for the highest, they are found like
+// those of any other form.
+void thin_out(MeshSurface& shade) {
+  constexpr double HIGHEST = 0.22, UNSEEN = 0.02 * HIGHEST;  // m
+  MeshSurface hills = shade;
+  for (std::size_t i = 0; i < hills.positions.size(); ++i)
+    hills.positions[i].y += HIGHEST * shade.colors[i].a;
+  make_reduced(hills);
+  for (MeshSurface::Reduced& form : hills.reduced) {
+    if (form.error <= UNSEEN) {
+      shade.indices = std::move(form.indices);
+    } else {
+      shade.reduced.push_back(std::move(form));
+    }
+  }
+}
 
 // Reaches a little beyond the vehicle, and fades out there.
 MeshSurface shade_ground(const Openness& openness) {
@@ -94,26 +116,20 @@ MeshSurface shade_ground(const Openness& openness) {
       shade.colors.push_back(Color{0, 0, 0, DARKEST * shut * smoothstep(0, BEYOND, to_rim)});
     }
   }
-  const auto fill = [&](int step) {
-    std::vector<std::uint32_t> indices;
-    for (int row = 0; row < along; row += step) {
-      for (int column = 0; column < across; column += step) {
-        const auto corner = [&](int down, int right) {
-          return std::uint32_t(std::min(row + down, along) * (across + 1) + std::min(column + right, across));
-        };
-        for (const std::uint32_t i : {corner(0, 0), corner(0, step), corner(step, 0), corner(0, step),
-                                      corner(step, step), corner(step, 0)})
-          indices.push_back(i);
-      }
+  for (int row = 0; row < along; ++row) {
+    for (int column = 0; column < across; ++column) {
+      const auto corner = std::uint32_t(row * (across + 1) + column),
+                 below = corner + std::uint32_t(across) + 1;
+      for (const std::uint32_t i : {corner, corner + 1, below, corner + 1, below + 1, below})
+        shade.indices.push_back(i);
     }
-    return indices;
-  };
-  shade.indices = fill(1);
-  for (const int step : {2, 4, 8}) shade.reduced.push_back({0.06 * CELL * step, fill(step)});
+  }
+  thin_out(shade);
   return shade;
 }
 
 struct Job {
+  std::vector<Piece> pieces;
   Openness openness;
   std::vector<Skin> skins;
   std::map<std::string, std::vector<Place>> places;  // of shared parts, by paint row
@@ -124,9 +140,10 @@ struct Job {
     MeshSurface ground;
   };
   Answer run() {
+    for (const auto& [surface, pose, ring] : std::exchange(pieces, {})) openness.add(*surface, pose, ring);
     openness.look();
     Answer lit;
-    for (const Skin& skin : skins) lit.skins.push_back(openness.baked(skin.surface, skin.pose, skin.ring));
+    for (const Skin& skin : skins) lit.skins.push_back(openness.baked(*skin.surface, skin.pose, skin.ring));
     for (const auto& [part, all] : places) {
       for (const Place& place : all) {
         // The tint dims both their paint and the light on it.
@@ -182,7 +199,7 @@ std::optional<Transform> ring_of(const VehicleBody& body, const Node& node) {
 
 Job prepare(const VehicleBody& body) {
   constexpr int MANY = 40;
-  const MeshSurface unit_box = Shapes::box(Vec3(1));
+  const auto unit_box = std::make_shared<const MeshSurface>(Shapes::box(Vec3(1)));
   Job job;
   // Guns point anywhere.
   const auto on_gun = [&](const Node& node) {
@@ -198,20 +215,20 @@ Job prepare(const VehicleBody& body) {
     const std::optional<Transform> ring = ring_of(body, *node);
     const auto* batch = dynamic_cast<const BatchNode*>(node);
     if (!batch) {
-      for (int i = 0; i < mesh->size(); ++i) job.openness.add(mesh->surface(i), pose, ring);
+      for (int i = 0; i < mesh->size(); ++i) job.pieces.push_back({mesh->snapshot(i), pose, ring});
     }
     for (int k = 0; batch && k < batch->instances->drawn(); ++k) {
       const Transform place = pose * batch->instances->pose(k);
       if (batch->instances->drawn() > MANY) {  // track links: boxes will do
         const Box& box = mesh->bounds();
-        job.openness.add(unit_box, place * at(box.center()) * scaled(box.size()), ring);
+        job.pieces.push_back({unit_box, place * at(box.center()) * scaled(box.size()), ring});
       } else {
-        for (int i = 0; i < mesh->size(); ++i) job.openness.add(mesh->surface(i), place, ring);
+        for (int i = 0; i < mesh->size(); ++i) job.pieces.push_back({mesh->snapshot(i), place, ring});
       }
     }
     for (int i = 0; node->marks().flag(SHARED) && i < mesh->size(); ++i) {
       if (LiveryArt::is_finish(node->active_material(i)))
-        job.skins.push_back({static_cast<const MeshNode*>(node)->mesh, i, mesh->surface(i), pose, ring});
+        job.skins.push_back({{mesh->snapshot(i), pose, ring}, static_cast<const MeshNode*>(node)->mesh, i});
     }
   }
   const auto face_of = [&](const Mesh& mesh, const Transform& place, const Node& node) {
@@ -313,6 +330,10 @@ void bake(VehicleBody& body) {
 bool awaited(const VehicleBody& body) {
   const Asked& asked = body.context().notes<Asked>();
   return !asked.done && asked.by;
+}
+
+bool known(const VehicleBody& body) {
+  return body.context().notes<Asked>().done;
 }
 
 void bake_now(VehicleBody& body) {

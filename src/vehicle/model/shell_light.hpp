@@ -26,6 +26,7 @@ bool shared(const Drawable& node);  // one of the first kind
 
 void bake(VehicleBody& body);            // the answer arrives within some frames
 bool awaited(const VehicleBody& body);  // until then
+bool known(const VehicleBody& body);    // from then on
 void bake_now(VehicleBody& body);
 
 // The shade on level ground below the vehicle, black with as much alpha as light is missing.

@@ -2,6 +2,7 @@
 
 #include "engine/core/run_facts.hpp"
 #include "engine/render/scene_view.hpp"
+#include "engine/scene/tree.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/design/decor.hpp"
 #include "vehicle/model/livery_art.hpp"
@@ -24,22 +25,24 @@ bool keeps_paint(const MaterialRef& paint) {
 }
 
 // From afar everything is drawn with fewer triangles. What came from a model file knows how, and steel
-// learns it with its light.
-void add_reduced(VehicleBody& vehicle) {
+// learns it with its light. Other vehicles share the meshes, so this one may be gone by then.
+void add_reduced(const VehicleBody& vehicle) {
+  Object* const owner = &SceneTree::current()->top();
   std::set<MeshRef> meshes;
   for (const MeshNode* part : vehicle.below<MeshNode>())
     if (part->visible() && part->mesh && part->mesh->size() > 0 && !ShellLight::shared(*part))
       meshes.insert(part->mesh);
   for (const MeshRef& mesh : meshes)
     if (mesh->surface(0).reduced.empty() && mesh->surface(0).blends.empty())
-      VisualBatches::add_reduced(mesh, &vehicle);
+      VisualBatches::add_reduced(mesh, owner);
 }
 
 }  // namespace
 
 StaticArt::StaticArt(VehicleModel& model) : Node("Static art"), model_(model) {
-  listen(FRAME, RunFacts::has("android"));
+  listen(FRAME, Gpu::ready());
   batch_art();
+  for (Node3D* frame : moving_frames()) waiting_.emplace_back(frame);
 }
 
 std::vector<Node3D*> StaticArt::frames() const {
@@ -111,12 +114,53 @@ void StaticArt::batch_art() {
     const Vec3 size = part->bounds().size() * part->scale();
     if (std::max({size.x, size.y, size.z}) < SMALL) part->shadow = Casting::OFF;
   }
-  if (is_first && Gpu::ready()) add_reduced(vehicle);
+  if (is_first && Gpu::ready() && SceneTree::current()) add_reduced(vehicle);
+}
+
+// ---- Once it is painted and lit
+
+std::vector<Node3D*> StaticArt::moving_frames() const {
+  const VehicleBody& body = model_.body();
+  std::vector<Node3D*> frames;
+  for (const int host : body.context().hosts()) frames.push_back(&body.outside(host));
+  for (const WeaponStation& weapon : model_.weapons) {
+    const GunFrame::Chain& chain = weapon.frame().outer;
+    for (Node3D* frame : weapon.frames())  // mounts stand still, and so do barrels but for their slides
+      if (frame != chain.mount && frame != chain.barrel && frame->is_below(body.shell()))
+        frames.push_back(frame);
+  }
+  return frames;
+}
+
+void StaticArt::watch_resting(double seconds) {
+  constexpr double WHILE = 0.04;  // s that nobody misses of a lid's way
+  next_watch_ -= seconds;
+  if (next_watch_ > 0) return;
+  next_watch_ = WHILE;
+  resting_.look();
+  if (!waiting_.empty() && ShellLight::known(model_.body())) gather_resting();
+}
+
+// One frame at a time, since copying what hangs on it takes a while.
+void StaticArt::gather_resting() {
+  VehicleBody& body = model_.body();
+  const Handle<Node3D> frame = waiting_.front();
+  waiting_.pop_front();
+  if (!frame) return;
+  const std::vector<Node3D*> frames = moving_frames();
+  std::set<const Node*> apart(frames.begin(), frames.end());
+  // Holes and heat show on the shells themselves.
+  apart.insert(body.shell().child("Hull armor"));
+  for (const TurretFrame& turret : body.turrets()) apart.insert(turret.exterior->child("Turret shell"));
+  for (const Handle<Drawable>& detail : details_) apart.insert(detail.get());
+  if (!resting_.gather(body, body.context(), *frame, apart)) waiting_.push_back(frame);
 }
 
 // ---- From afar, on phones
 
 void StaticArt::frame(double seconds) {
+  watch_resting(seconds);
+  if (!RunFacts::has("android")) return;
   check_distance(seconds);
   for (RunningSide* side : model_.running_sides)
     if (side) side->flush_visuals();

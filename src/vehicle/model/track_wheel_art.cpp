@@ -30,7 +30,7 @@ MeshRef imported(const std::string& file) {
   static std::map<std::string, MeshRef> known;
   MeshRef& mesh = known[file];
   if (!mesh) {
-    const ModelRef model = Model::load(std::string(TrackWheelCatalog::DIRECTORY) + file + ".glb");
+    const ModelRef model = Model::load(file);
     const MeshRef found = model ? model->first_mesh() : nullptr;
     mesh = found && found->size() > 0 ? found->copy() : stand_in();
     mesh->set_material(0, paint());
@@ -78,12 +78,20 @@ MeshRef reshaped(const Mesh& mesh, const Shape& shape, double seam) {
 
 }  // namespace
 
-MeshRef mesh_for(const Dict& wheel) {
-  std::string file = wheel.text("model");
-  if (file.empty()) return nullptr;
-  const TrackWheelCatalog::Model* model = TrackWheelCatalog::find(file);
+std::string model_file(const Dict& wheel) {
+  std::string name = wheel.text("model");
+  if (name.empty()) return {};
+  const TrackWheelCatalog::Model* model = TrackWheelCatalog::find(name);
   const bool twin = TrackWheels::paired(wheel);
-  if (model && twin != model->paired) file += twin ? "-twin" : "-single";
+  if (model && twin != model->paired) name += twin ? "-twin" : "-single";
+  return std::string(TrackWheelCatalog::DIRECTORY) + name + ".glb";
+}
+
+MeshRef mesh_for(const Dict& wheel) {
+  const std::string file = model_file(wheel);
+  if (file.empty()) return nullptr;
+  const TrackWheelCatalog::Model* model = TrackWheelCatalog::find(wheel.text("model"));
+  const bool twin = TrackWheels::paired(wheel);
   const MeshRef mesh = imported(file);
   const double seam = model ? model->rubber : 0;
   const Shape shape{.gap = twin ? snap(wheel.real("gap", NEUTRAL_GAP), 0.01) : NEUTRAL_GAP,

@@ -14,16 +14,6 @@ namespace {
 
 enum Style { STEEL, GROUSER, RUBBER, HEAVY };
 
-// As a cube, a link would seem much thicker than it is, and keep what nobody sees from afar.
-MeshRef with_true_reduced(const Mesh& link) {
-  constexpr Vec3 PROPORTIONS(1, 0.09, 0.32);
-  MeshSurface cube = link.surface(0), real;
-  add_surface(real, cube, scaled(PROPORTIONS));
-  make_reduced(real);
-  cube.reduced = std::move(real.reduced);
-  return Mesh::make(std::move(cube), link.material(0));
-}
-
 }  // namespace
 
 std::string shoe_file(int style, TrackWheels::Arrangement wheels) {
@@ -41,13 +31,14 @@ MeshRef shoe_mesh(int style, TrackWheels::Arrangement wheels) {
   if (link) return link;
   const ModelRef model = Model::load(file);
   const MeshRef found = model ? model->first_mesh() : nullptr;
-  return link = found && found->size() > 0 ? with_true_reduced(*found) : distant_shoe(style);
+  return link = found && found->size() > 0 ? found : distant_shoe(style);
 }
 
 MeshRef distant_shoe(int style) {
   static std::array<MeshRef, PROFILES.size()> known;
   if (known[style]) return known[style];
   MeshSurface box = Shapes::box({0.975, 0.94, 0.96});
+  box.indices.resize(4 * 6);  // neighbours hide its ends, the last two faces
   for (Vec3& corner : box.positions) corner.y += (OUTER_SHOE - INNER_WEB) / 2;
   const Color color = hex_color(style == RUBBER ? "3d4038" : "494f46");
   known[style] =

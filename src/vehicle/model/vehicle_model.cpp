@@ -1,11 +1,17 @@
 #include "vehicle/model/vehicle_model.hpp"
 
+#include <set>
+
+#include "engine/core/clock.hpp"
+#include "engine/render/model.hpp"
+#include "engine/system/workers.hpp"
 #include "settings/tick_profile.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/interior/armor_openings.hpp"
 #include "vehicle/model/deck_art.hpp"
 #include "vehicle/model/hull_soil.hpp"
+#include "vehicle/model/model_files.hpp"
 #include "vehicle/model/mudguard_art.hpp"
 #include "vehicle/model/road_kit_art.hpp"
 #include "vehicle/model/shell_art.hpp"
@@ -57,6 +63,11 @@ ShellMeshes shell_meshes(const DesignContext& context, int host) {
   });
 }
 
+struct RingMeshes {
+  MeshRef bearing, seat, gear;
+};
+struct KnownRings : Remembered<RingMeshes> {};  // by turret
+
 void add_contact_shadow(VehicleBody& body) {
   static const MaterialRef DARK = [] {
     const MaterialRef dark = Material::make(Effect::named("vehicle/model/contact_shadow"));
@@ -73,8 +84,50 @@ void add_contact_shadow(VehicleBody& body) {
 VehicleModel& VehicleModel::dress(VehicleBody& body, ArmorShell& armor, RigidBody* solid,
                                   const std::map<int, Magazine>& magazines) {
   VehicleModel& model = body.add(std::make_unique<VehicleModel>(body, armor, solid));
-  model.build(magazines);
+  model.plan(magazines);
+  for (const auto& step : std::exchange(model.steps_, {})) step();
+  if (Gpu::ready()) ShellLight::bake(body);
   return model;
+}
+
+VehicleModel& VehicleModel::begin(VehicleBody& body, ArmorShell& armor, RigidBody* solid) {
+  VehicleModel& model = body.add(std::make_unique<VehicleModel>(body, armor, solid));
+  model.plan({});
+  return model;
+}
+
+namespace {
+
+// What its parts are modelled in, read by a worker.
+Task read_files(VehicleModel& model) {
+  static std::set<std::string> known;
+  std::vector<std::string> files =
+      model_files(model.body().design(), model.detail == VehicleModel::Detail::BATTLE);
+  std::erase_if(files, [](const std::string& file) { return !known.insert(file).second; });
+  if (files.empty()) co_return;
+  const auto read = [files] {
+    for (const std::string& file : files) Model::load(file);
+    return true;
+  };
+  bool done = false;
+  const auto is_done = [&done] { return done; };
+  Workers::start(&model, read, [&done](bool) { done = true; });
+  co_await until(is_done);
+}
+
+}  // namespace
+
+Task VehicleModel::build_slowly() {
+  constexpr std::int64_t SHARE = 3000;  // µs of a frame; the step that passes it comes on top
+  co_await read_files(*this);
+  const auto steps = std::exchange(steps_, {});
+  std::int64_t end = Clock::microseconds() + SHARE;
+  for (const auto& step : steps) {
+    step();
+    if (Clock::microseconds() < end) continue;
+    co_await next_frame();
+    end = Clock::microseconds() + SHARE;
+  }
 }
 
 VehicleModel::VehicleModel(VehicleBody& body, ArmorShell& armor, RigidBody* solid)
@@ -85,37 +138,47 @@ VehicleModel::VehicleModel(VehicleBody& body, ArmorShell& armor, RigidBody* soli
              .dark = Geometry::material(hex_color("3c4440"), 0.42, 0.62)};
 }
 
-void VehicleModel::build(const std::map<int, Magazine>& magazines) {
+void VehicleModel::plan(const std::map<int, Magazine>& magazines) {
   const ModelParts parts{body_, armor_, solid_, metals_};
-  std::map<int, MaterialRef> paints{{0, metals_.steel}};
-  if (solid_) armor_.add_structure();
-  add_shell(0, metals_.steel);
-  for (const TurretFrame& turret : body_.turrets()) {
-    paints[turret.id] = turret_coat(turret.settings, metals_.steel);
-    add_ring(turret);
-    add_shell(turret.id, paints[turret.id]);
-  }
-  roof.build(parts, paints);
-  for (const GunFrame& gun : body_.guns()) weapons.emplace_back(parts, gun);
-  add_on.build(parts, weapons, paints);
-  accessories.build(parts, weapons, metals_.steel);
-  modules.build(parts, magazines);
-  crew.build(parts);
-  close_cabins();
-  interior.build(parts);
-  for (const int host : body_.context().hosts())
-    body_.inside(host).visibility_changed.connect(this, [this] { interior.show(); });
-  add_deck();
-  add_running_gear();
+  paints_[0] = metals_.steel;
+  for (const TurretFrame& turret : body_.turrets())
+    paints_[turret.id] = turret_coat(turret.settings, metals_.steel);
 
-  if (solid_) {
-    add(std::make_unique<StaticArt>(*this));  // before its paint, which no batch could tell apart
-    add(std::make_unique<HullSoil>(*this));
-    add_contact_shadow(body_);
+  const auto then = [this](auto step) { steps_.push_back(std::move(step)); };
+  if (solid_) then([this] { armor_.add_structure(); });
+  then([this] { add_shell(0); });
+  for (const TurretFrame& turret : body_.turrets()) {
+    then([this, &turret] {
+      add_ring(turret);
+      add_shell(turret.id);
+    });
   }
-  set_livery(LiveryCatalog::config(body_.design()));
-  if (solid_) wear_ = &add(std::make_unique<ArmorWear>(body_, armor_));
-  if (Gpu::ready()) ShellLight::bake(body_);
+  then([=, this] { roof.build(parts, paints_); });
+  for (const GunFrame& gun : body_.guns()) then([=, this, &gun] { weapons.emplace_back(parts, gun); });
+  then([=, this] { add_on.build(parts, weapons, paints_); });
+  then([=, this] { accessories.build(parts, weapons, metals_.steel); });
+  then([=, this] { modules.build(parts, magazines); });
+  then([=, this] {
+    crew.build(parts);
+    close_cabins();
+  });
+  then([=, this] {
+    interior.build(parts);
+    for (const int host : body_.context().hosts())
+      body_.inside(host).visibility_changed.connect(this, [this] { interior.show(); });
+  });
+  then([this] { add_deck(); });
+  then([this] { add_running_gear(); });
+  if (solid_) {
+    // Before its paint, which no batch could tell apart.
+    then([this] { add(std::make_unique<StaticArt>(*this)); });
+    then([this] {
+      add(std::make_unique<HullSoil>(*this));
+      add_contact_shadow(body_);
+    });
+  }
+  then([this] { set_livery(LiveryCatalog::config(body_.design())); });
+  if (solid_) then([this] { wear_ = &add(std::make_unique<ArmorWear>(body_, armor_)); });
 }
 
 WeaponStation* VehicleModel::weapon(int gun) {
@@ -176,7 +239,8 @@ void VehicleModel::move_gun_contacts(int gun) {
 
 // ---- Building
 
-void VehicleModel::add_shell(int host, const MaterialRef& paint) {
+void VehicleModel::add_shell(int host) {
+  const MaterialRef& paint = paints_[host];
   const ShellMeshes meshes = shell_meshes(body_.context(), host);
   Node3D& frame = body_.outside(host);
   auto& skin = frame.add<MeshNode>(host == 0 ? "Hull armor" : "Turret shell", meshes.skin, paint);
@@ -196,22 +260,24 @@ void VehicleModel::add_ring(const TurretFrame& turret) {
   if (WeaponLayout::mount_mode(turret.settings) != WeaponLayout::MountMode::RING) return;
   const double radius = WeaponLayout::ring_radius(turret.settings);
   const double raised = WeaponLayout::ring_height(turret.settings) - WeaponLayout::RING_DEFAULT_HEIGHT;
-  const auto ring = [](const Geometry::Annulus& shape) { return Mesh::make(Geometry::annulus(shape)); };
-
-  turret.exterior->add<MeshNode>(
-      "Ring bearing", ring({.outer = radius, .inner = 0.83 * radius, .height = 0.12}), metals_.dark);
   const double depth = std::max(0.02, 0.07 + raised);
   const Vec2 axes = WeaponLayout::ring_size(turret.settings) * (0.5 / radius);
-  auto& seat = body_.shell().add<MeshNode>(
-      "Fixed ring seat",
-      ring({.outer = 1.04 * radius, .inner = 0.84 * radius, .height = depth, .outer_axes = axes}),
-      metals_.dark);
+  const RingMeshes& meshes = body_.context().notes<KnownRings>().get(turret.id, [&] {
+    MeshSurface teeth = Geometry::annulus(
+        {.outer = 1.05 * radius, .inner = 0.84 * radius, .height = 0.065, .teeth = 36, .inward = true});
+    make_flat_normals(teeth);
+    const auto ring = [](const Geometry::Annulus& shape) { return Mesh::make(Geometry::annulus(shape)); };
+    return RingMeshes{
+        .bearing = ring({.outer = radius, .inner = 0.83 * radius, .height = 0.12}),
+        .seat = ring({.outer = 1.04 * radius, .inner = 0.84 * radius, .height = depth, .outer_axes = axes}),
+        .gear = Mesh::make(std::move(teeth))};
+  });
+
+  turret.exterior->add<MeshNode>("Ring bearing", meshes.bearing, metals_.dark);
+  auto& seat = body_.shell().add<MeshNode>("Fixed ring seat", meshes.seat, metals_.dark);
   seat.set_position(turret.ring_pose.origin - UP * (0.048 + (depth - 0.07) * 0.5));
   if (std::abs(axes.x - axes.y) > 0.0001) seat.set_yaw(turret.settings.real("yaw"));
-  MeshSurface teeth = Geometry::annulus(
-      {.outer = 1.05 * radius, .inner = 0.84 * radius, .height = 0.065, .teeth = 36, .inward = true});
-  make_flat_normals(teeth);
-  auto& gear = body_.cabin().add<MeshNode>("Hull ring gear", Mesh::make(std::move(teeth)), metals_.edge);
+  auto& gear = body_.cabin().add<MeshNode>("Hull ring gear", meshes.gear, metals_.edge);
   gear.set_pose(turret.ring_pose * at({0, -0.055 - raised, 0}));
 }
 

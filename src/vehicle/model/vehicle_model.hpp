@@ -5,8 +5,10 @@
 
 #include <array>
 #include <deque>
+#include <functional>
 #include <map>
 
+#include "engine/scene/task.hpp"
 #include "vehicle/model/accessories.hpp"
 #include "vehicle/model/add_on_armor.hpp"
 #include "vehicle/model/armor_display.hpp"
@@ -34,6 +36,10 @@ class VehicleModel : public Node {
   // Rounds lie as `magazines` say, by module; where they say nothing, as designed.
   static VehicleModel& dress(VehicleBody& body, ArmorShell& armor, RigidBody* solid,
                              const std::map<int, Magazine>& magazines = {});
+  // The same over several frames, a few milliseconds of each. The model may go at any time, but is
+  // good for nothing before the end. Its light is not asked for, see ShellLight::bake().
+  static VehicleModel& begin(VehicleBody& body, ArmorShell& armor, RigidBody* solid);
+  Task build_slowly();
 
   VehicleModel(VehicleBody& body, ArmorShell& armor, RigidBody* solid);
 
@@ -95,8 +101,8 @@ class VehicleModel : public Node {
   VehicleBody& body() const { return body_; }
 
  private:
-  void build(const std::map<int, Magazine>& magazines);
-  void add_shell(int host, const MaterialRef& paint);
+  void plan(const std::map<int, Magazine>& magazines);
+  void add_shell(int host);
   void add_ring(const TurretFrame& turret);
   void add_deck();
   void add_running_gear();
@@ -110,7 +116,9 @@ class VehicleModel : public Node {
   VehicleBody& body_;
   ArmorShell& armor_;
   RigidBody* solid_;
-  Metals metals_;  // the vehicle's coat, machined accents, and what is dark
+  Metals metals_;                             // the vehicle's coat, machined accents, and what is dark
+  std::map<int, MaterialRef> paints_;         // of the hull and the turrets
+  std::vector<std::function<void()>> steps_;  // of its building, each on those before it
   std::optional<LiveryArt::Coat> coat_;
   Dict livery_;
   std::vector<Handle<MeshNode>> trim_;  // seams, engine deck, mudguards, lamps, rails

@@ -8,6 +8,17 @@
 
 namespace tess::VisualBatches {
 
+MeshSurface colored(const MeshSurface& surface, const Material& paint) {
+  MeshSurface colored = surface;
+  if (!paint.vertex_colors) colored.colors.clear();
+  if (!paint.vertex_colors_linear)
+    for (Color& color : colored.colors) color = linear_light(color);
+  colored.colors.resize(surface.positions.size(), {1, 1, 1});
+  const Color base = linear_light(paint.albedo);
+  for (Color& color : colored.colors) color = color * base;
+  return colored;
+}
+
 namespace {
 
 constexpr double FINE_SIZE = 0.230001;  // m
@@ -56,7 +67,7 @@ bool plain(const Material& paint) {
 }
 
 // A white one for all that are like it.
-MaterialRef white_like(const Material& paint) {
+MaterialRef white_like(const Material& paint, bool both_faces) {
   constexpr double STEPS = 2.5, GLOSSY = 0.35;  // of metal; roughness: nobody sees less
   const int metal = int(std::lround(paint.metallic * STEPS));
   const bool rough = paint.roughness > GLOSSY;
@@ -66,27 +77,16 @@ MaterialRef white_like(const Material& paint) {
   using Look = std::tuple<int, bool, bool, TextureRef, Material::Mapping, double, double, double>;
   static std::map<Look, MaterialRef> known;
   MaterialRef& white =
-      known[{metal, rough, paint.both_faces, paint.albedo_texture, mapping, scale.x, scale.y, scale.z}];
+      known[{metal, rough, both_faces, paint.albedo_texture, mapping, scale.x, scale.y, scale.z}];
   if (white) return white;
   white = paint.copy();
   white->name = "Shades";
+  white->both_faces = both_faces;
   white->albedo = {1, 1, 1};
   white->vertex_colors = white->vertex_colors_linear = true;
   white->metallic = metal / STEPS;
   white->roughness = rough ? 0.7 : 0.2;
   return white;
-}
-
-// With its paint's colour in the vertices.
-MeshSurface colored(const MeshSurface& surface, const Material& paint) {
-  MeshSurface colored = surface;
-  if (!paint.vertex_colors) colored.colors.clear();
-  if (!paint.vertex_colors_linear)
-    for (Color& color : colored.colors) color = linear_light(color);
-  colored.colors.resize(surface.positions.size(), {1, 1, 1});
-  const Color base = linear_light(paint.albedo);
-  for (Color& color : colored.colors) color = color * base;
-  return colored;
 }
 
 // Visits all that is seen below `node`, depth first. The walk leaves out what `visit` refuses.
@@ -204,7 +204,7 @@ class Builder {
 
   MaterialRef paint_for(const MaterialRef& paint) const {
     const bool alike = few_calls() && paint && plain(*paint) && !options_.keeps_paint(paint);
-    return alike ? white_like(*paint) : paint;
+    return alike ? white_like(*paint, paint->both_faces) : paint;
   }
 
   void merge() {
@@ -280,20 +280,26 @@ std::unique_ptr<Drawable> make_node(const Batch& batch) {
 
 }  // namespace
 
+MaterialRef common(const MaterialRef& paint) {
+  const Material& own = paint ? *paint : *Material::plain();
+  return plain(own) && !tied_to_node(paint) ? white_like(own, false) : nullptr;
+}
+
 Recipe build(const Node3D& root, const std::set<const Node*>& excluded, const Options& options) {
   return Builder(options).build(root, excluded);
 }
 
 void add_reduced(const MeshRef& mesh, Object* owner) {
   for (int i = 0; i < mesh->size(); ++i) {
-    const auto reduce = [surface = mesh->surface(i)]() mutable {
+    const auto reduce = [before = mesh->snapshot(i)] {
+      MeshSurface surface = *before;
       make_reduced(surface);
-      return std::move(surface);
+      return surface;
     };
     const auto take = [mesh, i](MeshSurface surface) {
       if (!surface.reduced.empty()) mesh->replace(i, std::move(surface));
     };
-    owner ? Workers::start(owner, reduce, take) : take(std::remove_const_t<decltype(reduce)>(reduce)());
+    owner ? Workers::start(owner, reduce, take) : take(reduce());
   }
 }
 
@@ -318,9 +324,9 @@ Installed install(Node3D& root, const Recipe& recipe) {
   return installed;
 }
 
-std::unique_ptr<Node3D> display(const Node3D& root) {
+std::unique_ptr<Node3D> display(const Node3D& root, Object* owner) {
   const Recipe recipe = build(root);
-  add_reduced(recipe);
+  add_reduced(recipe, owner);
   const std::set<Recipe::Path> replaced(recipe.replaced.begin(), recipe.replaced.end());
   auto scene = std::make_unique<Node3D>("Display");
   for (const Batch& batch : recipe.batches) scene->add(make_node(batch));

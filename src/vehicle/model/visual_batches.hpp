@@ -48,6 +48,11 @@ Recipe build(const Node3D& root, const std::set<const Node*>& excluded = {}, con
 void add_reduced(const Recipe& recipe, Object* owner = nullptr);
 void add_reduced(const MeshRef& mesh, Object* owner = nullptr);
 
+// A white paint for all surfaces that differ in little but colour and sides, once each has its own
+// colour in its vertices; null when it has to stay itself.
+MaterialRef common(const MaterialRef& paint);
+MeshSurface colored(const MeshSurface& surface, const Material& paint);
+
 struct Installed {
   std::vector<Handle<Drawable>> batches, details;  // details are among the batches
   std::vector<Handle<Node3D>> replaced;            // hidden; the caller may free them
@@ -55,7 +60,8 @@ struct Installed {
 // `root` is the tree that the recipe was made for, or one built in the same way.
 Installed install(Node3D& root, const Recipe& recipe);
 
-// All that is seen of a tree, flat under one node, to be copied and shown again and again.
-std::unique_ptr<Node3D> display(const Node3D& root);
+// All that is seen of a tree, flat under one node, to be copied and shown again and again. For the
+// owner see add_reduced().
+std::unique_ptr<Node3D> display(const Node3D& root, Object* owner = nullptr);
 
 }  // namespace tess::VisualBatches

@@ -177,16 +177,33 @@ MeshRef cast_mesh(MeshSurface surface) {
   return Mesh::make(std::move(surface));
 }
 
+// Kept with the design, whose shapes stay where they are.
+struct CastArmor {
+  MeshRef shown;
+  std::vector<Vec3> points, normals;  // that rounds meet
+};
+struct KnownCastings {
+  std::map<const Mantlet::Shape*, CastArmor> castings;
+};
+
+const CastArmor& cast_armor(const DesignContext& context, const Mantlet::Shape& shape) {
+  CastArmor& known = context.notes<KnownCastings>().castings[&shape];
+  if (!known.shown) {
+    MeshSurface surface{.positions = reversed_winding(shape.faces)};
+    make_flat_normals(surface);
+    known = {cast_mesh(surface), surface.positions, surface.normals};
+  }
+  return known;
+}
+
 }  // namespace
 
 MeshNode& WeaponStation::add_armor(const ModelParts& parts, Node3D& parent, std::string_view name,
                                    const Mantlet::Shape& shape, const MaterialRef& paint, double mm,
                                    int material, const std::string& label) {
-  MeshSurface surface{.positions = reversed_winding(shape.faces)};
-  make_flat_normals(surface);
-  auto& node = parent.add<MeshNode>(name, cast_mesh(surface), paint);
-  ArmorSurface face{
-      .points = surface.positions, .triangles = true, .normal = FORWARD, .normals = surface.normals};
+  const CastArmor& cast = cast_armor(parts.body.context(), shape);
+  auto& node = parent.add<MeshNode>(name, cast.shown, paint);
+  ArmorSurface face{.points = cast.points, .triangles = true, .normal = FORWARD, .normals = cast.normals};
   face.bounds = Box::of(face.points);
   face.anchor = &node;
   face.host = frame_->host;

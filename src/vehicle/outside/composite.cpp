@@ -75,16 +75,16 @@ Polygon outline(const Dict& part) {
   Polygon contour = Hull::decoded(composite.array("contour"));
   if (!contour.empty()) return contour;
   switch (shape_of(part)) {
-    case 2: {
+    case TRAPEZOID: {
       const double top = composite.real("top", 0.64) / 2;
       return {{-0.5, -0.5}, {0.5, -0.5}, {top, 0.5}, {-top, 0.5}};
     }
-    case 3:
+    case CURVED:
       return {{-0.5, -0.43}, {-0.28, -0.5}, {0.28, -0.5}, {0.5, -0.43},
               {0.5, 0.43},   {0.3, 0.5},    {-0.3, 0.5},  {-0.5, 0.43}};
-    case 4:
+    case OVAL:
       return ellipse(Vec2(0.5), 18);
-    case 5:
+    case POLYGON:
       return {{-0.5, -0.29}, {-0.22, -0.5}, {0.5, -0.43}, {0.36, 0.28}, {0.07, 0.5}, {-0.45, 0.34}};
     default:
       return Plate::preset_outline(0);

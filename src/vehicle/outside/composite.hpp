@@ -22,11 +22,16 @@ class Mesh;
 
 namespace tess::Composite {
 
+enum Shape { RECTANGLE, WEDGE, TRAPEZOID, CURVED, OVAL, POLYGON };
 inline constexpr std::array<std::string_view, 6> SHAPES{"矩形",   "楔形",   "梯形",
                                                         "圆弧形", "椭圆形", "自定义多边形"};
 inline constexpr std::array<std::string_view, 3> FIXINGS{"贴面／支座", "双轨支架", "四角支柱"};
 inline constexpr int MAX_POINTS = 32, MAX_CUTS = 4;
 inline constexpr double MAX_GAP = 0.6, SKIN_GAP = 0.0025;  // m
+
+constexpr bool can_bend(int shape) {
+  return shape == CURVED || shape == OVAL;
+}
 
 // ---- Records
 
@@ -72,8 +77,8 @@ struct Layout {
   Box bounds;
   double mass = 0, volume = 0;
   Vec3 center{0.0};
-  double reserved = 0;  // m³ that an inside module takes from the compartment
-  Vec3 rating{0.0};     // against kinetic rounds, shaped charges, blast
+  double reserved = 0;                  // m³ that an inside module takes from the compartment
+  Vec3 rating{0.0};                     // against kinetic rounds, shaped charges, blast
   mutable std::shared_ptr<Mesh> drawn;  // its casing, made when it is first shown
 };
 

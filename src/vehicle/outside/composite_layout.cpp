@@ -212,7 +212,6 @@ class Laminator {
 
  private:
   using Cell = std::vector<Vec3>;  // a prism: its inner corners, then the outer ones
-  static constexpr int WEDGE = 1;
 
   std::vector<Span> parts(const Span& span) const {
     constexpr double THINNEST = 0.000001;  // m
@@ -347,8 +346,7 @@ Patches covered_patches(const DesignContext& context, const Dict& part, const Mo
   }
   const double surface = (to_module * frame.to_vehicle(Plate::mounted_at(mount, frame.rect))).z -
                          (inside ? frame.armor_mm / 1000 : 0);
-  const int shape = int(composite.whole("shape"));
-  const double bend = shape == 3 || shape == 4 ? composite.real("bend") : 0;
+  const double bend = can_bend(int(composite.whole("shape"))) ? composite.real("bend") : 0;
   return free_patches(footprint, surface + gap, bend, part.real("width"));
 }
 

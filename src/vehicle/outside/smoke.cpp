@@ -13,9 +13,6 @@ namespace {
 
 using enum Rule::Kind;
 
-enum Pattern { ROW, CLUSTER, FAN, BOX, LOOSE };
-enum Layout { ONE_ROW, TWO_ROWS, STAGGERED, BY_TUBE };
-
 Dict launcher_defaults() {
   return {{"pattern", 0.0}, {"count", 4.0},   {"arrangement", 0.0}, {"spacing", 0.182},
           {"fan", 32.0},    {"azimuth", 0.0}, {"elevation", 31.0},  {"group", 1.0},

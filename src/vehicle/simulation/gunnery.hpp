@@ -74,6 +74,7 @@ class Gunnery {
     Round round;
   };
   std::optional<Expected> sight_round(int gun) const;  // what it would fire next
+  double spread(int gun) const;  // radius of its scatter at unit distance, as it and its gunner are now
 
   bool select_ammo(RoundKind kind);  // of the active gun
   std::string reload_status(const WeaponState& weapon) const;
@@ -152,6 +153,7 @@ class Gunnery {
   double loading_duration(const WeaponState& weapon) const;
   void begin_reload(WeaponState& weapon, RoundKind kind);
   bool draw_round(WeaponState& weapon, RoundKind kind);
+  double spread(const WeaponState& weapon, double barrel) const;
   void emit_round(const WeaponState& weapon, const Round& round, const Node3D& muzzle, double barrel,
                   double recoil = 1);
   double free_stroke(const WeaponState& weapon) const;

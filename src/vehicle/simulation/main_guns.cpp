@@ -200,14 +200,24 @@ double Gunnery::free_stroke(const WeaponState& weapon) const {
                                  weapon.stats->nominal_stroke);
 }
 
+double Gunnery::spread(const WeaponState& weapon, double barrel) const {
+  const double crew = clamp(weapon.gunner / std::max(0.05, weapon.initial_gunner), 0, 1);
+  return weapon.stats->spread + 0.06 * (1 - barrel) + 0.022 * (1 - crew);
+}
+
+double Gunnery::spread(int gun) const {
+  const WeaponState* weapon = state(gun);
+  if (!weapon) return 0;
+  const PartKey& barrel = weapon->lanes.empty() ? weapon->barrel_key : weapon->lanes[0].barrel_key;
+  return spread(*weapon, parts_.condition.efficiency(barrel));
+}
+
 void Gunnery::emit_round(const WeaponState& weapon, const Round& round, const Node3D& muzzle, double barrel,
                          double recoil) {
   const Transform& pose = muzzle.world();
   Vec3 heading = -normalized(pose.basis[2]);
-  const double crew = clamp(weapon.gunner / std::max(0.05, weapon.initial_gunner), 0, 1);
-  const double spread = weapon.stats->spread + 0.06 * (1 - barrel) + 0.022 * (1 - crew);
-  if (spread > 0.0001) {
-    const double angle = TAU * parts_.random.real(), radius = spread * std::sqrt(parts_.random.real());
+  if (const double scatter = spread(weapon, barrel); scatter > 0.0001) {
+    const double angle = TAU * parts_.random.real(), radius = scatter * std::sqrt(parts_.random.real());
     heading = normalized(heading + pose.basis[0] * (radius * std::cos(angle)) +
                          pose.basis[1] * (radius * std::sin(angle)));
   }

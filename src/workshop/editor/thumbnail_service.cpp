@@ -97,7 +97,10 @@ TaskOf<std::vector<Image>> ThumbnailService::capture_views(Dict design, std::vec
   auto& vehicle = studio.add(std::make_unique<ExhibitedVehicle>(std::make_shared<DesignContext>(design)));
   const double floor = backdrop == HALL ? IndustrialHall::FLOOR : 0;
   vehicle.set_position({0, RunningLayout::resting_height(design) + floor, 0});
-  VehicleModel& model = VehicleModel::dress(vehicle, vehicle.armor, nullptr);
+  VehicleModel& model = VehicleModel::begin(vehicle, vehicle.armor, nullptr);
+  co_await model.build_slowly();
+  if (!view) co_return pictures;
+  ShellLight::bake(vehicle);
   const auto lit = [view, &vehicle] { return !view || !ShellLight::awaited(vehicle); };
   co_await until(lit);
   if (!view) co_return pictures;

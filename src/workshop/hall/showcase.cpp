@@ -1,13 +1,22 @@
 #include "workshop/hall/showcase.hpp"
 
+#include <algorithm>
+
 #include "engine/render/preparation.hpp"
 #include "engine/system/workers.hpp"
+#include "vehicle/model/prototype.hpp"
 
 namespace tess {
 
 void HallShowcase::preview(const Dict& design) {
-  Workers::start(this, IndustrialHall::load_ahead,
-                 [this, design = design.copy()](const std::vector<TextureRef>&) { build(design); });
+  const auto read = [] {
+    std::vector<TextureRef> pictures = IndustrialHall::load_ahead();
+    std::ranges::move(load_vehicle_art(), std::back_inserter(pictures));
+    return pictures;
+  };
+  Workers::start(this, read, [this, design = design.copy()](std::vector<TextureRef> pictures) {
+    build(design, std::move(pictures));
+  });
 }
 
 void HallShowcase::set_framing(const Rect& area) {
@@ -15,7 +24,8 @@ void HallShowcase::set_framing(const Rect& area) {
   if (space_) space_->camera.set_framing(area);
 }
 
-Task HallShowcase::build(Dict design) {
+// The pictures wait there until they hang.
+Task HallShowcase::build(Dict design, std::vector<TextureRef> /* pictures */) {
   constexpr double SHARE = 0.004;  // s of a frame
   Preparation ready(SceneView::main());
   space_ = &add<WorkshopSpace>("Hall", true);

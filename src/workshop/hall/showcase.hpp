@@ -14,7 +14,7 @@ class HallShowcase : public Showcase {
   void set_framing(const Rect& area) override;
 
  private:
-  Task build(Dict design);
+  Task build(Dict design, std::vector<TextureRef> pictures);
 
   Handle<WorkshopSpace> space_;
   Rect framing_;

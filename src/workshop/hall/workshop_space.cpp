@@ -1,5 +1,6 @@
 #include "workshop/hall/workshop_space.hpp"
 
+#include "engine/scene/tree.hpp"
 #include "vehicle/compiler/blueprint_cache.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/design/record.hpp"
@@ -202,13 +203,16 @@ Task WorkshopSpace::build_display(Dict design) {
     // Built in the light of the hall, and then drawn in few calls.
     auto& body = add(std::make_unique<ExhibitedVehicle>(std::make_shared<DesignContext>(design)));
     shown_ = body;
-    VehicleModel::dress(body, body.armor, nullptr);
+    co_await VehicleModel::begin(body, body.armor, nullptr).build_slowly();
+    ShellLight::bake(body);
     const auto lit = [&body] { return !ShellLight::awaited(body); };
     co_await until(lit);
     body.add_ground_shade();
     body.cabin().set_visible(false);
     if (known.size() >= MOST_DISPLAYS) known.pop_front();
-    known.push_back({key, VisualBatches::display(body), outline_of(body)});
+    std::unique_ptr<Node3D> scene = VisualBatches::display(body, &tree()->top());
+    co_await next_frame();
+    known.push_back({key, std::move(scene), outline_of(body)});
     body.free();
   }
   const auto found = std::ranges::find(known, key, &Display::key);

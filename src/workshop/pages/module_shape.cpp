@@ -26,9 +26,9 @@ void ModuleEditor::draw_shape(const Dict& part) {
                         }});
   };
   const int shape = int(recipe.whole("shape"));
-  if (shape == 1) percent("taper", "楔形薄端差", 0, 82);
-  if (shape == 2) percent("top", "顶部宽度比例", 24, 132);
-  if ((shape == 3 || shape == 4) && !recipe.flag("fit")) {
+  if (shape == Composite::WEDGE) percent("taper", "楔形薄端差", 0, 82);
+  if (shape == Composite::TRAPEZOID) percent("top", "顶部宽度比例", 24, 132);
+  if (Composite::can_bend(shape) && !recipe.flag("fit")) {
     static constexpr FieldSpec BEND[]{{"bend", "弧面拱高", -0.5, 0.5, 0.01, " m"}};
     editor_.kit.fields(recipe, BEND, true);
   }

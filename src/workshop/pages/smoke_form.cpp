@@ -18,10 +18,11 @@ namespace tess {
 namespace {
 
 constexpr int COUNTS[]{1, 2, 4, 6, 8};
-constexpr int OWN_COUNT = 3;        // of tubes, for a start
-constexpr int OWN_ARRANGEMENT = 3;  // every tube by itself
+constexpr int OWN_COUNT = 3;  // of tubes, for a start
 constexpr size_t MOST_STEPS = 32, MOST_TUBES = 64;
-constexpr int LAYOUT_OF[]{0, 2, 0, 1, 3};  // the arrangement that a pattern comes with
+// The arrangements that patterns come with.
+constexpr Smoke::Arrangement LAYOUT_OF[]{Smoke::ONE_ROW, Smoke::STAGGERED, Smoke::ONE_ROW, Smoke::TWO_ROWS,
+                                         Smoke::BY_TUBE};
 
 std::vector<std::string> texts(std::span<const std::string_view> names) {
   return {names.begin(), names.end()};
@@ -190,7 +191,7 @@ void SmokeForm::draw_shape(const Dict& launcher) {
   static constexpr FieldSpec AIM[]{{"azimuth", "整组方位", -180, 180, 1, "°"},
                                    {"elevation", "整组仰角", -15, 75, 1, "°"}};
   editor.kit.fields(smoke, SPACING, true);
-  if (pattern == 0 || pattern == 2) editor.kit.fields(smoke, FAN, true);
+  if (pattern == Smoke::ROW || pattern == Smoke::FAN) editor.kit.fields(smoke, FAN, true);
   editor.kit.fields(smoke, AIM, true);
   option("配对标记", texts(Smoke::BANKS), int(smoke.whole("bank")), stored("bank", false));
   std::vector<std::string> groups;
@@ -340,7 +341,7 @@ void SmokeForm::draw_tube(const Dict& launcher) {
                          {"方位修正", 75, 1, "°"},
                          {"仰角修正", 75, 1, "°"}};
   const Array trim = smoke.array("tubes").array(size_t(tube_));
-  for (size_t i = smoke.whole("arrangement") == OWN_ARRANGEMENT ? 0 : 3; i < std::size(TRIMS); ++i) {
+  for (size_t i = smoke.whole("arrangement") == Smoke::BY_TUBE ? 0 : 3; i < std::size(TRIMS); ++i) {
     editor.kit.slider({.title = TRIMS[i].title,
                        .value = trim.real(i),
                        .low = -TRIMS[i].most,

@@ -65,6 +65,14 @@ void expect_size(const Mesh& mesh, const Vec3& size, bool standing, const std::s
   EXPECT_LT(distance(mesh.bounds().high, low + size), 0.001) << path;
 }
 
+// Hundreds of them are drawn: from afar each is a simple block, as its maker modelled it.
+void expect_coarser(const Mesh& mesh, const std::string& path) {
+  const auto& forms = mesh.surface(0).reduced;
+  ASSERT_GE(forms.size(), 2u) << path;
+  EXPECT_LE(forms.back().indices.size(), 20u * 3) << path;
+  EXPECT_TRUE(std::ranges::is_sorted(forms, {}, &MeshSurface::Reduced::error)) << path;
+}
+
 TEST(GameData, Decorations) {
   std::vector<std::string> cards;
   for (const std::string_view kind : Decor::kinds()) {
@@ -93,6 +101,7 @@ TEST(GameData, TrackLinks) {
       EXPECT_NEAR(link->bounds().high.y, Tracks::OUTER_SHOE, 0.01) << path;
       EXPECT_NEAR(link->bounds().low.y, -Tracks::INNER_WEB, 0.01) << path;
       for (int i = 0; i < link->size(); ++i) EXPECT_FALSE(link->surface(i).colors.empty()) << path;
+      expect_coarser(*link, path);
     }
   }
 }
@@ -109,6 +118,7 @@ TEST(GameData, TrackWheels) {
       const MeshRef wheel = mesh_of(path);
       expect_size(*wheel, {1, 2, 2}, false, path);
       EXPECT_EQ(wheel->size(), 1) << path;  // the finish goes onto the first surface
+      expect_coarser(*wheel, path);
     }
     cards.push_back(folder + "thumbs/" + id + ".png");
   }

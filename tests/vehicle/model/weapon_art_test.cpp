@@ -43,15 +43,21 @@ TEST(AmmoArt, LathesClosedRounds) {
   EXPECT_LT(moments(round.positions).volume, -0.3);  // meshes wind the other way
 }
 
-TEST(SightsArt, BuildsLevelsForBattle) {
+TEST(SightsArt, IsOneThingToDrawInBattle) {
   Node3D workshop, battle;
   const Vec3 size(0.3, 0.5, 0.4);
-  Node3D& axis = Sights::build(workshop, "unmodelled", size, {}, false);
-  Sights::build(battle, "unmodelled", size, {}, true);
-  EXPECT_EQ(workshop.below<MeshNode>().size(), 1u);
-  ASSERT_EQ(battle.below<MeshNode>().size(), 3u);
-  EXPECT_EQ(battle.below<MeshNode>()[1]->range.begin, 24);
+  const Node3D& axis = Sights::build(workshop, "unmodelled", size, {}, false);
   EXPECT_TRUE(about_equal(axis.position(), Vec3(0, 0.3, -0.216)));
+  Sights::build(battle, "opt01", size, {}, true);
+  ASSERT_EQ(battle.below<MeshNode>().size(), 1u);
+  const MeshRef& mesh = battle.below<MeshNode>()[0]->mesh;
+  ASSERT_TRUE(mesh);
+  for (int i = 0; i < mesh->size(); ++i) {
+    const auto& forms = mesh->surface(i).reduced;
+    EXPECT_TRUE(std::ranges::is_sorted(forms, {}, &MeshSurface::Reduced::error));
+    for (const double far : {0.05, 0.15})  // the models for afar
+      EXPECT_TRUE(std::ranges::find(forms, far, &MeshSurface::Reduced::error) != forms.end());
+  }
 }
 
 }  // namespace

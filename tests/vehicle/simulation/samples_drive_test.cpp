@@ -71,6 +71,22 @@ TEST_P(EverySample, StandsOnASteepSlope) {
   for (const auto& [vehicle, place] : parked) EXPECT_LT(distance(vehicle->position(), place), 0.01);
 }
 
+TEST_P(EverySample, ClimbsAGentleSlopeWhenDamaged) {
+  const Transform slope = pose_at({}, {8, 0, 0});
+  SceneTree tree;
+  tree.add<StaticBody>("Hillside").add_shape(Shape::box({400, 2, 400}), slope * at({0, -1, 0}));
+  const Blueprint made = blueprint();
+  Vehicle& vehicle = tree.top().add(Vehicle::prepare(made));
+  vehicle.set_pose(slope * at({0, made.report->spawn, 0}));
+  ASSERT_TRUE(vehicle.set_engine(true, true));
+  for (const PartKey& part : {PartKey{PartKind::TRACK, 0}, PartKey{PartKind::TRACK, 1},
+                              module_key(made.report->engine_index), module_key(made.report->gearbox_index)})
+    vehicle.condition.set_health(part, 0.75);
+  vehicle.controls = {0, 1};
+  for (int i = 0; i < 8 * SceneTree::STEPS_PER_SECOND; ++i) tree.frame(SceneTree::STEP);
+  EXPECT_GT(dot(vehicle.position(), -slope.basis[2]), 5);
+}
+
 TEST_P(EverySample, KeepsItsFeetOnRoughGround) {
   constexpr int SECONDS = 30;
   SceneTree tree;

@@ -251,4 +251,55 @@ void Form::shade(double strength, bool grounded) {
   }
 }
 
+namespace {
+
+// Shares of the six sides that a surface faces.
+std::array<double, 6> sides_of(const Vec3& normal) {
+  std::array<double, 6> shares{};
+  for (int axis = 0; axis < 3; ++axis) shares[2 * axis + (normal[axis] < 0)] = normal[axis] * normal[axis];
+  return shares;
+}
+
+// The mean light of what is seen from each side.
+std::array<double, 6> light_of(const Form& form) {
+  std::array<double, 6> sum{}, area{};
+  for (const Form::Surface& part : form.surfaces) {
+    for (std::size_t i = 0; i + 2 < part.corners.size(); i += 3) {
+      const Form::Corner* t = &part.corners[i];
+      const Vec3 face = cross(t[1].at - t[0].at, t[2].at - t[0].at);
+      const auto shares = sides_of(normalized(face));
+      double light = 0;
+      for (int k = 0; k < 3; ++k) light += linear_light(t[k].color).g / 3;
+      for (int side = 0; side < 6; ++side) {
+        sum[side] += light * shares[side] * length(face);
+        area[side] += shares[side] * length(face);
+      }
+    }
+  }
+  for (int side = 0; side < 6; ++side) sum[side] = area[side] > 0 ? sum[side] / area[side] : 0;
+  return sum;
+}
+
+}  // namespace
+
+void Form::match_light(const Form& finer, const Vec3& axes) {
+  const auto wanted = light_of(finer), own = light_of(*this);
+  for (Surface& part : surfaces) {
+    for (std::size_t i = 0; i + 2 < part.corners.size(); i += 3) {
+      Corner* t = &part.corners[i];
+      const auto shares = sides_of(normalized(cross(t[1].at - t[0].at, t[2].at - t[0].at)));
+      double factor = 0;
+      for (int side = 0; side < 6; ++side)
+        factor += shares[side] *
+                  (axes[side / 2] != 0 && own[side] > 0 && wanted[side] > 0 ? wanted[side] / own[side] : 1);
+      factor = std::pow(factor, 1 / 2.2);  // colours are as seen
+      for (int k = 0; k < 3; ++k) {
+        Color& color = t[k].color;
+        color = {std::min(1.0, color.r * factor), std::min(1.0, color.g * factor),
+                 std::min(1.0, color.b * factor), color.a};
+      }
+    }
+  }
+}
+
 }  // namespace tess

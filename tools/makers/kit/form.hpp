@@ -94,6 +94,10 @@ class Form {
   // closed too.
   void shade(double strength = 0.75, bool grounded = true);
 
+  // Looks as light as its finer form, whose place it takes from afar: from both sides of every axis
+  // that is not 0.
+  void match_light(const Form& finer, const Vec3& axes = Vec3(1.0));
+
  private:
   Surface& surface(const Finish& finish);
 };

@@ -46,6 +46,7 @@ class Writer {
     if (node.mesh) {
       record.set("mesh", meshes_.size());
       add_mesh(node);
+      for (const ModelFile::Coarser& form : node.coarser) add_mesh({node.name, form.mesh});
     }
     roots_.push(nodes_.size());
     nodes_.push(record);
@@ -115,7 +116,16 @@ class Writer {
     for (const ModelFile::Blend& blend : node.blends) names.push(blend.name);
     Dict mesh{{"name", node.name}, {"primitives", primitives}};
     if (!names.empty()) mesh.set("extras", Dict{{"targetNames", names}});
+    if (!node.coarser.empty()) mesh.set("extras", Dict{{"coarser", coarser(node.coarser)}});
     meshes_.push(mesh);
+  }
+
+  // Their meshes follow.
+  Array coarser(const std::vector<ModelFile::Coarser>& forms) const {
+    Array all;
+    for (const ModelFile::Coarser& form : forms)
+      all.push(Dict{{"mesh", meshes_.size() + 1 + all.size()}, {"error", form.error}});
+    return all;
   }
 
   Array targets(const Vertices& vertices, const std::vector<ModelFile::Blend>& blends) {
@@ -202,9 +212,11 @@ void ModelFile::save(const std::string& path) const {
   save_output(path, glb());
 }
 
-void save_model(const std::string& path, const Form& form) {
+void save_model(const std::string& path, const Form& form, std::vector<ModelFile::Coarser> coarser) {
   const std::size_t start = path.rfind('/') + 1;
-  ModelFile{{{path.substr(start, path.rfind('.') - start), &form}}}.save(path);
+  ModelFile{
+      {{.name = path.substr(start, path.rfind('.') - start), .mesh = &form, .coarser = std::move(coarser)}}}
+      .save(path);
 }
 
 }  // namespace tess

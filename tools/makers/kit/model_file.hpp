@@ -17,12 +17,18 @@ struct ModelFile {
     std::string name;
     std::function<Vec3(const Vec3&)> shift;
   };
+  // Fewer triangles, for when the mesh looks small.
+  struct Coarser {
+    const Form* mesh;
+    double error;  // by which it may be off, in the mesh's own measure
+  };
   struct Node {
     std::string name;
     const Form* mesh = nullptr;  // none: only a place
     Vec3 at{0.0};
     std::vector<Blend> blends = {};
     Basis turn{1.0};
+    std::vector<Coarser> coarser = {};
   };
   std::vector<Node> nodes;
 
@@ -30,6 +36,7 @@ struct ModelFile {
   void save(const std::string& path) const;
 };
 
-void save_model(const std::string& path, const Form& form);  // one mesh and no more
+// One mesh and no more.
+void save_model(const std::string& path, const Form& form, std::vector<ModelFile::Coarser> coarser = {});
 
 }  // namespace tess

@@ -63,6 +63,8 @@ void shape(inout Vertex vertex) {
   // Painted steel keeps in its vertices how much light reaches it.
   float value = dot(vertex.color.rgb, vec3(0.2126, 0.7152, 0.0722)) * paint_value * paint_open;
   float height = at.y + paint_height;
+  // What is drawn together with plain steel says itself how bright its paint is.
+  float shade = preserve_value ? clamp(value, 0.3, 1.7) : vertex.color.a > 0.99 ? 1.0 : 1.75 * vertex.color.a;
 #ifdef ROUND
   way /= max(way.x, max(way.y, way.z));
   way *= way * way;
@@ -70,11 +72,11 @@ void shape(inout Vertex vertex) {
   way /= way.x + way.y + way.z;
   vertex.uv = at.xy;
   vertex.uv2 = vec2(at.z, height);
-  vertex.color = vec4(way.xy, value, 1.0);
+  vertex.color = vec4(way.xy, value, shade);
 #else
   vertex.uv = seen_from(at, way.x > way.y && way.x > way.z ? 0 : way.y > way.z ? 1 : 2);
   vertex.uv2 = vec2(0.0, height);
-  vertex.color = vec4(0.0, 0.0, value, 1.0);
+  vertex.color = vec4(0.0, 0.0, value, shade);
 #endif
 }
 
@@ -104,8 +106,8 @@ void paint(inout Look look) {
     vec3 share = picture(pattern_mask, tile_rate, pattern_phase);
     coat = mix(mix(mix(coat, paint_b.rgb, share.r), paint_c.rgb, share.g), paint_d.rgb, share.b);
   }
-  float value = color.z, open = clamp(value, 0.0, 1.0);
-  if (preserve_value) coat *= clamp(value, 0.3, 1.7);
+  float open = clamp(color.z, 0.0, 1.0);
+  coat *= color.w;
 
   float up = look.normal.y, low = 1.0 - smoothstep(0.3, 1.55, uvs.w);
   float settled = 0.42 * smoothstep(0.3, 1.0, up) + 0.5 * (1.0 - open) + 0.85 * low;

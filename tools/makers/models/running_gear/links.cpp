@@ -74,15 +74,18 @@ void hinge(Form& form, int knuckles) {
     eye(form, side * 0.49 - 0.01, side * 0.49 + 0.01, -0.46, 5);  // heads of the pin
 }
 
-// Two low teeth that keep the wheels in line, the right and left of `middle`.
-void guides(Form& form, double middle, double apart, double width) {
+// One low tooth that keeps the wheels in line, or two, to the right and left of the middle.
+struct Guides {
+  double apart = 0, width = 0.07;
+};
+void add_guides(Form& form, const Guides& guides, bool pointed = false) {
   form.paint = BODY;
+  const Polygon tooth = pointed ? Polygon{{-0.24, 0}, {0, INSIDE}, {0.24, 0}}
+                                : Polygon{{-0.24, 0}, {-0.1, INSIDE}, {0.1, INSIDE}, {0.24, 0}};  // z, y
+  const Shell horn = slab(scaled(tooth, {METRES.z, METRES.y}), guides.width * METRES.x);
   for (double side : {-1.0, 1.0}) {
-    if (apart == 0 && side > 0) break;
-    const double x = middle + side * apart;
-    const Polygon tooth{{-0.24, 0}, {-0.1, INSIDE}, {0.1, INSIDE}, {0.24, 0}};  // z, y
-    Shell horn = slab(scaled(tooth, {METRES.z, METRES.y}), width * METRES.x);
-    form.add(horn, scaled(1.0 / METRES) * at({x * METRES.x, 0, 0}) * ACROSS_X);
+    if (guides.apart == 0 && side > 0) break;
+    form.add(horn, scaled(1.0 / METRES) * at({side * guides.apart * METRES.x, 0, 0}) * ACROSS_X);
   }
 }
 
@@ -160,18 +163,93 @@ void heavy_link(Form& form) {
   for (double z : {-0.42, 0.42}) eye(form, -0.43, 0.43, z, 6);
 }
 
+// ---- Coarser forms: a plate that reaches from joint to joint, and what stands on it
+
+// On the plate, its front and rear slanting. Both ends lie at an x, and reach from z to z.
+struct Cleat {
+  double from, to;
+  Vec2 at_from, at_to;
+  const Paint* paint;
+  double top = GROUND;
+};
+
 struct Style {
   const char* file;
   void (*build)(Form& form);
+  std::vector<Cleat> cleats;
+  double plate = 0.2;  // its upper face
 };
-constexpr Style STYLES[] = {
-    {"steel", steel_link}, {"grouser", grouser_link}, {"rubber", rubber_link}, {"heavy", heavy_link}};
+const std::array STYLES{Style{"steel", steel_link, {{-0.49, 0.49, {-0.12, 0.06}, {-0.12, 0.06}, &WORN}}},
+                        Style{"grouser",
+                              grouser_link,
+                              {{-0.47, -0.02, {-0.02, 0.18}, {-0.3, -0.1}, &WORN},
+                               {0.02, 0.47, {-0.3, -0.1}, {-0.02, 0.18}, &WORN}},
+                              0.16},
+                        Style{"rubber",
+                              rubber_link,
+                              {{-0.45, -0.06, {-0.32, 0.32}, {-0.32, 0.32}, &PAD},
+                               {0.06, 0.45, {-0.32, 0.32}, {-0.32, 0.32}, &PAD}}},
+                        Style{"heavy",
+                              heavy_link,
+                              {{-0.4, -0.055, {-0.27, 0.27}, {-0.27, 0.27}, &PAD},
+                               {0.055, 0.4, {-0.27, 0.27}, {-0.27, 0.27}, &PAD}}}};
 
-void save(const Form& link, const char* file, const char* variant) {
-  Form form = link;
-  form.drop_hidden(std::array{at({0, 0, -1}), at({0, 0, 1})});
-  form.shade(0.7, false);
-  save_model(Text::format("assets/running_gear/%s%s.glb", file, variant), form);
+void add_cleat(Form& form, const Cleat& cleat, double plate) {
+  constexpr double SLANT = 0.04;
+  Shell bar;
+  for (const auto& [x, reach] : {std::pair(cleat.from, cleat.at_from), std::pair(cleat.to, cleat.at_to)})
+    for (const Vec2& p : {Vec2(reach.x, plate), Vec2(reach.x + SLANT, cleat.top),
+                          Vec2(reach.y - SLANT, cleat.top), Vec2(reach.y, plate)})
+      bar.add(Vec3(x, p.y, p.x) * METRES);
+  for (int i = 0; i < 3; ++i) bar.face(i + 4, i, i + 1, i + 5);
+  if (cleat.from < -0.3) bar.face(3, 2, 1, 0);  // of the ends only those are seen that look outwards
+  if (cleat.to > 0.3) bar.face(4, 5, 6, 7);
+  form.paint = *cleat.paint;
+  form.add(bar, scaled(1.0 / METRES));
+}
+
+// Neighbours hide its front and rear.
+void add_plate(Form& form, double top, double reach, bool with_ends = true) {
+  Shell plate;
+  for (const double z : {-reach, reach})
+    for (const Vec2& p : {Vec2(-0.49, -0.14), Vec2(-0.49, top), Vec2(0.49, top), Vec2(0.49, -0.14)})
+      plate.add(Vec3(p, z) * METRES);
+  for (int i = with_ends ? 0 : 1; i < 4; i += with_ends ? 1 : 2)
+    plate.face(i, i + 4, (i + 1) % 4 + 4, (i + 1) % 4);
+  form.paint = BODY;
+  form.add(plate, scaled(1.0 / METRES));
+}
+
+// As seen from some metres, when its eyes and bolts are smaller than a pixel.
+void plain_link(Form& form, const Style& style, const Guides& guides) {
+  add_plate(form, style.plate, 0.47);
+  for (const Cleat& cleat : style.cleats) add_cleat(form, cleat, style.plate);
+  add_guides(form, guides, true);
+}
+
+// As seen from so far that its height is about a pixel.
+void flat_link(Form& form, const Style& style) {
+  add_plate(form, 0.4, 0.5);
+  form.paint = *style.cleats[0].paint;
+  patch(form, {-0.49, -0.2}, {0.49, 0.2}, 0.41);
+}
+
+void save(const Style& style, const char* variant, const Guides& guides) {
+  const auto finished = [](Form form) {
+    form.drop_hidden(std::array{at({0, 0, -1}), at({0, 0, 1})});
+    form.shade(0.7, false);
+    return form;
+  };
+  Form link, plain, flat, thin;
+  style.build(link);
+  add_guides(link, guides);
+  plain_link(plain, style, guides);
+  flat_link(flat, style);
+  add_plate(thin, 0.4, 0.5, false);
+  for (Form* form : {&link, &plain, &flat, &thin}) *form = finished(std::move(*form));
+  for (Form* form : {&plain, &flat, &thin}) form->match_light(link);
+  save_model(Text::format("assets/running_gear/%s%s.glb", style.file, variant), link,
+             {{&plain, 0.009}, {&flat, 0.05}, {&thin, 0.13}});
 }
 
 }  // namespace
@@ -182,7 +260,7 @@ void track_strip(Form& form, int style, int links, const Vec3& size) {
     Form link;
     if (form.full()) {
       STYLES[style].build(link);
-      guides(link, 0, 0, 0.07);
+      add_guides(link, {});
     } else {
       link.paint = BODY;
       block(link, {-0.49, INSIDE, -0.46}, {0.49, 0.2, 0.46});
@@ -197,17 +275,10 @@ void track_strip(Form& form, int style, int links, const Vec3& size) {
 
 void make_links() {
   for (const Style& style : STYLES) {
-    Form link;
-    style.build(link);
     // In the middle for wheels in a row; beside it where wheels stand one behind the other.
-    Form centred = link, interleaved = link;
-    guides(centred, 0, 0, 0.07);
-    guides(interleaved, 0, 0.2, 0.05);
-    save(centred, style.file, "");
-    save(interleaved, style.file, "-interleaved");
-    if (style.build != heavy_link) continue;
-    guides(link, 0, 0.12, 0.05);
-    save(link, style.file, "-overlap");
+    save(style, "", {});
+    save(style, "-interleaved", {.apart = 0.2, .width = 0.05});
+    if (style.build == heavy_link) save(style, "-overlap", {.apart = 0.12, .width = 0.05});
   }
 }
 

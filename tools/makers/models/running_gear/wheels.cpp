@@ -47,8 +47,10 @@ class WheelBuilder {
       half_ = width * (1 - TrackWheelCatalog::NEUTRAL_GAP) / 4;
       const double away = width / 2 - half_;
       const Transform outer = at({0, away, 0}), inner = pose_at({0, -away, 0}, {180, 0, 0});
+      if (!form_.full()) add_groove(away - half_);
       add_disc(outer, true);
       add_disc(inner, false);
+      if (!form_.full()) return form_.place(ALONG_X);
       form_.paint = DARK;
       const double hub = 0.24 * r_;
       form_.add(lathe({{hub, -away}, {hub, away}}, form_.sides(14)));
@@ -61,6 +63,7 @@ class WheelBuilder {
   Vec2 point(const Vec2& share) const { return share * Vec2(r_, half_); }
 
   void add_disc(const Transform& pose, bool full) {
+    if (!form_.full()) return add_plain_disc(pose, full);
     look_.teeth > 0 || look_.rollers ? add_toothed_rim(pose) : add_rim(pose);
     add_dish(pose);
     if (!full) return;
@@ -69,6 +72,135 @@ class WheelBuilder {
     add_bolts(pose, disc.bolts);
     add_bolts(pose, disc.outer_bolts);
     add_cap(pose, disc.cap);
+  }
+
+  // From some metres a disc is a few bands, each beginning where the last one ends; its windows are what
+  // stays open between spokes.
+  void add_plain_disc(const Transform& pose, bool outer) {
+    const Disc& disc = look_.disc;
+    const bool near = form_.detail == Detail::MIDDLE, drum = look_.teeth > 0 || look_.rollers;
+    const double seam = model_.rubber > 0 ? model_.rubber : 0.96, rim = drum ? 0.87 : seam,
+                 tread = drum ? rim : 1, edge = disc.dish.back().x;
+    const Paint &tyre = model_.rubber > 0 ? RUBBER : STEEL, &outermost = drum ? STEEL : PAINT;
+    const auto band = [&](const Paint& paint, const Vec2& from, const Vec2& to) {
+      form_.paint = paint;
+      form_.add(lathe({point(to), point(from)}, sides()), pose);
+    };
+    band(tyre, {tread, 0.96}, {tread, -0.96});
+    if (!drum) band(tyre, {rim, 0.98}, {tread, 0.96});
+
+    const Vec2 hub(near && outer ? 0.8 * disc.cap.radius : 0, disc.dish.front().y);
+    const auto dish = [&](double radius) { return Vec2(radius, height_at(disc.dish, radius)); };
+    if (disc.windows.count > 0) {
+      const Disc::Windows& windows = disc.windows;
+      const double margin = (windows.to - windows.from) * solid(windows) / 2;
+      const Vec2 inner = dish(windows.from + margin), outside = dish(std::min(windows.to - margin, edge));
+      band(PAINT, hub, inner);
+      band(outermost, outside, {rim, 0.98});
+      add_spokes(pose, inner * Vec2(0.92, 1), outside);  // straight ends reach below round rims
+      if (near && outer) band(PAINT, outside - Vec2(0, 0.4), outside);  // how deep they are
+    } else if (!outer) {
+      band(outermost, hub, {rim, 0.98});
+    } else if (const Vec2 bend = main_bend(); near && bend.x > 0) {
+      band(PAINT, hub, bend);
+      band(PAINT, bend, dish(edge));
+      band(outermost, dish(edge), {rim, 0.98});
+    } else {
+      band(PAINT, hub, dish(edge));
+      band(outermost, dish(edge), {rim, 0.98});
+    }
+    if (look_.teeth > 0) add_plain_teeth(pose, rim);
+    if (!near || !outer) return;
+    const double top = std::min(disc.dish.front().y + disc.cap.rise, 1.0);
+    form_.paint = disc.cap.steel ? STEEL : PAINT;
+    form_.add(lathe({point({disc.cap.radius, disc.dish.front().y}),
+                     point({0.9 * disc.cap.radius, top}),
+                     {0, top * half_}},
+                    8),
+              pose);
+    add_spots(pose, disc.bolts);
+    add_spots(pose, disc.outer_bolts);
+    add_ridges(pose, disc.ribs);
+  }
+
+  // What little is seen between two discs.
+  void add_groove(double half) {
+    const bool near = form_.detail == Detail::MIDDLE;
+    const double edge = look_.teeth > 0 || look_.rollers ? 0.87 : 1, deep = (near ? 0.84 : 0.99) * edge;
+    form_.paint = DARK;
+    std::vector<Vec2> profile{{deep * r_, -half}, {deep * r_, half}};
+    if (near) profile.insert(profile.begin(), {edge * r_, -half});
+    form_.add(lathe(profile, sides()));
+  }
+
+  // Where the dish is farthest from a straight line; at 0 when that hardly shows.
+  Vec2 main_bend() const {
+    const std::vector<Vec2>& dish = look_.disc.dish;
+    const auto off = [&](const Vec2& p) {
+      return std::abs(p.y -
+                      lerp(dish.front().y, dish.back().y, inverse_lerp(dish.front().x, dish.back().x, p.x)));
+    };
+    const Vec2 bend = *std::ranges::max_element(dish, {}, off);
+    return off(bend) > 0.12 ? bend : Vec2(0.0);
+  }
+
+  // The share between two windows. Round ones leave more of it.
+  static double solid(const Disc::Windows& windows) { return lerp(windows.rim, 1, 0.14 * windows.round); }
+
+  void add_spokes(const Transform& pose, const Vec2& from, const Vec2& to) {
+    const Disc::Windows& windows = look_.disc.windows;
+    form_.paint = PAINT;
+    for (int i = 0; i < windows.count; ++i) {
+      Shell spoke;
+      for (const Vec2& end : {from, to}) {
+        const double half = PI * solid(windows) * end.x / windows.count * r_;
+        for (const double z : {half, -half}) spoke.add(Vec3(point(end), z));
+      }
+      spoke.face(0, 2, 3, 1);
+      form_.add(spoke, pose * Transform{rotation(Angles{0, 360.0 * i / windows.count - 180, 0}), {}});
+    }
+  }
+
+  void add_plain_teeth(const Transform& pose, double root) {
+    const double ring = 2 * half_ * look_.tooth_ring, half = 0.3 * TAU * r_ * root / look_.teeth,
+                 foot = 0.94 * root * r_;
+    Shell tooth;
+    for (const double y : {half_, half_ - ring})
+      for (const double z : {half, -half}) tooth.add({foot, y, z});
+    for (const double y : {half_, half_ - ring})
+      for (const double z : {half, -half}) tooth.add({r_, y, 0.45 * z});
+    tooth.face(0, 4, 5, 1), tooth.face(4, 6, 7, 5);  // its face and its tip
+    if (form_.detail == Detail::MIDDLE) tooth.face(0, 2, 6, 4), tooth.face(1, 5, 7, 3);
+    form_.paint = STEEL;
+    for (int i = 0; i < look_.teeth; ++i)
+      form_.add(tooth, pose * Transform{rotation(Angles{0, 360.0 * i / look_.teeth, 0}), {}});
+  }
+
+  void add_ridges(const Transform& pose, const Disc::Ribs& ribs) {
+    const auto at = [&](double radius, double rise) {
+      return point({radius, height_at(look_.disc.dish, radius) + rise});
+    };
+    const double half = ribs.width * r_ / 2;
+    Shell ridge;
+    for (const double z : {half, -half}) ridge.add({at(ribs.from, 0), z}), ridge.add({at(ribs.to, 0), z});
+    ridge.add({at(ribs.from, ribs.rise), 0}), ridge.add({at(ribs.to, 0.55 * ribs.rise), 0});
+    ridge.face(0, 1, 5, 4), ridge.face(3, 2, 4, 5);
+    form_.paint = PAINT;
+    for (int i = 0; i < ribs.count; ++i)
+      form_.add(ridge, pose * Transform{rotation(Angles{0, 360.0 * (i + 0.5) / ribs.count, 0}), {}});
+  }
+
+  void add_spots(const Transform& pose, const Disc::Bolts& bolts) {
+    const double half = (bolts.seats ? 1.4 : 0.9) * bolts.size * r_;
+    Shell head;
+    for (const Vec2& p : circle(half, 4)) head.add({p.x, 0, -p.y});
+    head.face(0, 1, 2, 3);
+    form_.paint = bolts.seats ? PAINT : STEEL;
+    for (int i = 0; i < bolts.count; ++i) {
+      const double angle = TAU * i / bolts.count, y = height_at(look_.disc.dish, bolts.at) + 0.1;
+      form_.add(head,
+                pose * at({bolts.at * r_ * std::cos(angle), y * half_, bolts.at * r_ * std::sin(angle)}));
+    }
   }
 
   // The ring that runs on the track: a tyre on a steel band, or steel alone.
@@ -205,6 +337,7 @@ class WheelBuilder {
   // What little is seen of a single wheel from within.
   void add_back(const Transform& pose) {
     form_.paint = DARK;
+    if (!form_.full()) return form_.add(lathe({{0, -0.6 * half_}, point({0.97, -0.95})}, sides()), pose);
     const double outer = look_.disc.dish.back().x + 0.03;
     form_.add(
         lathe(
@@ -225,7 +358,7 @@ class WheelBuilder {
     }
   }
 
-  int sides() const { return form_.sides(28); }
+  int sides() const { return form_.full() ? 28 : form_.detail == Detail::MIDDLE ? 16 : 12; }
 
   Form& form_;
   const WheelLook& look_;
@@ -235,22 +368,50 @@ class WheelBuilder {
 
 }  // namespace
 
+namespace {
+
+const WheelLook& look_of(std::string_view id) {
+  return *std::ranges::find(wheel_looks(), id, &WheelLook::id);
+}
+
+// A few pixels: a block with as much paint as the wheel.
+void distant_wheel(Form& form, const TrackWheelCatalog::Model& model) {
+  const double high = model.width / 2, rim = model.rubber > 0 ? 0.97 * model.radius : 0.94 * model.radius;
+  form.paint = model.rubber > 0 ? RUBBER : STEEL;
+  form.add(lathe({{rim, -high}, {rim, high}}, 6));
+  form.paint = {&WHEEL, {0.7, 0.7, 0.68, 0.75}};
+  form.add(lathe({{rim, high}, {0, high}}, 6));
+  form.place(ALONG_X);
+}
+
+Form finished(Form form) {
+  form.drop_hidden();
+  form.shade(0.6, false);
+  form.fill(Vec3(1, 2, 2), false);
+  return form;
+}
+
+}  // namespace
+
 void road_wheel(Form& form, std::string_view id, bool twin) {
-  for (const WheelLook& look : wheel_looks())
-    if (look.id == id) WheelBuilder(form, look).build(twin);
+  WheelBuilder(form, look_of(id)).build(twin);
 }
 
 void make_wheels() {
   for (const TrackWheelCatalog::Model& model : TrackWheelCatalog::MODELS) {
     for (const bool twin : {false, true}) {
       if (twin != model.paired && !model.id.starts_with("RW")) continue;
-      Form form;
-      road_wheel(form, model.id, twin);
-      form.drop_hidden();
-      form.shade(0.6, false);
-      form.fill(Vec3(1, 2, 2), false);
+      Form whole, middle(Detail::MIDDLE), far(Detail::FAR), distant;
+      for (Form* form : {&whole, &middle, &far}) road_wheel(*form, model.id, twin);
+      distant_wheel(distant, model);
+      for (Form* form : {&whole, &middle, &far, &distant}) *form = finished(std::move(*form));
+      for (Form* form : {&middle, &far, &distant}) form->match_light(whole, RIGHT);
       const char* variant = twin == model.paired ? "" : twin ? "-twin" : "-single";
-      save_model(Text::format("%s%s%s.glb", TrackWheelCatalog::DIRECTORY, model.id, variant), form);
+      // Road wheels are many, and return rollers are much wider than high.
+      const bool many = model.id.starts_with("RW");
+      const double size = model.id.starts_with("RR") ? 0.65 : 1;
+      save_model(Text::format("%s%s%s.glb", TrackWheelCatalog::DIRECTORY, model.id, variant), whole,
+                 {{&middle, many ? 0.0105 : 0.015}, {&far, 0.036 * size}, {&distant, 0.15 * size}});
     }
   }
 }

@@ -1,0 +1,34 @@
+#pragma once
+
+// What a gunner has learned about one side of an enemy by shooting at it: where to aim next, with
+// what, and when to give up.
+
+#include <array>
+#include <map>
+
+#include "engine/core/math.hpp"
+#include "vehicle/weapons/rounds.hpp"
+
+namespace tess {
+
+class Experience {
+ public:
+  // Where to aim, seen from the gun: shares of half the outline to the right, and metres up from
+  // the point that he sees. Armour is often weaker below it.
+  static constexpr std::array<Vec2, 5> PLACES{{{0, 0}, {0, -0.5}, {-0.3, -0.25}, {0.3, -0.25}, {0, 0.3}}};
+
+  void note_hit(std::size_t place, RoundKind kind, bool penetrated);
+  std::size_t place() const;         // the one that has disappointed him least
+  int doubts(RoundKind kind) const;  // the more, the sooner he tries another kind
+  bool useless(RoundKind kind) const;
+
+ private:
+  struct Record {
+    int spent = 0;    // the enemy fights on all the same
+    int in_vain = 0;  // hits in a row that did not pierce
+  };
+  std::array<int, PLACES.size()> spent_{};
+  std::map<RoundKind, Record> kinds_;
+};
+
+}  // namespace tess

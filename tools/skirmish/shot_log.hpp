@@ -1,0 +1,46 @@
+#pragma once
+
+// What became of every shot of a battle, so that one can judge whether crews shoot like people.
+
+#include "battle/encounter.hpp"
+
+namespace tess {
+
+struct LoggedShot {
+  double time = 0;  // s of the battle
+  std::string shooter, target;
+  std::string_view nature;  // of the shooter
+  std::string_view weapon;  // "cannon", "autocannon" or "mg"
+  RoundKind ammo{};
+  int order = 1;         // of his rounds at this target since he sees it
+  double seen_for = 0;   // s
+  double gap = 0;        // m
+  double own_speed = 0;  // km/h
+  double speed = 0;      // m/s, of the target
+  bool known = false;    // the target's side had seen him
+  double facing = 0;     // cosine: 1, he looks at the target's front, −1 at its rear
+  enum End { NOWHERE_SEEN, GROUND, OTHER, FRIEND, BOUNCED, PIERCED } end = NOWHERE_SEEN;
+};
+
+class LoggedBattle : public Encounter {
+ public:
+  using Encounter::Encounter;
+  const std::map<int, LoggedShot>& shots() const { return shots_; }  // by serial
+
+ private:
+  void launch(const Shot& shot, Vehicle& source) override;
+  void impact(const ImpactEvent& event) override;
+
+  struct Series {
+    int target = -1, count = 0;
+    double since = 0;
+  };
+  std::map<int, LoggedShot> shots_;
+  std::map<int, Series> series_;  // by member
+  std::map<int, int> aimed_at_;   // combat id, by serial
+};
+
+void print_marksmanship(const LoggedBattle& battle);
+void print(const LoggedShot& shot);
+
+}  // namespace tess
