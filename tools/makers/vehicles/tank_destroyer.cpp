@@ -80,7 +80,7 @@ Dict support_tank_destroyer() {
   }
   yard.module(FUEL, {.at = Vec3(0.14, -0.54, -0.38), .fields = tank({0.5, 0.7, 2.0})});
   yard.module(EXTINGUISHER);
-  yard.optic(2, 0, {-0.85, 0.9, -1.2});
+  yard.optic(1, 0, {-0.6, 0.1, -2.4});
   yard.hatch("cupola_german", 0, {0.55, 0.2}, {{"width", 0.7}, {"length", 0.7}, {"height", 0.2}});
   yard.hatch("hatch_round", 0, {-0.5, 0.35}, {{"width", 0.6}, {"length", 0.6}});
   yard.accessory("exhaust_swan", {0, 6, {0.4, 0.1, 4}}, {}, Sides::BOTH);
