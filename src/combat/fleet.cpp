@@ -117,14 +117,15 @@ void Fleet::refresh_tags() {
 }
 
 void Fleet::size_tags() {
-  constexpr double GROWS_FROM = 13;  // m away, as seen without a sight
+  constexpr double NATURAL = 13;    // m away, as seen without a sight: so large it looks from everywhere,
+  constexpr double SMALLEST = 0.3;  // unless he stands right before the camera
   constexpr double HALF_LETTER = 0.15;
   const OrbitCamera& eye = screen_.camera();
   const double narrow = std::tan(radians(eye.lens.fov) / 2) / std::tan(radians(OrbitCamera::CHASE_FOV) / 2);
   for (const Item& item : items_) {
     if (!item.vehicle || !item.tag || !item.tag->visible()) continue;
     const double away = distance(item.vehicle->world_position(), eye.world_position());
-    const double size = std::max(1.0, away * narrow / GROWS_FROM);
+    const double size = std::max(SMALLEST, away * narrow / NATURAL);
     item.tag->set_scale(size);
     item.tag->set_position(UP * (item.tag_height + HALF_LETTER * (size - 1)));
   }

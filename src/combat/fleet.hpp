@@ -55,7 +55,7 @@ class Fleet {
   bool remove(int id);                       // false for the last one of a range
   void dispose(Vehicle& vehicle);
   void refresh_tags();  // they also tell how the vehicles are
-  void size_tags();     // distant ones stay readable; before each picture
+  void size_tags();     // all are equally readable; before each picture
 
  private:
   void create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<Vehicle> prepared = nullptr);
