@@ -13,6 +13,7 @@ out vec3 tone;       // of its smoke
 out vec4 to_sun;     // in the puff's own axes: to the right, up, to the eye; w: temperature
 out vec3 lamp_tone;  // what all lamps around give together
 out vec2 to_lamps;
+out float softness;  // levels by which the picture is coarser than it could be
 out vec4 wear;       // what is torn away by now, the opacity, its thickness and height above the ground in metres
 
 void shape(inout Vertex vertex) {
@@ -65,6 +66,10 @@ void shape(inout Vertex vertex) {
   if (ground.xyz != vec3(0.0)) wear.w = dot(ground.xyz, middle + vertex.sway + frame.camera.xyz) - ground.w;
   wear.y = max(wear.y, clamp(1.5 * to_sun.w - 0.3, 0.0, 0.6));  // fire is no thinner than its smoke will be
 
+  // A near one shows no finer lumps than a far one: it would look like rock.
+  float tall = wide / max(length(middle), 0.1) / frame.lens.y;  // a share of the view's height
+  softness = max(0.0, log2(tall * frame.viewport.y / 128.0) + 0.7 * log2(8.0 * tall));
+
   // One of the four pictures, and either of its sides.
   vec2 at = vertex.uv;
   int pick = int(chance * 4.0) % 4;
@@ -78,9 +83,10 @@ in vec4 to_sun;
 in vec3 lamp_tone;
 in vec2 to_lamps;
 in vec4 wear;
+in float softness;
 
 void paint(inout Look look) {
-  vec4 heap = texture(heaps, uvs.xy);
+  vec4 heap = texture(heaps, uvs.xy, softness);
   vec2 side = heap.xy * 2.0 - 1.0;
   float openness = heap.z, density = heap.w;
 

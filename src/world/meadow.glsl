@@ -53,6 +53,9 @@ void paint(inout Look look) {
 
   // Dark between the roots, straw at the tips, and no two blades alike.
   vec3 tone = mix(vec3(0.68, 0.82, 0.7), vec3(1.22, 1.12, 1.1), mix(fract(number * 7.3), 0.5, 0.6 * closed));
-  look.albedo = color.rgb * ground_tint.rgb * tone * mix(vec3(0.6), vec3(1.42, 1.38, 1.46), up * (1.7 - 0.7 * up));
+  vec3 shade = mix(vec3(0.6), vec3(1.42, 1.38, 1.46), up * (1.7 - 0.7 * up));
+  // From above it is as bright as the ground, or a tuft that stands alone would look like a dark star.
+  float above = smoothstep(0.1, 0.45, -place.y / length(place));
+  look.albedo = color.rgb * ground_tint.rgb * tone * mix(shade, vec3(1.1), 0.65 * above);
   look.normal = normalize(normal);
 }

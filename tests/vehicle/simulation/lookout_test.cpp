@@ -29,11 +29,11 @@ TEST(Lookout, SightsSayWhyTheyFail) {
   field.run(0.5);
   const Optics& optics = vehicle.optics;
   const auto sights = optics.sights(vehicle.gunnery.active_gun);
-  ASSERT_EQ(sights.size(), 1);
-  EXPECT_EQ(sights[0].kind, "nv01");
+  const auto night = std::ranges::find(sights, "nv02", &Optics::Sight::kind);
+  ASSERT_NE(night, sights.end());
 
   const auto expect = [&](const char* fault, bool measures) {
-    EXPECT_EQ(optics.sight_fault(sights[0]), fault);
+    EXPECT_EQ(optics.sight_fault(*night), fault);
     EXPECT_EQ(bool(optics.rangefinder(vehicle.gunnery.active_gun)), measures) << fault;
   };
   vehicle.electrics.reserve = 0;
@@ -41,7 +41,7 @@ TEST(Lookout, SightsSayWhyTheyFail) {
   vehicle.set_engine(true, true);
   field.run(0.1);
   expect("", true);
-  vehicle.condition.set_health(sights[0].key, 0);
+  vehicle.condition.set_health(night->key, 0);
   expect("设备损坏", true);
 
   // A laser reaches 850 m, and 60° to either side.

@@ -179,9 +179,11 @@ TEST_F(Space, AShowcaseKeepsItsVehicles) {
   auto& showcase = stage.add<WorkshopSpace>("Showcase", true);
   show("offensive_tank");
   showcase.preview(design);
+  while (showcase.building()) stage.frames();
   EXPECT_FALSE(showcase.model());
   const auto parts = showcase.below<Drawable>().size();
   showcase.preview(design);
+  EXPECT_FALSE(showcase.building());
   EXPECT_EQ(showcase.below<Drawable>().size(), parts);
   WorkshopSpace::forget_showcase_models();
 }

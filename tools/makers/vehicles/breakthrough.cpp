@@ -164,6 +164,7 @@ Dict breakthrough_tank_av() {
   yard.loose("dec042", turret, pose_at({0.58, 0.15, 2.45}, {}));
   yard.accessory("dec074", {0, 0, {-0.4, 1, 3.2}});
   yard.accessory("th01", {turret, 0, {0.6, 1, -0.5}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("opt06", {turret, 0, {0.05, 1, -0.6}}, {{"sight_weapon", double(tank.gun)}});
   yard.accessory("laser_rangefinder", {turret, 0, {-0.5, 1, -0.6}});
   yard.livery("CAM_B_006");
   return yard.design();
@@ -183,6 +184,7 @@ Dict breakthrough_tank_avm() {
   yard.accessory("dec051", {0, 3, {3, 0.3, 2.2}}, {}, Sides::BOTH);
   yard.loose("dec037", turret, pose_at({0.56, 0.15, 2.45}, {0, 180, 0}));
   yard.accessory("th03", {turret, 0, {0.6, 1, -0.5}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("opt06", {turret, 0, {0.05, 1, -0.6}}, {{"sight_weapon", double(tank.gun)}});
   yard.accessory("laser_rangefinder", {turret, 0, {-0.5, 1, -0.6}});
   yard.livery("CAM_D_008");
   return yard.design();

@@ -110,7 +110,7 @@ Dict offensive_tank() {
   yard.fender_load("toolbox", 1.7);
   yard.accessory("drum", {0, 6, {0.55, 0.25, 4}});
   yard.accessory("log", {0, 7, {0, -0.4, 4}});
-  yard.accessory("opt04", {tank.turret, 0, {-0.4, 1, -0.4}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("opt04", {tank.turret, 0, {0.12, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
   yard.livery("CAM_S_004");
   return yard.design();
 }
@@ -129,8 +129,9 @@ Dict offensive_tank_modernized() {
   yard.girdle(0, turret, 0.28, {24, 40, 56, 72});
   yard.girdle(0, turret, 0.5, {26, 42, 58, 74});
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 0.6}}, {}, Sides::BOTH);
-  yard.accessory("laser_rangefinder", {turret, 0, {0.3, 1, -0.5}});
-  yard.accessory("nv01", {turret, 0, {-0.4, 1, -0.4}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("laser_rangefinder", {turret, 0, {0.63, 1, -0.3}});
+  yard.accessory("opt06", {turret, 0, {-0.13, 1, -0.6}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("nv02", {turret, 0, {0.22, 1, -0.5}}, {{"sight_weapon", double(tank.gun)}});
   yard.loose("dec033", turret, pose_at({0, 0.25, 1.6}, {0, 180, 0}));
   yard.fender_load("dec028", 0.6);
   yard.fender_load("dec028", 1.9);

@@ -171,7 +171,8 @@ Dict security_tank_b() {
   yard.hatch("hatch_rectangular", turret, {-0.4, 0.3}, {{"width", 0.55}, {"length", 0.55}});
   yard.accessory("exhaust_box", {0, 3, {2, 0.45, 2.6}});
   yard.accessory("th01", {turret, 0, {-0.35, 1, -0.4}}, {{"sight_weapon", double(gun)}});
-  yard.accessory("laser_rangefinder", {turret, 0, {0.3, 1, -0.45}});
+  yard.accessory("laser_rangefinder", {turret, 0, {0.44, 1, -0.45}});
+  yard.accessory("opt06", {turret, 0, {0.11, 1, -0.45}}, {{"sight_weapon", double(gun)}});
   yard.accessory("dec034", {0, 2, {-2, 0.4, 2.0}});
   yard.accessory("dec034", {0, 3, {2, 0.4, 1.2}});
   yard.accessory("dec017", {0, 0, {-0.85, 1, 2.2}});

@@ -115,8 +115,8 @@ Dict utility_assault_tank() {
   Yard& yard = tank.yard;
   const int turret = tank.turret;
   yard.skirts(9, {{"height", 0.5}, {"thickness", 4.0}}, {{"mid_depth", 0.3}});
-  yard.accessory("nv02", {turret, 0, {0.5, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
-  yard.accessory("optical_rangefinder", {turret, 0, {-0.45, 1, -0.5}});
+  yard.accessory("optical_rangefinder", {turret, 0, {-0.13, 1, -0.6}});
+  yard.accessory("opt04", {turret, 0, {-0.76, 1, -0.45}}, {{"sight_weapon", double(tank.gun)}});
   yard.fender_load("dec028", -1.9);
   yard.fender_load("dec028", -0.6);
   yard.fender_load("toolbox", 0.6);
@@ -136,8 +136,9 @@ Dict utility_assault_tank_b() {
   yard.armor(turret, 150, {{0, 45}, {1, 30}, {4, 175}, {5, 175}, {6, 65}, {7, 65}});
   yard.skirts(10, {{"height", 0.74}, {"thickness", 10.0}});
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, -0.75}}, {}, Sides::BOTH);
-  yard.accessory("laser_rangefinder", {turret, 0, {-0.45, 1, -0.55}});
-  yard.accessory("nv02", {turret, 0, {0.5, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("laser_rangefinder", {turret, 0, {0.95, 1, -0.3}});
+  yard.accessory("nv02", {turret, 0, {-0.45, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("opt06", {turret, 0, {0.02, 1, -0.6}}, {{"sight_weapon", double(tank.gun)}});
   yard.fender_load("dec028", -1.5);
   yard.fender_load("dec028", 0.3);
   yard.accessory("drum", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
@@ -157,8 +158,9 @@ Dict utility_assault_tank_bv() {
   yard.girdle(0, turret, 0.24, {22, 38, 52, 66, 80, 94});
   yard.girdle(0, turret, 0.46, {24, 40, 54, 68, 82, 96});
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 0.8}}, {}, Sides::BOTH);
-  yard.accessory("laser_rangefinder", {turret, 0, {-0.45, 1, -0.55}});
-  yard.accessory("nv02", {turret, 0, {0.5, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("laser_rangefinder", {turret, 0, {0.95, 1, -0.3}});
+  yard.accessory("nv02", {turret, 0, {-0.45, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("opt06", {turret, 0, {0.02, 1, -0.6}}, {{"sight_weapon", double(tank.gun)}});
   yard.fender_load("dec028", 0.3);
   yard.fender_load("dec028", 1.1);
   yard.accessory("drum", {0, 6, {0.5, 0.3, 4}}, {}, Sides::BOTH);
@@ -180,7 +182,8 @@ Dict bvm(std::string_view sight) {
   yard.girdle(1, turret, 0.4, {88, 106});
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 1.2}}, {}, Sides::BOTH);
   yard.accessory(sight, {turret, 0, {-0.45, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
-  yard.accessory("laser_rangefinder", {turret, 0, {0.5, 1, -0.55}});
+  yard.accessory("laser_rangefinder", {turret, 0, {0.95, 1, -0.3}});
+  yard.accessory("opt06", {turret, 0, {0.04, 1, -0.6}}, {{"sight_weapon", double(tank.gun)}});
   yard.fender_load("dec037", 0.9);
   yard.loose("dec033", turret, pose_at({0, 0.2, 1.69}, {0, 180, 0}));
   yard.accessory("dec024", {0, 6, {0, 0.25, 4}});
