@@ -420,7 +420,7 @@ std::string_view AiFireControl::obstruction(Vehicle& tank, const Contact& target
 
 // A friend so near the line, or behind the target, that a poor shot would strike him.
 bool AiFireControl::endangers_friends(const Vehicle& tank, const Vec3& muzzle, const Friends& friends) const {
-  constexpr double BEYOND = 30, MARGIN = 0.3;  // m
+  constexpr double BEYOND = 30, MARGIN = 0.3, BARREL = 8;  // m
   const Vec3 way = laid_.point - muzzle, ahead = normalized(way), right = normalized(cross(ahead, UP));
   const double gap = length(way);
   const double scatter = error_ / gap + tank.gunnery.spread(weapon);  // m per m
@@ -429,7 +429,9 @@ bool AiFireControl::endangers_friends(const Vehicle& tank, const Vec3& muzzle, c
     const Vec3 there = mate->world_position() - muzzle;
     const double along = dot(there, ahead), aside = std::abs(dot(there, right));
     const double half = half_outline(Perception::width(*mate), mate->world().basis[2], right);
-    return along > 0 && along < gap + BEYOND && aside < half + MARGIN + scatter * along;
+    if (along > 0 && along < gap + BEYOND && aside < half + MARGIN + scatter * along) return true;
+    // Its barrel reaches farther than its hull, and is no body that a line of sight would meet.
+    return length(there) < gap + BARREL && aside < BARREL && mate->damage.trace_round(muzzle, ahead, gap);
   });
 }
 
