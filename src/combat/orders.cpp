@@ -33,7 +33,7 @@ constexpr Order ORDERS[] = {
     {NONE,  "车长观察",           [](Screen& s) { s.lookout.look_as(Duty::COMMANDER); }},
     {NONE,  "下一个观察方向",      [](Screen& s) { s.lookout.next_direction(); }},
     {H,     "操作盖板／升降",      [](Screen& s) { s.lookout.operate_device(); }},
-    {NONE,  "退出观察视角",        [](Screen& s) { s.lookout.leave(); }},
+    {NONE,  "退出观察视角",        [](Screen& s) { if (s.lookout.is_open()) s.step_back(); }},
     {O,     "",                 [](Screen& s) { s.lookout.report(); }},
     {J,     "",                 [](Screen& s) { s.inspection.toggle(); }},
     {I,     "",                 [](Screen& s) { s.inspection.toggle_cutaway(); }},
