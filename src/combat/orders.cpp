@@ -78,7 +78,7 @@ const Order* of_key(KeyCode position) {
 }
 
 std::string key_hints() {
-  std::string text = "WASD 驾驶";
+  std::string text = "WASD 驾驶   右键拖动 瞄准";
   for (const Order& order : ORDERS)
     if (!order.hint.empty()) text += "   " + std::string(key_name(order.key)) + " " + std::string(order.hint);
   return text;
