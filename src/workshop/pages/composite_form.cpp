@@ -148,17 +148,17 @@ void CompositeForm::draw_placement() {
   UI::notice(page, moving_ < 0 && tool_ == FACES ? "继续点选多个相邻装甲面，再一次确认。"
                                                  : "点按基础装甲面，查看实际模块后确认。");
   summary_ = &UI::notice(page, "先选择安装面。", UI::ACCENT);
+  Row& row = UI::row(editor.navigation.below_sections());  // however many warnings there are
   if (placing_) {
-    Row& row = UI::row(editor.navigation.below_sections());  // however many warnings there are
     confirm_ = &UI::prominent(UI::button(row, "确认安装", [this] { commit(); }));
     confirm_->expand();
     UI::button(row, "取消", [this] { back(); }).expand();
   } else {
-    UI::prominent(UI::button(page, "选择安装面", [this] {
+    UI::prominent(UI::button(row, "选择安装面", [this] {
       placing_ = true;
       editor.message("点按车体或炮塔的基础装甲面。");
       editor.rebuild_form();
-    }));
+    })).expand();
   }
   summarize();
 }
