@@ -119,7 +119,8 @@ void SmokeForm::draw_actions() {
       redraw();
     });
     button.expand();
-    if (shown) UI::prominent(button);
+    button.set_toggles(true);
+    button.set_on(shown);
   };
   view("落点预览", preview_);
   view("逐管编辑", advanced_);
