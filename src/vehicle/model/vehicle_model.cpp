@@ -41,7 +41,7 @@ MaterialRef turret_coat(const Dict& turret, const MaterialRef& steel) {
 
 // Kept with the design: all vehicles that are built from one blueprint share them.
 struct ShellMeshes {
-  MeshRef skin, seams, rails;
+  MeshRef skin, lining, seams, rails;
 };
 struct KnownShells : Remembered<ShellMeshes> {};
 
@@ -53,6 +53,7 @@ ShellMeshes shell_meshes(const DesignContext& context, int host) {
                       std::ranges::any_of(armor->panels, &ArmorPanel::port);
     const ArmorPanels kept = Armor::retained(structure, armor->panels);
     ShellMeshes meshes{.skin = Mesh::make(ShellArt::panels(kept, false, open ? structure : Dict()))};
+    if (open) meshes.lining = Mesh::make(ShellArt::lining(kept, structure));
     // Seams follow whole plates, as they were before rings and hatches were cut.
     MeshSurface beads =
         ShellArt::seams(Armor::retained(structure, Hull::panel_pieces(Hull::solids(context, host))));
@@ -165,7 +166,7 @@ void VehicleModel::plan(const std::map<int, Magazine>& magazines) {
   then([=, this] {
     interior.build(parts);
     for (const int host : body_.context().hosts())
-      body_.inside(host).visibility_changed.connect(this, [this] { interior.show(); });
+      body_.inside(host).visibility_changed.connect(this, &VehicleModel::show_insides);
   });
   then([this] { add_deck(); });
   then([this] { add_running_gear(); });
@@ -245,6 +246,12 @@ void VehicleModel::add_shell(int host) {
   Node3D& frame = body_.outside(host);
   auto& skin = frame.add<MeshNode>(host == 0 ? "Hull armor" : "Turret shell", meshes.skin, paint);
   ShellLight::share(body_.context(), skin, "shell:" + std::to_string(host), [&] { return meshes.skin; });
+  if (meshes.lining) {
+    auto& lining = skin.add<MeshNode>("Armor lining", meshes.lining, paint);
+    ShellLight::share(body_.context(), lining, "lining:" + std::to_string(host),
+                      [&] { return meshes.lining; });
+    linings_[host] = lining;
+  }
   const auto add_thin = [&](const char* name, const MeshRef& mesh, const std::string& part) {
     if (!mesh) return;
     auto& node = frame.add<MeshNode>(name, mesh, paint);
@@ -337,6 +344,14 @@ void VehicleModel::close_cabins() {
   for (const int host : body_.context().hosts()) {
     body_.inside(host).set_visible(Armor::has_openings(body_.context().structure(host)) || roof.opened(host));
   }
+  show_insides();
+}
+
+void VehicleModel::show_insides() {
+  interior.show();
+  // Linings are not hidden like the rest: they are to be painted, and to learn their light.
+  for (const auto& [host, lining] : linings_)
+    if (lining) lining->layers = body_.inside(host).visible() ? 1 : 0;
 }
 
 void VehicleModel::move_belts(const std::array<double, 2>& speed, double seconds,

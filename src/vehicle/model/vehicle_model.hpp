@@ -108,6 +108,7 @@ class VehicleModel : public Node {
   void add_running_gear();
 
   void move_gun_contacts(int gun);
+  void show_insides();  // where somebody can look in
   void scorch_plates(const Vec3& at, bool blast, double wreck);
 
   ArmorWear* wear_ = nullptr;  // in battle
@@ -121,7 +122,8 @@ class VehicleModel : public Node {
   std::vector<std::function<void()>> steps_;  // of its building, each on those before it
   std::optional<LiveryArt::Coat> coat_;
   Dict livery_;
-  std::vector<Handle<MeshNode>> trim_;  // seams, engine deck, mudguards, lamps, rails
+  std::map<int, Handle<MeshNode>> linings_;  // of the armour, by host
+  std::vector<Handle<MeshNode>> trim_;       // seams, engine deck, mudguards, lamps, rails
 };
 
 }  // namespace tess
