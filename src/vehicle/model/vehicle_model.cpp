@@ -80,6 +80,22 @@ void add_contact_shadow(VehicleBody& body) {
   node.shadow = Casting::OFF;
 }
 
+constexpr std::string_view LINING = "Armor lining";
+
+std::string_view shell_name(int host) {
+  return host == 0 ? "Hull armor" : "Turret shell";
+}
+
+// The armour's inner faces, where somebody can look in. They are not hidden like the rest: they are to be
+// painted, and to learn their light.
+void show_linings(VehicleBody& body) {
+  for (const int host : body.context().hosts()) {
+    const Node* skin = body.outside(host).child(shell_name(host));
+    auto* lining = skin ? skin->child<MeshNode>(LINING) : nullptr;
+    if (lining) lining->layers = body.inside(host).visible() ? 1 : 0;
+  }
+}
+
 }  // namespace
 
 VehicleModel& VehicleModel::dress(VehicleBody& body, ArmorShell& armor, RigidBody* solid,
@@ -184,7 +200,10 @@ void VehicleModel::plan(const std::map<int, Magazine>& magazines) {
   then([=, this] {
     interior.build(parts);
     for (const int host : body_.context().hosts())
-      body_.inside(host).visibility_changed.connect(this, &VehicleModel::show_insides);
+      body_.inside(host).visibility_changed.connect(this, [this] {
+        interior.show();
+        show_linings(body_);
+      });
   });
   then([this] { add_deck(); });
   then([this] { add_running_gear(); });
@@ -264,13 +283,12 @@ void VehicleModel::add_shell(int host) {
   const MaterialRef& paint = paints_[host];
   const ShellMeshes meshes = shell_meshes(body_.context(), host);
   Node3D& frame = body_.outside(host);
-  auto& skin = frame.add<MeshNode>(host == 0 ? "Hull armor" : "Turret shell", meshes.skin, paint);
+  auto& skin = frame.add<MeshNode>(shell_name(host), meshes.skin, paint);
   ShellLight::share(body_.context(), skin, "shell:" + std::to_string(host), [&] { return meshes.skin; });
   if (meshes.lining) {
-    auto& lining = skin.add<MeshNode>("Armor lining", meshes.lining, paint);
+    auto& lining = skin.add<MeshNode>(LINING, meshes.lining, paint);
     ShellLight::share(body_.context(), lining, "lining:" + std::to_string(host),
                       [&] { return meshes.lining; });
-    linings_[host] = lining;
   }
   const auto add_thin = [&](const char* name, const MeshRef& mesh, const std::string& part) {
     if (!mesh) return;
@@ -364,14 +382,7 @@ void VehicleModel::close_cabins() {
   for (const int host : body_.context().hosts()) {
     body_.inside(host).set_visible(Armor::has_openings(body_.context().structure(host)) || roof.opened(host));
   }
-  show_insides();
-}
-
-void VehicleModel::show_insides() {
-  interior.show();
-  // Linings are not hidden like the rest: they are to be painted, and to learn their light.
-  for (const auto& [host, lining] : linings_)
-    if (lining) lining->layers = body_.inside(host).visible() ? 1 : 0;
+  show_linings(body_);
 }
 
 void VehicleModel::move_belts(const std::array<double, 2>& speed, double seconds,

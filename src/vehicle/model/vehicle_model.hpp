@@ -109,7 +109,6 @@ class VehicleModel : public Node {
   void find_paint();
 
   void move_gun_contacts(int gun);
-  void show_insides();  // where somebody can look in
   void scorch_plates(const Vec3& at, bool blast, double wreck);
 
   ArmorWear* wear_ = nullptr;  // in battle
@@ -124,8 +123,7 @@ class VehicleModel : public Node {
   std::vector<std::function<bool()>> steps_;
   std::optional<LiveryArt::Coat> coat_;
   Dict livery_;
-  std::map<int, Handle<MeshNode>> linings_;  // of the armour, by host
-  std::vector<Handle<MeshNode>> trim_;       // seams, engine deck, mudguards, lamps, rails
+  std::vector<Handle<MeshNode>> trim_;  // seams, engine deck, mudguards, lamps, rails
 };
 
 }  // namespace tess
