@@ -40,6 +40,22 @@ std::unique_ptr<Battlefield> CombatScreen::make_map() {
 
 void CombatScreen::entered() {
   set_name("ProvingGround");
+  build_field();
+  if (!watch_only) build_display();
+  vehicle_came.connect(this, &CombatScreen::welcome);
+  vehicle_goes.connect(this, &CombatScreen::forget);
+  driver_changed.connect(this, &CombatScreen::take_seat);
+  tree()->before_draw.connect(this, [this] { fleet.size_tags(); });
+  if (!competitive) prepare_weather();
+  spawn();
+  Effects::prepare(*effects_);
+  ArmorWear::prepare(*effects_);
+  const MaterialRef tracer = Material::make(Effect::named("ballistics/tracer"));
+  tracer->mixing = Material::Mixing::ADDITIVE;
+  show_later(*effects_, Mesh::make(Shapes::box(Vec3(0.01))), tracer);
+}
+
+void CombatScreen::build_field() {
   auto field = make_map();
   field->staged_build = competitive;
   field->objective_enabled = !everyone_alone;
@@ -67,73 +83,69 @@ void CombatScreen::entered() {
   });
   auto& tracks = add(std::make_unique<TrackFeedback>(*battlefield_, *audio_));
   vehicle_came.connect(&tracks, &TrackFeedback::attach);
-  if (!watch_only) {
-    hud_ = &add(std::make_unique<Hud>(*this));
-    told.connect(hud_, &Hud::say);
-    auto& glass = add<Layer>("Glass", GLASS_LAYER);
-    lookout.build(glass);
-    gun_sight.build(glass);
-    gun_sight.changed.connect(hud_, &Hud::refresh_soon);
-  }
+}
 
-  vehicle_came.connect(this, [this](Vehicle& vehicle) {
-    vehicle.fired.connect(this, [this, &vehicle](const Shot& shot) { launch(shot, vehicle); });
-    vehicle.ammo_explosion.connect(this, [this, &vehicle](const Vec3& at, bool catastrophic) {
-      if (catastrophic) impacts.kick(at, 1.28, 28, 0.33);
-      if (competitive && driven() != &vehicle) return;  // he would take it for his own
-      tell(catastrophic ? vehicle.damage.destruction_label() : "弹药架殉爆");
-    });
-    vehicle.work_changed.connect(this, [this, &vehicle](std::string_view line) {
-      if (driven() == &vehicle) tell(std::string(line));
-    });
-    vehicle.crew_hurt.connect(this, [this, &vehicle](int seat, double health) {
-      if (driven() == &vehicle) tell(Readouts::injury(vehicle, seat, health));
-    });
-    vehicle.smoke_fired.connect(this, [this, &vehicle](const SmokeShot& shot) {
-      smoke_->launch({.point = shot.point,
-                      .direction = shot.direction,
-                      .velocity = shot.velocity,
-                      .vehicle_id = vehicle.combat_id,
-                      .launcher_id = shot.launcher,
-                      .tube = shot.tube,
-                      .group = shot.group},
-                     &vehicle);
-    });
-    VehicleSounds::attach(*audio_, vehicle);
-    vehicle.add<VehicleEffects>({}, vehicle, *effects_);
+void CombatScreen::build_display() {
+  hud_ = &add(std::make_unique<Hud>(*this));
+  told.connect(hud_, &Hud::say);
+  auto& glass = add<Layer>("Glass", GLASS_LAYER);
+  lookout.build(glass);
+  gun_sight.build(glass);
+  gun_sight.changed.connect(hud_, &Hud::refresh_soon);
+}
+
+// ---- Vehicles
+
+void CombatScreen::welcome(Vehicle& vehicle) {
+  vehicle.fired.connect(this, [this, &vehicle](const Shot& shot) { launch(shot, vehicle); });
+  vehicle.ammo_explosion.connect(this, [this, &vehicle](const Vec3& at, bool catastrophic) {
+    if (catastrophic) impacts.kick(at, 1.28, 28, 0.33);
+    if (competitive && driven() != &vehicle) return;  // he would take it for his own
+    tell(catastrophic ? vehicle.damage.destruction_label() : "弹药架殉爆");
   });
-  vehicle_goes.connect(this, [this](Vehicle& vehicle) {
-    audio_->release_vehicle(vehicle);
-    if (inspection.vehicle() == &vehicle) inspection.close();
-    if (driven_ == &vehicle) {
-      GameAudio::get().crew_voice.bind(nullptr);
-      driven_ = nullptr;
-    }
+  vehicle.work_changed.connect(this, [this, &vehicle](std::string_view line) {
+    if (driven() == &vehicle) tell(std::string(line));
   });
-  driver_changed.connect(this, [this](const Fleet::Item& item, bool mobilized) {
-    lookout.driver_changed();
-    inspection.close();
-    if (hud_) hud_->hits().clear();
-    driven_ = item.vehicle;
-    auto& voice = GameAudio::get().crew_voice;
-    VehicleSounds::bind_crew(voice, *driven_);
-    audio_->set_driver(driven_.get());
-    if (mobilized && !competitive && !driven_->wrecked()) voice.announce_readiness(true);
-    driving.driver_changed();
-    ranging.forget();
-    camera_->follow(*driven_, driven_->camera_length());
-    reset_gestures();
-    if (hud_) hud_->refresh_soon();
-    tell(driven_->wrecked() ? driven_->damage.destruction_label() : "驾驶 · " + item.name);
+  vehicle.crew_hurt.connect(this, [this, &vehicle](int seat, double health) {
+    if (driven() == &vehicle) tell(Readouts::injury(vehicle, seat, health));
   });
-  tree()->before_draw.connect(this, [this] { fleet.size_tags(); });
-  if (!competitive) prepare_weather();
-  spawn();
-  Effects::prepare(*effects_);
-  ArmorWear::prepare(*effects_);
-  const MaterialRef tracer = Material::make(Effect::named("ballistics/tracer"));
-  tracer->mixing = Material::Mixing::ADDITIVE;
-  show_later(*effects_, Mesh::make(Shapes::box(Vec3(0.01))), tracer);
+  vehicle.smoke_fired.connect(this, [this, &vehicle](const SmokeShot& shot) {
+    smoke_->launch({.point = shot.point,
+                    .direction = shot.direction,
+                    .velocity = shot.velocity,
+                    .vehicle_id = vehicle.combat_id,
+                    .launcher_id = shot.launcher,
+                    .tube = shot.tube,
+                    .group = shot.group},
+                   &vehicle);
+  });
+  VehicleSounds::attach(*audio_, vehicle);
+  vehicle.add<VehicleEffects>({}, vehicle, *effects_);
+}
+
+void CombatScreen::forget(Vehicle& vehicle) {
+  audio_->release_vehicle(vehicle);
+  if (inspection.vehicle() == &vehicle) inspection.close();
+  if (driven_ != &vehicle) return;
+  GameAudio::get().crew_voice.bind(nullptr);
+  driven_ = nullptr;
+}
+
+void CombatScreen::take_seat(const Fleet::Item& item, bool mobilized) {
+  lookout.driver_changed();
+  inspection.close();
+  if (hud_) hud_->hits().clear();
+  driven_ = item.vehicle;
+  auto& voice = GameAudio::get().crew_voice;
+  VehicleSounds::bind_crew(voice, *driven_);
+  audio_->set_driver(driven_.get());
+  if (mobilized && !competitive && !driven_->wrecked()) voice.announce_readiness(true);
+  driving.driver_changed();
+  ranging.forget();
+  camera_->follow(*driven_, driven_->camera_length());
+  reset_gestures();
+  if (hud_) hud_->refresh_soon();
+  tell(driven_->wrecked() ? driven_->damage.destruction_label() : "驾驶 · " + item.name);
 }
 
 // ---- Weather
@@ -255,10 +267,11 @@ void CombatScreen::go_back() {
 
 bool CombatScreen::step_back() {
   if (overlays.close_top()) return true;
-  const bool looks_through = gun_sight.is_open() || lookout.is_open();
+  if (!gun_sight.is_open() && !lookout.is_open()) return false;
   gun_sight.close();
   lookout.leave();
-  return looks_through;
+  tell("瞄准视角 · 炮塔跟随滑动。");
+  return true;
 }
 
 void CombatScreen::begin_shutdown() {

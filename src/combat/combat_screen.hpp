@@ -131,6 +131,11 @@ class CombatScreen : public FieldScreen {
   void notice(Notice notice) override;
 
  private:
+  void build_field();  // the map, and what everything on it needs
+  void build_display();
+  void welcome(Vehicle& vehicle);
+  void forget(Vehicle& vehicle);
+  void take_seat(const Fleet::Item& item, bool mobilized);
   void mark_weather_stage(WeatherKind kind, TimeOfDay time, std::string_view stage);
   void raw_input(InputEvent& event) override;
   void late_input(InputEvent& event) override { driver_input(event); }

@@ -171,6 +171,8 @@ void Impacts::target_hit(const ImpactEvent& event) {
 }
 
 void Impacts::kick(const Vec3& point, double strength, double reach, double seconds) {
+  const Overlays& overlays = screen_.overlays;
+  if (overlays.is_open(Overlays::LAB) || overlays.is_open(Overlays::INSPECTION)) return;
   const double left = 1 - smoothstep(3.5, reach, distance(screen_.camera().world_position(), point));
   if (left > 0.05 && strength > 0.015) screen_.camera().kick(strength * left, seconds);
 }

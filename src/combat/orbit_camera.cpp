@@ -13,7 +13,7 @@ namespace {
 constexpr double FAR_CLIP = 6300;      // m
 constexpr double PROBE_RADIUS = 0.24;  // m that stay free around the camera
 constexpr double NEAREST_ARM = 0.28;
-constexpr double EAVES = 0.65;  // m from a wall: what juts out of it is only to be seen
+constexpr double EAVES = 0.65;   // m from a wall: what juts out of it is only to be seen
 constexpr double TAP_REACH = 9;  // units that a tap may drift
 
 double tangent(double fov) {

@@ -33,7 +33,7 @@ constexpr Order ORDERS[] = {
     {NONE,  "车长观察",           [](Screen& s) { s.lookout.look_as(Duty::COMMANDER); }},
     {NONE,  "下一个观察方向",      [](Screen& s) { s.lookout.next_direction(); }},
     {H,     "操作盖板／升降",      [](Screen& s) { s.lookout.operate_device(); }},
-    {NONE,  "退出观察视角",        [](Screen& s) { s.lookout.leave(); }},
+    {NONE,  "退出观察视角",        [](Screen& s) { if (s.lookout.is_open()) s.step_back(); }},
     {O,     "",                 [](Screen& s) { s.lookout.report(); }},
     {J,     "",                 [](Screen& s) { s.inspection.toggle(); }},
     {I,     "",                 [](Screen& s) { s.inspection.toggle_cutaway(); }},
@@ -78,7 +78,7 @@ const Order* of_key(KeyCode position) {
 }
 
 std::string key_hints() {
-  std::string text = "WASD 驾驶";
+  std::string text = "WASD 驾驶   右键拖动 瞄准";
   for (const Order& order : ORDERS)
     if (!order.hint.empty()) text += "   " + std::string(key_name(order.key)) + " " + std::string(order.hint);
   return text;

@@ -8,6 +8,7 @@
 #include "engine/render/preparation.hpp"
 #include "engine/scene/timer.hpp"
 #include "engine/scene/tree.hpp"
+#include "engine/system/loader.hpp"
 #include "engine/system/window.hpp"
 #include "main/fps_overlay.hpp"
 #include "main/run_reports.hpp"
@@ -19,6 +20,7 @@
 #include "vehicle/compiler/blueprint_cache.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/design.hpp"
+#include "vehicle/model/prototype.hpp"
 
 namespace tess {
 
@@ -167,32 +169,53 @@ void Root::show_online_lobby() {
 
 void Root::show_range(const Shared<Blueprint>& blueprint) {
   if (!access_->allowed() || !exists(bool(Screens::range), "试车场")) return;
-  GameAudio::get().set_ambience("field");
   auto range = Screens::range();
   range->blueprint = blueprint;
   range->workshop_design = design.copy();
   lead_back(*range, range->return_requested, &Root::show_workshop, TO_WORKSHOP);
-  switch_to(std::move(range), "trial/range");
+  open_range(std::move(range), "range");
 }
 
 void Root::show_free_drive(const Dict& selected, int side, const std::string& map_id) {
   if (!access_->allowed() || !exists(bool(Screens::range), "自由驾驶")) return;
   auto blueprint = std::make_shared<Blueprint>(Compiler::compile(selected));
   if (!blueprint->errors.empty()) return;
-  const LoadedMap map = load_map(map_id);
-  if (!map.scene) {
-    if (screen_) absence_ = UI::message(*screen_, "自由驾驶", "无法读取地图资源。");
-    return;
-  }
-
-  GameAudio::get().set_ambience("field");
   auto range = Screens::range();
   range->blueprint = std::move(blueprint);
   range->workshop_design = design.copy();
   range->map_side = side;
-  range->map = map;
   lead_back(*range, range->return_requested, &Root::show_main_menu, TO_MENU);
-  switch_to(std::move(range), "trial/" + map_name(map));
+  open_range(std::move(range), map_id);
+}
+
+// What takes long is read and built before the range stands: until then frames go on.
+Task Root::open_range(std::unique_ptr<FieldScreen> range, std::string map_id) {
+  const Handle<Screen> before = screen_;
+  Handle<Layer> cover;
+  if (const auto* map = BattleMaps::find(map_id); map && !tree()->headless()) {
+    auto& frame = UI::root(*this, RETURN_COVER);
+    UI::shade(frame);
+    cover = frame.layer();
+    const std::string path = map->scene();
+    Loader::request(this, path);
+    co_await next_frame();
+    co_await build_prototype(*this, range->blueprint->context);
+    const auto loaded = [path] { return Loader::state(path) != Loader::State::RUNNING; };
+    co_await until(loaded);
+  }
+  if (screen_ == before) {
+    range->map = load_map(map_id);
+    const bool drives_there = range->map_side >= 0;
+    if (drives_there && !range->map.scene) {
+      if (screen_) absence_ = UI::message(*screen_, "自由驾驶", "无法读取地图资源。");
+    } else {
+      GameAudio::get().set_ambience("field");
+      switch_to(std::move(range), "trial/" + map_id);
+    }
+  }
+  if (!cover) co_return;
+  co_await next_frame();
+  if (cover) cover->free();
 }
 
 void Root::show_encounter(const EncounterPlanRef& plan, const LoadedMap& map) {
@@ -243,6 +266,8 @@ Task Root::uncover(Handle<ScreenFrame> cover, Handle<FieldScreen> field, Loading
   std::optional<Preparation> ready;
   if (field) ready.emplace(SceneView::main());
   co_await next_frame();  // now it stands
+  const auto complete = [field] { return !field || field->complete(); };
+  co_await until(complete);
   if (field) ready->add(*field);
   if (loading == Loading::SHOWN) {
     co_await drawn_frames(2);

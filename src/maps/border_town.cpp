@@ -76,8 +76,7 @@ void BorderTown::build_ground() {
 
   ground_ = Terrain::ground_material({}, "maps/town_ground");
   const auto picture = [](const char* name) {
-    return Texture::load(TownPlan::FOLDER + "finish/" + name,
-                         {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
+    return Texture::load_pattern(TownPlan::FOLDER + "finish/" + name);
   };
   ground_->set("stone", picture("paving.jpg"));
   if (Graphics::level(Graphics::TERRAIN) >= 3) ground_->set("stone_normal", picture("paving_normal.jpg"));

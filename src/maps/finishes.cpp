@@ -14,8 +14,7 @@ MaterialRef finished(const Material& material, int plaster) {
   if (!made) {
     made = material.copy();
     const std::string picture = TownPlan::FOLDER + "finish/" + material.name + ".png";
-    if (Files::has_data(picture))
-      made->albedo_texture = Texture::load(picture, {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
+    if (Files::has_data(picture)) made->albedo_texture = Texture::load_pattern(picture);
     if (plaster >= 0) made->albedo = PLASTERS[std::size_t(plaster)];
   }
   return made;

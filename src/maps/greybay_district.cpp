@@ -123,8 +123,7 @@ void GreybayDistrict::build_streets() {
   streets->set("playable_span", bounds.size().x);
   streets->set("outskirts_span", plan_->outskirts_span);
   const auto picture = [&](const char* input, const char* name) {
-    streets->set(input, Texture::load(CityPlan::KIT + "textures/streets/" + name,
-                                      {.filter = Texture::Filter::ANISOTROPIC, .repeat = true}));
+    streets->set(input, Texture::load_pattern(CityPlan::KIT + "textures/streets/" + name));
   };
   if (detail > 0) {
     picture("asphalt", "asphalt.jpg");

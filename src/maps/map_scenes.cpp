@@ -2,44 +2,56 @@
 
 #include "maps/map_scenes.hpp"
 
+#include "engine/core/files.hpp"
 #include "maps/border_town.hpp"
 #include "maps/greybay_district.hpp"
 #include "maps/proving_ground.hpp"
 #include "maps/shattered_frontline.hpp"
+#include "world/terrain.hpp"
 
 namespace tess {
 
 namespace {
 
+// On a worker, which also reads what the map will show: plants, ground, the pictures of its finish.
+template <class Make>
+std::shared_ptr<MapScene> scene_of(const std::string& finish, Make make) {
+  auto scene = std::make_shared<MapScene>();
+  scene->make = std::move(make);
+  scene->pictures = Terrain::load_ahead();
+  for (const std::string& folder : {finish, std::string("assets/range_vegetation/")})
+    for (const std::string& root : Files::data_roots())
+      for (const std::string& name : Files::list(root + "/" + folder))
+        if (!name.ends_with(".glb")) scene->pictures.push_back(Texture::load_pattern(folder + name));
+  Plants::load_ahead();
+  return scene;
+}
+
 template <class Map>
-void add(const char* folder) {
-  Loader::add(std::string("maps/") + folder + "/map.scene", [](const std::string&) {
-    auto scene = std::make_shared<MapScene>();
-    scene->make = [] { return std::make_unique<Map>(); };
-    return scene;
+void add(const char* folder, const char* finish) {
+  Loader::add(std::string("maps/") + folder + "/map.scene", [finish](const std::string&) {
+    return scene_of(finish, [] { return std::make_unique<Map>(); });
   });
 }
 
 // Its plan is read on a worker; a broken one makes no map.
 template <class Map, class Plan>
-void add_planned(const char* folder) {
+void add_planned(const char* folder, const char* finish) {
   Loader::add(std::string("maps/") + folder + "/map.scene",
-              [](const std::string&) -> std::shared_ptr<Resource> {
+              [finish](const std::string&) -> std::shared_ptr<Resource> {
                 const auto plan = Plan::load();
                 if (!plan) return nullptr;
-                auto scene = std::make_shared<MapScene>();
-                scene->make = [plan] { return std::make_unique<Map>(plan); };
-                return scene;
+                return scene_of(finish, [plan] { return std::make_unique<Map>(plan); });
               });
 }
 
 }  // namespace
 
 void join_maps() {
-  add<ProvingGround>("proving_ground");
-  add_planned<BorderTown, TownPlan>("border_town");
-  add_planned<GreybayDistrict, CityPlan>("greybay_district");
-  add_planned<ShatteredFrontline, FrontPlan>("shattered_frontline");
+  add<ProvingGround>("proving_ground", "assets/finish/");
+  add_planned<BorderTown, TownPlan>("border_town", "assets/maps/border_town/finish/");
+  add_planned<GreybayDistrict, CityPlan>("greybay_district", "assets/urban_environment/textures/streets/");
+  add_planned<ShatteredFrontline, FrontPlan>("shattered_frontline", "assets/war_environment/materials/");
 }
 
 }  // namespace tess

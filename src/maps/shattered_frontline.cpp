@@ -92,8 +92,7 @@ void ShatteredFrontline::prepare() {
   SurfacePlan(bounds, plan_->cover).apply(*ground_);
   if (Graphics::level(Graphics::TERRAIN) > 0) {
     const auto picture = [](const char* name) {
-      return Texture::load(FrontPlan::KIT + "materials/" + name,
-                           {.filter = Texture::Filter::ANISOTROPIC, .repeat = true});
+      return Texture::load_pattern(FrontPlan::KIT + "materials/" + name);
     };
     ground_->set("churned", picture("shell_soil.jpg"));
     ground_->set("road", picture("mud_ruts.jpg"));

@@ -4,11 +4,13 @@
 
 #include "combat/hud.hpp"
 #include "engine/core/run_facts.hpp"
+#include "engine/scene/tree.hpp"
 #include "range/armor_lab.hpp"
 #include "range/driving_course.hpp"
 #include "range/fleet_panel.hpp"
 #include "range/physics_probe.hpp"
 #include "vehicle/compiler/compiler.hpp"
+#include "vehicle/model/prototype.hpp"
 
 namespace tess {
 
@@ -184,13 +186,19 @@ void TestRange::spawn() {
     return fleet.drive(
         fleet.enroll(own, blueprint, Fleet::Role::DRIVER, start.origin, radians(angles_of(start.basis).yaw)));
   }
-  const int id = fleet.enroll(own, blueprint, Fleet::Role::DRIVER, START, 0);
-  if (const auto sample = Samples::random_entry()) {
-    auto built = std::make_shared<Blueprint>(Compiler::compile(sample->design));
-    if (built->errors.empty())
-      fleet.enroll(*sample, std::move(built), Fleet::Role::ARMOR, SAMPLE_PLACE, SAMPLE_YAW);
-  }
-  fleet.drive(id);
+  fleet.drive(fleet.enroll(own, blueprint, Fleet::Role::DRIVER, START, 0));
+  target_comes_ = bring_target();
+}
+
+// Any sample vehicle, to be shot at. It is built while frames go on.
+Task TestRange::bring_target() {
+  const auto sample = Samples::random_entry();
+  if (!sample) co_return;
+  if (!tree()->headless()) co_await next_frame();
+  const auto built = std::make_shared<Blueprint>(Compiler::compile(sample->design));
+  if (!built->errors.empty()) co_return;
+  co_await build_prototype(*this, built->context);
+  if (!shutting_down) fleet.enroll(*sample, built, Fleet::Role::ARMOR, SAMPLE_PLACE, SAMPLE_YAW);
 }
 
 }  // namespace tess

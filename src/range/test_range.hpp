@@ -28,6 +28,7 @@ class TestRange : public CombatScreen {
   void choose_driving_course(int course);  // its place among DrivingCourse::CASES
 
   std::map<int, TextureRef> pictures;  // of vehicles for lists, by the id of the design
+  bool complete() const override { return !target_comes_.running(); }
 
  private:
   void entered() override;
@@ -37,12 +38,14 @@ class TestRange : public CombatScreen {
   void driver_input(InputEvent& event) override;
   void fill_menu();
   void add_driving_tools(PopupMenu& menu);
+  Task bring_target();
   void choose(int id);
 
   MenuButton* menu_ = nullptr;  // tools, weather, time of day
   Handle<ArmorLab> lab_;        // once it was needed
   Handle<PhysicsProbe> probe_;  // too
   Handle<Node> course_;
+  Task target_comes_;
 };
 
 }  // namespace tess

@@ -53,14 +53,18 @@ void paint(inout Look look) {
   land = mix(land, woods.rgb, smoothstep(0.42, 0.56, color.g + 0.4 * patches));
 #else
   vec3 where = world_position();
-  float stone = texture(rock_pattern, vec2(where.x + where.z, where.y * 1.6) * 0.006).r;
+  // From far away its layers would be stripes.
+  float stone = mix(0.8, texture(rock_pattern, vec2(where.x + where.z, where.y * 1.6) * 0.006).r,
+                    smoothstep(1600.0, 500.0, length(place)));
   land = mix(land, woods.rgb * (0.4 + 0.8 * stone), smoothstep(0.42, 0.56, color.g + 0.4 * patches + 0.5 * (stone - 0.8)));
   land = mix(land, vec3(0.27, 0.265, 0.25) * (0.4 + 1.1 * stone),
              smoothstep(0.45, 0.65, color.b + 0.35 * patches + 0.3 * (stone - 0.7)));
-  // Gullies that the mesh is too coarse for: a slope is bright where the ground falls towards the sun.
-  vec2 folds = vec2(at.x + 0.3 * where.y, at.y - 0.3 * where.y) * 0.0021;
-  float gully = texture(ground_variation, folds).r - texture(ground_variation, folds + 0.02 * frame.sun_direction.xz).r;
-  land *= clamp(1.0 + 6.5 * gully * smoothstep(60.0, 260.0, where.y), 0.25, 2.4);
+  // Ravines that the mesh is too coarse for. They run down towards the field, or else one would see
+  // them as stripes. A slope is bright where the ground falls towards the sun.
+  float far = max(length(at), 1.0);
+  vec2 folds = at / far * (3.6 + 0.0004 * far);
+  float ravine = texture(ground_variation, folds).r - texture(ground_variation, folds + 0.03 * frame.sun_direction.xz).r;
+  land *= clamp(1.0 + 5.0 * ravine * smoothstep(60.0, 260.0, where.y), 0.25, 2.4);
 #endif
 
   look.albedo = land * uvs.x;

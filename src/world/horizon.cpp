@@ -73,22 +73,25 @@ double Horizon::mountains(const Vec2& p, const Bearing& at) const {
   const double d = at.beyond, small = local_.at(p.x, p.y);
   const double shape = 0.5 * broad_.at(u.x * 642 + 57, u.y * 642 - 14);
   const double aspect = 0.5 * broad_.at(u.x * 893 - 104, u.y * 893 - 316);
-  const double valley = broad_.at(p.x * 0.8 + 941, p.y * 0.8 - 820);
-  // The further away, the broader: what makes a dell nearby would be a needle there.
-  const double massif = broad_.at(u.x * 300 - 377, u.y * 300 + 613);
-  const auto crest = [&](double scale) {  // worn: nothing ends in a point
-    return 1 - std::hypot(broad_.at(p.x * scale + 548, p.y * scale + 202), 0.14);
+  const double valley = broad_.at(p.x * 0.5 + 941, p.y * 0.5 - 820);
+  // Mountains are seen from the field only: they differ from bearing to bearing, and their spurs
+  // and ravines run down towards it. `fine`: how often they do.
+  const auto folds = [&](double fine, double shift) {
+    const double turned = fine + 0.12 * d;
+    return broad_.at(u.x * turned + shift, u.y * turned - shift);
   };
-  const double sharp = crest(0.12);
-  return smoothstep(12, 98, d) * (3.6 + 5 * valley + 2.4 * small) +
-         ridge(d, 164 + 64 * shape, 128 + 38 * aspect, 166) *
-             std::max(5.5, 24 + 27 * shape + 19 * valley + 9 * small) +
+  const auto range = [&](double fine, double shift, double spurs) {
+    const double massif = 0.5 + 0.5 * folds(0.3 * fine, shift);
+    const double crest = 1 - std::hypot(folds(fine, shift + 400), 0.1);  // worn: nothing ends in a point
+    return massif * (0.58 + 0.42 * crest + spurs * folds(2.6 * fine, shift + 900));
+  };
+  return smoothstep(12, 98, d) * (3.6 + 5 * valley + 1.4 * small) +
+         ridge(d, 194 + 64 * shape, 158 + 38 * aspect, 196) *
+             std::max(4.0, 17 + 22 * shape + 17 * valley + 3 * small) +
          ridge(d, 405 + 92 * aspect, 165, 196) * (13 + 23 * valley + 3 * small) +
-         ridge(d, 751 + 110 * massif, 321, 477) *
-             std::max(29.0, 44 + 46 * massif + 56 * crest(0.4) + 10 * valley + 6 * small) +
-         ridge(d, 1750 + 210 * massif, 691, 775) * (40 + 90 * massif + 150 * crest(0.26)) +
-         ridge(d, 2870 - 240 * massif, 1090, 1320) *
-             std::max(88.0, 150 + 210 * massif + 560 * sharp * sharp + 16 * valley);
+         ridge(d, 751 + 110 * shape, 321, 477) * std::max(24.0, 130 * range(600, 70, 0.3) + 6 * small) +
+         ridge(d, 1750 + 210 * aspect, 691, 775) * 280 * range(640, 500, 0.3) +
+         ridge(d, 2870 - 240 * shape, 1090, 1320) * (60 + 570 * range(620, -300, 0.3));
 }
 
 double Horizon::gentle_hills(const Vec2& p, const Bearing& at) const {

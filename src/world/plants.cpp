@@ -1,6 +1,7 @@
 #include "world/plants.hpp"
 
 #include <map>
+#include <span>
 #include <tuple>
 #include <unordered_map>
 
@@ -63,6 +64,11 @@ MeshRef mesh(const std::string& path, double wind, const Color& canopy_tint) {
   auto [entry, is_new] = known.try_emplace({path, wind, canopy_tint.hex()});
   if (is_new) entry->second = prepared(path, wind, canopy_tint);
   return entry->second;
+}
+
+void load_ahead() {
+  for (const auto& models : {std::span<const std::string>(TREES), {DISTANT_TREES}, {UNDERGROWTH}})
+    for (const std::string& path : models) Model::load(path);
 }
 
 std::string label(const std::string& path) {

@@ -22,6 +22,7 @@ extern const std::array<std::string, 4> UNDERGROWTH;
 // tinted. Kept for the run, and shared by all maps; null when there is no such model.
 MeshRef mesh(const std::string& path, double wind = 0, const Color& canopy_tint = {1, 1, 1});
 std::string label(const std::string& path);  // "pine" of ".../pine.glb"
+void load_ahead();                           // all models, on a worker
 
 using Placements = std::vector<Transform>;
 

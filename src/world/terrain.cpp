@@ -114,29 +114,50 @@ class Sector {
 
 }  // namespace
 
+namespace {
+
+struct Picture {
+  const char *input, *file;
+  int lowest, highest;  // level at which it is shown
+};
+constexpr Picture PICTURES[] = {
+    {"ground_variation", "maps/border_town/finish/grass_variation.png", 0, 3},
+    {"grain", "assets/biomes/battlefield/grain.png", 0, 0},
+    {"grass_photo", "assets/biomes/battlefield/grass.jpg", 1, 3},
+    {"soil_photo", "assets/biomes/battlefield/soil.jpg", 1, 3},
+    {"grass_normal", "assets/biomes/battlefield/grass_normal.jpg", 3, 3},
+    {"soil_normal", "assets/biomes/battlefield/soil_normal.jpg", 3, 3},
+};
+
+template <class F>
+void each_picture(F&& show) {
+  const int quality = Graphics::level(Graphics::TERRAIN);
+  for (const Picture& picture : PICTURES)
+    if (quality >= picture.lowest && quality <= picture.highest)
+      show(picture.input, Texture::load_pattern(picture.file));
+}
+
+}  // namespace
+
 double dryness(const Vec2& point) {
   static const Noise broad(6021, {.frequency = 1 / 60.0}), small(6022, {.frequency = 1 / 14.0});
   return clamp(0.52 + 0.42 * broad.at(point.x, point.y) + 0.2 * small.at(point.x, point.y), 0, 1);
 }
 
 MaterialRef ground_material(const Palette& palette, std::string_view effect) {
-  const int quality = Graphics::level(Graphics::TERRAIN);
-  auto ground = Material::make(Effect::named(effect, quality));
+  auto ground = Material::make(Effect::named(effect, Graphics::level(Graphics::TERRAIN)));
   ground->priority = 2;  // after what stands on it and hides it
   ground->set("fresh", palette.fresh);
   ground->set("dry", palette.dry);
   ground->set("earth", palette.earth);
-  ground->set("ground_variation", Texture::load_pattern("maps/border_town/finish/grass_variation.png"));
-  if (quality == 0) {
-    ground->set("grain", Texture::load_pattern("assets/biomes/battlefield/grain.png"));
-    return ground;
-  }
-  ground->set("grass_photo", Texture::load_pattern("assets/biomes/battlefield/grass.jpg"));
-  ground->set("soil_photo", Texture::load_pattern("assets/biomes/battlefield/soil.jpg"));
-  if (quality < 3) return ground;
-  ground->set("grass_normal", Texture::load_pattern("assets/biomes/battlefield/grass_normal.jpg"));
-  ground->set("soil_normal", Texture::load_pattern("assets/biomes/battlefield/soil_normal.jpg"));
+  each_picture([&](const char* input, const TextureRef& picture) { ground->set(input, picture); });
   return ground;
+}
+
+std::vector<TextureRef> load_ahead() {
+  std::vector<TextureRef> pictures;
+  each_picture([&](const char*, const TextureRef& picture) { pictures.push_back(picture); });
+  return pictures;
 }
 
 int sector_rows(const HeightGrid& heights) {

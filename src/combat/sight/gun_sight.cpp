@@ -76,8 +76,8 @@ void GunSight::toggle() {
   auto& audio = GameAudio::get();
   if (device_) {
     audio.ui("back");
-    close();
-    return screen_.tell("瞄准视角 · 炮塔跟随滑动。");
+    screen_.step_back();
+    return;
   }
   const Devices all = devices();
   const Optics::Sight* chosen = find(all, Sights::Mode::DAY);

@@ -34,7 +34,8 @@ void Lookout::look_as(Duty role) {
 
 void Lookout::next_role() {
   if (!role_) return look(Duty::DRIVER, false);
-  *role_ == Duty::DRIVER ? look(Duty::COMMANDER, false) : leave();
+  if (*role_ == Duty::DRIVER) return look(Duty::COMMANDER, false);
+  screen_.step_back();
 }
 
 void Lookout::next_direction() {

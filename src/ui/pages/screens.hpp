@@ -104,6 +104,7 @@ class FieldScreen : public Screen {
 
   virtual std::string weather_stage() const = 0;  // "rain/dusk/…"; empty until there is weather
   virtual bool free_for_all() const { return false; }
+  virtual bool complete() const { return true; }  // all that it begins with stands there
 
   // The end: it is hidden and stands still, its vehicles are freed one by one, then it goes.
   bool shutting_down = false;
