@@ -49,6 +49,22 @@ TEST_F(Space, EveryPartInSightCanBePicked) {
   EXPECT_FALSE(pick_part(space, {5, 715})) << "the floor";
 }
 
+TEST_F(Space, AddedArmorCanBePickedThroughEverythingElse) {
+  show("breakthrough_tank_avm");
+  const Array armor = design.array("armor");
+  int picked = 0;
+  for (std::size_t i = 0; i < armor.size(); ++i) {
+    const Node3D& node = *space.model()->add_on.nodes[i];
+    const ScenePick pick = pick_addon(space, place(node));
+    if (!pick) continue;
+    EXPECT_EQ(pick.kind, ScenePick::Kind::ADD_ON);
+    EXPECT_FALSE(armor[std::size_t(pick.face)].dict().has("composite")) << "they have a page of their own";
+    picked += pick.face == int(i);
+  }
+  EXPECT_GT(picked, 3);
+  EXPECT_FALSE(pick_addon(space, {5, 715})) << "the floor";
+}
+
 TEST_F(Space, AnOpenVehicleShowsItsModules) {
   show("breakthrough_tank_avm", {.cutaway = true});
   int modules = 0;
