@@ -116,6 +116,7 @@ void AccessoryForm::draw_card(Node& grid, std::string_view kind) {
   card.show_pressed(placement_.kind() == kind);
   Column& content = UI::column(card);
   content.fill_parent(3);
+  content.set(Look::GAP, 0);
   if (sight) {
     add_picture(content, Text::format("%s%s.png", Sights::PATH, kind), 45);
   } else {
