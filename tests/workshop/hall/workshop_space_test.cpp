@@ -8,6 +8,7 @@
 #include "vehicle/design/record.hpp"
 #include "workshop/hall/aids.hpp"
 #include "workshop/hall/picking.hpp"
+#include "workshop/hall/seams.hpp"
 #include "workshop/hall/showcase.hpp"
 
 namespace tess {
@@ -29,6 +30,17 @@ class Space : public testing::Test {
   WorkshopSpace& space = stage.add<WorkshopSpace>("Workshop");
   Dict design;
 };
+
+TEST(Seams, OnlyTheRimOfAnOpeningIsSeen) {
+  const auto box = [](double x0, double y0, double x1, double y1) {
+    return Polygon{{x0, y0}, {x1, y0}, {x1, y1}, {x0, y1}};
+  };
+  // An opening in the middle, and the four pieces around it.
+  const std::vector<Polygon> plate{box(0, 0, 1, 4), box(2, 0, 3, 4), box(1, 0, 2, 1), box(1, 3, 2, 4)};
+  double seen = 0;
+  for (const Vec2& part : rim_of({1, 0}, {1, 4}, plate)) seen += part.y - part.x;
+  EXPECT_NEAR(seen, 0.5, 1e-9);
+}
 
 TEST_F(Space, EveryPartInSightCanBePicked) {
   show("breakthrough_tank_avm");
