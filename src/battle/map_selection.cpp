@@ -13,24 +13,18 @@ namespace {
 constexpr int LAYER = 8;
 constexpr double WIDTH = 900;
 constexpr Vec2 PICTURE{635, 378}, MINIMAP{244, 244};  // at least
+constexpr const char* MAP_IDS[] = {"town", "frontline", "city"};
 
-}  // namespace
-
-MapSelection::Picture MapSelection::add_picture(Node& parent, const Vec2& size, Scaling scaling) {
+PictureBox& add_picture(Node& parent, const Vec2& size, Scaling scaling) {
   auto& field = parent.add<ColorRect>({}, rgb(0x0e1011));
   field.set_minimum_size(size);
   field.expand(true, false);
-  Picture made{&field.add<PictureBox>({}, nullptr, scaling), &field.add<MapSheet>({}, size.x >= PICTURE.x)};
-  made.box->fill_parent();
-  made.sheet->fill_parent();
-  return made;
+  auto& picture = field.add<PictureBox>({}, nullptr, scaling);
+  picture.fill_parent();
+  return picture;
 }
 
-void MapSelection::Picture::show(const TextureRef& texture, const BattleMaps::Entry& map) const {
-  box->set_texture(texture);
-  sheet->show_map(map);
-  sheet->set_visible(!texture);
-}
+}  // namespace
 
 MapSelection::MapSelection(std::vector<Samples::Entry> vehicles) : vehicles_(std::move(vehicles)) {}
 
@@ -49,7 +43,7 @@ void MapSelection::ready() {
 void MapSelection::add_header(Node& parent) {
   auto& header = UI::row(parent);
   std::vector<std::string> names;
-  for (const auto* map : open_) names.push_back(map->name);
+  for (const char* id : MAP_IDS) names.push_back(BattleMaps::find(id)->name);
   maps_ = &UI::options(header, names, 0, [this](int) { show_map(); });
   maps_->set_spoken_name("战场");
   maps_->set_minimum_size({184, 44});
@@ -60,11 +54,11 @@ void MapSelection::add_header(Node& parent) {
 void MapSelection::add_map(Node& parent) {
   auto& row = UI::row(parent);
   row.set(Look::GAP, 12);
-  picture_ = add_picture(row, PICTURE, Scaling::COVER);
+  picture_ = &add_picture(row, PICTURE, Scaling::COVER);
 
   auto& facts = UI::column(row);
   facts.set_minimum_size({246, 0});
-  minimap_ = add_picture(facts, MINIMAP, Scaling::FIT);
+  minimap_ = &add_picture(facts, MINIMAP, Scaling::FIT);
   size_ = &UI::label(facts, "", 15);
   objective_ = &UI::label(facts, "", 14, UI::MUTED);
   description_ = &UI::notice(facts, "");
@@ -81,28 +75,23 @@ void MapSelection::add_choices(Node& parent) {
   sides_->set_spoken_name("出生点");
   sides_->set_minimum_size({145, 44});
   UI::spacer(row);
-  UI::prominent(UI::button(row, "自由驾驶", [this] {
-    drive();
-  })).set_disabled(vehicles_.empty() || open_.empty());
+  UI::prominent(UI::button(row, "自由驾驶", [this] { drive(); })).set_disabled(vehicles_.empty());
 }
 
 void MapSelection::show_map() {
-  if (open_.empty()) return;
-  const BattleMaps::Entry& map = *open_[maps_->selected()];
-  picture_.show(BattleUi::map_preview(map), map);
-  minimap_.show(BattleUi::minimap(map), map);
-  size_->set_text(*map.number ? Text::format("%s · %s", map.number, map.span) : map.name);
+  const BattleMaps::Entry& map = *BattleMaps::find(MAP_IDS[maps_->selected()]);
+  picture_->set_texture(BattleUi::map_preview(map));
+  minimap_->set_texture(BattleUi::minimap(map));
+  size_->set_text(Text::format("%s · %s", map.number, map.span));
   objective_->set_text(Text::format("A点 · %s", map.field));
-  objective_->set_visible(*map.field);
   description_->set_text(map.description);
   description_->set_visible(!description_->text().empty());
   for (int side = 0; side < 2; ++side) sides_->set_entry_text(side, map.sides[side]);
-  sides_->set_visible(*map.sides[0]);
 }
 
 void MapSelection::drive() {
-  const int side = sides_->visible() ? sides_->selected() : 0;
-  drive_requested.emit(vehicles_[samples_->selected()].design, side, open_[maps_->selected()]->id);
+  drive_requested.emit(vehicles_[samples_->selected()].design, sides_->selected(),
+                       MAP_IDS[maps_->selected()]);
 }
 
 void MapSelection::late_input(InputEvent& event) {

@@ -1,9 +1,8 @@
 #pragma once
 
-// A drive without opponents: the player chooses one of the battlefields that there are, one
-// of the game's own vehicles and where to start. Whoever opened it frees it when it is dismissed.
+// A drive without opponents: the player chooses a battlefield, one of the game's own vehicles
+// and where to start. Whoever opened it frees it when it is dismissed.
 
-#include "battle/map_sheet.hpp"
 #include "engine/ui/controls/label.hpp"
 #include "engine/ui/controls/picker.hpp"
 #include "engine/ui/controls/simple.hpp"
@@ -29,18 +28,9 @@ class MapSelection : public Node {
   void show_map();
   void drive();
 
-  const std::vector<const BattleMaps::Entry*> open_ = BattleMaps::open();
   std::vector<Samples::Entry> vehicles_;
   OptionPicker *maps_ = nullptr, *samples_ = nullptr, *sides_ = nullptr;
-  struct Picture {
-    PictureBox* box = nullptr;
-    MapSheet* sheet = nullptr;  // instead, while there is none
-
-    void show(const TextureRef& texture, const BattleMaps::Entry& map) const;
-  };
-  static Picture add_picture(Node& parent, const Vec2& size, Scaling scaling);
-
-  Picture picture_, minimap_;
+  PictureBox *picture_ = nullptr, *minimap_ = nullptr;
   Label *size_ = nullptr, *objective_ = nullptr, *description_ = nullptr;
 };
 

@@ -17,11 +17,6 @@ std::vector<std::string> with_chance(const char* chance, const Names& names) {
   return entries;
 }
 
-template <class Names>
-std::vector<std::string> texts(const Names& names) {
-  return {std::begin(names), std::end(names)};
-}
-
 std::vector<std::string> map_names() {
   std::vector<std::string> names;
   for (const auto& map : BattleMaps::MAPS) names.emplace_back(map.name);
@@ -94,12 +89,12 @@ void RoomSettings::add_room(Node& parent) {
   public_ = &LobbyForm::tick(parent, "允许局域网发现", rules_.is_public);
   if (creator_)
     port_ = &LobbyForm::number_field(parent, "监听 UDP 端口", OnlineProtocol::DEFAULT_PORT, 1, HIGHEST_PORT);
-  start_ = &LobbyForm::choice(parent, "开始条件", texts(START_OPTIONS), rules_.start);
-  observers_ = &LobbyForm::choice(parent, "观战权限", texts(WATCHING), rules_.allow_observers ? 0 : 1);
+  start_ = &LobbyForm::choice(parent, "开始条件", UI::texts(START_OPTIONS), rules_.start);
+  observers_ = &LobbyForm::choice(parent, "观战权限", UI::texts(WATCHING), rules_.allow_observers ? 0 : 1);
 }
 
 void RoomSettings::add_battle(Node& parent) {
-  mode_ = &LobbyForm::choice(parent, "战斗模式", texts(BattleMaps::MODES), rules_.mode, [this](int) {
+  mode_ = &LobbyForm::choice(parent, "战斗模式", UI::texts(BattleMaps::MODES), rules_.mode, [this](int) {
     show_mode();
     check_environment();
   });

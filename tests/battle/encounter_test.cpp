@@ -70,6 +70,10 @@ TEST_F(EncounterTest, LeadsFromTheFirstChoiceToTheResults) {
   stage.click("跳过");
   battle.rules.time_limit = battle.rules.elapsed;
   wait_for(battle, Phase::FINISHED);
+  for (const auto& member : battle.members()) {
+    if (!member.vehicle || member.vehicle->wrecked()) continue;
+    EXPECT_EQ(member.vehicle->plant.rpm, 0) << "an engine is heard as long as it turns";
+  }
   stage.frames(2);
   EXPECT_FALSE(stage.find("重新出击"));
   bool again = false;

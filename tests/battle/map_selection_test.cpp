@@ -1,6 +1,5 @@
 #include "battle/map_selection.hpp"
 
-#include "engine/system/loader.hpp"
 #include "ui/kit/fresh_stage.hpp"
 
 namespace tess {
@@ -8,10 +7,6 @@ namespace {
 
 class MapSelectionTest : public FreshStage {
  protected:
-  MapSelectionTest() {
-    for (const char* id : {"town", "range", "frontline"})
-      Loader::add(BattleMaps::find(id)->scene(), [](const auto&) { return std::make_shared<Resource>(); });
-  }
   void choose(const char* shown, int entry) {
     dynamic_cast<OptionPicker&>(*stage.find(shown)).menu().choose(entry);
     stage.frames(2);
@@ -28,16 +23,12 @@ TEST_F(MapSelectionTest, StartsWithWhatWasChosen) {
   });
   stage.frames(2);
   choose("西侧出生点", 1);
-  choose("边境小镇", 2);
+  choose("边境小镇", 1);
   EXPECT_TRUE(stage.find("南侧出生点")) << "the side stays, its name is the other map's";
   EXPECT_TRUE(stage.find("Map02 · 242 × 290 米"));
   choose("甲", 1);
   stage.click("自由驾驶");
   EXPECT_EQ(chosen, "2frontline1");
-  choose("破碎前线", 1);
-  EXPECT_FALSE(stage.find("南侧出生点")) << "nobody fights over the proving ground";
-  stage.click("自由驾驶");
-  EXPECT_EQ(chosen, "2range0");
 }
 
 TEST_F(MapSelectionTest, NeedsAVehicle) {

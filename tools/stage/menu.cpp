@@ -1,5 +1,6 @@
 // The main menu, and the whole game from its start.
 
+#include "audio/game_audio.hpp"
 #include "main/root.hpp"
 #include "online/session.hpp"
 #include "pages.hpp"
@@ -12,6 +13,7 @@ namespace {
 void show_game(Stage& stage) {
   join_screens();
   stage.tree().add_service<Session>(MatchService::NAME);
+  GameAudio::get();  // reads its sounds
   stage.add<Root>("Root");
 }
 

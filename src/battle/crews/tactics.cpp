@@ -20,7 +20,8 @@ const std::array<Temperament, Formation::PROFILES> Tactics::PROFILES{{
 
 namespace {
 
-constexpr double PRESSURE_SECONDS = 4.2, COMMITMENT_SECONDS = 1.15, ORDER_SECONDS = 1.05;
+constexpr double PRESSURE_SECONDS = 4.2, COMMITMENT_SECONDS = 1.15, ORDER_SECONDS = 1.05,
+                 STANDS = 12;  // s that an order does at least
 
 bool fights(const EncounterPlan::Member& member) {
   return member.vehicle && !member.vehicle->wrecked();
@@ -161,7 +162,6 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
       .radius = radius,
       .mate = pressed ? pressed : player,
       .urgent = rules.contested || rules.draining == team || rules.tickets[std::size_t(team)] < 240};
-  constexpr double STANDS = 12;  // s that an order does at least
   const Role main = rules.owner == team ? Role::DEFEND : Role::CAPTURE;
   std::array roles{main, Role::COVER, Role::FLANK};
   if (ground.urgent) {
@@ -172,7 +172,7 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
   for (int order = 0; order < 3 && !group.empty(); ++order) {
     const Role role = roles[std::size_t(order)];
     const auto best = std::ranges::max_element(
-        group, {}, [&](const Member* member) { return priority(*member, role, center); });
+        group, {}, [&](const Member* member) { return priority(*member, role, center, rules.elapsed); });
     const Member& member = **best;
     group.erase(best);
     Assignment next = place(member, role, order, ground);
@@ -208,7 +208,7 @@ Tactics::Assignment Tactics::place(const Member& member, Role role, int order, c
   return next;
 }
 
-double Tactics::priority(const Member& member, Role role, const Vec3& objective) const {
+double Tactics::priority(const Member& member, Role role, const Vec3& objective, double time) const {
   const Vehicle& vehicle = *member.vehicle;
   const Temperament& crew = PROFILES[std::size_t(member.profile)];
   const auto drive = [&](int side) {
@@ -220,7 +220,9 @@ double Tactics::priority(const Member& member, Role role, const Vec3& objective)
   if (vehicle.operation_locked() || !vehicle.optics.driver_sees() || !vehicle.plant.can_start()) value -= 65;
   if (!vehicle.damage.fires.empty()) value -= 34;
   const auto now = assignments_.find(member.number);
-  if (now != assignments_.end() && now->second.role == role) value += 10;
+  // Who has just turned towards one place would need as long to turn towards another.
+  if (now != assignments_.end() && now->second.role == role)
+    value += now->second.vehicle == member.combat_id && time - now->second.since < STANDS ? 45 : 10;
   const double speed = std::min(60.0, vehicle.report.estimated_kph);
   switch (role) {
     case Role::CAPTURE:

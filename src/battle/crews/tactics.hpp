@@ -71,7 +71,7 @@ class Tactics {
   struct Ground;  // what a side's orders go by
   void patrol(std::vector<Member>& members, const Battlefield& map);
   void lead(int team, std::vector<Member>& members, const Battlefield& map, const EncounterRules& rules);
-  double priority(const Member& member, Role role, const Vec3& objective) const;
+  double priority(const Member& member, Role role, const Vec3& objective, double time) const;
   Assignment place(const Member& member, Role role, int order, const Ground& ground) const;
 
   std::vector<Side> sides_ = std::vector<Side>(2);

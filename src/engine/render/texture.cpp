@@ -33,9 +33,43 @@ Layout layout(Image::Format format, Texture::Use use) {
   return {GL_RGBA32F, GL_RGBA, GL_FLOAT};
 }
 
-void set_sampling(const Texture::Options& options, bool floats) {
+// Of half the size. The root of the mean square comes close to the mean of the light that colours
+// stand for.
+Image halved(const Image& image, Texture::Use use) {
+  const int width = image.width(), height = image.height(), parts = image.pixel_bytes();
+  const int colors = use == Texture::Use::COLOR ? std::min(parts, 3) : 0;
+  Image half(std::max(1, width / 2), std::max(1, height / 2), image.format());
+  const std::uint8_t* from = image.bytes().data();
+  std::uint8_t* to = half.bytes().data();
+  const int right = width > 1 ? parts : 0, below = height > 1 ? width * parts : 0;
+  for (int y = 0; y < half.height(); ++y) {
+    for (int x = 0; x < half.width(); ++x) {
+      for (int part = 0; part < parts; ++part) {
+        const std::uint8_t* corner = from + (std::size_t(2 * y) * width + 2 * x) * parts + part;
+        const int a = corner[0], b = corner[right], c = corner[below], d = corner[right + below];
+        *to++ = std::uint8_t(part < colors ? std::lround(std::sqrt((a * a + b * b + c * c + d * d) / 4.0f))
+                                           : (a + b + c + d + 2) / 4);
+      }
+    }
+  }
+  return half;
+}
+
+// Software drivers first build code for every kind of picture that they make mipmaps of, which
+// takes them as long as several frames.
+void make_mipmaps(const Image& image, Texture::Use use) {
+  if (!Gpu::facts().software) return glGenerateMipmap(GL_TEXTURE_2D);
+  const auto [inside, channels, type] = layout(image.format(), use);
+  Image level = image;
+  for (int i = 1; level.width() > 1 || level.height() > 1; ++i) {
+    level = halved(level, use);
+    glTexImage2D(GL_TEXTURE_2D, i, inside, level.width(), level.height(), 0, channels, type,
+                 level.bytes().data());
+  }
+}
+
+void set_sampling(const Texture::Options& options, bool mipmaps, bool floats) {
   using Filter = Texture::Filter;
-  bool mipmaps = options.filter >= Filter::MIPMAPS && !floats;
   bool smooth = options.filter != Filter::NEAREST && !floats;
   auto wrap = options.repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
@@ -48,7 +82,6 @@ void set_sampling(const Texture::Options& options, bool floats) {
   if (options.filter == Filter::ANISOTROPIC && Gpu::facts().anisotropy > 1)
     glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_ANISOTROPY_EXT,
                     float(std::min(Gpu::facts().anisotropy, 8.0)));
-  if (mipmaps) glGenerateMipmap(GL_TEXTURE_2D);
 }
 
 Image read_picture(const std::string& path) {
@@ -154,7 +187,10 @@ void Texture::upload(Use use) const {
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_G, GL_RED);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_B, GL_RED);
   }
-  set_sampling(options_, image_.format() == Image::Format::FLOATS);
+  const bool floats = image_.format() == Image::Format::FLOATS;
+  const bool mipmaps = options_.filter >= Filter::MIPMAPS && !floats;
+  if (mipmaps) make_mipmaps(image_, use);
+  set_sampling(options_, mipmaps, floats);
   if (has_file_) image_ = Image();
 }
 

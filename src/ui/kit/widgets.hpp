@@ -50,13 +50,17 @@ std::vector<std::string_view> names(const Rows& rows) {
   return all;
 }
 
+template <class Names>  // of a catalogue: an array or a span of texts
+std::vector<std::string> texts(const Names& names) {
+  return {std::begin(names), std::end(names)};
+}
+
 // Choose one of several. `chosen` is told when the player takes another one.
 OptionPicker& options(Node& parent, const std::vector<std::string>& entries, int active,
                       std::function<void(int index)> chosen);
-template <class Names>  // of a catalogue: an array or a span of texts
+template <class Names>
 OptionPicker& options(Node& parent, const Names& names, int active, std::function<void(int index)> chosen) {
-  return options(parent, std::vector<std::string>(std::begin(names), std::end(names)), active,
-                 std::move(chosen));
+  return options(parent, texts(names), active, std::move(chosen));
 }
 
 // ---- Layout

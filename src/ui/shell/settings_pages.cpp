@@ -26,11 +26,6 @@ constexpr std::pair<Preferences::Channel, const char*> AUDIO_NAMES[] = {
     {Preferences::RADIO_VOICE, "无线电"},
 };
 
-template <std::size_t N>
-std::vector<std::string> texts(const char* const (&list)[N]) {
-  return {std::begin(list), std::end(list)};
-}
-
 template <class List, class T>
 int place_of(const List& list, const T& value) {
   return int(std::ranges::find(list, value) - std::begin(list));
@@ -55,12 +50,12 @@ std::string quality_line() {
 
 void Settings::build_graphics() {
   add_tier_picker();
-  form_->picker("帧率上限", texts(Preferences::FRAME_LIMIT_NAMES),
+  form_->picker("帧率上限", UI::texts(Preferences::FRAME_LIMIT_NAMES),
                 place_of(Preferences::FRAME_LIMITS, draft_.values.frame_limit),
                 [this](int index) { draft_.values.frame_limit = Preferences::FRAME_LIMITS[index]; });
   UI::notice(*form_, std::string("当前渲染器") + WIDE_SPACE + Compatibility::actual_renderer());
   if (stability_) {
-    form_->picker("启动渲染器", texts(Compatibility::RENDERERS), draft_.renderer);
+    form_->picker("启动渲染器", UI::texts(Compatibility::RENDERERS), draft_.renderer);
     UI::notice(*form_, "应用后重新打开游戏。自动推荐优先 Mobile Vulkan，初始化不可用时由引擎回退。");
   }
   if (Graphics::safe_mode)
@@ -120,9 +115,7 @@ void Settings::build_custom_graphics() {
   });
   for (int i = 0; i < Graphics::OPTION_COUNT; ++i) {
     const auto& option = Graphics::OPTIONS[i];
-    const auto names = i == Graphics::MSAA
-                           ? Graphics::antialiasing_names()
-                           : std::vector<std::string>(option.names.begin(), option.names.end());
+    const auto names = i == Graphics::MSAA ? Graphics::antialiasing_names() : UI::texts(option.names);
     form_->picker(option.label, names, draft_.custom.levels[i]);
   }
 }
@@ -131,7 +124,7 @@ void Settings::build_custom_graphics() {
 
 void Settings::build_audio() {
   Preferences& values = draft_.values;
-  auto& picker = form_->picker("车组语言", texts(CrewLanguages::NATIVE_NAMES),
+  auto& picker = form_->picker("车组语言", UI::texts(CrewLanguages::NATIVE_NAMES),
                                place_of(CrewLanguages::IDS, values.crew_language), [this](int index) {
                                  draft_.values.crew_language = CrewLanguages::IDS[index];
                                  voice_.stop();
@@ -194,8 +187,8 @@ void Settings::edit_layout() {
 
 void Settings::build_interface() {
   Preferences& values = draft_.values;
-  form_->picker("字体大小", texts(Preferences::SCALE_NAMES), values.font_size_index);
-  form_->picker("整体界面大小", texts(Preferences::SCALE_NAMES), values.ui_size_index);
+  form_->picker("字体大小", UI::texts(Preferences::SCALE_NAMES), values.font_size_index);
+  form_->picker("整体界面大小", UI::texts(Preferences::SCALE_NAMES), values.ui_size_index);
   form_->toggle("显示帧数", values.show_fps);
   form_->toggle("默认展开损伤详情", values.detailed_hud);
   form_->slider("仪表背景不透明度", values.hud_opacity, 0.4, 1);

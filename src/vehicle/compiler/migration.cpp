@@ -71,10 +71,9 @@ bool widen_plating(Dict design) {
 }
 
 bool drop_drive_shafts(Dict design) {
-  Array modules = design.array("modules");
-  for (std::size_t i = modules.size(); i-- > 0;) {
-    Dict module = modules.dict(i);
-    if (module.is("type", "drive_shaft")) modules.remove(i);
+  const Array modules = design.array("modules");
+  remove_records(modules, [](const Dict& module) { return module.is("type", "drive_shaft"); });
+  for (Dict module : records(modules)) {
     if (module_kind(module) == ModuleKind::ENGINE) module.remove("power_id");
   }
   return true;
@@ -86,10 +85,6 @@ bool add_list(Dict design, std::string_view key) {
 }
 
 // ---- Version 11: a design's one turret and one gun became lists
-
-bool serves_pitch(const Dict& module) {
-  return is_elevation(module_kind(module));
-}
 
 int upgrade_turret(Dict design, const Dict& old) {
   if (!old.flag("enabled")) return 0;
@@ -139,7 +134,7 @@ void upgrade_module(Dict module, int host, int gun, double caliber) {
   if (host == 0) module.set("zone", "hull");
   if (host != 0 && is_drive(type)) module.set("zone", "turret");
   module.set("turret_id", module.is("zone", "hull") ? 0.0 : double(host));
-  if (type == ModuleKind::AMMO || serves_pitch(module)) module.set("gun_id", double(gun));
+  if (type == ModuleKind::AMMO || is_elevation(type)) module.set("gun_id", double(gun));
   if (type == ModuleKind::AMMO) upgrade_rack(module, caliber);
 }
 
@@ -151,7 +146,7 @@ bool upgrade_weapons(Dict design) {
                        {"mount_x", REAL, OPTIONAL}};
   constexpr Rule MODULE[]{{"type", TEXT}, {"zone", TEXT}, {"capacity", REAL, OPTIONAL}};
   const Dict old_turret = design.dict("turret"), old_gun = design.dict("gun");
-  Array modules = design.array("modules");
+  const Array modules = design.array("modules");
   if (!design["turret"].is_dict() || !design["gun"].is_dict() || !design["modules"].is_array()) return false;
   if (!fits(old_turret, TURRET) || !fits(old_gun, GUN)) return false;
   if (!std::ranges::all_of(modules,
@@ -162,15 +157,11 @@ bool upgrade_weapons(Dict design) {
   design.merge({{"turrets", Array()}, {"guns", Array()}, {"next_station_id", 1.0}});
   const int host = upgrade_turret(design, old_turret);
   const int gun = id_of(upgrade_gun(design, old_gun, host));
-  for (std::size_t i = modules.size(); i-- > 0;) {
-    const Dict module = modules.dict(i);
+  remove_records(modules, [&](const Dict& module) {
     const ModuleKind type = module_kind(module);
-    if (is_gun_part(type) || (gun == 0 && serves_pitch(module)) || (host == 0 && is_traverse(type))) {
-      modules.remove(i);
-    } else {
-      upgrade_module(module, host, gun, old_gun.real("size", 75));
-    }
-  }
+    return is_gun_part(type) || (gun == 0 && is_elevation(type)) || (host == 0 && is_traverse(type));
+  });
+  for (const Dict& module : records(modules)) upgrade_module(module, host, gun, old_gun.real("size", 75));
   for (const Dict& plate : records(design, "armor")) {
     Dict mount = plate.dict("mount");
     if (mount.is("host", "turret")) mount.set("turret_id", double(host));

@@ -180,20 +180,16 @@ void weigh_structures(PartPass& pass) {
 }
 
 void weigh_guns(PartPass& pass) {
-  constexpr double MECHANISM = 0.24, BREECH = 0.67;  // shares of the gun, and of its mechanism
   const Array guns = pass.design.array("guns");
   for (int i = 0; i < std::ssize(guns); ++i) {
     const Dict gun = guns.dict(i);
     const WeaponProfile& profile = pass.weapons.at(id_of(gun));
     const Transform pose = WeaponLayout::gun_pose(pass.context, gun);
     const Design::GunPieces pieces = Design::weapon_parts(gun, pass.design);
-    const Vec3 recoil_unit = pose * pieces.recoil_unit.center;
-    if (gun.has("mg")) weigh_belt(pass, gun, i, recoil_unit);
+    if (gun.has("mg")) weigh_belt(pass, gun, i, pose * pieces.recoil_unit.center);
 
-    const double mechanism = MECHANISM * profile.bare_mass;
-    pass.add(pose * Vec3(0, 0, -0.45 * Arms::barrel_length(gun)), profile.bare_mass - mechanism);
-    pass.add(pose * pieces.breech.center, BREECH * mechanism);
-    pass.add(recoil_unit, (1 - BREECH) * mechanism);
+    for (const MassSample& part : Design::gun_weights(gun, pieces, profile.bare_mass))
+      pass.add(pose * Vec3(part), part.w);
     add_shield(pass, pose * profile.shield_center, profile.shield_mass, profile.shield_mm);
     add_shield(pass, pose * profile.frame_center, profile.frame_mass, profile.frame_mm);
     pass.row([&] {

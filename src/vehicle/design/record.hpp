@@ -49,6 +49,13 @@ inline Records records(const Array& list) {
 inline Records records(const Dict& record, KeyView list) {
   return Records(record.array(list));
 }
+// Takes out those that pass the test, from the last to the first.
+template <class Test>
+void remove_records(Array list, Test test) {
+  for (std::size_t i = list.size(); i-- > 0;) {
+    if (test(list.dict(i))) list.remove(i);
+  }
+}
 
 inline int id_of(const Dict& record) {
   return int(record.whole("id"));

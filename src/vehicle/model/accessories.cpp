@@ -203,7 +203,7 @@ class Accessories::Builder {
 
   void add_spare_wheel(Node3D& art) {
     auto& wheel = RunningSide::build_wheel(art, "Spare road wheel", {0, 0.081, 0}, 0.34, 0.145, 1, false,
-                                           int(parts_.body.design().whole("wheel_style")));
+                                           int(parts_.body.design().dict("running").whole("wheel_style")));
     wheel.set_roll(90);
     for (int i = 0; i < 5; ++i) {
       const double turn = i * TAU / 5;

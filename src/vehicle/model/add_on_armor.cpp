@@ -4,13 +4,16 @@
 
 namespace tess {
 
-void AddOnArmor::build(const ModelParts& parts, std::deque<WeaponStation>& weapons,
-                       const std::map<int, MaterialRef>& paints) {
-  paints_ = paints;
+bool AddOnArmor::build_next(const ModelParts& parts, std::deque<WeaponStation>& weapons,
+                            const std::map<int, MaterialRef>& paints) {
+  constexpr std::size_t SOME = 8;
   const Array armor = parts.body.design().array("armor");
-  if (!parts.solid) shown_ = armor.copy();
-  for (const Value& entry : armor) {
-    const Dict part = entry.dict();
+  if (nodes.empty()) {
+    paints_ = paints;
+    if (!parts.solid) shown_ = armor.copy();
+  }
+  for (const std::size_t end = std::min(armor.size(), nodes.size() + SOME); nodes.size() < end;) {
+    const Dict part = armor[nodes.size()].dict();
     if (part.has("era")) {
       nodes.push_back(tiles.add(parts, part, weapons, paint_of(parts, part)));
     } else if (part.has("composite")) {
@@ -21,7 +24,9 @@ void AddOnArmor::build(const ModelParts& parts, std::deque<WeaponStation>& weapo
       nodes.push_back(plates.add(parts, part, int(nodes.size()) + 1));
     }
   }
+  if (nodes.size() < armor.size()) return true;
   tiles.draw();
+  return false;
 }
 
 MaterialRef AddOnArmor::paint_of(const ModelParts& parts, const Dict& part) const {

@@ -14,9 +14,9 @@ namespace tess {
 
 class AddOnArmor {
  public:
-  // `weapons` can carry tiles. `paints`: of every host.
-  void build(const ModelParts& parts, std::deque<WeaponStation>& weapons,
-             const std::map<int, MaterialRef>& paints);
+  // Some entries at a time; whether there are more. `weapons` can carry tiles. `paints`: of every host.
+  bool build_next(const ModelParts& parts, std::deque<WeaponStation>& weapons,
+                  const std::map<int, MaterialRef>& paints);
 
   std::vector<Handle<Node3D>> nodes;  // of each entry
 

@@ -146,8 +146,16 @@ class Builder {
     part.reduced.clear();
     add_surface(to, part, pose);
   }
+  // Without its underside: nobody sees it, but from afar its dark corners would do for the top's.
   void block(const Vec3& size, const Transform& pose) {
-    add(deck_.painted, Machined::block(size)->surface(0), pose);
+    MeshSurface part = Machined::block(size)->surface(0);
+    std::vector<std::uint32_t> seen;
+    for (std::size_t i = 0; i + 2 < part.corner_count(); i += 3) {
+      if (part.normals[part.corner(i)].y < -0.5) continue;
+      for (const int k : {0, 1, 2}) seen.push_back(part.corner(i + k));
+    }
+    part.indices = std::move(seen);
+    add(deck_.painted, std::move(part), pose);
   }
   void bolt(const Vec2& at, double height) {
     constexpr double HIGH = 0.007;

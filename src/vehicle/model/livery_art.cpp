@@ -18,14 +18,10 @@ namespace {
 
 constexpr std::string_view EFFECTS = "vehicle/model/livery/",
                            STEEL_TEXTURE = "assets/finish/coated-steel.png", MOUNT = "MAT_DEC01";
+constexpr const char* SERVICE_MASK = "masks/service";
 constexpr std::array PARAMS{"livery_enabled", "patterned",    "pattern_mask",  "surface_mask", "paint_a",
                             "paint_b",        "paint_c",      "paint_d",       "service",      "tile_rate",
                             "pattern_phase",  "paint_scorch", "preserve_value"};
-
-TextureRef mask(const std::string& file) {
-  return Texture::load(std::string(LiveryCatalog::PATH) + file,
-                       {.filter = Texture::Filter::MIPMAPS, .repeat = true});
-}
 
 // The plain steel of the running gear, known by identity.
 MaterialRef running_steel() {
@@ -44,12 +40,28 @@ const Effect* coat_effect(bool round, bool hit = false) {
 
 // ---- Finishes
 
+TextureRef mask(const std::string& name) {
+  return Texture::load(std::string(LiveryCatalog::PATH) + name + ".png",
+                       {.filter = Texture::Filter::MIPMAPS, .repeat = true});
+}
+
+std::vector<std::string> masks(const Dict& configured) {
+  std::vector<std::string> names{SERVICE_MASK};
+  const auto add = [&](const std::string& id) {
+    const LiveryCatalog::Preset* livery = LiveryCatalog::find(id);
+    if (livery && livery->pattern != "solid") names.push_back("patterns/" + livery->pattern);
+  };
+  add(configured.text("id"));
+  for (const auto& [host, id] : configured.dict("hosts")) add(id.text());
+  return names;
+}
+
 namespace {
 
 MaterialRef worn(const MaterialRef& paint, int wear) {
   constexpr std::array<Vec3, 3> SERVICE{{{0.02, 0.05, 0.025}, {0.12, 0.24, 0.18}, {0.37, 0.48, 0.46}}};
   paint->set("livery_enabled", true);
-  paint->set("surface_mask", mask("masks/service.png"));
+  paint->set("surface_mask", mask(SERVICE_MASK));
   paint->set("service", SERVICE[std::clamp(wear, 0, 2)]);
   return paint;
 }
@@ -80,7 +92,7 @@ MaterialRef finish(std::string_view id, int wear, Kind kind, bool round) {
     const LiveryCatalog::Preset* livery = LiveryCatalog::find(id);
     if (!livery) return paint;
     if (livery->pattern != "solid") {
-      const TextureRef pattern = mask("patterns/" + livery->pattern + ".png");
+      const TextureRef pattern = mask("patterns/" + livery->pattern);
       paint->set("pattern_mask", pattern);
       paint->set("patterned", pattern != nullptr);
     }

@@ -59,6 +59,10 @@ class Coat {
   std::vector<Target> targets_;
 };
 
+// The pictures that it paints with. `mask()` may be called by a worker.
+std::vector<std::string> masks(const Dict& configured);
+TextureRef mask(const std::string& name);
+
 // Shared by all vehicles of the same look; copy one before changing it.
 MaterialRef finish(std::string_view id, int wear, Kind kind = Kind::STEEL, bool round = false);
 bool takes_livery(const MaterialRef& paint);  // as things are built, off the running gear

@@ -41,7 +41,6 @@ void add_reduced(const VehicleBody& vehicle) {
 
 StaticArt::StaticArt(VehicleModel& model) : Node("Static art"), model_(model) {
   listen(FRAME, Gpu::ready());
-  batch_art();
   for (Node3D* frame : moving_frames()) waiting_.emplace_back(frame);
 }
 
@@ -87,34 +86,41 @@ std::set<const Node*> StaticArt::loose_art() const {
   return loose;
 }
 
-void StaticArt::batch_art() {
+bool StaticArt::batch_next() {
   VehicleBody& vehicle = model_.body();
   auto& known = vehicle.context().notes<KnownRecipes>();
-  if (known.settings != Graphics::current()) known = {.settings = Graphics::current()};
-
-  const bool is_first = known.recipes.empty();
-  const std::vector<Node3D*> frames = this->frames();
-  std::set<const Node*> apart = loose_art();
-  apart.insert(frames.begin(), frames.end());
-  for (std::size_t i = 0; i < frames.size(); ++i) {
-    Node3D& frame = *frames[i];
-    if (i == known.recipes.size()) {
-      apart.erase(&frame);
-      known.recipes.push_back(VisualBatches::build(
-          frame, apart, {.separate_details = RunFacts::has("android"), .keeps_paint = keeps_paint}));
-      apart.insert(&frame);
-    }
-    const auto installed = VisualBatches::install(frame, known.recipes[i]);
-    details_.insert(details_.end(), installed.details.begin(), installed.details.end());
+  if (batched_ == 0) {
+    if (known.settings != Graphics::current()) known = {.settings = Graphics::current()};
+    frames_ = frames();
+    apart_ = loose_art();
+    apart_.insert(frames_.begin(), frames_.end());
   }
+  Node3D& frame = *frames_[batched_];
+  const bool is_new = batched_ == known.recipes.size();
+  if (is_new) {
+    apart_.erase(&frame);
+    known.recipes.push_back(VisualBatches::build(
+        frame, apart_, {.separate_details = RunFacts::has("android"), .keeps_paint = keeps_paint}));
+    apart_.insert(&frame);
+  }
+  const auto installed = VisualBatches::install(frame, known.recipes[batched_]);
+  details_.insert(details_.end(), installed.details.begin(), installed.details.end());
+  if (++batched_ < frames_.size()) return true;
 
-  // What is this small throws no shadow that anybody would miss, but is drawn once more for each map.
+  drop_small_shadows();
+  if (is_new && Gpu::ready() && SceneTree::current()) add_reduced(vehicle);
+  frames_.clear();
+  apart_.clear();
+  return false;
+}
+
+// What is this small throws no shadow that anybody would miss, but is drawn once more for each map.
+void StaticArt::drop_small_shadows() {
   constexpr double SMALL = 0.23;  // m
-  for (Drawable* part : vehicle.shell().below<Drawable>()) {
+  for (Drawable* part : model_.body().shell().below<Drawable>()) {
     const Vec3 size = part->bounds().size() * part->scale();
     if (std::max({size.x, size.y, size.z}) < SMALL) part->shadow = Casting::OFF;
   }
-  if (is_first && Gpu::ready() && SceneTree::current()) add_reduced(vehicle);
 }
 
 // ---- Once it is painted and lit

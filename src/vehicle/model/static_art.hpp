@@ -14,6 +14,7 @@ namespace tess {
 class StaticArt : public Node {
  public:
   explicit StaticArt(VehicleModel& model);
+  bool batch_next();  // a frame at a time; whether there are more
 
   void accept() { resting_.accept(); }  // all of the vehicle has been painted over
 
@@ -22,12 +23,15 @@ class StaticArt : public Node {
   void check_distance(double seconds);
   std::vector<Node3D*> frames() const;      // what turns, slides or swings, with all that stands still on it
   std::set<const Node*> loose_art() const;  // what changes or falls off by itself
-  void batch_art();
+  void drop_small_shadows();
   std::vector<Node3D*> moving_frames() const;  // of them those that move in every battle
   void watch_resting(double seconds);
   void gather_resting();
 
   VehicleModel& model_;
+  std::vector<Node3D*> frames_;            // until all are batched
+  std::set<const Node*> apart_;            // no frame's batch takes these
+  std::size_t batched_ = 0;                // frames
   std::vector<Handle<Drawable>> details_;  // on phones: small parts, hidden from afar
   bool far_ = false;
   double next_look_ = 0;  // s

@@ -85,7 +85,9 @@ VehicleModel& VehicleModel::dress(VehicleBody& body, ArmorShell& armor, RigidBod
                                   const std::map<int, Magazine>& magazines) {
   VehicleModel& model = body.add(std::make_unique<VehicleModel>(body, armor, solid));
   model.plan(magazines);
-  for (const auto& step : std::exchange(model.steps_, {})) step();
+  for (const auto& step : std::exchange(model.steps_, {}))
+    while (step()) {
+    }
   if (Gpu::ready()) ShellLight::bake(body);
   return model;
 }
@@ -98,20 +100,24 @@ VehicleModel& VehicleModel::begin(VehicleBody& body, ArmorShell& armor, RigidBod
 
 namespace {
 
-// What its parts are modelled in, read by a worker.
-Task read_files(VehicleModel& model) {
+// What its parts are modelled in and painted with, read by a worker. Keep the pictures until it is built.
+Task read_files(VehicleModel& model, std::vector<TextureRef>& pictures) {
   static std::set<std::string> known;
-  std::vector<std::string> files =
-      model_files(model.body().design(), model.detail == VehicleModel::Detail::BATTLE);
+  const Dict& design = model.body().design();
+  std::vector<std::string> files = model_files(design, model.detail == VehicleModel::Detail::BATTLE);
   std::erase_if(files, [](const std::string& file) { return !known.insert(file).second; });
-  if (files.empty()) co_return;
-  const auto read = [files] {
+  const auto read = [files, masks = LiveryArt::masks(LiveryCatalog::config(design))] {
     for (const std::string& file : files) Model::load(file);
-    return true;
+    std::vector<TextureRef> pictures;
+    for (const std::string& mask : masks) pictures.push_back(LiveryArt::mask(mask));
+    return pictures;
   };
   bool done = false;
   const auto is_done = [&done] { return done; };
-  Workers::start(&model, read, [&done](bool) { done = true; });
+  Workers::start(&model, read, [&](std::vector<TextureRef> read) {
+    pictures = std::move(read);
+    done = true;
+  });
   co_await until(is_done);
 }
 
@@ -119,14 +125,17 @@ Task read_files(VehicleModel& model) {
 
 Task VehicleModel::build_slowly() {
   constexpr std::int64_t SHARE = 3000;  // µs of a frame; the step that passes it comes on top
-  co_await read_files(*this);
+  std::vector<TextureRef> pictures;
+  co_await read_files(*this, pictures);
   const auto steps = std::exchange(steps_, {});
   std::int64_t end = Clock::microseconds() + SHARE;
   for (const auto& step : steps) {
-    step();
-    if (Clock::microseconds() < end) continue;
-    co_await next_frame();
-    end = Clock::microseconds() + SHARE;
+    for (bool more = true; more;) {
+      more = step();
+      if (Clock::microseconds() < end) continue;
+      co_await next_frame();
+      end = Clock::microseconds() + SHARE;
+    }
   }
 }
 
@@ -144,7 +153,16 @@ void VehicleModel::plan(const std::map<int, Magazine>& magazines) {
   for (const TurretFrame& turret : body_.turrets())
     paints_[turret.id] = turret_coat(turret.settings, metals_.steel);
 
-  const auto then = [this](auto step) { steps_.push_back(std::move(step)); };
+  const auto then = [this](auto step) {
+    steps_.push_back([step = std::move(step)]() mutable {
+      if constexpr (std::is_void_v<decltype(step())>) {
+        step();
+        return false;
+      } else {
+        return step();
+      }
+    });
+  };
   if (solid_) then([this] { armor_.add_structure(); });
   then([this] { add_shell(0); });
   for (const TurretFrame& turret : body_.turrets()) {
@@ -155,7 +173,7 @@ void VehicleModel::plan(const std::map<int, Magazine>& magazines) {
   }
   then([=, this] { roof.build(parts, paints_); });
   for (const GunFrame& gun : body_.guns()) then([=, this, &gun] { weapons.emplace_back(parts, gun); });
-  then([=, this] { add_on.build(parts, weapons, paints_); });
+  then([=, this] { return add_on.build_next(parts, weapons, paints_); });
   then([=, this] { accessories.build(parts, weapons, metals_.steel); });
   then([=, this] { modules.build(parts, magazines); });
   then([=, this] {
@@ -172,11 +190,13 @@ void VehicleModel::plan(const std::map<int, Magazine>& magazines) {
   if (solid_) {
     // Before its paint, which no batch could tell apart.
     then([this] { add(std::make_unique<StaticArt>(*this)); });
+    then([this] { return first<StaticArt>()->batch_next(); });
     then([this] {
       add(std::make_unique<HullSoil>(*this));
       add_contact_shadow(body_);
     });
   }
+  then([this] { find_paint(); });
   then([this] { set_livery(LiveryCatalog::config(body_.design())); });
   if (solid_) then([this] { wear_ = &add(std::make_unique<ArmorWear>(body_, armor_)); });
 }

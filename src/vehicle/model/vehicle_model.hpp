@@ -106,6 +106,7 @@ class VehicleModel : public Node {
   void add_ring(const TurretFrame& turret);
   void add_deck();
   void add_running_gear();
+  void find_paint();
 
   void move_gun_contacts(int gun);
   void scorch_plates(const Vec3& at, bool blast, double wreck);
@@ -116,9 +117,10 @@ class VehicleModel : public Node {
   VehicleBody& body_;
   ArmorShell& armor_;
   RigidBody* solid_;
-  Metals metals_;                             // the vehicle's coat, machined accents, and what is dark
-  std::map<int, MaterialRef> paints_;         // of the hull and the turrets
-  std::vector<std::function<void()>> steps_;  // of its building, each on those before it
+  Metals metals_;                      // the vehicle's coat, machined accents, and what is dark
+  std::map<int, MaterialRef> paints_;  // of the hull and the turrets
+  // Of its building, each on those before it. One that answers true has more to do.
+  std::vector<std::function<bool()>> steps_;
   std::optional<LiveryArt::Coat> coat_;
   Dict livery_;
   std::vector<Handle<MeshNode>> trim_;  // seams, engine deck, mudguards, lamps, rails

@@ -81,6 +81,14 @@ GunPieces weapon_parts(const Dict& gun, const Dict& design) {
   return parts;
 }
 
+std::array<MassSample, 3> gun_weights(const Dict& gun, const GunPieces& pieces, double mass) {
+  constexpr double MECHANISM = 0.24, BREECH = 0.67;  // shares of the gun, and of its mechanism
+  const double mechanism = MECHANISM * mass;
+  return {MassSample(0, 0, -0.45 * Arms::barrel_length(gun), mass - mechanism),
+          MassSample(pieces.breech.center, BREECH * mechanism),
+          MassSample(pieces.recoil_unit.center, (1 - BREECH) * mechanism)};
+}
+
 Vec3 breech_point(const DesignContext& context, const Dict& gun) {
   return WeaponLayout::gun_pose(context, gun) * Crew::gun_relative(gun, Crew::GunPart::BREECH);
 }

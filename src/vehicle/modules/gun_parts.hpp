@@ -2,6 +2,7 @@
 
 // The breech and recoil gear of a gun, and the room they sweep.
 
+#include <array>
 #include <map>
 #include <vector>
 
@@ -24,6 +25,8 @@ struct GunPieces {
   GunPiece breech, recoil_unit;
 };
 GunPieces weapon_parts(const Dict& gun, const Dict& design);
+// How the mass of a gun without its shield is spread: barrel, breech and recoil unit, gun frame.
+std::array<MassSample, 3> gun_weights(const Dict& gun, const GunPieces& pieces, double mass);
 Vec3 breech_point(const DesignContext& context, const Dict& gun);  // vehicle space, where crews load it
 
 // Every gun's parts at depression, level and elevation, lengthened by the recoil:

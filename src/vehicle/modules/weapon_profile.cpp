@@ -26,7 +26,6 @@ using GunClearance::Obstacle;
 constexpr std::array<double, 3> STROKE{1.1, 0.92, 0.76}, RECOVERY{0.58, 0.43, 0.35},
     TRANSFER{0.95, 0.79, 1.05};
 constexpr std::array<double, 3> BREECH_CYCLE{3.15, 3.4, 3.75};  // s, by style of the breech
-constexpr double BARREL_SHARE = 0.76, BREECH_SHARE = 0.24;      // of a gun's mass
 
 bool is_main_gun(const Dict& gun) {
   return !gun.has("auto") && !gun.has("mg");
@@ -178,13 +177,13 @@ void weigh(const Dict& gun, const GunPieces& parts, const Mantlet::Fit& fit, Wea
 
   const double bare = profile.bare_mass, moving_shield = fit.shield.fixed ? 0 : profile.shield_mass;
   const Vec3 pivot = WeaponLayout::pivot_offset(gun);
-  const Vec3 barrel = Vec3(0, 0, -0.45 * Arms::barrel_length(gun)) - pivot;
-  const Vec3 breech = parts.breech.center * 0.67 + parts.recoil_unit.center * 0.33 - pivot;
-  const Vec3 shield = profile.shield_center - pivot;
-  const Vec3 gun_moment = bare * (BARREL_SHARE * barrel + BREECH_SHARE * breech);
-  profile.pitch_load =
-      bare * (BARREL_SHARE * length_squared(barrel) + BREECH_SHARE * length_squared(breech)) +
-      moving_shield * (length_squared(shield) + fit.shield.height * fit.shield.height / 12);
+  const auto [barrel, breech, recoil_unit] = gun_weights(gun, parts, bare);
+  const double mechanism = breech.w + recoil_unit.w;
+  const Vec3 ahead = Vec3(barrel) - pivot, shield = profile.shield_center - pivot;
+  const Vec3 behind = (Vec3(breech) * breech.w + Vec3(recoil_unit) * recoil_unit.w) / mechanism - pivot;
+  const Vec3 gun_moment = ahead * barrel.w + behind * mechanism;
+  profile.pitch_load = barrel.w * length_squared(ahead) + mechanism * length_squared(behind) +
+                       moving_shield * (length_squared(shield) + fit.shield.height * fit.shield.height / 12);
   profile.imbalance = std::abs(gun_moment.z + moving_shield * shield.z);
 
   profile.mass = bare + profile.shield_mass + profile.frame_mass;

@@ -83,7 +83,7 @@ RoadMotion::RoadMotion(RoadGear& gear, const Report& report) : gear_(gear), repo
 }
 
 void RoadMotion::halt() {
-  steering = rolling = slipping = 0;
+  steering = rolling = slipping = bump = 0;
   contacts.clear();
   for (Wheel& wheel : wheels) wheel.omega = wheel.compression = 0;
 }

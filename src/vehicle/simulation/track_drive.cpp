@@ -92,6 +92,7 @@ bool TrackDrive::can_drive(const Condition& condition) const {
 
 void TrackDrive::halt() {
   speed = slip = roll = {};
+  knock = 0;
   held_ = Vec2(0.0);
   contact = {};
   bumps_ = {};

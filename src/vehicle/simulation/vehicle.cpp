@@ -207,12 +207,14 @@ void Vehicle::give_up() {
 }
 
 bool Vehicle::set_engine(bool enabled, bool ready) {
+  if (!enabled && battle_hold) plant.rpm = 0;  // nothing steps it any more: it would be heard for ever
   return !(enabled && operation_locked()) && plant.set_engine(enabled, ready);
 }
 
 void Vehicle::halt_motion() {
   controls = Vec2(0.0);
   aim_target.reset();
+  gunnery.aim_motion = Vec2(0.0);
   set_linear_velocity(Vec3(0.0));
   set_angular_velocity(Vec3(0.0));
   tracks ? tracks->halt() : road->halt();

@@ -28,7 +28,8 @@ struct Contact {
   } key;
   double depth = 0, margin = 0;
   std::string_view label;
-  std::string place;  // of a free structure's wall, after the label
+  std::string place;   // of a free structure's wall, after the label
+  bool ahead = false;  // a wall, met by the part's muzzle end
 };
 using Contacts = std::vector<Contact>;  // in the order in which reasons are given
 
@@ -92,7 +93,8 @@ void meet_free_room(const Context& context, const Swung& part, Contacts& contact
                   .depth = wall->depth,
                   .margin = open_floor && level ? TURRET_CLEARANCE : WALL_MARGIN,
                   .label = "炮尾与",
-                  .place = wall->place});
+                  .place = wall->place,
+                  .ahead = !level && (part.pose.rigid_inverse() * wall->point).z < part.box.center().z});
 }
 
 void meet_walls(const Context& context, const Swung& part, Contacts& contacts) {
@@ -106,7 +108,8 @@ void meet_walls(const Context& context, const Swung& part, Contacts& contacts) {
     Contact contact{.key = {Contact::WALL, part.index, 100 * wall.segment + wall.index},
                     .depth = reach_beyond(wall.plane, part),
                     .margin = WALL_MARGIN,
-                    .label = "炮尾与舱壁"};
+                    .label = "炮尾与舱壁",
+                    .ahead = wall.index > Armor::FLOOR && dot(wall.plane.normal, part.pose.basis[2]) < 0};
     if (wall.index == Armor::ROOF) {
       contact.label = "炮尾与顶部";
       if (ring) contact.margin = TURRET_CLEARANCE;
@@ -199,12 +202,14 @@ Contacts contacts_at(const Context& context, const Vec2& angles, double recoil) 
   return contacts;
 }
 
-// The first contact that is too deep and was not there already at rest.
+// The first contact that is too deep and was not there already at rest. What reaches into a
+// wall ahead at rest sits in the opening made for the gun.
 const Contact* blocking(const Contacts& contacts, const Contacts& rest) {
   const auto blocks = [&](const Contact& contact) {
     if (contact.depth <= contact.margin) return false;
     const auto before = std::ranges::find(rest, contact.key, &Contact::key);
-    return contact.depth > (before == rest.end() ? 0 : before->depth) + STATIC_MARGIN;
+    if (before == rest.end()) return contact.depth > STATIC_MARGIN;
+    return !contact.ahead && contact.depth > before->depth + STATIC_MARGIN;
   };
   const auto found = std::ranges::find_if(contacts, blocks);
   return found == contacts.end() ? nullptr : &*found;

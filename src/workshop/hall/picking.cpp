@@ -126,11 +126,11 @@ ScenePick pick_addon(const WorkshopSpace& space, const Vec2& at) {
   return finder.best;
 }
 
-ScenePick pick_part(const WorkshopSpace& space, const Vec2& at) {
+ScenePick pick_part(const WorkshopSpace& space, const Vec2& at, bool through_armor) {
   if (!space.model()) return {};
-  const bool cutaway = space.sight().cutaway;
+  const bool cutaway = through_armor || space.sight().cutaway;
   Finder finder(space, at);
-  finder.best = pick_armor(space, at, space.sight());
+  if (!through_armor) finder.best = pick_armor(space, at, space.sight());
   // In the cutaway only composite modules are shown.
   find_add_on(space, finder, [&](const Dict& part) { return !cutaway || part.has("composite"); });
   // The walls of open cabins are never meant: they only hide the modules behind them.

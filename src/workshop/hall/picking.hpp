@@ -9,7 +9,8 @@
 
 namespace tess {
 
-ScenePick pick_part(const WorkshopSpace& space, const Vec2& at);   // the nearest thing of any kind
+// The nearest thing of any kind; `through_armor`: as if the vehicle were cut open.
+ScenePick pick_part(const WorkshopSpace& space, const Vec2& at, bool through_armor = false);
 ScenePick pick_addon(const WorkshopSpace& space, const Vec2& at);  // `armor`, but for composite modules
 // The structure's armour: the outer skin from both sides, or the walls of the open cabins.
 ScenePick pick_armor(const WorkshopSpace& space, const Vec2& at, const VehicleSight& sight);

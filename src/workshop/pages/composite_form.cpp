@@ -29,8 +29,9 @@ Box outline(const Workshop& editor) {
   Box box;
   for (const int host : context.hosts()) {
     const Transform pose = WeaponLayout::host_pose(context, host);
-    for (const Shared<ArmorSolid>& solid : Hull::solids(context, host))
-      box.add(transformed(solid->bounds, pose));
+    for (const Shared<ArmorSolid>& solid : Hull::solids(context, host)) {
+      for (const Vec3& corner : solid->points) box.add(pose * corner);
+    }
   }
   for (const auto& [id, layout] : *Composite::collect(context)) {
     if (layout && layout->reserved == 0) box.add(transformed(layout->bounds, layout->pose));
@@ -57,6 +58,7 @@ Dict CompositeForm::selected() const {
 }
 
 void CompositeForm::reset() {
+  if (placing_) editor.space().composite_preview({}, false);
   adding_ = placing_ = false;
   moving_ = -1;
   picked_.clear();
@@ -109,8 +111,6 @@ void CompositeForm::start_adding(bool on) {
     scheme_ = editor.page == "add_armor" ? PLAIN_PLATE : 0;
     inside_ = false;
     thickness_ = 0;
-  } else {
-    editor.space().composite_preview({}, false);
   }
   editor.rebuild_form();
 }
@@ -148,16 +148,17 @@ void CompositeForm::draw_placement() {
   UI::notice(page, moving_ < 0 && tool_ == FACES ? "继续点选多个相邻装甲面，再一次确认。"
                                                  : "点按基础装甲面，查看实际模块后确认。");
   summary_ = &UI::notice(page, "先选择安装面。", UI::ACCENT);
-  auto& row = page.add<Flow>();
+  Row& row = UI::row(editor.navigation.below_sections());  // however many warnings there are
   if (placing_) {
     confirm_ = &UI::prominent(UI::button(row, "确认安装", [this] { commit(); }));
-    UI::button(row, "取消", [this] { back(); });
+    confirm_->expand();
+    UI::button(row, "取消", [this] { back(); }).expand();
   } else {
     UI::prominent(UI::button(row, "选择安装面", [this] {
       placing_ = true;
       editor.message("点按车体或炮塔的基础装甲面。");
       editor.rebuild_form();
-    }));
+    })).expand();
   }
   summarize();
 }
@@ -230,7 +231,6 @@ void CompositeForm::reseat() {
 bool CompositeForm::back() {
   if (!placing_) return false;
   reset();
-  editor.space().composite_preview({}, false);
   editor.rebuild_form();
   editor.message("已取消装甲安装。");
   return true;
@@ -378,7 +378,6 @@ void CompositeForm::commit() {
   }
   const Dict part = armor.dict(size_t(first));
   reset();
-  editor.space().composite_preview({}, false);
   editor.turn_to(Composite::page(part));
   editor.selection.select(first);
   if (part.dict("composite").flag("inside") && !editor.interior_open) editor.show_interior(true);

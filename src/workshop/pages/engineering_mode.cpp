@@ -331,7 +331,7 @@ void EngineeringMode::find_boxes() {
 
 void EngineeringMode::pick(const Vec2& at) {
   if (!result_) return;
-  const ScenePick hit = pick_part(editor_->space(), at);
+  const ScenePick hit = pick_part(editor_->space(), at, ghost_);
   if (!hit) return;
   if (hit.collection == "wheels" || hit.collection == "road_wheels") {
     const std::vector<Balance::Slot>& slots = result_->balance.slots;
@@ -405,6 +405,7 @@ Basis EngineeringMode::inertia() {
   RigidBody solid;
   auto& body = solid.add(std::make_unique<Measured>(compiled_->context));
   VehicleModel::dress(body, body.armor, &solid);
+  body.add_contacts(solid);
   solid.set_mass(result_->mass);
   solid.set_center(result_->center);
   return inertia_[load_] = solid.inertia();

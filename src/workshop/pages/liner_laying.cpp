@@ -235,10 +235,8 @@ void LinerLaying::draw_liner(const Dict& liner) {
   UI::quiet(UI::button(sections, "删除此面所有衬层", [this, liner] {
     const std::string site = liner.text("surface");
     const int host = int(liner.whole("host"));
-    Array all = items(tools_.workshop().design, LINERS);
-    for (size_t i = all.size(); i-- > 0;) {
-      if (lies_on(all.dict(i), host, site)) all.remove(i);
-    }
+    remove_records(items(tools_.workshop().design, LINERS),
+                   [&](const Dict& other) { return lies_on(other, host, site); });
     tools_.changed();
     tools_.rebuild();
   }));

@@ -69,8 +69,10 @@ std::string LiveryForm::active(const Dict& configured) const {
 }
 
 void LiveryForm::reset() {
-  draft_ = {};
   host_ = VEHICLE;
+  if (draft_.empty()) return;
+  draft_ = {};
+  if (VehicleModel* model = editor.space().model()) model->set_livery(config(editor.design));
 }
 
 // ---- The page

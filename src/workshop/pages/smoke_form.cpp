@@ -24,9 +24,6 @@ constexpr size_t MOST_STEPS = 32, MOST_TUBES = 64;
 constexpr Smoke::Arrangement LAYOUT_OF[]{Smoke::ONE_ROW, Smoke::STAGGERED, Smoke::ONE_ROW, Smoke::TWO_ROWS,
                                          Smoke::BY_TUBE};
 
-std::vector<std::string> texts(std::span<const std::string_view> names) {
-  return {names.begin(), names.end()};
-}
 std::vector<std::string> count_names() {
   std::vector<std::string> names;
   for (const int count : COUNTS) names.push_back(Text::format("%d 管", count));
@@ -122,7 +119,8 @@ void SmokeForm::draw_actions() {
       redraw();
     });
     button.expand();
-    if (shown) UI::prominent(button);
+    button.set_toggles(true);
+    button.set_on(shown);
   };
   view("落点预览", preview_);
   view("逐管编辑", advanced_);
@@ -161,7 +159,7 @@ void SmokeForm::draw_shape(const Dict& launcher) {
     };
   };
   const int pattern = int(smoke.whole("pattern")), count = int(smoke.whole("count"));
-  option("母胚", texts(Smoke::PATTERNS), pattern, [this, smoke](int entry) {
+  option("母胚", UI::texts(Smoke::PATTERNS), pattern, [this, smoke](int entry) {
     set_pattern(smoke, entry);
     store(true);
   });
@@ -185,7 +183,8 @@ void SmokeForm::draw_shape(const Dict& launcher) {
                            Smoke::prune(editor.design);
                          },
                      .after_edit = [this] { editor.rebuild_form(); }});
-  option("排布", texts(Smoke::ARRANGEMENTS), int(smoke.whole("arrangement")), stored("arrangement", true));
+  option("排布", UI::texts(Smoke::ARRANGEMENTS), int(smoke.whole("arrangement")),
+         stored("arrangement", true));
   static constexpr FieldSpec SPACING[]{{"spacing", "管间距", 0.13, 0.48, 0.01, " m"}};
   static constexpr FieldSpec FAN[]{{"fan", "展开角", 0, 120, 1, "°"}};
   static constexpr FieldSpec AIM[]{{"azimuth", "整组方位", -180, 180, 1, "°"},
@@ -193,7 +192,7 @@ void SmokeForm::draw_shape(const Dict& launcher) {
   editor.kit.fields(smoke, SPACING, true);
   if (pattern == Smoke::ROW || pattern == Smoke::FAN) editor.kit.fields(smoke, FAN, true);
   editor.kit.fields(smoke, AIM, true);
-  option("配对标记", texts(Smoke::BANKS), int(smoke.whole("bank")), stored("bank", false));
+  option("配对标记", UI::texts(Smoke::BANKS), int(smoke.whole("bank")), stored("bank", false));
   std::vector<std::string> groups;
   for (int group = 1; group <= Smoke::MAX_GROUP; ++group) groups.push_back(Text::format("控制组 %d", group));
   option("控制组", groups, int(smoke.whole("group", 1)) - 1, [this, smoke](int entry) {
@@ -208,7 +207,7 @@ void SmokeForm::draw_shape(const Dict& launcher) {
 void SmokeForm::draw_rules(int group) {
   const Dict rule = Smoke::profile(editor.design, group);
   const auto mode = Smoke::Mode(rule.whole("mode", int(Smoke::Mode::ALTERNATE)));
-  option("发射方式", texts(Smoke::MODES), int(mode), [this, group](int entry) {
+  option("发射方式", UI::texts(Smoke::MODES), int(mode), [this, group](int entry) {
     Smoke::edit_profile(editor.design, group).set("mode", double(entry));
     store(false);
   });

@@ -21,14 +21,6 @@ namespace tess::Edit {
 
 namespace {
 
-// Keeps the records of a list that pass the test.
-template <class Test>
-void keep(Array items, Test test) {
-  for (size_t i = items.size(); i-- > 0;) {
-    if (!test(items.dict(i))) items.remove(i);
-  }
-}
-
 void remove_cupola_guns(const Dict& design, std::span<const int> hatches) {
   const Array guns = design.array("guns");
   for (int i = int(guns.size()); i-- > 0;) {
@@ -113,12 +105,13 @@ class StationRemoval {
       free_armor(context);
       free_modules(context);
     }
-    keep(design_.array("modules"), [&](const Dict& part) { return !goes_along(part); });
+    remove_records(design_.array("modules"), [&](const Dict& part) { return goes_along(part); });
     for (const auto& change : changes_) change();
 
     if (!turrets_.empty()) remove_fittings();
-    keep(design_.array("turrets"), [&](const Dict& turret) { return !turrets_.contains(id_of(turret)); });
-    keep(design_.array("guns"), [&](const Dict& gun) { return !guns_.contains(id_of(gun)); });
+    remove_records(design_.array("turrets"),
+                   [&](const Dict& turret) { return turrets_.contains(id_of(turret)); });
+    remove_records(design_.array("guns"), [&](const Dict& gun) { return guns_.contains(id_of(gun)); });
     Addons::update_decoration_hosts(design_);
     unlink_weapons();
     settle_guns();
@@ -208,8 +201,8 @@ class StationRemoval {
     InteriorLayout::remove_hosts(design_, hosts);
     Dict liveries = design_.dict(LiveryCatalog::FIELD).dict("hosts");
     for (const int host : hosts) liveries.remove(std::to_string(host));
-    keep(design_.array("optics"), [&](const Dict& optic) { return !on_removed(mount_host(optic)); });
-    keep(design_.array("hatches"), [&](const Dict& hatch) { return !on_removed(host_of(hatch)); });
+    remove_records(design_.array("optics"), [&](const Dict& optic) { return on_removed(mount_host(optic)); });
+    remove_records(design_.array("hatches"), [&](const Dict& hatch) { return on_removed(host_of(hatch)); });
   }
 
   void unlink_weapons() {

@@ -22,14 +22,6 @@ void set_peer(const Dict& part, int peer) {
   part.dict("external").set("peer", double(peer));
 }
 
-template <class Gone>
-void remove_parts(const Dict& design, Gone gone) {
-  Array armor = design.array("armor");
-  for (std::size_t i = armor.size(); i-- > 0;) {
-    if (gone(armor.dict(i))) armor.remove(i);
-  }
-}
-
 void forget_twins(const Dict& design, const std::set<int>& ids) {
   for (const Dict& part : records(design, "armor")) {
     if (part.has("external") && ids.contains(peer_of(part))) set_peer(part, 0);
@@ -42,7 +34,8 @@ void remove_members(const Dict& design, int group) {
     if (part.has("external") && group_of(part) == group) ids.insert(id_of(part));
   }
   forget_twins(design, ids);
-  remove_parts(design, [&](const Dict& part) { return part.has("external") && group_of(part) == group; });
+  remove_records(design.array("armor"),
+                 [&](const Dict& part) { return part.has("external") && group_of(part) == group; });
 }
 
 // A plan made with `keep` leaves the plate's place empty from now on.
@@ -148,10 +141,7 @@ int install_group(Dict design, const Dict& settings, std::span<const Dict> parts
 
 void remove_group(Dict design, int id) {
   remove_members(design, id);
-  Array groups = design.array("skirt_groups");
-  for (std::size_t i = groups.size(); i-- > 0;) {
-    if (id_of(groups.dict(i)) == id) groups.remove(i);
-  }
+  remove_records(design.array("skirt_groups"), [&](const Dict& group) { return id_of(group) == id; });
 }
 
 void remove_module(Dict design, const Dict& part, bool mirror) {
@@ -162,7 +152,7 @@ void remove_module(Dict design, const Dict& part, bool mirror) {
     if (other.has("external") && goes(other)) leave_empty(design, other);
   }
   forget_twins(design, ids);
-  remove_parts(design, goes);
+  remove_records(design.array("armor"), goes);
 }
 
 void release_group(Dict design, Dict part) {

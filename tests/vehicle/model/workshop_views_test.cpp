@@ -172,6 +172,14 @@ TEST(Workshop, RefitsDecorationsAndSightsInPlace) {
   EXPECT_FALSE(shop.model.exchange_accessories(without)) << "a smoke launcher takes a new model";
 }
 
+TEST(Workshop, ASpareWheelLooksLikeTheRoadWheels) {
+  Dict design = battle_tank();
+  design.dict("running").set("wheel_style", 2.0);
+  Mounts::add_accessory(design, "spare_wheel");
+  Workshop shop(design);
+  EXPECT_FALSE(shop.model.accessories.nodes.back()->below<MeshNode>("Twin wheel hub").empty());
+}
+
 TEST(Workshop, ABarrelThatIsPulledAtKeepsItsPaintAndWhatRidesOnIt) {
   Workshop shop(sample("utility_assault_tank_bvm"));
   const auto tube = [](const WeaponStation& gun) {

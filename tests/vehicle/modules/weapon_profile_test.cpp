@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "vehicle/compiler/design.hpp"
+#include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/composite.hpp"
@@ -145,6 +146,15 @@ TEST(WeaponProfile, FeedsAutomaticWeapons) {
   EXPECT_NEAR(roof.recovery, 1.45 * roof.interval, 1e-9);
   EXPECT_EQ(roof.feed_capacities, std::vector{120});
   EXPECT_FALSE(roof.clearance);
+}
+
+TEST(WeaponProfile, SwingsInTheOpeningOfItsWall) {
+  const Dict design = Design::hull_template(2);
+  const int ball = Mounts::install_machine_gun(design, 0, 0, MG::BALL, 0);
+  const WeaponProfile profile = Design::weapon_profile(design, design.array("guns").dict(ball));
+  EXPECT_EQ(profile.yaw_arc, Vec2(-18, 18));
+  EXPECT_EQ(profile.depression, -12);
+  EXPECT_GT(profile.elevation, 10);
 }
 
 TEST(WeaponProfile, TimesTheLoading) {

@@ -37,7 +37,7 @@ TEST_F(Pulling, APartComesAlong) {
   constexpr Case CASES[]{
       {"turret",
        [](const VehicleModel& model) { return model.body().turrets()[0].exterior->world().origin; }},
-      {"accessories", [](const VehicleModel& model) { return model.accessories.nodes[0]->world().origin; }}};
+      {"exhaust", [](const VehicleModel& model) { return model.accessories.nodes[0]->world().origin; }}};
   for (const auto& [page, stands] : CASES) {
     SCOPED_TRACE(page);
     enter(Samples::read(Samples::SAMPLES[0].id)->design, page);
@@ -68,7 +68,7 @@ TEST_F(Pulling, TheModelStaysInTheHand) {
   };
   constexpr Case CASES[]{{"offensive_tank", "ammo"},
                          {"offensive_tank", "crew", false, true},
-                         {"offensive_tank", "accessories", true},
+                         {"offensive_tank", "exhaust", true},
                          {"offensive_tank", "hatches"},
                          {"offensive_tank", "running", false, true},
                          {"breakthrough_tank_avm", "add_armor", true},

@@ -190,16 +190,18 @@ void SkirtGroups::change_kind(int next) {
 }
 
 void SkirtGroups::draw_commands() {
-  auto& row = editor_.sections().add<Flow>("Commands");
+  Row& row = UI::row(editor_.sections());
   UI::button(row, "预览排列", [this] {
     editor_.look_from_outside();
     plan_soon();
-  });
-  apply_ = &UI::prominent(
-      UI::button(row, outdated() ? "应用新版整体罩" : wording(page_).apply, [this] { commit(); }));
+  }).expand();
+  if (id_ > 0) UI::button(row, "拆除整组", [this] { remove(); }).expand();
+  // It stays in sight while the settings scroll.
+  apply_ = &UI::prominent(UI::button(editor_.navigation.below_sections(),
+                                     outdated() ? "应用新版整体罩" : wording(page_).apply,
+                                     [this] { commit(); }));
   apply_->set_name("ApplyGroup");
   apply_->set_disabled(true);
-  if (id_ > 0) UI::button(row, "拆除整组", [this] { remove(); });
 }
 
 void SkirtGroups::draw_members() {

@@ -121,6 +121,7 @@ void InstalledTiles::duplicate(const Dict& tile) {
     set_angles(copy, pose.basis);
     Plate::move(copy, *frames, pose.origin);
   }
+  form_.reset();  // a tile that was about to be moved stays where it is
   form_.accept(copy, spot ? spot->frame : nullptr);
 }
 

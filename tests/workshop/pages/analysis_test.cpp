@@ -1,0 +1,45 @@
+// What the engineering analysis tells, as somebody reads it who uses it.
+
+#include "engine/core/text.hpp"
+#include "engine/ui/controls/label.hpp"
+#include "vehicle/compiler/compiler.hpp"
+#include "vehicle/simulation/vehicle.hpp"
+#include "workshop/pages/shop.hpp"
+
+namespace tess {
+namespace {
+
+class AnalysisTest : public Shop {
+ protected:
+  void analyze() {
+    enter(Samples::read(Samples::SAMPLES[0].id)->design, "hull");
+    press("工程分析");
+  }
+  bool reads(std::string_view text) {
+    return std::ranges::any_of(shop->below<Label>(), [&](const Label* label) {
+      return label->visible_in_tree() && label->text().find(text) != std::string::npos;
+    });
+  }
+};
+
+TEST_F(AnalysisTest, TheInertiaIsThatOfTheTestDrive) {
+  analyze();
+  press("惯量");
+  const auto driven = Vehicle::prepare(Compiler::compile(shop->design), {});
+  EXPECT_TRUE(reads(Text::format("偏航 Y   %.0f kg", driven->inertia()[1][1]))) << driven->inertia()[1][1];
+}
+
+TEST_F(AnalysisTest, WhatIsSeenThroughTheArmorCanBeChosen) {
+  analyze();
+  press("透明装甲");
+  int engine = 0;
+  for (const Dict& part : records(shop->design, "modules")) {
+    if (module_kind(part) == ModuleKind::ENGINE) break;
+    ++engine;
+  }
+  tap(Design::part_pose(shop->design, shop->design.array("modules").dict(std::size_t(engine))).origin);
+  EXPECT_TRUE(reads(Text::format("%s #%d", Design::module_spec(ModuleKind::ENGINE).name, engine + 1)));
+}
+
+}  // namespace
+}  // namespace tess
