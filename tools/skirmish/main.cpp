@@ -66,7 +66,7 @@ class Idlers {
   explicit Idlers(bool trace) : trace_(trace) {}
 
   void watch(const Encounter& battle) {
-    constexpr double LONG = 15, STEP = 3;  // s, m
+    constexpr double LONG = 15, STEP = 3, ROUND = PI / 2;  // s, m; rad that it turns meanwhile
     for (const EncounterPlan::Member& member : battle.members()) {
       const TankAI* pilot = battle.pilot(member.number);
       if (!pilot) {
@@ -76,6 +76,9 @@ class Idlers {
       const double now = battle.rules.elapsed;
       const Vec3 at = pilot->tank.world_position();
       State& state = still_[member.number];
+      const Vec3 ahead = -pilot->tank.world().basis[2];
+      state.turned += std::acos(clamp(dot(ahead, state.ahead), -1, 1));
+      state.ahead = ahead;
       note(*pilot, now, state);
       const bool works = pilot->action == TankAI::ENGAGE || pilot->action == TankAI::REPAIR ||
                          pilot->action == TankAI::EXTINGUISH || pilot->action == TankAI::HOLD;
@@ -84,8 +87,9 @@ class Idlers {
       if (!travels || distance(at, state.at) > STEP) {
         state.at = at;
         state.since = now;
+        state.turned = 0;
         state.notes.clear();
-      } else if (now - state.since > LONG) {
+      } else if (now - state.since > (state.turned > ROUND ? 2 * LONG : LONG)) {  // heavy ones turn slowly
         const Vehicle& tank = pilot->tank;
         const TankAI::Status own = pilot->status.value_or(TankAI::Status());
         const double power = own.drive * own.transmission * tank.plant.condition * tank.plant.output;
@@ -108,8 +112,8 @@ class Idlers {
 
  private:
   struct State {
-    Vec3 at{0.0};
-    double since = 0, next_note = 0;
+    Vec3 at{0.0}, ahead{0.0};
+    double since = 0, next_note = 0, turned = 0;
     std::string act, notes;
   };
 

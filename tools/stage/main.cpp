@@ -9,6 +9,7 @@
 #include "engine/core/clock.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
+#include "engine/system/workers.hpp"
 #include "misfits.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
@@ -262,7 +263,7 @@ int main(int count, char** values) {
   using namespace tess;
   const std::vector<std::string> arguments(values + 1, values + count);
   for (const auto* page : Page::all())
-    if (!arguments.empty() && page->name == arguments[0]) return run(*page, arguments);
+    if (!arguments.empty() && page->name == arguments[0]) Workers::leave(run(*page, arguments));
   std::fputs(HELP, stdout);
   for (const auto* page : Page::all()) std::printf("  %-20s  %s\n", page->name.c_str(), page->about.c_str());
   return arguments.empty() ? 0 : 2;

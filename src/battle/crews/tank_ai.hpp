@@ -107,6 +107,12 @@ class TankAI {
   Vec3 unknown_ahead() const;
   bool surprised();
   bool bend_route(const Vec3& goal);
+  struct Obstacle {
+    Vec3 at = NOWHERE;
+    double until = 0;
+    int weight = 1;  // the more, the longer the way round it may be
+  };
+  Obstacle* known_obstacle(const Vec3& at);
   void remember_obstacle(const Vec3& at);
   void follow_route(double near);
   double strength() const;
@@ -173,10 +179,6 @@ class TankAI {
   // ---- On its way
   Vec3 destination_ = NOWHERE, leg_start_{0.0};
   std::vector<Vec3> hindrances_;
-  struct Obstacle {
-    Vec3 at = NOWHERE;
-    double until = 0;
-  };
   std::array<Obstacle, 4> obstacles_;  // the latest that stopped it
   std::size_t next_obstacle_ = 0;
   double front_gap_ = INF;

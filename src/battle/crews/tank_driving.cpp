@@ -163,7 +163,7 @@ std::vector<Vec3> TankAI::hindrances() const {
   const Vec3 here = tank.world_position();
   std::vector<Vec3> places;
   for (const Obstacle& obstacle : obstacles_) {
-    if (obstacle.until > now_) places.push_back(obstacle.at);
+    if (obstacle.until > now_) places.insert(places.end(), std::size_t(obstacle.weight), obstacle.at);
   }
   for (const Handle<Vehicle>& mate : director_.side(member.team).bodies) {
     if (mate && mate.get() != &tank && length(mate->linear_velocity()) < SLOW &&
@@ -190,8 +190,22 @@ bool TankAI::on_course(const Vec3& goal) const {
          ground_.straight(here, next);
 }
 
+TankAI::Obstacle* TankAI::known_obstacle(const Vec3& at) {
+  constexpr double SAME = 4;  // m
+  const auto known = std::ranges::find_if(
+      obstacles_, [&](const Obstacle& old) { return old.until > now_ && flat_distance(at, old.at) < SAME; });
+  return known == obstacles_.end() ? nullptr : &*known;
+}
+
+// What stops it again and again is worth a long way round: a street may be full of wrecks.
 void TankAI::remember_obstacle(const Vec3& at) {
   constexpr double MEMORY = 25;  // s
+  constexpr int AGAIN = 3, MOST = 9;
+  if (Obstacle* known = known_obstacle(at)) {
+    known->until = now_ + 2 * MEMORY;
+    known->weight = std::min(MOST, AGAIN * known->weight);
+    return;
+  }
   obstacles_[next_obstacle_] = {at, now_ + MEMORY};
   next_obstacle_ = (next_obstacle_ + 1) % obstacles_.size();
 }
@@ -205,16 +219,14 @@ Vec3 TankAI::unknown_ahead() const {
 
 // Whether something stands on its next leg that the plan didn't know.
 bool TankAI::surprised() {
-  constexpr double SLOW = 8, AHEAD = 0.4, SAME = 4;  // km/h, rad, m
+  constexpr double SLOW = 8, AHEAD = 0.4;  // km/h, rad
   const Vec3 place = unknown_ahead(), &next = route[next_waypoint];
   if (!known(place) || front_gap_ > flat_distance(tank.world_position(), next) ||
       std::abs(tank.speed_kph) > SLOW || std::abs(heading_to(next)) > AHEAD)
     return false;
-  const bool known_before = std::ranges::any_of(obstacles_, [&](const Obstacle& old) {
-    return old.until > now_ && flat_distance(place, old.at) < SAME;
-  });
-  if (!known_before) remember_obstacle(place);
-  return !known_before;
+  if (known_obstacle(place)) return false;
+  remember_obstacle(place);
+  return true;
 }
 
 // The same way leads to a goal beside the old one, but for its end.
