@@ -215,24 +215,26 @@ Task Encounter::reveal() {
 }
 
 bool Encounter::spawn_member(Member& member, int slot, bool setup) {
-  const PreparedVehicle& kind = *member.slots[std::size_t(slot)].vehicle;
-  const auto pose = departure(member, *kind.blueprint);
+  const auto pose = departure(member, *member.slots[std::size_t(slot)].vehicle->blueprint);
   if (!pose || !make_room()) return false;
   Vehicle& vehicle = put_on_field(member, slot, pose->origin, radians(angles_of(pose->basis).yaw));
   ++member.sorties;
   vehicle.combat_event.connect(
       this, [this, &member, &vehicle](const CombatResult& event) { vehicle_event(event, member, vehicle); });
-  if (member.player) {
-    show_driver_display(true);
-    fleet.drive(vehicle.combat_id, !setup);
-    tell("驾驶 · " + kind.entry.name);
-    hud_->banner("");
-  }
+  if (member.player) player_takes_over(!setup);
   if (!setup) {
     activate(member);
     if (member.player) GameAudio::get().crew_voice.report("start");
   }
   return true;
+}
+
+void Encounter::player_takes_over(bool may_drive) {
+  const Member& own = player();
+  show_driver_display(true);
+  fleet.drive(own.combat_id, may_drive);
+  tell("驾驶 · " + own.slots[std::size_t(own.active_slot)].vehicle->entry.name);
+  hud_->banner("");
 }
 
 Vehicle& Encounter::put_on_field(Member& member, int slot, const Vec3& origin, double yaw) {

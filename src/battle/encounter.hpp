@@ -72,6 +72,7 @@ class Encounter : public CombatScreen {
   virtual void vehicle_event(const CombatResult& event, Member& member, Vehicle& vehicle);
   virtual void finish_battle();
   virtual bool shows_tags() const { return true; }  // to who only watches
+  virtual void place_feed();                        // above what is told at the lower edge
 
   // ---- What they need for it
 
@@ -87,7 +88,8 @@ class Encounter : public CombatScreen {
   void begin_countdown();
   void show_count();
   void announce_start();
-  void player_lets_go();  // of the controls
+  void player_takes_over(bool may_drive);  // his vehicle on the field
+  void player_lets_go();                   // of the controls
   void queue_sortie(Member& member, int slot, double delay);
   void spot(bool tell_losses = true);
   void watch_from_now_on();  // the player has nothing left to drive

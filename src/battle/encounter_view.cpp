@@ -20,7 +20,7 @@ void Encounter::frame(double seconds) {
     impacts.flush_art();
   }
   if (phase_ != Phase::COUNTDOWN && phase_ != Phase::LIVE) return;
-  if (!watch_only) hud_->keep_feed_above(hud()->told_from());
+  place_feed();
   next_refresh_ -= seconds;
   if (next_refresh_ <= 0) {
     next_refresh_ = REFRESH;
@@ -28,6 +28,10 @@ void Encounter::frame(double seconds) {
     if (inspector_) inspector_->refresh(*this);
   }
   if (phase_ == Phase::LIVE) update_banner();
+}
+
+void Encounter::place_feed() {
+  if (!watch_only) hud_->keep_feed_above(hud()->told_from());
 }
 
 void Encounter::update_banner() {

@@ -15,6 +15,7 @@ namespace {
 constexpr int SHEET_LAYER = 8, ROSTER_LAYER = 10;
 constexpr double FEED_SECONDS = 5.5;
 constexpr std::size_t FEED_LINES = 2;
+constexpr double FEED_PLACE = 53;  // above what stands below it
 constexpr Color SURFACE{0.06, 0.081, 0.078, 0.93};
 
 }  // namespace
@@ -33,13 +34,17 @@ void MatchHud::ready() {
   if (Preferences::live.show_fps && !free_for_all) UI::spacer(page).set_minimum_size({0, 28});
   build_score(page);
   UI::spacer(page, true);
-  feed_ = &UI::column(page);
-  feed_->set(Look::GAP, 3);
-  feed_->set_fit(Fit::CENTER, Fit::END);
-  below_feed_ = &UI::spacer(page);
-  below_feed_->set_minimum_size({0, FEED_PLACE});
+  build_feed(page);
   build_banner();
   build_spectator();
+}
+
+void MatchHud::build_feed(Node& parent) {
+  feed_ = &UI::column(parent);
+  feed_->set(Look::GAP, 3);
+  feed_->set_fit(Fit::CENTER, Fit::END);
+  below_feed_ = &UI::spacer(parent);
+  below_feed_->set_minimum_size({0, FEED_PLACE});
 }
 
 void MatchHud::build_score(Node& parent) {
@@ -158,7 +163,7 @@ void MatchHud::push_feed(std::string_view message, const Color& color, double ma
 }
 
 void MatchHud::keep_feed_above(double y) {
-  below_feed_->set_minimum_size({0, std::max(FEED_PLACE, frame_->screen_rect().high.y - y)});
+  below_feed_->set_minimum_size({0, std::max(FEED_PLACE, below_feed_->screen_rect().high.y - y)});
 }
 
 void MatchHud::banner(std::string_view message, bool skippable) {

@@ -36,7 +36,7 @@ class MatchHud : public Node {
   virtual void update_scores(const EncounterRules& rules, const std::vector<Member>& members,
                              const Member& player, bool countdown);
   void push_feed(std::string_view message, const Color& color, double match_time);
-  void keep_feed_above(double y);  // where the driver's display tells something
+  void keep_feed_above(double y);  // a place on the screen, where something else begins
   virtual void banner(std::string_view message, bool skippable = false);  // empty: none
   virtual void spectator(std::string_view caption, bool multiple);        // empty: nobody is watched
 
@@ -68,11 +68,9 @@ class MatchHud : public Node {
 
   ScreenFrame* frame_ = nullptr;
   Control* score_ = nullptr;  // gives way to sheets
-  Column* feed_ = nullptr;
+  void build_feed(Node& parent);
 
  private:
-  static constexpr double FEED_PLACE = 53;  // above the lower edge of the frame
-
   void build_score(Node& parent);
   void build_banner();
   void build_spectator();
@@ -83,7 +81,8 @@ class MatchHud : public Node {
   void select(int slot);
   void show_totals(Node& card, const Member& player) const;
 
-  Control *banner_ = nullptr, *spectator_ = nullptr, *below_feed_ = nullptr;
+  Column* feed_ = nullptr;
+  Control *below_feed_ = nullptr, *banner_ = nullptr, *spectator_ = nullptr;
   ProgressBar *own_ = nullptr, *enemy_ = nullptr, *influence_ = nullptr;
   Panel* badge_ = nullptr;
   Label *banner_text_ = nullptr, *watched_ = nullptr;

@@ -6,7 +6,7 @@ namespace tess {
 
 namespace {
 
-constexpr double NAME = 94, SCORE = 104, ONLINE_SCORE = 137, VEHICLE = 104, STATUS = 99, HEIGHT = 29;
+constexpr double NAME = 94, SCORE = 33, CAPTURE = 42, VEHICLE = 104, STATUS = 76, HEIGHT = 29;
 
 Label& cell(Node& row, std::string_view text, double width, const Color& color) {
   Label& made = UI::label(row, text, 14, color);
@@ -15,6 +15,26 @@ Label& cell(Node& row, std::string_view text, double width, const Color& color) 
   made.set_maximum_size({width == VEHICLE ? INF : room, INF});
   made.set_ellipsis(true);
   return made;
+}
+
+Row& add_row(Node& pane) {
+  Row& row = UI::row(pane);
+  row.set(Look::GAP, 5);
+  return row;
+}
+
+// Numbers stand close together, each below its heading.
+std::vector<Label*> add_scores(Node& row, const std::vector<std::string>& texts, bool capture,
+                               const Color& color) {
+  Row& scores = UI::row(row);
+  scores.set(Look::GAP, 0);
+  std::vector<Label*> cells;
+  for (const std::string& text : texts) {
+    const bool last = cells.size() + 1 == texts.size();
+    cells.push_back(&cell(scores, text, capture && last ? CAPTURE : SCORE, color));
+    cells.back()->set_align(Align::CENTER);
+  }
+  return cells;
 }
 
 std::string status_word(const EncounterPlan::Member& member, RosterTable::State state) {
@@ -50,9 +70,11 @@ RosterTable::RosterTable(const Kind& kind, const std::vector<Member>& members) :
   }
 }
 
-std::string RosterTable::heading() const {
-  if (kind_.online) return counts_capture() ? "击毁  助攻  阵亡  占领" : "击毁  助攻  阵亡";
-  return counts_capture() ? "击毁  阵亡  占领" : "击毁  阵亡";
+std::vector<std::string> RosterTable::headings() const {
+  std::vector<std::string> headings{"击毁", "阵亡"};
+  if (kind_.online) headings.insert(headings.begin() + 1, "助攻");
+  if (counts_capture()) headings.emplace_back("占领");
+  return headings;
 }
 
 void RosterTable::add_pane(std::string_view title, const Color& color,
@@ -61,20 +83,20 @@ void RosterTable::add_pane(std::string_view title, const Color& color,
   pane.expand(true, false);
   pane.set(Look::GAP, 3);
   UI::label(pane, title, 17, color);
-  Row& heads = UI::row(pane);
-  const double score = kind_.online ? ONLINE_SCORE : SCORE;
+  Row& heads = add_row(pane);
+  const std::vector<std::string> scores = headings();
   cell(heads, "参战者", NAME, UI::MUTED);
-  cell(heads, heading(), score, UI::MUTED);
+  add_scores(heads, scores, counts_capture(), UI::MUTED);
   cell(heads, "载具", VEHICLE, UI::MUTED).expand(true, false);
   cell(heads, "剩余 / 状态", STATUS, UI::MUTED);
   for (const Member* member : members) {
     const bool own = member->number == kind_.number;
     const Color& tone = own ? UI::ACCENT : UI::TEXT;
-    Row& row = UI::row(pane);
+    Row& row = add_row(pane);
     const char* crew = kind_.online && member->peer <= 0 ? "◇ " : "";
     cell(row, crew + member->name + (own ? "（你）" : ""), NAME, tone);
     Line& line = lines_[member->number];
-    line.score = &cell(row, "", score, tone);
+    line.scores = add_scores(row, std::vector<std::string>(scores.size()), counts_capture(), tone);
     line.vehicle = &cell(row, "", VEHICLE, tone);
     line.vehicle->expand(true, false);
     line.vehicle->set_touch(Touch::PASS);  // it has a tooltip
@@ -88,11 +110,10 @@ void RosterTable::fill(const std::vector<Member>& members, State state) {
     if (line == lines_.end()) continue;
     const int slot = member.active_slot >= 0 ? member.active_slot : member.last_slot;
     const std::string vehicle = slot < 0 ? "—" : member.slots[std::size_t(slot)].vehicle->entry.name;
-    std::string score = kind_.online
-                            ? Text::format("%d     %d     %d", member.kills, member.assists, member.deaths)
-                            : Text::format("%d     %d", member.kills, member.deaths);
-    if (counts_capture()) score += Text::format("%s%.0f 秒", kind_.online ? "    " : "     ", member.capture);
-    line->second.score->set_text(score);
+    std::vector<std::string> scores{std::to_string(member.kills), std::to_string(member.deaths)};
+    if (kind_.online) scores.insert(scores.begin() + 1, std::to_string(member.assists));
+    if (counts_capture()) scores.push_back(Text::format("%.0f 秒", member.capture));
+    for (std::size_t i = 0; i < scores.size(); ++i) line->second.scores[i]->set_text(scores[i]);
     line->second.vehicle->set_text(vehicle);
     line->second.vehicle->set_tooltip(vehicle);
     line->second.status->set_text(Text::format("%d   %s", member.remaining(), status_word(member, state)));

@@ -25,11 +25,12 @@ class RosterTable : public Row {
  private:
   void add_pane(std::string_view title, const Color& color, const std::vector<const Member*>& members);
   struct Line {
-    Label *score, *vehicle, *status;
+    std::vector<Label*> scores;  // one under each heading
+    Label *vehicle, *status;
   };
 
   bool counts_capture() const { return !kind_.free_for_all && kind_.capture; }
-  std::string heading() const;  // of the scores
+  std::vector<std::string> headings() const;  // of the scores
 
   const Kind kind_;
   std::map<int, Line> lines_;

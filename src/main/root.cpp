@@ -254,28 +254,29 @@ void Root::switch_to(std::unique_ptr<Screen> next, std::string scene, Loading lo
   if (!tree()->headless()) {
     auto& cover = UI::root(*this, SWITCH_COVER);
     UI::shade(cover);
-    uncover(cover, field, loading);
+    uncover(cover, *next, loading);
   }
   if (screen_) screen_->discard();
   screen_ = next.get();
   add(std::move(next));
 }
 
-// Nobody sees a field before all that it may show is ready.
-Task Root::uncover(Handle<ScreenFrame> cover, Handle<FieldScreen> field, Loading loading) {
-  std::optional<Preparation> ready;
-  if (field) ready.emplace(SceneView::main());
+// Nobody sees a screen before all that it may show is ready.
+Task Root::uncover(Handle<ScreenFrame> cover, Handle<Screen> screen, Loading loading) {
+  const Handle<FieldScreen> field(dynamic_cast<FieldScreen*>(screen.get()));
+  std::optional<Preparation> ready(std::in_place, SceneView::main());
   co_await next_frame();  // now it stands
   const auto complete = [field] { return !field || field->complete(); };
   co_await until(complete);
-  if (field) ready->add(*field);
+  if (screen) ready->add(*screen);
+  if (!field) ready->no_more_lamps();
   if (loading == Loading::SHOWN) {
     co_await drawn_frames(2);
     if (cover) cover->layer().free();
   }
   const std::int64_t patience = Clock::milliseconds() + LONG_COVER;
   Handle<ProgressBar> bar;
-  while (field && !ready->work()) {
+  while (screen && !ready->work()) {
     if (cover && !bar && Clock::milliseconds() > patience) {
       bar = UI::progress(*cover, UI::ACCENT);
       bar->set_minimum_size({BAR_WIDTH, 4});

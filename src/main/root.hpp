@@ -45,7 +45,7 @@ class Root : public Node {
   enum class Loading : std::uint8_t { COVERED, SHOWN };  // by the screen itself
   void switch_to(std::unique_ptr<Screen> next, std::string scene, Loading loading = Loading::COVERED);
   Task open_range(std::unique_ptr<FieldScreen> range, std::string map_id);
-  Task uncover(Handle<ScreenFrame> cover, Handle<FieldScreen> field, Loading loading);
+  Task uncover(Handle<ScreenFrame> cover, Handle<Screen> screen, Loading loading);
 
   // A battle ends behind a cover, and then the way leads on.
   using Way = void (Root::*)();

@@ -1,6 +1,7 @@
 #include "maps/border_town.hpp"
 
 #include "engine/core/run_facts.hpp"
+#include "ground/map_border.hpp"
 #include "ground/surfaces.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
@@ -104,6 +105,7 @@ void BorderTown::build_boundary() {
     body.set_position({at.x, 15, at.y});
     body.add_shape(Shape::box({thick.x, 54, thick.y}));
     surface_marks(body).surface = SurfaceKind::SOIL;
+    body.marks().record<MapBorder>();
   };
   for (const double side : {-1.0, 1.0}) {
     wall({side, 0}, {2, size.y + 4});

@@ -5,6 +5,7 @@
 #include "engine/render/particles.hpp"
 #include "engine/render/shapes.hpp"
 #include "engine/scene/tree.hpp"
+#include "ground/map_border.hpp"
 #include "maps/finishes.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
@@ -172,6 +173,7 @@ void ShatteredFrontline::build_boundary() {
     body.set_position({at.x, 11, at.y});
     body.add_shape(Shape::box({thick.x, 34, thick.y}));
     surface_marks(body).surface = SurfaceKind::SOIL;
+    body.marks().record<MapBorder>();
   };
   for (const double side : {-1.0, 1.0}) {
     wall({side, 0}, {2, size.y + 4});

@@ -9,6 +9,7 @@ namespace {
 
 constexpr int LAYER = 12;  // above every sheet of a battle
 constexpr int LONGEST = 180, LINES = 70;
+constexpr double OPENER_PLACE = 109;  // above the lower edge
 
 }  // namespace
 
@@ -26,13 +27,12 @@ void Chat::ready() {
     field.set_touch(Touch::IGNORE);
     opener_ = &UI::button(field, "聊天", [this] { open_chat(); });
     opener_->set_tooltip("打开对局聊天（Enter）");
-    opener_->place({0.5, 1, 0.5, 1}, {-38, -153, 38, -109});
     opener_->set_visible(false);
     Panel& pane = UI::panel(field);
-    pane.place({0.5, 1, 0.5, 1}, {-255, -360, 255, -152});
     pane.set_growth(Align::CENTER, Align::BEGIN);
     pane.set_visible(false);
     pane_ = &pane;
+    place(0);
     build_pane(pane);
     session->diagnostics_changed.connect(this, &Chat::show_diagnostics);
   }
@@ -156,6 +156,19 @@ void Chat::set_available(bool available) {
   if (mount) return;
   if (!available) hide_chat();
   opener_->set_visible(available && !editing_);
+}
+
+void Chat::place(double lift) {
+  opener_->place({0.5, 1, 0.5, 1}, {-38, -153 - lift, 38, -OPENER_PLACE - lift});
+  pane_->place({0.5, 1, 0.5, 1}, {-255, -360 - lift, 255, -152 - lift});
+}
+
+double Chat::stand_above(double y) {
+  constexpr double GAP = 7;
+  const Control& field = *opener_->above<Control>();
+  place(std::max(0.0, field.screen_rect().high.y - OPENER_PLACE + GAP - y));
+  const Control& shown = editing_ ? *pane_ : *opener_;
+  return shown.visible() ? shown.screen_rect().low.y : y;
 }
 
 bool Chat::blocks_pointer(const Vec2& at) const {

@@ -53,6 +53,7 @@ class Chat : public Node {
   void hide_chat();
   void set_available(bool available);         // whether it may be opened
   bool blocks_pointer(const Vec2& at) const;  // a place on the screen
+  double stand_above(double y);               // … too; answers up to where it reaches itself
 
   void forget_team();  // he belongs to no side any more
 
@@ -65,6 +66,8 @@ class Chat : public Node {
   void fill_menu();
   void act(int item);
   void show_diagnostics();
+
+  void place(double lift);
 
   bool editing_ = false;
   Control* pane_ = nullptr;

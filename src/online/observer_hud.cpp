@@ -96,14 +96,13 @@ void ObserverHud::build_bottom() {
   Column& middle = UI::column(bottom);
   middle.expand(true, false);
   middle.set_fit(Fit::FILL, Fit::END);
-  feed_ = &UI::column(middle);
-  feed_->set(Look::GAP, 3);
-  feed_->set_fit(Fit::CENTER, Fit::END);
+  build_feed(middle);
   build_tools(middle);
 }
 
 void ObserverHud::build_tools(Node& parent) {
   Panel& panel = dark_panel(parent);
+  tools_ = &panel;
   panel.set_fit(Fit::CENTER, Fit::END);
   input_panels_.push_back(&panel);
   Column& lines = UI::column(panel);

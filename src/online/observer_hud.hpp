@@ -36,7 +36,8 @@ class ObserverHud : public MatchHud {
   void tick_camera(double seconds, bool blocked);  // every frame; `blocked`: keys and sticks are for others
   bool accepts_input() const;                      // nothing lies over it
   bool blocks_pointer(const Vec2& at) const;       // a place on the screen
-  void reset_motion();                             // lets go of the stick and the buttons
+  double tools_from() const { return tools_->screen_rect().low.y; }  // their upper edge on the screen
+  void reset_motion();                                               // lets go of the stick and the buttons
 
   bool recording() const { return recording_; }  // everything is hidden
   void set_recording(bool on);
@@ -90,7 +91,7 @@ class ObserverHud : public MatchHud {
   bool touch_ = false;
   Label *identity_ = nullptr, *clock_ = nullptr, *score_text_ = nullptr, *banner_ = nullptr;
   Label *caption_ = nullptr, *hint_ = nullptr;
-  Control* list_ = nullptr;
+  Control *list_ = nullptr, *tools_ = nullptr;
   Row* list_sides_ = nullptr;
   std::map<int, Button*> targets_;  // by member
   std::array<Button*, 3> modes_{};

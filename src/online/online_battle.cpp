@@ -283,9 +283,7 @@ void OnlineBattle::spawn_replica(const Value& data) {
   copy.battle_hold = phase_ != Phase::LIVE;
   if (member->player) {
     loss_until_ = -1;
-    show_driver_display(true);
-    fleet.drive(spawn->vehicle, false);
-    hud_->banner("");
+    player_takes_over(false);
     if (phase_ == Phase::LIVE) {
       hud_->show_combat();
       GameAudio::get().crew_voice.report("start");

@@ -99,6 +99,7 @@ class OnlineBattle : public Encounter {
   void connect_exits(MatchHud& hud) override;
   void configure_observer();
   bool shows_tags() const override;
+  void place_feed() override;
   void show_recording(bool active);
   bool observer_blocked() const;
   void driver_input(InputEvent& event) override;

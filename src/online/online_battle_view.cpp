@@ -179,6 +179,10 @@ bool OnlineBattle::shows_tags() const {
   return !observer_->recording();
 }
 
+void OnlineBattle::place_feed() {
+  hud_->keep_feed_above(chat_->stand_above(observer_ ? observer_->tools_from() : hud()->told_from()));
+}
+
 void OnlineBattle::show_recording(bool active) {
   chat_->hide_chat();
   if (has_objective() && battlefield().objective_marker) battlefield().objective_marker->set_visible(!active);

@@ -267,6 +267,8 @@ void Warehouse::add_card(Node& row, Entry& entry) {
 }
 
 void Warehouse::take_picture(int id, const TextureRef& picture) {
+  const auto entry = std::ranges::find(entries_, id, &Entry::id);
+  if (entry != entries_.end()) entry->picture = Library::thumbnail_path(id);  // it lies there now
   if (const auto card = cards_.find(id); card != cards_.end()) card->second.picture->set_texture(picture);
 }
 

@@ -68,7 +68,7 @@ void paint(inout Look look) {
 #endif
 
   look.albedo = land * uvs.x;
-  look.emission = frame.fog.rgb * (1.0 - uvs.x);
+  look.emission = frame.fog.rgb * vec3(0.72, 0.83, 0.92) * (1.0 - uvs.x);  // or they would outshine the sky
 
   // Ridges hide the bright sky behind them, so the air before them is darker and bluer than
   // between them: they stand as blue rows one behind another. Thick air hides that.

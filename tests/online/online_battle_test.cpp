@@ -50,6 +50,8 @@ TEST_F(OnlineBattleTest, LeadsFromTheRoomThroughABattleAndBack) {
   // A loss, and the next sortie.
   destroy(4);
   EXPECT_FALSE(anna.battle->player().vehicle);
+  for (Player* player : {&host, &ben})
+    EXPECT_LT(player->stage.place("Anna · " + driven.damage.reason).y + 30, player->stage.place("聊天").y);
   anna.stage.click("跳过");
   EXPECT_TRUE(anna.stage.find("重新出击"));
   anna.stage.click("确认出击");

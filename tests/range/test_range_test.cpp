@@ -30,6 +30,26 @@ TEST(TestRange, AShotHitsWhereTheMarkerIs) {
   EXPECT_NE(visit.last_line.find("靶标"), std::string::npos) << visit.last_line;
 }
 
+TEST(TestRange, WallsHurtTheCrewButNotTheEndOfTheMap) {
+  Visit visit;
+  visit.run(0.5);
+  Vehicle& vehicle = *visit.range->driven();
+  int crashes = 0;
+  vehicle.combat_event.connect(
+      [&](const CombatResult& result) { crashes += result.type == CombatResult::Type::COLLISION; });
+  const auto run_into = [&](const Vec3& from, const Vec3& velocity) {
+    crashes = 0;
+    vehicle.halt_motion();
+    vehicle.set_pose(at(from + UP * vehicle.report.spawn));
+    vehicle.set_linear_velocity(velocity);
+    visit.run(1.5);
+    return crashes;
+  };
+  EXPECT_EQ(run_into(visit.range->battlefield().on_ground({0, 90}), {0, 0, 9}), 0);
+  EXPECT_GT(vehicle.position().z, 94) << "it got there";
+  EXPECT_GT(run_into({12.8, 0, 24}, {0, 0, -9}), 0);
+}
+
 TEST(TestRange, HoldsEightVehiclesOfWhichOneIsDriven) {
   const std::size_t before = Node::living();
   {

@@ -51,6 +51,13 @@ TEST_F(WarehouseTest, ListsFourToAPage) {
   EXPECT_TRUE(shows("已归档 9 辆"));
   EXPECT_TRUE(shows("1 / 3"));
   EXPECT_EQ(thumbnails.requests, (std::vector{9, 8, 7, 6}));
+  ASSERT_EQ(Files::write(Library::thumbnail_path(9), Image(4, 4, Image::Format::RGB).png()), FileError::NONE);
+  thumbnails.produced.emit(9, nullptr);
+  thumbnails.requests.clear();
+  stage.click("下一页");
+  stage.click("上一页");
+  EXPECT_EQ(thumbnails.requests, (std::vector{5, 4, 3, 2, 8, 7, 6})) << "what was drawn is kept";
+  stage.click("车7");
   stage.click("继续编辑");
   EXPECT_EQ(edited, 7);
   stage.click("下一页");

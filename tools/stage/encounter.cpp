@@ -1,4 +1,4 @@
-// A battle: `--subject` is its phase: choose, count, fight or result.
+// A battle: `--subject` is its phase: choose, count, fight or result; or watch, once all is lost.
 
 #include "battle/encounter.hpp"
 #include "maps/map_scenes.hpp"
@@ -8,6 +8,11 @@
 namespace tess {
 
 namespace {
+
+void lose(const EncounterPlan::Member& member) {
+  CombatResult crash{.type = CombatResult::Type::COLLISION, .structural_failure = true};
+  member.vehicle->damage.finish(crash);
+}
 
 const Page ENCOUNTER{
     "encounter", "a battle against the computer", [](Stage& stage) {
@@ -35,6 +40,15 @@ const Page ENCOUNTER{
       wait_for(Phase::COUNTDOWN);
       if (wish.subject == "count") return;
       wait_for(Phase::LIVE);
+      if (wish.subject == "watch") {
+        for (auto& sortie : battle.player().slots) sortie.state = EncounterPlan::Slot::DESTROYED;
+        lose(battle.player());
+        stage.seconds(5);
+        const auto mate = [&](const auto& member) {
+          return member.team == battle.player().team && member.vehicle;
+        };
+        lose(*std::ranges::find_if(battle.members(), mate));
+      }
       if (wish.subject != "result") return;
       battle.rules.time_limit = 1;
       wait_for(Phase::FINISHED);

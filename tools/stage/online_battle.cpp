@@ -73,7 +73,7 @@ void show(Stage& stage) {
   if (wish.subject != "observer") act(guest, [&] { guest.battle->confirm_vehicle(0); });
   wait_for(Phase::LIVE);
   if (wish.subject == "fight") stage.key_down(KeyCode::W);
-  run(wish.subject.empty() ? 3 : 90);
+  run(wish.subject == "fight" ? 90 : 3);
   stage.tree().stages.draw = draw;
 }
 

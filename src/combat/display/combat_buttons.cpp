@@ -130,11 +130,23 @@ void CombatButtons::place_all() {
   const Dict& layout = Preferences::live.combat_layout;
   const auto cutouts = UI::side_cutouts();
   const double middle = UI::visible_rect().center().x, scale = Window::current()->content_scale();
+  const auto wanted = [&](std::string_view id) { return CombatLayout::bounds(layout, id, size(), scale); };
+  // What has to make room for a camera pushes its neighbours, or it would lie below them.
+  const auto pushed = [&](const Rect& place) {
+    double most = 0;
+    for (const auto& [id, control] : controls_) {
+      const Rect other = wanted(id);
+      const bool beside = other.low.y < place.high.y && other.high.y > place.low.y;
+      if (!beside || (other.center().x < size().x / 2) != (place.center().x < size().x / 2)) continue;
+      const auto inset = UI::side_padding(other.moved(screen_rect().low), cutouts, middle);
+      if (const double push = inset.left - inset.right; std::abs(push) > std::abs(most)) most = push;
+    }
+    return most;
+  };
   for (auto& [id, control] : controls_) {
-    Rect place = CombatLayout::bounds(layout, id, size(), scale);
+    const Rect place = wanted(id);
     const Vec2 extent = place.size(), nominal = CombatLayout::nominal(layout, id);
-    const auto inset = UI::side_padding(place.moved(screen_rect().low), cutouts, middle);
-    const double x = clamp(place.low.x + inset.left - inset.right, 0, std::max(0.0, size().x - extent.x));
+    const double x = clamp(place.low.x + pushed(place), 0, std::max(0.0, size().x - extent.x));
     control->set_minimum_size(nominal);
     control->place({0, 0, 0, 0}, {x, place.low.y, x + nominal.x, place.low.y + nominal.y});
     control->set_scale(extent.x / nominal.x);

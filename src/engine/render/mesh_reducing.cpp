@@ -157,7 +157,8 @@ class Reducer {
       Vec3 facing(0.0);
       for (const std::uint32_t i : at_place(place))
         if (!surface_.normals.empty()) facing += surface_.normals[i];
-      const double relief = RELIEF * length(part.box.size()) * (light(place) - part.light);
+      const double relief =
+          RELIEF * std::max(length(part.box.size()), 0.5 * size_) * (light(place) - part.light);
       places_.emplace_back(position(place) + normalized(facing) * relief);
     }
   }

@@ -188,7 +188,8 @@ MaterialRef scorched(const MaterialRef& paint) {
   static Cache<MaterialRef, MaterialRef> known(96);
   if (!paint) return paint;
   if (paint->effect) {
-    if (paint->effect->name() == MOTION) paint->set("scorched", true);
+    const std::string& name = paint->effect->name();
+    if (name == MOTION || name == CLOTH_MOTION) paint->set("scorched", true);
     return paint;
   }
   if (!paint->name.starts_with(PREFIX) || paint->name.ends_with(" scorched")) return paint;

@@ -164,9 +164,17 @@ MeshRef channel_mesh(std::span<const BraceMember> members) {
     for (int axis = 0; axis < 3; ++axis) add(member.axes[axis]);
   }
   return known.get(form, [&] {
+    constexpr double FLANGE = 0.02,
+                     UNSEEN = 0.03;  // m, across; behind the panels they are soon missed by nobody
     MeshSurface channels;
-    for (const BraceMember& member : members)
+    std::vector<std::uint32_t> flat;  // without their flanges
+    for (const BraceMember& member : members) {
+      const std::size_t first = channels.corner_count();
       Geometry::add_box(channels, member.size, {member.axes, member.at});
+      for (std::size_t i = first; member.size.x > FLANGE && i < channels.corner_count(); ++i)
+        flat.push_back(channels.corner(i));
+    }
+    channels.reduced = {{.error = 0.008, .indices = std::move(flat)}, {.error = UNSEEN}};
     return Mesh::make(std::move(channels));
   });
 }

@@ -96,8 +96,13 @@ void RoofFittings::add_device(const ModelParts& parts, int index, const Dict& pa
   auto& inner = parts.body.inside(host).add<Node3D>(name + "舱内");
   for (auto* node : {&outer, &inner}) node->set_pose(stands);
   Device device{host, Observation::build(outer, inner, kind, parts.metals.steel, parts.metals.dark)};
-  if (kind <= 1 && !device.model.sights.empty())
-    device.model.sights[0]->set_yaw(clamp(part.real("bearing"), -15, 15));
+  if (kind <= 1 && !device.model.sights.empty()) {
+    // However the plate leans, one looks level through it.
+    const double rise = std::asin(clamp(dot(-stands.basis[2], UP), -1, 1));
+    Node3D& sight = *device.model.sights[0];
+    sight.set_pose({rotation(RIGHT, -rise) * rotation(UP, radians(clamp(part.real("bearing"), -15, 15))),
+                    sight.position()});
+  }
   if (device.model.cover) device.model.cover->set_tilt(degrees(WINDOW_OPEN));
 
   if (parts.solid) {

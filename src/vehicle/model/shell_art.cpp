@@ -56,6 +56,26 @@ class Rims {
   MeshSurface surface_;
 };
 
+// The corners of its inner face.
+std::vector<Vec3> back_of(const ArmorPanel& piece, const Dict& shell) {
+  if (piece.back.size() == piece.points.size()) return piece.back;
+  std::vector<Vec3> back = piece.points;
+  for (Vec3& point : back) point -= piece.normal * (Armor::piece_mm(shell, piece) * 0.001);
+  return back;
+}
+
+template <class Add>
+void for_each_triangle(const ArmorPanel& piece, const Add& add) {
+  const int corners = int(piece.points.size());
+  for (int i = 0; piece.triangles && i + 2 < corners; i += 3) add(i, i + 1, i + 2);
+  for (int i = 1; !piece.triangles && i + 1 < corners; ++i) add(0, i, i + 1);
+}
+
+Vec3 normal_at(const ArmorPanel& piece, int corner) {
+  const bool smooth = piece.cast && piece.smooth.size() == piece.points.size();
+  return smooth ? piece.smooth[std::size_t(corner)] : piece.normal;
+}
+
 }  // namespace
 
 MeshSurface panels(std::span<const ArmorPanel> pieces, bool inside, const Dict& open_shell) {
@@ -64,33 +84,14 @@ MeshSurface panels(std::span<const ArmorPanel> pieces, bool inside, const Dict& 
   for (const ArmorPanel& piece : pieces) {
     const auto& points = piece.points;
     const int corners = int(points.size());
-    const bool smooth = piece.cast && piece.smooth.size() == points.size();
-    const auto normal_at = [&](int i) {
-      return smooth ? piece.smooth[i] * (inside ? -1.0 : 1.0) : piece.normal;
-    };
-    std::vector<Vec3> back;
-    if (!open_shell.empty()) {
-      back = piece.back;
-      if (back.size() != points.size()) {
-        const Vec3 depth = piece.normal * (Armor::piece_mm(open_shell, piece) * 0.001);
-        back = points;
-        for (Vec3& point : back) point -= depth;
-      }
-    }
-    const auto add = [&](int a, int b, int c) {
+    const double way = inside && piece.cast ? -1 : 1;
+    for_each_triangle(piece, [&](int a, int b, int c) {
       if (!inside) std::swap(b, c);  // drawn faces wind the other way round
       add_triangle(surface, points[a], points[b], points[c]);
-      for (const int i : {a, b, c}) surface.normals.push_back(normal_at(i));
-      if (back.empty()) return;
-      add_triangle(surface, back[a], back[c], back[b]);
-      for (const int i : {a, c, b}) surface.normals.push_back(-normal_at(i));
-    };
-    if (piece.triangles) {
-      for (int i = 0; i + 2 < corners; i += 3) add(i, i + 1, i + 2);
-      continue;
-    }
-    for (int i = 1; i + 1 < corners; ++i) add(0, i, i + 1);
-    if (back.empty()) continue;
+      for (const int i : {a, b, c}) surface.normals.push_back(normal_at(piece, i) * way);
+    });
+    if (open_shell.empty() || piece.triangles) continue;
+    const std::vector<Vec3> back = back_of(piece, open_shell);
     for (int i = 0; i < corners; ++i) {
       const int next = (i + 1) % corners;
       const std::array quad{points[i], points[next], back[next], back[i]};
@@ -103,6 +104,18 @@ MeshSurface panels(std::span<const ArmorPanel> pieces, bool inside, const Dict& 
     }
   }
   add_surface(surface, rims.finish());
+  return surface;
+}
+
+MeshSurface lining(std::span<const ArmorPanel> pieces, const Dict& open_shell) {
+  MeshSurface surface;
+  for (const ArmorPanel& piece : pieces) {
+    const std::vector<Vec3> back = back_of(piece, open_shell);
+    for_each_triangle(piece, [&](int a, int b, int c) {
+      add_triangle(surface, back[a], back[b], back[c]);
+      for (const int i : {a, b, c}) surface.normals.push_back(-normal_at(piece, i));
+    });
+  }
   return surface;
 }
 

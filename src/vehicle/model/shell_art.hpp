@@ -11,8 +11,10 @@
 namespace tess::ShellArt {
 
 // `inside`: the cabin's walls, whose normals already point inward. `open_shell`: the structure's
-// record when its thickness can be seen, else an empty one: then only the outer faces are drawn.
+// record when its thickness can be seen, else an empty one: then edges have no rims.
 MeshSurface panels(std::span<const ArmorPanel> panels, bool inside, const Dict& open_shell);
+// What is seen of an open shell from inside.
+MeshSurface lining(std::span<const ArmorPanel> panels, const Dict& open_shell);
 
 // Weld beads along the edges of flat plates; nothing without any.
 MeshSurface seams(std::span<const ArmorPanel> panels);

@@ -26,18 +26,25 @@ MaterialRef fastener_paint() {
 // ---- Shared meshes
 
 MeshRef tube_mesh() {
-  static const MeshRef mesh = Mesh::make(Geometry::lathe(std::array<Station, 10>{{{0, 0.143},
-                                                                                  {0.065, 0.143},
-                                                                                  {0.065, 0.108},
-                                                                                  {0.059, 0.1},
-                                                                                  {0.059, -0.12},
-                                                                                  {0.068, -0.132},
-                                                                                  {0.068, -0.146},
-                                                                                  {0.049, -0.146},
-                                                                                  {0.049, 0.12},
-                                                                                  {0, 0.12}}},
+  static const MeshRef mesh = Mesh::make(Geometry::lathe(std::array<Station, 8>{{{0, 0.143},
+                                                                                 {0.065, 0.143},
+                                                                                 {0.065, 0.108},
+                                                                                 {0.059, 0.1},
+                                                                                 {0.059, -0.12},
+                                                                                 {0.068, -0.132},
+                                                                                 {0.068, -0.146},
+                                                                                 {0.048, -0.146}}},
                                                          FACETS),
                                          tube_paint());
+  return mesh;
+}
+
+// The bore: a rim just behind the muzzle, the wall and the bottom.
+MeshRef liner_mesh() {
+  static const MeshRef mesh = Mesh::make(
+      Geometry::lathe(std::array<Station, 4>{{{0.05, -0.1455}, {0.04, -0.1455}, {0.04, 0.118}, {0, 0.118}}},
+                      FACETS),
+      Geometry::material(hex_color("222824"), 0.3, 0.86));
   return mesh;
 }
 
@@ -124,8 +131,7 @@ class Builder {
     axis.set_pose({ahead * rotation(Angles{.tilt = pitch, .yaw = tube.yaw}), at});
     Geometry::mesh(axis, "Barrel", tube_mesh(), {});
     Geometry::mesh(axis, "Collar", collar_mesh(), {}, {0, 0, 0.047});
-    Geometry::mesh(axis, "Liner", tube_mesh(), Geometry::material(hex_color("222824"), 0.3, 0.86))
-        .set_scale({0.82, 0.82, 0.98});
+    Geometry::mesh(axis, "Liner", liner_mesh(), {});
     Geometry::mesh(axis, "Breech block", block_mesh({0.098, 0.048, 0.051}, 0.01), dark_, {0, -0.049, 0.119});
     auto& round = Geometry::mesh(axis, "Grenade", canister_mesh(), {}, {0, 0, -0.019});
     round.set_scale({0.82, 0.82, 1});

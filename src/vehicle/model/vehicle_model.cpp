@@ -42,7 +42,7 @@ MaterialRef turret_coat(const Dict& turret, const MaterialRef& steel) {
 
 // Kept with the design: all vehicles that are built from one blueprint share them.
 struct ShellMeshes {
-  MeshRef skin, seams, rails;
+  MeshRef skin, lining, seams, rails;
 };
 struct KnownShells : Remembered<ShellMeshes> {};
 
@@ -54,6 +54,7 @@ ShellMeshes shell_meshes(const DesignContext& context, int host) {
                       std::ranges::any_of(armor->panels, &ArmorPanel::port);
     const ArmorPanels kept = Armor::retained(structure, armor->panels);
     ShellMeshes meshes{.skin = Mesh::make(ShellArt::panels(kept, false, open ? structure : Dict()))};
+    if (open) meshes.lining = Mesh::make(ShellArt::lining(kept, structure));
     // Seams follow whole plates, as they were before rings and hatches were cut.
     MeshSurface beads =
         ShellArt::seams(Armor::retained(structure, Hull::panel_pieces(Hull::solids(context, host))));
@@ -78,6 +79,22 @@ void add_contact_shadow(VehicleBody& body) {
   }();
   auto& node = body.add<MeshNode>("Contact shadow", ShellLight::ground_shade(body.context()), DARK);
   node.shadow = Casting::OFF;
+}
+
+constexpr std::string_view LINING = "Armor lining";
+
+std::string_view shell_name(int host) {
+  return host == 0 ? "Hull armor" : "Turret shell";
+}
+
+// The armour's inner faces, where somebody can look in. They are not hidden like the rest: they are to be
+// painted, and to learn their light.
+void show_linings(VehicleBody& body) {
+  for (const int host : body.context().hosts()) {
+    const Node* skin = body.outside(host).child(shell_name(host));
+    auto* lining = skin ? skin->child<MeshNode>(LINING) : nullptr;
+    if (lining) lining->layers = body.inside(host).visible() ? 1 : 0;
+  }
 }
 
 }  // namespace
@@ -185,7 +202,10 @@ void VehicleModel::plan(const std::map<int, Magazine>& magazines) {
   then([=, this] {
     interior.build(parts);
     for (const int host : body_.context().hosts())
-      body_.inside(host).visibility_changed.connect(this, [this] { interior.show(); });
+      body_.inside(host).visibility_changed.connect(this, [this] {
+        interior.show();
+        show_linings(body_);
+      });
   });
   then([this] { add_deck(); });
   then([this] { add_running_gear(); });
@@ -265,8 +285,13 @@ void VehicleModel::add_shell(int host) {
   const MaterialRef& paint = paints_[host];
   const ShellMeshes meshes = shell_meshes(body_.context(), host);
   Node3D& frame = body_.outside(host);
-  auto& skin = frame.add<MeshNode>(host == 0 ? "Hull armor" : "Turret shell", meshes.skin, paint);
+  auto& skin = frame.add<MeshNode>(shell_name(host), meshes.skin, paint);
   ShellLight::share(body_.context(), skin, "shell:" + std::to_string(host), [&] { return meshes.skin; });
+  if (meshes.lining) {
+    auto& lining = skin.add<MeshNode>(LINING, meshes.lining, paint);
+    ShellLight::share(body_.context(), lining, "lining:" + std::to_string(host),
+                      [&] { return meshes.lining; });
+  }
   const auto add_thin = [&](const char* name, const MeshRef& mesh, const std::string& part) {
     if (!mesh) return;
     auto& node = frame.add<MeshNode>(name, mesh, paint);
@@ -359,6 +384,7 @@ void VehicleModel::close_cabins() {
   for (const int host : body_.context().hosts()) {
     body_.inside(host).set_visible(Armor::has_openings(body_.context().structure(host)) || roof.opened(host));
   }
+  show_linings(body_);
 }
 
 void VehicleModel::move_belts(const std::array<double, 2>& speed, double seconds,

@@ -69,6 +69,12 @@ std::vector<Optics::View> Optics::views(Duty role) const {
     for (const Handle<Node3D>& sight : model.sights)
       views.push_back({lookout.device, sight, head, device.view, device.name});
   }
+  // They go round, and begin with the one that looks ahead.
+  const auto ahead = [&](const View& view) {
+    const int host = parts_.model.roof.devices.at(view.device).host;
+    return dot(view.sight->world().basis[2], parts_.frames.outside(host).world().basis[2]);
+  };
+  std::ranges::rotate(views, std::ranges::max_element(views, {}, ahead));
   return views;
 }
 

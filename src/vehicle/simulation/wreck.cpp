@@ -1,5 +1,8 @@
 // Crashes, and the end of a vehicle.
 
+#include "engine/physics/world.hpp"
+#include "ground/map_border.hpp"
+#include "ground/surfaces.hpp"
 #include "vehicle/simulation/damage_control.hpp"
 
 namespace tess {
@@ -8,6 +11,19 @@ namespace {
 
 constexpr double CRASH = 3.5, BREAKS = 16;  // m/s lost at once
 constexpr double STILL = 0.14;              // m/s and rad/s
+
+// Nobody can see the wall around the map, so nobody is hurt by it.
+bool stopped_by_border(RigidBody& solid, const Vec3& way) {
+  constexpr double REACH = 8;  // m
+  const Vec3 from = solid.world_position();
+  RayHit hit;
+  return World::current().cast({.from = from,
+                                .to = from + way * REACH,
+                                .mask = Layers::SUPPORT,
+                                .except = {Handle<Body>(solid)}},
+                               hit) &&
+         hit.body->marks().find<MapBorder>();
+}
 
 }  // namespace
 
@@ -23,7 +39,7 @@ void DamageControl::check_crash(double seconds) {
   const Vec3 way = normalized(last_velocity_), now = parts_.solid.linear_velocity();
   const double lost_speed = length(last_velocity_) - dot(now, way);
   last_velocity_ = now;
-  if (lost_speed >= CRASH) {
+  if (lost_speed >= CRASH && !stopped_by_border(parts_.solid, way)) {
     crash_left_ = 0.1;
     crash_energy_ = lost_speed;
     crash_point_ = parts_.solid.world_position() + way * 2.0;

@@ -32,6 +32,7 @@ class Navigation {
   void refresh();  // what is pressed, the drawer's heading
 
   DetailDrawer& drawer() { return *drawer_; }
+  Panel& catalog() { return *catalog_; }
   Column& sections() { return *sections_; }
   Column& below_sections() { return *below_; }  // for actions that don't scroll away
   void scroll_to(double y);

@@ -82,9 +82,9 @@ void Production::generate() {
                      armor.total * 0.001, armor.fraction * 100, armor.internal, armor.external, armor.spaced);
   }
   message(text);
-  if (!made->warnings.empty()) show_issues(made->warnings, true);
   editor_.refresh_buttons();
-  editor_.refresh_preview();
+  if (made->warnings.empty()) return editor_.refresh_preview();
+  show_issues(made->warnings, true);
 }
 
 void Production::outdate() {

@@ -81,7 +81,8 @@ void ProfileView::find_edges() {
     const size_t count = face.points.size(), lines = section_ == MIDDLE ? count - 1 : count;
     for (size_t i = 0; i < lines; ++i) {
       const Vec2 &a = face.points[i], &b = face.points[(i + 1) % count];
-      if (!is_seam(a, b, plates[face.plate])) edges_.push_back({a, b, face.marked});
+      for (const Vec2& part : rim_of(a, b, plates[face.plate]))
+        edges_.push_back({lerp(a, b, part.x), lerp(a, b, part.y), face.marked});
     }
   }
 }

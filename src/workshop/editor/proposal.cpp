@@ -80,8 +80,13 @@ void Proposal::commit() {
   if (camera.orbit().focus != orbit_.focus) look_back(camera, orbit_);
   editor_.reset_forms();
   if (plan.selection) editor_.selected = *plan.selection;
+  Dict next = plan.design;
+  for (const char* key : {"warehouse", "warehouse_slot"}) {  // it may have got another name meanwhile
+    next.remove(key);
+    if (editor_.design.has(key)) next.set(key, editor_.design[key]);
+  }
   editor_.design.clear();
-  editor_.design.merge(plan.design);
+  editor_.design.merge(next);
   if (!plan.install_kind.empty()) return install_done(plan);
   editor_.installed(
       plan.power_pack ? "已安装整体动力包，各部件可独立编辑。" : "已应用工程结构，整项操作可一次撤销。",

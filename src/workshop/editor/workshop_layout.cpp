@@ -164,7 +164,7 @@ void Workshop::frame_vehicle() {
 }
 
 std::vector<Control*> Workshop::building_controls() {
-  return {rail_, tools_, &*gizmo_, status_, inside_, &navigation.drawer()};
+  return {rail_, tools_, &*gizmo_, status_, inside_, &navigation.drawer(), &navigation.catalog()};
 }
 
 Node& Workshop::overlay_layer() {

@@ -117,7 +117,8 @@ void outline_plate(MeshSurface& lines, const std::vector<const ArmorPanel*>& pie
     const Vec3 lift = piece->normal * LIFT;
     for (std::size_t i = 0; i < piece->points.size(); ++i) {
       const Vec3 &a = piece->points[i], &b = piece->points[(i + 1) % piece->points.size()];
-      if (!is_seam(flat(a), flat(b), shapes)) add_line(lines, a + lift, b + lift, SELECTED);
+      for (const Vec2& part : rim_of(flat(a), flat(b), shapes))
+        add_line(lines, lerp(a, b, part.x) + lift, lerp(a, b, part.y) + lift, SELECTED);
     }
   }
 }

@@ -111,11 +111,13 @@ void AccessoryForm::draw_card(Node& grid, std::string_view kind) {
   Button& card = UI::button(grid, "", [this, kind = std::string(kind)] { placement_.start(kind); });
   card.set_tooltip(spec.name);
   card.set_spoken_name(spec.name);
-  card.set_minimum_size({0, sight ? 93.0 : 74.0});
+  const double letters = 1.5 * UI::font_size(14);  // a line of them
+  card.set_minimum_size({0, std::max(sight ? 93.0 : 74.0, 51 + letters * (sight ? 2 : 1))});
   card.expand(true, false);
   card.show_pressed(placement_.kind() == kind);
   Column& content = UI::column(card);
   content.fill_parent(3);
+  content.set(Look::GAP, 0);
   if (sight) {
     add_picture(content, Text::format("%s%s.png", Sights::PATH, kind), 45);
   } else {

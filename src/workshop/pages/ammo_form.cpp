@@ -261,6 +261,7 @@ void AmmoForm::refresh_readout() {
     text += "\n" + Text::join(parts, " · ");
   }
   readout_->set_text(text);
+  readout_->set(Look::TEXT, rounds.empty() ? UI::WARN : UI::ACCENT);
 }
 
 // ---- Single rounds on walls

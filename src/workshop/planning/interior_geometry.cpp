@@ -110,7 +110,7 @@ double lined_area(const InteriorLayout::Site& site, std::span<const Dict> liners
 
 Statistics::Region fill_of(const DesignContext& context, const Dict& region,
                            std::span<const ModuleBox> modules) {
-  Statistics::Region figures{.name = InteriorLayout::name_of(region), .size = region.vec3("size")};
+  Statistics::Region figures{.name = region.text("name"), .size = region.vec3("size")};
   figures.volume = figures.size.x * figures.size.y * figures.size.z;
   const Box room = size_box(region);
   const Transform to_region = InteriorLayout::placement(context, region).rigid_inverse();

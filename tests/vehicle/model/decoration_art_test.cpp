@@ -66,9 +66,10 @@ TEST(DecorationArt, Burns) {
   const MaterialRef wood = AccessoryArt::mesh("crate")->material(0);
   EXPECT_EQ(DecorationArt::scorched(wood), wood);
   Node3D root;
-  const auto swaying = DecorationArt::build(root, "dec070", {}, size_of("dec070"));
-  EXPECT_EQ(DecorationArt::scorched(swaying[0]), swaying[0]);
-  EXPECT_TRUE(std::get<bool>(swaying[0]->get("scorched")));
+  for (const MaterialRef& swaying : DecorationArt::build(root, "dec070", {}, size_of("dec070"))) {
+    EXPECT_EQ(DecorationArt::scorched(swaying), swaying);
+    EXPECT_TRUE(std::get<bool>(swaying->get("scorched"))) << "staff and cloth";
+  }
 }
 
 }  // namespace

@@ -128,6 +128,16 @@ TEST(ArmorDisplay, ShowsThicknessOnBareArmor) {
   EXPECT_TRUE(LiveryArt::is_finish(shop.body.find<MeshNode>("Engine deck")->material));
 }
 
+TEST(Lookouts, DriversSeeTheGroundHoweverTheirPlateLeans) {
+  for (const char* stem : {"security_tank_a", "support_tank_destroyer"}) {
+    const Workshop shop(sample(stem));
+    const auto& [index, device] = *shop.model.roof.devices.begin();
+    ASSERT_LT(device.model.kind, 2) << "a slit or a window in its sloped front";
+    const Transform eye = device.model.sights.at(0)->relative_to(shop.body);
+    EXPECT_LT(distance(eye.basis[2], BACK), 1e-6) << stem;
+  }
+}
+
 // ---- Only what changed
 
 TEST(Workshop, RefitsDecorationsAndSightsInPlace) {

@@ -8,6 +8,7 @@
 #include "vehicle/design/record.hpp"
 #include "workshop/hall/aids.hpp"
 #include "workshop/hall/picking.hpp"
+#include "workshop/hall/seams.hpp"
 #include "workshop/hall/showcase.hpp"
 
 namespace tess {
@@ -30,6 +31,17 @@ class Space : public testing::Test {
   Dict design;
 };
 
+TEST(Seams, OnlyTheRimOfAnOpeningIsSeen) {
+  const auto box = [](double x0, double y0, double x1, double y1) {
+    return Polygon{{x0, y0}, {x1, y0}, {x1, y1}, {x0, y1}};
+  };
+  // An opening in the middle, and the four pieces around it.
+  const std::vector<Polygon> plate{box(0, 0, 1, 4), box(2, 0, 3, 4), box(1, 0, 2, 1), box(1, 3, 2, 4)};
+  double seen = 0;
+  for (const Vec2& part : rim_of({1, 0}, {1, 4}, plate)) seen += part.y - part.x;
+  EXPECT_NEAR(seen, 0.5, 1e-9);
+}
+
 TEST_F(Space, EveryPartInSightCanBePicked) {
   show("breakthrough_tank_avm");
   // What is hit along a line must be what was picked.
@@ -47,6 +59,22 @@ TEST_F(Space, EveryPartInSightCanBePicked) {
   EXPECT_GT(taps, 60);
   for (const char* kind : {"1", "2", "3", "guns", "accessories"}) EXPECT_TRUE(found.contains(kind)) << kind;
   EXPECT_FALSE(pick_part(space, {5, 715})) << "the floor";
+}
+
+TEST_F(Space, AddedArmorCanBePickedThroughEverythingElse) {
+  show("breakthrough_tank_avm");
+  const Array armor = design.array("armor");
+  int picked = 0;
+  for (std::size_t i = 0; i < armor.size(); ++i) {
+    const Node3D& node = *space.model()->add_on.nodes[i];
+    const ScenePick pick = pick_addon(space, place(node));
+    if (!pick) continue;
+    EXPECT_EQ(pick.kind, ScenePick::Kind::ADD_ON);
+    EXPECT_FALSE(armor[std::size_t(pick.face)].dict().has("composite")) << "they have a page of their own";
+    picked += pick.face == int(i);
+  }
+  EXPECT_GT(picked, 3);
+  EXPECT_FALSE(pick_addon(space, {5, 715})) << "the floor";
 }
 
 TEST_F(Space, AnOpenVehicleShowsItsModules) {

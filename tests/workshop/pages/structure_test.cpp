@@ -153,6 +153,14 @@ TEST_F(StructurePage, CancellingLeadsBackToBeforeTheFirstOfSeveralPlans) {
   EXPECT_FALSE(shop->history.can_undo());
 }
 
+TEST_F(StructurePage, ANameGivenWhileAPlanWaitsIsKept) {
+  enter(Samples::read(-12)->design, "power");
+  shop->proposal.present_install(shop->design.copy(), "modules", 0, "发动机");
+  shop->design.make_dict("warehouse").set("name", "铁牛");
+  press("确认安装");
+  EXPECT_EQ(shop->design.dict("warehouse").text("name"), "铁牛");
+}
+
 TEST_F(StructurePage, FreeHullsKeepAPageForQuickBuilding) {
   enter(Design::blank(), "hull");
   shop->set_build_level(1);

@@ -77,6 +77,7 @@ TEST(InteriorGeometry, LinesRegions) {
   EXPECT_NEAR(figures.union_area, figures.main_area, 0.001 * figures.main_area);
   EXPECT_EQ(figures.liners, int(2 * room.hull().size()));
   ASSERT_EQ(figures.regions.size(), 1u);
+  EXPECT_EQ(figures.regions[0].name, region.text("name"));
   EXPECT_EQ(figures.regions[0].names.size(), room.modules.size());
   EXPECT_GT(figures.regions[0].occupied, 0);
 

@@ -85,12 +85,13 @@ Dict assault_tank() {
   yard.optic(2, 0, {-0.14, 0.8, -1.6});
   yard.hatch("hatch_rectangular", 0, {-0.6, -1.5}, {{"width", 0.55}, {"length", 0.55}});
   yard.hatch("hatch_rectangular", 0, {0.6, -1.5}, {{"width", 0.55}, {"length", 0.55}});
-  yard.hatch("hatch_split", turret, {0.38, 0.25}, {{"width", 0.7}, {"length", 0.7}});
+  yard.hatch("cupola_american", turret, {0.38, 0.25},
+             {{"width", 0.7}, {"length", 0.7}, {"height", 0.18}, {"bracket", 3.0}});
   yard.hatch("hatch_round", turret, {-0.4, 0.25}, {{"width", 0.56}, {"length", 0.56}});
   yard.machine_gun(turret, 2, MG::ROOF);
   yard.accessory("exhaust_twin", {0, 6, {0, 0.2, 4}});
   yard.accessory("antenna", {turret, 0, {-0.3, 1, 0.8}});
-  yard.accessory("opt03", {turret, 0, {0.4, 1, -0.4}}, {{"sight_weapon", double(gun)}});
+  yard.accessory("opt03", {turret, 0, {0.7, 1, -0.4}}, {{"sight_weapon", double(gun)}});
   for (const double x : {-0.85, 0.0}) yard.accessory("dec018", {0, 4, {x, 0.0, -2.6}});
   yard.accessory("spare", {0, 3, {2, 0.3, -1.0}});
   yard.accessory("tow_cable", {0, 2, {-2, 0.3, -0.8}});

@@ -144,7 +144,7 @@ Dict breakthrough_tank() {
   yard.accessory("dec052", {0, 3, {3, 0.3, 1.9}});
   yard.accessory("pioneer", {0, 2, {-3, 0.3, 1.9}});
   yard.accessory("dec037", {0, 0, {-1.2, 1, 3.2}});
-  yard.accessory("opt05", {turret, 0, {0.6, 1, -0.5}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("opt05", {turret, 0, {0.85, 1, -0.5}}, {{"sight_weapon", double(tank.gun)}});
   yard.accessory("laser_rangefinder", {turret, 0, {-0.5, 1, -0.6}});
   yard.livery("CAM_D_006");
   return yard.design();
@@ -163,9 +163,9 @@ Dict breakthrough_tank_av() {
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 1.5}}, {}, Sides::BOTH);
   yard.loose("dec042", turret, pose_at({0.58, 0.15, 2.45}, {}));
   yard.accessory("dec074", {0, 0, {-0.4, 1, 3.2}});
-  yard.accessory("th01", {turret, 0, {0.6, 1, -0.5}}, {{"sight_weapon", double(tank.gun)}});
-  yard.accessory("opt06", {turret, 0, {0.05, 1, -0.6}}, {{"sight_weapon", double(tank.gun)}});
-  yard.accessory("laser_rangefinder", {turret, 0, {-0.5, 1, -0.6}});
+  yard.accessory("th01", {turret, 0, {0.85, 1, -0.5}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("opt06", {turret, 0, {-0.45, 1, -0.6}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("laser_rangefinder", {turret, 0, {-0.95, 1, -0.5}});
   yard.livery("CAM_B_006");
   return yard.design();
 }
@@ -183,9 +183,9 @@ Dict breakthrough_tank_avm() {
   yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 1.25}}, {}, Sides::BOTH);
   yard.accessory("dec051", {0, 3, {3, 0.3, 2.2}}, {}, Sides::BOTH);
   yard.loose("dec037", turret, pose_at({0.56, 0.15, 2.45}, {0, 180, 0}));
-  yard.accessory("th03", {turret, 0, {0.6, 1, -0.5}}, {{"sight_weapon", double(tank.gun)}});
-  yard.accessory("opt06", {turret, 0, {0.05, 1, -0.6}}, {{"sight_weapon", double(tank.gun)}});
-  yard.accessory("laser_rangefinder", {turret, 0, {-0.5, 1, -0.6}});
+  yard.accessory("th03", {turret, 0, {0.85, 1, -0.5}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("opt06", {turret, 0, {-0.45, 1, -0.6}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("laser_rangefinder", {turret, 0, {-0.95, 1, -0.5}});
   yard.livery("CAM_D_008");
   return yard.design();
 }

@@ -32,7 +32,8 @@ Dict heavy_assault_tank() {
                .drive = "DS01",
                .idler = "ID01",
                .roller = "RR01",
-               .running = {{"offset", 1.42},
+               .running = {{"belt_thickness", 0.06},  // its engine could not carry more
+                           {"offset", 1.42},
                            {"width", 0.74},
                            {"return_rollers", 0.0},
                            {"drive_lift", 0.2},

@@ -91,7 +91,7 @@ Dict security_tank_a() {
              {{"width", 0.66}, {"length", 0.66}, {"height", 0.18}, {"bracket", 3.0}});
   yard.hatch("hatch_round", turret, {-0.4, 0.3}, {{"width", 0.56}, {"length", 0.56}});
   yard.machine_gun(turret, 2, MG::ROOF);
-  yard.accessory("opt03", {turret, 0, {0.4, 1, -0.4}}, {{"sight_weapon", double(gun)}});
+  yard.accessory("opt03", {turret, 0, {0.7, 1, -0.4}}, {{"sight_weapon", double(gun)}});
   yard.accessory("exhaust_box", {0, 3, {2, 0.3, 1.9}});
   yard.accessory("antenna", {turret, 0, {-0.3, 1, 1.2}});
   yard.accessory("dec026", {turret, 6, {0, 0.5, 3}});
@@ -170,9 +170,9 @@ Dict security_tank_b() {
   yard.hatch("cupola_modern", turret, {0.4, 0.3}, {{"width", 0.62}, {"length", 0.62}});
   yard.hatch("hatch_rectangular", turret, {-0.4, 0.3}, {{"width", 0.55}, {"length", 0.55}});
   yard.accessory("exhaust_box", {0, 3, {2, 0.45, 2.6}});
-  yard.accessory("th01", {turret, 0, {-0.35, 1, -0.4}}, {{"sight_weapon", double(gun)}});
-  yard.accessory("laser_rangefinder", {turret, 0, {0.44, 1, -0.45}});
-  yard.accessory("opt06", {turret, 0, {0.11, 1, -0.45}}, {{"sight_weapon", double(gun)}});
+  yard.accessory("th01", {turret, 0, {-0.72, 1, -0.4}}, {{"sight_weapon", double(gun)}});
+  yard.accessory("laser_rangefinder", {turret, 0, {0.74, 1, -0.35}});
+  yard.accessory("opt06", {turret, 0, {-0.22, 1, -0.45}}, {{"sight_weapon", double(gun)}});
   yard.accessory("dec034", {0, 2, {-2, 0.4, 2.0}});
   yard.accessory("dec034", {0, 3, {2, 0.4, 1.2}});
   yard.accessory("dec017", {0, 0, {-0.85, 1, 2.2}});

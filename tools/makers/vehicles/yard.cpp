@@ -84,7 +84,10 @@ void Yard::cut_wheel_arches(int style) {
 
 void Yard::tracks(const Gear& gear) {
   using enum TrackWheels::Role;
-  design_.dict("running").merge(gear.running);
+  constexpr double ROLLER_RADIUS = 0.12;  // m: they stay above the road wheels
+  Dict running = design_.dict("running");
+  running.merge({{"belt_thickness", 0.07}, {"roller_trim", 0.05}});
+  running.merge(gear.running);
   for (const int side : {0, 1}) {
     design_.array("suspension").set(side, true);
     Array wheels = design_.array("wheels").array(side);
@@ -99,6 +102,8 @@ void Yard::tracks(const Gear& gear) {
          {std::pair(DRIVE, gear.drive), std::pair(IDLER, gear.idler), std::pair(ROLLER, gear.roller)}) {
       TrackWheels::apply_model(design_, {role, side}, TrackWheels::Scope::SIDE, model, false);
     }
+    for (int i = 0; i < TrackWheels::roller_count(running); ++i)
+      TrackWheels::fixed_record(running, side, ROLLER, i).set("radius", ROLLER_RADIUS);
     TrackWheels::set_arrangement(design_, side, gear.arrangement);
   }
 }
