@@ -4,8 +4,10 @@
 #include "engine/core/clock.hpp"
 #include "engine/core/random.hpp"
 #include "engine/core/text.hpp"
+#include "engine/render/preparation.hpp"
 #include "engine/scene/tween.hpp"
 #include "ui/kit/screen_root.hpp"
+#include "vehicle/model/prototype.hpp"
 
 namespace tess {
 
@@ -15,6 +17,16 @@ constexpr int LAYER = 8;
 constexpr double WIDTH = 390, SHADE = 0.64;
 constexpr int SHORTEST = 6000, LONGEST = 15000;  // ms; it takes at least so long, by chance
 constexpr double FAREWELL = 0.43;                // s
+
+// What the battle would have to build behind its own cover.
+Task build_ahead(Node& owner, const EncounterPlan& plan, std::int64_t until_ms) {
+  const Preparation hidden(SceneView::main());  // vehicles get more of each frame
+  for (const auto& member : plan.roster) {
+    for (const auto& sortie : member.slots)
+      if (Clock::milliseconds() < until_ms)
+        co_await build_prototype(owner, sortie.vehicle->blueprint->context);
+  }
+}
 
 }  // namespace
 
@@ -61,7 +73,7 @@ Task BattlePreparation::prepare() {
   const auto plan =
       std::make_shared<EncounterPlan>(Formation::plan(line_up_, pool, seed, chance.chance(0.5)));
   phase_->set_text("已分配出击位置、编号和备战载具");
-
+  co_await build_ahead(*this, *plan, earliest);
   co_await until([earliest] { return Clock::milliseconds() >= earliest; });
   if (Loader::state(path) == Loader::State::RUNNING) {
     phase_->set_text("正在读取地图资源");

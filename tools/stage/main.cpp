@@ -9,6 +9,7 @@
 #include "engine/core/clock.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
+#include "engine/render/preparation.hpp"
 #include "engine/system/workers.hpp"
 #include "misfits.hpp"
 #include "pages.hpp"
@@ -47,6 +48,7 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --up W
   --type TEXT
   --wait 0.5            seconds
+  --skip 60             seconds that nobody watches: quicker, for only controls are drawn
   --live 5              seconds of this machine, as a player would see them on it
   --out picture.png     what is to be seen now
   --misfits list        texts that are cut off now, or overlap
@@ -193,6 +195,9 @@ bool act(Stage& stage, const std::string& option, const std::string& value) {
   } else if (option == "--type") {
     stage.type(value);
   } else if (option == "--wait") {
+    stage.seconds(Text::to_real(value).value_or(1));
+  } else if (option == "--skip") {
+    const Preparation hidden(SceneView::main());
     stage.seconds(Text::to_real(value).value_or(1));
   } else if (option == "--live") {
     run_live(stage, Text::to_real(value).value_or(1));

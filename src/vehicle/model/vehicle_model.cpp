@@ -4,6 +4,7 @@
 
 #include "engine/core/clock.hpp"
 #include "engine/render/model.hpp"
+#include "engine/render/preparation.hpp"
 #include "engine/system/workers.hpp"
 #include "settings/tick_profile.hpp"
 #include "shapes/geometry.hpp"
@@ -141,17 +142,18 @@ Task read_files(VehicleModel& model, std::vector<TextureRef>& pictures) {
 }  // namespace
 
 Task VehicleModel::build_slowly() {
-  constexpr std::int64_t SHARE = 3000;  // µs of a frame; the step that passes it comes on top
+  // µs of a frame; the step that passes it comes on top
+  const auto share = [] { return Preparation::hides(SceneView::main()) ? 12000 : 3000; };
   std::vector<TextureRef> pictures;
   co_await read_files(*this, pictures);
   const auto steps = std::exchange(steps_, {});
-  std::int64_t end = Clock::microseconds() + SHARE;
+  std::int64_t end = Clock::microseconds() + share();
   for (const auto& step : steps) {
     for (bool more = true; more;) {
       more = step();
       if (Clock::microseconds() < end) continue;
       co_await next_frame();
-      end = Clock::microseconds() + SHARE;
+      end = Clock::microseconds() + share();
     }
   }
 }
