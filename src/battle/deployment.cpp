@@ -58,6 +58,7 @@ void Deployment::take_picture(int id, const TextureRef& picture) {
   const auto vehicle = std::ranges::find(vehicles_, id, [](auto& listed) { return listed.entry.id; });
   if (vehicle == vehicles_.end()) return;
   vehicle->picture = picture;
+  if (auto* list = dynamic_cast<VehicleList*>(overlay_.get())) list->show_picture(id, picture);
   if (cards_ && !preparing_) show_cards();
 }
 

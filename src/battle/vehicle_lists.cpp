@@ -62,6 +62,16 @@ Column& VehicleList::add_rows(Node& card) {
   return rows;
 }
 
+VehicleLine VehicleList::add_line(Node& rows, const ListedVehicle& vehicle) {
+  const VehicleLine line = add_vehicle_line(rows, vehicle);
+  pictures_[vehicle.entry.id] = &line.picture;
+  return line;
+}
+
+void VehicleList::show_picture(int id, const TextureRef& picture) {
+  if (const auto shown = pictures_.find(id); shown != pictures_.end()) shown->second->set_texture(picture);
+}
+
 // ---- For the player
 
 VehiclePicker::VehiclePicker(const std::vector<ListedVehicle>& vehicles, int slot, int current)
@@ -70,7 +80,7 @@ VehiclePicker::VehiclePicker(const std::vector<ListedVehicle>& vehicles, int slo
 void VehiclePicker::ready() {
   auto& rows = add_rows(add_card(Text::format("更换载具  %02d", slot_ + 1)));
   for (const auto& vehicle : vehicles_) {
-    const VehicleLine line = add_vehicle_line(rows, vehicle);
+    const VehicleLine line = add_line(rows, vehicle);
     UI::label(line.texts, vehicle.archived() ? "车辆仓库" : "游戏预设", 14, UI::MUTED);
     auto& choose = UI::button(line.row, "选择", [this, id = vehicle.entry.id] { chosen.emit(id); });
     choose.set_spoken_name(vehicle.entry.name);
@@ -106,7 +116,7 @@ void AiPoolPicker::add_vehicle(Node& rows, const ListedVehicle& vehicle) {
   const int id = vehicle.entry.id;
   const std::string problem = formation_.prepare(vehicle.entry)->problem;
   const bool joined = std::ranges::count(pool_, id) > 0;
-  const VehicleLine line = add_vehicle_line(rows, vehicle);
+  const VehicleLine line = add_line(rows, vehicle);
   UI::notice(line.texts, problem.empty() ? "可供 AI 使用" : problem, problem.empty() ? UI::MUTED : UI::WARN);
 
   auto& joins = line.row.add<Switch>({}, "加入 AI");

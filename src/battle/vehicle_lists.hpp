@@ -3,6 +3,7 @@
 // The lists of vehicles that open over the screen before a battle.
 
 #include <functional>
+#include <map>
 
 #include "battle/formation.hpp"
 #include "engine/render/texture.hpp"
@@ -35,13 +36,19 @@ class VehicleList : public Node {
  public:
   Signal<> dismissed;
 
+  void show_picture(int id, const TextureRef& picture);  // it was drawn meanwhile
+
  protected:
   explicit VehicleList(const std::vector<ListedVehicle>& vehicles) : vehicles_(vehicles) {}
 
   Column& add_card(std::string_view title);
   Column& add_rows(Node& card);
+  VehicleLine add_line(Node& rows, const ListedVehicle& vehicle);
 
   const std::vector<ListedVehicle>& vehicles_;
+
+ private:
+  std::map<int, PictureBox*> pictures_;  // by vehicle
 };
 
 // Chooses the vehicle of one place in the line-up.

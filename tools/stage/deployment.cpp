@@ -3,6 +3,7 @@
 #include "battle/deployment.hpp"
 #include "maps/map_scenes.hpp"
 #include "pages.hpp"
+#include "workshop/editor/thumbnail_service.hpp"
 
 namespace tess {
 
@@ -12,7 +13,9 @@ const Page DEPLOYMENT{"deployment", "the screen before a battle; --inside 1 as i
                       [](Stage& stage) {
                         join_maps();
                         if (wish.inside) Screens::encounter = [](const auto&) { return nullptr; };
-                        stage.add<Deployment>();
+                        auto made = std::make_unique<Deployment>();
+                        made->thumbnails = stage.add<ThumbnailService>();
+                        stage.tree().top().add(std::move(made));
                       }};
 
 }  // namespace
