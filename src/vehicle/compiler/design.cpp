@@ -19,6 +19,7 @@ Dict blank() {
   Dict running{{"width", 0.46},  {"offset", 1.39}, {"rest", 0.38},  {"travel", 0.28}, {"spring", 175.0},
                {"damper", 13.0}, {"grip", 1.08},   {"speed", 10.8}, {"gear", 9.0}};
   running.merge(running_defaults());
+  running.set("layout_spacing", 0.7);  // which leaves the tracks' end wheels a place beside the hull
 
   return {{"version", VERSION},
           {"hull", hull},

@@ -50,9 +50,7 @@ Dict hull_template(int index) {
   if (const auto& [front_x, front_z, rear_x, rear_z] = shape.corners; front_x > 0) {
     hull.set("outline", Hull::encoded(Hull::chamfer(front_x, front_z, rear_x, rear_z)));
   }
-  constexpr double SPREAD = 0.7;  // leaves the end wheels of the tracks a place beside the hull
   design.dict("running").merge({{"offset", shape.track_offset},
-                                {"layout_spacing", SPREAD},
                                 {"layout_count", shape.wheels},
                                 {"layout_radius", shape.wheel_radius}});
   return design;
