@@ -63,12 +63,12 @@ class MatchHud : public Node {
   void ready() override;
   void raw_input(InputEvent& event) override;
   static Panel& dark_panel(Node& parent);
+  void build_feed(Node& parent);
   void refresh_lists(const EncounterRules& rules, const std::vector<Member>& members, const Member& player,
                      bool countdown);  // what changes with time beside the score
 
   ScreenFrame* frame_ = nullptr;
   Control* score_ = nullptr;  // gives way to sheets
-  void build_feed(Node& parent);
 
  private:
   void build_score(Node& parent);

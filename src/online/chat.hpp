@@ -53,7 +53,7 @@ class Chat : public Node {
   void hide_chat();
   void set_available(bool available);         // whether it may be opened
   bool blocks_pointer(const Vec2& at) const;  // a place on the screen
-  double stand_above(double y);               // … too; answers up to where it reaches itself
+  double stand_above(double y);               // a height on the screen; answers where it begins itself
 
   void forget_team();  // he belongs to no side any more
 

@@ -112,10 +112,6 @@ class Sector {
   MeshSurface surface_;
 };
 
-}  // namespace
-
-namespace {
-
 struct Picture {
   const char *input, *file;
   int lowest, highest;  // level at which it is shown

@@ -36,7 +36,7 @@ int number_of(const std::array<const char*, N>& keys, std::string_view word) {
   return int(std::ranges::find(keys, word) - keys.begin());
 }
 
-const Page RANGE{"range", "the test range, driving a sample vehicle", [](Stage& stage) {
+const Page RANGE{"range", "the test range; --subject offensive_tank:town:storm:dusk", [](Stage& stage) {
                    const std::string subject = wish.subject.empty() ? "offensive_tank" : wish.subject;
                    const auto words = Text::split(subject, ":");
                    const auto sample = sample_design(words[0]);

@@ -15,7 +15,8 @@ void lose(const EncounterPlan::Member& member) {
 }
 
 const Page ENCOUNTER{
-    "encounter", "a battle against the computer", [](Stage& stage) {
+    "encounter", "a battle against the computer; --subject choose, count, fight, watch, result",
+    [](Stage& stage) {
       join_maps();
       Formation formation;
       Formation::Vehicles fit;

@@ -10,7 +10,7 @@ namespace tess {
 
 namespace {
 
-const Page HULL_TEMPLATE{"hull-template", "an engineer's starting design", [](Stage& stage) {
+const Page HULL_TEMPLATE{"hull-template", "an engineer's starting design; --subject 0 … 7", [](Stage& stage) {
                            const int last = int(Plan::TEMPLATE_NAMES.size()) - 1;
                            const int index = int(clamp(Text::to_real(wish.subject).value_or(0), 0, last));
                            const Blueprint blueprint =

@@ -77,7 +77,7 @@ void show(Stage& stage) {
   stage.tree().stages.draw = draw;
 }
 
-const Page ONLINE_BATTLE{"online_battle", "a battle online, at a guest", show};
+const Page ONLINE_BATTLE{"online_battle", "a battle online, at a guest; --subject fight, observer", show};
 
 }  // namespace
 }  // namespace tess

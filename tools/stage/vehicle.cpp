@@ -18,21 +18,22 @@ Dict wished_design(const std::string& subject) {
   return Design::decode(Json::load(sample.empty() ? subject : sample).content);
 }
 
-const Page VEHICLE{"vehicle", "a vehicle from all sides, or as seen --from a direction", [](Stage& stage) {
-                     const std::string subject = wish.subject.substr(0, wish.subject.find(':'));
-                     const Blueprint blueprint =
-                         Compiler::compile(wished_design(subject), {.draft_report = true});
-                     for (const std::string& error : blueprint.errors) std::printf("! %s\n", error.c_str());
-                     for (const Issue& issue : blueprint.warnings) std::printf("- %s\n", issue.text.c_str());
-                     if (!blueprint.report) return;
-                     auto& root = stage.add<Node3D>("Showroom");
-                     if (subject != wish.subject)
-                       portray(root, blueprint);
-                     else if (wish.from)
-                       exhibit(root, blueprint, {.from = *wish.from});
-                     else
-                       draw_sheet(root, blueprint, wish.inside ? VehicleLook::INSIDE : VehicleLook::WHOLE);
-                   }};
+const Page VEHICLE{
+    "vehicle", "a vehicle from all sides, or as seen --from a direction; --subject SAMPLE or a file",
+    [](Stage& stage) {
+      const std::string subject = wish.subject.substr(0, wish.subject.find(':'));
+      const Blueprint blueprint = Compiler::compile(wished_design(subject), {.draft_report = true});
+      for (const std::string& error : blueprint.errors) std::printf("! %s\n", error.c_str());
+      for (const Issue& issue : blueprint.warnings) std::printf("- %s\n", issue.text.c_str());
+      if (!blueprint.report) return;
+      auto& root = stage.add<Node3D>("Showroom");
+      if (subject != wish.subject)
+        portray(root, blueprint);
+      else if (wish.from)
+        exhibit(root, blueprint, {.from = *wish.from});
+      else
+        draw_sheet(root, blueprint, wish.inside ? VehicleLook::INSIDE : VehicleLook::WHOLE);
+    }};
 
 }  // namespace
 

@@ -1,5 +1,5 @@
 // The workshop. `--subject` is a sample's file stem, with the page after a colon:
-// "battle_tank:gun"; nothing is a blank design.
+// "offensive_tank:gun"; nothing is a blank design.
 
 #include "workshop/editor/workshop.hpp"
 #include "engine/core/text.hpp"
@@ -12,7 +12,8 @@ namespace tess {
 
 namespace {
 
-const Page WORKSHOP{"workshop", "the workshop; SAMPLE:PAGE", [](Stage& stage) {
+const Page WORKSHOP{"workshop", "the workshop; --subject SAMPLE:PAGE, as offensive_tank:gun",
+                    [](Stage& stage) {
                       Graphics::apply(SceneView::main());
                       join_forms();
                       const auto words = Text::split(wish.subject, ":");

@@ -14,7 +14,7 @@ inline constexpr const char* MODES[] = {"3v3 团队战", "4 人自由混战"};
 struct Entry {
   const char* id;  // in rooms, files and messages
   const char* name;
-  const char *number, *english;  // "Map01", "Border Town"; empty where nobody fights
+  const char *number, *english;  // "Map01", "Border Town"; empty for the proving ground
   const char* folder;
   const char *span, *area;           // of the playing field, as shown
   std::array<const char*, 2> sides;  // where the teams start

@@ -164,8 +164,8 @@ MeshRef channel_mesh(std::span<const BraceMember> members) {
     for (int axis = 0; axis < 3; ++axis) add(member.axes[axis]);
   }
   return known.get(form, [&] {
-    constexpr double FLANGE = 0.02,
-                     UNSEEN = 0.03;  // m, across; behind the panels they are soon missed by nobody
+    constexpr double FLANGE = 0.02;  // m across, at most
+    constexpr double UNSEEN = 0.03;  // m of error: they hang behind the panels, so they may go early
     MeshSurface channels;
     std::vector<std::uint32_t> flat;  // without their flanges
     for (const BraceMember& member : members) {
