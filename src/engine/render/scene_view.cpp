@@ -94,8 +94,7 @@ void SceneView::draw(const Vec2& pixels) {
   Gpu::clear_scissor();
   auto& studio = this->studio();
   auto& painter = studio.painter;
-  // Even a sky takes long where the processor draws it.
-  auto drawn = covered_ ? REHEARSAL : glm::max(glm::round(pixels * settings.scale), Vec2(1.0));
+  auto drawn = glm::max(glm::round(pixels * settings.scale), Vec2(1.0));
   auto eye = camera_->drawn_eye();
   eye.size = pixels;
   begin(eye, drawn);
