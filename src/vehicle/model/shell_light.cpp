@@ -83,12 +83,13 @@ struct Place {  // of an instance's outer face
 // Few triangles do where the shade is even. As hills, with black for the highest, they are found like
 // those of any other form.
 void thin_out(MeshSurface& shade) {
-  constexpr double HIGHEST = 0.22, UNSEEN = 0.02 * HIGHEST;  // m
+  constexpr double HIGHEST = 0.22, UNSEEN = 0.02 * HIGHEST, FLATTENED = 0.3 * HIGHEST;  // m
   MeshSurface hills = shade;
   for (std::size_t i = 0; i < hills.positions.size(); ++i)
     hills.positions[i].y += HIGHEST * shade.colors[i].a;
   make_reduced(hills);
   for (MeshSurface::Reduced& form : hills.reduced) {
+    if (form.error > FLATTENED) break;  // the shade would be gone from one step to the next
     if (form.error <= UNSEEN) {
       shade.indices = std::move(form.indices);
     } else {
