@@ -116,7 +116,11 @@ void SceneView::draw(const Vec2& pixels) {
     finish.glow = around->glow_intensity;
     finish.bloom = around->glow_bloom;
   }
-  const bool same = painter.unchanged(), same_finish = finish == std::exchange(studio.finish, finish);
+  // Behind a cover the first picture of the sky does: where the processor draws it, it takes long.
+  const bool stands = covered_ && backdrop_ == drawn;
+  const bool same = stands || (painter.unchanged() && backdrop_ == Vec2(0.0));
+  backdrop_ = covered_ ? drawn : Vec2(0.0);
+  const bool same_finish = finish == std::exchange(studio.finish, finish);
   if (keeper) keeper->left_out = keeper->still_seen && same && same_finish;
   if (!keeper || !keeper->left_out) {
     if (timed) studio.timer.begin();

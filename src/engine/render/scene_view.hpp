@@ -89,6 +89,7 @@ class SceneView {
   struct Studio;  // all that drawing needs
 
   bool covered_ = false;  // something hides the whole picture: only the background is drawn
+  Vec2 backdrop_{0.0};    // pixels of that, while it stands
 
   Studio& studio();
   void begin(const Eye& eye, const Vec2& pixels);  // a picture: its surroundings and the first sun
