@@ -16,7 +16,7 @@
 #include "engine/ui/layer.hpp"
 #include "maps/proving_ground.hpp"
 #include "ui/pages/combat_layout_screen.hpp"
-#include "vehicle/model/smoke_art.hpp"
+#include "vehicle/model/outfit/smoke_art.hpp"
 
 namespace tess {
 

@@ -12,7 +12,7 @@
 #include "engine/system/device.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
-#include "vehicle/model/gun_model.hpp"
+#include "vehicle/model/guns/gun_model.hpp"
 
 namespace tess {
 

@@ -2,9 +2,9 @@
 
 #include "shapes/geometry.hpp"
 #include "vehicle/compiler/inspection.hpp"
-#include "vehicle/model/hull_art.hpp"
-#include "vehicle/model/shell_art.hpp"
-#include "vehicle/model/structural_armor.hpp"
+#include "vehicle/model/armor/hull_art.hpp"
+#include "vehicle/model/armor/shell_art.hpp"
+#include "vehicle/model/armor/structural_armor.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"

@@ -1,9 +1,9 @@
 // What fires and blasts leave of a vehicle.
 
 #include "engine/core/cache.hpp"
-#include "vehicle/model/decoration_art.hpp"
+#include "vehicle/model/outfit/decoration_art.hpp"
+#include "vehicle/model/running/track_wheel_art.hpp"
 #include "vehicle/model/static_art.hpp"
-#include "vehicle/model/track_wheel_art.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {

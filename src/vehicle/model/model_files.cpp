@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "vehicle/design/record.hpp"
-#include "vehicle/model/decoration_art.hpp"
-#include "vehicle/model/exhaust.hpp"
-#include "vehicle/model/hatch_art.hpp"
-#include "vehicle/model/powertrain_art.hpp"
-#include "vehicle/model/sights_art.hpp"
-#include "vehicle/model/track_wheel_art.hpp"
+#include "vehicle/model/inside/powertrain_art.hpp"
+#include "vehicle/model/outfit/decoration_art.hpp"
+#include "vehicle/model/outfit/exhaust.hpp"
+#include "vehicle/model/outfit/hatch_art.hpp"
+#include "vehicle/model/outfit/sights_art.hpp"
+#include "vehicle/model/running/track_wheel_art.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 #include "vehicle/outside/sights.hpp"
 #include "vehicle/running/road_layout.hpp"

@@ -11,7 +11,7 @@
 #include "engine/physics/rigid_body.hpp"
 #include "engine/physics/world.hpp"
 #include "ground/ground.hpp"
-#include "vehicle/model/running_side.hpp"
+#include "vehicle/model/running/running_side.hpp"
 #include "vehicle/simulation/power_plant.hpp"
 
 namespace tess {

@@ -4,9 +4,9 @@
 
 #include "vehicle/compiler/clearance.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/model/composite_art.hpp"
-#include "vehicle/model/external_art.hpp"
-#include "vehicle/model/structural_armor.hpp"
+#include "vehicle/model/armor/composite_art.hpp"
+#include "vehicle/model/armor/external_art.hpp"
+#include "vehicle/model/armor/structural_armor.hpp"
 #include "vehicle/structure/free.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/plate.hpp"

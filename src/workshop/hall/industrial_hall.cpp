@@ -10,8 +10,8 @@
 #include "engine/render/model.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/model/running_side.hpp"
-#include "vehicle/model/tracks_art.hpp"
+#include "vehicle/model/running/running_side.hpp"
+#include "vehicle/model/running/tracks_art.hpp"
 
 namespace tess {
 

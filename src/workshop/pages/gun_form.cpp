@@ -8,7 +8,7 @@
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/model/gun_model.hpp"
+#include "vehicle/model/guns/gun_model.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/weapons/auto.hpp"
 #include "vehicle/weapons/fire_control.hpp"

@@ -6,8 +6,8 @@
 #include "engine/render/light_nodes.hpp"
 #include "engine/render/offscreen_view.hpp"
 #include "engine/ui/controls/simple.hpp"
-#include "vehicle/model/ammo_art.hpp"
-#include "vehicle/model/assets.hpp"
+#include "vehicle/model/guns/assets.hpp"
+#include "vehicle/model/inside/ammo_art.hpp"
 
 namespace tess {
 

@@ -7,7 +7,7 @@
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/model/powertrain_art.hpp"
+#include "vehicle/model/inside/powertrain_art.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/shaping/assistance.hpp"
 

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "vehicle/kit/sample_hull.hpp"
-#include "vehicle/model/composite_art.hpp"
-#include "vehicle/model/external_art.hpp"
+#include "vehicle/model/armor/composite_art.hpp"
+#include "vehicle/model/armor/external_art.hpp"
 #include "vehicle/weapons/plate.hpp"
 
 namespace tess {

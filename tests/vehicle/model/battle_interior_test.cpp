@@ -6,7 +6,7 @@
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/kit/sample_hull.hpp"
 #include "vehicle/kit/sample_tank.hpp"
-#include "vehicle/model/battle_interior_art.hpp"
+#include "vehicle/model/inside/battle_interior_art.hpp"
 #include "vehicle/structure/armor.hpp"
 
 namespace tess {

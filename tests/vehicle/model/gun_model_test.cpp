@@ -1,11 +1,11 @@
-#include "vehicle/model/gun_model.hpp"
+#include "vehicle/model/guns/gun_model.hpp"
 
 #include <gtest/gtest.h>
 
-#include "vehicle/model/assets.hpp"
-#include "vehicle/model/autocannon_model.hpp"
-#include "vehicle/model/autoloader_model.hpp"
-#include "vehicle/model/machine_gun_model.hpp"
+#include "vehicle/model/guns/assets.hpp"
+#include "vehicle/model/guns/autocannon_model.hpp"
+#include "vehicle/model/guns/machine_gun_model.hpp"
+#include "vehicle/model/inside/autoloader_model.hpp"
 #include "vehicle/weapons/auto.hpp"
 #include "vehicle/weapons/mg.hpp"
 

@@ -3,9 +3,9 @@
 #include "engine/render/shapes.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"
-#include "vehicle/model/decoration_art.hpp"
-#include "vehicle/model/livery_art.hpp"
-#include "vehicle/model/track_wheel_art.hpp"
+#include "vehicle/model/outfit/decoration_art.hpp"
+#include "vehicle/model/paint/livery_art.hpp"
+#include "vehicle/model/running/track_wheel_art.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 
 namespace tess {

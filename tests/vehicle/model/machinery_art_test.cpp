@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "vehicle/model/exhaust.hpp"
-#include "vehicle/model/powertrain_art.hpp"
-#include "vehicle/model/track_wheel_art.hpp"
+#include "vehicle/model/inside/powertrain_art.hpp"
+#include "vehicle/model/outfit/exhaust.hpp"
+#include "vehicle/model/running/track_wheel_art.hpp"
 #include "vehicle/running/power.hpp"
 
 namespace tess {

@@ -1,4 +1,4 @@
-#include "vehicle/model/observation_art.hpp"
+#include "vehicle/model/outfit/observation_art.hpp"
 
 #include <gtest/gtest.h>
 

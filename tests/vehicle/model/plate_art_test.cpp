@@ -1,4 +1,4 @@
-#include "vehicle/model/plate_art.hpp"
+#include "vehicle/model/armor/plate_art.hpp"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "vehicle/model/reactive_art.hpp"
+#include "vehicle/model/armor/reactive_art.hpp"
 
 #include <gtest/gtest.h>
 
@@ -38,7 +38,7 @@ TEST(ReactiveArt, ChangesItsLook) {
   EXPECT_EQ(mesh({.model = 1}), mesh({.model = 1}));
   EXPECT_NE(mesh({.model = 1}), mesh({.model = 1, .plain = true}));
   EXPECT_NE(mesh({.model = 3}), mesh({.model = 3, .spent = true}));
-  const MaterialRef effect = Material::make(Effect::named("vehicle/model/track_wheel"));
+  const MaterialRef effect = Material::make(Effect::named("vehicle/model/running/track_wheel"));
   EXPECT_EQ(ERAArt::finish(effect), ERAArt::finish());
   EXPECT_NE(ERAArt::finish({}, 3), ERAArt::finish());
 

@@ -5,7 +5,7 @@
 #include "vehicle/design/record.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/design/tracks.hpp"
-#include "vehicle/model/tracks_art.hpp"
+#include "vehicle/model/running/tracks_art.hpp"
 #include "vehicle/running/running_layout.hpp"
 #include "vehicle/running/track_wheels.hpp"
 #include "vehicle/running/wheels.hpp"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "vehicle/model/smoke_art.hpp"
+#include "vehicle/model/outfit/smoke_art.hpp"
 
 namespace tess {
 namespace {

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "vehicle/model/ammo_art.hpp"
-#include "vehicle/model/sights_art.hpp"
+#include "vehicle/model/inside/ammo_art.hpp"
+#include "vehicle/model/outfit/sights_art.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "vehicle/kit/sample_hull.hpp"
-#include "vehicle/model/hull_art.hpp"
+#include "vehicle/model/armor/hull_art.hpp"
 #include "vehicle/structure/armor.hpp"
 
 namespace tess {

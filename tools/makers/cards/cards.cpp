@@ -5,11 +5,11 @@
 #include "models/reactive/boxes.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
-#include "vehicle/model/exhaust.hpp"
-#include "vehicle/model/hatch_art.hpp"
-#include "vehicle/model/interior_art.hpp"
-#include "vehicle/model/powertrain_art.hpp"
-#include "vehicle/model/road_wheels.hpp"
+#include "vehicle/model/inside/interior_art.hpp"
+#include "vehicle/model/inside/powertrain_art.hpp"
+#include "vehicle/model/outfit/exhaust.hpp"
+#include "vehicle/model/outfit/hatch_art.hpp"
+#include "vehicle/model/running/road_wheels.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/external.hpp"
@@ -48,7 +48,7 @@ void make_tire_cards() {
   for (int kind = 0; kind < int(RoadLayout::TIRES.size()); ++kind) {
     const RoadWheels::Tire& tire = RoadWheels::tire(kind);
     for (const bool tread : {false, true}) {
-      const MaterialRef rubber = Material::make(Effect::named("vehicle/model/road_rubber"));
+      const MaterialRef rubber = Material::make(Effect::named("vehicle/model/running/road_rubber"));
       rubber->set("rubber_tint", hex_color("4a4842"));
       rubber->set("bead_radius", RoadWheels::RIM_RADIUS);
       rubber->set("tread_face", tread);

@@ -8,7 +8,7 @@
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/model/observation_art.hpp"
+#include "vehicle/model/outfit/observation_art.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {

@@ -1,6 +1,6 @@
 #include "workshop/pages/reactive/tile_ghosts.hpp"
 
-#include "vehicle/model/reactive_art.hpp"
+#include "vehicle/model/armor/reactive_art.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/weapons/plate.hpp"
 
