@@ -86,7 +86,7 @@ void Cutaway::mark_wall(int wall) {
   conflicting_wall_ = nullptr;
   if (wall < 0) return;
   const auto room = Hull::profile(model_.body().context())->inner;
-  MeshSurface surface = Hull::face_mesh(*room, std::array{wall}, true);
+  MeshSurface surface = HullArt::face_mesh(*room, std::array{wall}, true);
   if (surface.positions.empty()) return;
   static const MaterialRef PAINT = Material::make({.albedo = {0.98, 0.27, 0.14, 0.28},
                                                    .unshaded = true,

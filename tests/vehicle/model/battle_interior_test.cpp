@@ -39,8 +39,8 @@ TEST(BattleInterior, BuildsPlainModelsWithinTheirModules) {
     for (const Node* child : parent.children()) names += child->name() + "; ";
     return names;
   };
-  const auto power = [&](const Dict& part) { return parts(BattleInterior::power, part); };
-  const auto actuator = [&](const Dict& part) { return parts(BattleInterior::actuator, part); };
+  const auto power = [&](const Dict& part) { return parts(BattleInteriorArt::power, part); };
+  const auto actuator = [&](const Dict& part) { return parts(BattleInteriorArt::actuator, part); };
   EXPECT_EQ(power({{"type", "engine"}, {"engine_family", "turbine_heavy"}}),
             "Turbine housing; Turbine base; ");
   EXPECT_EQ(power({{"type", "driver"}}), "");

@@ -36,10 +36,10 @@ TEST(Tracks, FollowTheBeltsThickness) {
 }
 
 TEST(Tracks, HaveLinksForEveryArrangement) {
-  EXPECT_TRUE(Tracks::shoe_file(3, Arrangement::OVERLAPPING).ends_with("/heavy-overlap.glb"));
-  EXPECT_TRUE(Tracks::shoe_file(2, Arrangement::OVERLAPPING).ends_with("/rubber.glb"));
-  EXPECT_TRUE(Tracks::shoe_file(0, Arrangement::INTERLEAVED).ends_with("/steel-interleaved.glb"));
-  const Box far = Tracks::distant_shoe(2)->bounds();
+  EXPECT_TRUE(TracksArt::shoe_file(3, Arrangement::OVERLAPPING).ends_with("/heavy-overlap.glb"));
+  EXPECT_TRUE(TracksArt::shoe_file(2, Arrangement::OVERLAPPING).ends_with("/rubber.glb"));
+  EXPECT_TRUE(TracksArt::shoe_file(0, Arrangement::INTERLEAVED).ends_with("/steel-interleaved.glb"));
+  const Box far = TracksArt::distant_shoe(2)->bounds();
   EXPECT_NEAR(far.low.y, -0.32, 1e-9);
   EXPECT_NEAR(far.high.y, 0.62, 1e-9);
 }

@@ -80,9 +80,9 @@ const Card CARDS[]{
        constexpr int TURNING_PERISCOPE = 6;
        auto& outside = model.body().add<Node3D>("Periscope");
        auto& inside = outside.add<Node3D>("Eyepiece");
-       Observation::build(outside, inside, TURNING_PERISCOPE,
-                          Geometry::material(Geometry::VEHICLE_PAINT, 0.3, 0.61),
-                          Geometry::material(hex_color("3c4440"), 0.42, 0.62));
+       ObservationArt::build(outside, inside, TURNING_PERISCOPE,
+                             Geometry::material(Geometry::VEHICLE_PAINT, 0.3, 0.61),
+                             Geometry::material(hex_color("3c4440"), 0.42, 0.62));
        return Parts{&outside};
      }},
     {"running",

@@ -60,7 +60,7 @@ Node3D& CompositeArmor::add(const ModelParts& parts, const Dict& part) {
   auto& casing = root.add<MeshNode>("Armor casings");
   casing.material = Geometry::finish(hex_color("777c69"), COATED_STEEL, 2, 0.31, 0.68, false);
   ShellLight::share(context, casing, written(key), [&] {
-    const MeshRef mesh = Composite::mesh(module.layout->covers);
+    const MeshRef mesh = CompositeArt::mesh(module.layout->covers);
     MeshSurface surface = mesh ? mesh->surface(0) : MeshSurface();
     surface.colors.clear();
     return Mesh::make(std::move(surface));
@@ -113,10 +113,10 @@ void CompositeArmor::show(const PartKey& key, Look look) {
                                     .roughness = 0.82,
                                     .mixing = glass ? Material::Mixing::ALPHA : Material::Mixing::OPAQUE,
                                     .both_faces = true});
-  using Composite::View;
-  casing.mesh = Composite::mesh(found->second.layout->solids, look == Look::CUT_ACROSS  ? View::CUT_ACROSS
-                                                              : look == Look::CUT_ALONG ? View::CUT_ALONG
-                                                                                        : View::LAYERS);
+  using CompositeArt::View;
+  casing.mesh = CompositeArt::mesh(found->second.layout->solids, look == Look::CUT_ACROSS  ? View::CUT_ACROSS
+                                                                 : look == Look::CUT_ALONG ? View::CUT_ALONG
+                                                                                           : View::LAYERS);
 }
 
 // ---- On turrets

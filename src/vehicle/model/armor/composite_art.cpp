@@ -4,7 +4,9 @@
 
 #include "vehicle/structure/free.hpp"
 
-namespace tess::Composite {
+namespace tess::CompositeArt {
+
+using namespace Composite;
 
 namespace {
 
@@ -77,4 +79,4 @@ MeshRef mesh(std::span<const Run> solids, View view) {
   return surface.positions.empty() ? nullptr : Mesh::make(std::move(surface));
 }
 
-}  // namespace tess::Composite
+}  // namespace tess::CompositeArt

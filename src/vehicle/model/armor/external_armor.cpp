@@ -93,7 +93,7 @@ Node3D& ExternalArmor::add(const ModelParts& parts, const Dict& plate, const Mat
 
   auto& root = parts.body.outside(host).add<Node3D>("ArmorPlate");
   root.set_pose(place);
-  const External::Visual visual = External::build_visual(root, plate, *layout, metrics.braces, coat);
+  const ExternalArt::Visual visual = ExternalArt::build(root, plate, *layout, metrics.braces, coat);
   if (as_designed && !visual.mesh.mesh->has_blend(OUTWARD))
     ShellLight::share(context, visual.mesh, External::key(plate), [&] { return visual.mesh.mesh->copy(); });
   if (!solid_ || layout->triangles.empty()) return root;

@@ -8,7 +8,9 @@
 #include "shapes/geometry.hpp"
 #include "vehicle/model/armor/long_skirt_art.hpp"
 
-namespace tess::External {
+namespace tess::ExternalArt {
+
+using namespace External;
 
 namespace {
 
@@ -94,7 +96,7 @@ MeshRef skirt_fittings(const Dict& plate) {
     shape.insert(shape.end(), {external.real("side"), cover.real("front_run"), cover.real("rear_run"),
                                cover.real("mid_depth"), cover.real("ribs")});
   }
-  return known.get(shape, [&] { return Mesh::make(Long::fittings(plate)); });
+  return known.get(shape, [&] { return Mesh::make(LongSkirtArt::fittings(plate)); });
 }
 
 // The strip that a skirt of one piece hangs from, on its outer sheet.
@@ -181,8 +183,8 @@ MeshRef channel_mesh(std::span<const BraceMember> members) {
 
 }  // namespace
 
-Visual build_visual(Node3D& root, const Dict& plate, const Layout& layout, std::span<const Brace> braces,
-                    const MaterialRef& owner_paint) {
+Visual build(Node3D& root, const Dict& plate, const Layout& layout, std::span<const Brace> braces,
+             const MaterialRef& owner_paint) {
   auto& pivot = root.add<Node3D>("Suspended panel");
   const Vec3 hinge = UP * (0.38 * plate.real("height"));
   pivot.set_position(hinge);
@@ -202,4 +204,4 @@ Visual build_visual(Node3D& root, const Dict& plate, const Layout& layout, std::
   return {panel, pivot};
 }
 
-}  // namespace tess::External
+}  // namespace tess::ExternalArt

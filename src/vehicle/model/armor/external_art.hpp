@@ -5,7 +5,7 @@
 #include "engine/render/drawable.hpp"
 #include "vehicle/outside/external.hpp"
 
-namespace tess::External {
+namespace tess::ExternalArt {
 
 struct Visual {
   MeshNode& mesh;  // "Outer panel"
@@ -14,7 +14,7 @@ struct Visual {
 
 // Adds the plate and its brackets to `root`, which stands where the plate does. Without
 // its carrier's paint it is bare steel.
-Visual build_visual(Node3D& root, const Dict& plate, const Layout& layout, std::span<const Brace> braces,
-                    const MaterialRef& owner_paint = {});
+Visual build(Node3D& root, const Dict& plate, const External::Layout& layout,
+             std::span<const External::Brace> braces, const MaterialRef& owner_paint = {});
 
-}  // namespace tess::External
+}  // namespace tess::ExternalArt

@@ -1,6 +1,6 @@
 #include "vehicle/model/armor/hull_art.hpp"
 
-namespace tess::Hull {
+namespace tess::HullArt {
 
 MeshSurface face_mesh(const ArmorSolid& solid, std::span<const int> planes, bool from_inside) {
   MeshSurface surface;
@@ -21,4 +21,4 @@ MeshSurface face_mesh(const ArmorSolid& solid, std::span<const int> planes, bool
   return surface;
 }
 
-}  // namespace tess::Hull
+}  // namespace tess::HullArt

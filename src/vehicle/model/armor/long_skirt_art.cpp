@@ -2,7 +2,9 @@
 
 #include "shapes/geometry.hpp"
 
-namespace tess::Long {
+namespace tess::LongSkirtArt {
+
+using namespace Long;
 
 namespace {
 
@@ -111,4 +113,4 @@ MeshSurface fittings(const Dict& plate) {
   return std::move(fitter.made);
 }
 
-}  // namespace tess::Long
+}  // namespace tess::LongSkirtArt

@@ -5,8 +5,8 @@
 #include "engine/render/mesh_surface.hpp"
 #include "vehicle/outside/long_skirt.hpp"
 
-namespace tess::Long {
+namespace tess::LongSkirtArt {
 
 MeshSurface fittings(const Dict& plate);  // in plate space
 
-}  // namespace tess::Long
+}  // namespace tess::LongSkirtArt

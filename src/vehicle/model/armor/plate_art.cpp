@@ -3,7 +3,9 @@
 #include "engine/render/shapes.hpp"
 #include "shapes/geometry.hpp"
 
-namespace tess::Plate {
+namespace tess::PlateArt {
+
+using namespace Plate;
 
 namespace {
 
@@ -73,7 +75,7 @@ void add_fasteners(Node3D& parent, const Dict& plate, const MaterialRef& paint) 
 
 }  // namespace
 
-std::vector<std::vector<Vec3>> build_visual(Node3D& parent, const Dict& plate, const Color& tint) {
+std::vector<std::vector<Vec3>> build(Node3D& parent, const Dict& plate, const Color& tint) {
   const MaterialRef paint = Geometry::material(tint, METALLIC);
   const MaterialRef edge = Geometry::material(tint.darkened(0.22), METALLIC);
   const Vec3 inward{0, 0, -plate.real("thickness") / 1000};
@@ -90,4 +92,4 @@ std::vector<std::vector<Vec3>> build_visual(Node3D& parent, const Dict& plate, c
   return volumes;
 }
 
-}  // namespace tess::Plate
+}  // namespace tess::PlateArt

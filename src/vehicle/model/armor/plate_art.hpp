@@ -8,10 +8,10 @@
 #include "engine/scene/node3d.hpp"
 #include "vehicle/weapons/plate.hpp"
 
-namespace tess::Plate {
+namespace tess::PlateArt {
 
 // Adds the plate's layers, spacers and fasteners in plate axes. Answers a layer's
 // corners each: the volumes that it collides by.
-std::vector<std::vector<Vec3>> build_visual(Node3D& parent, const Dict& plate, const Color& tint);
+std::vector<std::vector<Vec3>> build(Node3D& parent, const Dict& plate, const Color& tint);
 
-}  // namespace tess::Plate
+}  // namespace tess::PlateArt

@@ -44,7 +44,7 @@ Node3D& Plates::add(const ModelParts& parts, const Dict& plate, int number) {
   root.set_pose(WeaponLayout::host_pose(context, host).rigid_inverse() *
                 Plate::pose(plate, *Plate::frames(context, true)));
   const Color tint = hex_color(plate.whole("material") == 0 ? "98916d" : "777c69");
-  const auto volumes = Plate::build_visual(root, plate, tint);
+  const auto volumes = PlateArt::build(root, plate, tint);
   int layer = 0;
   for (Node* child : root.children()) {
     auto* slab = dynamic_cast<MeshNode*>(child);

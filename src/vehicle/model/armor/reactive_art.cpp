@@ -9,7 +9,7 @@
 #include "shapes/geometry.hpp"
 #include "vehicle/outside/era.hpp"
 
-namespace tess::ERAArt {
+namespace tess::ReactiveArt {
 
 namespace {
 
@@ -375,4 +375,4 @@ void set_batch_cell(InstanceSet& tiles, int slot, const Transform& pose, int pai
   tiles.set_custom(slot, {paint_row % 256, paint_row / 256, 0, 0});
 }
 
-}  // namespace tess::ERAArt
+}  // namespace tess::ReactiveArt

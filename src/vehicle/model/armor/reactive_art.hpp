@@ -10,7 +10,7 @@
 
 #include "engine/render/drawable.hpp"
 
-namespace tess::ERAArt {
+namespace tess::ReactiveArt {
 
 // For tracing rounds, in a battle without pictures too.
 struct TraceGeometry {
@@ -39,4 +39,4 @@ BatchNode& batch(Node& parent, const Look& look, std::span<const Transform> pose
 // Liveries find a tile's place on its host by the paint row, which it keeps when it changes its slot.
 void set_batch_cell(InstanceSet& tiles, int slot, const Transform& pose, int paint_row);
 
-}  // namespace tess::ERAArt
+}  // namespace tess::ReactiveArt

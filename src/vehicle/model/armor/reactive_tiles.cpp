@@ -75,7 +75,7 @@ Node3D& ReactiveTiles::add(const ModelParts& parts, const Dict& part, std::deque
     auto& known = context.notes<WorkshopRows>();
     if (known.whose != this) known = {this, {}};
     for (const Transform& cell : cells) {
-      MeshNode& shown = ERAArt::draw(root, {.model = tile.model, .skin = tile.skin}, cell, coat);
+      MeshNode& shown = ReactiveArt::draw(root, {.model = tile.model, .skin = tile.skin}, cell, coat);
       displays_.push_back({.source = shown, .host = host, .gun = gun});
       ShellLight::share(context, shown, name_of(alike), known.rows[alike]++);
     }
@@ -84,8 +84,8 @@ Node3D& ReactiveTiles::add(const ModelParts& parts, const Dict& part, std::deque
 
   Group& group = groups_[alike];
   group.parent = parent;
-  group.paint = ERAArt::finish(coat, tile.skin);
-  const ERAArt::TraceGeometry& form = ERAArt::trace_geometry(tile.model, tile.skin);
+  group.paint = ReactiveArt::finish(coat, tile.skin);
+  const ReactiveArt::TraceGeometry& form = ReactiveArt::trace_geometry(tile.model, tile.skin);
   tile.points = form.points;
   tile.normals = form.normals;
   tile.parent = parent;
@@ -108,7 +108,7 @@ void ReactiveTiles::draw() {
     std::vector<Transform> poses;
     for (const PartKey& key : group.tiles[READY]) poses.push_back(armor_->tile(key)->pose);
     for (const List list : {READY, SPENT}) {
-      BatchNode& batch = ERAArt::batch(
+      BatchNode& batch = ReactiveArt::batch(
           *group.parent, {.model = alike[1], .skin = alike[2], .spent = list == SPENT}, poses, group.paint);
       group.batches[list] = batch;
       ShellLight::share(body_->context(), batch, name_of(alike));
@@ -130,7 +130,7 @@ void ReactiveTiles::take(const PartKey& key, int list) {
   if (const Handle<BatchNode>& batch = group.batches[std::size_t(list)]) {
     const int to = int(slot - tiles.begin()), last = int(tiles.size()) - 1;
     InstanceSet& drawn = *batch->instances;
-    ERAArt::set_batch_cell(drawn, to, drawn.pose(last), places_.at(*slot).row);
+    ReactiveArt::set_batch_cell(drawn, to, drawn.pose(last), places_.at(*slot).row);
     drawn.set_color(to, drawn.color(last));
     drawn.set_drawn(last);
   }
@@ -152,7 +152,7 @@ void ReactiveTiles::spend(const PartKey& key) {
   if (!group.batches[SPENT]) return;
   InstanceSet& drawn = *group.batches[SPENT]->instances;
   const int last = int(spent.size()) - 1;
-  ERAArt::set_batch_cell(drawn, last, tile->pose, place.row);
+  ReactiveArt::set_batch_cell(drawn, last, tile->pose, place.row);
   drawn.set_color(last, light);
   drawn.set_drawn(last + 1);
 }

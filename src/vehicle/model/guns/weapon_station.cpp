@@ -8,8 +8,8 @@
 #include <tuple>
 
 #include "engine/render/shapes.hpp"
-#include "vehicle/model/guns/autocannon_model.hpp"
-#include "vehicle/model/guns/machine_gun_model.hpp"
+#include "vehicle/model/guns/autocannon_art.hpp"
+#include "vehicle/model/guns/machine_gun_art.hpp"
 #include "vehicle/modules/weapon_profile.hpp"
 #include "vehicle/weapons/auto.hpp"
 #include "vehicle/weapons/mg.hpp"
@@ -50,8 +50,8 @@ WeaponStation::WeaponStation(const ModelParts& parts, const GunFrame& frame)
     const int count = int(Auto::lane_positions(gun).size());
     for (int lane = 0; lane < count; ++lane)
       rounds.push_back(Design::autocannon_capacity(context, gun, lane));
-    lanes = AutoVisual::build(gun, *outer.mount, *outer.barrel, exposed ? *outer.barrel : *inner.barrel,
-                              rounds, parts.metals);
+    lanes = AutocannonArt::build(gun, *outer.mount, *outer.barrel, exposed ? *outer.barrel : *inner.barrel,
+                                 rounds, parts.metals);
   } else if (gun.has("mg")) {
     const auto seat = WeaponLayout::cupola_mount(context, gun);
     if (MG::mount(gun) == MG::BALL) {
@@ -59,11 +59,11 @@ WeaponStation::WeaponStation(const ModelParts& parts, const GunFrame& frame)
       mg_mount = mantlet;
     } else if (seat) {
       const Vec3 anchor = outer.mount->pose().rigid_inverse() * seat->base;
-      mg_mount = &MachineVisual::cupola_bracket(gun, *outer.mount, *outer.yaw, anchor, parts.metals);
+      mg_mount = &MachineGunArt::cupola_bracket(gun, *outer.mount, *outer.yaw, anchor, parts.metals);
     }
-    const MachineVisual::Place place{*outer.mount, *outer.barrel, exposed ? *outer.barrel : *inner.barrel,
+    const MachineGunArt::Place place{*outer.mount, *outer.barrel, exposed ? *outer.barrel : *inner.barrel,
                                      seat.has_value()};
-    lanes.push_back(MachineVisual::build(gun, place, MG::FEED_ROUNDS, parts.metals));
+    lanes.push_back(MachineGunArt::build(gun, place, MG::FEED_ROUNDS, parts.metals));
   } else {
     add_main_gun(parts, gun);
   }
@@ -97,7 +97,7 @@ void WeaponStation::add_main_gun(const ModelParts& parts, const Dict& gun) {
   const GunFrame::Chain &outer = frame_->outer, &inner = frame_->inner;
   const bool exposed = WeaponLayout::weapon_exposed(context, gun);
   if (Arms::family(gun) == GunFamily::HOWITZER && exposed) {
-    GunVisual::howitzer_pedestal(*outer.mount, gun, parts.metals);
+    GunArt::howitzer_pedestal(*outer.mount, gun, parts.metals);
   }
   const double size = std::pow(gun.real("size") / 75, 0.64), sleeve = 0.24 * size;
   for (const double x : {-0.76, 0.76}) {
@@ -105,21 +105,21 @@ void WeaponStation::add_main_gun(const ModelParts& parts, const Dict& gun) {
                   Machined::Along::X, {x * sleeve, 0, 0}, parts.metals.steel, 12);
   }
   slide = &outer.barrel->add<Node3D>("Moving barrel");
-  muzzle = &GunVisual::barrel(*slide, gun, *fit_, parts.metals);
+  muzzle = &GunArt::barrel(*slide, gun, *fit_, parts.metals);
   for (Node* piece : slide->children()) piece->marks().set(BARREL, true);
 
   const Design::GunPieces pieces = Design::weapon_parts(gun, context.design);
   Node3D& frame = exposed ? *outer.barrel : *inner.barrel;
   breech = &frame.add<Node3D>("Chamber and breech");
   breech->set_position(pieces.breech.center);
-  const GunVisual::Breech block = GunVisual::breech(*breech, pieces.breech, parts.metals);
+  const GunArt::Breech block = GunArt::breech(*breech, pieces.breech, parts.metals);
   action_ = block.action;
   breech_style_ = block.style;
   breech_size = block.size;
   breech_center_ = pieces.breech.center;
   Node3D& cradle = frame.add<Node3D>("Recoil cradle");
   cradle.set_position(pieces.recoil_unit.center);
-  rods_ = &GunVisual::recuperator(cradle, pieces.recoil_unit, parts.metals);
+  rods_ = &GunArt::recuperator(cradle, pieces.recoil_unit, parts.metals);
 }
 
 // ---- The shield and the collar round its opening
@@ -266,7 +266,7 @@ void WeaponStation::refit(const DesignContext& draft, const Metals& metals) {
     }
   }
   if (collar) reshape(*collar, fit_->frame);
-  exchange_barrel(*slide, [&] { muzzle = &GunVisual::barrel(*slide, gun, *fit_, metals); });
+  exchange_barrel(*slide, [&] { muzzle = &GunArt::barrel(*slide, gun, *fit_, metals); });
 }
 
 // Each ring set becomes eight wedges round its axis.
@@ -308,8 +308,8 @@ void WeaponStation::animate(double stroke, double opened) {
   if (!slide) return;
   slide->set_position({0, 0, stroke});
   breech->set_position(breech_center_ + BACK * stroke);
-  if (rods_) rods_->set_position({0, 0, GunVisual::ROD_TRAVEL * stroke});
-  if (action_) action_->set_pose(GunVisual::breech_travel(breech_style_, breech_size, opened));
+  if (rods_) rods_->set_position({0, 0, GunArt::ROD_TRAVEL * stroke});
+  if (action_) action_->set_pose(GunArt::breech_travel(breech_style_, breech_size, opened));
 }
 
 void WeaponStation::animate_lane(int number, double stroke, double cycle) {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "vehicle/model/common/model_parts.hpp"
-#include "vehicle/model/guns/gun_model.hpp"
+#include "vehicle/model/guns/gun_art.hpp"
 
 namespace tess {
 

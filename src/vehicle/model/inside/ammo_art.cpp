@@ -4,7 +4,9 @@
 #include "vehicle/model/guns/assets.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
-namespace tess::Ammo {
+namespace tess::AmmoArt {
+
+using namespace Ammo;
 
 // ---- Fixtures
 
@@ -163,4 +165,4 @@ void RoundBatches::add(const Piece& piece, const Transform& pose) {
   set.set_drawn(index + 1);
 }
 
-}  // namespace tess::Ammo
+}  // namespace tess::AmmoArt

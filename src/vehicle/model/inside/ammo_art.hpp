@@ -8,7 +8,7 @@
 #include "engine/render/drawable.hpp"
 #include "vehicle/weapons/ammo.hpp"
 
-namespace tess::Ammo {
+namespace tess::AmmoArt {
 
 void clip(Node& parent, const Vec3& round);  // straps a single round of that size to its wall
 void rack(Node& parent, const Dict& part);
@@ -33,4 +33,4 @@ class RoundBatches {
   std::map<Piece, Handle<BatchNode>> batches_;
 };
 
-}  // namespace tess::Ammo
+}  // namespace tess::AmmoArt

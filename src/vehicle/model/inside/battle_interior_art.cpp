@@ -5,7 +5,7 @@
 #include "vehicle/running/power.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
-namespace tess::BattleInterior {
+namespace tess::BattleInteriorArt {
 
 namespace {
 
@@ -96,4 +96,4 @@ void actuator(Node& parent, const Dict& part, const Vec3& s) {
   }
 }
 
-}  // namespace tess::BattleInterior
+}  // namespace tess::BattleInteriorArt

@@ -6,9 +6,9 @@
 #include "engine/scene/node.hpp"
 #include "vehicle/design/record.hpp"
 
-namespace tess::BattleInterior {
+namespace tess::BattleInteriorArt {
 
 void power(Node& parent, const Dict& part, const Vec3& size);     // engine, gearbox, radiator or tank
 void actuator(Node& parent, const Dict& part, const Vec3& size);  // a gun's drive or stabiliser
 
-}  // namespace tess::BattleInterior
+}  // namespace tess::BattleInteriorArt

@@ -4,7 +4,9 @@
 #include "vehicle/model/common/machined.hpp"
 #include "vehicle/modules/extinguisher.hpp"
 
-namespace tess::Extinguisher {
+namespace tess::ExtinguisherArt {
+
+using namespace Extinguisher;
 
 namespace {
 
@@ -106,4 +108,4 @@ void BottleModel::show_spent() {
   if (lever) lever->set_roll(degrees(-0.24));
 }
 
-}  // namespace tess::Extinguisher
+}  // namespace tess::ExtinguisherArt

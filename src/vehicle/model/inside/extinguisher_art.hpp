@@ -4,7 +4,7 @@
 
 #include "engine/render/drawable.hpp"
 
-namespace tess::Extinguisher {
+namespace tess::ExtinguisherArt {
 
 struct BottleModel {
   Handle<MeshNode> vessel, lever;
@@ -12,4 +12,4 @@ struct BottleModel {
 };
 BottleModel build(Node& parent, const Dict& part);  // its valve up, the wall behind it at +z
 
-}  // namespace tess::Extinguisher
+}  // namespace tess::ExtinguisherArt

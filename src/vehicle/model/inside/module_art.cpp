@@ -1,8 +1,8 @@
 #include "vehicle/model/inside/module_art.hpp"
 
 #include "vehicle/model/guns/assets.hpp"
-#include "vehicle/model/guns/gun_model.hpp"
-#include "vehicle/model/inside/autoloader_model.hpp"
+#include "vehicle/model/guns/gun_art.hpp"
+#include "vehicle/model/inside/autoloader_art.hpp"
 #include "vehicle/model/inside/battle_interior_art.hpp"
 #include "vehicle/model/inside/extinguisher_art.hpp"
 #include "vehicle/model/inside/powertrain_art.hpp"
@@ -44,8 +44,8 @@ MeshNode& add_battery(Node& parent, const Vec3& size) {
 
 void add_drive(Node& parent, const Dict& part, const Vec3& size, const Metals& metals) {
   const ModuleKind kind = module_kind(part);
-  is_traverse(kind) ? GunVisual::traverse_motor(parent, size, metals)
-                    : GunVisual::elevation_motor(parent, size, metals);
+  is_traverse(kind) ? GunArt::traverse_motor(parent, size, metals)
+                    : GunArt::elevation_motor(parent, size, metals);
   if (kind == ModuleKind::ELECTRIC_TRAVERSE_UNIT || kind == ModuleKind::ELECTRIC_ELEVATION_UNIT)
     box(parent, "Motor terminal cover", size * Vec3(0.26, 0.17, 0.29), size * Vec3(0.22, 0.41, 0.12),
         material(hex_color("526359"), 0.4));
@@ -74,16 +74,16 @@ void ModuleArt::build(const ModelParts& parts, const std::map<int, Magazine>& ma
     if (kind == ModuleKind::POWER_MODULE) {
       windows_[index] = &add_battery(node, size);
     } else if (kind == ModuleKind::EXTINGUISHER) {
-      bottles_[index] = Extinguisher::build(node, part);
+      bottles_[index] = ExtinguisherArt::build(node, part);
     } else if (kind <= ModuleKind::RADIATOR) {
-      plain ? BattleInterior::power(node, part, size) : void(PowerArt::build(node, part, size));
+      plain ? BattleInteriorArt::power(node, part, size) : void(PowertrainArt::build(node, part, size));
     } else if (is_ammunition(kind)) {
       if (kind == ModuleKind::ROUND) {
-        Ammo::clip(node, size);
+        AmmoArt::clip(node, size);
       } else if (is_autoloader(kind)) {
-        LoaderArt::build(node, kind, size, plain);
+        AutoloaderArt::build(node, kind, size, plain);
       } else {
-        Ammo::rack(node, part);
+        AmmoArt::rack(node, part);
       }
       auto [store, _] = stores_.try_emplace(
           index, Store{Ammo::caliber(design, part), {node, kind == ModuleKind::CAROUSEL_LOADER}});
@@ -92,7 +92,7 @@ void ModuleArt::build(const ModelParts& parts, const std::map<int, Magazine>& ma
                                 known == magazines.end() ? Ammo::contents(design, part) : known->second);
     } else if (is_drive(kind) || is_stabilizer(kind)) {
       if (plain) {
-        BattleInterior::actuator(node, part, size);
+        BattleInteriorArt::actuator(node, part, size);
       } else if (is_drive(kind)) {
         add_drive(node, part, size, parts.metals);
       } else {

@@ -24,13 +24,13 @@ class ModuleArt {
  private:
   struct Store {
     double caliber = 0;  // mm
-    Ammo::RoundBatches rounds;
+    AmmoArt::RoundBatches rounds;
   };
   void add_bow_gun(const ModelParts& parts, const Dict& part);
 
   std::map<int, Store> stores_;
   std::map<int, Handle<MeshNode>> windows_;  // of batteries
-  std::map<int, Extinguisher::BottleModel> bottles_;
+  std::map<int, ExtinguisherArt::BottleModel> bottles_;
 };
 
 }  // namespace tess

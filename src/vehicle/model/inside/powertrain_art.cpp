@@ -8,7 +8,7 @@
 #include "shapes/geometry.hpp"
 #include "vehicle/running/power.hpp"
 
-namespace tess::PowerArt {
+namespace tess::PowertrainArt {
 
 namespace {
 
@@ -94,4 +94,4 @@ MeshNode& build(Node& parent, const Dict& part, const Vec3& size) {
   return node;
 }
 
-}  // namespace tess::PowerArt
+}  // namespace tess::PowertrainArt

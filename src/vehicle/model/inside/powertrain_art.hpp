@@ -6,7 +6,7 @@
 
 #include "engine/render/drawable.hpp"
 
-namespace tess::PowerArt {
+namespace tess::PowertrainArt {
 
 std::string key_for(const Dict& part);           // names the model of a module; empty for other kinds
 std::string model_file(const std::string& key);  // empty for none
@@ -15,4 +15,4 @@ std::string card_file(const std::string& key);   // its picture
 // Fills the module's box. Engines show as many cylinders as they have; equal ones share a mesh.
 MeshNode& build(Node& parent, const Dict& part, const Vec3& size);
 
-}  // namespace tess::PowerArt
+}  // namespace tess::PowertrainArt

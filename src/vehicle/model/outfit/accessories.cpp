@@ -7,7 +7,7 @@
 #include "vehicle/model/guns/assets.hpp"
 #include "vehicle/model/outfit/accessory_art.hpp"
 #include "vehicle/model/outfit/decoration_art.hpp"
-#include "vehicle/model/outfit/exhaust.hpp"
+#include "vehicle/model/outfit/exhaust_art.hpp"
 #include "vehicle/model/outfit/sights_art.hpp"
 #include "vehicle/model/running/running_side.hpp"
 #include "vehicle/outside/addons.hpp"
@@ -105,7 +105,8 @@ class Accessories::Builder {
     launcher.bank = Smoke::bank(part, place.pose.origin.x);
     launcher.accessory = index;
     launcher.root = &art;
-    launcher.model = Smoke::build(art, part, place.pose.basis * UP, parts_.metals.steel, parts_.metals.dark);
+    launcher.model =
+        SmokeArt::build(art, part, place.pose.basis * UP, parts_.metals.steel, parts_.metals.dark);
     if (!parts_.solid) return;
     auto touch = [&](const Box& box, const Node3D& anchor) {
       std::vector<Vec3> corners;
@@ -147,7 +148,7 @@ class Accessories::Builder {
     auto& node = parent->add<Node3D>(place.spec.name);
     node.set_pose(stands);
     auto& art = model_node(node, part, size.y);
-    auto& axis = Sights::build(art, part.text("type"), size, coat_, parts_.solid != nullptr);
+    auto& axis = SightsArt::build(art, part.text("type"), size, coat_, parts_.solid != nullptr);
     Box extent = transformed(standing_box(size), stands * art.pose());
     if (gun) {  // wherever the gun points
       const Vec3 far = glm::max(glm::abs(extent.low), glm::abs(extent.high));

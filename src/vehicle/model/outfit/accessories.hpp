@@ -33,7 +33,7 @@ class Accessories {
     int bank = 3;    // 1 left, 2 right, 3 neither
     int accessory = 0;
     Handle<Node3D> root;
-    Smoke::LauncherModel model;
+    SmokeArt::LauncherModel model;
     MovingContacts contacts;
   };
   std::map<int, Launcher> smoke_launchers;  // by the part's id

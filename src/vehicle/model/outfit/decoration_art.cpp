@@ -89,7 +89,7 @@ void add_links(Node& parent, std::string_view kind, const Dict& part, const Vec3
   for (int i = 0; i < count; ++i) {
     const double along = (i + 0.5) * step - span / 2;
     const Vec3 at = (lengthwise ? BACK : RIGHT) * along + UP * (0.33 * size.y);
-    parent.add<MeshNode>("Decoration mesh", Tracks::shoe_mesh(style)).set_pose(link.moved(at));
+    parent.add<MeshNode>("Decoration mesh", TracksArt::shoe_mesh(style)).set_pose(link.moved(at));
   }
 }
 
@@ -97,7 +97,7 @@ void add_links(Node& parent, std::string_view kind, const Dict& part, const Vec3
 void add_wheel(Node& parent, const Dict& part, const Vec3& size) {
   const Dict wheel{{"model", part.text("decor_wheel")},
                    {"disc_layout", part.flag("decor_dual") ? "twin" : "single"}};
-  auto& node = parent.add<MeshNode>("Decoration mesh", WheelArt::mesh_for(wheel));
+  auto& node = parent.add<MeshNode>("Decoration mesh", TrackWheelArt::mesh_for(wheel));
   const Transform lying{rotation(BACK, PI / 2), UP * (size.y / 2)};
   node.set_pose(lying * scaled({size.y, size.x / 2, size.z / 2}));
 }

@@ -116,12 +116,12 @@ class Builder {
       prism.set_pose(pose_at({0.21, hatch_.real("frame"), 0.36}, {0, 180, 0}));
       Node3D& eyepiece = rotor_.add<Node3D>("Prism eyepiece");
       eyepiece.set_pose(prism.pose().moved({0, -0.12, 0}));
-      station_.optic = Observation::build(prism, eyepiece, PERISCOPE, paint_, hardware_);
+      station_.optic = ObservationArt::build(prism, eyepiece, PERISCOPE, paint_, hardware_);
       return;
     }
     Node3D& eyepiece = rotor_.add<Node3D>("Prism eyepiece");
     eyepiece.set_position({0, -0.16, 0});
-    Observation::DeviceModel optic{
+    ObservationArt::DeviceModel optic{
         .kind = hatch_.whole("optic") == 1 ? SLITS : PRISMS, .root = rotor_, .inside = eyepiece};
     for (const Transform& window : Hatch::windows(hatch_)) {
       Node3D& sight = rotor_.add<Node3D>("Sight");

@@ -23,7 +23,7 @@ struct Station {
   Handle<Node3D> root;
   Handle<Node3D> rotor;  // all of a cupola that turns
   std::vector<Cover> covers;
-  std::optional<Observation::DeviceModel> optic;  // a cupola's windows or periscope
+  std::optional<ObservationArt::DeviceModel> optic;  // a cupola's windows or periscope
 
   const Cover* cover(int number) const;  // null when there is none
   void move_cover(int number, double open);

@@ -4,7 +4,9 @@
 #include "shapes/geometry.hpp"
 #include "vehicle/weapons/observation.hpp"
 
-namespace tess::Observation {
+namespace tess::ObservationArt {
+
+using namespace Observation;
 
 namespace {
 
@@ -178,4 +180,4 @@ DeviceModel build(Node3D& root, Node3D& inside, int kind, const MaterialRef& ste
   return std::move(builder.model);
 }
 
-}  // namespace tess::Observation
+}  // namespace tess::ObservationArt

@@ -7,7 +7,7 @@
 
 #include "engine/render/drawable.hpp"
 
-namespace tess::Observation {
+namespace tess::ObservationArt {
 
 struct DeviceModel {
   struct Layer {
@@ -27,4 +27,4 @@ struct DeviceModel {
 // at the device's mount pose.
 DeviceModel build(Node3D& root, Node3D& inside, int kind, const MaterialRef& steel, const MaterialRef& dark);
 
-}  // namespace tess::Observation
+}  // namespace tess::ObservationArt

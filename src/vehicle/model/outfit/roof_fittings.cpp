@@ -37,7 +37,7 @@ ArmorSurface face_of(Node3D& anchor, std::span<const Vec3> solid, int host, doub
 // The glass, frames and hoods of a vision device stop rounds where they are seen.
 std::vector<ArmorSurface> faces_of(const RoofFittings::Device& device, int optic) {
   std::vector<ArmorSurface> faces;
-  for (const Observation::DeviceModel::Layer& layer : device.model.layers) {
+  for (const ObservationArt::DeviceModel::Layer& layer : device.model.layers) {
     if (!layer.mesh) continue;
     MeshSurface surface = layer.mesh->mesh->surface(0);
     dissolve_index(surface);
@@ -95,7 +95,7 @@ void RoofFittings::add_device(const ModelParts& parts, int index, const Dict& pa
   auto& outer = parts.body.outside(host).add<Node3D>(name);
   auto& inner = parts.body.inside(host).add<Node3D>(name + "舱内");
   for (auto* node : {&outer, &inner}) node->set_pose(stands);
-  Device device{host, Observation::build(outer, inner, kind, parts.metals.steel, parts.metals.dark)};
+  Device device{host, ObservationArt::build(outer, inner, kind, parts.metals.steel, parts.metals.dark)};
   if (kind <= 1 && !device.model.sights.empty()) {
     // However the plate leans, one looks level through it.
     const double rise = std::asin(clamp(dot(-stands.basis[2], UP), -1, 1));
@@ -207,7 +207,7 @@ void RoofFittings::add_contacts(const ModelParts& parts, const Hatch::Fitting& f
 // ---- Moving
 
 MeshNode* RoofFittings::lid(const Device& device) {
-  const Observation::DeviceModel& model = device.model;
+  const ObservationArt::DeviceModel& model = device.model;
   MeshNode* roof = model.root ? model.root->child<MeshNode>("Armored cupola roof") : nullptr;
   return roof || !model.cover ? roof : model.cover->child<MeshNode>("Armored lid");
 }

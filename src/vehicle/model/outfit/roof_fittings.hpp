@@ -16,7 +16,7 @@ class RoofFittings {
  public:
   struct Device {
     int host = 0;
-    Observation::DeviceModel model;
+    ObservationArt::DeviceModel model;
     bool open = true, raised = false;
     Tween moving;  // its head
   };

@@ -6,7 +6,9 @@
 #include "engine/render/model.hpp"
 #include "vehicle/outside/sights.hpp"
 
-namespace tess::Sights {
+namespace tess::SightsArt {
+
+using namespace Sights;
 
 namespace {
 
@@ -107,4 +109,4 @@ void resize(Node& parent, Node3D& axis, std::string_view kind, const Vec3& size)
   axis.set_position(eye_point(kind) * size);
 }
 
-}  // namespace tess::Sights
+}  // namespace tess::SightsArt

@@ -6,7 +6,7 @@
 
 #include "engine/render/drawable.hpp"
 
-namespace tess::Sights {
+namespace tess::SightsArt {
 
 inline constexpr int LEVELS = 3;  // of detail, in battle
 std::string model_file(std::string_view kind, int level);
@@ -16,4 +16,4 @@ std::string model_file(std::string_view kind, int level);
 Node3D& build(Node& parent, std::string_view kind, const Vec3& size, const MaterialRef& paint, bool battle);
 void resize(Node& parent, Node3D& axis, std::string_view kind, const Vec3& size);
 
-}  // namespace tess::Sights
+}  // namespace tess::SightsArt

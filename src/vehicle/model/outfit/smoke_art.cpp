@@ -7,7 +7,9 @@
 #include "engine/render/shapes.hpp"
 #include "shapes/geometry.hpp"
 
-namespace tess::Smoke {
+namespace tess::SmokeArt {
+
+using namespace Smoke;
 
 namespace {
 
@@ -219,4 +221,4 @@ MeshRef canister_mesh() {
   return mesh;
 }
 
-}  // namespace tess::Smoke
+}  // namespace tess::SmokeArt

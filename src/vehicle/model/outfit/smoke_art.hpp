@@ -7,7 +7,7 @@
 #include "engine/render/drawable.hpp"
 #include "vehicle/outside/smoke.hpp"
 
-namespace tess::Smoke {
+namespace tess::SmokeArt {
 
 struct LauncherModel {
   struct Tube {
@@ -26,4 +26,4 @@ LauncherModel build(Node3D& root, const Dict& launcher, const Vec3& up, const Ma
                     const MaterialRef& dark);
 MeshRef canister_mesh();
 
-}  // namespace tess::Smoke
+}  // namespace tess::SmokeArt

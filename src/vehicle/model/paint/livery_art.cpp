@@ -84,7 +84,7 @@ MaterialRef finish(std::string_view id, int wear, Kind kind, bool round) {
   const Effect* effect = coat_effect(round);
   return known.get({std::string(id), wear, kind, effect}, [&] {
     const MaterialRef paint =
-        worn(kind == Kind::WHEEL ? WheelArt::paint()->copy() : Material::make(effect), wear);
+        worn(kind == Kind::WHEEL ? TrackWheelArt::paint()->copy() : Material::make(effect), wear);
     paint->name = id;
     paint->set("pattern_phase", Vec2(0.287, 0.401));
     paint->set("preserve_value", kind == Kind::TRIM);
@@ -141,7 +141,7 @@ namespace {
 std::optional<Kind> kind_of(const MaterialRef& paint, bool running) {
   constexpr double DARKEST = 0.255;
   if (!paint) return {};
-  if (paint == WheelArt::paint()) return Kind::WHEEL;
+  if (paint == TrackWheelArt::paint()) return Kind::WHEEL;
   if (running) return paint == running_steel() ? std::optional(Kind::STEEL) : std::nullopt;
   const bool mount = paint->name.starts_with(MOUNT);
   if (!paint->standard()) {

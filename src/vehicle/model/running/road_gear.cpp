@@ -1,7 +1,7 @@
 #include "vehicle/model/running/road_gear.hpp"
 
 #include "shapes/geometry.hpp"
-#include "vehicle/model/running/road_wheels.hpp"
+#include "vehicle/model/running/road_wheel_art.hpp"
 #include "vehicle/running/road_layout.hpp"
 
 namespace tess {
@@ -29,7 +29,7 @@ RoadGear::RoadGear(const Dict& design) : Node3D("WheeledRunningGear") {
     Pair pair{.rack_middle = {0, axle.real("y") - 0.093, axle.real("z") - 0.11},
               .rack_reach = {std::max(0.15, axle.real("gauge") / 2 - 0.33), 0, 0}};
     const auto link = [&](std::string_view name) {
-      return &node.add<MeshNode>(name, RoadWheels::link(RoadWheels::BEAM),
+      return &node.add<MeshNode>(name, RoadWheelArt::link(RoadWheelArt::BEAM),
                                  Geometry::material(hex_color("3f4541"), 0.3, 0.7));
     };
     if (axle.whole("susp") == RoadLayout::BEAM) pair.beam = link("LiveAxle");
@@ -43,7 +43,7 @@ RoadGear::RoadGear(const Dict& design) : Node3D("WheeledRunningGear") {
 }
 
 void RoadGear::add_side(Node3D& parent, Pair& pair, const Dict& axle, int side) {
-  using namespace RoadWheels;
+  using namespace RoadWheelArt;
   Station station{.axle = axle,
                   .wheel = axle.array("wheels").dict(side),
                   .side = side,
@@ -60,7 +60,7 @@ void RoadGear::add_side(Node3D& parent, Pair& pair, const Dict& axle, int side) 
   auto& turning = station.pivot->add<Node3D>("HubRotation");
   station.spinning = {&rubber, &turning};
 
-  const auto& tire = RoadWheels::tire(int(wheel.whole("tire")));
+  const auto& tire = RoadWheelArt::tire(int(wheel.whole("tire")));
   const Vec3 stretch{width / TIRE_WIDTH, radius / TIRE_RADIUS, radius / TIRE_RADIUS};
   for (const bool tread : {false, true}) {
     auto paint = Material::make(Effect::named("vehicle/model/running/road_rubber"));
@@ -71,7 +71,7 @@ void RoadGear::add_side(Node3D& parent, Pair& pair, const Dict& axle, int side) 
     part.set_scale(stretch);
     station.rubber.push_back(&part);
   }
-  const auto& rim = RoadWheels::rim(int(wheel.whole("rim")));
+  const auto& rim = RoadWheelArt::rim(int(wheel.whole("rim")));
   const Vec3 size{sign * width / RIM_WIDTH, radius * hub / RIM_RADIUS, radius * hub / RIM_RADIUS};
   station.rim = &turning.add<MeshNode>(
       "Rim", rim.painted, Geometry::material(hex_color(wheel.text("color", "777d63")), 0.42, 0.72));
@@ -80,7 +80,7 @@ void RoadGear::add_side(Node3D& parent, Pair& pair, const Dict& axle, int side) 
 
   station.mount = RoadLayout::anchor(axle, side) - Vec3(sign * (width / 2 + 0.3), 0, 0);
   auto link = [&](std::string_view name, Link kind) {
-    station.links.push_back(&parent.add<MeshNode>(name, RoadWheels::link(kind),
+    station.links.push_back(&parent.add<MeshNode>(name, RoadWheelArt::link(kind),
                                                   Geometry::material(hex_color("454b46"), 0.34, 0.66)));
   };
   link("SpringDamper", HYDRAULIC);

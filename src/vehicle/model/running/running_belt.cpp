@@ -50,7 +50,7 @@ void RunningSide::build_belt(const Dict& design) {
       std::max(FEWEST_LINKS, int(std::round(nominal_length_ / Tracks::shoe_length(design.dict("running")))));
   link_size = {track_width, track_thickness, nominal_length_ / link_count_};
 
-  links_ = InstanceSet::make(Tracks::shoe_mesh(track_style, arrangement_));
+  links_ = InstanceSet::make(TracksArt::shoe_mesh(track_style, arrangement_));
   auto& view = add<BatchNode>("Linked track shoes", links_);
   Box box;
   for (const Vec2& point : belt.points) box.add(Vec3(track_x_at(point.x), point.y, point.x));
@@ -184,7 +184,8 @@ void RunningSide::set_distant_art(bool distant) {
   if (distant_ == distant) return;
   distant_ = distant;
   if (!has_belt()) return;
-  links_->mesh = distant ? Tracks::distant_shoe(track_style) : Tracks::shoe_mesh(track_style, arrangement_);
+  links_->mesh =
+      distant ? TracksArt::distant_shoe(track_style) : TracksArt::shoe_mesh(track_style, arrangement_);
   redraw_ = true;
 }
 

@@ -85,7 +85,7 @@ Node3D& RunningSide::build_wheel(Node& parent, std::string_view name, const Vec3
 
 Node3D& RunningSide::add_wheel(std::string_view name, const Vec3& center, double radius, double width,
                                bool teeth, int style, const Dict& record) {
-  const MeshRef art = WheelArt::mesh_for(record);
+  const MeshRef art = TrackWheelArt::mesh_for(record);
   if (!art && !battle_) return build_wheel(*this, name, center, radius, width, handed_, teeth, style);
   Node3D& pivot = add<Node3D>(name);
   pivot.set_position(center);

@@ -12,7 +12,7 @@
 #include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/running/track_wheels.hpp"
 
-namespace tess::WheelArt {
+namespace tess::TrackWheelArt {
 
 namespace {
 
@@ -113,4 +113,4 @@ const MaterialRef& paint() {
   return shared;
 }
 
-}  // namespace tess::WheelArt
+}  // namespace tess::TrackWheelArt

@@ -5,7 +5,7 @@
 #include "engine/core/value.hpp"
 #include "engine/render/mesh.hpp"
 
-namespace tess::WheelArt {
+namespace tess::TrackWheelArt {
 
 // For a wheel's record; null when it names no model. Shared: 1 wide along x, its radius 1, the
 // outer face towards +x.
@@ -16,4 +16,4 @@ std::string model_file(const Dict& wheel);  // empty without a model
 // wheels by it and paint them with copies of it.
 const MaterialRef& paint();
 
-}  // namespace tess::WheelArt
+}  // namespace tess::TrackWheelArt

@@ -8,7 +8,9 @@
 #include "engine/render/shapes.hpp"
 #include "vehicle/design/tracks.hpp"
 
-namespace tess::Tracks {
+namespace tess::TracksArt {
+
+using namespace Tracks;
 
 namespace {
 
@@ -46,4 +48,4 @@ MeshRef distant_shoe(int style) {
   return known[style];
 }
 
-}  // namespace tess::Tracks
+}  // namespace tess::TracksArt

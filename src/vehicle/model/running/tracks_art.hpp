@@ -8,11 +8,11 @@
 #include "engine/render/mesh.hpp"
 #include "vehicle/running/track_wheels.hpp"
 
-namespace tess::Tracks {
+namespace tess::TracksArt {
 
 // Wheels in several rows need guide teeth at other places.
 std::string shoe_file(int style, TrackWheels::Arrangement wheels);
 MeshRef shoe_mesh(int style, TrackWheels::Arrangement wheels = TrackWheels::Arrangement::FOLLOW_WHEELS);
 MeshRef distant_shoe(int style);  // a box, for belts far away
 
-}  // namespace tess::Tracks
+}  // namespace tess::TracksArt

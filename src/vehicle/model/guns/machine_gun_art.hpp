@@ -5,7 +5,7 @@
 #include "vehicle/model/common/machined.hpp"
 #include "vehicle/model/guns/weapon_lane.hpp"
 
-namespace tess::MachineVisual {
+namespace tess::MachineGunArt {
 
 // Where everything is, without building anything: for a battle without pictures too.
 LaneLayout layout(const Dict& gun);
@@ -24,4 +24,4 @@ Lane build(const Dict& gun, const Place& place, int rounds, const Metals& metals
 // the race that it turns on.
 MeshNode& cupola_bracket(const Dict& gun, Node& mount, Node3D& yaw, const Vec3& anchor, const Metals& metals);
 
-}  // namespace tess::MachineVisual
+}  // namespace tess::MachineGunArt

@@ -1,4 +1,4 @@
-#include "vehicle/model/inside/autoloader_model.hpp"
+#include "vehicle/model/inside/autoloader_art.hpp"
 
 #include <map>
 
@@ -6,7 +6,7 @@
 #include "vehicle/model/common/machined.hpp"
 #include "vehicle/model/guns/assets.hpp"
 
-namespace tess::LoaderArt {
+namespace tess::AutoloaderArt {
 
 namespace {
 
@@ -84,4 +84,4 @@ MeshNode& build(Node& parent, ModuleKind loader, const Vec3& size, bool compact)
   return housing;
 }
 
-}  // namespace tess::LoaderArt
+}  // namespace tess::AutoloaderArt

@@ -1,9 +1,9 @@
-#include "vehicle/model/guns/autocannon_model.hpp"
+#include "vehicle/model/guns/autocannon_art.hpp"
 
 #include "vehicle/weapons/ammo.hpp"
 #include "vehicle/weapons/auto.hpp"
 
-namespace tess::AutoVisual {
+namespace tess::AutocannonArt {
 
 using Machined::Along;
 using Machined::bar;
@@ -187,4 +187,4 @@ std::vector<Lane> build(const Dict& gun, Node& mount, Node& outer, Node& inner, 
   return lanes;
 }
 
-}  // namespace tess::AutoVisual
+}  // namespace tess::AutocannonArt

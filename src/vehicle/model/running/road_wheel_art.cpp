@@ -1,9 +1,9 @@
-#include "vehicle/model/running/road_wheels.hpp"
+#include "vehicle/model/running/road_wheel_art.hpp"
 
 #include "engine/render/shapes.hpp"
 #include "shapes/geometry.hpp"
 
-namespace tess::RoadWheels {
+namespace tess::RoadWheelArt {
 
 namespace {
 
@@ -210,4 +210,4 @@ MeshRef link(Link kind) {
   return links[kind];
 }
 
-}  // namespace tess::RoadWheels
+}  // namespace tess::RoadWheelArt

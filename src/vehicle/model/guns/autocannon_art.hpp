@@ -9,7 +9,7 @@
 #include "vehicle/model/common/machined.hpp"
 #include "vehicle/model/guns/weapon_lane.hpp"
 
-namespace tess::AutoVisual {
+namespace tess::AutocannonArt {
 
 // Where everything is, without building anything: for a battle without pictures too. `rounds`
 // is what the lane's feed has room for.
@@ -20,4 +20,4 @@ LaneLayout layout(const Dict& gun, int lane, int rounds = 0);
 std::vector<Lane> build(const Dict& gun, Node& mount, Node& outer, Node& inner, std::span<const int> rounds,
                         const Metals& metals);
 
-}  // namespace tess::AutoVisual
+}  // namespace tess::AutocannonArt

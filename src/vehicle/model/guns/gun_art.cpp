@@ -1,9 +1,9 @@
-#include "vehicle/model/guns/gun_model.hpp"
+#include "vehicle/model/guns/gun_art.hpp"
 
 #include "vehicle/model/guns/assets.hpp"
 #include "vehicle/weapons/arms.hpp"
 
-namespace tess::GunVisual {
+namespace tess::GunArt {
 
 using Machined::Along;
 using Machined::bar;
@@ -355,7 +355,7 @@ void elevation_motor(Node& parent, const Vec3& size, const Metals& metals) {
       10);
 }
 
-}  // namespace tess::GunVisual
+}  // namespace tess::GunArt
 
 namespace tess {
 

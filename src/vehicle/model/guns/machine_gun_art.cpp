@@ -1,10 +1,10 @@
-#include "vehicle/model/guns/machine_gun_model.hpp"
+#include "vehicle/model/guns/machine_gun_art.hpp"
 
 #include <map>
 
 #include "vehicle/weapons/mg.hpp"
 
-namespace tess::MachineVisual {
+namespace tess::MachineGunArt {
 
 using Machined::Along;
 using Machined::bar;
@@ -268,4 +268,4 @@ MeshNode& cupola_bracket(const Dict& gun, Node& mount, Node3D& yaw, const Vec3& 
   return race;
 }
 
-}  // namespace tess::MachineVisual
+}  // namespace tess::MachineGunArt

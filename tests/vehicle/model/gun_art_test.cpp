@@ -1,11 +1,11 @@
-#include "vehicle/model/guns/gun_model.hpp"
+#include "vehicle/model/guns/gun_art.hpp"
 
 #include <gtest/gtest.h>
 
 #include "vehicle/model/guns/assets.hpp"
-#include "vehicle/model/guns/autocannon_model.hpp"
-#include "vehicle/model/guns/machine_gun_model.hpp"
-#include "vehicle/model/inside/autoloader_model.hpp"
+#include "vehicle/model/guns/autocannon_art.hpp"
+#include "vehicle/model/guns/machine_gun_art.hpp"
+#include "vehicle/model/inside/autoloader_art.hpp"
 #include "vehicle/weapons/auto.hpp"
 #include "vehicle/weapons/mg.hpp"
 
@@ -56,7 +56,7 @@ std::string floating(const Node3D& root) {
 }
 
 TEST(GunModel, FollowsItsPatternInMuzzleDevices) {
-  using namespace GunVisual;
+  using namespace GunArt;
   const std::array<Device, 5> rifled{DOUBLE_CHAMBER, NO_BRAKE, NO_BRAKE, SINGLE_CHAMBER, NO_BRAKE};
   for (int profile = 0; profile < 5; ++profile)
     EXPECT_EQ(muzzle_device(cannon(75, 38, profile)), rifled[profile]);
@@ -68,7 +68,7 @@ TEST(GunModel, FollowsItsPatternInMuzzleDevices) {
 
 TEST(GunModel, BlowsGasOutOfItsPorts) {
   // 75 mm, 2.85 m long: the brake is 0.12 m long and its baffles 1.32 · 1.34 · 63.5 mm in radius.
-  const Muzzle muzzle = GunVisual::muzzle(cannon(75, 38, 0));
+  const Muzzle muzzle = GunArt::muzzle(cannon(75, 38, 0));
   EXPECT_TRUE(about_equal(muzzle.point, Vec3(0, 0, -2.925)));
   ASSERT_EQ(muzzle.gas_ports.size(), 4u);
   const double out = 1.32 * 1.34 * 0.0635 + 0.004;
@@ -87,9 +87,9 @@ TEST(GunModel, FiresWhereItsBarrelEnds) {
       for (int device = 1; device <= 4; ++device) {
         Dict gun = cannon(100, calibers, device, family);
         gun.set("muzzle_device", double(device));
-        const Muzzle muzzle = GunVisual::muzzle(gun);
+        const Muzzle muzzle = GunArt::muzzle(gun);
         Node3D slide;
-        const Node3D& marker = GunVisual::barrel(slide, gun, {}, metals());
+        const Node3D& marker = GunArt::barrel(slide, gun, {}, metals());
         EXPECT_EQ(marker.pose(), at(muzzle.point));
         const double end = (muzzle.point + muzzle.bore_exit).z;
         EXPECT_NEAR(end, -calibers * 0.1, 1e-9);
@@ -110,15 +110,15 @@ TEST(GunModel, EveryWeaponHoldsTogether) {
                    {"breech_variant", double(style)},
                    {"recoil_unit_variant", double(style)}});
         Node3D root;
-        GunVisual::barrel(root, gun, {}, metals());
+        GunArt::barrel(root, gun, {}, metals());
         const Design::GunPieces pieces = Design::weapon_parts(gun, {});
         const auto stand = [&](const Design::GunPiece& piece) -> Node3D& {
           auto& node = root.add<Node3D>("Piece");
           node.set_position(piece.center);
           return node;
         };
-        GunVisual::breech(stand(pieces.breech), pieces.breech, metals());
-        GunVisual::recuperator(stand(pieces.recoil_unit), pieces.recoil_unit, metals());
+        GunArt::breech(stand(pieces.breech), pieces.breech, metals());
+        GunArt::recuperator(stand(pieces.recoil_unit), pieces.recoil_unit, metals());
         EXPECT_EQ(floating(root), "") << pattern << device << style;
       }
     }
@@ -132,7 +132,7 @@ TEST(GunModel, EveryWeaponHoldsTogether) {
         gun.set("auto", settings);
         const int rounds = Auto::capacity(gun);
         Node3D root;
-        AutoVisual::build(gun, root, root, root, std::array{rounds, rounds}, metals());
+        AutocannonArt::build(gun, root, root, root, std::array{rounds, rounds}, metals());
         EXPECT_EQ(floating(root), "") << pattern << feed << twin;
       }
     }
@@ -144,7 +144,7 @@ TEST(GunModel, EveryWeaponHoldsTogether) {
       MG::change_model(gun, model);
       gun.dict("mg").set("mount", double(mount));
       Node3D root;
-      MachineVisual::build(gun, {root, root, root, false}, 120, metals());
+      MachineGunArt::build(gun, {root, root, root, false}, 120, metals());
       EXPECT_EQ(floating(root), "") << model << mount;
     }
   }
@@ -170,7 +170,7 @@ TEST(AutocannonModel, BuildsItsLanes) {
     settings.merge({{"twin", twin}, {"feed", double(feed)}});
     gun.set("auto", settings);
     Node3D root;
-    const auto lanes = AutoVisual::build(gun, root, root, root, std::array{rounds, rounds}, metals());
+    const auto lanes = AutocannonArt::build(gun, root, root, root, std::array{rounds, rounds}, metals());
     std::vector<std::size_t> counts;
     for (const Lane& lane : lanes) {
       EXPECT_EQ(lane.slide->position().x, lane.layout.x);
@@ -186,8 +186,8 @@ TEST(AutocannonModel, BuildsItsLanes) {
   EXPECT_EQ(shown(true, 1, 40), (Counts{5, 5}));
   EXPECT_EQ(shown(true, 2, 0), (Counts{0, 0}));
   const double apart = 0.75 * Auto::receiver(gun).x + 0.035;
-  EXPECT_NEAR(AutoVisual::layout(gun, 0).x, -apart, 1e-9);
-  EXPECT_NEAR(AutoVisual::layout(gun, 1).x, apart, 1e-9);
+  EXPECT_NEAR(AutocannonArt::layout(gun, 0).x, -apart, 1e-9);
+  EXPECT_NEAR(AutocannonArt::layout(gun, 1).x, apart, 1e-9);
 }
 
 TEST(MachineGunModel, StandsOnItsMount) {
@@ -198,8 +198,8 @@ TEST(MachineGunModel, StandsOnItsMount) {
     gun.dict("mg").set("mount", double(mount));
     Node3D root;
     auto& yaw = root.add<Node3D>("Yaw");
-    if (cupola) MachineVisual::cupola_bracket(gun, root, yaw, {0, -0.3, 0.3}, metals());
-    const Lane lane = MachineVisual::build(gun, {root, yaw, yaw, cupola}, 120, metals());
+    if (cupola) MachineGunArt::cupola_bracket(gun, root, yaw, {0, -0.3, 0.3}, metals());
+    const Lane lane = MachineGunArt::build(gun, {root, yaw, yaw, cupola}, 120, metals());
     EXPECT_EQ(lane.displayed.size(), 5u);
     std::string parts;
     for (const char* name : {"Tapered pedestal", "Socket collar", "Traverse bearing race"})
@@ -209,17 +209,17 @@ TEST(MachineGunModel, StandsOnItsMount) {
   EXPECT_EQ(built(MG::ROOF, false), "x--");
   EXPECT_EQ(built(MG::BALL, false), "-x-");
   EXPECT_EQ(built(MG::ROOF, true), "--x");
-  EXPECT_GT(MachineVisual::layout(gun).feed.origin.x, 0);
+  EXPECT_GT(MachineGunArt::layout(gun).feed.origin.x, 0);
   gun.dict("mg").merge({{"mount", double(MG::COAX)}, {"side", 1.0}});
-  EXPECT_LT(MachineVisual::layout(gun).feed.origin.x, 0);  // away from the main gun
+  EXPECT_LT(MachineGunArt::layout(gun).feed.origin.x, 0);  // away from the main gun
 }
 
 TEST(AutoloaderModel, SharesItsHousings) {
   Node3D root;
   for (const ModuleKind loader : {ModuleKind::CAROUSEL_LOADER, ModuleKind::BUSTLE_LOADER}) {
-    const MeshNode &full = LoaderArt::build(root, loader, {1, 2, 3}, false),
-                   &compact = LoaderArt::build(root, loader, Vec3(1.0), true);
-    EXPECT_EQ(LoaderArt::build(root, loader, Vec3(1.0), false).mesh, full.mesh);
+    const MeshNode &full = AutoloaderArt::build(root, loader, {1, 2, 3}, false),
+                   &compact = AutoloaderArt::build(root, loader, Vec3(1.0), true);
+    EXPECT_EQ(AutoloaderArt::build(root, loader, Vec3(1.0), false).mesh, full.mesh);
     EXPECT_NE(compact.mesh, full.mesh);
     EXPECT_EQ(compact.shadow, Casting::OFF);
     EXPECT_LT(distance(transformed(full.bounds(), full.pose()).size(), Vec3(1, 2, 3)), 0.08);

@@ -1,4 +1,4 @@
-#include "vehicle/model/outfit/exhaust.hpp"
+#include "vehicle/model/outfit/exhaust_art.hpp"
 
 #include "engine/render/model.hpp"
 #include "shapes/geometry.hpp"

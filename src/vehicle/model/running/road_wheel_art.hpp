@@ -5,7 +5,7 @@
 
 #include "engine/render/mesh.hpp"
 
-namespace tess::RoadWheels {
+namespace tess::RoadWheelArt {
 
 inline constexpr double TIRE_RADIUS = 0.5, TIRE_WIDTH = 0.31;  // m, as made
 inline constexpr double RIM_RADIUS = 0.266, RIM_WIDTH = 0.35;
@@ -23,4 +23,4 @@ const Rim& rim(int kind);  // 0 pressed, 1 split, 2 reinforced
 enum Link { BEAM, WISHBONE, HYDRAULIC };
 MeshRef link(Link kind);
 
-}  // namespace tess::RoadWheels
+}  // namespace tess::RoadWheelArt

@@ -14,7 +14,7 @@
 #include "vehicle/modules/gun_parts.hpp"
 #include "vehicle/weapons/mantlet.hpp"
 
-namespace tess::GunVisual {
+namespace tess::GunArt {
 
 // Values of a gun's `muzzle_device`.
 enum Device { BY_PATTERN, NO_BRAKE, SINGLE_CHAMBER, DOUBLE_CHAMBER, RING_OF_PORTS };
@@ -47,4 +47,4 @@ void howitzer_pedestal(Node& mount, const Dict& gun, const Metals& metals);
 void traverse_motor(Node& parent, const Vec3& size, const Metals& metals);
 void elevation_motor(Node& parent, const Vec3& size, const Metals& metals);
 
-}  // namespace tess::GunVisual
+}  // namespace tess::GunArt
