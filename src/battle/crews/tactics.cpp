@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "battle/crews/drivetrain.hpp"
 #include "battle/crews/level.hpp"
 
 namespace tess {
@@ -211,12 +212,8 @@ Tactics::Assignment Tactics::place(const Member& member, Role role, int order, c
 double Tactics::priority(const Member& member, Role role, const Vec3& objective, double time) const {
   const Vehicle& vehicle = *member.vehicle;
   const Temperament& crew = PROFILES[std::size_t(member.profile)];
-  const auto drive = [&](int side) {
-    return vehicle.road ? vehicle.road->drive_health(vehicle.condition, side)
-                        : vehicle.tracks->drive_efficiency(vehicle.condition, side);
-  };
-  double value = 26 * std::min(drive(0), drive(1)) + 14 * vehicle.plant.condition -
-                 0.14 * distance(vehicle.world_position(), objective);
+  double value = 26 * std::min(Drivetrain::side(vehicle, 0), Drivetrain::side(vehicle, 1)) +
+                 14 * vehicle.plant.condition - 0.14 * distance(vehicle.world_position(), objective);
   if (vehicle.operation_locked() || !vehicle.optics.driver_sees() || !vehicle.plant.can_start()) value -= 65;
   if (!vehicle.damage.fires.empty()) value -= 34;
   const auto now = assignments_.find(member.number);
