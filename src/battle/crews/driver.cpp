@@ -11,49 +11,53 @@ namespace tess {
 
 namespace {
 
-// Speed, in m/s where nothing else is said
-constexpr double USUAL_SHARE = 0.29, SLOWEST_USUAL = 3, FASTEST_USUAL = 13;  // of its top speed in km/h
-constexpr double NEAR_SPEED = 2.9, SPEED_A_METRE = 0.25;  // at its next corner, and more for each metre to it
-constexpr double LIMPING = 0.37, LIMPING_LEAST = 0.38;    // share of the speed without any drive left
-constexpr double BEND = 26, SHARPEST_BEND = 0.47;         // m before a corner; share of the speed there
-constexpr double CREEP = 1.2;  // before an obstacle; with less throttle it might not move, nor climb a kerb
-constexpr double CLEARANCE = 8.5;  // m free before its nose for full speed
+// How fast, in m/s
+constexpr double USUAL_SHARE = 0.29, USUAL[]{3, 13};  // of its top speed in km/h; at least and at most
+constexpr double CORNER_SPEED = 2.9;                  // at its next corner
+constexpr double SPEED_A_METRE = 0.25;                // more for each metre to it
+constexpr double BEND = 26, SHARPEST_BEND = 0.47;     // m before a bend; share of the speed in the sharpest
+constexpr double LIMPING = 0.37;                      // share of the speed with hardly any drive left
+constexpr double CLEARANCE = 8.5;                     // m free before its nose for full speed
+constexpr double CREEP = 1.2;  // with less throttle it might not move, nor climb a kerb
 
-// Where it goes
-constexpr double PASSED = 8, ABREAST = 0.8;  // m, rad: inside its turning circle that is near enough
-constexpr double LANE = 0.92, LANE_SHARE = 0.26,
-                 LONG_LEG = 12;  // m or widths beside friends, on legs so long
-constexpr double DODGE = 0.33, DODGE_EVENLY = 0.3, DODGE_AHEAD = 0.58;   // rad round what stands ahead
-constexpr double NOSE = 0.42, WAITING_GAP = 0.55, WAITING_ANGLE = 0.52;  // lengths and m before it, rad
+// Where
+constexpr double PASSED = 8, ABREAST = 0.8;  // m, rad: what lies there, inside its turning circle, is reached
+constexpr double LANE = 0.92, LANE_WIDTHS = 0.26;  // m or widths beside the next friend on one road, the less
+constexpr double LONG_LEG = 12;                    // m, where they keep beside each other
+constexpr double DODGE = 0.33, DODGE_MIDDLE = 0.3;    // rad round what stands ahead, aside or in the middle
+constexpr double DODGE_ANGLE = 0.58;                  // rad to its corner, at most
+constexpr double NOSE = 0.42;                         // lengths from its middle
+constexpr double WAIT_GAP = 0.55, WAIT_ANGLE = 0.52;  // m before its nose, rad: it waits for what is there
 
 // Turning
-constexpr double EXACT = 0.012, LEAST_TURN = 0.1, MOST_TURN = 0.86;  // rad: some guns turn by no more than 1°
-constexpr double BEHIND = 2.3,
-                 AHEAD = 0.5;  // rad: what lies there it goes on to turn to, until it lies there
-constexpr double SWING_ROOM = 2, SWING_PACE = 1.7;  // m before its nose or tail, m/s
-constexpr double WHOLE = 0.7;                       // of its strength
-constexpr double GRADE = 1.5;                       // throttle for a metre up on a metre ahead
-constexpr double FULL_LOCK = 0.92;
+constexpr double EXACT = 0.012;              // rad that a gun may be off
+constexpr double TURN[]{0.1, 0.86};          // of its steering: some guns turn by no more than a degree
+constexpr double BEHIND = 2.3, AHEAD = 0.5;  // rad: to what lies behind it turns one way, until it is ahead
+constexpr double SWING_ROOM = 2, SWING_SPEED = 1.7;  // m before its nose or tail, m/s: to and fro
+constexpr double WHOLE = 0.7;                        // of its strength: it only turns where there is room
+constexpr double GRADE = 1.5;                        // throttle for a metre up on a metre ahead
+constexpr double FULL_LOCK = 0.92;                   // of its steering
 
 // Backing
-constexpr double BACK_BEHIND = 1.92, BACK_ABREAST = 1.3;  // rad: what lies behind it, until it is abreast
-constexpr double BACK_SLOW = 2.3, BACK_ROOM = 8;          // m/s; m that make it worth while on wheels
-constexpr double BACK_SPEED = 2.1;                        // on wheels
-constexpr double BACK_OFF = -0.37;                        // throttle
-constexpr double FAR = 45;             // m to a goal that is left for with the front to an enemy
-constexpr double FORWARD_SECONDS = 8;  // that he doesn't back again, so that he doesn't turn to and fro
+constexpr double BACK_BEHIND = 1.92, BACK_ABREAST = 1.3;  // rad: to what lies behind it, until it is abreast
+constexpr double BACK_START = 2.3, BACK_SPEED = 2.1;  // m/s on wheels: no faster when it begins, and later
+constexpr double BACK_ROOM = 8;                       // m that make it worth while on wheels
+constexpr double BACK_OFF = 0.37;                     // throttle, straight away from an enemy
+constexpr double LEAVING = 45;                        // m to its goal, at most, with the front to an enemy
+constexpr double FORWARD_SECONDS = 8;  // that it doesn't back again, so that it doesn't turn to and fro
 
-// Getting stuck and free
-constexpr double STILL = 0.38, TURNING = 0.06, WHEEL_TURNING = 0.21;  // m/s, rad/s: heavy ones turn slowly
-constexpr double PATIENCE = 2.65, LONGEST = 5;                        // s that it stalls, or gets no farther
-constexpr double HASTE = 3;                          // times sooner before a wall: that doesn't drive on
-constexpr double FORGIVES = 0.82;                    // s less for each in which it moves
-constexpr double PROGRESS = 1.2, ROUND = 0.88;       // m on, or a turn of that cosine
-constexpr double SAME_PLACE = 4;                     // m
-constexpr double TRIAL = 1, MOVES = 0.3;             // s, m/s: what doesn't move it by then won't
-constexpr double REAR_ROOM = 0.8, FRONT_ROOM = 1.8;  // m
-constexpr int GENTLE = 2, ALL = 8;  // attempts without all its force; until it turns the other way
-constexpr double FREEING[]{1.8, 2.6}, WHEEL_FREEING[]{2.7, 3.4};  // s
+// Stuck
+constexpr double STILL = 0.38;                      // m/s
+constexpr double TURNS = 0.06, WHEELS_TURN = 0.21;  // rad/s: heavy ones are slow on the spot
+constexpr double PATIENCE = 2.65, WALL_HASTE = 3;   // s that it stalls; times sooner: a wall doesn't drive on
+constexpr double FORGIVES = 0.82;                   // s of that for each in which it moves
+constexpr double NO_PROGRESS = 5;                   // s without …
+constexpr double PROGRESS = 1.2, PROGRESS_TURN = 0.88;  // … so many m, or a turn of that cosine
+constexpr double SAME_PLACE = 4;                        // m
+constexpr double TRIAL = 1, MOVES = 0.3;                // s, m/s: what doesn't move it by then won't
+constexpr double REAR_ROOM = 0.8, FRONT_ROOM = 1.8;     // m for a gentle attempt
+constexpr int GENTLE = 2, ALL = 8;  // attempts without all force; until it turns the other way
+constexpr double FREEING[]{1.8, 2.6}, WHEELS_FREEING[]{2.7, 3.4};  // s
 
 // Width and length, with all that stands out.
 Vec2 outline(const Vehicle& tank) {
@@ -76,8 +80,7 @@ Driver::Driver(const Setup& setup)
       ground_(setup.ground),
       chance_(setup.chance),
       lane_(setup.lane),
-      usual_speed_(
-          clamp(USUAL_SHARE * setup.tank.report.estimated_kph * setup.pace, SLOWEST_USUAL, FASTEST_USUAL)) {}
+      usual_speed_(clamp(USUAL_SHARE * setup.tank.report.estimated_kph * setup.pace, USUAL[0], USUAL[1])) {}
 
 void Driver::command(const Vec2& controls, bool brake) {
   tank_.controls = controls;
@@ -132,7 +135,7 @@ Driver::Course Driver::drive_to(const Trip& trip, double seconds) {
   const double clearance = clamp(gap / CLEARANCE, std::min(1.0, CREEP / pace), 1);
 
   const double speed = dot(tank_.linear_velocity(), level(-tank_.world().basis[2]));
-  const bool leaves = trip.leaves && flat_distance(tank_.world_position(), trip.goal) < FAR;
+  const bool leaves = trip.leaves && flat_distance(tank_.world_position(), trip.goal) < LEAVING;
   backing_ = backs(angle, speed, leaves);
   Vec2 controls = backing_     ? back_course(angle, speed, pace)
                   : tank_.road ? wheel_course(round, length(ahead), speed, pace, clearance)
@@ -144,7 +147,7 @@ Driver::Course Driver::drive_to(const Trip& trip, double seconds) {
     swing_ = 0;
   }
   if (controls.y != 0) controls.y = climbing(controls.y);
-  const bool waits = gap < WAITING_GAP && std::abs(angle) < WAITING_ANGLE;
+  const bool waits = gap < WAIT_GAP && std::abs(angle) < WAIT_ANGLE;
   if (waits) controls.y = 0;
   command(controls, controls.y == 0 && tank_.road && feelers.ahead < 0.55 * span.y + 2);
   watch_stall(speed, angle, seconds);
@@ -157,20 +160,20 @@ Vec3 Driver::next_point() const {
   if (route.on_last_leg() || length(ahead) <= LONG_LEG) return corner;
   const Vec3 way = normalized(ahead);
   const Vec3 beside =
-      corner + Vec3(-way.z, 0, way.x) * ((lane_ % 3 - 1) * std::min(LANE, LANE_SHARE * span.x));
+      corner + Vec3(-way.z, 0, way.x) * ((lane_ % 3 - 1) * std::min(LANE, LANE_WIDTHS * span.x));
   return ground_.wide(here, beside) ? beside : corner;
 }
 
 double Driver::dodge(double angle) const {
-  if (!known(route.unknown_ahead()) || std::abs(angle) >= DODGE_AHEAD) return 0;
-  if (feelers.left == feelers.right) return lane_ % 2 == 0 ? DODGE_EVENLY : -DODGE_EVENLY;
+  if (!known(route.unknown_ahead()) || std::abs(angle) >= DODGE_ANGLE) return 0;
+  if (feelers.left == feelers.right) return lane_ % 2 == 0 ? DODGE_MIDDLE : -DODGE_MIDDLE;
   return feelers.left ? DODGE : -DODGE;
 }
 
 double Driver::wanted_speed(const Vec3& ahead, double fastest) const {
   const double whole = std::min(health.mobility(), tank_.plant.condition);
-  double pace = std::min(usual_speed_, NEAR_SPEED + SPEED_A_METRE * length(ahead)) *
-                clamp(LIMPING + (1 - LIMPING) * whole, LIMPING_LEAST, 1);
+  double pace = std::min(usual_speed_, CORNER_SPEED + SPEED_A_METRE * length(ahead)) *
+                (LIMPING + (1 - LIMPING) * whole);
   pace = std::min(pace, fastest);
   if (!route.on_last_leg() && length(ahead) < BEND) {
     const Vec3 leg = level(route.corners[route.next + 1] - route.corners[route.next]);
@@ -198,7 +201,7 @@ double Driver::swing(double angle, double speed) {
   };
   if (swing_ == 0) swing_ = std::abs(angle) > PI / 2 && now_ >= forward_until_ ? -1 : 1;
   if (!free(swing_)) swing_ = free(-swing_) ? -swing_ : 0;
-  return swing_ == 0 ? 0 : clamp(0.5 * (SWING_PACE * swing_ - speed), -0.4, 0.4);
+  return swing_ == 0 ? 0 : clamp(0.5 * (SWING_SPEED * swing_ - speed), -0.4, 0.4);
 }
 
 // More throttle uphill.
@@ -231,7 +234,7 @@ bool Driver::face(const Vec3& point, const Node3D* part) {
   const Node3D& looks = part ? *part : tank_;
   const double angle = bearing(-looks.world().basis[2], point - tank_.world_position());
   if (std::abs(angle) < EXACT) return false;
-  const double steer = std::copysign(clamp(1.3 * std::abs(angle), LEAST_TURN, MOST_TURN), angle);
+  const double steer = std::copysign(clamp(1.3 * std::abs(angle), TURN[0], TURN[1]), angle);
   if (tank_.tracks && !(feelers.tight() && feelers.boxed_in())) {
     command({steer, 0});
   } else if (!feelers.tight()) {
@@ -249,7 +252,7 @@ bool Driver::back_off(double seconds) {
     if (now_ >= forward_until_) go_forward();
     return false;
   }
-  command({0, climbing(BACK_OFF)});
+  command({0, climbing(-BACK_OFF)});
   watch_stall(speed(), 0, seconds);
   return true;
 }
@@ -261,7 +264,7 @@ bool Driver::backs(double angle, double speed, bool leaves) {
       std::abs(angle) < (backing_ ? BACK_ABREAST : BACK_BEHIND))
     return false;
   if (tank_.road)
-    return backing_ ? feelers.rear_clear : std::abs(speed) < BACK_SLOW && feelers.rear_free(BACK_ROOM);
+    return backing_ ? feelers.rear_clear : std::abs(speed) < BACK_START && feelers.rear_free(BACK_ROOM);
   if (!feelers.rear_clear) go_forward();
   return feelers.rear_clear;
 }
@@ -285,16 +288,16 @@ Vec2 Driver::back_course(double angle, double speed, double pace) const {
 void Driver::watch_stall(double speed, double angle, double seconds) {
   const Vec3 here = tank_.world_position(), ahead = level(-tank_.world().basis[2]);
   const bool stalls = (length(tank_.controls) >= 0.2 || feelers.ahead < 6) && std::abs(speed) < STILL &&
-                      length(tank_.angular_velocity()) < (tank_.road ? WHEEL_TURNING : TURNING);
-  const double haste = tank_.controls.y == 0 && !feelers.gives_way ? HASTE : 1;
+                      length(tank_.angular_velocity()) < (tank_.road ? WHEELS_TURN : TURNS);
+  const double haste = tank_.controls.y == 0 && !feelers.gives_way ? WALL_HASTE : 1;
   stalled_ = stalls ? stalled_ + haste * seconds : std::max(0.0, stalled_ - FORGIVES * seconds);
-  const bool moves = distance(here, progress_at_) > PROGRESS || dot(ahead, progress_ahead_) < ROUND;
+  const bool moves = distance(here, progress_at_) > PROGRESS || dot(ahead, progress_ahead_) < PROGRESS_TURN;
   without_progress_ = moves ? 0 : without_progress_ + seconds;
   if (moves) {
     progress_at_ = here;
     progress_ahead_ = ahead;
   }
-  if (stalled_ > PATIENCE || without_progress_ > LONGEST) give_up(angle);
+  if (stalled_ > PATIENCE || without_progress_ > NO_PROGRESS) give_up(angle);
 }
 
 // This way: the next plan leads round it.
@@ -305,7 +308,7 @@ void Driver::give_up(double angle) {
   attempts_ = again ? attempts_ + 1 : 0;
   attempt_since_ = now_;
   stuck_at_ = here;
-  const auto& period = tank_.road ? WHEEL_FREEING : FREEING;
+  const auto& period = tank_.road ? WHEELS_FREEING : FREEING;
   recovery_until_ = now_ + chance_.real(period[0], period[1]);
   recovery_turn_ = angle;
   const bool backed = tank_.controls.y < 0;  // against a kerb or a bank

@@ -9,42 +9,45 @@ namespace tess {
 
 namespace {
 
-// By nature and by chance
-constexpr double REACTION_VARIES[]{0.88, 1.13}, SKILL_VARIES = 0.07;  // times; more or less
-constexpr double LEAST_SKILL = 0.4, MOST_SKILL = 0.85;
-constexpr double HARDER_REACTION = 0.24, HARDER_SKILL = 0.13;  // for each step of difficulty
-constexpr double EASIEST_SKILL = 0.28, HARDEST_SKILL = 0.97;
+// What a crew can do, by its temperament and by chance
+constexpr double REACTION_VARIES[]{0.88, 1.13};                // times
+constexpr double SKILL_VARIES = 0.07, SKILL[]{0.4, 0.85};      // more or less; at least and at most
+constexpr double HARDER_REACTION = 0.24, HARDER_SKILL = 0.13;  // better for each step of difficulty
+constexpr double HARDER_SKILLS[]{0.28, 0.97};                  // at least and at most
 
-// How often, in s; each time another while, so that not all of them think in one step
+// How often, in s: each time another while, so that not all of them work in one step
 constexpr double LOOKS[]{0.22, 0.32}, DECIDES[]{0.27, 0.39};
-// And how soon after something has happened
-constexpr double NEW_ORDER = 0.05, NEW_ORDER_LANE = 0.025, NEW_TARGET = 0.08, LOST_TARGET = 0.09, HIT = 0.07,
-                 BLOCKED_SHOT = 0.1;
+// How soon it decides anew, in s, after …
+constexpr double NEW_ORDER = 0.05, NEW_ORDER_LANE = 0.025;  // an order; those in outer lanes later
+constexpr double NEW_TARGET = 0.08, LOST_TARGET = 0.09, HIT = 0.07, BLOCKED_SHOT = 0.1;
 
 // Whom to fight: the enemy with the most points
-constexpr double FOR_METRE = -0.27;                                       // to him
-constexpr double FOR_AHEAD = 16;                                          // of the hull
-constexpr double FOR_DANGER = 54, FOR_DANGER_FEARED = 16;                 // when he is near; more by caution
-constexpr double DANGER_FULL = 16, DANGER_NONE = 56;                      // m
-constexpr double FOR_CLARITY = 11, FOR_WIDTH = 2.7, FOR_WIDTH_MOST = 10;  // in the view; for each metre
-constexpr double FOR_DANGER_UNARMED = 0.25;                             // times the danger, without a weapon
-constexpr double FOR_METRE_BEYOND = -0.16, FOR_BEYOND_MOST = -23;       // the reach of its gun
-constexpr double FOR_SAME = 13;                                         // that it fights already
-constexpr double FOR_THREAT_TO_FRIEND = 14, FOR_FRIEND_UNDER_FIRE = 9;  // the first by support
-constexpr double THREAT_TO_FRIEND = 75, THREAT_ANGLE = 0.8;             // m; cosine: he faces that friend
-constexpr double FOR_OTHERS_ON_HIM = -14, FOR_OTHERS_SUPPORT = -10;     // each of them, unless he is a danger
-constexpr double DANGEROUS = 0.55;                                      // share
+constexpr double FOR_METRE = -0.27;                          // to him
+constexpr double FOR_AHEAD = 16;                             // when the hull points to him
+constexpr double FOR_DANGER = 54, FOR_DANGER_FEARED = 16;    // when he is near; more by caution
+constexpr double DANGER[]{16, 56};                           // m: full danger, and none
+constexpr double FOR_CLARITY = 11;                           // in the middle of the view
+constexpr double FOR_WIDTH = 2.7, FOR_WIDTH_MOST = 10;       // for each metre
+constexpr double FOR_DANGER_UNARMED = 0.25;                  // times the danger, for who has no weapon
+constexpr double FOR_BEYOND = -0.16, FOR_BEYOND_MOST = -23;  // for each metre beyond the reach of its gun
+constexpr double FOR_SAME = 13;                              // that it fights already
+constexpr double FOR_AIMING_AT_FRIEND = 14;                  // by support
+constexpr double FOR_FRIEND_UNDER_FIRE = 9;                  // and that one is hit
+constexpr double AIMS_WITHIN = 75, AIMS_ANGLE = 0.8;  // m; cosine between his front and the way to a friend
+constexpr double FOR_OTHERS = -14, FOR_OTHERS_SUPPORT = -10;  // for each friend who fights him, by support
+constexpr double DANGEROUS = 0.55;  // of the danger, from which on that doesn't count
 // Who aims with his hull stays with one enemy: others come into view and leave it as he turns.
 constexpr double PERSISTENCE = 2.5;  // s
 
 // When it fires
-constexpr double COMMITTED_QUALITY = 0.42;  // of the shot, from which on others may leave him to it
-constexpr double PASSING_SHOT = 32;         // m: so near it fires on the way, too
+constexpr double COMMITTED = 0.42;   // quality of the shot from which on friends may leave him to it
+constexpr double PASSING_SHOT = 32;  // m: so near it fires on its way, too
 
-// Its own shots, and those that hit it, in s
-constexpr double SAMPLES = 0.65;                         // between two that it watches
-constexpr double GRACE = 0.8;                            // after its flight that it waits for an impact
-constexpr double PRESSURE = 4.2, PRESSURE_AGAIN = 0.35;  // that it feels under fire; until a new hit counts
+// Shots, in s
+constexpr double WATCHES = 0.65;         // between two that it watches
+constexpr double GRACE = 0.8;            // after its flight a round that hasn't struck is a miss
+constexpr double PRESSURE = 4.2;         // it feels under fire after a hit
+constexpr double PRESSURE_AGAIN = 0.35;  // until the next one counts
 
 }  // namespace
 
@@ -71,9 +74,9 @@ TankAI::TankAI(const Setup& setup)
       now_(setup.now) {
   const double harder = member.difficulty - 1;
   profile.reaction *= rng_.real(REACTION_VARIES[0], REACTION_VARIES[1]);
-  profile.skill = clamp(profile.skill + rng_.real(-SKILL_VARIES, SKILL_VARIES), LEAST_SKILL, MOST_SKILL);
+  profile.skill = clamp(profile.skill + rng_.real(-SKILL_VARIES, SKILL_VARIES), SKILL[0], SKILL[1]);
   profile.reaction *= 1 - HARDER_REACTION * harder;
-  profile.skill = clamp(profile.skill + HARDER_SKILL * harder, EASIEST_SKILL, HARDEST_SKILL);
+  profile.skill = clamp(profile.skill + HARDER_SKILL * harder, HARDER_SKILLS[0], HARDER_SKILLS[1]);
 
   // Crews that begin together don't all work in one step.
   next_scan_ = now_ + rng_.real(0.07, 0.32);
@@ -146,8 +149,7 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
 
   const Contact* target = visible();
   if (!target || fire.weapon == AiFireControl::NONE) return watch();
-  if (fire.flight > 0 && fire.quality >= COMMITTED_QUALITY &&
-      (action == ENGAGE || action == CLOSE || action == HOLD))
+  if (fire.flight > 0 && fire.quality >= COMMITTED && (action == ENGAGE || action == CLOSE || action == HOLD))
     director_.commit_target(member, target->number, now);
   const bool near =
       target->distance < PASSING_SHOT && (action == CLOSE || action == ORDER || action == SHIFT);
@@ -170,7 +172,7 @@ const Contact* TankAI::visible() const {
 }
 
 double TankAI::worth(const Contact& enemy) const {
-  const double gap = enemy.distance, danger = 1 - smoothstep(DANGER_FULL, DANGER_NONE, gap);
+  const double gap = enemy.distance, danger = 1 - smoothstep(DANGER[0], DANGER[1], gap);
   const double risk = (FOR_DANGER + FOR_DANGER_FEARED * profile.caution) * danger;
   const Vec3 way = normalized(enemy.point - tank.world_position());
   double value = FOR_METRE * gap + FOR_AHEAD * std::max(0.0, dot(way, -tank.world().basis[2])) + risk +
@@ -178,20 +180,20 @@ double TankAI::worth(const Contact& enemy) const {
   if (status && !status->armed) {
     value += FOR_DANGER_UNARMED * risk;
   } else if (fire.reach > 0) {
-    value += std::max(FOR_BEYOND_MOST, FOR_METRE_BEYOND * std::max(0.0, gap - fire.reach));
+    value += std::max(FOR_BEYOND_MOST, FOR_BEYOND * std::max(0.0, gap - fire.reach));
   }
   if (contact && contact->combat_id == enemy.combat_id) value += FOR_SAME;
   const Tactics::Side& side = director_.side(member.team);
   for (const auto& [number, mate] : side.positions) {
-    if (number == member.number || distance(mate, enemy.center) > THREAT_TO_FRIEND ||
-        dot(normalized(mate - enemy.center), enemy.heading) <= THREAT_ANGLE)
+    if (number == member.number || distance(mate, enemy.center) > AIMS_WITHIN ||
+        dot(normalized(mate - enemy.center), enemy.heading) <= AIMS_ANGLE)
       continue;
     const auto pressure = side.pressured.find(number);
-    value += FOR_THREAT_TO_FRIEND * profile.support;
+    value += FOR_AIMING_AT_FRIEND * profile.support;
     if (pressure != side.pressured.end() && pressure->second > now_) value += FOR_FRIEND_UNDER_FIRE;
   }
   if (danger < DANGEROUS)
-    value += (FOR_OTHERS_ON_HIM + FOR_OTHERS_SUPPORT * profile.support) *
+    value += (FOR_OTHERS + FOR_OTHERS_SUPPORT * profile.support) *
              director_.other_engagements(member, enemy.number, now_);
   return value;
 }
@@ -230,7 +232,7 @@ void TankAI::choose_target(const Members& opponents) {
 void TankAI::note_launch(int serial, double now) {
   now_ = now;
   if (now < next_sample_ || fire.flight <= 0 || !visible()) return;
-  next_sample_ = now + std::max(SAMPLES, fire.flight + 0.1);  // slow rounds are watched to their end, too
+  next_sample_ = now + std::max(WATCHES, fire.flight + 0.1);  // slow rounds are watched to their end, too
   sample_ = {serial, contact->combat_id, now + fire.flight + GRACE};
 }
 

@@ -47,11 +47,12 @@ enum Circumstance {
 struct Weight {
   TankAI::Action action;
   Circumstance when;
-  double points = 0, more = 0;            // and so much more
-  double Temperament::*nature = nullptr;  // for a crew that is all this
+  double points = 0;
+  double more = 0;                        // for a crew that is all …
+  double Temperament::*nature = nullptr;  // … this by nature, and less for others
 };
 
-// The action with the most points wins; which ones are possible stands below.
+// The action with the most points wins. When one is possible at all says `assess`.
 constexpr Weight WEIGHTS[]{
     {TankAI::ORDER, ALWAYS, 48},
     {TankAI::ORDER, URGENT, 14},
@@ -102,53 +103,57 @@ constexpr Weight WEIGHTS[]{
     {TankAI::HOLD, CRIPPLED, 72},
     {TankAI::HOLD, DRIVES, 14},
 };
-constexpr double FRESH_BONUS = 6.5, BONUS = 2;  // for what it does already: at first, and later
+constexpr double BONUS = 2, FRESH_BONUS = 6.5;  // points for what it does already, and has just begun
 constexpr double FRESH = 1.2;                   // s
 
-// When a vehicle is badly damaged, as shares of what it had when it was new
-constexpr double MOBILE = 0.075, DRIVER = 0.05;  // it drives at all
-constexpr double CRITICAL_DRIVE = 0.41, CRITICAL_STEERING = 0.36, CRITICAL_GEAR = 0.38,
-                 CRITICAL_ENGINE = 0.32;
-constexpr double WORN_DRIVE = 0.61, WORN_ENGINE = 0.64;  // worth a repair
-constexpr double CREW_LOSS = 0.46;                       // without whom it withdraws
-constexpr double LOW_AMMO = 0.12;                        // of what it can carry, 2 … 10 rounds
+// What counts as damaged: less than such a share of what a whole vehicle has
+constexpr double MOBILE = 0.075;  // of drive, steering and gear: it can't drive at all
+constexpr double DRIVER = 0.05;   // of the driver's skill, likewise
+constexpr double CRITICAL_DRIVE = 0.41, CRITICAL_STEERING = 0.36;  // it withdraws
+constexpr double CRITICAL_GEAR = 0.38, CRITICAL_ENGINE = 0.32;     // likewise
+constexpr double WORN_DRIVE = 0.61, WORN_ENGINE = 0.64;            // it repairs them when it is safe
+constexpr double CREW_LOSS = 0.46;  // share of the crew whose loss makes it withdraw
+constexpr double LOW_AMMO = 0.12;   // of its ammunition, but 2 … 10 rounds: under fire it withdraws
 
-// Distances, in m where nothing else is said
-constexpr double CLOSE_GAP = 26, CLOSE_LENGTHS = 3.6;  // to the enemy, or lengths of the vehicle
-constexpr double TOUCHING_LENGTHS = 1.65;
-constexpr double NEARLY_GAP = 80, NEARLY_REACH = 1.2;  // or times the reach of its gun
-constexpr double BEYOND_GAP = 118, BEYOND = 1.29;
-constexpr double POINT_RADIUS = 21, POINT_BORDER = 2;  // of an objective without one; inside it
+// How far the enemy is, in m, or in other lengths if those are more
+constexpr double CLOSE_GAP = 26, CLOSE_LENGTHS = 3.6;    // close, in lengths of the vehicle
+constexpr double TOUCHING_LENGTHS = 1.65;                // nearly touching
+constexpr double WITHIN_GAP = 80, WITHIN_REACHES = 1.2;  // near enough to look for a shot; reaches of its gun
+constexpr double BEYOND_GAP = 118, BEYOND_REACHES = 1.29;  // too far for that
+constexpr double POINT_BORDER = 2;                         // m inside the objective that count as on it
+constexpr double POINT_RADIUS = 21;                        // m of an objective without an order
 
-// Times, in s
-constexpr double MEMORY = 3.6;                        // that it knows where an enemy was
-constexpr double RESTLESS = 3.9, PATIENT = 7.5;       // until it has settled, by nature
-constexpr double RELOAD = 0.95, JUST = 1.4;           // left to reload; since its last shot
-constexpr double OPENING = 5.5, LONG_OPENING = 10.5;  // it leaves its start; the second while it is near
-constexpr double START_AREA = 22;                     // m
-constexpr double LONGEST_TRIP = 12,
-                 LEAST_STRENGTH = 0.4;     // that it goes on, if it is whole; the weakest longer
-constexpr double RETREAT_SECONDS = 20;     // that a retreat lasts
-constexpr double LOOK_ROUND = 0.9;         // before it goes on from where nobody was
-constexpr double GOAL_STANDS[]{2.0, 3.4};  // at least
-constexpr double HOPELESS = 4;             // that it doesn't look for such a place again
+// How long, in s
+constexpr double MEMORY = 3.6;                          // it knows where an enemy was
+constexpr double PATIENT = 7.5, RESTLESS = 3.9;         // it fights from one place; crews that roam go sooner
+constexpr double RELOAD = 0.95;                         // left until its gun is loaded, at least: it reloads
+constexpr double JUST = 1.4;                            // since its last shot
+constexpr double OPENING = 5.5;                         // it only leaves its start
+constexpr double LONG_OPENING = 10.5, START_AREA = 22;  // or so long, while it is no farther away (m)
+constexpr double LONGEST_TRIP = 12;        // it goes on to where it is going; limping ones longer
+constexpr double LEAST_STRENGTH = 0.4;     // share of its power that this reckons with
+constexpr double RETREAT_SECONDS = 20;     // a retreat lasts
+constexpr double LOOK_ROUND = 0.9;         // it stays where it has searched and nobody was
+constexpr double GOAL_STANDS[]{2.0, 3.4};  // at least, until it looks for another place
+constexpr double HOPELESS = 4;             // it doesn't try again what it found no place for
 
 // Where it goes, in m
-constexpr double SHIFT_ASIDE[]{13, 24};  // by nature
-constexpr double SHIFT_AWAY = 6, SHIFT_NEARER = -15,
-                 NEARER_REACH = 0.88;  // the second beyond that share of its reach
-constexpr double CLOSE_AWAY = 8, CLOSE_AWAY_LENGTHS = 1.65;
-constexpr double RETREAT_AWAY = 35, CRITICAL_AWAY = 27, RETREAT_ASIDE = 10;
-constexpr double SEARCH_SHORT = 14, SEARCH_NEAR = 6, SEARCH_FAR = 41,
-                 SEARCH_ASIDE = 8;  // of the enemy's place
-constexpr double SHIFTED = 7;       // that count as another place
-constexpr double SHOOTER_GAP = 52;  // to who fired, as it guesses
-constexpr double LEAST_REACH = 35;  // that it plans with
+constexpr double SHIFT_ASIDE[]{13, 24};              // to change places; the more it roams, the farther
+constexpr double SHIFT_AWAY = 6, SHIFT_NEARER = 15;  // from the enemy, or to him if he is far
+constexpr double NEARER_REACH = 0.88;                // share of its gun's reach that is far
+constexpr double CLOSE_AWAY = 8, CLOSE_AWAY_LENGTHS = 1.65;  // from an enemy close by
+constexpr double RETREAT_AWAY = 35, CRITICAL_AWAY = 27;      // the second when it hardly drives
+constexpr double RETREAT_ASIDE = 10;
+constexpr double SEARCH_SHORT = 14, SEARCH_ASIDE = 8;  // of where the enemy was
+constexpr double SEARCH_WAY[]{6, 41};                  // at least and at most
+constexpr double SHIFTED = 7;                          // from where it was: another place
+constexpr double SHOOTER_GAP = 52;                     // to who hit it, as it guesses
+constexpr double LEAST_REACH = 35;                     // of its gun, to choose a place
 
-// Which report of its side it follows
-constexpr double REPORT_AGE = 3.8, REPORT_NEAREST = 12, REPORT_FARTHEST = 92;  // s, m
-constexpr double REPORT_GAP = 0.34, REPORT_SECOND = 8,
-                 REPORT_OBJECTIVE = 0.14;  // points for each m, s, m from there
+// Which report of its side it follows: not older, nearer or farther than that (s, m), and of these …
+constexpr double REPORT_AGE = 3.8, REPORT_NEAREST = 12, REPORT_FARTHEST = 92;
+// … the one that costs the fewest points for each m, each s and each m from the objective
+constexpr double REPORT_GAP = 0.34, REPORT_SECOND = 8, REPORT_OBJECTIVE = 0.14;
 
 bool moves(TankAI::Action what) {
   using enum TankAI::Action;
@@ -238,8 +243,8 @@ TankAI::Situation TankAI::assess() const {
   degree[MISSES] = fire.failures;
   degree[BOUNCES] = std::min(2, fire.deflections);
   degree[UNDER_FIRE] = pressed;
-  degree[HIDDEN_NEAR] = !shot && gap < std::max(NEARLY_GAP, NEARLY_REACH * fire.reach);
-  degree[BEYOND_REACH] = gap > std::max(BEYOND_GAP, BEYOND * fire.reach);
+  degree[HIDDEN_NEAR] = !shot && gap < std::max(WITHIN_GAP, WITHIN_REACHES * fire.reach);
+  degree[BEYOND_REACH] = gap > std::max(BEYOND_GAP, BEYOND_REACHES * fire.reach);
   degree[SEEN_LATELY] = unsearched;
   degree[REPORTED_ONLY] = !unsearched;
   degree[OUT_OF_ARC] = fire.heading_problem || fire.pitch_problem;
@@ -397,7 +402,7 @@ void TankAI::plan_position() {
     purpose = Purpose::ENGAGEMENT;
     const bool far = threatened && distance(here, threat) > NEARER_REACH * fire.reach;
     const double advance = action == CLOSE      ? std::max(CLOSE_AWAY, CLOSE_AWAY_LENGTHS * driver.span.y)
-                           : far || fire.futile ? SHIFT_NEARER
+                           : far || fire.futile ? -SHIFT_NEARER
                                                 : SHIFT_AWAY;
     anchor = here + lateral * lerp(SHIFT_ASIDE[0], SHIFT_ASIDE[1], profile.roam) + away * advance;
   } else if (action == RETREAT) {
@@ -409,7 +414,7 @@ void TankAI::plan_position() {
     if (memory) {
       search_target_ = memory->combat_id;
       search_time_ = memory->time;
-      const double way = clamp(distance(here, memory->center) - SEARCH_SHORT, SEARCH_NEAR, SEARCH_FAR);
+      const double way = clamp(distance(here, memory->center) - SEARCH_SHORT, SEARCH_WAY[0], SEARCH_WAY[1]);
       anchor = here + level(memory->center - here) * way + lateral * SEARCH_ASIDE;
     }
   }
