@@ -10,6 +10,7 @@
 #include "engine/scene/tree.hpp"
 #include "engine/system/loader.hpp"
 #include "engine/system/window.hpp"
+#include "main/draft_keeper.hpp"
 #include "main/fps_overlay.hpp"
 #include "main/run_reports.hpp"
 #include "settings/compatibility.hpp"
@@ -57,11 +58,12 @@ std::string battle_name(const FieldScreen& battle) {
 
 }  // namespace
 
-Root::Root() : design(Design::blank()) {}
+Root::Root() : design(Design::blank()), drafts_(add<DraftKeeper>("drafts", design)) {}
 
 // ---- Start
 
 void Root::ready() {
+  Files::clear_unfinished(Files::user());
   if (auto* session = tree()->service<MatchService>(MatchService::NAME)) {
     session->match_requested.connect(this, &Root::open_online_match);
     session->room_returned.connect(this, &Root::return_online);
@@ -139,7 +141,13 @@ void Root::show_workshop() {
   if (!access_->allowed() || !exists(bool(Screens::workshop), "制造车间")) return;
   GameAudio::get().set_ambience("workshop");
   auto workshop = Screens::workshop();
+  if (!std::exchange(workshop_seen_, true) && drafts_.take_up()) {
+    workshop->greeting = "已恢复上次未保存的设计。";
+    first_workshop_ = false;
+  }
   workshop->design = design;
+  workshop->steps = steps_;
+  workshop->design_changed.connect(&drafts_, &DraftKeeper::changed);
   workshop->offers_start = first_workshop_ && !ShareFiles::has_incoming();
   workshop->start_chosen.connect(this, [this] { first_workshop_ = false; });
   workshop->test_requested.connect(this, &Root::show_range);

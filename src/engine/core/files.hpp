@@ -9,6 +9,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -74,6 +75,13 @@ struct WriteOptions {
 // For whoever found a file unreadable: the next write() sets it aside as
 // "name.damaged" first, so that nothing is lost which a person could still save.
 void keep_before_writing(const std::string& path);
+
+// For the start: removes what games left in that folder, and below it, that were killed while they wrote.
+void clear_unfinished(const std::string& folder);
+
+// For one game at a time: null while another has that file, which is made on demand and stays empty.
+// Given up with the last handle, and however the game ends.
+std::shared_ptr<const void> claim(const std::string& path);
 
 [[nodiscard]] FileError make_folder(const std::string& folder);
 [[nodiscard]] FileError copy(const std::string& from, const std::string& to);

@@ -118,6 +118,21 @@ TEST(Files, ADamagedFileIsKeptBeforeItIsFirstOverwritten) {
   EXPECT_EQ(Files::list(Files::user()).size(), 2u);
 }
 
+TEST(Files, WhatKilledGamesLeftHalfWrittenGoes) {
+  const UserFolder folder;
+  const pid_t killed = fork();
+  if (killed == 0) _exit(0);
+  waitpid(killed, nullptr, 0);
+  const auto written_by = [](pid_t game) { return "designs/slot_1.json." + std::to_string(game) + ".tmp"; };
+  for (const std::string& file : {written_by(killed), written_by(getpid()), written_by(getppid()),
+                                  std::string("designs/slot_1.json"), std::string("designs/notes.tmp")})
+    ASSERT_EQ(Files::write(Files::user(file), file), FileError::NONE);
+  Files::clear_unfinished(Files::user());
+  EXPECT_FALSE(Files::exists(Files::user(written_by(killed))));
+  EXPECT_FALSE(Files::exists(Files::user(written_by(getpid())))) << "of an earlier game with this number";
+  EXPECT_EQ(Files::list(Files::user("designs")).size(), 3u) << "another game is still writing";
+}
+
 TEST(Files, GameDataComesFromTheFirstRootThatHasIt) {
   const UserFolder folder;
   for (const char* file : {"one/assets/a.txt", "two/assets/a.txt", "two/assets/b.txt"})
