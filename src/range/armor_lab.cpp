@@ -142,10 +142,9 @@ void ArmorLab::build_parameters(Node& parent) {
   caliber_ = add_dial(form, "Caliber", "口径 / 毫米", 30, Arms::MAIN_GUN_MAX_MM, 75,
                       [this](double mm) { choose_caliber(mm); });
   std::vector<std::string> rounds;
-  for (std::size_t kind = 0; kind + 1 < Arms::STORAGE_TYPES.size(); ++kind)
-    rounds.emplace_back(Arms::ammo_name(Arms::STORAGE_TYPES[kind]));
+  for (const RoundKind kind : Arms::MAIN_GUN_TYPES) rounds.emplace_back(Arms::ammo_name(kind));
   OptionPicker& round = UI::options(form, rounds, 0, [this](int entry) {
-    round_ = Arms::STORAGE_TYPES[std::size_t(entry)];
+    round_ = Arms::MAIN_GUN_TYPES[std::size_t(entry)];
     guide();
   });
   for (OptionPicker* picker : {targets_, &gun, &round}) {
