@@ -22,7 +22,9 @@ using namespace tess;
 
 namespace {
 
-constexpr int NO_WINDOW = 3;        // exit code, for ./play
+constexpr int NO_DISPLAY = 3, NO_GRAPHICS = 4;  // exit codes; ./play knows the first
+const std::string NO_OPENGL =
+    "这台设备没有可用的 OpenGL 3.3，游戏无法显示画面。请安装或更新显卡驱动程序。\n\n驱动程序的回答：";
 constexpr double MENU_SECONDS = 6;  // until the intro has gone and the main menu stands
 constexpr int VEHICLE_MS = 90'000;  // its vehicle takes what the machine needs, but no longer
 
@@ -67,7 +69,9 @@ int main(int count, char** values) {
       {.title = RunFacts::TITLE, .kind = picture ? Window::Kind::OFFSCREEN : Window::Kind::SCREEN});
   if (!problem.empty()) {
     Log::error("no window can be opened: " + problem);
-    return NO_WINDOW;
+    if (!window.lacks_graphics()) return NO_DISPLAY;
+    Window::tell(RunFacts::TITLE, NO_OPENGL + problem);
+    return NO_GRAPHICS;
   }
   window.set_vertical_sync(true);
   Gpu::start();

@@ -62,6 +62,7 @@ Window::~Window() {
 
 std::string Window::open(const Options& options) {
   close();
+  lacks_graphics_ = false;
   headless_size_ = {std::max(1, options.width), std::max(1, options.height)};
   current_ = this;
   RunFacts::set("headless", options.kind == Kind::HEADLESS);
@@ -82,7 +83,12 @@ std::string Window::open(const Options& options) {
   }
   const std::string problem = SDL_GetError();
   close();
+  lacks_graphics_ = !offscreen_;
   return problem;
+}
+
+bool Window::tell(const std::string& title, const std::string& text) {
+  return SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title.c_str(), text.c_str(), nullptr) == 0;
 }
 
 void Window::close() {
