@@ -209,7 +209,7 @@ TEST(Smoke, BuildsLaunchers) {
   Dict part = launcher(1, {{"azimuth", 90}, {"pattern", 2}});
   Smoke::ensure_trim(part.dict("smoke"), 1).set(5, false);
   Node3D root;
-  const auto model = Smoke::build(root, part, UP, {}, {});
+  const auto model = SmokeArt::build(root, part, UP, {}, {});
   ASSERT_EQ(model.tubes.size(), 4u);
   EXPECT_TRUE(model.tubes[0].round->visible());
   EXPECT_FALSE(model.tubes[1].round->visible());
