@@ -72,7 +72,7 @@ double farthest(const Vehicle& vehicle) {
 }
 
 TEST(ExtremeNumbers, AreRefusedOrHarmless) {
-  constexpr double LARGEST = 30;  // m: a long gun and an aerial
+  constexpr double LARGEST = 30;  // m: somebody's own hull
   std::set<std::string> seen;
   int refused = 0, harmless = 0;
   for (const Samples::Sample& sample : Samples::SAMPLES) {
@@ -82,9 +82,9 @@ TEST(ExtremeNumbers, AreRefusedOrHarmless) {
     for (const Number& number : numbers) {
       if (!seen.insert(number.kind).second) continue;
       const Value before = number.get();
-      for (const Value& extreme :
-           {Value(999999.0), Value(-999999.0), Value(1e-9), Value(11.9), Value(NAN), Value("1"), Value()}) {
-        SCOPED_TRACE(Text::format("%s%s = %g", sample.stem, number.kind, extreme.real(NAN)));
+      for (const Value& extreme : {Value(999999.0), Value(-999999.0), Value(1e-9), Value(11.9), Value(29.0),
+                                   Value(NAN), Value("1"), Value()}) {
+        SCOPED_TRACE(Text::format("%s %s = %.3f", sample.stem, number.kind, extreme.real(NAN)));
         number.set(extreme);
         const Dict decoded = Design::decode(design.copy());
         const Blueprint blueprint = decoded.empty() ? Blueprint() : Compiler::compile(decoded);
@@ -104,7 +104,6 @@ TEST(ExtremeNumbers, AreRefusedOrHarmless) {
       number.set(before);
     }
   }
-  std::printf("%zu %d %d\n", seen.size(), refused, harmless);
   EXPECT_GT(refused, 1000);
   EXPECT_GT(harmless, 300);
 }
