@@ -10,6 +10,7 @@
 #include "engine/core/run_facts.hpp"
 #include "engine/system/fake_phone.hpp"
 #include "engine/system/main_loop.hpp"
+#include "engine/system/system_dialog.hpp"
 #include "engine/system/window.hpp"
 #include "engine/system/workers.hpp"
 #include "engine/ui/interface.hpp"
@@ -23,8 +24,9 @@ using namespace tess;
 namespace {
 
 constexpr int NO_DISPLAY = 3, NO_GRAPHICS = 4;  // exit codes; ./play knows the first
+// The system's message box may know Latin letters only: the last line says it all.
 const std::string NO_OPENGL =
-    "这台设备没有可用的 OpenGL 3.3，游戏无法显示画面。请安装或更新显卡驱动程序。\n\n驱动程序的回答：";
+    "这台设备没有可用的 OpenGL 3.3，游戏无法显示画面。请安装或更新显卡驱动程序。\n\nOpenGL 3.3: ";
 constexpr double MENU_SECONDS = 6;  // until the intro has gone and the main menu stands
 constexpr int VEHICLE_MS = 90'000;  // its vehicle takes what the machine needs, but no longer
 
@@ -70,7 +72,7 @@ int main(int count, char** values) {
   if (!problem.empty()) {
     Log::error("no window can be opened: " + problem);
     if (!window.lacks_graphics()) return NO_DISPLAY;
-    Window::tell(RunFacts::TITLE, NO_OPENGL + problem);
+    SystemDialog::tell(RunFacts::TITLE, NO_OPENGL + problem);
     return NO_GRAPHICS;
   }
   window.set_vertical_sync(true);

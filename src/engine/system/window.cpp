@@ -87,10 +87,6 @@ std::string Window::open(const Options& options) {
   return problem;
 }
 
-bool Window::tell(const std::string& title, const std::string& text) {
-  return SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title.c_str(), text.c_str(), nullptr) == 0;
-}
-
 void Window::close() {
   if (current_ == this) current_ = nullptr;
   if (context_) SDL_GL_DeleteContext(context_);

@@ -38,8 +38,6 @@ class Window {
   std::string open(const Options& options);  // what went wrong; empty for success
   // The last open() found a display, but no OpenGL 3.3 to draw on it with.
   bool lacks_graphics() const { return lacks_graphics_; }
-  // The system's own message box, which needs no window. Waits for the player; false: there is none.
-  static bool tell(const std::string& title, const std::string& text);
   void close();
   static Window* current() { return current_; }  // the one open now, null when there is none
   bool headless() const { return context_ == nullptr; }
