@@ -159,6 +159,7 @@ MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
                             const std::optional<Transform>& ring) const {
   constexpr double LONG = 1.2;  // m
   constexpr int ROUNDS = 5;
+  constexpr std::size_t ENOUGH = 100'000;  // triangles
 
   const bool vanishes = !surface.reduced.empty() && surface.reduced.back().indices.empty();
   const double shortest = vanishes ? 0.9 : 0.4;           // m, of sides that may be halved
@@ -191,7 +192,7 @@ MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
     if (straight(0.5) && (size < LONG || (straight(0.25) && straight(0.75)))) return {};
     return between(a, b, 0.5);
   };
-  for (int round = 0; round < ROUNDS; ++round) {
+  for (int round = 0; round < ROUNDS && triangles.size() < ENOUGH; ++round) {
     std::vector<Triangle> finer;
     for (const Triangle& t : triangles) {
       std::array<std::optional<Corner>, 3> halves;  // of the side after each corner
