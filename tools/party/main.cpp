@@ -26,7 +26,8 @@ namespace tess {
 
 namespace {
 
-constexpr const char* HELP = R"(party --minutes=2                  from the main menu into a battle and back to the room
+constexpr const char* HELP =
+    R"(party --minutes=2                  from the main menu into a battle and back to the room
 party --end=host --when=battle     that game is killed there; what do the others see?
 
 `when` is room, loading, battle or results. Afterwards it compares what each of them has seen.
