@@ -6,9 +6,9 @@ namespace tess::CrewEvents {
 
 namespace {
 
-constexpr auto COMMANDER = Duty::COMMANDER, GUNNER = Duty::GUNNER, DRIVER = Duty::DRIVER,
+constexpr Duty COMMANDER = Duty::COMMANDER, GUNNER = Duty::GUNNER, DRIVER = Duty::DRIVER,
                LOADER = Duty::LOADER, RADIO = Duty::RADIO_OPERATOR;
-constexpr auto CALM = Mood::CALM, ALERT = Mood::ALERT, TENSE = Mood::TENSE, PANIC = Mood::PANIC,
+constexpr Mood CALM = Mood::CALM, ALERT = Mood::ALERT, TENSE = Mood::TENSE, PANIC = Mood::PANIC,
                CRITICAL = Mood::CRITICAL;
 
 constexpr CrewEvent TABLE[] = {
@@ -94,7 +94,7 @@ const std::span<const CrewEvent> EVENTS = TABLE;
 const CrewEvent* find(std::string_view name) {
   if (name == "penetrated") name = "hit";
   if (name == "engine_fire") name = "fire";
-  const auto* found = std::ranges::find(TABLE, name, &CrewEvent::name);
+  const CrewEvent* found = std::ranges::find(TABLE, name, &CrewEvent::name);
   return found == std::end(TABLE) ? nullptr : found;
 }
 

@@ -12,7 +12,7 @@ namespace {
 
 std::optional<CrewLine> line_from(const Dict& record) {
   CrewLine line{.id = record.text("id"), .actor = record.text("actor")};
-  const auto mood = record.whole("mood", 0);
+  const std::int64_t mood = record.whole("mood", 0);
   if (line.id.empty() || line.actor.empty() || mood < int(Mood::CALM) || mood > int(Mood::CRITICAL))
     return {};
   line.mood = Mood(mood);
@@ -29,12 +29,12 @@ std::optional<CrewLine> line_from(const Dict& record) {
 CrewPack CrewPack::read(const std::string& language) {
   const Dict file = Json::load(Files::data(CrewVoice::ROOT + language + "/lines.json")).content.dict();
   CrewPack pack;
-  for (const auto& event : file.dict("events")) {
+  for (const Dict::Entry& event : file.dict("events")) {
     std::vector<CrewLine>& lines = pack.events[event.key.written()];
     for (const Value& value : event.value.array())
-      if (auto line = line_from(value.dict())) lines.push_back(std::move(*line));
+      if (std::optional<CrewLine> line = line_from(value.dict())) lines.push_back(std::move(*line));
   }
-  for (const auto& actor : file.dict("cast")) {
+  for (const Dict::Entry& actor : file.dict("cast")) {
     pack.cast.push_back({actor.key.written(), {}});
     for (const Value& role : actor.value.array()) {
       const auto known = std::ranges::find(Staffing::ROLES, role.text());

@@ -154,7 +154,7 @@ bool CrewVoice::take(std::string_view name, Detail detail) {
   if (!event) return false;
 
   calm_down();
-  const auto now = Clock::milliseconds();
+  const std::int64_t now = Clock::milliseconds();
   if (int(event->mood) >= pressure_) {
     pressure_ = int(event->mood);
     pressure_at_ = now;
@@ -185,7 +185,8 @@ bool CrewVoice::take(std::string_view name, Detail detail) {
 // ---- Who says it, and how
 
 CrewVoice::Pick CrewVoice::pick(const CrewEvent& event, const Detail& detail) {
-  const auto role = event.name == "reload_done" && detail.automatic ? Duty::GUNNER : event.speaker;
+  const std::optional<Duty> role =
+      event.name == "reload_done" && detail.automatic ? Duty::GUNNER : event.speaker;
   std::vector<Pick> preferred, others;
   for (const CrewLine& line : pack_.lines(event)) {
     if (line.explicit_words && !Preferences::live.crew_explicit) continue;
@@ -196,7 +197,7 @@ CrewVoice::Pick CrewVoice::pick(const CrewEvent& event, const Detail& detail) {
     else
       offer(line, event, role, detail, preferred, others);
   }
-  const auto& options = preferred.empty() ? others : preferred;
+  const std::vector<Pick>& options = preferred.empty() ? others : preferred;
   Pick best;
   double highest = -INF;
   for (const Pick& option : options) {
@@ -237,7 +238,7 @@ double CrewVoice::score(const Pick& pick, const CrewEvent& event, std::optional<
   const auto last = std::ranges::find(recent, pick.line->id);
   if (last != recent.end()) score -= last == recent.begin() ? 9 : 6;
   if (!crew() || pick.seat < 0 || !role) return score;
-  const auto& roles = crew()->people().seats.at(pick.seat).roles;
+  const std::vector<Duty>& roles = crew()->people().seats.at(pick.seat).roles;
   return !roles.empty() && roles[0] == *role ? score + 0.6 : score;
 }
 
@@ -401,7 +402,7 @@ void CrewVoice::announce_readiness(bool for_range) {
 }
 
 void CrewVoice::go_on_with_readiness(const CrewEvent& last, const Detail& detail) {
-  const auto* next = std::ranges::find(CrewEvents::READY_CALLS, last.name) + 1;
+  const std::string_view* next = std::ranges::find(CrewEvents::READY_CALLS, last.name) + 1;
   for (; next != std::end(CrewEvents::READY_CALLS); ++next) {
     Detail own = detail;
     own.primary_role = true;
@@ -439,7 +440,7 @@ void CrewVoice::crew_hurt(int seat, double health) {
     const auto place = people.seats.find(seat);
     const Dict others{{"exclude", seat}};
     if (place != people.seats.end() && !place->second.roles.empty()) {
-      const auto role = Staffing::ROLES[std::size_t(place->second.roles[0])];
+      const std::string_view role = Staffing::ROLES[std::size_t(place->second.roles[0])];
       if (report("crew_down_" + std::string(role), others)) return;
     }
     report("crew_down", others);
@@ -456,7 +457,7 @@ void CrewVoice::destroyed(bool by_its_ammunition) {
 
 void CrewVoice::damaged(const CrewDamage& damage) {
   if (!crew() || crew()->wrecked()) return;
-  const auto now = Clock::milliseconds();
+  const std::int64_t now = Clock::milliseconds();
   if (damage.impact) {
     if (!damage.machine_gun && now - attacked_at_ >= ATTACK_PAUSE) {
       calm_down();
@@ -471,7 +472,7 @@ void CrewVoice::damaged(const CrewDamage& damage) {
   }
   if (damage.overheating) report("engine_heat");
   for (const CrewDamage::Part& part : damage.parts) {
-    const auto* complaint = std::ranges::find(COMPLAINTS, part.kind, &Complaint::module);
+    const Complaint* complaint = std::ranges::find(COMPLAINTS, part.kind, &Complaint::module);
     if (complaint == std::end(COMPLAINTS)) continue;
     const double failed = part.kind == "tire" ? PUNCTURED : FAILED;
     if (part.before > failed && part.after <= failed) {
@@ -485,7 +486,7 @@ void CrewVoice::damaged(const CrewDamage& damage) {
 // ---- Mood
 
 void CrewVoice::calm_down() {
-  const auto steps = (Clock::milliseconds() - pressure_at_) / CALMING;
+  const std::int64_t steps = (Clock::milliseconds() - pressure_at_) / CALMING;
   pressure_ = int(std::max<std::int64_t>(int(Mood::CALM), pressure_ - steps));
   pressure_at_ += steps * CALMING;
 }

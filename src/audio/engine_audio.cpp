@@ -38,7 +38,7 @@ EngineAudio::EngineAudio(RangeAudio& mixer, EngineSpec spec, std::function<Engin
 }
 
 SoundPlayer& EngineAudio::player(std::string_view name, const Clip& clip) {
-  auto& made = add<SoundPlayer>(name);
+  SoundPlayer& made = add<SoundPlayer>(name);
   made.set_clip(clip);
   made.set_bus("Vehicle");
   made.set_reach(spec_.turbine ? 8 : 7.2, SILENCE);

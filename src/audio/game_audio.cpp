@@ -34,7 +34,7 @@ double approach(double value, double goal, double rate, double seconds) {
 
 GameAudio& GameAudio::get() {
   SceneTree& tree = *SceneTree::current();
-  auto* audio = tree.service<GameAudio>(NAME);
+  GameAudio* audio = tree.service<GameAudio>(NAME);
   return audio ? *audio : tree.add_service<GameAudio>(NAME);
 }
 
@@ -51,14 +51,14 @@ GameAudio::GameAudio()
 }
 
 SoundPlayer& GameAudio::player(std::string_view name, std::string_view bus, int overlap) {
-  auto& made = add<SoundPlayer>(name);
+  SoundPlayer& made = add<SoundPlayer>(name);
   made.set_bus(bus);
   made.set_overlap(overlap);
   return made;
 }
 
 GameAudio::Bed GameAudio::bed(std::string_view name) {
-  auto& made = player(name, "Environment");
+  SoundPlayer& made = player(name, "Environment");
   made.set_clip(Sounds::clip(name).looped());
   return {made};
 }
@@ -67,7 +67,7 @@ GameAudio::Bed GameAudio::bed(std::string_view name) {
 
 void GameAudio::ui(std::string_view cue) {
   const bool click = cue == "click";
-  const auto now = Clock::milliseconds();
+  const std::int64_t now = Clock::milliseconds();
   if (click && now - last_click_ < CLICK_GAP) return;
   last_click_ = now;
   feedback_.set_clip(Sounds::clip("ui_" + std::string(cue)));
@@ -77,7 +77,7 @@ void GameAudio::ui(std::string_view cue) {
 
 void GameAudio::workshop(std::string_view cue) {
   const bool snap = cue == "snap";
-  const auto now = Clock::milliseconds();
+  const std::int64_t now = Clock::milliseconds();
   if (snap && now - last_snap_ < SNAP_GAP) return;
   if (snap) last_snap_ = now;
   mechanics_.set_clip(Sounds::clip("dock_" + std::string(cue)));

@@ -153,8 +153,8 @@ void RangeAudio::gun_moved(const Node3D& vehicle, const GunMechanism& gun) {
 // ---- Hits
 
 bool RangeAudio::allowed(Limits& limits, const Node* vehicle, int pause) {
-  const auto now = Clock::milliseconds();
-  auto& until = limits.try_emplace(vehicle, now).first->second;
+  const std::int64_t now = Clock::milliseconds();
+  std::int64_t& until = limits.try_emplace(vehicle, now).first->second;
   if (now < until) return false;
   until = now + pause;
   return true;
@@ -220,7 +220,7 @@ void RangeAudio::fire_changed(Node3D& vehicle, Node3D& module, bool burning) {
   cue({"fire_ignite", module.world_position(), bus, -4.5, random_.real(0.92, 1.08), 10.2, 3});
   std::erase_if(fires_, [](const auto& each) { return !each.second; });
   if (fires_.size() >= MAX_FIRES) return;
-  auto& made = module.add<SoundPlayer>("Fire");
+  SoundPlayer& made = module.add<SoundPlayer>("Fire");
   made.set_clip(Sounds::clip("fire_loop").looped());
   made.set_bus(bus);
   made.set_reach(5.3, SILENCE);
@@ -275,7 +275,7 @@ void RangeAudio::set_driver(Node3D* vehicle) {
 
 void RangeAudio::release_vehicle(Node3D& vehicle) {
   if (is_driver(vehicle)) set_driver(nullptr);
-  if (auto* engine = vehicle.first<EngineAudio>()) engine->set_mode(Mode::DISABLED);
+  if (EngineAudio* engine = vehicle.first<EngineAudio>()) engine->set_mode(Mode::DISABLED);
   for (SoundPlayer* player : vehicle.below<SoundPlayer>()) {
     player->stop();
     player->set_clip({});

@@ -36,7 +36,7 @@ VehicleLoops::VehicleLoops(RangeAudio& mixer, RunningSpec spec, std::function<vo
 }
 
 FadingLoop VehicleLoops::loop(std::string_view name, const Vec3& at, double reach) {
-  auto& made = add<SoundPlayer>(name);
+  SoundPlayer& made = add<SoundPlayer>(name);
   made.set_clip(Sounds::clip(name));
   made.set_bus("CabinVehicle");
   made.set_reach(reach, SILENCE);
@@ -108,7 +108,7 @@ void VehicleLoops::click_pins(std::size_t side, double load, double seconds) {
   const double step = std::max(2.18 * track.ends[0].radius, 0.2 * roll);
   if (travel < step) return;
   travel = std::fmod(travel, step);
-  const auto& pivot = track.ends[speed > 0 ? 0 : 1].pivot;
+  const Handle<const Node3D>& pivot = track.ends[speed > 0 ? 0 : 1].pivot;
   const double steel =
       track.track == RunningSpec::Track::PLAIN || track.track == RunningSpec::Track::GROUSER ? 1 : 0;
   if (pivot) cue("shoe_pin", pivot->world_position(), -19 + 5 * steel + 2 * load, 0.86 + 0.17 * steel, 5.4);

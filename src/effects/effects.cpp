@@ -28,7 +28,7 @@ EffectArt solid(MeshSurface surface, const MaterialRef& material) {
 }
 
 EffectArt make_spark(const Vec2& size) {
-  auto material = Material::make(Effect::named("effects/spark"));
+  MaterialRef material = Material::make(Effect::named("effects/spark"));
   material->name = "Spark";
   material->mixing = Material::Mixing::ADDITIVE;
   material->both_faces = true;
@@ -36,7 +36,7 @@ EffectArt make_spark(const Vec2& size) {
 }
 
 EffectArt make_clipping() {
-  auto material = Geometry::material(rgb(0x64774b), 0, 0.96)->copy();
+  MaterialRef material = Geometry::material(rgb(0x64774b), 0, 0.96)->copy();
   material->both_faces = true;
   return solid(Shapes::quad({0.024, 0.11}), material);
 }
@@ -71,7 +71,7 @@ const EffectArt& chip(const Color& color) {
   static std::vector<std::pair<Color, std::unique_ptr<EffectArt>>> chips;
   for (auto& [known, art] : chips)
     if (known == color) return *art;
-  auto art = solid(Shapes::box({0.044, 0.03, 0.067}), Geometry::material(color, 0.05, 0.88));
+  EffectArt art = solid(Shapes::box({0.044, 0.03, 0.067}), Geometry::material(color, 0.05, 0.88));
   return *chips.emplace_back(color, std::make_unique<EffectArt>(std::move(art))).second;
 }
 
@@ -89,7 +89,7 @@ const EffectArt& grass_clipping() {
 }  // namespace Art
 
 void prepare(Node& scene) {
-  for (auto* make :
+  for (const EffectArt&() * make :
        {&Art::spark, &Art::ember, &Art::glow, &Art::puff, &Art::metal_shard, &Art::grass_clipping})
     show_later(scene, make().mesh);
   for (int kind = 0; kind <= int(SurfaceKind::WATER); ++kind)
@@ -104,7 +104,7 @@ void prepare(Node& scene) {
 
 Particles* burst(Node& parent, const EffectArt& art, const Vec3& point, const Vec3& axis, Burst how) {
   if (!showable(point, axis)) return nullptr;
-  const auto* camera = SceneView::of(parent).camera();
+  const Camera* camera = SceneView::of(parent).camera();
   if (camera && distance(camera->world_position(), point) > FULL_DETAIL[level()])
     how.count = std::max(2, how.count / FAR_SHARE);
   return &Emitters::under(parent).play(art, point, axis, how);
@@ -199,7 +199,7 @@ void grass(Node& parent, const Vec3& point, const Vec3& axis, double weight) {
 }
 
 void stand_on(std::initializer_list<Particles*> bursts, const Vec3& point, const Vec3& normal) {
-  for (auto* particles : bursts)
+  for (Particles* particles : bursts)
     if (particles) particles->set_input("ground", Vec4(normal, dot(normal, point)));
 }
 

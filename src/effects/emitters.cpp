@@ -35,7 +35,7 @@ void set_colors(std::vector<RampPoint>& ramp, const std::array<Color, 3>& colors
 
 Emitters& Emitters::under(Node& parent) {
   constexpr std::string_view NAME = "Impact emitters";
-  if (auto* known = parent.child<Emitters>(NAME)) return *known;
+  if (Emitters* known = parent.child<Emitters>(NAME)) return *known;
   return parent.add<Emitters>(NAME);
 }
 
@@ -68,7 +68,7 @@ void Emitters::take_back(Particles* emitter) {
 }
 
 Particles& Emitters::play(const EffectArt& art, const Vec3& point, const Vec3& axis, const Burst& burst) {
-  auto& emitter = free_emitter();
+  Particles& emitter = free_emitter();
   // What is set below over the defaults keeps the memory of its lists.
   Emission emission;
   emission.growth = std::move(emitter.emission.growth);
@@ -145,7 +145,7 @@ void Emitters::flash(const Vec3& point, const Color& color, double energy, doubl
 
 void Emitters::frame(double seconds) {
   for (std::size_t i = 0; i < flashes_.size();) {
-    auto& flash = flashes_[i];
+    Flash& flash = flashes_[i];
     flash.age += seconds;
     if (flash.age < flash.seconds) {
       double left = 1 - flash.age / flash.seconds;
@@ -162,11 +162,11 @@ void Emitters::frame(double seconds) {
 bool Emitters::allow_light(const Vec3& point, double seconds) {
   if (!RunFacts::has("android")) return true;
   const int level = Graphics::level(Graphics::EFFECTS);
-  const auto* camera = SceneView::of(*this).camera();
+  const Camera* camera = SceneView::of(*this).camera();
   if (level < Graphics::MEDIUM || !camera || camera->behind(point) ||
       distance(camera->world_position(), point) > LIGHT_REACH[level])
     return false;
-  const auto now = Clock::milliseconds();
+  const std::int64_t now = Clock::milliseconds();
   std::erase_if(light_ends_, [&](auto end) { return end <= now; });
   if (light_ends_.size() >= PHONE_LIGHTS) return false;
   light_ends_.push_back(now + std::int64_t(seconds * 1000));

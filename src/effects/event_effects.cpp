@@ -36,24 +36,24 @@ const MeshRef& segment() {
 void explosion(Node& parent, const Vec3& point, const Vec3& vent, bool catastrophic) {
   if (!showable(point, vent)) return;
   const double size = catastrophic ? 2.4 : 0.88;
-  auto* smoke =
+  Particles* smoke =
       cloud(parent, vent, UP, catastrophic ? 31 : 12, 4.3, {1.35, 6}, size, rgb(0x423b36), 2.3, 1.9);
-  auto* dust = catastrophic
-                   ? cloud(parent, point + UP * 0.18, UP, 14, 1.8, {1.8, 4}, 1.8, rgb(0x978161), 0, 1.9)
-                   : nullptr;
-  auto* fire = burst(parent, Art::glow(), vent, UP,
-                     {.count = catastrophic ? 15 : 5,
-                      .life = 0.75,
-                      .speed = {1.8, 4.9},
-                      .spread = 75,
-                      .rise = 1.5,
-                      .scale = {0.53 * size, 1.24 * size},
-                      .colors = {rgb(0xfff6be), rgb(0xff953e).with_alpha(0.79), Color{1, 0.25, 0.06, 0}},
-                      .drag = 1.9,
-                      .heat = 2.3,
-                      .cooling = 3.8});
+  Particles* dust = catastrophic
+                        ? cloud(parent, point + UP * 0.18, UP, 14, 1.8, {1.8, 4}, 1.8, rgb(0x978161), 0, 1.9)
+                        : nullptr;
+  Particles* fire = burst(parent, Art::glow(), vent, UP,
+                          {.count = catastrophic ? 15 : 5,
+                           .life = 0.75,
+                           .speed = {1.8, 4.9},
+                           .spread = 75,
+                           .rise = 1.5,
+                           .scale = {0.53 * size, 1.24 * size},
+                           .colors = {rgb(0xfff6be), rgb(0xff953e).with_alpha(0.79), Color{1, 0.25, 0.06, 0}},
+                           .drag = 1.9,
+                           .heat = 2.3,
+                           .cooling = 3.8});
   // Soil and scraps leap out of it and draw arms of smoke.
-  auto* thrown =
+  Particles* thrown =
       catastrophic
           ? burst(parent, Art::puff(), vent, UP,
                   {.count = 22,
@@ -103,13 +103,13 @@ void carrier_release(Node& parent, const Transform& muzzle, double caliber_mm) {
       !std::isfinite(caliber_mm))
     return;
   constexpr std::string_view POOL = "Discarded segments";
-  auto* known = parent.child<EffectPool>(POOL);
-  auto& pool = known ? *known : parent.add<EffectPool>(POOL, MOST_SEGMENTS);
+  EffectPool* known = parent.child<EffectPool>(POOL);
+  EffectPool& pool = known ? *known : parent.add<EffectPool>(POOL, MOST_SEGMENTS);
   const Basis turn = orthonormalized(muzzle.basis);
   const Vec3 forward = turn * FORWARD, start = muzzle.origin + forward * 0.71;
   const Vec3 size = Vec3(0.39, 0.48, 1.6) * (clamp(caliber_mm, 5, 250) * 0.001);
   for (int i = 0; i < 3; ++i) {
-    auto* node = pool.acquire(pool, segment(), nullptr);
+    MeshNode* node = pool.acquire(pool, segment(), nullptr);
     if (!node) return;
     const double angle = i * TAU / 3;
     const Vec3 side = turn * Vec3(std::cos(angle), std::sin(angle), 0);

@@ -21,7 +21,7 @@ constexpr double HAZE_REACH[] = {0, 20, 35, 52};  // m, by the level of haze
 // Vapour is thin, and sunlight makes white of what is only grey.
 const MeshRef& smoke_puff() {
   static const MeshRef mesh = [] {
-    auto puff = Puffs::cloud(1.03);
+    MeshRef puff = Puffs::cloud(1.03);
     puff->material(0)->set("body", 0.42);
     return puff;
   }();
@@ -51,7 +51,7 @@ const MeshRef& ignition_flame() {
 
 const MeshRef& haze_quad() {
   static const MeshRef mesh = [] {
-    auto material = Material::make(Effect::named("effects/exhaust_haze"));
+    MaterialRef material = Material::make(Effect::named("effects/exhaust_haze"));
     material->name = "Exhaust haze";
     material->mixing = Material::Mixing::ALPHA;
     material->both_faces = true;
@@ -85,7 +85,7 @@ struct ExhaustStream::Look {
 };
 
 void ExhaustStream::prepare(Node& scene) {
-  for (auto* make : {&smoke_puff, &diesel_soot, &turbine_soot, &ember, &ignition_flame, &haze_quad})
+  for (const auto make : {&smoke_puff, &diesel_soot, &turbine_soot, &ember, &ignition_flame, &haze_quad})
     show_later(scene, make());
 }
 
@@ -97,9 +97,9 @@ ExhaustStream::ExhaustStream(Engine kind)
 }
 
 Particles& ExhaustStream::emitter(std::string_view name, const Look& look) {
-  static const auto GROWTH = Puffs::growth({{0, 0.29}, {0.24, 0.95}, {0.55, 1.42}, {1, 2}});
+  static const std::vector<double> GROWTH = Puffs::growth({{0, 0.29}, {0.24, 0.95}, {0.55, 1.42}, {1, 2}});
   const bool compact = RunFacts::has("android") && quality_ <= Graphics::LOW;
-  auto& particles = add<Particles>(name, look.puff);
+  Particles& particles = add<Particles>(name, look.puff);
   particles.emission = {
       .amount = std::max(1, int(std::lround(look.count * AMOUNT[quality_] * (compact ? 0.72 : 1)))),
       .life = look.life * (compact ? 0.86 : 1),
@@ -242,7 +242,7 @@ void ExhaustStream::add_turbine() {
                                                   .faded = {0.85, 0.84, 0.81},
                                                   .scale = {1.05, 1.75},
                                                   .burst = 0.61});
-  for (auto* burst : {ignition_soot_, ignition_vapour_, launch_}) {
+  for (Particles* burst : {ignition_soot_, ignition_vapour_, launch_}) {
     burst->emission.life_spread = 0;
     burst->range = {.end = 100, .end_margin = 10};
   }
@@ -253,7 +253,7 @@ void ExhaustStream::add_haze() {
   haze_ = &add<Node3D>("Local exhaust heat ripples");
   haze_->set_visible(false);
   for (int i = 0; i < (haze_quality_ > 1 ? 2 : 1); ++i) {
-    auto& wisp = haze_->add<MeshNode>("Heat wisp", haze_quad());
+    MeshNode& wisp = haze_->add<MeshNode>("Heat wisp", haze_quad());
     wisp.set_input("phase", 2.4 * i);
     // Crossed, with their length along the stream.
     wisp.set_pose({rotation(BACK, i * PI / 2) * rotation(RIGHT, PI / 2), {0, 0.12 + 0.06 * i, 1.14}});
@@ -305,7 +305,7 @@ void ExhaustStream::update_turbine(double rotor, double load, double condition, 
   const bool shown = full_smoke_ && heat_level_ > 0.012;
   haze_->set_visible(shown);
   if (!shown) return;
-  for (auto* wisp : wisps_) wisp->set_input("flow", heat_level_);
+  for (MeshNode* wisp : wisps_) wisp->set_input("flow", heat_level_);
 }
 
 void ExhaustStream::check_distance(double seconds) {

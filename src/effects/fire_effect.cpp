@@ -49,7 +49,7 @@ Emission emission(int amount, double life, const Interval& speed, const std::arr
 }  // namespace
 
 void FireEffect::prepare(Node& scene) {
-  for (auto& mesh : {smoke_puff(), tongue()}) show_later(scene, mesh);
+  for (const MeshRef& mesh : {smoke_puff(), tongue()}) show_later(scene, mesh);
 }
 
 FireEffect::FireEffect(Source source) : source_(std::move(source)), level_(Graphics::level(Graphics::FIRE)) {
@@ -70,7 +70,7 @@ FireEffect::FireEffect(Source source) : source_(std::move(source)), level_(Graph
   smoke_->emission.spin = {-16, 16};
   smoke_->emission.spaced = true;
   if (level_ <= Graphics::LOW) {  // few puffs would pop up
-    auto& ramp = smoke_->emission.ramp;
+    std::vector<RampPoint>& ramp = smoke_->emission.ramp;
     ramp.insert(ramp.begin() + 1, {0.12, ramp[0].color});
     ramp[0].color.a = 0;
   }
@@ -148,7 +148,7 @@ void FireEffect::update() {
 
 void FireEffect::fade_out() {
   if (std::exchange(fading_, true)) return;
-  for (auto* particles : {smoke_, flames_, embers_})
+  for (Particles* particles : {smoke_, flames_, embers_})
     if (particles) particles->stop();
   after(LAST_SMOKE, this, &FireEffect::free_later);
 }

@@ -50,7 +50,7 @@ int level() {
 // Each lobe is a card that turns about its axis to face the camera; the effect burns on
 // it. The last card is the ball of fire that is seen from behind the gun.
 MeshRef make_flame(Style style) {
-  auto material = Material::make(Effect::named("effects/muzzle_flame"));
+  MaterialRef material = Material::make(Effect::named("effects/muzzle_flame"));
   material->name = "Muzzle flame";
   material->mixing = Material::Mixing::ALPHA;
   material->both_faces = true;
@@ -67,9 +67,9 @@ MeshRef make_flame(Style style) {
       cards.uv.push_back(at);
       cards.uv2.emplace_back(lobe.radius, ball ? -1.0 : double(first) * 0.171);
     }
-    for (auto corner : {0u, 1u, 2u, 0u, 2u, 3u}) cards.indices.push_back(first + corner);
+    for (std::uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) cards.indices.push_back(first + corner);
   };
-  for (auto& lobe : pattern(style).lobes) add_card(lobe, false);
+  for (const Lobe& lobe : pattern(style).lobes) add_card(lobe, false);
   add_card(pattern(style).lobes[0], true);
   return Mesh::make(std::move(cards), material);
 }
@@ -92,7 +92,7 @@ const MeshRef& ember() {
 
 const MeshRef& pressure_ring() {
   static const MeshRef mesh = [] {
-    auto material = Material::make(Effect::named("effects/pressure_ring"));
+    MaterialRef material = Material::make(Effect::named("effects/pressure_ring"));
     material->name = "Pressure ring";
     material->mixing = Material::Mixing::ALPHA;
     material->both_faces = true;
@@ -148,7 +148,7 @@ void MuzzleEffect::start(const Shot& shot) {
   over_ = false;
   first_frame_ = true;
   used_ = 0;
-  for (auto* particles : bursts_) particles->set_visible(false);
+  for (Particles* particles : bursts_) particles->set_visible(false);
   set_visible(true);
   set_pose({orthonormalized(shot.muzzle.basis), shot.muzzle.origin});
 
@@ -178,19 +178,19 @@ void MuzzleEffect::start(const Shot& shot) {
 
   if (main_gun && level() >= Graphics::MEDIUM) add_embers();
   if (traits_.smoke_count > 0) {
-    const auto& look = pattern(traits_.style);
-    auto& forward = add_gas({}, FORWARD,
-                            {double(traits_.smoke_count),
-                             look.spread,
-                             {2 * traits_.gas, 6.8 * traits_.gas},
-                             traits_.smoke_time,
-                             look.smoke,
-                             ports_.empty() ? 0.64 : 0.47});
+    const Pattern& look = pattern(traits_.style);
+    Particles& forward = add_gas({}, FORWARD,
+                                 {double(traits_.smoke_count),
+                                  look.spread,
+                                  {2 * traits_.gas, 6.8 * traits_.gas},
+                                  traits_.smoke_time,
+                                  look.smoke,
+                                  ports_.empty() ? 0.64 : 0.47});
     if (main_gun) {
       forward.set_input("heat", 2.4);
       forward.set_input("cooling", 10 * traits_.smoke_time);
     }
-    for (auto& port : ports_) add_brake(port);
+    for (Port& port : ports_) add_brake(port);
   }
   listen(STEP, traits_.dust && gas_detail_ >= FULL_GAS && level() >= Graphics::MEDIUM);
 }
@@ -198,7 +198,7 @@ void MuzzleEffect::start(const Shot& shot) {
 Particles& MuzzleEffect::burst(const MeshRef& mesh, const Vec3& at, const Vec3& direction,
                                const Emission& emission) {
   if (used_ == bursts_.size()) bursts_.push_back(&add<Particles>());
-  auto& particles = *bursts_[used_++];
+  Particles& particles = *bursts_[used_++];
   particles.mesh = mesh;
   particles.set_visible(true);
   particles.inputs.clear();
@@ -308,7 +308,7 @@ void MuzzleEffect::end() {
 void MuzzleEffect::step(double) {
   listen(STEP, false);
   sweep({{}, FORWARD});
-  for (auto& port : ports_) sweep(port);
+  for (Port& port : ports_) sweep(port);
 }
 
 void MuzzleEffect::sweep(const Port& path) {
@@ -328,13 +328,13 @@ void MuzzleEffect::sweep(const Port& path) {
   const Transform to_own = world().rigid_inverse();
   const Vec3 along = normalized(slide(stream, hit.normal));
   const double fast = 0.54 + strength * traits_.gas;
-  auto& dust = add_gas(to_own * (hit.point + hit.normal * 0.04), to_own.direction(along),
-                       {2.0 + double(std::lround(traits_.gas * strength * (ports_.empty() ? 8 : 4))),
-                        68,
-                        {0.95 * fast, 3.05 * fast},
-                        0.68 + 0.65 * strength,
-                        Surfaces::profile(surface).dust,
-                        0.23 + 0.36 * strength});
+  Particles& dust = add_gas(to_own * (hit.point + hit.normal * 0.04), to_own.direction(along),
+                            {2.0 + double(std::lround(traits_.gas * strength * (ports_.empty() ? 8 : 4))),
+                             68,
+                             {0.95 * fast, 3.05 * fast},
+                             0.68 + 0.65 * strength,
+                             Surfaces::profile(surface).dust,
+                             0.23 + 0.36 * strength});
   dust.emission.acceleration = {0, 0.41, 0};
   dust.emission.scale.low *= 0.45 + 0.45 * strength;
   dust.emission.scale.high *= 0.5 + 0.56 * strength;
@@ -344,7 +344,7 @@ void MuzzleEffect::sweep(const Port& path) {
 class MuzzlePool : public Node {
  public:
   MuzzleEffect& next() {
-    for (auto* effect : effects_)
+    for (MuzzleEffect* effect : effects_)
       if (effect->over()) return *effect;
     if (effects_.size() < MOST_SHOTS) return *effects_.emplace_back(&add<MuzzleEffect>());
     std::rotate(effects_.begin(), effects_.begin() + 1, effects_.end());
@@ -391,13 +391,13 @@ Traits traits(const Gun& gun) {
 void fire(Node& parent, const Shot& shot) {
   if (!showable(shot.muzzle.origin, shot.muzzle.basis[0], shot.muzzle.basis[1], shot.muzzle.basis[2])) return;
   constexpr std::string_view NAME = "Muzzle effects";
-  auto* known = parent.child<MuzzlePool>(NAME);
-  auto& pool = known ? *known : parent.add<MuzzlePool>(NAME);
+  MuzzlePool* known = parent.child<MuzzlePool>(NAME);
+  MuzzlePool& pool = known ? *known : parent.add<MuzzlePool>(NAME);
   pool.next().start(shot);
 }
 
 void prepare(Node& scene, Style style) {
-  for (auto& mesh : {gas_puff(), ember(), pressure_ring(), flame(style)}) show_later(scene, mesh);
+  for (const MeshRef& mesh : {gas_puff(), ember(), pressure_ring(), flame(style)}) show_later(scene, mesh);
 }
 
 }  // namespace tess::GunFeedback

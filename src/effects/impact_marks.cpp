@@ -45,7 +45,7 @@ Basis frame_of(const ImpactMarks::Impact& impact, const Vec3& normal) {
 
 ImpactMarks::ImpactMarks()
     : most_(MOST[Graphics::level(Graphics::MARKS)]), life_(LIFE[Graphics::level(Graphics::MARKS)]) {
-  auto material = Material::make(Effect::named("effects/impact_mark"));
+  MaterialRef material = Material::make(Effect::named("effects/impact_mark"));
   material->name = "Impact mark";
   material->mixing = Material::Mixing::ALPHA;
   material->priority = -6;
@@ -89,7 +89,7 @@ void ImpactMarks::frame(double seconds) {
   while (!marks_.empty() && marks_.front().end <= clock_) release_oldest();
   if (clock_ < next_fade_) return;
   next_fade_ = clock_ + FADE_PAUSE;
-  for (auto& mark : marks_) {
+  for (Mark& mark : marks_) {
     const double left = mark.end - clock_;
     if (left >= LAST_SECONDS) return;
     Vec4 numbers = batch_->custom(mark.place);

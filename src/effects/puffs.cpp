@@ -75,7 +75,7 @@ std::vector<Ball> heap(Random& random) {
 }
 
 void paint_heap(Image& image, int left, int top, int side, Random& random, std::uint32_t seed) {
-  const auto balls = heap(random);
+  const std::vector<Ball> balls = heap(random);
   const Noise bend_x(seed, {.frequency = 2.2, .octaves = 3}),
       bend_y(seed + 50, {.frequency = 2.2, .octaves = 3});
   Relief relief(side, false);
@@ -85,7 +85,7 @@ void paint_heap(Image& image, int left, int top, int side, Random& random, std::
       Vec2 seen((x + 0.5) / side * 2 - 1, 1 - (y + 0.5) / side * 2);
       Vec2 at = seen / 1.25 + 0.09 * Vec2(bend_x.at(seen.x, seen.y), bend_y.at(seen.x, seen.y));
       double height = 0, thickness = 0;
-      for (auto& ball : balls) {
+      for (const Ball& ball : balls) {
         double inside = ball.radius * ball.radius - length_squared(at - Vec2(ball.middle));
         if (inside <= 0) continue;
         double half = std::sqrt(inside);
@@ -106,7 +106,7 @@ double cells(const Vec2& at, int across, const std::vector<Vec2>& jitter) {
   double nearest = 2;
   for (int y = row - 1; y <= row + 1; ++y)
     for (int x = column - 1; x <= column + 1; ++x) {
-      auto& shift = jitter[std::size_t((y + across) % across * across + (x + across) % across)];
+      const Vec2& shift = jitter[std::size_t((y + across) % across * across + (x + across) % across)];
       nearest = std::min(nearest, length_squared(Vec2(x, y) + shift - place));
     }
   return std::sqrt(std::max(1 - nearest, 0.0));
@@ -122,16 +122,16 @@ TextureRef make_billows() {
   Random random(129);
   for (auto& layer : LAYERS) {
     std::vector<Vec2> jitter(std::size_t(layer.across * layer.across));
-    for (auto& shift : jitter) shift = {random.real(), random.real()};
+    for (Vec2& shift : jitter) shift = {random.real(), random.real()};
     for (int y = 0; y < SIDE; ++y)
       for (int x = 0; x < SIDE; ++x)
         relief.at(x, y) += layer.height * cells(Vec2(x + 0.5, y + 0.5) / double(SIDE), layer.across, jitter);
   }
   auto [low, high] = std::minmax_element(relief.heights.begin(), relief.heights.end());
   const double base = *low, span = *high - *low;
-  for (auto& height : relief.heights) height = (height - base) / span;
+  for (double& height : relief.heights) height = (height - base) / span;
   Image image(SIDE, SIDE, Image::Format::RGBA);
-  const auto heights = relief.heights;
+  const std::vector<double> heights = relief.heights;
   paint_relief(image, 0, 0, relief, 0.35, 1.2, heights);
   return Texture::make(std::move(image), {.filter = Texture::Filter::MIPMAPS, .repeat = true});
 }
@@ -170,14 +170,14 @@ const Heaps& shared_heaps() {
     Random random(84);
     for (int i = 0; i < 4; ++i)
       paint_heap(image, i % 2 * side, i / 2 * side, side, random, std::uint32_t(84 + i));
-    auto outline = outline_of(image);
+    std::vector<Vec2> outline = outline_of(image);
     return Heaps{Texture::make(std::move(image), {.filter = Texture::Filter::MIPMAPS}), std::move(outline)};
   }();
   return made;
 }
 
 MaterialRef smoke() {
-  auto material = Material::make(Effect::named("effects/puff"));
+  MaterialRef material = Material::make(Effect::named("effects/puff"));
   material->name = "Puff";
   material->mixing = Material::Mixing::ALPHA;
   material->both_faces = true;
@@ -204,7 +204,7 @@ const std::vector<Vec2>& outline() {
 
 std::vector<double> growth(std::initializer_list<Vec2> points) {
   std::vector<double> even(25);
-  auto* next = points.begin() + 1;
+  const Vec2* next = points.begin() + 1;
   for (std::size_t i = 0; i < even.size(); ++i) {
     double share = double(i) / double(even.size() - 1);
     while (next + 1 < points.end() && next->x < share) ++next;
@@ -214,7 +214,7 @@ std::vector<double> growth(std::initializer_list<Vec2> points) {
 }
 
 MeshRef billboard(double size, bool additive) {
-  auto material = smoke();
+  MaterialRef material = smoke();
   if (additive) {
     material->set("heat", 3.0);
     material->set("cooling", 2.2);
@@ -225,21 +225,21 @@ MeshRef billboard(double size, bool additive) {
 }
 
 MeshRef cloud(double size, int priority) {
-  auto material = smoke();
+  MaterialRef material = smoke();
   material->priority = priority;
   MeshSurface surface;
-  for (auto& place : outline()) {
+  for (const Vec2& place : outline()) {
     surface.positions.push_back(Vec3(place.x - 0.5, 0.5 - place.y, 0) * size);
     surface.normals.push_back(BACK);
     surface.uv.push_back(place);
   }
   for (std::uint32_t i = 1; i < 7; ++i)
-    for (auto corner : {0u, i, i + 1}) surface.indices.push_back(corner);
+    for (std::uint32_t corner : {0u, i, i + 1}) surface.indices.push_back(corner);
   return Mesh::make(std::move(surface), material);
 }
 
 MeshRef tongues(double size) {
-  auto material = Material::make(Effect::named("effects/flame"));
+  MaterialRef material = Material::make(Effect::named("effects/flame"));
   material->name = "Flame";
   material->mixing = Material::Mixing::ALPHA;
   material->both_faces = true;

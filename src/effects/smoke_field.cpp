@@ -21,7 +21,7 @@ constexpr std::size_t MOST_CLOUDS = 128;                                 // what
 constexpr double DRAWN_SIZE = 1.045;  // of the cloud, so that its soft edge fits in
 
 MaterialRef make_paint(int quality) {
-  auto material = Material::make(Effect::named("effects/optical_smoke"));
+  MaterialRef material = Material::make(Effect::named("effects/optical_smoke"));
   material->name = "Smoke screen";
   material->mixing = Material::Mixing::ALPHA;
   material->priority = 4;
@@ -91,7 +91,7 @@ SmokeField::SmokeField(MeshRef canister)
 }
 
 MeshNode& SmokeField::add_cloud() {
-  auto& cloud = add<MeshNode>("Smoke cloud", ball_);
+  MeshNode& cloud = add<MeshNode>("Smoke cloud", ball_);
   cloud.shadow = Casting::OFF;
   return cloud;
 }
@@ -160,16 +160,16 @@ void SmokeField::step(double seconds) {
 
 double SmokeField::transmission(const Vec3& from, const Vec3& to) const {
   double depth = 0;
-  for (auto& region : regions_) depth += Smoke::optical_depth(region.state, from, to);
+  for (const Region& region : regions_) depth += Smoke::optical_depth(region.state, from, to);
   return std::exp(-depth);
 }
 
 // ---- Showing them
 
 void SmokeField::show(std::size_t i) {
-  auto& region = regions_[i];
-  auto& cloud = *clouds_[i];
-  const auto& state = region.state;
+  Region& region = regions_[i];
+  MeshNode& cloud = *clouds_[i];
+  const Smoke::Cloud& state = region.state;
   cloud.set_pose(at(state.center) * scaled(state.radii * DRAWN_SIZE));
   cloud.set_input("center", state.center);
   cloud.set_input("inverse_radii", 1.0 / state.radii);
@@ -187,14 +187,14 @@ void SmokeField::frame(double seconds) {
 
 // Tiny clouds fade out, and many large ones lose detail.
 void SmokeField::show_on_phone() {
-  const auto* camera = SceneView::of(*this).camera();
+  const Camera* camera = SceneView::of(*this).camera();
   auto footprint = [&](const Region& region) {
-    const auto& radii = region.state.radii;
+    const Vec3& radii = region.state.radii;
     const double radius = std::max({radii.x, radii.y, radii.z});
     return radius / std::max(Graphics::projected_distance(camera, region.state.center), radius);
   };
   double coverage = 0;
-  for (auto& region : regions_) coverage += footprint(region) * footprint(region);
+  for (Region& region : regions_) coverage += footprint(region) * footprint(region);
   const double detail = quality_ <= Graphics::MEDIUM ? 1 - smoothstep(0.34, 0.6, coverage) : 1;
   for (std::size_t i = 0; i < regions_.size(); ++i) {
     const double opacity = quality_ <= Graphics::LOW ? smoothstep(0.012, 0.027, footprint(regions_[i])) : 1;

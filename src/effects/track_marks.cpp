@@ -48,7 +48,8 @@ bool TrackMarks::lay(const Print& print) {
   std::array<Vec3, 9> corners;
   for (int i = 0; i < 9; ++i) {
     const double along = (i / 3 - 1) * 0.5 * print.length, aside = (i % 3 - 1) * 0.5 * print.width;
-    const auto ground = ground_below(print.point + print.direction * along + across * aside, print.normal);
+    const std::optional<TrackMarks::Ground> ground =
+        ground_below(print.point + print.direction * along + across * aside, print.normal);
     if (!ground) return false;
     corners[std::size_t(i)] = ground->point + ground->normal * LIFT;
   }

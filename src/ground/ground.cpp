@@ -31,12 +31,12 @@ const Profile& profile(TravelGround kind) {
 }
 
 TravelGround classify(const Body& body, const Vec3& point, const Vec3& normal) {
-  auto* marks = body.marks().find<SurfaceMarks>();
+  const SurfaceMarks* marks = body.marks().find<SurfaceMarks>();
   if (marks) {
     const Vec2 spot(point.x, point.z);
     if (marks->travel) return *marks->travel;
     if (marks->travel_mapped) return marks->travel_mapped(spot);
-    for (auto& zone : marks->travel_zones) {
+    for (const SurfaceMarks::Zone<TravelGround>& zone : marks->travel_zones) {
       if (zone.area.contains(spot)) return zone.kind;
     }
   }
@@ -60,7 +60,7 @@ TravelGround classify(const Body& body, const Vec3& point, const Vec3& normal) {
 }
 
 GripLimits grip_limits(TravelGround kind, double wetness, double dry, bool tire) {
-  auto& ground = profile(kind);
+  const Profile& ground = profile(kind);
   const double left = tire ? ground.wet_tire : ground.wet_track;
   const double sliding = dry * (1 + (left - 1) * wetness);
   return {sliding * (tire ? 1.15 : 1.12), sliding};

@@ -25,11 +25,11 @@ const Profile& profile(SurfaceKind surface) {
 }
 
 SurfaceKind at(const Body& body, const Vec3& point, const Vec3& normal) {
-  if (auto* marks = body.marks().find<SurfaceMarks>()) {
+  if (const SurfaceMarks* marks = body.marks().find<SurfaceMarks>()) {
     const Vec2 spot(point.x, point.z);
     if (marks->armor) return SurfaceKind::METAL;
     if (marks->mapped) return marks->mapped(spot);
-    for (auto& zone : marks->zones) {
+    for (const SurfaceMarks::Zone<SurfaceKind>& zone : marks->zones) {
       if (zone.area.contains(spot)) return zone.kind;
     }
     if (marks->paved) return SurfaceKind::ROAD;

@@ -70,7 +70,7 @@ std::vector<std::vector<int>> stitch_armor_edges(std::span<const Vec3> positions
   Stitcher stitcher(positions);
   std::vector<std::vector<int>> result;
   result.reserve(loops.size());
-  for (const auto& loop : loops) result.push_back(stitcher.stitched(loop));
+  for (const std::vector<int>& loop : loops) result.push_back(stitcher.stitched(loop));
   return result;
 }
 

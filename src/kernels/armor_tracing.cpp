@@ -101,7 +101,7 @@ PanelHit trace_external_panel(std::span<const Vec3> points, std::span<const Vec3
   PanelHit hit;
   for (size_t i = 0; i + 2 < points.size() && i < normals.size(); i += 3) {
     if (dot(normals[i], direction) >= FACES_SHOT) continue;
-    const auto t = ray_triangle(origin, direction, points[i], points[i + 1], points[i + 2]);
+    const std::optional<double> t = ray_triangle(origin, direction, points[i], points[i + 1], points[i + 2]);
     if (!t || *t > reach || (hit.index >= 0 && *t >= hit.distance)) continue;
     hit = {int(i), *t};
   }

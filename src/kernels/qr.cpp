@@ -18,7 +18,8 @@ using Grey = std::vector<std::uint8_t>;
 
 std::string read(std::span<const std::uint8_t> grey, int width, int height) {
   const auto hints = ZXing::DecodeHints().setFormats(ZXing::BarcodeFormat::QRCode);
-  const auto result = ZXing::ReadBarcode({grey.data(), width, height, ZXing::ImageFormat::Lum}, hints);
+  const ZXing::Result result =
+      ZXing::ReadBarcode({grey.data(), width, height, ZXing::ImageFormat::Lum}, hints);
   if (!result.isValid()) return {};
   return std::string(result.bytes().begin(), result.bytes().end());
 }
@@ -40,7 +41,7 @@ std::vector<std::uint8_t> share_qr_encode(std::string_view text) {
   if (text.empty() || text.size() > MOST_BYTES || !std::ranges::all_of(text, ascii)) return {};
   try {
     ZXing::MultiFormatWriter writer(ZXing::BarcodeFormat::QRCode);
-    const auto modules = writer.setEccLevel(0).setMargin(BORDER).encode(std::string(text), 0, 0);
+    const ZXing::BitMatrix modules = writer.setEccLevel(0).setMargin(BORDER).encode(std::string(text), 0, 0);
     Grey grid;
     grid.reserve(size_t(modules.width()) * modules.height());
     for (int y = 0; y < modules.height(); ++y) {

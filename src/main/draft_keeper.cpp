@@ -34,7 +34,7 @@ bool is_saved(Dict draft) {
 
 // The draft in that file, or an empty one. A try counts from before anything is made of it.
 Dict unsaved(const std::string& path) {
-  const auto file = Json::load(path, LARGEST);
+  const Loaded<Value> file = Json::load(path, LARGEST);
   if (!file) return {};
   Dict kept = file.content.dict();
   const std::int64_t tries = kept.whole("tries");
@@ -86,7 +86,7 @@ bool DraftKeeper::take_up() {
   for (int number = 1; number <= MOST_GAMES; ++number) {
     const std::string path = Files::user(Text::format("drafts/%d", number));
     if (file_ && !Files::exists(path + ".json")) continue;
-    auto claim = Files::claim(path + ".lock");
+    std::shared_ptr<const void> claim = Files::claim(path + ".lock");
     if (!claim) continue;
     const Dict draft = unsaved(path + ".json");
     if (file_ && draft.empty()) continue;

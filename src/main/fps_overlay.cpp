@@ -17,7 +17,7 @@ constexpr Color GROUND{0.08, 0.09, 0.08, 0.87};
 }  // namespace
 
 void FpsOverlay::ready() {
-  auto& frame = UI::root(*this, UI::GATE);
+  ScreenFrame& frame = UI::root(*this, UI::GATE);
   frame.layer().join(GROUP);
   box_ = &UI::panel(frame);
   box_->set(Look::BOX, UI::style(GROUND, {0, 0, 0, 0}, 4));
@@ -25,7 +25,7 @@ void FpsOverlay::ready() {
   box_->set_touch(Touch::IGNORE);
   text_ = &UI::label(*box_, "", 14);
 
-  auto& clock = add<Timer>("clock");
+  Timer& clock = add<Timer>("clock");
   clock.ended.connect(this, &FpsOverlay::refresh);
   clock.repeat(REFRESH_SECONDS);
   refresh();

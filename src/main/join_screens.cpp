@@ -34,8 +34,8 @@ void join_screens() {
   Screens::range = make<TestRange>;
   Screens::encounter = [](const EncounterPlanRef& plan) { return std::make_unique<Encounter>(plan); };
   Screens::online_battle = [](const Dict& manifest) -> std::unique_ptr<FieldScreen> {
-    auto& session = *SceneTree::current()->service<Session>(MatchService::NAME);
-    const auto plan = OnlineBattle::make_plan(manifest, session);
+    Session& session = *SceneTree::current()->service<Session>(MatchService::NAME);
+    const EncounterPlanRef plan = OnlineBattle::make_plan(manifest, session);
     return plan ? std::make_unique<OnlineBattle>(plan, session) : nullptr;
   };
   QualityBattle::make = [] { return std::make_unique<ScenarioBattle>(); };

@@ -39,14 +39,14 @@ constexpr const char* NOT_YET = "这一部分尚未开放。";
 
 // Nothing when the map is unknown or its scene cannot be loaded.
 LoadedMap load_map(std::string_view id) {
-  const auto* entry = BattleMaps::find(id);
+  const BattleMaps::Entry* entry = BattleMaps::find(id);
   if (!entry) return {};
   return {entry->scene(), Loader::take(entry->scene())};
 }
 
 std::string map_name(const LoadedMap& map) {
   if (map.path.empty()) return "town";
-  for (const auto& entry : BattleMaps::MAPS)
+  for (const BattleMaps::Entry& entry : BattleMaps::MAPS)
     if (entry.scene() == map.path) return entry.id;
   return std::filesystem::path(map.path).parent_path().filename();
 }
@@ -63,7 +63,7 @@ Root::Root() : design(Design::blank()), drafts_(add<DraftKeeper>("drafts", desig
 
 void Root::ready() {
   Files::clear_unfinished(Files::user());
-  if (auto* session = tree()->service<MatchService>(MatchService::NAME)) {
+  if (MatchService* session = tree()->service<MatchService>(MatchService::NAME)) {
     session->match_requested.connect(this, &Root::open_online_match);
     session->room_returned.connect(this, &Root::return_online);
     session->session_closed.connect(this, &Root::return_online);
@@ -90,7 +90,7 @@ void Root::ready() {
 }
 
 void Root::start_reports() {
-  auto* bridge = Compatibility::bridge();
+  TessmarkStability* bridge = Compatibility::bridge();
   Graphics::preferred_renderer = bridge ? bridge->renderer_preference() : 0;
   if (!bridge) return;
   Graphics::safe_mode = bridge->safe_launch();
@@ -104,7 +104,7 @@ void Root::start_reports() {
   }
   bridge->memory_pressure.connect(this, &Root::trim_caches);
   reports_ = &add<RunReports>("reports", *bridge);
-  auto& clock = add<Timer>("report clock");
+  Timer& clock = add<Timer>("report clock");
   clock.ended.connect(this, [this] { record_state(); });
   clock.repeat(REPORT_SECONDS);
 }
@@ -122,7 +122,7 @@ void Root::show_main_menu() {
   if (!access_->allowed()) return;
   GameAudio::get().set_ambience("menu");
   auto made = std::make_unique<MainMenu>();
-  auto& menu = *made;
+  MainMenu& menu = *made;
   menu.workshop_requested.connect(this, &Root::show_workshop);
   menu.battle_requested.connect_later(this, &Root::show_line_up);
   menu.online_requested.connect_later(this, &Root::show_online_lobby);
@@ -139,7 +139,7 @@ void Root::show_main_menu() {
 void Root::show_workshop() {
   if (!access_->allowed() || !exists(bool(Screens::workshop), "制造车间")) return;
   GameAudio::get().set_ambience("workshop");
-  auto workshop = Screens::workshop();
+  std::unique_ptr<WorkshopScreen> workshop = Screens::workshop();
   if (!std::exchange(workshop_seen_, true) && drafts_.take_up()) {
     workshop->greeting = "已恢复上次未保存的设计。";
     first_workshop_ = false;
@@ -158,7 +158,7 @@ void Root::show_workshop() {
 void Root::show_deployment(bool replay) {
   if (!access_->allowed() || !exists(bool(Screens::deployment), "进入战斗")) return;
   GameAudio::get().set_ambience("menu");
-  auto deployment = Screens::deployment();
+  std::unique_ptr<DeploymentScreen> deployment = Screens::deployment();
   deployment->prepare_again = replay;
   deployment->back_requested.connect(this, &Root::show_main_menu);
   deployment->drive_requested.connect(this, &Root::show_free_drive);
@@ -169,14 +169,14 @@ void Root::show_deployment(bool replay) {
 void Root::show_online_lobby() {
   if (!access_->allowed() || !exists(bool(Screens::lobby), "多人对战")) return;
   GameAudio::get().set_ambience("menu");
-  auto lobby = Screens::lobby();
+  std::unique_ptr<LobbyScreen> lobby = Screens::lobby();
   lobby->back_requested.connect(this, &Root::show_main_menu);
   switch_to(std::move(lobby), "menu");
 }
 
 void Root::show_range(const Shared<Blueprint>& blueprint) {
   if (!access_->allowed() || !exists(bool(Screens::range), "试车场")) return;
-  auto range = Screens::range();
+  std::unique_ptr<FieldScreen> range = Screens::range();
   range->blueprint = blueprint;
   range->workshop_design = design.copy();
   lead_back(*range, range->return_requested, &Root::show_workshop, TO_WORKSHOP);
@@ -187,7 +187,7 @@ void Root::show_free_drive(const Dict& selected, int side, const std::string& ma
   if (!access_->allowed() || !exists(bool(Screens::range), "自由驾驶")) return;
   auto blueprint = std::make_shared<Blueprint>(Compiler::compile(selected));
   if (!blueprint->errors.empty()) return;
-  auto range = Screens::range();
+  std::unique_ptr<FieldScreen> range = Screens::range();
   range->blueprint = std::move(blueprint);
   range->workshop_design = design.copy();
   range->map_side = side;
@@ -199,8 +199,8 @@ void Root::show_free_drive(const Dict& selected, int side, const std::string& ma
 Task Root::open_range(std::unique_ptr<FieldScreen> range, std::string map_id) {
   const Handle<Screen> before = screen_;
   Handle<Layer> cover;
-  if (const auto* map = BattleMaps::find(map_id); map && !tree()->headless()) {
-    auto& frame = UI::root(*this, UI::RETURN_COVER);
+  if (const BattleMaps::Entry* map = BattleMaps::find(map_id); map && !tree()->headless()) {
+    ScreenFrame& frame = UI::root(*this, UI::RETURN_COVER);
     UI::shade(frame);
     cover = frame.layer();
     const std::string path = map->scene();
@@ -228,8 +228,8 @@ Task Root::open_range(std::unique_ptr<FieldScreen> range, std::string map_id) {
 void Root::show_encounter(const EncounterPlanRef& plan, const LoadedMap& map) {
   if (!exists(bool(Screens::encounter), "进入战斗")) return;
   GameAudio::get().set_ambience("field");
-  auto made = Screens::encounter(plan);
-  auto& battle = *made;
+  std::unique_ptr<FieldScreen> made = Screens::encounter(plan);
+  FieldScreen& battle = *made;
   battle.map = map;
   lead_back(battle, battle.replay_requested, &Root::show_line_up_again, OUT_OF_BATTLE);
   lead_back(battle, battle.deployment_requested, &Root::show_line_up, OUT_OF_BATTLE);
@@ -259,7 +259,7 @@ void Root::switch_to(std::unique_ptr<Screen> next, std::string scene, Loading lo
     BlueprintCache::forget();
   }
   if (!tree()->headless()) {
-    auto& cover = UI::root(*this, UI::SWITCH_COVER);
+    ScreenFrame& cover = UI::root(*this, UI::SWITCH_COVER);
     UI::shade(cover);
     uncover(cover, *next, loading);
   }
@@ -316,15 +316,15 @@ Task Root::leave_behind_cover(Handle<FieldScreen> field, Way way, std::string me
     leaving_field_ = false;
     co_return;
   }
-  auto& frame = UI::root(*this, UI::RETURN_COVER);
+  ScreenFrame& frame = UI::root(*this, UI::RETURN_COVER);
   UI::shade(frame);
   UI::label(frame, message, 23).set_align(Align::CENTER);
   const Handle<Layer> cover = frame.layer();
 
   field->begin_shutdown();
   co_await next_frame();
-  const auto vehicles = field->shutdown_vehicles();
-  for (const auto& vehicle : vehicles) {  // one a frame, so that the game never stands still
+  const std::vector<Handle<Node>> vehicles = field->shutdown_vehicles();
+  for (const Handle<Node>& vehicle : vehicles) {  // one a frame, so that the game never stands still
     if (!vehicle) continue;
     vehicle->free();
     co_await next_frame();
@@ -344,9 +344,9 @@ Task Root::leave_behind_cover(Handle<FieldScreen> field, Way way, std::string me
 void Root::open_online_match(const Dict& manifest) {
   if (leaving_field_) next_match_ = manifest;
   if (!access_->allowed() || !dynamic_cast<LobbyScreen*>(screen_.get())) return;
-  auto& session = *tree()->service<MatchService>(MatchService::NAME);
+  MatchService& session = *tree()->service<MatchService>(MatchService::NAME);
   if (!Screens::online_battle) return session.load_failed(NOT_YET);
-  auto battle = Screens::online_battle(manifest);
+  std::unique_ptr<FieldScreen> battle = Screens::online_battle(manifest);
   if (!battle) return session.load_failed("出战载具蓝图未能完成同步。");
   battle->map = load_map(manifest.dict("room").text("map"));
   if (!battle->map.scene) return session.load_failed("无法加载本局的战场资源。");

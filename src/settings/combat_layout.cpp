@@ -44,7 +44,7 @@ const Control CONTROLS[CONTROL_COUNT] = {
 };
 
 const Control* find(std::string_view id) {
-  const auto* found =
+  const Control* found =
       std::ranges::find_if(CONTROLS, [&](const Control& control) { return control.id == id; });
   return found == std::end(CONTROLS) ? nullptr : found;
 }

@@ -56,7 +56,7 @@ std::string levels() {
 }
 
 Dict described_by(TessmarkStability& native) {
-  const auto answer = Json::parse(native.device_capabilities());
+  const std::optional<Value> answer = Json::parse(native.device_capabilities());
   return answer ? answer->dict() : Dict();
 }
 

@@ -38,7 +38,7 @@ void split_version(std::string_view text, Dict& record) {
   const std::size_t end = std::min(text.find(' ', number), text.size());
   record.set("api", text.substr(0, end));
   Array driver;
-  if (const auto rest = Text::trim(text.substr(end)); !rest.empty()) driver.push(rest);
+  if (const std::string_view rest = Text::trim(text.substr(end)); !rest.empty()) driver.push(rest);
   record.set("driver_info", driver);
 }
 

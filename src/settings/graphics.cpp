@@ -79,7 +79,7 @@ int particle_count(double count) {
 }
 
 std::string renderer() {
-  if (const auto wanted = RunFacts::argument_value("--renderer")) return *wanted;
+  if (const std::optional<std::string> wanted = RunFacts::argument_value("--renderer")) return *wanted;
   if (preferred_renderer == 2) return "compatibility";
   return preferred_renderer == 1 || RunFacts::has("mobile") ? "mobile" : "desktop";
 }
@@ -90,7 +90,7 @@ bool smooths_picture() {
 
 std::vector<std::string> antialiasing_names() {
   if (smooths_picture()) return {"关闭", "FXAA", "SMAA"};
-  const auto names = OPTIONS[MSAA].names;
+  const std::span<const char* const> names = OPTIONS[MSAA].names;
   return {names.begin(), names.end()};
 }
 

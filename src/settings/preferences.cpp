@@ -61,7 +61,7 @@ Graphics::Tier older_tier(const Dict& game) {
 }
 
 void read_graphics(const Dict& game) {
-  const auto stored = game["graphics_quality"].whole(-1, 0, Graphics::TIER_COUNT - 1);
+  const std::int64_t stored = game["graphics_quality"].whole(-1, 0, Graphics::TIER_COUNT - 1);
   Graphics::tier = stored < 0 ? older_tier(game) : Graphics::Tier(stored);
   Graphics::custom = {};
   if (game.has("custom_graphics") || Graphics::tier == Graphics::CUSTOM) {
@@ -154,7 +154,7 @@ Dict written(const Preferences& p) {
 
 // A file that cannot be read leaves everything as it is; the next save keeps it aside.
 void Preferences::load_values(bool low_memory_start) {
-  const auto file = SettingsFile::load(path());
+  const Loaded<Dict> file = SettingsFile::load(path());
   if (file) {
     live = read(file.content);
     read_graphics(file.content.dict("game"));
@@ -171,7 +171,7 @@ FileError Preferences::save_values() {
 }
 
 FileError Preferences::reset_graphics() {
-  auto file = SettingsFile::load(path());
+  Loaded<Dict> file = SettingsFile::load(path());
   if (file.error == FileError::MISSING) return FileError::NONE;
   if (!file) return file.error;
   Dict game = file.content.dict("game");

@@ -162,7 +162,7 @@ MeshSurface hull_mesh(const std::array<Vec3, 8>& corners) {
 }
 
 Scenery paint_world(Node& root, bool indoor) {
-  auto& surroundings = root.add<EnvironmentNode>("Environment");
+  EnvironmentNode& surroundings = root.add<EnvironmentNode>("Environment");
   Environment& air = *surroundings.environment;
   air.background = hex_color("242b2b");
   air.ambient_color = hex_color(indoor ? "c1c8cb" : "bdcbd3");
@@ -179,14 +179,14 @@ Scenery paint_world(Node& root, bool indoor) {
     air.fog_density = 0.0026;
   }
 
-  auto& sun = root.add<SunNode>("KeyLight");
+  SunNode& sun = root.add<SunNode>("KeyLight");
   sun.set_angles({-51, -35, 0});
   sun.color = hex_color(indoor ? "f2e4d0" : "fff4dc");
   sun.energy = indoor ? 0.67 : 0.86;
   Graphics::light_shadows(sun, indoor ? 29 : 95);
 
   if (indoor) {
-    auto& fill = root.add<LampNode>("WorkshopFill");
+    LampNode& fill = root.add<LampNode>("WorkshopFill");
     fill.set_position({4.3, 4.0, -3.0});
     fill.color = hex_color("acccdf");
     fill.energy = 0.82;

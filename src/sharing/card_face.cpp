@@ -175,7 +175,7 @@ void CardFace::rule(double from, double to, double y) {
 
 void CardFace::text(const Vec2& baseline, std::string_view text, double size, const Color& color,
                     double width) {
-  const auto& font = canvas_->font();
+  const FontRef& font = canvas_->font();
   const TextLayout line(shape(font, text), {.size = size, .width = width, .most_lines = 1, .ellipsis = true});
   canvas_->text(baseline - Vec2(0, font->ascent(size)), line, {color});
 }
@@ -192,7 +192,7 @@ void CardFace::credit(const Vec2& baseline, double width) {
 void CardFace::description(const Vec2& baseline, double width, int lines) {
   constexpr double LETTERS = 18, PITCH = 24;
   if (!shown_.description) return;
-  const auto& font = canvas_->font();
+  const FontRef& font = canvas_->font();
   const TextLayout layout(shape(font, content_.byline.description),
                           {.size = LETTERS,
                            .width = width,

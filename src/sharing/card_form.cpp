@@ -14,7 +14,7 @@ constexpr double CAPTION_WIDTH = 103, BOX_HEIGHT = 36;
 CardForm::CardForm(const Vec3& workshop_angle) : workshop_angle_(workshop_angle) {
   set(Look::GAP, 8);
   std::vector<std::string> forms;
-  for (const auto& form : ShareCard::FORMS) forms.emplace_back(form.name);
+  for (const ShareCard::Form& form : ShareCard::FORMS) forms.emplace_back(form.name);
   add_choice("卡片模板", forms, 0, [this](int index) {
     settings_.form = index;
     show_boxes();
@@ -30,14 +30,14 @@ CardForm::CardForm(const Vec3& workshop_angle) : workshop_angle_(workshop_angle)
              });
   add_choice("导出分辨率", {"标准", "高清", "超清"}, quality_, [this](int index) { quality_ = index; });
 
-  auto& boxes = add<Grid>({}, 2);
+  Grid& boxes = add<Grid>({}, 2);
   const auto add_shown = [&](const char* text, bool& shown) {
     add_box(boxes, text, true, [this, &shown](bool on) {
       shown = on;
       changed.emit();
     }).expand(true, false);
   };
-  auto& shown = settings_.shown;
+  struct Shown& shown = settings_.shown;
   add_shown("作者署名", shown.author);
   add_shown("车辆介绍", shown.description);
   add_shown("车体尺寸", shown.dimensions);
@@ -69,7 +69,7 @@ void CardForm::set_embedded(bool embedded) {
 }
 
 CheckBox& CardForm::add_box(Node& parent, std::string_view text, bool on, std::function<void(bool)> changed) {
-  auto& box = parent.add<CheckBox>({}, text);
+  CheckBox& box = parent.add<CheckBox>({}, text);
   box.set_minimum_size({0, BOX_HEIGHT});
   box.set_on(on);
   box.toggled.connect([changed = std::move(changed)](bool now) {
@@ -81,9 +81,9 @@ CheckBox& CardForm::add_box(Node& parent, std::string_view text, bool on, std::f
 
 void CardForm::add_choice(const char* caption, const std::vector<std::string>& entries, int active,
                           std::function<void(int)> chosen) {
-  auto& row = UI::row(*this);
+  Row& row = UI::row(*this);
   UI::label(row, caption, 15, UI::MUTED).set_minimum_size({CAPTION_WIDTH, 0});
-  auto& choice = UI::options(row, entries, active, [this, chosen = std::move(chosen)](int index) {
+  OptionPicker& choice = UI::options(row, entries, active, [this, chosen = std::move(chosen)](int index) {
     chosen(index);
     changed.emit();
   });

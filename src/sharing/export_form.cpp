@@ -47,13 +47,13 @@ void ExportForm::ready() {
   debounce_.ended.connect(this, &ExportForm::refresh);
   set(Look::GAP, 10);
 
-  auto& tabs = UI::row(*this);
+  Row& tabs = UI::row(*this);
   blueprint_tab_ = &UI::button(tabs, "蓝图与设计码", [this] { turn_to(false); });
   card_tab_ = &UI::button(tabs, "分享卡片", [this] { turn_to(true); });
   for (Button* tab : {blueprint_tab_, card_tab_}) tab->expand(true, false);
-  auto& scroll = UI::form_scroll(*this);
+  Scroll& scroll = UI::form_scroll(*this);
   UI::fill(scroll);
-  auto& form = UI::column(scroll);
+  Column& form = UI::column(scroll);
   form.set(Look::GAP, 10);
   add_texts(form);
   add_blueprint_page(form);
@@ -65,7 +65,7 @@ void ExportForm::ready() {
 
 TextField& ExportForm::add_field(Node& form, const char* caption, std::string_view text, std::size_t limit) {
   UI::label(form, caption, 15, UI::MUTED);
-  auto& field = form.add<TextField>({}, text);
+  TextField& field = form.add<TextField>({}, text);
   field.set_limit(int(limit));
   field.set_minimum_size({0, FIELD_HEIGHT});
   field.set_spoken_name(caption);
@@ -87,7 +87,7 @@ void ExportForm::add_texts(Node& form) {
   if (const std::string credit = ShareBlueprint::attribution(entry.source); !credit.empty())
     UI::notice(form, credit + "  ·  " + entry.source.dict("origin").text("name"));
   if (!plugin<TessmarkShare>()) return;
-  auto& row = UI::row(form);
+  Row& row = UI::row(form);
   UI::label(row, "发送方式", 15, UI::MUTED);
   UI::options(row, {"保存到手机", "系统分享"}, 0, [this](int index) {
     to_other_apps_ = index == 1;
@@ -100,7 +100,7 @@ void ExportForm::add_blueprint_page(Node& form) {
     with_preview_ = on;
     note_change();
   });
-  auto& codes = UI::row(*blueprint_page_);
+  Row& codes = UI::row(*blueprint_page_);
   add_export(codes, "复制设计码", "code", [this] { copy_code(); }).expand(true, false);
   add_export(codes, "导出 TXT", "", [this] { export_code(); }).expand(true, false);
   code_size_ = &UI::notice(*blueprint_page_, "");
@@ -136,7 +136,7 @@ void ExportForm::add_saved_place(Node& form) {
 }
 
 Button& ExportForm::add_export(Node& parent, const char* text, const char* icon, UI::Action run) {
-  auto& button = UI::button(parent, text, std::move(run));
+  Button& button = UI::button(parent, text, std::move(run));
   if (*icon) UI::with_icon(button, icon);
   exports_.push_back(&button);
   return button;
@@ -178,7 +178,7 @@ Task ExportForm::show_thumbnail() {
   const TextureRef known = file.empty() ? nullptr : Texture::load(file, {.filter = Texture::Filter::MIPMAPS});
   center_.show_picture(known);
   if (known || !center_.thumbnails) co_return;
-  const auto drawn = co_await center_.thumbnails->preview(design_);
+  const std::optional<Image> drawn = co_await center_.thumbnails->preview(design_);
   if (drawn && !on_card_) center_.show_picture(*drawn);
 }
 
@@ -213,8 +213,8 @@ Task ExportForm::refresh() {
   const bool with_qr = card_->wants_qr();
   const Image qr = with_qr ? SharePng::make_qr(code) : Image();
   set_busy(true);
-  const auto card = co_await ShareCard::render(*this, center_.thumbnails, design_, metrics_, metadata(),
-                                               settings, ShareCard::PREVIEW_SCALE, qr);
+  const std::optional<Image> card = co_await ShareCard::render(
+      *this, center_.thumbnails, design_, metrics_, metadata(), settings, ShareCard::PREVIEW_SCALE, qr);
   set_busy(false);
   if (!on_card_) co_return;
   if (card && !card->empty()) center_.show_picture(*card);
@@ -263,7 +263,8 @@ Task ExportForm::export_file() {
   if (with_preview_) {
     set_busy(true);
     if (center_.thumbnails)
-      if (const auto drawn = co_await center_.thumbnails->preview(design_)) preview = drawn->png();
+      if (const std::optional<Image> drawn = co_await center_.thumbnails->preview(design_))
+        preview = drawn->png();
     set_busy(false);
     if (preview.empty()) {
       center_.say("未能生成车辆预览。可取消附图后导出蓝图。");
@@ -335,7 +336,7 @@ Task ExportForm::export_card(bool bundle) {
 }
 
 TaskOf<Bytes> ExportForm::draw_card(ShareMeta meta, CardSettings settings, double scale, Image qr) {
-  const auto card =
+  const std::optional<Image> card =
       co_await ShareCard::render(*this, center_.thumbnails, design_, metrics_, meta, settings, scale, qr);
   if (!card || card->empty()) co_return Bytes();
   const auto pack = [card = *card] { return card.converted(Image::Format::RGB).png(); };

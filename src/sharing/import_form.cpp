@@ -23,17 +23,17 @@ void ImportForm::ready() {
   const auto read = [this](std::string_view code) { show(ShareBlueprint::from_code(code)); };
 
   set(Look::GAP, 10);
-  auto& scroll = UI::form_scroll(*this);
+  Scroll& scroll = UI::form_scroll(*this);
   UI::fill(scroll);
-  auto& form = UI::column(scroll);
+  Column& form = UI::column(scroll);
   form.set(Look::GAP, 10);
-  auto& choose = UI::button(form, "从文件导入", [this] { center_.files().choose(); });
+  Button& choose = UI::button(form, "从文件导入", [this] { center_.files().choose(); });
   UI::prominent(UI::with_icon(choose, "import_design"));
   UI::button(form, "解析剪贴板", [=] { read(Desktop::clipboard()); });
   UI::notice(form, "可选择 .tmk、设计码 TXT、原始蓝图 PNG、设计二维码或旧车辆 JSON。");
   UI::line(form);
   UI::label(form, "车辆设计码", 18);
-  auto& code = form.add<TextField>("code");
+  TextField& code = form.add<TextField>("code");
   code.set_many_lines(true);
   code.set_placeholder("粘贴以 TMK1: 开头的完整设计码");
   code.set_minimum_size({0, CODE_HEIGHT});
@@ -97,13 +97,13 @@ void ImportForm::show(const ParsedBlueprint& result) {
 // The vehicle may have given way to another one until its picture is there.
 Task ImportForm::draw_picture(int arrival) {
   if (!center_.thumbnails) co_return;
-  const auto picture = co_await center_.thumbnails->preview(parsed_.design);
+  const std::optional<Image> picture = co_await center_.thumbnails->preview(parsed_.design);
   if (picture && arrival == arrivals_) center_.show_picture(*picture);
 }
 
 void ImportForm::store() {
   if (!arrived_) return;
-  const auto stored = Library::import_design(parsed_, name_->text());
+  const Library::Imported stored = Library::import_design(parsed_, name_->text());
   if (stored.error.empty())
     center_.imported.emit(stored.id, stored.name);
   else

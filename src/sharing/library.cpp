@@ -83,7 +83,7 @@ std::optional<Entry> showcase_entry() {
   for (const Samples::Sample& sample : Samples::SAMPLES) candidates.push_back(sample.id);
   Random::common().shuffle(candidates);
   for (const int id : candidates) {
-    auto entry = id > 0 ? read(id) : Samples::read(id);
+    std::optional<Entry> entry = id > 0 ? read(id) : Samples::read(id);
     if (entry && entry->summary.flag("ready", true)) return entry;
   }
   return {};
@@ -103,13 +103,13 @@ FileError save(int id, const Dict& design, std::string_view name) {
 }
 
 FileError rename(int id, std::string_view name) {
-  const auto entry = read(id);
+  const std::optional<Entry> entry = read(id);
   const std::string tidied = tidy(name);
   return entry && !tidied.empty() ? note(*entry, "name", tidied) : FileError::INVALID;
 }
 
 FileError toggle_favorite(int id) {
-  const auto entry = read(id);
+  const std::optional<Entry> entry = read(id);
   return entry ? note(*entry, "favorite", !entry->favorite) : FileError::MISSING;
 }
 
@@ -139,7 +139,7 @@ FileError erase(int id) {
 std::string available_name(std::string_view name) {
   std::set<std::string> taken;
   for (const int id : ids())
-    if (const auto entry = read(id)) taken.insert(Text::lower(entry->name));
+    if (const std::optional<Entry> entry = read(id)) taken.insert(Text::lower(entry->name));
   std::string candidate(Text::first(name, LONGEST_NAME));
   for (int number = 2; taken.contains(Text::lower(candidate)); ++number) {
     const std::string suffix = Text::format(" · %d", number);

@@ -24,7 +24,7 @@ constexpr std::string_view OPTIONAL[] = {
 constexpr double PROVENANCE_STEP = 1e-11;
 
 std::string digest_of(const Dict& design, double step) {
-  const auto text = Json::identity_text(ShareBlueprint::vehicle_data(design), step);
+  const std::optional<std::string> text = Json::identity_text(ShareBlueprint::vehicle_data(design), step);
   return text ? Digest::sha256(*text) : std::string();
 }
 
@@ -140,7 +140,7 @@ Bytes pack(const Dict& design, const ShareMeta& meta, ByteView preview) {
                {"meta", record(meta)},
                {"assets", ShareAssets::of(data)}};
   if (!preview.empty()) content.set("preview", base64(preview));
-  const auto text = Json::write(content);
+  const std::optional<std::string> text = Json::write(content);
   if (!text || text->size() > MAX_PLAIN) return {};
   const Bytes body = compress(*text);
   if (body.size() > MAX_PACKED) return {};

@@ -52,7 +52,7 @@ bool is_sound_value(const Value& value, int depth, bool free_text) {
     case Kind::REAL:
       return value.is_number() && std::abs(value.real()) < LARGEST;
     case Kind::TEXT: {
-      const auto& text = value.as<std::string>();
+      const std::string& text = value.as<std::string>();
       return Text::length(text) <= LONGEST_TEXT && (free_text || !is_path(text));
     }
     case Kind::ARRAY:
@@ -122,7 +122,7 @@ ParsedBlueprint unpack(ByteView file, std::string_view via) {
   const ByteView body = file.subspan(HEADER_SIZE);
   if (!std::ranges::equal(Digest::sha256_raw(body), file.subspan(MAGIC.size(), HEADER_SIZE - MAGIC.size())))
     return failure("蓝图内容不完整或已损坏。", true);
-  const auto plain = decompress(body, MAX_PLAIN);
+  const std::optional<Bytes> plain = decompress(body, MAX_PLAIN);
   if (!plain || plain->empty()) return failure("蓝图解压失败或解压后超过 8 MiB。", true);
 
   const Dict content = Json::parse(ByteView(*plain).chars()).value_or(Value()).dict();
@@ -164,14 +164,14 @@ ParsedBlueprint from_code(std::string_view text, std::string_view via) {
   if (!code.starts_with(CODE)) return failure("无法识别设计码。请粘贴以 TMK1: 开头的完整内容。");
   const std::string_view packed = std::string_view(code).substr(CODE.size());
   if (packed.empty() || packed.size() % 4 != 0 || packed.size() > LONGEST_BASE64) return failure(BROKEN_CODE);
-  const auto file = from_base64(packed);
+  const std::optional<Bytes> file = from_base64(packed);
   if (!file) return failure("设计码不完整或含有无效字符。");
   ParsedBlueprint parsed = unpack(*file, via);
   return parsed.damaged ? failure(BROKEN_CODE) : parsed;
 }
 
 ParsedBlueprint from_file(const std::string& path) {
-  const auto file = Files::read(path, MAX_FILE);
+  const Loaded<Bytes> file = Files::read(path, MAX_FILE);
   if (file.error == FileError::TOO_LARGE || (file && file.content.empty()))
     return failure("选中的文件为空或超过 40 MiB。");
   return file ? from_bytes(file.content) : failure("无法打开选中的文件。");

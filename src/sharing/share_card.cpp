@@ -147,12 +147,13 @@ TaskOf<Image> render(Node& host, Handle<Thumbnails> thumbnails, Dict design, Car
   const Form& form = FORMS[std::size_t(settings.form)];
   const int backdrop = settings.backdrop < 0 ? form.backdrop : settings.backdrop;
   if (!thumbnails) co_return Image();
-  auto taken = co_await thumbnails->capture_views(design, shots(settings, scale), backdrop);
+  std::optional<std::vector<Image>> taken =
+      co_await thumbnails->capture_views(design, shots(settings, scale), backdrop);
   if (!taken || taken->empty() || taken->front().empty()) co_return Image();
   if (settings.clean) co_return std::move(taken->front());
 
   const ImageSize size = pixels(form.size, scale);
-  auto& view = host.add<PictureView>();
+  PictureView& view = host.add<PictureView>();
   view.set_size(size.width, size.height);
   view.surface().set_pixels({size.width, size.height}, size.width / form.size.x);
   CardFace::Content content{.metrics = std::move(metrics),

@@ -16,19 +16,19 @@ constexpr Color STAGE = rgb(0x171d1b), BAY = rgb(0x111716);
 }  // namespace
 
 void ShareCenter::ready() {
-  auto& frame = UI::root(*this, UI::SHEET, MARGIN);
+  ScreenFrame& frame = UI::root(*this, UI::SHEET, MARGIN);
   UI::shade(frame);
   files_ = &add<ShareFiles>();
   files_->frame = frame;
 
-  auto& page = UI::column(frame);
+  Column& page = UI::column(frame);
   page.set(Look::GAP, 10);
   add_header(page);
-  auto& middle = UI::row(page);
+  Row& middle = UI::row(page);
   middle.set(Look::GAP, 12);
   middle.expand();
   add_stage(middle);
-  auto& side = UI::panel(middle);
+  Panel& side = UI::panel(middle);
   side.set_minimum_size({FORM_WIDTH, 0});
   UI::fill(side);
   status_bar_ = &UI::panel(page, UI::BACK);
@@ -55,7 +55,7 @@ void ShareCenter::leaving() {
 }
 
 void ShareCenter::add_header(Node& page) {
-  auto& header = UI::row(UI::panel(page, UI::BACK));
+  Row& header = UI::row(UI::panel(page, UI::BACK));
   header.set(Look::GAP, 14);
   UI::with_icon(UI::button(header, "返回仓库", [this] { dismiss(); }), "back");
   UI::label(header, imports() ? "导入车辆" : "分享设计", 28);
@@ -64,11 +64,11 @@ void ShareCenter::add_header(Node& page) {
 }
 
 void ShareCenter::add_stage(Node& parent) {
-  auto& stage = UI::panel(parent, STAGE);
+  Panel& stage = UI::panel(parent, STAGE);
   UI::fill(stage);
   stage.set_stretch(STAGE_SHARE);
-  auto& column = UI::column(stage);
-  auto& bay = column.add<Margins>();
+  Column& column = UI::column(stage);
+  Margins& bay = column.add<Margins>();
   UI::fill(bay);
   bay.add<ColorRect>({}, BAY);
   picture_ = &bay.add<PictureBox>();

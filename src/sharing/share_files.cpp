@@ -56,7 +56,7 @@ std::string with_extension(const std::string& path, const std::string& extension
 // ---- In
 
 bool ShareFiles::has_incoming() {
-  auto* phone = plugin<TessmarkShare>();
+  TessmarkShare* phone = plugin<TessmarkShare>();
   return phone && !phone->received_blueprint().empty();
 }
 
@@ -165,14 +165,14 @@ Bytes ShareFiles::bundle(const std::string& stem, const Bytes& blueprint, const 
 void ShareFiles::open_dialog(const SystemDialog::Request& request, const Answer& chosen) {
   close_dialog();
   if (SystemDialog::available()) {
-    auto& dialog = add<SystemDialog>();
+    SystemDialog& dialog = add<SystemDialog>();
     system_dialog_ = dialog;
     dialog.chosen.connect(this, chosen);
     if (dialog.open(request)) return;
     dialog.free_later();
   }
   if (!frame) return;
-  auto& dialog =
+  FileDialog& dialog =
       frame->add<FileDialog>("files", request.save ? FileDialog::Mode::SAVE : FileDialog::Mode::OPEN);
   dialog_ = dialog;
   dialog.set_title(request.title);

@@ -92,7 +92,7 @@ Image preview(ByteView png) {
 
 Image make_qr(std::string_view code) {
   if (code.size() > LONGEST_QR_CODE) return {};
-  const auto modules = Kernels::share_qr_encode(code);
+  const std::vector<std::uint8_t> modules = Kernels::share_qr_encode(code);
   if (modules.empty()) return {};
   const int side = int(std::lround(std::sqrt(double(modules.size()))));
   Image picture(side, side, Image::Format::GREY);

@@ -65,14 +65,14 @@ std::string saved_at(const Entry& entry) {
 // ---- The page
 
 void Warehouse::ready() {
-  auto& frame = UI::root(*this, UI::DIALOG, MARGIN);
+  ScreenFrame& frame = UI::root(*this, UI::DIALOG, MARGIN);
   UI::shade(frame);
-  auto& page = UI::column(frame);
+  Column& page = UI::column(frame);
   page.set(Look::GAP, 12);
   add_header(page);
   UI::line(page);
   add_filters(page);
-  auto& scroll = UI::form_scroll(page);
+  Scroll& scroll = UI::form_scroll(page);
   UI::fill(scroll);
   list_ = &UI::column(scroll);
   list_->set(Look::GAP, 10);
@@ -84,14 +84,14 @@ void Warehouse::ready() {
 }
 
 void Warehouse::add_header(Node& parent) {
-  auto& header = UI::row(parent);
-  auto& titles = UI::column(header);
+  Row& header = UI::row(parent);
+  Column& titles = UI::column(header);
   titles.set(Look::GAP, 0);
   UI::label(titles, "车辆档案", 34);
   count_ = &UI::label(titles, "", 14, UI::MUTED);
   UI::spacer(header);
   const auto add = [&](const char* text, UI::Action action) -> Button& {
-    auto& button = UI::button(header, text, std::move(action));
+    Button& button = UI::button(header, text, std::move(action));
     button.set_fit(Fit::FILL, Fit::CENTER);
     return button;
   };
@@ -101,14 +101,14 @@ void Warehouse::add_header(Node& parent) {
 }
 
 void Warehouse::add_filters(Node& parent) {
-  auto& row = UI::row(parent);
+  Row& row = UI::row(parent);
   for (int filter = 0; filter < std::ssize(FILTERS); ++filter)
     filters_.push_back(&UI::button(row, FILTERS[filter].label, [this, filter] { choose_filter(filter); }));
 }
 
 void Warehouse::add_footer(Node& parent) {
-  auto& bar = UI::panel(parent, UI::BACK);
-  auto& footer = UI::row(bar);
+  Panel& bar = UI::panel(parent, UI::BACK);
+  Row& footer = UI::row(bar);
   back_ = &UI::button(footer, "上一页", [this] { turn_page(-1); });
   page_label_ = &UI::label(footer, "", 15, UI::MUTED);
   forward_ = &UI::button(footer, "下一页", [this] { turn_page(1); });
@@ -127,7 +127,7 @@ void Warehouse::add_footer(Node& parent) {
 void Warehouse::add_action(Node& row, const char* text, const char* icon,
                            void (Warehouse::*act)(const Entry&)) {
   // A copy: what is done may list the vehicles anew.
-  auto& button = UI::button(row, text, [this, act] {
+  Button& button = UI::button(row, text, [this, act] {
     if (const Entry* entry = chosen()) (this->*act)(Entry(*entry));
   });
   if (*icon) UI::with_icon(button, icon);
@@ -155,7 +155,7 @@ void Warehouse::reload(int preferred) {
   records_.clear();
   entries_.clear();
   for (const int id : Library::ids())
-    if (auto entry = Library::read(id)) entries_.push_back(std::move(*entry));
+    if (std::optional<Entry> entry = Library::read(id)) entries_.push_back(std::move(*entry));
   apply_filter(preferred);
 }
 
@@ -211,7 +211,7 @@ void Warehouse::fill_page(int preferred) {
   const std::size_t first = std::size_t(page_) * PAGE_SIZE;
   for (std::size_t index = first; index < first + PAGE_SIZE; ++index) {
     if (index % COLUMNS == 0) {
-      auto& row = UI::row(*list_);
+      Row& row = UI::row(*list_);
       row.set(Look::GAP, 10);
       row.expand(false, true);
     }
@@ -225,29 +225,29 @@ void Warehouse::fill_page(int preferred) {
 }
 
 void Warehouse::add_card(Node& row, Entry& entry) {
-  auto& card = UI::button(row, "", [this, id = entry.id] { choose(id); });
+  Button& card = UI::button(row, "", [this, id = entry.id] { choose(id); });
   card.set_variation("CatalogCard");
   card.set_spoken_name(entry.name);
   card.set_minimum_size({0, CARD_HEIGHT});
   card.expand(true, false);
-  auto& margins = card.add<Margins>();
+  Margins& margins = card.add<Margins>();
   margins.set_margins(Sides::all(10));
   margins.fill_parent();
-  auto& content = UI::row(margins);
+  Row& content = UI::row(margins);
   content.set(Look::GAP, 13);
 
-  auto& bay = content.add<Margins>();
+  Margins& bay = content.add<Margins>();
   bay.set_minimum_size({PICTURE_WIDTH, 0});
   bay.expand(true, true);
   bay.set_stretch(PICTURE_SHARE);
   bay.add<ColorRect>({}, UI::BACK);
-  auto& picture = bay.add<PictureBox>({}, nullptr, Scaling::COVER);
+  PictureBox& picture = bay.add<PictureBox>({}, nullptr, Scaling::COVER);
   cards_[entry.id] = {&card, &picture};
   if (!entry.picture.empty())
     picture.set_texture(Texture::load(entry.picture, {.filter = Texture::Filter::MIPMAPS}));
   if (!picture.texture() && thumbnails) thumbnails->request(entry);
 
-  auto& texts = UI::column(content);
+  Column& texts = UI::column(content);
   texts.set(Look::GAP, 5);
   texts.expand(true, false);
   texts.set_fit(Fit::FILL, Fit::CENTER);

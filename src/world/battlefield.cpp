@@ -61,11 +61,11 @@ std::vector<Vec3> RoadGraph::route(const Vec3& start, const Vec3& destination, c
     if (current == target) break;
     reached[current].open = false;
     const int before = reached[current].before;
-    for (auto& road : points_[current].roads) {
+    for (const Road& road : points_[current].roads) {
       if (road.width < who.width + CLEARANCE) continue;
       const double total = reached[current].cost +
                            cost(points_[current], road, before < 0 ? nullptr : &at(before), who, blocked);
-      auto& there = reached[road.to];
+      Reached& there = reached[road.to];
       if (total >= there.cost) continue;
       if (!there.open) open.push_back(road.to);
       there = {total, current, true};
@@ -113,11 +113,11 @@ Vec3 Battlefield::patrol_point(int player, int step) const {
 
 void Battlefield::build_objective(const Vec2& center, double radius) {
   if (!objective_enabled) return;
-  auto& zone = add<Trigger>("ObjectiveA");
+  Trigger& zone = add<Trigger>("ObjectiveA");
   zone.set_position(on_ground(center));
   zone.set_mask(Layers::VEHICLE);
   zone.add_shape(Shape::cylinder(radius, 5), at({0, 1, 0}));
-  auto& letter = zone.add<TextNode>("Letter");
+  TextNode& letter = zone.add<TextNode>("Letter");
   letter.set_position({0, 5.3, 0});
   letter.style = {.text = "A", .size = 72, .outline = 12, .pixel = 0.013, .color = hex_color("efc788")};
   objective = &zone;

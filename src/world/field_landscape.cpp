@@ -10,8 +10,8 @@
 namespace tess {
 
 void light_field(Node& map) {
-  auto* surroundings = map.first<EnvironmentNode>();
-  auto* sun = map.child<SunNode>("KeyLight");
+  EnvironmentNode* surroundings = map.first<EnvironmentNode>();
+  SunNode* sun = map.child<SunNode>("KeyLight");
   if (!surroundings || !sun) return;
 
   sun->set_angles(AFTERNOON_SUN);
@@ -23,7 +23,7 @@ void light_field(Node& map) {
   sun->shadow.normal_bias = 0.69;
 
   // An environment of its own: the weather will change it.
-  auto air = Environment::make();
+  EnvironmentRef air = Environment::make();
   air->sky = Material::make(Effect::named("world/field_sky"));
   air->sky->set("sun_direction", sun->world().direction(BACK));
   air->background = hex_color("b3cada");
@@ -53,10 +53,10 @@ void Landscape::entered() {
 // ---- Ground
 
 StaticBody& Landscape::make_field() {
-  auto& field = add<StaticBody>("Field");
+  StaticBody& field = add<StaticBody>("Field");
   const HeightGrid& heights = ProvingField::heights();
   field.add_shape(Shape::field(heights));
-  auto& marks = surface_marks(field);
+  SurfaceMarks& marks = surface_marks(field);
   marks.surface = SurfaceKind::GRASS;
   marks.zones = {{ProvingField::LANES[0], SurfaceKind::SAND}};
   for (int i = 1; i < 4; ++i) marks.zones.push_back({ProvingField::LANES[i], SurfaceKind::SOIL});
@@ -83,7 +83,7 @@ Color Landscape::meadow_color(const Vec2& point) const {
 void Landscape::add_clouds() {
   const int quality = Graphics::level(Graphics::CLOUDS);
   if (quality == 0) return;
-  auto clouds = Material::make(Effect::named("world/clouds", quality));
+  MaterialRef clouds = Material::make(Effect::named("world/clouds", quality));
   clouds->mixing = Material::Mixing::ALPHA;
   clouds->both_faces = true;  // seen from inside
   clouds->fog = false;
@@ -91,7 +91,7 @@ void Landscape::add_clouds() {
   clouds->set("sun_direction", rotation(AFTERNOON_SUN) * BACK);
   clouds->set("noise",
               Texture::load("assets/sky/clouds.png", {.filter = Texture::Filter::MIPMAPS, .repeat = true}));
-  auto& dome =
+  MeshNode& dome =
       add<MeshNode>("Afternoon cloud layers", Mesh::make(Shapes::sphere(4980, 9960, 48, 24)), clouds);
   dome.set_position({0, -160, -20});
   dome.shadow = Casting::OFF;
@@ -104,10 +104,10 @@ BatchNode& Landscape::add_batch(std::string_view label, const MeshRef& mesh,
                                 const Plants::Placements& placements, const MaterialRef& paint,
                                 const Showing& showing) {
   Vec3 middle(0.0);
-  for (auto& placement : placements) middle += placement.origin / double(placements.size());
+  for (const Transform& placement : placements) middle += placement.origin / double(placements.size());
 
   const bool meadow = paint && paint->effect == Effect::named("world/meadow");
-  auto instances = InstanceSet::make(mesh);
+  InstanceSetRef instances = InstanceSet::make(mesh);
   instances->resize(int(placements.size()));
   for (int i = 0; i < instances->size(); ++i) {
     const Vec3& root = placements[i].origin;
@@ -117,13 +117,13 @@ BatchNode& Landscape::add_batch(std::string_view label, const MeshRef& mesh,
     if (grass_ >= 2) upright_[{cell(root.x, 1), cell(root.z, 1)}].push_back({root, instances, i});
   }
 
-  auto& batch = add<BatchNode>(label, instances, paint);
+  BatchNode& batch = add<BatchNode>(label, instances, paint);
   batch.set_position(middle);
   batch.shadow = showing.shadows ? Casting::ON : Casting::OFF;
   batch.range = {.begin = showing.begin, .end = showing.end, .begin_margin = 4, .end_margin = 4};
 
   auto enter = [this](const MaterialRef& material) {
-    auto& known = weathered_.plants;
+    std::vector<MaterialRef>& known = weathered_.plants;
     if (material && material->effect && material->effect->find("weather_bend") >= 0 &&
         std::find(known.begin(), known.end(), material) == known.end())
       known.push_back(material);
@@ -142,16 +142,16 @@ void Landscape::add_trees(std::string_view label, const MeshRef& near, const Mes
   if (near)
     add_batch(label, near, placements, nullptr,
               {.shadows = shadows >= 2 && !simple_shadows, .end = near_range});
-  auto& far = add_batch("Distant trees", distant, placements, nullptr, {.begin = near_range});
+  BatchNode& far = add_batch("Distant trees", distant, placements, nullptr, {.begin = near_range});
   if (!simple_shadows) return;
-  auto& thrown = add<BatchNode>("Tree shadows", far.instances);
+  BatchNode& thrown = add<BatchNode>("Tree shadows", far.instances);
   thrown.set_position(far.position());
   thrown.shadow = Casting::ONLY;
   thrown.range = {.end = near_range, .end_margin = far.range.begin_margin};
 }
 
 MaterialRef Landscape::meadow_material(double view_distance, double wind_strength, const Color& ground_tint) {
-  auto meadow = Material::make(Effect::named("world/meadow"));
+  MaterialRef meadow = Material::make(Effect::named("world/meadow"));
   meadow->mixing = Material::Mixing::CUTOUT;
   meadow->both_faces = true;
   meadow->set("view_distance", view_distance);

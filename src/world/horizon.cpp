@@ -124,7 +124,7 @@ Horizon::Bearing Horizon::bearing(const Vec2& point) const {
 
 double Horizon::height_at(const Vec2& point) const {
   const Bearing at = bearing(point);
-  const auto rings = bands(settings_.detail);
+  const std::span<const double> rings = bands(settings_.detail);
   const std::size_t around = seam_.size();
   const auto outer = std::upper_bound(rings.begin() + 1, rings.end() - 1, at.beyond);
   const std::size_t ring = std::size_t(outer - rings.begin()) - 1;
@@ -172,7 +172,7 @@ void Horizon::form_land() {
   side({half.x, half.y}, {-half.x, half.y}, columns);
   side({-half.x, half.y}, {-half.x, -half.y}, rows);
   for (double beyond : bands(settings_.detail)) {
-    for (auto& start : seam_) {
+    for (Vec2& start : seam_) {
       const Vec2 outward = normalized(start - settings_.center);
       heights_.push_back(landform(start + outward * beyond, {outward, beyond, start}));
     }
@@ -183,7 +183,7 @@ void Horizon::form_land() {
 // light comes through it.
 MeshSurface Horizon::land() const {
   constexpr double HEM = 1.2;  // m
-  const auto rings = bands(settings_.detail);
+  const std::span<const double> rings = bands(settings_.detail);
   const int around = int(seam_.size());
   MeshSurface land;
   for (int band = -1; band < int(rings.size()); ++band) {
@@ -226,7 +226,7 @@ MeshSurface Horizon::land() const {
 }
 
 MaterialRef Horizon::hills() const {
-  auto hills = Material::make(Effect::named("world/far_hills", settings_.detail));
+  MaterialRef hills = Material::make(Effect::named("world/far_hills", settings_.detail));
   hills->priority = 3;  // most of it is hidden: draw it last
   hills->set("ground_variation", Texture::load_pattern("maps/border_town/finish/grass_variation.png"));
   hills->set("rock_pattern", Texture::load_pattern("assets/finish/concrete.png"));
@@ -273,14 +273,14 @@ Transform Horizon::placed(const Vec2& point, double heading, const Vec3& scale, 
 void Horizon::add_batch(std::string_view name, const MeshRef& mesh,
                         const std::vector<Transform>& placements) {
   if (placements.empty() || !mesh) return;
-  auto instances = InstanceSet::make(mesh);
+  InstanceSetRef instances = InstanceSet::make(mesh);
   instances->resize(int(placements.size()));
   for (int i = 0; i < instances->size(); ++i) instances->set_pose(i, placements[std::size_t(i)]);
   add<BatchNode>(name, instances).shadow = Casting::OFF;
 }
 
 void Horizon::plant_woods() {
-  for (auto& site : settings_.woods) {
+  for (Woods& site : settings_.woods) {
     std::array<std::vector<Transform>, 3> trees;
     const int count = int(std::lround(site.trees * TREE_SHARE[settings_.detail]));
     for (int i = 0; i < count; ++i) {
@@ -288,7 +288,7 @@ void Horizon::plant_woods() {
       const Vec2 point = site.hub + Vec2(std::cos(angle), std::sin(angle)) * radius * site.reach;
       if (in_field(point) || local_.at(point.x + 98, point.y + 110) < -0.19) continue;  // clearings
       const bool spruce = random_.chance(0.53 + 0.32 * smoothstep(350, 820, length(point)));
-      const auto species = spruce ? 0 : std::size_t(random_.whole(1, 2));
+      const std::size_t species = spruce ? 0 : std::size_t(random_.whole(1, 2));
       const double size = random_.real(0.55, 1.14), height = size * random_.real(0.96, 1.36);
       trees[species].push_back(placed(point, random_.real(0, TAU), {size, height, size}));
     }
@@ -299,7 +299,7 @@ void Horizon::plant_woods() {
 
 void Horizon::plant_brush() {
   std::vector<Transform> bushes;
-  for (auto& plot : FARM_PLOTS) {
+  for (const Vec4& plot : FARM_PLOTS) {
     for (int i = 0; i < BUSHES[settings_.detail]; ++i) {
       const Vec2 point(plot.x + 5.7 * i - 0.51 * plot.z, plot.y + plot.w + random_.real(-7, 4));
       if (in_field(point)) continue;

@@ -36,7 +36,7 @@ class Builder {
   }
 
   MeshRef mesh() {
-    static const auto material =
+    static const MaterialRef material =
         Material::make(Material{.name = "Distant house",
                                 .albedo_texture = Texture::load_pattern("assets/finish/concrete.png"),
                                 .vertex_colors = true,
@@ -108,7 +108,7 @@ class Builder {
 
 MeshRef house_mesh(int form) {
   static std::array<MeshRef, 3> known;
-  auto& mesh = known[std::size_t(form)];
+  MeshRef& mesh = known[std::size_t(form)];
   if (!mesh) mesh = Builder(HOUSES[form]).mesh();
   return mesh;
 }
@@ -143,8 +143,8 @@ void Horizon::build_farms() {
 }
 
 void Horizon::build_power_line() {
-  const auto iron = Geometry::material(hex_color("504f3e"), 0.05, 0.87),
-             timber = Geometry::material(hex_color("796f54"), 0, 0.94);
+  const MaterialRef iron = Geometry::material(hex_color("504f3e"), 0.05, 0.87),
+                    timber = Geometry::material(hex_color("796f54"), 0, 0.94);
   auto without_shadow = [](MeshNode& node) { node.shadow = Casting::OFF; };
   auto ground = [&](const Vec2& point) { return Vec3(point.x, height_at(point), point.y); };
 

@@ -31,7 +31,7 @@ TextureRef picture(const Material& material, const std::string& path) {
 }
 
 MaterialRef leaves(const Material& painted, double wind, const Color& canopy_tint) {
-  auto material = Material::make(Effect::named("world/wind_leaves"));
+  MaterialRef material = Material::make(Effect::named("world/wind_leaves"));
   material->name = painted.name;
   material->mixing = Material::Mixing::CUTOUT;
   material->both_faces = true;
@@ -42,13 +42,13 @@ MaterialRef leaves(const Material& painted, double wind, const Color& canopy_tin
 }
 
 MeshRef prepared(const std::string& path, double wind, const Color& canopy_tint) {
-  auto model = Model::load(path);
-  auto mesh = model ? model->first_mesh() : nullptr;
+  ModelRef model = Model::load(path);
+  MeshRef mesh = model ? model->first_mesh() : nullptr;
   if (!mesh) return nullptr;
   mesh = mesh->copy();  // others may show the model as it is
   for (int i = 0; i < mesh->size(); ++i) {
     if (!mesh->material(i)) continue;
-    auto material = mesh->material(i)->copy();
+    MaterialRef material = mesh->material(i)->copy();
     material->albedo_texture = picture(*material, path);
     const bool of_leaves =
         material->mixing == Material::Mixing::CUTOUT || material->name.ends_with("_leaves");
@@ -83,7 +83,7 @@ Transform standing(const Vec3& point, Random& random, const Vec3& scale) {
 std::vector<Placements> patches(const Placements& placements, double side) {
   std::vector<Placements> sorted;
   std::unordered_map<Cell, std::size_t> places;
-  for (auto& placement : placements) {
+  for (const Transform& placement : placements) {
     const Cell square{cell(placement.origin.x, side), cell(placement.origin.z, side)};
     auto [place, is_new] = places.try_emplace(square, sorted.size());
     if (is_new) sorted.emplace_back();

@@ -79,13 +79,13 @@ double height_at(const Vec2& point) {
 SurfacePlan surface_plan() {
   SurfacePlan plan(AREA);
   const Noise noise(4410, {.octaves = 2});
-  for (auto& lane : LANES) {
+  for (const Rect& lane : LANES) {
     plan.paint(lane.grown(1.5), [&](const Vec2& point, Color& ground) {
       ground.r = std::max(ground.r, bareness(lane, point, noise));
     });
   }
   // People and vehicles come and go where things stand.
-  for (auto& yard : CLEARINGS) {
+  for (const Rect& yard : CLEARINGS) {
     plan.paint(yard, [&](const Vec2& point, Color& ground) {
       const Vec2 to_edge = yard.size() / 2.0 - glm::abs(point - yard.center());
       const double inside = smoothstep(0, 5, std::min(to_edge.x, to_edge.y));

@@ -41,7 +41,7 @@ RainMixer::RainMixer(const Camera& ears, std::function<bool()> is_in_vehicle, co
     : ears_(&ears), is_in_vehicle_(std::move(is_in_vehicle)), wind_(wind.x, 0, wind.y) {
   set_follows_parent(false);
   for (int i = 0; i < LOOPS; ++i) {
-    auto& player = add<SoundPlayer>(SOUNDS[i].clip);
+    SoundPlayer& player = add<SoundPlayer>(SOUNDS[i].clip);
     player.set_clip(Clip::load("assets/audio/" + std::string(SOUNDS[i].clip) + ".wav").looped());
     player.set_bus("Environment");
     if (SOUNDS[i].reference > 0) player.set_reach(SOUNDS[i].reference, SOUNDS[i].silence);

@@ -60,7 +60,7 @@ void Meadow::add_field() {
       if (!ProvingField::may_grow(p, 0.38) || !random.chance(0.65 + 0.3 * lush)) continue;
 
       const bool by_lane = std::abs(p.x) < 10 || std::abs(p.y - 18) < 7.8;
-      auto kind = random.chance(0.2 + 0.1 * lush) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
+      Plants::Undergrowth kind = random.chance(0.2 + 0.1 * lush) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
       if (by_lane && lush > 0.1 && random.chance(0.2)) kind = Plants::REEDS;
       const double size = random.real(0.68, 1.6), width = size * random.real(1.38, 2.05);
       add(kind, p, {width, size, width});
@@ -84,7 +84,7 @@ void Meadow::add_belts() {
         const Vec2 p = Vec2(side * column, row) * wide + scattered(random, Vec2(0.49 * wide));
         const double coverage = lerp(0.8, 0.4, smoothstep(59, 113, std::abs(p.x)));
         if (std::abs(p.x) < 59 || !random.chance(coverage) || !ProvingField::may_grow(p, 0.4)) continue;
-        const auto kind = random.chance(0.24) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
+        const Plants::Undergrowth kind = random.chance(0.24) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
         const double size = random.real(0.64, 1.28);
         add(kind, p, {1.6 * size, size, 1.6 * size});
       }
@@ -114,9 +114,9 @@ void Meadow::add_roadsides() {
         const Vec2 p(x, -50 + 1.29 * step + random.real(-0.57, 0.57));
         if (!ProvingField::may_grow(p, 0.28) || random.chance(0.16)) continue;
         const double size = random.real(0.77, 1.51);
-        const auto kind = band > 0 && step % 13 < 2 ? Plants::REEDS
-                          : step % 11 < 3           ? Plants::DRY_GRASS
-                                                    : Plants::FIELD_GRASS;
+        const Plants::Undergrowth kind = band > 0 && step % 13 < 2 ? Plants::REEDS
+                                         : step % 11 < 3           ? Plants::DRY_GRASS
+                                                                   : Plants::FIELD_GRASS;
         add(kind, p, {1.8 * size, size, 1.8 * size});
       }
     }
@@ -153,7 +153,7 @@ void Landscape::plant_woods(Random& random) {
       add(species, point, {size, height, size});
     }
   }
-  for (auto& point : SINGLE_TREES) {
+  for (const Vec2& point : SINGLE_TREES) {
     if (!ProvingField::may_grow(point, 1.0)) continue;
     const int species = int(random.whole(0, 2));
     add(species, point, Vec3(random.real(0.78, 1.04)));
@@ -162,9 +162,9 @@ void Landscape::plant_woods(Random& random) {
 
   const double near_range = NEAR_RANGE[level] * (mobile_ ? 0.85 : 1);
   for (int species = 0; species < 3; ++species) {
-    auto near = near_range > 0 ? Plants::mesh(Plants::TREES[species], LEAF_WIND[level]) : nullptr;
-    auto distant = Plants::mesh(Plants::DISTANT_TREES[species]);
-    for (auto& patch : Plants::patches(trees[species]))
+    MeshRef near = near_range > 0 ? Plants::mesh(Plants::TREES[species], LEAF_WIND[level]) : nullptr;
+    MeshRef distant = Plants::mesh(Plants::DISTANT_TREES[species]);
+    for (std::vector<Transform>& patch : Plants::patches(trees[species]))
       add_trees(Plants::label(Plants::TREES[species]), near, distant, patch, near_range);
   }
 }
@@ -177,13 +177,13 @@ void Landscape::plant_meadow(Random& random) {
   meadow.add_roadsides();
 
   const double range = GRASS_RANGE[grass_] * (mobile_ ? 0.88 : 1);
-  auto grass = meadow_material(range, MEADOW_WIND[grass_]);
+  MaterialRef grass = meadow_material(range, MEADOW_WIND[grass_]);
   for (int kind = 0; kind < 4; ++kind) {
     const bool shrubs = kind == Plants::SHRUB;
-    auto mesh = Plants::mesh(Plants::UNDERGROWTH[kind]);
+    MeshRef mesh = Plants::mesh(Plants::UNDERGROWTH[kind]);
     const Showing showing{.shadows = shrubs && Graphics::level(Graphics::SHADOWS) >= 2,
                           .end = range + (shrubs ? 34 : 24)};
-    for (auto& patch : Plants::patches(meadow.plants[kind]))
+    for (std::vector<Transform>& patch : Plants::patches(meadow.plants[kind]))
       add_batch(Plants::label(Plants::UNDERGROWTH[kind]), mesh, patch, shrubs ? nullptr : grass, showing);
   }
 }

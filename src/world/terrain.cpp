@@ -141,7 +141,7 @@ double dryness(const Vec2& point) {
 }
 
 MaterialRef ground_material(const Palette& palette, std::string_view effect) {
-  auto ground = Material::make(Effect::named(effect, Graphics::level(Graphics::TERRAIN)));
+  MaterialRef ground = Material::make(Effect::named(effect, Graphics::level(Graphics::TERRAIN)));
   ground->priority = 2;  // after what stands on it and hides it
   ground->set("fresh", palette.fresh);
   ground->set("dry", palette.dry);
@@ -163,7 +163,7 @@ int sector_rows(const HeightGrid& heights) {
 void add_sector_row(Node3D& parent, std::string_view name, const HeightGrid& heights, int row,
                     const MaterialRef& material, double skirt) {
   for (int column = 0; column + 1 < heights.columns; column += SECTOR) {
-    auto& node = parent.add<MeshNode>(
+    MeshNode& node = parent.add<MeshNode>(
         name, Mesh::make(Sector(heights, column, row * SECTOR, skirt).surface()), material);
     node.shadow = Casting::OFF;
   }

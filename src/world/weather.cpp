@@ -91,12 +91,12 @@ void Weather::configure(Landscape& map, const Camera& camera, std::function<bool
   camera_ = &camera;
   is_in_vehicle_ = std::move(is_in_vehicle);
   sun_ = map.child<SunNode>("KeyLight");
-  if (auto* surroundings = map.first<EnvironmentNode>()) air_ = surroundings->environment;
+  if (EnvironmentNode* surroundings = map.first<EnvironmentNode>()) air_ = surroundings->environment;
   if (air_) dry_.fog = air_->fog, dry_.fog_density = air_->fog_density;
   if (sun_) dry_.shadows = sun_->shadows;
 
-  for (auto& plant : map.weathered().plants) plant->set("wind_direction", wind_direction);
-  if (auto& clouds = map.weathered().clouds) clouds->set("wind_direction", wind_direction);
+  for (const MaterialRef& plant : map.weathered().plants) plant->set("wind_direction", wind_direction);
+  if (const MaterialRef& clouds = map.weathered().clouds) clouds->set("wind_direction", wind_direction);
   ground_wetness_changed.connect(&map, &Landscape::set_weather_wetness);
   map.set_weather_wetness(wetness_);
   set_conditions(kind_, time_);
@@ -121,8 +121,8 @@ void Weather::set_conditions(WeatherKind kind, TimeOfDay time) {
 
   light(weather.cover);
   map_->set_time_of_day(time);
-  for (auto& ground : map_->weathered().grounds) ground->set("wetness", wetness_);
-  for (auto& plant : map_->weathered().plants) plant->set("weather_bend", wetness_);
+  for (const MaterialRef& ground : map_->weathered().grounds) ground->set("wetness", wetness_);
+  for (const MaterialRef& plant : map_->weathered().plants) plant->set("weather_bend", wetness_);
 
   flash_left_ = 0;
   thunder_delay_ = -1;
@@ -168,7 +168,7 @@ void Weather::light(double cover) {
       air_->sky->set("night", night && cover == 0 ? 1.0 : 0.0);
     }
   }
-  if (auto& clouds = map_->weathered().clouds) {
+  if (const MaterialRef& clouds = map_->weathered().clouds) {
     clouds->set("sun_direction", to_sun);
     clouds->set("light_tint", lerp(day.cloud, horizon, cover * 0.75));
     clouds->set("underside", horizon.darkened(0.23 + 0.11 * cover));
@@ -204,11 +204,11 @@ void Weather::start_rain() {
   const int wanted = KINDS[int(kind_)].drops[std::size_t(Graphics::level(Graphics::RAIN))];
   if (wanted == 0) return;
   if (!drops_) {
-    const auto water = Material::make({.albedo = {0.46, 0.55, 0.61, 0.28},
-                                       .unshaded = true,
-                                       .mixing = Material::Mixing::ALPHA,
-                                       .fade_from = 0.8,
-                                       .fade_to = 2.9});
+    const MaterialRef water = Material::make({.albedo = {0.46, 0.55, 0.61, 0.28},
+                                              .unshaded = true,
+                                              .mixing = Material::Mixing::ALPHA,
+                                              .fade_from = 0.8,
+                                              .fade_to = 2.9});
     drops_ = &add<Particles>("Camera area rainfall", Mesh::make(Shapes::box({0.015, 0.43, 0.015})), water);
     drops_->emission = {.life = 0.79,
                         .pre_run = on_phone() ? 0 : 0.72,

@@ -41,11 +41,11 @@ ByteSpan chunk(ByteSpan file, const char* tag) {
 }
 
 std::string read_wav(ByteSpan file, Clip::Sound& sound) {
-  const auto format = chunk(file, "fmt ");
-  const auto data = chunk(file, "data");
+  const ByteSpan format = chunk(file, "fmt ");
+  const ByteSpan data = chunk(file, "data");
   if (format.size() < 16) return "the WAV file has no format";
   constexpr std::uint32_t PLAIN = 1, EXTENDED = 0xFFFE;
-  const auto kind = number(format, 0, 2);
+  const std::uint32_t kind = number(format, 0, 2);
   if ((kind != PLAIN && kind != EXTENDED) || number(format, 14, 2) != 16) return "not a 16-bit WAV file";
   sound.channels = int(number(format, 2, 2));
   sound.rate = int(std::min<std::uint32_t>(number(format, 4, 4), HIGHEST_RATE + 1));
@@ -57,7 +57,7 @@ std::string read_wav(ByteSpan file, Clip::Sound& sound) {
   if (sound.frames > 0) std::memcpy(sound.samples.data(), data.data(), sound.samples.size() * 2);
 
   // Sampler chunk: 36 bytes of header, then loops of 24 with start and last frame at 8 and 12.
-  const auto sampler = chunk(file, "smpl");
+  const ByteSpan sampler = chunk(file, "smpl");
   if (sampler.size() >= 60 && number(sampler, 28, 4) > 0) {
     const std::int64_t start = number(sampler, 44, 4), last = number(sampler, 48, 4);
     if (start <= last && last < sound.frames) {
@@ -111,7 +111,7 @@ Clip Clip::load(std::string_view path) {
 }
 
 Clip Clip::load_anew(std::string_view path) {
-  const auto file = Files::read(Files::data(path), LARGEST_FILE);
+  const Loaded<Bytes> file = Files::read(Files::data(path), LARGEST_FILE);
   std::string problem = describe(file.error);
   const Clip clip = file ? decode(file.content, &problem) : Clip();
   if (!clip) Log::error_once(path, "no sound from " + std::string(path) + ": " + problem);

@@ -123,7 +123,7 @@ Mixer::~Mixer() = default;
 // ---- Buses
 
 int Mixer::bus(std::string_view name) {
-  const auto* row =
+  const BusRow* row =
       std::find_if(std::begin(BUSES), std::end(BUSES), [&](const BusRow& b) { return b.name == name; });
   return row == std::end(BUSES) ? -1 : int(row - BUSES);
 }
@@ -263,7 +263,7 @@ void Mixer::render_voice(Slot& slot, int count) {
   Bus& bus = buses_[slot.tone.bus];
   if (slot.silent() || !(bus.heard || buses_[slot.bus].heard)) return pass_voice(slot, count);
 
-  const auto change = (std::int64_t(slot.wanted_step()) - std::int64_t(slot.step)) / count;
+  const std::int64_t change = (std::int64_t(slot.wanted_step()) - std::int64_t(slot.step)) / count;
   const Position reached = slot.at + slot.step * count + Position(change * count * (count - 1) / 2);
   const int frames = int(reached >> 32);
   Scratch& scratch = *scratch_;

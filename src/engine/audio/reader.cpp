@@ -16,7 +16,7 @@ std::int64_t ClipReader::turn() const {
 }
 
 void ClipReader::skip(std::int64_t count) {
-  const auto end = turn();
+  const std::int64_t end = turn();
   at_ += count;
   if (at_ < end) return;
   if (clip_.loops() && end == clip_.loop_end()) {

@@ -26,7 +26,7 @@ struct SoundSystem::Device {
 
 SoundSystem& SoundSystem::get() {
   SceneTree& tree = *SceneTree::current();
-  auto* system = tree.service<SoundSystem>("SoundSystem");
+  SoundSystem* system = tree.service<SoundSystem>("SoundSystem");
   return system ? *system : tree.add_service<SoundSystem>("SoundSystem");
 }
 
@@ -51,7 +51,7 @@ std::string SoundSystem::open_device() {
   wanted.samples = DEVICE_FRAMES;
   wanted.userdata = this;
   wanted.callback = [](void* system, Uint8* bytes, int size) {
-    auto& self = *static_cast<SoundSystem*>(system);
+    SoundSystem& self = *static_cast<SoundSystem*>(system);
     const std::lock_guard lock(self.guard_);
     self.mixer_.render({reinterpret_cast<float*>(bytes), std::size_t(size) / sizeof(float)});
   };
@@ -115,13 +115,13 @@ void SoundSystem::update(double seconds) {
 
     const Node3D* camera = listener_.get();
     const Transform ears = camera ? camera->drawn_world() : Transform{};
-    for (const auto& player : players_) {
+    for (const Handle<SoundPlayer>& player : players_) {
       if (player && player->update(mixer_, camera ? &ears : nullptr)) finished.push_back(player);
     }
     mixer_.collect();
   }
   std::erase_if(players_, [](const auto& player) { return !player || !player->playing(); });
-  for (const auto& player : finished) {
+  for (const Handle<SoundPlayer>& player : finished) {
     if (player) player->finished.emit();
   }
 }

@@ -29,16 +29,16 @@ VorbisDecoder::VorbisDecoder(std::span<const std::uint8_t> bytes) : file_(std::m
   file_->bytes = bytes;
   const ov_callbacks from_memory = {
       [](void* to, std::size_t size, std::size_t count, void* source) -> std::size_t {
-        auto& file = *static_cast<File*>(source);
+        File& file = *static_cast<File*>(source);
         const std::size_t wanted = std::min(size * count, file.bytes.size() - file.at);
         if (wanted > 0) std::memcpy(to, file.bytes.data() + file.at, wanted);
         file.at += wanted;
         return size ? wanted / size : 0;
       },
       [](void* source, ogg_int64_t offset, int origin) -> int {
-        auto& file = *static_cast<File*>(source);
+        File& file = *static_cast<File*>(source);
         const auto size = ogg_int64_t(file.bytes.size());
-        const auto base = origin == SEEK_SET ? 0 : origin == SEEK_CUR ? ogg_int64_t(file.at) : size;
+        const std::int64_t base = origin == SEEK_SET ? 0 : origin == SEEK_CUR ? ogg_int64_t(file.at) : size;
         if (base + offset < 0 || base + offset > size) return -1;
         file.at = std::size_t(base + offset);
         return 0;
@@ -75,7 +75,7 @@ int VorbisDecoder::read(float* left, float* right, int count) {
   while (done < count && holes < 16) {
     float** planes = nullptr;
     int section = 0;
-    const long got = ov_read_float(&file_->vorbis, &planes, count - done, &section);
+    const std::int64_t got = ov_read_float(&file_->vorbis, &planes, count - done, &section);
     if (got == 0) break;
     if (got < 0) {  // damaged data is skipped by the decoder
       ++holes;

@@ -43,7 +43,7 @@ std::string base64(ByteView bytes) {
 }
 
 std::optional<Bytes> from_base64(std::string_view text) {
-  static constexpr auto VALUES = base64_values();
+  static constexpr std::array<std::int8_t, 256> VALUES = base64_values();
   if (text.size() % 4 != 0) return std::nullopt;
   const std::size_t filled = text.ends_with("==") ? 2 : text.ends_with('=') ? 1 : 0;
   Bytes bytes;

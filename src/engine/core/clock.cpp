@@ -18,10 +18,10 @@ Held held;
 bool holding = false;
 
 std::chrono::steady_clock::time_point start() {
-  static const auto time = std::chrono::steady_clock::now();
+  static const std::chrono::steady_clock::time_point time = std::chrono::steady_clock::now();
   return time;
 }
-[[maybe_unused]] const auto BEFORE_MAIN = start();
+[[maybe_unused]] const std::chrono::steady_clock::time_point BEFORE_MAIN = start();
 
 Clock::Calendar calendar(const std::tm& t, int offset_minutes) {
   return {t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec, offset_minutes};

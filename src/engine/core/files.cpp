@@ -73,14 +73,14 @@ std::vector<std::string> default_roots() {
     if (!folder.empty()) result.push_back(absolute(std::string(folder)));
   };
   const std::string wanted = environment("TESSMARK_DATA");
-  for (const auto folder : Text::split(wanted, ":")) add(folder);
+  for (const std::string_view folder : Text::split(wanted, ":")) add(folder);
   if (!result.empty()) return result;
 
   std::error_code error;
   const fs::path program = fs::read_symlink("/proc/self/exe", error);
   const fs::path installed = program.parent_path().parent_path() / "share/tessmark";
   if (!error && fs::is_directory(installed / "assets", error)) return {installed.string()};
-  for (const auto folder : Text::split(TESSMARK_DATA_ROOTS, ":")) add(folder);
+  for (const std::string_view folder : Text::split(TESSMARK_DATA_ROOTS, ":")) add(folder);
   return result;
 }
 
@@ -164,8 +164,9 @@ constexpr std::string_view UNFINISHED = ".tmp";
 bool left_unfinished(std::string_view name) {
   if (!name.ends_with(UNFINISHED)) return false;
   name.remove_suffix(UNFINISHED.size());
-  const auto dot = name.rfind('.');
-  const auto process = dot == name.npos ? std::nullopt : Text::to_whole(name.substr(dot + 1));
+  const std::size_t dot = name.rfind('.');
+  const std::optional<std::int64_t> process =
+      dot == name.npos ? std::nullopt : Text::to_whole(name.substr(dot + 1));
   if (!process || *process <= 0) return false;
   return *process == getpid() || (kill(pid_t(*process), 0) != 0 && errno == ESRCH);
 }
@@ -273,7 +274,8 @@ std::string downloads() {
   std::error_code error;
   // The desktop's own note of the folder: XDG_DOWNLOAD_DIR="$HOME/Downloads"
   const std::string settings = environment("XDG_CONFIG_HOME");
-  const auto note = read_text((settings.empty() ? home() + "/.config" : settings) + "/user-dirs.dirs", 65536);
+  const Loaded<std::string> note =
+      read_text((settings.empty() ? home() + "/.config" : settings) + "/user-dirs.dirs", 65536);
   for (std::string_view line : Text::split(note.content, "\n")) {
     line = Text::trim(line);
     constexpr std::string_view KEY = "XDG_DOWNLOAD_DIR=\"";
@@ -293,9 +295,9 @@ Loaded<Bytes> read(const std::string& path, std::size_t limit) {
 }
 
 Loaded<std::string> read_text(const std::string& path, std::size_t limit) {
-  auto file = read_whole<std::string>(path, limit);
+  Loaded<std::string> file = read_whole<std::string>(path, limit);
   if (!file) return file;
-  auto text = Text::from_utf8(file.content);
+  std::optional<std::string> text = Text::from_utf8(file.content);
   if (!text) return {{}, FileError::UNREADABLE};
   return {std::move(*text), FileError::NONE};
 }
@@ -311,7 +313,7 @@ double modified(const std::string& path) {
 }
 
 std::vector<std::string> list(const std::string& folder) {
-  auto names = names_in(folder);
+  std::vector<std::string> names = names_in(folder);
   std::sort(names.begin(), names.end());
   return names;
 }
@@ -326,7 +328,7 @@ FileError write(const std::string& path, ByteView content, const WriteOptions& o
   const auto sound = [&] {
     if (!write_new(temporary, content)) return false;
     if (!options.check) return true;
-    const auto written = read(temporary);
+    const Loaded<Bytes> written = read(temporary);
     return written && options.check(written.content);
   };
   if (!sound()) {
@@ -380,7 +382,7 @@ FileError make_folder(const std::string& folder) {
 }
 
 FileError copy(const std::string& from, const std::string& to) {
-  const auto file = read(from, SIZE_MAX);
+  const Loaded<Bytes> file = read(from, SIZE_MAX);
   return file ? write(to, file.content) : file.error;
 }
 

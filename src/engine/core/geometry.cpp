@@ -38,7 +38,7 @@ std::array<Vec3, 8> Box::corners() const {
 }
 
 std::array<std::array<Vec3, 2>, 12> Box::edges() const {
-  const auto all = corners();
+  const std::array<Vec3, 8> all = corners();
   std::array<std::array<Vec3, 2>, 12> found;
   int count = 0;
   for (int axis = 1; axis <= 4; axis *= 2) {

@@ -122,8 +122,9 @@ class Writer {
     if (identity_ && x == 0) x = 0;  // -0 is 0
     std::array<char, 32> digits;
     char* const last = digits.data() + digits.size();
-    const auto end = identity_ ? std::to_chars(digits.data(), last, x, std::chars_format::general, 15)
-                               : std::to_chars(digits.data(), last, x);
+    const std::to_chars_result end =
+        identity_ ? std::to_chars(digits.data(), last, x, std::chars_format::general, 15)
+                  : std::to_chars(digits.data(), last, x);
     const std::string_view written(digits.data(), std::size_t(end.ptr - digits.data()));
     out += written;
     if (written.find_first_of(".e") == std::string_view::npos) out += ".0";
@@ -223,8 +224,8 @@ std::optional<std::string> identity_text(const Value& value, double step) {
 }
 
 Loaded<Value> load(const std::string& path, std::size_t limit) {
-  const auto file = Files::read_text(path, limit);
-  auto value = file ? parse(file.content, limit) : std::nullopt;
+  const Loaded<std::string> file = Files::read_text(path, limit);
+  std::optional<Value> value = file ? parse(file.content, limit) : std::nullopt;
   if (value) return {std::move(*value), FileError::NONE};
   if (file.error == FileError::MISSING) return {{}, FileError::MISSING};
   Files::keep_before_writing(path);
@@ -232,7 +233,7 @@ Loaded<Value> load(const std::string& path, std::size_t limit) {
 }
 
 FileError save(const std::string& path, const Value& value, Style style, const Files::WriteOptions& options) {
-  const auto text = write(value, style);
+  const std::optional<std::string> text = write(value, style);
   return text ? Files::write(path, *text, options) : FileError::INVALID;
 }
 

@@ -139,7 +139,7 @@ class Packer {
     number(record.size());
     std::vector<const Dict::Entry*> entries;
     entries.reserve(record.size());
-    for (const auto& entry : record) entries.push_back(&entry);
+    for (const Dict::Entry& entry : record) entries.push_back(&entry);
     if (sorted_) std::sort(entries.begin(), entries.end(), key_before);
     return std::all_of(entries.begin(), entries.end(), [&](const Dict::Entry* entry) {
       if (entry->key.is_text())

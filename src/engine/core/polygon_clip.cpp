@@ -124,7 +124,7 @@ std::vector<Polygon> combine(std::span<const Polygon> a, std::span<const Vec2> b
   clipper.AddPath(second, ClipperLib::ptClip, true);
 
   Paths result;
-  const auto inside = a.size() > 1 ? ClipperLib::pftEvenOdd : ClipperLib::pftNonZero;
+  const ClipperLib::PolyFillType inside = a.size() > 1 ? ClipperLib::pftEvenOdd : ClipperLib::pftNonZero;
   clipper.Execute(how, result, inside, ClipperLib::pftNonZero);
   return grid.from_grid(result);
 }

@@ -26,7 +26,8 @@ std::int64_t Random::whole(std::int64_t low, std::int64_t high) {
   if (high < low) std::swap(low, high);
   const auto count = std::uint64_t(high) - std::uint64_t(low) + 1;  // 0 = all there are
   const std::uint64_t x = step();
-  const auto offset = count == 0 ? x : std::uint64_t(static_cast<unsigned __int128>(x) * count >> 64);
+  const std::uint64_t offset =
+      count == 0 ? x : std::uint64_t(static_cast<unsigned __int128>(x) * count >> 64);
   return std::int64_t(std::uint64_t(low) + offset);
 }
 

@@ -98,7 +98,7 @@ Value full(const Value& value) {
 }  // namespace
 
 Loaded<Dict> load(const std::string& path) {
-  const auto file = Json::load(path);
+  const Loaded<Value> file = Json::load(path);
   if (!file) return {{}, file.error};
   const Value content = full(file.content);
   bool sections = content.is_dict();

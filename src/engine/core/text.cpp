@@ -83,9 +83,10 @@ Digits digits_of(double real, int precision) {
   if (std::isinf(real)) return {real < 0, "inf"};
   std::array<char, 400> digits;  // 309 before the point, at most 40 behind it
   char* const last = digits.data() + digits.size();
-  const auto end = precision < 0 ? std::to_chars(digits.data(), last, std::abs(real))
-                                 : std::to_chars(digits.data(), last, std::abs(real),
-                                                 std::chars_format::fixed, std::min(precision, 40));
+  const std::to_chars_result end = precision < 0
+                                       ? std::to_chars(digits.data(), last, std::abs(real))
+                                       : std::to_chars(digits.data(), last, std::abs(real),
+                                                       std::chars_format::fixed, std::min(precision, 40));
   const std::string text(digits.data(), end.ptr);
   return {real < 0 && text.find_first_not_of("0.") != std::string::npos, text};
 }
@@ -292,7 +293,7 @@ std::string join(const std::vector<std::string>& parts, std::string_view separat
 
 std::string replace(std::string_view text, std::string_view sought, std::string_view by) {
   std::string result;
-  const auto parts = split(text, sought);
+  const std::vector<std::string_view> parts = split(text, sought);
   for (std::size_t i = 0; i < parts.size(); ++i) {
     if (i) result += by;
     result += parts[i];

@@ -365,7 +365,7 @@ bool Value::operator==(const Value& other) const {
       if (a == b) return true;
       if (a->entries.size() != b->entries.size()) return false;
       for (std::size_t i = 0; i < a->entries.size(); ++i) {
-        const auto& entry = a->entries[i];
+        const Dict::Entry& entry = a->entries[i];
         // Equal records mostly hold their keys in the same order.
         const std::ptrdiff_t at = b->marks[i] == a->marks[i] && b->entries[i].key == entry.key
                                       ? std::ptrdiff_t(i)
@@ -500,12 +500,12 @@ void Array::push(Value value) {
 }
 
 void Array::insert(std::size_t index, Value value) {
-  auto& values = own()->values;
+  std::vector<Value>& values = own()->values;
   values.insert(values.begin() + std::ptrdiff_t(std::min(index, values.size())), std::move(value));
 }
 
 void Array::set(std::size_t index, Value value) {
-  auto& values = own()->values;
+  std::vector<Value>& values = own()->values;
   if (index >= values.size()) values.resize(index + 1);
   values[index] = std::move(value);
 }
@@ -537,7 +537,7 @@ bool Array::operator==(const Array& other) const {
 
 Array Array::copy() const {
   Array result;
-  auto& values = result.own()->values;
+  std::vector<Value>& values = result.own()->values;
   values.reserve(size());
   for (const Value& value : *this) values.push_back(value.copy());
   return result;

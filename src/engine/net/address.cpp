@@ -38,7 +38,7 @@ std::vector<std::string> local_addresses() {
   if (getifaddrs(&cards) != 0) return {};
   for (const ifaddrs* card = cards; card; card = card->ifa_next)
     if (card->ifa_addr && card->ifa_flags & IFF_UP)
-      if (const auto address = from_system(*card->ifa_addr)) found.push_back(*address);
+      if (const std::optional<Address> address = from_system(*card->ifa_addr)) found.push_back(*address);
   freeifaddrs(cards);
   std::ranges::stable_partition(found, [](const Address& address) { return !address.is_ipv6; });
   std::vector<std::string> texts;
@@ -53,7 +53,7 @@ std::optional<Address> look_up(const std::string& host, int port) {
   // Every host answers to IPv4, but not every one to IPv6.
   std::optional<Address> best;
   for (const addrinfo* each = found; each; each = each->ai_next) {
-    const auto address = from_system(*each->ai_addr);
+    const std::optional<Address> address = from_system(*each->ai_addr);
     if (address && (!best || (best->is_ipv6 && !address->is_ipv6))) best = address;
   }
   freeaddrinfo(found);

@@ -71,7 +71,7 @@ void survive_broken_lines() {
 Answer transfer(const Order& order, const Cancelled& cancelled) {
   survive_broken_lines();
   const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> curl(curl_easy_init(), curl_easy_cleanup);
-  const auto way = way_to(order.url, order.trust.server_name);
+  const std::optional<Way> way = way_to(order.url, order.trust.server_name);
   if (!curl || !way) return {};
   curl_slist* detour = curl_slist_append(nullptr, way->detour.c_str());
   curl_slist* headers = curl_slist_append(nullptr, way->host_header.c_str());
@@ -105,7 +105,7 @@ Answer transfer(const Order& order, const Cancelled& cancelled) {
   }
   if (order.method == Method::DELETE) curl_easy_setopt(c, CURLOPT_CUSTOMREQUEST, "DELETE");
 
-  long status = 0;
+  std::int64_t status = 0;
   if (curl_easy_perform(c) == CURLE_OK) curl_easy_getinfo(c, CURLINFO_RESPONSE_CODE, &status);
   curl_slist_free_all(detour);
   curl_slist_free_all(headers);

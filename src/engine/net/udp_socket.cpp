@@ -33,7 +33,10 @@ UdpSocket& UdpSocket::operator=(UdpSocket&& other) noexcept {
 bool UdpSocket::open(Reach reach, int port) {
   close();
   const bool ipv6 = reach == Reach::ALL_IPV6;
-  auto here = Address::from(ipv6 ? "::" : reach == Reach::ALL ? "0.0.0.0" : "127.0.0.1", port);
+  std::optional<Address> here = Address::from(ipv6                  ? "::"
+                                              : reach == Reach::ALL ? "0.0.0.0"
+                                                                    : "127.0.0.1",
+                                              port);
   if (!here) return false;
   socket_ = ::socket(ipv6 ? AF_INET6 : AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
   if (socket_ < 0) return false;
@@ -87,7 +90,7 @@ std::optional<UdpSocket::Datagram> UdpSocket::receive() {
     const ssize_t size = recvfrom(socket_, buffer_.data(), buffer_.size(), 0, sender.get(), &sender.size);
     if (size < 0 && (errno == EAGAIN || errno == EWOULDBLOCK)) break;
     if (size < 0) continue;  // an earlier datagram did not arrive anywhere; others may be waiting
-    const auto from = from_system(*sender.get());
+    const std::optional<Address> from = from_system(*sender.get());
     // Until it was connected, the socket took datagrams from everybody.
     if (!from || (peer_ && (from->bytes != peer_->bytes || from->port != peer_->port))) continue;
     return Datagram{ByteView(buffer_).first(std::size_t(size)), *from};

@@ -60,7 +60,7 @@ class UdpTransport::Session {
   }
 
   void connect(const std::string& host, int port) {
-    if (const auto address = Address::from(host, port)) return connect(*address);
+    if (const std::optional<Address> address = Address::from(host, port)) return connect(*address);
     look_up_ = std::make_shared<LookUp>();
     Workers::run([job = look_up_, host, port] {
       job->found = look_up(host, port);
@@ -70,7 +70,7 @@ class UdpTransport::Session {
 
   std::vector<Event> poll() {
     if (look_up_ && look_up_->done) {
-      const auto found = std::exchange(look_up_, nullptr)->found;
+      const std::optional<Address> found = std::exchange(look_up_, nullptr)->found;
       found ? connect(*found) : fail(Problem::UNKNOWN);
     }
     if (wire_) {

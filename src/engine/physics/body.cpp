@@ -48,7 +48,7 @@ void Body::owner_gone() {
 }
 
 Collider& Body::add_shape(const Shape& shape, const Transform& pose) {
-  auto* collider = new Collider(*this, shape, pose);
+  Collider* collider = new Collider(*this, shape, pose);
   take_in(*collider);
   return *collider;
 }

@@ -152,12 +152,13 @@ class Landing {
 
   void meet_peaks(const Outline& solid, const Transform& pose, const Rect& area) {
     constexpr double BELOW = 100;  // far enough to start outside
-    const auto cells = surface_->samples_in(area);
+    const FieldSurface::Cells cells = surface_->samples_in(area);
     const Transform back = pose.rigid_inverse();
     for (int z = cells.top; z <= cells.bottom; ++z) {
       for (int x = cells.left; x <= cells.right; ++x) {
         const Vec3 peak = field().point(x, z);
-        const auto hit = ray_region(back * (peak - UP * BELOW), back.direction(UP), solid.planes);
+        const std::optional<RegionHit> hit =
+            ray_region(back * (peak - UP * BELOW), back.direction(UP), solid.planes);
         if (!hit) continue;
         if (pose.direction(hit->normal).y > -0.2) continue;
         // Off the ground, not off the face: a sloping nose that is about to pass over gentle
@@ -198,16 +199,16 @@ class FieldContact : public btActivatingCollisionAlgorithm {
   FieldContact(const btCollisionAlgorithmConstructionInfo& info, const btCollisionObjectWrapper* first,
                const btCollisionObjectWrapper* second, bool swapped)
       : btActivatingCollisionAlgorithm(info, first, second), swapped_(swapped) {
-    const auto* body = (swapped ? second : first)->getCollisionObject();
-    const auto* ground = (swapped ? first : second)->getCollisionObject();
+    const btCollisionObject* body = (swapped ? second : first)->getCollisionObject();
+    const btCollisionObject* ground = (swapped ? first : second)->getCollisionObject();
     contacts_ = m_dispatcher->getNewManifold(body, ground);
   }
   ~FieldContact() override { m_dispatcher->releaseManifold(contacts_); }
 
   void processCollision(const btCollisionObjectWrapper* first, const btCollisionObjectWrapper* second,
                         const btDispatcherInfo& info, btManifoldResult*) override {
-    const auto& body = *(swapped_ ? second : first);
-    const auto& ground = *(swapped_ ? first : second);
+    const btCollisionObjectWrapper& body = *(swapped_ ? second : first);
+    const btCollisionObjectWrapper& ground = *(swapped_ ? first : second);
     const auto& solids = static_cast<const btCompoundShape&>(*body.getCollisionShape());
     const auto& surface = static_cast<const FieldSurface&>(*ground.getCollisionShape());
     const double reach = NEAR + way_ahead(*body.getCollisionObject(), solids) * info.m_timeStep;
@@ -243,7 +244,7 @@ class FieldContact : public btActivatingCollisionAlgorithm {
   }
 
   void meet(const btCompoundShape& solids, const FieldSurface& surface, const Transform& pose, double reach) {
-    const auto& all = solids.getDynamicAabbTree()->m_root->volume;
+    const btDbvtVolume& all = solids.getDynamicAabbTree()->m_root->volume;
     const Box box = transformed(Box{from_bullet(all.Mins()), from_bullet(all.Maxs())}, pose);
     const double top = surface.highest({{box.low.x, box.low.z}, {box.high.x, box.high.z}}) + reach;
     if (box.low.y > top) return;
@@ -254,7 +255,7 @@ class FieldContact : public btActivatingCollisionAlgorithm {
                  high = from_bullet(child.m_node->volume.Maxs());
       const double lowest = pose.origin.y + dot(up, low + high) / 2 - dot(abs(up), high - low) / 2;
       if (lowest > top) continue;
-      const auto& form = *static_cast<const Form*>(child.m_childShape->getUserPointer());
+      const Form& form = *static_cast<const Form*>(child.m_childShape->getUserPointer());
       landing_.meet(form.outline, pose * from_bullet(child.m_transform));
     }
   }

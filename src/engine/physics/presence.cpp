@@ -57,7 +57,7 @@ Presence::Presence(Space& space, Body& of, RigidBody* moving) : body(of), rigid(
 Presence::~Presence() {
   wake_neighbours();
   for (Collider* collider : body.colliders()) collider->slot_ = -1;
-  for (const auto& surface : surfaces_) space_.world.removeRigidBody(surface.get());
+  for (const std::unique_ptr<Thing>& surface : surfaces_) space_.world.removeRigidBody(surface.get());
   if (solids_) space_.world.removeRigidBody(solids_.get());
   std::erase(space_.rigid, this);
   space_.forget(*this);
@@ -171,7 +171,7 @@ void Presence::put(Thing& thing, const Transform& pose) {
 void Presence::refresh() {
   take_pose();
   changed_ = false;
-  for (const auto& surface : surfaces_) {
+  for (const std::unique_ptr<Thing>& surface : surfaces_) {
     put(*surface, frame_ * surface->surface->place_);
     space_.world.updateSingleAabb(surface.get());
   }
@@ -187,7 +187,7 @@ void Presence::refresh() {
 
 void Presence::rules_changed() {
   if (!solids_) return;
-  auto& pairs = *space_.broadphase.getOverlappingPairCache();
+  btOverlappingPairCache& pairs = *space_.broadphase.getOverlappingPairCache();
   pairs.cleanProxyFromPairs(solids_->getBroadphaseHandle(), &space_.dispatcher);
   wake();
 }
@@ -207,7 +207,7 @@ void Presence::wake_neighbours() {
     });
   };
   if (solids_) wake_at(*solids_);
-  for (const auto& surface : surfaces_) wake_at(*surface);
+  for (const std::unique_ptr<Thing>& surface : surfaces_) wake_at(*surface);
 }
 
 // ---- Solver runs

@@ -42,7 +42,7 @@ struct BoxForm : Form {
   explicit BoxForm(const Vec3& s) : size(s) {
     bounds = Box::around(Vec3{}, size);
     solid = Solid::box(size);
-    const auto corners = bounds.corners();
+    const std::array<Vec3, 8> corners = bounds.corners();
     outline.corners.assign(corners.begin(), corners.end());
     for (int a = 0; a < 8; ++a) {
       for (int b = a + 1; b < 8; ++b) {
@@ -193,7 +193,7 @@ struct HullForm : Form {
     outline = outline_of(triangles);
     bounds = Box::of(outline.corners);
     solid = Solid::closed(triangles);
-    const auto& corners = outline.corners;
+    const std::vector<Vec3>& corners = outline.corners;
     btConvexHullComputer inner;
     const double taken = inner.compute(&corners[0].x, sizeof(Vec3), int(corners.size()), MARGIN, 0.25f);
     auto hull = std::make_unique<btConvexHullShape>();
@@ -271,7 +271,7 @@ Shape Shape::hull(std::span<const Vec3> points) {
   const auto [place, fresh] =
       known.try_emplace(std::string(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
   if (!fresh) return place->second;
-  auto triangles = convex_hull(points);
+  std::vector<Vec3> triangles = convex_hull(points);
   if (thickness(outline_of(triangles)) < THINNEST / 2) triangles = thickened_hull(points);
   const Shape made = place->second = Shape(std::make_shared<HullForm>(triangles));
   if (known.size() > MOST) known.clear();

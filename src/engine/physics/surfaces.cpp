@@ -52,7 +52,7 @@ struct MeshForm : Form {
       const Vec3 front = cross(corner[2] - corner[0], corner[1] - corner[0]);
       const double toward = dot(front, ray.way);
       if (toward > 0 && !ray.back_faces) return;
-      const auto share = ray_triangle(ray.from, ray.way, corner[0], corner[1], corner[2]);
+      const std::optional<double> share = ray_triangle(ray.from, ray.way, corner[0], corner[1], corner[2]);
       if (!share || *share >= touch.share) return;
       touch = {*share, toward > 0 ? -front : front};
       found = true;

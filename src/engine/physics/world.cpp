@@ -99,8 +99,8 @@ bool visit_forms(const Thing& thing, const Box& box, F&& visit) {
   };
   if (thing.surface) return visit_collider(*thing.surface);
   const Box local = transformed(box, presence.frame().rigid_inverse());
-  const auto volume = btDbvtVolume::FromMM(to_bullet(local.low - presence.center()),
-                                           to_bullet(local.high - presence.center()));
+  const btDbvtAabbMm volume = btDbvtVolume::FromMM(to_bullet(local.low - presence.center()),
+                                                   to_bullet(local.high - presence.center()));
   auto visit_leaf = [&](const btDbvtNode* leaf) {
     return visit_collider(*presence.slots()[leaf->dataAsInt]);
   };

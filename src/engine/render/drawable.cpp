@@ -17,7 +17,7 @@ float VisibleRange::shown(double distance) const {
 }
 
 std::unique_ptr<Node> Drawable::kind_copy() const {
-  auto twin = same();
+  std::unique_ptr<Drawable> twin = same();
   static_cast<Appearance&>(*twin) = *this;
   return twin;
 }
@@ -32,12 +32,12 @@ const MaterialRef& Drawable::active_material(int surface) const {
   if (material) return material;
   if (std::size_t(surface) < surface_materials.size() && surface_materials[surface])
     return surface_materials[surface];
-  auto* mesh = shown_mesh();
+  Mesh* mesh = shown_mesh();
   return mesh && surface < mesh->size() ? mesh->material(surface) : NONE;
 }
 
 void Drawable::set_input(std::string_view name, EffectValue value) {
-  for (auto& input : inputs) {
+  for (OwnInput& input : inputs) {
     if (input.name != name) continue;
     input.value = std::move(value);
     return;
@@ -50,8 +50,8 @@ Box Drawable::bounds() const {
 }
 
 Box Drawable::world_box(const Transform& pose) const {
-  auto own = bounds();
-  auto& paint = active_material(0);
+  Box own = bounds();
+  const MaterialRef& paint = active_material(0);
   if (paint && paint->faces_camera)
     own = Box::around(own.center(), Vec3(length(own.size())));  // turned any way
   if (own != boxed_ || pose != boxed_pose_) {
@@ -63,23 +63,23 @@ Box Drawable::world_box(const Transform& pose) const {
 }
 
 void Drawable::draw(drawing::ScenePainter& painter, double detail, std::uint32_t seen_layers) const {
-  auto* mesh = shown_mesh();
+  Mesh* mesh = shown_mesh();
   if (!mesh || mesh->size() == 0 || transparency >= 1) return;
-  auto pose = drawn_pose();
-  auto box = world_box(pose);
+  Transform pose = drawn_pose();
+  Box box = world_box(pose);
   if (box.empty()) return;
-  auto& eye = painter.eye();
+  const Eye& eye = painter.eye();
   drawing::DrawItem item;
   double away = length(box.center() - eye.pose.origin);
   item.shown = range == VisibleRange() ? 1 : range.shown(away);
   if (item.shown == 0) return;
 
-  auto casting = shadow;
+  Casting casting = shadow;
   if (!(layers & seen_layers)) {
     if (shadow == Casting::OFF) return;
     casting = Casting::ONLY;
   }
-  auto reach = painter.reach_of(box, casting);
+  drawing::Reach reach = painter.reach_of(box, casting);
   if (!reach.any()) return;
   reach.distance = float(distance(sorted_at(box), eye.pose.origin));
   item.opacity = float(1 - transparency);
@@ -94,7 +94,7 @@ void Drawable::draw(drawing::ScenePainter& painter, double detail, std::uint32_t
     item.buffers = &mesh->buffers(surface);
     item.detail = item.buffers->detail_for(error);
     if (item.buffers->triangles(item.detail) == 0) continue;  // too small to be seen
-    auto& paint = active_material(surface);
+    const MaterialRef& paint = active_material(surface);
     const auto wear = [&](const MaterialRef& shown) {
       item.material = shown.get();
       item.own = shown->effect && !inputs.empty() ? &inputs : nullptr;
@@ -163,8 +163,8 @@ BatchNode::BatchNode(InstanceSetRef shown, MaterialRef paint) : instances(std::m
 
 void BatchNode::add_to(drawing::ScenePainter& painter, const drawing::DrawItem& item,
                        const drawing::Reach& reach) const {
-  auto runs = instances->runs();
-  auto part = item;
+  InstanceSet::Runs runs = instances->runs();
+  drawing::DrawItem part = item;
   part.run = runs.upright;
   if (part.run.count > 0) painter.add(part, reach);
   part.run = runs.mirrored;

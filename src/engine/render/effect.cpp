@@ -28,14 +28,14 @@ constexpr TypeRow TYPES[] = {
 };
 
 int parts_of(Type type) {
-  for (auto& row : TYPES)
+  for (const TypeRow& row : TYPES)
     if (row.type == type) return row.parts;
   return 0;
 }
 
 std::string_view cut_before(std::string_view& text, char mark) {
-  auto end = std::min(text.find(mark), text.size());
-  auto part = text.substr(0, end);
+  std::size_t end = std::min(text.find(mark), text.size());
+  std::string_view part = text.substr(0, end);
   text.remove_prefix(std::min(end + 1, text.size()));
   return Text::trim(part);
 }
@@ -44,10 +44,11 @@ std::string_view cut_before(std::string_view& text, char mark) {
 EffectValue default_of(const TypeRow& row, std::string_view text) {
   if (row.type == Type::TEXTURE) return TextureRef();
   if (row.type == Type::MATRIX) return Transform();
-  if (auto open = text.find('('); open != text.npos) text = text.substr(open + 1, text.rfind(')') - open - 1);
+  if (std::size_t open = text.find('('); open != text.npos)
+    text = text.substr(open + 1, text.rfind(')') - open - 1);
   std::array<double, 4> parts{};
   int count = 0;
-  for (auto part : Text::split(text, ",")) {
+  for (std::string_view part : Text::split(text, ",")) {
     part = Text::trim(part);
     if (count < 4) parts[count++] = part == "true" ? 1 : Text::to_real(part).value_or(0);
   }
@@ -69,16 +70,16 @@ EffectValue default_of(const TypeRow& row, std::string_view text) {
 
 // `uniform vec4 plots[8];` or `uniform vec4 tint : color = vec4(1.0);`, without the first word.
 std::optional<Effect::Input> parse_input(std::string_view line) {
-  auto rest = line.substr(0, line.find(';'));
-  auto left = cut_before(rest, '=');
-  auto names = cut_before(left, ':');
-  auto words = Text::words(names);
+  std::string_view rest = line.substr(0, line.find(';'));
+  std::string_view left = cut_before(rest, '=');
+  std::string_view names = cut_before(left, ':');
+  std::vector<std::string_view> words = Text::words(names);
   if (words.size() != 2) return {};
   auto* row = std::find_if(std::begin(TYPES), std::end(TYPES), [&](auto& r) { return r.name == words[0]; });
   if (row == std::end(TYPES)) return {};
 
   Effect::Input input;
-  auto name = words[1];
+  std::string_view name = words[1];
   input.type = row->type;
   input.color = Text::trim(left) == "color";
   input.name = cut_before(name, '[');
@@ -104,7 +105,7 @@ std::array<double, 16> numbers_of(const EffectValue& value) {
     void operator()(const Vec4& v) { out = {v.x, v.y, v.z, v.w}; }
     void operator()(const Color& c) { out = {c.r, c.g, c.b, c.a}; }
     void operator()(const Transform& t) {
-      auto& b = t.basis;
+      const Basis& b = t.basis;
       out = {b[0].x, b[0].y, b[0].z, 0, b[1].x,     b[1].y,     b[1].z,     0,
              b[2].x, b[2].y, b[2].z, 0, t.origin.x, t.origin.y, t.origin.z, 1};
     }
@@ -124,8 +125,8 @@ void put(std::uint8_t* place, double value) {
 // Puts the text of other files in the place of lines like `#include "world/ground"`.
 std::string with_parts(std::string_view source) {
   std::string whole;
-  for (auto line : Text::split(source, "\n")) {
-    auto words = Text::words(line);
+  for (std::string_view line : Text::split(source, "\n")) {
+    std::vector<std::string_view> words = Text::words(line);
     const bool part = words.size() == 2 && words[0] == "#include";
     whole += part ? with_parts(drawing::shader_source(words[1].substr(1, words[1].size() - 2)))
                   : std::string(line);
@@ -140,9 +141,10 @@ const Effect* Effect::named(std::string_view name, int level) {
   static std::map<std::pair<std::string, int>, std::unique_ptr<Effect>> known;
   const std::pair key(std::string(name), level);
   if (auto found = known.find(key); found != known.end()) return found->second.get();
-  auto source = drawing::shader_source(name);
+  std::string_view source = drawing::shader_source(name);
   if (source.empty()) Log::error("no effect is called " + std::string(name));
-  auto effect = source.empty() ? nullptr : std::make_unique<Effect>(name, with_parts(source), level);
+  std::unique_ptr<Effect> effect =
+      source.empty() ? nullptr : std::make_unique<Effect>(name, with_parts(source), level);
   if (effect && effect->texture_count() > MOST_TEXTURES) {
     Log::error("the effect " + std::string(name) + " has more than " + std::to_string(MOST_TEXTURES) +
                " textures");
@@ -157,19 +159,20 @@ Effect::Effect(std::string_view name, std::string_view source, int level)
   number_ = ++made;
   std::string block;
   bool in_vertex = true, in_fragment = true;
-  for (auto line : Text::split(source, "\n")) {
-    auto words = Text::words(line);
+  for (std::string_view line : Text::split(source, "\n")) {
+    std::vector<std::string_view> words = Text::words(line);
     if (words.size() > 1 && words[0] == "#pragma") {
       flags_.emplace_back(words[1]);
       in_vertex = words[1] == "vertex" || (in_vertex && words[1] != "fragment");
       in_fragment = words[1] == "fragment" || (in_fragment && words[1] != "vertex");
     }
-    auto input = !words.empty() && words[0] == "uniform" ? parse_input(line.substr(line.find("uniform") + 7))
-                                                         : std::nullopt;
+    std::optional<Effect::Input> input = !words.empty() && words[0] == "uniform"
+                                             ? parse_input(line.substr(line.find("uniform") + 7))
+                                             : std::nullopt;
     // The lines keep their numbers, so that the compiler's complaints point at the file.
     if (in_vertex && !input) code_[0] += line;
     if (in_fragment && !input) code_[1] += line;
-    for (auto& code : code_) code += '\n';
+    for (std::string& code : code_) code += '\n';
     if (!input) continue;
 
     auto* row = std::find_if(std::begin(TYPES), std::end(TYPES), [&](auto& r) { return r.name == words[1]; });
@@ -181,7 +184,7 @@ Effect::Effect(std::string_view name, std::string_view source, int level)
           size = input->count > 0 ? 16 * input->count : 4 * row->parts;
       input->place = (block_size_ + align - 1) / align * align;
       block_size_ = input->place + size;
-      auto length = input->count > 0 ? "[" + std::to_string(input->count) + "]" : "";
+      std::string length = input->count > 0 ? "[" + std::to_string(input->count) + "]" : "";
       block += "  " + std::string(row->name) + " " + input->name + length + ";\n";
     }
     inputs_.push_back(std::move(*input));
@@ -204,17 +207,17 @@ bool Effect::flag(std::string_view name) const {
 }
 
 void Effect::write(int index, const EffectValue& value, std::uint8_t* block) const {
-  auto& input = inputs_[index];
+  const Input& input = inputs_[index];
   if (input.type == Type::TEXTURE) return;
   auto* list = std::get_if<std::vector<Vec4>>(&value);
   int parts = parts_of(input.type);
   for (int i = 0; i < std::max(input.count, 1); ++i) {
-    auto numbers = numbers_of(value);
+    std::array<double, 16> numbers = numbers_of(value);
     if (list) numbers = numbers_of(std::size_t(i) < list->size() ? (*list)[i] : Vec4(0.0));
     if (input.color)
       for (int k = 0; k < 3; ++k) numbers[k] = linear_light(numbers[k]);
     for (int k = 0; k < parts; ++k) {
-      auto* place = block + input.place + 16 * i + 4 * k;
+      std::uint8_t* place = block + input.place + 16 * i + 4 * k;
       input.type == Type::WHOLE ? put<std::int32_t>(place, numbers[k]) : put<float>(place, numbers[k]);
     }
   }
@@ -227,7 +230,7 @@ EffectValues::EffectValues(const Effect& effect)
 
 void EffectValues::set(const Effect& effect, int index, EffectValue value) {
   values_[index] = std::move(value);
-  auto& input = effect.inputs()[index];
+  const Effect::Input& input = effect.inputs()[index];
   if (input.type == Type::TEXTURE) {
     auto* texture = std::get_if<TextureRef>(&values_[index]);
     textures_[input.place] = texture ? *texture : nullptr;

@@ -9,7 +9,7 @@ EnvironmentRef Environment::copy() const {
 }
 
 MaterialRef make_sky(const GradientSky& gradient) {
-  auto sky = Material::make(Effect::named("engine/render/shaders/gradient_sky"));
+  MaterialRef sky = Material::make(Effect::named("engine/render/shaders/gradient_sky"));
   sky->set("top", gradient.top);
   sky->set("horizon", gradient.horizon);
   sky->set("ground_bottom", gradient.ground_bottom);

@@ -76,7 +76,7 @@ std::string_view prologue() {
 }
 
 unsigned compile(GLenum kind, std::string_view name, std::string_view source) {
-  auto shader = glCreateShader(kind);
+  GLuint shader = glCreateShader(kind);
   const char* parts[] = {prologue().data(), source.data()};
   const GLint lengths[] = {GLint(prologue().size()), GLint(source.size())};
   glShaderSource(shader, 2, parts, lengths);
@@ -99,11 +99,11 @@ void Gpu::start(bool reversed_depth) {
   if (ready()) return;
   current = {};
   current.run = ++runs;
-  auto& facts = current.facts;
+  Gpu::Facts& facts = current.facts;
   facts.adapter = text(GL_RENDERER);
   facts.vendor = text(GL_VENDOR);
   facts.version = text(GL_VERSION);
-  for (auto* name : {"llvmpipe", "softpipe", "SwiftShader", "Software", "Microsoft Basic Render"})
+  for (const char* name : {"llvmpipe", "softpipe", "SwiftShader", "Software", "Microsoft Basic Render"})
     facts.software |= facts.adapter.find(name) != std::string::npos;
   if (facts.software) keep_memory();
   facts.largest_texture = number(GL_MAX_TEXTURE_SIZE);
@@ -154,7 +154,7 @@ unsigned Gpu::run() {
 // ---- Drawing
 
 void Gpu::set(const DrawState& state) {
-  auto& last = current.state;
+  std::optional<DrawState>& last = current.state;
   if (last == state) return;
   if (!last || last->blend != state.blend) set_blend(state.blend);
   enable(GL_CULL_FACE, state.faces == Faces::FRONT);
@@ -171,8 +171,8 @@ void Gpu::set(const DrawState& state) {
 }
 
 void Gpu::set_scissor(const Rect& pixels) {
-  auto low = glm::round(pixels.low), size = glm::max(glm::round(pixels.high) - low, Vec2(0.0));
-  auto bottom = current.output.frame == 0 ? current.output.height - low.y - size.y : low.y;
+  Vec2 low = glm::round(pixels.low), size = glm::max(glm::round(pixels.high) - low, Vec2(0.0));
+  double bottom = current.output.frame == 0 ? current.output.height - low.y - size.y : low.y;
   glEnable(GL_SCISSOR_TEST);
   glScissor(int(low.x), int(bottom), int(size.x), int(size.y));
 }
@@ -309,9 +309,10 @@ void GpuName::release() {
 
 Program::Program(std::string_view name, std::string_view vertex, std::string_view fragment) {
   if (!Gpu::ready()) return;
-  auto first = compile(GL_VERTEX_SHADER, name, vertex), second = compile(GL_FRAGMENT_SHADER, name, fragment);
+  std::uint32_t first = compile(GL_VERTEX_SHADER, name, vertex),
+                second = compile(GL_FRAGMENT_SHADER, name, fragment);
   if (first && second) {
-    auto id = name_.make();
+    std::uint32_t id = name_.make();
     glAttachShader(id, first);
     glAttachShader(id, second);
     glLinkProgram(id);
@@ -385,9 +386,9 @@ void Vertices::load_bytes(std::span<const std::uint8_t> vertices, std::span<cons
 
   int stride = 0;
   auto size = [](const Attribute& a) { return a.count * (a.type == Attribute::Type::FLOAT ? 4 : 1); };
-  for (auto& attribute : attributes_) stride += size(attribute);
+  for (Attribute& attribute : attributes_) stride += size(attribute);
   std::uintptr_t offset = 0;
-  for (auto& attribute : attributes_) {
+  for (Attribute& attribute : attributes_) {
     bool bytes = attribute.type == Attribute::Type::BYTE;
     glEnableVertexAttribArray(attribute.slot);
     glVertexAttribPointer(attribute.slot, attribute.count, bytes ? GL_UNSIGNED_BYTE : GL_FLOAT, bytes, stride,
@@ -398,9 +399,9 @@ void Vertices::load_bytes(std::span<const std::uint8_t> vertices, std::span<cons
 
 void Vertices::draw(Primitive shape, int first, int count) const {
   if (array_.get() == 0 || count <= 0) return;
-  auto mode = shape == Primitive::TRIANGLES ? GL_TRIANGLES
-              : shape == Primitive::LINES   ? GL_LINES
-                                            : GL_TRIANGLE_STRIP;
+  int mode = shape == Primitive::TRIANGLES ? GL_TRIANGLES
+             : shape == Primitive::LINES   ? GL_LINES
+                                           : GL_TRIANGLE_STRIP;
   glBindVertexArray(array_.get());
   if (indexed_) {
     auto offset = reinterpret_cast<const void*>(std::uintptr_t(first) * sizeof(std::uint32_t));

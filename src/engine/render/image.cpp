@@ -37,10 +37,10 @@ std::uint32_t big_endian(File bytes, std::size_t at, int count) {
 std::optional<Header> png_header(File file) {
   if (file.size() < 33 || !std::equal(PNG_SIGNATURE.begin(), PNG_SIGNATURE.end(), file.begin())) return {};
   if (std::memcmp(file.data() + 12, "IHDR", 4) != 0) return {};
-  auto width = big_endian(file, 16, 4), height = big_endian(file, 20, 4);
+  std::uint32_t width = big_endian(file, 16, 4), height = big_endian(file, 20, 4);
   if (width == 0 || height == 0 || width > 1 << 24 || height > 1 << 24) return {};
-  auto color_type = file[25];
-  auto format = color_type == 0 ? Format::GREY : color_type == 2 ? Format::RGB : Format::RGBA;
+  std::uint8_t color_type = file[25];
+  Image::Format format = color_type == 0 ? Format::GREY : color_type == 2 ? Format::RGB : Format::RGBA;
   return Header{{int(width), int(height)}, format, "PNG"};
 }
 
@@ -50,14 +50,14 @@ std::optional<Header> jpeg_header(File file) {
   std::size_t at = 2;
   while (at + 9 < file.size()) {
     if (file[at] != 0xff) return {};
-    auto marker = file[at + 1];
+    std::uint8_t marker = file[at + 1];
     if (marker == 0xff) {
       ++at;
       continue;
     }
     bool is_frame = marker >= 0xc0 && marker <= 0xcf && marker != 0xc4 && marker != 0xc8 && marker != 0xcc;
     if (is_frame) {
-      auto height = big_endian(file, at + 5, 2), width = big_endian(file, at + 7, 2);
+      std::uint32_t height = big_endian(file, at + 5, 2), width = big_endian(file, at + 7, 2);
       if (width == 0 || height == 0) return {};
       return Header{{int(width), int(height)}, Format::RGB, "JPG"};
     }
@@ -67,7 +67,7 @@ std::optional<Header> jpeg_header(File file) {
 }
 
 std::optional<Header> header_of(File file) {
-  auto header = png_header(file);
+  std::optional<Header> header = png_header(file);
   return header ? header : jpeg_header(file);
 }
 
@@ -85,7 +85,7 @@ void write_number(std::vector<std::uint8_t>& out, std::uint32_t number) {
 
 void write_chunk(std::vector<std::uint8_t>& out, std::string_view name, File data) {
   write_number(out, std::uint32_t(data.size()));
-  auto start = out.size();
+  std::vector::size_type start = out.size();
   out.insert(out.end(), name.begin(), name.end());
   out.insert(out.end(), data.begin(), data.end());
   write_number(out, std::uint32_t(crc32(0, out.data() + start, uInt(out.size() - start))));
@@ -98,7 +98,7 @@ std::vector<std::uint8_t> filtered_rows(const Image& image) {
   std::vector<std::uint8_t> rows;
   rows.reserve((row + 1) * image.height());
   for (int y = 0; y < image.height(); ++y) {
-    auto* pixels = image.bytes().data() + y * row;
+    const std::uint8_t* pixels = image.bytes().data() + y * row;
     rows.push_back(1);
     for (std::size_t i = 0; i < row; ++i)
       rows.push_back(std::uint8_t(pixels[i] - (i < step ? 0 : pixels[i - step])));
@@ -117,19 +117,19 @@ Image::Image(int width, int height, Format format, const Color& color) : format_
 }
 
 Image Image::read(const std::string& path, std::int64_t most) {
-  auto file = Files::read(path);
+  Loaded<Bytes> file = Files::read(path);
   return file ? decode(file.content, most) : Image();
 }
 
 Image Image::decode(File file, std::int64_t most) {
-  auto header = header_of(file);
+  std::optional<Header> header = header_of(file);
   if (!header || std::int64_t(header->size.width) * header->size.height > most) return {};
   using Decoded = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>;
-  auto* stream = SDL_RWFromConstMem(file.data(), int(file.size()));
+  SDL_RWops* stream = SDL_RWFromConstMem(file.data(), int(file.size()));
   Decoded loaded(IMG_LoadTyped_RW(stream, 1, header->kind), SDL_FreeSurface);
   if (!loaded || loaded->w != header->size.width || loaded->h != header->size.height) return {};
-  auto format = SDL_HasColorKey(loaded.get()) ? Format::RGBA : header->format;
-  auto pixels = format == Format::RGBA ? SDL_PIXELFORMAT_RGBA32 : SDL_PIXELFORMAT_RGB24;
+  Format format = SDL_HasColorKey(loaded.get()) ? Format::RGBA : header->format;
+  SDL_PixelFormatEnum pixels = format == Format::RGBA ? SDL_PIXELFORMAT_RGBA32 : SDL_PIXELFORMAT_RGB24;
   Decoded plain(SDL_ConvertSurfaceFormat(loaded.get(), pixels, 0), SDL_FreeSurface);
   if (!plain) return {};
 
@@ -137,7 +137,7 @@ Image Image::decode(File file, std::int64_t most) {
   int step = plain->format->BytesPerPixel;
   for (int y = 0; y < plain->h; ++y) {
     auto* from = static_cast<const std::uint8_t*>(plain->pixels) + std::size_t(y) * plain->pitch;
-    auto* to = image.bytes_.data() + image.offset(0, y);
+    std::uint8_t* to = image.bytes_.data() + image.offset(0, y);
     if (format != Format::GREY) {
       std::memcpy(to, from, std::size_t(plain->w) * step);
     } else {
@@ -148,7 +148,7 @@ Image Image::decode(File file, std::int64_t most) {
 }
 
 std::optional<ImageSize> Image::size_of(File file) {
-  auto header = header_of(file);
+  std::optional<Header> header = header_of(file);
   if (!header) return {};
   return header->size;
 }
@@ -165,7 +165,7 @@ std::vector<std::uint8_t> Image::png() const {
   header.insert(header.end(), {8, color_type, 0, 0, 0});
   write_chunk(out, "IHDR", header);
 
-  auto rows = filtered_rows(*this);
+  std::vector<std::uint8_t> rows = filtered_rows(*this);
   std::vector<std::uint8_t> packed(compressBound(rows.size()));
   auto size = uLongf(packed.size());
   if (compress2(packed.data(), &size, rows.data(), rows.size(), 6) != Z_OK) return {};
@@ -176,7 +176,7 @@ std::vector<std::uint8_t> Image::png() const {
 }
 
 bool Image::save_png(const std::string& path) const {
-  auto file = png();
+  std::vector<std::uint8_t> file = png();
   return !file.empty() && Files::write(path, file) == FileError::NONE;
 }
 
@@ -186,7 +186,8 @@ int Image::pixel_bytes() const {
 
 Color Image::pixel(int x, int y) const {
   if (empty()) return {0, 0, 0, 0};
-  auto* at = bytes_.data() + offset(std::clamp(x, 0, width_ - 1), std::clamp(y, 0, height_ - 1));
+  const std::uint8_t* at =
+      bytes_.data() + offset(std::clamp(x, 0, width_ - 1), std::clamp(y, 0, height_ - 1));
   if (format_ == Format::FLOATS) {
     std::array<float, 4> parts;
     std::memcpy(parts.data(), at, 16);
@@ -198,7 +199,7 @@ Color Image::pixel(int x, int y) const {
 
 void Image::set_pixel(int x, int y, const Color& color) {
   if (x < 0 || y < 0 || x >= width_ || y >= height_) return;
-  auto* at = bytes_.data() + offset(x, y);
+  std::uint8_t* at = bytes_.data() + offset(x, y);
   if (format_ == Format::FLOATS) {
     std::array<float, 4> parts{float(color.r), float(color.g), float(color.b), float(color.a)};
     std::memcpy(at, parts.data(), 16);

@@ -31,9 +31,9 @@ InstanceSetRef InstanceSet::make(MeshRef mesh) {
 }
 
 void InstanceSet::resize(int count) {
-  auto had = instances_.size();
+  std::vector::size_type had = instances_.size();
   instances_.resize(std::max(count, 0));
-  for (auto i = had; i < instances_.size(); ++i) instances_[i].number = float(i);
+  for (std::vector::size_type i = had; i < instances_.size(); ++i) instances_[i].number = float(i);
   changed();
 }
 
@@ -57,18 +57,18 @@ void InstanceSet::set_pose(int i, const Transform& pose) {
 }
 
 Color InstanceSet::color(int i) const {
-  auto& tint = instances_[i].tint;
+  const float[4]& tint = instances_[i].tint;
   return {tint[0], tint[1], tint[2], tint[3]};
 }
 
 void InstanceSet::set_color(int i, const Color& color) {
-  auto& tint = instances_[i].tint;
+  float[4]& tint = instances_[i].tint;
   tint[0] = float(color.r), tint[1] = float(color.g), tint[2] = float(color.b), tint[3] = float(color.a);
   sent_ = false;
 }
 
 Vec4 InstanceSet::custom(int i) const {
-  auto& numbers = instances_[i].custom;
+  const float[4]& numbers = instances_[i].custom;
   return {numbers[0], numbers[1], numbers[2], numbers[3]};
 }
 
@@ -89,7 +89,7 @@ void InstanceSet::load(std::span<const float> numbers, bool with_colors) {
 std::vector<float> InstanceSet::numbers(bool with_colors) const {
   std::vector<float> numbers;
   numbers.reserve(instances_.size() * (ROWS + COLOR));
-  for (auto& instance : instances_) {
+  for (const Instance& instance : instances_) {
     numbers.insert(numbers.end(), &instance.rows[0][0], &instance.rows[0][0] + ROWS);
     if (with_colors) numbers.insert(numbers.end(), instance.tint, instance.tint + COLOR);
   }
@@ -97,7 +97,7 @@ std::vector<float> InstanceSet::numbers(bool with_colors) const {
 }
 
 const Box& InstanceSet::bounds() const {
-  auto own = mesh ? mesh->bounds() : Box();
+  Box own = mesh ? mesh->bounds() : Box();
   if (measured_ && own == mesh_bounds_) return bounds_;
   measured_ = true;
   mesh_bounds_ = own;
@@ -116,7 +116,7 @@ double InstanceSet::stretch() const {
 InstanceSet::Runs InstanceSet::runs() const {
   if (!Gpu::ready()) return {};
   if (!sent_ || card_.buffer.get() == 0) send();
-  auto buffer = card_.buffer.get();
+  std::uint32_t buffer = card_.buffer.get();
   return {{buffer, 0, upright_}, {buffer, std::size_t(upright_), drawn() - upright_}};
 }
 

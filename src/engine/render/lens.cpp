@@ -14,29 +14,29 @@ double Eye::ahead(const Vec3& point) const {
 }
 
 Vec2 Eye::to_picture(const Vec3& point) const {
-  auto away = point - pose.origin;
-  auto seen = Vec2(dot(pose.basis[0], away), dot(pose.basis[1], away)) / half_view();
+  Vec3 away = point - pose.origin;
+  Vec2 seen = Vec2(dot(pose.basis[0], away), dot(pose.basis[1], away)) / half_view();
   if (!lens.parallel) seen /= std::max(ahead(point), 1e-9);
   return size * Vec2(0.5 + seen.x / 2, 0.5 - seen.y / 2);
 }
 
 bool Eye::in_view(const Vec3& point) const {
   double depth = ahead(point);
-  auto at = to_picture(point);
+  Vec2 at = to_picture(point);
   return depth >= lens.near && depth <= lens.far && at.x >= 0 && at.y >= 0 && at.x <= size.x &&
          at.y <= size.y;
 }
 
 Sightline Eye::ray(const Vec2& at) const {
-  auto seen = Vec2(at.x / size.x * 2 - 1, 1 - at.y / size.y * 2) * half_view();
-  auto aside = pose.basis[0] * seen.x + pose.basis[1] * seen.y;
+  Vec2 seen = Vec2(at.x / size.x * 2 - 1, 1 - at.y / size.y * 2) * half_view();
+  Vec3 aside = pose.basis[0] * seen.x + pose.basis[1] * seen.y;
   if (lens.parallel) return {pose.origin + aside, -pose.basis[2]};
   return {pose.origin, normalized(aside - pose.basis[2])};
 }
 
 std::array<Plane, 5> Eye::sides() const {
   auto right = pose.basis[0], up = pose.basis[1], back = pose.basis[2];
-  auto half = half_view();
+  Vec2 half = half_view();
   auto side = [&](const Vec3& out, double reach) {
     if (lens.parallel) return Plane::through(pose.origin + out * reach, out);
     return Plane::through(pose.origin, normalized(out + back * reach));
@@ -46,8 +46,8 @@ std::array<Plane, 5> Eye::sides() const {
 }
 
 Matrix Eye::clip_from_place() const {
-  auto half = half_view();
-  auto right = pose.basis[0] / half.x, up = pose.basis[1] / half.y, ahead = -pose.basis[2];
+  Vec2 half = half_view();
+  Vec3 right = pose.basis[0] / half.x, up = pose.basis[1] / half.y, ahead = -pose.basis[2];
   // Depth runs from 1 near to 0 far; without clip control the shaders write it themselves.
   double scale = 0, shift = lens.near;
   if (lens.parallel) {

@@ -12,7 +12,7 @@ MaterialRef Material::make(const Effect* effect) {
 }
 
 const MaterialRef& Material::plain() {
-  static const auto material = make(Material{.name = "Plain"});
+  static const MaterialRef material = make(Material{.name = "Plain"});
   return material;
 }
 

@@ -9,7 +9,7 @@ Mesh::Vertices::Vertices(MeshSurface s)
 Mesh::Vertices::~Vertices() = default;
 
 MeshRef Mesh::make(MeshSurface surface, MaterialRef material) {
-  auto mesh = make();
+  MeshRef mesh = make();
   mesh->add(std::move(surface), std::move(material));
   return mesh;
 }
@@ -19,8 +19,8 @@ MeshRef Mesh::copy() const {
 }
 
 bool Mesh::has_blend(std::string_view blend) const {
-  for (auto& part : parts_)
-    for (auto& known : part.vertices->surface->blends)
+  for (const Part& part : parts_)
+    for (const MeshSurface::Blend& known : part.vertices->surface->blends)
       if (known.name == blend) return true;
   return false;
 }
@@ -31,7 +31,7 @@ void Mesh::add(MeshSurface surface, MaterialRef material) {
 }
 
 void Mesh::replace(int i, MeshSurface surface) {
-  auto& vertices = parts_[i].vertices;
+  std::shared_ptr<Vertices>& vertices = parts_[i].vertices;
   if (vertices.use_count() > 1) {  // a copy of the mesh keeps what was there
     vertices = std::make_shared<Vertices>(std::move(surface));
   } else {
@@ -57,7 +57,7 @@ const drawing::SurfaceBuffers& Mesh::buffers(int i) const {
 
 void Mesh::measure() {
   bounds_ = Box();
-  for (auto& part : parts_) {
+  for (Part& part : parts_) {
     bounds_.low = glm::min(bounds_.low, part.vertices->bounds.low);
     bounds_.high = glm::max(bounds_.high, part.vertices->bounds.high);
   }

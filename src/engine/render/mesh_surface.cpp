@@ -28,7 +28,7 @@ void reorder(std::vector<Part>& channel, const std::vector<std::uint32_t>& order
   if (channel.empty()) return;
   std::vector<Part> moved;
   moved.reserve(order.size());
-  for (auto i : order) moved.push_back(channel[i]);
+  for (std::uint32_t i : order) moved.push_back(channel[i]);
   channel = std::move(moved);
 }
 
@@ -40,7 +40,7 @@ void reorder(MeshSurface& surface, const std::vector<std::uint32_t>& order) {
   reorder(surface.colors, order);
   reorder(surface.uv, order);
   reorder(surface.uv2, order);
-  for (auto& blend : surface.blends) {
+  for (MeshSurface::Blend& blend : surface.blends) {
     reorder(blend.moves, order);
     reorder(blend.turns, order);
   }
@@ -60,7 +60,7 @@ void write_key(std::string& key, const MeshSurface& surface, std::size_t i) {
   write(key, surface.colors, i);
   write(key, surface.uv, i);
   write(key, surface.uv2, i);
-  for (auto& blend : surface.blends) {
+  for (const MeshSurface::Blend& blend : surface.blends) {
     write(key, blend.moves, i);
     write(key, blend.turns, i);
   }
@@ -85,7 +85,7 @@ void number_vertices(MeshSurface& surface) {
 
 Box bounds(const MeshSurface& surface) {
   Box box;
-  for (auto& p : surface.positions) {
+  for (const Vec3& p : surface.positions) {
     box.low = glm::min(box.low, p);
     box.high = glm::max(box.high, p);
   }
@@ -110,17 +110,17 @@ void add_line(MeshSurface& surface, const Vec3& a, const Vec3& b, const Color& c
 
 void make_flat_normals(MeshSurface& surface) {
   dissolve_index(surface);
-  auto& p = surface.positions;
+  std::vector<Vec3>& p = surface.positions;
   surface.normals.resize(p.size());
   for (std::size_t i = 0; i + 2 < p.size(); i += 3) {
-    auto normal = outward(p[i], p[i + 1], p[i + 2]);
+    Vec3 normal = outward(p[i], p[i + 1], p[i + 2]);
     surface.normals[i] = surface.normals[i + 1] = surface.normals[i + 2] = normal;
   }
 }
 
 void make_smooth_normals(MeshSurface& surface, std::span<const int> groups) {
   if (!groups.empty()) dissolve_index(surface);
-  auto& p = surface.positions;
+  std::vector<Vec3>& p = surface.positions;
   // Each corner counts by its angle, so that it does not matter how a face was cut into triangles.
   struct Sum {
     int group;
@@ -136,15 +136,15 @@ void make_smooth_normals(MeshSurface& surface, std::span<const int> groups) {
   };
   auto group_of = [&](std::size_t corner) { return corner / 3 < groups.size() ? groups[corner / 3] : 0; };
 
-  auto count = surface.corner_count();
+  std::size_t count = surface.corner_count();
   std::vector<Vec3> flat(groups.empty() ? 0 : count / 3);
   for (std::size_t i = 0; i + 2 < count; i += 3) {
     std::array<Vec3, 3> corners{p[surface.corner(i)], p[surface.corner(i + 1)], p[surface.corner(i + 2)]};
-    auto normal = outward(corners[0], corners[1], corners[2]);
+    Vec3 normal = outward(corners[0], corners[1], corners[2]);
     if (!flat.empty()) flat[i / 3] = normal;
     if (group_of(i) < 0) continue;
     for (int k = 0; k < 3; ++k) {
-      auto angle = angle_between(corners[(k + 1) % 3] - corners[k], corners[(k + 2) % 3] - corners[k]);
+      double angle = angle_between(corners[(k + 1) % 3] - corners[k], corners[(k + 2) % 3] - corners[k]);
       sum_at(corners[k], group_of(i)) += normal * angle;
     }
   }
@@ -158,24 +158,24 @@ void make_smooth_normals(MeshSurface& surface, std::span<const int> groups) {
 
 void make_tangents(MeshSurface& surface) {
   if (surface.uv.empty() || surface.normals.empty()) return;
-  auto& p = surface.positions;
+  std::vector<Vec3>& p = surface.positions;
   std::vector<Vec3> along(p.size(), Vec3(0.0)), up(p.size(), Vec3(0.0));
   for (std::size_t i = 0; i + 2 < surface.corner_count(); i += 3) {
     std::array<std::uint32_t, 3> at{surface.corner(i), surface.corner(i + 1), surface.corner(i + 2)};
-    auto e1 = p[at[1]] - p[at[0]], e2 = p[at[2]] - p[at[0]];
-    auto d1 = surface.uv[at[1]] - surface.uv[at[0]], d2 = surface.uv[at[2]] - surface.uv[at[0]];
+    Vec3 e1 = p[at[1]] - p[at[0]], e2 = p[at[2]] - p[at[0]];
+    Vec2 d1 = surface.uv[at[1]] - surface.uv[at[0]], d2 = surface.uv[at[2]] - surface.uv[at[0]];
     double area = cross(d1, d2);
     if (area == 0) continue;
-    auto right = (e1 * d2.y - e2 * d1.y) / area, down = (e2 * d1.x - e1 * d2.x) / area;
-    for (auto corner : at) {
+    Vec3 right = (e1 * d2.y - e2 * d1.y) / area, down = (e2 * d1.x - e1 * d2.x) / area;
+    for (std::uint32_t corner : at) {
       along[corner] += right;
       up[corner] -= down;
     }
   }
   surface.tangents.resize(p.size());
   for (std::size_t i = 0; i < p.size(); ++i) {
-    auto normal = surface.normals[i];
-    auto tangent = normalized(slide(along[i], normal));
+    Vec3 normal = surface.normals[i];
+    Vec3 tangent = normalized(slide(along[i], normal));
     if (tangent == Vec3(0.0)) tangent = normalized(cross(std::abs(normal.y) < 0.9 ? UP : RIGHT, normal));
     surface.tangents[i] = Vec4(tangent, dot(cross(normal, tangent), up[i]) < 0 ? -1 : 1);
   }
@@ -195,9 +195,9 @@ void make_index(MeshSurface& surface) {
     place[i] = found->second;
   }
   number_vertices(surface);
-  for (auto& index : surface.indices) index = place[index];
-  for (auto& reduced : surface.reduced)
-    for (auto& index : reduced.indices) index = place[index];
+  for (std::uint32_t& index : surface.indices) index = place[index];
+  for (MeshSurface::Reduced& reduced : surface.reduced)
+    for (std::uint32_t& index : reduced.indices) index = place[index];
   reorder(surface, kept);
 }
 
@@ -220,23 +220,23 @@ void add_reduced(MeshSurface& surface, const MeshSurface& form, double error) {
 }
 
 MeshSurface blended(const MeshSurface& surface, std::span<const BlendWeight> weights) {
-  auto result = surface;
+  MeshSurface result = surface;
   result.blends.clear();
-  for (auto& blend : surface.blends) {
+  for (const MeshSurface::Blend& blend : surface.blends) {
     for (auto& [name, weight] : weights) {
       if (name != blend.name || weight == 0) continue;
       for (std::size_t i = 0; i < blend.moves.size(); ++i) result.positions[i] += blend.moves[i] * weight;
       for (std::size_t i = 0; i < blend.turns.size(); ++i) result.normals[i] += blend.turns[i] * weight;
     }
   }
-  for (auto& normal : result.normals) normal = normalized(normal);
+  for (Vec3& normal : result.normals) normal = normalized(normal);
   return result;
 }
 
 // ---- Joining
 
 void add_surface(MeshSurface& to, const MeshSurface& from, const Transform& pose) {
-  auto had = to.positions.size(), added = from.positions.size();
+  std::vector::size_type had = to.positions.size(), added = from.positions.size();
   bool mirrors = pose.mirrors();
   bool indexed = !to.indices.empty() || !from.indices.empty() || mirrors;
   if (had == 0) to.kind = from.kind;
@@ -248,24 +248,26 @@ void add_surface(MeshSurface& to, const MeshSurface& from, const Transform& pose
   append(to.uv, from.uv, had, added, Vec2(0.0));
   append(to.uv2, from.uv2, had, added, Vec2(0.0));
   to.positions.reserve(had + added);
-  for (auto& p : from.positions) to.positions.push_back(pose * p);
+  for (const Vec3& p : from.positions) to.positions.push_back(pose * p);
   if (!from.normals.empty()) {
     auto turn = glm::transpose(pose.inverse().basis);
-    for (auto i = had; i < to.normals.size(); ++i) to.normals[i] = normalized(turn * to.normals[i]);
+    for (std::vector::size_type i = had; i < to.normals.size(); ++i)
+      to.normals[i] = normalized(turn * to.normals[i]);
   }
   if (!from.tangents.empty()) {
-    for (auto i = had; i < to.tangents.size(); ++i) {
-      auto& t = to.tangents[i];
+    for (std::vector::size_type i = had; i < to.tangents.size(); ++i) {
+      Vec4& t = to.tangents[i];
       t = Vec4(normalized(pose.direction(Vec3(t.x, t.y, t.z))), mirrors ? -t.w : t.w);
     }
   }
 
   if (!indexed) return;
-  auto first = to.indices.size();
+  std::vector::size_type first = to.indices.size();
   for (std::size_t i = 0; i < from.corner_count(); ++i)
     to.indices.push_back(std::uint32_t(had) + from.corner(i));
   if (mirrors && from.kind == MeshSurface::Kind::TRIANGLES)
-    for (auto i = first; i + 2 < to.indices.size(); i += 3) std::swap(to.indices[i], to.indices[i + 1]);
+    for (std::vector::size_type i = first; i + 2 < to.indices.size(); i += 3)
+      std::swap(to.indices[i], to.indices[i + 1]);
 }
 
 }  // namespace tess

@@ -14,23 +14,24 @@ namespace {
 
 MeshRef first_mesh_in(const Model::Part& part) {
   if (part.mesh) return part.mesh;
-  for (auto& child : part.parts)
-    if (auto mesh = first_mesh_in(child)) return mesh;
+  for (const Model::Part& child : part.parts)
+    if (MeshRef mesh = first_mesh_in(child)) return mesh;
   return nullptr;
 }
 
 std::unique_ptr<Node3D> node_of(const Model::Part& part) {
-  auto node = part.mesh ? std::make_unique<MeshNode>(part.mesh) : std::make_unique<Node3D>();
+  std::unique_ptr<Node3D> node =
+      part.mesh ? std::make_unique<MeshNode>(part.mesh) : std::make_unique<Node3D>();
   node->set_name(part.name);
   node->set_pose(part.pose);
-  for (auto& child : part.parts) node->add(node_of(child));
+  for (const Model::Part& child : part.parts) node->add(node_of(child));
   return node;
 }
 
 }  // namespace
 
 const Model::Part* Model::Part::child(std::string_view part_name) const {
-  for (auto& part : parts)
+  for (const Part& part : parts)
     if (part.name == part_name) return &part;
   return nullptr;
 }
@@ -46,7 +47,7 @@ ModelRef Model::load(const std::string& path) {
   lock.unlock();
   if (!is_new) return model.get();  // waits while another thread reads it
 
-  auto file = Files::read(path.starts_with('/') ? path : Files::data(path));
+  Loaded<Bytes> file = Files::read(path.starts_with('/') ? path : Files::data(path));
   mine.set_value(file ? read(file.content, path) : nullptr);
   if (!model.get()) Log::error("cannot read the model " + path);
   return model.get();

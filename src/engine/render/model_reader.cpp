@@ -80,12 +80,13 @@ Basis turned(double x, double y, double z, double w) {
 }
 
 Transform pose_of(const Dict& node) {
-  if (auto m = node.array("matrix"); m.size() == 16) {
+  if (Array m = node.array("matrix"); m.size() == 16) {
     auto column = [&](int i) { return Vec3(m.real(4 * i), m.real(4 * i + 1), m.real(4 * i + 2)); };
     return {{column(0), column(1), column(2)}, column(3)};
   }
-  auto turn = node.array("rotation");
-  auto basis = turn.size() == 4 ? turned(turn.real(0), turn.real(1), turn.real(2), turn.real(3)) : Basis(1.0);
+  Array turn = node.array("rotation");
+  Basis basis =
+      turn.size() == 4 ? turned(turn.real(0), turn.real(1), turn.real(2), turn.real(3)) : Basis(1.0);
   return {basis * scaled(node.vec3("scale", Vec3(1.0))).basis, node.vec3("translation")};
 }
 
@@ -112,17 +113,17 @@ class ModelReader {
 
   ModelRef read() {
     nodes_ = json_.array("nodes");
-    auto scene = json_.array("scenes").dict(std::size_t(json_.whole("scene")));
+    Dict scene = json_.array("scenes").dict(std::size_t(json_.whole("scene")));
     auto model = std::make_shared<Model>();
     model->root_.name = stem(path_);
-    for (auto& number : scene.array("nodes")) {
-      auto part = read_part(number.whole(-1), 0);
+    for (const Value& number : scene.array("nodes")) {
+      std::optional<Model::Part> part = read_part(number.whole(-1), 0);
       if (!part) return nullptr;
       model->root_.parts.push_back(std::move(*part));
     }
     if (model->root_.parts.empty()) return nullptr;
     if (model->root_.parts.size() == 1) {
-      auto only = std::move(model->root_.parts[0]);
+      Part only = std::move(model->root_.parts[0]);
       model->root_ = std::move(only);
     }
     return model;
@@ -133,7 +134,7 @@ class ModelReader {
     if (number < 0 || std::size_t(number) >= nodes_.size() || depth > MOST_DEPTH ||
         ++part_count_ > MOST_PARTS)
       return {};
-    auto node = nodes_.dict(std::size_t(number));
+    Dict node = nodes_.dict(std::size_t(number));
     Model::Part part;
     part.name = node.text("name");
     part.pose = pose_of(node);
@@ -141,8 +142,8 @@ class ModelReader {
       part.mesh = mesh(node.whole("mesh"));
       if (!part.mesh) return {};
     }
-    for (auto& child : node.array("children")) {
-      auto below = read_part(child.whole(-1), depth + 1);
+    for (const Value& child : node.array("children")) {
+      std::optional<Model::Part> below = read_part(child.whole(-1), depth + 1);
       if (!below) return {};
       part.parts.push_back(std::move(*below));
     }
@@ -152,16 +153,16 @@ class ModelReader {
   MeshRef mesh(std::int64_t number) {
     auto& known = meshes_[number];
     if (known) return known;
-    auto record = json_.array("meshes").dict(std::size_t(number));
-    auto mesh = read_mesh(record);
-    auto forms = record.dict("extras").array("coarser");
+    Dict record = json_.array("meshes").dict(std::size_t(number));
+    MeshRef mesh = read_mesh(record);
+    Array forms = record.dict("extras").array("coarser");
     if (!mesh || forms.size() > MOST_FORMS) return nullptr;
-    for (auto& value : forms) {
-      auto form = value.dict();
-      auto coarser = read_mesh(json_.array("meshes").dict(std::size_t(form.whole("mesh", -1))));
+    for (const Value& value : forms) {
+      Dict form = value.dict();
+      MeshRef coarser = read_mesh(json_.array("meshes").dict(std::size_t(form.whole("mesh", -1))));
       if (!coarser || coarser->size() != mesh->size()) return nullptr;
       for (int i = 0; i < mesh->size(); ++i) {
-        auto surface = mesh->surface(i);
+        MeshSurface surface = mesh->surface(i);
         add_reduced(surface, coarser->surface(i), form.real("error"));
         mesh->replace(i, std::move(surface));
       }
@@ -170,23 +171,25 @@ class ModelReader {
   }
 
   MeshRef read_mesh(const Dict& record) {
-    auto mesh = Mesh::make();
+    MeshRef mesh = Mesh::make();
     mesh->name = record.text("name");
-    for (auto& value : record.array("primitives")) {
-      auto primitive = value.dict();
-      auto surface = read_surface(primitive, record.dict("extras").array("targetNames"));
+    for (const Value& value : record.array("primitives")) {
+      Dict primitive = value.dict();
+      std::optional<MeshSurface> surface =
+          read_surface(primitive, record.dict("extras").array("targetNames"));
       if (!surface) return nullptr;
-      auto paint = primitive.has("material") ? material(primitive.whole("material"), !surface->colors.empty())
-                                             : nullptr;
+      MaterialRef paint = primitive.has("material")
+                              ? material(primitive.whole("material"), !surface->colors.empty())
+                              : nullptr;
       mesh->add(std::move(*surface), paint);
     }
     return mesh;
   }
 
   std::optional<MeshSurface> read_surface(const Dict& primitive, const Array& blend_names) {
-    auto mode = primitive.whole("mode", 4);
+    std::int64_t mode = primitive.whole("mode", 4);
     if (mode != 4 && mode != 1) return {};
-    auto channels = primitive.dict("attributes");
+    Dict channels = primitive.dict("attributes");
     MeshSurface surface;
     surface.kind = mode == 1 ? MeshSurface::Kind::LINES : MeshSurface::Kind::TRIANGLES;
     surface.positions = vectors<Vec3>(numbers(channels, "POSITION"));
@@ -194,12 +197,12 @@ class ModelReader {
     surface.tangents = vectors<Vec4>(numbers(channels, "TANGENT"));
     surface.uv = vectors<Vec2>(numbers(channels, "TEXCOORD_0"));
     surface.uv2 = vectors<Vec2>(numbers(channels, "TEXCOORD_1"));
-    auto colors = numbers(channels, "COLOR_0");
+    Numbers colors = numbers(channels, "COLOR_0");
     for (std::size_t i = 0; i < colors.size(); ++i)
       surface.colors.push_back({colors.at(i, 0), colors.at(i, 1), colors.at(i, 2), colors.at(i, 3, 1)});
-    auto targets = primitive.array("targets");
+    Array targets = primitive.array("targets");
     for (std::size_t i = 0; i < targets.size(); ++i) {
-      auto target = targets.dict(i);
+      Dict target = targets.dict(i);
       surface.blends.push_back({blend_names.text(i), vectors<Vec3>(numbers(target, "POSITION")),
                                 vectors<Vec3>(numbers(target, "NORMAL"))});
     }
@@ -216,20 +219,20 @@ class ModelReader {
   }
 
   static bool is_sound(const MeshSurface& surface) {
-    auto count = surface.positions.size();
+    std::vector::size_type count = surface.positions.size();
     auto fits = [&](auto& channel) { return channel.empty() || channel.size() == count; };
-    for (auto& blend : surface.blends)
+    for (const MeshSurface::Blend& blend : surface.blends)
       if (!fits(blend.moves) || !fits(blend.turns)) return false;
-    for (auto index : surface.indices)
+    for (std::uint32_t index : surface.indices)
       if (index >= count) return false;
-    for (auto& p : surface.positions)
+    for (const Vec3& p : surface.positions)
       if (!finite(p)) return false;
     return count > 0 && fits(surface.normals) && fits(surface.tangents) && fits(surface.uv) &&
            fits(surface.uv2) && fits(surface.colors);
   }
 
   static void turn_faces(MeshSurface& surface) {
-    auto& indices = surface.indices;
+    std::vector<std::uint32_t>& indices = surface.indices;
     if (indices.empty())
       for (std::size_t i = 0; i < surface.positions.size(); ++i) indices.push_back(std::uint32_t(i));
     indices.resize(indices.size() / 3 * 3);
@@ -239,26 +242,26 @@ class ModelReader {
   // The numbers that `record[key]` names; none when it names none.
   Numbers numbers(const Dict& record, std::string_view key) {
     if (!record.has(key)) return {};
-    auto numbers = named_numbers(record.whole(key));
+    Numbers numbers = named_numbers(record.whole(key));
     broken_ |= numbers.all.empty();
     return numbers;
   }
 
   Numbers named_numbers(std::int64_t number) const {
-    auto accessor = json_.array("accessors").dict(std::size_t(number));
-    auto view = json_.array("bufferViews").dict(std::size_t(accessor.whole("bufferView", -1)));
-    auto code = accessor.whole("componentType");
-    auto* kind =
+    Dict accessor = json_.array("accessors").dict(std::size_t(number));
+    Dict view = json_.array("bufferViews").dict(std::size_t(accessor.whole("bufferView", -1)));
+    std::int64_t code = accessor.whole("componentType");
+    const Component* kind =
         std::find_if(std::begin(COMPONENTS), std::end(COMPONENTS), [&](auto& c) { return c.code == code; });
     Numbers numbers;
     numbers.parts = parts_of(accessor.text("type"));
     if (kind == std::end(COMPONENTS) || numbers.parts == 0) return {};
 
-    auto element = std::int64_t(kind->size) * numbers.parts;
+    std::int64_t element = std::int64_t(kind->size) * numbers.parts;
     auto limit = std::int64_t(binary_.size());
-    auto count = accessor["count"].whole(0, 0, limit),
-         stride = view["byteStride"].whole(element, element, 1024);
-    auto first = view["byteOffset"].whole(0, 0, limit) + accessor["byteOffset"].whole(0, 0, limit);
+    std::int64_t count = accessor["count"].whole(0, 0, limit),
+                 stride = view["byteStride"].whole(element, element, 1024);
+    std::int64_t first = view["byteOffset"].whole(0, 0, limit) + accessor["byteOffset"].whole(0, 0, limit);
     if (count == 0 || first + (count - 1) * stride + element > limit) return {};
     double unit = accessor.flag("normalized") ? 1 / kind->most : 1;
     numbers.all.reserve(std::size_t(count * numbers.parts));
@@ -271,8 +274,8 @@ class ModelReader {
   MaterialRef material(std::int64_t number, bool with_colors) {
     auto& known = materials_[{number, with_colors}];
     if (known) return known;
-    auto record = json_.array("materials").dict(std::size_t(number));
-    auto finish = record.dict("pbrMetallicRoughness");
+    Dict record = json_.array("materials").dict(std::size_t(number));
+    Dict finish = record.dict("pbrMetallicRoughness");
     known = Material::make(Material{});
     auto& material = *known;
     material.name = record.text("name");
@@ -287,7 +290,7 @@ class ModelReader {
     material.vertex_colors = with_colors;
     material.vertex_colors_linear = true;
     material.both_faces = record.flag("doubleSided");
-    auto extensions = record.dict("extensions");
+    Dict extensions = record.dict("extensions");
     material.unshaded = extensions.has("KHR_materials_unlit");
     material.emission_strength =
         extensions.dict("KHR_materials_emissive_strength").real("emissiveStrength", 1);
@@ -302,16 +305,16 @@ class ModelReader {
   // it would have if it had been saved beside it: "oak.glb" with "bark": "oak_bark.png".
   TextureRef texture(const Dict& use) {
     if (!use.has("index")) return nullptr;
-    auto record = json_.array("textures").dict(std::size_t(use.whole("index")));
-    auto image = json_.array("images").dict(std::size_t(record.whole("source", -1)));
-    auto folder = path_.substr(0, path_.rfind('/') + 1);
+    Dict record = json_.array("textures").dict(std::size_t(use.whole("index")));
+    Dict image = json_.array("images").dict(std::size_t(record.whole("source", -1)));
+    std::string folder = path_.substr(0, path_.rfind('/') + 1);
     const Texture::Options options{.filter = Texture::Filter::ANISOTROPIC, .repeat = true};
     if (image.has("uri")) return Texture::load(folder + image.text("uri"), options);
-    auto view = json_.array("bufferViews").dict(std::size_t(image.whole("bufferView", -1)));
+    Dict view = json_.array("bufferViews").dict(std::size_t(image.whole("bufferView", -1)));
     auto limit = std::int64_t(binary_.size());
-    auto first = view["byteOffset"].whole(0, 0, limit), size = view["byteLength"].whole(0, 0, limit);
+    std::int64_t first = view["byteOffset"].whole(0, 0, limit), size = view["byteLength"].whole(0, 0, limit);
     if (size == 0 || first + size > limit) return nullptr;
-    auto name = folder + stem(path_) + "_" + image.text("name") + ".png";
+    std::string name = folder + stem(path_) + "_" + image.text("name") + ".png";
     return Texture::keep(Image::decode(binary_.subspan(std::size_t(first), std::size_t(size))), name,
                          options);
   }

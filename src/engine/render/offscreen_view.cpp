@@ -11,7 +11,7 @@ void OffscreenView::set_size(int width, int height) {
 
 void OffscreenView::draw() {
   if (!Gpu::ready()) return;
-  auto output = Gpu::output();
+  Gpu::Output output = Gpu::output();
   picture_.begin();
   view.draw({picture_.width(), picture_.height()});
   Gpu::set_output(output);

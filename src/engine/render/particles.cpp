@@ -44,7 +44,8 @@ double part(double x) {
 double value_at(const std::vector<double>& points, double share) {
   if (points.empty()) return 1;
   double place = share * double(points.size() - 1);
-  auto first = std::min(std::size_t(place), points.size() - 1), next = std::min(first + 1, points.size() - 1);
+  std::size_t first = std::min(std::size_t(place), points.size() - 1),
+              next = std::min(first + 1, points.size() - 1);
   return lerp(points[first], points[next], place - double(first));
 }
 
@@ -53,7 +54,7 @@ Color color_at(const std::vector<RampPoint>& ramp, double share) {
   auto next = std::find_if(ramp.begin(), ramp.end(), [&](auto& stop) { return stop.at > share; });
   if (next == ramp.begin()) return ramp.front().color;
   if (next == ramp.end()) return ramp.back().color;
-  auto& before = next[-1];
+  const RampPoint& before = next[-1];
   return lerp(before.color, next->color, (share - before.at) / (next->at - before.at));
 }
 
@@ -115,7 +116,7 @@ void Particles::advance(double seconds) {
   double before = time_, life = std::max(emission.life, 0.001);
   time_ += seconds;
   for (std::size_t i = 0; i < particles_.size(); ++i) {
-    auto& particle = particles_[i];
+    Particle& particle = particles_[i];
     if (particle.age >= 0) {
       move(particle, emission.acceleration, seconds);
       particle.age += seconds;
@@ -131,8 +132,8 @@ void Particles::advance(double seconds) {
 }
 
 void Particles::give_birth(std::size_t number, double age) {
-  auto& particle = particles_[number];
-  auto& r = random_;
+  Particle& particle = particles_[number];
+  Random& r = random_;
   double height = r.real(), turn = r.real(), fast = r.real(), large = r.real(), place = double(number);
   if (emission.spaced) {
     height = part(shift_ + place * EVEN_PAIR[0]);
@@ -142,8 +143,8 @@ void Particles::give_birth(std::size_t number, double age) {
   }
   particle.life = std::max(emission.life, 0.001) * (1 - emission.life_spread * r.real());
   particle.position = emission.source * Vec3(r.real(-1, 1), r.real(-1, 1), r.real(-1, 1));
-  auto direction = emission.direction == Vec3(0.0) ? UP : normalized(emission.direction);
-  auto flight = in_cone(direction, emission.spread, height, turn);
+  Vec3 direction = emission.direction == Vec3(0.0) ? UP : normalized(emission.direction);
+  Vec3 flight = in_cone(direction, emission.spread, height, turn);
   particle.velocity = flight * lerp(emission.speed.low, emission.speed.high, fast);
   particle.position += particle.velocity * emission.head_start;
   particle.axis = in_cone(UP, 180, r.real(), r.real());
@@ -155,7 +156,7 @@ void Particles::give_birth(std::size_t number, double age) {
   particle.scale = lerp(emission.scale.low, emission.scale.high, large);
   particle.chance = float(r.real());
   if (emission.world_space) {
-    auto& pose = world();
+    const Transform& pose = world();
     particle.position = pose * particle.position;
     particle.velocity = orthonormalized(pose.basis) * particle.velocity;
   }
@@ -190,14 +191,14 @@ void Particles::show() {
   instances_.clear();
   bounds_ = Box();
   double most = 0;
-  for (auto i : order_) {
+  for (std::uint32_t i : order_) {
     instances_.push_back(instance_of(particles_[i]));
     bounds_.add(particles_[i].position);
     most = std::max(most,
                     particles_[i].scale * value_at(emission.growth, particles_[i].age / particles_[i].life));
   }
   if (mesh && !bounds_.empty()) {
-    auto reach = glm::max(glm::abs(mesh->bounds().low), glm::abs(mesh->bounds().high));
+    Vec3 reach = glm::max(glm::abs(mesh->bounds().low), glm::abs(mesh->bounds().high));
     bounds_ = bounds_.grown(length(reach) * most);
   }
   sent_ = false;
@@ -214,7 +215,7 @@ Instance Particles::instance_of(const Particle& particle) const {
   }
   Instance instance;
   instance.set_pose({turn * scale, particle.position});
-  auto color = emission.color * color_at(emission.ramp, share);
+  Color color = emission.color * color_at(emission.ramp, share);
   const double tint[] = {color.r, color.g, color.b, color.a};
   std::copy_n(tint, 4, instance.tint);
   instance.custom[0] = float(particle.angle);  // for meshes that face the camera
@@ -234,7 +235,7 @@ void Particles::add_to(drawing::ScenePainter& painter, const drawing::DrawItem& 
                  GL_STREAM_DRAW);
     sent_ = true;
   }
-  auto all = item;
+  drawing::DrawItem all = item;
   all.run = {buffer_.get(), 0, int(instances_.size())};
   painter.add(all, reach);
 }

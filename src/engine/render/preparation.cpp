@@ -29,7 +29,7 @@ double Preparation::share() const {
 
 bool Preparation::work(double seconds) {
   if (!Gpu::ready()) next_ = nodes_.size();
-  auto end = Clock::microseconds() + std::int64_t(seconds * 1e6);
+  std::int64_t end = Clock::microseconds() + std::int64_t(seconds * 1e6);
   do {
     if (next_ == nodes_.size()) return true;
     step();
@@ -38,8 +38,8 @@ bool Preparation::work(double seconds) {
 }
 
 void Preparation::step() {
-  auto* node = nodes_[next_].get();
-  auto* mesh = node ? node->shown_mesh() : nullptr;
+  const Drawable* node = nodes_[next_].get();
+  Mesh* mesh = node ? node->shown_mesh() : nullptr;
   if (mesh && surface_ < mesh->size()) {
     rehearse(*node);
     lamps_ = last_lamps_ ? 0 : (lamps_ + 1) % (lamp_shadows_ ? 3 : 2);
@@ -56,7 +56,7 @@ void Preparation::step() {
 
 void Preparation::rehearse(const Drawable& node) {
   const int lamps = last_lamps_ ? (lamp_shadows_ ? 2 : 1) : lamps_;
-  auto material = over_ ? node.overlay : node.active_material(surface_);
+  MaterialRef material = over_ ? node.overlay : node.active_material(surface_);
   if (!material) material = Material::plain();
   drawing::DrawItem item;
   item.buffers = &node.shown_mesh()->buffers(surface_);

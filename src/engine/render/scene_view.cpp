@@ -42,8 +42,8 @@ const Vec2 REHEARSAL(12, 7);
 void add_lamps(ScenePainter& painter, const std::vector<LampNode*>& nodes) {
   static std::vector<std::pair<double, Lamp>> lamps;
   lamps.clear();
-  for (auto* node : nodes) {
-    auto lamp = node->light();
+  for (LampNode* node : nodes) {
+    Lamp lamp = node->light();
     if (lamp.energy <= 0) continue;
     double away = distance(lamp.position, painter.eye().pose.origin) - lamp.range;
     lamps.emplace_back(lamp.shadows ? away - 1e6 : away, lamp);
@@ -53,7 +53,7 @@ void add_lamps(ScenePainter& painter, const std::vector<LampNode*>& nodes) {
 }
 
 SunNode* main_sun(const std::vector<SunNode*>& suns) {
-  for (auto* sun : suns)
+  for (SunNode* sun : suns)
     if (sun->shadows) return sun;
   return suns.empty() ? nullptr : suns.front();
 }
@@ -62,8 +62,8 @@ SunNode* main_sun(const std::vector<SunNode*>& suns) {
 void add_occluders(ScenePainter& painter, const std::vector<OccluderNode*>& nodes) {
   static std::vector<std::pair<double, OccluderNode*>> sorted;
   sorted.clear();
-  auto& eye = painter.eye().pose.origin;
-  for (auto* node : nodes) sorted.emplace_back(distance(node->world_position(), eye), node);
+  const Vec3& eye = painter.eye().pose.origin;
+  for (OccluderNode* node : nodes) sorted.emplace_back(distance(node->world_position(), eye), node);
   std::sort(sorted.begin(), sorted.end());
   for (auto& [away, node] : sorted) painter.add_occluder(node->size, node->world());
 }
@@ -79,7 +79,7 @@ SceneView& SceneView::main() {
 }
 
 SceneView& SceneView::of(const Node& node) {
-  auto* above = node.above<OffscreenView>();
+  OffscreenView* above = node.above<OffscreenView>();
   return above ? above->view : main();
 }
 
@@ -89,13 +89,13 @@ void SceneView::draw(const Vec2& pixels) {
     Gpu::clear(transparent ? Color{0, 0, 0, 0} : Color{0, 0, 0});
     return;
   }
-  auto start = Clock::microseconds();
+  std::int64_t start = Clock::microseconds();
   int made = Gpu::made();
   Gpu::clear_scissor();
-  auto& studio = this->studio();
-  auto& painter = studio.painter;
-  auto drawn = glm::max(glm::round(pixels * settings.scale), Vec2(1.0));
-  auto eye = camera_->drawn_eye();
+  Studio& studio = this->studio();
+  drawing::ScenePainter& painter = studio.painter;
+  Vec2 drawn = glm::max(glm::round(pixels * settings.scale), Vec2(1.0));
+  Eye eye = camera_->drawn_eye();
   eye.size = pixels;
   begin(eye, drawn);
   add_lamps(painter, lamps);
@@ -105,14 +105,14 @@ void SceneView::draw(const Vec2& pixels) {
   // Metres for each pixel, at 1 m.
   double detail = settings.detail * 2 * eye.half_view().y / pixels.y;
   if (!covered_)
-    for (auto* drawable : drawables) drawable->draw(painter, detail, camera_->layers);
+    for (Drawable* drawable : drawables) drawable->draw(painter, detail, camera_->layers);
 
-  auto output = Gpu::output();
+  Gpu::Output output = Gpu::output();
   auto* keeper = PictureKeeper::of(*this);
-  auto& light = Studio::fit(studio.light, drawn, settings.samples);
+  Target& light = Studio::fit(studio.light, drawn, settings.samples);
   painter.prepare(light, !transparent, keeper ? &keeper->picture() : nullptr);
   drawing::Developer::Finish finish{.smoothing = settings.smoothing};
-  if (auto& around = surroundings(); around->glow) {
+  if (const EnvironmentRef& around = surroundings(); around->glow) {
     finish.glow = around->glow_intensity;
     finish.bloom = around->glow_bloom;
   }
@@ -142,36 +142,36 @@ SceneView::Studio& SceneView::studio() {
 }
 
 const EnvironmentRef& SceneView::surroundings() const {
-  static const auto nowhere = Environment::make();
+  static const EnvironmentRef nowhere = Environment::make();
   return environments.empty() ? nowhere : environments.front()->environment;
 }
 
 void SceneView::begin(const Eye& eye, const Vec2& pixels) {
-  auto& painter = studio().painter;
+  drawing::ScenePainter& painter = studio().painter;
   painter.begin(eye, pixels, surroundings(), double(Clock::milliseconds()) / 1000);
   painter.set_lamp_maps(settings.lamp_map, settings.lamp_map_16_bits);
   drawing::SunMap::set_size(sun_map, sun_map_16_bits);
-  if (auto* sun = main_sun(suns)) painter.set_sun(sun->light());
+  if (SunNode* sun = main_sun(suns)) painter.set_sun(sun->light());
 }
 
 void SceneView::add_other_suns() {
-  for (auto* sun : suns)
+  for (SunNode* sun : suns)
     if (sun != main_sun(suns)) studio().painter.add_sun_without_shadows(sun->light());
 }
 
 void SceneView::rehearse(const drawing::DrawItem& item, bool casts, Lamps lamps) {
-  auto& studio = this->studio();
-  auto& painter = studio.painter;
+  SceneView::Studio& studio = this->studio();
+  drawing::ScenePainter& painter = studio.painter;
   begin({.size = REHEARSAL}, REHEARSAL);
   const Vec3 here(0.0);
   if (lamps != Lamps::NONE) painter.add_lamp({{.shadows = lamps == Lamps::WITH_SHADOWS}, here});
   add_other_suns();
-  auto reach = painter.reach_of(Box::around(here, Vec3(1.0)), casts ? Casting::ON : Casting::OFF);
+  drawing::Reach reach = painter.reach_of(Box::around(here, Vec3(1.0)), casts ? Casting::ON : Casting::OFF);
   reach.seen = true;
   reach.maps &= -reach.maps;  // one is as good as all
   painter.add(item, reach);
 
-  auto output = Gpu::output();
+  Gpu::Output output = Gpu::output();
   painter.rehearse(Studio::fit(studio.rehearsal, REHEARSAL, settings.samples), !transparent);
   Gpu::set_output(output);
 }

@@ -10,11 +10,11 @@ namespace tess {
 
 void fill(const Rect& pixels, const Material& effect, const Color& tint) {
   if (!Gpu::ready() || !effect.effect || pixels.empty()) return;
-  auto& program = drawing::program_for(*effect.effect);
+  const Program& program = drawing::program_for(*effect.effect);
   if (!program.ok()) return;
 
   auto whole = Vec2(Gpu::output().width, Gpu::output().height);
-  auto low = pixels.low / whole, high = pixels.high / whole;
+  Vec2 low = pixels.low / whole, high = pixels.high / whole;
   static drawing::DrawnCopy drawn;
   if (effect.effect->flag("reads_drawn")) {
     drawn.take(true, false);

@@ -7,12 +7,12 @@ namespace {
 // A face with its corners clockwise from outside, beginning at the picture's top left.
 void add_face(MeshSurface& surface, const Vec3& top_left, const Vec3& top_right, const Vec3& bottom_right,
               const Vec3& bottom_left) {
-  auto normal = normalized(cross(bottom_right - top_left, top_right - top_left));
+  Vec3 normal = normalized(cross(bottom_right - top_left, top_right - top_left));
   auto first = std::uint32_t(surface.positions.size());
   surface.positions.insert(surface.positions.end(), {top_left, top_right, bottom_right, bottom_left});
   surface.normals.insert(surface.normals.end(), 4, normal);
   surface.uv.insert(surface.uv.end(), {Vec2(0, 0), Vec2(1, 0), Vec2(1, 1), Vec2(0, 1)});
-  for (auto corner : {0u, 1u, 2u, 0u, 2u, 3u}) surface.indices.push_back(first + corner);
+  for (std::uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) surface.indices.push_back(first + corner);
 }
 
 // Rows of vertices from top to bottom, each going counter-clockwise seen from above.
@@ -20,9 +20,9 @@ void join_rows(MeshSurface& surface, std::uint32_t first, int rows, int sides) {
   auto step = std::uint32_t(sides + 1);
   for (int row = 0; row + 1 < rows; ++row) {
     for (int side = 0; side < sides; ++side) {
-      auto a = first + row * step + side, b = a + 1, c = a + step, d = c + 1;
+      std::uint32_t a = first + row * step + side, b = a + 1, c = a + step, d = c + 1;
       // At a tip a whole row is one point: half of the triangles have no area.
-      auto& p = surface.positions;
+      std::vector<Vec3>& p = surface.positions;
       if (p[a] != p[b]) surface.indices.insert(surface.indices.end(), {a, b, d});
       if (p[c] != p[d]) surface.indices.insert(surface.indices.end(), {a, d, c});
     }
@@ -40,7 +40,7 @@ void add_cap(MeshSurface& surface, double radius, double y, int sides) {
   add({0, 0});
   for (int i = 0; i < sides; ++i) add({std::sin(TAU * i / sides), std::cos(TAU * i / sides)});
   for (int i = 0; i < sides; ++i) {
-    auto a = middle + 1 + i, b = middle + 1 + (i + 1) % sides;
+    std::uint32_t a = middle + 1 + i, b = middle + 1 + (i + 1) % sides;
     if (facing > 0) std::swap(a, b);
     surface.indices.insert(surface.indices.end(), {middle, a, b});
   }
@@ -49,7 +49,7 @@ void add_cap(MeshSurface& surface, double radius, double y, int sides) {
 }  // namespace
 
 MeshSurface Shapes::box(const Vec3& size) {
-  auto h = size * 0.5;
+  Vec3 h = size * 0.5;
   MeshSurface box;
   for (int axis = 0; axis < 3; ++axis) {
     for (double side : {1.0, -1.0}) {
@@ -57,7 +57,7 @@ MeshSurface Shapes::box(const Vec3& size) {
       normal[axis] = side;
       up[axis == 1 ? 2 : 1] = axis == 1 ? -side : 1;
       right = cross(up, normal);
-      auto middle = normal * h, r = right * h, u = up * h;
+      Vec3 middle = normal * h, r = right * h, u = up * h;
       add_face(box, middle - r + u, middle + r + u, middle + r - u, middle - r - u);
     }
   }
@@ -65,21 +65,21 @@ MeshSurface Shapes::box(const Vec3& size) {
 }
 
 MeshSurface Shapes::quad(const Vec2& size) {
-  auto h = size * 0.5;
+  Vec2 h = size * 0.5;
   MeshSurface quad;
   add_face(quad, {-h.x, h.y, 0}, {h.x, h.y, 0}, {h.x, -h.y, 0}, {-h.x, -h.y, 0});
   return quad;
 }
 
 MeshSurface Shapes::plane(const Vec2& size) {
-  auto h = size * 0.5;
+  Vec2 h = size * 0.5;
   MeshSurface plane;
   add_face(plane, {-h.x, 0, -h.y}, {h.x, 0, -h.y}, {h.x, 0, h.y}, {-h.x, 0, h.y});
   return plane;
 }
 
 MeshSurface Shapes::prism(const Vec3& size) {
-  auto h = size * 0.5;
+  Vec3 h = size * 0.5;
   Vec3 front(0, h.y, h.z), back(0, h.y, -h.z);
   MeshSurface prism;
   add_face(prism, front, back, {h.x, -h.y, -h.z}, {h.x, -h.y, h.z});

@@ -42,7 +42,7 @@ Image Target::read() {
 
 void Target::build() {
   auto color = GLenum(options_.floats ? GL_RGBA16F : GL_RGBA8);
-  auto& name = shared_->names_[0];
+  GpuName& name = shared_->names_[0];
   name.release();
   glActiveTexture(GL_TEXTURE0);
   glBindTexture(GL_TEXTURE_2D, name.make());

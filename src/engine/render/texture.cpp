@@ -71,7 +71,7 @@ void make_mipmaps(const Image& image, Texture::Use use) {
 void set_sampling(const Texture::Options& options, bool mipmaps, bool floats) {
   using Filter = Texture::Filter;
   bool smooth = options.filter != Filter::NEAREST && !floats;
-  auto wrap = options.repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+  int wrap = options.repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
@@ -107,8 +107,8 @@ TextureRef Texture::load(const std::string& path, const Options& options) {
     const std::lock_guard lock(guard);
     return known[{path, options}].lock();
   };
-  if (auto texture = known_one()) return texture;
-  auto image = read_picture(path);  // meanwhile others get theirs
+  if (TextureRef texture = known_one()) return texture;
+  Image image = read_picture(path);  // meanwhile others get theirs
   if (image.empty()) {
     Log::error_once(path, "cannot read the picture " + path);
     return nullptr;
@@ -118,7 +118,7 @@ TextureRef Texture::load(const std::string& path, const Options& options) {
   texture->has_file_ = true;
   const std::lock_guard lock(guard);
   auto& shared = known[{path, options}];
-  if (auto other = shared.lock()) return other;  // another thread was faster
+  if (TextureRef other = shared.lock()) return other;  // another thread was faster
   shared = texture;
   return texture;
 }
@@ -130,7 +130,7 @@ TextureRef Texture::load_pattern(const std::string& path) {
 TextureRef Texture::keep(Image image, const std::string& path, const Options& options) {
   std::lock_guard lock(guard);
   auto& shared = known[{path, options}];
-  if (auto texture = shared.lock()) return texture;
+  if (TextureRef texture = shared.lock()) return texture;
   if (image.empty()) return nullptr;
   auto texture = std::make_shared<Texture>(std::move(image), options);
   texture->path_ = path;
@@ -144,18 +144,18 @@ void Texture::replace(Image image) {
   path_.clear();
   has_file_ = false;
   ++replaced_;
-  for (auto& name : names_) name.release();
+  for (GpuName& name : names_) name.release();
 }
 
 void Texture::put(int x, int y, const Image& part) {
   ++drawing::uploads;
   auto row = std::size_t(part.width()) * part.pixel_bytes();
   for (int i = 0; i < part.height(); ++i) {
-    auto place = (std::size_t(y + i) * size_.width + x) * part.pixel_bytes();
+    std::size_t place = (std::size_t(y + i) * size_.width + x) * part.pixel_bytes();
     std::copy_n(part.bytes().begin() + std::ptrdiff_t(i * row), row,
                 image_.bytes().begin() + std::ptrdiff_t(place));
   }
-  for (auto& name : names_) {
+  for (GpuName& name : names_) {
     if (name.get() == 0) continue;
     auto [inside, channels, type] = layout(part.format(), Use::PLAIN);
     glBindTexture(GL_TEXTURE_2D, name.get());
@@ -169,7 +169,7 @@ void Texture::bind(int unit, Use use) const {
 }
 
 unsigned Texture::name(Use use) const {
-  auto& name = names_[int(use)];
+  GpuName& name = names_[int(use)];
   if (name.get() == 0) upload(use);
   return name.get();
 }

@@ -4,7 +4,7 @@ namespace tess {
 
 const Value& Marks::operator[](std::string_view key) const {
   static const Value NONE;
-  auto* found = entry(key);
+  const Entry* found = entry(key);
   return found ? found->value : NONE;
 }
 
@@ -13,14 +13,14 @@ void Marks::remove(std::string_view key) {
 }
 
 const Marks::Entry* Marks::entry(std::string_view key) const {
-  for (auto& entry : entries_) {
+  for (const Entry& entry : entries_) {
     if (entry.key == key) return &entry;
   }
   return nullptr;
 }
 
 Marks::Entry& Marks::make(std::string_view key) {
-  if (auto* found = entry(key)) return const_cast<Entry&>(*found);
+  if (const Marks::Entry* found = entry(key)) return const_cast<Entry&>(*found);
   return entries_.emplace_back();
 }
 

@@ -25,7 +25,7 @@ Node::Node(std::string_view name) : name_(name) {
 
 Node::~Node() {
   end();
-  for (auto* child : children_) {
+  for (Node* child : children_) {
     child->end();  // added after the end of this one
     destroy(child);
   }
@@ -59,7 +59,7 @@ void Node::take_name(std::string_view wanted, Node& child) {
   constexpr std::size_t MANY = 12;
   if (!names_ && children_.size() > MANY) {
     names_ = std::make_unique<Names>();
-    for (auto* node : children_) {
+    for (Node* node : children_) {
       if (node != &child && !node->name_.empty()) names_->nodes.emplace(node->name_, node);
     }
   }
@@ -78,21 +78,21 @@ void Node::take_name(std::string_view wanted, Node& child) {
 
 std::size_t Node::index() const {
   if (!parent_) return 0;
-  auto& siblings = parent_->children_;
+  std::vector<Node*>& siblings = parent_->children_;
   auto place = std::lower_bound(siblings.begin(), siblings.end(), rank_,
                                 [](const Node* node, std::uint32_t rank) { return node->rank_ < rank; });
   return place - siblings.begin();
 }
 
 bool Node::is_below(const Node& other) const {
-  for (auto* node = parent_; node; node = node->parent_) {
+  for (Node* node = parent_; node; node = node->parent_) {
     if (node == &other) return true;
   }
   return false;
 }
 
 bool Node::stands_before(const Node& other) const {
-  auto *a = this, *b = &other;
+  const Node *a = this, *b = &other;
   while (a->depth_ > b->depth_) a = a->parent_;
   while (b->depth_ > a->depth_) b = b->parent_;
   if (a == b) return depth_ < other.depth_;  // one is above the other
@@ -123,7 +123,7 @@ void Node::link(std::size_t index, Node& child) {
 }
 
 void Node::unlink() {
-  auto* parent = std::exchange(parent_, nullptr);
+  Node* parent = std::exchange(parent_, nullptr);
   std::erase(parent->children_, this);
   if (parent->names_) parent->names_->nodes.erase(name_);
   kind_parent_changed();
@@ -132,8 +132,8 @@ void Node::unlink() {
 
 void Node::move_to_index(std::size_t index) {
   if (!parent_) return;
-  auto* parent = parent_;
-  auto& siblings = parent->children_;
+  Node* parent = parent_;
+  std::vector<Node*>& siblings = parent->children_;
   siblings.erase(siblings.begin() + this->index());
   siblings.insert(siblings.begin() + std::min(index, siblings.size()), this);
   for (std::size_t i = 0; i < siblings.size(); ++i) siblings[i]->rank_ = i;
@@ -145,7 +145,7 @@ bool Node::move_to(Node& parent) {
   if (&parent == this || parent.is_below(*this)) return false;
   if (&parent == parent_) return true;
   const bool queued = queued_;
-  auto self = detach();
+  std::unique_ptr<Node> self = detach();
   if (!self || parent.is_below(*this)) return false;  // a listener took it, or moved the parent into it
   parent.add(std::move(self));
   if (queued) free_later();
@@ -153,7 +153,7 @@ bool Node::move_to(Node& parent) {
 }
 
 std::unique_ptr<Node> Node::detach() {
-  auto* parent = parent_;
+  Node* parent = parent_;
   if (!parent) return nullptr;  // somebody else owns it
   departing_ = true;
   leave_tree();
@@ -170,7 +170,7 @@ std::unique_ptr<Node> Node::kind_copy() const {
 }
 
 std::unique_ptr<Node> Node::copy() const {
-  auto copy = kind_copy();
+  std::unique_ptr<Node> copy = kind_copy();
   copy->name_ = name_;
   copy->visible_ = visible_;
   copy->mode_ = mode_;
@@ -183,8 +183,8 @@ std::unique_ptr<Node> Node::copy() const {
 }
 
 std::unique_ptr<Node> Node::copy_all() const {
-  auto copy = this->copy();
-  for (auto* child : children_) copy->add(child->copy_all());
+  std::unique_ptr<Node> copy = this->copy();
+  for (Node* child : children_) copy->add(child->copy_all());
   return copy;
 }
 
@@ -213,19 +213,19 @@ void Node::free_later() {
 }
 
 void Node::discard() {
-  if (auto self = detach()) self.release()->free_later();
+  if (std::unique_ptr<Node> self = detach()) self.release()->free_later();
 }
 
 void Node::free_children() {
   Delivery delivery;
-  auto children = children_;
+  std::vector<Node*> children = children_;
   for (auto child = children.rbegin(); child != children.rend(); ++child) {
     if (is_child(*child)) (*child)->free();
   }
 }
 
 bool Node::being_freed() const {
-  for (auto* node = this; node; node = node->parent_) {
+  for (const Node* node = this; node; node = node->parent_) {
     if (node->queued_ || node->is_ending()) return true;
   }
   return false;
@@ -238,7 +238,7 @@ Node* Node::child(std::string_view name) const {
     auto found = names_->nodes.find(name);
     return found == names_->nodes.end() ? nullptr : found->second;
   }
-  for (auto* node : children_) {
+  for (Node* node : children_) {
     if (node->name_ == name) return node;
   }
   return nullptr;
@@ -249,7 +249,7 @@ Node* Node::child(std::string_view name) const {
 // nodes in the copies standing.
 
 void Node::enter(SceneTree& tree) {
-  const auto visit = ++visit_;
+  const std::uint32_t visit = ++visit_;
   tree_ = &tree;
   depth_ = parent_ ? parent_->depth_ + 1 : 0;
   is_service_ = this == tree.services_ || (parent_ && parent_->is_service_);
@@ -257,8 +257,8 @@ void Node::enter(SceneTree& tree) {
   shown_ = visible_ && (!parent_ || parent_->shown_);
   if (auto plain = plain_callbacks.find(&typeid(*this)); plain != plain_callbacks.end())
     used_ &= ~plain->second;
-  for (auto callback : {FRAME, STEP, RAW_INPUT, LATE_INPUT}) join_list(callback);
-  for (auto& group : groups_) tree.groups_[group].push_back(this);
+  for (Callback callback : {FRAME, STEP, RAW_INPUT, LATE_INPUT}) join_list(callback);
+  for (std::string& group : groups_) tree.groups_[group].push_back(this);
   if (is_3d_ && static_cast<Node3D*>(this)->smoothed()) {
     static_cast<Node3D*>(this)->reset_smoothing();
     tree.set_smoothed(static_cast<Node3D&>(*this), true);
@@ -269,7 +269,7 @@ void Node::enter(SceneTree& tree) {
   entered();
   if (stays(visit)) entered_tree.emit();
   if (children_.empty()) return;
-  for (auto* child : std::vector(children_)) {
+  for (Node* child : std::vector(children_)) {
     if (!stays(visit) || closing_) return;
     if (is_child(child) && !child->tree_ && !child->departing_) child->enter(tree);
   }
@@ -277,7 +277,7 @@ void Node::enter(SceneTree& tree) {
 
 void Node::set_up() {
   if (!children_.empty()) {
-    for (auto* child : std::vector(children_)) {
+    for (Node* child : std::vector(children_)) {
       if (is_child(child) && child->tree_) child->set_up();
     }
   }
@@ -288,21 +288,21 @@ void Node::set_up() {
 
 void Node::leave_tree() {
   if (!tree_) return;
-  const auto visit = visit_;
+  const std::uint32_t visit = visit_;
   std::vector<Handle<Node>> watched;
   tell_leaving();
   if (stays(visit)) drop_out(watched);
-  for (auto& node : watched) {
+  for (Handle<Node>& node : watched) {
     if (node) node->left_tree.emit();
   }
 }
 
 void Node::tell_leaving() {
   if (told_leaving_) return;
-  const auto visit = visit_;
+  const std::uint32_t visit = visit_;
   closing_ = true;  // what is added from now on does not enter
   if (!children_.empty()) {
-    auto children = children_;
+    std::vector<Node*> children = children_;
     for (auto child = children.rbegin(); child != children.rend(); ++child) {
       if (is_child(*child) && (*child)->tree_) (*child)->tell_leaving();
     }
@@ -316,7 +316,7 @@ void Node::tell_leaving() {
 
 // All have been told, so nobody interferes here.
 void Node::drop_out(std::vector<Handle<Node>>& watched) {
-  for (auto* child : children_) {
+  for (Node* child : children_) {
     if (child->tree_) child->drop_out(watched);
   }
   if (left_tree.connected()) watched.push_back(this);
@@ -342,7 +342,7 @@ void Node::update_shown() {
   this->shown();
   visibility_changed.emit();
   if (children_.empty()) return;
-  for (auto* child : std::vector(children_)) {
+  for (Node* child : std::vector(children_)) {
     if (is_child(child) && child->tree_) child->update_shown();
   }
 }
@@ -354,15 +354,15 @@ void Node::set_mode(Mode mode) {
 }
 
 void Node::update_running() {
-  const auto above = parent_ ? parent_->running_ : PAUSABLE;
-  const auto running = queued_ || above == ENDING ? ENDING
-                       : mode_ == Mode::ALWAYS    ? ALWAYS
-                       : mode_ == Mode::DISABLED  ? STOPPED
-                                                  : above;
+  const Running above = parent_ ? parent_->running_ : PAUSABLE;
+  const Running running = queued_ || above == ENDING ? ENDING
+                          : mode_ == Mode::ALWAYS    ? ALWAYS
+                          : mode_ == Mode::DISABLED  ? STOPPED
+                                                     : above;
   if (running == running_) return;
   running_ = running;
   if (tree_) kind_processing();
-  for (auto* child : children_) child->update_running();
+  for (Node* child : children_) child->update_running();
 }
 
 bool Node::can_process() const {
@@ -376,7 +376,7 @@ void Node::listen(Callback callback, bool on) {
 }
 
 void Node::set_priority(Callback callback, int priority) {
-  auto& own = callback == STEP ? step_priority_ : frame_priority_;
+  int& own = callback == STEP ? step_priority_ : frame_priority_;
   if (own == priority) return;
   own = priority;
   if (tree_) tree_->order_changed();

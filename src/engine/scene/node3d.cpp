@@ -62,7 +62,7 @@ void Node3D::set_scale(const Vec3& factors) {
 // A mirroring basis counts as turned and scaled by negative factors on all axes.
 void Node3D::split() const {
   const double side = pose_.mirrors() ? -1 : 1;
-  const auto& basis = pose_.basis;
+  const Basis& basis = pose_.basis;
   scale_ = side * Vec3(length(basis[0]), length(basis[1]), length(basis[2]));
   angles_ = angles_of(orthonormalized(side * basis));
   parts_known_ = true;
@@ -88,7 +88,7 @@ void Node3D::moved() {
   if (!world_known_) return;
   world_known_ = false;
   kind_moved();
-  for (auto* child : children()) {
+  for (Node* child : children()) {
     if (!child->is_3d_) continue;
     auto* node = static_cast<Node3D*>(child);
     if (node->follows_) node->moved();
@@ -115,7 +115,7 @@ void Node3D::set_world(const Transform& pose) {
 
 Transform Node3D::relative_to(const Node3D& ancestor) const {
   Transform pose = this->pose();
-  for (auto* node = space_; node != &ancestor; node = node->space_) {
+  for (Node3D* node = space_; node != &ancestor; node = node->space_) {
     if (!node) return ancestor.world().inverse() * world();  // not above this one
     pose = node->pose() * pose;
   }
@@ -123,7 +123,7 @@ Transform Node3D::relative_to(const Node3D& ancestor) const {
 }
 
 bool Node3D::move_to_in_place(Node& parent) {
-  const auto pose = world();
+  const Transform pose = world();
   if (!move_to(parent)) return false;
   set_world(pose);
   return true;
@@ -131,7 +131,7 @@ bool Node3D::move_to_in_place(Node& parent) {
 
 void Node3D::set_follows_parent(bool follows) {
   if (follows == follows_) return;
-  const auto pose = world();
+  const Transform pose = world();
   follows_ = follows;
   kind_parent_changed();
   set_world(pose);
@@ -147,10 +147,10 @@ void Node3D::set_smoothed(bool smoothed) {
 }
 
 void Node3D::find_glider() {
-  auto* glider = steps_ ? this : space_ ? space_->glider_ : nullptr;
+  Node3D* glider = steps_ ? this : space_ ? space_->glider_ : nullptr;
   if (glider == glider_) return;
   glider_ = glider;
-  for (auto* child : children()) {
+  for (Node* child : children()) {
     if (child->is_3d_) static_cast<Node3D*>(child)->find_glider();
   }
 }
@@ -166,7 +166,7 @@ void Node3D::remember_step() {
 
 Transform Node3D::drawn_world() const {
   if (!glider_ || !tree()) return world();
-  const auto& steps = *glider_->steps_;
+  const Steps& steps = *glider_->steps_;
   const bool moved_since = steps.now != glider_->world();  // outside the steps
   if (steps.before == steps.now || moved_since) return world();
   return glider_->drawn_shift() * world();

@@ -50,7 +50,7 @@ void Object::end() {
   if (!life_) return;
   life_->object = nullptr;
   while (!life_->followers.empty()) {
-    auto* follower = life_->followers.back();
+    detail::Follower* follower = life_->followers.back();
     life_->followers.pop_back();
     follower->owner_gone();
   }
@@ -69,8 +69,8 @@ void Delivery::bury() {
   if (burying) return;
   burying = true;
   while (!dead.empty()) {
-    auto batch = std::exchange(dead, {});
-    for (auto* object : batch) Object::destroy(object);
+    std::vector<Object*> batch = std::exchange(dead, {});
+    for (Object* object : batch) Object::destroy(object);
   }
   has_dead_ = false;
   burying = false;

@@ -16,7 +16,7 @@ void Sequence::start(Object& owner, std::coroutine_handle<> frame) {
 
 void Sequence::resume() {
   Delivery delivery;
-  auto self = shared_from_this();
+  std::shared_ptr<Sequence> self = shared_from_this();
   ++wait_;
   running_ = true;
   frame_.resume();
@@ -36,14 +36,14 @@ void Sequence::owner_gone() {
 }
 
 void Sequence::finish() {
-  auto self = shared_from_this();
+  std::shared_ptr<Sequence> self = shared_from_this();
   if (owner_) owner_->remove_follower(*this);
   owner_ = nullptr;
   std::exchange(frame_, {}).destroy();
-  for (auto& waiter : std::exchange(waiters_, {})) {
+  for (Waker& waiter : std::exchange(waiters_, {})) {
     if (finished_) {
       waiter.wake();
-    } else if (auto* owner = waiter.owner()) {  // the world may be half taken down just now
+    } else if (Object* owner = waiter.owner()) {  // the world may be half taken down just now
       call_later(owner, [waiter] { waiter.wake(); });
     }
   }
@@ -52,7 +52,7 @@ void Sequence::finish() {
 // ---- Waker
 
 bool Waker::waiting() const {
-  auto sequence = sequence_.lock();
+  std::shared_ptr<Sequence> sequence = sequence_.lock();
   return sequence && sequence->frame_ && !sequence->running_ && sequence->wait_ == wait_;
 }
 
@@ -61,7 +61,7 @@ void Waker::wake() const {
 }
 
 Object* Waker::owner() const {
-  auto sequence = sequence_.lock();
+  std::shared_ptr<Sequence> sequence = sequence_.lock();
   return sequence ? sequence->owner_ : nullptr;
 }
 
@@ -73,7 +73,7 @@ void Waits::add(const Waker& waker, std::function<bool()> condition) {
 
 void Waits::beat() {
   Delivery delivery;
-  for (auto& wait : std::exchange(waits_, {})) {
+  for (Wait& wait : std::exchange(waits_, {})) {
     if (!wait.waker.waiting()) continue;
     if (!wait.condition || wait.condition()) {
       wait.waker.wake();

@@ -84,12 +84,12 @@ void SceneTree::run_step() {
   before_step.emit(STEP);
   call_nodes(Node::STEP, [](Node& node) { node.step(STEP); });
   if (stages.solve) stages.solve(STEP);
-  for (auto* node : smoothed_) node->remember_step();
+  for (Node3D* node : smoothed_) node->remember_step();
   ++moment_;
 }
 
 void SceneTree::age(Agings& agings, double seconds) {
-  auto standing = std::exchange(agings, {});
+  std::vector<std::shared_ptr<detail::Aging>> standing = std::exchange(agings, {});
   std::erase_if(standing, [&](auto& aging) {
     if (!aging->owner) return true;
     const bool runs = aging->node ? aging->node->can_process() : !paused_;
@@ -101,7 +101,7 @@ void SceneTree::age(Agings& agings, double seconds) {
 
 void SceneTree::run_calls(std::vector<Call>& calls) {
   for (std::size_t i = 0; i < calls.size(); ++i) {  // grows while it runs
-    auto call = std::move(calls[i]);
+    Call call = std::move(calls[i]);
     if (call.target) call.call();
   }
   calls.clear();
@@ -109,7 +109,7 @@ void SceneTree::run_calls(std::vector<Call>& calls) {
 
 void SceneTree::free_queued() {
   for (std::size_t i = 0; i < to_free_.size(); ++i) {
-    if (auto* node = to_free_[i].get(); node && node->queued_) node->free();
+    if (Node* node = to_free_[i].get(); node && node->queued_) node->free();
   }
   to_free_.clear();
 }
@@ -139,8 +139,8 @@ void SceneTree::listen(Node& node, Node::Callback callback) {
 void SceneTree::forget(Node& node) {
   for (int i = 0; i < 4; ++i) {
     if (!(node.listed_ >> i & 1)) continue;
-    auto& list = listeners_[i];
-    auto& fresh = list.fresh;
+    Listeners& list = listeners_[i];
+    std::vector<Node*>& fresh = list.fresh;
     auto newest = std::find(fresh.rbegin(), fresh.rend(), &node);
     if (newest != fresh.rend()) {
       fresh.erase(std::next(newest).base());
@@ -149,12 +149,12 @@ void SceneTree::forget(Node& node) {
     }
   }
   node.listed_ = 0;
-  for (auto& group : node.groups_) std::erase(groups_.find(group)->second, &node);
+  for (std::string& group : node.groups_) std::erase(groups_.find(group)->second, &node);
   if (node.is_3d_ && static_cast<Node3D&>(node).smoothed()) set_smoothed(static_cast<Node3D&>(node), false);
 }
 
 void SceneTree::order_changed() {
-  for (auto& list : listeners_) list.out_of_order = true;
+  for (Listeners& list : listeners_) list.out_of_order = true;
 }
 
 void SceneTree::sort(Node::Callback callback) {
@@ -178,12 +178,12 @@ void SceneTree::sort(Node::Callback callback) {
 template <class F>
 void SceneTree::call_nodes(Node::Callback callback, F call) {
   sort(callback);
-  auto& sorted = listeners_[callback].sorted;
+  std::vector<Node*>& sorted = listeners_[callback].sorted;
   const auto wants = [=](const Node* node) { return node->on_ & node->used_ & 1 << callback; };
   bool some_idle = false;
-  auto nodes = sorted;
+  std::vector<Node*> nodes = sorted;
   if (callback >= Node::RAW_INPUT) std::reverse(nodes.begin(), nodes.end());
-  for (auto* node : nodes) {
+  for (Node* node : nodes) {
     if (node->tree_ == this && wants(node) && node->can_process()) call(*node);
     some_idle |= !wants(node);
   }
@@ -203,7 +203,7 @@ void SceneTree::set_smoothed(Node3D& node, bool smoothed) {
 std::vector<Node*> SceneTree::group(std::string_view name) const {
   auto found = groups_.find(name);
   if (found == groups_.end()) return {};
-  auto members = found->second;
+  std::vector<Node*> members = found->second;
   std::sort(members.begin(), members.end(), [](auto* a, auto* b) { return a->stands_before(*b); });
   return members;
 }
@@ -219,7 +219,7 @@ void SceneTree::send(Notice notice) {
 }
 
 void SceneTree::take_arriving() {
-  for (auto& arrive : std::exchange(arriving_, {})) arrive();
+  for (std::function<void()>& arrive : std::exchange(arriving_, {})) arrive();
 }
 
 bool SceneTree::deliver(InputEvent event) {
@@ -246,8 +246,8 @@ void SceneTree::emulate_mouse(const InputEvent& touch) {
   if (down && !touch.handled && mouse_finger_ < 0) mouse_finger_ = touch.finger;
   if (touch.finger != mouse_finger_) return;
 
-  auto mouse = touch.kind == InputEvent::TOUCH_DRAG ? motion_event(touch.at, touch.moved)
-                                                    : mouse_event(touch.at, MouseButton::LEFT, down);
+  InputEvent mouse = touch.kind == InputEvent::TOUCH_DRAG ? motion_event(touch.at, touch.moved)
+                                                          : mouse_event(touch.at, MouseButton::LEFT, down);
   mouse.emulated = true;
   mouse.cancelled = touch.cancelled;
   if (touch.kind == InputEvent::TOUCH_UP) mouse_finger_ = -1;
@@ -258,7 +258,7 @@ void SceneTree::notify(Notice notice) {
   if (notice == Notice::FOCUS_LOST) held_.release_all();
   std::vector<Node*> all;
   top_->walk([&](Node& node) { all.push_back(&node); });
-  for (auto* node : all) {
+  for (Node* node : all) {
     if (node->tree_ == this) node->notice(notice);
   }
 }

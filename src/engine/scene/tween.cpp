@@ -47,7 +47,7 @@ struct Tween::Run : detail::Aging {
   // True when the current group has ended and left time for the next.
   bool play() {
     double longest = 0;
-    const auto group = current;
+    const std::size_t group = current;
     for (std::size_t i = 0; i < groups[group].size() && !stopped; ++i) {
       Step& step = groups[group][i];
       longest = std::max(longest, step.length);

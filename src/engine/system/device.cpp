@@ -24,9 +24,9 @@ std::string first_architecture() {
 std::string processor_name() {
   std::ifstream file("/proc/cpuinfo");
   for (std::string line; std::getline(file, line);) {
-    const auto colon = line.find(':');
+    const std::size_t colon = line.find(':');
     if (colon == std::string::npos) continue;
-    const auto key = Text::trim(std::string_view(line).substr(0, colon));
+    const std::string_view key = Text::trim(std::string_view(line).substr(0, colon));
     if (key == "model name" || key == "Hardware")
       return std::string(Text::trim(std::string_view(line).substr(colon + 1)));
   }

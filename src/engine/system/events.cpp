@@ -188,7 +188,7 @@ void Events::take_text(const char* text, int caret, bool composing) {
 }
 
 void Events::take_finger(const SDL_Event& event) {
-  const auto& touch = event.tfinger;
+  const SDL_TouchFingerEvent& touch = event.tfinger;
   const bool down = event.type == SDL_FINGERDOWN;
   auto finger = std::find(fingers_.begin(), fingers_.end(), touch.fingerId);
   if (finger == fingers_.end()) {

@@ -220,7 +220,7 @@ FakePhone::FakePhone(SceneTree& tree, Window& window, const Dict& script) {
 }
 
 std::unique_ptr<FakePhone> FakePhone::from_arguments(SceneTree& tree, Window& window) {
-  const auto wanted = RunFacts::argument_value("--phone");
+  const std::optional<std::string> wanted = RunFacts::argument_value("--phone");
   if (!wanted && !RunFacts::has_argument("--phone")) return nullptr;
   if (!RunFacts::has("debug")) {
     Log::error("--phone is left out: only a debug build can play a phone");
@@ -230,7 +230,7 @@ std::unique_ptr<FakePhone> FakePhone::from_arguments(SceneTree& tree, Window& wi
   if (wanted == "store") {
     script.merge(Json::parse(STORE)->dict());
   } else if (wanted) {
-    const auto file = Json::load(*wanted);
+    const Loaded<Value> file = Json::load(*wanted);
     if (!file) {
       Log::error("no phone script in " + *wanted + ": " + describe(file.error));
       return nullptr;

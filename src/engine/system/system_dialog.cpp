@@ -44,7 +44,7 @@ Arguments kdialog(const SystemDialog::Request& request) {
 
 bool installed(const std::string& program) {
   const char* path = std::getenv("PATH");
-  for (const auto folder : Text::split(path ? path : "", ":")) {
+  for (const std::string_view folder : Text::split(path ? path : "", ":")) {
     if (!folder.empty() && access((std::string(folder) + "/" + program).c_str(), X_OK) == 0) return true;
   }
   return false;
@@ -57,7 +57,7 @@ int start(Arguments arguments, int output) {
   posix_spawn_file_actions_adddup2(&actions, output, STDOUT_FILENO);
   posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
   std::vector<char*> pointers;
-  for (auto& argument : arguments) pointers.push_back(argument.data());
+  for (std::string& argument : arguments) pointers.push_back(argument.data());
   pointers.push_back(nullptr);
   pid_t process = 0;
   const int error = posix_spawnp(&process, pointers[0], &actions, nullptr, pointers.data(), environ);

@@ -68,7 +68,7 @@ std::string Window::open(const Options& options) {
   RunFacts::set("headless", options.kind == Kind::HEADLESS);
   if (options.kind == Kind::HEADLESS) return {};
 
-  if (auto problem = start_video(options.kind); !problem.empty()) {
+  if (std::string problem = start_video(options.kind); !problem.empty()) {
     close();
     return problem;
   }

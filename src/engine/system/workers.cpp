@@ -96,8 +96,8 @@ class Returns : public Node {
       const std::lock_guard lock(done_->guard);
       done.swap(done_->jobs);
     }
-    for (const auto number : done) {
-      const auto result = expected_.extract(number);
+    for (const std::size_t number : done) {
+      const std::map<std::size_t, Expected>::node_type result = expected_.extract(number);
       if (result.mapped().owner) result.mapped().then();
     }
   }
@@ -112,7 +112,7 @@ class Returns : public Node {
 void detail::start(Object* owner, std::function<void()> job, std::function<void()> then) {
   SceneTree* tree = SceneTree::current();
   if (!tree) return;
-  auto* returns = tree->service<Returns>("Workers");
+  Returns* returns = tree->service<Returns>("Workers");
   if (!returns) returns = &tree->add_service<Returns>("Workers");
   returns->expect(owner, std::move(job), std::move(then));
 }

@@ -61,7 +61,7 @@ void Control::set_stretch(double share) {
 }
 
 Vec2 Control::room_above() const {
-  if (const auto* above = control_above()) return above->size_;
+  if (const Control* above = control_above()) return above->size_;
   return surface_ ? surface_->size() : Vec2{0, 0};
 }
 
@@ -126,7 +126,7 @@ double Control::content_height(double) const {
 }
 
 void Control::content_changed() {
-  for (auto* control = this; control; control = control->control_above()) {
+  for (Control* control = this; control; control = control->control_above()) {
     control->least_width_ = -1;
     control->least_height_.x = -1;
     control->disarranged_ = true;
@@ -135,13 +135,13 @@ void Control::content_changed() {
 }
 
 void Control::arrange() {
-  for (auto* child : arranged_children()) child->put_by_anchors(bounds());
+  for (Control* child : arranged_children()) child->put_by_anchors(bounds());
 }
 
 // Offsets count only between the two sides of the parent: a child that hangs on one side may reach beyond.
 double Control::anchored_room(const Control& child, int axis, double needed) {
-  const auto& anchors = child.anchors_;
-  const auto& offsets = child.offsets_;
+  const Sides& anchors = child.anchors_;
+  const Sides& offsets = child.offsets_;
   const bool spans = axis == 0 ? anchors.right - anchors.left == 1 : anchors.bottom - anchors.top == 1;
   const double inset = axis == 0 ? offsets.left - offsets.right : offsets.top - offsets.bottom;
   const double end =
@@ -164,7 +164,7 @@ void Control::put(Control& child, const Rect& slot) {
   Vec2 corner = slot.low;
   for (int axis = 0; axis < 2; ++axis) {
     const double rest = room[axis] - size[axis];
-    const auto fit = child.fit_[axis];
+    const Fit fit = child.fit_[axis];
     if (fit == Fit::CENTER || (fit == Fit::FILL && rest > 0)) corner[axis] += std::floor(rest / 2);
     if (fit == Fit::END) corner[axis] += rest;
   }
@@ -185,7 +185,7 @@ void Control::set_rect(const Rect& rect) {
 
 std::vector<Control*> Control::arranged_children() const {
   std::vector<Control*> result;
-  for (auto* node : children())
+  for (Node* node : children())
     if (auto* child = dynamic_cast<Control*>(node); child && child->visible() && !child->floating_)
       result.push_back(child);
   return result;
@@ -264,10 +264,10 @@ const std::vector<const Looks*>& Control::looks_chain() const {
   chain_.assign(1, &own_looks_);
   auto add = [&](const Theme& theme) {
     auto add_kind = [&](std::string_view kind) {
-      if (const auto* looks = theme.find(kind)) chain_.push_back(looks);
+      if (const Looks* looks = theme.find(kind)) chain_.push_back(looks);
     };
     if (!variation_.empty()) add_kind(variation_);
-    for (auto kind : kinds()) add_kind(kind);
+    for (std::string_view kind : kinds()) add_kind(kind);
     chain_.push_back(&theme.common());
   };
   for (const Node* node = this; node; node = node->parent())
@@ -281,7 +281,7 @@ const std::vector<const Looks*>& Control::looks_chain() const {
 
 Vec2 Control::to_screen(const Vec2& point) const {
   Vec2 result = point;
-  for (const auto* control = this; control; control = control->control_above()) {
+  for (const Control* control = this; control; control = control->control_above()) {
     const Vec2 pivot = control->pivot_ * control->size_;
     result = control->position_ + pivot + (result - pivot) * control->scale_;
   }
@@ -331,7 +331,7 @@ bool Control::shows_focus() const {
 // ---- In the tree
 
 void Control::kind_entered() {
-  auto* above = control_above();
+  Control* above = control_above();
   surface_ = above ? above->surface_ : ControlSurface::of(*this);
   chain_edition_ = 0;
   stale_ = true;

@@ -34,7 +34,7 @@ Pointer pointer_of(const InputEvent& event) {
 
 // All its text can be read: a tooltip that says the same tells nothing.
 bool shows_whole(const Control& control) {
-  const auto text = shape(control.look(Look::FONT), control.text());
+  const std::shared_ptr<const ShapedText> text = shape(control.look(Look::FONT), control.text());
   const double room = control.size().x - control.look(Look::BOX).margins.sum().x;
   return TextLayout(text, {.size = control.look(Look::FONT_SIZE)}).size().x <= room + 1;
 }
@@ -152,7 +152,7 @@ Control* Interface::offer(Control* control, const Pointer& pointer, bool& stoppe
     next = asked.control_above();
     if (asked.touch_ == Touch::IGNORE) continue;
     // Its press is its own from the beginning: the handler may already end it.
-    auto* begun = pointer.kind == Pointer::DOWN ? find_press(pointer.finger, pointer.button) : nullptr;
+    Press* begun = pointer.kind == Pointer::DOWN ? find_press(pointer.finger, pointer.button) : nullptr;
     if (begun) begun->taker = asked;
     if (asked.can_process() && send(asked, pointer, pointer.kind)) return &asked;
     if (begun) begun = find_press(pointer.finger, pointer.button);
@@ -164,7 +164,7 @@ Control* Interface::offer(Control* control, const Pointer& pointer, bool& stoppe
 }
 
 Interface::Press* Interface::find_press(int finger, MouseButton button) {
-  for (auto& press : presses_)
+  for (Press& press : presses_)
     if (press.finger == finger && (finger >= 0 || press.button == button)) return &press;
   return nullptr;
 }
@@ -173,7 +173,7 @@ void Interface::press(InputEvent& event, const Pointer& pointer) {
   hide_tooltip();
   rested_ = -INF;  // who presses knows what it is: no tooltip until the mouse has been elsewhere
   // Somebody else may have kept the end of the last press to himself.
-  if (auto* lost = find_press(pointer.finger, pointer.button)) {
+  if (Interface::Press* lost = find_press(pointer.finger, pointer.button)) {
     const Press old = *lost;
     presses_.erase(presses_.begin() + (lost - presses_.data()));
     if (old.taker) send(*old.taker, pointer, Pointer::CANCELLED);
@@ -203,7 +203,7 @@ void Interface::press(InputEvent& event, const Pointer& pointer) {
   bool stopped = false;
   const Handle<Control> taker = offer(target.get(), down, stopped);
   event.handled = stopped || taker.id() != 0;
-  auto* made = find_press(pointer.finger, pointer.button);
+  Interface::Press* made = find_press(pointer.finger, pointer.button);
   if (!made) return;  // a handler has ended it already
   if (!event.handled) presses_.erase(presses_.begin() + (made - presses_.data()));
 }
@@ -211,11 +211,11 @@ void Interface::press(InputEvent& event, const Pointer& pointer) {
 void Interface::drag(InputEvent& event, const Pointer& pointer) {
   rested_ = std::min(rested_, 0.0);
   std::vector<MouseButton> buttons;
-  for (const auto& press : presses_)
+  for (const Press& press : presses_)
     if (press.finger == pointer.finger) buttons.push_back(press.button);
   if (buttons.empty()) {
     if (pointer.is_finger() || mouse_is_held()) return;
-    const auto* before = hovered_.get();
+    const Control* before = hovered_.get();
     hover(event.at);
     if (hovered_.get() != before) rested_ = 0;
     bool stopped = false;
@@ -226,12 +226,12 @@ void Interface::drag(InputEvent& event, const Pointer& pointer) {
   }
 
   event.handled = true;
-  for (auto button : buttons) {
-    auto* press = find_press(pointer.finger, button);
+  for (MouseButton button : buttons) {
+    Interface::Press* press = find_press(pointer.finger, button);
     if (!press) continue;
     const Handle<Control> taker = press->taker;
     if (!taker || !taker->keeps_drags())
-      for (const auto& scroller : press->scrollers)
+      for (const Handle<Control>& scroller : press->scrollers)
         if (scroller && scroller != taker && scroller->can_process() &&
             scroller->claims_drag(event.at - press->start)) {
           press->taker = scroller;
@@ -245,7 +245,7 @@ void Interface::drag(InputEvent& event, const Pointer& pointer) {
 }
 
 void Interface::lift(InputEvent& event, const Pointer& pointer) {
-  auto* press = find_press(pointer.finger, pointer.button);
+  Interface::Press* press = find_press(pointer.finger, pointer.button);
   if (!press) return;
   event.handled = true;
   const Press ended = *press;
@@ -267,7 +267,7 @@ void Interface::wheel(InputEvent& event, const Pointer& pointer) {
 // By a control, or by whoever took a press that began beside all controls: it goes on
 // there, whatever it crosses.
 bool Interface::mouse_is_held() const {
-  const auto& held = tree_.input();
+  const HeldInput& held = tree_.input();
   return !presses_.empty() || held.held(MouseButton::LEFT) || held.held(MouseButton::RIGHT) ||
          held.held(MouseButton::MIDDLE);
 }
@@ -322,8 +322,8 @@ void Interface::rest(double seconds) {
   if (!mouse_used_ || !presses_.empty() || !hovered_ || tooltip_) return;
   rested_ += seconds;
   if (rested_ < TOOLTIP_DELAY) return;
-  for (auto* control = hovered_.get(); control; control = control->control_above()) {
-    const auto text = control->tooltip();
+  for (Control* control = hovered_.get(); control; control = control->control_above()) {
+    const std::string text = control->tooltip();
     if (text.empty() || (text == control->text() && shows_whole(*control))) continue;
     tooltip_ = Tooltip::show(*control, text, mouse_);
     return;

@@ -12,7 +12,7 @@ namespace tess {
 namespace {
 
 std::string words_of(const Control& control) {
-  const auto spoken = control.spoken_name();
+  const std::string spoken = control.spoken_name();
   return spoken.empty() ? control.text() : spoken;
 }
 
@@ -48,9 +48,9 @@ void Interface::take_key(InputEvent& event) {
 
 Node& Interface::page_of(const Control& control) const {
   const Control* top = &control;
-  while (const auto* above = top->control_above()) top = above;
+  while (const Control* above = top->control_above()) top = above;
   if (top->is_floating() && top->is_modal()) return const_cast<Control&>(*top);
-  auto* layer = top->above<Layer>();
+  Layer* layer = top->above<Layer>();
   return layer ? *layer : tree_.top();
 }
 
@@ -86,10 +86,10 @@ std::vector<Handle<Node>> Interface::open_pages() const {
   for (auto top = tops().rbegin(); top != tops().rend(); ++top) {
     const Control& control = **top;
     if (!control.visible_in_tree() || control.being_freed()) continue;
-    const auto* layer = control.is_floating() ? nullptr : control.above<Layer>();
+    const Layer* layer = control.is_floating() ? nullptr : control.above<Layer>();
     if (layer && layer->leaves_keys()) return {};
     const bool last = blocks(control);
-    auto& page = page_of(control);
+    Node& page = page_of(control);
     if ((last || (!control.is_floating() && takes_keys(takes_keys, control))) &&
         std::ranges::find(found, &page) == found.end())
       found.push_back(page);
@@ -132,7 +132,7 @@ void Interface::hand_focus(Control* control) {
 
 void Interface::refocus() {
   sort_tops();
-  const auto before = std::exchange(pages_, open_pages());
+  const std::vector<Handle<Node>> before = std::exchange(pages_, open_pages());
   if (pages_ == before) return;
   const auto last_focus = [&](const Node& page) -> Control* {
     const auto kept = std::ranges::find_if(kept_, [&](const Kept& each) { return each.page == &page; });
@@ -152,12 +152,12 @@ void Interface::refocus() {
   const bool had_focus = focused_ || lost_;
   Control* next = nullptr;
   if (opened) {
-    const auto all = focusable();
+    const std::vector<Control*> all = focusable();
     const auto first = std::ranges::find_if(
         all, [&](const Control* entry) { return *newcomer == &page_of(*entry) && !entry->wants_text(); });
     if (first != all.end() && had_focus && focus_shown()) next = *first;
   } else {
-    for (const auto& kept : kept_)  // the latest counts
+    for (const Kept& kept : kept_)  // the latest counts
       if (std::ranges::find(pages_, kept.page) != pages_.end() && last_focus(*kept.page))
         next = kept.focus.get();
   }
@@ -176,11 +176,11 @@ void Interface::lose_focus() {
 }
 
 void Interface::find_lost() {
-  const auto lost = std::exchange(lost_, {});
+  const std::optional<Lost> lost = std::exchange(lost_, {});
   if (!lost || focused_) return;
   Control* nearest = nullptr;
   double least = INF;
-  for (auto* control : focusable()) {
+  for (Control* control : focusable()) {
     const bool same = words_of(*control) == lost->words;  // else one that stands in its place
     if (typeid(*control) != lost->kind || !(same || control->covers(lost->at))) continue;
     // Nobody presses Enter on what he cannot see that he chose.
@@ -197,7 +197,7 @@ void Interface::focus_by_press(Control* control) {
   refocus();
   const bool typing = focused_ && focused_->wants_text();
   show_focus(false);
-  for (auto* asked = control; asked; asked = asked->control_above()) {
+  for (Control* asked = control; asked; asked = asked->control_above()) {
     if (asked->focus_ == Focus::NONE || !asked->can_focus()) continue;
     if (!pages_.empty() || asked->wants_text()) return set_focused(asked);
   }
@@ -222,22 +222,22 @@ std::vector<Control*> Interface::focusable() const {
     if (!control.visible_in_tree()) return;
     if (control.focus_ == Focus::ALL && control.can_focus() && control.can_process())
       found.push_back(&control);
-    for (auto* node : control.children())
+    for (Node* node : control.children())
       if (auto* child = dynamic_cast<Control*>(node); child && !child->is_floating()) self(self, *child);
   };
-  for (auto* top : tops())
+  for (Control* top : tops())
     if (std::ranges::find(pages_, &page_of(*top)) != pages_.end()) collect(collect, *top);
   return found;
 }
 
 void Interface::enter(Control& group) {
-  const auto all = focus_shown() ? focusable() : std::vector<Control*>();
+  const std::vector<Control*> all = focus_shown() ? focusable() : std::vector<Control*>();
   const auto first = std::ranges::find_if(all, [&](const Control* entry) { return entry->is_below(group); });
   set_focused(first == all.end() ? nullptr : *first);
 }
 
 void Interface::step_focus(bool forward) {
-  const auto all = focusable();
+  const std::vector<Control*> all = focusable();
   if (all.empty()) return;
   show_focus(true);
   const auto at = std::find(all.begin(), all.end(), focused_.get());
@@ -255,7 +255,7 @@ void Interface::move_focus(const Vec2& direction) {
   const Vec2 aside{direction.y, direction.x};
   Control* best = nullptr;
   double least = INF;
-  for (auto* control : focusable()) {
+  for (Control* control : focusable()) {
     const Rect to = control->screen_rect();
     const double ahead = dot(to.center() - from.center(), direction);
     if (control == focused_.get() || ahead <= 1) continue;

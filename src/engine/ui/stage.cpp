@@ -13,7 +13,8 @@ constexpr Vec2 NOWHERE{-1000, -1000};
 }  // namespace
 
 Stage::Stage(int width, int height, Window::Kind kind) {
-  if (auto problem = window_.open({.width = width, .height = height, .kind = kind}); !problem.empty()) {
+  if (std::string problem = window_.open({.width = width, .height = height, .kind = kind});
+      !problem.empty()) {
     Log::error_once("stage", "no pictures: " + problem);
     window_.open({.width = width, .height = height, .kind = Window::Kind::HEADLESS});
   }
@@ -60,7 +61,7 @@ Control* Stage::find(std::string_view what) const {
     if (!control.visible_in_tree()) return;
     if (control.name() == what || control.text() == what || control.spoken_name() == what) found = &control;
   };
-  for (auto* top : interface_->tops()) {
+  for (Control* top : interface_->tops()) {
     look(*top);
     top->walk([&](Node& node) {
       if (auto* control = dynamic_cast<Control*>(&node); control && !control->is_floating()) look(*control);
@@ -107,7 +108,7 @@ void Stage::wheel(const Vec2& at, double notches) {
 
 void Stage::key(KeyCode key, bool ctrl, bool shift) {
   for (bool down : {true, false}) {
-    auto event = key_event(key, down);
+    InputEvent event = key_event(key, down);
     event.ctrl = ctrl;
     event.shift = shift;
     send(event);
@@ -115,7 +116,7 @@ void Stage::key(KeyCode key, bool ctrl, bool shift) {
 }
 
 void Stage::key_down(KeyCode key, bool repeat) {
-  auto event = key_event(key);
+  InputEvent event = key_event(key);
   event.repeat = repeat;
   send(event);
 }
@@ -144,7 +145,7 @@ void Stage::drag(int finger, const Vec2& to) {
 }
 
 void Stage::lift(int finger, bool cancelled) {
-  auto event = touch_event(InputEvent::TOUCH_UP, finger, fingers_[finger]);
+  InputEvent event = touch_event(InputEvent::TOUCH_UP, finger, fingers_[finger]);
   event.cancelled = cancelled;
   send(event);
 }

@@ -16,7 +16,7 @@ BoxStyle bar(const Color& fill, double radius) {
 
 // Marked as chosen: a rail at its left side.
 BoxStyle rail(const Color& fill, const Color& line) {
-  auto style = box(fill, line);
+  BoxStyle style = box(fill, line);
   style.border.left = 3;
   return style;
 }
@@ -57,8 +57,8 @@ std::shared_ptr<Theme> Theme::of_palette(const Palette& p) {
       .set(Look::BOX_HOVERED, box(higher, lerp(p.seam, p.accent, 0.25)))
       .set(Look::BOX_PRESSED, rail(chosen, lerp(p.seam, p.accent, 0.6)))
       .set(Look::BOX_DISABLED, box(lerp(p.back, p.panel, 0.5), p.panel));
-  auto& check_box = theme->of("CheckBox");
-  for (auto entry : {Look::BOX, Look::BOX_HOVERED, Look::BOX_PRESSED, Look::BOX_DISABLED})
+  Looks& check_box = theme->of("CheckBox");
+  for (LookEntry<BoxStyle> entry : {Look::BOX, Look::BOX_HOVERED, Look::BOX_PRESSED, Look::BOX_DISABLED})
     check_box.set(entry, {.margins = Sides::of(2, 8)});
   theme->of("Link").set(Look::TEXT, p.accent).set(Look::TEXT_HOVERED, p.text);
   theme->of("Panel").set(Look::BOX, box(p.panel, p.seam));
@@ -86,8 +86,9 @@ std::shared_ptr<Theme> Theme::of_palette(const Palette& p) {
 }
 
 const std::shared_ptr<Theme>& Theme::standard() {
-  static const auto theme = of_palette({hex_color("141618"), hex_color("202326"), hex_color("3a3d40"),
-                                        hex_color("f0efe9"), hex_color("aeb2b2"), hex_color("e6bb78")});
+  static const std::shared_ptr<Theme> theme =
+      of_palette({hex_color("141618"), hex_color("202326"), hex_color("3a3d40"), hex_color("f0efe9"),
+                  hex_color("aeb2b2"), hex_color("e6bb78")});
   return theme;
 }
 

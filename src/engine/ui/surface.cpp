@@ -18,10 +18,10 @@ Control* topmost(Control& control, const Vec2& point, bool floating_too) {
   if (!control.visible_in_tree() || (control.is_floating() && !floating_too)) return nullptr;
   const bool covered = control.covers(point);
   if (control.clips() && !covered) return nullptr;
-  const auto& children = control.children();
+  const std::vector<Node*>& children = control.children();
   for (auto node = children.rbegin(); node != children.rend(); ++node)
     if (auto* child = dynamic_cast<Control*>(*node))
-      if (auto* found = topmost(*child, point, false)) return found;
+      if (Control* found = topmost(*child, point, false)) return found;
   return covered && control.touch() != Touch::IGNORE ? &control : nullptr;
 }
 
@@ -44,7 +44,7 @@ void ControlSurface::set_pixels(const Vec2& pixels, double scale) {
 // ---- Controls without a control above
 
 ControlSurface* ControlSurface::of(const Node& node) {
-  const auto* view = node.above<PictureView>();
+  const PictureView* view = node.above<PictureView>();
   return view ? &view->surface() : main_;
 }
 
@@ -83,7 +83,7 @@ void ControlSurface::sort_tops() {
 
 ControlSurface::Hit ControlSurface::find(const Vec2& point) const {
   for (auto top = tops_.rbegin(); top != tops_.rend(); ++top) {
-    auto& control = **top;
+    Control& control = **top;
     Control* found = topmost(control, point, true);
     const bool modal = control.floating_ && control.visible_in_tree() && control.is_modal();
     if (found || modal) return {found, modal ? &control : nullptr};
@@ -100,7 +100,7 @@ void ControlSurface::arrange() {
   for (int pass = 0; (disarranged_ || !placed_.empty()) && pass < MOST_PASSES; ++pass) {
     if (std::exchange(disarranged_, false)) {
       sort_tops();
-      for (auto* control : std::vector(tops_))
+      for (Control* control : std::vector(tops_))
         if (control->visible_in_tree()) control->put_by_anchors(visible_rect());
     }
     changed_ = true;
@@ -111,7 +111,7 @@ void ControlSurface::arrange() {
 void ControlSurface::restyle() {
   theme_edition_ = Theme::edition();
   auto refresh = [](Control& control) { control.look_changed(); };
-  for (auto* top : std::vector(tops_)) {
+  for (Control* top : std::vector(tops_)) {
     refresh(*top);
     top->walk([&](Node& node) {
       if (auto* control = dynamic_cast<Control*>(&node)) refresh(*control);
@@ -139,7 +139,7 @@ void ControlSurface::draw() {
   auto& sheet = Sheet::shared();
   const auto draw_all = [&] {
     painter_.clear();
-    for (auto* control : tops_)
+    for (Control* control : tops_)
       draw(*control, {{0, 0}, scale_, {1, 1, 1, 1}, Rect::at({0, 0}, pixels_), true});
   };
   if (changed_ || sheet_edition_ != sheet.edition()) {
@@ -176,7 +176,7 @@ void ControlSurface::draw(Control& control, const Frame& parent) {
   if (control.stale_ || !(control.grid_ == grid) || control.drawing_.edition != Sheet::shared().edition())
     record(control, grid);
   painter_.add(control.drawing_, frame.corner, frame.tint, frame.clip);
-  for (auto* node : control.children())
+  for (Node* node : control.children())
     if (auto* child = dynamic_cast<Control*>(node); child && !child->floating_) draw(*child, frame);
   painter_.add(control.over_, frame.corner, frame.tint, frame.clip);
 }
@@ -184,7 +184,7 @@ void ControlSurface::draw(Control& control, const Frame& parent) {
 void ControlSurface::record(Control& control, const Canvas::Grid& grid) {
   control.stale_ = false;
   control.grid_ = grid;
-  const auto& font = control.look(Look::FONT);
+  const FontRef& font = control.look(Look::FONT);
   control.drawing_.clear();
   Canvas under(control.drawing_, grid, font);
   control.draw(under);

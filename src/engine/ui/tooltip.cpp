@@ -21,7 +21,7 @@ Tooltip::Tooltip() {
 Tooltip* Tooltip::show(Control& about, std::string_view text, const Vec2& mouse) {
   auto tip = std::make_unique<Tooltip>();
   tip->text_ = text;
-  auto& added = about.add(std::move(tip));
+  Tooltip& added = about.add(std::move(tip));
   if (!added.in_tree()) return &added;
   const Vec2 room = added.surface()->size(), size = added.minimum_size();
   Vec2 corner = mouse + BELOW;
@@ -46,12 +46,12 @@ double Tooltip::content_width() const {
 }
 
 double Tooltip::content_height(double width) const {
-  const auto margins = look(Look::BOX).margins;
+  const Sides margins = look(Look::BOX).margins;
   return lines(width - margins.sum().x).size().y + margins.sum().y;
 }
 
 void Tooltip::draw(Canvas& canvas) {
-  const auto& box = look(Look::BOX);
+  const BoxStyle& box = look(Look::BOX);
   canvas.box(bounds(), box);
   canvas.text(box.margins.corner(), lines(size().x - box.margins.sum().x), {look(Look::TEXT)});
 }

@@ -101,14 +101,14 @@ void DirectionPad::draw_pad(Canvas& canvas, const Rect& area, const Keys& held) 
 
   std::vector<Vec2> shell;
   for (const Key key : {UP, RIGHT, DOWN, LEFT}) {
-    const auto arm = place(BASE_EDGE, key);
+    const std::vector<Vec2> arm = place(BASE_EDGE, key);
     shell.insert(shell.end(), arm.begin(), arm.end());
   }
   canvas.polygon(shell, SHELL);
   canvas.polyline(shell, SHELL_RIM, std::max(1.0, 0.009 * span), true);
 
   for (const Key key : {UP, DOWN, LEFT, RIGHT}) {
-    const auto face = place(KEY_FACE, key);
+    const std::vector<Vec2> face = place(KEY_FACE, key);
     canvas.polygon(face, held[key] ? FACE_HELD : FACE);
     canvas.polyline(face, held[key] ? UI::ACCENT : FACE_RIM, std::max(1.0, 0.006 * span), true);
     canvas.polyline(place(CHEVRON, key), held[key] ? SIGN_HELD : SIGN, std::max(1.3, 0.022 * span));

@@ -67,13 +67,13 @@ constexpr Glyph GLYPHS[] = {
 }  // namespace
 
 std::string_view glyph_path(std::string_view key) {
-  const auto* found = std::ranges::find(GLYPHS, key, &Glyph::key);
+  const Glyph* found = std::ranges::find(GLYPHS, key, &Glyph::key);
   return found == std::end(GLYPHS) ? std::string_view() : found->path;
 }
 
 std::vector<std::string_view> glyph_keys() {
   std::vector<std::string_view> keys;
-  for (const auto& glyph : GLYPHS) keys.push_back(glyph.key);
+  for (const Glyph& glyph : GLYPHS) keys.push_back(glyph.key);
   return keys;
 }
 

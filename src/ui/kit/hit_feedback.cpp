@@ -40,7 +40,7 @@ const Style& style_of(HitGrade grade) {
 }
 
 Label& line(Control& card, double letters, double outline) {
-  auto& made = UI::label(card, "", letters);
+  Label& made = UI::label(card, "", letters);
   made.set_align(Align::CENTER);
   made.set_growth(Align::CENTER, Align::CENTER);
   made.set(Look::TEXT_OUTLINE, OUTLINE);

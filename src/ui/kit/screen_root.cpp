@@ -30,7 +30,7 @@ class CutoutRow : public Margins {
   }
   void update() {
     const double middle = UI::visible_rect().center().x;
-    const auto padding = UI::side_padding(screen_rect(), UI::side_cutouts(), middle);
+    const UI::SidePadding padding = UI::side_padding(screen_rect(), UI::side_cutouts(), middle);
     set_margins({double(padding.left), 0, double(padding.right), 0});
   }
 };
@@ -44,7 +44,7 @@ ScreenFrame::ScreenFrame(double gutter, bool reclaim_sides)
   fill_parent();
   if (!reclaims_sides_) return;
   cutouts_ = UI::side_cutouts();
-  auto& poll = add<Timer>("cutouts");
+  Timer& poll = add<Timer>("cutouts");
   poll.ended.connect(this, &ScreenFrame::look_for_cutouts);
   poll.repeat(CUTOUT_POLL);
 }
@@ -63,7 +63,7 @@ void ScreenFrame::notice(Notice notice) {
 }
 
 void ScreenFrame::look_for_cutouts() {
-  auto now = UI::side_cutouts();
+  std::vector<Rect> now = UI::side_cutouts();
   if (now == cutouts_) return;
   cutouts_ = std::move(now);
   content_changed();
@@ -75,7 +75,7 @@ namespace UI {
 ScreenFrame& root(Node& parent, int order, double gutter, bool reclaim_sides) {
   auto frame = std::make_unique<ScreenFrame>(gutter, reclaim_sides);
   frame->set_theme(theme());
-  auto& layer = parent.add<Layer>({}, order);
+  Layer& layer = parent.add<Layer>({}, order);
   if (order == BATTLE_DISPLAY) layer.leave_keys();
   return layer.add(std::move(frame));
 }
@@ -86,7 +86,7 @@ Control& cutout_row(Control& parent) {
 }
 
 void watch_cutout(Control& control, std::function<void()> update) {
-  if (auto* frame = control.above<ScreenFrame>())
+  if (ScreenFrame* frame = control.above<ScreenFrame>())
     frame->cutout_changed.connect_later(&control, std::move(update));
 }
 

@@ -101,12 +101,12 @@ class Pen {
 
   void track() {
     std::vector<Vec2> around;
-    for (const auto& wheel : WHEELS)
+    for (const Wheel& wheel : WHEELS)
       for (int i = 0; i < 32; ++i) {
         const double angle = i * TAU / 32, reach = wheel.radius + BELT / 2;
         around.push_back(at({wheel.x + std::cos(angle) * reach, wheel.y + std::sin(angle) * reach}));
       }
-    const auto belt = convex_hull(around);
+    const Polygon belt = convex_hull(around);
     canvas_.polygon(belt, DARK);
     canvas_.polyline(belt, STEEL, BELT * scale_, true);
   }
@@ -175,7 +175,7 @@ void SideDrawing::draw(Canvas& canvas) {
   pen.plate(BARREL, STEEL, DARK);
   pen.plate(HULL, GREEN, SHADE);
   pen.track();
-  for (const auto& wheel : WHEELS) pen.wheel(wheel);
+  for (const Wheel& wheel : WHEELS) pen.wheel(wheel);
   pen.skirt();
   pen.plate(FENDER, LIGHT, GREEN);
   pen.plate(RING, DARK, DARK);

@@ -21,7 +21,7 @@ constexpr Color CLEAR{0, 0, 0, 0};
 double font_scale = 1;
 
 std::shared_ptr<Theme> build_theme() {
-  const auto theme = Theme::of_palette({BACK, PANEL, SEAM, TEXT, MUTED, ACCENT});
+  const std::shared_ptr<Theme> theme = Theme::of_palette({BACK, PANEL, SEAM, TEXT, MUTED, ACCENT});
   theme->common()
       .set(Look::FONT, Font::load(Files::data(FONT_PATH)))
       .set(Look::FONT_SIZE, font_size(LETTERS))
@@ -39,9 +39,9 @@ std::shared_ptr<Theme> build_theme() {
       .set(Look::BOX_HOVERED, style(rgb(0xf1cb90)))
       .set(Look::BOX_PRESSED, style(rgb(0xcea262)))
       .set(Look::BOX_FOCUSED, style(CLEAR, TEXT));  // the accent would not show on itself
-  for (auto entry : {Look::TEXT, Look::TEXT_HOVERED, Look::TEXT_PRESSED, Look::TEXT_FOCUSED})
+  for (LookEntry<Color> entry : {Look::TEXT, Look::TEXT_HOVERED, Look::TEXT_PRESSED, Look::TEXT_FOCUSED})
     theme->of("PrimaryAction").set(entry, rgb(0x211e19));
-  for (auto entry : {Look::ICON, Look::ICON_HOVERED, Look::ICON_PRESSED, Look::ICON_FOCUSED})
+  for (LookEntry<Color> entry : {Look::ICON, Look::ICON_HOVERED, Look::ICON_PRESSED, Look::ICON_FOCUSED})
     theme->of("PrimaryAction").set(entry, rgb(0x29251e));
   theme->of("QuietAction").set(Look::BOX, style(CLEAR));
   theme->of("CatalogCard")
@@ -92,20 +92,20 @@ BoxStyle style(const Color& fill, const Color& line, double radius) {
 }
 
 BoxStyle rail_style(const Color& fill, const Color& line) {
-  auto box = style(fill, line);
+  BoxStyle box = style(fill, line);
   box.border.left = 3;
   return box;
 }
 
 const std::shared_ptr<Theme>& theme() {
-  static const auto shared = build_theme();
+  static const std::shared_ptr<Theme> shared = build_theme();
   return shared;
 }
 
 // ---- Icons
 
 TextureRef icon(std::string_view key) {
-  const auto path = glyph_path(key);
+  const std::string_view path = glyph_path(key);
   if (path.empty()) Log::error_once(std::string(key), "there is no icon \"" + std::string(key) + "\"");
   return glyph(path);
 }

@@ -29,7 +29,7 @@ void open_touch_menu_later(Button& button, PopupMenu& menu) {
 void touch_menu(Button& button, PopupMenu& menu) {
   if (!RunFacts::has("mobile")) return;
   // An unseen button takes the finger, so that the small menu never opens.
-  auto& cover = button.add<Button>("touch");
+  Button& cover = button.add<Button>("touch");
   cover.fill_parent();
   cover.set_opacity(0);
   cover.set_focus(Focus::NONE);
@@ -58,7 +58,7 @@ void close_menu(PopupMenu& menu) {
 }
 
 bool close_sheet() {
-  const auto sheets = SceneTree::current()->group(TouchMenuSheet::GROUP);
+  const std::vector<Node*> sheets = SceneTree::current()->group(TouchMenuSheet::GROUP);
   if (sheets.empty()) return false;
   static_cast<TouchMenuSheet*>(sheets.back())->close();
   return true;

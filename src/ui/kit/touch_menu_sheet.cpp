@@ -20,12 +20,12 @@ constexpr const char* MARK = "touch_sheet";
 }  // namespace
 
 TouchMenuSheet* TouchMenuSheet::of(const PopupMenu& menu) {
-  const auto* sheet = menu.marks().find<Handle<TouchMenuSheet>>(MARK);
+  const Handle<TouchMenuSheet>* sheet = menu.marks().find<Handle<TouchMenuSheet>>(MARK);
   return sheet ? sheet->get() : nullptr;
 }
 
 void TouchMenuSheet::open(Button& source, PopupMenu& menu) {
-  auto& sheet = source.add<TouchMenuSheet>({}, source, menu);
+  TouchMenuSheet& sheet = source.add<TouchMenuSheet>({}, source, menu);
   menu.marks().set(MARK, Handle<TouchMenuSheet>(sheet));
   menu.leaving_tree.connect(&sheet, &TouchMenuSheet::close);
   sheet.build();
@@ -37,30 +37,31 @@ TouchMenuSheet::TouchMenuSheet(Button& source, PopupMenu& menu)
 }
 
 void TouchMenuSheet::build() {
-  auto& scrim = add<Button>("scrim");
+  Button& scrim = add<Button>("scrim");
   scrim.fill_parent();
   scrim.set_focus(Focus::NONE);
-  for (auto state : {Look::BOX, Look::BOX_HOVERED, Look::BOX_PRESSED}) scrim.set(state, {.fill = SCRIM});
+  for (LookEntry<BoxStyle> state : {Look::BOX, Look::BOX_HOVERED, Look::BOX_PRESSED})
+    scrim.set(state, {.fill = SCRIM});
   scrim.pressed.connect(this, &TouchMenuSheet::close);
 
-  auto& frame = add<ScreenFrame>("frame", MARGIN, false);
+  ScreenFrame& frame = add<ScreenFrame>("frame", MARGIN, false);
   frame.set_theme(UI::theme());
   card_ = &UI::panel(frame.add<Center>());
-  auto& column = UI::column(*card_);
-  auto& header = UI::row(column);
+  Column& column = UI::column(*card_);
+  Row& header = UI::row(column);
   // A picker shows its value; the caption beside it says what is being chosen.
   std::string caption = source_->spoken_name();
   if (caption.empty() && !dynamic_cast<OptionPicker*>(source_.get())) caption = source_->text();
-  auto& title = UI::label(header, caption.empty() ? "选择" : caption);
+  Label& title = UI::label(header, caption.empty() ? "选择" : caption);
   title.set_ellipsis(true);
   title.expand(true, false);
-  auto& end = header.add<Button>("close", "关闭");
+  Button& end = header.add<Button>("close", "关闭");
   end.set_minimum_size({0, BUTTON});
   end.pressed.connect(this, &TouchMenuSheet::close);
 
   scroll_ = &UI::form_scroll(column);
   scroll_->set_drag_slack(10);
-  auto& list = UI::column(*scroll_);
+  Column& list = UI::column(*scroll_);
   for (std::size_t i = 0; i < menu_->items().size(); ++i) add_entry(list, menu_->items()[i], int(i));
   frame.resized.connect(this, &TouchMenuSheet::fit);
   fit();
@@ -75,7 +76,7 @@ void TouchMenuSheet::add_entry(Column& list, const PopupMenu::Item& item, int in
   }
   const bool marked = item.kind == Kind::TICK || item.kind == Kind::RADIO;
   const char* mark = !marked ? "" : item.ticked ? "✓  " : "○  ";
-  auto& entry = list.add<Button>({}, mark + item.text);
+  Button& entry = list.add<Button>({}, mark + item.text);
   entry.set_minimum_size({0, ENTRY_BUTTON});
   entry.set_align(Align::BEGIN);
   entry.set_ellipsis(true);
@@ -98,7 +99,7 @@ void TouchMenuSheet::choose(int index, int id) {
   const bool allowed = source_ && !source_->disabled();
   close();
   if (!menu || !allowed) return;
-  const auto& items = menu->items();
+  const std::vector<Item>& items = menu->items();
   if (index >= int(items.size()) || items[std::size_t(index)].id != id) index = menu->index_of(id);
   if (index >= 0) menu->choose(std::size_t(index));
 }

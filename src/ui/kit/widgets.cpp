@@ -24,13 +24,13 @@ void play(std::string_view cue) {
 Node& layer_of(Node& node) {
   if (node.above<Layer>()) return node;
   Layer* highest = nullptr;
-  for (auto* layer : node.below<Layer>())
+  for (Layer* layer : node.below<Layer>())
     if (layer->visible() && (!highest || layer->order() >= highest->order())) highest = layer;
   return highest ? *highest : node;
 }
 
 Dialog& dialog(Node& parent, std::string_view title, bool with_cancel) {
-  auto& made = layer_of(parent).add<Dialog>({}, with_cancel);
+  Dialog& made = layer_of(parent).add<Dialog>({}, with_cancel);
   made.set_theme(theme());
   made.set_title(title);
   made.closed.connect(&made, &Dialog::free_later);
@@ -39,10 +39,10 @@ Dialog& dialog(Node& parent, std::string_view title, bool with_cancel) {
 }
 
 Column& card_content(Panel& card) {
-  auto box = style(BACK, SEAM);
+  BoxStyle box = style(BACK, SEAM);
   box.margins = Sides::of(20, 16);
   card.set(Look::BOX, box);
-  auto& content = column(card);
+  Column& content = column(card);
   content.set(Look::GAP, 10);
   return content;
 }
@@ -52,14 +52,14 @@ Column& card_content(Panel& card) {
 // ---- Text
 
 Label& label(Node& parent, std::string_view text, double size, const Color& color) {
-  auto& made = parent.add<Label>({}, text);
+  Label& made = parent.add<Label>({}, text);
   set_font_size(made, size);
   made.set(Look::TEXT, color);
   return made;
 }
 
 Label& notice(Node& parent, std::string_view text, const Color& color) {
-  auto& made = label(parent, text, 15, color);
+  Label& made = label(parent, text, 15, color);
   made.set_wrap(Wrap::WORDS_FIRST);
   return made;
 }
@@ -67,7 +67,7 @@ Label& notice(Node& parent, std::string_view text, const Color& color) {
 // ---- Buttons
 
 Button& button(Node& parent, std::string_view text, Action action) {
-  auto& made = parent.add<Button>({}, text);
+  Button& made = parent.add<Button>({}, text);
   made.set_minimum_size({0, FINGER});
   if (RunFacts::has("mobile")) made.set_touch(Touch::PASS);
   made.pressed.connect([] { play("click"); });
@@ -93,29 +93,29 @@ Button& with_icon(Button& button, std::string_view key, double most_width) {
 
 Button& card(Node& parent, std::string_view caption, std::string_view about, TextureRef picture,
              Action action, bool wrap_title) {
-  auto& made = button(parent, "", std::move(action));
+  Button& made = button(parent, "", std::move(action));
   made.set_variation("CatalogCard");
   made.set_tooltip(about.empty() ? std::string(caption) : Text::format("%s\n%s", caption, about));
   made.set_spoken_name(caption);
   const double two_lines = 2 * font_size(16) + 2 * font_size(13) + 52;
   made.set_minimum_size({0, wrap_title ? std::max(110.0, two_lines) : 79});
 
-  auto& margins = made.add<Margins>();
+  Margins& margins = made.add<Margins>();
   margins.set_margins(Sides::of(8, 5));
   margins.fill_parent();
-  auto& content = row(margins);
+  Row& content = row(margins);
   content.set(Look::GAP, 9);
   if (picture) content.add<PictureBox>({}, std::move(picture)).set_minimum_size({68, 0});
 
-  auto& texts = column(content);
+  Column& texts = column(content);
   texts.set(Look::GAP, 2);
   texts.expand(true, false);
   texts.set_fit(Fit::FILL, Fit::CENTER);
-  auto& title = label(texts, caption);
+  Label& title = label(texts, caption);
   title.set_ellipsis(true);
   if (wrap_title) title.set_wrap(Wrap::WORDS, 2);
   if (about.empty()) return made;
-  auto& line = notice(texts, about);
+  Label& line = notice(texts, about);
   set_font_size(line, 13);
   line.set_wrap(Wrap::WORDS_FIRST, 2);
   line.set_ellipsis(true);
@@ -124,7 +124,7 @@ Button& card(Node& parent, std::string_view caption, std::string_view about, Tex
 
 OptionPicker& options(Node& parent, const std::vector<std::string>& entries, int active,
                       std::function<void(int)> chosen) {
-  auto& made = parent.add<OptionPicker>();
+  OptionPicker& made = parent.add<OptionPicker>();
   made.set_placeholder("选择…");
   made.set_entries(entries);
   made.select(active);
@@ -141,7 +141,7 @@ OptionPicker& options(Node& parent, const std::vector<std::string>& entries, int
 // ---- Layout
 
 Panel& panel(Node& parent, const Color& color) {
-  auto& made = parent.add<Panel>();
+  Panel& made = parent.add<Panel>();
   if (color != PANEL) made.set(Look::BOX, style(color, SEAM));
   return made;
 }
@@ -155,7 +155,7 @@ Column& column(Node& parent) {
 }
 
 Scroll& form_scroll(Node& parent, double bar_width) {
-  auto& made = parent.add<Scroll>();
+  Scroll& made = parent.add<Scroll>();
   made.set(Look::BAR, bar_width);
   return made;
 }
@@ -174,25 +174,25 @@ Rule& line(Node& parent, const Color& color, double height) {
 }
 
 void shade(Margins& frame, double strength) {
-  auto& layer = *frame.parent();
+  Node& layer = *frame.parent();
   layer.insert(0, std::make_unique<ColorRect>(SHADE.with_alpha(strength))).fill_parent();
 }
 
 Column& centered_card(Node& frame, double width) {
   constexpr double LEAST_BESIDE = 28;  // free, both sides together
-  auto& card = panel(frame.add<Center>(), BACK);
+  Panel& card = panel(frame.add<Center>(), BACK);
   card.set_minimum_size({std::min(width, safe_rect().size().x - LEAST_BESIDE), 0});
   return card_content(card);
 }
 
 Column& large_card(Node& frame, const Vec2& at_most) {
-  auto& card = panel(frame, BACK);
+  Panel& card = panel(frame, BACK);
   card.set_maximum_size(at_most);
   return card_content(card);
 }
 
 ProgressBar& progress(Node& parent, const Color& fill, double height) {
-  auto& made = parent.add<ProgressBar>();
+  ProgressBar& made = parent.add<ProgressBar>();
   made.set(Look::FILLED, {.fill = fill, .radius = 2});
   made.set_touch(Touch::IGNORE);
   made.set_minimum_size({0, height});
@@ -205,12 +205,12 @@ ProgressBar& progress(Node& parent, const Color& fill, double height) {
 
 void dialog_buttons(Dialog& dialog) {
   if (!RunFacts::has("mobile")) return;
-  for (auto* button : {&dialog.confirm_button(), dialog.cancel_button()})
+  for (Button* button : {&dialog.confirm_button(), dialog.cancel_button()})
     if (button) button->set_minimum_size({button->own_minimum_size().x, FINGER});
 }
 
 Dialog& message(Node& parent, std::string_view title, std::string_view text) {
-  auto& made = dialog(parent, title, false);
+  Dialog& made = dialog(parent, title, false);
   made.set_text(text);
   made.text_label().set_align(Align::CENTER);
   made.confirm_button().set_text("关闭");
@@ -221,7 +221,7 @@ Dialog& message(Node& parent, std::string_view title, std::string_view text) {
 
 Dialog& question(Node& parent, std::string_view title, std::string_view text, std::string_view agree,
                  Action action) {
-  auto& made = dialog(parent, title, true);
+  Dialog& made = dialog(parent, title, true);
   made.set_text(text);
   made.confirm_button().set_text(agree);
   made.cancelled.connect([] { play("back"); });
@@ -232,8 +232,8 @@ Dialog& question(Node& parent, std::string_view title, std::string_view text, st
 
 Dialog& vehicle_name_dialog(Node& parent, std::string_view name,
                             std::function<void(const std::string&)> apply, const NameDialog& kind) {
-  auto& made = dialog(parent, kind.title, true);
-  auto& field = made.add<TextField>("name", name);
+  Dialog& made = dialog(parent, kind.title, true);
+  TextField& field = made.add<TextField>("name", name);
   field.set_limit(kind.limit);
   field.set_placeholder(kind.placeholder);
   field.keep_editing(true);

@@ -16,7 +16,7 @@ constexpr double TOOLS_WIDTH = 214, SCALE_STEP = 0.05;
 
 std::vector<std::string> labels() {
   std::vector<std::string> all;
-  for (const auto& control : CONTROLS) all.push_back(control.label);
+  for (const CombatLayout::Control& control : CONTROLS) all.push_back(control.label);
   if (Preferences::live.direction_buttons) all[0] = "方向键";
   return all;
 }
@@ -30,12 +30,12 @@ int place_of(std::string_view id) {
 CombatLayoutScreen::CombatLayoutScreen() : draft_(Preferences::live.combat_layout.copy()) {}
 
 void CombatLayoutScreen::ready() {
-  auto& frame = UI::root(*this, UI::SHEET);
+  ScreenFrame& frame = UI::root(*this, UI::SHEET);
   UI::shade(frame, 0.96);
-  auto& page = UI::column(frame);
+  Column& page = UI::column(frame);
   add_header(page);
   UI::line(page, UI::ACCENT);
-  auto& middle = UI::row(page);
+  Row& middle = UI::row(page);
   middle.set(Look::GAP, 12);
   middle.expand(false, true);
   board_ = &middle.add(std::make_unique<LayoutBoard>(draft_));
@@ -48,14 +48,14 @@ void CombatLayoutScreen::ready() {
 }
 
 void CombatLayoutScreen::add_header(Node& parent) {
-  auto& header = UI::row(parent);
+  Row& header = UI::row(parent);
   UI::label(header, "战斗按键布局", 24).expand(true, false);
   UI::quiet(UI::button(header, "取消", [this] { dismissed.emit(); }));
   UI::prominent(UI::button(header, "应用布局", [this] { save(); }));
 }
 
 void CombatLayoutScreen::add_tools(Node& parent) {
-  auto& tools = UI::column(parent);
+  Column& tools = UI::column(parent);
   tools.set_minimum_size({TOOLS_WIDTH, 0});
   UI::notice(tools, "拖动按键改变位置，选中后可调整大小。");
   list_ = &UI::options(tools, labels(), board_->selected(), [this](int control) {
@@ -64,7 +64,7 @@ void CombatLayoutScreen::add_tools(Node& parent) {
   });
   list_->set_spoken_name("战斗按键");
 
-  auto& caption = UI::row(tools);
+  Row& caption = UI::row(tools);
   UI::label(caption, "按键大小").expand(true, false);
   percentage_ = &UI::label(caption, "");
   slider_ = &tools.add<Slider>();

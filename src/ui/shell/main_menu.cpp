@@ -19,10 +19,10 @@ constexpr Color INK = rgb(0x211e19);  // on the accent
 
 // Nearly solid behind the menu, clear over the vehicle.
 TextureRef backdrop_shade() {
-  static const auto shade = Texture::make(gradient({{0, rgb(0x0e1012).with_alpha(252 / 255.0)},
-                                                    {0.24, rgb(0x111315).with_alpha(238 / 255.0)},
-                                                    {0.43, rgb(0x17191b).with_alpha(66 / 255.0)},
-                                                    {1, rgb(0x17191b).with_alpha(0)}}));
+  static const TextureRef shade = Texture::make(gradient({{0, rgb(0x0e1012).with_alpha(252 / 255.0)},
+                                                          {0.24, rgb(0x111315).with_alpha(238 / 255.0)},
+                                                          {0.43, rgb(0x17191b).with_alpha(66 / 255.0)},
+                                                          {1, rgb(0x17191b).with_alpha(0)}}));
   return shade;
 }
 
@@ -32,7 +32,7 @@ struct Entry {
 };
 
 Button& add_entry(Node& parent, const Entry& entry, Signal<>& wish) {
-  auto& button = UI::with_icon(UI::button(parent, entry.text, [&wish] { wish.emit(); }), entry.icon, 24);
+  Button& button = UI::with_icon(UI::button(parent, entry.text, [&wish] { wish.emit(); }), entry.icon, 24);
   button.set_align(Align::BEGIN);
   button.set(Look::GAP, 16);
   button.set_minimum_size({0, entry.height});
@@ -41,7 +41,7 @@ Button& add_entry(Node& parent, const Entry& entry, Signal<>& wish) {
 }
 
 Button& add_system_entry(Node& parent, const char* text, const char* icon, UI::Action action) {
-  auto& button = UI::with_icon(UI::quiet(UI::button(parent, text, std::move(action))), icon);
+  Button& button = UI::with_icon(UI::quiet(UI::button(parent, text, std::move(action))), icon);
   button.set_align(Align::BEGIN);
   button.expand(true, false);
   return button;
@@ -53,18 +53,18 @@ MainMenu::MainMenu() : frame_(UI::root(*this, UI::SCREEN, 26)) {}
 
 void MainMenu::ready() {
   add_backdrop();
-  auto& page = UI::column(frame_);
+  Column& page = UI::column(frame_);
   page.set(Look::GAP, 9);
-  auto& main = UI::row(page);
+  Row& main = UI::row(page);
   main.set(Look::GAP, 32);
   main.expand();
 
-  auto& menu = UI::column(main);
+  Column& menu = UI::column(main);
   menu.set(Look::GAP, 12);
   menu.set_minimum_size({330, 0});
   UI::spacer(menu, true);
   UI::label(menu, RunFacts::TITLE, 61);
-  auto& bar = UI::line(menu, UI::ACCENT, 2);
+  Rule& bar = UI::line(menu, UI::ACCENT, 2);
   bar.set_minimum_size({56, 2});
   bar.set_fit(Fit::BEGIN, Fit::FILL);
   add_entries(menu);
@@ -84,7 +84,7 @@ void MainMenu::ready() {
 // ---- What it is made of
 
 void MainMenu::add_backdrop() {
-  auto& layer = frame_.layer();
+  Layer& layer = frame_.layer();
   if (Graphics::safe_mode) {
     layer.insert(0, std::make_unique<ColorRect>(UI::BACK)).fill_parent();
     return;
@@ -100,21 +100,21 @@ void MainMenu::cover_showcase() {
 }
 
 void MainMenu::add_entries(Node& parent) {
-  auto& entries = UI::column(parent);
+  Column& entries = UI::column(parent);
   entries.set(Look::GAP, 8);
-  auto& workshop = UI::prominent(add_entry(entries, {"制造车间", "workshop", 65, 24}, workshop_requested));
+  Button& workshop = UI::prominent(add_entry(entries, {"制造车间", "workshop", 65, 24}, workshop_requested));
   workshop.set(Look::ICON, INK);
   workshop.set(Look::ICON_HOVERED, INK);
   add_entry(entries, {"进入战斗", "battle", 53, 20}, battle_requested);
   add_entry(entries, {"多人对战", "crew", 53, 20}, online_requested);
-  auto& system = UI::row(entries);
+  Row& system = UI::row(entries);
   add_system_entry(system, "设置", "settings", [this] { open_settings(); });
   add_system_entry(system, "退出", "exit", [] { MainLoop::quit(); });
   if (!RunFacts::has("mobile")) workshop.grab_focus();
 }
 
 void MainMenu::add_footer(Node& parent) {
-  auto& footer = UI::row(parent);
+  Row& footer = UI::row(parent);
   UI::label(footer, "试玩版　" + RunFacts::version(), 14, UI::MUTED);
   UI::quiet(UI::button(footer, "联系我们", [this] { open_contact(); }));
   UI::spacer(footer);
@@ -180,7 +180,7 @@ void MainMenu::open_contact() {
     contact_->confirm_button().set_text("关闭");
     contact_->confirm_button().set_minimum_size({108, 48});
     if (Compatibility::bridge()) {
-      auto& copy = contact_->add_button("复制崩溃诊断");
+      Button& copy = contact_->add_button("复制崩溃诊断");
       copy.set_minimum_size({0, 48});
       copy.pressed.connect([&copy] {
         Desktop::copy(Compatibility::summary());
@@ -210,7 +210,7 @@ void MainMenu::close_settings() {
 
 void MainMenu::suspend_for_quality_test() {
   set_mode(Mode::DISABLED);
-  for (auto* layer : below<Layer>()) {
+  for (Layer* layer : below<Layer>()) {
     if (!layer->visible()) continue;
     layer->set_visible(false);
     hidden_for_test_.push_back(layer);
@@ -220,7 +220,7 @@ void MainMenu::suspend_for_quality_test() {
 
 void MainMenu::resume_from_quality_test(bool applied) {
   build_showcase();
-  for (const auto& layer : std::exchange(hidden_for_test_, {}))
+  for (const Handle<Layer>& layer : std::exchange(hidden_for_test_, {}))
     if (layer) layer->set_visible(true);
   set_mode(Mode::INHERIT);
   if (settings_) settings_->refresh_quality_result(applied);

@@ -11,7 +11,7 @@ namespace tess::QualityCards {
 namespace {
 
 Row& button_row(Node& card) {
-  auto& row = UI::row(card);
+  Row& row = UI::row(card);
   row.set_align(Align::END);
   return row;
 }
@@ -67,14 +67,14 @@ void add_measurements(Node& card, const Dict& record, const Before& before, Labe
                                 combat.real("p95"), combat.real("p99")));
   UI::notice(card, judgement(record));
 
-  auto& row = UI::row(card);
-  auto& toggle = UI::button(row, "展开检测详情");
-  auto& copy = UI::button(row, "复制检测记录", [record, &message] {
+  Row& row = UI::row(card);
+  Button& toggle = UI::button(row, "展开检测详情");
+  Button& copy = UI::button(row, "复制检测记录", [record, &message] {
     const Dict file{{"schema", 1}, {"quality_result", record}};
     Desktop::copy(Json::write(file, {.sorted = true, .indent = 2}).value_or(""));
     message.set_text("检测记录已复制。");
   });
-  auto& scroll = UI::form_scroll(card);
+  Scroll& scroll = UI::form_scroll(card);
   UI::fill(scroll);
   UI::notice(scroll, details(record, before));
   scroll.set_visible(false);
@@ -91,22 +91,22 @@ void add_measurements(Node& card, const Dict& record, const Before& before, Labe
 }  // namespace
 
 void invitation(ScreenFrame& frame, UI::Action decline, UI::Action start) {
-  auto& card = UI::centered_card(frame, 602);
+  Column& card = UI::centered_card(frame, 602);
   UI::label(card, "自动画质检测", 27, UI::ACCENT);
   UI::notice(card, "使用边境小镇、六辆坦克和实际交火测试本机表现，优先推荐战斗时较稳定的画质和帧率。");
   UI::notice(card, "预热和基础采样约 55 秒。场景加载、样本补足或再测一档会延长时间。");
-  auto& row = button_row(card);
+  Row& row = button_row(card);
   UI::button(row, "暂不检测", std::move(decline));
   UI::prominent(UI::button(row, "开始检测", std::move(start))).grab_focus();
 }
 
 Progress progress(ScreenFrame& frame, UI::Action cancel) {
-  auto& card = UI::centered_card(frame, 582);
+  Column& card = UI::centered_card(frame, 582);
   card.above<Center>()->set_fit(Fit::FILL, Fit::END);
-  auto& caption = UI::label(card, "正在识别设备性能", 21, UI::ACCENT);
-  auto& bar = UI::progress(card, UI::ACCENT, 8);
-  auto& row = UI::row(card);
-  auto& status = UI::notice(row, "边境小镇 · 准备样车");
+  Label& caption = UI::label(card, "正在识别设备性能", 21, UI::ACCENT);
+  ProgressBar& bar = UI::progress(card, UI::ACCENT, 8);
+  Row& row = UI::row(card);
+  Label& status = UI::notice(row, "边境小镇 · 准备样车");
   status.expand(true, false);
   UI::button(row, "取消检测", std::move(cancel)).set_fit(Fit::FILL, Fit::CENTER);
   return {caption, bar, status};
@@ -114,14 +114,14 @@ Progress progress(ScreenFrame& frame, UI::Action cancel) {
 
 Label& result(ScreenFrame& frame, const Dict& record, const Before& before,
               std::function<void(bool)> decide) {
-  auto& card = UI::centered_card(frame, 660);
+  Column& card = UI::centered_card(frame, 660);
   const bool failed = record.has("error");
   UI::label(card, failed ? "性能检测未完成" : "性能检测完成", 26, UI::ACCENT);
   add_recommendation(card, record);
-  auto& measurements = UI::column(card);
-  auto& message = UI::notice(card, "", UI::WARN);
+  Column& measurements = UI::column(card);
+  Label& message = UI::notice(card, "", UI::WARN);
   if (!failed) add_measurements(measurements, record, before, message);
-  auto& row = button_row(card);
+  Row& row = button_row(card);
   UI::button(row, "保留原有设置", [decide] { decide(false); });
   UI::prominent(UI::button(row, record.flag("fallback") ? "应用超低画质" : "应用推荐设置", [decide] {
     decide(true);

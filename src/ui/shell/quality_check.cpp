@@ -41,14 +41,14 @@ void QualityCheck::start() {
 
   frame_->free_children();
   progress_.emplace(QualityCards::progress(*frame_, [this] { cancel(); }));
-  auto& run = add<QualityRun>("Run", before_->frame_cap, window.vertical_sync());
+  QualityRun& run = add<QualityRun>("Run", before_->frame_cap, window.vertical_sync());
   run_ = run;
   run.went_on.connect(this, [this](const std::string& caption) {
     progress_->caption.set_text(caption);
     if (run_->shows_battle()) scrim_->set_color(SCRIM.with_alpha(0));
   });
   run.finished.connect(this, &QualityCheck::show_result);
-  auto& status = run.add<Timer>("Status");
+  Timer& status = run.add<Timer>("Status");
   status.ended.connect(this, &QualityCheck::refresh_progress);
   status.repeat(STATUS_SECONDS);
 }

@@ -47,7 +47,7 @@ void QualityMeter::restart() {
 void QualityMeter::add(double frame_ms) {
   frames_.push_back(std::max(frame_ms, 0.001));
   if (frames_.size() % FRAMES_PER_READING != 1) return;
-  const auto& view = SceneView::main().counters();
+  const SceneView::Counters& view = SceneView::main().counters();
   const double values[READING_COUNT] = {view.processor_ms,
                                         view.graphics_ms,
                                         updates_ms_,

@@ -45,7 +45,7 @@ void QualityRun::ready() {
 }
 
 void QualityRun::frame(double) {
-  const auto now = Clock::microseconds();
+  const std::int64_t now = Clock::microseconds();
   const double frame_ms = milliseconds(std::exchange(last_frame_, now), now);
   longest_ms_ = std::max(longest_ms_, frame_ms);
   switch (step_) {
@@ -67,8 +67,8 @@ void QualityRun::notice(Notice notice) {
 // ---- The steps. Vehicles are prepared one a frame.
 
 void QualityRun::prepare() {
-  const auto presets = battle_->presets();
-  const auto vehicle = Samples::read(presets[prepared_]);
+  const std::span<const int> presets = battle_->presets();
+  const std::optional<Entry> vehicle = Samples::read(presets[prepared_]);
   if (!vehicle) return fail("正式测试阵容缺少车辆。");
   const std::string problem = battle_->prepare(*vehicle);
   if (!problem.empty()) return fail(Text::format("测试样车无法部署。\n%s · %s", vehicle->name, problem));
@@ -144,7 +144,8 @@ void QualityRun::finish_pass() {
   take_system_sample(pass_, "system_at_end");
   pass_.set("fps", QualityVerdict::sustained(pass_, conditions_));
   passes_.push(pass_);
-  if (const auto tier = QualityVerdict::next_tier(passes_, conditions_)) return begin_pass(*tier);
+  if (const std::optional<Graphics::Tier> tier = QualityVerdict::next_tier(passes_, conditions_))
+    return begin_pass(*tier);
   finish(QualityVerdict::recommendation(passes_, conditions_));
 }
 
@@ -163,7 +164,7 @@ void QualityRun::end_scenario() {
 void QualityRun::take_system_sample(Dict record, const char* key) {
   const Dict sample = capabilities_.sample_system();
   for (const char* state : {"thermal", "power_saver"}) {
-    const auto seen = conditions_.device.whole(state, -1);
+    const std::int64_t seen = conditions_.device.whole(state, -1);
     conditions_.device.set(state, std::max(seen, sample.whole(state, -1)));
   }
   record.set(key, sample);

@@ -37,14 +37,14 @@ std::string confidence(int fps, const Dict& stages, bool capped) {
 }
 
 std::string today() {
-  const auto day = Clock::local(Clock::unix_time());
+  const Clock::Calendar day = Clock::local(Clock::unix_time());
   return Text::format("%04d-%02d-%02d", day.year, day.month, day.day);
 }
 
 }  // namespace
 
 int Conditions::ceiling() const {
-  const auto thermal = device.whole("thermal", -1), saver = device.whole("power_saver", -1);
+  const std::int64_t thermal = device.whole("thermal", -1), saver = device.whole("power_saver", -1);
   if (thermal >= 2 || saver == 1) return 45;
   const bool doubtful = thermal != 0 || saver != 0 || frame_cap <= 60;
   return RunFacts::has("mobile") && doubtful ? 60 : 120;

@@ -84,7 +84,7 @@ std::string ReleaseAccess::record_file() const {
 }
 
 bool ReleaseAccess::read_consent() const {
-  const auto stored =
+  const std::optional<Value> stored =
       store_ ? Json::parse(store_->read_policy_record()) : std::optional(Json::load(record_file()).content);
   const Dict record = stored ? stored->dict() : Dict();
   return record.is("version", REVISION) && record.flag("accepted");
@@ -113,7 +113,7 @@ void ReleaseAccess::begin_login() {
   deadline_ = Clock::milliseconds() + LOGIN_MS;
   listen(FRAME, true);
 
-  auto& page = open_page("正在验证游戏权限");
+  Column& page = open_page("正在验证游戏权限");
   status_ = UI::notice(page, "等待商店登录和实名认证结果。");
   UI::button(UI::row(page), "取消", [this] {
     end_login(false);
@@ -171,11 +171,11 @@ void ReleaseAccess::notice(Notice notice) {
 
 Column& ReleaseAccess::open_page(std::string_view title, bool tall) {
   close_page();
-  auto& frame = UI::root(*this, UI::GATE, 20);
+  ScreenFrame& frame = UI::root(*this, UI::GATE, 20);
   UI::shade(frame, 0.97);
   page_ = frame;
 
-  auto& page = tall ? UI::large_card(frame, {920, INF}) : UI::centered_card(frame, 640);
+  Column& page = tall ? UI::large_card(frame, {920, INF}) : UI::centered_card(frame, 640);
   UI::label(page, title, 30);
   UI::line(page, UI::ACCENT, 2);
   return page;
@@ -195,10 +195,10 @@ void ReleaseAccess::tell(std::string_view text) {
 
 void ReleaseAccess::show_login(std::string_view message) {
   lock();
-  auto& page = open_page("商店登录与实名认证");
+  Column& page = open_page("商店登录与实名认证");
   UI::notice(page, "登录并通过实名认证及防沉迷检查后，即可进入车间和试车场。");
   add_status(page, message);
-  auto& row = UI::row(page);
+  Row& row = UI::row(page);
   UI::prominent(UI::button(row, "使用商店账号登录", [this] { begin_login(); })).grab_focus();
   UI::button(row, "隐私政策", [this] { show_policy(Reader::LOGIN); });
   UI::button(row, "退出", &MainLoop::quit);
@@ -206,14 +206,14 @@ void ReleaseAccess::show_login(std::string_view message) {
 
 void ReleaseAccess::show_policy(Reader reader) {
   if (reader == Reader::NEW_PLAYER) lock();
-  auto& page = open_page("《Tessmark》隐私政策", true);
-  auto& text = page.add<LongText>("policy");
+  Column& page = open_page("《Tessmark》隐私政策", true);
+  LongText& text = page.add<LongText>("policy");
   text.set_text(Files::read_text(Files::data(POLICY)).content);
   text.set_drag_slack(12);
   UI::fill(text);
   add_status(page);
 
-  auto& row = UI::row(page);
+  Row& row = UI::row(page);
   if (reader == Reader::NEW_PLAYER) {
     UI::prominent(UI::button(row, "同意并继续", [this] { choose(true); }));
     UI::button(row, "不同意并退出", &MainLoop::quit).grab_focus();
@@ -234,10 +234,10 @@ void ReleaseAccess::show_policy(Reader reader) {
 }
 
 void ReleaseAccess::show_withdrawal() {
-  auto& page = open_page("撤回隐私同意");
+  Column& page = open_page("撤回隐私同意");
   UI::notice(page, "撤回后将结束当前游戏访问。已保存的车辆设计会保留，再次访问时需重新同意。");
   add_status(page);
-  auto& row = UI::row(page);
+  Row& row = UI::row(page);
   UI::button(row, "保留同意", [this] { show_policy(); }).grab_focus();
   UI::button(row, "确认撤回", [this] { choose(false); });
 }

@@ -7,7 +7,7 @@ namespace tess {
 namespace {
 
 int preferred_renderer() {
-  auto* stability = Compatibility::bridge();
+  TessmarkStability* stability = Compatibility::bridge();
   return stability ? stability->renderer_preference() : 0;
 }
 

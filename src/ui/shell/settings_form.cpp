@@ -19,7 +19,7 @@ std::string percent(double value) {
 }  // namespace
 
 Row& SettingsForm::row(std::string_view caption) {
-  auto& row = UI::row(*this);
+  Row& row = UI::row(*this);
   row.set_minimum_size({0, ROW_HEIGHT});
   row.set(Look::GAP, 14);
   UI::label(row, caption).set_minimum_size({CAPTION_WIDTH, 0});
@@ -28,10 +28,11 @@ Row& SettingsForm::row(std::string_view caption) {
 
 OptionPicker& SettingsForm::picker(std::string_view caption, const std::vector<std::string>& entries,
                                    int active, std::function<void(int)> chosen) {
-  auto& picker = UI::options(row(caption), entries, active, [this, chosen = std::move(chosen)](int index) {
-    if (chosen) chosen(index);
-    edited.emit();
-  });
+  OptionPicker& picker =
+      UI::options(row(caption), entries, active, [this, chosen = std::move(chosen)](int index) {
+        if (chosen) chosen(index);
+        edited.emit();
+      });
   picker.set_spoken_name(caption);
   picker.expand(true, false);
   return picker;
@@ -43,7 +44,7 @@ OptionPicker& SettingsForm::picker(std::string_view caption, const std::vector<s
 }
 
 Switch& SettingsForm::toggle(std::string_view caption, bool& value) {
-  auto& made = add<Switch>({}, caption);
+  Switch& made = add<Switch>({}, caption);
   made.set_minimum_size({0, ROW_HEIGHT});
   made.set_on(value);
   made.toggled.connect([this, &value](bool on) {
@@ -55,14 +56,14 @@ Switch& SettingsForm::toggle(std::string_view caption, bool& value) {
 }
 
 Slider& SettingsForm::slider(std::string_view caption, double& value, double low, double high) {
-  auto& line = row(caption);
-  auto& made = line.add<Slider>();
+  Row& line = row(caption);
+  Slider& made = line.add<Slider>();
   made.set_range(low, high, SLIDER_STEP);
   made.set_value(value);
   made.set_spoken_name(caption);
   made.set_fit(Fit::FILL, Fit::CENTER);
   made.expand(true, false);
-  auto& readout = UI::label(line, percent(value));
+  Label& readout = UI::label(line, percent(value));
   readout.set_align(Align::END);
   readout.set_minimum_size({READOUT_WIDTH, 0});
   made.changed.connect([this, &value, &readout](double moved) {

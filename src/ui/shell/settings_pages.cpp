@@ -34,9 +34,9 @@ int place_of(const List& list, const T& value) {
 // "最近检测　中 · 60 FPS　已应用　2026-11-22"; empty without a result that can be shown.
 std::string quality_line() {
   const Dict& result = Preferences::live.quality_result;
-  const auto tier = result["tier"].whole(-1, 0, Graphics::TIER_COUNT - 1);
+  const std::int64_t tier = result["tier"].whole(-1, 0, Graphics::TIER_COUNT - 1);
   if (tier < 0) return "";
-  const auto fps = result.whole("fps");
+  const std::int64_t fps = result.whole("fps");
   const std::string outcome =
       fps <= 0 ? "超低画质（备用推荐）" : Text::format("%s · %d FPS", Graphics::NAMES[tier], fps);
   return Text::join(
@@ -67,13 +67,14 @@ void Settings::build_graphics() {
 }
 
 void Settings::add_tier_picker() {
-  const auto& order = Graphics::MENU_ORDER;
-  auto& picker = form_->picker("画质档位", Graphics::tier_names(order), place_of(order, draft_.tier), {});
-  auto& description = UI::notice(*form_, Graphics::DESCRIPTIONS[draft_.tier]);
-  auto& details = UI::button(*form_, "编辑自定义画质", [this] { show(CUSTOM_GRAPHICS); });
+  const Graphics::Tier[6]& order = Graphics::MENU_ORDER;
+  OptionPicker& picker =
+      form_->picker("画质档位", Graphics::tier_names(order), place_of(order, draft_.tier), {});
+  Label& description = UI::notice(*form_, Graphics::DESCRIPTIONS[draft_.tier]);
+  Button& details = UI::button(*form_, "编辑自定义画质", [this] { show(CUSTOM_GRAPHICS); });
   details.set_visible(draft_.tier == Graphics::CUSTOM);
   picker.chosen.connect(this, [this, &description, &details](int index) {
-    const auto tier = Graphics::MENU_ORDER[index];
+    const Graphics::Tier tier = Graphics::MENU_ORDER[index];
     draft_.choose(tier);
     description.set_text(Graphics::DESCRIPTIONS[tier]);
     details.set_visible(tier == Graphics::CUSTOM);
@@ -82,7 +83,7 @@ void Settings::add_tier_picker() {
 }
 
 void Settings::add_diagnostics() {
-  auto& row = UI::row(*form_);
+  Row& row = UI::row(*form_);
   UI::button(row, "复制诊断摘要", [this] {
     Desktop::copy(Compatibility::summary());
     update_status("已复制诊断摘要");
@@ -108,14 +109,15 @@ void Settings::hand_out_report(bool share) {
 
 void Settings::build_custom_graphics() {
   add_return("返回图形", GRAPHICS);
-  const auto& presets = Graphics::PRESET_ORDER;
+  const Graphics::Tier[5]& presets = Graphics::PRESET_ORDER;
   form_->picker("从预设载入", Graphics::tier_names(presets), -1, [this](int index) {
     draft_.custom = Graphics::profile_from({}, Graphics::PRESET_ORDER[index]);
     show(CUSTOM_GRAPHICS);
   });
   for (int i = 0; i < Graphics::OPTION_COUNT; ++i) {
-    const auto& option = Graphics::OPTIONS[i];
-    const auto names = i == Graphics::MSAA ? Graphics::antialiasing_names() : UI::texts(option.names);
+    const Graphics::OptionInfo& option = Graphics::OPTIONS[i];
+    const std::vector<std::string> names =
+        i == Graphics::MSAA ? Graphics::antialiasing_names() : UI::texts(option.names);
     form_->picker(option.label, names, draft_.custom.levels[i]);
   }
 }
@@ -124,12 +126,12 @@ void Settings::build_custom_graphics() {
 
 void Settings::build_audio() {
   Preferences& values = draft_.values;
-  auto& picker = form_->picker("车组语言", UI::texts(CrewLanguages::NATIVE_NAMES),
-                               place_of(CrewLanguages::IDS, values.crew_language), [this](int index) {
-                                 draft_.values.crew_language = CrewLanguages::IDS[index];
-                                 voice_.stop();
-                               });
-  auto& listen = UI::button(*picker.parent(), "试听", [this] { play_voice_sample(); });
+  OptionPicker& picker = form_->picker("车组语言", UI::texts(CrewLanguages::NATIVE_NAMES),
+                                       place_of(CrewLanguages::IDS, values.crew_language), [this](int index) {
+                                         draft_.values.crew_language = CrewLanguages::IDS[index];
+                                         voice_.stop();
+                                       });
+  Button& listen = UI::button(*picker.parent(), "试听", [this] { play_voice_sample(); });
   listen.set_disabled(!values.crew_enabled);
   form_->toggle("开启车组语音", values.crew_enabled).toggled.connect(this, [this, &listen](bool on) {
     listen.set_disabled(!on);
@@ -155,7 +157,7 @@ void Settings::play_voice_sample() {
 
 void Settings::build_voice_credits() {
   add_return("返回音频", AUDIO);
-  auto& text = form_->add<LongText>();
+  LongText& text = form_->add<LongText>();
   UI::fill(text);
   text.set_text(Files::read_text(Files::data(CREDITS)).content);
   text.link_pressed.connect(&text, [](const std::string& address) { Desktop::open_link(address); });
@@ -180,7 +182,7 @@ void Settings::build_controls() {
 
 void Settings::edit_layout() {
   if (layout_editor_) return;
-  auto& editor = add<CombatLayoutScreen>();
+  CombatLayoutScreen& editor = add<CombatLayoutScreen>();
   editor.dismissed.connect(&editor, &Node::free_later);
   layout_editor_ = &editor;
 }
@@ -201,7 +203,7 @@ void Settings::build_game() {
 }
 
 void Settings::add_return(std::string_view text, Page page) {
-  auto& button = UI::quiet(UI::button(*form_, text, [this, page] { show(page); }));
+  Button& button = UI::quiet(UI::button(*form_, text, [this, page] { show(page); }));
   UI::with_icon(button, "back").set_fit(Fit::BEGIN, Fit::FILL);
 }
 

@@ -34,15 +34,15 @@ Settings::Settings()
 // ---- The frame around the pages
 
 void Settings::ready() {
-  auto& frame = UI::root(*this, UI::SETTINGS, 20);
+  ScreenFrame& frame = UI::root(*this, UI::SETTINGS, 20);
   UI::shade(frame, 0.92);
-  auto& content = UI::large_card(frame, CARD_SIZE);
+  Column& content = UI::large_card(frame, CARD_SIZE);
 
-  auto& header = UI::row(content);
+  Row& header = UI::row(content);
   UI::label(header, "设置", 27).expand(true, false);
   UI::quiet(UI::with_icon(UI::button(header, "关闭", [this] { close(); }), "close"));
 
-  auto& middle = UI::row(content);
+  Row& middle = UI::row(content);
   middle.set(Look::GAP, 12);
   middle.expand(false, true);
   add_tabs(middle);
@@ -59,10 +59,10 @@ void Settings::ready() {
 }
 
 void Settings::add_tabs(Node& parent) {
-  auto& column = UI::column(parent);
+  Column& column = UI::column(parent);
   column.set_minimum_size({TAB_WIDTH, 0});
   for (int tab = 0; tab < TAB_COUNT; ++tab) {
-    auto& button = UI::button(column, PAGES[tab].title, [this, tab] { show(Page(tab)); });
+    Button& button = UI::button(column, PAGES[tab].title, [this, tab] { show(Page(tab)); });
     UI::with_icon(button, PAGES[tab].icon);
     button.set_align(Align::BEGIN);
     tabs_.push_back(&button);
@@ -70,10 +70,10 @@ void Settings::add_tabs(Node& parent) {
 }
 
 void Settings::add_page(Node& parent) {
-  auto& card = UI::panel(parent);
+  Panel& card = UI::panel(parent);
   UI::fill(card);
-  auto& page = UI::column(card);
-  auto& header = UI::row(page);
+  Column& page = UI::column(card);
+  Row& header = UI::row(page);
   title_ = &UI::label(header, "", 20, UI::ACCENT);
   title_->expand(true, false);
   UI::quiet(UI::button(header, "恢复默认", [this] { restore_defaults(); }));
@@ -86,7 +86,7 @@ void Settings::add_page(Node& parent) {
 }
 
 void Settings::add_footer(Node& parent) {
-  auto& footer = UI::row(parent);
+  Row& footer = UI::row(parent);
   status_ = &UI::notice(footer, "");
   status_->expand(true, false);
   UI::quiet(UI::button(footer, "取消", [this] { close(); }));
@@ -95,7 +95,7 @@ void Settings::add_footer(Node& parent) {
 
 void Settings::show(Page page) {
   voice_.stop();
-  auto& interface = *form_->surface()->interface();
+  Interface& interface = *form_->surface()->interface();
   const bool turns = page != page_ && interface.focused() && interface.focused()->is_below(*form_);
   page_ = page;
   for (int tab = 0; tab < TAB_COUNT; ++tab) tabs_[tab]->show_pressed(tab == PAGES[page].tab);
@@ -123,7 +123,7 @@ void Settings::update_status(std::string_view text, const Color& color) {
 
 void Settings::apply() {
   const SettingsDraft before;
-  const auto seen = Graphics::current();
+  const Graphics::Choice seen = Graphics::current();
   draft_.put_in_force();
   if (Preferences::save_values() != FileError::NONE) {
     before.put_in_force();

@@ -48,7 +48,7 @@ StartupIntro::StartupIntro()
   set_mode(Mode::ALWAYS);  // the access gate pauses the game
   curtain_.fill_parent();
   curtain_.set_theme(UI::theme());
-  const auto steel = Material::make(Effect::named("ui/shell/startup_backdrop"));
+  const MaterialRef steel = Material::make(Effect::named("ui/shell/startup_backdrop"));
   steel->set("steel_map", Texture::load("assets/finish/coated-steel.png", {.repeat = true}));
   backdrop_.set_effect(steel);
   backdrop_.fill_parent();

@@ -67,7 +67,7 @@ StudioPlate::StudioPlate() {
   set_touch(Touch::IGNORE);
   set_theme(UI::theme());
   set_minimum_size(SIZE);
-  auto& name = add<Label>("maker", MAKER);
+  Label& name = add<Label>("maker", MAKER);
   name.place({}, {20, 224, 564, 278});
   name.set_align(Align::CENTER);
   name.set(Look::FONT_SIZE, 44);

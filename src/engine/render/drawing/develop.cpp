@@ -9,7 +9,7 @@ namespace {
 constexpr int GLOW_SIZES = 5;
 
 const Program& ready(const char* step, const char* feature = nullptr) {
-  auto& program = screen_program(step, feature);
+  const Program& program = screen_program(step, feature);
   program.use();
   program.set("up", Gpu::up());
   program.set("picture", 0);
@@ -25,14 +25,14 @@ void run(const Texture& picture, Blend blend = Blend::OFF) {
 }  // namespace
 
 void Developer::develop(const Texture& light, const Finish& finish) {
-  auto output = Gpu::output();
-  auto* glowing = finish.glow > 0 ? &glow_of(light, finish.bloom) : nullptr;
+  Gpu::Output output = Gpu::output();
+  const Texture* glowing = finish.glow > 0 ? &glow_of(light, finish.bloom) : nullptr;
   // A picture that is smaller than the screen is enlarged at last: there is less to do before.
   bool enlarges = finish.smoothing == SceneView::Smoothing::OFF && light.width() < output.width;
-  auto* last = enlarges                                         ? "enlarge"
-               : finish.smoothing == SceneView::Smoothing::FAST ? "smooth_fast"
-               : finish.smoothing == SceneView::Smoothing::FINE ? "smooth_fine"
-                                                                : nullptr;
+  const char* last = enlarges                                         ? "enlarge"
+                     : finish.smoothing == SceneView::Smoothing::FAST ? "smooth_fast"
+                     : finish.smoothing == SceneView::Smoothing::FINE ? "smooth_fine"
+                                                                      : nullptr;
   if (enlarges) {
     target(picture_, light.width(), light.height(), false).begin();
   } else if (last) {
@@ -41,7 +41,7 @@ void Developer::develop(const Texture& light, const Finish& finish) {
     Gpu::set_output(output);
   }
 
-  auto& program = ready("develop", glowing ? "GLOW" : nullptr);
+  const Program& program = ready("develop", glowing ? "GLOW" : nullptr);
   if (glowing) {
     program.set("glow_map", 1);
     program.set("glow", finish.glow);
@@ -62,7 +62,7 @@ const Texture& Developer::glow_of(const Texture& light, double bloom) {
     width = (width + 1) / 2;
     height = (height + 1) / 2;
     target(glows_[i], width, height, true).begin();
-    auto& program = ready(i == 0 ? "glow_gather" : "glow_shrink");
+    const Program& program = ready(i == 0 ? "glow_gather" : "glow_shrink");
     program.set("bloom", bloom);
     run(i == 0 ? light : *glows_[i - 1]->texture());
   }

@@ -19,7 +19,7 @@ std::uint64_t bits(const void* pointer, int count) {
 }
 
 DrawState state_of(const DrawItem& item, Pass pass, bool soft_cuts) {
-  auto& material = *item.material;
+  const Material& material = *item.material;
   DrawState state;
   if (!material.both_faces && item.buffers->kind() == MeshSurface::Kind::TRIANGLES)
     state.faces = Faces::FRONT;
@@ -54,9 +54,9 @@ bool DrawList::any(bool (*is)(const Material&)) const {
 void DrawList::sort_opaque() {
   order_.clear();
   for (std::uint32_t i = 0; i < items_.size(); ++i) {
-    auto& item = items_[i];
+    DrawItem& item = items_[i];
     auto priority = std::uint64_t(std::clamp(item.material->priority + 16, 0, 31)) << 59;
-    auto looks =
+    std::size_t looks =
         bits(item.material, 28) << 28 | bits(item.buffers, 24) << 4 | std::uint64_t(item.detail & 7) << 1;
     order_.push_back({priority | looks | std::uint64_t(item.mirrored), i});
   }
@@ -68,7 +68,7 @@ void DrawList::sort_transparent() {
   for (std::uint32_t i = 0; i < items_.size(); ++i) {
     auto priority = std::uint64_t(std::clamp(items_[i].material->priority + 16, 0, 31)) << 32;
     // Bits of positive floats sort like the numbers.
-    auto nearness = ~std::bit_cast<std::uint32_t>(std::max(items_[i].distance, 0.f));
+    std::uint32_t nearness = ~std::bit_cast<std::uint32_t>(std::max(items_[i].distance, 0.f));
     order_.push_back({priority | nearness, i});
   }
   std::sort(order_.begin(), order_.end());
@@ -78,10 +78,10 @@ void DrawList::prepare(FrameData& data, Pass pass, Conditions conditions) {
   calls_.clear();
   const DrawItem* before = nullptr;
   for (auto& [key, index] : order_) {
-    auto& item = items_[index];
+    DrawItem& item = items_[index];
     conditions.lamps = item.lights != 0;
     conditions.lamp_shadows = (item.lights & conditions.mapped_lamps) != 0;
-    auto& program = program_for(*item.material, item.buffers->kind(), pass, conditions);
+    const Program& program = program_for(*item.material, item.buffers->kind(), pass, conditions);
     if (!program.ok()) continue;
     if (before && joins(item, *before, program)) {
       data.instances().push_back(item.instance);
@@ -102,8 +102,8 @@ bool DrawList::joins(const DrawItem& item, const DrawItem& before, const Program
 
 void DrawList::add_call(FrameData& data, Pass pass, const DrawItem& item, const Program& program,
                         const Conditions& conditions) {
-  auto& material = *item.material;
-  auto state = state_of(item, pass, conditions.soft_cuts);
+  const Material& material = *item.material;
+  DrawState state = state_of(item, pass, conditions.soft_cuts);
   Call call{&program, &material, item.buffers, state, 0, 0, item.run, item.detail, item.own != nullptr};
 
   bool same_inputs =
@@ -111,7 +111,7 @@ void DrawList::add_call(FrameData& data, Pass pass, const DrawItem& item, const 
   if (same_inputs) {
     call.inputs = calls_.back().inputs;
   } else if (block_size(material) > 0) {
-    auto* block = data.make_block(block_size(material), call.inputs);
+    std::uint8_t* block = data.make_block(block_size(material), call.inputs);
     write_block(material, block);
     if (item.own && material.effect) {
       for (auto& [name, value] : *item.own) write_input(*material.effect, name, value, block);
@@ -126,7 +126,7 @@ void DrawList::add_call(FrameData& data, Pass pass, const DrawItem& item, const 
     data.instances().push_back(item.instance);
   }
   int count = 0;
-  for (auto lights = item.lights; lights != 0 && count < 16; lights &= lights - 1)
+  for (std::uint32_t lights = item.lights; lights != 0 && count < 16; lights &= lights - 1)
     draw.lights[count++] = std::countr_zero(lights);
   draw.options[0] = item.shown;
   draw.options[1] = state.blend == Blend::OFF ? -1 : item.opacity;
@@ -137,8 +137,8 @@ void DrawList::add_call(FrameData& data, Pass pass, const DrawItem& item, const 
 }
 
 void DrawList::fingerprint(const FrameData& data, int pass, std::vector<std::uint64_t>& prints) {
-  for (auto& call : calls_) {
-    auto& material = *call.material;
+  for (Call& call : calls_) {
+    const Material& material = *call.material;
     Fingerprint print;
     print.add(pass);
     print.add(call.program);
@@ -163,7 +163,7 @@ void DrawList::fingerprint(const FrameData& data, int pass, std::vector<std::uin
 void DrawList::draw(const FrameData& data, PaintCounts& counts, const Choice& wanted) const {
   const Program* program = nullptr;
   const Material* material = nullptr;
-  for (auto& call : calls_) {
+  for (const Call& call : calls_) {
     if (wanted && !wanted(call.print)) continue;
     ++counts.calls;
     counts.triangles += std::int64_t(call.run.count) * call.buffers->triangles(call.detail);
@@ -174,7 +174,7 @@ void DrawList::draw(const FrameData& data, PaintCounts& counts, const Choice& wa
     Gpu::set(call.state);
     if (int size = block_size(*material); size > 0) data.bind(Block::INPUTS, call.inputs, size);
     data.bind(Block::DRAW, call.draw, sizeof(DrawBlock));
-    auto buffer = call.run.buffer ? call.run.buffer : data.instance_buffer();
+    std::uint32_t buffer = call.run.buffer ? call.run.buffer : data.instance_buffer();
     call.buffers->draw(buffer, call.run.first, call.run.count, call.detail);
   }
 }

@@ -13,7 +13,7 @@ void make_texture(GpuName& name, GLint format, GLenum channels, const Gpu::Outpu
   glActiveTexture(GL_TEXTURE0);
   glBindTexture(GL_TEXTURE_2D, name.make());
   glTexImage2D(GL_TEXTURE_2D, 0, format, size.width, size.height, 0, channels, GL_FLOAT, nullptr);
-  auto filter = channels == GL_RGBA ? GL_LINEAR : GL_NEAREST;
+  int filter = channels == GL_RGBA ? GL_LINEAR : GL_NEAREST;
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
@@ -24,7 +24,7 @@ void make_texture(GpuName& name, GLint format, GLenum channels, const Gpu::Outpu
 }  // namespace
 
 void DrawnCopy::take(bool light, bool depth) {
-  auto output = Gpu::output();
+  Gpu::Output output = Gpu::output();
   bool fits = frame_.get() != 0 && width_ == output.width && height_ == output.height;
   if (!fits) {
     width_ = output.width;
@@ -40,7 +40,7 @@ void DrawnCopy::take(bool light, bool depth) {
   glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, depth_.get(), 0);
   glBindFramebuffer(GL_READ_FRAMEBUFFER, output.frame);
   glDisable(GL_SCISSOR_TEST);
-  auto parts = (light ? GL_COLOR_BUFFER_BIT : 0) | (depth ? GL_DEPTH_BUFFER_BIT : 0);
+  int parts = (light ? GL_COLOR_BUFFER_BIT : 0) | (depth ? GL_DEPTH_BUFFER_BIT : 0);
   glBlitFramebuffer(0, 0, width_, height_, 0, 0, width_, height_, GLbitfield(parts), GL_NEAREST);
   Gpu::set_output(output);
 }

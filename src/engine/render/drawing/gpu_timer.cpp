@@ -7,7 +7,7 @@ namespace tess::drawing {
 void GpuTimer::begin() {
   bool able = epoxy_is_desktop_gl() || epoxy_has_gl_extension("GL_EXT_disjoint_timer_query");
   if (!able || running_) return;
-  auto id = queries_[next_].get();
+  std::uint32_t id = queries_[next_].get();
   if (id != 0 && asked_[next_]) {
     GLuint done = 0;
     glGetQueryObjectuiv(id, GL_QUERY_RESULT_AVAILABLE, &done);

@@ -27,7 +27,7 @@ KeptPicture::Use KeptPicture::plan(std::uint64_t around, std::vector<std::uint64
   seen_.clear();
   auto known = before_.begin();
   std::size_t stayed = 0;  // calls
-  for (auto call : calls) {
+  for (std::size_t call : calls) {
     while (known != before_.end() && known->call < call) ++known;
     bool stays = known != before_.end() && known->call == call;
     stayed += stays;
@@ -59,7 +59,7 @@ bool KeptPicture::can_keep(int samples) {
 }
 
 void KeptPicture::save(int samples) {
-  auto output = Gpu::output();
+  Gpu::Output output = Gpu::output();
   samples = std::min(samples, Gpu::facts().most_samples);
   if (frame_.get() == 0 || width_ != output.width || height_ != output.height || samples_ != samples) {
     width_ = output.width;
@@ -80,7 +80,7 @@ void KeptPicture::save(int samples) {
 }
 
 void KeptPicture::load() const {
-  auto output = Gpu::output();
+  Gpu::Output output = Gpu::output();
   copy(frame_.get(), output.frame, width_, height_);
   Gpu::set_output(output);
 }

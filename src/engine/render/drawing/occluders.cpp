@@ -7,11 +7,11 @@ namespace tess::drawing {
 void Occluders::add(const Vec3& eye, const Vec3& size, const Transform& pose) {
   if (count_ == MOST) return;
   if (regions_.size() == count_) regions_.emplace_back();
-  auto& region = regions_[count_];
+  std::vector<Plane>& region = regions_[count_];
   region.clear();
 
   // Hidden is what lies behind the faces turned to the eye, within their outline.
-  auto half = size * 0.5, seen = pose.inverse() * eye;
+  Vec3 half = size * 0.5, seen = pose.inverse() * eye;
   Vec3 side(0.0);  // ±1 where the eye sees a face of that axis
   for (int axis = 0; axis < 3; ++axis)
     side[axis] = seen[axis] > half[axis] ? 1 : seen[axis] < -half[axis] ? -1 : 0;
@@ -33,7 +33,7 @@ void Occluders::add(const Vec3& eye, const Vec3& size, const Transform& pose) {
         middle[axis] = side[axis] * half[axis];
         middle[other] = edge * half[other];
         direction[along] = 1;
-        auto normal = normalized(cross(pose * middle - eye, pose.basis * direction));
+        Vec3 normal = normalized(cross(pose * middle - eye, pose.basis * direction));
         if (dot(normal, pose.origin - eye) > 0) normal = -normal;
         region.push_back(Plane::through(eye, normal));
       }

@@ -102,7 +102,7 @@ bool mirrors(const Material& material) {
 
 std::uint32_t features_of(const Material& material, MeshSurface::Kind kind, Pass pass,
                           const Conditions& conditions) {
-  auto features = material.effect ? effect_features(*material.effect) : standard_features(material);
+  std::uint32_t features = material.effect ? effect_features(*material.effect) : standard_features(material);
   if (reads_depth(material)) features |= READS_DEPTH;
   if (material.mixing == Material::Mixing::CUTOUT) features |= CUTOUT;
   if (material.mixing == Material::Mixing::ADDITIVE) features |= ADDITIVE;
@@ -139,7 +139,7 @@ std::string_view part(std::string_view name) {
 
 std::string defines(std::uint32_t features) {
   std::string lines;
-  for (auto& feature : FEATURES)
+  for (const Feature& feature : FEATURES)
     if (features & feature.bit) lines += std::string("#define ") + feature.word + "\n";
   return lines;
 }
@@ -148,7 +148,7 @@ std::string defines(std::uint32_t features) {
 void connect(const Program& program, const Effect* effect) {
   if (!program.ok()) return;
   auto place_block = [&](const char* name, int place) {
-    auto index = glGetUniformBlockIndex(program.id(), name);
+    GLuint index = glGetUniformBlockIndex(program.id(), name);
     if (index != GL_INVALID_INDEX) glUniformBlockBinding(program.id(), index, GLuint(place));
   };
   place_block("Frame", Block::FRAME);
@@ -161,7 +161,7 @@ void connect(const Program& program, const Effect* effect) {
   program.set("drawn_picture", Unit::DRAWN);
   program.set("drawn_depth", Unit::DRAWN_DEPTH);
   if (effect) {
-    for (auto& input : effect->inputs())
+    for (const Effect::Input& input : effect->inputs())
       if (input.type == Effect::Type::TEXTURE) program.set(input.name.c_str(), input.place);
   } else {
     program.set("albedo_map", 0);
@@ -171,7 +171,7 @@ void connect(const Program& program, const Effect* effect) {
 }
 
 Program build_surface(const Effect* effect, std::uint32_t features) {
-  auto vertex = defines(features).append(part("frame")).append(part("draw")), fragment = vertex;
+  std::string vertex = defines(features).append(part("frame")).append(part("draw")), fragment = vertex;
   fragment.append(part("tone")).append(part("look")).append(part("drawn"));
   if (!(features & (UNSHADED | DEPTH_ONLY))) fragment += part("light");
   if (effect) {
@@ -187,8 +187,9 @@ Program build_surface(const Effect* effect, std::uint32_t features) {
 }
 
 Program build_fill(const Effect& effect) {
-  auto features = effect_features(effect) | (Gpu::facts().reversed_depth ? 0u : std::uint32_t(LOG_DEPTH));
-  auto shared = defines(features).append(effect.kind() == Effect::Kind::SKY ? part("frame") : "");
+  std::uint32_t features =
+      effect_features(effect) | (Gpu::facts().reversed_depth ? 0u : std::uint32_t(LOG_DEPTH));
+  std::string shared = defines(features).append(effect.kind() == Effect::Kind::SKY ? part("frame") : "");
   auto kind = std::string(effect.kind() == Effect::Kind::SKY ? "sky" : "screen");
   Program program(effect.name(), shared + std::string(part(kind + "_vertex")),
                   shared + with_effect(part(kind), effect.declarations(), effect.fragment_code()));
@@ -230,7 +231,7 @@ void write(float (&out)[4], double x, double y, double z, double w) {
 
 // Stands in where a material's texture is missing.
 const Texture& white() {
-  static const auto texture = Texture::make(Image(1, 1, Image::Format::RGBA, {1, 1, 1, 1}));
+  static const TextureRef texture = Texture::make(Image(1, 1, Image::Format::RGBA, {1, 1, 1, 1}));
   return *texture;
 }
 
@@ -239,7 +240,7 @@ bool moves_by_itself(const Effect& effect) {
   static std::unordered_map<int, bool> known;
   auto [found, is_new] = known.try_emplace(effect.number());
   if (is_new) {
-    for (auto* code : {&effect.vertex_code(), &effect.fragment_code()})
+    for (const std::string* code : {&effect.vertex_code(), &effect.fragment_code()})
       found->second |= code->find("frame.camera.w") != code->npos;
   }
   return found->second;
@@ -249,8 +250,8 @@ bool moves_by_itself(const Effect& effect) {
 
 const Program& program_for(const Material& material, MeshSurface::Kind kind, Pass pass,
                            const Conditions& conditions) {
-  auto features = features_of(material, kind, pass, conditions);
-  auto* effect = material.effect;
+  std::uint32_t features = features_of(material, kind, pass, conditions);
+  const Effect* effect = material.effect;
   auto key = std::uint64_t(effect ? effect->number() : 0) << 32 | features;
   return surface_programs.get(key, [&] { return build_surface(effect, features); });
 }
@@ -260,9 +261,9 @@ const Program& program_for(const Effect& effect) {
 }
 
 const Program& screen_program(const char* name, const char* feature) {
-  auto word = feature ? std::string("#define ") + feature + "\n" : "";
+  std::string word = feature ? std::string("#define ") + feature + "\n" : "";
   return screen_programs.get(name + word, [&] {
-    auto text = word + defines(Gpu::facts().reversed_depth ? 0u : std::uint32_t(LOG_DEPTH));
+    std::string text = word + defines(Gpu::facts().reversed_depth ? 0u : std::uint32_t(LOG_DEPTH));
     text.append(part("frame")).append(part("drawn")).append(part("tone")).append(part(name));
     Program program(name, part("everywhere"), text);
     connect(program, nullptr);
@@ -289,7 +290,7 @@ void write_block(const Material& material, std::uint8_t* out) {
     return;
   }
   StandardBlock block;
-  auto albedo = linear_light(material.albedo), emission = linear_light(material.emission);
+  Color albedo = linear_light(material.albedo), emission = linear_light(material.emission);
   double strength = material.emission_strength;
   write(block.albedo, albedo.r, albedo.g, albedo.b, albedo.a);
   write(block.emission, emission.r * strength, emission.g * strength, emission.b * strength,
@@ -311,7 +312,7 @@ void write_input(const Effect& effect, std::string_view input, const EffectValue
 
 void send_inputs(const Material& effect) {
   static GpuName buffer(GpuName::Kind::BUFFER);
-  auto& inputs = effect.values.block();
+  const std::vector<std::uint8_t>& inputs = effect.values.block();
   if (inputs.empty()) return;
   glBindBuffer(GL_UNIFORM_BUFFER, buffer.make());
   glBufferData(GL_UNIFORM_BUFFER, GLsizeiptr(inputs.size()), inputs.data(), GL_STREAM_DRAW);
@@ -323,7 +324,7 @@ void bind_textures(const Material& material) {
     (texture ? *texture : white()).bind(unit, use);
   };
   if (material.effect) {
-    for (auto& input : material.effect->inputs()) {
+    for (const Effect::Input& input : material.effect->inputs()) {
       if (input.type != Effect::Type::TEXTURE) continue;
       bind(material.values.textures()[input.place], input.place,
            input.color ? Texture::Use::COLOR : Texture::Use::PLAIN);
@@ -345,9 +346,10 @@ void note_look(const Material& material, Fingerprint& print) {
     moves |= texture->image().empty() && texture->path().empty();  // somebody may draw into it
   };
   if (material.effect) {
-    for (auto& texture : material.values.textures()) note(texture);
+    for (const TextureRef& texture : material.values.textures()) note(texture);
   } else {
-    for (auto* texture : {&material.albedo_texture, &material.normal_map, &material.emission_texture})
+    for (const TextureRef* texture :
+         {&material.albedo_texture, &material.normal_map, &material.emission_texture})
       note(*texture);
   }
   if (moves) print.add(++moment);

@@ -42,14 +42,14 @@ Vec3 read(const float (&numbers)[4]) {
 }
 
 void write(float (&out)[4], const Color& color, double energy, double w) {
-  auto light = linear_light(color);
+  Color light = linear_light(color);
   write(out, Vec3(light.r, light.g, light.b) * energy, w);
 }
 
 // Light from all around comes bluish from the sky, and warm and weak from the land.
 void write_surroundings(FrameBlock& block) {
   const Vec3 sky(1.14, 1.18, 1.24), land(0.17, 0.145, 0.105);
-  auto ambient = read(block.ambient),
+  Vec3 ambient = read(block.ambient),
        sun = read(block.sun_color) * std::max(double(block.sun_direction[1]), 0.0);
   write(block.above, sky * ambient);
   write(block.below, land * (ambient + sun));
@@ -58,8 +58,8 @@ void write_surroundings(FrameBlock& block) {
 // What throws a shadow matters, not how it looks: unless its outline is cut out
 // or bent by its effect, one plain material stands for all.
 const Material* shadow_material(const Material* material) {
-  static const auto one = Material::make(Material{.name = "Shadow"});
-  static const auto both = Material::make(Material{.name = "Shadow of sheets", .both_faces = true});
+  static const MaterialRef one = Material::make(Material{.name = "Shadow"});
+  static const MaterialRef both = Material::make(Material{.name = "Shadow of sheets", .both_faces = true});
   bool shaped = material->effect && !material->effect->vertex_code().empty();
   if (material->mixing == Material::Mixing::CUTOUT || shaped || material->faces_camera) return material;
   return material->both_faces ? both.get() : one.get();
@@ -78,14 +78,14 @@ void ScenePainter::begin(const Eye& eye, const Vec2& pixels, const EnvironmentRe
   data_.clear();
   opaque_.clear();
   transparent_.clear();
-  for (auto& shadow : shadows_) {
+  for (ShadowPass& shadow : shadows_) {
     shadow.casters.clear();
     shadow.used = false;
   }
   mapped_lamps_ = lamp_map_side_ = 0;
   counts_ = {};
 
-  auto half = eye.half_view();
+  Vec2 half = eye.half_view();
   block_.clip_from_place = eye.clip_from_place();
   write(block_.camera, eye.pose.origin, std::fmod(seconds, 3600));
   write(block_.camera_right, eye.pose.basis[0]);
@@ -103,7 +103,7 @@ void ScenePainter::begin(const Eye& eye, const Vec2& pixels, const EnvironmentRe
 
 void ScenePainter::set_sun(const Sun& sun) {
   sun_ = sun;
-  auto to_sun = -normalized(sun.direction);
+  Vec3 to_sun = -normalized(sun.direction);
   write(block_.sun_color, sun.color, sun.energy, 0);
   if (sun.shadows) sun_map_.fit(eye_, to_sun, sun.shadow);
   sun_.shadows = sun.shadows && sun_map_.count() > 0;
@@ -111,7 +111,7 @@ void ScenePainter::set_sun(const Sun& sun) {
   if (!sun_.shadows) return;
   std::fill_n(block_.shadow_splits, 4, 1e9f);
   for (int i = 0; i < sun_map_.count(); ++i) {
-    auto& part = sun_map_.part(i);
+    const SunMap::Part& part = sun_map_.part(i);
     shadows_[i].used = true;
     shadows_[i].clip_from_place = part.clip_from_place;
     block_.shadow_splits[i] = float(part.end);
@@ -142,7 +142,7 @@ void ScenePainter::add_sun_without_shadows(const Sun& sun) {
 
 void ScenePainter::add_lamp(const Lamp& lamp) {
   if (lamps_.size() == FrameBlock::MOST_LIGHTS || lamp.energy <= 0) return;
-  auto& light = block_.lights[lamps_.size()];
+  FrameBlock::Light& light = block_.lights[lamps_.size()];
   write(light.place, lamp.position - eye_.pose.origin, lamp.range);
   write(light.color, lamp.color, lamp.energy, lamp.falloff);
   write(light.direction, normalized(lamp.direction),
@@ -158,9 +158,9 @@ void ScenePainter::add_lamp(const Lamp& lamp) {
 
 void ScenePainter::map_lamp(int number, FrameBlock::Light& light) {
   ++mapped_lamps_;
-  auto& lamp = lamps_[number];
+  Lamp& lamp = lamps_[number];
   int first = SUN_MAPS + number * MAPS_PER_LAMP, quarter = lamp_map_side_ / 2;
-  auto corner = Vec2(number % 2, number / 2) * double(quarter);
+  Vec2 corner = Vec2(number % 2, number / 2) * double(quarter);
   Eye from_lamp;
   from_lamp.pose.origin = lamp.position;
   from_lamp.lens = {.fov = 2 * lamp.cone, .near = LAMP_MAP_BEGIN, .far = lamp.range};
@@ -185,7 +185,7 @@ void ScenePainter::map_lamp(int number, FrameBlock::Light& light) {
 }
 
 void ScenePainter::add_lamp_map(int index, const Eye& from_lamp, const Vec2& corner, int side) {
-  auto& shadow = shadows_[index];
+  ShadowPass& shadow = shadows_[index];
   shadow.used = true;
   shadow.sides = from_lamp.sides();
   shadow.corner = corner;
@@ -216,10 +216,10 @@ Reach ScenePainter::reach_of(const Box& box, Casting casting) const {
 void ScenePainter::add(DrawItem item, const Reach& reach) {
   bool casts = !item.material->transparent() && item.buffers->kind() == MeshSurface::Kind::TRIANGLES;
   if (reach.maps && casts) {
-    auto caster = item;
+    DrawItem caster = item;
     caster.material = shadow_material(item.material);
     caster.opacity = 1;
-    for (auto maps = reach.maps; maps != 0; maps &= maps - 1) {
+    for (std::uint32_t maps = reach.maps; maps != 0; maps &= maps - 1) {
       int map = std::countr_zero(maps);
       if (map < SUN_MAPS) {  // finer than its texels nothing shows
         double error = 0.5 * sun_map_.part(map).texel / item.stretch;
@@ -259,7 +259,7 @@ void ScenePainter::prepare(const Target& target, bool with_background, KeptPictu
 
 KeptPicture::Use ScenePainter::plan(const Target& target) {
   Fingerprint around, over;
-  auto block = block_;
+  FrameBlock block = block_;
   block.camera[3] = 0;  // time alone changes nothing
   around.add(&block, sizeof block);
   for (int number : {int(Gpu::run()), target.width(), target.height(), target.samples(),
@@ -318,7 +318,7 @@ void ScenePainter::paint_opaque(Target& target, bool new_shadows) {
     kept_->load();
     bind_surroundings();
   } else {
-    auto background = linear_light(environment_->background);
+    Color background = linear_light(environment_->background);
     Gpu::clear(with_background_ ? background : Color{0, 0, 0, 0});
     bind_surroundings();
     opaque_.draw(data_, counts_, use_ == MAKE ? still : nullptr);
@@ -339,10 +339,10 @@ void ScenePainter::bind_surroundings() const {
 
 void ScenePainter::prepare_shadows() {
   for (std::size_t i = 0; i < shadows_.size(); ++i) {
-    auto& shadow = shadows_[i];
+    ShadowPass& shadow = shadows_[i];
     shadow.used = shadow.used && !shadow.casters.empty();
     if (!shadow.used) continue;
-    auto block = block_;
+    FrameBlock block = block_;
     block.clip_from_place = shadow.clip_from_place;
     shadow.frame = data_.add_block(block);
     shadow.casters.sort_opaque();
@@ -357,7 +357,7 @@ void ScenePainter::clear_shadows() {
 
 void ScenePainter::paint_shadows(const DrawList::Choice& wanted) {
   for (int i = 0; i < int(shadows_.size()); ++i) {
-    auto& shadow = shadows_[i];
+    ShadowPass& shadow = shadows_[i];
     if (!shadow.used) continue;
     i < SUN_MAPS ? sun_map_.begin(i) : lamp_map_.begin(shadow.corner, shadow.side);
     data_.bind(Block::FRAME, shadow.frame, sizeof(FrameBlock));
@@ -367,7 +367,7 @@ void ScenePainter::paint_shadows(const DrawList::Choice& wanted) {
 
 // Half as fine as the picture; what is missing is evened out when it is laid over it.
 void ScenePainter::paint_occlusion() {
-  auto output = Gpu::output();
+  Gpu::Output output = Gpu::output();
   int width = (output.width + 1) / 2, height = (output.height + 1) / 2;
   if (!occlusion_) occlusion_ = std::make_unique<Target>(width, height, Target::Options{.floats = true});
   occlusion_->resize(width, height);
@@ -375,7 +375,7 @@ void ScenePainter::paint_occlusion() {
   drawn_.bind();
 
   occlusion_->begin();
-  auto& find = screen_program("occlusion", "READS_DEPTH");
+  const Program& find = screen_program("occlusion", "READS_DEPTH");
   find.use();
   find.set("up", -1.0);  // the scene's first row is at the bottom, as long as it is light
   find.set("reach", Vec2(environment_->occlusion_radius, environment_->occlusion_intensity));
@@ -383,7 +383,7 @@ void ScenePainter::paint_occlusion() {
   Gpu::draw_corners();
 
   Gpu::set_output(output);
-  auto& lay = screen_program("occlude", "READS_DEPTH");
+  const Program& lay = screen_program("occlude", "READS_DEPTH");
   lay.use();
   lay.set("up", -1.0);
   lay.set("picture", 0);

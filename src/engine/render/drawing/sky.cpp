@@ -34,7 +34,7 @@ void Sky::update(const Environment& environment, const FrameBlock& frame) {
   Fingerprint wanted;
   wanted.add(Gpu::run());
   if (environment.sky) {
-    auto& inputs = environment.sky->values.block();
+    const std::vector<std::uint8_t>& inputs = environment.sky->values.block();
     wanted.add(environment.sky->effect);
     wanted.add(inputs.data(), inputs.size());
     wanted.add(frame.sun_direction, sizeof frame.sun_direction);
@@ -60,13 +60,13 @@ void Sky::paint_sides(const Environment& environment, const FrameBlock& frame) {
   glBindFramebuffer(GL_FRAMEBUFFER, frame_.make());
   glDisable(GL_SCISSOR_TEST);
   glViewport(0, 0, SIDE, SIDE);
-  auto flat = linear_light(environment.background);
+  Color flat = linear_light(environment.background);
   for (int i = 0; i < 6; ++i) {
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_CUBE_MAP_POSITIVE_X + i,
                            texture_.get(), 0);
     Gpu::clear(flat);
     if (!environment.sky) continue;
-    auto block = frame;
+    FrameBlock block = frame;
     auto write = [](float(&out)[4], const Vec3& v) {
       out[0] = float(v.x), out[1] = float(v.y), out[2] = float(v.z);
     };
@@ -94,7 +94,7 @@ void Sky::note(const Environment& environment, Fingerprint& print) const {
 
 void Sky::draw(const Environment& environment) {
   if (!environment.sky || !environment.sky->effect) return;
-  auto& program = program_for(*environment.sky->effect);
+  const Program& program = program_for(*environment.sky->effect);
   if (!program.ok()) return;
   program.use();
   send_inputs(*environment.sky);

@@ -17,7 +17,7 @@ struct Ball {
   double ahead, radius;
 };
 Ball ball_around(const Eye& eye, double from, double to) {
-  auto half = eye.half_view();
+  Vec2 half = eye.half_view();
   double side = dot(half, half);
   if (eye.lens.parallel) return {(from + to) / 2, std::sqrt(side + (to - from) * (to - from) / 4)};
   // The centre that is as far from the near corners as from the far ones, unless that lies beyond.
@@ -42,19 +42,19 @@ void SunMap::fit(const Eye& eye, const Vec3& to_sun, const ShadowOptions& option
   atlas.prepare(wanted_size, wants_sixteen_bits);
   int parts = count_ == 1 ? 1 : 2, side = wanted_size / parts;  // along each side of the texture
 
-  auto turn = facing(-to_sun, std::abs(to_sun.y) > 0.99 ? BACK : UP);
+  Basis turn = facing(-to_sun, std::abs(to_sun.y) > 0.99 ? BACK : UP);
   double from = eye.lens.parallel ? 0 : eye.lens.near;
   // Casters may stand this far outside of a part, towards the sun.
   double caster_depth = wants_sixteen_bits ? 150 : 1500;
   for (int i = 0; i < count_; ++i) {
-    auto& part = parts_[i];
+    Part& part = parts_[i];
     part.end = options.distance * (i == count_ - 1 ? 1 : options.ends[i]);
     auto [ahead, radius] = ball_around(eye, from, part.end);
     part.axes = {turn[0], turn[1], turn[2]};
     part.reach = radius * side / (side - 4.0);  // a rim for the filter
     part.texel = 2 * part.reach / side;
     // The centre keeps to whole texels of the world, or edges would crawl as the camera moves.
-    auto center = eye.pose.origin - eye.pose.basis[2] * ahead;
+    Vec3 center = eye.pose.origin - eye.pose.basis[2] * ahead;
     auto snapped = [&](int axis) {
       return std::round(dot(part.axes[axis], center) / part.texel) * part.texel;
     };
@@ -63,7 +63,7 @@ void SunMap::fit(const Eye& eye, const Vec3& to_sun, const ShadowOptions& option
 
     // Depth 1 towards the sun, 0 away from it.
     double depth = 2 * part.reach + caster_depth;
-    auto shift = eye.pose.origin - part.center;
+    Vec3 shift = eye.pose.origin - part.center;
     glm::dmat4 clip(1.0);
     for (int axis = 0; axis < 3; ++axis) {
       double scale = axis == 2 ? 1 / depth : 1 / part.reach;
@@ -84,7 +84,7 @@ void SunMap::fit(const Eye& eye, const Vec3& to_sun, const ShadowOptions& option
 }
 
 bool SunMap::may_darken(const Part& part, const Box& box) {
-  auto half = box.size() * 0.5, away = box.center() - part.center;
+  Vec3 half = box.size() * 0.5, away = box.center() - part.center;
   auto spread = [&](int axis) { return dot(glm::abs(part.axes[axis]), half); };
   return std::abs(dot(part.axes[0], away)) <= part.reach + spread(0) &&
          std::abs(dot(part.axes[1], away)) <= part.reach + spread(1) &&

@@ -43,11 +43,11 @@ void write(float (&out)[3], const Vec3& v) {
 std::vector<Vertex> triangle_vertices(const MeshSurface& surface) {
   std::vector<Vertex> vertices(surface.positions.size());
   for (std::size_t i = 0; i < vertices.size(); ++i) {
-    auto& vertex = vertices[i];
+    Vertex& vertex = vertices[i];
     write(vertex.position, surface.positions[i]);
     if (!surface.normals.empty()) vertex.normal = packed(surface.normals[i], 0);
     if (!surface.tangents.empty()) {
-      auto& t = surface.tangents[i];
+      const Vec4& t = surface.tangents[i];
       vertex.tangent = packed(Vec3(t.x, t.y, t.z), t.w < 0 ? -1 : 1);
     }
     if (!surface.colors.empty()) write(vertex.color, surface.colors[i]);
@@ -64,8 +64,8 @@ std::vector<LineVertex> line_vertices(const MeshSurface& surface) {
   for (std::size_t i = 0; i < surface.corner_count(); ++i) {
     LineVertex vertex;
     bool is_end = i % 2 == 1;
-    auto self = surface.corner(i),
-         other = surface.corner(is_end ? i - 1 : std::min(i + 1, surface.corner_count() - 1));
+    std::uint32_t self = surface.corner(i),
+                  other = surface.corner(is_end ? i - 1 : std::min(i + 1, surface.corner_count() - 1));
     write(vertex.position, surface.positions[self]);
     write(vertex.other, surface.positions[other]);
     write(vertex.color, surface.colors.empty() ? Color{1, 1, 1} : surface.colors[self]);
@@ -108,11 +108,11 @@ void set_part(const Part& part, std::size_t stride, std::size_t start) {
 // work out their shaders twice: for arrays that stand still, and for those that change.
 void bind_array(MeshSurface::Kind kind, std::span<const Part> parts) {
   static GpuName arrays[] = {GpuName(GpuName::Kind::VERTEX_ARRAY), GpuName(GpuName::Kind::VERTEX_ARRAY)};
-  auto& array = arrays[kind == MeshSurface::Kind::LINES];
+  GpuName& array = arrays[kind == MeshSurface::Kind::LINES];
   bool is_new = array.get() == 0;
   glBindVertexArray(array.make());
   if (!is_new) return;
-  for (auto& part : parts) glEnableVertexAttribArray(GLuint(part.slot));
+  for (const Part& part : parts) glEnableVertexAttribArray(GLuint(part.slot));
   for (int slot = Slot::ROWS; slot <= Slot::NUMBER; ++slot) {
     glEnableVertexAttribArray(GLuint(slot));
     glVertexAttribDivisor(GLuint(slot), 1);
@@ -139,19 +139,19 @@ void SurfaceBuffers::load(const MeshSurface& surface) {
   details_.clear();
 
   if (kind_ == MeshSurface::Kind::LINES) {
-    auto vertices = line_vertices(surface);
+    std::vector<LineVertex> vertices = line_vertices(surface);
     vertex_count = vertices.size();
     upload(vertices_, vertices);
     for (std::uint32_t i = 0; i + 3 < vertices.size(); i += 4)
       indices.insert(indices.end(), {i, i + 1, i + 2, i + 1, i + 3, i + 2});
     details_.push_back({0, 0, int(indices.size())});
   } else {
-    auto vertices = triangle_vertices(surface);
+    std::vector<Vertex> vertices = triangle_vertices(surface);
     vertex_count = vertices.size();
     upload(vertices_, vertices);
     for (std::size_t i = 0; i < surface.corner_count(); ++i) indices.push_back(surface.corner(i));
     details_.push_back({0, 0, int(indices.size())});
-    for (auto& reduced : surface.reduced) {
+    for (const MeshSurface::Reduced& reduced : surface.reduced) {
       details_.push_back({reduced.error, int(indices.size()), int(reduced.indices.size())});
       indices.insert(indices.end(), reduced.indices.begin(), reduced.indices.end());
     }
@@ -173,22 +173,22 @@ int SurfaceBuffers::detail_for(double error) const {
 }
 
 void SurfaceBuffers::draw(unsigned instances, std::size_t first, int count, int detail) const {
-  auto& part = details_[detail];
+  const Detail& part = details_[detail];
   if (!alive() || count == 0 || part.count == 0) return;
   bool lines = kind_ == MeshSurface::Kind::LINES;
-  auto parts = lines ? std::span<const Part>(LINE_PARTS) : TRIANGLE_PARTS;
+  std::span<const Part> parts = lines ? std::span<const Part>(LINE_PARTS) : TRIANGLE_PARTS;
   bind_array(kind_, parts);
   glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices_.get());
   glBindBuffer(GL_ARRAY_BUFFER, vertices_.get());
-  for (auto& known : parts) set_part(known, lines ? sizeof(LineVertex) : sizeof(Vertex), 0);
+  for (const Part& known : parts) set_part(known, lines ? sizeof(LineVertex) : sizeof(Vertex), 0);
   glBindBuffer(GL_ARRAY_BUFFER, instances);
   for (int slot = Slot::ROWS; slot <= Slot::NUMBER; ++slot) {
     auto place = std::size_t(slot - Slot::ROWS) * 4 * sizeof(float);
     set_part({slot, slot == Slot::NUMBER ? 1 : 4, GL_FLOAT, false, place}, sizeof(Instance),
              first * sizeof(Instance));
   }
-  auto type = short_indices_ ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
-  auto offset = std::uintptr_t(part.first) * (short_indices_ ? 2 : 4);
+  int type = short_indices_ ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
+  std::size_t offset = std::uintptr_t(part.first) * (short_indices_ ? 2 : 4);
   glDrawElementsInstanced(GL_TRIANGLES, part.count, type, reinterpret_cast<const void*>(offset), count);
 }
 

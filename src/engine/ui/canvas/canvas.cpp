@@ -42,7 +42,7 @@ double Canvas::line_width(double width) const {
 // ---- Triangles
 
 std::uint32_t Canvas::add(const Vec2& pixel, const Vec2& uv, const Color& color) {
-  auto& part = drawing_.parts.back();
+  Drawing::Part& part = drawing_.parts.back();
   part.extent.add(pixel);
   drawing_.corners.push_back({float(pixel.x),
                               float(pixel.y),
@@ -67,7 +67,7 @@ void Canvas::quad(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32
 }
 
 void Canvas::use(Drawing::Source source, const TextureRef& texture) {
-  auto& parts = drawing_.parts;
+  std::vector<Part>& parts = drawing_.parts;
   if (parts.empty() || parts.back().source != source || parts.back().texture != texture)
     parts.push_back({source, texture, nullptr, {}});
 }
@@ -93,7 +93,7 @@ void Canvas::gradient(const Rect& area, std::span<const Color> stops, bool down)
     const double share = stops.size() > 1 ? double(i) / double(stops.size() - 1) : 0;
     const Vec2 a =
         lerp(target.low, down ? Vec2(target.low.x, target.high.y) : Vec2(target.high.x, target.low.y), share);
-    const auto first = add(a, stops[i]);
+    const std::uint32_t first = add(a, stops[i]);
     add(down ? Vec2(target.high.x, a.y) : Vec2(a.x, target.high.y), stops[i]);
     if (i > 0) quad(last, first, first + 1, last + 1);
     last = first;
@@ -118,7 +118,7 @@ void Canvas::picture(const TextureRef& texture, const Rect& area, const Rect& pa
 
   Rect uv{part.low / full, part.high / full};
   const bool whole = part == Rect::at({0, 0}, full);
-  const auto place =
+  const Sheet::Place place =
       Sheet::shared().find(texture, grid_.crisp && whole ? int(std::lround(size.x)) : texture->width(),
                            grid_.crisp && whole ? int(std::lround(size.y)) : texture->height());
   if (place.width > 0) {

@@ -16,7 +16,7 @@ struct RoundRect {
 
   RoundRect grown(double by) const {
     RoundRect result{area.grown(by), radii};
-    for (auto& radius : result.radii)
+    for (Vec2& radius : result.radii)
       if (radius.x > 0 && radius.y > 0) radius = glm::max(radius + by, Vec2(0.0));
     return result;
   }
@@ -84,7 +84,7 @@ bool Canvas::sharp_box(const Rect& outer, const Rect& inner, const Sides& border
   for (int i = 0; i < 4; ++i) {
     const bool right = i % 2 == 1, bottom = i >= 2;
     const Vec2 widths{right ? border.right : border.left, bottom ? border.bottom : border.top};
-    const auto place =
+    const Sheet::Place place =
         Sheet::shared().find(Sheet::BoxCorner{int(corner), radius, widths, style.fill, style.line});
     Vec2 from(place.x, place.y), to = from + corner;
     if (right) std::swap(from.x, to.x);
@@ -111,9 +111,9 @@ void Canvas::round_box(const Rect& outer, const Rect& inner, const Sides& border
   use(Drawing::Source::PLAIN);
   std::vector<Vec2> points;
   auto ring = [&](const RoundRect& shape, const Color& color) {
-    const auto first = drawing_.parts.back().corners;
+    const std::uint32_t first = drawing_.parts.back().corners;
     shape.outline(steps, points);
-    for (const auto& point : points) add(point, color);
+    for (const Vec2& point : points) add(point, color);
     return first;
   };
   auto band = [&](std::uint32_t a, std::uint32_t b) {
@@ -124,7 +124,7 @@ void Canvas::round_box(const Rect& outer, const Rect& inner, const Sides& border
     // Under an opaque border the fill ends in its middle, so that no gap shows between them.
     const bool hidden = bordered && style.line.a >= 1;
     const RoundRect shape = hidden ? inside.grown(HALF) : inside;
-    const auto edge = ring(hidden ? shape : shape.grown(-HALF), style.fill);
+    const std::uint32_t edge = ring(hidden ? shape : shape.grown(-HALF), style.fill);
     for (int row = 0; row + 1 < 2 * steps; ++row) {
       const auto left = [&](int i) {
         return edge + std::uint32_t(i < steps ? steps - 1 - i : 5 * steps - 1 - i);
@@ -135,11 +135,11 @@ void Canvas::round_box(const Rect& outer, const Rect& inner, const Sides& border
     if (!hidden) band(ring(shape.grown(HALF), style.fill.with_alpha(0)), edge);
   }
   if (bordered) {
-    const auto clear = style.line.with_alpha(0);
-    const auto outer_edge = ring(outside.grown(-HALF), style.line);
+    const Color clear = style.line.with_alpha(0);
+    const std::uint32_t outer_edge = ring(outside.grown(-HALF), style.line);
     band(ring(outside.grown(HALF), clear), outer_edge);
     const bool thin = std::max({border.left, border.top, border.right, border.bottom}) <= 1;
-    const auto inner_edge = thin ? outer_edge : ring(inside.grown(HALF), style.line);
+    const std::uint32_t inner_edge = thin ? outer_edge : ring(inside.grown(HALF), style.line);
     if (!thin) band(outer_edge, inner_edge);
     band(inner_edge, ring(inside.grown(-HALF), clear));
   }

@@ -25,7 +25,7 @@ std::vector<Vec2> arc_points(const Vec2& center, double radius, double from, dou
 
 std::vector<Vec2> without_repeats(std::span<const Vec2> points, bool closed) {
   std::vector<Vec2> result;
-  for (const auto& point : points)
+  for (const Vec2& point : points)
     if (result.empty() || length(point - result.back()) > 1e-3) result.push_back(point);
   while (closed && result.size() > 1 && length(result.front() - result.back()) <= 1e-3) result.pop_back();
   return result;
@@ -78,7 +78,7 @@ void Canvas::dashed_line(const Vec2& from, const Vec2& to, const Color& color, d
 
 void Canvas::polyline(std::span<const Vec2> points, const Color& color, double width, bool closed) {
   std::vector<Vec2> path;
-  for (const auto& point : points) path.push_back(pixels(point));
+  for (const Vec2& point : points) path.push_back(pixels(point));
   stroke(without_repeats(path, closed), color, width * scale(), closed);
 }
 
@@ -92,7 +92,7 @@ void Canvas::stroke(std::span<const Vec2> path, const Color& color, double width
   std::uint32_t last = 0, first = 0;
   bool begun = false;
   auto row = [&](const Vec2& at, const Vec2& across, const Color& middle) {
-    const auto begin = add(at + across * fade, clear);
+    const std::uint32_t begin = add(at + across * fade, clear);
     add(at + across * core, middle);
     add(at - across * core, middle);
     add(at - across * fade, clear);
@@ -128,13 +128,14 @@ void Canvas::stroke(std::span<const Vec2> path, const Color& color, double width
 // ---- Round things
 
 void Canvas::circle(const Vec2& center, double radius, const Color& color) {
-  auto points = arc_points(center, radius, 0, TAU, segments_for(radius * scale()));
+  std::vector<Vec2> points = arc_points(center, radius, 0, TAU, segments_for(radius * scale()));
   points.pop_back();
   polygon(points, color);
 }
 
 void Canvas::ring(const Vec2& center, double radius, const Color& color, double width, int segments) {
-  auto points = arc_points(center, radius, 0, TAU, segments > 2 ? segments : segments_for(radius * scale()));
+  std::vector<Vec2> points =
+      arc_points(center, radius, 0, TAU, segments > 2 ? segments : segments_for(radius * scale()));
   points.pop_back();
   polyline(points, color, width, true);
 }
@@ -173,7 +174,7 @@ void Canvas::polygon(std::span<const Vec2> points, std::span<const Color> colors
 
   use(Drawing::Source::PLAIN);
   const double outward = signed_area(path) > 0 ? HALF : -HALF;
-  const auto first = drawing_.parts.back().corners;
+  const std::uint32_t first = drawing_.parts.back().corners;
   for (std::size_t i = 0; i < count; ++i) {
     const Vec2 edge = outward * miter(glm::normalize(path[i] - path[(i + count - 1) % count]),
                                       glm::normalize(path[(i + 1) % count] - path[i]));

@@ -42,7 +42,7 @@ void Canvas::lines(const Vec2& corner, const TextLayout& layout, std::size_t fir
 void Canvas::letters(const TextLayout& layout, const TextLine& line, const Vec2& corner, const Color& color,
                      double outline, std::span<const ColorRun> runs) {
   if (color.a <= 0 && runs.empty()) return;
-  const auto& text = *layout.text();
+  const ShapedText& text = *layout.text();
   const double size = layout.format().size, wanted = size * scale();
   const double drawn = grid_.crisp ? wanted : stepped(wanted), stretch = wanted / drawn;
   auto& sheet = Sheet::shared();
@@ -56,8 +56,8 @@ void Canvas::letters(const TextLayout& layout, const TextLine& line, const Vec2&
       shift = x - std::floor(x);
       at = {std::floor(x) - grid_.origin.x, snapped(at).y};
     }
-    const auto place = sheet.find({source.font, glyph.face, glyph.id, drawn, shift,
-                                   outline * scale() / stretch, ink.luminance() > LIGHT});
+    const Sheet::Place place = sheet.find({source.font, glyph.face, glyph.id, drawn, shift,
+                                           outline * scale() / stretch, ink.luminance() > LIGHT});
     if (place.width == 0) return;
     // A stretched letter takes one empty pixel around it along, so that its edge stays soft.
     const double rim = grid_.crisp ? 0 : 1;
@@ -74,13 +74,13 @@ void Canvas::letters(const TextLayout& layout, const TextLine& line, const Vec2&
   for (std::size_t i = line.first; i < line.end; ++i) {
     while (!runs.empty() && runs.front().end <= text.clusters[i].byte) runs = runs.subspan(1);
     ink = runs.empty() ? &color : &runs.front().color;
-    for (auto glyph = text.clusters[i].first_glyph; glyph < text.glyphs_end(i); ++glyph)
+    for (std::uint32_t glyph = text.clusters[i].first_glyph; glyph < text.glyphs_end(i); ++glyph)
       letter(text, text.glyphs[glyph], pen, *ink);
     pen += text.clusters[i].advance * size;
   }
   if (!line.cut) return;
-  const auto dots = shape(text.font, "…");
-  for (const auto& glyph : dots->glyphs) letter(*dots, glyph, pen, *ink);
+  const std::shared_ptr<const ShapedText> dots = shape(text.font, "…");
+  for (const ShapedText::Glyph& glyph : dots->glyphs) letter(*dots, glyph, pen, *ink);
 }
 
 }  // namespace tess

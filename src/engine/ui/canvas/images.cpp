@@ -117,7 +117,7 @@ class PathReader {
 
   void begin() {
     if (open_) return;
-    auto at = vector(pen_);
+    FT_Vector at = vector(pen_);
     FT_Stroker_BeginSubPath(stroker_, &at, 1);
     open_ = true;
   }
@@ -129,14 +129,14 @@ class PathReader {
 
   void line(const Vec2& to) {
     begin();
-    auto at = vector(to);
+    FT_Vector at = vector(to);
     FT_Stroker_LineTo(stroker_, &at);
     pen_ = to;
   }
 
   void cubic(const Vec2& a, const Vec2& b, const Vec2& to) {
     begin();
-    auto first = vector(a), second = vector(b), at = vector(to);
+    FT_Vector first = vector(a), second = vector(b), at = vector(to);
     FT_Stroker_CubicTo(stroker_, &first, &second, &at);
     control_ = b;
     pen_ = to;
@@ -237,7 +237,7 @@ Image draw_icon(std::string_view path, const IconStyle& style) {
 
 TextureRef line_icon(std::string_view path, const IconStyle& style) {
   std::erase_if(icons(), [](const auto& entry) { return entry.second.texture.expired(); });
-  auto texture = Texture::make(draw_icon(path, style));
+  TextureRef texture = Texture::make(draw_icon(path, style));
   icons()[texture.get()] = {texture, std::string(path), style};
   return texture;
 }
@@ -261,8 +261,8 @@ Image gradient(const std::vector<ColorStop>& stops, int width, int height) {
   for (int x = 0; x < width; ++x) {
     const double at = width > 1 ? double(x) / (width - 1) : 0;
     while (next < stops.size() && stops[next].at < at) ++next;
-    const auto& before = stops[next > 0 ? next - 1 : 0];
-    const auto& after = stops[std::min(next, stops.size() - 1)];
+    const ColorStop& before = stops[next > 0 ? next - 1 : 0];
+    const ColorStop& after = stops[std::min(next, stops.size() - 1)];
     const double way = after.at - before.at;
     const Color color = way > 0 ? lerp(before.color, after.color, (at - before.at) / way) : after.color;
     for (int y = 0; y < height; ++y) image.set_pixel(x, y, color);

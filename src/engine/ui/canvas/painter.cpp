@@ -14,7 +14,7 @@ using Source = Drawing::Source;
 
 constexpr int MOST_TESTS = 4000;  // of overlap, for one drawing
 
-constexpr auto VERTEX = R"(
+constexpr const char* VERTEX = R"(
 uniform vec4 to_clip;  // factor and shift
 uniform vec2 texel;
 layout(location = 0) in vec2 corner;
@@ -29,7 +29,7 @@ void main() {
 }
 )";
 
-constexpr auto PLAIN = R"(
+constexpr const char* PLAIN = R"(
 in vec2 at;
 in vec4 tint;
 out vec4 result;
@@ -38,7 +38,7 @@ void main() {
 }
 )";
 
-constexpr auto PICTURE = R"(
+constexpr const char* PICTURE = R"(
 uniform sampler2D picture;
 uniform float straight;  // 1: the picture's colours are not multiplied by its alpha
 in vec2 at;
@@ -53,7 +53,7 @@ void main() {
 
 const Program& program_for(Source source) {
   static Program plain, picture;
-  auto& program = source == Source::PLAIN ? plain : picture;
+  Program& program = source == Source::PLAIN ? plain : picture;
   if (!program.ok()) program = Program("canvas", VERTEX, source == Source::PLAIN ? PLAIN : PICTURE);
   return program;
 }
@@ -77,20 +77,20 @@ void Painter::add(const Drawing& drawing, const Vec2& corner, const Color& tint,
   const bool tinted = !(tint == Color{1, 1, 1, 1});
   const std::uint32_t factors[4] = {std::uint32_t(tint.r * 256), std::uint32_t(tint.g * 256),
                                     std::uint32_t(tint.b * 256), std::uint32_t(tint.a * 256)};
-  const auto* corners = drawing.corners.data();
-  const auto* indices = drawing.indices.data();
-  for (const auto& part : drawing.parts) {
+  const Drawing::Corner* corners = drawing.corners.data();
+  const std::uint32_t* indices = drawing.indices.data();
+  for (const Drawing::Part& part : drawing.parts) {
     const std::span own(std::exchange(corners, corners + part.corners), part.corners);
     const std::span triangles(std::exchange(indices, indices + part.indices), part.indices);
     const Rect extent = part.extent.moved(corner), shown = extent.intersection(clip);
     if (shown.empty()) continue;
-    auto& call = call_for(part, shown, clip, shown != extent);
+    Call& call = call_for(part, shown, clip, shown != extent);
     if (part.source == Source::EFFECT) call.part.extent = extent;
     call.tint = tint;
     moves_ = moves_ || part.effect || (part.texture && is_target(*part.texture));
 
     const auto base = std::uint32_t(call.corners.size());
-    for (auto index : triangles) call.indices.push_back(index + base);
+    for (std::uint32_t index : triangles) call.indices.push_back(index + base);
     for (Drawing::Corner moved : own) {
       moved.x += x;
       moved.y += y;
@@ -125,10 +125,10 @@ Painter::Call& Painter::call_for(const Drawing::Part& part, const Rect& extent, 
 void Painter::load() {
   std::vector<Drawing::Corner> corners;
   std::vector<std::uint32_t> indices;
-  for (const auto& call : calls_) {
+  for (const Call& call : calls_) {
     const auto base = std::uint32_t(corners.size());
     corners.insert(corners.end(), call.corners.begin(), call.corners.end());
-    for (auto index : call.indices) indices.push_back(index + base);
+    for (std::uint32_t index : call.indices) indices.push_back(index + base);
   }
   stream_.load(corners, indices);
   triangles_ = indices.size() / 3;
@@ -139,9 +139,9 @@ void Painter::paint(const Vec2& size) {
   if (calls_.empty() || !Gpu::ready()) return;
   if (loaded_in_ != Gpu::run()) load();
   int first = 0;
-  for (const auto& call : calls_) {
-    const auto& texture = call.part.texture;
-    const auto source = call.part.source;
+  for (const Call& call : calls_) {
+    const TextureRef& texture = call.part.texture;
+    const Drawing::Source source = call.part.source;
     if (call.clipped)
       Gpu::set_scissor(call.clip);
     else
@@ -150,7 +150,7 @@ void Painter::paint(const Vec2& size) {
       fill(call.part.extent, *call.part.effect, call.tint);
       continue;
     }
-    const auto& program = program_for(source);
+    const Program& program = program_for(source);
     Gpu::set({.blend = Blend::PREMULTIPLIED});
     program.use();
     program.set("to_clip", Vec4(2 / size.x, -2 / size.y * Gpu::up(), -1, Gpu::up()));

@@ -24,10 +24,10 @@ std::array<std::uint8_t, 256> weights(double strength) {
 }
 
 Image white_coverage(const GlyphPicture& picture, bool light) {
-  static const auto LIGHT = weights(0.45), DARK = weights(-0.1);
-  const auto& table = light ? LIGHT : DARK;
+  static const std::array<std::uint8_t, 256> LIGHT = weights(0.45), DARK = weights(-0.1);
+  const std::array<std::uint8_t, 256>& table = light ? LIGHT : DARK;
   Image image(picture.width, picture.height, Image::Format::RGBA);
-  auto bytes = image.bytes();
+  std::span<std::uint8_t> bytes = image.bytes();
   for (std::size_t i = 0; i < picture.coverage.size(); ++i)
     std::fill_n(bytes.begin() + std::ptrdiff_t(4 * i), 4, table[picture.coverage[i]]);
   return image;
@@ -35,7 +35,7 @@ Image white_coverage(const GlyphPicture& picture, bool light) {
 
 Image multiplied(const Image& source) {
   Image image = source.converted(Image::Format::RGBA);
-  auto bytes = image.bytes();
+  std::span<std::uint8_t> bytes = image.bytes();
   for (std::size_t i = 0; i < bytes.size(); i += 4)
     for (std::size_t part = 0; part < 3; ++part)
       bytes[i + part] = std::uint8_t((bytes[i + part] * bytes[i + 3] + 127) / 255);
@@ -127,7 +127,7 @@ Sheet::Place Sheet::find(const Letter& letter) {
       outline};
   if (auto known = places_.find(key); known != places_.end()) return known->second;
 
-  const auto picture =
+  const GlyphPicture picture =
       letter.font->picture(letter.face, letter.glyph, letter.size, letter.shift, letter.outline);
   Place place;
   if (picture.width > 0 && picture.height > 0) {
@@ -156,7 +156,7 @@ Sheet::Place Sheet::find(const BoxCorner& corner) {
 }
 
 Sheet::Place Sheet::find(const TextureRef& texture, int width, int height) {
-  const auto& image = texture->image();
+  const Image& image = texture->image();
   if (image.empty() || image.width() > MOST_PICTURE || image.height() > MOST_PICTURE) return {};
   if (texture->options().repeat || texture->options().filter == Texture::Filter::NEAREST) return {};
   const bool icon = width == height && is_line_icon(texture);
@@ -184,7 +184,7 @@ Sheet::Place Sheet::put(const Image& image) {
 // The lowest shelf that wastes little of its height, else a new one.
 bool Sheet::reserve(int width, int height, Place& place) {
   Shelf* best = nullptr;
-  for (auto& shelf : shelves_)
+  for (Shelf& shelf : shelves_)
     if (shelf.height >= height && shelf.height <= height + height / 3 + 2 && WIDTH - shelf.used >= width &&
         (!best || shelf.height < best->height))
       best = &shelf;

@@ -106,7 +106,7 @@ Color Button::icon_color() const {
 }
 
 void Button::draw(Canvas& canvas) {
-  const auto& style = box();
+  const BoxStyle& style = box();
   if (!flat_ || state() != State::NORMAL) canvas.box(bounds(), style);
   const Rect inside{style.margins.corner(), size() - Vec2(style.margins.right, style.margins.bottom)};
   draw_marks(canvas, inside);
@@ -114,7 +114,7 @@ void Button::draw(Canvas& canvas) {
   const Sides marks = mark_room();
   const Rect room{inside.low + marks.corner(), inside.high - Vec2(marks.right, marks.bottom)};
   const Vec2 icon = icon_size();
-  const auto& layout = text_.lines(*this, text_room(size().x));
+  const TextLayout& layout = text_.lines(*this, text_room(size().x));
   const double gap = icon_ && !text_.text.empty() ? look(Look::GAP) : 0;
   const double used = icon.x + gap + layout.size().x, rest = room.high.x - room.low.x - used;
   double x = room.low.x + (align_ == Align::BEGIN ? 0
@@ -148,7 +148,7 @@ void Button::set_on(bool on) {
   on_ = on;
   redraw();
   if (!on || !group_) return;
-  for (const auto& other : group_->members_)
+  for (const Handle<Button>& other : group_->members_)
     if (other && other != this) other->set_on(false);
 }
 

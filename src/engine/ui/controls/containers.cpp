@@ -17,9 +17,9 @@ struct Share {
 // Those that expand share what the others leave, but none gets less than it needs.
 std::vector<double> distribute(const std::vector<Share>& shares, double room) {
   std::vector<double> lengths;
-  for (const auto& share : shares) lengths.push_back(share.least);
+  for (const Share& share : shares) lengths.push_back(share.least);
   std::vector<bool> grows;
-  for (const auto& share : shares) grows.push_back(share.stretch > 0);
+  for (const Share& share : shares) grows.push_back(share.stretch > 0);
   for (bool settled = false; !settled;) {
     settled = true;
     double left = room, stretch = 0;
@@ -54,7 +54,7 @@ double sum(const std::vector<double>& lengths, double gap) {
 
 double widest(const std::vector<Control*>& children) {
   double width = 0;
-  for (const auto* child : children) width = std::max(width, child->minimum_width());
+  for (const Control* child : children) width = std::max(width, child->minimum_width());
   return width;
 }
 
@@ -65,7 +65,7 @@ double start(Align align, double room, double used) {
 
 std::vector<double> row_widths(const std::vector<Control*>& children, double width, double gap) {
   std::vector<Share> shares;
-  for (auto* child : children)
+  for (Control* child : children)
     shares.push_back({child->minimum_width(), child->expands(false) ? child->stretch() : 0});
   return distribute(shares, width - gaps(children.size(), gap));
 }
@@ -86,13 +86,13 @@ void Row::set_align(Align align) {
 
 double Row::content_width() const {
   std::vector<double> widths;
-  for (auto* child : arranged_children()) widths.push_back(child->minimum_width());
+  for (Control* child : arranged_children()) widths.push_back(child->minimum_width());
   return sum(widths, look(Look::GAP));
 }
 
 double Row::content_height(double width) const {
-  const auto children = arranged_children();
-  const auto widths = row_widths(children, width, look(Look::GAP));
+  const std::vector<Control*> children = arranged_children();
+  const std::vector<double> widths = row_widths(children, width, look(Look::GAP));
   double height = 0;
   for (std::size_t i = 0; i < children.size(); ++i)
     height = std::max(height, children[i]->minimum_height(fitted_width(*children[i], widths[i])));
@@ -100,9 +100,9 @@ double Row::content_height(double width) const {
 }
 
 void Row::arrange() {
-  const auto children = arranged_children();
+  const std::vector<Control*> children = arranged_children();
   const double gap = look(Look::GAP);
-  const auto widths = row_widths(children, size().x, gap);
+  const std::vector<double> widths = row_widths(children, size().x, gap);
   double x = start(align_, size().x, sum(widths, gap));
   for (std::size_t i = 0; i < children.size(); ++i) {
     put(*children[i], Rect::at({x, 0}, {widths[i], size().y}));
@@ -123,19 +123,19 @@ double Column::content_width() const {
 
 double Column::content_height(double width) const {
   std::vector<double> heights;
-  for (auto* child : arranged_children())
+  for (Control* child : arranged_children())
     heights.push_back(child->minimum_height(fitted_width(*child, width)));
   return sum(heights, look(Look::GAP));
 }
 
 void Column::arrange() {
-  const auto children = arranged_children();
+  const std::vector<Control*> children = arranged_children();
   const double gap = look(Look::GAP);
   std::vector<Share> shares;
-  for (auto* child : children)
+  for (Control* child : children)
     shares.push_back(
         {child->minimum_height(fitted_width(*child, size().x)), child->expands(true) ? child->stretch() : 0});
-  const auto heights = distribute(shares, size().y - gaps(children.size(), gap));
+  const std::vector<double> heights = distribute(shares, size().y - gaps(children.size(), gap));
   double y = 0;
   for (std::size_t i = 0; i < children.size(); ++i) {
     put(*children[i], Rect::at({0, y}, {size().x, heights[i]}));
@@ -164,7 +164,7 @@ void Flow::arrange() {
 
 double Flow::walk(double width, bool place) const {
   const double gap = look(Look::GAP), gap_down = look(Look::GAP_DOWN);
-  const auto children = arranged_children();
+  const std::vector<Control*> children = arranged_children();
   double y = 0;
   for (std::size_t first = 0, end; first < children.size(); first = end) {
     double used = 0, height = 0;
@@ -196,7 +196,7 @@ std::span<const std::string_view> Grid::kinds() const {
 std::vector<double> Grid::widths(const std::vector<Control*>& cells, double width) const {
   std::vector<Share> shares(std::min(std::size_t(columns_), cells.size()), {0, 0});
   for (std::size_t i = 0; i < cells.size(); ++i) {
-    auto& share = shares[i % columns_];
+    Share& share = shares[i % columns_];
     share.least = std::max(share.least, cells[i]->minimum_width());
     if (cells[i]->expands(false)) share.stretch = std::max(share.stretch, cells[i]->stretch());
   }
@@ -218,20 +218,20 @@ double Grid::content_width() const {
 }
 
 double Grid::content_height(double width) const {
-  const auto cells = arranged_children();
+  const std::vector<Control*> cells = arranged_children();
   return sum(heights(cells, widths(cells, width)), look(Look::GAP_DOWN));
 }
 
 void Grid::arrange() {
-  const auto cells = arranged_children();
-  const auto across = widths(cells, size().x);
+  const std::vector<Control*> cells = arranged_children();
+  const std::vector<double> across = widths(cells, size().x);
   std::vector<Share> shares;
   for (double height : heights(cells, across)) shares.push_back({height, 0});
   for (std::size_t i = 0; i < cells.size(); ++i)
     if (cells[i]->expands(true))
       shares[i / columns_].stretch = std::max(shares[i / columns_].stretch, cells[i]->stretch());
   const double gap_down = look(Look::GAP_DOWN);
-  const auto down = distribute(shares, size().y - gaps(shares.size(), gap_down));
+  const std::vector<double> down = distribute(shares, size().y - gaps(shares.size(), gap_down));
   Vec2 corner{0, 0};
   for (std::size_t i = 0; i < cells.size(); ++i) {
     const std::size_t column = i % columns_, row = i / columns_;
@@ -261,14 +261,14 @@ double Margins::content_width() const {
 double Margins::content_height(double width) const {
   const Sides margins = inset();
   double height = 0;
-  for (auto* child : arranged_children())
+  for (Control* child : arranged_children())
     height = std::max(height, child->minimum_height(fitted_width(*child, width - margins.sum().x)));
   return height + margins.sum().y;
 }
 
 void Margins::arrange() {
   const Sides margins = inset();
-  for (auto* child : arranged_children())
+  for (Control* child : arranged_children())
     put(*child, {margins.corner(), size() - Vec2(margins.right, margins.bottom)});
 }
 
@@ -279,7 +279,7 @@ std::span<const std::string_view> Panel::kinds() const {
 
 void Center::arrange() {
   const Sides margins = inset();
-  for (auto* child : arranged_children()) {
+  for (Control* child : arranged_children()) {
     const double width = child->minimum_width();
     const Vec2 needed{width, child->minimum_height(width)}, room = size() - margins.sum();
     put(*child, Rect::at(margins.corner() + glm::floor((room - needed) * 0.5), needed));

@@ -89,27 +89,27 @@ double Dialog::title_height() const {
 }
 
 std::vector<Control*> Dialog::contents() const {
-  auto children = arranged_children();
+  std::vector<Control*> children = arranged_children();
   std::erase_if(children, [&](const Control* child) { return child == &text_ || child == &buttons_; });
   return children;
 }
 
 double Dialog::content_width() const {
   double width = std::max(buttons_.minimum_width(), text_.visible() ? text_.minimum_width() : 0);
-  for (auto* child : contents()) width = std::max(width, anchored_room(*child, 0, child->minimum_width()));
+  for (Control* child : contents()) width = std::max(width, anchored_room(*child, 0, child->minimum_width()));
   return std::max(width, tess::text_width(look(Look::FONT), title_, look(Look::FONT_SIZE))) +
          look(Look::BOX).margins.sum().x;
 }
 
 double Dialog::contents_height(double width) const {
   double height = 0;
-  for (auto* child : contents())
+  for (Control* child : contents())
     height = std::max(height, anchored_room(*child, 1, child->minimum_height(width)));
   return height;
 }
 
 double Dialog::content_height(double width) const {
-  const auto& margins = look(Look::BOX).margins;
+  const Sides& margins = look(Look::BOX).margins;
   const double inside = width - margins.sum().x;
   const double text = text_.visible() ? text_.minimum_height(inside) + GAP : 0;
   return title_height() + margins.sum().y + text + contents_height(inside) + GAP +
@@ -117,7 +117,7 @@ double Dialog::content_height(double width) const {
 }
 
 void Dialog::arrange() {
-  const auto& margins = look(Look::BOX).margins;
+  const Sides& margins = look(Look::BOX).margins;
   Rect room{{margins.left, title_height() + margins.top}, size() - Vec2(margins.right, margins.bottom)};
   const double width = room.size().x, buttons = buttons_.minimum_height(width);
   put(buttons_, {{room.low.x, room.high.y - buttons}, room.high});
@@ -128,13 +128,13 @@ void Dialog::arrange() {
     put(text_, Rect::at(room.low, {width, height}));
     room.low.y += height + GAP;
   }
-  for (auto* child : contents()) put_by_anchors(*child, room);
+  for (Control* child : contents()) put_by_anchors(*child, room);
 }
 
 void Dialog::draw(Canvas& canvas) {
   const Vec2 screen = surface()->size();
   canvas.fill(Rect::at(-position(), screen), SHADE);
-  const auto& box = look(Look::BOX);
+  const BoxStyle& box = look(Look::BOX);
   canvas.box(bounds(), box);
   if (title_.empty()) return;
   const double size_now = look(Look::FONT_SIZE), height = title_height();

@@ -34,7 +34,7 @@ FileDialog::FileDialog(Mode mode)
       name_(child<Column>("files")->add<Row>("bottom").add<TextField>("name")),
       filter_(name_.control_above()->add<OptionPicker>("filter")),
       question_(add<Dialog>("question")) {
-  auto& up = place_.control_above()->add<Button>("up", "上一级");
+  Button& up = place_.control_above()->add<Button>("up", "上一级");
   up.pressed.connect(this, [this] { set_folder(folder_.parent_path().string()); });
   place_.set_ellipsis(true);
   place_.expand(true, false);
@@ -58,7 +58,7 @@ FileDialog::FileDialog(Mode mode)
 void FileDialog::set_filters(const std::vector<Filter>& filters) {
   filters_ = filters;
   std::vector<std::string> labels;
-  for (const auto& filter : filters_)
+  for (const Filter& filter : filters_)
     labels.push_back(filter.pattern.empty() ? filter.label : filter.label + " (" + filter.pattern + ")");
   filter_.set_entries(labels);
   filter_.select(0);
@@ -79,7 +79,7 @@ void FileDialog::set_folder(const std::string& folder) {
 bool FileDialog::fits(const std::string& name) const {
   const int index = filter_.selected();
   if (index < 0 || filters_[std::size_t(index)].pattern.empty()) return true;
-  const auto& pattern = filters_[std::size_t(index)].pattern;
+  const std::string& pattern = filters_[std::size_t(index)].pattern;
   return Text::lower(name).ends_with(Text::lower(pattern.substr(pattern.find('*') + 1)));
 }
 
@@ -91,7 +91,7 @@ void FileDialog::list() {
   std::error_code problem;
   for (fs::directory_iterator entry(folder_, fs::directory_options::skip_permission_denied, problem), end;
        !problem && entry != end; entry.increment(problem)) {
-    const auto name = entry->path().filename().string();
+    const std::string name = entry->path().filename().string();
     std::error_code unknown;
     if (name.starts_with(".") || !Text::is_utf8(name)) continue;
     if (entry->is_directory(unknown))
@@ -103,15 +103,15 @@ void FileDialog::list() {
     std::sort(found->begin(), found->end(), [](const auto& a, const auto& b) {
       return Text::lower(a.path().string()) < Text::lower(b.path().string());
     });
-    for (const auto& entry : *found)
+    for (const std::filesystem::directory_entry& entry : *found)
       if (entries_.children().size() < MOST_ENTRIES) add_entry(entry, found == &folders);
   }
   if (entries_.children().empty()) entries_.add<Label>("empty", "没有可用的文件").set_align(Align::CENTER);
 }
 
 void FileDialog::add_entry(const fs::directory_entry& entry, bool folder) {
-  const auto name = entry.path().filename().string();
-  auto& row = entries_.add<Button>(name, name);
+  const std::string name = entry.path().filename().string();
+  Button& row = entries_.add<Button>(name, name);
   row.set_icon(icon(folder));
   row.set(Look::ICON_WIDTH, 18);
   row.set_align(Align::BEGIN);
@@ -120,7 +120,7 @@ void FileDialog::add_entry(const fs::directory_entry& entry, bool folder) {
   row.pressed.connect(this, &FileDialog::press, name);
   if (folder) return;
   std::error_code unknown;
-  auto& size = row.add<Label>("size", Text::size(std::int64_t(entry.file_size(unknown))));
+  Label& size = row.add<Label>("size", Text::size(std::int64_t(entry.file_size(unknown))));
   size.set_align(Align::END);
   size.place({1, 0, 1, 1}, {-120, 0, -12, 0});
 }
@@ -130,7 +130,7 @@ void FileDialog::press(const std::string& name) {
   if (fs::is_directory(folder_ / name, problem)) return set_folder((folder_ / name).string());
   if (name_.text() == name) return accept();  // pressed twice
   name_.set_text(name);
-  for (auto* node : entries_.children())
+  for (Node* node : entries_.children())
     if (auto* row = dynamic_cast<Button*>(node)) row->show_pressed(row->text() == name);
 }
 

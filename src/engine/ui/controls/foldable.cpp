@@ -51,7 +51,7 @@ double Foldable::content_height(double width) const {
 }
 
 void Foldable::arrange() {
-  const auto& margins = look(Look::BOX).margins;
+  const Sides& margins = look(Look::BOX).margins;
   const double title = title_.minimum_height(size().x);
   put(title_, {{0, 0}, {size().x, title}});
   if (!folded_)

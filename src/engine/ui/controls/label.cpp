@@ -22,7 +22,7 @@ void Label::set_text(std::string_view text) {
 void Label::set_parts(const std::vector<Part>& parts) {
   text_.text.clear();
   runs_.clear();
-  for (const auto& part : parts) {
+  for (const Part& part : parts) {
     text_.text += part.text;
     runs_.push_back({text_.text.size(), part.color});
   }
@@ -55,10 +55,10 @@ double Label::content_height(double width) const {
 }
 
 void Label::draw(Canvas& canvas) {
-  const auto& layout = text_.lines(*this, size().x, across_);
+  const TextLayout& layout = text_.lines(*this, size().x, across_);
   const double rest = size().y - layout.size().y;
   const double y = down_ == Align::BEGIN ? 0 : down_ == Align::END ? rest : rest / 2;
-  auto text_look = this->text_look(look(Look::TEXT));
+  TextLook text_look = this->text_look(look(Look::TEXT));
   text_look.runs = runs_;
   canvas.text(Vec2(0, y), layout, text_look);
 }

@@ -48,10 +48,10 @@ void LongText::set_text(std::string_view text, bool keep_place) {
   if (text_ != text) {
     text_ = text;
     lines_.free_children();
-    for (auto line : Text::split(text_, "\n")) {
-      const auto trimmed = Text::trim(line);
+    for (std::string_view line : Text::split(text_, "\n")) {
+      const std::string_view trimmed = Text::trim(line);
       if (trimmed.starts_with("https://") && trimmed.find(' ') == std::string_view::npos) {
-        auto& link = lines_.add<Link>("link", trimmed);
+        Link& link = lines_.add<Link>("link", trimmed);
         link.pressed.connect(this, [this, address = std::string(trimmed)] { link_pressed.emit(address); });
       } else {
         lines_.add<Label>({}, line).set_wrap(Wrap::WORDS_FIRST);

@@ -71,7 +71,7 @@ void NumberField::show(bool editing) {
 // ---- Changing
 
 void NumberField::commit() {
-  const auto typed = Text::to_real(Text::trim(field_.text()));
+  const std::optional<double> typed = Text::to_real(Text::trim(field_.text()));
   const Handle<NumberField> self = this;
   if (typed) change(*typed);
   if (self) show(false);
@@ -151,7 +151,7 @@ void NumberField::arrange() {
 }
 
 void NumberField::draw_over(Canvas& canvas) {
-  auto box = look(Look::BOX);
+  BoxStyle box = look(Look::BOX);
   const Rect area{{size().x - ARROWS, 0}, size()};
   canvas.box(area, box);
   const double middle = std::floor(size().y / 2), x = area.center().x;

@@ -40,7 +40,7 @@ void OptionPicker::add_entry(std::string_view text, TextureRef icon) {
 
 void OptionPicker::set_entries(const std::vector<std::string>& texts) {
   menu_.clear_items();
-  for (const auto& text : texts) add_entry(text);
+  for (const std::string& text : texts) add_entry(text);
   select(selected_ < entry_count() ? selected_ : -1);
 }
 
@@ -65,7 +65,7 @@ void OptionPicker::select(int index) {
 
 void OptionPicker::show() {
   for (int i = 0; i < entry_count(); ++i) menu_.set_item_ticked(std::size_t(i), i == selected_);
-  const auto* item = selected_ >= 0 ? &menu_.items()[std::size_t(selected_)] : nullptr;
+  const PopupMenu::Item* item = selected_ >= 0 ? &menu_.items()[std::size_t(selected_)] : nullptr;
   set_icon(item ? item->icon : nullptr);
   set_text(item ? item->text : entry_count() > 0 ? placeholder_ : std::string());
   content_changed();
@@ -87,7 +87,7 @@ double OptionPicker::content_width() const {
   const double own = Button::content_width();
   if (flexible()) return own;
   double longest = 0;
-  for (const auto& item : menu_.items())
+  for (const PopupMenu::Item& item : menu_.items())
     longest = std::max(longest, tess::text_width(look(Look::FONT), item.text, look(Look::FONT_SIZE)));
   const double shown = tess::text_width(look(Look::FONT), text(), look(Look::FONT_SIZE));
   return std::ceil(own + longest - shown);

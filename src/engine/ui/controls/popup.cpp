@@ -41,7 +41,7 @@ void Popup::kind_shown() {
   const Handle<Popup> self = this;
   Control::kind_shown();
   if (!self || visible_in_tree()) return;
-  if (auto* interface = surface() ? surface()->interface() : nullptr) interface->refocus();
+  if (Interface* interface = surface() ? surface()->interface() : nullptr) interface->refocus();
   if (self) closed.emit();
 }
 

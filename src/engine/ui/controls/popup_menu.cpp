@@ -57,7 +57,7 @@ void PopupMenu::add_separator(std::string_view title) {
 }
 
 PopupMenu& PopupMenu::add_submenu(std::string_view text, int id) {
-  auto& menu = add<PopupMenu>(text);
+  PopupMenu& menu = add<PopupMenu>(text);
   insert_item(items_.size(), {.text = std::string(text), .id = id, .submenu = &menu});
   return menu;
 }
@@ -65,13 +65,13 @@ PopupMenu& PopupMenu::add_submenu(std::string_view text, int id) {
 void PopupMenu::remove_item(int id) {
   const int index = index_of(id);
   if (index < 0) return;
-  if (auto* submenu = items_[std::size_t(index)].submenu.get()) submenu->free_later();
+  if (PopupMenu* submenu = items_[std::size_t(index)].submenu.get()) submenu->free_later();
   items_.erase(items_.begin() + index);
   items_changed();
 }
 
 void PopupMenu::clear_items() {
-  for (auto& item : items_)
+  for (Item& item : items_)
     if (item.submenu) item.submenu->free_later();
   items_.clear();
   items_changed();
@@ -152,7 +152,7 @@ void PopupMenu::kind_shown() {
   offset_ = 0;
   lit_ = pressed_ = -1;
   if (!visible())
-    for (auto& item : std::vector(items_))
+    for (Item& item : std::vector(items_))
       if (item.submenu) item.submenu->close();
   Popup::kind_shown();
 }
@@ -187,13 +187,13 @@ double PopupMenu::item_height(const Item& item) const {
 
 double PopupMenu::list_height() const {
   double height = 0;
-  for (const auto& item : items_) height += item_height(item);
+  for (const Item& item : items_) height += item_height(item);
   return height;
 }
 
 double PopupMenu::content_width() const {
   double width = 0;
-  for (const auto& item : items_) {
+  for (const Item& item : items_) {
     double needed = text_width(look(Look::FONT), item.text, look(Look::FONT_SIZE)) + 2 * SIDE_MARGIN;
     if (item.kind == Item::TICK || item.kind == Item::RADIO) needed += MARK_WIDTH;
     if (item.icon) needed += ICON_SIDE + look(Look::GAP);
@@ -208,7 +208,7 @@ double PopupMenu::wanted_height() const {
 }
 
 Rect PopupMenu::item_area(std::size_t index) const {
-  const auto& margins = look(Look::BOX).margins;
+  const Sides& margins = look(Look::BOX).margins;
   double y = margins.top - offset_;
   for (std::size_t i = 0; i < index; ++i) y += item_height(items_[i]);
   return {{margins.left, y}, {size().x - margins.right, y + item_height(items_[index])}};
@@ -234,7 +234,7 @@ void PopupMenu::scroll_by(double units) {
 // ---- Drawing
 
 void PopupMenu::draw(Canvas& canvas) {
-  const auto& box = look(Look::BOX);
+  const BoxStyle& box = look(Look::BOX);
   canvas.box(bounds(), box);
   for (std::size_t i = 0; i < items_.size(); ++i) {
     const Rect area = item_area(i);
@@ -310,7 +310,7 @@ void PopupMenu::light(int index) {
 }
 
 void PopupMenu::open_submenu(std::size_t index) {
-  auto* menu = items_[index].submenu.get();
+  PopupMenu* menu = items_[index].submenu.get();
   if (!menu || menu->is_open() || items_[index].disabled) return;
   const Rect area = item_area(index);
   menu->open_at(to_screen({size().x - 2, area.low.y - look(Look::BOX).margins.top}));
@@ -368,7 +368,7 @@ void PopupMenu::step(int direction) {
 void PopupMenu::show_lit() {
   if (lit_ < 0) return;
   const Rect area = item_area(std::size_t(lit_));
-  const auto& margins = look(Look::BOX).margins;
+  const Sides& margins = look(Look::BOX).margins;
   scroll_by(std::min(0.0, area.low.y - margins.top) + std::max(0.0, area.high.y - size().y + margins.bottom));
 }
 

@@ -50,27 +50,27 @@ Vec2 Scroll::room() const {
 
 double Scroll::content_width() const {
   double width = 0;
-  for (auto* child : arranged_children()) width = std::max(width, child->minimum_width());
+  for (Control* child : arranged_children()) width = std::max(width, child->minimum_width());
   return axes_[0] ? 0 : width + (axes_[1] ? bar() : 0);
 }
 
 double Scroll::content_height(double width) const {
   if (axes_[1]) return 0;
   double height = 0;
-  for (auto* child : arranged_children())
+  for (Control* child : arranged_children())
     height = std::max(height, child->minimum_height(fitted_width(*child, width)));
   return height + (axes_[0] ? bar() : 0);
 }
 
 void Scroll::arrange() {
-  const auto children = arranged_children();
+  const std::vector<Control*> children = arranged_children();
   // A bar takes room, which may make the other one necessary.
   barred_[0] = barred_[1] = false;
   Vec2 room;
   for (int pass = 0; pass < 3; ++pass) {
     room = glm::max(this->room(), Vec2(0.0));
     content_ = {0, 0};
-    for (auto* child : children) {
+    for (Control* child : children) {
       const double width = axes_[0] ? std::max(room.x, child->minimum_width()) : room.x;
       content_ = glm::max(content_, Vec2(width, child->minimum_height(fitted_width(*child, width))));
     }
@@ -84,7 +84,7 @@ void Scroll::arrange() {
   offset_ = glm::clamp(offset_, Vec2(0.0), farthest());
   const double pixel = surface() ? 1 / surface()->scale() : 1;  // whole pixels keep the text still
   const Vec2 corner = -glm::round(offset_ / pixel) * pixel;
-  for (auto* child : children) put(*child, Rect::at(corner, content_));
+  for (Control* child : children) put(*child, Rect::at(corner, content_));
   redraw();
 }
 
@@ -205,7 +205,7 @@ bool Scroll::pointer(const Pointer& event) {
         return true;
       }
       if (drag_ == Drag::CONTENT) {
-        const auto now = Clock::microseconds();
+        const std::int64_t now = Clock::microseconds();
         const double passed = std::max(double(now - moved_at_) * 1e-6, 0.004);
         speed_ = lerp(speed_, -event.moved / passed, 0.4);
         moved_at_ = now;

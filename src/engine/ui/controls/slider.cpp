@@ -42,7 +42,7 @@ void Slider::set_disabled(bool disabled) {
 }
 
 Vec2 Slider::handle_size() const {
-  const auto& handle = look(Look::HANDLE);
+  const TextureRef& handle = look(Look::HANDLE);
   return handle ? Vec2(handle->width(), handle->height()) : Vec2(12, 22);
 }
 
@@ -58,16 +58,16 @@ void Slider::draw(Canvas& canvas) {
   const Vec2 handle = handle_size();
   const double share = high_ > low_ ? clamp((value_ - low_) / (high_ - low_), 0, 1) : 0;
   const double x = (size().x - handle.x) * share, middle = size().y / 2;
-  const auto& groove = look(Look::BOX);
+  const BoxStyle& groove = look(Look::BOX);
   const bool lit = hovered() || held_;
   const double half = std::max(2.0, groove.margins.sum().y / 2);
   canvas.box({{0, middle - half}, {size().x, middle + half}}, groove);
   if (!disabled_)
     canvas.box({{0, middle - half}, {x + handle.x / 2, middle + half}},
                look(lit ? Look::FILLED_HOVERED : Look::FILLED));
-  const auto& image = disabled_ && look(Look::HANDLE_DISABLED) ? look(Look::HANDLE_DISABLED)
-                      : lit && look(Look::HANDLE_HOVERED)      ? look(Look::HANDLE_HOVERED)
-                                                               : look(Look::HANDLE);
+  const TextureRef& image = disabled_ && look(Look::HANDLE_DISABLED) ? look(Look::HANDLE_DISABLED)
+                            : lit && look(Look::HANDLE_HOVERED)      ? look(Look::HANDLE_HOVERED)
+                                                                     : look(Look::HANDLE);
   canvas.picture(image, Rect::at({x, middle - handle.y / 2}, handle));
   if (shows_focus()) canvas.box(bounds().grown(2), look(Look::BOX_FOCUSED));
 }

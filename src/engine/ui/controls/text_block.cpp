@@ -12,8 +12,8 @@ const TextLayout& TextBlock::lines(const Control& shown_by, double width, Align 
                           .most_lines = most_lines,
                           .ellipsis = ellipsis,
                           .line_spacing = shown_by.look(Look::LINE_SPACING)};
-  const auto& font = shown_by.look(Look::FONT);
-  const auto& known = lines_.text();
+  const FontRef& font = shown_by.look(Look::FONT);
+  const std::shared_ptr<const ShapedText>& known = lines_.text();
   if (!known || known->text != text || known->font != font || !(lines_.format() == format))
     lines_ = TextLayout(shape(font, text), format);
   return lines_;

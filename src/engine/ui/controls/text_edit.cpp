@@ -19,14 +19,14 @@ std::size_t step(std::string_view text, std::size_t from, bool forward) {
 }
 
 char32_t character_at(std::string_view text, std::size_t at) {
-  const auto characters = Text::characters(text.substr(at, step(text, at, true) - at));
+  const std::u32string characters = Text::characters(text.substr(at, step(text, at, true) - at));
   return characters.empty() ? U' ' : characters[0];
 }
 
 // Marks and joiners belong to the character before them, and what follows a joiner too.
 bool inside_character(std::string_view text, std::size_t at) {
   if (at == 0 || at >= text.size()) return false;
-  const auto character = character_at(text, at);
+  const char32_t character = character_at(text, at);
   return character_at(text, step(text, at, false)) == 0x200D || (character >= 0x300 && character < 0x370) ||
          character == 0x200D || (character >= 0xFE00 && character < 0xFE10) ||
          (character >= 0x1F3FB && character <= 0x1F3FF);
@@ -65,7 +65,7 @@ void TextEdit::select(std::size_t from, std::size_t to) {
 void TextEdit::select_word(std::size_t at) {
   std::size_t from = std::min(at, text.size()), to = from;
   if (from == text.size()) from = step(text, from, false);
-  const auto kind = class_of(character_at(text, from));
+  const Class kind = class_of(character_at(text, from));
   while (from > 0 && class_of(character_at(text, step(text, from, false))) == kind)
     from = step(text, from, false);
   while (to < text.size() && class_of(character_at(text, to)) == kind) to = step(text, to, true);
@@ -81,7 +81,7 @@ std::size_t TextEdit::next(std::size_t from, bool forward, bool word) const {
   at = from;
   while (at != (forward ? text.size() : 0) && ahead() == Class::SPACE) at = step(text, at, forward);
   if (at == (forward ? text.size() : 0)) return at;
-  const auto kind = ahead();
+  const Class kind = ahead();
   while (at != (forward ? text.size() : 0) && ahead() == kind) at = step(text, at, forward);
   return at;
 }
@@ -98,7 +98,7 @@ bool TextEdit::insert(std::string_view typed) {
                 [](char c) { return (static_cast<unsigned char>(c) < 0x20 && c != '\n') || c == 0x7F; });
   if (!Text::is_utf8(fresh)) return false;
   if (limit > 0) {
-    const auto rest = Text::length(text) - Text::length(selected());
+    const std::size_t rest = Text::length(text) - Text::length(selected());
     fresh = Text::first(fresh, std::size_t(limit) > rest ? std::size_t(limit) - rest : 0);
   }
   if (fresh.empty() && (typed.empty() || !has_selection())) return false;

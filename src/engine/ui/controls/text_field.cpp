@@ -94,7 +94,7 @@ double TextField::content_height(double) const {
 }
 
 Rect TextField::text_area() const {
-  const auto& margins = look(Look::BOX).margins;
+  const Sides& margins = look(Look::BOX).margins;
   Rect area{margins.corner(), size() - Vec2(margins.right, margins.bottom)};
   if (clear_button_) area.high.x -= CLEAR_WIDTH;
   if (!edit_.many_lines) {  // in the middle
@@ -123,19 +123,19 @@ const TextLayout& TextField::layout() const {
   const TextFormat format{.size = look(Look::FONT_SIZE),
                           .width = edit_.many_lines ? text_area().size().x - CARET_WIDTH : INF,
                           .wrap = edit_.many_lines ? Wrap::WORDS_FIRST : Wrap::NONE};
-  auto text = shape(look(Look::FONT), shown());
+  std::shared_ptr<const ShapedText> text = shape(look(Look::FONT), shown());
   if (layout_.text() != text || !(layout_.format() == format)) layout_ = TextLayout(std::move(text), format);
   return layout_;
 }
 
 Vec2 TextField::place_of(std::size_t byte) const {
-  const auto& lines = layout();
+  const TextLayout& lines = layout();
   if (edit_.secret) return lines.caret(Text::length(std::string_view(edit_.text).substr(0, byte)));
   return lines.caret(lines.text()->cluster_at(byte));
 }
 
 std::size_t TextField::byte_at(const Vec2& point) const {
-  const auto& lines = layout();
+  const TextLayout& lines = layout();
   const std::size_t cluster = lines.nearest(point - text_area().low + offset_);
   if (edit_.secret) return Text::first(edit_.text, cluster).size();
   return std::min(lines.text()->byte(cluster), edit_.text.size());
@@ -188,11 +188,11 @@ void TextField::draw(Canvas& canvas) {
                            .ellipsis = true});
     canvas.text(area.low, hint, {look(Look::PLACEHOLDER)});
   } else {
-    auto text_look =
+    TextLook text_look =
         this->text_look(look(edit_.read_only && !edit_.many_lines ? Look::TEXT_DISABLED : Look::TEXT));
     text_look.runs = runs_;
     // Lines out of sight cost nothing.
-    const auto& lines = layout();
+    const TextLayout& lines = layout();
     const double pitch = lines.size().y / double(lines.lines().size());
     const auto first = std::size_t(std::max(0.0, std::floor((offset_.y - area.low.y) / pitch)));
     const auto end = std::size_t(std::ceil((offset_.y + size().y) / pitch));
@@ -218,10 +218,10 @@ void TextField::draw(Canvas& canvas) {
 }
 
 void TextField::draw_selection(Canvas& canvas, const Vec2& corner) const {
-  const auto& lines = layout();
+  const TextLayout& lines = layout();
   const double height = look(Look::FONT)->line_height(look(Look::FONT_SIZE));
   const Vec2 from = place_of(edit_.begin()), to = place_of(edit_.end());
-  for (const auto& line : lines.lines()) {
+  for (const TextLine& line : lines.lines()) {
     const double top = line.baseline - look(Look::FONT)->ascent(look(Look::FONT_SIZE));
     if (top < from.y || top > to.y) continue;
     const double left = top == from.y ? from.x : 0, right = top == to.y ? to.x : line.x + line.width + 4;
@@ -263,7 +263,7 @@ void TextField::blink(int turn) {
 void TextField::focus_changed(bool focused) {
   composing_.clear();
   selecting_ = scrolling_ = false;
-  auto& window = surface()->interface()->window();
+  Window& window = surface()->interface()->window();
   if (focused) {
     if (!edit_.read_only) window.set_keyboard(keyboard_, screen_rect());
     caret_moved_ = !edit_.read_only;
@@ -372,7 +372,7 @@ bool TextField::key(InputEvent& event) {
   }
   if (!event.pressed) return false;
   if (!composing_.empty()) return true;  // the input method has these keys
-  const auto answer = edit_.key(event);
+  const TextEdit::Answer answer = edit_.key(event);
   if (answer != TextEdit::Answer::IGNORED || move_between_lines(event)) {
     edited(answer == TextEdit::Answer::CHANGED);
     return true;

@@ -14,7 +14,7 @@ void TextLog::add_line(const std::vector<Label::Part>& parts) {
   const bool follows = lines_ == 0 || at_end();
   std::string all = text();
   if (lines_ > 0) all += '\n';
-  for (const auto& part : parts) {
+  for (const Label::Part& part : parts) {
     // One line stays one line, whatever it holds.
     std::string flat = part.text;
     std::replace(flat.begin(), flat.end(), '\n', ' ');
@@ -27,7 +27,7 @@ void TextLog::add_line(const std::vector<Label::Part>& parts) {
     cut = all.find('\n') + 1;
     all.erase(0, cut);
     std::erase_if(runs_, [&](const ColorRun& run) { return run.end < cut; });
-    for (auto& run : runs_) run.end -= cut;
+    for (ColorRun& run : runs_) run.end -= cut;
   }
   go_on_with(std::move(all), cut);
   if (follows) scroll_to_end();

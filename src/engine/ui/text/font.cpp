@@ -81,7 +81,7 @@ Font::Face::~Face() {
 
 std::shared_ptr<Font::Face> Font::Face::open(const std::string& path) {
   static std::map<std::string, std::weak_ptr<Face>> opened;
-  if (auto known = opened[path].lock()) return known;
+  if (std::shared_ptr<Face> known = opened[path].lock()) return known;
 
   auto face = std::make_shared<Face>();
   const int index = chinese_face(path);
@@ -112,13 +112,13 @@ std::uint32_t Font::Face::glyph(char32_t character) const {
 
 std::shared_ptr<Font> Font::load(const std::string& path) {
   static std::map<std::string, std::weak_ptr<Font>> loaded;
-  if (auto known = loaded[path].lock()) return known;
+  if (std::shared_ptr<Font> known = loaded[path].lock()) return known;
   std::vector<std::string> chain{path};
   chain.insert(chain.end(), PLATFORM_FONTS.begin(), PLATFORM_FONTS.end());
   std::shared_ptr<Font> font(new Font);
-  for (const auto& file : chain) {
+  for (const std::string& file : chain) {
     if (!Files::exists(file)) continue;
-    if (auto face = Face::open(file)) font->faces_.push_back(std::move(face));
+    if (std::shared_ptr<Font::Face> face = Face::open(file)) font->faces_.push_back(std::move(face));
   }
   if (font->faces_.empty()) font->faces_.push_back(std::make_shared<Face>());
   loaded[path] = font;

@@ -37,7 +37,8 @@ std::vector<Character> decode(hb_buffer_t* buffer, std::string_view text) {
 }
 
 bool joins_previous(char32_t code) {
-  const auto category = hb_unicode_general_category(hb_unicode_funcs_get_default(), code);
+  const hb_unicode_general_category_t category =
+      hb_unicode_general_category(hb_unicode_funcs_get_default(), code);
   return category == HB_UNICODE_GENERAL_CATEGORY_NON_SPACING_MARK ||
          category == HB_UNICODE_GENERAL_CATEGORY_ENCLOSING_MARK ||
          category == HB_UNICODE_GENERAL_CATEGORY_SPACING_MARK || code == 0x200D ||
@@ -47,12 +48,12 @@ bool joins_previous(char32_t code) {
 std::vector<Run> runs_of(const Font& font, const std::vector<Character>& characters, std::size_t size) {
   std::vector<Run> runs;
   for (const auto& [code, byte] : characters) {
-    auto script = hb_unicode_script(hb_unicode_funcs_get_default(), code);
+    hb_script_t script = hb_unicode_script(hb_unicode_funcs_get_default(), code);
     const bool neutral = script == HB_SCRIPT_COMMON || script == HB_SCRIPT_INHERITED;
     if (!runs.empty() && joins_previous(code)) continue;
     const int face = font.face_for(code);
     if (!runs.empty() && runs.back().face == face) {
-      auto& last = runs.back();
+      Run& last = runs.back();
       if (neutral || last.script == script) continue;
       if (last.script == HB_SCRIPT_COMMON) {
         last.script = script;
@@ -66,7 +67,7 @@ std::vector<Run> runs_of(const Font& font, const std::vector<Character>& charact
 }
 
 void place(ShapedText& text, const Run& run, hb_buffer_t* buffer) {
-  const auto& face = text.font->face(run.face);
+  const Font::Face& face = text.font->face(run.face);
   auto cluster_at = [&](std::uint32_t byte) -> ShapedText::Cluster& {
     if (text.clusters.empty() || text.clusters.back().byte != byte)
       text.clusters.push_back({byte, std::uint32_t(text.glyphs.size()), 0, {}, false});
@@ -79,7 +80,7 @@ void place(ShapedText& text, const Run& run, hb_buffer_t* buffer) {
                      int(run.end - run.first));
   unsigned count = 0;
   if (!face.placing) {
-    const auto* infos = hb_buffer_get_glyph_infos(buffer, &count);
+    const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
     for (unsigned i = 0; i < count; ++i) {
       cluster_at(infos[i].cluster).advance += 0.6F;
       text.glyphs.push_back({0, face_index, 0, 0});
@@ -93,18 +94,19 @@ void place(ShapedText& text, const Run& run, hb_buffer_t* buffer) {
       {HB_TAG('c', 'l', 'i', 'g'), 0, 0, ~0U}};
   // The Chinese middle dot is as wide as a character; between spaces it tears a line apart.
   constexpr std::string_view DOT = "·";
-  for (auto at = text.text.find(DOT, run.first); at < run.end; at = text.text.find(DOT, at + 1))
+  for (_If_sv<std::string_view, std::size_t> at = text.text.find(DOT, run.first); at < run.end;
+       at = text.text.find(DOT, at + 1))
     features.push_back({HB_TAG('p', 'a', 'l', 't'), 1, unsigned(at), unsigned(at + DOT.size())});
   hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
   hb_buffer_set_script(buffer, run.script);
   hb_buffer_set_language(buffer, CHINESE);
   hb_shape(face.placing, buffer, features.data(), unsigned(features.size()));
 
-  const auto* infos = hb_buffer_get_glyph_infos(buffer, &count);
-  const auto* places = hb_buffer_get_glyph_positions(buffer, &count);
+  const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
+  const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
   const auto em = float(hb_face_get_upem(hb_font_get_face(face.placing)));
   for (unsigned i = 0; i < count; ++i) {
-    auto& cluster = cluster_at(infos[i].cluster);
+    ShapedText::Cluster& cluster = cluster_at(infos[i].cluster);
     const float x = cluster.advance + float(places[i].x_offset) / em;
     text.glyphs.push_back({infos[i].codepoint, face_index, x, -float(places[i].y_offset) / em});
     cluster.advance += float(places[i].x_advance) / em;
@@ -128,7 +130,7 @@ void find_breaks(ShapedText& text) {
   set_linebreaks_utf8(reinterpret_cast<const utf8_t*>(text.text.data()), text.text.size(), "zh",
                       breaks.data());
   for (std::size_t i = 0; i < text.clusters.size(); ++i) {
-    auto& cluster = text.clusters[i];
+    ShapedText::Cluster& cluster = text.clusters[i];
     const char first = text.text[cluster.byte];
     const char kind = breaks[text.byte(i + 1) - 1];
     const bool last = i + 1 == text.clusters.size();
@@ -160,11 +162,11 @@ std::shared_ptr<const ShapedText> shape_afresh(const std::shared_ptr<const Font>
   if (result->text.empty()) return result;
 
   hb_buffer_t* buffer = hb_buffer_create();
-  const auto characters = decode(buffer, result->text);
-  for (const auto& run : runs_of(*font, characters, result->text.size())) place(*result, run, buffer);
+  const std::vector<Character> characters = decode(buffer, result->text);
+  for (const Run& run : runs_of(*font, characters, result->text.size())) place(*result, run, buffer);
   hb_buffer_destroy(buffer);
 
-  for (auto& cluster : result->clusters)
+  for (ShapedText::Cluster& cluster : result->clusters)
     if (result->text[cluster.byte] == '\n') cluster.advance = 0;
   find_breaks(*result);
   return result;

@@ -16,7 +16,7 @@ const std::shared_ptr<const ShapedText>& ellipsis(const std::shared_ptr<const Fo
 }
 
 double ellipsis_width(const ShapedText& text, double size) {
-  const auto& dots = *ellipsis(text.font);
+  const ShapedText& dots = *ellipsis(text.font);
   return dots.clusters.empty() ? 0 : dots.clusters[0].advance * size;
 }
 
@@ -24,8 +24,8 @@ double ellipsis_width(const ShapedText& text, double size) {
 
 TextLayout::TextLayout(std::shared_ptr<const ShapedText> text, const TextFormat& format)
     : text_(std::move(text)), format_(format) {
-  const auto& font = *text_->font;
-  const auto& clusters = text_->clusters;
+  const Font& font = *text_->font;
+  const std::vector<Cluster>& clusters = text_->clusters;
   const double pitch = font.line_height(format.size) + format.line_spacing;
 
   std::size_t first = 0;
@@ -46,21 +46,21 @@ TextLayout::TextLayout(std::shared_ptr<const ShapedText> text, const TextFormat&
     if (last_allowed) break;
   }
 
-  for (const auto& line : lines_) size_.x = std::max(size_.x, line.width);
+  for (const TextLine& line : lines_) size_.x = std::max(size_.x, line.width);
   size_.y = double(lines_.size()) * pitch - format.line_spacing;
   const double room = std::isfinite(format.width) ? format.width : size_.x;
   const double share = format.align == Align::BEGIN ? 0 : format.align == Align::CENTER ? 0.5 : 1;
-  for (auto& line : lines_) line.x = std::max(0.0, (room - line.width) * share);
+  for (TextLine& line : lines_) line.x = std::max(0.0, (room - line.width) * share);
 }
 
 // The end of the line that begins at `first`, its spaces included; `width` leaves them out.
 std::size_t TextLayout::wrapped_end(std::size_t first, double* width) const {
-  const auto& clusters = text_->clusters;
+  const std::vector<Cluster>& clusters = text_->clusters;
   const bool wraps = format_.wrap != Wrap::NONE;
   std::size_t fitting = first;  // the last place where the line may end
   double fitting_width = 0, inked = 0, pen = 0;
   for (std::size_t i = first; i < clusters.size(); ++i) {
-    const auto& cluster = clusters[i];
+    const ShapedText::Cluster& cluster = clusters[i];
     pen += cluster.advance * format_.size;
     if (!cluster.space) {
       if (wraps && pen > format_.width + SLACK) {
@@ -87,7 +87,7 @@ std::size_t TextLayout::wrapped_end(std::size_t first, double* width) const {
 
 void TextLayout::cut_line(TextLine& line) const {
   const double dots = ellipsis_width(*text_, format_.size);
-  const auto& clusters = text_->clusters;
+  const std::vector<Cluster>& clusters = text_->clusters;
   line.cut = true;
   line.width = 0;
   std::size_t end = line.first;
@@ -114,7 +114,7 @@ std::size_t TextLayout::line_of(std::size_t cluster) const {
 
 Vec2 TextLayout::caret(std::size_t cluster) const {
   if (lines_.empty()) return {};
-  const auto& line = lines_[line_of(cluster)];
+  const TextLine& line = lines_[line_of(cluster)];
   double x = line.x;
   for (std::size_t i = line.first; i < cluster; ++i) x += text_->clusters[i].advance * format_.size;
   return {x, line.baseline - text_->font->ascent(format_.size)};
@@ -124,7 +124,7 @@ std::size_t TextLayout::nearest(const Vec2& point) const {
   if (lines_.empty()) return 0;
   const double pitch = text_->font->line_height(format_.size) + format_.line_spacing;
   const double row = clamp(std::floor(point.y / pitch), 0, double(lines_.size() - 1));
-  const auto& line = lines_[std::size_t(row)];
+  const TextLine& line = lines_[std::size_t(row)];
   const bool feed =
       line.next > line.first && text_->clusters[line.next - 1].after == ShapedText::Break::FORCED;
   const std::size_t end = feed ? line.next - 1 : line.next;
@@ -139,7 +139,7 @@ std::size_t TextLayout::nearest(const Vec2& point) const {
 
 double text_width(const std::shared_ptr<const Font>& font, std::string_view text, double size) {
   double width = 0;
-  for (const auto& cluster : shape(font, text)->clusters) width += cluster.advance;
+  for (const ShapedText::Cluster& cluster : shape(font, text)->clusters) width += cluster.advance;
   return width * size;
 }
 
