@@ -111,7 +111,8 @@ void BattleGuest::play(const Exploded& blast) {
 }
 
 void BattleGuest::play(const Failed& failure) {
-  if (Vehicle* copy = vehicle(failure.vehicle)) copy->mechanical_failure.emit(failure.part, failure.point);
+  if (Vehicle* copy = vehicle(failure.vehicle))
+    copy->mechanical_failure.emit(part_called(failure.part), failure.point);
 }
 
 void BattleGuest::play(const SmokeFired& smoke) {
@@ -198,7 +199,7 @@ void BattleGuest::feel(Vehicle& copy, CombatResult result) {
   for (PartHit& hit : result.hits) {
     const auto zone = std::ranges::find(zones, hit.key, &HitZone::key);
     if (zone == zones.end()) continue;
-    hit.kind = zone->kind;
+    hit.kind = zone->kind();
     hits.push_back(std::move(hit));
   }
   result.hits = std::move(hits);

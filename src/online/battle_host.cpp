@@ -170,8 +170,8 @@ void BattleHost::spawned(const Member& member, int slot, Vehicle& vehicle) {
     if (vehicle.wrecked()) send_condition(vehicle);  // it tells them what they see
     tell(Exploded{id, point, catastrophic});
   });
-  vehicle.mechanical_failure.connect(&battle_, [this, id](std::string_view part, const Vec3& point) {
-    tell(Failed{id, std::string(part), point});
+  vehicle.mechanical_failure.connect(&battle_, [this, id](Breakable part, const Vec3& point) {
+    tell(Failed{id, std::string(word_of(part)), point});
   });
   const Fleet::Item& item = *battle_.fleet.find(id);
   battle_.session().broadcast_battle(Message::SPAWN,

@@ -135,7 +135,7 @@ struct Exploded {  // its ammunition
 
 struct Failed {  // a part of its machinery
   int vehicle = 0;
-  std::string part;
+  std::string part;  // see word_of()
   Vec3 point{0.0};
 };
 
@@ -161,6 +161,9 @@ struct Queued {  // a member's next sortie
 
 using Event = std::variant<Live, Fired, Struck, Confirmed, Spoken, Caption, Linked, Exploded, Failed,
                            SmokeFired, SmokeOpened, Destroyed, Queued>;
+
+std::string_view word_of(Breakable part);      // for Failed
+Breakable part_called(std::string_view word);  // an unknown module when no part is called so
 
 Value to_row(const Event& event);
 std::optional<Event> read_event(const Value& said);

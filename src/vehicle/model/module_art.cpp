@@ -74,7 +74,7 @@ void ModuleArt::build(const ModelParts& parts, const std::map<int, Magazine>& ma
       windows_[index] = &add_battery(node, size);
     } else if (kind == ModuleKind::EXTINGUISHER) {
       bottles_[index] = Extinguisher::build(node, part);
-    } else if (kind <= ModuleKind::RADIATOR) {
+    } else if (is_power_train(kind)) {
       plain ? BattleInterior::power(node, part, size) : void(PowerArt::build(node, part, size));
     } else if (is_ammunition(kind)) {
       if (kind == ModuleKind::ROUND) {

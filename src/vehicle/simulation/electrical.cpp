@@ -2,7 +2,11 @@
 
 #include <algorithm>
 
+#include "vehicle/design/part_kind.hpp"
+
 namespace tess {
+
+const double Electrical::SECONDS_PER_PACK = part_spec(ModuleKind::POWER_MODULE).module.reserve;
 
 void Electrical::install(int module) {
   charges.push_back({module, SECONDS_PER_PACK});
