@@ -142,6 +142,11 @@ const Effect* Effect::named(std::string_view name, int level) {
   auto source = drawing::shader_source(name);
   if (source.empty()) Log::error("no effect is called " + std::string(name));
   auto effect = source.empty() ? nullptr : std::make_unique<Effect>(name, with_parts(source), level);
+  if (effect && effect->texture_count() > MOST_TEXTURES) {
+    Log::error("the effect " + std::string(name) + " has more than " + std::to_string(MOST_TEXTURES) +
+               " textures");
+    effect.reset();
+  }
   return known.emplace(key, std::move(effect)).first->second.get();
 }
 
