@@ -27,16 +27,8 @@ bool BattleGuest::is_driven(int id) const {
 void BattleGuest::poses(const Value& said) {
   const auto told = from_row<Poses>(said);
   if (!told || (battle_.phase() != Phase::COUNTDOWN && battle_.phase() != Phase::LIVE)) return;
-  const BattleClock& clock = told->clock;
-  EncounterRules& rules = battle_.rules;
-  rules.elapsed = clock.elapsed;
-  rules.tickets = clock.tickets;
-  rules.owner = clock.owner;
-  rules.advancing = clock.advancing;
-  rules.draining = clock.draining;
-  rules.contested = clock.contested;
-  rules.influence = clock.influence;
-  battle_.start_left_ = std::min(battle_.start_left_, clock.start_left);
+  battle_.rules.set_standing(told->clock.standing);
+  battle_.start_left_ = std::min(battle_.start_left_, told->clock.start_left);
   for (const Poses::State& state : told->states)
     if (vehicle(state.vehicle)) poses_[state.vehicle] = state.pose;
 }

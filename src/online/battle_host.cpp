@@ -109,15 +109,7 @@ void BattleHost::sync(double seconds) {
 }
 
 void BattleHost::send_poses() {
-  const EncounterRules& rules = battle_.rules;
-  Poses poses{.clock = {.elapsed = rules.elapsed,
-                        .tickets = rules.tickets,
-                        .start_left = std::max(0.0, battle_.start_left_),
-                        .owner = rules.owner,
-                        .advancing = rules.advancing,
-                        .draining = rules.draining,
-                        .contested = rules.contested,
-                        .influence = rules.influence}};
+  Poses poses{.clock = {battle_.rules.standing(), std::max(0.0, battle_.start_left_)}};
   const auto send = [&] {
     battle_.session().broadcast_battle(Message::POSES, to_row(poses), false);
     poses.states.clear();

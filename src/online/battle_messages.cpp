@@ -190,12 +190,13 @@ static void carry(Wire& wire, std::array<double, 2>& tickets) {
 }
 
 static void carry(Wire& wire, BattleClock& clock) {
-  wire.real(clock.elapsed, 0, LONGEST_BATTLE);
-  carry(wire, clock.tickets);
+  Standing& now = clock.standing;
+  wire.real(now.elapsed, 0, LONGEST_BATTLE);
+  carry(wire, now.tickets);
   wire.real(clock.start_left, -1, LONGEST_BATTLE);
-  for (int* team : {&clock.owner, &clock.advancing, &clock.draining}) wire.whole(*team, -1, 1);
-  wire.flag(clock.contested);
-  wire.real(clock.influence, -1, 1);
+  for (int* team : {&now.owner, &now.advancing, &now.draining}) wire.whole(*team, -1, 1);
+  wire.flag(now.contested);
+  wire.real(now.influence, -1, 1);
 }
 
 static void carry(Wire& wire, Poses::State& state) {

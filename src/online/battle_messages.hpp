@@ -41,14 +41,9 @@ struct Spawn {
   double yaw = 0;                         // radians
 };
 
-// How the battle stands, as in EncounterRules.
 struct BattleClock {
-  double elapsed = 0;
-  std::array<double, 2> tickets{};
+  Standing standing;
   double start_left = 0;  // s of the countdown
-  int owner = -1, advancing = -1, draining = -1;
-  bool contested = false;
-  double influence = 0;
 };
 
 struct Poses {
