@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/core/kind_table.hpp"
+
 namespace tess {
 
 namespace {
 
-constexpr int PARTS = int(PartKind::COUNT) - 1;  // without modules
+constexpr int PARTS = count_kinds<PartKind>() - 1;  // without modules
 
 // In the order of their enums.
 // clang-format off

@@ -41,8 +41,7 @@ enum class PartKind : std::uint8_t {
   ROAD_SPRING,
   ROAD_JOINT,
   INTERIOR_BULKHEAD,
-  INTERIOR_LINER,
-  COUNT  // how many there are
+  INTERIOR_LINER
 };
 
 // The kind of a module or of any other part.
