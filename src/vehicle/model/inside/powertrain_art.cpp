@@ -6,6 +6,7 @@
 #include "engine/render/model.hpp"
 #include "engine/render/shapes.hpp"
 #include "shapes/geometry.hpp"
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/running/power.hpp"
 
 namespace tess::PowertrainArt {
