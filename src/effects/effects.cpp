@@ -89,7 +89,7 @@ const EffectArt& grass_clipping() {
 }  // namespace Art
 
 void prepare(Node& scene) {
-  for (const EffectArt&() * make :
+  for (const auto make :
        {&Art::spark, &Art::ember, &Art::glow, &Art::puff, &Art::metal_shard, &Art::grass_clipping})
     show_later(scene, make().mesh);
   for (int kind = 0; kind <= int(SurfaceKind::WATER); ++kind)

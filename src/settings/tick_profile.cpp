@@ -14,7 +14,7 @@ std::vector<Profile::Step> steps;
 int window = 0;  // the last one printed
 
 void finish_step() {
-  const std::optional<Step> step = Profile::finish_step();
+  const std::optional<Profile::Step> step = Profile::finish_step();
   if (!step) return;
   steps.push_back(*step);
   if (steps.size() >= WINDOW) print_report();

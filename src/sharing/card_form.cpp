@@ -37,7 +37,7 @@ CardForm::CardForm(const Vec3& workshop_angle) : workshop_angle_(workshop_angle)
       changed.emit();
     }).expand(true, false);
   };
-  struct Shown& shown = settings_.shown;
+  CardSettings::Shown& shown = settings_.shown;
   add_shown("作者署名", shown.author);
   add_shown("车辆介绍", shown.description);
   add_shown("车体尺寸", shown.dimensions);

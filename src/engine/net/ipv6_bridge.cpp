@@ -17,7 +17,7 @@ bool Ipv6Bridge::reach(const Address& host) {
 void Ipv6Bridge::carry() {
   const std::int64_t now = Clock::milliseconds();
   for (int i = 0; i < MOST_AT_ONCE; ++i) {
-    const std::optional<Datagram> datagram = far_.receive();
+    const std::optional<UdpSocket::Datagram> datagram = far_.receive();
     if (!datagram) break;
     if (!local_.is_open())
       guests_.to_server(datagram->from, datagram->bytes, now);
@@ -26,7 +26,7 @@ void Ipv6Bridge::carry() {
   }
   guests_.from_server(now, [this](const Address& guest, ByteView bytes) { far_.send(bytes, guest); });
   for (int i = 0; i < MOST_AT_ONCE && local_.is_open(); ++i) {
-    const std::optional<Datagram> datagram = local_.receive();
+    const std::optional<UdpSocket::Datagram> datagram = local_.receive();
     if (!datagram) break;
     if (local_.is_connected() || local_.connect(datagram->from)) far_.send(datagram->bytes);
   }

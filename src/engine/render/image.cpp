@@ -85,7 +85,7 @@ void write_number(std::vector<std::uint8_t>& out, std::uint32_t number) {
 
 void write_chunk(std::vector<std::uint8_t>& out, std::string_view name, File data) {
   write_number(out, std::uint32_t(data.size()));
-  std::vector::size_type start = out.size();
+  std::size_t start = out.size();
   out.insert(out.end(), name.begin(), name.end());
   out.insert(out.end(), data.begin(), data.end());
   write_number(out, std::uint32_t(crc32(0, out.data() + start, uInt(out.size() - start))));

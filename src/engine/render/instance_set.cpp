@@ -31,9 +31,9 @@ InstanceSetRef InstanceSet::make(MeshRef mesh) {
 }
 
 void InstanceSet::resize(int count) {
-  std::vector::size_type had = instances_.size();
+  std::size_t had = instances_.size();
   instances_.resize(std::max(count, 0));
-  for (std::vector::size_type i = had; i < instances_.size(); ++i) instances_[i].number = float(i);
+  for (std::size_t i = had; i < instances_.size(); ++i) instances_[i].number = float(i);
   changed();
 }
 
@@ -57,7 +57,7 @@ void InstanceSet::set_pose(int i, const Transform& pose) {
 }
 
 Color InstanceSet::color(int i) const {
-  const float[4]& tint = instances_[i].tint;
+  const auto& tint = instances_[i].tint;
   return {tint[0], tint[1], tint[2], tint[3]};
 }
 

@@ -236,7 +236,7 @@ MeshSurface blended(const MeshSurface& surface, std::span<const BlendWeight> wei
 // ---- Joining
 
 void add_surface(MeshSurface& to, const MeshSurface& from, const Transform& pose) {
-  std::vector::size_type had = to.positions.size(), added = from.positions.size();
+  std::size_t had = to.positions.size(), added = from.positions.size();
   bool mirrors = pose.mirrors();
   bool indexed = !to.indices.empty() || !from.indices.empty() || mirrors;
   if (had == 0) to.kind = from.kind;
@@ -251,22 +251,21 @@ void add_surface(MeshSurface& to, const MeshSurface& from, const Transform& pose
   for (const Vec3& p : from.positions) to.positions.push_back(pose * p);
   if (!from.normals.empty()) {
     auto turn = glm::transpose(pose.inverse().basis);
-    for (std::vector::size_type i = had; i < to.normals.size(); ++i)
-      to.normals[i] = normalized(turn * to.normals[i]);
+    for (std::size_t i = had; i < to.normals.size(); ++i) to.normals[i] = normalized(turn * to.normals[i]);
   }
   if (!from.tangents.empty()) {
-    for (std::vector::size_type i = had; i < to.tangents.size(); ++i) {
+    for (std::size_t i = had; i < to.tangents.size(); ++i) {
       Vec4& t = to.tangents[i];
       t = Vec4(normalized(pose.direction(Vec3(t.x, t.y, t.z))), mirrors ? -t.w : t.w);
     }
   }
 
   if (!indexed) return;
-  std::vector::size_type first = to.indices.size();
+  std::size_t first = to.indices.size();
   for (std::size_t i = 0; i < from.corner_count(); ++i)
     to.indices.push_back(std::uint32_t(had) + from.corner(i));
   if (mirrors && from.kind == MeshSurface::Kind::TRIANGLES)
-    for (std::vector::size_type i = first; i + 2 < to.indices.size(); i += 3)
+    for (std::size_t i = first; i + 2 < to.indices.size(); i += 3)
       std::swap(to.indices[i], to.indices[i + 1]);
 }
 

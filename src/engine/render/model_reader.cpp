@@ -123,7 +123,7 @@ class ModelReader {
     }
     if (model->root_.parts.empty()) return nullptr;
     if (model->root_.parts.size() == 1) {
-      Part only = std::move(model->root_.parts[0]);
+      Model::Part only = std::move(model->root_.parts[0]);
       model->root_ = std::move(only);
     }
     return model;
@@ -219,7 +219,7 @@ class ModelReader {
   }
 
   static bool is_sound(const MeshSurface& surface) {
-    std::vector::size_type count = surface.positions.size();
+    std::size_t count = surface.positions.size();
     auto fits = [&](auto& channel) { return channel.empty() || channel.size() == count; };
     for (const MeshSurface::Blend& blend : surface.blends)
       if (!fits(blend.moves) || !fits(blend.turns)) return false;

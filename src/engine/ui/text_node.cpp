@@ -11,7 +11,7 @@ namespace {
 constexpr double MARGIN = 2;  // pixels of air around the letters, for smooth edges
 
 TextLayout layout_of(const TextNode::Style& style) {
-  FontRef font = style.font ? style.font : Font::platform();
+  const auto font = style.font ? style.font : Font::platform();
   return {shape(font, style.text), {.size = style.size, .align = Align::CENTER}};
 }
 

@@ -99,7 +99,7 @@ void TouchMenuSheet::choose(int index, int id) {
   const bool allowed = source_ && !source_->disabled();
   close();
   if (!menu || !allowed) return;
-  const std::vector<Item>& items = menu->items();
+  const std::vector<PopupMenu::Item>& items = menu->items();
   if (index >= int(items.size()) || items[std::size_t(index)].id != id) index = menu->index_of(id);
   if (index >= 0) menu->choose(std::size_t(index));
 }

@@ -67,7 +67,7 @@ void Settings::build_graphics() {
 }
 
 void Settings::add_tier_picker() {
-  const Graphics::Tier[6]& order = Graphics::MENU_ORDER;
+  const auto& order = Graphics::MENU_ORDER;
   OptionPicker& picker =
       form_->picker("画质档位", Graphics::tier_names(order), place_of(order, draft_.tier), {});
   Label& description = UI::notice(*form_, Graphics::DESCRIPTIONS[draft_.tier]);
@@ -109,7 +109,7 @@ void Settings::hand_out_report(bool share) {
 
 void Settings::build_custom_graphics() {
   add_return("返回图形", GRAPHICS);
-  const Graphics::Tier[5]& presets = Graphics::PRESET_ORDER;
+  const auto& presets = Graphics::PRESET_ORDER;
   form_->picker("从预设载入", Graphics::tier_names(presets), -1, [this](int index) {
     draft_.custom = Graphics::profile_from({}, Graphics::PRESET_ORDER[index]);
     show(CUSTOM_GRAPHICS);

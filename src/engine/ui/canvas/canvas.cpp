@@ -67,7 +67,7 @@ void Canvas::quad(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32
 }
 
 void Canvas::use(Drawing::Source source, const TextureRef& texture) {
-  std::vector<Part>& parts = drawing_.parts;
+  std::vector<Drawing::Part>& parts = drawing_.parts;
   if (parts.empty() || parts.back().source != source || parts.back().texture != texture)
     parts.push_back({source, texture, nullptr, {}});
 }

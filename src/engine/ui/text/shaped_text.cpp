@@ -94,8 +94,7 @@ void place(ShapedText& text, const Run& run, hb_buffer_t* buffer) {
       {HB_TAG('c', 'l', 'i', 'g'), 0, 0, ~0U}};
   // The Chinese middle dot is as wide as a character; between spaces it tears a line apart.
   constexpr std::string_view DOT = "·";
-  for (_If_sv<std::string_view, std::size_t> at = text.text.find(DOT, run.first); at < run.end;
-       at = text.text.find(DOT, at + 1))
+  for (std::size_t at = text.text.find(DOT, run.first); at < run.end; at = text.text.find(DOT, at + 1))
     features.push_back({HB_TAG('p', 'a', 'l', 't'), 1, unsigned(at), unsigned(at + DOT.size())});
   hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
   hb_buffer_set_script(buffer, run.script);

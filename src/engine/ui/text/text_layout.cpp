@@ -25,7 +25,7 @@ double ellipsis_width(const ShapedText& text, double size) {
 TextLayout::TextLayout(std::shared_ptr<const ShapedText> text, const TextFormat& format)
     : text_(std::move(text)), format_(format) {
   const Font& font = *text_->font;
-  const std::vector<Cluster>& clusters = text_->clusters;
+  const std::vector<ShapedText::Cluster>& clusters = text_->clusters;
   const double pitch = font.line_height(format.size) + format.line_spacing;
 
   std::size_t first = 0;
@@ -55,7 +55,7 @@ TextLayout::TextLayout(std::shared_ptr<const ShapedText> text, const TextFormat&
 
 // The end of the line that begins at `first`, its spaces included; `width` leaves them out.
 std::size_t TextLayout::wrapped_end(std::size_t first, double* width) const {
-  const std::vector<Cluster>& clusters = text_->clusters;
+  const std::vector<ShapedText::Cluster>& clusters = text_->clusters;
   const bool wraps = format_.wrap != Wrap::NONE;
   std::size_t fitting = first;  // the last place where the line may end
   double fitting_width = 0, inked = 0, pen = 0;
@@ -87,7 +87,7 @@ std::size_t TextLayout::wrapped_end(std::size_t first, double* width) const {
 
 void TextLayout::cut_line(TextLine& line) const {
   const double dots = ellipsis_width(*text_, format_.size);
-  const std::vector<Cluster>& clusters = text_->clusters;
+  const std::vector<ShapedText::Cluster>& clusters = text_->clusters;
   line.cut = true;
   line.width = 0;
   std::size_t end = line.first;
