@@ -62,13 +62,13 @@ Color InstanceSet::color(int i) const {
 }
 
 void InstanceSet::set_color(int i, const Color& color) {
-  float[4]& tint = instances_[i].tint;
+  auto& tint = instances_[i].tint;
   tint[0] = float(color.r), tint[1] = float(color.g), tint[2] = float(color.b), tint[3] = float(color.a);
   sent_ = false;
 }
 
 Vec4 InstanceSet::custom(int i) const {
-  const float[4]& numbers = instances_[i].custom;
+  const auto& numbers = instances_[i].custom;
   return {numbers[0], numbers[1], numbers[2], numbers[3]};
 }
 
