@@ -51,6 +51,10 @@ function(tessmark_check_arrows)
            -D ROOMS=${CMAKE_BINARY_DIR}/rooms.txt -P ${CMAKE_SOURCE_DIR}/cmake/arrows.cmake)
 endfunction()
 
+function(tessmark_check_format)
+  add_test(NAME format COMMAND ${CMAKE_SOURCE_DIR}/tools/check_format.sh)
+endfunction()
+
 # tessmark_tests(engine/core): programs from tests/engine/core, linked with that room:
 # test_engine_core from *_test.cpp, and bench_engine_core from *_bench.cpp, which is
 # built on request only. WITH names a room above whose help the tests need.

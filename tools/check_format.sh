@@ -1,0 +1,13 @@
+#!/bin/bash
+# Whether all code is written in one hand. To mend it: clang-format -i FILE …
+set -eu
+cd "$(dirname "$0")/.."
+sources() { find src tests tools \( -name '*.cpp' -o -name '*.hpp' \) -print0; }
+
+wrong=0
+sources | xargs -0 -P 4 -n 50 clang-format --dry-run -Werror || wrong=1
+if sources | xargs -0 grep -nP '^(?!\s*//).*(?<![:\w"])size_t\b'; then
+  echo "Write std::size_t." >&2
+  wrong=1
+fi
+exit $wrong
