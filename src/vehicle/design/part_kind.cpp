@@ -194,7 +194,9 @@ static_assert(every_kind_has_its_row(), "a kind of part has no row in SPECS, or 
 
 constexpr bool complete(const PartSpec& row) {
   return !row.key.empty() && row.cover >= 0 && row.durability > 0 && row.screening >= 0 &&
-         row.repair_seconds >= 0 && is_module(row.kind) != row.module.name.empty();
+         row.repair_seconds >= 0 &&
+         (!is_module(row.kind) || (!row.module.name.empty() && row.module.mass > 0 && row.module.size.x > 0 &&
+                                   row.module.size.y > 0 && row.module.size.z > 0));
 }
 static_assert(std::ranges::all_of(SPECS, complete), "a row of SPECS lacks one of its figures");
 

@@ -104,6 +104,13 @@ consteval bool numbered() {
   return true;
 }
 static_assert(numbered(), "a kind of round has no number, or that of another");
+// Machine guns give their rounds a weight and a speed themselves.
+static_assert(std::ranges::all_of(ROUNDS,
+                                  [](const RoundTraits& round) {
+                                    return round.fired_by == MACHINE_GUNS ||
+                                           (round.flight.mass > 0 && round.flight.speed > 0);
+                                  }),
+              "a kind of round weighs nothing, or stands still");
 
 // ---- Who fires them
 
