@@ -5,6 +5,7 @@
 #include "audio/game_audio.hpp"
 #include "engine/core/clock.hpp"
 #include "engine/core/run_facts.hpp"
+#include "engine/render/gpu.hpp"
 #include "engine/render/preparation.hpp"
 #include "engine/scene/timer.hpp"
 #include "engine/scene/tree.hpp"
@@ -70,7 +71,8 @@ void Root::ready() {
   }
   if (RunFacts::has("android")) Window::current()->set_fullscreen(true);
   start_reports();
-  Preferences::load_values(Compatibility::low_memory_start(Compatibility::device));
+  const bool no_graphics_card = Gpu::facts().software && Window::current()->on_screen();
+  Preferences::load_values(Compatibility::low_memory_start(Compatibility::device), no_graphics_card);
   UI::apply_scale(Preferences::live.font_size_index, Preferences::live.ui_size_index);
   Graphics::apply(SceneView::main());
 

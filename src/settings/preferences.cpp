@@ -4,7 +4,6 @@
 
 #include "engine/audio/sound_system.hpp"
 #include "engine/core/settings_file.hpp"
-#include "engine/render/gpu.hpp"
 #include "engine/system/main_loop.hpp"
 #include "settings/combat_layout.hpp"
 #include "settings/graphics.hpp"
@@ -46,23 +45,18 @@ T one_of(const List& list, const T& value, const T& fallback) {
   return std::ranges::find(list, value) == std::end(list) ? fallback : value;
 }
 
-// Until the player chooses. Without a graphics card a battle runs well at the lowest only.
-Graphics::Tier first_tier() {
-  return Gpu::facts().software ? Graphics::ULTRA_LOW : Graphics::MEDIUM;
-}
-
 // What older versions stored instead of a tier.
-Graphics::Tier older_tier(const Dict& game) {
+Graphics::Tier older_tier(const Dict& game, Graphics::Tier usual) {
   if (game.has("environment_quality")) {
     return Graphics::Tier(std::clamp<std::int64_t>(game.whole("environment_quality"), 0, 2) + 1);
   }
-  if (!game.has("vegetation")) return first_tier();
+  if (!game.has("vegetation")) return usual;
   return game.whole("vegetation", 1) == 0 ? Graphics::LOW : Graphics::MEDIUM;
 }
 
-void read_graphics(const Dict& game) {
+void read_graphics(const Dict& game, Graphics::Tier usual) {
   const std::int64_t stored = game["graphics_quality"].whole(-1, 0, Graphics::TIER_COUNT - 1);
-  Graphics::tier = stored < 0 ? older_tier(game) : Graphics::Tier(stored);
+  Graphics::tier = stored < 0 ? older_tier(game, usual) : Graphics::Tier(stored);
   Graphics::custom = {};
   if (game.has("custom_graphics") || Graphics::tier == Graphics::CUSTOM) {
     Graphics::custom = Graphics::profile_from(game["custom_graphics"]);
@@ -153,13 +147,15 @@ Dict written(const Preferences& p) {
 }  // namespace
 
 // A file that cannot be read leaves everything as it is; the next save keeps it aside.
-void Preferences::load_values(bool low_memory_start) {
+void Preferences::load_values(bool low_memory_start, bool no_graphics_card) {
+  // A processor that draws the pictures too manages a battle only like this.
+  const Graphics::Tier usual = no_graphics_card ? Graphics::ULTRA_LOW : Graphics::MEDIUM;
   const Loaded<Dict> file = SettingsFile::load(path());
   if (file) {
     live = read(file.content);
-    read_graphics(file.content.dict("game"));
+    read_graphics(file.content.dict("game"), usual);
   } else if (file.error == FileError::MISSING) {
-    Graphics::tier = low_memory_start ? Graphics::ULTRA_LOW : first_tier();
+    if (low_memory_start || no_graphics_card) Graphics::tier = Graphics::ULTRA_LOW;
     if (low_memory_start) live.frame_limit = SAFE_FRAME_LIMIT;
   }
   apply_audio();

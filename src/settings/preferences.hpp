@@ -81,7 +81,8 @@ struct Preferences {
 
   // ---- The file. Loading applies sound and frame rate, saving applies nothing.
 
-  static void load_values(bool low_memory_start = false);  // counts only when there is no file yet
+  // What the device is like counts only while the player has chosen nothing himself.
+  static void load_values(bool low_memory_start = false, bool no_graphics_card = false);
   static FileError save_values();
   static FileError reset_graphics();  // in the file, for the next load
 
