@@ -40,7 +40,7 @@ void check_rounds(const Blueprint& blueprint, Issues& found) {
     if (rounds > 0) continue;
     const std::string name = WeaponLayout::label(design, "guns", id_of(gun));
     found.push_back(handicap(
-        "ammo", name + (store < 0 ? "没有炮弹，请安装弹药架。" : "没有炮弹，弹药架装不下它的炮弹。"), store));
+        "ammo", name + (store < 0 ? " 没有炮弹，请安装弹药架。" : " 没有炮弹，弹药架装不下它的炮弹。"), store));
   }
 }
 
