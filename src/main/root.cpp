@@ -27,7 +27,6 @@ namespace tess {
 
 namespace {
 
-constexpr int SWITCH_COVER = 17, RETURN_COVER = 18;  // layers
 constexpr double REPORT_SECONDS = 10;
 constexpr int LONG_COVER = 400;  // ms; one that stays longer shows how far things are
 constexpr double BAR_WIDTH = 240;
@@ -201,7 +200,7 @@ Task Root::open_range(std::unique_ptr<FieldScreen> range, std::string map_id) {
   const Handle<Screen> before = screen_;
   Handle<Layer> cover;
   if (const auto* map = BattleMaps::find(map_id); map && !tree()->headless()) {
-    auto& frame = UI::root(*this, RETURN_COVER);
+    auto& frame = UI::root(*this, UI::RETURN_COVER);
     UI::shade(frame);
     cover = frame.layer();
     const std::string path = map->scene();
@@ -260,7 +259,7 @@ void Root::switch_to(std::unique_ptr<Screen> next, std::string scene, Loading lo
     BlueprintCache::forget();
   }
   if (!tree()->headless()) {
-    auto& cover = UI::root(*this, SWITCH_COVER);
+    auto& cover = UI::root(*this, UI::SWITCH_COVER);
     UI::shade(cover);
     uncover(cover, *next, loading);
   }
@@ -317,7 +316,7 @@ Task Root::leave_behind_cover(Handle<FieldScreen> field, Way way, std::string me
     leaving_field_ = false;
     co_return;
   }
-  auto& frame = UI::root(*this, RETURN_COVER);
+  auto& frame = UI::root(*this, UI::RETURN_COVER);
   UI::shade(frame);
   UI::label(frame, message, 23).set_align(Align::CENTER);
   const Handle<Layer> cover = frame.layer();

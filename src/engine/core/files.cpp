@@ -170,6 +170,21 @@ bool left_unfinished(std::string_view name) {
   return *process == getpid() || (kill(pid_t(*process), 0) != 0 && errno == ESRCH);
 }
 
+// A device or a pipe, or what the system has open (/dev/stdout): nothing to replace by renaming.
+bool is_stream(const std::string& path) {
+  struct stat facts;
+  if (stat(path.c_str(), &facts) != 0) return false;
+  if (!S_ISREG(facts.st_mode)) return !S_ISDIR(facts.st_mode);
+  return (path.starts_with("/dev/") || path.starts_with("/proc/")) && lstat(path.c_str(), &facts) == 0 &&
+         S_ISLNK(facts.st_mode);
+}
+
+FileError write_stream(const std::string& path, ByteView content) {
+  Descriptor stream(open(path.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC));
+  const bool written = stream.opened() && write_all(stream.number(), content) && stream.close();
+  return written ? FileError::NONE : FileError::WRITE_FAILED;
+}
+
 // A second name for the old file, so that it survives the rename over the first.
 bool set_aside(const std::string& path) {
   for (int number = 1; number < 100; ++number) {
@@ -304,6 +319,7 @@ std::vector<std::string> list(const std::string& folder) {
 // ---- Writing
 
 FileError write(const std::string& path, ByteView content, const WriteOptions& options) {
+  if (is_stream(path)) return write_stream(path, content);
   const std::string folder = fs::path(path).parent_path().string();
   if (const FileError error = make_folder(folder); error != FileError::NONE) return error;
   const std::string temporary = path + "." + std::to_string(getpid()) + std::string(UNFINISHED);

@@ -69,7 +69,8 @@ struct WriteOptions {
 };
 
 // The only way to replace a file: writes beside it, then renames. Folders are
-// made on demand. Until the very last step the old file stays as it was.
+// made on demand. Until the very last step the old file stays as it was. Devices and pipes
+// (/dev/stdout) are written to.
 [[nodiscard]] FileError write(const std::string& path, ByteView content, const WriteOptions& options = {});
 
 // For whoever found a file unreadable: the next write() sets it aside as

@@ -222,7 +222,7 @@ void Drafts::pick_sample(const Samples::Entry& sample) {
 
 void Drafts::open_start() {
   if (start_) return;
-  ScreenFrame& frame = UI::root(editor_, 4);
+  ScreenFrame& frame = UI::root(editor_, UI::WORKSHOP_START);
   start_ = &frame.layer();
   UI::shade(frame, 0.89);
   Column& card = UI::centered_card(frame, 430);

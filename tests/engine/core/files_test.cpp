@@ -1,7 +1,9 @@
 #include "engine/core/files.hpp"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -104,6 +106,18 @@ TEST(Files, AFullDiskIsReportedAndLeavesTheOldFile) {
   EXPECT_EQ(error, FileError::WRITE_FAILED);
   EXPECT_EQ(Files::read_text(path).content, "old");
   EXPECT_EQ(Files::write(path, "new"), FileError::NONE);
+}
+
+TEST(Files, ADeviceIsWrittenToAndStaysOne) {
+  const UserFolder folder;
+  const std::string pipe = Files::user("pipe");
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  const int reader = open(pipe.c_str(), O_RDONLY | O_NONBLOCK);
+  EXPECT_EQ(Files::write(pipe, "picture"), FileError::NONE);
+  char text[16];
+  EXPECT_EQ(read(reader, text, sizeof text), 7);
+  close(reader);
+  EXPECT_EQ(Files::list(Files::user()), std::vector<std::string>{"pipe"});
 }
 
 TEST(Files, ADamagedFileIsKeptBeforeItIsFirstOverwritten) {
