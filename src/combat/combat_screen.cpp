@@ -16,6 +16,7 @@
 #include "engine/ui/layer.hpp"
 #include "maps/proving_ground.hpp"
 #include "ui/pages/combat_layout_screen.hpp"
+#include "vehicle/compiler/handicaps.hpp"
 #include "vehicle/model/outfit/smoke_art.hpp"
 
 namespace tess {
@@ -139,7 +140,10 @@ void CombatScreen::take_seat(const Fleet::Item& item, bool mobilized) {
   camera_->follow(*driven_, driven_->camera_length());
   reset_gestures();
   if (hud_) hud_->refresh_soon();
-  tell(driven_->wrecked() ? driven_->damage.destruction_label() : "驾驶 · " + item.name);
+  if (driven_->wrecked()) return tell(driven_->damage.destruction_label());
+  std::string line = "驾驶 · " + item.name;
+  for (const Issue& handicap : Design::handicaps(*item.snapshot)) line += "\n" + handicap.text;
+  tell(line);
 }
 
 // ---- Weather

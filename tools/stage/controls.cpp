@@ -205,7 +205,7 @@ void add_text(Node& parent) {
   auto& shadow = column.add<Label>({}, "阴影 ★ ☆ ✓ ○ ± ² ³ · × – — … ← → ≥ ▸ ▾ 《》「」／＋");
   shadow.set(Look::TEXT_SHADOW, {0, 0, 0, 0.8});
   shadow.set(Look::SHADOW_Y, 2);
-  column.add<Rule>({}, hex_color("e6bb78"), 2);
+  column.add<Divider>({}, hex_color("e6bb78"), 2);
 }
 
 void add_long_fields(Node& parent) {

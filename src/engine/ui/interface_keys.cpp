@@ -4,6 +4,7 @@
 
 #include "engine/core/run_facts.hpp"
 #include "engine/scene/tree.hpp"
+#include "engine/ui/controls/scroll.hpp"
 #include "engine/ui/interface.hpp"
 #include "engine/ui/layer.hpp"
 
@@ -253,6 +254,9 @@ void Interface::move_focus(const Vec2& direction) {
   show_focus(true);
   const Rect from = focused_->screen_rect();
   const Vec2 aside{direction.y, direction.x};
+  // Up and down go through a whole page before they leave it.
+  constexpr double LEAVING = 1e6;
+  const Scroll* const page = direction.y != 0 ? focused_->above<Scroll>() : nullptr;
   Control* best = nullptr;
   double least = INF;
   for (Control* control : focusable()) {
@@ -261,7 +265,8 @@ void Interface::move_focus(const Vec2& direction) {
     if (control == focused_.get() || ahead <= 1) continue;
     const Vec2 gap = glm::max(glm::max(to.low - from.high, from.low - to.high), Vec2(0.0));
     const double cost = dot(gap, glm::abs(direction)) + 3 * dot(gap, glm::abs(aside)) +
-                        0.1 * std::abs(dot(to.center() - from.center(), aside)) + 0.01 * ahead;
+                        0.1 * std::abs(dot(to.center() - from.center(), aside)) + 0.01 * ahead +
+                        (page && !control->is_below(*page) ? LEAVING : 0);
     if (cost >= least) continue;
     least = cost;
     best = control;

@@ -169,8 +169,8 @@ Spacer& spacer(Node& parent, bool vertical) {
   return parent.add<Spacer>({}, vertical);
 }
 
-Rule& line(Node& parent, const Color& color, double height) {
-  return parent.add<Rule>({}, color, height);
+Divider& line(Node& parent, const Color& color, double height) {
+  return parent.add<Divider>({}, color, height);
 }
 
 void shade(Margins& frame, double strength) {

@@ -71,7 +71,7 @@ Column& column(Node& parent);
 Scroll& form_scroll(Node& parent, double bar_width = 16);  // for every long form
 void fill(Control& control);                               // takes all the room there is
 Spacer& spacer(Node& parent, bool vertical = false);
-Rule& line(Node& parent, const Color& color = SEAM, double height = 1);
+Divider& line(Node& parent, const Color& color = SEAM, double height = 1);
 void shade(Margins& frame, double strength = 1);  // behind all that is on the layer of this screen root
 
 // A panel in the middle of the frame; answers the column in it.

@@ -6,6 +6,7 @@
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/compiler.hpp"
+#include "vehicle/compiler/handicaps.hpp"
 #include "workshop/editor/workshop.hpp"
 
 namespace tess {
@@ -83,7 +84,7 @@ void Production::generate() {
   }
   message(text);
   editor_.refresh_buttons();
-  if (made->warnings.empty()) return editor_.refresh_preview();
+  if (made->warnings.empty() && Design::handicaps(*made).empty()) return editor_.refresh_preview();
   show_issues(made->warnings, true);
 }
 
@@ -108,17 +109,27 @@ void Production::show_issues(const Issues& issues, bool generated) {
   Issues sorted = issues;
   const auto rest = std::ranges::stable_partition(sorted, [](const Issue& issue) { return issue.blocking; });
   const auto blocking = sorted.size() - rest.size();
+  // What makes the vehicle useless is no hint, though it may be tried out.
+  const Issues grave = generated ? Design::handicaps(*blueprint_) : Issues();
+  std::string first;
+  for (const Issue& issue : grave) {
+    first += issue.text + "\n";
+    std::erase_if(sorted, [&](const Issue& same) { return same.text == issue.text; });
+  }
+  sorted.insert(sorted.begin(), grave.begin(), grave.end());
   toggle_->set_text(Text::format("%d 项装配提示", sorted.size()));
   toggle_->set_visible(true);
   list_->set_visible(!generated);
-  message(generated ? Text::format("可试车 · %d 项装配提示\n%s", sorted.size(), shown())
+  message(generated ? first + Text::format("可试车 · %d 项装配提示\n%s", sorted.size(), shown())
                     : Text::format("制造未通过 · %d 项需修正。点选问题可定位，当前设计已保留。\n%s", blocking,
                                    sorted.front().text));
-  for (const Issue& issue : sorted) {
-    Button& row =
-        UI::button(*rows_, (issue.blocking ? "" : "提示 · ") + issue.text, [this, issue] { locate(issue); });
+  for (std::size_t i = 0; i < sorted.size(); ++i) {
+    const Issue& issue = sorted[i];
+    const bool hint = !issue.blocking && i >= grave.size();
+    Button& row = UI::button(*rows_, (hint ? "提示 · " : "") + issue.text, [this, issue] { locate(issue); });
     row.set_align(Align::BEGIN);
     row.set_ellipsis(true);
+    if (i < grave.size()) row.set(Look::TEXT, UI::WARN);
   }
   editor_.refresh_preview();
 }

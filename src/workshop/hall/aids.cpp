@@ -195,7 +195,7 @@ void smoke_preview(WorkshopSpace& space, const SmokePlan& plan) {
       if (!active && !(plan.advanced && own)) continue;
       const bool selected = plan.advanced && own && i == plan.tube;
       add_smoke_path(drawn, tube.muzzle->world(),
-                     {.path = plan.advanced,
+                     {.path = plan.advanced || active,  // the cloud may lie outside the picture
                       .cloud = active || selected,
                       .color = hex_color(selected ? "ffd48a"
                                          : active ? "82e5c5"

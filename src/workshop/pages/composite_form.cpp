@@ -119,6 +119,7 @@ void CompositeForm::start_adding(bool on) {
     thickness_ = 0;
   }
   editor.rebuild_form();
+  editor.selection.refresh();
 }
 
 void CompositeForm::draw_list() {
@@ -360,7 +361,8 @@ void CompositeForm::refresh() {
   if (plates_.open) return plates_.refresh();
   if (placing_) {
     summarize();
-    editor.space().composite_preview(installable() ? candidates_ : std::vector<Dict>(), inside_);
+    const bool inside = !candidates_.empty() && candidates_[0].dict("composite").flag("inside");
+    editor.space().composite_preview(installable() ? candidates_ : std::vector<Dict>(), inside);
     return;
   }
   const Dict part = selected();
@@ -373,9 +375,10 @@ void CompositeForm::commit() {
   const Array armor = editor.design.make_array("armor");
   int first = moving_;
   if (moving_ >= 0) {
-    candidates_[0].set("id", armor.dict(size_t(moving_))["id"]);
+    const Dict before = armor.dict(size_t(moving_));
+    candidates_[0].set("id", before["id"]);
     Array(armor).set(size_t(moving_), candidates_[0]);
-    if (editor.mirror_enabled) Edit::sync_part(design, "armor", moving_);
+    if (editor.mirror_enabled) Edit::sync_part(design, "armor", moving_, before);
   } else {
     first = int(armor.size());
     for (const Dict& part : candidates_) WeaponLayout::insert(design, "armor", part);

@@ -27,7 +27,7 @@ class CompositeForm : public Form {
   void stepped() override;
   void opened(const ScenePick&) override { plates_.open = selected().empty(); }
   bool needs_selection() const override { return false; }
-  bool waits_for_tap() const override { return placing_ || plates_.waits_for_tap(); }
+  bool waits_for_tap() const override { return adding_ || placing_ || plates_.waits_for_tap(); }
   bool unconfirmed() const override { return placing_; }
   bool back() override;
   bool tap(const Vec2& at) override;

@@ -36,7 +36,8 @@ bool same_armor(const Dict& a, const Dict& b) {
 }
 
 bool same_place(const Dict& a, const Dict& b) {
-  return a["type"] == b["type"] && a["zone"] == b["zone"] && a["turret_id"] == b["turret_id"];
+  return a["type"] == b["type"] && a["zone"] == b["zone"] && a["turret_id"] == b["turret_id"] &&
+         a.dict("composite").flag("inside") == b.dict("composite").flag("inside");
 }
 
 }  // namespace
@@ -51,8 +52,7 @@ int part_peer(const Array& items, int index, double origin, const Dict& before) 
 
   const auto is_twin = [&](const Dict& other) {
     if (!same_armor(main, other) || pair != pair_of(other)) return false;
-    return pair != 0 ||
-           (!main.has("composite") && same_place(main, other) && distance(opposite, other.vec3("p")) <= NEAR);
+    return pair != 0 || (same_place(main, other) && distance(opposite, other.vec3("p")) <= NEAR);
   };
   for (int i = 0; i < int(items.size()); ++i) {
     if (i != index && is_twin(items.dict(i))) return i;

@@ -115,7 +115,7 @@ TEST_F(SettingsScreen, KeysAlwaysHaveSomethingToPress) {
   control<Button>("编辑自定义画质").grab_focus();
   press(KeyCode::ENTER);
   EXPECT_EQ(focused(), "返回图形");
-  press(KeyCode::TAB);
+  press(KeyCode::DOWN);   // stays on the page
   press(KeyCode::ENTER);  // a list
   press(KeyCode::DOWN);
   press(KeyCode::ENTER);

@@ -3,6 +3,8 @@
 #include "sharing/library.hpp"
 #include "ui/kit/fresh_stage.hpp"
 #include "vehicle/compiler/design.hpp"
+#include "vehicle/design/module_kind.hpp"
+#include "vehicle/design/record.hpp"
 #include "workshop/editor/numeric_text.hpp"
 
 namespace tess {
@@ -57,6 +59,18 @@ TEST_F(WorkshopTest, ABlankChassisIsRefusedAndItsIssuesLeadSomewhere) {
   EXPECT_TRUE(workshop.production.shown().starts_with("制造未通过")) << workshop.production.shown();
   EXPECT_TRUE(workshop.production.lists_issues());
   EXPECT_FALSE(workshop.production.blueprint());
+}
+
+TEST_F(WorkshopTest, WhatMakesAVehicleUselessIsSaidFirst) {
+  Workshop& workshop = enter(Samples::read(-12)->design);
+  workshop.design.array("optics").clear();
+  for (Dict module : records(workshop.design, "modules"))
+    if (module_kind(module) == ModuleKind::AMMO) module.set("rack_size", Array{0.3, 0.3, 0.3});
+  workshop.changed();
+  stage.click("生成车辆");
+  const std::string said = workshop.production.shown();
+  EXPECT_TRUE(said.starts_with("驾驶员缺少可用观察装置，车辆无法正常行驶。\n")) << said;
+  EXPECT_LT(said.find("没有炮弹，弹药架装不下它的炮弹。"), said.find("可试车"));
 }
 
 TEST_F(WorkshopTest, EveryGestureIsOneStepAndUndoGivesBackTheVeryRecord) {

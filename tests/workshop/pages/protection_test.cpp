@@ -66,10 +66,17 @@ TEST_F(ProtectionPages, AGroupIsPlannedAppliedChangedAndTakenOff) {
     shop->history.redo();
     EXPECT_EQ(panels().size(), count);
 
-    choose("Group", 1);
+    const Dict built = shop->design;
+    shop->free_later();
+    stage.frames(2);
+    enter(built, page);  // on the only group that there is
+    press("预览排列");
+    stage.seconds(0.2);
+    press(apply);
+    EXPECT_EQ(panels().size(), count);
     press("拆除整组");
     EXPECT_TRUE(panels().empty() && shop->design.array("skirt_groups").empty());
-    EXPECT_EQ(steps(), 2);
+    EXPECT_EQ(steps(), 1);
     shop->free_later();
     stage.frames(2);
   }

@@ -20,7 +20,7 @@ void ColorRect::draw(Canvas& canvas) {
     canvas.fill(bounds(), color_);
 }
 
-Rule::Rule(const Color& color, double height) : ColorRect(color) {
+Divider::Divider(const Color& color, double height) : ColorRect(color) {
   set_minimum_size({0, height});
   set_touch(Touch::IGNORE);
 }

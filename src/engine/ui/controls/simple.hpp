@@ -23,9 +23,9 @@ class ColorRect : public Control {
 };
 
 // A thin line between sections.
-class Rule : public ColorRect {
+class Divider : public ColorRect {
  public:
-  explicit Rule(const Color& color, double height = 1);
+  explicit Divider(const Color& color, double height = 1);
 };
 
 // Takes the room that others leave.

@@ -102,7 +102,8 @@ void SkirtGroups::load() {
   if (page_ != editor_.page) {
     reset();
     page_ = editor_.page;
-    planned_ = whole_sides();
+    if (const std::vector<int> installed = ids(); installed.size() == 1) id_ = installed.front();
+    planned_ = whole_sides() && id_ == 0;
   }
   const Dict stored = WeaponLayout::find(editor_.design.array("skirt_groups"), id_);
   if (stored.empty()) {
@@ -113,6 +114,14 @@ void SkirtGroups::load() {
   if (settings_.empty()) settings_ = stored.copy();
   settings_.set("removed", stored["removed"].copy());  // single panels may have gone meanwhile
   if (outdated()) planned_ = true;
+}
+
+std::vector<int> SkirtGroups::ids() const {
+  std::vector<int> found;
+  for (const Dict& group : records(editor_.design, "skirt_groups")) {
+    if (External::group_page(int(group.whole("kind"))) == page_) found.push_back(id_of(group));
+  }
+  return found;
 }
 
 void SkirtGroups::redraw() {
@@ -138,15 +147,14 @@ void SkirtGroups::draw() {
 }
 
 void SkirtGroups::draw_groups() {
-  std::vector<int> ids{0};
+  std::vector<int> ids = this->ids();
   std::vector<std::string> titles{std::string(wording(page_).fresh)};
-  for (const Dict& group : records(editor_.design, "skirt_groups")) {
-    const int kind = int(group.whole("kind"));
-    if (External::group_page(kind) != page_) continue;
-    ids.push_back(id_of(group));
-    titles.push_back(Text::format("%s #%d%s", group.text("name"), id_of(group),
-                                  External::is_full_length(kind) ? " · 旧版" : ""));
+  for (const int id : ids) {
+    const Dict group = WeaponLayout::find(editor_.design.array("skirt_groups"), id);
+    titles.push_back(Text::format("%s #%d%s", group.text("name"), id,
+                                  External::is_full_length(int(group.whole("kind"))) ? " · 旧版" : ""));
   }
+  ids.insert(ids.begin(), 0);
   const int active = int(std::ranges::find(ids, id_) - ids.begin());
   OptionPicker& picker = UI::options(editor_.sections(), titles, active, [this, ids](int entry) {
     open(ids[size_t(entry)]);
@@ -197,9 +205,9 @@ void SkirtGroups::draw_commands() {
   }).expand();
   if (id_ > 0) UI::button(row, "拆除整组", [this] { remove(); }).expand();
   // It stays in sight while the settings scroll.
-  apply_ = &UI::prominent(UI::button(editor_.navigation.below_sections(),
-                                     outdated() ? "应用新版整体罩" : wording(page_).apply,
-                                     [this] { commit(); }));
+  apply_ =
+      &UI::prominent(UI::button(editor_.navigation.below_sections(),
+                                outdated() ? "应用新版整体罩" : wording(page_).apply, [this] { commit(); }));
   apply_->set_name("ApplyGroup");
   apply_->set_disabled(true);
 }

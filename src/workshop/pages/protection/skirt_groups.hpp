@@ -35,6 +35,8 @@ class SkirtGroups {
   bool whole_sides() const;  // of this page, in one piece each
   bool outdated() const;     // the group still has panels of the older kind
 
+  std::vector<int> ids() const;  // of the groups on this page
+
   void load();
   void draw_groups();
   void draw_kinds();
