@@ -104,7 +104,8 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
   now_ = now;
   objective_ = objective;
   if (tank.wrecked() || tank.battle_hold) return;
-  if (tank.work.mode != BattleWork::NONE) {
+  if (tank.work.mode != BattleWork::NONE) worked_at_ = now;
+  if (tank.work.mode != BattleWork::NONE && !breaks_off()) {
     fire.allowed = false;
     fire.reason = "乘员正在作业";
     driver.brake();
@@ -258,6 +259,7 @@ void TankAI::note_pressure(const Vec3& direction, double now) {
   if (now < pressure_until_ - PRESSURE + PRESSURE_AGAIN) return;
   pressure_bearing_ = normalized(Vec3(direction.x, 0, direction.z));
   pressure_until_ = now + PRESSURE;
+  hit_at_ = now;
   next_decision_ = std::min(next_decision_, now + HIT);
 }
 
