@@ -55,6 +55,15 @@ TEST_F(EncounterTest, LeadsFromTheFirstChoiceToTheResults) {
   battle.hurry();
   wait_for(battle, Phase::LIVE);
   EXPECT_FALSE(own.vehicle->battle_hold);
+  for (const int team : {0, 1}) {
+    EXPECT_EQ(std::ranges::count_if(battle.members(),
+                                    [&](const auto& member) {
+                                      const auto* order = battle.tactics.assignment(member.number);
+                                      return member.team == team && order && order->leads;
+                                    }),
+              1)
+        << "one of each side takes the objective";
+  }
   stage.key(KeyCode::TAB);
   EXPECT_TRUE(stage.find("战斗统计"));
   stage.key(KeyCode::TAB);

@@ -14,6 +14,7 @@ constexpr double BLINK = 1.5;                   // s that an enemy close by may 
 constexpr double CLOSE_SPEED = 4.2;             // m/s near an enemy
 constexpr double BACK_LENGTHS = 1.8;            // to him, that are too few
 constexpr double GLANCE = 1.2;                  // s that it looks round between two parts that it repairs
+constexpr double SMOKE_AFTER_HIT = 20;          // s in which it hides before it repairs
 constexpr double SMOKE_SECONDS = 9;             // between two salvoes
 constexpr double FRIEND_AREA = 60, STANDS = 1;  // m, m/s: friends so near who stand are driven round
 
@@ -39,7 +40,7 @@ void TankAI::execute(double seconds) {
       if (!(target && fire.can_line_up && status->mobile && runs && face(*target))) driver.brake();
       return;
     case HOLD:
-      if (now_ < pressure_until_ && fire.flight <= 0) smoke_retreat();  // it can't even answer
+      if (now_ < pressure_until_ && fire.flight <= 0) hide_in_smoke();  // it can't even answer
       return driver.brake();
     default:
       break;
@@ -50,13 +51,14 @@ void TankAI::execute(double seconds) {
     return state("等待发动机就绪", "动力未建立");
   }
   if (action == CLOSE && contact && now_ - contact->time < BLINK && close_motion(*contact, seconds)) return;
-  if (action == RETREAT && (target || now_ < pressure_until_)) smoke_retreat();
+  if (action == RETREAT && (target || now_ < pressure_until_)) hide_in_smoke();
   drive(seconds);
 }
 
 void TankAI::work(BattleWork::Mode mode) {
   driver.brake();
   tank.aim_target.reset();
+  if (now_ - hit_at_ < SMOKE_AFTER_HIT) hide_in_smoke();
   if (!tank.is_parked()) return;
   if (mode == BattleWork::EXTINGUISH) {
     tank.work.begin(tank, mode);
@@ -105,7 +107,7 @@ bool TankAI::close_motion(const Contact& target, double seconds) {
   return true;
 }
 
-void TankAI::smoke_retreat() {
+void TankAI::hide_in_smoke() {
   SmokeControl& smoke = tank.smoke;
   if (now_ < next_smoke_ || tank.model.accessories.smoke_launchers.empty() || smoke.running()) return;
   next_smoke_ = now_ + SMOKE_SECONDS;

@@ -86,6 +86,7 @@ class TankAI {
   const Contact* team_report() const;
   bool opening() const;
   bool harassed() const;
+  bool hunted() const;
   bool reloads() const;
 
   // ---- Doing it
@@ -95,7 +96,7 @@ class TankAI {
   bool face(const Contact& target);
   bool turned_to_target() const { return now_ - faced_at_ < 3; }  // s that the hull stays so
   bool close_motion(const Contact& target, double seconds);
-  void smoke_retreat();
+  void hide_in_smoke();
   void drive(double seconds);
   std::vector<Vec3> others() const;
   void watch();
@@ -124,7 +125,7 @@ class TankAI {
   double entry_time_ = 0, action_since_ = 0, engagement_since_ = -1, last_shot_ = -10;
   Vec3 waypoint_used_ = NOWHERE, former_position_ = NOWHERE;
   double pressure_until_ = 0, hit_at_ = -INF;
-  Vec3 pressure_bearing_{0.0};
+  Vec3 pressure_bearing_{0.0}, hit_from_ = NOWHERE;  // that way flew what hit it; about there stood who fired
   struct Sample {
     int serial = 0, target = -1;
     double until = 0;

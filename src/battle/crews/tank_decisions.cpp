@@ -136,11 +136,11 @@ constexpr double POINT_RADIUS = 21;                        // m of an objective 
 constexpr double MEMORY = 3.6;                   // it knows where an enemy was
 constexpr double PATIENT = 7.5, RESTLESS = 3.9;  // it fights from one place; crews that roam go sooner
 constexpr double RELOAD = 0.95;                  // left until its gun is loaded, at least: it reloads
-constexpr double REPORTED = 2, WATCHED = 150;  // since its side saw an enemy, and m to him: he has it in view
-constexpr double HARASSED =
-    11;                       // since it was hit: until then, who can't drive away waits for him with his gun
-constexpr double JUST = 1.4;  // since its last shot
-constexpr double OPENING = 5.5;                         // it only leaves its start
+constexpr double REPORTED = 2, WATCHED = 150;    // since its side saw an enemy, at most so many m away
+constexpr double HARASSED = 11;                  // since a hit: who can't drive away waits with his gun
+constexpr double HUNTED = 20;    // since a hit: others hide from where it came before they repair
+constexpr double JUST = 1.4;     // since its last shot
+constexpr double OPENING = 5.5;  // it only leaves its start
 constexpr double LONG_OPENING = 10.5, START_AREA = 22;  // or so long, while it is no farther away (m)
 constexpr double LONGEST_TRIP = 12;        // it goes on to where it is going; limping ones longer
 constexpr double LEAST_STRENGTH = 0.4;     // share of its power that this reckons with
@@ -159,7 +159,6 @@ constexpr double RETREAT_ASIDE = 10;
 constexpr double SEARCH_SHORT = 14, SEARCH_ASIDE = 8;  // of where the enemy was
 constexpr double SEARCH_WAY[]{6, 41};                  // at least and at most
 constexpr double SHIFTED = 7;                          // from where it was: another place
-constexpr double SHOOTER_GAP = 52;                     // to who hit it, as it guesses
 constexpr double LEAST_REACH = 35;                     // of its gun, to choose a place
 
 // Which report of its side it follows: not older, nearer or farther than that (s, m), and of these …
@@ -212,6 +211,10 @@ bool TankAI::harassed() const {
          (!visible() || fire.flight > 0);
 }
 
+bool TankAI::hunted() const {
+  return status && status->mobile && now_ - hit_at_ < HUNTED && !positions_.sheltered(map_, tank, hit_from_);
+}
+
 bool TankAI::reloads() const {
   const WeaponState* gun = tank.gunnery.state(fire.weapon);
   return gun && gun->cooldown > RELOAD;
@@ -232,7 +235,7 @@ TankAI::Situation TankAI::assess() const {
   const double gap = has_target ? contact->distance : INF;
   const bool close = gap < std::max(CLOSE_GAP, CLOSE_LENGTHS * driver.span.y);
   const bool pressed = now_ < pressure_until_, can_drive = own.mobile;
-  const bool watched = watcher();
+  const bool watched = watcher() || hunted();
   now.threatened =
       target || pressed || harassed() || watched || ((action == SHIFT || action == RETREAT) && under_way());
   now.disabled = !can_drive;
@@ -407,7 +410,7 @@ const Contact* TankAI::team_report() const {
 
 Vec3 TankAI::threat_point() const {
   if (contact && now_ - contact->time <= MEMORY) return contact->point;
-  if (now_ < pressure_until_) return tank.world_position() - pressure_bearing_ * SHOOTER_GAP + UP * 0.4;
+  if (now_ < pressure_until_ || hunted()) return hit_from_;
   const Contact* enemy = watcher();
   return enemy ? enemy->point : NOWHERE;
 }
