@@ -203,7 +203,8 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
     group.erase(best);
     Assignment next = place(member, role, order, ground);
     next.urgent = ground.urgent && role == main;
-    next.leads = role == main && !std::exchange(led, led || role == main);
+    next.leads = role == main && !led;
+    led |= next.leads;
     const auto before = assignments_.find(member.number);
     next.since = rules.elapsed;
     if (before != assignments_.end() && before->second.role == role &&

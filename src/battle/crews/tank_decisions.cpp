@@ -231,19 +231,20 @@ TankAI::Situation TankAI::assess() const {
   Situation now;
   const Status& own = *status;
   const Contact* target = visible();
-  const bool has_target = now.has_target = target && target->samples > 1;  // a glimpse changes no plan
+  const bool has_target = target && target->samples > 1;  // a glimpse changes no plan
   const double gap = has_target ? contact->distance : INF;
   const bool close = gap < std::max(CLOSE_GAP, CLOSE_LENGTHS * driver.span.y);
   const bool pressed = now_ < pressure_until_, can_drive = own.mobile;
   const bool watched = watcher() || hunted();
   now.threatened =
       target || pressed || harassed() || watched || ((action == SHIFT || action == RETREAT) && under_way());
+  now.has_target = has_target;
   now.disabled = !can_drive;
   const bool safe =
       !watched && !harassed() && (!now.threatened || positions_.sheltered(map_, tank, threat_point()));
 
-  const bool urgent = order && order->urgent, leads = order && order->leads,
-             defends = order && order->role == Tactics::Role::DEFEND;
+  const bool urgent = order && order->urgent, leads = order && order->leads;
+  const bool defends = order && order->role == Tactics::Role::DEFEND;
   const bool on_point = flat_distance(tank.world_position(), objective_) <
                         (order ? order->objective_radius : POINT_RADIUS) - POINT_BORDER;
   const bool shot = fire.flight > 0 && fire.blocked.empty() && !fire.futile;
