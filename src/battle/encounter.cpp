@@ -219,8 +219,10 @@ bool Encounter::spawn_member(Member& member, int slot, bool setup) {
   if (!pose || !make_room()) return false;
   Vehicle& vehicle = put_on_field(member, slot, pose->origin, radians(angles_of(pose->basis).yaw));
   ++member.sorties;
-  vehicle.combat_event.connect(
-      this, [this, &member, &vehicle](const CombatResult& event) { vehicle_event(event, member, vehicle); });
+  vehicle.combat_event.connect(this, [this, &member, &vehicle](const CombatResult& event) {
+    event.destroyed ? vehicle_event(blamed(event, vehicle), member, vehicle)
+                    : vehicle_event(event, member, vehicle);
+  });
   if (member.player) player_takes_over(!setup);
   if (!setup) {
     activate(member);

@@ -126,6 +126,7 @@ class Encounter : public CombatScreen {
   void mark_wrecks();
   void tick_deployments();
   int ai_reserve(const Member& member);
+  CombatResult blamed(const CombatResult& loss, const Vehicle& vehicle) const;
   void report_loss(const CombatResult& event, Member& member, Member* attacker);
   void show_results();
 
@@ -147,6 +148,12 @@ class Encounter : public CombatScreen {
   double next_marks_ = 0;
   std::map<int, std::unique_ptr<TankAI>> pilots_;  // by member
   std::set<int> hits_, penetrations_;              // shots that count already
+  struct Wound {
+    int attacker = -1;  // combat id
+    std::string weapon_kind;
+    double time = 0;
+  };
+  std::map<int, Wound> wounds_;  // the last that did harm, by combat id
 
   int last_count_ = -1;
 

@@ -6,6 +6,7 @@
 #include "audio/game_audio.hpp"
 #include "battle/crews/ai_inspector.hpp"
 #include "battle/encounter.hpp"
+#include "combat/hit_confirmation.hpp"
 #include "combat/hud.hpp"
 #include "engine/core/text.hpp"
 #include "settings/tick_profile.hpp"
@@ -17,6 +18,7 @@ namespace {
 
 constexpr double LOSS_SECONDS = 4, BUILD_AHEAD = 1.1, LAST_CALL = 30;  // s
 constexpr double SCAN_SECONDS = 0.3, SCAN_REACH = 365;
+constexpr double BLAME_SECONDS = 20;  // a vehicle that burns out so long after a hit was destroyed by it
 
 std::string_view weapon_word(const std::string& kind) {
   return kind == "main" ? "主炮" : kind == "auto" ? "机炮" : kind == "mg" ? "机枪" : "火力";
@@ -207,6 +209,19 @@ int Encounter::ai_reserve(const Member& member) {
 
 // ---- Losses
 
+// Fire and ammunition often finish what a hit has begun: that is the work of whoever hit.
+CombatResult Encounter::blamed(const CombatResult& loss, const Vehicle& vehicle) const {
+  CombatResult result = loss;
+  const auto wound = wounds_.find(vehicle.combat_id);
+  if (loss.impact || loss.type == CombatResult::Type::COLLISION || wound == wounds_.end() ||
+      rules.elapsed - wound->second.time > BLAME_SECONDS)
+    return result;
+  result.impact.emplace();
+  result.impact->attacker_id = wound->second.attacker;
+  result.impact->weapon_kind = wound->second.weapon_kind;
+  return result;
+}
+
 void Encounter::vehicle_event(const CombatResult& event, Member& member, Vehicle& vehicle) {
   if (phase_ != Phase::LIVE || !event.destroyed || member.vehicle != &vehicle) return;
   member.slots[std::size_t(member.active_slot)].state = Slot::DESTROYED;
@@ -247,6 +262,11 @@ void Encounter::report_loss(const CombatResult& event, Member& member, Member* a
   const int own = player().team;
   const bool kill = attacker && attacker->team != member.team;
   if (kill) ++attacker->kills;
+  if (kill && event.type != CombatResult::Type::IMPACT) {  // long after his shot: he still hears of it
+    const int by = event.impact->attacker_id;
+    if (tracks_hit_confirmation(by)) show_hit_confirmation(HitGrade::DESTROYED, by);
+    if (attacker->player && player_live()) GameAudio::get().crew_voice.report("kill");
+  }
   const Color tone = kill && attacker->team == own ? UI::FRIEND : member.team == own ? UI::ENEMY : UI::MUTED;
   hud_->push_feed(loss_line(event, member, attacker), tone, rules.elapsed);
 }
@@ -298,6 +318,8 @@ void Encounter::impact(const ImpactEvent& event) {
       pilot->second->note_impact(event.shot.serial, event.vehicle ? event.vehicle->combat_id : -1, penetrated,
                                  rules.elapsed);
     Member* defender = event.vehicle ? owner_of(event.vehicle->combat_id) : nullptr;
+    if (defender && report && HitConfirmation::classify(*event.result) >= HitGrade::DAMAGED)
+      wounds_[event.vehicle->combat_id] = {event.attacker_id, report->weapon_kind, rules.elapsed};
     if (defender && report && defender->team != attacker->team &&
         (!event.vehicle->wrecked() || event.result->destroyed)) {
       if (!event.vehicle->wrecked()) {

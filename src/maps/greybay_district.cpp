@@ -313,7 +313,10 @@ Transform GreybayDistrict::spawn_pose(int team, int slot) const {
 
 Transform GreybayDistrict::corner_pose(int player, const Vec2& inset) const {
   const auto& start = plan_->alone[player];
-  return standing(start.at - glm::sign(start.at) * (inset - 13.0) * 0.7, start.yaw);
+  const double along = 0.7 * (inset.x - 13) - 0.35 * (inset.y - 13);  // its street: beside it stand houses
+  Transform pose = standing(start.at, start.yaw);
+  pose.origin -= pose.basis[2] * along;
+  return pose;
 }
 
 Vec3 GreybayDistrict::patrol_point(int player, int step) const {

@@ -191,6 +191,42 @@ TEST_F(CrewsTest, FindTheGapInAWallAndNoWayIntoAClosedYard) {
   EXPECT_EQ(from, Vec3(40, 0, -60));
 }
 
+TEST_F(CrewsTest, RepairOnlyWhatTheyNeedAndBreakOffWhenTheyAreHit) {
+  Vehicle& tank = place(members[0], {0, 0, 0});
+  const auto part = [&](const auto& fits) {
+    const auto& zones = tank.damage.damage.zones;
+    return std::ranges::find_if(zones, fits)->key;
+  };
+  const PartKey engine = part([](const HitZone& zone) { return zone.module == ModuleKind::ENGINE; });
+  const PartKey hatch = part([](const HitZone& zone) { return zone.key.kind == PartKind::HATCH_LEAF; });
+  for (const PartKey& key : {engine, hatch}) tank.condition.set_health(key, 0);
+  Tactics tactics;
+  TankAI crew({.tank = tank,
+               .member = members[0],
+               .map = map,
+               .ground = ground,
+               .smoke = smoke,
+               .director = tactics,
+               .seed = 3});
+  double now = 0;
+  const auto run = [&](double seconds) {
+    for (const double end = now + seconds; now < end; now += SceneTree::STEP) {
+      crew.tick(SceneTree::STEP, now, {}, tank.world_position());
+      field.tree.frame(SceneTree::STEP);
+    }
+  };
+  run(4);
+  EXPECT_EQ(tank.work.mode, BattleWork::REPAIR);
+  EXPECT_EQ(tank.work.current.key, engine);
+  crew.note_pressure({0, 0, 1}, now);
+  run(1);
+  EXPECT_EQ(tank.work.mode, BattleWork::NONE) << "he looks for whoever fired";
+  run(45);
+  EXPECT_GT(tank.condition.health(engine), 0.7) << "then he goes on";
+  EXPECT_EQ(tank.work.mode, BattleWork::NONE);
+  EXPECT_EQ(tank.condition.health(hatch), 0) << "that can wait";
+}
+
 // No battle, no crew: only he, his vehicle and a wall across the straight way.
 TEST_F(CrewsTest, ADriverAloneGoesRoundAWallArrivesAndTurnsToAPoint) {
   Vehicle& tank = place(members[0], {0, 0, 40});

@@ -1,6 +1,9 @@
 #include "battle/encounter.hpp"
 
+#include <ranges>
+
 #include "battle/meadow.hpp"
+#include "combat/hud.hpp"
 #include "settings/optimization.hpp"
 #include "ui/kit/fresh_stage.hpp"
 
@@ -12,6 +15,7 @@ using Phase = Encounter::Phase;
 class Battle : public Encounter {
  public:
   using Encounter::Encounter;
+  using Encounter::impact;
   void hurry() { start_left_ = 0.1; }
   std::unique_ptr<Battlefield> make_map() override { return std::make_unique<Meadow>(); }
 };
@@ -51,6 +55,15 @@ TEST_F(EncounterTest, LeadsFromTheFirstChoiceToTheResults) {
   battle.hurry();
   wait_for(battle, Phase::LIVE);
   EXPECT_FALSE(own.vehicle->battle_hold);
+  for (const int team : {0, 1}) {
+    EXPECT_EQ(std::ranges::count_if(battle.members(),
+                                    [&](const auto& member) {
+                                      const auto* order = battle.tactics.assignment(member.number);
+                                      return member.team == team && order && order->leads;
+                                    }),
+              1)
+        << "one of each side takes the objective";
+  }
   stage.key(KeyCode::TAB);
   EXPECT_TRUE(stage.find("战斗统计"));
   stage.key(KeyCode::TAB);
@@ -80,6 +93,35 @@ TEST_F(EncounterTest, LeadsFromTheFirstChoiceToTheResults) {
   battle.replay_requested.connect([&] { again = true; });
   stage.click("再次出击");
   EXPECT_TRUE(again) << "the results come although a choice was open";
+}
+
+TEST_F(EncounterTest, WhoeverHitAVehicleLastHasDestroyedItWhenItBurnsOut) {
+  Battle& battle = enter();
+  wait_for(battle, Phase::SELECT);
+  battle.confirm_vehicle(0);
+  wait_for(battle, Phase::COUNTDOWN);
+  battle.hurry();
+  wait_for(battle, Phase::LIVE);
+  const auto& own = battle.player();
+  const auto enemies = [&](const auto& member) { return member.team != own.team; };
+  const auto burns_out = [&](const EncounterPlan::Member& victim, bool hit) {
+    Vehicle& vehicle = *victim.vehicle;
+    if (hit) {
+      CombatResult harm{.hits = {{.key = module_key(0), .before = 1, .after = 0.5}}, .impact = Impact()};
+      battle.impact({.vehicle = &vehicle, .result = &harm, .attacker_id = own.vehicle->combat_id});
+    }
+    vehicle.combat_event.emit(
+        {.type = CombatResult::Type::FIRE, .destroyed = true, .wrecked = true, .reason = "烧毁"});
+  };
+  std::vector<const EncounterPlan::Member*> victims;
+  for (const auto& member : battle.members() | std::views::filter(enemies)) victims.push_back(&member);
+  burns_out(*victims[0], false);
+  EXPECT_EQ(own.kills, 0) << "nobody has touched it";
+  burns_out(*victims[1], true);
+  EXPECT_EQ(own.kills, 1);
+  EXPECT_TRUE(battle.hud()->hits().showing_destroyed());
+  stage.frames(2);
+  EXPECT_TRUE(stage.find(own.name + " [火力] " + victims[1]->name));
 }
 
 TEST_F(EncounterTest, LinesAtTheBottomNeverLieOverEachOther) {

@@ -24,8 +24,9 @@ skirmish --shots                  what became of every shot
 skirmish --alone --trace          four who fight alone; where every crew is and what it does
 skirmish --mirrored               both sides have the same vehicles and crews: what differs is the map
 
-Each battle prints how it went, and who stood about without a reason. The last lines compare both
-sides over all battles: a map that favours one shows there long before it shows in the wins.
+The same seed tells the same battle. Each prints how it went, and who stood about without a reason.
+The last lines compare both sides over all battles: a map that favours one shows there long before it
+shows in the wins.
 )";
 
 int number(const char* name, int usual) {
@@ -195,6 +196,7 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   Stage stage(1280, 720, Window::Kind::HEADLESS);
   auto made = std::make_unique<LoggedBattle>(plan);
   made->autopilot = true;
+  made->seed = std::uint32_t(seed);
   made->rules.time_limit = number("--limit", 0);
   made->map = {map.scene(), Loader::take(map.scene())};
   LoggedBattle& battle = stage.tree().top().add(std::move(made));

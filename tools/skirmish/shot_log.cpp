@@ -7,6 +7,18 @@
 
 namespace tess {
 
+bool LoggedBattle::spawn_member(Member& member, int slot, bool setup) {
+  if (!Encounter::spawn_member(member, slot, setup)) return false;
+  member.vehicle->damage_rng = Random(seed + std::uint32_t(member.combat_id));
+  return true;
+}
+
+// Loading takes as many frames as it takes.
+void LoggedBattle::countdown(double seconds) {
+  if (!std::exchange(counts_, true)) Random::common() = Random(seed);
+  Encounter::countdown(seconds);
+}
+
 void LoggedBattle::launch(const Shot& shot, Vehicle& source) {
   const Member* member = owner_of(source.combat_id);
   const TankAI* crew = member ? pilot(member->number) : nullptr;

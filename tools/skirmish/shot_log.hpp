@@ -26,8 +26,11 @@ class LoggedBattle : public Encounter {
  public:
   using Encounter::Encounter;
   const std::map<int, LoggedShot>& shots() const { return shots_; }  // by serial
+  std::uint32_t seed = 1;  // of all that the game leaves to chance: the same battle again
 
  private:
+  bool spawn_member(Member& member, int slot, bool setup) override;
+  void countdown(double seconds) override;
   void launch(const Shot& shot, Vehicle& source) override;
   void impact(const ImpactEvent& event) override;
 
@@ -38,6 +41,7 @@ class LoggedBattle : public Encounter {
   std::map<int, LoggedShot> shots_;
   std::map<int, Series> series_;  // by member
   std::map<int, int> aimed_at_;   // combat id, by serial
+  bool counts_ = false;
 };
 
 void print_marksmanship(const LoggedBattle& battle);

@@ -498,6 +498,11 @@ bool AiFireControl::endangers_friends(const Vehicle& tank, const Vec3& muzzle, c
   });
 }
 
+bool AiFireControl::worth_firing(const Contact& target, double own_speed) const {
+  return quality - clamp(WORSE_DRIVING * own_speed, 0, WORSE_DRIVING_MOST) >=
+         (target.distance < NEAR ? WORTH_NEAR : WORTH_FAR);
+}
+
 bool AiFireControl::fire_when_ready(Vehicle& tank, const Contact& target, const Temperament& crew,
                                     double react_at, bool can_engage, const Sight& sight) {
   allowed = false;
@@ -506,10 +511,7 @@ bool AiFireControl::fire_when_ready(Vehicle& tank, const Contact& target, const 
     return refuse("正在确认目标", true);
   if (flight <= 0 || !blocked.empty()) return refuse({});
   if (!can_engage) return refuse("当前优先机动或作业");
-  const double own_speed = std::abs(tank.speed_kph) / 3.6;
-  if (quality - clamp(WORSE_DRIVING * own_speed, 0, WORSE_DRIVING_MOST) <
-      (target.distance < NEAR ? WORTH_NEAR : WORTH_FAR))
-    return refuse("瞄准机会不足，等待减速或换位");
+  if (!worth_firing(target, std::abs(tank.speed_kph) / 3.6)) return refuse("瞄准机会不足，等待减速或换位");
   if (const std::string wait = not_ready(tank); !wait.empty()) return refuse(wait, true);
 
   const auto round = sight_round(tank, weapon);

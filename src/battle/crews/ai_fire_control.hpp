@@ -26,9 +26,10 @@ class AiFireControl {
   void assess(Vehicle& tank, const Contact* contact, const Temperament& crew, bool opening,
               const Sight& sight);
   bool fire_when_ready(Vehicle& tank, const Contact& target, const Temperament& crew, double react_at,
-                       bool can_engage, const Sight& sight);  // true when a round left
-  void record_outcome(bool hit, bool penetrated);             // of a shot that he could watch
-  void lay_anew(const Vec2& wobble) { wobble_ = wobble; }     // after a shot; no two go the same way
+                       bool can_engage, const Sight& sight);         // true when a round left
+  bool worth_firing(const Contact& target, double own_speed) const;  // m/s
+  void record_outcome(bool hit, bool penetrated);                    // of a shot that he could watch
+  void lay_anew(const Vec2& wobble) { wobble_ = wobble; }            // after a shot; no two go the same way
 
   // ---- How it stands
 

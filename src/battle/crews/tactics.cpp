@@ -44,6 +44,7 @@ constexpr double FLANK_VIA = 0.29, FLANK_VIA_ASIDE = 26;              // share o
 constexpr double FOR_DRIVE = 26, FOR_ENGINE = 14;  // when they are whole
 constexpr double FOR_METRE = -0.14;                // from the objective
 constexpr double FOR_HELPLESS = -65, FOR_FIRE = -34;
+constexpr double FOR_STANDING_THERE = 30;  // on the objective, to take or hold it
 // Who has just turned towards one place would need as long to turn towards another.
 constexpr double FOR_SAME_ROLE = 10, FOR_NEW_ORDER = 45;
 constexpr double FOR_KPH_CAPTURE = 0.19, FOR_KPH_FLANK = 0.22, MOST_KPH = 60;
@@ -187,6 +188,7 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
                       .urgent = rules.contested || rules.draining == team ||
                                 rules.tickets[std::size_t(team)] < URGENT_TICKETS};
   const Role main = rules.owner == team ? Role::DEFEND : Role::CAPTURE;
+  bool led = false;
   std::array roles{main, Role::COVER, Role::FLANK};
   if (ground.urgent) {
     roles = {main, main, Role::FLANK};
@@ -196,11 +198,13 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
   for (int order = 0; order < 3 && !group.empty(); ++order) {
     const Role role = roles[std::size_t(order)];
     const auto best = std::ranges::max_element(
-        group, {}, [&](const Member* member) { return priority(*member, role, center, rules.elapsed); });
+        group, {}, [&](const Member* member) { return priority(*member, role, ground, rules.elapsed); });
     const Member& member = **best;
     group.erase(best);
     Assignment next = place(member, role, order, ground);
     next.urgent = ground.urgent && role == main;
+    next.leads = role == main && !led;
+    led |= next.leads;
     const auto before = assignments_.find(member.number);
     next.since = rules.elapsed;
     if (before != assignments_.end() && before->second.role == role &&
@@ -234,12 +238,12 @@ Tactics::Assignment Tactics::place(const Member& member, Role role, int order, c
   return next;
 }
 
-double Tactics::priority(const Member& member, Role role, const Vec3& objective, double time) const {
+double Tactics::priority(const Member& member, Role role, const Ground& ground, double time) const {
   const Vehicle& vehicle = *member.vehicle;
   const Temperament& crew = PROFILES[std::size_t(member.profile)];
   double value = FOR_DRIVE * std::min(Drivetrain::side(vehicle, 0), Drivetrain::side(vehicle, 1)) +
                  FOR_ENGINE * vehicle.plant.condition +
-                 FOR_METRE * distance(vehicle.world_position(), objective);
+                 FOR_METRE * distance(vehicle.world_position(), ground.center);
   if (vehicle.operation_locked() || !vehicle.optics.driver_sees() || !vehicle.plant.can_start())
     value += FOR_HELPLESS;
   if (!vehicle.damage.fires.empty()) value += FOR_FIRE;
@@ -247,6 +251,8 @@ double Tactics::priority(const Member& member, Role role, const Vec3& objective,
   if (now != assignments_.end() && now->second.role == role)
     value += now->second.vehicle == member.combat_id && time - now->second.since < STANDS ? FOR_NEW_ORDER
                                                                                           : FOR_SAME_ROLE;
+  const bool there = flat_distance(vehicle.world_position(), ground.center) < ground.radius;
+  if (there && (role == Role::CAPTURE || role == Role::DEFEND)) value += FOR_STANDING_THERE;
   const double speed = std::min(MOST_KPH, vehicle.report.estimated_kph);
   switch (role) {
     case Role::CAPTURE:

@@ -32,6 +32,7 @@ class Tactics {
     Vec3 waypoint = NOWHERE;  // to pass first
     int vehicle = -1;         // combat id
     bool urgent = false;
+    bool leads = false;           // to the objective, before all others of its side
     double objective_radius = 0;  // m
     double since = 0;             // s of the battle when it was told to go there
     int step = 0;                 // of a patrol
@@ -71,7 +72,7 @@ class Tactics {
   struct Ground;  // what a side's orders go by
   void patrol(std::vector<Member>& members, const Battlefield& map);
   void lead(int team, std::vector<Member>& members, const Battlefield& map, const EncounterRules& rules);
-  double priority(const Member& member, Role role, const Vec3& objective, double time) const;
+  double priority(const Member& member, Role role, const Ground& ground, double time) const;
   Assignment place(const Member& member, Role role, int order, const Ground& ground) const;
 
   std::vector<Side> sides_ = std::vector<Side>(2);

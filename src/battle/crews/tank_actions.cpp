@@ -13,6 +13,8 @@ namespace {
 constexpr double BLINK = 1.5;                   // s that an enemy close by may be behind a post
 constexpr double CLOSE_SPEED = 4.2;             // m/s near an enemy
 constexpr double BACK_LENGTHS = 1.8;            // to him, that are too few
+constexpr double GLANCE = 1.2;                  // s that it looks round between two parts that it repairs
+constexpr double SMOKE_AFTER_HIT = 20;          // s in which it hides before it repairs
 constexpr double SMOKE_SECONDS = 9;             // between two salvoes
 constexpr double FRIEND_AREA = 60, STANDS = 1;  // m, m/s: friends so near who stand are driven round
 
@@ -38,6 +40,7 @@ void TankAI::execute(double seconds) {
       if (!(target && fire.can_line_up && status->mobile && runs && face(*target))) driver.brake();
       return;
     case HOLD:
+      if (now_ < pressure_until_ && fire.flight <= 0) hide_in_smoke();  // it can't even answer
       return driver.brake();
     default:
       break;
@@ -48,14 +51,33 @@ void TankAI::execute(double seconds) {
     return state("等待发动机就绪", "动力未建立");
   }
   if (action == CLOSE && contact && now_ - contact->time < BLINK && close_motion(*contact, seconds)) return;
-  if (action == RETREAT && (target || now_ < pressure_until_)) smoke_retreat();
+  if (action == RETREAT && (target || now_ < pressure_until_)) hide_in_smoke();
   drive(seconds);
 }
 
 void TankAI::work(BattleWork::Mode mode) {
   driver.brake();
   tank.aim_target.reset();
-  if (tank.is_parked()) tank.work.begin(tank, mode);
+  if (now_ - hit_at_ < SMOKE_AFTER_HIT) hide_in_smoke();
+  if (!tank.is_parked()) return;
+  if (mode == BattleWork::EXTINGUISH) {
+    tank.work.begin(tank, mode);
+  } else if (now_ - worked_at_ > GLANCE && status->broken &&
+             tank.work.begin(tank, mode, status->broken).empty()) {
+    work_since_ = now_;
+  }
+}
+
+// Who repairs neither looks nor shoots. He lets go when he is hit, or his side reports somebody who has
+// him in view; but who can neither drive nor shoot has nothing better to do.
+bool TankAI::breaks_off() {
+  if (tank.work.mode != BattleWork::REPAIR || now_ < next_decision_ || !status) return false;
+  next_decision_ = now_ + GLANCE / 4;
+  const bool seen = status->mobile && watcher();
+  if (!seen && (hit_at_ < work_since_ || !(status->mobile || status->armed))) return false;
+  tank.work.stop(tank, "发现威胁，维修中断。", "repair_interrupted");
+  next_scan_ = next_decision_ = now_;
+  return true;
 }
 
 // Until its gun bears: a stuck turret may look elsewhere than the hull.
@@ -85,7 +107,7 @@ bool TankAI::close_motion(const Contact& target, double seconds) {
   return true;
 }
 
-void TankAI::smoke_retreat() {
+void TankAI::hide_in_smoke() {
   SmokeControl& smoke = tank.smoke;
   if (now_ < next_smoke_ || tank.model.accessories.smoke_launchers.empty() || smoke.running()) return;
   next_smoke_ = now_ + SMOKE_SECONDS;
@@ -136,7 +158,7 @@ std::vector<Vec3> TankAI::others() const {
 Vec3 TankAI::observation_heading() const {
   const Vec3 here = tank.world_position();
   if (contact && now_ - contact->time <= REMEMBERS) return level(contact->center - here);
-  if (now_ < pressure_until_) return -pressure_bearing_;
+  if (now_ < pressure_until_ || harassed()) return -pressure_bearing_;
   const bool travels = action == ORDER || action == SEARCH || action == RETREAT;
   const Route& route = driver.route;
   if (travels && route.next < route.corners.size()) return level(route.corners[route.next] - here);
@@ -147,7 +169,7 @@ Vec3 TankAI::observation_heading() const {
 }
 
 void TankAI::watch() {
-  if (action == REPAIR || action == EXTINGUISH) return;
+  if (action == EXTINGUISH) return;
   tank.aim_target = tank.world_position() + observation_heading() * LOOK_FAR + UP * LOOK_UP;
 }
 

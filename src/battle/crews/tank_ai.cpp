@@ -47,6 +47,7 @@ constexpr double PASSING_SHOT = 32;  // m: so near it fires on its way, too
 constexpr double WATCHES = 0.65;         // between two that it watches
 constexpr double GRACE = 0.8;            // after its flight a round that hasn't struck is a miss
 constexpr double PRESSURE = 4.2;         // it feels under fire after a hit
+constexpr double SHOOTER_GAP = 52;       // m to who fired, as it guesses
 constexpr double PRESSURE_AGAIN = 0.35;  // until the next one counts
 
 }  // namespace
@@ -104,7 +105,8 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
   now_ = now;
   objective_ = objective;
   if (tank.wrecked() || tank.battle_hold) return;
-  if (tank.work.mode != BattleWork::NONE) {
+  if (tank.work.mode != BattleWork::NONE) worked_at_ = now;
+  if (tank.work.mode != BattleWork::NONE && !breaks_off()) {
     fire.allowed = false;
     fire.reason = "乘员正在作业";
     driver.brake();
@@ -258,6 +260,8 @@ void TankAI::note_pressure(const Vec3& direction, double now) {
   if (now < pressure_until_ - PRESSURE + PRESSURE_AGAIN) return;
   pressure_bearing_ = normalized(Vec3(direction.x, 0, direction.z));
   pressure_until_ = now + PRESSURE;
+  hit_at_ = now;
+  hit_from_ = tank.world_position() - pressure_bearing_ * SHOOTER_GAP + UP * 0.4;
   next_decision_ = std::min(next_decision_, now + HIT);
 }
 

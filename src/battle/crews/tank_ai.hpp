@@ -45,8 +45,8 @@ class TankAI {
 
   struct Status : Drivetrain {
     double crew_loss = 0;  // 0 … 1
-    bool view = false, mobile = false, critical = false, armed = false, burning = false, repairable = false,
-         low_supply = false;
+    bool view = false, mobile = false, critical = false, armed = false, burning = false, low_supply = false;
+    std::optional<PartKey> broken;  // what it would repair next
   };
 
   Vehicle& tank;
@@ -82,17 +82,21 @@ class TankAI {
   std::string reason_text() const;
   void plan_position();
   Vec3 threat_point() const;
+  const Contact* watcher() const;
   const Contact* team_report() const;
   bool opening() const;
+  bool harassed() const;
+  bool hunted() const;
   bool reloads() const;
 
   // ---- Doing it
   void execute(double seconds);
   void work(BattleWork::Mode mode);
+  bool breaks_off();
   bool face(const Contact& target);
   bool turned_to_target() const { return now_ - faced_at_ < 3; }  // s that the hull stays so
   bool close_motion(const Contact& target, double seconds);
-  void smoke_retreat();
+  void hide_in_smoke();
   void drive(double seconds);
   std::vector<Vec3> others() const;
   void watch();
@@ -106,7 +110,7 @@ class TankAI {
   Tactics& director_;
   Random rng_;
   Perception sensor_;
-  Positions positions_;
+  mutable Positions positions_;
 
   double now_ = 0;  // s of the battle, in this step
   Vec3 objective_{0.0};
@@ -120,8 +124,8 @@ class TankAI {
   Vec3 spawn_at_{0.0};
   double entry_time_ = 0, action_since_ = 0, engagement_since_ = -1, last_shot_ = -10;
   Vec3 waypoint_used_ = NOWHERE, former_position_ = NOWHERE;
-  double pressure_until_ = 0;
-  Vec3 pressure_bearing_{0.0};
+  double pressure_until_ = 0, hit_at_ = -INF;
+  Vec3 pressure_bearing_{0.0}, hit_from_ = NOWHERE;  // that way flew what hit it; about there stood who fired
   struct Sample {
     int serial = 0, target = -1;
     double until = 0;
@@ -130,7 +134,8 @@ class TankAI {
   double next_sample_ = 0;
   int searched_target_ = -1, search_target_ = -1;
   double searched_time_ = -1, search_time_ = -1;
-  double faced_at_ = -10;  // when it last turned its hull to a target
+  double faced_at_ = -10;                        // when it last turned its hull to a target
+  double work_since_ = -INF, worked_at_ = -INF;  // the last part that it repaired
 };
 
 }  // namespace tess

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "battle/crews/level.hpp"
+#include "battle/crews/repairs.hpp"
 #include "battle/crews/tank_ai.hpp"
 #include "engine/core/text.hpp"
 #include "world/objective.hpp"
@@ -16,9 +17,11 @@ namespace {
 enum Circumstance {
   ALWAYS,
   URGENT,        // its side needs it at the objective
-  AWAITED,       // and it isn't there yet
+  LEADS,         // it is the one who takes the objective, whatever happens
+  AWAITED,       // there, for one of these reasons, and it isn't there yet
   DEFENDS,       // that is its part
   HOLDS_POINT,   // and it stands there
+  STAYS,         // on the objective, since it has led the way
   SHOT_QUALITY,  // 0 … 1
   NO_SHOT,       // at the enemy in sight, however it turns
   ONLY_TURN,     // its hull, and it has a shot
@@ -40,7 +43,8 @@ enum Circumstance {
   UNARMED,
   SAFE,
   CRIPPLED_IN_DANGER,
-  IN_DANGER,  // and can drive
+  LEFT_ALONE,  // likewise, but nobody hits it and it has no shot
+  IN_DANGER,   // and can drive
   CRIPPLED,
   DRIVES,
   CIRCUMSTANCES
@@ -58,6 +62,7 @@ struct Weight {
 constexpr Weight WEIGHTS[]{
     {TankAI::ORDER, ALWAYS, 48},
     {TankAI::ORDER, URGENT, 14},
+    {TankAI::ORDER, LEADS, 14},
     {TankAI::ORDER, DEFENDS, 0, 8, &Temperament::guard},
     {TankAI::ORDER, HOLDS_POINT, 0, 12, &Temperament::guard},
 
@@ -79,11 +84,13 @@ constexpr Weight WEIGHTS[]{
     {TankAI::SHIFT, AWAITED, -17},
     {TankAI::SHIFT, BEYOND_REACH, -18},
     {TankAI::SHIFT, HOLDS_POINT, 0, -11, &Temperament::guard},
+    {TankAI::SHIFT, STAYS, -30},
 
     {TankAI::SEARCH, ALWAYS, 49, 12, &Temperament::roam},
     {TankAI::SEARCH, SEEN_LATELY, 7},
     {TankAI::SEARCH, REPORTED_ONLY, 0, 5, &Temperament::support},
-    {TankAI::SEARCH, URGENT, -14},
+    {TankAI::SEARCH, AWAITED, -20},
+    {TankAI::SEARCH, STAYS, -40},
     {TankAI::SEARCH, HOLDS_POINT, 0, -24, &Temperament::guard},
 
     {TankAI::CLOSE, ALWAYS, 54, 13, &Temperament::caution},
@@ -91,6 +98,7 @@ constexpr Weight WEIGHTS[]{
     {TankAI::CLOSE, CANT_FIRE, 21},
     {TankAI::CLOSE, TOUCHING, 14},
     {TankAI::CLOSE, SETTLED, 9},
+    {TankAI::CLOSE, STAYS, -20},
 
     {TankAI::RETREAT, ALWAYS, 77, 18, &Temperament::caution},
     {TankAI::RETREAT, BURNS, 18},
@@ -98,6 +106,7 @@ constexpr Weight WEIGHTS[]{
 
     {TankAI::REPAIR, SAFE, 97},
     {TankAI::REPAIR, CRIPPLED_IN_DANGER, 65},
+    {TankAI::REPAIR, LEFT_ALONE, 25},
     {TankAI::REPAIR, IN_DANGER, 26},
 
     {TankAI::EXTINGUISH, ALWAYS, 150},
@@ -126,11 +135,14 @@ constexpr double POINT_BORDER = 2;                         // m inside the objec
 constexpr double POINT_RADIUS = 21;                        // m of an objective without an order
 
 // How long, in s
-constexpr double MEMORY = 3.6;                          // it knows where an enemy was
-constexpr double PATIENT = 7.5, RESTLESS = 3.9;         // it fights from one place; crews that roam go sooner
-constexpr double RELOAD = 0.95;                         // left until its gun is loaded, at least: it reloads
-constexpr double JUST = 1.4;                            // since its last shot
-constexpr double OPENING = 5.5;                         // it only leaves its start
+constexpr double MEMORY = 3.6;                   // it knows where an enemy was
+constexpr double PATIENT = 7.5, RESTLESS = 3.9;  // it fights from one place; crews that roam go sooner
+constexpr double RELOAD = 0.95;                  // left until its gun is loaded, at least: it reloads
+constexpr double REPORTED = 2, WATCHED = 150;    // since its side saw an enemy, at most so many m away
+constexpr double HARASSED = 11;                  // since a hit: who can't drive away waits with his gun
+constexpr double HUNTED = 20;    // since a hit: others hide from where it came before they repair
+constexpr double JUST = 1.4;     // since its last shot
+constexpr double OPENING = 5.5;  // it only leaves its start
 constexpr double LONG_OPENING = 10.5, START_AREA = 22;  // or so long, while it is no farther away (m)
 constexpr double LONGEST_TRIP = 12;        // it goes on to where it is going; limping ones longer
 constexpr double LEAST_STRENGTH = 0.4;     // share of its power that this reckons with
@@ -149,7 +161,6 @@ constexpr double RETREAT_ASIDE = 10;
 constexpr double SEARCH_SHORT = 14, SEARCH_ASIDE = 8;  // of where the enemy was
 constexpr double SEARCH_WAY[]{6, 41};                  // at least and at most
 constexpr double SHIFTED = 7;                          // from where it was: another place
-constexpr double SHOOTER_GAP = 52;                     // to who hit it, as it guesses
 constexpr double LEAST_REACH = 35;                     // of its gun, to choose a place
 
 // Which report of its side it follows: not older, nearer or farther than that (s, m), and of these …
@@ -180,9 +191,10 @@ TankAI::Status TankAI::read() const {
                  now.transmission < CRITICAL_GEAR || engine < CRITICAL_ENGINE;
   now.armed = fire.weapon != AiFireControl::NONE && !fire.harmless;
   now.burning = !tank.damage.fires.empty();
-  now.repairable =
-      (now.critical || !now.view || !now.armed || engine < WORN_ENGINE || now.drive < WORN_DRIVE) &&
-      tank.work.available(tank);
+  now.broken = Repairs::next(
+      tank, {.drives = now.mobile && !now.critical && engine >= WORN_ENGINE && now.drive >= WORN_DRIVE,
+             .sees = now.view,
+             .armed = now.armed});
   now.crew_loss = 1 - tank.damage.effective_crew() / std::max(1.0, double(condition.crew.size()));
   const double reserve = clamp(std::round(LOW_AMMO * tank.report.ammo), 2, 10);
   now.low_supply = tank.gunnery.ammo < reserve;
@@ -192,6 +204,17 @@ TankAI::Status TankAI::read() const {
 bool TankAI::opening() const {
   const double age = now_ - entry_time_;
   return age < OPENING || (age < LONG_OPENING && distance(tank.world_position(), spawn_at_) < START_AREA);
+}
+
+// Whoever hit a vehicle that can't drive away does so again when his gun is loaded. It waits for him,
+// unless it sees him and can't aim at him.
+bool TankAI::harassed() const {
+  return status && !status->mobile && status->armed && now_ - hit_at_ < HARASSED &&
+         (!visible() || fire.flight > 0);
+}
+
+bool TankAI::hunted() const {
+  return status && status->mobile && now_ - hit_at_ < HUNTED && !positions_.sheltered(map_, tank, hit_from_);
 }
 
 bool TankAI::reloads() const {
@@ -210,19 +233,24 @@ TankAI::Situation TankAI::assess() const {
   Situation now;
   const Status& own = *status;
   const Contact* target = visible();
-  const bool has_target = now.has_target = target && target->samples > 1;  // a glimpse changes no plan
+  const bool has_target = target && target->samples > 1;  // a glimpse changes no plan
   const double gap = has_target ? contact->distance : INF;
   const bool close = gap < std::max(CLOSE_GAP, CLOSE_LENGTHS * driver.span.y);
   const bool pressed = now_ < pressure_until_, can_drive = own.mobile;
-  now.threatened = target || pressed || ((action == SHIFT || action == RETREAT) && under_way());
+  const bool watched = watcher() || hunted();
+  now.threatened =
+      target || pressed || harassed() || watched || ((action == SHIFT || action == RETREAT) && under_way());
+  now.has_target = has_target;
   now.disabled = !can_drive;
   const bool safe =
-      !now.threatened || const_cast<Positions&>(positions_).sheltered(map_, tank, threat_point());
+      !watched && !harassed() && (!now.threatened || positions_.sheltered(map_, tank, threat_point()));
 
-  const bool urgent = order && order->urgent, defends = order && order->role == Tactics::Role::DEFEND;
+  const bool urgent = order && order->urgent, leads = order && order->leads;
+  const bool defends = order && order->role == Tactics::Role::DEFEND;
   const bool on_point = flat_distance(tank.world_position(), objective_) <
                         (order ? order->objective_radius : POINT_RADIUS) - POINT_BORDER;
   const bool shot = fire.flight > 0 && fire.blocked.empty() && !fire.futile;
+  const bool answers = shot && target && fire.worth_firing(*target, 0);
   const bool turns = fire.can_line_up && driver.can_turn(), loads = fire.weapon > 0 && reloads();
   const bool unsearched = contact && now_ - contact->time <= MEMORY &&
                           (contact->combat_id != searched_target_ || contact->time > searched_time_);
@@ -232,7 +260,9 @@ TankAI::Situation TankAI::assess() const {
   auto& degree = now.degree;
   degree[ALWAYS] = 1;
   degree[URGENT] = urgent;
-  degree[AWAITED] = urgent && !on_point;
+  degree[LEADS] = leads;
+  degree[AWAITED] = (urgent || leads) && !on_point;
+  degree[STAYS] = leads && on_point;
   degree[DEFENDS] = defends;
   degree[HOLDS_POINT] = defends && on_point;
   degree[SHOT_QUALITY] = fire.quality;
@@ -256,6 +286,7 @@ TankAI::Situation TankAI::assess() const {
   degree[UNARMED] = !own.armed;
   degree[SAFE] = safe;
   degree[CRIPPLED_IN_DANGER] = !safe && !can_drive;
+  degree[LEFT_ALONE] = !safe && !can_drive && !pressed && !harassed() && !answers;
   degree[IN_DANGER] = !safe && can_drive;
   degree[CRIPPLED] = !can_drive;
   degree[DRIVES] = can_drive;
@@ -268,7 +299,7 @@ TankAI::Situation TankAI::assess() const {
   possible[SEARCH] = can_drive && !has_target && !opening() && (unsearched || team_report());
   possible[CLOSE] = can_drive && close;
   possible[RETREAT] = can_drive && now.threatened && (weak || (pressed && own.low_supply));
-  possible[REPAIR] = own.repairable;
+  possible[REPAIR] = own.broken.has_value();
   possible[EXTINGUISH] = own.burning && tank.work.extinguishers(tank) > 0;
   possible[HOLD] = true;
   return now;
@@ -383,8 +414,19 @@ const Contact* TankAI::team_report() const {
 
 Vec3 TankAI::threat_point() const {
   if (contact && now_ - contact->time <= MEMORY) return contact->point;
-  if (now_ < pressure_until_) return tank.world_position() - pressure_bearing_ * SHOOTER_GAP + UP * 0.4;
-  return NOWHERE;
+  if (now_ < pressure_until_ || hunted()) return hit_from_;
+  const Contact* enemy = watcher();
+  return enemy ? enemy->point : NOWHERE;
+}
+
+// An enemy whom its side has just seen, and who can see it.
+const Contact* TankAI::watcher() const {
+  for (const auto& [number, report] : director_.side(member.team).contacts) {
+    if (now_ - report.time <= REPORTED && distance(report.center, tank.world_position()) < WATCHED &&
+        !positions_.sheltered(map_, tank, report.point))
+      return &report;
+  }
+  return nullptr;
 }
 
 void TankAI::plan_position() {
@@ -421,22 +463,24 @@ void TankAI::plan_position() {
       anchor = here + level(memory->center - here) * way + lateral * SEARCH_ASIDE;
     }
   }
-  const auto spot = positions_.pick(map_, ground_, tank,
-                                    {.span = driver.span,
-                                     .anchor = anchor,
-                                     .threat = threat,
-                                     .purpose = purpose,
-                                     .lane = lane,
-                                     .caution = profile.caution,
-                                     .reach = std::max(LEAST_REACH, fire.reach),
-                                     .friends = &director_.side(member.team).positions,
-                                     .former = former_position_});
+  auto spot = positions_.pick(map_, ground_, tank,
+                              {.span = driver.span,
+                               .anchor = anchor,
+                               .threat = threat,
+                               .purpose = purpose,
+                               .lane = lane,
+                               .caution = profile.caution,
+                               .reach = std::max(LEAST_REACH, fire.reach),
+                               .friends = &director_.side(member.team).positions,
+                               .former = former_position_});
+  const bool holds = order && (order->role == Tactics::Role::CAPTURE || order->role == Tactics::Role::DEFEND);
+  if (spot && action == ORDER && holds &&
+      flat_distance(spot->point, objective_) > order->objective_radius - POINT_BORDER)
+    spot.reset();  // beside the objective it is of no use
   const bool stays = spot && flat_distance(spot->point, here) <= driver.arrival();
   if (spot && (action == ORDER || action == CLOSE || !stays)) {
     movement_goal = spot->point;
   } else if (action == ORDER) {
-    using enum Tactics::Role;
-    const bool holds = order && (order->role == CAPTURE || order->role == DEFEND);
     movement_goal = ground_.beside(holds ? objective_ : anchor);  // that may lie inside a house
   } else {
     movement_goal = here;

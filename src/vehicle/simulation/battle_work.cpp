@@ -61,7 +61,7 @@ bool BattleWork::available(const Vehicle& vehicle) const {
                              [&](const HitZone& zone) { return repairable(vehicle, zone); });
 }
 
-std::string BattleWork::begin(Vehicle& vehicle, Mode wanted) {
+std::string BattleWork::begin(Vehicle& vehicle, Mode wanted, std::optional<PartKey> only) {
   if (vehicle.battle_hold) return vehicle.operation_fault();
   if (vehicle.wrecked()) return vehicle.damage.destruction_label();
   if (mode != NONE) return "请先结束当前作业。";
@@ -79,6 +79,7 @@ std::string BattleWork::begin(Vehicle& vehicle, Mode wanted) {
   if (wanted == REPAIR) {
     std::set<PartKey> taken;
     for (const HitZone& zone : vehicle.damage.damage.zones) {
+      if (only && zone.key != *only) continue;
       if (!repairable(vehicle, zone) || !taken.insert(zone.key).second) continue;
       const double health = vehicle.damage.part_health(zone.key);
       tasks.push_back(

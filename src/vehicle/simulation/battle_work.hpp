@@ -18,8 +18,10 @@ class BattleWork {
  public:
   enum Mode { NONE, REPAIR, EXTINGUISH };  // these numbers are sent
 
-  bool available(const Vehicle& vehicle) const;       // something can be repaired
-  std::string begin(Vehicle& vehicle, Mode wanted);   // empty when it has begun, else why not
+  bool available(const Vehicle& vehicle) const;  // something can be repaired
+  bool repairable(const Vehicle& vehicle, const HitZone& zone) const;
+  // Empty when it has begun, else why not. `only`: repairs that part and no other.
+  std::string begin(Vehicle& vehicle, Mode wanted, std::optional<PartKey> only = {});
   std::string toggle(Vehicle& vehicle, Mode wanted);  // begins it, or gives it up when it goes on
   void tick(Vehicle& vehicle, double seconds);
   void stop(Vehicle& vehicle, const std::string& message, std::string_view voice = {});
@@ -48,7 +50,6 @@ class BattleWork {
   bool paused = false;                            // until the vehicle stands still again
 
  private:
-  bool repairable(const Vehicle& vehicle, const HitZone& zone) const;
   int next_extinguisher(const Vehicle& vehicle) const;  // module; −1 for none
   void start_next(Vehicle& vehicle);
 

@@ -465,17 +465,18 @@ void make_plan() {
   layout.set("outskirts", blocks);
   layout.set("markings", markings());
 
-  // A yaw of 180 looks south, towards +z.
+  // Everybody starts round a corner: along these streets one sees from end to end. Each looks towards
+  // his own one, and each side has the same lane at its right hand. A yaw of 90 looks west, towards −x.
   Array teams;
   for (const double end : {-1.0, 1.0}) {
     Array team;
-    for (const double x : {0.0, end * 66, end * -66})  // each has the same lane at its right hand
-      team.push(numbers_of({x, end * 107, end < 0 ? 180.0 : 0.0}));
+    for (const double x : {end * 22, end * 82, end * -82})
+      team.push(numbers_of({x, end * 113, x < 0 ? -90.0 : 90.0}));
     teams.push(team);
   }
   layout.set("teams", teams);
-  layout.set("ffa", Array{numbers_of({-114, -113, -135}), numbers_of({114, -113, 135}),
-                          numbers_of({-114, 113, -45}), numbers_of({114, 113, 45})});
+  layout.set("ffa", Array{numbers_of({-92, -113, -90}), numbers_of({114, -92, 180}),
+                          numbers_of({-114, 92, 0}), numbers_of({92, 113, 90})});
   layout.set("patrol", Array{numbers_of({-66, -70}), numbers_of({66, -70}), numbers_of({66, 70}),
                              numbers_of({-66, 70})});
   layout.set("support", Array{numbers_of({0, -92}), numbers_of({0, 92})});
