@@ -94,6 +94,7 @@ class Battlefield : public Landscape {
 
  protected:
   void build_objective(const Vec2& center, double radius);
+  void build_border();  // around its bounds
 
  private:
   void entered() override;
