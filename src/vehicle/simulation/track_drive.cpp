@@ -227,7 +227,7 @@ Vec2 TrackDrive::steered_forces(double force, const Vec2& demand, const Vec2& ab
   if (able.x <= 0 || able.y <= 0) return Vec2(force / 2);
   if (asked.x == asked.y && contact[0].load > 0 &&
       contact[1].load > 0) {  // the slower one gets more: so it keeps its way up a slope and along a wall
-    const double ahead = clamp((std::abs(roll[0]) - std::abs(roll[1])) * EVENING, -1, 1);
+    const double ahead = clamp((roll[0] * sign(demand.x) - roll[1] * sign(demand.y)) * EVENING, -1, 1);
     return Vec2(1 - ahead, 1 + ahead) * (force / 2);
   }
   if (asked.x == asked.y) return Vec2(force / 2);
