@@ -139,14 +139,16 @@ void ShatteredFrontline::place(const Tile& tile) {
     cover.set_mask(0);
     cover.set_pose({rotation(UP, prop->yaw), foot});
     surface_marks(cover).surface = relic.surface;
-    double height = 0;
+    double height = 0, width = 0;
     for (const auto& solid : relic.solids) {
       const Vec3 size = solid.size * prop->scale;
       const Vec2 aside = solid.at * prop->scale;
       cover.add_shape(Shape::box(size), at({aside.x, 0.4 * size.y, aside.y}));
       height = std::max(height, 0.9 * size.y + prop->lift);
+      width = std::max({width, size.x, size.z});
     }
-    cover.set_layer(Layers::prop(height));
+    constexpr double TRUNK = 1.2;  // m; the shells have left nothing slimmer but trees
+    cover.set_layer(width < TRUNK ? Layers::SUPPORT | Layers::FRAIL : Layers::prop(height));
   }
   for (const auto& old : VisualBatches::install(group, VisualBatches::build(group)).replaced)
     if (old) old->free();
