@@ -48,7 +48,7 @@ class Roaming : public testing::TestWithParam<const char*> {
 };
 
 TEST_P(Roaming, LeavesNobodyBehind) {
-  constexpr double SECONDS = 60;
+  constexpr double SECONDS = 45;
   const Battlefield& map = load();
   Random random(7);
   std::vector<Rover> rovers;
