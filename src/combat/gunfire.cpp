@@ -1,6 +1,7 @@
 #include "combat/gunfire.hpp"
 
 #include "audio/game_audio.hpp"
+#include "ballistics/terminal_style.hpp"
 #include "combat/combat_screen.hpp"
 #include "effects/effects.hpp"
 #include "effects/gun_feedback.hpp"
@@ -157,7 +158,7 @@ void Gunfire::show(const Shot& shot, const Barrel& barrel, Vehicle& source) {
                        .gas_detail = !phone || !screen_.competitive ? 1
                                      : away > 50 && !own            ? 0.46
                                                                     : 0.73});
-    if (shot.round.kind == RoundKind::APFSDS)
+    if (Style::sheds_carrier(shot.round.kind))
       Effects::carrier_release(screen_.effects(), barrel.exit, shot.round.caliber);
   }
   if (own) {

@@ -107,7 +107,7 @@ void GreybayDistrict::prepare() {
                                                                    : TravelGround::ASPHALT;
   };
 
-  build_border();
+  build_border(0.85);  // where the barriers close its streets
   const auto zone_of = [this](const Vec2& at) -> Zone& {
     const int column = int(clamp(std::floor((at.x - bounds.low.x) / ZONE_WIDTH), 0, 3));
     return zones_[std::size_t(column + (at.y >= 0 ? 4 : 0))];

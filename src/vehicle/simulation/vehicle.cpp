@@ -6,7 +6,6 @@
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/hull_soil.hpp"
 #include "vehicle/outside/sights.hpp"
-#include "vehicle/running/contact.hpp"
 #include "vehicle/weapons/fire_control.hpp"
 
 namespace tess {
@@ -15,27 +14,8 @@ namespace {
 
 constexpr double STILL = 0.14;                              // m/s and rad/s
 constexpr double TRACKS_SETTLE = 1.5, TIRES_SETTLE = 0.58;  // 1/s by which turning dies away
-constexpr double CRUSHES = 12'000;                          // kg of a vehicle under which low walls give way
 constexpr double RUBS = 0.29;            // friction of its steel, with walls 0.2: it slides along them
 constexpr double WORTH_WEIGHING = 0.05;  // kg of fuel
-
-// ---- Who drives in vain comes free
-
-constexpr double WEDGED = 3;      // s after which he breaks out between trees and things …
-constexpr double GETS_ON = 1.5;   // … unless he has got so far, in m …
-constexpr double TURNS = 1;       // … or has turned so far, in rad
-constexpr double CLEAR = 8;       // m that he then passes through them
-constexpr double HANGS = 0.8;     // of the weight; with less on its wheels it lies on its belly
-constexpr double SLIPS = 2;       // s after which it slips off
-constexpr double SLIPS_BY = 0.5;  // of the weight, by which it is pushed the way he wants
-constexpr double UPSET = 0.5;     // cosine of its lean; farther over it lies on its side
-constexpr double RIGHTED = 3;     // s after which it is put on its feet again
-constexpr double RIGHTS = 1.2;    // rad/s
-constexpr double LIFTS = 0.7;     // m/s
-
-std::uint32_t crushes(const Report& report) {
-  return report.mass >= CRUSHES ? Layers::LOW : 0;
-}
 
 bool draws_power(const Dict& design, const VehicleModel& model) {
   for (const Value& entry : design.array("modules")) {
@@ -78,7 +58,6 @@ Vehicle::Vehicle(const Blueprint& blueprint)
   set_center(report.center);
   set_damping(Kernels::DRAG, TRACKS_SETTLE);
   set_friction(RUBS);
-  set_passes(crushes(report));
   set_can_sleep(false);
   set_continuous(true);
   set_layer(Layers::VEHICLE);
@@ -315,55 +294,9 @@ void Vehicle::step(double seconds) {
     const auto& [left, right] = model.running_sides;
     model.first<HullSoil>()->show((left->dirt + right->dirt) / 2, (left->wetness + right->wetness) / 2);
   }
-  come_free(order, seconds);
+  if (plant.running)
+    rescue_.step(order, road ? road->carried : tracks->contact[0].load + tracks->contact[1].load, seconds);
   update_mass(false);
-}
-
-// Nobody is held for good by what he could break, or by what he lies on.
-void Vehicle::come_free(const DriveOrder& order, double seconds) {
-  const bool tries =
-      plant.running && !order.locked && !order.braking && length(order.controls) * order.ability > 0.3;
-  const double moved = distance(world_position(), held_at_), yaw = radians(angles().yaw);
-  if (moved > (breaks_out_ ? CLEAR : GETS_ON) ||
-      (!breaks_out_ && std::abs(wrap_radians(yaw - held_yaw_)) > TURNS)) {
-    held_ = 0;
-    held_at_ = world_position();
-    held_yaw_ = yaw;
-    if (std::exchange(breaks_out_, false)) set_passes(crushes(report));
-  } else if (tries) {
-    held_ += seconds;
-  }
-  if (held_ > WEDGED && !std::exchange(breaks_out_, true)) set_passes(Layers::LOW | Layers::FRAIL);
-
-  const double carried = road ? road->carried : tracks->contact[0].load + tracks->contact[1].load;
-  const bool hangs = tries && touching() && carried < HANGS * mass() * Contact::GRAVITY &&
-                     world().basis[1].y > 0.5 && length_squared(linear_velocity()) < 1;
-  hung_ = hangs ? hung_ + seconds : std::max(0.0, hung_ - 2 * seconds);
-  if (hung_ > SLIPS) slip_off(order);
-
-  const double lean = world().basis[1].y;
-  const bool rising = upset_ > RIGHTED && lean < 0.95;
-  upset_ = rising || (tries && lean < UPSET && length_squared(linear_velocity()) < 1) ? upset_ + seconds : 0;
-  if (upset_ > RIGHTED) right_itself();
-}
-
-void Vehicle::slip_off(const DriveOrder& order) {
-  const double push = std::min(1.0, hung_ - SLIPS) * SLIPS_BY * mass() * Contact::GRAVITY;
-  const Basis& basis = world().basis;
-  apply_force(-basis[2] * (push * order.controls.y));
-  const Vec3 nose = -basis[2] * (report.external_size.y / 2),
-             aside = basis[0] * (push / 2 * order.controls.x);
-  const Vec3 middle = world().direction(center());
-  apply_force(aside, middle + nose);
-  apply_force(-aside, middle - nose);
-}
-
-// As a crane would.
-void Vehicle::right_itself() {
-  const Basis& basis = world().basis;
-  const Vec3 axis = cross(basis[1], UP);
-  set_angular_velocity((length(axis) < 0.1 ? basis[2] : normalized(axis)) * RIGHTS);
-  set_linear_velocity(UP * LIFTS);
 }
 
 void Vehicle::update_mass(bool at_once) {

@@ -24,6 +24,7 @@
 #include "vehicle/simulation/damage_control.hpp"
 #include "vehicle/simulation/hatches.hpp"
 #include "vehicle/simulation/optics.hpp"
+#include "vehicle/simulation/rescue.hpp"
 #include "vehicle/simulation/road_motion.hpp"
 #include "vehicle/simulation/smoke_control.hpp"
 #include "vehicle/simulation/track_drive.hpp"
@@ -101,15 +102,8 @@ class Vehicle : public RigidBody,
   void refresh_crew_rates() override;
   void give_up();  // it is destroyed
   void update_mass(bool at_once);
-  void come_free(const DriveOrder& order, double seconds);
-  void slip_off(const DriveOrder& order);
-  void right_itself();
 
-  // s for which he has driven in vain, has had his wheels in the air, and has lain on his side or roof.
-  double held_ = 0, hung_ = 0, upset_ = 0;
-  Vec3 held_at_{0.0};
-  double held_yaw_ = 0;
-  bool breaks_out_ = false;
+  Rescue rescue_{*this, report};
 };
 
 }  // namespace tess

@@ -38,34 +38,13 @@ void rack(Node& parent, const Dict& part) {
 
 namespace {
 
-// The look of rounds that have no model of their own.
-struct Look {
-  std::string_view paint;
-  std::array<double, 4> nose{};  // radius factors from the shoulder to the tip
-};
-Look look(RoundKind kind) {
-  switch (kind) {
-    case RoundKind::APCBC:
-      return {"606952", {1.0, 0.92, 0.5, 0.02}};
-    case RoundKind::APCR:
-      return {"929a99", {0.93, 0.68, 0.42, 0.04}};
-    case RoundKind::APDS:
-      return {"66838e", {1.0, 0.48, 0.32, 0.04}};
-    case RoundKind::APHE:
-      return {"90674b", {1.0, 0.88, 0.5, 0.04}};
-    case RoundKind::AP_TRACER:
-      return {"a34f41", {1.0, 0.78, 0.34, 0.02}};
-    default:
-      return {"44534a", {1.0, 0.78, 0.34, 0.02}};
-  }
-}
-
 MeshRef lathed_round(RoundKind kind) {
   static const MaterialRef metal =
       Material::make({.name = "Round", .vertex_colors = true, .metallic = 0.34, .roughness = 0.56});
   const Color brass = hex_color("c09b54"), groove = hex_color("8b6b3f"), band = hex_color("ad824c");
-  const auto [hex, nose] = look(kind);
-  const Color paint = hex_color(hex);
+  const auto& row = Arms::round_traits(kind).cartridge;
+  const Color paint = hex_color(row.paint);
+  const std::array<double, 4>& nose = row.nose;
   const std::array<Geometry::Station, 14> stations{{{0, 0.5, brass},
                                                     {0.5, 0.5, brass},
                                                     {0.5, 0.477, brass},
@@ -83,50 +62,21 @@ MeshRef lathed_round(RoundKind kind) {
   return Mesh::make(Geometry::lathe(stations, 10), metal);
 }
 
-MeshRef modelled_round(RoundKind kind) {
-  switch (kind) {
-    case RoundKind::APFSDS:
-      return Assets::mesh("round_dart");
-    case RoundKind::HEAT:
-      return Assets::mesh("round_heat");
-    case RoundKind::HE:
-      return Assets::mesh("round_he");
-    case RoundKind::HESH:
-      return Assets::mesh("round_hesh");
-    case RoundKind::SMOKE:
-      return Assets::mesh("round_smoke");
-    default:
-      return nullptr;
-  }
-}
-
-std::string_view carousel_asset(std::optional<RoundKind> projectile) {
-  if (!projectile) return "carousel_charge";
-  switch (*projectile) {
-    case RoundKind::APDS:
-    case RoundKind::APFSDS:
-    case RoundKind::APCR:
-      return "carousel_projectile_slim";
-    case RoundKind::AP:
-    case RoundKind::APCBC:
-      return "carousel_projectile_ap";
-    default:
-      return "carousel_projectile_he";
-  }
-}
-
 }  // namespace
 
 MeshRef round_mesh(RoundKind kind) {
   static std::map<RoundKind, MeshRef> known;
   MeshRef& mesh = known[kind];
-  if (!mesh) mesh = modelled_round(kind);
+  const std::string art(Arms::round_traits(kind).art);
+  if (!mesh && !art.empty()) mesh = Assets::mesh("round_" + art);
   if (!mesh) mesh = lathed_round(kind);
   return mesh;
 }
 
 MeshRef carousel_piece_mesh(std::optional<RoundKind> projectile) {
-  return Assets::mesh(carousel_asset(projectile));
+  if (!projectile) return Assets::mesh("carousel_charge");
+  return Assets::mesh("carousel_projectile_" +
+                      std::string(Arms::round_traits(*projectile).cartridge.projectile));
 }
 
 // ---- Batches
