@@ -10,7 +10,7 @@ namespace {
 // ---- Crashes, by the speed that is lost at once, m/s
 
 constexpr double CRASH = 5, BREAKS = 16;               // hurts somebody; breaks the hull
-constexpr double LEAST_HURT = 0.13, MOST_HURT = 0.86;  // of his health …
+constexpr double LEAST_HURT = 0.13, MOST_HURT = 0.75;  // of his health: who is well stays conscious …
 constexpr double HURT = 0.11;                          // … and as much more for each m/s
 constexpr double REST = 0.8;                           // s until a crash can hurt again
 
