@@ -8,6 +8,8 @@ namespace tess {
 namespace {
 
 constexpr double CRUSHES = 12'000;  // kg of a vehicle under which low walls give way
+constexpr double RUBS = 0.29;       // friction of its steel, with walls 0.2: it slides along them …
+constexpr double SCRAPES = 0.7;     // … but not far on its side
 constexpr double TRIES = 0.3;       // of the controls and the driver's ability
 
 // ---- Between trees and things
@@ -15,7 +17,7 @@ constexpr double TRIES = 0.3;       // of the controls and the driver's ability
 constexpr double WEDGED = 3;     // s after which they give way …
 constexpr double GETS_ON = 1.5;  // … unless he has got so far, in m …
 constexpr double TURNS = 1;      // … or has turned so far, in rad
-constexpr double CLEAR = 8;      // m that he then passes through them
+constexpr double CLEAR = 8;      // m that he then passes through them, and rubs on nothing
 
 // ---- On his belly
 
@@ -29,14 +31,14 @@ constexpr double UPSET = 0.5, STANDS = 0.95;  // cosines of his lean: he lies; h
 constexpr double LIES = 3;                    // s before that
 constexpr double TURNED = 1.2, LIFTED = 0.7;  // rad/s and m/s
 
-std::uint32_t crushed_by(const Report& report) {
-  return report.mass >= CRUSHES ? Layers::LOW : 0;
+void meet_all(RigidBody& body, const Report& report) {
+  body.set_passes(report.mass >= CRUSHES ? Layers::LOW : 0);
 }
 
 }  // namespace
 
 Rescue::Rescue(RigidBody& body, const Report& report) : body_(body), report_(report) {
-  body_.set_passes(crushed_by(report));
+  meet_all(body, report);
 }
 
 void Rescue::step(const DriveOrder& order, double carried, double seconds) {
@@ -44,6 +46,7 @@ void Rescue::step(const DriveOrder& order, double carried, double seconds) {
   break_out(tries, seconds);
 
   const double lean = body_.world().basis[1].y;
+  body_.set_friction(lean < UPSET ? SCRAPES : breaks_out_ ? 0 : RUBS);
   const bool stands = length_squared(body_.linear_velocity()) < 1;
   const bool hangs = tries && stands && body_.touching() && lean > UPSET &&
                      carried < HANGS * body_.mass() * Contact::GRAVITY;
@@ -64,7 +67,7 @@ void Rescue::break_out(bool tries, double seconds) {
     held_ = 0;
     held_at_ = now;
     held_yaw_ = yaw;
-    if (std::exchange(breaks_out_, false)) body_.set_passes(crushed_by(report_));
+    if (std::exchange(breaks_out_, false)) meet_all(body_, report_);
   } else if (tries) {
     held_ += seconds;
   }

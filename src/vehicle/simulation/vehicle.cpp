@@ -14,8 +14,7 @@ namespace {
 
 constexpr double STILL = 0.14;                              // m/s and rad/s
 constexpr double TRACKS_SETTLE = 1.5, TIRES_SETTLE = 0.58;  // 1/s by which turning dies away
-constexpr double RUBS = 0.29;            // friction of its steel, with walls 0.2: it slides along them
-constexpr double WORTH_WEIGHING = 0.05;  // kg of fuel
+constexpr double WORTH_WEIGHING = 0.05;                     // kg of fuel
 
 bool draws_power(const Dict& design, const VehicleModel& model) {
   for (const Value& entry : design.array("modules")) {
@@ -57,7 +56,6 @@ Vehicle::Vehicle(const Blueprint& blueprint)
   set_mass(report.mass);
   set_center(report.center);
   set_damping(Kernels::DRAG, TRACKS_SETTLE);
-  set_friction(RUBS);
   set_can_sleep(false);
   set_continuous(true);
   set_layer(Layers::VEHICLE);
