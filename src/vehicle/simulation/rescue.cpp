@@ -19,6 +19,12 @@ constexpr double GETS_ON = 1.5;  // … unless he has got so far, in m …
 constexpr double TURNS = 1;      // … or has turned so far, in rad
 constexpr double CLEAR = 8;      // m that he then passes through them, and rubs on nothing
 
+// ---- Between houses
+
+constexpr double TOWED = 15;  // s after which he is put back to where he last drove freely,
+constexpr double FREELY = 3;  // m/s,
+constexpr double APART = 10;  // m from the place before
+
 // ---- On his belly
 
 constexpr double HANGS = 0.8;     // of the weight; he hangs with less on his wheels
@@ -71,7 +77,22 @@ void Rescue::break_out(bool tries, double seconds) {
   } else if (tries) {
     held_ += seconds;
   }
+  if (length(body_.linear_velocity()) > FREELY && body_.world().basis[1].y > STANDS && !breaks_out_ &&
+      distance(now, came_by_[0].origin) > APART)
+    came_by_ = {body_.world(), came_by_[0]};
+  if (held_ > TOWED) return tow_back();
   if (held_ > WEDGED && !std::exchange(breaks_out_, true)) body_.set_passes(Layers::LOW | Layers::FRAIL);
+}
+
+void Rescue::tow_back() {
+  held_ = 0;
+  const bool near = distance(body_.world_position(), came_by_[0].origin) < APART / 2;
+  const Transform& place = came_by_[near];
+  if (place.origin == Vec3(0.0)) return;  // he never got anywhere
+  body_.set_world({place.basis, place.origin + UP * 0.2});
+  body_.set_linear_velocity(Vec3(0.0));
+  body_.set_angular_velocity(Vec3(0.0));
+  body_.reset_smoothing();
 }
 
 void Rescue::slip_off(const DriveOrder& order) {

@@ -3,6 +3,8 @@
 // Nobody is held for good: whoever drives in vain for some seconds comes free from between trees and
 // things, off whatever he lies on, and from his side or roof.
 
+#include <array>
+
 #include "vehicle/compiler/blueprint.hpp"
 #include "vehicle/simulation/running_gear.hpp"
 
@@ -17,6 +19,7 @@ class Rescue {
 
  private:
   void break_out(bool tries, double seconds);
+  void tow_back();
   void slip_off(const DriveOrder& order);
   void stand_up();
 
@@ -27,6 +30,7 @@ class Rescue {
   Vec3 held_at_{0.0};
   double held_yaw_ = 0;
   bool breaks_out_ = false;
+  std::array<Transform, 2> came_by_;  // where he last drove freely, the later place first
 };
 
 }  // namespace tess
