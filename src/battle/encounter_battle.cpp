@@ -84,6 +84,7 @@ void Encounter::tick_battle(double seconds) {
   tactics.update(plan_->roster, battlefield(), rules);
   if (rules.elapsed >= next_marks_) mark_wrecks();
   tick_pilots(seconds);
+  fleet.raise_fallen();
   if (!player_live()) return;
   drive_player(seconds);
   if (rules.elapsed >= next_scan_) spot();

@@ -189,6 +189,7 @@ void CombatScreen::mark_weather_stage(WeatherKind kind, TimeOfDay time, std::str
 
 void CombatScreen::step(double seconds) {
   driving.step(seconds);
+  fleet.raise_fallen();
 }
 
 void CombatScreen::frame(double seconds) {

@@ -192,6 +192,29 @@ bool Fleet::remove(int id) {
   return true;
 }
 
+void Fleet::raise_fallen() {
+  constexpr double BELOW = 3, STEP = 4, MARGIN = 8;  // m
+  const Battlefield& map = screen_.battlefield();
+  for (Item& item : items_) {
+    if (!item.vehicle || item.vehicle->frozen()) continue;
+    const Vec3 at = item.vehicle->world_position();
+    if (at.y > map.elevation({at.x, at.z}) - BELOW) continue;
+    const Rect area = map.bounds.grown(-MARGIN);
+    const double yaw = radians(item.vehicle->angles().yaw);
+    const Vec2 start = area.clamped({at.x, at.z});
+    Vec3 ground = map.on_ground(start);
+    for (int i = 0; i < 200; ++i) {  // in a widening spiral
+      const Vec2 aside = Vec2(std::cos(i), std::sin(i)) * (STEP / 2 * std::sqrt(i));
+      const Vec3 place = map.on_ground(area.clamped(start + aside));
+      if (!is_free(item.source.design.dict("hull"), place, yaw)) continue;
+      ground = place;
+      break;
+    }
+    item.vehicle->set_pose(pose_at(ground + UP * item.snapshot->report->spawn, {0, degrees(yaw), 0}));
+    item.vehicle->halt_motion();
+  }
+}
+
 void Fleet::dispose(Vehicle& vehicle) {
   std::erase(vehicles_, Handle<Vehicle>(&vehicle));
   screen_.vehicle_goes.emit(vehicle);

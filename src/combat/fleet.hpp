@@ -54,6 +54,7 @@ class Fleet {
   void rebuild(int id, bool in_place);       // whole again, where it is or where it was put first
   bool remove(int id);                       // false for the last one of a range
   void dispose(Vehicle& vehicle);
+  void raise_fallen();  // whoever got below the ground, however that happened, stands on it again
   void refresh_tags();  // they also tell how the vehicles are
   void size_tags();     // all are equally readable; before each picture
 

@@ -31,6 +31,14 @@ inline constexpr std::uint32_t SUPPORT = 1;  // ground and scenery that vehicles
 inline constexpr std::uint32_t VEHICLE = 2;  // vehicles; their own mask is SUPPORT
 // Stops shots and views, but no vehicle: rails, crates, cornices.
 inline constexpr std::uint32_t SCENE_ONLY = 4;
+// Around a map, seen by nobody: it stops vehicles, and neither shells nor eyes.
+inline constexpr std::uint32_t BORDER = 16;
+// With SUPPORT, for things and trees that are no houses. Under the hull of a heavy vehicle LOW ones give way
+// and its tracks roll over them; FRAIL ones do so for everybody who is wedged between them.
+inline constexpr std::uint32_t LOW = 8, FRAIL = 32;
+constexpr std::uint32_t prop(double height) {  // m
+  return height > 3 ? SUPPORT : height > 1 ? SUPPORT | FRAIL : SUPPORT | FRAIL | LOW;
+}
 
 // What rays ask for.
 inline constexpr std::uint32_t SHOT = SUPPORT | SCENE_ONLY;  // shells and probes of the ground: no vehicle

@@ -1,7 +1,6 @@
 #include "maps/border_town.hpp"
 
 #include "engine/core/run_facts.hpp"
-#include "ground/map_border.hpp"
 #include "ground/surfaces.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
@@ -43,7 +42,7 @@ void BorderTown::build_step(int step) {
     case ROADS:
       return build_roads();
     case BOUNDARY:
-      build_boundary();
+      build_border();
       return build_objective(plan_->market, plan_->market_radius);
     default: {
       const int rows = Terrain::sector_rows(plan_->heights), part = step - TERRAIN;
@@ -95,22 +94,6 @@ void BorderTown::build_roads() {
   for (const auto& road : plan_->roads)
     for (std::size_t i = 1; i < road.way.size(); ++i)
       roads_.connect(road.way[i - 1], road.way[i], road.width, road.dirt);
-}
-
-void BorderTown::build_boundary() {
-  const Vec2 middle = bounds.center(), size = bounds.size();
-  const auto wall = [&](const Vec2& side, const Vec2& thick) {
-    auto& body = add<StaticBody>("Boundary");
-    const Vec2 at = middle + side * (size / 2.0 + 1.0);
-    body.set_position({at.x, 15, at.y});
-    body.add_shape(Shape::box({thick.x, 54, thick.y}));
-    surface_marks(body).surface = SurfaceKind::SOIL;
-    body.marks().record<MapBorder>();
-  };
-  for (const double side : {-1.0, 1.0}) {
-    wall({side, 0}, {2, size.y + 4});
-    wall({0, side}, {size.x + 4, 2});
-  }
 }
 
 // ---- Places

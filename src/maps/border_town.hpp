@@ -30,7 +30,6 @@ class BorderTown : public Battlefield {
 
   void build_ground();
   void build_roads();
-  void build_boundary();
 
   // ---- See border_town_dressing.cpp
 

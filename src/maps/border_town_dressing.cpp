@@ -51,11 +51,12 @@ void stop_shots(MeshNode& part, SurfaceKind surface) {
   surface_marks(solid).surface = surface;
 }
 
-void add_solid(Node3D& thing, const Vec3& size, double middle, SurfaceKind surface) {
+StaticBody& add_solid(Node3D& thing, const Vec3& size, double middle, SurfaceKind surface) {
   auto& solid = thing.add<StaticBody>("Solid");
   solid.set_mask(0);
   solid.add_shape(Shape::box(size), at({0, middle, 0}));
   surface_marks(solid).surface = surface;
+  return solid;
 }
 
 void add_occluder(Node3D& thing, const Vec3& size, const Vec3& middle) {
@@ -148,7 +149,9 @@ void BorderTown::build_props() {
     auto& made = place(*street, prop, street->position());
     const auto obstacle = std::ranges::find(OBSTACLES, prop.model, &Obstacle::model);
     if (obstacle != std::end(OBSTACLES)) {
-      add_solid(made, obstacle->size, obstacle->size.y / 2 - 0.05, obstacle->surface);
+      const double height = obstacle->size.y - 0.05;
+      add_solid(made, obstacle->size, height - obstacle->size.y / 2, obstacle->surface)
+          .set_layer(Layers::prop(height));
       if (hides_by_houses_ && prop.model == "stone_wall")
         add_occluder(made, {5.94, 0.75, 0.55}, {0, 0.39, 0});
     } else if (std::ranges::count(SMALL_PROPS, prop.model)) {
@@ -222,6 +225,7 @@ void BorderTown::Planting::plant(int species, const Vec2& point, double size) {
 void BorderTown::Planting::add_trunk(const Vec2& point, double size) {
   auto& trunk = town.add<StaticBody>("Trunk");
   trunk.set_position(town.on_ground(point) + UP * (1.02 * size));
+  trunk.set_layer(Layers::SUPPORT | Layers::FRAIL);
   trunk.set_mask(0);
   trunk.add_shape(Shape::cylinder(0.22 * size, 2.4 * size));
   surface_marks(trunk).surface = SurfaceKind::TIMBER;

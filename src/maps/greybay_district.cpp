@@ -93,7 +93,12 @@ void GreybayDistrict::prepare() {
 
   auto& ground = add<StaticBody>("City ground");
   ground.set_mask(0);
-  ground.add_shape(Shape::box({GROUND_SIDE, 1, GROUND_SIDE}), at({0, -0.5, 0}));
+  constexpr int SQUARES = 37;
+  ground.add_shape(Shape::field({.origin = Vec2(-GROUND_SIDE / 2),
+                                 .spacing = Vec2(GROUND_SIDE / SQUARES),
+                                 .columns = SQUARES + 1,
+                                 .rows = SQUARES + 1,
+                                 .heights = std::vector<float>((SQUARES + 1) * (SQUARES + 1))}));
   auto& marks = surface_marks(ground);
   marks.surface = SurfaceKind::ROAD;
   marks.travel_mapped = [plan = plan_](const Vec2& point) {
@@ -102,6 +107,7 @@ void GreybayDistrict::prepare() {
                                                                    : TravelGround::ASPHALT;
   };
 
+  build_border(0.85);  // where the barriers close its streets
   const auto zone_of = [this](const Vec2& at) -> Zone& {
     const int column = int(clamp(std::floor((at.x - bounds.low.x) / ZONE_WIDTH), 0, 3));
     return zones_[std::size_t(column + (at.y >= 0 ? 4 : 0))];
@@ -189,19 +195,20 @@ void GreybayDistrict::show_prop(Node& parent, const CityPlan::Prop& prop) {
 
 void GreybayDistrict::build_zone(const Zone& zone) {
   auto& block = add<Node3D>("Street block");
-  std::map<SurfaceKind, StaticBody*> contacts;
-  const auto body_of = [&](SurfaceKind surface) -> StaticBody& {
-    auto& body = contacts[surface];
+  std::map<std::pair<SurfaceKind, std::uint32_t>, StaticBody*> contacts;
+  const auto body_of = [&](SurfaceKind surface, std::uint32_t layer) -> StaticBody& {
+    auto& body = contacts[{surface, layer}];
     if (!body) {
       body =
           &block.add<StaticBody>(surface == SurfaceKind::MASONRY ? "Building contacts" : "Roadside contacts");
+      body->set_layer(layer);
       body->set_mask(0);
       surface_marks(*body).surface = surface;
     }
     return *body;
   };
   for (const auto* house : zone.houses) {
-    body_of(SurfaceKind::MASONRY)
+    body_of(SurfaceKind::MASONRY, Layers::SUPPORT)
         .add_shape(Shape::box(house->size), standing(house->at, house->yaw, house->size.y / 2));
     if (seen_) show_house(block, *house);
   }
@@ -211,7 +218,7 @@ void GreybayDistrict::build_zone(const Zone& zone) {
   for (const auto* prop : zone.props) {
     if (const auto solid = plan_->solids.find(prop->model); solid != plan_->solids.end()) {
       const Vec3 size = solid->second.size * prop->scale;
-      body_of(solid->second.surface)
+      body_of(solid->second.surface, Layers::prop(prop->base + size.y))
           .add_shape(Shape::box(size), standing(prop->at, prop->yaw, prop->base + size.y / 2));
     }
     const bool small = std::ranges::count(SMALL_DECOR, prop->model) > 0;

@@ -4,7 +4,6 @@
 
 #include "engine/core/text.hpp"
 #include "ground/ground.hpp"
-#include "ground/map_border.hpp"
 #include "maps/facilities.hpp"
 #include "shapes/geometry.hpp"
 
@@ -66,13 +65,7 @@ void ProvingGround::build_field() {
   concrete("Ramp plateau", {10, 3.85, 10.5}, {-26, 1.93, -11.7}, {});
   concrete("Exit ramp", {10, 0.55, 17}, {-26, 1.78, -25.23}, {-slope, 0, 0});
 
-  auto wall = [&](const Vec3& size, const Vec3& at) {
-    auto& boundary = body(*this, "Boundary", size, at, stone);
-    boundary.child("Surface")->set_visible(false);
-    boundary.marks().record<MapBorder>();
-  };
-  for (double x : {-129.0, 129.0}) wall({1.3, 2.3, 240}, {x, 1.1, -20});
-  for (double z : {-139.0, 99.0}) wall({260, 2.3, 1.3}, {0, 1.1, z});
+  build_border();
 }
 
 // ---- Targets

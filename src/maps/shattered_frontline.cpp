@@ -5,7 +5,6 @@
 #include "engine/render/particles.hpp"
 #include "engine/render/shapes.hpp"
 #include "engine/scene/tree.hpp"
-#include "ground/map_border.hpp"
 #include "maps/finishes.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
@@ -55,7 +54,7 @@ void ShatteredFrontline::build_step(int step) {
     if (step == build_steps - 2) build_horizon();
     return;
   }
-  build_boundary();
+  build_border();
   for (const Vec2& node : plan_->lanes.nodes) roads_.add_point(on_ground(node));
   for (const auto& route : plan_->lanes.routes)
     for (std::size_t i = 1; i < route.way.size(); ++i)
@@ -140,11 +139,16 @@ void ShatteredFrontline::place(const Tile& tile) {
     cover.set_mask(0);
     cover.set_pose({rotation(UP, prop->yaw), foot});
     surface_marks(cover).surface = relic.surface;
+    double height = 0, width = 0;
     for (const auto& solid : relic.solids) {
       const Vec3 size = solid.size * prop->scale;
       const Vec2 aside = solid.at * prop->scale;
       cover.add_shape(Shape::box(size), at({aside.x, 0.4 * size.y, aside.y}));
+      height = std::max(height, 0.9 * size.y + prop->lift);
+      width = std::max({width, size.x, size.z});
     }
+    constexpr double TRUNK = 1.2;  // m; the shells have left nothing slimmer but trees
+    cover.set_layer(width < TRUNK ? Layers::SUPPORT | Layers::FRAIL : Layers::prop(height));
   }
   for (const auto& old : VisualBatches::install(group, VisualBatches::build(group)).replaced)
     if (old) old->free();
@@ -163,23 +167,6 @@ void ShatteredFrontline::set_weather_wetness(double wetness) {
 }
 
 // ---- Around it
-
-void ShatteredFrontline::build_boundary() {
-  const Vec2 size = bounds.size();
-  const auto wall = [&](const Vec2& side, const Vec2& thick) {
-    auto& body = add<StaticBody>("Boundary");
-    body.set_mask(0);
-    const Vec2 at = bounds.center() + side * (size / 2.0 + 1.0);
-    body.set_position({at.x, 11, at.y});
-    body.add_shape(Shape::box({thick.x, 34, thick.y}));
-    surface_marks(body).surface = SurfaceKind::SOIL;
-    body.marks().record<MapBorder>();
-  };
-  for (const double side : {-1.0, 1.0}) {
-    wall({side, 0}, {2, size.y + 4});
-    wall({0, side}, {size.x + 4, 2});
-  }
-}
 
 void ShatteredFrontline::build_horizon() {
   const HeightGrid& grid = plan_->heights;

@@ -37,7 +37,6 @@ class ShatteredFrontline : public Battlefield {
 
   void prepare();
   void place(const Tile& tile);
-  void build_boundary();
   void build_horizon();
   void plant_grass(int part);  // one of ROW_STEPS strips of it
   MeshRef pool(const Vec2& middle, double radius) const;

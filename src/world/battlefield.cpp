@@ -112,6 +112,26 @@ Vec3 Battlefield::patrol_point(int player, int step) const {
   return on_ground(bounds.grown(-MARGIN).clamped(bounds.center() + ROUND * turned));
 }
 
+// Four level fields that stand upright: along boxes, and from one to the next, vehicles would catch.
+void Battlefield::build_border(double inset) {
+  constexpr double LOW = -12, HIGH = 42;  // m
+  auto& border = add<StaticBody>("Border");
+  border.set_layer(Layers::BORDER);
+  border.set_mask(Layers::VEHICLE | Layers::SUPPORT);  // and what flies off vehicles
+  const Vec2 size = bounds.size() - 2 * inset;
+  for (const Vec2& side : {Vec2(1, 0), Vec2(-1, 0), Vec2(0, 1), Vec2(0, -1)}) {
+    const Vec2 foot = bounds.center() + side * size / 2.0;
+    const Vec3 inwards(-side.x, 0, -side.y);
+    const double length = std::abs(dot(Vec2(side.y, side.x), size));
+    border.add_shape(Shape::field({.origin = Vec2(-length / 2, LOW),
+                                   .spacing = Vec2(length, HIGH - LOW),
+                                   .columns = 2,
+                                   .rows = 2,
+                                   .heights = std::vector<float>(4)}),
+                     {Basis(cross(inwards, UP), inwards, UP), {foot.x, 0, foot.y}});
+  }
+}
+
 void Battlefield::build_objective(const Vec2& center, double radius) {
   if (!objective_enabled) return;
   Trigger& zone = add<Trigger>("ObjectiveA");

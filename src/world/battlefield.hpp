@@ -94,6 +94,7 @@ class Battlefield : public Landscape {
 
  protected:
   void build_objective(const Vec2& center, double radius);
+  void build_border(double inset = 0);  // around its bounds, or so many m inside
 
  private:
   void entered() override;

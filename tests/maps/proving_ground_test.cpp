@@ -54,7 +54,8 @@ TEST(ProvingGround, IsBuiltAtOnceOrInStepsAndKnowsItsPlaces) {
   EXPECT_EQ(across({-58, 1.02, 0}, {-63, 1.02, 0}, Layers::SHOT), "Fence rail");
   EXPECT_EQ(across({-58, 1.02, 0}, {-63, 1.02, 0}, Layers::SUPPORT), "");
   EXPECT_EQ(across({0, 1.4, 40}, {0, 1.4, -70}, Layers::SHOT), "Target ");
-  EXPECT_EQ(across({0, 2, 90}, {0, 2, 110}, Layers::SUPPORT), "Boundary");
+  EXPECT_EQ(across({0, 2, 90}, {0, 2, 110}, Layers::BORDER), "Border");
+  EXPECT_EQ(across({0, 2, 90}, {0, 2, 110}, Layers::SIGHT), "") << "shells and eyes pass it";
 
   EXPECT_EQ(field.spawn_pose(0, 1).origin, field.on_ground({-8.8, 88}));
   EXPECT_GT(field.spawn_pose(1, 2).direction(FORWARD).z, 0.999);

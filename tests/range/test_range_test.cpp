@@ -50,6 +50,18 @@ TEST(TestRange, WallsHurtTheCrewButNotTheEndOfTheMap) {
   EXPECT_GT(run_into({12.8, 0, 24}, {0, 0, -9}), 0);
 }
 
+TEST(TestRange, BringsBackWhoFellOutOfTheWorld) {
+  Visit visit;
+  visit.run(0.5);
+  Vehicle& vehicle = *visit.range->driven();
+  const Battlefield& field = visit.range->battlefield();
+  vehicle.set_pose(at({300, -40, -10}));
+  visit.run(2);
+  const Vec3 now = vehicle.position();
+  EXPECT_TRUE(field.bounds.contains({now.x, now.z})) << now.x << ", " << now.z;
+  EXPECT_NEAR(now.y - field.elevation({now.x, now.z}), vehicle.report.spawn, 0.6);
+}
+
 TEST(TestRange, HoldsEightVehiclesOfWhichOneIsDriven) {
   const std::size_t before = Node::living();
   {

@@ -21,7 +21,7 @@ constexpr double DRIVABLE = 0.61;  // upward share of a slope's normal: no more 
 }  // namespace
 
 Feelers::Feelers(Vehicle& tank, const Vec2& span) : tank_(tank), span_(span) {
-  ray_.mask = Layers::SUPPORT | Layers::VEHICLE;
+  ray_.mask = Layers::SUPPORT | Layers::VEHICLE | Layers::BORDER;
   ray_.except = {&tank};
   ray_.back_faces = false;
 }

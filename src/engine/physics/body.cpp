@@ -89,7 +89,12 @@ void Body::set_mask(std::uint32_t bits) {
   if (std::exchange(mask_, bits) != bits) rules_changed();
 }
 
+void Body::set_passes(std::uint32_t bits) {
+  if (std::exchange(passes_, bits) != bits) rules_changed();
+}
+
 bool Body::meets(const Body& other) const {
+  if ((passes_ & other.layer_) || (other.passes_ & layer_)) return false;
   return ((mask_ & other.layer_) || (other.mask_ & layer_)) && !ignores(other);
 }
 

@@ -63,7 +63,9 @@ class Body : public Node3D, private detail::Follower {
   std::uint32_t mask() const { return mask_; }
   void set_layer(std::uint32_t bits);
   void set_mask(std::uint32_t bits);
-  bool meets(const Body& other) const;  // by layers, masks and exceptions
+  // Layers whose bodies it passes through all the same; rays and others still meet them.
+  void set_passes(std::uint32_t bits);
+  bool meets(const Body& other) const;  // by all of these and exceptions
 
   void ignore(Body& other, bool on = true);  // the two pass through each other, whatever their layers
   bool ignores(const Body& other) const;
@@ -90,7 +92,7 @@ class Body : public Node3D, private detail::Follower {
   std::vector<Collider*> colliders_;
   mutable Solid solid_;
   mutable bool solid_known_ = true;
-  std::uint32_t layer_ = 1, mask_ = 1;
+  std::uint32_t layer_ = 1, mask_ = 1, passes_ = 0;
   std::vector<Handle<Body>> ignored_;
 };
 

@@ -6,7 +6,7 @@ namespace tess::bullet {
 
 namespace {
 
-constexpr btScalar FRICTION = 0.7f;  // two of them make 0.49
+constexpr btScalar FRICTION = 0.7f;  // of what stands still
 
 btRigidBody::btRigidBodyConstructionInfo start_of(btCollisionShape& shape, bool fixed) {
   return {btScalar(fixed ? 0 : 1), nullptr, &shape};
@@ -77,6 +77,7 @@ void Presence::add(Collider& collider) {
 
 void Presence::make_solids() {
   solids_ = std::make_unique<Thing>(*this, nullptr, compound_, !rigid);
+  if (rigid) solids_->setFriction(btScalar(rigid->friction_));
   space_.insert(*solids_);
 }
 

@@ -86,6 +86,11 @@ void RigidBody::set_damping(double linear, double angular) {
   angular_damping_ = angular;
 }
 
+void RigidBody::set_friction(double friction) {
+  friction_ = friction;
+  if (presence_) presence_->solids()->setFriction(btScalar(friction));
+}
+
 Vec3 RigidBody::gravity() const {
   return World::GRAVITY * gravity_factor_;
 }

@@ -43,6 +43,9 @@ class RigidBody : public Body {
   void set_damping(double linear, double angular);
   double linear_damping() const { return linear_damping_; }
 
+  // How it rubs where it touches others: by the product of both. 0.7 like all that stands still.
+  void set_friction(double friction);
+
   Vec3 gravity() const;  // m/s²
   void set_gravity_factor(double factor);
 
@@ -59,7 +62,8 @@ class RigidBody : public Body {
   // ---- Touching, as the last step left it
 
   bool touching() const { return touching_; }
-  Signal<Body&> touched;  // it touches something after having touched nothing
+  Body* pressed_by() const { return pressed_by_.get(); }  // of all that it touches, the hardest; or null
+  Signal<Body&> touched;                                  // it touches something after having touched nothing
 
  protected:
   void kind_entered() override;
@@ -84,10 +88,11 @@ class RigidBody : public Body {
   Vec3 linear_{0.0}, angular_{0.0};
   Vec3 force_{0.0}, moment_{0.0};  // gathered for the next step; the moment about the origin
   double linear_damping_ = 0.1, angular_damping_ = 0.1;
-  double gravity_factor_ = 1;
+  double gravity_factor_ = 1, friction_ = 0.7;
   bool frozen_ = false, stopped_ = false;
   bool can_sleep_ = true, born_asleep_ = false, continuous_ = false;
   bool touching_ = false;
+  Handle<Body> pressed_by_;
 };
 
 }  // namespace tess

@@ -46,6 +46,7 @@ class Presence {
   Body& body;
   RigidBody* const rigid;  // null for a body that never moves by itself
   int steps_untouched = 1000;
+  double pressure = 0;      // N·s of its hardest contact in the last step
   Vec3 center_before{0.0};  // of mass, in the world, before the last step moved it
 
   void add(Collider& collider);

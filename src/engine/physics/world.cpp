@@ -277,23 +277,32 @@ void World::tell_touches() {
     Handle<Body> other;
   };
   std::vector<Touching> fresh;
-  for (Presence* presence : space_->rigid) ++presence->steps_untouched;
-  const auto meet = [&](const btCollisionObject* one, const btCollisionObject* other) {
+  for (Presence* presence : space_->rigid) {
+    ++presence->steps_untouched;
+    presence->pressure = 0;
+    presence->rigid->pressed_by_ = {};
+  }
+  const auto meet = [&](const btCollisionObject* one, const btCollisionObject* other, double pressure) {
     Presence& presence = presence_of(one);
     if (!presence.rigid || !presence.rigid->movable()) return;
+    if (pressure > presence.pressure) {
+      presence.pressure = pressure;
+      presence.rigid->pressed_by_ = presence_of(other).body;
+    }
     if (presence.steps_untouched > LASTS) fresh.push_back({presence.rigid, presence_of(other).body});
     presence.steps_untouched = 0;
   };
   for (int i = 0; i < space_->dispatcher.getNumManifolds(); ++i) {
     const btPersistentManifold& contacts = *space_->dispatcher.getManifoldByIndexInternal(i);
-    double gap = INF;
+    double gap = INF, pressure = 0;
     for (int k = 0; k < contacts.getNumContacts(); ++k) {
       const btManifoldPoint& point = contacts.getContactPoint(k);
       gap = std::min(gap, point.getAppliedImpulse() > 0 ? 0.0 : double(point.getDistance()));
+      pressure += point.getAppliedImpulse();
     }
     if (gap > TOUCHING) continue;
-    meet(contacts.getBody0(), contacts.getBody1());
-    meet(contacts.getBody1(), contacts.getBody0());
+    meet(contacts.getBody0(), contacts.getBody1(), pressure);
+    meet(contacts.getBody1(), contacts.getBody0(), pressure);
   }
   for (Presence* presence : space_->rigid)
     presence->rigid->touching_ = presence->rigid->movable() && presence->steps_untouched < LASTS;

@@ -211,7 +211,7 @@ void RoadMotion::step(RigidBody& body, const DriveOrder& order, PowerPlant& plan
                     .moving = std::abs(pace) * 3.6 > 1 || length_squared(body.angular_velocity()) > 0.09};
   contacts.clear();
   surfaces = {};
-  rolling = slipping = wetness = bump = 0;
+  rolling = slipping = wetness = carried = bump = 0;
   ray_.except.assign(1, Handle<Body>(&body));
 
   // A beam ties the two wheels of its axle, as the last step left them.
@@ -368,6 +368,7 @@ void RoadMotion::roll(RigidBody& body, const WheelStep& now, const RayHit& hit, 
   body.apply_force(hit.normal * load + friction, hit.point - body.world().origin);
 
   surfaces[int(ground.sound)] += load / std::max(15.0, now.weight);
+  carried += load;
   rolling += std::abs(motion.x);
   slipping += slip;
   const double stirring = std::min(std::abs(motion.x), 12.0) * 0.053 * drive.seconds;

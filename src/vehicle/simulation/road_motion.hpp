@@ -67,6 +67,7 @@ class RoadMotion {
   double steering = 0;               // −1 … 1, to the right
   double rolling = 0, slipping = 0;  // means over the wheels that bear; m/s
   double wetness = 0;
+  double carried = 0;  // N on all wheels
   std::vector<TireContact> contacts;
   std::array<double, 4> surfaces{};  // loads by Ground::RollingSound
   double bump = 0;                   // 0 … 1, the hardest of this step

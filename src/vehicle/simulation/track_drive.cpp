@@ -19,10 +19,15 @@ constexpr double PULL = 378;   // N per kW, times the gearbox's leverage and gea
 constexpr double CRAWL = 3.5;  // m/s; above it the engine's power limits the push
 constexpr double LEAST_TURN = 0.66, MOST_TURN = 1.28;  // how hard full steering turns, by that leverage
 constexpr double STEERING_GEAR = 0.9;  // of the power that it takes from one track reaches the other
+constexpr double EVENING = 5;          // of the push for each m/s between tracks that shall run alike
 constexpr double ROOTED = 0.15;        // throttle; with less it keeps its place while it turns
 constexpr double REVERSE = 1.4;        // times the gearbox's own share of the top speed …
 constexpr double LEAST_REVERSE = 0.32, MOST_REVERSE = 0.72;  // … but within these shares
 constexpr double STANDS = 0.24;                              // m/s; slower it parks when nobody drives
+
+// Who leans over, against the ground below him, slides aside rather than fall: by the sine of the lean
+constexpr double TIPS = 0.2, FALLS = 0.45;  // he begins to; he does so most
+constexpr double LETS_GO = 0.8;             // of the hold sideways, at most
 
 // ---- What a part does that has all but failed; a whole one does everything
 
@@ -30,13 +35,12 @@ constexpr double WORN_SPEED = 0.25, WORN_TURN = 0.35;   // the gearbox
 constexpr double WORN_SPRING = 0.32, WORN_GRIP = 0.48;  // a wheel and its suspension
 constexpr double WORN_BRAKE = 0.56, BRAKE = 1.08;       // the track, and a whole one: of the weight on it
 
-// ---- Where the belt itself bears, at its ends and between two wheels: stiff, and with little drive
+// ---- Where the belt itself bears, at its ends and between two wheels: stiff
 
 constexpr double EDGE_REST = 0.165, EDGE_TRAVEL = 0.125;  // m
 constexpr double EDGE_SAG = 0.095;                        // m under the weight that it shall carry …
 constexpr double END_SHARE = 0.45, SPAN_SHARE = 0.36;     // … as a share of a road wheel's
 constexpr double EDGE_LIMIT = 2.25;                       // times that weight at most
-constexpr double EDGE_MOTOR = 0.25;                       // of a road wheel's push
 constexpr double LEVEL = 0.52, GROUND = 0.38;             // least cosines to the body's up and to the world's
 
 // ---- What is seen and heard
@@ -53,7 +57,7 @@ struct TrackDrive::Drive {
   double pace = 0;    // m/s forward, of the vehicle
   Vec2 able, demand;  // what each can do, 0 … 1, and shall do, −1 … 1 of its top speed
   Vec2 limit;         // m/s: that top speed
-  Vec2 motor;         // N for each wheel
+  Vec2 push;          // N of the whole track
   bool parking = false;
   double rooted = 0;  // 0 … 1: it turns on its spot, and the gears let it go neither way
   Vec2 track;         // health of the belts
@@ -156,8 +160,11 @@ void TrackDrive::step(RigidBody& body, const DriveOrder& order, PowerPlant& plan
   if (Optimization::suspension_cache) refresh_springs(body.mass());
   for (const int side : {0, 1}) {
     stand(body, side, drive, condition);
+    // The belt pushes where it is pressed down: what hangs in the air takes nothing.
     contact[side] = {};
-    for (Footing& footing : footings_) press(body, side, drive, footing);
+    double load = 0;
+    for (const Footing& footing : footings_) load += footing.load;
+    for (Footing& footing : footings_) press(body, side, drive, footing, footing.load / std::max(1.0, load));
     turn_belt(side, drive);
   }
 }
@@ -207,7 +214,7 @@ TrackDrive::Drive TrackDrive::engage(const RigidBody& body, const DriveOrder& or
   const double reverse = clamp(gears.reverse_speed * REVERSE, LEAST_REVERSE, MOST_REVERSE);
   for (const int side : {0, 1}) {
     drive.limit[side] = demand[side] >= 0 ? top_speed : top_speed * reverse;
-    drive.motor[side] = forces[side] * able[side] / std::max(1, int(stations_[side].size()));
+    drive.push[side] = forces[side] * able[side];
   }
   return drive;
 }
@@ -217,7 +224,13 @@ TrackDrive::Drive TrackDrive::engage(const RigidBody& body, const DriveOrder& or
 // stops in it or on a gentle slope.
 Vec2 TrackDrive::steered_forces(double force, const Vec2& demand, const Vec2& able) const {
   const Vec2 asked = glm::abs(demand);
-  if (able.x <= 0 || able.y <= 0 || asked.x == asked.y) return Vec2(force / 2);
+  if (able.x <= 0 || able.y <= 0) return Vec2(force / 2);
+  if (asked.x == asked.y && contact[0].load > 0 &&
+      contact[1].load > 0) {  // the slower one gets more: so it keeps its way up a slope and along a wall
+    const double ahead = clamp((roll[0] * sign(demand.x) - roll[1] * sign(demand.y)) * EVENING, -1, 1);
+    return Vec2(1 - ahead, 1 + ahead) * (force / 2);
+  }
+  if (asked.x == asked.y) return Vec2(force / 2);
   const int outer = asked.x > asked.y ? 0 : 1, inner = 1 - outer;
   Vec2 forces(force * asked[outer] / (asked.x + asked.y));
   forces[outer] += STEERING_GEAR * held_[inner] *
@@ -312,7 +325,6 @@ void TrackDrive::carry_edge(const RigidBody& body, const RayHit& hit, double raw
   Footing& footing = footings_.emplace_back();
   footing.hit = hit;
   footing.nominal = nominal;
-  footing.motor = EDGE_MOTOR;
   footing.record = {
       .distance = raw, .extension = extension, .compression = compression, .travel = EDGE_TRAVEL};
   const auto [spring, damper] = Contact::bear(body, hit,
@@ -337,7 +349,7 @@ void TrackDrive::Footing::bear(double spring, double damper, double most) {
 
 // ---- Driving
 
-void TrackDrive::press(RigidBody& body, int side, const Drive& drive, Footing& footing) {
+void TrackDrive::press(RigidBody& body, int side, const Drive& drive, Footing& footing, double share) {
   footing.record.braking = drive.brakes(side);
   if (footing.load <= 0) {
     if (records) records->push_back(footing.record);
@@ -348,15 +360,16 @@ void TrackDrive::press(RigidBody& body, int side, const Drive& drive, Footing& f
   const Vec3 along = normalized(slide(drive.forward, hit.normal)), lateral = cross(along, hit.normal);
   const Vec2 motion{dot(velocity, along), dot(velocity, lateral)};
   const TravelGround kind = Ground::classify(*hit.body, hit.point, hit.normal);
-  const Hold held = hold(side, drive, footing, kind, motion, Contact::grade(along, lateral, hit.normal));
+  const Hold held =
+      hold(side, drive, footing, share, kind, motion, Contact::grade(along, lateral, hit.normal));
   const Vec3 friction = along * held.force.x + lateral * held.force.y;
   body.apply_force(hit.normal * footing.load + friction, hit.point - body.world().origin);
   gather(side, drive, footing, kind, velocity, motion, held.grip);
   if (records) note(side, drive, footing, kind, motion, held, friction);
 }
 
-TrackDrive::Hold TrackDrive::hold(int side, const Drive& drive, const Footing& footing, TravelGround kind,
-                                  const Vec2& motion, const Vec3& grade) {
+TrackDrive::Hold TrackDrive::hold(int side, const Drive& drive, const Footing& footing, double share,
+                                  TravelGround kind, const Vec2& motion, const Vec3& grade) {
   const double load = footing.load, command = drive.demand[side];
   const auto limits =
       Ground::grip_limits(kind, drive.wetness, grip_ * Ground::profile(kind).grip * footing.health, false);
@@ -367,8 +380,10 @@ TrackDrive::Hold TrackDrive::hold(int side, const Drive& drive, const Footing& f
     return {{held.along, held.lateral}, held.holds ? limits.still : limits.sliding, held.holds};
   }
   const Vec2 pull = Vec2(grade) * (load / std::max(1.0, grade.z));
-  Vec2 force = Kernels::traction(command, motion.x, motion.y, load, drive.motor[side] * footing.motor,
-                                 limits.sliding, drive.limit[side], pull);
+  Vec2 force = Kernels::traction(command, motion.x, motion.y, load, drive.push[side] * share, limits.sliding,
+                                 drive.limit[side], pull);
+  const double lean = std::abs(dot(footing.hit.normal, cross(drive.forward, drive.up)));
+  force.y *= 1 - LETS_GO * smoothstep(TIPS, FALLS, lean);
   held_[side] += std::max(0.0, -force.x * sign(motion.x));
   if (command != 0 && drive.rooted > 0) {
     const double mass = load / Contact::GRAVITY, most = limits.sliding * load;
@@ -437,7 +452,7 @@ void TrackDrive::turn_belt(int side, const Drive& drive) {
     roll[side] = sum.along / sum.load;
   }
   const double able = drive.able[side], demand = drive.demand[side];
-  const double push = drive.motor[side] * double(stations_[side].size()) * std::abs(demand);
+  const double push = drive.push[side] * std::abs(demand);
   speed[side] = able <= 0 ? 0
                           : Kernels::belt_speed(speed[side], demand * std::sqrt(able), drive.limit[side],
                                                 roll[side], push, sum.traction_cap, drive.seconds);

@@ -58,9 +58,9 @@ class TrackDrive {
   };
   struct Footing {  // a place where the ground bears a track
     RayHit hit;
-    double load = 0;               // N; 0: it hangs in the air
-    double nominal = 0;            // kg that it carries at rest
-    double health = 1, motor = 1;  // shares of the grip and of the push
+    double load = 0;     // N; 0: it hangs in the air
+    double nominal = 0;  // kg that it carries at rest
+    double health = 1;   // share of the grip
     ContactRecord record;
     void bear(double spring, double damper, double most);  // N
   };
@@ -77,9 +77,10 @@ class TrackDrive {
   void carry_edge(const RigidBody& body, const RayHit& hit, double extension, double nominal,
                   const Drive& drive);
 
-  void press(RigidBody& body, int side, const Drive& drive, Footing& footing);
-  Hold hold(int side, const Drive& drive, const Footing& footing, TravelGround kind, const Vec2& motion,
-            const Vec3& grade);
+  // `share` of the track's push that goes through the footing.
+  void press(RigidBody& body, int side, const Drive& drive, Footing& footing, double share);
+  Hold hold(int side, const Drive& drive, const Footing& footing, double share, TravelGround kind,
+            const Vec2& motion, const Vec3& grade);
   void gather(int side, const Drive& drive, const Footing& footing, TravelGround kind, const Vec3& velocity,
               const Vec2& motion, double grip);
   void note(int side, const Drive& drive, const Footing& footing, TravelGround kind, const Vec2& motion,

@@ -292,6 +292,8 @@ void Vehicle::step(double seconds) {
     const auto& [left, right] = model.running_sides;
     model.first<HullSoil>()->show((left->dirt + right->dirt) / 2, (left->wetness + right->wetness) / 2);
   }
+  if (plant.running)
+    rescue_.step(order, road ? road->carried : tracks->contact[0].load + tracks->contact[1].load, seconds);
   update_mass(false);
 }
 

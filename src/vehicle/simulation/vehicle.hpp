@@ -24,6 +24,7 @@
 #include "vehicle/simulation/damage_control.hpp"
 #include "vehicle/simulation/hatches.hpp"
 #include "vehicle/simulation/optics.hpp"
+#include "vehicle/simulation/rescue.hpp"
 #include "vehicle/simulation/road_motion.hpp"
 #include "vehicle/simulation/smoke_control.hpp"
 #include "vehicle/simulation/track_drive.hpp"
@@ -101,6 +102,8 @@ class Vehicle : public RigidBody,
   void refresh_crew_rates() override;
   void give_up();  // it is destroyed
   void update_mass(bool at_once);
+
+  Rescue rescue_{*this, report};
 };
 
 }  // namespace tess

@@ -1,7 +1,5 @@
 // Crashes, and the end of a vehicle.
 
-#include "engine/physics/world.hpp"
-#include "ground/map_border.hpp"
 #include "ground/surfaces.hpp"
 #include "vehicle/simulation/damage_control.hpp"
 
@@ -11,8 +9,8 @@ namespace {
 
 // ---- Crashes, by the speed that is lost at once, m/s
 
-constexpr double CRASH = 3.5, BREAKS = 16;             // hurts somebody; breaks the hull
-constexpr double LEAST_HURT = 0.13, MOST_HURT = 0.86;  // of his health …
+constexpr double CRASH = 5, BREAKS = 16;               // hurts somebody; breaks the hull
+constexpr double LEAST_HURT = 0.13, MOST_HURT = 0.75;  // of his health: who is well stays conscious …
 constexpr double HURT = 0.11;                          // … and as much more for each m/s
 constexpr double REST = 0.8;                           // s until a crash can hurt again
 
@@ -21,19 +19,6 @@ constexpr double REST = 0.8;                           // s until a crash can hu
 constexpr double STILL = 0.14;                         // m/s and rad/s
 constexpr double THROWN_UP = 8.1;                      // m/s of a turret that is blown off …
 constexpr double LEAST_ASIDE = 2.5, MOST_ASIDE = 5.8;  // … and sideways, away from the blast
-
-// Nobody can see the wall around the map, so nobody is hurt by it.
-bool stopped_by_border(RigidBody& solid, const Vec3& way) {
-  constexpr double REACH = 8;  // m
-  const Vec3 from = solid.world_position();
-  RayHit hit;
-  return World::current().cast({.from = from,
-                                .to = from + way * REACH,
-                                .mask = Layers::SUPPORT,
-                                .except = {Handle<Body>(solid)}},
-                               hit) &&
-         hit.body->marks().find<MapBorder>();
-}
 
 }  // namespace
 
@@ -47,9 +32,12 @@ void DamageControl::check_crash(double seconds) {
   if (wrecked) return;
   crash_left_ = std::max(0.0, crash_left_ - seconds);
   const Vec3 way = normalized(last_velocity_), now = parts_.solid.linear_velocity();
-  const double lost_speed = length(last_velocity_) - dot(now, way);
+  const double before = length(last_velocity_);
+  const double lost_speed = std::min(before, before - dot(now, way));  // rebounding costs no more
   last_velocity_ = now;
-  if (lost_speed >= CRASH && !stopped_by_border(parts_.solid, way)) {
+  // Nobody can see the wall around the map, so nobody is hurt by it.
+  const Body* stopped_by = parts_.solid.pressed_by();
+  if (lost_speed >= CRASH && !(stopped_by && stopped_by->layer() == Layers::BORDER)) {
     crash_left_ = 0.1;
     crash_energy_ = lost_speed;
     crash_point_ = parts_.solid.world_position() + way * 2.0;

@@ -1,0 +1,117 @@
+#include "vehicle/simulation/rescue.hpp"
+
+#include "ground/surfaces.hpp"
+#include "vehicle/running/contact.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double CRUSHES = 12'000;  // kg of a vehicle under which low walls give way
+constexpr double RUBS = 0.29;       // friction of its steel, with walls 0.2: it slides along them …
+constexpr double SCRAPES = 0.7;     // … but not far on its side
+constexpr double TRIES = 0.3;       // of the controls and the driver's ability
+
+// ---- Between trees and things
+
+constexpr double WEDGED = 3;     // s after which they give way …
+constexpr double GETS_ON = 1.5;  // … unless he has got so far, in m …
+constexpr double TURNS = 1;      // … or has turned so far, in rad
+constexpr double CLEAR = 8;      // m that he then passes through them, and rubs on nothing
+
+// ---- Between houses
+
+constexpr double TOWED = 15;  // s after which he is put back to where he last drove freely,
+constexpr double FREELY = 3;  // m/s,
+constexpr double APART = 10;  // m from the place before
+
+// ---- On his belly
+
+constexpr double HANGS = 0.8;     // of the weight; he hangs with less on his wheels
+constexpr double SLIPS = 2;       // s after which he slips off
+constexpr double SLIPS_BY = 0.5;  // of the weight, by which he is pushed the way he wants
+
+// ---- On his side or his roof
+
+constexpr double UPSET = 0.5, STANDS = 0.95;  // cosines of his lean: he lies; he has been put up again
+constexpr double LIES = 3;                    // s before that
+constexpr double TURNED = 1.2, LIFTED = 0.7;  // rad/s and m/s
+
+void meet_all(RigidBody& body, const Report& report) {
+  body.set_passes(report.mass >= CRUSHES ? Layers::LOW : 0);
+}
+
+}  // namespace
+
+Rescue::Rescue(RigidBody& body, const Report& report) : body_(body), report_(report) {
+  meet_all(body, report);
+}
+
+void Rescue::step(const DriveOrder& order, double carried, double seconds) {
+  const bool tries = !order.locked && !order.braking && length(order.controls) * order.ability > TRIES;
+  break_out(tries, seconds);
+
+  const double lean = body_.world().basis[1].y;
+  body_.set_friction(lean < UPSET ? SCRAPES : breaks_out_ ? 0 : RUBS);
+  const bool stands = length_squared(body_.linear_velocity()) < 1;
+  const bool hangs = tries && stands && body_.touching() && lean > UPSET &&
+                     carried < HANGS * body_.mass() * Contact::GRAVITY;
+  hung_ = hangs ? hung_ + seconds : std::max(0.0, hung_ - 2 * seconds);
+  if (hung_ > SLIPS) slip_off(order);
+
+  const bool rises = upset_ > LIES && lean < STANDS;
+  upset_ = rises || (tries && stands && lean < UPSET) ? upset_ + seconds : 0;
+  if (upset_ > LIES) stand_up();
+}
+
+void Rescue::break_out(bool tries, double seconds) {
+  const Vec3 now = body_.world_position();
+  const double yaw = radians(body_.angles().yaw), moved = distance(now, held_at_);
+  const bool gets_on =
+      breaks_out_ ? moved > CLEAR : moved > GETS_ON || std::abs(wrap_radians(yaw - held_yaw_)) > TURNS;
+  if (gets_on) {
+    held_ = 0;
+    held_at_ = now;
+    held_yaw_ = yaw;
+    if (std::exchange(breaks_out_, false)) meet_all(body_, report_);
+  } else if (tries) {
+    held_ += seconds;
+  }
+  if (length(body_.linear_velocity()) > FREELY && body_.world().basis[1].y > STANDS && !breaks_out_ &&
+      distance(now, came_by_[0].origin) > APART)
+    came_by_ = {body_.world(), came_by_[0]};
+  if (held_ > TOWED) return tow_back();
+  if (held_ > WEDGED && !std::exchange(breaks_out_, true)) body_.set_passes(Layers::LOW | Layers::FRAIL);
+}
+
+void Rescue::tow_back() {
+  held_ = 0;
+  const bool near = distance(body_.world_position(), came_by_[0].origin) < APART / 2;
+  const Transform& place = came_by_[near];
+  if (place.origin == Vec3(0.0)) return;  // he never got anywhere
+  body_.set_world({place.basis, place.origin + UP * 0.2});
+  body_.set_linear_velocity(Vec3(0.0));
+  body_.set_angular_velocity(Vec3(0.0));
+  body_.reset_smoothing();
+}
+
+void Rescue::slip_off(const DriveOrder& order) {
+  const double push = std::min(1.0, hung_ - SLIPS) * SLIPS_BY * body_.mass() * Contact::GRAVITY;
+  const Basis& basis = body_.world().basis;
+  body_.apply_force(-basis[2] * (push * order.controls.y));
+  const Vec3 nose = -basis[2] * (report_.external_size.y / 2),
+             aside = basis[0] * (push / 2 * order.controls.x);
+  const Vec3 middle = body_.world().direction(body_.center());
+  body_.apply_force(aside, middle + nose);
+  body_.apply_force(-aside, middle - nose);
+}
+
+// As a crane would put him up.
+void Rescue::stand_up() {
+  const Basis& basis = body_.world().basis;
+  const Vec3 axis = cross(basis[1], UP);
+  body_.set_angular_velocity((length(axis) < 0.1 ? basis[2] : normalized(axis)) * TURNED);
+  body_.set_linear_velocity(UP * LIFTED);
+}
+
+}  // namespace tess
