@@ -88,6 +88,7 @@ Preferences read(const Dict& file) {
   p.hud_opacity = cut(interface, "hud_opacity", p.hud_opacity, 0.4, 1);
   p.detailed_hud = interface.flag("detailed_hud");
   p.show_touch_controls = interface.flag("show_touch_controls");
+  p.workshop_rail = int(std::clamp<std::int64_t>(interface.whole("workshop_rail"), 0, 2));
 
   const Dict test = file.dict("quality_check"), controls = file.dict("controls"), audio = file.dict("audio");
   p.quality_invitation = test.text("invitation");
@@ -137,7 +138,8 @@ Dict written(const Preferences& p) {
                              {"ui_size", p.ui_size_index},
                              {"hud_opacity", p.hud_opacity},
                              {"detailed_hud", p.detailed_hud},
-                             {"show_touch_controls", p.show_touch_controls}}},
+                             {"show_touch_controls", p.show_touch_controls},
+                             {"workshop_rail", p.workshop_rail}}},
           {"quality_check", Dict{{"invitation", p.quality_invitation}, {"result", p.quality_result}}},
           {"controls", Dict{{"layout", p.combat_layout}, {"direction_buttons", p.direction_buttons}}},
           {"audio", audio}};

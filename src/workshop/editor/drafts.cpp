@@ -159,6 +159,7 @@ void Drafts::update_record(int slot) {
 
 void Drafts::replace(const Dict& next, std::string_view said) {
   editor_.proposal.drop();
+  editor_.settle();
   editor_.reset_forms();
   const Dict content = next.copy();  // it may be the draft's own
   editor_.design.clear();

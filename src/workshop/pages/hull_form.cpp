@@ -213,6 +213,7 @@ void HullForm::refresh() {
 
 void HullForm::opened(const ScenePick&) {
   outline_ = editor.selection.mode() == PickMode::VERTEX;
+  if (outline_) edit_vertices();
 }
 
 }  // namespace tess
