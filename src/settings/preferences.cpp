@@ -130,16 +130,18 @@ Dict written(const Preferences& p) {
              {"crew_explicit", p.crew_explicit}};
   for (int i = 0; i < p.CHANNEL_COUNT; ++i) audio.set(p.CHANNEL_NAMES[i], p.channels[i]);
 
+  Dict interface{{"scope_round", p.scope_round},
+                 {"font_size", p.font_size_index},
+                 {"ui_size", p.ui_size_index},
+                 {"hud_opacity", p.hud_opacity},
+                 {"detailed_hud", p.detailed_hud},
+                 {"show_touch_controls", p.show_touch_controls}};
+  if (p.workshop_rail != 0) interface.set("workshop_rail", p.workshop_rail);
+
   return {{"decorations", Dict{{"favorites", list(p.decor_favorites)}, {"recent", list(p.decor_recent)}}},
           {"livery", Dict{{"favorites", list(p.livery_favorites)}, {"recent", list(p.livery_recent)}}},
           {"game", game},
-          {"interface", Dict{{"scope_round", p.scope_round},
-                             {"font_size", p.font_size_index},
-                             {"ui_size", p.ui_size_index},
-                             {"hud_opacity", p.hud_opacity},
-                             {"detailed_hud", p.detailed_hud},
-                             {"show_touch_controls", p.show_touch_controls},
-                             {"workshop_rail", p.workshop_rail}}},
+          {"interface", interface},
           {"quality_check", Dict{{"invitation", p.quality_invitation}, {"result", p.quality_result}}},
           {"controls", Dict{{"layout", p.combat_layout}, {"direction_buttons", p.direction_buttons}}},
           {"audio", audio}};
