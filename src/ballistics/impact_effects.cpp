@@ -20,14 +20,14 @@ double Surfaces::strength(const Round& round, double speed) {
 }
 
 double Surfaces::charge(const Round& round, const Impact* report, bool detonated) {
-  switch (report ? report->kind : round.kind) {
-    case RoundKind::HE:
+  switch (Arms::terminal_family(report ? report->kind : round.kind)) {
+    case Family::BURST:
       return clamp(round.damage / 31, 0.22, 1.6);
-    case RoundKind::HEAT:
+    case Family::JET:
       return 0.32;
-    case RoundKind::HESH:
+    case Family::SCAB:
       return report && report->spall ? 0.62 : 0.45;
-    case RoundKind::APHE:
+    case Family::FUSED:
       return detonated || (report && report->detonated) ? clamp(round.blast_factor, 0, 2) : 0;
     default:
       return 0;
@@ -266,7 +266,7 @@ void impact(Node& parent, const Vec3& point, const Vec3& normal, const Impact& r
             double speed) {
   if (!showable(point, normal)) return;
   const double size = clamp(round.caliber / 75, 0.12, 2), heavy = smoothstep(0.24, 1.18, size);
-  const auto& style = Style::kinetic_contact(report.kind);
+  const Style::Contact style = Style::kinetic_contact(report.kind);
   const Family family = Arms::terminal_family(report.kind);
   if (report.ricochet && !report.internal)
     return glance_off(parent, point, normal, report, style.glint, size, heavy);

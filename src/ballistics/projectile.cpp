@@ -4,7 +4,7 @@
 #include "engine/render/shapes.hpp"
 #include "kernels/ballistics.hpp"
 #include "settings/tick_profile.hpp"
-#include "vehicle/model/assets.hpp"
+#include "vehicle/model/guns/assets.hpp"
 
 namespace tess {
 
@@ -120,7 +120,7 @@ void Projectile::entered() {
                               ? Style::legacy_mesh(round_.kind)
                               : Assets::mesh("flight_" + std::string(round_.flight_art));
     auto& body = add<MeshNode>("Shell", shape);
-    body.set_scale({mm, mm, mm * (round_.kind == RoundKind::APFSDS ? 3.3 : 2.5)});
+    body.set_scale({mm, mm, mm * Style::slenderness(round_.kind)});
     body.shadow = Casting::OFF;
   }
   turn_along();

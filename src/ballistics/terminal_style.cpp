@@ -2,33 +2,76 @@
 
 #include <map>
 
+#include "engine/core/kind_table.hpp"
+
 namespace tess::Style {
 
 namespace {
-
-struct FlightRow {
-  RoundKind kind;
-  const char* tint;
-  double length, longest, radius;
-};
-constexpr FlightRow FLIGHT[] = {
-    {RoundKind::AP, "ffdf9a", 0.018, 3.5, 0.85},      {RoundKind::APCBC, "ffc16f", 0.017, 3.35, 0.92},
-    {RoundKind::APHE, "ffd495", 0.016, 3.2, 0.94},    {RoundKind::APCR, "e2f2ff", 0.013, 3.1, 0.63},
-    {RoundKind::APDS, "b9e8ff", 0.012, 3.25, 0.62},   {RoundKind::APFSDS, "c7edff", 0.013, 3.85, 0.55},
-    {RoundKind::HEAT, "ffe4a7", 0.01, 2.2, 1.02},     {RoundKind::HESH, "ffc9a1", 0.008, 1.54, 1.15},
-    {RoundKind::HE, "ffc069", 0.011, 2.45, 1.18},     {RoundKind::SMOKE, "dad9b9", 0.007, 1.5, 0.93},
-    {RoundKind::AP_TRACER, "ff7959", 0.02, 4.3, 0.84}};
 
 struct Ring {
   double radius, z;
 };
 using Body = std::array<Ring, 5>;  // from the base to the nose
-const std::map<RoundKind, Body> LEGACY_BODIES{
-    {RoundKind::AP, {{{0.48, 0.64}, {0.49, 0.29}, {0.49, -0.25}, {0.33, -0.75}, {0.06, -1.01}}}},
-    {RoundKind::APCBC, {{{0.47, 0.65}, {0.51, 0.44}, {0.5, -0.35}, {0.33, -0.73}, {0.05, -1.08}}}},
-    {RoundKind::APHE, {{{0.44, 0.65}, {0.52, 0.52}, {0.5, -0.33}, {0.34, -0.73}, {0.06, -1.04}}}},
-    {RoundKind::APCR, {{{0.39, 0.55}, {0.49, 0.36}, {0.49, -0.11}, {0.29, -0.31}, {0.14, -0.94}}}},
-    {RoundKind::APDS, {{{0.27, 0.55}, {0.27, 0.26}, {0.23, -0.49}, {0.11, -0.99}, {0.045, -1.13}}}}};
+
+// What a kind of round looks like outside its rack.
+struct Look {
+  RoundKind kind{};
+  struct Streak {
+    std::string_view tint;  // empty: the round's own colour
+    double length = 0.012, longest = 2.6, radius = 0.66;
+  } streak;
+  struct Glint {
+    std::string_view glint = "fff2c8";
+    double spread = 67, pitch = 1;
+  } contact;
+  double slenderness = 2.5;
+  bool sheds_carrier = false;
+  Body body{};  // of kinds without a model file; without one of their own they fly as AP
+};
+// clang-format off
+constexpr auto LOOKS = kind_table<Look>({
+    {.kind = RoundKind::AP,
+     .streak = {.tint = "ffdf9a", .length = 0.018, .longest = 3.5, .radius = 0.85},
+     .contact = {.glint = "fff2c8", .spread = 67, .pitch = 1.0},
+     .body = {{{0.48, 0.64}, {0.49, 0.29}, {0.49, -0.25}, {0.33, -0.75}, {0.06, -1.01}}}},
+    {.kind = RoundKind::APCBC,
+     .streak = {.tint = "ffc16f", .length = 0.017, .longest = 3.35, .radius = 0.92},
+     .contact = {.glint = "ffd79d", .spread = 74, .pitch = 0.88},
+     .body = {{{0.47, 0.65}, {0.51, 0.44}, {0.5, -0.35}, {0.33, -0.73}, {0.05, -1.08}}}},
+    {.kind = RoundKind::APHE,
+     .streak = {.tint = "ffd495", .length = 0.016, .longest = 3.2, .radius = 0.94},
+     .contact = {.glint = "ffdfb5", .spread = 59, .pitch = 0.93},
+     .body = {{{0.44, 0.65}, {0.52, 0.52}, {0.5, -0.33}, {0.34, -0.73}, {0.06, -1.04}}}},
+    {.kind = RoundKind::APCR,
+     .streak = {.tint = "e2f2ff", .length = 0.013, .longest = 3.1, .radius = 0.63},
+     .contact = {.glint = "eef5ff", .spread = 44, .pitch = 1.15},
+     .body = {{{0.39, 0.55}, {0.49, 0.36}, {0.49, -0.11}, {0.29, -0.31}, {0.14, -0.94}}}},
+    {.kind = RoundKind::APDS,
+     .streak = {.tint = "b9e8ff", .length = 0.012, .longest = 3.25, .radius = 0.62},
+     .contact = {.glint = "d7e6f2", .spread = 49, .pitch = 1.06},
+     .body = {{{0.27, 0.55}, {0.27, 0.26}, {0.23, -0.49}, {0.11, -0.99}, {0.045, -1.13}}}},
+    {.kind = RoundKind::APFSDS,
+     .streak = {.tint = "c7edff", .length = 0.013, .longest = 3.85, .radius = 0.55},
+     .contact = {.glint = "d7f1ff", .spread = 38, .pitch = 1.12},
+     .slenderness = 3.3,
+     .sheds_carrier = true},
+    {.kind = RoundKind::HEAT,
+     .streak = {.tint = "ffe4a7", .length = 0.01, .longest = 2.2, .radius = 1.02}},
+    {.kind = RoundKind::HESH,
+     .streak = {.tint = "ffc9a1", .length = 0.008, .longest = 1.54, .radius = 1.15}},
+    {.kind = RoundKind::HE,
+     .streak = {.tint = "ffc069", .length = 0.011, .longest = 2.45, .radius = 1.18}},
+    {.kind = RoundKind::SMOKE,
+     .streak = {.tint = "dad9b9", .length = 0.007, .longest = 1.5, .radius = 0.93}},
+    {.kind = RoundKind::AP_TRACER,
+     .streak = {.tint = "ff7959", .length = 0.02, .longest = 4.3, .radius = 0.84},
+     .contact = {.glint = "ffd5b1", .spread = 65, .pitch = 1.02}},
+    {.kind = RoundKind::MG},
+    {.kind = RoundKind::MG_AP},
+    {.kind = RoundKind::MG_TRACER},
+});
+// clang-format on
+static_assert(LOOKS.complete(), "a kind of round has no look, or two");
 
 constexpr int SIDES = 10;
 
@@ -62,32 +105,29 @@ MeshRef turned(const Body& body) {
 }  // namespace
 
 Flight flight(RoundKind kind, const Color& tint) {
-  for (const FlightRow& row : FLIGHT) {
-    if (row.kind == kind) return {hex_color(row.tint), row.length, row.longest, row.radius};
-  }
-  return {tint, 0.012, 2.6, 0.66};
+  const Look::Streak& streak = LOOKS[kind].streak;
+  return {hex_color(streak.tint, tint), streak.length, streak.longest, streak.radius};
 }
 
-const Contact& kinetic_contact(RoundKind kind) {
-  static const std::map<RoundKind, Contact> KINETIC_CONTACT{
-      {RoundKind::AP, {hex_color("fff2c8"), 67, 1.0}},
-      {RoundKind::APCBC, {hex_color("ffd79d"), 74, 0.88}},
-      {RoundKind::APHE, {hex_color("ffdfb5"), 59, 0.93}},
-      {RoundKind::APCR, {hex_color("eef5ff"), 44, 1.15}},
-      {RoundKind::APDS, {hex_color("d7e6f2"), 49, 1.06}},
-      {RoundKind::APFSDS, {hex_color("d7f1ff"), 38, 1.12}},
-      {RoundKind::AP_TRACER, {hex_color("ffd5b1"), 65, 1.02}}};
-  static const Contact DEFAULT_CONTACT{hex_color("fff2c8"), 67, 1.0};
-  const auto row = KINETIC_CONTACT.find(kind);
-  return row == KINETIC_CONTACT.end() ? DEFAULT_CONTACT : row->second;
+Contact kinetic_contact(RoundKind kind) {
+  const Look::Glint& contact = LOOKS[kind].contact;
+  return {hex_color(contact.glint), contact.spread, contact.pitch};
 }
 
 MeshRef legacy_mesh(RoundKind kind) {
   static std::map<RoundKind, MeshRef> made;
-  const RoundKind shape = LEGACY_BODIES.contains(kind) ? kind : RoundKind::AP;
+  const RoundKind shape = LOOKS[kind].body.front().radius > 0 ? kind : RoundKind::AP;
   MeshRef& mesh = made[shape];
-  if (!mesh) mesh = turned(LEGACY_BODIES.at(shape));
+  if (!mesh) mesh = turned(LOOKS[shape].body);
   return mesh;
+}
+
+double slenderness(RoundKind kind) {
+  return LOOKS[kind].slenderness;
+}
+
+bool sheds_carrier(RoundKind kind) {
+  return LOOKS[kind].sheds_carrier;
 }
 
 std::string_view effect_label(EffectKind kind) {

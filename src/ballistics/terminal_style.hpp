@@ -22,10 +22,13 @@ struct Contact {
   double spread = 67;  // ° of the sparks
   double pitch = 1;    // of the sound
 };
-const Contact& kinetic_contact(RoundKind kind);
+Contact kinetic_contact(RoundKind kind);
 
-// In body units: calibres across, 2.5 of them along, nose towards −z. For kinds without a model file.
+// In body units: calibres across, `slenderness` of them along, nose towards −z. For kinds without a
+// model file.
 MeshRef legacy_mesh(RoundKind kind);
+double slenderness(RoundKind kind);
+bool sheds_carrier(RoundKind kind);  // in front of the muzzle
 
 // What an effect inside a vehicle is called.
 std::string_view effect_label(EffectKind kind);

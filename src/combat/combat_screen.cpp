@@ -16,15 +16,9 @@
 #include "engine/ui/layer.hpp"
 #include "maps/proving_ground.hpp"
 #include "ui/pages/combat_layout_screen.hpp"
-#include "vehicle/model/smoke_art.hpp"
+#include "vehicle/model/outfit/smoke_art.hpp"
 
 namespace tess {
-
-namespace {
-
-constexpr int GLASS_LAYER = 1;  // what is looked through lies below all instruments
-
-}  // namespace
 
 CombatScreen::CombatScreen() = default;
 
@@ -70,7 +64,7 @@ void CombatScreen::build_field() {
   camera_ = &add<OrbitCamera>("Camera");
   camera_->make_current();
   audio_ = &add<RangeAudio>("RangeAudio");
-  smoke_ = &add<SmokeField>("Smoke field", Smoke::canister_mesh());
+  smoke_ = &add<SmokeField>("Smoke field", SmokeArt::canister_mesh());
   smoke_->smoke_event.connect(this, [this](const SmokeEvent& event) {
     const bool launch = event.type == SmokeEvent::Type::LAUNCH;
     audio_->cue({.clip = launch ? "muzzle_crack" : "fire_ignite",
@@ -88,7 +82,7 @@ void CombatScreen::build_field() {
 void CombatScreen::build_display() {
   hud_ = &add(std::make_unique<Hud>(*this));
   told.connect(hud_, &Hud::say);
-  auto& glass = add<Layer>("Glass", GLASS_LAYER);
+  auto& glass = add<Layer>("Glass", UI::SCREEN);
   lookout.build(glass);
   gun_sight.build(glass);
   gun_sight.changed.connect(hud_, &Hud::refresh_soon);

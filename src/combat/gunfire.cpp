@@ -1,6 +1,7 @@
 #include "combat/gunfire.hpp"
 
 #include "audio/game_audio.hpp"
+#include "ballistics/terminal_style.hpp"
 #include "combat/combat_screen.hpp"
 #include "effects/effects.hpp"
 #include "effects/gun_feedback.hpp"
@@ -12,7 +13,7 @@
 #include "engine/system/device.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
-#include "vehicle/model/gun_model.hpp"
+#include "vehicle/model/guns/gun_art.hpp"
 
 namespace tess {
 
@@ -52,7 +53,7 @@ Gunfire::Barrel Gunfire::barrel_of(const Shot& shot, Vehicle& source) const {
     if (!barrel.gun.has("mg")) barrel.lane = &lane;
   } else {
     barrel.marker = source.gunnery.muzzle_for(shot.gun);
-    if (station && !barrel.gun.has("mg")) muzzle = GunVisual::muzzle(barrel.gun);
+    if (station && !barrel.gun.has("mg")) muzzle = GunArt::muzzle(barrel.gun);
   }
   barrel.kind = barrel.gun.empty() || barrel.gun.has("mg") ? "mg" : barrel.lane ? "auto" : "main";
   const Transform frame = barrel.marker ? barrel.marker->world() : at(shot.start);
@@ -157,7 +158,7 @@ void Gunfire::show(const Shot& shot, const Barrel& barrel, Vehicle& source) {
                        .gas_detail = !phone || !screen_.competitive ? 1
                                      : away > 50 && !own            ? 0.46
                                                                     : 0.73});
-    if (shot.round.kind == RoundKind::APFSDS)
+    if (Style::sheds_carrier(shot.round.kind))
       Effects::carrier_release(screen_.effects(), barrel.exit, shot.round.caliber);
   }
   if (own) {

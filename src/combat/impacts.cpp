@@ -97,7 +97,7 @@ void Impacts::present(const ImpactEvent& event) {
   auto* driven = screen_.driven();
   const bool own = driven && event.vehicle == driven;
   screen_.audio().impact(sound_of(event, own));
-  if (event.round.kind == RoundKind::SMOKE) {
+  if (Arms::terminal_family(event.round.kind) == Arms::TerminalFamily::SMOKE) {
     screen_.smoke().shell_burst(event.point, event.normal, event.attacker_id);
     if (by_driver(event)) screen_.tell("炮射烟幕已展开");
     return;

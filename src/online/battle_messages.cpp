@@ -27,7 +27,11 @@ static void carry(Wire& wire, PartKey& key) {
 }
 
 static void carry(Wire& wire, RoundKind& kind) {
-  wire.one_of(kind, RoundKind::MG_TRACER);
+  int number = Arms::round_traits(kind).number;
+  wire.whole(number, 0, MOST_COUNT);
+  const std::optional<RoundKind> known = Arms::round_kind(number);
+  wire.demand(known.has_value());
+  kind = known.value_or(RoundKind::AP);
 }
 
 // How it looks goes by its kind.
@@ -35,8 +39,10 @@ static void carry(Wire& wire, Round& round) {
   carry(wire, round.kind);
   wire.real(round.caliber, 1, 1000);
   if (!wire.writes())
-    round = Arms::round_profile({.caliber = round.caliber, .machine_gun = round.kind >= RoundKind::MG},
-                                round.kind);
+    round = Arms::round_profile(
+        {.caliber = round.caliber,
+         .machine_gun = Arms::round_traits(round.kind).fired_by == Arms::RoundTraits::MACHINE_GUNS},
+        round.kind);
   for (double* figure :
        {&round.speed, &round.damage, &round.drag, &round.gravity_scale, &round.blast_factor, &round.impulse})
     wire.real(*figure, 0, BEYOND);

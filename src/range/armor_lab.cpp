@@ -16,7 +16,6 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 5;
 constexpr double LOWEST_MUZZLE = 0.06, SHOWN_FLIGHT = 6.5;  // m
 constexpr double SHORTEST_PAUSE = 0.8;                      // s
 constexpr Color CROSS = rgb(0xffd499), FLIGHT = rgb(0xe7ae64);
@@ -55,7 +54,7 @@ ArmorLab::ArmorLab(TestRange& range)
 // ---- The controls
 
 void ArmorLab::ready() {
-  frame_ = &UI::root(*this, LAYER);
+  frame_ = &UI::root(*this, UI::LABORATORY);
   frame_->layer().set_visible(false);
   frame_->layer().leave_keys();  // space fires, whatever was clicked last
   Column& page = UI::column(*frame_);
@@ -142,10 +141,9 @@ void ArmorLab::build_parameters(Node& parent) {
   caliber_ = add_dial(form, "Caliber", "口径 / 毫米", 30, Arms::MAIN_GUN_MAX_MM, 75,
                       [this](double mm) { choose_caliber(mm); });
   std::vector<std::string> rounds;
-  for (std::size_t kind = 0; kind + 1 < Arms::STORAGE_TYPES.size(); ++kind)
-    rounds.emplace_back(Arms::ammo_name(Arms::STORAGE_TYPES[kind]));
+  for (const RoundKind kind : Arms::MAIN_GUN_TYPES) rounds.emplace_back(Arms::ammo_name(kind));
   OptionPicker& round = UI::options(form, rounds, 0, [this](int entry) {
-    round_ = Arms::STORAGE_TYPES[std::size_t(entry)];
+    round_ = Arms::MAIN_GUN_TYPES[std::size_t(entry)];
     guide();
   });
   for (OptionPicker* picker : {targets_, &gun, &round}) {

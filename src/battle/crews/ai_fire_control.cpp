@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "ballistics/projectile.hpp"
+#include "engine/core/kind_table.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -78,6 +79,12 @@ using enum RoundKind;
 constexpr std::array COMPACT{HE, APHE, AP, APCBC, AP_TRACER, HESH, APDS, HEAT, APFSDS, APCR};
 constexpr std::array FLANK{APHE, APCBC, HESH, APFSDS, AP, APDS, HEAT, AP_TRACER, APCR, HE};
 constexpr std::array USUAL{APFSDS, HEAT, APDS, APCBC, AP, APHE, APCR, AP_TRACER, HESH, HE};
+constexpr std::array NEVER_CHOSEN{SMOKE, MG, MG_AP, MG_TRACER};
+static_assert(every_kind<RoundKind>([](RoundKind kind) {
+                const auto in = [&](const auto& list) { return std::ranges::count(list, kind) == 1; };
+                return in(NEVER_CHOSEN) || (in(COMPACT) && in(FLANK) && in(USUAL));
+              }),
+              "a kind of round that gunners don't know");
 
 // Degrees to the right and up in a frame that looks along −z.
 Vec2 bearing(const Transform& frame, const Vec3& way) {

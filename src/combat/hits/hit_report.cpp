@@ -12,7 +12,7 @@ namespace tess {
 std::string_view hit_outcome(const CombatResult& result) {
   if (!result.impact) return "";
   const Impact& impact = *result.impact;
-  if (impact.kind == RoundKind::SMOKE) return "烟幕已展开";
+  if (Arms::terminal_family(impact.kind) == Arms::TerminalFamily::SMOKE) return "烟幕已展开";
   const bool penetrated = impact.penetrated;
   if (result.ammo_blast) return penetrated ? "击穿并引发殉爆" : "命中并引发殉爆";
   if (!result.ignitions.empty()) return penetrated ? "击穿并引发起火" : "命中并引发起火";

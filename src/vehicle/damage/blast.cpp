@@ -57,7 +57,7 @@ bool DamageModel::strike_tile(Walk& walk, const PathLayer& layer) {
     if (armor_.tile(*layer.tile)->stage != ReactiveTile::Stage::READY)
       walk.result.events.push_back(met.label + " 已损坏");
   }
-  if (walk.round.kind == RoundKind::HESH) after = 0;
+  if (walk.family == TerminalFamily::SCAB) after = 0;
   LayerHit hit{layer};
   hit.incoming = impact.remaining;
   hit.reduction = reduction;

@@ -111,8 +111,7 @@ CombatResult DamageModel::resolve(Victim& vehicle, const Round& shell, const Vec
                                   const Vec3& direction, double speed, const ShotTrace& trace, double carry) {
   Round round = shell;
   const RoundKind warhead = ERA::incoming_kind(shell);
-  if (warhead == RoundKind::HEAT || warhead == RoundKind::HE || warhead == RoundKind::HESH)
-    round.kind = warhead;
+  if (!Arms::kinetic(warhead)) round.kind = warhead;
 
   const std::vector<PartCrossing> inside =
       trace.inside ? *trace.inside : cross_inside(vehicle, origin, direction, trace.armor, trace.reach);

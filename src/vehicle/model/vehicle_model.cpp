@@ -10,13 +10,13 @@
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/interior/armor_openings.hpp"
-#include "vehicle/model/deck_art.hpp"
+#include "vehicle/model/armor/shell_art.hpp"
 #include "vehicle/model/hull_soil.hpp"
 #include "vehicle/model/model_files.hpp"
-#include "vehicle/model/mudguard_art.hpp"
-#include "vehicle/model/road_kit_art.hpp"
-#include "vehicle/model/shell_art.hpp"
-#include "vehicle/model/shell_light.hpp"
+#include "vehicle/model/outfit/deck_art.hpp"
+#include "vehicle/model/outfit/road_kit_art.hpp"
+#include "vehicle/model/paint/shell_light.hpp"
+#include "vehicle/model/running/mudguard_art.hpp"
 #include "vehicle/model/static_art.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/structure/armor.hpp"
@@ -126,14 +126,14 @@ Task read_files(VehicleModel& model, std::vector<TextureRef>& pictures) {
   std::erase_if(files, [](const std::string& file) { return !known.insert(file).second; });
   const auto read = [files, masks = LiveryArt::masks(LiveryCatalog::config(design))] {
     for (const std::string& file : files) Model::load(file);
-    std::vector<TextureRef> pictures;
-    for (const std::string& mask : masks) pictures.push_back(LiveryArt::mask(mask));
-    return pictures;
+    std::vector<TextureRef> painted;
+    for (const std::string& mask : masks) painted.push_back(LiveryArt::mask(mask));
+    return painted;
   };
   bool done = false;
   const auto is_done = [&done] { return done; };
-  Workers::start(&model, read, [&](std::vector<TextureRef> read) {
-    pictures = std::move(read);
+  Workers::start(&model, read, [&](std::vector<TextureRef> painted) {
+    pictures = std::move(painted);
     done = true;
   });
   co_await until(is_done);

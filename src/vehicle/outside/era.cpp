@@ -243,24 +243,22 @@ double reduction(int model, RoundKind kind, double budget, double facing) {
   constexpr double MIN_BUDGET = 1, MIN_AP_BUDGET = 38, MIN_FACING = 0.24;  // mm, cosine
   if (budget <= MIN_BUDGET || facing < MIN_FACING) return 0;
   const Reduction& share = MODELS[model].reduction;
-  switch (kind) {
-    case RoundKind::HEAT:
-      return share.heat;
-    case RoundKind::APFSDS:
-      return share.apfsds;
-    case RoundKind::APDS:
-      return share.apds;
-    case RoundKind::HESH:
-      return share.hesh;
-    case RoundKind::AP:
-    case RoundKind::APCBC:
-    case RoundKind::APCR:
-    case RoundKind::APHE:
-    case RoundKind::AP_TRACER:
-      return budget < MIN_AP_BUDGET ? 0 : share.ap;
-    default:
+  using enum Arms::RoundTraits::Reactive;
+  switch (Arms::round_traits(kind).reactive) {
+    case UNIMPEDED:
       return 0;
+    case AS_HEAT:
+      return share.heat;
+    case AS_APFSDS:
+      return share.apfsds;
+    case AS_APDS:
+      return share.apds;
+    case AS_AP:
+      return budget < MIN_AP_BUDGET ? 0 : share.ap;
+    case AS_HESH:
+      return share.hesh;
   }
+  return 0;
 }
 
 double backing_risk(int model, double backing_mm) {

@@ -135,9 +135,7 @@ double DamageControl::payload(int store) const {
   const double caliber = weapon ? weapon->gun.real("size") : part.real("caliber", 75);
   double sum = 0;
   for (const StowedRound& round : stowage.magazines.at(store)) {
-    const bool explosive =
-        round.kind == RoundKind::HE || round.kind == RoundKind::HEAT || round.kind == RoundKind::APHE;
-    sum += explosive ? EXPLOSIVE : SOLID;
+    sum += Arms::round_traits(round.kind).explosive ? EXPLOSIVE : SOLID;
   }
   return sum * clamp(std::pow(caliber / 75, 1.48), 0.1, 2.75);
 }

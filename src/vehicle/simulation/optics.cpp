@@ -66,7 +66,7 @@ std::vector<Optics::View> Optics::views(Duty role) const {
   if (!parts_.carrier.operation_fault().empty()) return views;
   for (const Lookout& lookout : lookouts_) {
     if (lookout.role != role || !works(lookout)) continue;
-    const Observation::DeviceModel& model = parts_.model.roof.devices.at(lookout.device).model;
+    const ObservationArt::DeviceModel& model = parts_.model.roof.devices.at(lookout.device).model;
     const Observation::Device& device = Observation::DEVICES[model.kind];
     const Handle<Node3D> head = Observation::turns(model.kind) ? model.head : Handle<Node3D>();
     for (const Handle<Node3D>& sight : model.sights)

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "vehicle/compiler/blueprint.hpp"
-#include "vehicle/model/road_gear.hpp"
+#include "vehicle/model/running/road_gear.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/simulation/condition.hpp"
 #include "vehicle/simulation/power_plant.hpp"

@@ -7,7 +7,7 @@
 #include <optional>
 #include <vector>
 
-#include "vehicle/model/running_side.hpp"
+#include "vehicle/model/running/running_side.hpp"
 #include "vehicle/simulation/power_plant.hpp"
 #include "vehicle/simulation/running_gear.hpp"
 

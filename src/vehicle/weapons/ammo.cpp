@@ -9,26 +9,8 @@ namespace tess::Ammo {
 
 namespace {
 
-// A round of 75 mm.
-struct Row {
-  double length, diameter, mass;  // m; factor on the calibre; kg
-};
-constexpr std::array<Row, Arms::STORAGE_TYPES.size()> ROUNDS{{
-    {0.49, 0.54, 6.2},   // AP
-    {0.51, 0.56, 6.8},   // APCBC
-    {0.47, 0.53, 4.6},   // APCR
-    {0.53, 0.56, 6.6},   // HE
-    {0.55, 0.57, 7.1},   // HEAT
-    {0.5, 0.55, 4.9},    // APDS
-    {0.66, 0.56, 7.5},   // APFSDS
-    {0.515, 0.59, 6.8},  // HESH
-    {0.57, 0.55, 5.3},   // SMOKE
-    {0.51, 0.56, 6.6},   // APHE
-    {0.49, 0.54, 6.2},   // AP_TRACER
-}};
-
-const Row& row(RoundKind kind) {
-  return ROUNDS[std::size_t(kind) < ROUNDS.size() ? std::size_t(kind) : 0];
+const Arms::RoundTraits::Cartridge& row(RoundKind kind) {
+  return Arms::round_traits(kind).cartridge;
 }
 
 double widest(double mm) {
@@ -181,7 +163,7 @@ std::vector<RoundKind> mix_types(const Dict& part, const Dict& gun) {
   } else if (gun.has("auto")) {
     kinds.resize(3);
   } else if (Arms::family(gun) == GunFamily::RIFLED) {
-    std::erase_if(kinds, [](RoundKind kind) { return kind > Arms::LEGACY_TYPES.back(); });
+    std::erase_if(kinds, [](RoundKind kind) { return std::ranges::count(Arms::LEGACY_TYPES, kind) == 0; });
   }
   return kinds;
 }

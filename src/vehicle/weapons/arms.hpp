@@ -95,34 +95,22 @@ CyclePose cycle_pose(const Cycle& cycle, double elapsed, double reload);
 
 inline constexpr std::array<RoundKind, 6> LEGACY_TYPES{RoundKind::AP, RoundKind::APCBC, RoundKind::APCR,
                                                        RoundKind::HE, RoundKind::HEAT,  RoundKind::APDS};
-inline constexpr std::array<RoundKind, 11> STORAGE_TYPES{
-    RoundKind::AP,    RoundKind::APCBC, RoundKind::APCR,     RoundKind::HE,
-    RoundKind::HEAT,  RoundKind::APDS,  RoundKind::APFSDS,   RoundKind::HESH,
-    RoundKind::SMOKE, RoundKind::APHE,  RoundKind::AP_TRACER};
-inline constexpr std::string_view MIX = "MIX";  // the `round_type` of a mixed load
+extern const std::span<const RoundKind> MAIN_GUN_TYPES, STORAGE_TYPES;  // those of racks: autocannons' too
+inline constexpr std::string_view MIX = "MIX";                          // the `round_type` of a mixed load
 
 std::string_view key(RoundKind kind);                        // its text in designs and messages
 std::optional<RoundKind> round_kind(std::string_view text);  // none for "MIX" and unknown texts
+std::optional<RoundKind> round_kind(int number);             // of a message
 std::string_view ammo_name(RoundKind kind);
 std::string_view ammo_name(std::string_view text);  // "MIX" too; an unknown text itself
 
 std::vector<RoundKind> ammo_types(const Dict& gun);  // what it may load; an empty record means no gun
 Round round_profile(const GunProfile& profile, RoundKind kind, bool high_arc = false);
 
-struct ImpactTraits {
-  Vec2 bounce{0.0};          // obliquity at which ricochets begin and are certain
-  double normalization = 0;  // share of it by which the round turns to the plate
-  double body = 0;           // damage of direct strikes
-  struct Spall {
-    double reach = 0, spread = 0, strength = 0;  // m; tangent of the half angle
-  } spall;
-  double heat = 0;  // share of a hit that may start fires
-};
 const ImpactTraits& impact_traits(RoundKind kind);
 
 // ---- Rounds against armour. Millimetres of rolled steel.
 
-enum class TerminalFamily { PROJECTILE, DART, FUSED, JET, SCAB, BURST, SMOKE };
 TerminalFamily terminal_family(RoundKind kind);
 bool kinetic(RoundKind kind);
 
@@ -151,6 +139,7 @@ StepResult armor_step(const Round& round, const ArmorLayer& layer, double cosine
 // `carry`: the share of its penetration that the round still has.
 ImpactResult impact(const Round& round, double plate_mm, double cosine, double speed, double roll,
                     double carry = 1);
-double travel_time(double distance, double speed, double drag);  // s, without gravity
+// s, without gravity. Idle in the game, kept for other callers.
+double travel_time(double distance, double speed, double drag);
 
 }  // namespace tess::Arms

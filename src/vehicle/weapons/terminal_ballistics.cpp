@@ -9,22 +9,7 @@
 namespace tess::Arms {
 
 TerminalFamily terminal_family(RoundKind kind) {
-  switch (kind) {
-    case RoundKind::APFSDS:
-      return TerminalFamily::DART;
-    case RoundKind::APHE:
-      return TerminalFamily::FUSED;
-    case RoundKind::HEAT:
-      return TerminalFamily::JET;
-    case RoundKind::HESH:
-      return TerminalFamily::SCAB;
-    case RoundKind::HE:
-      return TerminalFamily::BURST;
-    case RoundKind::SMOKE:
-      return TerminalFamily::SMOKE;
-    default:
-      return TerminalFamily::PROJECTILE;
-  }
+  return round_traits(kind).family;
 }
 
 bool kinetic(RoundKind kind) {
@@ -37,7 +22,7 @@ double impact_budget(const Round& round, double speed) {
   if (!kinetic(round.kind)) return round.pen;
   // A round may arrive faster than it left: its carrier moves, or it falls.
   const double retention = clamp(speed / round.speed, 0, 1.12);
-  return round.pen * std::pow(retention, round.kind == RoundKind::APFSDS ? 1.57 : 1.22);
+  return round.pen * std::pow(retention, terminal_family(round.kind) == TerminalFamily::DART ? 1.57 : 1.22);
 }
 
 namespace {
@@ -51,9 +36,9 @@ double plate_mm(const ArmorLayer& layer, double normalization, double incidence,
 }
 
 double layered_mm(const ArmorLayer& layer, RoundKind kind) {
-  const double rating = kinetic(kind)             ? layer.rating.x
-                        : kind == RoundKind::HEAT ? layer.rating.y
-                                                  : layer.rating.z;
+  const double rating = kinetic(kind)                                  ? layer.rating.x
+                        : terminal_family(kind) == TerminalFamily::JET ? layer.rating.y
+                                                                       : layer.rating.z;
   return *layer.path_mm * rating;
 }
 
@@ -62,6 +47,7 @@ double layered_mm(const ArmorLayer& layer, RoundKind kind) {
 StepResult armor_step(const Round& round, const ArmorLayer& layer, double cosine, double available,
                       double roll) {
   const RoundKind kind = round.kind;
+  const TerminalFamily family = terminal_family(kind);
   const ImpactTraits& traits = impact_traits(kind);
   const double incidence = clamp(std::abs(cosine), 0, 1), obliquity = 1 - incidence;
   // From 1.5 times the plate's thickness a calibre begins to ignore its slope.
@@ -71,13 +57,13 @@ StepResult armor_step(const Round& round, const ArmorLayer& layer, double cosine
   StepResult result;
   result.effective =
       layer.path_mm ? layered_mm(layer, kind) : plate_mm(layer, traits.normalization, incidence, overmatch);
-  if (kind == RoundKind::APFSDS) result.effective *= lerp(1.02, 0.78, smoothstep(0.2, 0.84, obliquity));
-  if (kind == RoundKind::HEAT) result.effective *= 1 + 0.23 * obliquity * obliquity;
-  if (kind == RoundKind::HESH || kind == RoundKind::SMOKE) return result;
+  if (family == TerminalFamily::DART) result.effective *= lerp(1.02, 0.78, smoothstep(0.2, 0.84, obliquity));
+  if (family == TerminalFamily::JET) result.effective *= 1 + 0.23 * obliquity * obliquity;
+  if (family == TerminalFamily::SCAB || family == TerminalFamily::SMOKE) return result;
 
   const double chance = smoothstep(traits.bounce.x, traits.bounce.y, obliquity) * (1 - overmatch);
   result.ricochet = kinetic(kind) && roll < chance;
-  const bool jet_fails = kind == RoundKind::HEAT && roll < chance;
+  const bool jet_fails = family == TerminalFamily::JET && roll < chance;
   result.penetrated = !result.ricochet && !jet_fails && available >= result.effective;
   if (result.penetrated) result.remaining = available - result.effective;
   return result;
@@ -91,7 +77,7 @@ ImpactResult impact(const Round& round, double plate_mm, double cosine, double s
   result.pass_through = result.penetrated && kinetic(round.kind);
   if (result.penetrated) {
     result.damage = round.damage * lerp(0.88, 1.45, clamp(result.remaining / std::max(1.0, budget), 0, 1));
-  } else if (round.kind == RoundKind::HE) {
+  } else if (terminal_family(round.kind) == TerminalFamily::BURST) {
     result.damage = round.damage * clamp(1 - plate_mm / 195, 0.15, 0.84);
   }
   return result;

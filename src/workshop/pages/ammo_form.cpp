@@ -26,14 +26,14 @@ bool is_mix(const Dict& part) {
 std::string performance(const Dict& gun, RoundKind kind) {
   const Round round = Arms::round_profile(Arms::gun_profile(gun), kind);
   std::string text = Text::format("\n参考初速 %.0f m/s", round.speed);
-  switch (kind) {
-    case RoundKind::HE:
+  switch (Arms::terminal_family(kind)) {
+    case Arms::TerminalFamily::BURST:
       return text + " · 高爆与破片";
-    case RoundKind::SMOKE:
+    case Arms::TerminalFamily::SMOKE:
       return text + " · 产生烟幕";
-    case RoundKind::HESH:
+    case Arms::TerminalFamily::SCAB:
       return text + " · 适用装甲背面剥落";
-    case RoundKind::HEAT:
+    case Arms::TerminalFamily::JET:
       return text + Text::format("\n参考化学能穿深 %.0f mm", round.pen);
     default:
       return text + Text::format("\n参考动能穿深 %.0f mm", round.pen);
