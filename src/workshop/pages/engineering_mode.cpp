@@ -89,9 +89,6 @@ void EngineeringMode::build_tools(Control& center) {
     find_boxes();
     refresh_layers();
   });
-  Row& zoom = UI::row(first);
-  UI::button(zoom, "−", [this] { editor_->space().camera.zoom(1.13); }).set_minimum_size({44, 44});
-  UI::button(zoom, "＋", [this] { editor_->space().camera.zoom(0.885); }).set_minimum_size({44, 44});
 
   auto& second = tools.add<Flow>();
   summary_ = &UI::label(UI::panel(second), "", 15, UI::ACCENT);
@@ -105,6 +102,9 @@ void EngineeringMode::build_tools(Control& center) {
         },
         shown_.flags[i]);
   }
+  Row& zoom = UI::row(second);
+  UI::button(zoom, "−", [this] { editor_->space().camera.zoom(1.13); }).set_minimum_size({44, 44});
+  UI::button(zoom, "＋", [this] { editor_->space().camera.zoom(0.885); }).set_minimum_size({44, 44});
 
   Panel& card = UI::panel(center);
   legend_card_ = &card;
