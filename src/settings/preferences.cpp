@@ -89,6 +89,7 @@ Preferences read(const Dict& file) {
   p.hud_opacity = cut(interface, "hud_opacity", p.hud_opacity, 0.4, 1);
   p.detailed_hud = interface.flag("detailed_hud");
   p.show_touch_controls = interface.flag("show_touch_controls");
+  p.workshop_rail = int(std::clamp<std::int64_t>(interface.whole("workshop_rail"), 0, 2));
 
   const Dict test = file.dict("quality_check"), controls = file.dict("controls"), audio = file.dict("audio");
   p.quality_invitation = test.text("invitation");
@@ -130,15 +131,18 @@ Dict written(const Preferences& p) {
              {"crew_explicit", p.crew_explicit}};
   for (int i = 0; i < p.CHANNEL_COUNT; ++i) audio.set(p.CHANNEL_NAMES[i], p.channels[i]);
 
+  Dict interface{{"scope_round", p.scope_round},
+                 {"font_size", p.font_size_index},
+                 {"ui_size", p.ui_size_index},
+                 {"hud_opacity", p.hud_opacity},
+                 {"detailed_hud", p.detailed_hud},
+                 {"show_touch_controls", p.show_touch_controls}};
+  if (p.workshop_rail != 0) interface.set("workshop_rail", p.workshop_rail);
+
   return {{"decorations", Dict{{"favorites", list(p.decor_favorites)}, {"recent", list(p.decor_recent)}}},
           {"livery", Dict{{"favorites", list(p.livery_favorites)}, {"recent", list(p.livery_recent)}}},
           {"game", game},
-          {"interface", Dict{{"scope_round", p.scope_round},
-                             {"font_size", p.font_size_index},
-                             {"ui_size", p.ui_size_index},
-                             {"hud_opacity", p.hud_opacity},
-                             {"detailed_hud", p.detailed_hud},
-                             {"show_touch_controls", p.show_touch_controls}}},
+          {"interface", interface},
           {"quality_check", Dict{{"invitation", p.quality_invitation}, {"result", p.quality_result}}},
           {"controls", Dict{{"layout", p.combat_layout}, {"direction_buttons", p.direction_buttons}}},
           {"audio", audio}};

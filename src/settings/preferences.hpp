@@ -62,6 +62,7 @@ struct Preferences {
   bool show_touch_controls = false;  // on a desktop too
   bool show_fps = false;
   int engineering_assist = 0;  // 0 full, 1 hints, 2 off
+  int workshop_rail = 0;       // names of its categories: 0 where there is room, 1 shown, 2 hidden
 
   // ---- Frame rate and its test
 

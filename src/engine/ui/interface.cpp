@@ -186,7 +186,9 @@ void Interface::press(InputEvent& event, const Pointer& pointer) {
     return hit.barrier->pressed_outside();
   }
   const Handle<Control> target = hit.control;
-  if (pointer.main()) focus_by_press(hit.control);
+  // A finger on a text may only be scrolling: the keyboard waits until it was a tap.
+  const bool may_scroll = pointer.is_finger() && hit.control && hit.control->wants_text();
+  if (pointer.main() && !may_scroll) focus_by_press(hit.control);
   if (!target) {
     event.handled = hit.control != nullptr;
     return;
@@ -250,6 +252,9 @@ void Interface::lift(InputEvent& event, const Pointer& pointer) {
   event.handled = true;
   const Press ended = *press;
   presses_.erase(presses_.begin() + (press - presses_.data()));
+  const bool tapped = pointer.is_finger() && !event.cancelled;
+  if (tapped && ended.taker && ended.taker->wants_text() && !ended.taker->keeps_drags())
+    focus_by_press(ended.taker.get());
   if (ended.taker) send(*ended.taker, pointer, event.cancelled ? Pointer::CANCELLED : Pointer::UP);
   if (mouse_used_) hover(mouse_);
 }

@@ -157,6 +157,7 @@ void Drafts::update_record(int slot) {
 
 void Drafts::replace(const Dict& next, std::string_view said, bool by_template) {
   editor_.proposal.drop();
+  editor_.settle();
   editor_.reset_forms();
   for (const std::unique_ptr<Form>& form : editor_.forms()) form->begin_anew(by_template);
   const Dict content = next.copy();  // it may be the draft's own

@@ -34,6 +34,7 @@ class Drafts {
   void open_hull_picker();
   void open_sample_picker();
   void open_start();  // the card of first choices
+  Node* start_card() const { return start_.get(); }
 
   void replace(const Dict& next, std::string_view said, bool by_template = false);  // one undo step
   bool overlay_open() const;

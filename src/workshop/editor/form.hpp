@@ -68,6 +68,7 @@ class Form {
   virtual bool needs_selection() const { return true; }
   // Also while a proposal waits, and without the common end.
   virtual bool draws_alone() const { return false; }
+  virtual bool shows_part() const { return true; }  // not a catalogue in its place
 
   // ---- The picture. Asked while one of its pages is open.
 
@@ -109,6 +110,7 @@ class Form {
   // Something must be confirmed or cancelled before saving.
   virtual bool unconfirmed() const { return false; }
   virtual void generating() {}  // the vehicle is about to be made: a draft of the form's own makes way
+  virtual void settle() {}      // it is saved, left or taken back: what is tried on becomes part of it
   virtual bool back() { return false; }  // closes the innermost thing that is open; true: it did
   virtual void reset() {}  // another page, another design: drops what was begun, keeps the settings
   virtual void stepped() { reset(); }               // undo or redo; the player stays where he is on the page

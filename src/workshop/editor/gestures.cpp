@@ -61,8 +61,11 @@ void Gestures::take(InputEvent& event) {
 
 void Gestures::take_keys(InputEvent& event) {
   if (!event.ctrl || !event.pressed || event.repeat) return;
-  const bool redo = event.position == KeyCode::Y || (event.position == KeyCode::Z && event.shift);
-  if (!redo && event.position != KeyCode::Z) return;
+  // The letters as they are printed; a board without them has them where others do.
+  const bool latin = event.key >= KeyCode::A && event.key <= KeyCode::Z;
+  const KeyCode letter = latin ? event.key : event.position;
+  const bool redo = letter == KeyCode::Y || (letter == KeyCode::Z && event.shift);
+  if (!redo && letter != KeyCode::Z) return;
   event.handled = true;
   finish_drag();  // else the hand would go on with what is gone
   if (redo) {

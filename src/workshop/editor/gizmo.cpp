@@ -1,6 +1,7 @@
 #include "workshop/editor/gizmo.hpp"
 
 #include <algorithm>
+#include <utility>
 
 #include "ui/kit/skin.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -24,7 +25,7 @@ double distance_to_segment(const Vec2& at, const Vec2& from, const Vec2& to) {
 
 void Gizmo::update_view(const WorkshopSpace& space, const Component& component, ShapeOverlay overlay) {
   Picture next{.active = active_axis, .rotating = rotating, .guide = guide_text};
-  handles_ = {};
+  const std::array<Handle, 3> before = std::exchange(handles_, {});
   if (VehicleModel* model = space.model()) {
     const Camera& camera = space.camera;
     const Transform vehicle = model->body().world();
@@ -47,7 +48,11 @@ void Gizmo::update_view(const WorkshopSpace& space, const Component& component, 
         Handle& handle = handles_[size_t(axis)];
         handle.vector = place(component.point + component.axes[axis]) - next.origin;
         const double size = length(handle.vector);
-        if (size > 0) handle.end = next.origin + handle.vector * (std::clamp(0.95 * size, 41.0, 66.0) / size);
+        if (size <= 0) continue;
+        const Vec2 way = handle.vector * (std::clamp(0.95 * size, 41.0, 66.0) / size);
+        handle.turned = active_axis >= 0 ? before[size_t(axis)].turned
+                                         : covered(next.origin + way) && !covered(next.origin - way);
+        handle.end = next.origin + (handle.turned ? -way : way);
       }
       next.handles = handles_;
     }
@@ -64,6 +69,12 @@ void Gizmo::update_view(const WorkshopSpace& space, const Component& component, 
   if (next == picture_) return;
   picture_ = std::move(next);
   redraw();
+}
+
+// What stands beside the picture would take the press.
+bool Gizmo::covered(const Vec2& at) const {
+  constexpr double LETTER = 20;
+  return at.x < LETTER || at.y < LETTER || at.x > size().x - LETTER || at.y > size().y - LETTER;
 }
 
 int Gizmo::hit_axis(const Vec2& screen) const {
@@ -104,7 +115,7 @@ void Gizmo::draw_handles(Canvas& canvas) const {
     const Handle& handle = picture_.handles[axis];
     if (!handle.usable()) continue;
     const Color& color = COLORS[axis];
-    const Vec2 way = normalize(handle.vector), across(-way.y, way.x);
+    const Vec2 way = normalize(handle.end - picture_.origin), across(-way.y, way.x);
     canvas.line(picture_.origin, handle.end, color, int(axis) == picture_.active ? 3.8 : 2.5);
     if (picture_.rotating) {
       canvas.arc(handle.end, 6, 0, 0.86 * TAU, color, 2.5, 16);

@@ -28,6 +28,7 @@ class Gizmo : public Control {
  private:
   struct Handle {
     Vec2 vector{0.0}, end{0.0};
+    bool turned = false;  // it points the other way, where nothing covers it
     bool usable() const { return length(vector) >= 8; }
     bool operator==(const Handle&) const = default;
   };
@@ -44,6 +45,7 @@ class Gizmo : public Control {
     bool operator==(const Picture&) const = default;
   };
 
+  bool covered(const Vec2& at) const;
   void draw(Canvas& canvas) override;
   void draw_handles(Canvas& canvas) const;
   void draw_guide(Canvas& canvas) const;

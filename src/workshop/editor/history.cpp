@@ -68,6 +68,7 @@ void History::move(std::deque<Dict>& from, std::deque<Dict>& to, const char* cue
   const bool previewed = bool(editor_.proposal);
   editor_.proposal.drop();
   finish_edit();
+  editor_.settle();
   if (from.empty()) {
     if (!previewed) return;
     editor_.rebuild_form();

@@ -5,6 +5,8 @@
 #include "engine/core/files.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
+#include "settings/preferences.hpp"
+#include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/crew/crew_languages.hpp"
@@ -33,14 +35,20 @@ Panel& Navigation::build_rail(Node& parent) {
   compact_->set_name("CategoryToggle");
   compact_->set_tooltip("展开或收起分类");
   compact_->set_toggles(true);
-  compact_->pressed.connect([this] { toggle_categories(); });
-  compact_->set_on(true);
-  toggle_categories();  // the vehicle has the room
+  compact_->pressed.connect([this] {
+    fold_categories(compact_->on());
+    Preferences::live.workshop_rail = compact_->on() ? 2 : 1;
+    (void)Preferences::save_values();
+  });
+  constexpr double ROOMY = 1280;  // units wide
+  const int chosen = Preferences::live.workshop_rail;
+  const bool compact = chosen == 0 ? UI::visible_rect().size().x < ROOMY : chosen == 2;
+  compact_->set_on(compact);
+  fold_categories(compact);
   return rail;
 }
 
-void Navigation::toggle_categories() {
-  const bool compact = compact_->on();
+void Navigation::fold_categories(bool compact) {
   for (size_t i = 0; i < categories_.size(); ++i) {
     Button& button = *categories_[i];
     button.set_text(compact ? std::string_view() : Pages::CATEGORIES[i].title);
@@ -301,6 +309,7 @@ void Navigation::toggle_engineering_analysis() {
     control->set_visible(false);
     hidden_.push_back(control);
   }
+  editor_.space().highlight({});
   editor_.open_analysis();
   editor_.refresh_buttons();
   if (editor_.proposal || editor_.preview.scheduled()) editor_.refresh_preview();

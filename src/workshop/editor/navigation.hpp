@@ -51,7 +51,7 @@ class Navigation {
 
  private:
   void add_card(const Pages::Card& card);
-  void toggle_categories();
+  void fold_categories(bool compact);
   void select_language(int entry);
   int crew_language_index() const;
 

@@ -191,6 +191,7 @@ void Proposal::move_to(const Vec2& at) {
 }
 
 void Proposal::refresh() {
+  editor_.selection.refresh();
   if (!installs()) return focus_engine();
   std::string text;
   if (part().flag("provisional")) text = "暂定安装位，请检查空间或调整位置。";

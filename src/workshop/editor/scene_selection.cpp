@@ -60,7 +60,11 @@ void Workshop::select_in_scene(const Vec2& at) {
 
   const ScenePick pick =
       selection.mode() == PickMode::PART ? pick_part(*space_, at) : pick_armor(*space_, at);
-  if (pick) return open_picked(pick);
+  if (pick) {
+    open_picked(pick);
+    if (selection.mode() == PickMode::VERTEX && form()->picks_itself()) form()->tap(at);  // lights the plate
+    return;
+  }
 
   selection.direct = false;
   selection.cleared = selection.mode() != PickMode::PANEL && page != "base_armor";

@@ -105,6 +105,7 @@ void Selection::delete_component() {
   editor_.changed();
   editor_.rebuild_form();
   editor_.refresh_preview();
+  editor_.message("部件已拆除。可用「撤销」恢复。");
 }
 
 // ---- Modes
@@ -170,6 +171,7 @@ ScenePick Selection::highlighted(const Component& component) const {
 
 void Selection::refresh() {
   if (editor_.navigation.analyzing()) return;
+  if (editor_.proposal) return editor_.show_actions({});  // they would act on the vehicle behind it
   const Component component = this->component();
   if (editor_.form() && editor_.form()->picks_itself()) {
     editor_.show_actions({});

@@ -74,7 +74,9 @@ void Workshop::go_back() {
     if (form() && form()->back()) return;
     if (navigation.catalog_open()) return navigation.show_catalog(-1);
   }
-  if (!drafts.go_back()) home_requested.emit();
+  if (drafts.go_back()) return;
+  settle();
+  home_requested.emit();
 }
 
 // ---- After an edit
@@ -133,7 +135,12 @@ const DesignContext& Workshop::context() const {
   return *context_;
 }
 
+void Workshop::settle() {
+  if (form()) form()->settle();
+}
+
 bool Workshop::refuses_unconfirmed() {
+  settle();
   if (!proposal && !(form() && form()->unconfirmed())) return false;
   message("请先确认或取消当前方案。");
   return true;
@@ -183,7 +190,7 @@ void Workshop::rebuild_form(bool reset_scroll) {
 // What helps with the layout leaves such a part where it is.
 void Workshop::draw_layout_lock() {
   const Component component = selection.component();
-  if (!component || component.own || component.kind == "wheels") return;
+  if (!component || component.own || component.kind == "wheels" || !form()->shows_part()) return;
   kit.toggle("锁定辅助布局", component.part.flag("layout_locked"),
              [this, part = component.part](bool on) {
                Dict(part).set("layout_locked", on);

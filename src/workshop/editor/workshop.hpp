@@ -76,11 +76,12 @@ class Workshop : public WorkshopScreen {
   void show_interior(bool open, int view = 0);
   void look_from_outside();  // closes the vehicle if it is open
   void set_build_level(int level);
-  bool refuses_unconfirmed();  // says so when something must be confirmed first
+  void settle();               // what the page tries on becomes part of the design
+  bool refuses_unconfirmed();  // the same, and says so when something must be confirmed first
 
   WorkshopSpace& space() const { return *space_; }
   Gizmo& gizmo() const { return *gizmo_; }
-  Node& overlay_layer();  // for dialogs
+  Node& overlay_layer();  // for dialogs: the topmost
   bool on_stage(const Vec2& screen) const;
   // Where the line of sight meets that height, vehicle space.
   std::optional<Vec3> on_level(const Vec2& screen, double height) const;

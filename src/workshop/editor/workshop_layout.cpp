@@ -58,6 +58,7 @@ void Workshop::build_header(Node& parent) {
   compile_ = &UI::button(head, "生成车辆", [this] { production.generate(); });
   compile_->set_name("CompileButton");
   test_ = &UI::button(head, "进入试车", [this] {
+    settle();
     if (production.blueprint()) test_requested.emit(production.blueprint());
   });
   test_->set_name("TestButton");
@@ -168,7 +169,8 @@ std::vector<Control*> Workshop::building_controls() {
 }
 
 Node& Workshop::overlay_layer() {
-  return frame_->layer();
+  Node* card = drafts.start_card();
+  return card ? *card : frame_->layer();
 }
 
 bool Workshop::on_stage(const Vec2& screen) const {

@@ -7,6 +7,7 @@
 #include "vehicle/model/armor/composite_art.hpp"
 #include "vehicle/model/armor/external_art.hpp"
 #include "vehicle/model/armor/structural_armor.hpp"
+#include "vehicle/structure/cast.hpp"
 #include "vehicle/structure/free.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/plate.hpp"
@@ -27,21 +28,41 @@ void add_loop(MeshSurface& lines, std::span<const Vec3> loop, const Color& color
   for (std::size_t i = 0; i < loop.size(); ++i) add_line(lines, loop[i], loop[(i + 1) % loop.size()], color);
 }
 
-// The sides that only one triangle has.
-void add_rim(MeshSurface& lines, std::span<const Vec3> triangles, const Vec3& lift) {
+struct Face {
+  std::vector<Vec3> points;
+  Vec3 normal{0.0};
+};
+
+void add_triangles(std::vector<Face>& faces, std::span<const Vec3> corners) {
+  for (std::size_t i = 0; i + 2 < corners.size(); i += 3)
+    faces.push_back({{corners[i], corners[i + 1], corners[i + 2]}, Free::normal(corners.subspan(i, 3))});
+}
+
+// The sides that only one face has, and those along which two meet sharply.
+void add_edges(MeshSurface& lines, const std::vector<Face>& faces) {
+  constexpr double SMOOTH = 0.8;  // cosine: what is round has no edges
   using Point = std::array<long, 3>;
   const auto key = [](const Vec3& p) {
     return Point{std::lround(p.x * 5000), std::lround(p.y * 5000), std::lround(p.z * 5000)};
   };
-  std::map<std::pair<Point, Point>, int> sides;
-  const auto side = [&](std::size_t i) {
-    const Point a = key(triangles[i]), b = key(triangles[i % 3 == 2 ? i - 2 : i + 1]);
-    return std::minmax({a, b});  // by value
+  struct Side {
+    Vec3 from{0.0}, to{0.0}, normal{0.0};
+    bool shown = true;
   };
-  for (std::size_t i = 0; i < triangles.size(); ++i) ++sides[side(i)];
-  for (std::size_t i = 0; i < triangles.size(); ++i) {
-    if (sides[side(i)] == 1)
-      add_line(lines, triangles[i] + lift, triangles[i % 3 == 2 ? i - 2 : i + 1] + lift, SELECTED);
+  std::map<std::pair<Point, Point>, Side> sides;
+  for (const Face& face : faces) {
+    if (face.normal == Vec3(0.0)) continue;
+    for (std::size_t i = 0; i < face.points.size(); ++i) {
+      const Vec3 &from = face.points[i], &to = face.points[(i + 1) % face.points.size()];
+      const Point a = key(from), b = key(to);
+      if (a == b) continue;
+      const auto [side, is_new] = sides.try_emplace(std::minmax({a, b}), Side{from, to, face.normal});
+      if (!is_new) side->second.shown = dot(side->second.normal, face.normal) < SMOOTH;
+    }
+  }
+  for (const auto& [ends, side] : sides) {
+    const Vec3 lift = side.normal * LIFT;
+    if (side.shown) add_line(lines, side.from + lift, side.to + lift, SELECTED);
   }
 }
 
@@ -70,11 +91,6 @@ void outline_box(Node3D& node) {
 }
 
 // ---- What a change takes away and adds
-
-struct Face {
-  std::vector<Vec3> points;
-  Vec3 normal{0.0};
-};
 
 std::vector<Face> faces_of(const Dict& design, int host) {
   std::vector<Face> faces;
@@ -217,19 +233,28 @@ void WorkshopSpace::outline_structure(const ScenePick& selected) {
   VehicleBody& body = model_->body();
   MeshSurface lines{.kind = MeshSurface::Kind::LINES};
   const int host = selected.kind == ScenePick::Kind::HULL ? 0 : selected.turret;
+  const bool cast = host > 0 && Cast::uses(body.context().structure(host));
+  std::vector<Face> round;
   std::map<std::pair<int, std::array<long, 4>>, std::vector<const ArmorPanel*>> plates;
   const auto pieces = StructuralArmor::pieces(body.context());
   for (const StructuralArmor::Piece& piece : pieces) {
-    if (piece.host != host || (selected.panel >= 0 && piece.panel.panel != selected.panel)) continue;
-    if (piece.panel.triangles) {
-      add_rim(lines, piece.panel.points, piece.panel.normal * LIFT);
-    } else if (!piece.panel.points.empty()) {
-      const auto plane = plane_key(piece.panel.normal, piece.panel.points[0]);
-      plates[{piece.panel.panel, plane}].push_back(&piece.panel);
+    const ArmorPanel& panel = piece.panel;
+    if (piece.host != host || (selected.panel >= 0 && panel.panel != selected.panel)) continue;
+    if (panel.triangles) {
+      add_triangles(round, panel.points);
+    } else if (cast) {
+      round.push_back({panel.points, panel.normal});
+    } else if (!panel.points.empty()) {
+      plates[{panel.panel, plane_key(panel.normal, panel.points[0])}].push_back(&panel);
     }
   }
   for (const auto& [key, plate] : plates) outline_plate(lines, plate);
-  draw(body, "Selected", std::move(lines), {.vertex_colors = true});
+  add_edges(lines, round);
+  Node3D* holder = &body;
+  for (const TurretFrame& turret : body.turrets())
+    if (turret.id == host) holder = turret.exterior;  // it goes along where that is dragged
+  if (MeshNode* outline = draw(*holder, "Selected", std::move(lines), {.vertex_colors = true}))
+    outline->set_pose(holder->world().inverse() * body.world());
 }
 
 void WorkshopSpace::outline_add_on(int index) {
@@ -257,7 +282,9 @@ void WorkshopSpace::outline_add_on(int index) {
       add_outline(part, {});
     }
   } else {
-    add_rim(lines, Plate::slab_triangles(part, Plate::layers(part) - 1), BACK * LIFT);
+    std::vector<Face> slab;
+    add_triangles(slab, Plate::slab_triangles(part, Plate::layers(part) - 1));
+    add_edges(lines, slab);
   }
   draw(*node, "Selected", std::move(lines), {.vertex_colors = true});
 }

@@ -16,6 +16,7 @@ class DecorationForm : public Form {
   void draw() override;
   void reset() override;
   void opened(const ScenePick&) override { open_ = false; }
+  bool shows_part() const override { return !open_; }
   bool waits_for_tap() const override { return placement_.waits(); }
   bool tap(const Vec2& at) override;
   Component component(const Component& usual) override { return selected().empty() ? Component() : usual; }

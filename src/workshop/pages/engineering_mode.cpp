@@ -82,15 +82,13 @@ void EngineeringMode::build_tools(Control& center) {
     inspection_ = view;
     show_inside();
   });
-  inspections_->set_minimum_size({112, 44});
+  inspections_->set_minimum_size({48 + 4.0 * UI::font_size(16), 44});  // all that it says
   toggle(first, "透明装甲", [this] {
     ghost_ = !ghost_;
     set_ghost(ghost_);
     find_boxes();
     refresh_layers();
   });
-  UI::button(first, "−", [this] { editor_->space().camera.zoom(1.13); }).set_minimum_size({44, 44});
-  UI::button(first, "＋", [this] { editor_->space().camera.zoom(0.885); }).set_minimum_size({44, 44});
 
   auto& second = tools.add<Flow>();
   summary_ = &UI::label(UI::panel(second), "", 15, UI::ACCENT);
@@ -104,6 +102,9 @@ void EngineeringMode::build_tools(Control& center) {
         },
         shown_.flags[i]);
   }
+  Row& zoom = UI::row(second);
+  UI::button(zoom, "−", [this] { editor_->space().camera.zoom(1.13); }).set_minimum_size({44, 44});
+  UI::button(zoom, "＋", [this] { editor_->space().camera.zoom(0.885); }).set_minimum_size({44, 44});
 
   Panel& card = UI::panel(center);
   legend_card_ = &card;

@@ -218,6 +218,7 @@ void HullForm::begin_anew(bool by_template) {
 
 void HullForm::opened(const ScenePick&) {
   outline_ = editor.selection.mode() == PickMode::VERTEX;
+  if (outline_) edit_vertices();
 }
 
 }  // namespace tess

@@ -68,11 +68,26 @@ std::string LiveryForm::active(const Dict& configured) const {
   return host_ == VEHICLE ? configured.text("id") : selection(configured, host_);
 }
 
-void LiveryForm::reset() {
-  host_ = VEHICLE;
+// Whoever goes on with a vehicle wants it as he sees it.
+void LiveryForm::settle() {
   if (draft_.empty()) return;
+  const std::string chosen = active(draft_);
+  set_config(editor.design, draft_);
   draft_ = {};
-  if (VehicleModel* model = editor.space().model()) model->set_livery(config(editor.design));
+  if (find(chosen)) {
+    std::vector<std::string>& recent = Preferences::live.livery_recent;
+    std::erase(recent, chosen);
+    recent.insert(recent.begin(), chosen);
+    if (recent.size() > RECENT) recent.resize(RECENT);
+    (void)Preferences::save_values();
+  }
+  editor.changed(false);
+  editor.rebuild_form();
+}
+
+void LiveryForm::reset() {
+  settle();
+  host_ = VEHICLE;
 }
 
 // ---- The page
@@ -84,16 +99,6 @@ void LiveryForm::draw() {
   const std::string chosen = active(configured), saved = active(config(editor.design));
   const bool trying = !draft_.empty();
 
-  Row& row = UI::row(page);
-  Button& apply_button = UI::prominent(UI::button(row, "应用", [this] { apply(); }));
-  Button& cancel = UI::button(row, "取消预览", [this] {
-    draft_ = {};
-    show();
-  });
-  for (Button* button : {&apply_button, &cancel}) {
-    button->set_disabled(!trying);
-    button->expand();
-  }
   const bool whole = host_ == VEHICLE;
   Button& back = UI::button(page, whole ? "恢复原有涂装" : "跟随整车涂装", [this] { restore(); });
   back.set_disabled(whole ? !has_livery(configured) : !configured.dict("hosts").has(std::to_string(host_)));
@@ -101,6 +106,20 @@ void LiveryForm::draw() {
   if (const Preset* preset = find(chosen)) UI::notice(page, preset->description);
   draw_filters();
   draw_list(chosen, saved);
+  draw_actions();
+}
+
+void LiveryForm::draw_actions() {
+  Row& row = UI::row(editor.navigation.below_sections());  // however far the list is scrolled
+  Button& apply_button = UI::prominent(UI::button(row, "应用", [this] { apply(); }));
+  Button& cancel = UI::button(row, "取消预览", [this] {
+    draft_ = {};
+    show();
+  });
+  for (Button* button : {&apply_button, &cancel}) {
+    button->set_disabled(draft_.empty());
+    button->expand();
+  }
 }
 
 void LiveryForm::draw_scope() {
@@ -135,7 +154,7 @@ void LiveryForm::draw_filters() {
       value = entry;
       page_ = 0;
       editor.rebuild_form(true);
-    }).expand();
+    }).expand(true, false);
   };
   filter(editor.sections(), GROUPS, series_);
   Row& row = UI::row(editor.sections());
@@ -253,18 +272,7 @@ void LiveryForm::show() {
 
 void LiveryForm::apply() {
   if (draft_.empty()) return;
-  const std::string chosen = active(draft_);
-  set_config(editor.design, draft_);
-  draft_ = {};
-  if (find(chosen)) {
-    std::vector<std::string>& recent = Preferences::live.livery_recent;
-    std::erase(recent, chosen);
-    recent.insert(recent.begin(), chosen);
-    if (recent.size() > RECENT) recent.resize(RECENT);
-    (void)Preferences::save_values();
-  }
-  editor.changed(false);
-  show();
+  settle();
   editor.message("车辆涂装已应用。");
 }
 

@@ -14,6 +14,7 @@ class LiveryForm : public Form {
 
   void draw() override;
   void refresh() override;  // the new model wears what is tried on
+  void settle() override;
   void reset() override;
   bool draws_alone() const override { return true; }
   bool needs_selection() const override { return false; }
@@ -28,6 +29,7 @@ class LiveryForm : public Form {
   void draw_filters();
   void draw_list(const std::string& chosen, const std::string& saved);
   void draw_card(const std::string& id, bool chosen, bool saved);
+  void draw_actions();
   void begin();  // trying on
   void choose(const std::string& id);
   void restore();

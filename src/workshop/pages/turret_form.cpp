@@ -98,6 +98,7 @@ Dict TurretForm::selected() const {
 
 void TurretForm::opened(const ScenePick&) {
   outline_ = editor.selection.mode() == PickMode::VERTEX;
+  if (outline_) edit_vertices();
 }
 
 void TurretForm::add() {

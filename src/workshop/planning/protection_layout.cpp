@@ -273,10 +273,20 @@ class RowPlanner {
     const Dict flank = planned({side, front ? 0 : int(side_segments_.size()) - 1});
     const Dict across = planned({0, end.first.slot + (side < 0 ? 0 : int(end.segments.size()) - 1)});
     if (flank.empty() || across.empty()) return;
-    if (const Dict corner = connect(flank, across, place, end.out.z); !corner.empty())
+    std::string problem = "部分转角间距或夹角不足，保留相邻格栅的布局。";
+    if (const Dict corner = connect(flank, across, place, end.out.z, problem); !corner.empty())
       add(corner);
     else
-      plan_.notes.push_back("部分转角间距或夹角不足，保留相邻格栅的布局。");
+      plan_.notes.push_back(std::move(problem));
+  }
+
+  // Sprockets may stand out farther than the hull between them.
+  bool meets_gear(const Dict& corner) const {
+    for (const auto& [panel, wing] : External::corner_wings(corner)) {
+      const Box room = transformed(External::layout(panel)->bounds, pose(corner) * wing);
+      if (std::ranges::any_of(*gear_, [&](const Box& box) { return box.overlaps(room); })) return true;
+    }
+    return false;
   }
 
   Dict planned(const Place& place) const {
@@ -312,7 +322,8 @@ class RowPlanner {
   };
 
   // Empty when the two don't meet well; they are left as they are then.
-  Dict connect(const Dict& flank, const Dict& across, const Place& place, double end) const {
+  Dict connect(const Dict& flank, const Dict& across, const Place& place, double end,
+               std::string& problem) const {
     constexpr double UNEVEN = 0.1, TILTED = 0.07, FLAT = 0.28, NEAREST = 0.04;
     const Transform beside = pose(flank), before = pose(across);
     Arm a{flank, beside, beside.basis[0].z * end > 0 ? 1.0 : -1.0};
@@ -343,6 +354,10 @@ class RowPlanner {
     Vec3 at = beside.origin + a.toward() * to_a;
     at.y = (beside.origin.y + before.origin.y) / 2;
     External::install(corner, *frame, External::mount_point(flank, *frame), {beside.basis, at});
+    if (settings_.keep_clear && meets_gear(corner)) {
+      problem = "部分转角会碰到行走机构，已留空。";
+      return {};
+    }
     a.cut(*frames_);
     b.cut(*frames_);
     return corner;

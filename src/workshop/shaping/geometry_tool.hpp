@@ -15,6 +15,7 @@ class GeometryTool : public ShapingTool {
 
   void draw() override;
   void reset() override;
+  void pick_vertices() { mode_ = VERTICES; }
 
   void tap(const Vec2& at) override;
   ShapeOverlay overlay() const override;

@@ -41,6 +41,12 @@ bool StructureForm::draw_tools(int host) {
   return true;
 }
 
+void StructureForm::edit_vertices() {
+  if (editor.build_level == 0) return;
+  editor.build_level = editor.precise_level = 2;
+  geometry_.pick_vertices();
+}
+
 void StructureForm::draw_level() {
   UI::options(editor.sections(), {"自定义结构", "高级几何"}, editor.build_level - 1, [this](int chosen) {
     editor.proposal.drop();

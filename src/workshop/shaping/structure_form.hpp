@@ -26,6 +26,7 @@ class StructureForm : public Form {
 
  protected:
   bool draw_tools(int host);  // true: the page is theirs
+  void edit_vertices();       // in fine building
 
  private:
   void draw_level();

@@ -29,6 +29,7 @@ TEST(Effect, KeepsItsInputs) {
   EXPECT_EQ(effect.inputs().size(), 7u);
   auto material = Material::make(&effect);
   EXPECT_FALSE(material->standard());
+  EXPECT_EQ(std::get<bool>(material->get("doubled")), false);
   EXPECT_EQ(std::get<double>(material->get("share")), 0.25);
   EXPECT_EQ(std::get<Vec3>(material->get("extra")), Vec3(0.5));
 

@@ -4,6 +4,7 @@
 
 #include "engine/ui/controls/containers.hpp"
 #include "engine/ui/controls/dialog.hpp"
+#include "engine/ui/controls/number_field.hpp"
 #include "engine/ui/controls/scroll.hpp"
 #include "engine/ui/controls/simple.hpp"
 #include "engine/ui/controls/slider.hpp"
@@ -283,6 +284,40 @@ TEST_F(InterfaceTest, EditsText) {
   EXPECT_FALSE(field.has_focus());
   field.set_text("silent");
   EXPECT_EQ(told, "ok");
+}
+
+TEST_F(InterfaceTest, AFingerOnATextScrollsThePageUnlessItMovesSideways) {
+  auto& scroll = stage.add<Scroll>("scroll");
+  scroll.place({}, {0, 0, 200, 200});
+  auto& column = scroll.add<Column>("column");
+  auto& text = column.add<TextField>("text", "铁壁 铁壁 铁壁");
+  auto& number = column.add<NumberField>();
+  number.set_value(5);
+  text.set_minimum_size({0, 60});
+  number.set_minimum_size({0, 60});
+  column.add<Control>("rest").set_minimum_size({0, 600});
+  stage.frames();
+  for (const Vec2& from : {Vec2(60, 30), Vec2(60, 90), Vec2(172, 80)}) {  // the last on an arrow
+    stage.touch(0, from);
+    for (int i = 1; i <= 5; ++i) stage.drag(0, from - Vec2(0, 10.0 * i));
+    stage.lift(0);
+    EXPECT_GT(scroll.offset().y, 20) << from.y;
+    EXPECT_FALSE(stage.interface().focused()) << "no keyboard comes up";
+    scroll.set_offset({0, 0});
+    stage.frames(60);
+  }
+  EXPECT_EQ(number.value(), 5);
+
+  stage.touch(0, {60, 30});
+  stage.drag(0, {10, 32});
+  stage.drag(0, {1, 32});
+  stage.lift(0);
+  stage.type("x");
+  EXPECT_LT(text.text().size(), std::string("铁壁 铁壁 铁壁").size()) << "what was selected is replaced";
+  stage.tap({60, 90});
+  EXPECT_TRUE(number.field().has_focus());
+  stage.tap({172, 75});
+  EXPECT_EQ(number.value(), 6);
 }
 
 TEST_F(InterfaceTest, SliderStepsAndKeepsOddValues) {

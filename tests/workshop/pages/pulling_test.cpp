@@ -60,6 +60,33 @@ TEST_F(Pulling, APartComesAlong) {
 }
 
 // Its twin, too, and whatever the player does with it: nothing is built anew before he rests.
+// Where a handle would lie under what stands around the picture, it points the other way.
+TEST_F(Pulling, NoButtonTakesTheHandOffAHandle) {
+  enter(Samples::read(-16)->design, "accessories");
+  for (const char* page : {"accessories", "exhaust", "hatches", "machine_gun"}) {
+    shop->navigation.select_page(page);
+    const int parts = int(shop->design.array(Pages::collection(page)).size());
+    for (int part = 0; part < parts; ++part) {
+      shop->selection.select(part);
+      shop->selection.refresh();
+      stage.frames(1);
+      for (const Button* button : shop->below<Button>()) {
+        const Rect area = button->screen_rect();
+        if (!button->visible_in_tree() || area.size().x <= 0) continue;
+        for (double x = area.low.x; x < area.high.x; x += 5)
+          EXPECT_EQ(shop->gizmo().hit_axis({x, area.high.y - 1}), -1) << page << part << button->text();
+      }
+    }
+  }
+  shop->navigation.select_page("turret");
+  shop->selection.select(0);
+  shop->selection.refresh();
+  stage.frames(1);
+  EXPECT_TRUE(stage.find("拆除"));
+  press("加装炮塔");
+  EXPECT_FALSE(stage.find("拆除")) << "it would act on what stands behind the preview";
+}
+
 TEST_F(Pulling, TheModelStaysInTheHand) {
   struct Case {
     const char* sample;

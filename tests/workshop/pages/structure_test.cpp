@@ -137,7 +137,9 @@ TEST_F(StructurePage, AHullThatWasFoundByATapCanBePulledAt) {
   press("顶点");
   tap(plate(RIGHT));
   ASSERT_EQ(shop->page, "hull");
-  tap(plate(RIGHT));
+  const std::vector<Vec3> corners = shop->form()->overlay().dots;
+  ASSERT_FALSE(corners.empty()) << "those of the plate that was tapped";
+  tap(corners[0]);
   EXPECT_TRUE(shop->selection.component());
 }
 

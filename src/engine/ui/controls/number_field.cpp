@@ -1,6 +1,7 @@
 #include "engine/ui/controls/number_field.hpp"
 
 #include <cmath>
+#include <utility>
 
 #include "engine/core/text.hpp"
 #include "engine/scene/timer.hpp"
@@ -96,6 +97,7 @@ void NumberField::hold(int turn, double delay) {
   after(delay, this, [this, turn] {
     if (turn != hold_turn_ || held_ == 0) return;
     const Handle<NumberField> self = this;
+    stepped_ = true;
     step(held_);
     if (self) hold(turn, REPEAT);
   });
@@ -113,11 +115,17 @@ bool NumberField::pointer(const Pointer& event) {
       if (held_ == 0) return false;
       redraw();
       const Handle<NumberField> self = this;
-      step(held_);
+      stepped_ = !event.is_finger();  // that may only be scrolling
+      if (stepped_) step(held_);
       if (self) hold(++hold_turn_, FIRST_DELAY);
       return true;
     }
-    case Pointer::UP:
+    case Pointer::UP: {
+      const int arrow = std::exchange(held_, 0);
+      redraw();
+      if (!stepped_) step(arrow);
+      return true;
+    }
     case Pointer::CANCELLED:
       held_ = 0;
       redraw();

@@ -40,8 +40,9 @@ class NumberField : public Control {
   TextField& field_;
   std::string unit_;
   double low_ = 0, high_ = 100, step_ = 1, value_ = 0;
-  int held_ = 0;       // the arrow that is pressed
-  int hold_turn_ = 0;  // tells this press from earlier ones
+  int held_ = 0;          // the arrow that is pressed
+  bool stepped_ = false;  // … has moved the number
+  int hold_turn_ = 0;     // tells this press from earlier ones
   bool disabled_ = false;
 };
 

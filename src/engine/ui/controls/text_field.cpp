@@ -275,6 +275,16 @@ void TextField::focus_changed(bool focused) {
   }
 }
 
+namespace {
+
+// Far enough to be meant, and not on the way up or down a page.
+bool moves_sideways(const Vec2& travelled) {
+  constexpr double MEANT = 11;
+  return std::abs(travelled.x) > MEANT && std::abs(travelled.x) > std::abs(travelled.y);
+}
+
+}  // namespace
+
 bool TextField::pointer(const Pointer& event) {
   switch (event.kind) {
     case Pointer::DOWN:
@@ -284,7 +294,9 @@ bool TextField::pointer(const Pointer& event) {
         edited(true);
         return true;
       }
-      if (edit_.many_lines && event.is_finger()) {  // moves the text; a tap sets the caret
+      touched_.reset();
+      if (event.is_finger() && (edit_.many_lines || event.clicks < 2)) {  // a tap sets the caret
+        touched_ = event.at;
         scrolling_ = false;
         return true;
       }
@@ -305,10 +317,16 @@ bool TextField::pointer(const Pointer& event) {
         scrolling_ = scrolling_ || (std::abs(event.moved.y) > 0 && farthest().y > 0);
         offset_.y -= event.moved.y;
         redraw();
+      } else if (touched_ && moves_sideways(event.at - *touched_)) {
+        grab_focus();
+        edit_.move(byte_at(*touched_), false);
+        edit_.move(byte_at(event.at), true);
+        selecting_ = true;
+        edited(false);
       }
       return true;
     case Pointer::UP:
-      if (edit_.many_lines && event.is_finger() && !scrolling_) {
+      if (touched_ && !selecting_ && !scrolling_) {
         edit_.move(byte_at(event.at), false);
         edited(false);
       }

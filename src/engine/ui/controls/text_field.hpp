@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "engine/system/window.hpp"
 #include "engine/ui/control.hpp"
 #include "engine/ui/controls/text_edit.hpp"
@@ -68,6 +70,7 @@ class TextField : public Control {
   Window::Keyboard keyboard_ = Window::Keyboard::TEXT;
   Vec2 offset_{0, 0};  // how far the text is moved up and left
   bool clear_button_ = false, keeps_editing_ = false;
+  std::optional<Vec2> touched_;  // by a finger that may still become a tap
   bool selecting_ = false, scrolling_ = false, caret_shown_ = false, caret_moved_ = false;
   int blink_turn_ = 0;
 };
