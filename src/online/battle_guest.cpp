@@ -37,17 +37,29 @@ void BattleGuest::poses(const Value& said) {
   rules.contested = clock.contested;
   rules.influence = clock.influence;
   battle_.start_left_ = std::min(battle_.start_left_, clock.start_left);
+  set_clock(clock.elapsed);
   for (const Poses::State& state : told->states)
-    if (vehicle(state.vehicle)) poses_[state.vehicle] = state.pose;
+    if (vehicle(state.vehicle)) poses_[state.vehicle] = {state.pose, clock.elapsed};
+}
+
+// Some messages take longer than others, which must not be seen in how vehicles move. So the quickest
+// tells what time it is at the host, and the others correct it only slowly.
+void BattleGuest::set_clock(double host) {
+  constexpr double TRUST = 0.03, WRONG = 0.5;  // share; s
+  const double ahead = host - now_;
+  if (!host_ahead_ || std::abs(ahead - *host_ahead_) > WRONG) host_ahead_ = ahead;
+  host_ahead_ = std::max(ahead, lerp(*host_ahead_, ahead, TRUST));
 }
 
 void BattleGuest::frame(double seconds) {
-  constexpr double LAG = 0.085;  // s
+  constexpr double LAG = 0.085, LONGEST_GUESS = 0.25;  // s
+  now_ += seconds;
   const double share = 1 - std::exp(-seconds / LAG);
-  for (const auto& [id, pose] : poses_) {
+  for (const auto& [id, heard] : poses_) {
     Vehicle* copy = vehicle(id);
     if (!copy) continue;
-    Replica::approach(*copy, pose, share, seconds);
+    const double since = clamp(now_ + host_ahead_.value_or(0) - heard.time, 0, LONGEST_GUESS);
+    Replica::approach(*copy, heard.pose, share, seconds, since);
     copy->gunnery.move_barrels(seconds);
   }
 }

@@ -44,12 +44,20 @@ class BattleGuest {
   void play(const BattleMessages::Destroyed& loss);
   void play(const BattleMessages::Queued& sortie);
 
+  void set_clock(double host);
   void show_flight(const BattleMessages::Fired& shot);
   void end_flight(int serial);
   static void feel(Vehicle& copy, CombatResult result);
 
+  struct Heard {
+    Floats pose;
+    double time = 0;  // s of the host's clock at which it was so
+  };
+
   OnlineBattle& battle_;
-  std::map<int, Floats> poses_;                // the latest, by combat id
+  std::map<int, Heard> poses_;                 // the latest, by combat id
+  double now_ = 0;                             // s of this end's frames
+  std::optional<double> host_ahead_;           // s of the host's clock before that
   std::map<int, Handle<Projectile>> flights_;  // by the shot's serial
   std::deque<int> struck_;                     // serials of shots that have ended, the latest last
 };

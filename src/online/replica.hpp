@@ -20,9 +20,10 @@ namespace tess::Replica {
 
 Floats pose(const Vehicle& vehicle);
 
-// Moves a copy that share of the way, 0 … 1. Far from where it belongs it jumps. False, and
-// nothing happens, when the pose is not one of such a vehicle.
-bool approach(Vehicle& copy, const Floats& pose, double share, double seconds);
+// Moves a copy that share of the way, 0 … 1, towards where the vehicle is `since` seconds after the
+// pose, when it goes on as it did. Far from there it jumps. False, and nothing happens, when the pose
+// is not one of such a vehicle.
+bool approach(Vehicle& copy, const Floats& pose, double share, double seconds, double since = 0);
 
 // ---- Condition
 

@@ -42,7 +42,7 @@ Floats pose(const Vehicle& vehicle) {
   return pose;
 }
 
-bool approach(Vehicle& copy, const Floats& pose, double share, double seconds) {
+bool approach(Vehicle& copy, const Floats& pose, double share, double seconds, double since) {
   const auto sound = [](float x) { return std::abs(x) < BEYOND; };  // no number is not
   if (pose.size() != fields(copy) || !std::ranges::all_of(pose, sound)) return false;
   const float* next = pose.data();
@@ -52,8 +52,9 @@ bool approach(Vehicle& copy, const Floats& pose, double share, double seconds) {
     return Vec3(x, y, z);
   };
 
-  const Vec3 to = take_point(), axis = take_point();
-  Vec4 turn(axis, take());
+  const Vec3 told = take_point(), axis = take_point();
+  const Vec4 turn(axis, take());
+  const Vec3 velocity = take_point(), to = told + velocity * since;
   const double size = std::sqrt(dot(turn, turn));
   if (size < 0.5) return false;
   const Transform from = copy.world();
@@ -63,7 +64,7 @@ bool approach(Vehicle& copy, const Floats& pose, double share, double seconds) {
       {slerp(orthonormalized(from.basis), rotation(turn / size), share), lerp(from.origin, to, share)});
   if (jumps) copy.reset_smoothing();
 
-  copy.set_linear_velocity(take_point());
+  copy.set_linear_velocity(velocity);
   copy.speed_kph = take();
   for (const int side : {0, 1}) {
     const double speed = take();
