@@ -5,7 +5,6 @@
 #include "combat/hud.hpp"
 #include "effects/effects.hpp"
 #include "engine/scene/timer.hpp"
-#include "online/replica.hpp"
 
 namespace tess {
 
@@ -39,7 +38,7 @@ void BattleGuest::poses(const Value& said) {
   battle_.start_left_ = std::min(battle_.start_left_, clock.start_left);
   set_clock(clock.elapsed);
   for (const Poses::State& state : told->states)
-    if (vehicle(state.vehicle)) poses_[state.vehicle] = {state.pose, clock.elapsed};
+    if (vehicle(state.vehicle)) courses_[state.vehicle].hear(state.pose, clock.elapsed);
 }
 
 // Some messages take longer than others, which must not be seen in how vehicles move. So the quickest
@@ -52,14 +51,13 @@ void BattleGuest::set_clock(double host) {
 }
 
 void BattleGuest::frame(double seconds) {
-  constexpr double LAG = 0.085, LONGEST_GUESS = 0.25;  // s
+  constexpr double LAG = 0.085;  // s
   now_ += seconds;
   const double share = 1 - std::exp(-seconds / LAG);
-  for (const auto& [id, heard] : poses_) {
+  for (const auto& [id, course] : courses_) {
     Vehicle* copy = vehicle(id);
     if (!copy) continue;
-    const double since = clamp(now_ + host_ahead_.value_or(0) - heard.time, 0, LONGEST_GUESS);
-    Replica::approach(*copy, heard.pose, share, seconds, since);
+    Replica::approach(*copy, course.at(now_ + host_ahead_.value_or(0)), share, seconds);
     copy->gunnery.move_barrels(seconds);
   }
 }

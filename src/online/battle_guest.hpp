@@ -7,6 +7,7 @@
 
 #include "online/battle_messages.hpp"
 #include "online/online_battle.hpp"
+#include "online/replica.hpp"
 
 namespace tess {
 
@@ -23,7 +24,7 @@ class BattleGuest {
   void result(const Value& said);
 
   void frame(double seconds);  // vehicles move on to where they belong
-  void forget(int vehicle) { poses_.erase(vehicle); }
+  void forget(int vehicle) { courses_.erase(vehicle); }
 
  private:
   Vehicle* vehicle(int id) const;     // null: not here
@@ -49,13 +50,8 @@ class BattleGuest {
   void end_flight(int serial);
   static void feel(Vehicle& copy, CombatResult result);
 
-  struct Heard {
-    Floats pose;
-    double time = 0;  // s of the host's clock at which it was so
-  };
-
   OnlineBattle& battle_;
-  std::map<int, Heard> poses_;                 // the latest, by combat id
+  std::map<int, Replica::Course> courses_;     // by combat id
   double now_ = 0;                             // s of this end's frames
   std::optional<double> host_ahead_;           // s of the host's clock before that
   std::map<int, Handle<Projectile>> flights_;  // by the shot's serial

@@ -20,10 +20,20 @@ namespace tess::Replica {
 
 Floats pose(const Vehicle& vehicle);
 
-// Moves a copy that share of the way, 0 … 1, towards where the vehicle is `since` seconds after the
-// pose, when it goes on as it did. Far from there it jumps. False, and nothing happens, when the pose
-// is not one of such a vehicle.
-bool approach(Vehicle& copy, const Floats& pose, double share, double seconds, double since = 0);
+// Moves a copy that share of the way, 0 … 1. Far from where it belongs it jumps. False, and
+// nothing happens, when the pose is not one of such a vehicle.
+bool approach(Vehicle& copy, const Floats& pose, double share, double seconds);
+
+// A vehicle's way between the poses that are heard of it: it goes on as it did, though not for long.
+class Course {
+ public:
+  void hear(const Floats& pose, double time);  // s of the host's clock
+  Floats at(double time) const;
+
+ private:
+  Floats pose_, before_;
+  double time_ = 0, between_ = 0;
+};
 
 // ---- Condition
 

@@ -19,7 +19,7 @@ constexpr std::size_t LONGEST_PLAYER = 24, LONGEST_PASSWORD = 48, LONGEST_REASON
 
 constexpr int HELLO_TIME = 10'000, ROOM_TIME = 12'000;  // ms to say hello, and to hear of the room
 constexpr int CUT_DELAY = 220, CLOSE_DELAY = 140;       // ms in which the last words arrive
-constexpr double LONGEST_SILENCE = 7'000;  // ms in a battle, where everybody waits for everybody
+constexpr double LONGEST_SILENCE = 7'000;               // ms in a battle, where everybody waits for everybody
 constexpr double MEASURE_SECONDS = 1;
 
 constexpr const char* HOSTING = "房主托管";

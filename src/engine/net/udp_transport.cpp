@@ -1,6 +1,7 @@
 #include "engine/net/udp_transport.hpp"
 
 #include <enet/enet.h>
+#include <enet/time.h>
 
 #include <atomic>
 #include <map>
@@ -18,9 +19,9 @@ using Event = PeerTransport::Event;
 // A channel of the transport itself: tells guests their number.
 constexpr int WELCOME = PeerTransport::CHANNELS;
 constexpr int ALL_CHANNELS = WELCOME + 1;
-constexpr int MOST_EVENTS = 1000;               // at one poll, so that no flood stops the game
-constexpr std::size_t MOST_WAITING = 4u << 20;  // bytes from one peer that are not yet told
-constexpr std::size_t MOST_EARLY = 64;          // messages before the welcome
+constexpr int MOST_EVENTS = 1000;                // at one poll, so that no flood stops the game
+constexpr std::size_t MOST_WAITING = 4u << 20;   // bytes from one peer that are not yet told
+constexpr std::size_t MOST_EARLY = 64;           // messages before the welcome
 constexpr enet_uint32 LONGEST_SILENCE = 10'000;  // ms until a peer counts as lost
 // Bytes under way to a peer. Beyond that the line itself may be the reason why no answer comes.
 constexpr enet_uint32 BULK = 16'000;
