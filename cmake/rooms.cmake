@@ -1,5 +1,6 @@
 # A room is one folder of src/ built as one static library. It may use only the
 # rooms and libraries named here; the test "arrows" finds includes that don't.
+# Folders within it that were named before are rooms of their own.
 
 # tessmark_room(engine/core USES glm::glm ...)  ->  library tm_engine_core
 function(tessmark_room folder)
@@ -7,9 +8,17 @@ function(tessmark_room folder)
   string(REPLACE "/" "_" name "tm_${folder}")
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS
        ${CMAKE_SOURCE_DIR}/src/${folder}/*.cpp ${CMAKE_SOURCE_DIR}/src/${folder}/*.hpp)
-  set(uses ${ROOM_USES})
-  list(TRANSFORM uses REPLACE "^([a-z]+(/[a-z]+)*)$" "tm_\\1")
-  list(TRANSFORM uses REPLACE "^(tm_[a-z]+)/([a-z]+)$" "\\1_\\2")
+  get_property(rooms GLOBAL PROPERTY "room names")
+  foreach(room ${rooms})
+    list(FILTER sources EXCLUDE REGEX "^${CMAKE_SOURCE_DIR}/src/${room}/")
+  endforeach()
+  set(uses "")
+  foreach(used ${ROOM_USES})
+    if(used IN_LIST rooms)
+      string(REPLACE "/" "_" used "tm_${used}")
+    endif()
+    list(APPEND uses ${used})
+  endforeach()
   if(sources MATCHES "\\.cpp")
     add_library(${name} STATIC ${sources})
     target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
@@ -28,6 +37,7 @@ function(tessmark_room folder)
   endforeach()
   list(REMOVE_DUPLICATES may)
   set_property(GLOBAL PROPERTY "room ${folder}" ${may})
+  set_property(GLOBAL APPEND PROPERTY "room names" ${folder})
   string(REPLACE ";" " " may "${may}")
   set_property(GLOBAL APPEND PROPERTY rooms "${may}")
 endfunction()

@@ -4,7 +4,7 @@
 #include "engine/render/shapes.hpp"
 #include "kernels/ballistics.hpp"
 #include "settings/tick_profile.hpp"
-#include "vehicle/model/assets.hpp"
+#include "vehicle/model/guns/assets.hpp"
 
 namespace tess {
 

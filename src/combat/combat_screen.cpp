@@ -16,7 +16,7 @@
 #include "engine/ui/layer.hpp"
 #include "maps/proving_ground.hpp"
 #include "ui/pages/combat_layout_screen.hpp"
-#include "vehicle/model/smoke_art.hpp"
+#include "vehicle/model/outfit/smoke_art.hpp"
 
 namespace tess {
 
@@ -70,7 +70,7 @@ void CombatScreen::build_field() {
   camera_ = &add<OrbitCamera>("Camera");
   camera_->make_current();
   audio_ = &add<RangeAudio>("RangeAudio");
-  smoke_ = &add<SmokeField>("Smoke field", Smoke::canister_mesh());
+  smoke_ = &add<SmokeField>("Smoke field", SmokeArt::canister_mesh());
   smoke_->smoke_event.connect(this, [this](const SmokeEvent& event) {
     const bool launch = event.type == SmokeEvent::Type::LAUNCH;
     audio_->cue({.clip = launch ? "muzzle_crack" : "fire_ignite",

@@ -13,7 +13,7 @@
 #include "engine/system/device.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
-#include "vehicle/model/gun_model.hpp"
+#include "vehicle/model/guns/gun_art.hpp"
 
 namespace tess {
 
@@ -53,7 +53,7 @@ Gunfire::Barrel Gunfire::barrel_of(const Shot& shot, Vehicle& source) const {
     if (!barrel.gun.has("mg")) barrel.lane = &lane;
   } else {
     barrel.marker = source.gunnery.muzzle_for(shot.gun);
-    if (station && !barrel.gun.has("mg")) muzzle = GunVisual::muzzle(barrel.gun);
+    if (station && !barrel.gun.has("mg")) muzzle = GunArt::muzzle(barrel.gun);
   }
   barrel.kind = barrel.gun.empty() || barrel.gun.has("mg") ? "mg" : barrel.lane ? "auto" : "main";
   const Transform frame = barrel.marker ? barrel.marker->world() : at(shot.start);

@@ -4,7 +4,7 @@
 // the shell that flies off.
 
 #include "ballistics/projectile.hpp"
-#include "vehicle/model/weapon_lane.hpp"
+#include "vehicle/model/guns/weapon_lane.hpp"
 
 namespace tess {
 

@@ -30,6 +30,8 @@ float grain(vec2 at) {
   return mix(mix(corner.x, corner.y, part.x), mix(corner.z, corner.w, part.x), part.y);
 }
 
+float bell(float x) { return exp(-x * x); }
+
 void paint(inout Look look) {
   float far = length(own), angle = atan(own.y, own.x), seed = mark.z;
   float edge = far * (1.0 + 0.16 * wobble(angle, seed));
@@ -40,7 +42,7 @@ void paint(inout Look look) {
   float shown = (1.0 - smoothstep(0.25, 0.95, edge + 0.35 * (rough - 0.5))) * 0.85;
   vec3 tone = color.rgb;
   if (pattern == 1) {  // a crater: dark bottom, a rim of fresh soil, rays thrown outward
-    float rim = exp(-pow((edge - 0.5) / 0.1, 2.0));
+    float rim = bell((edge - 0.5) / 0.1);
     float rays = smoothstep(0.1, 0.7, wobble(angle * 2.0, seed * 1.7) + 0.5 * (rough - 0.4)) * smoothstep(0.45, 0.6, far) * (1.0 - smoothstep(0.6, 0.98, far));
     shown = max(shown * (1.0 - smoothstep(0.42, 0.6, edge)), max(rim * 0.9, rays * 0.55));
     tone *= mix(0.5, 1.5, clamp(rim * (0.6 + 0.8 * rough) + 0.3 * rays, 0.0, 1.0));
@@ -51,7 +53,7 @@ void paint(inout Look look) {
     shown = max(max(hole * 0.95, cracks * 0.8), shown * 0.35);
     tone *= mix(1.0, 0.75 + 0.9 * rough, hole);
   } else if (pattern == 3) {  // a small hole in a ring of soot
-    float hole = 1.0 - smoothstep(0.12, 0.17, edge), ring = exp(-pow((edge - 0.38) / 0.2, 2.0));
+    float hole = 1.0 - smoothstep(0.12, 0.17, edge), ring = bell((edge - 0.38) / 0.2);
     shown = max(hole, ring * 0.75);
     tone *= mix(0.7, 0.15, hole);
   }

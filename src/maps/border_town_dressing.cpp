@@ -5,7 +5,7 @@
 #include "maps/border_town.hpp"
 #include "maps/finishes.hpp"
 #include "settings/graphics.hpp"
-#include "vehicle/model/visual_batches.hpp"
+#include "vehicle/model/paint/visual_batches.hpp"
 #include "world/horizon.hpp"
 
 namespace tess {

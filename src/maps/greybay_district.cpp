@@ -5,7 +5,7 @@
 #include "ground/ground.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
-#include "vehicle/model/visual_batches.hpp"
+#include "vehicle/model/paint/visual_batches.hpp"
 #include "world/horizon.hpp"
 
 namespace tess {

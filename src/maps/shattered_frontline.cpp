@@ -9,7 +9,7 @@
 #include "maps/finishes.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
-#include "vehicle/model/visual_batches.hpp"
+#include "vehicle/model/paint/visual_batches.hpp"
 #include "world/horizon.hpp"
 #include "world/terrain.hpp"
 

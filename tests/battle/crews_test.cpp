@@ -191,6 +191,39 @@ TEST_F(CrewsTest, FindTheGapInAWallAndNoWayIntoAClosedYard) {
   EXPECT_EQ(from, Vec3(40, 0, -60));
 }
 
+// No battle, no crew: only he, his vehicle and a wall across the straight way.
+TEST_F(CrewsTest, ADriverAloneGoesRoundAWallArrivesAndTurnsToAPoint) {
+  Vehicle& tank = place(members[0], {0, 0, 40});
+  field.tree.add<StaticBody>("Wall").add_shape(Shape::box({40, 2, 1}), at({0, 1, 0}));
+  ground.survey(map);
+  Random chance(5);
+  Driver driver({.tank = tank, .map = map, .ground = ground, .chance = chance});
+  driver.health = Drivetrain::of(tank);
+  const Vec3 goal(0, 0, -40);
+  double now = 0;
+  const auto until = [&](double seconds, const auto& done) {
+    for (const double end = now + seconds; now < end; now += SceneTree::STEP) {
+      driver.look(now);
+      if (done()) return true;
+      field.tree.frame(SceneTree::STEP);
+    }
+    return false;
+  };
+  bool stuck = false;
+  EXPECT_TRUE(until(60,
+                    [&] {
+                      stuck |= driver.stuck();
+                      return driver.drive_to({goal}, SceneTree::STEP) == Driver::ARRIVED;
+                    }))
+      << tank.world_position().x << ' ' << tank.world_position().z;
+  EXPECT_TRUE(driver.arrived(goal));
+  EXPECT_FALSE(stuck);
+
+  const Vec3 aside = tank.world_position() + tank.world().basis[0] * 50.0;
+  EXPECT_TRUE(until(20, [&] { return !driver.face(aside); }));
+  EXPECT_GT(dot(-tank.world().basis[2], normalized(aside - tank.world_position())), 0.99);
+}
+
 TEST(TacticsTest, ReportsLastAndCommitmentsSpreadTheFire) {
   Tactics tactics;
   Contact contact{.number = 4, .combat_id = 9, .time = 10};

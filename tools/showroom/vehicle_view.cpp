@@ -1,6 +1,6 @@
 #include "showroom/vehicle_view.hpp"
 
-#include "vehicle/model/shell_light.hpp"
+#include "vehicle/model/paint/shell_light.hpp"
 
 namespace tess {
 

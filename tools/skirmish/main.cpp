@@ -127,12 +127,13 @@ class Idlers {
     state.act = act;
     const Vehicle& tank = pilot.tank;
     const Vec3 at = tank.world_position(), ahead = -tank.world().basis[2];
-    const Vec3 next = pilot.next_waypoint < pilot.route.size() ? pilot.route[pilot.next_waypoint] : at;
+    const Route& route = pilot.driver.route;
+    const Vec3 next = route.next < route.corners.size() ? route.corners[route.next] : at;
     const std::string line = Text::format(
         "%6.1f %-8s %6.1f %6.1f towards %4.0f°, %+5.1f km/h, steers %+.2f %+.2f to %4.0f %4.0f (%d/%d) for "
         "%4.0f %4.0f  %s\n",
         now, pilot.member.name, at.x, at.z, degrees(std::atan2(ahead.x, -ahead.z)), tank.speed_kph,
-        tank.controls.x, tank.controls.y, next.x, next.z, int(pilot.next_waypoint), int(pilot.route.size()),
+        tank.controls.x, tank.controls.y, next.x, next.z, int(route.next), int(route.corners.size()),
         pilot.movement_goal.x, pilot.movement_goal.z, act);
     if (trace_) {
       std::fputs(line.c_str(), stdout);

@@ -3,7 +3,7 @@
 #include "engine/render/camera.hpp"
 #include "pages.hpp"
 #include "vehicle/compiler/compiler.hpp"
-#include "vehicle/model/shell_light.hpp"
+#include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {

@@ -6,15 +6,15 @@
 #include "engine/ui/text_node.hpp"
 #include "pages.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
-#include "vehicle/model/assets.hpp"
-#include "vehicle/model/autocannon_model.hpp"
-#include "vehicle/model/autoloader_model.hpp"
-#include "vehicle/model/exhaust.hpp"
-#include "vehicle/model/gun_model.hpp"
-#include "vehicle/model/machine_gun_model.hpp"
-#include "vehicle/model/powertrain_art.hpp"
-#include "vehicle/model/reactive_art.hpp"
-#include "vehicle/model/track_wheel_art.hpp"
+#include "vehicle/model/armor/reactive_art.hpp"
+#include "vehicle/model/guns/assets.hpp"
+#include "vehicle/model/guns/autocannon_art.hpp"
+#include "vehicle/model/guns/gun_art.hpp"
+#include "vehicle/model/guns/machine_gun_art.hpp"
+#include "vehicle/model/inside/autoloader_art.hpp"
+#include "vehicle/model/inside/powertrain_art.hpp"
+#include "vehicle/model/outfit/exhaust_art.hpp"
+#include "vehicle/model/running/track_wheel_art.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/running/power.hpp"
@@ -54,14 +54,14 @@ Dict main_gun(int profile, GunFamily family = GunFamily::RIFLED, double mm = 75,
 // The barrel, with breech and recoil gear in their places.
 void whole_gun(Node3D& root, const Dict& gun) {
   const Metals paints = metals();
-  GunVisual::barrel(root.add<Node3D>("Slide"), gun, {}, paints);
+  GunArt::barrel(root.add<Node3D>("Slide"), gun, {}, paints);
   const Design::GunPieces pieces = Design::weapon_parts(gun, {});
   auto& breech = root.add<Node3D>("Breech");
   breech.set_position(pieces.breech.center);
-  GunVisual::breech(breech, pieces.breech, paints);
+  GunArt::breech(breech, pieces.breech, paints);
   auto& cradle = root.add<Node3D>("Cradle");
   cradle.set_position(pieces.recoil_unit.center);
-  GunVisual::recuperator(cradle, pieces.recoil_unit, paints);
+  GunArt::recuperator(cradle, pieces.recoil_unit, paints);
 }
 
 std::vector<Exhibited> guns() {
@@ -79,16 +79,16 @@ std::vector<Exhibited> guns() {
 std::vector<Exhibited> muzzles() {
   std::vector<Exhibited> all;
   for (int pattern = 0; pattern < 7; ++pattern) {
-    for (int device = GunVisual::NO_BRAKE; device <= GunVisual::RING_OF_PORTS; ++device) {
+    for (int device = GunArt::NO_BRAKE; device <= GunArt::RING_OF_PORTS; ++device) {
       Dict gun = pattern < 5
                      ? main_gun(pattern)
                      : main_gun(0, pattern == 5 ? GunFamily::SMOOTHBORE : GunFamily::HOWITZER, 105, 30);
       gun.set("muzzle_device", double(device));
       const std::string name = pattern < 5 ? std::string(Arms::PATTERNS[pattern].name)
                                            : std::string(Arms::FAMILY_NAMES[pattern - 4]);
-      all.push_back({name + " " + std::string(GunVisual::MUZZLE_DEVICES[device]), [gun](Node3D& root) {
+      all.push_back({name + " " + std::string(GunArt::MUZZLE_DEVICES[device]), [gun](Node3D& root) {
                        // The last half metre alone.
-                       GunVisual::barrel(root.add<Node3D>("Slide"), gun, {}, metals());
+                       GunArt::barrel(root.add<Node3D>("Slide"), gun, {}, metals());
                        const double cut = 0.5 - Arms::barrel_length(gun);
                        for (MeshNode* node : root.below<MeshNode>()) {
                          const Box box = transformed(node->bounds(), node->relative_to(root));
@@ -108,8 +108,8 @@ std::vector<Exhibited> breeches() {
                        Dict gun = main_gun(0);
                        gun.set("breech_variant", double(style));
                        const Design::GunPiece piece = Design::weapon_parts(gun, {}).breech;
-                       const GunVisual::Breech made = GunVisual::breech(root, piece, metals());
-                       made.action->set_pose(GunVisual::breech_travel(made.style, made.size, open));
+                       const GunArt::Breech made = GunArt::breech(root, piece, metals());
+                       made.action->set_pose(GunArt::breech_travel(made.style, made.size, open));
                      }});
     }
   }
@@ -117,25 +117,21 @@ std::vector<Exhibited> breeches() {
     all.push_back({std::string(Arms::RECUPERATORS[style]), [=](Node3D& root) {
                      Dict gun = main_gun(0);
                      gun.set("recoil_unit_variant", double(style));
-                     GunVisual::recuperator(root, Design::weapon_parts(gun, {}).recoil_unit, metals());
+                     GunArt::recuperator(root, Design::weapon_parts(gun, {}).recoil_unit, metals());
                    }});
   }
   for (const GunFamily family : {GunFamily::SMOOTHBORE, GunFamily::HOWITZER}) {
     const Design::GunPieces pieces = Design::weapon_parts(main_gun(0, family, 105, 30), {});
     const std::string name(Arms::FAMILY_NAMES[int(family)]);
-    all.push_back({name + " 炮闩", [=](Node3D& root) { GunVisual::breech(root, pieces.breech, metals()); }});
-    all.push_back({name + " 后坐机",
-                   [=](Node3D& root) { GunVisual::recuperator(root, pieces.recoil_unit, metals()); }});
+    all.push_back({name + " 炮闩", [=](Node3D& root) { GunArt::breech(root, pieces.breech, metals()); }});
+    all.push_back(
+        {name + " 后坐机", [=](Node3D& root) { GunArt::recuperator(root, pieces.recoil_unit, metals()); }});
   }
   all.push_back({"榴弹炮座", [](Node3D& root) {
-                   GunVisual::howitzer_pedestal(root, main_gun(0, GunFamily::HOWITZER, 105, 23), metals());
+                   GunArt::howitzer_pedestal(root, main_gun(0, GunFamily::HOWITZER, 105, 23), metals());
                  }});
-  all.push_back({"方向机", [](Node3D& root) {
-                   GunVisual::traverse_motor(root, {0.24, 0.2, 0.26}, metals());
-                 }});
-  all.push_back({"高低机", [](Node3D& root) {
-                   GunVisual::elevation_motor(root, {0.21, 0.2, 0.24}, metals());
-                 }});
+  all.push_back({"方向机", [](Node3D& root) { GunArt::traverse_motor(root, {0.24, 0.2, 0.26}, metals()); }});
+  all.push_back({"高低机", [](Node3D& root) { GunArt::elevation_motor(root, {0.21, 0.2, 0.24}, metals()); }});
   return all;
 }
 
@@ -150,7 +146,7 @@ std::vector<Exhibited> autocannons() {
       all.push_back(
           {std::string(Auto::PATTERNS[pattern]) + " " + std::string(Auto::FEEDS[feed]), [gun](Node3D& root) {
              const std::array<int, 2> rounds{Auto::capacity(gun), Auto::capacity(gun)};
-             AutoVisual::build(gun, root, root, root, rounds, metals());
+             AutocannonArt::build(gun, root, root, root, rounds, metals());
            }});
     }
   }
@@ -169,8 +165,8 @@ std::vector<Exhibited> machine_guns() {
       all.push_back({std::string(MG::MODELS[model].name) + " " + place, [=](Node3D& root) {
                        auto& yaw = root.add<Node3D>("Yaw");
                        if (mount == 4)
-                         MachineVisual::cupola_bracket(gun, root, yaw, {0, -0.3, 0.3}, metals());
-                       MachineVisual::build(gun, {root, yaw, yaw, mount == 4}, 120, metals());
+                         MachineGunArt::cupola_bracket(gun, root, yaw, {0, -0.3, 0.3}, metals());
+                       MachineGunArt::build(gun, {root, yaw, yaw, mount == 4}, 120, metals());
                      }});
     }
   }
@@ -191,10 +187,10 @@ std::vector<Exhibited> devices() {
   for (const bool compact : {false, true}) {
     const std::string detail = compact ? " 战斗" : "";
     all.push_back({"转盘装弹机" + detail, [=](Node3D& root) {
-                     LoaderArt::build(root, ModuleKind::CAROUSEL_LOADER, {1.3, 0.34, 1.3}, compact);
+                     AutoloaderArt::build(root, ModuleKind::CAROUSEL_LOADER, {1.3, 0.34, 1.3}, compact);
                    }});
     all.push_back({"尾舱装弹机" + detail, [=](Node3D& root) {
-                     LoaderArt::build(root, ModuleKind::BUSTLE_LOADER, {0.9, 0.4, 0.9}, compact);
+                     AutoloaderArt::build(root, ModuleKind::BUSTLE_LOADER, {0.9, 0.4, 0.9}, compact);
                    }});
   }
   return all;
@@ -205,8 +201,9 @@ std::vector<Exhibited> tiles() {
   const auto add = [&](int model, int skin, const char* name) {
     for (const bool spent : {false, true}) {
       all.push_back(
-          {std::string(ERA::MODELS[model].asset_id) + " " + name + (spent ? " 用过" : ""),
-           [=](Node3D& root) { ERAArt::draw(root, {.model = model, .skin = skin, .spent = spent}, {}); }});
+          {std::string(ERA::MODELS[model].asset_id) + " " + name + (spent ? " 用过" : ""), [=](Node3D& root) {
+             ReactiveArt::draw(root, {.model = model, .skin = skin, .spent = spent}, {});
+           }});
     }
   };
   for (int model = 0; model < int(ERA::MODELS.size()); ++model) add(model, 0, "");
@@ -221,7 +218,7 @@ std::vector<Exhibited> wheels() {
   for (const TrackWheelCatalog::Model& model : TrackWheelCatalog::MODELS) {
     all.push_back({std::string(model.id), [&model](Node3D& root) {
                      const Dict record{{"model", model.id}};
-                     Geometry::mesh(root, "Wheel", WheelArt::mesh_for(record), {})
+                     Geometry::mesh(root, "Wheel", TrackWheelArt::mesh_for(record), {})
                          .set_scale({model.width, model.radius, model.radius});
                    }});
   }
@@ -231,7 +228,7 @@ std::vector<Exhibited> wheels() {
         {Text::format("RW11 %.2f", share), [=](Node3D& root) {
            const Dict record{
                {"model", "RW11"}, {"disc_layout", "twin"}, {"gap", share}, {"rubber", share * 2.4}};
-           Geometry::mesh(root, "Wheel", WheelArt::mesh_for(record), {}).set_scale({0.4, 0.35, 0.35});
+           Geometry::mesh(root, "Wheel", TrackWheelArt::mesh_for(record), {}).set_scale({0.4, 0.35, 0.35});
          }});
   }
   return all;
@@ -240,7 +237,7 @@ std::vector<Exhibited> wheels() {
 std::vector<Exhibited> powertrain() {
   std::vector<Exhibited> all;
   const auto add = [&](const std::string& name, const Dict& part, const Vec3& size) {
-    all.push_back({name, [=](Node3D& root) { PowerArt::build(root, part, size); }});
+    all.push_back({name, [=](Node3D& root) { PowertrainArt::build(root, part, size); }});
   };
   for (const std::string_view family : Power::ENGINE_KEYS) {
     for (const bool diesel : {false, true}) {

@@ -6,8 +6,8 @@
 #include "showroom/scene.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/design/livery_catalog.hpp"
-#include "vehicle/model/livery_art.hpp"
-#include "vehicle/model/visual_batches.hpp"
+#include "vehicle/model/paint/livery_art.hpp"
+#include "vehicle/model/paint/visual_batches.hpp"
 
 namespace tess {
 

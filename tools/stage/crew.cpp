@@ -4,7 +4,7 @@
 #include "pages.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/crew/crew_languages.hpp"
-#include "vehicle/model/crew_figure.hpp"
+#include "vehicle/model/inside/crew_figure.hpp"
 
 namespace tess {
 

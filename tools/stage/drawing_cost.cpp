@@ -14,7 +14,7 @@
 #include "showroom/vehicle_view.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/samples.hpp"
-#include "vehicle/model/shell_light.hpp"
+#include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/simulation/vehicle.hpp"
 
 namespace tess {

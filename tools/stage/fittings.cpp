@@ -4,10 +4,10 @@
 #include "pages.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
-#include "vehicle/model/accessory_art.hpp"
-#include "vehicle/model/decoration_art.hpp"
-#include "vehicle/model/hatch_art.hpp"
-#include "vehicle/model/interior_art.hpp"
+#include "vehicle/model/inside/interior_art.hpp"
+#include "vehicle/model/outfit/accessory_art.hpp"
+#include "vehicle/model/outfit/decoration_art.hpp"
+#include "vehicle/model/outfit/hatch_art.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 
 namespace tess {

@@ -8,7 +8,7 @@
 #include "shapes/geometry.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/design/livery_catalog.hpp"
-#include "vehicle/model/shell_light.hpp"
+#include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {

@@ -7,7 +7,7 @@
 #include "pages.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/compiler/compiler.hpp"
-#include "vehicle/model/shell_light.hpp"
+#include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/simulation/vehicle.hpp"
 
 namespace tess {

@@ -11,14 +11,64 @@ namespace tess {
 
 namespace {
 
-constexpr double SELECTION_SECONDS = 0.56;
-constexpr double GUN_REACH = 232, AUTO_REACH = 142, MACHINE_GUN_REACH = 82;  // m
-constexpr const char* NO_WEAPON = "无可用武器、乘员或弹药";
+// How often he chooses a weapon, and where to aim, in s: slow ones less often
+constexpr double SELECTION_SECONDS = 0.56, SOLUTION_SECONDS = 0.23, SOLUTION_REACTION = 0.08;
 
+// Which gun: the one with the most points
+constexpr double FOR_CALIBER = 0.22;                      // for each mm
+constexpr double FOR_ROUND = 0.65, FOR_ROUNDS_MOST = 13;  // left
+constexpr double FOR_SAME = 12;                           // that he uses already
+constexpr double FOR_AUTO_SMALL = 20, FOR_AUTO = -10;     // an autocannon, against the first of these
+constexpr double SMALL_NEAR = 62, SMALL_WIDTH = 3.1;      // m: near and narrow targets
+constexpr double FOR_SPEED = 0.065, FAR = 95;             // for each m/s of its rounds, beyond so many m
+constexpr double FOR_RELOADING = -2, FOR_RELOADING_MOST = -15;  // for each s
+
+// Which round
+constexpr double COMPACT_WIDTH = 2.55;  // m: narrower targets have thin armour
+constexpr double FLANK_WIDTH = 3.12;    // m: narrower ones have thin sides
+constexpr double SIDE = 0.5;            // cosine to his front: he shows his side
+constexpr int CHANGES = 2;              // rounds that bounced: now for thick armour
+constexpr double TOO_LATE = 0.3;        // s until it is loaded: another one takes longer
+
+// How far he fires, in m, and how long a round may fly, in s
+constexpr double GUN_REACH = 232, AUTO_REACH = 142, MACHINE_GUN_REACH = 82;
+constexpr double GUN_FLIGHT = 1.22, AUTO_FLIGHT = 0.96, MACHINE_GUN_FLIGHT = 0.76;
+constexpr double FLIGHT_BY_SKILL[]{0.84, 1.19};                         // times
+constexpr double FLIGHT_WIDTH = 2.95, FLIGHT_BY_WIDTH[]{0.74, 1.12};    // m; of the target, times
+constexpr double FLIGHT_BLUNT = 0.94, FLIGHT_BY_CALIBER[]{0.92, 1.05};  // times, the second up to 100 mm
+constexpr double STARTING_REACH[]{58, 92};  // while they leave their start, by attack
+constexpr double STEEPEST = 0.17;           // above the line of sight, a metre
+
+// How far off he aims
+constexpr double ERROR_A_METRE = 0.0066, ERROR_MOST = 1.4;  // m
+constexpr double ERROR_BY_SKILL[]{1.18, 0.53};              // times
+constexpr double ERROR_LASER = 0.68, ERROR_RANGED = 0.86;   // times, with a rangefinder
+constexpr double ERROR_UPWARD = 0.55;                       // of that sideways
+constexpr double ERROR_MOVING = 0.1;                        // times more for each m/s of his own
+constexpr double ERROR_HASTE = 0.5;                         // times more under fire
+constexpr double ERROR_BLIND = 1.5;                         // times more without a sight
+constexpr double LEARNS = 0.6;                              // of the error after a miss
 // It takes a gunner some seconds to get the measure of a new target, so his first rounds may miss.
 constexpr double SETTLING_SECONDS = 10;
 constexpr double NEW_TARGET = 8;  // times the error that he has later
 constexpr double MISLED = 0.35;   // share of the lead
+
+// What a shot is worth, 0 … 1
+constexpr double BEST = 1.04, WORSE_FAR = 0.47;                 // close by; less at the farthest
+constexpr double WORSE_MOVING = 0.22;                           // less at a target that does …
+constexpr double FAST = 18;                                     // … so many m/s
+constexpr double USUAL_WIDTH = 3, WORTH_BY_WIDTH[]{0.68, 1.2};  // m; of the target, times
+constexpr double WORTH_BY_CLARITY[]{0.72, 1.0}, WORTH_BY_SKILL[]{0.82, 1.08};  // times
+constexpr double WORSE_DRIVING = 0.045, WORSE_DRIVING_MOST = 0.38;             // less for each m/s of his own
+constexpr double WORTH_NEAR = 0.35, WORTH_FAR = 0.45, NEAR = 36;               // that he fires for; m
+
+// The trigger
+constexpr double GLIMPSE_NEAR = 42;                                     // m, where a first glimpse is enough
+constexpr double TOLERANCE_WIDTHS = 0.37, TOLERANCES[]{0.0045, 0.034};  // of the target; rad
+constexpr double STEADY_SECONDS[]{0.26, 0.09};                          // on the target, by skill
+constexpr double PAUSE_SECONDS[]{0.21, 0.1};                            // between shots, by temperament
+
+constexpr const char* NO_WEAPON = "无可用武器、乘员或弹药";
 
 // Of a vehicle, about twice as long as wide, across a line that has `right` to its right.
 double half_outline(double width, const Vec3& heading, const Vec3& right) {
@@ -79,7 +129,7 @@ void AiFireControl::record_outcome(bool hit, bool penetrated) {
     if (fired_.enemy) fired_.enemy->note_hit(fired_.place, fired_.kind, penetrated);
   } else {
     failures = std::min(4, failures + 1);
-    aim_bias_ *= 0.6;
+    aim_bias_ *= LEARNS;
   }
   next_solution_ = 0;
 }
@@ -100,7 +150,7 @@ void AiFireControl::assess(Vehicle& tank, const Contact* contact, const Temperam
     return;
   }
   if (sight.now >= next_solution_ || contact->combat_id != solved_target_) {
-    next_solution_ = sight.now + 0.23 + 0.08 * crew.reaction + solve_stagger;
+    next_solution_ = sight.now + SOLUTION_SECONDS + SOLUTION_REACTION * crew.reaction + solve_stagger;
     solve(tank, *contact, crew, opening, sight);
   }
   if (solution_) tank.aim_target = *solution_;
@@ -114,12 +164,14 @@ int AiFireControl::best_gun(const Vehicle& tank, const Contact* target) const {
   for (const WeaponState& gun : tank.gunnery.states) {
     const int rounds = useful_rounds(gun);
     if (gun.machine_gun() || rounds == 0 || !tank.gunnery.gun_failure(gun.id).empty()) continue;
-    double score = 0.22 * gun.gun.real("size") + std::min(13.0, 0.65 * rounds) + (gun.id == weapon ? 12 : 0);
+    double score = FOR_CALIBER * gun.gun.real("size") + std::min(FOR_ROUNDS_MOST, FOR_ROUND * rounds) +
+                   (gun.id == weapon ? FOR_SAME : 0);
     if (target) {
-      if (gun.automatic()) score += target->distance < 62 && target->width < 3.1 ? 20 : -10;
-      if (target->distance > 95) score += 0.065 * gun.stats->speed;
+      if (gun.automatic())
+        score += target->distance < SMALL_NEAR && target->width < SMALL_WIDTH ? FOR_AUTO_SMALL : FOR_AUTO;
+      if (target->distance > FAR) score += FOR_SPEED * gun.stats->speed;
     }
-    score -= std::min(15.0, 2 * gun.cooldown);
+    score += std::max(FOR_RELOADING_MOST, FOR_RELOADING * gun.cooldown);
     if (score <= most) continue;
     most = score;
     best = gun.id;
@@ -159,12 +211,12 @@ void AiFireControl::open_cupola(Vehicle& tank) const {
 
 void AiFireControl::select_ammo(Vehicle& tank, const Contact& target) {
   const WeaponState* gun = tank.gunnery.current_weapon();
-  if (!gun || (gun->cooldown > 0.3 && gun->kind != SMOKE && gun->stock.count(gun->kind) > 0)) return;
+  if (!gun || (gun->cooldown > TOO_LATE && gun->kind != SMOKE && gun->stock.count(gun->kind) > 0)) return;
   const Vec3 way = normalized(tank.world_position() - target.center);
-  const bool side = std::abs(dot(target.heading, way)) < 0.5, bounces = deflections >= 2;
-  const auto& order = target.width < 2.55 && !bounces           ? COMPACT
-                      : side && target.width < 3.12 && !bounces ? FLANK
-                                                                : USUAL;
+  const bool side = std::abs(dot(target.heading, way)) < SIDE, bounces = deflections >= CHANGES;
+  const auto& order = target.width < COMPACT_WIDTH && !bounces         ? COMPACT
+                      : side && target.width < FLANK_WIDTH && !bounces ? FLANK
+                                                                       : USUAL;
   const Experience& enemy = experience(tank, target);
   auto trusted = order;  // the last one stays the last resort
   std::ranges::stable_sort(trusted.begin(), trusted.end() - 1, {},
@@ -176,7 +228,7 @@ void AiFireControl::select_ammo(Vehicle& tank, const Contact& target) {
 
 Experience& AiFireControl::experience(const Vehicle& tank, const Contact& target) {
   const double facing = dot(target.heading, normalized(tank.world_position() - target.center));
-  return known_[{target.combat_id, facing > 0.5 ? 1 : facing < -0.5 ? -1 : 0}];
+  return known_[{target.combat_id, facing > SIDE ? 1 : facing < -SIDE ? -1 : 0}];
 }
 
 bool AiFireControl::uses_machine_gun(const Vehicle& tank) const {
@@ -223,11 +275,13 @@ AiFireControl::Envelope AiFireControl::envelope(const Vehicle& tank, const Round
   const WeaponState* gun = tank.gunnery.state(weapon);
   const bool automatic = !machine && gun && gun->automatic();
   const bool blunt = round.kind == HE || round.kind == HESH;
-  const double time = (machine     ? 0.76
-                       : automatic ? 0.96
-                                   : 1.22) *
-                      lerp(0.84, 1.19, crew.skill) * clamp(target.width / 2.95, 0.74, 1.12) *
-                      (blunt ? 0.94 : 1) * lerp(0.92, 1.05, clamp(round.caliber / 100, 0, 1));
+  const double time = (machine     ? MACHINE_GUN_FLIGHT
+                       : automatic ? AUTO_FLIGHT
+                                   : GUN_FLIGHT) *
+                      lerp(FLIGHT_BY_SKILL[0], FLIGHT_BY_SKILL[1], crew.skill) *
+                      clamp(target.width / FLIGHT_WIDTH, FLIGHT_BY_WIDTH[0], FLIGHT_BY_WIDTH[1]) *
+                      (blunt ? FLIGHT_BLUNT : 1) *
+                      lerp(FLIGHT_BY_CALIBER[0], FLIGHT_BY_CALIBER[1], clamp(round.caliber / 100, 0, 1));
   const double flown = round.drag <= 0.00001 ? round.speed * time
                                              : round.speed * (1 - std::exp(-round.drag * time)) / round.drag;
   return {std::min(flown, machine ? MACHINE_GUN_REACH : automatic ? AUTO_REACH : GUN_REACH), time};
@@ -251,7 +305,7 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
   reach = limit.reach;
   check_limits(tank, way);
   solution_ = target.point;
-  if (opening && gap > lerp(58, 92, crew.attack)) {
+  if (opening && gap > lerp(STARTING_REACH[0], STARTING_REACH[1], crew.attack)) {
     reason = "驶离出生区，保留远距离弹药";
     return;
   }
@@ -277,7 +331,7 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
       launch = second;
   }
   const Vec3 direction = launch ? normalized(launch->velocity) : ahead;
-  if (!launch || launch->time > limit.time || direction.y > ahead.y + 0.17) {
+  if (!launch || launch->time > limit.time || direction.y > ahead.y + STEEPEST) {
     reason = "飞行时间或仰角超出直射条件";
     return;
   }
@@ -288,10 +342,11 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
     reason = heading_problem ? "需要转动车体" : "目标超出可用高低射界";
     return;
   }
-  const double motion = clamp(length(target.velocity) / 18, 0, 1);
-  quality = clamp((1.04 - 0.47 * std::pow(launch->time / limit.time, 1.3) - 0.22 * motion) *
-                      clamp(target.width / 3, 0.68, 1.2) * lerp(0.72, 1.0, target.clarity) *
-                      lerp(0.82, 1.08, crew.skill),
+  const double motion = clamp(length(target.velocity) / FAST, 0, 1);
+  quality = clamp((BEST - WORSE_FAR * std::pow(launch->time / limit.time, 1.3) - WORSE_MOVING * motion) *
+                      clamp(target.width / USUAL_WIDTH, WORTH_BY_WIDTH[0], WORTH_BY_WIDTH[1]) *
+                      lerp(WORTH_BY_CLARITY[0], WORTH_BY_CLARITY[1], target.clarity) *
+                      lerp(WORTH_BY_SKILL[0], WORTH_BY_SKILL[1], crew.skill),
                   0, 1);
   flight = launch->time;
   reason = "寻找合适的射击机会";
@@ -322,17 +377,18 @@ Vec3 AiFireControl::misjudged(Vehicle& tank, const Contact& target, const Vec3& 
             .empty()) {
       const double precision = ranger->stats.precision / std::max(0.4, ranger->health);
       measured = std::max(1.0, std::round(gap / precision) * precision);
-      gain = ranger->laser ? 0.68 : 0.86;
+      gain = ranger->laser ? ERROR_LASER : ERROR_RANGED;
     }
   }
-  const double steady = std::min(1.4, 0.0066 * gap) * lerp(1.18, 0.53, crew.skill) * gain;
+  const double steady = std::min(ERROR_MOST, ERROR_A_METRE * gap) *
+                        lerp(ERROR_BY_SKILL[0], ERROR_BY_SKILL[1], crew.skill) * gain;
   // That is how well he does at rest and once he has the measure of his target.
-  const double haste = 1 + 0.1 * std::abs(tank.speed_kph) / 3.6 + (sight.under_fire ? 0.5 : 0) +
-                       (sees_through_sight(tank) ? 0 : 1.5);
+  const double haste = 1 + ERROR_MOVING * std::abs(tank.speed_kph) / 3.6 +
+                       (sight.under_fire ? ERROR_HASTE : 0) + (sees_through_sight(tank) ? 0 : ERROR_BLIND);
   const Vec2 error = steady * (aim_bias_ * (haste + NEW_TARGET * unsure) + wobble_ * haste);
   error_ = std::max(std::abs(error.x), steady);
   const Vec3 ahead = way / std::max(gap, 1e-6), right = normalized(cross(ahead, UP));
-  return ahead * measured + right * error.x + UP * (error.y * 0.55);
+  return ahead * measured + right * error.x + UP * (error.y * ERROR_UPWARD);
 }
 
 // A gun without any sight has open ones, which don't break.
@@ -446,12 +502,13 @@ bool AiFireControl::fire_when_ready(Vehicle& tank, const Contact& target, const 
                                     double react_at, bool can_engage, const Sight& sight) {
   allowed = false;
   if (weapon == NONE) return refuse({});
-  if (sight.now < react_at || (target.samples < 2 && target.distance > 42))
+  if (sight.now < react_at || (target.samples < 2 && target.distance > GLIMPSE_NEAR))
     return refuse("正在确认目标", true);
   if (flight <= 0 || !blocked.empty()) return refuse({});
   if (!can_engage) return refuse("当前优先机动或作业");
   const double own_speed = std::abs(tank.speed_kph) / 3.6;
-  if (quality - clamp(0.045 * own_speed, 0, 0.38) < (target.distance < 36 ? 0.35 : 0.45))
+  if (quality - clamp(WORSE_DRIVING * own_speed, 0, WORSE_DRIVING_MOST) <
+      (target.distance < NEAR ? WORTH_NEAR : WORTH_FAR))
     return refuse("瞄准机会不足，等待减速或换位");
   if (const std::string wait = not_ready(tank); !wait.empty()) return refuse(wait, true);
 
@@ -465,18 +522,20 @@ bool AiFireControl::fire_when_ready(Vehicle& tank, const Contact& target, const 
     direction = -normalized(marker.world().basis[2]);
   }
   const double tolerance =
-      clamp(0.37 * target.width / std::max(10.0, distance(muzzle, target.point)), 0.0045, 0.034);
+      clamp(TOLERANCE_WIDTHS * target.width / std::max(10.0, distance(muzzle, target.point)), TOLERANCES[0],
+            TOLERANCES[1]);
   const double off = std::acos(clamp(dot(direction, normalized(*solution_ - muzzle)), -1, 1));
   if (off > tolerance) return refuse("炮口尚未对准");
   if (settled_since_ < 0) settled_since_ = sight.now;
-  if (sight.now - settled_since_ < lerp(0.26, 0.09, crew.skill) || sight.now < next_attempt_)
+  if (sight.now - settled_since_ < lerp(STEADY_SECONDS[0], STEADY_SECONDS[1], crew.skill) ||
+      sight.now < next_attempt_)
     return refuse("正在完成瞄准", true);
   if (const std::string_view found = obstruction(tank, target, *round, muzzle, sight); !found.empty()) {
     blocked = found;
     return refuse(found);
   }
 
-  next_attempt_ = sight.now + lerp(0.21, 0.1, crew.burst);
+  next_attempt_ = sight.now + lerp(PAUSE_SECONDS[0], PAUSE_SECONDS[1], crew.burst);
   allowed = weapon == BOW_GUN ? tank.gunnery.fire_bow() : tank.gunnery.fire(weapon);
   if (allowed) {
     fired_ = laid_;

@@ -95,7 +95,7 @@ void AiInspector::refresh(const Encounter& battle) {
   }
   const std::string& vehicle = member->slots[std::size_t(member->active_slot)].vehicle->entry.name;
   text_->set_text(head + vehicle + " · " + describe(*pilot));
-  draw_route(battle, pilot->route);
+  draw_route(battle, pilot->driver.route.corners);
 }
 
 std::string AiInspector::describe(const TankAI& pilot) const {
@@ -116,14 +116,11 @@ std::string AiInspector::describe(const TankAI& pilot) const {
   std::string way = "当前位置";
   if (std::isfinite(pilot.movement_goal.x))
     way = Text::format("前往 X %.0f / Z %.0f · 路点 %d/%d", pilot.movement_goal.x, pilot.movement_goal.z,
-                       pilot.next_waypoint, pilot.route.size());
-  const auto drive = [&](int side) {
-    return 100 * (tank.road ? tank.road->drive_health(tank.condition, side)
-                            : tank.tracks->drive_efficiency(tank.condition, side));
-  };
+                       pilot.driver.route.next, pilot.driver.route.corners.size());
   const std::string mobility =
-      Text::format("驱动 %.0f%% / %.0f%% · 转向 %.0f%% · 发动机 %.0f%%", drive(0), drive(1),
-                   100 * (pilot.status ? pilot.status->steer : 1), 100 * tank.plant.condition);
+      Text::format("驱动 %.0f%% / %.0f%% · 转向 %.0f%% · 发动机 %.0f%%", 100 * Drivetrain::side(tank, 0),
+                   100 * Drivetrain::side(tank, 1), 100 * (pilot.status ? pilot.status->steer : 1),
+                   100 * tank.plant.condition);
   const AiFireControl& fire = pilot.fire;
   std::string text = Text::format("%s\n任务 %s · %s\n目标 %s\n开火 %s · %s\n", pilot.profile.name,
                                   pilot.order ? Tactics::name(pilot.order->role) : "待命", pilot.behaviour,

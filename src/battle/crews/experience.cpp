@@ -4,8 +4,16 @@
 
 namespace tess {
 
+namespace {
+
+constexpr int PIERCED = 1, BOUNCED = 2;  // what a hit costs a place and a round: he fights on all the same
+constexpr int PATIENCE = 4;              // so much, until another round is tried
+constexpr int ENOUGH = 3;                // hits in a row that bounce: this round is useless
+
+}  // namespace
+
 void Experience::note_hit(std::size_t place, RoundKind kind, bool penetrated) {
-  const int cost = penetrated ? 1 : 2;
+  const int cost = penetrated ? PIERCED : BOUNCED;
   spent_[place] += cost;
   Record& record = kinds_[kind];
   record.spent += cost;
@@ -17,13 +25,11 @@ std::size_t Experience::place() const {
 }
 
 int Experience::doubts(RoundKind kind) const {
-  constexpr int PATIENCE = 4;  // two rounds that bounce, or four that go through
   const auto record = kinds_.find(kind);
   return record == kinds_.end() ? 0 : record->second.spent / PATIENCE;
 }
 
 bool Experience::useless(RoundKind kind) const {
-  constexpr int ENOUGH = 3;
   const auto record = kinds_.find(kind);
   return record != kinds_.end() && record->second.in_vain >= ENOUGH;
 }

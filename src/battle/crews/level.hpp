@@ -21,4 +21,10 @@ inline double flat_distance(const Vec3& a, const Vec3& b) {
   return length(flat(a - b));
 }
 
+// Radians to the right, seen from above, from one direction to the other.
+inline double bearing(const Vec3& ahead, const Vec3& way) {
+  const Vec3 front = level(ahead), there = level(way);
+  return std::atan2(dot(there, Vec3(-front.z, 0, front.x)), dot(there, front));
+}
+
 }  // namespace tess

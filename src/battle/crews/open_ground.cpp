@@ -18,12 +18,23 @@ constexpr Vec3 ROOM(4.7, HEIGHT, 4.7);   // that a vehicle needs
 constexpr Vec3 AMPLE(7.2, HEIGHT, 7.2);  // to turn in, too
 constexpr double LIFT = 0.4 + HEIGHT / 2, STEEPEST = 0.22, EASY = 0.2;  // m above the ground; rise a metre
 constexpr double UNEVEN = 0.4;  // m above or below the ground around it
+constexpr double TRACK = 1.5;   // m from the middle of a vehicle
+
+// How near it comes to the middle of others, in m
+constexpr double WRECK_BERTH = 2, WRECK_ROOM = 4.5;  // who passes a wreck; who turns beside it
+constexpr double BERTH = 5;                          // who passes anything else
+constexpr double SHORT = 9;                          // m that a way may lead straight through a narrow place
+
+// What makes a way seem longer: so many times through narrow places, up a slope, past each obstacle and
+// between wrecks, which can be pushed
+constexpr double TIGHT = 2.6, STEEP = 8, BLOCKED = 5, WRECKED = 25;
+constexpr double CLIMB = 0.17;  // m up a metre, where a heavy vehicle might get stuck
+
 constexpr int NEIGHBOURS[8][2]{{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
 // Whether neither a hull would hang there on a bank nor its nose dig into a ditch, beneath its
 // middle or its tracks.
 bool even(const Battlefield& map, const Vec2& middle) {
-  constexpr double TRACK = 1.5;  // m from the middle
   constexpr Vec2 WAYS[]{{1, 0}, {0, 1}, {0.7, 0.7}, {0.7, -0.7}};
   for (const Vec2& place : {Vec2(0, 0), Vec2(TRACK, 0), Vec2(-TRACK, 0), Vec2(0, TRACK), Vec2(0, -TRACK)}) {
     const Vec2 at = middle + place;
@@ -111,12 +122,11 @@ void OpenGround::keep_largest_area() {
 }
 
 void OpenGround::place_wrecks(const std::vector<Wreck>& wrecks) {
-  constexpr double BERTH = 2, NEAR = 4.5;  // m to the middle of who passes it, or turns beside it
   if (surveyed_.empty()) return;
   spaces_ = surveyed_;
   for (const Wreck& wreck : wrecks) {
     const Vec3 &at = wreck.pose.origin, ahead = level(wreck.pose.basis[2]), right(-ahead.z, 0, ahead.x);
-    const Vec3 reach(length(wreck.size) / 2 + NEAR);
+    const Vec3 reach(length(wreck.size) / 2 + WRECK_ROOM);
     const Cell low = cell(at - reach), high = cell(at + reach);
     for (int z = std::max(0, low.z); z <= std::min(high.z, depth_ - 1); ++z) {
       for (int x = std::max(0, low.x); x <= std::min(high.x, width_ - 1); ++x) {
@@ -124,7 +134,7 @@ void OpenGround::place_wrecks(const std::vector<Wreck>& wrecks) {
         const Vec3 away = middle(index({x, z})) - at;
         const Vec2 beside = glm::abs(Vec2(dot(away, right), dot(away, ahead))) - wreck.size * 0.5;
         const double gap = length(glm::max(beside, Vec2(0.0)));
-        if (gap < NEAR) space = std::min(space, gap < BERTH ? CLOSED : NARROW);
+        if (gap < WRECK_ROOM) space = std::min(space, gap < WRECK_BERTH ? CLOSED : NARROW);
       }
     }
   }
@@ -160,18 +170,15 @@ bool OpenGround::straight(const Vec3& from, const Vec3& to) const {
 }
 
 int OpenGround::passed(const Vec3& from, const Vec3& to, const std::vector<Vec3>& places) {
-  constexpr double BERTH = 5;  // m
   return int(std::ranges::count_if(places, [&](const Vec3& place) {
     const Vec3 nearest = nearest_on_segment(place, from, to);
     return std::hypot(nearest.x - place.x, nearest.z - place.z) < BERTH;
   }));
 }
 
-// Whether a heavy vehicle might get stuck between two cells because it goes up there.
 bool OpenGround::climbs(int from, int to) const {
-  constexpr double MOST = 0.17;  // m a metre
   const Vec3 way = middle(to) - middle(from);
-  return way.y > MOST * std::hypot(way.x, way.z);
+  return way.y > CLIMB * std::hypot(way.x, way.z);
 }
 
 bool OpenGround::all(Space least, const Vec3& from, const Vec3& to) const {
@@ -212,9 +219,6 @@ int OpenGround::nearest_open(const Vec3& from) const {
 }
 
 std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const std::vector<Vec3>& round) const {
-  // Times the way through narrow places, up a steep slope, past every obstacle and between wrecks,
-  // which can be pushed.
-  constexpr double TIGHT = 2.6, STEEP = 8, BLOCKED = 5, WRECKED = 25;
   if (spaces_.empty()) return {to};
   const int start = nearest_open(from), end = nearest_open(to);
   if (start < 0 || end < 0) return {};
@@ -260,7 +264,6 @@ std::vector<Vec3> OpenGround::way(const Vec3& from, const Vec3& to, const std::v
 // Only where it has to turn: corners are cut in the open, never along a wall.
 std::vector<Vec3> OpenGround::corners(const Vec3& from, const std::vector<Vec3>& cells,
                                       const std::vector<Vec3>& round) const {
-  constexpr double SHORT = 9;  // m through a narrow place
   std::vector<Vec3> turns;
   Vec3 here = from;
   for (std::size_t i = 0; i + 1 < cells.size(); ++i) {

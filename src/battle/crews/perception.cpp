@@ -10,7 +10,21 @@ namespace tess {
 
 namespace {
 
-constexpr double FASTEST = 19;  // m/s that anybody is believed
+// How far it sees, in shares of its crew's reach
+constexpr double FARTHEST = 1.18;                           // whatever speaks for it
+constexpr double USUAL_WIDTH = 3.1, WIDTH[]{0.77, 1.11};    // m; narrow and wide vehicles
+constexpr double MOVES = 6, MOVING = 1.07, RESTING = 0.94;  // km/h; an enemy who does
+constexpr double GUN_SIGHT_REACH = 0.87;
+constexpr Vec2 GUN_SIGHT(31, 27);  // °
+constexpr double GUNNER = 0.08;    // of his skill: he can look through it
+constexpr double BORDER = 0.46;    // less clear at the border of a view than in its middle
+
+// Of an enemy, in m
+constexpr double MIDDLE = 0.28;                    // heights above his middle, where it looks for him first
+constexpr double TURRET = 0.72, NO_TURRET = 0.26;  // above that, where it looks next
+
+constexpr double FASTEST = 19;   // m/s that anybody is believed
+constexpr double BELIEF = 0.68;  // share of a new speed against the old one
 
 // 1 in the middle of the view, 0.54 at its border, 0 beyond.
 double clarity_of(const Transform& eye, const Vec2& angles, const Vec3& point) {
@@ -19,7 +33,7 @@ double clarity_of(const Transform& eye, const Vec2& angles, const Vec3& point) {
   const double bearing = std::abs(std::atan2(seen.x, -seen.z));
   const double elevation = std::abs(std::atan2(seen.y, std::hypot(seen.x, seen.z)));
   const double edge = std::max(bearing / radians(angles.x / 2), elevation / radians(angles.y / 2));
-  return edge <= 1 ? 1 - 0.46 * edge : 0;
+  return edge <= 1 ? 1 - BORDER * edge : 0;
 }
 
 }  // namespace
@@ -36,7 +50,6 @@ double Perception::width(const Vehicle& vehicle) {
 }
 
 std::vector<Perception::View> Perception::views(const Vehicle& observer) {
-  constexpr Vec2 GUN_SIGHT(31, 27);
   std::vector<View> all;
   for (const Duty role : {Duty::DRIVER, Duty::COMMANDER}) {
     for (const Optics::View& view : observer.optics.views(role)) {
@@ -47,8 +60,8 @@ std::vector<Perception::View> Perception::views(const Vehicle& observer) {
   const int gun = guns.sight_weapon();
   const Node3D* muzzle = guns.muzzle_for(gun);
   const WeaponState* weapon = guns.state(gun);
-  if (muzzle && weapon && weapon->gunner > 0.08 && guns.gun_failure(gun).empty())
-    all.push_back({muzzle->world(), GUN_SIGHT, 0.87});
+  if (muzzle && weapon && weapon->gunner > GUNNER && guns.gun_failure(gun).empty())
+    all.push_back({muzzle->world(), GUN_SIGHT, GUN_SIGHT_REACH});
   return all;
 }
 
@@ -72,7 +85,7 @@ Contacts Perception::contacts(Vehicle& observer, const Members& opponents, const
                     .width = width(*vehicle),
                     .height = vehicle->design().dict("hull").real("height")};
     contact.distance = distance(observer.world_position(), contact.center);
-    if (contact.distance > 1.18 * reach || !spot(contact, views, smoke, reach)) continue;
+    if (contact.distance > FARTHEST * reach || !spot(contact, views, smoke, reach)) continue;
 
     const auto known = previous.find(member->number);
     if (known != previous.end() && known->second.combat_id == contact.combat_id &&
@@ -83,7 +96,7 @@ Contacts Perception::contacts(Vehicle& observer, const Members& opponents, const
       if (now > before.time) {
         Vec3 measured = (contact.center - before.center) / (now - before.time);
         if (length(measured) > FASTEST) measured *= FASTEST / length(measured);
-        contact.velocity = glm::mix(before.velocity, measured, 0.68);
+        contact.velocity = glm::mix(before.velocity, measured, BELIEF);
       }
     }
     found[member->number] = contact;
@@ -94,10 +107,10 @@ Contacts Perception::contacts(Vehicle& observer, const Members& opponents, const
 bool Perception::spot(Contact& contact, const std::vector<View>& views, const SmokeField& smoke,
                       double reach) {
   const Vehicle& vehicle = *contact.vehicle;
-  const Vec3 middle = contact.center + vehicle.world().basis[1] * (0.28 * contact.height);
-  const Vec3 high = middle + UP * (vehicle.design().array("turrets").empty() ? 0.26 : 0.72);
-  const double silhouette = clamp(contact.width / 3.1, 0.77, 1.11);
-  const double motion = std::abs(vehicle.speed_kph) > 6 ? 1.07 : 0.94;
+  const Vec3 middle = contact.center + vehicle.world().basis[1] * (MIDDLE * contact.height);
+  const Vec3 high = middle + UP * (vehicle.design().array("turrets").empty() ? NO_TURRET : TURRET);
+  const double silhouette = clamp(contact.width / USUAL_WIDTH, WIDTH[0], WIDTH[1]);
+  const double motion = std::abs(vehicle.speed_kph) > MOVES ? MOVING : RESTING;
   for (const View& view : views) {
     if (contact.distance > reach * view.range * silhouette * motion) continue;
     for (const Vec3& point : {middle, high}) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "battle/crews/drivetrain.hpp"
 #include "battle/crews/level.hpp"
 
 namespace tess {
@@ -20,8 +21,33 @@ const std::array<Temperament, Formation::PROFILES> Tactics::PROFILES{{
 
 namespace {
 
-constexpr double PRESSURE_SECONDS = 4.2, COMMITMENT_SECONDS = 1.15, ORDER_SECONDS = 1.05,
-                 STANDS = 12;  // s that an order does at least
+// How long, in s
+constexpr double PRESSURE_SECONDS = 4.2;     // a vehicle counts as under fire
+constexpr double COMMITMENT_SECONDS = 1.15;  // a crew counts as fighting its target
+constexpr double ORDER_SECONDS = 1.05;       // between two looks at who does what
+constexpr double STANDS = 12;                // an order does at least
+
+// Around the objective, in m
+constexpr double PATROL_REACHED = 10;                   // then on to the next point
+constexpr double URGENT_TICKETS = 240;                  // with fewer a side throws itself on the objective
+constexpr double NEEDS_HELP = 38;                       // who is under fire there, or so far outside
+constexpr double SAME_PLACE = 9;                        // not a new place for every step that somebody takes
+constexpr double BORDER = 4;                            // of the map
+constexpr double HOME_SIDE = 7, HOME_SIDE_SHARE = 0.4;  // from the middle homewards, or of the radius
+constexpr double LEADS_ASIDE = -4, SECOND_ASIDE = 6;    // who takes it, and a second one
+constexpr double COVER_WAY = 0.48, COVER_ASIDE = 10;    // share of the way from home
+constexpr double MATE_NEAR = 95, BEHIND_MATE = 13, BESIDE_MATE = 12;  // who covers stays with a friend
+constexpr double FLANK_OUTSIDE = 9, FLANK_HOMEWARD = 5;               // of the objective's border
+constexpr double FLANK_VIA = 0.29, FLANK_VIA_ASIDE = 26;              // share of the way from home
+
+// Who does what: of those who are left, the one with the most points
+constexpr double FOR_DRIVE = 26, FOR_ENGINE = 14;  // when they are whole
+constexpr double FOR_METRE = -0.14;                // from the objective
+constexpr double FOR_HELPLESS = -65, FOR_FIRE = -34;
+// Who has just turned towards one place would need as long to turn towards another.
+constexpr double FOR_SAME_ROLE = 10, FOR_NEW_ORDER = 45;
+constexpr double FOR_KPH_CAPTURE = 0.19, FOR_KPH_FLANK = 0.22, MOST_KPH = 60;
+constexpr double FOR_ATTACK = 28, FOR_GUARD = 29, FOR_SUPPORT = 34, FOR_ROAM = 38;  // by temperament
 
 bool fights(const EncounterPlan::Member& member) {
   return member.vehicle && !member.vehicle->wrecked();
@@ -99,13 +125,12 @@ void Tactics::update(std::vector<Member>& members, const Battlefield& map, const
 }
 
 void Tactics::patrol(std::vector<Member>& members, const Battlefield& map) {
-  constexpr double REACHED = 10;  // m
   for (const Member& member : members) {
     if (member.player || !fights(member)) continue;
     const auto known = assignments_.find(member.number);
     int step = 0;
     if (known != assignments_.end()) {
-      if (flat_distance(member.vehicle->world_position(), known->second.at) >= REACHED) continue;
+      if (flat_distance(member.vehicle->world_position(), known->second.at) >= PATROL_REACHED) continue;
       step = known->second.step + 1;
     }
     assignments_[member.number] = {
@@ -122,7 +147,6 @@ struct Tactics::Ground {
   bool urgent = false;
 
   Vec3 grounded(const Vec3& point) const {
-    constexpr double BORDER = 4;
     return map.on_ground(map.bounds.grown(-BORDER).clamped({point.x, point.z}));
   }
 };
@@ -148,20 +172,20 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
     }
     const auto pressure = side.pressured.find(member.number);
     if (pressure != side.pressured.end() && pressure->second > rules.elapsed &&
-        flat_distance(at, center) < radius + 38)
+        flat_distance(at, center) < radius + NEEDS_HELP)
       pressed = at;
   }
 
   const Vec3 direction = level(map.spawn_pose(team, 0).origin - center);
-  const Ground ground{
-      .map = map,
-      .center = center,
-      .support = map.support_point(team),
-      .direction = direction,
-      .lateral = cross(UP, direction),
-      .radius = radius,
-      .mate = pressed ? pressed : player,
-      .urgent = rules.contested || rules.draining == team || rules.tickets[std::size_t(team)] < 240};
+  const Ground ground{.map = map,
+                      .center = center,
+                      .support = map.support_point(team),
+                      .direction = direction,
+                      .lateral = cross(UP, direction),
+                      .radius = radius,
+                      .mate = pressed ? pressed : player,
+                      .urgent = rules.contested || rules.draining == team ||
+                                rules.tickets[std::size_t(team)] < URGENT_TICKETS};
   const Role main = rules.owner == team ? Role::DEFEND : Role::CAPTURE;
   std::array roles{main, Role::COVER, Role::FLANK};
   if (ground.urgent) {
@@ -181,8 +205,9 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
     next.since = rules.elapsed;
     if (before != assignments_.end() && before->second.role == role &&
         before->second.vehicle == next.vehicle &&
-        (distance(before->second.at, next.at) <= 9 || rules.elapsed - before->second.since < STANDS)) {
-      next.at = before->second.at;  // not a new place for every step that somebody takes
+        (distance(before->second.at, next.at) <= SAME_PLACE ||
+         rules.elapsed - before->second.since < STANDS)) {
+      next.at = before->second.at;
       next.since = before->second.since;
     }
     assignments_[member.number] = next;
@@ -193,16 +218,17 @@ Tactics::Assignment Tactics::place(const Member& member, Role role, int order, c
   const double lane = member.spawn % 2 == 0 ? -1 : 1;
   Assignment next{.role = role, .vehicle = member.combat_id, .objective_radius = ground.radius};
   if (role == Role::COVER) {
-    next.at = glm::mix(ground.support, ground.center, 0.48) + ground.lateral * (lane * 10);
-    if (ground.mate && flat_distance(*ground.mate, ground.center) <= 95)
-      next.at = *ground.mate + ground.direction * 13.0 + ground.lateral * (lane * 12);
+    next.at = glm::mix(ground.support, ground.center, COVER_WAY) + ground.lateral * (lane * COVER_ASIDE);
+    if (ground.mate && flat_distance(*ground.mate, ground.center) <= MATE_NEAR)
+      next.at = *ground.mate + ground.direction * BEHIND_MATE + ground.lateral * (lane * BESIDE_MATE);
   } else if (role == Role::FLANK) {
-    next.at = ground.center + ground.lateral * (lane * (ground.radius + 9)) + ground.direction * 5.0;
-    next.waypoint =
-        ground.grounded(glm::mix(ground.support, ground.center, 0.29) + ground.lateral * (lane * 26));
+    next.at = ground.center + ground.lateral * (lane * (ground.radius + FLANK_OUTSIDE)) +
+              ground.direction * FLANK_HOMEWARD;
+    next.waypoint = ground.grounded(glm::mix(ground.support, ground.center, FLANK_VIA) +
+                                    ground.lateral * (lane * FLANK_VIA_ASIDE));
   } else {
-    next.at = ground.center + ground.direction * std::min(7.0, 0.4 * ground.radius) +
-              ground.lateral * (order == 1 ? 6.0 : -4.0);
+    next.at = ground.center + ground.direction * std::min(HOME_SIDE, HOME_SIDE_SHARE * ground.radius) +
+              ground.lateral * (order == 1 ? SECOND_ASIDE : LEADS_ASIDE);
   }
   next.at = ground.grounded(next.at);
   return next;
@@ -211,28 +237,26 @@ Tactics::Assignment Tactics::place(const Member& member, Role role, int order, c
 double Tactics::priority(const Member& member, Role role, const Vec3& objective, double time) const {
   const Vehicle& vehicle = *member.vehicle;
   const Temperament& crew = PROFILES[std::size_t(member.profile)];
-  const auto drive = [&](int side) {
-    return vehicle.road ? vehicle.road->drive_health(vehicle.condition, side)
-                        : vehicle.tracks->drive_efficiency(vehicle.condition, side);
-  };
-  double value = 26 * std::min(drive(0), drive(1)) + 14 * vehicle.plant.condition -
-                 0.14 * distance(vehicle.world_position(), objective);
-  if (vehicle.operation_locked() || !vehicle.optics.driver_sees() || !vehicle.plant.can_start()) value -= 65;
-  if (!vehicle.damage.fires.empty()) value -= 34;
+  double value = FOR_DRIVE * std::min(Drivetrain::side(vehicle, 0), Drivetrain::side(vehicle, 1)) +
+                 FOR_ENGINE * vehicle.plant.condition +
+                 FOR_METRE * distance(vehicle.world_position(), objective);
+  if (vehicle.operation_locked() || !vehicle.optics.driver_sees() || !vehicle.plant.can_start())
+    value += FOR_HELPLESS;
+  if (!vehicle.damage.fires.empty()) value += FOR_FIRE;
   const auto now = assignments_.find(member.number);
-  // Who has just turned towards one place would need as long to turn towards another.
   if (now != assignments_.end() && now->second.role == role)
-    value += now->second.vehicle == member.combat_id && time - now->second.since < STANDS ? 45 : 10;
-  const double speed = std::min(60.0, vehicle.report.estimated_kph);
+    value += now->second.vehicle == member.combat_id && time - now->second.since < STANDS ? FOR_NEW_ORDER
+                                                                                          : FOR_SAME_ROLE;
+  const double speed = std::min(MOST_KPH, vehicle.report.estimated_kph);
   switch (role) {
     case Role::CAPTURE:
-      return value + 28 * crew.attack + 0.19 * speed;
+      return value + FOR_ATTACK * crew.attack + FOR_KPH_CAPTURE * speed;
     case Role::DEFEND:
-      return value + 29 * crew.guard;
+      return value + FOR_GUARD * crew.guard;
     case Role::COVER:
-      return value + 34 * crew.support;
+      return value + FOR_SUPPORT * crew.support;
     default:
-      return value + 38 * crew.roam + 0.22 * speed;
+      return value + FOR_ROAM * crew.roam + FOR_KPH_FLANK * speed;
   }
 }
 

@@ -3,10 +3,53 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ground/surfaces.hpp"
-#include "vehicle/running/road_layout.hpp"
+#include "battle/crews/level.hpp"
 
 namespace tess {
+
+namespace {
+
+// What a crew can do, by its temperament and by chance
+constexpr double REACTION_VARIES[]{0.88, 1.13};                // times
+constexpr double SKILL_VARIES = 0.07, SKILL[]{0.4, 0.85};      // more or less; at least and at most
+constexpr double HARDER_REACTION = 0.24, HARDER_SKILL = 0.13;  // better for each step of difficulty
+constexpr double HARDER_SKILLS[]{0.28, 0.97};                  // at least and at most
+
+// How often, in s: each time another while, so that not all of them work in one step
+constexpr double LOOKS[]{0.22, 0.32}, DECIDES[]{0.27, 0.39};
+// How soon it decides anew, in s, after …
+constexpr double NEW_ORDER = 0.05, NEW_ORDER_LANE = 0.025;  // an order; those in outer lanes later
+constexpr double NEW_TARGET = 0.08, LOST_TARGET = 0.09, HIT = 0.07, BLOCKED_SHOT = 0.1;
+
+// Whom to fight: the enemy with the most points
+constexpr double FOR_METRE = -0.27;                          // to him
+constexpr double FOR_AHEAD = 16;                             // when the hull points to him
+constexpr double FOR_DANGER = 54, FOR_DANGER_FEARED = 16;    // when he is near; more by caution
+constexpr double DANGER[]{16, 56};                           // m: full danger, and none
+constexpr double FOR_CLARITY = 11;                           // in the middle of the view
+constexpr double FOR_WIDTH = 2.7, FOR_WIDTH_MOST = 10;       // for each metre
+constexpr double FOR_DANGER_UNARMED = 0.25;                  // times the danger, for who has no weapon
+constexpr double FOR_BEYOND = -0.16, FOR_BEYOND_MOST = -23;  // for each metre beyond the reach of its gun
+constexpr double FOR_SAME = 13;                              // that it fights already
+constexpr double FOR_AIMING_AT_FRIEND = 14;                  // by support
+constexpr double FOR_FRIEND_UNDER_FIRE = 9;                  // and that one is hit
+constexpr double AIMS_WITHIN = 75, AIMS_ANGLE = 0.8;  // m; cosine between his front and the way to a friend
+constexpr double FOR_OTHERS = -14, FOR_OTHERS_SUPPORT = -10;  // for each friend who fights him, by support
+constexpr double DANGEROUS = 0.55;  // of the danger, from which on that doesn't count
+// Who aims with his hull stays with one enemy: others come into view and leave it as he turns.
+constexpr double PERSISTENCE = 2.5;  // s
+
+// When it fires
+constexpr double COMMITTED = 0.42;   // quality of the shot from which on friends may leave him to it
+constexpr double PASSING_SHOT = 32;  // m: so near it fires on its way, too
+
+// Shots, in s
+constexpr double WATCHES = 0.65;         // between two that it watches
+constexpr double GRACE = 0.8;            // after its flight a round that hasn't struck is a miss
+constexpr double PRESSURE = 4.2;         // it feels under fire after a hit
+constexpr double PRESSURE_AGAIN = 0.35;  // until the next one counts
+
+}  // namespace
 
 const std::array<std::string_view, TankAI::ACTIONS> TankAI::ACTION_NAMES{
     "执行小队任务", "稳住车身瞄准", "改变射击位置", "搜索最后目击区域", "近距离调整",
@@ -16,6 +59,13 @@ TankAI::TankAI(const Setup& setup)
     : tank(setup.tank),
       member(setup.member),
       profile(Tactics::PROFILES[std::size_t(setup.member.profile)]),
+      driver({.tank = tank,
+              .map = setup.map,
+              .ground = setup.ground,
+              .chance = rng_,
+              .pace = profile.pace,
+              .lane = member.spawn,
+              .others = [this] { return others(); }}),
       map_(setup.map),
       ground_(setup.ground),
       smoke_(setup.smoke),
@@ -23,26 +73,20 @@ TankAI::TankAI(const Setup& setup)
       rng_(setup.seed),
       now_(setup.now) {
   const double harder = member.difficulty - 1;
-  profile.reaction *= rng_.real(0.88, 1.13);
-  profile.skill = clamp(profile.skill + rng_.real(-0.07, 0.07), 0.4, 0.85);
-  profile.reaction *= 1 - 0.24 * harder;
-  profile.skill = clamp(profile.skill + 0.13 * harder, 0.28, 0.97);
+  profile.reaction *= rng_.real(REACTION_VARIES[0], REACTION_VARIES[1]);
+  profile.skill = clamp(profile.skill + rng_.real(-SKILL_VARIES, SKILL_VARIES), SKILL[0], SKILL[1]);
+  profile.reaction *= 1 - HARDER_REACTION * harder;
+  profile.skill = clamp(profile.skill + HARDER_SKILL * harder, HARDER_SKILLS[0], HARDER_SKILLS[1]);
 
+  // Crews that begin together don't all work in one step.
   next_scan_ = now_ + rng_.real(0.07, 0.32);
   next_decision_ = now_ + rng_.real(0.06, 0.33);
-  next_plan_ = now_ + rng_.real(0.04, 0.54);
-  next_smoke_ = now_ + 2;
-  next_probe_ = now_ + rng_.real(0, 0.16);
+  driver.route.next_plan = now_ + rng_.real(0.04, 0.54);
+  driver.next_look = now_ + rng_.real(0, 0.16);
   fire.next_selection = now_ + rng_.real(0, 0.18);
   fire.solve_stagger = (member.number % 6) * 0.009;
+  next_smoke_ = now_ + 2;
 
-  const Vec2 span = glm::max(RoadLayout::dimensions(tank.design()), tank.report.external_size);
-  width_ = span.x;
-  length_ = span.y;
-  preferred_speed_ = clamp(0.29 * tank.report.estimated_kph * profile.pace, 3, 13);
-  ray_.mask = Layers::SUPPORT | Layers::VEHICLE;
-  ray_.except = {&tank};
-  ray_.back_faces = false;
   spawn_at_ = tank.world_position();
   entry_time_ = now_;
   decisions.fill(-INF);
@@ -54,11 +98,6 @@ void TankAI::state(std::string_view label, std::string_view detail) {
   reason = detail;
 }
 
-bool TankAI::opening() const {
-  const double age = now_ - entry_time_;
-  return age < 5.5 || (age < 10.5 && distance(tank.world_position(), spawn_at_) < 22);
-}
-
 // ---- One step
 
 void TankAI::tick(double seconds, double now, const Members& opponents, const Vec3& objective) {
@@ -68,12 +107,12 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
   if (tank.work.mode != BattleWork::NONE) {
     fire.allowed = false;
     fire.reason = "乘员正在作业";
-    brake();
+    driver.brake();
     tank.aim_target.reset();
     return state(tank.work.mode == BattleWork::EXTINGUISH ? "灭火" : "战斗维修", tank.work.current.label);
   }
   if (now >= next_scan_) {
-    next_scan_ = now + rng_.real(0.22, 0.32);
+    next_scan_ = now + rng_.real(LOOKS[0], LOOKS[1]);
     if (!visible()) turn_observer();
     choose_target(opponents);
   }
@@ -83,14 +122,10 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
   if (changed) {
     waypoint_used_ = NOWHERE;
     if (action == ORDER) movement_goal = NOWHERE;
-    next_decision_ = std::min(next_decision_, now + 0.05 + 0.025 * member.spawn);
+    next_decision_ = std::min(next_decision_, now + NEW_ORDER + NEW_ORDER_LANE * member.spawn);
   }
   order = assigned ? std::optional(*assigned) : std::nullopt;
-  if (now >= next_probe_) {
-    next_probe_ = now + rng_.real(0.13, 0.21);
-    probe();
-    rear_clear_ = check_rear();
-  }
+  driver.look(now);
 
   check_sample();
   const Friends& friends = director_.side(member.team).bodies;
@@ -99,13 +134,14 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
   fire.assess(tank, visible(), profile, opening(), sight);
   if (!visible() && contact) fire.reason = "目标已离开实际视野";
   if (now >= next_decision_) {
-    next_decision_ = now + rng_.real(0.27, 0.39);
+    next_decision_ = now + rng_.real(DECIDES[0], DECIDES[1]);
     decide();
   }
   if (!status) return;
   if (!tank.plant.ignition_on && status->mobile) tank.set_engine(true);
-  if (now < recovery_until_ && status->mobile && action != EXTINGUISH && action != REPAIR) {
-    recover();
+  if (driver.stuck() && status->mobile && action != EXTINGUISH && action != REPAIR) {
+    driver.free_himself();
+    state("脱困", tank.road ? "按转弯半径分段前进和倒车" : "后探安全则倒车，否则原地调整朝向");
     fire.reason = "车辆正在脱困";
     return;
   }
@@ -113,16 +149,17 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
 
   const Contact* target = visible();
   if (!target || fire.weapon == AiFireControl::NONE) return watch();
-  if (fire.flight > 0 && fire.quality >= 0.42 && (action == ENGAGE || action == CLOSE || action == HOLD))
+  if (fire.flight > 0 && fire.quality >= COMMITTED && (action == ENGAGE || action == CLOSE || action == HOLD))
     director_.commit_target(member, target->number, now);
-  const bool near = target->distance < 32 && (action == CLOSE || action == ORDER || action == SHIFT);
+  const bool near =
+      target->distance < PASSING_SHOT && (action == CLOSE || action == ORDER || action == SHIFT);
   const bool may_fire = action == HOLD ? !fire.harmless : !fire.futile && (action == ENGAGE || near);
   if (fire.fire_when_ready(tank, *target, profile, react_at_, may_fire, sight)) {
     last_shot_ = now;
     const double sideways = rng_.real(-1, 1);
     fire.lay_anew({sideways, rng_.real(-1, 1)});
   } else if (!fire.blocked.empty()) {
-    next_decision_ = std::min(next_decision_, now + 0.1);
+    next_decision_ = std::min(next_decision_, now + BLOCKED_SHOT);
   }
 }
 
@@ -135,27 +172,29 @@ const Contact* TankAI::visible() const {
 }
 
 double TankAI::worth(const Contact& enemy) const {
-  const double gap = enemy.distance, threat = 1 - smoothstep(16, 56, gap);
-  const double risk = (54 + 16 * profile.caution) * threat;
+  const double gap = enemy.distance, danger = 1 - smoothstep(DANGER[0], DANGER[1], gap);
+  const double risk = (FOR_DANGER + FOR_DANGER_FEARED * profile.caution) * danger;
   const Vec3 way = normalized(enemy.point - tank.world_position());
-  double value = 110 - 0.27 * gap + 16 * std::max(0.0, dot(way, -tank.world().basis[2])) + risk +
-                 11 * enemy.clarity + std::min(10.0, 2.7 * enemy.width);
+  double value = FOR_METRE * gap + FOR_AHEAD * std::max(0.0, dot(way, -tank.world().basis[2])) + risk +
+                 FOR_CLARITY * enemy.clarity + std::min(FOR_WIDTH_MOST, FOR_WIDTH * enemy.width);
   if (status && !status->armed) {
-    value += 0.25 * risk;
+    value += FOR_DANGER_UNARMED * risk;
   } else if (fire.reach > 0) {
-    value -= std::min(23.0, 0.16 * std::max(0.0, gap - fire.reach));
+    value += std::max(FOR_BEYOND_MOST, FOR_BEYOND * std::max(0.0, gap - fire.reach));
   }
-  if (contact && contact->combat_id == enemy.combat_id) value += 13;
+  if (contact && contact->combat_id == enemy.combat_id) value += FOR_SAME;
   const Tactics::Side& side = director_.side(member.team);
   for (const auto& [number, mate] : side.positions) {
-    if (number == member.number || distance(mate, enemy.center) > 75 ||
-        dot(normalized(mate - enemy.center), enemy.heading) <= 0.8)
+    if (number == member.number || distance(mate, enemy.center) > AIMS_WITHIN ||
+        dot(normalized(mate - enemy.center), enemy.heading) <= AIMS_ANGLE)
       continue;
     const auto pressure = side.pressured.find(number);
-    value += 14 * profile.support + (pressure != side.pressured.end() && pressure->second > now_ ? 9 : 0);
+    value += FOR_AIMING_AT_FRIEND * profile.support;
+    if (pressure != side.pressured.end() && pressure->second > now_) value += FOR_FRIEND_UNDER_FIRE;
   }
-  if (threat < 0.55)
-    value -= (14 + 10 * profile.support) * director_.other_engagements(member, enemy.number, now_);
+  if (danger < DANGEROUS)
+    value += (FOR_OTHERS + FOR_OTHERS_SUPPORT * profile.support) *
+             director_.other_engagements(member, enemy.number, now_);
   return value;
 }
 
@@ -174,8 +213,6 @@ void TankAI::choose_target(const Members& opponents) {
     if (contact && now_ - contact->time > Tactics::CONTACT_LIFE) contact.reset();
     return;
   }
-  // Who aims with his hull stays with one enemy: others come into view and leave it as he turns.
-  constexpr double PERSISTENCE = 2.5;  // s
   if (contact && best->combat_id != contact->combat_id && turned_to_target() &&
       now_ - contact->time < PERSISTENCE)
     return;
@@ -185,7 +222,7 @@ void TankAI::choose_target(const Members& opponents) {
     const double sideways = rng_.real(-1, 1);
     fire.begin_target({sideways, rng_.real(-0.8, 0.8)});
     last_engagement.clear();
-    next_decision_ = std::min(next_decision_, now_ + 0.08);
+    next_decision_ = std::min(next_decision_, now_ + NEW_TARGET);
   }
   contact = *best;
 }
@@ -195,8 +232,8 @@ void TankAI::choose_target(const Members& opponents) {
 void TankAI::note_launch(int serial, double now) {
   now_ = now;
   if (now < next_sample_ || fire.flight <= 0 || !visible()) return;
-  next_sample_ = now + std::max(0.65, fire.flight + 0.1);  // slow rounds are watched to their end, too
-  sample_ = {serial, contact->combat_id, now + fire.flight + 0.8};
+  next_sample_ = now + std::max(WATCHES, fire.flight + 0.1);  // slow rounds are watched to their end, too
+  sample_ = {serial, contact->combat_id, now + fire.flight + GRACE};
 }
 
 void TankAI::check_sample() {
@@ -218,10 +255,10 @@ void TankAI::note_impact(int serial, int victim, bool penetrated, double now) {
 }
 
 void TankAI::note_pressure(const Vec3& direction, double now) {
-  if (now < pressure_until_ - 3.85) return;
+  if (now < pressure_until_ - PRESSURE + PRESSURE_AGAIN) return;
   pressure_bearing_ = normalized(Vec3(direction.x, 0, direction.z));
-  pressure_until_ = now + 4.2;
-  next_decision_ = std::min(next_decision_, now + 0.07);
+  pressure_until_ = now + PRESSURE;
+  next_decision_ = std::min(next_decision_, now + HIT);
 }
 
 void TankAI::lost_vehicle(int number, int combat_id, double now) {
@@ -230,7 +267,7 @@ void TankAI::lost_vehicle(int number, int combat_id, double now) {
   contact.reset();
   fire.invalidate();
   sample_.reset();
-  next_decision_ = std::min(next_decision_, now + 0.09);
+  next_decision_ = std::min(next_decision_, now + LOST_TARGET);
 }
 
 }  // namespace tess

@@ -8,144 +8,292 @@
 
 namespace tess {
 
-constexpr double MEMORY = 3.6;  // s that they know where an enemy was
+namespace {
+
+// What speaks for an action and against it. Most of these hold or don't; some count.
+enum Circumstance {
+  ALWAYS,
+  URGENT,        // its side needs it at the objective
+  AWAITED,       // and it isn't there yet
+  DEFENDS,       // that is its part
+  HOLDS_POINT,   // and it stands there
+  SHOT_QUALITY,  // 0 … 1
+  NO_SHOT,       // at the enemy in sight, however it turns
+  ONLY_TURN,     // its hull, and it has a shot
+  CLOSE_SHOT,
+  RELOADS,
+  JUST_FIRED,  // and reloads
+  SETTLED,     // it has fought from one place for long
+  MISSES,      // how many in a row
+  BOUNCES,
+  UNDER_FIRE,
+  HIDDEN_NEAR,    // it has no shot, though the enemy is within reach
+  BEYOND_REACH,   // so far that to change places doesn't help
+  SEEN_LATELY,    // by itself
+  REPORTED_ONLY,  // by its side
+  OUT_OF_ARC,     // the enemy is, of its gun
+  CANT_FIRE,      // now
+  TOUCHING,       // nearly
+  BURNS,
+  UNARMED,
+  SAFE,
+  CRIPPLED_IN_DANGER,
+  IN_DANGER,  // and can drive
+  CRIPPLED,
+  DRIVES,
+  CIRCUMSTANCES
+};
+
+struct Weight {
+  TankAI::Action action;
+  Circumstance when;
+  double points = 0;
+  double more = 0;                        // for a crew that is all …
+  double Temperament::*nature = nullptr;  // … this by nature, and less for others
+};
+
+// The action with the most points wins. When one is possible at all says `assess`.
+constexpr Weight WEIGHTS[]{
+    {TankAI::ORDER, ALWAYS, 48},
+    {TankAI::ORDER, URGENT, 14},
+    {TankAI::ORDER, DEFENDS, 0, 8, &Temperament::guard},
+    {TankAI::ORDER, HOLDS_POINT, 0, 12, &Temperament::guard},
+
+    {TankAI::ENGAGE, ALWAYS, 30},
+    {TankAI::ENGAGE, SHOT_QUALITY, 40},
+    {TankAI::ENGAGE, ALWAYS, 0, 13, &Temperament::attack},
+    {TankAI::ENGAGE, ONLY_TURN, 22},
+    {TankAI::ENGAGE, NO_SHOT, -35},
+    {TankAI::ENGAGE, RELOADS, -14, -8, &Temperament::roam},
+    {TankAI::ENGAGE, CLOSE_SHOT, 18},
+
+    {TankAI::SHIFT, ALWAYS, 43, 12, &Temperament::roam},
+    {TankAI::SHIFT, HIDDEN_NEAR, 9},
+    {TankAI::SHIFT, SETTLED, 10, 8, &Temperament::roam},
+    {TankAI::SHIFT, JUST_FIRED, 10},
+    {TankAI::SHIFT, MISSES, 7},
+    {TankAI::SHIFT, BOUNCES, 3.5},
+    {TankAI::SHIFT, UNDER_FIRE, 0, 7, &Temperament::caution},
+    {TankAI::SHIFT, AWAITED, -17},
+    {TankAI::SHIFT, BEYOND_REACH, -18},
+    {TankAI::SHIFT, HOLDS_POINT, 0, -11, &Temperament::guard},
+
+    {TankAI::SEARCH, ALWAYS, 49, 12, &Temperament::roam},
+    {TankAI::SEARCH, SEEN_LATELY, 7},
+    {TankAI::SEARCH, REPORTED_ONLY, 0, 5, &Temperament::support},
+    {TankAI::SEARCH, URGENT, -14},
+    {TankAI::SEARCH, HOLDS_POINT, 0, -24, &Temperament::guard},
+
+    {TankAI::CLOSE, ALWAYS, 54, 13, &Temperament::caution},
+    {TankAI::CLOSE, OUT_OF_ARC, 22},
+    {TankAI::CLOSE, CANT_FIRE, 21},
+    {TankAI::CLOSE, TOUCHING, 14},
+    {TankAI::CLOSE, SETTLED, 9},
+
+    {TankAI::RETREAT, ALWAYS, 77, 18, &Temperament::caution},
+    {TankAI::RETREAT, BURNS, 18},
+    {TankAI::RETREAT, UNARMED, 12},
+
+    {TankAI::REPAIR, SAFE, 97},
+    {TankAI::REPAIR, CRIPPLED_IN_DANGER, 65},
+    {TankAI::REPAIR, IN_DANGER, 26},
+
+    {TankAI::EXTINGUISH, ALWAYS, 150},
+
+    {TankAI::HOLD, CRIPPLED, 72},
+    {TankAI::HOLD, DRIVES, 14},
+};
+constexpr double BONUS = 2, FRESH_BONUS = 6.5;  // points for what it does already, and has just begun
+constexpr double FRESH = 1.2;                   // s
+
+// What counts as damaged: less than such a share of what a whole vehicle has
+constexpr double MOBILE = 0.075;  // of drive, steering and gear: it can't drive at all
+constexpr double DRIVER = 0.05;   // of the driver's skill, likewise
+constexpr double CRITICAL_DRIVE = 0.41, CRITICAL_STEERING = 0.36;  // it withdraws
+constexpr double CRITICAL_GEAR = 0.38, CRITICAL_ENGINE = 0.32;     // likewise
+constexpr double WORN_DRIVE = 0.61, WORN_ENGINE = 0.64;            // it repairs them when it is safe
+constexpr double CREW_LOSS = 0.46;  // share of the crew whose loss makes it withdraw
+constexpr double LOW_AMMO = 0.12;   // of its ammunition, but 2 … 10 rounds: under fire it withdraws
+
+// How far the enemy is, in m, or in other lengths if those are more
+constexpr double CLOSE_GAP = 26, CLOSE_LENGTHS = 3.6;    // close, in lengths of the vehicle
+constexpr double TOUCHING_LENGTHS = 1.65;                // nearly touching
+constexpr double WITHIN_GAP = 80, WITHIN_REACHES = 1.2;  // near enough to look for a shot; reaches of its gun
+constexpr double BEYOND_GAP = 118, BEYOND_REACHES = 1.29;  // too far for that
+constexpr double POINT_BORDER = 2;                         // m inside the objective that count as on it
+constexpr double POINT_RADIUS = 21;                        // m of an objective without an order
+
+// How long, in s
+constexpr double MEMORY = 3.6;                          // it knows where an enemy was
+constexpr double PATIENT = 7.5, RESTLESS = 3.9;         // it fights from one place; crews that roam go sooner
+constexpr double RELOAD = 0.95;                         // left until its gun is loaded, at least: it reloads
+constexpr double JUST = 1.4;                            // since its last shot
+constexpr double OPENING = 5.5;                         // it only leaves its start
+constexpr double LONG_OPENING = 10.5, START_AREA = 22;  // or so long, while it is no farther away (m)
+constexpr double LONGEST_TRIP = 12;        // it goes on to where it is going; limping ones longer
+constexpr double LEAST_STRENGTH = 0.4;     // share of its power that this reckons with
+constexpr double RETREAT_SECONDS = 20;     // a retreat lasts
+constexpr double LOOK_ROUND = 0.9;         // it stays where it has searched and nobody was
+constexpr double GOAL_STANDS[]{2.0, 3.4};  // at least, until it looks for another place
+constexpr double HOPELESS = 4;             // it doesn't try again what it found no place for
+
+// Where it goes, in m
+constexpr double SHIFT_ASIDE[]{13, 24};              // to change places; the more it roams, the farther
+constexpr double SHIFT_AWAY = 6, SHIFT_NEARER = 15;  // from the enemy, or to him if he is far
+constexpr double NEARER_REACH = 0.88;                // share of its gun's reach that is far
+constexpr double CLOSE_AWAY = 8, CLOSE_AWAY_LENGTHS = 1.65;  // from an enemy close by
+constexpr double RETREAT_AWAY = 35, CRITICAL_AWAY = 27;      // the second when it hardly drives
+constexpr double RETREAT_ASIDE = 10;
+constexpr double SEARCH_SHORT = 14, SEARCH_ASIDE = 8;  // of where the enemy was
+constexpr double SEARCH_WAY[]{6, 41};                  // at least and at most
+constexpr double SHIFTED = 7;                          // from where it was: another place
+constexpr double SHOOTER_GAP = 52;                     // to who hit it, as it guesses
+constexpr double LEAST_REACH = 35;                     // of its gun, to choose a place
+
+// Which report of its side it follows: not older, nearer or farther than that (s, m), and of these …
+constexpr double REPORT_AGE = 3.8, REPORT_NEAREST = 12, REPORT_FARTHEST = 92;
+// … the one that costs the fewest points for each m, each s and each m from the objective
+constexpr double REPORT_GAP = 0.34, REPORT_SECOND = 8, REPORT_OBJECTIVE = 0.14;
+
+bool moves(TankAI::Action what) {
+  using enum TankAI::Action;
+  return what == ORDER || what == SHIFT || what == SEARCH || what == CLOSE || what == RETREAT;
+}
+
+}  // namespace
 
 struct TankAI::Situation {
-  Tactics::Role role = Tactics::Role::CAPTURE;
-  bool urgent = false, has_target = false, close = false, pressed = false, threatened = false, safe = false;
-  bool unsearched = false, report = false, on_point = false, valid_shot = false, settled = false,
-       reloading = false, fired = false;
-  bool disabled = false, can_face = false, vulnerable = false, starting = false;
-  double gap = INF;  // m to the target
+  std::array<double, CIRCUMSTANCES> degree{};  // 0: it isn't so
+  std::array<bool, ACTIONS> possible{};
+  bool has_target = false, threatened = false, disabled = false;
 };
 
 TankAI::Status TankAI::read() const {
-  Status now;
+  Status now{Drivetrain::of(tank)};
   const Condition& condition = tank.condition;
-  const auto drive = [&](int side) {
-    return tank.road ? tank.road->drive_health(condition, side)
-                     : tank.tracks->drive_efficiency(condition, side);
-  };
-  now.drive = tank.road ? (drive(0) + drive(1)) / 2 : std::min(drive(0), drive(1));
-  now.steer = tank.road ? tank.road->steering_health(condition) : std::max(drive(0), drive(1));
-  now.transmission = tank.plant.transmission_health();
-  now.view = tank.optics.driver_sees() && condition.rates[std::size_t(Duty::DRIVER)] > 0.05;
-  now.mobile = now.view && tank.plant.can_start() && now.mobility() > 0.075;
+  now.view = tank.optics.driver_sees() && condition.rates[std::size_t(Duty::DRIVER)] > DRIVER;
+  now.mobile = now.view && tank.plant.can_start() && now.mobility() > MOBILE;
   const double engine = tank.plant.condition;
-  now.critical = now.drive < 0.41 || now.steer < 0.36 || now.transmission < 0.38 || engine < 0.32;
+  now.critical = now.drive < CRITICAL_DRIVE || now.steer < CRITICAL_STEERING ||
+                 now.transmission < CRITICAL_GEAR || engine < CRITICAL_ENGINE;
   now.armed = fire.weapon != AiFireControl::NONE && !fire.harmless;
   now.burning = !tank.damage.fires.empty();
-  now.repairable = (now.critical || !now.view || !now.armed || engine < 0.64 || now.drive < 0.61) &&
-                   tank.work.available(tank);
+  now.repairable =
+      (now.critical || !now.view || !now.armed || engine < WORN_ENGINE || now.drive < WORN_DRIVE) &&
+      tank.work.available(tank);
   now.crew_loss = 1 - tank.damage.effective_crew() / std::max(1.0, double(condition.crew.size()));
-  const double reserve = clamp(std::round(0.12 * tank.report.ammo), 2, 10);
+  const double reserve = clamp(std::round(LOW_AMMO * tank.report.ammo), 2, 10);
   now.low_supply = tank.gunnery.ammo < reserve;
   return now;
+}
+
+bool TankAI::opening() const {
+  const double age = now_ - entry_time_;
+  return age < OPENING || (age < LONG_OPENING && distance(tank.world_position(), spawn_at_) < START_AREA);
+}
+
+bool TankAI::reloads() const {
+  const WeaponState* gun = tank.gunnery.state(fire.weapon);
+  return gun && gun->cooldown > RELOAD;
 }
 
 // Whether it does better to go where it is going: to turn round takes a heavy vehicle ten seconds, and
 // an enemy who comes and goes behind a wall would make it turn to and fro.
 bool TankAI::under_way() const {
-  constexpr double LONGEST = 12;  // s, of a vehicle that is whole
-  return (now_ - action_since_) * clamp(strength(), 0.4, 1) < LONGEST && known(movement_goal) &&
-         !reached(movement_goal);
+  return (now_ - action_since_) * clamp(driver.strength(), LEAST_STRENGTH, 1) < LONGEST_TRIP &&
+         known(movement_goal) && !arrived();
 }
 
 TankAI::Situation TankAI::assess() const {
   Situation now;
-  const Contact* target = visible();
   const Status& own = *status;
-  now.role = order ? order->role : Tactics::Role::CAPTURE;
-  now.urgent = order && order->urgent;
-  now.has_target = target && target->samples > 1;  // a glimpse changes no plan
-  if (now.has_target) now.gap = contact->distance;
-  now.close = now.gap < std::max(26.0, 3.6 * length_);
-  now.pressed = now_ < pressure_until_;
-  now.threatened = target || now.pressed || ((action == SHIFT || action == RETREAT) && under_way());
-  now.safe = !now.threatened || const_cast<Positions&>(positions_).sheltered(map_, tank, threat_point());
-  now.unsearched = contact && now_ - contact->time <= MEMORY &&
-                   (contact->combat_id != searched_target_ || contact->time > searched_time_);
-  now.report = team_report() != nullptr;
-  now.on_point =
-      flat_distance(tank.world_position(), objective_) < (order ? order->objective_radius : 21) - 2;
-  now.valid_shot = fire.flight > 0 && fire.blocked.empty() && !fire.futile;
-  now.settled = engagement_since_ >= 0 && now_ - engagement_since_ > lerp(7.5, 3.9, profile.roam);
-  const WeaponState* gun = tank.gunnery.state(fire.weapon);
-  now.reloading = fire.weapon > 0 && gun && gun->cooldown > 0.95;
-  now.fired = now_ - last_shot_ < 1.4;
-  now.disabled = !own.mobile;
-  now.can_face = fire.can_line_up && !(front_gap_ < 0.55 * length_ + 1.25 && boxed_in() && !rear_clear_);
-  now.vulnerable = own.critical || !own.armed || own.crew_loss > 0.46 || own.burning;
-  now.starting = opening();
+  const Contact* target = visible();
+  const bool has_target = now.has_target = target && target->samples > 1;  // a glimpse changes no plan
+  const double gap = has_target ? contact->distance : INF;
+  const bool close = gap < std::max(CLOSE_GAP, CLOSE_LENGTHS * driver.span.y);
+  const bool pressed = now_ < pressure_until_, can_drive = own.mobile;
+  now.threatened = target || pressed || ((action == SHIFT || action == RETREAT) && under_way());
+  now.disabled = !can_drive;
+  const bool safe =
+      !now.threatened || const_cast<Positions&>(positions_).sheltered(map_, tank, threat_point());
+
+  const bool urgent = order && order->urgent, defends = order && order->role == Tactics::Role::DEFEND;
+  const bool on_point = flat_distance(tank.world_position(), objective_) <
+                        (order ? order->objective_radius : POINT_RADIUS) - POINT_BORDER;
+  const bool shot = fire.flight > 0 && fire.blocked.empty() && !fire.futile;
+  const bool turns = fire.can_line_up && driver.can_turn(), loads = fire.weapon > 0 && reloads();
+  const bool unsearched = contact && now_ - contact->time <= MEMORY &&
+                          (contact->combat_id != searched_target_ || contact->time > searched_time_);
+  const bool settled =
+      engagement_since_ >= 0 && now_ - engagement_since_ > lerp(PATIENT, RESTLESS, profile.roam);
+
+  auto& degree = now.degree;
+  degree[ALWAYS] = 1;
+  degree[URGENT] = urgent;
+  degree[AWAITED] = urgent && !on_point;
+  degree[DEFENDS] = defends;
+  degree[HOLDS_POINT] = defends && on_point;
+  degree[SHOT_QUALITY] = fire.quality;
+  degree[NO_SHOT] = !shot && !turns;
+  degree[ONLY_TURN] = !shot && turns;
+  degree[CLOSE_SHOT] = close && shot;
+  degree[RELOADS] = loads;
+  degree[JUST_FIRED] = loads && (now_ - last_shot_ < JUST || action == SHIFT);  // until the gun is loaded
+  degree[SETTLED] = settled;
+  degree[MISSES] = fire.failures;
+  degree[BOUNCES] = std::min(2, fire.deflections);
+  degree[UNDER_FIRE] = pressed;
+  degree[HIDDEN_NEAR] = !shot && gap < std::max(WITHIN_GAP, WITHIN_REACHES * fire.reach);
+  degree[BEYOND_REACH] = gap > std::max(BEYOND_GAP, BEYOND_REACHES * fire.reach);
+  degree[SEEN_LATELY] = unsearched;
+  degree[REPORTED_ONLY] = !unsearched;
+  degree[OUT_OF_ARC] = fire.heading_problem || fire.pitch_problem;
+  degree[CANT_FIRE] = loads || !shot;
+  degree[TOUCHING] = gap < TOUCHING_LENGTHS * driver.span.y;
+  degree[BURNS] = own.burning;
+  degree[UNARMED] = !own.armed;
+  degree[SAFE] = safe;
+  degree[CRIPPLED_IN_DANGER] = !safe && !can_drive;
+  degree[IN_DANGER] = !safe && can_drive;
+  degree[CRIPPLED] = !can_drive;
+  degree[DRIVES] = can_drive;
+
+  const bool weak = own.critical || !own.armed || own.crew_loss > CREW_LOSS || own.burning;
+  auto& possible = now.possible;
+  possible[ORDER] = can_drive;
+  possible[ENGAGE] = can_drive && own.armed && has_target;
+  possible[SHIFT] = can_drive && own.armed && has_target && !close && (!opening() || pressed);
+  possible[SEARCH] = can_drive && !has_target && !opening() && (unsearched || team_report());
+  possible[CLOSE] = can_drive && close;
+  possible[RETREAT] = can_drive && now.threatened && (weak || (pressed && own.low_supply));
+  possible[REPAIR] = own.repairable;
+  possible[EXTINGUISH] = own.burning && tank.work.extinguishers(tank) > 0;
+  possible[HOLD] = true;
   return now;
 }
 
 void TankAI::score(const Situation& now) {
-  const Status& own = *status;
-  const Temperament& crew = profile;
-  const bool defends = now.role == Tactics::Role::DEFEND;
-  decisions.fill(-INF);
-
-  if (!now.disabled) {
-    double& value = decisions[ORDER] = 48;
-    if (now.urgent) value += 14;
-    if (defends) value += 8 * crew.guard;
-    if (defends && now.on_point) value += 12 * crew.guard;
+  decisions.fill(0);
+  for (const Weight& weight : WEIGHTS) {
+    const double degree = now.degree[weight.when];
+    if (degree == 0) continue;
+    const double more = weight.nature ? weight.more * profile.*weight.nature : 0;
+    decisions[weight.action] += degree * (weight.points + more);
   }
-  if (!now.disabled && own.armed && now.has_target) {
-    double& value = decisions[ENGAGE] = 30 + 40 * fire.quality + 13 * crew.attack;
-    if (!now.valid_shot) value += now.can_face ? 22 : -35;
-    if (now.reloading) value -= 14 + 8 * crew.roam;
-    if (now.close && now.valid_shot) value += 18;
-  }
-  if (now.has_target && !now.close && own.armed && !now.disabled && (!now.starting || now.pressed)) {
-    double& value = decisions[SHIFT] = 43 + 12 * crew.roam;
-    if (!now.valid_shot && now.gap < std::max(80.0, 1.2 * fire.reach)) value += 9;
-    if (now.settled) value += 10 + 8 * crew.roam;
-    if (now.reloading && (now.fired || action == SHIFT)) value += 10;  // until the gun is loaded
-    value += 7 * fire.failures + 3.5 * std::min(2, fire.deflections);
-    if (now.pressed) value += 7 * crew.caution;
-    if (now.urgent && !now.on_point) value -= 17;
-    if (now.gap > std::max(118.0, 1.29 * fire.reach)) value -= 18;
-    if (now.on_point && defends) value -= 11 * crew.guard;
-  }
-  if (!now.has_target && !now.disabled && !now.starting && (now.unsearched || now.report)) {
-    double& value = decisions[SEARCH] = 49 + 12 * crew.roam + (now.unsearched ? 7 : 5 * crew.support);
-    if (now.urgent) value -= 14;
-    if (now.on_point && defends) value -= 24 * crew.guard;
-  }
-  if (now.close && !now.disabled) {
-    double& value = decisions[CLOSE] = 54 + 13 * crew.caution;
-    if (fire.heading_problem || fire.pitch_problem) value += 22;
-    if (now.reloading || !now.valid_shot) value += 21;
-    if (now.gap < 1.65 * length_) value += 14;
-    if (now.settled) value += 9;
-  }
-  if (!now.disabled && now.threatened && (now.vulnerable || (now.pressed && own.low_supply))) {
-    double& value = decisions[RETREAT] = 77 + 18 * crew.caution;
-    if (own.burning) value += 18;
-    if (!own.armed) value += 12;
-  }
-  if (own.repairable) decisions[REPAIR] = now.safe ? 97 : now.disabled ? 65 : 26;
-  if (own.burning && tank.work.extinguishers(tank) > 0) decisions[EXTINGUISH] = 150;
-  decisions[HOLD] = now.disabled ? 72 : 14;
-  for (int next = 0; next < ACTIONS; ++next) {
-    if (now_ < hopeless_until_[std::size_t(next)]) decisions[std::size_t(next)] = -INF;
+  for (std::size_t next = 0; next < ACTIONS; ++next) {
+    if (!now.possible[next] || now_ < hopeless_until_[next]) decisions[next] = -INF;
   }
 }
 
 void TankAI::decide() {
   status = read();
+  driver.health = *status;
   const Situation now = assess();
   score(now);
   auto stay = decisions;
-  stay[action] += now_ - action_since_ < 1.2 ? 6.5 : 2;
+  stay[action] += now_ - action_since_ < FRESH ? FRESH_BONUS : BONUS;
   const auto best = Action(std::ranges::max_element(stay) - stay.begin());
-  const auto moves = [](Action what) {
-    return what == ORDER || what == SHIFT || what == SEARCH || what == CLOSE || what == RETREAT;
-  };
-  constexpr double BREATHER = 20;  // s that a retreat lasts
-  const bool rests = action == RETREAT && now_ - action_since_ < BREATHER;
+  const bool rests = action == RETREAT && now_ - action_since_ < RETREAT_SECONDS;
   const bool urgent = best == RETREAT || (best == CLOSE && action != SHIFT);
   const bool goes_on = !now.disabled && !urgent && moves(action) && moves(best) && (under_way() || rests);
   take(goes_on ? action : best, now.has_target);
@@ -153,13 +301,13 @@ void TankAI::decide() {
 
   if (!moves(action)) return;
   const bool planned = known(movement_goal);
-  const bool there = planned && now_ >= recheck_position_ && reached(movement_goal);
+  const bool there = planned && now_ >= recheck_position_ && arrived();
   if (planned && (!there || (action == RETREAT && !now.threatened))) return;
   const bool searched = searched_target_ == search_target_ && searched_time_ == search_time_;
-  if (there && action == SEARCH && !searched) {  // nobody there; a look around before it goes on
+  if (there && action == SEARCH && !searched) {  // nobody there
     searched_target_ = search_target_;
     searched_time_ = search_time_;
-    recheck_position_ = now_ + 0.9;
+    recheck_position_ = now_ + LOOK_ROUND;
     return;
   }
   plan_position();
@@ -169,7 +317,7 @@ void TankAI::take(Action next, bool has_target) {
   if (next != action) {
     if (action == SHIFT || action == CLOSE) former_position_ = tank.world_position();
     const auto onward = [](Action what) { return what == ORDER || what == SEARCH; };
-    if (!onward(action) || !onward(next)) route.clear();  // else they don't stop to think
+    if (!onward(action) || !onward(next)) driver.route.clear();  // else they don't stop to think
     action = next;
     action_since_ = now_;
     movement_goal = NOWHERE;
@@ -190,8 +338,7 @@ std::string TankAI::reason_text() const {
     case SHIFT: {
       if (fire.failures >= 2) return "连续未确认命中，改变交战位置";
       if (!fire.blocked.empty()) return std::string(fire.blocked) + "，改从其他位置观察";
-      const WeaponState* gun = tank.gunnery.state(fire.weapon);
-      return gun && gun->cooldown > 0.95 ? "装填间隙调整位置" : "当前停留过久或射击机会不足";
+      return reloads() ? "装填间隙调整位置" : "当前停留过久或射击机会不足";
     }
     case SEARCH:
       return "依据最近一次目击位置搜索";
@@ -218,11 +365,12 @@ const Contact* TankAI::team_report() const {
   for (const auto& [number, report] : side.contacts) {
     const double gap = distance(tank.world_position(), report.center), age = now_ - report.time;
     const auto observer = side.observers.find(number);
-    if (age > 3.8 || gap > 92 || gap < 12 ||
+    if (age > REPORT_AGE || gap > REPORT_FARTHEST || gap < REPORT_NEAREST ||
         (observer != side.observers.end() && observer->second == member.number) ||
         (report.combat_id == searched_target_ && report.time <= searched_time_))
       continue;
-    const double value = 54 - 0.34 * gap - 8 * age - 0.14 * distance(objective_, report.center);
+    const double value =
+        -REPORT_GAP * gap - REPORT_SECOND * age - REPORT_OBJECTIVE * distance(objective_, report.center);
     if (value <= most) continue;
     most = value;
     best = &report;
@@ -232,7 +380,7 @@ const Contact* TankAI::team_report() const {
 
 Vec3 TankAI::threat_point() const {
   if (contact && now_ - contact->time <= MEMORY) return contact->point;
-  if (now_ < pressure_until_) return tank.world_position() - pressure_bearing_ * 52.0 + UP * 0.4;
+  if (now_ < pressure_until_) return tank.world_position() - pressure_bearing_ * SHOOTER_GAP + UP * 0.4;
   return NOWHERE;
 }
 
@@ -252,33 +400,35 @@ void TankAI::plan_position() {
     if (order && known(order->waypoint) && order->waypoint != waypoint_used_) anchor = order->waypoint;
   } else if (action == SHIFT || action == CLOSE) {
     purpose = Purpose::ENGAGEMENT;
-    const bool far = threatened && distance(here, threat) > 0.88 * fire.reach;
-    const double advance = action == CLOSE ? std::max(8.0, 1.65 * length_) : far || fire.futile ? -15 : 6;
-    anchor = here + lateral * lerp(13, 24, profile.roam) + away * advance;
+    const bool far = threatened && distance(here, threat) > NEARER_REACH * fire.reach;
+    const double advance = action == CLOSE      ? std::max(CLOSE_AWAY, CLOSE_AWAY_LENGTHS * driver.span.y)
+                           : far || fire.futile ? -SHIFT_NEARER
+                                                : SHIFT_AWAY;
+    anchor = here + lateral * lerp(SHIFT_ASIDE[0], SHIFT_ASIDE[1], profile.roam) + away * advance;
   } else if (action == RETREAT) {
     purpose = Purpose::WITHDRAWAL;
-    anchor = here + away * (status->critical ? 27.0 : 35.0) + lateral * 10.0;
+    anchor = here + away * (status->critical ? CRITICAL_AWAY : RETREAT_AWAY) + lateral * RETREAT_ASIDE;
   } else {
     purpose = Purpose::SEARCH;
     const Contact* memory = contact && now_ - contact->time <= MEMORY ? &*contact : team_report();
     if (memory) {
       search_target_ = memory->combat_id;
       search_time_ = memory->time;
-      anchor = here + level(memory->center - here) * clamp(distance(here, memory->center) - 14, 6, 41) +
-               lateral * 8.0;
+      const double way = clamp(distance(here, memory->center) - SEARCH_SHORT, SEARCH_WAY[0], SEARCH_WAY[1]);
+      anchor = here + level(memory->center - here) * way + lateral * SEARCH_ASIDE;
     }
   }
   const auto spot = positions_.pick(map_, ground_, tank,
-                                    {.span = {width_, length_},
+                                    {.span = driver.span,
                                      .anchor = anchor,
                                      .threat = threat,
                                      .purpose = purpose,
                                      .lane = lane,
                                      .caution = profile.caution,
-                                     .reach = std::max(35.0, fire.reach),
+                                     .reach = std::max(LEAST_REACH, fire.reach),
                                      .friends = &director_.side(member.team).positions,
                                      .former = former_position_});
-  const bool stays = spot && flat_distance(spot->point, here) <= arrival();
+  const bool stays = spot && flat_distance(spot->point, here) <= driver.arrival();
   if (spot && (action == ORDER || action == CLOSE || !stays)) {
     movement_goal = spot->point;
   } else if (action == ORDER) {
@@ -288,13 +438,12 @@ void TankAI::plan_position() {
   } else {
     movement_goal = here;
     if (action != CLOSE) {  // nowhere to go: something else, then
-      constexpr double PAUSE = 4;
-      hopeless_until_[action] = now_ + PAUSE;
+      hopeless_until_[action] = now_ + HOPELESS;
       next_decision_ = now_;
     }
   }
-  recheck_position_ = now_ + rng_.real(2.0, 3.4);
-  if (action == SHIFT && distance(here, movement_goal) > 7) engagement_since_ = now_;
+  recheck_position_ = now_ + rng_.real(GOAL_STANDS[0], GOAL_STANDS[1]);
+  if (action == SHIFT && distance(here, movement_goal) > SHIFTED) engagement_since_ = now_;
 }
 
 }  // namespace tess

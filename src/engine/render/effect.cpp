@@ -41,9 +41,9 @@ std::string_view cut_before(std::string_view& text, char mark) {
 }
 
 // "0.5", "true", "vec3(1.0)" and "vec2(0.2, 0.4)".
-EffectValue default_of(Type type, std::string_view text) {
-  if (type == Type::TEXTURE) return TextureRef();
-  if (type == Type::MATRIX) return Transform();
+EffectValue default_of(const TypeRow& row, std::string_view text) {
+  if (row.type == Type::TEXTURE) return TextureRef();
+  if (row.type == Type::MATRIX) return Transform();
   if (auto open = text.find('('); open != text.npos) text = text.substr(open + 1, text.rfind(')') - open - 1);
   std::array<double, 4> parts{};
   int count = 0;
@@ -52,7 +52,8 @@ EffectValue default_of(Type type, std::string_view text) {
     if (count < 4) parts[count++] = part == "true" ? 1 : Text::to_real(part).value_or(0);
   }
   if (count == 1) parts.fill(parts[0]);
-  switch (type) {
+  if (row.name == "bool") return parts[0] != 0;
+  switch (row.type) {
     case Type::WHOLE:
       return int(parts[0]);
     case Type::VEC2:
@@ -85,7 +86,7 @@ std::optional<Effect::Input> parse_input(std::string_view line) {
   if (input.count > 0) {
     input.fallback = std::vector<Vec4>(input.count);
   } else {
-    input.fallback = default_of(input.type, Text::trim(rest));
+    input.fallback = default_of(*row, Text::trim(rest));
   }
   return input;
 }
@@ -142,6 +143,11 @@ const Effect* Effect::named(std::string_view name, int level) {
   auto source = drawing::shader_source(name);
   if (source.empty()) Log::error("no effect is called " + std::string(name));
   auto effect = source.empty() ? nullptr : std::make_unique<Effect>(name, with_parts(source), level);
+  if (effect && effect->texture_count() > MOST_TEXTURES) {
+    Log::error("the effect " + std::string(name) + " has more than " + std::to_string(MOST_TEXTURES) +
+               " textures");
+    effect.reset();
+  }
   return known.emplace(key, std::move(effect)).first->second.get();
 }
 

@@ -45,8 +45,12 @@ class Effect {
     EffectValue fallback;
   };
 
-  // Null, and one line in the log, when there is none. What the text does under
-  // `#if LEVEL >= 2` is built for such levels only: an `if` would cost what it skips.
+  // More would take the places of shadow maps and of what has been drawn already. Inputs
+  // count wherever they stand in the text, also behind an `#if`.
+  static constexpr int MOST_TEXTURES = 11;
+
+  // Null, and one line in the log, when there is none or it has too many textures. What the
+  // text does under `#if LEVEL >= 2` is built for such levels only: an `if` would cost what it skips.
   static const Effect* named(std::string_view name, int level = 0);
 
   Effect(std::string_view name, std::string_view source, int level = 0);

@@ -8,6 +8,32 @@ namespace tess {
 
 using Arms::TerminalFamily;
 
+namespace {
+
+// ---- Reactive tiles
+
+constexpr double CASING_KILLS = 0.018;  // health of a tile for each point of damage that doesn't set it off
+constexpr double THIN_HOLE = 30, WIDE_HOLE = 96;  // mm that a tile tears into thin armour behind it
+
+// ---- Squash heads
+
+constexpr double SQUASHES = 0.012;  // health of a part for each point of damage
+constexpr double SQUASHES_OPTIC = 0.32, SQUASHES_FITTING = 0.22;
+constexpr double STEEPEST = 0.39;  // cosine; flatter hits scab nothing
+constexpr double SCABS = 1.48;     // times its penetration: armour whose back comes off
+
+// ---- Explosions, by a power that is 1 for 75 mm
+
+constexpr double USUAL_CALIBER = 75;  // mm
+constexpr double LEAST_POWER = 0.32, MOST_POWER = 1.65;
+constexpr double JET_BLAST = 0.58;              // of a high-explosive shell's force, outside
+constexpr double PRESSURE_REACH = 0.92;         // of the splinters'
+constexpr double CLOSED = 0.78, VENTED = 0.53;  // pressure in a closed room, and where it gets out
+constexpr double UNFELT = 0.035;                // health
+constexpr int MOST_PRESSED = 6;                 // parts and people by one blast
+
+}  // namespace
+
 // ---- Reactive armour
 
 bool DamageModel::strike_tile(Walk& walk, const PathLayer& layer) {
@@ -26,7 +52,7 @@ bool DamageModel::strike_tile(Walk& walk, const PathLayer& layer) {
     walk.result.events.push_back(met.label + " 已触发，消耗本块");
     strike_backing(walk, met, layer.point);
   } else {
-    walk.vehicle.damage_part(*zone, clamp(walk.round.damage * 0.018, 0.035, 0.83), "爆反外壳受击",
+    walk.vehicle.damage_part(*zone, clamp(walk.round.damage * CASING_KILLS, 0.035, 0.83), "爆反外壳受击",
                              layer.point, walk.result);
     if (armor_.tile(*layer.tile)->stage != ReactiveTile::Stage::READY)
       walk.result.events.push_back(met.label + " 已损坏");
@@ -53,7 +79,7 @@ void DamageModel::strike_backing(Walk& walk, const ReactiveTile& tile, const Vec
   char text[64];
   std::snprintf(text, sizeof text, "爆反自损 · 承载装甲 %.1f mm", mm);
   walk.result.events.emplace_back(text);
-  armor_.mark(backing->wall, {.caliber = lerp(30, 96, severity),
+  armor_.mark(backing->wall, {.caliber = lerp(THIN_HOLE, WIDE_HOLE, severity),
                               .heading = backing->inward,
                               .penetrated = true,
                               .wear = 0.14 + 0.72 * severity});
@@ -77,7 +103,7 @@ void DamageModel::squash(Walk& walk, const PathLayer* layer, const PartCrossing*
   Impact& impact = walk.impact;
   const Vec3 point = layer ? layer->point : part->point, normal = layer ? layer->normal : part->normal;
   if (part) {
-    walk.vehicle.damage_part(*part->zone, clamp(walk.round.damage * 0.012, 0, 0.46), "碎甲弹爆炸", point,
+    walk.vehicle.damage_part(*part->zone, clamp(walk.round.damage * SQUASHES, 0, 0.46), "碎甲弹爆炸", point,
                              walk.result, 0.23);
   } else if (layer->tile) {
     strike_tile(walk, *layer);
@@ -95,12 +121,12 @@ void DamageModel::squash(Walk& walk, const PathLayer* layer, const PartCrossing*
                       .scar = hit.scar});
     impact.layers.push_back(hit);
     if (const HitZone* optic = hit.optic >= 0 ? optical_zone(hit.optic) : nullptr) {
-      walk.vehicle.damage_part(*optic, 0.32, "碎甲弹爆炸", point, walk.result, 0.17);
+      walk.vehicle.damage_part(*optic, SQUASHES_OPTIC, "碎甲弹爆炸", point, walk.result, 0.17);
     } else if (const HitZone* zone = hit.fitting ? fitting_zone(*hit.fitting) : nullptr) {
-      walk.vehicle.damage_part(*zone, 0.22, "碎甲弹爆炸", point, walk.result, 0.12);
+      walk.vehicle.damage_part(*zone, SQUASHES_FITTING, "碎甲弹爆炸", point, walk.result, 0.12);
     }
     const double wall = hit.thickness * Armor::PROTECTION[hit.material];
-    if (hit.structure && hit.entering && incidence > 0.39 && wall < 1.48 * budget) {
+    if (hit.structure && hit.entering && incidence > STEEPEST && wall < SCABS * budget) {
       const double force = clamp((1 - wall / std::max(1.0, 1.55 * budget)) * incidence, 0.1, 1);
       impact.spall = impact.internal = true;
       impact.outcome = Outcome::SPALL;
@@ -117,7 +143,7 @@ void DamageModel::squash(Walk& walk, const PathLayer* layer, const PartCrossing*
     }
   }
   impact.remaining = 0;
-  explode(walk, point + normal * 0.028, normal, -1, EffectKind::OUTSIDE);
+  explode(walk, point + normal * BEFORE_SURFACE, normal, -1, EffectKind::OUTSIDE);
 }
 
 // ---- Explosions
@@ -125,9 +151,9 @@ void DamageModel::squash(Walk& walk, const PathLayer* layer, const PartCrossing*
 void DamageModel::explode(Walk& walk, const Vec3& point, const Vec3& axis, int host, EffectKind kind) {
   Impact& impact = walk.impact;
   const bool inside = host >= 0, explosive = walk.family == TerminalFamily::BURST;
-  const double power = clamp(std::pow(walk.round.caliber / 75, 0.78), 0.32, 1.65);
+  const double power = clamp(std::pow(walk.round.caliber / USUAL_CALIBER, 0.78), LEAST_POWER, MOST_POWER);
   const double radius = explosive ? 0.78 + 1.03 * power : 0.68 + 0.83 * power;
-  const double force = !explosive && !inside ? 0.58 * power : power;
+  const double force = !explosive && !inside ? JET_BLAST * power : power;
   if (inside) {
     impact.detonated = impact.internal = true;
     impact.burst_point = point;
@@ -144,12 +170,13 @@ void DamageModel::explode(Walk& walk, const Vec3& point, const Vec3& axis, int h
                          .heat = inside ? 0.76 : 0.39,
                          .source = inside ? "舱内爆炸破片" : "外部爆炸破片",
                          .checks = inside ? 6 : 4});
-  if (inside || explosive) press(walk, point, host, 0.92 * radius, force);
+  if (inside || explosive) press(walk, point, host, PRESSURE_REACH * radius, force);
 }
 
 // What is left of a shell that burst inside flies on.
 void DamageModel::push_on(Walk& walk, const Vec3& point, int host, double fraction) {
-  const double strength = (0.28 + 0.55 * clamp(fraction, 0, 1)) * clamp(walk.round.caliber / 75, 0.52, 1.6);
+  const double strength =
+      (0.28 + 0.55 * clamp(fraction, 0, 1)) * clamp(walk.round.caliber / USUAL_CALIBER, 0.52, 1.6);
   walk.impact.origins.push_back(
       {.kind = EffectKind::RESIDUAL, .point = point, .direction = walk.direction, .strength = strength});
   const double reach = 0.68 + 0.78 * fraction;
@@ -165,13 +192,13 @@ void DamageModel::press(Walk& walk, const Vec3& point, int host, double radius, 
   std::vector<Candidate> near = candidates(walk, point, host, radius);
   const bool vented = host < 0 || vents(walk, point);
   impact.vented = vented;
-  const double pressure = strength * (host >= 0 && !vented ? 0.78 : 0.53);
+  const double pressure = strength * (host >= 0 && !vented ? CLOSED : VENTED);
   impact.origins.push_back(
       {.kind = EffectKind::PRESSURE, .point = point, .direction = UP, .strength = pressure});
   std::set<PartKey> struck;
   int examined = 0;
   for (const Candidate& candidate : near) {
-    if (examined >= 6 || impact.screen_queries >= MOST_QUERIES) break;
+    if (examined >= MOST_PRESSED || impact.screen_queries >= MOST_QUERIES) break;
     const HitZone& zone = *candidate.zone;
     if (struck.contains(zone.key) || !walk.vehicle.damage_zone_present(zone) ||
         walk.vehicle.part_health(zone.key) <= 0)
@@ -181,7 +208,7 @@ void DamageModel::press(Walk& walk, const Vec3& point, int host, double radius, 
     const Span span = crossing(zone, point, heading, radius);
     if (!span) continue;
     const double loss = pressure * std::pow(std::max(0.0, 1 - span.near / radius), 1.6);
-    if (loss < 0.035) continue;
+    if (loss < UNFELT) continue;
     ++examined;
     if (screen(walk, point, heading, span.near + 0.001) < span.near) continue;
     struck.insert(zone.key);

@@ -91,6 +91,8 @@ class DamageModel {
                                          const std::vector<PathLayer>& armor, double reach) const;
 
   // ---- What it does
+  void follow(Walk& walk, Course& course);
+  void go_off(Walk& walk, Course& course, double reach);
   bool ends_in_part(Walk& walk, Course& course, const PartCrossing& part);
   bool ends_in_armor(Walk& walk, Course& course, const PathLayer& layer);
   void enter_room(Walk& walk, Course& course, const LayerHit& hit);

@@ -9,8 +9,12 @@ using Arms::TerminalFamily;
 namespace {
 
 constexpr int MOST_SAMPLES = 38;  // of one round
+constexpr double FADED = 0.038;   // energy that does nothing any more
+constexpr double AIMED = 0.65;    // of the strength, for splinters that fly straight at a part
+constexpr double FAR = 0.38;      // of their force at the end of their reach
+constexpr double STUNS = 0.2;     // force that stuns people too
+constexpr double USUAL_SPEED = 176, USUAL_MASS = 7;  // m/s and kg of a round that throws the usual number
 constexpr double GOLDEN_ANGLE = 2.399963;
-constexpr double FADED = 0.038;  // energy that does nothing any more
 
 int usual_samples(EffectKind kind) {
   switch (kind) {
@@ -36,7 +40,7 @@ void DamageModel::throw_spall(Walk& walk, const Vec3& point, int host, double fo
   const bool jet = walk.family == TerminalFamily::JET;
   const double retained = clamp(incoming / std::max(1.0, impact.initial), 0, 1);
   const double contact = clamp(incoming / std::max(1.0, round.pen), 0, 1.3);
-  const double pace = walk.speed / 176, mass = std::pow(round.flight_mass / 7, 0.42);
+  const double pace = walk.speed / USUAL_SPEED, mass = std::pow(round.flight_mass / USUAL_MASS, 0.42);
   const double motion = pace * pace * mass * contact;
   double density = smoothstep(0.055, 0.76, motion) * lerp(0.41, 1, retained);
   if (!jet) {
@@ -91,7 +95,7 @@ void DamageModel::throw_fragments(Walk& walk, const Fragments& from) {
     if (heading == Vec3(0.0) || (cone >= 0 && dot(heading, from.axis) < 1 / std::sqrt(1 + cone * cone)))
       continue;
     aimed.insert(&zone);
-    cast_ray(walk, from, near, heading, reach, 0.65 * strength, limit, false);
+    cast_ray(walk, from, near, heading, reach, AIMED * strength, limit, false);
   }
 
   // The others fill the cone in a spiral.
@@ -165,10 +169,10 @@ void DamageModel::cast_ray(Walk& walk, const Fragments& from, std::vector<Candid
     const double health = walk.vehicle.part_health(zone.key);
     if (struck.contains(zone.key) || !walk.vehicle.damage_zone_present(zone) || health <= 0) continue;
     struck.insert(zone.key);
-    const double weight = energy * lerp(1, 0.38, contact.distance / reach);
+    const double weight = energy * lerp(1, FAR, contact.distance / reach);
     walk.vehicle.damage_part(zone, weight / zone.durability, from.source,
                              from.point + heading * contact.distance, walk.result, from.heat * weight);
-    if (zone.crew && weight >= 0.2) walk.vehicle.shock_crew(zone, 0.68 * weight, walk.result);
+    if (zone.crew && weight >= STUNS) walk.vehicle.shock_crew(zone, 0.68 * weight, walk.result);
     impact.internal |= zone.host >= 0;
     ++hits;
     const bool fitting =

@@ -10,7 +10,37 @@ using Arms::TerminalFamily;
 
 namespace {
 
-constexpr double SPENT = 1;  // mm of penetration that stop it
+// ---- A round on its way
+
+constexpr double SPENT = 1;                             // mm of penetration that are as good as none
+constexpr double JET_FADES = 0.42, DART_FADES = 0.048;  // of its penetration, 1/m; the dart's inside only
+constexpr double BLAST_THROUGH = 0.55;                  // what a screen leaves of a high-explosive shell
+constexpr double FUSE_STARTS = 8;                       // mm of armour, and at least …
+constexpr double FUSE_SHARE = 0.13;                     // … of what the shell can penetrate
+constexpr double SHORTEST_FUSE = 0.47, LONGEST_FUSE = 1.16;  // m behind the plate, by what is left of it
+constexpr double BEHIND_PLATE = 0.014;                       // m: where splinters and bursts begin
+
+// ---- What it does to parts and people in its way
+
+constexpr double HEAVY = 20;                              // mm: what is smaller throws no splinters
+constexpr double HEAVY_KILLS = 44, LIGHT_KILLS = 56;      // damage that destroys a part of usual durability
+constexpr double SPENT_HEAVY = 0.18, SPENT_LIGHT = 0.12;  // share that a round does which has all but stopped
+constexpr double USUAL_SPAN = 0.43;                       // m that a part's cover stands for
+constexpr double DART_COVER = 0.76, JET_COVER = 1.19;     // times what a part takes of an ordinary round
+constexpr double PERSON_LOSES = 0.53;                     // at least, by a heavy round
+constexpr double CERTAIN_DEATH = 26;                      // mm that it can still penetrate
+constexpr double SHELL_BUMPS = 0.14;  // health lost to a high-explosive shell before it bursts
+
+// ---- What it does to what is fitted outside
+
+// Of a round's damage: which destroys the part, and the shares that count when it bounces off or stops.
+struct Stress {
+  double kills, bounced, stopped;
+};
+constexpr Stress SKIRT{78, 0.16, 0.4}, COMPOSITE{110, 0.14, 0.4}, PLATE{78, 0.19, 0.37};
+constexpr double COMPOSITE_LOSES = 0.65;             // at most, by one round
+constexpr double OPTIC_KILLS = 48, ROOF_KILLS = 65;  // damage of a round that goes through
+constexpr double GRAZE = 0.08, ROOF_GRAZE = 0.045;   // health lost to one that doesn't
 
 struct Meeting {
   double distance = 0;
@@ -49,7 +79,7 @@ Outcome outcome_of(const Impact& impact) {
 
 }  // namespace
 
-// How far the round has come.
+// How far the round has come, and what lies before it.
 struct DamageModel::Course {
   struct Spall {
     Vec3 point;
@@ -58,7 +88,10 @@ struct DamageModel::Course {
   };
 
   const Vec3 origin;
+  const std::vector<Meeting> meetings;
   const Compartments rooms;
+  const Meeting* contact;  // the last that it had
+  bool stopped = false;
   double last, clear;  // m: where it met something last; up to where it has nothing before it
   double fuse = INF;   // m: where a running fuse ends
   bool fuse_running = false;
@@ -68,7 +101,7 @@ struct DamageModel::Course {
   std::set<PartKey> struck;            // people, each hurt once
   std::map<PartKey, PartDamage> worn;  // composite modules, by the largest loss
 
-  void go_off(double at) {
+  void burst_at(double at) {
     blast = at;
     blast_host = rooms.host_at(at);
   }
@@ -82,7 +115,7 @@ CombatResult DamageModel::resolve(Victim& vehicle, const Round& shell, const Vec
 
   const std::vector<PartCrossing> inside =
       trace.inside ? *trace.inside : cross_inside(vehicle, origin, direction, trace.armor, trace.reach);
-  const std::vector<Meeting> events = meetings(trace, inside);
+  std::vector<Meeting> events = meetings(trace, inside);
 
   CombatResult result{.type = CombatResult::Type::IMPACT};
   Impact& impact = result.impact.emplace();
@@ -110,63 +143,22 @@ CombatResult DamageModel::resolve(Victim& vehicle, const Round& shell, const Vec
     return result;
   }
 
-  // ---- The walk
-
   Course course{.origin = origin,
+                .meetings = std::move(events),
                 .rooms = compartments(trace.armor, trace.reach),
+                .contact = &first,  // it stays where it is
                 .last = first.distance,
                 .clear = first.distance,
                 .fuse = shell.fuse_left.value_or(INF),
                 .fuse_running = shell.fuse_left.has_value()};
-  const Meeting* contact = &first;
-  bool stopped = false;
-  for (const Meeting& event : events) {
-    if (course.fuse < event.distance) {
-      course.last = course.fuse;
-      course.go_off(course.fuse);
-      stopped = true;
-      break;
-    }
-    const double gap = std::max(0.0, event.distance - course.last);
-    if (walk.family == TerminalFamily::JET) impact.remaining *= std::exp(-0.42 * gap);
-    if (walk.family == TerminalFamily::DART && impact.internal) impact.remaining *= std::exp(-0.048 * gap);
-    course.last = event.distance;
-    contact = &event;
-    walk.add_to_path(event.point());
-    stopped =
-        event.part ? ends_in_part(walk, course, *event.part) : ends_in_armor(walk, course, *event.layer);
-    if (stopped) break;
-  }
-
-  // ---- What it throws, and where it ends
-
-  const bool through = !stopped && impact.exit && impact.remaining > SPENT;
+  follow(walk, course);
+  const bool through = !course.stopped && impact.exit && impact.remaining > SPENT;
   for (const Course::Spall& spall : course.spalls)
     throw_spall(walk, spall.point, spall.host, spall.force, spall.incoming, through);
-
-  const bool fused = walk.family == TerminalFamily::FUSED;
-  if (fused && course.fuse_running && course.blast == INF) {
-    const double burst = stopped ? course.last : course.fuse;
-    if (burst <= trace.reach) {
-      course.go_off(burst);
-      stopped = true;
-    } else {
-      impact.fuse = Fuse::EXITED;
-    }
-  }
-  const auto explode_at = [&](const Meeting& met) {
-    explode(walk, met.point() + met.normal() * 0.028, met.normal(), -1, EffectKind::OUTSIDE);
-  };
-  if (course.blast < INF && (fused || course.blast_host >= 0)) {
-    burst(walk, course);
-  } else if (walk.family == TerminalFamily::BURST) {
-    explode_at(*contact);
-  } else if (walk.family == TerminalFamily::JET) {
-    explode_at(first);
-  }
+  go_off(walk, course, trace.reach);
 
   impact.remaining = std::max(0.0, impact.remaining);
-  impact.pass_through = !stopped && impact.remaining > SPENT && walk.family != TerminalFamily::BURST &&
+  impact.pass_through = !course.stopped && impact.remaining > SPENT && walk.family != TerminalFamily::BURST &&
                         walk.family != TerminalFamily::JET;
   if (impact.pass_through) leave(walk, course, trace);
   impact.outcome = outcome_of(impact);
@@ -178,6 +170,53 @@ CombatResult DamageModel::resolve(Victim& vehicle, const Round& shell, const Vec
   return result;
 }
 
+// From one thing to the next, until something stops it.
+void DamageModel::follow(Walk& walk, Course& course) {
+  Impact& impact = walk.impact;
+  for (const Meeting& event : course.meetings) {
+    if (course.fuse < event.distance) {
+      course.last = course.fuse;
+      course.burst_at(course.fuse);
+      course.stopped = true;
+      return;
+    }
+    const double gap = std::max(0.0, event.distance - course.last);
+    if (walk.family == TerminalFamily::JET) impact.remaining *= std::exp(-JET_FADES * gap);
+    if (walk.family == TerminalFamily::DART && impact.internal)
+      impact.remaining *= std::exp(-DART_FADES * gap);
+    course.last = event.distance;
+    course.contact = &event;
+    walk.add_to_path(event.point());
+    course.stopped =
+        event.part ? ends_in_part(walk, course, *event.part) : ends_in_armor(walk, course, *event.layer);
+    if (course.stopped) return;
+  }
+}
+
+// Its charge, if it has one, and wherever it was set off.
+void DamageModel::go_off(Walk& walk, Course& course, double reach) {
+  const bool fused = walk.family == TerminalFamily::FUSED;
+  if (fused && course.fuse_running && course.blast == INF) {
+    const double burst = course.stopped ? course.last : course.fuse;
+    if (burst <= reach) {
+      course.burst_at(burst);
+      course.stopped = true;
+    } else {
+      walk.impact.fuse = Fuse::EXITED;
+    }
+  }
+  const auto explode_at = [&](const Meeting& met) {
+    explode(walk, met.point() + met.normal() * BEFORE_SURFACE, met.normal(), -1, EffectKind::OUTSIDE);
+  };
+  if (course.blast < INF && (fused || course.blast_host >= 0)) {
+    burst(walk, course);
+  } else if (walk.family == TerminalFamily::BURST) {
+    explode_at(*course.contact);
+  } else if (walk.family == TerminalFamily::JET) {
+    explode_at(course.meetings[0]);
+  }
+}
+
 bool DamageModel::ends_in_part(Walk& walk, Course& course, const PartCrossing& part) {
   Impact& impact = walk.impact;
   const HitZone& zone = *part.zone;
@@ -185,8 +224,8 @@ bool DamageModel::ends_in_part(Walk& walk, Course& course, const PartCrossing& p
     return false;
   impact.internal |= part.inside;
   if (walk.family == TerminalFamily::BURST) {
-    walk.vehicle.damage_part(zone, 0.14, "弹体冲击", part.point, walk.result);
-    course.go_off(part.distance);
+    walk.vehicle.damage_part(zone, SHELL_BUMPS, "弹体冲击", part.point, walk.result);
+    course.burst_at(part.distance);
     impact.remaining = 0;
     return true;
   }
@@ -217,10 +256,11 @@ bool DamageModel::ends_in_armor(Walk& walk, Course& course, const PathLayer& lay
   impact.outer_penetrated = true;
   if (hit.path_mm) course.clear = std::max(course.clear, hit.exit_distance);
   if (walk.family == TerminalFamily::FUSED && !course.fuse_running &&
-      hit.step.effective > std::max(8.0, 0.13 * impact.initial)) {
+      hit.step.effective > std::max(FUSE_STARTS, FUSE_SHARE * impact.initial)) {
     course.fuse_running = true;
-    course.fuse = std::max(hit.distance, hit.exit_distance) +
-                  lerp(0.47, 1.16, clamp(impact.remaining / std::max(1.0, impact.initial), 0, 1));
+    course.fuse =
+        std::max(hit.distance, hit.exit_distance) +
+        lerp(SHORTEST_FUSE, LONGEST_FUSE, clamp(impact.remaining / std::max(1.0, impact.initial), 0, 1));
     impact.fuse = Fuse::ARMED;
   }
   if (hit.structure && hit.entering) {
@@ -228,7 +268,7 @@ bool DamageModel::ends_in_armor(Walk& walk, Course& course, const PathLayer& lay
   } else if (hit.structure) {
     impact.exit = Impact::Place{hit.point, hit.surface_normal};
   } else if (!hit.path_mm && walk.family == TerminalFamily::BURST) {
-    impact.remaining *= 0.55;
+    impact.remaining *= BLAST_THROUGH;
   }
   return impact.remaining <= SPENT;
 }
@@ -256,7 +296,7 @@ LayerHit DamageModel::strike_layer(Walk& walk, const PathLayer& layer, std::map<
   impact.layers.push_back(hit);
   if (const HitZone* optic = hit.optic >= 0 ? optical_zone(hit.optic) : nullptr;
       optic && !hit.step.ricochet) {
-    const double loss = hit.step.penetrated ? clamp(round.damage / 48, 0.08, 1) : 0.08;
+    const double loss = hit.step.penetrated ? clamp(round.damage / OPTIC_KILLS, GRAZE, 1) : GRAZE;
     walk.vehicle.damage_part(*optic, loss, "观察装置命中", hit.point, walk.result);
   }
   if (hit.optic < 0) damage_fitting(walk, hit, worn);
@@ -266,14 +306,14 @@ LayerHit DamageModel::strike_layer(Walk& walk, const PathLayer& layer, std::map<
 void DamageModel::enter_room(Walk& walk, Course& course, const LayerHit& hit) {
   Impact& impact = walk.impact;
   impact.penetrated = impact.internal = true;
-  const double behind = (hit.exit_distance > 0 ? hit.exit_distance : hit.distance) + 0.014;
+  const double behind = (hit.exit_distance > 0 ? hit.exit_distance : hit.distance) + BEHIND_PLATE;
   if (walk.family == TerminalFamily::JET && !impact.jet)
     impact.jet = Impact::Place{hit.point, walk.direction};
   if (walk.family == TerminalFamily::BURST) {
     course.blast = behind;
     course.blast_host = hit.host;
     impact.remaining = 0;
-  } else if (course.spalls.size() < 2 && walk.round.caliber >= 20) {
+  } else if (course.spalls.size() < 2 && walk.round.caliber >= HEAVY) {
     course.spalls.push_back({course.origin + walk.direction * behind, hit.host,
                              clamp(impact.remaining / std::max(impact.initial, 1.0), 0, 1), hit.incoming});
   }
@@ -319,19 +359,21 @@ double DamageModel::strike_part(Walk& walk, const PartCrossing& part) {
   const Round& round = walk.round;
   const Impact& impact = walk.impact;
   const double energy = clamp(impact.remaining / std::max(1.0, impact.initial), 0, 1);
-  const bool heavy = round.caliber >= 20;
-  const double scale = heavy ? lerp(0.18, 1, std::sqrt(energy)) / 44 : lerp(0.12, 1, energy) / 56;
+  const bool heavy = round.caliber >= HEAVY;
+  const double scale = heavy ? lerp(SPENT_HEAVY, 1, std::sqrt(energy)) / HEAVY_KILLS
+                             : lerp(SPENT_LIGHT, 1, energy) / LIGHT_KILLS;
   double loss = round.damage * walk.traits.body * scale / part.zone->durability;
-  double cover = part.zone->cover * clamp(part.span / 0.43, 0.18, 1.24);
+  double cover = part.zone->cover * clamp(part.span / USUAL_SPAN, 0.18, 1.24);
   std::string_view source = "弹体";
   if (walk.family == TerminalFamily::DART) {
-    cover *= 0.76;
+    cover *= DART_COVER;
     source = "侵彻体";
   } else if (walk.family == TerminalFamily::JET) {
-    cover *= 1.19;
+    cover *= JET_COVER;
     source = "聚能射流";
   }
-  if (part.zone->crew && heavy) loss = std::max(loss, lerp(0.53, 1, smoothstep(1, 26, impact.remaining)));
+  if (part.zone->crew && heavy)
+    loss = std::max(loss, lerp(PERSON_LOSES, 1, smoothstep(SPENT, CERTAIN_DEATH, impact.remaining)));
   walk.vehicle.damage_part(*part.zone, loss, source, part.point, walk.result, walk.traits.heat * energy);
   return cover;
 }
@@ -340,28 +382,28 @@ void DamageModel::damage_fitting(Walk& walk, const LayerHit& hit, std::map<PartK
   const HitZone* zone = hit.fitting ? fitting_zone(*hit.fitting) : nullptr;
   if (!zone) return;
   const double damage = walk.round.damage;
-  const auto stress = [&](double bounced, double stopped) {
-    return hit.step.penetrated ? 1 : hit.step.ricochet ? bounced : stopped;
+  const auto loss_by = [&](const Stress& stress, double durability, double strain = 1) {
+    const double share =
+        hit.step.penetrated ? 1 : strain * (hit.step.ricochet ? stress.bounced : stress.stopped);
+    return damage * share / (stress.kills * durability);
   };
   const auto apply = [&](double loss, std::string_view source) {
     walk.vehicle.damage_part(*zone, loss, source, hit.point, walk.result);
   };
   if (hit.long_skirt) {
     const double strained = smoothstep(0.65, 1, hit.incoming / std::max(1.0, hit.step.effective));
-    const double loss =
-        clamp(damage * stress(strained * 0.16, strained * 0.4) / (78 * zone->durability), 0, 1);
+    const double loss = clamp(loss_by(SKIRT, zone->durability, strained), 0, 1);
     if (loss > 0.0001) apply(loss, "侧裙板命中");
   } else if (hit.path_mm) {
-    const double loss =
-        clamp(damage * stress(0.14, 0.4) / (110 * std::max(0.01, hit.durability)), 0.01, 0.65);
+    const double loss = clamp(loss_by(COMPOSITE, std::max(0.01, hit.durability)), 0.01, COMPOSITE_LOSES);
     PartDamage& most = worn[*hit.fitting];
     if (loss > most.loss) most = {loss, hit.point};
   } else if (zone->key.kind == PartKind::EXTERNAL_ARMOR) {
-    apply(clamp(damage * stress(0.19, 0.37) / (78 * zone->durability), 0.015, 1), "外部防护命中");
+    apply(clamp(loss_by(PLATE, zone->durability), 0.015, 1), "外部防护命中");
   } else if (hit.step.penetrated) {
-    apply(clamp(damage / 65, 0.08, 1), "顶部结构命中");
+    apply(clamp(damage / ROOF_KILLS, GRAZE, 1), "顶部结构命中");
   } else if (!hit.step.ricochet) {
-    apply(0.045, "顶部结构命中");
+    apply(ROOF_GRAZE, "顶部结构命中");
   }
 }
 

@@ -43,6 +43,7 @@ struct DamageModel::Fragments {
   double density = 1;
 };
 
-inline constexpr int MOST_QUERIES = 18;  // through armour, for all effects of one round
+inline constexpr int MOST_QUERIES = 18;          // through armour, for all effects of one round
+inline constexpr double BEFORE_SURFACE = 0.028;  // m: where a shell goes off that something stops
 
 }  // namespace tess

@@ -3,7 +3,9 @@
 // What the workshop draws over a vehicle: where something is wrong, which plate is chosen,
 // how thick the armour is.
 
-#include "vehicle/model/structural_armor.hpp"
+#include "engine/render/drawable.hpp"
+#include "vehicle/design/issue.hpp"
+#include "vehicle/model/armor/structural_armor.hpp"
 
 namespace tess {
 

@@ -2,9 +2,9 @@
 
 #include "shapes/geometry.hpp"
 #include "vehicle/compiler/inspection.hpp"
-#include "vehicle/model/hull_art.hpp"
-#include "vehicle/model/shell_art.hpp"
-#include "vehicle/model/structural_armor.hpp"
+#include "vehicle/model/armor/hull_art.hpp"
+#include "vehicle/model/armor/shell_art.hpp"
+#include "vehicle/model/armor/structural_armor.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
@@ -86,7 +86,7 @@ void Cutaway::mark_wall(int wall) {
   conflicting_wall_ = nullptr;
   if (wall < 0) return;
   const auto room = Hull::profile(model_.body().context())->inner;
-  MeshSurface surface = Hull::face_mesh(*room, std::array{wall}, true);
+  MeshSurface surface = HullArt::face_mesh(*room, std::array{wall}, true);
   if (surface.positions.empty()) return;
   static const MaterialRef PAINT = Material::make({.albedo = {0.98, 0.27, 0.14, 0.28},
                                                    .unshaded = true,

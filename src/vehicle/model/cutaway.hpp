@@ -7,15 +7,11 @@
 
 #include "engine/render/drawable.hpp"
 #include "vehicle/design/issue.hpp"
+#include "vehicle/model/common/cutaway_view.hpp"
 
 namespace tess {
 
 class VehicleModel;
-
-enum class CutawayView { ALL, TURRETS, HULL };  // what of the inside is shown
-constexpr bool shows(CutawayView view, int host) {
-  return view == CutawayView::ALL || (view == CutawayView::HULL) == (host == 0);
-}
 
 class Cutaway {
  public:

@@ -2,7 +2,7 @@
 
 #include "engine/core/run_facts.hpp"
 #include "settings/graphics.hpp"
-#include "vehicle/model/resting_art.hpp"
+#include "vehicle/model/paint/resting_art.hpp"
 
 namespace tess {
 

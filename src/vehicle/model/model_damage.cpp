@@ -1,9 +1,9 @@
 // What fires and blasts leave of a vehicle.
 
 #include "engine/core/cache.hpp"
-#include "vehicle/model/decoration_art.hpp"
+#include "vehicle/model/outfit/decoration_art.hpp"
+#include "vehicle/model/running/track_wheel_art.hpp"
 #include "vehicle/model/static_art.hpp"
-#include "vehicle/model/track_wheel_art.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
@@ -69,7 +69,7 @@ MaterialRef sooty(const MaterialRef& paint, double soot) {
   if (!paint) return paint;
   const bool finish = LiveryArt::is_finish(paint);
   if (finish && LiveryArt::is_scarred(paint)) return paint;
-  if (finish || paint->effect == WheelArt::paint()->effect) return LiveryArt::scorched(paint, soot);
+  if (finish || paint->effect == TrackWheelArt::paint()->effect) return LiveryArt::scorched(paint, soot);
   const MaterialRef burnt = DecorationArt::scorched(paint);
   if (burnt != paint || !paint->standard() || paint->transparent()) return burnt;
   return known.get({paint, soot}, [&] {

@@ -2,7 +2,7 @@
 
 #include "engine/render/model.hpp"
 #include "engine/scene/tree.hpp"
-#include "vehicle/model/assets.hpp"
+#include "vehicle/model/guns/assets.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {

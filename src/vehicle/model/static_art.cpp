@@ -5,9 +5,9 @@
 #include "engine/scene/tree.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/design/decor.hpp"
-#include "vehicle/model/livery_art.hpp"
-#include "vehicle/model/shell_light.hpp"
-#include "vehicle/model/visual_batches.hpp"
+#include "vehicle/model/paint/livery_art.hpp"
+#include "vehicle/model/paint/shell_light.hpp"
+#include "vehicle/model/paint/visual_batches.hpp"
 
 namespace tess {
 

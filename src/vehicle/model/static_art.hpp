@@ -6,7 +6,7 @@
 #include <deque>
 #include <set>
 
-#include "vehicle/model/resting_art.hpp"
+#include "vehicle/model/paint/resting_art.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {

@@ -9,18 +9,19 @@
 #include <map>
 
 #include "engine/scene/task.hpp"
-#include "vehicle/model/accessories.hpp"
-#include "vehicle/model/add_on_armor.hpp"
+#include "vehicle/model/armor/add_on_armor.hpp"
+#include "vehicle/model/armor/armor_wear.hpp"
 #include "vehicle/model/armor_display.hpp"
-#include "vehicle/model/armor_wear.hpp"
-#include "vehicle/model/crew_figures.hpp"
-#include "vehicle/model/interior_fittings.hpp"
-#include "vehicle/model/livery_art.hpp"
-#include "vehicle/model/module_art.hpp"
-#include "vehicle/model/road_gear.hpp"
-#include "vehicle/model/roof_fittings.hpp"
-#include "vehicle/model/running_side.hpp"
-#include "vehicle/model/weapon_station.hpp"
+#include "vehicle/model/cutaway.hpp"
+#include "vehicle/model/guns/weapon_station.hpp"
+#include "vehicle/model/inside/crew_figures.hpp"
+#include "vehicle/model/inside/interior_fittings.hpp"
+#include "vehicle/model/inside/module_art.hpp"
+#include "vehicle/model/outfit/accessories.hpp"
+#include "vehicle/model/outfit/roof_fittings.hpp"
+#include "vehicle/model/paint/livery_art.hpp"
+#include "vehicle/model/running/road_gear.hpp"
+#include "vehicle/model/running/running_side.hpp"
 
 namespace tess {
 

@@ -6,6 +6,10 @@ namespace tess {
 
 namespace {
 
+constexpr double FASTEST_HELD = 1.65;                     // rad/s of the hull that a stabiliser takes back
+constexpr double ON_ENGINE = 0.62, ON_COOL_ENGINE = 0.3;  // how well: and as much more while it runs cool
+constexpr double ON_BATTERY = 0.92;
+
 // To the left of where a frame looks (−z), radians.
 double bearing(const Vec3& direction) {
   return std::atan2(-direction.x, -direction.z);
@@ -149,8 +153,9 @@ void Gunnery::elevate(const WeaponState& weapon, const Vec3& target, double rate
 // Takes back what the hull turns away from the target.
 double Gunnery::stabilizer_assist(int module, const Vec3& axis, double error, double seconds) const {
   if (module < 0 || !parts_.carrier.electrical_online()) return 0;
-  const double turning = clamp(-dot(parts_.body.angular_velocity(), axis) * sign(error), 0, 1.65);
-  const double response = parts_.carrier.generator_online() ? 0.62 + 0.3 * parts_.plant.output : 0.92;
+  const double turning = clamp(-dot(parts_.body.angular_velocity(), axis) * sign(error), 0, FASTEST_HELD);
+  const double response =
+      parts_.carrier.generator_online() ? ON_ENGINE + ON_COOL_ENGINE * parts_.plant.output : ON_BATTERY;
   return turning * seconds * parts_.condition.module_efficiency(module) * response;
 }
 

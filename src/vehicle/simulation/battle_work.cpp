@@ -54,7 +54,11 @@ const Effort* effort(std::string_view kind) {
   return found == REPAIR_SECONDS.end() ? nullptr : &*found;
 }
 
-constexpr double BROKEN = 0.05;  // health of a part whose return is worth a word
+constexpr double BROKEN = 0.05;                         // health of a part whose return is worth a word
+constexpr double SMALL_JOB = 0.34;                      // of a part's time, however little it lacks
+constexpr double EXTINGUISHING = 4.3, EACH_FIRE = 0.4;  // s; and for each further fire, up to three
+constexpr double SLOWEST = 0.62, FASTEST = 1.65;        // pace of the work …
+constexpr double HAND = 0.19;                           // … and what each healthy member adds
 
 std::string_view restored_call(std::string_view kind) {
   if (kind == "engine") return "engine_restored";
@@ -127,7 +131,7 @@ std::string BattleWork::begin(Vehicle& vehicle, Mode wanted) {
       tasks.push_back({.key = zone.key,
                        .label = zone.label,
                        .anchor = zone.anchor,
-                       .duration = effort(zone.kind)->seconds * (0.34 + 0.66 * (1 - health)),
+                       .duration = effort(zone.kind)->seconds * (SMALL_JOB + (1 - SMALL_JOB) * (1 - health)),
                        .health = health,
                        .kind = zone.kind});
     }
@@ -140,7 +144,7 @@ std::string BattleWork::begin(Vehicle& vehicle, Mode wanted) {
     tasks.push_back({.key = module_key(site),
                      .label = "压制车内火势",
                      .anchor = vehicle.body.modules()[site],
-                     .duration = 4.3 + 0.4 * std::min(3.0, double(fires.size()) - 1)});
+                     .duration = EXTINGUISHING + EACH_FIRE * std::min(3.0, double(fires.size()) - 1)});
   }
   tasks_.assign(tasks.begin(), tasks.end());
   total = 0;
@@ -219,7 +223,7 @@ double BattleWork::rate(const Vehicle& vehicle) const {
   double effort = 0;
   for (const auto& [seat, health] : vehicle.condition.crew)
     if (health > 20) effort += 0.48 + 0.52 * health / 100;
-  return clamp(0.62 + 0.19 * effort, 0.62, 1.65);
+  return clamp(SLOWEST + HAND * effort, SLOWEST, FASTEST);
 }
 
 }  // namespace tess

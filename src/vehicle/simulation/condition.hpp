@@ -14,6 +14,7 @@ namespace tess {
 class Condition {
  public:
   static constexpr double PART_FAILS = 0.05, CREW_FAILS = 0.2;  // at this health or less a part does nothing
+  static constexpr double UNMANNED = 0.05;                      // a duty done this badly is not done
 
   // Every member of the roster is well. Other modules and parts are whole until something is set.
   void setup(std::span<const CrewMember> roster);

@@ -6,7 +6,22 @@ namespace tess {
 
 namespace {
 
-constexpr double TIRE_FAILS = 0.34;
+constexpr double TIRE_FAILS = 0.34;  // health
+
+// ---- Fuel and fire. Heat counts by the share of the part's health that is lost with it.
+
+constexpr double TANK_LEAKS = 0.86;  // health
+constexpr double LEAK = 1.45;        // L/s out of a tank that is all holes
+struct Flammable {
+  double certain, least, chance;  // heat that lights it for sure; the heat itself and its chance otherwise
+};
+constexpr Flammable FUEL{0.29, 0.1, 0.62}, ENGINE{0.4, 0.22, 0.32};
+
+// ---- People
+
+constexpr double STUNS = 0.16, KNOCKS_OUT = 0.65;          // pressure
+constexpr double SHORTEST_STUN = 0.72, STUN_RANGE = 1.83;  // s; and as much more by the hardest
+constexpr int LEAST_CREW = 2;                              // that can fight on
 
 }  // namespace
 
@@ -98,17 +113,18 @@ void DamageControl::suffer(const HitZone& zone, double hurt, std::string_view so
                            double heat) {
   const int module = zone.key.station;
   const double health = parts_.condition.health(zone.key);
-  const auto burns = [&](double certain, double least, double chance) {
-    return heat * hurt > certain || (heat > least && parts_.random.real() < heat * hurt * chance);
+  const auto burns = [&](const Flammable& part) {
+    return heat * hurt > part.certain ||
+           (heat > part.least && parts_.random.real() < heat * hurt * part.chance);
   };
   if (zone.module == ModuleKind::FUEL) {
     const auto cell = parts_.plant.fuel_cells.find(module);
-    if (cell == parts_.plant.fuel_cells.end() || cell->second.liters <= 0 || health >= 0.86) return;
+    if (cell == parts_.plant.fuel_cells.end() || cell->second.liters <= 0 || health >= TANK_LEAKS) return;
     if (cell->second.leak == 0) result.events.push_back(zone.label + "泄漏");
-    cell->second.leak = std::max(cell->second.leak, (1 - health) * 1.45);
-    if (burns(0.29, 0.1, 0.62)) ignite(module, zone.label, result, false, source);
+    cell->second.leak = std::max(cell->second.leak, (1 - health) * LEAK);
+    if (burns(FUEL)) ignite(module, zone.label, result, false, source);
   } else if (zone.module == ModuleKind::ENGINE) {
-    if (burns(0.4, 0.22, 0.32)) ignite(module, zone.label, result, false, source);
+    if (burns(ENGINE)) ignite(module, zone.label, result, false, source);
   } else if (is_ammunition(zone.module)) {
     hurt_ammo(module, hurt, heat, source, zone.label, result);
   } else if (zone.key.kind == PartKind::FEED) {
@@ -165,9 +181,9 @@ void DamageControl::injure_crew(int seat, double points) {
 
 void DamageControl::shock_crew(const HitZone& zone, double pressure, CombatResult& result) {
   const int seat = zone.key.station;
-  if (pressure < 0.16 || !parts_.condition.able(seat)) return;
+  if (pressure < STUNS || !parts_.condition.able(seat)) return;
   const auto [stun, fresh] = parts_.condition.stun.try_emplace(seat, 0);
-  stun->second = std::max(stun->second, 0.72 + 1.83 * smoothstep(0.16, 0.65, pressure));
+  stun->second = std::max(stun->second, SHORTEST_STUN + STUN_RANGE * smoothstep(STUNS, KNOCKS_OUT, pressure));
   if (!fresh) return;
   result.events.push_back(zone.label + "暂时失能");
   result.crew_changed = true;
@@ -217,7 +233,7 @@ void DamageControl::finish(CombatResult& result) {
   } else if (!wrecked) {
     if (result.structural_failure) {
       destroy("车体结构严重破坏", result.point);
-    } else if (effective_crew() < 2) {
+    } else if (effective_crew() < LEAST_CREW) {
       destroy("乘员不足", result.point);
     }
   }

@@ -76,7 +76,7 @@ class DamageControl : public Victim {
   struct Fire {
     double elapsed = 0;  // s
     std::string label;
-    double strength = 0.44;
+    double strength = 0;    // 1 once it is in full blaze
     bool residual = false;  // left by a detonation: it burns on without fuel
   };
   std::map<int, Fire> fires;  // by module

@@ -4,6 +4,12 @@
 
 namespace tess {
 
+namespace {
+
+constexpr double WHOLE = 0.995, FAILS = 0.05;  // health
+
+}  // namespace
+
 void Electrical::install(int module) {
   charges.push_back({module, SECONDS_PER_PACK});
   reserve += SECONDS_PER_PACK;
@@ -13,12 +19,12 @@ void Electrical::install(int module) {
 void Electrical::set_health(int module, double health) {
   const auto pack = std::ranges::find(charges, module, &Pack::module);
   if (pack == charges.end()) return;
-  if (health < 0.995) {
+  if (health < WHOLE) {
     damaged.insert(module);
   } else {
     damaged.erase(module);
   }
-  const bool works = health > 0.05;
+  const bool works = health > FAILS;
   if (works == (pack->charge >= 0)) return;
   if (works) {  // repaired: it comes back empty
     pack->charge = 0;

@@ -11,6 +11,12 @@ namespace tess {
 
 namespace {
 
+constexpr double COOL = 0.48;                            // heat at which an overheated barrel fires again
+constexpr double WORN_SLOWER = 0.75, WORN_HOTTER = 0.3;  // by how much, with parts that have all but failed
+constexpr double ALONE = 0.37;                           // how fast a feed is filled without a loader
+constexpr double BOW_INTERVAL = 0.15;                    // s between shots of the gun in the bow
+constexpr double BOW_UNSKILLED = 0.49;                   // its pace with a gunner who can hardly serve it
+constexpr int BOW_TRACERS = 3;                           // one in so many
 constexpr double BARELY = 0.0001;
 
 }  // namespace
@@ -77,9 +83,9 @@ void Gunnery::tick_lanes(WeaponState& weapon, double seconds) {
   for (FeedLane& lane : weapon.lanes) {
     lane.timer = std::max(-seconds, lane.timer - seconds);
     lane.heat = std::max(0.0, lane.heat - seconds * stats.cooling);
-    if (lane.heat <= 0.48) lane.hot = false;
+    if (lane.heat <= COOL) lane.hot = false;
     move_lane(weapon, lane, seconds);
-    if (lane.reload > 0 && weapon.gunner > 0.05 && lane_health(lane) > 0) {
+    if (lane.reload > 0 && weapon.gunner > Condition::UNMANNED && lane_health(lane) > 0) {
       lane.reload = std::max(0.0, lane.reload - seconds);
       if (lane.reload == 0) {
         refill(weapon, lane);
@@ -124,8 +130,8 @@ bool Gunnery::fire_lanes(WeaponState& weapon) {
 
     lane.stroke = free_stroke(weapon);
     lane.cycle = stats.recovery;
-    lane.timer += stats.interval * (1.75 - 0.75 * health);
-    lane.heat += stats.heat_per_shot * (1.3 - 0.3 * health);
+    lane.timer += stats.interval * (1 + WORN_SLOWER - WORN_SLOWER * health);
+    lane.heat += stats.heat_per_shot * (1 + WORN_HOTTER - WORN_HOTTER * health);
     lane.hot = lane.heat >= 1;
     if (station) {
       station->animate_lane(side, lane.stroke, 0.68);
@@ -148,7 +154,7 @@ void Gunnery::start_lane_reload(const WeaponState& weapon, FeedLane& lane) {
   int reserve = weapon.machine_gun() ? weapon.stock.total() : weapon.stock.count(weapon.kind);
   for (const FeedLane& other : weapon.lanes) reserve -= loaded_count(other);
   if (reserve <= 0 || lane_health(lane) == 0) return;
-  lane.reload = weapon.stats->reload / clamp(0.37 + 0.63 * weapon.loader, 0.37, 1);
+  lane.reload = weapon.stats->reload / clamp(ALONE + (1 - ALONE) * weapon.loader, ALONE, 1);
   if (weapon.machine_gun()) parts_.events.weapon_mechanical.emit(weapon.id, "breech_open");
 }
 
@@ -313,7 +319,7 @@ bool Gunnery::fire_machine_gun() {
 std::string Gunnery::bow_fault() const {
   if (const std::string fault = parts_.carrier.operation_fault(); !fault.empty()) return fault;
   if (bow_ammo <= 0) return "机枪弹已耗尽";
-  if (parts_.condition.rates[int(Duty::HULL_GUNNER)] <= 0.05) return "车体机枪手无人可用";
+  if (parts_.condition.rates[int(Duty::HULL_GUNNER)] <= Condition::UNMANNED) return "车体机枪手无人可用";
   return parts_.condition.module_efficiency(bow_index) == 0 ? "机枪安装座失效" : "";
 }
 
@@ -321,10 +327,11 @@ bool Gunnery::fire_bow() {
   const Node3D* muzzle = parts_.model.modules.bow_muzzle.get();
   if (!muzzle || bow_cooldown > 0 || !bow_fault().empty()) return false;
   --bow_ammo;
-  bow_cooldown = 0.15 / ((0.49 + 0.51 * parts_.condition.rates[int(Duty::HULL_GUNNER)]) *
-                         parts_.condition.module_efficiency(bow_index));
+  bow_cooldown =
+      BOW_INTERVAL / ((BOW_UNSKILLED + (1 - BOW_UNSKILLED) * parts_.condition.rates[int(Duty::HULL_GUNNER)]) *
+                      parts_.condition.module_efficiency(bow_index));
   Round round = BOW_ROUND;
-  round.tracer = bow_ammo % 3 == 0;
+  round.tracer = bow_ammo % BOW_TRACERS == 0;
   round.shot_index = bow_ammo;
   const Transform& pose = muzzle->world();
   parts_.events.fired.emit(

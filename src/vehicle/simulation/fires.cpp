@@ -6,9 +6,29 @@ namespace tess {
 
 namespace {
 
-constexpr double TICK = 0.48;         // s
-constexpr double WRECK_BURNS = 32;    // s
-constexpr double CATASTROPHE = 12.0;  // payload that tears a vehicle apart
+// ---- Fire
+
+constexpr double TICK = 0.48;                         // s
+constexpr double KINDLED = 0.44, EXPLODED = 1.5;      // strength that a fire begins with
+constexpr double GROWS = 0.09;                        // of the full strength in a second
+constexpr double REACH = 1.36;                        // m
+constexpr double BURNS = 0.065, SPREADS = 0.15;       // health a second: of the part, and of those around it
+constexpr double SPREADING_HEAT = 0.32;               // how easily it lights them
+constexpr double WRECK_FADES = 12, WRECK_BURNS = 32;  // s
+
+// ---- Ammunition: a payload of 1 is about a round of 75 mm
+
+constexpr double CATASTROPHE = 12.0;                  // payload that tears a vehicle apart
+constexpr double GOES_UP = 3.0;                       // payload that a fire can set off; less burns away
+constexpr double COOKS_OFF = 2.1, GOES_UP_AFTER = 5;  // s in a fire until one round goes, until all must
+constexpr double EXPLOSIVE = 1.24, SOLID = 0.94;      // payload of a round with a charge, and of one without
+constexpr double FULL = 16;  // rounds, and payload, with which a rack is in most danger
+constexpr double CERTAIN_BLAST = 0.82, LEAST_BLAST = 0.4, BLAST_CHANCE = 0.3;  // by the risk of a hit
+constexpr double CERTAIN_FIRE = 0.29, LEAST_FIRE = 0.17, FIRE_CHANCE = 0.44;
+constexpr double HOT = 0.28;          // heat that it takes for the certain fire
+constexpr double SPOILT = 0.43;       // of the rounds, by a hit that takes all of a rack's health
+constexpr double BLAST_REACH = 1.24;  // m, and more for each round, but not …
+constexpr double BLAST_GROWS = 0.07, BLAST_GROWTH = 1.1;  // … more than this
 constexpr std::array<std::string_view, 9> STRIKES{
     "弹体", "侵彻体", "聚能射流", "弹体残余", "破片", "装甲破片", "背面剥落", "舱内爆炸破片", "外部爆炸破片"};
 constexpr std::string_view BLAZE = "火势", CHAIN = "殉爆";
@@ -20,7 +40,7 @@ constexpr std::string_view BLAZE = "火势", CHAIN = "殉爆";
 void DamageControl::ignite(int module, const std::string& label, CombatResult& result, bool residual,
                            std::string_view cause) {
   if (fires.contains(module)) return;
-  fires[module] = {.label = label, .strength = residual ? 1.5 : 0.44, .residual = residual};
+  fires[module] = {.label = label, .strength = residual ? EXPLODED : KINDLED, .residual = residual};
   result.events.push_back(label + "起火" + (cause.empty() ? "" : " · " + std::string(cause)));
   result.ignitions.push_back(module);
   if (const HitZone* zone = damage.module_zone(module); zone && zone->anchor)
@@ -32,7 +52,7 @@ double DamageControl::fire_strength(int module) const {
   const auto fire = fires.find(module);
   if (fire == fires.end()) return 0;
   return fire->second.strength * (1 - 0.9 * parts_.extinguished()) *
-         (wrecked ? 1 - smoothstep(12, WRECK_BURNS, wreck_time) : 1);
+         (wrecked ? 1 - smoothstep(WRECK_FADES, WRECK_BURNS, wreck_time) : 1);
 }
 
 std::vector<int> DamageControl::burning() const {
@@ -63,13 +83,14 @@ void DamageControl::tick_fires(double seconds) {
       if (wreck_time >= WRECK_BURNS) put_out(module);
       continue;
     }
-    fire->second.strength = std::min(1.0, fire->second.strength + 0.09 * step);
+    fire->second.strength = std::min(1.0, fire->second.strength + GROWS * step);
     const std::string label = fire->second.label;
     const auto store = parts_.gunnery.stowage.magazines.find(module);
     const bool rounds = store != parts_.gunnery.stowage.magazines.end() && !store->second.empty();
-    if (rounds && fire->second.elapsed > 2.1) {
+    if (rounds && fire->second.elapsed > COOKS_OFF) {
       const double power = payload(module);
-      if (power >= 3 && (fire->second.elapsed > 5 || parts_.random.real() < std::min(0.55, 0.045 * power))) {
+      if (power >= GOES_UP &&
+          (fire->second.elapsed > GOES_UP_AFTER || parts_.random.real() < std::min(0.55, 0.045 * power))) {
         detonate(module, label, result, BLAZE);
         continue;
       }
@@ -86,10 +107,10 @@ void DamageControl::tick_fires(double seconds) {
     if (!zone || !zone->anchor) continue;
     result.point = zone->anchor->world_position();
     const double strength = fire_strength(module);
-    const auto near = damage.nearby(*this, result.point, std::max(0, zone->host), 1.36, zone->key);
-    damage_part(*zone, 0.065 * strength * step, BLAZE, result.point, result);
+    const auto near = damage.nearby(*this, result.point, std::max(0, zone->host), REACH, zone->key);
+    damage_part(*zone, BURNS * strength * step, BLAZE, result.point, result);
     for (const auto& [other, place, weight] : near) {
-      damage_part(*other, 0.15 * strength * step * weight, BLAZE, place, result, 0.32);
+      damage_part(*other, SPREADS * strength * step * weight, BLAZE, place, result, SPREADING_HEAT);
     }
   }
   if (!result.hits.empty() || !result.events.empty()) finish(result);
@@ -114,7 +135,7 @@ double DamageControl::payload(int store) const {
   const double caliber = weapon ? weapon->gun.real("size") : part.real("caliber", 75);
   double sum = 0;
   for (const StowedRound& round : stowage.magazines.at(store)) {
-    sum += Arms::round_traits(round.kind).explosive ? 1.24 : 0.94;
+    sum += Arms::round_traits(round.kind).explosive ? EXPLOSIVE : SOLID;
   }
   return sum * clamp(std::pow(caliber / 75, 1.48), 0.1, 2.75);
 }
@@ -130,20 +151,22 @@ void DamageControl::hurt_ammo(int store, double hurt, double heat, std::string_v
   const auto magazine = parts_.gunnery.stowage.magazines.find(store);
   if (magazine == parts_.gunnery.stowage.magazines.end() || magazine->second.empty()) return;
   const int rounds = int(magazine->second.size());
-  const double fullness = clamp(rounds / 16.0, 0, 1), power = clamp(payload(store) / 16, 0, 1);
+  const double fullness = clamp(rounds / FULL, 0, 1), power = clamp(payload(store) / FULL, 0, 1);
   const double risk =
       clamp(hurt * (0.66 + 0.55 * heat) * (0.36 + 0.64 * fullness) * (0.72 + 0.48 * power), 0, 1);
   const bool struck = std::ranges::find(STRIKES, source) != STRIKES.end();
-  if (struck && (risk > 0.82 || (risk > 0.4 && parts_.random.real() < 0.3 * risk))) {
+  if (struck &&
+      (risk > CERTAIN_BLAST || (risk > LEAST_BLAST && parts_.random.real() < BLAST_CHANCE * risk))) {
     return detonate(store, label, result, source);
   }
   if (source != BLAZE && source != CHAIN) {
     const bool gone = parts_.condition.module_efficiency(store) == 0;
-    const int lost = lose_rounds(store, gone ? rounds : int(std::ceil(rounds * hurt * 0.43)));
+    const int lost = lose_rounds(store, gone ? rounds : int(std::ceil(rounds * hurt * SPOILT)));
     if (lost > 0) result.events.push_back(label + "损失 " + std::to_string(lost) + " 发");
   }
   if (magazine->second.empty()) return;
-  if ((heat > 0.28 && risk > 0.29) || (risk > 0.17 && parts_.random.real() < 0.44 * risk)) {
+  if ((heat > HOT && risk > CERTAIN_FIRE) ||
+      (risk > LEAST_FIRE && parts_.random.real() < FIRE_CHANCE * risk)) {
     ignite(store, label, result, false, source);
   }
 }
@@ -166,7 +189,7 @@ void DamageControl::detonate(int store, const std::string& label, CombatResult& 
   result.ammo_blast = true;
   result.events.push_back(label + "殉爆 · " + std::to_string(rounds) + " 发 · " + std::string(cause));
 
-  const double radius = 1.24 + std::min(1.1, 0.07 * rounds);
+  const double radius = BLAST_REACH + std::min(BLAST_GROWTH, BLAST_GROWS * rounds);
   for (const auto& [other, place, weight] : damage.nearby(*this, point, host, radius, module_key(store))) {
     const double loss = weight * std::min(1.0, 0.25 + 0.066 * rounds);
     damage_part(*other, loss, CHAIN, place, result, 0.46);

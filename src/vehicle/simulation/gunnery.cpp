@@ -7,6 +7,13 @@
 
 namespace tess {
 
+namespace {
+
+constexpr double ALONE = 0.91, LED = 0.09;  // how well gunners and drivers work; and what a commander adds
+constexpr double LID_OPEN = 0.72;           // of the way, for a gun that fires out of a hatch
+
+}  // namespace
+
 // ---- Rounds by kind
 
 int RoundStock::count(RoundKind kind) const {
@@ -153,7 +160,7 @@ void Gunnery::refresh_crew(std::span<const CrewMember> roster, const Staffing::H
 }
 
 double Gunnery::coordination() const {
-  return 0.91 + 0.09 * parts_.condition.rates[int(Duty::COMMANDER)];
+  return ALONE + LED * parts_.condition.rates[int(Duty::COMMANDER)];
 }
 
 int Gunnery::sight_weapon() const {
@@ -219,10 +226,11 @@ std::string Gunnery::gun_failure(int gun) const {
   const Condition& condition = parts_.condition;
   if (const int cupola = weapon->cupola; cupola != 0) {
     if (condition.efficiency({PartKind::CUPOLA_BRACKET, cupola}) == 0) return "机枪支架失效";
-    if (parts_.carrier.hatch_opening(cupola) < 0.72) return "请打开对应指挥塔舱门";
+    if (parts_.carrier.hatch_opening(cupola) < LID_OPEN) return "请打开对应指挥塔舱门";
   }
   if (weapon->automatic()) {
-    if (weapon->gunner <= 0.05) return weapon->machine_gun() ? "对应岗位乘员无法操作" : "炮手无法操作";
+    if (weapon->gunner <= Condition::UNMANNED)
+      return weapon->machine_gun() ? "对应岗位乘员无法操作" : "炮手无法操作";
     const auto works = [&](int lane) { return lane_health(weapon->lanes[lane]) > 0; };
     return std::ranges::any_of(firing_order(*weapon), works) ? "" : "自动武器的供弹或机件失效";
   }
@@ -232,7 +240,7 @@ std::string Gunnery::gun_failure(int gun) const {
     if (autoloader_failed(*weapon)) return "自动装弹机失效";
     if (weapon->load_progress > 0 && !parts_.carrier.electrical_online()) return "自动装填暂停 · 断电";
   }
-  return weapon->gunner <= 0.05 ? "炮手无法操作" : "";
+  return weapon->gunner <= Condition::UNMANNED ? "炮手无法操作" : "";
 }
 
 // ---- Several guns on one trigger

@@ -10,7 +10,12 @@ namespace tess {
 
 namespace {
 
-constexpr double ROCKING = 14;  // m: the lever by which a shot tilts the hull
+constexpr double ROCKING = 14;         // m: the lever by which a shot tilts the hull
+constexpr double CRAMPED_KICK = 1.17;  // times the usual one, when the barrel can't come back
+constexpr double JAMS = 0.44;          // health of a breech that may jam …
+constexpr double JAM_CHANCE = 1.65, JAM_SECONDS = 0.85;    // … the more often the worse it is; s lost
+constexpr double WORN_SPREAD = 0.06, HURT_SPREAD = 0.022;  // scatter that a bad barrel and a hurt gunner add
+constexpr int LOW_STOCK = 2;                               // rounds of a kind at which the crew says so
 
 std::string printed(const char* format, double number) {
   char text[48];
@@ -49,8 +54,9 @@ void Gunnery::tick_main_gun(WeaponState& weapon, double seconds) {
   const double breech = parts_.condition.efficiency(weapon.breech_key);
   if (weapon.load_progress > 0) {
     const double duration = loading_duration(weapon), share = seconds / duration;
-    const bool advances = automatic ? autoloader_fault(weapon).empty() && breech > 0
-                                    : weapon.gunner > 0.05 || weapon.loader > 0.05;
+    const bool advances = automatic
+                              ? autoloader_fault(weapon).empty() && breech > 0
+                              : weapon.gunner > Condition::UNMANNED || weapon.loader > Condition::UNMANNED;
     if (advances) {
       weapon.load_progress = weapon.load_progress <= share + 1e-9 ? 0 : weapon.load_progress - share;
       if (weapon.load_progress == 0) {
@@ -163,8 +169,8 @@ bool Gunnery::fire(int gun) {
     return false;
   }
   const double breech = parts_.condition.efficiency(weapon->breech_key);
-  if (breech < 0.44 && parts_.random.real() < (0.44 - breech) * 1.65) {
-    weapon->cooldown = 0.85;
+  if (breech < JAMS && parts_.random.real() < (JAMS - breech) * JAM_CHANCE) {
+    weapon->cooldown = JAM_SECONDS;
     last_fire_fault = "炮闩卡滞";
     tell("weapon_fault", {});
     return false;
@@ -177,7 +183,8 @@ bool Gunnery::fire(int gun) {
   begin_cycle(*weapon, weapon->cooldown);
   const bool cramped = weapon->shot_stroke < stats.nominal_stroke - 0.01;
   if (const Node3D* muzzle = muzzle_for(weapon->id)) {
-    emit_round(*weapon, round, *muzzle, parts_.condition.efficiency(weapon->barrel_key), cramped ? 1.17 : 1);
+    emit_round(*weapon, round, *muzzle, parts_.condition.efficiency(weapon->barrel_key),
+               cramped ? CRAMPED_KICK : 1);
     // Rounds fly slowly here, and so kick gently; that the hull rocks on its springs is to be seen
     // all the same. It is not pushed any farther by this.
     const Vec3 kick = muzzle->world().basis[2] * (round.impulse * stats.recoil_transfer);
@@ -186,7 +193,7 @@ bool Gunnery::fire(int gun) {
     parts_.body.apply_impulse(-kick, -lever);
   }
   if (!automatic) tell("reload_start", weapon->load_kind);
-  if (weapon->stock.count(kind) == 2) tell("ammo_low", kind);
+  if (weapon->stock.count(kind) == LOW_STOCK) tell("ammo_low", kind);
   return true;
 }
 
@@ -202,7 +209,7 @@ double Gunnery::free_stroke(const WeaponState& weapon) const {
 
 double Gunnery::spread(const WeaponState& weapon, double barrel) const {
   const double crew = clamp(weapon.gunner / std::max(0.05, weapon.initial_gunner), 0, 1);
-  return weapon.stats->spread + 0.06 * (1 - barrel) + 0.022 * (1 - crew);
+  return weapon.stats->spread + WORN_SPREAD * (1 - barrel) + HURT_SPREAD * (1 - crew);
 }
 
 double Gunnery::spread(int gun) const {

@@ -8,7 +8,10 @@ namespace tess {
 
 namespace {
 
-constexpr double CONSCIOUS = 20;  // health of a member who still looks out
+constexpr double CONSCIOUS = 20;              // health of a member who still looks out
+constexpr double WIDEST = 0.5;                // cosine between a rangefinder's axis and its target
+constexpr double LASER = 1.6, OPTICAL = 0.8;  // how gladly a whole one is taken …
+constexpr double OWN_TURRET = 0.3;            // … and how much more on the gun's own turret
 
 PartKey optic(int device) {
   return {PartKind::OPTIC, device};
@@ -63,7 +66,7 @@ std::vector<Optics::View> Optics::views(Duty role) const {
   if (!parts_.carrier.operation_fault().empty()) return views;
   for (const Lookout& lookout : lookouts_) {
     if (lookout.role != role || !works(lookout)) continue;
-    const Observation::DeviceModel& model = parts_.model.roof.devices.at(lookout.device).model;
+    const ObservationArt::DeviceModel& model = parts_.model.roof.devices.at(lookout.device).model;
     const Observation::Device& device = Observation::DEVICES[model.kind];
     const Handle<Node3D> head = Observation::turns(model.kind) ? model.head : Handle<Node3D>();
     for (const Handle<Node3D>& sight : model.sights)
@@ -126,10 +129,10 @@ std::string Optics::sight_fault(const Sight& sight) const {
 
 std::optional<Optics::Ranger> Optics::rangefinder(int gun, const std::optional<Vec3>& target,
                                                   bool laser_only) const {
-  constexpr double WIDEST = 0.5;  // cosine between its axis and a target
   const WeaponState* weapon = parts_.gunnery.state(gun);
   const GunFrame* frame = parts_.frames.gun(gun);
-  if (!weapon || !frame || weapon->gunner <= 0.05 || !parts_.carrier.operation_fault().empty()) return {};
+  if (!weapon || !frame || weapon->gunner <= Condition::UNMANNED || !parts_.carrier.operation_fault().empty())
+    return {};
   std::optional<Ranger> best;
   double best_score = 0;
   for (const auto& [index, device] : parts_.model.accessories.rangefinders) {
@@ -144,7 +147,7 @@ std::optional<Optics::Ranger> Optics::rangefinder(int gun, const std::optional<V
       if (length(way) > stats.limit || dot(-axis.basis[2], normalized(way)) < WIDEST) continue;
     }
     const double score =
-        (laser ? 1.6 : 0.8) * health + (frame->host != 0 && device.host == frame->host) * 0.3;
+        (laser ? LASER : OPTICAL) * health + (frame->host != 0 && device.host == frame->host) * OWN_TURRET;
     if (score <= best_score) continue;
     best_score = score;
     best = Ranger{index, laser, stats, device.axis, health};

@@ -8,9 +8,15 @@ namespace tess {
 
 namespace {
 
-constexpr double SEIZES = 134, DAMAGES = 120;  // °C
-constexpr double WEAKEST_START = 0.08;         // engine efficiency
-constexpr double BURNING_LOSS = 1.55;          // L/s
+constexpr double SEIZES = 134, DAMAGES = 120;              // °C
+constexpr double DAMAGE = 0.006, DAMAGE_BY_HEAT = 0.0012;  // health lost in a second; for each °C beyond
+constexpr double WEAKEST_START = 0.08;                     // engine efficiency
+constexpr double SHIFT_LOSS = 0.45;                        // of the power while a gear is changed
+constexpr double IDLE_HEAT = 0.12;                         // of the heat at full load
+constexpr double SICK_HEAT = 1.37, SICK_THIRST = 1.28;     // times what a whole engine gives off and drinks
+constexpr double BURNING_LOSS = 1.55;                      // L/s out of a tank on fire
+constexpr double STEADY_LOAD = 0.025, HIGH_LOAD = 0.75;    // what is heard as driving, and as toil
+constexpr double PISTON_SLOWS = 4.8, TURBINE_DIES = 0.7;   // 1/s: how fast they turn down
 
 }  // namespace
 
@@ -103,7 +109,7 @@ double PowerPlant::transmission_health() const {
 double PowerPlant::delivered_power(double transmission) const {
   if (!running || fuel <= 0) return 0;
   return engine_power() * report_.drive.efficiency * output * response * transmission *
-         (1 - 0.45 * clamp(gear_shift * 4, 0, 1));
+         (1 - SHIFT_LOSS * clamp(gear_shift * 4, 0, 1));
 }
 
 void PowerPlant::step(double speed, double demand, std::span<const int> burning, double seconds) {
@@ -122,8 +128,8 @@ void PowerPlant::step(double speed, double demand, std::span<const int> burning,
   }
   if (running) {
     phase = slowing && load < 0.38 ? EnginePhase::DECELERATING
-            : load > 0.75          ? EnginePhase::HIGH_LOAD
-            : load > 0.025         ? EnginePhase::DRIVE
+            : load > HIGH_LOAD     ? EnginePhase::HIGH_LOAD
+            : load > STEADY_LOAD   ? EnginePhase::DRIVE
                                    : EnginePhase::IDLE;
   }
   update_power(speed, running || phase == EnginePhase::SPOOLING, burning, seconds);
@@ -142,7 +148,7 @@ void PowerPlant::run_turbine(double seconds, bool& slowing) {
   } else if (phase == EnginePhase::SPOOLING) {
     target = idle * 1.18;
   }
-  const double rate = target >= rotor ? engine_->response : ignition_on ? engine_->decel : 0.7;
+  const double rate = target >= rotor ? engine_->response : ignition_on ? engine_->decel : TURBINE_DIES;
   const auto turned = Kernels::turbine_response(rotor, target, rate, idle, seconds);
   rpm = turned.rotor * engine_->redline;
   response = turned.response;
@@ -157,19 +163,19 @@ void PowerPlant::run_pistons(double speed, double seconds, bool& slowing) {
   } else if (phase == EnginePhase::STARTING) {
     target = engine_->idle_rpm * 0.35;
   }
-  rpm = lerp(rpm, target, ease(target > rpm ? engine_->response : 4.8, seconds));
+  rpm = lerp(rpm, target, ease(target > rpm ? engine_->response : PISTON_SLOWS, seconds));
   response = 1;
 }
 
 void PowerPlant::update_power(double speed, bool combustion, std::span<const int> burning, double seconds) {
-  const double heat = combustion ? (0.12 + 0.88 * load) * lerp(1.37, 1, condition) : 0;
+  const double heat = combustion ? (IDLE_HEAT + (1 - IDLE_HEAT) * load) * lerp(SICK_HEAT, 1, condition) : 0;
   temperature =
       Power::temperature_step(temperature, speed, heat, report_.heating, radiator_output(), seconds);
   output = Power::thermal_output(temperature);
 
   fuel_lph = 0;
   if (combustion && engine_) {
-    fuel_lph = Power::fuel_rate(*engine_, load, output * response) * lerp(1.28, 1, condition);
+    fuel_lph = Power::fuel_rate(*engine_, load, output * response) * lerp(SICK_THIRST, 1, condition);
     if (phase == EnginePhase::SPOOLING) fuel_lph *= 0.38 + 0.46 * clamp(rpm / engine_->idle_rpm, 0, 1);
   }
 
@@ -196,7 +202,7 @@ void PowerPlant::heat_damage(double seconds) {
   overheat_tick_ += seconds;
   if (overheat_tick_ < 1) return;
   overheat_tick_ = 0;
-  overheated.emit(0.006 + (temperature - DAMAGES) * 0.0012);
+  overheated.emit(DAMAGE + (temperature - DAMAGES) * DAMAGE_BY_HEAT);
 }
 
 double PowerPlant::fuel_mass() const {

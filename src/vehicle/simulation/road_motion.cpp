@@ -2,19 +2,48 @@
 
 #include "kernels/driving.hpp"
 #include "settings/tick_profile.hpp"
-#include "vehicle/running/contact.hpp"
 #include "vehicle/running/road_layout.hpp"
+#include "vehicle/simulation/bearing.hpp"
 
 namespace tess {
 
 namespace {
 
-constexpr double FASTEST_SPIN = 130;  // rad/s
+// ---- What makes a wheeled vehicle strong and nimble
+
+constexpr double PULL = 298;           // N per kW, times the gearbox's leverage and gear: the hardest push
+constexpr double CRAWL = 3.1;          // m/s; above it the engine's power limits the push
+constexpr double STEERING_PACE = 8.5;  // m/s at which the wheels turn half as far as at rest
+constexpr double STEERING_RATE = 2.9;  // of the way that they turn in a second
+constexpr double ROLLS_BACK = 0.34;    // m/s at full throttle the other way: it brakes first
+constexpr double STANDS = 0.27;        // m/s; slower it parks when nobody drives
+constexpr double BRAKE = 1.12;         // of a wheel's weight
+
+// ---- What a part does that has all but failed; a whole one does everything
+
+constexpr double WORN_SPEED = 0.25;                                          // the gearbox
+constexpr double WORN_TIRE = 0.39, WORN_LINK = 0.24;                         // of a wheel's push
+constexpr double WORN_BRAKE = 0.4;                                           // the hub
+constexpr double WORN_RATE = 0.45, WORN_DAMPING = 0.39, WORN_TRAVEL = 0.64;  // the spring …
+constexpr double SAGS = 0.27;                                                // … and how far it sinks
+
+// ---- Wheels
+
+constexpr double SPRING_UP = 0.62, SPRING_DOWN = 0.38;  // how the travel lies about the place of rest
+constexpr double FASTEST_SPIN = 130;                    // rad/s
+constexpr double LATERAL_GRIP = 0.91;                   // of the grip along the wheel
+constexpr double ANTI_ROLL = 0.12;                      // of the difference goes through a beam
+constexpr double PROGRESSIVE = 0.74;                    // by how much hydraulics stiffen until the end
+constexpr double HARD_BUMP = 3.4;                       // m/s into the ground: as loud as it gets
+
+// A bank or a wall that a tyre runs against, by the mass that the wheel carries
+constexpr double WALL_RATE = 33, WALL_DAMPING = 11;  // m/s² for each m, and for each m/s
+constexpr double WALL_LIMIT = 29.4;                  // m/s²
 
 }  // namespace
 
 struct RoadMotion::Drive {
-  Vec3 up, forward, center;
+  Vec3 up, forward;
   double force = 0;  // N on every driven wheel
   bool brakes = false;
   double wetness = 0, seconds = 0;
@@ -104,7 +133,7 @@ RoadMotion::Health RoadMotion::health_of(const Condition& condition, const Wheel
 }
 
 double RoadMotion::shaft_health(const Health& health) const {
-  return health.hub * health.joint * lerp(0.39, 1, health.tire) * lerp(0.24, 1, health.spring);
+  return health.hub * health.joint * lerp(WORN_TIRE, 1, health.tire) * lerp(WORN_LINK, 1, health.spring);
 }
 
 double RoadMotion::drive_health(const Condition& condition, int side) const {
@@ -154,28 +183,29 @@ void RoadMotion::step(RigidBody& body, const DriveOrder& order, PowerPlant& plan
   // What the driver asks, as far as he and the gearbox can.
   const Transmission& gears = report_.drive;
   const double transmission = plant.transmission_health(), ability = order.locked ? 0 : order.ability;
-  const double slower = 1 / (1 + (pace / 8.5) * (pace / 8.5));
-  steering = move_toward(steering, order.controls.x * slower * ability, 2.9 * seconds);
+  const double slower = 1 / (1 + (pace / STEERING_PACE) * (pace / STEERING_PACE));
+  steering = move_toward(steering, order.controls.x * slower * ability, STEERING_RATE * seconds);
   const double health = (drive_health(condition, 0) + drive_health(condition, 1)) / 2;
   const double throttle = order.controls.y * ability;
-  const bool stopping = order.braking || order.locked || ability < 0.05 || throttle * pace < -0.34;
+  const bool stopping =
+      order.braking || order.locked || ability < Condition::UNMANNED || throttle * pace < -ROLLS_BACK;
   const double demand = plant.running && !stopping && transmission > 0 && health > 0.025 ? throttle : 0;
 
   plant.shift_gear(std::abs(demand) > 0.015 ? Power::gear_at(gears, pace, demand) : 0, seconds);
   const double ratio = Power::gear_ratio(gears, plant.gear);
   plant.step(pace, std::abs(demand) * lerp(0.52, 1, health), burning, seconds);
-  const double limit = gears.speed * lerp(0.25, 1, transmission) * (demand < 0 ? gears.reverse_speed : 1);
+  const double limit =
+      gears.speed * lerp(WORN_SPEED, 1, transmission) * (demand < 0 ? gears.reverse_speed : 1);
   const double power = plant.delivered_power(transmission);
-  const double force = std::min(power * 1000 / std::max(3.1, std::abs(pace)),
-                                power * 298 * gears.leverage * ratio * report_.torque);
+  const double force = std::min(power * 1000 / std::max(CRAWL, std::abs(pace)),
+                                power * PULL * gears.leverage * ratio * report_.torque);
 
   const TickProfile::Scope scope(TickProfile::SUSPENSION);
   const Drive drive{.up = basis[1],
                     .forward = forward,
-                    .center = body.world_center(),
                     .force = force * demand * clamp((limit - std::abs(pace)) * 1.02, 0, 1) /
                              std::max(1, report_.road->driven),
-                    .brakes = stopping || (std::abs(demand) < 0.025 && std::abs(pace) < 0.27),
+                    .brakes = stopping || (std::abs(demand) < 0.025 && std::abs(pace) < STANDS),
                     .wetness = ground_wetness,
                     .seconds = seconds,
                     .moving = std::abs(pace) * 3.6 > 1 || length_squared(body.angular_velocity()) > 0.09};
@@ -206,8 +236,8 @@ void RoadMotion::move(RigidBody& body, Wheel& wheel, const Health& health, const
                                       health.joint * health.hub);
   const double radius = wheel.radius * health.casing();
   const double share = std::max(45.0, body.mass() * wheel.share), weight = share * Contact::GRAVITY;
-  const double travel = wheel.stroke * lerp(0.64, 1, health.spring);
-  const double rest = wheel.rest - (1 - health.spring) * wheel.stroke * 0.27;
+  const double travel = wheel.stroke * lerp(WORN_TRAVEL, 1, health.spring);
+  const double rest = wheel.rest - (1 - health.spring) * wheel.stroke * SAGS;
   const WheelStep now{.wheel = wheel,
                       .health = health,
                       .drive = drive,
@@ -216,11 +246,11 @@ void RoadMotion::move(RigidBody& body, Wheel& wheel, const Health& health, const
                       .share = share,
                       .weight = weight,
                       .torque = wheel.driven ? drive.force * radius * shaft_health(health) : 0,
-                      .brake = drive.brakes ? weight * radius * 1.12 * lerp(0.4, 1, health.hub) : 0,
+                      .brake = drive.brakes ? weight * radius * BRAKE * lerp(WORN_BRAKE, 1, health.hub) : 0,
                       .rest = rest,
                       .travel = travel,
-                      .shortest = std::max(0.035, rest - travel * 0.62),
-                      .droop = rest + travel * 0.38};
+                      .shortest = std::max(0.035, rest - travel * SPRING_UP),
+                      .droop = rest + travel * SPRING_DOWN};
 
   const Vec3 anchor = body.world() * wheel.anchor;
   const auto feel = [&](const Vec3& from, const Vec3& to) { return cast(from, to) ? hit_ : RayHit(); };
@@ -268,28 +298,25 @@ Contact::Reaction RoadMotion::WheelStep::bear(const RigidBody& body, const RayHi
   const double spring = health.spring;
   double compression = wheel.compression;
   if (wheel.suspension == RoadLayout::BEAM && compression > 0)
-    compression =
-        std::max(0.0, compression + clamp(other * travel - compression, -0.3 * travel, 0.3 * travel) * 0.12);
+    compression = std::max(
+        0.0, compression + clamp(other * travel - compression, -0.3 * travel, 0.3 * travel) * ANTI_ROLL);
   double rate =
-      Contact::road_rate(share, wheel.stroke, rest, shortest, wheel.stiffness * lerp(0.45, 1, spring));
-  const double damping = Contact::damping_for(rate, share, wheel.damping * lerp(0.39, 1, spring));
-  if (wheel.suspension == RoadLayout::HYDRAULIC) rate *= 1 + compression / travel * 0.74;
-  return Contact::suspension(
-      {.length = distance,
-       .compression = compression,
-       .minimum = shortest,
-       .travel = travel,
-       .rate = rate,
-       .damping = damping,
-       .alignment = dot(hit.normal, drive.up),
-       .normal_speed = dot(body.velocity_at(hit.point), hit.normal),
-       .step_mobility = drive.seconds * Contact::mobility(hit.point - drive.center, hit.normal,
-                                                          body.inverse_inertia(), body.mass(), share)});
+      Contact::road_rate(share, wheel.stroke, rest, shortest, wheel.stiffness * lerp(WORN_RATE, 1, spring));
+  const double damping = Contact::damping_for(rate, share, wheel.damping * lerp(WORN_DAMPING, 1, spring));
+  if (wheel.suspension == RoadLayout::HYDRAULIC) rate *= 1 + compression / travel * PROGRESSIVE;
+  return Contact::bear(body, hit,
+                       {.length = distance,
+                        .compression = compression,
+                        .minimum = shortest,
+                        .travel = travel,
+                        .rate = rate,
+                        .damping = damping},
+                       share, drive.seconds);
 }
 
 // `depth`: how far the ground stands above what the spring can give way, m.
 void RoadMotion::feel_bump(const RigidBody& body, const RayHit& hit, double depth) {
-  const double blow = clamp(-dot(body.velocity_at(hit.point), hit.normal) / 3.4 + depth * 6.5, 0, 1);
+  const double blow = clamp(-dot(body.velocity_at(hit.point), hit.normal) / HARD_BUMP + depth * 6.5, 0, 1);
   if (blow <= bump) return;
   bump = blow;
   bump_at = hit.point;
@@ -322,7 +349,7 @@ void RoadMotion::roll(RigidBody& body, const WheelStep& now, const RayHit& hit, 
     wheel.omega = 0;
     const auto held =
         Kernels::contact_brake(motion, Contact::grade(along, lateral, hit.normal), load, now.share,
-                               {limits.still, limits.sliding}, now.brake / now.radius, 0.91);
+                               {limits.still, limits.sliding}, now.brake / now.radius, LATERAL_GRIP);
     force = {held.along, held.lateral};
     grip = held.holds ? limits.still : limits.sliding;
     if (!held.holds) slip = std::min(2.0, length(motion) / std::max(1.6, std::abs(motion.x)));
@@ -330,7 +357,7 @@ void RoadMotion::roll(RigidBody& body, const WheelStep& now, const RayHit& hit, 
   } else {
     const auto rolled = Kernels::road_tire_step(
         {.along = motion.x, .lateral = motion.y, .spin = wheel.omega, .radius = now.radius},
-        {.load = load, .mass = now.share, .grip = grip, .lateral_grip = grip * 0.91},
+        {.load = load, .mass = now.share, .grip = grip, .lateral_grip = grip * LATERAL_GRIP},
         {.drive = now.torque, .brake = now.brake, .inertia = wheel.inertia, .rolling_drag = drag},
         drive.seconds);
     force = {rolled.along, rolled.lateral};
@@ -379,7 +406,8 @@ void RoadMotion::push_off(RigidBody& body, const Wheel& wheel, const Vec3& headi
       dot(hit_.normal, way) > -0.22)
     return;
   const double depth = dot(to - hit_.point, way);
-  const double push = clamp((depth * 33 - dot(velocity, hit_.normal) * 11) * share, 0, share * 29.4);
+  const double push =
+      clamp((depth * WALL_RATE - dot(velocity, hit_.normal) * WALL_DAMPING) * share, 0, share * WALL_LIMIT);
   body.apply_force(hit_.normal * push, hit_.point - body.world().origin);
 }
 

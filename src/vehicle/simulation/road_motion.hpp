@@ -5,15 +5,12 @@
 
 #include <vector>
 
-#include "engine/physics/rigid_body.hpp"
-#include "engine/physics/world.hpp"
-#include "ground/ground.hpp"
 #include "vehicle/compiler/blueprint.hpp"
-#include "vehicle/model/road_gear.hpp"
+#include "vehicle/model/running/road_gear.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "vehicle/simulation/condition.hpp"
 #include "vehicle/simulation/power_plant.hpp"
-#include "vehicle/simulation/track_drive.hpp"
+#include "vehicle/simulation/running_gear.hpp"
 
 namespace tess {
 

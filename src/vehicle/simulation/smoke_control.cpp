@@ -100,7 +100,7 @@ std::string SmokeControl::fault(const Vehicle& vehicle) const {
   const auto& rates = vehicle.condition.rates;
   const double best =
       std::max({rates[int(Duty::COMMANDER)], rates[int(Duty::GUNNER)], rates[int(Duty::RADIO_OPERATOR)]});
-  return best <= 0.05 ? "烟雾发射岗位无人可用。" : "";
+  return best <= Condition::UNMANNED ? "烟雾发射岗位无人可用。" : "";
 }
 
 std::string SmokeControl::fire(Vehicle& vehicle) {

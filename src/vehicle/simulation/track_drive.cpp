@@ -5,44 +5,72 @@
 #include "settings/tick_profile.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/design/tracks.hpp"
-#include "vehicle/running/contact.hpp"
 #include "vehicle/running/track_wheels.hpp"
 #include "vehicle/running/wheels.hpp"
+#include "vehicle/simulation/bearing.hpp"
 
 namespace tess {
 
-struct TrackDrive::Patch {
-  Vec3 up, forward;
-  double command = 0;      // −1 … 1
-  double motor = 0;        // N a wheel
-  double speed_limit = 0;  // m/s
-  bool brake = false;
-  double brake_scale = 1;
-  double belt_speed = 0;
-  double drive_radius = 0;
-  double wetness = 0;
-  double rooted = 0;  // 0 … 1: it turns on its spot, and the gears let it go neither way
-  double pace = 0;    // m/s forward, of the vehicle
-  TrackContact* sum = nullptr;
-  double* held = nullptr;
-};
-
-struct TrackDrive::Footing {
-  const std::string& id;
-  Contact::Reaction reaction;
-  double most = 0;     // N that it can carry
-  double nominal = 0;  // kg
-  double distance = 0, extension = 0, compression = 0, travel = 0;
-  double health = 1, motor = 1;  // factors
-};
-
 namespace {
 
-constexpr double LEVEL = 0.52, GROUND = 0.38;  // least cosines to the body's up and to the world's
-constexpr double STEERING_GEAR = 0.9;          // of the power that it takes from one track reaches the other
-constexpr double EDGE_REST = 0.165, EDGE_TRAVEL = 0.125;
+// ---- What makes a tracked vehicle strong, fast and nimble
+
+constexpr double PULL = 378;   // N per kW, times the gearbox's leverage and gear: the hardest push
+constexpr double CRAWL = 3.5;  // m/s; above it the engine's power limits the push
+constexpr double LEAST_TURN = 0.66, MOST_TURN = 1.28;  // how hard full steering turns, by that leverage
+constexpr double STEERING_GEAR = 0.9;  // of the power that it takes from one track reaches the other
+constexpr double ROOTED = 0.15;        // throttle; with less it keeps its place while it turns
+constexpr double REVERSE = 1.4;        // times the gearbox's own share of the top speed …
+constexpr double LEAST_REVERSE = 0.32, MOST_REVERSE = 0.72;  // … but within these shares
+constexpr double STANDS = 0.24;                              // m/s; slower it parks when nobody drives
+
+// ---- What a part does that has all but failed; a whole one does everything
+
+constexpr double WORN_SPEED = 0.25, WORN_TURN = 0.35;   // the gearbox
+constexpr double WORN_SPRING = 0.32, WORN_GRIP = 0.48;  // a wheel and its suspension
+constexpr double WORN_BRAKE = 0.56, BRAKE = 1.08;       // the track, and a whole one: of the weight on it
+
+// ---- Where the belt itself bears, at its ends and between two wheels: stiff, and with little drive
+
+constexpr double EDGE_REST = 0.165, EDGE_TRAVEL = 0.125;  // m
+constexpr double EDGE_SAG = 0.095;                        // m under the weight that it shall carry …
+constexpr double END_SHARE = 0.45, SPAN_SHARE = 0.36;     // … as a share of a road wheel's
+constexpr double EDGE_LIMIT = 2.25;                       // times that weight at most
+constexpr double EDGE_MOTOR = 0.25;                       // of a road wheel's push
+constexpr double LEVEL = 0.52, GROUND = 0.38;             // least cosines to the body's up and to the world's
+
+// ---- What is seen and heard
+
+constexpr double SOFT_KNOCK = 0.42;     // m/s into the ground that nobody hears
+constexpr double SIDEWAYS_SLIP = 0.68;  // of the sideways speed counts as slipping
+constexpr double SOILING = 0.22, SHEDDING = 0.053, WETTING = 0.16;  // 1/s, while the track stirs the ground
 
 }  // namespace
+
+// What driver, gears and engine ask of both tracks in this step.
+struct TrackDrive::Drive {
+  Vec3 up, forward;
+  double pace = 0;    // m/s forward, of the vehicle
+  Vec2 able, demand;  // what each can do, 0 … 1, and shall do, −1 … 1 of its top speed
+  Vec2 limit;         // m/s: that top speed
+  Vec2 motor;         // N for each wheel
+  bool parking = false;
+  double rooted = 0;  // 0 … 1: it turns on its spot, and the gears let it go neither way
+  Vec2 track;         // health of the belts
+  double wetness = 0, seconds = 0;
+
+  bool brakes(int side) const { return parking || able[side] <= 0; }
+  double brake_limit(int side, double nominal) const {  // N for what carries so many kg at rest
+    return nominal * Contact::GRAVITY * lerp(WORN_BRAKE, BRAKE, track[side]);
+  }
+};
+
+// How a stretch of track holds on to the ground.
+struct TrackDrive::Hold {
+  Vec2 force;       // N along and across
+  double grip = 0;  // as a coefficient
+  bool still = false;
+};
 
 TrackDrive::TrackDrive(const Dict& design, const Report& report, const std::array<RunningSide*, 2>& sides)
     : report_(report), sides_(sides) {
@@ -118,21 +146,45 @@ void TrackDrive::refresh_springs(double mass) {
 
 void TrackDrive::step(RigidBody& body, const DriveOrder& order, PowerPlant& plant, const Condition& condition,
                       std::span<const int> burning, double ground_wetness, double seconds) {
-  const Basis& basis = body.world().basis;
-  const Vec3 up = basis[1], forward = -basis[2];
-  const double pace = dot(body.linear_velocity(), forward);
+  const Drive drive = engage(body, order, plant, condition, burning, ground_wetness, seconds);
+  const TickProfile::Scope scope(TickProfile::SUSPENSION);
+  contacts = 0;
+  surfaces = {};
+  knock = 0;
+  held_ = Vec2(0.0);
+  ray_.except.assign(1, Handle<Body>(&body));
+  if (Optimization::suspension_cache) refresh_springs(body.mass());
+  for (const int side : {0, 1}) {
+    stand(body, side, drive, condition);
+    contact[side] = {};
+    for (Footing& footing : footings_) press(body, side, drive, footing);
+    turn_belt(side, drive);
+  }
+}
 
-  // What the driver asks, as far as he, the gearbox and the tracks can.
-  const Transmission& drive = report_.drive;
-  const double transmission = plant.transmission_health();
-  const double top_speed = drive.speed * lerp(0.25, 1, transmission);
-  const double turn = clamp(std::sqrt(drive.leverage), 0.66, 1.28) * lerp(0.35, 1, transmission);
-  const Vec2 able{drive_efficiency(condition, 0), drive_efficiency(condition, 1)};
-  const bool driving = plant.running && !about_equal(order.controls, Vec2(0.0)) && order.ability > 0.05 &&
-                       transmission > 0 && (able.x > 0 || able.y > 0);
-  const bool parking = order.locked || order.braking || (!driving && std::abs(pace) < 0.24);
-  Vec2 demand{0.0};
-  if (driving && !parking) {
+// What the driver asks, as far as he, the gearbox and the tracks can.
+TrackDrive::Drive TrackDrive::engage(const RigidBody& body, const DriveOrder& order, PowerPlant& plant,
+                                     const Condition& condition, std::span<const int> burning,
+                                     double ground_wetness, double seconds) const {
+  const Basis& basis = body.world().basis;
+  Drive drive{.up = basis[1], .forward = -basis[2], .wetness = ground_wetness, .seconds = seconds};
+  drive.pace = dot(body.linear_velocity(), drive.forward);
+  const Transmission& gears = report_.drive;
+  const double transmission = plant.transmission_health(), pace = drive.pace;
+  const double top_speed = gears.speed * lerp(WORN_SPEED, 1, transmission);
+  const double turn =
+      clamp(std::sqrt(gears.leverage), LEAST_TURN, MOST_TURN) * lerp(WORN_TURN, 1, transmission);
+  for (const int side : {0, 1}) {
+    drive.able[side] = drive_efficiency(condition, side);
+    drive.track[side] = condition.efficiency({PartKind::TRACK, side});
+  }
+  const Vec2& able = drive.able;
+  const bool driving = plant.running && !about_equal(order.controls, Vec2(0.0)) &&
+                       order.ability > Condition::UNMANNED && transmission > 0 && (able.x > 0 || able.y > 0);
+  drive.parking = order.locked || order.braking || (!driving && std::abs(pace) < STANDS);
+  drive.rooted = 1 - std::min(1.0, std::abs(order.controls.y) / ROOTED);
+  Vec2& demand = drive.demand;
+  if (driving && !drive.parking) {
     demand = Kernels::track_demands(order.controls.y * order.ability, order.controls.x * turn * order.ability,
                                     pace, top_speed);
     for (const int side : {0, 1}) {
@@ -140,95 +192,24 @@ void TrackDrive::step(RigidBody& body, const DriveOrder& order, PowerPlant& plan
     }
   }
   const bool engaged = !about_equal(demand, Vec2(0.0));
-  plant.shift_gear(engaged ? Power::gear_at(drive, pace, order.controls.y) : 0, seconds);
+  plant.shift_gear(engaged ? Power::gear_at(gears, pace, order.controls.y) : 0, seconds);
   plant.step(pace, (std::abs(demand.x) + std::abs(demand.y)) / 2, burning, seconds);
-  const double ratio = Power::gear_ratio(drive, plant.gear);
+  const double ratio = Power::gear_ratio(gears, plant.gear);
   if (plant.fuel <= 0) {
     demand = Vec2(0.0);
     plant.gear = 0;
   }
 
-  const TickProfile::Scope scope(TickProfile::SUSPENSION);
-  contacts = 0;
-  surfaces = {};
-  knock = 0;
-  ray_.except.assign(1, Handle<Body>(&body));
-  const bool moving =
-      length_squared(body.linear_velocity()) > 0.04 || length_squared(body.angular_velocity()) > 0.015;
-  const double wheel_mass = body.mass() / std::max(1, wheels_);
   const double power = plant.delivered_power(transmission);
-  const double reverse_limit = top_speed * clamp(drive.reverse_speed * 1.4, 0.32, 0.72);
-  const double force = std::min(power * 1000 / std::max(3.5, std::abs(pace)),
-                                power * 378 * drive.leverage * ratio * report_.torque);
-  if (Optimization::suspension_cache) refresh_springs(body.mass());
+  const double force = std::min(power * 1000 / std::max(CRAWL, std::abs(pace)),
+                                power * PULL * gears.leverage * ratio * report_.torque);
   const Vec2 forces = steered_forces(force, demand, able);
-  held_ = Vec2(0.0);
-
+  const double reverse = clamp(gears.reverse_speed * REVERSE, LEAST_REVERSE, MOST_REVERSE);
   for (const int side : {0, 1}) {
-    RunningSide& gear = *sides_[side];
-    const double track = condition.efficiency({PartKind::TRACK, side});
-    const int count = int(stations_[side].size());
-    const double limit = demand[side] >= 0 ? top_speed : reverse_limit;
-    TrackContact sum;
-    const Patch patch{.up = up,
-                      .forward = forward,
-                      .command = demand[side],
-                      .motor = forces[side] * able[side] / std::max(1, count),
-                      .speed_limit = limit,
-                      .brake = parking || able[side] <= 0,
-                      .brake_scale = lerp(0.56, 1.08, track),
-                      .belt_speed = speed[side],
-                      .drive_radius = gear.fixed.empty() ? 0.43 : gear.fixed[0].radius,
-                      .wetness = ground_wetness,
-                      .rooted = 1 - std::min(1.0, std::abs(order.controls.y) / 0.15),
-                      .pace = pace,
-                      .sum = &sum,
-                      .held = &held_[side]};
-    for (int wheel = 0; wheel < count; ++wheel) carry(body, side, wheel, patch, condition, seconds);
-    if (gear.path_due(seconds, moving)) feel_ground(body, side);
-    if (gear.has_belt()) {
-      // Before a steep bank the end wheels bear, and between two wheels the belt itself.
-      int end = 0;
-      for (const RunningSide::FixedWheel& wheel : gear.fixed) {
-        if (wheel.role == TrackWheels::Role::ROLLER) break;
-        const Vec3 start = wheel.pivot->world_position() + up * 0.17;
-        const auto feel = [&](const Vec3& from, const Vec3& to) { return cast(from, to) ? hit_ : RayHit(); };
-        const auto found =
-            Kernels::tracked_wheel_contact(feel, start, up, forward, wheel.radius + clearance_, 0.19);
-        if (found && found->extension < EDGE_REST) {
-          const std::string id = records ? "end:" + std::to_string(side) + ":" + std::to_string(end) : "";
-          carry_edge(body, found->hit, found->extension, wheel_mass * 0.45, patch, id, seconds);
-        }
-        ++end;
-      }
-      if (track > 0) {
-        if (const auto span = bridge(body, side, up)) {
-          const std::string id = records ? "bridge:" + std::to_string(side) : "";
-          carry_edge(body, span->first, span->second, wheel_mass * 0.36, patch, id, seconds);
-        }
-      }
-    }
-
-    roll[side] = 0;
-    if (sum.load > 0) {
-      for (Vec3* mean : {&sum.position, &sum.velocity}) *mean /= sum.load;
-      for (double* mean : {&sum.slip, &sum.dirt}) *mean /= sum.load;
-      sum.normal = normalized(sum.normal);
-      roll[side] = sum.along / sum.load;
-    }
-    contact[side] = sum;
-    speed[side] =
-        able[side] <= 0
-            ? 0
-            : Kernels::belt_speed(speed[side], demand[side] * std::sqrt(able[side]), limit, roll[side],
-                                  patch.motor * count * std::abs(demand[side]), sum.traction_cap, seconds);
-    const double spin = std::abs(speed[side] - roll[side]);
-    slip[side] = sum.load > 0 ? spin + 0.68 * sum.slip : 0;
-    if (sum.load <= 0) continue;
-    const double stirring = clamp((std::abs(roll[side]) + spin * 0.65) * 0.14, 0, 1.6);
-    gear.dirt = clamp(gear.dirt + seconds * stirring * (sum.dirt * 0.22 - gear.dirt * 0.053), 0, 1);
-    gear.wetness = move_toward(gear.wetness, sum.wet / sum.load, seconds * stirring * 0.16);
+    drive.limit[side] = demand[side] >= 0 ? top_speed : top_speed * reverse;
+    drive.motor[side] = forces[side] * able[side] / std::max(1, int(stations_[side].size()));
   }
+  return drive;
 }
 
 // What the engine can push with on each side, in N. In a bend the outer track gets what the inner
@@ -246,152 +227,171 @@ Vec2 TrackDrive::steered_forces(double force, const Vec2& demand, const Vec2& ab
 
 // ---- Bearing
 
-void TrackDrive::carry(RigidBody& body, int side, int wheel, const Patch& patch, const Condition& condition,
-                       double seconds) {
+// Finds where the ground bears a track.
+void TrackDrive::stand(const RigidBody& body, int side, const Drive& drive, const Condition& condition) {
+  const bool moving =
+      length_squared(body.linear_velocity()) > 0.04 || length_squared(body.angular_velocity()) > 0.015;
+  RunningSide& gear = *sides_[side];
+  footings_.clear();
+  for (int wheel = 0; wheel < int(stations_[side].size()); ++wheel)
+    carry(body, side, wheel, drive, condition);
+  if (gear.path_due(drive.seconds, moving)) feel_ground(body, side);
+  if (!gear.has_belt()) return;
+
+  // Before a steep bank the end wheels bear, and between two wheels the belt itself.
+  const double wheel_mass = body.mass() / std::max(1, wheels_);
+  const auto feel = [&](const Vec3& from, const Vec3& to) { return cast(from, to) ? hit_ : RayHit(); };
+  int end = 0;
+  for (const RunningSide::FixedWheel& wheel : gear.fixed) {
+    if (wheel.role == TrackWheels::Role::ROLLER) break;
+    const Vec3 start = wheel.pivot->world_position() + drive.up * 0.17;
+    const auto found =
+        Kernels::tracked_wheel_contact(feel, start, drive.up, drive.forward, wheel.radius + clearance_, 0.19);
+    if (found && found->extension < EDGE_REST) {
+      carry_edge(body, found->hit, found->extension, wheel_mass * END_SHARE, drive);
+      if (records) footings_.back().record.id = "end:" + std::to_string(side) + ":" + std::to_string(end);
+    }
+    ++end;
+  }
+  if (drive.track[side] <= 0) return;
+  if (const auto span = bridge(body, side, drive.up)) {
+    carry_edge(body, span->first, span->second, wheel_mass * SPAN_SHARE, drive);
+    if (records) footings_.back().record.id = "bridge:" + std::to_string(side);
+  }
+}
+
+void TrackDrive::carry(const RigidBody& body, int side, int wheel, const Drive& drive,
+                       const Condition& condition) {
   const Station& station = stations_[side][wheel];
   const double longest = station.rest + travel_ * 0.42, shortest = std::max(0.025, station.rest - travel_);
   const auto feel = [&](const Vec3& from, const Vec3& to) { return cast(from, to) ? hit_ : RayHit(); };
-  const auto found = Kernels::tracked_wheel_contact(feel, body.world() * station.anchor, patch.up,
-                                                    patch.forward, station.radius + clearance_, longest);
+  const auto found = Kernels::tracked_wheel_contact(feel, body.world() * station.anchor, drive.up,
+                                                    drive.forward, station.radius + clearance_, longest);
   const double raw = found ? found->extension : INF, extension = clamp(raw, shortest, longest);
-  sides_[side]->wheels[wheel]->set_position(station.anchor - UP * extension);
+  const Vec3 center = station.anchor - UP * extension;
+  sides_[side]->wheels[wheel]->set_position(center);
   const double compression = std::max(0.0, station.rest - extension);
   const double wheel_health = condition.efficiency(station.wheel);
+  Footing& footing = footings_.emplace_back();
+  footing.record = {.id = records ? written(station.wheel) : "",
+                    .distance = raw,
+                    .extension = extension,
+                    .compression = compression,
+                    .travel = travel_};
   if (!found || compression <= 0 || wheel_health <= 0) {
-    if (records) {
-      records->push_back({.id = written(station.wheel),
-                          .point = body.world() * (station.anchor - UP * extension),
-                          .distance = raw,
-                          .extension = extension,
-                          .compression = compression,
-                          .travel = travel_,
-                          .braking = patch.brake});
-    }
+    footing.record.point = body.world() * center;
     return;
   }
   const double spring_health = condition.efficiency(station.suspension);
   const double nominal = body.mass() * station.share;
   double rate = station.rate, damping = station.damping;
   if (!Optimization::suspension_cache || wheel_health < 1 || spring_health < 1) {
-    const double support = lerp(0.32, 1, std::min(wheel_health, spring_health));
+    const double support = lerp(WORN_SPRING, 1, std::min(wheel_health, spring_health));
     rate = Contact::track_rate(nominal, station.rest, shortest, spring_ * station.spring_scale * support);
     damping = Contact::damping_for(rate, nominal, damper_ * support);
   }
-  const RayHit& hit = found->hit;
-  const Contact::Reaction reaction = Contact::suspension(
-      {.length = raw,
-       .compression = compression,
-       .minimum = shortest,
-       .travel = travel_,
-       .rate = rate,
-       .damping = damping,
-       .alignment = dot(hit.normal, patch.up),
-       .normal_speed = dot(body.velocity_at(hit.point), hit.normal),
-       .step_mobility = seconds * Contact::mobility(hit.point - body.world_center(), hit.normal,
-                                                    body.inverse_inertia(), body.mass(), nominal)});
-  const std::string id = records ? written(station.wheel) : "";
-  press(body, hit,
-        {.id = id,
-         .reaction = reaction,
-         .most = nominal * Contact::GRAVITY * Contact::SUPPORT_WEIGHT_LIMIT,
-         .nominal = nominal,
-         .distance = raw,
-         .extension = extension,
-         .compression = compression,
-         .travel = travel_,
-         .health = lerp(0.48, 1, wheel_health)},
-        patch);
+  footing.hit = found->hit;
+  footing.nominal = nominal;
+  footing.health = lerp(WORN_GRIP, 1, wheel_health);
+  const auto [spring, damper] = Contact::bear(body, found->hit,
+                                              {.length = raw,
+                                               .compression = compression,
+                                               .minimum = shortest,
+                                               .travel = travel_,
+                                               .rate = rate,
+                                               .damping = damping},
+                                              nominal, drive.seconds);
+  footing.bear(spring, damper, nominal * Contact::GRAVITY * Contact::SUPPORT_WEIGHT_LIMIT);
 }
 
-// Where the belt itself bears: stiff, and with little drive.
-void TrackDrive::carry_edge(RigidBody& body, const RayHit& hit, double raw, double nominal,
-                            const Patch& patch, const std::string& id, double seconds) {
+void TrackDrive::carry_edge(const RigidBody& body, const RayHit& hit, double raw, double nominal,
+                            const Drive& drive) {
   const double shortest = EDGE_REST - EDGE_TRAVEL, extension = std::max(shortest, raw);
   const double compression = EDGE_REST - extension, weight = nominal * Contact::GRAVITY;
-  const double rate = weight / 0.095;
-  const Contact::Reaction reaction = Contact::suspension(
-      {.length = raw,
-       .compression = compression,
-       .minimum = shortest,
-       .travel = EDGE_TRAVEL,
-       .rate = rate,
-       .damping = std::sqrt(rate * nominal),
-       .alignment = dot(hit.normal, patch.up),
-       .normal_speed = dot(body.velocity_at(hit.point), hit.normal),
-       .step_mobility = seconds * Contact::mobility(hit.point - body.world_center(), hit.normal,
-                                                    body.inverse_inertia(), body.mass(), nominal)});
-  press(body, hit,
-        {.id = id,
-         .reaction = reaction,
-         .most = weight * 2.25,
-         .nominal = nominal,
-         .distance = raw,
-         .extension = extension,
-         .compression = compression,
-         .travel = EDGE_TRAVEL,
-         .motor = 0.25},
-        patch);
+  const double rate = weight / EDGE_SAG;
+  Footing& footing = footings_.emplace_back();
+  footing.hit = hit;
+  footing.nominal = nominal;
+  footing.motor = EDGE_MOTOR;
+  footing.record = {
+      .distance = raw, .extension = extension, .compression = compression, .travel = EDGE_TRAVEL};
+  const auto [spring, damper] = Contact::bear(body, hit,
+                                              {.length = raw,
+                                               .compression = compression,
+                                               .minimum = shortest,
+                                               .travel = EDGE_TRAVEL,
+                                               .rate = rate,
+                                               .damping = std::sqrt(rate * nominal)},
+                                              nominal, drive.seconds);
+  footing.bear(spring, damper, weight * EDGE_LIMIT);
 }
 
-void TrackDrive::press(RigidBody& body, const RayHit& hit, const Footing& footing, const Patch& patch) {
-  const double load = clamp(footing.reaction.spring + footing.reaction.damper, 0, footing.most);
-  ContactRecord record;
-  if (records) {
-    record = {.id = footing.id,
-              .point = hit.point,
-              .normal = hit.normal,
-              .distance = footing.distance,
-              .extension = footing.extension,
-              .compression = footing.compression,
-              .travel = footing.travel,
-              .spring = footing.reaction.spring,
-              .damper = footing.reaction.damper,
-              .load = load,
-              .braking = patch.brake};
-  }
-  if (load <= 0) {
-    if (records) records->push_back(record);
+void TrackDrive::Footing::bear(double spring, double damper, double most) {
+  load = clamp(spring + damper, 0, most);
+  record.point = hit.point;
+  record.normal = hit.normal;
+  record.spring = spring;
+  record.damper = damper;
+  record.load = load;
+}
+
+// ---- Driving
+
+void TrackDrive::press(RigidBody& body, int side, const Drive& drive, Footing& footing) {
+  footing.record.braking = drive.brakes(side);
+  if (footing.load <= 0) {
+    if (records) records->push_back(footing.record);
     return;
   }
+  const RayHit& hit = footing.hit;
   const Vec3 velocity = body.velocity_at(hit.point);
-  const Vec3 along = normalized(slide(patch.forward, hit.normal)), lateral = cross(along, hit.normal);
+  const Vec3 along = normalized(slide(drive.forward, hit.normal)), lateral = cross(along, hit.normal);
   const Vec2 motion{dot(velocity, along), dot(velocity, lateral)};
   const TravelGround kind = Ground::classify(*hit.body, hit.point, hit.normal);
-  const Ground::Profile& ground = Ground::profile(kind);
-  const auto limits = Ground::grip_limits(kind, patch.wetness, grip_ * ground.grip * footing.health, false);
-  const double brake_limit = footing.nominal * Contact::GRAVITY * patch.brake_scale;
-  const Vec3 grade = Contact::grade(along, lateral, hit.normal);
-  double grip = limits.sliding;
-  Vec2 force;
-  bool holds = false;
-  if (patch.brake) {
-    const auto held = Kernels::contact_brake(motion, grade, load, footing.nominal,
-                                             {limits.still, limits.sliding}, brake_limit, 0.92);
-    force = {held.along, held.lateral};
-    holds = held.holds;
-    if (holds) grip = limits.still;
-  } else {
-    force = Kernels::traction(patch.command, motion.x, motion.y, load, patch.motor * footing.motor, grip,
-                              patch.speed_limit, Vec2(grade) * (load / std::max(1.0, grade.z)));
-    *patch.held += std::max(0.0, -force.x * sign(motion.x));
-    if (patch.command != 0 && patch.rooted > 0) {
-      const double mass = load / Contact::GRAVITY, hold = grip * load;
-      force.x -= patch.rooted * (grade.x * load / std::max(1.0, grade.z) +
-                                 clamp(3 * mass * patch.pace, -0.15 * load, 0.15 * load));
-      force *= std::min(1.0, hold / std::max(1.0, length(force)));
-    }
-  }
-  const Vec3 friction = along * force.x + lateral * force.y;
-  body.apply_force(hit.normal * load + friction, hit.point - body.world().origin);
+  const Hold held = hold(side, drive, footing, kind, motion, Contact::grade(along, lateral, hit.normal));
+  const Vec3 friction = along * held.force.x + lateral * held.force.y;
+  body.apply_force(hit.normal * footing.load + friction, hit.point - body.world().origin);
+  gather(side, drive, footing, kind, velocity, motion, held.grip);
+  if (records) note(side, drive, footing, kind, motion, held, friction);
+}
 
-  TrackContact& sum = *patch.sum;
+TrackDrive::Hold TrackDrive::hold(int side, const Drive& drive, const Footing& footing, TravelGround kind,
+                                  const Vec2& motion, const Vec3& grade) {
+  const double load = footing.load, command = drive.demand[side];
+  const auto limits =
+      Ground::grip_limits(kind, drive.wetness, grip_ * Ground::profile(kind).grip * footing.health, false);
+  if (drive.brakes(side)) {
+    const auto held =
+        Kernels::contact_brake(motion, grade, load, footing.nominal, {limits.still, limits.sliding},
+                               drive.brake_limit(side, footing.nominal), 0.92);
+    return {{held.along, held.lateral}, held.holds ? limits.still : limits.sliding, held.holds};
+  }
+  const Vec2 pull = Vec2(grade) * (load / std::max(1.0, grade.z));
+  Vec2 force = Kernels::traction(command, motion.x, motion.y, load, drive.motor[side] * footing.motor,
+                                 limits.sliding, drive.limit[side], pull);
+  held_[side] += std::max(0.0, -force.x * sign(motion.x));
+  if (command != 0 && drive.rooted > 0) {
+    const double mass = load / Contact::GRAVITY, most = limits.sliding * load;
+    force.x -= drive.rooted * (grade.x * load / std::max(1.0, grade.z) +
+                               clamp(3 * mass * drive.pace, -0.15 * load, 0.15 * load));
+    force *= std::min(1.0, most / std::max(1.0, length(force)));
+  }
+  return {force, limits.sliding};
+}
+
+void TrackDrive::gather(int side, const Drive& drive, const Footing& footing, TravelGround kind,
+                        const Vec3& velocity, const Vec2& motion, double grip) {
+  const RayHit& hit = footing.hit;
+  const double load = footing.load;
+  const Ground::Profile& ground = Ground::profile(kind);
+  TrackContact& sum = contact[side];
   sum.position += hit.point * load;
   sum.normal += hit.normal * load;
   sum.velocity += velocity * load;
   sum.along += motion.x * load;
   sum.slip += std::abs(motion.y) * load;
   sum.dirt += ground.dirt * load;
-  sum.wet += Ground::moisture(kind, patch.wetness) * load;
+  sum.wet += Ground::moisture(kind, drive.wetness) * load;
   sum.load += load;
   sum.traction_cap += load * grip;
   if (load > sum.peak) {
@@ -400,24 +400,54 @@ void TrackDrive::press(RigidBody& body, const RayHit& hit, const Footing& footin
   }
   ++contacts;
   ++surfaces[int(ground.sound)];
-  const double hard =
-      std::max(0.0, -dot(velocity, hit.normal) - 0.42) * std::min(1.25, footing.compression / footing.travel);
+  const double squeezed = footing.record.compression / footing.record.travel;
+  const double hard = std::max(0.0, -dot(velocity, hit.normal) - SOFT_KNOCK) * std::min(1.25, squeezed);
   if (hard > knock) {
     knock = hard;
     knock_at = hit.point;
   }
-  if (!records) return;
-  const double radius = std::max(0.05, patch.drive_radius);
+}
+
+// For those who look into the physics.
+void TrackDrive::note(int side, const Drive& drive, const Footing& footing, TravelGround kind,
+                      const Vec2& motion, const Hold& held, const Vec3& friction) {
+  const auto& ends = sides_[side]->fixed;
+  const double radius = std::max(0.05, ends.empty() ? 0.43 : ends[0].radius);
+  ContactRecord record = footing.record;
   record.friction = friction;
-  record.grip = grip;
-  record.limit = load * grip;
+  record.grip = held.grip;
+  record.limit = footing.load * held.grip;
   record.terrain = kind;
-  record.brake_torque = patch.brake ? brake_limit * radius : 0;
-  record.brake_capacity = brake_limit;
-  record.omega = patch.belt_speed / radius;
-  record.slip = length(Vec2(patch.belt_speed - motion.x, motion.y));
-  record.holding = holds;
+  record.brake_capacity = drive.brake_limit(side, footing.nominal);
+  record.brake_torque = record.braking ? record.brake_capacity * radius : 0;
+  record.omega = speed[side] / radius;
+  record.slip = length(Vec2(speed[side] - motion.x, motion.y));
+  record.holding = held.still;
   records->push_back(record);
+}
+
+// What the ground does to the belt, and the belt to the ground.
+void TrackDrive::turn_belt(int side, const Drive& drive) {
+  TrackContact& sum = contact[side];
+  roll[side] = 0;
+  if (sum.load > 0) {
+    for (Vec3* mean : {&sum.position, &sum.velocity}) *mean /= sum.load;
+    for (double* mean : {&sum.slip, &sum.dirt}) *mean /= sum.load;
+    sum.normal = normalized(sum.normal);
+    roll[side] = sum.along / sum.load;
+  }
+  const double able = drive.able[side], demand = drive.demand[side];
+  const double push = drive.motor[side] * double(stations_[side].size()) * std::abs(demand);
+  speed[side] = able <= 0 ? 0
+                          : Kernels::belt_speed(speed[side], demand * std::sqrt(able), drive.limit[side],
+                                                roll[side], push, sum.traction_cap, drive.seconds);
+  const double spin = std::abs(speed[side] - roll[side]);
+  slip[side] = sum.load > 0 ? spin + SIDEWAYS_SLIP * sum.slip : 0;
+  if (sum.load <= 0) return;
+  RunningSide& gear = *sides_[side];
+  const double stirring = drive.seconds * clamp((std::abs(roll[side]) + spin * 0.65) * 0.14, 0, 1.6);
+  gear.dirt = clamp(gear.dirt + stirring * (sum.dirt * SOILING - gear.dirt * SHEDDING), 0, 1);
+  gear.wetness = move_toward(gear.wetness, sum.wet / sum.load, stirring * WETTING);
 }
 
 // ---- The ground between the wheels

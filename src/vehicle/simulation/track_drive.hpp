@@ -5,24 +5,13 @@
 
 #include <array>
 #include <optional>
-#include <string>
 #include <vector>
 
-#include "engine/physics/rigid_body.hpp"
-#include "engine/physics/world.hpp"
-#include "ground/ground.hpp"
-#include "vehicle/model/running_side.hpp"
+#include "vehicle/model/running/running_side.hpp"
 #include "vehicle/simulation/power_plant.hpp"
+#include "vehicle/simulation/running_gear.hpp"
 
 namespace tess {
-
-// What a driver asks for, and how well he can do it.
-struct DriveOrder {
-  Vec2 controls{0.0};  // x steering to the right, y throttle forward; each −1 … 1
-  double ability = 0;  // 0 … 1; 0 when nobody drives or sees the way
-  bool braking = false;
-  bool locked = false;  // nobody may operate the vehicle: it parks
-};
 
 // The ground under one belt in one step, gathered over all its wheels.
 struct TrackContact {
@@ -35,21 +24,6 @@ struct TrackContact {
   double wet = 0;                                  // load × moisture, summed
   double traction_cap = 0;                         // N that the ground can take
   TravelGround kind = TravelGround::SOIL;          // under the wheel with the largest load
-};
-
-// One wheel's contact in one step, for those who look into the physics.
-struct ContactRecord {
-  std::string id;
-  Vec3 point{0.0}, normal{0.0};
-  double distance = 0;  // m as felt; infinite: no ground
-  double extension = 0, compression = 0, travel = 0;
-  double spring = 0, damper = 0, load = 0;  // N
-  Vec3 friction{0.0};
-  double grip = 0, limit = 0;
-  std::optional<TravelGround> terrain;
-  double brake_torque = 0, brake_capacity = 0;
-  double omega = 0, slip = 0;
-  bool braking = false, holding = false;
 };
 
 class TrackDrive {
@@ -82,16 +56,36 @@ class TrackDrive {
     double share = 0;              // of the vehicle's weight
     double rate = 0, damping = 0;  // while it is whole
   };
-  struct Patch;    // what a side does in this step
-  struct Footing;  // a place where the ground bears
+  struct Footing {  // a place where the ground bears a track
+    RayHit hit;
+    double load = 0;               // N; 0: it hangs in the air
+    double nominal = 0;            // kg that it carries at rest
+    double health = 1, motor = 1;  // shares of the grip and of the push
+    ContactRecord record;
+    void bear(double spring, double damper, double most);  // N
+  };
+  struct Drive;  // what both tracks are asked in this step
+  struct Hold;   // how a footing holds on to the ground
 
+  Drive engage(const RigidBody& body, const DriveOrder& order, PowerPlant& plant, const Condition& condition,
+               std::span<const int> burning, double ground_wetness, double seconds) const;
   Vec2 steered_forces(double force, const Vec2& demand, const Vec2& able) const;
+
   void refresh_springs(double mass);
-  void carry(RigidBody& body, int side, int wheel, const Patch& patch, const Condition& condition,
-             double seconds);
-  void carry_edge(RigidBody& body, const RayHit& hit, double extension, double nominal, const Patch& patch,
-                  const std::string& id, double seconds);
-  void press(RigidBody& body, const RayHit& hit, const Footing& footing, const Patch& patch);
+  void stand(const RigidBody& body, int side, const Drive& drive, const Condition& condition);
+  void carry(const RigidBody& body, int side, int wheel, const Drive& drive, const Condition& condition);
+  void carry_edge(const RigidBody& body, const RayHit& hit, double extension, double nominal,
+                  const Drive& drive);
+
+  void press(RigidBody& body, int side, const Drive& drive, Footing& footing);
+  Hold hold(int side, const Drive& drive, const Footing& footing, TravelGround kind, const Vec2& motion,
+            const Vec3& grade);
+  void gather(int side, const Drive& drive, const Footing& footing, TravelGround kind, const Vec3& velocity,
+              const Vec2& motion, double grip);
+  void note(int side, const Drive& drive, const Footing& footing, TravelGround kind, const Vec2& motion,
+            const Hold& held, const Vec3& friction);
+  void turn_belt(int side, const Drive& drive);
+
   void feel_ground(const RigidBody& body, int side);
   std::optional<std::pair<RayHit, double>> bridge(const RigidBody& body, int side, const Vec3& up);
   bool cast(const Vec3& from, const Vec3& to);
@@ -105,7 +99,8 @@ class TrackDrive {
   double travel_ = 0;                         // m
   double spring_ = 1, damper_ = 1, grip_ = 1;
   int wheels_ = 0;
-  double springs_for_ = -1;  // kg
+  double springs_for_ = -1;        // kg
+  std::vector<Footing> footings_;  // of the side that is being looked at
   std::vector<Vec2> felt_;
   Ray ray_;
   RayHit hit_;

@@ -12,7 +12,9 @@ namespace tess {
 
 namespace {
 
-constexpr double STILL = 0.14;  // m/s and rad/s
+constexpr double STILL = 0.14;                              // m/s and rad/s
+constexpr double TRACKS_SETTLE = 1.5, TIRES_SETTLE = 0.58;  // 1/s by which turning dies away
+constexpr double WORTH_WEIGHING = 0.05;                     // kg of fuel
 
 bool draws_power(const Dict& design, const VehicleModel& model) {
   for (const Value& entry : design.array("modules")) {
@@ -53,7 +55,7 @@ Vehicle::Vehicle(const Blueprint& blueprint)
       hatches({*this, model.roof, body, condition}) {
   set_mass(report.mass);
   set_center(report.center);
-  set_damping(Kernels::DRAG, 1.5);
+  set_damping(Kernels::DRAG, TRACKS_SETTLE);
   set_can_sleep(false);
   set_continuous(true);
   set_layer(Layers::VEHICLE);
@@ -74,7 +76,7 @@ Vehicle::Vehicle(const Blueprint& blueprint)
     combat_event.connect(this, [this](const CombatResult& result) {
       for (const PartHit& hit : result.hits) road->show_damage(condition, hit.key);
     });
-    set_damping(Kernels::DRAG, 0.58);
+    set_damping(Kernels::DRAG, TIRES_SETTLE);
   } else {
     tracks.emplace(design(), report, model.running_sides);
   }
@@ -130,7 +132,7 @@ std::string Vehicle::operation_fault() const {
 std::string Vehicle::combat_status() const {
   if (wrecked()) return damage.destruction_label();
   if (work.mode != BattleWork::NONE) return operation_fault();
-  const bool mobile = optics.driver_sees() && condition.rates[int(Duty::DRIVER)] > 0.05 &&
+  const bool mobile = optics.driver_sees() && condition.rates[int(Duty::DRIVER)] > Condition::UNMANNED &&
                       plant.can_start() && plant.transmission_health() > 0 &&
                       (tracks ? tracks->can_drive(condition) : road->can_drive(condition));
   const bool armed =
@@ -295,7 +297,7 @@ void Vehicle::step(double seconds) {
 
 void Vehicle::update_mass(bool at_once) {
   const double fuel = plant.fuel_mass(), next = report.dry_mass + fuel - spent.mass;
-  if (!at_once && std::abs(mass() - next) < 0.05) return;
+  if (!at_once && std::abs(mass() - next) < WORTH_WEIGHING) return;
   set_mass(next);
   set_center((report.dry_center * report.dry_mass - spent.moment + plant.fuel_moment()) / next);
 }

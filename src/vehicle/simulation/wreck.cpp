@@ -9,8 +9,18 @@ namespace tess {
 
 namespace {
 
-constexpr double CRASH = 3.5, BREAKS = 16;  // m/s lost at once
-constexpr double STILL = 0.14;              // m/s and rad/s
+// ---- Crashes, by the speed that is lost at once, m/s
+
+constexpr double CRASH = 3.5, BREAKS = 16;             // hurts somebody; breaks the hull
+constexpr double LEAST_HURT = 0.13, MOST_HURT = 0.86;  // of his health …
+constexpr double HURT = 0.11;                          // … and as much more for each m/s
+constexpr double REST = 0.8;                           // s until a crash can hurt again
+
+// ---- Wrecks
+
+constexpr double STILL = 0.14;                         // m/s and rad/s
+constexpr double THROWN_UP = 8.1;                      // m/s of a turret that is blown off …
+constexpr double LEAST_ASIDE = 2.5, MOST_ASIDE = 5.8;  // … and sideways, away from the blast
 
 // Nobody can see the wall around the map, so nobody is hurt by it.
 bool stopped_by_border(RigidBody& solid, const Vec3& way) {
@@ -63,10 +73,10 @@ void DamageControl::check_crash(double seconds) {
     nearest = zone;
   }
   if (!nearest) return;
-  const double loss = clamp(0.13 + 0.11 * (crash_energy_ - CRASH), 0.13, 0.86);
+  const double loss = clamp(LEAST_HURT + HURT * (crash_energy_ - CRASH), LEAST_HURT, MOST_HURT);
   damage_part(*nearest, loss, "撞击", nearest->anchor->world_position(), result);
   crash_left_ = 0;
-  injury_wait_ = 0.8;
+  injury_wait_ = REST;
   finish(result);
 }
 
@@ -119,8 +129,8 @@ void DamageControl::throw_turret(const Vec3& point, int host) {
   Vec3 offset = debris.world_position() - point;
   offset.y = 0;
   const Vec3 sideways = length_squared(offset) > 0.04 ? normalized(offset) : parts_.solid.world().basis[0];
-  debris.set_linear_velocity(parts_.solid.linear_velocity() + up * 8.1 +
-                             sideways * clamp(2.5 + 0.85 * length(offset), 2.5, 5.8));
+  debris.set_linear_velocity(parts_.solid.linear_velocity() + up * THROWN_UP +
+                             sideways * clamp(LEAST_ASIDE + 0.85 * length(offset), LEAST_ASIDE, MOST_ASIDE));
   debris.set_angular_velocity(parts_.solid.angular_velocity() + cross(sideways, up) * 2.4 + up * 1.3);
   debris.touched
       .connect(&debris, [this, &debris] { parts_.events.debris_landed.emit(debris.world_position()); })

@@ -8,7 +8,7 @@
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/crew/crew_languages.hpp"
-#include "vehicle/model/assets.hpp"
+#include "vehicle/model/guns/assets.hpp"
 #include "workshop/editor/workshop.hpp"
 
 namespace tess {

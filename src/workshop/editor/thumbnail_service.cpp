@@ -8,7 +8,7 @@
 #include "shapes/geometry.hpp"
 #include "sharing/library.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/model/shell_light.hpp"
+#include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/running/running_layout.hpp"
 #include "workshop/hall/exhibited_vehicle.hpp"
 #include "workshop/hall/interior_view.hpp"

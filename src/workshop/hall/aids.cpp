@@ -237,7 +237,7 @@ void observation_preview(WorkshopSpace& space, int index) {
   if (found == devices.end()) return;
   constexpr double RADIUS = 2.9;
   constexpr int CHORDS = 12;
-  const Observation::DeviceModel& device = found->second.model;
+  const ObservationArt::DeviceModel& device = found->second.model;
   const double half = Observation::DEVICES[std::size_t(device.kind)].view.x / 2;
   VehicleBody& body = space.model()->body();
   const Transform inward = body.world().inverse();

@@ -1,6 +1,6 @@
 #include "workshop/hall/exhibited_vehicle.hpp"
 
-#include "vehicle/model/shell_light.hpp"
+#include "vehicle/model/paint/shell_light.hpp"
 #include "workshop/hall/seen.hpp"
 
 namespace tess {

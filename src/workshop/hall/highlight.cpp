@@ -4,9 +4,9 @@
 
 #include "vehicle/compiler/clearance.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/model/composite_art.hpp"
-#include "vehicle/model/external_art.hpp"
-#include "vehicle/model/structural_armor.hpp"
+#include "vehicle/model/armor/composite_art.hpp"
+#include "vehicle/model/armor/external_art.hpp"
+#include "vehicle/model/armor/structural_armor.hpp"
 #include "vehicle/structure/free.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/plate.hpp"
@@ -289,7 +289,7 @@ void WorkshopSpace::external_preview(const std::vector<Dict>& panels, int group)
     const auto layout = Clearance::external_layout(body.context(), plate, stands);
     auto& root = external_ghost_->add<Node3D>("Panel");
     root.set_pose(stands);
-    External::build_visual(root, plate, *layout, External::supports(plate, *frames, stands));
+    ExternalArt::build(root, plate, *layout, External::supports(plate, *frames, stands));
   }
   const MaterialRef ghost = Material::make(
       {.albedo = {0.34, 0.74, 0.67, 0.52}, .unshaded = true, .mixing = Material::Mixing::ALPHA});
@@ -310,7 +310,7 @@ void WorkshopSpace::composite_preview(const std::vector<Dict>& planned, bool ins
   composite_ghost_ = overlay(model_->body(), "Planned modules");
   for (const Dict& part : planned) {
     const auto layout = Composite::layout(model_->body().context(), part);
-    const MeshRef casing = layout ? Composite::mesh(layout->covers) : nullptr;
+    const MeshRef casing = layout ? CompositeArt::mesh(layout->covers) : nullptr;
     if (!casing) continue;
     auto& shown = composite_ghost_->add<MeshNode>("Module", casing, ghost);
     shown.set_pose(layout->pose);

@@ -10,8 +10,8 @@
 #include "engine/render/model.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/model/running_side.hpp"
-#include "vehicle/model/tracks_art.hpp"
+#include "vehicle/model/running/running_side.hpp"
+#include "vehicle/model/running/tracks_art.hpp"
 
 namespace tess {
 
@@ -159,7 +159,7 @@ void IndustrialHall::add_stock() {
     RunningSide::build_wheel(stand, "Road wheel", {0, 0.33, z}, 0.33, 0.14, 1, false, 1);
   RunningSide::build_wheel(stand, "Drive sprocket", {-0.57, 0.41, -0.31}, 0.41, 0.22, 1, true, 0);
 
-  const InstanceSetRef links = InstanceSet::make(Tracks::shoe_mesh(0));
+  const InstanceSetRef links = InstanceSet::make(TracksArt::shoe_mesh(0));
   links->resize(18);
   for (int i = 0; i < links->size(); ++i) {
     const Vec3 place{-9.7 + i % 3 * 0.46, 0.35 + i / 9 * 0.06, 14.76 + i % 9 / 3 * 0.18};

@@ -7,7 +7,7 @@
 #include "engine/render/shapes.hpp"
 #include "engine/ui/text_node.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/model/interior_art.hpp"
+#include "vehicle/model/inside/interior_art.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/hall/workshop_space.hpp"
 

@@ -1,7 +1,7 @@
 #include "workshop/hall/picking.hpp"
 
 #include "vehicle/design/record.hpp"
-#include "vehicle/model/structural_armor.hpp"
+#include "vehicle/model/armor/structural_armor.hpp"
 #include "vehicle/structure/armor.hpp"
 
 namespace tess {

@@ -8,7 +8,7 @@
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/model/gun_model.hpp"
+#include "vehicle/model/guns/gun_art.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/weapons/auto.hpp"
 #include "vehicle/weapons/fire_control.hpp"
@@ -177,7 +177,7 @@ void GunForm::draw_main_gun(const Dict& gun) {
                            {"wall", "炮管厚度", 8, 85, 1, " mm"}};
   editor.kit.fields(gun, barrel, true);
   UI::label(page, "炮口装置", 15, UI::MUTED);
-  editor.kit.choice(gun, "muzzle_device", GunVisual::MUZZLE_DEVICES);
+  editor.kit.choice(gun, "muzzle_device", GunArt::MUZZLE_DEVICES);
   OptionPicker& loading =
       UI::options(page, {"整装弹", "分装弹"}, gun.flag("split_load"), [this, gun](int entry) {
         Dict(gun).set("split_load", entry == 1);

@@ -10,7 +10,7 @@
 #include "engine/ui/controls/text_field.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/model/interior_art.hpp"
+#include "vehicle/model/inside/interior_art.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 

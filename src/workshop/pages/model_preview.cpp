@@ -6,8 +6,8 @@
 #include "engine/render/light_nodes.hpp"
 #include "engine/render/offscreen_view.hpp"
 #include "engine/ui/controls/simple.hpp"
-#include "vehicle/model/ammo_art.hpp"
-#include "vehicle/model/assets.hpp"
+#include "vehicle/model/guns/assets.hpp"
+#include "vehicle/model/inside/ammo_art.hpp"
 
 namespace tess {
 
@@ -54,7 +54,7 @@ void show_model(Node& parent, std::string_view asset, const Vec3& size, double h
 }
 
 void show_round(Node& parent, RoundKind kind, const Vec3& size) {
-  piece(stage(parent, size), Ammo::round_mesh(kind), size);
+  piece(stage(parent, size), AmmoArt::round_mesh(kind), size);
 }
 
 void show_carousel_pair(Node& parent, RoundKind kind, double mm) {
@@ -62,8 +62,8 @@ void show_carousel_pair(Node& parent, RoundKind kind, double mm) {
   const double width = projectile.x + charge.x + 0.05;
   Node3D& content =
       stage(parent, {width, std::max(projectile.y, charge.y), std::max(projectile.z, charge.z)});
-  piece(content, Ammo::carousel_piece_mesh(kind), projectile, -0.27 * width).set_name("Projectile");
-  piece(content, Ammo::carousel_piece_mesh({}), charge, 0.27 * width).set_name("Charge");
+  piece(content, AmmoArt::carousel_piece_mesh(kind), projectile, -0.27 * width).set_name("Projectile");
+  piece(content, AmmoArt::carousel_piece_mesh({}), charge, 0.27 * width).set_name("Charge");
 }
 
 }  // namespace tess

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vehicle/model/composite_armor.hpp"
+#include "vehicle/model/armor/composite_armor.hpp"
 #include "workshop/editor/form.hpp"
 
 namespace tess {

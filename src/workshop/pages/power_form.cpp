@@ -7,7 +7,7 @@
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/model/powertrain_art.hpp"
+#include "vehicle/model/inside/powertrain_art.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/shaping/assistance.hpp"
 
@@ -58,7 +58,7 @@ void PowerForm::draw_part(const Dict& part) {
 }
 
 void PowerForm::card(const std::string& art) {
-  const std::string file = PowerArt::card_file(art);
+  const std::string file = PowertrainArt::card_file(art);
   if (!Files::has_data(file)) return;
   auto& picture =
       editor.sections().add<PictureBox>({}, Texture::load(file, {.filter = Texture::Filter::MIPMAPS}));
@@ -129,7 +129,7 @@ void PowerForm::draw_engine(const Dict& part) {
     engine.set("engine_size", size);
     editor.installed("已更换发动机母胚，保留位置和方向。");
   }).set_name("EnginePreset");
-  card(PowerArt::key_for(part));
+  card(PowertrainArt::key_for(part));
   engine_readout_ = &UI::notice(page, "", UI::ACCENT);
   if (legacy) {
     UI::notice(page, "沿用旧蓝图的功率、重量和安装空间。选择正式母胚可编辑气缸数及尺寸。");
@@ -238,7 +238,7 @@ void PowerForm::draw_gearbox(const Dict& part) {
     Dict(part).remove("reverse_gears");
     apply("变速箱已更换。");
   });
-  card(PowerArt::key_for(part));
+  card(PowertrainArt::key_for(part));
   UI::notice(page,
              Text::format("%.0f kg · 传动效率 %.0f%% · 自动换挡", gearbox.mass, gearbox.efficiency * 100),
              UI::ACCENT);
@@ -267,7 +267,7 @@ void PowerForm::draw_radiator(const Dict& part) {
     Dict(part).set("radiator_model", double(entry));
     apply("散热器已更换。");
   });
-  card(PowerArt::key_for(part));
+  card(PowertrainArt::key_for(part));
   UI::notice(page,
              Text::format("%.0f kg · 基础散热能力 %.2f · 自动关联主发动机", radiator.mass, radiator.cooling),
              UI::ACCENT);

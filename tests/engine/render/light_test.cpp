@@ -12,7 +12,7 @@ class Lights : public SceneTest {
     camera.lens.parallel = true;
     camera.lens.height = 10;
     auto white = Material::make(Material{});
-    show(Shapes::plane({40, 40}), white);
+    ground = &show(Shapes::plane({40, 40}), white);
     body = &show(Shapes::box({1, 0.1, 1}), white, at({0, 2, 0}));
     body->layers = 2;  // it throws its shadow without being in the way
     camera.layers = 1;
@@ -22,7 +22,7 @@ class Lights : public SceneTest {
     return picture.pixel(int(at.x), int(at.y)).g;
   }
 
-  MeshNode* body;
+  MeshNode *ground, *body;
   Image picture;
 };
 
@@ -55,6 +55,31 @@ TEST_F(Lights, TheSunThrowsShadowsInEveryMode) {
   picture = shoot();
   EXPECT_LT(brightness({-2, 0, 0}), 0.02);
   EXPECT_GT(brightness({0, 0, 0}), 0.3);
+}
+
+// However many pictures a surface has, none takes the place of a shadow map.
+TEST_F(Lights, TheSunThrowsShadowsOnSurfacesWithManyPictures) {
+  std::string text, sum;
+  for (int i = 0; i < Effect::MOST_TEXTURES; ++i) {
+    const std::string name = "picture_" + std::to_string(i);
+    text += "uniform sampler2D " + name + ";\n";
+    sum += " + texture(" + name + ", vec2(0.5)).rgb";
+  }
+  static const Effect effect("test/many_pictures",
+                             text + "void paint(inout Look look) { look.albedo = (vec3(0.0)" + sum + ") / " +
+                                 std::to_string(Effect::MOST_TEXTURES) + ".0; }\n");
+  const auto material = Material::make(&effect);
+  for (const Effect::Input& input : effect.inputs())
+    material->set(input.name, Texture::make(Image(1, 1, Image::Format::RGB, {1, 1, 1})));
+  ground->material = material;
+  auto& sun = tree_->add<SunNode>("Sun");
+  sun.set_angles({-45, 90, 0});
+  sun.energy = 0.5;
+  sun.shadow.distance = 40;
+  sun.shadows = true;
+  picture = shoot();
+  EXPECT_GT(brightness({2, 0, 0}), 0.3);
+  EXPECT_LT(brightness({-2, 0, 0}), 0.02);
 }
 
 // Through a gun sight each map covers but a thin slice of the ground.

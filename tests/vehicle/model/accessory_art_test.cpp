@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "vehicle/model/accessory_art.hpp"
-#include "vehicle/model/stowage_builder.hpp"
+#include "vehicle/model/outfit/accessory_art.hpp"
+#include "vehicle/model/outfit/stowage_builder.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 
 namespace tess {

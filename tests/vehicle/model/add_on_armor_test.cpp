@@ -1,4 +1,4 @@
-#include "vehicle/model/add_on_armor.hpp"
+#include "vehicle/model/armor/add_on_armor.hpp"
 
 #include <gtest/gtest.h>
 

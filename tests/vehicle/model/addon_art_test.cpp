@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "vehicle/kit/sample_hull.hpp"
-#include "vehicle/model/composite_art.hpp"
-#include "vehicle/model/external_art.hpp"
+#include "vehicle/model/armor/composite_art.hpp"
+#include "vehicle/model/armor/external_art.hpp"
 #include "vehicle/weapons/plate.hpp"
 
 namespace tess {
@@ -22,7 +22,7 @@ TEST(ExternalArt, ShowsEveryKindOnItsPivot) {
     External::set_shape(plate, 3);  // not its own: drawn from its layout
     const auto layout = External::layout(plate);
     Node3D root;
-    const auto [mesh, pivot] = External::build_visual(root, plate, *layout, {&brace, 1});
+    const auto [mesh, pivot] = ExternalArt::build(root, plate, *layout, {&brace, 1});
     EXPECT_NEAR(volume(mesh), layout->volume, 1e-9);
     EXPECT_EQ(mesh.relative_to(root).origin, Vec3(0.0));
     EXPECT_EQ(pivot.position().y, 0.38 * plate.real("height"));
@@ -30,7 +30,7 @@ TEST(ExternalArt, ShowsEveryKindOnItsPivot) {
     EXPECT_EQ(pivot.children().size(), kind < 7 ? 1u : 2u);
 
     Node3D other;
-    EXPECT_EQ(External::build_visual(other, plate, *layout, {}).mesh.mesh, mesh.mesh);
+    EXPECT_EQ(ExternalArt::build(other, plate, *layout, {}).mesh.mesh, mesh.mesh);
     EXPECT_EQ(other.children().size(), 1u);
   }
 }
@@ -40,7 +40,7 @@ TEST(ExternalArt, TakesItsCarriersPaint) {
     Dict plate = External::fresh(9);
     plate.set("material", cast);
     Node3D root;
-    return External::build_visual(root, plate, *External::layout(plate), {}, owner).mesh.material;
+    return ExternalArt::build(root, plate, *External::layout(plate), {}, owner).mesh.material;
   };
   const MaterialRef owner = Material::make({.albedo = hex_color("808080")});
   EXPECT_EQ(paint(0, owner), owner);
@@ -57,7 +57,7 @@ TEST(ExternalArt, FitsSkirtsToTheirSide) {
     plate.dict("skirt_cover").set("front_run", 1.0);
     plate.dict("external").set("side", right ? 1.0 : -1.0);
     Node3D root;
-    External::build_visual(root, plate, *External::layout(plate), {});
+    ExternalArt::build(root, plate, *External::layout(plate), {});
     hardware[right] = root.find<MeshNode>("Panel hinges and reinforcement")->mesh->bounds();
   }
   EXPECT_NEAR(hardware[0].low.x, -hardware[1].high.x, 1e-9);
@@ -83,7 +83,7 @@ TEST(ExternalArt, KeepsBracketsUnderTheCover) {
       return false;
     };
     Node3D root;
-    External::build_visual(root, plate, *layout, braces);
+    ExternalArt::build(root, plate, *layout, braces);
     const Mesh& channels = *root.find<MeshNode>("Mount channels and shoes")->mesh;
     for (const Vec3& point : channels.surface(0).positions) {
       EXPECT_TRUE(covered(point) || std::abs(point.x) > width / 2) << point.x << " " << point.y;
@@ -98,17 +98,17 @@ TEST(CompositeArt, CapsWhatItCuts) {
   const Dict part = Composite::make(Materials::presets()[1], 4, false, false);
   Plate::attach(part, side, side.to_vehicle(side.rect.center()), true, 0);
   const auto layout = Composite::layout(design, part);
-  using enum Composite::View;
+  using enum CompositeArt::View;
   for (const auto& [view, share] :
        {std::pair{CASING, 1.0}, {LAYERS, 1.0}, {CUT_ACROSS, 0.5}, {CUT_ALONG, 0.5}}) {
-    const MeshNode shown(Composite::mesh(layout->solids, view));
+    const MeshNode shown(CompositeArt::mesh(layout->solids, view));
     EXPECT_NEAR(volume(shown), share * layout->volume, 1e-6);
     Vec3 gap{0.0};
     const auto& corners = shown.mesh->surface(0).positions;
     for (size_t i = 0; i < corners.size(); i += 3) gap += area_vector(std::span(corners).subspan(i, 3));
     EXPECT_LT(length(gap), 1e-6);
   }
-  EXPECT_FALSE(Composite::mesh({}));
+  EXPECT_FALSE(CompositeArt::mesh({}));
 }
 
 }  // namespace

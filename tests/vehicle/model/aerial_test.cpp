@@ -1,8 +1,8 @@
-#include "vehicle/model/aerial.hpp"
+#include "vehicle/model/outfit/aerial.hpp"
 
 #include <gtest/gtest.h>
 
-#include "vehicle/model/accessory_art.hpp"
+#include "vehicle/model/outfit/accessory_art.hpp"
 
 namespace tess {
 namespace {

@@ -6,7 +6,7 @@
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/kit/sample_hull.hpp"
 #include "vehicle/kit/sample_tank.hpp"
-#include "vehicle/model/battle_interior_art.hpp"
+#include "vehicle/model/inside/battle_interior_art.hpp"
 #include "vehicle/structure/armor.hpp"
 
 namespace tess {
@@ -39,8 +39,8 @@ TEST(BattleInterior, BuildsPlainModelsWithinTheirModules) {
     for (const Node* child : parent.children()) names += child->name() + "; ";
     return names;
   };
-  const auto power = [&](const Dict& part) { return parts(BattleInterior::power, part); };
-  const auto actuator = [&](const Dict& part) { return parts(BattleInterior::actuator, part); };
+  const auto power = [&](const Dict& part) { return parts(BattleInteriorArt::power, part); };
+  const auto actuator = [&](const Dict& part) { return parts(BattleInteriorArt::actuator, part); };
   EXPECT_EQ(power({{"type", "engine"}, {"engine_family", "turbine_heavy"}}),
             "Turbine housing; Turbine base; ");
   EXPECT_EQ(power({{"type", "driver"}}), "");

@@ -11,7 +11,7 @@
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"
-#include "vehicle/model/livery_art.hpp"
+#include "vehicle/model/paint/livery_art.hpp"
 
 namespace tess {
 namespace {

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "vehicle/design/decor.hpp"
-#include "vehicle/model/accessory_art.hpp"
-#include "vehicle/model/decoration_art.hpp"
+#include "vehicle/model/outfit/accessory_art.hpp"
+#include "vehicle/model/outfit/decoration_art.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 
 namespace tess {

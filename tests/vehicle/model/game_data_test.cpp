@@ -14,12 +14,12 @@
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/design/tracks.hpp"
-#include "vehicle/model/ammo_art.hpp"
-#include "vehicle/model/assets.hpp"
-#include "vehicle/model/exhaust.hpp"
-#include "vehicle/model/interior_art.hpp"
-#include "vehicle/model/powertrain_art.hpp"
-#include "vehicle/model/tracks_art.hpp"
+#include "vehicle/model/guns/assets.hpp"
+#include "vehicle/model/inside/ammo_art.hpp"
+#include "vehicle/model/inside/interior_art.hpp"
+#include "vehicle/model/inside/powertrain_art.hpp"
+#include "vehicle/model/outfit/exhaust_art.hpp"
+#include "vehicle/model/running/tracks_art.hpp"
 #include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/external.hpp"
@@ -96,7 +96,7 @@ TEST(GameData, TrackLinks) {
   using enum TrackWheels::Arrangement;
   for (int style = 0; style < int(Tracks::PROFILES.size()); ++style) {
     for (const auto wheels : {FOLLOW_WHEELS, CENTERED, OVERLAPPING, INTERLEAVED}) {
-      const std::string path = Tracks::shoe_file(style, wheels);
+      const std::string path = TracksArt::shoe_file(style, wheels);
       const MeshRef link = mesh_of(path);
       EXPECT_NEAR(link->bounds().high.y, Tracks::OUTER_SHOE, 0.01) << path;
       EXPECT_NEAR(link->bounds().low.y, -Tracks::INNER_WEB, 0.01) << path;
@@ -148,10 +148,10 @@ TEST(GameData, Sights) {
 
 TEST(GameData, StowedRounds) {
   testing::internal::CaptureStderr();
-  std::vector<MeshRef> meshes{Ammo::carousel_piece_mesh({})};
+  std::vector<MeshRef> meshes{AmmoArt::carousel_piece_mesh({})};
   for (int kind = 0; kind <= int(RoundKind::SMOKE); ++kind) {
-    meshes.push_back(Ammo::round_mesh(RoundKind(kind)));
-    meshes.push_back(Ammo::carousel_piece_mesh(RoundKind(kind)));
+    meshes.push_back(AmmoArt::round_mesh(RoundKind(kind)));
+    meshes.push_back(AmmoArt::carousel_piece_mesh(RoundKind(kind)));
   }
   EXPECT_EQ(testing::internal::GetCapturedStderr(), "");  // a missing one is replaced, and logged
   // Racks stretch them to a round's diameter and length, the tip towards −z.
@@ -207,7 +207,7 @@ TEST(GameData, Powertrain) {
     if (cylinders && key != "radial_gas") {
       EXPECT_NEAR(mesh("Cylinder")->bounds().size().z, 1, 0.01) << path;
     }
-    cards.push_back(PowerArt::card_file(std::string(key)));
+    cards.push_back(PowertrainArt::card_file(std::string(key)));
   };
   for (const char* engine : {"v_gas", "v_diesel", "radial_gas", "inline_gas", "inline_diesel"})
     expect(engine, true);

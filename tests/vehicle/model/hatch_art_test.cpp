@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "shapes/geometry.hpp"
-#include "vehicle/model/hatch_art.hpp"
+#include "vehicle/model/outfit/hatch_art.hpp"
 
 namespace tess {
 namespace {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "vehicle/model/interior_art.hpp"
+#include "vehicle/model/inside/interior_art.hpp"
 
 namespace tess {
 namespace {

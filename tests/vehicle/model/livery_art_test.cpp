@@ -3,9 +3,9 @@
 #include "engine/render/shapes.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"
-#include "vehicle/model/decoration_art.hpp"
-#include "vehicle/model/livery_art.hpp"
-#include "vehicle/model/track_wheel_art.hpp"
+#include "vehicle/model/outfit/decoration_art.hpp"
+#include "vehicle/model/paint/livery_art.hpp"
+#include "vehicle/model/running/track_wheel_art.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 
 namespace tess {
@@ -46,7 +46,7 @@ struct LiveryArtTest : testing::Test {
   MeshNode& layer = add(shell, "Armor layer", Geometry::material({0.1, 0.1, 0.1}));
   Node3D& turret = shell.add<Node3D>("Turret 2");
   MeshNode& roof = add(turret, "Turret shell", steel("6c7563"));
-  MeshNode& wheel = add(side, "Wheel assembly", {}, WheelArt::paint());
+  MeshNode& wheel = add(side, "Wheel assembly", {}, TrackWheelArt::paint());
   MeshNode& arm = add(side, "Arm", Geometry::material(hex_color("787762"), 0.22));
   std::vector<MaterialRef> antenna_paints;
 };

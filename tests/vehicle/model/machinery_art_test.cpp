@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "vehicle/model/exhaust.hpp"
-#include "vehicle/model/powertrain_art.hpp"
-#include "vehicle/model/track_wheel_art.hpp"
+#include "vehicle/model/inside/powertrain_art.hpp"
+#include "vehicle/model/outfit/exhaust_art.hpp"
+#include "vehicle/model/running/track_wheel_art.hpp"
 #include "vehicle/running/power.hpp"
 
 namespace tess {
@@ -15,17 +15,18 @@ int triangles(const Mesh& mesh) {
 }
 
 // RW10 has two discs and rubber, RW01 one disc, RW04 no rubber.
-TEST(WheelArt, ReshapesDiscsAndTyres) {
+TEST(TrackWheelArt, ReshapesDiscsAndTyres) {
   const auto mesh = [](const char* model, const char* layout, double gap, double rubber) {
-    return WheelArt::mesh_for({{"model", model}, {"disc_layout", layout}, {"gap", gap}, {"rubber", rubber}});
+    return TrackWheelArt::mesh_for(
+        {{"model", model}, {"disc_layout", layout}, {"gap", gap}, {"rubber", rubber}});
   };
-  EXPECT_FALSE(WheelArt::mesh_for({{"radius", 0.4}}));
+  EXPECT_FALSE(TrackWheelArt::mesh_for({{"radius", 0.4}}));
   const MeshRef twin = mesh("RW10", "twin", 0.3, 1);
   EXPECT_EQ(mesh("RW10", "twin", 0.304, 1.01), twin);
   EXPECT_NE(mesh("RW10", "single", 0.3, 1), twin);
   EXPECT_EQ(mesh("RW01", "single", 0.48, 1), mesh("RW01", "single", 0.3, 1));
   EXPECT_EQ(mesh("RW04", "", 0.3, 1.3), mesh("RW04", "", 0.3, 1));
-  EXPECT_EQ(twin->material(0), WheelArt::paint());
+  EXPECT_EQ(twin->material(0), TrackWheelArt::paint());
 
   const MeshRef wide = mesh("RW10", "twin", 0.48, 0.65);
   EXPECT_EQ(mesh("RW10", "twin", 0.48, 0.65), wide);
@@ -39,13 +40,13 @@ TEST(WheelArt, ReshapesDiscsAndTyres) {
   }
 }
 
-TEST(PowerArt, ShowsEveryCylinder) {
+TEST(PowertrainArt, ShowsEveryCylinder) {
   const auto built = [](int cylinders) {
     Dict engine = Power::engine_config("v_diesel");
     engine.merge({{"type", "engine"}, {"cylinders", double(cylinders)}});
     Node3D root;
     const Vec3 size(1.2, 0.7, 1.1);
-    const MeshNode& node = PowerArt::build(root, engine, size);
+    const MeshNode& node = PowertrainArt::build(root, engine, size);
     const Box box = transformed(node.bounds(), node.pose());
     EXPECT_LT(distance(box.low, size * -0.5), 1e-9);
     EXPECT_LT(distance(box.high, size * 0.5), 1e-9);
@@ -60,11 +61,11 @@ TEST(PowerArt, ShowsEveryCylinder) {
   EXPECT_EQ(built(choices[0]), built(choices[0]));
 }
 
-TEST(PowerArt, NarrowsWedgeTanks) {
+TEST(PowertrainArt, NarrowsWedgeTanks) {
   const auto widths = [](double taper) {  // of its foot and of its top
     Node3D root;
     const Mesh& tank =
-        *PowerArt::build(root, {{"type", "fuel"}, {"tank_shape", 2.0}, {"tank_taper", taper}}, Vec3(1.0))
+        *PowertrainArt::build(root, {{"type", "fuel"}, {"tank_shape", 2.0}, {"tank_taper", taper}}, Vec3(1.0))
              .mesh;
     Vec2 widest(0.0);
     for (int i = 0; i < tank.size(); ++i) {

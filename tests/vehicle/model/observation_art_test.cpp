@@ -1,4 +1,4 @@
-#include "vehicle/model/observation_art.hpp"
+#include "vehicle/model/outfit/observation_art.hpp"
 
 #include <gtest/gtest.h>
 
@@ -11,7 +11,7 @@ TEST(ObservationArt, HasArmorAndSights) {
   for (int kind = 0; kind < 8; ++kind) {
     const Observation::Device& device = Observation::DEVICES[kind];
     Node3D root, inside;
-    const auto model = Observation::build(root, inside, kind, {}, {});
+    const auto model = ObservationArt::build(root, inside, kind, {}, {});
     ASSERT_EQ(int(model.sights.size()), device.sectors);
     Vec3 views{0.0};
     for (const auto& sight : model.sights) {

@@ -3,7 +3,7 @@
 #include <map>
 
 #include "engine/render/shapes.hpp"
-#include "vehicle/model/openness.hpp"
+#include "vehicle/model/paint/openness.hpp"
 
 namespace tess {
 namespace {

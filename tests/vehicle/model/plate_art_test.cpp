@@ -1,4 +1,4 @@
-#include "vehicle/model/plate_art.hpp"
+#include "vehicle/model/armor/plate_art.hpp"
 
 #include <gtest/gtest.h>
 
@@ -12,7 +12,7 @@ TEST(PlateArt, DrawsClosedLayersWithSpacersAndFasteners) {
     Dict plate = Plate::preset(preset);
     plate.merge({{"width", 1.0}, {"height", 0.6}, {"thickness", 40.0}});
     Node3D parent;
-    const auto volumes = Plate::build_visual(parent, plate, hex_color("808060"));
+    const auto volumes = PlateArt::build(parent, plate, hex_color("808060"));
     ASSERT_EQ(int(volumes.size()), Plate::layers(plate));
     int layers = 0, spacers = 0, fasteners = 0;
     for (const Node* child : parent.children()) {

@@ -1,4 +1,4 @@
-#include "vehicle/model/reactive_art.hpp"
+#include "vehicle/model/armor/reactive_art.hpp"
 
 #include <gtest/gtest.h>
 
@@ -13,8 +13,8 @@ TEST(ReactiveArt, GivesRoundsSomethingToMeet) {
     const bool own = !ERA::MODELS[model].model.empty();
     for (const int skin : {0, 2, 3, 4}) {
       if (skin > 0 && (own || (skin == 4 && model == 0))) continue;
-      const ERAArt::TraceGeometry& tile = ERAArt::trace_geometry(model, skin);
-      EXPECT_EQ(&tile, &ERAArt::trace_geometry(model, skin));
+      const ReactiveArt::TraceGeometry& tile = ReactiveArt::trace_geometry(model, skin);
+      EXPECT_EQ(&tile, &ReactiveArt::trace_geometry(model, skin));
       ASSERT_EQ(tile.points.size(), tile.normals.size());
       ASSERT_EQ(tile.points.size() % 3, 0u);
       Vec3 gap{0.0};
@@ -34,19 +34,19 @@ TEST(ReactiveArt, GivesRoundsSomethingToMeet) {
 }
 
 TEST(ReactiveArt, ChangesItsLook) {
-  using ERAArt::mesh;
+  using ReactiveArt::mesh;
   EXPECT_EQ(mesh({.model = 1}), mesh({.model = 1}));
   EXPECT_NE(mesh({.model = 1}), mesh({.model = 1, .plain = true}));
   EXPECT_NE(mesh({.model = 3}), mesh({.model = 3, .spent = true}));
-  const MaterialRef effect = Material::make(Effect::named("vehicle/model/track_wheel"));
-  EXPECT_EQ(ERAArt::finish(effect), ERAArt::finish());
-  EXPECT_NE(ERAArt::finish({}, 3), ERAArt::finish());
+  const MaterialRef effect = Material::make(Effect::named("vehicle/model/running/track_wheel"));
+  EXPECT_EQ(ReactiveArt::finish(effect), ReactiveArt::finish());
+  EXPECT_NE(ReactiveArt::finish({}, 3), ReactiveArt::finish());
 
   Node3D root;
   const std::vector<Transform> poses{at({1, 0, 0}), at({2, 0, 0})};
-  InstanceSet& tiles = *ERAArt::batch(root, {.model = 2}, poses).instances;
+  InstanceSet& tiles = *ReactiveArt::batch(root, {.model = 2}, poses).instances;
   EXPECT_EQ(tiles.custom(1), Vec4(1, 0, 0, 0));
-  ERAArt::set_batch_cell(tiles, 0, poses[1], 300);
+  ReactiveArt::set_batch_cell(tiles, 0, poses[1], 300);
   EXPECT_EQ(tiles.custom(0), Vec4(44, 1, 0, 0));
   EXPECT_EQ(tiles.pose(0).origin, poses[1].origin);
 }

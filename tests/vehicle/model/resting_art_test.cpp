@@ -2,7 +2,7 @@
 
 #include "engine/render/shapes.hpp"
 #include "engine/scene/tree.hpp"
-#include "vehicle/model/resting_art.hpp"
+#include "vehicle/model/paint/resting_art.hpp"
 
 namespace tess {
 namespace {

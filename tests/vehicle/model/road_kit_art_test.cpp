@@ -1,4 +1,4 @@
-#include "vehicle/model/road_kit_art.hpp"
+#include "vehicle/model/outfit/road_kit_art.hpp"
 
 #include <gtest/gtest.h>
 

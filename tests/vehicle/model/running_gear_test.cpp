@@ -5,7 +5,7 @@
 #include "vehicle/design/record.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
 #include "vehicle/design/tracks.hpp"
-#include "vehicle/model/tracks_art.hpp"
+#include "vehicle/model/running/tracks_art.hpp"
 #include "vehicle/running/running_layout.hpp"
 #include "vehicle/running/track_wheels.hpp"
 #include "vehicle/running/wheels.hpp"
@@ -36,10 +36,10 @@ TEST(Tracks, FollowTheBeltsThickness) {
 }
 
 TEST(Tracks, HaveLinksForEveryArrangement) {
-  EXPECT_TRUE(Tracks::shoe_file(3, Arrangement::OVERLAPPING).ends_with("/heavy-overlap.glb"));
-  EXPECT_TRUE(Tracks::shoe_file(2, Arrangement::OVERLAPPING).ends_with("/rubber.glb"));
-  EXPECT_TRUE(Tracks::shoe_file(0, Arrangement::INTERLEAVED).ends_with("/steel-interleaved.glb"));
-  const Box far = Tracks::distant_shoe(2)->bounds();
+  EXPECT_TRUE(TracksArt::shoe_file(3, Arrangement::OVERLAPPING).ends_with("/heavy-overlap.glb"));
+  EXPECT_TRUE(TracksArt::shoe_file(2, Arrangement::OVERLAPPING).ends_with("/rubber.glb"));
+  EXPECT_TRUE(TracksArt::shoe_file(0, Arrangement::INTERLEAVED).ends_with("/steel-interleaved.glb"));
+  const Box far = TracksArt::distant_shoe(2)->bounds();
   EXPECT_NEAR(far.low.y, -0.32, 1e-9);
   EXPECT_NEAR(far.high.y, 0.62, 1e-9);
 }

@@ -1,4 +1,4 @@
-#include "vehicle/model/shell_art.hpp"
+#include "vehicle/model/armor/shell_art.hpp"
 
 #include <gtest/gtest.h>
 

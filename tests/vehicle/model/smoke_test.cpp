@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "vehicle/model/smoke_art.hpp"
+#include "vehicle/model/outfit/smoke_art.hpp"
 
 namespace tess {
 namespace {
@@ -142,7 +142,7 @@ TEST(Smoke, LaunchersFireAwayFromTheirWall) {
   for (const double lean : {-25.0, 0.0, 25.0}) {
     Node3D root;
     const Vec3 up = rotation(RIGHT, radians(90 + lean)) * UP;  // in the launcher's frame: y off the wall
-    const auto model = Smoke::build(root, launcher(1, {}), up, {}, {});
+    const auto model = SmokeArt::build(root, launcher(1, {}), up, {}, {});
     for (const auto& tube : model.tubes) {
       const Vec3 fired = Smoke::flight(tube.muzzle->world()).direction;
       EXPECT_GT(dot(normalized(slide(fired, up)), normalized(slide(UP, up))), 0.9) << lean;
@@ -155,7 +155,7 @@ TEST(Smoke, BuildsLaunchers) {
   Dict part = launcher(1, {{"azimuth", 90}, {"pattern", 2}});
   Smoke::ensure_trim(part.dict("smoke"), 1).set(5, false);
   Node3D root;
-  const auto model = Smoke::build(root, part, UP, {}, {});
+  const auto model = SmokeArt::build(root, part, UP, {}, {});
   ASSERT_EQ(model.tubes.size(), 4u);
   EXPECT_TRUE(model.tubes[0].round->visible());
   EXPECT_FALSE(model.tubes[1].round->visible());

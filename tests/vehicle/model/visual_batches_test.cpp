@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/render/shapes.hpp"
-#include "vehicle/model/visual_batches.hpp"
+#include "vehicle/model/paint/visual_batches.hpp"
 
 namespace tess {
 namespace {

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "vehicle/model/ammo_art.hpp"
-#include "vehicle/model/sights_art.hpp"
+#include "vehicle/model/inside/ammo_art.hpp"
+#include "vehicle/model/outfit/sights_art.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -11,7 +11,7 @@ using enum RoundKind;
 
 TEST(AmmoArt, KeepsItsBatchesWhileRoundsAreSpent) {
   Node3D parent;
-  Ammo::RoundBatches batches(parent, false);
+  AmmoArt::RoundBatches batches(parent, false);
   const auto drawn = [&](std::string_view name) {
     const BatchNode* batch = parent.child<BatchNode>(name);
     return batch ? batch->instances->drawn() : -1;
@@ -34,7 +34,7 @@ TEST(AmmoArt, KeepsItsBatchesWhileRoundsAreSpent) {
 }
 
 TEST(AmmoArt, LathesClosedRounds) {
-  const MeshSurface& round = Ammo::round_mesh(APCR)->surface(0);
+  const MeshSurface& round = AmmoArt::round_mesh(APCR)->surface(0);
   Vec3 gap{0.0};
   for (std::size_t i = 0; i < round.positions.size(); i += 3) {
     gap += area_vector(std::span(round.positions).subspan(i, 3));
@@ -46,9 +46,9 @@ TEST(AmmoArt, LathesClosedRounds) {
 TEST(SightsArt, IsOneThingToDrawInBattle) {
   Node3D workshop, battle;
   const Vec3 size(0.3, 0.5, 0.4);
-  const Node3D& axis = Sights::build(workshop, "unmodelled", size, {}, false);
+  const Node3D& axis = SightsArt::build(workshop, "unmodelled", size, {}, false);
   EXPECT_TRUE(about_equal(axis.position(), Vec3(0, 0.3, -0.216)));
-  Sights::build(battle, "opt01", size, {}, true);
+  SightsArt::build(battle, "opt01", size, {}, true);
   ASSERT_EQ(battle.below<MeshNode>().size(), 1u);
   const MeshRef& mesh = battle.below<MeshNode>()[0]->mesh;
   ASSERT_TRUE(mesh);

@@ -1,4 +1,4 @@
-#include "vehicle/model/livery_art.hpp"
+#include "vehicle/model/paint/livery_art.hpp"
 #include "vehicle/simulation/field.hpp"
 
 namespace tess {

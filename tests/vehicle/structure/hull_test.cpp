@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "vehicle/kit/sample_hull.hpp"
-#include "vehicle/model/hull_art.hpp"
+#include "vehicle/model/armor/hull_art.hpp"
 #include "vehicle/structure/armor.hpp"
 
 namespace tess {
@@ -188,7 +188,7 @@ TEST(Hull, SectionsShowTheStep) {
 TEST(Hull, DrawsWallsFromBothSides) {
   const auto solid = Hull::make_solid(Hull::planes(sample_hull()));
   for (const bool from_inside : {false, true}) {
-    const MeshSurface surface = Hull::face_mesh(*solid, std::array{0, 4, 99}, from_inside);
+    const MeshSurface surface = HullArt::face_mesh(*solid, std::array{0, 4, 99}, from_inside);
     ASSERT_EQ(surface.positions.size(), 2 * 2 * 3u);
     for (size_t i = 0; i < 12; i += 3) {
       const auto& at = surface.positions;

@@ -5,11 +5,11 @@
 #include "models/reactive/boxes.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
-#include "vehicle/model/exhaust.hpp"
-#include "vehicle/model/hatch_art.hpp"
-#include "vehicle/model/interior_art.hpp"
-#include "vehicle/model/powertrain_art.hpp"
-#include "vehicle/model/road_wheels.hpp"
+#include "vehicle/model/inside/interior_art.hpp"
+#include "vehicle/model/inside/powertrain_art.hpp"
+#include "vehicle/model/outfit/exhaust_art.hpp"
+#include "vehicle/model/outfit/hatch_art.hpp"
+#include "vehicle/model/running/road_wheel_art.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/external.hpp"
@@ -44,13 +44,13 @@ void make_wheel_cards() {
 
 void make_tire_cards() {
   Studio studio;
-  const RoadWheels::Rim& rim = RoadWheels::rim(0);
+  const RoadWheelArt::Rim& rim = RoadWheelArt::rim(0);
   for (int kind = 0; kind < int(RoadLayout::TIRES.size()); ++kind) {
-    const RoadWheels::Tire& tire = RoadWheels::tire(kind);
+    const RoadWheelArt::Tire& tire = RoadWheelArt::tire(kind);
     for (const bool tread : {false, true}) {
-      const MaterialRef rubber = Material::make(Effect::named("vehicle/model/road_rubber"));
+      const MaterialRef rubber = Material::make(Effect::named("vehicle/model/running/road_rubber"));
       rubber->set("rubber_tint", hex_color("4a4842"));
-      rubber->set("bead_radius", RoadWheels::RIM_RADIUS);
+      rubber->set("bead_radius", RoadWheelArt::RIM_RADIUS);
       rubber->set("tread_face", tread);
       studio.stage().add<MeshNode>("Rubber", tread ? tire.tread : tire.wall, rubber);
     }
@@ -116,8 +116,9 @@ void make_powertrain_cards() {
   Studio studio;
   const auto shoot = [&](Dict part, std::string_view type, const Vec3& size) {
     part.set("type", type);
-    PowerArt::build(studio.stage(), part, size);
-    save_output(PowerArt::card_file(PowerArt::key_for(part)), studio.shoot({.from = {-24, 38, 0}}).png());
+    PowertrainArt::build(studio.stage(), part, size);
+    save_output(PowertrainArt::card_file(PowertrainArt::key_for(part)),
+                studio.shoot({.from = {-24, 38, 0}}).png());
   };
   for (const std::string_view family : Power::ENGINE_KEYS) {
     for (const bool diesel : {false, true}) {

@@ -4,7 +4,7 @@
 #include "kit/outputs.hpp"
 #include "models/paints.hpp"
 #include "vehicle/design/livery_catalog.hpp"
-#include "vehicle/model/livery_art.hpp"
+#include "vehicle/model/paint/livery_art.hpp"
 
 namespace tess {
 

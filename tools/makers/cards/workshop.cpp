@@ -8,7 +8,7 @@
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/model/observation_art.hpp"
+#include "vehicle/model/outfit/observation_art.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
@@ -80,9 +80,9 @@ const Card CARDS[]{
        constexpr int TURNING_PERISCOPE = 6;
        auto& outside = model.body().add<Node3D>("Periscope");
        auto& inside = outside.add<Node3D>("Eyepiece");
-       Observation::build(outside, inside, TURNING_PERISCOPE,
-                          Geometry::material(Geometry::VEHICLE_PAINT, 0.3, 0.61),
-                          Geometry::material(hex_color("3c4440"), 0.42, 0.62));
+       ObservationArt::build(outside, inside, TURNING_PERISCOPE,
+                             Geometry::material(Geometry::VEHICLE_PAINT, 0.3, 0.61),
+                             Geometry::material(hex_color("3c4440"), 0.42, 0.62));
        return Parts{&outside};
      }},
     {"running",

@@ -14,8 +14,9 @@ namespace tess::drawing {
 namespace Block {
 inline constexpr int FRAME = 0, DRAW = 1, INPUTS = 2;
 }
-namespace Unit {  // the material's own textures come first
-inline constexpr int SUN_MAP = 8, LAMP_MAP = 9, SKY_MAP = 10, DRAWN = 11, DRAWN_DEPTH = 12;
+namespace Unit {  // the material's own textures come first; OpenGL promises sixteen in all
+inline constexpr int SUN_MAP = Effect::MOST_TEXTURES, LAMP_MAP = SUN_MAP + 1, SKY_MAP = SUN_MAP + 2,
+                     DRAWN = SUN_MAP + 3, DRAWN_DEPTH = SUN_MAP + 4;
 }
 
 // Which pass a program is for.

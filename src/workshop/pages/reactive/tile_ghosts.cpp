@@ -1,6 +1,6 @@
 #include "workshop/pages/reactive/tile_ghosts.hpp"
 
-#include "vehicle/model/reactive_art.hpp"
+#include "vehicle/model/armor/reactive_art.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/weapons/plate.hpp"
 
@@ -34,8 +34,8 @@ void draw(Node3D& layer, std::span<const Dict> tiles, std::span<const MountFrame
                                             .albedo = hex_color(color),
                                             .unshaded = true,
                                             .mixing = Material::Mixing::ALPHA});
-  const ERAArt::Look look{.model = int(tiles[0].whole("era")), .skin = ERA::skin(tiles[0])};
-  ERAArt::batch(layer, look, boxes, ghost).shadow = Casting::OFF;
+  const ReactiveArt::Look look{.model = int(tiles[0].whole("era")), .skin = ERA::skin(tiles[0])};
+  ReactiveArt::batch(layer, look, boxes, ghost).shadow = Casting::OFF;
 }
 
 }  // namespace tess::TileGhosts

@@ -1,0 +1,168 @@
+// How a decision is carried out, and where to look meanwhile.
+
+#include <algorithm>
+#include <cmath>
+
+#include "battle/crews/level.hpp"
+#include "battle/crews/tank_ai.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr double BLINK = 1.5;                   // s that an enemy close by may be behind a post
+constexpr double CLOSE_SPEED = 4.2;             // m/s near an enemy
+constexpr double BACK_LENGTHS = 1.8;            // to him, that are too few
+constexpr double SMOKE_SECONDS = 9;             // between two salvoes
+constexpr double FRIEND_AREA = 60, STANDS = 1;  // m, m/s: friends so near who stand are driven round
+
+// Where it looks without a target
+constexpr double REMEMBERS = 3.8;                               // s where it saw one
+constexpr double LOOK_FAR = 51, LOOK_UP = 0.7;                  // m
+constexpr double SWEEP = 0.72, STEADY = 0.38, RESTLESS = 1.12;  // rad/s; rad to both sides, by nature
+constexpr double SWEEP_SPEED = 4;                               // km/h; who is faster looks ahead
+constexpr double HEAD_TURN = 0.3;                               // rad at a glance
+
+}  // namespace
+
+void TankAI::execute(double seconds) {
+  state(ACTION_NAMES[action], action_reason);
+  const Contact* target = visible();
+  const bool runs = tank.plant.running;
+  switch (action) {
+    case EXTINGUISH:
+      return work(BattleWork::EXTINGUISH);
+    case REPAIR:
+      return work(BattleWork::REPAIR);
+    case ENGAGE:
+      if (!(target && fire.can_line_up && status->mobile && runs && face(*target))) driver.brake();
+      return;
+    case HOLD:
+      return driver.brake();
+    default:
+      break;
+  }
+  if (!status->mobile) return driver.brake();
+  if (!runs) {
+    driver.brake();
+    return state("等待发动机就绪", "动力未建立");
+  }
+  if (action == CLOSE && contact && now_ - contact->time < BLINK && close_motion(*contact, seconds)) return;
+  if (action == RETREAT && (target || now_ < pressure_until_)) smoke_retreat();
+  drive(seconds);
+}
+
+void TankAI::work(BattleWork::Mode mode) {
+  driver.brake();
+  tank.aim_target.reset();
+  if (tank.is_parked()) tank.work.begin(tank, mode);
+}
+
+// Until its gun bears: a stuck turret may look elsewhere than the hull.
+bool TankAI::face(const Contact& target) {
+  const GunFrame* gun = tank.body.gun(fire.weapon);
+  if (gun && gun->coax_id) gun = tank.body.gun(gun->coax_id);
+  if (!driver.face(target.point, gun ? gun->outer.mount : nullptr)) return false;
+  state("车体辅助对准", action_reason);
+  return true;
+}
+
+bool TankAI::close_motion(const Contact& target, double seconds) {
+  if (fire.heading_problem && face(target)) {
+    faced_at_ = now_;
+    return true;
+  }
+  if (!visible() && turned_to_target() && face(target)) return true;
+  const bool bears = turned_to_target();
+  if (bears && !(reloads() && driver.can_back())) {
+    driver.brake();
+    return true;
+  }
+  if (bears) faced_at_ = now_;  // it goes on to bear, and nobody waits on the spot for the next round
+  if (!bears && !fire.pitch_problem && target.distance >= BACK_LENGTHS * driver.span.y) return false;
+  if (!driver.back_off(seconds)) return false;
+  state("倒车拉开可用射界", "已确认后方可通行");
+  return true;
+}
+
+void TankAI::smoke_retreat() {
+  SmokeControl& smoke = tank.smoke;
+  if (now_ < next_smoke_ || tank.model.accessories.smoke_launchers.empty() || smoke.running()) return;
+  next_smoke_ = now_ + SMOKE_SECONDS;
+  for (const int group : smoke.groups(tank)) {
+    if (smoke.group != group) smoke.activate(group);
+    if (smoke.readout(tank).usable > 0 && smoke.fire(tank).empty()) return;
+  }
+}
+
+void TankAI::drive(double seconds) {
+  const Vec3 goal = known(movement_goal) ? movement_goal : order ? order->at : objective_;
+  const bool leaves = action == RETREAT || action == SHIFT || action == CLOSE;
+  switch (driver.drive_to({goal, leaves, action == CLOSE ? CLOSE_SPEED : INF}, seconds)) {
+    case Driver::NO_WAY:
+      return state("正在重选道路", "当前路线宽度或障碍无法通过");
+    case Driver::WAITS:
+      return state("等待前方通行", "前方短距离探测到其他车辆或障碍");
+    case Driver::DRIVES:
+      return;
+    case Driver::ARRIVED:
+      break;
+  }
+  if (action != ORDER) return;
+  if (order && known(order->waypoint) && order->waypoint != waypoint_used_) {
+    waypoint_used_ = order->waypoint;
+    movement_goal = NOWHERE;
+    next_decision_ = std::min(next_decision_, now_ + 0.07);
+    return;
+  }
+  const bool holds = !order || order->role == Tactics::Role::CAPTURE || order->role == Tactics::Role::DEFEND;
+  state(holds ? "占点或守点" : "观察与支援", action_reason);
+}
+
+// Whom its driver goes round: friends who stand about, and enemies.
+std::vector<Vec3> TankAI::others() const {
+  std::vector<Vec3> places;
+  for (const Handle<Vehicle>& mate : director_.side(member.team).bodies) {
+    if (mate && mate.get() != &tank && length(mate->linear_velocity()) < STANDS &&
+        flat_distance(mate->world_position(), tank.world_position()) < FRIEND_AREA)
+      places.push_back(mate->world_position());
+  }
+  for (const auto& [number, enemy] : seen) places.push_back(enemy.center);
+  return places;
+}
+
+// ---- Looking out
+
+Vec3 TankAI::observation_heading() const {
+  const Vec3 here = tank.world_position();
+  if (contact && now_ - contact->time <= REMEMBERS) return level(contact->center - here);
+  if (now_ < pressure_until_) return -pressure_bearing_;
+  const bool travels = action == ORDER || action == SEARCH || action == RETREAT;
+  const Route& route = driver.route;
+  if (travels && route.next < route.corners.size()) return level(route.corners[route.next] - here);
+  const Vec3 ahead = level(-tank.world().basis[2]);
+  if (std::abs(tank.speed_kph) >= SWEEP_SPEED) return ahead;
+  const double aside = std::sin(SWEEP * now_ + member.number) * lerp(STEADY, RESTLESS, profile.roam);
+  return rotation(UP, aside) * ahead;
+}
+
+void TankAI::watch() {
+  if (action == REPAIR || action == EXTINGUISH) return;
+  tank.aim_target = tank.world_position() + observation_heading() * LOOK_FAR + UP * LOOK_UP;
+}
+
+void TankAI::turn_observer() {
+  const Vec3 heading = observation_heading();
+  for (const Optics::View& view : tank.optics.views(Duty::COMMANDER)) {
+    Node3D* head = view.head.get();
+    const auto* base = head ? dynamic_cast<const Node3D*>(head->parent()) : nullptr;
+    if (!base) continue;
+    const Vec3 local = glm::transpose(orthonormalized(base->world().basis)) * heading;
+    const double wanted = std::atan2(-local.x, -local.z);
+    const double yaw = radians(angles_of(head->pose().basis).yaw);
+    const double turn = clamp(std::remainder(wanted - yaw, TAU), -HEAD_TURN, HEAD_TURN);
+    head->set_pose({rotation(UP, yaw + turn), head->position()});
+  }
+}
+
+}  // namespace tess

@@ -1,2 +1,0 @@
-// Flat walls.
-#include "vehicle/model/livery/coat"

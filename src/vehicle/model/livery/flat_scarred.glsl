@@ -1,4 +1,0 @@
-// Flat shells that were hit.
-#define SCARRED
-#include "vehicle/model/livery/coat"
-#include "vehicle/model/livery/scars"

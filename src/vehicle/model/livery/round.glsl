@@ -1,3 +1,0 @@
-// What bends.
-#define ROUND
-#include "vehicle/model/livery/coat"

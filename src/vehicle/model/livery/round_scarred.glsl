@@ -1,5 +1,0 @@
-// Round shells that were hit.
-#define ROUND
-#define SCARRED
-#include "vehicle/model/livery/coat"
-#include "vehicle/model/livery/scars"

@@ -1,0 +1,2 @@
+// Flat walls.
+#include "vehicle/model/paint/livery/coat"

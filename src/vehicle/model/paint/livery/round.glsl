@@ -1,0 +1,3 @@
+// What bends.
+#define ROUND
+#include "vehicle/model/paint/livery/coat"
