@@ -24,7 +24,7 @@ constexpr std::size_t MOST_WAITING = 4u << 20;   // bytes from one peer that are
 constexpr std::size_t MOST_EARLY = 64;           // messages before the welcome
 constexpr enet_uint32 LONGEST_SILENCE = 10'000;  // ms until a peer counts as lost
 // Bytes under way to a peer. Beyond that the line itself may be the reason why no answer comes.
-constexpr enet_uint32 BULK = 16'000;
+constexpr enet_uint32 BULK = 32'000;
 constexpr enet_uint32 SHORTEST_WAIT = 30;  // ms for an answer, on top of what the line takes
 constexpr enet_uint32 CONNECTING_TIME = 15'000;
 constexpr enet_uint32 PARTING_TIME = 2'000;  // ms to confirm a cut; then its place is free anyway
