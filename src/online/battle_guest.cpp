@@ -42,12 +42,12 @@ void BattleGuest::poses(const Value& said) {
 }
 
 // Some messages take longer than others, which must not be seen in how vehicles move. So the quickest
-// tells what time it is at the host, and the others correct it only slowly.
+// tells what time it is at the host; the later another one is, the more it corrects that.
 void BattleGuest::set_clock(double host) {
-  constexpr double TRUST = 0.03, WRONG = 0.5;  // share; s
-  const double ahead = host - now_;
-  if (!host_ahead_ || std::abs(ahead - *host_ahead_) > WRONG) host_ahead_ = ahead;
-  host_ahead_ = std::max(ahead, lerp(*host_ahead_, ahead, TRUST));
+  constexpr double WRONG = 0.5;  // s
+  const double ahead = host - now_, late = host_ahead_ - ahead;
+  const bool runs = host > 0;  // since the battle began
+  host_ahead_ = runs && late > 0 && late < WRONG ? host_ahead_ - late * late : ahead;
 }
 
 void BattleGuest::frame(double seconds) {
@@ -57,7 +57,7 @@ void BattleGuest::frame(double seconds) {
   for (const auto& [id, course] : courses_) {
     Vehicle* copy = vehicle(id);
     if (!copy) continue;
-    Replica::approach(*copy, course.at(now_ + host_ahead_.value_or(0)), share, seconds);
+    Replica::approach(*copy, course.at(now_ + host_ahead_), share, seconds);
     copy->gunnery.move_barrels(seconds);
   }
 }

@@ -53,7 +53,7 @@ class BattleGuest {
   OnlineBattle& battle_;
   std::map<int, Replica::Course> courses_;     // by combat id
   double now_ = 0;                             // s of this end's frames
-  std::optional<double> host_ahead_;           // s of the host's clock before that
+  double host_ahead_ = 0;                      // s of the host's clock before that
   std::map<int, Handle<Projectile>> flights_;  // by the shot's serial
   std::deque<int> struck_;                     // serials of shots that have ended, the latest last
 };
