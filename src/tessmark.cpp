@@ -10,6 +10,7 @@
 #include "engine/core/run_facts.hpp"
 #include "engine/system/fake_phone.hpp"
 #include "engine/system/main_loop.hpp"
+#include "engine/system/system_dialog.hpp"
 #include "engine/system/window.hpp"
 #include "engine/system/workers.hpp"
 #include "engine/ui/interface.hpp"
@@ -22,7 +23,10 @@ using namespace tess;
 
 namespace {
 
-constexpr int NO_WINDOW = 3;        // exit code, for ./play
+constexpr int NO_DISPLAY = 3, NO_GRAPHICS = 4;  // exit codes; ./play knows the first
+// The system's message box may know Latin letters only: the last line says it all.
+const std::string NO_OPENGL =
+    "这台设备没有可用的 OpenGL 3.3，游戏无法显示画面。请安装或更新显卡驱动程序。\n\nOpenGL 3.3: ";
 constexpr double MENU_SECONDS = 6;  // until the intro has gone and the main menu stands
 constexpr int VEHICLE_MS = 90'000;  // its vehicle takes what the machine needs, but no longer
 
@@ -67,7 +71,9 @@ int main(int count, char** values) {
       {.title = RunFacts::TITLE, .kind = picture ? Window::Kind::OFFSCREEN : Window::Kind::SCREEN});
   if (!problem.empty()) {
     Log::error("no window can be opened: " + problem);
-    return NO_WINDOW;
+    if (!window.lacks_graphics()) return NO_DISPLAY;
+    SystemDialog::tell(RunFacts::TITLE, NO_OPENGL + problem);
+    return NO_GRAPHICS;
   }
   window.set_vertical_sync(true);
   Gpu::start();

@@ -13,14 +13,13 @@ namespace tess {
 
 namespace {
 
-constexpr int BACKGROUND = 0;  // layer
 constexpr double WIDTH = 1070, BACKGROUND_SHADE = 0.72;
 constexpr const char* CANNOT_SAVE = "无法保存备战编队，请检查存档目录。";
 
 }  // namespace
 
 void Deployment::ready() {
-  BattleUi::cover(add<Layer>("background", BACKGROUND), BACKGROUND_SHADE, BattleUi::backdrop());
+  BattleUi::cover(add<Layer>("background", UI::BACKGROUND), BACKGROUND_SHADE, BattleUi::backdrop());
   list_vehicles();
   prune_ai_pool();
   const bool lost = empty_lost_slots();

@@ -10,7 +10,6 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 8;
 constexpr double WIDTH = 900;
 constexpr Vec2 PICTURE{635, 378}, MINIMAP{244, 244};  // at least
 constexpr const char* MAP_IDS[] = {"town", "frontline", "city"};
@@ -29,7 +28,7 @@ PictureBox& add_picture(Node& parent, const Vec2& size, Scaling scaling) {
 MapSelection::MapSelection(std::vector<Samples::Entry> vehicles) : vehicles_(std::move(vehicles)) {}
 
 void MapSelection::ready() {
-  auto& frame = UI::root(*this, LAYER);
+  auto& frame = UI::root(*this, UI::SHEET);
   UI::shade(frame, 0.86);
   auto& card = UI::centered_card(frame, WIDTH);
   add_header(card);

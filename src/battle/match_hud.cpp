@@ -12,7 +12,6 @@ namespace tess {
 
 namespace {
 
-constexpr int SHEET_LAYER = 8, ROSTER_LAYER = 10;
 constexpr double FEED_SECONDS = 5.5;
 constexpr std::size_t FEED_LINES = 2;
 constexpr double FEED_PLACE = 53;  // above what stands below it
@@ -186,7 +185,7 @@ void MatchHud::spectator(std::string_view caption, bool multiple) {
 ScreenFrame& MatchHud::open_sheet() {
   dismiss_overlay();
   score_->set_visible(false);
-  ScreenFrame& sheet = UI::root(*this, SHEET_LAYER);
+  ScreenFrame& sheet = UI::root(*this, UI::SHEET);
   overlay_ = &sheet.layer();
   return sheet;
 }
@@ -338,7 +337,7 @@ RosterTable::Kind MatchHud::table_kind(const Member& player) const {
 
 void MatchHud::toggle_roster(const std::vector<Member>& members, const Member& player) {
   if (roster_layer_) return close_roster();
-  ScreenFrame& sheet = UI::root(*this, ROSTER_LAYER);
+  ScreenFrame& sheet = UI::root(*this, UI::MENU);
   roster_layer_ = &sheet.layer();
   UI::shade(sheet, 0.68);
   Column& card = UI::centered_card(sheet, 936);

@@ -13,7 +13,6 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 8;
 constexpr double WIDTH = 390, SHADE = 0.64;
 constexpr int SHORTEST = 6000, LONGEST = 15000;  // ms; it takes at least so long, by chance
 constexpr double FAREWELL = 0.43;                // s
@@ -40,7 +39,7 @@ void BattlePreparation::ready() {
 }
 
 void BattlePreparation::show_cover() {
-  auto& frame = UI::root(*this, LAYER);
+  auto& frame = UI::root(*this, UI::SHEET);
   BattleUi::cover(frame.layer(), SHADE, BattleUi::map_preview(map_));
   auto& card = UI::centered_card(frame, WIDTH);
   caption_ = &UI::label(card, "正在做最后装备……", 22, UI::ACCENT);

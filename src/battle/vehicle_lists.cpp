@@ -13,7 +13,6 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 6;
 constexpr double WIDTH = 740, SHADE = 0.89;
 constexpr double BAR = 42, MOST_HEIGHT = 510, MOST_SHARE = 0.72;  // of the list
 constexpr Vec2 PICTURE{128, 72};
@@ -44,7 +43,7 @@ VehicleLine add_vehicle_line(Node& rows, const ListedVehicle& vehicle) {
 // ---- What both lists have
 
 Column& VehicleList::add_card(std::string_view title) {
-  auto& frame = UI::root(*this, LAYER);
+  auto& frame = UI::root(*this, UI::DIALOG);
   UI::shade(frame, SHADE);
   auto& card = UI::centered_card(frame, WIDTH);
   auto& header = UI::row(card);

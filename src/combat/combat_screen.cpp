@@ -20,12 +20,6 @@
 
 namespace tess {
 
-namespace {
-
-constexpr int GLASS_LAYER = 1;  // what is looked through lies below all instruments
-
-}  // namespace
-
 CombatScreen::CombatScreen() = default;
 
 // ---- Set-up
@@ -88,7 +82,7 @@ void CombatScreen::build_field() {
 void CombatScreen::build_display() {
   hud_ = &add(std::make_unique<Hud>(*this));
   told.connect(hud_, &Hud::say);
-  auto& glass = add<Layer>("Glass", GLASS_LAYER);
+  auto& glass = add<Layer>("Glass", UI::SCREEN);
   lookout.build(glass);
   gun_sight.build(glass);
   gun_sight.changed.connect(hud_, &Hud::refresh_soon);

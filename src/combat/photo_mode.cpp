@@ -36,8 +36,7 @@ void PhotoMode::enter() {
   }
   if (const auto& marker = screen_.battlefield().objective_marker) hide(*marker);
 
-  constexpr int ABOVE_ALL = 25;
-  auto& frame = UI::root(screen_, ABOVE_ALL);
+  auto& frame = UI::root(screen_, UI::PHOTO_MODE);
   layer_ = &frame.layer();
   auto& way_out = UI::button(frame, "退出拍照模式", [this] { leave(); });
   way_out.set_fit(Fit::END, Fit::BEGIN);

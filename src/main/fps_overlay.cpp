@@ -11,14 +11,13 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 20;
 constexpr double REFRESH_SECONDS = 0.3;
 constexpr Color GROUND{0.08, 0.09, 0.08, 0.87};
 
 }  // namespace
 
 void FpsOverlay::ready() {
-  auto& frame = UI::root(*this, LAYER);
+  auto& frame = UI::root(*this, UI::GATE);
   frame.layer().join(GROUP);
   box_ = &UI::panel(frame);
   box_->set(Look::BOX, UI::style(GROUND, {0, 0, 0, 0}, 4));

@@ -10,6 +10,7 @@
 #include "engine/scene/tree.hpp"
 #include "engine/system/loader.hpp"
 #include "engine/system/window.hpp"
+#include "main/draft_keeper.hpp"
 #include "main/fps_overlay.hpp"
 #include "main/run_reports.hpp"
 #include "settings/compatibility.hpp"
@@ -26,7 +27,6 @@ namespace tess {
 
 namespace {
 
-constexpr int SWITCH_COVER = 17, RETURN_COVER = 18;  // layers
 constexpr double REPORT_SECONDS = 10;
 constexpr int LONG_COVER = 400;  // ms; one that stays longer shows how far things are
 constexpr double BAR_WIDTH = 240;
@@ -57,11 +57,12 @@ std::string battle_name(const FieldScreen& battle) {
 
 }  // namespace
 
-Root::Root() : design(Design::blank()) {}
+Root::Root() : design(Design::blank()), drafts_(add<DraftKeeper>("drafts", design)) {}
 
 // ---- Start
 
 void Root::ready() {
+  Files::clear_unfinished(Files::user());
   if (auto* session = tree()->service<MatchService>(MatchService::NAME)) {
     session->match_requested.connect(this, &Root::open_online_match);
     session->room_returned.connect(this, &Root::return_online);
@@ -139,7 +140,13 @@ void Root::show_workshop() {
   if (!access_->allowed() || !exists(bool(Screens::workshop), "制造车间")) return;
   GameAudio::get().set_ambience("workshop");
   auto workshop = Screens::workshop();
+  if (!std::exchange(workshop_seen_, true) && drafts_.take_up()) {
+    workshop->greeting = "已恢复上次未保存的设计。";
+    first_workshop_ = false;
+  }
   workshop->design = design;
+  workshop->steps = steps_;
+  workshop->design_changed.connect(&drafts_, &DraftKeeper::changed);
   workshop->offers_start = first_workshop_ && !ShareFiles::has_incoming();
   workshop->start_chosen.connect(this, [this] { first_workshop_ = false; });
   workshop->test_requested.connect(this, &Root::show_range);
@@ -193,7 +200,7 @@ Task Root::open_range(std::unique_ptr<FieldScreen> range, std::string map_id) {
   const Handle<Screen> before = screen_;
   Handle<Layer> cover;
   if (const auto* map = BattleMaps::find(map_id); map && !tree()->headless()) {
-    auto& frame = UI::root(*this, RETURN_COVER);
+    auto& frame = UI::root(*this, UI::RETURN_COVER);
     UI::shade(frame);
     cover = frame.layer();
     const std::string path = map->scene();
@@ -252,7 +259,7 @@ void Root::switch_to(std::unique_ptr<Screen> next, std::string scene, Loading lo
     BlueprintCache::forget();
   }
   if (!tree()->headless()) {
-    auto& cover = UI::root(*this, SWITCH_COVER);
+    auto& cover = UI::root(*this, UI::SWITCH_COVER);
     UI::shade(cover);
     uncover(cover, *next, loading);
   }
@@ -309,7 +316,7 @@ Task Root::leave_behind_cover(Handle<FieldScreen> field, Way way, std::string me
     leaving_field_ = false;
     co_return;
   }
-  auto& frame = UI::root(*this, RETURN_COVER);
+  auto& frame = UI::root(*this, UI::RETURN_COVER);
   UI::shade(frame);
   UI::label(frame, message, 23).set_align(Align::CENTER);
   const Handle<Layer> cover = frame.layer();

@@ -13,6 +13,7 @@
 
 namespace tess {
 
+class DraftKeeper;
 class RunReports;
 
 class Root : public Node {
@@ -63,6 +64,8 @@ class Root : public Node {
   void record_state(bool entering = false);
   void trim_caches();
 
+  std::shared_ptr<DesignSteps> steps_ = std::make_shared<DesignSteps>();  // of the design
+  DraftKeeper& drafts_;
   ReleaseAccess* access_ = nullptr;
   Handle<Thumbnails> thumbnails_;  // none until there is such a service
   RunReports* reports_ = nullptr;  // null where nobody reads them
@@ -74,7 +77,8 @@ class Root : public Node {
   Handle<QualityCheck> quality_check_;
   Handle<Dialog> absence_;         // tells that a screen is not there yet
   std::string scene_ = "startup";  // the screen's name in reports
-  bool first_workshop_ = true;     // nothing chosen on its start card yet
+  bool workshop_seen_ = false;
+  bool first_workshop_ = true;  // nothing chosen on its start card yet
   bool leaving_field_ = false;
   bool menu_reported_ = false;  // the first main menu's stages
 };

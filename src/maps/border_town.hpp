@@ -36,6 +36,7 @@ class BorderTown : public Battlefield {
 
   void build_houses();
   void build_props();
+  struct Planting;
   void build_plants();
   void build_horizon();
   Node3D& place(Node& parent, const TownPlan::Thing& thing, const Vec3& shift = {});

@@ -167,122 +167,188 @@ void BorderTown::build_props() {
 
 // ---- Plants: the same on every run at the same level
 
-void BorderTown::build_plants() {
-  const int tree_level = Graphics::level(Graphics::TREES);
-  Random random(2'176'409);
-  const auto standing = [&](const Vec2& point, const Vec3& scale) {
-    return Plants::standing(on_ground(point), random, scale);
-  };
-  const auto covered_by = [this](const Vec2& point) { return plan_->cover_at(point); };
-  const Rect inner = bounds.grown(-2);
+struct BorderTown::Planting {
+  BorderTown& town;
+  const TownPlan& plan = *town.plan_;
+  const Rect inner = town.bounds.grown(-2);
+  const int level = town.grass_;
+  Random random{2'176'409};
 
   std::array<Plants::Placements, 3> trees;
-  const auto plant = [&](int species, const Vec2& point, double size) {
-    trees[species].push_back(standing(point, Vec3(size)));
-    cover_->shade(point, CROWN[species] * size, 0.4);
-  };
-  for (const auto& grove : plan_->groves) {
+  std::array<Plants::Placements, 4> cover;  // grass and shrubs
+  Plants::Placements gravel;
+
+  // In this order, since all draw from the same random numbers.
+  void plant_groves();
+  void plant_yard_trees();
+  void sow_meadows();  // thick in some places and none in others
+  void sow_verges();   // of field roads
+  void sow_yards();
+
+  void show_trees();
+  void show_cover();
+  void show_gravel();
+
+ private:
+  Transform standing(const Vec2& point, const Vec3& scale) {
+    return Plants::standing(town.on_ground(point), random, scale);
+  }
+  void plant(int species, const Vec2& point, double size);
+  void add_trunk(const Vec2& point, double size);
+  void grow(int kind, const Vec2& point, const Vec3& scale) { cover[kind].push_back(standing(point, scale)); }
+  void sow_meadow(const Vec2& point);
+  void sow_verge(const Vec2& point, const Vec2& inward);
+};
+
+void BorderTown::build_plants() {
+  Planting plants{*this};
+  plants.plant_groves();
+  plants.plant_yard_trees();
+  cover_->apply(*ground_);
+  plants.show_trees();
+
+  plants.sow_meadows();
+  plants.sow_verges();
+  plants.sow_yards();
+  plants.show_cover();
+  plants.show_gravel();
+}
+
+void BorderTown::Planting::plant(int species, const Vec2& point, double size) {
+  trees[species].push_back(standing(point, Vec3(size)));
+  town.cover_->shade(point, CROWN[species] * size, 0.4);
+}
+
+void BorderTown::Planting::add_trunk(const Vec2& point, double size) {
+  auto& trunk = town.add<StaticBody>("Trunk");
+  trunk.set_position(town.on_ground(point) + UP * (1.02 * size));
+  trunk.set_mask(0);
+  trunk.add_shape(Shape::cylinder(0.22 * size, 2.4 * size));
+  surface_marks(trunk).surface = SurfaceKind::TIMBER;
+}
+
+void BorderTown::Planting::plant_groves() {
+  for (const auto& grove : plan.groves) {
     for (int i = 0; i < grove.trees; ++i) {
       const Vec2 way = direction(random), point = grove.at + way * std::sqrt(random.real()) * grove.reach;
-      const Color cover = covered_by(point);
-      if (!inner.contains(point) || cover.r > 0.04 || cover.g > 0.04 || cover.b > 0.13) continue;
+      const Color ground = plan.cover_at(point);
+      if (!inner.contains(point) || ground.r > 0.04 || ground.g > 0.04 || ground.b > 0.13) continue;
       const int species = int(random.whole(point.y < 0 ? Plants::PINE : Plants::BIRCH, Plants::OAK));
       const double size = random.real(0.61, 1.21);
       plant(species, point, size);
-      auto& trunk = add<StaticBody>("Trunk");
-      trunk.set_position(on_ground(point) + UP * (1.02 * size));
-      trunk.set_mask(0);
-      trunk.add_shape(Shape::cylinder(0.22 * size, 2.4 * size));
-      surface_marks(trunk).surface = SurfaceKind::TIMBER;
+      add_trunk(point, size);
     }
   }
-  for (std::size_t i = 0; i < plan_->yard_trees.size(); ++i)
-    plant(Plants::BIRCH + int(i % 2), plan_->yard_trees[i], random.real(0.73, 1.03));
-  cover_->apply(*ground_);
+}
+
+void BorderTown::Planting::plant_yard_trees() {
+  for (std::size_t i = 0; i < plan.yard_trees.size(); ++i)
+    plant(Plants::BIRCH + int(i % 2), plan.yard_trees[i], random.real(0.73, 1.03));
+}
+
+void BorderTown::Planting::sow_meadows() {
+  const double spacing = SPACING[level];
+  const Vec2 counts = glm::floor((town.bounds.size() - 8.0) / spacing);
+  for (int row = 0; row < int(counts.y); ++row) {
+    for (int column = 0; column < int(counts.x); ++column) {
+      const double aside = random.real(), along = random.real();
+      sow_meadow(town.bounds.low + 4.0 + (Vec2(column, row) + Vec2(aside, along)) * spacing);
+    }
+  }
+}
+
+void BorderTown::Planting::sow_meadow(const Vec2& point) {
+  const Color ground = plan.cover_at(point);
+  if (ground.r > 0.09 || ground.g > 0.04 || ground.b > 0.31) return;
+  const bool in_town = std::abs(point.x) < 87 && std::abs(point.y) < 84;  // where somebody mows it
+  const double density =
+      0.37 + 0.25 * std::sin(0.161 * point.x + 0.78 * std::sin(0.193 * point.y)) * std::cos(0.123 * point.y);
+  if (!random.chance(in_town ? 1.8 * (density - 0.22) : 0.3 + 2.6 * (density - 0.24))) return;
+  int kind = random.chance(0.16) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
+  if (point.y > 90 && ground.b > 0.035 && random.chance(0.35))  // along the brook
+    kind = random.chance(0.32) ? Plants::SHRUB : Plants::REEDS;
+  const double size = random.real(0.5, 1.1) * (in_town ? 1 : 1.1);
+  grow(kind, point, {1.53 * size, size, 1.53 * size});
+  if (level < 2 || kind != Plants::FIELD_GRASS || !random.chance(0.3)) return;
+  const Vec2 beside = point + 0.73 * direction(random);
+  if (plan.cover_at(beside).r < 0.07) grow(kind, beside, {1.06 * size, 0.64 * size, 1.06 * size});
+}
+
+void BorderTown::Planting::sow_verges() {
+  const double stride = VERGE_STRIDE[level];
+  for (const auto& road : plan.roads) {
+    for (std::size_t i = 1; road.dirt && i < road.way.size(); ++i) {
+      const Vec2 from = plan.junctions[road.way[i - 1]].at, to = plan.junctions[road.way[i]].at;
+      const double length = distance(from, to);
+      const Vec2 way = (to - from) / length, out(way.y, -way.x);
+      for (int tick = 0; tick < int(length / stride); ++tick) {
+        for (const double edge : {-1.0, 1.0}) {
+          const double along = (tick + random.real()) * stride;
+          sow_verge(from + way * along + out * (edge * (road.width / 2 + random.real(0.88, 2.75))),
+                    -edge * out);
+        }
+      }
+    }
+  }
+}
+
+// `inward`: to the middle of the road.
+void BorderTown::Planting::sow_verge(const Vec2& point, const Vec2& inward) {
+  const Color ground = plan.cover_at(point);
+  if (!inner.contains(point) || ground.r > 0.08 || ground.g > 0.06 || ground.b > 0.34) return;
+  if (random.chance(0.18)) return;
+  const double size = random.real(0.65, 1.3);
+  const int kind = random.chance(0.35) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
+  grow(kind, point, {1.44 * size, size, 1.44 * size});
+  const Vec2 shoulder = point + inward * random.real(1.7, 3.4);
+  if (level < 2 || plan.cover_at(shoulder).r <= 0.22 || !random.chance(0.68)) return;
+  const double chip = random.real(0.045, 0.105);
+  gravel.push_back(standing(shoulder, {chip, 0.58 * chip, chip}));
+}
+
+void BorderTown::Planting::sow_yards() {
+  for (const Vec2& tree : plan.yard_trees) {
+    for (int i = 0; i < YARD_TRIES[level]; ++i) {
+      const Vec2 way = direction(random), point = tree + way * random.real(1.0, 5.4);
+      const Color ground = plan.cover_at(point);
+      if (ground.r >= 0.09 || ground.g >= 0.09) continue;
+      const double size = random.real(0.65, 1.26);
+      grow(i < 3 ? Plants::SHRUB : Plants::FIELD_GRASS, point, {1.3 * size, size, 1.3 * size});
+    }
+  }
+}
+
+void BorderTown::Planting::show_trees() {
+  const int tree_level = Graphics::level(Graphics::TREES);
   for (int species = 0; species < 3; ++species) {
     const auto near = NEAR_RANGE[tree_level] > 0
                           ? Plants::mesh(Plants::TREES[species], LEAF_WIND[tree_level], CANOPY_TINT)
                           : nullptr;
     const auto distant = Plants::mesh(Plants::DISTANT_TREES[species], 0, CANOPY_TINT);
     for (const auto& patch : Plants::patches(trees[species], PATCH))
-      add_trees("Trees", near, distant, patch, NEAR_RANGE[tree_level]);
+      town.add_trees("Trees", near, distant, patch, NEAR_RANGE[tree_level]);
   }
+}
 
-  // Grass, thick in some places and none in others.
-  std::array<Plants::Placements, 4> cover;
-  Plants::Placements gravel;
-  const auto grow = [&](int kind, const Vec2& point, const Vec3& scale) {
-    cover[kind].push_back(standing(point, scale));
-  };
-  const double spacing = SPACING[grass_];
-  const Vec2 counts = glm::floor((bounds.size() - 8.0) / spacing);
-  for (int row = 0; row < int(counts.y); ++row) {
-    for (int column = 0; column < int(counts.x); ++column) {
-      const double aside = random.real(), along = random.real();
-      const Vec2 p = bounds.low + 4.0 + (Vec2(column, row) + Vec2(aside, along)) * spacing;
-      const Color ground = covered_by(p);
-      if (ground.r > 0.09 || ground.g > 0.04 || ground.b > 0.31) continue;
-      const bool in_town = std::abs(p.x) < 87 && std::abs(p.y) < 84;  // where somebody mows it
-      const double density =
-          0.37 + 0.25 * std::sin(0.161 * p.x + 0.78 * std::sin(0.193 * p.y)) * std::cos(0.123 * p.y);
-      if (!random.chance(in_town ? 1.8 * (density - 0.22) : 0.3 + 2.6 * (density - 0.24))) continue;
-      int kind = random.chance(0.16) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
-      if (p.y > 90 && ground.b > 0.035 && random.chance(0.35))  // along the brook
-        kind = random.chance(0.32) ? Plants::SHRUB : Plants::REEDS;
-      const double size = random.real(0.5, 1.1) * (in_town ? 1 : 1.1);
-      grow(kind, p, {1.53 * size, size, 1.53 * size});
-      if (grass_ >= 2 && kind == Plants::FIELD_GRASS && random.chance(0.3)) {
-        const Vec2 beside = p + 0.73 * direction(random);
-        if (covered_by(beside).r < 0.07) grow(kind, beside, {1.06 * size, 0.64 * size, 1.06 * size});
-      }
-    }
-  }
-
-  for (const auto& road : plan_->roads) {  // verges of field roads
-    for (std::size_t i = 1; road.dirt && i < road.way.size(); ++i) {
-      const Vec2 from = plan_->junctions[road.way[i - 1]].at, to = plan_->junctions[road.way[i]].at;
-      const double length = distance(from, to), stride = VERGE_STRIDE[grass_];
-      const Vec2 way = (to - from) / length, out(way.y, -way.x);
-      for (int tick = 0; tick < int(length / stride); ++tick) {
-        for (const double edge : {-1.0, 1.0}) {
-          const double along = (tick + random.real()) * stride;
-          const Vec2 p = from + way * along + out * (edge * (road.width / 2 + random.real(0.88, 2.75)));
-          const Color ground = covered_by(p);
-          if (!inner.contains(p) || ground.r > 0.08 || ground.g > 0.06 || ground.b > 0.34) continue;
-          if (random.chance(0.18)) continue;
-          const double size = random.real(0.65, 1.3);
-          const int kind = random.chance(0.35) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
-          grow(kind, p, {1.44 * size, size, 1.44 * size});
-          const Vec2 shoulder = p - out * (edge * random.real(1.7, 3.4));
-          if (grass_ < 2 || covered_by(shoulder).r <= 0.22 || !random.chance(0.68)) continue;
-          const double chip = random.real(0.045, 0.105);
-          gravel.push_back(standing(shoulder, {chip, 0.58 * chip, chip}));
-        }
-      }
-    }
-  }
-  for (const Vec2& tree : plan_->yard_trees) {
-    for (int i = 0; i < YARD_TRIES[grass_]; ++i) {
-      const Vec2 way = direction(random), p = tree + way * random.real(1.0, 5.4);
-      const Color ground = covered_by(p);
-      if (ground.r >= 0.09 || ground.g >= 0.09) continue;
-      const double size = random.real(0.65, 1.26);
-      grow(i < 3 ? Plants::SHRUB : Plants::FIELD_GRASS, p, {1.3 * size, size, 1.3 * size});
-    }
-  }
-
-  const auto meadow = meadow_material(GRASS_RANGE[grass_], MEADOW_WIND[grass_]);
+void BorderTown::Planting::show_cover() {
+  const auto meadow = meadow_material(GRASS_RANGE[level], MEADOW_WIND[level]);
   for (int kind = 0; kind < 4; ++kind) {
     const bool shrubs = kind == Plants::SHRUB;
     const auto mesh = Plants::mesh(Plants::UNDERGROWTH[kind], 0, shrubs ? CANOPY_TINT : Color{1, 1, 1});
     for (const auto& patch : Plants::patches(cover[kind], PATCH))
-      add_batch("Ground cover", mesh, patch, shrubs ? nullptr : meadow, {.end = GRASS_RANGE[grass_] + 24});
+      town.add_batch("Ground cover", mesh, patch, shrubs ? nullptr : meadow,
+                     {.end = GRASS_RANGE[level] + 24});
   }
+}
+
+void BorderTown::Planting::show_gravel() {
   if (gravel.empty()) return;
   const auto rock = Plants::mesh(TownPlan::FOLDER + "models/rock.glb");
   for (const auto& patch : Plants::patches(gravel, PATCH))
-    add_batch("Roadside gravel", rock, patch, nullptr, {.end = GRAVEL_RANGE[grass_]});
+    town.add_batch("Roadside gravel", rock, patch, nullptr, {.end = GRAVEL_RANGE[level]});
 }
+
+// ---- Beyond the fields
 
 void BorderTown::build_horizon() {
   const HeightGrid& grid = plan_->heights;

@@ -7,7 +7,6 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 12;  // above every sheet of a battle
 constexpr int LONGEST = 180, LINES = 70;
 constexpr double OPENER_PLACE = 109;  // above the lower edge
 
@@ -22,7 +21,7 @@ void Chat::ready() {
     pane_ = &pane;
     build_pane(pane);
   } else {
-    ScreenFrame& frame = UI::root(*this, LAYER, 0);
+    ScreenFrame& frame = UI::root(*this, UI::CHAT, 0);
     Control& field = frame.add<Control>();
     field.set_touch(Touch::IGNORE);
     opener_ = &UI::button(field, "聊天", [this] { open_chat(); });

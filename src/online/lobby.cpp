@@ -36,7 +36,7 @@ void OnlineLobby::leaving() {
 // ---- The frame around both pages
 
 void OnlineLobby::build() {
-  auto& frame = UI::root(*this, 1, GUTTER);
+  auto& frame = UI::root(*this, UI::SCREEN, GUTTER);
   BattleUi::cover(frame.layer(), BACKGROUND_SHADE, BattleUi::backdrop());
   auto& page = UI::column(frame);
 

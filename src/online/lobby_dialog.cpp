@@ -10,7 +10,7 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 6, LONGEST_PASSWORD = 48;
+constexpr int LONGEST_PASSWORD = 48;
 constexpr double SHADE = 0.89, FIELD = 44;
 constexpr Vec2 LEAST_BESIDE{35, 58};  // that stays free of the screen, both sides together
 
@@ -18,7 +18,7 @@ constexpr Vec2 LEAST_BESIDE{35, 58};  // that stays free of the screen, both sid
 
 Column& LobbyDialog::add_card(std::string_view title, const Vec2& size) {
   size_ = size;
-  auto& frame = UI::root(*this, LAYER);
+  auto& frame = UI::root(*this, UI::DIALOG);
   UI::shade(frame, SHADE);
   auto& card = UI::centered_card(frame, size.x);
   panel_ = card.above<Panel>();

@@ -21,7 +21,6 @@ constexpr double TILT = 0.36, STEEP = 1.51;    // rad, of the view
 constexpr double HIGH = 102, LOW = 27;         // m over the ground, where flights begin
 constexpr double BORDER = 35;                  // m that it may leave the field
 constexpr double LOWEST = 1.2, HIGHEST = 210;  // m over the ground
-constexpr int RESTORE_LAYER = 3;
 
 constexpr const char* SIDES[]{"蓝方", "红方"};
 
@@ -46,7 +45,7 @@ void ObserverHud::ready() {
   build_bottom();
   frame_->set_visible(false);
   if (!touch_) return;
-  ScreenFrame& corner = UI::root(*this, RESTORE_LAYER);
+  ScreenFrame& corner = UI::root(*this, UI::BATTLE_EXTRAS);
   restore_ = &UI::button(corner, "恢复界面", [this] { set_recording(false); });
   restore_->set_fit(Fit::END, Fit::END);
   restore_->set_visible(false);

@@ -16,7 +16,6 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 5;
 constexpr double LOWEST_MUZZLE = 0.06, SHOWN_FLIGHT = 6.5;  // m
 constexpr double SHORTEST_PAUSE = 0.8;                      // s
 constexpr Color CROSS = rgb(0xffd499), FLIGHT = rgb(0xe7ae64);
@@ -55,7 +54,7 @@ ArmorLab::ArmorLab(TestRange& range)
 // ---- The controls
 
 void ArmorLab::ready() {
-  frame_ = &UI::root(*this, LAYER);
+  frame_ = &UI::root(*this, UI::LABORATORY);
   frame_->layer().set_visible(false);
   frame_->layer().leave_keys();  // space fires, whatever was clicked last
   Column& page = UI::column(*frame_);

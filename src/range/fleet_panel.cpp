@@ -17,7 +17,7 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 6, PER_PAGE = 4;
+constexpr int PER_PAGE = 4;
 constexpr int RANDOM_SAMPLE = -2, NOTHING = -999;  // what may be selected besides a vehicle
 constexpr std::string_view SOURCES[]{"我的车辆", "游戏样车", "场上车辆"};
 constexpr std::string_view ROLES[]{"自己驾驶", "静态射击目标", "装甲实验目标"};
@@ -41,7 +41,7 @@ class Portrait : public PictureBox {
 // ---- Building
 
 void FleetPanel::ready() {
-  auto& frame = UI::root(*this, LAYER);
+  auto& frame = UI::root(*this, UI::DIALOG);
   UI::shade(frame, 0.78);
   auto& card = UI::large_card(frame, {840, 640});
   Row& header = UI::row(card);

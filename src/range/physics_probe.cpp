@@ -9,7 +9,6 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 16;
 constexpr double PAUSE = 0.12;         // s between two looks
 constexpr double WEIGHT_LENGTH = 4.2;  // m of a line for the whole weight
 constexpr Color CARD{0.04, 0.07, 0.08, 0.92};
@@ -39,7 +38,7 @@ void add_cross(MeshSurface& lines, const Vec3& at, const Color& color) {
 void PhysicsProbe::ready() {
   set_priority(STEP, 50);  // after the vehicles
   listen(STEP, false);
-  frame_ = &UI::root(*this, LAYER);
+  frame_ = &UI::root(*this, UI::PROBE);
   frame_->layer().set_visible(false);
   Panel& panel = UI::panel(frame_->layer(), CARD);
   panel.place({0.5, 0, 0.5, 0}, {PLACE.low.x, PLACE.low.y, PLACE.high.x, PLACE.high.y});

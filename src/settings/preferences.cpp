@@ -4,6 +4,7 @@
 
 #include "engine/audio/sound_system.hpp"
 #include "engine/core/settings_file.hpp"
+#include "engine/render/gpu.hpp"
 #include "engine/system/main_loop.hpp"
 #include "settings/combat_layout.hpp"
 #include "settings/graphics.hpp"
@@ -45,11 +46,17 @@ T one_of(const List& list, const T& value, const T& fallback) {
   return std::ranges::find(list, value) == std::end(list) ? fallback : value;
 }
 
+// Until the player chooses. Without a graphics card a battle runs well at the lowest only.
+Graphics::Tier first_tier() {
+  return Gpu::facts().software ? Graphics::ULTRA_LOW : Graphics::MEDIUM;
+}
+
 // What older versions stored instead of a tier.
 Graphics::Tier older_tier(const Dict& game) {
   if (game.has("environment_quality")) {
     return Graphics::Tier(std::clamp<std::int64_t>(game.whole("environment_quality"), 0, 2) + 1);
   }
+  if (!game.has("vegetation")) return first_tier();
   return game.whole("vegetation", 1) == 0 ? Graphics::LOW : Graphics::MEDIUM;
 }
 
@@ -151,9 +158,9 @@ void Preferences::load_values(bool low_memory_start) {
   if (file) {
     live = read(file.content);
     read_graphics(file.content.dict("game"));
-  } else if (file.error == FileError::MISSING && low_memory_start) {
-    Graphics::tier = Graphics::ULTRA_LOW;
-    live.frame_limit = SAFE_FRAME_LIMIT;
+  } else if (file.error == FileError::MISSING) {
+    Graphics::tier = low_memory_start ? Graphics::ULTRA_LOW : first_tier();
+    if (low_memory_start) live.frame_limit = SAFE_FRAME_LIMIT;
   }
   apply_audio();
   apply_frame_limit();

@@ -68,7 +68,8 @@ class Batches {
   std::vector<std::pair<MaterialRef, MeshSurface>> surfaces_;
 };
 
-// ---- A simple hull: a box that narrows towards its ends and its roof
+// ---- A simple hull: a box that narrows towards its ends and its roof. Idle in the game, kept for other
+// callers.
 
 // Corner i is on the roof when bit 2 is set, at the rear for bit 1, to the right for bit 0.
 std::array<Vec3, 8> hull_corners(const Dict& hull);

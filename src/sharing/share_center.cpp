@@ -10,14 +10,13 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 8;
 constexpr double MARGIN = 18, FORM_WIDTH = 338, STAGE_SHARE = 1.65;
 constexpr Color STAGE = rgb(0x171d1b), BAY = rgb(0x111716);
 
 }  // namespace
 
 void ShareCenter::ready() {
-  auto& frame = UI::root(*this, LAYER, MARGIN);
+  auto& frame = UI::root(*this, UI::SHEET, MARGIN);
   UI::shade(frame);
   files_ = &add<ShareFiles>();
   files_->frame = frame;

@@ -15,7 +15,6 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 6;
 constexpr double MARGIN = 22;
 constexpr int ROWS = 2, COLUMNS = 2, PAGE_SIZE = ROWS * COLUMNS;
 constexpr double CARD_HEIGHT = 158, PICTURE_WIDTH = 206, PICTURE_SHARE = 1.25;
@@ -66,7 +65,7 @@ std::string saved_at(const Entry& entry) {
 // ---- The page
 
 void Warehouse::ready() {
-  auto& frame = UI::root(*this, LAYER, MARGIN);
+  auto& frame = UI::root(*this, UI::DIALOG, MARGIN);
   UI::shade(frame);
   auto& page = UI::column(frame);
   page.set(Look::GAP, 12);

@@ -1,6 +1,8 @@
 #include "settings/preferences.hpp"
 
+#include "engine/render/gpu.hpp"
 #include "engine/system/main_loop.hpp"
+#include "engine/system/window.hpp"
 #include "fresh_run.hpp"
 
 using namespace tess;
@@ -138,6 +140,22 @@ TEST_F(PreferencesFile, first_start_writes_nothing) {
   restart();
   Preferences::load_values(true);  // not the first start any more
   EXPECT_EQ(Graphics::tier, Graphics::MEDIUM);
+}
+
+TEST_F(PreferencesFile, begin_low_where_no_graphics_card_draws) {
+  Window window;
+  if (!window.open({.width = 64, .height = 64, .kind = Window::Kind::OFFSCREEN}).empty()) GTEST_SKIP();
+  Gpu::start();
+  const Graphics::Tier usual = Gpu::facts().software ? Graphics::ULTRA_LOW : Graphics::MEDIUM;
+  Preferences::load_values();
+  EXPECT_EQ(Graphics::tier, usual);
+  EXPECT_EQ(MainLoop::frame_cap(), 0);
+  pass({{"game", Dict{{"graphics_quality", 3}}}});
+  EXPECT_EQ(Graphics::tier, Graphics::HIGH) << "the player has chosen";
+  ASSERT_EQ(Preferences::reset_graphics(), FileError::NONE);
+  Preferences::load_values();
+  EXPECT_EQ(Graphics::tier, usual) << "and taken it back";
+  Gpu::stop();
 }
 
 TEST_F(PreferencesFile, broken_ones_are_set_aside_before_the_first_save) {

@@ -54,7 +54,9 @@ TEST(Plants, have_models_and_pictures) {
         auto& material = *mesh->material(i);
         const bool leaves = material.effect != nullptr;
         EXPECT_EQ(leaves, material.name.ends_with("_leaves")) << path;
-        if (leaves) EXPECT_TRUE(std::get<TextureRef>(material.get("canopy"))) << path;
+        if (leaves) {
+          EXPECT_TRUE(std::get<TextureRef>(material.get("canopy"))) << path;
+        }
       }
     }
   }

@@ -1,12 +1,6 @@
 // Three games on this machine meet in a room and fight a match, each in a process of its own:
 // a host, a guest whose line loses and delays, and somebody who only watches. They press what
 // players press. For whoever works on online play.
-//
-//   party --minutes=2                  from the main menu into a battle and back to the room
-//   party --end=host --when=battle     that game is killed there; what do the others see?
-//
-// `when` is room, loading, battle or results. Afterwards it compares what each of them has seen: where
-// vehicles were, and how evenly they moved from frame to frame.
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -32,6 +26,14 @@
 namespace tess {
 
 namespace {
+
+constexpr const char* HELP =
+    R"(party --minutes=2                  from the main menu into a battle and back to the room
+party --end=host --when=battle     that game is killed there; what do the others see?
+
+`when` is room, loading, battle or results. Afterwards it compares what each of them has seen:
+where vehicles were, and how evenly they moved from frame to frame.
+)";
 
 constexpr int INTRO_SECONDS = 6;
 constexpr const char* PASSWORD = "1234";
@@ -396,6 +398,7 @@ int run_all() {
 int main(int count, char** values) {
   using namespace tess;
   RunFacts::start(count, values);
+  if (RunFacts::has_argument("--help")) return std::fputs(HELP, stdout), 0;
   const auto role = RunFacts::argument_value("--as"), notes = RunFacts::argument_value("--notes");
   if (!role || !notes) return run_all();
   join_screens();

@@ -1,14 +1,5 @@
 // Battles without a player and without pictures, as fast as the machine allows; for whoever
 // works on the computer's crews or on a map.
-//
-//   skirmish --battles=20 --seed=7 --map=town --limit=300
-//   skirmish --profile                where the time of the steps goes
-//   skirmish --shots                  what became of every shot
-//   skirmish --alone --trace          four who fight alone; where every crew is and what it does
-//   skirmish --mirrored               both sides have the same vehicles and crews: what differs is the map
-//
-// Each battle prints how it went, and who stood about without a reason. The last lines compare both
-// sides over all battles: a map that favours one shows there long before it shows in the wins.
 
 #include <cmath>
 #include <cstdio>
@@ -26,6 +17,16 @@
 namespace tess {
 
 namespace {
+
+constexpr const char* HELP = R"(skirmish --battles=20 --seed=7 --map=town --limit=300
+skirmish --profile                where the time of the steps goes
+skirmish --shots                  what became of every shot
+skirmish --alone --trace          four who fight alone; where every crew is and what it does
+skirmish --mirrored               both sides have the same vehicles and crews: what differs is the map
+
+Each battle prints how it went, and who stood about without a reason. The last lines compare both
+sides over all battles: a map that favours one shows there long before it shows in the wins.
+)";
 
 int number(const char* name, int usual) {
   const auto text = RunFacts::argument_value(name);
@@ -235,6 +236,7 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
 int main(int count, char** values) {
   using namespace tess;
   RunFacts::start(count, values);
+  if (RunFacts::has_argument("--help")) return std::fputs(HELP, stdout), 0;
   join_maps();
   const auto* map = BattleMaps::find(RunFacts::argument_value("--map").value_or("town"));
   if (!map) {

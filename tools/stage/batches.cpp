@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "pages.hpp"
+#include "showroom/find_design.hpp"
 #include "showroom/scene.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/design/livery_catalog.hpp"
@@ -15,7 +16,7 @@ namespace {
 
 void show(Stage& stage) {
   const std::string stem = wish.subject.empty() ? "utility_assault_tank_bvm" : wish.subject;
-  const auto sample = sample_design(stem);
+  const auto sample = find_design(stem);
   if (!sample) return;
   Dict design = *sample;
   const Dict livery = LiveryCatalog::config(design).copy();

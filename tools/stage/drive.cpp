@@ -9,6 +9,7 @@
 #include "pages.hpp"
 #include "range/driving_course.hpp"
 #include "range/test_range.hpp"
+#include "showroom/find_design.hpp"
 #include "ui/pages/battle_maps.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/storage.hpp"
@@ -39,7 +40,7 @@ int number_of(const std::array<const char*, N>& keys, std::string_view word) {
 const Page RANGE{"range", "the test range; --subject offensive_tank:town:storm:dusk", [](Stage& stage) {
                    const std::string subject = wish.subject.empty() ? "offensive_tank" : wish.subject;
                    const auto words = Text::split(subject, ":");
-                   const auto sample = sample_design(words[0]);
+                   const auto sample = find_design(words[0]);
                    if (!sample) return;
                    Dict design = *sample;
                    for (const auto& word : words) {

@@ -9,6 +9,7 @@
 #include "pages.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
+#include "showroom/find_design.hpp"
 #include "showroom/scene.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "workshop/hall/picking.hpp"
@@ -42,7 +43,7 @@ const Page FACTORY{
       const std::string subject = wish.subject.empty() ? "offensive_tank" : wish.subject;
       const auto words = Text::split(subject, ":");
       const auto has = [&](const char* word) { return std::ranges::count(words, word) > 0; };
-      const auto design = sample_design(words[0]);
+      const auto design = find_design(words[0]);
       auto& space = stage.add<WorkshopSpace>("Workshop", has("showcase"));
       if (!design) return;
       for (int i = has("time") ? 9 : 1; i > 0; --i) {
@@ -68,7 +69,7 @@ const Page FACTORY{
 const Page SERVICE_BAY{
     "service-bay", "equipment for servicing vehicles, around one on a pad", [](Stage& stage) {
       const Blueprint blueprint =
-          Compiler::compile(*sample_design("heavy_assault_tank"), {.draft_report = true});
+          Compiler::compile(*find_design("heavy_assault_tank"), {.draft_report = true});
       auto& root = stage.add<Node3D>("Showroom");
       exhibit(root, blueprint, {.from = wish.from.value_or(Vec3{0.6, 0.35, -1}), .margin = 1.9});
       auto& bay = root.add<ServiceBay>("Bay");

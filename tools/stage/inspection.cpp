@@ -2,6 +2,7 @@
 
 #include "engine/render/camera.hpp"
 #include "pages.hpp"
+#include "showroom/find_design.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 
@@ -20,7 +21,7 @@ VehicleModel& exhibit(Node& field, const Blueprint& blueprint, const Vec3& at) {
 
 void show(Stage& stage) {
   const std::string stem = wish.subject.empty() ? "breakthrough_tank_av" : wish.subject;
-  const auto design = sample_design(stem);
+  const auto design = find_design(stem);
   if (!design) return;
   const Blueprint blueprint = Compiler::compile(*design);
   Node3D& field = open_ground(stage);

@@ -6,6 +6,7 @@
 #include "pages.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
+#include "showroom/find_design.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/model/paint/shell_light.hpp"
@@ -27,7 +28,7 @@ const Page LIVERIES{
       static std::deque<Exhibit> exhibits;
       Graphics::apply(SceneView::main());
       Node3D& field = open_ground(stage);
-      const Blueprint blueprint = Compiler::compile(*sample_design("offensive_tank"));
+      const Blueprint blueprint = Compiler::compile(*find_design("offensive_tank"));
       std::vector<std::string> ids;
       for (const LiveryCatalog::Preset& livery : LiveryCatalog::presets())
         if (livery.id.starts_with(wish.subject) && ids.size() < 9) ids.push_back(livery.id);

@@ -29,7 +29,7 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --tier 0 ... 5        how well 3D is drawn: lowest, low, medium, high, custom, highest
   --flag mobile         a feature of the device: mobile, android, ...
   --cutout 80           a camera at the left edge, so many pixels wide
-  --subject NAME        what the page shows, if it can show many things
+  --subject NAME        what the page shows, if it can show many things; of vehicles a sample or a file
   --from 1,0.5,-1       and the direction that it is seen from: right, above, ahead is negative
   --inside 1            opens it
   --times 8             tells which frames cost the processor more than so many ms

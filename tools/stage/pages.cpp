@@ -1,17 +1,8 @@
 #include "pages.hpp"
 
-#include <algorithm>
-
 #include "shapes/geometry.hpp"
-#include "vehicle/compiler/samples.hpp"
 
 namespace tess {
-
-std::optional<Dict> sample_design(std::string_view stem) {
-  const auto sample = std::ranges::find(Samples::SAMPLES, stem, &Samples::Sample::stem);
-  if (sample == Samples::SAMPLES.end()) return std::nullopt;
-  return Samples::read(sample->id)->design;
-}
 
 Node3D& open_ground(Stage& stage, double sun_heading) {
   auto& field = stage.tree().top().add<Node3D>("Field");

@@ -31,8 +31,6 @@ struct Wish {
 };
 inline Wish wish;
 
-// A vehicle that comes with the game, by its file stem; none when there is none of that name.
-std::optional<Dict> sample_design(std::string_view stem);
 // Bare ground under the sun of an afternoon, to put vehicles on.
 Node3D& open_ground(Stage& stage, double sun_heading = 138);
 

@@ -6,6 +6,7 @@
 #include "engine/render/camera.hpp"
 #include "pages.hpp"
 #include "shapes/geometry.hpp"
+#include "showroom/find_design.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/simulation/vehicle.hpp"
@@ -44,7 +45,7 @@ void shoot(Vehicle& vehicle, const Vec3& from, int hits) {
 void show(Stage& stage) {
   const std::string subject = wish.subject.empty() ? "offensive_tank" : wish.subject;
   const auto words = Text::split(subject, ":");
-  const auto design = sample_design(words[0]);
+  const auto design = find_design(words[0]);
   if (!design) return;
   const Blueprint blueprint = Compiler::compile(*design);
   Node3D& field = open_ground(stage, 190);

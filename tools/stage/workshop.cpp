@@ -5,6 +5,7 @@
 #include "engine/core/text.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
+#include "showroom/find_design.hpp"
 #include "vehicle/compiler/design.hpp"
 #include "workshop/pages/join_forms.hpp"
 
@@ -18,7 +19,8 @@ const Page WORKSHOP{"workshop", "the workshop; --subject SAMPLE:PAGE, as offensi
                       join_forms();
                       const auto words = Text::split(wish.subject, ":");
                       auto made = std::make_unique<Workshop>();
-                      made->design = sample_design(words[0]).value_or(Design::blank());
+                      made->design = Design::blank();
+                      if (!words[0].empty()) made->design = find_design(words[0]).value_or(made->design);
                       auto& workshop = stage.add<Node>("Root").add(std::move(made));
                       if (words.size() > 1) workshop.navigation.select_page(words[1]);
                       stage.seconds(1);

@@ -8,6 +8,7 @@
 #include "engine/core/json.hpp"
 #include "engine/core/text.hpp"
 #include "guns.hpp"
+#include "showroom/find_design.hpp"
 #include "trial.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/design.hpp"
@@ -18,17 +19,19 @@ namespace tess {
 
 namespace {
 
-constexpr const char* HELP = R"(workbench compile FILE      errors, issues, warnings and report of a design
-workbench breakdown FILE    the same with the mass of every part
-workbench inspect FILE      its issues alone
+constexpr const char* HELP = R"(workbench compile VEHICLE   errors, issues, warnings and report of a design
+workbench breakdown VEHICLE the same with the mass of every part
+workbench inspect VEHICLE   its issues alone
 workbench template 0..3     a new design of that hull
 workbench guns              every gun and round against plates
 workbench duel A B [SEED]   two vehicles fire at each other until one is a wreck
-workbench drive FILE [MINUTES [SEED]]
+workbench drive VEHICLE [MINUTES [SEED]]
                             speed, brakes, turning, slopes, and so long over rough ground
-workbench shoot FILE KIND CALIBER X,Y,Z [BEARING [SEED]]
+workbench shoot VEHICLE KIND CALIBER X,Y,Z [BEARING [SEED]]
                             what one round does, APFSDS 120 say, that comes from that side
                             (0 ahead, 90 right) to a point in the vehicle's space
+
+A vehicle is a sample's name, offensive_tank say, or the file of a design.
 )";
 
 enum Result { SOUND, BLOCKED, UNREADABLE };
@@ -40,16 +43,6 @@ Result fail(std::string_view text) {
 
 void print(const Value& value) {
   std::puts(Json::write(value, {.sorted = false, .indent = 2}).value_or("null").c_str());
-}
-
-std::optional<Dict> load_design(const std::string& path) {
-  const Loaded<Value> file = Json::load(path);
-  const Dict design = file ? Design::decode(file.content) : Dict();
-  if (!file)
-    fail(path + ": " + describe(file.error));
-  else if (design.empty())
-    fail(path + ": this is not a valid design");
-  return design.empty() ? std::nullopt : std::optional(design);
 }
 
 Result compile(const Dict& design, bool breakdown) {
@@ -79,7 +72,7 @@ Result tell(const std::string& story) {
 }
 
 Result duel(const std::vector<std::string>& words) {
-  const auto first = load_design(words[1]), second = load_design(words[2]);
+  const auto first = find_design(words[1]), second = find_design(words[2]);
   if (!first || !second) return UNREADABLE;
   const Blueprint one = Compiler::compile(*first), other = Compiler::compile(*second);
   if (!one.ready() || !other.ready()) return fail("a vehicle is not fit for battle");
@@ -87,7 +80,7 @@ Result duel(const std::vector<std::string>& words) {
 }
 
 Result drive(const std::vector<std::string>& words) {
-  const auto design = load_design(words[1]);
+  const auto design = find_design(words[1]);
   if (!design) return UNREADABLE;
   const Blueprint blueprint = Compiler::compile(*design);
   if (!blueprint.ready()) return fail("the vehicle is not fit for battle");
@@ -105,7 +98,7 @@ Result shoot(const std::vector<std::string>& words) {
     if (!value) return fail("a point is three numbers: 0.4,0.9,-1");
     point[i] = *value;
   }
-  const auto design = load_design(words[1]);
+  const auto design = find_design(words[1]);
   if (!design) return UNREADABLE;
   const Blueprint blueprint = Compiler::compile(*design);
   if (!blueprint.ready()) return fail("the vehicle is not fit for battle");
@@ -136,7 +129,7 @@ Result run(const std::vector<std::string>& words) {
     std::fputs(HELP, stderr);
     return UNREADABLE;
   }
-  const auto design = load_design(argument);
+  const auto design = find_design(argument);
   if (!design) return UNREADABLE;
   return command == "inspect" ? inspect(*design) : compile(*design, command == "breakdown");
 }

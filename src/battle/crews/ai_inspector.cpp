@@ -35,8 +35,7 @@ std::string decision_text(const TankAI& pilot) {
 }  // namespace
 
 void AiInspector::build() {
-  constexpr int LAYER = 3;
-  frame_ = &UI::root(*this, LAYER);
+  frame_ = &UI::root(*this, UI::BATTLE_EXTRAS);
   Panel& panel = UI::panel(*frame_, UI::BACK);
   panel.set_fit(Fit::BEGIN, Fit::CENTER);
   Column& column = UI::column(panel);

@@ -1,6 +1,8 @@
 #include "engine/core/files.hpp"
 
 #include <fcntl.h>
+#include <signal.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -156,6 +158,33 @@ bool write_new(const std::string& path, ByteView content) {
   return file.opened() && write_all(file.number(), content) && fsync(file.number()) == 0 && file.close();
 }
 
+// What is being written is called "NAME.PROCESS.tmp": two games may save at the same moment.
+constexpr std::string_view UNFINISHED = ".tmp";
+
+bool left_unfinished(std::string_view name) {
+  if (!name.ends_with(UNFINISHED)) return false;
+  name.remove_suffix(UNFINISHED.size());
+  const auto dot = name.rfind('.');
+  const auto process = dot == name.npos ? std::nullopt : Text::to_whole(name.substr(dot + 1));
+  if (!process || *process <= 0) return false;
+  return *process == getpid() || (kill(pid_t(*process), 0) != 0 && errno == ESRCH);
+}
+
+// A device or a pipe, or what the system has open (/dev/stdout): nothing to replace by renaming.
+bool is_stream(const std::string& path) {
+  struct stat facts;
+  if (stat(path.c_str(), &facts) != 0) return false;
+  if (!S_ISREG(facts.st_mode)) return !S_ISDIR(facts.st_mode);
+  return (path.starts_with("/dev/") || path.starts_with("/proc/")) && lstat(path.c_str(), &facts) == 0 &&
+         S_ISLNK(facts.st_mode);
+}
+
+FileError write_stream(const std::string& path, ByteView content) {
+  Descriptor stream(open(path.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC));
+  const bool written = stream.opened() && write_all(stream.number(), content) && stream.close();
+  return written ? FileError::NONE : FileError::WRITE_FAILED;
+}
+
 // A second name for the old file, so that it survives the rename over the first.
 bool set_aside(const std::string& path) {
   for (int number = 1; number < 100; ++number) {
@@ -290,10 +319,10 @@ std::vector<std::string> list(const std::string& folder) {
 // ---- Writing
 
 FileError write(const std::string& path, ByteView content, const WriteOptions& options) {
+  if (is_stream(path)) return write_stream(path, content);
   const std::string folder = fs::path(path).parent_path().string();
   if (const FileError error = make_folder(folder); error != FileError::NONE) return error;
-  // Two games may save at the same moment.
-  const std::string temporary = path + "." + std::to_string(getpid()) + ".tmp";
+  const std::string temporary = path + "." + std::to_string(getpid()) + std::string(UNFINISHED);
   const auto sound = [&] {
     if (!write_new(temporary, content)) return false;
     if (!options.check) return true;
@@ -326,6 +355,22 @@ FileError write(const std::string& path, ByteView content, const WriteOptions& o
 void keep_before_writing(const std::string& path) {
   const std::lock_guard lock(state().guard);
   state().damaged.insert(path);
+}
+
+void clear_unfinished(const std::string& folder) {
+  std::error_code error;
+  for (fs::recursive_directory_iterator entry(folder, error), end; !error && entry != end;
+       entry.increment(error))
+    if (left_unfinished(entry->path().filename().string())) remove(entry->path().string());
+}
+
+std::shared_ptr<const void> claim(const std::string& path) {
+  if (make_folder(fs::path(path).parent_path().string()) != FileError::NONE) return nullptr;
+  auto file = std::make_shared<Descriptor>(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644));
+  if (!file->opened()) return nullptr;
+  // Where files cannot be locked nobody else has it either, as far as can be told.
+  if (flock(file->number(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) return nullptr;
+  return file;
 }
 
 FileError make_folder(const std::string& folder) {

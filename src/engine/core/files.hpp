@@ -9,6 +9,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -68,12 +69,20 @@ struct WriteOptions {
 };
 
 // The only way to replace a file: writes beside it, then renames. Folders are
-// made on demand. Until the very last step the old file stays as it was.
+// made on demand. Until the very last step the old file stays as it was. Devices and pipes
+// (/dev/stdout) are written to.
 [[nodiscard]] FileError write(const std::string& path, ByteView content, const WriteOptions& options = {});
 
 // For whoever found a file unreadable: the next write() sets it aside as
 // "name.damaged" first, so that nothing is lost which a person could still save.
 void keep_before_writing(const std::string& path);
+
+// For the start: removes what games left in that folder, and below it, that were killed while they wrote.
+void clear_unfinished(const std::string& folder);
+
+// For one game at a time: null while another has that file, which is made on demand and stays empty.
+// Given up with the last handle, and however the game ends.
+std::shared_ptr<const void> claim(const std::string& path);
 
 [[nodiscard]] FileError make_folder(const std::string& folder);
 [[nodiscard]] FileError copy(const std::string& from, const std::string& to);

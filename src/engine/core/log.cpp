@@ -18,10 +18,6 @@ void line(std::FILE* stream, std::string text) {
 
 }  // namespace
 
-void info(std::string_view text) {
-  line(stdout, std::string(text));
-}
-
 void record(std::string_view tag, const Value& record) {
   line(stdout, "[" + std::string(tag) + "] " + Json::write(record).value_or("null"));
 }

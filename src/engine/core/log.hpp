@@ -8,7 +8,6 @@
 
 namespace tess::Log {
 
-void info(std::string_view text);                        // to standard output
 void record(std::string_view tag, const Value& record);  // "[TAG] " and compact JSON, to standard output
 void error(std::string_view text);                       // to standard error
 void error_once(std::string_view key, std::string_view text);  // only the first time for this key

@@ -1,5 +1,6 @@
 #include "engine/system/system_dialog.hpp"
 
+#include <SDL.h>
 #include <fcntl.h>
 #include <spawn.h>
 #include <sys/wait.h>
@@ -98,6 +99,22 @@ void SystemDialog::close() {
   waitpid(process_, nullptr, 0);
   ::close(output_);
   process_ = 0;
+}
+
+void SystemDialog::tell(const std::string& title, const std::string& text) {
+  constexpr int CLOSED = 1;  // 0: confirmed; above: it could not be shown
+  int process = 0, status = -1;
+  if (installed("zenity")) {
+    process =
+        start({"zenity", "--error", "--no-markup", "--title=" + title, "--text=" + text}, STDERR_FILENO);
+  } else if (installed("kdialog")) {
+    process = start({"kdialog", "--title", title, "--error", text}, STDERR_FILENO);
+  }
+  if (process > 0 && waitpid(process, &status, 0) == process && WIFEXITED(status) &&
+      WEXITSTATUS(status) <= CLOSED) {
+    return;
+  }
+  SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title.c_str(), text.c_str(), nullptr);
 }
 
 void SystemDialog::frame(double) {

@@ -1,7 +1,8 @@
 #pragma once
 
 // The desktop's own dialog for opening or saving a file, where it has one. It runs
-// beside the game, which goes on meanwhile and has dialogs of its own.
+// beside the game, which goes on meanwhile and has dialogs of its own. tell() is for
+// players to whom the game itself can show nothing.
 
 #include <string>
 #include <vector>
@@ -33,6 +34,8 @@ class SystemDialog : public Node {
   bool open(const Request& request);  // false: it cannot be shown, or one is open already
   void close();                       // without an answer
   bool is_open() const { return process_ > 0; }
+
+  static void tell(const std::string& title, const std::string& text);  // until it is closed
 
  private:
   void frame(double seconds) override;

@@ -62,6 +62,7 @@ Window::~Window() {
 
 std::string Window::open(const Options& options) {
   close();
+  lacks_graphics_ = false;
   headless_size_ = {std::max(1, options.width), std::max(1, options.height)};
   current_ = this;
   RunFacts::set("headless", options.kind == Kind::HEADLESS);
@@ -82,6 +83,7 @@ std::string Window::open(const Options& options) {
   }
   const std::string problem = SDL_GetError();
   close();
+  lacks_graphics_ = !offscreen_;
   return problem;
 }
 

@@ -36,6 +36,8 @@ class Window {
   Window& operator=(const Window&) = delete;
 
   std::string open(const Options& options);  // what went wrong; empty for success
+  // The last open() found a display, but no OpenGL 3.3 to draw on it with.
+  bool lacks_graphics() const { return lacks_graphics_; }
   void close();
   static Window* current() { return current_; }  // the one open now, null when there is none
   bool headless() const { return context_ == nullptr; }
@@ -87,7 +89,7 @@ class Window {
   void* context_ = nullptr;
   Vec2 headless_size_{1280, 720};
   bool video_ = false;  // this window holds the video system open
-  bool offscreen_ = false, kept_ = false;
+  bool offscreen_ = false, kept_ = false, lacks_graphics_ = false;
   double content_scale_ = 1;
   Rect safe_area_;
   std::vector<Rect> cutouts_;

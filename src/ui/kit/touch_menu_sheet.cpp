@@ -11,7 +11,6 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 10;
 constexpr double MARGIN = 12, WIDEST = 430;
 constexpr double HEADER = 74, ENTRY = 55;  // heights with all that belongs to them
 constexpr double BUTTON = 44, ENTRY_BUTTON = 48;
@@ -33,7 +32,7 @@ void TouchMenuSheet::open(Button& source, PopupMenu& menu) {
 }
 
 TouchMenuSheet::TouchMenuSheet(Button& source, PopupMenu& menu)
-    : Layer(std::max(LAYER, Layer::of(source) + 1)), source_(source), menu_(menu) {
+    : Layer(std::max<int>(UI::MENU, Layer::of(source) + 1)), source_(source), menu_(menu) {
   join(GROUP);
 }
 

@@ -12,7 +12,6 @@ namespace {
 
 using CombatLayout::CONTROLS;
 
-constexpr int LAYER = 8;
 constexpr double TOOLS_WIDTH = 214, SCALE_STEP = 0.05;
 
 std::vector<std::string> labels() {
@@ -31,7 +30,7 @@ int place_of(std::string_view id) {
 CombatLayoutScreen::CombatLayoutScreen() : draft_(Preferences::live.combat_layout.copy()) {}
 
 void CombatLayoutScreen::ready() {
-  auto& frame = UI::root(*this, LAYER);
+  auto& frame = UI::root(*this, UI::SHEET);
   UI::shade(frame, 0.96);
   auto& page = UI::column(frame);
   add_header(page);

@@ -10,6 +10,7 @@
 // never changes the screen itself. What is said to be set is set before it comes into
 // the tree.
 
+#include <deque>
 #include <functional>
 #include <memory>
 #include <string>
@@ -57,11 +58,19 @@ class Screen : public Node {
   Handle<Thumbnails> thumbnails;  // to be set
 };
 
+// Whole designs to which undo and redo lead, the newest last.
+struct DesignSteps {
+  std::deque<Dict> undo, redo;
+};
+
 class WorkshopScreen : public Screen {
  public:
   Dict design;                // to be set; edited in place, never replaced
   bool offers_start = false;  // to be set: begins with the card of first choices
+  std::string greeting;       // to be set if there is anything to say about the design
+  std::shared_ptr<DesignSteps> steps = std::make_shared<DesignSteps>();  // to be set: those of the last visit
 
+  Signal<> design_changed;  // by a step, back or forward; not while something is dragged
   Signal<const Shared<Blueprint>&> test_requested;
   Signal<> home_requested;
   Signal<> start_chosen;  // not told when the card is left without a choice

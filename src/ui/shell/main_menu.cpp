@@ -49,7 +49,7 @@ Button& add_system_entry(Node& parent, const char* text, const char* icon, UI::A
 
 }  // namespace
 
-MainMenu::MainMenu() : frame_(UI::root(*this, 1, 26)) {}
+MainMenu::MainMenu() : frame_(UI::root(*this, UI::SCREEN, 26)) {}
 
 void MainMenu::ready() {
   add_backdrop();

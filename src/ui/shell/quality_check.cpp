@@ -12,7 +12,6 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 26;
 constexpr Color SCRIM{0.05, 0.065, 0.06};
 constexpr double SCRIM_BEFORE = 0.75, SCRIM_AFTER = 0.78;
 constexpr double STATUS_SECONDS = 0.25;
@@ -20,7 +19,7 @@ constexpr double STATUS_SECONDS = 0.25;
 }  // namespace
 
 void QualityCheck::ready() {
-  frame_ = &UI::root(*this, LAYER, 20);
+  frame_ = &UI::root(*this, UI::QUALITY_TEST, 20);
   scrim_ = &frame_->layer().insert(0, std::make_unique<ColorRect>(SCRIM.with_alpha(SCRIM_BEFORE)));
   scrim_->fill_parent();
   QualityCards::invitation(

@@ -14,7 +14,6 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 20;
 constexpr const char* POLICY = "assets/legal/privacy.txt";
 constexpr const char* REVISION = "2026-11-22.3";  // that a consent must name
 constexpr std::int64_t LOGIN_MS = 90'000;
@@ -172,7 +171,7 @@ void ReleaseAccess::notice(Notice notice) {
 
 Column& ReleaseAccess::open_page(std::string_view title, bool tall) {
   close_page();
-  auto& frame = UI::root(*this, LAYER, 20);
+  auto& frame = UI::root(*this, UI::GATE, 20);
   UI::shade(frame, 0.97);
   page_ = frame;
 

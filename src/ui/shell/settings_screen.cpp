@@ -11,7 +11,6 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 7;
 constexpr Vec2 CARD_SIZE{875, 642};  // at most
 constexpr double TAB_WIDTH = 132;
 
@@ -35,7 +34,7 @@ Settings::Settings()
 // ---- The frame around the pages
 
 void Settings::ready() {
-  auto& frame = UI::root(*this, LAYER, 20);
+  auto& frame = UI::root(*this, UI::SETTINGS, 20);
   UI::shade(frame, 0.92);
   auto& content = UI::large_card(frame, CARD_SIZE);
 

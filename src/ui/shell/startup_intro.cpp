@@ -10,7 +10,6 @@ namespace tess {
 
 namespace {
 
-constexpr int LAYER = 32;
 constexpr std::int64_t UNSKIPPED_MS = 320;
 constexpr double MOST_SCALE = 1.08, WIDTH_SHARE = 0.84, HEIGHT_SHARE = 0.73;  // of the safe area
 constexpr const char* MARK = "assets/brand/logo.png";
@@ -40,7 +39,7 @@ class IntroStage : public Control {
 }  // namespace
 
 StartupIntro::StartupIntro()
-    : Layer(LAYER),
+    : Layer(UI::INTRO),
       curtain_(add<Control>("curtain")),
       backdrop_(curtain_.add<ColorRect>("backdrop")),
       stage_(curtain_.add<IntroStage>("stage")),

@@ -109,11 +109,11 @@ void ArmorShell::add_structure() {
 }
 
 void ArmorShell::index() {
-  std::vector<BvmPerformance::Surface> boxes;
+  std::vector<ShellIndex::Surface> boxes;
   boxes.reserve(surfaces_.size());
   for (const ArmorSurface& face : surfaces_)
     boxes.push_back({face.host, face.anchored ? Box() : face.bounds});
-  index_ = BvmPerformance::index_shell(boxes);
+  index_ = ShellIndex::of(boxes);
   indexed_ = true;
 }
 
@@ -122,7 +122,7 @@ void ArmorShell::index() {
 std::vector<PathLayer> ArmorShell::path(const Vec3& origin, const Vec3& direction, double reach,
                                         bool screening) const {
   std::map<int, Line> lines;
-  std::map<int, BvmPerformance::Ray> rays;
+  std::map<int, ShellIndex::Ray> rays;
   lines.emplace(0, Line(origin, direction, body_.world()));
   for (const TurretFrame& turret : body_.turrets()) {
     if (!turret.thrown) lines.emplace(turret.id, Line(origin, direction, turret.exterior->world()));
@@ -130,7 +130,7 @@ std::vector<PathLayer> ArmorShell::path(const Vec3& origin, const Vec3& directio
   std::vector<int> ids;
   if (indexed_) {
     for (const auto& [host, line] : lines) rays[host] = {line.origin, line.direction};
-    ids = BvmPerformance::candidates(index_, rays, reach);
+    ids = index_.candidates(rays, reach);
   } else {
     ids.resize(surfaces_.size());
     for (size_t i = 0; i < ids.size(); ++i) ids[i] = int(i);

@@ -17,8 +17,8 @@
 #include "engine/scene/signal.hpp"
 #include "vehicle/body/armor_path.hpp"
 #include "vehicle/body/breaches.hpp"
+#include "vehicle/body/shell_index.hpp"
 #include "vehicle/body/vehicle_body.hpp"
-#include "vehicle/compiler/bvm_performance.hpp"
 
 namespace tess {
 
@@ -141,7 +141,7 @@ class ArmorShell {
   std::vector<ArmorSurface> surfaces_;
   std::vector<ReactiveTile> tiles_;
   std::map<PartKey, int> tile_places_;
-  BvmPerformance::ShellIndex index_;
+  ShellIndex index_;
   bool indexed_ = false;
 };
 

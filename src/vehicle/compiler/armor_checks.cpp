@@ -131,6 +131,12 @@ bool valid_tile_mount(const Dict& part) {
   return mount.flag("free") ? fits(mount, FREE) : valid_surface_mount(mount);
 }
 
+// No group is larger than the garage lets it cover.
+bool valid_tile_size(const Dict& part) {
+  const double width = part.real("width"), height = part.real("height");
+  return width > 0 && width <= ERA::SIDE_SIZE_MAX.x && height > 0 && height <= ERA::SIDE_SIZE_MAX.y;
+}
+
 bool valid_tile(Dict part) {
   constexpr Rule RULES[]{{"id", WHOLE},
                          {"roll", REAL},
@@ -141,8 +147,7 @@ bool valid_tile(Dict part) {
   const int model = int(part.whole("era"));
   const auto layout = ERA::Layout(part.whole("era_layout"));
   if (!valid_tile_mount(part) || !ERA::supports_layout(model, layout)) return false;
-  if (part.real("width") <= 0 || part.real("height") <= 0 ||
-      !about_equal(part.real("thickness") / 1000, ERA::MODELS[model].size.z)) {
+  if (!valid_tile_size(part) || !about_equal(part.real("thickness") / 1000, ERA::MODELS[model].size.z)) {
     return false;
   }
   if (layout != ERA::Layout::CHEVRON) return !part.has("era_asset");
@@ -205,8 +210,8 @@ bool valid_composite(const Dict& part) {
 }  // namespace
 
 bool valid_armor_part(Dict part) {
-  constexpr Rule RULES[]{{"p", VEC3, -REACH, REACH}, {"width", REAL}, {"height", REAL},
-                         {"thickness", REAL},        {"yaw", REAL},   {"tilt", REAL}};
+  constexpr Rule RULES[]{{"p", VEC3},         {"width", REAL}, {"height", REAL},
+                         {"thickness", REAL}, {"yaw", REAL},   {"tilt", REAL}};
   if (!fits(part, RULES)) return false;
   if (part.has("era")) return valid_tile(part);
   if (part.has("composite")) return valid_composite(part);

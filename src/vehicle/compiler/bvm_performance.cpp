@@ -111,37 +111,4 @@ Shared<std::vector<ArmorCollision::Volume>> contact_shapes(const Composite::Run&
   return known = std::move(shapes);
 }
 
-// ---- The index
-
-ShellIndex index_shell(std::span<const Surface> surfaces) {
-  constexpr double MARGIN = 0.001;  // m
-  ShellIndex index;
-  std::map<int, std::vector<ShellIndex::Entry>> hosts;
-  for (int id = 0; id < int(surfaces.size()); ++id) {
-    const Surface& surface = surfaces[id];
-    if (surface.bounds.empty())
-      index.unindexed.push_back(id);
-    else
-      hosts[surface.host].push_back({id, surface.bounds.grown(MARGIN)});
-  }
-  for (const auto& [host, entries] : hosts)
-    index.trees.emplace(host, BoxTree(entries, [](const ShellIndex::Entry& entry) { return entry.bounds; }));
-  return index;
-}
-
-std::vector<int> candidates(const ShellIndex& index, const std::map<int, Ray>& rays, double reach) {
-  std::vector<int> found = index.unindexed;
-  for (const auto& [host, ray] : rays) {
-    const auto tree = index.trees.find(host);
-    if (tree == index.trees.end()) continue;
-    const Vec3 end = ray.origin + ray.direction * reach;
-    const auto meets = [&](const Box& box) { return box.entry(ray.origin, end).has_value(); };
-    tree->second.each(meets, [&](const ShellIndex::Entry& entry) {
-      if (meets(entry.bounds)) found.push_back(entry.id);
-    });
-  }
-  std::ranges::sort(found);
-  return found;
-}
-
 }  // namespace tess::BvmPerformance

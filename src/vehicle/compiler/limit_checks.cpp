@@ -130,6 +130,15 @@ void tune_running_gear(Dict running) {
   for (const auto& [key, low, high] : RANGES) running.set(key, clamp(running.real(key), low, high));
 }
 
+void tune_wheels(const Dict& design) {
+  for (const Value& side : design.array("wheels")) {
+    for (Dict wheel : records(side.array())) {
+      if (wheel.has("spring_scale"))
+        wheel.set("spring_scale", clamp(wheel.real("spring_scale", 1), 0.6, 1.8));
+    }
+  }
+}
+
 bool valid_running_gear(const Dict& running) {
   constexpr Rule RULES[]{{"offset", REAL, 0.74, 2.81},
                          {"width", REAL, 0.25, 0.87},
@@ -294,6 +303,12 @@ bool draft_limits(Dict design) {
   if (!whole_within(design["next_station_id"], 1, NUMBER_LIMIT)) return false;
   if (!valid_hull(design.dict("hull")) || !valid_running_gear(design.dict("running"))) return false;
   tune_running_gear(design.dict("running"));
+  tune_wheels(design);
+  const DesignContext context(design);
+  for (const auto list : {"armor", "turrets", "guns", "accessories", "modules", "optics", "hatches"}) {
+    const auto reachable = [&](const Dict& part) { return in_reach(context, list, part); };
+    if (!std::ranges::all_of(records(design, list), reachable)) return false;
+  }
   Stations stations(design);
   const auto numbered = [&](const Dict& part) { return stations.take(part["id"]); };
   const auto hosted = [&](const Dict& part) { return stations.host(part["turret_id"]); };

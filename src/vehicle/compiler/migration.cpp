@@ -126,7 +126,8 @@ void upgrade_rack(Dict rack, double caliber) {
   const double rounds = rack.has("capacity") ? std::max(1.0, rack.real("capacity")) : 24;
   rack.set("caliber", caliber);
   if (!rack.has("round_type")) rack.set("round_type", "AP");
-  rack.set("rack_size", numbers(Ammo::RACK_SIZE * std::max(1.0, std::cbrt(rounds / 24) * caliber / 75)));
+  const Vec3 size = Ammo::RACK_SIZE * std::max(1.0, std::cbrt(rounds / 24) * caliber / 75);
+  rack.set("rack_size", numbers(glm::min(size, Ammo::MAX_RACK)));
 }
 
 void upgrade_module(Dict module, int host, int gun, double caliber) {

@@ -149,15 +149,17 @@ bool is_deck(const MountFrame& frame) {
   return dot(frame.basis[2], frame.host_pose.basis[1]) > 0.7;
 }
 
-// Sights look ahead, however their surface lies: before a front wall they stand upright.
+// Sights stand upright and look ahead, however their surface lies.
 void aim(Dict sight, const MountFrame& frame) {
-  constexpr double ACROSS = 0.7;  // cosine: about 45°
-  const Basis host = frame.host_pose.basis;
-  if (dot(frame.basis[2], -host[2]) < ACROSS) return face_forward(sight, frame);
+  const Basis& host = frame.host_pose.basis;
   set_angles(sight, glm::transpose(frame.standing()) * host);
-  const double depth = Addons::base_size(sight).z / 2;  // it stands off the wall
-  sight.set("shift", numbers(Vec3(0, depth, 0)));
-  sight.set("p", numbers(sight.vec3("p") + frame.basis[2] * depth));
+  // Upright housings reach behind a leaning surface. They stand off walls; where the ground falls away
+  // before them they are let into it, else they would float.
+  const Vec3 normal = frame.basis[2] * host, half = Addons::base_size(sight) / 2.0;
+  const double behind = std::abs(normal.x) * half.x + std::abs(normal.z) * half.z;
+  const double off = normal.z < 0 ? behind * (1 - std::max(0.0, normal.y)) : behind;
+  sight.set("shift", numbers(Vec3(0, off, 0)));
+  sight.set("p", numbers(sight.vec3("p") + frame.basis[2] * off));
 }
 
 Dict free_part(std::string_view kind, const Vec3& at) {

@@ -16,6 +16,8 @@
 #include "vehicle/running/track_wheels.hpp"
 #include "vehicle/running/wheels.hpp"
 #include "vehicle/structure/armor.hpp"
+#include "vehicle/structure/hull.hpp"
+#include "vehicle/weapons/ammo.hpp"
 #include "vehicle/weapons/arms.hpp"
 #include "vehicle/weapons/hatch.hpp"
 #include "vehicle/weapons/mantlet.hpp"
@@ -110,14 +112,15 @@ bool valid_optic(const Dict& optic) {
 
 bool valid_turret(const Dict& turret) {
   static const Dict MODEL = WeaponLayout::new_turret();
-  constexpr Rule RULES[]{{"p", VEC3, -REACH, REACH}, {"mount_mode", WHOLE, 0, 2, OPTIONAL}};
+  constexpr Rule RULES[]{{"mount_mode", WHOLE, 0, 2, OPTIONAL}};
   return matches(MODEL, turret) && fits(turret, RULES);
 }
 
 bool valid_gun(const Dict& gun) {
   static const Dict MODEL = WeaponLayout::new_gun(0);
-  constexpr Rule RULES[]{{"p", VEC3, -REACH, REACH},
-                         {"mount_height", REAL, -1, 2},
+  constexpr Rule RULES[]{{"mount_height", REAL, -1, 2},
+                         {"breech_trim", VEC3, -REACH, REACH, OPTIONAL},
+                         {"recoil_unit_trim", VEC3, -REACH, REACH, OPTIONAL},
                          {"cannon_template", TEXT, OPTIONAL},
                          {"elevated_mount", FLAG, OPTIONAL},
                          {"muzzle_device", WHOLE, 0, 4, OPTIONAL},
@@ -189,8 +192,9 @@ bool valid_module(const Dict& part) {
                          {"caliber", REAL, 5, Arms::MAIN_GUN_MAX_MM, OPTIONAL},
                          {"variant", WHOLE, 0, 2, OPTIONAL},
                          {"rate", REAL, 0.49, 1.51, OPTIONAL},
-                         {"drive_type", WHOLE, 0, 1, OPTIONAL}};
-  constexpr Rule RACK[]{{"rack_size", VEC3, OPTIONAL}};
+                         {"drive_type", WHOLE, 0, 1, OPTIONAL},
+                         {"scale", REAL, 0.3, 3, OPTIONAL}};  // the garage offers half of that
+  constexpr Rule RACK[]{{"rack_size", VEC3, 0, Ammo::MAX_RACK, OPTIONAL}};
   constexpr Rule TANK[]{{"size_scale", REAL, 0.45, 1.55, OPTIONAL}, {"fill", REAL, 0, 100, OPTIONAL}};
   constexpr Rule SERVES_A_GUN[]{{"gun_id", WHOLE}};
   constexpr std::array<std::string_view, 3> ZONES{"hull", "turret", "ring"};
@@ -218,7 +222,7 @@ bool valid_accessory(const Dict& part) {
   // Loading makes the id counter pass a launcher's id, and a counter can't reach the limit.
   constexpr double LAST_LAUNCHER = NUMBER_LIMIT - 2;
   constexpr Rule RULES[]{{"type", TEXT},
-                         {"p", VEC3, -REACH, REACH},
+                         {"p", VEC3},
                          {"sight_weapon", WHOLE, 0, NUMBER_LIMIT, OPTIONAL},
                          {"scale", REAL, 0.55, 1.65, OPTIONAL},
                          {"length", REAL, 0.45, 2.45, OPTIONAL},
@@ -272,6 +276,17 @@ bool valid_wheels(const Value& sides) {
 }
 
 }  // namespace
+
+bool in_reach(const DesignContext& design, std::string_view list, const Dict& part) {
+  const Vec3 away = glm::max(glm::abs(part.vec3("p")), glm::abs(part.vec3("decor_local")));
+  const double farthest = std::max({away.x, away.y, away.z}) + (list == "turrets" ? REACH - TURRET_REACH : 0);
+  return farthest <= REACH || farthest <= Hull::reach(design);
+}
+
+bool storable_part(const DesignContext& design, std::string_view list, const Dict& part) {
+  const auto checks = std::ranges::find(PART_LISTS, list, &PartList::key);
+  return checks == PART_LISTS.end() || (checks->valid(part) && in_reach(design, list, part));
+}
 
 bool valid_tree(Dict design) {
   static const Dict MODEL = blank();

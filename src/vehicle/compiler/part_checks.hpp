@@ -4,10 +4,12 @@
 
 #include "engine/core/math.hpp"
 #include "engine/core/value.hpp"
+#include "vehicle/design/context.hpp"
 
 namespace tess::Design {
 
 bool valid_armor_part(Dict part);  // gives a free mount to a reactive tile without one
+bool in_reach(const DesignContext& design, std::string_view list, const Dict& part);  // of its host
 bool valid_structure(const Dict& structure, bool turret);
 bool valid_host(const Dict& structure, bool turret);  // and of a size that it may have
 

@@ -12,8 +12,8 @@ std::string slot_file(int slot) {
 FileError save_slot(int slot, const Dict& design) {
   bool readable = true;
   const FileError error = Json::save(slot_file(slot), design, {.indent = 2}, {.check = [&](ByteView written) {
-                                       const auto design = Json::parse(written.chars());
-                                       return readable = design && !decode(*design).empty();
+                                       const auto again = Json::parse(written.chars());
+                                       return readable = again && !decode(*again).empty();
                                      }});
   return readable ? error : FileError::INVALID;
 }

@@ -7,6 +7,7 @@
 
 #include "engine/core/files.hpp"
 #include "engine/core/value.hpp"
+#include "vehicle/design/context.hpp"
 
 namespace tess::Design {
 
@@ -18,6 +19,9 @@ Dict decode(const Value& data);
 // The checks of decode(). Each may put machine guns and free tiles in order.
 bool valid_tree(Dict design);    // shape and part lists
 bool draft_limits(Dict design);  // ranges, ids and references
+
+// Whether a part of one of the lists could be stored like that: the garage asks before it moves one.
+bool storable_part(const DesignContext& design, std::string_view list, const Dict& part);
 
 // ---- Slots of the archive, numbered from 1
 

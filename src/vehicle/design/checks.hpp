@@ -14,7 +14,11 @@
 namespace tess {
 
 inline constexpr double NUMBER_LIMIT = 1e6;  // every stored number is smaller
-inline constexpr double REACH = 30;          // m: no part of a vehicle stands farther from its host
+
+// How far parts may stand from their host's origin, m to either side. Hulls of one's own form can be
+// larger, and their parts stand farther away: see Hull::reach().
+inline constexpr double TURRET_REACH = 8.5;          // as far as the garage moves turrets
+inline constexpr double REACH = TURRET_REACH + 3.5;  // with what stands on them
 
 // Bounds are inclusive.
 bool real_within(const Value& value, double low, double high);

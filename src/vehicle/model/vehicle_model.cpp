@@ -126,14 +126,14 @@ Task read_files(VehicleModel& model, std::vector<TextureRef>& pictures) {
   std::erase_if(files, [](const std::string& file) { return !known.insert(file).second; });
   const auto read = [files, masks = LiveryArt::masks(LiveryCatalog::config(design))] {
     for (const std::string& file : files) Model::load(file);
-    std::vector<TextureRef> pictures;
-    for (const std::string& mask : masks) pictures.push_back(LiveryArt::mask(mask));
-    return pictures;
+    std::vector<TextureRef> painted;
+    for (const std::string& mask : masks) painted.push_back(LiveryArt::mask(mask));
+    return painted;
   };
   bool done = false;
   const auto is_done = [&done] { return done; };
-  Workers::start(&model, read, [&](std::vector<TextureRef> read) {
-    pictures = std::move(read);
+  Workers::start(&model, read, [&](std::vector<TextureRef> painted) {
+    pictures = std::move(painted);
     done = true;
   });
   co_await until(is_done);

@@ -72,7 +72,8 @@ struct Wedge {
 };
 Wedge chevron_wedge(int model);
 double mass(const Dict& part);
-std::string key(const Dict& part, int cell = 0);  // damage key
+// Damage key. Idle in the game, kept for other callers: see PartKey.
+std::string key(const Dict& part, int cell = 0);
 std::string label(const Dict& part);
 std::string thumbnail(int model);
 

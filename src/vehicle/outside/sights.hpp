@@ -26,6 +26,7 @@ bool powered(std::string_view kind);  // fails without the vehicle's electrics
 int style(std::string_view kind);     // reticle
 int profile(std::string_view kind);   // look of the night or thermal picture
 Vec2 zoom(std::string_view kind);     // narrowest and widest field of view, °
-std::string key(int accessory);       // part key
+// Part key. Idle in the game, kept for other callers: see PartKey.
+std::string key(int accessory);
 
 }  // namespace tess::Sights

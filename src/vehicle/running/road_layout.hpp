@@ -49,7 +49,8 @@ Dict axle(const Dict& hull, int id, double z, int steer, double radius, double w
           int suspension);
 Dict quick(const Dict& hull, int count);  // a whole chassis of 2 … 4 axles
 bool valid(const Value& road);
-std::string key(std::string_view kind, int axle, int side);  // part key
+// Part key. Idle in the game, kept for other callers: see PartKey.
+std::string key(std::string_view kind, int axle, int side);
 
 Vec3 anchor(const Dict& axle, int side);
 double rest(const Dict& axle, const Dict& wheel);    // m

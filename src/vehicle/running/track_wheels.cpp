@@ -13,6 +13,7 @@ namespace tess::TrackWheels {
 namespace {
 
 constexpr int FIXED = MAX_ROLLERS + 2;  // records of a side: sprocket, idler, rollers
+constexpr double MOST_TRIM = 0.36;      // m; the garage offers all of it, or 0.22 for road wheels
 
 void install_default(Dict running, int side, Role role, int slot = 0) {
   Dict wheel = fixed_record(running, side, role, slot, true);
@@ -194,7 +195,9 @@ bool valid_part(const Dict& wheel, Role role) {
                          {"disc_layout", Rule::TEXT, Rule::OPTIONAL},
                          {"width", Rule::REAL, 0.07, 0.91, Rule::OPTIONAL},
                          {"gap", Rule::REAL, GAP_MIN, GAP_MAX, Rule::OPTIONAL},
-                         {"rubber", Rule::REAL, RUBBER_MIN, RUBBER_MAX, Rule::OPTIONAL}};
+                         {"rubber", Rule::REAL, RUBBER_MIN, RUBBER_MAX, Rule::OPTIONAL},
+                         {"x_trim", Rule::REAL, -MOST_TRIM, MOST_TRIM, Rule::OPTIONAL},
+                         {"rest_trim", Rule::REAL, -MOST_TRIM, MOST_TRIM, Rule::OPTIONAL}};
   if (!fits(wheel, RULES)) return false;
   const std::string model = wheel.text("model"), layout = wheel.text("disc_layout");
   if (!model.empty() &&
@@ -207,10 +210,8 @@ bool valid_part(const Dict& wheel, Role role) {
 namespace {
 
 bool valid_fixed(const Value& wheel, Role role) {
-  constexpr double MOST_TRIM = 0.36;
   const Vec2 radius = role == Role::ROLLER ? Vec2(0.09, 0.28) : Vec2(0.22, 0.68);
   const Rule rules[]{{"radius", Rule::REAL, radius.x, radius.y, Rule::OPTIONAL},
-                     {"x_trim", Rule::REAL, -MOST_TRIM, MOST_TRIM, Rule::OPTIONAL},
                      {"y_trim", Rule::REAL, -MOST_TRIM, MOST_TRIM, Rule::OPTIONAL},
                      {"z_trim", Rule::REAL, -MOST_TRIM, MOST_TRIM, Rule::OPTIONAL}};
   return wheel.is_dict() && valid_part(wheel.dict(), role) && fits(wheel.dict(), rules);

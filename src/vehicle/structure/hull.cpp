@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "vehicle/design/checks.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/cast.hpp"
 #include "vehicle/structure/free.hpp"
@@ -330,6 +331,16 @@ struct Notes {
 Shared<Profile> profile(const DesignContext& context) {
   return context.notes<Notes>().profile.get(
       [&] { return std::make_shared<Profile>(build(context.structure(0))); });
+}
+
+double reach(const DesignContext& context) {
+  constexpr double BESIDE = 4;  // m: what hangs there
+  double farthest = REACH - BESIDE;
+  for (const auto& shell : profile(context)->shells) {
+    for (const Vec3& corner : shell->points)
+      farthest = std::max({farthest, std::abs(corner.x), std::abs(corner.y), std::abs(corner.z)});
+  }
+  return farthest + BESIDE;
 }
 
 ArmorSolids solids(const DesignContext& context, int host, ArmorSide side) {

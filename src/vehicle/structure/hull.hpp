@@ -43,6 +43,9 @@ ArmorSolids solids(const DesignContext& context, int host, ArmorSide side = Armo
 using PlaneLists = std::vector<std::vector<Plane>>;
 Shared<PlaneLists> walls(const DesignContext& context, int host, ArmorSide side = ArmorSide::INNER);
 
+// How far to either side of its host's origin a part may stand, m.
+double reach(const DesignContext& context);
+
 // Height in host space of the floor that crew and equipment stand on, in the middle.
 double cabin_floor(const DesignContext& context, int host);
 

@@ -27,6 +27,9 @@ using Magazine = std::vector<StowedRound>;  // in loading order
 namespace tess::Ammo {
 
 inline constexpr Vec3 RACK_SIZE{0.66, 0.56, 0.67};  // m
+// m of a side. The garage offers 1.8; racks of old vehicles have grown with what they held, up to
+// 3.5 for a full load of the largest rounds.
+inline constexpr double MAX_RACK = 4;
 inline constexpr int MAX_LOAD = 120;
 inline constexpr double CAROUSEL_TAIL = 0.468;
 

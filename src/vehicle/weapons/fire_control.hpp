@@ -21,6 +21,7 @@ struct RangerStats {
 inline constexpr std::array<RangerStats, 2> RANGER_STATS{{{480, 10, 0.95}, {850, 1, 0.3}}};
 
 int installed(const Dict& design, ModuleKind stabilizer, int gun);  // module, −1 for none
-std::string key(int accessory);                                     // part key of a rangefinder
+// Part key of a rangefinder. Idle in the game, kept for other callers: see PartKey.
+std::string key(int accessory);
 
 }  // namespace tess::FireControl

@@ -189,8 +189,9 @@ Vec2 on_polygon(const Vec2& at, std::span<const Vec2> polygon) {
 }
 
 Vec2 mounted_at(const Dict& mount, const Rect& rect) {
-  // A part may hang beside a face however narrow, but not out of the vehicle's reach.
-  return glm::clamp(rect.low + rect.size() * Vec2(mount.real("u"), mount.real("v")), -REACH, REACH);
+  // A part may hang beside a face however narrow, but not out of its reach.
+  const Vec2 at = rect.low + rect.size() * Vec2(mount.real("u"), mount.real("v"));
+  return glm::clamp(at, rect.low - REACH, rect.high + REACH);
 }
 
 Transform pose(const Dict& part, std::span<const MountFrame> frames) {

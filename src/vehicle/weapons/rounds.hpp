@@ -50,7 +50,7 @@ struct Round {
   // Set on the way.
   std::optional<int> auto_side;      // the feed lane that fired
   int shot_index = 0;                // of that lane
-  std::optional<double> fuse_left;   // s, once a delay fuse is armed
+  std::optional<double> fuse_left;   // m that it still flies, once a delay fuse is armed
   std::optional<RoundKind> warhead;  // what reactive armour meets, when not `kind`
   double blast_factor = 0.7;         // of a fused round's burst
 };

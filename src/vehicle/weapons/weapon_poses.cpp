@@ -33,7 +33,9 @@ double front_skin(const DesignContext& context, int host, const Vec3& at) {
   }
   const auto walls = Hull::walls(context, host, ArmorSide::OUTER);
   const bool below_step = walls->size() == 2 && at.y < walls->front()[Armor::ROOF].d;
-  return Hull::front_at(below_step ? walls->front() : walls->back(), at.x, at.y);
+  // Beside the vehicle the front's plane goes on, and may run away.
+  const double reach = Hull::reach(context);
+  return clamp(Hull::front_at(below_step ? walls->front() : walls->back(), at.x, at.y), -reach, reach);
 }
 
 // ---- Turrets

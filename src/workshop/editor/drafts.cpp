@@ -28,8 +28,13 @@ std::string Drafts::name() const {
   return editor_.design.dict("warehouse").text("name");
 }
 
+std::string Drafts::title(const Dict& design) {
+  const std::string name = design.dict("warehouse").text("name");
+  return name.empty() ? "未归档设计" : name;
+}
+
 void Drafts::refresh_title() {
-  const std::string shown = name().empty() ? "未归档设计" : name();
+  const std::string shown = title(editor_.design);
   title_->set_text(shown);
   title_->set_tooltip(shown);
 }
@@ -133,33 +138,27 @@ void Drafts::receive_shared_vehicle() {
   }
 }
 
-// The archive has renamed, marked or deleted the vehicle that the draft came from.
+// The archive has renamed, marked or deleted a vehicle. Undo may lead back to it from any other
+// draft, and the number of a deleted one may be given out again.
 void Drafts::update_record(int slot) {
-  Dict design = editor_.design;
-  if (slot != design.whole("warehouse_slot")) return;
-  if (const std::optional<Library::Entry> entry = Library::read(slot)) {
-    const Value record = entry->design["warehouse"];
-    design.set("warehouse", record.copy());
-    editor_.history.amend([&](Dict step) {
-      if (step.whole("warehouse_slot") == slot) step.set("warehouse", record.copy());
-    });
-  } else {
-    design.remove("warehouse_slot");
-    design.set("warehouse", Dict{{"name", title_->text()}});
-    // The number may be given out again: no undo may bring it back.
-    editor_.history.amend([&](Dict step) {
-      if (step.whole("warehouse_slot") == slot) step.remove("warehouse_slot");
-    });
-  }
+  const std::optional<Library::Entry> entry = Library::read(slot);
+  const auto follow = [&](Dict design) {
+    if (design.whole("warehouse_slot") != slot) return;
+    if (!entry) design.remove("warehouse_slot");
+    design.set("warehouse", entry ? entry->design["warehouse"].copy() : Dict{{"name", title(design)}});
+  };
+  follow(editor_.design);
+  editor_.history.amend(follow);
   editor_.history.rebase();
   refresh_title();
 }
 
 // ---- Other designs
 
-void Drafts::replace(const Dict& next, std::string_view said) {
+void Drafts::replace(const Dict& next, std::string_view said, bool by_template) {
   editor_.proposal.drop();
   editor_.reset_forms();
+  for (const std::unique_ptr<Form>& form : editor_.forms()) form->begin_anew(by_template);
   const Dict content = next.copy();  // it may be the draft's own
   editor_.design.clear();
   editor_.design.merge(content);
@@ -223,7 +222,7 @@ void Drafts::pick_sample(const Samples::Entry& sample) {
 
 void Drafts::open_start() {
   if (start_) return;
-  ScreenFrame& frame = UI::root(editor_, 4);
+  ScreenFrame& frame = UI::root(editor_, UI::WORKSHOP_START);
   start_ = &frame.layer();
   UI::shade(frame, 0.89);
   Column& card = UI::centered_card(frame, 430);

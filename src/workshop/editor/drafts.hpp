@@ -35,12 +35,13 @@ class Drafts {
   void open_sample_picker();
   void open_start();  // the card of first choices
 
-  void replace(const Dict& next, std::string_view said);  // one undo step
+  void replace(const Dict& next, std::string_view said, bool by_template = false);  // one undo step
   bool overlay_open() const;
   bool go_back();  // closes what is open of these
 
  private:
   std::string name() const;
+  static std::string title(const Dict& design);
   void update_record(int slot);
   void pick_hull(int index);
   void pick_sample(const Samples::Entry& sample);

@@ -110,8 +110,9 @@ class Form {
   virtual bool unconfirmed() const { return false; }
   virtual void generating() {}  // the vehicle is about to be made: a draft of the form's own makes way
   virtual bool back() { return false; }  // closes the innermost thing that is open; true: it did
-  virtual void reset() {}  // another page, another design, an undo: drops what was begun, keeps the settings
-  virtual void begin_anew() {}  // a template takes the place of the design: the page as at first
+  virtual void reset() {}  // another page, another design: drops what was begun, keeps the settings
+  virtual void stepped() { reset(); }               // undo or redo; the player stays where he is on the page
+  virtual void begin_anew(bool /*by_template*/) {}  // another design: the page as at first
   virtual std::function<void()> quick_install(std::string_view) { return {}; }  // for a card; none: not now
 
  protected:

@@ -7,21 +7,27 @@ namespace tess {
 
 void History::start() {
   head_ = editor_.design.copy();
-  undo_.clear();
-  redo_.clear();
 }
 
 void History::remember() {
   if (head_ == editor_.design) return;
-  undo_.push_back(head_);
-  if (undo_.size() > MOST) undo_.pop_front();
-  redo_.clear();
+  DesignSteps& steps = *editor_.steps;
+  steps.undo.push_back(head_);
+  if (steps.undo.size() > MOST) steps.undo.pop_front();
+  steps.redo.clear();
   rebase();
 }
 
 void History::rebase() {
   head_ = editor_.design.copy();
   editor_.refresh_buttons();
+  editor_.design_changed.emit();
+}
+
+void History::amend(const std::function<void(Dict step)>& change) {
+  for (const auto* steps : {&editor_.steps->undo, &editor_.steps->redo}) {
+    for (const Dict& step : *steps) change(step);
+  }
 }
 
 void History::begin_edit() {
@@ -45,6 +51,19 @@ void History::frame() {
   if (editor_.form()) editor_.form()->move_model();
 }
 
+void History::undo() {
+  move(editor_.steps->undo, editor_.steps->redo, "back", "已撤销。");
+}
+void History::redo() {
+  move(editor_.steps->redo, editor_.steps->undo, "choose", "已重做。");
+}
+bool History::can_undo() const {
+  return !editor_.steps->undo.empty();
+}
+bool History::can_redo() const {
+  return !editor_.steps->redo.empty();
+}
+
 void History::move(std::deque<Dict>& from, std::deque<Dict>& to, const char* cue, const char* said) {
   const bool previewed = bool(editor_.proposal);
   editor_.proposal.drop();
@@ -64,7 +83,7 @@ void History::move(std::deque<Dict>& from, std::deque<Dict>& to, const char* cue
   editor_.design.clear();
   editor_.design.merge(head_.copy());
 
-  editor_.reset_forms();
+  for (const std::unique_ptr<Form>& form : editor_.forms()) form->stepped();
   editor_.drafts.refresh_title();
   editor_.gestures.forget_guide();
   editor_.invalidate();
@@ -78,6 +97,7 @@ void History::move(std::deque<Dict>& from, std::deque<Dict>& to, const char* cue
   }
   editor_.refresh_buttons();
   editor_.navigation.refresh();
+  editor_.design_changed.emit();
   editor_.message(said);
 }
 

@@ -4,7 +4,7 @@
 // values the drag went through.
 
 #include <deque>
-#include <vector>
+#include <functional>
 
 #include "engine/core/value.hpp"
 
@@ -18,14 +18,14 @@ class History {
 
   explicit History(Workshop& workshop) : editor_(workshop) {}
 
-  void start();     // from the design as it stands, without any step
+  void start();     // from the design as it stands
   void remember();  // a step, if anything has changed
   void rebase();    // what changed since is no step of its own
 
-  void undo() { move(undo_, redo_, "back", "已撤销。"); }
-  void redo() { move(redo_, undo_, "choose", "已重做。"); }
-  bool can_undo() const { return !undo_.empty(); }
-  bool can_redo() const { return !redo_.empty(); }
+  void undo();
+  void redo();
+  bool can_undo() const;
+  bool can_redo() const;
 
   // ---- A drag or a typed value: all between the two is one step
 
@@ -36,20 +36,14 @@ class History {
   void model_outdated() { rebuild_owed_ = motion_due_ = true; }
   void frame();  // carries out that motion
 
-  const Dict& head() const { return head_; }  // the design as of the last step
-  template <class Change>
-  void amend(Change change) {  // in every step, undone ones too
-    for (auto* steps : {&undo_, &redo_}) {
-      for (const Dict& step : *steps) change(step);
-    }
-  }
+  const Dict& head() const { return head_; }                 // the design as of the last step
+  void amend(const std::function<void(Dict step)>& change);  // every step, undone ones too
 
  private:
   void move(std::deque<Dict>& from, std::deque<Dict>& to, const char* cue, const char* said);
 
   Workshop& editor_;
   Dict head_;
-  std::deque<Dict> undo_, redo_;  // the newest last
   bool editing_ = false;
   bool moves_parts_ = false, rebuild_owed_ = false, motion_due_ = false;
 };

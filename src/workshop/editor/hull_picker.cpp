@@ -27,7 +27,7 @@ Column& tile(Node& parent, double width) {
 }  // namespace
 
 void HullPicker::ready() {
-  ScreenFrame& frame = UI::root(*this, 4);
+  ScreenFrame& frame = UI::root(*this, UI::WORKSHOP_START);
   auto& backdrop = frame.layer().insert(0, std::make_unique<ColorRect>(Color{0.026, 0.055, 0.061, 0.94}));
   backdrop.fill_parent();
 

@@ -1,5 +1,6 @@
 #include "workshop/editor/part_places.hpp"
 
+#include "vehicle/compiler/storage.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/addons.hpp"
@@ -74,8 +75,9 @@ std::vector<WorkshopSpace::Shift> shifts(const DesignContext& before, const Desi
   return found;
 }
 
-void move(const Dict& design, std::string_view list, Dict part, const Vec3& at, bool snap) {
-  const DesignContext context(design);
+namespace {
+
+void place(const DesignContext& context, std::string_view list, Dict part, const Vec3& at, bool snap) {
   const auto shift = [&](const Basis& axes) {
     const Vec3 way = at - point(context, list, part);
     part.set("p", numbers(part.vec3("p") + glm::transpose(axes) * way));
@@ -106,6 +108,18 @@ void move(const Dict& design, std::string_view list, Dict part, const Vec3& at, 
   } else {
     part.set("p", numbers(at));
   }
+}
+
+}  // namespace
+
+void move(const Dict& design, std::string_view list, Dict part, const Vec3& at, bool snap) {
+  const DesignContext context(design);
+  const Dict before = part.copy();
+  const bool sound = Design::storable_part(context, list, part);
+  place(context, list, part, at, snap);
+  if (!sound || Design::storable_part(context, list, part)) return;
+  part.clear();  // it would have left the vehicle
+  part.merge(before);
 }
 
 }  // namespace tess::PartPlaces

@@ -71,9 +71,8 @@ void Proposal::commit() {
   plan_.reset();
   if (!plan.new_draft.empty()) {
     editor_.set_build_level(0);
-    editor_.begin_anew();
     return editor_.drafts.replace(plan.design,
-                                  Text::format("已使用%s。新草稿可继续编辑或撤销。", plan.new_draft));
+                                  Text::format("已使用%s。新草稿可继续编辑或撤销。", plan.new_draft), true);
   }
 
   WorkshopCamera& camera = editor_.space().camera;

@@ -17,7 +17,7 @@ void SamplePicker::ready() {
       }
     });
   }
-  ScreenFrame& frame = UI::root(*this, 4);
+  ScreenFrame& frame = UI::root(*this, UI::WORKSHOP_START);
   UI::shade(frame, 0.9);
   Column& card = UI::centered_card(frame, 740);
   Row& head = UI::row(card);

@@ -34,8 +34,9 @@ void Workshop::ready() {
 
   const Array wheels = design.array("wheels");
   const bool blank = wheels.array(0).empty() && wheels.array(1).empty() && design.array("modules").empty();
-  message(blank ? "当前是空白底盘。可逐件安装，或从样车中选择一辆。"
-                : "正在编辑现有设计。生成车辆后可进入测试。");
+  message(!greeting.empty() ? greeting
+          : blank           ? "当前是空白底盘。可逐件安装，或从样车中选择一辆。"
+                            : "正在编辑现有设计。生成车辆后可进入测试。");
   if (offers_start) drafts.open_start();
 }
 
@@ -155,10 +156,6 @@ void Workshop::turn_to(std::string_view next) {
 
 void Workshop::reset_forms() {
   for (const std::unique_ptr<Form>& form : forms_) form->reset();
-}
-
-void Workshop::begin_anew() {
-  for (const std::unique_ptr<Form>& form : forms_) form->begin_anew();
 }
 
 void Workshop::rebuild_form(bool reset_scroll) {

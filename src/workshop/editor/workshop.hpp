@@ -100,8 +100,8 @@ class Workshop : public WorkshopScreen {
 
   void turn_to(std::string_view page);  // tells the forms, and does nothing else
   void invalidate();                    // the blueprint no longer fits
+  const std::vector<std::unique_ptr<Form>>& forms() const { return forms_; }
   void reset_forms();
-  void begin_anew();  // all pages
   void refresh_buttons();
   struct Actions {  // offered on the selected part
     bool modes = false, transform = false, move = false, rotate = false;

@@ -68,6 +68,12 @@ void CompositeForm::reset() {
   plates_.reset();
 }
 
+void CompositeForm::stepped() {
+  const bool among_plates = plates_.open;
+  reset();
+  plates_.open = among_plates;
+}
+
 // ---- The page
 
 void CompositeForm::draw() {

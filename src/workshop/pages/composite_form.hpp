@@ -24,6 +24,7 @@ class CompositeForm : public Form {
   void draw() override;
   void refresh() override;
   void reset() override;
+  void stepped() override;
   void opened(const ScenePick&) override { plates_.open = selected().empty(); }
   bool needs_selection() const override { return false; }
   bool waits_for_tap() const override { return placing_ || plates_.waits_for_tap(); }

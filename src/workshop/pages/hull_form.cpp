@@ -211,6 +211,11 @@ void HullForm::refresh() {
   volume_->set_text(Text::format("有效舱室 %.2f m³", std::max(0.0, Plan::stats(editor.context(), 0).volume)));
 }
 
+void HullForm::begin_anew(bool by_template) {
+  outline_ = false;
+  if (by_template) section_ = ProfileView::FRONT;
+}
+
 void HullForm::opened(const ScenePick&) {
   outline_ = editor.selection.mode() == PickMode::VERTEX;
 }

@@ -15,7 +15,7 @@ class HullForm : public StructureForm {
   void draw() override;
   void refresh() override;
   void opened(const ScenePick& pick) override;
-  void begin_anew() override { section_ = ProfileView::FRONT; }
+  void begin_anew(bool by_template) override;
 
  private:
   void draw_free(const Dict& hull);  // one without parameters

@@ -14,6 +14,7 @@ class TurretForm : public StructureForm {
   void draw() override;
   void refresh() override;
   void opened(const ScenePick& pick) override;
+  void begin_anew(bool) override { outline_ = false; }
   std::function<void()> quick_install(std::string_view card) override;
 
  private:

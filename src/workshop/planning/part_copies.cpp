@@ -1,5 +1,6 @@
 // Copies of single parts, beside the original.
 
+#include "vehicle/compiler/storage.hpp"
 #include "vehicle/design/checks.hpp"
 #include "vehicle/modules/extinguisher.hpp"
 #include "vehicle/modules/modules.hpp"
@@ -18,11 +19,10 @@ int duplicate_accessory(Dict design, int index, std::span<const MountFrame> fram
   const Transform stands = Addons::pose(source, frames, context);
   const double width = Addons::base_size(source).x * Addons::stretch(source).x;
   const Vec3 beside = stands * Vec3(width + SPACING, 0, 0);
-  const bool in_reach = glm::all(glm::lessThanEqual(glm::abs(beside), Vec3(REACH)));
-  if (accessories.size() >= MAX_PARTS || !in_reach) return -1;
-
   const Dict copy = source.copy().without({"pair", "decor_id"});
   Addons::move(copy, frames, beside, false, context);
+  if (accessories.size() >= MAX_PARTS || !Design::storable_part(context, "accessories", copy)) return -1;
+
   if (source.is("type", Smoke::KIND)) {
     WeaponLayout::insert(design, "accessories", copy);
   } else {
@@ -64,7 +64,7 @@ bool install_autoloader(const Dict& design, const Dict& source, int gun_id) {
   return install(design, source, load, gun_id);
 }
 
-void put_beside(const Dict& design, const Dict& source) {
+bool put_beside(const Dict& design, const Dict& source) {
   constexpr double SPACING = 0.06, ROUND_SPACING = 0.035;  // m
   const DesignContext context(design);
   const Vec3 size = Design::module_size(source, design);
@@ -72,7 +72,9 @@ void put_beside(const Dict& design, const Dict& source) {
                                                              : Vec3(size.x + SPACING, 0, 0);
   const Dict copy = source.copy().without({"pair"});
   Design::set_part_point(context, copy, Design::part_pose(context, source) * step);
+  if (!Design::storable_part(context, "modules", copy)) return false;
   design.array("modules").push(copy);
+  return true;
 }
 
 }  // namespace
@@ -87,8 +89,8 @@ int duplicate_module(Dict design, int index, int gun_id) {
     if (!install(design, source, {})) return -1;
   } else if (is_autoloader(kind)) {
     if (!install_autoloader(design, source, gun_id)) return -1;
-  } else {
-    put_beside(design, source);
+  } else if (!put_beside(design, source)) {
+    return -1;
   }
   return int(modules.size()) - 1;
 }

@@ -228,7 +228,8 @@ class StationCopy {
     }
     Vec3 point = own_point(design_, source_);
     if (turret_) {
-      point.z += source_.real("length") + BEHIND;
+      const double behind = point.z + source_.real("length") + BEHIND;
+      point.z = std::min(behind, std::max(point.z, TURRET_REACH));
       copy_.set("provisional", true);
     } else {
       point.x += point.x <= 0 ? BESIDE : -BESIDE;

@@ -1,7 +1,9 @@
 #include "engine/core/files.hpp"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -106,6 +108,18 @@ TEST(Files, AFullDiskIsReportedAndLeavesTheOldFile) {
   EXPECT_EQ(Files::write(path, "new"), FileError::NONE);
 }
 
+TEST(Files, ADeviceIsWrittenToAndStaysOne) {
+  const UserFolder folder;
+  const std::string pipe = Files::user("pipe");
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  const int reader = open(pipe.c_str(), O_RDONLY | O_NONBLOCK);
+  EXPECT_EQ(Files::write(pipe, "picture"), FileError::NONE);
+  char text[16];
+  EXPECT_EQ(read(reader, text, sizeof text), 7);
+  close(reader);
+  EXPECT_EQ(Files::list(Files::user()), std::vector<std::string>{"pipe"});
+}
+
 TEST(Files, ADamagedFileIsKeptBeforeItIsFirstOverwritten) {
   const UserFolder folder;
   const std::string path = Files::user("schemes.json");
@@ -116,6 +130,21 @@ TEST(Files, ADamagedFileIsKeptBeforeItIsFirstOverwritten) {
   EXPECT_EQ(Json::load(path).content, Array{4});
   EXPECT_EQ(Files::read_text(path + ".damaged").content, "[1, 2");
   EXPECT_EQ(Files::list(Files::user()).size(), 2u);
+}
+
+TEST(Files, WhatKilledGamesLeftHalfWrittenGoes) {
+  const UserFolder folder;
+  const pid_t killed = fork();
+  if (killed == 0) _exit(0);
+  waitpid(killed, nullptr, 0);
+  const auto written_by = [](pid_t game) { return "designs/slot_1.json." + std::to_string(game) + ".tmp"; };
+  for (const std::string& file : {written_by(killed), written_by(getpid()), written_by(getppid()),
+                                  std::string("designs/slot_1.json"), std::string("designs/notes.tmp")})
+    ASSERT_EQ(Files::write(Files::user(file), file), FileError::NONE);
+  Files::clear_unfinished(Files::user());
+  EXPECT_FALSE(Files::exists(Files::user(written_by(killed))));
+  EXPECT_FALSE(Files::exists(Files::user(written_by(getpid())))) << "of an earlier game with this number";
+  EXPECT_EQ(Files::list(Files::user("designs")).size(), 3u) << "another game is still writing";
 }
 
 TEST(Files, GameDataComesFromTheFirstRootThatHasIt) {

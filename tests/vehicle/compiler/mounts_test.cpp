@@ -60,30 +60,27 @@ TEST(Mounts, PutsAPlateWhereItIsAskedFor) {
   EXPECT_GE(design.array("armor").dict(1).real("height"), 0.14);
 }
 
-// On a front wall and on decks that lean either way, sights and stowage face the vehicle's front.
+// However a surface leans, sights stand upright and look ahead. What stands on a deck faces the front too.
 TEST(Mounts, TurnsAccessoriesToTheFront) {
-  const Dict design{
-      {"hull", with(sample_hull(), {{"front_upper", 30.0}, {"rear_upper", 0.0}, {"roof", 0.3}})}};
-  const auto frames = Plate::frames(design);
-  int walls = 0, decks = 0;
-  for (const MountFrame& frame : *frames) {
-    const Vec3 normal = frame.basis[2];
-    if (std::abs(normal.x) > 0.1 || normal.z > 0.5) continue;
-    const bool deck = normal.y > 0.75, front = normal.z < -0.75;
-    if (!deck && !front) continue;
-    const MountSpot spot{&frame, frame.to_vehicle(frame.rect.center())};
-    for (const char* kind : {"opt01", "crate"}) {
-      if (!deck && std::string_view(kind) == "crate") continue;  // it hangs on the wall
-      ASSERT_TRUE(Mounts::add_accessory(design, kind, spot));
-      const Dict part = design.array("accessories").back().dict();
-      const Transform pose = Addons::pose(part, *frames, design);
-      EXPECT_GT(dot(-pose.basis[2], FORWARD), deck ? 0.75 : 0.999) << kind << " on face " << frame.face;
-      EXPECT_GT(pose.basis[1].y, 0.75) << "upright";
-      EXPECT_LT(distance(pose.origin, part.vec3("p")), 0.01);
+  for (const double lean : {0.0, 30.0, 50.0, 75.0}) {
+    const Dict design{
+        {"hull", with(sample_hull(), {{"front_upper", lean}, {"rear_upper", lean / 2}, {"roof", 0.3}})}};
+    const auto frames = Plate::frames(design);
+    for (const MountFrame& frame : *frames) {
+      const MountSpot spot{&frame, frame.to_vehicle(frame.rect.center())};
+      const bool deck = frame.basis[2].y > 0.75;
+      for (const char* kind : {"opt01", "crate"}) {
+        const bool sight = std::string_view(kind) == "opt01";
+        if (!deck && !sight) continue;  // it hangs on the wall
+        ASSERT_TRUE(Mounts::add_accessory(design, kind, spot));
+        const Dict part = design.array("accessories").back().dict();
+        const Transform pose = Addons::pose(part, *frames, design);
+        EXPECT_GT(dot(-pose.basis[2], FORWARD), sight ? 0.9999 : 0.7) << kind << " on face " << frame.face;
+        EXPECT_GT(pose.basis[1].y, sight ? 0.9999 : 0.7) << "upright";
+        EXPECT_LT(distance(pose.origin, part.vec3("p")), 0.01);
+      }
     }
-    ++(deck ? decks : walls);
   }
-  EXPECT_TRUE(walls > 0 && decks > 0);
 }
 
 }  // namespace

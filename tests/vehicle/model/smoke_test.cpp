@@ -2,7 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include "vehicle/model/outfit/smoke_art.hpp"
+#include "engine/scene/tree.hpp"
+#include "vehicle/compiler/design.hpp"
+#include "vehicle/compiler/mounts.hpp"
+#include "vehicle/compiler/samples.hpp"
+#include "vehicle/model/vehicle_model.hpp"
+#include "vehicle/weapons/plate.hpp"
 
 namespace tess {
 namespace {
@@ -137,17 +142,66 @@ TEST(Smoke, CloudsGrowAndFade) {
   EXPECT_EQ(Smoke::state_at(60, {}).density, 0);
 }
 
-// Whichever way a wall leans, its launchers fire away from it.
+struct Armed {
+  SceneTree tree;
+  VehicleBody& body;
+  ArmorShell armor{body};
+  VehicleModel& model;
+
+  explicit Armed(const Dict& design)
+      : body(tree.top().add(std::make_unique<VehicleBody>(std::make_shared<DesignContext>(design)))),
+        model(VehicleModel::dress(body, armor, nullptr)) {}
+
+  std::vector<Smoke::Launch> salvo() const {
+    std::vector<Smoke::Launch> all;
+    for (const auto& [id, launcher] : model.accessories.smoke_launchers)
+      for (const auto& tube : launcher.model.tubes) all.push_back(Smoke::flight(tube.muzzle->world()));
+    return all;
+  }
+};
+
+// Whichever way a wall leans, its launchers fire away from it, as steeply as they are set.
 TEST(Smoke, LaunchersFireAwayFromTheirWall) {
-  for (const double lean : {-25.0, 0.0, 25.0}) {
-    Node3D root;
-    const Vec3 up = rotation(RIGHT, radians(90 + lean)) * UP;  // in the launcher's frame: y off the wall
-    const auto model = SmokeArt::build(root, launcher(1, {}), up, {}, {});
-    for (const auto& tube : model.tubes) {
-      const Vec3 fired = Smoke::flight(tube.muzzle->world()).direction;
-      EXPECT_GT(dot(normalized(slide(fired, up)), normalized(slide(UP, up))), 0.9) << lean;
+  for (const double roof : {0.0, 0.33}) {
+    const Dict design = Design::blank();
+    design.dict("hull").merge({{"roof", roof}, {"recess", 0.0}});
+    const auto frames = Plate::frames(design);
+    for (const int face : {2, 3, 4, 6}) {
+      Dict other = design.copy();
+      const MountSpot spot = *Plate::nearest(*frames, {}, {.host = 0, .face = face});
+      ASSERT_TRUE(Mounts::add_accessory(other, Smoke::KIND, spot));
+      const Vec3 away = normalized(slide(spot.frame->basis[2], UP));
+      const Armed vehicle(other);
+      ASSERT_EQ(vehicle.salvo().size(), 4u);
+      for (const Smoke::Launch& grenade : vehicle.salvo()) {
+        EXPECT_GT(dot(normalized(slide(grenade.direction, UP)), away), 0.9) << roof << " face " << face;
+        EXPECT_NEAR(degrees(std::asin(grenade.direction.y)), 31, 0.1) << roof << " face " << face;
+      }
     }
   }
+}
+
+// Their clouds stand side by side between the vehicle and whoever is ahead.
+TEST(Smoke, ScreensTheFrontOfSamples) {
+  int armed = 0;
+  for (const Samples::Sample& sample : Samples::SAMPLES) {
+    const Armed vehicle(Samples::read(sample.id)->design);
+    std::vector<double> places;  // m to the right of the vehicle
+    for (const auto& [from, direction, velocity] : vehicle.salvo()) {
+      double flown = 0;
+      while (Smoke::ballistic(from, velocity, flown).y > -1) flown += 0.01;
+      const Vec3 landed = Smoke::ballistic(from, velocity, flown);
+      EXPECT_TRUE(landed.z < -17 && landed.z > -27) << sample.stem << ": " << -landed.z << " m ahead";
+      places.push_back(landed.x);
+    }
+    if (places.empty()) continue;
+    ++armed;
+    std::ranges::sort(places);
+    EXPECT_TRUE(places.front() < -Smoke::CLOUD_RADIUS && places.back() > Smoke::CLOUD_RADIUS);
+    for (std::size_t i = 1; i < places.size(); ++i)
+      EXPECT_LT(places[i] - places[i - 1], 1.8 * Smoke::CLOUD_RADIUS) << sample.stem << " leaves a gap";
+  }
+  EXPECT_EQ(armed, 8);
 }
 
 // Muzzles point ahead and up.

@@ -1,5 +1,6 @@
 #include "workshop/editor/workshop.hpp"
 
+#include "sharing/library.hpp"
 #include "ui/kit/fresh_stage.hpp"
 #include "vehicle/compiler/design.hpp"
 #include "workshop/editor/numeric_text.hpp"
@@ -82,6 +83,31 @@ TEST_F(WorkshopTest, EveryGestureIsOneStepAndUndoGivesBackTheVeryRecord) {
   int steps = 0;
   while (workshop.history.can_undo()) workshop.history.undo(), ++steps;
   EXPECT_EQ(steps, History::MOST);
+}
+
+TEST_F(WorkshopTest, SavingNeverWritesOverAVehicleThatHasTheNumberOfADeletedOne) {
+  Workshop& workshop = enter(Design::hull_template(0));
+  const double first = length(workshop), second = first + 1;
+  stage.click("保存");
+  Dict(workshop.design.dict("hull")).set("length", second);
+  workshop.changed();
+  workshop.drafts.replace(Design::hull_template(2), "");
+  const double other = length(workshop);
+  stage.click("仓库");
+  stage.click("删除");
+  stage.click("确认删除");
+  workshop.go_back();
+  stage.frames(2);
+  stage.click("保存");
+  ASSERT_EQ(Library::ids(), std::vector{1});
+
+  while (length(workshop) != first) workshop.history.undo();
+  stage.click("保存");
+  workshop.history.redo();
+  stage.click("保存");
+  std::vector<double> stored;
+  for (const int id : Library::ids()) stored.push_back(Library::read(id)->design.dict("hull").real("length"));
+  EXPECT_EQ(stored, (std::vector{second, first, other}));
 }
 
 TEST_F(WorkshopTest, TypedNumbersAreTakenAsTypedOrRefused) {

@@ -38,7 +38,7 @@ TEST_F(ProtectionPages, AGroupIsPlannedAppliedChangedAndTakenOff) {
     shop->design.array("armor").clear();  // the sample's own
     shop->design.array("skirt_groups").clear();
     shop->changed();
-    shop->history.start();
+    forget_steps();
     shop->rebuild_form();
     EXPECT_FALSE(ready_to_apply());  // until the plan is there
     stage.seconds(0.2);

@@ -66,7 +66,7 @@ TEST_F(RunningPage, GeneratesAGearThatDrives) {
   // A whole vehicle whose gear is taken off and generated anew.
   shop->design.clear();
   shop->design.merge(sample("offensive_tank"));
-  shop->history.start();
+  forget_steps();
   shop->mirror_enabled = true;
   shop->rebuild_form();
   press("TrackWheelsTab");
@@ -80,7 +80,7 @@ TEST_F(RunningPage, GeneratesAGearThatDrives) {
 TEST_F(RunningPage, ADragUpAndBackLeavesEveryWheelAsItWas) {
   enter(sample("offensive_tank"), "running");
   wheels(0).dict(2).set("x_trim", 0.05);
-  shop->history.start();
+  forget_steps();
   const Dict before = shop->design.copy();
   const double count = double(wheels(0).size());
   drag("每侧负重轮数量", {count + 1, 12, 3, count});
@@ -127,7 +127,7 @@ TEST_F(RunningPage, WheelModelsAreTriedBeforeTheyAreExchanged) {
   for (const Value& side : shop->design.array("wheels")) {
     for (Dict wheel : records(side.array())) wheel.set("model", "RW11");
   }
-  shop->history.start();
+  forget_steps();
   const Dict before = shop->design.copy();
   const size_t all = wheels(0).size() + wheels(1).size();
   press("BatchTrackWheels");
@@ -234,7 +234,7 @@ TEST_F(RunningPage, NoNumberSpoilsTheDesign) {
   push_all_sliders();
 
   Dict(shop->design).set("road", RoadLayout::quick(shop->design.dict("hull"), 4));
-  shop->history.start();
+  forget_steps();
   shop->invalidate();
   shop->rebuild_form();
   push_all_sliders();

@@ -30,6 +30,11 @@ class Shop : public FreshStage {
     return *shop;
   }
 
+  void forget_steps() {  // whatever was edited so far can't be undone
+    *shop->steps = {};
+    shop->history.start();
+  }
+
   // The first part that the page edits and that has handles.
   bool choose_part() {
     const std::string_view page = shop->page, list = Pages::collection(page);

@@ -203,6 +203,22 @@ TEST(Edit, CopiesEveryPart) {
   EXPECT_GT(copied, 100);
 }
 
+// Copies stand beside each other until the vehicle has no room for more.
+TEST(Edit, CopiesNothingOutOfReach) {
+  for (const char* list : {"modules", "accessories", "turrets"}) {
+    Dict design = Samples::read(Samples::SAMPLES[0].id)->design.copy();
+    int last = 0, copies = 0;
+    for (; last >= 0 && copies < 200; ++copies) {
+      last = list == std::string_view("modules") ? Edit::duplicate_module(design, last)
+             : list == std::string_view("accessories")
+                 ? Edit::duplicate_accessory(design, last, *Plate::frames(design))
+                 : Edit::duplicate_station(design, list, last);
+    }
+    EXPECT_LT(copies, 200) << list;
+    expect_loads(design);
+  }
+}
+
 // ---- Twins
 
 Dict with_tank_at(double x) {

@@ -1,5 +1,7 @@
 // What sits on the skin: hatches, vision devices, accessories, reactive and composite armour.
 
+#include <cmath>
+
 #include "kit/outputs.hpp"
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"
@@ -58,12 +60,23 @@ void add(const Dict& design, Dict part) {
     Array(design.array("accessories")).push(part);
 }
 
+// Launchers on a wall look away from it. Turned like this, those of both sides lay one curtain
+// between the vehicle and whoever stands ahead.
+void aim_ahead(const Dict& launcher, const Vec3& wall) {
+  constexpr double ASIDE = 18;  // degrees off the front
+  const double facing = degrees(std::atan2(-wall.x, -wall.z)), wanted = wall.x > 0 ? -ASIDE : ASIDE;
+  Smoke::configure(launcher).merge(
+      {{"azimuth", std::round(wanted - facing)}, {"spacing", 0.23}});  // none fires into the next
+}
+
 }  // namespace
 
 void Yard::accessory(std::string_view kind, const Where& where, const Dict& fields, Sides sides) {
   const auto frames = Plate::frames(design_, true);
-  Mounts::add_accessory(design_, kind, spot(*frames, where));
+  const MountSpot place = spot(*frames, where);
+  Mounts::add_accessory(design_, kind, place);
   Dict part = design_.array("accessories").back().dict();
+  if (kind == Smoke::KIND) aim_ahead(part, place.frame->basis[2]);
   part.merge(fields);
   if (sides == Sides::ONE) return;
   Dict twin = part.copy();

@@ -157,7 +157,7 @@ Dict utility_assault_tank_bv() {
   yard.tiles(0, {0, 4, {0, 0.06, -2.75}}, {6, 6});
   yard.girdle(0, turret, 0.24, {22, 38, 52, 66, 80, 94});
   yard.girdle(0, turret, 0.46, {24, 40, 54, 68, 82, 96});
-  yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 0.8}}, {}, Sides::BOTH);
+  yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 0.9}}, {}, Sides::BOTH);
   yard.accessory("laser_rangefinder", {turret, 0, {0.95, 1, -0.3}});
   yard.accessory("nv02", {turret, 0, {-0.45, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
   yard.accessory("opt06", {turret, 0, {0.02, 1, -0.6}}, {{"sight_weapon", double(tank.gun)}});
@@ -180,7 +180,7 @@ Dict bvm(std::string_view sight) {
   yard.tiles(2, {0, 4, {0, 0.06, -2.75}}, {4, 4});
   yard.girdle(2, turret, 0.42, {32, 62}, ERA::Layout::CHEVRON);
   yard.girdle(1, turret, 0.4, {88, 106});
-  yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 1.2}}, {}, Sides::BOTH);
+  yard.accessory("smoke_launcher", {turret, 3, {2, 0.4, 1.3}}, {}, Sides::BOTH);
   yard.accessory(sight, {turret, 0, {-0.45, 1, -0.55}}, {{"sight_weapon", double(tank.gun)}});
   yard.accessory("laser_rangefinder", {turret, 0, {0.95, 1, -0.3}});
   yard.accessory("opt06", {turret, 0, {0.04, 1, -0.6}}, {{"sight_weapon", double(tank.gun)}});

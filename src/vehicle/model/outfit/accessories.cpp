@@ -105,8 +105,9 @@ class Accessories::Builder {
     launcher.bank = Smoke::bank(part, place.pose.origin.x);
     launcher.accessory = index;
     launcher.root = &art;
+    const Basis stands = WeaponLayout::host_pose(parts_.body.context(), place.host).basis * place.pose.basis;
     launcher.model =
-        SmokeArt::build(art, part, place.pose.basis * UP, parts_.metals.steel, parts_.metals.dark);
+        SmokeArt::build(art, part, glm::transpose(stands) * UP, parts_.metals.steel, parts_.metals.dark);
     if (!parts_.solid) return;
     auto touch = [&](const Box& box, const Node3D& anchor) {
       std::vector<Vec3> corners;

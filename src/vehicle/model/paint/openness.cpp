@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <array>
-#include <unordered_map>
+#include <functional>
+#include <span>
 
 #include "engine/render/instance.hpp"
 #include "vehicle/model/paint/edges.hpp"
@@ -153,16 +154,116 @@ struct Corner {
 };
 using Triangle = std::array<Corner, 3>;
 
+// Cuts triangles finer where the light changes fast.
+class Cutter {
+ public:
+  // Answers a corner with the light that reaches it.
+  using Light = std::function<Corner(const Vec3& place, const Vec3& normal, double light)>;
+
+  Cutter(Light light, bool beads)
+      : corner_(std::move(light)), shortest_(beads ? 0.9 : 0.4), straight_enough_(beads ? 0.12 : 0.07) {}
+
+  std::vector<Triangle> cut(std::vector<Triangle> triangles) const {
+    constexpr int ROUNDS = 5;
+    constexpr std::size_t ENOUGH = 100'000;  // triangles
+    for (int round = 0; round < ROUNDS && triangles.size() < ENOUGH; ++round) {
+      std::vector<Triangle> finer;
+      for (const Triangle& triangle : triangles) cut(triangle, finer);
+      const bool done = finer.size() == triangles.size();
+      triangles = std::move(finer);
+      if (done) break;
+    }
+    return triangles;
+  }
+
+ private:
+  Corner between(const Corner& a, const Corner& b, double share) const {
+    return corner_(lerp(a.place, b.place, share), normalized(lerp(a.normal, b.normal, share)),
+                   lerp(a.light, b.light, share));
+  }
+
+  // Where a side is halved, if it is. Neighbours decide alike about a common side, so no gaps open.
+  std::optional<Corner> middle(const Corner& a, const Corner& b) const {
+    constexpr double LONG = 1.2;  // m
+    const double size = distance(a.place, b.place);
+    if (size < shortest_) return {};
+    const auto straight = [&](double share) {
+      return std::abs(between(a, b, share).open - lerp(a.open, b.open, share)) < straight_enough_;
+    };
+    // Something narrow may darken a long side beside its middle.
+    if (straight(0.5) && (size < LONG || (straight(0.25) && straight(0.75)))) return {};
+    return between(a, b, 0.5);
+  }
+
+  void cut(const Triangle& t, std::vector<Triangle>& finer) const {
+    std::array<std::optional<Corner>, 3> halves;  // of the side after each corner
+    int cuts = 0;
+    for (int k = 0; k < 3; ++k) cuts += (halves[k] = middle(t[k], t[(k + 1) % 3])).has_value();
+    if (cuts == 0) {
+      finer.push_back(t);
+      return;
+    }
+    if (cuts == 3) {
+      for (int k = 0; k < 3; ++k) finer.push_back({t[k], *halves[k], *halves[(k + 2) % 3]});
+      finer.push_back({*halves[0], *halves[1], *halves[2]});
+      return;
+    }
+    int first = 0;  // with two cuts, the side that stays whole comes before it
+    while (!halves[first] || (cuts == 2 && halves[(first + 2) % 3])) ++first;
+    const Corner &a = t[first], &b = t[(first + 1) % 3], &c = t[(first + 2) % 3], &ab = *halves[first];
+    finer.push_back({a, ab, c});
+    if (cuts == 1) {
+      finer.push_back({ab, b, c});
+    } else {
+      const Corner& bc = *halves[(first + 1) % 3];
+      finer.push_back({ab, b, bc});
+      finer.push_back({ab, bc, c});
+    }
+  }
+
+  Light corner_;
+  double shortest_;         // m, of sides that may be halved
+  double straight_enough_;  // the change of light that a side may miss
+};
+
+MeshSurface surface_of(std::span<const Triangle> triangles, bool beads) {
+  MeshSurface surface;
+  for (const Triangle& triangle : triangles) {
+    for (const Corner& corner : triangle) {
+      surface.positions.push_back(corner.place);
+      surface.normals.push_back(corner.normal);
+      const double light = corner.open * corner.light;
+      surface.colors.push_back({light, light, light});
+      if (beads) surface.uv.emplace_back(corner.light, 0);
+    }
+  }
+  return surface;
+}
+
+// Marks its edges and adds its coarser forms. Those have no edges, and so vertices of their own.
+void finish_steel(MeshSurface& surface) {
+  MeshSurface coarse = surface;
+  make_index(coarse);
+  make_reduced(coarse);
+  mark_edges(surface);
+  make_index(surface);
+  if (coarse.reduced.empty()) return;
+  const auto own = std::uint32_t(surface.positions.size());
+  for (MeshSurface::Reduced& form : coarse.reduced)
+    for (std::uint32_t& index : form.indices) index += own;
+  const std::size_t corners = surface.indices.size();
+  std::vector<MeshSurface::Reduced> reduced = std::move(coarse.reduced);
+  coarse.tangents.assign(coarse.positions.size(), Vec4(0, 0, 0, 1));
+  add_surface(surface, coarse);
+  surface.indices.resize(corners);
+  surface.reduced = std::move(reduced);
+}
+
 }  // namespace
 
 MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
                             const std::optional<Transform>& ring) const {
-  constexpr double LONG = 1.2;  // m
-  constexpr int ROUNDS = 5;
-
-  const bool vanishes = !surface.reduced.empty() && surface.reduced.back().indices.empty();
-  const double shortest = vanishes ? 0.9 : 0.4;           // m, of sides that may be halved
-  const double straight_enough = vanishes ? 0.12 : 0.07;  // the change of light that a side may miss
+  const bool beads = !surface.reduced.empty() && surface.reduced.back().indices.empty();
   const auto corner = [&](const Vec3& place, const Vec3& normal, double light) {
     return Corner{place, normal, at(pose * place, pose.normal(normal), ring), light};
   };
@@ -170,98 +271,33 @@ MeshSurface Openness::baked(const MeshSurface& surface, const Transform& pose,
   for (std::size_t i = 0; i + 2 < surface.corner_count(); i += 3) {
     Triangle& triangle = triangles.emplace_back();
     for (int k = 0; k < 3; ++k) {
-      const std::uint32_t at_surface = surface.corner(i + k);
-      triangle[k] = corner(surface.positions[at_surface],
-                           at_surface < surface.normals.size() ? surface.normals[at_surface] : UP,
-                           vanishes ? surface.uv[at_surface].x : 1);
+      const std::uint32_t index = surface.corner(i + k);
+      triangle[k] =
+          corner(surface.positions[index], index < surface.normals.size() ? surface.normals[index] : UP,
+                 beads ? surface.uv[index].x : 1);
     }
   }
-  // Neighbours decide alike about a common side, so no gaps open.
-  const auto between = [&](const Corner& a, const Corner& b, double share) {
-    return corner(lerp(a.place, b.place, share), normalized(lerp(a.normal, b.normal, share)),
-                  lerp(a.light, b.light, share));
-  };
-  const auto middle = [&](const Corner& a, const Corner& b) -> std::optional<Corner> {
-    const double size = distance(a.place, b.place);
-    if (size < shortest) return {};
-    const auto straight = [&](double share) {
-      return std::abs(between(a, b, share).open - lerp(a.open, b.open, share)) < straight_enough;
-    };
-    // Something narrow may darken a long side beside its middle.
-    if (straight(0.5) && (size < LONG || (straight(0.25) && straight(0.75)))) return {};
-    return between(a, b, 0.5);
-  };
-  for (int round = 0; round < ROUNDS; ++round) {
-    std::vector<Triangle> finer;
-    for (const Triangle& t : triangles) {
-      std::array<std::optional<Corner>, 3> halves;  // of the side after each corner
-      int cuts = 0;
-      for (int k = 0; k < 3; ++k) cuts += (halves[k] = middle(t[k], t[(k + 1) % 3])).has_value();
-      if (cuts == 0) {
-        finer.push_back(t);
-      } else if (cuts == 3) {
-        for (int k = 0; k < 3; ++k) finer.push_back({t[k], *halves[k], *halves[(k + 2) % 3]});
-        finer.push_back({*halves[0], *halves[1], *halves[2]});
-      } else {
-        int first = 0;  // with two cuts, the side that stays whole comes before it
-        while (!halves[first] || (cuts == 2 && halves[(first + 2) % 3])) ++first;
-        const Corner &a = t[first], &b = t[(first + 1) % 3], &c = t[(first + 2) % 3], &ab = *halves[first];
-        finer.push_back({a, ab, c});
-        if (cuts == 1) {
-          finer.push_back({ab, b, c});
-        } else {
-          const Corner& bc = *halves[(first + 1) % 3];
-          finer.push_back({ab, b, bc});
-          finer.push_back({ab, bc, c});
-        }
-      }
-    }
-    const bool done = finer.size() == triangles.size();
-    triangles = std::move(finer);
-    if (done) break;
-  }
-
-  MeshSurface result;
-  for (const Triangle& triangle : triangles) {
-    for (const Corner& at_corner : triangle) {
-      result.positions.push_back(at_corner.place);
-      result.normals.push_back(at_corner.normal);
-      const double light = at_corner.open * at_corner.light;
-      result.colors.push_back({light, light, light});
-      if (vanishes) result.uv.emplace_back(at_corner.light, 0);
-    }
-  }
-  if (vanishes) {
-    make_index(result);
-    for (const MeshSurface::Reduced& form : surface.reduced) {
-      MeshSurface coarser = surface;
-      coarser.indices = form.indices;
-      coarser.reduced = {surface.reduced.back()};
-      if (form.indices.empty()) {
-        result.reduced.push_back(form);
-      } else {
-        add_reduced(result, baked(coarser, pose, ring), form.error);
-      }
-    }
-    return result;
-  }
-  // Coarser forms have no edges, and so vertices of their own.
-  MeshSurface coarse = result;
-  make_index(coarse);
-  make_reduced(coarse);
-  mark_edges(result);
-  make_index(result);
-  const auto own = std::uint32_t(result.positions.size());
-  for (MeshSurface::Reduced& form : coarse.reduced)
-    for (std::uint32_t& index : form.indices) index += own;
-  if (coarse.reduced.empty()) return result;
-  const std::size_t corners = result.indices.size();
-  std::vector<MeshSurface::Reduced> reduced = std::move(coarse.reduced);
-  coarse.tangents.assign(coarse.positions.size(), Vec4(0, 0, 0, 1));
-  add_surface(result, coarse);
-  result.indices.resize(corners);
-  result.reduced = std::move(reduced);
+  MeshSurface result = surface_of(Cutter(corner, beads).cut(std::move(triangles)), beads);
+  if (beads)
+    add_forms(result, surface, pose, ring);
+  else
+    finish_steel(result);
   return result;
+}
+
+// Beads bring their coarser forms along, the last of which is nothing.
+void Openness::add_forms(MeshSurface& result, const MeshSurface& surface, const Transform& pose,
+                         const std::optional<Transform>& ring) const {
+  make_index(result);
+  for (const MeshSurface::Reduced& form : surface.reduced) {
+    MeshSurface coarser = surface;
+    coarser.indices = form.indices;
+    coarser.reduced = {surface.reduced.back()};
+    if (form.indices.empty())
+      result.reduced.push_back(form);
+    else
+      add_reduced(result, baked(coarser, pose, ring), form.error);
+  }
 }
 
 }  // namespace tess

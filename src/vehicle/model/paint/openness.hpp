@@ -49,6 +49,8 @@ class Openness {
   void draw(View& view, int number) const;
   double seen(const View& view, const Vec3& place, double facing) const;  // the normal's cosine
   double over_ground(const Vec3& place, const Vec3& toward) const;
+  void add_forms(MeshSurface& result, const MeshSurface& surface, const Transform& pose,
+                 const std::optional<Transform>& ring) const;
 
   std::vector<Group> groups_;
   std::vector<View> views_;

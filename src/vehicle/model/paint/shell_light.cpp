@@ -100,11 +100,11 @@ void thin_out(MeshSurface& shade) {
 
 // Reaches a little beyond the vehicle, and fades out there.
 MeshSurface shade_ground(const Openness& openness) {
-  constexpr double BEYOND = 1.1, CELL = 0.24, DARKEST = 0.95;
+  constexpr double BEYOND = 1.1, CELL = 0.24, DARKEST = 0.95, LARGEST = 100;  // m
   const Box& space = openness.space();
   MeshSurface shade;
-  if (space.empty()) return shade;
   const Box area = space.grown(BEYOND);
+  if (space.empty() || !(std::max(area.size().x, area.size().z) <= LARGEST)) return shade;
   const int across = int(std::ceil(area.size().x / CELL)), along = int(std::ceil(area.size().z / CELL));
   for (int row = 0; row <= along; ++row) {
     for (int column = 0; column <= across; ++column) {

@@ -33,6 +33,7 @@ class RunningForm : public Form {
   void generating() override;
   bool back() override;
   void reset() override { picker_.close(); }
+  void begin_anew(bool) override { view_.tab = GearView::ASSEMBLY; }
   std::function<void()> quick_install(std::string_view card) override;
 
  private:

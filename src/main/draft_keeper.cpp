@@ -1,0 +1,121 @@
+#include "main/draft_keeper.hpp"
+
+#include <limits>
+#include <mutex>
+
+#include "engine/core/json.hpp"
+#include "engine/core/log.hpp"
+#include "engine/core/text.hpp"
+#include "engine/system/workers.hpp"
+#include "sharing/library.hpp"
+#include "vehicle/compiler/design.hpp"
+#include "vehicle/compiler/storage.hpp"
+
+namespace tess {
+
+namespace {
+
+constexpr int MOST_GAMES = 8;             // at once; more keep no drafts
+constexpr int MOST_TRIES = 2;             // starts with a draft that the game did not survive
+constexpr double DELAY = 2;               // s
+constexpr double PROBATION = 6;           // s that the workshop must stand with a draft that was taken up
+constexpr std::size_t LARGEST = 8 << 20;  // bytes
+constexpr int LAST = std::numeric_limits<int>::max();
+
+// Also lets go of a vehicle in the archive that was deleted meanwhile, or saved by another game.
+bool is_saved(Dict draft) {
+  const int slot = int(draft.whole("warehouse_slot"));
+  const std::optional<Library::Entry> entry = slot > 0 ? Library::read(slot) : std::nullopt;
+  if (entry && entry->stamp == draft.dict("warehouse").text("stamp"))
+    return entry->design == draft.without({"warehouse_slot"});
+  draft.remove("warehouse_slot");
+  return ShareBlueprint::identity(draft) == ShareBlueprint::identity(Design::blank());
+}
+
+// The draft in that file, or an empty one. A try counts from before anything is made of it.
+Dict unsaved(const std::string& path) {
+  const auto file = Json::load(path, LARGEST);
+  if (!file) return {};
+  Dict kept = file.content.dict();
+  const std::int64_t tries = kept.whole("tries");
+  kept.set("tries", tries + 1);
+  if (tries < MOST_TRIES && Json::save(path, kept) == FileError::NONE) {
+    const Dict draft = Design::decode(kept["design"]);
+    if (!draft.empty() && is_saved(draft)) {
+      Files::remove(path);
+      return {};
+    }
+    if (!draft.empty()) return draft;
+  }
+  Log::error("the draft in " + path + " cannot be taken up");
+  Files::keep_before_writing(path);
+  return {};
+}
+
+}  // namespace
+
+// Written by workers, the newest last whatever their order.
+class DraftKeeper::File {
+ public:
+  File(std::string path, std::shared_ptr<const void> claim)
+      : path_(std::move(path)), claim_(std::move(claim)) {}
+
+  void write(int change, const std::string& text) {
+    const std::lock_guard lock(guard_);
+    if (change <= written_ || text.empty()) return;
+    written_ = change;
+    if (Files::write(path_, text) != FileError::NONE) Log::error_once("draft", "the draft cannot be kept");
+  }
+
+ private:
+  const std::string path_;
+  const std::shared_ptr<const void> claim_;
+  std::mutex guard_;
+  int written_ = 0;
+};
+
+DraftKeeper::DraftKeeper(const Dict& design) : design_(design), due_(add<Timer>("due")) {
+  due_.ended.connect(this, &DraftKeeper::write);
+}
+
+DraftKeeper::~DraftKeeper() {
+  if (file_ && (changes_ > 0 || !due_.stopped())) file_->write(LAST, text());
+}
+
+bool DraftKeeper::take_up() {
+  for (int number = 1; number <= MOST_GAMES; ++number) {
+    const std::string path = Files::user(Text::format("drafts/%d", number));
+    if (file_ && !Files::exists(path + ".json")) continue;
+    auto claim = Files::claim(path + ".lock");
+    if (!claim) continue;
+    const Dict draft = unsaved(path + ".json");
+    if (file_ && draft.empty()) continue;
+    file_ = std::make_shared<File>(path + ".json", std::move(claim));
+    if (draft.empty()) continue;
+    design_.clear();
+    design_.merge(draft);
+    due_.start(PROBATION);
+    return true;
+  }
+  return false;
+}
+
+void DraftKeeper::changed() {
+  if (due_.stopped()) due_.start(DELAY);
+}
+
+void DraftKeeper::notice(Notice notice) {
+  if (notice != Notice::APP_PAUSED || !file_ || due_.stopped()) return;
+  due_.stop();
+  file_->write(++changes_, text());  // a phone may end the game without another word
+}
+
+void DraftKeeper::write() {
+  if (file_) Workers::run([file = file_, change = ++changes_, text = text()] { file->write(change, text); });
+}
+
+std::string DraftKeeper::text() const {
+  return Json::write(Dict{{"design", design_}}).value_or("");
+}
+
+}  // namespace tess

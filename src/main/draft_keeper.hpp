@@ -1,0 +1,41 @@
+#pragma once
+
+// Keeps the workshop's draft on the disk while it is built, so that what was not saved is there
+// again at the next start, however the game has ended.
+//
+//   DraftKeeper& keeper = add<DraftKeeper>("drafts", design);  // the live record
+//   if (keeper.take_up()) …                                    // it holds what was left unsaved
+//   workshop->design_changed.connect(&keeper, &DraftKeeper::changed);
+//
+// Several games may run at once: each has a file of its own in the folder "drafts", and takes up
+// what no running one holds.
+
+#include "engine/core/value.hpp"
+#include "engine/scene/timer.hpp"
+
+namespace tess {
+
+class DraftKeeper : public Node {
+ public:
+  explicit DraftKeeper(const Dict& design);
+  ~DraftKeeper() override;
+
+  // Once, before the workshop is first shown. A draft with which the game keeps ending right
+  // after that is left alone.
+  bool take_up();
+  void changed();  // written a little later, beside the game
+
+ private:
+  class File;
+
+  void notice(Notice notice) override;
+  void write();
+  std::string text() const;
+
+  Dict design_;
+  std::shared_ptr<File> file_;  // null before take_up(), or when there is none to be had
+  Timer& due_;
+  int changes_ = 0;
+};
+
+}  // namespace tess
