@@ -31,28 +31,29 @@ void remember(std::vector<std::string>& recent, const std::string& id, std::size
 
 // What is said of a part that fails, and of one that is only damaged.
 struct Complaint {
-  std::string_view module, failed, damaged;
+  Breakable kind;
+  std::string_view failed, damaged;
   std::string_view or_else = {};  // when the failure is not news
 };
 constexpr Complaint COMPLAINTS[] = {
-    {"engine", "engine_failure", "engine_damage"},
-    {"track", "track_failure", "track_damage"},
-    {"tire", "tire_failure", "tire_damage"},
-    {"gearbox", "drive_failure", {}},
-    {"transmission", "drive_failure", {}},
-    {"sprocket", "drive_failure", {}},
-    {"hub", "drive_failure", {}},
-    {"breech", "weapon_fault", {}},
-    {"barrel", "weapon_fault", {}},
-    {"feed", "weapon_fault", {}},
-    {"traverse_unit", "gun_drive_failure", "traverse_damage", "traverse_damage"},
-    {"electric_traverse_unit", "gun_drive_failure", "traverse_damage", "traverse_damage"},
-    {"elevation_unit", "gun_drive_failure", "elevation_damage", "elevation_damage"},
-    {"electric_elevation_unit", "gun_drive_failure", "elevation_damage", "elevation_damage"},
-    {"fuel", "fuel_damage", "fuel_damage"},
-    {"ammo", "rack_damage", "rack_damage"},
-    {"round", "rack_damage", "rack_damage"},
-    {"radiator", "cooling_damage", "cooling_damage"},
+    {ModuleKind::ENGINE, "engine_failure", "engine_damage"},
+    {PartKind::TRACK, "track_failure", "track_damage"},
+    {PartKind::TIRE, "tire_failure", "tire_damage"},
+    {ModuleKind::GEARBOX, "drive_failure", {}},
+    {PartKind::TRANSMISSION, "drive_failure", {}},
+    {PartKind::SPROCKET, "drive_failure", {}},
+    {PartKind::HUB, "drive_failure", {}},
+    {PartKind::BREECH, "weapon_fault", {}},
+    {PartKind::BARREL, "weapon_fault", {}},
+    {PartKind::FEED, "weapon_fault", {}},
+    {ModuleKind::TRAVERSE_UNIT, "gun_drive_failure", "traverse_damage", "traverse_damage"},
+    {ModuleKind::ELECTRIC_TRAVERSE_UNIT, "gun_drive_failure", "traverse_damage", "traverse_damage"},
+    {ModuleKind::ELEVATION_UNIT, "gun_drive_failure", "elevation_damage", "elevation_damage"},
+    {ModuleKind::ELECTRIC_ELEVATION_UNIT, "gun_drive_failure", "elevation_damage", "elevation_damage"},
+    {ModuleKind::FUEL, "fuel_damage", "fuel_damage"},
+    {ModuleKind::AMMO, "rack_damage", "rack_damage"},
+    {ModuleKind::ROUND, "rack_damage", "rack_damage"},
+    {ModuleKind::RADIATOR, "cooling_damage", "cooling_damage"},
 };
 
 }  // namespace
@@ -471,9 +472,9 @@ void CrewVoice::damaged(const CrewDamage& damage) {
   }
   if (damage.overheating) report("engine_heat");
   for (const CrewDamage::Part& part : damage.parts) {
-    const auto* complaint = std::ranges::find(COMPLAINTS, part.kind, &Complaint::module);
+    const auto* complaint = std::ranges::find(COMPLAINTS, part.kind, &Complaint::kind);
     if (complaint == std::end(COMPLAINTS)) continue;
-    const double failed = part.kind == "tire" ? PUNCTURED : FAILED;
+    const double failed = part.kind == PartKind::TIRE ? PUNCTURED : FAILED;
     if (part.before > failed && part.after <= failed) {
       if (!report(complaint->failed) && !complaint->or_else.empty()) report(complaint->or_else);
     } else if (part.before > DAMAGED && part.after <= DAMAGED && !complaint->damaged.empty()) {

@@ -18,6 +18,7 @@
 #include "engine/audio/sound_player.hpp"
 #include "engine/scene/timer.hpp"
 #include "vehicle/crew/crew_change.hpp"
+#include "vehicle/design/part_kind.hpp"
 
 namespace tess {
 
@@ -36,7 +37,7 @@ class SpeakingCrew {
 // A hit, a fire or heat, as far as a crew notices.
 struct CrewDamage {
   struct Part {
-    std::string_view kind;         // of the module
+    Breakable kind;
     double before = 1, after = 1;  // its health, 0 … 1
   };
   bool impact = false, machine_gun = false, penetrated = false;

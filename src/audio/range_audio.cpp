@@ -229,11 +229,11 @@ void RangeAudio::fire_changed(Node3D& vehicle, Node3D& module, bool burning) {
   fires_[&module] = made;
 }
 
-void RangeAudio::module_failed(const Node3D& vehicle, std::string_view kind, const Vec3& at) {
-  const std::string_view clip = kind == "track"    ? "track_break"
-                                : kind == "engine" ? "engine_break"
-                                : kind == "tire"   ? "tire_puncture"
-                                                   : "module_break";
+void RangeAudio::module_failed(const Node3D& vehicle, Breakable kind, const Vec3& at) {
+  const std::string_view clip = kind == PartKind::TRACK      ? "track_break"
+                                : kind == ModuleKind::ENGINE ? "engine_break"
+                                : kind == PartKind::TIRE     ? "tire_puncture"
+                                                             : "module_break";
   const bool small = clip == "module_break";
   if (small && !allowed(failures_, &vehicle, FAILURE_PAUSE)) return;
   cue({clip, at, is_driver(vehicle) ? CABIN_VEHICLE : VEHICLE, small ? -11.0 : -4.0, 1, 10, 3});

@@ -18,6 +18,7 @@
 #include "audio/vehicle_facts.hpp"
 #include "engine/audio/sound_player.hpp"
 #include "engine/core/random.hpp"
+#include "vehicle/design/part_kind.hpp"
 
 namespace tess {
 
@@ -107,7 +108,7 @@ class RangeAudio : public Node {
 
   // What vehicles tell.
   void fire_changed(Node3D& vehicle, Node3D& module, bool burning);
-  void module_failed(const Node3D& vehicle, std::string_view kind, const Vec3& at);
+  void module_failed(const Node3D& vehicle, Breakable kind, const Vec3& at);
   void gun_moved(const Node3D& vehicle, const GunMechanism& mechanism);
   void ammunition_exploded(const Node3D& vehicle, const Vec3& at, bool all);
   void work_stage(const Node3D& vehicle, bool repair, const Vec3& at);

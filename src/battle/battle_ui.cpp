@@ -6,6 +6,7 @@
 #include "engine/core/files.hpp"
 #include "engine/core/text.hpp"
 #include "sharing/library.hpp"
+#include "world/objective.hpp"
 
 namespace tess::BattleUi {
 
@@ -61,7 +62,7 @@ std::string detail(const BattleMaps::Entry& map, bool show_description) {
   std::string text = Text::join({std::begin(BattleMaps::MODES), std::end(BattleMaps::MODES)}, " / ");
   if (*map.area) text = Text::format("%s · %s", map.area, text);
   if (!show_description) return text;
-  text += map.points > 0 ? " · 争夺 A 点／歼灭" : " · 歼灭";
+  text += map.points > 0 ? Text::format(" · 争夺 %s 点／歼灭", OBJECTIVE_NAME) : " · 歼灭";
   return *map.description ? text + "\n" + map.description : text;
 }
 

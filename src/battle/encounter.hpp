@@ -121,7 +121,7 @@ class Encounter : public CombatScreen {
 
   // ---- The battle
   std::array<std::vector<Member*>, 2> occupants();
-  void call_events(const EncounterRules& before);
+  void call_events(const Standing& before);
   void tick_pilots(double seconds);
   void mark_wrecks();
   void tick_deployments();

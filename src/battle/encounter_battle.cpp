@@ -73,7 +73,7 @@ std::array<std::vector<Encounter::Member*>, 2> Encounter::occupants() {
 }
 
 void Encounter::tick_battle(double seconds) {
-  const EncounterRules before = rules;
+  const Standing before = rules.standing();
   rules.tick(seconds, occupants(), members());
   if (rules.result) return finish_battle();
   if (player_live()) call_events(before);
@@ -88,7 +88,7 @@ void Encounter::tick_battle(double seconds) {
 }
 
 // What the radio says about the objective and the clock.
-void Encounter::call_events(const EncounterRules& before) {
+void Encounter::call_events(const Standing& before) {
   CrewVoice& voice = GameAudio::get().crew_voice;
   const Dict radio{{"external", true}};
   const int own = player().team;

@@ -11,10 +11,21 @@
 
 namespace tess {
 
-class EncounterRules {
+// How a battle stands. A host sends it, and its guests take it over.
+struct Standing {
+  static constexpr double INITIAL_TICKETS = 1000;
+
+  std::array<double, 2> tickets{INITIAL_TICKETS, INITIAL_TICKETS};
+  double elapsed = 0;                             // s
+  double influence = 0;                           // −1 team 0 holds the objective … 1 team 1
+  int owner = -1, advancing = -1, draining = -1;  // teams; −1: none
+  bool contested = false;
+};
+
+class EncounterRules : public Standing {
  public:
   using Member = EncounterPlan::Member;
-  static constexpr double INITIAL_TICKETS = 1000, CAPTURE_SECONDS = 20, TICKETS_A_SECOND = 2;
+  static constexpr double CAPTURE_SECONDS = 20, TICKETS_A_SECOND = 2;
   static constexpr double TIME_LIMIT = 900, FREE_FOR_ALL_LIMIT = 600;  // s
 
   // ---- Set before it starts
@@ -27,12 +38,8 @@ class EncounterRules {
   void tick(double seconds, const std::array<std::vector<Member*>, 2>& occupants,
             const std::vector<Member>& members);
 
-  // ---- How it stands. A guest writes what the host tells.
-  std::array<double, 2> tickets{INITIAL_TICKETS, INITIAL_TICKETS};
-  double elapsed = 0;                             // s
-  double influence = 0;                           // −1 team 0 holds the objective … 1 team 1
-  int owner = -1, advancing = -1, draining = -1;  // teams; −1: none
-  bool contested = false;
+  const Standing& standing() const { return *this; }
+  void set_standing(const Standing& now) { static_cast<Standing&>(*this) = now; }
 
   struct Result {
     int winner = -1;  // a team, or whose `team` it is when all fight alone; −1: nobody

@@ -5,6 +5,7 @@
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
 #include "ui/pages/battle_maps.hpp"
+#include "world/objective.hpp"
 
 namespace tess {
 
@@ -82,7 +83,7 @@ void MapSelection::show_map() {
   picture_->set_texture(BattleUi::map_preview(map));
   minimap_->set_texture(BattleUi::minimap(map));
   size_->set_text(Text::format("%s · %s", map.number, map.span));
-  objective_->set_text(Text::format("A点 · %s", map.field));
+  objective_->set_text(Text::format("%s点 · %s", OBJECTIVE_NAME, map.field));
   description_->set_text(map.description);
   description_->set_visible(!description_->text().empty());
   for (int side = 0; side < 2; ++side) sides_->set_entry_text(side, map.sides[side]);

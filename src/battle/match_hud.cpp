@@ -7,6 +7,7 @@
 #include "engine/core/text.hpp"
 #include "engine/scene/tween.hpp"
 #include "settings/preferences.hpp"
+#include "world/objective.hpp"
 
 namespace tess {
 
@@ -62,7 +63,7 @@ void MatchHud::build_score(Node& parent) {
     badge_ = &dark_panel(strip);
     Column& point = UI::column(*badge_);
     point.set(Look::GAP, 1);
-    UI::label(point, "A", 15).set_align(Align::CENTER);
+    UI::label(point, OBJECTIVE_NAME, 15).set_align(Align::CENTER);
     influence_ = &UI::progress(point, UI::TEXT, 2);
   }
   enemy_ = meter(UI::ENEMY);
@@ -235,7 +236,8 @@ void MatchHud::build_loading() {
   const std::string teams = Text::format("%dv%d 团队战", Formation::TEAM_SIZE, Formation::TEAM_SIZE);
   UI::label(head, free_for_all ? "四人混战" : online ? teams : "遭遇战", 17, UI::ACCENT);
   if (!online) {
-    if (capture_enabled && !free_for_all) UI::notice(column, "占领 A 点耗尽敌方积分，或消灭敌方全部载具。");
+    if (capture_enabled && !free_for_all)
+      UI::notice(column, Text::format("占领 %s 点耗尽敌方积分，或消灭敌方全部载具。", OBJECTIVE_NAME));
     UI::notice(column, "每具灭火器可使用一次。烟幕会阻挡普通光学观察。");
   }
   loading_bar_ = &UI::progress(column, UI::ACCENT, 6);

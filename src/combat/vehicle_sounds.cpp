@@ -165,7 +165,7 @@ void attach(RangeAudio& audio, Vehicle& vehicle) {
     audio.fire_changed(vehicle, *vehicle.body.modules()[module], burning);
   });
   vehicle.mechanical_failure.connect(
-      &audio, [&](std::string_view kind, const Vec3& at) { audio.module_failed(vehicle, kind, at); });
+      &audio, [&](Breakable kind, const Vec3& at) { audio.module_failed(vehicle, kind, at); });
   vehicle.weapon_mechanical.connect(
       &audio, [&](int gun, std::string_view part) { gun_moved(audio, vehicle, gun, part); });
   vehicle.ammo_explosion.connect(

@@ -26,19 +26,12 @@ bool BattleGuest::is_driven(int id) const {
 void BattleGuest::poses(const Value& said) {
   const auto told = from_row<Poses>(said);
   if (!told || (battle_.phase() != Phase::COUNTDOWN && battle_.phase() != Phase::LIVE)) return;
-  const BattleClock& clock = told->clock;
-  EncounterRules& rules = battle_.rules;
-  rules.elapsed = clock.elapsed;
-  rules.tickets = clock.tickets;
-  rules.owner = clock.owner;
-  rules.advancing = clock.advancing;
-  rules.draining = clock.draining;
-  rules.contested = clock.contested;
-  rules.influence = clock.influence;
-  battle_.start_left_ = std::min(battle_.start_left_, clock.start_left);
-  set_clock(clock.elapsed);
+  battle_.rules.set_standing(told->clock.standing);
+  battle_.start_left_ = std::min(battle_.start_left_, told->clock.start_left);
+  const double time = told->clock.standing.elapsed;
+  set_clock(time);
   for (const Poses::State& state : told->states)
-    if (vehicle(state.vehicle)) courses_[state.vehicle].hear(state.pose, clock.elapsed);
+    if (vehicle(state.vehicle)) courses_[state.vehicle].hear(state.pose, time);
 }
 
 // Some messages take longer than others, which must not be seen in how vehicles move. So the quickest
@@ -121,7 +114,8 @@ void BattleGuest::play(const Exploded& blast) {
 }
 
 void BattleGuest::play(const Failed& failure) {
-  if (Vehicle* copy = vehicle(failure.vehicle)) copy->mechanical_failure.emit(failure.part, failure.point);
+  if (Vehicle* copy = vehicle(failure.vehicle))
+    copy->mechanical_failure.emit(part_called(failure.part), failure.point);
 }
 
 void BattleGuest::play(const SmokeFired& smoke) {
@@ -208,7 +202,7 @@ void BattleGuest::feel(Vehicle& copy, CombatResult result) {
   for (PartHit& hit : result.hits) {
     const auto zone = std::ranges::find(zones, hit.key, &HitZone::key);
     if (zone == zones.end()) continue;
-    hit.kind = zone->kind;
+    hit.kind = zone->kind();
     hits.push_back(std::move(hit));
   }
   result.hits = std::move(hits);

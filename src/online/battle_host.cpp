@@ -109,15 +109,7 @@ void BattleHost::sync(double seconds) {
 }
 
 void BattleHost::send_poses() {
-  const EncounterRules& rules = battle_.rules;
-  Poses poses{.clock = {.elapsed = rules.elapsed,
-                        .tickets = rules.tickets,
-                        .start_left = std::max(0.0, battle_.start_left_),
-                        .owner = rules.owner,
-                        .advancing = rules.advancing,
-                        .draining = rules.draining,
-                        .contested = rules.contested,
-                        .influence = rules.influence}};
+  Poses poses{.clock = {battle_.rules.standing(), std::max(0.0, battle_.start_left_)}};
   const auto send = [&] {
     battle_.session().broadcast_battle(Message::POSES, to_row(poses), false);
     poses.states.clear();
@@ -170,8 +162,8 @@ void BattleHost::spawned(const Member& member, int slot, Vehicle& vehicle) {
     if (vehicle.wrecked()) send_condition(vehicle);  // it tells them what they see
     tell(Exploded{id, point, catastrophic});
   });
-  vehicle.mechanical_failure.connect(&battle_, [this, id](std::string_view part, const Vec3& point) {
-    tell(Failed{id, std::string(part), point});
+  vehicle.mechanical_failure.connect(&battle_, [this, id](Breakable part, const Vec3& point) {
+    tell(Failed{id, std::string(word_of(part)), point});
   });
   const Fleet::Item& item = *battle_.fleet.find(id);
   battle_.session().broadcast_battle(Message::SPAWN,

@@ -196,12 +196,13 @@ static void carry(Wire& wire, std::array<double, 2>& tickets) {
 }
 
 static void carry(Wire& wire, BattleClock& clock) {
-  wire.real(clock.elapsed, 0, LONGEST_BATTLE);
-  carry(wire, clock.tickets);
+  Standing& now = clock.standing;
+  wire.real(now.elapsed, 0, LONGEST_BATTLE);
+  carry(wire, now.tickets);
   wire.real(clock.start_left, -1, LONGEST_BATTLE);
-  for (int* team : {&clock.owner, &clock.advancing, &clock.draining}) wire.whole(*team, -1, 1);
-  wire.flag(clock.contested);
-  wire.real(clock.influence, -1, 1);
+  for (int* team : {&now.owner, &now.advancing, &now.draining}) wire.whole(*team, -1, 1);
+  wire.flag(now.contested);
+  wire.real(now.influence, -1, 1);
 }
 
 static void carry(Wire& wire, Poses::State& state) {
@@ -380,6 +381,14 @@ static void carry(Wire& wire, Queued& sortie) {
 
 namespace {
 
+// Failures name these kinds in their own way.
+struct Word {
+  PartKind part;
+  std::string_view text;
+};
+constexpr Word OWN_WORDS[]{
+    {PartKind::OPTIC, "optics"}, {PartKind::COMPOSITE, "composite_armor"}, {PartKind::ERA, "reactive_armor"}};
+
 // In the order of Event.
 constexpr std::string_view KINDS[]{"live",          "fire",        "impact",    "confirm",    "voice",
                                    "caption",       "weapon_link", "explosion", "mechanical", "smoke_launch",
@@ -397,6 +406,18 @@ std::optional<Event> read_kind(std::string_view kind, const Value& said) {
 }
 
 }  // namespace
+
+std::string_view word_of(Breakable part) {
+  const Word* own = std::ranges::find(OWN_WORDS, part.part, &Word::part);
+  return own == std::end(OWN_WORDS) ? part_spec(part).key : own->text;
+}
+
+Breakable part_called(std::string_view word) {
+  const Word* own = std::ranges::find(OWN_WORDS, word, &Word::text);
+  if (own != std::end(OWN_WORDS)) return own->part;
+  if (const auto part = part_kind(word)) return *part;
+  return module_kind(word);
+}
 
 Value to_row(const Event& event) {
   return Array{KINDS[event.index()], std::visit([](const auto& news) { return tess::to_row(news); }, event)};

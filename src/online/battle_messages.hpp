@@ -41,14 +41,9 @@ struct Spawn {
   double yaw = 0;                         // radians
 };
 
-// How the battle stands, as in EncounterRules.
 struct BattleClock {
-  double elapsed = 0;
-  std::array<double, 2> tickets{};
+  Standing standing;
   double start_left = 0;  // s of the countdown
-  int owner = -1, advancing = -1, draining = -1;
-  bool contested = false;
-  double influence = 0;
 };
 
 struct Poses {
@@ -135,7 +130,7 @@ struct Exploded {  // its ammunition
 
 struct Failed {  // a part of its machinery
   int vehicle = 0;
-  std::string part;
+  std::string part;  // see word_of()
   Vec3 point{0.0};
 };
 
@@ -161,6 +156,9 @@ struct Queued {  // a member's next sortie
 
 using Event = std::variant<Live, Fired, Struck, Confirmed, Spoken, Caption, Linked, Exploded, Failed,
                            SmokeFired, SmokeOpened, Destroyed, Queued>;
+
+std::string_view word_of(Breakable part);      // for Failed
+Breakable part_called(std::string_view word);  // an unknown module when no part is called so
 
 Value to_row(const Event& event);
 std::optional<Event> read_event(const Value& said);

@@ -6,6 +6,7 @@
 #include "engine/core/text.hpp"
 #include "engine/scene/tree.hpp"
 #include "vehicle/simulation/vehicle.hpp"
+#include "world/objective.hpp"
 
 namespace tess {
 
@@ -409,8 +410,8 @@ void ObserverHud::update_scores(const EncounterRules& rules, const std::vector<M
     score = Text::format("在场 %d/%d", int(std::ranges::count_if(members, watchable)), int(members.size()));
   } else if (capture_enabled) {
     const char* point = rules.contested ? "争夺中" : rules.owner < 0 ? "中立" : SIDES[rules.owner == 1];
-    score = Text::format("蓝方 %d  ·  A %s  ·  红方 %d", int(std::ceil(rules.tickets[0])), point,
-                         int(std::ceil(rules.tickets[1])));
+    score = Text::format("蓝方 %d  ·  %s %s  ·  红方 %d", int(std::ceil(rules.tickets[0])), OBJECTIVE_NAME,
+                         point, int(std::ceil(rules.tickets[1])));
   } else {
     int left[2]{};
     for (const Member& member : members) left[member.team == 1] += member.remaining();

@@ -2,6 +2,7 @@
 
 #include "battle/battle_ui.hpp"
 #include "engine/core/text.hpp"
+#include "world/objective.hpp"
 
 namespace tess {
 
@@ -27,7 +28,9 @@ std::vector<std::string> map_names() {
 
 std::string room_summary_text(const RoomRules& rules) {
   const auto* map = BattleMaps::find(rules.map);
-  const char* objective = rules.mode == FREE_FOR_ALL ? "" : rules.points > 0 ? " · 争夺 A 点" : " · 歼灭战";
+  const std::string objective = rules.mode == FREE_FOR_ALL ? ""
+                                : rules.points > 0         ? Text::format(" · 争夺 %s 点", OBJECTIVE_NAME)
+                                                           : " · 歼灭战";
   const char* weather =
       rules.weather == RANDOM_ENVIRONMENT ? "随机天气" : WEATHER_NAMES[std::size_t(rules.weather)];
   const char* moment =

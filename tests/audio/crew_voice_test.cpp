@@ -144,10 +144,10 @@ TEST_F(CrewVoiceTest, DamageIsToldOnceByWhoeverIsLeft) {
     CrewDamage damage;
     Said told;
   } CASES[] = {
-      {{.parts = {{"tire", 0.40, 0.30}}}, {"tire_failure"}},
-      {{.parts = {{"tire", 0.70, 0.60}}}, {"tire_damage"}},
-      {{.parts = {{"engine", 0.90, 0.03}}}, {"engine_failure"}},
-      {{.parts = {{"engine", 0.60, 0.50}}}, {}},
+      {{.parts = {{PartKind::TIRE, 0.40, 0.30}}}, {"tire_failure"}},
+      {{.parts = {{PartKind::TIRE, 0.70, 0.60}}}, {"tire_damage"}},
+      {{.parts = {{ModuleKind::ENGINE, 0.90, 0.03}}}, {"engine_failure"}},
+      {{.parts = {{ModuleKind::ENGINE, 0.60, 0.50}}}, {}},
       {{.impact = true, .machine_gun = true}, {}},
       {{.impact = true, .machine_gun = true, .penetrated = true}, {"attack", "breach"}},
   };

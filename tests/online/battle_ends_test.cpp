@@ -135,7 +135,7 @@ TEST_F(BattleEndsTest, NothingThatAPeerSendsBreaksABattle) {
   Scores scores;
   for (const auto& member : host.battle->members()) scores.rows.push_back(score_of(member));
   const std::vector<std::pair<Message, Value>> to_guest{
-      {Message::POSES, to_row(Poses{.clock = {.elapsed = 5}, .states = {{id, Replica::pose(tank)}}})},
+      {Message::POSES, to_row(Poses{.clock = {{.elapsed = 5}}, .states = {{id, Replica::pose(tank)}}})},
       {Message::CONDITION, to_row(Changed{id, Replica::condition(tank, Replica::Audience::EVERYBODY)})},
       {Message::CONDITION, to_row(Changed{id, Replica::condition(tank, Replica::Audience::PLAYER)})},
       {Message::SCORE, to_row(scores)},

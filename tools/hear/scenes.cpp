@@ -190,7 +190,7 @@ void duel(Play& play) {
     if (now(t, 5.8)) play.fire(play.own, 88);
     if (now(t, 7)) play.fire(play.other, 100);
     if (now(t, 7.1)) hit_me({.family = "dart", .penetrated = true});
-    if (now(t, 7.2)) play.field.module_failed(play.own.node, "track", play.own.node.position());
+    if (now(t, 7.2)) play.field.module_failed(play.own.node, PartKind::TRACK, play.own.node.position());
     if (now(t, 9.5)) play.fire(play.own, 88);
     if (now(t, 9.6)) play.field.ammunition_exploded(play.other.node, play.other.node.position(), true);
   });
@@ -242,11 +242,12 @@ void battle(Play& play, const std::string& language) {
   hit_by({.ricochet = true}, {.impact = true});
   play.run(3, {});
   shot("hit");
-  hit_by({.family = "dart", .penetrated = true},
-         {.impact = true, .penetrated = true, .parts = {{"engine", 1, 0.4}, {"track", 1, 0}}});
+  hit_by(
+      {.family = "dart", .penetrated = true},
+      {.impact = true, .penetrated = true, .parts = {{ModuleKind::ENGINE, 1, 0.4}, {PartKind::TRACK, 1, 0}}});
   crew.wounds[3] = 10;
   voice.crew_hurt(3, 10);
-  play.field.module_failed(play.own.node, "track", at());
+  play.field.module_failed(play.own.node, PartKind::TRACK, at());
   play.field.fire_changed(play.own.node, play.own.node, true);
   voice.fire_started();
   play.own.speed = 0;

@@ -5,6 +5,8 @@
 
 #include "battle/crews/level.hpp"
 #include "battle/crews/tank_ai.hpp"
+#include "engine/core/text.hpp"
+#include "world/objective.hpp"
 
 namespace tess {
 
@@ -332,7 +334,8 @@ void TankAI::take(Action next, bool has_target) {
 std::string TankAI::reason_text() const {
   switch (action) {
     case ORDER:
-      return order && order->urgent ? "A 点需要支援，优先保持推进" : "按队伍分工移动到可用位置";
+      return order && order->urgent ? Text::format("%s 点需要支援，优先保持推进", OBJECTIVE_NAME)
+                                    : "按队伍分工移动到可用位置";
     case ENGAGE:
       return fire.can_line_up ? "目标在火炮有效范围，转动车体以进入射界" : "发现可直射目标，准备完成这次瞄准";
     case SHIFT: {

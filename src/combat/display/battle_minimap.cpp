@@ -1,5 +1,7 @@
 #include "combat/display/battle_minimap.hpp"
 
+#include "world/objective.hpp"
+
 namespace tess {
 
 namespace {
@@ -29,7 +31,7 @@ void BattleMinimap::draw(Canvas& canvas) {
     const Vec2 at = on_map(capture_position);
     canvas.circle(at, 8, rgb(0x232a25));
     canvas.ring(at, 8, capture_tone, 1.5, 24);
-    canvas.text(at + Vec2(-3, 3), "A", UI::font_size(10), capture_tone);
+    canvas.text(at + Vec2(-3, 3), OBJECTIVE_NAME, UI::font_size(10), capture_tone);
   }
   for (const auto& ally : friends)
     if (ally && ally != vehicle) draw_heading(canvas, *ally, UI::FRIEND, 4.5);

@@ -17,47 +17,6 @@ constexpr Color PAPER = rgb(0x181b1e), GRID = rgb(0x262b2d), SPENT = rgb(0x79837
                 LINK = rgb(0x465c50);
 constexpr Color HULL{0.2, 0.3, 0.25, 0.6}, TURRET{0.28, 0.36, 0.31, 0.46};
 
-std::string_view letter_of(ModuleKind kind) {
-  switch (kind) {
-    case ModuleKind::DRIVER:
-      return "驾";
-    case ModuleKind::COMMANDER:
-      return "长";
-    case ModuleKind::GUNNER:
-      return "炮";
-    case ModuleKind::LOADER:
-      return "装";
-    case ModuleKind::RADIO_OPERATOR:
-      return "讯";
-    case ModuleKind::ENGINE:
-      return "机";
-    case ModuleKind::GEARBOX:
-      return "传";
-    case ModuleKind::FUEL:
-      return "油";
-    case ModuleKind::AMMO:
-      return "弹";
-    case ModuleKind::RADIATOR:
-      return "冷";
-    case ModuleKind::EXTINGUISHER:
-      return "灭";
-    case ModuleKind::TRAVERSE_UNIT:
-      return "向";
-    case ModuleKind::ELEVATION_UNIT:
-      return "高";
-    case ModuleKind::CAROUSEL_LOADER:
-    case ModuleKind::BUSTLE_LOADER:
-      return "自";
-    default:
-      return "";
-  }
-}
-
-bool matters_most(ModuleKind kind) {
-  return kind == ModuleKind::ENGINE || kind == ModuleKind::AMMO || kind == ModuleKind::GEARBOX ||
-         kind == ModuleKind::POWER_MODULE || is_autoloader(kind);
-}
-
 double cross(const Vec2& a, const Vec2& b) {
   return a.x * b.y - a.y * b.x;
 }
@@ -245,7 +204,7 @@ void ConditionMap::draw_modules(Canvas& canvas) const {
   const BattleWork& work = vehicle_->work;
   for (const HitZone& zone : vehicle_->damage.damage.zones) {
     if (zone.key.kind != PartKind::MODULE || zone.crew || !aboard(zone)) continue;
-    if (compact_ && !matters_most(zone.module)) continue;
+    if (compact_ && !part_spec(zone.kind()).vital) continue;
     const bool works = vehicle_->condition.health(zone.key) > Condition::PART_FAILS;
     const bool repaired = work.mode == BattleWork::REPAIR && work.current.key == zone.key;
     const Color color = repaired                           ? UI::ACCENT
@@ -256,7 +215,7 @@ void ConditionMap::draw_modules(Canvas& canvas) const {
     Rect room;
     for (const Vec2& point : shape) room = {glm::min(room.low, point), glm::max(room.high, point)};
     if (std::min(room.size().x, room.size().y) * scale_ < letter_size()) continue;  // nobody could read it
-    letter(canvas, on_map({room.center().x, 0, room.center().y}), letter_of(zone.module), color);
+    letter(canvas, on_map({room.center().x, 0, room.center().y}), part_spec(zone.kind()).letter, color);
   }
 }
 
@@ -287,7 +246,7 @@ void ConditionMap::draw_crew(Canvas& canvas) const {
     if (!zone.crew || !zone.anchor || (turret && turret->thrown)) continue;
     const Transform pose = vehicle_->world().inverse() * zone.anchor->world();
     const Vec2 at = on_map(pose * zone.bounds.center());
-    const std::string_view name = letter_of(zone.module);
+    const std::string_view name = part_spec(zone.kind()).letter;
     if (change.jobs.contains(seat) || change.departing.contains(seat)) {
       dot(canvas, at, compact_ ? 5 : 7.5, UI::ACCENT);
     } else if (!change.occupants.contains(seat)) {

@@ -194,9 +194,7 @@ class PartList {
     }
     std::set<PartKey> seen;
     for (const HitZone& zone : vehicle_.damage.damage.zones) {
-      static constexpr std::string_view HIDDEN[]{"round",  "wheel",    "suspension",   "sprocket",
-                                                 "barrel", "mg_mount", "extinguisher", "radiator"};
-      if (std::ranges::find(HIDDEN, zone.kind) != std::end(HIDDEN) || !seen.insert(zone.key).second) continue;
+      if (!part_spec(zone.kind()).listed || !seen.insert(zone.key).second) continue;
       const TurretFrame* turret = vehicle_.body.turret(zone.host);
       if (zone.crew && !(turret && turret->thrown)) {
         add_member(zone);

@@ -1,42 +1,10 @@
 #include "vehicle/body/part_key.hpp"
 
-#include <array>
 #include <charconv>
 
 namespace tess {
 
 namespace {
-
-constexpr std::array<std::string_view, 29> NAMES{"",
-                                                 "breech",
-                                                 "barrel",
-                                                 "feed",
-                                                 "mg_mount",
-                                                 "smoke_mount",
-                                                 "smoke_tube",
-                                                 "optic",
-                                                 "rangefinder",
-                                                 "sight_device",
-                                                 "hatch_frame",
-                                                 "hatch_leaf",
-                                                 "cupola",
-                                                 "cupola_bracket",
-                                                 "cupola_shield",
-                                                 "external_armor",
-                                                 "composite",
-                                                 "era",
-                                                 "wheel",
-                                                 "suspension",
-                                                 "track",
-                                                 "sprocket",
-                                                 "transmission",
-                                                 "tire",
-                                                 "hub",
-                                                 "road_spring",
-                                                 "road_joint",
-                                                 "interior_bulkhead",
-                                                 "interior_liner"};
-static_assert(NAMES.size() == size_t(PartKind::INTERIOR_LINER) + 1);
 
 std::string_view take_word(std::string_view& text) {
   const size_t end = text.find(':');
@@ -54,14 +22,10 @@ std::optional<int> number(std::string_view word) {
 
 }  // namespace
 
-std::string_view name_of(PartKind kind) {
-  return NAMES[size_t(kind)];
-}
-
 std::string written(const PartKey& key) {
   if (key.station < 0) return {};
   if (key.kind == PartKind::MODULE) return std::to_string(key.station);
-  std::string text = std::string(name_of(key.kind)) + ":" + std::to_string(key.station);
+  std::string text = std::string(part_spec(key.kind).key) + ":" + std::to_string(key.station);
   if (key.index < 0) return text;
   if (key.kind == PartKind::CUPOLA_SHIELD) return text + ":" + char('A' + key.index);
   return text + ":" + std::to_string(key.index);
@@ -69,14 +33,10 @@ std::string written(const PartKey& key) {
 
 std::optional<PartKey> part_key(std::string_view text) {
   if (const auto module = number(text)) return module_key(*module);
-  const std::string_view name = take_word(text);
-  PartKey key;
-  for (size_t kind = 1; kind < NAMES.size(); ++kind) {
-    if (NAMES[kind] == name) key.kind = PartKind(kind);
-  }
+  const auto kind = part_kind(take_word(text));
   const auto station = number(take_word(text));
-  if (key.kind == PartKind::MODULE || !station) return {};
-  key.station = *station;
+  if (!kind || !station) return {};
+  PartKey key{*kind, *station};
   if (text.empty()) return key;
   const bool letter = key.kind == PartKind::CUPOLA_SHIELD;
   const auto index = !letter ? number(text)

@@ -7,44 +7,13 @@
 // side …) and, where there are several, their number there.
 
 #include <compare>
-#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
 
-namespace tess {
+#include "vehicle/design/part_kind.hpp"
 
-enum class PartKind : std::uint8_t {
-  MODULE,  // a crew seat too
-  BREECH,
-  BARREL,
-  FEED,
-  MG_MOUNT,
-  SMOKE_MOUNT,
-  SMOKE_TUBE,
-  OPTIC,
-  RANGEFINDER,
-  SIGHT_DEVICE,
-  HATCH_FRAME,
-  HATCH_LEAF,
-  CUPOLA,
-  CUPOLA_BRACKET,
-  CUPOLA_SHIELD,  // its number is written as a letter
-  EXTERNAL_ARMOR,
-  COMPOSITE,
-  ERA,
-  WHEEL,
-  SUSPENSION,
-  TRACK,
-  SPROCKET,
-  TRANSMISSION,  // a side's final drive
-  TIRE,
-  HUB,
-  ROAD_SPRING,
-  ROAD_JOINT,
-  INTERIOR_BULKHEAD,
-  INTERIOR_LINER
-};
+namespace tess {
 
 struct PartKey {
   PartKind kind = PartKind::MODULE;
@@ -61,6 +30,5 @@ constexpr PartKey module_key(int module) {
 // As displays, files and peers have it: "3", "track:1", "feed:4:0". Nothing for what names no part.
 std::string written(const PartKey& key);
 std::optional<PartKey> part_key(std::string_view text);
-std::string_view name_of(PartKind kind);  // "track"; empty for modules
 
 }  // namespace tess

@@ -42,38 +42,39 @@ class ModulePass {
   }
 
   void weigh(const Dict& part, int index) {
-    const Design::ModuleSpec& spec = Design::module_spec(module_kind(part));
-    if (spec.kind == ModuleKind::UNKNOWN) return;
+    const ModuleKind kind = module_kind(part);
+    if (kind == ModuleKind::UNKNOWN) return;
     const Transform pose = Design::part_pose(pass_.context, part);
-    if (is_ammunition(spec.kind)) stow(part, index, spec, pose);
-    pass_.add(pose.origin, mass(part, index, spec, pose.origin));
+    if (is_ammunition(kind)) stow(part, index, pose);
+    pass_.add(pose.origin, mass(part, index, kind, pose.origin));
     pass_.row([&] {
-      return MassRow{.category = category(spec.kind),
+      return MassRow{.category = category(kind),
                      .collection = "modules",
                      .index = index,
-                     .title = Text::format("%s #%d", spec.name, index + 1)};
+                     .title = Text::format("%s #%d", Design::module_spec(kind).name, index + 1)};
     });
   }
 
  private:
-  double mass(const Dict& part, int index, const Design::ModuleSpec& spec, const Vec3& at) {
-    if (spec.kind == ModuleKind::ENGINE)
+  double mass(const Dict& part, int index, ModuleKind kind, const Vec3& at) {
+    const ModuleSpec& spec = Design::module_spec(kind);
+    if (kind == ModuleKind::ENGINE)
       return index == report_.engine_index ? report_.engine_profile->mass : Power::engine(part).mass;
-    if (spec.kind == ModuleKind::FUEL) return fill(part, index, at);
-    if (spec.kind == ModuleKind::GEARBOX) return choose_gearbox(part, index, at);
-    if (spec.kind == ModuleKind::RADIATOR) return cool(part, index, at);
-    if (spec.kind == ModuleKind::EXTINGUISHER) return Extinguisher::MASSES[Extinguisher::variant(part)];
-    if (spec.kind == ModuleKind::AMMO)
-      return spec.mass * length(Ammo::rack_size(part)) / length(Ammo::RACK_SIZE);
-    if (is_drive(spec.kind)) {
+    if (kind == ModuleKind::FUEL) return fill(part, index, at);
+    if (kind == ModuleKind::GEARBOX) return choose_gearbox(part, index, at);
+    if (kind == ModuleKind::RADIATOR) return cool(part, index, at);
+    if (kind == ModuleKind::EXTINGUISHER) return Extinguisher::MASSES[Extinguisher::variant(part)];
+    if (kind == ModuleKind::AMMO) return spec.mass * length(Ammo::rack_size(part)) / length(Ammo::RACK_SIZE);
+    if (is_drive(kind)) {
       const Vec3 ratio = Design::module_size(part, pass_.design) / spec.size;
       return spec.mass * ratio.x * ratio.y * ratio.z;
     }
-    report_.crew += is_crew(spec.kind);
+    report_.crew += is_crew(kind);
     return spec.mass;
   }
 
-  void stow(const Dict& part, int index, const Design::ModuleSpec& spec, const Transform& pose) {
+  void stow(const Dict& part, int index, const Transform& pose) {
+    const ModuleSpec& spec = Design::module_spec(module_kind(part));
     const Magazine& rounds = report_.magazines[index] = Ammo::contents(pass_.design, part);
     report_.ammo += int(rounds.size());
     const double mm = Ammo::caliber(pass_.design, part);

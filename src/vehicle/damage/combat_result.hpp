@@ -18,7 +18,7 @@ struct PartHit {
   PartKey key;
   std::string label;                    // as players read it
   std::string source;                   // what hurt it, as players read it
-  std::string_view kind;                // of its zone: "engine", "barrel" …
+  Breakable kind;                       // of the part
   Vec3 point{0.0};                      // in the world
   double before = 1, after = 1;         // 0 … 1
   std::string crew_before, crew_after;  // of a person: "轻伤" …

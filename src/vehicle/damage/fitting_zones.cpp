@@ -60,7 +60,6 @@ void DamageModel::add_smoke_launchers() {
   for (const auto& [id, launcher] : model_.accessories.smoke_launchers) {
     const std::string base = Smoke::group_name(launcher.part);
     add({.key = {PartKind::SMOKE_MOUNT, id},
-         .kind = "smoke_mount",
          .label = base + "支架",
          .anchor = launcher.root,
          .bounds = launcher.model.bounds,
@@ -68,7 +67,6 @@ void DamageModel::add_smoke_launchers() {
     int number = 0;
     for (const auto& tube : launcher.model.tubes) {
       add({.key = {PartKind::SMOKE_TUBE, id, number},
-           .kind = "smoke_tube",
            .label = Text::format("%s · 管 %02d", base, number + 1),
            .anchor = tube.axis,
            .bounds = tube.bounds,
@@ -82,7 +80,6 @@ void DamageModel::add_interior_fittings() {
   for (const auto& [id, entry] : model_.interior.entries) {
     const bool board = entry.fitting.board.has_value();
     HitZone& zone = add({.key = {board ? PartKind::INTERIOR_BULKHEAD : PartKind::INTERIOR_LINER, id},
-                         .kind = board ? "interior_bulkhead" : "interior_liner",
                          .label = InteriorLayout::name_of(entry.fitting.part),
                          .anchor = entry.anchor,
                          .bounds = entry.bounds,

@@ -10,7 +10,6 @@
 #include "engine/core/geometry.hpp"
 #include "engine/scene/node3d.hpp"
 #include "vehicle/body/part_key.hpp"
-#include "vehicle/design/module_kind.hpp"
 
 namespace tess {
 
@@ -22,7 +21,6 @@ struct Span {
 
 struct HitZone {
   PartKey key;
-  std::string_view kind;  // the module's or the part's: "engine", "barrel", "optics" …
   ModuleKind module = ModuleKind::UNKNOWN;
   std::string label;      // as players read it
   Handle<Node3D> anchor;  // gone once the part has left the vehicle
@@ -30,11 +28,12 @@ struct HitZone {
   int host = -1;          // inside the hull (0) or a turret; −1: out in the open
   int carrier = -1;       // out in the open: the host that carries it
   bool ring = false;      // it stands in the turret ring and belongs to the hull's room too
-  bool crew = false;
+  bool crew = is_crew(module);
 
-  double cover = 0;       // mm of penetration that crossing 0.43 m of it costs
-  double durability = 1;  // divides every loss
-  double screening = 0;   // share of a fragment's energy that it stops
+  // What its kind says, unless it knows better.
+  double cover = part_spec(kind()).cover;
+  double durability = part_spec(kind()).durability;
+  double screening = part_spec(kind()).screening;
 
   // What fills its box only in part narrows the span of a ray (in the anchor's space) that
   // crosses the box; what moves about in it needs a wider box.
@@ -42,6 +41,8 @@ struct HitZone {
   double slack = 0;  // m
 
   int lane = -1;  // of a feed
+
+  Breakable kind() const { return key.kind == PartKind::MODULE ? Breakable(module) : Breakable(key.kind); }
 };
 
 // 0 whole, 1 and 2 damaged, 3 failed: at or below `failure`.

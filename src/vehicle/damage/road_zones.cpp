@@ -42,21 +42,19 @@ void DamageModel::add_road_gear() {
     const std::string base = Text::format("轴 %d · %s", id, side == 0 ? "左" : "右");
     const double radius = station.wheel.real("radius"), width = station.wheel.real("width"),
                  hub = station.wheel.real("hub") * radius;
-    const auto part = [&](PartKind kind, std::string_view family, std::string_view label, Node3D& anchor,
+    const auto part = [&](PartKind kind, std::string_view label, Node3D& anchor,
                           const Vec3& size) -> HitZone& {
       return add({.key = {kind, id, side},
-                  .kind = family,
                   .label = base + std::string(label),
                   .anchor = &anchor,
                   .bounds = Box::around({}, size)});
     };
-    part(PartKind::TIRE, "tire", "轮胎", *station.tire, {1.06 * width, 2 * radius, 2 * radius}).shape =
+    part(PartKind::TIRE, "轮胎", *station.tire, {1.06 * width, 2 * radius, 2 * radius}).shape =
         ring(radius, 0.94 * hub);
-    part(PartKind::HUB, "hub", "轮毂", *station.spinning[1], {1.07 * width, 2 * hub, 2 * hub}).shape =
-        ring(hub, 0);
-    part(PartKind::ROAD_SPRING, "road_spring", "悬挂", *station.spring, {0.22, 0.33, 0.19});
-    part(PartKind::ROAD_JOINT, "road_joint", station.axle.flag("drive") ? "传动转向节" : "车轴转向节",
-         *station.joint, {0.23, 0.2, 0.23});
+    part(PartKind::HUB, "轮毂", *station.spinning[1], {1.07 * width, 2 * hub, 2 * hub}).shape = ring(hub, 0);
+    part(PartKind::ROAD_SPRING, "悬挂", *station.spring, {0.22, 0.33, 0.19});
+    part(PartKind::ROAD_JOINT, station.axle.flag("drive") ? "传动转向节" : "车轴转向节", *station.joint,
+         {0.23, 0.2, 0.23});
   }
 }
 

@@ -1,7 +1,5 @@
 // Which parts of a vehicle can be hit, and how much they stand.
 
-#include <array>
-
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/damage/damage_model.hpp"
 #include "vehicle/design/record.hpp"
@@ -13,51 +11,6 @@
 namespace tess {
 
 namespace {
-
-struct Toughness {
-  std::string_view family;
-  double cover, durability, screening;
-};
-constexpr std::array<Toughness, 33> PARTS{{
-    {"engine", 57.0, 0.88, 0.86},
-    {"gearbox", 39.0, 0.72, 0.67},
-    {"radiator", 13.0, 0.56, 0.34},
-    {"fuel", 19.0, 0.61, 0.56},
-    {"ammo", 15.0, 0.65, 0.38},
-    {"round", 4.0, 0.34, 0.13},
-    {"carousel_loader", 16.0, 0.68, 0.39},
-    {"bustle_loader", 21.0, 0.72, 0.44},
-    {"crew", 10.0, 0.65, 0.42},
-    {"breech", 36.0, 0.79, 0.75},
-    {"barrel", 23.0, 0.66, 0.41},
-    {"track", 12.0, 0.6, 0.23},
-    {"sprocket", 24.0, 0.72, 0.54},
-    {"transmission", 22.0, 0.65, 0.47},
-    {"wheel", 13.0, 0.61, 0.32},
-    {"suspension", 12.0, 0.62, 0.31},
-    {"tire", 6.0, 0.58, 0.2},
-    {"hub", 19.0, 0.7, 0.41},
-    {"road_spring", 12.0, 0.65, 0.36},
-    {"road_joint", 17.0, 0.68, 0.41},
-    {"extinguisher", 7.0, 0.47, 0.21},
-    {"smoke_mount", 6.0, 0.54, 0.13},
-    {"smoke_tube", 4.0, 0.42, 0.1},
-    {"equipment", 14.0, 0.64, 0.24},
-    {"rangefinder", 3.0, 0.52, 0.08},
-    {"sight_device", 1.8, 0.55, 0.1},
-    {"interior_bulkhead", 13.0, 0.68, 0.31},
-    {"interior_liner", 0.0, 0.53, 0.42},
-    {"power_module", 12.0, 0.57, 0.28},
-    {"electric_traverse_unit", 6.0, 0.52, 0.17},
-    {"electric_elevation_unit", 6.0, 0.52, 0.17},
-    {"azimuth_stabilizer", 6.0, 0.63, 0.23},
-    {"elevation_stabilizer", 6.0, 0.63, 0.23},
-}};
-
-const Toughness& toughness(std::string_view family) {
-  const auto found = std::ranges::find(PARTS, family, &Toughness::family);
-  return found == PARTS.end() ? *std::ranges::find(PARTS, "equipment", &Toughness::family) : *found;
-}
 
 Box around_meshes(const Node3D& node) {
   Box box;
@@ -97,11 +50,6 @@ Span meet_belt(const RunningSide& gear, const Vec3& origin, const Vec3& heading,
 }  // namespace
 
 HitZone& DamageModel::add(HitZone zone) {
-  zone.crew = is_crew(zone.module);
-  const Toughness& row = toughness(zone.crew ? "crew" : zone.kind);
-  zone.cover = row.cover;
-  zone.durability = row.durability;
-  zone.screening = row.screening;
   HitZone& kept = zones.emplace_back(std::move(zone));
   if (kept.key.kind == PartKind::MODULE) modules_[kept.key.station] = &kept;
   (kept.host < 0 ? exposed_ : internal_).push_back(&kept);
@@ -114,7 +62,6 @@ void DamageModel::add_modules() {
   for (const Dict& part : records(context.design, "modules")) {
     const ModuleKind kind = module_kind(part);
     HitZone zone{.key = module_key(index),
-                 .kind = key(kind),
                  .module = kind,
                  .label = numbered(Design::module_spec(kind).name, " %02d", index + 1),
                  .anchor = body_.modules()[index],
@@ -163,13 +110,11 @@ void DamageModel::add_guns() {
     const int inside = WeaponLayout::weapon_exposed(context, gun) ? -1 : station->frame().host;
     if (station->lanes.empty()) {
       add({.key = {PartKind::BREECH, id},
-           .kind = "breech",
            .label = label + "炮闩",
            .anchor = station->breech,
            .bounds = Box::around({}, station->breech_size),
            .host = inside});
       add({.key = {PartKind::BARREL, id},
-           .kind = "barrel",
            .label = label + "炮管",
            .anchor = station->slide,
            .bounds = around_meshes(*station->slide)});
@@ -179,18 +124,15 @@ void DamageModel::add_guns() {
       const Lane& lane = station->lanes[side];
       const std::string name = label + (station->lanes.size() < 2 ? "" : side == 0 ? " 左侧" : " 右侧");
       add({.key = {PartKind::BREECH, id, side},
-           .kind = "breech",
            .label = name + "自动机",
            .anchor = lane.breech,
            .bounds = Box::around({}, lane.layout.size),
            .host = inside});
       add({.key = {PartKind::BARREL, id, side},
-           .kind = "barrel",
            .label = name + "炮管",
            .anchor = lane.slide,
            .bounds = around_meshes(*lane.slide)});
       add({.key = {PartKind::FEED, id, side},
-           .kind = "feed",
            .label = name + "供弹机构",
            .anchor = lane.feed,
            .bounds = lane.layout.feed_bounds,
@@ -198,7 +140,6 @@ void DamageModel::add_guns() {
           .lane = side;
       if (!station->mg_mount) continue;
       add({.key = {PartKind::MG_MOUNT, id, side},
-           .kind = "mg_mount",
            .label = label + "安装座",
            .anchor = station->mg_mount,
            .bounds = station->mg_mount->bounds()});
@@ -211,18 +152,14 @@ void DamageModel::add_lookouts() {
     // Rounds meet its glass and frame as armour; fragments look for the whole of it.
     const Observation::Device& kind = Observation::DEVICES[device.model.kind];
     HitZone& zone = zones.emplace_back(HitZone{.key = {PartKind::OPTIC, index},
-                                               .kind = "optics",
                                                .label = std::string(kind.name),
                                                .anchor = device.model.root,
                                                .bounds = Box::around({0, 0.18, 0}, kind.size * 1.5),
-                                               .carrier = device.host,
-                                               .durability = 0.62,
-                                               .screening = 0.12});
+                                               .carrier = device.host});
     optics_[index] = &zone;
   }
   const auto add_instrument = [&](PartKind part, int index, const Accessories::Instrument& device) {
     add({.key = {part, index},
-         .kind = name_of(part),
          .label = std::string(Addons::spec(device.kind)->name),
          .anchor = device.root,
          .bounds = device.bounds,
@@ -238,7 +175,6 @@ void DamageModel::add_lookouts() {
     for (const auto& [key, part] : station.parts) {
       fittings_[key] = &zones.emplace_back(
           HitZone{.key = key,
-                  .kind = name_of(key.kind),
                   .label = station.art.root->name(),
                   .anchor = part.anchor,
                   .bounds = part.bounds,
@@ -253,7 +189,6 @@ void DamageModel::add_fittings() {
   const auto add_fitting = [&](HitZone zone) { fittings_[zone.key] = &zones.emplace_back(std::move(zone)); };
   for (const auto& [key, panel] : model_.add_on.panels.panels) {
     add_fitting({.key = key,
-                 .kind = "external_armor",
                  .label = panel.label + " #" + std::to_string(key.station),
                  .anchor = panel.surface,
                  .bounds = panel.bounds,
@@ -262,7 +197,6 @@ void DamageModel::add_fittings() {
   }
   for (const auto& [key, module] : model_.add_on.modules.modules) {
     add_fitting({.key = key,
-                 .kind = "composite_armor",
                  .label = module.label,
                  .anchor = module.root,
                  .bounds = module.layout->bounds,
@@ -270,7 +204,6 @@ void DamageModel::add_fittings() {
   }
   for (const ReactiveTile& tile : armor_.tiles()) {
     HitZone& zone = tiles_.emplace_back(HitZone{.key = tile.key,
-                                                .kind = "reactive_armor",
                                                 .label = tile.label,
                                                 .anchor = tile.parent,
                                                 .bounds = tile.bounds,
@@ -291,35 +224,28 @@ void DamageModel::add_running_gear() {
     };
     for (int i = 0; i < int(gear->wheels.size()); ++i) {
       add({.key = {PartKind::WHEEL, side, i},
-           .kind = "wheel",
            .label = numbered(base, "负重轮 %02d", i + 1),
            .anchor = gear->wheels[i],
            .bounds = round_box(*gear->wheels[i], gear->road_radii[i])});
       if (i >= int(gear->arms.size())) continue;
       add({.key = {PartKind::SUSPENSION, side, i},
-           .kind = "suspension",
            .label = numbered(base, "悬挂 %02d", i + 1),
            .anchor = gear->arms[i],
            .bounds = Box::around({}, Vec3(1.0))});
     }
     if (!gear->has_belt()) continue;
     for (const RunningSide::FixedWheel& wheel : gear->fixed) round_box(*wheel.pivot, wheel.radius);
-    HitZone& track = add({.key = {PartKind::TRACK, side},
-                          .kind = "track",
-                          .label = base + "履带",
-                          .anchor = gear,
-                          .bounds = belt});
+    HitZone& track =
+        add({.key = {PartKind::TRACK, side}, .label = base + "履带", .anchor = gear, .bounds = belt});
     track.slack = 0.45;
     track.shape = [gear](const Vec3& origin, const Vec3& heading, const Span& box) {
       return meet_belt(*gear, origin, heading, box.far);
     };
     add({.key = {PartKind::SPROCKET, side},
-         .kind = "sprocket",
          .label = base + "主动轮",
          .anchor = gear->fixed[0].pivot,
          .bounds = RunningSide::wheel_box(gear->fixed[0].radius, gear->track_width)});
     add({.key = {PartKind::TRANSMISSION, side},
-         .kind = "transmission",
          .label = base + "侧传动",
          .anchor = gear->drive_axle,
          .bounds = gear->drive_axle->bounds()});

@@ -2,6 +2,7 @@
 
 // The kinds of modules: everything that sits inside a vehicle. A module record names
 // its kind by the text in `type`; whoever asks often reads it once, with module_kind().
+// What is known of each kind stands in its row in part_kind.cpp.
 
 #include <string_view>
 
@@ -43,6 +44,10 @@ std::string_view key(ModuleKind kind);  // its text in designs and messages
 ModuleKind module_kind(std::string_view key);
 ModuleKind module_kind(const Dict& part);  // by its `type`
 
+constexpr bool is_power_train(ModuleKind kind) {
+  return kind == ModuleKind::ENGINE || kind == ModuleKind::GEARBOX || kind == ModuleKind::FUEL ||
+         kind == ModuleKind::RADIATOR;
+}
 constexpr bool is_elevation(ModuleKind kind) {
   return kind == ModuleKind::ELEVATION_UNIT || kind == ModuleKind::ELECTRIC_ELEVATION_UNIT;
 }

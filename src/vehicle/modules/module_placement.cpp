@@ -24,24 +24,6 @@ using enum ModuleKind;
 constexpr std::string_view HULL = "hull", TURRET = "turret", RING = "ring";
 constexpr double HULL_CLEARANCE = 0.05, TURRET_CLEARANCE = 0.005;  // m above the floor
 
-// Where a module of each kind would rather stand: shares of the bay's width and length.
-Vec2 preferred_place(ModuleKind kind) {
-  struct Place {
-    ModuleKind kind;
-    Vec2 shares;
-  };
-  static constexpr Place PLACES[]{{ENGINE, {0.0, 0.31}},           {DRIVER, {-0.24, -0.35}},
-                                  {GUNNER, {0.21, -0.13}},         {LOADER, {-0.24, -0.02}},
-                                  {COMMANDER, {0.12, 0.07}},       {AMMO, {-0.29, 0.17}},
-                                  {ROUND, {0.42, 0.15}},           {FUEL, {0.32, 0.28}},
-                                  {GEARBOX, {0.0, -0.37}},         {RADIATOR, {0.0, 0.36}},
-                                  {RADIO_OPERATOR, {0.22, -0.31}}, {HULL_MG, {0.22, -0.41}},
-                                  {EXTINGUISHER, {0.37, -0.16}},   {POWER_MODULE, {-0.32, 0.24}},
-                                  {CAROUSEL_LOADER, {0.0, 0.0}},   {BUSTLE_LOADER, {0.0, 0.38}}};
-  const auto found = std::ranges::find(PLACES, kind, &Place::kind);
-  return found == std::end(PLACES) ? Vec2(0.0) : found->shares;
-}
-
 // What a new module must fit between. Boxes and people are in vehicle space.
 struct Surroundings {
   Shared<Crew::Room> room;
@@ -303,7 +285,7 @@ class Placement {
   }
 
   Vec3 target() const {
-    const Vec2 place = preferred_place(kind_) * bay_;
+    const Vec2 place = module_spec(kind_).place * bay_;
     Vec3 target(place.x, height(), place.y);
     if (kind_ == RADIATOR && in_hull()) {
       target.x = around_.engine.x;

@@ -19,40 +19,6 @@ namespace tess::Design {
 
 using enum ModuleKind;
 
-// clang-format off
-constexpr std::array<ModuleSpec, MODULE_KINDS> MODULES{{
-    {ENGINE,                  "发动机",           "power",       {1.18, 0.7, 0.95},   620, 220, "d08360"},
-    {GEARBOX,                 "变速箱",           "power",       {0.6, 0.37, 0.52},   155, 1,   "8ba5a2"},
-    {FUEL,                    "油箱",             "power",       {0.4, 0.6, 0.8},     46,  120, "91ab79"},
-    {RADIATOR,                "散热器",           "power",       {0.75, 0.45, 0.22},  51,  1,   "9faf9e"},
-    {ELEVATION_UNIT,          "高低机",           "equipment",   {0.16, 0.17, 0.21},  27,  0,   "c2a775"},
-    {TRAVERSE_UNIT,           "方向机",           "equipment",   {0.23, 0.17, 0.23},  33,  0,   "9a886a"},
-    {ELECTRIC_ELEVATION_UNIT, "电动高低机",       "equipment",   {0.19, 0.18, 0.23},  31,  0,   "697e6e"},
-    {ELECTRIC_TRAVERSE_UNIT,  "电动方向机",       "equipment",   {0.26, 0.19, 0.24},  39,  0,   "697e6e"},
-    {HULL_MG,                 "车体机枪",         "equipment",   {0.22, 0.2, 0.33},   26,  120, "7c8063"},
-    {POWER_MODULE,            "供电模块",         "electrical",  {0.4, 0.6, 0.8},     62,  0,   "78915d"},
-    {AZIMUTH_STABILIZER,      "方向稳定器",       "stabilizers", {0.19, 0.16, 0.21},  14,  0,   "777f73"},
-    {ELEVATION_STABILIZER,    "高低稳定器",       "stabilizers", {0.17, 0.13, 0.23},  12,  0,   "777f73"},
-    {EXTINGUISHER,            "灭火器",           "safety",      {0.22, 0.41, 0.2},   4.8, 0,   "8c4831"},
-    {AMMO,                    "弹药架",           "ammo",        {0.6, 0.52, 0.67},   39,  0,   "c5a56a"},
-    {ROUND,                   "独立炮弹",         "ammo",        {0.085, 0.085, 0.5}, 0.7, 1,   "c5a56a"},
-    {CAROUSEL_LOADER,         "底部转盘式装弹机", "autoloaders", {1.31, 0.257, 1.31}, 165, 6,   "71745e"},
-    {BUSTLE_LOADER,           "尾舱式装弹机",     "autoloaders", {0.75, 0.34, 0.8},   188, 8,   "687363"},
-    {DRIVER,                  "驾驶员",           "crew",        {0.46, 0.7, 0.56},   82,  0,   "789fbe"},
-    {COMMANDER,               "车长",             "crew",        {0.46, 0.7, 0.56},   82,  0,   "90aec5"},
-    {GUNNER,                  "炮手",             "crew",        {0.46, 0.7, 0.56},   82,  0,   "789fbe"},
-    {LOADER,                  "装填手",           "crew",        {0.46, 0.7, 0.56},   82,  0,   "90aec5"},
-    {RADIO_OPERATOR,          "通讯员",           "crew",        {0.46, 0.7, 0.56},   82,  0,   "90aec5"},
-    {BREECH,                  "炮闩",             "",            {0.26, 0.29, 0.33},  46,  0,   "ae9167"},
-    {RECOIL_UNIT,             "后坐机构",         "",            {0.38, 0.18, 0.4},   40,  0,   "858a6c"},
-}};
-// clang-format on
-
-const ModuleSpec& module_spec(ModuleKind kind) {
-  static constexpr ModuleSpec NONE;
-  return kind == UNKNOWN ? NONE : MODULES[int(kind)];
-}
-
 Dict module_at(ModuleKind kind, const Vec3& point, std::string_view zone) {
   Dict part{{"type", key(kind)},
             {"p", numbers(point)},

@@ -3,27 +3,19 @@
 // Modules: everything that sits inside a vehicle, from crew to fuel tanks. A
 // module record has no id; it is known by its place in the design's `modules`.
 
-#include <array>
 #include <string_view>
 #include <vector>
 
 #include "vehicle/crew/anatomy.hpp"
 #include "vehicle/design/context.hpp"
-#include "vehicle/design/module_kind.hpp"
+#include "vehicle/design/part_kind.hpp"
 #include "vehicle/design/shapes.hpp"
 
 namespace tess::Design {
 
-struct ModuleSpec {
-  ModuleKind kind = ModuleKind::UNKNOWN;
-  std::string_view name, page;  // page: of the workshop; empty for gun parts of old designs
-  Vec3 size{0.0};               // m, where nothing else decides it
-  double mass = 0;              // kg
-  double capacity = 0;          // of a new module
-  std::string_view color;       // of its plain box
-};
-extern const std::array<ModuleSpec, MODULE_KINDS> MODULES;  // page by page, as the workshop offers them
-const ModuleSpec& module_spec(ModuleKind kind);             // all empty for an unknown one
+inline const ModuleSpec& module_spec(ModuleKind kind) {  // all empty for an unknown one
+  return part_spec(kind).module;
+}
 
 inline constexpr int MAX_MODULES = 64;
 

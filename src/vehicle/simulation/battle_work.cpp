@@ -6,64 +6,16 @@ namespace tess {
 
 namespace {
 
-struct Effort {
-  std::string_view kind;
-  double seconds;
-};
-constexpr std::array<Effort, 38> REPAIR_SECONDS{{{"track", 6.5},
-                                                 {"wheel", 6.6},
-                                                 {"suspension", 8.2},
-                                                 {"sprocket", 7.8},
-                                                 {"transmission", 9.0},
-                                                 {"tire", 6.7},
-                                                 {"hub", 8.3},
-                                                 {"road_spring", 9.2},
-                                                 {"road_joint", 10.1},
-                                                 {"engine", 14.5},
-                                                 {"smoke_mount", 7.5},
-                                                 {"smoke_tube", 5.4},
-                                                 {"cupola", 7.1},
-                                                 {"gearbox", 12.0},
-                                                 {"radiator", 7.0},
-                                                 {"fuel", 8.5},
-                                                 {"breech", 8.0},
-                                                 {"barrel", 9.0},
-                                                 {"traverse_unit", 7.8},
-                                                 {"elevation_unit", 6.8},
-                                                 {"feed", 6.2},
-                                                 {"mg_mount", 5.2},
-                                                 {"azimuth_stabilizer", 6.6},
-                                                 {"elevation_stabilizer", 6.6},
-                                                 {"rangefinder", 6.1},
-                                                 {"cupola_bracket", 5.8},
-                                                 {"power_module", 8.5},
-                                                 {"electric_traverse_unit", 7.8},
-                                                 {"electric_elevation_unit", 6.8},
-                                                 {"carousel_loader", 10.5},
-                                                 {"bustle_loader", 11.5},
-                                                 {"hull_mg", 6.2},
-                                                 {"optics", 4.4},
-                                                 {"sight_device", 5.2},
-                                                 {"interior_bulkhead", 6.0},
-                                                 {"interior_liner", 4.8},
-                                                 {"hatch_leaf", 5.0},
-                                                 {"hatch_frame", 7.0}}};
-
-const Effort* effort(std::string_view kind) {
-  const auto found = std::ranges::find(REPAIR_SECONDS, kind, &Effort::kind);
-  return found == REPAIR_SECONDS.end() ? nullptr : &*found;
-}
-
 constexpr double BROKEN = 0.05;                         // health of a part whose return is worth a word
 constexpr double SMALL_JOB = 0.34;                      // of a part's time, however little it lacks
 constexpr double EXTINGUISHING = 4.3, EACH_FIRE = 0.4;  // s; and for each further fire, up to three
 constexpr double SLOWEST = 0.62, FASTEST = 1.65;        // pace of the work …
 constexpr double HAND = 0.19;                           // … and what each healthy member adds
 
-std::string_view restored_call(std::string_view kind) {
-  if (kind == "engine") return "engine_restored";
-  if (kind == "track") return "track_restored";
-  return kind == "breech" || kind == "barrel" ? "weapon_restored" : "";
+std::string_view restored_call(Breakable kind) {
+  if (kind == ModuleKind::ENGINE) return "engine_restored";
+  if (kind == PartKind::TRACK) return "track_restored";
+  return kind == PartKind::BREECH || kind == PartKind::BARREL ? "weapon_restored" : "";
 }
 
 }  // namespace
@@ -100,7 +52,8 @@ void BattleWork::spend_extinguisher(Vehicle& vehicle, int module) {
 
 bool BattleWork::repairable(const Vehicle& vehicle, const HitZone& zone) const {
   const bool burns = zone.key.kind == PartKind::MODULE && vehicle.damage.fires.contains(zone.key.station);
-  return effort(zone.kind) && !burns && vehicle.damage.part_health(zone.key) < DamageControl::REPAIR_LIMIT;
+  return part_spec(zone.kind()).repair_seconds > 0 && !burns &&
+         vehicle.damage.part_health(zone.key) < DamageControl::REPAIR_LIMIT;
 }
 
 bool BattleWork::available(const Vehicle& vehicle) const {
@@ -128,12 +81,13 @@ std::string BattleWork::begin(Vehicle& vehicle, Mode wanted) {
     for (const HitZone& zone : vehicle.damage.damage.zones) {
       if (!repairable(vehicle, zone) || !taken.insert(zone.key).second) continue;
       const double health = vehicle.damage.part_health(zone.key);
-      tasks.push_back({.key = zone.key,
-                       .label = zone.label,
-                       .anchor = zone.anchor,
-                       .duration = effort(zone.kind)->seconds * (SMALL_JOB + (1 - SMALL_JOB) * (1 - health)),
-                       .health = health,
-                       .kind = zone.kind});
+      tasks.push_back(
+          {.key = zone.key,
+           .label = zone.label,
+           .anchor = zone.anchor,
+           .duration = part_spec(zone.kind()).repair_seconds * (SMALL_JOB + (1 - SMALL_JOB) * (1 - health)),
+           .health = health,
+           .kind = zone.kind()});
     }
     if (tasks.empty()) return "当前没有可维修的损坏部件。";
     std::ranges::stable_sort(tasks, {}, &Task::health);

@@ -39,7 +39,7 @@ class BattleWork {
     Handle<Node3D> anchor;
     double duration = 0;  // s at a rate of 1
     double health = 1;    // of the part, when the job began
-    std::string_view kind;
+    Breakable kind;
   };
   // A peer's copy writes these.
   Mode mode = NONE;

@@ -77,7 +77,7 @@ void DamageControl::damage_part(const HitZone& zone, double loss, std::string_vi
   result.hits.push_back({.key = zone.key,
                          .label = zone.label,
                          .source = std::string(source),
-                         .kind = zone.kind,
+                         .kind = zone.kind(),
                          .point = point,
                          .before = before,
                          .after = before});
@@ -102,7 +102,7 @@ void DamageControl::tell_failure(const HitZone& zone, double before, double left
                                  CombatResult& result) {
   const double fails = zone.key.kind == PartKind::TIRE ? TIRE_FAILS : Condition::PART_FAILS;
   if (before <= fails || left > fails) return;
-  parts_.events.mechanical_failure.emit(zone.kind, point);
+  parts_.events.mechanical_failure.emit(zone.kind(), point);
   if (zone.key.kind == PartKind::TIRE) result.events.push_back(zone.label + "爆胎");
   if (zone.module == ModuleKind::POWER_MODULE) result.events.push_back(zone.label + "失效，备用电量减少");
   if (is_autoloader(zone.module)) result.events.push_back(zone.label + "失效，自动装填停止");

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "vehicle/design/part_kind.hpp"
+
 namespace tess {
 
 namespace {
@@ -9,6 +11,8 @@ namespace {
 constexpr double WHOLE = 0.995, FAILS = 0.05;  // health
 
 }  // namespace
+
+const double Electrical::SECONDS_PER_PACK = part_spec(ModuleKind::POWER_MODULE).module.reserve;
 
 void Electrical::install(int module) {
   charges.push_back({module, SECONDS_PER_PACK});

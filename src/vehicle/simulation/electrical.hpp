@@ -10,7 +10,8 @@ namespace tess {
 
 class Electrical {
  public:
-  static constexpr double SECONDS_PER_PACK = 30, CHARGE_RATE = 0.25;  // CHARGE_RATE: seconds gained a second
+  static const double SECONDS_PER_PACK;        // as the battery's row in part_kind.cpp has it
+  static constexpr double CHARGE_RATE = 0.25;  // seconds gained a second
 
   struct Pack {
     int module = 0;

@@ -38,11 +38,11 @@ struct VehicleEvents {
   Signal<const Shot&> fired;
   Signal<int, double> crew_hurt;  // seat, health left: 0 … 100
   Signal<const CrewCue&> crew_voice_event;
-  Signal<int, bool> fire_changed;                            // module, whether it burns
-  Signal<const Vec3&, bool> ammo_explosion;                  // whether it was a catastrophe
-  Signal<> ammunition_damaged;                               // stowed rounds were lost
-  Signal<int, std::string_view> weapon_mechanical;           // gun; "breech_open", "shell_case" …
-  Signal<std::string_view, const Vec3&> mechanical_failure;  // the kind of part
+  Signal<int, bool> fire_changed;                     // module, whether it burns
+  Signal<const Vec3&, bool> ammo_explosion;           // whether it was a catastrophe
+  Signal<> ammunition_damaged;                        // stowed rounds were lost
+  Signal<int, std::string_view> weapon_mechanical;    // gun; "breech_open", "shell_case" …
+  Signal<Breakable, const Vec3&> mechanical_failure;  // what no longer works, and where
   Signal<const CombatResult&> combat_event;
   Signal<std::string_view> destroyed;     // the reason, as players read it
   Signal<std::string_view> work_changed;  // what the crew does for its vehicle, as players read it

@@ -14,8 +14,6 @@ namespace tess {
 
 namespace {
 
-constexpr double SECONDS_PER_PACK = 30;  // of power from a battery
-
 int count(const Dict& design, ModuleKind kind) {
   int found = 0;
   for (const Dict& part : records(design, "modules")) found += module_kind(part) == kind;
@@ -36,8 +34,9 @@ std::string station(const Dict& design, const Dict& part) {
 
 std::vector<ModuleKind> ModuleForm::kinds() const {
   std::vector<ModuleKind> found;
-  for (const Design::ModuleSpec& spec : Design::MODULES) {
-    if (spec.page == editor.page) found.push_back(spec.kind);
+  for (int i = 0; i < MODULE_KINDS; ++i) {
+    const auto kind = ModuleKind(i);
+    if (Design::module_spec(kind).page == editor.page) found.push_back(kind);
   }
   return found;
 }
@@ -221,11 +220,15 @@ void ElectricalForm::draw_header() {
   const int packs = count(editor.design, ModuleKind::POWER_MODULE);
   UI::notice(editor.sections(),
              Text::format("已装 %d 组 · 满电备用 %.0f 秒\n发动机正常运行时持续供电并为各组缓慢充电。", packs,
-                          packs * SECONDS_PER_PACK));
+                          packs * Design::module_spec(ModuleKind::POWER_MODULE).reserve));
 }
 
-void ElectricalForm::draw_part(const Dict&) {
-  UI::notice(editor.sections(), "40 × 60 × 80 cm · 62 kg · 备用 30 秒");
+void ElectricalForm::draw_part(const Dict& part) {
+  const ModuleSpec& spec = Design::module_spec(module_kind(part));
+  const Vec3 size = spec.size * 100.0;
+  std::string figures = Text::format("%.0f × %.0f × %.0f cm · %.0f kg", size.x, size.y, size.z, spec.mass);
+  if (spec.reserve > 0) figures += Text::format(" · 备用 %.0f 秒", spec.reserve);
+  UI::notice(editor.sections(), figures);
 }
 
 }  // namespace tess

@@ -105,7 +105,7 @@ TEST(Damage, HurtsOnlyWhatIsThere) {
   vehicle.crew_change.occupants.erase(seat->key.station);
   EXPECT_FALSE(vehicle.damage.damage_zone_present(*seat)) << "nobody sits there any more";
 
-  const auto barrel = std::ranges::find(vehicle.damage.damage.zones, "barrel", &HitZone::kind);
+  const auto barrel = std::ranges::find(vehicle.damage.damage.zones, PartKind::BARREL, &HitZone::kind);
   ASSERT_NE(barrel, vehicle.damage.damage.zones.end());
   EXPECT_TRUE(vehicle.damage.damage_zone_present(*barrel));
   vehicle.damage.destroy("弹药架殉爆", vehicle.position(), vehicle.body.turrets()[0].id);

@@ -85,8 +85,8 @@ TEST(Lookout, EyesAndInstrumentsCanBeShotAway) {
   Vehicle& vehicle = field.place(sample("offensive_tank_modernized"));
   field.run(0.5);
   std::set<std::string> kinds;
-  for (const HitZone& zone : vehicle.damage.damage.zones) kinds.emplace(zone.kind);
-  for (const char* kind : {"optics", "rangefinder", "sight_device", "hatch_frame", "hatch_leaf", "cupola"})
+  for (const HitZone& zone : vehicle.damage.damage.zones) kinds.emplace(part_spec(zone.kind()).key);
+  for (const char* kind : {"optic", "rangefinder", "sight_device", "hatch_frame", "hatch_leaf", "cupola"})
     EXPECT_TRUE(kinds.contains(kind)) << kind;
 
   // Straight at the sight's face.

@@ -75,7 +75,7 @@ void ModuleArt::build(const ModelParts& parts, const std::map<int, Magazine>& ma
       windows_[index] = &add_battery(node, size);
     } else if (kind == ModuleKind::EXTINGUISHER) {
       bottles_[index] = ExtinguisherArt::build(node, part);
-    } else if (kind <= ModuleKind::RADIATOR) {
+    } else if (is_power_train(kind)) {
       plain ? BattleInteriorArt::power(node, part, size) : void(PowertrainArt::build(node, part, size));
     } else if (is_ammunition(kind)) {
       if (kind == ModuleKind::ROUND) {

@@ -6,6 +6,7 @@
 #include "engine/render/model.hpp"
 #include "engine/render/shapes.hpp"
 #include "shapes/geometry.hpp"
+#include "vehicle/design/module_kind.hpp"
 #include "vehicle/running/power.hpp"
 
 namespace tess::PowertrainArt {
@@ -65,11 +66,11 @@ MeshRef assembled(const std::string& key, int cylinders, double taper) {
 }  // namespace
 
 std::string key_for(const Dict& part) {
-  const std::string& kind = part.text("type");
-  if (kind == "engine") return std::string(Power::engine(part).art);
-  if (kind == "gearbox") return std::string(Power::gearbox(part).art);
-  if (kind == "radiator") return std::string(Power::radiator(part).art);
-  if (kind == "fuel") return std::string(Power::TANK_ART[Power::fuel_shape(part)]);
+  const ModuleKind kind = module_kind(part);
+  if (kind == ModuleKind::ENGINE) return std::string(Power::engine(part).art);
+  if (kind == ModuleKind::GEARBOX) return std::string(Power::gearbox(part).art);
+  if (kind == ModuleKind::RADIATOR) return std::string(Power::radiator(part).art);
+  if (kind == ModuleKind::FUEL) return std::string(Power::TANK_ART[Power::fuel_shape(part)]);
   return {};
 }
 
@@ -83,7 +84,7 @@ std::string card_file(const std::string& key) {
 
 MeshNode& build(Node& parent, const Dict& part, const Vec3& size) {
   const std::string key = key_for(part);
-  const int cylinders = part.is("type", "engine") ? Power::engine(part).cylinders : 0;
+  const int cylinders = module_kind(part) == ModuleKind::ENGINE ? Power::engine(part).cylinders : 0;
   const double taper = key == "tank_wedge" ? Power::tank_taper(part) : 0;
   static Cache<std::tuple<std::string, int, int>, MeshRef> known(50);
   const MeshRef mesh = known.get({key, cylinders, int(std::lround(taper * 100))},
