@@ -26,7 +26,7 @@ struct ShotRecord {
   int lane = -1;
   Vec3 point{0.0}, direction{0.0}, velocity{0.0};
   double time = 0;  // ms
-  RoundKind ammo{};
+  RoundKind ammo = RoundKind::AP;
 };
 
 struct ImpactEvent {

@@ -5,7 +5,6 @@
 #include "combat/hud.hpp"
 #include "effects/effects.hpp"
 #include "engine/scene/timer.hpp"
-#include "online/replica.hpp"
 
 namespace tess {
 
@@ -29,17 +28,29 @@ void BattleGuest::poses(const Value& said) {
   if (!told || (battle_.phase() != Phase::COUNTDOWN && battle_.phase() != Phase::LIVE)) return;
   battle_.rules.set_standing(told->clock.standing);
   battle_.start_left_ = std::min(battle_.start_left_, told->clock.start_left);
+  const double time = told->clock.standing.elapsed;
+  set_clock(time);
   for (const Poses::State& state : told->states)
-    if (vehicle(state.vehicle)) poses_[state.vehicle] = state.pose;
+    if (vehicle(state.vehicle)) courses_[state.vehicle].hear(state.pose, time);
+}
+
+// Some messages take longer than others, which must not be seen in how vehicles move. So the quickest
+// tells what time it is at the host; the later another one is, the more it corrects that.
+void BattleGuest::set_clock(double host) {
+  constexpr double WRONG = 0.5;  // s
+  const double ahead = host - now_, late = host_ahead_ - ahead;
+  const bool runs = host > 0;  // since the battle began
+  host_ahead_ = runs && late > 0 && late < WRONG ? host_ahead_ - late * late : ahead;
 }
 
 void BattleGuest::frame(double seconds) {
   constexpr double LAG = 0.085;  // s
+  now_ += seconds;
   const double share = 1 - std::exp(-seconds / LAG);
-  for (const auto& [id, pose] : poses_) {
+  for (const auto& [id, course] : courses_) {
     Vehicle* copy = vehicle(id);
     if (!copy) continue;
-    Replica::approach(*copy, pose, share, seconds);
+    Replica::approach(*copy, course.at(now_ + host_ahead_), share, seconds);
     copy->gunnery.move_barrels(seconds);
   }
 }

@@ -7,6 +7,7 @@
 
 #include "online/battle_messages.hpp"
 #include "online/online_battle.hpp"
+#include "online/replica.hpp"
 
 namespace tess {
 
@@ -23,7 +24,7 @@ class BattleGuest {
   void result(const Value& said);
 
   void frame(double seconds);  // vehicles move on to where they belong
-  void forget(int vehicle) { poses_.erase(vehicle); }
+  void forget(int vehicle) { courses_.erase(vehicle); }
 
  private:
   Vehicle* vehicle(int id) const;     // null: not here
@@ -44,12 +45,15 @@ class BattleGuest {
   void play(const BattleMessages::Destroyed& loss);
   void play(const BattleMessages::Queued& sortie);
 
+  void set_clock(double host);
   void show_flight(const BattleMessages::Fired& shot);
   void end_flight(int serial);
   static void feel(Vehicle& copy, CombatResult result);
 
   OnlineBattle& battle_;
-  std::map<int, Floats> poses_;                // the latest, by combat id
+  std::map<int, Replica::Course> courses_;     // by combat id
+  double now_ = 0;                             // s of this end's frames
+  double host_ahead_ = 0;                      // s of the host's clock before that
   std::map<int, Handle<Projectile>> flights_;  // by the shot's serial
   std::deque<int> struck_;                     // serials of shots that have ended, the latest last
 };

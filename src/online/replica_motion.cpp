@@ -4,7 +4,7 @@ namespace tess::Replica {
 
 namespace {
 
-constexpr std::size_t BODY_FIELDS = 21;
+constexpr std::size_t TURN = 3, VELOCITY = 7, BODY_FIELDS = 21;  // where they begin
 constexpr double JUMP = 112;       // m²: from this far it is set down where it belongs
 constexpr float BEYOND = 1e7f;     // nothing in a battle is as large
 constexpr double STILL = 0.00001;  // rad that nobody sees
@@ -93,6 +93,31 @@ bool approach(Vehicle& copy, const Floats& pose, double share, double seconds) {
   roll_wheels(copy, seconds);
   copy.model.accessories.sway(seconds);
   return true;
+}
+
+void Course::hear(const Floats& pose, double time) {
+  between_ = time - time_;
+  before_ = std::exchange(pose_, pose);
+  time_ = time;
+}
+
+Floats Course::at(double time) const {
+  constexpr double LONGEST_GUESS = 0.25, LONGEST_GAP = 0.3;  // s
+  Floats pose = pose_;
+  if (pose.size() < BODY_FIELDS) return pose;
+  const double since = clamp(time - time_, 0, LONGEST_GUESS);
+  for (std::size_t axis = 0; axis < 3; ++axis) pose[axis] += float(pose[VELOCITY + axis] * since);
+
+  // Nobody tells how fast it turns, nor its turrets and guns; two poses do.
+  if (before_.size() != pose.size() || between_ <= 0 || between_ > LONGEST_GAP) return pose;
+  const double share = since / between_;
+  double alike = 0;  // 1 and −1 are the same attitude
+  for (std::size_t i = TURN; i < VELOCITY; ++i) alike += pose_[i] * before_[i];
+  for (std::size_t i = TURN; i < VELOCITY; ++i)
+    pose[i] += float((pose_[i] - (alike < 0 ? -before_[i] : before_[i])) * share);
+  for (std::size_t i = BODY_FIELDS; i < pose.size(); ++i)
+    pose[i] += float(wrap_radians(pose_[i] - before_[i]) * share);
+  return pose;
 }
 
 }  // namespace tess::Replica

@@ -19,6 +19,7 @@ constexpr std::size_t LONGEST_PLAYER = 24, LONGEST_PASSWORD = 48, LONGEST_REASON
 
 constexpr int HELLO_TIME = 10'000, ROOM_TIME = 12'000;  // ms to say hello, and to hear of the room
 constexpr int CUT_DELAY = 220, CLOSE_DELAY = 140;       // ms in which the last words arrive
+constexpr double LONGEST_SILENCE = 7'000;               // ms in a battle, where everybody waits for everybody
 constexpr double MEASURE_SECONDS = 1;
 
 constexpr const char* HOSTING = "房主托管";
@@ -249,6 +250,10 @@ void Session::watch_deadlines() {
       if (now >= time) peers.push_back(peer);
     return peers;
   };
+  if (room_.phase == RoomPhase::BATTLE) {
+    for (const int peer : transport_->peers())
+      if (transport_->line(peer)->silence > LONGEST_SILENCE) transport_->cut(peer);
+  }
   for (const int peer : due(pending_)) reject(peer, "加入房间验证超时。");
   for (const int peer : due(cutting_)) {
     transport_->cut(peer);

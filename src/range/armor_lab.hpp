@@ -83,7 +83,7 @@ class ArmorLab : public Node3D {
   Vec2 angles_{0, 12};     // ° round and up, as the sliders say
   Dict gun_;
   GunProfile profile_;
-  RoundKind round_{};
+  RoundKind round_ = Arms::MAIN_GUN_TYPES.front();
   int shots_ = 0, hits_ = 0, counted_ = 0;  // the last shot whose end is known
   bool firing_ = false, inside_ = false, details_ = false;
   double wait_ = 0;  // s to the next shot

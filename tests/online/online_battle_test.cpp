@@ -143,6 +143,37 @@ TEST_F(OnlineBattleTest, TheHostMayWatchHowOthersFightAlone) {
   EXPECT_EQ(anna.session.notice(), "房主已关闭房间。");
 }
 
+TEST_F(OnlineBattleTest, VehiclesDriveEvenlyAtGuests) {
+  launch();
+  for (Player* player : players) player->stage.click("确认出击");
+  wait_for(Phase::COUNTDOWN);
+  host.battle->hurry();
+  wait_for(Phase::LIVE);
+  for (Player* player : {&host, &anna}) player->stage.key_down(KeyCode::W);
+  run(6);
+  struct Case {
+    bool bad_line;
+    double slowest, fastest;  // of the host's speed, in nine of ten frames
+  };
+  for (const Case& c : {Case{false, 0.95, 1.05}, Case{true, 0.8, 1.2}}) {
+    for (Player* player : players) player->line->is_bad = c.bad_line;
+    run(1);
+    for (const int member : {1, 4}) {  // another's vehicle, and her own
+      std::vector<double> paces;
+      Vec3 last = vehicle(anna, member)->drawn_world().origin;
+      for (int frame = 0; frame < 100; ++frame) {
+        run(SceneTree::STEP);
+        const Vec3 at = vehicle(anna, member)->drawn_world().origin;
+        paces.push_back(distance(at, std::exchange(last, at)) / SceneTree::STEP /
+                        length(vehicle(host, member)->linear_velocity()));
+      }
+      std::ranges::sort(paces);
+      EXPECT_GT(paces[5], c.slowest) << member;
+      EXPECT_LT(paces[94], c.fastest) << member;
+    }
+  }
+}
+
 TEST_F(OnlineBattleTest, StaysInStepOverABadLine) {
   for (Player* player : players) player->line->is_bad = true;
   sit(ben, 4);

@@ -181,6 +181,25 @@ TEST(Replica, GlidesToWhereItBelongsAndJumpsFromFar) {
   EXPECT_EQ(copy.world(), stands);
 }
 
+TEST(Replica, GoesOnBetweenPosesAsItDid) {
+  Floats first(22), second(22);
+  first[6] = 1;
+  second[0] = 3;
+  second[4] = -std::sin(0.05f);  // a turn to the left, written the other way round
+  second[6] = -std::cos(0.05f);
+  second[7] = 10;
+  first[21] = 3.1f;  // its turret looks back, and on past the middle
+  second[21] = -3.1f;
+  Replica::Course course;
+  course.hear(first, 5);
+  course.hear(second, 5.1);
+  const Floats later = course.at(5.2);
+  EXPECT_NEAR(later[0], 4, 1e-5);
+  EXPECT_NEAR(2 * std::atan(later[4] / later[6]), 0.2, 0.001);
+  EXPECT_NEAR(wrap_radians(later[21]), 0.0832 - 3.1, 0.001);
+  EXPECT_EQ(course.at(100), course.at(5.4)) << "not for long";
+}
+
 TEST(Replica, BelievesNothingThatCannotBe) {
   Pair pair(sample("heavy_assault_tank"));
   Random random(5);

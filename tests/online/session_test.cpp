@@ -256,6 +256,30 @@ TEST_F(SessionTest, APlayedMatchLeadsBackToTheRoom) {
   EXPECT_EQ(ben.room().phase, RoomPhase::ROOM);
 }
 
+TEST_F(SessionTest, ABattleDoesNotWaitLongForTheSilent) {
+  vehicles = two_vehicles();
+  Session &host = this->host(), &anna = guest("Anna"), &ben = guest("Ben");
+  for (Session* one : {&host, &anna, &ben}) one->ready_local(true);
+  run();
+  host.start_match();
+  run();
+  for (Session* one : {&host, &anna, &ben}) one->mark_loaded();
+  run();
+  ASSERT_EQ(ben.room().phase, RoomPhase::BATTLE);
+
+  const std::pair gone{Message::LEAVE, ben.self_id()};
+  ben.set_mode(Mode::DISABLED);  // his game hangs
+  run(6);
+  EXPECT_NE(ears[&host].battle.back(), gone);
+  run(2);
+  EXPECT_EQ(ears[&host].battle.back(), gone);
+  host.set_mode(Mode::DISABLED);
+  run(6);
+  EXPECT_TRUE(anna.joined());
+  run(2);
+  EXPECT_EQ(anna.notice(), "房主已离开或连接中断。");
+}
+
 TEST_F(SessionTest, ComputersFillUpWhenEverybodyHasTheirVehicles) {
   vehicles = two_vehicles();
   Session& host = this->host({{"start", 2}});

@@ -8,6 +8,7 @@
 #include <chrono>
 #include <csignal>
 #include <cstdio>
+#include <deque>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -30,7 +31,8 @@ constexpr const char* HELP =
     R"(party --minutes=2                  from the main menu into a battle and back to the room
 party --end=host --when=battle     that game is killed there; what do the others see?
 
-`when` is room, loading, battle or results. Afterwards it compares what each of them has seen.
+`when` is room, loading, battle or results. Afterwards it compares what each of them has seen:
+where vehicles were, and how evenly they moved from frame to frame.
 )";
 
 constexpr int INTRO_SECONDS = 6;
@@ -122,6 +124,7 @@ class Game {
     stage_.frames();
     if (line_) line_->carry();
     note_places();
+    note_motion();
     next_ += std::chrono::microseconds(16'667);
     const auto now = std::chrono::steady_clock::now();
     if (next_ < now - std::chrono::milliseconds(100)) next_ = now;
@@ -221,6 +224,25 @@ class Game {
              << at.y << ' ' << at.z << '\n';
     }
   }
+  // Of vehicles that drive at a steady speed: by how much a frame shows them faster or slower than the
+  // host says they are.
+  void note_motion() {
+    constexpr double SLOWEST = 3, STEADY = 0.03;  // m/s; share in half a second
+    if (!battle() || battle()->phase() != Phase::LIVE) return steps_.clear();
+    for (const auto& member : battle()->members()) {
+      if (!member.vehicle) continue;
+      Step& last = steps_[member.combat_id];
+      const Vec3 at = member.vehicle->drawn_world().origin;
+      const double speed = length(member.vehicle->linear_velocity()), moved = distance(at, last.at);
+      last.at = at;
+      last.speeds.push_back(speed);
+      if (last.speeds.size() <= 30) continue;
+      last.speeds.pop_front();
+      const auto [least, most] = std::ranges::minmax(last.speeds);
+      if (least > SLOWEST && most - least < STEADY * least)
+        notes_ << "pace " << moved / SceneTree::STEP / speed << '\n';
+    }
+  }
   void note_scores() {
     for (const auto& member : battle()->members())
       notes_ << "score " << member.number << ' ' << member.kills << ' ' << member.deaths << ' '
@@ -236,6 +258,11 @@ class Game {
   Root& root_ = stage_.add<Root>("Root");
   std::optional<BadLine> line_;
   std::chrono::steady_clock::time_point next_ = std::chrono::steady_clock::now();
+  struct Step {
+    Vec3 at{0.0};
+    std::deque<double> speeds;  // m/s, of the last frames
+  };
+  std::map<int, Step> steps_;  // by combat id
   double noted_ = -1;
   bool has_ended_ = false;
 };
@@ -249,6 +276,7 @@ struct Notes {
   };
   std::map<std::pair<int, int>, std::vector<Place>> places;  // by member and vehicle
   std::vector<std::string> scores;
+  std::vector<double> paces;  // 1 is as fast as the host's
 
   explicit Notes(const std::string& file) {
     std::ifstream notes(file);
@@ -257,12 +285,19 @@ struct Notes {
       std::string kind;
       words >> kind;
       if (kind == "score") scores.push_back(line);
+      if (kind == "pace") words >> paces.emplace_back();
       if (kind != "place") continue;
       int member, vehicle;
       Place place;
       words >> member >> vehicle >> place.time >> place.at.x >> place.at.y >> place.at.z;
       places[{member, vehicle}].push_back(place);
     }
+    std::ranges::sort(paces);
+  }
+
+  // 0: the slowest, 1: the fastest.
+  double pace(double share) const {
+    return paces.empty() ? NOT_A_NUMBER : paces[std::size_t(share * double(paces.size() - 1))];
   }
 
   // How far a vehicle is from where it has been here within the last moments: others see it later.
@@ -301,6 +336,12 @@ bool compare(const std::string& folder) {
     std::printf("%s: %d places, at most %.2f m off, %d of them more than 0.5 m; scores %s\n", role, count,
                 farthest, far, same ? "the same" : "DIFFER");
     good = good && same && count > 0 && far == 0;
+  }
+  std::printf("In nine of ten frames vehicles move at so much of their speed:\n");
+  for (const char* role : ROLES) {
+    const Notes notes(folder + "/" + role);
+    std::printf("  %-8s %.2f … %.2f, in all %.2f … %.2f\n", role, notes.pace(0.05), notes.pace(0.95),
+                notes.pace(0), notes.pace(1));
   }
   for (const std::string& line : host.scores) std::printf("  %s\n", line.c_str());
   return good;

@@ -11,7 +11,7 @@ struct LoggedShot {
   std::string shooter, target;
   std::string_view nature;  // of the shooter
   std::string_view weapon;  // "cannon", "autocannon" or "mg"
-  RoundKind ammo{};
+  RoundKind ammo = RoundKind::AP;
   int order = 1;         // of his rounds at this target since he sees it
   double seen_for = 0;   // s
   double gap = 0;        // m

@@ -93,7 +93,7 @@ class AiFireControl {
     Experience* enemy = nullptr;
     std::size_t place = 0;
     Vec3 point{0.0};  // on the target
-    RoundKind kind{};
+    RoundKind kind = RoundKind::AP;
   };
   Laid laid_, fired_;  // how he aims now, and did for the last round
 };

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "engine/core/clock.hpp"
+
 namespace tess {
 
 PeerTransport::Problem MemoryTransport::listen(int port, int most_guests) {
@@ -38,6 +40,7 @@ void MemoryTransport::close() {
 }
 
 std::vector<PeerTransport::Event> MemoryTransport::poll() {
+  polled_ = Clock::milliseconds();
   return std::exchange(told_, {});
 }
 
@@ -74,8 +77,9 @@ PeerTransport::Traffic MemoryTransport::take_traffic() {
 }
 
 std::optional<PeerTransport::Line> MemoryTransport::line(int peer) const {
-  if (!peers_.contains(peer)) return std::nullopt;
-  return Line();
+  const auto found = peers_.find(peer);
+  if (found == peers_.end()) return std::nullopt;
+  return Line{.silence = double(Clock::milliseconds() - found->second->polled_)};
 }
 
 }  // namespace tess

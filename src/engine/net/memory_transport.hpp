@@ -46,6 +46,7 @@ class MemoryTransport : public PeerTransport {
   std::map<int, MemoryTransport*> peers_;
   std::vector<Event> told_;  // at the next poll()
   Traffic traffic_;
+  std::int64_t polled_ = 0;  // ms of the clock: who stops doing so has gone silent
 };
 
 }  // namespace tess

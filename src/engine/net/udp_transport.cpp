@@ -1,6 +1,7 @@
 #include "engine/net/udp_transport.hpp"
 
 #include <enet/enet.h>
+#include <enet/time.h>
 
 #include <atomic>
 #include <map>
@@ -18,13 +19,13 @@ using Event = PeerTransport::Event;
 // A channel of the transport itself: tells guests their number.
 constexpr int WELCOME = PeerTransport::CHANNELS;
 constexpr int ALL_CHANNELS = WELCOME + 1;
-constexpr int MOST_EVENTS = 1000;               // at one poll, so that no flood stops the game
-constexpr std::size_t MOST_WAITING = 4u << 20;  // bytes from one peer that are not yet told
-constexpr std::size_t MOST_EARLY = 64;          // messages before the welcome
-constexpr enet_uint32 SHORTEST_SILENCE = 10'000, LONGEST_SILENCE = 20'000;  // ms until a peer counts as lost
-// It only looks when it repeats a message, ever more rarely: after so many times the first wait it may
-// give up. With the library's own 32 the silence of a slow line would last half a minute.
-constexpr enet_uint32 LONGEST_WAIT = 8;
+constexpr int MOST_EVENTS = 1000;                // at one poll, so that no flood stops the game
+constexpr std::size_t MOST_WAITING = 4u << 20;   // bytes from one peer that are not yet told
+constexpr std::size_t MOST_EARLY = 64;           // messages before the welcome
+constexpr enet_uint32 LONGEST_SILENCE = 10'000;  // ms until a peer counts as lost
+// Bytes under way to a peer. Beyond that the line itself may be the reason why no answer comes.
+constexpr enet_uint32 BULK = 32'000;
+constexpr enet_uint32 SHORTEST_WAIT = 30;  // ms for an answer, on top of what the line takes
 constexpr enet_uint32 CONNECTING_TIME = 15'000;
 constexpr enet_uint32 PARTING_TIME = 2'000;  // ms to confirm a cut; then its place is free anyway
 
@@ -82,6 +83,7 @@ class UdpTransport::Session {
         if (result > 0) take(event);  // below 0: a broken datagram; good ones may wait behind it
       }
       if (bridge_) bridge_->carry();
+      for (std::size_t i = 0; i < wire_->peerCount; ++i) bound_waits(wire_->peers[i]);
     }
     return std::exchange(told_, {});
   }
@@ -126,7 +128,8 @@ class UdpTransport::Session {
     const ENetPeer& peer = *found->second;
     return Line{.round_trip = double(peer.roundTripTime),
                 .variation = double(peer.roundTripTimeVariance),
-                .loss = 100.0 * peer.packetLoss / double(ENET_PEER_PACKET_LOSS_SCALE)};
+                .loss = 100.0 * peer.packetLoss / double(ENET_PEER_PACKET_LOSS_SCALE),
+                .silence = peer.lastReceiveTime == 0 ? 0.0 : wire_->serviceTime - peer.lastReceiveTime};
   }
 
  private:
@@ -162,6 +165,21 @@ class UdpTransport::Session {
     return enet_socket_wait(wire_->socket, &ready, 0) == 0 && (ready & ENET_SOCKET_WAIT_RECEIVE) != 0;
   }
 
+  // Everything waits behind a message that got lost, and the library doubles its patience each time it
+  // repeats one: on a line that loses much, orders would come many seconds late.
+  static void bound_waits(ENetPeer& peer) {
+    ENetList& sent = peer.sentReliableCommands;
+    if (peer.state == ENET_PEER_STATE_DISCONNECTED || enet_list_empty(&sent)) return;
+    if (peer.reliableDataInTransit > BULK) return;
+    const enet_uint32 longest = peer.roundTripTime + 2 * peer.roundTripTimeVariance + SHORTEST_WAIT;
+    for (ENetListIterator at = enet_list_begin(&sent); at != enet_list_end(&sent); at = enet_list_next(at)) {
+      auto& command = *reinterpret_cast<ENetOutgoingCommand*>(at);
+      command.roundTripTimeout = std::min(command.roundTripTimeout, longest);
+      const enet_uint32 due = command.sentTime + command.roundTripTimeout;
+      if (ENET_TIME_LESS(due, peer.nextTimeout)) peer.nextTimeout = due;
+    }
+  }
+
   // ---- What the peer library reports. A peer's `data` is its number while it is one of ours.
 
   static int number_of(const ENetPeer& peer) { return int(reinterpret_cast<std::intptr_t>(peer.data)); }
@@ -178,7 +196,7 @@ class UdpTransport::Session {
   void join(ENetPeer& peer) {
     if (peer.channelCount < ALL_CHANNELS) return enet_peer_reset(&peer);  // none of our players
     limit_datagrams(peer);
-    enet_peer_timeout(&peer, LONGEST_WAIT, SHORTEST_SILENCE, LONGEST_SILENCE);
+    enet_peer_timeout(&peer, 0, LONGEST_SILENCE, LONGEST_SILENCE);
     // It would hold back what may be lost as soon as a line gets uneven, on top of what the line loses.
     enet_peer_throttle_configure(&peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
                                  ENET_PEER_PACKET_THROTTLE_ACCELERATION, 0);

@@ -69,7 +69,7 @@ enum class Outcome { BLOCKED, SMOKE, RICOCHET, OVERPENETRATION, PENETRATED, PART
 enum class Fuse { NONE, ARMED, BURST, BURST_OUTSIDE, EXITED };
 
 struct Impact {
-  RoundKind kind{};
+  RoundKind kind = RoundKind::AP;
   Arms::TerminalFamily family{};
   Outcome outcome = Outcome::BLOCKED;
   double initial = 0, remaining = 0;  // mm of penetration

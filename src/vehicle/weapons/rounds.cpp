@@ -188,7 +188,7 @@ Round machine_gun_round(const GunProfile& profile, RoundKind kind) {
   round.flight_mass = 0.014 * std::pow(profile.caliber / 7.92, 2);
   round.pen = profile.pierce * row.pen;
   round.damage = 4.7 + 0.27 * profile.caliber;
-  round.impulse = profile.impulse;
+  round.impulse = profile.impulse * row.impulse;
   round.machine_gun = true;
   round.tracer = row.tracer;
   round.color = hex_color(row.color);

@@ -190,5 +190,37 @@ TEST(UdpTransport, OverABadLine) {
   EXPECT_GT(host.line->line(2)->round_trip, 100);
 }
 
+// Everything behind a lost message waits for it, so it can't be said again ever more rarely.
+TEST(UdpTransport, WhatGotLostIsSoonSaidAgain) {
+  End host{std::make_unique<UdpTransport>()}, guest{std::make_unique<UdpTransport>()};
+  const int port = free_port();
+  ASSERT_EQ(host.line->listen(port, 12), Problem::NONE);
+  BadLine line(port, {.loss = 0.4, .delay = 20, .spread = 5});
+  guest.line->connect("127.0.0.1", line.port());
+  ASSERT_TRUE(comes_true(
+      {&host, &guest}, [&] { return guest.line->self() == 2; }, &line));
+  constexpr std::size_t COUNT = 400;
+  std::size_t sent = 0, arrived = 0;
+  std::int64_t next = 0, latest = 0;  // ms
+  EXPECT_TRUE(comes_true(
+      {&host, &guest},
+      [&] {
+        const std::int64_t now = Clock::milliseconds();
+        for (const Event& event : std::exchange(guest.heard, {})) {
+          if (event.kind != Event::MESSAGE) continue;
+          latest = std::max(latest, now - std::stol(std::string(ByteView(event.message).chars())));
+          ++arrived;
+        }
+        if (sent < COUNT && now >= next) {
+          host.line->send(2, std::to_string(now));
+          next = now + 10;
+          ++sent;
+        }
+        return arrived == COUNT;
+      },
+      &line));
+  EXPECT_LT(latest, 1500);
+}
+
 }  // namespace
 }  // namespace tess
