@@ -45,9 +45,8 @@ MeshRef streak_mesh() {
 
 MaterialRef streak_material(const Color& tint) {
   static std::vector<std::pair<Color, MaterialRef>> made;
-  for (const auto& [color, material] : made) {
+  for (const auto& [color, material] : made)
     if (color == tint) return material;
-  }
   const MaterialRef material = Material::make(Effect::named("ballistics/tracer"));
   material->mixing = Material::Mixing::ADDITIVE;
   material->set("tint", tint);
@@ -92,9 +91,8 @@ std::optional<Vec3> Projectile::predict_impact(const Vec3& from, const Vec3& lau
     const double seconds = std::min(left, step);
     const Carry way(round.drag, seconds);
     const Vec3 end = start + speed * way.reach + gravity_of(round) * way.fall;
-    if (const auto contact = meet(start, end, ray, hit, vehicles, {ignore})) {
+    if (const auto contact = meet(start, end, ray, hit, vehicles, {ignore}))
       return contact->vehicle ? start + normalized(end - start) * contact->distance : contact->hit.point;
-    }
     start = end;
     speed = speed * way.decay + gravity_of(round) * way.reach;
     left -= seconds;
@@ -263,18 +261,16 @@ void Projectile::strike_scenery(ImpactEvent& event, const RayHit& hit) {
   event.normal = hit.normal;
   event.surface = Surfaces::at(*hit.body, hit.point, hit.normal);
   event.detonated = armed();
-  if (const auto armor = surface_marks(*hit.body).armor) {
+  if (const auto armor = surface_marks(*hit.body).armor)
     event.plate = Arms::impact(round_, *armor, dot(event.direction, hit.normal), event.speed, 1, carry_);
-  }
   impact_event.emit(event);
   passed_.push_back(hit.body);
-  if (event.plate && event.plate->ricochet) {
+  if (event.plate && event.plate->ricochet)
     bounce(hit.point, hit.normal);
-  } else if (event.plate && event.plate->pass_through) {
+  else if (event.plate && event.plate->pass_through)
     pass(event.plate->remaining, hit.point, 0.055, {});
-  } else {
+  else
     retire();
-  }
 }
 
 void Projectile::bounce(const Vec3& point, const Vec3& normal) {

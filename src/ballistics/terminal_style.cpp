@@ -86,7 +86,7 @@ MeshRef turned(const Body& body) {
     return Vec3(ring.radius * std::cos(angle), ring.radius * std::sin(angle), ring.z);
   };
   for (int side = 0; side < SIDES; ++side) {
-    for (size_t i = 0; i + 1 < body.size(); ++i) {
+    for (std::size_t i = 0; i + 1 < body.size(); ++i) {
       const Vec3 a = point(body[i], side), b = point(body[i], side + 1);
       const Vec3 c = point(body[i + 1], side), d = point(body[i + 1], side + 1);
       const char* paint = i == 0 ? "8b866d" : "565c56";  // the band that took the rifling

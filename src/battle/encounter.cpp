@@ -29,9 +29,8 @@ Encounter::Encounter(const EncounterPlanRef& plan) : plan_(plan), rng_(plan->see
   if (everyone_alone) tactics.use_free_for_all(teams);
   opponents_.resize(std::size_t(teams));
   for (Member& member : plan_->roster) {
-    for (int team = 0; team < teams; ++team) {
+    for (int team = 0; team < teams; ++team)
       if (member.team != team) opponents_[std::size_t(team)].push_back(&member);
-    }
   }
 }
 Encounter::~Encounter() = default;
@@ -88,9 +87,8 @@ void Encounter::connect_exits(MatchHud& hud) {
 Task Encounter::load_battle() {
   Battlefield& field = battlefield();
   int total = field.build_steps, done = 0;
-  for (const Member& member : members()) {
+  for (const Member& member : members())
     if (!member.player) total += preload_ ? int(member.slots.size()) : 1;
-  }
   hud_->loading(done, total, "准备战场");
   co_await next_frame();
   for (int part = 0; part < field.build_steps; ++part) {
@@ -352,9 +350,8 @@ void Encounter::begin_shutdown() {
 
 std::vector<Handle<Node>> Encounter::shutdown_vehicles() {
   std::vector<Handle<Node>> all = CombatScreen::shutdown_vehicles();
-  for (auto& [key, vehicle] : prepared_) {
+  for (auto& [key, vehicle] : prepared_)
     if (vehicle) all.emplace_back(vehicle.release());  // whoever asks frees them
-  }
   prepared_.clear();
   return all;
 }

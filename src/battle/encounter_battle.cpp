@@ -37,9 +37,8 @@ void Encounter::countdown(double seconds) {
   start_left_ -= seconds;
   if (start_left_ > 0) return show_count();
   phase_ = Phase::LIVE;
-  for (Member& member : plan_->roster) {
+  for (Member& member : plan_->roster)
     if (member.vehicle) activate(member);
-  }
   tactics.update(plan_->roster, battlefield(), rules, true);
   announce_start();
   GameAudio::get().ui("choose");
@@ -98,11 +97,10 @@ void Encounter::call_events(const Standing& before) {
   if (has_objective()) {
     if (rules.advancing == own && before.advancing != own && rules.owner != own)
       voice.report("capture_start", radio);
-    if (rules.owner == own && before.owner != own) {
+    if (rules.owner == own && before.owner != own)
       voice.report("captured", radio);
-    } else if (rules.owner != own && before.owner == own) {
+    else if (rules.owner != own && before.owner == own)
       voice.report("capture_lost", radio);
-    }
     if (rules.draining >= 0 && rules.draining != before.draining)
       voice.report(rules.draining == own ? "behind" : "ahead", radio);
   }
@@ -119,9 +117,8 @@ void Encounter::mark_wrecks() {
     const Fleet::Item* item = fleet.find(id);
     if (!item || !item->vehicle) continue;
     places.push_back({item->vehicle->world(), item->vehicle->report.external_size});
-    for (const TurretFrame& turret : item->vehicle->body.turrets()) {
+    for (const TurretFrame& turret : item->vehicle->body.turrets())
       if (turret.thrown) places.push_back({turret.exterior->world(), TURRET});
-    }
   }
   ground_.place_wrecks(places);
 }

@@ -54,13 +54,12 @@ void EncounterRules::check_teams(const std::vector<Member>& members) {
   } else if (tickets[0] <= 0 || tickets[1] <= 0) {
     result = {tickets[0] <= 0 ? 1 : 0, "一方战斗积分耗尽。"};
   } else if (time_is_up()) {
-    if (!capture_enabled && left[0] != left[1]) {
+    if (!capture_enabled && left[0] != left[1])
       result = {left[0] > left[1] ? 0 : 1, "时间结束，获胜方剩余可出战载具较多。"};
-    } else if (std::abs(tickets[0] - tickets[1]) < SAME) {
+    else if (std::abs(tickets[0] - tickets[1]) < SAME)
       result = {-1, "时间结束，双方积分相同。"};
-    } else {
+    else
       result = {tickets[0] > tickets[1] ? 0 : 1, "时间结束，获胜方积分领先。"};
-    }
   }
 }
 

@@ -14,11 +14,10 @@ namespace tess {
 
 void Encounter::frame(double seconds) {
   constexpr double REFRESH = 0.16;
-  if (!watch_only && (phase_ == Phase::COUNTDOWN || player_live())) {
+  if (!watch_only && (phase_ == Phase::COUNTDOWN || player_live()))
     CombatScreen::frame(seconds);
-  } else {
+  else
     impacts.flush_art();
-  }
   if (phase_ != Phase::COUNTDOWN && phase_ != Phase::LIVE) return;
   place_feed();
   next_refresh_ -= seconds;
@@ -123,9 +122,8 @@ void Encounter::watch_from_now_on() {
 void Encounter::switch_spectator(int step) {
   if (!spectating_ || phase_ != Phase::LIVE) return;
   std::vector<const Member*> shown;
-  for (const Member& member : members()) {
+  for (const Member& member : members())
     if (member.vehicle && (everyone_alone || member.team == player().team)) shown.push_back(&member);
-  }
   if (shown.empty()) {
     spectated_ = -1;
     minimap()->vehicle = nullptr;
@@ -195,11 +193,10 @@ void Encounter::go_back() {
 
 void Encounter::toggle_inspector() {
   if (!inspector_) inspector_ = &add<AiInspector>("AI inspector");
-  if (inspector_->shown()) {
+  if (inspector_->shown())
     inspector_->hide();
-  } else {
+  else
     inspector_->show(members());
-  }
 }
 
 }  // namespace tess

@@ -266,11 +266,10 @@ void MatchHud::loading_problem(std::string_view message) {
 void MatchHud::show_choices(const std::vector<EncounterPlan::Sortie>& slots, bool reserve_sortie,
                             std::string_view caption) {
   ScreenFrame& sheet = open_sheet();
-  if (reserve_sortie) {
+  if (reserve_sortie)
     UI::shade(sheet, 0.76);
-  } else {
+  else
     BattleUi::cover(sheet.layer(), 0.58, map_preview);
-  }
   Column& card = UI::centered_card(sheet, 946);
   Row& head = UI::row(card);
   UI::label(head, reserve_sortie ? "重新出击" : "选择首发载具", 24);
@@ -311,9 +310,8 @@ void MatchHud::update_choice_wait(int seconds, bool chosen) {
   choice_text_->set_text(text);
   if (!chosen && seconds > 0) return;
   confirm_->set_disabled(true);
-  for (const Handle<Button>& card : cards_) {
+  for (const Handle<Button>& card : cards_)
     if (card) card->set_disabled(true);
-  }
 }
 
 void MatchHud::select(int slot) {

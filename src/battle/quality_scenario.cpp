@@ -137,9 +137,8 @@ Vehicle* Scenario::fit(const Member& member) {
 }
 
 Scenario::Member* Scenario::opposite(const Member& member) {
-  for (Member& other : roster()) {
+  for (Member& other : roster())
     if (other.team != member.team && other.spawn == member.spawn) return &other;
-  }
   return nullptr;
 }
 
@@ -259,11 +258,10 @@ void Scenario::step(double seconds) {
   Encounter::step(seconds);
   if (phase() != Phase::LIVE) return;
   segment_time_ += seconds;
-  if (measurement_ == "combat") {
+  if (measurement_ == "combat")
     cross_fire();
-  } else if (fit(player())) {
+  else if (fit(player()))
     drive();
-  }
 }
 
 Scenario::Pose Scenario::weapon_pose(const Vehicle& vehicle) {

@@ -59,9 +59,8 @@ RosterTable::RosterTable(const Kind& kind, const std::vector<Member>& members) :
   for (int pane = 0; pane < (kind.free_for_all ? 1 : 2); ++pane) {
     const int side = pane == 0 ? own : 1 - own;
     std::vector<const Member*> shown;
-    for (const Member& member : members) {
+    for (const Member& member : members)
       if (kind.free_for_all || member.team == side) shown.push_back(&member);
-    }
     std::ranges::sort(shown, {}, [](const Member* member) { return member->number; });
     const std::string_view title = kind.free_for_all ? "四人混战"
                                    : kind.team < 0   ? (side == 0 ? "蓝方" : "红方")

@@ -31,9 +31,8 @@ void PhotoMode::enter() {
 
   for (Layer* layer : screen_.below<Layer>()) hide(*layer);
   for (Node* counter : screen_.tree()->group("game_fps_overlay")) hide(*counter);
-  for (const Fleet::Item& item : screen_.fleet.items()) {
+  for (const Fleet::Item& item : screen_.fleet.items())
     if (item.tag) hide(*item.tag);
-  }
   if (const auto& marker = screen_.battlefield().objective_marker) hide(*marker);
 
   auto& frame = UI::root(screen_, UI::PHOTO_MODE);
@@ -52,9 +51,8 @@ void PhotoMode::leave() {
   if (!active()) return;
   screen_.overlays.closed(Overlays::PHOTO);
   if (layer_) layer_->free_later();
-  for (const Handle<Node>& node : hidden_) {
+  for (const Handle<Node>& node : hidden_)
     if (node) node->set_visible(true);
-  }
   hidden_.clear();
   screen_.reset_gestures();
   camera_.restore(screen_);

@@ -36,9 +36,8 @@ TravelGround classify(const Body& body, const Vec3& point, const Vec3& normal) {
     const Vec2 spot(point.x, point.z);
     if (marks->travel) return *marks->travel;
     if (marks->travel_mapped) return marks->travel_mapped(spot);
-    for (const SurfaceMarks::Zone<TravelGround>& zone : marks->travel_zones) {
+    for (const SurfaceMarks::Zone<TravelGround>& zone : marks->travel_zones)
       if (zone.area.contains(spot)) return zone.kind;
-    }
   }
   switch (Surfaces::at(body, point, normal)) {
     case SurfaceKind::GRASS:

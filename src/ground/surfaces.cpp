@@ -29,9 +29,8 @@ SurfaceKind at(const Body& body, const Vec3& point, const Vec3& normal) {
     const Vec2 spot(point.x, point.z);
     if (marks->armor) return SurfaceKind::METAL;
     if (marks->mapped) return marks->mapped(spot);
-    for (const SurfaceMarks::Zone<SurfaceKind>& zone : marks->zones) {
+    for (const SurfaceMarks::Zone<SurfaceKind>& zone : marks->zones)
       if (zone.area.contains(spot)) return zone.kind;
-    }
     if (marks->paved) return SurfaceKind::ROAD;
     if (marks->surface) return *marks->surface;
   }

@@ -25,7 +25,7 @@ class Stitcher {
   std::vector<int> stitched(const std::vector<int>& loop) {
     std::vector<int> result;
     result.reserve(loop.size());
-    for (size_t i = 0; i < loop.size(); ++i) {
+    for (std::size_t i = 0; i < loop.size(); ++i) {
       const int from = loop[i], to = loop[(i + 1) % loop.size()];
       result.push_back(from);
       // Both faces of an edge look along it the same way and so find the same.

@@ -7,7 +7,7 @@ namespace tess::Kernels {
 namespace {
 
 constexpr double FACES_SHOT = -0.0001;  // normal · direction of a panel that can be met
-constexpr size_t CELL_PLANES = 5;
+constexpr std::size_t CELL_PLANES = 5;
 // Stretches (in multiples of the direction) and planes (m) this near each other touch.
 constexpr double TOUCHING = 0.00001;
 // A shot along the border between two cells, this near it (m), runs in both.
@@ -25,7 +25,7 @@ class CellTracer {
 
   std::vector<ArmorStretch> trace(double reach) const {
     std::vector<ArmorStretch> stretches;
-    for (size_t first = 0; first + CELL_PLANES <= planes_.size(); first += CELL_PLANES) {
+    for (std::size_t first = 0; first + CELL_PLANES <= planes_.size(); first += CELL_PLANES) {
       ArmorStretch stretch;
       if (cross(planes_.subspan(first, CELL_PLANES), stretch)) stretches.push_back(stretch);
     }
@@ -78,14 +78,12 @@ class CellTracer {
 
   static void join(std::vector<ArmorStretch>& stretches) {
     std::ranges::stable_sort(stretches, {}, &ArmorStretch::entry);
-    size_t last = 0;
-    for (size_t i = 1; i < stretches.size(); ++i) {
-      if (stretches[i].entry <= stretches[last].exit + TOUCHING) {
+    std::size_t last = 0;
+    for (std::size_t i = 1; i < stretches.size(); ++i)
+      if (stretches[i].entry <= stretches[last].exit + TOUCHING)
         stretches[last].exit = std::max(stretches[last].exit, stretches[i].exit);
-      } else {
+      else
         stretches[++last] = stretches[i];
-      }
-    }
     stretches.resize(last + 1);
   }
 
@@ -99,7 +97,7 @@ class CellTracer {
 PanelHit trace_external_panel(std::span<const Vec3> points, std::span<const Vec3> normals, const Vec3& origin,
                               const Vec3& direction, double reach) {
   PanelHit hit;
-  for (size_t i = 0; i + 2 < points.size() && i < normals.size(); i += 3) {
+  for (std::size_t i = 0; i + 2 < points.size() && i < normals.size(); i += 3) {
     if (dot(normals[i], direction) >= FACES_SHOT) continue;
     const std::optional<double> t = ray_triangle(origin, direction, points[i], points[i + 1], points[i + 2]);
     if (!t || *t > reach || (hit.index >= 0 && *t >= hit.distance)) continue;

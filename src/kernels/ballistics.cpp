@@ -37,13 +37,11 @@ class Flight {
       over[i] = excess(time[i]);
     }
     if (!high) {
-      for (int i = 1; i <= SAMPLES; ++i) {
+      for (int i = 1; i <= SAMPLES; ++i)
         if (over[i - 1] > 0 && over[i] <= 0) return crossing(time[i - 1], time[i]);
-      }
     } else {
-      for (int i = SAMPLES; i > 0; --i) {
+      for (int i = SAMPLES; i > 0; --i)
         if (over[i] > 0 && over[i - 1] <= 0) return crossing(time[i], time[i - 1]);
-      }
     }
     if (std::ranges::min(over) <= 0) return 0;
     // Near the greatest range both crossings may lie between two samples.
@@ -88,11 +86,10 @@ class Flight {
     constexpr double SHARE = 0.6180339887498949;
     for (int i = 0; i < 40; ++i) {
       const double c = b - (b - a) * SHARE, d = a + (b - a) * SHARE;
-      if (excess(c) < excess(d)) {
+      if (excess(c) < excess(d))
         b = d;
-      } else {
+      else
         a = c;
-      }
     }
     return (a + b) / 2;
   }

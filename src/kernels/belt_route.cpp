@@ -36,7 +36,7 @@ double height_at(std::span<const Vec2> line, double z) {
 
 double way_along(std::span<const Vec2> line) {
   double sum = 0;
-  for (size_t i = 1; i < line.size(); ++i) sum += distance(line[i - 1], line[i]);
+  for (std::size_t i = 1; i < line.size(); ++i) sum += distance(line[i - 1], line[i]);
   return sum;
 }
 
@@ -48,11 +48,11 @@ struct Gate {
 
 void pull_tight(std::span<const Gate> gates, std::vector<Vec2>& corners) {
   corners.assign(1, {gates.front().z, gates.front().low});
-  size_t at = 0;
+  std::size_t at = 0;
   while (at + 1 < gates.size()) {
     const Vec2 from = corners.back();
     double steepest = INF, flattest = -INF;
-    size_t above = at, below = at, next = at + 1;
+    std::size_t above = at, below = at, next = at + 1;
     for (; next < gates.size(); ++next) {
       const double way = gates[next].z - from.x;
       const double high = (gates[next].high - from.y) / way, low = (gates[next].low - from.y) / way;
@@ -103,9 +103,8 @@ class Belt {
     route.points.insert(route.points.end(), upper_.begin() + 1, upper_.end());
     route.lengths.reserve(route.points.size());
     route.lengths.push_back(0);
-    for (size_t i = 1; i < route.points.size(); ++i) {
+    for (std::size_t i = 1; i < route.points.size(); ++i)
       route.lengths.push_back(route.lengths.back() + distance(route.points[i - 1], route.points[i]));
-    }
     route.lower = lower_;
     return route;
   }
@@ -114,10 +113,9 @@ class Belt {
   // The upper or lower halves of all rims as one list of points by ascending z.
   void rims(double side, std::vector<Vec2>& points) const {
     points.clear();
-    for (const Vec3& wheel : supports_) {
+    for (const Vec3& wheel : supports_)
       for (const Vec2& place : RIM)
         points.emplace_back(wheel.x + wheel.z * place.x, wheel.y + wheel.z * place.y * side);
-    }
     std::ranges::sort(points,
                       [](const Vec2& a, const Vec2& b) { return a.x != b.x ? a.x < b.x : a.y < b.y; });
   }
@@ -129,9 +127,8 @@ class Belt {
     line.clear();
     for (const Vec2& rim : rims) {
       const Vec2 point{rim.x, rim.y - curvature / 2 * rim.x * rim.x};
-      while (line.size() > 1 && side * cross(line.back() - line[line.size() - 2], point - line.back()) >= 0) {
+      while (line.size() > 1 && side * cross(line.back() - line[line.size() - 2], point - line.back()) >= 0)
         line.pop_back();
-      }
       line.push_back(point);
     }
   }
@@ -140,15 +137,12 @@ class Belt {
     gates_.clear();
     const auto add_gate = [&](double z, double low) { gates_.push_back({z, low, underside(z)}); };
     places_.assign(1, axles_.front());
-    for (size_t i = 1; i < axles_.size(); ++i) {
-      for (int k = 1; k <= LOWER_PIECES; ++k) {
+    for (std::size_t i = 1; i < axles_.size(); ++i)
+      for (int k = 1; k <= LOWER_PIECES; ++k)
         places_.push_back(lerp(axles_[i - 1], axles_[i], double(k) / LOWER_PIECES));
-      }
-    }
     for (const double z : places_) add_gate(z, -INF);
-    for (const Vec2& point : ground) {
+    for (const Vec2& point : ground)
       if (finite(point) && point.x > axles_.front() && point.x < axles_.back()) add_gate(point.x, point.y);
-    }
     std::ranges::sort(gates_, {}, &Gate::z);
     join_gates(gates_);
     for (Gate* end : {&gates_.front(), &gates_.back()}) end->low = end->high = height_at(bottom_, end->z);
@@ -159,14 +153,12 @@ class Belt {
 
   // One gate a place, and none closed: a wheel keeps the ground down.
   static void join_gates(std::vector<Gate>& gates) {
-    size_t last = 0;
-    for (size_t i = 1; i < gates.size(); ++i) {
-      if (gates[i].z - gates[last].z < 1e-6) {
+    std::size_t last = 0;
+    for (std::size_t i = 1; i < gates.size(); ++i)
+      if (gates[i].z - gates[last].z < 1e-6)
         gates[last].low = std::max(gates[last].low, gates[i].low);
-      } else {
+      else
         gates[++last] = gates[i];
-      }
-    }
     gates.resize(last + 1);
     for (Gate& gate : gates) gate.low = std::min(gate.low, gate.high);
   }
@@ -186,11 +178,10 @@ class Belt {
     const auto add = [&](const Vec2& point) {
       if (point != way_.back()) way_.push_back(point);
     };
-    for (const Vec2& point : bottom_) {
+    for (const Vec2& point : bottom_)
       if (point.x > axles_.back()) add(point);
-    }
     hull(tops_, 1, curvature, top_);
-    for (size_t i = top_.size(); i-- > 0;) {
+    for (std::size_t i = top_.size(); i-- > 0;) {
       const Vec2 to = top_[i], from = i + 1 < top_.size() ? top_[i + 1] : to;
       const int pieces = curvature > 0 ? std::max(1, int(std::ceil((from.x - to.x) / HANGING_PIECE))) : 1;
       for (int k = 1; k <= pieces; ++k) {
@@ -198,9 +189,8 @@ class Belt {
         add({point.x, point.y + curvature / 2 * point.x * point.x});
       }
     }
-    for (const Vec2& point : bottom_) {
+    for (const Vec2& point : bottom_)
       if (point.x < axles_.front()) add(point);
-    }
     add(lower_.front());
     space_out();
   }
@@ -210,7 +200,7 @@ class Belt {
     effort_.assign(1, 0);
     Vec2 heading = normalized(way_[1] - way_[0]);
     double turn_before = 0;
-    for (size_t i = 1; i < way_.size(); ++i) {
+    for (std::size_t i = 1; i < way_.size(); ++i) {
       const Vec2 next = i + 1 < way_.size() ? normalized(way_[i + 1] - way_[i]) : heading;
       const double turn_after = distance(heading, next) / 2;
       effort_.push_back(effort_.back() + distance(way_[i - 1], way_[i]) / POINT_DISTANCE +
@@ -222,7 +212,7 @@ class Belt {
     upper_.resize(pieces + 1);
     upper_.front() = way_.front();
     upper_.back() = way_.back();
-    size_t at = 1;
+    std::size_t at = 1;
     for (int i = 1; i < pieces; ++i) {
       const double wanted = effort_.back() * i / pieces;
       while (effort_[at] < wanted) ++at;

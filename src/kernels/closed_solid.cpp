@@ -11,9 +11,8 @@ constexpr double ON_SURFACE = 1e-7;  // m
 
 double distance_to_triangle(const Vec3& point, const Vec3& a, const Vec3& b, const Vec3& c) {
   const Vec3 weights = barycentric(point, a, b, c);
-  if (weights.x >= 0 && weights.y >= 0 && weights.z >= 0) {
+  if (weights.x >= 0 && weights.y >= 0 && weights.z >= 0)
     return distance(point, a * weights.x + b * weights.y + c * weights.z);
-  }
   return std::min({distance(point, nearest_on_segment(point, a, b)),
                    distance(point, nearest_on_segment(point, b, c)),
                    distance(point, nearest_on_segment(point, c, a))});
@@ -40,9 +39,8 @@ Crossing crossing(const Vec3& ray, const Vec3& a, const Vec3& b, const Vec3& c) 
 ClosedSolid::ClosedSolid(std::span<const Vec3> triangles) {
   std::vector<Triangle> list;
   list.reserve(triangles.size() / 3);
-  for (std::size_t i = 0; i + 2 < triangles.size(); i += 3) {
+  for (std::size_t i = 0; i + 2 < triangles.size(); i += 3)
     list.push_back({triangles[i], triangles[i + 1], triangles[i + 2]});
-  }
   triangles_ = {list, [](const Triangle& t) { return Box::of(std::array{t.a, t.b, t.c}).grown(ON_SURFACE); }};
 }
 
@@ -116,9 +114,8 @@ std::vector<Vec3> ClosedSolid::outside(std::span<const Vec3> points) const {
     if (!contains(points[0])) found.assign(points.begin(), points.end());
     return found;
   }
-  for (const Vec3& point : points) {
+  for (const Vec3& point : points)
     if (!contains(point)) found.push_back(point);
-  }
   return found;
 }
 

@@ -10,9 +10,9 @@
 namespace tess::Kernels {
 
 namespace {
-constexpr size_t MOST_BYTES = 2953;  // of the largest code at the lowest correction level
-constexpr int BORDER = 4;            // modules
-constexpr int LONGEST_EDGE = 4096;   // pixels
+constexpr std::size_t MOST_BYTES = 2953;  // of the largest code at the lowest correction level
+constexpr int BORDER = 4;                 // modules
+constexpr int LONGEST_EDGE = 4096;        // pixels
 
 using Grey = std::vector<std::uint8_t>;
 
@@ -28,7 +28,7 @@ Grey doubled(std::span<const std::uint8_t> grey, int width, int height) {
   Grey large;
   large.reserve(grey.size() * 4);
   for (int y = 0; y < height * 2; ++y) {
-    const auto row = grey.subspan(size_t(y / 2) * width, width);
+    const auto row = grey.subspan(std::size_t(y / 2) * width, width);
     for (const std::uint8_t pixel : row) large.insert(large.end(), 2, pixel);
   }
   return large;
@@ -43,10 +43,9 @@ std::vector<std::uint8_t> share_qr_encode(std::string_view text) {
     ZXing::MultiFormatWriter writer(ZXing::BarcodeFormat::QRCode);
     const ZXing::BitMatrix modules = writer.setEccLevel(0).setMargin(BORDER).encode(std::string(text), 0, 0);
     Grey grid;
-    grid.reserve(size_t(modules.width()) * modules.height());
-    for (int y = 0; y < modules.height(); ++y) {
+    grid.reserve(std::size_t(modules.width()) * modules.height());
+    for (int y = 0; y < modules.height(); ++y)
       for (int x = 0; x < modules.width(); ++x) grid.push_back(modules.get(x, y) ? 0 : 255);
-    }
     return grid;
   } catch (const std::exception&) {
     return {};
@@ -55,7 +54,7 @@ std::vector<std::uint8_t> share_qr_encode(std::string_view text) {
 
 std::string share_qr_decode(std::span<const std::uint8_t> grey, int width, int height) {
   if (width < 1 || height < 1 || width > LONGEST_EDGE || height > LONGEST_EDGE) return {};
-  if (grey.size() != size_t(width) * height) return {};
+  if (grey.size() != std::size_t(width) * height) return {};
   try {
     // Large codes of two pixels a module are at times only found at twice their size.
     const std::string text = read(grey, width, height);

@@ -31,7 +31,7 @@ class Walk {
  private:
   std::span<const Vec2> points_;
   std::span<const double> lengths_;
-  size_t next_ = 1;
+  std::size_t next_ = 1;
   double laps_ = 0;
 };
 
@@ -52,7 +52,7 @@ Vec3 colour(double dirt, double wetness) {
 
 void shoe_buffer(const BeltRoute& route, std::span<const Vec2> lateral, const BeltShoes& shoes,
                  std::vector<float>& buffer) {
-  buffer.assign(size_t(std::max(0, shoes.count)) * NUMBERS_PER_SHOE, 0);
+  buffer.assign(std::size_t(std::max(0, shoes.count)) * NUMBERS_PER_SHOE, 0);
   if (buffer.empty() || route.points.size() < 2 || !(route.lengths.back() > 0)) return;
 
   const double pitch = route.lengths.back() / shoes.count;

@@ -133,10 +133,9 @@ void Builder::fence(double x) {
 }
 
 void Builder::markings() {
-  for (double x : {-32.0, 32.0}) {
+  for (double x : {-32.0, 32.0})
     for (int z = -18; z <= 24; z += 6)
       box(base_, "Service road line", {0.09, 0.009, 2.7}, {x, 0.029, z}, stripe_);
-  }
   for (double x : {19.0, 28.0, 37.0}) {
     for (double side : {-3.3, 3.3})
       box(base_, "Lab bay line", {0.1, 0.012, 8.8}, {x + side, 0.041, -28}, stripe_);

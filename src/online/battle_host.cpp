@@ -220,11 +220,10 @@ void BattleHost::destroyed(const CombatResult& event, const Member& member, cons
 }
 
 void BattleHost::tell_smoke(const SmokeEvent& event) {
-  if (event.type == SmokeEvent::Type::LAUNCH) {
+  if (event.type == SmokeEvent::Type::LAUNCH)
     tell(SmokeFired{event.point, event.direction});
-  } else if (!event.cannon) {  // a shell's impact opens one everywhere
+  else if (!event.cannon)  // a shell's impact opens one everywhere
     tell(SmokeOpened{event.trigger_position, event.vehicle_id, event.cloud_id});
-  }
 }
 
 void BattleHost::finished() {

@@ -275,11 +275,10 @@ void ObserverHud::select_mode(Mode next) {
   }
   Vec3 from = camera_->world_position();
   const bool above = next == Mode::OVERHEAD;
-  if (above) {
+  if (above)
     from.y = ground_at(from) + HIGH;
-  } else if (mode_ == Mode::OVERHEAD) {
+  else if (mode_ == Mode::OVERHEAD)
     from.y = ground_at(from) + LOW;
-  }
   mode_ = next;
   selected_ = -1;
   wreck_left_ = 0;

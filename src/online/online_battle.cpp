@@ -90,11 +90,10 @@ OnlineBattle::~OnlineBattle() = default;
 
 void OnlineBattle::entered() {
   Encounter::entered();
-  if (session_.is_host()) {
+  if (session_.is_host())
     host_ = std::make_unique<BattleHost>(*this);
-  } else {
+  else
     guest_ = std::make_unique<BattleGuest>(*this);
-  }
   session_.battle_packet.connect(this, &OnlineBattle::packet);
 
   auto chat = std::make_unique<Chat>();
@@ -183,9 +182,8 @@ void OnlineBattle::field_ready() {
   hud_->loading(1, 1, counts ? "等待所有玩家进入选车…" : "等待参战者与车辆状态…");
   if (is_host()) return field_arrived(session_.self_id());
   if (counts) session_.send_loading(Message::FIELD_READY);
-  for (const auto& [message, data] : std::exchange(early_, {})) {
+  for (const auto& [message, data] : std::exchange(early_, {}))
     if (!shutting_down) hear_host(message, data);
-  }
 }
 
 void OnlineBattle::field_arrived(int peer) {
@@ -219,11 +217,10 @@ void OnlineBattle::confirm_vehicle(int slot) {
   if (phase_ == Phase::SELECT) {
     if (first_choice_ >= 0 || seconds_to_choose() == 0) return;
     first_choice_ = slot;
-    if (is_host()) {
+    if (is_host())
       record_first_choice(session_.self_id(), slot);
-    } else {
+    else
       session_.send_loading(Message::FIRST_SORTIE, slot);
-    }
     tick_first_choice();
   } else if (is_host()) {
     Encounter::confirm_vehicle(slot);

@@ -118,13 +118,12 @@ Answer order_roof(Vehicle& vehicle, const Value& value) {
   const double turn = order.real("turn");
   if (!vehicle.model.roof.hatches.contains(hatch)) return {};
   std::string why;
-  if (std::abs(turn) == TURN) {
+  if (std::abs(turn) == TURN)
     why = vehicle.hatches.turn_cupola(hatch, turn);
-  } else if (turn == 0 && cover >= 0 && order["open"].kind() == Kind::BOOL) {
+  else if (turn == 0 && cover >= 0 && order["open"].kind() == Kind::BOOL)
     why = vehicle.hatches.command(hatch, cover, order.flag("open"));
-  } else {
+  else
     return {};
-  }
   return {.caption = why.empty() ? OnlineProtocol::clean_text(order.text("caption"), LONGEST) : why};
 }
 

@@ -76,9 +76,8 @@ bool apply(Vehicle& copy, const Dict& record) {
   Reader reader(copy);
   std::vector<Change> wanted;
   for (const auto& fields : {common_fields(), player_fields()}) {
-    for (const Field& field : fields) {
+    for (const Field& field : fields)
       if (const Value* value = record.find(field.key)) wanted.push_back(field.read(reader, *value));
-    }
   }
   if (!reader.sound) return false;
   for (const Change& change : wanted) change();

@@ -81,9 +81,8 @@ Change read_seats(Reader& from, const Value& value) {
   return [&copy = from.copy, people] {
     const std::map<int, int> before = copy.crew_change.occupants;
     copy.crew_change.follow(people, std::map(copy.crew_change.jobs));
-    for (const auto& [seat, person] : before) {
+    for (const auto& [seat, person] : before)
       if (CrewFigure* figure = people.contains(seat) ? nullptr : copy.model.crew.at(seat)) figure->leave();
-    }
     for (const auto& [seat, person] : people) {
       const auto known = before.find(seat);
       if ((known != before.end() && known->second == person) || !copy.model.crew.at(seat)) continue;

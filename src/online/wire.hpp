@@ -89,17 +89,16 @@ std::optional<T> from_row(const Value& said) {
 template <class T>
 void Wire::any(T& x) {
   constexpr std::size_t LONGEST = 100;
-  if constexpr (std::is_same_v<T, Vec3>) {
+  if constexpr (std::is_same_v<T, Vec3>)
     point(x);
-  } else if constexpr (std::is_same_v<T, int>) {
+  else if constexpr (std::is_same_v<T, int>)
     id(x);
-  } else if constexpr (std::is_same_v<T, double>) {
+  else if constexpr (std::is_same_v<T, double>)
     real(x, -MOST, MOST);
-  } else if constexpr (std::is_same_v<T, std::string>) {
+  else if constexpr (std::is_same_v<T, std::string>)
     text(x, LONGEST);
-  } else {
+  else
     part(x);
-  }
 }
 
 template <class T>

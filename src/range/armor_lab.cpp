@@ -74,7 +74,7 @@ void ArmorLab::build_header(Node& parent) {
   rail.set_fit(Fit::CENTER, Fit::BEGIN);
   Row& row = UI::row(rail);
   UI::button(row, "退出实验", [this] { range_.leave_lab(); });
-  targets_ = &UI::options(row, {}, -1, [this](int entry) { select_target(target_ids_[size_t(entry)]); });
+  targets_ = &UI::options(row, {}, -1, [this](int entry) { select_target(target_ids_[std::size_t(entry)]); });
   targets_->set_minimum_size({154, 44});
   fold_ = &UI::button(row, "收起参数", [this] {
     parameters_->set_visible(!parameters_->visible());
@@ -264,11 +264,10 @@ void ArmorLab::set_inside(bool shown) {
   inside_ = shown;
   see_inside_->set_on(shown);
   if (target_) {
-    if (shown) {
+    if (shown)
       target_->model.cutaway.open();
-    } else if (!was_inside_) {
+    else if (!was_inside_)
       target_->model.cutaway.close();
-    }
   }
   review();
 }
@@ -432,9 +431,8 @@ void ArmorLab::tick(double seconds) {
 
 void ArmorLab::clear() {
   stop();
-  for (Projectile* shell : range_.projectiles().below<Projectile>()) {
+  for (Projectile* shell : range_.projectiles().below<Projectile>())
     if (shell->laboratory) shell->retire();
-  }
   if (range_.impacts.latest.target == target_) range_.impacts.latest = {};
   drop_review();
   last_.reset();

@@ -50,9 +50,9 @@ void FleetPanel::ready() {
   UI::with_icon(UI::button(header, "返回", [this] { dismissed.emit(); }), "back");
   Row& tabs = UI::row(card);
   for (int source = OWN; source <= FIELD; ++source) {
-    tabs_[size_t(source)] =
+    tabs_[std::size_t(source)] =
         &UI::button(tabs, SOURCES[source], [this, source] { open_source(Source(source)); });
-    tabs_[size_t(source)]->set_toggles(true);
+    tabs_[std::size_t(source)]->set_toggles(true);
   }
   Row& content = UI::row(card);
   content.expand(true, true);
@@ -134,9 +134,8 @@ void FleetPanel::open_source(Source source) {
     const Dict& design = range_.workshop_design;
     if (!design.empty())
       add({.id = -1, .name = "当前建造设计", .design = design, .summary = Compiler::summary(design)}, -1);
-    for (const int id : Library::ids()) {
+    for (const int id : Library::ids())
       if (const auto stored = Library::read(id)) add(*stored, id);
-    }
   } else if (source == SAMPLES) {
     for (const Samples::Entry& sample : Samples::catalog()) add(sample, sample.id);
   } else {
@@ -151,7 +150,7 @@ void FleetPanel::open_source(Source source) {
   deploying_->set_visible(source != FIELD);
   managing_->set_visible(source == FIELD);
   alert_->set_text("");
-  for (int tab = OWN; tab <= FIELD; ++tab) tabs_[size_t(tab)]->set_on(tab == source);
+  for (int tab = OWN; tab <= FIELD; ++tab) tabs_[std::size_t(tab)]->set_on(tab == source);
   draw_catalog();
 }
 
@@ -251,13 +250,12 @@ Task FleetPanel::build(Samples::Entry vehicle, Vec2 place, double heading) {
   co_await next_frame();
   if (built->ready()) co_await build_prototype(*this, built->context);
   const std::string fault = range_.fleet.deploy(vehicle, role, place, heading, built);
-  if (!fault.empty()) {
+  if (!fault.empty())
     alert_->set_text(fault);
-  } else if (role == Fleet::Role::ARMOR) {
+  else if (role == Fleet::Role::ARMOR)
     open_lab(range_.fleet.items().back().id);
-  } else {
+  else
     dismissed.emit();
-  }
 }
 
 void FleetPanel::manage(void (FleetPanel::*act)(int)) {

@@ -32,26 +32,23 @@ std::string shown(const Value& value) {
 }
 
 std::string first_known(std::initializer_list<Value> values) {
-  for (const Value& value : values) {
+  for (const Value& value : values)
     if (const std::string text = shown(value); text != UNKNOWN) return text;
-  }
   return UNKNOWN;
 }
 
 std::string texture_formats() {
   std::vector<std::string> names;
   const Dict formats = render_info.dict("texture_formats");
-  for (const auto& [key, name] : {std::pair{"etc2", "ETC2"}, {"astc", "ASTC"}, {"s3tc", "S3TC"}}) {
+  for (const auto& [key, name] : {std::pair{"etc2", "ETC2"}, {"astc", "ASTC"}, {"s3tc", "S3TC"}})
     if (formats.flag(key)) names.push_back(name);
-  }
   return names.empty() ? UNKNOWN : Text::join(names, ", ");
 }
 
 std::string levels() {
   std::vector<std::string> entries;
-  for (int i = 0; i < Graphics::OPTION_COUNT; ++i) {
+  for (int i = 0; i < Graphics::OPTION_COUNT; ++i)
     entries.push_back(Text::format("%s %d", Graphics::OPTIONS[i].key, Graphics::level(Graphics::Option(i))));
-  }
   return Text::join(entries, DOT);
 }
 

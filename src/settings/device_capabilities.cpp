@@ -19,9 +19,8 @@ std::string size_text(const Vec2& size) {
 
 std::string gpu_family(std::string_view adapter) {
   const std::string name = Text::lower(adapter);
-  for (const char* family : {"Adreno", "Immortalis", "Mali"}) {
+  for (const char* family : {"Adreno", "Immortalis", "Mali"})
     if (name.find(Text::lower(family)) != name.npos) return family;
-  }
   return "";
 }
 
@@ -83,9 +82,8 @@ void DeviceCapabilities::capture_android(Dict& record) {
   record.set("android_sdk", sdk_level_);
   record.set("performance_hint_service", sdk_level_ >= 31 && system->has_performance_hints());
   std::string vulkan = android_startup.text("vulkan");
-  if (vulkan.empty() && sdk_level_ >= FIRST_SDK_WITH_VULKAN && system->vulkan_minor() >= 0) {
+  if (vulkan.empty() && sdk_level_ >= FIRST_SDK_WITH_VULKAN && system->vulkan_minor() >= 0)
     vulkan = Text::format("1.%d", system->vulkan_minor());
-  }
   record.set("android_vulkan", vulkan);
 }
 
@@ -94,9 +92,8 @@ Dict DeviceCapabilities::sample_system() const {
   Dict sample;
   if (!system) return sample;
   if (const int saver = system->power_saver(); saver >= 0) sample.set("power_saver", saver);
-  if (const int thermal = system->thermal_status(); thermal >= 0 && sdk_level_ >= FIRST_SDK_WITH_THERMAL) {
+  if (const int thermal = system->thermal_status(); thermal >= 0 && sdk_level_ >= FIRST_SDK_WITH_THERMAL)
     sample.set("thermal", thermal);
-  }
   if (const int size = system->process_kib(); size > 0) sample.set("pss_kib", size);
   return sample;
 }

@@ -30,9 +30,8 @@ const char* const DESCRIPTIONS[TIER_COUNT] = {
 
 Dict Profile::record() const {
   Dict record;
-  for (int i = 0; i < OPTION_COUNT; ++i) {
+  for (int i = 0; i < OPTION_COUNT; ++i)
     if (levels[i] >= 0) record.set(OPTIONS[i].key, levels[i]);
-  }
   return record;
 }
 

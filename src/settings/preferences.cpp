@@ -29,9 +29,8 @@ double cut(const Dict& section, const char* key, double fallback, double low, do
 
 std::vector<std::string> texts(const Dict& section, const char* key) {
   std::vector<std::string> list;
-  for (const Value& entry : section.array(key)) {
+  for (const Value& entry : section.array(key))
     if (entry.is_text()) list.push_back(entry.text());
-  }
   return list;
 }
 
@@ -47,9 +46,8 @@ T one_of(const List& list, const T& value, const T& fallback) {
 
 // What older versions stored instead of a tier.
 Graphics::Tier older_tier(const Dict& game, Graphics::Tier usual) {
-  if (game.has("environment_quality")) {
+  if (game.has("environment_quality"))
     return Graphics::Tier(std::clamp<std::int64_t>(game.whole("environment_quality"), 0, 2) + 1);
-  }
   if (!game.has("vegetation")) return usual;
   return game.whole("vegetation", 1) == 0 ? Graphics::LOW : Graphics::MEDIUM;
 }
@@ -58,9 +56,8 @@ void read_graphics(const Dict& game, Graphics::Tier usual) {
   const std::int64_t stored = game["graphics_quality"].whole(-1, 0, Graphics::TIER_COUNT - 1);
   Graphics::tier = stored < 0 ? older_tier(game, usual) : Graphics::Tier(stored);
   Graphics::custom = {};
-  if (game.has("custom_graphics") || Graphics::tier == Graphics::CUSTOM) {
+  if (game.has("custom_graphics") || Graphics::tier == Graphics::CUSTOM)
     Graphics::custom = Graphics::profile_from(game["custom_graphics"]);
-  }
 }
 
 Preferences read(const Dict& file) {
@@ -99,9 +96,8 @@ Preferences read(const Dict& file) {
   p.crew_enabled = audio.flag("crew_enabled", true);
   p.crew_language = one_of(CrewLanguages::IDS, audio.text("crew_language"), std::string("en"));
   p.crew_explicit = audio.flag("crew_explicit");
-  for (int i = 0; i < p.CHANNEL_COUNT; ++i) {
+  for (int i = 0; i < p.CHANNEL_COUNT; ++i)
     p.channels[i] = cut(audio, p.CHANNEL_NAMES[i], p.AUDIO_DEFAULTS[i], 0, p.channel_volume_max(i));
-  }
   return p;
 }
 
@@ -131,12 +127,12 @@ Dict written(const Preferences& p) {
              {"crew_explicit", p.crew_explicit}};
   for (int i = 0; i < p.CHANNEL_COUNT; ++i) audio.set(p.CHANNEL_NAMES[i], p.channels[i]);
 
-  Dict interface{{"scope_round", p.scope_round},
-                 {"font_size", p.font_size_index},
-                 {"ui_size", p.ui_size_index},
-                 {"hud_opacity", p.hud_opacity},
-                 {"detailed_hud", p.detailed_hud},
-                 {"show_touch_controls", p.show_touch_controls}};
+  Dict interface {
+    {"scope_round", p.scope_round}, {"font_size", p.font_size_index}, {"ui_size", p.ui_size_index},
+        {"hud_opacity", p.hud_opacity}, {"detailed_hud", p.detailed_hud}, {
+      "show_touch_controls", p.show_touch_controls
+    }
+  };
   if (p.workshop_rail != 0) interface.set("workshop_rail", p.workshop_rail);
 
   return {{"decorations", Dict{{"favorites", list(p.decor_favorites)}, {"recent", list(p.decor_recent)}}},
@@ -176,9 +172,8 @@ FileError Preferences::reset_graphics() {
   if (!file) return file.error;
   Dict game = file.content.dict("game");
   for (const char* key :
-       {"graphics_quality", "custom_graphics", "frame_limit", "environment_quality", "vegetation"}) {
+       {"graphics_quality", "custom_graphics", "frame_limit", "environment_quality", "vegetation"})
     game.remove(key);
-  }
   file.content.remove("quality_check");
   return SettingsFile::save(path(), file.content);
 }

@@ -154,9 +154,8 @@ std::array<Vec3, 8> hull_corners(const Dict& hull) {
 MeshSurface hull_mesh(const std::array<Vec3, 8>& corners) {
   MeshSurface surface;
   for (const auto& [a, b, c, d] : {std::array{0, 1, 3, 2}, std::array{4, 6, 7, 5}, std::array{0, 4, 5, 1},
-                                   std::array{2, 3, 7, 6}, std::array{0, 2, 6, 4}, std::array{1, 5, 7, 3}}) {
+                                   std::array{2, 3, 7, 6}, std::array{0, 2, 6, 4}, std::array{1, 5, 7, 3}})
     add_quad(surface, corners[a], corners[d], corners[c], corners[b]);
-  }
   make_flat_normals(surface);
   return surface;
 }

@@ -16,11 +16,10 @@ void SurfacePlan::shade(const Vec2& point, double radius, double darkness) {
 }
 
 void SurfacePlan::apply(Material& ground) {
-  if (texture_) {
+  if (texture_)
     texture_->replace(image_);
-  } else {
+  else
     texture_ = std::make_shared<Texture>(image_, Texture::Options{.filter = Texture::Filter::ANISOTROPIC});
-  }
   ground.set("surface_plan", TextureRef(texture_));
   ground.set("plan_area", Vec4(area_.low.x, area_.low.y, area_.size().x, area_.size().y));
 }

@@ -74,9 +74,8 @@ inline void choose_round(Gunnery& gunnery) {
   const auto pierces = [&](RoundKind kind) {
     return weapon->stock.count(kind) > 0 ? Arms::round_profile(*weapon->stats, kind).pen : -1;
   };
-  for (const RoundKind kind : Arms::ammo_types(weapon->gun)) {
+  for (const RoundKind kind : Arms::ammo_types(weapon->gun))
     if (pierces(kind) > pierces(best)) best = kind;
-  }
   gunnery.select_ammo(best);
 }
 

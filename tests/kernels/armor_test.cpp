@@ -107,9 +107,8 @@ TEST(ArmorSolids, SortsThePointsOfManyBoxes) {
     const Box box = Box::around(Vec3(1.2, 0, 0) + dice.vector(2.4), Vec3(1.3) + dice.vector(1.2));
     std::vector<Vec3> points{box.center()}, beyond;
     for (const Vec3& corner : box.corners()) points.push_back(corner);
-    for (const Vec3& point : points) {
+    for (const Vec3& point : points)
       if (!first.contains(point) && !second.contains(point)) beyond.push_back(point);
-    }
     ASSERT_EQ(solid.outside(points), beyond);
   }
 }
@@ -124,15 +123,14 @@ TEST(ArmorSolids, MomentsOfACube) {
 double open_length(std::span<const Vec3> positions, const std::vector<std::vector<int>>& loops) {
   std::map<std::pair<int, int>, int> uses;
   for (const auto& loop : loops) {
-    for (size_t i = 0; i < loop.size(); ++i) {
+    for (std::size_t i = 0; i < loop.size(); ++i) {
       const int a = loop[i], b = loop[(i + 1) % loop.size()];
       ++uses[{std::min(a, b), std::max(a, b)}];
     }
   }
   double sum = 0;
-  for (const auto& [edge, count] : uses) {
+  for (const auto& [edge, count] : uses)
     sum += distance(positions[edge.first], positions[edge.second]) * std::abs(count - 2);
-  }
   return sum;
 }
 

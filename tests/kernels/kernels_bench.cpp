@@ -83,19 +83,17 @@ void trace_cells(benchmark::State& state) {
     }
   }
   const Vec3 way = normalized(Vec3{0.2, 0.1, -1});
-  for (auto _ : state) {
+  for (auto _ : state)
     benchmark::DoNotOptimize(Kernels::trace_armor_cells(planes, Vec3{0.22, 0.17, 0} - way * 3.0, way, 100));
-  }
   state.SetItemsProcessed(state.iterations() * int64_t(planes.size() / 5));
 }
 BENCHMARK(trace_cells)->Arg(3)->Arg(12);
 
 void find_outside_points(benchmark::State& state) {
   auto solid = sheet(int(state.range(0))).points;  // closed by its own mirror image behind
-  const size_t front = solid.size();
-  for (size_t i = 0; i < front; i += 3) {
-    for (const size_t k : {i, i + 2, i + 1}) solid.push_back(solid[k] * Vec3{1, 1, -1} - Vec3{0, 0, 1});
-  }
+  const std::size_t front = solid.size();
+  for (std::size_t i = 0; i < front; i += 3)
+    for (const std::size_t k : {i, i + 2, i + 1}) solid.push_back(solid[k] * Vec3{1, 1, -1} - Vec3{0, 0, 1});
   std::vector<Vec3> points;
   for (int i = 0; i < 27; ++i)
     points.push_back({i % 3 * 0.7 - 0.7, i / 3 % 3 * 0.7 - 0.7, i / 9 * -0.3 - 0.2});

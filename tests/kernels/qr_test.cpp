@@ -8,7 +8,7 @@
 namespace tess {
 namespace {
 
-std::string random_code(size_t size) {
+std::string random_code(std::size_t size) {
   std::mt19937 dice(1);
   std::string text(size, ' ');
   for (char& c : text) c = char('!' + dice() % 94);
@@ -35,19 +35,19 @@ Picture card(const std::vector<std::uint8_t>& code, int pixels_per_module) {
   const int left = card.width - edge - 40, top = card.height - edge - 30;
   for (int y = 0; y < edge; ++y) {
     for (int x = 0; x < edge; ++x) {
-      card.grey[size_t(top + y) * card.width + left + x] =
-          code[size_t(y / pixels_per_module) * side + x / pixels_per_module];
+      card.grey[std::size_t(top + y) * card.width + left + x] =
+          code[std::size_t(y / pixels_per_module) * side + x / pixels_per_module];
     }
   }
   return card;
 }
 
 TEST(Qr, CodesSurviveOnACard) {
-  for (const size_t size : {1, 17, 600, 1500, 2953}) {
+  for (const std::size_t size : {1, 17, 600, 1500, 2953}) {
     const std::string text = random_code(size);
     const auto code = Kernels::share_qr_encode(text);
     ASSERT_FALSE(code.empty()) << size;
-    const auto side = size_t(std::lround(std::sqrt(code.size())));
+    const auto side = std::size_t(std::lround(std::sqrt(code.size())));
     ASSERT_EQ(side * side, code.size());
     EXPECT_EQ(code.front(), 255);
     EXPECT_EQ(code[4 * side + 4], 0) << "the border is four modules wide";

@@ -20,14 +20,14 @@ void expect_sound(const Kernels::BeltRoute& route, std::span<const Vec3> support
   ASSERT_EQ(route.points.size(), route.lengths.size());
   EXPECT_EQ(route.points.front(), route.points.back());
   EXPECT_GT(signed_area(route.points), 0) << "rearward on the ground, forward on top";
-  for (size_t i = 1; i < route.points.size(); ++i) {
+  for (std::size_t i = 1; i < route.points.size(); ++i) {
     ASSERT_GT(route.lengths[i], route.lengths[i - 1]);
     for (const Vec3& wheel : supports) {
       const Vec2 near = nearest_on_segment(Vec2{wheel}, route.points[i - 1], route.points[i]);
       EXPECT_GT(distance(near, Vec2{wheel}), wheel.z - 0.008) << "it runs through a wheel";
     }
   }
-  for (size_t i = 1; i < route.lower.size(); ++i) EXPECT_GT(route.lower[i].x, route.lower[i - 1].x);
+  for (std::size_t i = 1; i < route.lower.size(); ++i) EXPECT_GT(route.lower[i].x, route.lower[i - 1].x);
 }
 
 TEST(BeltRoute, IsTautRoundTwoWheels) {
@@ -67,9 +67,7 @@ TEST(BeltRoute, GroundLiftsTheLowerRunBetweenWheels) {
   for (const Vec2& point : lifted.lower) {
     EXPECT_GE(point.y, -1e-9);
     if (std::abs(point.x) < 0.8) highest = std::max(highest, point.y);
-    if (point.x < -1.3) {
-      EXPECT_NEAR(point.y, 0, 1e-9) << "the point under a wheel lifts nothing";
-    }
+    if (point.x < -1.3) EXPECT_NEAR(point.y, 0, 1e-9) << "the point under a wheel lifts nothing";
   }
   EXPECT_NEAR(highest, 0.1, 0.01);
 }
@@ -92,7 +90,7 @@ struct Shoe {
 
 std::vector<Shoe> shoes_of(const std::vector<float>& buffer) {
   std::vector<Shoe> list;
-  for (size_t i = 0; i < buffer.size(); i += 16) {
+  for (std::size_t i = 0; i < buffer.size(); i += 16) {
     const float* n = &buffer[i];
     list.push_back({{n[0], n[4], n[8]},
                     {n[1], n[5], n[9]},
@@ -112,7 +110,7 @@ TEST(ShoeBuffer, LaysShoesEndToEnd) {
   const auto shoes = shoes_of(buffer);
   ASSERT_EQ(shoes.size(), 90u);
   const Vec2 middle{0, 0.5};
-  for (size_t i = 0; i < shoes.size(); ++i) {
+  for (std::size_t i = 0; i < shoes.size(); ++i) {
     const Shoe &shoe = shoes[i], &next = shoes[(i + 1) % shoes.size()];
     EXPECT_NEAR(length(shoe.across), 0.5, 1e-5);
     EXPECT_NEAR(length(shoe.outward), 0.04, 1e-5);

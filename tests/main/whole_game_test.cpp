@@ -181,9 +181,8 @@ class EmptyHull : public WholeGame, public testing::WithParamInterface<bool> {
   void press_roof_above_driver() {
     Workshop& workshop = now<Workshop>();
     Vec3 seat{0.0};
-    for (const Dict& part : records(workshop.design.array("modules"))) {
+    for (const Dict& part : records(workshop.design.array("modules")))
       if (module_kind(part) == ModuleKind::DRIVER) seat = part.vec3("p");
-    }
     const auto roof =
         ReactiveMounts::cast(*ReactiveMounts::frames(workshop.context()), {seat.x, 5, seat.z}, -UP, 9);
     ASSERT_TRUE(roof);

@@ -171,11 +171,10 @@ TEST(Replica, GlidesToWhereItBelongsAndJumpsFromFar) {
   copy.set_world(stands);
   for (const int broken : {-1, 0, 5, 15, 22}) {
     Floats pose = Replica::pose(host);
-    if (broken < 0) {
+    if (broken < 0)
       pose.push_back(0);
-    } else {
+    else
       pose[std::size_t(broken)] = broken % 2 ? std::nanf("") : 1e30f;
-    }
     EXPECT_FALSE(Replica::approach(copy, pose, 1, 0.016)) << broken;
   }
   EXPECT_EQ(copy.world(), stands);

@@ -29,9 +29,8 @@ TEST_F(Diagnostics, judge_a_start_low_on_memory) {
                       {R"({"total_mib": 4000, "avail_mib": 3000, "low_memory": true})", true},
                       {R"({"total_mib": 4500, "low_memory": true})", false},
                       {"{}", false}};
-  for (const Row& row : rows) {
+  for (const Row& row : rows)
     EXPECT_EQ(Compatibility::low_memory_start(Json::parse(row.device)->dict()), row.low) << row.device;
-  }
 }
 
 TEST_F(Diagnostics, tell_a_phone_from_a_desktop) {
@@ -64,9 +63,8 @@ TEST_F(Diagnostics, tell_a_phone_from_a_desktop) {
   for (const char* part : {"Android 13 · API 未取得 · ABI 未取得 · 可用逻辑核 ",
                            "启动时设备内存 4000 MiB · 当前可用 900 MiB · 低内存 未取得 · 热状态 未取得\n",
                            "生效的画质参数\nscale 0 · msaa 0 · lod 0 · ", "\n\n启动阶段\n首个引擎渲染帧",
-                           "\n\n最近一次系统异常退出\nANR\nmore\n未能写入图形默认值，已保留原设置文件。\n"}) {
+                           "\n\n最近一次系统异常退出\nANR\nmore\n未能写入图形默认值，已保留原设置文件。\n"})
     EXPECT_NE(report.find(part), std::string::npos) << part << "\nin\n" << report;
-  }
 
   DeviceCapabilities capabilities;
   EXPECT_TRUE(capabilities.sample_system().empty());

@@ -96,9 +96,8 @@ TEST_F(PreferencesFile, holds_exactly_its_keys_in_order) {
   const Dict file =
       pass({{"game", Dict{{"vegetation", 0}, {"custom_graphics", Dict{{"msaa", 2}}}}}, {"old", Dict{}}});
   std::vector<std::string> keys, wanted;
-  for (const auto& [section, content] : file) {
+  for (const auto& [section, content] : file)
     for (const auto& [key, value] : content.dict()) keys.push_back(section.text() + "/" + key.text());
-  }
   for (const Row& row : rows()) {
     wanted.push_back(std::string(row.section) + "/" + row.key);
     if (wanted.back() == "game/graphics_quality") wanted.emplace_back("game/custom_graphics");

@@ -15,21 +15,19 @@ inline Value spoilt(const Value& value, Random& random) {
     Dict changed = value.dict().shallow();
     const Dict::Entry& entry = changed.begin()[random.whole(0, int(changed.size()) - 1)];
     const Key key = entry.key;
-    if (random.real() < 0.1) {
+    if (random.real() < 0.1)
       changed.set(random.whole(-3, 900), entry.value);
-    } else {
+    else
       changed.set(key, spoilt(entry.value, random));
-    }
     return changed;
   }
   if (value.is_array() && !value.array().empty() && random.real() < 0.9) {
     Array changed = value.array().shallow();
     const int place = random.whole(0, int(changed.size()) - 1);
-    if (random.real() < 0.1) {
+    if (random.real() < 0.1)
       changed.remove(std::size_t(place));
-    } else {
+    else
       changed.set(std::size_t(place), spoilt(changed[std::size_t(place)], random));
-    }
     return changed;
   }
   const Value others[]{{},

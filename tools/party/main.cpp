@@ -68,17 +68,15 @@ class Game {
   void play() {
     for (int i = 0; i < INTRO_SECONDS * 60; ++i) frame();
     press("多人对战");
-    if (role_ == "host") {
+    if (role_ == "host")
       open_room();
-    } else {
+    else
       join_room();
-    }
     mark("room");
-    if (role_ == "watcher") {
+    if (role_ == "watcher")
       press("加入观察");
-    } else {
+    else
       press("准备");
-    }
     if (role_ == "host") {
       for (int i = 0; i < 1200 && session_.room().summary().players < 3; ++i) frame();
       press("开始战斗");

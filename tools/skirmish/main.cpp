@@ -137,11 +137,10 @@ class Idlers {
         now, pilot.member.name, at.x, at.z, degrees(std::atan2(ahead.x, -ahead.z)), tank.speed_kph,
         tank.controls.x, tank.controls.y, next.x, next.z, int(route.next), int(route.corners.size()),
         pilot.movement_goal.x, pilot.movement_goal.z, act);
-    if (trace_) {
+    if (trace_)
       std::fputs(line.c_str(), stdout);
-    } else {
+    else
       state.notes += line;
-    }
   }
 
   const bool trace_;
@@ -224,9 +223,8 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
                 member.name.c_str(), member.kills, member.deaths, member.shots, member.hits,
                 member.penetrations, member.capture);
   print_marksmanship(battle);
-  if (RunFacts::has_argument("--shots")) {
+  if (RunFacts::has_argument("--shots"))
     for (const auto& [serial, shot] : battle.shots()) print(shot);
-  }
   std::fflush(stdout);
   add_up(battle, arrivals, sides);
 }

@@ -199,12 +199,11 @@ std::vector<Exhibited> devices() {
 std::vector<Exhibited> tiles() {
   std::vector<Exhibited> all;
   const auto add = [&](int model, int skin, const char* name) {
-    for (const bool spent : {false, true}) {
+    for (const bool spent : {false, true})
       all.push_back(
           {std::string(ERA::MODELS[model].asset_id) + " " + name + (spent ? " 用过" : ""), [=](Node3D& root) {
              ReactiveArt::draw(root, {.model = model, .skin = skin, .spent = spent}, {});
            }});
-    }
   };
   for (int model = 0; model < int(ERA::MODELS.size()); ++model) add(model, 0, "");
   for (const int model : {1, 2}) add(model, 4, "〈型");
@@ -263,10 +262,9 @@ std::vector<Exhibited> exhausts() {
   for (const std::string_view kind : Addons::EXHAUSTS) {
     all.push_back({std::string(Addons::spec(kind)->name), [=](Node3D& root) {
                      // An arrow of smoke at each outlet.
-                     for (const auto& outlet : ExhaustArt::build(root, kind)) {
+                     for (const auto& outlet : ExhaustArt::build(root, kind))
                        Geometry::box(*outlet, "Smoke", {0.012, 0.012, 0.1}, {0, 0, 0.05},
                                      Geometry::material(hex_color("c0453a")));
-                     }
                    }});
   }
   return all;
@@ -285,10 +283,9 @@ constexpr Shelf SHELVES[] = {{"guns", 2, {12, -62, 0}, guns},
 
 int triangles(const Node3D& root) {
   int count = 0;
-  for (const MeshNode* node : root.below<MeshNode>()) {
+  for (const MeshNode* node : root.below<MeshNode>())
     for (int i = 0; node->mesh && i < node->mesh->size(); ++i)
       count += int(node->mesh->surface(i).corner_count()) / 3;
-  }
   return count;
 }
 

@@ -18,9 +18,7 @@ void show(Stage& stage, bool battle) {
   Chat* made = chat.get();
   Layer& page = stage.add<Layer>("page", 1);
   page.add<ColorRect>("", battle ? rgb(0x6d6f5c) : UI::BACK).fill_parent();
-  if (!battle) {
-    chat->mount = &UI::column(UI::root(page));
-  }
+  if (!battle) chat->mount = &UI::column(UI::root(page));
   stage.tree().top().add(std::move(chat));
   made->set_available(true);
   if (wish.inside) made->open_chat();

@@ -221,9 +221,8 @@ void AiFireControl::select_ammo(Vehicle& tank, const Contact& target) {
   auto trusted = order;  // the last one stays the last resort
   std::ranges::stable_sort(trusted.begin(), trusted.end() - 1, {},
                            [&](RoundKind kind) { return enemy.doubts(kind); });
-  for (const RoundKind kind : trusted) {
+  for (const RoundKind kind : trusted)
     if (tank.gunnery.select_ammo(kind)) return;
-  }
 }
 
 Experience& AiFireControl::experience(const Vehicle& tank, const Contact& target) {

@@ -14,9 +14,8 @@ namespace {
 std::string decision_text(const TankAI& pilot) {
   if (!pilot.status) return "等待第一次决策";
   std::vector<int> ranked;
-  for (int action = 0; action < TankAI::ACTIONS; ++action) {
+  for (int action = 0; action < TankAI::ACTIONS; ++action)
     if (std::isfinite(pilot.decisions[std::size_t(action)])) ranked.push_back(action);
-  }
   std::ranges::stable_sort(ranked, std::greater(),
                            [&](int action) { return pilot.decisions[std::size_t(action)]; });
   const auto line = [&](int action) {
@@ -24,9 +23,8 @@ std::string decision_text(const TankAI& pilot) {
                         pilot.decisions[std::size_t(action)]);
   };
   std::vector<std::string> best;
-  for (const int action : ranked) {
+  for (const int action : ranked)
     if (best.size() < 3) best.push_back(line(action));
-  }
   const bool stays = ranked.empty() || ranked.front() != pilot.action;
   return Text::format("决策 %s%s\n备选 %s", line(pilot.action), stays ? " · 保持当前动作以免频繁切换" : "",
                       Text::join(best, " / "));
@@ -55,9 +53,8 @@ void AiInspector::build() {
 void AiInspector::show(const std::vector<EncounterPlan::Member>& members) {
   if (!frame_) build();
   std::vector<std::pair<int, std::string>> crews;
-  for (const auto& member : members) {
+  for (const auto& member : members)
     if (!member.player) crews.emplace_back(member.number, member.name);
-  }
   std::ranges::sort(crews);
   numbers_.clear();
   std::vector<std::string> names;

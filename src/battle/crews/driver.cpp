@@ -141,11 +141,10 @@ Driver::Course Driver::drive_to(const Trip& trip, double seconds) {
                   : tank_.road ? wheel_course(round, length(ahead), speed, pace, clearance)
                                : Kernels::battle_drive(round, speed, pace, clearance);
   if (backing_ && !leaves) controls.x = std::copysign(FULL_LOCK, -angle);  // soon it goes on forward
-  if (tank_.tracks && !backing_ && controls.y == 0) {
+  if (tank_.tracks && !backing_ && controls.y == 0)
     controls.y = swing(angle, speed);
-  } else {
+  else
     swing_ = 0;
-  }
   if (controls.y != 0) controls.y = climbing(controls.y);
   const bool waits = gap < WAIT_GAP && std::abs(angle) < WAIT_ANGLE;
   if (waits) controls.y = 0;
@@ -235,15 +234,14 @@ bool Driver::face(const Vec3& point, const Node3D* part) {
   const double angle = bearing(-looks.world().basis[2], point - tank_.world_position());
   if (std::abs(angle) < EXACT) return false;
   const double steer = std::copysign(clamp(1.3 * std::abs(angle), TURN[0], TURN[1]), angle);
-  if (tank_.tracks && !(feelers.tight() && feelers.boxed_in())) {
+  if (tank_.tracks && !(feelers.tight() && feelers.boxed_in()))
     command({steer, 0});
-  } else if (!feelers.tight()) {
+  else if (!feelers.tight())
     command({steer, 0.24});
-  } else if (feelers.rear_clear) {
+  else if (feelers.rear_clear)
     command({-steer, -0.25});
-  } else {
+  else
     return false;
-  }
   return true;
 }
 

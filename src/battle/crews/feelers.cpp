@@ -56,11 +56,10 @@ void Feelers::feel() {
 
 bool Feelers::rear_free(double room) {
   const Basis& axes = tank_.world().basis;
-  for (const double side : {-BEHIND_BESIDE, 0.0, BEHIND_BESIDE}) {
+  for (const double side : {-BEHIND_BESIDE, 0.0, BEHIND_BESIDE})
     if (meets(tank_.world_position() - UP * LOW + axes[0] * (side * span_.x),
               axes[2] * (0.5 * span_.y + room)))
       return false;
-  }
   return true;
 }
 

@@ -116,9 +116,8 @@ void OpenGround::keep_largest_area() {
     }
   }
   const int largest = int(std::ranges::max_element(sizes) - sizes.begin());
-  for (std::size_t i = 0; i < spaces_.size(); ++i) {
+  for (std::size_t i = 0; i < spaces_.size(); ++i)
     if (area[i] != largest) spaces_[i] = CLOSED;
-  }
 }
 
 void OpenGround::place_wrecks(const std::vector<Wreck>& wrecks) {

@@ -52,9 +52,8 @@ double Perception::width(const Vehicle& vehicle) {
 std::vector<Perception::View> Perception::views(const Vehicle& observer) {
   std::vector<View> all;
   for (const Duty role : {Duty::DRIVER, Duty::COMMANDER}) {
-    for (const Optics::View& view : observer.optics.views(role)) {
+    for (const Optics::View& view : observer.optics.views(role))
       if (view.sight) all.push_back({view.sight->world(), view.angles});
-    }
   }
   const Gunnery& guns = observer.gunnery;
   const int gun = guns.sight_weapon();

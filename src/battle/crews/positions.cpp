@@ -95,9 +95,8 @@ double Positions::rate(Vehicle& vehicle, const Wish& wish, Spot& spot, double sl
   if (known(wish.former) && distance(wish.former, spot.point) <= SAME && wish.purpose != Purpose::ORDER)
     score += FOR_FORMER;
   if (wish.friends) {
-    for (const auto& [number, mate] : *wish.friends) {
+    for (const auto& [number, mate] : *wish.friends)
       if (distance(mate, here) > 1) score += FOR_CROWD * std::max(0.0, CROWD - distance(mate, spot.point));
-    }
   }
   if (!known(wish.threat)) return score;
 

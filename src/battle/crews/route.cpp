@@ -28,9 +28,8 @@ constexpr double SLOW = 8, AHEAD = 0.4;  // km/h and rad: who turns or drives on
 
 Route::Places Route::hindrances(double now) const {
   Places places;
-  for (const Obstacle& obstacle : obstacles_) {
+  for (const Obstacle& obstacle : obstacles_)
     if (obstacle.until > now) places.insert(places.end(), std::size_t(obstacle.weight), obstacle.at);
-  }
   if (my_.others) std::ranges::copy(my_.others(), std::back_inserter(places));
   return places;
 }
@@ -59,13 +58,12 @@ void Route::plan(const Vec3& goal, double now) {
   }
   if (!due && !corners.empty()) return;
   hindrances_ = hindrances(now);
-  if (distance(my_.tank.world_position(), goal) < NEAR && clear_to(goal)) {
+  if (distance(my_.tank.world_position(), goal) < NEAR && clear_to(goal))
     corners = {goal};
-  } else if (due) {
+  else if (due)
     corners = find(goal);
-  } else {
+  else
     return;
-  }
   if (due) next_plan = now + my_.chance.real(NEXT_PLAN[0], NEXT_PLAN[1]);
   goal_ = goal;
   next = 0;

@@ -166,11 +166,10 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
     const Vec3 at = member.vehicle->world_position();
     side.bodies.push_back(member.vehicle);
     side.positions[member.number] = at;
-    if (member.player) {
+    if (member.player)
       player = at;
-    } else {
+    else
       group.push_back(&member);
-    }
     const auto pressure = side.pressured.find(member.number);
     if (pressure != side.pressured.end() && pressure->second > rules.elapsed &&
         flat_distance(at, center) < radius + NEEDS_HELP)
@@ -190,11 +189,10 @@ void Tactics::lead(int team, std::vector<Member>& members, const Battlefield& ma
   const Role main = rules.owner == team ? Role::DEFEND : Role::CAPTURE;
   bool led = false;
   std::array roles{main, Role::COVER, Role::FLANK};
-  if (ground.urgent) {
+  if (ground.urgent)
     roles = {main, main, Role::FLANK};
-  } else if (player && flat_distance(*player, center) < radius) {  // he holds it himself
+  else if (player && flat_distance(*player, center) < radius)  // he holds it himself
     roles = {Role::COVER, Role::FLANK, main};
-  }
   for (int order = 0; order < 3 && !group.empty(); ++order) {
     const Role role = roles[std::size_t(order)];
     const auto best = std::ranges::max_element(

@@ -60,12 +60,11 @@ void TankAI::work(BattleWork::Mode mode) {
   tank.aim_target.reset();
   if (now_ - hit_at_ < SMOKE_AFTER_HIT) hide_in_smoke();
   if (!tank.is_parked()) return;
-  if (mode == BattleWork::EXTINGUISH) {
+  if (mode == BattleWork::EXTINGUISH)
     tank.work.begin(tank, mode);
-  } else if (now_ - worked_at_ > GLANCE && status->broken &&
-             tank.work.begin(tank, mode, status->broken).empty()) {
+  else if (now_ - worked_at_ > GLANCE && status->broken &&
+           tank.work.begin(tank, mode, status->broken).empty())
     work_since_ = now_;
-  }
 }
 
 // Who repairs neither looks nor shoots. He lets go when he is hit, or his side reports somebody who has
@@ -144,11 +143,10 @@ void TankAI::drive(double seconds) {
 // Whom its driver goes round: friends who stand about, and enemies.
 std::vector<Vec3> TankAI::others() const {
   std::vector<Vec3> places;
-  for (const Handle<Vehicle>& mate : director_.side(member.team).bodies) {
+  for (const Handle<Vehicle>& mate : director_.side(member.team).bodies)
     if (mate && mate.get() != &tank && length(mate->linear_velocity()) < STANDS &&
         flat_distance(mate->world_position(), tank.world_position()) < FRIEND_AREA)
       places.push_back(mate->world_position());
-  }
   for (const auto& [number, enemy] : seen) places.push_back(enemy.center);
   return places;
 }

@@ -179,11 +179,10 @@ double TankAI::worth(const Contact& enemy) const {
   const Vec3 way = normalized(enemy.point - tank.world_position());
   double value = FOR_METRE * gap + FOR_AHEAD * std::max(0.0, dot(way, -tank.world().basis[2])) + risk +
                  FOR_CLARITY * enemy.clarity + std::min(FOR_WIDTH_MOST, FOR_WIDTH * enemy.width);
-  if (status && !status->armed) {
+  if (status && !status->armed)
     value += FOR_DANGER_UNARMED * risk;
-  } else if (fire.reach > 0) {
+  else if (fire.reach > 0)
     value += std::max(FOR_BEYOND_MOST, FOR_BEYOND * std::max(0.0, gap - fire.reach));
-  }
   if (contact && contact->combat_id == enemy.combat_id) value += FOR_SAME;
   const Tactics::Side& side = director_.side(member.team);
   for (const auto& [number, mate] : side.positions) {

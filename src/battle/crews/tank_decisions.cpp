@@ -313,9 +313,8 @@ void TankAI::score(const Situation& now) {
     const double more = weight.nature ? weight.more * profile.*weight.nature : 0;
     decisions[weight.action] += degree * (weight.points + more);
   }
-  for (std::size_t next = 0; next < ACTIONS; ++next) {
+  for (std::size_t next = 0; next < ACTIONS; ++next)
     if (!now.possible[next] || now_ < hopeless_until_[next]) decisions[next] = -INF;
-  }
 }
 
 void TankAI::decide() {
@@ -421,11 +420,10 @@ Vec3 TankAI::threat_point() const {
 
 // An enemy whom its side has just seen, and who can see it.
 const Contact* TankAI::watcher() const {
-  for (const auto& [number, report] : director_.side(member.team).contacts) {
+  for (const auto& [number, report] : director_.side(member.team).contacts)
     if (now_ - report.time <= REPORTED && distance(report.center, tank.world_position()) < WATCHED &&
         !positions_.sheltered(map_, tank, report.point))
       return &report;
-  }
   return nullptr;
 }
 

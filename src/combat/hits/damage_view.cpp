@@ -87,9 +87,8 @@ CombatResult DamageView::captured(const Vehicle& vehicle, const CombatResult& re
     place((*spot)->point);
     turn((*spot)->direction);
   }
-  for (auto* point : {&impact.burst_point, &impact.surface_blast}) {
+  for (auto* point : {&impact.burst_point, &impact.surface_blast})
     if (*point) place(**point);
-  }
   for (LayerHit& layer : impact.layers) place(layer.point);
   for (EffectOrigin& origin : impact.origins) {
     place(origin.point);

@@ -13,11 +13,10 @@ namespace {
 
 void show_inside(Vehicle& vehicle, bool shown) {
   if (shown == vehicle.model.cutaway.active()) return;
-  if (shown) {
+  if (shown)
     vehicle.model.cutaway.open();
-  } else {
+  else
     vehicle.model.cutaway.close();
-  }
 }
 
 }  // namespace
@@ -96,9 +95,8 @@ void HitInspection::close() {
   if (view_) view_->discard();
   vehicle_ = nullptr;
   hit_.reset();
-  for (const Fleet::Item& item : screen_.fleet.items()) {
+  for (const Fleet::Item& item : screen_.fleet.items())
     if (item.tag) item.tag->set_visible(item.id != screen_.fleet.driver_id);
-  }
   if (Vehicle* driven = screen_.driven()) {
     screen_.camera().follow(*driven, driven->camera_length());
     camera_.restore(screen_);

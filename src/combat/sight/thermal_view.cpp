@@ -17,11 +17,10 @@ void ThermalView::update(const std::vector<Handle<Vehicle>>& vehicles, const Veh
     if (!stays) uncover(entry);
     return !stays;
   });
-  for (const Handle<Vehicle>& vehicle : vehicles) {
+  for (const Handle<Vehicle>& vehicle : vehicles)
     if (vehicle && vehicle.get() != observer &&
         std::ranges::find(entries_, vehicle, &Entry::vehicle) == entries_.end())
       entries_.push_back(cover(*vehicle));
-  }
   for (const Entry& entry : entries_) warm(entry);
 }
 
@@ -66,9 +65,8 @@ void ThermalView::warm(const Entry& entry) {
 }
 
 void ThermalView::uncover(const Entry& entry) {
-  for (const Film& film : entry.films) {
+  for (const Film& film : entry.films)
     if (film.mesh && film.mesh->overlay == film.heat) film.mesh->overlay = film.before;
-  }
 }
 
 }  // namespace tess

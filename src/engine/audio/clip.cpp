@@ -83,17 +83,15 @@ std::string read_vorbis(ByteSpan file, Clip::Sound& sound) {
 Clip Clip::decode(std::span<const std::uint8_t> file, std::string* problem) {
   auto sound = std::make_shared<Sound>();
   std::string refusal;
-  if (has_tag(file, 0, "RIFF") && has_tag(file, 8, "WAVE")) {
+  if (has_tag(file, 0, "RIFF") && has_tag(file, 8, "WAVE"))
     refusal = read_wav(file, *sound);
-  } else if (has_tag(file, 0, "OggS")) {
+  else if (has_tag(file, 0, "OggS"))
     refusal = read_vorbis(file, *sound);
-  } else {
+  else
     refusal = "neither WAV nor Ogg Vorbis";
-  }
   if (refusal.empty() && sound->frames <= 0) refusal = "the sound is empty";
-  if (refusal.empty() && (sound->rate < LOWEST_RATE || sound->rate > HIGHEST_RATE)) {
+  if (refusal.empty() && (sound->rate < LOWEST_RATE || sound->rate > HIGHEST_RATE))
     refusal = "the sample rate is out of range";
-  }
   if (problem) *problem = refusal;
   if (!refusal.empty()) return {};
 

@@ -210,9 +210,8 @@ int Mixer::sounding() const {
 }
 
 void Mixer::collect() {
-  for (Slot& slot : slots_) {
+  for (Slot& slot : slots_)
     if (slot.voice != 0 && slot.done) slot = Slot{};
-  }
 }
 
 // ---- Sound
@@ -238,9 +237,8 @@ void Mixer::render_block(int count) {
     bus.left.fill(0);
     bus.right.fill(0);
   }
-  for (Slot& slot : slots_) {
+  for (Slot& slot : slots_)
     if (slot.active()) render_voice(slot, count);
-  }
   for (int i = BUS_COUNT - 1; i > MASTER; --i) {
     Bus& bus = buses_[i];
     Bus& parent = buses_[BUSES[i].parent];
@@ -274,9 +272,8 @@ void Mixer::render_voice(Slot& slot, int count) {
     resample(in.data(), out.data(), count, slot.at, slot.step, change);
     std::copy_n(in.begin() + frames, HELD_FRAMES, held.begin());
     static const float corner = TrebleCut::corner(TREBLE_HZ, RATE);
-    if (slot.treble.now < 1 || slot.treble.goal < 1) {
+    if (slot.treble.now < 1 || slot.treble.goal < 1)
       cut.run(out.data(), count, slot.treble.now, slot.treble.goal, corner);
-    }
   };
   const bool stereo = slot.reader.channels() == 2;
   plane(scratch.in_left, scratch.left, slot.held_left, slot.cut_left);

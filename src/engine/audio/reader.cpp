@@ -5,9 +5,8 @@
 namespace tess {
 
 ClipReader::ClipReader(const Clip& clip, std::int64_t from) : clip_(clip) {
-  if (clip_ && !clip_.sound()->vorbis.empty()) {
+  if (clip_ && !clip_.sound()->vorbis.empty())
     decoder_ = std::make_unique<VorbisDecoder>(clip_.sound()->vorbis);
-  }
   skip(std::max<std::int64_t>(0, from));
 }
 
@@ -19,11 +18,10 @@ void ClipReader::skip(std::int64_t count) {
   const std::int64_t end = turn();
   at_ += count;
   if (at_ < end) return;
-  if (clip_.loops() && end == clip_.loop_end()) {
+  if (clip_.loops() && end == clip_.loop_end())
     at_ = clip_.loop_start() + (at_ - end) % (clip_.loop_end() - clip_.loop_start());
-  } else {
+  else
     at_ = clip_.frames();
-  }
 }
 
 void ClipReader::read(float* left, float* right, int count) {

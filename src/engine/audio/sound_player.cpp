@@ -31,9 +31,8 @@ void SoundPlayer::play(double from_seconds) {
 }
 
 void SoundPlayer::stop() {
-  for (const Sound& sound : sounds_) {
+  for (const Sound& sound : sounds_)
     if (system_) system_->stop(sound.voice);
-  }
   sounds_.clear();
 }
 
@@ -58,11 +57,10 @@ bool SoundPlayer::update(Mixer& mixer, const Transform* ears) {
       sound.pitch = pitch_;
     }
     const Mixer::Tone wanted = tone(sound, ears);
-    if (sound.voice == 0) {
+    if (sound.voice == 0)
       sound.voice = mixer.start(sound.clip, wanted, sound.from);
-    } else {
+    else
       mixer.change(sound.voice, wanted);
-    }
   }
   const auto ended = std::erase_if(sounds_, [&](const Sound& sound) { return !mixer.playing(sound.voice); });
   return ended > 0 && sounds_.empty();

@@ -115,15 +115,13 @@ void SoundSystem::update(double seconds) {
 
     const Node3D* camera = listener_.get();
     const Transform ears = camera ? camera->drawn_world() : Transform{};
-    for (const Handle<SoundPlayer>& player : players_) {
+    for (const Handle<SoundPlayer>& player : players_)
       if (player && player->update(mixer_, camera ? &ears : nullptr)) finished.push_back(player);
-    }
     mixer_.collect();
   }
   std::erase_if(players_, [](const auto& player) { return !player || !player->playing(); });
-  for (const Handle<SoundPlayer>& player : finished) {
+  for (const Handle<SoundPlayer>& player : finished)
     if (player) player->finished.emit();
-  }
 }
 
 // The frame that has passed, with the sounds that were playing in it.

@@ -60,9 +60,8 @@ class Hull {
     for (int i = 0; i < int(grid_.size()); ++i) add(i);
     std::vector<Vec3> list;
     list.reserve(faces_.size() * 3);
-    for (const Face& face : faces_) {
+    for (const Face& face : faces_)
       for (const int corner : face.corner) list.push_back(source_[corner]);
-    }
     return list;
   }
 
@@ -94,11 +93,10 @@ class Hull {
       seen |= above > 0;
       flat &= above == 0;
     }
-    if (seen) {
+    if (seen)
       replace([&](const Face& face) { return height(face, point) > 0; }, point);
-    } else if (flat) {
+    else if (flat)
       widen(point);
-    }
   }
 
   // A point in the plane of a hull that is still flat: seen across the edges
@@ -110,9 +108,8 @@ class Hull {
       if (side(face.normal, up) < 0) continue;
       for (int i = 0; i < 3; ++i) {
         const int a = face.corner[i], b = face.corner[(i + 1) % 3];
-        if (outer_edge(a, b, up) && side(cross(grid_[b] - grid_[a], grid_[point] - grid_[a]), up) < 0) {
+        if (outer_edge(a, b, up) && side(cross(grid_[b] - grid_[a], grid_[point] - grid_[a]), up) < 0)
           rim.push_back({a, b});
-        }
       }
     }
     for (const auto& [a, b] : rim) {
@@ -124,9 +121,8 @@ class Hull {
   bool outer_edge(int a, int b, const GridPoint& up) const {
     for (const Face& face : faces_) {
       if (side(face.normal, up) < 0) continue;
-      for (int i = 0; i < 3; ++i) {
+      for (int i = 0; i < 3; ++i)
         if (face.corner[i] == b && face.corner[(i + 1) % 3] == a) return false;
-      }
     }
     return true;
   }
@@ -140,9 +136,8 @@ class Hull {
       for (int i = 0; i < 3; ++i) edges.push_back({face.corner[i], face.corner[(i + 1) % 3]});
     }
     std::erase_if(faces_, sees);
-    for (const auto& [a, b] : edges) {
+    for (const auto& [a, b] : edges)
       if (std::ranges::find(edges, Edge{b, a}) == edges.end()) faces_.push_back(make_face(a, b, point));
-    }
   }
 
   std::vector<Vec3> source_;

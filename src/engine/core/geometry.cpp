@@ -31,9 +31,8 @@ Box Box::intersection(const Box& other) const {
 
 std::array<Vec3, 8> Box::corners() const {
   std::array<Vec3, 8> all;
-  for (int i = 0; i < 8; ++i) {
+  for (int i = 0; i < 8; ++i)
     all[i] = {i & 1 ? high.x : low.x, i & 2 ? high.y : low.y, i & 4 ? high.z : low.z};
-  }
   return all;
 }
 
@@ -42,9 +41,8 @@ std::array<std::array<Vec3, 2>, 12> Box::edges() const {
   std::array<std::array<Vec3, 2>, 12> found;
   int count = 0;
   for (int axis = 1; axis <= 4; axis *= 2) {
-    for (int i = 0; i < 8; ++i) {
+    for (int i = 0; i < 8; ++i)
       if (!(i & axis)) found[count++] = {all[i], all[i | axis]};
-    }
   }
   return found;
 }
@@ -161,9 +159,8 @@ std::optional<Vec3> meeting_point(const Plane& a, const Plane& b, const Plane& c
 }
 
 bool inside(std::span<const Plane> region, const Vec3& point, double margin) {
-  for (const Plane& plane : region) {
+  for (const Plane& plane : region)
     if (plane.distance(point) > margin) return false;
-  }
   return true;
 }
 
@@ -172,9 +169,8 @@ std::vector<Vec3> wall_of(std::span<const Plane> region, const Plane& plane) {
   const Vec3 x = normalized(cross(std::abs(plane.normal.y) < 0.9 ? UP : RIGHT, plane.normal)) * REACH;
   const Vec3 y = cross(plane.normal, x), middle = plane.normal * plane.d;
   std::vector<Vec3> wall{middle - x - y, middle + x - y, middle + x + y, middle - x + y};
-  for (const Plane& other : region) {
+  for (const Plane& other : region)
     if (!about_equal(other, plane)) wall = clip(wall, other, ON_PLANE);
-  }
   return wall;
 }
 

@@ -27,9 +27,8 @@ std::vector<Vec3> clip_by(std::span<const Vec3> polygon, double tolerance, Heigh
   double last_height = height(last);
   for (const Vec3& point : polygon) {
     const double now = height(point);
-    if ((last_height < -tolerance && now > tolerance) || (last_height > tolerance && now < -tolerance)) {
+    if ((last_height < -tolerance && now > tolerance) || (last_height > tolerance && now < -tolerance))
       add(crossing(last, last_height, point, now));
-    }
     if (now <= tolerance) add(point);
     any_inside |= now < -tolerance;
     any_outside |= now > tolerance;
@@ -54,15 +53,14 @@ std::vector<Vec3> clip_flat(std::span<const Vec3> polygon, const Vec2& normal, d
 
 Vec3 area_vector(std::span<const Vec3> polygon) {
   Vec3 sum{0.0};
-  for (size_t i = 2; i < polygon.size(); ++i) {
+  for (std::size_t i = 2; i < polygon.size(); ++i)
     sum += cross(polygon[i - 1] - polygon[0], polygon[i] - polygon[0]);
-  }
   return sum * 0.5;
 }
 
 Moments moments(std::span<const Vec3> triangles) {
   Moments sum;
-  for (size_t i = 0; i + 2 < triangles.size(); i += 3) {
+  for (std::size_t i = 0; i + 2 < triangles.size(); i += 3) {
     const Vec3 &a = triangles[i], &b = triangles[i + 1], &c = triangles[i + 2];
     const double volume = dot(a, cross(b, c)) / 6;
     sum.first += (a + b + c) * (volume / 4);
@@ -73,7 +71,7 @@ Moments moments(std::span<const Vec3> triangles) {
 
 std::vector<Vec3> reversed_winding(std::span<const Vec3> triangles) {
   std::vector<Vec3> turned(triangles.begin(), triangles.end());
-  for (size_t i = 0; i + 2 < turned.size(); i += 3) std::swap(turned[i + 1], turned[i + 2]);
+  for (std::size_t i = 0; i + 2 < turned.size(); i += 3) std::swap(turned[i + 1], turned[i + 2]);
   return turned;
 }
 

@@ -47,9 +47,8 @@ std::optional<double> ray_triangle(const Vec3& origin, const Vec3& direction, co
 std::optional<RegionHit> ray_region(const Vec3& origin, const Vec3& direction,
                                     std::span<const Plane> region) {
   Stretch stretch;
-  for (size_t i = 0; i < region.size(); ++i) {
+  for (std::size_t i = 0; i < region.size(); ++i)
     if (!stretch.cut(region[i].distance(origin), dot(region[i].normal, direction), int(i))) return {};
-  }
   return RegionHit{stretch.entry, stretch.exit, stretch.face < 0 ? Vec3{} : region[stretch.face].normal};
 }
 

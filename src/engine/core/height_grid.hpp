@@ -17,7 +17,7 @@ struct HeightGrid {
   int columns = 0, rows = 0;   // samples along x and z
   std::vector<float> heights;  // m, rows along z one after the other, x running fastest
 
-  double sample(int column, int row) const { return heights[size_t(row) * columns + column]; }
+  double sample(int column, int row) const { return heights[std::size_t(row) * columns + column]; }
   Vec3 point(int column, int row) const {
     return {origin.x + column * spacing.x, sample(column, row), origin.y + row * spacing.y};
   }

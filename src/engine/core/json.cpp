@@ -140,14 +140,13 @@ class Writer {
     constexpr std::string_view DIGITS = "0123456789abcdef";
     constexpr std::string_view ESCAPED = "\"\\\b\f\n\r\t", LETTERS = "\"\\bfnrt";
     out += '"';
-    for (const char c : text) {
+    for (const char c : text)
       if (const std::size_t at = ESCAPED.find(c); at != std::string_view::npos)
         (out += '\\') += LETTERS[at];
       else if (static_cast<unsigned char>(c) < 0x20)
         ((out += "\\u00") += DIGITS[c >> 4]) += DIGITS[c & 15];
       else
         out += c;
-    }
     out += '"';
     return true;
   }

@@ -21,18 +21,16 @@ consteval bool has_name() {
 // How many values an enum has that counts from 0 without gaps.
 template <class Kind, int KNOWN = 0>
 consteval int count_kinds() {
-  if constexpr (has_name<Kind(KNOWN)>()) {
+  if constexpr (has_name<Kind(KNOWN)>())
     return count_kinds<Kind, KNOWN + 1>();
-  } else {
+  else
     return KNOWN;
-  }
 }
 
 template <class Kind, class Test>
 consteval bool every_kind(const Test& test) {
-  for (int kind = 0; kind < count_kinds<Kind>(); ++kind) {
+  for (int kind = 0; kind < count_kinds<Kind>(); ++kind)
     if (!test(Kind(kind))) return false;
-  }
   return true;
 }
 
@@ -51,9 +49,8 @@ class KindTable {
   constexpr auto end() const { return rows_.end(); }
 
   consteval bool complete() const {
-    for (const int place : places_) {
+    for (const int place : places_)
       if (place < 0) return false;
-    }
     return ROWS == places_.size();
   }
 

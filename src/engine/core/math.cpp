@@ -213,15 +213,14 @@ Vec4 quaternion(const Basis& r) {
   const Vec3 sums{r[1].z + r[2].y, r[2].x + r[0].z, r[0].y + r[1].x};
   const Vec3 turns{r[1].z - r[2].y, r[2].x - r[0].z, r[0].y - r[1].x};
   Vec4 q;
-  if (w >= x && w >= y && w >= z) {
+  if (w >= x && w >= y && w >= z)
     q = {turns.x, turns.y, turns.z, w};
-  } else if (x >= y && x >= z) {
+  else if (x >= y && x >= z)
     q = {x, sums.z, sums.y, turns.x};
-  } else if (y >= z) {
+  else if (y >= z)
     q = {sums.z, y, sums.x, turns.y};
-  } else {
+  else
     q = {sums.y, sums.x, z, turns.z};
-  }
   return q * ((q.w < 0 ? -1 : 1) / glm::length(q));
 }
 

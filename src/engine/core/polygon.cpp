@@ -8,9 +8,8 @@ namespace tess {
 
 double signed_area(std::span<const Vec2> polygon) {
   double sum = 0;
-  for (size_t i = 2; i < polygon.size(); ++i) {
+  for (std::size_t i = 2; i < polygon.size(); ++i)
     sum += cross(polygon[i - 1] - polygon[0], polygon[i] - polygon[0]);
-  }
   return sum / 2;
 }
 
@@ -21,15 +20,14 @@ Polygon convex_hull(std::span<const Vec2> points) {
   if (sorted.size() < 3) return sorted;
 
   Polygon hull;
-  const auto grow = [&](const Vec2& point, size_t fixed) {
-    while (hull.size() > fixed && cross(hull.back() - hull[hull.size() - 2], point - hull.back()) <= 0) {
+  const auto grow = [&](const Vec2& point, std::size_t fixed) {
+    while (hull.size() > fixed && cross(hull.back() - hull[hull.size() - 2], point - hull.back()) <= 0)
       hull.pop_back();
-    }
     hull.push_back(point);
   };
   for (const Vec2& point : sorted) grow(point, 1);  // along the bottom
-  const size_t bottom = hull.size();
-  for (size_t i = sorted.size() - 1; i-- > 0;) grow(sorted[i], bottom);  // and back on top
+  const std::size_t bottom = hull.size();
+  for (std::size_t i = sorted.size() - 1; i-- > 0;) grow(sorted[i], bottom);  // and back on top
   hull.pop_back();
   return hull;
 }
@@ -56,7 +54,7 @@ Polygon mirrored(Polygon polygon) {
 
 bool contains(std::span<const Vec2> polygon, const Vec2& point) {
   bool inside = false;
-  for (size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++) {
+  for (std::size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++) {
     const Vec2 &a = polygon[i], &b = polygon[j];
     if ((a.y > point.y) == (b.y > point.y)) continue;
     if (point.x < a.x + (b.x - a.x) * (point.y - a.y) / (b.y - a.y)) inside = !inside;
@@ -73,7 +71,7 @@ bool contains_rect(std::span<const Vec2> polygon, const Vec2& center, const Vec2
 Vec2 nearest_on_outline(std::span<const Vec2> polygon, const Vec2& point) {
   Vec2 best{INF};
   double best_distance = INF;
-  for (size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++) {
+  for (std::size_t i = 0, j = polygon.size() - 1; i < polygon.size(); j = i++) {
     const Vec2 candidate = nearest_on_segment(point, polygon[j], polygon[i]);
     const double away = length_squared(candidate - point);
     if (away >= best_distance) continue;

@@ -66,7 +66,7 @@ class Grid {
 
   static bool is_sliver(const Polygon& polygon) {
     double way = 0;
-    for (size_t i = 0; i < polygon.size(); ++i)
+    for (std::size_t i = 0; i < polygon.size(); ++i)
       way += distance(polygon[i], polygon[(i + 1) % polygon.size()]);
     return std::abs(signed_area(polygon)) <= SLIVER * way / 2;
   }
@@ -91,7 +91,7 @@ void join_corners(Path& path, const Path& other) {
 Path with_corners_of(const Path& other, const Path& path) {
   Path joined;
   std::vector<std::pair<double, IntPoint>> between;
-  for (size_t i = 0; i < path.size(); ++i) {
+  for (std::size_t i = 0; i < path.size(); ++i) {
     const Vec2 a = plain(path[i]), b = plain(path[(i + 1) % path.size()]);
     const Rect reach = Rect{glm::min(a, b), glm::max(a, b)}.grown(SAME_PLACE);
     joined.push_back(path[i]);

@@ -78,11 +78,10 @@ class Ears {
     at = (at + count) % count;
     left_.erase(left_.begin() + at);
     if (count <= 3) return;
-    if (is_spike(at - 1)) {
+    if (is_spike(at - 1))
       drop(at - 1);
-    } else if (is_spike(at)) {
+    else if (is_spike(at))
       drop(at);
-    }
   }
 
   bool is_ear(int at) const {

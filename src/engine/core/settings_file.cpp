@@ -84,14 +84,13 @@ Value full(const Value& value) {
   }
   if (!value.is_dict()) return value;
   Dict record;
-  for (const auto& [key, element] : value.dict()) {
+  for (const auto& [key, element] : value.dict())
     if (!key.text().starts_with('$'))
       record.set(key, full(element));
     else if (key.text().starts_with("$$"))
       record.set(key.text().substr(1), full(element));
     else
       return from_tag(key.text(), element);
-  }
   return record;
 }
 

@@ -30,9 +30,8 @@ FieldSurface::Cells FieldSurface::samples_in(const Rect& area) const {
 double FieldSurface::highest(const Rect& area) const {
   const Cells cells = samples_in(area);
   double best = -INF;
-  for (int z = cells.top; z <= cells.bottom; ++z) {
+  for (int z = cells.top; z <= cells.bottom; ++z)
     for (int x = cells.left; x <= cells.right; ++x) best = std::max(best, field_.sample(x, z));
-  }
   return best;
 }
 

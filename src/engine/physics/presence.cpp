@@ -226,9 +226,8 @@ void Presence::before_step(double seconds) {
     return;
   }
   const bool never_sleeps = solids_->getActivationState() == DISABLE_DEACTIVATION;
-  if (never_sleeps == rigid->can_sleep_) {
+  if (never_sleeps == rigid->can_sleep_)
     solids_->forceActivationState(rigid->can_sleep_ ? ACTIVE_TAG : DISABLE_DEACTIVATION);
-  }
   if (!solids_->isActive()) return;
   rigid->accelerate(seconds);
   solids_->setMassProps(btScalar(rigid->mass()), btVector3(1, 1, 1));

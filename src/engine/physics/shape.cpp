@@ -197,11 +197,10 @@ struct HullForm : Form {
     btConvexHullComputer inner;
     const double taken = inner.compute(&corners[0].x, sizeof(Vec3), int(corners.size()), MARGIN, 0.25f);
     auto hull = std::make_unique<btConvexHullShape>();
-    if (taken > 0) {
+    if (taken > 0)
       for (int i = 0; i < inner.vertices.size(); ++i) hull->addPoint(inner.vertices[i], false);
-    } else {
+    else
       for (const Vec3& point : corners) hull->addPoint(to_bullet(point), false);
-    }
     hull->setMargin(std::max(taken, 0.0));
     hull->recalcLocalAabb();
     set_native(std::move(hull));

@@ -177,9 +177,8 @@ template <class F>
 bool Space::within(const Box& box, F&& visit) {
   const auto volume = btDbvtVolume::FromMM(to_bullet(box.low), to_bullet(box.high));
   auto visit_leaf = [&](const btDbvtNode* leaf) { return visit(thing_of(leaf)); };
-  for (const btDbvt& set : broadphase.m_sets) {
+  for (const btDbvt& set : broadphase.m_sets)
     if (visit_within(set.m_root, volume, visit_leaf)) return true;
-  }
   return false;
 }
 

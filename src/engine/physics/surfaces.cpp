@@ -91,9 +91,8 @@ class FieldWalk {
     double share = 0, end = touch_.share;
     if (!clip(from_.x, way_.x, 0, field_.columns - 1, share, end) ||
         !clip(from_.y, way_.y, 0, field_.rows - 1, share, end) ||
-        !clip(ray_.from.y, ray_.way.y, bounds.low.y - 1, bounds.high.y + 1, share, end)) {
+        !clip(ray_.from.y, ray_.way.y, bounds.low.y - 1, bounds.high.y + 1, share, end))
       return false;
-    }
     const Vec2 start = from_ + way_ * share;
     int x = cell(start.x, way_.x, field_.columns), z = cell(start.y, way_.y, field_.rows);
     while (true) {
@@ -101,11 +100,10 @@ class FieldWalk {
       const double next = std::max(share, std::min({leave_x, leave_z, end}));
       if (cross_cell(x, z, share, next)) return true;
       if (next >= end) return false;
-      if (leave_x <= leave_z) {
+      if (leave_x <= leave_z)
         x += way_.x > 0 ? 1 : -1;
-      } else {
+      else
         z += way_.y > 0 ? 1 : -1;
-      }
       if (x < 0 || z < 0 || x > field_.columns - 2 || z > field_.rows - 2) return false;
       share = next;
     }
@@ -115,9 +113,8 @@ class FieldWalk {
   bool cross_cell(int x, int z, double share, double next) {
     const double sum = from_.x - x + from_.y - z, change = way_.x + way_.y;
     const double diagonal = change == 0 ? INF : (1 - sum) / change;
-    if (diagonal <= share || diagonal >= next) {
+    if (diagonal <= share || diagonal >= next)
       return cross_triangle(x, z, sum + change * (share + next) / 2 <= 1, share, next);
-    }
     return cross_triangle(x, z, change > 0, share, diagonal) ||
            cross_triangle(x, z, change < 0, diagonal, next);
   }
@@ -167,9 +164,8 @@ struct FieldForm : Form {
   HeightGrid field;
 
   explicit FieldForm(HeightGrid heights) : field(std::move(heights)) {
-    for (int row = 0; row < field.rows; ++row) {
+    for (int row = 0; row < field.rows; ++row)
       for (int column = 0; column < field.columns; ++column) bounds.add(field.point(column, row));
-    }
     set_native(std::make_unique<FieldSurface>(field, bounds));
   }
   bool meet(const LocalRay& ray, Touch& touch) const override {

@@ -306,9 +306,8 @@ void World::tell_touches() {
   }
   for (Presence* presence : space_->rigid)
     presence->rigid->touching_ = presence->rigid->movable() && presence->steps_untouched < LASTS;
-  for (const Touching& touching : fresh) {
+  for (const Touching& touching : fresh)
     if (touching.body && touching.other) touching.body->touched.emit(*touching.other);
-  }
 }
 
 void World::watch(Trigger& trigger) const {

@@ -131,11 +131,10 @@ void MeshNode::set_blend(std::string_view name, double weight) {
   auto known = std::find_if(weights_.begin(), weights_.end(), [&](auto& w) { return w.name == name; });
   double had = known == weights_.end() ? 0 : known->weight;
   if (had == weight) return;
-  if (known == weights_.end()) {
+  if (known == weights_.end())
     weights_.push_back({std::string(name), weight});
-  } else {
+  else
     known->weight = weight;
-  }
   reshaped_from_ = nullptr;
 }
 

@@ -79,7 +79,7 @@ class Drawable : public Node3D, public Appearance {
   virtual std::unique_ptr<Drawable> same() const = 0;  // its kind and what it shows, not its appearance
   virtual Box measured_bounds() const = 0;
   virtual Transform drawn_pose() const { return drawn_world(); }
-  virtual double stretch() const { return 1; }  // of the mesh, in its own space
+  virtual double stretch() const { return 1; }                           // of the mesh, in its own space
   virtual Vec3 sorted_at(const Box& box) const { return box.center(); }  // among transparent things
   virtual void add_to(drawing::ScenePainter& painter, const drawing::DrawItem& item,
                       const drawing::Reach& reach) const;

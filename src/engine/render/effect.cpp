@@ -84,11 +84,10 @@ std::optional<Effect::Input> parse_input(std::string_view line) {
   input.color = Text::trim(left) == "color";
   input.name = cut_before(name, '[');
   input.count = int(Text::to_whole(cut_before(name, ']')).value_or(0));
-  if (input.count > 0) {
+  if (input.count > 0)
     input.fallback = std::vector<Vec4>(input.count);
-  } else {
+  else
     input.fallback = default_of(*row, Text::trim(rest));
-  }
   return input;
 }
 

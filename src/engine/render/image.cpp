@@ -138,11 +138,10 @@ Image Image::decode(File file, std::int64_t most) {
   for (int y = 0; y < plain->h; ++y) {
     auto* from = static_cast<const std::uint8_t*>(plain->pixels) + std::size_t(y) * plain->pitch;
     std::uint8_t* to = image.bytes_.data() + image.offset(0, y);
-    if (format != Format::GREY) {
+    if (format != Format::GREY)
       std::memcpy(to, from, std::size_t(plain->w) * step);
-    } else {
+    else
       for (int x = 0; x < plain->w; ++x) to[x] = from[x * step];
-    }
   }
   return image;
 }

@@ -58,9 +58,8 @@ Matrix Eye::clip_from_place() const {
   for (int i = 0; i < 3; ++i)
     matrix[i] = Vec4(right[i], up[i], ahead[i] * scale, lens.parallel ? 0 : ahead[i]);
   matrix[3] = Vec4(0, 0, shift, lens.parallel ? 1 : 0);
-  if (!Gpu::facts().reversed_depth) {
+  if (!Gpu::facts().reversed_depth)
     for (int i = 0; i < 4; ++i) matrix[i].z = matrix[i].w - 2 * matrix[i].z;
-  }
   return Matrix(matrix);
 }
 

@@ -208,11 +208,10 @@ Instance Particles::instance_of(const Particle& particle) const {
   double share = particle.age / particle.life;
   double scale = particle.scale * value_at(emission.growth, share);
   Basis turn(1.0);
-  if (emission.along_motion && particle.velocity != Vec3(0.0)) {
+  if (emission.along_motion && particle.velocity != Vec3(0.0))
     turn = shortest_turn(UP, particle.velocity);
-  } else if (particle.angle != 0) {
+  else if (particle.angle != 0)
     turn = rotation(particle.axis, particle.angle);
-  }
   Instance instance;
   instance.set_pose({turn * scale, particle.position});
   Color color = emission.color * color_at(emission.ramp, share);

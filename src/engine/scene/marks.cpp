@@ -13,9 +13,8 @@ void Marks::remove(std::string_view key) {
 }
 
 const Marks::Entry* Marks::entry(std::string_view key) const {
-  for (const Entry& entry : entries_) {
+  for (const Entry& entry : entries_)
     if (entry.key == key) return &entry;
-  }
   return nullptr;
 }
 

@@ -37,20 +37,18 @@ class Marks {
 
   template <class T>
   void set(std::string_view key, T value) {
-    if constexpr (std::is_convertible_v<T, Value>) {
+    if constexpr (std::is_convertible_v<T, Value>)
       make(key) = {std::string(key), Value(std::move(value)), {}};
-    } else {
+    else
       make(key) = {std::string(key), {}, std::any(std::move(value))};
-    }
   }
   void remove(std::string_view key);
 
   // The one record of this type: null when there is none; made when there is none.
   template <class T>
   const T* find() const {
-    for (auto& record : records_) {
+    for (auto& record : records_)
       if (auto* found = std::any_cast<T>(&record)) return found;
-    }
     return nullptr;
   }
   template <class T>

@@ -59,9 +59,8 @@ void Node::take_name(std::string_view wanted, Node& child) {
   constexpr std::size_t MANY = 12;
   if (!names_ && children_.size() > MANY) {
     names_ = std::make_unique<Names>();
-    for (Node* node : children_) {
+    for (Node* node : children_)
       if (node != &child && !node->name_.empty()) names_->nodes.emplace(node->name_, node);
-    }
   }
   if (wanted.empty()) return;
   std::string name(wanted);
@@ -85,9 +84,8 @@ std::size_t Node::index() const {
 }
 
 bool Node::is_below(const Node& other) const {
-  for (Node* node = parent_; node; node = node->parent_) {
+  for (Node* node = parent_; node; node = node->parent_)
     if (node == &other) return true;
-  }
   return false;
 }
 
@@ -111,12 +109,11 @@ void Node::link(std::size_t index, Node& child) {
   index = std::min(index, children_.size());
   child.parent_ = this;
   children_.insert(children_.begin() + index, &child);
-  if (index + 1 == children_.size()) {
+  if (index + 1 == children_.size())
     child.rank_ = index == 0 ? 0 : children_[index - 1]->rank_ + 1;
-  } else {
+  else
     for (std::size_t i = index; i < children_.size(); ++i)
       children_[i]->rank_ = i ? children_[i - 1]->rank_ + 1 : 0;
-  }
   take_name(std::exchange(child.name_, {}), child);
   child.kind_parent_changed();
   kind_children_changed();
@@ -198,9 +195,8 @@ void Node::uproot() {
 
 void Node::ending() {
   --living_nodes;
-  for (std::size_t i = children_.size(); i-- > 0;) {
+  for (std::size_t i = children_.size(); i-- > 0;)
     if (i < children_.size()) children_[i]->end();
-  }
 }
 
 void Node::free_later() {
@@ -219,15 +215,13 @@ void Node::discard() {
 void Node::free_children() {
   Delivery delivery;
   std::vector<Node*> children = children_;
-  for (auto child = children.rbegin(); child != children.rend(); ++child) {
+  for (auto child = children.rbegin(); child != children.rend(); ++child)
     if (is_child(*child)) (*child)->free();
-  }
 }
 
 bool Node::being_freed() const {
-  for (const Node* node = this; node; node = node->parent_) {
+  for (const Node* node = this; node; node = node->parent_)
     if (node->queued_ || node->is_ending()) return true;
-  }
   return false;
 }
 
@@ -238,9 +232,8 @@ Node* Node::child(std::string_view name) const {
     auto found = names_->nodes.find(name);
     return found == names_->nodes.end() ? nullptr : found->second;
   }
-  for (Node* node : children_) {
+  for (Node* node : children_)
     if (node->name_ == name) return node;
-  }
   return nullptr;
 }
 
@@ -277,9 +270,8 @@ void Node::enter(SceneTree& tree) {
 
 void Node::set_up() {
   if (!children_.empty()) {
-    for (Node* child : std::vector(children_)) {
+    for (Node* child : std::vector(children_))
       if (is_child(child) && child->tree_) child->set_up();
-    }
   }
   if (set_up_ || !tree_) return;
   set_up_ = true;
@@ -292,9 +284,8 @@ void Node::leave_tree() {
   std::vector<Handle<Node>> watched;
   tell_leaving();
   if (stays(visit)) drop_out(watched);
-  for (Handle<Node>& node : watched) {
+  for (Handle<Node>& node : watched)
     if (node) node->left_tree.emit();
-  }
 }
 
 void Node::tell_leaving() {
@@ -303,9 +294,8 @@ void Node::tell_leaving() {
   closing_ = true;  // what is added from now on does not enter
   if (!children_.empty()) {
     std::vector<Node*> children = children_;
-    for (auto child = children.rbegin(); child != children.rend(); ++child) {
+    for (auto child = children.rbegin(); child != children.rend(); ++child)
       if (is_child(*child) && (*child)->tree_) (*child)->tell_leaving();
-    }
   }
   if (told_leaving_ || !stays(visit)) return;  // a listener below has taken it out already
   told_leaving_ = true;
@@ -316,9 +306,8 @@ void Node::tell_leaving() {
 
 // All have been told, so nobody interferes here.
 void Node::drop_out(std::vector<Handle<Node>>& watched) {
-  for (Node* child : children_) {
+  for (Node* child : children_)
     if (child->tree_) child->drop_out(watched);
-  }
   if (left_tree.connected()) watched.push_back(this);
   tree_->forget(*this);
   tree_ = nullptr;
@@ -342,9 +331,8 @@ void Node::update_shown() {
   this->shown();
   visibility_changed.emit();
   if (children_.empty()) return;
-  for (Node* child : std::vector(children_)) {
+  for (Node* child : std::vector(children_))
     if (is_child(child) && child->tree_) child->update_shown();
-  }
 }
 
 void Node::set_mode(Mode mode) {

@@ -119,16 +119,14 @@ class Node : public Object {
   }
   template <class T>
   T* first() const {  // the first child of the kind
-    for (auto* node : children_) {
+    for (auto* node : children_)
       if (auto* found = dynamic_cast<T*>(node)) return found;
-    }
     return nullptr;
   }
   template <class T>
   T* above() const {  // the nearest ancestor of the kind
-    for (auto* node = parent_; node; node = node->parent_) {
+    for (auto* node = parent_; node; node = node->parent_)
       if (auto* found = dynamic_cast<T*>(node)) return found;
-    }
     return nullptr;
   }
   // All descendants of the kind whose name begins so, depth first.
@@ -143,9 +141,8 @@ class Node : public Object {
   }
   template <class T = Node>
   T* find(std::string_view name) const {  // the first descendant of that name
-    for (auto* node : below<T>(name)) {
+    for (auto* node : below<T>(name))
       if (node->name() == name) return node;
-    }
     return nullptr;
   }
   // Visits every descendant, depth first, parents before their children.

@@ -150,9 +150,8 @@ void Node3D::find_glider() {
   Node3D* glider = steps_ ? this : space_ ? space_->glider_ : nullptr;
   if (glider == glider_) return;
   glider_ = glider;
-  for (Node* child : children()) {
+  for (Node* child : children())
     if (child->is_3d_) static_cast<Node3D*>(child)->find_glider();
-  }
 }
 
 void Node3D::reset_smoothing() {

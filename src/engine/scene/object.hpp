@@ -142,17 +142,15 @@ namespace detail {
 template <class T, class F, class... Bound>
 auto bind(T* target, F function, Bound... bound) {
   return [=](auto&&... args) mutable {
-    if constexpr (std::is_member_pointer_v<F>) {
-      if constexpr (std::is_invocable_v<F, T*, decltype(args)..., Bound&...>) {
+    if constexpr (std::is_member_pointer_v<F>)
+      if constexpr (std::is_invocable_v<F, T*, decltype(args)..., Bound&...>)
         std::invoke(function, target, std::forward<decltype(args)>(args)..., bound...);
-      } else {
+      else
         std::invoke(function, target, bound...);
-      }
-    } else if constexpr (std::is_invocable_v<F&, decltype(args)..., Bound&...>) {
+    else if constexpr (std::is_invocable_v<F&, decltype(args)..., Bound&...>)
       std::invoke(function, std::forward<decltype(args)>(args)..., bound...);
-    } else {
+    else
       std::invoke(function, bound...);
-    }
   };
 }
 

@@ -94,15 +94,13 @@ class Signal {
 
   void disconnect(const Object* target) {
     if (!links_) return;
-    for (auto& link : links_->list) {
+    for (auto& link : links_->list)
       if (link->has_target && link->target == target) link->on = false;
-    }
   }
   bool connected() const {
     if (!links_) return false;
-    for (auto& link : links_->list) {
+    for (auto& link : links_->list)
       if (link->live()) return true;
-    }
     return false;
   }
 

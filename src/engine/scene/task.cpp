@@ -40,13 +40,11 @@ void Sequence::finish() {
   if (owner_) owner_->remove_follower(*this);
   owner_ = nullptr;
   std::exchange(frame_, {}).destroy();
-  for (Waker& waiter : std::exchange(waiters_, {})) {
-    if (finished_) {
+  for (Waker& waiter : std::exchange(waiters_, {}))
+    if (finished_)
       waiter.wake();
-    } else if (Object* owner = waiter.owner()) {  // the world may be half taken down just now
+    else if (Object* owner = waiter.owner())  // the world may be half taken down just now
       call_later(owner, [waiter] { waiter.wake(); });
-    }
-  }
 }
 
 // ---- Waker
@@ -75,11 +73,10 @@ void Waits::beat() {
   Delivery delivery;
   for (Wait& wait : std::exchange(waits_, {})) {
     if (!wait.waker.waiting()) continue;
-    if (!wait.condition || wait.condition()) {
+    if (!wait.condition || wait.condition())
       wait.waker.wake();
-    } else {
+    else
       waits_.push_back(std::move(wait));
-    }
   }
 }
 

@@ -228,11 +228,10 @@ class SignalWait {
     connection_.once();
   }
   auto await_resume() {
-    if constexpr (sizeof...(Args) == 1) {
+    if constexpr (sizeof...(Args) == 1)
       return std::get<0>(std::move(*values_));
-    } else if constexpr (sizeof...(Args) > 1) {
+    else if constexpr (sizeof...(Args) > 1)
       return std::move(*values_);
-    }
   }
 
  private:

@@ -13,11 +13,10 @@ struct Timer::Clock : detail::Aging {
     if (!running) return false;
     left -= seconds;
     if (left > 0) return true;
-    if (repeats) {
+    if (repeats)
       left = std::max(left + every, 0.0);
-    } else {
+    else
       running = false;
-    }
     static_cast<Timer*>(node)->ended.emit();
     return running;
   }

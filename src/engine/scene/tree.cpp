@@ -108,9 +108,8 @@ void SceneTree::run_calls(std::vector<Call>& calls) {
 }
 
 void SceneTree::free_queued() {
-  for (std::size_t i = 0; i < to_free_.size(); ++i) {
+  for (std::size_t i = 0; i < to_free_.size(); ++i)
     if (Node* node = to_free_[i].get(); node && node->queued_) node->free();
-  }
   to_free_.clear();
 }
 
@@ -142,11 +141,10 @@ void SceneTree::forget(Node& node) {
     Listeners& list = listeners_[i];
     std::vector<Node*>& fresh = list.fresh;
     auto newest = std::find(fresh.rbegin(), fresh.rend(), &node);
-    if (newest != fresh.rend()) {
+    if (newest != fresh.rend())
       fresh.erase(std::next(newest).base());
-    } else {
+    else
       std::erase(list.sorted, &node);
-    }
   }
   node.listed_ = 0;
   for (std::string& group : node.groups_) std::erase(groups_.find(group)->second, &node);
@@ -258,9 +256,8 @@ void SceneTree::notify(Notice notice) {
   if (notice == Notice::FOCUS_LOST) held_.release_all();
   std::vector<Node*> all;
   top_->walk([&](Node& node) { all.push_back(&node); });
-  for (Node* node : all) {
+  for (Node* node : all)
     if (node->tree_ == this) node->notice(notice);
-  }
 }
 
 }  // namespace tess

@@ -46,9 +46,8 @@ bool show_folder(const std::string& path) {
   std::error_code error;
   if (!std::filesystem::is_directory(path, error)) return false;
   std::string address = "file://";
-  for (const std::string_view part : Text::split(path, "/")) {
+  for (const std::string_view part : Text::split(path, "/"))
     if (!part.empty()) address += "/" + Text::percent_encoded(part);
-  }
   return open(address);
 }
 

@@ -15,9 +15,8 @@ namespace tess::Device {
 namespace {
 
 std::string first_architecture() {
-  for (const char* name : {"arm64", "arm32", "x86_64", "x86_32"}) {
+  for (const char* name : {"arm64", "arm32", "x86_64", "x86_32"})
     if (RunFacts::has(name)) return name;
-  }
   return {};
 }
 

@@ -23,9 +23,7 @@ KeyCode printed(const SDL_Keysym& key) {
   const SDL_Keycode code = key.sym;
   if (code >= SDLK_a && code <= SDLK_z) return KeyCode(int(KeyCode::A) + code - SDLK_a);
   if (code == SDLK_0) return KeyCode::DIGIT_0;
-  if (code >= SDLK_1 && code <= SDLK_9) {
-    return KeyCode(int(KeyCode::DIGIT_1) + code - SDLK_1);
-  }
+  if (code >= SDLK_1 && code <= SDLK_9) return KeyCode(int(KeyCode::DIGIT_1) + code - SDLK_1);
   switch (code) {
     case SDLK_MINUS:
       return KeyCode::MINUS;

@@ -56,9 +56,8 @@ class FakeSystem : public Node {
         {"focus", Notice::FOCUS_GAINED}, {"blur", Notice::FOCUS_LOST},
     };
     for (const Value& notice : notices_.due(seconds)) {
-      for (const auto& [name, kind] : NAMES) {
+      for (const auto& [name, kind] : NAMES)
         if (notice == Value(name)) tree()->notify(kind);
-      }
     }
   }
   Timetable notices_;
@@ -199,9 +198,8 @@ bool FakeStore::write_policy_record(const std::string& text) {
 // ---- The phone
 
 FakePhone::FakePhone(SceneTree& tree, Window& window, const Dict& script) {
-  for (const Value& feature : script.array("features")) {
+  for (const Value& feature : script.array("features"))
     features_.push_back(std::make_unique<FeatureSwitch>(feature.text(), true));
-  }
   if (const Vec2 size = script.vec2("size"); size.x > 0) {
     const Vec2 pixels = glm::clamp(size, Vec2(1), Vec2(MOST_PIXELS));
     window.resize(int(pixels.x), int(pixels.y));

@@ -28,9 +28,8 @@ Arguments zenity(const SystemDialog::Request& request) {
   Arguments arguments = {"zenity", "--file-selection", "--title=" + request.title,
                          "--filename=" + start_path(request)};
   if (request.save) arguments.insert(arguments.end(), {"--save", "--confirm-overwrite"});
-  for (const auto& [label, pattern] : request.filters) {
+  for (const auto& [label, pattern] : request.filters)
     arguments.push_back("--file-filter=" + label + " | " + pattern);
-  }
   return arguments;
 }
 
@@ -44,9 +43,8 @@ Arguments kdialog(const SystemDialog::Request& request) {
 
 bool installed(const std::string& program) {
   const char* path = std::getenv("PATH");
-  for (const std::string_view folder : Text::split(path ? path : "", ":")) {
+  for (const std::string_view folder : Text::split(path ? path : "", ":"))
     if (!folder.empty() && access((std::string(folder) + "/" + program).c_str(), X_OK) == 0) return true;
-  }
   return false;
 }
 
@@ -111,9 +109,8 @@ void SystemDialog::tell(const std::string& title, const std::string& text) {
     process = start({"kdialog", "--title", title, "--error", text}, STDERR_FILENO);
   }
   if (process > 0 && waitpid(process, &status, 0) == process && WIFEXITED(status) &&
-      WEXITSTATUS(status) <= CLOSED) {
+      WEXITSTATUS(status) <= CLOSED)
     return;
-  }
   SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title.c_str(), text.c_str(), nullptr);
 }
 
@@ -128,11 +125,10 @@ void SystemDialog::frame(double) {
   ::close(output_);
   process_ = 0;
   while (answer_.ends_with('\n')) answer_.pop_back();
-  if (status == 0 && answer_.starts_with('/')) {
+  if (status == 0 && answer_.starts_with('/'))
     chosen.emit(std::string(answer_));
-  } else {
+  else
     cancelled.emit();
-  }
 }
 
 }  // namespace tess

@@ -27,9 +27,8 @@ bool draws_unseen(std::string_view driver) {
 std::string start_video(Window::Kind kind) {
   const bool offscreen = kind == Window::Kind::OFFSCREEN;
   const char* running = SDL_GetCurrentVideoDriver();
-  if (running && offscreen != (std::strcmp(running, "offscreen") == 0)) {
+  if (running && offscreen != (std::strcmp(running, "offscreen") == 0))
     return "windows on and off the screen cannot be open together";
-  }
   if (offscreen) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
   SDL_SetHint(SDL_HINT_ORIENTATIONS, "LandscapeLeft LandscapeRight");  // of a phone, however it is held
   const bool started = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;

@@ -48,18 +48,16 @@ constexpr double DEAD_PANEL = 0.05;                 // health
 
 // One of two shell layers at a seam is only there because the faces meet.
 void merge_seams(std::vector<PathLayer>& layers, const Vec3& direction) {
-  for (size_t i = layers.size(); i-- > 1;) {
+  for (std::size_t i = layers.size(); i-- > 1;) {
     const PathLayer &near = layers[i - 1], &far = layers[i];
     if (!near.structure || !far.structure || near.host != far.host || near.entering != far.entering ||
-        far.distance - near.distance >= SEAM) {
+        far.distance - near.distance >= SEAM)
       continue;
-    }
     bool drop_near = false;
-    if (near.opening != far.opening) {
+    if (near.opening != far.opening)
       drop_near = near.opening;
-    } else {
+    else
       drop_near = std::abs(dot(direction, near.normal)) < std::abs(dot(direction, far.normal));
-    }
     layers.erase(layers.begin() + std::ptrdiff_t(drop_near ? i - 1 : i));
   }
 }
@@ -124,16 +122,15 @@ std::vector<PathLayer> ArmorShell::path(const Vec3& origin, const Vec3& directio
   std::map<int, Line> lines;
   std::map<int, ShellIndex::Ray> rays;
   lines.emplace(0, Line(origin, direction, body_.world()));
-  for (const TurretFrame& turret : body_.turrets()) {
+  for (const TurretFrame& turret : body_.turrets())
     if (!turret.thrown) lines.emplace(turret.id, Line(origin, direction, turret.exterior->world()));
-  }
   std::vector<int> ids;
   if (indexed_) {
     for (const auto& [host, line] : lines) rays[host] = {line.origin, line.direction};
     ids = index_.candidates(rays, reach);
   } else {
     ids.resize(surfaces_.size());
-    for (size_t i = 0; i < ids.size(); ++i) ids[i] = int(i);
+    for (std::size_t i = 0; i < ids.size(); ++i) ids[i] = int(i);
   }
 
   std::vector<PathLayer> layers;
@@ -145,16 +142,14 @@ std::vector<PathLayer> ArmorShell::path(const Vec3& origin, const Vec3& directio
     if (face.anchored && !face.anchor) continue;
     const Line& line = face.anchored ? spaces.line_in(*face.anchor) : host->second;
     if (!face.bounds.empty() && !line.meets(face.bounds, reach)) continue;
-    if (face.cells.empty()) {
+    if (face.cells.empty())
       cross_face(face, id, line, reach, screening, layers);
-    } else {
+    else
       cross_cells(face, id, line, reach, layers);
-    }
   }
-  for (const ReactiveTile& tile : tiles_) {
+  for (const ReactiveTile& tile : tiles_)
     if (lines.contains(tile.host) && tile.parent)
       cross_tile(tile, spaces.line_in(*tile.parent), reach, layers);
-  }
   // Equal distances keep the order of the faces, so that a battle can be repeated.
   std::ranges::stable_sort(layers, {}, &PathLayer::distance);
   merge_seams(layers, direction);
@@ -228,12 +223,12 @@ std::vector<Vec3> ArmorShell::skin_around(const PathLayer& layer, double reach) 
   for (const ArmorSurface& face : surfaces_) {
     const bool same = &face == &struck || (!face.key.empty() && face.key == struck.key);
     if (!same || face.removed || face.anchor != struck.anchor) continue;
-    if (face.triangles) {
-      for (size_t i = 0; i + 2 < face.points.size(); i += 3)
+    if (face.triangles)
+      for (std::size_t i = 0; i + 2 < face.points.size(); i += 3)
         add(face.points[i], face.points[i + 1], face.points[i + 2]);
-    } else {
-      for (size_t i = 2; i < face.points.size(); ++i) add(face.points[0], face.points[i - 1], face.points[i]);
-    }
+    else
+      for (std::size_t i = 2; i < face.points.size(); ++i)
+        add(face.points[0], face.points[i - 1], face.points[i]);
   }
   return skin;
 }
@@ -244,7 +239,7 @@ void ArmorShell::cross_face(const ArmorSurface& face, int id, const Line& line, 
   double nearest = reach;
   Vec3 normal{0.0};
   const auto& points = face.points;
-  const auto try_triangle = [&](size_t a, size_t b, size_t c) {
+  const auto try_triangle = [&](std::size_t a, std::size_t b, std::size_t c) {
     if (face.anchored && dot(line.direction, face.normals[a]) >= -GRAZING) return;
     const auto hit = ray_triangle(line.origin, line.direction, points[a], points[b], points[c]);
     if (!hit || *hit >= nearest) return;
@@ -258,11 +253,10 @@ void ArmorShell::cross_face(const ArmorSurface& face, int id, const Line& line, 
       normal = face.normal;
     }
   };
-  if (face.triangles) {
-    for (size_t i = 0; i + 2 < points.size(); i += 3) try_triangle(i, i + 1, i + 2);
-  } else {
-    for (size_t i = 2; i < points.size(); ++i) try_triangle(0, i - 1, i);
-  }
+  if (face.triangles)
+    for (std::size_t i = 0; i + 2 < points.size(); i += 3) try_triangle(i, i + 1, i + 2);
+  else
+    for (std::size_t i = 2; i < points.size(); ++i) try_triangle(0, i - 1, i);
   if (nearest >= reach || nearest <= NEAREST) return;
   const double facing = dot(line.direction, normal);
   if (std::abs(facing) < GRAZING || (!face.structure && facing >= 0)) return;
@@ -276,7 +270,7 @@ void ArmorShell::cross_face(const ArmorSurface& face, int id, const Line& line, 
   layer.surface_normal = line.frame.normal(normal);
   layer.normal = layer.entering ? layer.surface_normal : -layer.surface_normal;
   if (!screening) {
-    for (size_t i = 0; i < face.outline.size() && !layer.edge; ++i) {
+    for (std::size_t i = 0; i < face.outline.size() && !layer.edge; ++i) {
       const Vec3 &a = face.outline[i], &b = face.outline[(i + 1) % face.outline.size()];
       layer.edge = distance(nearest_on_segment(layer.local_point, a, b), layer.local_point) <= JOINT_REACH;
     }

@@ -26,7 +26,7 @@ std::vector<double> overhangs(const ArmorSolid& solid) {
 // The corners of what a closed skin encloses between two heights.
 ContactBody layer(std::span<const Vec3> triangles, double low, double high) {
   ContactBody corners;
-  for (size_t i = 0; i < triangles.size(); ++i) {
+  for (std::size_t i = 0; i < triangles.size(); ++i) {
     const Vec3 &a = triangles[i], &b = triangles[i % 3 == 2 ? i - 2 : i + 1];
     if (a.y >= low && a.y <= high) corners.push_back(a);
     for (const double height : {low, high})

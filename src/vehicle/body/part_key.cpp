@@ -7,7 +7,7 @@ namespace tess {
 namespace {
 
 std::string_view take_word(std::string_view& text) {
-  const size_t end = text.find(':');
+  const std::size_t end = text.find(':');
   const std::string_view word = text.substr(0, end);
   text = end == text.npos ? std::string_view() : text.substr(end + 1);
   return word;

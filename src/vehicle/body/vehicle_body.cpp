@@ -31,9 +31,8 @@ VehicleBody::VehicleBody(Shared<DesignContext> context) : Node3D("Model"), conte
   cabin_ = &add<Node3D>("InteriorModules");
   for (const Dict& turret : records(design(), "turrets")) add_turret(turret);
   for (const bool second : {false, true}) {
-    for (const Dict& gun : records(design(), "guns")) {
+    for (const Dict& gun : records(design(), "guns"))
       if (coaxial(gun) == second) add_gun(gun);
-    }
   }
   for (const Dict& part : records(design(), "modules")) {
     Node3D& frame =
@@ -102,19 +101,17 @@ void VehicleBody::add_contacts(RigidBody& body) {
   for (const auto& solid : Hull::solids(*context_, 0))
     for (const auto& corners : contact_bodies(*solid)) body.add_shape(Shape::hull(corners));
   for (TurretFrame& turret : turrets_) {
-    for (const auto& solid : Hull::solids(*context_, turret.id)) {
+    for (const auto& solid : Hull::solids(*context_, turret.id))
       for (const auto& corners : contact_bodies(*solid))
         turret.contacts.push_back({&body.add_shape(Shape::hull(corners), turret.ring_pose), {}});
-    }
   }
 }
 
 void VehicleBody::set_turret_angle(int id, double radians) {
   TurretFrame* turret = with_id(turrets_, id);
   if (!turret || turret->angle == radians ||
-      WeaponLayout::mount_mode(turret->settings) != WeaponLayout::MountMode::RING) {
+      WeaponLayout::mount_mode(turret->settings) != WeaponLayout::MountMode::RING)
     return;
-  }
   turret->angle = radians;
   const Transform pose{turret->ring_pose.basis * rotation(UP, radians), turret->ring_pose.origin};
   turret->exterior->set_pose(pose);

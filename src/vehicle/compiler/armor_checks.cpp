@@ -110,9 +110,8 @@ bool valid_plate(const Dict& part) {
   const bool external = part.has("external");
   if (!fits(part, RULES) || (part.has("mount") && !fits(part.dict("mount"), MOUNT))) return false;
   if (part.has("vertices") &&
-      !valid_points(part["vertices"], 3, external ? 16 : 10, external ? 0.61 : MAX_SHARE)) {
+      !valid_points(part["vertices"], 3, external ? 16 : 10, external ? 0.61 : MAX_SHARE))
     return false;
-  }
   return part.whole("shape") != Plate::CUSTOM || !triangulate(Plate::outline(part)).empty();
 }
 
@@ -147,9 +146,8 @@ bool valid_tile(Dict part) {
   const int model = int(part.whole("era"));
   const auto layout = ERA::Layout(part.whole("era_layout"));
   if (!valid_tile_mount(part) || !ERA::supports_layout(model, layout)) return false;
-  if (!valid_tile_size(part) || !about_equal(part.real("thickness") / 1000, ERA::MODELS[model].size.z)) {
+  if (!valid_tile_size(part) || !about_equal(part.real("thickness") / 1000, ERA::MODELS[model].size.z))
     return false;
-  }
   if (layout != ERA::Layout::CHEVRON) return !part.has("era_asset");
   const Chevron* chevron = ERA::chevron_for(model);
   return chevron && part.is("era_asset", chevron->asset_id);
@@ -199,9 +197,8 @@ bool valid_composite(const Dict& part) {
   if (!valid_host(mount) || !valid_surface_mount(mount)) return false;
   if (composite.flag("inside") && composite.real("gap") != 0) return false;
   if (!Materials::valid(composite["scheme"]) ||
-      !about_equal(part.real("thickness"), Materials::thickness(composite.dict("scheme")))) {
+      !about_equal(part.real("thickness"), Materials::thickness(composite.dict("scheme"))))
     return false;
-  }
   const Array cuts = composite.array("cuts");
   return valid_contour(composite["contour"]) && cuts.size() <= Composite::MAX_CUTS &&
          std::ranges::all_of(cuts, valid_cut) && valid_relief(composite);

@@ -122,9 +122,8 @@ class ArmorPass {
       pass_.warn(Composite::page(module), label + " · " + note, index, layout.pose.origin);
       pass_.clearance.push_back(pass_.warnings.back());
     }
-    for (const Composite::Run& run : layout.solids) {
+    for (const Composite::Run& run : layout.solids)
       if (run.layer && !run.layer->brace) pass_.armor_mm(run.layer->mm);
-    }
   }
 
   // ---- Add-on plates

@@ -39,9 +39,8 @@ std::vector<Dict> load_references() {
 Dict bare(const Dict& design) {
   Dict bare = design.without({"warehouse", "crew_language", LiveryCatalog::FIELD, InteriorLayout::FIELD});
   Array accessories;
-  for (const Value& accessory : design.array("accessories")) {
+  for (const Value& accessory : design.array("accessories"))
     if (!Decor::has(accessory.dict().text("type"))) accessories.push(accessory);
-  }
   bare.set("accessories", accessories);
   return bare;
 }
@@ -49,9 +48,8 @@ Dict bare(const Dict& design) {
 Array unfinished(const Array& sides) {
   Array plain = sides.copy();
   for (const Value& side : plain) {
-    for (Dict wheel : records(side.array())) {
+    for (Dict wheel : records(side.array()))
       for (const char* key : {"model", "disc_layout", "gap", "rubber"}) wheel.remove(key);
-    }
   }
   return plain;
 }
@@ -101,7 +99,7 @@ Shared<std::vector<ArmorCollision::Volume>> contact_shapes(const Composite::Run&
   for (const std::vector<Vec3>& convex : run.convexes) {
     const Vec3 at = glm::floor(Box::of(convex).center() / (compact ? COMPACT_CELL : CELL));
     const std::array cell{at.x, at.y, at.z};
-    const size_t place = std::ranges::find(cells, cell) - cells.begin();
+    const std::size_t place = std::ranges::find(cells, cell) - cells.begin();
     if (place == cells.size()) {
       cells.push_back(cell);
       shapes->emplace_back();

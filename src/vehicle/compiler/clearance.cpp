@@ -65,9 +65,8 @@ void add_belt_runs(std::vector<Box>& spaces, std::size_t first, double belt) {
 std::vector<Box> build_running_space(const Dict& design) {
   std::vector<Box> spaces;
   if (RoadLayout::active(design)) {
-    for (const Dict& axle : records(design.dict("road"), "axles")) {
+    for (const Dict& axle : records(design.dict("road"), "axles"))
       for (const int side : {0, 1}) spaces.push_back(RoadLayout::extent(axle, side));
-    }
     return spaces;
   }
   for (const int side : {0, 1}) {
@@ -128,19 +127,16 @@ std::vector<Space> build_equipment_space(const DesignContext& context) {
     const Vec3 size = Observation::DEVICES[optic.whole("type")].size * 1.14;
     spaces.push_back({"观察装置", Box::around(Observation::surface(optic, *frame), size)});
   }
-  for (const Dict& part : records(design, "accessories")) {
+  for (const Dict& part : records(design, "accessories"))
     if (part.is("type", Smoke::KIND) || Addons::is_exhaust(part.text("type")))
       spaces.push_back(accessory_space(context, part, *frames));
-  }
-  for (const Dict& part : records(design, "modules")) {
+  for (const Dict& part : records(design, "modules"))
     if (module_kind(part) == ModuleKind::RADIATOR && part.is("zone", "hull"))
       spaces.push_back(radiator_space(context, part));
-  }
   for (const Dict& gun : records(design, "guns")) spaces.push_back(gun_space(context, gun));
-  for (const Dict& turret : records(design, "turrets")) {
+  for (const Dict& turret : records(design, "turrets"))
     if (WeaponLayout::mount_mode(turret) == WeaponLayout::MountMode::RING)
       spaces.push_back(turret_space(context, turret));
-  }
   return spaces;
 }
 
@@ -154,10 +150,9 @@ struct Interior {
 const Interior& interior(const DesignContext& context) {
   return context.notes<Once<Interior>>().get([&] {
     Interior found{.breeches = Design::gun_sweep(context)};
-    for (const Dict& part : records(context.design, "modules")) {
+    for (const Dict& part : records(context.design, "modules"))
       found.modules.push_back(
           {Design::module_spec(module_kind(part)).name, Design::world_bounds(context, part)});
-    }
     return found;
   });
 }
@@ -222,10 +217,9 @@ class ModuleProbe {
 
 void check_inside(Notes& notes, const DesignContext& context, int host, const ModuleProbe& probe) {
   const Interior& room = interior(context);
-  for (const Space& module : room.modules) {
+  for (const Space& module : room.modules)
     if (probe.meets(module.bounds))
       note(notes, Text::format("侵入%s空间。可减薄、移动或开避让槽。", module.label));
-  }
   if (probe.meets_any(room.breeches)) note(notes, "接近炮尾俯仰／后坐区。可调整模块位置或开槽。");
   const double ring = host == 0 ? 0 : WeaponLayout::ring_aperture(context.structure(host));
   if (ring <= 0) return;

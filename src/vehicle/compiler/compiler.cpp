@@ -168,12 +168,11 @@ Blueprint compile(const Dict& design, const Options& options) {
   if (!Kernels::core_available())
     blueprint.issues.push_back({.text = "车辆计算组件未能加载，请安装适用于本平台的完整版本。"});
   check_composites(*context, blueprint.issues);
-  for (const Issue& issue : blueprint.issues) {
+  for (const Issue& issue : blueprint.issues)
     if (issue.blocking)
       blueprint.errors.push_back(issue.text);
     else
       blueprint.warnings.push_back(issue);
-  }
   if (!Kernels::core_available() || (!blueprint.errors.empty() && !options.draft_report)) return blueprint;
 
   std::vector<CrewMember> roster = Design::crew_roster(*context, blueprint.issues);

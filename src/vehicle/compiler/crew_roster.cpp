@@ -90,7 +90,7 @@ class Roster {
     const double lift = Staffing::posture(part) == Anatomy::RECLINED ? 0.8 : 1;
     const bool in_hull = member.zone == "hull";
     const auto away = [&](const Vec3& from) { return distance(member.position, from); };
-    const auto place = [&](Duty duty, double fit) { member.placement[size_t(duty)] = fit * room; };
+    const auto place = [&](Duty duty, double fit) { member.placement[std::size_t(duty)] = fit * room; };
     place(Duty::DRIVER, fit_range(away(controls_), 0.68, 3.2) * (in_hull ? 1 : 0.64));
     place(Duty::COMMANDER, fit_range(away(hatch(member)), 0.92, 2.7) * lift);
     place(Duty::RADIO_OPERATOR, fit_range(away(radio_), 0.8, 3));
@@ -128,9 +128,8 @@ class Roster {
     if (!serves_gun(context_, part, gun)) return {};
     const double away = distance(member.position, breech_point(context_, gun));
     double to_rack = 3.8;
-    for (const Rack& rack : racks_) {
+    for (const Rack& rack : racks_)
       if (rack.gun == id_of(gun)) to_rack = std::min(to_rack, distance(member.position, rack.at));
-    }
     const Dict turret = WeaponLayout::turret(context_.design, host_of(gun));
     const double volume = turret.real("width") * turret.real("length") * turret.real("height");
     const double space = turret.empty() ? 1 : clamp(volume / 1.55, 0.54, 1);

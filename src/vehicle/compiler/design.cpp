@@ -76,11 +76,10 @@ ControlSpeed control_speed(const Dict& design) {
 
 void set_control_speed(Dict design, int axis, double percent) {
   Dict controls = design.make_dict(CONTROL_FIELD);
-  if (percent == 100) {
+  if (percent == 100)
     controls.remove(SPEED_KEYS[axis]);
-  } else {
+  else
     controls.set(SPEED_KEYS[axis], percent);
-  }
   drop_empty_controls(design);
 }
 
@@ -89,9 +88,7 @@ void set_weapon_link(Dict design, WeaponLink link, std::span<const int> guns) {
   controls.remove("guns");
   controls.remove("mode");
   for (const int id : guns) controls.make_array("guns").push(double(id));
-  if (guns.size() >= 2 && link != WeaponLink::INDEPENDENT) {
-    controls.set("mode", double(link));
-  }
+  if (guns.size() >= 2 && link != WeaponLink::INDEPENDENT) controls.set("mode", double(link));
   drop_empty_controls(design);
 }
 

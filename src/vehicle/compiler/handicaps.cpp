@@ -18,11 +18,10 @@ Issue handicap(std::string_view page, std::string text, int index = -1) {
 }
 
 void check_driver(const Report& report, Issues& found) {
-  if (Staffing::efficiency(report.roster)[int(Duty::DRIVER)] <= UNMANNED) {
+  if (Staffing::efficiency(report.roster)[int(Duty::DRIVER)] <= UNMANNED)
     found.push_back(handicap("crew", "没有能够驾驶的乘员，车辆无法行驶。"));
-  } else if (!report.driver_view) {
+  else if (!report.driver_view)
     found.push_back(handicap("optics", "驾驶员缺少可用观察装置，车辆无法正常行驶。"));
-  }
 }
 
 // Machine guns bring their own belts.
@@ -32,7 +31,8 @@ void check_rounds(const Blueprint& blueprint, Issues& found) {
     if (gun.has("mg")) continue;
     int rounds = 0, store = -1;
     for (const auto& [module, magazine] : blueprint.report->magazines) {
-      if (id_of(WeaponLayout::served_gun(design, design.array("modules").dict(size_t(module)))) != id_of(gun))
+      if (id_of(WeaponLayout::served_gun(design, design.array("modules").dict(std::size_t(module)))) !=
+          id_of(gun))
         continue;
       rounds += int(magazine.size());
       store = module;
@@ -40,7 +40,8 @@ void check_rounds(const Blueprint& blueprint, Issues& found) {
     if (rounds > 0) continue;
     const std::string name = WeaponLayout::label(design, "guns", id_of(gun));
     found.push_back(handicap(
-        "ammo", name + (store < 0 ? " 没有炮弹，请安装弹药架。" : " 没有炮弹，弹药架装不下它的炮弹。"), store));
+        "ammo", name + (store < 0 ? " 没有炮弹，请安装弹药架。" : " 没有炮弹，弹药架装不下它的炮弹。"),
+        store));
   }
 }
 

@@ -47,9 +47,8 @@ Dict hull_template(int index) {
               {"rear_lower", shape.rear_lower},
               {"armor", shape.armor},
               {"plating", Armor::initial(shape.armor)}});
-  if (const auto& [front_x, front_z, rear_x, rear_z] = shape.corners; front_x > 0) {
+  if (const auto& [front_x, front_z, rear_x, rear_z] = shape.corners; front_x > 0)
     hull.set("outline", Hull::encoded(Hull::chamfer(front_x, front_z, rear_x, rear_z)));
-  }
   design.dict("running").merge({{"offset", shape.track_offset},
                                 {"layout_count", shape.wheels},
                                 {"layout_radius", shape.wheel_radius}});

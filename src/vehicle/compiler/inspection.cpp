@@ -35,9 +35,8 @@ void check_hull(const DesignContext& context, Issues& issues) {
                       .blocking = false});
   }
   const auto narrow = [](const auto& shell) { return Hull::moments(*shell).volume < SMALLEST_SHELL; };
-  if (std::ranges::any_of(hull->shells, narrow)) {
+  if (std::ranges::any_of(hull->shells, narrow))
     issues.push_back({.page = "hull", .text = "车体上部或下部过窄。请增大宽度或减少台阶内收。"});
-  }
   if (!Hull::shoulders_fit(hull->shells) || !Hull::shoulders_fit(hull->cabins)) {
     issues.push_back(
         {.page = "hull", .text = "上下车体在台阶处反向交叠。可增大内收或调整侧板厚度。", .blocking = false});
@@ -114,14 +113,12 @@ void check_turrets(const DesignContext& context, Issues& issues) {
     const auto mode = WeaponLayout::mount_mode(turret);
     if (mode == WeaponLayout::MountMode::UNSEATED) add(" 已拆除座圈，可固定塔壳或重新安装座圈。", position);
     const auto inside = Hull::solids(context, id_of(turret), ArmorSide::INNER);
-    if (Hull::union_moments(inside).volume < SMALLEST_TURRET) {
+    if (Hull::union_moments(inside).volume < SMALLEST_TURRET)
       add(" 装甲挤占了舱室。可减薄基础装甲或加大炮塔。", position, "base_armor");
-    }
     if (mode != WeaponLayout::MountMode::RING) continue;
 
-    if (!ring_on_roof(context, turret)) {
+    if (!ring_on_roof(context, turret))
       add(" 座圈偏离有效车顶，可调整位置或尺寸。", WeaponLayout::ring_roof_pose(context, turret).origin);
-    }
     if (!ring_in_floor(context, turret)) add(" 回转环超出塔底，可调小座圈宽度或长度。", position);
     const Ring ring{{position.x, position.z}, WeaponLayout::ring_radius(turret)};
     const auto meets = [&](const Ring& other) {
@@ -129,9 +126,8 @@ void check_turrets(const DesignContext& context, Issues& issues) {
     };
     if (std::ranges::any_of(rings, meets)) add(" 与另一座圈重叠，可调整炮塔位置。", position);
     rings.push_back(ring);
-    if (WeaponLayout::drive_index(context.design, ModuleKind::TRAVERSE_UNIT, id_of(turret)) < 0) {
+    if (WeaponLayout::drive_index(context.design, ModuleKind::TRAVERSE_UNIT, id_of(turret)) < 0)
       add(" 未安装方向机，可低速手动旋转。", position);
-    }
   }
 }
 
@@ -187,17 +183,17 @@ void check_missing(const Dict& design, Issues& issues) {
       issues.push_back({.page = "power", .text = missing(kind, "。")});
   }
   const auto is_exhaust = [](const Value& part) { return Addons::is_exhaust(part.dict().text("type")); };
-  if (std::ranges::none_of(accessories, is_exhaust)) {
+  if (std::ranges::none_of(accessories, is_exhaust))
     issues.push_back({.page = "exhaust", .text = "缺少排气。请在「杂项 → 排气系统」至少安装一件。"});
-  }
   for (const Duty role : {Duty::DRIVER, Duty::GUNNER, Duty::LOADER}) {
     const auto has_it = [&](const Value& part) {
       return std::ranges::count(Staffing::roles(part.dict()), role) > 0;
     };
     if (std::ranges::any_of(modules, has_it) || (role == Duty::LOADER && nobody_need_load(design))) continue;
-    issues.push_back({.page = "crew",
-                      .text = missing(module_kind(Staffing::ROLES[size_t(role)]), "，试车时相应操作受限。"),
-                      .blocking = false});
+    issues.push_back(
+        {.page = "crew",
+         .text = missing(module_kind(Staffing::ROLES[std::size_t(role)]), "，试车时相应操作受限。"),
+         .blocking = false});
   }
 }
 

@@ -132,10 +132,9 @@ void tune_running_gear(Dict running) {
 
 void tune_wheels(const Dict& design) {
   for (const Value& side : design.array("wheels")) {
-    for (Dict wheel : records(side.array())) {
+    for (Dict wheel : records(side.array()))
       if (wheel.has("spring_scale"))
         wheel.set("spring_scale", clamp(wheel.real("spring_scale", 1), 0.6, 1.8));
-    }
   }
 }
 
@@ -244,9 +243,8 @@ bool valid_service(const Dict& design, const Dict& module) {
 class AddOnPlates {
  public:
   explicit AddOnPlates(const Dict& design) {
-    for (const Dict& group : records(design, "skirt_groups")) {
+    for (const Dict& group : records(design, "skirt_groups"))
       group_kinds_[group.whole("id")] = int(group.whole("kind"));
-    }
     for (const Dict& part : records(design, "armor")) {
       const Dict external = part.dict("external");
       if (!external.empty()) peers_[part.whole("id")] = external.whole("peer");

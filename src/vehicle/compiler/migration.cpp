@@ -34,9 +34,8 @@ bool fill(const Dict& design, std::string_view record, const Dict& defaults) {
 }
 
 bool fill_each(const Dict& design, std::string_view list, const Dict& defaults) {
-  for (const Value& item : design.array(list)) {
+  for (const Value& item : design.array(list))
     if (item.is_dict()) item.dict().fill(defaults);
-  }
   return true;
 }
 
@@ -63,9 +62,8 @@ bool widen_plating(Dict design) {
     const Dict structure = design.dict(key);
     const Value& rows = structure["plating"];
     if (!rows.is_array() || !std::ranges::all_of(rows.array(), &Value::is_array)) return false;
-    for (const Value& row : rows.array()) {
+    for (const Value& row : rows.array())
       while (row.array().size() < 4) row.array().push(0.0);
-    }
   }
   return true;
 }
@@ -73,9 +71,8 @@ bool widen_plating(Dict design) {
 bool drop_drive_shafts(Dict design) {
   const Array modules = design.array("modules");
   remove_records(modules, [](const Dict& module) { return module.is("type", "drive_shaft"); });
-  for (Dict module : records(modules)) {
+  for (Dict module : records(modules))
     if (module_kind(module) == ModuleKind::ENGINE) module.remove("power_id");
-  }
   return true;
 }
 
@@ -89,9 +86,8 @@ bool add_list(Dict design, std::string_view key) {
 int upgrade_turret(Dict design, const Dict& old) {
   if (!old.flag("enabled")) return 0;
   Dict turret = WeaponLayout::new_turret();
-  for (const auto key : {"width", "length", "height", "speed", "armor", "plating", "growth", "provisional"}) {
+  for (const auto key : {"width", "length", "height", "speed", "armor", "plating", "growth", "provisional"})
     if (old.has(key)) turret.set(key, old[key]);
-  }
   turret.set("p", numbers(Vec3(old.real("x"), 0, old.real("z", -0.26))));
   return WeaponLayout::insert(design, "turrets", turret);
 }
@@ -105,9 +101,8 @@ Dict upgrade_gun(Dict design, const Dict& old, int host) {
   const double size = old.real("size");
   if (!old.flag("enabled") || host == 0 || size <= 0) return {};
   Dict gun = WeaponLayout::new_gun(host);
-  for (const Key& key : gun.keys()) {
+  for (const Key& key : gun.keys())
     if (old.has(key)) gun.set(key, old[key]);
-  }
   gun.set("turret_id", double(host));
   gun.set("calibers", old.real("length", 2.85) * 1000 / size);
   gun.set("p", numbers(Vec3(old.real("mount_x"), 0, 0)));
@@ -151,9 +146,8 @@ bool upgrade_weapons(Dict design) {
   if (!design["turret"].is_dict() || !design["gun"].is_dict() || !design["modules"].is_array()) return false;
   if (!fits(old_turret, TURRET) || !fits(old_gun, GUN)) return false;
   if (!std::ranges::all_of(modules,
-                           [&](const Value& part) { return part.is_dict() && fits(part.dict(), MODULE); })) {
+                           [&](const Value& part) { return part.is_dict() && fits(part.dict(), MODULE); }))
     return false;
-  }
 
   design.merge({{"turrets", Array()}, {"guns", Array()}, {"next_station_id", 1.0}});
   const int host = upgrade_turret(design, old_turret);
@@ -245,9 +239,8 @@ void repair_accessories(Dict design) {
       const Dict gun = WeaponLayout::gun(design, int(part.whole("sight_weapon")));
       if (gun.empty() || gun.has("mg") || host_of(gun) != Addons::host(part)) part.remove("sight_weapon");
     }
-    if (part.is("type", Smoke::KIND)) {
+    if (part.is("type", Smoke::KIND))
       design.set("next_station_id", std::max(design.real("next_station_id"), part.real("id") + 1));
-    }
   }
 }
 
@@ -267,15 +260,13 @@ Dict decode(const Value& data) {
 
   if (!draft_limits(design) || !decode_weapon_controls(design) || !LiveryCatalog::validate(design) ||
       !Addons::normalize_decorations(design) || (design.has("road") && !RoadLayout::valid(design["road"])) ||
-      !Smoke::valid_profiles(design["smoke_profiles"], design.array("accessories"))) {
+      !Smoke::valid_profiles(design["smoke_profiles"], design.array("accessories")))
     return {};
-  }
   repair_accessories(design);
   if (version < 11) add_missing_drives(design);
   if (before_optics) seed_observation(design);
-  if (version < 14) {
+  if (version < 14)
     for (const Dict& gun : records(design, "guns")) WeaponLayout::bind_cupola(design, gun, true);
-  }
   repair_language(design);
   design.set("version", VERSION);
   return design;

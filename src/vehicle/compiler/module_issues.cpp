@@ -156,11 +156,9 @@ class ModuleCheck {
       if (const auto point = Anatomy::contact(*member.body, *other.body)) report_pair(member, other, *point);
       return;
     }
-    for (const Box& box : other.shape) {
-      if (const auto point = Anatomy::box_contact(*member.body, box, other.pose)) {
+    for (const Box& box : other.shape)
+      if (const auto point = Anatomy::box_contact(*member.body, box, other.pose))
         return report_pair(member, other, *point);
-      }
-    }
   }
 
   void check_boxes(const Module& module, const Module& earlier) {

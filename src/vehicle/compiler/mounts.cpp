@@ -53,9 +53,8 @@ std::vector<Face> hull_faces(const DesignContext& context) {
   std::vector<Face> faces;
   const ArmorSolids solids = Hull::solids(context, 0);
   if (solids[0]->kind == ArmorSolid::Kind::FREE) {
-    for (const ArmorPanel& panel : Hull::panel_pieces(solids)) {
+    for (const ArmorPanel& panel : Hull::panel_pieces(solids))
       if (!panel.port && panel.face != Armor::FLOOR) faces.emplace_back(panel.points, panel.normal);
-    }
     return faces;
   }
   for (const int index : {Armor::FRONT, Armor::LOWER_FRONT, Armor::LEFT_SIDE, Armor::RIGHT_SIDE, Armor::REAR,
@@ -238,11 +237,10 @@ bool add_accessory(Dict design, std::string_view kind, const std::optional<Mount
   }
   const Dict part = free_part(kind, target->point);
   Addons::seat(part, *target->frame, target->point);
-  if (Sights::contains(kind)) {
+  if (Sights::contains(kind))
     aim(part, *target->frame);
-  } else if (is_deck(*target->frame)) {
+  else if (is_deck(*target->frame))
     face_forward(part, *target->frame);
-  }
   if (kind == Smoke::KIND) {
     Smoke::configure(part);
     WeaponLayout::insert(design, "accessories", part);
@@ -272,15 +270,12 @@ std::optional<MountSpot> decoration_site(std::string_view kind, std::span<const 
   };
 
   std::vector<const MountFrame*> candidates;
-  for (const MountFrame& frame : frames) {
+  for (const MountFrame& frame : frames)
     if (frame.present && frame.face != Armor::FLOOR && frame.basis[2].y >= 0.85) candidates.push_back(&frame);
-  }
-  if (kind == "antenna" || Decor::flexible(kind)) {  // the higher the better
+  if (kind == "antenna" || Decor::flexible(kind))  // the higher the better
     std::ranges::stable_partition(candidates, [](const MountFrame* frame) { return frame->host != 0; });
-  }
-  for (const MountFrame* frame : candidates) {
+  for (const MountFrame* frame : candidates)
     if (const auto site = free_site(*frame)) return site;
-  }
   return {};
 }
 

@@ -155,9 +155,8 @@ void weigh_wheeled_chassis(PartPass& pass) {
       RoadReport{.width = footprint.x, .length = footprint.y, .turn = RoadLayout::turning(chassis)});
   RoadSums sums{road};
   const Array axles = chassis.array("axles");
-  for (int i = 0; i < std::ssize(axles); ++i) {
+  for (int i = 0; i < std::ssize(axles); ++i)
     for (const int side : {0, 1}) weigh_axle_end(pass, sums, axles.dict(i), i, side);
-  }
   sums.finish(pass.design.dict("hull").real("height"));
   pass.drive_center = road.shaft;
   pass.report.spawn = std::max(pass.report.spawn, GAP - road.ground_y);

@@ -72,10 +72,9 @@ void add_shell(PartPass& pass, const Shell& shell) {
   for (const ArmorPanel& panel : shell.panels) pass.armor_mm(Armor::piece_mm(shell.structure, panel));
   if (!Free::active(shell.structure)) return;
   for (const ArmorPanel& panel : shell.panels) {
-    for (const auto* points : {&panel.points, &panel.back}) {
+    for (const auto* points : {&panel.points, &panel.back})
       for (const Vec3& point : *points)
         pass.lowest_shell = std::min(pass.lowest_shell, (shell.pose * point).y);
-    }
   }
 }
 
@@ -101,10 +100,9 @@ std::vector<MassSample> weigh_turret(PartPass& pass, const Dict& turret, int ind
   const Shell shell = shell_of(pass.context, id, less(Hull::moments(*outer), inner));
   pass.report.turret_volume += inner.volume;
   add_shell(pass, shell);
-  if (!Free::active(turret) && Free::active(pass.context.structure(0))) {
+  if (!Free::active(turret) && Free::active(pass.context.structure(0)))
     for (const Vec3& point : outer->points)
       pass.lowest_shell = std::min(pass.lowest_shell, (shell.pose * point).y);
-  }
   if (WeaponLayout::mount_mode(turret) == WeaponLayout::MountMode::RING) {
     pass.add(shell.pose.origin - UP * (WeaponLayout::ring_height(turret) / 2),
              WeaponLayout::ring_mass(turret));

@@ -82,11 +82,11 @@ std::span<const Ring> rings(Profile profile) {
 }
 
 void add_face(Model& model, std::span<const int> corners) {
-  const auto corner = [&](size_t i) { return model.points[corners[i]]; };
+  const auto corner = [&](std::size_t i) { return model.points[corners[i]]; };
   Plane plane = Plane::through(corner(0), corner(1), corner(2));
   const bool outward = plane.d > 0;  // the origin lies inside
   model.planes.push_back(outward ? plane : plane.flipped());
-  for (size_t i = 2; i < corners.size(); ++i) {
+  for (std::size_t i = 2; i < corners.size(); ++i) {
     const Vec3 a = corner(i - 1), b = corner(i);
     model.triangles.insert(model.triangles.end(), {corner(0), outward ? a : b, outward ? b : a});
   }
@@ -125,10 +125,10 @@ Model build_model(Profile profile) {
 const Model& model(Profile profile) {
   static const auto models = [] {
     std::array<Model, 7> all;
-    for (size_t i = 0; i < all.size(); ++i) all[i] = build_model(Profile(i));
+    for (std::size_t i = 0; i < all.size(); ++i) all[i] = build_model(Profile(i));
     return all;
   }();
-  return models[size_t(profile)];
+  return models[std::size_t(profile)];
 }
 
 // ---- Postures
@@ -181,7 +181,7 @@ Transform piece_transform(const Piece& piece) {
 
 namespace {
 
-void place(Body& body, size_t index, const Model& geometry, const Transform& frame) {
+void place(Body& body, std::size_t index, const Model& geometry, const Transform& frame) {
   Body::Piece& piece = body.pieces[index];
   piece = {.geometry = &geometry, .frame = frame, .first = int(body.points.size())};
   for (const Vec3& point : geometry.points) {
@@ -194,9 +194,8 @@ void place(Body& body, size_t index, const Model& geometry, const Transform& fra
 Body rest_body(int posture) {
   Body body;
   const auto frames = joints(posture);
-  for (size_t i = 0; i < PIECES.size(); ++i) {
+  for (std::size_t i = 0; i < PIECES.size(); ++i)
     place(body, i, model(PIECES[i].profile), frames[PIECES[i].bone] * piece_transform(PIECES[i]));
-  }
   return body;
 }
 
@@ -211,9 +210,8 @@ Body body(int posture, const Transform& frame) {
   const Body& rest = neutral(posture);
   Body placed;
   placed.points.reserve(rest.points.size());
-  for (size_t i = 0; i < rest.pieces.size(); ++i) {
+  for (std::size_t i = 0; i < rest.pieces.size(); ++i)
     place(placed, i, *rest.pieces[i].geometry, frame * rest.pieces[i].frame);
-  }
   return placed;
 }
 
@@ -267,25 +265,24 @@ std::optional<Vec3> entry(std::span<const Plane> planes, const Vec3& start, cons
 
 // A point of `source`, by a corner or an edge, inside `target` and a little below its surface.
 std::optional<Vec3> crossing(const Solid& source, const Solid& target) {
-  constexpr size_t MOST_PLANES = 34, MOST_POINTS = 40;
+  constexpr std::size_t MOST_PLANES = 34, MOST_POINTS = 40;
   const Transform into = target.frame.inverse();
 
   std::array<Plane, MOST_PLANES> shrunk;
   const Basis to_normals = glm::transpose(into.basis);
-  for (size_t i = 0; i < target.planes.size(); ++i) {
+  for (std::size_t i = 0; i < target.planes.size(); ++i) {
     shrunk[i] = target.planes[i];
     shrunk[i].d -= OVERLAP_MARGIN / 2 * length(to_normals * shrunk[i].normal);
   }
   const auto planes = std::span(shrunk).first(target.planes.size());
 
   std::array<Vec3, MOST_POINTS> points;
-  for (size_t i = 0; i < source.points.size(); ++i) {
+  for (std::size_t i = 0; i < source.points.size(); ++i) {
     points[i] = into * source.points[i];
     if (inside(planes, points[i])) return source.points[i];
   }
-  for (const auto& [a, b] : source.edges) {
+  for (const auto& [a, b] : source.edges)
     if (const auto point = entry(planes, points[a], points[b])) return target.frame * *point;
-  }
   return {};
 }
 
@@ -305,9 +302,8 @@ std::optional<Vec3> contact(const Body& body, const Body& other) {
   if (!close(body.bounds, other.bounds)) return {};
   for (const Body::Piece& mine : body.pieces) {
     if (!close(mine.bounds, other.bounds)) continue;
-    for (const Body::Piece& theirs : other.pieces) {
+    for (const Body::Piece& theirs : other.pieces)
       if (const auto point = meeting(solid(body, mine), solid(other, theirs))) return point;
-    }
   }
   return {};
 }
@@ -328,9 +324,8 @@ std::optional<Vec3> box_contact(const Body& body, const Box& box, const Transfor
                                      {BACK, box.high.z},
                                      {FORWARD, -box.low.z}}};
   const Solid block{corners, EDGES, planes, pose, bounds};
-  for (const Body::Piece& piece : body.pieces) {
+  for (const Body::Piece& piece : body.pieces)
     if (const auto point = meeting(solid(body, piece), block)) return point;
-  }
   return {};
 }
 

@@ -103,9 +103,8 @@ struct Watch {
         continue;
       const CrewMember* source = donor(*seat);
       if (!source) continue;
-      if (const auto leaving = change.departing.find(source->index); leaving != change.departing.end()) {
+      if (const auto leaving = change.departing.find(source->index); leaving != change.departing.end())
         release(leaving->second);
-      }
       const double wounds = 1 - health_of(vehicle.crew_health(), source->index) / 100;
       const double seconds = BASE_SECONDS + 0.7 * distance(source->position, seat->position) + 2 * wounds;
       change.jobs[seat->index] = {source->index, clamp(seconds, BASE_SECONDS, LONGEST)};
@@ -174,9 +173,8 @@ void CrewChange::stop() {
 void CrewChange::follow(const std::map<int, int>& their_occupants, const std::map<int, Job>& their_jobs) {
   stop();
   occupants.clear();
-  for (const auto& [seat, person] : their_occupants) {
+  for (const auto& [seat, person] : their_occupants)
     if (seats.contains(seat) && seats.contains(person)) occupants[seat] = person;
-  }
   for (const auto& [target, job] : their_jobs) {
     if (!seats.contains(target) || !occupants.contains(job.source)) continue;
     jobs[target] = {job.source, clamp(job.left, 0, LONGEST)};

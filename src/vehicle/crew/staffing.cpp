@@ -64,7 +64,7 @@ DutyRates efficiency(std::span<const CrewMember> roster, const Health& health) {
   DutyRates rates{};
   for (const CrewMember& member : roster) {
     for (const Duty role : member.roles) {
-      const auto duty = size_t(role);
+      const auto duty = std::size_t(role);
       rates[duty] = std::max(rates[duty], member.placement[duty] * capacity(member, role, health));
     }
   }

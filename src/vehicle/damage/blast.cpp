@@ -83,9 +83,8 @@ void DamageModel::strike_backing(Walk& walk, const ReactiveTile& tile, const Vec
                               .heading = backing->inward,
                               .penetrated = true,
                               .wear = 0.14 + 0.72 * severity});
-  if (const HitZone* zone = backing->wall.fitting ? fitting_zone(*backing->wall.fitting) : nullptr) {
+  if (const HitZone* zone = backing->wall.fitting ? fitting_zone(*backing->wall.fitting) : nullptr)
     walk.vehicle.damage_part(*zone, 0.1 + 0.63 * severity, "爆反自损", contact, walk.result);
-  }
   throw_fragments(walk, {.kind = EffectKind::SPALL,
                          .point = backing->behind,
                          .axis = backing->inward,
@@ -120,11 +119,10 @@ void DamageModel::squash(Walk& walk, const PathLayer* layer, const PartCrossing*
                       .ricochet = hit.step.ricochet,
                       .scar = hit.scar});
     impact.layers.push_back(hit);
-    if (const HitZone* optic = hit.optic >= 0 ? optical_zone(hit.optic) : nullptr) {
+    if (const HitZone* optic = hit.optic >= 0 ? optical_zone(hit.optic) : nullptr)
       walk.vehicle.damage_part(*optic, SQUASHES_OPTIC, "碎甲弹爆炸", point, walk.result, 0.17);
-    } else if (const HitZone* zone = hit.fitting ? fitting_zone(*hit.fitting) : nullptr) {
+    else if (const HitZone* zone = hit.fitting ? fitting_zone(*hit.fitting) : nullptr)
       walk.vehicle.damage_part(*zone, SQUASHES_FITTING, "碎甲弹爆炸", point, walk.result, 0.12);
-    }
     const double wall = hit.thickness * Armor::PROTECTION[hit.material];
     if (hit.structure && hit.entering && incidence > STEEPEST && wall < SCABS * budget) {
       const double force = clamp((1 - wall / std::max(1.0, 1.55 * budget)) * incidence, 0.1, 1);
@@ -225,9 +223,8 @@ void DamageModel::press(Walk& walk, const Vec3& point, int host, double radius, 
 bool DamageModel::vents(Walk& walk, const Vec3& point) const {
   if (walk.impact.screen_queries >= MOST_QUERIES) return false;
   ++walk.impact.screen_queries;
-  for (const PathLayer& layer : armor_.path(point, body_.world().basis[1], 4.2, true)) {
+  for (const PathLayer& layer : armor_.path(point, body_.world().basis[1], 4.2, true))
     if (layer.structure && !layer.opening) return false;
-  }
   return true;
 }
 

@@ -41,12 +41,10 @@ std::vector<DamageModel::Neighbour> DamageModel::nearby(const Victim& vehicle, c
     const double away = distance(middle, point);
     if (away < radius) found.push_back({&zone, middle, 1 - away / radius});
   };
-  for (const HitZone* zone : internal_) {
+  for (const HitZone* zone : internal_)
     if (zone->key != source && (zone->host == host || (host == 0 && zone->ring))) look(*zone);
-  }
-  for (const HitZone* zone : exposed_) {
+  for (const HitZone* zone : exposed_)
     if (zone->carrier == host) look(*zone);
-  }
   return found;
 }
 

@@ -84,11 +84,10 @@ void DamageModel::add_interior_fittings() {
                          .anchor = entry.anchor,
                          .bounds = entry.bounds,
                          .host = int(entry.fitting.part.whole("host"))});
-    if (board) {
+    if (board)
       zone.shape = board_span(*entry.fitting.board);
-    } else {
+    else
       zone.shape = liner_span(*entry.fitting.liner);
-    }
   }
 }
 

@@ -47,9 +47,8 @@ void DamageModel::throw_spall(Walk& walk, const Vec3& point, int host, double fo
     // A round that hardly feels the plate leaves little behind.
     const double unscreened = pace * pace * mass * clamp(impact.initial / std::max(1.0, round.pen), 0, 1.3);
     density *= lerp(1, 0.23, smoothstep(1.5, 3.7, unscreened));
-    if (through) {
+    if (through)
       density *= lerp(1, 0.44, smoothstep(0.63, 0.94, impact.remaining / std::max(1.0, impact.initial)));
-    }
   }
   Arms::ImpactTraits::Spall spall = walk.traits.spall;
   spall.strength *= clamp(std::pow(round.caliber / 75, 0.8), 0.32, 1.42);
@@ -81,7 +80,7 @@ void DamageModel::throw_fragments(Walk& walk, const Fragments& from) {
   // Some fly straight at what is near.
   std::set<const HitZone*> aimed;
   const int begun = impact.screen_queries;
-  for (size_t i = 0; i < near.size(); ++i) {
+  for (std::size_t i = 0; i < near.size(); ++i) {
     if ((impact.screen_queries - begun) * 2 >= checks || impact.screen_queries >= limit) break;
     const HitZone& zone = *near[i].zone;
     if (aimed.contains(&zone)) continue;
@@ -125,9 +124,8 @@ std::vector<DamageModel::Candidate> DamageModel::candidates(const Walk& walk, co
   };
   for (const HitZone* zone : internal_) look(*zone);
   for (const HitZone* zone : exposed_) look(*zone);
-  if (host < 0) {
+  if (host < 0)
     for (const auto& [index, zone] : optics_) look(*zone);
-  }
   std::ranges::stable_sort(found, {}, &Candidate::gap);
   return found;
 }
@@ -191,9 +189,8 @@ void DamageModel::cast_ray(Walk& walk, const Fragments& from, std::vector<Candid
 // How far a splinter can fly before armour stops it.
 double DamageModel::screen(Walk& walk, const Vec3& point, const Vec3& heading, double reach) const {
   ++walk.impact.screen_queries;
-  for (const PathLayer& layer : armor_.path(point, heading, reach, true)) {
+  for (const PathLayer& layer : armor_.path(point, heading, reach, true))
     if (!layer.opening) return layer.distance;
-  }
   return reach;
 }
 

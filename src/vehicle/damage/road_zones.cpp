@@ -24,11 +24,10 @@ auto ring(double outer, double inner) {
     Span span{std::max(box.near, disc.near), std::min(box.far, disc.far)};
     const Span hole = inner > 0 ? in_circle(origin, heading, inner) : Span{};
     if (!span || !hole || hole.far <= span.near || hole.near >= span.far) return span;
-    if (hole.near <= span.near) {
+    if (hole.near <= span.near)
       span.near = hole.far;
-    } else {
+    else
       span.far = hole.near;
-    }
     return span;
   };
 }

@@ -55,13 +55,12 @@ struct Meeting {
 std::vector<Meeting> meetings(const ShotTrace& trace, const std::vector<PartCrossing>& inside) {
   std::vector<Meeting> all;
   for (const PartCrossing& part : trace.outside) all.push_back({part.distance, nullptr, &part});
-  for (const PathLayer& layer : trace.armor) {
+  for (const PathLayer& layer : trace.armor)
     if (!layer.opening) all.push_back({layer.distance, &layer, nullptr});
-  }
   for (const PartCrossing& part : inside) all.push_back({part.distance, nullptr, &part});
   std::ranges::stable_sort(all, {}, &Meeting::distance);
-  for (size_t layer = 1; layer < all.size(); ++layer) {
-    for (size_t i = layer; i > 0 && all[i].layer && all[i - 1].part; --i) {
+  for (std::size_t layer = 1; layer < all.size(); ++layer) {
+    for (std::size_t i = layer; i > 0 && all[i].layer && all[i - 1].part; --i) {
       if (!about_equal(all[i - 1].distance, all[i].distance)) break;
       std::swap(all[i - 1], all[i]);
     }
@@ -162,11 +161,9 @@ CombatResult DamageModel::resolve(Victim& vehicle, const Round& shell, const Vec
                         walk.family != TerminalFamily::JET;
   if (impact.pass_through) leave(walk, course, trace);
   impact.outcome = outcome_of(impact);
-  for (const auto& [module, damage] : course.worn) {
-    if (const HitZone* zone = fitting_zone(module)) {
+  for (const auto& [module, damage] : course.worn)
+    if (const HitZone* zone = fitting_zone(module))
       vehicle.damage_part(*zone, damage.loss, "装甲层命中", damage.point, result);
-    }
-  }
   return result;
 }
 
@@ -208,13 +205,12 @@ void DamageModel::go_off(Walk& walk, Course& course, double reach) {
   const auto explode_at = [&](const Meeting& met) {
     explode(walk, met.point() + met.normal() * BEFORE_SURFACE, met.normal(), -1, EffectKind::OUTSIDE);
   };
-  if (course.blast < INF && (fused || course.blast_host >= 0)) {
+  if (course.blast < INF && (fused || course.blast_host >= 0))
     burst(walk, course);
-  } else if (walk.family == TerminalFamily::BURST) {
+  else if (walk.family == TerminalFamily::BURST)
     explode_at(*course.contact);
-  } else if (walk.family == TerminalFamily::JET) {
+  else if (walk.family == TerminalFamily::JET)
     explode_at(course.meetings[0]);
-  }
 }
 
 bool DamageModel::ends_in_part(Walk& walk, Course& course, const PartCrossing& part) {
@@ -263,13 +259,12 @@ bool DamageModel::ends_in_armor(Walk& walk, Course& course, const PathLayer& lay
         lerp(SHORTEST_FUSE, LONGEST_FUSE, clamp(impact.remaining / std::max(1.0, impact.initial), 0, 1));
     impact.fuse = Fuse::ARMED;
   }
-  if (hit.structure && hit.entering) {
+  if (hit.structure && hit.entering)
     enter_room(walk, course, hit);
-  } else if (hit.structure) {
+  else if (hit.structure)
     impact.exit = Impact::Place{hit.point, hit.surface_normal};
-  } else if (!hit.path_mm && walk.family == TerminalFamily::BURST) {
+  else if (!hit.path_mm && walk.family == TerminalFamily::BURST)
     impact.remaining *= BLAST_THROUGH;
-  }
   return impact.remaining <= SPENT;
 }
 

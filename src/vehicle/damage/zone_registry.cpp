@@ -14,10 +14,9 @@ namespace {
 
 Box around_meshes(const Node3D& node) {
   Box box;
-  for (const Node* child : node.children()) {
+  for (const Node* child : node.children())
     if (const auto* mesh = dynamic_cast<const MeshNode*>(child))
       box.add(transformed(mesh->bounds(), mesh->pose()));
-  }
   return box;
 }
 
@@ -32,7 +31,7 @@ Span meet_belt(const RunningSide& gear, const Vec3& origin, const Vec3& heading,
   Span nearest;
   const auto& points = gear.belt.points;
   const auto place = [&](const Vec2& p) { return Vec3(gear.track_x_at(p.x), p.y, p.x); };
-  for (size_t i = 1; i < points.size(); ++i) {
+  for (std::size_t i = 1; i < points.size(); ++i) {
     const Vec3 a = place(points[i - 1]), b = place(points[i]);
     const double way = distance(a, b);
     if (way < 0.0001) continue;
@@ -257,24 +256,21 @@ void DamageModel::measure_envelope() {
   std::map<int, double> reach;  // how far a turret may sweep
   for (const ArmorSurface& face : armor_.surfaces()) {
     if (face.anchored) continue;
-    for (const Vec3& point : face.points) {
-      if (face.host == 0) {
+    for (const Vec3& point : face.points)
+      if (face.host == 0)
         envelope_.add(point);
-      } else {
+      else
         reach[face.host] = std::max(reach[face.host], length(point));
-      }
-    }
   }
   const DesignContext& context = body_.context();
   for (const Dict& gun : records(context.design, "guns")) {
     const int host = int(gun.whole("turret_id"));
     const double sweep =
         length(WeaponLayout::gun_mount(context, gun).origin) + Arms::barrel_length(gun) + 0.3;
-    if (host == 0) {
+    if (host == 0)
       envelope_.add(Box::around({}, Vec3(2 * sweep)));
-    } else {
+    else
       reach[host] = std::max(reach[host], sweep);
-    }
   }
   // Everything else, wherever it can turn to.
   const auto add_zone = [&](const HitZone& zone) {
@@ -282,20 +278,17 @@ void DamageModel::measure_envelope() {
     const TurretFrame* turret = body_.turret(host);
     const Box box = transformed(zone.bounds.grown(zone.slack),
                                 zone.anchor->relative_to(turret ? *turret->exterior : body_));
-    if (!turret) {
+    if (!turret)
       envelope_.add(box);
-    } else {
+    else
       reach[host] = std::max(reach[host], length(glm::max(glm::abs(box.low), glm::abs(box.high))));
-    }
   };
-  for (const HitZone& zone : zones) {
+  for (const HitZone& zone : zones)
     if (zone.host < 0 || fittings_.contains(zone.key)) add_zone(zone);
-  }
   for (const HitZone& zone : tiles_) add_zone(zone);
-  for (const auto& [host, radius] : reach) {
+  for (const auto& [host, radius] : reach)
     if (const TurretFrame* turret = body_.turret(host))
       envelope_.add(Box::around(turret->ring_pose.origin, Vec3(2 * radius)));
-  }
   envelope_ = envelope_.grown(0.6);
 }
 

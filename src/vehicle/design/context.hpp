@@ -45,9 +45,8 @@ class DesignContext {
   template <class Notes>
   Notes& notes() const {
     static char key;  // its address names the type
-    for (const auto& [type, value] : notes_) {
+    for (const auto& [type, value] : notes_)
       if (type == &key) return *static_cast<Notes*>(value.get());
-    }
     auto made = std::make_shared<Notes>();
     notes_.emplace_back(&key, made);
     return *made;

@@ -29,9 +29,8 @@ std::vector<Preset> read_catalog() {
   const Loaded<Value> file = Json::load(Files::data(std::string(PATH) + "catalog.json"));
   if (!file) Log::error("the livery catalogue cannot be read");
   std::vector<Preset> presets;
-  for (const auto& [id, record] : file.content.dict().dict("presets")) {
+  for (const auto& [id, record] : file.content.dict().dict("presets"))
     if (record.is_dict()) presets.push_back(read_preset(id.written(), record.dict()));
-  }
   return presets;
 }
 
@@ -93,9 +92,8 @@ bool validate(Dict design) {
   if (livery.has("hosts")) {
     const Dict hosts = livery.dict("hosts");
     if (!livery["hosts"].is_dict() || hosts.size() > design.array("turrets").size() + 1) return false;
-    for (const auto& [host, id] : hosts) {
+    for (const auto& [host, id] : hosts)
       if (!known(id) || !has_host(design, host.text())) return false;
-    }
   }
   livery.set("wear", wear.whole());
   return true;

@@ -61,9 +61,8 @@ std::vector<Layer> stack(const Dict& scheme) {
   const Layer skin{.material = &TYPES[0], .mm = scheme.real("shell"), .shell = true};
   std::vector<Layer> layers;
   if (skin.mm > 0) layers.push_back(skin);
-  for (const Dict& layer : records(scheme, "layers")) {
+  for (const Dict& layer : records(scheme, "layers"))
     layers.push_back({.material = find(layer.text("material")), .mm = layer.real("mm")});
-  }
   if (skin.mm > 0) layers.push_back(skin);
   return layers;
 }
@@ -166,9 +165,8 @@ Array stored() {
 
 std::vector<Dict> library() {
   std::vector<Dict> schemes;
-  for (const Value& scheme : stored()) {
+  for (const Value& scheme : stored())
     if (valid(scheme)) schemes.push_back(scheme.dict());
-  }
   return schemes;
 }
 
@@ -176,9 +174,8 @@ FileError save(const Dict& scheme, std::string_view caption) {
   const std::string name(Text::first(Text::trim(caption), MAX_NAME));
   if (name.empty()) return FileError::INVALID;
   Array schemes;
-  for (const Value& known : stored()) {
+  for (const Value& known : stored())
     if (!known.dict().is("name", name)) schemes.push(known);
-  }
   Dict copy = scheme.copy();
   copy.set("name", name);
   schemes.push(copy);

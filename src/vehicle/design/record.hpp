@@ -52,9 +52,8 @@ inline Records records(const Dict& record, KeyView list) {
 // Takes out those that pass the test, from the last to the first.
 template <class Test>
 void remove_records(Array list, Test test) {
-  for (std::size_t i = list.size(); i-- > 0;) {
+  for (std::size_t i = list.size(); i-- > 0;)
     if (test(list.dict(i))) list.remove(i);
-  }
 }
 
 inline int id_of(const Dict& record) {

@@ -37,9 +37,8 @@ using Shared = std::shared_ptr<const T>;
 
 // Cuts a convex polygon into triangles, all from its first corner.
 inline void add_fan(std::vector<Vec3>& triangles, std::span<const Vec3> polygon) {
-  for (size_t i = 2; i < polygon.size(); ++i) {
+  for (std::size_t i = 2; i < polygon.size(); ++i)
     triangles.insert(triangles.end(), {polygon[0], polygon[i - 1], polygon[i]});
-  }
 }
 
 // The two surfaces of structural armour: its outer one, and the cabin's walls.
@@ -128,9 +127,8 @@ struct ArmorSolid {
   Moments moments;
 
   const ArmorFace* face(int index) const {  // null when that plane has no wall
-    for (const ArmorFace& wall : faces) {
+    for (const ArmorFace& wall : faces)
       if (wall.index >= index) return wall.index == index ? &wall : nullptr;
-    }
     return nullptr;
   }
 };

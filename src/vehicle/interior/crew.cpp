@@ -240,15 +240,14 @@ std::optional<WallContact> through_walls(const Cabin& cabin, const Clumps& sampl
 
 std::optional<WallContact> body_outside(const Room& room, const Anatomy::Body& body) {
   const Vec3 center = body.bounds.center();
-  if (room.in_turret && !room.turret) {
+  if (room.in_turret && !room.turret)
     return WallContact{.place = std::string(NO_TURRET), .point = center, .depth = 0.1};
-  }
 
   constexpr double FLOOR_TOLERANCE = 0.004, ROOF_TOLERANCE = 0.008;
   const bool edges = room.hull->free || (room.turret && room.turret->free);
   Clumps in_turret(body.pieces.size()), in_hull(body.pieces.size());
   std::optional<WallContact> rim;
-  for (size_t i = 0; i < body.pieces.size(); ++i) {
+  for (std::size_t i = 0; i < body.pieces.size(); ++i) {
     for (const Vec3& sample : Anatomy::samples(body, body.pieces[i], edges)) {
       if (!room.in_turret) {
         in_hull[i].add(sample);
@@ -257,9 +256,8 @@ std::optional<WallContact> body_outside(const Room& room, const Anatomy::Body& b
       } else {
         const Vec3 below = room.pose * sample;
         const double beyond = length(Vec2(sample.x, sample.z)) - room.passage;
-        if (beyond > BODY_WALL_MARGIN) {
+        if (beyond > BODY_WALL_MARGIN)
           rim = deeper(rim, WallContact{.place = std::string(RING_EDGE), .point = below, .depth = beyond});
-        }
         if (below.y <= room.roof + ROOF_TOLERANCE) in_hull[i].add(below);
       }
     }

@@ -47,9 +47,8 @@ std::string name_of(const Dict& item) {
 }
 
 int add(Dict design, std::string_view group, Dict item) {
-  if (!design.has(FIELD)) {
+  if (!design.has(FIELD))
     design.set(FIELD, Dict{{"next_id", 1.0}, {REGIONS, Array()}, {BOARDS, Array()}, {LINERS, Array()}});
-  }
   Dict plan = design.dict(FIELD);
   const auto id = plan.whole("next_id", 1);
   item.set("id", double(id));
@@ -73,9 +72,8 @@ Dict board(std::string_view kind, int host, const Vec3& point) {
   Dict record{{"kind", kind}};
   record.merge(placed(host, point, {1.35, 0.9, board_kind(kind).thickness}));
   Array outline;
-  for (const Vec2& corner : kind == "BH04" ? std::span<const Vec2>(BEVELED) : RECT) {
+  for (const Vec2& corner : kind == "BH04" ? std::span<const Vec2>(BEVELED) : RECT)
     outline.push(numbers(corner));
-  }
   record.set("outline", outline);
   return record;
 }
@@ -101,7 +99,7 @@ Transform placement(const DesignContext& context, const Dict& item) {
 void remove_hosts(Dict design, std::span<const int> removed) {
   for (const std::string_view group : GROUPS) {
     Array all = items(design, group);
-    for (size_t i = all.size(); i-- > 0;) {
+    for (std::size_t i = all.size(); i-- > 0;) {
       Dict item = all.dict(i);
       if (std::ranges::find(removed, item_host(item)) == removed.end()) continue;
       if (!item.text("surface").empty()) {  // its wall goes too
@@ -121,7 +119,7 @@ void remove_hosts(Dict design, std::span<const int> removed) {
 
 namespace {
 
-bool short_text(const Value& value, size_t most) {
+bool short_text(const Value& value, std::size_t most) {
   return value.is_text() && Text::length(value.as<std::string>()) <= most;
 }
 
@@ -171,7 +169,7 @@ bool valid_item(const Dict& design, const Dict& item, double next_id) {
 bool validate(const Dict& design) {
   struct Group {
     std::string_view name;
-    size_t most;
+    std::size_t most;
     bool (*valid)(const Dict&);
   };
   constexpr Group LISTS[]{{REGIONS, MAX_REGIONS, valid_region},

@@ -35,12 +35,12 @@ Polygon outline(const Dict& board) {
 
 bool valid_outline(std::span<const Vec2> points) {
   constexpr double SHORTEST = 0.002;
-  const size_t count = points.size();
+  const std::size_t count = points.size();
   if (triangulate(points).empty()) return false;
-  for (size_t i = 0; i < count; ++i) {
+  for (std::size_t i = 0; i < count; ++i) {
     const Vec2 &a = points[i], &b = points[(i + 1) % count];
     if (length_squared(b - a) < SHORTEST * SHORTEST) return false;
-    for (size_t j = i + 2; j < count; ++j) {
+    for (std::size_t j = i + 2; j < count; ++j) {
       if (i == 0 && j == count - 1) continue;  // neighbours
       if (segments_cross(a, b, points[j], points[(j + 1) % count])) return false;
     }
@@ -117,20 +117,20 @@ Patch wall_patch(const Dict& liner, const Site& site) {
                      {-along, -dot(along, middle) + half.y}};
 
   Patch patch{.pose = at(site.center), .overhead = site.face == Armor::ROOF};
-  for (size_t i = 0; i < site.triangles.size(); i += 3) {
+  for (std::size_t i = 0; i < site.triangles.size(); i += 3) {
     std::vector<Vec3> corners;
-    for (size_t j = i; j < i + 3; ++j)
+    for (std::size_t j = i; j < i + 3; ++j)
       corners.push_back(site.triangles[j] * site.basis);  // in the site's axes
     const std::vector<Vec3> covered = carve(std::move(corners), edges, TOLERANCE).inside;
     const Vec3& inward = site.normals[i / 3];
     std::vector<Vec3> triangles;
     add_fan(triangles, covered);
-    for (size_t j = 0; j < triangles.size(); j += 3) {
+    for (std::size_t j = 0; j < triangles.size(); j += 3) {
       const Vec3 facing =
           site.basis * cross(triangles[j + 1] - triangles[j], triangles[j + 2] - triangles[j]);
       if (length_squared(facing) <= 1e-12) continue;
       if (dot(facing, inward) < 0) std::swap(triangles[j + 1], triangles[j + 2]);
-      for (size_t k = j; k < j + 3; ++k) {
+      for (std::size_t k = j; k < j + 3; ++k) {
         const Vec2 away = Vec2(triangles[k]) - middle;
         patch.triangles.push_back(site.basis * triangles[k] + inward * LIFT - site.center);
         patch.uv.push_back(Vec2(dot(away, across), dot(away, along)) + half);
@@ -189,9 +189,8 @@ Shared<std::vector<Fitting>> installed(const DesignContext& context) {
   return context.notes<Notes>().get([&] {
     auto fittings = std::make_shared<std::vector<Fitting>>();
     for (const std::string_view group : {BOARDS, LINERS}) {
-      for (const Value& item : items(context.design, group)) {
+      for (const Value& item : items(context.design, group))
         if (auto fitting = resolve(context, group, item.dict())) fittings->push_back(std::move(*fitting));
-      }
     }
     return fittings;
   });

@@ -22,11 +22,10 @@ void add_piece(MeshSurface& surface, const ArmorPanel& panel, bool cutaway, doub
     add_triangle(surface, panel.points[a] + raised, panel.points[b] + raised, panel.points[c] + raised);
     surface.normals.insert(surface.normals.end(), 3, panel.normal);
   };
-  if (panel.triangles) {
+  if (panel.triangles)
     for (std::size_t i = 0; i + 2 < corners; i += 3) add(i, i + 1, i + 2);
-  } else {
+  else
     for (std::size_t i = 1; i + 1 < corners; ++i) add(0, i, i + 1);
-  }
 }
 
 void drop(Handle<MeshNode>& node) {

@@ -32,9 +32,8 @@ void Cutaway::close() {
   if (!active_) return;
   active_ = false;
   const VehicleBody& body = model_.body();
-  for (auto& [host, wall] : walls_) {
+  for (auto& [host, wall] : walls_)
     if (wall) wall->set_visible(false);
-  }
   mark_wall(-1);
   body.shell().set_visible(true);
   model_.close_cabins();
@@ -74,9 +73,8 @@ void Cutaway::mark_conflicts() {
         person->flag_conflict();
         continue;
       }
-      for (Node* part : modules[std::size_t(index)]->children()) {
+      for (Node* part : modules[std::size_t(index)]->children())
         if (auto* drawn = dynamic_cast<Drawable*>(part)) drawn->material = paint;
-      }
     }
   }
 }

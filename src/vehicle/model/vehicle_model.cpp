@@ -253,9 +253,8 @@ void VehicleModel::set_turret_angle(int id, double radians) {
   if (!turret || turret->angle == radians) return;
   const TickProfile::Scope scope(TickProfile::WEAPON_TRANSFORMS);
   body_.set_turret_angle(id, radians);
-  for (WeaponStation& weapon : weapons) {
+  for (WeaponStation& weapon : weapons)
     if (weapon.frame().host == id) weapon.move_contacts();
-  }
   roof.follow_host(id);
   accessories.follow_host(body_, id);
   add_on.follow_host(body_, id);
@@ -274,9 +273,8 @@ void VehicleModel::elevate_gun(int id, double degrees) {
 }
 
 void VehicleModel::move_gun_contacts(int gun) {
-  for (WeaponStation& weapon : weapons) {
+  for (WeaponStation& weapon : weapons)
     if (weapon.id() == gun || weapon.frame().coax_id == gun) weapon.move_contacts();
-  }
 }
 
 // ---- Building
@@ -368,9 +366,8 @@ void VehicleModel::add_running_gear() {
 }
 
 void VehicleModel::show_running_gear(bool shown) {
-  for (RunningSide* side : running_sides) {
+  for (RunningSide* side : running_sides)
     if (side) side->set_visible(shown);
-  }
   if (road_gear) road_gear->set_visible(shown);
 }
 
@@ -381,17 +378,15 @@ void VehicleModel::show_trim(bool shown) {
 }
 
 void VehicleModel::close_cabins() {
-  for (const int host : body_.context().hosts()) {
+  for (const int host : body_.context().hosts())
     body_.inside(host).set_visible(Armor::has_openings(body_.context().structure(host)) || roof.opened(host));
-  }
   show_linings(body_);
 }
 
 void VehicleModel::move_belts(const std::array<double, 2>& speed, double seconds,
                               const std::array<double, 2>& rolling) {
-  for (const int side : {0, 1}) {
+  for (const int side : {0, 1})
     if (running_sides[side]) running_sides[side]->animate(speed[side], seconds, rolling[side]);
-  }
 }
 
 }  // namespace tess

@@ -25,9 +25,8 @@ std::vector<std::uint8_t> make_plan(const DesignContext& context) {
     const Dict turret = WeaponLayout::turret(context.design, host_of(part));
     const bool in_hull = turret.empty();
     bool covered = !Armor::has_openings(in_hull ? context.structure(0) : turret);
-    if (covered && is_crew(module_kind(part))) {
+    if (covered && is_crew(module_kind(part)))
       covered = head_below(context, part, in_hull ? WeaponLayout::roof(context) : turret.real("height"));
-    }
     plan.push_back(covered);
   }
   return plan;

@@ -44,7 +44,7 @@ GunPieces cannon_parts(const Dict& gun) {
     GunPiece made{.center = place + gun.vec3(trim),
                   .size = Arms::mechanism_size(gun, part),
                   .style = Arms::mechanism(gun, part)};
-    if (family != GunFamily::RIFLED) made.art = Arms::FAMILIES[size_t(family)];
+    if (family != GunFamily::RIFLED) made.art = Arms::FAMILIES[std::size_t(family)];
     return made;
   };
   const bool howitzer = family == GunFamily::HOWITZER;
@@ -75,9 +75,8 @@ GunPieces weapon_parts(const Dict& gun, const Dict& design) {
   constexpr double LOW_TURRET = 0.62;  // m
   const Dict turret = WeaponLayout::turret(design, host_of(gun));
   const bool low = !turret.empty() && turret.real("height") < LOW_TURRET;
-  if (low && WeaponLayout::ring_aperture(turret) > 0 && Arms::howitzer_stand(gun) == 0) {
+  if (low && WeaponLayout::ring_aperture(turret) > 0 && Arms::howitzer_stand(gun) == 0)
     split_cradle(parts, gun);
-  }
   return parts;
 }
 
@@ -121,9 +120,8 @@ std::vector<SweptBox> gun_sweep_parts(const DesignContext& context,
     for (const GunPiece* part : {&parts.breech, &parts.recoil_unit}) {
       Box box = Box::around(part->center, part->size);
       box.high.z += stroke;
-      for (const double angle : {pitch.x, 0.0, pitch.y}) {
+      for (const double angle : {pitch.x, 0.0, pitch.y})
         swept.push_back({box, mount * WeaponLayout::pivot_pose(WeaponLayout::pivot_offset(gun), angle, 0)});
-      }
     }
   }
   return swept;
@@ -131,9 +129,8 @@ std::vector<SweptBox> gun_sweep_parts(const DesignContext& context,
 
 std::vector<Box> gun_sweep(const DesignContext& context, const std::map<int, WeaponProfile>& weapons) {
   std::vector<Box> boxes;
-  for (const SweptBox& part : gun_sweep_parts(context, weapons)) {
+  for (const SweptBox& part : gun_sweep_parts(context, weapons))
     boxes.push_back(transformed(part.box, part.pose));
-  }
   return boxes;
 }
 

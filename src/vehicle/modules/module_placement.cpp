@@ -103,9 +103,8 @@ class Placement {
     if (needs_gun && gun_.empty()) gun_ = main_;
     if (is_ammunition(kind_) && gun_.has("mg")) {
       gun_ = {};
-      for (const Dict& gun : records(design_, "guns")) {
+      for (const Dict& gun : records(design_, "guns"))
         if (gun_.empty() && !gun.has("mg")) gun_ = gun;
-      }
     }
     if (is_elevation(kind_)) host_ = gun_.empty() ? 0 : host_of(gun_);
     if (is_traverse(kind_) && host_ == 0) host_ = first_turret();
@@ -186,9 +185,8 @@ class Placement {
     item_.set("turret_id", double(host_));
     item_.merge(request_.configuration.copy());
     if (is_new() && is_ammunition(kind_)) serve_gun();
-    if (kind_ == EXTINGUISHER && request_.model_variant >= 0) {
+    if (kind_ == EXTINGUISHER && request_.model_variant >= 0)
       item_.set("variant", double(request_.model_variant));
-    }
     if (is_autoloader(kind_)) {
       if (item_.whole("gun_id") != id_of(gun_)) item_.remove("pair");
       item_.set("gun_id", double(id_of(gun_)));
@@ -226,11 +224,10 @@ class Placement {
       occupy(module_boxes(design_, part, pose));
       if (module_kind(part) == ENGINE) around_.engine = world_bounds(context_, part).center();
     }
-    if (crew()) {
+    if (crew())
       around_.swept = gun_sweep_parts(context_);
-    } else {
+    else
       occupy(gun_sweep(context_));
-    }
     occupy(*interior_armor_space(context_));
   }
   void occupy(const std::vector<Box>& boxes) {
@@ -352,11 +349,10 @@ class Placement {
 
   void store() {
     Array all = design_.make_array("modules");
-    if (is_new()) {
+    if (is_new())
       all.push(item_);
-    } else {
+    else
       all.set(request_.replacing, item_);
-    }
   }
 
   const DesignContext context_;

@@ -25,9 +25,7 @@ Dict module_at(ModuleKind kind, const Vec3& point, std::string_view zone) {
             {"capacity", module_spec(kind).capacity},
             {"zone", zone},
             {"turret_id", 0.0}};
-  if (is_ammunition(kind)) {
-    part.merge({{"round_type", "AP"}, {"caliber", 75.0}, {"gun_id", 0.0}});
-  }
+  if (is_ammunition(kind)) part.merge({{"round_type", "AP"}, {"caliber", 75.0}, {"gun_id", 0.0}});
   return part;
 }
 
@@ -139,11 +137,10 @@ Plane ammo_wall(const DesignContext& context, const Dict& part) {
   const bool lower = segments->size() == 2 && (lower_side || face == Armor::FLOOR);
   const std::vector<Plane>& planes = lower ? segments->front() : segments->back();
   const int upper = lower_side ? face - Armor::BELOW_STEP : face, zone = lower ? face : upper;
-  Plane wall = planes[size_t(upper) < planes.size() ? upper : 0];
-  for (int i = 2; i < int(planes.size()); ++i) {
+  Plane wall = planes[std::size_t(upper) < planes.size() ? upper : 0];
+  for (int i = 2; i < int(planes.size()); ++i)
     if (Hull::face_zone(planes, i, lower) == zone && planes[i].distance(at) > wall.distance(at))
       wall = planes[i];
-  }
   return wall;
 }
 

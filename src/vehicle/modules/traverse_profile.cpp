@@ -106,9 +106,8 @@ void add_mounted_parts(const DesignContext& context, int turret, Load& load) {
   const auto laminate = Composite::collect(context);
   const Surfaces surfaces{laminate, Plate::frames(context, true),
                           WeaponLayout::host_pose(context, turret).rigid_inverse()};
-  for (const Dict& part : records(armor)) {
+  for (const Dict& part : records(armor))
     if (mount_host(part) == turret) add_armor(context, part, surfaces, load);
-  }
   for (const Dict& part : records(accessories)) {
     if (!part.is("type", Smoke::KIND) || Addons::host(part) != turret) continue;
     load.add(Addons::mass(part), surfaces.inward * Addons::pose(part, *surfaces.frames, context).origin);
@@ -137,9 +136,8 @@ TraverseProfile traverse_profile(const DesignContext& context, const Dict& turre
     if (profile.drive >= 0) drive = context.design.array("modules").dict(profile.drive);
   }
   profile.speed = profile.hand_speed;
-  if (!drive.empty()) {
+  if (!drive.empty())
     profile.speed += (WeaponLayout::powered(drive) ? 43 : 13) * WeaponLayout::drive_gain(drive) * leverage;
-  }
   if (load.composite > 0) profile.accel = profile.speed * 5 / (1 + load.inertia / 6800);
   if (module_kind(drive) == ModuleKind::ELECTRIC_TRAVERSE_UNIT) profile.speed *= 1.2;
   return profile;

@@ -82,9 +82,8 @@ std::vector<Obstacle> obstacles(const DesignContext& context, const Dict& gun) {
     if (id_of(other) == id_of(gun) || host_of(other) != host || rides_on(other, gun)) continue;
     const Transform mount = WeaponLayout::gun_mount(context, other);
     const GunPieces parts = weapon_parts(other, context.design);
-    for (const GunPiece& part : {parts.breech, parts.recoil_unit}) {
+    for (const GunPiece& part : {parts.breech, parts.recoil_unit})
       obstacles.push_back({transformed(Box::around(part.center, part.size), mount), {}, "炮尾与另一门火炮"});
-    }
   }
   return obstacles;
 }
@@ -120,9 +119,8 @@ std::vector<Box> moving_boxes(const GunPieces& parts) {
 bool limit_by_hand(const Dict& design, const Dict& gun, WeaponProfile& profile) {
   profile.pitch_owner = WeaponLayout::pitch_owner(design, gun);
   profile.rigid = gun.flag("rigid_mount");
-  if (!profile.rigid) {
+  if (!profile.rigid)
     profile.drive = WeaponLayout::drive_index(design, ModuleKind::ELEVATION_UNIT, profile.pitch_owner);
-  }
   profile.depression = std::min(profile.depression, 0.0);
   profile.elevation = std::max(profile.elevation, 0.0);
   const Vec2 hand = WeaponLayout::HAND_PITCH;
@@ -157,11 +155,10 @@ void fit_into_host(const DesignContext& context, const Dict& gun, const GunPiece
   profile.stroke = room.stroke;
   profile.clearance = room.context;
   profile.limits = std::move(room.reasons);
-  if (profile.rigid) {
+  if (profile.rigid)
     profile.limits.emplace_back("刚性炮架");
-  } else if (hand_limited) {
+  else if (hand_limited)
     profile.limits.emplace_back("基础手动炮架");
-  }
   if (short_stroke) profile.limits.emplace_back("后坐空间");
 }
 
@@ -238,19 +235,17 @@ WeaponProfile weapon_profile(const DesignContext& context, const Dict& gun) {
   weigh(gun, parts, *fit, profile);
   set_recoil(gun, parts.recoil_unit.style, profile);
   profile.on_armor = fit->wall || exposed;
-  if (Arms::howitzer_stand(gun) == 0) {
+  if (Arms::howitzer_stand(gun) == 0)
     profile.chamber_volume = volume(chamber(parts).size()) + volume(return_rod(parts).size());
-  }
   if (profile.machine_gun) {
     finish_machine_gun(gun, exposed, profile);
     return profile;
   }
   profile.split_load = gun.flag("split_load");
-  if (is_main_gun(gun)) {
+  if (is_main_gun(gun))
     profile.reload = BREECH_CYCLE[parts.breech.style] * (profile.restricted ? 1.18 : 1) * profile.handling;
-  } else {
+  else
     finish_autocannon(context, gun, profile);
-  }
   return profile;
 }
 
@@ -310,9 +305,8 @@ double supply(const DesignContext& context, const Dict& gun) {
 }
 
 void set_elevation(const Dict& design, const PitchGroup& group, WeaponProfile& profile) {
-  if (profile.depression < group.range.x || profile.elevation > group.range.y) {
+  if (profile.depression < group.range.x || profile.elevation > group.range.y)
     profile.limits.emplace_back("联动火炮射界");
-  }
   profile.depression = group.range.x;
   profile.elevation = group.range.y;
   profile.group_load = group.load;

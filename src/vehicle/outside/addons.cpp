@@ -198,18 +198,15 @@ void detach(Dict part, std::span<const MountFrame> frames) {
 
 Dict decoration_by_id(const Dict& design, int id) {
   if (id <= 0) return {};
-  for (const Dict& part : records(design, "accessories")) {
+  for (const Dict& part : records(design, "accessories"))
     if (part.whole("decor_id") == id) return part;
-  }
   return {};
 }
 
 int identify(Dict design, Dict part) {
   if (!part.has("decor_id")) {
     std::int64_t last = 0;
-    for (const Dict& other : records(design, "accessories")) {
-      last = std::max(last, other.whole("decor_id"));
-    }
+    for (const Dict& other : records(design, "accessories")) last = std::max(last, other.whole("decor_id"));
     part.set("decor_id", double(last + 1));
   }
   return int(part.whole("decor_id"));
@@ -249,10 +246,9 @@ void release_contents(Dict design, const Dict& holder, std::span<const MountFram
   std::vector<std::pair<Dict, Transform>> contents;
   {
     const DesignContext context(design);
-    for (const Dict& part : records(design, "accessories")) {
+    for (const Dict& part : records(design, "accessories"))
       if (stored(part) && target_of(part) == holder.whole("decor_id"))
         contents.emplace_back(part, pose(part, frames, context));
-    }
   }
   for (const auto& [part, at] : contents) unbind(part, at);
   update_decoration_hosts(design);
@@ -318,9 +314,8 @@ bool circular(const Containers& all, const Array& accessories) {
 bool normalize_decorations(Dict design) {
   const Array accessories = design.array("accessories");
   Containers all;
-  for (const Dict& part : records(accessories)) {
+  for (const Dict& part : records(accessories))
     if (!all.add(part)) return false;
-  }
   if (circular(all, accessories)) return false;
 
   for (Dict part : records(accessories)) {

@@ -14,7 +14,7 @@ namespace {
 // Joins a piece with every patch that it can swallow, then keeps it as a patch.
 template <class Patch, class Join>
 void merge_in(std::vector<Patch>& patches, Patch piece, Join join) {
-  for (size_t i = patches.size(); i-- > 0;) {
+  for (std::size_t i = patches.size(); i-- > 0;) {
     if (!join(piece, patches[i])) continue;
     patches.erase(patches.begin() + i);
     i = patches.size();
@@ -35,7 +35,7 @@ Polygon convex_union(const Polygon& a, const Polygon& b) {
 }
 
 Volume prism(std::vector<Vec3> face, const Vec3& depth) {
-  for (size_t i = 0, corners = face.size(); i < corners; ++i) face.push_back(face[i] - depth);
+  for (std::size_t i = 0, corners = face.size(); i < corners; ++i) face.push_back(face[i] - depth);
   return face;
 }
 
@@ -135,10 +135,9 @@ std::vector<Volume> volumes(std::span<const ArmorPanel> panels, const Dict& stru
   };
   for (const ArmorPanel& panel : panels) {
     const double depth = Armor::piece_mm(structure, panel) / 1000;
-    const size_t corners = panel.triangles ? 3 : panel.points.size();
-    for (size_t i = 0; corners >= 3 && i + corners <= panel.points.size(); i += corners) {
+    const std::size_t corners = panel.triangles ? 3 : panel.points.size();
+    for (std::size_t i = 0; corners >= 3 && i + corners <= panel.points.size(); i += corners)
       add_face(panel, std::span(panel.points).subspan(i, corners), depth);
-    }
   }
 
   for (auto& [group, points] : sectors) made.push_back(std::move(points));
@@ -196,9 +195,8 @@ std::vector<Volume> contact_patches(std::span<const Volume> cells) {
     merge_in(tiles[tile], std::move(cell), join_cells);
   }
   std::vector<Volume> made;
-  for (auto& [tile, patches] : tiles) {
+  for (auto& [tile, patches] : tiles)
     for (CellPatch& patch : patches) made.push_back(std::move(patch.points));
-  }
   return made;
 }
 

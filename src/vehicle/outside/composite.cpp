@@ -112,9 +112,8 @@ void from_face(Dict part, const MountFrame& frame, double fraction) {
   part.set("height", size.y);
   if (std::min(face.x, face.y) >= NARROWEST && frame.polygon.size() <= MAX_POINTS) {
     Polygon contour;
-    for (const Vec2& point : frame.polygon) {
+    for (const Vec2& point : frame.polygon)
       contour.push_back(glm::clamp((point - center) * fraction / size, Vec2(-FARTHEST), Vec2(FARTHEST)));
-    }
     store_outline(part, contour);
   }
   Plate::attach(part, frame, frame.to_vehicle(center), true, 0);

@@ -42,9 +42,8 @@ void add_fitted(Patches& patches, const Patch& armor, const Vec3& facing, const 
   for (const Vec3& point : armor) shadow.emplace_back(point.x, point.y);
   for (const Polygon& piece : intersect(footprint, shadow)) {
     Patch lifted;
-    for (const Vec2& at : piece) {
+    for (const Vec2& at : piece)
       lifted.emplace_back(at, level - (facing.x * at.x + facing.y * at.y) / facing.z + drift);
-    }
     if (area_vector(lifted).z < 0) std::ranges::reverse(lifted);
     for (Patch& fragment : Free::fragments(lifted)) patches.push_back(std::move(fragment));
   }
@@ -60,11 +59,11 @@ Patches fitted_patches(const ArmorPanels& panels, const Transform& to_module, co
   for (const ArmorPanel& panel : panels) {
     const Vec3 facing = to_module.direction(panel.normal);
     if (facing.z < MIN_FACING) continue;
-    const size_t corners = panel.triangles ? 3 : panel.points.size();
-    for (size_t first = 0; corners >= 3 && first + corners <= panel.points.size(); first += corners) {
+    const std::size_t corners = panel.triangles ? 3 : panel.points.size();
+    for (std::size_t first = 0; corners >= 3 && first + corners <= panel.points.size(); first += corners) {
       armor.clear();
       Rect under;
-      for (size_t i = first; i < first + corners; ++i) {
+      for (std::size_t i = first; i < first + corners; ++i) {
         armor.push_back(to_module * panel.points[i]);
         under.add(Vec2(armor.back()));
       }
@@ -127,9 +126,8 @@ struct Recess {
 
 Patches without(const Patches& patches, const Walls& walls) {
   Patches rest;
-  for (const Patch& patch : patches) {
+  for (const Patch& patch : patches)
     for (Patch& strip : Free::difference(patch, walls).strips) rest.push_back(std::move(strip));
-  }
   return rest;
 }
 
@@ -216,22 +214,19 @@ class Laminator {
   std::vector<Span> parts(const Span& span) const {
     constexpr double THINNEST = 0.000001;  // m
     std::vector<double> ends{span.from, span.to};
-    for (const Recess& groove : grooves) {
+    for (const Recess& groove : grooves)
       if (groove.depth > span.from && groove.depth < span.to) ends.push_back(groove.depth);
-    }
     std::ranges::sort(ends);
     std::vector<Span> parts;
-    for (size_t i = 1; i < ends.size(); ++i) {
+    for (std::size_t i = 1; i < ends.size(); ++i)
       if (ends[i] - ends[i - 1] > THINNEST) parts.push_back({ends[i - 1], ends[i]});
-    }
     return parts;
   }
 
   Patches grooved(const Patches& patches, double depth) const {
     Patches rest = patches;
-    for (const Recess& groove : grooves) {
+    for (const Recess& groove : grooves)
       if (groove.depth > depth) rest = without(rest, groove.walls);
-    }
     return rest;
   }
 
@@ -246,9 +241,9 @@ class Laminator {
   }
 
   static void add_cell(Run& run, Cell cell) {
-    const size_t count = cell.size() / 2;
+    const std::size_t count = cell.size() / 2;
     const std::span inner = std::span(cell).first(count), outer = std::span(cell).last(count);
-    for (size_t i = 1; i + 1 < count; ++i) {
+    for (std::size_t i = 1; i + 1 < count; ++i) {
       const Vec3 &a = inner[0], &b = inner[i], &c = inner[i + 1];
       const Vec3 &d = outer[0], &e = outer[i], &f = outer[i + 1];
       run.faces.insert(run.faces.end(), {d, e, f, a, c, b});
@@ -257,8 +252,8 @@ class Laminator {
                        {Plane::through(d, e, f), Plane::through(a, c, b), Plane::through(a, b, d),
                         Plane::through(b, c, e), Plane::through(c, a, f)});
     }
-    for (size_t j = 0; j < count; ++j) {
-      const size_t k = (j + 1) % count;
+    for (std::size_t j = 0; j < count; ++j) {
+      const std::size_t k = (j + 1) % count;
       run.faces.insert(run.faces.end(), {inner[j], inner[k], outer[k], inner[j], outer[k], outer[j]});
     }
     run.bounds.add(Box::of(cell));
@@ -293,10 +288,9 @@ Patches feet(const Patches& patches, const Polygon& footprint, int fixing) {
     places = {{0.24, 0.24}, {0.76, 0.24}, {0.24, 0.76}, {0.76, 0.76}};
   }
   Patches feet;
-  for (const Vec2& place : places) {
+  for (const Vec2& place : places)
     for (Patch& foot : within(patches, shaft(extent.low + size * place, pad / 2.0)))
       feet.push_back(std::move(foot));
-  }
   return feet;
 }
 
@@ -319,9 +313,8 @@ void stack_layers(Layout& layout, const Laminator& laminator, const Dict& scheme
       runs.push_back(span);
   }
   layout.covers.reserve(runs.size() + 1);
-  for (const Span& run : runs) {
+  for (const Span& run : runs)
     if (auto cover = laminator.slice(run)) layout.covers.push_back(std::move(*cover));
-  }
 }
 
 void sum_up(Layout& layout) {
@@ -395,9 +388,8 @@ Shared<Laminate> collect(const DesignContext& context) {
   struct Notes : Once<Shared<Laminate>> {};
   return context.notes<Notes>().get([&] {
     auto laminate = std::make_shared<Laminate>();
-    for (const Dict& part : records(context.design, "armor")) {
+    for (const Dict& part : records(context.design, "armor"))
       if (part.has("composite")) (*laminate)[id_of(part)] = build(context, part);
-    }
     return laminate;
   });
 }

@@ -227,9 +227,7 @@ std::string label(const Dict& part) {
   const Layout arrangement = layout(part);
   const Chevron* chevron = arrangement == Layout::CHEVRON ? chevron_for(model) : nullptr;
   std::string label = chevron ? chevron->title : std::string(MODELS[model].name);
-  if (!chevron && arrangement != Layout::SINGLE) {
-    label += " · " + std::string(LAYOUT_NAMES[int(arrangement)]);
-  }
+  if (!chevron && arrangement != Layout::SINGLE) label += " · " + std::string(LAYOUT_NAMES[int(arrangement)]);
   return label + "  #" + std::to_string(id_of(part));
 }
 

@@ -44,14 +44,11 @@ std::vector<Box> parts(const DesignContext& context, int host) {
     const std::vector<Box> cells = Composite::boxes(*layout, layout->pose);
     boxes.insert(boxes.end(), cells.begin(), cells.end());
   }
-  for (const Dict& part : records(context.design, "accessories")) {
+  for (const Dict& part : records(context.design, "accessories"))
     if (Addons::host(part) == host)
       boxes.push_back(accessory_box(part, Addons::pose(part, *frames, context)));
-  }
   if (host != 0) return boxes;
-  for (const Dict& turret : records(context.design, "turrets")) {
-    boxes.push_back(turret_deck(context, turret));
-  }
+  for (const Dict& turret : records(context.design, "turrets")) boxes.push_back(turret_deck(context, turret));
   return boxes;
 }
 
@@ -69,11 +66,9 @@ bool is_free(std::span<const Box> occupied, const Box& candidate) {
 
 std::vector<Vec2> search_grid(int samples, const Vec2& preferred) {
   std::vector<Vec2> offsets;
-  for (int row = 0; row < samples; ++row) {
-    for (int column = 0; column < samples; ++column) {
+  for (int row = 0; row < samples; ++row)
+    for (int column = 0; column < samples; ++column)
       offsets.push_back(Vec2(column, row) / (samples - 1.0) - 0.5);
-    }
-  }
   // Rounded, so that equal distances stay in the order of rows.
   std::ranges::stable_sort(
       offsets, {}, [&](const Vec2& offset) { return std::round(length_squared(offset - preferred) * 1e9); });

@@ -52,8 +52,8 @@ class Builder {
       layout_.volume += volume;
       layout_.center += (front[a] + front[b] + front[c] + back[a] + back[b] + back[c]) / 6.0 * volume;
     }
-    for (size_t i = 0; i < outline.size(); ++i) {
-      const size_t j = (i + 1) % outline.size();
+    for (std::size_t i = 0; i < outline.size(); ++i) {
+      const std::size_t j = (i + 1) % outline.size();
       const Vec3 edge = front[j] - front[i], outward = normalized(Vec3(edge.y, -edge.x, 0));
       add_triangle(back[i], back[j], front[j], outward);
       add_triangle(back[i], front[j], front[i], outward);
@@ -118,25 +118,23 @@ Vec3 size_of(const Dict& plate) {
 // Members along an edited outline, in place of the authored frame.
 void add_rim(Builder& builder, const Polygon& outline, double low, double high) {
   constexpr double RIM = 0.035;  // shares
-  const size_t count = outline.size();
-  const auto inward = [&](size_t edge) {
+  const std::size_t count = outline.size();
+  const auto inward = [&](std::size_t edge) {
     const Vec2 way = outline[(edge + 1) % count] - outline[edge % count];
     return normalized(Vec2(-way.y, way.x));
   };
   Polygon inner;
-  for (size_t i = 0; i < count; ++i) {
+  for (std::size_t i = 0; i < count; ++i)
     inner.push_back(outline[i] + normalized(inward(i) + inward(i + count - 1)) * RIM);
-  }
-  for (size_t i = 0; i < count; ++i) {
-    const size_t j = (i + 1) % count;
-    for (Polygon& member : intersect(Polygon{outline[i], outline[j], inner[j], inner[i]}, outline)) {
+  for (std::size_t i = 0; i < count; ++i) {
+    const std::size_t j = (i + 1) % count;
+    for (Polygon& member : intersect(Polygon{outline[i], outline[j], inner[j], inner[i]}, outline))
       builder.add(std::move(member), low, high);
-    }
   }
 }
 
 void add_open_panel(Builder& builder, int kind, const Polygon& outline, bool standard, bool flip) {
-  constexpr size_t FRAME = 4;  // the first members
+  constexpr std::size_t FRAME = 4;  // the first members
   std::span<const Section> members = asset(kind).sections;
   if (!standard) {
     members = members.subspan(std::min(FRAME, members.size()));
@@ -147,11 +145,10 @@ void add_open_panel(Builder& builder, int kind, const Polygon& outline, bool sta
   }
   for (const Section& member : members) {
     const Polygon seen = flip ? mirrored(member.outline) : member.outline;
-    if (standard) {
+    if (standard)
       builder.add(seen, member.low, member.high);
-    } else {
+    else
       for (Polygon& piece : intersect(seen, outline)) builder.add(std::move(piece), member.low, member.high);
-    }
   }
 }
 
@@ -196,7 +193,7 @@ Layout covered_layout(const Dict& plate) {
   };
   add(Long::cover_outline(plate), size, {});
   const auto profile = Long::cover_profile(plate);
-  for (size_t i = 1; i < profile.size(); ++i) {
+  for (std::size_t i = 1; i < profile.size(); ++i) {
     const Vec3 from(profile[i - 1], 0), to(profile[i], 0), run = normalized(to - from);
     const Vec3 extent{distance(from, to) + 0.55 * size.z, reach + size.z / 2, size.z};
     const Vec3 center = (from + to) / 2.0 + FORWARD * (reach / 2 - size.z / 4);
@@ -275,11 +272,10 @@ Layout side_sheet(const Wrap& wrap) {
 // The roof bent down around an end wheel, its outer edge following the leaning side.
 Layout arch(const Wrap& wrap, int end) {
   Polygon outline = wrap.arc(end);
-  for (size_t i = outline.size(); i-- > 0;) {
+  for (std::size_t i = outline.size(); i-- > 0;)
     outline.push_back(outline[i] - wrap.radial(end, outline[i]) * wrap.depth);
-  }
   Layout arch = sheet(std::move(outline), {1, 1, wrap.roof_width()});
-  for (size_t i = 0; i < arch.triangles.size(); ++i) {
+  for (std::size_t i = 0; i < arch.triangles.size(); ++i) {
     Vec3 &point = arch.triangles[i], &normal = arch.normals[i];
     const Vec3 radial(wrap.radial(end, Vec2(point)), 0);
     const double along = dot(normal, radial);
@@ -322,9 +318,8 @@ Shared<Layout> layout(const Dict& plate) {
   if (is_covered(plate)) {
     Shape shape{COVERED, double(kind), size.x, size.y, size.z, plate.dict("external").real("side")};
     const Dict cover = plate.dict("skirt_cover");
-    for (const char* key : {"reach", "front_run", "rear_run", "front_drop", "rear_drop", "mid_depth"}) {
+    for (const char* key : {"reach", "front_run", "rear_run", "front_drop", "rear_drop", "mid_depth"})
       shape.push_back(cover.real(key));
-    }
     return remembered(shape, [&] { return covered_layout(plate); });
   }
 

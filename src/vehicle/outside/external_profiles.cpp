@@ -32,7 +32,7 @@ Assets read_assets() {
   const Array records = file.content.array();
   Assets assets;
   bool complete = records.size() == assets.size();
-  for (size_t i = 0; i < assets.size(); ++i) {
+  for (std::size_t i = 0; i < assets.size(); ++i) {
     assets[i] = read_asset(records.dict(i));
     if (!triangulate(assets[i].outline).empty()) continue;
     assets[i] = {.file = assets[i].file, .outline = Plate::preset_outline(0)};

@@ -22,11 +22,9 @@ std::vector<double> bracket_places(const Dict& plate) {
 std::vector<Brace> corner_supports(const Dict& plate, std::span<const MountFrame> frames,
                                    const Transform& placed) {
   std::vector<Brace> braces;
-  for (const auto& [panel, pose] : corner_wings(plate)) {
-    for (const auto& [start, end] : supports(panel, frames, placed * pose)) {
+  for (const auto& [panel, pose] : corner_wings(plate))
+    for (const auto& [start, end] : supports(panel, frames, placed * pose))
       braces.push_back({pose * start, pose * end});
-    }
-  }
   return braces;
 }
 
@@ -72,9 +70,8 @@ std::vector<BraceMember> members(std::span<const Brace> braces) {
     const Basis axes = along(end - start);
     const Vec3 middle = (start + end) / 2.0;
     members.push_back({{0.074, 0.012, reach}, middle, axes});
-    for (const double side : {-0.032, 0.032}) {
+    for (const double side : {-0.032, 0.032})
       members.push_back({{0.01, 0.035, reach}, middle + axes * Vec3(side, 0.023, 0), axes});
-    }
     members.push_back({{0.115, 0.101, 0.015}, end, axes});
     if (reach <= STRUTTED) continue;
     const Vec3 below = start - UP * 0.084;
@@ -104,9 +101,8 @@ Metrics metrics(const Dict& plate, std::span<const MountFrame> frames, const Lay
       add(volume * (detail.rubber ? RUBBER_DENSITY : STEEL_DENSITY), detail.at * seen);
     }
   }
-  for (const BraceMember& member : members(metrics.braces)) {
+  for (const BraceMember& member : members(metrics.braces))
     add(member.size.x * member.size.y * member.size.z * STEEL_DENSITY, member.at);
-  }
   metrics.local_center = moment / std::max(metrics.mass, 0.001);
   return metrics;
 }

@@ -37,7 +37,7 @@ void add_module(MountFrames& frames, const DesignContext& context, const Dict& p
                 const Composite::Layout& layout, const MountFrame* carrier) {
   const int host = mount_host(part);
   const auto& cells = layout.covers[0].convexes;
-  for (size_t i = 0; i < cells.size(); ++i) {
+  for (std::size_t i = 0; i < cells.size(); ++i) {
     std::vector<Vec3> points(cells[i].begin() + cells[i].size() / 2, cells[i].end());
     for (Vec3& point : points) point = layout.pose * point;
     const Vec3 normal = Free::normal(points);
@@ -57,9 +57,8 @@ void add_plate(MountFrames& frames, const Dict& plate, const MountFrame& backing
   const Transform pose = Plate::pose(plate, {&backing, 1});
   const double thickness = plate.real("thickness");
   std::vector<Vec3> points;
-  for (const Vec2& corner : External::outline(plate)) {
+  for (const Vec2& corner : External::outline(plate))
     points.push_back(pose * Vec3(corner * Vec2(plate.real("width"), plate.real("height")), thickness / 2000));
-  }
   if (points.empty()) return;
   const bool soft = External::is_rubber(plate);
   add_frame(frames,
@@ -214,9 +213,8 @@ std::array<Box, 2> chevron_bounds(const Dict& part, const Transform& pose) {
   casing.high.z = (wedge.cap + wedge.slant - 0.5) * size.z;
   const std::vector<Transform> wings = ERA::cell_poses(part);
   std::array<Box, 2> boxes;
-  for (size_t i = 0; i < std::min(wings.size(), boxes.size()); ++i) {
+  for (std::size_t i = 0; i < std::min(wings.size(), boxes.size()); ++i)
     boxes[i] = transformed(casing.grown(MARGIN), pose * wings[i]);
-  }
   return boxes;
 }
 

@@ -119,9 +119,8 @@ bool valid_part(const Dict& launcher) {
 
 bool valid_profiles(const Value& profiles, const Array& accessories) {
   std::set<int> ids;
-  for (const Dict& part : records(accessories)) {
+  for (const Dict& part : records(accessories))
     if (part.is("type", KIND) && !ids.insert(id_of(part)).second) return false;
-  }
   return profiles.is_dict() && profiles.dict().size() <= MAX_GROUP &&
          std::ranges::all_of(profiles.dict(), [](const Dict::Entry& entry) {
            const auto group = Text::to_whole(entry.key.text());
@@ -221,9 +220,8 @@ std::vector<Tube> arrangement(const Dict& launcher) {
 
 Vec3 dimensions(const Dict& launcher) {
   Vec3 reach{0.0};
-  for (const Tube& tube : arrangement(launcher)) {
+  for (const Tube& tube : arrangement(launcher))
     reach = glm::max(reach, Vec3(std::abs(tube.point.x), tube.point.y, std::abs(tube.point.z)));
-  }
   return {2 * reach.x + 0.17, reach.y + 0.19, 2 * reach.z + 0.45};
 }
 
@@ -251,9 +249,8 @@ std::vector<TubeRef> first_of_bank(std::span<const TubeRef> ready, int bank) {
 // One tube a side, both from the same place in their launchers.
 std::vector<TubeRef> choose_pair(std::span<const TubeRef> ready) {
   int lane = MAX_TUBES;
-  for (const TubeRef& tube : ready) {
+  for (const TubeRef& tube : ready)
     if (tube.bank != 3) lane = std::min(lane, tube.tube);
-  }
   std::vector<TubeRef> chosen;
   bool taken[3]{};
   for (const TubeRef& tube : ready) {
@@ -271,9 +268,8 @@ std::vector<TubeRef> choose_single(std::span<const TubeRef> ready, int requested
 }
 
 std::vector<TubeRef> choose_alternate(std::span<const TubeRef> ready, int preferred_bank) {
-  for (const int bank : {preferred_bank, 3 - preferred_bank, 3}) {
+  for (const int bank : {preferred_bank, 3 - preferred_bank, 3})
     if (auto chosen = first_of_bank(ready, bank); !chosen.empty()) return chosen;
-  }
   return {};
 }
 

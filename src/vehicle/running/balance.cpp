@@ -69,16 +69,13 @@ std::vector<Station> geometry(const Dict& design) {
   std::vector<Station> stations;
   if (RoadLayout::active(design)) {
     const Array axles = design.dict("road").array("axles");
-    for (std::size_t i = 0; i < axles.size(); ++i) {
+    for (std::size_t i = 0; i < axles.size(); ++i)
       for (const int side : {0, 1}) stations.push_back(road_station(axles.dict(i), int(i), side));
-    }
     return stations;
   }
   for (const int side : {0, 1}) {
     const std::size_t count = design.array("wheels").array(side).size();
-    for (std::size_t i = 0; i < count; ++i) {
-      stations.push_back(track_station(design, int(i), side));
-    }
+    for (std::size_t i = 0; i < count; ++i) stations.push_back(track_station(design, int(i), side));
   }
   return stations;
 }
@@ -141,9 +138,8 @@ Response press(const Supports& supports, const Vec3& plane) {
   for (std::size_t i = 0; i < supports.size(); ++i) {
     const auto& [slot, lever] = supports[i];
     double lift = lifts[i];
-    if (slot->paired && lift > 0) {
+    if (slot->paired && lift > 0)
       lift += COUPLING * clamp(lifts[i ^ 1] - lift, -0.3 * slot->stroke, 0.3 * slot->stroke);
-    }
     slot->compression = clamp(lift, 0, slot->maximum);
     const double stiffer = slot->progressive ? PROGRESSION * slot->compression / slot->stroke : 0;
     const double length = slot->rest - slot->compression;

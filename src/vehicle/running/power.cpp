@@ -145,11 +145,10 @@ EngineProfile engine(const Dict& part) {
   if (row.cylinders > 0) {
     engine.cylinders = int(part["cylinders"].whole(row.cylinders, 1, V_CYLINDERS.back()));
     cylinders = double(engine.cylinders) / row.cylinders;
-    if (family == "radial_gas") {
+    if (family == "radial_gas")
       engine.size *= Vec3(std::pow(cylinders, 0.35), std::pow(cylinders, 0.35), 1);
-    } else {
+    else
       engine.size.z *= 0.34 + 0.66 * cylinders;
-    }
   }
   engine.kw *= cylinders * std::pow(size, 1.35) * displacement * rating;
   engine.mass *=
@@ -317,9 +316,8 @@ Transmission transmission(const Dict& running, double drive_radius, const Dict& 
 namespace {
 
 bool valid_engine(const Dict& part) {
-  if (!part.has("engine_family")) {
+  if (!part.has("engine_family"))
     return fits(part, std::array{Rule{"model", Rule::WHOLE, 0, 2, Rule::OPTIONAL}});
-  }
   const std::string family = part.text("engine_family");
   constexpr Rule LEVELS[]{{"engine_size", Rule::WHOLE, 0, 2}, {"power_rating", Rule::WHOLE, 0, 2}};
   if (std::ranges::find(ENGINE_KEYS, family) == ENGINE_KEYS.end() || !fits(part, LEVELS)) return false;

@@ -51,14 +51,12 @@ void check_road(const DesignContext& context, Issues& issues) {
                           .side = side,
                           .blocking = false});
       };
-      if (conflicts.contains({int(axle.whole("id")), side})) {
+      if (conflicts.contains({int(axle.whole("id")), side}))
         warn("运动范围与车体相交，可预览并更新轮拱或向外移动车轮。");
-      }
       const auto met =
           std::ranges::find_if(wheels[side], [&](const auto& o) { return wheels_meet(wheel, o); });
-      if (met != wheels[side].end()) {
+      if (met != wheels[side].end())
         warn("与相邻车轮重叠，可调整轴距或轮径。", int(met - wheels[side].begin()));
-      }
       wheels[side].push_back(wheel);
     }
   }
@@ -148,8 +146,8 @@ class TrackSide {
 
   void check_discs() {
     const bool all = assembled();
-    for (size_t i = 1; i < wheels_.size(); ++i) {
-      for (size_t j = all ? 0 : i - 1; j < i; ++j) {
+    for (std::size_t i = 1; i < wheels_.size(); ++i) {
+      for (std::size_t j = all ? 0 : i - 1; j < i; ++j) {
         const TrackWheel &rear = wheels_[i], &front = wheels_[j];
         if (!discs_meet(rear, front)) continue;
         warn(Text::format("%s侧负重轮 #%d 和 #%d 轮盘相交。可调整轮距、轮宽或横向位置。", SIDE_NAMES[side_],
@@ -165,9 +163,8 @@ class TrackSide {
     const bool follows = arrangement_ == TrackWheels::Arrangement::FOLLOW_WHEELS;
     const double offset = follows ? 0 : wheel.record.real("x_trim");
     const std::string label = Text::format("%s侧负重轮 #%d ", SIDE_NAMES[side_], wheel.index + 1);
-    if (std::abs(offset) + wheel.width / 2 > 0.53 * track) {
+    if (std::abs(offset) + wheel.width / 2 > 0.53 * track)
       warn(label + "超出履带有效宽度。", wheel.index, wheel.center);
-    }
     const bool modelled = !wheel.record.text("model").empty();
     if (!modelled || !(staggered() || TrackWheels::paired(wheel.record))) return;
 
@@ -194,9 +191,8 @@ class TrackSide {
 // Of what a free structure shows below some height: its tracks may run under sponsons too.
 double width_below(const ArmorSolid& solid, double height) {
   double half = 0;
-  for (const ArmorPanel& piece : solid.pieces) {
+  for (const ArmorPanel& piece : solid.pieces)
     for (const Vec3& point : Free::clip(piece.points, {UP, height})) half = std::max(half, std::abs(point.x));
-  }
   return half * 2;
 }
 

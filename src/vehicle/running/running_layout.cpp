@@ -24,9 +24,8 @@ struct RoadWheel {
 
 std::vector<RoadWheel> road_wheels(const Dict& design, int side) {
   std::vector<RoadWheel> wheels;
-  for (const Dict& wheel : records(design.array("wheels").array(side))) {
+  for (const Dict& wheel : records(design.array("wheels").array(side)))
     wheels.push_back({Design::wheel_center(design, side, wheel), wheel.real("radius")});
-  }
   return wheels;
 }
 
@@ -100,9 +99,8 @@ std::vector<EndSupport> fixed_layout(const Dict& design, int side) {
     const double share = double(slot + 1) / (rollers + 1);
     supports.push_back(return_roller(running, side, slot, lerp(front_top, rear_top, share)));
   }
-  for (EndSupport& support : supports) {
+  for (EndSupport& support : supports)
     support.point.x = handed * (running.real("offset") + support.record.real("x_trim"));
-  }
   return supports;
 }
 
@@ -110,12 +108,10 @@ Kernels::BeltRoute rest_route(const Dict& design, int side) {
   const double pitch = Tracks::pitch_radius(design.dict("running").real("belt_thickness"));
   std::vector<Vec3> circles;  // z, y, radius of the pitch line
   const auto wheels = road_wheels(design, side);
-  for (const RoadWheel& wheel : wheels) {
+  for (const RoadWheel& wheel : wheels)
     circles.emplace_back(wheel.center.z, wheel.center.y, wheel.radius + pitch);
-  }
-  for (const EndSupport& support : fixed_layout(design, side)) {
+  for (const EndSupport& support : fixed_layout(design, side))
     circles.emplace_back(support.point.z, support.point.y, support.radius + pitch);
-  }
   return Kernels::belt_route(circles, int(wheels.size()), {}, 0);
 }
 

@@ -37,9 +37,8 @@ int fixed_index(Role role, int slot) {
 Dict fixed_record(Dict running, int side, Role role, int slot, bool create) {
   if (create && !running.has("end_wheels")) {
     Array sides{Array(), Array()};
-    for (const Value& wheels : sides) {
+    for (const Value& wheels : sides)
       for (int i = 0; i < FIXED; ++i) wheels.array().push(Dict());
-    }
     running.set("end_wheels", sides);
   }
   return running.array("end_wheels").array(side).dict(fixed_index(role, slot));
@@ -68,9 +67,7 @@ void install_track(Dict design, int side) {
   const Dict running = design.dict("running");
   install_default(running, side, Role::DRIVE);
   install_default(running, side, Role::IDLER);
-  for (int slot = 0; slot < roller_count(running); ++slot) {
-    install_default(running, side, Role::ROLLER, slot);
-  }
+  for (int slot = 0; slot < roller_count(running); ++slot) install_default(running, side, Role::ROLLER, slot);
 }
 
 void set_roller_count(Dict design, double count) {
@@ -79,9 +76,8 @@ void set_roller_count(Dict design, double count) {
   running.set("return_rollers", count);
   for (const int side : {0, 1}) {
     if (!has_belt(design, side)) continue;
-    for (int slot = before; slot < roller_count(running); ++slot) {
+    for (int slot = before; slot < roller_count(running); ++slot)
       install_default(running, side, Role::ROLLER, slot);
-    }
   }
 }
 
@@ -156,11 +152,10 @@ namespace {
 
 bool set_model(Dict wheel, std::string_view id, bool uniform) {
   const Dict before = wheel.copy();
-  if (id.empty()) {
+  if (id.empty())
     wheel.remove("model");
-  } else {
+  else
     wheel.set("model", id);
-  }
   if (const auto* model = TrackWheelCatalog::find(id); model && uniform) {
     wheel.set("radius", model->radius);
     wheel.set("width", model->width);
@@ -201,9 +196,8 @@ bool valid_part(const Dict& wheel, Role role) {
   if (!fits(wheel, RULES)) return false;
   const std::string model = wheel.text("model"), layout = wheel.text("disc_layout");
   if (!model.empty() &&
-      !(model.starts_with(TrackWheelCatalog::PREFIXES[int(role)]) && TrackWheelCatalog::find(model))) {
+      !(model.starts_with(TrackWheelCatalog::PREFIXES[int(role)]) && TrackWheelCatalog::find(model)))
     return false;
-  }
   return layout.empty() || (role == Role::ROAD && (layout == "single" || layout == "twin"));
 }
 

@@ -19,9 +19,8 @@ int count_inside(const Kernels::ClosedSolid& solid, const Box& bounds, std::vect
 
 int count_contacts(const ArmorSolids& shells, const std::vector<Vec3>& points) {
   constexpr double SKIN = -0.003;  // m; a wheel may graze the plates
-  if (shells[0]->kind == ArmorSolid::Kind::FREE) {
+  if (shells[0]->kind == ArmorSolid::Kind::FREE)
     return count_inside(*shells[0]->space, shells[0]->bounds, points);
-  }
   return int(std::ranges::count_if(points, [&](const Vec3& point) {
     return std::ranges::any_of(shells, [&](const auto& shell) { return inside(shell->planes, point, SKIN); });
   }));
@@ -71,11 +70,10 @@ StructureOperations::Edit cut_arch(const Free::Mesh& mesh, const Arch& arch, con
   StructureOperations::Edit best = cut(1);
   for (double scale = 1 + STEP; scale < LARGEST && (!best || is_struck(best.mesh)); scale += STEP) {
     StructureOperations::Edit larger = cut(scale);
-    if (larger) {
+    if (larger)
       best = std::move(larger);
-    } else if (best) {
+    else if (best)
       break;
-    }
   }
   return best;
 }

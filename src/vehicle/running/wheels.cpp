@@ -17,9 +17,8 @@ bool add_wheel(Dict design, int side) {
   for (const Dict& wheel : records(wheels)) taken.push_back(wheel.real("z"));
   std::ranges::sort(taken);
   std::size_t widest = 1;
-  for (std::size_t i = 2; i < taken.size(); ++i) {
+  for (std::size_t i = 2; i < taken.size(); ++i)
     if (taken[i] - taken[i - 1] > taken[widest] - taken[widest - 1]) widest = i;
-  }
 
   Dict wheel = TrackWheels::new_road_wheel(design.dict("running").real("layout_radius", 0.36));
   wheel.set("z", snap((taken[widest - 1] + taken[widest]) / 2, STEP));

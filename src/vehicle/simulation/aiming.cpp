@@ -33,15 +33,12 @@ void Gunnery::aim_at(const Vec3& target, double seconds) {
     aim_gun(*active, target, done, -1, seconds);
     const auto is_linked = [&](int gun) { return std::ranges::find(linked, gun) != linked.end(); };
     if (player_controls && link == WeaponLink::AIM && is_linked(active_gun)) {
-      for (const int gun : linked) {
+      for (const int gun : linked)
         if (const WeaponState* weapon = state(gun)) aim_gun(*weapon, target, done, -1, seconds);
-      }
     } else if (const int group = active->group; group > 0) {
-      for (const WeaponState& weapon : states) {
-        if (!weapon.machine_gun() && weapon.group == group && (active->automatic() || weapon.automatic())) {
+      for (const WeaponState& weapon : states)
+        if (!weapon.machine_gun() && weapon.group == group && (active->automatic() || weapon.automatic()))
           aim_gun(weapon, target, done, -1, seconds);
-        }
-      }
     }
   }
   if (const WeaponState* weapon = state(usable_machine_gun())) aim_gun(*weapon, target, done, -1, seconds);
@@ -66,9 +63,8 @@ void Gunnery::aim_gun(const WeaponState& weapon, const Vec3& target, Aimed& done
   }
   if (rate <= 0) return;
   if (weapon.stats->yaw_arc != Vec2(0.0)) swivel(weapon, target, rate, seconds);
-  if (frame->host != 0 && !weapon.machine_gun() && add_new(done.turrets, frame->host)) {
+  if (frame->host != 0 && !weapon.machine_gun() && add_new(done.turrets, frame->host))
     traverse(weapon, target, rate, seconds);
-  }
   if (add_new(done.owners, weapon.stats->pitch_owner)) elevate(weapon, target, rate, seconds);
 }
 
@@ -114,9 +110,8 @@ void Gunnery::traverse(const WeaponState& weapon, const Vec3& target, double rat
     speed = move_toward(speed, wanted, accel * seconds);
     step = speed * error >= 0 ? std::abs(speed) * seconds : 0;
   }
-  if (!weapon.stats->rigid) {
+  if (!weapon.stats->rigid)
     step += stabilizer_assist(weapon.stats->stabilizers[0], parts_.body.world().basis[1], error, seconds);
-  }
   step *= drive_scale_.x;
   double& angle = turret_angles[frame.host];
   const double moved = clamp(error, -step, step);
@@ -164,9 +159,8 @@ double Gunnery::aim_rate(int drive, double by_hand, double driven) const {
   const double works = parts_.condition.module_efficiency(drive);
   if (works == 0) return 0;
   const Module& part = modules_[std::size_t(drive)];
-  if (part.kind == ModuleKind::ELECTRIC_TRAVERSE_UNIT || part.kind == ModuleKind::ELECTRIC_ELEVATION_UNIT) {
+  if (part.kind == ModuleKind::ELECTRIC_TRAVERSE_UNIT || part.kind == ModuleKind::ELECTRIC_ELEVATION_UNIT)
     return parts_.carrier.electrical_online() ? driven * works : 0;
-  }
   if (!part.powered) return by_hand + (driven - by_hand) * works;
   if (!parts_.plant.running) return by_hand;
   const double power = clamp(parts_.plant.engine_power() / std::max(1.0, parts_.report.power), 0, 1);

@@ -148,11 +148,10 @@ void BattleWork::tick(Vehicle& vehicle, double seconds) {
 
 std::string BattleWork::toggle(Vehicle& vehicle, Mode wanted) {
   if (mode != wanted) return begin(vehicle, wanted);
-  if (mode == REPAIR) {
+  if (mode == REPAIR)
     stop(vehicle, "已取消维修。", "repair_interrupted");
-  } else {
+  else
     stop(vehicle, "已取消灭火，灭火器已使用。");
-  }
   return {};
 }
 

@@ -25,11 +25,10 @@ double Condition::module_efficiency(int module) const {
 }
 
 void Condition::set_health(const PartKey& key, double health) {
-  if (key.kind == PartKind::MODULE && is_seat(key.station)) {
+  if (key.kind == PartKind::MODULE && is_seat(key.station))
     crew[key.station] = health * 100;
-  } else {
+  else
     parts[key] = health;
-  }
 }
 
 bool Condition::able(int seat) const {

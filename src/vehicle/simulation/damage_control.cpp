@@ -73,7 +73,7 @@ void DamageControl::damage_part(const HitZone& zone, double loss, std::string_vi
   Condition& condition = parts_.condition;
   const double before = condition.health(zone.key), share = clamp(loss, 0, 1);
   if (before <= 0 || !(share > 0)) return;
-  const size_t place = result.hits.size();
+  const std::size_t place = result.hits.size();
   result.hits.push_back({.key = zone.key,
                          .label = zone.label,
                          .source = std::string(source),
@@ -231,11 +231,10 @@ void DamageControl::finish(CombatResult& result) {
       tess::call_later(&parts_.solid, [this, blast] { throw_turret(blast.point, blast.host); });
     }
   } else if (!wrecked) {
-    if (result.structural_failure) {
+    if (result.structural_failure)
       destroy("车体结构严重破坏", result.point);
-    } else if (effective_crew() < LEAST_CREW) {
+    else if (effective_crew() < LEAST_CREW)
       destroy("乘员不足", result.point);
-    }
   }
   result.target_id = combat_id_;
   result.wrecked = wrecked;

@@ -23,11 +23,10 @@ void Electrical::install(int module) {
 void Electrical::set_health(int module, double health) {
   const auto pack = std::ranges::find(charges, module, &Pack::module);
   if (pack == charges.end()) return;
-  if (health < WHOLE) {
+  if (health < WHOLE)
     damaged.insert(module);
-  } else {
+  else
     damaged.erase(module);
-  }
   const bool works = health > FAILS;
   if (works == (pack->charge >= 0)) return;
   if (works) {  // repaired: it comes back empty

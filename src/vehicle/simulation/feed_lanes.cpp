@@ -135,9 +135,8 @@ bool Gunnery::fire_lanes(WeaponState& weapon) {
     lane.hot = lane.heat >= 1;
     if (station) {
       station->animate_lane(side, lane.stroke, 0.68);
-      if (station->lanes[side].muzzle) {
+      if (station->lanes[side].muzzle)
         emit_round(weapon, round, *station->lanes[side].muzzle, parts_.condition.efficiency(lane.barrel_key));
-      }
     }
     fired = true;
     if (loaded_count(lane) == 0) start_lane_reload(weapon, lane);
@@ -236,9 +235,8 @@ void Gunnery::discard_lane(int gun, int side) {
 
 Vec3 Gunnery::feed_point(const WeaponState& weapon, const FeedLane& lane) const {
   const WeaponStation* station = parts_.model.weapon(weapon.id);
-  if (station && lane.side < int(station->lanes.size()) && station->lanes[lane.side].feed) {
+  if (station && lane.side < int(station->lanes.size()) && station->lanes[lane.side].feed)
     return station->lanes[lane.side].feed->relative_to(parts_.frames).origin;
-  }
   return WeaponLayout::gun_pose(parts_.frames.context(), weapon.gun) *
          Auto::feed_pose(weapon.gun, lane.side).origin;
 }
@@ -279,9 +277,8 @@ std::string Gunnery::autocannon_status(const WeaponState& weapon) const {
 // ---- Machine guns
 
 int Gunnery::usable_machine_gun() const {
-  for (const int gun : machine_guns) {
+  for (const int gun : machine_guns)
     if (state(gun)->stock.total() > 0 && gun_failure(gun).empty()) return gun;
-  }
   return 0;
 }
 

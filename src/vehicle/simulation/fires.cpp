@@ -109,9 +109,8 @@ void DamageControl::tick_fires(double seconds) {
     const double strength = fire_strength(module);
     const auto near = damage.nearby(*this, result.point, std::max(0, zone->host), REACH, zone->key);
     damage_part(*zone, BURNS * strength * step, BLAZE, result.point, result);
-    for (const auto& [other, place, weight] : near) {
+    for (const auto& [other, place, weight] : near)
       damage_part(*other, SPREADS * strength * step * weight, BLAZE, place, result, SPREADING_HEAT);
-    }
   }
   if (!result.hits.empty() || !result.events.empty()) finish(result);
 }
@@ -134,9 +133,8 @@ double DamageControl::payload(int store) const {
   const Dict part = parts_.frames.design().array("modules").dict(store);
   const double caliber = weapon ? weapon->gun.real("size") : part.real("caliber", 75);
   double sum = 0;
-  for (const StowedRound& round : stowage.magazines.at(store)) {
+  for (const StowedRound& round : stowage.magazines.at(store))
     sum += Arms::round_traits(round.kind).explosive ? EXPLOSIVE : SOLID;
-  }
   return sum * clamp(std::pow(caliber / 75, 1.48), 0.1, 2.75);
 }
 
@@ -155,20 +153,16 @@ void DamageControl::hurt_ammo(int store, double hurt, double heat, std::string_v
   const double risk =
       clamp(hurt * (0.66 + 0.55 * heat) * (0.36 + 0.64 * fullness) * (0.72 + 0.48 * power), 0, 1);
   const bool struck = std::ranges::find(STRIKES, source) != STRIKES.end();
-  if (struck &&
-      (risk > CERTAIN_BLAST || (risk > LEAST_BLAST && parts_.random.real() < BLAST_CHANCE * risk))) {
+  if (struck && (risk > CERTAIN_BLAST || (risk > LEAST_BLAST && parts_.random.real() < BLAST_CHANCE * risk)))
     return detonate(store, label, result, source);
-  }
   if (source != BLAZE && source != CHAIN) {
     const bool gone = parts_.condition.module_efficiency(store) == 0;
     const int lost = lose_rounds(store, gone ? rounds : int(std::ceil(rounds * hurt * SPOILT)));
     if (lost > 0) result.events.push_back(label + "损失 " + std::to_string(lost) + " 发");
   }
   if (magazine->second.empty()) return;
-  if ((heat > HOT && risk > CERTAIN_FIRE) ||
-      (risk > LEAST_FIRE && parts_.random.real() < FIRE_CHANCE * risk)) {
+  if ((heat > HOT && risk > CERTAIN_FIRE) || (risk > LEAST_FIRE && parts_.random.real() < FIRE_CHANCE * risk))
     ignite(store, label, result, false, source);
-  }
 }
 
 void DamageControl::detonate(int store, const std::string& label, CombatResult& result,

@@ -17,9 +17,8 @@ constexpr double LID_OPEN = 0.72;           // of the way, for a gun that fires 
 // ---- Rounds by kind
 
 int RoundStock::count(RoundKind kind) const {
-  for (const auto& [known, count] : kinds_) {
+  for (const auto& [known, count] : kinds_)
     if (known == kind) return count;
-  }
   return 0;
 }
 
@@ -40,9 +39,8 @@ void RoundStock::add(RoundKind kind, int count) {
 }
 
 std::optional<RoundKind> RoundStock::first() const {
-  for (const auto& [kind, count] : kinds_) {
+  for (const auto& [kind, count] : kinds_)
     if (count > 0) return kind;
-  }
   if (kinds_.empty()) return {};
   return kinds_[0].first;
 }
@@ -82,11 +80,10 @@ void Gunnery::setup() {
     const Dict loader = design.array("modules").dict(weapon.autoloader);
     weapon.loader_slots = Ammo::loader_slots(module_kind(loader), weapon.gun.real("size"));
     const Magazine& ready = stowage.magazines[weapon.autoloader];
-    if (!ready.empty()) {
+    if (!ready.empty())
       weapon.kind = weapon.load_kind = ready[0].kind;
-    } else if (weapon.stock.count(weapon.kind) > 0) {
+    else if (weapon.stock.count(weapon.kind) > 0)
       begin_reload(weapon, weapon.kind);
-    }
   }
 }
 
@@ -122,9 +119,8 @@ void Gunnery::add_weapon(const Dict& gun) {
                   .feed_key = {PartKind::FEED, weapon.id, side},
                   .capacity = feeds[side]};
     if (machine_gun &&
-        (MG::mount(gun) == MG::BALL || WeaponLayout::cupola_mount(parts_.frames.context(), gun))) {
+        (MG::mount(gun) == MG::BALL || WeaponLayout::cupola_mount(parts_.frames.context(), gun)))
       lane.mount_key = {PartKind::MG_MOUNT, weapon.id, 0};
-    }
     weapon.lanes.push_back(std::move(lane));
   }
   PitchGroup& group = pitch_groups[weapon.stats->pitch_owner];
@@ -207,13 +203,11 @@ void Gunnery::operate(const std::optional<Vec3>& aim, double seconds) {
   aim_motion = Vec2(0.0);
   bow_cooldown = std::max(0.0, bow_cooldown - seconds);
   if (!parts_.carrier.operation_fault().empty()) return;
-  for (WeaponState& weapon : states) {
-    if (weapon.automatic()) {
+  for (WeaponState& weapon : states)
+    if (weapon.automatic())
       tick_lanes(weapon, seconds);
-    } else {
+    else
       tick_main_gun(weapon, seconds);
-    }
-  }
   if (aim) aim_at(*aim, seconds);
 }
 
@@ -262,9 +256,8 @@ int Gunnery::fire_linked(bool automatic_only) {
   if (!player_controls || link != WeaponLink::FIRE || std::ranges::find(linked, active) == linked.end())
     return fired;
   const std::string fault = last_fire_fault;
-  for (const int gun : linked) {
+  for (const int gun : linked)
     if (gun != active && may(gun)) fired += fire(gun);
-  }
   last_fire_fault = fired ? "" : fault;
   return fired;
 }

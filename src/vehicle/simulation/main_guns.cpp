@@ -104,11 +104,10 @@ void Gunnery::tell_cycle(const WeaponState& weapon, double before) const {
                       {"shell_case", std::min(std::max(0.49, recovery + 0.17), end - 0.025)},
                       {"load_round", load},
                       {"breech_close", std::max(load + 0.1, 0.92 * weapon.cycle)}};
-  const size_t count = weapon.autoloader >= 0 ? 3 : 5;  // an autoloader tells of its own work
-  for (const Cue& cue : std::span(cues).first(count)) {
+  const std::size_t count = weapon.autoloader >= 0 ? 3 : 5;  // an autoloader tells of its own work
+  for (const Cue& cue : std::span(cues).first(count))
     if (before < cue.time && weapon.elapsed >= cue.time)
       parts_.events.weapon_mechanical.emit(weapon.id, cue.name);
-  }
 }
 
 // ---- Shots of a copy
@@ -247,9 +246,8 @@ bool Gunnery::draw_round(WeaponState& weapon, RoundKind kind) {
     const Magazine& rounds = stowage.magazines[module];
     const auto found = std::ranges::find(rounds, kind, &StowedRound::kind);
     if (found == rounds.end()) continue;
-    if (weapon.autoloader < 0) {
+    if (weapon.autoloader < 0)
       weapon.supply = Design::rack_handling(parts_.frames.context(), weapon.gun, module);
-    }
     stowage.remove(module, int(found - rounds.begin()));
     weapon.stock.add(kind, -1);
     --ammo;
@@ -278,12 +276,10 @@ bool Gunnery::loader_holds(const WeaponState& weapon, RoundKind kind) const {
 
 int Gunnery::free_cell(const WeaponState& weapon) const {
   const auto rounds = stowage.magazines.find(weapon.autoloader);
-  for (const StowedRound& slot : weapon.loader_slots) {
+  for (const StowedRound& slot : weapon.loader_slots)
     if (rounds == stowage.magazines.end() ||
-        std::ranges::find(rounds->second, slot.cell, &StowedRound::cell) == rounds->second.end()) {
+        std::ranges::find(rounds->second, slot.cell, &StowedRound::cell) == rounds->second.end())
       return slot.cell;
-    }
-  }
   return -1;
 }
 
@@ -361,9 +357,8 @@ std::optional<Gunnery::Expected> Gunnery::sight_round(int gun) const {
 bool Gunnery::select_ammo(RoundKind kind) {
   WeaponState* weapon = state(active_gun);
   if (!weapon || weapon->machine_gun() || !parts_.carrier.operation_fault().empty() ||
-      weapon->stock.count(kind) < 1) {
+      weapon->stock.count(kind) < 1)
     return false;
-  }
   if (weapon->kind == kind) return true;
   if (weapon->automatic()) {
     if (std::ranges::find(Auto::AMMO, kind) == Auto::AMMO.end()) return false;

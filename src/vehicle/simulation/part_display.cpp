@@ -21,13 +21,12 @@ void show_part_damage(VehicleModel& model, ArmorShell& armor, Electrical& electr
   } else if (key.kind == PartKind::TRACK || key.kind == PartKind::WHEEL) {
     RunningSide* side = station == 0 || station == 1 ? model.running_sides[std::size_t(station)] : nullptr;
     if (!side) return;
-    if (key.kind == PartKind::WHEEL) {
+    if (key.kind == PartKind::WHEEL)
       side->set_wheel_damage(key.index, !works);
-    } else if (works) {
+    else if (works)
       side->set_break({});
-    } else if (point) {
+    else if (point)
       side->set_break(side->world().inverse() * *point);
-    }
   }
 }
 

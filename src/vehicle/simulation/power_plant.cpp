@@ -96,9 +96,8 @@ double PowerPlant::engine_power() const {
 
 double PowerPlant::radiator_output() const {
   double cooling = 0;
-  for (const auto& [module, weight] : report_.radiator_weights) {
+  for (const auto& [module, weight] : report_.radiator_weights)
     cooling += weight * condition_.module_efficiency(module);
-  }
   return cooling;
 }
 
@@ -117,11 +116,10 @@ void PowerPlant::step(double speed, double demand, std::span<const int> burning,
   if (!engine_) return update_power(speed, false, burning, seconds);
 
   bool slowing = false;
-  if (turbine()) {
+  if (turbine())
     run_turbine(seconds, slowing);
-  } else {
+  else
     run_pistons(speed, seconds, slowing);
-  }
   if (!ignition_on && rpm < (turbine() ? 65 : 20)) {
     rpm = 0;
     if (phase == EnginePhase::SHUTTING_DOWN) phase = EnginePhase::OFF;
@@ -181,9 +179,8 @@ void PowerPlant::update_power(double speed, bool combustion, std::span<const int
 
   // What still works gives in proportion to what it holds; what leaks or burns loses more.
   double usable_fuel = 0;
-  for (const auto& [module, cell] : fuel_cells) {
+  for (const auto& [module, cell] : fuel_cells)
     if (condition_.module_efficiency(module) > 0) usable_fuel += cell.liters;
-  }
   const double left = usable_fuel > 0 ? std::max(0.0, 1 - fuel_lph * seconds / (3600 * usable_fuel)) : 0;
   fuel = 0;
   for (auto& [module, cell] : fuel_cells) {

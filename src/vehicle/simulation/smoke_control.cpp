@@ -50,19 +50,18 @@ bool SmokeControl::choose(const Vehicle& vehicle, int rule) {
     return std::ranges::find(ids, id) != ids.end();
   };
   if (running()) return false;
-  if (among(groups(vehicle), rule)) {
+  if (among(groups(vehicle), rule))
     activate(rule);
-  } else if (rule == AS_DESIGNED) {
+  else if (rule == AS_DESIGNED)
     activate(group);
-  } else if (rule >= MODE && rule < MODE + int(Smoke::MODES.size())) {
+  else if (rule >= MODE && rule < MODE + int(Smoke::MODES.size()))
     override_mode = Smoke::Mode(rule - MODE);
-  } else if (rule == LEFT || rule == RIGHT) {
+  else if (rule == LEFT || rule == RIGHT)
     override_single = rule == LEFT ? Smoke::LEFT_ONLY : Smoke::RIGHT_ONLY;
-  } else if (rule >= LAUNCHER && among(launchers(vehicle), rule - LAUNCHER)) {
+  else if (rule >= LAUNCHER && among(launchers(vehicle), rule - LAUNCHER))
     override_single = rule - LAUNCHER;
-  } else {
+  else
     return false;
-  }
   return true;
 }
 

@@ -101,9 +101,8 @@ TrackDrive::TrackDrive(const Dict& design, const Report& report, const std::arra
     }
   }
   const std::vector<double> shares = Contact::load_shares(anchors, report.center);
-  for (auto& side : stations_) {
+  for (auto& side : stations_)
     for (Station& station : side) station.share = shares[wheels_++];
-  }
   ray_.mask = Layers::SUPPORT;
   ray_.back_faces = false;
 }
@@ -194,9 +193,8 @@ TrackDrive::Drive TrackDrive::engage(const RigidBody& body, const DriveOrder& or
   if (driving && !drive.parking) {
     demand = Kernels::track_demands(order.controls.y * order.ability, order.controls.x * turn * order.ability,
                                     pace, top_speed);
-    for (const int side : {0, 1}) {
+    for (const int side : {0, 1})
       if (able[side] <= 0) demand[side] = 0;
-    }
   }
   const bool engaged = !about_equal(demand, Vec2(0.0));
   plant.shift_gear(engaged ? Power::gear_at(gears, pace, order.controls.y) : 0, seconds);
@@ -478,7 +476,7 @@ void TrackDrive::feel_ground(const RigidBody& body, int side) {
   const int intervals = std::max(2, int(std::ceil((end - begin) / 0.29)));
   felt_.clear();
   double highest = 0.052;
-  size_t piece = 1;
+  std::size_t piece = 1;
   for (int i = 0; i <= intervals; ++i) {
     const double z = begin + (end - begin) * i / intervals;
     while (piece + 1 < lower.size() && lower[piece].x < z) ++piece;
@@ -505,7 +503,7 @@ std::optional<std::pair<RayHit, double>> TrackDrive::bridge(const RigidBody& bod
   const Vec2 bump = *std::exchange(bumps_[side], std::nullopt);  // kept only when it bears
   const RunningSide& gear = *sides_[side];
   std::optional<Vec2> before, after;  // the belt's lowest points under the neighbouring wheels: z, y
-  for (size_t i = 0; i < gear.wheels.size(); ++i) {
+  for (std::size_t i = 0; i < gear.wheels.size(); ++i) {
     const Vec3& wheel = gear.wheels[i]->position();
     if (std::abs(wheel.z - bump.y) < 0.48 * gear.road_radii[i]) return {};
     const Vec2 floor{wheel.z, wheel.y - gear.road_radii[i] - clearance_};

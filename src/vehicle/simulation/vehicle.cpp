@@ -191,9 +191,8 @@ void Vehicle::refresh_crew_rates() {
   condition.rates = Staffing::efficiency(report.roster, able);
   if (crew_change.locks_role(Duty::DRIVER)) condition.rates[int(Duty::DRIVER)] = 0;
   gunnery.refresh_crew(report.roster, able);
-  for (WeaponState& weapon : gunnery.states) {
+  for (WeaponState& weapon : gunnery.states)
     if (crew_change.locks_role(Duty::GUNNER, weapon.id)) weapon.gunner = 0;
-  }
 }
 
 void Vehicle::give_up() {
@@ -229,9 +228,8 @@ void Vehicle::entered() {
   call_later(this, [this] { damage.check_first_crew(); });
   if (!tracks) return;
   // Vehicles and their sides look at the ground in different steps.
-  for (const int side : {0, 1}) {
+  for (const int side : {0, 1})
     model.running_sides[side]->delay_path(remainder(combat_id + side, 3) * SceneTree::STEP);
-  }
 }
 
 // ---- One step

@@ -24,11 +24,10 @@ int choice(const Dict& structure, int face, int column, int count) {
 // The outline of a panel as triangles: its own, or a fan from the first point.
 template <class Use>
 void each_triangle(std::span<const Vec3> points, bool triangles, Use use) {
-  if (triangles) {
-    for (size_t i = 0; i + 2 < points.size(); i += 3) use(points[i], points[i + 1], points[i + 2]);
-  } else {
-    for (size_t i = 2; i < points.size(); ++i) use(points[0], points[i - 1], points[i]);
-  }
+  if (triangles)
+    for (std::size_t i = 0; i + 2 < points.size(); i += 3) use(points[i], points[i + 1], points[i + 2]);
+  else
+    for (std::size_t i = 2; i < points.size(); ++i) use(points[0], points[i - 1], points[i]);
 }
 
 }  // namespace
@@ -82,9 +81,8 @@ void set_uniform(Dict structure, double mm) {
 
   const Dict free = structure.dict("engineering");
   for (const auto& [face, steel] : free.dict("properties")) steel.array().set(THICKNESS, mm);
-  for (const Dict& face : records(free.dict("mesh"), "faces")) {
+  for (const Dict& face : records(free.dict("mesh"), "faces"))
     if (face.has("armor")) face.array("armor").set(THICKNESS, mm);
-  }
 }
 
 double offset(const Dict& structure, int face, ArmorSide side) {
@@ -133,9 +131,8 @@ ArmorPanels retained(const Dict& structure, std::span<const ArmorPanel> panels) 
   ArmorPanels kept;
   kept.reserve(panels.size());
   const OpenPanels open(structure);
-  for (const ArmorPanel& panel : panels) {
+  for (const ArmorPanel& panel : panels)
     if (!panel.port && !open.contains(panel.panel)) kept.push_back(panel);
-  }
   return kept;
 }
 
@@ -204,14 +201,14 @@ std::vector<MassSample> source_moments(const Dict& structure, std::span<const Ar
   if (whole) {
     samples.emplace_back(shell.center(), shell.volume * DENSITY[0]);
     const double scale = shell.volume / std::max(0.00001, total);
-    for (size_t i = 0; i < panels.size(); ++i) {
+    for (std::size_t i = 0; i < panels.size(); ++i) {
       const int steel = material[panels[i].face];
       if (steel == 0 || slabs[i].area <= 0) continue;
       samples.emplace_back(slabs[i].center, slabs[i].volume * (DENSITY[steel] - DENSITY[0]) * scale);
     }
     return samples;
   }
-  for (size_t i = 0; i < panels.size(); ++i) {
+  for (std::size_t i = 0; i < panels.size(); ++i) {
     if (slabs[i].volume <= 0 || panels[i].port || !present(structure, panels[i].panel)) continue;
     const double density = DENSITY[material[panels[i].face]];
     samples.emplace_back(slabs[i].center, slabs[i].volume * density * shell.volume / total);
@@ -238,7 +235,7 @@ std::optional<Pick> pick(std::span<const ArmorPanel> panels, const Vec3& origin,
                          bool two_sided) {
   std::optional<Pick> best;
   double nearest = INF;
-  for (size_t i = 0; i < panels.size(); ++i) {
+  for (std::size_t i = 0; i < panels.size(); ++i) {
     if (!two_sided && dot(direction, panels[i].normal) >= -0.00001) continue;
     each_triangle(panels[i].points, panels[i].triangles, [&](const Vec3& a, const Vec3& b, const Vec3& c) {
       const auto travel = ray_triangle(origin, direction, a, b, c);

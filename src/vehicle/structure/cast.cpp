@@ -94,7 +94,7 @@ struct Sections {
 Dict defaults(int form) {
   const auto& preset = PRESETS[std::clamp(form - FIRST, 0, int(PRESETS.size()) - 1)];
   Dict cast;
-  for (size_t i = 0; i < FIELDS.size(); ++i) cast.set(FIELDS[i].key, preset[i]);
+  for (std::size_t i = 0; i < FIELDS.size(); ++i) cast.set(FIELDS[i].key, preset[i]);
   return cast;
 }
 
@@ -111,9 +111,8 @@ bool valid(const Dict& turret) {
     return offset.is_number() && std::abs(offset.real()) <= MAX_STORED;
   };
   for (const auto& [station, points] : cast.dict("edits")) {
-    if (!station.is_text() || station.text().size() != 1 || station.text() < "0" || station.text() > "3") {
+    if (!station.is_text() || station.text().size() != 1 || station.text() < "0" || station.text() > "3")
       return false;
-    }
     if (!points.is_array() || points.array().size() != CONTROLS) return false;
     for (const Value& point : points.array()) {
       if (!point.is_array() || point.array().size() != 2) return false;
@@ -149,9 +148,8 @@ void set_points(Dict turret, int station, std::span<const Vec2> points) {
   Dict cast = turret.make_dict("cast");
   const Sections sections(cast);
   Array offsets;
-  for (size_t i = 0; i < points.size(); ++i) {
+  for (std::size_t i = 0; i < points.size(); ++i)
     offsets.push(numbers(points[i] - sections.base(station, i / double(CONTROLS))));
-  }
   cast.make_dict("edits").set(std::to_string(station), offsets);
 }
 
@@ -184,9 +182,8 @@ Rings loft(const Dict& turret) {
   const Sections sections(turret.dict("cast"));
   const Vec3 size{turret.real("width"), turret.real("height"), turret.real("length")};
   std::array<std::array<Vec2, SIDES>, STATIONS> contours;
-  for (int station = 0; station < STATIONS; ++station) {
+  for (int station = 0; station < STATIONS; ++station)
     for (int side = 0; side < SIDES; ++side) contours[station][side] = sections.contour(station, side);
-  }
 
   Rings rings;
   for (int band = 0; band < STATIONS - 1; ++band) {
@@ -261,9 +258,9 @@ std::vector<Plane> support_planes(const ArmorSolid& shell) {
 // Rays look at a group's facets only when they cross its box.
 void add_ray_cells(ArmorSolid& shell) {
   std::vector<int> groups;
-  for (size_t i = 0; i < shell.faces.size(); ++i) {
+  for (std::size_t i = 0; i < shell.faces.size(); ++i) {
     const int group = i == 1 ? -2 : shell.faces[i].group;
-    const size_t cell = std::ranges::find(groups, group) - groups.begin();
+    const std::size_t cell = std::ranges::find(groups, group) - groups.begin();
     if (cell == groups.size()) {
       groups.push_back(group);
       shell.ray_cells.emplace_back();
@@ -310,12 +307,10 @@ Shared<ArmorSolid> make_shell(Rings rings, const Rings& other) {
       }
     }
   }
-  for (size_t i = 0; i < smooth.size(); ++i) {
+  for (std::size_t i = 0; i < smooth.size(); ++i)
     smooth[i] = i >= points.size() - SIDES ? UP : normalized(smooth[i]);
-  }
-  for (size_t i = 0; i < corners.size(); ++i) {
+  for (std::size_t i = 0; i < corners.size(); ++i)
     for (const int corner : corners[i]) shell->faces[i + 2].smooth.push_back(smooth[corner]);
-  }
   shell->supports = support_planes(*shell);
   add_ray_cells(*shell);
   shell->rings = std::move(rings);
@@ -340,7 +335,7 @@ Shared<ArmorSolid> shell(const Dict& turret, ArmorSide side) {
 double floor_radius(const ArmorSolid& shell) {
   const std::vector<Vec3>& ring = shell.rings[0];
   double radius = INF;
-  for (size_t i = 0; i < ring.size(); ++i) {
+  for (std::size_t i = 0; i < ring.size(); ++i) {
     const Vec3& next = ring[(i + 1) % ring.size()];
     const Vec2 a{ring[i].x, ring[i].z}, edge = Vec2(next.x, next.z) - a;
     radius = std::min(radius, cross(edge, -a) / length(edge));

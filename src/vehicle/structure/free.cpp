@@ -46,9 +46,7 @@ std::string fit_sections(const Array& sections) {
   double front = -INF;
   for (const Dict& section : records(sections)) {
     const double z = section.real("z");
-    if (z < front + SECTION_GAP - EPS) {
-      return "截面必须按车头到车尾排列，相邻截面需间隔至少 6 cm。";
-    }
+    if (z < front + SECTION_GAP - EPS) return "截面必须按车头到车尾排列，相邻截面需间隔至少 6 cm。";
     if (section.real("top") - section.real("bottom") < MIN_HEIGHT) return "截面上下装甲间距不足 12 cm。";
     const double roof = section.real("upper") + section.real("left") + section.real("right");
     if (std::min(section.real("lower"), roof) < MIN_WIDTH) return "截面宽度过小，无法连接装甲。";
@@ -59,9 +57,8 @@ std::string fit_sections(const Array& sections) {
 
 Dict interpolate_section(const Dict& a, const Dict& b, double weight) {
   Dict between = a.copy();
-  for (const std::string_view field : SECTION_FIELDS) {
+  for (const std::string_view field : SECTION_FIELDS)
     between.set(field, lerp(a.real(field), b.real(field), weight));
-  }
   return between;
 }
 
@@ -78,7 +75,7 @@ class Loft {
   explicit Loft(const Array& sections) {
     const Dict first = sections[0].dict(), last = sections.back().dict();
     add(face_id(first, FRONT_CAP), Armor::FRONT, reversed(outline(first)));
-    for (size_t i = 1; i < sections.size(); ++i) join(sections[i - 1].dict(), sections[i].dict());
+    for (std::size_t i = 1; i < sections.size(); ++i) join(sections[i - 1].dict(), sections[i].dict());
     add(face_id(last, REAR_CAP), Armor::REAR, outline(last));
   }
 
@@ -132,12 +129,10 @@ class Loft {
     const Ring front = section_outline(a, middle), rear = section_outline(b, middle);
     link(face_id(a, BANDS), outline(a), front);
     link(face_id(a, SECOND_LINK), rear, outline(b));
-    for (const auto& part : difference(front, prism_planes(rear, BACK)).strips) {
+    for (const auto& part : difference(front, prism_planes(rear, BACK)).strips)
       add(face_id(a, REARWARD), Armor::LOWER_REAR, part);
-    }
-    for (const auto& part : difference(reversed(rear), prism_planes(front, BACK)).strips) {
+    for (const auto& part : difference(reversed(rear), prism_planes(front, BACK)).strips)
       add(face_id(a, FORWARD_FACING), Armor::LOWER_FRONT, part);
-    }
   }
 };
 
@@ -173,13 +168,12 @@ void mirror_sections(Dict structure) {
   if (free.has("mesh")) return;  // that has ids of its own
   if (free.has("properties")) {
     Dict steel;
-    for (const auto& [face, armor] : free.dict("properties")) {
+    for (const auto& [face, armor] : free.dict("properties"))
       steel.set(std::to_string(mirrored_face(int(Text::to_whole(face.text()).value_or(0)))), armor);
-    }
     free.set("properties", steel);
   }
   Array open = structure.array("open_panels");
-  for (size_t i = 0; i < open.size(); ++i) open.set(i, double(mirrored_face(int(open.whole(i)))));
+  for (std::size_t i = 0; i < open.size(); ++i) open.set(i, double(mirrored_face(int(open.whole(i)))));
 }
 
 }  // namespace
@@ -219,8 +213,8 @@ Mesh from_legacy(std::span<const ArmorPanel> panels, const Dict& structure) {
                     .cast = panel.cast,
                     .group = panel.cast ? panel.group : -1,
                     .legacy = panel.panel};
-    const size_t corners = panel.triangles ? 3 : panel.points.size();
-    for (size_t i = 0; i + corners <= panel.points.size(); i += corners) {
+    const std::size_t corners = panel.triangles ? 3 : panel.points.size();
+    for (std::size_t i = 0; i + corners <= panel.points.size(); i += corners) {
       Shape& shape = shapes.emplace_back(
           face, std::vector(panel.points.begin() + i, panel.points.begin() + i + corners));
       if (dot(normal(shape.points), panel.normal) < 0) std::ranges::reverse(shape.points);

@@ -15,9 +15,9 @@ struct Uses {
 
 std::map<std::pair<int, int>, Uses> edge_uses(const Mesh& mesh) {
   std::map<std::pair<int, int>, Uses> edges;
-  for (size_t face = 0; face < mesh.faces.size(); ++face) {
+  for (std::size_t face = 0; face < mesh.faces.size(); ++face) {
     const std::vector<int>& loop = mesh.faces[face].indices;
-    for (size_t i = 0; i < loop.size(); ++i) {
+    for (std::size_t i = 0; i < loop.size(); ++i) {
       const int from = loop[i], to = loop[(i + 1) % loop.size()];
       Uses& uses = edges[std::minmax(from, to)];
       ++(from < to ? uses.forward : uses.backward);
@@ -37,16 +37,14 @@ Shapes drawn_together(Shapes shapes) {
     for (int i = 0; i < 27; ++i) {  // it and its neighbours
       const auto known = places.find({cell[0] + i % 3 - 1, cell[1] + i / 3 % 3 - 1, cell[2] + i / 9 - 1});
       if (known == places.end()) continue;
-      for (const Vec3& place : known->second) {
+      for (const Vec3& place : known->second)
         if (distance(place, point) <= NEAR) return place;
-      }
     }
     places[{cell[0], cell[1], cell[2]}].push_back(point);
     return point;
   };
-  for (Shape& shape : shapes) {
+  for (Shape& shape : shapes)
     for (Vec3& point : shape.points) point = place_of(point);
-  }
   return shapes;
 }
 

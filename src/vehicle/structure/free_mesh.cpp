@@ -12,9 +12,9 @@ namespace tess::Free {
 namespace {
 
 constexpr int FIRST_ID = 1000, MAX_ID = 2000000, ZONES = Armor::COUNT;
-constexpr size_t MIN_COUNT = 4, MAX_COUNT = 16000;              // of vertices and of faces
-constexpr size_t MAX_FACE_CORNERS = 256, MAX_CORNERS = 200000;  // of one face, of all together
-constexpr double REACH = 60;                                    // m
+constexpr std::size_t MIN_COUNT = 4, MAX_COUNT = 16000;              // of vertices and of faces
+constexpr std::size_t MAX_FACE_CORNERS = 256, MAX_CORNERS = 200000;  // of one face, of all together
+constexpr double REACH = 60;                                         // m
 
 std::vector<Vec3> corners(const std::vector<Vec3>& vertices, const std::vector<int>& indices) {
   std::vector<Vec3> points;
@@ -103,9 +103,8 @@ Mesh pack(std::span<const Shape> shapes, int next, double weld) {
     loops.push_back(std::move(loop));
   }
   loops = Kernels::stitch_armor_edges(mesh.vertices, loops);
-  for (size_t i = 0; i < loops.size(); ++i) {
+  for (std::size_t i = 0; i < loops.size(); ++i)
     for (std::vector<int>& loop : simple_loops(loops[i])) mesh.faces.push_back({*kept[i], std::move(loop)});
-  }
   return mesh;
 }
 
@@ -119,7 +118,7 @@ Shapes unpack(const Mesh& mesh) {
 std::map<std::pair<int, int>, std::vector<int>> edges(const Mesh& mesh) {
   std::map<std::pair<int, int>, std::vector<int>> users;
   for (const Mesh::Loop& face : mesh.faces) {
-    for (size_t i = 0; i < face.indices.size(); ++i) {
+    for (std::size_t i = 0; i < face.indices.size(); ++i) {
       const auto [low, high] = std::minmax(face.indices[i], face.indices[(i + 1) % face.indices.size()]);
       users[{low, high}].push_back(face.id);
     }
@@ -193,7 +192,7 @@ Dict record(const Mesh& mesh) {
 // ---- Checks
 
 bool storable(const Mesh& mesh) {
-  const auto count_fits = [](size_t count) { return count >= MIN_COUNT && count <= MAX_COUNT; };
+  const auto count_fits = [](std::size_t count) { return count >= MIN_COUNT && count <= MAX_COUNT; };
   if (!count_fits(mesh.vertices.size()) || !count_fits(mesh.faces.size()) || mesh.next > MAX_ID) return false;
 
   const auto within_reach = [](const Vec3& vertex) {
@@ -203,12 +202,11 @@ bool storable(const Mesh& mesh) {
 
   const auto is_vertex = [&](int index) { return index >= 0 && index < int(mesh.vertices.size()); };
   const auto is_ancestor = [&](int id) { return std::abs(id) <= mesh.next; };
-  size_t corners = 0;
+  std::size_t corners = 0;
   for (const Mesh::Loop& face : mesh.faces) {
     corners += face.indices.size();
-    if (face.indices.size() < 3 || face.indices.size() > MAX_FACE_CORNERS || corners > MAX_CORNERS) {
+    if (face.indices.size() < 3 || face.indices.size() > MAX_FACE_CORNERS || corners > MAX_CORNERS)
       return false;
-    }
     if (face.id < FIRST_ID || face.id >= mesh.next || face.zone < 0 || face.zone >= ZONES) return false;
     if (!std::ranges::all_of(face.indices, is_vertex)) return false;
     if (face.lineage.size() > MAX_LINEAGE || !std::ranges::all_of(face.lineage, is_ancestor)) return false;
@@ -290,9 +288,8 @@ bool validate(const Value& engineering) {
   if (free.has("sections") && !valid_sections(free["sections"])) return false;
   if (free.has("properties")) {
     if (!free["properties"].is_dict()) return false;
-    for (const auto& [face, steel] : free.dict("properties")) {
+    for (const auto& [face, steel] : free.dict("properties"))
       if (!is_steel(steel)) return false;
-    }
   }
   return free.has("mesh") ? valid_mesh(free["mesh"]) : free.array("sections").size() >= 2;
 }

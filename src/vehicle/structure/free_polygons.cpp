@@ -29,9 +29,8 @@ Basis basis_for(const Vec3& normal) {
 Polygon project(std::span<const Vec3> points, const Vec3& origin, const Basis& basis) {
   Polygon flat;
   flat.reserve(points.size());
-  for (const Vec3& point : points) {
+  for (const Vec3& point : points)
     flat.emplace_back(dot(point - origin, basis[0]), dot(point - origin, basis[1]));
-  }
   return flat;
 }
 
@@ -115,8 +114,8 @@ bool is_flat(std::span<const Vec3> polygon, const Vec3& facing) {
 
 bool is_convex(std::span<const Vec3> polygon, const Vec3& facing) {
   constexpr double STRAIGHT = -1e-8;  // m²
-  const size_t count = polygon.size();
-  for (size_t i = 0; i < count; ++i) {
+  const std::size_t count = polygon.size();
+  for (std::size_t i = 0; i < count; ++i) {
     const Vec3 &a = polygon[i], &b = polygon[(i + 1) % count], &c = polygon[(i + 2) % count];
     if (dot(cross(b - a, c - b), facing) < STRAIGHT) return false;
   }
@@ -161,7 +160,7 @@ std::vector<Plane> prism_planes(std::span<const Vec3> outline, const Vec3& axis)
   const double sense = dot(normal(outline), axis) < 0 ? -1 : 1;
   std::vector<Plane> planes;
   planes.reserve(outline.size());
-  for (size_t i = 0; i < outline.size(); ++i) {
+  for (std::size_t i = 0; i < outline.size(); ++i) {
     const Vec3 edge = outline[(i + 1) % outline.size()] - outline[i];
     planes.push_back(Plane::through(outline[i], normalized(cross(edge, axis)) * sense));
   }
@@ -189,7 +188,7 @@ Difference difference(std::span<const Vec3> polygon, std::span<const Plane> plan
 }
 
 bool on_polygon(std::span<const Vec3> polygon, const Vec3& normal, const Vec3& point, double tolerance) {
-  for (size_t i = 0; i < polygon.size(); ++i) {
+  for (std::size_t i = 0; i < polygon.size(); ++i) {
     const Vec3 edge = polygon[(i + 1) % polygon.size()] - polygon[i];
     const double across = dot(cross(edge, point - polygon[i]), normal);
     if (across < 0 && across * across > tolerance * tolerance * length_squared(edge)) return false;

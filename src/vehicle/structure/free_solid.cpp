@@ -39,7 +39,7 @@ class Builder {
         smooth_(smooth_normals(mesh_)) {}
 
   Skins build() {
-    for (size_t i = 0; i < mesh_.faces.size(); ++i) add_face(int(i));
+    for (std::size_t i = 0; i < mesh_.faces.size(); ++i) add_face(int(i));
     if (!outer_->points.empty()) outer_->bounds = Box::of(outer_->points);
     if (outer_->points.empty()) outer_->bounds = {Vec3(0.0), Vec3(0.0)};
     outer_->planes = bounds_planes(outer_->bounds);
@@ -99,7 +99,7 @@ class Builder {
                                    std::span<const Vec3> fragment, const Vec3& flat) const {
     std::vector<Vec3> normals;
     for (const Vec3& point : fragment) {
-      const size_t corner = std::ranges::find(polygon, point) - polygon.begin();
+      const std::size_t corner = std::ranges::find(polygon, point) - polygon.begin();
       const Vec3& smooth = smooth_[face.indices[corner]];
       normals.push_back(smooth == Vec3(0.0) ? flat : smooth);
     }
@@ -110,9 +110,8 @@ class Builder {
     const double depth = panel.steel->mm / 1000;
     std::vector<Vec3> back;
     back.reserve(points.size());
-    for (size_t i = 0; i < points.size(); ++i) {
+    for (std::size_t i = 0; i < points.size(); ++i)
       back.push_back(points[i] - (smooth.empty() ? panel.normal : smooth[i]) * depth);
-    }
 
     outer_->points.insert(outer_->points.end(), points.begin(), points.end());
     add_fan(outer_->triangles, points);

@@ -87,7 +87,7 @@ struct Walls {
 
 void add_walls(std::vector<Plane>& planes, std::span<const Vec2> outline, const Walls& walls,
                const Dict& structure, ArmorSide side) {
-  for (size_t i = 0; i < outline.size(); ++i) {
+  for (std::size_t i = 0; i < outline.size(); ++i) {
     const Vec2 a = outline[i] * walls.size + walls.shift;
     const Vec2 b = outline[(i + 1) % outline.size()] * walls.size + walls.shift;
     Vec2 out = normalized(Vec2(b.y - a.y, a.x - b.x));
@@ -148,7 +148,7 @@ PlaneLists segment_planes(const Dict& hull, ArmorSide side) {
     lower[wall] = nominal[wall];
     lower[wall].d += lower_armor(wall) - std::abs(nominal[wall].normal.x) * recess;
   }
-  for (size_t i = 8; i < lower.size(); ++i) {
+  for (std::size_t i = 8; i < lower.size(); ++i) {
     const int zone = direction_zone(lower[i].normal);
     if (Armor::is_side(zone)) lower[i].d += lower_armor(zone) - Armor::offset(hull, zone, side);
     lower[i].d -= std::abs(lower[i].normal.x) * recess;
@@ -242,7 +242,7 @@ bool convex_outline(std::span<const Vec2> points) {
   constexpr double MIN_EDGE = 0.022, MIN_TURN = 0.00006, CENTER_MARGIN = 0.02;
   if (points.size() < 3 || points.size() > 20) return false;
   double sense = 0;
-  for (size_t i = 0; i < points.size(); ++i) {
+  for (std::size_t i = 0; i < points.size(); ++i) {
     const Vec2 &a = points[i], &b = points[(i + 1) % points.size()], &c = points[(i + 2) % points.size()];
     const double turn = cross(b - a, c - b);
     if (i == 0) sense = sign(turn);
@@ -273,12 +273,11 @@ Shared<ArmorSolid> make_solid(std::vector<Plane> planes) {
   auto solid = std::make_shared<ArmorSolid>();
   // Corners nearer than this are one, for all walls that meet there.
   const auto corner_at = [&](const Vec3& point) {
-    for (const Vec3& known : solid->points) {
+    for (const Vec3& known : solid->points)
       if (length_squared(known - point) < EPSILON * EPSILON) return known;
-    }
     return solid->points.emplace_back(point);
   };
-  for (size_t i = 0; i < planes.size(); ++i) {
+  for (std::size_t i = 0; i < planes.size(); ++i) {
     const auto same = [&](const Plane& other) { return about_equal(planes[i], other); };
     if (std::any_of(planes.begin(), planes.begin() + i, same)) continue;
     std::vector<Vec3> wall;
@@ -336,10 +335,9 @@ Shared<Profile> profile(const DesignContext& context) {
 double reach(const DesignContext& context) {
   constexpr double BESIDE = 4;  // m: what hangs there
   double farthest = REACH - BESIDE;
-  for (const auto& shell : profile(context)->shells) {
+  for (const auto& shell : profile(context)->shells)
     for (const Vec3& corner : shell->points)
       farthest = std::max({farthest, std::abs(corner.x), std::abs(corner.y), std::abs(corner.z)});
-  }
   return farthest + BESIDE;
 }
 

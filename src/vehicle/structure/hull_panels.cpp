@@ -54,7 +54,7 @@ ArmorPanels panel_pieces(std::span<const Shared<ArmorSolid>> solids, bool cutawa
   const bool stepped = solids.size() == 2;
   ArmorPanels panels;
   panels.reserve(solids[0]->faces.size() * solids.size() + 1);
-  for (size_t i = 0; i < solids.size(); ++i) {
+  for (std::size_t i = 0; i < solids.size(); ++i) {
     const ArmorSolid& solid = *solids[i];
     for (const ArmorFace& wall : solid.faces) {
       if (cutaway && wall.index == Armor::ROOF) continue;
@@ -85,11 +85,10 @@ std::vector<Vec3> ledges(std::span<const Shared<ArmorSolid>> solids) {
   if (!floor) return {};
   std::vector<Vec3> triangles, rest = floor->points;
   const std::vector<Plane>& lower = solids[0]->planes;
-  for (size_t i = 2; i < lower.size() && rest.size() > 2; ++i) {
+  for (std::size_t i = 2; i < lower.size() && rest.size() > 2; ++i) {
     const std::vector<Vec3> strip = clip(rest, lower[i].flipped(), ON_PLANE);
-    for (size_t j = 2; j < strip.size(); ++j) {
+    for (std::size_t j = 2; j < strip.size(); ++j)
       triangles.insert(triangles.end(), {strip[0], strip[j - 1], strip[j]});
-    }
     rest = clip(rest, lower[i], ON_PLANE);
   }
   return triangles;

@@ -52,8 +52,8 @@ bool shoulders_fit(std::span<const Shared<ArmorSolid>> solids) {
 Polygon section(std::span<const Plane> planes, bool across) {
   const Plane cut{across ? BACK : RIGHT, 0};
   Polygon points;
-  for (size_t i = 0; i < planes.size(); ++i) {
-    for (size_t j = i + 1; j < planes.size(); ++j) {
+  for (std::size_t i = 0; i < planes.size(); ++i) {
+    for (std::size_t j = i + 1; j < planes.size(); ++j) {
       const auto corner = meeting_point(planes[i], planes[j], cut);
       if (!corner || !inside(planes, *corner, EPSILON)) continue;
       const Vec2 point{across ? corner->x : -corner->z, -corner->y};
@@ -171,7 +171,7 @@ std::optional<SkinHit> skin_hit(std::span<const Shared<ArmorSolid>> solids, cons
     if (!wall.smooth.empty()) best->smooth = normalized(Free::blended(wall.points, wall.smooth, point));
   };
 
-  for (size_t i = 0; i < solids.size(); ++i) {
+  for (std::size_t i = 0; i < solids.size(); ++i) {
     const ArmorSolid& solid = *solids[i];
     if (solid.kind == ArmorSolid::Kind::CAST) {
       constexpr double FAR = 1000;  // m, beyond any vehicle

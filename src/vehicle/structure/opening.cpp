@@ -30,9 +30,7 @@ ArmorPanels pieces(const ArmorPanel& panel, const Opening& opening, const Transf
   if (port.high.z > opening.reach.high.z + opening.slack) return {};
 
   ArmorPanels cut;
-  for (const auto& strip : strips) {
-    cut.push_back(Hull::cut_panel(panel, moved(opening.frame, strip), false));
-  }
+  for (const auto& strip : strips) cut.push_back(Hull::cut_panel(panel, moved(opening.frame, strip), false));
   cut.push_back(Hull::cut_panel(panel, moved(opening.frame, inside), true));
   cut.back().hatch_id = opening.hatch_id;
   return cut;
@@ -42,7 +40,7 @@ ArmorPanels pieces(const ArmorPanel& panel, const Opening& opening, const Transf
 
 std::vector<Edge> edges_of(std::span<const Vec2> counter_clockwise) {
   std::vector<Edge> edges;
-  for (size_t i = 0; i < counter_clockwise.size(); ++i) {
+  for (std::size_t i = 0; i < counter_clockwise.size(); ++i) {
     const Vec2& from = counter_clockwise[i];
     const Vec2 way = counter_clockwise[(i + 1) % counter_clockwise.size()] - from;
     const Vec2 outward = normalized(Vec2(way.y, -way.x));
@@ -78,7 +76,7 @@ ArmorPanels cut_opening(ArmorPanels panels, const Opening& opening,
                         const std::function<bool(const ArmorPanel&)>& may_cut) {
   const Transform to_opening = opening.frame.rigid_inverse();
   ArmorPanels opened;  // begun at the first panel that is cut
-  for (size_t i = 0; i < panels.size(); ++i) {
+  for (std::size_t i = 0; i < panels.size(); ++i) {
     ArmorPanel& panel = panels[i];
     ArmorPanels cut;
     if (!panel.port && !panel.triangles && may_cut(panel)) cut = pieces(panel, opening, to_opening);

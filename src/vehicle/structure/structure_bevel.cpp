@@ -48,9 +48,8 @@ Edit bevel_edge(const Free::Mesh& mesh, const std::array<int, 2>& edge, double w
                 std::optional<Vec3>& source) {
   const auto users = Free::edges(mesh);
   const auto known = users.find({edge[0], edge[1]});
-  if (known == users.end() || known->second.size() != 2 || known->second[0] == known->second[1]) {
+  if (known == users.end() || known->second.size() != 2 || known->second[0] == known->second[1])
     return refused("倒角需要一条连接两块不同装甲面的实边。");
-  }
   auto panels = panels_at(mesh, edge, known->second);
   if (panels.size() != 2) return refused("选中的边缘存在开口，或没有两个有效相邻面。");
   const auto facing = [&](int panel) { return Free::normal(mesh.polygon(*panels[panel])); };
@@ -63,9 +62,8 @@ Edit bevel_edge(const Free::Mesh& mesh, const std::array<int, 2>& edge, double w
   corner.b = normalized(slide(facing(1), along));
   const double fold = angle_between(corner.a, corner.b);
   const Plane first = Plane::through(corner.start, corner.a);
-  if (fold < 0.08 || fold > 2.8 || first.distance(Free::center(mesh.polygon(*panels[1]))) > 0.001) {
+  if (fold < 0.08 || fold > 2.8 || first.distance(Free::center(mesh.polygon(*panels[1]))) > 0.001)
     return refused("请选择向外凸出的折边。");
-  }
   corner.radius = width / std::tan(fold / 2);
   corner.middle = corner.start - normalized(corner.a + corner.b) * (corner.radius / std::cos(fold / 2));
 
@@ -85,9 +83,8 @@ Edit bevel_edge(const Free::Mesh& mesh, const std::array<int, 2>& edge, double w
     }
     auto loops = section_loops(faces, plane);
     if (loops.size() != 1) return refused("倒角会切到其他结构，建议减小过渡范围。");
-    if (!near_edge(loops[0], corner, width * 4 + 0.08)) {
+    if (!near_edge(loops[0], corner, width * 4 + 0.08))
       return refused("倒角会切到未选中的远处装甲，建议减小宽度。");
-    }
     for (Free::Shape& shape : shapes) shape.points = Free::clip(shape.points, plane);
     std::erase_if(shapes, [](const Free::Shape& shape) { return area(shape.points) < MIN_AREA; });
     if (dot(Free::normal(loops[0]), plane.normal) < 0) std::ranges::reverse(loops[0]);

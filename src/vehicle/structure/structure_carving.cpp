@@ -13,9 +13,8 @@ double area(std::span<const Vec3> polygon) {
 }
 
 void add_ancestors(std::vector<int>& lineage, std::span<const int> ids) {
-  for (const int id : ids) {
+  for (const int id : ids)
     if (std::ranges::find(lineage, id) == lineage.end()) lineage.push_back(id);
-  }
   if (lineage.size() > Free::MAX_LINEAGE) lineage.erase(lineage.begin(), lineage.end() - Free::MAX_LINEAGE);
 }
 
@@ -60,15 +59,13 @@ Edit finish_cut(const Free::Mesh& before, Free::Shapes shapes, int next) {
   constexpr double MAX_GAPS = 0.008;  // m of open edges that a cut may leave
   std::erase_if(shapes, is_sliver);
   Free::Mesh mesh = Free::join(shapes, next);
-  if (const double left = Free::gaps(mesh); left > 0 && left > Free::gaps(before) + MAX_GAPS) {
+  if (const double left = Free::gaps(mesh); left > 0 && left > Free::gaps(before) + MAX_GAPS)
     return refused("加工边界未能完整接合。原车体已保留，可移动轮廓或略微调整尺寸。");
-  }
   const auto has_area = [&](const Free::Mesh::Loop& face) {
     return !Free::fragments(mesh.polygon(face)).empty();
   };
-  if (!std::ranges::all_of(mesh.faces, has_area)) {
+  if (!std::ranges::all_of(mesh.faces, has_area))
     return refused("加工会留下无效装甲面。原车体已保留，请缩小加工范围。");
-  }
   return {std::move(mesh), {}};
 }
 
@@ -99,15 +96,14 @@ struct Segment {
 std::vector<Vec3> crossings(std::span<const Vec3> face, const Plane& plane) {
   std::vector<Vec3> points;
   bool reaches_beyond = false;
-  for (size_t i = 0; i < face.size(); ++i) {
+  for (std::size_t i = 0; i < face.size(); ++i) {
     const Vec3 &last = face[(i + face.size() - 1) % face.size()], &point = face[i];
     const double before = plane.distance(last), now = plane.distance(point);
     reaches_beyond |= now > Free::EPS;
-    if (std::abs(now) <= Free::EPS) {
+    if (std::abs(now) <= Free::EPS)
       points.push_back(point);
-    } else if (std::abs(before) > Free::EPS && (before > 0) != (now > 0)) {
+    else if (std::abs(before) > Free::EPS && (before > 0) != (now > 0))
       points.push_back(lerp(last, point, before / (before - now)));
-    }
   }
   return reaches_beyond ? points : std::vector<Vec3>{};
 }
@@ -119,16 +115,15 @@ std::vector<Segment> section_segments(std::span<const std::vector<Vec3>> faces, 
     if (length_squared(way) < Free::EPS) continue;
     std::vector<Vec3> points = crossings(face, plane);
     std::ranges::sort(points, {}, [&](const Vec3& point) { return dot(point, way); });
-    for (size_t i = 1; i < points.size(); ++i) {
+    for (std::size_t i = 1; i < points.size(); ++i) {
       if (distance(points[i - 1], points[i]) <= Free::EPS) continue;
       const Segment segment(points[i - 1], points[i]);
       // Two faces that meet in the plane have no boundary there.
       const auto known = std::ranges::find(segments, segment.key, &Segment::key);
-      if (known == segments.end()) {
+      if (known == segments.end())
         segments.push_back(segment);
-      } else {
+      else
         segments.erase(known);
-      }
     }
   }
   return segments;
@@ -188,13 +183,11 @@ std::vector<std::vector<Vec3>> caps(std::span<const std::vector<Vec3>> sections,
   const Vec3 origin = side.normal * side.d;
   const Basis frame = Free::basis_for(-side.normal);
   std::vector<Polygon> region, parts;
-  for (const std::vector<Vec3>& loop : section_loops(sections, side)) {
+  for (const std::vector<Vec3>& loop : section_loops(sections, side))
     region.push_back(Free::project(loop, origin, frame));
-  }
   std::vector<Vec3> window;
-  for (const Vec3& corner : wall_of(volume, side)) {
+  for (const Vec3& corner : wall_of(volume, side))
     window.push_back((corner - origin) * frame);  // x and y in the side
-  }
   if (!region.empty() && !window.empty()) add_parts(region, window, parts);
   std::vector<std::vector<Vec3>> closing;
   for (const Polygon& part : parts) closing.push_back(Free::lift(part, origin, frame));
@@ -219,7 +212,7 @@ Edit carve(const Free::Mesh& mesh, std::span<const Plane> volume, const Free::Fa
   }
   if (!touched) return refused("避让范围未与车体相交，请检查深度和位置。");
 
-  const size_t uncapped = shapes.size();
+  const std::size_t uncapped = shapes.size();
   Free::Face cap = descendant(source);
   cap.lineage = {source.id};
   cap.id = mesh.next;
@@ -230,9 +223,8 @@ Edit carve(const Free::Mesh& mesh, std::span<const Plane> volume, const Free::Fa
   if (shapes.size() == uncapped) return refused("交界处无法封闭。请缩小避让范围或避开重叠缺口。");
 
   Edit result = finish_cut(mesh, shapes, cap.id);
-  if (result && Kernels::armor_volume_moments(triangles(result.mesh)).volume <= MIN_VOLUME) {
+  if (result && Kernels::armor_volume_moments(triangles(result.mesh)).volume <= MIN_VOLUME)
     return refused(BROKEN);
-  }
   return result;
 }
 

@@ -101,14 +101,12 @@ Edit curved_opening(const Free::Mesh& mesh, const Feature& feature) {
 // over the facets of one that is folded or cast.
 Edit cut_beyond(const Free::Mesh& mesh, const Feature& feature, const Command& command, bool over_fold) {
   constexpr double OVER_EDGE = 0.25, OVER_CURVE = 0.2;  // m outside the face
-  if (command.kind == Command::NOTCH) {
+  if (command.kind == Command::NOTCH)
     return carve(mesh, feature.closed(OVER_EDGE, command.depth), feature.target);
-  }
   if (over_fold || feature.target.cast) {
     if (command.kind == Command::OPENING) return curved_opening(mesh, feature);
-    if (command.kind == Command::RECESS) {
+    if (command.kind == Command::RECESS)
       return carve(mesh, feature.closed(OVER_CURVE, command.depth), feature.target);
-    }
   }
   return refused(over_fold ? "加工轮廓跨过装甲面的折线。可移到折线一侧，或改用贯穿开口、凹槽。"
                            : "加工轮廓超出所选装甲面。可缩小尺寸、移动位置，或使用边缘缺口。");
@@ -117,12 +115,11 @@ Edit cut_beyond(const Free::Mesh& mesh, const Feature& feature, const Command& c
 // The end and the walls of a block that stands on the footprint, or of a pocket below it.
 Free::Shapes body_of(const Feature& feature, const Free::Face& first, double lift, double taper) {
   Free::Shapes body{{first, {}}};
-  for (const Vec3& point : feature.outline) {
+  for (const Vec3& point : feature.outline)
     body[0].points.push_back(feature.center + (point - feature.center) * taper + feature.normal * lift);
-  }
   const std::vector<Vec3> end = body[0].points;
-  for (size_t i = 0; i < end.size(); ++i) {
-    const size_t next = (i + 1) % end.size();
+  for (std::size_t i = 0; i < end.size(); ++i) {
+    const std::size_t next = (i + 1) % end.size();
     Free::Face wall = first;
     wall.id += int(i) + 1;
     body.push_back({wall, {feature.outline[i], feature.outline[next], end[next], end[i]}});
@@ -135,9 +132,8 @@ bool is_obstructed(const Feature& feature, const Free::Shapes& body, double lift
                    const Free::Shapes& others) {
   const double outward = lift > 0 ? 1 : -1;
   std::vector<Plane> volume{Plane::through(feature.center, feature.normal * -outward)};
-  for (const Free::Shape& face : body) {
+  for (const Free::Shape& face : body)
     volume.push_back(Plane::through(face.points[0], Free::normal(face.points) * outward));
-  }
   return std::ranges::any_of(others, [&](const Free::Shape& other) {
     return !cut_out(other, Free::fragments(other.points), volume).inside.empty();
   });
@@ -186,9 +182,8 @@ Edit cut_feature(const Free::Mesh& mesh, const Command& command) {
     for (const std::vector<Vec3>& part : cut.inside) covered += area(part);
   }
   const bool on_plate = covers(feature, covered + beside), on_piece = on_plate && beside < MIN_AREA / 10;
-  if (on_plate && command.kind == Command::NOTCH) {
+  if (on_plate && command.kind == Command::NOTCH)
     return refused("边缘缺口需要让轮廓跨过装甲边缘。板面内部请用凹槽或贯穿开口。");
-  }
   if (!on_piece) return cut_beyond(mesh, feature, command, on_plate);
 
   Free::Face made = descendant(feature.target);
@@ -201,9 +196,8 @@ Edit cut_feature(const Free::Mesh& mesh, const Command& command) {
   }
   const double lift = command.kind == Command::RECESS ? -command.depth : command.depth;
   Free::Shapes body = body_of(feature, made, lift, clamp(command.taper, 0.35, 1));
-  if (is_obstructed(feature, body, lift, shapes)) {
+  if (is_obstructed(feature, body, lift, shapes))
     return refused("加工端面会穿过另一块装甲。请缩小范围或减少加工深度。");
-  }
   const int next = made.id + int(body.size());
   std::ranges::move(body, std::back_inserter(shapes));
   return finish_cut(mesh, shapes, next);

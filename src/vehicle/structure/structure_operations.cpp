@@ -13,7 +13,7 @@ std::optional<Patch> patch(const Free::Mesh& mesh, int id, const Vec3& point) {
   constexpr double BESIDE = 0.1;  // m, added where the point does not lie over the piece
   std::optional<Patch> best;
   double lowest = INF;
-  for (size_t i = 0; i < mesh.faces.size(); ++i) {
+  for (std::size_t i = 0; i < mesh.faces.size(); ++i) {
     if (mesh.faces[i].id != id || mesh.faces[i].open) continue;
     for (std::vector<Vec3>& piece : Free::fragments(mesh.polygon(mesh.faces[i]))) {
       const Vec3 normal = Free::normal(piece);
@@ -31,9 +31,8 @@ std::optional<Patch> patch(const Free::Mesh& mesh, int id, const Vec3& point) {
 
 std::vector<Vec3> triangles(const Free::Mesh& mesh) {
   std::vector<Vec3> surface;
-  for (const Free::Mesh::Loop& face : mesh.faces) {
+  for (const Free::Mesh::Loop& face : mesh.faces)
     for (const std::vector<Vec3>& piece : Free::fragments(mesh.polygon(face))) add_fan(surface, piece);
-  }
   return surface;
 }
 
@@ -41,7 +40,7 @@ int opposite(const Free::Mesh& mesh, const Vec3& point) {
   constexpr double REACH = 0.021;  // m
   int nearest = -1;
   double best = REACH * REACH;
-  for (size_t i = 0; i < mesh.vertices.size(); ++i) {
+  for (std::size_t i = 0; i < mesh.vertices.size(); ++i) {
     const double away = length_squared(mesh.vertices[i] - mirrored(point));
     if (away >= best) continue;
     best = away;
@@ -95,12 +94,10 @@ Edit move_vertices(const Free::Mesh& mesh, std::vector<Vec3> vertices, const std
     if (std::ranges::none_of(face.indices, [&](int index) { return moved[index]; })) continue;
     const std::vector<Vec3> before = mesh.polygon(face), after = result.mesh.polygon(face);
     const double least = std::min(MIN_AREA, area(before) / 2);  // cuts may have left smaller faces
-    if (Free::fragments(after).empty() || area(after) < least) {
+    if (Free::fragments(after).empty() || area(after) < least)
       return refused("选区变形使相邻装甲面交叉或塌缩。可缩小移动幅度。");
-    }
-    if (!all && dot(Free::normal(before), Free::normal(after)) < MIN_ALIGNMENT) {
+    if (!all && dot(Free::normal(before), Free::normal(after)) < MIN_ALIGNMENT)
       return refused("选区变形翻转了相邻装甲面。可分几次调整或减小角度。");
-    }
   }
   return result;
 }
@@ -142,9 +139,8 @@ Edit set_open(const Free::Mesh& mesh, const Command& command) {
     }
   }
   Edit result{mesh, {}};
-  for (Free::Mesh::Loop& face : result.mesh.faces) {
+  for (Free::Mesh::Loop& face : result.mesh.faces)
     if (listed(face.id)) face.open = command.kind == Command::REMOVE;
-  }
   return result;
 }
 
@@ -156,11 +152,10 @@ Edit connect(const Free::Mesh& mesh, const Command& command) {
   if (Free::triangles(plate.points).empty()) return refused("选中的顶点无法连成有效装甲面。");
 
   const auto users = Free::edges(mesh);
-  for (size_t i = 0; i < loop.size(); ++i) {
+  for (std::size_t i = 0; i < loop.size(); ++i) {
     const auto edge = users.find(std::minmax(loop[i], loop[(i + 1) % loop.size()]));
-    if (edge == users.end() || edge->second.size() != 1) {
+    if (edge == users.end() || edge->second.size() != 1)
       return refused("重新连接需要沿现有空边选点。删除的整块装甲可用「恢复装甲面」。");
-    }
   }
   // The neighbour along an edge runs it the other way round.
   const auto runs = [&](const Free::Mesh::Loop& face) {
@@ -184,9 +179,8 @@ bool fuse(Free::Shape& base, Free::Shapes others) {
   const Vec3 origin = base.points[0], normal = Free::normal(base.points);
   const Basis frame = Free::basis_for(normal);
   std::vector<Vec3> corners = base.points;
-  for (const Free::Shape& shape : others) {
+  for (const Free::Shape& shape : others)
     corners.insert(corners.end(), shape.points.begin(), shape.points.end());
-  }
   Polygon whole = Free::project(base.points, origin, frame);
   while (!others.empty()) {
     const auto joins = [&](const Free::Shape& shape) {
@@ -233,9 +227,8 @@ Edit merge(const Free::Mesh& mesh, const Command& command) {
            std::ranges::all_of(shape.points, in_plane) && shape.steel == base.steel &&
            shape.zone == base.zone && shape.open == base.open;
   };
-  if (!matches(base) || !std::ranges::all_of(selected, matches)) {
+  if (!matches(base) || !std::ranges::all_of(selected, matches))
     return refused("装甲面须共面，且厚度、材质与连接方式相同。");
-  }
 
   if (!fuse(base, std::move(selected))) return refused("部分选中面不相邻，或合并结果包含洞口。");
   shapes.push_back(std::move(base));
@@ -295,9 +288,8 @@ Overlap overlap_with_mirror(const Patch& target, const Command& command) {
   const Vec3 origin{0, outline[0].y, outline[0].z};
   double common = 0;
   for (const Polygon& part :
-       intersect(Free::project(outline, origin, frame), Free::project(image, origin, frame))) {
+       intersect(Free::project(outline, origin, frame), Free::project(image, origin, frame)))
     common += signed_area(part);
-  }
   if (common < MIN_AREA) return Overlap::NONE;
   return common < area(outline) * (1 - SAME) ? Overlap::PART : Overlap::WHOLE;
 }
@@ -328,9 +320,8 @@ Edit work_face(const Free::Mesh& mesh, const Command& command) {
   if (twin->id == command.id) {  // one plate across the middle
     const Overlap overlap = overlap_with_mirror(source, command);
     if (overlap == Overlap::WHOLE) return first;
-    if (overlap == Overlap::PART) {
+    if (overlap == Overlap::PART)
       return refused("加工轮廓与它的镜像重叠。可移离中线、对准中线，或关闭镜像。");
-    }
   }
   const Vec3& normal = source.normal;
   Command other = command;
@@ -373,7 +364,7 @@ Edit edit(const Free::Mesh& mesh, const Command& command) {
 Edit remap(const Free::Mesh& mesh, const std::function<Vec3(const Vec3&)>& mapping) {
   std::vector<Vec3> vertices = mesh.vertices;
   std::vector<bool> moved(vertices.size());
-  for (size_t i = 0; i < vertices.size(); ++i) {
+  for (std::size_t i = 0; i < vertices.size(); ++i) {
     const Vec3 place = mapping(vertices[i]);
     if (about_equal(place, vertices[i])) continue;
     vertices[i] = place;

@@ -84,9 +84,8 @@ Vec3 single_deck_carousel_size(double mm) {
 
 Vec3 loader_size(ModuleKind loader, double mm) {
   const double d = widest(mm);
-  if (loader == ModuleKind::BUSTLE_LOADER) {
+  if (loader == ModuleKind::BUSTLE_LOADER)
     return {6 * (d + 0.018) + 0.1, 2 * (d + 0.024) + 0.128, longest(mm) + 0.14};
-  }
   // Two decks hold what one held on a wider ring.
   const Vec3 single = single_deck_carousel_size(mm);
   const double height = 2 * d + 0.08, span = single.x * std::sqrt(0.7 * single.y / height);
@@ -130,11 +129,10 @@ Vec3 rack_size(const Dict& part) {
 
 Grid grid(const Dict& part, double mm, const Dict& gun) {
   std::vector<RoundKind> kinds;
-  if (mixed(part)) {
+  if (mixed(part))
     kinds = mix_types(part, gun);
-  } else {
+  else
     kinds = {own_kind(part).value_or(RoundKind::AP)};
-  }
   if (kinds.empty()) kinds = {RoundKind::HEAT};
   Vec3 envelope{0.0};
   for (const RoundKind kind : kinds) envelope = glm::max(envelope, dimensions(mm, kind));
@@ -158,13 +156,12 @@ int storage_limit(const Dict& part, double mm, const Dict& gun) {
 
 std::vector<RoundKind> mix_types(const Dict& part, const Dict& gun) {
   std::vector<RoundKind> kinds = Arms::ammo_types(gun);
-  if (part["load_mix"].is_dict()) {
+  if (part["load_mix"].is_dict())
     std::erase_if(kinds, [&](RoundKind kind) { return wanted(part, kind) == 0; });
-  } else if (gun.has("auto")) {
+  else if (gun.has("auto"))
     kinds.resize(3);
-  } else if (Arms::family(gun) == GunFamily::RIFLED) {
+  else if (Arms::family(gun) == GunFamily::RIFLED)
     std::erase_if(kinds, [](RoundKind kind) { return std::ranges::count(Arms::LEGACY_TYPES, kind) == 0; });
-  }
   return kinds;
 }
 

@@ -89,9 +89,8 @@ std::optional<CupolaSeat> device_seat(const DesignContext& context, const Dict& 
 }
 
 bool is_taken(const Dict& design, const Dict& gun, int station) {
-  for (const Dict& other : records(design, "guns")) {
+  for (const Dict& other : records(design, "guns"))
     if (id_of(other) != id_of(gun) && other.dict("mg").whole("cupola_id") == station) return true;
-  }
   return false;
 }
 
@@ -135,9 +134,8 @@ std::optional<CupolaSeat> cupola_mount(const DesignContext& context, const Dict&
   const int id = int(gun.dict("mg").whole("cupola_id"));
   if (id == 0 || MG::mount(gun) != MG::ROOF) return {};
   if (!find(context.design.array("hatches"), id).empty()) return hatch_seat(context, gun, id);
-  for (const Dict& device : records(context.design, "optics")) {
+  for (const Dict& device : records(context.design, "optics"))
     if (device.whole("station_id") == id) return device_seat(context, gun, device);
-  }
   return {};
 }
 

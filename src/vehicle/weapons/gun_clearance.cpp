@@ -132,10 +132,8 @@ void meet_obstacles(const Context& context, const Swung& part, Contacts& contact
     if (overlap.empty()) continue;
     const Vec3 extent = overlap.size();
     const double depth = std::min({extent.x, extent.y, extent.z});
-    if (obstacle.body &&
-        (depth <= FIT_MARGIN || !Anatomy::box_contact(*obstacle.body, part.box, part.pose))) {
+    if (obstacle.body && (depth <= FIT_MARGIN || !Anatomy::box_contact(*obstacle.body, part.box, part.pose)))
       continue;
-    }
     file(contacts, {.key = {Contact::OBSTACLE, part.index, i},
                     .depth = depth,
                     .margin = FIT_MARGIN,
@@ -159,9 +157,8 @@ double port_depth(const Context& context, const Port& port, const Transform& tur
     const Vec2 off = glm::abs(Vec2(axis - barrel * (port.plane.distance(axis) / across)));
     const Vec2 share = off / half;
     double depth = std::max(off.x + foot.x - half.x, off.y + foot.y - half.y);
-    if (port.shield) {
+    if (port.shield)
       depth = std::max(depth, glm::length(share) * small + context.root / std::abs(across) - small);
-    }
     if (port.chamfer) {
       const double corner = share.x + share.y + context.root * glm::length(1.0 / half) - Mantlet::PORT_CORNER;
       depth = std::max(depth, corner * small);
@@ -184,13 +181,12 @@ Contacts contacts_at(const Context& context, const Vec2& angles, double recoil) 
     Swung part{.index = i, .box = context.moving[i], .pose = pose};
     part.box.high.z += recoil * (i == 0 ? 1 : FOLLOWING);
     part.bounds = transformed(part.box, pose);
-    if (context.deck_y) {
+    if (context.deck_y)
       meet_deck(context, part, contacts);
-    } else if (context.custom_room) {
+    else if (context.custom_room)
       meet_free_room(context, part, contacts);
-    } else {
+    else
       meet_walls(context, part, contacts);
-    }
     meet_obstacles(context, part, contacts);
   }
   for (int i = 0; i < int(context.ports.size()); ++i) {
@@ -261,9 +257,8 @@ std::vector<Port> ports(const Dict& gun, const Mantlet::Fit& fit) {
     for (const Vec3& point : fit.frame.sections[0].at(3)) front = std::min(front, point.z);
     ports.push_back({.plane = {BACK, front}, .half = half, .chamfer = true});
   }
-  if (fit.shield.style != 0 && fit.shield.fixed) {
+  if (fit.shield.style != 0 && fit.shield.fixed)
     ports.insert(ports.end(), fit.shield_ports.begin(), fit.shield_ports.end());
-  }
   return ports;
 }
 
@@ -297,13 +292,12 @@ Shared<Context> surroundings(const DesignContext& design, const Dict& gun, Reque
   made->pivot = WeaponLayout::pivot_offset(gun);
   made->root = Mantlet::tube_radius(gun);
   made->passage = host == 0 ? 0 : WeaponLayout::ring_aperture(structure);
-  if (stand > 0) {
+  if (stand > 0)
     made->deck_y = made->mount.origin.y - stand - gun.vec3("p").y;
-  } else if (Free::active(structure)) {
+  else if (Free::active(structure))
     made->custom_room = Free::solid(structure, ArmorSide::INNER);
-  } else {
+  else
     add_walls(*made, design, host);
-  }
   return made;
 }
 
@@ -321,11 +315,9 @@ Result measure(const DesignContext& design, const Dict& gun, Request request, co
   if (result.yaw != Vec2(0.0)) headings.insert(headings.end(), {result.yaw.x, result.yaw.y});
 
   result.pitch = glm::clamp(request.pitch_stops, -90.0, 90.0);  // designs may ask for anything
-  for (const double heading : headings) {
-    for (double* pitch : {&result.pitch.x, &result.pitch.y}) {
+  for (const double heading : headings)
+    for (double* pitch : {&result.pitch.x, &result.pitch.y})
       *pitch = sweep.stop({0, heading}, {*pitch, heading}).x;
-    }
-  }
   result.stroke = recoil_at(*context, {0, 0}, request.recoil);
   result.reasons = std::move(sweep.reasons);
   result.context = context;
@@ -335,9 +327,8 @@ Result measure(const DesignContext& design, const Dict& gun, Request request, co
 double recoil_at(const Context& context, const Vec2& angles, double recoil) {
   constexpr double STEP = 0.025;  // m
   const Contacts settled = contacts_at(context, angles, 0);
-  while (recoil > 0 && blocking(contacts_at(context, angles, recoil), settled)) {
+  while (recoil > 0 && blocking(contacts_at(context, angles, recoil), settled))
     recoil = std::max(0.0, recoil - STEP);
-  }
   return recoil;
 }
 

@@ -92,9 +92,8 @@ Polygon outline(std::string_view style, double width, double length, double rati
     Polygon points;
     constexpr double CORNER = 0.82;
     for (const Vec2& corner : {Vec2(-CORNER, -1), Vec2(CORNER, -1), Vec2(1, -CORNER), Vec2(1, CORNER),
-                               Vec2(CORNER, 1), Vec2(-CORNER, 1), Vec2(-1, CORNER), Vec2(-1, -CORNER)}) {
+                               Vec2(CORNER, 1), Vec2(-CORNER, 1), Vec2(-1, CORNER), Vec2(-1, -CORNER)})
       points.push_back(corner * half);
-    }
     return points;
   }
   const bool octagon = style == "cupola_british" || style == "cupola_modern";
@@ -179,7 +178,7 @@ std::optional<Fitting> resolve(const Dict& hatch, const Dict& structure,
                   .opening = aperture(hatch),
                   .outer = outline(model_of(hatch).style, size.x, size.y),
                   .zone = skin->zone};
-  for (size_t i = 0; i < fitting.outer.size(); ++i) {
+  for (std::size_t i = 0; i < fitting.outer.size(); ++i) {
     const Vec2 &corner = fitting.outer[i], &next = fitting.outer[(i + 1) % fitting.outer.size()];
     const auto at_corner = skin_height(fitting.pose, corner, structure, shells);
     const auto between = skin_height(fitting.pose, (corner + next) / 2.0, structure, shells);
@@ -204,7 +203,7 @@ Shared<Fittings> layouts(const DesignContext& context, int host) {
     const Array hatches = context.design.array("hatches");
     if (structure.empty() || hatches.empty()) return fittings;
     const ArmorSolids shells = Hull::solids(context, host);
-    for (size_t i = 0; i < hatches.size(); ++i) {
+    for (std::size_t i = 0; i < hatches.size(); ++i) {
       const Dict hatch = hatches.dict(i);
       if (host_of(hatch) != host) continue;
       auto fitting = resolve(hatch, structure, shells);
@@ -219,9 +218,8 @@ Shared<Fittings> layouts(const DesignContext& context, int host) {
 }
 
 std::optional<Fitting> station(const DesignContext& context, int id, int host) {
-  for (const Fitting& fitting : *layouts(context, host)) {
+  for (const Fitting& fitting : *layouts(context, host))
     if (id_of(fitting.part) == id && cupola(fitting.part)) return fitting;
-  }
   return {};
 }
 
@@ -244,11 +242,9 @@ ArmorPanels ports(ArmorPanels panels, std::span<const Fitting> fittings) {
 
 Fittings installed(std::span<const Fitting> fittings, std::span<const ArmorPanel> panels) {
   Fittings kept;
-  for (const Fitting& fitting : fittings) {
-    if (std::ranges::find(panels, id_of(fitting.part), &ArmorPanel::hatch_id) != panels.end()) {
+  for (const Fitting& fitting : fittings)
+    if (std::ranges::find(panels, id_of(fitting.part), &ArmorPanel::hatch_id) != panels.end())
       kept.push_back(fitting);
-    }
-  }
   return kept;
 }
 

@@ -68,9 +68,8 @@ Settings settings(const Dict& gun, const Dict& structure) {
 }
 
 Vec2 socket(const Dict& gun) {
-  if (gun.has("mg")) {
+  if (gun.has("mg"))
     return (MG::mount(gun) == MG::BALL ? Vec2(0.09, 0.084) : Vec2(0.037, 0.036)) * machine_gun_scale(gun);
-  }
   const Vec2 bore = tube_bore(gun);
   if (!gun.has("auto")) return bore + Vec2(0.025, 0.029);
   return {std::abs(Auto::lane_positions(gun)[0]) + std::max(0.078, bore.x + 0.031),
@@ -203,7 +202,7 @@ void align_bore(Fit& fit, const Dict& gun, std::vector<Ring>& rings, double lane
 
 void align_bores(Fit& fit, const Dict& gun, std::vector<std::vector<Ring>>& sections) {
   const std::vector<double> x = Auto::lane_positions(gun);
-  for (size_t i = 0; i < sections.size(); ++i) align_bore(fit, gun, sections[i], x[i]);
+  for (std::size_t i = 0; i < sections.size(); ++i) align_bore(fit, gun, sections[i], x[i]);
   fit.shape = solid(sections, fit.shield.material);
 }
 
@@ -283,11 +282,10 @@ Shared<Fit> make_fit(const DesignContext& context, const Dict& gun) {
   fit->shape = geometry(gun, fit->shield);
   fit->pose = at(fit->shield.offset);
   fit->station = WeaponLayout::gun_mount(context, gun);
-  if (WeaponLayout::weapon_exposed(context, gun)) {
+  if (WeaponLayout::weapon_exposed(context, gun))
     hang_shield(*fit, gun);
-  } else {
+  else
     fit_to_wall(*fit, context, gun);
-  }
   return fit;
 }
 

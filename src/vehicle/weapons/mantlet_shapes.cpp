@@ -128,8 +128,8 @@ Shape solid(std::span<const std::vector<Ring>> sections, int material) {
   Shape shape;
   Vec3 moment{0.0};
   for (const std::vector<Ring>& rings : sections) {
-    const size_t begin = shape.faces.size();
-    for (size_t k = 0; k < rings.size(); ++k) {
+    const std::size_t begin = shape.faces.size();
+    for (std::size_t k = 0; k < rings.size(); ++k) {
       const Ring &ring = rings[k], &next = rings[(k + 1) % rings.size()];
       for (int i = 0; i < SEGMENTS; ++i) {
         const int j = (i + 1) % SEGMENTS;

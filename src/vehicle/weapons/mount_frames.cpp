@@ -251,9 +251,8 @@ void reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames,
   const Transform there = mirrored(pose(source, frames));
   copy.remove("mount");
   set_pose(copy, there);
-  if (copy.has("vertices")) {
+  if (copy.has("vertices"))
     copy.set("vertices", Hull::encoded(mirrored(Hull::decoded(copy.array("vertices")))));
-  }
 
   const Dict record = source.dict("mount");
   if (record.empty()) return;

@@ -98,9 +98,8 @@ constexpr auto ROUNDS = kind_table<RoundTraits>({
 static_assert(ROUNDS.complete(), "a kind of round has no row, or two");
 
 consteval bool numbered() {
-  for (const RoundTraits& round : ROUNDS) {
+  for (const RoundTraits& round : ROUNDS)
     if (round.number < 0 || std::ranges::count(ROUNDS, round.number, &RoundTraits::number) > 1) return false;
-  }
   return true;
 }
 static_assert(numbered(), "a kind of round has no number, or that of another");
@@ -167,9 +166,8 @@ constexpr auto KINDS = [] {
   constexpr auto fits = [](const RoundTraits& round) { return round.fired_by <= SMALLEST; };
   std::array<RoundKind, std::size_t(std::ranges::count_if(ROUNDS, fits))> kinds{};
   std::size_t count = 0;
-  for (const RoundTraits& round : ROUNDS) {
+  for (const RoundTraits& round : ROUNDS)
     if (fits(round)) kinds[count++] = round.kind;
-  }
   return kinds;
 }();
 
@@ -238,9 +236,8 @@ std::vector<RoundKind> ammo_types(const Dict& gun) {
   const double size = gun.real("size");
   const bool long_barrel = gun.real("calibers") >= 34 || gun.flag("split_load");
   std::vector<RoundKind> kinds;
-  for (const Offer& offer : offers(family(gun))) {
+  for (const Offer& offer : offers(family(gun)))
     if (size >= offer.smallest && (long_barrel || !offer.long_barrel)) kinds.push_back(offer.kind);
-  }
   return kinds;
 }
 

@@ -75,11 +75,10 @@ ImpactResult impact(const Round& round, double plate_mm, double cosine, double s
   ImpactResult result{armor_step(round, {.thickness = plate_mm}, cosine, budget, roll)};
   result.penetration = budget;
   result.pass_through = result.penetrated && kinetic(round.kind);
-  if (result.penetrated) {
+  if (result.penetrated)
     result.damage = round.damage * lerp(0.88, 1.45, clamp(result.remaining / std::max(1.0, budget), 0, 1));
-  } else if (terminal_family(round.kind) == TerminalFamily::BURST) {
+  else if (terminal_family(round.kind) == TerminalFamily::BURST)
     result.damage = round.damage * clamp(1 - plate_mm / 195, 0.15, 0.84);
-  }
   return result;
 }
 

@@ -81,9 +81,8 @@ Transform seat_gun(const DesignContext& context, const Dict& gun) {
         return gun_mount(context, parent) * seat;
       }
     }
-    if (const auto cupola = cupola_mount(context, gun)) {
+    if (const auto cupola = cupola_mount(context, gun))
       return {cupola->basis * seat.basis, cupola->pivot + at};
-    }
     at.y += weapon_deck(context, host, at) + settings.real("height", 0.2);
     return seat;
   }

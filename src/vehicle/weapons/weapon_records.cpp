@@ -80,9 +80,8 @@ int insert(Dict design, std::string_view list, Dict item) {
 }
 
 Dict find(const Array& items, int id) {
-  for (const Value& item : items) {
+  for (const Value& item : items)
     if (item.is_dict() && id_of(item.dict()) == id) return item.dict();
-  }
   return {};
 }
 
@@ -126,24 +125,20 @@ std::string label(const Dict& design, std::string_view list, int id) {
 
 int primary(const Dict& design) {
   const Array guns = design.array("guns");
-  for (const Dict& gun : records(guns)) {
+  for (const Dict& gun : records(guns))
     if (gun.flag("primary")) return id_of(gun);
-  }
   return id_of(guns.dict(0));
 }
 
 void set_primary(Dict design, int id) {
-  for (Dict gun : records(design, "guns")) {
-    gun.set("primary", id_of(gun) == id);
-  }
+  for (Dict gun : records(design, "guns")) gun.set("primary", id_of(gun) == id);
 }
 
 int paired_id(const Array& items, int id) {
   const Value pair = find(items, id)["pair"];
   if (pair.is_none()) return id;
-  for (const Dict& item : records(items)) {
+  for (const Dict& item : records(items))
     if (id_of(item) != id && item["pair"] == pair) return id_of(item);
-  }
   return id;
 }
 
@@ -173,9 +168,8 @@ void turret_form(Dict turret, int form) {
   const bool carries_openings = Cast::uses(turret) != cast && Armor::has_openings(turret);
   std::array<bool, Armor::COUNT> open{};
   if (carries_openings) {
-    for (const ArmorPanel& panel : shell_panels(turret)) {
+    for (const ArmorPanel& panel : shell_panels(turret))
       if (!Armor::present(turret, panel.panel)) open[joined_zone(panel.face)] = true;
-    }
   }
 
   turret.set("form", double(form));
@@ -188,9 +182,8 @@ void turret_form(Dict turret, int form) {
   }
   if (!carries_openings) return;
   turret.remove("open_panels");
-  for (const ArmorPanel& panel : shell_panels(turret)) {
+  for (const ArmorPanel& panel : shell_panels(turret))
     if (open[joined_zone(panel.face)]) Armor::set_present(turret, panel.panel, false);
-  }
 }
 
 // ---- Drives and autoloaders

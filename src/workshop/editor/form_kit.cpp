@@ -58,9 +58,8 @@ SliderSpec FieldSpec::slider(double value) const {
 void FormKit::fields(const Dict& data, std::span<const FieldSpec> fields, bool paired, Node* parent) {
   // The hull and the running gear can be brought back to those of a blank design.
   Dict blank;
-  for (const char* part : {"hull", "running"}) {
+  for (const char* part : {"hull", "running"})
     if (data.same(editor_.design.dict(part))) blank = Design::blank().dict(part);
-  }
   for (const FieldSpec& field : fields) {
     SliderSpec spec = field.slider(data.real(field.key, field.usual));
     spec.parent = parent;
@@ -101,11 +100,10 @@ OptionPicker& FormKit::choice(const Dict& data, std::string_view key, std::span<
                      [this, data, key = std::string(key), said = std::string(said)](int entry) {
                        Dict(data).set(key, double(entry));
                        editor_.selection.sync_component();
-                       if (said.empty()) {
+                       if (said.empty())
                          editor_.changed();
-                       } else {
+                       else
                          editor_.installed(said);
-                       }
                      });
 }
 
@@ -189,22 +187,21 @@ Dict FormKit::indexed_list(const Array& items, const std::vector<std::string>& l
   }
   const auto found = std::ranges::find(indices, editor_.selected);
   const int active = found == indices.end() ? 0 : int(found - indices.begin());
-  editor_.selected = indices[size_t(active)];
+  editor_.selected = indices[std::size_t(active)];
 
   OptionPicker& picker = UI::options(editor_.sections(), labels, active, [this, indices](int entry) {
-    editor_.selected = indices[size_t(entry)];
+    editor_.selected = indices[std::size_t(entry)];
     editor_.rebuild_form();
     static constexpr std::string_view SHOWN[]{"optics", "hatches",    "cupolas",
                                               "gun",    "autocannon", "reactive_armor"};
-    if (Pages::is_composite(editor_.page) || std::ranges::find(SHOWN, editor_.page) != std::end(SHOWN)) {
+    if (Pages::is_composite(editor_.page) || std::ranges::find(SHOWN, editor_.page) != std::end(SHOWN))
       editor_.refresh_preview();
-    } else {
+    else
       editor_.selection.refresh();  // its outline
-    }
   });
   picker.set_name("InstalledPart");
   picker.set_ellipsis(true);
-  return items.dict(size_t(editor_.selected));
+  return items.dict(std::size_t(editor_.selected));
 }
 
 Dict FormKit::part_list(std::string_view list,
@@ -213,7 +210,7 @@ Dict FormKit::part_list(std::string_view list,
   std::vector<int> indices;
   std::vector<std::string> labels;
   for (int i = 0; i < int(parts.size()); ++i) {
-    std::string text = label(parts.dict(size_t(i)), i);
+    std::string text = label(parts.dict(std::size_t(i)), i);
     if (text.empty()) continue;
     indices.push_back(i);
     labels.push_back(std::move(text));
@@ -229,9 +226,8 @@ bool FormKit::has_room(std::string_view list, std::size_t more) {
 
 std::vector<std::string> FormKit::station_labels(std::string_view list) const {
   std::vector<std::string> labels;
-  for (const Dict& station : records(editor_.design, list)) {
+  for (const Dict& station : records(editor_.design, list))
     labels.push_back(WeaponLayout::label(editor_.design, list, id_of(station)));
-  }
   return labels;
 }
 
@@ -244,9 +240,8 @@ std::vector<int> FormKit::turret_ids(bool with_hull) const {
 
 std::vector<int> FormKit::gun_ids() const {
   std::vector<int> ids;
-  for (const Dict& gun : records(editor_.design, "guns")) {
+  for (const Dict& gun : records(editor_.design, "guns"))
     if (!gun.has("mg")) ids.push_back(id_of(gun));
-  }
   return ids;
 }
 
@@ -266,7 +261,7 @@ OptionPicker& FormKit::station_picker(Node& parent, const Stations& stations,
                                                    : int(found - stations.ids.begin());
   OptionPicker& picker = UI::options(
       parent, entries, active,
-      [ids = stations.ids, action = std::move(action)](int entry) { action(ids[size_t(entry)]); });
+      [ids = stations.ids, action = std::move(action)](int entry) { action(ids[std::size_t(entry)]); });
   picker.expand(true, false);
   picker.set_ellipsis(true);
   return picker;
@@ -286,11 +281,10 @@ Button& FormKit::star(Node& parent, std::vector<std::string>& favorites, const s
   const bool marked = std::ranges::find(favorites, id) != favorites.end();
   Button& button =
       UI::button(parent, marked ? "★" : "☆", [&favorites, id, marked, changed = std::move(changed)] {
-        if (marked) {
+        if (marked)
           std::erase(favorites, id);
-        } else {
+        else
           favorites.push_back(id);
-        }
         (void)Preferences::save_values();
         changed();
       });

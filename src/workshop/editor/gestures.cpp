@@ -68,11 +68,10 @@ void Gestures::take_keys(InputEvent& event) {
   if (!redo && letter != KeyCode::Z) return;
   event.handled = true;
   finish_drag();  // else the hand would go on with what is gone
-  if (redo) {
+  if (redo)
     editor_.history.redo();
-  } else {
+  else
     editor_.history.undo();
-  }
 }
 
 // ---- The view
@@ -148,11 +147,10 @@ void Gestures::forget_pointers() {
 
 void Gestures::focus_lost() {
   forget_pointers();
-  if (dragging()) {
+  if (dragging())
     finish_drag();
-  } else if (editor_.history.editing()) {
+  else if (editor_.history.editing())
     editor_.history.finish_edit();
-  }
 }
 
 void Gestures::forget_guide() {
@@ -193,7 +191,7 @@ bool Gestures::begin_drag(const InputEvent& event) {
   start_ = event.at;
   vector_ = gizmo.vector(axis);
   point_ = component.point;
-  angle_ = component.part.real(ANGLES[size_t(axis)]);
+  angle_ = component.part.real(ANGLES[std::size_t(axis)]);
   targets_.clear();
   lock_ = -1;
   radius_ = std::clamp(8 / length(vector_), 0.035, 0.12);
@@ -215,19 +213,18 @@ void Gestures::drag_to(const Vec2& at) {
   const double along = dot(at - start_, vector_);
   const double meters = along / dot(vector_, vector_);
   const double degrees = along / length(vector_) * TURN_SPEED;
-  if (component.own) {
+  if (component.own)
     editor_.form()->drag(component, axis_, meters, degrees);
-  } else if (editor_.gizmo().rotating && component.kind != "wheels") {
+  else if (editor_.gizmo().rotating && component.kind != "wheels")
     turn(component, angle_ + degrees);
-  } else {
+  else
     move(component, meters);
-  }
 }
 
 void Gestures::turn(const Component& component, double degrees) {
   Dict part = component.part;
   const double angle = axis_ == 0 ? std::clamp(degrees, -90.0, 90.0) : std::remainder(degrees, 360.0);
-  part.set(ANGLES[size_t(axis_)], angle);
+  part.set(ANGLES[std::size_t(axis_)], angle);
   editor_.selection.sync_component();
   editor_.part_moved(component.kind);
 }
@@ -262,10 +259,10 @@ double Gestures::snapped(double raw) {
   Gizmo& gizmo = editor_.gizmo();
   gizmo.guide_text.clear();
   if (!editor_.snap_enabled) return raw;
-  if (lock_ >= 0 && std::abs(raw - targets_[size_t(lock_)].value) > RELEASE * radius_) lock_ = -1;
+  if (lock_ >= 0 && std::abs(raw - targets_[std::size_t(lock_)].value) > RELEASE * radius_) lock_ = -1;
   if (lock_ < 0) {
     double best = INF;
-    for (size_t i = 0; i < targets_.size(); ++i) {
+    for (std::size_t i = 0; i < targets_.size(); ++i) {
       const double distance = std::abs(raw - targets_[i].value);
       const double score = distance / radius_ + targets_[i].penalty;
       if (distance > radius_ || score >= best) continue;
@@ -275,16 +272,15 @@ double Gestures::snapped(double raw) {
     if (lock_ < 0) return raw;
     GameAudio::get().workshop("snap");
   }
-  gizmo.guide_text = targets_[size_t(lock_)].label;
-  return targets_[size_t(lock_)].value;
+  gizmo.guide_text = targets_[std::size_t(lock_)].label;
+  return targets_[std::size_t(lock_)].value;
 }
 
 void Gestures::settle_plate(const Component& component) {
   Dict part = component.part;
   if (component.kind != "armor" || part.has("external") || part.has("composite") || part.has("era") ||
-      part.has("mount") || length(component.point - point_) <= 0.02) {
+      part.has("mount") || length(component.point - point_) <= 0.02)
     return;
-  }
   const DesignContext context(editor_.design);
   const Shared<MountFrames> frames = Plate::frames(context);
   const Vec3 normal = Plate::pose(part, *frames).basis[2];

@@ -25,9 +25,8 @@ void History::rebase() {
 }
 
 void History::amend(const std::function<void(Dict step)>& change) {
-  for (const auto* steps : {&editor_.steps->undo, &editor_.steps->redo}) {
+  for (const auto* steps : {&editor_.steps->undo, &editor_.steps->redo})
     for (const Dict& step : *steps) change(step);
-  }
 }
 
 void History::begin_edit() {

@@ -23,7 +23,7 @@ Panel& Navigation::build_rail(Node& parent) {
   Column& column = UI::column(rail);
   column.set(Look::GAP, 4);
   for (int i = 0; i < int(Pages::CATEGORIES.size()); ++i) {
-    const Pages::Category& category = Pages::CATEGORIES[size_t(i)];
+    const Pages::Category& category = Pages::CATEGORIES[std::size_t(i)];
     Button& button = UI::with_icon(UI::button(column, category.title), category.icon);
     button.set_tooltip(category.title);
     button.set_spoken_name(category.title);
@@ -49,7 +49,7 @@ Panel& Navigation::build_rail(Node& parent) {
 }
 
 void Navigation::fold_categories(bool compact) {
-  for (size_t i = 0; i < categories_.size(); ++i) {
+  for (std::size_t i = 0; i < categories_.size(); ++i) {
     Button& button = *categories_[i];
     button.set_text(compact ? std::string_view() : Pages::CATEGORIES[i].title);
     button.set_minimum_size({compact ? 46.0 : 118.0, 44});
@@ -88,13 +88,12 @@ void Navigation::show_catalog(int category) {
   drawer_->set_visible(!open);
   drawer_->set_expanded(!open, false);
   if (open) {
-    const Pages::Category& shown = Pages::CATEGORIES[size_t(category)];
+    const Pages::Category& shown = Pages::CATEGORIES[std::size_t(category)];
     cards_->free_children();
     card_buttons_.clear();
     catalog_title_->set_text(shown.title);
-    for (const Pages::Card* card : Pages::cards(shown)) {
+    for (const Pages::Card* card : Pages::cards(shown))
       if (editor_.form(card->page)) add_card(*card);
-    }
     if (category == Pages::category_of("crew")) {
       UI::line(*cards_);
       language_ = &crew_language_picker(*cards_);
@@ -193,15 +192,14 @@ void Navigation::select_page(std::string_view next) {
     return;
   }
   if (Pages::is_protection(next) &&
-      (Pages::is_protection(before) || before == "base_armor" || before == "add_armor")) {
+      (Pages::is_protection(before) || before == "base_armor" || before == "add_armor"))
     editor_.preview.only_panels_changed();
-  }
   editor_.refresh_preview();
 }
 
 void Navigation::refresh() {
   const int shown = catalog_open() ? catalog_category_ : Pages::category_of(editor_.page);
-  for (int i = 0; i < int(categories_.size()); ++i) categories_[size_t(i)]->set_on(i == shown);
+  for (int i = 0; i < int(categories_.size()); ++i) categories_[std::size_t(i)]->set_on(i == shown);
   drawer_title_->set_text(Pages::title(editor_.page));
   for (const CardButton& entry : card_buttons_) {
     if (!entry.button) continue;
@@ -237,11 +235,10 @@ OptionPicker& Navigation::crew_language_picker(Node& parent) {
 void Navigation::select_language(int entry) {
   if (entry == crew_language_index()) return;
   const auto write = [entry](Dict design) {
-    if (entry == 0) {
+    if (entry == 0)
       design.remove("crew_language");
-    } else {
+    else
       design.set("crew_language", CrewLanguages::IDS[entry - 1]);
-    }
   };
   write(editor_.design);
   editor_.production.amend(write);
@@ -293,9 +290,8 @@ bool Navigation::analyzing() const {
 void Navigation::toggle_engineering_analysis() {
   if (analyzing()) {
     editor_.analysis()->close();
-    for (const Handle<Control>& control : hidden_) {
+    for (const Handle<Control>& control : hidden_)
       if (control) control->set_visible(true);
-    }
     hidden_.clear();
     editor_.refresh_buttons();
     editor_.selection.refresh();

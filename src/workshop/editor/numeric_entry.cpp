@@ -121,9 +121,8 @@ void NumericEntry::take() {
   if (!row_ || !row_->in_tree() || text == opening_) return close();
 
   std::optional<double> value = number(text);
-  if (!value || (whole_ && *value != std::floor(*value))) {
+  if (!value || (whole_ && *value != std::floor(*value)))
     return refuse(whole_ ? "请输入整数 · " : "请输入有效数值 · ");
-  }
   // The limits are shown rounded, and count as shown.
   if (text == NumericText::text(spec_.low)) value = spec_.low;
   if (text == NumericText::text(spec_.high)) value = spec_.high;

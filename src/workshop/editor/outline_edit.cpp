@@ -10,12 +10,12 @@ OutlineEdit::OutlineEdit() {
 }
 
 int OutlineEdit::opposite(const Polygon& plan, int index) {
-  const Vec2 point = plan[size_t(index)];
+  const Vec2 point = plan[std::size_t(index)];
   if (std::abs(point.x) < 0.0001) return index;
   int found = -1;
   double best = INF;
   for (int i = 0; i < int(plan.size()); ++i) {
-    const Vec2& other = plan[size_t(i)];
+    const Vec2& other = plan[std::size_t(i)];
     const Vec2 way = other - Vec2(-point.x, point.y);
     if (other.x * point.x >= -0.000001 || dot(way, way) >= best) continue;
     best = dot(way, way);
@@ -25,13 +25,12 @@ int OutlineEdit::opposite(const Polygon& plan, int index) {
 }
 
 bool OutlineEdit::simple(const Polygon& points) {
-  const size_t count = points.size();
-  for (size_t i = 0; i < count; ++i) {
+  const std::size_t count = points.size();
+  for (std::size_t i = 0; i < count; ++i) {
     const Vec2 &a = points[i], &b = points[(i + 1) % count];
     if (length(b - a) < 0.04) return false;
-    for (size_t j = i + 2; j < count; ++j) {
+    for (std::size_t j = i + 2; j < count; ++j)
       if ((j + 1) % count != i && segments_cross(a, b, points[j], points[(j + 1) % count])) return false;
-    }
   }
   return !triangulate(points).empty();
 }
@@ -53,7 +52,7 @@ void OutlineEdit::draw(Canvas& canvas) {
   canvas.polyline(shown, LINE, 2, true);
   for (int i = 0; i < int(shown.size()); ++i) {
     const bool taken = i == held_ || i == reflected_;
-    canvas.circle(shown[size_t(i)], taken ? 8 : 6, taken ? TAKEN : HANDLE);
+    canvas.circle(shown[std::size_t(i)], taken ? 8 : 6, taken ? TAKEN : HANDLE);
   }
 }
 
@@ -70,7 +69,7 @@ bool OutlineEdit::pointer(const Pointer& event) {
 bool OutlineEdit::grab(const Vec2& at) {
   double best = 22;
   for (int i = 0; i < int(points.size()); ++i) {
-    const double distance = length(on_screen(points[size_t(i)]) - at);
+    const double distance = length(on_screen(points[std::size_t(i)]) - at);
     if (distance >= best) continue;
     best = distance;
     held_ = i;
@@ -78,7 +77,7 @@ bool OutlineEdit::grab(const Vec2& at) {
   if (held_ < 0) return false;
   if (mirror_enabled && mirror_enabled()) {
     reflected_ =
-        mirror_indices.size() == points.size() ? mirror_indices[size_t(held_)] : opposite(points, held_);
+        mirror_indices.size() == points.size() ? mirror_indices[std::size_t(held_)] : opposite(points, held_);
   }
   begun.emit();
   redraw();
@@ -91,8 +90,8 @@ void OutlineEdit::move(const Vec2& at) {
   Vec2 point = glm::clamp(Vec2(from_middle.x, -from_middle.y) / scale(), Vec2(-limit), Vec2(limit));
   if (reflected_ == held_) point.x = 0;
   Polygon next = points;
-  next[size_t(held_)] = point;
-  if (reflected_ >= 0 && reflected_ != held_) next[size_t(reflected_)] = {-point.x, point.y};
+  next[std::size_t(held_)] = point;
+  if (reflected_ >= 0 && reflected_ != held_) next[std::size_t(reflected_)] = {-point.x, point.y};
   if (!(point_filter ? point_filter(next) : simple(next))) return;
   points = next;
   redraw();

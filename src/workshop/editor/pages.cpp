@@ -121,19 +121,17 @@ bool among(std::string_view page, std::initializer_list<std::string_view> pages)
 }  // namespace
 
 int category_of(std::string_view page) {
-  for (size_t i = 0; i < CATEGORIES.size(); ++i) {
-    for (const Page& known : CATEGORIES[i].pages) {
+  for (std::size_t i = 0; i < CATEGORIES.size(); ++i) {
+    for (const Page& known : CATEGORIES[i].pages)
       if (known.key == page) return int(i);
-    }
   }
   return -1;
 }
 
 std::string_view title(std::string_view page) {
   for (const Category& category : CATEGORIES) {
-    for (const Page& known : category.pages) {
+    for (const Page& known : category.pages)
       if (known.key == page) return known.title;
-    }
   }
   return {};
 }
@@ -141,9 +139,8 @@ std::string_view title(std::string_view page) {
 std::vector<const Card*> cards(const Category& category) {
   std::vector<const Card*> found;
   for (const Page& page : category.pages) {
-    for (const Card& card : CARDS) {
+    for (const Card& card : CARDS)
       if (card.page == page.key) found.push_back(&card);
-    }
   }
   return found;
 }
@@ -171,16 +168,14 @@ bool is_outside(std::string_view page) {
 
 std::string_view collection(std::string_view page) {
   if (page == "add_armor" || page == "composite" || page == "spaced_armor" || page == "reactive_armor" ||
-      is_protection(page)) {
+      is_protection(page))
     return "armor";
-  }
   if (among(page, {"gun", "autocannon", "machine_gun"})) return "guns";
   if (page == "turret") return "turrets";
   if (page == "running") return "wheels";
   if (among(page,
-            {"power", "electrical", "equipment", "crew", "ammo", "autoloaders", "safety", "stabilizers"})) {
+            {"power", "electrical", "equipment", "crew", "ammo", "autoloaders", "safety", "stabilizers"}))
     return "modules";
-  }
   if (is_sight(page) || among(page, {"accessories", "exhaust", "smoke", "rangefinders"}))
     return "accessories";
   if (page == "optics") return "optics";

@@ -20,9 +20,8 @@ namespace {
 // Guns store their place relative to their seat, in the axes of what carries them.
 Basis gun_axes(const DesignContext& design, const Dict& gun) {
   if (const Dict parent = WeaponLayout::gun(design.design, int(gun.dict("mg").whole("parent")));
-      !parent.empty()) {
+      !parent.empty())
     return WeaponLayout::gun_pose(design, parent).basis;
-  }
   return WeaponLayout::host_pose(design, host_of(gun)).basis;
 }
 
@@ -46,7 +45,7 @@ std::vector<WorkshopSpace::Shift> shifts(const DesignContext& before, const Desi
                                          std::string_view list) {
   std::vector<WorkshopSpace::Shift> found;
   const auto compare = [&](const Array& old_parts, const Array& parts, int side, const auto& pose_of) {
-    for (size_t i = 0; i < std::min(parts.size(), old_parts.size()); ++i) {
+    for (std::size_t i = 0; i < std::min(parts.size(), old_parts.size()); ++i) {
       const Dict was = old_parts.dict(i), is = parts.dict(i);
       if (was == is) continue;
       ScenePick pick{
@@ -59,8 +58,8 @@ std::vector<WorkshopSpace::Shift> shifts(const DesignContext& before, const Desi
   const Dict &old_design = before.design, &design = now.design;
   for (const int side : {0, 1}) {
     if (list == "wheels") {
-      compare(old_design.array(list).array(size_t(side)), design.array(list).array(size_t(side)), side,
-              [&](const DesignContext& context, const Dict& wheel) {
+      compare(old_design.array(list).array(std::size_t(side)), design.array(list).array(std::size_t(side)),
+              side, [&](const DesignContext& context, const Dict& wheel) {
                 return at(Design::wheel_center(context.design, side, wheel));
               });
     } else if (list == "road_wheels") {

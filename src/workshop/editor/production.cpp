@@ -151,11 +151,10 @@ void Production::locate(const Issue& issue) {
     const Dict armor =
         Pages::is_composite(editor_.page) ? editor_.selection.part("armor").dict("composite") : Dict();
     if (!armor.empty()) editor_.selection.direct = true;
-    if (Pages::is_module(editor_.page) || armor.flag("inside")) {
+    if (Pages::is_module(editor_.page) || armor.flag("inside"))
       editor_.show_interior(true);
-    } else if (Pages::is_outside(editor_.page)) {
+    else if (Pages::is_outside(editor_.page))
       editor_.show_interior(false);
-    }
 
     ScenePick found;  // as if the player had tapped it
     found.kind = ScenePick::Kind::PART;
@@ -165,7 +164,7 @@ void Production::locate(const Issue& issue) {
     found.side = issue.side;
     if (editor_.page == "base_armor") {
       const Array turrets = editor_.design.array("turrets");
-      editor_.selection.armor_host = int(turrets.dict(size_t(editor_.selected)).whole("id"));
+      editor_.selection.armor_host = int(turrets.dict(std::size_t(editor_.selected)).whole("id"));
       editor_.selection.armor_face = editor_.selection.armor_panel = -1;
     } else if (editor_.form()) {
       editor_.form()->opened(found);

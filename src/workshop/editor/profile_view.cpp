@@ -47,7 +47,7 @@ void ProfileView::project(const Dict& hull) {
     Face face;
     if (across) {
       if (panel.structural_open) continue;
-      for (size_t i = 0; i < panel.points.size(); ++i) {
+      for (std::size_t i = 0; i < panel.points.size(); ++i) {
         const Vec3 &a = panel.points[i], &b = panel.points[(i + 1) % panel.points.size()];
         const double from = a.z - center.z, to = b.z - center.z;
         if (std::abs(from) < 0.0001) {
@@ -74,12 +74,11 @@ void ProfileView::project(const Dict& hull) {
 
 void ProfileView::find_edges() {
   std::map<int, std::vector<Polygon>> plates;
-  if (section_ != MIDDLE) {
+  if (section_ != MIDDLE)
     for (const Face& face : faces_) plates[face.plate].push_back(face.points);
-  }
   for (const Face& face : faces_) {
-    const size_t count = face.points.size(), lines = section_ == MIDDLE ? count - 1 : count;
-    for (size_t i = 0; i < lines; ++i) {
+    const std::size_t count = face.points.size(), lines = section_ == MIDDLE ? count - 1 : count;
+    for (std::size_t i = 0; i < lines; ++i) {
       const Vec2 &a = face.points[i], &b = face.points[(i + 1) % count];
       for (const Vec2& part : rim_of(a, b, plates[face.plate]))
         edges_.push_back({lerp(a, b, part.x), lerp(a, b, part.y), face.marked});
@@ -130,24 +129,22 @@ void ProfileView::draw(Canvas& canvas) {
     if (section_ != MIDDLE && shown.size() > 2) canvas.polygon(shown, STEEL);
   }
   for (const bool marked : {false, true}) {
-    for (const Edge& edge : edges_) {
+    for (const Edge& edge : edges_)
       if (edge.marked == marked)
         canvas.line(on_screen(edge.from), on_screen(edge.to), marked ? UI::ACCENT : UI::MUTED, 1.5);
-    }
   }
   if (outer_.size() < 4) return;
 
   const std::vector<Vec2> skin = places(outer_), room = places(inner_);
   canvas.polygon(std::span(skin).first(skin.size() - 1), STEEL);
   canvas.polyline(skin, UI::MUTED, 1.4);
-  for (size_t i = 1; room.size() > 3 && i < room.size(); ++i)
+  for (std::size_t i = 1; room.size() > 3 && i < room.size(); ++i)
     canvas.dashed_line(room[i - 1], room[i], ROOM, 1.2, 4);
-  for (size_t i = 1; i < skin.size(); ++i) {
+  for (std::size_t i = 1; i < skin.size(); ++i)
     if (marked(outer_[i - 1], outer_[i])) canvas.line(skin[i - 1], skin[i], UI::ACCENT, 2.5);
-  }
   const std::vector<Vec2> grips = handles();
   for (int i = 0; i < int(grips.size()); ++i) {
-    const Vec2 at = on_screen(grips[size_t(i)]);
+    const Vec2 at = on_screen(grips[std::size_t(i)]);
     canvas.circle(at, 8, i == held_ ? UI::ACCENT : HANDLE);
     canvas.ring(at, 8, RING, 2);
   }
@@ -161,7 +158,7 @@ bool ProfileView::pointer(const Pointer& event) {
     double best = 20;
     const std::vector<Vec2> grips = handles();
     for (int i = 0; i < int(grips.size()); ++i) {
-      const double distance = length(on_screen(grips[size_t(i)]) - event.at);
+      const double distance = length(on_screen(grips[std::size_t(i)]) - event.at);
       if (distance >= best) continue;
       best = distance;
       held_ = i;

@@ -29,11 +29,10 @@ bool Proposal::present(EngineeringPlan plan, std::string_view warning) {
     return false;
   }
   // The way back leads to before the first of several.
-  if (!plan_) {
+  if (!plan_)
     orbit_ = editor_.space().camera.orbit();
-  } else if (plan_->previous_view) {
+  else if (plan_->previous_view)
     plan.previous_view = plan_->previous_view;
-  }
   if (!warning.empty()) plan.warning = warning;
   plan_ = std::make_unique<EngineeringPlan>(std::move(plan));
   editor_.rebuild_form(true);
@@ -123,13 +122,12 @@ void Proposal::present_install(const Dict& draft, std::string_view list, int ind
   plan.install_name = caption;
   plan.previous_view = EngineeringPlan::InteriorView{editor_.interior_open, editor_.interior_view};
   editor_.show_interior(list == "modules");
-  if (present(std::move(plan))) {
+  if (present(std::move(plan)))
     editor_.message(Text::format("正在预览「%s」。确认安装后写入车辆。", caption));
-  }
 }
 
 Dict Proposal::part() const {
-  return plan_->design.array(plan_->install_kind).dict(size_t(plan_->selection.value_or(0)));
+  return plan_->design.array(plan_->install_kind).dict(std::size_t(plan_->selection.value_or(0)));
 }
 
 void Proposal::draw_install() {
@@ -220,13 +218,11 @@ void Proposal::focus_engine() {
   const Array modules = plan_->design.array("modules");
   const int index = plan_->selection.value_or(editor_.selected);
   if (editor_.page != "power" || editor_.build_level > 0 || plan_->power_pack || plan_->affected.empty() ||
-      index < 0 || size_t(index) >= modules.size()) {
+      index < 0 || std::size_t(index) >= modules.size())
     return;
-  }
-  const Vec3 point = PartPlaces::point(plan_->design, "modules", modules.dict(size_t(index)));
-  if (const VehicleModel* model = editor_.space().model()) {
+  const Vec3 point = PartPlaces::point(plan_->design, "modules", modules.dict(std::size_t(index)));
+  if (const VehicleModel* model = editor_.space().model())
     editor_.space().camera.focus_part(model->body().world() * point);
-  }
 }
 
 void Proposal::install_done(const EngineeringPlan& plan) {

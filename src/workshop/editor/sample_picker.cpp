@@ -12,9 +12,8 @@ namespace tess {
 void SamplePicker::ready() {
   if (thumbnails) {
     thumbnails->produced.connect(this, [this](int id, const TextureRef& picture) {
-      if (const auto found = pictures_.find(id); found != pictures_.end() && found->second) {
+      if (const auto found = pictures_.find(id); found != pictures_.end() && found->second)
         found->second->set_texture(picture);
-      }
     });
   }
   ScreenFrame& frame = UI::root(*this, UI::WORKSHOP_START);

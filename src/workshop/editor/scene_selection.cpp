@@ -41,7 +41,7 @@ std::string_view page_of_accessory(const Dict& part) {
 }
 
 std::string_view page_of(const Dict& design, const ScenePick& pick) {
-  const Dict part = design.array(pick.collection).dict(size_t(std::max(0, pick.index)));
+  const Dict part = design.array(pick.collection).dict(std::size_t(std::max(0, pick.index)));
   if (pick.collection == "guns")
     return part.has("mg") ? "machine_gun" : part.has("auto") ? "autocannon" : "gun";
   if (pick.collection == "modules") return Design::module_spec(module_kind(part)).page;
@@ -95,7 +95,7 @@ void Workshop::open_picked(const ScenePick& pick) {
     turn_to("turret");
     selected = index_for_turret(design, pick.turret);
   } else if (pick.kind == ScenePick::Kind::ADD_ON) {
-    turn_to(page_of_armor(design.array("armor").dict(size_t(pick.face))));
+    turn_to(page_of_armor(design.array("armor").dict(std::size_t(pick.face))));
     selected = pick.face;
   } else {
     turn_to(page_of(design, pick));

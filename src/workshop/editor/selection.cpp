@@ -22,16 +22,16 @@ std::string_view Selection::collection() const {
 }
 
 Array Selection::items(std::string_view list) const {
-  return list == "wheels" ? editor_.design.array(list).array(size_t(editor_.side))
+  return list == "wheels" ? editor_.design.array(list).array(std::size_t(editor_.side))
                           : editor_.design.array(list);
 }
 
 bool Selection::has(std::string_view list) const {
-  return editor_.selected >= 0 && size_t(editor_.selected) < editor_.design.array(list).size();
+  return editor_.selected >= 0 && std::size_t(editor_.selected) < editor_.design.array(list).size();
 }
 
 Dict Selection::part(std::string_view list) const {
-  return has(list) ? editor_.design.array(list).dict(size_t(editor_.selected)) : Dict();
+  return has(list) ? editor_.design.array(list).dict(std::size_t(editor_.selected)) : Dict();
 }
 
 Component Selection::component() const {
@@ -43,9 +43,9 @@ Component Selection::component() const {
   Component usual;
   const std::string_view list = collection();
   if (const Array all = items(list);
-      !list.empty() && editor_.selected >= 0 && size_t(editor_.selected) < all.size()) {
+      !list.empty() && editor_.selected >= 0 && std::size_t(editor_.selected) < all.size()) {
     usual.kind = list;
-    usual.part = all.dict(size_t(editor_.selected));
+    usual.part = all.dict(std::size_t(editor_.selected));
     usual.point = list == "wheels" ? Design::wheel_center(editor_.design, editor_.side, usual.part)
                                    : PartPlaces::point(editor_.context(), list, usual.part);
   }
@@ -65,9 +65,8 @@ void Selection::sync_component() {
     if (collection().empty() || !has("armor")) return;
     const Dict panel = part("armor");
     panel.dict("external").set("manual", true);
-    if (editor_.mirror_enabled) {
+    if (editor_.mirror_enabled)
       ProtectionLayout::mirror_module(editor_.design, panel, *Plate::frames(editor_.context()));
-    }
     return;
   }
   const std::string_view list = collection();
@@ -78,24 +77,24 @@ void Selection::sync_component() {
   const Array before = editor_.history.head().array(list);
   const bool same = before.size() == editor_.design.array(list).size();
   const DesignContext context(editor_.design);
-  const Dict part = items(list).dict(size_t(editor_.selected));
+  const Dict part = items(list).dict(std::size_t(editor_.selected));
   Edit::sync_part(editor_.design, list, editor_.selected,
-                  same ? before.dict(size_t(editor_.selected)) : Dict(),
+                  same ? before.dict(std::size_t(editor_.selected)) : Dict(),
                   *PartPlaces::frames(context, list, part));
 }
 
 void Selection::delete_component() {
   if (editor_.form() && editor_.form()->remove()) return;
   const std::string_view list = collection();
-  if (editor_.selected < 0 || size_t(editor_.selected) >= items(list).size()) return;
+  if (editor_.selected < 0 || std::size_t(editor_.selected) >= items(list).size()) return;
 
   const Dict design = editor_.design;
   if (list == "wheels") {
     Edit::remove_wheel(design, editor_.side, editor_.selected, editor_.mirror_enabled);
   } else if (list == "optics") {
-    design.array(list).remove(size_t(editor_.selected));
+    design.array(list).remove(std::size_t(editor_.selected));
   } else if (Pages::is_protection(editor_.page)) {
-    ProtectionLayout::remove_module(design, items(list).dict(size_t(editor_.selected)),
+    ProtectionLayout::remove_module(design, items(list).dict(std::size_t(editor_.selected)),
                                     editor_.mirror_enabled);
   } else {
     Edit::remove_part(design, list, editor_.selected, editor_.mirror_enabled);

@@ -59,11 +59,10 @@ void SliderRow::change(double value) {
   const Handle<SliderRow> self(this);
   if (spec_.apply) spec_.apply(value);
   if (!self || !spec_.edits_design) return;
-  if (spec_.on_change) {
+  if (spec_.on_change)
     spec_.on_change();
-  } else {
+  else
     editor_.changed();
-  }
 }
 
 void SliderRow::write() {

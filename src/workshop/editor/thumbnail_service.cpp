@@ -77,9 +77,8 @@ void aim(Camera& camera, const std::vector<Box>& boxes, const Thumbnails::Shot& 
 
 void draw_regions(InteriorView& view, VehicleModel& model) {
   view.begin(model);
-  for (const Dict& region : records(InteriorLayout::items(model.body().design(), InteriorLayout::REGIONS))) {
+  for (const Dict& region : records(InteriorLayout::items(model.body().design(), InteriorLayout::REGIONS)))
     if (region.flag("visible")) view.region(region, false, true);
-  }
 }
 
 }  // namespace
@@ -142,11 +141,10 @@ void ThumbnailService::request(const Samples::Entry& vehicle) {
   }
   if (vehicle.id > 0 && Files::exists(Library::thumbnail_path(vehicle.id))) return;
   const auto waiting = std::ranges::find(queue_, vehicle.id, &Samples::Entry::id);
-  if (waiting == queue_.end()) {
+  if (waiting == queue_.end())
     queue_.push_back(vehicle);
-  } else {
+  else
     *waiting = vehicle;
-  }
   schedule();
 }
 

@@ -43,9 +43,8 @@ void Workshop::ready() {
 void Workshop::frame(double seconds) {
   history.frame();
   if (Form* shown = form(); shown && !navigation.analyzing()) {
-    for (const std::unique_ptr<Form>& other : forms_) {
+    for (const std::unique_ptr<Form>& other : forms_)
       if (other.get() != shown) other->beside(seconds);
-    }
     shown->frame(seconds);
     gizmo_->update_view(*space_, proposal ? Component() : selection.component(),
                         proposal ? ShapeOverlay() : shown->overlay());
@@ -110,20 +109,18 @@ void Workshop::part_moved(std::string_view list) {
   const VehicleModel* model = space_->model();
   if (planned || !model || history.moves_parts()) return;
   space_->carry(PartPlaces::shifts(model->body().context(), context(), list));
-  if (gestures.dragging()) {
+  if (gestures.dragging())
     preview.unschedule();
-  } else {
+  else
     preview.put_off();
-  }
 }
 
 void Workshop::installed(std::string_view said, std::string_view cue) {
   const std::string text(said);  // it may belong to the form that is drawn anew
-  if (cue.empty()) {
+  if (cue.empty())
     GameAudio::get().ui("choose");
-  } else {
+  else
     GameAudio::get().workshop(cue);
-  }
   changed();
   rebuild_form(true);
   refresh_preview();

@@ -91,9 +91,8 @@ class Workshop : public WorkshopScreen {
   Form* form(std::string_view page) const;
   template <class T>
   T* find_form() const {
-    for (const std::unique_ptr<Form>& form : forms_) {
+    for (const std::unique_ptr<Form>& form : forms_)
       if (auto* found = dynamic_cast<T*>(form.get())) return found;
-    }
     return nullptr;
   }
 

@@ -336,11 +336,10 @@ Obstacles decoration_obstacles(const WorkshopSpace& space) {
     const Box box = node ? seen_bounds(*node) : Box();
     if (box.has_volume()) boxes.push_back(transformed(box, node->relative_to(body)));
   };
-  for (const ScenePick& part : pickable_parts(space)) {
+  for (const ScenePick& part : pickable_parts(space))
     if (part.collection == "accessories" || part.collection == "optics" || part.collection == "hatches" ||
         part.collection == "guns")
       add(obstacles.occupied, part.node.get());
-  }
   for (const Handle<Node3D>& node : space.model()->add_on.nodes) add(obstacles.occupied, node.get());
   for (const TurretFrame& turret : body.turrets())
     add(obstacles.turrets, turret.exterior->child<Node3D>("Turret shell"));

@@ -150,10 +150,9 @@ std::vector<Face> uncovered(const std::vector<Face>& faces, const std::vector<Fa
       for (const std::vector<Vec3>& piece : Free::fragments(other->points)) {
         const std::vector<Plane> prism = Free::prism_planes(piece, other->normal);
         std::vector<std::vector<Vec3>> next;
-        for (const std::vector<Vec3>& part : rest) {
+        for (const std::vector<Vec3>& part : rest)
           for (std::vector<Vec3>& strip : Free::difference(part, prism).strips)
             next.push_back(std::move(strip));
-        }
         rest = std::move(next);
       }
       if (rest.empty()) break;
@@ -180,10 +179,9 @@ std::vector<Node3D*> nodes_of(const WorkshopSpace& space, const ScenePick& part)
     if (std::size_t(part.face) < plates.size() && plates[std::size_t(part.face)])
       nodes = {plates[std::size_t(part.face)].get()};
   } else if (part.kind == ScenePick::Kind::PART) {
-    for (const ScenePick& known : pickable_parts(space)) {
+    for (const ScenePick& known : pickable_parts(space))
       if (known.collection == part.collection && known.index == part.index && known.side == part.side)
         nodes.push_back(known.node.get());
-    }
   }
   return nodes;
 }
@@ -240,13 +238,12 @@ void WorkshopSpace::outline_structure(const ScenePick& selected) {
   for (const StructuralArmor::Piece& piece : pieces) {
     const ArmorPanel& panel = piece.panel;
     if (piece.host != host || (selected.panel >= 0 && panel.panel != selected.panel)) continue;
-    if (panel.triangles) {
+    if (panel.triangles)
       add_triangles(round, panel.points);
-    } else if (cast) {
+    else if (cast)
       round.push_back({panel.points, panel.normal});
-    } else if (!panel.points.empty()) {
+    else if (!panel.points.empty())
       plates[{panel.panel, plane_key(panel.normal, panel.points[0])}].push_back(&panel);
-    }
   }
   for (const auto& [key, plate] : plates) outline_plate(lines, plate);
   add_edges(lines, round);
@@ -276,11 +273,10 @@ void WorkshopSpace::outline_add_on(int index) {
                                    plate.real("thickness") * 0.0013 + LIFT});
       add_loop(lines, loop, SELECTED);
     };
-    if (part.has("corner")) {
+    if (part.has("corner"))
       for (const External::Wing& wing : External::corner_wings(part)) add_outline(wing.panel, wing.pose);
-    } else {
+    else
       add_outline(part, {});
-    }
   } else {
     std::vector<Face> slab;
     add_triangles(slab, Plate::slab_triangles(part, Plate::layers(part) - 1));

@@ -206,10 +206,9 @@ void IndustrialHall::add_lights() {
 
 void IndustrialHall::mirror(const std::array<Box, 2>& blocks) {
   std::vector<Vec4> corners;
-  for (const Box& block : blocks) {
+  for (const Box& block : blocks)
     for (const Vec3& corner : {block.low, block.high})
       corners.emplace_back(block.empty() ? Vec3(0.0) : corner, 0);
-  }
   for (const MaterialRef& material : polished_) material->set("vehicle", corners);
 }
 
@@ -220,9 +219,8 @@ void IndustrialHall::set_inspection(bool active) {
 void IndustrialHall::frame(double seconds) {
   elapsed_ += seconds;
   if (Graphics::level(Graphics::WORKSHOP) >= 2) {
-    for (const Handle<Node3D>& fan : fans_) {
+    for (const Handle<Node3D>& fan : fans_)
       if (fan) fan->set_pose(fan->pose() * Transform{rotation(BACK, 0.77 * seconds), {}});
-    }
     if (hook_)
       hook_->set_angles({degrees(0.026 * std::sin(0.68 * elapsed_)), hook_->angles().yaw,
                          degrees(0.021 * std::sin(0.41 * elapsed_))});

@@ -95,12 +95,10 @@ void InteriorView::begin(VehicleModel& model) {
 void InteriorView::reset() {
   if (guides_) guides_->discard();
   guides_ = nullptr;
-  for (const auto& [node, paint] : painted_) {
+  for (const auto& [node, paint] : painted_)
     if (node) node->material = paint;
-  }
-  for (const auto& [node, shown] : shown_) {
+  for (const auto& [node, shown] : shown_)
     if (node) node->set_visible(shown);
-  }
   painted_.clear();
   shown_.clear();
 }
@@ -132,28 +130,25 @@ void InteriorView::filter_shell() {
     const bool turret = parent == &shell && part->name().starts_with("Turret ");
     const bool in_turret = parent && parent->parent() == &shell && parent->name().starts_with("Turret ");
     if (turret || (parent != &shell && !in_turret)) continue;
-    if (part->name() == "Hull armor") {
+    if (part->name() == "Hull armor")
       apply(*part, layers[HULL]);
-    } else if (part->name() == "Turret shell") {
+    else if (part->name() == "Turret shell")
       apply(*part, layers[TURRETS]);
-    } else if (!filter_part(*part)) {
+    else if (!filter_part(*part))
       apply(*part, USUAL);
-    }
   }
   // What hangs deeper, on gun mounts for instance.
-  for (const Handle<Node3D>& part : model_->add_on.nodes) {
+  for (const Handle<Node3D>& part : model_->add_on.nodes)
     if (part && layers[BOLTED] != USUAL) filter_part(*part);
-  }
 }
 
 bool InteriorView::filter_part(Node3D& part) {
-  if (holds(model_->add_on.nodes, part)) {
+  if (holds(model_->add_on.nodes, part))
     apply(part, layers[BOLTED]);
-  } else if (holds(model_->accessories.nodes, part)) {
+  else if (holds(model_->accessories.nodes, part))
     apply(part, layers[ACCESSORIES]);
-  } else {
+  else
     return false;
-  }
   return true;
 }
 
@@ -263,11 +258,10 @@ void InteriorView::previews(std::span<const InteriorLayout::Fitting> fittings, b
     anchor.set_pose(WeaponLayout::host_pose(model_->body().context(), int(fitting.part.whole("host"))) *
                     fitting.pose);
     MeshNode& mesh = InteriorArt::build(anchor, fitting, true);
-    if (!solid) {
+    if (!solid)
       mesh.material = PLANNED;
-    } else if (fitting.liner && fitting.liner->overhead) {
+    else if (fitting.liner && fitting.liner->overhead)
       mesh.material = InteriorArt::roof_inspection_material();
-    }
   }
 }
 
@@ -292,9 +286,8 @@ void InteriorView::section(const InteriorGeometry::Section& section, SectionMode
     flat.high[axis] = at + 0.001;
     wire(edges(flat), rgb(0xdfb873));
   }
-  for (const auto& [id, entry] : model_->interior.entries) {
+  for (const auto& [id, entry] : model_->interior.entries)
     if (entry.anchor && entry.anchor->visible()) cut(entry, axis, at);
-  }
 }
 
 void InteriorView::cut(const InteriorFittings::Entry& entry, int axis, double at) {
@@ -302,11 +295,10 @@ void InteriorView::cut(const InteriorFittings::Entry& entry, int axis, double at
   const Box around = transformed(entry.bounds, pose);
   if (at < around.low[axis] || at > around.high[axis]) return;
   std::vector<Vec3> triangles;
-  if (entry.fitting.board) {
+  if (entry.fitting.board)
     for (const Vec2& point : entry.fitting.board->triangles) triangles.push_back(pose * Vec3(point, 0));
-  } else {
+  else
     for (const Vec3& point : entry.fitting.liner->triangles) triangles.push_back(pose * point);
-  }
   wire(InteriorGeometry::section_lines(triangles, axis, at), rgb(entry.fitting.board ? 0xf2c17b : 0x9ad692),
        true);
 }

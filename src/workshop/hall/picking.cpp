@@ -37,12 +37,11 @@ MeshHit meet(const Node3D& node, const Sightline& line, double reach) {
   for_each_seen(node, [&](const Drawable& drawn) {
     const Mesh* mesh = drawn.shown_mesh();
     if (!mesh) return;
-    if (const auto* batch = dynamic_cast<const BatchNode*>(&drawn)) {
+    if (const auto* batch = dynamic_cast<const BatchNode*>(&drawn))
       for (int i = 0; i < batch->instances->drawn(); ++i)
         meet(*mesh, drawn.world() * batch->instances->pose(i), line, nearest);
-    } else {
+    else
       meet(*mesh, drawn.world(), line, nearest);
-    }
   });
   return nearest.distance < reach ? nearest : MeshHit{};
 }

@@ -38,12 +38,11 @@ std::vector<Vec3> corners_of(const Node3D& vehicle) {
     const auto add_box = [&](const Box& box, const Transform& stands) {
       for (const Vec3& corner : box.corners()) corners.push_back(stands * corner);
     };
-    if (const auto* batch = dynamic_cast<const BatchNode*>(&node); batch && batch->shown_mesh()) {
+    if (const auto* batch = dynamic_cast<const BatchNode*>(&node); batch && batch->shown_mesh())
       for (int i = 0; i < batch->instances->drawn(); ++i)
         add_box(batch->shown_mesh()->bounds(), pose * batch->instances->pose(i));
-    } else if (const auto* mesh = dynamic_cast<const MeshNode*>(&node); mesh && !mesh->bounds().empty()) {
+    else if (const auto* mesh = dynamic_cast<const MeshNode*>(&node); mesh && !mesh->bounds().empty())
       add_box(mesh->bounds(), pose);
-    }
     for (const Node* child : node.children())
       if (const auto* part = dynamic_cast<const Node3D*>(child)) add(*part, pose * part->pose());
   };

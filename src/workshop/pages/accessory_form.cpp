@@ -75,7 +75,7 @@ void AccessoryForm::draw_exhausts() {
     exhaust_ = entry;
     editor.rebuild_form();
   }).set_name("ExhaustType");
-  const std::string kind(Addons::EXHAUSTS[size_t(exhaust_)]);
+  const std::string kind(Addons::EXHAUSTS[std::size_t(exhaust_)]);
   add_picture(page, Text::format("assets/exhaust/cards/%s.png", kind), 112);
   Row& row = UI::row(page);
   UI::prominent(UI::button(row, "自动安装", [this, kind] { install(kind); })).expand();
@@ -118,19 +118,17 @@ void AccessoryForm::draw_card(Node& grid, std::string_view kind) {
   Column& content = UI::column(card);
   content.fill_parent(3);
   content.set(Look::GAP, 0);
-  if (sight) {
+  if (sight)
     add_picture(content, Text::format("%s%s.png", Sights::PATH, kind), 45);
-  } else {
+  else
     show_model(content, kind, spec.size, 45);
-  }
   Label& name = UI::label(content, spec.name, 14);
   name.set_align(Align::CENTER);
   name.set_touch(Touch::IGNORE);
-  if (sight) {
+  if (sight)
     name.set_wrap(Wrap::WORDS);
-  } else {
+  else
     name.set_ellipsis(true);
-  }
 }
 
 // ---- What is installed
@@ -163,11 +161,10 @@ void AccessoryForm::draw_follow(const Dict& part) {
   const auto found = std::ranges::find(guns, int(part.whole("sight_weapon")));
   UI::options(editor.sections(), names, found == guns.end() ? 0 : int(found - guns.begin()),
               [this, part, guns](int entry) {
-                if (entry == 0) {
+                if (entry == 0)
                   Dict(part).remove("sight_weapon");
-                } else {
-                  Dict(part).set("sight_weapon", guns[size_t(entry)]);
-                }
+                else
+                  Dict(part).set("sight_weapon", guns[std::size_t(entry)]);
                 editor.selection.sync_component();
                 editor.changed();
                 editor.refresh_preview();

@@ -115,7 +115,7 @@ void AmmoForm::draw_round_type(const Dict& part, const std::vector<RoundKind>& s
   }
   UI::notice(editor.sections(), "装填弹种");
   UI::options(editor.sections(), names, int(active - keys.begin()), [this, part, keys](int entry) {
-    Dict(part).set("round_type", keys[size_t(entry)]);
+    Dict(part).set("round_type", keys[std::size_t(entry)]);
     apply("已更新弹种。");
   }).set_name(single ? "StoredShell" : "RackLoad");
 }
@@ -145,11 +145,11 @@ void AmmoForm::draw_sample(const Dict& part, const std::vector<RoundKind>& suppo
     const auto wanted = Arms::round_kind(inspected_);
     const auto found = wanted ? std::ranges::find(supported, *wanted) : supported.end();
     const int active = found == supported.end() ? 0 : int(found - supported.begin());
-    sample = supported[size_t(active)];
+    sample = supported[std::size_t(active)];
     std::vector<std::string> names;
     for (const RoundKind round : supported) names.emplace_back(Arms::ammo_name(round));
     UI::options(page, names, active, [this, supported](int entry) {
-      inspected_ = Arms::key(supported[size_t(entry)]);
+      inspected_ = Arms::key(supported[std::size_t(entry)]);
       editor.rebuild_form();
     });
   }
@@ -157,11 +157,10 @@ void AmmoForm::draw_sample(const Dict& part, const std::vector<RoundKind>& suppo
   const bool carousel = module_kind(part) == ModuleKind::CAROUSEL_LOADER;
   const double mm = Ammo::caliber(editor.design, part);
   const Vec3 size = Ammo::dimensions(mm, sample);
-  if (carousel) {
+  if (carousel)
     show_carousel_pair(page, sample, mm);
-  } else {
+  else
     show_round(page, sample, size);
-  }
   const bool fits = std::ranges::find(supported, sample) != supported.end();
   std::string text =
       Text::format("%s · %.0f mm · %.1f kg/发\n占位 %.0f × %.0f × %.0f mm\n%s", Arms::ammo_name(sample), mm,
@@ -249,11 +248,10 @@ void AmmoForm::refresh_readout() {
     std::vector<std::pair<RoundKind, int>> counts;
     for (const StowedRound& round : rounds) {
       const auto known = std::ranges::find(counts, round.kind, &std::pair<RoundKind, int>::first);
-      if (known == counts.end()) {
+      if (known == counts.end())
         counts.emplace_back(round.kind, 1);
-      } else {
+      else
         ++known->second;
-      }
     }
     std::vector<std::string> parts;
     for (const auto& [round, count] : counts)
@@ -317,11 +315,10 @@ std::vector<int> AutoloaderForm::guns(ModuleKind kind, int current) const {
 void AutoloaderForm::draw_header() {
   const ModuleKind kind = chosen();
   const std::vector<int> free = guns(kind);
-  if (kind == ModuleKind::CAROUSEL_LOADER) {
+  if (kind == ModuleKind::CAROUSEL_LOADER)
     UI::notice(editor.sections(), "底部转盘只支持分装弹。可在对应主炮的装填选项中切换。");
-  } else if (free.empty()) {
+  else if (free.empty())
     UI::notice(editor.sections(), "安装常规火炮后，可为仍有空位的火炮安装装弹机。");
-  }
   if (!free.empty()) pick_gun("配属火炮", free, "NewAutoloaderGun");
 }
 
@@ -352,9 +349,8 @@ void AutoloaderForm::draw_part(const Dict& part) {
 
   UI::notice(page, Text::format("最快 %.0f 秒/发 · 无需装填手\n断电暂停，失效后停止。备用弹从本炮弹架补给。",
                                 WeaponLayout::loader_seconds(kind)));
-  if (kind == ModuleKind::CAROUSEL_LOADER) {
+  if (kind == ModuleKind::CAROUSEL_LOADER)
     UI::notice(page, Text::format("%d 组径向弹盒 · 上层发射药 / 下层弹头", WeaponLayout::loader_limit(kind)));
-  }
   const Vec3 size = Design::module_size(part, editor.design);
   UI::notice(page, Text::format("占位 %.2f × %.2f × %.2f m · 空重 %.0f kg", size.x, size.y, size.z,
                                 Design::module_spec(kind).mass));
@@ -366,9 +362,8 @@ void AutoloaderForm::place(const Dict& part, int for_gun, std::string_view zone)
                                           .zone = zone,
                                           .replacing = editor.selected,
                                           .host = host_of(WeaponLayout::gun(editor.design, for_gun)),
-                                          .gun_id = for_gun})) {
+                                          .gun_id = for_gun}))
     return editor.message("该炮位无法绑定自动装弹机。");
-  }
   apply("装弹机已移到建议位置，可继续微调。", "snap");
 }
 

@@ -47,12 +47,10 @@ void AnalysisLayers::draw(const Analysis::Result& result, const Shown& shown) {
   if (shown.flags[Shown::CENTER]) draw_center(result, shown, tone);
   if (shown.flags[Shown::LOADS]) draw_loads(balance);
   if (shown.focus) {
-    for (const Box& box : shown.boxes) {
+    for (const Box& box : shown.boxes)
       for (const auto& [a, b] : box.grown(0.014).edges()) line(a, b, GOLD.with_alpha(0.65));
-    }
-    for (const Analysis::Part& part : result.parts) {
+    for (const Analysis::Part& part : result.parts)
       if (part.category == *shown.focus) cross(part.center, 0.12, GOLD.with_alpha(0.75));
-    }
   }
   if (shown.part) orb(shown.part->center, 0.105, CHOSEN);
 
@@ -93,9 +91,8 @@ void AnalysisLayers::draw_loads(const Balance::Result& balance) {
   for (const Balance::Slot& slot : balance.slots) {
     const Color color = Balance::load_color(slot, balance.valid);
     const Vec3 center = slot.anchor - Vec3(0, slot.rest - slot.compression, 0);
-    for (const double side : {-0.52, 0.52}) {
+    for (const double side : {-0.52, 0.52})
       ring(center + Vec3(side * slot.width, 0, 0), std::max(0.12, slot.radius), UP, BACK, color);
-    }
     line(center, slot.anchor, color);
   }
 }
@@ -107,7 +104,7 @@ Vec3 AnalysisLayers::on_floor(const Vec2& at) const {
 }
 
 void AnalysisLayers::fill(const Polygon& polygon, const Color& color) {
-  for (size_t i = 2; i < polygon.size(); ++i) {
+  for (std::size_t i = 2; i < polygon.size(); ++i) {
     for (const Vec2& point : {polygon[0], polygon[i - 1], polygon[i]}) {
       faces_.positions.push_back(on_floor(point));
       faces_.colors.push_back(color);
@@ -116,9 +113,8 @@ void AnalysisLayers::fill(const Polygon& polygon, const Color& color) {
 }
 
 void AnalysisLayers::outline(const Polygon& polygon, const Color& color) {
-  for (size_t i = 0; i < polygon.size(); ++i) {
+  for (std::size_t i = 0; i < polygon.size(); ++i)
     line(on_floor(polygon[i]), on_floor(polygon[(i + 1) % polygon.size()]), color);
-  }
 }
 
 void AnalysisLayers::ring(const Vec3& center, double radius, const Vec3& first, const Vec3& second,
@@ -140,9 +136,8 @@ void AnalysisLayers::orb(const Vec3& center, double radius, const Color& color) 
 
 void AnalysisLayers::dashes(const Vec3& a, const Vec3& b, const Color& color) {
   const int count = std::max(1, int(std::ceil(length(b - a) / 0.18)));
-  for (int i = 0; i < count; ++i) {
+  for (int i = 0; i < count; ++i)
     line(glm::mix(a, b, double(i) / count), glm::mix(a, b, (i + 0.55) / count), color);
-  }
 }
 
 void AnalysisLayers::cross(const Vec3& at, double half, const Color& color) {

@@ -101,7 +101,7 @@ void EngineeringMode::draw_center() {
   pair("高于车体原点", Text::format("%+.3f m", center.y));
   pair("横向偏移", offset(center.x, "左", "右"));
   pair("纵向偏移", offset(center.z, "前", "后"));
-  UI::notice(*body_, Text::format("%s · %.1f L · %d 发已计重弹药", Analysis::LOADS[size_t(load_)],
+  UI::notice(*body_, Text::format("%s · %.1f L · %d 发已计重弹药", Analysis::LOADS[std::size_t(load_)],
                                   result_->fuel, result_->ammo));
   UI::notice(*body_, "以炮塔和武器的设计安装姿态为基准，行驶转动和后坐未纳入。");
 }
@@ -112,7 +112,7 @@ void EngineeringMode::draw_regions() {
   split("左侧", "右侧", kg[0] + kg[2], kg[1] + kg[3]);
   UI::line(*body_);
   for (int i = 0; i < 4; ++i) {
-    pair(Analysis::REGIONS[size_t(i)],
+    pair(Analysis::REGIONS[std::size_t(i)],
          Text::format("%s  /  %.1f%%", kilograms(kg[i]), kg[i] / std::max(1.0, result_->mass) * 100));
   }
   UI::notice(*body_, "以车体 X=0、Z=0 分区。结构装甲按各区面板估重分摊，其他部件按编译质量元的位置统计。");
@@ -127,13 +127,12 @@ void EngineeringMode::draw_suspension() {
   } else {
     UI::notice(*body_, "当前结构没有可确认的轮组静态平衡。已安装轮位仍可查看参数。");
   }
-  if (wheel_) draw_wheel(balance.slots[size_t(*wheel_)]);
+  if (wheel_) draw_wheel(balance.slots[std::size_t(*wheel_)]);
   for (int i = 0; i < int(balance.slots.size()); ++i) {
-    const Balance::Slot& slot = balance.slots[size_t(i)];
+    const Balance::Slot& slot = balance.slots[std::size_t(i)];
     std::string text = slot.label;
-    if (balance.valid && slot.load > 0) {
+    if (balance.valid && slot.load > 0)
       text += Text::format(" · %.0f%%", slot.load / Balance::reference_force(slot) * 100);
-    }
     entry(text, [this, i] { select_wheel(i); }).set(Look::TEXT, Balance::load_color(slot, balance.valid));
   }
   UI::notice(*body_, "轮胎按额定承载着色。履带负重轮无独立额定值，颜色采用游戏支撑上限。");
@@ -164,7 +163,8 @@ void EngineeringMode::draw_wheel(const Balance::Slot& slot) {
 
 void EngineeringMode::draw_stability() {
   stability_ = &UI::notice(*body_, "", UI::ACCENT);
-  for (size_t i = 0; i < 4; ++i) angles_[i] = &pair(std::string(Analysis::DIRECTIONS[i]) + "静态倾覆", "—");
+  for (std::size_t i = 0; i < 4; ++i)
+    angles_[i] = &pair(std::string(Analysis::DIRECTIONS[i]) + "静态倾覆", "—");
   UI::line(*body_);
   constexpr const char* SLOPES[]{"纵向坡度", "横向坡度"};
   for (int axis = 0; axis < 2; ++axis) {
@@ -199,7 +199,7 @@ void EngineeringMode::update_stability() {
                                     leaning.margin));
   const Balance::Stability level = Balance::stability(balance, result_->center, -UP);
   if (!level.directions) return;
-  for (size_t i = 0; i < 4; ++i) {
+  for (std::size_t i = 0; i < 4; ++i) {
     if (!angles_[i]) continue;
     std::string text = Text::format("%.1f°", degrees(std::atan2((*level.directions)[i], level.height)));
     if (leaning.directions) text += Text::format(" · 余量 %.2f m", (*leaning.directions)[i]);
@@ -218,9 +218,8 @@ void EngineeringMode::draw_power() {
   pair("变速器", Text::format("%d 前进 / %d 倒车", drive.forward, drive.reverse));
   pair("传动倍率与效率", Text::format("×%.2f  ·  %.0f%%", drive.leverage, drive.efficiency * 100));
   pair("传动速度上限", Text::format("%.1f km/h", drive.speed * 3.6));
-  if (compiled_->report->engine_profile && compiled_->report->engine_profile->legacy) {
+  if (compiled_->report->engine_profile && compiled_->report->engine_profile->legacy)
     UI::notice(*body_, "旧式方案沿用运行时主动力组的额定输出规则。");
-  }
 }
 
 void EngineeringMode::draw_pressure() {
@@ -257,7 +256,7 @@ void EngineeringMode::draw_composition() {
     pair("部件重心 XYZ", Text::format("%.2f / %.2f / %.2f m", part.center.x, part.center.y, part.center.z));
     UI::line(*body_);
   }
-  for (size_t i = 0; i < Analysis::CATEGORIES.size(); ++i) {
+  for (std::size_t i = 0; i < Analysis::CATEGORIES.size(); ++i) {
     const double kg = result_->groups[i];
     if (kg <= 0) continue;
     const auto category = MassRow::Category(i);
@@ -281,9 +280,8 @@ void EngineeringMode::draw_inertia() {
     text = Text::format("俯仰 X   %.0f kg·m²\n横滚 Z   %.0f kg·m²\n偏航 Y   %.0f kg·m²", tensor[0][0],
                         tensor[2][2], tensor[1][1]);
     const double xy = tensor[1][0], xz = tensor[2][0], yz = tensor[2][1];
-    if (std::max({std::abs(xy), std::abs(xz), std::abs(yz)}) > 0.5) {
+    if (std::max({std::abs(xy), std::abs(xz), std::abs(yz)}) > 0.5)
       text += Text::format("\n轴间耦合 XY / XZ / YZ\n%+.0f / %+.0f / %+.0f kg·m²", xy, xz, yz);
-    }
   }
   UI::notice(*body_, text, UI::TEXT);
   UI::notice(*body_, "以整车重心为参考。由试车时使用的同一组碰撞体自动求得。");
@@ -291,13 +289,11 @@ void EngineeringMode::draw_inertia() {
 }
 
 void EngineeringMode::draw_diagnoses() {
-  if (result_->mixed_saved) {
+  if (result_->mixed_saved)
     UI::notice(*body_, "蓝图保留了履带配置，目前只启用轮式底盘。停用机构未计重或承载。");
-  }
   if (result_->diagnoses.empty()) UI::notice(*body_, "当前静态结果没有触发这些工程警告。");
-  for (const std::string& text : result_->diagnoses) {
+  for (const std::string& text : result_->diagnoses)
     UI::notice(UI::panel(*body_, rgb(0x29271f).with_alpha(0.92)), text, UI::ACCENT);
-  }
   UI::notice(*body_, "提示用于修改设计参考。可继续保存或使用原有生成和试车入口。");
 }
 

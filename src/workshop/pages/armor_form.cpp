@@ -25,9 +25,8 @@ std::string caption(const ArmorPanel& panel, std::string_view name, bool fitted,
   std::string text(name);
   if (panel.segment > 0 && panel.face >= Armor::FRONT && panel.face <= Armor::LOWER_REAR)
     text += panel.segment == 1 ? " · 下段" : " · 上段";
-  if (!cast && panel.profile > PLAIN_PROFILE && panel.plane_index >= 2) {
+  if (!cast && panel.profile > PLAIN_PROFILE && panel.plane_index >= 2)
     text += Text::format(" · %02d", panel.plane_index - 1);
-  }
   return fitted ? text : text + " · 已拆除";
 }
 
@@ -77,7 +76,7 @@ void ArmorForm::draw() {
   UI::options(page, names, int(std::ranges::find(hosts, selection.armor_host) - hosts.begin()),
               [this, hosts](int entry) {
                 editor.selection.forget_all();
-                editor.selection.armor_host = hosts[size_t(entry)];
+                editor.selection.armor_host = hosts[std::size_t(entry)];
                 editor.rebuild_form();
                 refresh();
               });
@@ -130,19 +129,18 @@ void ArmorForm::draw_faces() {
     names.push_back(caption(panel, face_name(panel.face), fitted, cast));
   }
   UI::options(page, names, active, [this, choices](int entry) {
-    editor.selection.armor_face = choices[size_t(entry)].face;
-    editor.selection.armor_panel = choices[size_t(entry)].panel;
+    editor.selection.armor_face = choices[std::size_t(entry)].face;
+    editor.selection.armor_panel = choices[std::size_t(entry)].panel;
     editor.rebuild_form();
     editor.selection.refresh();
     refresh();
   });
-  if (selection.armor_face < 0) {
+  if (selection.armor_face < 0)
     UI::notice(page, "点选装甲面可单独更改厚度、材料和连接。");
-  } else if (free && selection.armor_panel >= 0) {
+  else if (free && selection.armor_panel >= 0)
     draw_free_face(selection.armor_face, selection.armor_panel);
-  } else {
+  else
     draw_plane_face(selection.armor_face, selection.armor_panel);
-  }
 }
 
 // Its plates have armour of their own.
@@ -221,11 +219,10 @@ void ArmorForm::toggle_panel(int panel) {
   const bool fitted = Armor::present(structure, panel);
   Armor::set_present(structure, panel, !fitted);
   editor.selection.direct = true;
-  if (fitted) {
+  if (fitted)
     editor.installed("已拆除结构面。可在结构面列表中装回。", "remove");
-  } else {
+  else
     editor.installed("已装回结构面。", "mount");
-  }
 }
 
 // ---- Figures
@@ -249,7 +246,7 @@ void ArmorForm::refresh() {
     mm = Armor::piece_mm(structure, panel);
     slope = degrees(std::asin(std::min(1.0, std::abs(panel.normal.y))));
     mass += Armor::area_center(panel.points, panel.triangles).area * mm * 0.001 *
-            Armor::DENSITY[size_t(Armor::piece_material(structure, panel))];
+            Armor::DENSITY[std::size_t(Armor::piece_material(structure, panel))];
   }
   if (selection.armor_face >= 0)
     text += Text::format("\n%.0f mm · 估重 %.0f kg · 倾角 %.0f°", mm, mass, slope);

@@ -18,9 +18,8 @@ std::vector<Level> levels(const ArmorSection& section) {
   std::vector<Level> all;
   const Level wall{Materials::find("rolled"), section.base, true};
   if (section.inside) all.push_back(wall);
-  for (const Materials::Layer& layer : Materials::stack(section.scheme)) {
+  for (const Materials::Layer& layer : Materials::stack(section.scheme))
     if (!layer.brace) all.push_back({layer.material, layer.mm, false, layer.shell});
-  }
   if (section.inside) return all;
   if (section.gap > 0) all.push_back({Materials::find("air"), section.gap});
   all.push_back(wall);

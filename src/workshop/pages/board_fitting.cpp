@@ -54,7 +54,7 @@ void BoardFitting::draw(const Dict& board) {
   if (smart_) {
     notes_[0] = &UI::notice(sections, "", UI::TEXT);
     auto& grid = sections.add<Grid>("Sides", 2);
-    for (size_t side = 1; side < notes_.size(); ++side) {
+    for (std::size_t side = 1; side < notes_.size(); ++side) {
       notes_[side] = &UI::notice(grid, "", UI::TEXT);
       notes_[side]->expand();
     }
@@ -152,7 +152,7 @@ void BoardFitting::draw_gaps(const Dict& board) {
       read.overlap.empty() ? "附近部件范围无重叠" : Text::format("包围范围重叠 %d 项", read.overlap.size())));
   notes_[0]->set(Look::TEXT,
                  read.overlap.empty() ? Color(1, 1, 1) : InteriorView::COLORS[InteriorView::OVERLAP]);
-  for (size_t side = 0; side < 4; ++side) {
+  for (std::size_t side = 0; side < 4; ++side) {
     if (!notes_[side + 1]) continue;
     const double gap = read.gaps[side];
     notes_[side + 1]->set_text(Text::format("%s · %s", SIDE_NAMES[side], caption(gap)));

@@ -29,13 +29,11 @@ Box outline(const Workshop& editor) {
   Box box;
   for (const int host : context.hosts()) {
     const Transform pose = WeaponLayout::host_pose(context, host);
-    for (const Shared<ArmorSolid>& solid : Hull::solids(context, host)) {
+    for (const Shared<ArmorSolid>& solid : Hull::solids(context, host))
       for (const Vec3& corner : solid->points) box.add(pose * corner);
-    }
   }
-  for (const auto& [id, layout] : *Composite::collect(context)) {
+  for (const auto& [id, layout] : *Composite::collect(context))
     if (layout && layout->reserved == 0) box.add(transformed(layout->bounds, layout->pose));
-  }
   return box;
 }
 
@@ -96,11 +94,10 @@ void CompositeForm::draw() {
     editor.selection.refresh();
     editor.rebuild_form();
   });
-  if (adding_ || placing_) {
+  if (adding_ || placing_)
     draw_placement();
-  } else {
+  else
     draw_list();
-  }
 }
 
 void CompositeForm::show_plates(bool shown) {
@@ -134,14 +131,12 @@ void CompositeForm::draw_list() {
 
 void CompositeForm::draw_saved() {
   Column& page = editor.sections();
-  if (Materials::library().empty()) {
+  if (Materials::library().empty())
     UI::notice(page, "在任意装甲模块的「材料层」中保存方案，之后可在其他车辆上调用。");
-  }
   for (const Dict& scheme : schemes()) {
     std::vector<std::string> materials;
-    for (const Dict& layer : records(scheme, "layers")) {
+    for (const Dict& layer : records(scheme, "layers"))
       materials.emplace_back(Materials::find(layer.text("material"))->name);
-    }
     UI::label(page, scheme.text("name"), 16, UI::ACCENT);
     UI::notice(page, Text::format("%.1f mm · %s", Materials::thickness(scheme), Text::join(materials, "、")));
   }
@@ -219,14 +214,13 @@ void CompositeForm::draw_choices() {
     prepare();
     editor.rebuild_form();
   });
-  const Dict& scheme = all[size_t(scheme_)];
+  const Dict& scheme = all[std::size_t(scheme_)];
   number("总厚度", thickness_ > 0 ? thickness_ : Materials::thickness(scheme),
          ModuleEditor::least_thickness(scheme), Materials::MAX_MM, 1, " mm",
          [this](double value) { thickness_ = value; });
   number("覆盖比例", coverage_ * 100, 22, 100, 1, "%", [this](double value) { coverage_ = value / 100; });
-  if (spaced) {
+  if (spaced)
     number("离基础装甲", gap_, 0.01, Composite::MAX_GAP, 0.01, " m", [this](double value) { gap_ = value; });
-  }
 }
 
 void CompositeForm::reseat() {
@@ -285,7 +279,7 @@ bool CompositeForm::pick(const Vec2& at) {
 void CompositeForm::prepare() {
   candidates_.clear();
   layouts_.clear();
-  Dict scheme = schemes()[size_t(scheme_)];
+  Dict scheme = schemes()[std::size_t(scheme_)];
   if (thickness_ > 0 && moving_ < 0) scheme = Materials::scaled(scheme, thickness_);
   if (!scheme.empty()) {
     for (const MountSpot& spot : picked_) {
@@ -300,7 +294,7 @@ void CompositeForm::prepare() {
 
 Dict CompositeForm::proposed(const MountSpot& spot, const Dict& scheme) const {
   if (moving_ >= 0) {
-    Dict part = editor.design.array("armor").dict(size_t(moving_)).copy();
+    Dict part = editor.design.array("armor").dict(std::size_t(moving_)).copy();
     Plate::attach(part, *spot.frame, spot.point, true, 0);
     return part;
   }
@@ -327,26 +321,23 @@ bool CompositeForm::installable() const {
 void CompositeForm::summarize() {
   if (!placing_ || !summary_) return;
   if (confirm_) confirm_->set_disabled(!installable());
-  if (!installable()) {
+  if (!installable())
     return summary_->set_text(picked_.empty() ? "先选择安装面。" : "此轮廓没有可安装的实体区域。");
-  }
   double mass = 0, space = 0, before_mass = 0;
   const Box before = outline(editor);
   Box after = before;
   std::vector<std::string> warnings;
-  for (size_t i = 0; i < layouts_.size(); ++i) {
+  for (std::size_t i = 0; i < layouts_.size(); ++i) {
     const Composite::Layout& layout = *layouts_[i];
     mass += layout.mass;
     space += layout.reserved;
     if (layout.reserved == 0) after.add(transformed(layout.bounds, layout.pose));
-    for (const std::string& warning :
-         Clearance::composite_warnings(editor.context(), candidates_[i], layout)) {
+    for (const std::string& warning : Clearance::composite_warnings(editor.context(), candidates_[i], layout))
       if (std::ranges::find(warnings, warning) == warnings.end()) warnings.push_back(warning);
-    }
   }
   if (moving_ >= 0) {
     const auto old = Composite::collect(editor.context());
-    const auto found = old->find(id_of(editor.design.array("armor").dict(size_t(moving_))));
+    const auto found = old->find(id_of(editor.design.array("armor").dict(std::size_t(moving_))));
     if (found != old->end() && found->second) before_mass = found->second->mass;
   }
   const Vec3 wider = after.size() - before.size();
@@ -375,9 +366,9 @@ void CompositeForm::commit() {
   const Array armor = editor.design.make_array("armor");
   int first = moving_;
   if (moving_ >= 0) {
-    const Dict before = armor.dict(size_t(moving_));
+    const Dict before = armor.dict(std::size_t(moving_));
     candidates_[0].set("id", before["id"]);
-    Array(armor).set(size_t(moving_), candidates_[0]);
+    Array(armor).set(std::size_t(moving_), candidates_[0]);
     if (editor.mirror_enabled) Edit::sync_part(design, "armor", moving_, before);
   } else {
     first = int(armor.size());
@@ -385,7 +376,7 @@ void CompositeForm::commit() {
     const int end = int(armor.size());
     for (int i = first; editor.mirror_enabled && i < end; ++i) Edit::sync_part(design, "armor", i);
   }
-  const Dict part = armor.dict(size_t(first));
+  const Dict part = armor.dict(std::size_t(first));
   reset();
   editor.turn_to(Composite::page(part));
   editor.selection.select(first);

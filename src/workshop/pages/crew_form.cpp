@@ -31,7 +31,7 @@ double main_efficiency(const DesignContext& design, int index) {
                        [&](const CrewMember& member) { return member.index == index; });
   if (alone.empty() || alone[0].roles.empty()) return 0;
   const Duty role = alone[0].roles.front();
-  double best = Staffing::efficiency(alone)[size_t(role)];
+  double best = Staffing::efficiency(alone)[std::size_t(role)];
   for (const Dict& gun : records(design.design, "guns")) {
     const Staffing::GunRates rates = Staffing::weapon_efficiency(alone, {}, id_of(gun));
     if (role == Duty::GUNNER) best = std::max(best, rates.gunner);
@@ -135,7 +135,7 @@ void CrewForm::draw_details(const Dict& part) {
   std::vector<std::string> roles(DUTY_NAMES, DUTY_NAMES + DUTIES - 1);
   UI::options(page, roles, role, [this, part](int next) {
     Dict(part).set("pose", double(Staffing::posture(part)));  // the new role may have another by itself
-    Dict(part).set("type", Staffing::ROLES[size_t(next)]);
+    Dict(part).set("type", Staffing::ROLES[std::size_t(next)]);
     apply("已更新主要岗位，保留座位。");
   });
   if (!editor.design.array("guns").empty() && serves_guns(part)) draw_guns(part);
@@ -176,7 +176,7 @@ void CrewForm::draw_guns(const Dict& part) {
   OptionPicker& picker =
       UI::options(editor.sections(), names, found == ids.end() ? 0 : int(found - ids.begin()),
                   [this, part, ids](int entry) {
-                    Dict(part).set("gun_id", ids[size_t(entry)]);
+                    Dict(part).set("gun_id", ids[std::size_t(entry)]);
                     apply("已更新乘员火炮配属。");
                   });
   picker.set_ellipsis(true);

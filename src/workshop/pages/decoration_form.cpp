@@ -25,7 +25,7 @@ constexpr std::string_view CYLINDERS[]{"log", "dec023", "canvas", "dec026", "dec
 constexpr std::string_view BASKETS[]{"dec033", "dec034"};
 constexpr std::string_view FLAGS[]{"dec070", "dec071"};
 
-template <size_t N>
+template <std::size_t N>
 bool among(std::string_view kind, const std::string_view (&kinds)[N]) {
   return std::ranges::find(kinds, kind) != std::end(kinds);
 }
@@ -104,9 +104,8 @@ void DecorationForm::exchange(const std::string& kind) {
   if (!Decor::support(kind)) Addons::release_contents(editor.design, part, *Plate::frames(editor.context()));
   part.set("type", kind);
   for (const char* key :
-       {"decor_wheel", "decor_dual", "decor_links", "decor_track", "decor_track_long", "decor_flag"}) {
+       {"decor_wheel", "decor_dual", "decor_links", "decor_track", "decor_track_long", "decor_flag"})
     part.remove(key);
-  }
   if (kind == SPARE_WHEEL) part.set("decor_wheel", FIRST_WHEEL);
   exchange_ = open_ = false;
   DecorationCatalog::used(kind);
@@ -162,8 +161,8 @@ bool DecorationForm::tap(const Vec2& at) {
   Array accessories = editor.design.make_array("accessories");
   if (hit.kind == ScenePick::Kind::PART && hit.collection == "accessories" && placement_.moving() >= 0 &&
       hit.index != placement_.moving() &&
-      !Addons::can_follow(editor.design, accessories.dict(size_t(placement_.moving())),
-                          accessories.dict(size_t(hit.index)))) {
+      !Addons::can_follow(editor.design, accessories.dict(std::size_t(placement_.moving())),
+                          accessories.dict(std::size_t(hit.index)))) {
     editor.message("请选择另一处安装面。");
     return true;
   }
@@ -196,11 +195,11 @@ std::optional<DecorationForm::Seat> DecorationForm::seat_on(const ScenePick& hit
   const Dict& design = editor.design;
   const bool follows = editor.snap_enabled;
   if (hit.kind == ScenePick::Kind::ADD_ON) {
-    const Dict plate = design.array("armor").dict(size_t(hit.face));
+    const Dict plate = design.array("armor").dict(std::size_t(hit.face));
     return Seat{.host = mount_host(plate), .pose = {standing(hit.normal, follows), hit.point}};
   }
   if (hit.kind != ScenePick::Kind::PART) return {};
-  const Dict part = design.array(hit.collection).dict(size_t(std::max(0, hit.index)));
+  const Dict part = design.array(hit.collection).dict(std::size_t(std::max(0, hit.index)));
   if (hit.collection == "guns" && !part.has("mg")) {
     return Seat{.carrier = Addons::Carrier::GUN,
                 .target = id_of(part),
@@ -246,9 +245,8 @@ void DecorationForm::bind(Dict part, const Seat& seat) {
 // ---- The selected one
 
 std::string DecorationForm::carrier_name(const Dict& part) const {
-  if (part.is("decor_carrier", "gun")) {
+  if (part.is("decor_carrier", "gun"))
     return WeaponLayout::label(editor.design, "guns", int(part.whole("decor_target")));
-  }
   if (part.is("decor_carrier", "storage")) {
     const Dict holder = Addons::decoration_by_id(editor.design, int(part.whole("decor_target")));
     if (!holder.empty()) return std::string(Addons::spec(holder.text("type"))->name);
@@ -300,8 +298,8 @@ void DecorationForm::draw_carrier(const Dict& part) {
   const int chosen = int(active - seats.begin());
   if (active == seats.end()) names.emplace_back("随动 · 当前储物件");
   UI::options(editor.sections(), names, chosen, [this, part, seats](int entry) {
-    if (size_t(entry) >= seats.size()) return;
-    Seat seat = seats[size_t(entry)];
+    if (std::size_t(entry) >= seats.size()) return;
+    Seat seat = seats[std::size_t(entry)];
     seat.pose = Addons::pose(part, *Plate::frames(editor.context()), editor.context());  // it stays there
     bind(part, seat);
     Addons::update_decoration_hosts(editor.design);
@@ -381,7 +379,7 @@ void DecorationForm::draw_spare_wheel(const Dict& part) {
       Dict(part).remove("decor_wheel");
       Dict(part).remove("decor_dual");
     } else {
-      Dict(part).set("decor_wheel", ids[size_t(entry)]);
+      Dict(part).set("decor_wheel", ids[std::size_t(entry)]);
     }
     editor.selection.sync_component();
     editor.changed();

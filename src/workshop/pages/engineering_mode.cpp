@@ -53,7 +53,7 @@ void EngineeringMode::setup(Workshop& workshop, Control& dock, Control& center) 
   layers_ = &workshop.space().add<AnalysisLayers>("AnalysisLayers");
   layers_->set_visible(false);
   workshop.space().camera.analysis_view_changed.connect(this, [this](WorkshopCamera::Analysis view) {
-    for (int i = 0; i < 4; ++i) views_[size_t(i)]->set_on(i == int(view));
+    for (int i = 0; i < 4; ++i) views_[std::size_t(i)]->set_on(i == int(view));
   });
   build_tools(center);
   build_panel(dock);
@@ -70,7 +70,7 @@ void EngineeringMode::build_tools(Control& center) {
   }).set_minimum_size({188, 44});
   constexpr std::string_view VIEWS[]{"常规", "俯视", "侧视", "正视"};
   for (int i = 0; i < 4; ++i) {
-    views_[size_t(i)] = &toggle(
+    views_[std::size_t(i)] = &toggle(
         first, VIEWS[i], [this, i] { editor_->space().camera.analysis_view(WorkshopCamera::Analysis(i)); },
         i == 0);
   }
@@ -93,7 +93,7 @@ void EngineeringMode::build_tools(Control& center) {
   auto& second = tools.add<Flow>();
   summary_ = &UI::label(UI::panel(second), "", 15, UI::ACCENT);
   constexpr std::string_view FLAGS[]{"重心标记", "支撑面", "负载热力", "当前图层"};
-  for (size_t i = 0; i < 4; ++i) {
+  for (std::size_t i = 0; i < 4; ++i) {
     flags_[i] = &toggle(
         second, FLAGS[i],
         [this, i] {
@@ -123,9 +123,9 @@ void EngineeringMode::build_panel(Control& dock) {
   UI::button(head, "返回建造", [this] { editor_->navigation.toggle_engineering_analysis(); });
   auto& grid = column.add<Grid>("AnalysisTabs", 5);
   for (int i = 0; i < 10; ++i) {
-    tabs_[size_t(i)] = &toggle(
+    tabs_[std::size_t(i)] = &toggle(
         grid, TAB_NAMES[i], [this, i] { choose_tab(i); }, i == tab_);
-    tabs_[size_t(i)]->expand(true, false);
+    tabs_[std::size_t(i)]->expand(true, false);
   }
   title_ = &UI::label(column, "", 17);
   UI::line(column);
@@ -149,16 +149,15 @@ void EngineeringMode::open() {
   inside_button_->set_on(inside_);
   inspections_->select(inspection_);
   inspections_->set_visible(inside_);
-  for (int i = 0; i < 4; ++i) views_[size_t(i)]->set_on(i == 0);
+  for (int i = 0; i < 4; ++i) views_[std::size_t(i)]->set_on(i == 0);
   tools_->set_visible(true);
   legend_card_->set_visible(true);
   fold(false);
-  if (compiled_) {
+  if (compiled_)
     show_load();
-  } else {
+  else
     compute();
-  }
-  tabs_[size_t(tab_)]->grab_focus();
+  tabs_[std::size_t(tab_)]->grab_focus();
 }
 
 void EngineeringMode::close() {
@@ -176,14 +175,14 @@ void EngineeringMode::close() {
 
 void EngineeringMode::choose_tab(int tab) {
   tab_ = tab;
-  for (int i = 0; i < 10; ++i) tabs_[size_t(i)]->set_on(i == tab);
+  for (int i = 0; i < 10; ++i) tabs_[std::size_t(i)]->set_on(i == tab);
   shown_.focus.reset();
   shown_.part.reset();
   shown_.boxes.clear();
   using Flag = AnalysisLayers::Shown::Flag;
   if (tab == STABILITY || tab == PRESSURE) shown_.flags[Flag::SUPPORT] = true;
   if (tab == SUSPENSION) shown_.flags[Flag::LOADS] = true;
-  for (size_t i = 0; i < 4; ++i) flags_[i]->set_on(shown_.flags[i]);
+  for (std::size_t i = 0; i < 4; ++i) flags_[i]->set_on(shown_.flags[i]);
   scroll_->set_offset({0, 0});
   redraw();
   refresh_layers();
@@ -293,12 +292,10 @@ void EngineeringMode::tilt() {
 }
 
 void EngineeringMode::set_ghost(bool shown) {
-  for (const auto& [node, paint] : ghosts_) {
+  for (const auto& [node, paint] : ghosts_)
     if (node) node->material = paint;
-  }
-  for (const Handle<Node3D>& node : revealed_) {
+  for (const Handle<Node3D>& node : revealed_)
     if (node) node->set_visible(false);
-  }
   ghosts_.clear();
   revealed_.clear();
   if (!shown || !model_) return;
@@ -322,9 +319,8 @@ void EngineeringMode::find_boxes() {
   shown_.boxes.clear();
   if (!shown_.focus || !result_) return;
   std::vector<PartName> names;
-  for (const Analysis::Part& part : result_->parts) {
+  for (const Analysis::Part& part : result_->parts)
     if (part.category == *shown_.focus) names.push_back({part.collection, part.index, part.side});
-  }
   shown_.boxes = engineering_bounds(editor_->space(), names);
 }
 
@@ -384,11 +380,10 @@ void EngineeringMode::select_wheel(int slot) {
 
 void EngineeringMode::focus(MassRow::Category category) {
   const Vec2 scrolled = scroll_->offset();
-  if (shown_.focus == category) {
+  if (shown_.focus == category)
     shown_.focus.reset();
-  } else {
+  else
     shown_.focus = category;
-  }
   shown_.part.reset();
   find_boxes();
   redraw();

@@ -90,9 +90,8 @@ void add_rack(Workshop& editor, const Dict& gun) {
   const int host = host_of(gun);
   if (!Design::add_module(
           editor.design,
-          {.kind = ModuleKind::AMMO, .zone = host ? "turret" : "hull", .host = host, .gun_id = id_of(gun)})) {
+          {.kind = ModuleKind::AMMO, .zone = host ? "turret" : "hull", .host = host, .gun_id = id_of(gun)}))
     return editor.message("无法添加备用弹架。");
-  }
   const Array modules = editor.design.array("modules");
   modules.dict(modules.size() - 1).set("round_type", Arms::MIX);
   editor.turn_to("ammo");
@@ -158,7 +157,7 @@ void draw_weapon_links(Workshop& editor, bool& open) {
   OptionPicker& picker = UI::options(body, Design::WEAPON_LINK_NAMES, *mode, {});
   picker.set_name("WeaponLinkMode");
   const auto show = [&head, &picker, mode, members] {
-    head.set_text(Text::format("武器控制 · %s", Design::WEAPON_LINK_NAMES[size_t(*mode)]));
+    head.set_text(Text::format("武器控制 · %s", Design::WEAPON_LINK_NAMES[std::size_t(*mode)]));
     picker.select(*mode);
     for (int i = 1; i < 3; ++i) picker.set_entry_disabled(i, members->size() < 2);
   };

@@ -33,11 +33,10 @@ constexpr std::string_view GROUPS[]{"单独控制", "控制组 1", "控制组 2"
 // The drive that moves it, by name.
 std::string drive_label(const Dict& design, int module, std::string_view without) {
   if (module < 0) return std::string(without);
-  const Dict drive = design.array("modules").dict(size_t(module));
+  const Dict drive = design.array("modules").dict(std::size_t(module));
   const ModuleKind kind = module_kind(drive);
-  if (kind == ModuleKind::ELECTRIC_ELEVATION_UNIT || kind == ModuleKind::ELECTRIC_TRAVERSE_UNIT) {
+  if (kind == ModuleKind::ELECTRIC_ELEVATION_UNIT || kind == ModuleKind::ELECTRIC_TRAVERSE_UNIT)
     return std::string(Design::module_spec(kind).name);
-  }
   return WeaponLayout::powered(drive) ? "发动机助力" : "手动机构";
 }
 
@@ -52,7 +51,7 @@ Dict GunForm::selected() const {
 }
 
 std::string_view GunForm::kind_name() const {
-  return automatic() ? "机炮" : Arms::FAMILY_NAMES[size_t(family_)];
+  return automatic() ? "机炮" : Arms::FAMILY_NAMES[std::size_t(family_)];
 }
 
 // ---- Adding
@@ -83,7 +82,7 @@ void GunForm::opened(const ScenePick&) {
 void GunForm::draw_families() {
   Row& row = UI::row(editor.sections());
   for (int i = 0; i < 3; ++i) {
-    Button& button = UI::button(row, Arms::FAMILY_NAMES[size_t(i)], [this, i] {
+    Button& button = UI::button(row, Arms::FAMILY_NAMES[std::size_t(i)], [this, i] {
       family_ = GunFamily(i);
       editor.selected = -1;
       editor.rebuild_form(true);
@@ -104,9 +103,8 @@ void GunForm::draw() {
                             [this](int id) { host_ = id; });
   UI::button(row, Text::format("加装%s", kind_name()), [this] { add(); });
 
-  if (!automatic() && family_ != GunFamily::RIFLED) {
+  if (!automatic() && family_ != GunFamily::RIFLED)
     UI::label(page, family_ == GunFamily::SMOOTHBORE ? "抽烟器式滑膛炮" : "双筒摇架榴弹炮", 15, UI::ACCENT);
-  }
   const Dict gun = editor.kit.part_list("guns", [this](const Dict& each, int) {
     const bool own = each.has("auto") ? automatic() : !automatic() && Arms::family(each) == family_;
     return own && !each.has("mg") ? WeaponLayout::label(editor.design, "guns", id_of(each)) : std::string();
@@ -117,11 +115,10 @@ void GunForm::draw() {
 
 void GunForm::draw_gun(const Dict& gun) {
   Column& page = editor.sections();
-  if (automatic()) {
+  if (automatic())
     editor.kit.choice(gun, "profile", Auto::PATTERNS).set_name("GunPattern");
-  } else if (family_ == GunFamily::RIFLED) {
+  else if (family_ == GunFamily::RIFLED)
     editor.kit.choice(gun, "profile", UI::names(Arms::PATTERNS)).set_name("GunPattern");
-  }
   readout_ = &UI::notice(page, "", UI::ACCENT);
   Button& arc = UI::button(page, "显示射界", [this] {
     arc_ = !arc_;
@@ -130,11 +127,10 @@ void GunForm::draw_gun(const Dict& gun) {
   arc.set_toggles(true);
   arc.set_on(arc_);
   draw_weapon_links(editor, links_);
-  if (automatic()) {
+  if (automatic())
     draw_autocannon(editor, gun);
-  } else {
+  else
     draw_main_gun(gun);
-  }
   draw_mantlet(editor, gun);
   draw_mount(gun);
 
@@ -156,7 +152,7 @@ void GunForm::draw_main_gun(const Dict& gun) {
   Column& page = editor.sections();
   const int loader = WeaponLayout::autoloader_index(editor.design, id_of(gun));
   if (loader >= 0) {
-    const ModuleKind kind = module_kind(editor.design.array("modules").dict(size_t(loader)));
+    const ModuleKind kind = module_kind(editor.design.array("modules").dict(std::size_t(loader)));
     UI::notice(page, Text::format("%s · 最快 %.0f 秒/发 · 需要供电", Design::module_spec(kind).name,
                                   WeaponLayout::loader_seconds(kind)));
   } else {
@@ -237,12 +233,10 @@ void GunForm::draw_elevation(const Dict& gun) {
              "安装电动高低机");
   if (driven) return;
   std::vector<int> others{0};
-  for (const Dict& other : records(editor.design, "guns")) {
+  for (const Dict& other : records(editor.design, "guns"))
     if (id_of(other) != id && host_of(other) == host_of(gun) && !other.flag("rigid_mount") &&
-        WeaponLayout::drive_index(editor.design, ModuleKind::ELEVATION_UNIT, id_of(other)) >= 0) {
+        WeaponLayout::drive_index(editor.design, ModuleKind::ELEVATION_UNIT, id_of(other)) >= 0)
       others.push_back(id_of(other));
-    }
-  }
   if (others.size() == 1) return;
   editor.kit.station_picker(editor.sections(),
                             {.list = "guns",
@@ -330,11 +324,11 @@ std::string GunForm::main_gun_figures(const Dict& gun, const WeaponProfile& weap
                (host == 0 || host == host_of(gun));
       });
   const double length = Arms::barrel_length(gun);
-  const auto fitted = [&](int axis) { return weapon.stabilizers[size_t(axis)] >= 0 ? "已装" : "未装"; };
+  const auto fitted = [&](int axis) { return weapon.stabilizers[std::size_t(axis)] >= 0 ? "已装" : "未装"; };
   return Text::format(
       "%s · %.0f mm · %.2f m / L/%.0f\n%s · 装填 %.1f s · 初速 %.0f m/s\n炮组 %.0f kg · 炮盾 %.0f kg\n"
       "后坐冲量 %.0f N·s · 行程 %.2f m\n方向稳定 %s · 高低稳定 %s · 测距仪 %d 具\n可用弹药 · %s",
-      Arms::FAMILY_NAMES[size_t(weapon.family)], weapon.caliber, length, length * 1000 / weapon.caliber,
+      Arms::FAMILY_NAMES[std::size_t(weapon.family)], weapon.caliber, length, length * 1000 / weapon.caliber,
       Arms::ammo_name(kinds.front()), weapon.ready_reload, round.speed, weapon.bare_mass, weapon.shield_mass,
       round.impulse, weapon.stroke, fitted(0), fitted(1), rangefinders, Text::join(names, "、"));
 }

@@ -65,7 +65,7 @@ void HatchForm::draw() {
   }
   UI::options(page, names, int(std::ranges::find(styles, style()) - styles.begin()),
               [this, styles](int entry) {
-                style() = styles[size_t(entry)];
+                style() = styles[std::size_t(entry)];
                 editor.rebuild_form();
               });
   const std::string file = Text::format("assets/roof_fittings/%s.png", style());
@@ -114,10 +114,9 @@ void HatchForm::toggle(const Dict& part, const char* title, const char* key) {
 void HatchForm::choice(const Dict& part, const char* key, const std::vector<std::string>& names) {
   UI::options(editor.sections(), names, int(part.whole(key)), [this, part, key](int entry) {
     Dict(part).set(key, double(entry));
-    if (std::string_view(key) == "bracket" && entry == 0) {
+    if (std::string_view(key) == "bracket" && entry == 0)
       for_riders(editor.design, id_of(part),
                  [](const Dict&, Dict settings) { settings.remove("cupola_id"); });
-    }
     editor.selection.sync_component();
     editor.changed();
   });
@@ -127,7 +126,7 @@ void HatchForm::draw_hatch(const Dict& part) {
   Column& page = editor.sections();
   const Hatch::Model* model = Hatch::model(part.text("style"));
   UI::notice(page, Text::format("%s · 技术时代 %s级 · 估重 %.0f kg", Hatch::name_of(part),
-                                ERAS[size_t(model ? model->era - 1 : 0)], Hatch::mass(part)));
+                                ERAS[std::size_t(model ? model->era - 1 : 0)], Hatch::mass(part)));
   readout_ = &UI::notice(page, "", UI::ACCENT);
   refresh();
   UI::button(page, "重新吸附", [this, part] { choose(part.text("style"), editor.selected); });
@@ -212,9 +211,8 @@ void HatchForm::refresh() {
   if (part.empty() || !model) return;
   const bool seated = model->roof.hatches.contains(id_of(part));
   if (seated) {
-    for (const auto& [id, cover] : open_) {
+    for (const auto& [id, cover] : open_)
       if (id == id_of(part)) model->roof.operate_hatch(id, cover, true, false);
-    }
   }
   if (readout_) {
     readout_->set_text(seated ? "已就位 · " + WeaponLayout::label(editor.design, "turrets", host_of(part))
@@ -237,7 +235,7 @@ bool HatchForm::tap(const Vec2& at) {
   const ScenePick hit = pick_armor(editor.space(), at, {});
   if (!hit) return true;
   const Array hatches = editor.design.array("hatches");
-  Dict part = moving_ >= 0 ? hatches.dict(size_t(moving_)).copy() : Hatch::defaults(placing_);
+  Dict part = moving_ >= 0 ? hatches.dict(std::size_t(moving_)).copy() : Hatch::defaults(placing_);
   const Transform inside = WeaponLayout::host_pose(editor.context(), hit.turret).rigid_inverse();
   part.remove("surface_missing");
   part.set("turret_id", hit.turret);
@@ -260,7 +258,7 @@ void HatchForm::place(const Dict& part) {
     WeaponLayout::insert(editor.design, "hatches", part);
     editor.selected = int(editor.design.array("hatches").size()) - 1;
   } else {
-    editor.design.array("hatches").set(size_t(moving_), part);
+    editor.design.array("hatches").set(std::size_t(moving_), part);
     editor.selected = moving_;
     for_riders(editor.design, id_of(part),
                [&](Dict gun, const Dict&) { gun.set("turret_id", host_of(part)); });
@@ -274,15 +272,14 @@ void HatchForm::place(const Dict& part) {
 void HatchForm::exchange(const Dict& part) {
   Dict next = Hatch::defaults(style());
   const auto keep = [&](std::initializer_list<const char*> keys) {
-    for (const char* key : keys) {
+    for (const char* key : keys)
       if (part.has(key)) next.set(key, part[key]);
-    }
   };
   keep({"id", "turret_id", "p", "normal", "yaw", "pair"});
   if (!fits(editor.context(), next)) return editor.message("该母胚需要更大的安装面。请重新选择位置。");
   if (cupolas()) keep({"bracket", "external", "swivel"});
   if (Hatch::open_ring(next)) next.set("shield", part.flag("shield"));
-  editor.design.array("hatches").set(size_t(editor.selected), next);
+  editor.design.array("hatches").set(std::size_t(editor.selected), next);
   editor.selection.sync_component();
   editor.installed("已替换母胚。", "mount");
 }

@@ -50,7 +50,7 @@ void InteriorInspection::draw() {
   notes_ = &UI::notice(sections, "在模型上选取 A、B 两点", UI::ACCENT);
 
   UI::line(sections);
-  for (size_t i = 0; i < InteriorView::LAYERS.size(); ++i) {
+  for (std::size_t i = 0; i < InteriorView::LAYERS.size(); ++i) {
     const InteriorView::Layer& layer = InteriorView::LAYERS[i];
     Row& row = UI::row(sections);
     UI::label(row, layer.name, 15).expand();
@@ -110,9 +110,8 @@ void InteriorInspection::inspect(const Sightline& ray) {
   const DesignContext& context = tools_.context();
   std::optional<double> distance;
   if (const auto wall = InteriorGeometry::pick_surface(context, InteriorGeometry::all_sites(context),
-                                                       ray.origin, ray.direction)) {
+                                                       ray.origin, ray.direction))
     distance = wall->distance;
-  }
   found_.reset();
   for (Found& thing : things()) {
     const Transform centered = thing.pose * Transform{Basis(1.0), thing.box.center()};
@@ -122,7 +121,7 @@ void InteriorInspection::inspect(const Sightline& ray) {
     found_ = std::move(thing);
   }
   if (!distance && mode_ != InteriorView::NO_SECTION) {
-    const int axis = InteriorView::SECTION_AXES[size_t(mode_)];
+    const int axis = InteriorView::SECTION_AXES[std::size_t(mode_)];
     const double speed = ray.direction[axis];
     if (std::abs(speed) > 0.0001 && (at_ - ray.origin[axis]) / speed > 0)
       distance = (at_ - ray.origin[axis]) / speed;
@@ -142,7 +141,7 @@ void InteriorInspection::draw_marks() {
   InteriorView& view = tools_.view;
   if (mode_ != InteriorView::NO_SECTION) {
     const DesignContext& context = tools_.context();
-    const int axis = InteriorView::SECTION_AXES[size_t(mode_)];
+    const int axis = InteriorView::SECTION_AXES[std::size_t(mode_)];
     const InteriorGeometry::Section section =
         InteriorGeometry::section(context, InteriorGeometry::all_sites(context), axis, at_);
     view.section(section, InteriorView::SectionMode(mode_), at_, tools_.modules());
@@ -156,11 +155,10 @@ void InteriorInspection::draw_marks() {
     const Vec3 size = found_->box.size();
     note(Text::format("%s · 包围范围 %.2f × %.2f × %.2f m", found_->name, size.x, size.y, size.z));
   }
-  if (measured_.size() == 2) {
+  if (measured_.size() == 2)
     note(Text::format("A 到 B · %.2f m", distance(measured_[0], measured_[1])));
-  } else if (measuring_) {
+  else if (measuring_)
     note(measured_.empty() ? "请选择 A 点" : "请选择 B 点");
-  }
   view.measurement(measured_);
   if (!notes_) return;
   notes_->set_visible(!notes.empty());

@@ -72,9 +72,8 @@ bool InteriorTools::region_shown(const Dict& region) const {
 
 void InteriorTools::draw_regions() {
   if (planning_) {
-    for (const Dict& region : records(InteriorLayout::items(editor.design, GROUPS[REGIONS]))) {
+    for (const Dict& region : records(InteriorLayout::items(editor.design, GROUPS[REGIONS])))
       if (region_shown(region)) view.region(region, id_of(region) == ids_[REGIONS], names_);
-    }
   }
   if (volume_ && page() == REGIONS) {
     const Vec3 size = selected().vec3("size");
@@ -83,7 +82,7 @@ void InteriorTools::draw_regions() {
 }
 
 void InteriorTools::mark_selected() {
-  const auto entry = model_->interior.entries.find(ids_[size_t(page())]);
+  const auto entry = model_->interior.entries.find(ids_[std::size_t(page())]);
   if (entry == model_->interior.entries.end() || !entry->second.anchor) return;
   const Transform pose = model_->body().world().inverse() * entry->second.anchor->world();
   view.box(pose, entry->second.bounds, rgb(0xd5be88));

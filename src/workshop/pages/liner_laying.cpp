@@ -19,7 +19,7 @@ namespace {
 constexpr std::string_view METHODS[]{"手动安装", "单面铺设", "多面铺设", "区域铺设", "整体铺设"};
 
 std::string title(const Site& site) {
-  return Text::format("%s · %s", Hull::WALL_NAMES[size_t(site.face)], site.id);
+  return Text::format("%s · %s", Hull::WALL_NAMES[std::size_t(site.face)], site.id);
 }
 
 bool lies_on(const Dict& liner, int host, std::string_view site) {
@@ -89,7 +89,7 @@ void LinerLaying::draw_sites(const Sites& sites) {
     ids.push_back(id);
   }
   UI::options(editor.sections(), entries, shown, [this, ids](int entry) {
-    if (entry > 0) return toggle(ids[size_t(entry)]);
+    if (entry > 0) return toggle(ids[std::size_t(entry)]);
     if (method_ == ONE_WALL && !chosen_.empty()) toggle(std::string(chosen_.front()));
   }).set_ellipsis(true);
   editor.kit.toggle("点选车身内表面", picking_, [this, &editor](bool on) {
@@ -115,7 +115,7 @@ bool LinerLaying::draw_regions() {
   if (found == ids.end()) found = ids.begin();
   region_ = *found;
   UI::options(sections, names, int(found - ids.begin()), [this, ids](int entry) {
-    region_ = ids[size_t(entry)];
+    region_ = ids[std::size_t(entry)];
     drop_preview();
     tools_.rebuild();
   });
@@ -126,11 +126,10 @@ void LinerLaying::toggle(const std::string& site) {
   const bool chosen = std::ranges::find(chosen_, site) != chosen_.end();
   const std::string id = site;  // it may be one of those that go
   if (method_ == ONE_WALL) chosen_.clear();
-  if (chosen) {
+  if (chosen)
     std::erase(chosen_, id);
-  } else {
+  else
     chosen_.push_back(id);
-  }
   drop_preview();
   status_ = Text::format("已选 %d 个参考面", chosen_.size());
   tools_.rebuild();
@@ -143,11 +142,10 @@ std::vector<Dict> LinerLaying::candidates(const Sites& sites) const {
     return InteriorGeometry::region_linings(tools_.context(), tools_.host, sites, region, tools_.kind());
   }
   std::vector<Dict> whole;
-  if (method_ == ALL) {
+  if (method_ == ALL)
     for (const auto& [id, site] : sites) whole.push_back(liner(tools_.kind(), tools_.host, id));
-  } else {
+  else
     for (const std::string& id : chosen_) whole.push_back(liner(tools_.kind(), tools_.host, id));
-  }
   return whole;
 }
 
@@ -197,7 +195,7 @@ void LinerLaying::draw_liner(const Dict& liner) {
   Column& sections = editor.sections();
   const auto kind = std::ranges::find(LINER_IDS, liner.text("kind")) - LINER_IDS.begin();
   UI::options(sections, LINER_NAMES, int(kind), [this, liner](int entry) {
-    Dict(liner).set("kind", LINER_IDS[size_t(entry)]);
+    Dict(liner).set("kind", LINER_IDS[std::size_t(entry)]);
     tools_.changed();
   });
   Row& finish = UI::row(sections);
@@ -216,7 +214,7 @@ void LinerLaying::draw_liner(const Dict& liner) {
                            {"覆盖纵向中心", -0.5, 1.5},
                            {"覆盖宽度比例", 0.03, 1.5},
                            {"覆盖高度比例", 0.03, 1.5}};
-  for (size_t i = 0; i < 4; ++i) {
+  for (std::size_t i = 0; i < 4; ++i) {
     editor.kit.slider({.title = std::string(SHARES[i].title),
                        .value = liner.array("uv").real(i),
                        .low = SHARES[i].low,
@@ -263,7 +261,7 @@ void LinerLaying::draw_surface(const Dict& liner, const Sites& sites) {
       moved.set("p", numbers(before->second.center));
       moved.set("angles", numbers(Vec3(turned.tilt, turned.yaw, turned.roll)));
     }
-    moved.set("surface", ids[size_t(entry)]);
+    moved.set("surface", ids[std::size_t(entry)]);
     tools_.changed();
     tools_.rebuild();
   }).set_ellipsis(true);
@@ -281,8 +279,8 @@ void LinerLaying::draw_walls() {
     if (site == sites->end()) continue;
     const std::vector<Vec3>& corners = site->second.triangles;
     std::vector<Vec3> lines;
-    for (size_t i = 0; i < corners.size(); ++i) {
-      const size_t next = i % 3 == 2 ? i - 2 : i + 1;
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+      const std::size_t next = i % 3 == 2 ? i - 2 : i + 1;
       lines.push_back(pose * corners[i]);
       lines.push_back(pose * corners[next]);
     }

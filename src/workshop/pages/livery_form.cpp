@@ -135,7 +135,7 @@ void LiveryForm::draw_scope() {
 
   Row& row = UI::row(editor.sections());
   UI::options(row, names, int(scope - hosts.begin()), [this, hosts](int entry) {
-    host_ = hosts[size_t(entry)];
+    host_ = hosts[std::size_t(entry)];
     editor.rebuild_form();
   }).expand();
   const Dict configured = effective();
@@ -170,10 +170,9 @@ std::vector<std::string> LiveryForm::filtered() const {
   } else if (series_ == RECENTLY) {
     ids = Preferences::live.livery_recent;
   } else {
-    for (const Preset& preset : presets()) {
-      if (series_ == ALL || preset.series == SERIES[size_t(series_ - FIRST_SERIES)].first)
+    for (const Preset& preset : presets())
+      if (series_ == ALL || preset.series == SERIES[std::size_t(series_ - FIRST_SERIES)].first)
         ids.push_back(preset.id);
-    }
   }
   std::erase_if(ids, [this](const std::string& id) {
     const Preset* preset = find(id);
@@ -194,7 +193,7 @@ void LiveryForm::draw_list(const std::string& chosen, const std::string& saved) 
   page_ = std::min(page_, pages - 1);
   const int end = std::min(int(ids.size()), (page_ + 1) * PAGE_SIZE);
   for (int i = page_ * PAGE_SIZE; i < end; ++i) {
-    const std::string& id = ids[size_t(i)];
+    const std::string& id = ids[std::size_t(i)];
     draw_card(id, id == chosen, id == saved);
   }
   if (pages > 1) {
@@ -213,8 +212,9 @@ void LiveryForm::draw_card(const std::string& id, bool chosen, bool saved) {
         std::ranges::find(SERIES, preset->series, &std::pair<std::string_view, std::string_view>::first);
     const auto use =
         std::ranges::find(USES, preset->use, &std::pair<std::string_view, std::string_view>::first);
-    about = Text::format("%s · %s\n%s", series == SERIES.end() ? std::string_view() : series->second,
-                         ERAS[size_t(preset->era)], use == USES.end() ? std::string_view() : use->second);
+    about =
+        Text::format("%s · %s\n%s", series == SERIES.end() ? std::string_view() : series->second,
+                     ERAS[std::size_t(preset->era)], use == USES.end() ? std::string_view() : use->second);
   }
   const std::string file = preset ? thumbnail(id) : std::string(PATH) + "thumbnails/classic.png";
   Row& row = UI::row(editor.sections());
@@ -225,9 +225,7 @@ void LiveryForm::draw_card(const std::string& id, bool chosen, bool saved) {
   card.expand();
   card.set_toggles(true);
   card.set_on(chosen);
-  if (preset) {
-    editor.kit.star(row, Preferences::live.livery_favorites, id, [this] { editor.rebuild_form(); });
-  }
+  if (preset) editor.kit.star(row, Preferences::live.livery_favorites, id, [this] { editor.rebuild_form(); });
 }
 
 // ---- Trying on
@@ -252,11 +250,10 @@ void LiveryForm::choose(const std::string& id) {
 
 void LiveryForm::restore() {
   begin();
-  if (host_ == VEHICLE) {
+  if (host_ == VEHICLE)
     draft_ = Dict{{"id", CLASSIC}, {"wear", 1}, {"hosts", Dict()}};
-  } else {
+  else
     draft_.make_dict("hosts").remove(std::to_string(host_));
-  }
   show();
 }
 

@@ -18,9 +18,8 @@ namespace {
 
 std::vector<std::string> model_names() {
   std::vector<std::string> names;
-  for (const MG::Model& model : MG::MODELS) {
+  for (const MG::Model& model : MG::MODELS)
     names.push_back(Text::format("%s · %s · %.2f mm", model.nation, model.name, model.caliber));
-  }
   return names;
 }
 std::vector<std::string> mount_names() {
@@ -69,7 +68,7 @@ void MachineGunForm::add() {
   const Dict draft = editor.design.copy();
   const int made = Mounts::install_machine_gun(draft, next_host(editor, host_), model_, mount_, parent_);
   if (made < 0) return editor.message("已达到武器安装上限。");
-  editor.proposal.present_install(draft, "guns", made, MG::MODELS[size_t(model_)].name);
+  editor.proposal.present_install(draft, "guns", made, MG::MODELS[std::size_t(model_)].name);
 }
 
 // ---- One of them
@@ -103,9 +102,8 @@ void MachineGunForm::draw_gun(const Dict& gun) {
   Row& row = UI::row(page);
   const bool preferred = settings.flag("preferred", gun.flag("primary"));
   Button& first = UI::button(row, preferred ? "默认机枪" : "设为默认机枪", [this, id = id_of(gun)] {
-    for (const Dict& other : records(editor.design, "guns")) {
+    for (const Dict& other : records(editor.design, "guns"))
       if (other.has("mg")) other.dict("mg").set("preferred", id_of(other) == id);
-    }
     editor.installed("机枪按钮会优先操作这挺机枪。");
   });
   first.set_disabled(preferred);
@@ -155,7 +153,7 @@ void MachineGunForm::draw_seat(const Dict& gun) {
   }
   if (!seats.empty()) {
     UI::options(page, names, 0, [this, gun, seats](int entry) {
-      if (entry > 0) fit_cupola(gun, seats[size_t(entry - 1)]);
+      if (entry > 0) fit_cupola(gun, seats[std::size_t(entry - 1)]);
     });
   }
   if (const auto seat = WeaponLayout::cupola_mount(editor.context(), gun)) {
@@ -243,7 +241,7 @@ void MachineGunForm::refresh() {
       "操作岗位 · %s",
       model.caliber, model.rate, MG::profile(gun).mass, MG::FEED_ROUNDS, stock.ball, stock.piercing,
       stock.tracer,
-      role == MG::ROLES.end() ? std::string_view() : MG::ROLE_LABELS[size_t(role - MG::ROLES.begin())]));
+      role == MG::ROLES.end() ? std::string_view() : MG::ROLE_LABELS[std::size_t(role - MG::ROLES.begin())]));
 }
 
 }  // namespace tess

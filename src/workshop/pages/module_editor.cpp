@@ -69,9 +69,8 @@ void ModuleEditor::draw(const Dict& part) {
     Dict(recipe).set("shape", double(shape));
     update();
   });
-  if (!recipe.array("contour").empty()) {
+  if (!recipe.array("contour").empty())
     UI::notice(page, "当前使用已编辑轮廓。更换母胚会保留顶点；可在高级几何中主动恢复母胚轮廓。");
-  }
   draw_size(part);
 
   // Each part of the form stands in a fold of its own.
@@ -177,9 +176,8 @@ void ModuleEditor::draw_inspection(const Dict& part) {
 }
 
 void ModuleEditor::refresh(const Dict& part) {
-  if (VehicleModel* model = editor_.space().model()) {
+  if (VehicleModel* model = editor_.space().model())
     model->add_on.modules.show({PartKind::COMPOSITE, id_of(part)}, look_);
-  }
   if (summary_) summary_->set_text(summary(part));
 }
 
@@ -242,7 +240,7 @@ Component ModuleEditor::component(const Dict& part, const Component& usual) cons
   Component own{.kind = "armor", .part = part, .point = pose.origin, .axes = pose.basis, .own = true};
   if (bending_) {
     const Vec2 at =
-        Composite::outline(part)[size_t(corner(part))] * Vec2(part.real("width"), part.real("height"));
+        Composite::outline(part)[std::size_t(corner(part))] * Vec2(part.real("width"), part.real("height"));
     own.point = pose * Vec3(at.x, at.y, 0);
     own.handles = 2;
   }
@@ -253,11 +251,10 @@ ShapeOverlay ModuleEditor::overlay(const Dict& part) const {
   if (!bending_) return {};
   const Transform pose = Plate::pose(part, *Plate::frames(editor_.context()));
   ShapeOverlay shown;
-  for (const Vec2& point : Composite::outline(part)) {
+  for (const Vec2& point : Composite::outline(part))
     shown.wire.push_back(pose * Vec3(point.x * part.real("width"), point.y * part.real("height"), 0));
-  }
   shown.dots = shown.wire;
-  shown.selected = {shown.wire[size_t(corner(part))]};
+  shown.selected = {shown.wire[std::size_t(corner(part))]};
   return shown;
 }
 
@@ -282,7 +279,7 @@ bool ModuleEditor::grip(const Dict& part, const Vec2& at) {
 
 void ModuleEditor::take(const Dict& part, int axis) {
   constexpr const char* KEYS[]{"width", "height", "thickness"};
-  start_ = bending_ ? Composite::outline(part)[size_t(corner(part))][axis] : part.real(KEYS[axis]);
+  start_ = bending_ ? Composite::outline(part)[std::size_t(corner(part))][axis] : part.real(KEYS[axis]);
 }
 
 void ModuleEditor::drag(const Dict& part, int axis, double meters) {
@@ -290,7 +287,8 @@ void ModuleEditor::drag(const Dict& part, int axis, double meters) {
   constexpr const char* KEYS[]{"width", "height"};
   if (bending_) {
     Polygon points = Composite::outline(part);
-    points[size_t(corner(part))][axis] = std::clamp(start_ + meters / part.real(KEYS[axis]), -0.74, 0.74);
+    points[std::size_t(corner(part))][axis] =
+        std::clamp(start_ + meters / part.real(KEYS[axis]), -0.74, 0.74);
     if (triangulate(points).empty()) return;
     Composite::store_outline(part, points);
   } else if (axis == 2) {

@@ -27,12 +27,12 @@ void ModuleEditor::draw_layers(const Dict& part) {
     layer_ = layer;
     editor_.rebuild_form();
   });
-  const auto current = std::ranges::find(Materials::TYPES, layers.dict(size_t(layer_)).text("material"),
+  const auto current = std::ranges::find(Materials::TYPES, layers.dict(std::size_t(layer_)).text("material"),
                                          &Materials::Material::key);
   const int chosen = int(current - Materials::TYPES.begin());
   UI::options(page, UI::names(Materials::TYPES), chosen, [this, part, scheme](int entry) {
     const Dict next = scheme.copy();
-    next.array("layers").dict(size_t(layer_)).set("material", Materials::TYPES[size_t(entry)].key);
+    next.array("layers").dict(std::size_t(layer_)).set("material", Materials::TYPES[std::size_t(entry)].key);
     apply_scheme(part, next);
   });
   UI::options(page, {"单层变化带动总厚度", "锁定总厚度并分配余量"}, keep_size_,
@@ -49,7 +49,7 @@ void ModuleEditor::draw_layers(const Dict& part) {
                         .on_change = [] {},  // it is done already
                         .after_edit = [this] { editor_.rebuild_form(); }});
   };
-  millimeters("选中层厚度", layers.dict(size_t(layer_)).real("mm"), Materials::MIN_MM, Materials::MAX_MM,
+  millimeters("选中层厚度", layers.dict(std::size_t(layer_)).real("mm"), Materials::MIN_MM, Materials::MAX_MM,
               [this, part](double mm) {
                 return Materials::change_layer(part.dict("composite").dict("scheme"), layer_, mm, keep_size_);
               });
@@ -64,7 +64,7 @@ void ModuleEditor::draw_layers(const Dict& part) {
   std::vector<std::string> titles{"载入材料方案"};
   for (const Dict& other : saved) titles.push_back(other.text("name"));
   UI::options(page, titles, 0, [this, part, saved](int entry) {
-    if (entry > 0) apply_scheme(part, saved[size_t(entry - 1)]);
+    if (entry > 0) apply_scheme(part, saved[std::size_t(entry - 1)]);
   });
   UI::button(page, "保存为材料方案", [this, part] { save_scheme(part); });
 }
@@ -77,7 +77,7 @@ void ModuleEditor::draw_layer_actions(const Dict& part) {
   const auto move = [&](const char* title, int way) {
     UI::button(row, title, [this, part, scheme, way] {
       const Dict next = scheme.copy();
-      next.array("layers").exchange(size_t(layer_), size_t(layer_ + way));
+      next.array("layers").exchange(std::size_t(layer_), std::size_t(layer_ + way));
       layer_ += way;
       apply_scheme(part, next);
     }).set_disabled(layer_ + way < 0 || layer_ + way >= count);
@@ -85,11 +85,11 @@ void ModuleEditor::draw_layer_actions(const Dict& part) {
   move("上移", -1);
   move("下移", 1);
   UI::button(row, "复制层", [this, part, scheme] {
-    insert_layer(part, scheme.array("layers").dict(size_t(layer_)).copy());
+    insert_layer(part, scheme.array("layers").dict(std::size_t(layer_)).copy());
   }).set_disabled(full);
   UI::button(row, "删除层", [this, part, scheme] {
     const Dict next = scheme.copy();
-    next.array("layers").remove(size_t(layer_));
+    next.array("layers").remove(std::size_t(layer_));
     apply_scheme(part, next);
   }).set_disabled(count == 1);
   auto& more = editor_.sections().add<Flow>();
@@ -104,7 +104,7 @@ void ModuleEditor::draw_layer_actions(const Dict& part) {
 
 void ModuleEditor::insert_layer(const Dict& part, const Dict& layer) {
   const Dict next = part.dict("composite").dict("scheme").copy();
-  next.array("layers").insert(size_t(layer_ + 1), layer);
+  next.array("layers").insert(std::size_t(layer_ + 1), layer);
   if (Materials::valid(next)) ++layer_;
   apply_scheme(part, next);
 }

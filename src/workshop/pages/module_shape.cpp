@@ -77,8 +77,8 @@ void ModuleEditor::draw_outline(const Dict& part) {
 
 void ModuleEditor::change_edge(const Dict& part, Edge change) {
   Polygon points = Composite::outline(part);
-  const size_t count = points.size(), at = size_t(corner(part));
-  if (change == Edge::REMOVE ? count <= 3 : count >= size_t(Composite::MAX_POINTS)) return;
+  const std::size_t count = points.size(), at = std::size_t(corner(part));
+  if (change == Edge::REMOVE ? count <= 3 : count >= std::size_t(Composite::MAX_POINTS)) return;
   const Vec2 here = points[at], before = points[(at + count - 1) % count], after = points[(at + 1) % count];
   const auto place = points.begin() + std::ptrdiff_t(at);
   if (change == Edge::REMOVE) {
@@ -103,7 +103,7 @@ void ModuleEditor::draw_feature(const Array& feature) {
   };
   constexpr Row ROWS[]{
       {"左右位置", -75, 75}, {"高低位置", -75, 75}, {"相对宽度", 4, 140}, {"相对高度", 4, 140}};
-  for (size_t i = 0; i < 4; ++i) {
+  for (std::size_t i = 0; i < 4; ++i) {
     editor_.kit.slider({.title = ROWS[i].title,
                         .value = feature.real(i) * 100,
                         .low = ROWS[i].low,
@@ -154,7 +154,7 @@ void ModuleEditor::draw_cuts(const Dict& part) {
     Dict(recipe).make_array("cuts").push(Array{0.0, 0.0, 0.26, 0.26, 0.0});
     update();
   }).set_disabled(int(cuts.size()) >= Composite::MAX_CUTS);
-  for (size_t i = 0; i < cuts.size(); ++i) {
+  for (std::size_t i = 0; i < cuts.size(); ++i) {
     const Array cut = cuts.array(i);
     UI::label(page, Text::format("避让开口 %d", i + 1), 14, UI::ACCENT);
     draw_feature(cut);

@@ -23,9 +23,8 @@ constexpr int NO_HELP = 2;  // of the preference for engineering assistance
 
 std::vector<std::string> names_of(const Array& devices) {
   std::vector<std::string> names;
-  for (const Dict& device : records(devices)) {
-    names.emplace_back(Observation::DEVICES[size_t(device.whole("type"))].name);
-  }
+  for (const Dict& device : records(devices))
+    names.emplace_back(Observation::DEVICES[std::size_t(device.whole("type"))].name);
   return names;
 }
 
@@ -55,7 +54,7 @@ void OpticForm::draw() {
     return;
   }
   const int kind = int(part.whole("type"));
-  const Observation::Device& device = Observation::DEVICES[size_t(kind)];
+  const Observation::Device& device = Observation::DEVICES[std::size_t(kind)];
   UI::notice(
       page,
       Text::format("%s · %s\n每扇区 %.0f° × %.0f° · %d 个方向\n玻璃 %.0f mm · 边框 %.0f mm · 盖板 %.0f mm",
@@ -134,10 +133,9 @@ void OpticForm::place(Dict made) {
   const Array devices = editor.design.make_array("optics");
   const Dict old = selected();
   if (replacing_ && !old.empty()) {
-    for (const char* key : {"bearing", "station_id"}) {
+    for (const char* key : {"bearing", "station_id"})
       if (old.has(key)) made.set(key, old[key]);
-    }
-    Array(devices).set(size_t(editor.selected), made);
+    Array(devices).set(std::size_t(editor.selected), made);
   } else {
     Array(devices).push(made);
     editor.selected = int(devices.size()) - 1;

@@ -69,7 +69,7 @@ void PowerForm::card(const std::string& art) {
 // ---- The engine that is to come
 
 Dict PowerForm::engine_config() const {
-  return Power::engine_config(Power::ENGINE_KEYS[size_t(family_)], rating_, diesel_);
+  return Power::engine_config(Power::ENGINE_KEYS[std::size_t(family_)], rating_, diesel_);
 }
 
 void PowerForm::describe(Design::ModuleRequest& request) {
@@ -86,9 +86,8 @@ void PowerForm::draw_catalog() {
   };
   UI::notice(page, "发动机母胚");
   choice(Power::ENGINE_NAMES, family_, [this](int entry) { family_ = entry; });
-  if (Power::ENGINE_KEYS[size_t(family_)] == INLINE) {
+  if (Power::ENGINE_KEYS[std::size_t(family_)] == INLINE)
     choice(INLINE_FUELS, diesel_, [this](int entry) { diesel_ = entry == 1; });
-  }
   const EngineProfile engine = Power::engine(engine_config());
   card(std::string(engine.art));
   UI::notice(page, "初始功率等级");
@@ -125,7 +124,7 @@ void PowerForm::draw_engine(const Dict& part) {
     const double rating = engine.real("power_rating", 1), size = engine.real("engine_size", 1);
     for (const char* key : {"model", "mixture", "cylinders", "displacement", "inline_diesel"})
       engine.remove(key);
-    engine.merge(Power::engine_config(Power::ENGINE_KEYS[size_t(next)], int(rating)));
+    engine.merge(Power::engine_config(Power::ENGINE_KEYS[std::size_t(next)], int(rating)));
     engine.set("engine_size", size);
     editor.installed("已更换发动机母胚，保留位置和方向。");
   }).set_name("EnginePreset");
@@ -150,7 +149,7 @@ void PowerForm::draw_engine(const Dict& part) {
     const auto found = std::ranges::find(cylinders, int(part.whole("cylinders")));
     UI::options(page, counts, found == cylinders.end() ? -1 : int(found - cylinders.begin()),
                 [this, part, cylinders](int entry) {
-                  Dict(part).set("cylinders", double(cylinders[size_t(entry)]));
+                  Dict(part).set("cylinders", double(cylinders[std::size_t(entry)]));
                   editor.installed("已更新发动机气缸排列和占用空间。");
                 });
     level(part, "displacement", "排量等级", Power::DISPLACEMENT_NAMES);
@@ -172,7 +171,7 @@ void PowerForm::draw_fuel(const Dict& part) {
     size_fuel(part, size);
     editor.installed("已更换油箱形状。");
   });
-  card(std::string(Power::TANK_ART[size_t(shape)]));
+  card(std::string(Power::TANK_ART[std::size_t(shape)]));
 
   const auto redraw = [this] { editor.rebuild_form(); };
   const char* titles[]{cylinder ? "油箱直径" : "油箱宽度", "油箱高度", "油箱长度"};
@@ -220,8 +219,8 @@ void PowerForm::size_fuel(const Dict& part, const Vec3& size) {
   double before = tank.real("capacity");
   if (editor.history.editing()) {
     const Array start = editor.history.head().array("modules");
-    if (size_t(editor.selected) < start.size())
-      before = start.dict(size_t(editor.selected)).real("capacity", before);
+    if (std::size_t(editor.selected) < start.size())
+      before = start.dict(std::size_t(editor.selected)).real("capacity", before);
   }
   tank.set("capacity", std::max(1.0, std::min(before, std::floor(Power::fuel_capacity(tank)))));
   editor.selection.sync_component();
@@ -281,7 +280,7 @@ void PowerForm::refresh_readouts() {
   if (!overview_) return;
   const Array modules = editor.design.array("modules");
   const int main = Power::primary_engine(modules);
-  const Dict engine_part = main < 0 ? Dict() : modules.dict(size_t(main));
+  const Dict engine_part = main < 0 ? Dict() : modules.dict(std::size_t(main));
   const EngineProfile engine = main < 0 ? EngineProfile() : Power::drive_profile(modules, main);
 
   bool gearbox = false, tank = false;
@@ -309,14 +308,12 @@ void PowerForm::refresh_readouts() {
                    cooling > 0 ? Text::format("%.2f", cooling) : "未安装");
   if (main >= 0) {
     if (cooling + 0.05 < Power::cooling_need(engine.heating)) text += "\n持续高负载时散热不足";
-    if (tank && fuel < 0.25 * Power::fuel_rate(engine, REFERENCE_LOAD)) {
+    if (tank && fuel < 0.25 * Power::fuel_rate(engine, REFERENCE_LOAD))
       text += "\n参考负载下，出发油量估计不足 15 分钟";
-    }
   }
   overview_->set_text(text);
-  if (engine_readout_ && selected_kind() == ModuleKind::ENGINE) {
+  if (engine_readout_ && selected_kind() == ModuleKind::ENGINE)
     engine_readout_->set_text(engine_text(Power::engine(selected_part()), engine));
-  }
 }
 
 std::string PowerForm::engine_text(const EngineProfile& engine, const EngineProfile& combined) const {
@@ -327,11 +324,10 @@ std::string PowerForm::engine_text(const EngineProfile& engine, const EngineProf
       engine.kw, engine.mass, engine.size.x, engine.size.y, engine.size.z, engine.kw * 1000 / engine.mass,
       Power::fuel_rate(engine, 0), Power::fuel_rate(engine, REFERENCE_LOAD),
       Power::cooling_need(engine.heating));
-  if (engine.turbine()) {
+  if (engine.turbine())
     text += Text::format("\n冷启动 %.1f 秒 · 涡轮怠速持续耗油", engine.starter + engine.spool);
-  } else if (engine.legacy && std::abs(combined.kw - engine.kw) > 0.5) {
+  else if (engine.legacy && std::abs(combined.kw - engine.kw) > 0.5)
     text += Text::format("\n旧蓝图合计额定 %.0f kW · 以主发动机统一运行", combined.kw);
-  }
   return text;
 }
 
@@ -344,15 +340,13 @@ void PowerForm::preview_power_pack() {
   std::string warning;
   const auto add = [&](ModuleKind kind, const Dict& configuration) {
     if (!Design::add_module(
-            draft, {.kind = kind, .zone = "hull", .configuration = configuration, .require_fit = true})) {
+            draft, {.kind = kind, .zone = "hull", .configuration = configuration, .require_fit = true}))
       return false;
-    }
     plan.affected.emplace_back(Design::module_spec(kind).name);
     return true;
   };
-  if (Power::primary_engine(modules) < 0 && !add(ModuleKind::ENGINE, engine_config())) {
+  if (Power::primary_engine(modules) < 0 && !add(ModuleKind::ENGINE, engine_config()))
     return editor.message("舱内放不下所选发动机。可换用更紧凑的母胚，或手动布局。");
-  }
 
   const int main = Power::primary_engine(modules);
   const EngineProfile engine = Power::drive_profile(modules, main);
@@ -368,9 +362,8 @@ void PowerForm::preview_power_pack() {
     const bool there = std::ranges::any_of(
         records(modules), [kind = kind](const Dict& part) { return module_kind(part) == kind; });
     if (there || add(kind, configuration)) continue;
-    if (kind != ModuleKind::RADIATOR) {
+    if (kind != ModuleKind::RADIATOR)
       return editor.message(Text::format("当前舱室没有空位安装%s。", Design::module_spec(kind).name));
-    }
     warning = "当前舱室放不下推荐散热器。应用后可另行布置散热。";
   }
   if (plan.affected.empty()) return editor.message("现有动力组合已就位。");

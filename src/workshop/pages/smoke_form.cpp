@@ -19,7 +19,7 @@ namespace {
 
 constexpr int COUNTS[]{1, 2, 4, 6, 8};
 constexpr int OWN_COUNT = 3;  // of tubes, for a start
-constexpr size_t MOST_STEPS = 32, MOST_TUBES = 64;
+constexpr std::size_t MOST_STEPS = 32, MOST_TUBES = 64;
 // The arrangements that patterns come with.
 constexpr Smoke::Arrangement LAYOUT_OF[]{Smoke::ONE_ROW, Smoke::STAGGERED, Smoke::ONE_ROW, Smoke::TWO_ROWS,
                                          Smoke::BY_TUBE};
@@ -89,7 +89,7 @@ void SmokeForm::draw() {
   const Dict smoke = launcher.dict("smoke");
   tube_ = std::clamp(tube_, 0, std::max(0, int(smoke.whole("count")) - 1));
   UI::notice(page,
-             Text::format("%s · %d 管 · %.1f kg", Smoke::PATTERNS[size_t(smoke.whole("pattern"))],
+             Text::format("%s · %d 管 · %.1f kg", Smoke::PATTERNS[std::size_t(smoke.whole("pattern"))],
                           smoke.whole("count"), Addons::mass(launcher)),
              UI::ACCENT);
   draw_actions();
@@ -128,9 +128,8 @@ void SmokeForm::draw_actions() {
 }
 
 void SmokeForm::mirror() {
-  if (!Edit::sync_part(editor.design, "accessories", editor.selected)) {
+  if (!Edit::sync_part(editor.design, "accessories", editor.selected))
     return editor.message("此位置没有可镜像的对侧安装面。");
-  }
   Smoke::prune(editor.design);
   editor.installed("已更新对侧发射组。关闭左右镜像后可单独调整。", "mount");
 }
@@ -221,15 +220,14 @@ void SmokeForm::draw_rules(int group) {
     const std::string label = Smoke::group_name(part);
     singles.push_back(id_of(part));
     names.push_back(label);
-    for (int tube = 0; tube < smoke.whole("count"); ++tube) {
+    for (int tube = 0; tube < smoke.whole("count"); ++tube)
       tubes.push_back({id_of(part), tube, Text::format("%s / 管 %02d", label, tube + 1)});
-    }
   }
   if (mode == Smoke::Mode::SINGLE) {
     const auto found = std::ranges::find(singles, int(rule.whole("single")));
     option("选定发射组", names, found == singles.end() ? 0 : int(found - singles.begin()),
            [this, group, singles](int entry) {
-             Smoke::edit_profile(editor.design, group).set("single", singles[size_t(entry)]);
+             Smoke::edit_profile(editor.design, group).set("single", singles[std::size_t(entry)]);
              store(false);
            });
   } else if (mode == Smoke::Mode::BURST) {
@@ -261,12 +259,13 @@ void SmokeForm::draw_sequence(int group, const std::vector<TubeChoice>& tubes) {
   if (count == 0) return;
 
   UI::button(page, "删除步骤", [this, steps] {
-    Array(steps).remove(size_t(step_));
+    Array(steps).remove(std::size_t(step_));
     store(false);
   });
   std::vector<std::string> names;
   for (int i = 0; i < count; ++i) {
-    names.push_back(Text::format("第 %d 步 · %d 管", i + 1, steps.dict(size_t(i)).array("tubes").size()));
+    names.push_back(
+        Text::format("第 %d 步 · %d 管", i + 1, steps.dict(std::size_t(i)).array("tubes").size()));
   }
   option("编辑步骤", names, step_, [this](int entry) {
     step_ = entry;
@@ -275,7 +274,7 @@ void SmokeForm::draw_sequence(int group, const std::vector<TubeChoice>& tubes) {
   Row& row = UI::row(page);
   const auto shift = [&](const char* title, int way) {
     Button& button = UI::button(row, title, [this, steps, way] {
-      Array(steps).exchange(size_t(step_), size_t(step_ + way));
+      Array(steps).exchange(std::size_t(step_), std::size_t(step_ + way));
       step_ += way;
       store(false);
     });
@@ -285,7 +284,7 @@ void SmokeForm::draw_sequence(int group, const std::vector<TubeChoice>& tubes) {
   shift("上移", -1);
   shift("下移", 1);
 
-  draw_step(steps.dict(size_t(step_)), tubes);
+  draw_step(steps.dict(std::size_t(step_)), tubes);
 }
 
 void SmokeForm::draw_step(const Dict& step, const std::vector<TubeChoice>& tubes) {
@@ -299,22 +298,20 @@ void SmokeForm::draw_step(const Dict& step, const std::vector<TubeChoice>& tubes
     step_tube_ = entry;
     redraw();
   });
-  const TubeChoice& chosen = tubes[size_t(step_tube_)];
+  const TubeChoice& chosen = tubes[std::size_t(step_tube_)];
   const Array fired = step.array("tubes");
   const std::ptrdiff_t place = fired.find(reference(chosen.launcher, chosen.tube));
   UI::button(editor.sections(), place >= 0 ? "移除该管" : "加入该管", [this, step, chosen, place] {
     Array list = Dict(step).make_array("tubes");
-    if (place >= 0) {
-      list.remove(size_t(place));
-    } else {
+    if (place >= 0)
+      list.remove(std::size_t(place));
+    else
       list.push(reference(chosen.launcher, chosen.tube));
-    }
     store(false);
   }).set_disabled(place < 0 && fired.size() >= MOST_TUBES);
   std::vector<std::string> listed;
-  for (const TubeChoice& tube : tubes) {
+  for (const TubeChoice& tube : tubes)
     if (fired.contains(reference(tube.launcher, tube.tube))) listed.push_back(tube.label);
-  }
   UI::notice(editor.sections(),
              listed.empty() ? std::string("这一步没有选定发射管") : Text::join(listed, "、"));
 }
@@ -339,8 +336,8 @@ void SmokeForm::draw_tube(const Dict& launcher) {
                          {"前后偏移", 0.85, 0.01, " m"},
                          {"方位修正", 75, 1, "°"},
                          {"仰角修正", 75, 1, "°"}};
-  const Array trim = smoke.array("tubes").array(size_t(tube_));
-  for (size_t i = smoke.whole("arrangement") == Smoke::BY_TUBE ? 0 : 3; i < std::size(TRIMS); ++i) {
+  const Array trim = smoke.array("tubes").array(std::size_t(tube_));
+  for (std::size_t i = smoke.whole("arrangement") == Smoke::BY_TUBE ? 0 : 3; i < std::size(TRIMS); ++i) {
     editor.kit.slider({.title = TRIMS[i].title,
                        .value = trim.real(i),
                        .low = -TRIMS[i].most,

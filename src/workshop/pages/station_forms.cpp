@@ -43,11 +43,10 @@ void EquipmentForm::draw_header() {
   }
   if (is_traverse(chosen())) {
     const std::vector<int> turrets = editor.kit.turret_ids(false);
-    if (turrets.empty()) {
+    if (turrets.empty())
       UI::notice(page, "先安装炮塔，再添加方向机。");
-    } else {
+    else
       pick_host("方向机安装座", turrets);
-    }
     return;
   }
   const std::vector<int> guns = gun_ids(editor.design);
@@ -103,9 +102,8 @@ void EquipmentForm::draw_part(const Dict& part) {
       page, {.list = elevation ? "guns" : "turrets", .ids = stations, .chosen = own, .prefix = "关联"},
       [this, part](int id) { move_to(part, id); });
   const auto other = std::ranges::find_if(stations, [&](int id) { return id != own; });
-  if (other != stations.end()) {
+  if (other != stations.end())
     UI::button(page, "复制到空安装座", [this, part, id = *other] { copy_to(part, id); });
-  }
 
   if (kind == ModuleKind::ELECTRIC_ELEVATION_UNIT || kind == ModuleKind::ELECTRIC_TRAVERSE_UNIT) {
     UI::notice(page, "由发动机或供电模块供电。断电时停止对应轴运动。");
@@ -143,9 +141,8 @@ void EquipmentForm::copy_to(const Dict& part, int station) {
   const Array modules = editor.design.array("modules");
   editor.selection.select(int(modules.size()) - 1);
   Dict copy = modules.dict(modules.size() - 1);
-  if (kind == ModuleKind::ELEVATION_UNIT || kind == ModuleKind::TRAVERSE_UNIT) {
+  if (kind == ModuleKind::ELEVATION_UNIT || kind == ModuleKind::TRAVERSE_UNIT)
     copy.set("drive_type", WeaponLayout::powered(part) ? 1.0 : 0.0);
-  }
   copy.set("scale", part.real("scale", 1));
   apply("机构已复制并吸附到可用安装座。");
 }
@@ -186,11 +183,10 @@ std::vector<int> StabilizerForm::guns(ModuleKind kind, int current) const {
 
 void StabilizerForm::draw_header() {
   const std::vector<int> free = guns(chosen());
-  if (free.empty()) {
+  if (free.empty())
     UI::notice(editor.sections(), "没有可安装该稳定器的火炮。");
-  } else {
+  else
     pick_gun("配属火炮", free);
-  }
 }
 
 void StabilizerForm::draw_part(const Dict& part) {

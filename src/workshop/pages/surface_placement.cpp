@@ -45,8 +45,8 @@ std::optional<int> SurfacePlacement::place(const Vec2& at) {
   }
   const Array accessories = editor_.design.make_array("accessories");
   int index = moving_;
-  if (index >= 0 && size_t(index) < accessories.size()) {
-    Dict part = accessories.dict(size_t(index));
+  if (index >= 0 && std::size_t(index) < accessories.size()) {
+    Dict part = accessories.dict(std::size_t(index));
     if (Addons::host(part) != hit.turret) part.remove("sight_weapon");  // that gun stands elsewhere
     Addons::seat(part, *spot->frame, spot->point);
   } else {

@@ -215,9 +215,8 @@ void TurretForm::draw_mount(const Dict& turret) {
     case FIXED:
       if (std::ranges::any_of(records(editor.design, "modules"), [id](const Dict& part) {
             return host_of(part) == id && part.text("zone") == "ring";
-          })) {
+          }))
         UI::notice(page, "跨层部件保留原位置。若与底板重叠，可调整部件或拆除底板。");
-      }
       break;
   }
 }
@@ -279,7 +278,7 @@ void TurretForm::refresh() {
   const TraverseProfile& traverse = found->second;
   std::string drive = traverse.speed > 0 ? "基础手摇" : "炮塔固定";
   if (traverse.speed > 0 && traverse.drive >= 0) {
-    const Dict part = editor.design.array("modules").dict(size_t(traverse.drive));
+    const Dict part = editor.design.array("modules").dict(std::size_t(traverse.drive));
     drive = module_kind(part) == ModuleKind::ELECTRIC_TRAVERSE_UNIT
                 ? std::string(Design::module_spec(ModuleKind::ELECTRIC_TRAVERSE_UNIT).name)
             : WeaponLayout::powered(part) ? "发动机助力"

@@ -37,13 +37,11 @@ void move_gun_to(Workshop& editor, const Dict& gun, int host) {
   if (gun.has("mg") && MG::mount(gun) == MG::ROOF) Mounts::place_machine_gun(design, moved);
   for (Dict other : records(design, "guns")) {
     if (other.whole("elevation_link") == id) other.set("elevation_link", 0);
-    if (other.has("mg") && MG::mount(other) == MG::COAX && other.dict("mg").whole("parent") == id) {
+    if (other.has("mg") && MG::mount(other) == MG::COAX && other.dict("mg").whole("parent") == id)
       other.set("turret_id", host);
-    }
   }
-  for (Dict part : records(design, "accessories")) {  // sights follow only guns beside them
+  for (Dict part : records(design, "accessories"))  // sights follow only guns beside them
     if (part.whole("sight_weapon") == id && Addons::host(part) != host) part.remove("sight_weapon");
-  }
   for (Dict part : records(design, "modules")) {
     const ModuleKind kind = module_kind(part);
     if (part.whole("gun_id") != id || (!is_elevation(kind) && !is_stabilizer(kind))) continue;
@@ -60,9 +58,8 @@ void install_drive(Workshop& editor, ModuleKind kind, int station) {
   (is_elevation(kind) ? request.gun_id : request.host) = station;
   if (!Design::add_module(editor.design, request))
     return editor.message("该炮位已有机构，或部件安装数已满。");
-  if (editor.mirror_enabled) {
+  if (editor.mirror_enabled)
     Edit::sync_part(editor.design, "modules", int(editor.design.array("modules").size()) - 1);
-  }
   editor.installed("机构已吸附到对应炮座。", "snap");
 }
 
@@ -78,7 +75,7 @@ void draw_drive(Workshop& editor, ModuleKind hand, ModuleKind electric, int stat
   Column& page = editor.sections();
   const int module = WeaponLayout::drive_index(editor.design, hand, station);
   if (module >= 0) {
-    const Dict drive = editor.design.array("modules").dict(size_t(module));
+    const Dict drive = editor.design.array("modules").dict(std::size_t(module));
     UI::button(page, Text::format("调节%s", Design::module_spec(module_kind(drive)).name),
                [&editor, module] { open_drive(editor, module); });
     return;

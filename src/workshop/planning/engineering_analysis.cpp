@@ -114,9 +114,8 @@ void add_row(Result& result, const MassRow& row, const Samples& samples) {
 bool hull_grounds(const DesignContext& context, const Balance::Result& balance) {
   constexpr double TOUCHING = 0.025;  // m
   for (const auto& shell : Hull::solids(context, 0)) {
-    for (const Vec3& point : shell->points) {
+    for (const Vec3& point : shell->points)
       if (point.y < Balance::floor_height(balance, {point.x, point.z}) - TOUCHING) return true;
-    }
   }
   return false;
 }

@@ -41,11 +41,9 @@ int place_hatch(Dict design, Dict hatch, int moved) {
     return int(hatches.size()) - 1;
   }
   hatches.set(moved, hatch);
-  for (Dict gun : records(design, "guns")) {  // machine guns on its ring come along
-    if (gun.has("mg") && gun.dict("mg").whole("cupola_id") == id_of(hatch)) {
+  for (Dict gun : records(design, "guns"))  // machine guns on its ring come along
+    if (gun.has("mg") && gun.dict("mg").whole("cupola_id") == id_of(hatch))
       gun.set("turret_id", double(host_of(hatch)));
-    }
-  }
   return moved;
 }
 
@@ -54,9 +52,8 @@ int place_hatch(Dict design, Dict hatch, int moved) {
 EngineeringPlan hatch_install(const Dict& design, const Dict& hatch, int index, bool copy) {
   constexpr std::array<double, 4> RADII{0.06, 0.12, 0.19, 0.25};  // m
   const int moved = copy ? -1 : index;
-  if (moved >= 0 && hatch.flag("layout_locked")) {
+  if (moved >= 0 && hatch.flag("layout_locked"))
     return refused("舱门已锁定辅助布局。请手动选择安装面，或先解锁再查看建议。");
-  }
   const DesignContext old(design);
   const int host = host_of(hatch);
   const Dict structure = old.structure(host);
@@ -88,9 +85,7 @@ EngineeringPlan optic_install(const Dict& design, const OpticRequest& request) {
   constexpr double REACH = 0.27;  // m
   const Array optics = design.array("optics");
   const Dict replaced = request.replacing < 0 ? Dict() : optics.dict(request.replacing);
-  if (replaced.flag("layout_locked")) {
-    return refused("该观察装置已锁定辅助布局。可以手动更换安装面。");
-  }
+  if (replaced.flag("layout_locked")) return refused("该观察装置已锁定辅助布局。可以手动更换安装面。");
   if (replaced.empty() && optics.size() >= Observation::LIMIT) return refused("观察装置已达数量上限。");
 
   const DesignContext old(design);
@@ -130,9 +125,7 @@ EngineeringPlan optic_install(const Dict& design, const OpticRequest& request) {
 EngineeringPlan relocate_engine(const Dict& design, int engine) {
   constexpr std::array<double, 5> DISTANCES{0.08, 0.16, 0.25, 0.36, 0.48};  // m
   const Dict part = design.array("modules").dict(engine);
-  if (part.flag("layout_locked")) {
-    return refused("该发动机已锁定位置。可以预览局部增高，或手动解锁后移动。");
-  }
+  if (part.flag("layout_locked")) return refused("该发动机已锁定位置。可以预览局部增高，或手动解锁后移动。");
   const Vec3 origin = Design::part_pose(design, part).origin;
   for (const double away : DISTANCES) {
     for (const Vec3& way : {-UP, FORWARD, BACK, -RIGHT, RIGHT}) {
@@ -160,9 +153,8 @@ EngineeringPlan raise_engine(const Dict& design, int engine) {
 
   const ArmorPanels faces = editable_pieces(mesh);
   const auto hit = Armor::pick(faces, box.center() + UP * ABOVE, -UP);
-  if (!hit || faces[hit->panel].normal.y < MIN_LEVEL) {
+  if (!hit || faces[hit->panel].normal.y < MIN_LEVEL)
     return refused("发动机上方没有合适的顶板。可先调整安装位置。");
-  }
   const ArmorPanel& roof = faces[hit->panel];
   Vec2 size(box.size().x + MARGIN, box.size().z + MARGIN);
   if (std::abs(Free::basis_for(roof.normal)[0].z) > 0.7) std::swap(size.x, size.y);

@@ -51,9 +51,8 @@ void fit_radius(const Dict& design) {
 
 // Its end wheels come with the second road wheel.
 void complete_track(const Dict& design, int side) {
-  if (wheels_of(design, side).size() == 2 && design.array("tracks").flag(side)) {
+  if (wheels_of(design, side).size() == 2 && design.array("tracks").flag(side))
     TrackWheels::install_track(design, side);
-  }
 }
 
 }  // namespace
@@ -82,8 +81,8 @@ void set_gear_count(Dict design, double count) {
   running.set("layout_count", count);
   for (const int side : SIDES) {
     const Array wheels = wheels_of(design, side);
-    const size_t before = wheels.size();
-    if (before == 0 || before == size_t(count)) continue;
+    const std::size_t before = wheels.size();
+    if (before == 0 || before == std::size_t(count)) continue;
     lay_out(wheels, running, int(count));
     if (before == 1 && design.array("tracks").flag(side)) TrackWheels::install_track(design, side);
   }
@@ -100,13 +99,11 @@ void update_gear_spread(Dict design, double spread) {
   const double factor = spread / std::max(LEAST, running.real("layout_spacing", 0.8));
   for (const int side : SIDES) {
     double outermost = LEAST;
-    for (const Dict& wheel : records(wheels_of(design, side))) {
+    for (const Dict& wheel : records(wheels_of(design, side)))
       outermost = std::max(outermost, std::abs(wheel.real("z")));
-    }
     const double scale = std::min(factor, END / outermost);
-    for (Dict wheel : records(wheels_of(design, side))) {
+    for (Dict wheel : records(wheels_of(design, side)))
       wheel.set("z", clamp(wheel.real("z") * scale, -END, END));
-    }
   }
   running.set("layout_spacing", spread);
 }
@@ -132,9 +129,8 @@ void mirror_wheel(Dict design, int side, int index) {
   const int peer = wheel_peer(design, side, index);
   if (peer < 0 && others.size() >= Design::MAX_WHEELS) return;
   Dict wheel = wheels_of(design, side).dict(index);
-  if (pair_of(wheel) == 0) {
+  if (pair_of(wheel) == 0)
     wheel.set("pair", std::max(next_pair(wheels_of(design, 0)), next_pair(wheels_of(design, 1))));
-  }
   if (peer >= 0) {
     others.set(peer, wheel.copy());
   } else {
@@ -151,9 +147,7 @@ void remove_wheel(Dict design, int side, int index, bool mirror) {
 
 std::vector<std::string> numbered(int count, std::string_view prefix) {
   std::vector<std::string> labels;
-  for (int i = 1; i <= count; ++i) {
-    labels.push_back(Text::format("%s %02d", prefix, i));
-  }
+  for (int i = 1; i <= count; ++i) labels.push_back(Text::format("%s %02d", prefix, i));
   return labels;
 }
 

@@ -217,10 +217,9 @@ Readout bounds(const DesignContext& context, const Dict& board, const Sites& sit
   }
   const Box box = size_box(board);
   const Transform to_board = InteriorLayout::placement(context, board).rigid_inverse();
-  for (const ModuleBox& module : modules) {
+  for (const ModuleBox& module : modules)
     if (box.overlaps(transformed(module.bounds, to_board * module.pose)))
       readout.overlap.push_back(module.name);
-  }
   return readout;
 }
 

@@ -23,11 +23,10 @@ int duplicate_accessory(Dict design, int index, std::span<const MountFrame> fram
   Addons::move(copy, frames, beside, false, context);
   if (accessories.size() >= MAX_PARTS || !Design::storable_part(context, "accessories", copy)) return -1;
 
-  if (source.is("type", Smoke::KIND)) {
+  if (source.is("type", Smoke::KIND))
     WeaponLayout::insert(design, "accessories", copy);
-  } else {
+  else
     accessories.push(copy);
-  }
   return int(accessories.size()) - 1;
 }
 
@@ -58,9 +57,8 @@ bool install_autoloader(const Dict& design, const Dict& source, int gun_id) {
   if (gun_id == 0) gun_id = gun_without_loader(design, module_kind(source));
   if (gun_id == 0) return false;
   Dict load;
-  for (const char* key : {"capacity", "round_type", "load_mix"}) {
+  for (const char* key : {"capacity", "round_type", "load_mix"})
     if (source.has(key)) load.set(key, source[key].copy());
-  }
   return install(design, source, load, gun_id);
 }
 

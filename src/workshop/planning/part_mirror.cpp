@@ -29,9 +29,8 @@ double next_pair(const Array& items) {
 namespace {
 
 bool same_armor(const Dict& a, const Dict& b) {
-  for (const char* kind : {"external", "composite", "era"}) {
+  for (const char* kind : {"external", "composite", "era"})
     if (a.has(kind) != b.has(kind)) return false;
-  }
   return !a.has("era") || (a.whole("era") == b.whole("era") && ERA::layout(a) == ERA::layout(b));
 }
 
@@ -54,9 +53,8 @@ int part_peer(const Array& items, int index, double origin, const Dict& before) 
     if (!same_armor(main, other) || pair != pair_of(other)) return false;
     return pair != 0 || (same_place(main, other) && distance(opposite, other.vec3("p")) <= NEAR);
   };
-  for (int i = 0; i < int(items.size()); ++i) {
+  for (int i = 0; i < int(items.size()); ++i)
     if (i != index && is_twin(items.dict(i))) return i;
-  }
   return -1;
 }
 
@@ -66,7 +64,7 @@ void negate(Dict record, std::string_view key) {
   if (record.has(key)) record.set(key, 0 - record.real(key));
 }
 
-void negate(Dict record, std::string_view key, size_t part) {
+void negate(Dict record, std::string_view key, std::size_t part) {
   if (record.has(key)) record.array(key).set(part, 0 - record.array(key).real(part));
 }
 
@@ -131,9 +129,8 @@ class PartMirror {
   void find_peer(const Dict& previous) {
     peer_ = part_peer(items_, index_, origin(source_));
     const bool was_here = !previous.empty() && previous["zone"] == source_["zone"];
-    if (peer_ < 0 && pair_of(source_) == 0 && was_here) {  // it stands opposite where this one was
+    if (peer_ < 0 && pair_of(source_) == 0 && was_here)  // it stands opposite where this one was
       peer_ = part_peer(items_, index_, origin(previous), previous);
-    }
   }
 
   // What serves a turret or gun is the twin of what does so for its twin. False: there is none.
@@ -182,13 +179,12 @@ class PartMirror {
     const int host = twin_turret(design_, mount_host(source_));
     if (has_kind("composite"))
       return Composite::reflect(source_, copy_, *Plate::frames(context_, true), host);
-    if (!has_kind("era")) {
+    if (!has_kind("era"))
       Plate::reflect(source_, copy_, *Plate::frames(context_), host);
-    } else if (!frames_.empty()) {
+    else if (!frames_.empty())
       ReactiveMounts::reflect(source_, copy_, frames_, host);
-    } else {
+    else
       ReactiveMounts::reflect(source_, copy_, *ReactiveMounts::frames(context_), host);
-    }
     return true;
   }
 
@@ -213,11 +209,10 @@ class PartMirror {
   bool mirror_accessory() {
     const Shared<MountFrames> all = frames_.empty() ? Plate::frames(context_) : nullptr;
     const std::span<const MountFrame> frames = all ? std::span<const MountFrame>(*all) : frames_;
-    if (source_.has("decor_local")) {
+    if (source_.has("decor_local"))
       bind_to_twin(frames);
-    } else if (!Addons::reflect(source_, copy_, frames, twin_turret(design_, Addons::host(source_)))) {
+    else if (!Addons::reflect(source_, copy_, frames, twin_turret(design_, Addons::host(source_))))
       return false;
-    }
     if (source_.is("type", Smoke::KIND)) mirror_launcher();
     if (Decor::has(source_.text("type"))) {  // what is stored on the twin knows it by its own number
       copy_.remove("decor_id");

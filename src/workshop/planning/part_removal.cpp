@@ -25,18 +25,16 @@ void remove_cupola_guns(const Dict& design, std::span<const int> hatches) {
   const Array guns = design.array("guns");
   for (int i = int(guns.size()); i-- > 0;) {
     const int cupola = int(guns.dict(i).dict("mg").whole("cupola_id"));
-    if (cupola > 0 && std::ranges::find(hatches, cupola) != hatches.end()) {
+    if (cupola > 0 && std::ranges::find(hatches, cupola) != hatches.end())
       remove_station(design, "guns", i, false);
-    }
   }
 }
 
 // Plates whose mirror twin is gone stand alone.
 void forget_peers(const Dict& design) {
   std::set<int> plates;
-  for (const Dict& part : records(design, "armor")) {
+  for (const Dict& part : records(design, "armor"))
     if (part.has("external")) plates.insert(id_of(part));
-  }
   for (const Dict& part : records(design, "armor")) {
     Dict external = part.dict("external");
     if (!external.empty() && !plates.contains(int(external.whole("peer")))) external.set("peer", 0.0);
@@ -89,9 +87,8 @@ class StationRemoval {
     if (mirror) targets.insert(WeaponLayout::paired_id(stations, id));
     if (list == "turrets") {
       turrets_ = targets;
-      for (const Dict& gun : records(design_, "guns")) {
+      for (const Dict& gun : records(design_, "guns"))
         if (on_removed(host_of(gun))) guns_.insert(id_of(gun));
-      }
     } else {
       guns_ = targets;
     }
@@ -137,15 +134,13 @@ class StationRemoval {
       const bool on_gun = part.is("decor_carrier", "gun") && guns_.contains(target);
       if (!stored && (on_gun || on_removed(Addons::host(part)))) {
         const Transform stands = Addons::pose(part, *frames, context);
-        if (part.has("decor_local")) {
+        if (part.has("decor_local"))
           later([part, stands] { Addons::unbind(part, stands); });
-        } else {
+        else
           later([part, frames] { Addons::detach(part, *frames); });
-        }
       }
-      if (guns_.contains(int(part.whole("sight_weapon")))) {
+      if (guns_.contains(int(part.whole("sight_weapon"))))
         later([part]() mutable { part.remove("sight_weapon"); });
-      }
     }
   }
 
@@ -167,11 +162,10 @@ class StationRemoval {
       const Transform stands = Plate::pose(part, *Plate::frames(context, true));
       later([part, mount, stands]() mutable {
         set_pose(part, stands);
-        if (part.has("composite")) {
+        if (part.has("composite"))
           mount.merge({{"host", "hull"}, {"turret_id", 0.0}, {"surface_missing", true}});
-        } else {
+        else
           part.remove("mount");
-        }
         if (part.has("external")) part.set("provisional", true);
       });
     }
@@ -209,18 +203,16 @@ class StationRemoval {
     const Dict controls = design_.dict(Design::CONTROL_FIELD);
     if (!controls.has("guns")) return;
     std::vector<int> linked;
-    for (const Value& gun : controls.array("guns")) {
+    for (const Value& gun : controls.array("guns"))
       if (!guns_.contains(int(gun.whole()))) linked.push_back(int(gun.whole()));
-    }
     Design::set_weapon_link(design_, Design::WeaponLink(controls.whole("mode")), linked);
   }
 
   void settle_guns() {
     for (Dict gun : records(design_, "guns")) {
       if (guns_.contains(int(gun.whole("elevation_link")))) gun.set("elevation_link", 0.0);
-      if (Dict mg = gun.dict("mg"); guns_.contains(int(mg.whole("parent")))) {
+      if (Dict mg = gun.dict("mg"); guns_.contains(int(mg.whole("parent"))))
         mg.merge({{"parent", 0.0}, {"mount", double(MG::FREE)}});
-      }
     }
     WeaponLayout::set_primary(design_, WeaponLayout::primary(design_));
   }

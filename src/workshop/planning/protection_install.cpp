@@ -23,16 +23,14 @@ void set_peer(const Dict& part, int peer) {
 }
 
 void forget_twins(const Dict& design, const std::set<int>& ids) {
-  for (const Dict& part : records(design, "armor")) {
+  for (const Dict& part : records(design, "armor"))
     if (part.has("external") && ids.contains(peer_of(part))) set_peer(part, 0);
-  }
 }
 
 void remove_members(const Dict& design, int group) {
   std::set<int> ids;
-  for (const Dict& part : records(design, "armor")) {
+  for (const Dict& part : records(design, "armor"))
     if (part.has("external") && group_of(part) == group) ids.insert(id_of(part));
-  }
   forget_twins(design, ids);
   remove_records(design.array("armor"),
                  [&](const Dict& part) { return part.has("external") && group_of(part) == group; });
@@ -58,9 +56,8 @@ class CarriedTiles {
  public:
   CarriedTiles(const Dict& design, int group) {
     std::map<int, int> carriers;  // id → side
-    for (const Dict& part : records(design, "armor")) {
+    for (const Dict& part : records(design, "armor"))
       if (group_of(part) == group && is_old_panel(part)) carriers.emplace(id_of(part), place_of(part).side);
-    }
     const DesignContext context(design);
     for (const Dict& tile : records(design, "armor")) {
       const auto carrier = carriers.find(int(tile.dict("mount").whole("support_id")));
@@ -148,9 +145,8 @@ void remove_module(Dict design, const Dict& part, bool mirror) {
   std::set<int> ids{id_of(part)};
   if (mirror && peer_of(part) > 0) ids.insert(peer_of(part));
   const auto goes = [&](const Dict& other) { return ids.contains(id_of(other)); };
-  for (const Dict& other : records(design, "armor")) {
+  for (const Dict& other : records(design, "armor"))
     if (other.has("external") && goes(other)) leave_empty(design, other);
-  }
   forget_twins(design, ids);
   remove_records(design.array("armor"), goes);
 }

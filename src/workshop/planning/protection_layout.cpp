@@ -111,9 +111,8 @@ class RowPlanner {
     }
     if (keep_) keep_edited();
     if (!side_segments_.empty()) {
-      for (const Row& end : ends) {
+      for (const Row& end : ends)
         for (const int side : {-1, 1}) add_corner(end, side);
-      }
     }
     finish();
     return std::move(plan_);
@@ -329,9 +328,8 @@ class RowPlanner {
     Arm a{flank, beside, beside.basis[0].z * end > 0 ? 1.0 : -1.0};
     Arm b{across, before, before.basis[0].x * place.side > 0 ? 1.0 : -1.0};
     if (std::abs(beside.origin.y - before.origin.y) > UNEVEN || std::abs(a.toward().y) > TILTED ||
-        std::abs(b.toward().y) > TILTED) {
+        std::abs(b.toward().y) > TILTED)
       return {};
-    }
 
     // Where the middle lines of the two cross.
     const auto level = [](const Vec3& v) { return Vec2(v.x, v.z); };
@@ -402,9 +400,8 @@ Place place_of(const Dict& part) {
 std::map<Place, Dict> installed(const Dict& design, int group) {
   std::map<Place, Dict> members;
   if (group <= 0) return members;
-  for (const Dict& part : records(design, "armor")) {
+  for (const Dict& part : records(design, "armor"))
     if (group_of(part) == group) members.emplace(place_of(part), part);
-  }
   return members;
 }
 
@@ -432,10 +429,9 @@ Dict make_panel(const Dict& group, const Place& place, double width) {
 
 MountFrames hull_faces(std::span<const MountFrame> frames, const Vec3& out, double least) {
   MountFrames faces;
-  for (const MountFrame& frame : frames) {
+  for (const MountFrame& frame : frames)
     if (frame.host == 0 && frame.present && frame.face != Armor::FLOOR && dot(frame.basis[2], out) > least)
       faces.push_back(frame);
-  }
   return faces;
 }
 

@@ -90,9 +90,8 @@ Dict cover(const Chassis& chassis, const Settings& settings, int side) {
 std::vector<Dict> covers(const Chassis& chassis, const Dict& group) {
   const Settings settings{group};
   std::vector<Dict> parts;
-  for (const int side : settings.sides()) {
+  for (const int side : settings.sides())
     if (const Dict part = cover(chassis, settings, side); !part.empty()) parts.push_back(part);
-  }
   return parts;
 }
 
@@ -174,10 +173,9 @@ Plan plan_covers(const DesignContext& context, const Dict& group, bool keep) {
   std::map<Place, Vec3> before;
   const Dict stored = WeaponLayout::find(design.array("skirt_groups"), id);
   const bool was_long = !stored.empty() && External::is_long(int(stored.whole("kind")));
-  if (keep && was_long) {
+  if (keep && was_long)
     for (const Dict& part : covers(chassis, stored))
       before.emplace(place_of(part), Plate::pose(part, *chassis.frames).origin);
-  }
 
   Plan plan;
   for (Dict part : covers(chassis, group)) {

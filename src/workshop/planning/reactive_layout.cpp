@@ -243,9 +243,8 @@ Area area(std::span<const MountFrame> host_frames, FaceGroup group, const MountF
   for (const MountFrame& frame : host_frames) {
     if (!frame.present || group_of(frame.face) != group) continue;
     if (base && (frame.support_id != base->support_id || dot(frame.basis[2], base->basis[2]) < CONTINUES ||
-                 (plate_by_plate && frame.face != base->face))) {
+                 (plate_by_plate && frame.face != base->face)))
       continue;
-    }
     area.faces.push_back(frame);
     sum += frame.basis[2] * std::abs(signed_area(frame.polygon));
   }
@@ -368,9 +367,8 @@ std::array<double, 5> coverage(const Array& parts, std::span<const MountFrame> f
     if (const int zone = zone_of(frame.host, frame.face, turret); frame.present && zone >= 0)
       areas[zone] += area;
   };
-  for (const MountFrame& frame : frames) {
+  for (const MountFrame& frame : frames)
     if (frame.support_id == 0) add(whole, frame, std::abs(signed_area(frame.polygon)));
-  }
   for (const Dict& part : records(parts)) {
     if (!part.has("era")) continue;
     if (const MountFrame* frame = Plate::frame_for(frames, part.dict("mount")))

@@ -30,9 +30,8 @@ EngineeringPlan wheel_arches(const Dict& next, std::string_view said, bool new_g
   if (!plan) return plan;
   plan.affected.insert(plan.affected.begin(), std::string(said));
   if (new_gear) plan.alternative = next;
-  if (const auto left = WheelClearance::conflicts(plan.design).size()) {
+  if (const auto left = WheelClearance::conflicts(plan.design).size())
     plan.warning = Text::format("%d 个轮位仍有干涉，可调整轮距、位移或轮拱形状。", left);
-  }
   return plan;
 }
 

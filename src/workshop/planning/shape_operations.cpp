@@ -82,9 +82,8 @@ Vec3 reshaped(const Vec3& point, const Box& bounds, const HullEnd& end) {
 
 Shaped reshape_end(const Dict& hull, const HullEnd& end) {
   if (about_zero(end.extension) && about_equal(end.upper, 1) && about_equal(end.lower, 1) &&
-      about_zero(end.rake)) {
+      about_zero(end.rake))
     return {.error = "请先调整车首或车尾参数。"};
-  }
   const Box before = Free::solid(hull)->bounds;
   const auto move = [=](const Vec3& point) { return reshaped(point, before, end); };
   const auto moved = StructureOperations::remap(edit_mesh(hull, 0), move);
@@ -121,18 +120,16 @@ void set_armor(Dict structure, int face, int zone, Armor::Column column, double 
   if (properties[key].is_array()) {
     row = properties.array(key).copy();
   } else {
-    for (const Dict& loop : records(free.dict("mesh"), "faces")) {
+    for (const Dict& loop : records(free.dict("mesh"), "faces"))
       if (loop.whole("id") == face && loop.has("armor")) row = loop.array("armor").copy();
-    }
   }
   row.set(column == Armor::THICKNESS ? 0 : column == Armor::MATERIAL ? 1 : 2, value);
   properties.set(key, row);
 }
 
 std::string bounds_problem(const DesignContext& context, int module) {
-  for (const Issue& issue : Design::module_issues(context)) {
+  for (const Issue& issue : Design::module_issues(context))
     if (issue.index == module || issue.other == module) return issue.text;
-  }
   return {};
 }
 

@@ -150,28 +150,25 @@ class Search {
   void add_ground() {
     constexpr double ABOVE_ROOF = 0.009, ABOVE_FLOOR = 0.008;  // m
     const double bottom = box_.low.y;
-    if (list_ == "accessories" && !part_.has("mount")) {
+    if (list_ == "accessories" && !part_.has("mount"))
       add_at(WeaponLayout::roof(context_, ArmorSide::OUTER, point_) + ABOVE_ROOF, bottom, "贴合车顶");
-    }
     if (list_ != "modules" || is_drive(module_kind(part_)) || part_.has("wall")) return;
     const auto above = [&](int host, double height) {
       return (WeaponLayout::host_pose(context_, host) * Vec3(0, height, 0)).y;
     };
     const std::string zone = part_.text("zone", "hull");
-    if (zone == "hull") {
+    if (zone == "hull")
       add_at(Hull::cabin_floor(context_, 0) + ABOVE_FLOOR, bottom, "贴合舱底");
-    } else if (zone == "turret") {
+    else if (zone == "turret")
       add_at(above(host_, Hull::cabin_floor(context_, host_)) + ABOVE_FLOOR, bottom, "贴合炮塔底板");
-    } else if (module_kind(part_) == ModuleKind::CAROUSEL_LOADER) {
+    else if (module_kind(part_) == ModuleKind::CAROUSEL_LOADER)
       add_at(above(host_, Design::autoloader_ring_floor(context_, host_)), bottom, "贴合座圈下方舱底");
-    }
   }
 
   void drop_collisions() {
     std::vector<Box> boxes{box_};
-    if (list_ == "modules" && module_kind(part_) == ModuleKind::CAROUSEL_LOADER) {
+    if (list_ == "modules" && module_kind(part_) == ModuleKind::CAROUSEL_LOADER)
       boxes = Design::module_boxes(context_.design, part_, Design::part_pose(context_, part_));
-    }
     std::erase_if(targets_, [&](const Target& target) {
       Vec3 way{0.0};
       way[axis_] = target.value - point_[axis_];

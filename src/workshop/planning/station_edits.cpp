@@ -38,9 +38,8 @@ Vec3 own_point(const Dict& design, const Dict& gun) {
 // ---- Left for right
 
 void mirror_turret(Dict turret) {
-  if (turret.has("outline")) {
+  if (turret.has("outline"))
     turret.set("outline", Hull::encoded(mirrored(Hull::decoded(turret.array("outline")))));
-  }
   const bool free = Free::active(turret);
   if (!free && !Cast::uses(turret)) return;
   turret.array("plating").exchange(Armor::LEFT_SIDE, Armor::RIGHT_SIDE);
@@ -50,7 +49,7 @@ void mirror_turret(Dict turret) {
   }
   Cast::mirror(turret);
   Array open = turret.array("open_panels");
-  for (size_t i = 0; i < open.size(); ++i) {
+  for (std::size_t i = 0; i < open.size(); ++i) {
     const auto zone = open.whole(i);
     if (Armor::is_side(int(zone))) open.set(i, double(Armor::LEFT_SIDE + Armor::RIGHT_SIDE - zone));
   }
@@ -87,11 +86,10 @@ void mirror_station(const Dict& design, std::string_view list, const Dict& sourc
   copy.set("pair", source["pair"]);
   set_point(copy, mirrored(own_point(design, source)));
   mirror_angles(copy);
-  if (list == "turrets") {
+  if (list == "turrets")
     mirror_turret(copy);
-  } else {
+  else
     mirror_gun(design, source, copy);
-  }
 }
 
 // What the twin of a gun keeps for itself.
@@ -192,25 +190,21 @@ class StationCopy {
       for (const int place : {WeaponLayout::drive_index(design_, ModuleKind::ELEVATION_UNIT, id),
                               FireControl::installed(design_, ModuleKind::AZIMUTH_STABILIZER, id),
                               FireControl::installed(design_, ModuleKind::ELEVATION_STABILIZER, id),
-                              WeaponLayout::autoloader_index(design_, id)}) {
+                              WeaponLayout::autoloader_index(design_, id)})
         if (place >= 0) child_modules_.push_back(modules.dict(place));
-      }
       return;
     }
-    for (const Dict& gun : records(design_, "guns")) {
+    for (const Dict& gun : records(design_, "guns"))
       if (host_of(gun) == id) child_guns_.push_back(gun);
-    }
-    for (const Dict& part : records(modules)) {
+    for (const Dict& part : records(modules))
       if (host_of(part) == id && module_kind(part) != ModuleKind::ENGINE) child_modules_.push_back(part);
-    }
-    for (const Dict& part : records(design_, "armor")) {
+    for (const Dict& part : records(design_, "armor"))
       if (mount_host(part) == id) child_armor_.push_back(part);
-    }
   }
 
   bool fits() const {
     const Array armor = design_.array("armor");
-    const size_t most = turret_ ? WeaponLayout::MAX_TURRETS : WeaponLayout::MAX_GUNS;
+    const std::size_t most = turret_ ? WeaponLayout::MAX_TURRETS : WeaponLayout::MAX_GUNS;
     return stations_.size() < most &&
            design_.array("guns").size() + child_guns_.size() <= WeaponLayout::MAX_GUNS &&
            design_.array("modules").size() + child_modules_.size() <= Design::MAX_MODULES &&
@@ -339,13 +333,12 @@ class StationCopy {
     std::map<int, int> carriers;  // of tiles: old id → new id
     for (const Dict& part : child_armor_) {
       if (part.has("era")) continue;
-      if (part.has("composite")) {
+      if (part.has("composite"))
         copy_composite(part, surfaces, carriers);
-      } else if (part.has("external")) {
+      else if (part.has("external"))
         copy_add_on(part, surfaces, carriers);
-      } else {
+      else
         copy_plate(part, surfaces);
-      }
     }
     copy_tiles(surfaces, carriers);
   }
@@ -358,26 +351,24 @@ class StationCopy {
 
   void copy_composite(const Dict& part, const Surfaces& surfaces, std::map<int, int>& carriers) {
     Dict clone = unpaired(part);
-    if (!reflect_) {
+    if (!reflect_)
       rehang(clone, host_, surfaces);
-    } else if (Composite::reflect(part, clone, *surfaces.frames, host_)) {
+    else if (Composite::reflect(part, clone, *surfaces.frames, host_))
       pair_up(design_.array("armor"), part, clone);
-    } else {
+    else
       return;
-    }
     carriers[id_of(part)] = WeaponLayout::insert(design_, "armor", clone);
   }
 
   void copy_add_on(const Dict& part, const Surfaces& surfaces, std::map<int, int>& carriers) {
     Dict clone = unpaired(part), external = part.dict("external"), own = clone.dict("external");
     own.set("peer", 0.0);
-    if (!reflect_) {
+    if (!reflect_)
       rehang(clone, host_, surfaces);
-    } else if (!External::reflect(part, clone, *surfaces.frames, host_)) {
+    else if (!External::reflect(part, clone, *surfaces.frames, host_))
       return;
-    } else if (external.whole("peer") == 0) {
+    else if (external.whole("peer") == 0)
       own.set("peer", double(id_of(part)));
-    }
     const int id = WeaponLayout::insert(design_, "armor", clone);
     carriers[id_of(part)] = id;
     if (own.whole("peer") != 0) external.set("peer", double(id));

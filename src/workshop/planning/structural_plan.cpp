@@ -61,9 +61,8 @@ Stats stats(const DesignContext& context, int host) {
   const Moments steel{outside.first - inside.first, outside.volume - inside.volume};
   Stats result{.volume = inside.volume};
   for (const MassSample& sample :
-       Armor::source_moments(context.structure(host), opened_armor(context, host)->panels, steel)) {
+       Armor::source_moments(context.structure(host), opened_armor(context, host)->panels, steel))
     result.mass += sample.w;
-  }
   return result;
 }
 
@@ -86,10 +85,9 @@ bool encloses_room(const Dict& structure, int host) {
   constexpr double MIN_AREA = 0.12, MIN_VOLUME = 0.035;  // m², m³
   const Armor::OpenPanels open(structure);
   double area = 0;
-  for (const ArmorPanel& panel : pieces(structure, host)) {
+  for (const ArmorPanel& panel : pieces(structure, host))
     if (!panel.port && !open.contains(panel.panel))
       area += Armor::area_center(panel.points, panel.triangles).area;
-  }
   return area > MIN_AREA && Hull::moments(*shell(structure, host)).volume > MIN_VOLUME;
 }
 
@@ -113,9 +111,8 @@ EngineeringPlan stage(const DesignContext& old, int host, const Dict& next_shape
   Dict structure = DesignContext(design).structure(host);
   structure.clear();
   structure.merge(next_shape.copy());
-  if (!Design::valid_host(structure, host != 0) || !encloses_room(structure, host)) {
+  if (!Design::valid_host(structure, host != 0) || !encloses_room(structure, host))
     return refused("该操作会留下无效装甲或过小的封闭轮廓。");
-  }
   if (!motion.move) motion = section_motion(before, structure).value_or(motion);
 
   EngineeringPlan plan{.design = design, .host = host, .before_shape = before};

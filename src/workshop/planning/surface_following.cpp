@@ -89,9 +89,8 @@ class Follower {
 // ---- Mounted parts
 
 std::string part_label(std::string_view list, const Dict& part, int index) {
-  if (list == "optics") {
+  if (list == "optics")
     return std::string(Observation::DEVICES[part["type"].whole(0, 0, Observation::DEVICES.size() - 1)].name);
-  }
   if (list == "armor") return Text::format("附加装甲 #%d", index + 1);
   const AccessoryKind* kind = Addons::spec(part.text("type"));
   return kind ? std::string(kind->name) : part.text("type");
@@ -143,9 +142,8 @@ void follow_mounts(const DesignContext& old, const Surface& before, const Dict& 
       }
       const Vec3 stood = Plate::pose(part, *before.frames).origin;
       seat(part, *spot, accessory);
-      if (distance(part.vec3("p"), stood) > NOTABLE) {
+      if (distance(part.vec3("p"), stood) > NOTABLE)
         texts.push_back(part_label(list, part, i) + " · 跟随安装面");
-      }
     }
   }
 }

@@ -29,8 +29,8 @@ inline int twin_gun(const Dict& design, int id) {
   return WeaponLayout::paired_id(design.array("guns"), id);
 }
 
-void negate(Dict record, std::string_view key);               // a number, where there is one
-void negate(Dict record, std::string_view key, size_t part);  // one of a list, where there is one
+void negate(Dict record, std::string_view key);                    // a number, where there is one
+void negate(Dict record, std::string_view key, std::size_t part);  // one of a list, where there is one
 void mirror_angles(Dict record);
 void mirror_shield(Dict gun);
 void mirror_wall(Dict module);

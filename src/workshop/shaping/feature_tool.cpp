@@ -72,9 +72,8 @@ void FeatureTool::draw_work(Kind kind) {
                 [this](int chosen) { handles_ = chosen; });
   }
   draw_measures();
-  if (editor.build_level == 1 && feature_ == BUSTLE) {
+  if (editor.build_level == 1 && feature_ == BUSTLE)
     UI::notice(page, "请选择炮塔后面。尾舱顶部、宽度和尾端倾角可再用相邻截面调整。");
-  }
   if (kind_ == Kind::RECESS) UI::notice(page, "凹槽保留底面。端面比例同时决定接边斜度。");
   UI::prominent(UI::button(page, "预览局部结构", [this] { piece.propose(command()); }));
 }
@@ -84,19 +83,19 @@ void FeatureTool::draw_work(Kind kind) {
 void FeatureTool::draw_measures() {
   for (int i = 0; i < MEASURES; ++i) {
     const auto measure = Measure(i);
-    if (!prepared_) values_[size_t(i)] = usual(measure);
+    if (!prepared_) values_[std::size_t(i)] = usual(measure);
     if (!has(measure)) continue;
-    const Measured& row = ROWS[size_t(i)];
+    const Measured& row = ROWS[std::size_t(i)];
     const bool cuts = measure == DEPTH && kind_ != Kind::RAISE;
     const Vec2 range = limits(measure);
-    fields_[size_t(i)] = &editor.kit.number({.title = is_arch() || cuts ? row.arch_title : row.title,
-                                             .low = range.x,
-                                             .high = range.y,
-                                             .step = row.step,
-                                             .unit = row.unit},
-                                            values_[size_t(i)], [this, i](double value) {
-                                              if (prepared_) values_[size_t(i)] = value;
-                                            });
+    fields_[std::size_t(i)] = &editor.kit.number({.title = is_arch() || cuts ? row.arch_title : row.title,
+                                                  .low = range.x,
+                                                  .high = range.y,
+                                                  .step = row.step,
+                                                  .unit = row.unit},
+                                                 values_[std::size_t(i)], [this, i](double value) {
+                                                   if (prepared_) values_[std::size_t(i)] = value;
+                                                 });
   }
   prepared_ = true;
 }

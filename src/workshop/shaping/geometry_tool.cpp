@@ -54,7 +54,7 @@ void GeometryTool::forget_numbers() {
 }
 
 void GeometryTool::drop_missing() {
-  const auto gone = [this](int vertex) { return size_t(vertex) >= piece.mesh.vertices.size(); };
+  const auto gone = [this](int vertex) { return std::size_t(vertex) >= piece.mesh.vertices.size(); };
   std::erase_if(vertices_, gone);
   std::erase_if(edges_, [&](const Edge& edge) { return gone(edge[1]); });
   std::erase_if(plates_, [this](int id) { return !holds_id(piece.mesh.faces, id); });
@@ -114,8 +114,8 @@ void GeometryTool::draw_transform() {
   }).set_name("Transform");
   for (int axis = 0; axis < 3; ++axis) {
     FieldSpec field = RANGES[transform_];
-    field.title = AXES[size_t(axis)];
-    fields_[size_t(axis)] =
+    field.title = AXES[std::size_t(axis)];
+    fields_[std::size_t(axis)] =
         &editor.kit.number(field, values_[axis], [this, axis](double value) { values_[axis] = value; });
   }
   UI::prominent(UI::button(page, "预览变形", [this] { transform(); }));
@@ -161,7 +161,7 @@ void GeometryTool::draw_plates() {
     forget_numbers();
     editor.rebuild_form();
   }).set_name("PlateWork");
-  features_.draw_work(WORKS[size_t(work_)].kind);
+  features_.draw_work(WORKS[std::size_t(work_)].kind);
 }
 
 void GeometryTool::draw_removed() {
@@ -176,7 +176,7 @@ void GeometryTool::draw_removed() {
   removed_ = std::min(removed_, int(ids.size()) - 1);
   UI::options(editor.sections(), names, removed_, [this](int chosen) { removed_ = chosen; });
   UI::button(editor.sections(), "恢复选中装甲面",
-             [this, ids] { piece.propose({.kind = Command::RESTORE, .ids = {ids[size_t(removed_)]}}); });
+             [this, ids] { piece.propose({.kind = Command::RESTORE, .ids = {ids[std::size_t(removed_)]}}); });
 }
 
 // ---- What is picked
@@ -185,23 +185,21 @@ std::vector<int> GeometryTool::selected_vertices() const {
   if (mode_ == VERTICES) return vertices_;
   std::vector<int> found;
   const auto add = [&](const auto& indices) {
-    for (const int vertex : indices) {
+    for (const int vertex : indices)
       if (!holds(found, vertex)) found.push_back(vertex);
-    }
   };
   if (mode_ == EDGES) {
     for (const Edge& edge : edges_) add(edge);
   } else {
-    for (const Free::Mesh::Loop& face : piece.mesh.faces) {
+    for (const Free::Mesh::Loop& face : piece.mesh.faces)
       if (holds(plates_, face.id)) add(face.indices);
-    }
   }
   return found;
 }
 
 Vec3 GeometryTool::middle(const std::vector<int>& vertices) const {
   Vec3 sum(0.0);
-  for (const int vertex : vertices) sum += piece.mesh.vertices[size_t(vertex)];
+  for (const int vertex : vertices) sum += piece.mesh.vertices[std::size_t(vertex)];
   return sum / double(vertices.size());
 }
 
@@ -241,12 +239,13 @@ bool GeometryTool::pick_on_focus(const Vec2& at) {
   constexpr double REACH = 22;
   const Camera& camera = editor.space().camera;
   const Transform world = editor.space().model()->body().world() * piece.pose();
-  const std::vector<int>& loop = piece.mesh.faces[size_t(piece.focus->loop)].indices;
+  const std::vector<int>& loop = piece.mesh.faces[std::size_t(piece.focus->loop)].indices;
   double nearest = REACH;
   std::optional<Edge> found;
-  for (size_t i = 0; i < loop.size(); ++i) {
+  for (std::size_t i = 0; i < loop.size(); ++i) {
     const int a = loop[i], b = loop[(i + 1) % loop.size()];
-    const Vec3 from = world * piece.mesh.vertices[size_t(a)], to = world * piece.mesh.vertices[size_t(b)];
+    const Vec3 from = world * piece.mesh.vertices[std::size_t(a)],
+               to = world * piece.mesh.vertices[std::size_t(b)];
     if (camera.behind(from) || camera.behind(to)) continue;
     const Vec2 corner = camera.to_screen(from);
     const double away =
@@ -256,11 +255,10 @@ bool GeometryTool::pick_on_focus(const Vec2& at) {
     found = Edge{a, b};
   }
   if (!found) return false;
-  if (mode_ == VERTICES) {
+  if (mode_ == VERTICES)
     pick(vertices_, (*found)[0]);
-  } else {
+  else
     pick(edges_, Edge{std::min((*found)[0], (*found)[1]), std::max((*found)[0], (*found)[1])});
-  }
   return true;
 }
 
@@ -268,8 +266,8 @@ ShapeOverlay GeometryTool::overlay() const {
   if (!piece.focus) return {};
   ShapeOverlay shown;
   const std::vector<int> selected = selected_vertices();
-  for (const int vertex : piece.mesh.faces[size_t(piece.focus->loop)].indices) {
-    Vec3 point = piece.mesh.vertices[size_t(vertex)];
+  for (const int vertex : piece.mesh.faces[std::size_t(piece.focus->loop)].indices) {
+    Vec3 point = piece.mesh.vertices[std::size_t(vertex)];
     if (holds(selected, vertex)) {
       if (dragged_from_) point = *dragged_from_ + pose() * (point - *dragged_from_);
       shown.selected.push_back(point);
@@ -300,10 +298,9 @@ void GeometryTool::transform() {
   const Vec3 pivot = middle(vertices);
   // What is mounted on a plate that moves as a whole goes with it.
   std::vector<int> carried;
-  for (const Free::Mesh::Loop& face : piece.mesh.faces) {
+  for (const Free::Mesh::Loop& face : piece.mesh.faces)
     if (std::ranges::all_of(face.indices, [&](int vertex) { return holds(vertices, vertex); }))
       carried.push_back(face.id);
-  }
   piece.propose({.kind = Command::TRANSFORM,
                  .mirror = editor.mirror_enabled,
                  .vertices = vertices,
@@ -327,9 +324,8 @@ void GeometryTool::drag(int, const Vec3& axis, double meters) {
   constexpr double SPEED = 55;  // degrees a metre
   const FieldSpec& range = RANGES[transform_];
   values_ = glm::clamp(start_ + axis * meters * (transform_ == ROTATE ? SPEED : 1.0), range.low, range.high);
-  for (int i = 0; i < 3; ++i) {
-    if (fields_[size_t(i)]) fields_[size_t(i)]->set_value(values_[i]);
-  }
+  for (int i = 0; i < 3; ++i)
+    if (fields_[std::size_t(i)]) fields_[std::size_t(i)]->set_value(values_[i]);
 }
 
 void GeometryTool::drop() {

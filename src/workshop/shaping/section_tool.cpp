@@ -38,16 +38,14 @@ void SectionTool::draw() {
     }));
     return;
   }
-  if (structure.dict("engineering").has("mesh")) {
+  if (structure.dict("engineering").has("mesh"))
     UI::notice(page, "截面重建会替换当前局部加工。可先预览，也可返回高级几何继续加工。", UI::WARN);
-  }
 
   const int count = int(draft_.size());
   current_ = std::clamp(current_, 0, count - 1);
   std::vector<std::string> names;
-  for (const Dict& one : records(draft_)) {
+  for (const Dict& one : records(draft_))
     names.push_back(Text::format("截面 %d · Z %.2f m", int(names.size()) + 1, one.real("z")));
-  }
   UI::options(page, names, current_, [this](int chosen) {
     current_ = chosen;
     editor.rebuild_form();
@@ -56,7 +54,7 @@ void SectionTool::draw() {
   Button& add = UI::button(row, "插入", [this] { insert(false); });
   Button& copy = UI::button(row, "复制", [this] { insert(true); });
   Button& remove = UI::button(row, "删除", [this] {
-    draft_.remove(size_t(current_));
+    draft_.remove(std::size_t(current_));
     editor.rebuild_form();
   });
   for (Button* button : {&add, &copy, &remove}) button->expand();
@@ -72,16 +70,16 @@ void SectionTool::draw() {
 void SectionTool::draw_numbers() {
   const Dict shown = section();
   for (int i = 0; i < int(FIELDS.size()); ++i) {
-    const FieldSpec& field = FIELDS[size_t(i)];
-    fields_[size_t(i)] = &editor.kit.number(field, shown.real(field.key),
-                                            [this, i, shown](double value) { change(i, shown, value); });
+    const FieldSpec& field = FIELDS[std::size_t(i)];
+    fields_[std::size_t(i)] = &editor.kit.number(field, shown.real(field.key),
+                                                 [this, i, shown](double value) { change(i, shown, value); });
   }
 }
 
 void SectionTool::change(int field, const Dict& section, double value) {
-  Dict(section).set(FIELDS[size_t(field)].key, value);
+  Dict(section).set(FIELDS[std::size_t(field)].key, value);
   if (!editor.mirror_enabled || (field != LEFT && field != RIGHT_SIDE)) return;
-  const size_t other = field == LEFT ? RIGHT_SIDE : LEFT;
+  const std::size_t other = field == LEFT ? RIGHT_SIDE : LEFT;
   Dict(section).set(FIELDS[other].key, value);
   if (fields_[other]) fields_[other]->set_value(value);
 }
@@ -109,11 +107,11 @@ std::optional<Vec3> SectionTool::grip() const {
 }
 
 void SectionTool::drag(int handle, const Vec3&, double meters) {
-  const int field = HANDLES[size_t(handle)];
-  const FieldSpec& spec = FIELDS[size_t(field)];
+  const int field = HANDLES[std::size_t(handle)];
+  const FieldSpec& spec = FIELDS[std::size_t(field)];
   const double value = std::clamp(start_.real(spec.key) + meters, spec.low, spec.high);
   change(field, section(), value);
-  if (fields_[size_t(field)]) fields_[size_t(field)]->set_value(value);
+  if (fields_[std::size_t(field)]) fields_[std::size_t(field)]->set_value(value);
 }
 
 void SectionTool::drop() {

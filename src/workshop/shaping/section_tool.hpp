@@ -21,7 +21,7 @@ class SectionTool : public ShapingTool {
   void drop() override;
 
  private:
-  Dict section() const { return draft_.dict(size_t(current_)); }
+  Dict section() const { return draft_.dict(std::size_t(current_)); }
   void draw_numbers();
   void change(int field, const Dict& section, double value);
   void insert(bool copy);

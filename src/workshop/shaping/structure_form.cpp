@@ -24,9 +24,8 @@ bool StructureForm::draw_tools(int host) {
   if (editor.build_level == 0) return false;
 
   Column& page = editor.sections();
-  if (host == 0 && Free::active(piece_.structure())) {
+  if (host == 0 && Free::active(piece_.structure()))
     UI::button(page, "返回车体塑形", [this] { editor.set_build_level(0); });
-  }
   piece_.read();
   draw_views();
   if (editor.build_level == 1) {
@@ -100,9 +99,8 @@ ShapeOverlay StructureForm::overlay() {
   if (!picks_itself()) return {};
   ShapeOverlay shown = tool().overlay();
   const Transform pose = piece_.pose();
-  for (auto* points : {&shown.wire, &shown.dots, &shown.selected}) {
+  for (auto* points : {&shown.wire, &shown.dots, &shown.selected})
     for (Vec3& point : *points) point = pose * point;
-  }
   return shown;
 }
 

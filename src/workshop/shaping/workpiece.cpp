@@ -14,7 +14,8 @@ Dict Workpiece::structure() const {
 void Workpiece::read() {
   mesh = Plan::edit_mesh(structure(), host);
   if (!focus) return;
-  const bool there = size_t(focus->loop) < mesh.faces.size() && mesh.faces[focus->loop].id == focus->face;
+  const bool there =
+      std::size_t(focus->loop) < mesh.faces.size() && mesh.faces[focus->loop].id == focus->face;
   if (!there) focus.reset();
 }
 

@@ -15,9 +15,8 @@ namespace tess {
 
 inline std::vector<std::int16_t> sine(int rate, double hz, double seconds, double height = 0.25) {
   std::vector<std::int16_t> samples(std::size_t(rate * seconds));
-  for (std::size_t i = 0; i < samples.size(); ++i) {
+  for (std::size_t i = 0; i < samples.size(); ++i)
     samples[i] = std::int16_t(std::lround(32767 * height * std::sin(TAU * hz * double(i) / rate)));
-  }
   return samples;
 }
 
@@ -49,9 +48,8 @@ inline double peak(const std::vector<float>& sound) {
 // The sharpest corner in the sound: a click shows up here long before it is loud.
 inline double roughness(const std::vector<float>& sound) {
   double sharpest = 0;
-  for (std::size_t i = 2; i < sound.size(); ++i) {
+  for (std::size_t i = 2; i < sound.size(); ++i)
     sharpest = std::max(sharpest, std::abs(double(sound[i]) - 2 * sound[i - 1] + sound[i - 2]));
-  }
   return sharpest;
 }
 

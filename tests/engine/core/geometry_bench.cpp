@@ -41,9 +41,8 @@ void walls_of_region(benchmark::State& state) {
   std::vector<Plane> planes{{UP, 1}, {-UP, 1}};
   const int sides = int(state.range(0)) - 2;
   for (int i = 0; i < sides; ++i) planes.push_back({rotation(UP, TAU * i / sides) * FORWARD, 2});
-  for (auto _ : state) {
+  for (auto _ : state)
     for (const Plane& plane : planes) benchmark::DoNotOptimize(wall_of(planes, plane));
-  }
 }
 BENCHMARK(walls_of_region)->Arg(6)->Arg(10)->Arg(28);
 

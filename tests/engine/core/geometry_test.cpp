@@ -103,9 +103,8 @@ TEST(Regions, WallsOfASolidWithFourPlanesThroughOnePoint) {
     int pointed = 0;
     for (const Plane& plane : planes) {
       const std::vector<Vec3> wall = wall_of(planes, plane);
-      for (size_t j = 2; j < wall.size(); ++j) {
+      for (std::size_t j = 2; j < wall.size(); ++j)
         triangles.insert(triangles.end(), {wall[0], wall[j - 1], wall[j]});
-      }
       pointed += std::ranges::any_of(wall, [&](const Vec3& point) {
         return distance(point, pose * Vec3{0, 1.5, 0}) < 1e-9;
       });
@@ -130,7 +129,7 @@ TEST(Rays, BoxRegionAndTrianglesAgree) {
     for (const Vec3& corner : Box::around({}, size).corners()) shell.push_back(pose * corner);
     shell = convex_hull(shell);
     double nearest = INF;
-    for (size_t t = 0; t < shell.size(); t += 3) {
+    for (std::size_t t = 0; t < shell.size(); t += 3) {
       nearest =
           std::min(nearest, ray_triangle(from, way, shell[t], shell[t + 1], shell[t + 2]).value_or(INF));
     }
@@ -174,11 +173,9 @@ TEST(Clipping, TwoSidesMakeTheWhole) {
     const Plane plane = Plane::through(pose.origin + dice.vector(0.5), normalized(dice.vector(1)));
     const auto below = clip(star, plane, 1e-6), above = clip(star, plane.flipped(), 1e-6);
     EXPECT_LT(length(area_vector(below) + area_vector(above) - area_vector(star)), 1e-5);
-    for (const Vec3& point : below) {
-      if (std::abs(plane.distance(point)) < 1e-9) {
+    for (const Vec3& point : below)
+      if (std::abs(plane.distance(point)) < 1e-9)
         EXPECT_TRUE(std::ranges::count(above, point)) << "both sides have the same corners on the cut";
-      }
-    }
   }
 }
 
@@ -198,17 +195,16 @@ TEST(ConvexHull, ClosesAroundAwkwardPoints) {
     const Vec3 size{dice.real(0.2, 3), dice.real(0.2, 3), dice.real(0.2, 3)};
     const Transform pose{i % 3 ? dice.turn() : Basis{1.0}, dice.vector(4)};
     std::vector<Vec3> points;
-    for (int k = 0; k < 54; ++k) {
+    for (int k = 0; k < 54; ++k)
       points.push_back(pose * (size * Vec3{k % 3 - 1, k / 3 % 3 - 1, k / 9 % 3 - 1} * 0.5));
-    }
-    for (size_t k = points.size() - 1; k > 0; --k)
-      std::swap(points[k], points[size_t(dice.real(0, double(k)))]);
+    for (std::size_t k = points.size() - 1; k > 0; --k)
+      std::swap(points[k], points[std::size_t(dice.real(0, double(k)))]);
     const auto hull = convex_hull(points);
     const Moments found = moments(hull);
     ASSERT_NEAR(found.volume, size.x * size.y * size.z, 1e-5);
     ASSERT_LT(distance(found.center(), pose.origin), 1e-6);
     Vec3 open{0.0};
-    for (size_t t = 0; t < hull.size(); t += 3) open += area_vector(std::span(hull).subspan(t, 3));
+    for (std::size_t t = 0; t < hull.size(); t += 3) open += area_vector(std::span(hull).subspan(t, 3));
     ASSERT_LT(length(open), 1e-9) << "the surface is closed";
   }
 }
@@ -219,7 +215,7 @@ TEST(ConvexHull, FlatPointsGiveASheet) {
   points.insert(points.begin() + 3, {0, 0, 0});
   const auto sheet = convex_hull(points);
   double both_sides = 0;
-  for (size_t t = 0; t < sheet.size(); t += 3) both_sides += area(std::span(sheet).subspan(t, 3));
+  for (std::size_t t = 0; t < sheet.size(); t += 3) both_sides += area(std::span(sheet).subspan(t, 3));
   EXPECT_NEAR(both_sides, 2 * 3, 1e-9);
   EXPECT_TRUE(convex_hull(std::vector<Vec3>{{0, 0, 0}, {1, 1, 1}, {2, 2, 2}, {1, 1, 1}}).empty());
 }

@@ -9,11 +9,9 @@ using namespace tess;
 namespace {
 
 void expect_equal(const Basis& got, const Basis& wanted) {
-  for (int column = 0; column < 3; ++column) {
-    for (int row = 0; row < 3; ++row) {
+  for (int column = 0; column < 3; ++column)
+    for (int row = 0; row < 3; ++row)
       EXPECT_NEAR(got[column][row], wanted[column][row], 1e-9 * std::abs(wanted[0][0])) << column << row;
-    }
-  }
 }
 
 std::vector<Vec3> box_triangles(const Vec3& size) {
@@ -23,9 +21,8 @@ std::vector<Vec3> box_triangles(const Vec3& size) {
       Vec3 out{0.0}, u{0.0}, v{0.0};
       out[axis] = side, u[(axis + 1) % 3] = 0.5, v[(axis + 2) % 3] = side > 0 ? 0.5 : -0.5;
       for (const Vec3& corner :
-           {out - u - v, out + u - v, out + u + v, out - u - v, out + u + v, out - u + v}) {
+           {out - u - v, out + u - v, out + u + v, out - u - v, out + u + v, out - u + v})
         list.push_back(corner * size);
-      }
     }
   }
   return list;

@@ -45,9 +45,7 @@ TEST(Rotations, AnglesComeBack) {
     const Basis mirror = mirrored(turn);
     ASSERT_LT(difference(rotation(angles_of(mirror)), mirror), 1e-12);
     ASSERT_LT(difference(rotation(quaternion(turn)), turn), 1e-12);
-    if (std::abs(angles.tilt) < 89) {
-      ASSERT_NEAR(wrap_degrees(angles_of(mirror).yaw + angles.yaw), 0, 1e-9);
-    }
+    if (std::abs(angles.tilt) < 89) ASSERT_NEAR(wrap_degrees(angles_of(mirror).yaw + angles.yaw), 0, 1e-9);
   }
   const Vec3 back = rotation(Angles{-37, 129, 0})[2];
   EXPECT_LT(distance(back, {0.6207, 0.6018, -0.5026}), 0.0001);
@@ -77,7 +75,7 @@ TEST(Rotations, FromDirections) {
 
 TEST(Rotations, SlerpGoesTheShortWay) {
   const auto list = many_angles();
-  for (size_t i = 1; i < list.size(); ++i) {
+  for (std::size_t i = 1; i < list.size(); ++i) {
     const Basis a = rotation(list[i - 1]), b = rotation(list[i]);
     const Basis half = slerp(a, b, 0.5);
     ASSERT_LT(difference(slerp(a, b, 1), b), 1e-9);

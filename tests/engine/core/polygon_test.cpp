@@ -133,9 +133,8 @@ TEST(PolygonSets, NeighboursUniteWithoutCracks) {
   for (int i = 0; i < 500; ++i) {
     const double angle = unit(dice) * TAU, cut = 0.2 + unit(dice);
     const auto turned = [&](Polygon polygon) {
-      for (Vec2& p : polygon) {
+      for (Vec2& p : polygon)
         p = {p.x * std::cos(angle) - p.y * std::sin(angle), p.x * std::sin(angle) + p.y * std::cos(angle)};
-      }
       return polygon;
     };
     const Polygon left = turned({{0, 0}, {2, 0}, {2, cut}, {2, 3}, {0, 3}});
@@ -160,9 +159,8 @@ TEST(PolygonSets, KeepsSnappedCoordinatesExactly) {
 }
 
 TEST(PolygonSets, PartsThatMeetInOnePointStayApart) {
-  for (const Vec2& step : {Vec2{1, 1}, Vec2{-1, 1}, Vec2{1, -1}, Vec2{-1, -1}}) {
+  for (const Vec2& step : {Vec2{1, 1}, Vec2{-1, 1}, Vec2{1, -1}, Vec2{-1, -1}})
     EXPECT_EQ(unite(rectangle(0, 0, 1, 1), rectangle(step.x, step.y, 1, 1)).size(), 2u);
-  }
   EXPECT_EQ(unite(rectangle(0, 0, 1, 1), rectangle(3, 0, 1, 1)).size(), 2u);
 }
 

@@ -13,11 +13,10 @@ std::unique_ptr<RigidBody> shell(int plates = 300) {
   const Shape floor = Shape::box({0.6, 0.01, 0.6}), side = Shape::box({0.01, 0.5, 0.5});
   for (int i = 0; i < plates; ++i) {
     const double x = i % 5 * 0.6 - 1.2, z = i / 5 % 10 * 0.6 - 2.7;
-    if (i < 50) {
+    if (i < 50)
       body->add_shape(floor, at({x, 0.005, z}));
-    } else {
+    else
       body->add_shape(side, pose_at({x, 0.4 + 0.25 * (i / 50), z}, {0, 20.0 * i, 0}));
-    }
   }
   body->set_mass(20'000);
   body->set_center({0, 0.6, 0});
@@ -75,9 +74,8 @@ TEST_F(Bodies, meet_by_layer_and_mask) {
     x += 4;
   }
   run(120);
-  for (std::size_t i = 0; i < dropped.size(); ++i) {
+  for (std::size_t i = 0; i < dropped.size(); ++i)
     EXPECT_NEAR(dropped[i]->world_position().y, rows[i].rests ? 3.5 : 0.5, 0.005) << rows[i].what;
-  }
 }
 
 TEST_F(Bodies, triggers_list_frozen_vehicles) {

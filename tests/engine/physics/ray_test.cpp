@@ -77,9 +77,7 @@ TEST_F(Bodies, rays_meet_shapes_by_their_flags) {
     ray.back_faces = ray.from_inside = true;
     world().cast(ray, met);
     EXPECT_EQ(met.body.get(), row.inside);
-    if (row.inside) {
-      EXPECT_LT(distance(met.point, row.point), 1e-6);
-    }
+    if (row.inside) EXPECT_LT(distance(met.point, row.point), 1e-6);
     ray.except = {row.inside ? row.inside : &box};
     EXPECT_FALSE(world().cast(ray, met));
   }
@@ -149,9 +147,8 @@ TEST_F(Bodies, ground_rays_equal_the_height_formula) {
 TEST_F(Bodies, a_box_passes_an_edge_of_a_hull) {
   std::vector<Vec3> corners;
   for (const double x : {-1, 1}) {
-    for (const double y : {-1, 1}) {
+    for (const double y : {-1, 1})
       for (const double z : {-1, 1}) corners.emplace_back(x, y, z);
-    }
   }
   auto& block = tree.add<StaticBody>();
   block.add_shape(Shape::hull(corners));

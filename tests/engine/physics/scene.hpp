@@ -45,11 +45,9 @@ class Bodies : public testing::Test {
 // Rolling ground between 3 m and 9 m.
 inline HeightGrid hills(int samples = 129, double spacing = 1.5) {
   HeightGrid grid{Vec2{-samples * spacing / 2}, Vec2{spacing}, samples, samples, {}};
-  for (int z = 0; z < samples; ++z) {
-    for (int x = 0; x < samples; ++x) {
+  for (int z = 0; z < samples; ++z)
+    for (int x = 0; x < samples; ++x)
       grid.heights.push_back(float(6 + 1.8 * std::sin(x * 0.31) + 1.2 * std::cos(z * 0.47 + x * 0.11)));
-    }
-  }
   return grid;
 }
 

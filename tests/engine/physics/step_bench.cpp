@@ -33,10 +33,9 @@ std::vector<Plate> plates() {
 
 std::vector<float> hills() {
   std::vector<float> heights;
-  for (int z = 0; z < SAMPLES; ++z) {
+  for (int z = 0; z < SAMPLES; ++z)
     for (int x = 0; x < SAMPLES; ++x)
       heights.push_back(float(0.2 * std::sin(x * 0.3) + 0.2 * std::cos(z * 0.2)));
-  }
   return heights;
 }
 

@@ -27,9 +27,8 @@ struct Chaos {
 class Imp : public Node3D {
  public:
   explicit Imp(Chaos& chaos) : chaos_(chaos) {
-    for (auto* signal : {&entered_tree, &leaving_tree, &left_tree, &visibility_changed, &poked}) {
+    for (auto* signal : {&entered_tree, &leaving_tree, &left_tree, &visibility_changed, &poked})
       if (auto* other = chaos.any()) signal->connect(other, [&chaos] { chaos.act(); });
-    }
   }
   Signal<> poked;
   Task wander() {
@@ -68,11 +67,10 @@ void Chaos::act() {
     auto fresh = std::make_unique<Imp>(*this);
     ++made;
     nodes.push_back(fresh.get());
-    if (what == 0 || !node) {
+    if (what == 0 || !node)
       apart.push_back(std::move(fresh));
-    } else {
+    else
       node->insert(roll(4), std::move(fresh));
-    }
   } else if (what == 6 && !apart.empty() && node) {
     auto back = std::move(apart.back());
     apart.pop_back();

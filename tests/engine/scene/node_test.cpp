@@ -142,9 +142,8 @@ TEST(Node, InputPassesThreeStages) {
     event.handled = event.is_touch() && event.at.x < 100;
   };
   for (const double x : {50, 150}) {
-    for (auto kind : {InputEvent::TOUCH_DOWN, InputEvent::TOUCH_DRAG, InputEvent::TOUCH_UP}) {
+    for (auto kind : {InputEvent::TOUCH_DOWN, InputEvent::TOUCH_DRAG, InputEvent::TOUCH_UP})
       tree.deliver(touch_event(kind, 0, {x, 0}));
-    }
     EXPECT_EQ(mice, x < 100 ? 0 : 3);
   }
 }

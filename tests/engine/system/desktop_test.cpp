@@ -28,9 +28,8 @@ TEST(Desktop, CopiesTextAndOpensOnlyWhatIsSafe) {
     return true;
   });
   EXPECT_TRUE(Desktop::open_link("https://example.org/privacy?a=1"));
-  for (const char* unsafe : {"file:///etc/passwd", "/usr/bin/xterm", "-h", "javascript:alert(1)", ""}) {
+  for (const char* unsafe : {"file:///etc/passwd", "/usr/bin/xterm", "-h", "javascript:alert(1)", ""})
     EXPECT_FALSE(Desktop::open_link(unsafe)) << unsafe;
-  }
   const UserFolder player;
   const std::string folder = Files::user("两 folders");
   ASSERT_EQ(Files::make_folder(folder), FileError::NONE);

@@ -96,9 +96,8 @@ TEST_F(EventsTest, PointersArriveInUnits) {
 TEST_F(EventsTest, FingersKeepSmallNumbers) {
   const auto numbers = [&](std::vector<SDL_Event> raw) {
     std::vector<int> found;
-    for (const auto& event : translate(std::move(raw))) {
+    for (const auto& event : translate(std::move(raw)))
       if (event.is_touch()) found.push_back(event.finger);
-    }
     return found;
   };
   EXPECT_EQ(numbers({finger(SDL_FINGERDOWN, 7001, 0.5f, 0.5f), finger(SDL_FINGERDOWN, 7002, 0.1f, 0.1f)}),

@@ -39,10 +39,10 @@ TEST(ArmorShell, FindsTheSameLayersWithAndWithoutIndex) {
     }
     subject.armor.index();
     int met = 0;
-    for (size_t i = 0; i < rays.size(); ++i) {
+    for (std::size_t i = 0; i < rays.size(); ++i) {
       const auto found = subject.armor.path(rays[i].first, rays[i].second, 20);
       ASSERT_EQ(found.size(), scanned[i].size()) << sample.stem;
-      for (size_t k = 0; k < found.size(); ++k) {
+      for (std::size_t k = 0; k < found.size(); ++k) {
         EXPECT_EQ(found[k].surface, scanned[i][k].surface);
         EXPECT_EQ(found[k].distance, scanned[i][k].distance);
         EXPECT_LT(dot(found[k].normal, rays[i].second), 0) << "layers face the shot";

@@ -18,7 +18,7 @@ TEST(ShellIndex, FindsEverySurfaceThatAShotMeets) {
     surfaces.push_back({i % 3, i % 50 == 7 ? Box() : bounds});
   }
   const ShellIndex index = ShellIndex::of(surfaces);
-  size_t most = 0;
+  std::size_t most = 0;
   for (int shot = 0; shot < 500; ++shot) {
     const double reach = size(random) * 10;
     const std::map<int, ShellIndex::Ray> rays{{0, {point(), normalized(point())}},

@@ -43,9 +43,8 @@ TEST(Clearance, FollowsTheRunningGear) {
   Box right;
   for (std::size_t i = side; i < spaces.size(); ++i) right.add(spaces[i]);
   EXPECT_EQ(envelope.span, right);
-  for (const Vec3& end : envelope.ends) {  // the end wheels, not the belt's runs
+  for (const Vec3& end : envelope.ends)  // the end wheels, not the belt's runs
     EXPECT_TRUE(std::abs(end.z) > 1.5 && end.y > right.low.y + 0.2);
-  }
 
   resize(design.array("wheels").array(0), 1);
   EXPECT_EQ(Clearance::running_space(design)->size(), side + 1);

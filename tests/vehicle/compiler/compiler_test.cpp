@@ -37,16 +37,14 @@ const MassRow* find_row(const Report& report, std::string_view title) {
 }
 
 Dict module(const Dict& design, std::string_view kind) {
-  for (const Dict& part : records(design, "modules")) {
+  for (const Dict& part : records(design, "modules"))
     if (part.is("type", kind)) return part;
-  }
   return {};
 }
 void remove_module(const Dict& design, std::string_view kind) {
   Array modules = design.array("modules");
-  for (std::size_t i = modules.size(); i-- > 0;) {
+  for (std::size_t i = modules.size(); i-- > 0;)
     if (modules.dict(i).is("type", kind)) modules.remove(i);
-  }
 }
 
 TEST(Compiler, WeighsEveryPartOnce) {
@@ -193,9 +191,8 @@ TEST(Compiler, WarnsOfTilesThatSitBadly) {
   design.dict("hull").array("plating").array(5).set(0, 20.0);
 
   std::vector<std::string> notes;
-  for (const Issue& issue : Compiler::compile(design, DRAFT).warnings) {
+  for (const Issue& issue : Compiler::compile(design, DRAFT).warnings)
     if (issue.page == ERA::PAGE) notes.push_back(issue.text);
-  }
   ASSERT_EQ(notes.size(), 3u);
   EXPECT_TRUE(notes[0].ends_with(" · 承载装甲 20 mm，触发时有自损风险。"));
   EXPECT_TRUE(notes[1].ends_with(" · 离承载面过远，请重新吸附。"));

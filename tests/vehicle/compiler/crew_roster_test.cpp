@@ -22,7 +22,7 @@ class CrewRoster : public testing::Test {
     return part;
   }
   CrewMember last(const Issues& notices = {}) const { return Design::crew_roster(design_, notices).back(); }
-  static double fit(const CrewMember& member, Duty duty) { return member.placement[size_t(duty)]; }
+  static double fit(const CrewMember& member, Duty duty) { return member.placement[std::size_t(duty)]; }
 
   Dict design_;
   const Vec3 controls_{-0.22 * 2.7, -0.1, -0.31 * 5.68};

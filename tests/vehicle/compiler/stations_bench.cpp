@@ -27,9 +27,8 @@ Dict armed_design(int form) {
     WeaponLayout::insert(design, "hatches", hatch);
   }
   Array optics = design.make_array("optics");
-  for (const auto& [kind, host] : {std::pair{2, 0}, {0, 0}, {6, 1}}) {
+  for (const auto& [kind, host] : {std::pair{2, 0}, {0, 0}, {6, 1}})
     optics.push(Observation::recommend(design, kind, {0.4, 0.5, -2}, host));
-  }
   return design;
 }
 
@@ -37,9 +36,8 @@ void gun_poses(benchmark::State& state) {
   const Dict design = armed_design(int(state.range(0)));
   const DesignContext context(design);
   const Array guns = design.array("guns");
-  for (auto _ : state) {
+  for (auto _ : state)
     for (const Dict& gun : records(guns)) benchmark::DoNotOptimize(WeaponLayout::gun_pose(context, gun));
-  }
 }
 BENCHMARK(gun_poses)->Arg(1);
 

@@ -77,15 +77,13 @@ Dict old_design(int version) {
            {"mount_height", 0.5}, {"profile", 1}, {"shape", 0},    {"wall", 30}};
   design.merge({{"turret", turret}, {"gun", gun}});
   if (version < 10) {
-    for (const Dict& structure : {hull, turret}) {
+    for (const Dict& structure : {hull, turret})
       for (const Value& row : structure.array("plating")) resize(row.array(), 2);
-    }
   }
   if (version < 8) strip(gun, {{"profile", 0}, {"shape", 0}, {"wall", 0}});
   if (version < 7) strip(running, Design::running_defaults());
-  if (version < 5) {
+  if (version < 5)
     for (const Dict& structure : {hull, turret}) strip(structure, {{"plating", 0}, {"growth", 0}});
-  }
   if (version < 4) {
     strip(hull, {{"recess", 0}, {"shoulder", 0}});
     design.remove("suspension");

@@ -29,14 +29,14 @@ TEST(Anatomy, PosturesTakeTheirRoom) {
 TEST(Anatomy, ProfilesAreClosedAndConvex) {
   for (int i = 0; i < 7; ++i) {
     const Anatomy::Model& model = Anatomy::model(Anatomy::Profile(i));
-    const size_t corners = model.points.size(), faces = model.planes.size();
+    const std::size_t corners = model.points.size(), faces = model.planes.size();
     EXPECT_EQ(corners + faces, model.edges.size() + 2);  // Euler
     for (const Vec3& point : model.points) EXPECT_TRUE(inside(model.planes, point, 1e-9));
     EXPECT_NEAR(moments(model.triangles).volume, moments(convex_hull(model.points)).volume, 1e-9);
   }
   const Anatomy::Body& body = Anatomy::neutral(1);
   EXPECT_EQ(body.points.size(), 544u);
-  size_t samples = 0;
+  std::size_t samples = 0;
   for (const auto& piece : body.pieces) samples += Anatomy::samples(body, piece, true).size();
   EXPECT_EQ(samples, 1504u);
 }

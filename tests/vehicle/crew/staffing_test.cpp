@@ -12,7 +12,7 @@ CrewMember member(int index, std::vector<Duty> roles) {
 }
 
 double rate(const DutyRates& rates, Duty duty) {
-  return rates[size_t(duty)];
+  return rates[std::size_t(duty)];
 }
 
 TEST(Staffing, ReadsCrewModules) {

@@ -21,7 +21,7 @@ Thicknesses thicknesses(const Dict& scheme) {
 
 void expect_near(const Thicknesses& found, const Thicknesses& expected) {
   ASSERT_EQ(found.size(), expected.size());
-  for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], expected[i], 0.001) << i;
+  for (std::size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], expected[i], 0.001) << i;
 }
 
 TEST(Materials, BuildsThePresets) {

@@ -85,7 +85,7 @@ TEST(InteriorLayout, WeighsBoardsWithTheirOpenings) {
   Dict clockwise = Interior::board("BH04", 0);
   const double area = Interior::board_shape(clockwise).area;
   Array turned;
-  for (size_t i = 6; i-- > 0;) turned.push(clockwise.array("outline")[i]);
+  for (std::size_t i = 6; i-- > 0;) turned.push(clockwise.array("outline")[i]);
   clockwise.set("outline", turned);
   EXPECT_NEAR(Interior::board_shape(clockwise).area, area, 1e-9);
 }
@@ -137,7 +137,7 @@ TEST(InteriorLayout, LinersFollowTheirWall) {
   const auto patch = Interior::lining(liner, *sites);
   EXPECT_GT(patch->area, 0.01);
   EXPECT_LE(patch->area, straight + 1e-9);
-  for (size_t i = 0; i < patch->triangles.size(); i += 3) {  // off the wall, facing the crew
+  for (std::size_t i = 0; i < patch->triangles.size(); i += 3) {  // off the wall, facing the crew
     const Vec3 &a = patch->triangles[i], &b = patch->triangles[i + 1], &c = patch->triangles[i + 2];
     EXPECT_GT(normalized(cross(b - a, c - a)).x, 0.7);
     EXPECT_NEAR(dot(patch->pose * a - wall->second.triangles[0], wall->second.normals[0]), 0.016, 1e-6);

@@ -48,15 +48,13 @@ inline Dict skirt(const Dict& design, const MountSpot& spot, int kind) {
 inline Dict battle_tank() {
   const Dict design = sample_tank(1);
   const auto sides = {-1.0, 1.0};
-  for (const int side : {0, 1}) {
+  for (const int side : {0, 1})
     for (int i = 0; i < 3; ++i) Design::add_wheel(design, side);
-  }
   add_modules(design,
               {ModuleKind::AMMO, ModuleKind::EXTINGUISHER, ModuleKind::FUEL, ModuleKind::RADIO_OPERATOR});
 
-  for (Dict part : records(design, "modules")) {
+  for (Dict part : records(design, "modules"))
     if (module_kind(part) == ModuleKind::AMMO) part.set("capacity", 24.0);
-  }
 
   const auto frames = *Plate::frames(design, true);
   const auto put = [&](std::string_view list, const Dict& part) { WeaponLayout::insert(design, list, part); };

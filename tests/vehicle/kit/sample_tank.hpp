@@ -17,9 +17,8 @@ inline Dict armed_hull(int hull) {
   WeaponLayout::insert(design, "guns", WeaponLayout::new_gun(1));
   design.set("suspension", Array{true, true});
   design.set("tracks", Array{true, true});
-  for (const int side : {0, 1}) {
+  for (const int side : {0, 1})
     for (int i = 0; i < 3; ++i) Design::add_wheel(design, side);
-  }
   return design;
 }
 

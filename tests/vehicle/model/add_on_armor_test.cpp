@@ -165,10 +165,9 @@ TEST(AddOnArmor, ShowsTilesWhereTheyStandWhenTheArmourIsHidden) {
   ReactiveTiles& tiles = subject.model.add_on.tiles;
   const auto seen = [&](std::string_view name) {
     std::vector<Transform> places;
-    for (const BatchNode* node : subject.body.below<BatchNode>()) {
+    for (const BatchNode* node : subject.body.below<BatchNode>())
       for (int i = 0; node->name().starts_with(name) && node->visible() && i < node->instances->drawn(); ++i)
         places.push_back(node->relative_to(subject.body) * node->instances->pose(i));
-    }
     return places;
   };
   const auto outside = seen("Reactive tiles");

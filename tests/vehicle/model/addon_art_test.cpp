@@ -11,7 +11,8 @@ namespace {
 double volume(const MeshNode& node) {
   std::vector<Vec3> corners;
   const MeshSurface& surface = node.mesh->surface(0);
-  for (size_t i = 0; i < surface.corner_count(); ++i) corners.push_back(surface.positions[surface.corner(i)]);
+  for (std::size_t i = 0; i < surface.corner_count(); ++i)
+    corners.push_back(surface.positions[surface.corner(i)]);
   return -moments(corners).volume;  // meshes wind the other way
 }
 
@@ -76,7 +77,7 @@ TEST(ExternalArt, KeepsBracketsUnderTheCover) {
     }
     const auto layout = External::layout(plate);
     const auto covered = [&](const Vec3& point) {
-      for (size_t i = 0; i < layout->triangles.size(); i += 3) {
+      for (std::size_t i = 0; i < layout->triangles.size(); i += 3) {
         const Vec3* corner = &layout->triangles[i];
         if (ray_triangle(point, UP, corner[0], corner[1], corner[2])) return true;
       }
@@ -85,9 +86,8 @@ TEST(ExternalArt, KeepsBracketsUnderTheCover) {
     Node3D root;
     ExternalArt::build(root, plate, *layout, braces);
     const Mesh& channels = *root.find<MeshNode>("Mount channels and shoes")->mesh;
-    for (const Vec3& point : channels.surface(0).positions) {
+    for (const Vec3& point : channels.surface(0).positions)
       EXPECT_TRUE(covered(point) || std::abs(point.x) > width / 2) << point.x << " " << point.y;
-    }
   }
 }
 
@@ -105,7 +105,7 @@ TEST(CompositeArt, CapsWhatItCuts) {
     EXPECT_NEAR(volume(shown), share * layout->volume, 1e-6);
     Vec3 gap{0.0};
     const auto& corners = shown.mesh->surface(0).positions;
-    for (size_t i = 0; i < corners.size(); i += 3) gap += area_vector(std::span(corners).subspan(i, 3));
+    for (std::size_t i = 0; i < corners.size(); i += 3) gap += area_vector(std::span(corners).subspan(i, 3));
     EXPECT_LT(length(gap), 1e-6);
   }
   EXPECT_FALSE(CompositeArt::mesh({}));

@@ -22,9 +22,8 @@ TEST(PlateArt, DrawsClosedLayersWithSpacersAndFasteners) {
       ++layers;
       const MeshSurface& surface = dynamic_cast<const MeshNode&>(*child).mesh->surface(0);
       Vec3 gap{0.0};
-      for (size_t i = 0; i < surface.positions.size(); i += 3) {
+      for (std::size_t i = 0; i < surface.positions.size(); i += 3)
         gap += area_vector(std::span(surface.positions).subspan(i, 3));
-      }
       EXPECT_LT(length(gap), 1e-9);
       const double flat = signed_area(Plate::outline(plate)) * 1.0 * 0.6;
       EXPECT_NEAR(-moments(surface.positions).volume, flat * 0.04, 1e-9);  // meshes wind the other way

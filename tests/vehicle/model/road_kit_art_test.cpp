@@ -27,9 +27,8 @@ TEST(RoadKitArt, HeadlampsAreAPairAndMakeRoomForWhatThePlayerMounts) {
   ASSERT_TRUE(Mounts::add_accessory(design, "crate", spot_near(frames, bare[1].center(), 0, 4)));
   const auto crowded = headlamps();
   EXPECT_NE(crowded[1], bare[1]);
-  for (const Box& part : Exterior::parts(design)) {
+  for (const Box& part : Exterior::parts(design))
     for (const Box& lamp : crowded) EXPECT_FALSE(!lamp.empty() && part.overlaps(lamp));
-  }
 }
 
 }  // namespace

@@ -136,9 +136,8 @@ TEST(TrackWheels, RefuseBrokenRecords) {
   for (const Dict& broken : {running({}, 5), running({{"radius", 0.3}}), running({{"model", "DS01"}}),
                              running({{"disc_layout", "twin"}}), Dict{{"wheel_arrangement", Array{4.0, 0.0}}},
                              Dict{{"wheel_arrangement", Array{1.5, 0.0}}}, Dict{{"rear_drive", 1.0}},
-                             Dict{{"end_wheels", "none"}}}) {
+                             Dict{{"end_wheels", "none"}}})
     EXPECT_FALSE(TrackWheels::valid_running(broken));
-  }
   EXPECT_FALSE(TrackWheels::valid_part({{"model", "RW99"}}, Role::ROAD));
   EXPECT_FALSE(TrackWheels::valid_part({{"width", 0.05}}, Role::ROAD));
 }

@@ -73,9 +73,8 @@ TEST(Smoke, RefusesBrokenRecords) {
                                    {"group", 0},
                                    {"mirrored", 0},
                                    {"name", "一二三四五六七八九十一二三四五六七八九"},
-                                   {"tubes", Array{Array{0, 0, 0, 0, 0, 1}}}}) {
+                                   {"tubes", Array{Array{0, 0, 0, 0, 0, 1}}}})
     EXPECT_FALSE(Smoke::valid_part(launcher(1, {{key, value}}))) << key;
-  }
 
   const auto valid = [](const Dict& profile) {
     return Smoke::valid_profiles(Dict{{"2", profile}}, {launcher(1), launcher(2)});

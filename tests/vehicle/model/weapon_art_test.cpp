@@ -36,9 +36,8 @@ TEST(AmmoArt, KeepsItsBatchesWhileRoundsAreSpent) {
 TEST(AmmoArt, LathesClosedRounds) {
   const MeshSurface& round = AmmoArt::round_mesh(APCR)->surface(0);
   Vec3 gap{0.0};
-  for (std::size_t i = 0; i < round.positions.size(); i += 3) {
+  for (std::size_t i = 0; i < round.positions.size(); i += 3)
     gap += area_vector(std::span(round.positions).subspan(i, 3));
-  }
   EXPECT_LT(length(gap), 1e-9);
   EXPECT_LT(moments(round.positions).volume, -0.3);  // meshes wind the other way
 }

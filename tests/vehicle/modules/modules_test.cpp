@@ -53,9 +53,8 @@ TEST_F(Modules, RefusesWhatTheVehicleCannotTake) {
   const Dict design = sample_tank();
   const Dict before = design.copy();
   for (const char* kind :
-       {"engine", "traverse_unit", "electric_elevation_unit", "carousel_loader", "nonsense"}) {
+       {"engine", "traverse_unit", "electric_elevation_unit", "carousel_loader", "nonsense"})
     EXPECT_FALSE(add(design, kind)) << kind;
-  }
   EXPECT_EQ(design, before);
   design.array("modules").push(Design::module_at(ModuleKind::ENGINE, Vec3(0.0)));  // of an old design
   design.array("modules").remove(6);

@@ -55,9 +55,8 @@ struct Vehicle {
   Weapons finished() const {
     const DesignContext context(design);
     Weapons weapons;
-    for (const Dict& gun : records(design, "guns")) {
+    for (const Dict& gun : records(design, "guns"))
       weapons[id_of(gun)] = Design::weapon_profile(context, gun);
-    }
     Design::finish_fire_controls(context, weapons, {});
     return weapons;
   }

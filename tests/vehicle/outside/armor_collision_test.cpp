@@ -50,7 +50,7 @@ TEST(ArmorCollision, JoinsFacetsOfCastTurrets) {
   // A port in one group leaves its partner alone and its own facets apart.
   const auto port = std::ranges::find(panels, 5, &ArmorPanel::group);
   port->port = true;
-  const size_t facets = std::ranges::count(panels, 5, &ArmorPanel::group);
+  const std::size_t facets = std::ranges::count(panels, 5, &ArmorPanel::group);
   EXPECT_EQ(count(true), 2 + 32 + facets);
 }
 
@@ -58,11 +58,9 @@ Volumes cells(std::initializer_list<Vec2> corners) {
   Volumes made;
   for (const Vec2& at : corners) {
     ArmorCollision::Volume cell;
-    for (const double z : {0.0, 0.05}) {
-      for (const Vec2& to : {Vec2(0, 0), Vec2(0.1, 0), Vec2(0.1, 0.1), Vec2(0, 0.1)}) {
+    for (const double z : {0.0, 0.05})
+      for (const Vec2& to : {Vec2(0, 0), Vec2(0.1, 0), Vec2(0.1, 0.1), Vec2(0, 0.1)})
         cell.emplace_back(at + to, z);
-      }
-    }
     made.push_back(cell);
   }
   return made;

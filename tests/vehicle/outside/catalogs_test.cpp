@@ -13,9 +13,8 @@ namespace {
 TEST(Decor, EveryKindCanBeShownAndMounted) {
   for (const std::string_view kind : Decor::kinds()) {
     EXPECT_TRUE(Addons::spec(kind)) << kind;
-    for (const bool far : {false, true}) {
+    for (const bool far : {false, true})
       EXPECT_TRUE(Files::has_data(Decor::model_file(kind, far))) << Decor::model_file(kind, far);
-    }
     EXPECT_TRUE(Files::has_data(Decor::card_file(kind))) << Decor::card_file(kind);
   }
 }

@@ -48,7 +48,8 @@ class CompositeArmor : public testing::Test {
 
 void expect_closed(const Composite::Run& run) {
   Vec3 gap{0.0};
-  for (size_t i = 0; i < run.faces.size(); i += 3) gap += area_vector(std::span(run.faces).subspan(i, 3));
+  for (std::size_t i = 0; i < run.faces.size(); i += 3)
+    gap += area_vector(std::span(run.faces).subspan(i, 3));
   EXPECT_LT(length(gap), 1e-9);
   EXPECT_NEAR(moments(run.faces).volume, run.volume, 1e-12);
 }

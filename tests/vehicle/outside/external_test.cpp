@@ -25,14 +25,13 @@ TEST(ExternalArmor, ReadsItsAuthoredKinds) {
     EXPECT_FALSE(asset.file.empty());
     EXPECT_GT(signed_area(asset.outline), 0.8);
     EXPECT_LE(asset.outline.size(), 16u);
-    for (const auto& detail : asset.details) {
+    for (const auto& detail : asset.details)
       EXPECT_NEAR(detail.share, detail.size.x * detail.size.y * detail.size.z, 1e-6);
-    }
     EXPECT_EQ(asset.sections.empty(), !External::PROFILES[kind].open);
     if (asset.sections.empty()) continue;
     ASSERT_GT(asset.sections.size(), 4u);
     Rect frame, all;
-    for (size_t i = 0; i < asset.sections.size(); ++i) {
+    for (std::size_t i = 0; i < asset.sections.size(); ++i) {
       EXPECT_GT(signed_area(asset.sections[i].outline), 0);
       EXPECT_LT(asset.sections[i].low, asset.sections[i].high);
       (i < 4 ? frame : all).add(Rect::of(asset.sections[i].outline));
@@ -148,7 +147,7 @@ TEST(ExternalLayout, EnclosesItsVolume) {
     EXPECT_NEAR(solid.volume, layout->volume, 1e-9) << External::label(plate);
     EXPECT_LT(distance(solid.center(), layout->center), 1e-6);
     ASSERT_EQ(layout->normals.size(), layout->triangles.size());
-    for (size_t i = 0; i < layout->normals.size(); i += 3) {
+    for (std::size_t i = 0; i < layout->normals.size(); i += 3) {
       const Vec3 facing = area_vector(std::span(layout->triangles).subspan(i, 3));
       EXPECT_GE(dot(facing, layout->normals[i]), length(facing) * 0.999);
     }
@@ -169,7 +168,7 @@ TEST(ExternalLayout, FramesEditedGrilles) {
   // Its notch stays free, and its rim follows the outline.
   const Vec3 size{plate.real("width"), plate.real("height"), 1};
   const auto hits = [&](const Vec2& share) {
-    for (size_t i = 0; i < stepped->triangles.size(); i += 3) {
+    for (std::size_t i = 0; i < stepped->triangles.size(); i += 3) {
       const Vec3* corner = &stepped->triangles[i];
       if (ray_triangle(Vec3(share, 1) * size, FORWARD, corner[0], corner[1], corner[2])) return true;
     }

@@ -39,9 +39,8 @@ class TileMounts : public testing::Test {
   std::vector<const MountFrame*> on(int part) {
     frames = ReactiveMounts::frames(design);
     std::vector<const MountFrame*> carried;
-    for (const MountFrame& frame : *frames) {
+    for (const MountFrame& frame : *frames)
       if (frame.support_id == part) carried.push_back(&frame);
-    }
     return carried;
   }
 

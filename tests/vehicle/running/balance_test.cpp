@@ -16,9 +16,8 @@ Dict tracked_design() {
   for (const int side : {0, 1}) {
     design.array("tracks").set(side, true);
     design.array("suspension").set(side, true);
-    for (const double z : {-0.3, -0.1, 0.1, 0.3}) {
+    for (const double z : {-0.3, -0.1, 0.1, 0.3})
       design.array("wheels").array(side).push(Dict{{"z", z}, {"y", 0.0}, {"radius", 0.36}});
-    }
   }
   return design;
 }
@@ -37,9 +36,8 @@ double carried(const Balance::Result& balance) {
 // The moment of all loads about the centre of mass, N·m.
 Vec2 moment(const Balance::Result& balance) {
   Vec2 sum{0.0};
-  for (const auto& slot : balance.slots) {
+  for (const auto& slot : balance.slots)
     sum += (Vec2(slot.anchor.x, slot.anchor.z) - balance.center) * slot.load;
-  }
   return sum;
 }
 

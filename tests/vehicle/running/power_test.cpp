@@ -139,9 +139,8 @@ TEST(Power, SettlesAtItsHottestFullPower) {
     const double heating = Power::engine(engine_part(family)).heating;
     const double cooling = Power::cooling_need(heating);
     double temperature = Power::AMBIENT;
-    for (int step = 0; step < 600 * 60; ++step) {
+    for (int step = 0; step < 600 * 60; ++step)
       temperature = Power::temperature_step(temperature, 4.95, 1, heating, cooling, 1 / 60.0);
-    }
     EXPECT_NEAR(temperature, 102, 0.01) << family;
   }
   EXPECT_NEAR(Power::temperature_step(90, 0, 1, 1.94, 1, 1), 90.3824, 1e-9);
@@ -159,9 +158,8 @@ TEST(Power, RefusesBrokenModules) {
         engine_part("v_gas", {{"displacement", 1.5}}), legacy(200, {{"model", 3.0}}),
         Dict{{"type", "gearbox"}, {"forward_gears", 2.0}},
         Dict{{"type", "radiator"}, {"radiator_model", 2.0}}, Dict{{"type", "fuel"}, {"tank_shape", 2.0}},
-        Dict{{"type", "fuel"}, {"tank_shape", 1.0}, {"tank_size", Array{0.5, 0.6, 0.9}}}}) {
+        Dict{{"type", "fuel"}, {"tank_shape", 1.0}, {"tank_size", Array{0.5, 0.6, 0.9}}}})
     EXPECT_FALSE(Power::valid_module(part));
-  }
 }
 
 }  // namespace

@@ -23,10 +23,9 @@ Blueprint compiled(std::string_view stem, bool tires = false) {
 
 HeightGrid waves() {
   HeightGrid grid{Vec2{-600}, Vec2{2}, 601, 601, {}};
-  for (int z = 0; z < grid.rows; ++z) {
+  for (int z = 0; z < grid.rows; ++z)
     for (int x = 0; x < grid.columns; ++x)
       grid.heights.push_back(float(1.5 * std::sin(x / 15.0) * std::cos(z / 11.0) + 0.2 * std::sin(x + z)));
-  }
   return grid;
 }
 

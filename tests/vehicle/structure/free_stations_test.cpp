@@ -39,7 +39,7 @@ TEST(FreeStations, StandWhereTheyStood) {
     const DesignContext before(design), after(free);
     const auto moved = [](const Transform& a, const Transform& b) { return distance(a.origin, b.origin); };
     EXPECT_LT(moved(WeaponLayout::host_pose(before, 1), WeaponLayout::host_pose(after, 1)), 1e-4);
-    for (size_t i = 0; i < 4; ++i) {
+    for (std::size_t i = 0; i < 4; ++i) {
       const Dict gun = design.array("guns").dict(i), same = free.array("guns").dict(i);
       EXPECT_LT(moved(WeaponLayout::gun_pose(before, gun), WeaponLayout::gun_pose(after, same)), 1e-3);
       const auto fit = Mantlet::fit(before, gun), free_fit = Mantlet::fit(after, same);

@@ -17,12 +17,11 @@ Closed enclosed(std::span<const ArmorPanel> panels) {
   std::vector<Vec3> triangles;
   Vec3 area{0.0};
   for (const ArmorPanel& panel : panels) {
-    const size_t from = triangles.size();
+    const std::size_t from = triangles.size();
     if (panel.triangles) triangles.insert(triangles.end(), panel.points.begin(), panel.points.end());
-    for (size_t i = 2; i < panel.points.size() && !panel.triangles; ++i) {
+    for (std::size_t i = 2; i < panel.points.size() && !panel.triangles; ++i)
       triangles.insert(triangles.end(), {panel.points[0], panel.points[i - 1], panel.points[i]});
-    }
-    for (size_t i = from; i < triangles.size(); i += 3) {
+    for (std::size_t i = from; i < triangles.size(); i += 3) {
       const Vec3 one = area_vector(std::span(triangles).subspan(i, 3));
       EXPECT_GT(dot(one, panel.normal), 0.999999 * length(one)) << "panel " << panel.panel;
       area += one;
@@ -63,9 +62,8 @@ TEST(Hull, KeepsTheVolumeOfItsSteel) {
 TEST(Hull, NumbersPanelsOfBothSegments) {
   const ArmorSolids solids = Hull::segments(sample_hull());
   std::vector<std::array<int, 3>> found;
-  for (const ArmorPanel& panel : Hull::panel_pieces(solids)) {
+  for (const ArmorPanel& panel : Hull::panel_pieces(solids))
     found.push_back({panel.face, panel.panel, panel.segment});
-  }
   // The front plates meet above the step, so the upper segment has a strip of the lower one.
   const std::vector<std::array<int, 3>> expected{
       {1, 1, 1}, {9, 34, 1}, {10, 35, 1}, {5, 37, 1}, {6, 38, 1}, {0, 0, 2},
@@ -74,9 +72,7 @@ TEST(Hull, NumbersPanelsOfBothSegments) {
 
   for (const ArmorPanel& panel : Hull::panel_pieces(solids, true)) {
     EXPECT_NE(panel.face, 0);
-    if (panel.face == 8 || panel.face == 1) {
-      EXPECT_EQ(panel.normal, UP);
-    }
+    if (panel.face == 8 || panel.face == 1) EXPECT_EQ(panel.normal, UP);
   }
 }
 
@@ -190,7 +186,7 @@ TEST(Hull, DrawsWallsFromBothSides) {
   for (const bool from_inside : {false, true}) {
     const MeshSurface surface = HullArt::face_mesh(*solid, std::array{0, 4, 99}, from_inside);
     ASSERT_EQ(surface.positions.size(), 2 * 2 * 3u);
-    for (size_t i = 0; i < 12; i += 3) {
+    for (std::size_t i = 0; i < 12; i += 3) {
       const auto& at = surface.positions;
       EXPECT_GT(dot(cross(at[i + 2] - at[i], at[i + 1] - at[i]), surface.normals[i]), 0);
     }

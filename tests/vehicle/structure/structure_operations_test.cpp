@@ -111,9 +111,8 @@ TEST(StructureOperations, MirrorsFeatures) {
   EXPECT_NEAR(volume(both), 8 - 2 * 0.6 * 0.2 * 0.1, 1e-9);
   for (const auto& face : both.faces) {
     if (face.id != both.next - 5) continue;  // the far pocket's end
-    for (const Vec3& point : both.polygon(face)) {
+    for (const Vec3& point : both.polygon(face))
       EXPECT_LT(vertex(both, {-point.x, point.y, point.z}), both.vertices.size());
-    }
   }
 
   const Free::Mesh halves =
@@ -296,9 +295,8 @@ TEST(StructureOperations, CutsWheelArches) {
     EXPECT_LT(open_length(cut.mesh), 1e-9);
     EXPECT_GT(volume(cut.mesh), 8 - 2 * 0.4 * 0.5);
     EXPECT_LT(volume(cut.mesh), 8 - 2 * 0.4 * 0.3);
-    for (const auto& face : cut.mesh.faces) {
+    for (const auto& face : cut.mesh.faces)
       EXPECT_TRUE(face.id < mesh.next || face.zone == 2 || face.zone == 3);
-    }
   }
   EXPECT_NEAR(volume(arch(4, wheel).mesh), 8 - 2 * 0.4 * 0.47692, 0.0001);
   EXPECT_EQ(arch(0, {{2, 0, 0}, {3, 1, 1}}).error, "避让范围未与车体相交，请检查深度和位置。");
@@ -338,7 +336,7 @@ class Player {
   }
 
  private:
-  int pick(size_t count) { return int(random_() % count); }
+  int pick(std::size_t count) { return int(random_() % count); }
   double real(double low, double high) { return std::uniform_real_distribution<double>(low, high)(random_); }
 
   std::mt19937 random_;

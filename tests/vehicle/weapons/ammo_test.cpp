@@ -69,9 +69,8 @@ TEST(Ammo, PacksRacks) {
   EXPECT_EQ(mixed.capacity, 30);
 
   // A file may claim any size.
-  for (const Vec3& size : {Vec3(-10, -10, 0.67), Vec3(0.01, 0.01, 0.67), Vec3(9e5, 9e5, 0.01)}) {
+  for (const Vec3& size : {Vec3(-10, -10, 0.67), Vec3(0.01, 0.01, 0.67), Vec3(9e5, 9e5, 0.01)})
     EXPECT_EQ(Ammo::grid({{"rack_size", numbers(size)}}, 75).capacity, 0);
-  }
   EXPECT_EQ(Ammo::grid({{"rack_size", numbers(Vec3(9e5))}}, 75).capacity, 120);
 }
 

@@ -105,9 +105,8 @@ TEST(Arms, AllowsRoundsByGun) {
         Case{main_gun({{"calibers", 30.0}, {"split_load", true}}), more({APFSDS, HESH, APHE})},
         Case{main_gun({{"size", 60.0}}), more({HESH, APHE})}, Case{main_gun({{"size", 50.0}}), legacy},
         Case{small_smoothbore, {HEAT, HE, APDS}}, Case{small_howitzer, {HE, SMOKE, AP}},
-        Case{autocannon(), {AP, HE, APDS, AP_TRACER}}, Case{machine_gun(), {MG, MG_AP, MG_TRACER}}}) {
+        Case{autocannon(), {AP, HE, APDS, AP_TRACER}}, Case{machine_gun(), {MG, MG_AP, MG_TRACER}}})
     EXPECT_EQ(Arms::ammo_types(c.gun), c.kinds);
-  }
   EXPECT_EQ(Arms::ammo_types({}).size(), 11u);
 }
 
@@ -203,9 +202,8 @@ TEST(Arms, StrikesScenery) {
   he.speed = 100;
   he.pen = 5;
   he.damage = 31;
-  for (const auto& [plate, damage] : {std::pair{50.0, 23.05}, {10.0, 26.04}, {180.0, 4.65}}) {
+  for (const auto& [plate, damage] : {std::pair{50.0, 23.05}, {10.0, 26.04}, {180.0, 4.65}})
     EXPECT_NEAR(Arms::impact(he, plate, 1, 100, 0.5).damage, damage, 0.005);
-  }
 
   Round ap = he;
   ap.kind = AP;

@@ -37,9 +37,8 @@ TEST(Hatch, NeedsSupportAndRoom) {
   ASSERT_EQ(fittings->size(), 1);
   EXPECT_EQ(fittings->at(0).index, 0);
   const ArmorSolids shells = Hull::solids(design, 0);
-  for (const Dict& hatch : {over_edge, in_the_air, tilted}) {
+  for (const Dict& hatch : {over_edge, in_the_air, tilted})
     EXPECT_FALSE(Hatch::resolve(hatch, design.dict("hull"), shells));
-  }
   const Dict hull = design.dict("hull");
   Armor::set_present(hull, 0, false);
   EXPECT_FALSE(Hatch::resolve(design.array("hatches").dict(0), hull, shells));
@@ -131,7 +130,7 @@ TEST(Hatch, OpensItsCovers) {
 // Openings take nothing away from the armour and add nothing: the same skin, in pieces.
 TEST(Hatch, CutsItsOpening) {
   Random random(5);
-  size_t seated = 0;
+  std::size_t seated = 0;
   for (int round = 0; round < 40; ++round) {
     const Dict design = turreted_hull(round % 9);
     const double roof = WeaponLayout::roof(design);

@@ -18,7 +18,7 @@ namespace {
 // Every edge is run through once in each direction.
 bool closed_surface(std::span<const Vec3> triangles) {
   std::map<std::array<double, 6>, int> edges;
-  for (size_t i = 0; i < triangles.size(); ++i) {
+  for (std::size_t i = 0; i < triangles.size(); ++i) {
     const Vec3 &a = triangles[i], &b = triangles[i % 3 == 2 ? i - 2 : i + 1];
     ++edges[{a.x, a.y, a.z, b.x, b.y, b.z}];
     --edges[{b.x, b.y, b.z, a.x, a.y, a.z}];
@@ -111,9 +111,8 @@ TEST(Mantlet, FixedBoresLeaveRoomForTheSwing) {
   const Dict design = turreted_hull(1);
   const auto moving = Mantlet::fit(design, WeaponLayout::new_gun(1));
   const auto fixed = Mantlet::fit(design, with(WeaponLayout::new_gun(1), {{"shield_fixed", true}}));
-  for (int i = 0; i < 2; ++i) {
+  for (int i = 0; i < 2; ++i)
     EXPECT_GT(fixed->shield_ports[i].half.y, moving->shield_ports[i].half.y + 0.004);
-  }
 }
 
 TEST(Mantlet, CutsGunPorts) {
@@ -132,9 +131,8 @@ TEST(Mantlet, CutsGunPorts) {
       const ArmorPanels opened = Mantlet::port_panels(design, host, whole);
       EXPECT_NEAR(area(opened), area(whole), 1e-4);
       ArmorPanels ports;
-      for (const ArmorPanel& panel : opened) {
+      for (const ArmorPanel& panel : opened)
         if (panel.port) ports.push_back(panel);
-      }
       const Vec2 half = Mantlet::socket(WeaponLayout::new_gun(0));
       EXPECT_GT(area(ports), 3.5 * half.x * half.y);
     }

@@ -134,9 +134,8 @@ TEST(Plate, WeighsSteelFastenersAndSpacers) {
   // A bulge adds surface; every triangle still looks outward.
   const Dict curved = plate(2);
   const auto triangles = Plate::slab_triangles(curved, 0);
-  for (size_t i = 0; i < triangles.size(); i += 3) {
+  for (std::size_t i = 0; i < triangles.size(); i += 3)
     EXPECT_GT(area_vector(std::span(triangles).subspan(i, 3)).z, 0);
-  }
   const double flat_area = 0.5 * (1 + 0.66) / 2;
   EXPECT_GT(Plate::mass(curved), flat_area * 0.02 * 7700 * 1.02);
 }

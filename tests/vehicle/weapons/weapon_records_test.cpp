@@ -34,9 +34,8 @@ TEST(WeaponLayout, NumbersAndNamesStations) {
                                        {"guns", 11, "双联机炮 3 · 30 mm"},
                                        {"guns", 12, "未关联"},
                                        {"turrets", 7, "炮塔 1"},
-                                       {"turrets", 8, "固定战斗室 2"}}) {
+                                       {"turrets", 8, "固定战斗室 2"}})
     EXPECT_EQ(WeaponLayout::label(design, list, id), text);
-  }
 
   const Array turrets = design.array("turrets");
   turrets.dict(0).set("pair", 1.0);

@@ -143,9 +143,8 @@ TEST_F(WorkshopTest, TypedNumbersAreTakenAsTypedOrRefused) {
 
   constexpr std::pair<const char*, std::optional<double>> WRITTEN[]{
       {" 1，5 ", 1.5}, {"1。5", 1.5}, {"−2", -2.0}, {"－2", -2.0}, {"1.2.3", {}}, {"abc", {}}};
-  for (const auto& [text, value] : WRITTEN) {
+  for (const auto& [text, value] : WRITTEN)
     EXPECT_EQ(NumericText::number(NumericText::normalized(text)), value) << text;
-  }
   EXPECT_EQ(NumericText::text(5), "5");
   EXPECT_EQ(NumericText::text(-0.18), "-0.18");
   EXPECT_EQ(NumericText::text(-0.0000001), "0");

@@ -47,18 +47,16 @@ class ClickerTest : public Shop {
       if (Design::decode(now.copy()).empty()) ADD_FAILURE() << "can't be loaded: " << blame(sound, now);
       EXPECT_EQ(shop->history.editing(), choosing_color());
       if (choosing_color()) continue;
-      if (!(shop->history.head() == now)) {
+      if (!(shop->history.head() == now))
         ADD_FAILURE() << "no undo step for " << difference(shop->history.head(), now);
-      }
       const bool new_step = last != "undo" && last != "redo" && !only_stored(before, now);
       if (steps_back && new_step) expect_undo(before);
       sound = now;
       if (press % 100 == 99) expect_stored(now);
     }
     expect_stored(sound);
-    if (HasFailure()) {
+    if (HasFailure())
       std::cerr << sample.stem << "\n" << done.substr(done.size() > 1500 ? done.size() - 1500 : 0);
-    }
     shop->free_later();
     stage.frames(2);
   }
@@ -186,16 +184,14 @@ class ClickerTest : public Shop {
   }
 
   TextField* open_field() {
-    for (TextField* field : shop->below<TextField>()) {
+    for (TextField* field : shop->below<TextField>())
       if (field->visible_in_tree() && field->size().x > 0) return field;
-    }
     return nullptr;
   }
 
   PopupMenu* open_menu() {
-    for (PopupMenu* menu : shop->below<PopupMenu>()) {
+    for (PopupMenu* menu : shop->below<PopupMenu>())
       if (menu->is_open()) return menu;
-    }
     return nullptr;
   }
 
@@ -218,18 +214,15 @@ class ClickerTest : public Shop {
     if (old == now) return "";
     std::string found;
     if (old.is_dict() && now.is_dict()) {
-      for (const Dict::Entry& field : old.dict()) {
+      for (const Dict::Entry& field : old.dict())
         found += difference(field.value, now.dict()[field.key], path + "." + field.key.written());
-      }
-      for (const Dict::Entry& field : now.dict()) {
+      for (const Dict::Entry& field : now.dict())
         if (!old.dict().has(field.key)) found += path + "." + field.key.written() + " is new\n";
-      }
       return found;
     }
     if (old.is_array() && now.is_array() && old.array().size() == now.array().size()) {
-      for (std::size_t i = 0; i < old.array().size(); ++i) {
+      for (std::size_t i = 0; i < old.array().size(); ++i)
         found += difference(old.array()[i], now.array()[i], path + "." + std::to_string(i));
-      }
       return found;
     }
     return path + ": " + json(old) + " → " + json(now) + "\n";

@@ -24,8 +24,8 @@ class CompositePages : public Shop {
 TEST_F(CompositePages, AModuleThatFindsAnotherPlaceTakesItsTwinAlong) {
   const Dict design = sample("breakthrough_tank_av");
   int index = 0;
-  while (!design.array("armor").dict(size_t(index)).has("composite")) ++index;
-  enter(design, Composite::page(design.array("armor").dict(size_t(index))));
+  while (!design.array("armor").dict(std::size_t(index)).has("composite")) ++index;
+  enter(design, Composite::page(design.array("armor").dict(std::size_t(index))));
   shop->selection.select(index);
   shop->rebuild_form();
   stage.click("左右镜像");

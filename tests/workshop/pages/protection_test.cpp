@@ -18,7 +18,7 @@ class ProtectionPages : public Shop {
       if (part.has("external")) found.push_back(part);
     return found;
   }
-  Dict selected() const { return shop->design.array("armor").dict(size_t(shop->selected)); }
+  Dict selected() const { return shop->design.array("armor").dict(std::size_t(shop->selected)); }
   bool ready_to_apply() const { return !dynamic_cast<Button*>(stage.find("ApplyGroup"))->disabled(); }
   int steps() {
     int count = 0;
@@ -56,7 +56,7 @@ TEST_F(ProtectionPages, AGroupIsPlannedAppliedChangedAndTakenOff) {
     EXPECT_FALSE(shop->history.can_undo());  // only settings have changed
 
     press(apply);
-    const size_t count = panels().size();
+    const std::size_t count = panels().size();
     EXPECT_GE(count, 2u);
     EXPECT_NE(shop->production.shown().find(said), std::string::npos) << shop->production.shown();
     EXPECT_EQ(shop->design.array("skirt_groups").dict(0).real("lateral"), 0.1);
@@ -90,7 +90,7 @@ TEST_F(ProtectionPages, WhatWasDoneByHandOutlivesTheNextPlan) {
   shop->rebuild_form();
   stage.seconds(0.2);
   press("应用分段裙甲");
-  const size_t count = panels().size();
+  const std::size_t count = panels().size();
 
   shop->mirror_enabled = true;
   choose("Member", 2);
@@ -129,7 +129,7 @@ TEST_F(ProtectionPages, APanelIsPutOnASurfaceCopiedAndReshaped) {
   choose("BuildLevel", 1);
   const auto corners = [&] { return selected().array("vertices").size(); };
   choose("Outline preset", 2);
-  size_t before = corners();
+  std::size_t before = corners();
   press("顶点倒角");
   EXPECT_EQ(corners(), before + 1);
   press("删除顶点");

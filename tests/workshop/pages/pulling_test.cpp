@@ -121,7 +121,7 @@ TEST_F(Pulling, TheModelStaysInTheHand) {
     EXPECT_FALSE(model);
     const auto dropped = stands();
     EXPECT_GE(dropped.size(), held.size());  // a twin that is new comes with the new model
-    for (size_t i = 0; i < held.size(); ++i)
+    for (std::size_t i = 0; i < held.size(); ++i)
       EXPECT_TRUE(std::ranges::any_of(dropped, [&](const Transform& pose) { return close(held[i], pose); }))
           << i;
     shop->free_later();

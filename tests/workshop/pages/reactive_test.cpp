@@ -23,7 +23,7 @@ class ReactivePage : public Shop {
       if (part.has("era")) found.push_back(part);
     return found;
   }
-  Dict selected() const { return shop->design.array("armor").dict(size_t(shop->selected)); }
+  Dict selected() const { return shop->design.array("armor").dict(std::size_t(shop->selected)); }
   void choose_mode(Mode mode) { choose("Mode", int(mode)); }
   const std::string& said() { return said_ = shop->production.shown(); }
 
@@ -72,7 +72,7 @@ TEST_F(ReactivePage, WholeFacesAreFilledAsTwins) {
   choose("Region", 5);  // left and right alike
   EXPECT_TRUE(tiles().empty());
   press("确认安装预览");
-  const size_t count = tiles().size();
+  const std::size_t count = tiles().size();
   ASSERT_GT(count, 10u);
   EXPECT_EQ(count % 2, 0u);
   std::map<int, int> pairs;

@@ -13,8 +13,8 @@ namespace {
 
 class RunningPage : public Shop {
  protected:
-  Array wheels(int side) const { return shop->design.array("wheels").array(size_t(side)); }
-  bool has(const char* part, int side) const { return shop->design.array(part).flag(size_t(side)); }
+  Array wheels(int side) const { return shop->design.array("wheels").array(std::size_t(side)); }
+  bool has(const char* part, int side) const { return shop->design.array(part).flag(std::size_t(side)); }
   void drag(std::string_view title, std::initializer_list<double> values) {
     SliderRow& slider = row(title);
     slider.slider().grabbed.emit();
@@ -108,7 +108,7 @@ TEST_F(RunningPage, SidesFollowEachOtherWhileMirroring) {
   press("ToggleSideSuspension");
   EXPECT_EQ(shop->production.shown(), "请先拆除本侧负重轮，再拆悬挂。");
   drag("车轮侧向微调", {0.1});
-  EXPECT_EQ(wheels(1).dict(size_t(shop->selected)).real("x_trim"), 0.1);
+  EXPECT_EQ(wheels(1).dict(std::size_t(shop->selected)).real("x_trim"), 0.1);
   press("ToggleSideTrack");
   EXPECT_TRUE(TrackWheels::has_belt(shop->design, 0) && TrackWheels::has_belt(shop->design, 1));
 
@@ -124,12 +124,11 @@ TEST_F(RunningPage, SidesFollowEachOtherWhileMirroring) {
 
 TEST_F(RunningPage, WheelModelsAreTriedBeforeTheyAreExchanged) {
   enter(sample("offensive_tank"), "running");
-  for (const Value& side : shop->design.array("wheels")) {
+  for (const Value& side : shop->design.array("wheels"))
     for (Dict wheel : records(side.array())) wheel.set("model", "RW11");
-  }
   forget_steps();
   const Dict before = shop->design.copy();
-  const size_t all = wheels(0).size() + wheels(1).size();
+  const std::size_t all = wheels(0).size() + wheels(1).size();
   press("BatchTrackWheels");
   const auto outcome = [&] { return stage.find("TrackWheelPreviewStatus")->text(); };
   EXPECT_EQ(outcome(), "当前选择已应用。");
@@ -191,7 +190,7 @@ TEST_F(RunningPage, AWheelIsPickedInTheDiagramAndMovedByItsHandles) {
   const Vec2 meters = RoadLayout::dimensions(design), room = diagram->size() - Vec2(25, 28);
   const double scale = std::min(room.x / meters.x, room.y / meters.y);
   const auto place = [&](int axle, int side) {
-    const Vec3 wheel = RoadLayout::center(design.dict("road").array("axles").dict(size_t(axle)), side);
+    const Vec3 wheel = RoadLayout::center(design.dict("road").array("axles").dict(std::size_t(axle)), side);
     return middle + Vec2(wheel.x, wheel.z) * scale;
   };
   stage.click(place(2, 1));

@@ -47,9 +47,8 @@ Dict laden_tank() {
 std::vector<std::pair<std::string_view, Dict>> vehicles() {
   std::vector<std::pair<std::string_view, Dict>> designs{{"laden tank", laden_tank()},
                                                          {"free tank", freed(laden_tank())}};
-  for (const Samples::Sample& sample : Samples::SAMPLES) {
+  for (const Samples::Sample& sample : Samples::SAMPLES)
     designs.emplace_back(sample.stem, Samples::read(sample.id)->design);
-  }
   return designs;
 }
 
@@ -143,14 +142,13 @@ TEST(Edit, RemovesEveryPartCleanly) {
   with_every_part([&](const Dict& design, std::string_view list, int index) {
     for (const bool mirror : {false, true}) {
       const Dict rest = design.copy();
-      const size_t before = rest.array(list).size();
+      const std::size_t before = rest.array(list).size();
       Edit::remove_part(rest, list, index, mirror);
       EXPECT_LT(rest.array(list).size(), before);
       expect_loads(rest);
-      if (!rest.array("guns").empty()) {
+      if (!rest.array("guns").empty())
         EXPECT_EQ(1, std::ranges::count_if(rest.array("guns"),
                                            [](const Value& gun) { return gun.dict().flag("primary"); }));
-      }
     }
   });
 }
@@ -326,9 +324,8 @@ TEST(Edit, CopiesATurretWithItsLinks) {
 
 TEST(Edit, RefusesMoreGunsThanFit) {
   const Dict design = armed_hull(1);
-  while (design.array("guns").size() < WeaponLayout::MAX_GUNS) {
+  while (design.array("guns").size() < WeaponLayout::MAX_GUNS)
     ASSERT_GE(Edit::duplicate_station(design, "guns", 0), 0);
-  }
   const Dict full = design.copy();
   EXPECT_EQ(Edit::duplicate_station(design, "guns", 0), -1);
   EXPECT_EQ(Edit::duplicate_station(design, "turrets", 0), -1);
@@ -340,9 +337,8 @@ std::vector<Vec3> places(const Dict& design) {
   const DesignContext context(design);
   const auto frames = ReactiveMounts::frames(context);
   std::vector<Vec3> all;
-  for (const Dict& part : records(design, "accessories")) {
+  for (const Dict& part : records(design, "accessories"))
     all.push_back(Addons::pose(part, *frames, context).origin);
-  }
   for (const Dict& part : records(design, "armor")) all.push_back(Plate::pose(part, *frames).origin);
   return all;
 }
@@ -353,7 +349,7 @@ TEST(Edit, LeavesWhatStoodOnATurretInPlace) {
   Edit::remove_part(design, "turrets", 0, false);
   const std::vector<Vec3> after = places(design);
   ASSERT_EQ(before.size(), after.size());
-  for (size_t i = 0; i < before.size(); ++i) EXPECT_LT(distance(before[i], after[i]), 1e-6) << i;
+  for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(distance(before[i], after[i]), 1e-6) << i;
 
   int lost = 0;
   for (const Dict& part : records(design, "armor")) {
@@ -370,7 +366,7 @@ TEST(Edit, RemovesTheMachineGunOfACupola) {
   const Array guns = design.array("guns"), hatches = design.array("hatches");
   for (Dict hatch : records(hatches)) hatch.merge({{"pair", 1.0}, {"bracket", 1.0}});
   ASSERT_TRUE(WeaponLayout::bind_cupola(design, guns.back().dict()));
-  const size_t before = guns.size();
+  const std::size_t before = guns.size();
   const int cupola = int(guns.back().dict().dict("mg").whole("cupola_id"));
   const int other = id_of(hatches.dict(0)) == cupola ? 1 : 0;
   Edit::remove_part(design, "hatches", other, true);
@@ -391,15 +387,14 @@ Dict with_gear() {
   design.dict("running").merge({{"layout_count", 8.0}, {"layout_spacing", 0.8}, {"layout_radius", 0.3}});
   Edit::generate_gear(design);
   Array wheels = design.array("wheels").array(0);
-  for (size_t i = 0; i < wheels.size(); ++i) wheels.dict(i).set("y", 0.01 * double(i));  // to know them
+  for (std::size_t i = 0; i < wheels.size(); ++i) wheels.dict(i).set("y", 0.01 * double(i));  // to know them
   return design;
 }
 
 std::vector<int> ranks(const Dict& design) {  // −1 for a new wheel
   std::vector<int> found;
-  for (const Dict& wheel : records(design.array("wheels").array(0))) {
+  for (const Dict& wheel : records(design.array("wheels").array(0)))
     found.push_back(wheel.real("radius") == 0.4 ? int(std::round(wheel.real("y") * 100)) : -1);
-  }
   return found;
 }
 

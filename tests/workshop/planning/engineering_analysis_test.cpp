@@ -53,9 +53,8 @@ TEST(Analysis, AddsUpInEveryState) {
 TEST(Analysis, RefillsRacksInProportion) {
   const Dict design = sample_tank(1);
   Dict rack;
-  for (const Dict& part : records(design, "modules")) {
+  for (const Dict& part : records(design, "modules"))
     if (module_kind(part) == ModuleKind::AMMO) rack = part;
-  }
   const Dict gun = WeaponLayout::served_gun(design, rack);
   const int limit = Ammo::storage_limit(rack, Ammo::caliber(design, rack), gun);
   rack.merge({{"round_type", "MIX"},

@@ -90,9 +90,8 @@ TEST(EquipmentPlans, AnEngineThatStandsInTheRoofMovesDownOrGetsRoom) {
   const Vec3 free(0, -0.2, 2);
   Design::set_part_point(design, engine, free);
   ASSERT_EQ(Plan::bounds_problem(design, 0), "");
-  while (Plan::bounds_problem(design, 0).empty()) {
+  while (Plan::bounds_problem(design, 0).empty())
     Design::set_part_point(design, engine, Design::part_pose(design, engine).origin + UP * 0.02);
-  }
   Design::set_part_point(design, engine, Design::part_pose(design, engine).origin + UP * 0.06);
 
   const auto lower = Plan::relocate_engine(design, 0);

@@ -10,9 +10,8 @@ namespace {
 
 // The sample whose structure has the most faces.
 Dict largest() {
-  for (const Samples::Sample& sample : Samples::SAMPLES) {
+  for (const Samples::Sample& sample : Samples::SAMPLES)
     if (sample.stem == "utility_assault_tank_bv") return Samples::read(sample.id)->design;
-  }
   return {};
 }
 

@@ -34,9 +34,8 @@ Places places(const std::vector<Dict>& parts) {
 
 Places members(const Dict& design, int group) {
   std::vector<Dict> parts;
-  for (const Dict& part : records(design, "armor")) {
+  for (const Dict& part : records(design, "armor"))
     if (part.dict("external").whole("group") == group) parts.push_back(part);
-  }
   return places(parts);
 }
 
@@ -67,10 +66,9 @@ std::vector<Case> cases() {
   std::vector<Case> all;
   const std::pair<const char*, Dict> hulls[]{
       {"light", sample_tank(0)}, {"heavy", sample_tank(2)}, {"free", freed(sample_tank(1))}};
-  for (const auto& [name, design] : hulls) {
+  for (const auto& [name, design] : hulls)
     for (const auto& [kind, coverage] : {std::pair(0, 0), {5, 2}, {6, 1}, {9, 0}, {13, 0}, {7, 0}})
       all.push_back({name, design.copy(), kind, coverage});
-  }
   return all;
 }
 

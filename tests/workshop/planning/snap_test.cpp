@@ -25,9 +25,8 @@ std::vector<Snap::Target> module_targets(const Dict& design, int index, Snap::Ax
 // Where targets of that label are, lowest first.
 std::vector<double> values(std::span<const Snap::Target> targets, std::string_view label) {
   std::vector<double> found;
-  for (const Snap::Target& target : targets) {
+  for (const Snap::Target& target : targets)
     if (target.label == label) found.push_back(target.value);
-  }
   std::ranges::sort(found);
   return found;
 }
@@ -36,7 +35,7 @@ void expect_values(std::span<const Snap::Target> targets, std::string_view label
                    const std::vector<double>& wanted) {
   const std::vector<double> found = values(targets, label);
   ASSERT_EQ(found.size(), wanted.size()) << label;
-  for (size_t i = 0; i < wanted.size(); ++i) EXPECT_NEAR(found[i], wanted[i], 1e-9) << label;
+  for (std::size_t i = 0; i < wanted.size(); ++i) EXPECT_NEAR(found[i], wanted[i], 1e-9) << label;
 }
 
 TEST(Snap, OffersTheMiddleOfTheHullAndItsFloor) {

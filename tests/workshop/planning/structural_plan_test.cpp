@@ -50,9 +50,8 @@ EngineeringPlan cut(const Dict& design, int host, Command command, int zone) {
   const Free::Mesh mesh = Plan::edit_mesh(structure, host);
   const Target target = face_of(mesh, zone);
   command.id = target.id;
-  for (const Free::Mesh::Loop& face : mesh.faces) {
+  for (const Free::Mesh::Loop& face : mesh.faces)
     if (face.zone == zone) command.ids.push_back(face.id);
-  }
   command.point = target.point;
   const auto edited = StructureOperations::edit(mesh, command);
   if (!edited) return {.error = edited.error};
@@ -83,18 +82,16 @@ TEST(StructuralPlan, EveryResultLoadsAgain) {
           {"raised", cut(design, host, {.kind = Command::RAISE, .size = {0.4, 0.4}, .depth = 0.2}, 0)},
           {"split", cut(design, host, {.kind = Command::SPLIT}, 2)},
           {"opened", cut(design, host, {.kind = Command::REMOVE}, 0)}};
-      if (host == 0) {
+      if (host == 0)
         plans["longer"] = stage(design, 0, Plan::reshape_end(free, {.extension = 0.3, .rake = 8}));
-      }
       for (const auto& [name, plan] : plans) {
         SCOPED_TRACE(name + " host " + std::to_string(host) + " of " + design.text("name") + "\n" +
                      all(plan));
         if (!plan) continue;
         ++staged;
         EXPECT_TRUE(loads(plan.design));
-        for (const char* list : {"optics", "armor", "accessories", "hatches"}) {
+        for (const char* list : {"optics", "armor", "accessories", "hatches"})
           EXPECT_EQ(plan.design.array(list).size(), design.array(list).size());
-        }
       }
     }
     EXPECT_EQ(design.hash(), untouched);

@@ -19,9 +19,8 @@ using Parts = std::vector<Node3D*>;
 
 Parts shells(VehicleModel& model, std::string_view name) {
   Parts found;
-  for (Node3D* part : model.body().shell().below<Node3D>()) {
+  for (Node3D* part : model.body().shell().below<Node3D>())
     if (part->name() == name) found.push_back(part);
-  }
   return found;
 }
 
@@ -128,9 +127,8 @@ void keep_only(Node3D& stage, const Parts& parts) {
   for (std::unique_ptr<Node>& part : taken) stage.add(std::move(part));
   // What was hidden stays hidden, and must not count for the picture's size.
   std::vector<MeshNode*> unseen;
-  for (MeshNode* mesh : stage.below<MeshNode>()) {
+  for (MeshNode* mesh : stage.below<MeshNode>())
     if (!mesh->visible_in_tree()) unseen.push_back(mesh);
-  }
   for (MeshNode* mesh : unseen) mesh->mesh = Mesh::make();
 }
 
@@ -138,9 +136,8 @@ void keep_only(Node3D& stage, const Parts& parts) {
 
 void make_workshop_cards() {
   std::vector<Blueprint> samples;
-  for (const Samples::Sample& sample : Samples::SAMPLES) {
+  for (const Samples::Sample& sample : Samples::SAMPLES)
     if (const auto entry = Samples::read(sample.id)) samples.push_back(Compiler::compile(entry->design));
-  }
   Studio studio;
   for (const Card& card : CARDS) {
     bool found = false;

@@ -37,10 +37,9 @@ std::vector<Source> sources() {
   for (const double side : {-1, 1}) {
     for (int i = 0; i < 9; ++i)
       all.push_back({{side * ROOFLIGHT_X, HEIGHT - 0.12, (i - 4) * 4.7}, {0, -1, 0}, sky, 8.4});
-    for (const double x : LAMPS_X) {
+    for (const double x : LAMPS_X)
       for (int i = 0; i < BAYS; ++i)
         all.push_back({{side * x, LAMP_HEIGHT - 0.2, bay(i)}, {0, -1, 0}, lamp * (x < 10 ? 0.8 : 1.0)});
-    }
   }
   return all;
 }
@@ -287,9 +286,8 @@ FloorPictures bake(Plan& plan) {
       }
     }
   }
-  for (const Form::Surface& surface : plan.frames.surfaces) {
+  for (const Form::Surface& surface : plan.frames.surfaces)
     for (const Form::Corner& corner : surface.corners) solid.push_back(glm::vec3(corner.at));
-  }
   // Finer where something stands, so that it does not seem to float.
   const auto floor_cell = [&](const Vec3& at) {
     double away = 10;

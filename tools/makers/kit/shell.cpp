@@ -13,13 +13,12 @@ void bridge(Shell& shell, std::span<const int> a, std::span<const int> b, bool e
   for (std::size_t i = 0; i < count; ++i) {
     const std::size_t next = (i + 1) % count;
     if (a[i] == a[next] && b[i] == b[next]) continue;
-    if (a[i] == a[next]) {
+    if (a[i] == a[next])
       shell.face(a[i], b[next], b[i], -1, edge);
-    } else if (b[i] == b[next]) {
+    else if (b[i] == b[next])
       shell.face(a[i], a[next], b[i], -1, edge);
-    } else {
+    else
       shell.face(a[i], a[next], b[next], b[i], edge);
-    }
   }
 }
 
@@ -31,13 +30,11 @@ std::vector<int> add_ring(Shell& shell, std::span<const Vec3> points) {
 
 // Closes a ring with flat triangles.
 void close(Shell& shell, std::span<const int> ring, std::span<const Vec2> outline, bool turned) {
-  for (const auto& [a, b, c] : triangulate(outline)) {
-    if (turned) {
+  for (const auto& [a, b, c] : triangulate(outline))
+    if (turned)
       shell.face(ring[c], ring[b], ring[a]);
-    } else {
+    else
       shell.face(ring[a], ring[b], ring[c]);
-    }
-  }
 }
 
 // Every corner moved inward by the same distance from both of its sides.
@@ -128,22 +125,20 @@ Shell box(const Vec3& size, double bevel) {
     const int u = 1 << (axis + 1) % 3, v = 1 << (axis + 2) % 3, w = 1 << axis;
     for (int side : {0, w}) {
       const auto at = [&](int corner) { return (corner | side) * 3 + axis; };
-      if (side) {
+      if (side)
         shell.face(at(0), at(u), at(u | v), at(v));
-      } else {
+      else
         shell.face(at(v), at(u | v), at(u), at(0));
-      }
     }
     // The four edges along this axis, between the faces across the other two.
     const int across = (axis + 1) % 3, beyond = (axis + 2) % 3;
     for (int corner : {0, u, v, u | v}) {
       const int a = corner * 3 + across, b = corner * 3 + beyond, c = (corner | w) * 3 + beyond,
                 d = (corner | w) * 3 + across;
-      if (bool(corner & u) == bool(corner & v)) {
+      if (bool(corner & u) == bool(corner & v))
         shell.face(a, b, c, d, true);
-      } else {
+      else
         shell.face(d, c, b, a, true);
-      }
     }
   }
   for (int i = 0; i < 8; ++i) {
@@ -298,12 +293,11 @@ Shell cushion(const Vec3& size, double roundness, int sides, int rings) {
     const double up = PI * (double(row) / rings - 0.5), height = bulge(std::sin(up)),
                  out = bulge(std::cos(up));
     std::vector<int> ring;
-    if (row == 0 || row == rings) {
+    if (row == 0 || row == rings)
       ring.assign(sides, shell.add(size * 0.5 * Vec3(0, height, 0)));
-    } else {
+    else
       for (const Vec2& p : circle(1, sides, PI / sides))
         ring.push_back(shell.add(size * 0.5 * Vec3(out * bulge(p.x), height, -out * bulge(p.y))));
-    }
     if (row > 0) bridge(shell, before, ring);
     before = ring;
   }

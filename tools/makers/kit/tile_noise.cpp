@@ -60,11 +60,10 @@ TileNoise::Nearest TileNoise::nearest(const Vec2& uv, int across, int down) cons
       const int cx = wrapped(x, across), cy = wrapped(y, down);
       const Vec2 point(x + mixed(seed_ + 1, cx, cy) * 0x1p-32, y + mixed(seed_ + 2, cx, cy) * 0x1p-32);
       const double away = distance(at, point);
-      if (away < best.distance) {
+      if (away < best.distance)
         best = {away, best.distance, mixed(seed_ + 3, cx, cy) * 0x1p-32, at - point};
-      } else if (away < best.second) {
+      else if (away < best.second)
         best.second = away;
-      }
     }
   }
   return best;

@@ -363,12 +363,11 @@ Image make_mask(const Land& land, const std::vector<Thing>& things) {
                                              : 1 - 0.35 * smoothstep(0.95, 0.3, away));
     });
   }
-  for (const Thing& thing : things) {
+  for (const Thing& thing : things)
     if (thing.key.starts_with("snapped"))
       plan.shade(thing.at, 1.7 * thing.scale, 0.35);
     else if (reach(thing.key) > 2)
       plan.shade(thing.at, 1.25 * reach(thing.key), 0.4);
-  }
   plan.paint(AREA, [&](const Vec2& point, Color& ground) {  // the land around begins with bare meadow
     const Vec2 inside = AREA.size() / 2.0 - glm::abs(point);
     const double share = smoothstep(0.5, 5, std::min(inside.x, inside.y));

@@ -32,7 +32,7 @@ struct Junction {
 const Junction JUNCTIONS[] = {
     {"west_main", {-97, 7}},      {"orchard", {-64, 2}},      {"bend", {-37, 9}},
     {"market_west", {-17, 3}},    {"market", {0, 0}},         {"market_east", {18, -3}},
-    {"tanner", {43, -12}},         {"mill", {67, -4}},         {"east_main", {97, -7}},
+    {"tanner", {43, -12}},        {"mill", {67, -4}},         {"east_main", {97, -7}},
     {"north_corner", {-20, -36}}, {"north_end", {-14, -62}},  {"north", {-10, -88}},
     {"back_lane", {18, -42}},     {"east_lane", {46, -40}},   {"church_yard", {-41, 45}},
     {"south_lane", {-8, 54}},     {"south_corner", {23, 27}}, {"south_end", {19, 56}},

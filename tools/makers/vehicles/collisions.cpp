@@ -38,10 +38,9 @@ std::vector<Vec3> points_of(const Thing& thing) {
   if (std::min({size.x, size.y, size.z}) <= 0) return points;
   const Vec3 count = glm::ceil(size / STEP);
   for (double x = 0; x <= count.x; ++x) {
-    for (double y = 0; y <= count.y; ++y) {
+    for (double y = 0; y <= count.y; ++y)
       for (double z = 0; z <= count.z; ++z)
         points.push_back(thing.pose * (box.low + size * Vec3(x, y, z) / count));
-    }
   }
   return points;
 }
@@ -127,10 +126,9 @@ class Sweep {
 template <class Use>
 void each_point(const Vec3& a, const Vec3& b, const Vec3& c, Use use) {
   const int count = 1 + int(std::max({distance(a, b), distance(b, c), distance(c, a)}) / STEP);
-  for (int i = 0; i <= count; ++i) {
+  for (int i = 0; i <= count; ++i)
     for (int k = 0; k <= count - i; ++k)
       use(a + (b - a) * (double(i) / count) + (c - a) * (double(k) / count));
-  }
 }
 
 // The mantlet's skin at every elevation, in host space.
@@ -179,10 +177,9 @@ void check_turret(const DesignContext& context, const Dict& turret, const std::v
   for (const Thing& thing : things) {
     if (thing.host != 0 || thing.fitting) continue;
     const std::vector<Vec3> points = points_of(thing);
-    for (const auto& [name, sweep] : sweeps) {
+    for (const auto& [name, sweep] : sweeps)
       if (std::ranges::any_of(points, [&](const Vec3& at) { return sweep.meets(inward * at); }))
         found.push_back("转动的" + name + "碰到" + thing.name);
-    }
   }
 }
 
@@ -210,10 +207,9 @@ std::vector<std::string> collisions(const DesignContext& context) {
         found.push_back(std::min(one.name, other.name) + "与" + std::max(one.name, other.name) + "重叠");
     }
   }
-  for (const Dict& turret : records(context.design, "turrets")) {
+  for (const Dict& turret : records(context.design, "turrets"))
     if (WeaponLayout::mount_mode(turret) == WeaponLayout::MountMode::RING)
       check_turret(context, turret, things, found);
-  }
   std::ranges::sort(found);
   const auto twice = std::ranges::unique(found);
   found.erase(twice.begin(), twice.end());

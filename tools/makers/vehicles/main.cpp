@@ -88,9 +88,8 @@ int main(int count, char** values) {
   } else if (task == "references") {
     for (const Recipe& recipe : REFERENCES) save(recipe.stem, BvmPerformance::unfinished(recipe.build()));
   } else if (task == "draft") {
-    for (const Recipe& recipe : SAMPLES) {
+    for (const Recipe& recipe : SAMPLES)
       if (std::ranges::find(words, recipe.stem) != words.end()) save(recipe.stem, recipe.build(), true);
-    }
   } else {
     give_up("what is to be made?");
   }

@@ -31,9 +31,8 @@ Flank flank(const DesignContext& context, double side) {
     for (const Vec2& corner : frame.polygon) flank.hull.add(frame.to_vehicle(corner));
     if (frame.present && frame.basis[2].x * side > 0.18) flank.frames.push_back(frame);
   }
-  for (const Box& box : *Clearance::running_space(context)) {
+  for (const Box& box : *Clearance::running_space(context))
     if (box.center().x * side > 0) flank.gear.add(box);
-  }
   return flank;
 }
 
@@ -57,9 +56,8 @@ Dict fresh(const Dict& group, const Flank& flank, int slot) {
 
 double ground(const Dict& design) {
   double low = INF;
-  for (const Dict& wheel : records(design.array("wheels").array(0))) {
+  for (const Dict& wheel : records(design.array("wheels").array(0)))
     low = std::min(low, Design::wheel_center(design, 0, wheel).y - wheel.real("radius"));
-  }
   return low - Tracks::ground_clearance(design.dict("running").real("belt_thickness"));
 }
 

@@ -67,9 +67,8 @@ void Yard::cut(int host, int zone, StructureOperations::Command command, std::op
   command.id = face->id;
   auto result = StructureOperations::edit(mesh, command);
   if (!result) give_up(result.error);
-  for (Free::Mesh::Loop& made : result.mesh.faces) {
+  for (Free::Mesh::Loop& made : result.mesh.faces)
     if (steel && made.id == mesh.next) made.steel = steel;
-  }
   reshape(host, result.mesh);
 }
 
@@ -99,9 +98,8 @@ void Yard::tracks(const Gear& gear) {
     }
     TrackWheels::install_track(design_, side);
     for (const auto& [role, model] :
-         {std::pair(DRIVE, gear.drive), std::pair(IDLER, gear.idler), std::pair(ROLLER, gear.roller)}) {
+         {std::pair(DRIVE, gear.drive), std::pair(IDLER, gear.idler), std::pair(ROLLER, gear.roller)})
       TrackWheels::apply_model(design_, {role, side}, TrackWheels::Scope::SIDE, model, false);
-    }
     for (int i = 0; i < TrackWheels::roller_count(running); ++i)
       TrackWheels::fixed_record(running, side, ROLLER, i).set("radius", ROLLER_RADIUS);
     TrackWheels::set_arrangement(design_, side, gear.arrangement);

@@ -33,13 +33,12 @@ void Developer::develop(const Texture& light, const Finish& finish) {
                      : finish.smoothing == SceneView::Smoothing::FAST ? "smooth_fast"
                      : finish.smoothing == SceneView::Smoothing::FINE ? "smooth_fine"
                                                                       : nullptr;
-  if (enlarges) {
+  if (enlarges)
     target(picture_, light.width(), light.height(), false).begin();
-  } else if (last) {
+  else if (last)
     target(picture_, output.width, output.height, false).begin();
-  } else {
+  else
     Gpu::set_output(output);
-  }
 
   const Program& program = ready("develop", glowing ? "GLOW" : nullptr);
   if (glowing) {

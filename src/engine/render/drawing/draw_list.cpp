@@ -113,9 +113,8 @@ void DrawList::add_call(FrameData& data, Pass pass, const DrawItem& item, const 
   } else if (block_size(material) > 0) {
     std::uint8_t* block = data.make_block(block_size(material), call.inputs);
     write_block(material, block);
-    if (item.own && material.effect) {
+    if (item.own && material.effect)
       for (auto& [name, value] : *item.own) write_input(*material.effect, name, value, block);
-    }
   }
 
   DrawBlock draw;

@@ -239,10 +239,9 @@ const Texture& white() {
 bool moves_by_itself(const Effect& effect) {
   static std::unordered_map<int, bool> known;
   auto [found, is_new] = known.try_emplace(effect.number());
-  if (is_new) {
+  if (is_new)
     for (const std::string* code : {&effect.vertex_code(), &effect.fragment_code()})
       found->second |= code->find("frame.camera.w") != code->npos;
-  }
   return found->second;
 }
 
@@ -345,13 +344,12 @@ void note_look(const Material& material, Fingerprint& print) {
     print.add(texture->replaced());
     moves |= texture->image().empty() && texture->path().empty();  // somebody may draw into it
   };
-  if (material.effect) {
+  if (material.effect)
     for (const TextureRef& texture : material.values.textures()) note(texture);
-  } else {
+  else
     for (const TextureRef* texture :
          {&material.albedo_texture, &material.normal_map, &material.emission_texture})
       note(*texture);
-  }
   if (moves) print.add(++moment);
 }
 

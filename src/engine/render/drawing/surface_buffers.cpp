@@ -158,11 +158,10 @@ void SurfaceBuffers::load(const MeshSurface& surface) {
   }
 
   short_indices_ = vertex_count <= 65536;
-  if (short_indices_) {
+  if (short_indices_)
     upload(indices_, std::vector<std::uint16_t>(indices.begin(), indices.end()));
-  } else {
+  else
     upload(indices_, indices);
-  }
 }
 
 int SurfaceBuffers::detail_for(double error) const {

@@ -14,15 +14,14 @@ bool AddOnArmor::build_next(const ModelParts& parts, std::deque<WeaponStation>& 
   }
   for (const std::size_t end = std::min(armor.size(), nodes.size() + SOME); nodes.size() < end;) {
     const Dict part = armor[nodes.size()].dict();
-    if (part.has("era")) {
+    if (part.has("era"))
       nodes.push_back(tiles.add(parts, part, weapons, paint_of(parts, part)));
-    } else if (part.has("composite")) {
+    else if (part.has("composite"))
       nodes.push_back(modules.add(parts, part));
-    } else if (part.has("external")) {
+    else if (part.has("external"))
       nodes.push_back(panels.add(parts, part, paint_of(parts, part)));
-    } else {
+    else
       nodes.push_back(plates.add(parts, part, int(nodes.size()) + 1));
-    }
   }
   if (nodes.size() < armor.size()) return true;
   tiles.draw();
@@ -42,13 +41,11 @@ bool AddOnArmor::exchange_panels(const ModelParts& parts, const Array& armor) {
   };
   std::map<int, Known> known;  // panels by id
   std::deque<Known> others;
-  for (std::size_t i = 0; i < shown_.size(); ++i) {
-    if (is_panel(shown_[i])) {
+  for (std::size_t i = 0; i < shown_.size(); ++i)
+    if (is_panel(shown_[i]))
       known[id_of(shown_[i].dict())] = {shown_[i], nodes[i]};
-    } else {
+    else
       others.push_back({shown_[i], nodes[i]});
-    }
-  }
   // Tiles may sit on panels; whoever has any builds anew.
   std::size_t kept = 0;
   for (const Value& entry : armor) {

@@ -252,11 +252,10 @@ void ArmorWear::scorch_shell(int host, const Vec3& at, double intensity, double 
   const Vec3 point = body_.outside(host).world().inverse() * at;
   auto spot = std::ranges::find_if(
       finish.spots, [&](const Vec4& one) { return one.w > 0 && distance(Vec3(one), point) < ONE_SPOT; });
-  if (spot != finish.spots.end()) {
+  if (spot != finish.spots.end())
     intensity = std::max(intensity, spot->w);
-  } else {
+  else
     spot = std::ranges::min_element(finish.spots, {}, &Vec4::w);
-  }
   if (intensity < spot->w) return;
   *spot = Vec4(point, intensity);
   finish.paint->set("burn_spots", finish.spots);

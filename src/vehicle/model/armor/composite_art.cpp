@@ -18,7 +18,7 @@ Color color_of(const Run& solid, View view) {
 
 void add_polygon(MeshSurface& surface, std::span<const Vec3> polygon, const Vec3& normal,
                  const Color& color) {
-  for (size_t i = 1; i + 1 < polygon.size(); ++i) {
+  for (std::size_t i = 1; i + 1 < polygon.size(); ++i) {
     for (const Vec3& corner : {polygon[0], polygon[i + 1], polygon[i]}) {
       surface.positions.push_back(corner);
       surface.normals.push_back(normal);
@@ -30,7 +30,7 @@ void add_polygon(MeshSurface& surface, std::span<const Vec3> polygon, const Vec3
 // Where a plane cuts a convex prism; counter-clockwise seen from the plane's front.
 std::vector<Vec3> cap(std::span<const Vec3> cell, const Plane& plane) {
   constexpr double SAME = 0.0001;  // m
-  const size_t count = cell.size() / 2;
+  const std::size_t count = cell.size() / 2;
   std::vector<Vec3> points;
   const auto cut = [&](const Vec3& a, const Vec3& b) {
     const double from = plane.distance(a), to = plane.distance(b);
@@ -39,8 +39,8 @@ std::vector<Vec3> cap(std::span<const Vec3> cell, const Plane& plane) {
     const auto same = [&](const Vec3& other) { return distance(point, other) < SAME; };
     if (std::ranges::none_of(points, same)) points.push_back(point);
   };
-  for (size_t i = 0; i < count; ++i) {
-    const size_t next = (i + 1) % count;
+  for (std::size_t i = 0; i < count; ++i) {
+    const std::size_t next = (i + 1) % count;
     cut(cell[i], cell[next]);
     cut(cell[count + i], cell[count + next]);
     cut(cell[i], cell[count + i]);
@@ -64,7 +64,7 @@ MeshRef mesh(std::span<const Run> solids, View view) {
   MeshSurface surface;
   for (const Run& solid : solids) {
     const Color color = color_of(solid, view);
-    for (size_t i = 0; i + 2 < solid.faces.size(); i += 3) {
+    for (std::size_t i = 0; i + 2 < solid.faces.size(); i += 3) {
       const auto triangle = std::span(solid.faces).subspan(i, 3);
       const Vec3 normal = Free::normal(triangle);
       if (section)
@@ -72,9 +72,8 @@ MeshRef mesh(std::span<const Run> solids, View view) {
       else
         add_polygon(surface, triangle, normal, color);
     }
-    for (size_t i = 0; section && i < solid.convexes.size(); ++i) {
+    for (std::size_t i = 0; section && i < solid.convexes.size(); ++i)
       add_polygon(surface, cap(solid.convexes[i], *section), section->normal, color.lightened(0.14));
-    }
   }
   return surface.positions.empty() ? nullptr : Mesh::make(std::move(surface));
 }

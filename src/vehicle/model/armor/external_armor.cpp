@@ -41,9 +41,8 @@ MaterialRef worn(const MaterialRef& paint, int stage) {
 
 Shape shape_of(const External::Contact& contact) {
   std::vector<Vec3> corners = contact.points;
-  if (contact.size) {
+  if (contact.size)
     for (const Vec3& corner : Box::around({}, *contact.size).corners()) corners.push_back(corner);
-  }
   for (Vec3& corner : corners) corner = contact.pose * corner;
   return Shape::hull(corners);
 }

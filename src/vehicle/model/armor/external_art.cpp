@@ -118,9 +118,8 @@ MeshSurface retaining_rail(const Dict& plate, const Layout& layout) {
     const Vec3 place{span * lerp(-0.48, 0.48, i / (studs - 1.0)), 0.43 * height, 0.016};
     Geometry::add_box(rail, {0.031, 0.031, 0.018}, pose_at(middle + place, {0, 0, 45}));
   }
-  if (!is_rubber(plate)) {
+  if (!is_rubber(plate))
     Geometry::add_box(rail, {0.78 * width, 0.026, 0.018}, at(Vec3(0, -0.39 * height, middle.z)));
-  }
   return rail;
 }
 
@@ -128,8 +127,8 @@ MeshSurface retaining_rail(const Dict& plate, const Layout& layout) {
 double top_edge(const Layout& sheet, double x) {
   x = clamp(x, sheet.bounds.low.x, sheet.bounds.high.x);
   double top = -INF;
-  const size_t count = sheet.corners.size() / 2;  // the front ones
-  for (size_t i = 0; i < count; ++i) {
+  const std::size_t count = sheet.corners.size() / 2;  // the front ones
+  for (std::size_t i = 0; i < count; ++i) {
     const Vec3 &a = sheet.corners[i], &b = sheet.corners[(i + 1) % count];
     if (a.x != b.x && (a.x - x) * (b.x - x) <= 0) top = std::max(top, lerp(a, b, (x - a.x) / (b.x - a.x)).y);
   }

@@ -8,13 +8,12 @@ MeshSurface face_mesh(const ArmorSolid& solid, std::span<const int> planes, bool
     const ArmorFace* wall = solid.face(index);
     if (!wall) continue;
     const Vec3 normal = solid.planes[index].normal * (from_inside ? -1.0 : 1.0);
-    for (size_t i = 2; i < wall->points.size(); ++i) {
+    for (std::size_t i = 2; i < wall->points.size(); ++i) {
       const Vec3 &a = wall->points[0], &b = wall->points[i - 1], &c = wall->points[i];
-      if (from_inside) {
+      if (from_inside)
         add_triangle(surface, a, b, c);
-      } else {
+      else
         add_triangle(surface, a, c, b);
-      }
       surface.normals.insert(surface.normals.end(), 3, normal);
     }
   }

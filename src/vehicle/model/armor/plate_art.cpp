@@ -16,7 +16,7 @@ constexpr double METALLIC = 0.35;
 MeshSurface slab_surface(const Dict& plate, int layer, std::span<const Vec3> face, const Vec3& inward) {
   MeshSurface surface;
   std::vector<int> groups;
-  for (size_t i = 0; i + 2 < face.size(); i += 3) {
+  for (std::size_t i = 0; i + 2 < face.size(); i += 3) {
     add_triangle(surface, face[i], face[i + 2], face[i + 1]);
     add_triangle(surface, face[i] + inward, face[i + 1] + inward, face[i + 2] + inward);
     groups.insert(groups.end(), {0, 1});
@@ -24,7 +24,7 @@ MeshSurface slab_surface(const Dict& plate, int layer, std::span<const Vec3> fac
   const double front = layer_center(plate, layer) - inward.z / 2;
   const bool curved = plate.real("curve") != 0;
   const Polygon corners = face.empty() ? Polygon() : outline(plate);
-  for (size_t i = 0; i < corners.size(); ++i) {
+  for (std::size_t i = 0; i < corners.size(); ++i) {
     const Vec2 &from = corners[i], &to = corners[(i + 1) % corners.size()], middle = (from + to) / 2.0;
     const auto add_wall = [&](const Vec2& start, const Vec2& end) {
       const Vec3 a = point_at(plate, start, front), b = point_at(plate, end, front);
@@ -85,7 +85,7 @@ std::vector<std::vector<Vec3>> build(Node3D& parent, const Dict& plate, const Co
     const MeshRef slab = Mesh::make(slab_surface(plate, layer, corners, inward));
     Geometry::mesh(parent, "Armor layer", slab, paint).marks().set("armor_layer", true);
     if (layer > 0) add_spacers(parent, plate, layer, edge);
-    for (size_t i = 0, face = corners.size(); i < face; ++i) corners.push_back(corners[i] + inward);
+    for (std::size_t i = 0, face = corners.size(); i < face; ++i) corners.push_back(corners[i] + inward);
     volumes.push_back(std::move(corners));
   }
   if (plate.whole("joint") != 0) add_fasteners(parent, plate, edge);

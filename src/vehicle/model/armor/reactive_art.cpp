@@ -198,10 +198,9 @@ void build_box(Casting& box, const Look& look) {
     add_ruin(box, look.model);
   else
     add_cover(box, look.model, look.plain);
-  for (const double x : {-0.424, 0.424}) {
+  for (const double x : {-0.424, 0.424})
     for (const double y : {-0.374, 0.374})
       box.stud({x, y}, look.spent ? 0.24 : 0.29 + 0.05 * look.model, look.spent ? EXPOSED : FASTENER);
-  }
   if (!look.spent && !look.plain) add_case_details(box, look.model);
 }
 
@@ -267,9 +266,8 @@ void build_chevron(Casting& box, const Look& look) {
   if (look.plain) return;
   const double y = heavy ? -0.451 : -0.428;
   const std::vector<double> places = heavy ? std::vector{-0.39, 0.0, 0.39} : std::vector{-0.415, 0.415};
-  for (const double x : places) {
+  for (const double x : places)
     box.bracket({x, y, wedge.cap + lean.slope * y / 0.49}, {0.043, 0.033, 0.055}, FASTENER.darkened(0.13));
-  }
 }
 
 MeshSurface built(const Look& look) {

@@ -54,11 +54,10 @@ Node3D& ReactiveTiles::add(const ModelParts& parts, const Dict& part, std::deque
   int gun = int(part.dict("mount").whole("gun_id"));
   Node3D* parent = &parts.body.outside(host);
   const auto carrier = std::ranges::find(weapons, gun, &WeaponStation::id);
-  if (gun != 0 && carrier != weapons.end() && carrier->frame().host == host) {
+  if (gun != 0 && carrier != weapons.end() && carrier->frame().host == host)
     parent = carrier->slide ? carrier->slide.get() : carrier->frame().outer.barrel;
-  } else {
+  else
     gun = 0;
-  }
 
   const auto frames = ReactiveMounts::frames(context);
   const MountFrame* seat = part.has("mount") ? Plate::frame_for(*frames, part.dict("mount")) : nullptr;
@@ -180,11 +179,10 @@ void ReactiveTiles::show_inside(bool shown, CutawayView view) {
     const bool wanted = shown && !display.spent && shows(view, display.host);
     if (wanted && !display.twin) {
       std::unique_ptr<Drawable> twin;
-      if (const auto* batch = dynamic_cast<const BatchNode*>(display.source.get())) {
+      if (const auto* batch = dynamic_cast<const BatchNode*>(display.source.get()))
         twin = std::make_unique<BatchNode>(batch->instances, PAINT);
-      } else {
+      else
         twin = std::make_unique<MeshNode>(static_cast<const MeshNode&>(*display.source).mesh, PAINT);
-      }
       twin->set_name("ERA internal view");
       twin->shadow = Casting::OFF;
       // The frames inside turn with those outside, which are hidden.

@@ -96,11 +96,10 @@ MeshSurface panels(std::span<const ArmorPanel> pieces, bool inside, const Dict& 
       const int next = (i + 1) % corners;
       const std::array quad{points[i], points[next], back[next], back[i]};
       const Vec3 outward = normalized(cross(points[next] - points[i], piece.normal));
-      if (piece.cast || piece.free) {
+      if (piece.cast || piece.free)
         rims.hold(quad, outward);
-      } else {
+      else
         rims.draw(quad, outward);
-      }
     }
   }
   add_surface(surface, rims.finish());
@@ -125,19 +124,17 @@ MeshSurface seams(std::span<const ArmorPanel> pieces) {
   };
   // Where two pieces of one plate meet it is folded, not welded.
   std::map<std::pair<int, Edge>, int> uses;
-  const auto uses_of = [&](const ArmorPanel& piece, size_t corner) -> int& {
+  const auto uses_of = [&](const ArmorPanel& piece, std::size_t corner) -> int& {
     const auto& points = piece.points;
     return uses[{piece.panel, edge(points[corner], points[(corner + 1) % points.size()])}];
   };
-  for (const ArmorPanel& piece : pieces) {
-    for (size_t i = 0; piece.free && welded(piece) && i < piece.points.size(); ++i) ++uses_of(piece, i);
-  }
+  for (const ArmorPanel& piece : pieces)
+    for (std::size_t i = 0; piece.free && welded(piece) && i < piece.points.size(); ++i) ++uses_of(piece, i);
 
   std::map<Edge, Vec3> facing;  // of both plates together
-  for (const ArmorPanel& piece : pieces) {
-    for (size_t i = 0; welded(piece) && i < piece.points.size(); ++i)
+  for (const ArmorPanel& piece : pieces)
+    for (std::size_t i = 0; welded(piece) && i < piece.points.size(); ++i)
       facing[edge(piece.points[i], piece.points[(i + 1) % piece.points.size()])] += piece.normal;
-  }
 
   MeshSurface surface;
   std::vector<std::uint32_t> strips;  // from some metres a bead is a band that darkens inwards
@@ -149,7 +146,7 @@ MeshSurface seams(std::span<const ArmorPanel> pieces) {
     const auto at = [&](const Vec3& point, const BeadRow& row) {
       return point + normalized(center - point) * row.inwards + normal * row.lift;
     };
-    for (size_t i = 0; i < piece.points.size(); ++i) {
+    for (std::size_t i = 0; i < piece.points.size(); ++i) {
       if (piece.free && uses_of(piece, i) > 1) continue;
       const Vec3 &a = piece.points[i], &b = piece.points[(i + 1) % piece.points.size()];
       const Vec3 inwards = normalized(cross(normal, b - a));
@@ -157,8 +154,8 @@ MeshSurface seams(std::span<const ArmorPanel> pieces) {
                                normal * std::cos(BEAD_SLOPE) + inwards * std::sin(BEAD_SLOPE), normal,
                                normal};
       const auto first = std::uint32_t(surface.positions.size());
-      for (size_t row = 0; row + 1 < BEAD.size(); ++row) {
-        const auto add = [&](const Vec3& point, size_t of) {
+      for (std::size_t row = 0; row + 1 < BEAD.size(); ++row) {
+        const auto add = [&](const Vec3& point, std::size_t of) {
           surface.positions.push_back(at(point, BEAD[of]));
           surface.normals.push_back(normals[of]);
           surface.colors.push_back(Color{1, 1, 1}.darkened(1 - BEAD[of].light));

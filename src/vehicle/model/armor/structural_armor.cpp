@@ -51,11 +51,10 @@ std::vector<Piece> pieces(const DesignContext& context, const Sight& sight) {
       for (Vec3& point : piece.panel.points) point = stands * point;
       piece.panel.normal = stands.basis * panel.normal;
     };
-    if (sight.cutaway) {
+    if (sight.cutaway)
       std::ranges::for_each(*cabin_walls(context, host), add);
-    } else {
+    else
       std::ranges::for_each(opened_armor(context, host, true)->panels, add);
-    }
   }
   return all;
 }

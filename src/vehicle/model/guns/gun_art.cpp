@@ -69,9 +69,8 @@ void add_brake(Node& slide, const Tube& tube, const Brake& brake, const Metals& 
                                      {tube.bore, thick},
                                      {0.74 * r, thick}}};
   const MeshRef baffle = Machined::turned(profile, 28);
-  for (int i = 0; i <= brake.chambers; ++i) {
+  for (int i = 0; i <= brake.chambers; ++i)
     Geometry::mesh(slide, "Brake baffle", baffle, metals.steel, {0, 0, length * i / brake.chambers - end});
-  }
   // The tube widens into the brake.
   const double rear = end - length;
   segment(slide, "Brake neck",

@@ -129,10 +129,9 @@ MeshNode& add_receiver(Node& breech, const Dict& gun, const LaneLayout& at, cons
            metals.dark);
     }
   }
-  if (kind == HEAVY) {  // what holds the grips
+  if (kind == HEAVY)  // what holds the grips
     for (const double y : {-0.055, 0.013})
       loft(breech, "Grip yoke", {0.12, 0.016, 0.06}, 0.9, {0, y, 0.55 * size.z}, metals.dark);
-  }
   const int mount = MG::mount(gun);
   if (kind != HEAVY && kind != FINNED && (mount == MG::ROOF || mount == MG::FREE)) {
     const MaterialRef wood =
@@ -248,9 +247,8 @@ MeshNode& cupola_bracket(const Dict& gun, Node& mount, Node3D& yaw, const Vec3& 
   auto& carrier = mount.add<Node3D>("Cupola front carrier");
   loft(carrier, "Cupola cheek plate", {0.22, 0.153, 0.049}, 0.84, anchor, metals.steel);
   for (const double x : {-0.081, 0.081}) {
-    for (const double y : {-0.05, 0.05}) {
+    for (const double y : {-0.05, 0.05})
       bar(carrier, "Cheek fastener", 0.012, 0.021, Along::Z, anchor + Vec3(x, y, -0.028), metals.edge, 6);
-    }
     const Vec3 side = RIGHT * (0.83 * x), elbow = joint + side + UP * 0.017;
     carrier_arm(carrier, {anchor + side - UP * 0.052, elbow, 0.047}, metals.steel);
     carrier_arm(carrier, {elbow, crown + side * 0.65, 0.054}, metals.steel);

@@ -96,9 +96,8 @@ void WeaponStation::add_main_gun(const ModelParts& parts, const Dict& gun) {
   const DesignContext& context = parts.body.context();
   const GunFrame::Chain &outer = frame_->outer, &inner = frame_->inner;
   const bool exposed = WeaponLayout::weapon_exposed(context, gun);
-  if (Arms::family(gun) == GunFamily::HOWITZER && exposed) {
+  if (Arms::family(gun) == GunFamily::HOWITZER && exposed)
     GunArt::howitzer_pedestal(*outer.mount, gun, parts.metals);
-  }
   const double size = std::pow(gun.real("size") / 75, 0.64), sleeve = 0.24 * size;
   for (const double x : {-0.76, 0.76}) {
     Machined::bar(exposed ? *outer.yaw : *inner.yaw, "Trunnion bearing", 0.48 * sleeve, 0.06 * size,
@@ -260,10 +259,9 @@ void WeaponStation::refit(const DesignContext& draft, const Metals& metals) {
     reshape(*mantlet, fit_->shape);
     const auto& sections = fit_->shape.sections;
     std::size_t rim = 0;
-    for (MeshNode* bolt : mantlet->below<MeshNode>("Countersunk bolt")) {
+    for (MeshNode* bolt : mantlet->below<MeshNode>("Countersunk bolt"))
       if (!sections.empty() && sections[0].size() >= 6)
         bolt->set_position(bolt_place(sections[0], BOLTED_RIMS[rim++ % BOLTED_RIMS.size()]));
-    }
   }
   if (collar) reshape(*collar, fit_->frame);
   exchange_barrel(*slide, [&] { muzzle = &GunArt::barrel(*slide, gun, *fit_, metals); });
@@ -275,9 +273,8 @@ void WeaponStation::add_contacts(RigidBody& solid, std::span<const std::vector<M
   for (const auto& rings : sections) {
     for (int start = 0; start < Mantlet::SEGMENTS; start += 3) {
       std::vector<Vec3> wedge;
-      for (const Mantlet::Ring& ring : rings) {
+      for (const Mantlet::Ring& ring : rings)
         for (int i = start; i <= start + 3; ++i) wedge.push_back(ring[i % Mantlet::SEGMENTS]);
-      }
       contacts.push_back(&solid.add_shape(Shape::hull(wedge)));
     }
   }
@@ -304,7 +301,7 @@ std::vector<Collider*> WeaponStation::take_contacts() {
 // ---- Firing
 
 void WeaponStation::animate(double stroke, double opened) {
-  for (size_t lane = 0; lane < lanes.size(); ++lane) animate_lane(int(lane), stroke, opened);
+  for (std::size_t lane = 0; lane < lanes.size(); ++lane) animate_lane(int(lane), stroke, opened);
   if (!slide) return;
   slide->set_position({0, 0, stroke});
   breech->set_position(breech_center_ + BACK * stroke);
@@ -326,9 +323,8 @@ void WeaponStation::animate_lane(int number, double stroke, double cycle) {
 void WeaponStation::show_feed(int number, int rounds) {
   if (number < 0 || number >= int(lanes.size())) return;
   const auto& displayed = lanes[number].displayed;
-  for (size_t i = 0; i < displayed.size(); ++i) {
+  for (std::size_t i = 0; i < displayed.size(); ++i)
     if (displayed[i]) displayed[i]->set_visible(int(i) < rounds);
-  }
 }
 
 std::vector<Node3D*> WeaponStation::frames() const {

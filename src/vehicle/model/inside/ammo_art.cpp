@@ -12,9 +12,8 @@ using namespace Ammo;
 
 void clip(Node& parent, const Vec3& round) {
   const MaterialRef steel = Geometry::material(hex_color("555e57"), 0.36);
-  for (const double side : {-0.5, 0.5}) {
+  for (const double side : {-0.5, 0.5})
     Geometry::box(parent, "Shell clip", {0.018, 0.019, 0.68 * round.z}, round * Vec3(side, -0.44, 0), steel);
-  }
   for (const double along : {-0.26, 0.26}) {
     Geometry::box(parent, "Clip bridge", {round.x + 0.024, 0.016, 0.032}, round * Vec3(0, -0.43, along),
                   steel);
@@ -82,13 +81,11 @@ MeshRef carousel_piece_mesh(std::optional<RoundKind> projectile) {
 // ---- Batches
 
 void RoundBatches::show(double mm, const Magazine& rounds) {
-  for (const auto& [piece, batch] : batches_) {
+  for (const auto& [piece, batch] : batches_)
     if (batch) batch->instances->set_drawn(0);
-  }
   if (!carousel_) {
-    for (const StowedRound& round : rounds) {
+    for (const StowedRound& round : rounds)
       add(round.kind, {round.basis * scaled(dimensions(mm, round.kind)).basis, round.at});
-    }
     return;
   }
   const double deck = loader_size(ModuleKind::CAROUSEL_LOADER, mm).y / 4;

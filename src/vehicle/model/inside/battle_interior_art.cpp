@@ -53,9 +53,8 @@ void add_gearbox(Node& parent, const Vec3& s) {
 void add_radiator(Node& parent, const Vec3& s) {
   box(parent, "Radiator frame", s * 0.98, {}, iron());
   box(parent, "Cooling core", s * Vec3(0.85, 0.79, 0.12), {0, 0, -0.46 * s.z}, dark());
-  for (const double row : {-1, 0, 1}) {
+  for (const double row : {-1, 0, 1})
     box(parent, "Cooling fin", s * Vec3(0.83, 0.052, 0.035), {0, row * 0.23 * s.y, -0.522 * s.z}, alloy());
-  }
 }
 
 void add_tank(Node& parent, const Vec3& s) {

@@ -126,11 +126,10 @@ void CrewFigure::frame(double) {
   moved_ = false;
   const bool holding = pose_.work == CrewActivity::DRIVE || pose_.work == CrewActivity::AIM;
   MeshSurface skin = FigureArt::skin(look_, joints_, Anatomy::joints(pose_.posture), holding);
-  if (moving_) {
+  if (moving_)
     moving_->replace(0, std::move(skin));
-  } else {
+  else
     moving_ = Mesh::make(std::move(skin));
-  }
   person_->mesh = moving_;
 }
 

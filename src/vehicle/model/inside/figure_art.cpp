@@ -71,9 +71,8 @@ Holder rigid(int joint) {
 Holder limb(int upper, int lower, double soft) {
   return [=](const Vec3& at) {
     const double shoulder = upright()[upper].y, elbow = upright()[lower].y;
-    if (at.y > 0.5 * (shoulder + elbow)) {
+    if (at.y > 0.5 * (shoulder + elbow))
       return Hold{upper, smoothstep(shoulder + 0.6 * soft, shoulder - soft, at.y)};
-    }
     return Hold{lower, smoothstep(elbow + soft, elbow - soft, at.y)};
   };
 }
@@ -125,9 +124,8 @@ class Sculptor {
         face(at(r, i + 1), at(r + 1, i + 1), at(r + 1, i), upward);
       }
     }
-    for (const std::size_t end : {std::size_t(0), rings.size() - 1}) {
+    for (const std::size_t end : {std::size_t(0), rings.size() - 1})
       for (int i = 1; i + 1 < sides; ++i) face(at(end, 0), at(end, i + 1), at(end, i), upward == (end == 0));
-    }
   }
 
   // A bent tube; `thick`: its radius.

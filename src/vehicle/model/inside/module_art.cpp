@@ -78,26 +78,24 @@ void ModuleArt::build(const ModelParts& parts, const std::map<int, Magazine>& ma
     } else if (is_power_train(kind)) {
       plain ? BattleInteriorArt::power(node, part, size) : void(PowertrainArt::build(node, part, size));
     } else if (is_ammunition(kind)) {
-      if (kind == ModuleKind::ROUND) {
+      if (kind == ModuleKind::ROUND)
         AmmoArt::clip(node, size);
-      } else if (is_autoloader(kind)) {
+      else if (is_autoloader(kind))
         AutoloaderArt::build(node, kind, size, plain);
-      } else {
+      else
         AmmoArt::rack(node, part);
-      }
       auto [store, _] = stores_.try_emplace(
           index, Store{Ammo::caliber(design, part), {node, kind == ModuleKind::CAROUSEL_LOADER}});
       const auto known = magazines.find(index);
       store->second.rounds.show(store->second.caliber,
                                 known == magazines.end() ? Ammo::contents(design, part) : known->second);
     } else if (is_drive(kind) || is_stabilizer(kind)) {
-      if (plain) {
+      if (plain)
         BattleInteriorArt::actuator(node, part, size);
-      } else if (is_drive(kind)) {
+      else if (is_drive(kind))
         add_drive(node, part, size, parts.metals);
-      } else {
+      else
         Assets::mount(node, key(kind), size);
-      }
     } else {
       const auto& spec = Design::module_spec(kind);
       box(node, spec.name, size, {}, material(hex_color(spec.color)));

@@ -182,11 +182,10 @@ class Accessories::Builder {
     if (!base_aligned(part)) art.set_position({0, -size.y * stretch.y / 2, 0});
 
     std::vector<MaterialRef> swaying;
-    if (kind == "spare_wheel" && !part.has("decor_wheel")) {
+    if (kind == "spare_wheel" && !part.has("decor_wheel"))
       add_spare_wheel(art);
-    } else {
+    else
       swaying = DecorationArt::build(art, kind, part, size, parts_.solid != nullptr);
-    }
     Aerial aerial;
     aerial.root = &art;
     aerial.length = size.y;
@@ -264,9 +263,8 @@ bool Accessories::exchange(const ModelParts& parts, std::deque<WeaponStation>& w
   }
   for (const std::size_t i : changed) {
     if (!nodes[i]) continue;
-    for (const Handle<Node3D>& rider : nodes) {  // what it carries waits on the hull
+    for (const Handle<Node3D>& rider : nodes)  // what it carries waits on the hull
       if (rider && rider->parent() == nodes[i].get()) rider->move_to_in_place(parts.body.shell());
-    }
     nodes[i]->discard();
     nodes[i] = nullptr;
     sights.erase(int(i));

@@ -72,11 +72,10 @@ class Builder {
     for (const Dict& turret : records(context_.design, "turrets")) {
       const Vec3 ring = WeaponLayout::turret_pose(context_, turret).origin;
       const double reach = 1.1 * WeaponLayout::ring_radius(turret) + 0.03;
-      if (engine.z > ring.z) {
+      if (engine.z > ring.z)
         area.front = std::max(area.front, ring.z + reach);
-      } else {
+      else
         area.rear = std::min(area.rear, ring.z - reach);
-      }
     }
     for (int i = 0; i <= 6; ++i) {
       const auto reach = width_at(*deck, lerp(area.front, area.rear, i / 6.0));
@@ -100,11 +99,10 @@ class Builder {
     const double split = two_rows ? area.front + 0.54 * area.length() : area.rear;
     // Over the engine a large plate between two small ones …
     const double gap = 0.012, inner = (two_rows ? 0.26 : 0.2) * wide;
-    if (two_rows) {
+    if (two_rows)
       add_plate({middle - inner, middle + inner, area.front, split - gap}, true);
-    } else {
+    else
       add_grille({middle - inner, middle + inner, area.front, split});
-    }
     const Area left{area.left, middle - inner - gap, area.front, split - gap},
         right{middle + inner + gap, area.right, area.front, split - gap};
     const double half = (left.front + left.rear) / 2;

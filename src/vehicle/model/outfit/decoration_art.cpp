@@ -66,12 +66,11 @@ MaterialRef slot_finish(const MaterialRef& source, std::string_view tint, Flag f
       finish->metallic = source->metallic;
       finish->roughness = source->roughness;
     }
-    if (flag == Flag::DIAMONDS) {
+    if (flag == Flag::DIAMONDS)
       finish->albedo_texture = diamonds();
-    } else if (const char* texture = texture_of(slot)) {
+    else if (const char* texture = texture_of(slot))
       finish->albedo_texture = Texture::load(Text::format("assets/finish/%s.png", texture),
                                              {.filter = Texture::Filter::MIPMAPS, .repeat = true});
-    }
     return finish;
   });
 }

@@ -170,13 +170,12 @@ DeviceModel build(Node3D& root, Node3D& inside, int kind, const MaterialRef& ste
                   .device = DEVICES[kind],
                   .steel = steel,
                   .dark = dark};
-  if (kind < 2) {
+  if (kind < 2)
     builder.add_wall_window();
-  } else if (is_cupola(kind)) {
+  else if (is_cupola(kind))
     builder.add_cupola();
-  } else {
+  else
     builder.add_periscope();
-  }
   return std::move(builder.model);
 }
 

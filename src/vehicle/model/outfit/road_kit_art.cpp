@@ -370,11 +370,10 @@ MeshSurface turret(const DesignContext& context, int host) {
   MeshSurface painted;
   std::vector<Box> taken = Exterior::parts(context, host);
   add_fittings(taken, context, *Plate::frames(context), host);
-  if (Cast::uses(context.structure(host))) {
+  if (Cast::uses(context.structure(host)))
     for (const double side : {-1.0, 1.0}) add_rail(painted, context, host, side, taken);
-  } else {
+  else
     add_roof_eyes(painted, context, host, taken);
-  }
   return painted;
 }
 

@@ -66,9 +66,8 @@ MeshRef battle_mesh(std::string_view kind) {
 std::optional<Vec3> find_eye(const Model::Part& part, const Transform& above) {
   const Transform pose = above * part.pose;
   if (part.name == "SightEye") return pose.origin;
-  for (const Model::Part& below : part.parts) {
+  for (const Model::Part& below : part.parts)
     if (const auto eye = find_eye(below, pose)) return eye;
-  }
   return {};
 }
 

@@ -106,11 +106,10 @@ void StowageBuilder::tube(std::string_view stuff, const Path& path, std::span<co
       const Vec3 out = across * std::cos(phase) + second * (std::sin(phase) * shape.oval);
       ring.push_back(path[row] + out * (usual * (1 + shape.wobble * uneven)));
     }
-    if (row == 0) {
+    if (row == 0)
       first = ring;
-    } else {
+    else
       bridge(stuff, before, ring, true);
-    }
     before = std::move(ring);
   }
   if (!shape.caps) return;

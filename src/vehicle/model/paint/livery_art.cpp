@@ -209,12 +209,10 @@ class Gatherer {
 
   std::vector<Coat::Target> gather() {
     walk(subject_.shell, {.height = subject_.height});
-    for (const Node3D* side : subject_.running_sides) {
+    for (const Node3D* side : subject_.running_sides)
       if (side) walk(*side, {.frame = side->pose(), .height = subject_.height, .running = true});
-    }
-    for (Drawable* rim : subject_.rims) {
+    for (Drawable* rim : subject_.rims)
       if (rim) add(*rim, {.frame = scaled(rim->scale()), .height = subject_.height}, true);
-    }
     return std::move(targets_);
   }
 
@@ -259,10 +257,9 @@ class Gatherer {
       if (kind) add(node, -1, *kind, place);
       return;
     }
-    for (int i = 0; i < mesh->size(); ++i) {
+    for (int i = 0; i < mesh->size(); ++i)
       if (const auto kind = rim ? Kind::STEEL : kind_of(node.active_material(i), place.running))
         add(node, i, *kind, place);
-    }
   }
 
   void add(Drawable& node, int surface, Kind kind, const Place& place) {
@@ -272,11 +269,10 @@ class Gatherer {
                         .host = place.host,
                         .frame = place.frame,
                         .height = place.height};
-    if (surface < 0) {
+    if (surface < 0)
       target.original = node.material;
-    } else if (std::size_t(surface) < node.surface_materials.size()) {
+    else if (std::size_t(surface) < node.surface_materials.size())
       target.original = node.surface_materials[surface];
-    }
     if (const MaterialRef& seen = node.active_material(std::max(surface, 0))) target.color = seen->albedo;
     const Mesh& mesh = *node.shown_mesh();
     const auto* batch = dynamic_cast<const BatchNode*>(&node);
@@ -330,22 +326,20 @@ void Coat::apply(const Dict& configured, Bare bare) const {
       continue;
     }
     MaterialRef paint = target.original;
-    if (livery) {
+    if (livery)
       paint = valued(finish(livery->id, wear, target.kind, target.round), target.value);
-    } else if (bare == Bare::WORN && target.kind == Kind::STEEL) {
+    else if (bare == Bare::WORN && target.kind == Kind::STEEL)
       paint = bare_finish(target.color, wear, target.round);
-    }
     if (is_finish(paint)) {
       PatternPlace{target.frame, target.height}.put(node);
       node.set_input("paint_batch", target.batch);
     } else {
       PatternPlace::forget(node);
     }
-    if (target.surface < 0) {
+    if (target.surface < 0)
       node.material = std::move(paint);
-    } else {
+    else
       node.set_surface_material(target.surface, std::move(paint));
-    }
   }
 }
 

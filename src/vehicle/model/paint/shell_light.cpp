@@ -27,9 +27,8 @@ struct KnownMeshes {
 std::size_t form_of(const Mesh& mesh) {
   std::size_t form = 0;
   const auto add = [&form](double part) { form = form * 0x9E3779B97F4A7C15ull + std::hash<double>()(part); };
-  for (int i = 0; i < mesh.size(); ++i) {
+  for (int i = 0; i < mesh.size(); ++i)
     for (const Vec3& at : mesh.surface(i).positions) add(at.x), add(at.y), add(at.z);
-  }
   return form;
 }
 
@@ -53,9 +52,8 @@ int paint_row(const InstanceSet& set, int i) {
 }
 
 void tint(InstanceSet& set, const std::vector<Color>& tints) {
-  for (int i = 0; i < set.size(); ++i) {
+  for (int i = 0; i < set.size(); ++i)
     if (const int row = paint_row(set, i); row < std::ssize(tints)) set.set_color(i, tints[std::size_t(row)]);
-  }
 }
 
 void tint(MeshNode& node, int row, const std::vector<Color>& tints) {
@@ -90,11 +88,10 @@ void thin_out(MeshSurface& shade) {
   make_reduced(hills);
   for (MeshSurface::Reduced& form : hills.reduced) {
     if (form.error > FLATTENED) break;  // the shade would be gone from one step to the next
-    if (form.error <= UNSEEN) {
+    if (form.error <= UNSEEN)
       shade.indices = std::move(form.indices);
-    } else {
+    else
       shade.reduced.push_back(std::move(form));
-    }
   }
 }
 
@@ -215,9 +212,8 @@ Job prepare(const VehicleBody& body) {
     const Transform pose = node->relative_to(body);
     const std::optional<Transform> ring = ring_of(body, *node);
     const auto* batch = dynamic_cast<const BatchNode*>(node);
-    if (!batch) {
+    if (!batch)
       for (int i = 0; i < mesh->size(); ++i) job.pieces.push_back({mesh->snapshot(i), pose, ring});
-    }
     for (int k = 0; batch && k < batch->instances->drawn(); ++k) {
       const Transform place = pose * batch->instances->pose(k);
       if (batch->instances->drawn() > MANY) {  // track links: boxes will do
@@ -227,10 +223,9 @@ Job prepare(const VehicleBody& body) {
         for (int i = 0; i < mesh->size(); ++i) job.pieces.push_back({mesh->snapshot(i), place, ring});
       }
     }
-    for (int i = 0; node->marks().flag(SHARED) && i < mesh->size(); ++i) {
+    for (int i = 0; node->marks().flag(SHARED) && i < mesh->size(); ++i)
       if (LiveryArt::is_finish(node->active_material(i)))
         job.skins.push_back({{mesh->snapshot(i), pose, ring}, static_cast<const MeshNode*>(node)->mesh, i});
-    }
   }
   const auto face_of = [&](const Mesh& mesh, const Transform& place, const Node& node) {
     const Box& box = mesh.bounds();
@@ -251,9 +246,8 @@ Job prepare(const VehicleBody& body) {
     const Transform stands = (*shown)->relative_to(body);
     std::vector<Place>& places = job.places[name];
     places.resize(std::size_t(set.size()));
-    for (int i = 0; i < set.size(); ++i) {
+    for (int i = 0; i < set.size(); ++i)
       places[std::size_t(paint_row(set, i))] = face_of(*set.mesh, stands * set.pose(i), **shown);
-    }
   }
   return job;
 }
@@ -308,10 +302,9 @@ void borrow(VehicleBody& body, const Job& last) {
   for (const MeshNode* node : body.below<MeshNode>()) {
     if (!node->marks().flag(SHARED) || !dark.contains(node->mesh.get())) continue;
     const Transform pose = node->relative_to(body);
-    for (int i = 0; i < node->mesh->size(); ++i) {
+    for (int i = 0; i < node->mesh->size(); ++i)
       if (LiveryArt::is_finish(node->active_material(i)))
         node->mesh->replace(i, last.openness.baked(node->mesh->surface(i), pose, ring_of(body, *node)));
-    }
   }
 }
 

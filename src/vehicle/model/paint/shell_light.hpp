@@ -24,7 +24,7 @@ void share(const DesignContext& context, MeshNode& node, const std::string& part
 
 bool shared(const Drawable& node);  // one of the first kind
 
-void bake(VehicleBody& body);            // the answer arrives within some frames
+void bake(VehicleBody& body);           // the answer arrives within some frames
 bool awaited(const VehicleBody& body);  // until then
 bool known(const VehicleBody& body);    // from then on
 void bake_now(VehicleBody& body);

@@ -266,11 +266,10 @@ class Builder {
 
 std::unique_ptr<Drawable> make_node(const Batch& batch) {
   std::unique_ptr<Drawable> node;
-  if (batch.instances) {
+  if (batch.instances)
     node = std::make_unique<BatchNode>(batch.instances, batch.paint);
-  } else {
+  else
     node = std::make_unique<MeshNode>(batch.mesh, batch.paint);
-  }
   node->set_name(batch.fine ? "Vehicle detail batch" : "Vehicle surface batch");
   node->layers = batch.layers;
   node->shadow = batch.shadow;

@@ -127,9 +127,8 @@ void RoadGear::pose_axles() {
                  inset = normalized(right - left) * 0.15;
       place_link(*pair.beam, left + inset, right - inset, 1);
     }
-    if (pair.rack) {
+    if (pair.rack)
       place_link(*pair.rack, pair.rack_middle - pair.rack_reach, pair.rack_middle + pair.rack_reach, 0.27);
-    }
   }
 }
 

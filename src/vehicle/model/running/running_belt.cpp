@@ -30,7 +30,7 @@ Kernels::BeltRoute RunningSide::route(std::span<const Vec2> ground) const {
   const auto add_circle = [&](const Node3D& wheel, double radius) {
     circles.emplace_back(wheel.position().z, wheel.position().y, radius + pitch);
   };
-  for (size_t i = 0; i < wheels.size(); ++i) add_circle(*wheels[i], road_radii[i]);
+  for (std::size_t i = 0; i < wheels.size(); ++i) add_circle(*wheels[i], road_radii[i]);
   for (const FixedWheel& wheel : fixed) add_circle(*wheel.pivot, wheel.radius);
   return Kernels::belt_route(circles, int(wheels.size()), ground, nominal_length_);
 }
@@ -102,7 +102,7 @@ void RunningSide::find_break() {
   break_point_.reset();
   if (!rupture_) return;
   double nearest = INF;
-  for (size_t i = 1; i < belt.points.size(); ++i) {
+  for (std::size_t i = 1; i < belt.points.size(); ++i) {
     const Vec2 at = nearest_on_segment(*rupture_, belt.points[i - 1], belt.points[i]);
     const double away = distance(at, *rupture_);
     if (away >= nearest) continue;
@@ -124,19 +124,17 @@ void RunningSide::animate(double speed, double seconds, double rolling) {
   const auto turn = [](Node3D& wheel, double travel, double radius) {
     if (travel != 0) wheel.set_tilt(std::fmod(wheel.angles().tilt - degrees(travel / radius), 360));
   };
-  for (size_t i = 0; i < wheels.size(); ++i) {
+  for (std::size_t i = 0; i < wheels.size(); ++i)
     if (!wrecked_.contains(int(i))) turn(*wheels[i], rolled, road_radii[i]);
-  }
   if (whole && std::abs(way) > 0.0001) {
     phase_ = remainder(phase_ + way / nominal_length_, 1);
     for (const FixedWheel& wheel : fixed) turn(*wheel.pivot, way, wheel.radius);
     redraw_ = true;
   }
-  if (deferred_) {
+  if (deferred_)
     pending_ += seconds;
-  } else {
+  else
     submit(seconds);
-  }
 }
 
 void RunningSide::flush_visuals() {
@@ -193,19 +191,17 @@ void RunningSide::set_distant_art(bool distant) {
 
 std::vector<MeshNode*> RunningSide::meshes_of(const Node3D& wheel) const {
   std::vector<MeshNode*> meshes;
-  for (Node* part : wheel.children()) {
+  for (Node* part : wheel.children())
     if (auto* mesh = dynamic_cast<MeshNode*>(part)) meshes.push_back(mesh);
-  }
   return meshes;
 }
 
 void RunningSide::set_wheel_damage(int wheel, bool wrecked) {
   if (wheel < 0 || wheel >= int(wheels.size()) || wrecked_.contains(wheel) == wrecked) return;
-  if (wrecked) {
+  if (wrecked)
     wrecked_.insert(wheel);
-  } else {
+  else
     wrecked_.erase(wheel);
-  }
   const MaterialRef scorched = Geometry::material(hex_color("38312b"), 0.15, 0.9);
   for (MeshNode* mesh : meshes_of(*wheels[wheel])) {
     mesh->overlay = wrecked ? scorched : soil_;
@@ -220,13 +216,12 @@ void RunningSide::update_dirt() {
     if (dirt < 0.025) return;
     soil_ = Material::make(Effect::named("vehicle/model/running/running_dirt"));
     soil_->mixing = Material::Mixing::ALPHA;
-    for (size_t i = 0; i < wheels.size(); ++i) {
+    for (std::size_t i = 0; i < wheels.size(); ++i) {
       if (wrecked_.contains(int(i))) continue;
       for (MeshNode* mesh : meshes_of(*wheels[i])) mesh->overlay = soil_;
     }
-    for (const FixedWheel& wheel : fixed) {
+    for (const FixedWheel& wheel : fixed)
       for (MeshNode* mesh : meshes_of(*wheel.pivot)) mesh->overlay = soil_;
-    }
     for (const WheelBatch& batch : batches_) batch.view->overlay = soil_;
   }
   if (std::abs(dirt - soil_sent_.x) <= 0.006 && std::abs(wetness - soil_sent_.y) <= 0.006) return;

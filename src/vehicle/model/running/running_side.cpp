@@ -66,18 +66,16 @@ Node3D& RunningSide::build_wheel(Node& parent, std::string_view name, const Vec3
     }
   };
   if (style == 2) {
-    for (const double at : {-0.27, 0.27}) {
+    for (const double at : {-0.27, 0.27})
       disc(wheel, "Twin road-wheel rim", radius, width * 0.44, {at * width, 0, 0}, paints.dark, 22);
-    }
     disc(wheel, "Twin wheel hub", 0.38 * radius, width, {}, paints.steel, 14);
   } else {
     disc(wheel, "Wheel drum", teeth ? 0.9 * radius : radius, width, {}, paints.dark, 22);
   }
-  if (style == 1) {
+  if (style == 1)
     around("Wheel spoke", 6, {0.048, 0.64 * radius, 0.15 * radius}, face, 0.48 * radius);
-  } else {
+  else
     disc(wheel, "Wheel face", 0.77 * radius, 0.05, {face, 0, 0}, paints.steel, 22);
-  }
   disc(wheel, "Hub", 0.29 * radius, 0.068, {face + handed * 0.035, 0, 0}, paints.dark, 12);
   if (teeth) around("Sprocket tooth", 15, {0.92 * width, 0.17 * radius, 0.16 * radius}, 0, 0.93 * radius);
   return wheel;
@@ -199,7 +197,7 @@ void RunningSide::add_fixed(const Dict& design, double mount_x) {
 void RunningSide::fit_arms() {
   bool moved = false;
   arm_positions_.resize(arms.size(), Vec3(INF));
-  for (size_t i = 0; i < arms.size(); ++i) {
+  for (std::size_t i = 0; i < arms.size(); ++i) {
     const Vec3 wheel = wheels[i]->position();
     if (finite(arm_positions_[i]) && about_equal(arm_positions_[i], wheel)) continue;
     arm_positions_[i] = wheel;
@@ -215,11 +213,10 @@ void RunningSide::fit_arms() {
     const auto risen = [&](int wheel) { return wheels[wheel]->position().y - rest_y_[wheel]; };
     const double movement = (risen(spring.wheel) + risen(spring.peer)) / 2;
     spring.mesh->set_position(spring.rest + UP * (movement * 0.42));
-    if (spring.coil) {
+    if (spring.coil)
       spring.mesh->set_scale({1, clamp(1 - movement * 2.4, 0.48, 1.45), 1});
-    } else {
+    else
       spring.mesh->set_tilt(degrees(clamp(movement * 1.8, -0.4, 0.4)));
-    }
   }
 }
 

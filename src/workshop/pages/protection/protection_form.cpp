@@ -22,11 +22,10 @@ void ProtectionForm::draw() {
     picker.set_placeholder("快捷建造");
   }
   draw_hidden();
-  if (single_) {
+  if (single_)
     panels_.draw();
-  } else {
+  else
     groups_.draw();
-  }
   refresh();
 }
 
@@ -121,7 +120,7 @@ void ProtectionForm::opened(const ScenePick&) {
 }
 
 void ProtectionForm::open_panel(int index) {
-  const Dict panel = editor.design.array("armor").dict(size_t(index));
+  const Dict panel = editor.design.array("armor").dict(std::size_t(index));
   single_ = true;
   editor.turn_to(External::page(panel));
   editor.selection.set_pick_mode(PickMode::PART);

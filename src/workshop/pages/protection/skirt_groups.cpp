@@ -60,9 +60,8 @@ bool alike(double a, double b) {
 
 std::vector<Dict> members(const Dict& design, int group) {
   std::vector<Dict> found;
-  for (const Dict& part : records(design, "armor")) {
+  for (const Dict& part : records(design, "armor"))
     if (group > 0 && part.dict("external").whole("group") == group) found.push_back(part);
-  }
   return found;
 }
 
@@ -118,9 +117,8 @@ void SkirtGroups::load() {
 
 std::vector<int> SkirtGroups::ids() const {
   std::vector<int> found;
-  for (const Dict& group : records(editor_.design, "skirt_groups")) {
+  for (const Dict& group : records(editor_.design, "skirt_groups"))
     if (External::group_page(int(group.whole("kind"))) == page_) found.push_back(id_of(group));
-  }
   return found;
 }
 
@@ -157,7 +155,7 @@ void SkirtGroups::draw_groups() {
   ids.insert(ids.begin(), 0);
   const int active = int(std::ranges::find(ids, id_) - ids.begin());
   OptionPicker& picker = UI::options(editor_.sections(), titles, active, [this, ids](int entry) {
-    open(ids[size_t(entry)]);
+    open(ids[std::size_t(entry)]);
     editor_.rebuild_form(true);
   });
   picker.set_name("Group");
@@ -169,7 +167,7 @@ void SkirtGroups::draw_kinds() {
   if (External::is_full_length(kind())) kinds.insert(kinds.begin(), kind());
   const int active = int(std::ranges::find(kinds, kind()) - kinds.begin());
   UI::options(editor_.sections(), kind_names(kinds), active, [this, kinds](int entry) {
-    change_kind(kinds[size_t(entry)]);
+    change_kind(kinds[std::size_t(entry)]);
     redraw();
   }).set_name("Kind");
 }
@@ -178,16 +176,15 @@ void SkirtGroups::change_kind(int next) {
   if (whole_sides()) {
     Dict fresh = External::group_defaults(next);
     for (const char* key : {"id", "side", "mirror", "length_scale", "front_extension", "rear_extension",
-                            "ground_gap", "lateral", "lean", "material"}) {
+                            "ground_gap", "lateral", "lean", "material"})
       if (settings_.has(key)) fresh.set(key, settings_[key]);
-    }
     settings_ = fresh;
     keep_ = false;
     return;
   }
   // What the player has set stays.
-  const External::Profile &before = External::PROFILES[size_t(kind())],
-                          &after = External::PROFILES[size_t(next)];
+  const External::Profile &before = External::PROFILES[std::size_t(kind())],
+                          &after = External::PROFILES[std::size_t(next)];
   const auto carry = [&](const char* key, double old, double now) {
     if (id_ == 0 || alike(settings_.real(key), old)) settings_.set(key, now);
   };
@@ -226,7 +223,7 @@ void SkirtGroups::draw_members() {
   if (!places.empty()) {
     OptionPicker& picker = UI::options(editor_.sections(), titles, 0, [this, places](int entry) {
       if (entry == 0) return;
-      form_.open_panel(places[size_t(entry) - 1]);
+      form_.open_panel(places[std::size_t(entry) - 1]);
       editor_.rebuild_form(true);
       editor_.selection.refresh();
     });
@@ -245,9 +242,8 @@ void SkirtGroups::draw_stretch() {
   constexpr int CUSTOM = std::size(STRETCHES);
   int shown = 0;
   while (shown < CUSTOM && !(alike(settings_.real("start"), STRETCHES[shown].x) &&
-                             alike(settings_.real("end"), STRETCHES[shown].y))) {
+                             alike(settings_.real("end"), STRETCHES[shown].y)))
     ++shown;
-  }
   OptionPicker& picker = UI::options(
       editor_.sections(), {"全侧覆盖", "车体前段", "车体后段", "自定义区间"}, shown, [this](int entry) {
         if (entry < CUSTOM) {
@@ -294,7 +290,7 @@ void SkirtGroups::draw_details() {
               })
       .set_name("Follow");
   draw_choice("shape", {External::SHAPES.begin(), External::SHAPES.end()});
-  if (!External::PROFILES[size_t(kind())].rubber) draw_choice("material", {"均质轧制钢", "铸造钢"});
+  if (!External::PROFILES[std::size_t(kind())].rubber) draw_choice("material", {"均质轧制钢", "铸造钢"});
   draw_share(true);
   draw_share(false);
   draw_numbers(DETAILS);
@@ -335,7 +331,7 @@ void SkirtGroups::draw_whole_side() {
       });
     }
   }
-  if (!External::PROFILES[size_t(kind())].rubber) draw_choice("material", {"均质轧制钢", "铸造钢"});
+  if (!External::PROFILES[std::size_t(kind())].rubber) draw_choice("material", {"均质轧制钢", "铸造钢"});
 }
 
 // ---- Its controls change only the settings
@@ -364,11 +360,10 @@ void SkirtGroups::draw_share(bool start) {
                           [this, start](double value) {
                             constexpr double SHORTEST = 0.01;
                             const double share = value / 100 - 0.5;
-                            if (start) {
+                            if (start)
                               settings_.set("start", std::min(share, settings_.real("end") - SHORTEST));
-                            } else {
+                            else
                               settings_.set("end", std::max(share, settings_.real("start") + SHORTEST));
-                            }
                             plan_soon();
                           },
                       .edits_design = false,
@@ -427,7 +422,7 @@ void SkirtGroups::hide_plan() {
 
 std::string SkirtGroups::plan_text() const {
   const double height = settings_.real("height"), mm = settings_.real("thickness");
-  const size_t count = plan_.parts.size();
+  const std::size_t count = plan_.parts.size();
   std::string text;
   if (External::is_long(kind()) && count > 0) {
     text = Text::format("%d 件整体履带罩 · %.0f mm\n最低离地 %.2f m · %.1f kg", count, mm,
@@ -448,9 +443,8 @@ std::string SkirtGroups::plan_text() const {
   }
   std::vector<std::string> notes;
   if (!plan_.problem.empty()) notes.push_back(plan_.problem);
-  for (const std::string& note : plan_.notes) {
+  for (const std::string& note : plan_.notes)
     if (std::ranges::find(notes, note) == notes.end()) notes.push_back(note);
-  }
   for (const std::string& note : notes) text += "\n" + note;
   return text;
 }

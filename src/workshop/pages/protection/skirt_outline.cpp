@@ -15,7 +15,7 @@ namespace tess {
 namespace {
 
 constexpr double FARTHEST = 0.61;  // shares of width and height, from the middle
-constexpr size_t MOST_CORNERS = 16, FEWEST_CORNERS = 3;
+constexpr std::size_t MOST_CORNERS = 16, FEWEST_CORNERS = 3;
 
 bool fits(const Polygon& points) {
   const auto inside = [](const Vec2& point) {
@@ -45,9 +45,8 @@ void SkirtPanels::draw_outline(const Dict& panel) {
   const int count = int(edit.points.size());
   corner_ = std::clamp(corner_, 0, count - 1);
   std::vector<std::string> edges;
-  for (int i = 0; i < count; ++i) {
+  for (int i = 0; i < count; ++i)
     edges.push_back(Text::format("边 %d–%d / 顶点 %d", i + 1, (i + 1) % count + 1, i + 1));
-  }
   UI::options(page, edges, corner_, [this](int entry) { corner_ = entry; }).set_name("Edge");
 
   auto& tools = page.add<Flow>("EdgeTools");
@@ -63,7 +62,7 @@ void SkirtPanels::draw_outline(const Dict& panel) {
 void SkirtPanels::edit_outline(const Dict& panel, Corner edit) {
   constexpr double CUT = 0.19;  // share of the edges beside the corner
   Polygon points = Plate::outline(panel);
-  const size_t count = points.size(), at = size_t(std::clamp(corner_, 0, int(count) - 1));
+  const std::size_t count = points.size(), at = std::size_t(std::clamp(corner_, 0, int(count) - 1));
   const Vec2 corner = points[at], next = points[(at + 1) % count], last = points[(at + count - 1) % count];
   const auto after = points.begin() + std::ptrdiff_t(at) + 1;
   if (edit == Corner::ADD) {

@@ -50,7 +50,8 @@ void SkirtPanels::draw_catalog(const std::vector<int>& kinds) {
   Column& page = editor_.sections();
   if (placing()) {
     UI::notice(
-        page, Text::format("点按车体或炮塔，为「%s」选择安装面。", External::PROFILES[size_t(placing_)].name),
+        page,
+        Text::format("点按车体或炮塔，为「%s」选择安装面。", External::PROFILES[std::size_t(placing_)].name),
         UI::ACCENT);
     UI::button(page, "取消放置", [this] { cancel_placing(); });
     return;
@@ -58,7 +59,7 @@ void SkirtPanels::draw_catalog(const std::vector<int>& kinds) {
   if (editor_.page == Long::PAGE) return;
   const int active = int(std::ranges::find(kinds, catalog_) - kinds.begin());
   UI::options(page, kind_names(kinds), active, [this, kinds](int entry) {
-    catalog_ = kinds[size_t(entry)];
+    catalog_ = kinds[std::size_t(entry)];
     editor_.rebuild_form();
   }).set_name("NewKind");
   draw_kind_card(page, catalog_);
@@ -84,9 +85,9 @@ Dict SkirtPanels::draw_list() {
   }
   const auto shown = std::ranges::find(places, editor_.selected);
   const int active = shown == places.end() ? 0 : int(shown - places.begin());
-  editor_.selected = places[size_t(active)];
+  editor_.selected = places[std::size_t(active)];
   OptionPicker& picker = UI::options(editor_.sections(), titles, active, [this, places](int entry) {
-    form_.open_panel(places[size_t(entry)]);
+    form_.open_panel(places[std::size_t(entry)]);
     corner_ = 0;
     editor_.rebuild_form();
     editor_.selection.refresh();
@@ -148,7 +149,7 @@ void SkirtPanels::draw_form(const Dict& panel) {
   kinds.insert(kinds.end(), grilles.begin(), grilles.end());
   const int active = int(std::ranges::find(kinds, External::kind(panel)) - kinds.begin());
   UI::options(page, kind_names(kinds), active, [this, panel, kinds](int entry) {
-    External::change_kind(panel, kinds[size_t(entry)]);
+    External::change_kind(panel, kinds[std::size_t(entry)]);
     form_.open_panel(editor_.selected);  // grilles have a page of their own
     editor_.selection.sync_component();
     editor_.installed("已更换母胚，保留该段的安装位置与尺寸。");
@@ -264,18 +265,16 @@ bool SkirtPanels::tap(const Vec2& at) {
   Dict panel = moving_ > 0 ? WeaponLayout::find(design.array("armor"), moving_) : Dict();
   const bool fresh = panel.empty();  // also when the one to be moved is gone
   if (fresh) panel = External::fresh(placing_);
-  if (External::layout(panel)->triangles.empty()) {
+  if (External::layout(panel)->triangles.empty())
     return refuse("该防护件的轮廓没有可用实体，请调整轮廓后再安装。");
-  }
   if (fresh && !editor_.kit.has_room("armor")) return true;
 
   const Basis& axes = spot->frame->basis;
   Transform pose{axes, spot->point + axes[2] * (0.08 + panel.real("thickness") / 1000)};
   if (hit.turret == 0) pose.origin = Clearance::separate_running(context, panel, pose);
   const int side = std::abs(pose.origin.x) <= 0.02 ? 0 : pose.origin.x < 0 ? -1 : 1;
-  if (hit.turret != 0 || side != panel.dict("external").whole("side")) {
+  if (hit.turret != 0 || side != panel.dict("external").whole("side"))
     ProtectionLayout::release_group(design, panel);
-  }
   panel.dict("external").set("side", side);
   External::install(panel, *spot->frame, spot->point, pose);
   const int id = fresh ? WeaponLayout::insert(design, "armor", panel) : id_of(panel);
@@ -291,9 +290,8 @@ void SkirtPanels::copy(const Dict& panel) {
   pose.origin += pose.basis[0] * offset;
   const std::optional<MountSpot> spot =
       Plate::nearest(*frames, pose.origin, {.host = mount_host(panel), .aligned_with = pose.basis[2]});
-  if (!spot || spot->distance > 0.38 + 0.38 * offset) {
+  if (!spot || spot->distance > 0.38 + 0.38 * offset)
     return editor_.message("邻接位置没有合适的支撑面。可以点选其他表面安装。");
-  }
   if (!editor_.kit.has_room("armor")) return;
   const Dict made = panel.copy();
   made.dict("external").merge({{"group", 0}, {"slot", -1}, {"peer", 0}});

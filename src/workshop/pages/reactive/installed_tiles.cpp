@@ -37,7 +37,7 @@ void InstalledTiles::draw_tile(const Dict& tile) {
   const bool single = layout == ERA::Layout::SINGLE;
   if (single) UI::button(page, "连续复制", [this, tile] { form_.repeat_tile(tile); });
 
-  if (ERA::skin(tile) != 0 || !ERA::MODELS[size_t(tile.whole("era"))].model.empty()) {
+  if (ERA::skin(tile) != 0 || !ERA::MODELS[std::size_t(tile.whole("era"))].model.empty()) {
     const bool side = layout == ERA::Layout::SIDE_PANEL || layout == ERA::Layout::SIDE_PACK;
     const auto [low, high] = std::pair(ERA::SIDE_SIZE_MIN, ERA::SIDE_SIZE_MAX);
     const FieldSpec sizes[]{{"width",
@@ -84,9 +84,8 @@ void InstalledTiles::refresh() {
                                                              : " · 当前无薄板自损风险");
   }
   if (ERA::layout(tile) == ERA::Layout::CHEVRON &&
-      ReactiveLayout::chevron_overlap(tile, editor_.design.array("armor"), *frames, id_of(tile))) {
+      ReactiveLayout::chevron_overlap(tile, editor_.design.array("armor"), *frames, id_of(tile)))
     text += "\n可能与相邻装甲重叠。";
-  }
   backing_->set_text(text);
 }
 

@@ -23,12 +23,11 @@ void ReactiveChevrons::draw() {
     const std::vector<int> hosts = editor_.kit.turret_ids(true);
     if (std::ranges::find(hosts, form_.host) == hosts.end()) form_.host = 0;
     std::vector<std::string> titles;
-    for (const int host : hosts) {
+    for (const int host : hosts)
       titles.push_back("空处依附" + WeaponLayout::label(editor_.design, "turrets", host));
-    }
     const int active = int(std::ranges::find(hosts, form_.host) - hosts.begin());
     UI::options(page, titles, active, [this, hosts](int entry) {
-      form_.host = hosts[size_t(entry)];
+      form_.host = hosts[std::size_t(entry)];
     }).set_name("Host");
   }
   pick_ = &UI::button(page, "点选组合位置", [this] { start(); });

@@ -48,7 +48,7 @@ const std::vector<Wanted>& wanted(int region) {
        {false, RIGHT_SIDE}},
       {{true, FRONT}},
   }};
-  return AREAS[size_t(region)];
+  return AREAS[std::size_t(region)];
 }
 
 }  // namespace
@@ -72,11 +72,10 @@ void ReactiveFill::reset() {
 // ---- The page
 
 void ReactiveFill::draw() {
-  if (corner()) {
+  if (corner())
     draw_corner();
-  } else {
+  else
     draw_region();
-  }
   Column& page = editor_.sections();
   readout_ = &UI::notice(page, "");
   confirm_ = &UI::prominent(UI::button(page, "确认安装预览", [this] { commit(); }));
@@ -96,11 +95,10 @@ void ReactiveFill::draw_region() {
     editor_.rebuild_form();
     if (entry != CUSTOM) make_plan();
   }).set_name("Region");
-  if (region_ == CUSTOM) {
+  if (region_ == CUSTOM)
     UI::button(page, "点选区域中心", [this] { start(true); });
-  } else {
+  else
     UI::button(page, "预览覆盖", [this] { make_plan(); });
-  }
 }
 
 void ReactiveFill::draw_corner() {
@@ -147,7 +145,7 @@ void ReactiveFill::tap(const std::optional<MountSpot>& hit) {
   Area area = from_click(context(ReactiveMounts::frames(editor_.context())), *hit);
   if (area.empty()) return;
   const int host = area.host;
-  const size_t before = picked_.size();
+  const std::size_t before = picked_.size();
   if (corner()) {
     add_corner(std::move(area));
     if (picked_.size() == before) return;
@@ -164,9 +162,8 @@ void ReactiveFill::add_corner(Area area) {
   if (!picked_.empty()) {
     const std::optional<SharedEdge> edge = shared_edge(picked_.back(), area);
     if (!edge) return editor_.message("这个面没有与上一块面相连的转角。请点同一车体或炮塔上的相邻面。");
-    if (std::ranges::any_of(picked_, [&](const Area& known) { return known.same_faces(area); })) {
+    if (std::ranges::any_of(picked_, [&](const Area& known) { return known.same_faces(area); }))
       return editor_.message("该面已经在包覆预览中。");
-    }
     picked_.back().anchor = edge->a;
     area.anchor = edge->b;
     picked_.back().seam = area.seam = edge->to - edge->from;
@@ -190,11 +187,10 @@ std::vector<Area> ReactiveFill::region_areas() const {
 }
 
 void ReactiveFill::replan() {
-  if (!plan_.parts.empty() || !picked_.empty()) {
+  if (!plan_.parts.empty() || !picked_.empty())
     make_plan();
-  } else {
+  else
     form_.refresh();
-  }
 }
 
 void ReactiveFill::make_plan() {
@@ -215,11 +211,10 @@ void ReactiveFill::make_plan() {
                 .roll = arrow && roll_ == 0 ? ARROW_ROLL : roll_,
                 .gap = gap_,
                 .portion = portion_});
-  if (plan_.parts.empty()) {
+  if (plan_.parts.empty())
     editor_.message("当前区域没有吸附落点。可调整覆盖范围，或切换单块自由安装。");
-  } else if (corner() && form_.placing()) {
+  else if (corner() && form_.placing())
     editor_.message(NEXT_FACE);
-  }
   form_.refresh();
 }
 
@@ -235,13 +230,11 @@ void draw_marks(Node3D& layer, const FillPlan& plan, std::span<const SharedEdge>
     const Vec3 middle = point + normal * LIFT;
     const Vec3 flat = std::abs(normal.y) < 0.94 ? normalized(cross(UP, normal)) : RIGHT;
     const Vec3 side = normalized(cross(normal, flat));
-    for (const Vec3& way : {flat + side, flat - side}) {
+    for (const Vec3& way : {flat + side, flat - side})
       add_line(lines, middle - way * ARM, middle + way * ARM, gap);
-    }
   }
-  for (const SharedEdge& shared : edges) {
+  for (const SharedEdge& shared : edges)
     add_line(lines, shared.from + UP * EDGE_LIFT, shared.to + UP * EDGE_LIFT, edge);
-  }
   if (lines.positions.empty()) return;
   const MaterialRef ink = Material::make({.vertex_colors = true, .unshaded = true});
   layer.add<MeshNode>("Marks", Mesh::make(std::move(lines), ink)).shadow = Casting::OFF;
@@ -299,14 +292,13 @@ void pair_tiles(const Dict& design, std::span<const Dict> tiles, std::span<const
   constexpr int FIRST_PAIR = 100000;
   std::vector<Vec3> places;
   for (const Dict& tile : tiles) places.push_back(Plate::pose(tile, frames).origin);
-  for (size_t i = 0; i < tiles.size(); ++i) {
+  for (std::size_t i = 0; i < tiles.size(); ++i) {
     if (tiles[i].has("pair") || std::abs(places[i].x) < MIDDLE) continue;
     const int opposite = WeaponLayout::paired_id(design.array("turrets"), mount_host(tiles[i]));
-    for (size_t j = i + 1; j < tiles.size(); ++j) {
+    for (std::size_t j = i + 1; j < tiles.size(); ++j) {
       if (tiles[j].has("pair") || mount_host(tiles[j]) != opposite ||
-          distance(places[j], mirrored(places[i])) > NEAR) {
+          distance(places[j], mirrored(places[i])) > NEAR)
         continue;
-      }
       for (Dict tile : {tiles[i], tiles[j]}) tile.set("pair", double(FIRST_PAIR + id_of(tiles[i])));
       break;
     }

@@ -76,7 +76,7 @@ void ReactiveForm::draw_assets() {
   std::vector<std::string> names;
   std::vector<TextureRef> pictures;
   for (int i = 0; i < MODELS; ++i) {
-    names.emplace_back(ERA::MODELS[size_t(i)].name);
+    names.emplace_back(ERA::MODELS[std::size_t(i)].name);
     pictures.push_back(picture_of(ERA::thumbnail(i)));
   }
   for (const Chevron& chevron : ERA::chevrons()) {
@@ -89,11 +89,11 @@ void ReactiveForm::draw_assets() {
     OptionPicker& picker = UI::options(page, names, active, [this](int entry) { choose_asset(entry); });
     picker.set_name("Asset");
     picker.menu().set(Look::ICON_WIDTH, 64);
-    for (size_t i = 0; i < pictures.size(); ++i) picker.menu().set_item_icon(i, pictures[i]);
+    for (std::size_t i = 0; i < pictures.size(); ++i) picker.menu().set_item_icon(i, pictures[i]);
     return;
   }
   // A menu of pictures would not fit a phone: the list unfolds in the page.
-  Button& toggle = UI::button(page, names[size_t(active)]);
+  Button& toggle = UI::button(page, names[std::size_t(active)]);
   toggle.set_name("Asset");
   toggle.set_icon(UI::glyph("M4.5 7.5L10 13l5.5-5.5"));
   toggle.set(Look::ICON_WIDTH, 18);
@@ -102,12 +102,12 @@ void ReactiveForm::draw_assets() {
   list.set_visible(false);
   toggle.toggled.connect(&list, [&list](bool on) { list.set_visible(on); });
   for (int i = 0; i < int(names.size()); ++i) {
-    Button& entry = UI::button(list, names[size_t(i)], [this, i] { choose_asset(i); });
+    Button& entry = UI::button(list, names[std::size_t(i)], [this, i] { choose_asset(i); });
     entry.set_minimum_size({0, 48});
     entry.set_align(Align::BEGIN);
     entry.set_ellipsis(true);
     entry.set(Look::ICON_WIDTH, 60);
-    entry.set_icon(pictures[size_t(i)]);
+    entry.set_icon(pictures[std::size_t(i)]);
     entry.set_toggles(true);
     entry.set_on(i == active);
   }
@@ -117,7 +117,7 @@ void ReactiveForm::draw_assets() {
 
 void ReactiveForm::choose_asset(int entry) {
   if (entry >= MODELS) {
-    model = ERA::chevrons()[size_t(entry - MODELS)].finish_kind;
+    model = ERA::chevrons()[std::size_t(entry - MODELS)].finish_kind;
     mode = Mode::CHEVRON_FREE;
     reset();
   } else {
@@ -130,7 +130,7 @@ void ReactiveForm::choose_asset(int entry) {
 }
 
 void ReactiveForm::draw_modes() {
-  const size_t offered = ERA::chevron_for(model) ? std::size(MODES) : size_t(Mode::CHEVRON_SMART);
+  const std::size_t offered = ERA::chevron_for(model) ? std::size(MODES) : std::size_t(Mode::CHEVRON_SMART);
   OptionPicker& picker =
       UI::options(editor.sections(), {MODES, MODES + offered}, int(mode), [this](int entry) {
         mode = Mode(entry);
@@ -160,7 +160,7 @@ void ReactiveForm::draw_mode() {
   } else {
     UI::notice(page, "点选车体或裙甲外侧。安装后可调节长度、高度和离面距离。");
   }
-  UI::button(page, Text::format("点选安装 %s", ERA::LAYOUT_NAMES[size_t(layout())]),
+  UI::button(page, Text::format("点选安装 %s", ERA::LAYOUT_NAMES[std::size_t(layout())]),
              [this, TAP] { start_placing(TAP); });
 }
 
@@ -182,7 +182,7 @@ void ReactiveForm::draw_thumbnail(Node& parent, const std::string& file) {
 
 void ReactiveForm::draw_details() {
   Column& page = editor.sections();
-  const ERA::Model& box = ERA::MODELS[size_t(model)];
+  const ERA::Model& box = ERA::MODELS[std::size_t(model)];
   if (chevrons()) {
     const Chevron& chevron = *ERA::chevron_for(model);
     UI::notice(page, Text::format("两片折面 · %.1f kg · %.0f × %.0f cm", 2 * box.mass, 100 * chevron.width,
@@ -212,11 +212,10 @@ void ReactiveForm::refresh() {
   if (series_.open()) return series_.refresh();
   installed_.refresh();
   show_coverage();
-  if (chevrons()) {
+  if (chevrons())
     chevrons_.refresh();
-  } else if (mode == Mode::FILL || mode == Mode::CORNER) {
+  else if (mode == Mode::FILL || mode == Mode::CORNER)
     fill_.refresh();
-  }
 }
 
 void ReactiveForm::show_coverage() {
@@ -226,18 +225,16 @@ void ReactiveForm::show_coverage() {
   for (const Dict& tile : fill_.tiles()) armor.push(tile);
   const auto shares = ReactiveLayout::coverage(armor, *ReactiveMounts::frames(editor.context()), host);
   std::vector<std::string> texts;
-  for (size_t i = 0; i < shares.size(); ++i) {
+  for (std::size_t i = 0; i < shares.size(); ++i)
     if (shares[i] >= 0) texts.push_back(Text::format("%s\u00a0%.0f%%", ZONES[i], shares[i]));
-  }
   coverage_->set_text("爆反布置面积估计\n" + Text::join(texts, "  ·  "));
 }
 
 void ReactiveForm::replan() {
-  if (mode == Mode::FILL || mode == Mode::CORNER) {
+  if (mode == Mode::FILL || mode == Mode::CORNER)
     fill_.replan();
-  } else {
+  else
     refresh();
-  }
 }
 
 Component ReactiveForm::component(const Component& usual) {
@@ -261,11 +258,10 @@ void ReactiveForm::opened(const ScenePick&) {
   editor.selection.direct = true;
   model = int(tile.whole("era"));
   host = mount_host(tile);
-  if (ERA::layout(tile) == ERA::Layout::CHEVRON) {
+  if (ERA::layout(tile) == ERA::Layout::CHEVRON)
     mode = tile.dict("mount").flag("free") ? Mode::CHEVRON_FREE : Mode::CHEVRON_SMART;
-  } else if (chevrons()) {
+  else if (chevrons())
     mode = Mode::SINGLE;
-  }
 }
 
 void ReactiveForm::mirror_switched() {

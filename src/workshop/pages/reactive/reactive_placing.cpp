@@ -118,11 +118,10 @@ bool ReactiveForm::place(const Vec2& at) {
     const Basis camera = inside.basis * space.camera.world().basis;
     ReactiveMounts::position_free(tile, carrier, in_the_air(line, camera, middle));
   }
-  if (chevrons()) {
+  if (chevrons())
     chevrons_.stage(tile);
-  } else {
+  else
     accept(tile, seat);
-  }
   return true;
 }
 
@@ -140,11 +139,10 @@ void ReactiveForm::accept(const Dict& tile, const MountFrame* seat, bool again) 
 
   const Array armor = editor.design.make_array("armor");
   int place = -1;
-  for (size_t i = 0; i < armor.size() && moving_ > 0; ++i) {
+  for (std::size_t i = 0; i < armor.size() && moving_ > 0; ++i)
     if (id_of(armor.dict(i)) == moving_) place = int(i);
-  }
   if (place >= 0) {
-    armor.dict(size_t(place)).merge(tile);
+    armor.dict(std::size_t(place)).merge(tile);
   } else {
     if (!editor.kit.has_room("armor")) return;
     place = int(armor.size());

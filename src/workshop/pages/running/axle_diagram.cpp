@@ -31,7 +31,7 @@ std::vector<AxleDiagram::Wheel> AxleDiagram::wheels() const {
   int index = 0;
   for (const Dict& axle : records(design_.dict("road"), "axles")) {
     for (const int side : {0, 1}) {
-      const Dict wheel = axle.array("wheels").dict(size_t(side));
+      const Dict wheel = axle.array("wheels").dict(std::size_t(side));
       const Vec3 stands = RoadLayout::center(axle, side);
       const Vec2 at = middle() + Vec2(stands.x, stands.z) * scale;
       const Vec2 half{std::max(12.0, wheel.real("width") * scale) / 2,
@@ -50,7 +50,7 @@ void AxleDiagram::draw(Canvas& canvas) {
   if (design_.empty()) return;
   draw_hull(canvas);
   const std::vector<Wheel> all = wheels();
-  for (size_t i = 0; i < all.size(); i += 2) {
+  for (std::size_t i = 0; i < all.size(); i += 2) {
     const bool driven = all[i].axle.flag("drive");
     canvas.line(all[i].center, all[i + 1].center, driven ? rgb(0xcca965) : rgb(0x697c76), 2);
   }

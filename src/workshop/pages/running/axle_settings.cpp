@@ -41,7 +41,7 @@ double next_axle_place(const Array& axles, double clearance) {
   double widest = WIDE * clearance;
   const auto [low, high] = std::pair(RoadLayout::AXLE_LIMITS[0].low, RoadLayout::AXLE_LIMITS[0].high);
   double place = std::clamp(taken.back() + clearance, low, high);
-  for (size_t i = 1; i < taken.size(); ++i) {
+  for (std::size_t i = 1; i < taken.size(); ++i) {
     if (taken[i] - taken[i - 1] <= widest) continue;
     widest = taken[i] - taken[i - 1];
     place = (taken[i] + taken[i - 1]) / 2;
@@ -55,18 +55,17 @@ Dict AxleSettings::road() const {
   return editor_.design.dict("road");
 }
 Dict AxleSettings::axle() const {
-  return editor_.selected < 0 ? Dict() : road().array("axles").dict(size_t(editor_.selected));
+  return editor_.selected < 0 ? Dict() : road().array("axles").dict(std::size_t(editor_.selected));
 }
 Dict AxleSettings::wheel() const {
-  return axle().array("wheels").dict(size_t(editor_.side));
+  return axle().array("wheels").dict(std::size_t(editor_.side));
 }
 
 void AxleSettings::set_wheel(std::string_view key, const Value& value) {
   const Array wheels = axle().array("wheels");
   const bool both = road().flag("mirror");
-  for (const int side : {0, 1}) {
-    if (both || side == editor_.side) wheels.dict(size_t(side)).set(key, value);
-  }
+  for (const int side : {0, 1})
+    if (both || side == editor_.side) wheels.dict(std::size_t(side)).set(key, value);
 }
 
 void AxleSettings::move_wheel(int axis, double to) {
@@ -134,7 +133,7 @@ void AxleSettings::duplicate() {
 void AxleSettings::remove() {
   Array axles = road().array("axles");
   if (axle().empty()) return;
-  axles.remove(size_t(editor_.selected));
+  axles.remove(std::size_t(editor_.selected));
   editor_.selected = std::clamp(editor_.selected, 0, std::max(0, int(axles.size()) - 1));
   editor_.installed("已拆除所选车轴及两侧车轮。", "remove");
 }
@@ -146,7 +145,7 @@ void AxleSettings::draw() {
   for (const Dict& axle : records(road(), "axles")) {
     entries.push_back(Text::format("轴 %d · %s · %s", entries.size() + 1,
                                    axle.flag("drive") ? "驱动" : "从动",
-                                   RoadLayout::STEERING[size_t(axle.whole("steer"))]));
+                                   RoadLayout::STEERING[std::size_t(axle.whole("steer"))]));
   }
   UI::options(editor_.sections(), entries, editor_.selected, [this](int entry) {
     editor_.selected = entry;

@@ -29,9 +29,8 @@ std::vector<Dict> axles_of(const Dict& design) {
 
 std::vector<Dict> wheels_of(const Dict& design) {
   std::vector<Dict> wheels;
-  for (const Dict& axle : axles_of(design)) {
+  for (const Dict& axle : axles_of(design))
     for (const Dict& wheel : records(axle, "wheels")) wheels.push_back(wheel);
-  }
   return wheels;
 }
 
@@ -92,13 +91,12 @@ void RoadForm::draw_page() {
   const int axles = int(axles_of(editor_.design).size());
   editor_.selected = std::clamp(editor_.selected, 0, std::max(0, axles - 1));
   refresh();
-  if (axles == 0) {
+  if (axles == 0)
     UI::button(page, "添加车轴", [this] { axle_.add(); });
-  } else if (one_by_one_) {
+  else if (one_by_one_)
     axle_.draw();
-  } else {
+  else
     draw_vehicle();
-  }
 }
 
 void RoadForm::draw_layouts() {

@@ -105,7 +105,7 @@ bool RunningForm::back() {
 std::function<void()> RunningForm::quick_install(std::string_view) {
   const Dict design = editor.design;
   bool bare = !RoadLayout::active(design);
-  for (const size_t side : {0, 1})
+  for (const std::size_t side : {0, 1})
     bare &= !design.array("tracks").flag(side) && design.array("wheels").array(side).empty();
   if (!bare) return {};
   return [this] { assembly_.generate(); };

@@ -36,8 +36,8 @@ void TrackAssembly::show_status() {
     const bool installed = TrackGear::complete(editor_.design, side);
     complete &= installed;
     if (!text.empty()) text += "\n";
-    text += Text::format("%s侧 %d 轮 · %s", Design::SIDE_NAMES[size_t(side)],
-                         editor_.design.array("wheels").array(size_t(side)).size(),
+    text += Text::format("%s侧 %d 轮 · %s", Design::SIDE_NAMES[std::size_t(side)],
+                         editor_.design.array("wheels").array(std::size_t(side)).size(),
                          installed ? "已装履带" : "未装履带");
   }
   status_->set_text(text);
@@ -94,7 +94,7 @@ void TrackAssembly::set_count(double count) {
   Dict design = editor_.design;
   design.set("wheels", editor_.history.head().array("wheels").copy());
   Edit::set_gear_count(design, count);
-  const int last = int(design.array("wheels").array(size_t(editor_.side)).size()) - 1;
+  const int last = int(design.array("wheels").array(std::size_t(editor_.side)).size()) - 1;
   editor_.selected = std::clamp(editor_.selected, 0, std::max(0, last));
   show_status();
 }

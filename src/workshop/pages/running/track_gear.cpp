@@ -6,13 +6,12 @@
 namespace tess::TrackGear {
 
 bool complete(const Dict& design, int side) {
-  return design.array("suspension").flag(size_t(side)) && TrackWheels::has_belt(design, side);
+  return design.array("suspension").flag(std::size_t(side)) && TrackWheels::has_belt(design, side);
 }
 
 void set_road_radius(Dict design, double radius) {
-  for (const Value& side : design.array("wheels")) {
+  for (const Value& side : design.array("wheels"))
     for (Dict wheel : records(side.array())) wheel.set("radius", radius);
-  }
 }
 
 void look_from_side(const Workshop& editor) {

@@ -13,10 +13,10 @@ void TrackInstall::draw() {
   auto& box = editor_.sections().add<Foldable>("TrackInstallTools", "安装与拆除");
   box.set_folded(TrackGear::complete(design, side));
   Column& tools = box.content();
-  const bool suspension = design.array("suspension").flag(size_t(side));
-  const bool track = design.array("tracks").flag(size_t(side));
+  const bool suspension = design.array("suspension").flag(std::size_t(side));
+  const bool track = design.array("tracks").flag(std::size_t(side));
 
-  if (view_.role == TrackWheels::Role::ROAD && design.array("wheels").array(size_t(side)).size() >= 2)
+  if (view_.role == TrackWheels::Role::ROAD && design.array("wheels").array(std::size_t(side)).size() >= 2)
     UI::button(tools, "均匀重排本侧轮组", [this] { spread_wheels(); });
   UI::button(tools, suspension ? "拆除本侧悬挂" : "安装本侧悬挂", [this] {
     toggle_suspension();
@@ -34,8 +34,9 @@ void TrackInstall::draw() {
 
 bool TrackInstall::present(int side) const {
   const Dict design = editor_.design;
-  return design.array("suspension").flag(size_t(side)) || design.array("tracks").flag(size_t(side)) ||
-         !design.array("wheels").array(size_t(side)).empty();
+  return design.array("suspension").flag(std::size_t(side)) ||
+         design.array("tracks").flag(std::size_t(side)) ||
+         !design.array("wheels").array(std::size_t(side)).empty();
 }
 
 void TrackInstall::spread_wheels() {
@@ -46,7 +47,7 @@ void TrackInstall::spread_wheels() {
 
 void TrackInstall::toggle_suspension() {
   const Array sides = editor_.design.array("suspension"), wheels = editor_.design.array("wheels");
-  const size_t side = size_t(editor_.side), other = 1 - side;
+  const std::size_t side = std::size_t(editor_.side), other = 1 - side;
   const bool comes = !sides.flag(side);
   if (!comes && !wheels.array(side).empty()) return editor_.message("请先拆除本侧负重轮，再拆悬挂。");
   Array(sides).set(side, comes);
@@ -57,19 +58,18 @@ void TrackInstall::toggle_suspension() {
 void TrackInstall::toggle_track() {
   const Dict design = editor_.design;
   const auto carries = [&](int side) {
-    return design.array("suspension").flag(size_t(side)) &&
-           design.array("wheels").array(size_t(side)).size() >= 2;
+    return design.array("suspension").flag(std::size_t(side)) &&
+           design.array("wheels").array(std::size_t(side)).size() >= 2;
   };
-  const bool comes = !design.array("tracks").flag(size_t(editor_.side));
+  const bool comes = !design.array("tracks").flag(std::size_t(editor_.side));
   if (comes && !carries(editor_.side)) return editor_.message("请先安装本侧悬挂和至少两个负重轮。");
   for (const int side : {editor_.side, 1 - editor_.side}) {
     if (side != editor_.side && !editor_.mirror_enabled) continue;
-    const bool has = design.array("tracks").flag(size_t(side));
-    if (!comes) {
-      design.array("tracks").set(size_t(side), false);
-    } else if (!has && carries(side)) {
+    const bool has = design.array("tracks").flag(std::size_t(side));
+    if (!comes)
+      design.array("tracks").set(std::size_t(side), false);
+    else if (!has && carries(side))
       TrackWheels::install_track(design, side);
-    }
   }
   editor_.installed(comes ? "已安装端轮和履带。" : "履带和端轮已拆除。", comes ? "mount" : "remove");
 }

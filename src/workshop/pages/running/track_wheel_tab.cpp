@@ -25,7 +25,7 @@ void TrackWheelTab::draw() {
 
 void TrackWheelTab::add_wheel() {
   const Dict design = editor_.design;
-  const size_t side = size_t(editor_.side);
+  const std::size_t side = std::size_t(editor_.side);
   if (!design.array("suspension").flag(side)) return editor_.message("请先安装本侧悬挂。");
   if (!Design::add_wheel(design, editor_.side)) return;
   editor_.selection.select(int(design.array("wheels").array(side).size()) - 1);
@@ -35,7 +35,7 @@ void TrackWheelTab::add_wheel() {
 
 void TrackWheelTab::draw_road_wheels() {
   UI::button(editor_.sections(), "加负重轮", [this] { add_wheel(); }).set_name("AddRoadWheel");
-  const Array wheels = editor_.design.array("wheels").array(size_t(editor_.side));
+  const Array wheels = editor_.design.array("wheels").array(std::size_t(editor_.side));
   const Dict wheel = editor_.kit.list(wheels, Edit::numbered(int(wheels.size()), "负重轮"));
   if (wheels.empty()) return;
   details_.draw_road(wheel);
@@ -56,7 +56,7 @@ void TrackWheelTab::draw_size(const Dict& wheel) {
     const auto base = editor_.design.dict("running").whole("wheel_style");
     const int chosen = int(wheel.whole("style", base));
     UI::options(editor_.sections(), UI::names(Power::WHEELS), chosen, [this, wheel](int style) {
-      Dict(wheel).merge({{"style", double(style)}, {"radius", Power::WHEELS[size_t(style)].radius}});
+      Dict(wheel).merge({{"style", double(style)}, {"radius", Power::WHEELS[std::size_t(style)].radius}});
       editor_.selection.sync_component();
       editor_.changed();
       editor_.rebuild_form();

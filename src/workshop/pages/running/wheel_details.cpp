@@ -23,7 +23,7 @@ void WheelDetails::draw_placement() {
     TrackWheels::set_arrangement(editor_.design, editor_.side, Arrangement(entry));
     if (editor_.mirror_enabled)
       TrackWheels::set_arrangement(editor_.design, 1 - editor_.side, Arrangement(entry));
-    editor_.installed(Text::format("已应用%s。", TrackWheels::ARRANGEMENTS[size_t(entry)]));
+    editor_.installed(Text::format("已应用%s。", TrackWheels::ARRANGEMENTS[std::size_t(entry)]));
   }).set_name("WheelArrangement");
   UI::options(page, TrackWheelCatalog::ROLES, int(view_.role), [this](int entry) {
     view_.role = Role(entry);
@@ -62,9 +62,8 @@ void WheelDetails::draw_finish(const Dict& wheel, const Write& write) {
     share("双轮间隙 / 总宽", "gap", TrackWheelCatalog::NEUTRAL_GAP, TrackWheels::GAP_MIN,
           TrackWheels::GAP_MAX, 1);
   }
-  if (model->rubber > 0) {
+  if (model->rubber > 0)
     share("橡胶缘厚度 / 母胚", "rubber", 1, TrackWheels::RUBBER_MIN, TrackWheels::RUBBER_MAX, 2.5);
-  }
 }
 
 void WheelDetails::draw_disc_layout(const Dict& wheel, const Write& write) {
@@ -83,11 +82,10 @@ void WheelDetails::draw_disc_layout(const Dict& wheel, const Write& write) {
 void WheelDetails::draw_road(const Dict& wheel) {
   draw_model(wheel, editor_.selected);
   const Write write = [this, wheel](std::string_view key, const Value& value) {
-    if (value.kind() == Kind::NONE) {
+    if (value.kind() == Kind::NONE)
       Dict(wheel).remove(key);
-    } else {
+    else
       Dict(wheel).set(key, value);
-    }
     editor_.selection.sync_component();
   };
   editor_.kit.slider({.title = "单轮总宽",
@@ -109,11 +107,10 @@ void WheelDetails::write_fixed(std::string_view key, const Value& value) {
     if (twin && !(editor_.mirror_enabled && stands)) continue;
     const bool removes = value.kind() == Kind::NONE;
     Dict wheel = TrackWheels::fixed_record(design.dict("running"), side, view_.role, view_.slot, !removes);
-    if (removes) {
+    if (removes)
       wheel.remove(key);
-    } else {
+    else
       wheel.set(key, value);
-    }
   }
 }
 

@@ -60,7 +60,7 @@ std::string WheelPicker::installed_model() const {
   const Dict design = editor_.design;
   if (slot_ >= TrackWheels::wheel_count(design, role_, side_)) return {};
   const Dict wheel = role_ == Role::ROAD
-                         ? design.array("wheels").array(size_t(side_)).dict(size_t(slot_))
+                         ? design.array("wheels").array(std::size_t(side_)).dict(std::size_t(slot_))
                          : TrackWheels::fixed_record(design.dict("running"), side_, role_, slot_);
   return wheel.text("model");
 }
@@ -110,10 +110,12 @@ void WheelPicker::draw_targets() {
   const int count = TrackWheels::wheel_count(editor_.design, role_, side_);
   if (!for_one() || count < 2) return;
   slot_ = std::min(slot_, count - 1);
-  UI::options(page, Edit::numbered(count, TrackWheelCatalog::ROLES[size_t(role_)]), slot_, [this](int slot) {
-    slot_ = slot;
-    update(false);
-  }).set_name("TrackWheelSlot");
+  UI::options(page, Edit::numbered(count, TrackWheelCatalog::ROLES[std::size_t(role_)]), slot_,
+              [this](int slot) {
+                slot_ = slot;
+                update(false);
+              })
+      .set_name("TrackWheelSlot");
 }
 
 void WheelPicker::draw_models() {
@@ -134,7 +136,7 @@ void WheelPicker::draw_models() {
 
   std::string_view era;
   for (const TrackWheelCatalog::Model& model : TrackWheelCatalog::MODELS) {
-    if (!model.id.starts_with(TrackWheelCatalog::PREFIXES[size_t(role_)])) continue;
+    if (!model.id.starts_with(TrackWheelCatalog::PREFIXES[std::size_t(role_)])) continue;
     if (role_ == Role::ROAD && model.era != era) UI::label(page, model.era, 15, UI::ACCENT);
     era = model.era;
     std::string about(model.description);
@@ -185,13 +187,14 @@ void WheelPicker::show_outcome(int changed) {
 void WheelPicker::aim_camera() {
   const VehicleModel* model = editor_.space().model();
   const int side = TrackWheels::wheel_count(editor_.design, role_, side_) > 0 ? side_ : 1 - side_;
-  const RunningSide* gear = model ? model->running_sides[size_t(side)] : nullptr;
+  const RunningSide* gear = model ? model->running_sides[std::size_t(side)] : nullptr;
   if (!gear) return;
   const int slot = std::min(slot_, TrackWheels::wheel_count(editor_.design, role_, side) - 1);
   const Node3D* shown = nullptr;
   if (role_ == Role::ROAD) {
-    if (size_t(slot) < gear->wheels.size()) shown = gear->wheels[size_t(slot)];
-  } else if (const auto place = size_t(TrackWheels::fixed_index(role_, slot)); place < gear->fixed.size()) {
+    if (std::size_t(slot) < gear->wheels.size()) shown = gear->wheels[std::size_t(slot)];
+  } else if (const auto place = std::size_t(TrackWheels::fixed_index(role_, slot));
+             place < gear->fixed.size()) {
     shown = gear->fixed[place].pivot.get();
   }
   if (!shown) return;
@@ -207,7 +210,7 @@ void WheelPicker::apply() {
   view_.role = role_;
   (role_ == Role::ROAD ? editor_.selected : view_.slot) = slot_;
   close();
-  editor_.installed(Text::format("已更换 %d 组%s。", changed, TrackWheelCatalog::ROLES[size_t(role_)]));
+  editor_.installed(Text::format("已更换 %d 组%s。", changed, TrackWheelCatalog::ROLES[std::size_t(role_)]));
 }
 
 }  // namespace tess

@@ -121,11 +121,10 @@ class Fitting {
       const bool ribbed = style_ == "hatch_rectangular" || style_ == "hatch_escape";
       const double top = ribbed ? 0.03 : 0.04;
       form.add(loft({layer(1), layer(1), layer(0.975)}, std::array{0.0, top - 0.006, top}));
-      if (ribbed) {
+      if (ribbed)
         pressed_ribs(form);
-      } else {
+      else
         form.add(loft({layer(0.72), layer(0.7)}, std::array{0.038, COVER}));
-      }
     }
   }
 
@@ -206,9 +205,8 @@ class Fitting {
     }
     if (style_ == "cupola_american" || style_ == "cupola_german")
       bolts(form, 0.9, high, style_ == "cupola_german" ? 12 : 16, 0.009);
-    for (const Transform& seen : Hatch::windows(record_)) {
+    for (const Transform& seen : Hatch::windows(record_))
       window(form, seen.moved(Vec3(0, 0.045 - record_.real("frame"), 0)));
-    }
   }
 
   // A pane in its own armoured hood, which looks along −z.
