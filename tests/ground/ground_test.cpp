@@ -20,7 +20,7 @@ Found found(const SurfaceMarks& marks, const Vec3& point = HERE, const Vec3& nor
 }
 
 // Marks are added one by one, weakest first: each has to win over all before it.
-TEST(Ground, the_strongest_mark_counts) {
+TEST(Ground, TheStrongestMarkCounts) {
   using S = SurfaceKind;
   using T = TravelGround;
   SurfaceMarks marks;
@@ -47,7 +47,7 @@ TEST(Ground, the_strongest_mark_counts) {
   EXPECT_EQ(found(marks).ground, T::CONCRETE);
 }
 
-TEST(Ground, rain_takes_grip) {
+TEST(Ground, RainTakesGrip) {
   auto track = Ground::grip_limits(TravelGround::GRAVEL, 0.76, 1, false);
   EXPECT_NEAR(track.sliding, 0.924, 1e-12);
   EXPECT_NEAR(track.still, 1.03488, 1e-12);

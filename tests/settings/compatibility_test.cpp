@@ -18,7 +18,7 @@ class Diagnostics : public FreshRun {
   }
 };
 
-TEST_F(Diagnostics, judge_a_start_low_on_memory) {
+TEST_F(Diagnostics, JudgeAStartLowOnMemory) {
   struct Row {
     const char* device;
     bool low;
@@ -33,7 +33,7 @@ TEST_F(Diagnostics, judge_a_start_low_on_memory) {
     EXPECT_EQ(Compatibility::low_memory_start(Json::parse(row.device)->dict()), row.low) << row.device;
 }
 
-TEST_F(Diagnostics, tell_a_phone_from_a_desktop) {
+TEST_F(Diagnostics, TellAPhoneFromADesktop) {
   MainLoop::set_frame_cap(0);
   EXPECT_EQ(Compatibility::bridge(), nullptr);
   std::string text = Compatibility::summary();

@@ -8,7 +8,7 @@ using namespace tess::Graphics;
 
 class GraphicsLevels : public FreshRun {};
 
-TEST_F(GraphicsLevels, follow_tier_device_and_safe_mode) {
+TEST_F(GraphicsLevels, FollowTierDeviceAndSafeMode) {
   EXPECT_EQ(level(SCALE), 5);
   EXPECT_EQ(level(HAZE), 2);
   {
@@ -31,7 +31,7 @@ TEST_F(GraphicsLevels, follow_tier_device_and_safe_mode) {
   EXPECT_TRUE(current().custom.empty());
 }
 
-TEST_F(GraphicsLevels, profiles_are_made_whole) {
+TEST_F(GraphicsLevels, ProfilesAreMadeWhole) {
   const Profile profile = profile_from(Dict{{"scale", 12}, {"msaa", 2.0}, {"fog", -4}, {"else", 1}}, HIGH);
   EXPECT_EQ(profile.levels[SCALE], 8);
   EXPECT_EQ(profile.levels[MSAA], 2);
@@ -42,7 +42,7 @@ TEST_F(GraphicsLevels, profiles_are_made_whole) {
   EXPECT_EQ(profile.record().size(), std::size_t(OPTION_COUNT));
 }
 
-TEST(CombatLayout, places_controls_by_side_and_scale) {
+TEST(CombatLayout, PlacesControlsBySideAndScale) {
   const auto fire = [](const Dict& layout, const Vec2& area, double ui = 1) {
     return CombatLayout::bounds(layout, "fire", area, ui);
   };
@@ -56,7 +56,7 @@ TEST(CombatLayout, places_controls_by_side_and_scale) {
   EXPECT_EQ(layout, CombatLayout::read(layout));
 }
 
-TEST(CombatLayout, reads_what_older_versions_and_strangers_wrote) {
+TEST(CombatLayout, ReadsWhatOlderVersionsAndStrangersWrote) {
   const Dict stored{{"fire", Dict{{"scale", 0.1}}},
                     {"move", Dict{{"center", Array{0.5, 0.5}}, {"current_geometry", true}}},
                     {"scope", Dict{{"center", Vec2{NOT_A_NUMBER, 0}}, {"scale", INF}}},
@@ -70,7 +70,7 @@ TEST(CombatLayout, reads_what_older_versions_and_strangers_wrote) {
   EXPECT_TRUE(CombatLayout::read(Array{1, 2}).empty());
 }
 
-TEST_F(GraphicsLevels, reach_the_view_and_come_back) {
+TEST_F(GraphicsLevels, ReachTheViewAndComeBack) {
   SceneView view;
   apply(view);
   const SceneView::Settings before = view.settings;
@@ -104,7 +104,7 @@ TEST_F(GraphicsLevels, reach_the_view_and_come_back) {
   EXPECT_EQ(view.settings, before);
 }
 
-TEST_F(GraphicsLevels, ask_little_of_doubtful_drivers) {
+TEST_F(GraphicsLevels, AskLittleOfDoubtfulDrivers) {
   const FeatureSwitch phone("mobile", true);
   SceneView view;
   SunNode sun;
@@ -123,7 +123,7 @@ TEST_F(GraphicsLevels, ask_little_of_doubtful_drivers) {
   preferred_renderer = 0;
 }
 
-TEST_F(GraphicsLevels, set_the_suns_shadows) {
+TEST_F(GraphicsLevels, SetTheSunsShadows) {
   SunNode sun;
   light_shadows(sun, 100);
   EXPECT_TRUE(sun.shadows);

@@ -81,7 +81,7 @@ class PreferencesFile : public FreshRun {
   }
 };
 
-TEST_F(PreferencesFile, keeps_good_values_and_repairs_bad_ones) {
+TEST_F(PreferencesFile, KeepsGoodValuesAndRepairsBadOnes) {
   for (const Row& row : rows()) {
     SCOPED_TRACE(std::string(row.section) + "/" + row.key);
     const Value good = pass(with(row.section, row.key, row.stored)).dict(row.section)[row.key];
@@ -92,7 +92,7 @@ TEST_F(PreferencesFile, keeps_good_values_and_repairs_bad_ones) {
   }
 }
 
-TEST_F(PreferencesFile, holds_exactly_its_keys_in_order) {
+TEST_F(PreferencesFile, HoldsExactlyItsKeysInOrder) {
   const Dict file =
       pass({{"game", Dict{{"vegetation", 0}, {"custom_graphics", Dict{{"msaa", 2}}}}}, {"old", Dict{}}});
   std::vector<std::string> keys, wanted;
@@ -106,7 +106,7 @@ TEST_F(PreferencesFile, holds_exactly_its_keys_in_order) {
   EXPECT_FALSE(pass({}).dict("game").has("custom_graphics"));
 }
 
-TEST_F(PreferencesFile, takes_older_graphics_settings) {
+TEST_F(PreferencesFile, TakesOlderGraphicsSettings) {
   const auto tier = [&](const Dict& game) {
     return pass({{"game", game}}).dict("game").whole("graphics_quality");
   };
@@ -123,7 +123,7 @@ TEST_F(PreferencesFile, takes_older_graphics_settings) {
   EXPECT_EQ(Graphics::custom.levels[Graphics::MSAA], 1);
 }
 
-TEST_F(PreferencesFile, first_start_writes_nothing) {
+TEST_F(PreferencesFile, FirstStartWritesNothing) {
   Preferences::load_values(true);
   EXPECT_EQ(Graphics::tier, Graphics::ULTRA_LOW);
   EXPECT_EQ(MainLoop::frame_cap(), 30);
@@ -139,7 +139,7 @@ TEST_F(PreferencesFile, first_start_writes_nothing) {
   EXPECT_EQ(Graphics::tier, Graphics::MEDIUM);
 }
 
-TEST_F(PreferencesFile, begin_low_without_a_graphics_card) {
+TEST_F(PreferencesFile, BeginLowWithoutAGraphicsCard) {
   Preferences::load_values(false, true);
   EXPECT_EQ(Graphics::tier, Graphics::ULTRA_LOW);
   EXPECT_EQ(MainLoop::frame_cap(), 0);
@@ -151,7 +151,7 @@ TEST_F(PreferencesFile, begin_low_without_a_graphics_card) {
   EXPECT_EQ(Graphics::tier, Graphics::ULTRA_LOW) << "and taken it back";
 }
 
-TEST_F(PreferencesFile, broken_ones_are_set_aside_before_the_first_save) {
+TEST_F(PreferencesFile, BrokenOnesAreSetAsideBeforeTheFirstSave) {
   ASSERT_EQ(Files::write(Files::user(PATH), "volume = loud"), FileError::NONE);
   Preferences::live.volume = 0.33;
   Preferences::load_values(true);
@@ -166,7 +166,7 @@ TEST_F(PreferencesFile, broken_ones_are_set_aside_before_the_first_save) {
   EXPECT_EQ(Preferences::live.volume, 0.33);
 }
 
-TEST_F(PreferencesFile, resets_only_the_graphics) {
+TEST_F(PreferencesFile, ResetsOnlyTheGraphics) {
   EXPECT_EQ(Preferences::reset_graphics(), FileError::NONE);
   EXPECT_FALSE(Files::exists(Files::user(PATH)));
   const Dict game{{"volume", 0.2},      {"graphics_quality", 5}, {"custom_graphics", Dict{}},
@@ -180,7 +180,7 @@ TEST_F(PreferencesFile, resets_only_the_graphics) {
   EXPECT_EQ(Files::list(Files::user()).size(), 1u);  // no temporary file left
 }
 
-TEST_F(PreferencesFile, safe_mode_caps_the_frame_rate_without_touching_the_choice) {
+TEST_F(PreferencesFile, SafeModeCapsTheFrameRateWithoutTouchingTheChoice) {
   Graphics::safe_mode = true;
   pass({{"game", Dict{{"frame_limit", 120}, {"graphics_quality", 5}}}});
   Graphics::safe_mode = true;

@@ -28,7 +28,7 @@ Dict strained(double mean, double physics, double gpu, double p95) {
 
 }  // namespace
 
-TEST(QualityPolicy, summarizes_by_nearest_rank) {
+TEST(QualityPolicy, SummarizesByNearestRank) {
   std::vector<double> frames;
   for (int i = 120; i > 0; --i) frames.push_back(i);
   const Dict summary = Policy::summarize(frames);
@@ -40,7 +40,7 @@ TEST(QualityPolicy, summarizes_by_nearest_rank) {
   EXPECT_TRUE(Policy::summarize({}).empty());
 }
 
-TEST(QualityPolicy, verifies_only_rates_that_hold_and_can_be_shown) {
+TEST(QualityPolicy, VerifiesOnlyRatesThatHoldAndCanBeShown) {
   const Dict fast = both(segment(600, 6));
   EXPECT_EQ(Policy::target(fast, 144, 120), 120);
   EXPECT_EQ(Policy::target(fast, 144, 60), 60);
@@ -53,7 +53,7 @@ TEST(QualityPolicy, verifies_only_rates_that_hold_and_can_be_shown) {
   EXPECT_EQ(Policy::target({{"complex", segment(600, 6)}}, 60, 120), 0);
 }
 
-TEST(QualityPolicy, sees_what_holds_the_frames_back) {
+TEST(QualityPolicy, SeesWhatHoldsTheFramesBack) {
   const Dict held{{"map", segment(300, 1000 / 59.0)}, {"combat", segment(300, 1000 / 59.0)}};
   EXPECT_TRUE(Policy::refresh_limited(held, 60));
   EXPECT_FALSE(Policy::refresh_limited(held, 0));

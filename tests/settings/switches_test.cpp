@@ -23,7 +23,7 @@ class Switches : public FreshRun {
   }
 };
 
-TEST_F(Switches, come_from_command_line_file_and_game_in_this_order) {
+TEST_F(Switches, ComeFromCommandLineFileAndGameInThisOrder) {
   const FeatureSwitch debug("debug", true);
   EXPECT_TRUE(start().empty());
   EXPECT_TRUE(Optimization::preload_reserves && Optimization::suspension_cache &&
@@ -49,7 +49,7 @@ TEST_F(Switches, come_from_command_line_file_and_game_in_this_order) {
   EXPECT_EQ(start().whole("max_physics_steps"), 2);  // never more than before
 }
 
-TEST_F(Switches, release_builds_read_no_file) {
+TEST_F(Switches, ReleaseBuildsReadNoFile) {
   const FeatureSwitch debug("debug", false);
   const Dict file{{"optimization", Dict{{"preload", false}}}};
   ASSERT_EQ(SettingsFile::save(Files::user("optimization.cfg"), file), FileError::NONE);
@@ -57,7 +57,7 @@ TEST_F(Switches, release_builds_read_no_file) {
   EXPECT_TRUE(Optimization::preload_reserves);
 }
 
-TEST_F(Switches, profile_prints_a_window_of_steps) {
+TEST_F(Switches, ProfilePrintsAWindowOfSteps) {
   EXPECT_EQ(TickProfile::begin(), -1);
   TickProfile::enable(tree);
   HeldClock clock;

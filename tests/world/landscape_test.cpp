@@ -34,7 +34,7 @@ class Landscapes : public testing::Test {
   SceneTree tree;
 };
 
-TEST(ProvingField, is_flat_in_the_middle_and_rises_to_its_edge) {
+TEST(ProvingField, IsFlatInTheMiddleAndRisesToItsEdge) {
   const struct {
     Vec2 at;
     double height;
@@ -43,7 +43,7 @@ TEST(ProvingField, is_flat_in_the_middle_and_rises_to_its_edge) {
   for (auto& place : places) EXPECT_NEAR(ProvingField::height_at(place.at), place.height, 1e-4);
 }
 
-TEST(Plants, have_models_and_pictures) {
+TEST(Plants, HaveModelsAndPictures) {
   for (auto& paths : {std::vector<std::string>(Plants::TREES.begin(), Plants::TREES.end()),
                       std::vector<std::string>(Plants::DISTANT_TREES.begin(), Plants::DISTANT_TREES.end()),
                       std::vector<std::string>(Plants::UNDERGROWTH.begin(), Plants::UNDERGROWTH.end())}) {
@@ -60,7 +60,7 @@ TEST(Plants, have_models_and_pictures) {
   }
 }
 
-TEST_F(Landscapes, one_drives_on_what_the_map_says) {
+TEST_F(Landscapes, OneDrivesOnWhatTheMapSays) {
   build(Graphics::ULTRA_LOW);
   Random random(5);
   RayHit hit;
@@ -85,7 +85,7 @@ TEST_F(Landscapes, one_drives_on_what_the_map_says) {
   }
 }
 
-TEST_F(Landscapes, the_horizon_begins_where_the_field_ends) {
+TEST_F(Landscapes, TheHorizonBeginsWhereTheFieldEnds) {
   for (bool soft : {false, true}) {
     Horizon horizon({.terrain_edge = ProvingField::height_at, .soft_ridges = soft});
     for (int i = 0; i < 400; ++i) {
@@ -98,7 +98,7 @@ TEST_F(Landscapes, the_horizon_begins_where_the_field_ends) {
   }
 }
 
-TEST_F(Landscapes, plants_keep_off_the_lanes_at_every_level) {
+TEST_F(Landscapes, PlantsKeepOffTheLanesAtEveryLevel) {
   for (auto tier : {Graphics::ULTRA_LOW, Graphics::MEDIUM, Graphics::ULTRA_HIGH}) {
     auto& map = build(tier);
     int plants = 0;
@@ -117,7 +117,7 @@ TEST_F(Landscapes, plants_keep_off_the_lanes_at_every_level) {
   }
 }
 
-TEST_F(Landscapes, tracks_press_grass_down_once) {
+TEST_F(Landscapes, TracksPressGrassDownOnce) {
   for (auto tier : {Graphics::LOW, Graphics::MEDIUM}) {
     auto& map = build(tier);
     // Two tufts far out, where nothing else grows: one under the track, one beside it.

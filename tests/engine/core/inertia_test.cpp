@@ -31,7 +31,7 @@ std::vector<Vec3> box_triangles(const Vec3& size) {
 }  // namespace
 
 // An L of two bars, 3 × 1 × 1 along x and 1 × 2 × 1 standing on its end, worked by hand.
-TEST(Inertia, of_an_l_equals_the_closed_formula) {
+TEST(Inertia, OfAnLEqualsTheClosedFormula) {
   const Vec3 lying{3, 1, 1}, standing{1, 2, 1};
   const Transform lower = at({1.5, 0.5, 0.5}), upper = at({2.5, 2, 0.5});
   const double mass = 10;  // 6 kg lie, 4 kg stand
@@ -55,7 +55,7 @@ TEST(Inertia, of_an_l_equals_the_closed_formula) {
   expect_equal(Solid().inertia(mass, Vec3{}), Basis{0.0});
 }
 
-TEST(Inertia, of_round_solids) {
+TEST(Inertia, OfRoundSolids) {
   const Basis cylinder = Solid::cylinder(0.5, 3).inertia(12, Vec3{});
   EXPECT_NEAR(cylinder[1][1], 12 * 0.25 / 2, 1e-12);
   EXPECT_NEAR(cylinder[0][0], 12 * (3 * 0.25 + 9) / 12, 1e-12);

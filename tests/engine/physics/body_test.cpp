@@ -27,7 +27,7 @@ std::unique_ptr<RigidBody> shell(int plates = 300) {
 
 }  // namespace
 
-TEST_F(Bodies, a_shell_of_thin_plates_rests_where_it_should) {
+TEST_F(Bodies, AShellOfThinPlatesRestsWhereItShould) {
   slab();
   auto& body = tree.top().add(shell());
   body.set_position({0, 0.032, 0});
@@ -49,7 +49,7 @@ TEST_F(Bodies, a_shell_of_thin_plates_rests_where_it_should) {
   EXPECT_TRUE(body.touching());
 }
 
-TEST_F(Bodies, meet_by_layer_and_mask) {
+TEST_F(Bodies, MeetByLayerAndMask) {
   slab();  // on 1, watches 1
   struct Row {
     const char* what;
@@ -78,7 +78,7 @@ TEST_F(Bodies, meet_by_layer_and_mask) {
     EXPECT_NEAR(dropped[i]->world_position().y, rows[i].rests ? 3.5 : 0.5, 0.005) << rows[i].what;
 }
 
-TEST_F(Bodies, triggers_list_frozen_vehicles) {
+TEST_F(Bodies, TriggersListFrozenVehicles) {
   auto& zone = tree.add<Trigger>("Zone");
   zone.add_shape(Shape::cylinder(6, 5), at({0, 1, 0}));
   zone.set_mask(2);
@@ -102,7 +102,7 @@ TEST_F(Bodies, triggers_list_frozen_vehicles) {
   EXPECT_TRUE(zone.inside().empty());
 }
 
-TEST_F(Bodies, spin_and_speed_fade_by_damping) {
+TEST_F(Bodies, SpinAndSpeedFadeByDamping) {
   auto& body = crate({1, 2, 3}, {0, 50, 0});
   body.set_gravity_factor(0);
   body.set_damping(90, 1.5);
@@ -115,7 +115,7 @@ TEST_F(Bodies, spin_and_speed_fade_by_damping) {
   EXPECT_NEAR(body.angular_velocity().y / 2, 0.219, 1e-3);
 }
 
-TEST_F(Bodies, turn_about_their_centre_of_mass_by_the_whole_tensor) {
+TEST_F(Bodies, TurnAboutTheirCentreOfMassByTheWholeTensor) {
   // Two boxes joined off-axis, as in the tensor's own test.
   auto shape = std::make_unique<RigidBody>();
   shape->add_shape(Shape::box({3, 1, 1}), at({1.5, 0.5, 0.5}));
@@ -151,7 +151,7 @@ TEST_F(Bodies, turn_about_their_centre_of_mass_by_the_whole_tensor) {
   EXPECT_NEAR(angle_between(body.world().basis[0], before.basis[0]), 0.5, 0.01);
 }
 
-TEST_F(Bodies, frozen_ones_stand_and_remember) {
+TEST_F(Bodies, FrozenOnesStandAndRemember) {
   slab();
   auto& vehicle = crate({2, 2, 2}, {0, 5, 0}, 5000);
   auto& crate_on_it = crate({0.5, 0.5, 0.5}, {0, 6.25, 0}, 20);
@@ -183,7 +183,7 @@ TEST_F(Bodies, frozen_ones_stand_and_remember) {
   EXPECT_NEAR(vehicle.world_position().y, 1, 0.005);
 }
 
-TEST_F(Bodies, tell_their_first_touch_but_not_of_excepted_ones) {
+TEST_F(Bodies, TellTheirFirstTouchButNotOfExceptedOnes) {
   slab();
   auto& vehicle = crate({3, 1, 6}, {0, 0.5, 0}, 9000);
   auto& turret = crate({1, 0.5, 1}, {0, 1.2, 0}, 900);
@@ -205,7 +205,7 @@ TEST_F(Bodies, tell_their_first_touch_but_not_of_excepted_ones) {
   EXPECT_NEAR(turret.world_position().y, 1.25, 0.005);
 }
 
-TEST_F(Bodies, asleep_until_their_support_goes) {
+TEST_F(Bodies, AsleepUntilTheirSupportGoes) {
   auto& shelf = slab({2, 0.2, 2}, {0, 2, 0});
   auto& body = crate({1, 1, 1}, {0, 2.6, 0});
   auto& scratch = crate({1, 1, 1}, {9, 5, 0});
@@ -218,7 +218,7 @@ TEST_F(Bodies, asleep_until_their_support_goes) {
   EXPECT_LT(body.world_position().y, 0);
 }
 
-TEST_F(Bodies, thin_and_fast_ones_stay_above_the_ground) {
+TEST_F(Bodies, ThinAndFastOnesStayAboveTheGround) {
   const HeightGrid grid = hills();
   tree.add<StaticBody>("Terrain").add_shape(Shape::field(grid));
   auto& plate = crate({0.8, 0.008, 0.5}, {5, 40, 5}, 12);
@@ -244,7 +244,7 @@ TEST_F(Bodies, thin_and_fast_ones_stay_above_the_ground) {
   for (const RigidBody* body : {&plate, &vehicle, &turret}) EXPECT_LT(length(body->linear_velocity()), 0.5);
 }
 
-TEST_F(Bodies, shells_of_plates_do_not_pass_through_each_other) {
+TEST_F(Bodies, ShellsOfPlatesDoNotPassThroughEachOther) {
   slab({200, 1, 40});
   auto& parked = tree.top().add(shell());
   auto& ramming = tree.top().add(shell());
@@ -257,7 +257,7 @@ TEST_F(Bodies, shells_of_plates_do_not_pass_through_each_other) {
   EXPECT_LT(ramming.world_position().y, 1.5);
 }
 
-TEST_F(Bodies, small_and_fast_ones_do_not_jump_through_walls) {
+TEST_F(Bodies, SmallAndFastOnesDoNotJumpThroughWalls) {
   slab({0.05, 10, 10}, {20, 0, 0});
   const auto passed = [&](bool continuous) {
     int count = 0;

@@ -14,7 +14,7 @@ std::vector<Vec3> sheet() {
 
 }  // namespace
 
-TEST_F(Bodies, rays_meet_shapes_by_their_flags) {
+TEST_F(Bodies, RaysMeetShapesByTheirFlags) {
   const Vec3 away{0, 0, 100};
   auto& box = slab({2, 2, 2}, Vec3{});
   auto& tube = tree.add<StaticBody>();
@@ -83,7 +83,7 @@ TEST_F(Bodies, rays_meet_shapes_by_their_flags) {
   }
 }
 
-TEST_F(Bodies, questions_see_every_body_as_it_is_now) {
+TEST_F(Bodies, QuestionsSeeEveryBodyAsItIsNow) {
   auto& wall = slab({1, 1, 1}, Vec3{});
   const auto seen = [&] { return hit({0, 0, 9}, {0, 0, -9}).body == &wall; };
   EXPECT_TRUE(seen());
@@ -107,7 +107,7 @@ TEST_F(Bodies, questions_see_every_body_as_it_is_now) {
   EXPECT_FALSE(handle);
 }
 
-TEST_F(Bodies, shapes_take_the_scale_of_their_parents) {
+TEST_F(Bodies, ShapesTakeTheScaleOfTheirParents) {
   auto& model = tree.add<Node3D>("Model");
   model.set_pose(pose_at({10, 0, 0}, {0, 90, 0}) * scaled({2, 3, -4}));
   auto& body = model.add<StaticBody>();
@@ -118,7 +118,7 @@ TEST_F(Bodies, shapes_take_the_scale_of_their_parents) {
   EXPECT_FALSE(hit({10, 9, -0.9}, {10, 0, -0.9}));
 }
 
-TEST_F(Bodies, ground_rays_equal_the_height_formula) {
+TEST_F(Bodies, GroundRaysEqualTheHeightFormula) {
   const HeightGrid grid = hills();
   auto& ground = tree.add<StaticBody>();
   ground.add_shape(Shape::field(grid));
@@ -144,7 +144,7 @@ TEST_F(Bodies, ground_rays_equal_the_height_formula) {
 }
 
 // Two edges that cross: no face of either lies between them.
-TEST_F(Bodies, a_box_passes_an_edge_of_a_hull) {
+TEST_F(Bodies, ABoxPassesAnEdgeOfAHull) {
   std::vector<Vec3> corners;
   for (const double x : {-1, 1}) {
     for (const double y : {-1, 1})
@@ -161,7 +161,7 @@ TEST_F(Bodies, a_box_passes_an_edge_of_a_hull) {
   EXPECT_TRUE(touches(-0.05));
 }
 
-TEST_F(Bodies, boxes_and_balls_find_room) {
+TEST_F(Bodies, BoxesAndBallsFindRoom) {
   auto& house = slab({4, 4, 4}, {0, 2, 0});
   auto& ground = tree.add<StaticBody>();
   HeightGrid flat{Vec2{-50}, Vec2{2}, 51, 51, std::vector<float>(51 * 51, 0.0f)};
