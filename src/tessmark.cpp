@@ -42,12 +42,12 @@ bool save_picture(SceneTree& tree, const Window& window, const std::string& path
 bool run(Window& window, const std::optional<std::string>& picture) {
   SceneTree tree;
   Interface interface(tree, window);
-  const auto phone = FakePhone::from_arguments(tree, window);
+  const std::unique_ptr<FakePhone> phone = FakePhone::from_arguments(tree, window);
   tree.add_service<Optimization>(Optimization::NAME);
   tree.add_service<Session>(MatchService::NAME);
   GameAudio::get();
   if (!picture)
-    if (const auto problem = SoundSystem::get().open_device(); !problem.empty())
+    if (const std::string problem = SoundSystem::get().open_device(); !problem.empty())
       Log::error("there will be no sound: " + problem);
 
   join_screens();
@@ -65,9 +65,9 @@ bool run(Window& window, const std::optional<std::string>& picture) {
 
 int main(int count, char** values) {
   RunFacts::start(count, values);
-  const auto picture = RunFacts::argument_value("--picture");
+  const std::optional<std::string> picture = RunFacts::argument_value("--picture");
   Window window;
-  const auto problem = window.open(
+  const std::string problem = window.open(
       {.title = RunFacts::TITLE, .kind = picture ? Window::Kind::OFFSCREEN : Window::Kind::SCREEN});
   if (!problem.empty()) {
     Log::error("no window can be opened: " + problem);

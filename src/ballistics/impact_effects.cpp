@@ -55,7 +55,7 @@ bool loose(SurfaceKind surface) {
 }
 
 double camera_distance(Node& parent, const Vec3& point) {
-  const auto* camera = SceneView::of(parent).camera();
+  const Camera* camera = SceneView::of(parent).camera();
   return camera ? distance(camera->world_position(), point) : 0;
 }
 
@@ -79,19 +79,19 @@ void terminal_blast(Node& parent, const Vec3& point, const Vec3& axis, Family fa
 
 void shell_detonation(Node& parent, const Vec3& point, const Vec3& axis, double charge, double weight) {
   const double size = 0.23 + 0.88 * charge + 0.24 * weight;
-  auto* smoke = cloud(parent, point, normalized(axis + UP), 5 + rounded(7 * charge), 1.42 + 1.5 * charge,
-                      {1.1 * size, 4.8 * size}, size, rgb(0x625953), 2.3, 2.5);
-  auto* fire = burst(parent, Art::glow(), point, axis,
-                     {.count = 2 + rounded(8 * charge),
-                      .life = 0.21 + 0.25 * charge,
-                      .speed = {0.9 * size, 5.3 * size},
-                      .spread = 97,
-                      .rise = 1.45,
-                      .scale = {0.36 * size, 1.43 * size},
-                      .colors = {rgb(0xfff8d4), rgb(0xffb364), Color{1, 0.32, 0.06, 0}},
-                      .drag = 2.5,
-                      .heat = 2.3,
-                      .cooling = 6});
+  Particles* smoke = cloud(parent, point, normalized(axis + UP), 5 + rounded(7 * charge), 1.42 + 1.5 * charge,
+                           {1.1 * size, 4.8 * size}, size, rgb(0x625953), 2.3, 2.5);
+  Particles* fire = burst(parent, Art::glow(), point, axis,
+                          {.count = 2 + rounded(8 * charge),
+                           .life = 0.21 + 0.25 * charge,
+                           .speed = {0.9 * size, 5.3 * size},
+                           .spread = 97,
+                           .rise = 1.45,
+                           .scale = {0.36 * size, 1.43 * size},
+                           .colors = {rgb(0xfff8d4), rgb(0xffb364), Color{1, 0.32, 0.06, 0}},
+                           .drag = 2.5,
+                           .heat = 2.3,
+                           .cooling = 6});
   if (axis.y > LEVEL) stand_on({smoke, fire}, point, axis);
   if (level() >= Graphics::MEDIUM && allow_flash_light(parent, point, 0.22))
     Emitters::under(parent).flash(point + axis * 0.4, rgb(0xffb060), 4 * size, 5 + 5 * size, 0.22);
@@ -142,7 +142,7 @@ void throw_up_dirt(Node& parent, const Strike& strike, const Vec3& direction, Su
   // Of loose ground, a part is thrown up in lumps and falls back.
   const int dust = 3 + rounded(11 * hard + 6 * charge), thrown = loose(surface) ? dust / 3 : 0;
   const Interval speed{0.61, 2.6 + 2.6 * weight};
-  auto* settling = cloud(parent, source, grit, dust - thrown, seconds, speed, plume, ground.dust);
+  Particles* settling = cloud(parent, source, grit, dust - thrown, seconds, speed, plume, ground.dust);
   if (axis.y > LEVEL) stand_on({settling}, point, axis);
   if (thrown > 0)
     splash(parent, source, grit, thrown, 0.45 * seconds, {speed.low + 1, speed.high * 1.5}, plume,
@@ -208,7 +208,7 @@ namespace {
 
 void glance_off(Node& parent, const Vec3& point, const Vec3& normal, const Impact& report, const Color& glint,
                 double size, double heavy) {
-  const auto bounce = report.bounce.value_or(Impact::Bounce{point, normal, normal});
+  const Impact::Bounce bounce = report.bounce.value_or(Impact::Bounce{point, normal, normal});
   sparks(parent, bounce.point + bounce.normal * 0.043, bounce.direction, size * (0.79 + 0.55 * heavy),
          4 + rounded(18 * heavy), 17, lerp(glint, rgb(0xfff3cb), 0.62));
   if (size > 0.5) metal_fragments(parent, bounce.point, bounce.direction, 0.6 * heavy, true);

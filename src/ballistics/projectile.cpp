@@ -91,7 +91,7 @@ std::optional<Vec3> Projectile::predict_impact(const Vec3& from, const Vec3& lau
     const double seconds = std::min(left, step);
     const Carry way(round.drag, seconds);
     const Vec3 end = start + speed * way.reach + gravity_of(round) * way.fall;
-    if (const auto contact = meet(start, end, ray, hit, vehicles, {ignore}))
+    if (const std::optional<Contact> contact = meet(start, end, ray, hit, vehicles, {ignore}))
       return contact->vehicle ? start + normalized(end - start) * contact->distance : contact->hit.point;
     start = end;
     speed = speed * way.decay + gravity_of(round) * way.reach;
@@ -102,8 +102,9 @@ std::optional<Vec3> Projectile::predict_impact(const Vec3& from, const Vec3& lau
 
 std::optional<Projectile::Solution> Projectile::aim_solution(const Vec3& displacement, const Round& round,
                                                              const Vec3& carrier_velocity, bool high) {
-  const auto found = Kernels::solve_game_trajectory(displacement, carrier_velocity, round.speed, round.drag,
-                                                    -GRAVITY.y * round.gravity_scale, lifetime(round), high);
+  const Kernels::AimSolution found =
+      Kernels::solve_game_trajectory(displacement, carrier_velocity, round.speed, round.drag,
+                                     -GRAVITY.y * round.gravity_scale, lifetime(round), high);
   if (found.time <= 0) return {};
   return Solution{found.velocity, found.time};
 }
@@ -117,7 +118,7 @@ void Projectile::entered() {
     const MeshRef shape = round_.flight_art.empty()
                               ? Style::legacy_mesh(round_.kind)
                               : Assets::mesh("flight_" + std::string(round_.flight_art));
-    auto& body = add<MeshNode>("Shell", shape);
+    MeshNode& body = add<MeshNode>("Shell", shape);
     body.set_scale({mm, mm, mm * Style::slenderness(round_.kind)});
     body.shadow = Casting::OFF;
   }
@@ -171,7 +172,7 @@ std::optional<Projectile::Contact> Projectile::meet(const Vec3& start, const Vec
     if (!vehicle || std::ranges::find(except, Handle<Body>(vehicle)) != except.end()) continue;
     const Box around = vehicle->damage.damage.world_bounds();
     if (!around.contains(start) && !around.entry(start, end)) continue;
-    auto trace = vehicle->damage.trace_round(start, direction, limit);
+    std::optional<ShotTrace> trace = vehicle->damage.trace_round(start, direction, limit);
     if (!trace) continue;
     limit = trace->distance;
     nearest = Contact{.distance = limit, .vehicle = vehicle.get(), .trace = std::move(trace)};
@@ -196,7 +197,8 @@ void Projectile::step(double seconds) {
     static const std::vector<Handle<Vehicle>> nobody;
     std::vector<Handle<Body>> except = passed_;
     if (ignore) except.push_back(ignore);
-    if (const auto contact = meet(start, end, ray_, hit_, vehicles ? *vehicles : nobody, except)) {
+    if (const std::optional<Projectile::Contact> contact =
+            meet(start, end, ray_, hit_, vehicles ? *vehicles : nobody, except)) {
       const Carry reached(round_.drag, time * clamp(contact->distance / std::max(0.0001, covered), 0, 1));
       velocity = before * reached.decay + gravity * reached.reach;
       return strike(*contact, start, direction, length(velocity));
@@ -234,8 +236,8 @@ void Projectile::strike(const Contact& contact, const Vec3& start, const Vec3& d
 void Projectile::strike_vehicle(ImpactEvent& event, const Contact& contact, const Vec3& start) {
   Round payload = round_;
   if (armed()) payload.fuse_left = fuse_left_;
-  const auto result = contact.vehicle->damage.receive_round(payload, start, event.direction, event.speed,
-                                                            &*contact.trace, carry_, attacker_id, shot.kind);
+  const std::optional<CombatResult> result = contact.vehicle->damage.receive_round(
+      payload, start, event.direction, event.speed, &*contact.trace, carry_, attacker_id, shot.kind);
   if (!result) return retire();
   const Impact& impact = *result->impact;
   event.target = contact.vehicle;
@@ -261,7 +263,7 @@ void Projectile::strike_scenery(ImpactEvent& event, const RayHit& hit) {
   event.normal = hit.normal;
   event.surface = Surfaces::at(*hit.body, hit.point, hit.normal);
   event.detonated = armed();
-  if (const auto armor = surface_marks(*hit.body).armor)
+  if (const std::optional<double> armor = surface_marks(*hit.body).armor)
     event.plate = Arms::impact(round_, *armor, dot(event.direction, hit.normal), event.speed, 1, carry_);
   impact_event.emit(event);
   passed_.push_back(hit.body);

@@ -34,14 +34,14 @@ TextureRef minimap(const BattleMaps::Entry& map) {
 }
 
 TextureRef preview_for_scene(std::string_view path) {
-  for (const auto& map : BattleMaps::MAPS)
+  for (const BattleMaps::Entry& map : BattleMaps::MAPS)
     if (map.scene() == path) return map_preview(map);
   return nullptr;
 }
 
 TextureRef backdrop() {
-  for (const auto& map : BattleMaps::MAPS)
-    if (auto preview = map_preview(map)) return preview;
+  for (const BattleMaps::Entry& map : BattleMaps::MAPS)
+    if (TextureRef preview = map_preview(map)) return preview;
   return nullptr;
 }
 
@@ -70,19 +70,19 @@ std::string detail(const BattleMaps::Entry& map, bool show_description) {
 
 void map_detail(Node& parent, OptionPicker& choice, std::vector<const BattleMaps::Entry*> maps,
                 bool show_description) {
-  auto& row = UI::row(parent);
+  Row& row = UI::row(parent);
   row.set(Look::GAP, 12);
-  auto& preview = row.add<PictureBox>({}, nullptr, Scaling::COVER);
+  PictureBox& preview = row.add<PictureBox>({}, nullptr, Scaling::COVER);
   preview.set_minimum_size(MAP_PICTURE);
-  auto& texts = UI::column(row);
+  Column& texts = UI::column(row);
   texts.expand(true, false);
   texts.set_fit(Fit::FILL, Fit::CENTER);
-  auto& title = UI::label(texts, "", 16, UI::ACCENT);
-  auto& about = UI::notice(texts, "");
+  Label& title = UI::label(texts, "", 16, UI::ACCENT);
+  Label& about = UI::notice(texts, "");
   about.set_touch(Touch::PASS);  // it has a tooltip
 
   const auto show = [&row, &preview, &title, &about, maps = std::move(maps), show_description](int index) {
-    const auto* map = index >= 0 && index < std::ssize(maps) ? maps[index] : nullptr;
+    const BattleMaps::Entry* map = index >= 0 && index < std::ssize(maps) ? maps[index] : nullptr;
     row.set_visible(map && (show_description || *map->area));
     if (!row.visible()) return;
     preview.set_texture(map_preview(*map));
@@ -105,32 +105,32 @@ TextureRef vehicle_picture(const Samples::Entry& vehicle) {
 }
 
 Button& vehicle_card(Node& parent, const VehicleCard& card, UI::Action select) {
-  auto& panel = UI::panel(parent);
+  Panel& panel = UI::panel(parent);
   panel.expand(true, false);
   panel.set(Look::BOX, UI::rail_style(UI::PANEL, card.highlighted ? UI::ACCENT : UI::SEAM));
-  auto& content = UI::column(panel);
+  Column& content = UI::column(panel);
   content.set(Look::GAP, 7);
 
-  auto& head = UI::row(content);
+  Row& head = UI::row(content);
   UI::label(head, Text::format("出击位 %d", card.slot + 1), 15, card.highlighted ? UI::ACCENT : UI::MUTED);
   UI::spacer(head);
   const Color state = card.state == "可出击" ? UI::GOOD : UI::TEXT;
   UI::label(head, card.state, 15, card.enabled ? state : UI::MUTED);
 
-  auto& picture = content.add<PictureBox>({}, card.picture, Scaling::COVER);
+  PictureBox& picture = content.add<PictureBox>({}, card.picture, Scaling::COVER);
   picture.set_minimum_size({0, VEHICLE_PICTURE});
   if (!card.enabled) picture.set_tint(DIMMED);
 
-  auto& name = UI::label(content, card.entry ? card.entry->name : "未选择载具", 18);
+  Label& name = UI::label(content, card.entry ? card.entry->name : "未选择载具", 18);
   name.set_ellipsis(true);
   name.set_tooltip(name.text());
   name.set_touch(Touch::PASS);
-  auto& summary = UI::notice(
+  Label& summary = UI::notice(
       content, card.entry ? Formation::vehicle_text(*card.entry, card.blueprint) : "从预设或仓库选择");
   summary.set_wrap(Wrap::WORDS);
   summary.set_minimum_size({0, TWO_LINES});
 
-  auto& button = UI::button(content, card.action, std::move(select));
+  Button& button = UI::button(content, card.action, std::move(select));
   if (card.highlighted) UI::prominent(button);
   button.set_disabled(!card.enabled);
   return button;

@@ -49,7 +49,7 @@ void Deployment::list_vehicles() {
   vehicles_ = listed_vehicles();
   if (!thumbnails) return;
   thumbnails->produced.connect(this, &Deployment::take_picture);
-  for (const auto& vehicle : vehicles_)
+  for (const ListedVehicle& vehicle : vehicles_)
     if (!vehicle.picture) thumbnails->request(vehicle.entry);
 }
 
@@ -86,7 +86,7 @@ bool Deployment::empty_lost_slots() {
 // ---- The page
 
 void Deployment::build() {
-  auto& card = UI::centered_card(UI::root(*this), WIDTH);
+  Column& card = UI::centered_card(UI::root(*this), WIDTH);
   add_header(card);
   cards_ = &UI::row(card);
   cards_->set(Look::GAP, 12);
@@ -100,27 +100,27 @@ void Deployment::build() {
 }
 
 void Deployment::add_header(Node& parent) {
-  auto& header = UI::row(parent);
-  auto& titles = UI::column(header);
+  Row& header = UI::row(parent);
+  Column& titles = UI::column(header);
   titles.set(Look::GAP, 2);
   UI::label(titles, "战斗编组", 26);
   UI::label(titles, "离线遭遇战　3v3 或四人混战", 15, UI::MUTED);
   UI::spacer(header);
-  auto& back = UI::with_icon(UI::button(header, "返回主菜单", [this] { back_requested.emit(); }), "back");
+  Button& back = UI::with_icon(UI::button(header, "返回主菜单", [this] { back_requested.emit(); }), "back");
   back.set_fit(Fit::FILL, Fit::CENTER);
 }
 
 // While there are no battles, a drive is what leads on.
 void Deployment::add_footer(Node& parent) {
   const bool battles = bool(Screens::encounter);
-  auto& footer = UI::row(parent);
+  Row& footer = UI::row(parent);
   const auto add_drive = [&]() -> Button& {
     return UI::button(footer, "自由驾驶", [this] { open_free_drive(); });
   };
   if (battles) {
     UI::quiet(add_drive());
     std::vector<std::string> names{"随机战场"};
-    for (const auto* map : maps_) names.push_back(map->name);
+    for (const BattleMaps::Entry* map : maps_) names.push_back(map->name);
     battlefield_ = &UI::options(footer, names, 0, {});
     battlefield_->set_spoken_name("战场");
     battlefield_->set_minimum_size({160, 44});
@@ -129,7 +129,7 @@ void Deployment::add_footer(Node& parent) {
   ai_pool_button_ = &UI::button(footer, "", [this] { pick_ai_pool(); });
   name_ai_pool();
   if (!battles) UI::spacer(footer);
-  auto& leads_on = battles ? UI::button(footer, "遭遇战", [this] { start(); }) : add_drive();
+  Button& leads_on = battles ? UI::button(footer, "遭遇战", [this] { start(); }) : add_drive();
   UI::prominent(UI::with_icon(leads_on, "battle")).set_minimum_size({152, 44});
   leads_on.grab_focus();
   if (battles) start_button_ = &leads_on;
@@ -148,7 +148,7 @@ void Deployment::show_cards() {
       card.state = prepared->problem.empty() ? "可出击" : "需调整";
       card.action = "更换载具";
     }
-    auto& button = BattleUi::vehicle_card(*cards_, card, [this, slot] { pick_vehicle(slot); });
+    Button& button = BattleUi::vehicle_card(*cards_, card, [this, slot] { pick_vehicle(slot); });
     if (prepared) button.set_tooltip(prepared->problem);
   }
 }
@@ -177,7 +177,7 @@ void Deployment::close_overlay() {
 }
 
 void Deployment::pick_vehicle(int slot) {
-  auto& picker = open<VehiclePicker>(vehicles_, slot, line_up_[slot]);
+  VehiclePicker& picker = open<VehiclePicker>(vehicles_, slot, line_up_[slot]);
   picker.dismissed.connect(this, &Deployment::close_overlay);
   picker.chosen.connect(this, [this, slot](int id) { choose_vehicle(slot, id); });
 }
@@ -191,7 +191,7 @@ void Deployment::choose_vehicle(int slot, int id) {
 }
 
 void Deployment::pick_ai_pool() {
-  auto& picker = open<AiPoolPicker>(vehicles_, formation_, ai_pool_);
+  AiPoolPicker& picker = open<AiPoolPicker>(vehicles_, formation_, ai_pool_);
   picker.dismissed.connect(this, &Deployment::close_overlay);
   picker.changed.connect(this, &Deployment::name_ai_pool);
 }
@@ -214,16 +214,17 @@ void Deployment::start() {
   Formation::Vehicles line_up = checked_line_up();
   if (line_up.empty()) return;
   if (Formation::save_slots(line_up_) != FileError::NONE) return say(CANNOT_SAVE);
-  const auto* map = chosen_map();
+  const BattleMaps::Entry* map = chosen_map();
   if (!map) return;
   preparing_ = true;
   start_button_->set_disabled(true);
 
   std::vector<Samples::Entry> candidates;
-  for (const auto& vehicle : vehicles_)
+  for (const ListedVehicle& vehicle : vehicles_)
     if (!vehicle.archived()) candidates.push_back(vehicle.entry);
   for (const int id : ai_pool_) candidates.push_back(find(id)->entry);
-  auto& preparation = open<BattlePreparation>(formation_, *map, std::move(line_up), std::move(candidates));
+  BattlePreparation& preparation =
+      open<BattlePreparation>(formation_, *map, std::move(line_up), std::move(candidates));
   preparation.finished.connect(this, [this](const EncounterPlanRef& plan, const LoadedMap& loaded) {
     match_requested.emit(plan, loaded);
   });
@@ -240,7 +241,7 @@ Formation::Vehicles Deployment::checked_line_up() {
   for (int slot = 0; slot < Formation::SLOTS; ++slot) {
     const auto* vehicle = find(line_up_[slot]);
     if (!vehicle) return say(Text::format("请选择槽位 %02d 的载具。", slot + 1)), Formation::Vehicles();
-    auto prepared = formation_.prepare(vehicle->entry);
+    Shared<PreparedVehicle> prepared = formation_.prepare(vehicle->entry);
     if (!prepared->problem.empty())
       return say(Text::format("槽位 %02d · %s", slot + 1, prepared->problem)), Formation::Vehicles();
     line_up.push_back(std::move(prepared));

@@ -60,7 +60,7 @@ std::unique_ptr<MatchHud> Encounter::make_match_hud() {
 }
 
 void Encounter::build_match_hud() {
-  auto made = make_match_hud();
+  std::unique_ptr<MatchHud> made = make_match_hud();
   made->free_for_all = everyone_alone;
   made->online = plan_->networked;
   made->capture_enabled = rules.capture_enabled;
@@ -75,7 +75,7 @@ void Encounter::build_match_hud() {
 }
 
 void Encounter::connect_exits(MatchHud& hud) {
-  for (auto* leave : {&hud.leave_requested, &hud.deployment_requested})
+  for (Signal<>* leave : {&hud.leave_requested, &hud.deployment_requested})
     leave->connect(this, [this] { deployment_requested.emit(); });
   hud.replay_requested.connect(this, [this] { replay_requested.emit(); });
   hud.workshop_requested.connect(this, [this] { workshop_requested.emit(); });
@@ -99,7 +99,8 @@ Task Encounter::load_battle() {
     co_await next_frame();
   }
   if (shutting_down) co_return;
-  for (const auto style : {GunFeedback::MAIN_GUN, GunFeedback::AUTOCANNON, GunFeedback::LIGHT_MACHINE_GUN})
+  for (const GunFeedback::Style style :
+       {GunFeedback::MAIN_GUN, GunFeedback::AUTOCANNON, GunFeedback::LIGHT_MACHINE_GUN})
     GunFeedback::prepare(effects(), style);
   co_await next_frame();
   if (shutting_down) co_return;
@@ -213,7 +214,8 @@ Task Encounter::reveal() {
 }
 
 bool Encounter::spawn_member(Member& member, int slot, bool setup) {
-  const auto pose = departure(member, *member.slots[std::size_t(slot)].vehicle->blueprint);
+  const std::optional<Transform> pose =
+      departure(member, *member.slots[std::size_t(slot)].vehicle->blueprint);
   if (!pose || !make_room()) return false;
   Vehicle& vehicle = put_on_field(member, slot, pose->origin, radians(angles_of(pose->basis).yaw));
   ++member.sorties;

@@ -87,7 +87,7 @@ Shared<PreparedVehicle> Formation::prepare(const Samples::Entry& entry) {
 
 Formation::LineUp Formation::load_slots(const std::vector<Samples::Entry>& catalogue) {
   LineUp slots{};
-  if (const auto file = SettingsFile::load(line_up_file())) {
+  if (const Loaded<Dict> file = SettingsFile::load(line_up_file())) {
     constexpr int REPLACED = -11, REPLACEMENT = -16;  // a vehicle of older versions
     const Dict section = file.content.dict("formation");
     for (int i = 0; i < SLOTS; ++i) {
@@ -97,7 +97,7 @@ Formation::LineUp Formation::load_slots(const std::vector<Samples::Entry>& catal
     return slots;
   }
   int filled = 0;
-  for (const auto& entry : catalogue) {
+  for (const Samples::Entry& entry : catalogue) {
     if (filled == SLOTS) break;
     if (prepare(entry)->problem.empty()) slots[filled++] = entry.id;
   }
@@ -112,7 +112,7 @@ FileError Formation::save_slots(const LineUp& slots) {
 
 std::vector<int> Formation::load_ai_pool() {
   std::vector<int> ids;
-  const auto file = SettingsFile::load(pool_file());
+  const Loaded<Dict> file = SettingsFile::load(pool_file());
   for (const Value& id : file.content.dict("pool").array("warehouse_slots"))
     ids.push_back(int(id.whole(0, 0, 1'000'000'000)));
   return ids;
@@ -178,7 +178,8 @@ EncounterPlan Formation::plan(const Vehicles& line_up, const Vehicles& pool, std
                                 random);
     else if (free_for_all)
       vehicles.push_back(line_up.front());
-    for (auto& vehicle : vehicles) member.slots.push_back({std::move(vehicle)});
+    for (std::shared_ptr<const PreparedVehicle>& vehicle : vehicles)
+      member.slots.push_back({std::move(vehicle)});
     plan.roster.push_back(std::move(member));
   }
   return plan;

@@ -16,10 +16,10 @@ constexpr Vec2 PICTURE{635, 378}, MINIMAP{244, 244};  // at least
 constexpr const char* MAP_IDS[] = {"town", "frontline", "city"};
 
 PictureBox& add_picture(Node& parent, const Vec2& size, Scaling scaling) {
-  auto& field = parent.add<ColorRect>({}, rgb(0x0e1011));
+  ColorRect& field = parent.add<ColorRect>({}, rgb(0x0e1011));
   field.set_minimum_size(size);
   field.expand(true, false);
-  auto& picture = field.add<PictureBox>({}, nullptr, scaling);
+  PictureBox& picture = field.add<PictureBox>({}, nullptr, scaling);
   picture.fill_parent();
   return picture;
 }
@@ -29,9 +29,9 @@ PictureBox& add_picture(Node& parent, const Vec2& size, Scaling scaling) {
 MapSelection::MapSelection(std::vector<Samples::Entry> vehicles) : vehicles_(std::move(vehicles)) {}
 
 void MapSelection::ready() {
-  auto& frame = UI::root(*this, UI::SHEET);
+  ScreenFrame& frame = UI::root(*this, UI::SHEET);
   UI::shade(frame, 0.86);
-  auto& card = UI::centered_card(frame, WIDTH);
+  Column& card = UI::centered_card(frame, WIDTH);
   add_header(card);
   UI::line(card);
   add_map(card);
@@ -41,7 +41,7 @@ void MapSelection::ready() {
 }
 
 void MapSelection::add_header(Node& parent) {
-  auto& header = UI::row(parent);
+  Row& header = UI::row(parent);
   std::vector<std::string> names;
   for (const char* id : MAP_IDS) names.push_back(BattleMaps::find(id)->name);
   maps_ = &UI::options(header, names, 0, [this](int) { show_map(); });
@@ -52,11 +52,11 @@ void MapSelection::add_header(Node& parent) {
 }
 
 void MapSelection::add_map(Node& parent) {
-  auto& row = UI::row(parent);
+  Row& row = UI::row(parent);
   row.set(Look::GAP, 12);
   picture_ = &add_picture(row, PICTURE, Scaling::COVER);
 
-  auto& facts = UI::column(row);
+  Column& facts = UI::column(row);
   facts.set_minimum_size({246, 0});
   minimap_ = &add_picture(facts, MINIMAP, Scaling::FIT);
   size_ = &UI::label(facts, "", 15);
@@ -65,9 +65,9 @@ void MapSelection::add_map(Node& parent) {
 }
 
 void MapSelection::add_choices(Node& parent) {
-  auto& row = UI::row(parent);
+  Row& row = UI::row(parent);
   std::vector<std::string> names;
-  for (const auto& vehicle : vehicles_) names.push_back(vehicle.name);
+  for (const Samples::Entry& vehicle : vehicles_) names.push_back(vehicle.name);
   samples_ = &UI::options(row, names, vehicles_.empty() ? -1 : 0, {});
   samples_->set_spoken_name("车辆");
   samples_->set_minimum_size({184, 44});

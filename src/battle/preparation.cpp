@@ -20,8 +20,8 @@ constexpr double FAREWELL = 0.43;                // s
 // What the battle would have to build behind its own cover.
 Task build_ahead(Node& owner, const EncounterPlan& plan, std::int64_t until_ms) {
   const Preparation hidden(SceneView::main());  // vehicles get more of each frame
-  for (const auto& member : plan.roster) {
-    for (const auto& sortie : member.slots)
+  for (const EncounterPlan::Member& member : plan.roster) {
+    for (const EncounterPlan::Sortie& sortie : member.slots)
       if (Clock::milliseconds() < until_ms)
         co_await build_prototype(owner, sortie.vehicle->blueprint->context);
   }
@@ -39,9 +39,9 @@ void BattlePreparation::ready() {
 }
 
 void BattlePreparation::show_cover() {
-  auto& frame = UI::root(*this, UI::SHEET);
+  ScreenFrame& frame = UI::root(*this, UI::SHEET);
   BattleUi::cover(frame.layer(), SHADE, BattleUi::map_preview(map_));
-  auto& card = UI::centered_card(frame, WIDTH);
+  Column& card = UI::centered_card(frame, WIDTH);
   caption_ = &UI::label(card, "正在做最后装备……", 22, UI::ACCENT);
   phase_ = &UI::notice(card, "正在核对参战载具");
   card.set_opacity(0);
@@ -59,9 +59,10 @@ Task BattlePreparation::prepare() {
     co_return;
   }
   Formation::Vehicles pool;
-  for (const auto& candidate : candidates_) {  // one a frame, so that the picture never stands still
+  for (const Samples::Entry& candidate :
+       candidates_) {  // one a frame, so that the picture never stands still
     co_await next_frame();
-    if (auto vehicle = formation_.prepare(candidate); vehicle->problem.empty())
+    if (Shared<PreparedVehicle> vehicle = formation_.prepare(candidate); vehicle->problem.empty())
       pool.push_back(std::move(vehicle));
   }
   if (pool.empty()) {
@@ -69,7 +70,7 @@ Task BattlePreparation::prepare() {
     co_return;
   }
   const std::uint32_t seed = chance.draw();
-  const auto plan =
+  const std::shared_ptr<_NonArray<EncounterPlan>> plan =
       std::make_shared<EncounterPlan>(Formation::plan(line_up_, pool, seed, chance.chance(0.5)));
   phase_->set_text("已分配出击位置、编号和备战载具");
   co_await build_ahead(*this, *plan, earliest);

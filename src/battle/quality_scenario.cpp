@@ -65,7 +65,7 @@ void Scenario::entered() {
 }
 
 std::unique_ptr<MatchHud> Scenario::make_match_hud() {
-  auto made = Encounter::make_match_hud();
+  std::unique_ptr<MatchHud> made = Encounter::make_match_hud();
   made->tells_loading = false;  // the test does
   return made;
 }
@@ -115,12 +115,13 @@ void Scenario::prime_effects() {
   const Vehicle* own = driven();
   const int gun = own ? own->gunnery.sight_weapon() : 0;
   const Node3D* muzzle = gun > 0 ? own->gunnery.muzzle_for(gun) : nullptr;
-  const auto next = muzzle ? own->gunnery.sight_round(gun) : std::nullopt;
+  const std::optional<Expected> next = muzzle ? own->gunnery.sight_round(gun) : std::nullopt;
   if (!next) return;
-  const auto traits = GunFeedback::traits({.caliber = next->round.caliber,
-                                           .barrel = Arms::barrel_length(own->gunnery.state(gun)->gun),
-                                           .impulse = next->round.impulse,
-                                           .autocannon = next->round.auto_side.has_value()});
+  const GunFeedback::Traits traits =
+      GunFeedback::traits({.caliber = next->round.caliber,
+                           .barrel = Arms::barrel_length(own->gunnery.state(gun)->gun),
+                           .impulse = next->round.impulse,
+                           .autocannon = next->round.auto_side.has_value()});
   GunFeedback::fire(
       *warm_effects_,
       {.muzzle = {orthonormalized(muzzle->world().basis), point + UP}, .traits = traits, .source = driven()});
@@ -215,7 +216,7 @@ void Scenario::begin_segment(const std::string& key) {
     go();
   } else if (key == "complex") {
     for (std::size_t i = 0; i < fleet_starts_.size(); ++i) {
-      const auto& vehicle = members()[i].vehicle;
+      const Handle<Vehicle>& vehicle = members()[i].vehicle;
       fleet_moved_ += vehicle && distance(vehicle->world_position(), fleet_starts_[i]) >= 1;
     }
     place(72);
@@ -301,7 +302,8 @@ void Scenario::select_reactive_target() {
   Vehicle* own = fit(player());
   const Member* enemy = opposite(player());
   Vehicle* shooter = own && enemy ? fit(*enemy) : nullptr;
-  const auto next = shooter ? shooter->gunnery.sight_round(shooter->gunnery.sight_weapon()) : std::nullopt;
+  const std::optional<Expected> next =
+      shooter ? shooter->gunnery.sight_round(shooter->gunnery.sight_weapon()) : std::nullopt;
   if (!next) return;
   for (const ReactiveTile& tile : own->armor.tiles()) {
     if ((target_tile_ && tile.host != 0) || !would_burst(*own, tile, *next)) continue;
@@ -321,7 +323,7 @@ bool Scenario::would_burst(const Vehicle& vehicle, const ReactiveTile& tile, con
   RayHit hit;  // a lamp or the corner of a house would catch the shell
   if (World::current().cast({.from = next.origin, .to = pose.origin, .mask = Layers::SHOT}, hit))
     return false;
-  const auto path = vehicle.armor.path(next.origin, heading, length(way) + BEHIND);
+  const std::vector<PathLayer> path = vehicle.armor.path(next.origin, heading, length(way) + BEHIND);
   return !path.empty() && path.front().tile == tile.key;
 }
 
@@ -365,7 +367,7 @@ void Scenario::take_turn(Member& member, bool volley) {
   const bool reserved = target_tile_ && vehicle == tile_shooter_ && reactive_hits_ == 0;
   if (reserved) {
     const ReactiveTile* tile = player().vehicle->armor.tile(*target_tile_);
-    const auto next = vehicle->gunnery.sight_round(vehicle->gunnery.sight_weapon());
+    const std::optional<Expected> next = vehicle->gunnery.sight_round(vehicle->gunnery.sight_weapon());
     if (tile && tile->parent && next) {
       aim = (tile->parent->world() * tile->pose).origin + UP * 0.05;
       const double flight = distance(aim, next->origin) / next->round.speed;

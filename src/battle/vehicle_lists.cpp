@@ -21,19 +21,19 @@ constexpr Vec2 PICTURE{128, 72};
 
 std::vector<ListedVehicle> listed_vehicles() {
   std::vector<ListedVehicle> vehicles;
-  for (auto& entry : Samples::catalog()) vehicles.push_back({std::move(entry)});
+  for (Samples::Entry& entry : Samples::catalog()) vehicles.push_back({std::move(entry)});
   for (const int id : Library::ids())
-    if (auto entry = Library::read(id)) vehicles.push_back({std::move(*entry)});
-  for (auto& vehicle : vehicles) vehicle.picture = BattleUi::vehicle_picture(vehicle.entry);
+    if (std::optional<Entry> entry = Library::read(id)) vehicles.push_back({std::move(*entry)});
+  for (ListedVehicle& vehicle : vehicles) vehicle.picture = BattleUi::vehicle_picture(vehicle.entry);
   return vehicles;
 }
 
 VehicleLine add_vehicle_line(Node& rows, const ListedVehicle& vehicle) {
-  auto& row = UI::row(UI::panel(rows));
+  Row& row = UI::row(UI::panel(rows));
   row.set(Look::GAP, 14);
-  auto& picture = row.add<PictureBox>({}, vehicle.picture, Scaling::COVER);
+  PictureBox& picture = row.add<PictureBox>({}, vehicle.picture, Scaling::COVER);
   picture.set_minimum_size(PICTURE);
-  auto& texts = UI::column(row);
+  Column& texts = UI::column(row);
   texts.expand(true, false);
   texts.set_fit(Fit::FILL, Fit::CENTER);
   UI::label(texts, vehicle.entry.name, 17).set_ellipsis(true);
@@ -43,10 +43,10 @@ VehicleLine add_vehicle_line(Node& rows, const ListedVehicle& vehicle) {
 // ---- What both lists have
 
 Column& VehicleList::add_card(std::string_view title) {
-  auto& frame = UI::root(*this, UI::DIALOG);
+  ScreenFrame& frame = UI::root(*this, UI::DIALOG);
   UI::shade(frame, SHADE);
-  auto& card = UI::centered_card(frame, WIDTH);
-  auto& header = UI::row(card);
+  Column& card = UI::centered_card(frame, WIDTH);
+  Row& header = UI::row(card);
   UI::label(header, title, 22);
   UI::spacer(header);
   UI::with_icon(UI::button(header, "返回", [this] { dismissed.emit(); }), "back");
@@ -54,9 +54,9 @@ Column& VehicleList::add_card(std::string_view title) {
 }
 
 Column& VehicleList::add_rows(Node& card) {
-  auto& list = UI::form_scroll(card, BAR);
+  Scroll& list = UI::form_scroll(card, BAR);
   list.set_minimum_size({0, std::min(MOST_HEIGHT, MOST_SHARE * UI::safe_rect().size().y)});
-  auto& rows = UI::column(list);
+  Column& rows = UI::column(list);
   rows.set(Look::GAP, 8);
   return rows;
 }
@@ -77,11 +77,11 @@ VehiclePicker::VehiclePicker(const std::vector<ListedVehicle>& vehicles, int slo
     : VehicleList(vehicles), slot_(slot), current_(current) {}
 
 void VehiclePicker::ready() {
-  auto& rows = add_rows(add_card(Text::format("更换载具  %02d", slot_ + 1)));
-  for (const auto& vehicle : vehicles_) {
+  Column& rows = add_rows(add_card(Text::format("更换载具  %02d", slot_ + 1)));
+  for (const ListedVehicle& vehicle : vehicles_) {
     const VehicleLine line = add_line(rows, vehicle);
     UI::label(line.texts, vehicle.archived() ? "车辆仓库" : "游戏预设", 14, UI::MUTED);
-    auto& choose = UI::button(line.row, "选择", [this, id = vehicle.entry.id] { chosen.emit(id); });
+    Button& choose = UI::button(line.row, "选择", [this, id = vehicle.entry.id] { chosen.emit(id); });
     choose.set_spoken_name(vehicle.entry.name);
     choose.set_minimum_size({96, 44});
     choose.set_fit(Fit::FILL, Fit::CENTER);
@@ -98,7 +98,7 @@ AiPoolPicker::AiPoolPicker(const std::vector<ListedVehicle>& vehicles, Formation
     : VehicleList(vehicles), formation_(formation), pool_(pool) {}
 
 void AiPoolPicker::ready() {
-  auto& card = add_card("AI 车辆池");
+  Column& card = add_card("AI 车辆池");
   UI::notice(card, "双方 AI 默认可使用游戏预设。勾选仓库车辆，将其加入随机出战和备车名单。");
   feedback_ = &UI::notice(card, "", UI::WARN);
   feedback_->set_visible(false);
@@ -106,8 +106,8 @@ void AiPoolPicker::ready() {
     UI::notice(card, "车辆仓库为空。先在车间保存设计即可添加。", UI::TEXT);
     return;
   }
-  auto& rows = add_rows(card);
-  for (const auto& vehicle : vehicles_)
+  Column& rows = add_rows(card);
+  for (const ListedVehicle& vehicle : vehicles_)
     if (vehicle.archived()) add_vehicle(rows, vehicle);
 }
 
@@ -118,7 +118,7 @@ void AiPoolPicker::add_vehicle(Node& rows, const ListedVehicle& vehicle) {
   const VehicleLine line = add_line(rows, vehicle);
   UI::notice(line.texts, problem.empty() ? "可供 AI 使用" : problem, problem.empty() ? UI::MUTED : UI::WARN);
 
-  auto& joins = line.row.add<Switch>({}, "加入 AI");
+  Switch& joins = line.row.add<Switch>({}, "加入 AI");
   joins.set_spoken_name(vehicle.entry.name);
   joins.set_minimum_size({0, 44});
   joins.set_fit(Fit::FILL, Fit::CENTER);

@@ -28,7 +28,8 @@ CombatScreen::CombatScreen() = default;
 std::unique_ptr<Battlefield> CombatScreen::make_map() {
   if (on_battle_map()) {
     if (!map.scene) map.scene = Loader::take("maps/border_town/map.scene");
-    if (const auto scene = std::dynamic_pointer_cast<MapScene>(map.scene)) return scene->make();
+    if (const std::shared_ptr<MapScene> scene = std::dynamic_pointer_cast<MapScene>(map.scene))
+      return scene->make();
   }
   return std::make_unique<ProvingGround>();
 }
@@ -51,7 +52,7 @@ void CombatScreen::entered() {
 }
 
 void CombatScreen::build_field() {
-  auto field = make_map();
+  std::unique_ptr<Battlefield> field = make_map();
   field->staged_build = competitive;
   field->objective_enabled = !everyone_alone;
   battlefield_ = &add(std::move(field));
@@ -76,14 +77,14 @@ void CombatScreen::build_field() {
                  .reach = launch ? 6.0 : 7.0,
                  .priority = 2});
   });
-  auto& tracks = add(std::make_unique<TrackFeedback>(*battlefield_, *audio_));
+  TrackFeedback& tracks = add(std::make_unique<TrackFeedback>(*battlefield_, *audio_));
   vehicle_came.connect(&tracks, &TrackFeedback::attach);
 }
 
 void CombatScreen::build_display() {
   hud_ = &add(std::make_unique<Hud>(*this));
   told.connect(hud_, &Hud::say);
-  auto& glass = add<Layer>("Glass", UI::SCREEN);
+  Layer& glass = add<Layer>("Glass", UI::SCREEN);
   lookout.build(glass);
   gun_sight.build(glass);
   gun_sight.changed.connect(hud_, &Hud::refresh_soon);
@@ -131,7 +132,7 @@ void CombatScreen::take_seat(const Fleet::Item& item, bool mobilized) {
   inspection.close();
   if (hud_) hud_->hits().clear();
   driven_ = item.vehicle;
-  auto& voice = GameAudio::get().crew_voice;
+  CrewVoice& voice = GameAudio::get().crew_voice;
   VehicleSounds::bind_crew(voice, *driven_);
   audio_->set_driver(driven_.get());
   if (mobilized && !competitive && !driven_->wrecked()) voice.announce_readiness(true);
@@ -157,7 +158,7 @@ void CombatScreen::prepare_weather(WeatherKind kind, TimeOfDay time, double wind
   const double c = std::cos(wind_angle), s = std::sin(wind_angle);
   made->wind_direction = {wind.x * c - wind.y * s, wind.x * s + wind.y * c};
   made->ground_wetness_changed.connect(this, [this](double wetness) {
-    for (const auto& vehicle : fleet.vehicles())
+    for (const Handle<Vehicle>& vehicle : fleet.vehicles())
       if (vehicle) vehicle->ground_wetness = wetness;
   });
   made->set_conditions(kind, time);
@@ -242,7 +243,7 @@ void CombatScreen::open_layout_editor() {
   if (overlays.is_open(Overlays::LAYOUT)) return;
   reset_gestures();
   hud_->show_buttons(false);
-  auto& editor = add<CombatLayoutScreen>("layout editor");
+  CombatLayoutScreen& editor = add<CombatLayoutScreen>("layout editor");
   const auto close = [this, editor = Handle<CombatLayoutScreen>(editor)] {
     if (!overlays.is_open(Overlays::LAYOUT)) return;
     overlays.closed(Overlays::LAYOUT);
@@ -285,7 +286,7 @@ void CombatScreen::begin_shutdown() {
   set_visible(false);
   GameAudio::get().set_cabin(false);
   GameAudio::get().crew_voice.bind(nullptr);
-  for (const auto& vehicle : fleet.vehicles())
+  for (const Handle<Vehicle>& vehicle : fleet.vehicles())
     if (vehicle) audio_->release_vehicle(*vehicle);
   audio_->reset();
 }

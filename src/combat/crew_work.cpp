@@ -32,8 +32,8 @@ std::vector<CrewWork::RoofOrder> CrewWork::roof_orders() const {
   if (!screen_.can_operate()) return orders;
   for (const auto& [id, station] : screen_.driven()->model.roof.hatches) {
     const std::string name(Hatch::name_of(station.art.part));
-    const auto& covers = station.art.covers;
-    for (const auto& cover : covers) {
+    const std::vector<Cover>& covers = station.art.covers;
+    for (const HatchArt::Station::Cover& cover : covers) {
       const int number = cover.shape.number;
       const char* act = cover.opened ? "关闭" : "开启";
       const char* side = covers.size() < 2 ? "" : number == 0 ? "（左）" : "（右）";

@@ -29,7 +29,7 @@ void Driving::forget_prediction() {
 }
 
 void Driving::rest() {
-  auto& vehicle = *screen_.driven();
+  Vehicle& vehicle = *screen_.driven();
   vehicle.controls = {};
   vehicle.braking = true;
   vehicle.aim_target.reset();
@@ -37,20 +37,21 @@ void Driving::rest() {
 }
 
 void Driving::step(double seconds) {
-  auto* vehicle = screen_.driven();
+  Vehicle* vehicle = screen_.driven();
   if (!vehicle) return;
-  auto& camera = screen_.camera();
+  OrbitCamera& camera = screen_.camera();
   if (camera.free_look || camera.observing()) forget_prediction();
   screen_.lookout.step();
   if (vehicle->operation_locked() || screen_.overlays.any()) return rest();
   if (screen_.scripted_driver) return;
 
-  const auto& input = SceneTree::current()->input();
+  const HeldInput& input = SceneTree::current()->input();
   auto axis = [&](KeyCode less, KeyCode more) { return double(input.held(more)) - double(input.held(less)); };
   const Vec2 wish = Vec2(axis(KeyCode::A, KeyCode::D), axis(KeyCode::S, KeyCode::W)) + held.stick;
   const bool sets_off = vehicle->controls == Vec2(0.0) && wish != Vec2(0.0);
   vehicle->controls = wish / std::max(1.0, length(wish));
-  if (const auto fault = sets_off ? Readouts::standstill(*vehicle) : ""; !fault.empty()) screen_.tell(fault);
+  if (const std::string fault = sets_off ? Readouts::standstill(*vehicle) : ""; !fault.empty())
+    screen_.tell(fault);
 
   const Vec2 nudge{axis(KeyCode::LEFT, KeyCode::RIGHT), axis(KeyCode::DOWN, KeyCode::UP)};
   if (camera.observing()) {
@@ -70,8 +71,8 @@ void Driving::step(double seconds) {
 // ---- Aim
 
 void Driving::aim(int gun, double seconds) {
-  auto& vehicle = *screen_.driven();
-  auto& camera = screen_.camera();
+  Vehicle& vehicle = *screen_.driven();
+  OrbitCamera& camera = screen_.camera();
   const Vec3 eye = camera.world_position(), along = camera.aim_direction();
   const Node3D* muzzle = vehicle.gunnery.muzzle_for(gun);
   if (!muzzle) return;
@@ -82,30 +83,30 @@ void Driving::aim(int gun, double seconds) {
   if (!World::current().cast(ray_, hit_)) hit_ = {};
   if (hit_ && screen_.smoke().transmission(eye, hit_.point) < SmokeField::DETECTION_LIMIT) hit_ = {};
   vehicle.aim_target = hit_ ? hit_.point : ray_.to;
-  if (const auto laid = screen_.ranging.lay(gun, muzzle->world_position(), hit_, seconds))
+  if (const std::optional<Vec3> laid = screen_.ranging.lay(gun, muzzle->world_position(), hit_, seconds))
     vehicle.aim_target = laid;
 }
 
 void Driving::predict(int gun, double seconds) {
   prediction_delay_ -= seconds;
   if (predicted_ && predicted_->gun == gun && prediction_delay_ > 0) return;
-  auto& vehicle = *screen_.driven();
+  Vehicle& vehicle = *screen_.driven();
   const bool spares =
       screen_.competitive && RunFacts::has("android") && Graphics::level(Graphics::EFFECTS) <= Graphics::LOW;
   prediction_delay_ = spares ? SPARING_SECONDS : PREDICTION_SECONDS;
   predicted_.reset();
-  const auto expected = vehicle.gunnery.sight_round(gun);
+  const std::optional<Expected> expected = vehicle.gunnery.sight_round(gun);
   if (!expected) return;
   const double step = vehicle.gunnery.high_arc(gun) ? std::max(seconds, 1.0 / 30) : seconds;
-  if (const auto point = Projectile::predict_impact(expected->origin, expected->velocity, expected->round,
-                                                    &vehicle, screen_.fleet.vehicles(), step))
+  if (const std::optional<Vec3> point = Projectile::predict_impact(
+          expected->origin, expected->velocity, expected->round, &vehicle, screen_.fleet.vehicles(), step))
     predicted_ = {*point, gun};
 }
 
 // ---- Orders
 
 void Driving::toggle_engine() {
-  auto* vehicle = screen_.driven();
+  Vehicle* vehicle = screen_.driven();
   if (!vehicle || vehicle->operation_locked() || screen_.overlays.is_open(Overlays::INSPECTION) ||
       screen_.send_driver_action("engine"))
     return;
@@ -120,9 +121,9 @@ void Driving::toggle_engine() {
 }
 
 void Driving::toggle_free_look() {
-  auto* vehicle = screen_.driven();
+  Vehicle* vehicle = screen_.driven();
   if (!vehicle || screen_.overlays.is_open(Overlays::INSPECTION)) return;
-  auto& camera = screen_.camera();
+  OrbitCamera& camera = screen_.camera();
   screen_.lookout.leave();
   screen_.gun_sight.close();
   GameAudio::get().ui("choose");
@@ -144,7 +145,7 @@ bool Driving::pull_trigger(const InputEvent& event, bool may_begin) {
 }
 
 void Driving::fire_held() {
-  const auto& input = SceneTree::current()->input();
+  const HeldInput& input = SceneTree::current()->input();
   screen_.hold_triggers({.machine_gun = held.machine_gun || input.held(KeyCode::M),
                          .salvo = held.salvo || input.held(KeyCode::G),
                          .fire = held.fire || input.held(KeyCode::SPACE)});

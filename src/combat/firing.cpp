@@ -20,21 +20,21 @@ void Firing::refuse(const std::string& fault) const {
 // ---- Triggers
 
 void Firing::fire() {
-  auto* vehicle = ready();
+  Vehicle* vehicle = ready();
   if (!vehicle || screen_.send_driver_action("fire") || !vehicle->gunnery.current_weapon()) return;
-  auto& guns = vehicle->gunnery;
+  Gunnery& guns = vehicle->gunnery;
   if (guns.fire_linked() == 0 && !guns.last_fire_fault.empty()) refuse(guns.last_fire_fault);
 }
 
 void Firing::fire_machine_gun() {
-  auto* vehicle = ready();
+  Vehicle* vehicle = ready();
   if (!vehicle || !vehicle->gunnery.has_machine_gun() || screen_.send_driver_action("mg")) return;
-  auto& guns = vehicle->gunnery;
+  Gunnery& guns = vehicle->gunnery;
   if (!guns.fire_machine_gun() && !guns.last_fire_fault.empty()) screen_.tell(guns.last_fire_fault);
 }
 
 void Firing::fire_group() {
-  auto* vehicle = ready();
+  Vehicle* vehicle = ready();
   if (!vehicle || vehicle->gunnery.active_gun == 0 || screen_.send_driver_action("salvo")) return;
   const int fired = vehicle->gunnery.fire_group();
   screen_.tell(fired > 0 ? Text::format("同组开火 · %d 门", fired) : "同组火炮暂不可开火。");
@@ -43,10 +43,10 @@ void Firing::fire_group() {
 // ---- Rounds and feeds
 
 void Firing::next_round() {
-  auto* vehicle = ready();
-  const auto* weapon = vehicle ? vehicle->gunnery.current_weapon() : nullptr;
+  Vehicle* vehicle = ready();
+  const WeaponState* weapon = vehicle ? vehicle->gunnery.current_weapon() : nullptr;
   if (!weapon) return;
-  const auto kinds = Arms::ammo_types(weapon->gun);
+  const std::vector<RoundKind> kinds = Arms::ammo_types(weapon->gun);
   const int count = int(kinds.size()), now = int(std::ranges::find(kinds, weapon->kind) - kinds.begin());
   const int first = now == count ? -1 : now;
   for (int step = 1; step < count; ++step) {
@@ -56,7 +56,7 @@ void Firing::next_round() {
 }
 
 bool Firing::choose_round(RoundKind kind) {
-  auto* vehicle = screen_.driven();
+  Vehicle* vehicle = screen_.driven();
   if (!vehicle) return false;
   const bool chosen =
       screen_.send_driver_action("ammo", Arms::key(kind)) || vehicle->gunnery.select_ammo(kind);
@@ -65,9 +65,9 @@ bool Firing::choose_round(RoundKind kind) {
 }
 
 void Firing::next_twin_mode() {
-  auto* vehicle = ready();
+  Vehicle* vehicle = ready();
   if (!vehicle || vehicle->operation_locked() || screen_.send_driver_action("auto")) return;
-  auto* weapon = vehicle->gunnery.state(vehicle->gunnery.active_gun);
+  WeaponState* weapon = vehicle->gunnery.state(vehicle->gunnery.active_gun);
   if (!weapon || weapon->machine_gun() || weapon->lanes.size() != 2)
     return screen_.tell("请选择双联装机炮。");
   const int next = (weapon->mode + 1) % int(Auto::MODES.size());
@@ -76,7 +76,7 @@ void Firing::next_twin_mode() {
 }
 
 void Firing::refill() {
-  auto* vehicle = ready();
+  Vehicle* vehicle = ready();
   if (!vehicle || screen_.send_driver_action("reload")) return;
   screen_.tell(vehicle->gunnery.reload_autocannon() ? "正在重新供弹。" : "当前无法补充供弹装置。");
 }
@@ -85,33 +85,33 @@ void Firing::refill() {
 
 std::vector<int> Firing::guns() const {
   std::vector<int> found;
-  if (const auto* vehicle = screen_.driven())
-    for (const auto& weapon : vehicle->gunnery.states)
+  if (const Vehicle* vehicle = screen_.driven())
+    for (const WeaponState& weapon : vehicle->gunnery.states)
       if (!weapon.machine_gun()) found.push_back(weapon.id);
   return found;
 }
 
 void Firing::choose_gun(int gun) {
-  auto* vehicle = screen_.driven();
+  Vehicle* vehicle = screen_.driven();
   if (!vehicle || !vehicle->gunnery.state(gun)) return;
   vehicle->gunnery.active_gun = gun;
   screen_.send_driver_action("weapon", gun);
   screen_.driving.forget_prediction();
   screen_.ranging.forget();
-  if (const auto sight = screen_.gun_sight.setting()) screen_.gun_sight.restore(*sight);
+  if (const std::optional<Setting> sight = screen_.gun_sight.setting()) screen_.gun_sight.restore(*sight);
 }
 
 void Firing::next_gun() {
-  const auto* vehicle = ready();
-  const auto choice = guns();
+  const Vehicle* vehicle = ready();
+  const std::vector<int> choice = guns();
   if (!vehicle || choice.size() < 2) return;
   const auto now = std::ranges::find(choice, vehicle->gunnery.active_gun);
   choose_gun(now == choice.end() || now + 1 == choice.end() ? choice.front() : *(now + 1));
 }
 
 int Firing::group() const {
-  const auto* vehicle = screen_.driven();
-  const auto* weapon = vehicle ? vehicle->gunnery.current_weapon() : nullptr;
+  const Vehicle* vehicle = screen_.driven();
+  const WeaponState* weapon = vehicle ? vehicle->gunnery.current_weapon() : nullptr;
   return weapon ? weapon->group : 0;
 }
 
@@ -126,18 +126,18 @@ bool Firing::has_group() const {
 // ---- What moves with it
 
 std::string Firing::link_name() const {
-  const auto* vehicle = screen_.driven();
+  const Vehicle* vehicle = screen_.driven();
   return std::string(Design::WEAPON_LINK_NAMES[vehicle ? int(vehicle->gunnery.link) : 0]);
 }
 
 void Firing::choose_link(int mode) {
-  const auto* vehicle = screen_.driven();
+  const Vehicle* vehicle = screen_.driven();
   if (!vehicle || vehicle->operation_locked() || screen_.send_driver_action("weapon_link", mode)) return;
   apply_link(mode);
 }
 
 void Firing::apply_link(int mode) {
-  auto* vehicle = screen_.driven();
+  Vehicle* vehicle = screen_.driven();
   if (vehicle && vehicle->gunnery.set_link(mode)) screen_.tell("武器控制 · " + link_name());
 }
 

@@ -46,7 +46,7 @@ Fleet::Item* Fleet::item_of(const Vehicle& vehicle) {
 // ---- Coming
 
 Vec2 Fleet::next_free_point() const {
-  for (auto& place : PLACES) {
+  for (const Vec2& place : PLACES) {
     const bool free = std::ranges::all_of(items_, [&](const Item& item) {
       const Vec3 at = item.vehicle ? item.vehicle->position() : item.origin;
       return distance(Vec2(at.x, at.z), place) >= APART;
@@ -61,7 +61,7 @@ std::string Fleet::deploy(const Samples::Entry& source, Role role, const Vec2& p
   if (items_.size() >= LIMIT) return Text::format("场上已达到 %d 辆车。请先移除一辆。", LIMIT);
   if (!built) built = std::make_shared<Blueprint>(Compiler::compile(source.design));
   if (!built->errors.empty()) return built->errors.front();
-  const auto ground = firm_ground(point);
+  const std::optional<Vec3> ground = firm_ground(point);
   if (!ground) return "这个位置无法平稳部署，请选择开阔地面。";
   if (!is_free(source.design.dict("hull"), *ground, yaw)) return "该位置与其他车辆或设施重叠。";
   const int id = enroll(source, std::move(built), role, *ground, yaw);
@@ -96,7 +96,7 @@ void Fleet::create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<V
   item.vehicle = &vehicle;
   vehicles_.push_back(&vehicle);
 
-  auto& tag = vehicle.add<TextNode>("Name");
+  TextNode& tag = vehicle.add<TextNode>("Name");
   item.tag_height = item.source.design.dict("hull").real("height") / 2 + 1.65;
   tag.set_position(UP * item.tag_height);
   tag.style = {.text = item.name, .size = 33, .outline = 6, .pixel = 0.009};
@@ -136,7 +136,7 @@ void Fleet::size_tags() {
 void Fleet::hand_back(Item& item) {
   item.role = Role::TARGET;
   if (item.tag) item.tag->set_visible(true);
-  auto* vehicle = item.vehicle.get();
+  Vehicle* vehicle = item.vehicle.get();
   if (!vehicle) return;
   vehicle->controls = {};
   vehicle->aim_target.reset();
@@ -154,7 +154,7 @@ void Fleet::drive(int id, bool mobilize) {
   driver_id = id;
   item->role = Role::DRIVER;
   item->tag->set_visible(false);
-  auto& vehicle = *item->vehicle;
+  Vehicle& vehicle = *item->vehicle;
   vehicle.gunnery.player_controls = true;
   if (!vehicle.wrecked() && mobilize) {
     vehicle.battle_hold = false;

@@ -58,7 +58,7 @@ Gunfire::Barrel Gunfire::barrel_of(const Shot& shot, Vehicle& source) const {
   barrel.kind = barrel.gun.empty() || barrel.gun.has("mg") ? "mg" : barrel.lane ? "auto" : "main";
   const Transform frame = barrel.marker ? barrel.marker->world() : at(shot.start);
   barrel.exit = Transform{orthonormalized(frame.basis), frame.origin} * at(muzzle.bore_exit);
-  for (const auto& port : muzzle.gas_ports)
+  for (const Muzzle::GasPort& port : muzzle.gas_ports)
     barrel.ports.push_back({port.offset - muzzle.bore_exit, port.direction});
   return barrel;
 }
@@ -90,12 +90,12 @@ bool Gunfire::blocked_by_own_tile(const Shot& shot, const ShotRecord& record, co
                                   Vehicle& source) {
   constexpr double BEFORE = 0.09, REACH = 0.48;  // m
   const Vec3 direction = normalized(shot.velocity), start = muzzle - direction * BEFORE;
-  const auto tile = source.armor.muzzle_tile(start, direction, REACH);
+  const std::optional<PathLayer> tile = source.armor.muzzle_tile(start, direction, REACH);
   if (!tile) return false;
   const ShotTrace contact{.reach = REACH, .armor = {*tile}, .inside = std::vector<PartCrossing>()};
   const double speed = length(shot.velocity);
-  auto result = source.damage.receive_round(shot.round, start, direction, speed, &contact, 1,
-                                            source.combat_id, record.kind);
+  std::optional<CombatResult> result = source.damage.receive_round(
+      shot.round, start, direction, speed, &contact, 1, source.combat_id, record.kind);
   if (!result) return false;
   result->events.push_back(MUZZLE_BLOCKED);
   screen_.impact({.point = tile->point,
@@ -139,7 +139,7 @@ void Gunfire::show(const Shot& shot, const Barrel& barrel, Vehicle& source) {
   static constexpr std::array REACHES{64.0, 118.0, 175.0, 265.0};
   const bool own = screen_.driven() == &source, main = barrel.kind == "main",
              phone = RunFacts::has("android");
-  const auto traits =
+  const GunFeedback::Traits traits =
       GunFeedback::traits({.caliber = shot.round.caliber,
                            .barrel = barrel.gun.empty() ? 0.6 : Arms::barrel_length(barrel.gun),
                            .impulse = shot.round.impulse,

@@ -50,9 +50,9 @@ void Hud::build_marks() {
 }
 
 void Hud::build_cards() {
-  auto& page = UI::column(*frame_);
-  auto& top = UI::row(UI::cutout_row(page));
-  auto& left = UI::column(top);
+  Column& page = UI::column(*frame_);
+  Row& top = UI::row(UI::cutout_row(page));
+  Column& left = UI::column(top);
   instruments_ = &left.add<Instruments>("instruments", screen_.battlefield().map_title, surface());
   instruments_->unfolded.connect(this, &Hud::refresh_soon);
   hit_card_ = &left.add<HitCard>("hit");
@@ -69,7 +69,7 @@ void Hud::build_cards() {
   }
   UI::spacer(top);
 
-  auto& right = UI::column(top);
+  Column& right = UI::column(top);
   toolbar_ = &UI::row(right);
   toolbar_->set_fit(Fit::END, Fit::BEGIN);
   const char* way_out = screen_.competitive ? "退出战斗" : screen_.on_battle_map() ? "主菜单" : "返回车间";
@@ -100,10 +100,10 @@ void Hud::build_cards() {
 // ---- Menus
 
 MenuButton& Hud::add_menu(std::string_view text) {
-  auto& made = toolbar_->add_before(*exit_, std::make_unique<MenuButton>(text));
+  MenuButton& made = toolbar_->add_before(*exit_, std::make_unique<MenuButton>(text));
   UI::with_icon(made, "settings", 17);
   made.set_minimum_size({0, 44});
-  auto& list = made.menu();
+  PopupMenu& list = made.menu();
   list.about_to_show.connect(this, [this] { screen_.reset_gestures(); });
   list.chosen.connect([](int) { GameAudio::get().ui("choose"); });
   UI::touch_menu(made, list);
@@ -112,7 +112,7 @@ MenuButton& Hud::add_menu(std::string_view text) {
 }
 
 void Hud::fill_menu() {
-  auto& list = menu_->menu();
+  PopupMenu& list = menu_->menu();
   list.clear_items();
   int id = -1;
   for (const Order& order : Orders::all()) {
@@ -159,7 +159,7 @@ void Hud::show(bool shown, bool hits) {
 }
 
 void Hud::update(double seconds) {
-  auto* vehicle = screen_.driven();
+  Vehicle* vehicle = screen_.driven();
   if (!vehicle) return;
   screen_.impacts.marker.left -= seconds;
   place_marks(*vehicle);
@@ -171,14 +171,14 @@ void Hud::update(double seconds) {
 }
 
 bool Hud::sees(const Vec3& point) const {
-  const auto& camera = screen_.camera();
+  const OrbitCamera& camera = screen_.camera();
   return camera.in_view(point) && screen_.gun_sight.shows(camera.to_screen(point)) &&
          screen_.smoke().transmission(camera.world_position(), point) >= SmokeField::DETECTION_LIMIT;
 }
 
 void Hud::place_marks(const Vehicle& vehicle) {
-  const auto& camera = screen_.camera();
-  const auto& overlays = screen_.overlays;
+  const OrbitCamera& camera = screen_.camera();
+  const Overlays& overlays = screen_.overlays;
   const bool testing = overlays.is_open(Overlays::LAB);
   const int gun = vehicle.gunnery.sight_weapon();
   const bool aims = !vehicle.operation_locked() && !testing && !overlays.is_open(Overlays::FLEET) &&
@@ -187,11 +187,11 @@ void Hud::place_marks(const Vehicle& vehicle) {
   reticle_->set_visible(aims);
   if (aims) reticle_->set_position(camera.aim_screen_position());
 
-  const auto& next = screen_.driving.predicted_impact();
+  const std::optional<Prediction>& next = screen_.driving.predicted_impact();
   predicted_->set_visible(aims && next && next->gun == gun && sees(next->point));
   if (predicted_->visible()) predicted_->set_position(camera.to_screen(next->point));
 
-  const auto& last = screen_.impacts.marker;
+  const Impacts::Marker& last = screen_.impacts.marker;
   last_impact_->set_visible(false);
   if (screen_.impacts.show_marker && last.left > 0 && !testing && sees(last.point))
     last_impact_->show_over(camera.to_screen(last.point), last.distance, last.left);
@@ -223,8 +223,8 @@ void Hud::refresh(Vehicle& vehicle) {
   if (buttons_->size().y > 0) condition_->keep_above(buttons_->usual_top() - GAP);
   buttons_->refresh();
   if (!screen_.competitive) screen_.fleet.refresh_tags();
-  const auto* weapon = vehicle.gunnery.current_weapon();
-  const auto& measured = screen_.ranging.sample();
+  const WeaponState* weapon = vehicle.gunnery.current_weapon();
+  const std::optional<Sample>& measured = screen_.ranging.sample();
   reticle_->make_room(screen_.gun_sight.is_open());
   reticle_->show_range(measured ? Text::format("%d m", measured->readout) : "");
   reticle_->show_loading(weapon ? 1 - weapon->load_progress : 1);

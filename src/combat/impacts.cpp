@@ -94,7 +94,7 @@ void Impacts::watch(Projectile& shell) {
 // ---- Every impact
 
 void Impacts::present(const ImpactEvent& event) {
-  auto* driven = screen_.driven();
+  Vehicle* driven = screen_.driven();
   const bool own = driven && event.vehicle == driven;
   screen_.audio().impact(sound_of(event, own));
   if (Arms::terminal_family(event.round.kind) == Arms::TerminalFamily::SMOKE) {
@@ -187,7 +187,7 @@ void Impacts::queue_art(const ImpactEvent& event) {
 
   const bool local = by_driver(event) || (event.vehicle && event.vehicle == screen_.driven());
   const double away = distance(screen_.camera().world_position(), event.point);
-  auto& queue = local || (event.round.caliber >= 20 && away < 45) ? near_ : far_;
+  std::deque<Art>& queue = local || (event.round.caliber >= 20 && away < 45) ? near_ : far_;
   const bool repeated =
       &queue == &far_ && event.round.machine_gun && std::ranges::any_of(far_, [&](const Art& other) {
         return other.event.round.machine_gun && distance(other.event.point, event.point) <= 2;
@@ -199,7 +199,7 @@ void Impacts::queue_art(const ImpactEvent& event) {
 
 void Impacts::flush_art() {
   int budget = Graphics::level(Graphics::EFFECTS) <= Graphics::LOW ? 4 : 7;
-  for (auto* queue : {&near_, &far_}) {
+  for (std::deque<Art>* queue : {&near_, &far_}) {
     for (; budget > 0 && !queue->empty(); --budget) {
       show(queue->front());
       queue->pop_front();

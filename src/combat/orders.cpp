@@ -73,7 +73,7 @@ std::span<const Order> all() {
 }
 
 const Order* of_key(KeyCode position) {
-  const auto* found = position == NONE ? std::end(ORDERS) : std::ranges::find(ORDERS, position, &Order::key);
+  const Order* found = position == NONE ? std::end(ORDERS) : std::ranges::find(ORDERS, position, &Order::key);
   return found == std::end(ORDERS) ? nullptr : found;
 }
 

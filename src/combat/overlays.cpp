@@ -17,7 +17,7 @@ void Overlays::watch(PopupMenu& menu) {
 }
 
 PopupMenu* Overlays::open_menu() const {
-  for (const auto& menu : menus_)
+  for (const Handle<PopupMenu>& menu : menus_)
     if (menu && UI::menu_open(*menu)) return menu.get();
   return nullptr;
 }
@@ -34,7 +34,7 @@ bool Overlays::any() const {
 
 bool Overlays::close_top() {
   for (int kind = 0; kind < KINDS; ++kind) {
-    if (auto* menu = kind == MENU ? open_menu() : nullptr) {
+    if (PopupMenu* menu = kind == MENU ? open_menu() : nullptr) {
       UI::close_menu(*menu);
       return true;
     }
@@ -49,7 +49,7 @@ bool Overlays::close_top() {
 bool Overlays::take(InputEvent& event) const {
   for (int kind = 0; kind < INSPECTION; ++kind) {
     if (!is_open(Kind(kind))) continue;
-    if (const auto input = open_[kind].input) input(event);
+    if (const std::function<void(InputEvent&)> input = open_[kind].input) input(event);
     return true;
   }
   return false;

@@ -33,11 +33,11 @@ void PhotoMode::enter() {
   for (Node* counter : screen_.tree()->group("game_fps_overlay")) hide(*counter);
   for (const Fleet::Item& item : screen_.fleet.items())
     if (item.tag) hide(*item.tag);
-  if (const auto& marker = screen_.battlefield().objective_marker) hide(*marker);
+  if (const Handle<TextNode>& marker = screen_.battlefield().objective_marker) hide(*marker);
 
-  auto& frame = UI::root(screen_, UI::PHOTO_MODE);
+  ScreenFrame& frame = UI::root(screen_, UI::PHOTO_MODE);
   layer_ = &frame.layer();
-  auto& way_out = UI::button(frame, "退出拍照模式", [this] { leave(); });
+  Button& way_out = UI::button(frame, "退出拍照模式", [this] { leave(); });
   way_out.set_fit(Fit::END, Fit::BEGIN);
   screen_.overlays.open(Overlays::PHOTO, {[this] { leave(); },
                                           [this](InputEvent& event) {

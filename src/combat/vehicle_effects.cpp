@@ -15,8 +15,9 @@ constexpr const char* AMMO_DETONATION = "弹药架殉爆";
 
 VehicleEffects::VehicleEffects(Vehicle& vehicle, Node3D& bursts)
     : Node("Vehicle effects"), vehicle_(vehicle), bursts_(bursts) {
-  const auto kind = vehicle.plant.turbine() ? ExhaustStream::Engine::TURBINE : ExhaustStream::Engine::DIESEL;
-  for (const auto& port : vehicle.model.accessories.exhaust_ports)
+  const ExhaustStream::Engine kind =
+      vehicle.plant.turbine() ? ExhaustStream::Engine::TURBINE : ExhaustStream::Engine::DIESEL;
+  for (const Handle<Node3D>& port : vehicle.model.accessories.exhaust_ports)
     if (port) exhausts_.push_back(&port->add<ExhaustStream>("Exhaust stream", kind));
 
   vehicle.fire_changed.connect(this, &VehicleEffects::burn);
@@ -67,7 +68,7 @@ void VehicleEffects::update_exhaust(double seconds) {
     if (pulls || !still || !plant.running) ready_to_launch_ = false;
   }
 
-  for (const auto& stream : exhausts_) {
+  for (const Handle<ExhaustStream>& stream : exhausts_) {
     if (!stream) continue;
     if (turbine) {
       if (lights_off) stream->turbine_ignite();
@@ -123,7 +124,7 @@ void VehicleEffects::show_wreck(std::string_view reason) {
   const Vec3 point = vehicle_.world() * vehicle_.damage.wreck_point;
   Effects::wreck_dust(bursts_, point);
   if (reason == AMMO_DETONATION || !vehicle_.damage.burning().empty()) return;
-  auto& marker = vehicle_.add<Node3D>("Wreck haze");
+  Node3D& marker = vehicle_.add<Node3D>("Wreck haze");
   marker.set_position(vehicle_.world().inverse() * vent(vehicle_, point));
   vehicle_.add<FireEffect>(
       "Haze", FireEffect::Source{.anchor = &marker,

@@ -175,7 +175,7 @@ void attach(RangeAudio& audio, Vehicle& vehicle) {
                              [&](bool repair, const Vec3& at) { audio.work_stage(vehicle, repair, at); });
 
   // Only the crew that the player sits among is heard.
-  auto& voice = GameAudio::get().crew_voice;
+  CrewVoice& voice = GameAudio::get().crew_voice;
   auto heard = [&voice, &vehicle] { return voice.vehicle() == &vehicle; };
   vehicle.crew_voice_event.connect(&voice, [&voice, heard](const CrewCue& cue) {
     if (heard()) voice.report(cue.event, detail_of(cue));

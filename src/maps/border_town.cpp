@@ -90,8 +90,8 @@ void BorderTown::leaving() {
 }
 
 void BorderTown::build_roads() {
-  for (const auto& junction : plan_->junctions) roads_.add_point(on_ground(junction.at));
-  for (const auto& road : plan_->roads)
+  for (const TownPlan::Junction& junction : plan_->junctions) roads_.add_point(on_ground(junction.at));
+  for (const TownPlan::Road& road : plan_->roads)
     for (std::size_t i = 1; i < road.way.size(); ++i)
       roads_.connect(road.way[i - 1], road.way[i], road.width, road.dirt);
 }

@@ -44,7 +44,7 @@ Shape solid_of(const MeshRef& mesh) {
 }
 
 void stop_shots(MeshNode& part, SurfaceKind surface) {
-  auto& solid = part.add<StaticBody>("Outline");
+  StaticBody& solid = part.add<StaticBody>("Outline");
   solid.set_layer(Layers::SCENE_ONLY);
   solid.set_mask(0);
   solid.add_shape(solid_of(part.mesh));
@@ -52,7 +52,7 @@ void stop_shots(MeshNode& part, SurfaceKind surface) {
 }
 
 StaticBody& add_solid(Node3D& thing, const Vec3& size, double middle, SurfaceKind surface) {
-  auto& solid = thing.add<StaticBody>("Solid");
+  StaticBody& solid = thing.add<StaticBody>("Solid");
   solid.set_mask(0);
   solid.add_shape(Shape::box(size), at({0, middle, 0}));
   surface_marks(solid).surface = surface;
@@ -106,7 +106,7 @@ Vec2 direction(Random& random) {
 }  // namespace
 
 Node3D& BorderTown::place(Node& parent, const TownPlan::Thing& thing, const Vec3& shift) {
-  auto& made = parent.add(plan_->models.find(thing.model)->second->make_nodes());
+  Node3D& made = parent.add(plan_->models.find(thing.model)->second->make_nodes());
   made.set_name(thing.model);
   made.set_pose(pose_at(on_ground(thing.at) - shift, {0, thing.yaw, 0}));
   const int tint = int(std::abs(thing.at.x * 7 + thing.at.y * 3)) % int(PLASTERS.size());
@@ -115,17 +115,17 @@ Node3D& BorderTown::place(Node& parent, const TownPlan::Thing& thing, const Vec3
       if (part.mesh->material(i)) part.set_surface_material(i, finished(*part.mesh->material(i), tint));
   };
   if (auto* whole = dynamic_cast<MeshNode*>(&made)) dress(*whole);
-  for (auto* part : made.below<MeshNode>()) dress(*part);
+  for (MeshNode* part : made.below<MeshNode>()) dress(*part);
   return made;
 }
 
 void BorderTown::build_houses() {
-  for (const auto& house : plan_->buildings) {
-    auto& made = place(*this, house);
+  for (const TownPlan::Thing& house : plan_->buildings) {
+    Node3D& made = place(*this, house);
     const double height = wall_height(house.model);
     const Vec2& size = house.footprint;
     add_solid(made, {size.x, height, size.y}, height / 2 - 0.06, SurfaceKind::MASONRY);
-    for (auto* part : made.below<MeshNode>())
+    for (MeshNode* part : made.below<MeshNode>())
       if (part->mesh->bounds().high.y > height) stop_shots(*part, SurfaceKind::MASONRY);
 
     if (!hides_by_houses_ || is_open_ruin(house.model)) continue;
@@ -139,14 +139,14 @@ void BorderTown::build_houses() {
 
 void BorderTown::build_props() {
   std::map<Cell, Node3D*> streets;
-  for (const auto& prop : plan_->props) {
+  for (const TownPlan::Thing& prop : plan_->props) {
     const Cell square{cell(prop.at.x, STREET_CELL), cell(prop.at.y, STREET_CELL)};
-    auto& street = streets[square];
+    Node3D*& street = streets[square];
     if (!street) {
       street = &add<Node3D>("Street props");
       street->set_position(Vec3(square.x, 0, square.y) * STREET_CELL);
     }
-    auto& made = place(*street, prop, street->position());
+    Node3D& made = place(*street, prop, street->position());
     const auto obstacle = std::ranges::find(OBSTACLES, prop.model, &Obstacle::model);
     if (obstacle != std::end(OBSTACLES)) {
       const double height = obstacle->size.y - 0.05;
@@ -155,14 +155,14 @@ void BorderTown::build_props() {
       if (hides_by_houses_ && prop.model == "stone_wall")
         add_occluder(made, {5.94, 0.75, 0.55}, {0, 0.39, 0});
     } else if (std::ranges::count(SMALL_PROPS, prop.model)) {
-      const auto surface = prop.model == "lamp" ? SurfaceKind::METAL : SurfaceKind::TIMBER;
+      const SurfaceKind surface = prop.model == "lamp" ? SurfaceKind::METAL : SurfaceKind::TIMBER;
       if (auto* whole = dynamic_cast<MeshNode*>(&made)) stop_shots(*whole, surface);
-      for (auto* part : made.below<MeshNode>()) stop_shots(*part, surface);
+      for (MeshNode* part : made.below<MeshNode>()) stop_shots(*part, surface);
     }
   }
   if (!RunFacts::has("android")) return;
   for (const auto& [square, street] : streets) {
-    const auto recipe = VisualBatches::build(*street);
+    const VisualBatches::Recipe recipe = VisualBatches::build(*street);
     VisualBatches::add_reduced(recipe, street);
     VisualBatches::install(*street, recipe);
   }
@@ -223,7 +223,7 @@ void BorderTown::Planting::plant(int species, const Vec2& point, double size) {
 }
 
 void BorderTown::Planting::add_trunk(const Vec2& point, double size) {
-  auto& trunk = town.add<StaticBody>("Trunk");
+  StaticBody& trunk = town.add<StaticBody>("Trunk");
   trunk.set_position(town.on_ground(point) + UP * (1.02 * size));
   trunk.set_layer(Layers::SUPPORT | Layers::FRAIL);
   trunk.set_mask(0);
@@ -232,7 +232,7 @@ void BorderTown::Planting::add_trunk(const Vec2& point, double size) {
 }
 
 void BorderTown::Planting::plant_groves() {
-  for (const auto& grove : plan.groves) {
+  for (const TownPlan::Grove& grove : plan.groves) {
     for (int i = 0; i < grove.trees; ++i) {
       const Vec2 way = direction(random), point = grove.at + way * std::sqrt(random.real()) * grove.reach;
       const Color ground = plan.cover_at(point);
@@ -280,7 +280,7 @@ void BorderTown::Planting::sow_meadow(const Vec2& point) {
 
 void BorderTown::Planting::sow_verges() {
   const double stride = VERGE_STRIDE[level];
-  for (const auto& road : plan.roads) {
+  for (const TownPlan::Road& road : plan.roads) {
     for (std::size_t i = 1; road.dirt && i < road.way.size(); ++i) {
       const Vec2 from = plan.junctions[road.way[i - 1]].at, to = plan.junctions[road.way[i]].at;
       const double length = distance(from, to);
@@ -325,21 +325,21 @@ void BorderTown::Planting::sow_yards() {
 void BorderTown::Planting::show_trees() {
   const int tree_level = Graphics::level(Graphics::TREES);
   for (int species = 0; species < 3; ++species) {
-    const auto near = NEAR_RANGE[tree_level] > 0
-                          ? Plants::mesh(Plants::TREES[species], LEAF_WIND[tree_level], CANOPY_TINT)
-                          : nullptr;
-    const auto distant = Plants::mesh(Plants::DISTANT_TREES[species], 0, CANOPY_TINT);
-    for (const auto& patch : Plants::patches(trees[species], PATCH))
+    const MeshRef near = NEAR_RANGE[tree_level] > 0
+                             ? Plants::mesh(Plants::TREES[species], LEAF_WIND[tree_level], CANOPY_TINT)
+                             : nullptr;
+    const MeshRef distant = Plants::mesh(Plants::DISTANT_TREES[species], 0, CANOPY_TINT);
+    for (const std::vector<Transform>& patch : Plants::patches(trees[species], PATCH))
       town.add_trees("Trees", near, distant, patch, NEAR_RANGE[tree_level]);
   }
 }
 
 void BorderTown::Planting::show_cover() {
-  const auto meadow = meadow_material(GRASS_RANGE[level], MEADOW_WIND[level]);
+  const MaterialRef meadow = meadow_material(GRASS_RANGE[level], MEADOW_WIND[level]);
   for (int kind = 0; kind < 4; ++kind) {
     const bool shrubs = kind == Plants::SHRUB;
-    const auto mesh = Plants::mesh(Plants::UNDERGROWTH[kind], 0, shrubs ? CANOPY_TINT : Color{1, 1, 1});
-    for (const auto& patch : Plants::patches(cover[kind], PATCH))
+    const MeshRef mesh = Plants::mesh(Plants::UNDERGROWTH[kind], 0, shrubs ? CANOPY_TINT : Color{1, 1, 1});
+    for (const std::vector<Transform>& patch : Plants::patches(cover[kind], PATCH))
       town.add_batch("Ground cover", mesh, patch, shrubs ? nullptr : meadow,
                      {.end = GRASS_RANGE[level] + 24});
   }
@@ -347,8 +347,8 @@ void BorderTown::Planting::show_cover() {
 
 void BorderTown::Planting::show_gravel() {
   if (gravel.empty()) return;
-  const auto rock = Plants::mesh(TownPlan::FOLDER + "models/rock.glb");
-  for (const auto& patch : Plants::patches(gravel, PATCH))
+  const MeshRef rock = Plants::mesh(TownPlan::FOLDER + "models/rock.glb");
+  for (const std::vector<Transform>& patch : Plants::patches(gravel, PATCH))
     town.add_batch("Roadside gravel", rock, patch, nullptr, {.end = GRAVEL_RANGE[level]});
 }
 

@@ -47,7 +47,7 @@ std::shared_ptr<const CityPlan> CityPlan::load() {
 }
 
 std::string CityPlan::read() {
-  const auto layout = Json::load(Files::data(FOLDER + "layout.json"));
+  const Loaded<Value> layout = Json::load(Files::data(FOLDER + "layout.json"));
   if (!layout) return "layout.json is missing or broken";
   if (std::string problem = read_layout(layout.content.dict()); !problem.empty()) return problem;
 
@@ -61,7 +61,7 @@ std::string CityPlan::read() {
     const auto [entry, is_new] = models.try_emplace(model);
     if (!is_new) return;
     const std::string path = KIT + "models/" + model + ".glb";
-    const auto file = Files::read(Files::data(path));
+    const Loaded<Bytes> file = Files::read(Files::data(path));
     if (file) entry->second = Model::read(file.content, path);
     if (!entry->second || !entry->second->first_mesh()) return Log::error("城区模型没有可用网格：" + model);
     if (has_windows) keep_windows(entry->second->root(), Windows::PICTURES);

@@ -26,20 +26,20 @@ class Builder {
 
  private:
   Node3D& place(std::string_view name, const Vec3& at) {
-    auto& node = base_.add<Node3D>(name);
+    Node3D& node = base_.add<Node3D>(name);
     node.set_position(at);
     return node;
   }
   // What shots strike and vehicles pass through.
   static StaticBody& prop(Node& parent, std::string_view name, const Vec3& size, const Vec3& at,
                           const MaterialRef& paint, SurfaceKind surface) {
-    auto& prop = body(parent, name, size, at, paint);
+    StaticBody& prop = body(parent, name, size, at, paint);
     prop.set_layer(Layers::SCENE_ONLY);
     surface_marks(prop).surface = surface;
     return prop;
   }
   static void badge(Node& parent, std::string_view text, const Vec3& at, double pixel) {
-    auto& badge = parent.add<TextNode>("Badge");
+    TextNode& badge = parent.add<TextNode>("Badge");
     badge.set_position(at);
     badge.style = {.text = std::string(text),
                    .size = 30,
@@ -71,19 +71,19 @@ void Builder::aprons() {
   };
   for (auto& [at, size] :
        {Apron{{30, 0, -31}, {35, 25}}, Apron{{-46, 0, 25}, {22, 21}}, Apron{{44, 0, 18}, {30, 25}}}) {
-    auto& apron = body(base_, "Concrete apron", {size.x, 0.16, size.y}, at - Vec3(0, 0.047, 0), stone_);
+    StaticBody& apron = body(base_, "Concrete apron", {size.x, 0.16, size.y}, at - Vec3(0, 0.047, 0), stone_);
     surface_marks(apron).surface = SurfaceKind::ROAD;
     surface_marks(apron).paved = true;
   }
 }
 
 void Builder::hangar(const Vec3& at, double w, double d, std::string_view title) {
-  auto& hangar = place("Hangar", at);
+  Node3D& hangar = place("Hangar", at);
   for (int side : {-1, 1}) {
     body(hangar, "Masonry side wall", {0.28, 5.24, d}, {side * w / 2, 2.62, 0}, wall_);
     box(hangar, "Steel roof", {0.52 * w, 0.2, d + 0.86}, {side * w / 4, 5.28 + 0.05 * w, 0}, roof_)
         .set_roll(degrees(-side * 0.2));
-    auto& door =
+    StaticBody& door =
         body(hangar, "Garage door side", {0.17 * w, 4.2, 0.26}, {side * 0.414 * w, 2.1, d / 2}, roof_);
     surface_marks(door).surface = SurfaceKind::METAL;
     for (int i = -2; i <= 2; ++i)
@@ -97,7 +97,7 @@ void Builder::hangar(const Vec3& at, double w, double d, std::string_view title)
 }
 
 void Builder::gatehouse(const Vec3& at, std::string_view title) {
-  auto& office = place("Gatehouse", at);
+  Node3D& office = place("Gatehouse", at);
   body(office, "Inspection office", {5.4, 2.65, 4.2}, {0, 1.325, 0}, wall_);
   box(office, "Steel canopy", {5.85, 0.18, 4.84}, {0, 2.67, 0}, roof_);
   box(office, "Office door", {1.06, 1.97, 0.068}, {1.42, 1.0, 2.117}, dark_);
@@ -109,14 +109,14 @@ void Builder::gatehouse(const Vec3& at, std::string_view title) {
 }
 
 void Builder::zone_sign(const Vec3& at, std::string_view title) {
-  auto& sign = place("Sign", at);
+  Node3D& sign = place("Sign", at);
   for (double x : {-1.06, 1.06}) box(sign, "Sign upright", {0.12, 2.5, 0.12}, {x, 1.25, 0}, dark_);
   prop(sign, "Zone sign", {2.79, 0.72, 0.13}, {0, 2.35, 0}, steel_, SurfaceKind::METAL);
   badge(sign, title, {0, 2.35, 0.078}, 0.014);
 }
 
 void Builder::lamp(const Vec3& at) {
-  auto& lamp = place("Lamp", at);
+  Node3D& lamp = place("Lamp", at);
   cylinder(lamp, "Lamp mast", 0.086, 5.8, {0, 2.9, 0}, dark_, 9);
   box(lamp, "Lamp arm", {0.15, 0.14, 1.23}, {0, 5.72, 0.58}, steel_);
   box(lamp, "Lamp lens", {0.3, 0.15, 0.43}, {0, 5.65, 1.11}, glass_);
@@ -145,7 +145,7 @@ void Builder::markings() {
 
 void Builder::backstop(double x) {
   for (int i = 0; i < 5; ++i) {
-    auto& layer =
+    StaticBody& layer =
         body(base_, "Earth backstop", {34 - 1.6 * i, 0.9, 6.1 - 0.94 * i}, {x, 0.44 + 0.9 * i, -77}, dirt_);
     surface_marks(layer).surface = SurfaceKind::SOIL;
   }
@@ -153,8 +153,9 @@ void Builder::backstop(double x) {
 
 void Builder::crates() {
   for (int i = 0; i < 5; ++i) {
-    auto& crate = prop(base_, "Timber crate", {1.1, 0.8, 0.94},
-                       {39.6 + 1.17 * (i % 3), 0.46 + (i < 3 ? 0 : 0.8), 27.6}, crate_, SurfaceKind::TIMBER);
+    StaticBody& crate =
+        prop(base_, "Timber crate", {1.1, 0.8, 0.94}, {39.6 + 1.17 * (i % 3), 0.46 + (i < 3 ? 0 : 0.8), 27.6},
+             crate_, SurfaceKind::TIMBER);
     for (double x : {-0.34, 0.34}) box(crate, "Crate straps", {0.072, 0.815, 0.96}, {x, 0, 0}, steel_);
   }
 }
@@ -162,7 +163,7 @@ void Builder::crates() {
 }  // namespace
 
 void build_facilities(Node& map) {
-  auto& base = map.add<Node3D>("Proving base facilities");
+  Node3D& base = map.add<Node3D>("Proving base facilities");
   Builder builder(base);
   builder.aprons();
   builder.hangar({47, 0, 18}, 23, 15, "维修车库");

@@ -14,8 +14,8 @@ const std::string FrontPlan::FOLDER = "assets/maps/shattered_frontline/",
 namespace {
 
 ModelRef read_model(const std::string& path) {
-  const auto file = Files::read(Files::data(path));
-  auto model = file ? Model::read(file.content, path) : nullptr;
+  const Loaded<Bytes> file = Files::read(Files::data(path));
+  ModelRef model = file ? Model::read(file.content, path) : nullptr;
   const bool has_windows = path.find("ruin_") != std::string::npos || path.ends_with("burned_shop.glb");
   if (model && has_windows) keep_windows(model->root(), Windows::HOLES);
   return model;
@@ -46,7 +46,7 @@ TravelGround FrontPlan::ground_at(const Vec2& spot) const {
 
 std::string FrontPlan::read() {
   read_relics();
-  const auto layout = Json::load(Files::data(FOLDER + "layout.json"));
+  const Loaded<Value> layout = Json::load(Files::data(FOLDER + "layout.json"));
   if (!layout) return "layout.json is missing or broken";
   if (std::string problem = read_layout(layout.content.dict()); !problem.empty()) return problem;
   constexpr std::int64_t MOST_PIXELS = 4096 * 4096;
@@ -65,7 +65,7 @@ void FrontPlan::read_relics() {
   relics["existing_truck_wreck"] = {
       read_model(TownPlan::FOLDER + "models/truck_wreck.glb"), {{{2.06, 1.18, 4.8}}}, SurfaceKind::METAL};
   relics["existing_debris"] = {read_model(TownPlan::FOLDER + "models/debris.glb")};
-  const auto catalog = Json::load(Files::data(KIT + "catalog.json"));
+  const Loaded<Value> catalog = Json::load(Files::data(KIT + "catalog.json"));
   for (const Value& value : catalog.content.array()) {
     const Dict entry = value.dict();
     const std::string id = entry.text("id");
@@ -94,7 +94,8 @@ std::string FrontPlan::read_layout(const Dict& layout) {
   if (heights.spacing.x <= 0 || glm::any(glm::greaterThan(ground.low, bounds.low)) ||
       glm::any(glm::lessThan(ground.high, bounds.high)))
     return "its ground does not cover the field";
-  const auto samples = reals_from(Files::read(Files::data(FOLDER + "heightfield.bin")).content);
+  const std::optional<std::vector<double>> samples =
+      reals_from(Files::read(Files::data(FOLDER + "heightfield.bin")).content);
   if (!samples || samples->size() != std::size_t(heights.columns) * heights.rows)
     return "heightfield.bin is missing or broken";
   heights.heights = {samples->begin(), samples->end()};

@@ -28,8 +28,8 @@ Transform standing(const Vec2& at, double yaw, double base = 0) {
 
 // Draws all that stands still below the node with few calls.
 std::vector<Handle<Drawable>> merge(Node3D& node) {
-  auto installed = VisualBatches::install(node, VisualBatches::build(node));
-  for (const auto& old : installed.replaced)
+  VisualBatches::Installed installed = VisualBatches::install(node, VisualBatches::build(node));
+  for (const Handle<Node3D>& old : installed.replaced)
     if (old) old->free();
   return installed.batches;
 }
@@ -91,7 +91,7 @@ void GreybayDistrict::prepare() {
     lamps_->emission_strength = 0.04;
   }
 
-  auto& ground = add<StaticBody>("City ground");
+  StaticBody& ground = add<StaticBody>("City ground");
   ground.set_mask(0);
   constexpr int SQUARES = 37;
   ground.add_shape(Shape::field({.origin = Vec2(-GROUND_SIDE / 2),
@@ -99,7 +99,7 @@ void GreybayDistrict::prepare() {
                                  .columns = SQUARES + 1,
                                  .rows = SQUARES + 1,
                                  .heights = std::vector<float>((SQUARES + 1) * (SQUARES + 1))}));
-  auto& marks = surface_marks(ground);
+  SurfaceMarks& marks = surface_marks(ground);
   marks.surface = SurfaceKind::ROAD;
   marks.travel_mapped = [plan = plan_](const Vec2& point) {
     const Vec2 pixel = (point - plan->bounds.low) / plan->bounds.size() * double(plan->ground.width() - 1);
@@ -112,14 +112,14 @@ void GreybayDistrict::prepare() {
     const int column = int(clamp(std::floor((at.x - bounds.low.x) / ZONE_WIDTH), 0, 3));
     return zones_[std::size_t(column + (at.y >= 0 ? 4 : 0))];
   };
-  for (const auto& house : plan_->houses) zone_of(house.at).houses.push_back(&house);
-  for (const auto& prop : plan_->props) zone_of(prop.at).props.push_back(&prop);
+  for (const CityPlan::House& house : plan_->houses) zone_of(house.at).houses.push_back(&house);
+  for (const CityPlan::Prop& prop : plan_->props) zone_of(prop.at).props.push_back(&prop);
 }
 
 void GreybayDistrict::build_streets() {
   int detail = Graphics::level(Graphics::TERRAIN);
   if (detail == 3 && Graphics::level(Graphics::LOD) == 4) detail = 4;
-  auto streets = Material::make(Effect::named("maps/city_streets", detail));
+  MaterialRef streets = Material::make(Effect::named("maps/city_streets", detail));
   streets->priority = 2;  // after what stands on them
   const auto plan_of = [](const Image& image) {
     return std::make_shared<Texture>(image, Texture::Options{.filter = Texture::Filter::ANISOTROPIC});
@@ -155,7 +155,8 @@ void GreybayDistrict::build_streets() {
   constexpr double PAINT = 0.006;  // m thick
   const double half = plan_->outskirts_span / 2;
   lay({Vec2(-half), Vec2(half)}, 0, {0, 0, 0});
-  for (const auto& marking : plan_->markings) lay(marking.area, PAINT, {marking.white, marking.dark, 0});
+  for (const CityPlan::Marking& marking : plan_->markings)
+    lay(marking.area, PAINT, {marking.white, marking.dark, 0});
   add<MeshNode>("City streets", Mesh::make(std::move(surface)), streets).shadow = Casting::OFF;
 }
 
@@ -167,7 +168,7 @@ MeshRef GreybayDistrict::mesh(const std::string& model) {
   const ModelRef& source = plan_->models.find(model)->second;
   const MeshRef first = source ? source->first_mesh() : nullptr;
   if (!first) return nullptr;
-  auto painted = Mesh::make();
+  MeshRef painted = Mesh::make();
   for (int i = 0; i < first->size(); ++i) {
     MeshSurface surface = first->surface(i);
     if (walls_->normal_map) make_tangents(surface);
@@ -180,7 +181,7 @@ MeshRef GreybayDistrict::mesh(const std::string& model) {
 void GreybayDistrict::show_house(Node& parent, const CityPlan::House& house, bool in_background) {
   const MeshRef shape = mesh(house.model);
   if (!shape) return;
-  auto& node = parent.add<MeshNode>(house.model, shape);
+  MeshNode& node = parent.add<MeshNode>(house.model, shape);
   node.set_pose(standing(house.at, house.yaw) * scaled(house.size / shape->bounds().size()));
   if (in_background) node.shadow = Casting::OFF;
 }
@@ -188,13 +189,13 @@ void GreybayDistrict::show_house(Node& parent, const CityPlan::House& house, boo
 void GreybayDistrict::show_prop(Node& parent, const CityPlan::Prop& prop) {
   const MeshRef shape = mesh(prop.model);
   if (!shape) return;
-  auto& node = parent.add<MeshNode>(prop.model, shape);
+  MeshNode& node = parent.add<MeshNode>(prop.model, shape);
   node.set_pose(standing(prop.at, prop.yaw, prop.base) * scaled(Vec3(prop.scale)));
   node.shadow = Casting::OFF;
 }
 
 void GreybayDistrict::build_zone(const Zone& zone) {
-  auto& block = add<Node3D>("Street block");
+  Node3D& block = add<Node3D>("Street block");
   std::map<std::pair<SurfaceKind, std::uint32_t>, StaticBody*> contacts;
   const auto body_of = [&](SurfaceKind surface, std::uint32_t layer) -> StaticBody& {
     auto& body = contacts[{surface, layer}];
@@ -207,15 +208,15 @@ void GreybayDistrict::build_zone(const Zone& zone) {
     }
     return *body;
   };
-  for (const auto* house : zone.houses) {
+  for (const CityPlan::House* house : zone.houses) {
     body_of(SurfaceKind::MASONRY, Layers::SUPPORT)
         .add_shape(Shape::box(house->size), standing(house->at, house->yaw, house->size.y / 2));
     if (seen_) show_house(block, *house);
   }
 
-  auto& dressing = block.add<Node3D>("Street dressing");
+  Node3D& dressing = block.add<Node3D>("Street dressing");
   const int detail = Graphics::level(Graphics::LOD);
-  for (const auto* prop : zone.props) {
+  for (const CityPlan::Prop* prop : zone.props) {
     if (const auto solid = plan_->solids.find(prop->model); solid != plan_->solids.end()) {
       const Vec3 size = solid->second.size * prop->scale;
       body_of(solid->second.surface, Layers::prop(prop->base + size.y))
@@ -226,22 +227,22 @@ void GreybayDistrict::build_zone(const Zone& zone) {
   }
   if (!seen_) return;
   merge(dressing);
-  for (auto* view : dressing.below<Drawable>())
+  for (Drawable* view : dressing.below<Drawable>())
     view->range = {.end = detail < 2 ? 110.0 : 167.0, .end_margin = 10};
 }
 
 void GreybayDistrict::build_outskirts(const CityPlan::Block& block) {
-  auto& frontage = add<StaticBody>("Frontage contacts");
+  StaticBody& frontage = add<StaticBody>("Frontage contacts");
   frontage.set_mask(0);
   surface_marks(frontage).surface = SurfaceKind::MASONRY;
-  for (const auto& house : block.front) {
+  for (const CityPlan::House& house : block.front) {
     frontage.add_shape(Shape::box(house.size), standing(house.at, house.yaw, house.size.y / 2));
     if (seen_) show_house(frontage, house);
   }
   if (!seen_) return;
-  auto& beyond = add<Node3D>("Outlying city blocks");
-  for (const auto& house : block.background) show_house(beyond, house, true);
-  for (const auto& prop : block.details) show_prop(beyond, prop);
+  Node3D& beyond = add<Node3D>("Outlying city blocks");
+  for (const CityPlan::House& house : block.background) show_house(beyond, house, true);
+  for (const CityPlan::Prop& prop : block.details) show_prop(beyond, prop);
   merge(beyond);
 }
 
@@ -252,9 +253,10 @@ void GreybayDistrict::plant_trees() {
   for (const Vec2& tree : plan_->trees)
     rows.push_back(Plants::standing({tree.x, 0, tree.y}, random, Vec3(random.real(0.62, 0.82))));
   const double range = NEAR_TREES[level] * (mobile_ ? 0.85 : 1);
-  const auto near = range > 0 ? Plants::mesh(Plants::TREES[Plants::OAK], 0.08) : nullptr;
-  const auto distant = Plants::mesh(Plants::DISTANT_TREES[Plants::OAK]);
-  for (const auto& patch : Plants::patches(rows, 48)) add_trees("Street trees", near, distant, patch, range);
+  const MeshRef near = range > 0 ? Plants::mesh(Plants::TREES[Plants::OAK], 0.08) : nullptr;
+  const MeshRef distant = Plants::mesh(Plants::DISTANT_TREES[Plants::OAK]);
+  for (const std::vector<Transform>& patch : Plants::patches(rows, 48))
+    add_trees("Street trees", near, distant, patch, range);
 }
 
 // Nobody has mown them this summer.
@@ -272,8 +274,8 @@ void GreybayDistrict::grow_lawns() {
       tufts.push_back(Plants::standing(on_ground(at), random, {1.7 * size, size, 1.7 * size}));
     }
   }
-  const auto paint = meadow_material(GRASS_RANGE[grass_], 0.3);
-  for (const auto& patch : Plants::patches(tufts, 48))
+  const MaterialRef paint = meadow_material(GRASS_RANGE[grass_], 0.3);
+  for (const std::vector<Transform>& patch : Plants::patches(tufts, 48))
     add_batch("Lawn", Plants::mesh(Plants::UNDERGROWTH[Plants::FIELD_GRASS]), patch, paint,
               {.end = GRASS_RANGE[grass_] + 24});
 }
@@ -297,7 +299,7 @@ void GreybayDistrict::light_squares() {
   constexpr Vec3 LIGHTS[] = {{12.3, 6.1, -18},  {-12.3, 6.1, 16.0},  {14.0, 6.3, 15.0},
                              {40.0, 5.0, 18.0}, {-72.3, 6.05, 15.0}, {75.8, 6.05, -28.0}};
   for (const Vec3& place : LIGHTS) {
-    auto& lamp = add<LampNode>("Plaza light");
+    LampNode& lamp = add<LampNode>("Plaza light");
     lamp.set_position(place);
     static_cast<LampLight&>(lamp) = {.color = rgb(0xffe3b2), .energy = 1.25, .range = 15, .falloff = 1.36};
     lamp.set_visible(false);
@@ -306,7 +308,7 @@ void GreybayDistrict::light_squares() {
 }
 
 void GreybayDistrict::set_time_of_day(TimeOfDay time) {
-  for (auto* lamp : square_lights_) lamp->set_visible(time == TimeOfDay::NIGHT);
+  for (LampNode* lamp : square_lights_) lamp->set_visible(time == TimeOfDay::NIGHT);
   if (lamps_)
     lamps_->emission_strength = time == TimeOfDay::NIGHT ? 1.6 : time == TimeOfDay::DUSK ? 0.45 : 0.04;
 }
@@ -314,12 +316,12 @@ void GreybayDistrict::set_time_of_day(TimeOfDay time) {
 // ---- Places
 
 Transform GreybayDistrict::spawn_pose(int team, int slot) const {
-  const auto& start = plan_->teams[team][slot];
+  const CityPlan::Start& start = plan_->teams[team][slot];
   return standing(start.at, start.yaw);
 }
 
 Transform GreybayDistrict::corner_pose(int player, const Vec2& inset) const {
-  const auto& start = plan_->alone[player];
+  const CityPlan::Start& start = plan_->alone[player];
   const double along = 0.7 * (inset.x - 13) - 0.35 * (inset.y - 13);  // its street: beside it stand houses
   Transform pose = standing(start.at, start.yaw);
   pose.origin -= pose.basis[2] * along;
@@ -338,7 +340,7 @@ void GreybayDistrict::build_lanes() {
     lane_points_.push_back(on_ground(node));
     lanes_.add_point(lane_points_.back());
   }
-  for (const auto& route : plan_->lanes.routes)
+  for (const Lanes::Route& route : plan_->lanes.routes)
     for (std::size_t i = 1; i < route.way.size(); ++i)
       lanes_.connect(route.way[i - 1], route.way[i], route.width);
 }
@@ -385,7 +387,8 @@ std::vector<Vec3> GreybayDistrict::road_route(const Vec3& start, const Vec3& des
       passage_open(start, destination, who.width, blocked))
     return {destination};
   if (lane_points_.empty()) return {};
-  const auto source = reachable_lane(start, who.width), target = reachable_lane(destination, who.width);
+  const std::optional<Vec3> source = reachable_lane(start, who.width),
+                            target = reachable_lane(destination, who.width);
   if (!source || !target) return {};
   std::vector<Vec3> way = lanes_.route(*source, *target, who, blocked);
   if (way.empty()) return {};

@@ -45,13 +45,13 @@ void ProvingGround::build_step(int step) {
 
 void ProvingGround::build_field() {
   using namespace Geometry;
-  const auto stone = finish(hex_color("b2b3a4"), CONCRETE, 0.45, 0, 0.88);
-  const auto paint = material(hex_color("a89d7e"));
+  const MaterialRef stone = finish(hex_color("b2b3a4"), CONCRETE, 0.45, 0, 0.88);
+  const MaterialRef paint = material(hex_color("a89d7e"));
   auto concrete = [&](std::string_view name, const Vec3& size, const Vec3& at, const Angles& turned) {
     surface_marks(body(*this, name, size, at, stone, turned)).travel = TravelGround::CONCRETE;
   };
 
-  auto& field = make_field();
+  StaticBody& field = make_field();
   soil = {&field};
   surface_marks(field).travel_zones = {{Rect::at({-6.25, -118}, {12.5, 176}), TravelGround::GRAVEL}};
   for (int z = -111; z <= 50; z += 7) box(*this, "Road dashes", {0.16, 0.016, 2.25}, {0, 0.021, z}, paint);
@@ -79,21 +79,21 @@ void ProvingGround::build_target(int number) {
   const auto& [turn, thickness] = PLATES[number - 1];
 
   const Vec3 base{(number - 3) * 7.2, 0, -44 - 12 * ((number - 1) % 2)};
-  auto& target = body(*this, Text::format("Target %d", number), {2.8, 2.35, 0.23}, base + Vec3(0, 1.4, 0),
-                      material(hex_color("423f35")), {0, degrees(turn), 0});
+  StaticBody& target = body(*this, Text::format("Target %d", number), {2.8, 2.35, 0.23},
+                            base + Vec3(0, 1.4, 0), material(hex_color("423f35")), {0, degrees(turn), 0});
   surface_marks(target).armor = thickness;
   for (double x : {-1.18, 1.18})
     box(target, "Target steel jamb", {0.12, 2.34, 0.13}, {x, -0.015, 0.16},
         material(hex_color("454b43"), 0.27));
   auto disc = [&](std::string_view name, double radius, double height, double z, std::string_view color,
                   int sides) -> MeshNode& {
-    auto& node = cylinder(target, name, radius, height, {0, 0.1, z}, material(hex_color(color)), sides);
+    MeshNode& node = cylinder(target, name, radius, height, {0, 0.1, z}, material(hex_color(color)), sides);
     node.set_tilt(90);
     return node;
   };
-  auto& face = disc("Target face", 0.94, 0.075, 0.13, "975840", 24);
+  MeshNode& face = disc("Target face", 0.94, 0.075, 0.13, "975840", 24);
   disc("Target center", 0.32, 0.062, 0.17, "ead4ab", 20);
-  auto& label = target.add<TextNode>("Plate");
+  TextNode& label = target.add<TextNode>("Plate");
   label.set_position({0, 1.32, 0.18});
   label.style = {.text = Text::format("%d mm", int(thickness)),
                  .size = 46,
@@ -195,7 +195,7 @@ std::vector<Vec3> ProvingGround::road_route(const Vec3& start, const Vec3& desti
 
   constexpr std::size_t MOST = 24;  // points
   for (std::size_t i = 1; i < way.size() && way.size() < MOST; ++i) {
-    while (const auto corner =
+    while (const std::optional<Vec2> corner =
                corner_between({way[i - 1].x, way[i - 1].z}, {way[i].x, way[i].z}, who.width)) {
       way.insert(way.begin() + std::ptrdiff_t(i), on_ground(*corner));
       if (way.size() >= MOST) break;

@@ -56,7 +56,7 @@ void ShatteredFrontline::build_step(int step) {
   }
   build_border();
   for (const Vec2& node : plan_->lanes.nodes) roads_.add_point(on_ground(node));
-  for (const auto& route : plan_->lanes.routes)
+  for (const Lanes::Route& route : plan_->lanes.routes)
     for (std::size_t i = 1; i < route.way.size(); ++i)
       roads_.connect(route.way[i - 1], route.way[i], route.width, true);
   build_objective(plan_->objective, plan_->objective_radius);
@@ -81,7 +81,7 @@ void ShatteredFrontline::prepare() {
   soil = {terrain_};
   terrain_->set_mask(0);
   terrain_->add_shape(Shape::field(plan_->heights));
-  auto& marks = surface_marks(*terrain_);
+  SurfaceMarks& marks = surface_marks(*terrain_);
   marks.travel_mapped = [plan = plan_](const Vec2& point) { return plan->ground_at(point); };
   marks.mapped = [plan = plan_](const Vec2& point) {
     const TravelGround ground = plan->ground_at(point);
@@ -99,7 +99,7 @@ void ShatteredFrontline::prepare() {
   }
   add_ground_material(ground_);
 
-  for (const auto& prop : plan_->props) {
+  for (const FrontPlan::Prop& prop : plan_->props) {
     const Vec2 place = prop.at - bounds.low;
     const Cell square{cell(place.x, TILE), cell(place.y, TILE)};
     auto tile = std::ranges::find(tiles_, square, &Tile::place);
@@ -118,12 +118,12 @@ MaterialRef ShatteredFrontline::wet_copy(const MaterialRef& dry) {
 }
 
 void ShatteredFrontline::place(const Tile& tile) {
-  auto& group = add<Node3D>("Frontline props");
+  Node3D& group = add<Node3D>("Frontline props");
   const Vec2 middle = bounds.low + (Vec2(tile.place.x, tile.place.y) + 0.5) * TILE;
   group.set_position({middle.x, 0, middle.y});
-  for (const auto* prop : tile.props) {
-    const auto& relic = *prop->relic;
-    auto& made = group.add(relic.model->make_nodes());
+  for (const FrontPlan::Prop* prop : tile.props) {
+    const FrontPlan::Relic& relic = *prop->relic;
+    Node3D& made = group.add(relic.model->make_nodes());
     made.set_name(prop->name);
     const Vec3 foot = on_ground(prop->at) + UP * prop->lift - group.position();
     made.set_pose(Transform{rotation(UP, prop->yaw), foot} * scaled(Vec3(prop->scale)));
@@ -133,14 +133,14 @@ void ShatteredFrontline::place(const Tile& tile) {
         if (part.mesh->material(i)) part.set_surface_material(i, wet_copy(finished(*part.mesh->material(i))));
     };
     if (auto* whole = dynamic_cast<MeshNode*>(&made)) dress(*whole);
-    for (auto* part : made.below<MeshNode>()) dress(*part);
+    for (MeshNode* part : made.below<MeshNode>()) dress(*part);
     if (relic.solids.empty()) continue;
-    auto& cover = group.add<StaticBody>("Cover");  // not stretched with the model
+    StaticBody& cover = group.add<StaticBody>("Cover");  // not stretched with the model
     cover.set_mask(0);
     cover.set_pose({rotation(UP, prop->yaw), foot});
     surface_marks(cover).surface = relic.surface;
     double height = 0, width = 0;
-    for (const auto& solid : relic.solids) {
+    for (const FrontPlan::Solid& solid : relic.solids) {
       const Vec3 size = solid.size * prop->scale;
       const Vec2 aside = solid.at * prop->scale;
       cover.add_shape(Shape::box(size), at({aside.x, 0.4 * size.y, aside.y}));
@@ -150,10 +150,10 @@ void ShatteredFrontline::place(const Tile& tile) {
     constexpr double TRUNK = 1.2;  // m; the shells have left nothing slimmer but trees
     cover.set_layer(width < TRUNK ? Layers::SUPPORT | Layers::FRAIL : Layers::prop(height));
   }
-  for (const auto& old : VisualBatches::install(group, VisualBatches::build(group)).replaced)
+  for (const Handle<Node3D>& old : VisualBatches::install(group, VisualBatches::build(group)).replaced)
     if (old) old->free();
   const double range = Graphics::level(Graphics::TERRAIN) < Graphics::HIGH ? 103 : 158;
-  for (auto* part : group.below<Drawable>())
+  for (Drawable* part : group.below<Drawable>())
     if (part->shadow == Casting::OFF) part->range = {.end = range, .end_margin = 12};
 }
 
@@ -163,7 +163,7 @@ void ShatteredFrontline::set_weather_wetness(double wetness) {
     wet->albedo = dry->albedo.darkened(wetness * 0.22);
     wet->roughness = dry->roughness - wetness * 0.21;
   }
-  for (auto* water : waters_) water->set_scale({1 + wetness * 0.21, 1, 1 + wetness * 0.21});
+  for (MeshNode* water : waters_) water->set_scale({1 + wetness * 0.21, 1, 1 + wetness * 0.21});
 }
 
 // ---- Around it
@@ -171,7 +171,7 @@ void ShatteredFrontline::set_weather_wetness(double wetness) {
 void ShatteredFrontline::build_horizon() {
   const HeightGrid& grid = plan_->heights;
   const Vec2 half = Vec2(grid.columns - 1, grid.rows - 1) * grid.spacing / 2.0;
-  auto& horizon = add<Horizon>(
+  Horizon& horizon = add<Horizon>(
       {}, Horizon::Settings{.terrain_edge = [plan = plan_](const Vec2& p) { return plan->heights.at(p); },
                             .center = grid.origin + half,
                             .half_field = half,
@@ -193,7 +193,7 @@ void ShatteredFrontline::build_horizon() {
       const double scale = random.real(0.54, 1.25);
       trees.push_back(Plants::standing({at.x, horizon.height_at(at) - 0.1, at.y}, random, Vec3(scale)));
     }
-    const auto& relic = plan_->relics.find("snapped_tree_0" + std::to_string(side + 1))->second;
+    const FrontPlan::Relic& relic = plan_->relics.find("snapped_tree_0" + std::to_string(side + 1))->second;
     const MeshRef mesh = relic.model->first_mesh();
     add_batch("Distant burned wood", mesh, trees, finished(*mesh->material(0)), {});
   }
@@ -219,7 +219,7 @@ void ShatteredFrontline::plant_grass(int part) {
       grow(random.chance(0.3) ? Plants::DRY_GRASS : Plants::FIELD_GRASS, at, size);
     }
   }
-  for (const auto& puddle : plan_->puddles) {
+  for (const FrontPlan::Puddle& puddle : plan_->puddles) {
     if (!strip.contains(puddle.at)) continue;
     for (int i = 0; i < 2 * grass_ * int(puddle.radius); ++i) {
       const double turn = 0.9 * random.real(0, TAU), away = puddle.radius * random.real(0.92, 1.3);
@@ -228,7 +228,7 @@ void ShatteredFrontline::plant_grass(int part) {
   }
   if (!grass_paint_) grass_paint_ = meadow_material(GRASS_RANGE[grass_], 0.4, {0.76, 0.78, 0.83});
   for (int kind = 0; kind < Plants::SHRUB; ++kind)
-    for (const auto& patch : Plants::patches(cover[kind], 48))
+    for (const std::vector<Transform>& patch : Plants::patches(cover[kind], 48))
       add_batch("Withered grass", Plants::mesh(Plants::UNDERGROWTH[kind]), patch, grass_paint_,
                 {.end = GRASS_RANGE[grass_] + 24});
 }
@@ -261,13 +261,13 @@ MeshRef ShatteredFrontline::pool(const Vec2& middle, double radius) const {
 }
 
 void ShatteredFrontline::build_atmosphere() {
-  const auto water = Material::make(Effect::named("maps/crater_water"));
+  const MaterialRef water = Material::make(Effect::named("maps/crater_water"));
   water->name = "shallow_water";
   water->mixing = Material::Mixing::ALPHA;
   water->set("ripples", Texture::load("maps/border_town/finish/grass_variation.png",
                                       {.filter = Texture::Filter::MIPMAPS, .repeat = true}));
-  for (const auto& puddle : plan_->puddles) {
-    auto& disc = add<MeshNode>("Crater water", pool(puddle.at, puddle.radius), water);
+  for (const FrontPlan::Puddle& puddle : plan_->puddles) {
+    MeshNode& disc = add<MeshNode>("Crater water", pool(puddle.at, puddle.radius), water);
     disc.set_position(on_ground(puddle.at) + UP * WATER_LEVEL);
     disc.shadow = Casting::OFF;
     waters_.push_back(&disc);
@@ -275,14 +275,14 @@ void ShatteredFrontline::build_atmosphere() {
   set_weather_wetness(wetness_);
 
   const auto loop = [this](const char* name, const char* clip, double decibels) -> SoundPlayer& {
-    auto& player = add<SoundPlayer>(name);
+    SoundPlayer& player = add<SoundPlayer>(name);
     player.set_clip(Clip::load(clip).looped());
     player.set_bus("Environment");
     player.set_volume(decibels);
     return player;
   };
   loop("Wind", "assets/audio/weather_wind_gust.wav", -32).play();
-  auto& fire = loop("Burning wreck", "assets/audio/fire_loop.wav", -24);
+  SoundPlayer& fire = loop("Burning wreck", "assets/audio/fire_loop.wav", -24);
   fire.set_position(on_ground(WRECK));
   fire.set_reach(4, 17);
   fire.play();
@@ -309,12 +309,12 @@ void ShatteredFrontline::add_smoke(const Vec3& at, bool near) {
     }
     return std::make_shared<Texture>(image, Texture::Options{.filter = Texture::Filter::MIPMAPS});
   }();
-  const auto smoke = Material::make({.albedo_texture = puff,
-                                     .vertex_colors = true,
-                                     .unshaded = true,
-                                     .mixing = Material::Mixing::ALPHA,
-                                     .faces_camera = true});
-  auto& plume =
+  const MaterialRef smoke = Material::make({.albedo_texture = puff,
+                                            .vertex_colors = true,
+                                            .unshaded = true,
+                                            .mixing = Material::Mixing::ALPHA,
+                                            .faces_camera = true});
+  Particles& plume =
       add<Particles>("Residual dust and smoke", Mesh::make(Shapes::quad(Vec2(near ? 3.25 : 4.5))), smoke);
   const double life = near ? 7.5 : 11;
   plume.emission = {

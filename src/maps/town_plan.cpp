@@ -25,7 +25,7 @@ Color TownPlan::cover_at(const Vec2& point) const {
 // ---- Reading
 
 std::string TownPlan::read() {
-  const auto layout = Json::load(Files::data(FOLDER + "layout.json"));
+  const Loaded<Value> layout = Json::load(Files::data(FOLDER + "layout.json"));
   if (!layout) return "layout.json is missing or broken";
   if (std::string problem = read_layout(layout.content.dict()); !problem.empty()) return problem;
 
@@ -33,12 +33,12 @@ std::string TownPlan::read() {
   cover = Image::read(Files::data(FOLDER + "surface_mask.png"), MOST_PIXELS);
   if (cover.empty()) return "surface_mask.png is missing or broken";
 
-  for (const auto* things : {&buildings, &props}) {
+  for (const std::vector<Thing>* things : {&buildings, &props}) {
     for (const Thing& thing : *things) {
       const auto [entry, is_new] = models.try_emplace(thing.model);
       if (!is_new) continue;
       const std::string path = FOLDER + "models/" + thing.model + ".glb";
-      const auto file = Files::read(Files::data(path));
+      const Loaded<Bytes> file = Files::read(Files::data(path));
       if (file) entry->second = Model::read(file.content, path);
       if (!entry->second) return "the model " + thing.model + " is missing or broken";
       if (things == &buildings) keep_windows(entry->second->root(), Windows::HOLES);
@@ -99,8 +99,8 @@ std::string TownPlan::read_layout(const Dict& layout) {
 std::string TownPlan::read_heights(int cells) {
   constexpr double UNIT = 0.125;  // m
   if (cells < 8 || cells > 1024 || cells % 8 != 0) return Text::format("%d is no number of cells", cells);
-  const auto file = Files::read(Files::data(FOLDER + "heightfield.bin"));
-  const auto samples = reals_from(file.content);
+  const Loaded<Bytes> file = Files::read(Files::data(FOLDER + "heightfield.bin"));
+  const std::optional<std::vector<double>> samples = reals_from(file.content);
   const int across = cells + 1;
   if (!samples || samples->size() != std::size_t(across) * across)
     return "heightfield.bin is missing or broken";

@@ -24,7 +24,7 @@ bool BattleGuest::is_driven(int id) const {
 // ---- How the battle stands
 
 void BattleGuest::poses(const Value& said) {
-  const auto told = from_row<Poses>(said);
+  const std::optional<Poses> told = from_row<Poses>(said);
   if (!told || (battle_.phase() != Phase::COUNTDOWN && battle_.phase() != Phase::LIVE)) return;
   battle_.rules.set_standing(told->clock.standing);
   battle_.start_left_ = std::min(battle_.start_left_, told->clock.start_left);
@@ -56,14 +56,14 @@ void BattleGuest::frame(double seconds) {
 }
 
 void BattleGuest::condition(const Value& said) {
-  const auto told = from_row<Changed>(said);
+  const std::optional<Changed> told = from_row<Changed>(said);
   Vehicle* copy = told ? vehicle(told->vehicle) : nullptr;
   if (!copy || !Replica::apply(*copy, told->condition)) return;
   if (is_driven(told->vehicle) && battle_.hud()) battle_.hud()->refresh_soon();
 }
 
 void BattleGuest::scores(const Value& said) {
-  if (const auto told = from_row<Scores>(said)) apply(*told);
+  if (const std::optional<Scores> told = from_row<Scores>(said)) apply(*told);
 }
 
 void BattleGuest::apply(const Scores& scores) {
@@ -73,7 +73,7 @@ void BattleGuest::apply(const Scores& scores) {
 }
 
 void BattleGuest::result(const Value& said) {
-  const auto told = from_row<Results>(said);
+  const std::optional<Results> told = from_row<Results>(said);
   if (!told || battle_.phase() == Phase::FINISHED) return;
   battle_.rules.elapsed = told->elapsed;
   battle_.rules.tickets = told->tickets;
@@ -85,7 +85,8 @@ void BattleGuest::result(const Value& said) {
 // ---- What happens
 
 void BattleGuest::event(const Value& said) {
-  if (const auto event = read_event(said)) std::visit([this](const auto& news) { play(news); }, *event);
+  if (const std::optional<Event> event = read_event(said))
+    std::visit([this](const auto& news) { play(news); }, *event);
 }
 
 void BattleGuest::play(const Live&) {
@@ -197,7 +198,7 @@ void BattleGuest::end_flight(int serial) {
 
 // Its crew speaks of it, its engine smokes.
 void BattleGuest::feel(Vehicle& copy, CombatResult result) {
-  const auto& zones = copy.damage.damage.zones;
+  const std::deque<HitZone>& zones = copy.damage.damage.zones;
   std::vector<PartHit> hits;  // of parts that it has
   for (PartHit& hit : result.hits) {
     const auto zone = std::ranges::find(zones, hit.key, &HitZone::key);

@@ -35,7 +35,7 @@ void BattleHost::caption(int peer, const std::string& text) {
 // ---- What guests want
 
 void BattleHost::input(int peer, const Value& said) {
-  const auto controls = from_row<Controls>(said);
+  const std::optional<Controls> controls = from_row<Controls>(said);
   if (controls && battle_.phase() == Phase::LIVE && battle_.member_of_peer(peer))
     drivers_[peer].hold(*controls, Clock::milliseconds());
 }
@@ -48,11 +48,11 @@ void BattleHost::apply_controls() {
 }
 
 void BattleHost::action(int peer, const Value& said) {
-  const auto order = from_row<Action>(said);
+  const std::optional<Action> order = from_row<Action>(said);
   const Member* member = battle_.member_of_peer(peer);
   if (!order || battle_.phase() != Phase::LIVE || !member || !member->vehicle) return;
   Vehicle& vehicle = *member->vehicle;
-  const auto answer = drivers_[peer].obey(vehicle, *order, Clock::milliseconds());
+  const RemoteDriver::Answer answer = drivers_[peer].obey(vehicle, *order, Clock::milliseconds());
   caption(peer, answer.caption);
   if (!answer.voice.empty()) tell(Spoken{vehicle.combat_id, std::string(answer.voice), {}}, peer);
   if (answer.linked) tell(Linked{vehicle.combat_id, int(vehicle.gunnery.link)}, peer);
@@ -84,7 +84,7 @@ void BattleHost::left(int peer) {
       gone(id);
     }
   }
-  for (auto& sortie : member->slots) sortie.state = EncounterPlan::Slot::DESTROYED;
+  for (EncounterPlan::Sortie& sortie : member->slots) sortie.state = EncounterPlan::Slot::DESTROYED;
   member->active_slot = member->next_slot = -1;
   member->left = true;
   drivers_.erase(peer);
@@ -103,7 +103,7 @@ void BattleHost::sync(double seconds) {
   }
   if (status_left_ > 0) return;
   status_left_ = STATUS_SECONDS;
-  for (const auto& vehicle : battle_.fleet.vehicles())
+  for (const Handle<Vehicle>& vehicle : battle_.fleet.vehicles())
     if (vehicle) send_condition(*vehicle);
   send_scores();
 }
@@ -114,7 +114,7 @@ void BattleHost::send_poses() {
     battle_.session().broadcast_battle(Message::POSES, to_row(poses), false);
     poses.states.clear();
   };
-  for (const auto& vehicle : battle_.fleet.vehicles()) {
+  for (const Handle<Vehicle>& vehicle : battle_.fleet.vehicles()) {
     if (!vehicle) continue;
     poses.states.push_back({vehicle->combat_id, Replica::pose(*vehicle)});
     if (poses.states.size() == POSES_A_MESSAGE) send();

@@ -21,7 +21,7 @@ constexpr std::size_t LONGEST_LINE = 180, LONGEST_WORD = 40;
 static void carry(Wire& wire, PartKey& key) {
   std::string name = wire.writes() ? written(key) : "";
   wire.text(name, LONGEST_WORD);
-  const auto known = part_key(name);
+  const std::optional<PartKey> known = part_key(name);
   wire.demand(known.has_value());
   if (known) key = *known;
 }
@@ -264,7 +264,7 @@ Score score_of(const EncounterPlan::Member& member) {
               .last_slot = member.last_slot,
               .respawn_at = member.respawn_at,
               .left = member.left};
-  for (const auto& sortie : member.slots) score.slots.push_back(sortie.state);
+  for (const EncounterPlan::Sortie& sortie : member.slots) score.slots.push_back(sortie.state);
   return score;
 }
 
@@ -415,7 +415,7 @@ std::string_view word_of(Breakable part) {
 Breakable part_called(std::string_view word) {
   const Word* own = std::ranges::find(OWN_WORDS, word, &Word::text);
   if (own != std::end(OWN_WORDS)) return own->part;
-  if (const auto part = part_kind(word)) return *part;
+  if (const std::optional<PartKind> part = part_kind(word)) return *part;
   return module_kind(word);
 }
 

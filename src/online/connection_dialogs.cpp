@@ -18,7 +18,7 @@ constexpr const char* THIS_MACHINE = "127.0.0.1";
 // ---- A password
 
 void PasswordQuestion::ready() {
-  auto& card = add_card(Text::format("加入「%s」", room_.name), {440, 228});
+  Column& card = add_card(Text::format("加入「%s」", room_.name), {440, 228});
   password_ = &LobbyForm::password_field(card, "房间密码");
   password_->keep_editing(true);
   password_->submitted.connect(this, [this](const std::string&) { join(); });
@@ -37,31 +37,31 @@ void PasswordQuestion::join() {
 // ---- An address or a link
 
 void DirectConnection::ready() {
-  auto& card = add_card("直接连接", {475, 374});
-  auto& form = add_form(card);
+  Column& card = add_card("直接连接", {475, 374});
+  Column& form = add_form(card);
   address_ = &LobbyForm::text_field(form, "IP、主机名或分享信息", "", LONGEST_LINK);
   port_ = &LobbyForm::number_field(form, "UDP 端口", OnlineProtocol::DEFAULT_PORT, 1, HIGHEST_PORT);
   password_ = &LobbyForm::password_field(form, "房间密码（可选）");
-  for (auto* field : {address_, password_}) {
+  for (TextField* field : {address_, password_}) {
     field->keep_editing(true);
     field->submitted.connect(this, [this](const std::string&) { connect(); });
   }
   hint_ = &UI::notice(form, "", UI::WARN);
 
-  auto& row = UI::row(card);
+  Row& row = UI::row(card);
   UI::button(row, "粘贴",
              [this] { address_->set_text(Text::first(Text::trim(Desktop::clipboard()), LONGEST_LINK)); });
-  auto& lead = UI::prominent(UI::button(row, "连接", [this] { connect(); }));
+  Button& lead = UI::prominent(UI::button(row, "连接", [this] { connect(); }));
   lead.expand(true, false);
   if (takes_focus()) address_->grab_focus();
 }
 
 RoomEntry DirectConnection::target() const {
-  if (auto shared = OnlineProtocol::read_share(address_->text())) {
+  if (std::optional<RoomEntry> shared = OnlineProtocol::read_share(address_->text())) {
     shared->source = "分享信息";
     return *shared;
   }
-  const auto place = OnlineProtocol::typed_endpoint(address_->text(), int(port_->value()));
+  const std::optional<Endpoint> place = OnlineProtocol::typed_endpoint(address_->text(), int(port_->value()));
   return place ? RoomEntry{.address = place->address, .port = place->port} : RoomEntry();
 }
 
@@ -84,8 +84,8 @@ std::vector<std::string> ShareConnection::addresses() {
 }
 
 void ShareConnection::ready() {
-  auto& card = add_card("分享房间连接", {555, 340});
-  auto& form = add_form(card);
+  Column& card = add_card("分享房间连接", {555, 340});
+  Column& form = add_form(card);
   const std::string first = address_.empty() ? found_.front() : address_;
   const auto known = std::ranges::find(found_, first);
   const int active = known == found_.end() ? 0 : int(known - found_.begin());

@@ -43,7 +43,7 @@ bool Discovery::tick(double seconds, const RoomSummary* advertised) {
   std::erase_if(probes_, [now](const auto& probe) { return now - probe.second > EXPIRY; });
   bool changed = false;
   for (int i = 0; i < MOST_ANSWERS; ++i) {
-    const auto datagram = browser_.receive();
+    const std::optional<Datagram> datagram = browser_.receive();
     if (!datagram) break;
     changed |= read_answer(*datagram, now);
   }
@@ -53,14 +53,14 @@ bool Discovery::tick(double seconds, const RoomSummary* advertised) {
 
 void Discovery::answer(const RoomSummary* advertised) {
   for (int i = 0; i < MOST_PROBES; ++i) {
-    const auto datagram = listener_.receive();
+    const std::optional<Datagram> datagram = listener_.receive();
     if (!datagram) return;
     const std::string_view text = datagram->bytes.chars();
     if (!advertised || text.size() > LONGEST_PROBE || !Text::is_ascii(text)) continue;
     std::vector<std::string_view> words = Text::split(text, " ");
     std::erase(words, "");
     if (words.size() != 2 || words[0] != MARK || !Text::is_whole(words[1])) continue;
-    const auto reply = Json::write(Array{MARK, words[1], advertised->record()});
+    const std::optional<std::string> reply = Json::write(Array{MARK, words[1], advertised->record()});
     if (reply && reply->size() <= MAX_PACKET) listener_.send(*reply, datagram->from);
   }
 }
@@ -84,7 +84,7 @@ bool Discovery::read_answer(const UdpSocket::Datagram& datagram, std::int64_t no
   const Dict told = answer.dict(2);
   if (probe == probes_.end() || !told["port"].is_number()) return false;
   // Where it came from, not what it says.
-  const auto place = endpoint(datagram.from.ip(), clamped(told["port"], 0, 0, 65536));
+  const std::optional<Endpoint> place = endpoint(datagram.from.ip(), clamped(told["port"], 0, 0, 65536));
   if (!place) return false;
 
   RoomEntry room = told_room(told);

@@ -36,14 +36,14 @@ void OnlineLobby::leaving() {
 // ---- The frame around both pages
 
 void OnlineLobby::build() {
-  auto& frame = UI::root(*this, UI::SCREEN, GUTTER);
+  ScreenFrame& frame = UI::root(*this, UI::SCREEN, GUTTER);
   BattleUi::cover(frame.layer(), BACKGROUND_SHADE, BattleUi::backdrop());
-  auto& page = UI::column(frame);
+  Column& page = UI::column(frame);
 
-  auto& header = UI::row(UI::panel(page));
+  Row& header = UI::row(UI::panel(page));
   header.set(Look::GAP, 16);
   back_ = &UI::with_icon(UI::button(header, "", [this] { leave(); }), "back");
-  auto& titles = UI::column(header);
+  Column& titles = UI::column(header);
   titles.set(Look::GAP, 0);
   titles.expand(true, false);
   titles.set_fit(Fit::FILL, Fit::CENTER);
@@ -118,7 +118,7 @@ void OnlineLobby::late_input(InputEvent& event) {
   if (!event.struck(KeyCode::ESCAPE)) return;
   event.handled = true;
   // Who only wants to stop typing closes no room.
-  for (auto* field : content_->below<TextField>())
+  for (TextField* field : content_->below<TextField>())
     if (field->has_focus()) return field->release_focus();
   go_back();
 }

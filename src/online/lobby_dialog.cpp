@@ -18,12 +18,12 @@ constexpr Vec2 LEAST_BESIDE{35, 58};  // that stays free of the screen, both sid
 
 Column& LobbyDialog::add_card(std::string_view title, const Vec2& size) {
   size_ = size;
-  auto& frame = UI::root(*this, UI::DIALOG);
+  ScreenFrame& frame = UI::root(*this, UI::DIALOG);
   UI::shade(frame, SHADE);
-  auto& card = UI::centered_card(frame, size.x);
+  Column& card = UI::centered_card(frame, size.x);
   panel_ = card.above<Panel>();
-  auto& head = UI::row(card);
-  auto& heading = UI::label(head, title, 20);
+  Row& head = UI::row(card);
+  Label& heading = UI::label(head, title, 20);
   heading.set_ellipsis(true);
   heading.expand(true, false);
   UI::quiet(UI::with_icon(UI::button(head, "关闭", [this] { dismissed.emit(); }), "close"));
@@ -33,7 +33,7 @@ Column& LobbyDialog::add_card(std::string_view title, const Vec2& size) {
 }
 
 Column& LobbyDialog::add_form(Column& card) {
-  auto& scroll = UI::form_scroll(card);
+  Scroll& scroll = UI::form_scroll(card);
   UI::fill(scroll);
   content_ = &UI::column(scroll);
   content_->set(Look::GAP, 8);
@@ -61,7 +61,7 @@ namespace LobbyForm {
 namespace {
 
 Column& captioned(Node& parent, std::string_view caption) {
-  auto& group = UI::column(parent);
+  Column& group = UI::column(parent);
   group.set(Look::GAP, 3);
   group.expand(true, false);
   UI::label(group, caption, 14, UI::MUTED);
@@ -71,7 +71,7 @@ Column& captioned(Node& parent, std::string_view caption) {
 }  // namespace
 
 TextField& text_field(Node& parent, std::string_view caption, std::string_view text, int limit) {
-  auto& field = captioned(parent, caption).add<TextField>(caption, text);
+  TextField& field = captioned(parent, caption).add<TextField>(caption, text);
   field.set_placeholder(caption);
   field.set_spoken_name(caption);
   field.set_limit(limit);
@@ -80,13 +80,13 @@ TextField& text_field(Node& parent, std::string_view caption, std::string_view t
 }
 
 TextField& password_field(Node& parent, std::string_view caption, std::string_view text) {
-  auto& field = text_field(parent, caption, text, LONGEST_PASSWORD);
+  TextField& field = text_field(parent, caption, text, LONGEST_PASSWORD);
   field.set_secret(true);
   return field;
 }
 
 NumberField& number_field(Node& parent, std::string_view caption, int value, int low, int high) {
-  auto& number = captioned(parent, caption).add<NumberField>(caption);
+  NumberField& number = captioned(parent, caption).add<NumberField>(caption);
   number.set_range(low, high);
   number.set_value(value);
   number.field().set_spoken_name(caption);
@@ -96,13 +96,13 @@ NumberField& number_field(Node& parent, std::string_view caption, int value, int
 
 OptionPicker& choice(Node& parent, std::string_view caption, const std::vector<std::string>& entries,
                      int active, std::function<void(int)> chosen) {
-  auto& picker = UI::options(captioned(parent, caption), entries, active, std::move(chosen));
+  OptionPicker& picker = UI::options(captioned(parent, caption), entries, active, std::move(chosen));
   picker.set_spoken_name(caption);
   return picker;
 }
 
 Button& tick(Node& parent, std::string_view text, bool on) {
-  auto& box = parent.add<CheckBox>({}, text);
+  CheckBox& box = parent.add<CheckBox>({}, text);
   box.set_minimum_size({0, FIELD});
   box.set_on(on);
   box.toggled.connect([] { GameAudio::get().ui(); });

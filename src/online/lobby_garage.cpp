@@ -31,7 +31,7 @@ void LobbyGarage::choose_again(const Session& session, const VehicleChoices& pub
 }
 
 int LobbyGarage::find(const Session& session, const VehicleChoice& published) {
-  const auto known = session.prepared_design(published.hash);
+  const Shared<PreparedVehicle> known = session.prepared_design(published.hash);
   const auto is_it = [&](const ListedVehicle& vehicle) {
     const bool candidate =
         (known && known->entry.id == vehicle.entry.id) || vehicle.entry.name == published.name;
@@ -61,7 +61,7 @@ Session::Vehicles LobbyGarage::choice() const {
 const std::string& LobbyGarage::hash(const ListedVehicle& vehicle) {
   const auto [known, is_new] = hashes_.try_emplace(vehicle.entry.id);
   if (is_new)
-    if (auto packed = OnlineProtocol::blueprint(vehicle.entry.design))
+    if (std::optional<PackedBlueprint> packed = OnlineProtocol::blueprint(vehicle.entry.design))
       known->second = std::move(packed->hash);
   return known->second;
 }

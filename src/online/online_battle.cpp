@@ -26,7 +26,7 @@ std::vector<EncounterPlan::Sortie> sorties(const Seat& seat, std::size_t count, 
   std::vector<EncounterPlan::Sortie> found;
   for (const VehicleChoice& choice : seat.vehicles) {
     if (found.size() == count) break;
-    const auto stored = session.prepared_design(choice.hash);
+    const Shared<PreparedVehicle> stored = session.prepared_design(choice.hash);
     if (!stored || !stored->problem.empty()) return {};
     auto named = std::make_shared<PreparedVehicle>(*stored);
     named->entry.name = choice.name;
@@ -42,7 +42,7 @@ std::vector<EncounterPlan::Sortie> sorties(const Seat& seat, std::size_t count, 
 
 EncounterPlanRef OnlineBattle::make_plan(const Dict& manifest, const Session& session) {
   const RoomRules rules = OnlineProtocol::rules(manifest.dict("room"));
-  const auto seats = Room::read_seats(manifest["slots"]);
+  const std::optional<std::vector<Seat>> seats = Room::read_seats(manifest["slots"]);
   if (!seats) return {};
   auto plan = std::make_shared<EncounterPlan>();
   plan->seed = std::uint32_t(manifest.whole("seed"));
@@ -58,7 +58,7 @@ EncounterPlanRef OnlineBattle::make_plan(const Dict& manifest, const Session& se
   for (int i = 0; i < int(seats->size()); ++i) {
     const Seat& seat = (*seats)[std::size_t(i)];
     if (!seat.is_taken()) continue;
-    auto slots = sorties(seat, std::size_t(rules.respawns) + 1, session);
+    std::vector<EncounterPlan::Sortie> slots = sorties(seat, std::size_t(rules.respawns) + 1, session);
     if (slots.empty()) return {};
     const bool own = seat.is_player() && seat.peer == session.self_id();
     if (own) plan->player_index = int(plan->roster.size());
@@ -212,7 +212,7 @@ int OnlineBattle::seconds_to_choose() const {
 }
 
 void OnlineBattle::confirm_vehicle(int slot) {
-  const auto& slots = player().slots;
+  const std::vector<Sortie>& slots = player().slots;
   if (slot < 0 || slot >= int(slots.size()) || slots[std::size_t(slot)].state != Slot::AVAILABLE) return;
   if (phase_ == Phase::SELECT) {
     if (first_choice_ >= 0 || seconds_to_choose() == 0) return;
@@ -268,7 +268,7 @@ bool OnlineBattle::spawn_member(Member& member, int slot, bool setup) {
 }
 
 void OnlineBattle::spawn_replica(const Value& data) {
-  const auto spawn = from_row<BattleMessages::Spawn>(data);
+  const std::optional<Spawn> spawn = from_row<BattleMessages::Spawn>(data);
   Member* member = spawn ? this->member(spawn->member) : nullptr;
   if (!member || spawn->slot < 0 || spawn->slot >= int(member->slots.size()) || spawn->vehicle < 0 ||
       fleet.find(spawn->vehicle) || int(fleet.items().size()) >= FIELD_LIMIT)
@@ -329,7 +329,7 @@ void OnlineBattle::countdown(double seconds) {
 void OnlineBattle::go_live() {
   if (phase_ != Phase::COUNTDOWN) return;
   phase_ = Phase::LIVE;
-  for (const auto& vehicle : fleet.vehicles())
+  for (const Handle<Vehicle>& vehicle : fleet.vehicles())
     if (vehicle) vehicle->battle_hold = false;
   announce_start();
 }

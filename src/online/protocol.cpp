@@ -48,7 +48,7 @@ std::optional<Packet> read_packet(ByteView bytes, bool at_host) {
       bytes.size() >= BLUEPRINT.size() && std::equal(BLUEPRINT.begin(), BLUEPRINT.end() - 1, bytes.begin());
   if (bytes.size() > (is_blueprint ? LONGEST_PACKET : at_host ? BRIEF_PACKET : CONTROL_PACKET))
     return std::nullopt;
-  const auto value = Pack::value(bytes);
+  const std::optional<Value> value = Pack::value(bytes);
   if (!value || value->array().size() != 2) return std::nullopt;
   const Value& kind = value->array()[0];
   if (kind.kind() != Kind::WHOLE || kind.whole() < 0 || kind.whole() >= MESSAGES) return std::nullopt;
@@ -184,7 +184,7 @@ std::optional<Endpoint> typed_endpoint(std::string_view text, int default_port) 
   else if (std::ranges::count(typed, ':') == 1)
     colon = typed.find(':');
   if (colon == std::string_view::npos) return endpoint(typed, default_port);
-  const auto port = Text::to_whole(typed.substr(colon + 1));
+  const std::optional<std::int64_t> port = Text::to_whole(typed.substr(colon + 1));
   return port ? endpoint(typed.substr(0, colon), *port) : std::nullopt;
 }
 
@@ -193,21 +193,21 @@ std::string room_key(const RoomEntry& room) {
 }
 
 std::string share(const RoomSummary& room, std::string_view address) {
-  const auto place = endpoint(address, room.port);
+  const std::optional<Endpoint> place = endpoint(address, room.port);
   if (!place) return {};
   const Dict link{{"address", place->address}, {"port", place->port}, {"name", room.name},
                   {"version", room.version},   {"mode", room.mode},   {"protected", room.is_protected}};
-  const auto text = Json::write(link, {.sorted = false});
+  const std::optional<std::string> text = Json::write(link, {.sorted = false});
   return text ? std::string(SHARE_PREFIX) + base64(*text) : std::string();
 }
 
 std::optional<RoomEntry> read_share(std::string_view text) {
   const std::string_view link = Text::trim(text);
   if (link.size() > LONGEST_LINK || !link.starts_with(SHARE_PREFIX)) return std::nullopt;
-  const auto bytes = from_base64(link.substr(SHARE_PREFIX.size()));
+  const std::optional<Bytes> bytes = from_base64(link.substr(SHARE_PREFIX.size()));
   const Dict room = bytes ? Json::parse(ByteView(*bytes).chars()).value_or(Value()).dict() : Dict();
   if (!room["address"].is_text() || !room["port"].is_number()) return std::nullopt;
-  const auto place = endpoint(room.text("address"), clamped(room["port"], 0, 0, 65536));
+  const std::optional<Endpoint> place = endpoint(room.text("address"), clamped(room["port"], 0, 0, 65536));
   if (!place) return std::nullopt;
   return RoomEntry{.address = place->address,
                    .port = place->port,
@@ -230,7 +230,7 @@ std::optional<PackedBlueprint> blueprint(const Dict& design) {
     else
       sent.set(InteriorLayout::FIELD, layout);
   }
-  const auto text = Json::write(sent);
+  const std::optional<std::string> text = Json::write(sent);
   if (!text || text->size() > BLUEPRINT_LIMIT) return std::nullopt;
   Bytes packed = compress(*text);
   if (packed.empty() || packed.size() > PACKED_LIMIT) return std::nullopt;
@@ -239,7 +239,7 @@ std::optional<PackedBlueprint> blueprint(const Dict& design) {
 
 Dict decode_blueprint(std::string_view hash, ByteView packed) {
   if (hash.size() != 64 || packed.empty() || packed.size() > PACKED_LIMIT) return {};
-  const auto text = decompress(packed, BLUEPRINT_LIMIT);
+  const std::optional<Bytes> text = decompress(packed, BLUEPRINT_LIMIT);
   if (!text || text->empty() || Digest::sha256(*text) != hash) return {};
   const Dict design = Json::parse(ByteView(*text).chars()).value_or(Value()).dict();
   if (design.whole("version") != Design::VERSION || !ShareBlueprint::is_sound(design)) return {};

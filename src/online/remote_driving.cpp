@@ -13,7 +13,7 @@ void RemoteDriver::drive(Vehicle& vehicle, Time now) const {
   if (!held_) return;
   const BattleMessages::Controls idle;
   const bool obeyed = now - held_->since <= CONTROLS_LIFE && !vehicle.operation_locked();
-  const auto controls = obeyed ? held_->controls : idle;
+  const BattleMessages::Controls controls = obeyed ? held_->controls : idle;
   vehicle.controls = controls.steering;
   vehicle.braking = controls.braking;
   vehicle.aim_target = controls.aim;
@@ -62,7 +62,8 @@ Answer switch_engine(Vehicle& vehicle, const Value&) {
 }
 
 Answer choose_round(Vehicle& vehicle, const Value& value) {
-  if (const auto kind = Arms::round_kind(value.text())) vehicle.gunnery.select_ammo(*kind);
+  if (const std::optional<RoundKind> kind = Arms::round_kind(value.text()))
+    vehicle.gunnery.select_ammo(*kind);
   return {};
 }
 
@@ -161,7 +162,7 @@ constexpr Order ORDERS[]{
 RemoteDriver::Answer RemoteDriver::obey(Vehicle& vehicle, const BattleMessages::Action& action, Time now) {
   if (last_order_ && now - *last_order_ < ORDER_GAP) return {};
   last_order_ = now;
-  const auto* order = std::ranges::find(ORDERS, action.kind, &Order::kind);
+  const Order* order = std::ranges::find(ORDERS, action.kind, &Order::kind);
   // A crew at work does nothing else, but its work can be given up.
   if (order == std::end(ORDERS) || (vehicle.operation_locked() && order->obey != work)) return {};
   return order->obey(vehicle, action.value);

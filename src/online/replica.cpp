@@ -75,7 +75,7 @@ std::vector<Dict> portions(const Dict& changes, std::size_t limit) {
 bool apply(Vehicle& copy, const Dict& record) {
   Reader reader(copy);
   std::vector<Change> wanted;
-  for (const auto& fields : {common_fields(), player_fields()}) {
+  for (const std::span<const Field, 18446744073709551615>& fields : {common_fields(), player_fields()}) {
     for (const Field& field : fields)
       if (const Value* value = record.find(field.key)) wanted.push_back(field.read(reader, *value));
   }
@@ -117,7 +117,7 @@ std::string Reader::text(const Value& value) {
   return OnlineProtocol::clean_text(value.text(), LONGEST);
 }
 RoundKind Reader::round(const Value& value) {
-  const auto kind = Arms::round_kind(value.text());
+  const std::optional<RoundKind> kind = Arms::round_kind(value.text());
   demand(kind.has_value());
   return kind.value_or(RoundKind::AP);
 }

@@ -40,7 +40,7 @@ void follow_part(Vehicle& copy, const PartKey& key, double health) {
 Change read_parts(Reader& from, const Value& value) {
   std::vector<std::pair<PartKey, double>> parts;
   for (const auto& [name, health] : from.record(value)) {
-    const auto key = part_key(name.text());
+    const std::optional<PartKey> key = part_key(name.text());
     from.demand(key && carries(from.copy, *key));
     if (from.sound) parts.emplace_back(*key, from.real(health, 0, 1));
   }
@@ -128,7 +128,7 @@ Change read_fires(Reader& from, const Value& value) {
                      .residual = from.flag(fire[1])};
   }
   return [&copy = from.copy, fires] {
-    const auto before = std::exchange(copy.damage.fires, fires);
+    const std::map<int, DamageControl::Fire> before = std::exchange(copy.damage.fires, fires);
     for (const auto& [module, fire] : before)
       if (!fires.contains(module)) copy.fire_changed.emit(module, false);
     for (const auto& [module, fire] : fires)
@@ -211,7 +211,7 @@ Value write_hatches(const Vehicle& vehicle) {
   Dict hatches;
   for (const auto& [id, hatch] : vehicle.model.roof.hatches) {
     Array covers;
-    for (const auto& cover : hatch.art.covers) covers.push(cover.opened);
+    for (const HatchArt::Station::Cover& cover : hatch.art.covers) covers.push(cover.opened);
     hatches.set(id, Array{brief(hatch.angle), covers});
   }
   return hatches;
@@ -223,7 +223,7 @@ Change read_hatches(Reader& from, const Value& value) {
     std::vector<bool> covers;
   };
   std::map<int, Wanted> wanted;
-  auto& hatches = from.copy.model.roof.hatches;
+  std::map<int, Station>& hatches = from.copy.model.roof.hatches;
   for (const auto& [key, entry] : from.record(value)) {
     const auto hatch = hatches.find(from.whole(key, 0, 1'000'000));
     from.demand(hatch != hatches.end());
@@ -239,7 +239,7 @@ Change read_hatches(Reader& from, const Value& value) {
     for (const auto& [id, pose] : wanted) {
       const RoofFittings::Station& hatch = roof.hatches.at(id);
       for (std::size_t i = 0; i < pose.covers.size(); ++i) {
-        const auto& cover = hatch.art.covers[i];
+        const HatchArt::Station::Cover& cover = hatch.art.covers[i];
         if (cover.opened != pose.covers[i]) roof.operate_hatch(id, cover.shape.number, pose.covers[i]);
       }
       if (hatch.art.rotor && brief(hatch.angle) != pose.angle)

@@ -250,7 +250,7 @@ Value write_smoke(const Vehicle& vehicle) {
   Dict launchers;
   for (const auto& [id, launcher] : vehicle.model.accessories.smoke_launchers) {
     Array loaded;
-    for (const auto& tube : launcher.model.tubes) loaded.push(tube.loaded);
+    for (const SmokeArt::LauncherModel::Tube& tube : launcher.model.tubes) loaded.push(tube.loaded);
     launchers.set(id, loaded);
   }
   return Array{smoke.group, smoke.override_mode ? Value(int(*smoke.override_mode)) : Value(),
@@ -265,7 +265,7 @@ Change read_smoke(Reader& from, const Value& value) {
   if (!row[2].is_none()) smoke.override_single = from.whole(row[2], Smoke::RIGHT_ONLY, int(MAX_ID));
   smoke.show_running(from.flag(row[4]));
   std::map<int, std::vector<bool>> tubes;
-  auto& launchers = from.copy.model.accessories.smoke_launchers;
+  std::map<int, Launcher>& launchers = from.copy.model.accessories.smoke_launchers;
   for (const auto& [key, entry] : from.record(row[3])) {
     const auto launcher = launchers.find(from.whole(key, 0, int(MAX_ID)));
     from.demand(launcher != launchers.end());
@@ -278,7 +278,7 @@ Change read_smoke(Reader& from, const Value& value) {
     for (const auto& [id, loaded] : tubes) {
       auto& launcher = copy.model.accessories.smoke_launchers.at(id);
       for (std::size_t i = 0; i < loaded.size(); ++i) {
-        auto& tube = launcher.model.tubes[i];
+        SmokeArt::LauncherModel::Tube& tube = launcher.model.tubes[i];
         tube.loaded = loaded[i];
         if (tube.round) tube.round->set_visible(tube.loaded);
       }

@@ -47,7 +47,7 @@ void RoomBrowser::ready() {
   set(Look::GAP, 12);
   lobby_.set_heading("多人对战", "房间大厅");
   add_list(*this);
-  auto& side = UI::column(*this);
+  Column& side = UI::column(*this);
   side.set(Look::GAP, 12);
   side.set_minimum_size({SIDE, 0});
   add_actions(side);
@@ -56,19 +56,19 @@ void RoomBrowser::ready() {
 }
 
 void RoomBrowser::add_list(Node& parent) {
-  auto& card = UI::panel(parent);
+  Panel& card = UI::panel(parent);
   card.expand();
-  auto& page = UI::column(card);
-  auto& head = UI::row(page);
+  Column& page = UI::column(card);
+  Row& head = UI::row(page);
   UI::label(head, "房间列表", 19);
   UI::spacer(head);
   UI::quiet(UI::button(head, "刷新", [this] { session_.refresh(); }));
 
-  auto& tabs = page.add<Flow>("tabs");
+  Flow& tabs = page.add<Flow>("tabs");
   const auto group = std::make_shared<ButtonGroup>();
   const char* const names[TABS] = {"全部", "公开房间", "局域网", "收藏", "最近"};
   for (int tab = 0; tab < TABS; ++tab) {
-    auto& button = UI::button(tabs, names[tab], [this, tab] {
+    Button& button = UI::button(tabs, names[tab], [this, tab] {
       lobby_.tab = tab;
       refresh();
     });
@@ -82,7 +82,7 @@ void RoomBrowser::add_list(Node& parent) {
 }
 
 void RoomBrowser::add_actions(Node& parent) {
-  auto& card = UI::column(UI::panel(parent));
+  Column& card = UI::column(UI::panel(parent));
   player_ = &LobbyForm::text_field(card, "玩家昵称", session_.saved().player_name, LONGEST_PLAYER);
   create_ = &UI::prominent(UI::button(card, "创建房间", [this] {
     lobby_.open<RoomSettings>(lobby_, RoomSettings::Creator{player_->text()});
@@ -91,9 +91,9 @@ void RoomBrowser::add_actions(Node& parent) {
 }
 
 void RoomBrowser::add_selection(Node& parent) {
-  auto& panel = UI::panel(parent);
+  Panel& panel = UI::panel(parent);
   panel.expand(false, true);
-  auto& card = UI::column(panel);
+  Column& card = UI::column(panel);
   title_ = &UI::label(card, "", 18);
   title_->set_wrap(Wrap::WORDS_FIRST, 2);
   title_->set_ellipsis(true);
@@ -123,7 +123,8 @@ std::vector<RoomEntry> RoomBrowser::picked() const {
   switch (lobby_.tab) {
     case ALL:
       picked = live;
-      for (const auto* rooms : {&saved.favorites, &saved.recent}) std::ranges::for_each(*rooms, add);
+      for (const std::vector<RoomEntry>* rooms : {&saved.favorites, &saved.recent})
+        std::ranges::for_each(*rooms, add);
       break;
     case PUBLIC:
     case LOCAL:
@@ -162,7 +163,7 @@ void RoomBrowser::refresh(bool forced) {
   const Vec2 offset = scroll_->offset();
   list_->free_children();
   if (rooms_.empty()) {
-    auto& line = UI::notice(*list_, status);
+    Label& line = UI::notice(*list_, status);
     line.set_align(Align::CENTER);
     line.set_minimum_size({0, 120});
   }
@@ -181,7 +182,7 @@ std::string RoomBrowser::empty_text() const {
 }
 
 void RoomBrowser::add_room(const Painted& room, const std::shared_ptr<ButtonGroup>& group) {
-  auto& card = UI::button(*list_, "", [this, key = room.key] {
+  Button& card = UI::button(*list_, "", [this, key = room.key] {
     lobby_.selected_room = key;
     show_selection();
   });
@@ -191,15 +192,15 @@ void RoomBrowser::add_room(const Painted& room, const std::shared_ptr<ButtonGrou
   card.set_spoken_name(Text::format("%s，%s，%s", room.name, room.detail, room.state));
   card.set_minimum_size({0, 66});
 
-  auto& margins = card.add<Margins>();
+  Margins& margins = card.add<Margins>();
   margins.set_margins(Sides::of(14, 8));
   margins.fill_parent();
-  auto& row = UI::row(margins);
+  Row& row = UI::row(margins);
   row.set(Look::GAP, 14);
-  auto& left = UI::column(row);
+  Column& left = UI::column(row);
   left.expand(true, false);
-  auto& right = UI::column(row);
-  for (auto* texts : {&left, &right}) {
+  Column& right = UI::column(row);
+  for (Column* texts : {&left, &right}) {
     texts->set(Look::GAP, 2);
     texts->set_fit(Fit::FILL, Fit::CENTER);
   }

@@ -22,7 +22,7 @@ std::optional<RoomEntry> read_room(const Dict& item) {
     if (!item[key].is_text()) return std::nullopt;
   for (const char* key : {"port", "players", "capacity", "ai", "mode", "phase"})
     if (!item[key].is_number()) return std::nullopt;
-  const auto place = endpoint(item.text("address"), clamped(item["port"], 0, 0, 65536));
+  const std::optional<Endpoint> place = endpoint(item.text("address"), clamped(item["port"], 0, 0, 65536));
   const std::string relay = item.text("relay");
   if (!item.is("version", game_version()) || !place || !is_ip(place->address) ||
       !UdpRelay::valid_room_id(relay))
@@ -70,7 +70,8 @@ void RoomDirectory::refresh() {
   poll_left_ = POLL_SECONDS;
   if (!browsing_ || !listing_ || !listing_->in_tree()) return;
   const std::string version = Text::percent_encoded(OnlineProtocol::game_version());
-  const auto start = listing_->start(HttpsRequest::Method::GET, endpoint_.url + "?version=" + version);
+  const HttpsRequest::Start start =
+      listing_->start(HttpsRequest::Method::GET, endpoint_.url + "?version=" + version);
   if (start == HttpsRequest::Start::FAILED) return lose_list();
   if (start == HttpsRequest::Start::BUSY) return;
   fetch_status_ = FETCHING;
@@ -84,7 +85,7 @@ void RoomDirectory::read_list(const Answer& answer) {
   rooms_.clear();
   const Array list = items.array();
   for (std::size_t i = 0; i < std::min(list.size(), MOST_ROOMS); ++i)
-    if (const auto room = read_room(list.dict(i))) rooms_.push_back(*room);
+    if (const std::optional<RoomEntry> room = read_room(list.dict(i))) rooms_.push_back(*room);
   fetch_status_ = rooms_.empty() ? "当前没有公开房间" : "";
   rooms_changed.emit();
 }
@@ -143,7 +144,7 @@ void RoomDirectory::send_lease() {
   if (leaves) old_tokens_.pop_front();
   offered_token_ = leaves ? "" : token;
   lease_left_ = leaves ? 0 : LEASE_SECONDS;
-  const auto start = lease_->start(
+  const HttpsRequest::Start start = lease_->start(
       leaves ? HttpsRequest::Method::DELETE : HttpsRequest::Method::POST, endpoint_.url,
       {"Content-Type: application/json", "Authorization: Bearer " + token}, leaves ? "" : lease_text());
   if (!leaves && start != HttpsRequest::Start::STARTED) set_listing_status(NOT_LISTED);

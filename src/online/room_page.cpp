@@ -52,7 +52,7 @@ void show_line(Label& line, const std::string& text) {
 }
 
 Label& add_line(Node& parent, double size, const Color& color) {
-  auto& line = UI::label(parent, "", size, color);
+  Label& line = UI::label(parent, "", size, color);
   line.set_ellipsis(true);
   line.set_touch(Touch::PASS);
   return line;
@@ -66,7 +66,7 @@ void RoomPage::ready() {
   set(Look::GAP, GAP);
   lobby_.name_way_back(session_.is_host() ? "关闭房间" : "离开房间");
   add_summary(*this);
-  auto& middle = UI::row(*this);
+  Row& middle = UI::row(*this);
   middle.set(Look::GAP, GAP);
   middle.expand();
   add_seats(middle);
@@ -76,19 +76,19 @@ void RoomPage::ready() {
   menu_->chosen.connect(this, &RoomPage::act);
   lobby_.garage().picture_changed.connect(this, [this](int id) {
     for (int sortie = 0; sortie < LobbyGarage::SORTIES; ++sortie)
-      if (const auto* vehicle = lobby_.garage().chosen(sortie); vehicle && vehicle->entry.id == id)
+      if (const ListedVehicle* vehicle = lobby_.garage().chosen(sortie); vehicle && vehicle->entry.id == id)
         return show_vehicles(true);
   });
   refresh();
 }
 
 void RoomPage::add_summary(Node& parent) {
-  auto& row = UI::row(UI::panel(parent));
+  Row& row = UI::row(UI::panel(parent));
   row.set(Look::GAP, 14);
   preview_ = &row.add<PictureBox>({}, nullptr, Scaling::COVER);
   preview_->set_minimum_size(MAP_PICTURE);
   preview_->set_touch(Touch::PASS);  // it has a tooltip
-  auto& texts = UI::column(row);
+  Column& texts = UI::column(row);
   texts.expand(true, false);
   texts.set_fit(Fit::FILL, Fit::CENTER);
   summary_ = &add_line(texts, 16, UI::ACCENT);
@@ -98,14 +98,14 @@ void RoomPage::add_summary(Node& parent) {
   share_ =
       &UI::button(row, "分享连接", [this] { lobby_.open<ShareConnection>(session_, lobby_.shared_address); });
   share_->set_visible(session_.is_host());
-  for (auto* button : {rules_, share_}) button->set_fit(Fit::FILL, Fit::CENTER);
+  for (Button* button : {rules_, share_}) button->set_fit(Fit::FILL, Fit::CENTER);
 }
 
 void RoomPage::add_seats(Node& parent) {
-  auto& card = UI::panel(parent);
+  Panel& card = UI::panel(parent);
   card.expand();
   card.set_stretch(SEATS_SHARE);
-  auto& page = card.add<SeatsAndChat>();
+  SeatsAndChat& page = card.add<SeatsAndChat>();
   page.seats = &UI::form_scroll(page, THIN_BAR);
   page.seats->set_axes(true, true);
   sides_ = &UI::row(*page.seats);
@@ -113,7 +113,7 @@ void RoomPage::add_seats(Node& parent) {
   sides_->set_minimum_size({SEATS_WIDTH, 0});
   page.sides = sides_;
 
-  auto& talk = UI::column(page);
+  Column& talk = UI::column(page);
   page.chat = &talk;
   auto chat = std::make_unique<Chat>();
   chat->session = &session_;
@@ -122,26 +122,26 @@ void RoomPage::add_seats(Node& parent) {
 }
 
 void RoomPage::add_side(Node& parent) {
-  auto& card = UI::panel(parent);
+  Panel& card = UI::panel(parent);
   card.expand();
   card.set_minimum_size({SIDE_WIDTH, 0});
-  auto& page = UI::column(card);
-  auto& head = UI::row(page);
+  Column& page = UI::column(card);
+  Row& head = UI::row(page);
   watching_ = &add_line(head, 14, UI::MUTED);
   watching_->expand(true, false);
   watch_ = &UI::button(head, "加入观察", [this] { session_.request_seat(OBSERVER_SEAT); });
   watch_->set_name("JoinObserver");
 
-  auto& scroll = UI::form_scroll(page);
+  Scroll& scroll = UI::form_scroll(page);
   UI::fill(scroll);
-  auto& content = UI::column(scroll);
+  Column& content = UI::column(scroll);
   vehicles_title_ = &UI::label(content, "出战载具", 17);
   for (int sortie = 0; sortie < LobbyGarage::SORTIES; ++sortie) add_vehicle(content, sortie);
   observers_ = &content.add<Column>("ObserverList");
 }
 
 void RoomPage::add_footer(Node& parent) {
-  auto& row = UI::row(parent);
+  Row& row = UI::row(parent);
   hint_ = &add_line(row, 15, UI::MUTED);
   hint_->expand(true, false);
   // For the menu on phones, whose sheet hangs on a button that stays.
@@ -156,7 +156,7 @@ void RoomPage::add_footer(Node& parent) {
   start_ = &UI::prominent(UI::button(row, "开始战斗", [this] { session_.start_match(); }));
   start_->set_visible(session_.is_host());
   if (!session_.is_host()) UI::prominent(*ready_);
-  for (auto* button : {ready_, start_}) button->set_minimum_size({140, 44});
+  for (Button* button : {ready_, start_}) button->set_minimum_size({140, 44});
 }
 
 // ---- Refreshing
@@ -216,7 +216,7 @@ void RoomPage::build_seats(bool teams) {
   side_counts_ = {};
   const int count = Room::seat_count(teams ? 0 : 1), half = count / 2;
   for (int side = 0; side < 2; ++side) {
-    auto& column = UI::column(*sides_);
+    Column& column = UI::column(*sides_);
     column.expand(true, false);
     column.set_fit(Fit::FILL, Fit::BEGIN);
     column.set(Look::GAP, 6);
@@ -225,7 +225,7 @@ void RoomPage::build_seats(bool teams) {
       UI::line(column, lerp(side_color(side), UI::BACK, 0.5), 2);
     }
     for (int index = side * half; index < (side + 1) * half; ++index) {
-      auto& card = column.add<SeatCard>({}, index);
+      SeatCard& card = column.add<SeatCard>({}, index);
       card.wanted.connect(this, [this, index] { session_.request_seat(index); });
       card.menu_wanted.connect(this, [this, index] { open_menu(index); });
       seats_.push_back(&card);
@@ -251,8 +251,8 @@ void RoomPage::show_observers() {
   UI::label(*observers_, "观察者", 17);
   if (room.observers.empty()) UI::notice(*observers_, list.allowed ? "目前无人观察" : "仅房主可观察");
   for (const Seat& observer : room.observers) {
-    auto& row = UI::row(*observers_);
-    auto& name = add_line(row, 15, UI::TEXT);
+    Row& row = UI::row(*observers_);
+    Label& name = add_line(row, 15, UI::TEXT);
     name.expand(true, false);
     show_line(name, player_title(observer, observer.peer == session_.self_id()));
     if (list.may_remove && observer.peer != HOST)
@@ -285,17 +285,17 @@ std::string RoomPage::hint() const {
 // ---- The player's vehicles
 
 void RoomPage::add_vehicle(Node& parent, int sortie) {
-  auto& panel = UI::panel(parent);
-  auto& card = UI::column(panel);
-  auto& head = UI::row(card);
+  Panel& panel = UI::panel(parent);
+  Column& card = UI::column(panel);
+  Row& head = UI::row(card);
   UI::label(head, sortie == 0 ? "首发载具" : "备用载具", 14, UI::MUTED);
   UI::spacer(head);
-  auto& change = UI::button(head, "", [this, sortie] { choose_vehicle(sortie); });
-  auto& row = UI::row(card);
+  Button& change = UI::button(head, "", [this, sortie] { choose_vehicle(sortie); });
+  Row& row = UI::row(card);
   row.set(Look::GAP, 12);
-  auto& picture = row.add<PictureBox>({}, nullptr, Scaling::COVER);
+  PictureBox& picture = row.add<PictureBox>({}, nullptr, Scaling::COVER);
   picture.set_minimum_size(VEHICLE_PICTURE);
-  auto& texts = UI::column(row);
+  Column& texts = UI::column(row);
   texts.set(Look::GAP, 2);
   texts.expand(true, false);
   texts.set_fit(Fit::FILL, Fit::CENTER);
@@ -347,7 +347,7 @@ void RoomPage::show_vehicle(int sortie) {
 }
 
 void RoomPage::choose_vehicle(int sortie) {
-  auto& search = lobby_.open<VehicleSearch>(lobby_.garage(), sortie);
+  VehicleSearch& search = lobby_.open<VehicleSearch>(lobby_.garage(), sortie);
   search.chosen.connect(this, [this, sortie](int id) {
     lobby_.garage().choose(sortie, id);
     session_.select_local(lobby_.garage().choice());
@@ -413,7 +413,7 @@ void RoomPage::open_menu(int index) {
 }
 
 void RoomPage::act(int item) {
-  const auto& seats = session_.room().seats;
+  const std::vector<Seat>& seats = session_.room().seats;
   const auto place = [](const Seat& seat) {
     return std::tie(seat.holder, seat.peer, seat.name, seat.difficulty);
   };

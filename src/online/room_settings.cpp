@@ -20,14 +20,14 @@ std::vector<std::string> with_chance(const char* chance, const Names& names) {
 
 std::vector<std::string> map_names() {
   std::vector<std::string> names;
-  for (const auto& map : BattleMaps::MAPS) names.emplace_back(map.name);
+  for (const BattleMaps::Entry& map : BattleMaps::MAPS) names.emplace_back(map.name);
   return names;
 }
 
 }  // namespace
 
 std::string room_summary_text(const RoomRules& rules) {
-  const auto* map = BattleMaps::find(rules.map);
+  const BattleMaps::Entry* map = BattleMaps::find(rules.map);
   const std::string objective = rules.mode == FREE_FOR_ALL ? ""
                                 : rules.points > 0         ? Text::format(" · 争夺 %s 点", OBJECTIVE_NAME)
                                                            : " · 歼灭战";
@@ -46,12 +46,12 @@ RoomSettings::RoomSettings(OnlineLobby& lobby, std::optional<Creator> creator)
       rules_(creator_ ? OnlineProtocol::rules() : session_.room().rules) {}
 
 void RoomSettings::ready() {
-  auto& card = add_card(creator_ ? "创建房间" : "房间规则", {748, 640});
+  Column& card = add_card(creator_ ? "创建房间" : "房间规则", {748, 640});
   if (!creator_ && !session_.is_host()) return show_rules(add_form(card));
-  auto& columns = UI::row(add_form(card));
+  Row& columns = UI::row(add_form(card));
   columns.set(Look::GAP, 20);
-  for (const auto add : {&RoomSettings::add_room, &RoomSettings::add_battle}) {
-    auto& column = UI::column(columns);
+  for (const void (RoomSettings::*)(Node&) add : {&RoomSettings::add_room, &RoomSettings::add_battle}) {
+    Column& column = UI::column(columns);
     column.expand(true, false);
     column.set_fit(Fit::FILL, Fit::BEGIN);
     (this->*add)(column);
@@ -59,7 +59,7 @@ void RoomSettings::ready() {
   show_map();
   warning_ = &UI::notice(card, "", UI::WARN);
   warning_->set_visible(false);
-  auto& lead = UI::button(card, creator_ ? "创建并进入" : "应用房间规则", [this] { apply(); });
+  Button& lead = UI::button(card, creator_ ? "创建并进入" : "应用房间规则", [this] { apply(); });
   UI::prominent(lead).set_name("ApplyRoomSettings");
 }
 
@@ -85,7 +85,7 @@ void RoomSettings::add_room(Node& parent) {
   listed_ = &LobbyForm::tick(parent, "公开房间", has_directory && !creator_ && session_.wants_listing());
   listed_->set_disabled(!has_directory);
   if (has_directory) {
-    auto& about = UI::notice(parent, "在房间列表显示房间名和房主昵称。");
+    Label& about = UI::notice(parent, "在房间列表显示房间名和房主昵称。");
     about.set_visible(listed_->on());
     listed_->toggled.connect(&about, &Label::set_visible);
   }
@@ -102,13 +102,13 @@ void RoomSettings::add_battle(Node& parent) {
     check_environment();
   });
   std::vector<const BattleMaps::Entry*> maps;
-  for (const auto& map : BattleMaps::MAPS) maps.push_back(&map);
+  for (const BattleMaps::Entry& map : BattleMaps::MAPS) maps.push_back(&map);
   const auto at = std::ranges::find(maps, std::string_view(rules_.map), &BattleMaps::Entry::id);
   map_ = &LobbyForm::choice(parent, "战场", map_names(), int(at - maps.begin()), [this](int) { show_map(); });
   map_->set_name("RoomMap");
   BattleUi::map_detail(parent, *map_, maps, true);
 
-  auto& environment = UI::row(parent);
+  Row& environment = UI::row(parent);
   weather_ = &LobbyForm::choice(environment, "天气", with_chance("随机天气", WEATHER_NAMES),
                                 rules_.weather + 1, [this](int) { check_environment(); });
   weather_->set_name("RoomWeather");
@@ -118,7 +118,7 @@ void RoomSettings::add_battle(Node& parent) {
   environment_ = &UI::notice(parent, "", UI::WARN);
 
   points_ = &LobbyForm::choice(parent, "有效据点", {"0 · 歼灭战", "1 · 争夺据点"}, rules_.points);
-  auto& numbers = UI::row(parent);
+  Row& numbers = UI::row(parent);
   minutes_ = &LobbyForm::number_field(numbers, "单局分钟数", rules_.seconds / 60, 1, MOST_MINUTES);
   sorties_ = &LobbyForm::number_field(numbers, "出击次数（含首发）", rules_.respawns + 1, 1,
                                       OnlineProtocol::MAX_SORTIES);

@@ -30,16 +30,16 @@ std::string player_title(const Seat& player, bool own) {
 SeatCard::SeatCard(int index) : number_(index + 1) {}
 
 void SeatCard::ready() {
-  auto& row = UI::row(*this);
+  Row& row = UI::row(*this);
   row.set(Look::GAP, 10);
   UI::label(row, Text::format("%02d", number_), 15, UI::MUTED);
-  auto& texts = UI::column(row);
+  Column& texts = UI::column(row);
   texts.set(Look::GAP, 0);
   texts.expand(true, false);
   texts.set_fit(Fit::FILL, Fit::CENTER);
   title_ = &UI::label(texts, "", 16);
   state_ = &UI::label(texts, "", 13, UI::MUTED);
-  for (auto* label : {title_, state_}) {
+  for (Label* label : {title_, state_}) {
     label->set_ellipsis(true);
     label->set_touch(Touch::PASS);  // it has a tooltip
   }
@@ -47,7 +47,7 @@ void SeatCard::ready() {
   move_->set_spoken_name(Text::format("换到 %d 号席位", number_));
   menu_ = &UI::button(row, "", [this] { menu_wanted.emit(); });
   menu_->set_spoken_name(Text::format("管理 %d 号席位", number_));
-  for (auto* button : {move_, menu_}) button->set_fit(Fit::FILL, Fit::CENTER);
+  for (Button* button : {move_, menu_}) button->set_fit(Fit::FILL, Fit::CENTER);
   const View view = std::exchange(shown_, {.own = true});
   show(view);
 }
@@ -56,7 +56,7 @@ void SeatCard::show(const View& view) {
   if (view == shown_) return;
   shown_ = view;
   const Seat& seat = view.seat;
-  auto box = UI::style(rgb(0x1b1e20), view.own ? UI::ACCENT : UI::SEAM);
+  BoxStyle box = UI::style(rgb(0x1b1e20), view.own ? UI::ACCENT : UI::SEAM);
   box.margins = Sides::of(12, 5);
   set(Look::BOX, box);
   title_->set_text(title(seat, view.own));

@@ -31,7 +31,7 @@ std::optional<Seat> read_seat(const Value& data) {
   if (told.empty()) return Seat();
   if (told.flag("locked")) return Seat{.holder = Holder::LOCKED};
 
-  const auto vehicles = read_vehicles(told["vehicles"]);
+  const std::optional<VehicleChoices> vehicles = read_vehicles(told["vehicles"]);
   if (!vehicles || !told["name"].is_text() || !is_flag(told["ready"]) || !is_flag(told["synced"]))
     return std::nullopt;
   Seat seat{.name = clean_text(told.text("name"), LONGEST_NAME),
@@ -100,7 +100,7 @@ Dict Seat::record() const {
 // ---- What the room tells of itself
 
 RoomSummary Room::summary() const {
-  const auto* entry = BattleMaps::find(rules.map);
+  const BattleMaps::Entry* entry = BattleMaps::find(rules.map);
   const int fighters = int(std::ranges::count_if(seats, &Seat::is_player));
   const int locked = int(std::ranges::count(seats, Holder::LOCKED, &Seat::holder));
   return {
@@ -176,9 +176,9 @@ std::optional<int> Room::place_for_newcomer() const {
     const auto used = [](const Seat& seat) { return seat.holder != Holder::NOBODY; };
     const auto middle = seats.begin() + TEAM_SEATS;
     if (std::count_if(middle, seats.end(), used) < std::count_if(seats.begin(), middle, used))
-      if (const auto red = first(Holder::NOBODY, TEAM_SEATS)) return red;
+      if (const std::optional<int> red = first(Holder::NOBODY, TEAM_SEATS)) return red;
   }
-  if (const auto seat = first(Holder::NOBODY)) return seat;
+  if (const std::optional<int> seat = first(Holder::NOBODY)) return seat;
   return rules.allow_observers ? OBSERVER_SEAT : first(Holder::COMPUTER);
 }
 
@@ -249,7 +249,7 @@ std::optional<std::vector<Seat>> Room::read_seats(const Value& data) {
   if (!data.is_array() || list.size() > MAX_CONNECTIONS) return std::nullopt;
   std::vector<Seat> seats;
   for (const Value& item : list) {
-    const auto seat = read_seat(item);
+    const std::optional<Seat> seat = read_seat(item);
     if (!seat) return std::nullopt;
     seats.push_back(*seat);
   }
@@ -260,7 +260,7 @@ std::optional<Room> Room::read(const Value& data) {
   const Array told = data.array();
   if (told.size() != 6 || !told[0].is_dict()) return std::nullopt;
   const Dict rules = told.dict(0);
-  auto seats = read_seats(told[1]), observers = read_seats(told[5]);
+  std::optional<std::vector<Seat>> seats = read_seats(told[1]), observers = read_seats(told[5]);
   if (!seats || !observers || !std::ranges::all_of(*observers, &Seat::is_player)) return std::nullopt;
   if (!is_within(told[2], 0, int(RoomPhase::RESULTS)) || !is_within(told[3], 1, 65535) ||
       !is_within(told[4], 0, INT32_MAX))

@@ -94,7 +94,7 @@ bool Session::connect_to(const RoomEntry& target, const std::string& password, c
                          const Vehicles& vehicles) {
   if (online_) return false;
   const bool relayed = !target.relay.empty();
-  auto place = OnlineProtocol::endpoint(target.address, target.port);
+  std::optional<Endpoint> place = OnlineProtocol::endpoint(target.address, target.port);
   if (!place)
     return refuse(relayed ? "此房间目前没有可用的连接地址。" : "请输入有效的 IP、主机名和 UDP 端口。");
   if (relayed) {
@@ -225,7 +225,7 @@ void Session::take(const PeerTransport::Event& event) {
       if (!peers_.contains(event.peer) &&
           (!pending_.contains(event.peer) || event.message.size() > OnlineProtocol::BRIEF_PACKET))
         return;
-      if (const auto packet = OnlineProtocol::read_packet(event.message, is_host_))
+      if (const std::optional<Packet> packet = OnlineProtocol::read_packet(event.message, is_host_))
         is_host_ ? hear_guest(event.peer, *packet) : hear_host(*packet);
   }
 }
@@ -262,11 +262,11 @@ void Session::watch_deadlines() {
 }
 
 void Session::measure(double period) {
-  const auto traffic = transport_->take_traffic();
+  const PeerTransport::Traffic traffic = transport_->take_traffic();
   statistics_ = {.up = double(traffic.sent) / period, .down = double(traffic.received) / period};
   bool changed = false;
   for (const int peer : transport_->peers()) {
-    const auto line = transport_->line(peer);
+    const std::optional<Line> line = transport_->line(peer);
     if (!line) continue;
     const int round_trip = int(std::lround(line->round_trip));
     statistics_.round_trips[peer] = round_trip;
@@ -347,7 +347,7 @@ void Session::welcome(int peer, const Value& hello) {
   if (room_.phase != RoomPhase::ROOM) return reject(peer, "此房间已经开始战斗，请等待返回房间。");
   if (said.text(2) != room_.rules.password) return reject(peer, "房间密码错误。");
   if (peers_.size() >= MAX_CONNECTIONS) return reject(peer, "房间已满（10 名真人）。");
-  const auto place = room_.place_for_newcomer();
+  const std::optional<int> place = room_.place_for_newcomer();
   if (!place) return reject(peer, "参战席位已满，房主已关闭普通观战。");
 
   std::string name = clean_text(said.text(1), LONGEST_PLAYER);

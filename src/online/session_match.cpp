@@ -23,7 +23,7 @@ Dict read_manifest(const Value& data, int round, int port) {
   if (told["round"].kind() != Kind::WHOLE || told.whole("round") != round ||
       told["seed"].kind() != Kind::WHOLE || !told["observers"].is_array())
     return {};
-  const auto room =
+  const std::optional<Room> room =
       Room::read(Array{told["room"], told["slots"], int(RoomPhase::LOADING), port, round, Array()});
   const Dict environment = told.dict("environment");
   if (!room || !environment["wind"].is_number() || told.array("observers").size() > MAX_CONNECTIONS)

@@ -36,13 +36,13 @@ Shared<PreparedVehicle> Session::prepared_design(std::string_view hash) const {
 void Session::select_local(const Vehicles& vehicles) {
   if (room_.phase != RoomPhase::ROOM || room_.seat_of(self_) < 0) return;
   VehicleChoices choices;
-  for (const auto& entry : vehicles) {
+  for (const std::optional<Samples::Entry>& entry : vehicles) {
     if (choices.size() == OnlineProtocol::MAX_SORTIES) break;
     if (!entry) {
       choices.emplace_back();
       continue;
     }
-    auto packed = OnlineProtocol::blueprint(entry->design);
+    std::optional<PackedBlueprint> packed = OnlineProtocol::blueprint(entry->design);
     if (!packed) return info(Text::format("「%s」的蓝图超过联机传输限制。", entry->name));
     choices.push_back({packed->hash, OnlineProtocol::clean_text(entry->name, LONGEST_NAME)});
     if (!stored(packed->hash))
@@ -66,7 +66,7 @@ void Session::choose(int peer, const Value& data) {
   if (index < 0 || is_closing() || !data.is_array() || items.size() > OnlineProtocol::MAX_SORTIES ||
       !std::ranges::all_of(items, &Value::is_dict))
     return;
-  const auto choices = read_vehicles(data);
+  const std::optional<VehicleChoices> choices = read_vehicles(data);
   const auto is_known = [&](const VehicleChoice& one) { return one.hash.empty() || stored(one.hash); };
   if (!choices || !std::ranges::all_of(*choices, is_known)) {
     if (peer == HOST) return info("请先选择符合出战条件的载具。");
@@ -124,7 +124,8 @@ std::string Session::check(const ArrivedDesign& design) {
   const Dict decoded = OnlineProtocol::decode_blueprint(design.hash, design.packed);
   if (decoded.empty()) return "收到无效或超限的车辆蓝图。";
   const int id = id_of(design.hash);
-  const auto vehicle = formation_.prepare({.id = id, .name = design.name, .design = decoded});
+  const Shared<PreparedVehicle> vehicle =
+      formation_.prepare({.id = id, .name = design.name, .design = decoded});
   formation_.forget(id);
   if (!vehicle->problem.empty()) return Text::format("「%s」无法出战。%s", design.name, vehicle->problem);
   make_space();
@@ -141,7 +142,7 @@ void Session::refuse_design(int peer, const std::string& reason) {
 void Session::make_space() {
   if (designs_.size() < MOST_DESIGNS) return;
   std::set<std::string> used;
-  for (const auto* people : {&room_.seats, &room_.observers})
+  for (const std::vector<Seat>* people : {&room_.seats, &room_.observers})
     for (const Seat& one : *people)
       for (const VehicleChoice& choice : one.vehicles) used.insert(choice.hash);
   const auto oldest =
@@ -174,7 +175,7 @@ void Session::sync_players() {
       if (stored(seat.vehicles[i].hash)) needed.push_back(seat.vehicles[i]);
 
   for (Seat* player : room_.people()) {
-    const auto& chosen = player->vehicles;
+    const VehicleChoices& chosen = player->vehicles;
     const auto first_gap = std::ranges::find_if(chosen, [&](const auto& one) { return !stored(one.hash); });
     player->synced = std::size_t(first_gap - chosen.begin()) >= sorties;
     if (player->peer == HOST) continue;

@@ -51,7 +51,7 @@ bool UdpRelay::start_guest(std::string_view address, int relay_port, std::string
 }
 
 bool UdpRelay::open(std::string_view address, int port) {
-  const auto relay = Address::from(address, port);
+  const std::optional<Address> relay = Address::from(address, port);
   if (relay && cloud_.open(relay->is_ipv6 ? UdpSocket::Reach::ALL_IPV6 : UdpSocket::Reach::ALL) &&
       cloud_.connect(*relay))
     return true;
@@ -97,7 +97,7 @@ void UdpRelay::send(Kind kind, ByteView content, ByteView payload) {
 
 void UdpRelay::receive(std::int64_t now) {
   for (int i = 0; i < MOST_FROM_RELAY; ++i) {
-    const auto datagram = cloud_.receive();
+    const std::optional<Datagram> datagram = cloud_.receive();
     if (!datagram) return;
     const ByteView bytes = datagram->bytes;
     if (bytes.size() <= MAGIC.size() || !bytes.chars().starts_with(MAGIC)) continue;
@@ -126,7 +126,7 @@ void UdpRelay::from_relay_to_guest(Kind kind, ByteView content, std::int64_t now
 
 void UdpRelay::forward_game() {
   for (int i = 0; i < MOST_FROM_GAME; ++i) {
-    const auto datagram = local_.receive();
+    const std::optional<Datagram> datagram = local_.receive();
     if (!datagram) return;
     // The first to speak is the game; nobody else is heard from then on.
     if (!local_.is_connected() && !local_.connect(datagram->from)) continue;

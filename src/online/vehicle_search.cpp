@@ -14,8 +14,8 @@ constexpr std::int64_t CHECKING = 8000;    // µs in a frame
 }  // namespace
 
 void VehicleSearch::ready() {
-  auto& card = add_card(Text::format("选择出战载具 · %d", sortie_ + 1), {735, 543});
-  auto& search = card.add<TextField>("search");
+  Column& card = add_card(Text::format("选择出战载具 · %d", sortie_ + 1), {735, 543});
+  TextField& search = card.add<TextField>("search");
   search.set_placeholder("搜索预设车辆或车间仓库");
   search.set_limit(LONGEST_SEARCH);
   search.set_clear_button(true);
@@ -46,11 +46,11 @@ void VehicleSearch::add_vehicle(const ListedVehicle& vehicle) {
     pictures_[vehicle.entry.id] = &line.picture;
     garage_.want_picture(vehicle);
   }
-  auto& about = UI::notice(line.texts, "");
+  Label& about = UI::notice(line.texts, "");
   about.set_wrap(Wrap::WORDS_FIRST, 2);
   about.set_ellipsis(true);
   about.set_touch(Touch::PASS);  // it has a tooltip
-  auto& choose = UI::button(line.row, "选用", [this, id = vehicle.entry.id] { chosen.emit(id); });
+  Button& choose = UI::button(line.row, "选用", [this, id = vehicle.entry.id] { chosen.emit(id); });
   choose.set_spoken_name(vehicle.entry.name);
   choose.set_minimum_size({88, 44});
   choose.set_fit(Fit::FILL, Fit::CENTER);
@@ -60,10 +60,10 @@ void VehicleSearch::add_vehicle(const ListedVehicle& vehicle) {
 }
 
 void VehicleSearch::check_next() {
-  for (const auto end = Clock::microseconds() + CHECKING; !unchecked_.empty() && Clock::microseconds() <= end;
-       unchecked_.pop_front()) {
+  for (const std::int64_t end = Clock::microseconds() + CHECKING;
+       !unchecked_.empty() && Clock::microseconds() <= end; unchecked_.pop_front()) {
     const auto& [vehicle, about, choose] = unchecked_.front();
-    const auto prepared = garage_.check(vehicle);
+    const Shared<PreparedVehicle> prepared = garage_.check(vehicle);
     const bool fit = prepared->problem.empty();
     about.set_text(
         fit ? Text::replace(Formation::vehicle_text(vehicle.entry, prepared->blueprint.get()), "\n", " · ")

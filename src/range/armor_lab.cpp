@@ -167,7 +167,7 @@ void ArmorLab::build_parameters(Node& parent) {
   });
   turning.set_visible(false);
 
-  auto& row = form.add<Flow>();
+  Flow& row = form.add<Flow>();
   single_ = &UI::prominent(UI::button(row, "单发", [this] { fire(); }));
   series_ = &UI::button(row, "连续射击", [this] { fire_on(); });
   see_inside_ = &UI::button(row, "内构", [this] { set_inside(!inside_); });
@@ -292,7 +292,7 @@ void ArmorLab::pick(const Vec2& at) {
   constexpr double REACH = 92, SAME = 0.01;  // m
   if (!target_) return;
   const Sightline ray = range_.camera().ray(at);
-  const auto contact = target_->damage.trace_round(ray.origin, ray.direction, REACH);
+  const std::optional<ShotTrace> contact = target_->damage.trace_round(ray.origin, ray.direction, REACH);
   if (!contact) return notice_->set_text("点击目标车辆的车体、炮塔或行走部件。");
   point_ = target_->world().inverse() * (ray.origin + ray.direction * contact->distance);
   surface_ = "目标表面";
@@ -343,7 +343,7 @@ void ArmorLab::guide() {
     return stop();
   }
   const bool low = muzzle().y < LOWEST_MUZZLE;
-  const auto flight = low ? std::nullopt : solution();
+  const std::optional<Projectile::Solution> flight = low ? std::nullopt : solution();
   single_->set_disabled(!flight);
   series_->set_disabled(!flight && !firing_);
 
@@ -361,7 +361,8 @@ void ArmorLab::guide() {
     const double seen = flight->time * std::min(1.0, SHOWN_FLIGHT / distance_);
     const Vec3 from = Projectile::flight_position(muzzle(), flight->velocity, round, flight->time - seen);
     const double reach = distance(from, aim());
-    const auto first = target_->damage.trace_round(from, normalized(aim() - from), reach + 0.04);
+    const std::optional<ShotTrace> first =
+        target_->damage.trace_round(from, normalized(aim() - from), reach + 0.04);
     if (first && first->distance < reach - 0.15) text += "\n该方向将先命中另一处表面。";
   } else {
     text += low ? "\n发射点低于场地。" : "\n该弹种无法到达指定距离。";
@@ -389,7 +390,7 @@ bool ArmorLab::fire() {
     notice_->set_text("发射点低于场地，请提高来弹角度或缩短距离。");
     return false;
   }
-  const auto flight = solution();
+  const std::optional<Projectile::Solution> flight = solution();
   if (!flight) {
     notice_->set_text("该弹种无法到达指定距离。");
     return false;
@@ -487,7 +488,7 @@ void ArmorLab::show_result() {
 void ArmorLab::review() {
   drop_review();
   if (!last_ || !target_) return;
-  auto& view = target_->add<DamageView>("Experiment", *target_);
+  DamageView& view = target_->add<DamageView>("Experiment", *target_);
   view.show_parts = inside_;
   view.show(*last_);
   review_ = &view;

@@ -35,7 +35,7 @@ struct Builder {
   bool visible;
 
   void slab(const Vec3& size, const Transform& pose) const {
-    auto& body = parent.add<StaticBody>("Course slab");
+    StaticBody& body = parent.add<StaticBody>("Course slab");
     surface_marks(body).travel = ground;
     body.add_shape(Shape::box(size));
     body.set_pose({pose.basis, origin + pose.origin});

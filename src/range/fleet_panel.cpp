@@ -41,9 +41,9 @@ class Portrait : public PictureBox {
 // ---- Building
 
 void FleetPanel::ready() {
-  auto& frame = UI::root(*this, UI::DIALOG);
+  ScreenFrame& frame = UI::root(*this, UI::DIALOG);
   UI::shade(frame, 0.78);
-  auto& card = UI::large_card(frame, {840, 640});
+  Column& card = UI::large_card(frame, {840, 640});
   Row& header = UI::row(card);
   UI::label(header, "试车场车辆", 25);
   UI::spacer(header);
@@ -93,7 +93,7 @@ void FleetPanel::build_sidebar(Node& parent) {
   map_->cursor = range_.fleet.next_free_point();
   map_->placed.connect(this, [this](const Vec2&) { alert_->set_text("已选定部署位置。"); });
   heading_text_ = &UI::label(deploying, "朝向 0°", 14, UI::MUTED);
-  auto& heading = deploying.add<Slider>();
+  Slider& heading = deploying.add<Slider>();
   heading.set_minimum_size({0, 30});
   heading.set_range(-180, 180, 5);
   heading.set_value(0);
@@ -135,7 +135,7 @@ void FleetPanel::open_source(Source source) {
     if (!design.empty())
       add({.id = -1, .name = "当前建造设计", .design = design, .summary = Compiler::summary(design)}, -1);
     for (const int id : Library::ids())
-      if (const auto stored = Library::read(id)) add(*stored, id);
+      if (const std::optional<Entry> stored = Library::read(id)) add(*stored, id);
   } else if (source == SAMPLES) {
     for (const Samples::Entry& sample : Samples::catalog()) add(sample, sample.id);
   } else {
@@ -187,7 +187,7 @@ void FleetPanel::add_card(const Entry& entry) {
   panel.set_minimum_size({230, 170});
   panel.expand(true, false);
   Column& card = UI::column(panel);
-  auto& picture = card.add<Portrait>("Picture");
+  Portrait& picture = card.add<Portrait>("Picture");
   picture.set_minimum_size({0, 98});
   picture.pressed.connect(this, [this, id = entry.id] { call_later(this, [this, id] { choose(id); }); });
   pictures_[entry.id] = &picture;
@@ -209,13 +209,13 @@ Task FleetPanel::draw_pictures() {
   for (bool more = true; more;) {
     more = false;
     for (const Entry& entry : shown()) {
-      auto& cache = range_.pictures;
+      std::map<int, TextureRef>& cache = range_.pictures;
       if (!cache.contains(entry.art)) {
         const std::string file = entry.art > 0 ? Library::thumbnail_path(entry.art) : entry.picture;
         if (!file.empty() && Files::has_data(file)) {
           cache[entry.art] = Texture::load(file, {.filter = Texture::Filter::MIPMAPS});
         } else if (range_.thumbnails) {
-          const auto drawn = co_await range_.thumbnails->preview(entry.design);
+          const std::optional<Image> drawn = co_await range_.thumbnails->preview(entry.design);
           cache[entry.art] = drawn && !drawn->empty() ? Texture::make(*drawn) : nullptr;
           more = true;  // another page may be open now
           break;

@@ -50,7 +50,7 @@ void TestRange::entered() {
 }
 
 void TestRange::fill_menu() {
-  auto& menu = menu_->menu();
+  PopupMenu& menu = menu_->menu();
   menu.clear_items();
   for (const Tool& tool : TOOLS) {
     if (tool.everywhere || !on_battle_map()) menu.add_item(tool.text, TOOL + int(&tool - TOOLS));
@@ -88,7 +88,7 @@ void TestRange::open_manager() {
   inspection.close();
   if (overlays.any()) return;
   reset_gestures();
-  auto& panel = add<FleetPanel>("Fleet panel", *this);
+  FleetPanel& panel = add<FleetPanel>("Fleet panel", *this);
   const auto close = [this, panel = Handle<FleetPanel>(panel)] {
     overlays.closed(Overlays::FLEET);
     if (panel) panel->free_later();
@@ -98,7 +98,7 @@ void TestRange::open_manager() {
 }
 
 int TestRange::lab_vehicle() const {
-  const auto& items = fleet.items();
+  const std::vector<Item>& items = fleet.items();
   const auto meant = std::ranges::find(items, Fleet::Role::ARMOR, &Fleet::Item::role);
   return meant == items.end() ? fleet.driver_id : meant->id;
 }
@@ -192,7 +192,7 @@ void TestRange::spawn() {
 
 // Any sample vehicle, to be shot at. It is built while frames go on.
 Task TestRange::bring_target() {
-  const auto sample = Samples::random_entry();
+  const std::optional<Entry> sample = Samples::random_entry();
   if (!sample) co_return;
   if (!tree()->headless()) co_await next_frame();
   const auto built = std::make_shared<Blueprint>(Compiler::compile(sample->design));

@@ -203,7 +203,7 @@ void AiFireControl::open_cupola(Vehicle& tank) const {
     const int cupola = int(WeaponLayout::gun(tank.design(), gun).dict("mg").whole("cupola_id"));
     const auto station = tank.model.roof.hatches.find(cupola);
     if (station == tank.model.roof.hatches.end()) return;
-    const auto* cover = station->second.art.cover(0);
+    const HatchArt::Station::Cover* cover = station->second.art.cover(0);
     if (cover && !cover->opened) tank.hatches.command(cupola, 0, true);
     return;
   }
@@ -293,7 +293,7 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
   quality = reach = flight = 0;
   heading_problem = pitch_problem = can_line_up = false;
   blocked = {};
-  const auto round = weapon == NONE ? std::nullopt : sight_round(tank, weapon);
+  const std::optional<Gunnery::Expected> round = weapon == NONE ? std::nullopt : sight_round(tank, weapon);
   if (!round) {
     reason = NO_WEAPON;
     return;
@@ -323,10 +323,11 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
   const double unsure = unfamiliar(target, sight.now);
   const Vec3 ahead = normalized(laid_.point - round->origin);
   const Vec3 aimed = misjudged(tank, target, round->origin, crew, unsure, sight);
-  auto launch = Projectile::aim_solution(aimed, round->round, tank.linear_velocity());
+  std::optional<Solution> launch = Projectile::aim_solution(aimed, round->round, tank.linear_velocity());
   if (launch && dot(target.velocity, target.velocity) > 0.5) {
     const Vec3 led = aimed + target.velocity * (launch->time * (1 + MISLED * unsure * aim_bias_.x));
-    if (const auto second = Projectile::aim_solution(led, round->round, tank.linear_velocity()))
+    if (const std::optional<Solution> second =
+            Projectile::aim_solution(led, round->round, tank.linear_velocity()))
       launch = second;
   }
   const Vec3 direction = launch ? normalized(launch->velocity) : ahead;
@@ -368,7 +369,7 @@ Vec3 AiFireControl::misjudged(Vehicle& tank, const Contact& target, const Vec3& 
   const double gap = length(way);
   double measured = gap, gain = 1;
   if (!uses_machine_gun(tank)) {
-    const auto ranger = tank.optics.rangefinder(weapon, laid_.point);
+    const std::optional<Ranger> ranger = tank.optics.rangefinder(weapon, laid_.point);
     if (ranger && ranger->axis &&
         sight.sensor
             .line_blocker(tank, ranger->axis->world_position(), laid_.point, target.vehicle.get(),
@@ -392,7 +393,7 @@ Vec3 AiFireControl::misjudged(Vehicle& tank, const Contact& target, const Vec3& 
 
 // A gun without any sight has open ones, which don't break.
 bool AiFireControl::sees_through_sight(const Vehicle& tank) const {
-  const auto sights = tank.optics.sights(weapon);
+  const std::vector<Sight> sights = tank.optics.sights(weapon);
   return sights.empty() || std::ranges::any_of(sights, [&](const Optics::Sight& sight) {
            return tank.optics.sight_fault(sight).empty();
          });
@@ -449,7 +450,7 @@ std::string AiFireControl::not_ready(const Vehicle& tank) const {
   if (empty) return "未选中可用弹药";
   if (!gun.automatic()) return gun.cooldown > 0 ? "火炮装填中" : "";
   if (gun.burst_wait > 0) return "等待供弹机构";
-  const auto lanes = guns.firing_order(gun);
+  const std::vector<int> lanes = guns.firing_order(gun);
   const bool ready =
       std::ranges::any_of(lanes, [&](int side) { return lane_ready(guns, gun.lanes[std::size_t(side)]); });
   return ready ? "" : "装填、供弹或冷却中";
@@ -513,7 +514,7 @@ bool AiFireControl::fire_when_ready(Vehicle& tank, const Contact& target, const 
   if (!worth_firing(target, std::abs(tank.speed_kph) / 3.6)) return refuse("瞄准机会不足，等待减速或换位");
   if (const std::string wait = not_ready(tank); !wait.empty()) return refuse(wait, true);
 
-  const auto round = sight_round(tank, weapon);
+  const std::optional<Gunnery::Expected> round = sight_round(tank, weapon);
   if (!round || !solution_) return refuse({});
   const WeaponState* gun = tank.gunnery.state(weapon);
   Vec3 muzzle = round->origin, direction = normalized(round->velocity - tank.linear_velocity());

@@ -53,7 +53,7 @@ void AiInspector::build() {
 void AiInspector::show(const std::vector<EncounterPlan::Member>& members) {
   if (!frame_) build();
   std::vector<std::pair<int, std::string>> crews;
-  for (const auto& member : members)
+  for (const EncounterPlan::Member& member : members)
     if (!member.player) crews.emplace_back(member.number, member.name);
   std::ranges::sort(crews);
   numbers_.clear();
@@ -97,7 +97,7 @@ void AiInspector::refresh(const Encounter& battle) {
 std::string AiInspector::describe(const TankAI& pilot) const {
   const Vehicle& tank = pilot.tank;
   std::string target = "暂无";
-  if (const auto& contact = pilot.contact) {
+  if (const std::optional<Contact>& contact = pilot.contact) {
     target = Text::format("玩家%02d · %.0f m · %s", contact->number,
                           distance(tank.world_position(), contact->point),
                           pilot.seen.contains(contact->number) ? "可见" : "最后目击");

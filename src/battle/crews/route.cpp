@@ -94,7 +94,7 @@ Route::Places Route::find(const Vec3& goal) const {
 // And across open ground to the road and round what stands on it.
 Route::Places Route::find_by_road(const Vec3& goal) const {
   const Vec3 here = my_.tank.world_position();
-  const auto& road = my_.tank.report.road;
+  const std::optional<RoadReport>& road = my_.tank.report.road;
   const Traveller who{.width = my_.width,
                       .turn_radius = Drivetrain::turn_radius(my_.tank),
                       .road_grip = road ? road->road_grip : 1,

@@ -175,7 +175,7 @@ void TankAI::turn_observer() {
   const Vec3 heading = observation_heading();
   for (const Optics::View& view : tank.optics.views(Duty::COMMANDER)) {
     Node3D* head = view.head.get();
-    const auto* base = head ? dynamic_cast<const Node3D*>(head->parent()) : nullptr;
+    const Node3D* base = head ? dynamic_cast<const Node3D*>(head->parent()) : nullptr;
     if (!base) continue;
     const Vec3 local = glm::transpose(orthonormalized(base->world().basis)) * heading;
     const double wanted = std::atan2(-local.x, -local.z);

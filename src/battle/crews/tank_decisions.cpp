@@ -257,7 +257,7 @@ TankAI::Situation TankAI::assess() const {
   const bool settled =
       engagement_since_ >= 0 && now_ - engagement_since_ > lerp(PATIENT, RESTLESS, profile.roam);
 
-  auto& degree = now.degree;
+  std::array<double, CIRCUMSTANCES>& degree = now.degree;
   degree[ALWAYS] = 1;
   degree[URGENT] = urgent;
   degree[LEADS] = leads;
@@ -292,7 +292,7 @@ TankAI::Situation TankAI::assess() const {
   degree[DRIVES] = can_drive;
 
   const bool weak = own.critical || !own.armed || own.crew_loss > CREW_LOSS || own.burning;
-  auto& possible = now.possible;
+  std::array<bool, ACTIONS>& possible = now.possible;
   possible[ORDER] = can_drive;
   possible[ENGAGE] = can_drive && own.armed && has_target;
   possible[SHIFT] = can_drive && own.armed && has_target && !close && (!opening() || pressed);
@@ -322,7 +322,7 @@ void TankAI::decide() {
   driver.health = *status;
   const Situation now = assess();
   score(now);
-  auto stay = decisions;
+  std::array<double, ACTIONS> stay = decisions;
   stay[action] += now_ - action_since_ < FRESH ? FRESH_BONUS : BONUS;
   const auto best = Action(std::ranges::max_element(stay) - stay.begin());
   const bool rests = action == RETREAT && now_ - action_since_ < RETREAT_SECONDS;
@@ -461,16 +461,16 @@ void TankAI::plan_position() {
       anchor = here + level(memory->center - here) * way + lateral * SEARCH_ASIDE;
     }
   }
-  auto spot = positions_.pick(map_, ground_, tank,
-                              {.span = driver.span,
-                               .anchor = anchor,
-                               .threat = threat,
-                               .purpose = purpose,
-                               .lane = lane,
-                               .caution = profile.caution,
-                               .reach = std::max(LEAST_REACH, fire.reach),
-                               .friends = &director_.side(member.team).positions,
-                               .former = former_position_});
+  std::optional<Spot> spot = positions_.pick(map_, ground_, tank,
+                                             {.span = driver.span,
+                                              .anchor = anchor,
+                                              .threat = threat,
+                                              .purpose = purpose,
+                                              .lane = lane,
+                                              .caution = profile.caution,
+                                              .reach = std::max(LEAST_REACH, fire.reach),
+                                              .friends = &director_.side(member.team).positions,
+                                              .former = former_position_});
   const bool holds = order && (order->role == Tactics::Role::CAPTURE || order->role == Tactics::Role::DEFEND);
   if (spot && action == ORDER && holds &&
       flat_distance(spot->point, objective_) > order->objective_radius - POINT_BORDER)

@@ -33,7 +33,7 @@ void BattleMinimap::draw(Canvas& canvas) {
     canvas.ring(at, 8, capture_tone, 1.5, 24);
     canvas.text(at + Vec2(-3, 3), OBJECTIVE_NAME, UI::font_size(10), capture_tone);
   }
-  for (const auto& ally : friends)
+  for (const Handle<Vehicle>& ally : friends)
     if (ally && ally != vehicle) draw_heading(canvas, *ally, UI::FRIEND, 4.5);
   for (const Vec3& contact : contacts) {
     canvas.circle(on_map(contact), 3, rgb(0x222a28));

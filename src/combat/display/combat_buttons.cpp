@@ -59,7 +59,7 @@ CombatButtons::CombatButtons(CombatScreen& screen, bool touch) : screen_(screen)
 
 TouchAction& CombatButtons::action(std::string_view id, std::string_view text, std::string_view icon,
                                    void (*pushed)(CombatScreen&), bool Driving::Held::*held) {
-  auto& made = add<TouchAction>(id, text);
+  TouchAction& made = add<TouchAction>(id, text);
   if (!icon.empty()) UI::with_icon(made, icon);
   made.can_begin = [this] { return screen_.can_start_battle_touch(); };
   made.pushed.connect(this, [this, pushed, held] {
@@ -101,10 +101,10 @@ void CombatButtons::add_work() {
 }
 
 OptionPicker& CombatButtons::picker(std::string_view id, std::function<void(int)> chosen) {
-  auto& made = UI::options(*this, {}, -1, std::move(chosen));
+  OptionPicker& made = UI::options(*this, {}, -1, std::move(chosen));
   UI::set_font_size(made, 13);  // the names are long
   made.set_wrap(Wrap::WORDS, 2);
-  auto box = UI::style(rgb(0x26292c), rgb(0x34373b));
+  BoxStyle box = UI::style(rgb(0x26292c), rgb(0x34373b));
   box.margins = {8, 4, 2, 4};
   made.set(Look::BOX, box);
   made.menu().about_to_show.connect(this, [this] { screen_.reset_gestures(); });
@@ -128,7 +128,7 @@ void CombatButtons::notice(Notice notice) {
 void CombatButtons::place_all() {
   if (size().x <= 0 || size().y <= 0) return;
   const Dict& layout = Preferences::live.combat_layout;
-  const auto cutouts = UI::side_cutouts();
+  const std::vector<Rect> cutouts = UI::side_cutouts();
   const double middle = UI::visible_rect().center().x, scale = Window::current()->content_scale();
   const auto wanted = [&](std::string_view id) { return CombatLayout::bounds(layout, id, size(), scale); };
   // What has to make room for a camera pushes its neighbours, or it would lie below them.
@@ -138,7 +138,7 @@ void CombatButtons::place_all() {
       const Rect other = wanted(id);
       const bool beside = other.low.y < place.high.y && other.high.y > place.low.y;
       if (!beside || (other.center().x < size().x / 2) != (place.center().x < size().x / 2)) continue;
-      const auto inset = UI::side_padding(other.moved(screen_rect().low), cutouts, middle);
+      const UI::SidePadding inset = UI::side_padding(other.moved(screen_rect().low), cutouts, middle);
       if (const double push = inset.left - inset.right; std::abs(push) > std::abs(most)) most = push;
     }
     return most;
@@ -179,11 +179,11 @@ void CombatButtons::reset() {
 // ---- What they say
 
 void CombatButtons::refresh() {
-  const auto* vehicle = screen_.driven();
+  const Vehicle* vehicle = screen_.driven();
   if (!vehicle) return;
   const bool locked = vehicle->operation_locked() || screen_.overlays.is_open(Overlays::INSPECTION);
-  for (auto* button : {fire_, group_, machine_gun_, brake_, engine_}) button->set_disabled(locked);
-  for (auto* button : {free_view_, measure_, arc_})
+  for (TouchAction* button : {fire_, group_, machine_gun_, brake_, engine_}) button->set_disabled(locked);
+  for (TouchAction* button : {free_view_, measure_, arc_})
     button->set_disabled(screen_.overlays.is_open(Overlays::INSPECTION));
   if (stick_) {
     if (locked) stick_->reset();
@@ -202,7 +202,7 @@ void CombatButtons::refresh() {
 
   machine_gun_->set_visible(touch_ && vehicle->gunnery.has_machine_gun());
   if (!machine_gun_->visible()) return;
-  const auto gun = vehicle->gunnery.machine_gun_readout();
+  const Gunnery::MachineGunReadout gun = vehicle->gunnery.machine_gun_readout();
   machine_gun_->set_text(gun.reload > 0 ? Text::format("机枪 %.1fs", gun.reload)
                          : gun.hot      ? "机枪冷却"
                                         : Text::format("机枪 %d/%d", gun.count, gun.total));
@@ -210,8 +210,8 @@ void CombatButtons::refresh() {
 }
 
 void CombatButtons::refresh_guns(bool locked) {
-  const auto& vehicle = *screen_.driven();
-  auto ids = screen_.firing.guns();
+  const Vehicle& vehicle = *screen_.driven();
+  std::vector<int> ids = screen_.firing.guns();
   if (ids != gun_ids_) {
     gun_ids_ = std::move(ids);
     std::vector<std::string> labels;
@@ -223,7 +223,7 @@ void CombatButtons::refresh_guns(bool locked) {
   guns_->set_visible(gun_ids_.size() > 1);
   guns_->set_disabled(locked);
 
-  const auto* weapon = vehicle.gunnery.current_weapon();
+  const WeaponState* weapon = vehicle.gunnery.current_weapon();
   fire_->set_visible(touch_ && !gun_ids_.empty());
   fire_->set_text(weapon && weapon->automatic() ? "按住开火" : "开火");
   group_->set_visible(touch_ && screen_.firing.has_group());
@@ -244,7 +244,7 @@ void CombatButtons::refresh_sights(bool locked) {
 
   const Ranging& ranging = screen_.ranging;
   measure_->set_visible(touch_ && ranging.can_measure());
-  const auto& sample = ranging.sample();
+  const std::optional<Sample>& sample = ranging.sample();
   measure_->set_text(sample ? Text::format("%s %d m", sample->laser ? "激光" : "光学", sample->readout)
                             : "测距");
   arc_->set_visible(touch_ && !locked && ranging.has_high_arc());
@@ -294,10 +294,10 @@ void CombatButtons::refresh_smoke(bool locked) {
 }
 
 void CombatButtons::refresh_rounds(bool locked) {
-  const auto* weapon = screen_.driven()->gunnery.current_weapon();
+  const WeaponState* weapon = screen_.driven()->gunnery.current_weapon();
   rounds_->set_visible(weapon && !gun_ids_.empty());
   if (!weapon) return;
-  auto kinds = Arms::ammo_types(weapon->gun);
+  std::vector<RoundKind> kinds = Arms::ammo_types(weapon->gun);
   if (kinds != kinds_) {
     kinds_ = std::move(kinds);
     rounds_->set_entries(std::vector<std::string>(kinds_.size()));

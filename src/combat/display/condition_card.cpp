@@ -20,11 +20,11 @@ void show_text(Label& label, const std::string& text) {
 ConditionCard::ConditionCard(const Color& surface) {
   set(Look::BOX, UI::style(surface, UI::SEAM));
   set_fit(Fit::END, Fit::BEGIN);
-  auto& card = UI::column(*this);
+  Column& card = UI::column(*this);
   card.set(Look::GAP, 2);
   card.set_minimum_size({WIDTH, 0});
 
-  auto& header = UI::row(card);
+  Row& header = UI::row(card);
   title_ = &UI::label(header, "本车内构", 15);
   title_->expand(true, false);
   crew_ = &UI::label(header, "", 13, UI::MUTED);
@@ -44,7 +44,7 @@ ConditionCard::ConditionCard(const Color& surface) {
   legend_ = &UI::row(card);
   constexpr const char* STATES[] = {"● 完好", "● 轻伤", "● 重伤", "● 失效"};
   for (int level = 0; level < 4; ++level) {
-    auto& entry = UI::label(*legend_, STATES[level], 11, HEALTH_COLORS[level]);
+    Label& entry = UI::label(*legend_, STATES[level], 11, HEALTH_COLORS[level]);
     entry.set_align(Align::CENTER);
     entry.expand(true, false);
   }
@@ -54,7 +54,7 @@ ConditionCard::ConditionCard(const Color& surface) {
   bottles_ = &UI::label(*details_, "", 13, UI::MUTED);
   bottles_->expand(true, false);
   UI::quiet(UI::button(*details_, "部件", [this] { show_list(!list_->visible()); }));
-  for (auto* line : {changes_, condition_}) {
+  for (Label* line : {changes_, condition_}) {
     line->set_maximum_size({WIDTH, INF});
     line->set_visible(false);
   }

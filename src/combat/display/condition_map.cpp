@@ -170,8 +170,8 @@ void ConditionMap::draw_running_gear(Canvas& canvas) const {
   }
   if (!vehicle_->road) return;
   // What carries each wheel, as bad as its weakest part.
-  for (const auto& wheel : vehicle_->road->wheels) {
-    const auto weakest =
+  for (const RoadMotion::Wheel& wheel : vehicle_->road->wheels) {
+    const PartKey weakest =
         std::ranges::min(std::array{wheel.hub, wheel.spring, wheel.joint}, {},
                          [&](const PartKey& key) { return vehicle_->condition.health(key); });
     for (const HitZone& zone : vehicle_->damage.damage.zones) {
@@ -194,8 +194,8 @@ void ConditionMap::draw_links(Canvas& canvas, const Outline& strip) const {
 
 void ConditionMap::draw_modules(Canvas& canvas) const {
   const auto spent = [&](int module) {
-    const auto& magazines = vehicle_->gunnery.stowage.magazines;
-    const auto& cells = vehicle_->plant.fuel_cells;
+    const std::map<int, Magazine>& magazines = vehicle_->gunnery.stowage.magazines;
+    const std::map<int, FuelCell>& cells = vehicle_->plant.fuel_cells;
     const auto rack = magazines.find(module);
     const auto cell = cells.find(module);
     return (rack != magazines.end() && rack->second.empty()) ||
@@ -239,7 +239,7 @@ void ConditionMap::draw_weapons(Canvas& canvas) const {
 }
 
 void ConditionMap::draw_crew(Canvas& canvas) const {
-  const auto& change = vehicle_->crew_change;
+  const CrewChange& change = vehicle_->crew_change;
   for (const HitZone& zone : vehicle_->damage.damage.zones) {
     const int seat = zone.key.station;
     const TurretFrame* turret = vehicle_->body.turret(zone.host);

@@ -18,7 +18,7 @@ DriverMenus::DriverMenus(CombatScreen& screen, Layer& layer, MenuButton& opener)
       smoke_(add("smoke", [this](int rule) { screen_.work.choose_smoke_rule(rule); })) {}
 
 PopupMenu& DriverMenus::add(std::string_view name, std::function<void(int)> chosen) {
-  auto& menu = layer_.add<PopupMenu>(name);
+  PopupMenu& menu = layer_.add<PopupMenu>(name);
   menu.set_theme(UI::theme());
   menu.chosen.connect(std::move(chosen));
   screen_.overlays.watch(menu);
@@ -39,8 +39,8 @@ void DriverMenus::open_links() {
 }
 
 void DriverMenus::fill_links() {
-  const auto& vehicle = *screen_.driven();
-  const auto& guns = vehicle.gunnery;
+  const Vehicle& vehicle = *screen_.driven();
+  const Gunnery& guns = vehicle.gunnery;
   const auto label = [&](int gun) { return WeaponLayout::label(vehicle.design(), "guns", gun); };
   const bool linkable = guns.linked.size() > 1;
   links_.clear_items();

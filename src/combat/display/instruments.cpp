@@ -11,7 +11,7 @@ constexpr double WIDTH = 226;
 constexpr Color EDGE = rgb(0x67604e), FUEL = rgb(0xcda257), EMPTY = rgb(0x303632);
 
 Column& tight(Node& parent) {
-  auto& column = UI::column(parent);
+  Column& column = UI::column(parent);
   column.set(Look::GAP, 2);
   return column;
 }
@@ -19,17 +19,17 @@ Column& tight(Node& parent) {
 }  // namespace
 
 Instruments::Instruments(const std::string& title, const Color& surface) {
-  auto box = UI::rail_style(surface, EDGE);
+  BoxStyle box = UI::rail_style(surface, EDGE);
   box.margins = {9, 5, 8, 6};
   set(Look::BOX, box);
   set_fit(Fit::BEGIN, Fit::BEGIN);
-  auto& card = tight(*this);
+  Column& card = tight(*this);
   card.set_minimum_size({WIDTH, 0});
 
   header_ = &UI::row(card);
   Row& header = *header_;
   UI::label(header, title, 13, UI::MUTED).expand(true, false);
-  auto& more = UI::quiet(UI::with_icon(UI::button(header, ""), "detail"));
+  Button& more = UI::quiet(UI::with_icon(UI::button(header, ""), "detail"));
   more.set_minimum_size({44, 44});
   more.set_tooltip("发动机与行驶详情");
   more.set_spoken_name("发动机与行驶详情");
@@ -38,7 +38,7 @@ Instruments::Instruments(const std::string& title, const Color& surface) {
     unfolded.emit();
   });
 
-  auto& motion = UI::row(card);
+  Row& motion = UI::row(card);
   speed_ = &UI::label(motion, "0.0", 28);
   speed_->set_minimum_size({60, 0});
   UI::label(motion, "km/h", 12, UI::MUTED);
@@ -47,8 +47,8 @@ Instruments::Instruments(const std::string& title, const Color& surface) {
   gear_ = &UI::label(motion, "N", 21, UI::ACCENT);
   gear_->set_minimum_size({18, 0});
 
-  auto& meter = UI::row(card);
-  auto& pump = meter.add<PictureBox>("", UI::icon("fuel"));
+  Row& meter = UI::row(card);
+  PictureBox& pump = meter.add<PictureBox>("", UI::icon("fuel"));
   pump.set_minimum_size({16, 16});
   fuel_ = &UI::progress(meter, FUEL);
   fuel_->set(Look::BOX, {.fill = EMPTY, .radius = 2});
@@ -78,7 +78,7 @@ void Instruments::show(const Vehicle& vehicle, const std::string& arc_status) {
   weapon_->set_text(Readouts::weapon(vehicle));
 
   if (!details_->visible()) return;
-  const auto supply = Readouts::supply(vehicle);
+  const std::optional<Supply> supply = Readouts::supply(vehicle);
   supply_->set_visible(supply.has_value());
   if (supply) {
     supply_->set_text(supply->text);

@@ -41,7 +41,7 @@ bool fuel_low(const Vehicle& vehicle) {
 }
 
 std::string weapon(const Vehicle& vehicle) {
-  const auto* weapon = vehicle.gunnery.current_weapon();
+  const WeaponState* weapon = vehicle.gunnery.current_weapon();
   if (!weapon) return "未安装火炮";
   std::string status = vehicle.gunnery.gun_failure(weapon->id);
   if (vehicle.wrecked())
@@ -55,7 +55,7 @@ std::string weapon(const Vehicle& vehicle) {
 // ---- Engine
 
 std::string engine(const Vehicle& vehicle) {
-  const auto& plant = vehicle.plant;
+  const PowerPlant& plant = vehicle.plant;
   if (vehicle.wrecked()) return "车辆已击毁";
   if (!plant.usable) return "未安装排气 · 无法启动";
   if (plant.fuel <= 0) return "燃油耗尽";
@@ -83,14 +83,14 @@ std::string engine(const Vehicle& vehicle) {
 }
 
 std::string engine_command(const Vehicle& vehicle) {
-  const auto& plant = vehicle.plant;
+  const PowerPlant& plant = vehicle.plant;
   if (!plant.ignition_on) return "启动发动机";
   if (plant.running) return "关闭发动机";
   return plant.phase == EnginePhase::SPOOLING ? "取消升速" : "取消启动";
 }
 
 std::string drive(const Vehicle& vehicle, const std::string& arc_status) {
-  const auto& plant = vehicle.plant;
+  const PowerPlant& plant = vehicle.plant;
   const std::string turning = plant.turbine()
                                   ? Text::format("涡轮 %.0f%%", 100 * plant.rpm / plant.engine()->redline)
                                   : Text::format("转速 %.0f rpm", plant.rpm);
@@ -101,10 +101,10 @@ std::string drive(const Vehicle& vehicle, const std::string& arc_status) {
   if (fuel_low(vehicle)) text += "\n燃油储备低";
   const double gearbox = plant.transmission_health();
   if (!vehicle.wrecked() && gearbox < 0.75) text += gearbox <= 0 ? "\n传动失效" : "\n传动受损";
-  if (const auto& tracks = vehicle.tracks)
+  if (const std::optional<TrackDrive>& tracks = vehicle.tracks)
     text += Text::format("\n履带 %+.1f / %+.1f m/s  ·  接地 %d", tracks->speed[0], tracks->speed[1],
                          tracks->contacts);
-  if (const auto& road = vehicle.road)
+  if (const std::optional<RoadMotion>& road = vehicle.road)
     text += Text::format("\n轮胎接地 %d/%d  ·  滑移 %.0f%%", int(road->contacts.size()),
                          int(road->wheels.size()), 100 * std::min(1.0, road->slipping));
   if (!vehicle.operation_locked() && !vehicle.optics.driver_sees()) text += Text::format("\n%s", BLIND);
@@ -117,7 +117,7 @@ std::string standstill(const Vehicle& vehicle) {
 }
 
 std::optional<Supply> supply(const Vehicle& vehicle) {
-  const auto& electrics = vehicle.electrics;
+  const Electrical& electrics = vehicle.electrics;
   const int packs = int(electrics.charges.size()), damaged = int(electrics.damaged.size());
   if (packs == 0 && !electrics.has_devices) return {};
   const double full = packs * Electrical::SECONDS_PER_PACK;
@@ -147,7 +147,7 @@ std::string crew(const Vehicle& vehicle) {
 }
 
 std::string injury(const Vehicle& vehicle, int seat, double health) {
-  const auto kind = module_kind(vehicle.design().array("modules").dict(seat));
+  const ModuleKind kind = module_kind(vehicle.design().array("modules").dict(seat));
   return std::string(Design::module_spec(kind).name) + (health <= 0 ? " · 阵亡"
                                                         : health <= 20
                                                             ? " · 失去行动能力"

@@ -82,12 +82,12 @@ CombatResult DamageView::captured(const Vehicle& vehicle, const CombatResult& re
     turn(impact.bounce->direction);
     turn(impact.bounce->normal);
   }
-  for (auto* spot : {&impact.jet, &impact.exit}) {
+  for (std::optional<Impact::Place>* spot : {&impact.jet, &impact.exit}) {
     if (!*spot) continue;
     place((*spot)->point);
     turn((*spot)->direction);
   }
-  for (auto* point : {&impact.burst_point, &impact.surface_blast})
+  for (std::optional<Vec3>* point : {&impact.burst_point, &impact.surface_blast})
     if (*point) place(**point);
   for (LayerHit& layer : impact.layers) place(layer.point);
   for (EffectOrigin& origin : impact.origins) {

@@ -16,7 +16,7 @@ constexpr Color USABLE{1, 1, 1}, UNUSABLE{0.73, 0.75, 0.72};
 constexpr double ZOOM_OUT = 1.225, ZOOM_IN = 0.816;
 
 ColorRect& filter(Control& parent, std::string_view effect) {
-  auto& rect = parent.add<ColorRect>(effect);
+  ColorRect& rect = parent.add<ColorRect>(effect);
   rect.set_effect(Material::make(Effect::named(effect)));
   rect.set_touch(Touch::IGNORE);
   rect.fill_parent();
@@ -100,7 +100,7 @@ SightDisplay::SightDisplay(Orders orders)
   instrument_.set_minimum_size({324, 0});
   instrument_.place({0.5, 0, 0.5, 0}, {0, 64, 0, 113});
   instrument_.set_growth(Align::CENTER, Align::END);
-  auto& column = UI::column(instrument_);
+  Column& column = UI::column(instrument_);
   column.set(Look::GAP, 0);
   compass_ = &column.add<Compass>("Compass");
   compass_->set_fit(Fit::CENTER, Fit::BEGIN);
@@ -124,7 +124,7 @@ void SightDisplay::keep_keys_above(double y) {
 }
 
 void SightDisplay::add_keys() {
-  auto& row = UI::row(keys_);
+  Row& row = UI::row(keys_);
   row.set(Look::GAP, 3);
   for (std::size_t i = 0; i < modes_.size(); ++i) {
     modes_[i] = &row.add<TouchAction>({}, Sights::MODES[i]);

@@ -238,10 +238,11 @@ void ArmorShell::cross_face(const ArmorSurface& face, int id, const Line& line, 
   if (!face.anchored && !face.structure && dot(line.direction, face.normal) >= -GRAZING) return;
   double nearest = reach;
   Vec3 normal{0.0};
-  const auto& points = face.points;
+  const std::vector<Vec3>& points = face.points;
   const auto try_triangle = [&](std::size_t a, std::size_t b, std::size_t c) {
     if (face.anchored && dot(line.direction, face.normals[a]) >= -GRAZING) return;
-    const auto hit = ray_triangle(line.origin, line.direction, points[a], points[b], points[c]);
+    const std::optional<double> hit =
+        ray_triangle(line.origin, line.direction, points[a], points[b], points[c]);
     if (!hit || *hit >= nearest) return;
     nearest = *hit;
     if (face.anchored) {
@@ -300,7 +301,8 @@ void ArmorShell::cross_face(const ArmorSurface& face, int id, const Line& line, 
 
 void ArmorShell::cross_cells(const ArmorSurface& face, int id, const Line& line, double reach,
                              std::vector<PathLayer>& layers) const {
-  for (const auto& stretch : Kernels::trace_armor_cells(face.cells, line.origin, line.direction, reach)) {
+  for (const Kernels::ArmorStretch& stretch :
+       Kernels::trace_armor_cells(face.cells, line.origin, line.direction, reach)) {
     PathLayer layer;
     layer.distance = std::max(0.0006, stretch.entry);
     layer.exit_distance = stretch.exit;
@@ -340,7 +342,7 @@ void ArmorShell::cross_tile(const ReactiveTile& tile, const Line& outside, doubl
   if (tile.stage != ReactiveTile::Stage::READY || !outside.meets(tile.bounds, reach)) return;
   const Vec3 &origin = outside.world_origin, &direction = outside.world_direction;
   const Line line(origin, direction, outside.frame * tile.pose);
-  const auto hit =
+  const Kernels::PanelHit hit =
       Kernels::trace_external_panel(tile.points, tile.normals, line.origin, line.direction, reach);
   if (hit.index < 0 || hit.distance <= NEAREST) return;
   PathLayer layer;

@@ -32,17 +32,17 @@ std::string written(const PartKey& key) {
 }
 
 std::optional<PartKey> part_key(std::string_view text) {
-  if (const auto module = number(text)) return module_key(*module);
-  const auto kind = part_kind(take_word(text));
-  const auto station = number(take_word(text));
+  if (const std::optional<int> module = number(text)) return module_key(*module);
+  const std::optional<PartKind> kind = part_kind(take_word(text));
+  const std::optional<int> station = number(take_word(text));
   if (!kind || !station) return {};
   PartKey key{*kind, *station};
   if (text.empty()) return key;
   const bool letter = key.kind == PartKind::CUPOLA_SHIELD;
-  const auto index = !letter ? number(text)
-                     : text.size() == 1 && text[0] >= 'A' && text[0] <= 'Z'
-                         ? std::optional<int>(text[0] - 'A')
-                         : std::nullopt;
+  const std::optional<int> index = !letter ? number(text)
+                                   : text.size() == 1 && text[0] >= 'A' && text[0] <= 'Z'
+                                       ? std::optional<int>(text[0] - 'A')
+                                       : std::nullopt;
   if (!index) return {};
   key.index = *index;
   return key;

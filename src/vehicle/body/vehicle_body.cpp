@@ -15,7 +15,7 @@ namespace tess {
 namespace {
 
 template <class Frame>
-auto* with_id(std::vector<Frame>& frames, int id) {
+auto** with_id(std::vector<Frame>& frames, int id) {
   const auto found = std::ranges::find(frames, id, &Frame::id);
   return found == frames.end() ? nullptr : &*found;
 }
@@ -98,11 +98,11 @@ void VehicleBody::add_gun(const Dict& gun) {
 }
 
 void VehicleBody::add_contacts(RigidBody& body) {
-  for (const auto& solid : Hull::solids(*context_, 0))
-    for (const auto& corners : contact_bodies(*solid)) body.add_shape(Shape::hull(corners));
+  for (const std::shared_ptr<const ArmorSolid>& solid : Hull::solids(*context_, 0))
+    for (const std::vector<Vec3>& corners : contact_bodies(*solid)) body.add_shape(Shape::hull(corners));
   for (TurretFrame& turret : turrets_) {
-    for (const auto& solid : Hull::solids(*context_, turret.id))
-      for (const auto& corners : contact_bodies(*solid))
+    for (const std::shared_ptr<const ArmorSolid>& solid : Hull::solids(*context_, turret.id))
+      for (const std::vector<Vec3>& corners : contact_bodies(*solid))
         turret.contacts.push_back({&body.add_shape(Shape::hull(corners), turret.ring_pose), {}});
   }
 }

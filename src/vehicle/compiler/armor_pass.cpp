@@ -86,7 +86,7 @@ class ArmorPass {
     const std::string label = ERA::label(tile);
     const MountFrame* frame = carrier(tile, label, index);
     const Transform pose = Plate::pose(tile, frame ? std::span(frame, 1) : std::span<const MountFrame>());
-    auto& mass = pass_.report.armor_mass.era;
+    std::optional<double>& mass = pass_.report.armor_mass.era;
     if (!mass) mass = 0;
     add(pose.origin, ERA::mass(tile), *mass, index, label);
     const Box box = ReactiveMounts::bounds(tile, pose);
@@ -103,7 +103,7 @@ class ArmorPass {
   }
 
   void weigh_module(const Dict& module, int index) {
-    const auto found = Composite::layout(context_, module);
+    const Shared<Composite::Layout> found = Composite::layout(context_, module);
     if (!found) return;  // an issue already says so
     const Composite::Layout& layout = *found;
     const bool inside = module.dict("composite").flag("inside");
@@ -130,7 +130,7 @@ class ArmorPass {
 
   void weigh_add_on(const Dict& plate, int index) {
     const Transform pose = Plate::pose(plate, *pass_.frames);
-    const auto layout = Clearance::external_layout(context_, plate, pose);
+    const Shared<External::Layout> layout = Clearance::external_layout(context_, plate, pose);
     const External::Metrics metrics = External::metrics(plate, *pass_.frames, layout.get());
     const std::string label = External::label(plate);
     add(pose * metrics.local_center, metrics.mass, pass_.report.armor_mass.other, index, label);

@@ -27,7 +27,7 @@ constexpr std::array<Preset, 2> PRESETS{{
 std::vector<Dict> load_references() {
   std::vector<Dict> references;
   for (const auto& [file, digest] : PRESETS) {
-    const auto text = Files::read_text(Files::data(file));
+    const Loaded<std::string> text = Files::read_text(Files::data(file));
     if (!text || Digest::sha256(text.content) != digest) continue;
     const Dict design = Design::decode(Json::parse(text.content).value_or(Value()));
     if (!design.empty()) references.push_back(design);

@@ -44,7 +44,7 @@ void add_wheel_spaces(std::vector<Box>& spaces, const Dict& design, int side) {
                       center + Vec3(width / 2, radius + 0.7 * travel, radius)});
   }
   if (!tracked) return;
-  for (const auto& support : RunningLayout::fixed_layout(design, side)) {
+  for (const RunningLayout::EndSupport& support : RunningLayout::fixed_layout(design, side)) {
     const double across = 2 * (support.radius + belt + 0.055);
     spaces.push_back(
         Box::around(support.point, {std::max(1.1 * track_width, support.width), across, across}));
@@ -117,7 +117,7 @@ Space turret_space(const DesignContext& context, const Dict& turret) {
 }
 
 std::vector<Space> build_equipment_space(const DesignContext& context) {
-  const auto frames = Plate::frames(context, true);
+  const Shared<MountFrames> frames = Plate::frames(context, true);
   const Dict& design = context.design;
   std::vector<Space> spaces;
   for (const Dict& hatch : records(design, "hatches")) spaces.push_back(hatch_space(context, hatch));
@@ -321,7 +321,7 @@ std::vector<std::string> warnings(const DesignContext& context, const Dict& plat
     Notes notes;
     for (const auto& [panel, wing] : External::corner_wings(plate)) {
       const Transform at = pose * wing;
-      for (auto& text : warnings(context, panel, at, *external_layout(context, panel, at)))
+      for (std::string& text : warnings(context, panel, at, *external_layout(context, panel, at)))
         note(notes, std::move(text));
     }
     return notes;

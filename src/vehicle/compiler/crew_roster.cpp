@@ -48,7 +48,7 @@ std::map<int, double> confinement(std::span<const Issue> notices) {
   constexpr double WORST = 0.64;
   std::map<int, double> fits;
   for (const Issue& notice : notices) {
-    const auto& page = notice.page;
+    const std::string& page = notice.page;
     if (page != "crew" && page != "power" && page != "equipment" && page != "electrical") continue;
     for (const int index : {notice.index, notice.other}) {
       if (index < 0) continue;
@@ -97,7 +97,8 @@ class Roster {
     place(Duty::HULL_GUNNER, fit_range(away(bow_gun_), 0.86, 2.6) * (in_hull ? 1 : 0.54));
 
     for (const Dict& gun : records(guns_)) {
-      auto station = gun.has("mg") ? machine_gun(member, part, gun) : cannon(member, part, gun);
+      std::optional<CrewStation> station =
+          gun.has("mg") ? machine_gun(member, part, gun) : cannon(member, part, gun);
       if (!station) continue;
       station->gunner *= room;
       station->loader *= room * (station->operated_by ? 1 : lift);
@@ -162,7 +163,7 @@ bool serves_gun(const DesignContext& context, const Dict& crew, const Dict& gun)
 
 std::vector<CrewMember> crew_roster(const DesignContext& context, std::span<const Issue> notices) {
   const Roster roster(context);
-  const auto room = confinement(notices);
+  const std::map<int, double> room = confinement(notices);
   std::vector<CrewMember> members;
   const Array modules = context.design.array("modules");
   for (int i = 0; i < int(modules.size()); ++i) {

@@ -26,7 +26,7 @@ namespace {
 
 void check_hull(const DesignContext& context, Issues& issues) {
   constexpr double SMALLEST_CABIN = 0.25, SMALLEST_SHELL = 0.075;  // m³
-  const auto hull = Hull::profile(context);
+  const Shared<Hull::Profile> hull = Hull::profile(context);
   const bool closed = hull->outer->kind == ArmorSolid::Kind::FREE ||
                       (hull->outer->face(Armor::ROOF) && hull->outer->face(Armor::FLOOR));
   if (!closed || Hull::union_moments(hull->cabins).volume < SMALLEST_CABIN) {
@@ -82,9 +82,9 @@ bool ring_on_roof(const DesignContext& context, const Dict& turret) {
 
 bool ring_in_floor(const DesignContext& context, const Dict& turret) {
   const double radius = WeaponLayout::ring_radius(turret);
-  const auto shell = Hull::solids(context, id_of(turret))[0];
+  const std::shared_ptr<const ArmorSolid> shell = Hull::solids(context, id_of(turret))[0];
   if (shell->kind == ArmorSolid::Kind::FREE) {
-    const auto floor = Free::floor_at(*shell, Vec3(0.0));
+    const std::optional<SkinHit> floor = Free::floor_at(*shell, Vec3(0.0));
     return floor && Free::fit_at_plane(*shell, floor->point, -UP, radius);
   }
   if (shell->kind == ArmorSolid::Kind::CAST) return Cast::floor_supports(*shell, radius);
@@ -110,9 +110,9 @@ void check_turrets(const DesignContext& context, Issues& issues) {
                         .point = point,
                         .blocking = false});
     };
-    const auto mode = WeaponLayout::mount_mode(turret);
+    const WeaponLayout::MountMode mode = WeaponLayout::mount_mode(turret);
     if (mode == WeaponLayout::MountMode::UNSEATED) add(" 已拆除座圈，可固定塔壳或重新安装座圈。", position);
-    const auto inside = Hull::solids(context, id_of(turret), ArmorSide::INNER);
+    const ArmorSolids inside = Hull::solids(context, id_of(turret), ArmorSide::INNER);
     if (Hull::union_moments(inside).volume < SMALLEST_TURRET)
       add(" 装甲挤占了舱室。可减薄基础装甲或加大炮塔。", position, "base_armor");
     if (mode != WeaponLayout::MountMode::RING) continue;
@@ -135,7 +135,7 @@ void check_turrets(const DesignContext& context, Issues& issues) {
 
 void check_mounts(const DesignContext& context, std::string_view list, Issues& issues) {
   const Array parts = context.design.array(list);
-  const auto frames = Plate::frames(context);
+  const Shared<MountFrames> frames = Plate::frames(context);
   for (int i = 0; i < int(parts.size()); ++i) {
     const Dict part = parts.dict(i);
     const Dict mount = part.dict("mount");

@@ -303,7 +303,7 @@ bool draft_limits(Dict design) {
   tune_running_gear(design.dict("running"));
   tune_wheels(design);
   const DesignContext context(design);
-  for (const auto list : {"armor", "turrets", "guns", "accessories", "modules", "optics", "hatches"}) {
+  for (const char* list : {"armor", "turrets", "guns", "accessories", "modules", "optics", "hatches"}) {
     const auto reachable = [&](const Dict& part) { return in_reach(context, list, part); };
     if (!std::ranges::all_of(records(design, list), reachable)) return false;
   }

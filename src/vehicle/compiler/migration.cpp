@@ -48,7 +48,7 @@ bool add_suspension_and_zones(Dict design) {
 }
 
 bool add_plating(Dict design) {
-  for (const auto key : {"hull", "turret"}) {
+  for (const char* key : {"hull", "turret"}) {
     Dict structure = design.dict(key);
     if (!structure["armor"].is_number()) return false;
     structure.set("plating", Armor::initial(structure.real("armor")));
@@ -58,7 +58,7 @@ bool add_plating(Dict design) {
 }
 
 bool widen_plating(Dict design) {
-  for (const auto key : {"hull", "turret"}) {
+  for (const char* key : {"hull", "turret"}) {
     const Dict structure = design.dict(key);
     const Value& rows = structure["plating"];
     if (!rows.is_array() || !std::ranges::all_of(rows.array(), &Value::is_array)) return false;
@@ -86,7 +86,7 @@ bool add_list(Dict design, std::string_view key) {
 int upgrade_turret(Dict design, const Dict& old) {
   if (!old.flag("enabled")) return 0;
   Dict turret = WeaponLayout::new_turret();
-  for (const auto key : {"width", "length", "height", "speed", "armor", "plating", "growth", "provisional"})
+  for (const char* key : {"width", "length", "height", "speed", "armor", "plating", "growth", "provisional"})
     if (old.has(key)) turret.set(key, old[key]);
   turret.set("p", numbers(Vec3(old.real("x"), 0, old.real("z", -0.26))));
   return WeaponLayout::insert(design, "turrets", turret);

@@ -97,7 +97,8 @@ class ModuleCheck {
   }
 
   void check_body(const Module& module) {
-    const auto contact = Crew::body_outside(*room(module), Staffing::body(module.record, module.local));
+    const std::optional<WallContact> contact =
+        Crew::body_outside(*room(module), Staffing::body(module.record, module.local));
     if (!contact) return;
     constexpr double CRAMPED = 0.14;  // m of overlap that cost the most
     issues_.push_back(
@@ -110,7 +111,7 @@ class ModuleCheck {
   }
 
   std::string_view wall_name(const WallContact& contact) const {
-    const auto cabins = Hull::walls(context_, 0);
+    const Shared<Hull::PlaneLists> cabins = Hull::walls(context_, 0);
     const bool lower = contact.segment == 0;
     const std::vector<Plane>& planes = lower ? cabins->front() : cabins->back();
     return Hull::WALL_NAMES[Hull::face_zone(planes, contact.wall, lower)];
@@ -118,10 +119,10 @@ class ModuleCheck {
 
   void check_walls(const Module& module) {
     if (is_traverse(module.kind)) return;
-    const auto room = this->room(module);
+    const Shared<Crew::Room> room = this->room(module);
     for (const Box& box : module.shape) {
       const bool stands = module.kind == ModuleKind::CAROUSEL_LOADER;
-      const auto contact = Crew::outside(*room, transformed(box, module.local), stands);
+      const std::optional<WallContact> contact = Crew::outside(*room, transformed(box, module.local), stands);
       if (!contact || (module.drive() && contact->depth < GunClearance::FIT_MARGIN)) continue;
       const std::string_view place = contact->place.empty() ? wall_name(*contact) : contact->place;
       issues_.push_back({.page = std::string(module.page()),
@@ -153,11 +154,12 @@ class ModuleCheck {
     const Module& member = module.crew() ? module : earlier;
     const Module& other = module.crew() ? earlier : module;
     if (other.crew()) {
-      if (const auto point = Anatomy::contact(*member.body, *other.body)) report_pair(member, other, *point);
+      if (const std::optional<Vec3> point = Anatomy::contact(*member.body, *other.body))
+        report_pair(member, other, *point);
       return;
     }
     for (const Box& box : other.shape)
-      if (const auto point = Anatomy::box_contact(*member.body, box, other.pose))
+      if (const std::optional<Vec3> point = Anatomy::box_contact(*member.body, box, other.pose))
         return report_pair(member, other, *point);
   }
 
@@ -175,7 +177,7 @@ class ModuleCheck {
 
   void check_recoil(const Module& module) {
     for (const SweptBox& part : swept_) {
-      const auto point = Anatomy::box_contact(*module.body, part.box, part.pose);
+      const std::optional<Vec3> point = Anatomy::box_contact(*module.body, part.box, part.pose);
       if (!point) continue;
       issues_.push_back({.page = "crew",
                          .text = module.title() + "进入炮尾后坐空间。",

@@ -59,7 +59,7 @@ std::vector<Face> hull_faces(const DesignContext& context) {
   }
   for (const int index : {Armor::FRONT, Armor::LOWER_FRONT, Armor::LEFT_SIDE, Armor::RIGHT_SIDE, Armor::REAR,
                           Armor::LOWER_REAR, Armor::ROOF}) {
-    for (const auto& solid : solids) {
+    for (const std::shared_ptr<const ArmorSolid>& solid : solids) {
       if (index == Armor::ROOF && solid != solids.back()) continue;
       const ArmorFace* wall = solid->face(index);
       if (wall) faces.emplace_back(wall->points, solid->planes[index].normal);
@@ -75,8 +75,9 @@ Dict new_plate(const Vec3& at, const Vec2& size, const Basis& basis) {
 }
 
 Dict chosen_plate(const DesignContext& context, const ChosenSurface& chosen, const Dict& preset) {
-  const auto frames = Plate::frames(context);
-  const auto spot = Plate::nearest(*frames, chosen.point, {.host = chosen.host, .face = chosen.face});
+  const Shared<MountFrames> frames = Plate::frames(context);
+  const std::optional<MountSpot> spot =
+      Plate::nearest(*frames, chosen.point, {.host = chosen.host, .face = chosen.face});
   if (!spot) return {};
   const MountFrame& frame = *spot->frame;
   const Vec2 size = glm::clamp(frame.rect.size() * Vec2(0.5, 0.52), Vec2(MIN_PLATE), MAX_PLATE);
@@ -105,7 +106,7 @@ Dict search_plate(const DesignContext& context, const Dict& preset) {
         if (fallback.empty()) fallback = plate;
         const Box box = transformed(Box::around({}, {size.x, size.y, PLATE_MM / 1000}), {face.basis, at});
         if (!Exterior::is_free(occupied, box)) continue;
-        const auto spot = Plate::nearest(*Plate::frames(context), at);
+        const std::optional<MountSpot> spot = Plate::nearest(*Plate::frames(context), at);
         if (spot) Plate::attach(plate, *spot->frame, spot->point);
         return plate;
       }
@@ -210,15 +211,16 @@ Dict roof_accessory(const DesignContext& context, std::string_view kind) {
   const Vec3 size = spec ? spec->size : Vec3(0.0);
   const double roof = WeaponLayout::roof(context), length = context.structure(0).real("length");
   if (Free::active(context.structure(0))) {
-    const auto frames = Plate::frames(context);
-    const auto spot = Plate::nearest(*frames, {-0.29, roof, 0.27 * length}, {.host = 0, .face = Armor::ROOF});
+    const Shared<MountFrames> frames = Plate::frames(context);
+    const std::optional<MountSpot> spot =
+        Plate::nearest(*frames, {-0.29, roof, 0.27 * length}, {.host = 0, .face = Armor::ROOF});
     if (spot &&
         Exterior::is_free(Exterior::parts(context), Box::around(spot->point + UP * (size.y / 2), size))) {
       const Dict part = free_part(kind, spot->point);
       Addons::seat(part, *spot->frame, spot->point);
       return part;
     }
-  } else if (const auto place = roof_place(context, kind, size, roof)) {
+  } else if (const std::optional<Vec3> place = roof_place(context, kind, size, roof)) {
     return free_part(kind, *place);
   }
   Dict part = free_part(kind, {0, roof + size.y / 2 + 0.009, 0.24 * length});
@@ -275,7 +277,7 @@ std::optional<MountSpot> decoration_site(std::string_view kind, std::span<const 
   if (kind == "antenna" || Decor::flexible(kind))  // the higher the better
     std::ranges::stable_partition(candidates, [](const MountFrame* frame) { return frame->host != 0; });
   for (const MountFrame* frame : candidates)
-    if (const auto site = free_site(*frame)) return site;
+    if (const std::optional<MountSpot> site = free_site(*frame)) return site;
   return {};
 }
 

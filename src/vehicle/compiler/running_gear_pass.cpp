@@ -55,7 +55,7 @@ struct RoadSums {
 void weigh_axle_end(PartPass& pass, RoadSums& sums, const Dict& axle, int index, int side) {
   const Dict wheel = axle.array("wheels").dict(side);
   const Vec3 center = RoadLayout::center(axle, side);
-  const auto weight = RoadLayout::weight(axle, wheel);
+  const RoadLayout::WheelWeight weight = RoadLayout::weight(axle, wheel);
   pass.add(center, weight.tire + weight.hub);
   pass.add(lerp(center, RoadLayout::anchor(axle, side), 0.72), weight.suspension);
   sums.add(axle, wheel, center);
@@ -111,7 +111,7 @@ void weigh_wheels(PartPass& pass, Side& at) {
 
 void weigh_belt(PartPass& pass, Side& at) {
   const Dict running = pass.design.dict("running");
-  for (const auto& support : RunningLayout::fixed_layout(pass.design, at.side)) {
+  for (const RunningLayout::EndSupport& support : RunningLayout::fixed_layout(pass.design, at.side)) {
     pass.add(support.point, 18 + 235 * support.radius * support.radius);
     at.take(support.point, support.radius);
     raise_over_wheel(pass, support.point, support.radius, at.tread);

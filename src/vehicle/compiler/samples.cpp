@@ -56,7 +56,7 @@ std::string picture_file(const Sample& sample) {
 std::vector<Entry> catalog() {
   if (entries().empty()) {
     for (const Sample& sample : SAMPLES) {
-      auto entry = read_sample(sample);
+      std::optional<Entry> entry = read_sample(sample);
       if (!entry) continue;
       entry->summary = Compiler::summary(entry->design);
       entries().push_back(std::move(*entry));

@@ -12,14 +12,14 @@ std::string slot_file(int slot) {
 FileError save_slot(int slot, const Dict& design) {
   bool readable = true;
   const FileError error = Json::save(slot_file(slot), design, {.indent = 2}, {.check = [&](ByteView written) {
-                                       const auto again = Json::parse(written.chars());
+                                       const std::optional<Value> again = Json::parse(written.chars());
                                        return readable = again && !decode(*again).empty();
                                      }});
   return readable ? error : FileError::INVALID;
 }
 
 Dict load_slot(int slot) {
-  const auto file = Json::load(slot_file(slot));
+  const Loaded<Value> file = Json::load(slot_file(slot));
   return file ? decode(file.content) : Dict();
 }
 

@@ -29,7 +29,7 @@ Vec4 quadrants(const Dict& structure, std::span<const ArmorPanel> panels, const 
     for (Vec3& point : polygon) point = pose * (point + inward);
     for (int i = 0; i < 4; ++i) {
       const Vec3 across = i % 2 == 0 ? RIGHT : -RIGHT, along = i < 2 ? BACK : FORWARD;
-      const auto half = Kernels::clip_armor_polygon(polygon, {across, 0});
+      const std::vector<Vec3> half = Kernels::clip_armor_polygon(polygon, {across, 0});
       shares[i] += density * Armor::area_center(Kernels::clip_armor_polygon(half, {along, 0}), false).area;
     }
   };
@@ -56,7 +56,7 @@ struct Shell {
 
 Shell shell_of(const DesignContext& context, int host, const Moments& steel) {
   const Dict structure = context.structure(host);
-  const auto opened = opened_armor(context, host);
+  const Shared<OpenedArmor> opened = opened_armor(context, host);
   return {.host = host,
           .structure = structure,
           .pose = WeaponLayout::host_pose(context, host),
@@ -72,14 +72,14 @@ void add_shell(PartPass& pass, const Shell& shell) {
   for (const ArmorPanel& panel : shell.panels) pass.armor_mm(Armor::piece_mm(shell.structure, panel));
   if (!Free::active(shell.structure)) return;
   for (const ArmorPanel& panel : shell.panels) {
-    for (const auto* points : {&panel.points, &panel.back})
+    for (const std::vector<Vec3>* points : {&panel.points, &panel.back})
       for (const Vec3& point : *points)
         pass.lowest_shell = std::min(pass.lowest_shell, (shell.pose * point).y);
   }
 }
 
 void weigh_hull(PartPass& pass) {
-  const auto profile = Hull::profile(pass.context);
+  const Shared<Hull::Profile> profile = Hull::profile(pass.context);
   const Moments cabins = Hull::union_moments(profile->cabins);
   const Shell shell = shell_of(pass.context, 0, less(Hull::union_moments(profile->shells), cabins));
   pass.report.cabin_volume = cabins.volume;

@@ -193,7 +193,7 @@ void place(Body& body, std::size_t index, const Model& geometry, const Transform
 
 Body rest_body(int posture) {
   Body body;
-  const auto frames = joints(posture);
+  const std::array<Transform, 11> frames = joints(posture);
   for (std::size_t i = 0; i < PIECES.size(); ++i)
     place(body, i, model(PIECES[i].profile), frames[PIECES[i].bone] * piece_transform(PIECES[i]));
   return body;
@@ -216,7 +216,7 @@ Body body(int posture, const Transform& frame) {
 }
 
 std::vector<Vec3> samples(const Body& body, const Body::Piece& piece, bool edges) {
-  const auto corners = body.corners(piece);
+  const std::span<const Vec3> corners = body.corners(piece);
   std::vector<Vec3> all(corners.begin(), corners.end());
   if (!edges) return all;
   for (const auto& [a, b] : piece.geometry->edges) all.push_back((corners[a] + corners[b]) * 0.5);
@@ -282,13 +282,13 @@ std::optional<Vec3> crossing(const Solid& source, const Solid& target) {
     if (inside(planes, points[i])) return source.points[i];
   }
   for (const auto& [a, b] : source.edges)
-    if (const auto point = entry(planes, points[a], points[b])) return target.frame * *point;
+    if (const std::optional<Vec3> point = entry(planes, points[a], points[b])) return target.frame * *point;
   return {};
 }
 
 std::optional<Vec3> meeting(const Solid& a, const Solid& b) {
   if (!close(a.bounds, b.bounds)) return {};
-  const auto point = crossing(a, b);
+  const std::optional<Vec3> point = crossing(a, b);
   return point ? point : crossing(b, a);
 }
 
@@ -303,7 +303,7 @@ std::optional<Vec3> contact(const Body& body, const Body& other) {
   for (const Body::Piece& mine : body.pieces) {
     if (!close(mine.bounds, other.bounds)) continue;
     for (const Body::Piece& theirs : other.pieces)
-      if (const auto point = meeting(solid(body, mine), solid(other, theirs))) return point;
+      if (const std::optional<Vec3> point = meeting(solid(body, mine), solid(other, theirs))) return point;
   }
   return {};
 }
@@ -325,7 +325,7 @@ std::optional<Vec3> box_contact(const Body& body, const Box& box, const Transfor
                                      {FORWARD, -box.low.z}}};
   const Solid block{corners, EDGES, planes, pose, bounds};
   for (const Body::Piece& piece : body.pieces)
-    if (const auto point = meeting(solid(body, piece), block)) return point;
+    if (const std::optional<Vec3> point = meeting(solid(body, piece), block)) return point;
   return {};
 }
 

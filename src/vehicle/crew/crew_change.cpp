@@ -137,7 +137,7 @@ void CrewChange::tick(Carrier& vehicle, double seconds) {
   if (vehicle.operation_locked()) return;
 
   Watch watch{*this, vehicle};
-  const auto running = jobs;
+  const std::map<int, Job> running = jobs;
   for (const auto& [target, started] : running) {
     const int source = started.source;
     if (!watch.available(seats.at(source)) || !watch.attached(seats.at(target))) {

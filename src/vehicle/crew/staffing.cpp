@@ -36,7 +36,7 @@ std::vector<Duty> roles(const Dict& part) {
   const ModuleKind kind = module_kind(part);
   if (!is_crew(kind)) return {};
   std::vector<Duty> all{Duty(int(kind) - int(ModuleKind::DRIVER))};  // both in the same order
-  const auto added = part.whole("duties");
+  const std::int64_t added = part.whole("duties");
   for (int bit = 0; bit < DUTIES; ++bit) {
     const Duty role = Duty(bit);
     if (added >> bit & 1 && role != all[0]) all.push_back(role);

@@ -45,7 +45,8 @@ auto liner_span(const InteriorLayout::Patch& patch) {
       if (!blocks[block].entry(from, to)) continue;
       const std::size_t end = std::min(triangles.size(), (block + 1) * BLOCK);
       for (std::size_t i = block * BLOCK; i + 2 < end; i += 3) {
-        const auto hit = ray_triangle(origin, heading, triangles[i], triangles[i + 1], triangles[i + 2]);
+        const std::optional<double> hit =
+            ray_triangle(origin, heading, triangles[i], triangles[i + 1], triangles[i + 2]);
         if (hit && *hit >= near && *hit <= far) nearest = std::min(nearest, *hit);
       }
     }
@@ -65,7 +66,7 @@ void DamageModel::add_smoke_launchers() {
          .bounds = launcher.model.bounds,
          .carrier = launcher.host});
     int number = 0;
-    for (const auto& tube : launcher.model.tubes) {
+    for (const SmokeArt::LauncherModel::Tube& tube : launcher.model.tubes) {
       add({.key = {PartKind::SMOKE_TUBE, id, number},
            .label = Text::format("%s · 管 %02d", base, number + 1),
            .anchor = tube.axis,

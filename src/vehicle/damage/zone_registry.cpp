@@ -29,7 +29,7 @@ std::string numbered(std::string_view name, std::string_view format, int number)
 // Where a ray meets the belt, piece by piece: it may pass through where the track is broken.
 Span meet_belt(const RunningSide& gear, const Vec3& origin, const Vec3& heading, double farthest) {
   Span nearest;
-  const auto& points = gear.belt.points;
+  const std::vector<Vec2>& points = gear.belt.points;
   const auto place = [&](const Vec2& p) { return Vec3(gear.track_x_at(p.x), p.y, p.x); };
   for (std::size_t i = 1; i < points.size(); ++i) {
     const Vec3 a = place(points[i - 1]), b = place(points[i]);
@@ -37,7 +37,7 @@ Span meet_belt(const RunningSide& gear, const Vec3& origin, const Vec3& heading,
     if (way < 0.0001) continue;
     const Vec3 along = (b - a) / way, across = normalized(slide(RIGHT, along));
     const Transform piece{Basis(across, along, cross(across, along)), (a + b) * 0.5};
-    const auto hit =
+    const std::optional<RegionHit> hit =
         ray_turned_box(origin, heading, {gear.track_width, way + 0.02, gear.track_thickness + 0.05}, piece);
     if (!hit || hit->exit < 0 || hit->entry > farthest || hit->entry >= nearest.near) continue;
     const double entry = std::max(0.0, hit->entry);
@@ -73,7 +73,8 @@ void DamageModel::add_modules() {
         zone.shape = [&figures = model_.crew, index](const Vec3& origin, const Vec3& heading,
                                                      const Span& box) {
           const CrewFigure* person = figures.at(index);  // whoever sits there now
-          const auto body = person ? person->struck(origin, heading, box.near, box.far) : std::nullopt;
+          const std::optional<std::pair<double, double>> body =
+              person ? person->struck(origin, heading, box.near, box.far) : std::nullopt;
           return body ? Span{body->first, body->second} : Span();
         };
         if (figure->kind == CrewFigure::Kind::WORKING) zone.slack = 0.13;  // he moves about

@@ -156,7 +156,7 @@ std::string library_path() {
 
 // All that is stored, also what only a later version of the game can build.
 Array stored() {
-  const auto file = Json::load(library_path());
+  const Loaded<Value> file = Json::load(library_path());
   if (file && !file.content.is_array()) Files::keep_before_writing(library_path());
   return file.content.array();
 }

@@ -14,7 +14,7 @@ Shared<OpenedArmor> opened_armor(const DesignContext& context, int host, bool ri
   rings = rings || Free::active(context.structure(host));
   return context.notes<Notes>().hosts[rings].get(host, [&] {
     auto armor = std::make_shared<OpenedArmor>();
-    const auto fittings = Hatch::layouts(context, host);
+    const Shared<Hatch::Fittings> fittings = Hatch::layouts(context, host);
     ArmorPanels panels = Observation::panels(context, host, Hull::panel_pieces(Hull::solids(context, host)));
     if (rings) panels = InteriorLayout::ring_ports(context, host, std::move(panels));
     armor->panels = Hatch::ports(std::move(panels), *fittings);

@@ -55,11 +55,11 @@ Cabin make_cabin(const DesignContext& context, int host) {
   const bool stepped = cabin.planes->size() == 2;
   for (const std::vector<Plane>& planes : *cabin.planes) {
     const bool lower = stepped && cabin.walls.empty();
-    auto& walls = cabin.walls.emplace_back();
+    std::vector<Wall>& walls = cabin.walls.emplace_back();
     for (int i = 0; i < int(planes.size()); ++i) {
       const int panel = Hull::geometry_panel(cabin.structure, planes[i], i, lower);
       if (!Armor::present(cabin.structure, panel)) continue;
-      const auto name = host ? TURRET_WALL : Hull::WALL_NAMES[Hull::face_zone(planes, i, lower)];
+      const std::string_view name = host ? TURRET_WALL : Hull::WALL_NAMES[Hull::face_zone(planes, i, lower)];
       walls.push_back({planes[i], i, name});
     }
   }
@@ -116,7 +116,7 @@ Shared<Room> room(const DesignContext& context, int host, std::string_view zone)
   if (zone == "hull") return notes.rooms.get(0, [&] { return make({.hull = cabin(context, 0)}); });
   if (host == 0) return make(make_room(context, 0, false));
   const bool ring = zone == "ring";
-  auto& rooms = ring ? notes.ring_rooms : notes.rooms;
+  Remembered<Shared<Room>>& rooms = ring ? notes.ring_rooms : notes.rooms;
   return rooms.get(host, [&] { return make(make_room(context, host, ring)); });
 }
 
@@ -132,9 +132,10 @@ std::optional<WallContact> cabin_outside(const Cabin& hull, const Box& box) {
 std::optional<WallContact> turret_outside(const Room& room, const Box& box) {
   const Cabin& turret = *room.turret;
   const bool skip_floor = room.hole.has_value();
-  auto contact = turret.free ? Free::extent_issue(*turret.free, box, skip_floor)
-                             : Hull::outside(turret.planes->front(), box,
-                                             {.structure = turret.structure, .skip_floor = skip_floor});
+  std::optional<WallContact> contact =
+      turret.free ? Free::extent_issue(*turret.free, box, skip_floor)
+                  : Hull::outside(turret.planes->front(), box,
+                                  {.structure = turret.structure, .skip_floor = skip_floor});
   if (!contact) return {};
   return WallContact{
       .place = std::string(TURRET_WALL), .point = room.pose * contact->point, .depth = contact->depth};
@@ -164,7 +165,7 @@ std::optional<WallContact> outside(const Room& room, const Box& box, bool floor_
   if (room.hole) {
     const Box standing = transformed(box, room.pose);
     if (floor_mounted && standing.high.y <= room.roof + 0.001) return cabin_outside(*room.hull, standing);
-    if (auto contact = ring_outside(room, box)) return contact;
+    if (std::optional<WallContact> contact = ring_outside(room, box)) return contact;
   }
   return turret_outside(room, box);
 }
@@ -222,7 +223,7 @@ std::optional<WallContact> through_skin(const Cabin& cabin, const Clumps& sample
   double depth = BODY_WALL_MARGIN;
   for (const Clump& clump : samples) {
     for (const Vec3& sample : cabin.free->space->outside(clump.points)) {
-      const auto wall = Free::hit(*cabin.free, sample, normalized(center - sample));
+      const std::optional<SkinHit> wall = Free::hit(*cabin.free, sample, normalized(center - sample));
       const double beyond = wall ? std::abs(dot(wall->normal, sample - wall->point)) : UNKNOWN_DEPTH;
       if (beyond <= depth) continue;
       depth = beyond;
@@ -264,7 +265,7 @@ std::optional<WallContact> body_outside(const Room& room, const Anatomy::Body& b
   }
 
   if (!room.in_turret) return through_walls(*room.hull, in_hull, center);
-  auto contact = through_walls(*room.turret, in_turret, center);
+  std::optional<WallContact> contact = through_walls(*room.turret, in_turret, center);
   if (contact) {
     contact->point = room.pose * contact->point;
     contact->wall = contact->segment = -1;

@@ -50,7 +50,7 @@ int add(Dict design, std::string_view group, Dict item) {
   if (!design.has(FIELD))
     design.set(FIELD, Dict{{"next_id", 1.0}, {REGIONS, Array()}, {BOARDS, Array()}, {LINERS, Array()}});
   Dict plan = design.dict(FIELD);
-  const auto id = plan.whole("next_id", 1);
+  const std::int64_t id = plan.whole("next_id", 1);
   item.set("id", double(id));
   plan.set("next_id", double(id + 1));
   plan.make_array(group).push(item);

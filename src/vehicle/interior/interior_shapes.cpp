@@ -70,7 +70,7 @@ BoardShape board_shape(const Dict& board) {
   }
 
   std::vector<Vec3> triangles;
-  for (const auto& piece : pieces) add_fan(triangles, piece);
+  for (const std::vector<Vec3>& piece : pieces) add_fan(triangles, piece);
   for (const Vec3& corner : triangles) shape.triangles.emplace_back(corner);
   const Armor::AreaCenter sheet = Armor::area_center(triangles, true);
   shape.area = sheet.area;
@@ -190,7 +190,8 @@ Shared<std::vector<Fitting>> installed(const DesignContext& context) {
     auto fittings = std::make_shared<std::vector<Fitting>>();
     for (const std::string_view group : {BOARDS, LINERS}) {
       for (const Value& item : items(context.design, group))
-        if (auto fitting = resolve(context, group, item.dict())) fittings->push_back(std::move(*fitting));
+        if (std::optional<Fitting> fitting = resolve(context, group, item.dict()))
+          fittings->push_back(std::move(*fitting));
     }
     return fittings;
   });

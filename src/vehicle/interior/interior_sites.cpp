@@ -58,7 +58,7 @@ std::string site_id(const ArmorPanel& panel) {
 
 void add_walls(Site& site, const ArmorPanel& panel) {
   constexpr double SMALLEST = 0.0000001;  // m²
-  const auto& corners = panel.points;
+  const std::vector<Vec3>& corners = panel.points;
   for (std::size_t i = 2; i < corners.size(); i += panel.triangles ? 3 : 1) {
     const Vec3 &a = corners[panel.triangles ? i - 2 : 0], &b = corners[i - 1], &c = corners[i];
     if (length(cross(b - a, c - a)) < 2 * SMALLEST) continue;

@@ -37,7 +37,7 @@ void drop(Handle<MeshNode>& node) {
 
 MeshNode* ArmorDisplay::draw(std::string_view name, MeshSurface surface, const Material& look) {
   if (surface.positions.empty()) return nullptr;
-  auto& node = model_.body().add<MeshNode>(name, Mesh::make(std::move(surface)), Material::make(look));
+  MeshNode& node = model_.body().add<MeshNode>(name, Mesh::make(std::move(surface)), Material::make(look));
   node.shadow = Casting::OFF;
   return &node;
 }

@@ -65,7 +65,7 @@ const Issues& Cutaway::warnings() {
 void Cutaway::mark_conflicts() {
   if (std::exchange(flagged_, true)) return;
   const MaterialRef paint = Geometry::material(hex_color("d95d45"), 0.02);
-  const auto& modules = model_.body().modules();
+  const std::vector<Node3D*>& modules = model_.body().modules();
   for (const Issue& warning : warnings()) {
     for (const int index : {warning.index, warning.other}) {
       if (index < 0 || index >= std::ssize(modules)) continue;
@@ -83,15 +83,16 @@ void Cutaway::mark_wall(int wall) {
   if (conflicting_wall_) conflicting_wall_->discard();
   conflicting_wall_ = nullptr;
   if (wall < 0) return;
-  const auto room = Hull::profile(model_.body().context())->inner;
+  const Shared<ArmorSolid> room = Hull::profile(model_.body().context())->inner;
   MeshSurface surface = HullArt::face_mesh(*room, std::array{wall}, true);
   if (surface.positions.empty()) return;
   static const MaterialRef PAINT = Material::make({.albedo = {0.98, 0.27, 0.14, 0.28},
                                                    .unshaded = true,
                                                    .mixing = Material::Mixing::ALPHA,
                                                    .both_faces = true});
-  auto& node = Geometry::mesh(model_.body().cabin(), "Conflicting hull plate", Mesh::make(std::move(surface)),
-                              PAINT, room->planes[std::size_t(wall)].normal * -0.003);
+  MeshNode& node =
+      Geometry::mesh(model_.body().cabin(), "Conflicting hull plate", Mesh::make(std::move(surface)), PAINT,
+                     room->planes[std::size_t(wall)].normal * -0.003);
   node.shadow = Casting::OFF;
   conflicting_wall_ = node;
 }

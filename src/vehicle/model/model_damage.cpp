@@ -113,7 +113,7 @@ void VehicleModel::scorch(const Vec3& at, double strength, int host, double wrec
   for (const RunningSide* side : running_sides)
     if (side) blacken(*side, soot);
   if (road_gear) blacken(*road_gear, soot);
-  if (auto* art = first<StaticArt>()) art->accept();
+  if (StaticArt* art = first<StaticArt>()) art->accept();
 }
 
 void VehicleModel::scorch_plates(const Vec3& at, bool blast, double wreck) {

@@ -32,7 +32,7 @@ std::vector<std::string> model_files(const Dict& design, bool battle) {
   for (int side = 0; !RoadLayout::active(design) && side < 2; ++side) {
     for (const Value& wheel : design.array("wheels").array(std::size_t(side)))
       files.push_back(TrackWheelArt::model_file(wheel.dict()));
-    for (const auto& end : RunningLayout::fixed_layout(design, side))
+    for (const RunningLayout::EndSupport& end : RunningLayout::fixed_layout(design, side))
       files.push_back(TrackWheelArt::model_file(end.record));
   }
   std::erase(files, "");

@@ -13,7 +13,7 @@ Task build_prototype([[maybe_unused]] Node& owner, Shared<DesignContext> design)
   };
   if (design->notes<Known>().built || SceneTree::current()->headless()) co_return;
   RigidBody solid("Prototype");  // never enters the world
-  auto& body = solid.add(std::make_unique<VehicleBody>(design));
+  VehicleBody& body = solid.add(std::make_unique<VehicleBody>(design));
   ArmorShell armor(body);
   VehicleModel& model = VehicleModel::begin(body, armor, &solid);
   co_await next_frame();

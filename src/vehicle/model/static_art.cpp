@@ -53,7 +53,7 @@ std::vector<Node3D*> StaticArt::frames() const {
       if (frame->is_below(body.shell())) frames.push_back(frame);
   for (const auto& [id, hatch] : model_.roof.hatches) {
     frames.push_back(hatch.art.rotor.get());
-    for (const auto& cover : hatch.art.covers) frames.push_back(cover.hinge.get());
+    for (const HatchArt::Station::Cover& cover : hatch.art.covers) frames.push_back(cover.hinge.get());
   }
   for (const auto& [index, device] : model_.roof.devices) {
     Node3D* head = device.model.head.get();
@@ -74,7 +74,7 @@ std::set<const Node*> StaticArt::loose_art() const {
   }
   for (const auto& [index, sight] : model_.accessories.sights) loose.insert(sight.root.get());
   for (const auto& [id, launcher] : model_.accessories.smoke_launchers)
-    for (const auto& tube : launcher.model.tubes) loose.insert(tube.round.get());
+    for (const SmokeArt::LauncherModel::Tube& tube : launcher.model.tubes) loose.insert(tube.round.get());
   const Array fitted = model_.body().design().array("accessories");
   for (std::size_t i = 0; i < model_.accessories.nodes.size(); ++i) {
     const std::string kind = fitted[i].dict().text("type");
@@ -88,7 +88,7 @@ std::set<const Node*> StaticArt::loose_art() const {
 
 bool StaticArt::batch_next() {
   VehicleBody& vehicle = model_.body();
-  auto& known = vehicle.context().notes<KnownRecipes>();
+  KnownRecipes& known = vehicle.context().notes<KnownRecipes>();
   if (batched_ == 0) {
     if (known.settings != Graphics::current()) known = {.settings = Graphics::current()};
     frames_ = frames();
@@ -103,7 +103,7 @@ bool StaticArt::batch_next() {
         frame, apart_, {.separate_details = RunFacts::has("android"), .keeps_paint = keeps_paint}));
     apart_.insert(&frame);
   }
-  const auto installed = VisualBatches::install(frame, known.recipes[batched_]);
+  const VisualBatches::Installed installed = VisualBatches::install(frame, known.recipes[batched_]);
   details_.insert(details_.end(), installed.details.begin(), installed.details.end());
   if (++batched_ < frames_.size()) return true;
 

@@ -49,7 +49,7 @@ struct KnownShells : Remembered<ShellMeshes> {};
 ShellMeshes shell_meshes(const DesignContext& context, int host) {
   return context.notes<KnownShells>().get(host, [&] {
     const Dict structure = context.structure(host);
-    const auto armor = opened_armor(context, host, true);
+    const Shared<OpenedArmor> armor = opened_armor(context, host, true);
     const bool open = Free::active(structure) || Armor::has_openings(structure) ||
                       std::ranges::any_of(armor->panels, &ArmorPanel::port);
     const ArmorPanels kept = Armor::retained(structure, armor->panels);
@@ -77,7 +77,7 @@ void add_contact_shadow(VehicleBody& body) {
     dark->priority = -5;
     return dark;
   }();
-  auto& node = body.add<MeshNode>("Contact shadow", ShellLight::ground_shade(body.context()), DARK);
+  MeshNode& node = body.add<MeshNode>("Contact shadow", ShellLight::ground_shade(body.context()), DARK);
   node.shadow = Casting::OFF;
 }
 
@@ -92,7 +92,7 @@ std::string_view shell_name(int host) {
 void show_linings(VehicleBody& body) {
   for (const int host : body.context().hosts()) {
     const Node* skin = body.outside(host).child(shell_name(host));
-    auto* lining = skin ? skin->child<MeshNode>(LINING) : nullptr;
+    MeshNode* lining = skin ? skin->child<MeshNode>(LINING) : nullptr;
     if (lining) lining->layers = body.inside(host).visible() ? 1 : 0;
   }
 }
@@ -283,16 +283,16 @@ void VehicleModel::add_shell(int host) {
   const MaterialRef& paint = paints_[host];
   const ShellMeshes meshes = shell_meshes(body_.context(), host);
   Node3D& frame = body_.outside(host);
-  auto& skin = frame.add<MeshNode>(shell_name(host), meshes.skin, paint);
+  MeshNode& skin = frame.add<MeshNode>(shell_name(host), meshes.skin, paint);
   ShellLight::share(body_.context(), skin, "shell:" + std::to_string(host), [&] { return meshes.skin; });
   if (meshes.lining) {
-    auto& lining = skin.add<MeshNode>(LINING, meshes.lining, paint);
+    MeshNode& lining = skin.add<MeshNode>(LINING, meshes.lining, paint);
     ShellLight::share(body_.context(), lining, "lining:" + std::to_string(host),
                       [&] { return meshes.lining; });
   }
   const auto add_thin = [&](const char* name, const MeshRef& mesh, const std::string& part) {
     if (!mesh) return;
-    auto& node = frame.add<MeshNode>(name, mesh, paint);
+    MeshNode& node = frame.add<MeshNode>(name, mesh, paint);
     node.shadow = Casting::OFF;
     trim_.push_back(node);
     ShellLight::share(body_.context(), node, part + std::to_string(host), [&] { return mesh; });
@@ -319,10 +319,10 @@ void VehicleModel::add_ring(const TurretFrame& turret) {
   });
 
   turret.exterior->add<MeshNode>("Ring bearing", meshes.bearing, metals_.dark);
-  auto& seat = body_.shell().add<MeshNode>("Fixed ring seat", meshes.seat, metals_.dark);
+  MeshNode& seat = body_.shell().add<MeshNode>("Fixed ring seat", meshes.seat, metals_.dark);
   seat.set_position(turret.ring_pose.origin - UP * (0.048 + (depth - 0.07) * 0.5));
   if (std::abs(axes.x - axes.y) > 0.0001) seat.set_yaw(turret.settings.real("yaw"));
-  auto& gear = body_.cabin().add<MeshNode>("Hull ring gear", meshes.gear, metals_.edge);
+  MeshNode& gear = body_.cabin().add<MeshNode>("Hull ring gear", meshes.gear, metals_.edge);
   gear.set_pose(turret.ring_pose * at({0, -0.055 - raised, 0}));
 }
 
@@ -331,7 +331,7 @@ void VehicleModel::add_deck() {
     bool made = false;
     MeshRef painted, dark, bare;
   };
-  auto& known = body_.context().notes<KnownDeck>();
+  KnownDeck& known = body_.context().notes<KnownDeck>();
   if (!std::exchange(known.made, true)) {
     DeckArt::Deck deck = DeckArt::build(body_.context());
     MudguardArt::add(deck.painted, body_.context());  // drawn with it, as are lamps and hooks
@@ -343,7 +343,7 @@ void VehicleModel::add_deck() {
   }
   const auto show = [&](const char* name, const MeshRef& mesh, const MaterialRef& paint) {
     if (!mesh) return;
-    auto& node = body_.shell().add<MeshNode>(name, mesh, paint);
+    MeshNode& node = body_.shell().add<MeshNode>(name, mesh, paint);
     node.shadow = Casting::OFF;
     trim_.push_back(node);
     if (paint == metals_.steel) ShellLight::share(body_.context(), node, "deck", [&] { return mesh; });

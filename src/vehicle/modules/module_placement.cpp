@@ -200,7 +200,7 @@ class Placement {
   void serve_gun() {
     item_.set("gun_id", double(id_of(gun_)));
     item_.set("caliber", gun_.real("size", 75));
-    const auto rounds = Arms::ammo_types(gun_);
+    const std::vector<RoundKind> rounds = Arms::ammo_types(gun_);
     if (request_.configuration.has("round_type") || rounds.empty()) return;
     item_.set("round_type", Arms::key(rounds[0]));
   }
@@ -313,7 +313,7 @@ class Placement {
   // A single round hangs on a wall: the right one first, at half height, near the target.
   void strap_round(const Vec3& target, std::span<const Box> boxes) {
     constexpr int ROWS = 16;
-    const auto segments = Hull::walls(context_, host_);
+    const Shared<Hull::PlaneLists> segments = Hull::walls(context_, host_);
     std::vector<int> walls{Armor::RIGHT_SIDE, Armor::LEFT_SIDE};
     if (segments->size() == 2) walls.insert(walls.end(), {Armor::LOWER_RIGHT_SIDE, Armor::LOWER_LEFT_SIDE});
 

@@ -49,7 +49,7 @@ Vec3 module_size(const Dict& part, const Dict& design) {
   if (kind == EXTINGUISHER) return Extinguisher::SIZES[Extinguisher::variant(part)];
   if (kind == AMMO) return Ammo::rack_size(part);
   if (kind == ROUND) {
-    const auto round = Arms::round_kind(part.text("round_type")).value_or(RoundKind::AP);
+    const RoundKind round = Arms::round_kind(part.text("round_type")).value_or(RoundKind::AP);
     return Ammo::dimensions(Ammo::caliber(design, part), round);
   }
   if (is_autoloader(kind)) return Ammo::loader_size(kind, Ammo::caliber(design, part));
@@ -97,7 +97,7 @@ Shared<std::vector<Box>> interior_armor_space(const DesignContext& context) {
     auto boxes = std::make_shared<std::vector<Box>>();
     for (const Dict& part : records(context.design, "armor")) {
       if (!part.dict("composite").flag("inside")) continue;
-      const auto layout = Composite::layout(context, part);
+      const Shared<Composite::Layout> layout = Composite::layout(context, part);
       if (!layout) continue;
       const std::vector<Box> covers = Composite::boxes(*layout, layout->pose);
       boxes->insert(boxes->end(), covers.begin(), covers.end());
@@ -129,11 +129,11 @@ Plane ammo_wall(const DesignContext& context, const Dict& part) {
   const Vec3 at = part.vec3("p");
   const Dict structure = context.structure(host);
   if (Free::active(structure)) {
-    if (const auto wall = free_wall(structure, face, at)) return *wall;
+    if (const std::optional<Plane> wall = free_wall(structure, face, at)) return *wall;
   }
 
   const bool lower_side = face == Armor::LOWER_LEFT_SIDE || face == Armor::LOWER_RIGHT_SIDE;
-  const auto segments = Hull::walls(context, host);
+  const Shared<Hull::PlaneLists> segments = Hull::walls(context, host);
   const bool lower = segments->size() == 2 && (lower_side || face == Armor::FLOOR);
   const std::vector<Plane>& planes = lower ? segments->front() : segments->back();
   const int upper = lower_side ? face - Armor::BELOW_STEP : face, zone = lower ? face : upper;

@@ -80,7 +80,7 @@ struct Surfaces {
 void add_armor(const DesignContext& context, const Dict& part, const Surfaces& surfaces, Load& load) {
   const Transform& inward = surfaces.inward;
   if (part.has("era")) {
-    const auto carriers = ReactiveMounts::frames(context);
+    const Shared<MountFrames> carriers = ReactiveMounts::frames(context);
     const MountFrame* seat = Plate::frame_for(*carriers, part.dict("mount"));
     const auto seats = seat && seat->present ? std::span(seat, 1) : std::span<const MountFrame>();
     load.add(ERA::mass(part), inward * Plate::pose(part, seats).origin);
@@ -103,7 +103,7 @@ void add_armor(const DesignContext& context, const Dict& part, const Surfaces& s
 void add_mounted_parts(const DesignContext& context, int turret, Load& load) {
   const Array armor = context.design.array("armor"), accessories = context.design.array("accessories");
   if (armor.empty() && accessories.empty()) return;
-  const auto laminate = Composite::collect(context);
+  const Shared<Composite::Laminate> laminate = Composite::collect(context);
   const Surfaces surfaces{laminate, Plate::frames(context, true),
                           WeaponLayout::host_pose(context, turret).rigid_inverse()};
   for (const Dict& part : records(armor))

@@ -57,7 +57,7 @@ void add_modules(const DesignContext& context, int host, std::vector<Obstacle>& 
 void add_inside_armor(const DesignContext& context, int host, std::vector<Obstacle>& obstacles) {
   for (const Dict& part : records(context.design, "armor")) {
     if (!part.dict("composite").flag("inside") || mount_host(part) != host) continue;
-    const auto layout = Composite::layout(context, part);
+    const Shared<Composite::Layout> layout = Composite::layout(context, part);
     if (!layout) continue;
     const Transform pose = WeaponLayout::host_pose(context, host).rigid_inverse() * layout->pose;
     for (const Box& box : Composite::boxes(*layout, pose))
@@ -225,7 +225,7 @@ void finish_machine_gun(const Dict& gun, bool exposed, WeaponProfile& profile) {
 
 WeaponProfile weapon_profile(const DesignContext& context, const Dict& gun) {
   const GunPieces parts = weapon_parts(gun, context.design);
-  const auto fit = Mantlet::fit(context, gun);
+  const Shared<Mantlet::Fit> fit = Mantlet::fit(context, gun);
   const bool exposed = WeaponLayout::weapon_exposed(context, gun);
 
   WeaponProfile profile{Arms::gun_profile(gun)};
@@ -264,15 +264,15 @@ int autocannon_capacity(const DesignContext& context, const Dict& gun, int lane)
   };
   int rounds = limit;
   if (Free::active(structure)) {
-    const auto room = Free::solid(structure, ArmorSide::INNER);
+    const Shared<ArmorSolid> room = Free::solid(structure, ArmorSide::INNER);
     const auto fits = [&](const Box& box) {
-      const auto wall = Free::extent_issue(*room, box);
+      const std::optional<WallContact> wall = Free::extent_issue(*room, box);
       return !wall || wall->depth <= TOLERANCE;
     };
     while (rounds > 0 && !fits(space(rounds))) --rounds;
     return rounds;
   }
-  const auto rooms = Hull::walls(context, host);
+  const Shared<Hull::PlaneLists> rooms = Hull::walls(context, host);
   const auto fits = [&](const Box& box) {
     return std::ranges::any_of(*rooms, [&](const std::vector<Plane>& room) {
       return std::ranges::all_of(

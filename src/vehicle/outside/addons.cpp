@@ -69,7 +69,7 @@ std::optional<Transform> mount_base(const Dict& part, std::span<const MountFrame
 }
 
 Transform mounted_pose(const Dict& part, std::span<const MountFrame> frames) {
-  const auto base = mount_base(part, frames);
+  const std::optional<Transform> base = mount_base(part, frames);
   return base ? *base * Transform{rotation(part), part.vec3("shift")} : own_pose(part);
 }
 
@@ -153,13 +153,14 @@ void move(Dict part, std::span<const MountFrame> frames, const Vec3& at, bool sn
     part.set("p", numbers(at));
     return;
   }
-  const auto base = mount_base(part, frames);
+  const std::optional<Transform> base = mount_base(part, frames);
   if (!base) {
     part.set("p", numbers(at));
     return;
   }
   if (snap) {
-    const auto spot = Plate::nearest(frames, at, {.host = host(part), .aligned_with = base->basis[1]});
+    const std::optional<MountSpot> spot =
+        Plate::nearest(frames, at, {.host = host(part), .aligned_with = base->basis[1]});
     if (spot && spot->distance < SNAP_DISTANCE) return seat(part, *spot->frame, at);
   }
   const Vec3 way = at - mounted_pose(part, frames).origin;
@@ -172,8 +173,8 @@ bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, 
   copy.remove("shift");
   copy.set("p", numbers(point));
 
-  if (const auto base = mount_base(source, frames)) {
-    const auto spot =
+  if (const std::optional<Transform> base = mount_base(source, frames)) {
+    const std::optional<MountSpot> spot =
         Plate::nearest(frames, point, {.host = peer_host, .aligned_with = mirrored(base->basis[1])});
     if (!spot) return false;
     seat(copy, *spot->frame, point);

@@ -99,7 +99,7 @@ void store_outline(Dict part, std::span<const Vec2> points) {
 
 std::optional<MountSpot> frame_at(std::span<const MountFrame> frames, const FaceHit& hit) {
   Plate::Wanted wanted{.host = hit.host, .face = hit.face, .aligned_with = hit.normal, .floors = true};
-  if (const auto spot = Plate::nearest(frames, hit.point, wanted)) return spot;
+  if (const std::optional<MountSpot> spot = Plate::nearest(frames, hit.point, wanted)) return spot;
   wanted.aligned_with = -hit.normal;  // picked from inside
   return Plate::nearest(frames, hit.point, wanted);
 }
@@ -121,7 +121,7 @@ void from_face(Dict part, const MountFrame& frame, double fraction) {
 
 bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, int host) {
   const Transform stands = Plate::pose(source, frames), there = mirrored(stands);
-  const auto target = Plate::nearest(
+  const std::optional<MountSpot> target = Plate::nearest(
       frames, there.origin, {.host = host, .aligned_with = mirrored(stands.basis[2]), .floors = true});
   if (!target) return false;
   set_angles(copy, there.basis);

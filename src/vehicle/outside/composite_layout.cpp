@@ -306,7 +306,7 @@ void stack_layers(Layout& layout, const Laminator& laminator, const Dict& scheme
     const Span span{cursor, cursor + layer.mm / 1000};
     cursor = span.to;
     if (!layer.material || layer.material->density == 0) continue;
-    if (auto solid = laminator.slice(span, &layer)) layout.solids.push_back(std::move(*solid));
+    if (std::optional<Run> solid = laminator.slice(span, &layer)) layout.solids.push_back(std::move(*solid));
     if (!runs.empty() && runs.back().to == span.from)
       runs.back().to = span.to;
     else
@@ -314,7 +314,7 @@ void stack_layers(Layout& layout, const Laminator& laminator, const Dict& scheme
   }
   layout.covers.reserve(runs.size() + 1);
   for (const Span& run : runs)
-    if (auto cover = laminator.slice(run)) layout.covers.push_back(std::move(*cover));
+    if (std::optional<Run> cover = laminator.slice(run)) layout.covers.push_back(std::move(*cover));
 }
 
 void sum_up(Layout& layout) {
@@ -344,7 +344,7 @@ Patches covered_patches(const DesignContext& context, const Dict& part, const Mo
 }
 
 Shared<Layout> build(const DesignContext& context, const Dict& part) {
-  const auto frames = Plate::frames(context, true);
+  const Shared<MountFrames> frames = Plate::frames(context, true);
   const Dict composite = part.dict("composite"), mount = part.dict("mount");
   const MountFrame* frame = mount.empty() ? nullptr : Plate::frame_for(*frames, mount);
   if (!frame || !frame->present) return nullptr;
@@ -370,9 +370,11 @@ Shared<Layout> build(const DesignContext& context, const Dict& part) {
   stack_layers(*layout, laminator, composite.dict("scheme"));
   if (layout->covers.empty()) return nullptr;
   if (composite.flag("inside")) {
-    if (const auto whole = laminator.slice({0, laminator.total()})) layout->reserved = whole->volume;
+    if (const std::optional<Run> whole = laminator.slice({0, laminator.total()}))
+      layout->reserved = whole->volume;
   } else if (stands_off(part)) {
-    if (auto brace = laminator.brace(feet(patches, footprint, int(composite.whole("fixing"))))) {
+    if (std::optional<Run> brace =
+            laminator.brace(feet(patches, footprint, int(composite.whole("fixing"))))) {
       layout->covers.push_back(*brace);
       layout->solids.push_back(std::move(*brace));
     }

@@ -181,7 +181,7 @@ std::vector<Transform> cell_poses(const Dict& part) {
   if (arrangement == Layout::CHEVRON) {
     const Chevron* chevron = chevron_for(model);
     if (!chevron) return {};
-    const auto wings = chevron->poses(box, span);
+    const std::array<Transform, 2> wings = chevron->poses(box, span);
     return {wings.begin(), wings.end()};
   }
   const auto [columns, rows, fill] = grid(arrangement);

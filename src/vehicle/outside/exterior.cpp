@@ -32,14 +32,14 @@ Box accessory_box(const Dict& part, const Transform& pose) {
 
 std::vector<Box> parts(const DesignContext& context, int host) {
   std::vector<Box> boxes;
-  const auto frames = Plate::frames(context, true);
+  const Shared<MountFrames> frames = Plate::frames(context, true);
   for (const Dict& part : records(context.design, "armor")) {
     if (!part.has("composite")) {
       boxes.push_back(plate_box(part, Plate::pose(part, *frames)));
       continue;
     }
     if (part.dict("composite").flag("inside")) continue;
-    const auto layout = Composite::layout(context, part);
+    const Shared<Composite::Layout> layout = Composite::layout(context, part);
     if (!layout) continue;
     const std::vector<Box> cells = Composite::boxes(*layout, layout->pose);
     boxes.insert(boxes.end(), cells.begin(), cells.end());

@@ -197,7 +197,7 @@ bool reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames, 
   const MountFrame* base = mount.empty() ? nullptr : Plate::frame_for(frames, mount);
   if (!base) return false;
   const Vec3 anchor = mirrored(mount_point(source, *base));
-  const auto target =
+  const std::optional<MountSpot> target =
       Plate::nearest(frames, anchor, {.host = host, .aligned_with = mirrored(base->basis[2])});
   if (!target) return false;
   const Transform stands = Plate::pose(source, frames);

@@ -37,7 +37,7 @@ class Builder {
 
   void add(Polygon outline, double low, double high) {
     if (is_clockwise(outline)) std::ranges::reverse(outline);
-    const auto triangles = triangulate(outline);
+    const std::vector<std::array<int, 3>> triangles = triangulate(outline);
     if (triangles.empty()) return;
     std::vector<Vec3> front, back;
     for (const Vec2& at : outline) {
@@ -58,7 +58,7 @@ class Builder {
       add_triangle(back[i], back[j], front[j], outward);
       add_triangle(back[i], front[j], front[i], outward);
     }
-    for (const auto* points : {&front, &back}) {
+    for (const std::vector<Vec3>* points : {&front, &back}) {
       layout_.corners.insert(layout_.corners.end(), points->begin(), points->end());
       layout_.bounds.add(Box::of(*points));
     }
@@ -192,7 +192,7 @@ Layout covered_layout(const Dict& plate) {
     for (const Plane& wall : Long::cells(outline, extent)) cells.push_back(transformed(wall, pose));
   };
   add(Long::cover_outline(plate), size, {});
-  const auto profile = Long::cover_profile(plate);
+  const std::array<Vec2, 6> profile = Long::cover_profile(plate);
   for (std::size_t i = 1; i < profile.size(); ++i) {
     const Vec3 from(profile[i - 1], 0), to(profile[i], 0), run = normalized(to - from);
     const Vec3 extent{distance(from, to) + 0.55 * size.z, reach + size.z / 2, size.z};

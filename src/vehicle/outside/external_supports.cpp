@@ -54,7 +54,7 @@ std::vector<Brace> supports(const Dict& plate, std::span<const MountFrame> frame
   std::vector<Brace> braces;
   for (const double place : bracket_places(plate)) {
     const Vec3 start(Plate::on_polygon(rail + Vec2(place, 0), contour) * size, back);
-    auto foot = face_inward(frames, mount_host(plate), placed * start, outward);
+    std::optional<MountSpot> foot = face_inward(frames, mount_host(plate), placed * start, outward);
     if (!foot) foot = Plate::nearest({frame, 1}, placed * start);
     braces.push_back({start, inward * (foot ? foot->point : mount_point(plate, *frame))});
   }

@@ -111,7 +111,7 @@ std::array<Vec2, 6> cover_profile(const Dict& plate) {
 }
 
 Polygon cover_outline(const Dict& plate) {
-  const auto profile = cover_profile(plate);
+  const std::array<Vec2, 6> profile = cover_profile(plate);
   const Vec2 size{plate.real("width"), plate.real("height")};
   const double trim = std::min(0.19, 0.12 * size.x);
   const double bottom = size.y * (0.5 - plate.dict("skirt_cover").real("mid_depth"));
@@ -126,7 +126,7 @@ Polygon cover_outline(const Dict& plate) {
 std::vector<Plane> cells(std::span<const Vec2> outline, const Vec3& size) {
   const double half = size.z / 2;
   std::vector<Plane> planes;
-  for (const auto& triangle : triangulate(outline)) {
+  for (const std::array<int, 3>& triangle : triangulate(outline)) {
     planes.push_back({-BACK, half});
     planes.push_back({BACK, half});
     for (int i = 0; i < 3; ++i) {

@@ -36,7 +36,7 @@ void add_frame(MountFrames& frames, MountFrame frame, std::span<const Vec3> poin
 void add_module(MountFrames& frames, const DesignContext& context, const Dict& part,
                 const Composite::Layout& layout, const MountFrame* carrier) {
   const int host = mount_host(part);
-  const auto& cells = layout.covers[0].convexes;
+  const std::vector<std::vector<Vec3>>& cells = layout.covers[0].convexes;
   for (std::size_t i = 0; i < cells.size(); ++i) {
     std::vector<Vec3> points(cells[i].begin() + cells[i].size() / 2, cells[i].end());
     for (Vec3& point : points) point = layout.pose * point;
@@ -73,8 +73,8 @@ void add_plate(MountFrames& frames, const Dict& plate, const MountFrame& backing
 }
 
 MountFrames build_frames(const DesignContext& context) {
-  const auto structure = Plate::frames(context, true);
-  const auto laminate = Composite::collect(context);
+  const Shared<MountFrames> structure = Plate::frames(context, true);
+  const Shared<Composite::Laminate> laminate = Composite::collect(context);
   MountFrames frames = *structure;
   for (const Dict& part : records(context.design, "armor")) {
     const Dict mount = part.dict("mount");
@@ -147,7 +147,8 @@ Dict snap(Dict part, const MountFrame& frame, const Vec3& anchor, std::span<cons
   double lift = 0;
   for (const Vec2& station : STATIONS) {
     const Vec3 above = anchor + turned * Vec3(station * size, ABOVE);
-    const auto under = cast(surfaces, above, -normal, REACH, {.normal = normal, .host = frame.host});
+    const std::optional<MountSpot> under =
+        cast(surfaces, above, -normal, REACH, {.normal = normal, .host = frame.host});
     if (under && under->frame->support_id == frame.support_id) lift = std::max(lift, ABOVE - under->distance);
   }
   Plate::attach(part, frame, anchor, true, lift + CLEARANCE);

@@ -93,7 +93,7 @@ std::string group_name(const Dict& launcher) {
 
 int bank(const Dict& launcher, double local_x) {
   constexpr double MIDDLE = 0.08;  // m to each side
-  const auto stored = settings_of(launcher)["bank"].whole(0, 0, 3);
+  const std::int64_t stored = settings_of(launcher)["bank"].whole(0, 0, 3);
   if (stored > 0) return int(stored);
   return local_x < -MIDDLE ? 1 : local_x > MIDDLE ? 2 : 3;
 }
@@ -123,7 +123,7 @@ bool valid_profiles(const Value& profiles, const Array& accessories) {
     if (part.is("type", KIND) && !ids.insert(id_of(part)).second) return false;
   return profiles.is_dict() && profiles.dict().size() <= MAX_GROUP &&
          std::ranges::all_of(profiles.dict(), [](const Dict::Entry& entry) {
-           const auto group = Text::to_whole(entry.key.text());
+           const std::optional<std::int64_t> group = Text::to_whole(entry.key.text());
            return group && *group >= 1 && *group <= MAX_GROUP && valid_profile(entry.value);
          });
 }
@@ -158,7 +158,7 @@ void prune(Dict design) {
 
 void mirror_config(const Dict& source, Dict copy) {
   Dict smoke = configure(copy);
-  const auto bank = smoke.whole("bank");
+  const std::int64_t bank = smoke.whole("bank");
   smoke.set("azimuth", -smoke.real("azimuth"));
   smoke.set("mirrored", !smoke.flag("mirrored"));
   if (bank == 1 || bank == 2) smoke.set("bank", double(3 - bank));
@@ -269,7 +269,7 @@ std::vector<TubeRef> choose_single(std::span<const TubeRef> ready, int requested
 
 std::vector<TubeRef> choose_alternate(std::span<const TubeRef> ready, int preferred_bank) {
   for (const int bank : {preferred_bank, 3 - preferred_bank, 3})
-    if (auto chosen = first_of_bank(ready, bank); !chosen.empty()) return chosen;
+    if (std::vector<TubeRef> chosen = first_of_bank(ready, bank); !chosen.empty()) return chosen;
   return {};
 }
 

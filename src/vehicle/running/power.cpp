@@ -324,7 +324,7 @@ bool valid_engine(const Dict& part) {
   if (family == "inline" && part.has("inline_diesel") && part["inline_diesel"].kind() != Kind::BOOL)
     return false;
 
-  const auto cylinders = cylinder_choices(family);
+  const std::span<const int> cylinders = cylinder_choices(family);
   if (cylinders.empty()) return !part.has("cylinders") && !part.has("displacement");
   return part["cylinders"].is_whole() && whole_within(part["displacement"], 0, 2) &&
          std::ranges::find(cylinders, part.whole("cylinders")) != cylinders.end();

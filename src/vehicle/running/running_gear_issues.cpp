@@ -35,7 +35,7 @@ void check_road(const DesignContext& context, Issues& issues) {
   if (RoadLayout::drives(road) == 0) fault("请为至少一根车轴启用驱动。");
   if (RoadLayout::turning(road).curvature < 0.001) fault("请配置有效的转向轴，并留出前后轴距。");
 
-  const auto conflicts = WheelClearance::conflicts(context);
+  const std::map<std::pair<int, int>, int> conflicts = WheelClearance::conflicts(context);
   std::array<std::vector<RoadWheel>, 2> wheels;
   for (int i = 0; i < int(axles.size()); ++i) {
     const Dict axle = axles.dict(i);
@@ -202,7 +202,7 @@ bool tracks_meet_hull(const DesignContext& context) {
                                running.real("idler_radius") + running.real("idler_lift"));
   const double top = suspension_height(context.design) - running.real("rest") + ends + 0.06;
   const double shoulder = hull.real("height") * (hull.real("shoulder") - 0.5);
-  const auto profile = Hull::profile(context);
+  const Shared<Hull::Profile> profile = Hull::profile(context);
   const bool below = profile->shells.size() == 2 && top < shoulder;
   const double width = Free::active(hull) ? width_below(*profile->outer, top)
                                           : Hull::width(below ? *profile->shells[0] : *profile->outer);

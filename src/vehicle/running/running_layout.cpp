@@ -83,7 +83,7 @@ std::vector<EndSupport> fixed_layout(const Dict& design, int side) {
   const Dict running = design.dict("running");
   const double handed = side == 0 ? -1 : 1;
   const double gap = running.real("end_gap") * design.dict("hull").real("length") / 5.65;
-  const auto wheels = road_wheels(design, side);
+  const std::vector<RoadWheel> wheels = road_wheels(design, side);
 
   EndSupport drive = end_wheel(running, side, Role::DRIVE), idler = end_wheel(running, side, Role::IDLER);
   const bool rear_drive = running.flag("rear_drive");
@@ -107,7 +107,7 @@ std::vector<EndSupport> fixed_layout(const Dict& design, int side) {
 Kernels::BeltRoute rest_route(const Dict& design, int side) {
   const double pitch = Tracks::pitch_radius(design.dict("running").real("belt_thickness"));
   std::vector<Vec3> circles;  // z, y, radius of the pitch line
-  const auto wheels = road_wheels(design, side);
+  const std::vector<RoadWheel> wheels = road_wheels(design, side);
   for (const RoadWheel& wheel : wheels)
     circles.emplace_back(wheel.center.z, wheel.center.y, wheel.radius + pitch);
   for (const EndSupport& support : fixed_layout(design, side))
@@ -128,7 +128,7 @@ double resting_height(const Dict& design) {
   for (const int side : {0, 1}) {
     const bool belt = TrackWheels::has_belt(design, side);
     const double tread = belt ? Tracks::ground_clearance(design.dict("running").real("belt_thickness")) : 0;
-    const auto wheels = road_wheels(design, side);
+    const std::vector<RoadWheel> wheels = road_wheels(design, side);
     for (const RoadWheel& wheel : wheels) low = std::min(low, wheel.center.y - wheel.radius - tread);
     if (!belt || wheels.size() < 2) continue;
     for (const EndSupport& support : fixed_layout(design, side))

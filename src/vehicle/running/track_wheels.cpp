@@ -103,7 +103,7 @@ double drive_radius(const Dict& running) {
 bool paired(const Dict& wheel) {
   const std::string layout = wheel.text("disc_layout");
   if (!layout.empty()) return layout == "twin";
-  const auto* model = TrackWheelCatalog::find(wheel.text("model"));
+  const TrackWheelCatalog::Model* model = TrackWheelCatalog::find(wheel.text("model"));
   return model && model->paired;
 }
 
@@ -156,7 +156,7 @@ bool set_model(Dict wheel, std::string_view id, bool uniform) {
     wheel.remove("model");
   else
     wheel.set("model", id);
-  if (const auto* model = TrackWheelCatalog::find(id); model && uniform) {
+  if (const TrackWheelCatalog::Model* model = TrackWheelCatalog::find(id); model && uniform) {
     wheel.set("radius", model->radius);
     wheel.set("width", model->width);
   }

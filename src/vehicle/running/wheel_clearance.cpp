@@ -83,7 +83,7 @@ StructureOperations::Edit cut_arch(const Free::Mesh& mesh, const Arch& arch, con
 std::map<std::pair<int, int>, int> conflicts(const DesignContext& context) {
   std::map<std::pair<int, int>, int> found;
   if (!RoadLayout::active(context.design)) return found;
-  const auto hull = Hull::profile(context);
+  const Shared<Hull::Profile> hull = Hull::profile(context);
   for (const Dict& axle : records(context.design.dict("road"), "axles")) {
     for (const int side : {0, 1}) {
       const int contacts = count_contacts(hull->shells, RoadLayout::sweep_points(axle, side));
@@ -107,7 +107,7 @@ Opening opening(const Dict& hull, const Free::Mesh& mesh, const Array& axles, in
     for (const Dict& axle : records(axles)) {
       const std::vector<Vec3> sweep = RoadLayout::sweep_points(axle, side);
       if (count_inside(solid, bounds, sweep) == 0) continue;
-      const auto room = arch_room(RoadLayout::extent(axle, side), sign, bounds, style == SLOT);
+      const std::optional<Box> room = arch_room(RoadLayout::extent(axle, side), sign, bounds, style == SLOT);
       if (!room) {
         ++result.skipped;
         continue;
@@ -117,7 +117,7 @@ Opening opening(const Dict& hull, const Free::Mesh& mesh, const Array& axles, in
       arches.back().sweep.insert(arches.back().sweep.end(), sweep.begin(), sweep.end());
     }
     for (const Arch& arch : arches) {
-      auto cut = cut_arch(result.mesh, arch, bounds, sign, style, arc);
+      StructureOperations::Edit cut = cut_arch(result.mesh, arch, bounds, sign, style, arc);
       if (cut) result.mesh = std::move(cut.mesh);
       ++(cut ? result.created : result.skipped);
     }

@@ -65,7 +65,7 @@ std::string BattleWork::begin(Vehicle& vehicle, Mode wanted, std::optional<PartK
   if (vehicle.battle_hold) return vehicle.operation_fault();
   if (vehicle.wrecked()) return vehicle.damage.destruction_label();
   if (mode != NONE) return "请先结束当前作业。";
-  auto& fires = vehicle.damage.fires;
+  std::map<int, Fire>& fires = vehicle.damage.fires;
   if (wanted == EXTINGUISH) {
     if (next_extinguisher(vehicle) < 0) {
       vehicle.crew_voice_event.emit({.event = "extinguisher_empty"});
@@ -138,7 +138,7 @@ void BattleWork::tick(Vehicle& vehicle, double seconds) {
   if (current.key.kind == PartKind::MODULE && vehicle.damage.fires.contains(current.key.station))
     return stop(vehicle, "部件起火，维修中断。", "repair_interrupted");
   vehicle.damage.restore_module(current.key);
-  if (const auto call = restored_call(current.kind); current.health <= BROKEN && !call.empty())
+  if (const std::string_view call = restored_call(current.kind); current.health <= BROKEN && !call.empty())
     vehicle.crew_voice_event.emit({.event = call});
   finished += current.duration;
   if (tasks_.empty()) return stop(vehicle, "战斗维修完成。", "repair_done");

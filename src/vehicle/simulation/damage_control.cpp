@@ -138,11 +138,12 @@ void DamageControl::suffer(const HitZone& zone, double hurt, std::string_view so
 
 // It hangs on until nothing of it is left; then the vehicle is lighter.
 void DamageControl::drop_panel(const HitZone& zone, CombatResult& result) {
-  const auto loss = parts_.model.add_on.set_panel_health(zone.key, parts_.condition.health(zone.key));
+  const std::optional<ExternalArmor::Loss> loss =
+      parts_.model.add_on.set_panel_health(zone.key, parts_.condition.health(zone.key));
   if (!loss) return;
   parts_.spent.lose(loss->mass, loss->center);
   if (const auto turret = parts_.report.traverses.find(loss->host); turret != parts_.report.traverses.end()) {
-    auto& traverse = turret->second;
+    TraverseProfile& traverse = turret->second;
     traverse.mass = std::max(0.0, traverse.mass - loss->mass);
     const double before = traverse.inertia;
     traverse.inertia = std::max(0.0, before - loss->inertia);

@@ -109,7 +109,7 @@ void Gunnery::add_weapon(const Dict& gun) {
     if (active_gun == 0 || gun.flag("primary")) active_gun = weapon.id;
     for (const RoundKind kind : Arms::ammo_types(gun)) weapon.stock.offer(kind);
   }
-  const auto& feeds = weapon.stats->feed_capacities;
+  const std::vector<int>& feeds = weapon.stats->feed_capacities;
   if (gun.has("auto") && feeds.size() > 1)
     weapon.mode = WeaponState::Mode(gun.dict("auto")["mode"].whole(0, 0, 3));
   for (int side = 0; side < int(feeds.size()); ++side) {

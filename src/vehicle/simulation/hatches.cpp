@@ -45,7 +45,7 @@ std::string Hatches::toggle_all() {
   int moved = 0;
   for (const auto& [id, station] : parts_.roof.hatches) {
     if (thrown(station)) continue;
-    for (const auto& cover : station.art.covers) {
+    for (const HatchArt::Station::Cover& cover : station.art.covers) {
       if (cover.opened == open || !works(id, cover.shape.number)) continue;
       parts_.roof.operate_hatch(id, cover.shape.number, open);
       ++moved;
@@ -58,7 +58,7 @@ Hatches::Summary Hatches::summary() const {
   Summary sum;
   for (const auto& [id, station] : parts_.roof.hatches) {
     if (thrown(station)) continue;
-    for (const auto& cover : station.art.covers) {
+    for (const HatchArt::Station::Cover& cover : station.art.covers) {
       ++sum.covers;
       if (!works(id, cover.shape.number)) continue;
       ++sum.working;

@@ -199,7 +199,7 @@ bool Gunnery::fire(int gun) {
 // How far the barrel can come back where it points now.
 double Gunnery::free_stroke(const WeaponState& weapon) const {
   if (!weapon.stats->clearance) return weapon.stats->nominal_stroke;
-  const auto group = parts_.frames.gun(weapon.id);
+  const GunFrame* group = parts_.frames.gun(weapon.id);
   const double pitch = pitch_groups.at(weapon.stats->pitch_owner).angle;
   return GunClearance::recoil_at(*weapon.stats->clearance,
                                  {pitch, group ? group->outer.yaw->angles().yaw : 0},

@@ -147,7 +147,7 @@ void PowerPlant::run_turbine(double seconds, bool& slowing) {
     target = idle * 1.18;
   }
   const double rate = target >= rotor ? engine_->response : ignition_on ? engine_->decel : TURBINE_DIES;
-  const auto turned = Kernels::turbine_response(rotor, target, rate, idle, seconds);
+  const Kernels::TurbineResponse turned = Kernels::turbine_response(rotor, target, rate, idle, seconds);
   rpm = turned.rotor * engine_->redline;
   response = turned.response;
 }

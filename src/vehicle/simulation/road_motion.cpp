@@ -77,9 +77,9 @@ RoadMotion::RoadMotion(RoadGear& gear, const Report& report) : gear_(gear), repo
   for (RoadGear::Station& station : gear.stations) {
     const Dict &axle = station.axle, &record = station.wheel;
     const int id = int(axle.whole("id")), side = station.side;
-    const auto weight = RoadLayout::weight(axle, record);
+    const RoadLayout::WheelWeight weight = RoadLayout::weight(axle, record);
     const double radius = record.real("radius"), hub = record.real("hub");
-    const auto& suspension = RoadLayout::suspension(axle);
+    const RoadLayout::Suspension& suspension = RoadLayout::suspension(axle);
     anchors.push_back(RoadLayout::anchor(axle, side));
     Wheel wheel{
         .station = &station,
@@ -105,7 +105,7 @@ RoadMotion::RoadMotion(RoadGear& gear, const Report& report) : gear_(gear), repo
     wheel.extension = wheel.rest - wheel.stroke * 0.25;
     wheels.push_back(wheel);
   }
-  const auto shares = Contact::load_shares(anchors, report.center);
+  const std::vector<double> shares = Contact::load_shares(anchors, report.center);
   for (std::size_t i = 0; i < wheels.size(); ++i) wheels[i].share = shares[i];
   ray_.mask = Layers::SUPPORT;
   ray_.back_faces = false;
@@ -337,7 +337,7 @@ void RoadMotion::roll(RigidBody& body, const WheelStep& now, const RayHit& hit, 
   const double overload = std::max(0.0, load / std::max(10.0, wheel.rated * Contact::GRAVITY) - 0.94);
   const double dry = wheel.type->grip[int(kind)] * lerp(0.35, 1, roundness) * lerp(0.42, 1, health.hub) /
                      (1 + overload * 0.54);
-  const auto limits = Ground::grip_limits(kind, drive.wetness, dry, true);
+  const Ground::GripLimits limits = Ground::grip_limits(kind, drive.wetness, dry, true);
   const double drag = wheel.type->drag[int(kind)] * lerp(0.95, 1.08, wheel.width / 0.45) +
                       (1 - roundness) * 0.092 + (1 - health.hub) * 0.085;
   const double slid = length(Vec2(wheel.omega * now.radius - motion.x, motion.y));
@@ -347,7 +347,7 @@ void RoadMotion::roll(RigidBody& body, const WheelStep& now, const RayHit& hit, 
   double slip = 0;
   if (drive.brakes && std::abs(wheel.omega) <= now.brake * drive.seconds / wheel.inertia) {  // it locks
     wheel.omega = 0;
-    const auto held =
+    const Kernels::BrakeForce held =
         Kernels::contact_brake(motion, Contact::grade(along, lateral, hit.normal), load, now.share,
                                {limits.still, limits.sliding}, now.brake / now.radius, LATERAL_GRIP);
     force = {held.along, held.lateral};
@@ -355,7 +355,7 @@ void RoadMotion::roll(RigidBody& body, const WheelStep& now, const RayHit& hit, 
     if (!held.holds) slip = std::min(2.0, length(motion) / std::max(1.6, std::abs(motion.x)));
     record.holding = held.holds;
   } else {
-    const auto rolled = Kernels::road_tire_step(
+    const Kernels::TireStep rolled = Kernels::road_tire_step(
         {.along = motion.x, .lateral = motion.y, .spin = wheel.omega, .radius = now.radius},
         {.load = load, .mass = now.share, .grip = grip, .lateral_grip = grip * LATERAL_GRIP},
         {.drive = now.torque, .brake = now.brake, .inertia = wheel.inertia, .rolling_drag = drag},

@@ -15,7 +15,7 @@ int group_of(const Launcher& launcher) {
 }
 
 const Launcher* find(const Vehicle& vehicle, int id) {
-  const auto& launchers = vehicle.model.accessories.smoke_launchers;
+  const std::map<int, Launcher>& launchers = vehicle.model.accessories.smoke_launchers;
   const auto found = launchers.find(id);
   return found == launchers.end() ? nullptr : &found->second;
 }
@@ -96,7 +96,7 @@ SmokeControl::Readout SmokeControl::readout(const Vehicle& vehicle) const {
 
 std::string SmokeControl::fault(const Vehicle& vehicle) const {
   if (vehicle.operation_locked()) return vehicle.operation_fault();
-  const auto& rates = vehicle.condition.rates;
+  const DutyRates& rates = vehicle.condition.rates;
   const double best =
       std::max({rates[int(Duty::COMMANDER)], rates[int(Duty::GUNNER)], rates[int(Duty::RADIO_OPERATOR)]});
   return best <= Condition::UNMANNED ? "烟雾发射岗位无人可用。" : "";
@@ -123,7 +123,8 @@ std::string SmokeControl::fire(Vehicle& vehicle) {
       if (works(vehicle, id, tube)) ready.push_back({id, tube, launcher.bank});
   }
   int& next = next_bank_.try_emplace(group, 1).first->second;
-  const auto chosen = Smoke::choose(ready, mode(vehicle), single(vehicle), int(profile.whole("batch")), next);
+  const std::vector<TubeRef> chosen =
+      Smoke::choose(ready, mode(vehicle), single(vehicle), int(profile.whole("batch")), next);
   if (chosen.empty()) return "所选发射组没有可用的已装弹管。";
   for (const Smoke::TubeRef& tube : chosen) launch(vehicle, tube.id, tube.tube);
   if (mode(vehicle) == Smoke::Mode::ALTERNATE && chosen[0].bank < 3) next = 3 - chosen[0].bank;
@@ -157,7 +158,7 @@ void SmokeControl::tick(Vehicle& vehicle, double seconds) {
 
 void SmokeControl::launch(Vehicle& vehicle, int id, int tube) {
   Launcher& launcher = vehicle.model.accessories.smoke_launchers.at(id);
-  auto& barrel = launcher.model.tubes[tube];
+  SmokeArt::LauncherModel::Tube& barrel = launcher.model.tubes[tube];
   const Transform muzzle = barrel.muzzle->world();
   const Smoke::Launch flight = Smoke::flight(muzzle, vehicle.velocity_at(muzzle.origin));
   barrel.loaded = false;

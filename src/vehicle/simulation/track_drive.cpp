@@ -101,7 +101,7 @@ TrackDrive::TrackDrive(const Dict& design, const Report& report, const std::arra
     }
   }
   const std::vector<double> shares = Contact::load_shares(anchors, report.center);
-  for (auto& side : stations_)
+  for (std::vector<Station>& side : stations_)
     for (Station& station : side) station.share = shares[wheels_++];
   ray_.mask = Layers::SUPPORT;
   ray_.back_faces = false;
@@ -138,7 +138,7 @@ bool TrackDrive::cast(const Vec3& from, const Vec3& to) {
 void TrackDrive::refresh_springs(double mass) {
   if (mass == springs_for_) return;
   springs_for_ = mass;
-  for (auto& side : stations_) {
+  for (std::vector<Station>& side : stations_) {
     for (Station& station : side) {
       const double nominal = mass * station.share, shortest = std::max(0.025, station.rest - travel_);
       station.rate = Contact::track_rate(nominal, station.rest, shortest, spring_ * station.spring_scale);
@@ -265,7 +265,7 @@ void TrackDrive::stand(const RigidBody& body, int side, const Drive& drive, cons
     ++end;
   }
   if (drive.track[side] <= 0) return;
-  if (const auto span = bridge(body, side, drive.up)) {
+  if (const std::optional<std::pair<RayHit, double>> span = bridge(body, side, drive.up)) {
     carry_edge(body, span->first, span->second, wheel_mass * SPAN_SHARE, drive);
     if (records) footings_.back().record.id = "bridge:" + std::to_string(side);
   }
@@ -369,10 +369,10 @@ void TrackDrive::press(RigidBody& body, int side, const Drive& drive, Footing& f
 TrackDrive::Hold TrackDrive::hold(int side, const Drive& drive, const Footing& footing, double share,
                                   TravelGround kind, const Vec2& motion, const Vec3& grade) {
   const double load = footing.load, command = drive.demand[side];
-  const auto limits =
+  const Ground::GripLimits limits =
       Ground::grip_limits(kind, drive.wetness, grip_ * Ground::profile(kind).grip * footing.health, false);
   if (drive.brakes(side)) {
-    const auto held =
+    const Kernels::BrakeForce held =
         Kernels::contact_brake(motion, grade, load, footing.nominal, {limits.still, limits.sliding},
                                drive.brake_limit(side, footing.nominal), 0.92);
     return {{held.along, held.lateral}, held.holds ? limits.still : limits.sliding, held.holds};
@@ -424,7 +424,7 @@ void TrackDrive::gather(int side, const Drive& drive, const Footing& footing, Tr
 // For those who look into the physics.
 void TrackDrive::note(int side, const Drive& drive, const Footing& footing, TravelGround kind,
                       const Vec2& motion, const Hold& held, const Vec3& friction) {
-  const auto& ends = sides_[side]->fixed;
+  const std::vector<FixedWheel>& ends = sides_[side]->fixed;
   const double radius = std::max(0.05, ends.empty() ? 0.43 : ends[0].radius);
   ContactRecord record = footing.record;
   record.friction = friction;
@@ -468,7 +468,7 @@ void TrackDrive::turn_belt(int side, const Drive& drive) {
 void TrackDrive::feel_ground(const RigidBody& body, int side) {
   const TickProfile::Scope scope(TickProfile::TRACK_GROUND);
   RunningSide& gear = *sides_[side];
-  const auto& lower = gear.belt.lower;
+  const std::vector<Vec2>& lower = gear.belt.lower;
   if (lower.size() < 2) return;
   const Transform& pose = body.world();
   const Vec3 up = pose.basis[1];

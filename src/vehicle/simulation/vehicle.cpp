@@ -105,7 +105,7 @@ Vehicle::Vehicle(const Blueprint& blueprint)
     work.stop(*this, "新增重损，维修中断。", "repair_interrupted");
     result.events.emplace_back("维修中断");
   });
-  if (const auto groups = smoke.groups(*this); !groups.empty()) smoke.activate(groups.front());
+  if (const std::vector<int> groups = smoke.groups(*this); !groups.empty()) smoke.activate(groups.front());
   refresh_crew_rates();
   gunnery.fill_lanes();
 }

@@ -238,7 +238,7 @@ std::optional<Pick> pick(std::span<const ArmorPanel> panels, const Vec3& origin,
   for (std::size_t i = 0; i < panels.size(); ++i) {
     if (!two_sided && dot(direction, panels[i].normal) >= -0.00001) continue;
     each_triangle(panels[i].points, panels[i].triangles, [&](const Vec3& a, const Vec3& b, const Vec3& c) {
-      const auto travel = ray_triangle(origin, direction, a, b, c);
+      const std::optional<double> travel = ray_triangle(origin, direction, a, b, c);
       if (!travel || *travel >= nearest) return;
       nearest = *travel;
       const Vec3 way = direction * nearest;

@@ -92,7 +92,7 @@ struct Sections {
 // ---- Records
 
 Dict defaults(int form) {
-  const auto& preset = PRESETS[std::clamp(form - FIRST, 0, int(PRESETS.size()) - 1)];
+  const std::array<double, 7>& preset = PRESETS[std::clamp(form - FIRST, 0, int(PRESETS.size()) - 1)];
   Dict cast;
   for (std::size_t i = 0; i < FIELDS.size(); ++i) cast.set(FIELDS[i].key, preset[i]);
   return cast;
@@ -268,7 +268,7 @@ void add_ray_cells(ArmorSolid& shell) {
     shell.ray_cells[cell].faces.push_back(int(i));
     shell.ray_cells[cell].bounds.add(Box::of(shell.faces[i].points));
   }
-  for (auto& cell : shell.ray_cells) cell.bounds = cell.bounds.grown(0.002);
+  for (ArmorSolid::RayCell& cell : shell.ray_cells) cell.bounds = cell.bounds.grown(0.002);
 }
 
 Shared<ArmorSolid> make_shell(Rings rings, const Rings& other) {
@@ -286,7 +286,7 @@ Shared<ArmorSolid> make_shell(Rings rings, const Rings& other) {
       {.index = 1, .points = rings[0], .back = other[0], .zone = Armor::FLOOR, .group = -1});
   shell->planes = {Plane::through(rings.back()[0], UP), Plane::through(rings[0][0], -UP)};
 
-  const auto& points = shell->points;
+  const std::vector<Vec3>& points = shell->points;
   const auto behind = [&](int point) { return other[point / SIDES][point % SIDES]; };
   std::vector<Vec3> smooth(points.size(), Vec3(0.0));
   std::vector<std::array<int, 3>> corners;

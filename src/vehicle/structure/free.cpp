@@ -129,9 +129,9 @@ class Loft {
     const Ring front = section_outline(a, middle), rear = section_outline(b, middle);
     link(face_id(a, BANDS), outline(a), front);
     link(face_id(a, SECOND_LINK), rear, outline(b));
-    for (const auto& part : difference(front, prism_planes(rear, BACK)).strips)
+    for (const std::vector<Vec3>& part : difference(front, prism_planes(rear, BACK)).strips)
       add(face_id(a, REARWARD), Armor::LOWER_REAR, part);
-    for (const auto& part : difference(reversed(rear), prism_planes(front, BACK)).strips)
+    for (const std::vector<Vec3>& part : difference(reversed(rear), prism_planes(front, BACK)).strips)
       add(face_id(a, FORWARD_FACING), Armor::LOWER_FRONT, part);
   }
 };

@@ -132,7 +132,7 @@ std::vector<std::array<int, 3>> triangles(std::span<const Vec3> polygon) {
   const Vec3 facing = normal(polygon);
   if (facing == Vec3(0.0)) return {};
   if (polygon.size() == 3) return {{0, 1, 2}};
-  auto cut = triangulate(project(polygon, polygon[0], basis_for(facing)));
+  std::vector<std::array<int, 3>> cut = triangulate(project(polygon, polygon[0], basis_for(facing)));
   return is_flat(polygon, facing) ? cut : Relief(polygon, facing, std::move(cut)).raised();
 }
 

@@ -179,7 +179,7 @@ std::optional<SkinHit> hit(const ArmorSolid& solid, const Vec3& start, const Vec
   const ArmorPanel* met = nullptr;
   double nearest = INF;
   const auto on_the_way = [&](const Box& box) {
-    const auto entry = box.entry(start, end);
+    const std::optional<double> entry = box.entry(start, end);
     return entry && *entry * reach <= nearest;
   };
   solid.places.each(on_the_way, [&](int place) {
@@ -219,7 +219,7 @@ bool fit_at_plane(const ArmorSolid& solid, const Vec3& position, const Vec3& axi
   constexpr double START = 0.18, MAX_GAP = 0.12;  // m
   constexpr double MIN_ALIGNMENT = 0.9;
   const auto rests = [&](const Vec3& sample) {
-    const auto below = hit(solid, sample + axis * START, -axis);
+    const std::optional<SkinHit> below = hit(solid, sample + axis * START, -axis);
     return below && dot(below->normal, axis) >= MIN_ALIGNMENT && distance(below->point, sample) <= MAX_GAP;
   };
   const double length = longitudinal < 0 ? radius : longitudinal;
@@ -261,7 +261,7 @@ WallContact way_back(const ArmorSolid& solid, std::span<const Vec3> outside, con
   if (std::ranges::find(outside, middle) == outside.end()) {
     for (const Vec3& sample : outside) {
       const double way = distance(sample, middle);
-      const auto wall = hit(solid, sample, (middle - sample) / way);
+      const std::optional<SkinHit> wall = hit(solid, sample, (middle - sample) / way);
       if (wall && distance(sample, wall->point) <= way)
         consider(wall->zone, sample, distance(sample, wall->point));
     }

@@ -335,7 +335,7 @@ Shared<Profile> profile(const DesignContext& context) {
 double reach(const DesignContext& context) {
   constexpr double BESIDE = 4;  // m: what hangs there
   double farthest = REACH - BESIDE;
-  for (const auto& shell : profile(context)->shells)
+  for (const std::shared_ptr<const ArmorSolid>& shell : profile(context)->shells)
     for (const Vec3& corner : shell->points)
       farthest = std::max({farthest, std::abs(corner.x), std::abs(corner.y), std::abs(corner.z)});
   return farthest + BESIDE;
@@ -343,7 +343,7 @@ double reach(const DesignContext& context) {
 
 ArmorSolids solids(const DesignContext& context, int host, ArmorSide side) {
   if (host == 0) {
-    const auto hull = profile(context);
+    const Shared<Profile> hull = profile(context);
     return side == ArmorSide::OUTER ? hull->shells : hull->cabins;
   }
   const Dict turret = context.structure(host);
@@ -365,7 +365,7 @@ Shared<PlaneLists> walls(const DesignContext& context, int host, ArmorSide side)
 double cabin_floor(const DesignContext& context, int host) {
   const Dict structure = context.structure(host);
   if (Free::active(structure)) {
-    const auto floor = Free::floor_at(*Free::solid(structure, ArmorSide::INNER), Vec3(0.0));
+    const std::optional<SkinHit> floor = Free::floor_at(*Free::solid(structure, ArmorSide::INNER), Vec3(0.0));
     if (floor) return floor->point.y;
   }
   return -walls(context, host)->front()[Armor::FLOOR].d;

@@ -68,7 +68,7 @@ ArmorPanels panel_pieces(std::span<const Shared<ArmorSolid>> solids, bool cutawa
       panel.inner = cast && cutaway;
     }
   }
-  if (auto step = ledges(solids); !step.empty()) {
+  if (std::vector<Vec3> step = ledges(solids); !step.empty()) {
     panels.push_back({.face = Armor::STEP_UNDERSIDE,
                       .panel = LEDGE_PANEL,
                       .points = std::move(step),

@@ -20,7 +20,7 @@ Moments moments(const ArmorSolid& solid) {
 
 Moments union_moments(std::span<const Shared<ArmorSolid>> solids) {
   Moments sum;
-  for (const auto& solid : solids) {
+  for (const std::shared_ptr<const ArmorSolid>& solid : solids) {
     const Moments one = moments(*solid);
     sum.first += one.first;
     sum.volume += one.volume;
@@ -54,7 +54,7 @@ Polygon section(std::span<const Plane> planes, bool across) {
   Polygon points;
   for (std::size_t i = 0; i < planes.size(); ++i) {
     for (std::size_t j = i + 1; j < planes.size(); ++j) {
-      const auto corner = meeting_point(planes[i], planes[j], cut);
+      const std::optional<Vec3> corner = meeting_point(planes[i], planes[j], cut);
       if (!corner || !inside(planes, *corner, EPSILON)) continue;
       const Vec2 point{across ? corner->x : -corner->z, -corner->y};
       if (std::ranges::find(points, point) == points.end()) points.push_back(point);
@@ -112,7 +112,8 @@ std::optional<WallContact> cabin_outside(const PlaneLists& cabins, const Box& bo
     if (lower) slice.high.y = std::min(box.high.y, seam);
     if (!lower) slice.low.y = std::max(box.low.y, seam);
     if (slice.low.y >= slice.high.y) continue;
-    auto contact = outside(cabins[lower ? 0 : 1], slice, {.structure = hull, .lower_segment = lower});
+    std::optional<WallContact> contact =
+        outside(cabins[lower ? 0 : 1], slice, {.structure = hull, .lower_segment = lower});
     if (!contact || (deepest && deepest->depth >= contact->depth)) continue;
     contact->segment = lower ? 0 : 1;
     deepest = contact;
@@ -159,7 +160,7 @@ std::optional<SkinHit> skin_hit(std::span<const Shared<ArmorSolid>> solids, cons
   double nearest = INF;
   const auto try_wall = [&](const ArmorSolid& solid, const ArmorFace& wall, bool lower) {
     const Plane& plane = solid.planes[wall.index];
-    const auto travel = travel_to(ray, plane, nearest);
+    const std::optional<double> travel = travel_to(ray, plane, nearest);
     if (!travel) return;
     const Vec3 point = origin + direction * *travel;
     const bool cast = solid.kind == ArmorSolid::Kind::CAST;
@@ -175,7 +176,7 @@ std::optional<SkinHit> skin_hit(std::span<const Shared<ArmorSolid>> solids, cons
     const ArmorSolid& solid = *solids[i];
     if (solid.kind == ArmorSolid::Kind::CAST) {
       constexpr double FAR = 1000;  // m, beyond any vehicle
-      for (const auto& cell : solid.ray_cells) {
+      for (const ArmorSolid::RayCell& cell : solid.ray_cells) {
         if (!cell.bounds.entry(origin, origin + direction * FAR)) continue;
         for (const int face : cell.faces) try_wall(solid, solid.faces[face], false);
       }

@@ -30,7 +30,8 @@ ArmorPanels pieces(const ArmorPanel& panel, const Opening& opening, const Transf
   if (port.high.z > opening.reach.high.z + opening.slack) return {};
 
   ArmorPanels cut;
-  for (const auto& strip : strips) cut.push_back(Hull::cut_panel(panel, moved(opening.frame, strip), false));
+  for (const std::vector<Vec3>& strip : strips)
+    cut.push_back(Hull::cut_panel(panel, moved(opening.frame, strip), false));
   cut.push_back(Hull::cut_panel(panel, moved(opening.frame, inside), true));
   cut.back().hatch_id = opening.hatch_id;
   return cut;
@@ -52,7 +53,7 @@ std::vector<Edge> edges_of(std::span<const Vec2> counter_clockwise) {
 Carved carve(std::vector<Vec3> polygon, std::span<const Edge> outline, double tolerance) {
   Carved cut{.inside = std::move(polygon)};
   for (const Edge& edge : outline) {
-    auto strip = clip_flat(cut.inside, -edge.normal, -edge.d, tolerance);
+    std::vector<Vec3> strip = clip_flat(cut.inside, -edge.normal, -edge.d, tolerance);
     if (!strip.empty()) cut.strips.push_back(std::move(strip));
     cut.inside = clip_flat(cut.inside, edge.normal, edge.d, tolerance);
     if (cut.inside.empty()) break;

@@ -50,7 +50,7 @@ Edit bevel_edge(const Free::Mesh& mesh, const std::array<int, 2>& edge, double w
   const auto known = users.find({edge[0], edge[1]});
   if (known == users.end() || known->second.size() != 2 || known->second[0] == known->second[1])
     return refused("倒角需要一条连接两块不同装甲面的实边。");
-  auto panels = panels_at(mesh, edge, known->second);
+  std::vector<const Free::Mesh::Loop*> panels = panels_at(mesh, edge, known->second);
   if (panels.size() != 2) return refused("选中的边缘存在开口，或没有两个有效相邻面。");
   const auto facing = [&](int panel) { return Free::normal(mesh.polygon(*panels[panel])); };
   if (source && dot(facing(1), *source) > dot(facing(0), *source)) std::swap(panels[0], panels[1]);
@@ -79,9 +79,9 @@ Edit bevel_edge(const Free::Mesh& mesh, const std::array<int, 2>& edge, double w
         faces.push_back(shape.points);
         continue;
       }
-      for (auto& fragment : Free::fragments(shape.points)) faces.push_back(std::move(fragment));
+      for (std::vector<Vec3>& fragment : Free::fragments(shape.points)) faces.push_back(std::move(fragment));
     }
-    auto loops = section_loops(faces, plane);
+    std::vector<std::vector<Vec3>> loops = section_loops(faces, plane);
     if (loops.size() != 1) return refused("倒角会切到其他结构，建议减小过渡范围。");
     if (!near_edge(loops[0], corner, width * 4 + 0.08))
       return refused("倒角会切到未选中的远处装甲，建议减小宽度。");

@@ -202,7 +202,7 @@ Edit carve(const Free::Mesh& mesh, std::span<const Plane> volume, const Free::Fa
   std::vector<std::vector<Vec3>> sections;  // every face in convex pieces
   bool touched = false;
   for (const Free::Shape& face : Free::unpack(mesh)) {
-    const auto fragments = Free::fragments(face.points);
+    const std::vector<std::vector<Vec3>> fragments = Free::fragments(face.points);
     if (fragments.empty()) return refused("原装甲面已有无效轮廓。请恢复该面后再切削。");
     sections.insert(sections.end(), fragments.begin(), fragments.end());
     Cutout cut = cut_out(face, fragments, volume);

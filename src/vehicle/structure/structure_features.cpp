@@ -145,7 +145,7 @@ Cutout cut_flat(const Free::Face& face, std::span<const Vec3> polygon, const Fea
                 double& beside) {
   constexpr double SAME_PLANE = 0.0002;  // m
   const Plane surface = Plane::through(feature.center, feature.normal);
-  auto pieces = Free::fragments(polygon);
+  std::vector<std::vector<Vec3>> pieces = Free::fragments(polygon);
   const auto others = std::ranges::partition(pieces, [&](const std::vector<Vec3>& piece) {
     return std::ranges::all_of(
         piece, [&](const Vec3& point) { return std::abs(surface.distance(point)) <= SAME_PLANE; });
@@ -168,7 +168,7 @@ bool covers(const Feature& feature, double covered) {
 }  // namespace
 
 Edit cut_feature(const Free::Mesh& mesh, const Command& command) {
-  const auto target = patch(mesh, command.id, command.point);
+  const std::optional<Patch> target = patch(mesh, command.id, command.point);
   if (!target) return refused("请选择要加工的有效装甲面。");
   const Feature feature = place(mesh, *target, command);
 

@@ -59,7 +59,7 @@ struct MirrorFace {
 // The face that mirrors the piece of a face under a point.
 std::optional<MirrorFace> mirror_face(const Free::Mesh& mesh, int id, const Vec3& point) {
   constexpr double MIN_ALIGNMENT = 0.86, REACH = 0.2, TOLERANCE = 0.035;  // m
-  const auto source = patch(mesh, id, point);
+  const std::optional<Patch> source = patch(mesh, id, point);
   if (!source) return {};
   const Vec3 target = mirrored(point), wanted = mirrored(source->normal);
   std::optional<MirrorFace> best;
@@ -134,7 +134,7 @@ Edit set_open(const Free::Mesh& mesh, const Command& command) {
   if (command.mirror) {
     for (const Free::Mesh::Loop& face : mesh.faces) {
       if (face.open || !listed(face.id)) continue;
-      const auto twin = mirror_face(mesh, face.id, Free::center(mesh.polygon(face)));
+      const std::optional<MirrorFace> twin = mirror_face(mesh, face.id, Free::center(mesh.polygon(face)));
       if (twin && !listed(twin->id)) ids.push_back(twin->id);
     }
   }
@@ -184,7 +184,7 @@ bool fuse(Free::Shape& base, Free::Shapes others) {
   Polygon whole = Free::project(base.points, origin, frame);
   while (!others.empty()) {
     const auto joins = [&](const Free::Shape& shape) {
-      auto united = unite(whole, Free::project(shape.points, origin, frame));
+      std::vector<Polygon> united = unite(whole, Free::project(shape.points, origin, frame));
       if (united.size() != 1) return false;
       whole = std::move(united[0]);
       return true;
@@ -244,7 +244,7 @@ Plane split_plane(const Patch& target, const Command& command) {
 }
 
 Edit split(const Free::Mesh& mesh, const Command& command) {
-  const auto target = patch(mesh, command.id, command.point);
+  const std::optional<Patch> target = patch(mesh, command.id, command.point);
   if (!target) return refused("请选择要加工的有效装甲面。");
   const Plane plane = split_plane(*target, command);
 
@@ -314,7 +314,7 @@ Edit work_face(const Free::Mesh& mesh, const Command& command) {
   const Edit first = apply(mesh, command);
   if (!first || !command.mirror) return first;
 
-  const auto twin = mirror_face(mesh, command.id, command.point);
+  const std::optional<MirrorFace> twin = mirror_face(mesh, command.id, command.point);
   if (!twin) return refused("未找到同一位置的镜像装甲面。请关闭镜像，或先恢复左右对称。");
   const Patch source = *patch(mesh, command.id, command.point);
   if (twin->id == command.id) {  // one plate across the middle

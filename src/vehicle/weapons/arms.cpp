@@ -135,7 +135,7 @@ Vec3 mechanism_size(const Dict& gun, Mechanism part) {
 }
 
 std::array<double, 3> tube_radii(const Dict& gun) {
-  const auto shape = gun["shape"].whole(0, 0, SHAPES.size());
+  const std::int64_t shape = gun["shape"].whole(0, 0, SHAPES.size());
   std::array<double, 3> radii = shape > 0 ? SHAPES[shape - 1] : pattern(gun).steps;
   const double base = gun.real("size") * 0.0005 + gun.real("wall", 26) * 0.001;
   for (double& radius : radii) radius *= base;

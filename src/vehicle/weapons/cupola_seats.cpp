@@ -21,10 +21,10 @@ double mount_height(const Dict& gun) {
 
 std::optional<CupolaSeat> hatch_seat(const DesignContext& context, const Dict& gun, int id) {
   constexpr std::array<double, 4> ARCS{0, 0, 80, 180};  // by `bracket`
-  const auto fitting = Hatch::station(context, id, host_of(gun));
+  const std::optional<Fitting> fitting = Hatch::station(context, id, host_of(gun));
   if (!fitting) return {};
   const Dict& hatch = fitting->part;
-  const auto bracket = hatch["bracket"].whole(0, 0, ARCS.size() - 1);
+  const std::int64_t bracket = hatch["bracket"].whole(0, 0, ARCS.size() - 1);
   if (bracket == 0) return {};
 
   const Transform& cupola = fitting->visual;
@@ -45,7 +45,7 @@ std::vector<Vec3> roof_outline(const DesignContext& context, int host, const Dic
     const ArmorFace* roof = shell.face(Armor::ROOF);
     return roof ? roof->points : std::vector<Vec3>();
   }
-  const auto panel = mount.whole("panel_id", -1), plane = mount.whole("plane_index", -1);
+  const std::int64_t panel = mount.whole("panel_id", -1), plane = mount.whole("plane_index", -1);
   const ArmorPanel* found = nullptr;
   for (const ArmorPanel& piece : shell.pieces) {
     if (piece.port || piece.face != Armor::ROOF || piece.panel != panel) continue;
@@ -114,14 +114,15 @@ Candidate nearest_cupola(const DesignContext& context, const Dict& gun, bool leg
       const int id = id_of(hatch);
       if (host_of(hatch) != host_of(gun) || (preferred != 0 && id != preferred)) continue;
       if (is_taken(context.design, gun, id)) continue;
-      if (const auto seat = hatch_seat(context, gun, id)) consider(hatch, "id", seat->pivot, INF);
+      if (const std::optional<CupolaSeat> seat = hatch_seat(context, gun, id))
+        consider(hatch, "id", seat->pivot, INF);
     }
   }
   if (preferred != 0) return best;
   for (const Dict& device : records(context.design, "optics")) {
     const int station = int(device.whole("station_id"));
     if (station != 0 && is_taken(context.design, gun, station)) continue;
-    const auto seat = device_seat(context, gun, device);
+    const std::optional<CupolaSeat> seat = device_seat(context, gun, device);
     if (!seat) continue;
     consider(device, "station_id", legacy ? *seat->legacy : seat->pivot, legacy ? SAME_PLACE : INF);
   }

@@ -86,7 +86,7 @@ void meet_deck(const Context& context, const Swung& part, Contacts& contacts) {
 
 void meet_free_room(const Context& context, const Swung& part, Contacts& contacts) {
   const bool open_floor = context.passage > 0;
-  const auto wall = Free::extent_issue(*context.custom_room, part.bounds, open_floor);
+  const std::optional<WallContact> wall = Free::extent_issue(*context.custom_room, part.bounds, open_floor);
   if (!wall) return;
   const bool level = wall->wall == Armor::ROOF || wall->wall == Armor::FLOOR;
   file(contacts, {.key = {Contact::WALL, part.index, std::max(0, wall->wall)},
@@ -264,7 +264,7 @@ std::vector<Port> ports(const Dict& gun, const Mantlet::Fit& fit) {
 
 void add_walls(Context& surroundings, const DesignContext& design, int host) {
   const Dict structure = design.structure(host);
-  const auto room = Hull::walls(design, host);
+  const Shared<Hull::PlaneLists> room = Hull::walls(design, host);
   const int segments = int(room->size());
   if (segments == 2) surroundings.seam = (*room)[0][Armor::ROOF].d;
   for (int segment = 0; segment < segments; ++segment) {

@@ -142,7 +142,7 @@ std::optional<double> skin_height(const Transform& pose, const Vec2& at, const D
                                   std::span<const Shared<ArmorSolid>> shells) {
   constexpr double ABOVE = 0.33, HIGHEST_STEP = 0.24;  // m
   const Vec3 up = pose.basis[1];
-  const auto skin = Hull::skin_hit(shells, pose * Vec3(at.x, ABOVE, at.y), -up, structure);
+  const std::optional<SkinHit> skin = Hull::skin_hit(shells, pose * Vec3(at.x, ABOVE, at.y), -up, structure);
   if (!skin || dot(skin->facing(), up) < 0.5) return {};
   const double height = dot(skin->point - pose.origin, up);
   if (std::abs(height) > HIGHEST_STEP) return {};
@@ -169,7 +169,7 @@ std::optional<Fitting> resolve(const Dict& hatch, const Dict& structure,
   if (hatch.flag("surface_missing")) return {};
   const Vec3 normal = normalized(hatch.vec3("normal")), picked = hatch.vec3("p");
   if (normal == Vec3(0.0)) return {};
-  const auto skin = Hull::skin_hit(shells, picked + normal * ABOVE, -normal, structure);
+  const std::optional<SkinHit> skin = Hull::skin_hit(shells, picked + normal * ABOVE, -normal, structure);
   if (!skin || distance(skin->point, picked) > FARTHEST || dot(skin->facing(), normal) < 0.6) return {};
 
   const Vec2 size = size_of(hatch);
@@ -180,8 +180,8 @@ std::optional<Fitting> resolve(const Dict& hatch, const Dict& structure,
                   .zone = skin->zone};
   for (std::size_t i = 0; i < fitting.outer.size(); ++i) {
     const Vec2 &corner = fitting.outer[i], &next = fitting.outer[(i + 1) % fitting.outer.size()];
-    const auto at_corner = skin_height(fitting.pose, corner, structure, shells);
-    const auto between = skin_height(fitting.pose, (corner + next) / 2.0, structure, shells);
+    const std::optional<double> at_corner = skin_height(fitting.pose, corner, structure, shells);
+    const std::optional<double> between = skin_height(fitting.pose, (corner + next) / 2.0, structure, shells);
     if (!at_corner || !between) return {};
     fitting.skirt.push_back(*at_corner);
     fitting.low = std::min({fitting.low, *at_corner, *between});
@@ -206,7 +206,7 @@ Shared<Fittings> layouts(const DesignContext& context, int host) {
     for (std::size_t i = 0; i < hatches.size(); ++i) {
       const Dict hatch = hatches.dict(i);
       if (host_of(hatch) != host) continue;
-      auto fitting = resolve(hatch, structure, shells);
+      std::optional<Fitting> fitting = resolve(hatch, structure, shells);
       if (!fitting) continue;
       const auto in_the_way = [&](const Fitting& placed) { return overlap(*fitting, placed); };
       if (std::ranges::any_of(*fittings, in_the_way)) continue;

@@ -114,7 +114,8 @@ class Skin {
   // Where it lies behind or before a point; gun frame.
   std::optional<SkinHit> at(const Vec3& point) const {
     constexpr double AHEAD = 8;  // m
-    auto hit = Hull::skin_hit(solids_, gun_ * (point - Vec3(0, 0, AHEAD)), gun_.basis[2], structure_);
+    std::optional<SkinHit> hit =
+        Hull::skin_hit(solids_, gun_ * (point - Vec3(0, 0, AHEAD)), gun_.basis[2], structure_);
     if (!hit) return {};
     hit->point = to_gun_ * hit->point;
     hit->normal = to_gun_.direction(hit->normal);
@@ -151,7 +152,7 @@ int lay_on_skin(std::vector<Ring>& rings, const Settings& shield, const Transfor
   for (int band = 1; band < int(rings.size()) - 1; ++band) {
     for (Vec3& point : rings[band]) {
       const Vec3 at = reference * point;
-      auto hit = skin.at(at);
+      std::optional<SkinHit> hit = skin.at(at);
       if (!hit) {
         missed += band == BACK_EDGE;
         hit = skin.at(at * 0.87);
@@ -210,7 +211,7 @@ void align_bores(Fit& fit, const Dict& gun, std::vector<std::vector<Ring>>& sect
 Shape collar(const Vec2& aperture, const Skin& skin, double depth) {
   const double step = clamp(0.28 * std::min(aperture.x, aperture.y), 0.02, 0.048);
   const auto skin_at = [&](const Vec2& at, double otherwise) {
-    const auto hit = skin.at({at, 0});
+    const std::optional<SkinHit> hit = skin.at({at, 0});
     return Vec3(at, hit ? hit->point.z : otherwise);
   };
   std::vector<Ring> rings(4);
@@ -247,10 +248,10 @@ void hang_shield(Fit& fit, const Dict& gun) {
 void fit_to_wall(Fit& fit, const DesignContext& context, const Dict& gun) {
   const int host = host_of(gun);
   const Skin skin(context, host, ArmorSide::OUTER, fit.station);
-  const auto center = skin.at(Vec3(0.0));
+  const std::optional<SkinHit> center = skin.at(Vec3(0.0));
   if (center) {
     const double entry = center->point.z;
-    const auto inner = Skin(context, host, ArmorSide::INNER, fit.station).at(Vec3(0.0));
+    const std::optional<SkinHit> inner = Skin(context, host, ArmorSide::INNER, fit.station).at(Vec3(0.0));
     fit.wall = Fit::Wall{entry, inner ? inner->point.z : entry, center->normal};
   }
   if (fit.shield.style == 0 || gun.has("mg")) return;

@@ -88,7 +88,7 @@ void change_model(Dict gun, int model) {
 
 Duty role(const Dict& gun) {
   constexpr std::array USUAL{Duty::COMMANDER, Duty::RADIO_OPERATOR, Duty::GUNNER, Duty::COMMANDER};
-  const auto chosen = gun.dict("mg")["role"].whole(-1, 0, ROLES.size() - 1);
+  const std::int64_t chosen = gun.dict("mg")["role"].whole(-1, 0, ROLES.size() - 1);
   return chosen < 0 ? USUAL[mount(gun)] : ROLES[chosen];
 }
 

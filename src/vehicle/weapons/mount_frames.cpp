@@ -257,7 +257,7 @@ void reflect(const Dict& source, Dict copy, std::span<const MountFrame> frames,
   const Dict record = source.dict("mount");
   if (record.empty()) return;
   const Mount mount(record);
-  const auto spot =
+  const std::optional<MountSpot> spot =
       nearest(frames, there.origin,
               {.host = mirrored_host.value_or(mount.host), .face = Armor::opposite(mount.face)});
   if (spot) attach(copy, *spot->frame, spot->point, false, record.real("gap"));

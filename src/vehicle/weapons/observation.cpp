@@ -68,7 +68,7 @@ Transform mount_pose(const Dict& device, const MountFrame& frame, const Transfor
 Dict recommend(const DesignContext& context, int kind, const Vec3& near, int host) {
   Dict best;
   double nearest = INF;
-  const auto frames = Plate::frames(context);
+  const Shared<MountFrames> frames = Plate::frames(context);
   for (const MountFrame& frame : *frames) {
     if (frame.host != host || !eligible(kind, frame)) continue;
     Dict device = make(kind, frame, near);
@@ -87,7 +87,7 @@ ArmorPanels panels(const DesignContext& context, int host, ArmorPanels pieces, b
   for (const Dict& device : records(context.design, "optics")) {
     const Dict mount = device.dict("mount");
     if (host_of(mount) != host) continue;
-    const auto frames = Plate::frames(context);
+    const Shared<MountFrames> frames = Plate::frames(context);
     const MountFrame* frame = Plate::frame_for(*frames, mount);
     if (!fits(device, frame)) continue;
     const Transform stands{frame->basis, surface(device, *frame)};

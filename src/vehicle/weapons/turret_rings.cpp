@@ -16,8 +16,8 @@ constexpr double SMALLEST = 0.27;  // m, radius of a recommended ring
 constexpr double MARGIN = 0.88;    // of what the floor would carry
 
 double free_floor_ring(const Dict& turret, double span) {
-  const auto body = Free::solid(turret);
-  const auto floor = Free::floor_at(*body, Vec3(0.0));
+  const Shared<ArmorSolid> body = Free::solid(turret);
+  const std::optional<SkinHit> floor = Free::floor_at(*body, Vec3(0.0));
   if (!floor) return 0.3 * span;
   double radius = 0.42 * span;
   while (radius > 0.28 && !Free::fit_at_plane(*body, floor->point, -UP, radius)) radius -= 0.075;

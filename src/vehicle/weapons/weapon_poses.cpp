@@ -28,10 +28,10 @@ double front_skin(const DesignContext& context, int host, const Vec3& at) {
   constexpr double AHEAD = -55;  // m, before any vehicle
   const Dict structure = context.structure(host);
   if (Free::active(structure) || (host != 0 && Cast::uses(structure))) {
-    const auto hit = Hull::skin_hit(Hull::solids(context, host), {at.x, at.y, AHEAD}, BACK);
+    const std::optional<SkinHit> hit = Hull::skin_hit(Hull::solids(context, host), {at.x, at.y, AHEAD}, BACK);
     if (hit) return hit->point.z;
   }
-  const auto walls = Hull::walls(context, host, ArmorSide::OUTER);
+  const Shared<Hull::PlaneLists> walls = Hull::walls(context, host, ArmorSide::OUTER);
   const bool below_step = walls->size() == 2 && at.y < walls->front()[Armor::ROOF].d;
   // Beside the vehicle the front's plane goes on, and may run away.
   const double reach = Hull::reach(context);
@@ -47,7 +47,8 @@ Transform seat_turret(const DesignContext& context, const Dict& turret) {
 
   double bottom = -Armor::offset(turret, Armor::FLOOR, ArmorSide::OUTER);
   if (Free::active(turret)) {
-    if (const auto floor = Free::floor_at(*Free::solid(turret), Vec3(0.0))) bottom = floor->point.y;
+    if (const std::optional<SkinHit> floor = Free::floor_at(*Free::solid(turret), Vec3(0.0)))
+      bottom = floor->point.y;
   }
   Transform pose = own_pose(turret);
   pose.origin.y += roof(context, ArmorSide::OUTER, pose.origin) + gap - bottom;
@@ -81,7 +82,7 @@ Transform seat_gun(const DesignContext& context, const Dict& gun) {
         return gun_mount(context, parent) * seat;
       }
     }
-    if (const auto cupola = cupola_mount(context, gun))
+    if (const std::optional<CupolaSeat> cupola = cupola_mount(context, gun))
       return {cupola->basis * seat.basis, cupola->pivot + at};
     at.y += weapon_deck(context, host, at) + settings.real("height", 0.2);
     return seat;
@@ -106,7 +107,8 @@ Transform seat_gun(const DesignContext& context, const Dict& gun) {
 double roof(const DesignContext& context, ArmorSide side, const Vec3& at) {
   const Dict hull = context.structure(0);
   if (Free::active(hull)) {
-    if (const auto hit = Free::roof_at(*Hull::solids(context, 0, side)[0], at)) return hit->point.y;
+    if (const std::optional<SkinHit> hit = Free::roof_at(*Hull::solids(context, 0, side)[0], at))
+      return hit->point.y;
   }
   return Hull::walls(context, 0, side)->back()[Armor::ROOF].d;
 }
@@ -115,7 +117,8 @@ double weapon_deck(const DesignContext& context, int host, const Vec3& at) {
   const Dict structure = context.structure(host);
   if (host == 0 || structure.empty()) return roof(context, ArmorSide::OUTER, at);
   if (Free::active(structure)) {
-    if (const auto hit = Free::roof_at(*Hull::solids(context, host)[0], at)) return hit->point.y;
+    if (const std::optional<SkinHit> hit = Free::roof_at(*Hull::solids(context, host)[0], at))
+      return hit->point.y;
   }
   return structure.real("height") + Armor::offset(structure, Armor::ROOF, ArmorSide::OUTER);
 }
@@ -167,7 +170,7 @@ double horizontal_arc(const DesignContext& context, const Dict& gun) {
   if (gun.has("mg")) {
     const int mount = MG::mount(gun);
     if (mount == MG::COAX) return 0;
-    if (const auto cupola = cupola_mount(context, gun)) return cupola->arc;
+    if (const std::optional<CupolaSeat> cupola = cupola_mount(context, gun)) return cupola->arc;
     const double arc = gun.dict("mg").real("arc", 110);
     return mount == MG::BALL ? std::min(18.0, arc) : arc;
   }

@@ -67,7 +67,7 @@ Dict new_machine_gun(int host, int model, int mount, int parent) {
 }
 
 int take_id(Dict design) {
-  const auto id = design.whole("next_station_id", 1);
+  const std::int64_t id = design.whole("next_station_id", 1);
   design.set("next_station_id", double(id + 1));
   return int(id);
 }

@@ -78,7 +78,7 @@ NumberField& FormKit::number(const FieldSpec& field, double value, std::function
   Label& title = UI::label(row, field.title, 14);
   title.set_wrap(Wrap::WORDS);
   title.expand();
-  auto& number = row.add<NumberField>(field.title);
+  NumberField& number = row.add<NumberField>(field.title);
   number.set_minimum_size({122, 40});
   number.set_range(field.low, field.high, field.step);
   number.set_unit(field.unit);
@@ -108,7 +108,7 @@ OptionPicker& FormKit::choice(const Dict& data, std::string_view key, std::span<
 }
 
 Switch& FormKit::toggle(std::string_view title, bool on, std::function<void(bool)> switched) {
-  auto& made = editor_.sections().add<Switch>({}, title);
+  Switch& made = editor_.sections().add<Switch>({}, title);
   made.set_minimum_size({0, 42});
   made.set_on(on);
   made.toggled.connect(std::move(switched));

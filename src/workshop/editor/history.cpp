@@ -25,7 +25,7 @@ void History::rebase() {
 }
 
 void History::amend(const std::function<void(Dict step)>& change) {
-  for (const auto* steps : {&editor_.steps->undo, &editor_.steps->redo})
+  for (const std::deque<Dict>* steps : {&editor_.steps->undo, &editor_.steps->redo})
     for (const Dict& step : *steps) change(step);
 }
 

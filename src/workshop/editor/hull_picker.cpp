@@ -28,7 +28,8 @@ Column& tile(Node& parent, double width) {
 
 void HullPicker::ready() {
   ScreenFrame& frame = UI::root(*this, UI::WORKSHOP_START);
-  auto& backdrop = frame.layer().insert(0, std::make_unique<ColorRect>(Color{0.026, 0.055, 0.061, 0.94}));
+  ColorRect& backdrop =
+      frame.layer().insert(0, std::make_unique<ColorRect>(Color{0.026, 0.055, 0.061, 0.94}));
   backdrop.fill_parent();
 
   Column& card = UI::centered_card(frame, 960);
@@ -62,7 +63,7 @@ void HullPicker::show_plain(Column& area) {
     const Dict hull = Design::hull_template(i).dict("hull");
     Column& card = tile(cards, 210);
     UI::label(card, Design::HULL_NAMES[std::size_t(i)], 22);
-    auto& profile = card.add<ProfileView>();
+    ProfileView& profile = card.add<ProfileView>();
     profile.set_minimum_size({0, 128});
     profile.setup(hull, ProfileView::FRONT);
     UI::notice(card, Text::format("%s\n%.2f × %.2f × %.2f m", NOTES[std::size_t(i)], hull.real("length"),
@@ -74,7 +75,7 @@ void HullPicker::show_plain(Column& area) {
 void HullPicker::show_engineered(Column& area) {
   Scroll& scroll = UI::form_scroll(area);
   scroll.set_minimum_size({0, std::min(390.0, 0.56 * UI::safe_rect().size().y)});
-  auto& grid = scroll.add<Grid>({}, 3);
+  Grid& grid = scroll.add<Grid>({}, 3);
   grid.expand(true, false);
   grid.set(Look::GAP, 10);
   grid.set(Look::GAP_DOWN, 10);

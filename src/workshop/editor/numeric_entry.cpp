@@ -40,13 +40,13 @@ NumericEntry::NumericEntry(SliderRow& row)
   confirmed.connect(this, &NumericEntry::take);
   closed.connect(this, &NumericEntry::leave);
 
-  auto& page = UI::column(*this);
+  Column& page = UI::column(*this);
   page.place({0, 0, 1, 0}, {0, 0, 0, 0});
   page.set_growth(Align::BEGIN, Align::END);
   page.set_minimum_size({365, 0});
   hint_ = &UI::label(page, range_, 14, UI::MUTED);
 
-  auto& entry = UI::row(page);
+  Row& entry = UI::row(page);
   pad_key(entry, "−", 48, [this] { nudge(-1); });
   field_ = &entry.add<TextField>("NumericInput", opening_);
   field_->set_minimum_size({0, 44});

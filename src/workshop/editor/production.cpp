@@ -108,7 +108,7 @@ void Production::show_issues(const Issues& issues, bool generated) {
   clear_issues();
   Issues sorted = issues;
   const auto rest = std::ranges::stable_partition(sorted, [](const Issue& issue) { return issue.blocking; });
-  const auto blocking = sorted.size() - rest.size();
+  const std::size_t blocking = sorted.size() - rest.size();
   // What makes the vehicle useless is no hint, though it may be tried out.
   const Issues grave = generated ? Design::handicaps(*blueprint_) : Issues();
   std::string first;

@@ -26,7 +26,7 @@ void SamplePicker::ready() {
 
   Scroll& scroll = UI::form_scroll(card, 42);
   scroll.set_minimum_size({0, std::min(540.0, 0.76 * UI::safe_rect().size().y)});
-  auto& grid = scroll.add<Grid>({}, 3);
+  Grid& grid = scroll.add<Grid>({}, 3);
   grid.expand(true, false);
   grid.set(Look::GAP, 8);
   grid.set(Look::GAP_DOWN, 8);
@@ -40,7 +40,7 @@ void SamplePicker::add_tile(Node& grid, const Samples::Entry& sample) {
   Column& tile = UI::column(panel);
 
   const bool has_picture = !sample.picture.empty() && Files::has_data(sample.picture);
-  auto& picture = tile.add<PictureBox>(
+  PictureBox& picture = tile.add<PictureBox>(
       {}, has_picture ? Texture::load(sample.picture, {.filter = Texture::Filter::MIPMAPS}) : nullptr);
   picture.set_touch(Touch::IGNORE);
   picture.set_minimum_size({0, 120});

@@ -89,11 +89,12 @@ TaskOf<std::vector<Image>> ThumbnailService::capture_views(Dict design, std::vec
                                                            int backdrop) {
   std::vector<Image> pictures;
   if (shots.empty() || !tree() || tree()->headless()) co_return pictures;
-  auto& studio = add<OffscreenView>("Studio");
+  OffscreenView& studio = add<OffscreenView>("Studio");
   const Handle<OffscreenView> view = &studio;
   studio.update = OffscreenView::Update::NEVER;
   furnish(studio, backdrop);
-  auto& vehicle = studio.add(std::make_unique<ExhibitedVehicle>(std::make_shared<DesignContext>(design)));
+  ExhibitedVehicle& vehicle =
+      studio.add(std::make_unique<ExhibitedVehicle>(std::make_shared<DesignContext>(design)));
   const double floor = backdrop == HALL ? IndustrialHall::FLOOR : 0;
   vehicle.set_position({0, RunningLayout::resting_height(design) + floor, 0});
   VehicleModel& model = VehicleModel::begin(vehicle, vehicle.armor, nullptr);
@@ -106,7 +107,7 @@ TaskOf<std::vector<Image>> ThumbnailService::capture_views(Dict design, std::vec
 
   const std::vector<Box> boxes = seen_boxes(vehicle);
   vehicle.add_ground_shade();
-  auto& camera = studio.add<Camera>("Camera");
+  Camera& camera = studio.add<Camera>("Camera");
   camera.make_current();
   InteriorView inside;
   for (const Shot& shot : shots) {
@@ -127,7 +128,7 @@ TaskOf<std::vector<Image>> ThumbnailService::capture_views(Dict design, std::vec
 
 TaskOf<Image> ThumbnailService::preview(Dict design) {
   const std::vector<Shot> shots{{.size = LIST_SIZE, .margin = LIST_MARGIN}};
-  const auto pictures = co_await capture_views(design, shots);
+  const std::optional<std::vector<Image>> pictures = co_await capture_views(design, shots);
   co_return pictures && !pictures->empty() ? pictures->front() : Image();
 }
 
@@ -163,7 +164,7 @@ Task ThumbnailService::work() {
   while (!suspended_ && !queue_.empty()) {
     const Samples::Entry vehicle = queue_.front();
     queue_.erase(queue_.begin());
-    const auto picture = co_await preview(vehicle.design);
+    const std::optional<Image> picture = co_await preview(vehicle.design);
     if (picture) finish(vehicle, *picture);
   }
   busy_ = false;

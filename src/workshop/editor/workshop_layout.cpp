@@ -134,7 +134,7 @@ void Workshop::build_tools(Node& parent) {
 }
 
 void Workshop::build_stage(Node& parent) {
-  auto& stage = parent.add<Control>("Stage");
+  Control& stage = parent.add<Control>("Stage");
   stage.set_touch(Touch::IGNORE);
   stage.expand(true, true);
   stage.placed.connect(this, &Workshop::frame_vehicle);

@@ -54,7 +54,7 @@ void add_sector(MeshSurface& outline, MeshSurface& fill, const Vec3& origin, std
 }
 
 void add_label(Node3D& parent, const std::string& text, const Vec3& at, const Color& color) {
-  auto& label = parent.add<TextNode>("Label");
+  TextNode& label = parent.add<TextNode>("Label");
   label.style = {
       .text = text, .size = 28, .outline = 5, .pixel = 0.006, .color = color, .over_everything = true};
   label.set_position(at);
@@ -79,7 +79,7 @@ void weapon_arc_preview(WorkshopSpace& space, const WeaponArc& arc_of) {
   const bool elevates = arc_of.elevation != Vec2(0.0), swivels = arc_of.traverse != Vec2(0.0);
 
   MeshSurface outline = lines(), fill;
-  const auto raised = arc(trunnion, RIGHT, arc_of.elevation, radius);
+  const std::vector<Vec3> raised = arc(trunnion, RIGHT, arc_of.elevation, radius);
   add_sector(outline, fill, trunnion.origin, raised, amber, elevates ? 0.14 : 0, false);
   if (arc_of.full_turn || swivels) {
     const Vec2 span = arc_of.full_turn ? Vec2{-180, 180} : arc_of.traverse;
@@ -184,13 +184,14 @@ void smoke_preview(WorkshopSpace& space, const SmokePlan& plan) {
   const auto chosen = accessories.smoke_launchers.find(plan.launcher);
   if (chosen == accessories.smoke_launchers.end()) return;
   const int group = group_of(chosen->second);
-  const auto planned = fired_next(accessories, Smoke::profile(space.design(), group), group, plan.step);
+  const std::set<std::pair<int, int>> planned =
+      fired_next(accessories, Smoke::profile(space.design(), group), group, plan.step);
 
   MeshSurface drawn = lines();
   for (const auto& [id, launcher] : accessories.smoke_launchers) {
     if (group_of(launcher) != group) continue;
     for (int i = 0; i < std::ssize(launcher.model.tubes); ++i) {
-      const auto& tube = launcher.model.tubes[std::size_t(i)];
+      const SmokeArt::LauncherModel::Tube& tube = launcher.model.tubes[std::size_t(i)];
       const bool own = id == plan.launcher, active = tube.loaded && planned.contains({id, i});
       if (!active && !(plan.advanced && own)) continue;
       const bool selected = plan.advanced && own && i == plan.tube;
@@ -209,16 +210,16 @@ void smoke_preview(WorkshopSpace& space, const SmokePlan& plan) {
 
 int pick_smoke_tube(const WorkshopSpace& space, const Vec2& at, int launcher) {
   if (!space.model()) return -1;
-  const auto& launchers = space.model()->accessories.smoke_launchers;
+  const std::map<int, Launcher>& launchers = space.model()->accessories.smoke_launchers;
   const auto found = launchers.find(launcher);
   if (found == launchers.end()) return -1;
   const Sightline line = space.camera.ray(at);
   const Vec3 end = line.origin + line.direction * space.camera.lens.far;
   int nearest = -1;
   double least = INF;
-  for (int i = 0; const auto& tube : found->second.model.tubes) {
+  for (int i = 0; const SmokeArt::LauncherModel::Tube& tube : found->second.model.tubes) {
     const Transform inward = tube.axis->world().inverse();
-    const auto entry = tube.bounds.entry(inward * line.origin, inward * end);
+    const std::optional<double> entry = tube.bounds.entry(inward * line.origin, inward * end);
     if (entry && *entry < least) {
       least = *entry;
       nearest = i;
@@ -232,7 +233,7 @@ int pick_smoke_tube(const WorkshopSpace& space, const Vec2& at, int launcher) {
 
 void observation_preview(WorkshopSpace& space, int index) {
   if (!space.model()) return;
-  const auto& devices = space.model()->roof.devices;
+  const std::map<int, Device>& devices = space.model()->roof.devices;
   const auto found = devices.find(index);
   if (found == devices.end()) return;
   constexpr double RADIUS = 2.9;
@@ -306,7 +307,7 @@ std::optional<ReactiveAnchor> reactive_anchor(const WorkshopSpace& space, const 
     if (!box.has_volume()) continue;
     const Transform inward = part.node->world().inverse();
     const Vec3 from = inward * line.origin;
-    const auto share = box.entry(from, inward * (line.origin + line.direction * reach));
+    const std::optional<double> share = box.entry(from, inward * (line.origin + line.direction * reach));
     if (!share || *share >= 1) continue;
     const Vec3 entry = from + inward.direction(line.direction) * (reach * *share);
     // The face that it lies on is the one along which it is farthest out.

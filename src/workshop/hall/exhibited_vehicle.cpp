@@ -8,7 +8,7 @@ namespace tess {
 void ExhibitedVehicle::add_ground_shade() {
   static const MaterialRef SHADE = Material::make(
       {.vertex_colors = true, .unshaded = true, .mixing = Material::Mixing::ALPHA, .priority = -4});
-  auto& shade =
+  MeshNode& shade =
       overlay(*this, "Ground shade").add<MeshNode>("Shade", ShellLight::ground_shade(context()), SHADE);
   shade.set_position({0, 0.008, 0});
   shade.shadow = Casting::OFF;

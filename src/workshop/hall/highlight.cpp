@@ -70,7 +70,7 @@ MeshNode* draw(Node3D& parent, std::string_view name, MeshSurface surface, Mater
   if (surface.positions.empty()) return nullptr;
   look.unshaded = true;
   look.fog = false;
-  auto& shown =
+  MeshNode& shown =
       overlay(parent, name).add<MeshNode>("Mesh", Mesh::make(std::move(surface), Material::make(look)));
   shown.shadow = Casting::OFF;
   return &shown;
@@ -175,7 +175,7 @@ std::vector<Node3D*> nodes_of(const WorkshopSpace& space, const ScenePick& part)
     for (const TurretFrame& turret : model.body().turrets())
       if (turret.id == part.turret) nodes = {turret.exterior, turret.interior};
   } else if (part.kind == ScenePick::Kind::ADD_ON) {
-    const auto& plates = model.add_on.nodes;
+    const std::vector<Handle<Node3D>>& plates = model.add_on.nodes;
     if (std::size_t(part.face) < plates.size() && plates[std::size_t(part.face)])
       nodes = {plates[std::size_t(part.face)].get()};
   } else if (part.kind == ScenePick::Kind::PART) {
@@ -234,7 +234,7 @@ void WorkshopSpace::outline_structure(const ScenePick& selected) {
   const bool cast = host > 0 && Cast::uses(body.context().structure(host));
   std::vector<Face> round;
   std::map<std::pair<int, std::array<long, 4>>, std::vector<const ArmorPanel*>> plates;
-  const auto pieces = StructuralArmor::pieces(body.context());
+  const std::vector<Piece> pieces = StructuralArmor::pieces(body.context());
   for (const StructuralArmor::Piece& piece : pieces) {
     const ArmorPanel& panel = piece.panel;
     if (piece.host != host || (selected.panel >= 0 && panel.panel != selected.panel)) continue;
@@ -290,7 +290,7 @@ void WorkshopSpace::fill(const Node3D& node) {
   static const MaterialRef GLAZE =
       Material::make({.albedo = SELECTED_FILL, .unshaded = true, .mixing = Material::Mixing::ALPHA});
   for_each_seen(node, [&](const Drawable& drawn) {
-    auto& changed = const_cast<Drawable&>(drawn);
+    Drawable& changed = const_cast<Drawable&>(drawn);
     filled_.push_back({changed, changed.overlay});
     changed.overlay = GLAZE;
   });
@@ -305,12 +305,12 @@ void WorkshopSpace::external_preview(const std::vector<Dict>& panels, int group)
   show_protection();
   if (panels.empty()) return;
   VehicleBody& body = model_->body();
-  const auto frames = Plate::frames(body.context(), true);
+  const Shared<MountFrames> frames = Plate::frames(body.context(), true);
   external_ghost_ = overlay(body, "Planned panels");
   for (const Dict& plate : panels) {
     const Transform stands = Plate::pose(plate, *frames);
-    const auto layout = Clearance::external_layout(body.context(), plate, stands);
-    auto& root = external_ghost_->add<Node3D>("Panel");
+    const Shared<External::Layout> layout = Clearance::external_layout(body.context(), plate, stands);
+    Node3D& root = external_ghost_->add<Node3D>("Panel");
     root.set_pose(stands);
     ExternalArt::build(root, plate, *layout, External::supports(plate, *frames, stands));
   }
@@ -332,10 +332,10 @@ void WorkshopSpace::composite_preview(const std::vector<Dict>& planned, bool ins
                                             .depth_test = !inside || sight_.cutaway});
   composite_ghost_ = overlay(model_->body(), "Planned modules");
   for (const Dict& part : planned) {
-    const auto layout = Composite::layout(model_->body().context(), part);
+    const Shared<Composite::Layout> layout = Composite::layout(model_->body().context(), part);
     const MeshRef casing = layout ? CompositeArt::mesh(layout->covers) : nullptr;
     if (!casing) continue;
-    auto& shown = composite_ghost_->add<MeshNode>("Module", casing, ghost);
+    MeshNode& shown = composite_ghost_->add<MeshNode>("Module", casing, ghost);
     shown.set_pose(layout->pose);
     shown.shadow = Casting::OFF;
   }

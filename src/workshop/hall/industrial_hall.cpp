@@ -138,7 +138,7 @@ void IndustrialHall::add_models() {
   obstacles_ = layout.obstacles;
   const Finishes finishes = make_finishes();
   polished_ = {finishes.floor, finishes.deck};
-  for (const auto& thing : layout.things) {
+  for (const Layout::Thing& thing : layout.things) {
     const std::string& asset = thing.asset;
     const ModelRef model = thing.load();
     if (!model) continue;  // it is in the log
@@ -153,7 +153,7 @@ void IndustrialHall::add_models() {
 
 // Spare parts.
 void IndustrialHall::add_stock() {
-  auto& stand = add<Node3D>("Spare wheels");
+  Node3D& stand = add<Node3D>("Spare wheels");
   stand.set_pose({rotation(UP, -0.17), {-7.35, 0.17, -13.83}});
   for (const double z : {-0.37, 0.0, 0.37})
     RunningSide::build_wheel(stand, "Road wheel", {0, 0.33, z}, 0.33, 0.14, 1, false, 1);
@@ -182,13 +182,13 @@ void IndustrialHall::add_lights() {
   air->glow_bloom = 0.015;
   add<EnvironmentNode>("Air", air);
 
-  auto& day = add<SunNode>("High window daylight");
+  SunNode& day = add<SunNode>("High window daylight");
   day.set_angles({-29, -68, -10});
   day.color = hex_color("cfe0ee");
   day.energy = 0.46;
   for (const Spot& spot : SPOTS) {
     if (quality < (RunFacts::has("android") ? spot.phone_quality : spot.quality)) continue;
-    auto& lamp = add<LampNode>(spot.name);
+    LampNode& lamp = add<LampNode>(spot.name);
     lamp.set_pose({facing(spot.to - spot.from), spot.from});
     lamp.color = hex_color(spot.color);
     lamp.energy = spot.energy;

@@ -178,14 +178,14 @@ void InteriorView::wire(std::span<const Vec3> lines, const Color& color, bool se
   if (lines.empty() || !guides_) return;
   MeshSurface surface{.kind = MeshSurface::Kind::LINES};
   for (std::size_t i = 1; i < lines.size(); i += 2) add_line(surface, lines[i - 1], lines[i], color);
-  auto& node = guides_->add<MeshNode>("Lines", Mesh::make(std::move(surface)),
-                                      seen_through ? clear_paint() : solid_paint());
+  MeshNode& node = guides_->add<MeshNode>("Lines", Mesh::make(std::move(surface)),
+                                          seen_through ? clear_paint() : solid_paint());
   node.shadow = Casting::OFF;
 }
 
 void InteriorView::fill(const Transform& pose, MeshSurface surface, const Color& color) {
   surface.colors.assign(surface.positions.size(), color);
-  auto& node = guides_->add<MeshNode>("Space", Mesh::make(std::move(surface)), solid_paint());
+  MeshNode& node = guides_->add<MeshNode>("Space", Mesh::make(std::move(surface)), solid_paint());
   node.set_pose(pose);
   node.shadow = Casting::OFF;
 }
@@ -196,7 +196,7 @@ void InteriorView::box(const Transform& pose, const Box& box, const Color& color
 
 void InteriorView::label(const Vec3& point, std::string_view text, const Color& color) {
   if (!guides_) return;
-  auto& node = guides_->add<TextNode>("Label");
+  TextNode& node = guides_->add<TextNode>("Label");
   node.style = {.text = std::string(text),
                 .size = 28,
                 .outline = 8,
@@ -254,7 +254,7 @@ void InteriorView::previews(std::span<const InteriorLayout::Fitting> fittings, b
   static const MaterialRef PLANNED = Material::make(
       {.albedo = {0.16, 0.78, 0.55, 0.4}, .mixing = Material::Mixing::ALPHA, .both_faces = true});
   for (const InteriorLayout::Fitting& fitting : fittings) {
-    auto& anchor = guides_->add<Node3D>("Planned fitting");
+    Node3D& anchor = guides_->add<Node3D>("Planned fitting");
     anchor.set_pose(WeaponLayout::host_pose(model_->body().context(), int(fitting.part.whole("host"))) *
                     fitting.pose);
     MeshNode& mesh = InteriorArt::build(anchor, fitting, true);

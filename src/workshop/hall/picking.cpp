@@ -24,7 +24,7 @@ void meet(const Mesh& mesh, const Transform& stands, const Sightline& line, Mesh
     for (std::size_t k = 0; k + 2 < surface.corner_count(); k += 3) {
       const Vec3 &a = surface.positions[surface.corner(k)], &b = surface.positions[surface.corner(k + 1)],
                  &c = surface.positions[surface.corner(k + 2)];
-      const auto distance = ray_triangle(from, way, a, b, c);
+      const std::optional<double> distance = ray_triangle(from, way, a, b, c);
       if (distance && *distance < nearest.distance)
         nearest = {*distance, stands.normal(normalized(cross(c - a, b - a)))};
     }
@@ -55,7 +55,7 @@ MeshHit meet_part(const Node3D& node, const Sightline& line, double reach) {
   const Transform& stands = node.world();
   const Transform inward = stands.inverse();
   const Vec3 from = inward * line.origin, way = inward.direction(line.direction);
-  const auto entry = box.entry(from, from + way * reach);
+  const std::optional<double> entry = box.entry(from, from + way * reach);
   if (!entry) return {};
   const MeshHit exact = meet(node, line, reach);
   if (exact.distance < INF || length(box.size()) > SMALL) return exact;
@@ -85,7 +85,7 @@ class Finder {
 
 template <class Wanted>
 void find_add_on(const WorkshopSpace& space, Finder& finder, Wanted wanted) {
-  const auto& nodes = space.model()->add_on.nodes;
+  const std::vector<Handle<Node3D>>& nodes = space.model()->add_on.nodes;
   const Array armor = space.design().array("armor");
   for (std::size_t i = 0; i < nodes.size() && i < armor.size(); ++i) {
     if (!wanted(armor[i].dict())) continue;
@@ -102,10 +102,11 @@ ScenePick pick_armor(const WorkshopSpace& space, const Vec2& at, const VehicleSi
   const VehicleBody& body = space.model()->body();
   const Transform inward = body.world().inverse();
   const Sightline line = space.camera.ray(at);
-  const auto pieces = StructuralArmor::pieces(body.context(), {.cutaway = sight.cutaway, .view = sight.view});
+  const std::vector<Piece> pieces =
+      StructuralArmor::pieces(body.context(), {.cutaway = sight.cutaway, .view = sight.view});
   ArmorPanels panels;
   for (const StructuralArmor::Piece& piece : pieces) panels.push_back(piece.panel);
-  const auto hit =
+  const std::optional<Pick> hit =
       Armor::pick(panels, inward * line.origin, inward.direction(line.direction), !sight.cutaway);
   if (!hit) return {};
   const StructuralArmor::Piece& piece = pieces[std::size_t(hit->panel)];
@@ -209,7 +210,7 @@ std::vector<Box> engineering_bounds(const WorkshopSpace& space, const std::vecto
           if (piece.host == 0) shell.add(point);
       if (shell.has_volume()) boxes.push_back(shell);
     } else if (name.collection == "turrets") {
-      const auto turrets = records(space.design(), "turrets");
+      const Records turrets = records(space.design(), "turrets");
       int i = 0;
       for (const Dict& turret : turrets) {
         if (i++ != name.index) continue;

@@ -13,7 +13,7 @@ bool left_out(const Node3D& node) {
 }  // namespace
 
 Node3D& overlay(Node3D& parent, std::string_view name) {
-  auto& node = parent.add<Node3D>(name);
+  Node3D& node = parent.add<Node3D>(name);
   node.marks().set(OVERLAY, true);
   return node;
 }

@@ -92,7 +92,7 @@ void ServiceBay::ready() {
   add_pallet(all, {4.75, 0, 3.4});
   add<MeshNode>("Equipment", all.mesh());
 
-  auto& lamp = add<LampNode>("Task light");
+  LampNode& lamp = add<LampNode>("Task light");
   const Vec3 from{-1.5, 5.8, -2.5}, to{0, 1, 0};
   lamp.set_pose({facing(to - from), from});
   lamp.color = hex_color("ffe2b8");

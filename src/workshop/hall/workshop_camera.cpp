@@ -24,7 +24,7 @@ Basis orbit_axes(double heading, double pitch) {
 }
 
 std::vector<Vec3> corners_of(const Box& box) {
-  const auto corners = box.corners();
+  const std::array<Vec3, 8> corners = box.corners();
   return {corners.begin(), corners.end()};
 }
 
@@ -204,7 +204,7 @@ void WorkshopCamera::stand_back(std::span<const Vec3> framed, const Basis& axes,
   const auto reach = [&](double lens_width) {
     Kernels::CameraReach all;
     for (const Vec3& corner : framed) {
-      const auto one =
+      const Kernels::CameraReach one =
           Kernels::workshop_camera({corner, corner}, focus_, axes, glm::max(opening * lens_width, Vec2(0.12)),
                                    pan * lens_width, orbit_.magnification, IndustrialHall::ROOM, obstacles);
       all = {std::max(all.fit, one.fit), one.limit};

@@ -57,7 +57,7 @@ std::vector<Vec3> corners_of(const Node3D& vehicle) {
 Silhouette outline_of(const VehicleBody& body) {
   Silhouette outline{.corners = corners_of(body)};
   const auto armor = [&body](int host, const char* name) {
-    const auto* shell = body.outside(host).child<MeshNode>(name);
+    const MeshNode* shell = body.outside(host).child<MeshNode>(name);
     return shell ? transformed(shell->bounds(), shell->relative_to(body)) : Box();
   };
   // The hull with its running gear, and all turrets.
@@ -117,7 +117,7 @@ void WorkshopSpace::preview(const Dict& design, const VehicleSight& sight) {
   const auto context = std::make_shared<DesignContext>(design_);
   if (model_ && alike(model_->body().design(), design_))
     ShellLight::hand_on(model_->body().context(), *context);
-  auto& body = add(std::make_unique<ExhibitedVehicle>(context));
+  ExhibitedVehicle& body = add(std::make_unique<ExhibitedVehicle>(context));
   body.set_name("Vehicle");
   body.set_position(stands_at(design_));
   shown_ = body;
@@ -136,7 +136,7 @@ void WorkshopSpace::mark_gun_mounts() {
   for (const GunFrame& gun : model_->body().guns()) {
     for (Node3D* mount : {gun.outer.mount, gun.inner.mount}) mark_gun_mount(*mount);
     // Sights and tiles that ride on a gun are parts of their own, too.
-    for (const auto& riders : {model_->accessories.nodes, model_->add_on.nodes}) {
+    for (const std::vector<Handle<Node3D>>& riders : {model_->accessories.nodes, model_->add_on.nodes}) {
       for (const Handle<Node3D>& rider : riders)
         if (rider && rider->is_below(*gun.outer.mount)) mark_gun_mount(*rider);
     }
@@ -197,10 +197,10 @@ void WorkshopSpace::place_vehicle(const Transform& pose) {
 
 Task WorkshopSpace::build_display(Dict design) {
   const std::string key = BlueprintCache::key(design);
-  auto& known = displays();
+  std::deque<Display>& known = displays();
   if (std::ranges::find(known, key, &Display::key) == known.end()) {
     // Built in the light of the hall, and then drawn in few calls.
-    auto& body = add(std::make_unique<ExhibitedVehicle>(std::make_shared<DesignContext>(design)));
+    ExhibitedVehicle& body = add(std::make_unique<ExhibitedVehicle>(std::make_shared<DesignContext>(design)));
     shown_ = body;
     co_await VehicleModel::begin(body, body.armor, nullptr).build_slowly();
     ShellLight::bake(body);
@@ -215,8 +215,8 @@ Task WorkshopSpace::build_display(Dict design) {
     body.free();
   }
   const auto found = std::ranges::find(known, key, &Display::key);
-  auto scene = found->scene->copy_all();
-  auto& shown = add(std::unique_ptr<Node3D>(static_cast<Node3D*>(scene.release())));
+  std::unique_ptr<Node> scene = found->scene->copy_all();
+  Node3D& shown = add(std::unique_ptr<Node3D>(static_cast<Node3D*>(scene.release())));
   shown.set_position(stands_at(design));
   shown_ = shown;
   outline_ = found->outline;
@@ -259,7 +259,7 @@ bool WorkshopSpace::is_hidden(const Dict& part, const Node3D& node) const {
 void WorkshopSpace::show_protection() {
   if (!model_) return;
   const Array armor = design_.array("armor");
-  const auto& nodes = model_->add_on.nodes;
+  const std::vector<Handle<Node3D>>& nodes = model_->add_on.nodes;
   for (std::size_t i = 0; i < armor.size() && i < nodes.size(); ++i) {
     const Dict part = armor[i].dict();
     if (nodes[i] && (part.has("composite") || part.has("external")))

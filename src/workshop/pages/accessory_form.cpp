@@ -21,7 +21,7 @@ namespace {
 
 void add_picture(Node& parent, const std::string& file, double height) {
   if (!Files::has_data(file)) return;
-  auto& picture = parent.add<PictureBox>({}, Texture::load(file, {.filter = Texture::Filter::MIPMAPS}));
+  PictureBox& picture = parent.add<PictureBox>({}, Texture::load(file, {.filter = Texture::Filter::MIPMAPS}));
   picture.set_minimum_size({0, height});
   picture.set_touch(Touch::IGNORE);
 }
@@ -101,7 +101,7 @@ void AccessoryForm::draw_catalog() {
     button.set_on(catalog_);
   }
   if (!catalog_ && installed) return;
-  auto& grid = page.add<Grid>("Catalog", 2);
+  Grid& grid = page.add<Grid>("Catalog", 2);
   for (const std::string_view kind : kinds()) draw_card(grid, kind);
 }
 

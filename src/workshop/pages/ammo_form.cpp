@@ -142,7 +142,7 @@ void AmmoForm::draw_sample(const Dict& part, const std::vector<RoundKind>& suppo
   const Dict gun = WeaponLayout::served_gun(editor.design, part);
   RoundKind sample = Arms::round_kind(part.text("round_type")).value_or(RoundKind::AP);
   if (is_mix(part)) {
-    const auto wanted = Arms::round_kind(inspected_);
+    const std::optional<RoundKind> wanted = Arms::round_kind(inspected_);
     const auto found = wanted ? std::ranges::find(supported, *wanted) : supported.end();
     const int active = found == supported.end() ? 0 : int(found - supported.begin());
     sample = supported[std::size_t(active)];

@@ -169,7 +169,7 @@ void EngineeringMode::draw_stability() {
   constexpr const char* SLOPES[]{"纵向坡度", "横向坡度"};
   for (int axis = 0; axis < 2; ++axis) {
     Label& shown = pair(SLOPES[axis], slope_text(slope_[axis], axis));
-    auto& slider = body_->add<Slider>();
+    Slider& slider = body_->add<Slider>();
     slider.set_range(-60, 60, 1);
     slider.set_value(slope_[axis]);
     slider.set_minimum_size({0, 40});

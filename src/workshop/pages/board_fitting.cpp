@@ -53,7 +53,7 @@ void BoardFitting::draw(const Dict& board) {
   });
   if (smart_) {
     notes_[0] = &UI::notice(sections, "", UI::TEXT);
-    auto& grid = sections.add<Grid>("Sides", 2);
+    Grid& grid = sections.add<Grid>("Sides", 2);
     for (std::size_t side = 1; side < notes_.size(); ++side) {
       notes_[side] = &UI::notice(grid, "", UI::TEXT);
       notes_[side]->expand();
@@ -96,7 +96,7 @@ void BoardFitting::draw_staged(const Dict& board) {
 
 void BoardFitting::draw_outline(const Dict& board) {
   Workshop& editor = tools_.workshop();
-  auto& edit = editor.sections().add<OutlineEdit>("BoardOutline");
+  OutlineEdit& edit = editor.sections().add<OutlineEdit>("BoardOutline");
   edit.points = InteriorLayout::outline(board);
   edit.point_filter = [](const Polygon& points) { return InteriorLayout::valid_outline(points); };
   edit.mirror_enabled = [&editor] { return editor.mirror_enabled; };
@@ -119,7 +119,8 @@ InteriorGeometry::Readout BoardFitting::readout(const Dict& board) {
 }
 
 void BoardFitting::stage(const Dict& board) {
-  const auto sites = InteriorLayout::surfaces(tools_.context(), int(board.whole("host")));
+  const Shared<InteriorLayout::Sites> sites =
+      InteriorLayout::surfaces(tools_.context(), int(board.whole("host")));
   proposal_ = InteriorGeometry::proposal(board, *sites, InteriorGeometry::Fit(fit_), inset_, readout(board));
   if (!proposal_) {
     status_ = "当前位置缺少闭合边界。可手动编辑或仅对齐已有边界。";
@@ -144,7 +145,7 @@ void BoardFitting::apply(Dict board) {
 void BoardFitting::draw_gaps(const Dict& board) {
   if (board.empty() || !smart_ || !notes_[0]) return;
   const InteriorGeometry::Readout read = readout(board);
-  const auto& stops = read.stops;
+  const std::array<double, 4>& stops = read.stops;
   using namespace InteriorGeometry;
   notes_[0]->set_text(Text::format(
       "内部宽 %s · 高 %s\n%s", extent(stops[LEFT_EDGE], stops[RIGHT_EDGE]),
@@ -160,7 +161,8 @@ void BoardFitting::draw_gaps(const Dict& board) {
   }
   tools_.view.board_guides(board, read);
   if (!staged()) return;
-  const auto planned = InteriorLayout::resolve(tools_.context(), InteriorLayout::BOARDS, *proposal_);
+  const std::optional<Fitting> planned =
+      InteriorLayout::resolve(tools_.context(), InteriorLayout::BOARDS, *proposal_);
   if (planned) tools_.view.previews({&*planned, 1});
   tools_.view.board_guides(*proposal_, readout(*proposal_));
 }

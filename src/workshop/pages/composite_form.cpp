@@ -84,7 +84,7 @@ void CompositeForm::draw() {
   } else {
     draw_thickness_switch(editor);
   }
-  auto& row = page.add<Flow>();
+  Flow& row = page.add<Flow>();
   Button& add = UI::button(row, plain ? "新建装甲模块" : "新建装甲", [this] { start_adding(!adding_); });
   add.set_toggles(true);
   add.set_on(adding_);
@@ -255,7 +255,7 @@ bool CompositeForm::pick(const Vec2& at) {
     return true;
   }
   if (picked_.empty()) frames_ = Plate::frames(editor.context());
-  const auto spot = Composite::frame_at(
+  const std::optional<MountSpot> spot = Composite::frame_at(
       *frames_, {.host = hit.turret, .face = hit.face, .point = hit.point, .normal = hit.normal});
   if (!spot) {
     editor.message("此处没有有效的安装面。");
@@ -336,7 +336,7 @@ void CompositeForm::summarize() {
       if (std::ranges::find(warnings, warning) == warnings.end()) warnings.push_back(warning);
   }
   if (moving_ >= 0) {
-    const auto old = Composite::collect(editor.context());
+    const Shared<Composite::Laminate> old = Composite::collect(editor.context());
     const auto found = old->find(id_of(editor.design.array("armor").dict(std::size_t(moving_))));
     if (found != old->end() && found->second) before_mass = found->second->mass;
   }

@@ -100,7 +100,8 @@ void CrewForm::draw_part(const Dict& part) {
   if (kind == ModuleKind::DRIVER || kind == ModuleKind::COMMANDER) {
     UI::button(page, "安装对应观察装置", [this, part, kind] {
       const Duty role = kind == ModuleKind::COMMANDER ? Duty::COMMANDER : Duty::DRIVER;
-      if (auto* optics = editor.find_form<OpticForm>()) optics->choose(Design::suitable_device(part, role));
+      if (OpticForm* optics = editor.find_form<OpticForm>())
+        optics->choose(Design::suitable_device(part, role));
       editor.navigation.select_page("optics");
     });
   }
@@ -150,7 +151,7 @@ void CrewForm::draw_details(const Dict& part) {
 
   for (int duty = 0; duty < DUTIES; ++duty) {
     if (duty == role) continue;
-    auto& box = page.add<CheckBox>({}, Text::format("兼任%s", DUTY_NAMES[duty]));
+    CheckBox& box = page.add<CheckBox>({}, Text::format("兼任%s", DUTY_NAMES[duty]));
     box.set_minimum_size({0, 44});
     box.set_on(part.whole("duties") >> duty & 1);
     box.toggled.connect([this, part, duty](bool on) {

@@ -29,7 +29,7 @@ void DecorationCatalog::used(const std::string& kind) {
 
 void DecorationCatalog::draw() {
   Column& page = editor_.sections();
-  auto& search = page.add<TextField>("DecorationSearch", query_);
+  TextField& search = page.add<TextField>("DecorationSearch", query_);
   search.set_placeholder("搜索装饰名称");
   search.set_clear_button(true);
   search.set_minimum_size({0, 44});

@@ -118,7 +118,7 @@ bool DecorationForm::place_by_itself(const std::string& kind) {
   if (!editor.space().model()) return false;
   const Obstacles taken = decoration_obstacles(editor.space());
   const Shared<MountFrames> frames = Plate::frames(editor.context());
-  const auto site = Mounts::decoration_site(kind, *frames, taken.occupied, taken.turrets);
+  const std::optional<MountSpot> site = Mounts::decoration_site(kind, *frames, taken.occupied, taken.turrets);
   if (!site || !Mounts::add_accessory(editor.design, kind, site)) return false;
   editor.selected = int(editor.design.array("accessories").size()) - 1;
   finish(Text::format("已吸附到%s的空位，可继续微调",
@@ -314,7 +314,7 @@ void DecorationForm::draw_color(const Dict& part) {
   if (Decor::track_stowage(kind) || kind == SPARE_WHEEL || original) return;
   Row& row = UI::row(editor.sections());
   UI::label(row, "主体颜色").expand();
-  auto& button = row.add<ColorButton>("DecorationColor");
+  ColorButton& button = row.add<ColorButton>("DecorationColor");
   button.set_minimum_size({76, 44});
   button.set_color(part["decor_color"].color({1, 1, 1}));
   button.opened.connect([this] { editor.history.begin_edit(); });

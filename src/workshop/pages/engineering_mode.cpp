@@ -62,7 +62,7 @@ void EngineeringMode::setup(Workshop& workshop, Control& dock, Control& center) 
 void EngineeringMode::build_tools(Control& center) {
   Column& tools = center.insert(0, std::make_unique<Column>());
   tools_ = &tools;
-  auto& first = tools.add<Flow>();
+  Flow& first = tools.add<Flow>();
   fold_ = &UI::button(first, "收起分析", [this] { fold(panel_->visible()); });
   UI::options(first, Analysis::LOADS, load_, [this](int load) {
     load_ = load;
@@ -90,7 +90,7 @@ void EngineeringMode::build_tools(Control& center) {
     refresh_layers();
   });
 
-  auto& second = tools.add<Flow>();
+  Flow& second = tools.add<Flow>();
   summary_ = &UI::label(UI::panel(second), "", 15, UI::ACCENT);
   constexpr std::string_view FLAGS[]{"重心标记", "支撑面", "负载热力", "当前图层"};
   for (std::size_t i = 0; i < 4; ++i) {
@@ -121,7 +121,7 @@ void EngineeringMode::build_panel(Control& dock) {
   Row& head = UI::row(column);
   UI::label(head, "工程分析", 21, UI::ACCENT).expand();
   UI::button(head, "返回建造", [this] { editor_->navigation.toggle_engineering_analysis(); });
-  auto& grid = column.add<Grid>("AnalysisTabs", 5);
+  Grid& grid = column.add<Grid>("AnalysisTabs", 5);
   for (int i = 0; i < 10; ++i) {
     tabs_[std::size_t(i)] = &toggle(
         grid, TAB_NAMES[i], [this, i] { choose_tab(i); }, i == tab_);
@@ -309,7 +309,7 @@ void EngineeringMode::set_ghost(bool shown) {
   VehicleBody& body = model_->body();
   reveal(body.cabin());
   for (const TurretFrame& turret : body.turrets()) reveal(*turret.interior);
-  for (auto* drawn : body.shell().below<Drawable>()) {
+  for (Drawable* drawn : body.shell().below<Drawable>()) {
     ghosts_.emplace_back(drawn, drawn->material);
     drawn->material = GHOST;
   }
@@ -399,7 +399,7 @@ Basis EngineeringMode::inertia() {
     ArmorShell armor{*this};
   };
   RigidBody solid;
-  auto& body = solid.add(std::make_unique<Measured>(compiled_->context));
+  Measured& body = solid.add(std::make_unique<Measured>(compiled_->context));
   VehicleModel::dress(body, body.armor, &solid);
   body.add_contacts(solid);
   solid.set_mass(result_->mass);

@@ -173,7 +173,7 @@ void draw_weapon_links(Workshop& editor, bool& open) {
   });
   UI::notice(body, "选择至少两门参与联动的火炮或机炮。");
   for (const int id : guns) {
-    auto& box = body.add<CheckBox>({}, WeaponLayout::label(editor.design, "guns", id));
+    CheckBox& box = body.add<CheckBox>({}, WeaponLayout::label(editor.design, "guns", id));
     box.set_minimum_size({0, 44});
     box.set_on(std::ranges::find(*members, id) != members->end());
     box.toggled.connect([id, mode, members, store](bool on) {

@@ -70,7 +70,7 @@ void HatchForm::draw() {
               });
   const std::string file = Text::format("assets/roof_fittings/%s.png", style());
   if (Files::has_data(file)) {
-    auto& picture = page.add<PictureBox>({}, Texture::load(file, {.filter = Texture::Filter::MIPMAPS}));
+    PictureBox& picture = page.add<PictureBox>({}, Texture::load(file, {.filter = Texture::Filter::MIPMAPS}));
     picture.set_minimum_size({0, 102});
     picture.set_touch(Touch::IGNORE);
   }
@@ -100,7 +100,7 @@ void HatchForm::number(const Dict& part, const char* title, const char* key, dou
 }
 
 void HatchForm::toggle(const Dict& part, const char* title, const char* key) {
-  auto& box = editor.sections().add<CheckBox>({}, title);
+  CheckBox& box = editor.sections().add<CheckBox>({}, title);
   box.set_minimum_size({0, 42});
   box.set_on(part.flag(key));
   box.toggled.connect([this, part, key](bool on) {

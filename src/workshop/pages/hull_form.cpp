@@ -162,7 +162,7 @@ void HullForm::end_taper(const Dict& hull, const char* key, const char* title) {
 // ---- The profile
 
 void HullForm::draw_profile(const Dict& hull, bool editable) {
-  auto& profile = editor.sections().add<ProfileView>("Profile", editable);
+  ProfileView& profile = editor.sections().add<ProfileView>("Profile", editable);
   profile.set_minimum_size({0, 150});
   profile.setup(hull, section_);
   profile.drag_started.connect([this, hull] {
@@ -204,7 +204,7 @@ void HullForm::refresh() {
   const Dict hull = editor.design.dict("hull");
   if (profile_) profile_->setup(hull, section_);
   for (const bool upper : {true, false}) {
-    auto* row = editor.sections().find<SliderRow>(upper ? ROOF_WIDTH : FLOOR_WIDTH);
+    SliderRow* row = editor.sections().find<SliderRow>(upper ? ROOF_WIDTH : FLOOR_WIDTH);
     if (row) row->show(Hull::width_at_center(hull, upper));
   }
   if (!volume_) return;

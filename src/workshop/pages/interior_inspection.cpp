@@ -109,13 +109,14 @@ std::vector<InteriorInspection::Found> InteriorInspection::things() {
 void InteriorInspection::inspect(const Sightline& ray) {
   const DesignContext& context = tools_.context();
   std::optional<double> distance;
-  if (const auto wall = InteriorGeometry::pick_surface(context, InteriorGeometry::all_sites(context),
-                                                       ray.origin, ray.direction))
+  if (const std::optional<SurfaceHit> wall = InteriorGeometry::pick_surface(
+          context, InteriorGeometry::all_sites(context), ray.origin, ray.direction))
     distance = wall->distance;
   found_.reset();
   for (Found& thing : things()) {
     const Transform centered = thing.pose * Transform{Basis(1.0), thing.box.center()};
-    const auto hit = ray_turned_box(ray.origin, ray.direction, thing.box.size(), centered);
+    const std::optional<RegionHit> hit =
+        ray_turned_box(ray.origin, ray.direction, thing.box.size(), centered);
     if (!hit || hit->entry < 0 || (distance && hit->entry >= *distance)) continue;
     distance = hit->entry;
     found_ = std::move(thing);

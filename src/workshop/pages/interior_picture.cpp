@@ -97,7 +97,8 @@ bool InteriorTools::tap(const Vec2& at) {
   ray = {world.inverse() * ray.origin, glm::transpose(world.basis) * ray.direction};
   if (page() == LINERS && liners_.picking()) {
     const InteriorGeometry::HostSites sites{{host, surfaces(context(), host)}};
-    const auto hit = InteriorGeometry::pick_surface(context(), sites, ray.origin, ray.direction);
+    const std::optional<SurfaceHit> hit =
+        InteriorGeometry::pick_surface(context(), sites, ray.origin, ray.direction);
     if (hit) liners_.toggle(hit->surface);
     return true;
   }
@@ -115,7 +116,7 @@ void InteriorTools::pick_item(const Sightline& ray, bool& used) {
   double best = INF;
   const auto test = [&](int id, const Transform& pose, const Box& box) {
     const Transform centered = pose * Transform{Basis(1.0), box.center()};
-    const auto hit = ray_turned_box(ray.origin, ray.direction, box.size(), centered);
+    const std::optional<RegionHit> hit = ray_turned_box(ray.origin, ray.direction, box.size(), centered);
     if (!hit || hit->exit < 0 || hit->entry >= best) return;
     best = hit->entry;
     found = id;

@@ -164,7 +164,7 @@ void InteriorTools::draw_catalog() {
   });
   if (page() != REGIONS) {
     if (const std::string file = InteriorArt::card_file(kind()); Files::has_data(file)) {
-      auto& card =
+      PictureBox& card =
           sections.add<PictureBox>("Card", Texture::load(file, {.filter = Texture::Filter::MIPMAPS}));
       card.set_minimum_size({0, 76});
     }
@@ -227,7 +227,7 @@ void InteriorTools::draw_region_fields(const Dict& region) {
 
 void InteriorTools::text_field(const Dict& region, std::string_view key, std::string_view caption,
                                int limit) {
-  auto& field = editor.sections().add<TextField>(key, region.text(key));
+  TextField& field = editor.sections().add<TextField>(key, region.text(key));
   field.set_placeholder(caption);
   field.set_limit(limit);
   const auto save = [this, region, &field, key = std::string(key)] {
@@ -248,7 +248,7 @@ void InteriorTools::text_field(const Dict& region, std::string_view key, std::st
 // ---- What several pages have
 
 void InteriorTools::color_picker(Node& parent, const Dict& item, std::string_view key) {
-  auto& button = parent.add<ColorButton>("Color");
+  ColorButton& button = parent.add<ColorButton>("Color");
   button.set_minimum_size({0, 44});
   button.set_color(hex_color(item.text(key, "ffffff")));
   button.changed.connect([this, item, key = std::string(key)](const Color& color) {

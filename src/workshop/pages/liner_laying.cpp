@@ -168,7 +168,7 @@ void LinerLaying::stage() {
     }
     if (covered) ++overlapping;
     if (int(installed.size() + staged_.size()) >= MAX_LINERS) continue;
-    auto fitting = resolve(tools_.context(), LINERS, candidate);
+    std::optional<Fitting> fitting = resolve(tools_.context(), LINERS, candidate);
     if (!fitting) continue;
     area += fitting->area;
     staged_.push_back(std::move(*fitting));
@@ -193,7 +193,7 @@ void LinerLaying::apply() {
 void LinerLaying::draw_liner(const Dict& liner) {
   Workshop& editor = tools_.workshop();
   Column& sections = editor.sections();
-  const auto kind = std::ranges::find(LINER_IDS, liner.text("kind")) - LINER_IDS.begin();
+  const std::int64_t kind = std::ranges::find(LINER_IDS, liner.text("kind")) - LINER_IDS.begin();
   UI::options(sections, LINER_NAMES, int(kind), [this, liner](int entry) {
     Dict(liner).set("kind", LINER_IDS[std::size_t(entry)]);
     tools_.changed();

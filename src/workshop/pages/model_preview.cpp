@@ -15,10 +15,10 @@ namespace {
 
 // A picture of what is put under the node that it answers; `framed` is its size.
 Node3D& stage(Node& parent, const Vec3& framed, double height = 100) {
-  auto& box = parent.add<PictureBox>("ModelPreview");
+  PictureBox& box = parent.add<PictureBox>("ModelPreview");
   box.set_touch(Touch::IGNORE);
   box.set_minimum_size({0, height});
-  auto& picture = box.add<OffscreenView>();
+  OffscreenView& picture = box.add<OffscreenView>();
   picture.set_size(int(height * 5.2), int(height * 2));  // as wide as a form, and sharp on dense screens
   picture.view.transparent = true;
   picture.view.settings.samples = 4;
@@ -26,13 +26,13 @@ Node3D& stage(Node& parent, const Vec3& framed, double height = 100) {
   box.set_texture(picture.texture());
 
   const double reach = std::max({framed.x, framed.y, framed.z});
-  auto& camera = picture.add<Camera>();
+  Camera& camera = picture.add<Camera>();
   camera.lens.parallel = true;
   camera.lens.height = 0.96 * reach;
   const Vec3 eye = Vec3(2.6, 1.45, -2.4) * reach;
   camera.set_pose({facing(-eye), eye});
   const auto light = [&](const Angles& angles, double energy) {
-    auto& sun = picture.add<SunNode>();
+    SunNode& sun = picture.add<SunNode>();
     sun.set_pose({rotation(angles), {}});
     sun.energy = energy;
   };
@@ -42,7 +42,7 @@ Node3D& stage(Node& parent, const Vec3& framed, double height = 100) {
 }
 
 MeshNode& piece(Node& parent, const MeshRef& mesh, const Vec3& size, double x = 0) {
-  auto& node = parent.add<MeshNode>({}, mesh);
+  MeshNode& node = parent.add<MeshNode>({}, mesh);
   node.set_pose({scaled(size).basis, {x, 0, 0}});
   return node;
 }

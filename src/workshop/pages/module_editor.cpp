@@ -21,7 +21,7 @@ constexpr const char* REFUSED =
     "方案须保留实体装甲，每层至少 2 mm，总厚度至多 150 mm。请调整厚度或关闭总厚度锁定。";
 
 Shared<Composite::Layout> layout_of(const Workshop& editor, const Dict& part) {
-  const auto all = Composite::collect(editor.context());
+  const Shared<Composite::Laminate> all = Composite::collect(editor.context());
   const auto found = all->find(id_of(part));
   return found == all->end() ? nullptr : found->second;
 }
@@ -86,7 +86,7 @@ void ModuleEditor::draw(const Dict& part) {
 }
 
 void ModuleEditor::draw_actions(const Dict& part) {
-  auto& row = editor_.sections().add<Flow>();
+  Flow& row = editor_.sections().add<Flow>();
   UI::button(row, "复制", [this, part] {
     if (!editor_.kit.has_room("armor")) return;
     Dict copy = part.copy();
@@ -132,7 +132,7 @@ void ModuleEditor::draw_size(const Dict& part) {
 void ModuleEditor::draw_mount(const Dict& part) {
   Column& page = editor_.sections();
   const Dict recipe = part.dict("composite");
-  auto& row = page.add<Flow>();
+  Flow& row = page.add<Flow>();
   UI::button(row, "重新选面", [this] { form_.reseat(); });
   Button& resize = UI::button(row, "三轴调尺寸", [this] { set_mode(resizing_, !resizing_); });
   resize.set_toggles(true);
@@ -160,7 +160,7 @@ void ModuleEditor::draw_inspection(const Dict& part) {
     look_ = CompositeArmor::Look(look);
     editor_.refresh_preview();
   });
-  auto& section = page.add<ArmorSection>("Section");
+  ArmorSection& section = page.add<ArmorSection>("Section");
   section.scheme = recipe.dict("scheme");
   section.inside = recipe.flag("inside");
   section.gap = recipe.real("gap") * 1000;
@@ -203,7 +203,7 @@ std::string ModuleEditor::figures(const Composite::Layout& layout) const {
   const DesignContext& context = editor_.context();
   double structure = 0, inside = 0, outside = 0, spaced = 0;
   for (const int host : context.hosts()) structure += StructuralArmor::figures(context, host).mass;
-  const auto all = Composite::collect(context);
+  const Shared<Composite::Laminate> all = Composite::collect(context);
   for (const Dict& other : records(context.design, "armor")) {
     const auto found = all->find(id_of(other));
     if (!other.has("composite") || found == all->end() || !found->second) continue;

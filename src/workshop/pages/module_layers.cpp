@@ -73,7 +73,7 @@ void ModuleEditor::draw_layer_actions(const Dict& part) {
   const Dict scheme = part.dict("composite").dict("scheme");
   const int count = int(scheme.array("layers").size());
   const bool full = count >= Materials::MAX_LAYERS;
-  auto& row = editor_.sections().add<Flow>();
+  Flow& row = editor_.sections().add<Flow>();
   const auto move = [&](const char* title, int way) {
     UI::button(row, title, [this, part, scheme, way] {
       const Dict next = scheme.copy();
@@ -92,7 +92,7 @@ void ModuleEditor::draw_layer_actions(const Dict& part) {
     next.array("layers").remove(std::size_t(layer_));
     apply_scheme(part, next);
   }).set_disabled(count == 1);
-  auto& more = editor_.sections().add<Flow>();
+  Flow& more = editor_.sections().add<Flow>();
   const auto add = [&](const char* title, const char* material) {
     UI::button(more, title, [this, part, material] {
       insert_layer(part, Dict{{"material", material}, {"mm", 8.0}});

@@ -42,7 +42,7 @@ void ModuleEditor::draw_shape(const Dict& part) {
 void ModuleEditor::draw_outline(const Dict& part) {
   Column& page = editor_.sections();
   const Dict recipe = part.dict("composite");
-  auto& edit = page.add<OutlineEdit>("ModuleOutline");
+  OutlineEdit& edit = page.add<OutlineEdit>("ModuleOutline");
   edit.points = Composite::outline(part);
   edit.begun.connect([this] { editor_.history.begin_edit(); });
   edit.changed.connect([this, part](const Polygon& points) {
@@ -61,7 +61,7 @@ void ModuleEditor::draw_outline(const Dict& part) {
                       .step = 1,
                       .apply = [this](double value) { corner_ = int(value) - 1; },
                       .edits_design = false});
-  auto& row = page.add<Flow>();
+  Flow& row = page.add<Flow>();
   UI::button(row, "细分边", [this, part] { change_edge(part, Edge::SPLIT); });
   UI::button(row, "倒角", [this, part] { change_edge(part, Edge::CHAMFER); });
   UI::button(row, "删除顶点", [this, part] { change_edge(part, Edge::REMOVE); });

@@ -26,7 +26,7 @@ void finish_shape_drag(Workshop& editor) {
 
 void draw_outline(Workshop& editor, const Dict& structure, bool turret) {
   UI::notice(editor.sections(), "俯视轮廓 · 上方为车首。开启「左右镜像」可成对拖动顶点。");
-  auto& edit = editor.sections().add<OutlineEdit>("Outline");
+  OutlineEdit& edit = editor.sections().add<OutlineEdit>("Outline");
   edit.points = flipped(Hull::outline(structure, turret));
   edit.point_filter = [](const Polygon& points) { return Hull::convex_outline(flipped(points)); };
   edit.mirror_enabled = [&editor] { return editor.mirror_enabled; };
@@ -51,7 +51,7 @@ void draw_cast_outline(Workshop& editor, const Dict& turret, int& section) {
                 editor.rebuild_form();
               });
   UI::notice(editor.sections(), "拖动当前截面的控制点，最上方朝向炮塔前部。支持左右镜像。");
-  auto& edit = editor.sections().add<OutlineEdit>("CastOutline");
+  OutlineEdit& edit = editor.sections().add<OutlineEdit>("CastOutline");
   const int station = section;
   edit.points = flipped(Cast::edit_points(turret, station));
   edit.mirror_indices = {4, 3, 2, 1, 0, 7, 6, 5};

@@ -143,7 +143,7 @@ void PlateEditor::draw_details(const Dict& plate) {
   slider("横向紧固件", "columns", 1, 12, 1, "", 6);
 
   UI::label(page, "拖动轮廓顶点", 16, UI::ACCENT);
-  auto& edit = page.add<OutlineEdit>("PlateOutline");
+  OutlineEdit& edit = page.add<OutlineEdit>("PlateOutline");
   edit.points = Plate::outline(plate);
   edit.begun.connect([this] { editor_.history.begin_edit(); });
   edit.changed.connect([this, plate](const Polygon& points) {
@@ -179,7 +179,7 @@ void PlateEditor::duplicate(const Dict& plate) {
 
 void PlateEditor::attach(const Dict& plate) {
   const Shared<MountFrames> frames = Plate::frames(editor_.context());
-  const auto spot = Plate::nearest(*frames, Plate::pose(plate, *frames).origin);
+  const std::optional<MountSpot> spot = Plate::nearest(*frames, Plate::pose(plate, *frames).origin);
   if (!spot) return;
   Plate::attach(plate, *spot->frame, spot->point);
   Dict(plate).remove("provisional");

@@ -60,7 +60,7 @@ void PowerForm::draw_part(const Dict& part) {
 void PowerForm::card(const std::string& art) {
   const std::string file = PowertrainArt::card_file(art);
   if (!Files::has_data(file)) return;
-  auto& picture =
+  PictureBox& picture =
       editor.sections().add<PictureBox>({}, Texture::load(file, {.filter = Texture::Filter::MIPMAPS}));
   picture.set_minimum_size({0, 110});
   picture.set_touch(Touch::IGNORE);

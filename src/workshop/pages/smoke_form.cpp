@@ -136,7 +136,7 @@ void SmokeForm::mirror() {
 
 void SmokeForm::draw_name(const Dict& launcher) {
   const Dict smoke = launcher.dict("smoke");
-  auto& field = editor.sections().add<TextField>("LauncherName", smoke.text("name"));
+  TextField& field = editor.sections().add<TextField>("LauncherName", smoke.text("name"));
   field.set_placeholder("发射组名称（选填）");
   field.set_limit(18);
   field.set_minimum_size({0, 44});

@@ -145,7 +145,7 @@ void TurretForm::draw() {
   draw_mount(turret);
   Row& actions = UI::row(page);
   UI::button(actions, "本塔加装火炮", [this, id = id_of(turret)] {
-    if (auto* guns = editor.find_form<GunForm>()) guns->install_on(id);
+    if (GunForm* guns = editor.find_form<GunForm>()) guns->install_on(id);
     editor.navigation.select_page("gun");
   }).expand();
   UI::button(actions, "复制炮塔", [this] { copy_station(editor, "turrets"); }).expand();

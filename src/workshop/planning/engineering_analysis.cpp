@@ -113,7 +113,7 @@ void add_row(Result& result, const MassRow& row, const Samples& samples) {
 
 bool hull_grounds(const DesignContext& context, const Balance::Result& balance) {
   constexpr double TOUCHING = 0.025;  // m
-  for (const auto& shell : Hull::solids(context, 0)) {
+  for (const std::shared_ptr<const ArmorSolid>& shell : Hull::solids(context, 0)) {
     for (const Vec3& point : shell->points)
       if (point.y < Balance::floor_height(balance, {point.x, point.z}) - TOUCHING) return true;
   }
@@ -184,7 +184,7 @@ class Diagnosis {
     if (!stability.inside) {
       note("重心投影超出有效支撑区域。检查承载轮和重型部件的安装位置。");
     } else if (stability.directions) {
-      const auto& edges = *stability.directions;
+      const std::array<double, 4>& edges = *stability.directions;
       const int side = edges[0] < edges[1] ? 0 : 1;
       const double angle = degrees(std::atan2(edges[side], stability.height));
       if (angle < STEADY)
@@ -250,7 +250,7 @@ Result evaluate(const Blueprint& blueprint, Load load) {
     result.center = report.center;
     result.fuel = report.fuel;
   } else {
-    const auto weighed =
+    const Kernels::MassReport weighed =
         Kernels::mass_report(all, report.power * report.drive.efficiency, report.drive.speed);
     result.mass = weighed.mass;
     result.center = weighed.center;

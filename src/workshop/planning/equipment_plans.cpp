@@ -28,7 +28,7 @@ EngineeringPlan install_plan(const DesignContext& old, const Dict& design, int h
 // ---- Hatches
 
 bool is_seated(const DesignContext& design, int host, int hatch) {
-  const auto fittings = Hatch::layouts(design, host);
+  const Shared<Hatch::Fittings> fittings = Hatch::layouts(design, host);
   return std::ranges::find(*fittings, hatch, &Hatch::Fitting::index) != fittings->end();
 }
 
@@ -91,7 +91,7 @@ EngineeringPlan optic_install(const Dict& design, const OpticRequest& request) {
   const DesignContext old(design);
   Dict device;
   double nearest = REACH;
-  const auto frames = Plate::frames(old);
+  const Shared<MountFrames> frames = Plate::frames(old);
   for (const MountFrame& frame : *frames) {
     if (frame.host != request.host || frame.face != request.face) continue;
     if (!Observation::eligible(request.kind, frame)) continue;
@@ -106,7 +106,7 @@ EngineeringPlan optic_install(const Dict& design, const OpticRequest& request) {
 
   Dict candidate = design.copy();
   Array installed = candidate.make_array("optics");
-  const auto place = replaced.empty() ? installed.size() : std::size_t(request.replacing);
+  const std::size_t place = replaced.empty() ? installed.size() : std::size_t(request.replacing);
   double mass = Observation::DEVICES[request.kind].mass;
   if (!replaced.empty()) {
     device.set("bearing", replaced.real("bearing"));
@@ -152,13 +152,13 @@ EngineeringPlan raise_engine(const Dict& design, int engine) {
                               WeaponLayout::host_pose(context, host).rigid_inverse());
 
   const ArmorPanels faces = editable_pieces(mesh);
-  const auto hit = Armor::pick(faces, box.center() + UP * ABOVE, -UP);
+  const std::optional<Pick> hit = Armor::pick(faces, box.center() + UP * ABOVE, -UP);
   if (!hit || faces[hit->panel].normal.y < MIN_LEVEL)
     return refused("发动机上方没有合适的顶板。可先调整安装位置。");
   const ArmorPanel& roof = faces[hit->panel];
   Vec2 size(box.size().x + MARGIN, box.size().z + MARGIN);
   if (std::abs(Free::basis_for(roof.normal)[0].z) > 0.7) std::swap(size.x, size.y);
-  const auto raised =
+  const StructureOperations::Edit raised =
       StructureOperations::edit(mesh, {.kind = StructureOperations::Command::RAISE,
                                        .id = roof.panel,
                                        .point = hit->point,

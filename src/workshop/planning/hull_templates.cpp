@@ -56,8 +56,8 @@ void put_on_wheels(Dict design, int axles, int arch_style) {
   Dict road = RoadLayout::quick(hull, axles);
   road.set("arch_style", double(arch_style));
   design.set("road", road);
-  const auto arches = WheelClearance::opening(hull, edit_mesh(hull, 0), road.array("axles"), arch_style,
-                                              road.real("arch_arc"));
+  const WheelClearance::Opening arches = WheelClearance::opening(
+      hull, edit_mesh(hull, 0), road.array("axles"), arch_style, road.real("arch_arc"));
   if (arches.created > 0) hull.dict("engineering").set("mesh", Free::record(arches.mesh));
 }
 

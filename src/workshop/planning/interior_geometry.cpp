@@ -30,7 +30,8 @@ double wall_distance(const Sites& sites, const Transform& board, const Vec2& way
     for (std::size_t i = 0; i < site.normals.size(); ++i) {
       if (dot(direction, site.normals[i]) >= FACING) continue;
       const Vec3* corner = &site.triangles[3 * i];
-      const auto hit = ray_triangle(board.origin, direction, corner[0], corner[1], corner[2]);
+      const std::optional<double> hit =
+          ray_triangle(board.origin, direction, corner[0], corner[1], corner[2]);
       if (hit) nearest = std::min(nearest, *hit);
     }
   }
@@ -146,7 +147,7 @@ std::optional<SurfaceHit> pick_surface(const DesignContext& context, const HostS
       for (std::size_t i = 0; i < site.normals.size(); ++i) {
         if (front_only && dot(way, site.normals[i]) >= 0) continue;
         const Vec3* corner = &site.triangles[3 * i];
-        const auto hit = ray_triangle(from, way, corner[0], corner[1], corner[2]);
+        const std::optional<double> hit = ray_triangle(from, way, corner[0], corner[1], corner[2]);
         if (hit && (!best || *hit < best->distance))
           best = SurfaceHit{host, id, origin + direction * *hit, *hit};
       }
@@ -227,7 +228,7 @@ std::optional<Dict> proposal(const Dict& board, const Sites& sites, Fit fit, dou
                              const Readout& readout) {
   Dict fitted = board.copy();
   const Transform stands = InteriorLayout::transform(board);
-  const auto& gaps = readout.gaps;
+  const std::array<double, 4>& gaps = readout.gaps;
   Vec2 shift{0.0};
   if (fit == Fit::SECTION) {
     if (!fill_section(fitted, sites, stands, inset)) return {};

@@ -251,7 +251,7 @@ class PartMirror {
   }
 
   Dict twin_of_holder(int id) const {  // empty when there is none that can carry the copy
-    const auto place = items_.find(Addons::decoration_by_id(design_, id));
+    const std::ptrdiff_t place = items_.find(Addons::decoration_by_id(design_, id));
     const int twin = place < 0 ? -1 : part_peer(items_, int(place));
     if (twin < 0) return {};
     const Dict holder = items_.dict(twin);

@@ -65,7 +65,7 @@ void remove_part(Dict design, std::string_view list, int index, bool mirror) {
     remove_cupola_guns(design, ids);
   }
   if (list == "accessories") {
-    const auto frames = Plate::frames(design);
+    const Shared<MountFrames> frames = Plate::frames(design);
     for (const int place : places) Addons::release_contents(design, items.dict(place), *frames);
   }
   std::ranges::sort(places, std::greater());
@@ -127,7 +127,7 @@ class StationRemoval {
   void later(std::function<void()> change) { changes_.push_back(std::move(change)); }
 
   void free_accessories(const DesignContext& context) {
-    const auto frames = Plate::frames(context);
+    const Shared<MountFrames> frames = Plate::frames(context);
     for (Dict part : records(design_, "accessories")) {
       const int target = int(part.whole("decor_target"));
       const bool stored = part.is("decor_carrier", "storage");  // it goes with what holds it

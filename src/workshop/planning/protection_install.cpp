@@ -69,8 +69,8 @@ class CarriedTiles {
   void settle(const Dict& design, int group) const {
     if (tiles_.empty()) return;
     const DesignContext context(design);
-    const auto frames = ReactiveMounts::frames(context);
-    const auto covers = installed(design, group);
+    const Shared<MountFrames> frames = ReactiveMounts::frames(context);
+    const std::map<Place, Dict> covers = installed(design, group);
     for (const auto& [tile, side, pose] : tiles_) {
       const auto cover = covers.find({side, 0});
       MountFrames faces;
@@ -79,7 +79,7 @@ class CarriedTiles {
           return frame.support_id == id_of(cover->second);
         });
       }
-      if (const auto spot = Plate::nearest(faces, pose.origin))
+      if (const std::optional<MountSpot> spot = Plate::nearest(faces, pose.origin))
         ReactiveMounts::snap(tile, *spot->frame, spot->point, *frames);
       else
         ReactiveMounts::position_free(tile, 0, pose);

@@ -206,7 +206,8 @@ class RowPlanner {
   Dict hang(const Row& row, const Place& place, const Segment& segment) const {
     const Vec3 along = row.along * segment.middle();
     const Vec3 edge = along + UP * support_height_ + row.out * row.edge;
-    const auto spot = support(row.faces, edge + row.out, row.out, edge + row.out * row.off_edge);
+    const std::optional<MountSpot> spot =
+        support(row.faces, edge + row.out, row.out, edge + row.out * row.off_edge);
     if (!spot) return {};
 
     const Vec3 facing = settings_.follow ? normalized(spot->frame->basis[2] * Vec3(1, 0, 1)) : row.out;
@@ -367,7 +368,7 @@ class RowPlanner {
 
   void finish() {
     for (const Dict& part : plan_.parts) {
-      const auto layout = External::layout(part);
+      const Shared<External::Layout> layout = External::layout(part);
       for (std::string& text : Clearance::warnings(context_, part, pose(part), *layout))
         plan_.notes.push_back(std::move(text));
       plan_.mass += External::metrics(part, *frames_, layout.get()).mass;
@@ -437,7 +438,7 @@ MountFrames hull_faces(std::span<const MountFrame> frames, const Vec3& out, doub
 
 std::optional<MountSpot> support(std::span<const MountFrame> faces, const Vec3& from, const Vec3& out,
                                  const Vec3& otherwise) {
-  const auto ahead = External::face_inward(faces, 0, from, out);
+  const std::optional<MountSpot> ahead = External::face_inward(faces, 0, from, out);
   return ahead ? ahead : Plate::nearest(faces, otherwise);
 }
 

@@ -78,7 +78,7 @@ Dict cover(const Chassis& chassis, const Settings& settings, int side) {
 
   const Vec3 center{side * wall, top - settings.height / 2, (front + rear) / 2};
   const Vec3 anchor{center.x, std::min(top - 0.065, chassis.hull.high.y - 0.02), center.z};
-  const auto spot = support(faces, anchor, out, anchor);
+  const std::optional<MountSpot> spot = support(faces, anchor, out, anchor);
   if (!spot) return {};
   Dict part = make_panel(settings.group, {side, 0}, std::min(rear - front, External::MAX_FULL_LENGTH));
   part.set("id", 0.0);
@@ -131,7 +131,7 @@ Wrapped wrapped(const Chassis& chassis, const Settings& settings, int side) {
   const Vec3 center{side * away, y, (front + rear) / 2};
   const Vec3 seat{center.x, std::min(y + height * 0.44, chassis.hull.high.y - 0.02), center.z};
   const MountFrames faces = hull_faces(*chassis.frames, out, 0.18);
-  const auto spot = support(faces, seat, out, seat);
+  const std::optional<MountSpot> spot = support(faces, seat, out, seat);
   if (!spot) return {};
 
   Dict part = make_panel(settings.group, {side, 0}, width);
@@ -164,7 +164,7 @@ Plan plan_covers(const DesignContext& context, const Dict& group, bool keep) {
 
   const Chassis chassis{context};
   const int id = id_of(group);
-  const auto members = installed(design, id);
+  const std::map<Place, Dict> members = installed(design, id);
   // Rows of panels of older designs give way to covers, on emptied sides too.
   const bool covered =
       std::ranges::all_of(members, [](const auto& member) { return External::is_covered(member.second); });
@@ -192,7 +192,7 @@ Plan plan_covers(const DesignContext& context, const Dict& group, bool keep) {
       Plate::move(part, *chassis.frames, Plate::pose(part, *chassis.frames).origin + moved);
     }
     const Transform pose = Plate::pose(part, *chassis.frames);
-    const auto layout = Clearance::external_layout(context, part, pose);
+    const Shared<External::Layout> layout = Clearance::external_layout(context, part, pose);
     lower_to(plan.ground_gap, transformed(layout->bounds, pose).low.y - chassis.ground);
     weigh(plan, chassis, part, pose, *layout);
   }

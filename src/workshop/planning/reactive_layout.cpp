@@ -96,7 +96,7 @@ class Filler {
     for (int row = 0; row < grid.count[1]; ++row) {
       for (int column = 0; column < grid.count[0]; ++column) {
         const Vec3 at = area.basis * Vec3(grid.at(column, row), grid.top);
-        const auto seat =
+        const std::optional<MountSpot> seat =
             ReactiveMounts::cast(area.faces, at + normal * ABOVE, -normal, DEEPEST, {.normal = normal});
         if (!seat) {
           miss(at, normal);
@@ -277,7 +277,7 @@ std::optional<SharedEdge> shared_edge(const Area& a, const Area& b) {
       for (const Edge& edge_a : edges_a) {
         if (edge_a.length < SHORTEST) continue;
         for (const Edge& edge_b : edges_b) {
-          const auto found = beside(edge_a, edge_b);
+          const std::optional<SharedEdge> found = beside(edge_a, edge_b);
           if (!found) continue;
           const double gap = distance(found->a, found->b);
           const double score = gap + FAR * (away(a, found->a) + away(b, found->b));
@@ -349,7 +349,7 @@ std::vector<Dict> repeat_line(const Dict& part, std::span<const MountFrame> fram
 
 bool chevron_overlap(const Dict& part, const Array& installed, std::span<const MountFrame> frames, int moving,
                      int pair) {
-  const auto wings = ReactiveMounts::chevron_bounds(part, Plate::pose(part, frames));
+  const std::array<Box, 2> wings = ReactiveMounts::chevron_bounds(part, Plate::pose(part, frames));
   const int carrier = int(part.dict("mount").whole("support_id"));
   return std::ranges::any_of(records(installed), [&](const Dict& other) {
     const int id = id_of(other);

@@ -18,8 +18,8 @@ EngineeringPlan wheel_arches(const Dict& next, std::string_view said, bool new_g
   }
 
   const Dict hull = next.dict("hull"), road = next.dict("road");
-  const auto arches = WheelClearance::opening(hull, edit_mesh(hull, 0), road.array("axles"),
-                                              int(road.whole("arch_style")), road.real("arch_arc", 1));
+  const WheelClearance::Opening arches = WheelClearance::opening(
+      hull, edit_mesh(hull, 0), road.array("axles"), int(road.whole("arch_style")), road.real("arch_arc", 1));
   if (arches.created == 0) {
     return new_gear
                ? running_gear(next, std::string(said) + " 当前轮位仍需调整，原车体保留。")

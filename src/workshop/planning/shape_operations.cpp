@@ -46,7 +46,7 @@ Shaped resize(const Dict& source, int host, const Vec3& ratio) {
     const Free::Mesh mesh = edit_mesh(source, host);
     std::vector<int> all(mesh.vertices.size());
     std::iota(all.begin(), all.end(), 0);
-    const auto edited =
+    const StructureOperations::Edit edited =
         StructureOperations::edit(mesh, {.vertices = std::move(all), .pose = pose, .all = true});
     if (!edited) return {.error = edited.error};
     shape = free_shape(source, edited.mesh);
@@ -86,7 +86,7 @@ Shaped reshape_end(const Dict& hull, const HullEnd& end) {
     return {.error = "请先调整车首或车尾参数。"};
   const Box before = Free::solid(hull)->bounds;
   const auto move = [=](const Vec3& point) { return reshaped(point, before, end); };
-  const auto moved = StructureOperations::remap(edit_mesh(hull, 0), move);
+  const StructureOperations::Edit moved = StructureOperations::remap(edit_mesh(hull, 0), move);
   if (!moved) return {.error = moved.error};
 
   Dict shape = free_shape(hull, moved.mesh);

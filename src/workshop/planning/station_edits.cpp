@@ -31,7 +31,7 @@ bool is_coaxial(const Dict& gun) {
 Vec3 own_point(const Dict& design, const Dict& gun) {
   const Vec3 point = gun.vec3("p");
   if (!gun.dict("mg").has("cupola_id")) return point;
-  const auto seat = WeaponLayout::cupola_mount(design, gun);
+  const std::optional<CupolaSeat> seat = WeaponLayout::cupola_mount(design, gun);
   return seat ? Vec3(seat->pivot.x + point.x, 0, seat->pivot.z + point.z) : point;
 }
 
@@ -50,7 +50,7 @@ void mirror_turret(Dict turret) {
   Cast::mirror(turret);
   Array open = turret.array("open_panels");
   for (std::size_t i = 0; i < open.size(); ++i) {
-    const auto zone = open.whole(i);
+    const std::int64_t zone = open.whole(i);
     if (Armor::is_side(int(zone))) open.set(i, double(Armor::LEFT_SIDE + Armor::RIGHT_SIDE - zone));
   }
 }

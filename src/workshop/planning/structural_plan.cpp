@@ -39,7 +39,7 @@ Shared<ArmorSolid> shell(const Dict& structure, int host) {
 }  // namespace
 
 Array seed_sections(const Dict& structure, int host) {
-  const auto solid = shell(structure, host);
+  const Shared<ArmorSolid> solid = shell(structure, host);
   const Box bounds = solid->points.empty() ? Box{Vec3(0.0), Vec3(0.0)} : Box::of(solid->points);
   const double width = std::max(0.15, bounds.size().x), depth = std::max(0.25, bounds.size().z);
   const double front = bounds.low.z, low = bounds.low.y, high = std::max(low + 0.15, bounds.high.y);

@@ -130,7 +130,7 @@ void follow_mounts(const DesignContext& old, const Surface& before, const Dict& 
       if (!former) continue;
       // Parts may hang out over the edge of their face.
       const Vec2 at = Plate::mounted_at(mount, former->rect), edge = Plate::on_polygon(at, former->polygon);
-      auto spot = follower.settle(former->to_vehicle(edge), *former);
+      std::optional<MountSpot> spot = follower.settle(former->to_vehicle(edge), *former);
       if (spot) spot->point += spot->frame->basis * Vec3(at - edge, 0);
       if (!spot || (optic && !holds_optic(part, *spot))) {
         if (!optic)
@@ -157,10 +157,10 @@ void follow_hatches(const Surface& before, const Surface& after, const Dict& nex
     if (host_of(hatch) != host) continue;
     const std::string label(Hatch::name_of(hatch));
     const Vec3 stood = before.pose * hatch.vec3("p");
-    const auto former = Plate::nearest(
+    const std::optional<MountSpot> former = Plate::nearest(
         *before.frames, stood, {.host = host, .aligned_with = before.pose.direction(hatch.vec3("normal"))});
     if (!former || former->distance > REACH) continue;
-    const auto spot = follower.settle(stood, *former->frame);
+    const std::optional<MountSpot> spot = follower.settle(stood, *former->frame);
     if (!spot) {
       hatch.set("surface_missing", true);
       texts.push_back(label + " · 需重新吸附");
@@ -238,7 +238,7 @@ double way_between(double from, double to, double x) {
 // The cross-section at a share of the way from one section to the next.
 Dict slice(const Dict& a, const Dict& b, double way) {
   constexpr int GRADUAL = 1, STEP = 2;
-  const auto join = b.whole("join");
+  const std::int64_t join = b.whole("join");
   if (join == STEP) way = way < 0.5 ? 0 : 1;
   if (join == GRADUAL) way = smoothstep(0, 1, way);
   return Free::interpolate_section(a, b, way);

@@ -65,7 +65,8 @@ void FeatureTool::draw_work(Kind kind) {
   }
 
   int& form = is_arch() ? arch_style_ : form_;
-  const auto& forms = is_arch() ? StructureOperations::ARCHES : StructureOperations::FORMS;
+  const std::array<std::string_view, 5>& forms =
+      is_arch() ? StructureOperations::ARCHES : StructureOperations::FORMS;
   UI::options(page, forms, form, [&form](int chosen) { form = chosen; });
   if (editor.build_level == 1) {
     UI::options(page, {"手柄 · 移动和深度", "手柄 · 宽度和长度", "手柄 · 平面角度"}, handles_,

@@ -47,7 +47,7 @@ void draw_overall_size(Workshop& editor, int host) {
   const Dict structure = editor.context().structure(host);
   Column& page = editor.sections();
   UI::notice(page, std::string(free_structure_name(structure)) + " · 整体尺寸可按轴调整");
-  const auto& fields = host == 0 ? HULL_SIZE : TURRET_SIZE;
+  const std::array<FieldSpec, 3>& fields = host == 0 ? HULL_SIZE : TURRET_SIZE;
   Vec3 now;
   for (int axis = 0; axis < 3; ++axis) now[axis] = structure.real(fields[std::size_t(axis)].key);
   const auto wanted = std::make_shared<Vec3>(now);

@@ -97,7 +97,7 @@ void SectionTool::propose() {
 
 ShapeOverlay SectionTool::overlay() const {
   if (draft_.empty()) return {};
-  const auto outline = Free::section_outline(section(), section().real("z"));
+  const std::array<Vec3, 4> outline = Free::section_outline(section(), section().real("z"));
   return {.wire = {outline.begin(), outline.end()}};
 }
 

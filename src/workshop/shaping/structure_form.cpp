@@ -99,7 +99,7 @@ ShapeOverlay StructureForm::overlay() {
   if (!picks_itself()) return {};
   ShapeOverlay shown = tool().overlay();
   const Transform pose = piece_.pose();
-  for (auto* points : {&shown.wire, &shown.dots, &shown.selected})
+  for (std::vector<Vec3>* points : {&shown.wire, &shown.dots, &shown.selected})
     for (Vec3& point : *points) point = pose * point;
   return shown;
 }

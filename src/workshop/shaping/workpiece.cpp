@@ -33,17 +33,18 @@ std::optional<Workpiece::Focus> Workpiece::under(const Vec2& screen) const {
   const Transform inside = (model->body().world() * pose()).rigid_inverse();
   const Sightline line = editor_.space().camera.ray(screen);
   const ArmorPanels pieces = Plan::editable_pieces(mesh);
-  const auto hit = Armor::pick(pieces, inside * line.origin, inside.direction(line.direction), true);
+  const std::optional<Pick> hit =
+      Armor::pick(pieces, inside * line.origin, inside.direction(line.direction), true);
   if (!hit) return {};
   const int face = pieces[hit->panel].panel;
-  const auto patch = StructureOperations::patch(mesh, face, hit->point);
+  const std::optional<Patch> patch = StructureOperations::patch(mesh, face, hit->point);
   if (!patch) return {};
   const Polygon flat = Free::project(patch->polygon, hit->point, Free::basis_for(patch->normal));
   return Focus{patch->face, face, hit->point, patch->normal, Rect::of(flat).size()};
 }
 
 void Workpiece::propose(const StructureOperations::Command& command, Plan::Motion motion) const {
-  const auto edited = StructureOperations::edit(mesh, command);
+  const StructureOperations::Edit edited = StructureOperations::edit(mesh, command);
   if (!edited) return editor_.message(edited.error);
   editor_.proposal.present(
       Plan::stage(editor_.context(), host, Plan::free_shape(structure(), edited.mesh), std::move(motion)));

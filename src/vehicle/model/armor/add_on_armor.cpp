@@ -78,7 +78,7 @@ bool AddOnArmor::exchange_panels(const ModelParts& parts, const Array& armor) {
 }
 
 std::optional<ExternalArmor::Loss> AddOnArmor::set_panel_health(const PartKey& key, double health) {
-  const auto loss = panels.set_health(key, health);
+  const std::optional<Loss> loss = panels.set_health(key, health);
   if (loss) tiles.lose_carrier(written(key));
   return loss;
 }
@@ -91,7 +91,7 @@ void AddOnArmor::follow_host(const VehicleBody& body, int host) {
 
 std::vector<Collider*> AddOnArmor::take_contacts(int host) {
   std::vector<Collider*> taken = panels.take_contacts(host);
-  for (const auto& others : {modules.take_contacts(host), plates.take_contacts(host)})
+  for (const std::vector<Collider*>& others : {modules.take_contacts(host), plates.take_contacts(host)})
     taken.insert(taken.end(), others.begin(), others.end());
   return taken;
 }

@@ -72,7 +72,8 @@ class Skin {
     std::optional<Vec3> nearest;
     double gap = INF;
     for (std::size_t i = 0; i + 2 < triangles_.size(); i += 3) {
-      const auto way = ray_triangle(from, -normal_, triangles_[i], triangles_[i + 1], triangles_[i + 2]);
+      const std::optional<double> way =
+          ray_triangle(from, -normal_, triangles_[i], triangles_[i + 1], triangles_[i + 2]);
       if (!way || *way > 2 * reach_ || std::abs(*way - reach_) >= gap) continue;
       gap = std::abs(*way - reach_);
       nearest = from - normal_ * *way;
@@ -135,10 +136,10 @@ ArmorWear::Batch& ArmorWear::batch_for(Node3D& anchor, bool penetrated) {
     batches.pop_front();
   }
   // What is drawn together with its neighbours is hidden itself.
-  auto* above = anchor.visible() ? nullptr : dynamic_cast<Node3D*>(anchor.parent());
-  auto& node = (above ? *above : anchor)
-                   .add<MeshNode>(penetrated ? "Penetration scars" : "Impact and ricochet marks", MeshRef(),
-                                  scar_paint());
+  Node3D* above = anchor.visible() ? nullptr : dynamic_cast<Node3D*>(anchor.parent());
+  MeshNode& node = (above ? *above : anchor)
+                       .add<MeshNode>(penetrated ? "Penetration scars" : "Impact and ricochet marks",
+                                      MeshRef(), scar_paint());
   if (above) node.set_pose(anchor.pose());
   node.shadow = Casting::OFF;
   return batches.emplace_back(Batch{.node = node});
@@ -170,8 +171,8 @@ void ArmorWear::build(const Scar& scar) {
     const double shape = 0.88 + 0.17 * std::sin(6.9 * i + phase) + 0.105 * std::cos(4.1 * i + phase);
     const Vec3 offset =
         (along * (std::cos(angle) * form.x) + across * (std::sin(angle) * form.y)) * (extent * shape);
-    const auto outer = skin.below(center + offset), lip = skin.below(center + offset * 0.65),
-               mouth = skin.below(center + offset * 0.47);
+    const std::optional<Vec3> outer = skin.below(center + offset), lip = skin.below(center + offset * 0.65),
+                              mouth = skin.below(center + offset * 0.47);
     const double rise = std::min(0.19 * radius, 0.012) + 0.0024;
     Ray& ray = rays[std::size_t(i)];
     ray.outward = normalized(offset);
@@ -223,7 +224,7 @@ void ArmorWear::build(const Scar& scar) {
 ArmorWear::ShellFinish& ArmorWear::finish_of(int host) {
   const auto [known, fresh] = finishes_.try_emplace(host);
   ShellFinish& finish = known->second;
-  auto* skin = body_.outside(host).child<MeshNode>(host == 0 ? "Hull armor" : "Turret shell");
+  MeshNode* skin = body_.outside(host).child<MeshNode>(host == 0 ? "Hull armor" : "Turret shell");
   if (!fresh || !skin || !LiveryArt::is_finish(skin->material)) return finish;
   finish.paint = LiveryArt::scarred(skin->material);
   finish.apertures.resize(APERTURE_LIMIT);

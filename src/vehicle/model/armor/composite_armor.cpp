@@ -21,7 +21,8 @@ std::string caption(const Materials::Layer& layer) {
 void add_layers(const ModelParts& parts, const CompositeArmor::Module& module, const PartKey& key) {
   for (const Composite::Run& solid : module.layout->solids) {
     if (!solid.layer) continue;
-    const auto* material = solid.layer->material ? solid.layer->material : Materials::find("rolled");
+    const Materials::Material* material =
+        solid.layer->material ? solid.layer->material : Materials::find("rolled");
     ArmorSurface face{.points = solid.faces, .triangles = true, .normal = BACK};
     face.bounds = solid.bounds.grown(0.001);
     face.anchor = module.root;
@@ -44,9 +45,9 @@ Node3D& CompositeArmor::add(const ModelParts& parts, const Dict& part) {
   const DesignContext& context = parts.body.context();
   const int host = mount_host(part);
   const bool inside = part.dict("composite").flag("inside");
-  auto& root = (inside ? parts.body.inside(host) : parts.body.outside(host))
-                   .add<Node3D>("Composite armor " + std::to_string(id_of(part)));
-  const auto laminate = Composite::collect(context);
+  Node3D& root = (inside ? parts.body.inside(host) : parts.body.outside(host))
+                     .add<Node3D>("Composite armor " + std::to_string(id_of(part)));
+  const Shared<Composite::Laminate> laminate = Composite::collect(context);
   const auto found = laminate->find(id_of(part));
   if (found == laminate->end() || !found->second) return root;
 
@@ -57,7 +58,7 @@ Node3D& CompositeArmor::add(const ModelParts& parts, const Dict& part) {
   module.layout = found->second;
   module.root = root;
   root.set_pose(WeaponLayout::host_pose(context, host).rigid_inverse() * module.layout->pose);
-  auto& casing = root.add<MeshNode>("Armor casings");
+  MeshNode& casing = root.add<MeshNode>("Armor casings");
   casing.material = Geometry::finish(hex_color("777c69"), COATED_STEEL, 2, 0.31, 0.68, false);
   ShellLight::share(context, casing, written(key), [&] {
     const MeshRef mesh = CompositeArt::mesh(module.layout->covers);
@@ -77,8 +78,9 @@ Node3D& CompositeArmor::add(const ModelParts& parts, const Dict& part) {
 void CompositeArmor::touch(Module& module, bool coarse) {
   const bool reference = module.host != 0 && BvmPerformance::matches(body_->context());
   for (const Composite::Run& run : module.layout->covers) {
-    const auto volumes = reference ? BvmPerformance::contact_shapes(run, coarse)
-                                   : ArmorCollision::composite_volumes(run, coarse);
+    const Shared<std::vector<ArmorCollision::Volume>> volumes =
+        reference ? BvmPerformance::contact_shapes(run, coarse)
+                  : ArmorCollision::composite_volumes(run, coarse);
     for (const ArmorCollision::Volume& volume : *volumes)
       module.contacts.add(*solid_, Shape::hull(volume), *module.root);
   }

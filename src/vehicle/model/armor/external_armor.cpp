@@ -83,14 +83,14 @@ Node3D& ExternalArmor::add(const ModelParts& parts, const Dict& plate, const Mat
   armor_ = &parts.armor;
   solid_ = parts.solid;
   const DesignContext& context = parts.body.context();
-  const auto frames = Plate::frames(context, true);
+  const Shared<MountFrames> frames = Plate::frames(context, true);
   const int host = mount_host(plate);
   const Transform stands = Plate::pose(plate, *frames),
                   place = WeaponLayout::host_pose(context, host).rigid_inverse() * stands;
-  const auto layout = Clearance::external_layout(context, plate, stands);
+  const Shared<External::Layout> layout = Clearance::external_layout(context, plate, stands);
   const External::Metrics metrics = External::metrics(plate, *frames, layout.get());
 
-  auto& root = parts.body.outside(host).add<Node3D>("ArmorPlate");
+  Node3D& root = parts.body.outside(host).add<Node3D>("ArmorPlate");
   root.set_pose(place);
   const ExternalArt::Visual visual = ExternalArt::build(root, plate, *layout, metrics.braces, coat);
   if (as_designed && !visual.mesh.mesh->has_blend(OUTWARD))
@@ -114,7 +114,7 @@ void ExternalArmor::add_to_battle(const ModelParts& parts, const Dict& plate, co
                                   Panel panel) {
   const PartKey key{PartKind::EXTERNAL_ARMOR, id_of(plate), -1};
   const External::Profile& profile = External::PROFILES[std::size_t(External::kind(plate))];
-  auto& surface = panel.pivot->add<Node3D>("Panel surface");
+  Node3D& surface = panel.pivot->add<Node3D>("Panel surface");
   surface.set_position(-panel.pivot->position());
   panel.surface = surface;
   panel.bounds = layout.bounds;

@@ -184,10 +184,10 @@ MeshRef channel_mesh(std::span<const BraceMember> members) {
 
 Visual build(Node3D& root, const Dict& plate, const Layout& layout, std::span<const Brace> braces,
              const MaterialRef& owner_paint) {
-  auto& pivot = root.add<Node3D>("Suspended panel");
+  Node3D& pivot = root.add<Node3D>("Suspended panel");
   const Vec3 hinge = UP * (0.38 * plate.real("height"));
   pivot.set_position(hinge);
-  auto& panel = pivot.add(make_panel(plate, layout, steel_paint(plate, owner_paint)));
+  MeshNode& panel = pivot.add(make_panel(plate, layout, steel_paint(plate, owner_paint)));
   panel.set_name("Outer panel");
   panel.set_position(-hinge);
 

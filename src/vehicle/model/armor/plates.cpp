@@ -40,11 +40,11 @@ void add_faces(const ModelParts& parts, const Dict& plate, int number, int layer
 Node3D& Plates::add(const ModelParts& parts, const Dict& plate, int number) {
   const DesignContext& context = parts.body.context();
   const int host = mount_host(plate);
-  auto& root = parts.body.outside(host).add<Node3D>("ArmorPlate");
+  Node3D& root = parts.body.outside(host).add<Node3D>("ArmorPlate");
   root.set_pose(WeaponLayout::host_pose(context, host).rigid_inverse() *
                 Plate::pose(plate, *Plate::frames(context, true)));
   const Color tint = hex_color(plate.whole("material") == 0 ? "98916d" : "777c69");
-  const auto volumes = PlateArt::build(root, plate, tint);
+  const std::vector<std::vector<Vec3>> volumes = PlateArt::build(root, plate, tint);
   int layer = 0;
   for (Node* child : root.children()) {
     auto* slab = dynamic_cast<MeshNode*>(child);
@@ -55,7 +55,7 @@ Node3D& Plates::add(const ModelParts& parts, const Dict& plate, int number) {
   }
   if (!parts.solid) return root;
   for (layer = 0; layer < std::ssize(volumes); ++layer) {
-    const auto& volume = volumes[std::size_t(layer)];
+    const std::vector<Vec3>& volume = volumes[std::size_t(layer)];
     if (volume.size() >= 4) contacts_[host].add(*parts.solid, Shape::hull(volume), root);
     add_faces(parts, plate, number, layer, root.pose());
   }

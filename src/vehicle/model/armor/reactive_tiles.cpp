@@ -59,19 +59,19 @@ Node3D& ReactiveTiles::add(const ModelParts& parts, const Dict& part, std::deque
   else
     gun = 0;
 
-  const auto frames = ReactiveMounts::frames(context);
+  const Shared<MountFrames> frames = ReactiveMounts::frames(context);
   const MountFrame* seat = part.has("mount") ? Plate::frame_for(*frames, part.dict("mount")) : nullptr;
   if (seat && !seat->present) seat = nullptr;
   const Transform stands = parent->relative_to(parts.body).inverse() *
                            Plate::pose(part, seat ? std::span(seat, 1) : std::span<const MountFrame>());
-  auto& root = parent->add<Node3D>("Reactive armor " + std::to_string(id_of(part)));
+  Node3D& root = parent->add<Node3D>("Reactive armor " + std::to_string(id_of(part)));
   root.set_pose(stands);
 
   ReactiveTile tile = common_of(part, seat, stands);
   const std::vector<Transform> cells = ERA::cell_poses(part);
   const Alike alike{host, tile.model, tile.skin, gun};
   if (!parts.solid) {
-    auto& known = context.notes<WorkshopRows>();
+    WorkshopRows& known = context.notes<WorkshopRows>();
     if (known.whose != this) known = {this, {}};
     for (const Transform& cell : cells) {
       MeshNode& shown = ReactiveArt::draw(root, {.model = tile.model, .skin = tile.skin}, cell, coat);
@@ -122,7 +122,7 @@ void ReactiveTiles::draw() {
 // The last one takes its place, so that all that are left come first.
 void ReactiveTiles::take(const PartKey& key, int list) {
   Group& group = groups_.at(places_.at(key).group);
-  auto& tiles = group.tiles[std::size_t(list)];
+  std::vector<PartKey>& tiles = group.tiles[std::size_t(list)];
   const auto slot = std::ranges::find(tiles, key);
   if (slot == tiles.end()) return;
   *slot = tiles.back();
@@ -142,11 +142,11 @@ void ReactiveTiles::spend(const PartKey& key) {
   tile->stage = ReactiveTile::Stage::SPENT;
   const Place& place = places_.at(key);
   Group& group = groups_.at(place.group);
-  auto& ready = group.tiles[READY];
+  std::vector<PartKey>& ready = group.tiles[READY];
   const int slot = int(std::ranges::find(ready, key) - ready.begin());
   const Color light = group.batches[READY] ? group.batches[READY]->instances->color(slot) : Color();
   take(key, READY);
-  auto& spent = group.tiles[SPENT];
+  std::vector<PartKey>& spent = group.tiles[SPENT];
   spent.push_back(key);
   if (!group.batches[SPENT]) return;
   InstanceSet& drawn = *group.batches[SPENT]->instances;

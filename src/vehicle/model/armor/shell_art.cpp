@@ -82,7 +82,7 @@ MeshSurface panels(std::span<const ArmorPanel> pieces, bool inside, const Dict& 
   MeshSurface surface;
   Rims rims;
   for (const ArmorPanel& piece : pieces) {
-    const auto& points = piece.points;
+    const std::vector<Vec3>& points = piece.points;
     const int corners = int(points.size());
     const double way = inside && piece.cast ? -1 : 1;
     for_each_triangle(piece, [&](int a, int b, int c) {
@@ -125,7 +125,7 @@ MeshSurface seams(std::span<const ArmorPanel> pieces) {
   // Where two pieces of one plate meet it is folded, not welded.
   std::map<std::pair<int, Edge>, int> uses;
   const auto uses_of = [&](const ArmorPanel& piece, std::size_t corner) -> int& {
-    const auto& points = piece.points;
+    const std::vector<Vec3>& points = piece.points;
     return uses[{piece.panel, edge(points[corner], points[(corner + 1) % points.size()])}];
   };
   for (const ArmorPanel& piece : pieces)

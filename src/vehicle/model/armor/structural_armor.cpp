@@ -80,7 +80,7 @@ Figures figures(const DesignContext& context, int host) {
   for (const MassSample& sample :
        Armor::source_moments(structure, opened_armor(context, host, true)->panels, steel))
     figures.mass += sample.w;
-  const auto laminate = Composite::collect(context);
+  const Shared<Composite::Laminate> laminate = Composite::collect(context);
   for (const Dict& part : records(context.design, "armor")) {
     if (!part.has("composite") || mount_host(part) != host) continue;
     if (const auto layout = laminate->find(id_of(part)); layout != laminate->end() && layout->second)

@@ -164,16 +164,17 @@ std::vector<Lane> build(const Dict& gun, Node& mount, Node& outer, Node& inner, 
   for (int i = 0; i < std::ssize(places); ++i) {
     const int room = i < std::ssize(rounds) ? rounds[i] : 0;
     const LaneLayout at = layout(gun, i, room);
-    auto& slide = outer.add<Node3D>("Barrel slide");
+    Node3D& slide = outer.add<Node3D>("Barrel slide");
     slide.set_position({at.x, 0, 0});
     add_barrel(slide, gun, metals);
-    auto& breech = inner.add<Node3D>("Automatic receiver");
+    Node3D& breech = inner.add<Node3D>("Automatic receiver");
     breech.set_position(at.receiver);
     add_receiver(breech, gun, metals);
-    auto& bolt = block(breech, "Moving bolt", {0.44 * size.x, 0.27 * size.y, 0.055}, at.bolt, metals.edge);
-    auto& eject = breech.add<Node3D>("Ejection port");
+    MeshNode& bolt =
+        block(breech, "Moving bolt", {0.44 * size.x, 0.27 * size.y, 0.055}, at.bolt, metals.edge);
+    Node3D& eject = breech.add<Node3D>("Ejection port");
     eject.set_position(at.eject);
-    auto& feed = inner.add<Node3D>("Feed housing");
+    Node3D& feed = inner.add<Node3D>("Feed housing");
     feed.set_pose(at.feed);
     lanes.push_back({.layout = at,
                      .slide = slide,

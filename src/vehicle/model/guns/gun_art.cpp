@@ -245,7 +245,7 @@ Breech breech(Node& parent, const Design::GunPiece& piece, const Metals& metals)
   ring(parent, "Breech mouth", {.outer = 1.34 * throat, .inner = 0.73 * throat, .length = 0.15 * size.z},
        Along::Z, {0, 0, 0.4 * size.z}, metals.edge);
 
-  auto& action = parent.add<Node3D>("Breech mechanism");
+  Node3D& action = parent.add<Node3D>("Breech mechanism");
   action.set_pose(breech_travel(piece.style, size, 0));
   if (piece.style == ROTATING_BREECH) {
     bar(action, "Rotating block", 1.08 * throat, 0.13 * size.z, Along::Z, {}, metals.dark, 10);
@@ -270,7 +270,7 @@ Breech breech(Node& parent, const Design::GunPiece& piece, const Metals& metals)
 Node3D& recuperator(Node& parent, const Design::GunPiece& piece, const Metals& metals) {
   constexpr int TWIN = 1;
   const Vec3& size = piece.size;
-  auto& rods = parent.add<Node3D>("Return piston rods");
+  Node3D& rods = parent.add<Node3D>("Return piston rods");
   const auto piston = [&](double x, double from, double to, double radius) {
     segment(
         rods, "Polished piston",
@@ -359,7 +359,7 @@ void elevation_motor(Node& parent, const Vec3& size, const Metals& metals) {
 namespace tess {
 
 Node3D& add_muzzle(Node& barrel, const Muzzle& muzzle) {
-  auto& marker = barrel.add<Node3D>("Muzzle");
+  Node3D& marker = barrel.add<Node3D>("Muzzle");
   marker.set_position(muzzle.point);
   return marker;
 }

@@ -200,15 +200,15 @@ LaneLayout layout(const Dict& gun) {
 
 Lane build(const Dict& gun, const Place& place, int rounds, const Metals& metals) {
   const LaneLayout at = layout(gun);
-  auto& slide = place.outer.add<Node3D>("Machine gun barrel");
+  Node3D& slide = place.outer.add<Node3D>("Machine gun barrel");
   add_barrel(slide, gun, metals);
-  auto& breech = place.inner.add<Node3D>("Receiver");
+  Node3D& breech = place.inner.add<Node3D>("Receiver");
   breech.set_position(at.receiver);
   MeshNode& bolt = add_receiver(breech, gun, at, metals);
   if (!place.cupola) add_mount(gun, place, metals);
-  auto& feed = place.inner.add<Node3D>("Ammunition container");
+  Node3D& feed = place.inner.add<Node3D>("Ammunition container");
   feed.set_pose(at.feed);
-  auto& eject = breech.add<Node3D>("Ejection port");
+  Node3D& eject = breech.add<Node3D>("Ejection port");
   eject.set_position(at.eject);
   Lane lane{.layout = at,
             .slide = slide,
@@ -244,7 +244,7 @@ void carrier_arm(Node& parent, const Arm& arm, const MaterialRef& paint) {
 MeshNode& cupola_bracket(const Dict& gun, Node& mount, Node3D& yaw, const Vec3& anchor,
                          const Metals& metals) {
   const Vec3 crown = yaw.position() - UP * 0.087, joint = anchor - BACK * 0.078;
-  auto& carrier = mount.add<Node3D>("Cupola front carrier");
+  Node3D& carrier = mount.add<Node3D>("Cupola front carrier");
   loft(carrier, "Cupola cheek plate", {0.22, 0.153, 0.049}, 0.84, anchor, metals.steel);
   for (const double x : {-0.081, 0.081}) {
     for (const double y : {-0.05, 0.05})

@@ -53,7 +53,7 @@ WeaponStation::WeaponStation(const ModelParts& parts, const GunFrame& frame)
     lanes = AutocannonArt::build(gun, *outer.mount, *outer.barrel, exposed ? *outer.barrel : *inner.barrel,
                                  rounds, parts.metals);
   } else if (gun.has("mg")) {
-    const auto seat = WeaponLayout::cupola_mount(context, gun);
+    const std::optional<CupolaSeat> seat = WeaponLayout::cupola_mount(context, gun);
     if (MG::mount(gun) == MG::BALL) {
       add_ball_frame(gun, parts.metals);
       mg_mount = mantlet;
@@ -82,13 +82,13 @@ void WeaponStation::add_ball_frame(const Dict& gun, const Metals& metals) {
   const Vec3& out = fit_->wall->normal;
   const Vec3 level = normalized(cross(UP, out));
   const Vec2 opening = Mantlet::socket(gun) / std::max(0.3, std::abs(out.z));  // along the leaning plate
-  auto& rim = frame_->outer.mount->add<MeshNode>("Fixed armored frame", RIM, metals.steel);
+  MeshNode& rim = frame_->outer.mount->add<MeshNode>("Fixed armored frame", RIM, metals.steel);
   rim.set_pose({Basis(level * Mantlet::socket(gun).x, out, cross(level, out) * opening.y),
                 Vec3(0, 0, fit_->wall->entry)});
 
   constexpr double RADIUS = 0.13, SUNK = 0.035;  // m
   static const MeshRef BALL = Mesh::make(Shapes::sphere(RADIUS, 2 * RADIUS, 20, 10));
-  auto& ball = frame_->outer.barrel->add<MeshNode>("Ball in the armor", BALL, metals.steel);
+  MeshNode& ball = frame_->outer.barrel->add<MeshNode>("Ball in the armor", BALL, metals.steel);
   ball.set_position(Vec3(0, 0, fit_->wall->entry) - out * SUNK);
 }
 
@@ -140,7 +140,7 @@ void WeaponStation::add_shield(const ModelParts& parts, const Dict& gun) {
     mantlet = &add_armor(parts, parent, "Mantlet", fit_->shape, paint, shield.mm, shield.material,
                          label + (gun.has("mg") ? " · 装甲枪座" : " · 炮盾"));
     mantlet->set_pose(fit_->pose);
-    const auto& sections = fit_->shape.sections;
+    const std::vector<std::vector<Ring>>& sections = fit_->shape.sections;
     if ((shield.style == 1 || shield.style == 3) && !sections.empty() && sections[0].size() >= 6) {
       for (const int rim : BOLTED_RIMS) {
         Machined::bar(*mantlet, "Countersunk bolt", 0.012, 0.008, Machined::Along::Z,
@@ -201,7 +201,7 @@ MeshNode& WeaponStation::add_armor(const ModelParts& parts, Node3D& parent, std:
                                    const Mantlet::Shape& shape, const MaterialRef& paint, double mm,
                                    int material, const std::string& label) {
   const CastArmor& cast = cast_armor(parts.body.context(), shape);
-  auto& node = parent.add<MeshNode>(name, cast.shown, paint);
+  MeshNode& node = parent.add<MeshNode>(name, cast.shown, paint);
   ArmorSurface face{.points = cast.points, .triangles = true, .normal = FORWARD, .normals = cast.normals};
   face.bounds = Box::of(face.points);
   face.anchor = &node;
@@ -257,7 +257,7 @@ void WeaponStation::refit(const DesignContext& draft, const Metals& metals) {
   if (mantlet) {
     mantlet->set_pose(fit_->pose);
     reshape(*mantlet, fit_->shape);
-    const auto& sections = fit_->shape.sections;
+    const std::vector<std::vector<Ring>>& sections = fit_->shape.sections;
     std::size_t rim = 0;
     for (MeshNode* bolt : mantlet->below<MeshNode>("Countersunk bolt"))
       if (!sections.empty() && sections[0].size() >= 6)
@@ -270,7 +270,7 @@ void WeaponStation::refit(const DesignContext& draft, const Metals& metals) {
 // Each ring set becomes eight wedges round its axis.
 void WeaponStation::add_contacts(RigidBody& solid, std::span<const std::vector<Mantlet::Ring>> sections,
                                  std::vector<Collider*>& contacts) {
-  for (const auto& rings : sections) {
+  for (const std::vector<std::array<Vec3, 24>>& rings : sections) {
     for (int start = 0; start < Mantlet::SEGMENTS; start += 3) {
       std::vector<Vec3> wedge;
       for (const Mantlet::Ring& ring : rings)
@@ -322,7 +322,7 @@ void WeaponStation::animate_lane(int number, double stroke, double cycle) {
 
 void WeaponStation::show_feed(int number, int rounds) {
   if (number < 0 || number >= int(lanes.size())) return;
-  const auto& displayed = lanes[number].displayed;
+  const std::vector<Handle<MeshNode>>& displayed = lanes[number].displayed;
   for (std::size_t i = 0; i < displayed.size(); ++i)
     if (displayed[i]) displayed[i]->set_visible(int(i) < rounds);
 }

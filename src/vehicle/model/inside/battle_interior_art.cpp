@@ -29,7 +29,7 @@ MaterialRef shaft() {
 constexpr Angles ALONG_X{.roll = -90}, ALONG_Z{.tilt = 90};  // lay a cylinder down
 
 void add_turbine(Node& parent, const Vec3& s) {
-  auto& housing = cylinder(parent, "Turbine housing", 0.5, 1, {}, alloy(), 10);
+  MeshNode& housing = cylinder(parent, "Turbine housing", 0.5, 1, {}, alloy(), 10);
   housing.set_pose(scaled(s * Vec3(0.85, 0.78, 0.94)) * pose_at({}, ALONG_Z));
   box(parent, "Turbine base", s * Vec3(0.79, 0.23, 0.84), {0, -0.38 * s.y, 0}, iron());
 }

@@ -38,7 +38,7 @@ MeshRef outline(int posture) {
   const Anatomy::Body& body = Anatomy::neutral(posture);
   MeshSurface lines{.kind = MeshSurface::Kind::LINES};
   for (const Anatomy::Body::Piece& piece : body.pieces) {
-    const auto corners = body.corners(piece);
+    const std::span<const Vec3> corners = body.corners(piece);
     for (const auto& [a, b] : piece.geometry->edges)
       lines.positions.insert(lines.positions.end(), {corners[a], corners[b]});
   }

@@ -8,7 +8,8 @@ namespace tess {
 void CrewFigures::build(const ModelParts& parts) {
   using Kind = CrewFigure::Kind;
   body_ = &parts.body;
-  const auto hidden = parts.solid ? BattleInterior::plan(parts.body.context()) : nullptr;
+  const Shared<std::vector<std::uint8_t>> hidden =
+      parts.solid ? BattleInterior::plan(parts.body.context()) : nullptr;
   int index = -1;
   for (const Dict& part : records(parts.body.design(), "modules")) {
     ++index;
@@ -18,7 +19,7 @@ void CrewFigures::build(const ModelParts& parts) {
 }
 
 CrewFigure& CrewFigures::seat(int module, const Dict& record, CrewFigure::Kind kind) {
-  auto& figure = body_->modules()[std::size_t(module)]->add(
+  CrewFigure& figure = body_->modules()[std::size_t(module)]->add(
       std::make_unique<CrewFigure>(record, body_->design().text("crew_language"), kind));
   figure.set_name("Crew member");
   figures_[module] = figure;
@@ -48,9 +49,9 @@ void CrewFigures::present(Show what, const Dict& pending, CutawayView view) {
   if (pending_) pending_->discard();
   pending_ = nullptr;
   if (pending.empty() || what == Show::NOTHING || !shows(view, host_of(pending))) return;
-  auto& ghost = body_->inside(host_of(pending))
-                    .add(std::make_unique<CrewFigure>(pending, body_->design().text("crew_language"),
-                                                      CrewFigure::Kind::GHOST));
+  CrewFigure& ghost = body_->inside(host_of(pending))
+                          .add(std::make_unique<CrewFigure>(pending, body_->design().text("crew_language"),
+                                                            CrewFigure::Kind::GHOST));
   ghost.set_name("Recommended seat");
   ghost.set_pose(Design::part_local(body_->context(), pending));
   ghost.display(true, true);

@@ -54,7 +54,7 @@ MeshNode& along_z(MeshNode& upright) {
 }
 
 void add_hose(Node& parent, const Vec3& from, const Vec3& to, double radius, const MaterialRef& paint) {
-  auto& leg = cylinder(parent, "Discharge hose", radius, distance(from, to) + 0.007, {}, paint, 8);
+  MeshNode& leg = cylinder(parent, "Discharge hose", radius, distance(from, to) + 0.007, {}, paint, 8);
   leg.set_pose({standing_on(normalized(to - from)), (from + to) / 2.0});
 }
 
@@ -65,13 +65,13 @@ BottleModel build(Node& parent, const Dict& part) {
   const Vec3 size = SIZES[kind];
   const double r = bottle_radius(size), h = bottle_height(size);
   const Vec3 middle{0, -0.07 * size.y, 0}, valve = middle + Vec3(0, h / 2, 0);
-  const auto steel = material(hex_color("4c4b40"), 0.52, 0.67),
-             rubber = material(hex_color("292b28"), 0.02, 0.89),
-             brass = material(hex_color("938253"), 0.62, 0.46),
-             plate = material(hex_color("b3a17b"), 0.28, 0.85);
+  const MaterialRef steel = material(hex_color("4c4b40"), 0.52, 0.67),
+                    rubber = material(hex_color("292b28"), 0.02, 0.89),
+                    brass = material(hex_color("938253"), 0.62, 0.46),
+                    plate = material(hex_color("b3a17b"), 0.28, 0.85);
 
   BottleModel model;
-  auto& vessel =
+  MeshNode& vessel =
       Geometry::mesh(parent, "Painted pressure vessel", bottle(kind),
                      Geometry::finish(hex_color("8c4831"), COATED_STEEL, 4.5, 0.24, 0.63, false), middle);
   vessel.set_tilt(-90);
@@ -86,7 +86,7 @@ BottleModel build(Node& parent, const Dict& part) {
   }
   cylinder(parent, "Threaded valve neck", 0.024, 0.028, valve, brass, 8);
   box(parent, "Cast valve", {0.062, 0.027, 0.04}, valve + Vec3(0, 0.014, 0), brass);
-  auto& lever = box(parent, "Squeeze lever", {0.102, 0.012, 0.026}, valve + Vec3(0.023, 0.033, 0), steel);
+  MeshNode& lever = box(parent, "Squeeze lever", {0.102, 0.012, 0.026}, valve + Vec3(0.023, 0.033, 0), steel);
   lever.set_roll(degrees(0.19));
   model.lever = &lever;
   along_z(cylinder(parent, "Safety pin", 0.008, 0.05, valve + Vec3(-0.019, 0.024, -0.004), steel, 8));

@@ -180,10 +180,10 @@ class Sculptor {
   Sculpture finish() {
     made_.normals.assign(made_.positions.size(), Vec3(0.0));
     for (std::size_t i = 0; i + 2 < made_.indices.size(); i += 3) {
-      const auto a = made_.indices[i], b = made_.indices[i + 1], c = made_.indices[i + 2];
+      const std::uint32_t a = made_.indices[i], b = made_.indices[i + 1], c = made_.indices[i + 2];
       const Vec3 normal =
           cross(made_.positions[c] - made_.positions[a], made_.positions[b] - made_.positions[a]);
-      for (const auto corner : {a, b, c}) made_.normals[corner] += normal;
+      for (const std::uint32_t corner : {a, b, c}) made_.normals[corner] += normal;
     }
     for (Vec3& normal : made_.normals) normal = length(normal) > 0 ? normalized(normal) : UP;
     return std::move(made_);

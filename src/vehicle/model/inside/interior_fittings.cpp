@@ -18,7 +18,7 @@ void InteriorFittings::build(const ModelParts& parts) {
 }
 
 void InteriorFittings::add(const ModelParts& parts, const InteriorLayout::Fitting& fitting) {
-  auto& anchor =
+  Node3D& anchor =
       parts.body.inside(int(fitting.part.whole("host"))).add<Node3D>(InteriorLayout::name_of(fitting.part));
   anchor.set_pose(fitting.pose);
   Entry& entry = entries[int(fitting.part.whole("id"))];
@@ -42,7 +42,8 @@ void InteriorFittings::exchange(const ModelParts& parts, const Dict& design) {
       if (known != before.end() && known->second.fitting.part == item) {
         entries[id] = std::move(known->second);
         before.erase(known);
-      } else if (const auto fitting = InteriorLayout::resolve(parts.body.context(), group, item)) {
+      } else if (const std::optional<Fitting> fitting =
+                     InteriorLayout::resolve(parts.body.context(), group, item)) {
         add(parts, *fitting);
       }
     }

@@ -23,7 +23,7 @@ using Geometry::material;
 constexpr std::string_view FULL = "78915d", DAMAGED = "c19147", FAILED = "481e1b";
 
 MeshNode& add_battery(Node& parent, const Vec3& size) {
-  const auto flange = material(hex_color("313835"), 0.58);
+  const MaterialRef flange = material(hex_color("313835"), 0.58);
   auto piece = [&](std::string_view name, const Vec3& extent, const Vec3& at,
                    const MaterialRef& paint) -> MeshNode& {
     return box(parent, name, extent * size, at * size, paint);
@@ -62,7 +62,8 @@ void add_drive(Node& parent, const Dict& part, const Vec3& size, const Metals& m
 
 void ModuleArt::build(const ModelParts& parts, const std::map<int, Magazine>& magazines) {
   const Dict& design = parts.body.design();
-  const auto hidden = parts.solid ? BattleInterior::plan(parts.body.context()) : nullptr;
+  const Shared<std::vector<std::uint8_t>> hidden =
+      parts.solid ? BattleInterior::plan(parts.body.context()) : nullptr;
   int index = -1;
   for (const Value& entry : design.array("modules")) {
     const Dict part = entry.dict();
@@ -97,7 +98,7 @@ void ModuleArt::build(const ModelParts& parts, const std::map<int, Magazine>& ma
       else
         Assets::mount(node, key(kind), size);
     } else {
-      const auto& spec = Design::module_spec(kind);
+      const ModuleSpec& spec = Design::module_spec(kind);
       box(node, spec.name, size, {}, material(hex_color(spec.color)));
       box(node, "Module stripe", {0.83 * size.x, 0.015, 0.055}, {0, 0.51 * size.y, 0}, parts.metals.edge);
       if (kind == ModuleKind::HULL_MG && !bow_muzzle) add_bow_gun(parts, part);
@@ -108,11 +109,11 @@ void ModuleArt::build(const ModelParts& parts, const std::map<int, Magazine>& ma
 void ModuleArt::add_bow_gun(const ModelParts& parts, const Dict& part) {
   const Dict hull = parts.body.design().dict("hull");
   const Transform stands = Design::part_local(parts.body.context(), part);
-  auto& mount = parts.body.shell().add<Node3D>("Bow mount");
+  Node3D& mount = parts.body.shell().add<Node3D>("Bow mount");
   mount.set_pose({stands.basis, {stands.origin.x, stands.origin.y, -hull.real("length") / 2 + 0.08}});
   cylinder(mount, "Bow receiver", 0.13, 0.18, {}, parts.metals.edge, 12).set_tilt(90);
   cylinder(mount, "Bow barrel", 0.035, 0.39, {0, 0, -0.21}, parts.metals.dark, 10).set_tilt(90);
-  auto& muzzle = mount.add<Node3D>("Muzzle");
+  Node3D& muzzle = mount.add<Node3D>("Muzzle");
   muzzle.set_position({0, 0, -0.43});
   bow_muzzle = &muzzle;
 }

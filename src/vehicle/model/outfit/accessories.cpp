@@ -72,9 +72,9 @@ class Accessories::Builder {
     if (Sights::contains(kind)) return add_sight(place, part, index);
     if (Decor::has(kind)) return add_decoration(place, part);
     if (Addons::is_exhaust(kind)) return add_exhaust(place, part);
-    auto& node = place.parent.add<Node3D>(place.spec.name);
+    Node3D& node = place.parent.add<Node3D>(place.spec.name);
     node.set_pose(place.pose);
-    auto& art = model_node(node, part, place.spec.size.y);
+    Node3D& art = model_node(node, part, place.spec.size.y);
     kind == Smoke::KIND ? add_launcher(place, part, index, art) : add_rangefinder(place, part, index, art);
     const Vec3 stretch = Addons::stretch(part);
     if (stretch != Vec3(1.0)) node.set_scale(stretch);
@@ -82,17 +82,17 @@ class Accessories::Builder {
   }
 
   static Node3D& model_node(Node3D& node, const Dict& part, double height) {
-    auto& art = node.add<Node3D>("Accessory model");
+    Node3D& art = node.add<Node3D>("Accessory model");
     if (!base_aligned(part)) art.set_position({0, -height / 2, 0});
     return art;
   }
 
   Node3D& add_exhaust(const Place& place, const Dict& part) {
     const Vec3 stretch = Addons::stretch(part);
-    auto& exhaust = place.parent.add<Node3D>(place.spec.name);
+    Node3D& exhaust = place.parent.add<Node3D>(place.spec.name);
     exhaust.set_pose(base_aligned(part) ? place.pose * at({0, place.spec.size.y / 2 * stretch.y, 0})
                                         : place.pose);
-    for (auto& port : ExhaustArt::build(exhaust, part.text("type"), stretch))
+    for (Handle<Node3D>& port : ExhaustArt::build(exhaust, part.text("type"), stretch))
       all_.exhaust_ports.push_back(port);
     return exhaust;
   }
@@ -115,14 +115,14 @@ class Accessories::Builder {
       launcher.contacts.add(*parts_.solid, Shape::hull(corners), anchor);
     };
     touch(launcher.model.bounds, art);
-    for (const auto& tube : launcher.model.tubes) touch(tube.bounds, *tube.axis);
+    for (const SmokeArt::LauncherModel::Tube& tube : launcher.model.tubes) touch(tube.bounds, *tube.axis);
     launcher.contacts.follow(parts_.body);
   }
 
   void add_rangefinder(const Place& place, const Dict& part, int index, Node3D& art) {
     const Vec3 size = Addons::base_size(part);
     Assets::mount(art, part.text("type"), size);
-    auto& axis = art.add<Node3D>("Rangefinder objective");
+    Node3D& axis = art.add<Node3D>("Rangefinder objective");
     axis.set_position(size * Vec3(0, 0.33, -0.53));
     const std::string_view kind =
         part.is("type", FireControl::LASER) ? FireControl::LASER : FireControl::OPTICAL;
@@ -146,10 +146,10 @@ class Accessories::Builder {
       parent = gun->outer.pitch;
       stands = parent->relative_to(place.parent).inverse() * place.pose;
     }
-    auto& node = parent->add<Node3D>(place.spec.name);
+    Node3D& node = parent->add<Node3D>(place.spec.name);
     node.set_pose(stands);
-    auto& art = model_node(node, part, size.y);
-    auto& axis = SightsArt::build(art, part.text("type"), size, coat_, parts_.solid != nullptr);
+    Node3D& art = model_node(node, part, size.y);
+    Node3D& axis = SightsArt::build(art, part.text("type"), size, coat_, parts_.solid != nullptr);
     Box extent = transformed(standing_box(size), stands * art.pose());
     if (gun) {  // wherever the gun points
       const Vec3 far = glm::max(glm::abs(extent.low), glm::abs(extent.high));
@@ -175,9 +175,9 @@ class Accessories::Builder {
   Node3D& add_decoration(const Place& place, const Dict& part) {
     const std::string kind = part.text("type");
     const Vec3 size = place.spec.size, stretch = Addons::stretch(part);
-    auto& node = place.parent.add<Node3D>(place.spec.name);
+    Node3D& node = place.parent.add<Node3D>(place.spec.name);
     node.set_pose(place.pose);
-    auto& art = node.add<Node3D>("Decoration art");
+    Node3D& art = node.add<Node3D>("Decoration art");
     art.set_scale(stretch);
     if (!base_aligned(part)) art.set_position({0, -size.y * stretch.y / 2, 0});
 
@@ -203,8 +203,8 @@ class Accessories::Builder {
   }
 
   void add_spare_wheel(Node3D& art) {
-    auto& wheel = RunningSide::build_wheel(art, "Spare road wheel", {0, 0.081, 0}, 0.34, 0.145, 1, false,
-                                           int(parts_.body.design().dict("running").whole("wheel_style")));
+    Node3D& wheel = RunningSide::build_wheel(art, "Spare road wheel", {0, 0.081, 0}, 0.34, 0.145, 1, false,
+                                             int(parts_.body.design().dict("running").whole("wheel_style")));
     wheel.set_roll(90);
     for (int i = 0; i < 5; ++i) {
       const double turn = i * TAU / 5;

@@ -78,7 +78,7 @@ class Builder {
         area.rear = std::min(area.rear, ring.z - reach);
     }
     for (int i = 0; i <= 6; ++i) {
-      const auto reach = width_at(*deck, lerp(area.front, area.rear, i / 6.0));
+      const std::optional<Interval> reach = width_at(*deck, lerp(area.front, area.rear, i / 6.0));
       if (!reach) return;
       area.left = std::max(area.left, reach->low + MARGIN);
       area.right = std::min(area.right, reach->high - MARGIN);
@@ -219,7 +219,7 @@ class Builder {
     constexpr int PIECES = 6;
     const Box box = Box::of(plate_->points);
     for (const double z : {box.low.z + INSET, box.high.z - INSET}) {
-      const auto reach = width_at(*plate_, z);
+      const std::optional<Interval> reach = width_at(*plate_, z);
       if (!reach || reach->high - reach->low < 4 * INSET) continue;
       for (const double x : {reach->low + INSET, reach->high - INSET}) {
         if (!is_free({x - BEND, x + BEND, z - BEND, z + BEND})) continue;

@@ -96,7 +96,7 @@ void add_links(Node& parent, std::string_view kind, const Dict& part, const Vec3
 void add_wheel(Node& parent, const Dict& part, const Vec3& size) {
   const Dict wheel{{"model", part.text("decor_wheel")},
                    {"disc_layout", part.flag("decor_dual") ? "twin" : "single"}};
-  auto& node = parent.add<MeshNode>("Decoration mesh", TrackWheelArt::mesh_for(wheel));
+  MeshNode& node = parent.add<MeshNode>("Decoration mesh", TrackWheelArt::mesh_for(wheel));
   const Transform lying{rotation(BACK, PI / 2), UP * (size.y / 2)};
   node.set_pose(lying * scaled({size.y, size.x / 2, size.z / 2}));
 }
@@ -154,7 +154,7 @@ std::vector<MaterialRef> build(Node& parent, std::string_view kind, const Dict& 
                             Flag(part["decor_flag"].whole(0, 0, int(Flag::DIAMONDS))));
   if (!mesh) mesh = AccessoryArt::mesh(kind);
   if (mesh->size() == 0) return {};
-  auto& node = parent.add<MeshNode>("Decoration mesh", mesh);
+  MeshNode& node = parent.add<MeshNode>("Decoration mesh", mesh);
   if (battle && std::max({size.x, size.y, size.z}) < SMALL) node.shadow = Casting::OFF;
   return Decor::flexible(kind) ? add_motion(node, kind, part, size) : std::vector<MaterialRef>();
 }

@@ -49,7 +49,7 @@ std::vector<Handle<Node3D>> build(Node& exhaust, std::string_view kind, const Ve
   }
   std::vector<Handle<Node3D>> markers;
   for (const Outlet& outlet : outlets(kind, stretch)) {
-    auto& marker = exhaust.add<Node3D>(outlet.name);
+    Node3D& marker = exhaust.add<Node3D>(outlet.name);
     marker.set_pose(outlet.pose);
     markers.push_back(marker);
   }

@@ -134,7 +134,7 @@ class Builder {
   void add_bracket() {
     const MaterialRef steel = Geometry::material(hex_color("555e50"), 0.54, 0.56);
     const Vec3 at = Hatch::bracket(hatch_);
-    const auto kind = hatch_.whole("bracket");
+    const std::int64_t kind = hatch_.whole("bracket");
     Geometry::box(rotor_, "Bolted machine gun support", {0.19, 0.1, 0.075}, at, steel);
     if (kind < 2) return;
     static const MeshRef PAD =

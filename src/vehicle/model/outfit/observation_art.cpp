@@ -45,7 +45,7 @@ struct Builder {
   }
 
   void add_sight(Node3D& parent, const Vec3& at) {
-    auto& sight = parent.add<Node3D>("Sight");
+    Node3D& sight = parent.add<Node3D>("Sight");
     sight.set_position(at);
     model.sights.push_back(sight);
   }
@@ -56,9 +56,9 @@ struct Builder {
     armored(box(parent, "Vision glass", {size, PANE}, at, glass), device.glass, "观察玻璃");
     const Vec2 off = (size + trim) / 2.0;
     for (const double side : {-1, 1}) {
-      auto& rail =
+      MeshNode& rail =
           box(parent, "Frame rail", {size.x + 2 * trim, trim, FRAME}, at + Vec3(0, side * off.y, 0), frame);
-      auto& post = box(parent, "Frame post", {trim, size.y, FRAME}, at + Vec3(side * off.x, 0, 0), frame);
+      MeshNode& post = box(parent, "Frame post", {trim, size.y, FRAME}, at + Vec3(side * off.x, 0, 0), frame);
       armored(rail, device.frame, "装甲边框");
       armored(post, device.frame, "装甲边框");
     }
@@ -83,7 +83,7 @@ struct Builder {
   }
 
   void add_lid(const Vec2& pane) {
-    auto& hinge = model.root->add<Node3D>("Lid hinge");
+    Node3D& hinge = model.root->add<Node3D>("Lid hinge");
     hinge.set_position({0, pane.y / 2 + 0.031, -0.079});
     const Vec3 size{pane + Vec2(0.05, 0.035), 0.035};
     armored(box(hinge, "Armored lid", size, {0, -size.y / 2, 0}, steel), device.cover, "装甲盖板");
@@ -112,7 +112,7 @@ struct Builder {
     constexpr double TRIM = 0.029;
     const double eyes = 0.61 * height, wall = 0.39 * height;
     for (int i = 0; i < device.sectors; ++i) {
-      auto& sector = root.add<Node3D>("Observation sector");
+      Node3D& sector = root.add<Node3D>("Observation sector");
       sector.set_yaw(360.0 * i / device.sectors);
       add_window(sector, pane, TRIM, {0, eyes, -0.84 * radius}, steel);
       const double below = eyes - pane.y / 2 - TRIM - wall / 2;
@@ -131,7 +131,7 @@ struct Builder {
     const Vec3 size = device.size;
     const bool turns = Observation::turns(model.kind), low = model.kind == 3;
     Node3D& root = *model.root;
-    auto& head = root.add<Node3D>("Optical head");
+    Node3D& head = root.add<Node3D>("Optical head");
     model.head = head;
     const double flange = std::max(0.48 * size.x, length(device.aperture) / 2 + 0.01);  // covers its port
     armored(cylinder(root, "Flange", flange, 0.045, {0, 0.0225, 0}, steel, 16), device.frame, "底座");
@@ -148,14 +148,15 @@ struct Builder {
       cylinder(head, "Optical tube", 0.04, tube, {0, foot + 0.01 - tube / 2, 0}, metal);
     }
     const Vec3 hood{size.x, 0.075, 0.55 * size.z};
-    auto& cap = Geometry::mesh(head, "Prism hood", beveled_box(hood), steel, {0, top + 0.03, -0.08 * size.z});
+    MeshNode& cap =
+        Geometry::mesh(head, "Prism hood", beveled_box(hood), steel, {0, top + 0.03, -0.08 * size.z});
     cap.set_tilt(degrees(low ? -0.19 : -0.1));
     armored(cap, device.frame, "棱镜护罩");
     add_sight(head, eye - Vec3(0, 0, 0.058));
     add_bolts({0, 0.05, 0}, {});
 
     Node3D& inside = *model.inside;
-    auto& prism = box(inside, "Lower prism", {0.55 * size.x, 0.14, 0.17}, {0, -0.1, 0}, glass);
+    MeshNode& prism = box(inside, "Lower prism", {0.55 * size.x, 0.14, 0.17}, {0, -0.1, 0}, glass);
     prism.set_tilt(degrees(low ? 0.83 : 0.62));
     armored(prism, device.glass, "舱内棱镜");
     box(inside, "Eyepiece collar", {0.6 * size.x, 0.1, 0.04}, {0, -0.14, 0.1}, dark);

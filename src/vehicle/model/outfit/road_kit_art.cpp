@@ -172,7 +172,7 @@ class Builder {
       if (std::abs(there.z - plate.plane_z) < 0.005 && is_free(twin, need)) spots[1 - inner] = twin;
     }
     int count = 0;
-    for (const auto& spot : spots) {
+    for (const std::optional<Spot>& spot : spots) {
       if (!spot) continue;
       (this->*add)(spot->seat());
       ++count;
@@ -322,7 +322,7 @@ void add_rail(MeshSurface& painted, const DesignContext& context, int host, doub
     std::array<Vec3, POINTS> rail, foot;
     for (int i = 0; i < POINTS; ++i) {
       const Vec3 from{side * 6, 0.56 * height, lerp(middle - half, middle + half, i / (POINTS - 1.0))};
-      const auto skin = Hull::skin_hit(solids, from, RIGHT * -side, turret);
+      const std::optional<SkinHit> skin = Hull::skin_hit(solids, from, RIGHT * -side, turret);
       if (!skin || std::abs(skin->normal.x) < 0.78) return false;
       foot[std::size_t(i)] = skin->point;
       rail[std::size_t(i)] = skin->point + skin->facing() * OFF;
@@ -342,7 +342,7 @@ void add_roof_eyes(MeshSurface& painted, const DesignContext& context, int host,
   constexpr double BEND = 0.032, WIRE = 0.0105, INSET = 0.1;  // m
   constexpr int PIECES = 5;
   const Transform inward = WeaponLayout::host_pose(context, host).rigid_inverse();
-  const auto frames = Plate::frames(context);
+  const Shared<MountFrames> frames = Plate::frames(context);
   for (const MountFrame& plate : *frames) {
     if (plate.host != host || !plate.present || plate.basis[2].y < 0.9) continue;
     const Vec2 middle = plate.rect.center();

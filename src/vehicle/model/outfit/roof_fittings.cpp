@@ -92,9 +92,9 @@ void RoofFittings::add_device(const ModelParts& parts, int index, const Dict& pa
   const std::string name(Observation::DEVICES[kind].name);
   const Transform host_pose = WeaponLayout::host_pose(context, host),
                   stands = host_pose.rigid_inverse() * Observation::mount_pose(part, *frame, host_pose);
-  auto& outer = parts.body.outside(host).add<Node3D>(name);
-  auto& inner = parts.body.inside(host).add<Node3D>(name + "舱内");
-  for (auto* node : {&outer, &inner}) node->set_pose(stands);
+  Node3D& outer = parts.body.outside(host).add<Node3D>(name);
+  Node3D& inner = parts.body.inside(host).add<Node3D>(name + "舱内");
+  for (Node3D* node : {&outer, &inner}) node->set_pose(stands);
   Device device{host, ObservationArt::build(outer, inner, kind, parts.metals.steel, parts.metals.dark)};
   if (kind <= 1 && !device.model.sights.empty()) {
     // However the plate leans, one looks level through it.
@@ -118,7 +118,7 @@ void RoofFittings::add_device(const ModelParts& parts, int index, const Dict& pa
 
 void RoofFittings::add_hatch(const ModelParts& parts, int host, const Hatch::Fitting& fitting,
                              const MaterialRef& paint) {
-  auto& root = parts.body.outside(host).add<Node3D>(Hatch::name_of(fitting.part));
+  Node3D& root = parts.body.outside(host).add<Node3D>(Hatch::name_of(fitting.part));
   root.set_pose(fitting.visual);
   const int id = int(fitting.part.whole("id"));
   Station& station = hatches[id];

@@ -67,14 +67,14 @@ std::optional<Vec3> find_eye(const Model::Part& part, const Transform& above) {
   const Transform pose = above * part.pose;
   if (part.name == "SightEye") return pose.origin;
   for (const Model::Part& below : part.parts)
-    if (const auto eye = find_eye(below, pose)) return eye;
+    if (const std::optional<Vec3> eye = find_eye(below, pose)) return eye;
   return {};
 }
 
 // Of the device in unit size.
 Vec3 eye_point(std::string_view kind) {
   const ModelRef model = Model::load(model_file(kind, 0));
-  const auto eye = model ? find_eye(model->root(), {}) : std::nullopt;
+  const std::optional<Vec3> eye = model ? find_eye(model->root(), {}) : std::nullopt;
   return eye.value_or(Vec3(0, 0.6, -0.54));
 }
 
@@ -95,10 +95,10 @@ std::string model_file(std::string_view kind, int level) {
 }
 
 Node3D& build(Node& parent, std::string_view kind, const Vec3& size, const MaterialRef& paint, bool battle) {
-  auto& body = parent.add<MeshNode>("Sight body", battle ? battle_mesh(kind) : mesh(kind, 0));
+  MeshNode& body = parent.add<MeshNode>("Sight body", battle ? battle_mesh(kind) : mesh(kind, 0));
   body.set_scale(size);
   paint_enamel(body, paint);
-  auto& axis = parent.add<Node3D>("Observation axis");
+  Node3D& axis = parent.add<Node3D>("Observation axis");
   axis.set_position(eye_point(kind) * size);
   return axis;
 }

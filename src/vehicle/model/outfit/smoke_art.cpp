@@ -128,17 +128,17 @@ class Builder {
     block("Tube support", {0.086, std::max(0.075, at.y - 0.087), 0.083},
           {at.x, std::max(0.074, 0.52 * at.y), at.z + 0.045}, 0.013, dark_);
 
-    auto& axis = root_.add<Node3D>("Tube");
+    Node3D& axis = root_.add<Node3D>("Tube");
     const double pitch = clamp(elevation + tube.pitch, -27, 80);
     axis.set_pose({ahead * rotation(Angles{.tilt = pitch, .yaw = tube.yaw}), at});
     Geometry::mesh(axis, "Barrel", tube_mesh(), {});
     Geometry::mesh(axis, "Collar", collar_mesh(), {}, {0, 0, 0.047});
     Geometry::mesh(axis, "Liner", liner_mesh(), {});
     Geometry::mesh(axis, "Breech block", block_mesh({0.098, 0.048, 0.051}, 0.01), dark_, {0, -0.049, 0.119});
-    auto& round = Geometry::mesh(axis, "Grenade", canister_mesh(), {}, {0, 0, -0.019});
+    MeshNode& round = Geometry::mesh(axis, "Grenade", canister_mesh(), {}, {0, 0, -0.019});
     round.set_scale({0.82, 0.82, 1});
     round.set_visible(tube.loaded);
-    auto& muzzle = axis.add<Node3D>("Muzzle");
+    Node3D& muzzle = axis.add<Node3D>("Muzzle");
     muzzle.set_position({0, 0, -MUZZLE});
     const Vec3 low{-0.071, -0.071, -0.145};
     return {.axis = axis,

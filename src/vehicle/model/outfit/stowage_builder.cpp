@@ -31,7 +31,7 @@ constexpr Stuff STUFFS[] = {
 // clang-format on
 
 MaterialRef paint_of(std::string_view name) {
-  const auto* known = std::ranges::find(STUFFS, name, &Stuff::name);
+  const Stuff* known = std::ranges::find(STUFFS, name, &Stuff::name);
   const Stuff& stuff = known == std::end(STUFFS) ? std::end(STUFFS)[-1] : *known;
   const Color color = hex_color(stuff.color);
   if (!stuff.texture) return Geometry::material(color, stuff.metallic, stuff.roughness);

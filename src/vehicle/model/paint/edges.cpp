@@ -65,7 +65,7 @@ void mark_edges(MeshSurface& surface) {
   const auto sharp = [&](std::size_t own, int k) {
     const Face& face = faces[own];
     if (distance(face.at[std::size_t(k)], face.at[std::size_t((k + 1) % 3)]) < SHORTEST) return false;
-    const auto& meeting = side_of(face, k);
+    const std::vector<std::size_t>& meeting = side_of(face, k);
     const bool bent = std::ranges::all_of(meeting, [&](std::size_t other) {
       return other == own || dot(faces[other].normal, face.normal) < BENT;
     });

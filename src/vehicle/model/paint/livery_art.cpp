@@ -253,12 +253,13 @@ class Gatherer {
     if (!mesh) return;
     if (node.material) {
       const bool steel = rim || node.marks().flag("armor_layer");
-      const auto kind = steel ? Kind::STEEL : kind_of(node.material, place.running);
+      const std::optional<Kind> kind = steel ? Kind::STEEL : kind_of(node.material, place.running);
       if (kind) add(node, -1, *kind, place);
       return;
     }
     for (int i = 0; i < mesh->size(); ++i)
-      if (const auto kind = rim ? Kind::STEEL : kind_of(node.active_material(i), place.running))
+      if (const std::optional<Kind> kind =
+              rim ? Kind::STEEL : kind_of(node.active_material(i), place.running))
         add(node, i, *kind, place);
   }
 

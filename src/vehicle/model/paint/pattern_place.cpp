@@ -14,7 +14,7 @@ std::optional<PatternPlace> PatternPlace::of(const Drawable& node) {
   int rows = 0;
   for (const auto& [name, value] : node.inputs) {
     if (name == "paint_height") place.height = std::get<double>(value);
-    const auto row = std::ranges::find(ROWS, name) - ROWS.begin();
+    const std::int64_t row = std::ranges::find(ROWS, name) - ROWS.begin();
     if (row == std::ssize(ROWS)) continue;
     const Vec4& numbers = std::get<Vec4>(value);
     for (int axis = 0; axis < 3; ++axis) place.frame.basis[axis][int(row)] = numbers[axis];

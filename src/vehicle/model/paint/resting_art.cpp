@@ -73,7 +73,7 @@ void find(const Node3D& node, const Transform& pose, const std::set<const Node*>
     if (!next || !next->visible() || !next->follows_parent() || apart.contains(next)) continue;
     const Transform stands = pose * next->pose();
     auto* mesh = dynamic_cast<MeshNode*>(next);
-    auto part = mesh ? part_of(*mesh) : std::nullopt;
+    std::optional<Part> part = mesh ? part_of(*mesh) : std::nullopt;
     if (part && !about_zero(glm::determinant(stands.basis))) {
       part->pose = stands;
       found.push_back({mesh, std::move(*part)});
@@ -198,7 +198,7 @@ void start(Node& owner, const DesignContext& context, const std::vector<Source>&
   job->surfaces = places.size();
 
   constexpr std::size_t MOST = 40;
-  auto& entries = context.notes<KnownBundles>().entries;
+  std::deque<Entry>& entries = context.notes<KnownBundles>().entries;
   if (entries.size() >= MOST) entries.pop_front();
   entries.push_back({parts, {}, owner});
   const auto take = [parts, places, &context](Job::Made made) {
@@ -228,7 +228,7 @@ std::optional<PatternPlace> place_of_frame(const std::vector<Source>& sources) {
   double largest = 0;
   for (const auto& [node, part] : sources) {
     const double size = length(transformed(part.bounds, part.pose).size());
-    const auto own = size > largest ? PatternPlace::of(*node) : std::nullopt;
+    const std::optional<PatternPlace> own = size > largest ? PatternPlace::of(*node) : std::nullopt;
     if (!own) continue;
     largest = size;
     place = {own->frame * part.pose.inverse(), own->height};
@@ -251,9 +251,9 @@ bool RestingArt::gather(Node& owner, const DesignContext& context, Node3D& frame
   }
 
   const int first = int(pieces_.size());
-  const auto place = place_of_frame(sources);
+  const std::optional<PatternPlace> place = place_of_frame(sources);
   for (const Bundle& bundle : known->bundles) {
-    auto& drawn = frame.add<MeshNode>(NAME, bundle.mesh);
+    MeshNode& drawn = frame.add<MeshNode>(NAME, bundle.mesh);
     drawn.shadow = bundle.casts ? Casting::ON : Casting::OFF;
     if (place) place->put(drawn);
     gathered_.push_back({drawn, bundle.spans, first});

@@ -72,7 +72,7 @@ MaterialRef white_like(const Material& paint, bool both_faces) {
   const int metal = int(std::lround(paint.metallic * STEPS));
   const bool rough = paint.roughness > GLOSSY;
   const bool pictured = paint.albedo_texture != nullptr;
-  const auto mapping = pictured ? paint.mapping : Material::Mapping::UV;
+  const Material::Mapping mapping = pictured ? paint.mapping : Material::Mapping::UV;
   const Vec3 scale = pictured ? paint.uv_scale : Vec3(1.0);
   using Look = std::tuple<int, bool, bool, TextureRef, Material::Mapping, double, double, double>;
   static std::map<Look, MaterialRef> known;

@@ -57,8 +57,8 @@ void add_side(MeshSurface& sheet, const DesignContext& context, int side) {
   const double hand = side == 0 ? -1 : 1, thickness = running.real("belt_thickness"),
                middle = running.real("offset"), half = running.real("width") / 2;
   if (has_long_skirt(context, hand)) return;
-  const auto way = stations(context.design, side,
-                            Tracks::ground_clearance(thickness) - Tracks::pitch_radius(thickness) + GAP);
+  const std::vector<Station> way = stations(
+      context.design, side, Tracks::ground_clearance(thickness) - Tracks::pitch_radius(thickness) + GAP);
 
   // Its section from the hull outward, round the lip and back below: x, and m above its face.
   const double inner = middle - half, outer = middle + half + 0.012;

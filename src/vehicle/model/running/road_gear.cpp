@@ -25,7 +25,7 @@ double side_sign(int side) {
 RoadGear::RoadGear(const Dict& design) : Node3D("WheeledRunningGear") {
   for (const Value& entry : design.dict("road").array("axles")) {
     const Dict axle = entry.dict();
-    auto& node = add<Node3D>("Axle" + std::to_string(axle.whole("id")));
+    Node3D& node = add<Node3D>("Axle" + std::to_string(axle.whole("id")));
     Pair pair{.rack_middle = {0, axle.real("y") - 0.093, axle.real("z") - 0.11},
               .rack_reach = {std::max(0.15, axle.real("gauge") / 2 - 0.33), 0, 0}};
     const auto link = [&](std::string_view name) {
@@ -56,27 +56,28 @@ void RoadGear::add_side(Node3D& parent, Pair& pair, const Dict& axle, int side) 
   station.pivot = &parent.add<Node3D>(side == 0 ? "Left" : "Right");
   pair.pivots[side] = station.pivot;
   station.tire = &station.pivot->add<Node3D>("TireSection");
-  auto& rubber = station.tire->add<Node3D>("RubberRotation");
-  auto& turning = station.pivot->add<Node3D>("HubRotation");
+  Node3D& rubber = station.tire->add<Node3D>("RubberRotation");
+  Node3D& turning = station.pivot->add<Node3D>("HubRotation");
   station.spinning = {&rubber, &turning};
 
-  const auto& tire = RoadWheelArt::tire(int(wheel.whole("tire")));
+  const RoadWheelArt::Tire& tire = RoadWheelArt::tire(int(wheel.whole("tire")));
   const Vec3 stretch{width / TIRE_WIDTH, radius / TIRE_RADIUS, radius / TIRE_RADIUS};
   for (const bool tread : {false, true}) {
-    auto paint = Material::make(Effect::named("vehicle/model/running/road_rubber"));
+    MaterialRef paint = Material::make(Effect::named("vehicle/model/running/road_rubber"));
     paint->set("rubber_tint", hex_color(wheel.text("rubber", "21211f")));
     paint->set("bead_radius", hub * TIRE_RADIUS);
     paint->set("tread_face", tread);
-    auto& part = rubber.add<MeshNode>(tread ? "Tread" : "Sidewall", tread ? tire.tread : tire.wall, paint);
+    MeshNode& part =
+        rubber.add<MeshNode>(tread ? "Tread" : "Sidewall", tread ? tire.tread : tire.wall, paint);
     part.set_scale(stretch);
     station.rubber.push_back(&part);
   }
-  const auto& rim = RoadWheelArt::rim(int(wheel.whole("rim")));
+  const RoadWheelArt::Rim& rim = RoadWheelArt::rim(int(wheel.whole("rim")));
   const Vec3 size{sign * width / RIM_WIDTH, radius * hub / RIM_RADIUS, radius * hub / RIM_RADIUS};
   station.rim = &turning.add<MeshNode>(
       "Rim", rim.painted, Geometry::material(hex_color(wheel.text("color", "777d63")), 0.42, 0.72));
-  auto& bare = turning.add<MeshNode>("Hub", rim.bare, Geometry::material(hex_color("5b5d55"), 0.5, 0.55));
-  for (auto* part : {station.rim, &bare}) part->set_scale(size);
+  MeshNode& bare = turning.add<MeshNode>("Hub", rim.bare, Geometry::material(hex_color("5b5d55"), 0.5, 0.55));
+  for (MeshNode* part : {station.rim, &bare}) part->set_scale(size);
 
   station.mount = RoadLayout::anchor(axle, side) - Vec3(sign * (width / 2 + 0.3), 0, 0);
   auto link = [&](std::string_view name, Link kind) {

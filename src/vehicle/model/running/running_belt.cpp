@@ -51,7 +51,7 @@ void RunningSide::build_belt(const Dict& design) {
   link_size = {track_width, track_thickness, nominal_length_ / link_count_};
 
   links_ = InstanceSet::make(TracksArt::shoe_mesh(track_style, arrangement_));
-  auto& view = add<BatchNode>("Linked track shoes", links_);
+  BatchNode& view = add<BatchNode>("Linked track shoes", links_);
   Box box;
   for (const Vec2& point : belt.points) box.add(Vec3(track_x_at(point.x), point.y, point.x));
   view.cull_box = box.grown(0.78);
@@ -245,7 +245,7 @@ void RunningSide::build_batches() {
   }
   for (auto& [mesh, members] : groups) {
     if (members.size() < 2) continue;
-    auto& view = add<BatchNode>("Moving road wheel batch", InstanceSet::make(mesh));
+    BatchNode& view = add<BatchNode>("Moving road wheel batch", InstanceSet::make(mesh));
     view.instances->resize(int(members.size()));
     Box box;
     for (MeshNode* member : members) {

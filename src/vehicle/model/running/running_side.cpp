@@ -87,7 +87,7 @@ Node3D& RunningSide::add_wheel(std::string_view name, const Vec3& center, double
   if (!art && !battle_) return build_wheel(*this, name, center, radius, width, handed_, teeth, style);
   Node3D& pivot = add<Node3D>(name);
   pivot.set_position(center);
-  auto& assembly =
+  MeshNode& assembly =
       pivot.add<MeshNode>("Wheel assembly", art ? art : merged_wheel(radius, width, handed_, teeth, style));
   if (art) {
     assembly.set_scale({width, radius, radius});
@@ -183,13 +183,13 @@ void RunningSide::add_suspension(const Dict& design, std::span<const Vec3> cente
 
 void RunningSide::add_fixed(const Dict& design, double mount_x) {
   const MaterialRef paint = Geometry::material(hex_color("514f42"), 0.2);
-  for (const auto& end : RunningLayout::fixed_layout(design, side_)) {
+  for (const RunningLayout::EndSupport& end : RunningLayout::fixed_layout(design, side_)) {
     Node3D& pivot = add_wheel(end.name, end.point, end.radius, end.width, end.drive(), 0, end.record);
     fixed.push_back({&pivot, end.radius, end.role, end.slot});
     lateral_tuned_ |= !centered_belt_ && std::abs(end.point.x - track_x) > 0.001;
     if (end.role == Role::ROLLER) continue;
     const Vec3 middle{(mount_x + end.point.x) / 2, end.point.y, end.point.z};
-    auto& axle = disc(*this, "End wheel axle", 0.105, std::abs(end.point.x - mount_x), middle, paint, 10);
+    MeshNode& axle = disc(*this, "End wheel axle", 0.105, std::abs(end.point.x - mount_x), middle, paint, 10);
     if (end.drive()) drive_axle = &axle;
   }
 }

@@ -65,7 +65,7 @@ void draw_kind_card(Node& parent, int kind) {
   }
   Column& card = UI::column(UI::panel(parent));
   if (const std::string file = External::card_file(kind); Files::has_data(file)) {
-    auto& picture =
+    PictureBox& picture =
         card.add<PictureBox>("KindCard", Texture::load(file, {.filter = Texture::Filter::MIPMAPS}));
     picture.set_minimum_size({0, 105});
     picture.set_touch(Touch::IGNORE);
@@ -74,7 +74,7 @@ void draw_kind_card(Node& parent, int kind) {
 }
 
 void draw_switch(Node& parent, std::string_view title, bool on, std::function<void(bool)> action) {
-  auto& made = parent.add<Switch>({}, title);
+  Switch& made = parent.add<Switch>({}, title);
   made.set_wrap(Wrap::WORDS);
   made.set_minimum_size({0, 44});
   made.set_on(on);

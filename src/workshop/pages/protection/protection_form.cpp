@@ -67,7 +67,7 @@ void ProtectionForm::draw_hidden() {
                                                    {"全长侧裙", "long_skirts"},
                                                    {"左侧", "side:-1"},
                                                    {"右侧", "side:1"}};
-  auto& row = editor.sections().add<Flow>("Hiding");
+  Flow& row = editor.sections().add<Flow>("Hiding");
   for (const auto& [title, key] : KEYS) add_hiding(row, title, std::string(key));
   UI::button(row, "全部显示", [this] {
     editor.space().set_external_hidden("all", false);

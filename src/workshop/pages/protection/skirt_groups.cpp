@@ -456,7 +456,8 @@ void SkirtGroups::show_installed() {
   const std::vector<Dict> panels = members(editor_.design, id_);
   double mass = 0;
   for (const Dict& panel : panels) {
-    const auto layout = Clearance::external_layout(context, panel, Plate::pose(panel, *frames));
+    const Shared<External::Layout> layout =
+        Clearance::external_layout(context, panel, Plate::pose(panel, *frames));
     mass += External::metrics(panel, *frames, layout.get()).mass;
   }
   readout_->set_text(Text::format("%.2f m 高 · %.0f mm\n%d 块已装 · %.1f kg", settings_.real("height"),

@@ -29,7 +29,7 @@ bool fits(const Polygon& points) {
 void SkirtPanels::draw_outline(const Dict& panel) {
   Column& page = editor_.sections();
   UI::notice(page, "拖动顶点调整边缘。可以在选定边上插点、倒角或形成缺口。");
-  auto& edit = page.add<OutlineEdit>("Outline");
+  OutlineEdit& edit = page.add<OutlineEdit>("Outline");
   edit.points = Plate::outline(panel);
   edit.point_filter = fits;
   edit.begun.connect([this] { editor_.history.begin_edit(); });
@@ -49,7 +49,7 @@ void SkirtPanels::draw_outline(const Dict& panel) {
     edges.push_back(Text::format("边 %d–%d / 顶点 %d", i + 1, (i + 1) % count + 1, i + 1));
   UI::options(page, edges, corner_, [this](int entry) { corner_ = entry; }).set_name("Edge");
 
-  auto& tools = page.add<Flow>("EdgeTools");
+  Flow& tools = page.add<Flow>("EdgeTools");
   const auto tool = [&](const char* title, Corner kind) -> Button& {
     return UI::button(tools, title, [this, panel, kind] { edit_outline(panel, kind); });
   };

@@ -133,7 +133,7 @@ void SkirtPanels::draw_size(const Dict& panel) {
 }
 
 void SkirtPanels::draw_tools(const Dict& panel) {
-  auto& row = editor_.sections().add<Flow>("PanelTools");
+  Flow& row = editor_.sections().add<Flow>("PanelTools");
   UI::button(row, "重新吸附", [this, panel] { start_placing(External::kind(panel), id_of(panel)); });
   if (!External::is_covered(panel)) UI::button(row, "复制一块", [this, panel] { copy(panel); });
   form_.add_hiding(row, "本块", External::key(panel));

@@ -20,7 +20,7 @@ Dict InstalledTiles::selected() const {
 // ---- The page
 
 void InstalledTiles::draw() {
-  const auto parts = records(editor_.design, "armor");
+  const Records parts = records(editor_.design, "armor");
   if (std::ranges::none_of(parts, [](const Dict& part) { return part.has("era"); })) return;
   UI::line(editor_.sections());
   draw_tile(editor_.kit.part_list(

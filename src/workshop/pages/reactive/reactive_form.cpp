@@ -175,7 +175,7 @@ void ReactiveForm::draw_turrets() {
 }
 
 void ReactiveForm::draw_thumbnail(Node& parent, const std::string& file) {
-  auto& picture = parent.add<PictureBox>("Thumbnail", picture_of(file));
+  PictureBox& picture = parent.add<PictureBox>("Thumbnail", picture_of(file));
   picture.set_minimum_size({0, 94});
   picture.set_touch(Touch::IGNORE);
 }
@@ -223,7 +223,8 @@ void ReactiveForm::show_coverage() {
   constexpr std::string_view ZONES[]{"车首", "车体两侧", "炮塔正面", "炮塔两侧", "炮塔顶部"};
   Array armor = editor.design.array("armor").shallow();
   for (const Dict& tile : fill_.tiles()) armor.push(tile);
-  const auto shares = ReactiveLayout::coverage(armor, *ReactiveMounts::frames(editor.context()), host);
+  const std::array<double, 5> shares =
+      ReactiveLayout::coverage(armor, *ReactiveMounts::frames(editor.context()), host);
   std::vector<std::string> texts;
   for (std::size_t i = 0; i < shares.size(); ++i)
     if (shares[i] >= 0) texts.push_back(Text::format("%s\u00a0%.0f%%", ZONES[i], shares[i]));

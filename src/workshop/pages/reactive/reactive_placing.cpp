@@ -100,7 +100,7 @@ bool ReactiveForm::place(const Vec2& at) {
   const Dict tile = new_tile();
   const double off = off_surface(tile);
   const MountFrame* seat = nullptr;
-  if (const auto anchor = reactive_anchor(space, seen, hit ? hit->distance : far)) {
+  if (const std::optional<ReactiveAnchor> anchor = reactive_anchor(space, seen, hit ? hit->distance : far)) {
     const Transform pose{facing_out(anchor->normal), anchor->point + anchor->normal * off};
     ReactiveMounts::position_free(tile, anchor->host, pose, anchor->gun);
   } else if (hit && mode == Mode::CHEVRON_FREE) {

@@ -72,7 +72,7 @@ void AxleDiagram::draw_wheel(Canvas& canvas, const Wheel& wheel) const {
   const bool chosen = wheel.index == axle_ && wheel.side == side_;
   canvas.fill(wheel.area, blocked ? rgb(0x815347) : rgb(0x111718));
   canvas.frame(wheel.area, chosen ? rgb(0xffce7d) : blocked ? rgb(0xe7a78c) : rgb(0x9fb5aa), chosen ? 2 : 1);
-  const auto steer = wheel.axle.whole("steer");
+  const std::int64_t steer = wheel.axle.whole("steer");
   if (steer == 0) return;
   const Vec2 top = wheel.center - Vec2(0, 4);
   canvas.line(top, top + Vec2(steer == 1 ? 3 : -3, 8), rgb(0xd7d9bc), 1.5);

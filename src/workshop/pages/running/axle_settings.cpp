@@ -185,7 +185,7 @@ void AxleSettings::axle_slider(std::string_view key, std::string_view title, dou
 void AxleSettings::draw_axle() {
   Column& page = editor_.sections();
   const Dict axle = this->axle();
-  auto& drive = page.add<Switch>("AxleDrive", "本轴参与驱动");
+  Switch& drive = page.add<Switch>("AxleDrive", "本轴参与驱动");
   drive.set_minimum_size({0, 42});
   drive.set_on(axle.flag("drive"));
   drive.toggled.connect([this, axle](bool on) {
@@ -225,7 +225,7 @@ void AxleSettings::draw_side() {
     button.set_toggles(true);
     button.set_on(side == editor_.side);
   }
-  auto& mirror = page.add<Switch>("WheelsInStep", "同步另一侧车轮");
+  Switch& mirror = page.add<Switch>("WheelsInStep", "同步另一侧车轮");
   mirror.set_minimum_size({0, 42});
   mirror.set_on(road().flag("mirror"));
   mirror.toggled.connect([this](bool on) {
@@ -262,7 +262,7 @@ void AxleSettings::draw_colors() {
   Row& row = UI::row(editor_.sections());
   const auto chip = [&](std::string_view title, const char* key) {
     UI::label(row, title, 15, UI::MUTED).expand(true, false);
-    auto& color = row.add<ColorButton>(key);
+    ColorButton& color = row.add<ColorButton>(key);
     color.set_minimum_size({44, 36});
     color.set_spoken_name(title);
     color.set_color(hex_color(wheel().text(key)));

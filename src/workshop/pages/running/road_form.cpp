@@ -201,7 +201,7 @@ void RoadForm::group_slider(std::string_view title, std::string_view key, double
 void RoadForm::refresh() {
   if (!clearance_ || !RoadLayout::active(editor_.design)) return;
   const Dict road = editor_.design.dict("road");
-  const auto conflicts = WheelClearance::conflicts(editor_.context());
+  const std::map<std::pair<int, int>, int> conflicts = WheelClearance::conflicts(editor_.context());
   clearance_->set_text(Text::format(
       "%s · %d 根车轴\n%s", RoadLayout::drive_label(road), road.array("axles").size(),
       conflicts.empty() ? "轮胎运动空间充足" : Text::format("%d 个轮位需扩大避让空间", conflicts.size())));

@@ -10,7 +10,7 @@ namespace tess {
 void TrackInstall::draw() {
   const Dict design = editor_.design;
   const int side = editor_.side;
-  auto& box = editor_.sections().add<Foldable>("TrackInstallTools", "安装与拆除");
+  Foldable& box = editor_.sections().add<Foldable>("TrackInstallTools", "安装与拆除");
   box.set_folded(TrackGear::complete(design, side));
   Column& tools = box.content();
   const bool suspension = design.array("suspension").flag(std::size_t(side));

@@ -53,7 +53,7 @@ void TrackWheelTab::draw_road_wheels() {
 
 void TrackWheelTab::draw_size(const Dict& wheel) {
   if (wheel.text("model").empty()) {  // a classic one
-    const auto base = editor_.design.dict("running").whole("wheel_style");
+    const std::int64_t base = editor_.design.dict("running").whole("wheel_style");
     const int chosen = int(wheel.whole("style", base));
     UI::options(editor_.sections(), UI::names(Power::WHEELS), chosen, [this, wheel](int style) {
       Dict(wheel).merge({{"style", double(style)}, {"radius", Power::WHEELS[std::size_t(style)].radius}});

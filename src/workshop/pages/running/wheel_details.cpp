@@ -36,7 +36,7 @@ void WheelDetails::draw_placement() {
 // ---- Model and finish
 
 void WheelDetails::draw_model(const Dict& wheel, int slot) {
-  const auto* model = TrackWheelCatalog::find(wheel.text("model"));
+  const TrackWheelCatalog::Model* model = TrackWheelCatalog::find(wheel.text("model"));
   const std::string name(model ? model->name : "经典轮型");
   UI::button(editor_.sections(), "更换 · " + name, [this, slot] {
     picker_.launch(view_.role, slot, false);
@@ -44,7 +44,7 @@ void WheelDetails::draw_model(const Dict& wheel, int slot) {
 }
 
 void WheelDetails::draw_finish(const Dict& wheel, const Write& write) {
-  const auto* model = TrackWheelCatalog::find(wheel.text("model"));
+  const TrackWheelCatalog::Model* model = TrackWheelCatalog::find(wheel.text("model"));
   if (!model) return;
   if (view_.role == Role::ROAD) draw_disc_layout(wheel, write);
 

@@ -20,7 +20,7 @@ constexpr std::string_view SIDES[]{"左侧", "右侧"};
 constexpr std::string_view SCOPES[]{"仅当前轮组", "当前轮组和镜像轮", "本侧同类轮组", "整车同类轮组"};
 
 std::string model_name(std::string_view id) {
-  const auto* model = TrackWheelCatalog::find(id);
+  const TrackWheelCatalog::Model* model = TrackWheelCatalog::find(id);
   return std::string(model ? model->name : "经典轮型");
 }
 
