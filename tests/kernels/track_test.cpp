@@ -67,7 +67,9 @@ TEST(BeltRoute, GroundLiftsTheLowerRunBetweenWheels) {
   for (const Vec2& point : lifted.lower) {
     EXPECT_GE(point.y, -1e-9);
     if (std::abs(point.x) < 0.8) highest = std::max(highest, point.y);
-    if (point.x < -1.3) EXPECT_NEAR(point.y, 0, 1e-9) << "the point under a wheel lifts nothing";
+    if (point.x < -1.3) {
+      EXPECT_NEAR(point.y, 0, 1e-9) << "the point under a wheel lifts nothing";
+    }
   }
   EXPECT_NEAR(highest, 0.1, 0.01);
 }

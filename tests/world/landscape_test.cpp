@@ -54,7 +54,9 @@ TEST(Plants, HaveModelsAndPictures) {
         auto& material = *mesh->material(i);
         const bool leaves = material.effect != nullptr;
         EXPECT_EQ(leaves, material.name.ends_with("_leaves")) << path;
-        if (leaves) EXPECT_TRUE(std::get<TextureRef>(material.get("canopy"))) << path;
+        if (leaves) {
+          EXPECT_TRUE(std::get<TextureRef>(material.get("canopy"))) << path;
+        }
       }
     }
   }
@@ -127,8 +129,9 @@ TEST_F(Landscapes, TracksPressGrassDownOnce) {
     map.flatten_grass({500, 0, 500}, FORWARD, 0.5, 0.4);
     EXPECT_EQ(upright(0), tier == Graphics::LOW);
     EXPECT_TRUE(upright(1));
-    if (tier == Graphics::MEDIUM)
+    if (tier == Graphics::MEDIUM) {
       EXPECT_GT(batch.instances->pose(0).direction(UP).z, 0.1) << "it lies against the way of the track";
+    }
     const Transform pressed = batch.instances->pose(0);
     map.flatten_grass({500, 0, 500}, FORWARD, 0.5, 0.4);
     EXPECT_EQ(batch.instances->pose(0), pressed);

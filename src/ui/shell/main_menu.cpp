@@ -64,7 +64,7 @@ void MainMenu::ready() {
   menu.set_minimum_size({330, 0});
   UI::spacer(menu, true);
   UI::label(menu, RunFacts::TITLE, 61);
-  Rule& bar = UI::line(menu, UI::ACCENT, 2);
+  Divider& bar = UI::line(menu, UI::ACCENT, 2);
   bar.set_minimum_size({56, 2});
   bar.set_fit(Fit::BEGIN, Fit::FILL);
   add_entries(menu);

@@ -174,8 +174,9 @@ TEST(Clipping, TwoSidesMakeTheWhole) {
     const auto below = clip(star, plane, 1e-6), above = clip(star, plane.flipped(), 1e-6);
     EXPECT_LT(length(area_vector(below) + area_vector(above) - area_vector(star)), 1e-5);
     for (const Vec3& point : below)
-      if (std::abs(plane.distance(point)) < 1e-9)
+      if (std::abs(plane.distance(point)) < 1e-9) {
         EXPECT_TRUE(std::ranges::count(above, point)) << "both sides have the same corners on the cut";
+      }
   }
 }
 

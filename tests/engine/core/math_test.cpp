@@ -45,7 +45,9 @@ TEST(Rotations, AnglesComeBack) {
     const Basis mirror = mirrored(turn);
     ASSERT_LT(difference(rotation(angles_of(mirror)), mirror), 1e-12);
     ASSERT_LT(difference(rotation(quaternion(turn)), turn), 1e-12);
-    if (std::abs(angles.tilt) < 89) ASSERT_NEAR(wrap_degrees(angles_of(mirror).yaw + angles.yaw), 0, 1e-9);
+    if (std::abs(angles.tilt) < 89) {
+      ASSERT_NEAR(wrap_degrees(angles_of(mirror).yaw + angles.yaw), 0, 1e-9);
+    }
   }
   const Vec3 back = rotation(Angles{-37, 129, 0})[2];
   EXPECT_LT(distance(back, {0.6207, 0.6018, -0.5026}), 0.0001);

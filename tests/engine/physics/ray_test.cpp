@@ -77,7 +77,9 @@ TEST_F(Bodies, RaysMeetShapesByTheirFlags) {
     ray.back_faces = ray.from_inside = true;
     world().cast(ray, met);
     EXPECT_EQ(met.body.get(), row.inside);
-    if (row.inside) EXPECT_LT(distance(met.point, row.point), 1e-6);
+    if (row.inside) {
+      EXPECT_LT(distance(met.point, row.point), 1e-6);
+    }
     ray.except = {row.inside ? row.inside : &box};
     EXPECT_FALSE(world().cast(ray, met));
   }

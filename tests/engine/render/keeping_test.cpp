@@ -65,7 +65,9 @@ TEST_F(KeptScene, WhatMovesIsDrawnOverWhatStands) {
     for (int step = 0; step < 12; ++step) {
       put(step);
       kept.push_back(shoot());
-      if (step > 2) EXPECT_LT(triangles(), 50) << step;
+      if (step > 2) {
+        EXPECT_LT(triangles(), 50) << step;
+      }
     }
     for (int step = 0; step < 12; ++step) {
       put(step);
@@ -108,7 +110,9 @@ TEST_F(KeptScene, ItEndsWithWhateverChanges) {
     const Image before = shoot();
     change();
     const Image after = shoot();
-    if (before.width() == after.width()) EXPECT_GT(differing(before, after), 100);
+    if (before.width() == after.width()) {
+      EXPECT_GT(differing(before, after), 100);
+    }
     EXPECT_EQ(differing(after, whole()), 0);
   }
 }

@@ -186,7 +186,9 @@ TEST_F(SceneDrawing, DepthHoldsFromTheBarrelToTheHills) {
       camera.set_position({0.0001 * frame, 0, 0.0037 * frame});
       camera.set_yaw(0.01 * frame);
       auto image = shoot();
-      if (frame == 0) EXPECT_TRUE(close(image.pixel(160, 170), {1, 1, 1}));
+      if (frame == 0) {
+        EXPECT_TRUE(close(image.pixel(160, 170), {1, 1, 1}));
+      }
       int plates = 0, hills = 0, hidden = 0;
       for (int y = 0; y < 120; ++y) {
         for (int x = 0; x < 320; ++x) {

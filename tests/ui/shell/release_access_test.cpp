@@ -52,7 +52,9 @@ TEST_F(PhoneGate, AsksForConsentUntilItIsGivenAndKeepsIt) {
   const std::string record = Files::user("privacy-standalone.json");
   for (const char* stored : {"", "[1]", R"({"version": "2026-01-01.1", "accepted": true})",
                              R"({"version": "2026-11-22.3", "accepted": false})"}) {
-    if (*stored) ASSERT_EQ(Files::write(record, stored), FileError::NONE);
+    if (*stored) {
+      ASSERT_EQ(Files::write(record, stored), FileError::NONE);
+    }
     open();
     EXPECT_TRUE(locked() && shows(POLICY)) << stored;
   }

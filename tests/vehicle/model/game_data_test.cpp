@@ -204,7 +204,9 @@ TEST(GameData, Powertrain) {
     ASSERT_TRUE(mesh("Core")) << path;
     for (int axis = 0; axis < 3; ++axis) EXPECT_GT(mesh("Core")->bounds().size()[axis], 0.2) << path;
     EXPECT_EQ(mesh("Cylinder") != nullptr, cylinders) << path;
-    if (cylinders && key != "radial_gas") EXPECT_NEAR(mesh("Cylinder")->bounds().size().z, 1, 0.01) << path;
+    if (cylinders && key != "radial_gas") {
+      EXPECT_NEAR(mesh("Cylinder")->bounds().size().z, 1, 0.01) << path;
+    }
     cards.push_back(PowertrainArt::card_file(std::string(key)));
   };
   for (const char* engine : {"v_gas", "v_diesel", "radial_gas", "inline_gas", "inline_diesel"})

@@ -33,7 +33,9 @@ TEST(TrackWheelArt, ReshapesDiscsAndTyres) {
   EXPECT_LT(distance(wide->bounds().size(), twin->bounds().size()), 1e-6);
   for (std::size_t i = 0; i < twin->surface(0).positions.size(); ++i) {
     const Vec3 &from = twin->surface(0).positions[i], &to = wide->surface(0).positions[i];
-    if (std::abs(from.x) > 0.151) EXPECT_GT(std::abs(to.x), 0.24);
+    if (std::abs(from.x) > 0.151) {
+      EXPECT_GT(std::abs(to.x), 0.24);
+    }
     EXPECT_NEAR(length(wide->surface(0).normals[i]), 1, 1e-9);
   }
 }

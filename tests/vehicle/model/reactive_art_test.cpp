@@ -21,8 +21,9 @@ TEST(ReactiveArt, GivesRoundsSomethingToMeet) {
       for (std::size_t i = 0; i < tile.points.size(); i += 3) {
         const Vec3 area = area_vector(std::span(tile.points).subspan(i, 3));
         gap += area;
-        if (length(area) > 1e-8)  // drawn clockwise
+        if (length(area) > 1e-8) {  // drawn clockwise
           EXPECT_LT(dot(area, tile.normals[i]), 0) << model << " " << skin;
+        }
       }
       EXPECT_LT(length(gap), 1e-6) << model << " " << skin;
       const Vec3 size = ERA::MODELS[model].size;

@@ -43,7 +43,9 @@ TEST(Cast, ShellsAreClosedAndFaceOutward) {
       const Vec3 normal = outer->planes[face.index].normal,
                  middle = (face.points[0] + face.points[1] + face.points[2]) / 3.0;
       const Vec3 out = normalized(Vec3(middle.x, 0, middle.z));
-      if (face.index > 1) ASSERT_GT(dot(normal, out) + std::max(0.0, normal.y), 0);
+      if (face.index > 1) {
+        ASSERT_GT(dot(normal, out) + std::max(0.0, normal.y), 0);
+      }
     }
     EXPECT_GT(Hull::moments(*outer).volume, Hull::moments(*inner).volume);
   }

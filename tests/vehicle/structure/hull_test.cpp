@@ -72,7 +72,9 @@ TEST(Hull, NumbersPanelsOfBothSegments) {
 
   for (const ArmorPanel& panel : Hull::panel_pieces(solids, true)) {
     EXPECT_NE(panel.face, 0);
-    if (panel.face == 8 || panel.face == 1) EXPECT_EQ(panel.normal, UP);
+    if (panel.face == 8 || panel.face == 1) {
+      EXPECT_EQ(panel.normal, UP);
+    }
   }
 }
 

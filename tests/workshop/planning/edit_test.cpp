@@ -146,9 +146,10 @@ TEST(Edit, RemovesEveryPartCleanly) {
       Edit::remove_part(rest, list, index, mirror);
       EXPECT_LT(rest.array(list).size(), before);
       expect_loads(rest);
-      if (!rest.array("guns").empty())
+      if (!rest.array("guns").empty()) {
         EXPECT_EQ(1, std::ranges::count_if(rest.array("guns"),
                                            [](const Value& gun) { return gun.dict().flag("primary"); }));
+      }
     }
   });
 }
