@@ -29,7 +29,7 @@ struct Look {
   Body body{};  // of kinds without a model file; without one of their own they fly as AP
 };
 // clang-format off
-constexpr KindTable<Look, 14UL> LOOKS = kind_table<Look>({
+constexpr auto LOOKS = kind_table<Look>({
     {.kind = RoundKind::AP,
      .streak = {.tint = "ffdf9a", .length = 0.018, .longest = 3.5, .radius = 0.85},
      .contact = {.glint = "fff2c8", .spread = 67, .pitch = 1.0},

@@ -20,7 +20,7 @@ constexpr RoundTraits::Cartridge BELTED{.length = 0.49, .diameter = 0.54, .mass 
 
 // In the order in which lists offer them.
 // clang-format off
-constexpr KindTable<RoundTraits, 14UL> ROUNDS = kind_table<RoundTraits>({
+constexpr auto ROUNDS = kind_table<RoundTraits>({
     {.kind = RoundKind::AP, .key = "AP", .name = "穿甲弹", .number = 0,
      .reactive = AS_AP,
      .flight = {.speed = 1, .mass = 4.4, .drag = 0.05, .pen = 1, .damage = 36, .impulse = 1, .color = "fff3a2"},
