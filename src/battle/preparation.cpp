@@ -70,7 +70,7 @@ Task BattlePreparation::prepare() {
     co_return;
   }
   const std::uint32_t seed = chance.draw();
-  const std::shared_ptr<_NonArray<EncounterPlan>> plan =
+  const EncounterPlanRef plan =
       std::make_shared<EncounterPlan>(Formation::plan(line_up_, pool, seed, chance.chance(0.5)));
   phase_->set_text("已分配出击位置、编号和备战载具");
   co_await build_ahead(*this, *plan, earliest);

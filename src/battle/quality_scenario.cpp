@@ -115,7 +115,7 @@ void Scenario::prime_effects() {
   const Vehicle* own = driven();
   const int gun = own ? own->gunnery.sight_weapon() : 0;
   const Node3D* muzzle = gun > 0 ? own->gunnery.muzzle_for(gun) : nullptr;
-  const std::optional<Expected> next = muzzle ? own->gunnery.sight_round(gun) : std::nullopt;
+  const std::optional<Gunnery::Expected> next = muzzle ? own->gunnery.sight_round(gun) : std::nullopt;
   if (!next) return;
   const GunFeedback::Traits traits =
       GunFeedback::traits({.caliber = next->round.caliber,
@@ -302,7 +302,7 @@ void Scenario::select_reactive_target() {
   Vehicle* own = fit(player());
   const Member* enemy = opposite(player());
   Vehicle* shooter = own && enemy ? fit(*enemy) : nullptr;
-  const std::optional<Expected> next =
+  const std::optional<Gunnery::Expected> next =
       shooter ? shooter->gunnery.sight_round(shooter->gunnery.sight_weapon()) : std::nullopt;
   if (!next) return;
   for (const ReactiveTile& tile : own->armor.tiles()) {
@@ -367,7 +367,8 @@ void Scenario::take_turn(Member& member, bool volley) {
   const bool reserved = target_tile_ && vehicle == tile_shooter_ && reactive_hits_ == 0;
   if (reserved) {
     const ReactiveTile* tile = player().vehicle->armor.tile(*target_tile_);
-    const std::optional<Expected> next = vehicle->gunnery.sight_round(vehicle->gunnery.sight_weapon());
+    const std::optional<Gunnery::Expected> next =
+        vehicle->gunnery.sight_round(vehicle->gunnery.sight_weapon());
     if (tile && tile->parent && next) {
       aim = (tile->parent->world() * tile->pose).origin + UP * 0.05;
       const double flight = distance(aim, next->origin) / next->round.speed;

@@ -23,7 +23,7 @@ std::vector<ListedVehicle> listed_vehicles() {
   std::vector<ListedVehicle> vehicles;
   for (Samples::Entry& entry : Samples::catalog()) vehicles.push_back({std::move(entry)});
   for (const int id : Library::ids())
-    if (std::optional<Entry> entry = Library::read(id)) vehicles.push_back({std::move(*entry)});
+    if (std::optional<Samples::Entry> entry = Library::read(id)) vehicles.push_back({std::move(*entry)});
   for (ListedVehicle& vehicle : vehicles) vehicle.picture = BattleUi::vehicle_picture(vehicle.entry);
   return vehicles;
 }

@@ -32,7 +32,7 @@ std::vector<CrewWork::RoofOrder> CrewWork::roof_orders() const {
   if (!screen_.can_operate()) return orders;
   for (const auto& [id, station] : screen_.driven()->model.roof.hatches) {
     const std::string name(Hatch::name_of(station.art.part));
-    const std::vector<Cover>& covers = station.art.covers;
+    const std::vector<HatchArt::Station::Cover>& covers = station.art.covers;
     for (const HatchArt::Station::Cover& cover : covers) {
       const int number = cover.shape.number;
       const char* act = cover.opened ? "关闭" : "开启";

@@ -95,7 +95,7 @@ void Driving::predict(int gun, double seconds) {
       screen_.competitive && RunFacts::has("android") && Graphics::level(Graphics::EFFECTS) <= Graphics::LOW;
   prediction_delay_ = spares ? SPARING_SECONDS : PREDICTION_SECONDS;
   predicted_.reset();
-  const std::optional<Expected> expected = vehicle.gunnery.sight_round(gun);
+  const std::optional<Gunnery::Expected> expected = vehicle.gunnery.sight_round(gun);
   if (!expected) return;
   const double step = vehicle.gunnery.high_arc(gun) ? std::max(seconds, 1.0 / 30) : seconds;
   if (const std::optional<Vec3> point = Projectile::predict_impact(

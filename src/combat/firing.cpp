@@ -98,7 +98,8 @@ void Firing::choose_gun(int gun) {
   screen_.send_driver_action("weapon", gun);
   screen_.driving.forget_prediction();
   screen_.ranging.forget();
-  if (const std::optional<Setting> sight = screen_.gun_sight.setting()) screen_.gun_sight.restore(*sight);
+  if (const std::optional<GunSight::Setting> sight = screen_.gun_sight.setting())
+    screen_.gun_sight.restore(*sight);
 }
 
 void Firing::next_gun() {

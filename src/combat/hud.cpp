@@ -187,7 +187,7 @@ void Hud::place_marks(const Vehicle& vehicle) {
   reticle_->set_visible(aims);
   if (aims) reticle_->set_position(camera.aim_screen_position());
 
-  const std::optional<Prediction>& next = screen_.driving.predicted_impact();
+  const std::optional<Driving::Prediction>& next = screen_.driving.predicted_impact();
   predicted_->set_visible(aims && next && next->gun == gun && sees(next->point));
   if (predicted_->visible()) predicted_->set_position(camera.to_screen(next->point));
 
@@ -224,7 +224,7 @@ void Hud::refresh(Vehicle& vehicle) {
   buttons_->refresh();
   if (!screen_.competitive) screen_.fleet.refresh_tags();
   const WeaponState* weapon = vehicle.gunnery.current_weapon();
-  const std::optional<Sample>& measured = screen_.ranging.sample();
+  const std::optional<Ranging::Sample>& measured = screen_.ranging.sample();
   reticle_->make_room(screen_.gun_sight.is_open());
   reticle_->show_range(measured ? Text::format("%d m", measured->readout) : "");
   reticle_->show_loading(weapon ? 1 - weapon->load_progress : 1);

@@ -89,8 +89,8 @@ std::optional<Vec3> Ranging::lay(int gun, const Vec3& muzzle, const RayHit& hit,
   }
   Vec3 point = hit.point;
   if (!high && can_measure()) point = muzzle + normalized(point - muzzle) * sample_->distance;
-  const std::optional<Expected> round = vehicle.gunnery.sight_round(gun);
-  const std::optional<Solution> solution =
+  const std::optional<Gunnery::Expected> round = vehicle.gunnery.sight_round(gun);
+  const std::optional<Projectile::Solution> solution =
       round ? Projectile::aim_solution(point - muzzle, round->round, vehicle.linear_velocity(), high)
             : std::nullopt;
   if (!solution) {
@@ -132,7 +132,7 @@ void Ranging::take(int gun, const Vec3& muzzle, const RayHit& hit, bool by_hand)
   };
   wait_ = RETRY_SECONDS;
   if (!hit) return fail("准星前没有可见目标");
-  const std::optional<Ranger> device = screen_.driven()->optics.rangefinder(gun, hit.point, !by_hand);
+  const std::optional<Optics::Ranger> device = screen_.driven()->optics.rangefinder(gun, hit.point, !by_hand);
   if (!device) return fail("检查镜头方向、有效距离和设备状态");
   if (covered(*device, hit)) return fail("镜头与目标之间有遮挡");
 

@@ -163,7 +163,7 @@ void TrackFeedback::follow_track(Attached& one, int side, double away, double se
       lerp(0.24, 0.094, clamp(intensity, 0, 1)) * (away > 37 ? 1.4 : 1) * TRACK_PAUSE[std::size_t(level_)];
   const Vec3 trail = facing * (dot(motion, facing) < -0.15 ? 1.0 : -1.0);
   const Vec3 inward = cross(normal, facing) * (side == 0 ? -1.0 : 1.0);
-  const std::optional<Ground> kick =
+  const std::optional<TrackMarks::Ground> kick =
       TrackMarks::ground_below(at + trail * (0.48 + pitch) + inward * (0.27 * gear.track_width), normal);
   if (!kick) return;
   const Vec3 from = kick->point + kick->normal * 0.055;

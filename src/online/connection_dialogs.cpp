@@ -61,7 +61,8 @@ RoomEntry DirectConnection::target() const {
     shared->source = "分享信息";
     return *shared;
   }
-  const std::optional<Endpoint> place = OnlineProtocol::typed_endpoint(address_->text(), int(port_->value()));
+  const std::optional<OnlineProtocol::Endpoint> place =
+      OnlineProtocol::typed_endpoint(address_->text(), int(port_->value()));
   return place ? RoomEntry{.address = place->address, .port = place->port} : RoomEntry();
 }
 

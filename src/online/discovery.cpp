@@ -43,7 +43,7 @@ bool Discovery::tick(double seconds, const RoomSummary* advertised) {
   std::erase_if(probes_, [now](const auto& probe) { return now - probe.second > EXPIRY; });
   bool changed = false;
   for (int i = 0; i < MOST_ANSWERS; ++i) {
-    const std::optional<Datagram> datagram = browser_.receive();
+    const std::optional<UdpSocket::Datagram> datagram = browser_.receive();
     if (!datagram) break;
     changed |= read_answer(*datagram, now);
   }
@@ -53,7 +53,7 @@ bool Discovery::tick(double seconds, const RoomSummary* advertised) {
 
 void Discovery::answer(const RoomSummary* advertised) {
   for (int i = 0; i < MOST_PROBES; ++i) {
-    const std::optional<Datagram> datagram = listener_.receive();
+    const std::optional<UdpSocket::Datagram> datagram = listener_.receive();
     if (!datagram) return;
     const std::string_view text = datagram->bytes.chars();
     if (!advertised || text.size() > LONGEST_PROBE || !Text::is_ascii(text)) continue;

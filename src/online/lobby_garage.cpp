@@ -61,7 +61,8 @@ Session::Vehicles LobbyGarage::choice() const {
 const std::string& LobbyGarage::hash(const ListedVehicle& vehicle) {
   const auto [known, is_new] = hashes_.try_emplace(vehicle.entry.id);
   if (is_new)
-    if (std::optional<PackedBlueprint> packed = OnlineProtocol::blueprint(vehicle.entry.design))
+    if (std::optional<OnlineProtocol::PackedBlueprint> packed =
+            OnlineProtocol::blueprint(vehicle.entry.design))
       known->second = std::move(packed->hash);
   return known->second;
 }

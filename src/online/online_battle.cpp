@@ -212,7 +212,7 @@ int OnlineBattle::seconds_to_choose() const {
 }
 
 void OnlineBattle::confirm_vehicle(int slot) {
-  const std::vector<Sortie>& slots = player().slots;
+  const std::vector<EncounterPlan::Sortie>& slots = player().slots;
   if (slot < 0 || slot >= int(slots.size()) || slots[std::size_t(slot)].state != Slot::AVAILABLE) return;
   if (phase_ == Phase::SELECT) {
     if (first_choice_ >= 0 || seconds_to_choose() == 0) return;
@@ -268,7 +268,7 @@ bool OnlineBattle::spawn_member(Member& member, int slot, bool setup) {
 }
 
 void OnlineBattle::spawn_replica(const Value& data) {
-  const std::optional<Spawn> spawn = from_row<BattleMessages::Spawn>(data);
+  const std::optional<BattleMessages::Spawn> spawn = from_row<BattleMessages::Spawn>(data);
   Member* member = spawn ? this->member(spawn->member) : nullptr;
   if (!member || spawn->slot < 0 || spawn->slot >= int(member->slots.size()) || spawn->vehicle < 0 ||
       fleet.find(spawn->vehicle) || int(fleet.items().size()) >= FIELD_LIMIT)

@@ -75,7 +75,7 @@ std::vector<Dict> portions(const Dict& changes, std::size_t limit) {
 bool apply(Vehicle& copy, const Dict& record) {
   Reader reader(copy);
   std::vector<Change> wanted;
-  for (const std::span<const Field, 18446744073709551615>& fields : {common_fields(), player_fields()}) {
+  for (const std::span<const Field>& fields : {common_fields(), player_fields()}) {
     for (const Field& field : fields)
       if (const Value* value = record.find(field.key)) wanted.push_back(field.read(reader, *value));
   }

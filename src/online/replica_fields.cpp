@@ -223,7 +223,7 @@ Change read_hatches(Reader& from, const Value& value) {
     std::vector<bool> covers;
   };
   std::map<int, Wanted> wanted;
-  std::map<int, Station>& hatches = from.copy.model.roof.hatches;
+  std::map<int, RoofFittings::Station>& hatches = from.copy.model.roof.hatches;
   for (const auto& [key, entry] : from.record(value)) {
     const auto hatch = hatches.find(from.whole(key, 0, 1'000'000));
     from.demand(hatch != hatches.end());

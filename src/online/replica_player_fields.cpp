@@ -265,7 +265,7 @@ Change read_smoke(Reader& from, const Value& value) {
   if (!row[2].is_none()) smoke.override_single = from.whole(row[2], Smoke::RIGHT_ONLY, int(MAX_ID));
   smoke.show_running(from.flag(row[4]));
   std::map<int, std::vector<bool>> tubes;
-  std::map<int, Launcher>& launchers = from.copy.model.accessories.smoke_launchers;
+  std::map<int, Accessories::Launcher>& launchers = from.copy.model.accessories.smoke_launchers;
   for (const auto& [key, entry] : from.record(row[3])) {
     const auto launcher = launchers.find(from.whole(key, 0, int(MAX_ID)));
     from.demand(launcher != launchers.end());

@@ -50,7 +50,7 @@ void RoomSettings::ready() {
   if (!creator_ && !session_.is_host()) return show_rules(add_form(card));
   Row& columns = UI::row(add_form(card));
   columns.set(Look::GAP, 20);
-  for (const void (RoomSettings::*)(Node&) add : {&RoomSettings::add_room, &RoomSettings::add_battle}) {
+  for (const auto add : {&RoomSettings::add_room, &RoomSettings::add_battle}) {
     Column& column = UI::column(columns);
     column.expand(true, false);
     column.set_fit(Fit::FILL, Fit::BEGIN);

@@ -94,7 +94,7 @@ bool Session::connect_to(const RoomEntry& target, const std::string& password, c
                          const Vehicles& vehicles) {
   if (online_) return false;
   const bool relayed = !target.relay.empty();
-  std::optional<Endpoint> place = OnlineProtocol::endpoint(target.address, target.port);
+  std::optional<OnlineProtocol::Endpoint> place = OnlineProtocol::endpoint(target.address, target.port);
   if (!place)
     return refuse(relayed ? "此房间目前没有可用的连接地址。" : "请输入有效的 IP、主机名和 UDP 端口。");
   if (relayed) {
@@ -266,7 +266,7 @@ void Session::measure(double period) {
   statistics_ = {.up = double(traffic.sent) / period, .down = double(traffic.received) / period};
   bool changed = false;
   for (const int peer : transport_->peers()) {
-    const std::optional<Line> line = transport_->line(peer);
+    const std::optional<PeerTransport::Line> line = transport_->line(peer);
     if (!line) continue;
     const int round_trip = int(std::lround(line->round_trip));
     statistics_.round_trips[peer] = round_trip;

@@ -238,12 +238,13 @@ bool Session::install_computer(int index, int difficulty) {
             .ready = true,
             .synced = true,
             .difficulty = std::clamp(difficulty, 0, HIGHEST_DIFFICULTY)};
-  const std::array<Sample, 14>& samples = Samples::SAMPLES;
+  const auto& samples = Samples::SAMPLES;
   for (std::size_t i = 0; i < samples.size() && seat.vehicles.size() < OnlineProtocol::MAX_SORTIES; ++i) {
-    const std::optional<Entry> entry = Samples::read(samples[(std::size_t(index) + i) % samples.size()].id);
+    const std::optional<Samples::Entry> entry =
+        Samples::read(samples[(std::size_t(index) + i) % samples.size()].id);
     const Shared<PreparedVehicle> vehicle = entry ? formation_.prepare(*entry) : nullptr;
     if (!vehicle || !vehicle->problem.empty()) continue;
-    std::optional<PackedBlueprint> packed = OnlineProtocol::blueprint(entry->design);
+    std::optional<OnlineProtocol::PackedBlueprint> packed = OnlineProtocol::blueprint(entry->design);
     if (!packed) continue;
     seat.vehicles.push_back({packed->hash, OnlineProtocol::clean_text(entry->name, LONGEST_VEHICLE_NAME)});
     if (!stored(packed->hash)) designs_.push_back({packed->hash, std::move(packed->packed), vehicle});

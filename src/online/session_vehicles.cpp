@@ -42,7 +42,7 @@ void Session::select_local(const Vehicles& vehicles) {
       choices.emplace_back();
       continue;
     }
-    std::optional<PackedBlueprint> packed = OnlineProtocol::blueprint(entry->design);
+    std::optional<OnlineProtocol::PackedBlueprint> packed = OnlineProtocol::blueprint(entry->design);
     if (!packed) return info(Text::format("「%s」的蓝图超过联机传输限制。", entry->name));
     choices.push_back({packed->hash, OnlineProtocol::clean_text(entry->name, LONGEST_NAME)});
     if (!stored(packed->hash))

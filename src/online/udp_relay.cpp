@@ -97,7 +97,7 @@ void UdpRelay::send(Kind kind, ByteView content, ByteView payload) {
 
 void UdpRelay::receive(std::int64_t now) {
   for (int i = 0; i < MOST_FROM_RELAY; ++i) {
-    const std::optional<Datagram> datagram = cloud_.receive();
+    const std::optional<UdpSocket::Datagram> datagram = cloud_.receive();
     if (!datagram) return;
     const ByteView bytes = datagram->bytes;
     if (bytes.size() <= MAGIC.size() || !bytes.chars().starts_with(MAGIC)) continue;
@@ -126,7 +126,7 @@ void UdpRelay::from_relay_to_guest(Kind kind, ByteView content, std::int64_t now
 
 void UdpRelay::forward_game() {
   for (int i = 0; i < MOST_FROM_GAME; ++i) {
-    const std::optional<Datagram> datagram = local_.receive();
+    const std::optional<UdpSocket::Datagram> datagram = local_.receive();
     if (!datagram) return;
     // The first to speak is the game; nobody else is heard from then on.
     if (!local_.is_connected() && !local_.connect(datagram->from)) continue;

@@ -135,7 +135,7 @@ void FleetPanel::open_source(Source source) {
     if (!design.empty())
       add({.id = -1, .name = "当前建造设计", .design = design, .summary = Compiler::summary(design)}, -1);
     for (const int id : Library::ids())
-      if (const std::optional<Entry> stored = Library::read(id)) add(*stored, id);
+      if (const std::optional<Samples::Entry> stored = Library::read(id)) add(*stored, id);
   } else if (source == SAMPLES) {
     for (const Samples::Entry& sample : Samples::catalog()) add(sample, sample.id);
   } else {

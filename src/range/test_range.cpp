@@ -98,7 +98,7 @@ void TestRange::open_manager() {
 }
 
 int TestRange::lab_vehicle() const {
-  const std::vector<Item>& items = fleet.items();
+  const std::vector<Fleet::Item>& items = fleet.items();
   const auto meant = std::ranges::find(items, Fleet::Role::ARMOR, &Fleet::Item::role);
   return meant == items.end() ? fleet.driver_id : meant->id;
 }
@@ -192,7 +192,7 @@ void TestRange::spawn() {
 
 // Any sample vehicle, to be shot at. It is built while frames go on.
 Task TestRange::bring_target() {
-  const std::optional<Entry> sample = Samples::random_entry();
+  const std::optional<Samples::Entry> sample = Samples::random_entry();
   if (!sample) co_return;
   if (!tree()->headless()) co_await next_frame();
   const auto built = std::make_shared<Blueprint>(Compiler::compile(sample->design));

@@ -323,10 +323,11 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
   const double unsure = unfamiliar(target, sight.now);
   const Vec3 ahead = normalized(laid_.point - round->origin);
   const Vec3 aimed = misjudged(tank, target, round->origin, crew, unsure, sight);
-  std::optional<Solution> launch = Projectile::aim_solution(aimed, round->round, tank.linear_velocity());
+  std::optional<Projectile::Solution> launch =
+      Projectile::aim_solution(aimed, round->round, tank.linear_velocity());
   if (launch && dot(target.velocity, target.velocity) > 0.5) {
     const Vec3 led = aimed + target.velocity * (launch->time * (1 + MISLED * unsure * aim_bias_.x));
-    if (const std::optional<Solution> second =
+    if (const std::optional<Projectile::Solution> second =
             Projectile::aim_solution(led, round->round, tank.linear_velocity()))
       launch = second;
   }
@@ -369,7 +370,7 @@ Vec3 AiFireControl::misjudged(Vehicle& tank, const Contact& target, const Vec3& 
   const double gap = length(way);
   double measured = gap, gain = 1;
   if (!uses_machine_gun(tank)) {
-    const std::optional<Ranger> ranger = tank.optics.rangefinder(weapon, laid_.point);
+    const std::optional<Optics::Ranger> ranger = tank.optics.rangefinder(weapon, laid_.point);
     if (ranger && ranger->axis &&
         sight.sensor
             .line_blocker(tank, ranger->axis->world_position(), laid_.point, target.vehicle.get(),
@@ -393,7 +394,7 @@ Vec3 AiFireControl::misjudged(Vehicle& tank, const Contact& target, const Vec3& 
 
 // A gun without any sight has open ones, which don't break.
 bool AiFireControl::sees_through_sight(const Vehicle& tank) const {
-  const std::vector<Sight> sights = tank.optics.sights(weapon);
+  const std::vector<Optics::Sight> sights = tank.optics.sights(weapon);
   return sights.empty() || std::ranges::any_of(sights, [&](const Optics::Sight& sight) {
            return tank.optics.sight_fault(sight).empty();
          });

@@ -461,16 +461,16 @@ void TankAI::plan_position() {
       anchor = here + level(memory->center - here) * way + lateral * SEARCH_ASIDE;
     }
   }
-  std::optional<Spot> spot = positions_.pick(map_, ground_, tank,
-                                             {.span = driver.span,
-                                              .anchor = anchor,
-                                              .threat = threat,
-                                              .purpose = purpose,
-                                              .lane = lane,
-                                              .caution = profile.caution,
-                                              .reach = std::max(LEAST_REACH, fire.reach),
-                                              .friends = &director_.side(member.team).positions,
-                                              .former = former_position_});
+  std::optional<Positions::Spot> spot = positions_.pick(map_, ground_, tank,
+                                                        {.span = driver.span,
+                                                         .anchor = anchor,
+                                                         .threat = threat,
+                                                         .purpose = purpose,
+                                                         .lane = lane,
+                                                         .caution = profile.caution,
+                                                         .reach = std::max(LEAST_REACH, fire.reach),
+                                                         .friends = &director_.side(member.team).positions,
+                                                         .former = former_position_});
   const bool holds = order && (order->role == Tactics::Role::CAPTURE || order->role == Tactics::Role::DEFEND);
   if (spot && action == ORDER && holds &&
       flat_distance(spot->point, objective_) > order->objective_radius - POINT_BORDER)

@@ -244,7 +244,7 @@ void CombatButtons::refresh_sights(bool locked) {
 
   const Ranging& ranging = screen_.ranging;
   measure_->set_visible(touch_ && ranging.can_measure());
-  const std::optional<Sample>& sample = ranging.sample();
+  const std::optional<Ranging::Sample>& sample = ranging.sample();
   measure_->set_text(sample ? Text::format("%s %d m", sample->laser ? "激光" : "光学", sample->readout)
                             : "测距");
   arc_->set_visible(touch_ && !locked && ranging.has_high_arc());

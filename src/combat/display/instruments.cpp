@@ -78,7 +78,7 @@ void Instruments::show(const Vehicle& vehicle, const std::string& arc_status) {
   weapon_->set_text(Readouts::weapon(vehicle));
 
   if (!details_->visible()) return;
-  const std::optional<Supply> supply = Readouts::supply(vehicle);
+  const std::optional<Readouts::Supply> supply = Readouts::supply(vehicle);
   supply_->set_visible(supply.has_value());
   if (supply) {
     supply_->set_text(supply->text);

@@ -54,7 +54,7 @@ void Lookout::leave() {
 
 void Lookout::look(Duty role, bool next) {
   if (!screen_.can_operate()) return;
-  const std::vector<View> views = screen_.driven()->optics.views(role);
+  const std::vector<Optics::View> views = screen_.driven()->optics.views(role);
   if (views.empty()) {
     leave();
     return screen_.tell(std::string(role == Duty::DRIVER ? "驾驶员" : "车长") + "没有可用观察装置。");
@@ -84,7 +84,7 @@ std::optional<Lookout::Place> Lookout::place() const {
 
 void Lookout::return_to(const Place& place) {
   if (!screen_.can_operate()) return;
-  const std::vector<View> views = screen_.driven()->optics.views(place.role);
+  const std::vector<Optics::View> views = screen_.driven()->optics.views(place.role);
   const auto known = std::ranges::find(views, place.sight, &Optics::View::sight);
   if (known == views.end()) return;
   slot_ = std::size_t(known - views.begin());
@@ -143,7 +143,7 @@ void Lookout::report() {
   Vehicle& vehicle = *screen_.driven();
   const double commander = vehicle.condition.rates[int(Duty::COMMANDER)];
   if (commander <= MANNED) return screen_.tell("车长岗位无人可用。");
-  const std::vector<View> views = vehicle.optics.views(Duty::COMMANDER);
+  const std::vector<Optics::View> views = vehicle.optics.views(Duty::COMMANDER);
   if (views.empty()) return screen_.tell("车长没有可用观察装置。");
 
   vehicle.crew_motion.observe();

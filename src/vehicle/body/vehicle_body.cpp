@@ -15,7 +15,7 @@ namespace tess {
 namespace {
 
 template <class Frame>
-auto** with_id(std::vector<Frame>& frames, int id) {
+Frame* with_id(std::vector<Frame>& frames, int id) {
   const auto found = std::ranges::find(frames, id, &Frame::id);
   return found == frames.end() ? nullptr : &*found;
 }

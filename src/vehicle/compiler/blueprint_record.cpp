@@ -221,7 +221,7 @@ Dict report_record(const Report& report) {
            {"external_size", report.external_size},
            {"cabin_volume", report.cabin_volume},
            {"turret_volume", report.turret_volume}};
-  if (const std::optional<InteriorMass>& fittings = report.interior_fittings)
+  if (const std::optional<Report::InteriorMass>& fittings = report.interior_fittings)
     all.set("interior_fittings", Dict{{"mass", fittings->mass}, {"center_delta", fittings->center_delta}});
   if (report.road) all.set("road", road(*report.road));
   if (!report.mass_breakdown.empty()) all.set("mass_breakdown", list(report.mass_breakdown, mass_row));

@@ -71,7 +71,7 @@ bool DamageModel::strike_tile(Walk& walk, const PathLayer& layer) {
 
 // Thin armour behind a tile suffers from it.
 void DamageModel::strike_backing(Walk& walk, const ReactiveTile& tile, const Vec3& contact) {
-  const std::optional<Backing> backing = armor_.backing(tile, contact);
+  const std::optional<ArmorShell::Backing> backing = armor_.backing(tile, contact);
   if (!backing) return;
   const double mm = backing->wall.structure ? backing->wall.original_thickness : tile.backing_mm;
   const double severity = ERA::backing_risk(tile.model, mm);

@@ -97,7 +97,7 @@ const std::array<AccessoryKind, 62> NEW{{
 std::span<const std::string_view> kinds() {
   static const auto ALL = [] {
     std::array<std::string_view, COUNT> all;
-    const std::string_view* rest = std::ranges::copy(LEGACY, all.begin()).out;
+    const auto rest = std::ranges::copy(LEGACY, all.begin()).out;
     std::ranges::transform(NEW, rest, &AccessoryKind::kind);
     return all;
   }();

@@ -65,7 +65,7 @@ std::string BattleWork::begin(Vehicle& vehicle, Mode wanted, std::optional<PartK
   if (vehicle.battle_hold) return vehicle.operation_fault();
   if (vehicle.wrecked()) return vehicle.damage.destruction_label();
   if (mode != NONE) return "请先结束当前作业。";
-  std::map<int, Fire>& fires = vehicle.damage.fires;
+  std::map<int, DamageControl::Fire>& fires = vehicle.damage.fires;
   if (wanted == EXTINGUISH) {
     if (next_extinguisher(vehicle) < 0) {
       vehicle.crew_voice_event.emit({.event = "extinguisher_empty"});

@@ -107,7 +107,7 @@ void DamageControl::tick_fires(double seconds) {
     if (!zone || !zone->anchor) continue;
     result.point = zone->anchor->world_position();
     const double strength = fire_strength(module);
-    const std::vector<Neighbour> near =
+    const std::vector<DamageModel::Neighbour> near =
         damage.nearby(*this, result.point, std::max(0, zone->host), REACH, zone->key);
     damage_part(*zone, BURNS * strength * step, BLAZE, result.point, result);
     for (const auto& [other, place, weight] : near)

@@ -123,7 +123,7 @@ std::string SmokeControl::fire(Vehicle& vehicle) {
       if (works(vehicle, id, tube)) ready.push_back({id, tube, launcher.bank});
   }
   int& next = next_bank_.try_emplace(group, 1).first->second;
-  const std::vector<TubeRef> chosen =
+  const std::vector<Smoke::TubeRef> chosen =
       Smoke::choose(ready, mode(vehicle), single(vehicle), int(profile.whole("batch")), next);
   if (chosen.empty()) return "所选发射组没有可用的已装弹管。";
   for (const Smoke::TubeRef& tube : chosen) launch(vehicle, tube.id, tube.tube);

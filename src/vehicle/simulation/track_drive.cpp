@@ -424,7 +424,7 @@ void TrackDrive::gather(int side, const Drive& drive, const Footing& footing, Tr
 // For those who look into the physics.
 void TrackDrive::note(int side, const Drive& drive, const Footing& footing, TravelGround kind,
                       const Vec2& motion, const Hold& held, const Vec3& friction) {
-  const std::vector<FixedWheel>& ends = sides_[side]->fixed;
+  const std::vector<RunningSide::FixedWheel>& ends = sides_[side]->fixed;
   const double radius = std::max(0.05, ends.empty() ? 0.43 : ends[0].radius);
   ContactRecord record = footing.record;
   record.friction = friction;

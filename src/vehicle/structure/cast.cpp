@@ -92,7 +92,7 @@ struct Sections {
 // ---- Records
 
 Dict defaults(int form) {
-  const std::array<double, 7>& preset = PRESETS[std::clamp(form - FIRST, 0, int(PRESETS.size()) - 1)];
+  const auto& preset = PRESETS[std::clamp(form - FIRST, 0, int(PRESETS.size()) - 1)];
   Dict cast;
   for (std::size_t i = 0; i < FIELDS.size(); ++i) cast.set(FIELDS[i].key, preset[i]);
   return cast;

@@ -21,7 +21,7 @@ double mount_height(const Dict& gun) {
 
 std::optional<CupolaSeat> hatch_seat(const DesignContext& context, const Dict& gun, int id) {
   constexpr std::array<double, 4> ARCS{0, 0, 80, 180};  // by `bracket`
-  const std::optional<Fitting> fitting = Hatch::station(context, id, host_of(gun));
+  const std::optional<Hatch::Fitting> fitting = Hatch::station(context, id, host_of(gun));
   if (!fitting) return {};
   const Dict& hatch = fitting->part;
   const std::int64_t bracket = hatch["bracket"].whole(0, 0, ARCS.size() - 1);

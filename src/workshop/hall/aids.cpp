@@ -233,7 +233,7 @@ int pick_smoke_tube(const WorkshopSpace& space, const Vec2& at, int launcher) {
 
 void observation_preview(WorkshopSpace& space, int index) {
   if (!space.model()) return;
-  const std::map<int, Device>& devices = space.model()->roof.devices;
+  const std::map<int, RoofFittings::Device>& devices = space.model()->roof.devices;
   const auto found = devices.find(index);
   if (found == devices.end()) return;
   constexpr double RADIUS = 2.9;

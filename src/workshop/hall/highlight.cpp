@@ -234,7 +234,7 @@ void WorkshopSpace::outline_structure(const ScenePick& selected) {
   const bool cast = host > 0 && Cast::uses(body.context().structure(host));
   std::vector<Face> round;
   std::map<std::pair<int, std::array<long, 4>>, std::vector<const ArmorPanel*>> plates;
-  const std::vector<Piece> pieces = StructuralArmor::pieces(body.context());
+  const std::vector<StructuralArmor::Piece> pieces = StructuralArmor::pieces(body.context());
   for (const StructuralArmor::Piece& piece : pieces) {
     const ArmorPanel& panel = piece.panel;
     if (piece.host != host || (selected.panel >= 0 && panel.panel != selected.panel)) continue;

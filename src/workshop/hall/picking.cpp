@@ -102,11 +102,11 @@ ScenePick pick_armor(const WorkshopSpace& space, const Vec2& at, const VehicleSi
   const VehicleBody& body = space.model()->body();
   const Transform inward = body.world().inverse();
   const Sightline line = space.camera.ray(at);
-  const std::vector<Piece> pieces =
+  const std::vector<StructuralArmor::Piece> pieces =
       StructuralArmor::pieces(body.context(), {.cutaway = sight.cutaway, .view = sight.view});
   ArmorPanels panels;
   for (const StructuralArmor::Piece& piece : pieces) panels.push_back(piece.panel);
-  const std::optional<Pick> hit =
+  const std::optional<Armor::Pick> hit =
       Armor::pick(panels, inward * line.origin, inward.direction(line.direction), !sight.cutaway);
   if (!hit) return {};
   const StructuralArmor::Piece& piece = pieces[std::size_t(hit->panel)];

@@ -161,7 +161,7 @@ void BoardFitting::draw_gaps(const Dict& board) {
   }
   tools_.view.board_guides(board, read);
   if (!staged()) return;
-  const std::optional<Fitting> planned =
+  const std::optional<InteriorLayout::Fitting> planned =
       InteriorLayout::resolve(tools_.context(), InteriorLayout::BOARDS, *proposal_);
   if (planned) tools_.view.previews({&*planned, 1});
   tools_.view.board_guides(*proposal_, readout(*proposal_));

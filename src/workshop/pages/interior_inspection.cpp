@@ -109,7 +109,7 @@ std::vector<InteriorInspection::Found> InteriorInspection::things() {
 void InteriorInspection::inspect(const Sightline& ray) {
   const DesignContext& context = tools_.context();
   std::optional<double> distance;
-  if (const std::optional<SurfaceHit> wall = InteriorGeometry::pick_surface(
+  if (const std::optional<InteriorGeometry::SurfaceHit> wall = InteriorGeometry::pick_surface(
           context, InteriorGeometry::all_sites(context), ray.origin, ray.direction))
     distance = wall->distance;
   found_.reset();

@@ -97,7 +97,7 @@ bool InteriorTools::tap(const Vec2& at) {
   ray = {world.inverse() * ray.origin, glm::transpose(world.basis) * ray.direction};
   if (page() == LINERS && liners_.picking()) {
     const InteriorGeometry::HostSites sites{{host, surfaces(context(), host)}};
-    const std::optional<SurfaceHit> hit =
+    const std::optional<InteriorGeometry::SurfaceHit> hit =
         InteriorGeometry::pick_surface(context(), sites, ray.origin, ray.direction);
     if (hit) liners_.toggle(hit->surface);
     return true;

@@ -156,7 +156,8 @@ void MachineGunForm::draw_seat(const Dict& gun) {
       if (entry > 0) fit_cupola(gun, seats[std::size_t(entry - 1)]);
     });
   }
-  if (const std::optional<CupolaSeat> seat = WeaponLayout::cupola_mount(editor.context(), gun)) {
+  if (const std::optional<WeaponLayout::CupolaSeat> seat =
+          WeaponLayout::cupola_mount(editor.context(), gun)) {
     UI::notice(page, seat->arc < 180 ? Text::format("前置支架 · 水平射界 左右各 %.0f°", seat->arc)
                                      : std::string("前置支架 · 360° 水平旋转"));
   }

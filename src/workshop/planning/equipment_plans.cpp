@@ -152,7 +152,7 @@ EngineeringPlan raise_engine(const Dict& design, int engine) {
                               WeaponLayout::host_pose(context, host).rigid_inverse());
 
   const ArmorPanels faces = editable_pieces(mesh);
-  const std::optional<Pick> hit = Armor::pick(faces, box.center() + UP * ABOVE, -UP);
+  const std::optional<Armor::Pick> hit = Armor::pick(faces, box.center() + UP * ABOVE, -UP);
   if (!hit || faces[hit->panel].normal.y < MIN_LEVEL)
     return refused("发动机上方没有合适的顶板。可先调整安装位置。");
   const ArmorPanel& roof = faces[hit->panel];

@@ -31,7 +31,7 @@ bool is_coaxial(const Dict& gun) {
 Vec3 own_point(const Dict& design, const Dict& gun) {
   const Vec3 point = gun.vec3("p");
   if (!gun.dict("mg").has("cupola_id")) return point;
-  const std::optional<CupolaSeat> seat = WeaponLayout::cupola_mount(design, gun);
+  const std::optional<WeaponLayout::CupolaSeat> seat = WeaponLayout::cupola_mount(design, gun);
   return seat ? Vec3(seat->pivot.x + point.x, 0, seat->pivot.z + point.z) : point;
 }
 

@@ -33,11 +33,11 @@ std::optional<Workpiece::Focus> Workpiece::under(const Vec2& screen) const {
   const Transform inside = (model->body().world() * pose()).rigid_inverse();
   const Sightline line = editor_.space().camera.ray(screen);
   const ArmorPanels pieces = Plan::editable_pieces(mesh);
-  const std::optional<Pick> hit =
+  const std::optional<Armor::Pick> hit =
       Armor::pick(pieces, inside * line.origin, inside.direction(line.direction), true);
   if (!hit) return {};
   const int face = pieces[hit->panel].panel;
-  const std::optional<Patch> patch = StructureOperations::patch(mesh, face, hit->point);
+  const std::optional<StructureOperations::Patch> patch = StructureOperations::patch(mesh, face, hit->point);
   if (!patch) return {};
   const Polygon flat = Free::project(patch->polygon, hit->point, Free::basis_for(patch->normal));
   return Focus{patch->face, face, hit->point, patch->normal, Rect::of(flat).size()};

@@ -78,7 +78,7 @@ bool AddOnArmor::exchange_panels(const ModelParts& parts, const Array& armor) {
 }
 
 std::optional<ExternalArmor::Loss> AddOnArmor::set_panel_health(const PartKey& key, double health) {
-  const std::optional<Loss> loss = panels.set_health(key, health);
+  const std::optional<ExternalArmor::Loss> loss = panels.set_health(key, health);
   if (loss) tiles.lose_carrier(written(key));
   return loss;
 }

@@ -53,7 +53,7 @@ WeaponStation::WeaponStation(const ModelParts& parts, const GunFrame& frame)
     lanes = AutocannonArt::build(gun, *outer.mount, *outer.barrel, exposed ? *outer.barrel : *inner.barrel,
                                  rounds, parts.metals);
   } else if (gun.has("mg")) {
-    const std::optional<CupolaSeat> seat = WeaponLayout::cupola_mount(context, gun);
+    const std::optional<WeaponLayout::CupolaSeat> seat = WeaponLayout::cupola_mount(context, gun);
     if (MG::mount(gun) == MG::BALL) {
       add_ball_frame(gun, parts.metals);
       mg_mount = mantlet;
@@ -140,7 +140,7 @@ void WeaponStation::add_shield(const ModelParts& parts, const Dict& gun) {
     mantlet = &add_armor(parts, parent, "Mantlet", fit_->shape, paint, shield.mm, shield.material,
                          label + (gun.has("mg") ? " · 装甲枪座" : " · 炮盾"));
     mantlet->set_pose(fit_->pose);
-    const std::vector<std::vector<Ring>>& sections = fit_->shape.sections;
+    const std::vector<std::vector<Mantlet::Ring>>& sections = fit_->shape.sections;
     if ((shield.style == 1 || shield.style == 3) && !sections.empty() && sections[0].size() >= 6) {
       for (const int rim : BOLTED_RIMS) {
         Machined::bar(*mantlet, "Countersunk bolt", 0.012, 0.008, Machined::Along::Z,
@@ -257,7 +257,7 @@ void WeaponStation::refit(const DesignContext& draft, const Metals& metals) {
   if (mantlet) {
     mantlet->set_pose(fit_->pose);
     reshape(*mantlet, fit_->shape);
-    const std::vector<std::vector<Ring>>& sections = fit_->shape.sections;
+    const std::vector<std::vector<Mantlet::Ring>>& sections = fit_->shape.sections;
     std::size_t rim = 0;
     for (MeshNode* bolt : mantlet->below<MeshNode>("Countersunk bolt"))
       if (!sections.empty() && sections[0].size() >= 6)

@@ -42,7 +42,7 @@ void InteriorFittings::exchange(const ModelParts& parts, const Dict& design) {
       if (known != before.end() && known->second.fitting.part == item) {
         entries[id] = std::move(known->second);
         before.erase(known);
-      } else if (const std::optional<Fitting> fitting =
+      } else if (const std::optional<InteriorLayout::Fitting> fitting =
                      InteriorLayout::resolve(parts.body.context(), group, item)) {
         add(parts, *fitting);
       }

@@ -198,7 +198,7 @@ void start(Node& owner, const DesignContext& context, const std::vector<Source>&
   job->surfaces = places.size();
 
   constexpr std::size_t MOST = 40;
-  std::deque<Entry>& entries = context.notes<KnownBundles>().entries;
+  std::deque<KnownBundles::Entry>& entries = context.notes<KnownBundles>().entries;
   if (entries.size() >= MOST) entries.pop_front();
   entries.push_back({parts, {}, owner});
   const auto take = [parts, places, &context](Job::Made made) {

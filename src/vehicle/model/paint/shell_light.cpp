@@ -260,7 +260,7 @@ void share(const DesignContext& context, MeshNode& node, const std::string& part
   if (!known.mesh) {
     known = {make()};
     known.form = form_of(*known.mesh);
-    const std::map<std::string, Part>& last = context.notes<Light>().last.parts;
+    const std::map<std::string, ShellLight::KnownMeshes::Part>& last = context.notes<Light>().last.parts;
     if (const auto before = last.find(part); before != last.end() && before->second.form == known.form)
       known = before->second;
   }

@@ -140,7 +140,7 @@ Rim make_rim(int kind) {
                                                  {0.225, -0.16},
                                                  {0.17, -0.14},
                                                  {0.09, -0.165}}};
-  const std::array<Station, 9>& profile = kind == 1 ? SPLIT : kind == 2 ? HEAVY : PRESSED;
+  const auto& profile = kind == 1 ? SPLIT : kind == 2 ? HEAVY : PRESSED;
   MeshSurface disc = around_x(profile, SIDES);
   if (kind == 2) {  // ribs between the nuts
     for (int i = 0; i < 8; ++i) {
