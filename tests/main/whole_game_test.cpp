@@ -224,6 +224,8 @@ TEST_P(EmptyHull, BecomesAVehicleThatDrives) {
   stage.key_up(KeyCode::W);
   EXPECT_GT(distance(vehicle.world_position(), start), 5) << vehicle.operation_fault();
 
+  choose({"返回车间", "进入试车"});  // it is still generated
+  ASSERT_TRUE(wait_for("返回车间"));
   choose({"返回车间", "撤销"});
   for (int i = 0; i < 100 && design() != empty; ++i) stage.key(KeyCode::Z, true);
   EXPECT_EQ(design(), empty) << "and after the drive";

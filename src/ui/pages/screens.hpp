@@ -58,9 +58,10 @@ class Screen : public Node {
   Handle<Thumbnails> thumbnails;  // to be set
 };
 
-// Whole designs to which undo and redo lead, the newest last.
+// What the workshop remembers of its design between two visits.
 struct DesignSteps {
-  std::deque<Dict> undo, redo;
+  std::deque<Dict> undo, redo;  // whole designs to which they lead, the newest last
+  Shared<Blueprint> built;      // as it was generated; null: it has changed since
 };
 
 class WorkshopScreen : public Screen {

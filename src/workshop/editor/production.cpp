@@ -66,14 +66,27 @@ void Production::generate() {
   auto made = std::make_shared<Blueprint>(Compiler::compile(editor_.design));
   if (!made->ready()) {
     GameAudio::get().ui("error");
-    blueprint_.reset();
+    editor_.steps->built.reset();
     show_issues(made->issues, false);
     return editor_.refresh_buttons();
   }
-
-  clear_issues();
   GameAudio::get().workshop("mount");
-  blueprint_ = made;
+  editor_.steps->built = made;
+  show_report();
+}
+
+bool Production::take_up() {
+  if (blueprint()) show_report();
+  return blueprint() != nullptr;
+}
+
+const Shared<Blueprint>& Production::blueprint() const {
+  return editor_.steps->built;
+}
+
+void Production::show_report() {
+  clear_issues();
+  const Shared<Blueprint> made = blueprint();
   const Report& report = *made->report;
   std::string text = report_line(report);
   if (has_composite(made->design)) {
@@ -89,8 +102,8 @@ void Production::generate() {
 }
 
 void Production::outdate() {
-  if (blueprint_) message("车辆设计已修改。请重新生成后进入测试。");
-  blueprint_.reset();
+  if (blueprint()) message("车辆设计已修改。请重新生成后进入测试。");
+  editor_.steps->built.reset();
   if (lists_issues()) {
     clear_issues();
     message("已修改设计。再次制造可重新检查。");
@@ -99,7 +112,7 @@ void Production::outdate() {
 }
 
 void Production::amend(const std::function<void(Dict)>& change) {
-  if (blueprint_) change(blueprint_->design);
+  if (blueprint()) change(blueprint()->design);
 }
 
 // ---- Issues
@@ -110,7 +123,7 @@ void Production::show_issues(const Issues& issues, bool generated) {
   const auto rest = std::ranges::stable_partition(sorted, [](const Issue& issue) { return issue.blocking; });
   const std::size_t blocking = sorted.size() - rest.size();
   // What makes the vehicle useless is no hint, though it may be tried out.
-  const Issues grave = generated ? Design::handicaps(*blueprint_) : Issues();
+  const Issues grave = generated ? Design::handicaps(*blueprint()) : Issues();
   std::string first;
   for (const Issue& issue : grave) {
     first += issue.text + "\n";

@@ -20,23 +20,24 @@ class Production {
   void build_status(Node& parent);  // the line of the status, and the list below it
 
   void generate();
+  bool take_up();  // what was generated before a drive; false: nothing, or the design has changed since
   void locate(const Issue& issue);  // opens its page with the part selected, and marks it
   void clear_issues();
   bool lists_issues() const { return toggle_->visible(); }
   bool shows_list() const { return list_ && list_->visible(); }
 
-  const Shared<Blueprint>& blueprint() const { return blueprint_; }  // null: the design has changed since
-  void outdate();                                                    // it has
-  void amend(const std::function<void(Dict design)>& change);        // something that needs no new one
+  const Shared<Blueprint>& blueprint() const;                  // null: the design has changed since
+  void outdate();                                              // it has
+  void amend(const std::function<void(Dict design)>& change);  // something that needs no new one
 
   void message(std::string_view text);
   std::string shown() const;
 
  private:
+  void show_report();
   void show_issues(const Issues& issues, bool generated);
 
   Workshop& editor_;
-  Shared<Blueprint> blueprint_;
   Handle<Label> status_;
   Handle<Button> toggle_;
   Handle<Scroll> list_;

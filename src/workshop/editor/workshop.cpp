@@ -32,6 +32,7 @@ void Workshop::ready() {
   rebuild_form(true);
   refresh_preview();
 
+  if (!offers_start && greeting.empty() && production.take_up()) return;
   const Array wheels = design.array("wheels");
   const bool blank = wheels.array(0).empty() && wheels.array(1).empty() && design.array("modules").empty();
   message(!greeting.empty() ? greeting
