@@ -42,18 +42,22 @@ class CrewsTest : public testing::Test {
     return vehicle;
   }
 
+  TankAI::Setup seat(Member& member, Tactics& tactics) {
+    return {.tank = *member.vehicle,
+            .member = member,
+            .map = map,
+            .ground = ground,
+            .smoke = smoke,
+            .director = tactics,
+            .seed = 3};
+  }
+
   // Lets the first member fight the second; true when he has hit him within the time. `to_the_end`:
   // goes on after the first hit.
   bool fight(double seconds, bool to_the_end = false) {
     Vehicle &shooter = *members[0].vehicle, &target = *members[1].vehicle;
     Tactics tactics;
-    TankAI crew({.tank = shooter,
-                 .member = members[0],
-                 .map = map,
-                 .ground = ground,
-                 .smoke = smoke,
-                 .director = tactics,
-                 .seed = 3});
+    TankAI crew(seat(members[0], tactics));
     const std::vector<Handle<Vehicle>> all{&shooter, &target};
     int hits = 0;
     double now = 0;
@@ -201,13 +205,7 @@ TEST_F(CrewsTest, RepairOnlyWhatTheyNeedAndBreakOffWhenTheyAreHit) {
   const PartKey hatch = part([](const HitZone& zone) { return zone.key.kind == PartKind::HATCH_LEAF; });
   for (const PartKey& key : {engine, hatch}) tank.condition.set_health(key, 0);
   Tactics tactics;
-  TankAI crew({.tank = tank,
-               .member = members[0],
-               .map = map,
-               .ground = ground,
-               .smoke = smoke,
-               .director = tactics,
-               .seed = 3});
+  TankAI crew(seat(members[0], tactics));
   double now = 0;
   const auto run = [&](double seconds) {
     for (const double end = now + seconds; now < end; now += SceneTree::STEP) {

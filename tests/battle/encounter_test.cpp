@@ -36,6 +36,15 @@ class EncounterTest : public FreshStage {
     for (int frame = 0; frame < 100 && battle.phase() != phase; ++frame) stage.frames();
     ASSERT_EQ(battle.phase(), phase);
   }
+  Battle& fight() {
+    Battle& battle = enter();
+    wait_for(battle, Phase::SELECT);
+    battle.confirm_vehicle(0);
+    wait_for(battle, Phase::COUNTDOWN);
+    battle.hurry();
+    wait_for(battle, Phase::LIVE);
+    return battle;
+  }
   void destroy(Vehicle& vehicle) {
     CombatResult crash{.type = CombatResult::Type::COLLISION, .structural_failure = true};
     vehicle.damage.finish(crash);
@@ -96,12 +105,7 @@ TEST_F(EncounterTest, LeadsFromTheFirstChoiceToTheResults) {
 }
 
 TEST_F(EncounterTest, WhoeverHitAVehicleLastHasDestroyedItWhenItBurnsOut) {
-  Battle& battle = enter();
-  wait_for(battle, Phase::SELECT);
-  battle.confirm_vehicle(0);
-  wait_for(battle, Phase::COUNTDOWN);
-  battle.hurry();
-  wait_for(battle, Phase::LIVE);
+  Battle& battle = fight();
   const auto& own = battle.player();
   const auto enemies = [&](const auto& member) { return member.team != own.team; };
   const auto burns_out = [&](const EncounterPlan::Member& victim, bool hit) {
@@ -125,12 +129,7 @@ TEST_F(EncounterTest, WhoeverHitAVehicleLastHasDestroyedItWhenItBurnsOut) {
 }
 
 TEST_F(EncounterTest, LinesAtTheBottomNeverLieOverEachOther) {
-  Battle& battle = enter();
-  wait_for(battle, Phase::SELECT);
-  battle.confirm_vehicle(0);
-  wait_for(battle, Phase::COUNTDOWN);
-  battle.hurry();
-  wait_for(battle, Phase::LIVE);
+  Battle& battle = fight();
   stage.key(KeyCode::Z);
   for (const std::string told : {"一行", "很长的一行，长得放不下，还要再长一些才行\n第二行\n第三行"}) {
     battle.tell(told);

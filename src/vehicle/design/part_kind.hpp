@@ -68,11 +68,13 @@ struct ModuleSpec {
 
 struct PartSpec {
   Breakable kind;
-  std::string_view key;          // its text in designs, keys of parts and messages
-  double cover = -1;             // mm of penetration that crossing 0.43 m of it costs
-  double durability = -1;        // divides every loss
-  double screening = -1;         // share of a fragment's energy that it stops
-  double repair_seconds = -1;    // of work for the crew; 0: it can do nothing
+  std::string_view key;        // its text in designs, keys of parts and messages
+  double cover = -1;           // mm of penetration that crossing 0.43 m of it costs
+  double durability = -1;      // divides every loss
+  double screening = -1;       // share of a fragment's energy that it stops
+  double repair_seconds = -1;  // of work for the crew; 0: it can do nothing
+  // What a crew can't do without it. The computer's crews mend LATER ones after the battle.
+  enum Need : std::uint8_t { UNKNOWN, LATER, DRIVING, SEEING, GUN, MACHINE_GUN } needed_for = UNKNOWN;
   bool listed = true;            // among the parts whose state players read
   std::string_view letter = {};  // on the condition map
   bool vital = false;            // the small map shows it too

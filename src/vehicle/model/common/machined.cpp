@@ -62,6 +62,15 @@ MeshNode& round_part(Node& parent, std::string_view name, MeshRef mesh, Along ax
 
 }  // namespace
 
+void put(MeshSurface& to, MeshSurface part, const Transform& pose) {
+  part.uv.clear();
+  part.uv2.clear();
+  part.colors.clear();
+  part.tangents.clear();
+  part.reduced.clear();
+  add_surface(to, part, pose);
+}
+
 MeshRef block(const Vec3& size) {
   return known().get({0, size.x, size.y, size.z}, [&] {
     const double cut = broken_edge(std::min({size.x, size.y, size.z}));

@@ -24,6 +24,9 @@ namespace tess::Machined {
 
 enum class Along { X, Y, Z };
 
+// Adds the form alone: no pictures, colours or coarser forms of its own.
+void put(MeshSurface& to, MeshSurface part, const Transform& pose);
+
 // Their meshes alone, the bar along z.
 MeshRef block(const Vec3& size);
 MeshRef bar(double radius, double length, int sides = 14);

@@ -136,14 +136,6 @@ class Builder {
     const Vec3 right = normalized(slide(RIGHT, n));
     return {Basis(right, n, cross(right, n)), Vec3(at.x, y, at.y) + n * height};
   }
-  static void add(MeshSurface& to, MeshSurface part, const Transform& pose) {
-    part.uv.clear();
-    part.uv2.clear();
-    part.colors.clear();
-    part.tangents.clear();
-    part.reduced.clear();
-    add_surface(to, part, pose);
-  }
   // Without its underside: nobody sees it, but from afar its dark corners would do for the top's.
   void block(const Vec3& size, const Transform& pose) {
     MeshSurface part = Machined::block(size)->surface(0);
@@ -153,13 +145,13 @@ class Builder {
       for (const int k : {0, 1, 2}) seen.push_back(part.corner(i + k));
     }
     part.indices = std::move(seen);
-    add(deck_.painted, std::move(part), pose);
+    Machined::put(deck_.painted, std::move(part), pose);
   }
   void bolt(const Vec2& at, double height) {
     constexpr double HIGH = 0.007;
     static const MeshSurface HEAD =
         Shapes::cylinder({.bottom = 0.0125, .top = 0.0105, .height = HIGH, .sides = 6, .bottom_cap = false});
-    add(deck_.painted, HEAD, seat(at, height + HIGH / 2));
+    Machined::put(deck_.painted, HEAD, seat(at, height + HIGH / 2));
   }
 
   void add_plate(const Area& area, bool handles) {
@@ -197,20 +189,21 @@ class Builder {
       block({area.width() - 2 * RIM, HIGH, RIM}, seat({middle.x, z}, HIGH / 2));
     if (area.width() > 0.7) block({RIM, HIGH, area.length() - 2 * RIM}, seat(middle, HIGH / 2));
     const double wide = area.width() - 2 * RIM, deep = area.length() - 2 * RIM;
-    add(deck_.dark, Shapes::plane({wide, deep}), seat(middle, 0.003));
+    Machined::put(deck_.dark, Shapes::plane({wide, deep}), seat(middle, 0.003));
     const int count = std::max(2, int(deep / PITCH));
     const Transform lean{rotation(RIGHT, radians(-38)), {}};
     for (int i = 0; i < count; ++i) {
       const double z = area.front + RIM + deep * (i + 0.5) / count;
-      add(deck_.painted, Shapes::box({wide, 0.004, 0.034}), seat({middle.x, z}, 0.0125) * lean);
+      Machined::put(deck_.painted, Shapes::box({wide, 0.004, 0.034}), seat({middle.x, z}, 0.0125) * lean);
     }
   }
 
   void add_cap(const Vec2& at) {
     constexpr double SIZE = 0.062;  // m
     if (!is_free({at.x - SIZE, at.x + SIZE, at.y - SIZE, at.y + SIZE})) return;
-    add(deck_.painted, Shapes::cylinder({.bottom = SIZE, .top = SIZE - 0.006, .height = 0.022, .sides = 20}),
-        seat(at, 0.021));
+    Machined::put(deck_.painted,
+                  Shapes::cylinder({.bottom = SIZE, .top = SIZE - 0.006, .height = 0.022, .sides = 20}),
+                  seat(at, 0.021));
     block({0.095, 0.012, 0.016}, seat(at, 0.037));
   }
 
@@ -226,7 +219,8 @@ class Builder {
         for (int i = 0; i < PIECES; ++i) {
           const double turn = PI * (i + 0.5) / PIECES;
           const Transform piece{rotation(RIGHT, -turn), Vec3(0, std::sin(turn), std::cos(turn)) * BEND};
-          add(deck_.painted,
+          Machined::put(
+              deck_.painted,
               Shapes::cylinder({.bottom = WIRE, .top = WIRE, .height = 1.1 * PI * BEND / PIECES, .sides = 6}),
               seat({x, z}) * piece);
         }

@@ -23,14 +23,8 @@ namespace {
 
 constexpr std::uint32_t GLASS = 0x7b8685, RED = 0x6e2420;
 
-void put(MeshSurface& to, MeshSurface part, const Transform& pose) {
-  part.uv.clear();
-  part.uv2.clear();
-  part.colors.clear();
-  part.tangents.clear();
-  part.reduced.clear();
-  add_surface(to, part, pose);
-}
+using Machined::put;
+
 MeshSurface block(const Vec3& size) {
   return Machined::block(size)->surface(0);
 }
