@@ -45,9 +45,10 @@ void paint(inout Look look) {
   vec4 billow = billows_at(at, weight);
   if (quality >= 2) billow = mix(billow, billows_at(at * 2.6 + vec3(0.3, phase * 0.2, 0.7), weight), 0.42);
   billow = mix(vec4(0.5, 0.5, 0.7, 0.8), billow, detail_weight);
-  // Large lumps make a cloud of the egg, and its foot is ragged too.
+  // Large lumps make a cloud of the egg.
   float lump = quality >= 1 ? billows_at(at * 1.35 + 0.3, weight).w : 0.8;
   float hollow = 1.0 - mix(pow(lump, 3.0), pow(billow.w, 2.5), 0.4);
+  hollow *= mix(0.4, 0.8, smoothstep(0.1, 0.6, surface.y));  // at its foot it closes the ground off
   float body = clamp((1.35 * inside - 2.3 * hollow + 0.5) / inside, 0.0, 1.1);
   float depth = density * thickness * mix(body, 0.6 + 0.5 * billow.w, within);
 
@@ -60,7 +61,7 @@ void paint(inout Look look) {
   // Against the light its thin rims shine.
   float rim = exp(-1.5 * depth) * max(dot(ray, frame.sun_direction.xyz), 0.0);
   sun = mix(sun, 0.5, within);
-  vec3 tone = vec3(0.62, 0.61, 0.59);
+  vec3 tone = vec3(0.62, 0.61, 0.59) * mix(0.72, 1.06, smoothstep(0.0, 0.8, surface.y + 0.5 * billow.w - 0.35));
   look.emission = tone * (frame.sun_color.rgb * (0.85 * sun + 0.6 * rim) +
                           frame.ambient.rgb * (0.85 * sky * (0.5 + 0.5 * billow.z)) + 0.2 * frame.fog.rgb);
   look.alpha = (1.0 - exp(-depth)) * display_alpha;

@@ -18,6 +18,7 @@ constexpr int SEGMENTS[] = {18, 20, 24, 30}, RINGS[] = {9, 10, 12, 15};  // by t
 constexpr double LONGEST_FLIGHT = 5;                                     // s
 constexpr double PHONE_DISPLAY = 0.06;                                   // s
 constexpr std::size_t MOST_CLOUDS = 128;                                 // whatever peers send
+constexpr double SUNK = 0.45;                                            // of its height
 constexpr double DRAWN_SIZE = 1.045;  // of the cloud, so that its soft edge fits in
 
 MaterialRef make_paint(int quality) {
@@ -170,9 +171,11 @@ void SmokeField::show(std::size_t i) {
   Region& region = regions_[i];
   MeshNode& cloud = *clouds_[i];
   const Smoke::Cloud& state = region.state;
-  cloud.set_pose(at(state.center) * scaled(state.radii * DRAWN_SIZE));
-  cloud.set_input("center", state.center);
-  cloud.set_input("inverse_radii", 1.0 / state.radii);
+  // An egg would hang in the air: it is sunk into the ground, and its top stays where it is.
+  const Vec3 center = state.center - UP * (SUNK * state.radii.y), radii = state.radii * Vec3(1, 1 + SUNK, 1);
+  cloud.set_pose(at(center) * scaled(radii * DRAWN_SIZE));
+  cloud.set_input("center", center);
+  cloud.set_input("inverse_radii", 1.0 / radii);
   cloud.set_input("density", state.density);
   cloud.set_input("phase", (clock_ - region.start_time) * 0.12 + region.cloud_id * 0.431);
 }
