@@ -75,8 +75,8 @@ void FrontPlan::read_relics() {
       const Array box = row.array();
       relic.solids.push_back({{box.real(0), box.real(1), box.real(2)}, point_of(box, 3)});
     }
-    relic.casts_shadow = !relic.solids.empty() || id.starts_with("stump");
   }
+  for (auto& [id, relic] : relics) relic.is_litter = relic.solids.empty() && !id.starts_with("stump");
 }
 
 std::string FrontPlan::read_layout(const Dict& layout) {

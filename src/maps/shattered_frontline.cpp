@@ -128,7 +128,7 @@ void ShatteredFrontline::place(const Tile& tile) {
     const Vec3 foot = on_ground(prop->at) + UP * prop->lift - group.position();
     made.set_pose(Transform{rotation(UP, prop->yaw), foot} * scaled(Vec3(prop->scale)));
     const auto dress = [&](MeshNode& part) {
-      if (!relic.casts_shadow) part.shadow = Casting::OFF;
+      if (relic.is_litter) part.shadow = Casting::OFF;
       for (int i = 0; i < part.mesh->size(); ++i)
         if (part.mesh->material(i)) part.set_surface_material(i, wet_copy(finished(*part.mesh->material(i))));
     };
