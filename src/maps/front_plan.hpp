@@ -30,6 +30,7 @@ struct FrontPlan {
     ModelRef model;
     std::vector<Solid> solids;  // none: one drives over it
     SurfaceKind surface = SurfaceKind::SOIL;
+    bool has_windows = false;
     bool is_litter = false;  // casts no shadow, and is not seen from afar
   };
   struct Prop {
