@@ -2,6 +2,7 @@
 
 #include "audio/game_audio.hpp"
 #include "combat/display/readouts.hpp"
+#include "combat/headlights.hpp"
 #include "combat/hud.hpp"
 #include "combat/orders.hpp"
 #include "combat/track_feedback.hpp"
@@ -117,6 +118,8 @@ void CombatScreen::welcome(Vehicle& vehicle) {
   });
   VehicleSounds::attach(*audio_, vehicle);
   vehicle.add<VehicleEffects>({}, vehicle, *effects_);
+  vehicle.body.shell().add<Headlights>({}, vehicle,
+                                       [this] { return weather_ && weather_->moment() != TimeOfDay::NOON; });
 }
 
 void CombatScreen::forget(Vehicle& vehicle) {
