@@ -208,7 +208,6 @@ void Hud::show_inspection() {
   const Vehicle *inspected = inspection.vehicle(), *driven = screen_.driven();
   const bool own = inspected == driven;
   hit_card_->set_visible(inspected != nullptr);
-  if (minimap_) minimap_->set_visible(!inspected);  // there is no room for both
   if (inspected) hit_card_->show(own ? "本车命中" : "靶车命中", inspection.report(), inspection.details);
   analysis_->set_text(inspected ? "退出分析" : "命中分析");
   analysis_->set_disabled(!inspected && !inspection.possible());
@@ -228,9 +227,9 @@ void Hud::refresh(Vehicle& vehicle) {
   feedback_->show_crew(Readouts::crew_changes(vehicle));
   feedback_->show_work(Readouts::work(vehicle), vehicle.work.progress());
   if (buttons_->size().y > 0) condition_->keep_above(buttons_->usual_top() - GAP);
-  const double left = buttons_->top_below(*instruments_) - GAP;
-  hit_card_->keep_above(left);
-  if (minimap_) minimap_->keep_above(left);
+  const double room = buttons_->top_below(*instruments_) - instruments_->screen_rect().high.y - 2 * GAP;
+  hit_card_->fit(room);
+  if (minimap_) minimap_->fit(screen_.inspection.vehicle() ? 0 : room);
   buttons_->refresh();
   if (!screen_.competitive) screen_.fleet.refresh_tags();
   const WeaponState* weapon = vehicle.gunnery.current_weapon();

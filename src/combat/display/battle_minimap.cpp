@@ -22,8 +22,9 @@ void BattleMinimap::set_compact(bool compact) {
   set_minimum_size(Vec2(usual_size_));
 }
 
-void BattleMinimap::keep_above(double height) {
-  set_minimum_size(Vec2(clamp(height - screen_rect().low.y, LEAST_SIZE, usual_size_)));
+void BattleMinimap::fit(double room) {
+  set_visible(room >= LEAST_SIZE);
+  set_minimum_size(Vec2(clamp(room, LEAST_SIZE, usual_size_)));
 }
 
 Vec2 BattleMinimap::on_map(const Vec3& point) const {

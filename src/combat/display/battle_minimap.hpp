@@ -25,7 +25,7 @@ class BattleMinimap : public Control {
   Color capture_tone = UI::MUTED;
 
   void set_compact(bool compact);
-  void keep_above(double height);  // on the screen: there the buttons begin
+  void fit(double room);  // height that it may have; it goes where that is too little to see anything
 
  private:
   void draw(Canvas& canvas) override;

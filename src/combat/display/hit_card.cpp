@@ -18,11 +18,10 @@ void HitCard::show(std::string_view title, const std::string& report, bool detai
   more_.set_text(details ? "收起命中详情" : "展开命中详情");
 }
 
-void HitCard::keep_above(double height) {
+void HitCard::fit(double room) {
   constexpr double WIDTH = 236, LEAST = 44;
   const double others = minimum_height(size().x) - text_.own_minimum_size().y;
-  const double room = height - screen_rect().low.y - others;
-  text_.set_minimum_size({WIDTH, clamp(room, LEAST, wanted_)});
+  text_.set_minimum_size({WIDTH, clamp(room - others, LEAST, wanted_)});
 }
 
 }  // namespace tess

@@ -14,7 +14,7 @@ class HitCard : public Panel {
   Signal<> more_wanted;  // or less
 
   void show(std::string_view title, const std::string& report, bool details);
-  void keep_above(double height);  // on the screen: there the buttons begin
+  void fit(double room);  // height that it may have
 
  private:
   Label& title_;
