@@ -42,7 +42,7 @@ void CombatScreen::entered() {
   vehicle_came.connect(this, &CombatScreen::welcome);
   vehicle_goes.connect(this, &CombatScreen::forget);
   driver_changed.connect(this, &CombatScreen::take_seat);
-  tree()->before_draw.connect(this, [this] { fleet.size_tags(); });
+  tree()->before_draw.connect(this, [this] { fleet.arrange_tags(); });
   if (!competitive) prepare_weather();
   spawn();
   Effects::prepare(*effects_);
