@@ -26,6 +26,16 @@ Transform standing(const Vec2& at, double yaw, double base = 0) {
   return pose_at({at.x, base, at.y}, {0, yaw, 0});
 }
 
+// Balconies and cornices reach beyond them, over the pavement.
+Vec3 size_of_walls(const Mesh& house) {
+  constexpr double GROUND_FLOOR = 2;  // m
+  Box walls;
+  for (int i = 0; i < house.size(); ++i)
+    for (const Vec3& point : house.surface(i).positions)
+      if (point.y < GROUND_FLOOR) walls.add(point);
+  return {walls.size().x, house.bounds().size().y, walls.size().z};
+}
+
 // Draws all that stands still below the node with few calls.
 std::vector<Handle<Drawable>> merge(Node3D& node) {
   VisualBatches::Installed installed = VisualBatches::install(node, VisualBatches::build(node));
@@ -196,7 +206,7 @@ void GreybayDistrict::show_house(Node& parent, const CityPlan::House& house, boo
   const MeshRef shape = mesh(house.model);
   if (!shape) return;
   MeshNode& node = parent.add<MeshNode>(house.model, shape);
-  node.set_pose(standing(house.at, house.yaw) * scaled(house.size / shape->bounds().size()));
+  node.set_pose(standing(house.at, house.yaw) * scaled(house.size / size_of_walls(*shape)));
   if (in_background) node.shadow = Casting::OFF;
 }
 
@@ -228,20 +238,24 @@ void GreybayDistrict::build_zone(const Zone& zone) {
     if (seen_) show_house(block, *house);
   }
 
-  Node3D& dressing = block.add<Node3D>("Street dressing");
+  // What stops shells is seen from everywhere, or one would aim through it.
+  Node3D &obstacles = block.add<Node3D>("Street obstacles"), &litter = block.add<Node3D>("Street dressing");
   const int detail = Graphics::level(Graphics::LOD);
   for (const CityPlan::Prop* prop : zone.props) {
-    if (const auto solid = plan_->solids.find(prop->model); solid != plan_->solids.end()) {
+    const auto solid = plan_->solids.find(prop->model);
+    const bool is_solid = solid != plan_->solids.end();
+    if (is_solid) {
       const Vec3 size = solid->second.size * prop->scale;
       body_of(solid->second.surface, Layers::prop(prop->base + size.y))
           .add_shape(Shape::box(size), standing(prop->at, prop->yaw, prop->base + size.y / 2));
     }
-    const bool small = std::ranges::count(SMALL_DECOR, prop->model) > 0;
-    if (seen_ && (detail > 0 || !small)) show_prop(dressing, *prop);
+    const bool small = !is_solid && std::ranges::count(SMALL_DECOR, prop->model) > 0;
+    if (seen_ && (detail > 0 || !small)) show_prop(is_solid ? obstacles : litter, *prop);
   }
   if (!seen_) return;
-  merge(dressing);
-  for (Drawable* view : dressing.below<Drawable>())
+  merge(obstacles);
+  merge(litter);
+  for (Drawable* view : litter.below<Drawable>())
     view->range = {.end = detail < 2 ? 110.0 : 167.0, .end_margin = 10};
 }
 

@@ -123,14 +123,15 @@ void ShatteredFrontline::place(const Tile& tile) {
   Node3D& group = add<Node3D>("Frontline props");
   const Vec2 middle = bounds.low + (Vec2(tile.place.x, tile.place.y) + 0.5) * TILE;
   group.set_position({middle.x, 0, middle.y});
+  Node3D &ruins = group.add<Node3D>("Ruins"), &others = group.add<Node3D>("Others");
   for (const FrontPlan::Prop* prop : tile.props) {
     const FrontPlan::Relic& relic = *prop->relic;
-    Node3D& made = group.add(relic.model->make_nodes());
+    Node3D& made = (relic.has_windows ? ruins : others).add(relic.model->make_nodes());
     made.set_name(prop->name);
     const Vec3 foot = on_ground(prop->at) + UP * prop->lift - group.position();
     made.set_pose(Transform{rotation(UP, prop->yaw), foot} * scaled(Vec3(prop->scale)));
     const auto dress = [&](MeshNode& part) {
-      if (!relic.casts_shadow) part.shadow = Casting::OFF;
+      if (relic.is_litter) part.shadow = Casting::OFF;
       for (int i = 0; i < part.mesh->size(); ++i)
         if (part.mesh->material(i)) part.set_surface_material(i, wet_copy(finished(*part.mesh->material(i))));
     };
@@ -152,8 +153,12 @@ void ShatteredFrontline::place(const Tile& tile) {
     constexpr double TRUNK = 1.2;  // m; the shells have left nothing slimmer but trees
     cover.set_layer(width < TRUNK ? Layers::SUPPORT | Layers::FRAIL : Layers::prop(height));
   }
-  for (const Handle<Node3D>& old : VisualBatches::install(group, VisualBatches::build(group)).replaced)
-    if (old) old->free();
+  for (Node3D* part : {&ruins, &others}) {
+    const VisualBatches::Recipe recipe = VisualBatches::build(*part);
+    if (part == &others) VisualBatches::add_reduced(recipe, this);  // of ruins, bare bricks would be left
+    for (const Handle<Node3D>& old : VisualBatches::install(*part, recipe).replaced)
+      if (old) old->free();
+  }
   const double range = Graphics::level(Graphics::TERRAIN) < Graphics::HIGH ? 103 : 158;
   for (Drawable* part : group.below<Drawable>())
     if (part->shadow == Casting::OFF) part->range = {.end = range, .end_margin = 12};

@@ -171,6 +171,11 @@ MaterialRef Landscape::meadow_material(double view_distance, double wind_strengt
   return meadow;
 }
 
+void Landscape::keep_in_sight(const std::optional<Vec3>& place) {
+  const Vec4 watched = place ? Vec4(*place, 1) : Vec4(0.0);
+  for (const MaterialRef& plant : weathered_.plants) plant->set("watched", watched);
+}
+
 void Landscape::flatten_grass(const Vec3& at, const Vec3& forward, double width, double length) {
   const Vec3 ahead = normalized(forward), aside = normalized(cross(ahead, UP));
   const Cell middle{cell(at.x, 1), cell(at.z, 1)};

@@ -41,6 +41,8 @@ class Landscape : public Node3D {
   // Does nothing at the lower two levels of grass.
   void flatten_grass(const Vec3& at, const Vec3& forward, double width, double length);
 
+  // Leaves between the camera and this place give way; with none, only those right before the eye.
+  void keep_in_sight(const std::optional<Vec3>& place);
   // The light of one, which shines in the dark.
   void add_street_lamp(const Vec3& at);
 

@@ -1,7 +1,8 @@
 // The maps that one fights on, without anybody there: from the places that matter, in any
 // weather: `--subject market:dusk:rain`. With "vehicles" three of them stand 60, 120 and 200 m
 // ahead. The key Right goes to the next place, Up to the next time of day, Down to the next
-// weather, so that one run takes many pictures.
+// weather, so that one run takes many pictures. Any other place:
+// `--subject 12,-40,2.4,30,-20,1` looks from (x, z) and 2.4 m above the ground to there.
 
 #include "world/battlefield.hpp"
 
@@ -55,6 +56,11 @@ class Visitor : public Node {
         kind = WeatherKind(at - WEATHER_KEYS.begin());
       if (const auto at = std::ranges::find(TIME_KEYS, word); at != TIME_KEYS.end())
         time = TimeOfDay(at - TIME_KEYS.begin());
+      if (const auto numbers = Text::split(word, ","); numbers.size() == 6) {
+        const auto number = [&](int i) { return Text::to_real(numbers[std::size_t(i)]).value_or(0); };
+        views_.push_back({"", {number(0), number(1)}, number(2), {number(3), number(4)}, number(5), 62});
+        view_ = views_.size() - 1;
+      }
     }
     camera_ = &map_.add<Camera>("Camera");
     look();
@@ -104,7 +110,7 @@ class Visitor : public Node {
   }
 
   Battlefield& map_;
-  const Views& views_;
+  Views views_;
   std::size_t view_ = 0;
   Camera* camera_ = nullptr;
   Weather* weather_ = nullptr;
