@@ -79,7 +79,7 @@ void Landscape::add_street_lamp(const Vec3& at) {
   static const MeshRef glow = LampGlow::make(rgb(0xffdca0), 0.75);
   LampNode& lamp = add<LampNode>("Street lamp");
   lamp.set_position(at);
-  static_cast<LampLight&>(lamp) = {.color = rgb(0xffe3b2), .energy = 8, .range = 15, .falloff = 1.36};
+  static_cast<LampLight&>(lamp) = {.color = rgb(0xffe6c4), .energy = 7, .range = 15, .falloff = 1.36};
   lamp.add<MeshNode>("Glow", glow).shadow = Casting::OFF;
   lamp.set_visible(false);
   weathered_.lamps.push_back(&lamp);
