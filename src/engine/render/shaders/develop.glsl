@@ -13,7 +13,7 @@ uniform float moonlight;
 vec3 moonlit(vec3 color) {
   float brightness = dot(color, vec3(0.25, 0.6, 0.15));
   float dim = moonlight * (1.0 - 0.75 * smoothstep(0.1, 0.6, max(max(color.r, color.g), color.b)));
-  float seen = brightness * (1.0 + 0.7 * max(1.0 - 5.0 * brightness, 0.0));
+  float seen = brightness * (1.0 + 0.45 * max(1.0 - 5.0 * brightness, 0.0));
   return mix(color, seen * vec3(0.55, 0.92, 1.75), dim);
 }
 #endif
