@@ -35,7 +35,7 @@ constexpr Daytime TIMES[] = {
      .light = rgb(0xffbb78),
      .energy = 0.96,
      .ambient = rgb(0xb7b5cf),
-     .fill = 0.46,
+     .fill = 0.64,
      .horizon = rgb(0xedb38e),
      .middle = rgb(0x9e89a6),
      .zenith = rgb(0x55598a),
@@ -175,7 +175,8 @@ void Weather::light(double cover) {
 
   Vec3 to_sun = rotation(day.rotation) * BACK;
   sunlight_ = day.energy * lerp(1, 0.42, cover);
-  fill_ = day.fill * lerp(1, 0.72, cover);
+  // A low sun gives so little that clouds take nothing from it.
+  fill_ = day.fill * lerp(1, time_ == TimeOfDay::NOON ? 0.72 : 1, cover);
   exposure_ = day.exposure * lerp(1, 1.45, cover);
   if (sun_) {
     sun_->set_angles(day.rotation);
