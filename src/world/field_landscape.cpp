@@ -82,8 +82,8 @@ void Landscape::add_street_lamp(const Vec3& at, double height) {
   // The ground below it gets the same light from any height.
   constexpr double FALLOFF = 1.36;
   static_cast<LampLight&>(lamp) = {.color = rgb(0xffe6c4),
-                                   .energy = 0.95 * std::pow(height, FALLOFF),
-                                   .range = 4 + 3 * height,
+                                   .energy = 1.15 * std::pow(height, FALLOFF),
+                                   .range = 6 + 1.6 * height,
                                    .falloff = FALLOFF};
   lamp.add<MeshNode>("Glow", glow).shadow = Casting::OFF;
   lamp.set_visible(false);

@@ -175,8 +175,8 @@ void Weather::light(double cover) {
 
   Vec3 to_sun = rotation(day.rotation) * BACK;
   sunlight_ = day.energy * lerp(1, 0.42, cover);
-  // A low sun gives so little that clouds take nothing from it.
-  fill_ = day.fill * lerp(1, time_ == TimeOfDay::NOON ? 0.72 : 1, cover);
+  // A low sun gives so little that clouds take nothing away.
+  fill_ = day.fill * lerp(1, time_ == TimeOfDay::DUSK ? 1 : 0.72, cover);
   exposure_ = day.exposure * lerp(1, 1.45, cover);
   if (sun_) {
     sun_->set_angles(day.rotation);

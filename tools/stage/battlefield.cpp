@@ -1,5 +1,5 @@
 // The maps that one fights on, without anybody there: from the places that matter, in any
-// weather: `--subject market:dusk:rain`. With "vehicles" three of them stand 60, 120 and 200 m
+// weather: `--subject market:dusk:rain`. With "vehicles" three of them stand 30, 70 and 140 m
 // ahead. The key Right goes to the next place, Up to the next time of day, Down to the next
 // weather, so that one run takes many pictures. Any other place:
 // `--subject 12,-40,2.4,30,-20,1` looks from (x, z) and 2.4 m above the ground to there.
@@ -96,7 +96,7 @@ class Visitor : public Node {
     const Blueprint blueprint = Compiler::compile(*design);
     const Transform& eye = camera_->world();
     const Vec3 ahead = eye.direction(FORWARD), aside = eye.direction(RIGHT);
-    for (const Vec2& place : {Vec2(-0.07, 60), Vec2(0.06, 120), Vec2(0.01, 200)}) {
+    for (const Vec2& place : {Vec2(-0.07, 30), Vec2(0.06, 70), Vec2(0.01, 140)}) {
       const Vec3 at = eye.origin + (ahead + aside * place.x) * place.y;
       Vehicle& vehicle = map_.add(Vehicle::prepare(blueprint));
       vehicle.set_frozen(true);
