@@ -24,6 +24,7 @@ void paint(inout Look look) {
   // Bad weather closes the gaps with a thin, bright layer.
   dense = max(dense, smoothstep(0.35, 0.6, overcast));
   float lit = clamp(0.72 - 2.6 * to_sun + 0.25 * (edges - 0.5) - 0.5 * here, 0.0, 1.0);
+  lit = mix(lit, 0.55, 0.5 * overcast);  // little of the sun gets through to model them
   vec3 light = mix(underside.rgb, light_tint.rgb, lit);
   light = mix(horizon_haze.rgb, light, smoothstep(0.0, 0.3, direction.y));
   look.albedo = light;

@@ -9,12 +9,14 @@ uniform float glow;
 #ifdef MOONLIGHT
 uniform float moonlight;
 
-// Eyes that are used to the dark see shapes in it, but no colours; what is lit well keeps most of its own.
+// Eyes that are used to the dark see shapes in it, but no colours. What is lit well keeps most
+// of its own, and embers glow.
 vec3 moonlit(vec3 color) {
   float brightness = dot(color, vec3(0.25, 0.6, 0.15));
-  float dim = moonlight * (1.0 - 0.75 * smoothstep(0.1, 0.6, max(max(color.r, color.g), color.b)));
+  float most = max(max(color.r, color.g), color.b), pure = 1.0 - min(color.g, color.b) / max(most, 0.001);
+  float own = max(0.75 * smoothstep(0.1, 0.6, most), smoothstep(0.78, 0.95, pure) * smoothstep(0.02, 0.12, most));
   float seen = brightness * (1.0 + 0.45 * max(1.0 - 5.0 * brightness, 0.0));
-  return mix(color, seen * vec3(0.55, 0.92, 1.75), dim);
+  return mix(seen * vec3(0.55, 0.92, 1.75), color, mix(1.0, own, moonlight));
 }
 #endif
 
