@@ -48,7 +48,9 @@ TrackFeedback::TrackFeedback(Landscape& meadow, RangeAudio& audio)
     Pool made{.most = most, .drawn = InstanceSet::make(mesh), .rise = rise};
     made.drawn->resize(int(most));
     made.drawn->set_drawn(0);
-    add<BatchNode>(name, made.drawn).shadow = Casting::OFF;
+    BatchNode& node = add<BatchNode>(name, made.drawn);
+    node.shadow = Casting::OFF;
+    node.set_input("body", 3.2);  // of dust: a veil, not balls
     return made;
   };
   dust_ = pool("Dust", Puffs::cloud(1.1), DUST[level], 0.28);
@@ -170,9 +172,9 @@ void TrackFeedback::follow_track(Attached& one, int side, double away, double se
   if (const double power = intensity * ground.puff; power > 0.095)
     throw_up(dust_, {.at = from,
                      .velocity = trail * (0.6 + 0.15 * speed) + inward * 0.29 + normal * 0.2,
-                     .color = ground.dust.with_alpha(clamp(0.57 * power, 0.06, 0.65)),
-                     .life = lerp(0.58, 1.32, 0.69 * power),
-                     .size = 0.29 + 0.59 * power});
+                     .color = ground.dust.with_alpha(clamp(1.6 * power, 0.06, 0.7)),
+                     .life = lerp(1.2, 3.4, power),
+                     .size = 0.75 + 1.1 * power});
   const double bits = ground.bits * intensity;
   if (level_ == 0 || away > 43 || bits <= 0.1) return;
   for (int i = std::min(4, int(1 + 3.8 * bits)); i > 0; --i) {
@@ -240,9 +242,9 @@ void TrackFeedback::follow_tire(Runner& runner, const TireContact& contact, doub
   if (const double power = amount * ground.puff; power > 0.08)
     throw_up(dust_, {.at = from,
                      .velocity = backwards * (0.56 + 0.18 * speed) + path.normal * 0.33,
-                     .color = ground.dust.with_alpha(std::min(0.61, 0.52 * power)),
-                     .life = lerp(0.48, 0.98, amount),
-                     .size = 0.23 + 0.41 * power});
+                     .color = ground.dust.with_alpha(std::min(0.61, 0.9 * power)),
+                     .life = lerp(0.8, 2.4, amount),
+                     .size = 0.3 + 0.6 * power});
   if (level_ == 0 || away > 36 || ground.bits * amount <= 0.2) return;
   for (int i = contact.kind == TravelGround::WET_MUD ? 2 : 1; i > 0; --i)
     throw_up(debris_, {.at = from,
