@@ -43,7 +43,7 @@ void explosion(Node& parent, const Vec3& point, const Vec3& vent, bool catastrop
                         ? burst(parent, Art::puff(), point + UP * 0.3, UP,
                                 {.count = 20,
                                  .life = 4.6,
-                                 .speed = {4, 22},
+                                 .speed = {4, 15},
                                  .spread = 92,
                                  .rise = 0.12,
                                  .scale = {1.5, 2.6},

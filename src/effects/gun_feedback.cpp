@@ -188,7 +188,7 @@ void MuzzleEffect::start(const Shot& shot) {
                                   ports_.empty() ? 0.64 : 0.47});
     if (main_gun) {  // a jet, which the air soon stops
       forward.emission.spread = 15;
-      forward.emission.speed = {2 * traits_.gas, 20 * traits_.gas};
+      forward.emission.speed = {2 * traits_.gas, 15 * traits_.gas};
       forward.emission.drag = {5.5, 7.5};
       forward.set_input("heat", 2.6);
       forward.set_input("cooling", 10 * traits_.smoke_time);
