@@ -66,7 +66,7 @@ void paint(inout Look look) {
   billow = mix(vec4(0.5, 0.5, 0.7, 0.8), billow, detail_weight);
   // Large lumps break its outline.
   float hollow = 1.0 - mix(lump.w, billow.w, 0.35);
-  float body = smoothstep(0.0, 0.3, sqrt(heart) - 1.5 * hollow + 0.1);
+  float body = smoothstep(0.0, 0.3, sqrt(heart) - 1.5 * hollow - 0.05);
   depth *= mix(2.0 * body, 0.6 + 0.5 * billow.w, within);
 
   vec3 bump = vec3(1.2 * lump.xy + billow.xy - 1.1, 0.0);
