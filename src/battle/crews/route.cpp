@@ -58,6 +58,8 @@ void Route::plan(const Vec3& goal, double now) {
   }
   if (!due && !corners.empty()) return;
   hindrances_ = hindrances(now);
+  const auto block = std::ranges::find_if(obstacles_, [&](const Obstacle& old) { return old.until > now; });
+  roadblock_ = block == obstacles_.end() ? NOWHERE : block->at;
   if (distance(my_.tank.world_position(), goal) < NEAR && clear_to(goal))
     corners = {goal};
   else if (due)
@@ -99,7 +101,7 @@ Route::Places Route::find_by_road(const Vec3& goal) const {
                       .turn_radius = Drivetrain::turn_radius(my_.tank),
                       .road_grip = road ? road->road_grip : 1,
                       .field_grip = road ? road->field_grip : 1};
-  Places turns = my_.map.road_route(here, goal, who, hindrances_.empty() ? NOWHERE : hindrances_[0]);
+  Places turns = my_.map.road_route(here, goal, who, roadblock_);
   if (turns.empty()) return {};
   if (distance(turns.back(), goal) > 1) turns.push_back(goal);
   // The corner nearest to an end often lies behind it.

@@ -58,7 +58,7 @@ void TankAI::execute(double seconds) {
 void TankAI::work(BattleWork::Mode mode) {
   driver.brake();
   tank.aim_target.reset();
-  if (now_ - hit_at_ < SMOKE_AFTER_HIT) hide_in_smoke();
+  if (visible() || now_ - hit_at_ < SMOKE_AFTER_HIT) hide_in_smoke();
   if (!tank.is_parked()) return;
   if (mode == BattleWork::EXTINGUISH)
     tank.work.begin(tank, mode);
@@ -112,6 +112,8 @@ void TankAI::hide_in_smoke() {
   next_smoke_ = now_ + SMOKE_SECONDS;
   for (const int group : smoke.groups(tank)) {
     if (smoke.group != group) smoke.activate(group);
+    if (smoke.mode(tank) != Smoke::Mode::SEQUENCE)
+      smoke.override_mode = Smoke::Mode::SALVO;  // a single cloud hides nobody
     if (smoke.readout(tank).usable > 0 && smoke.fire(tank).empty()) return;
   }
 }

@@ -192,7 +192,8 @@ TankAI::Status TankAI::read() const {
   now.armed = fire.weapon != AiFireControl::NONE && !fire.harmless;
   now.burning = !tank.damage.fires.empty();
   now.broken = Repairs::next(
-      tank, {.drives = now.mobile && !now.critical && engine >= WORN_ENGINE && now.drive >= WORN_DRIVE,
+      tank, {.moves = now.mobile,
+             .drives = now.mobile && !now.critical && engine >= WORN_ENGINE && now.drive >= WORN_DRIVE,
              .sees = now.view,
              .armed = now.armed});
   now.crew_loss = 1 - tank.damage.effective_crew() / std::max(1.0, double(condition.crew.size()));
