@@ -165,7 +165,7 @@ void tell_times(SceneTree& tree, double least) {
   tree.before_draw.connect([] { ready = busy_ms(); });
   tree.frame_drawn.connect([least] {
     const double now = busy_ms(), cost = ready - std::exchange(drawn, now);
-    if (cost < least) return;
+    if (std::max(cost, now - ready) < least) return;
     std::printf("%6lld  %7.1f ms, and %7.1f ms to draw it\n", (long long)(Clock::milliseconds() - start),
                 cost, now - ready);
   });

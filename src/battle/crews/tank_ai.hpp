@@ -70,6 +70,7 @@ class TankAI {
   double worth(const Contact& enemy) const;
   const Contact* visible() const;  // the target, when it is seen now
   void check_sample();
+  void take_alarm(const Vec3& from);
 
   // ---- Deciding
   struct Situation;  // all that scores go by
@@ -92,7 +93,8 @@ class TankAI {
   // ---- Doing it
   void execute(double seconds);
   void work(BattleWork::Mode mode);
-  bool breaks_off();
+  bool breaks_off(const Members& opponents);
+  const Vehicle* surprise(const Members& opponents);
   bool face(const Contact& target);
   bool turned_to_target() const { return now_ - faced_at_ < 3; }  // s that the hull stays so
   bool close_motion(const Contact& target, double seconds);
@@ -136,6 +138,7 @@ class TankAI {
   double searched_time_ = -1, search_time_ = -1;
   double faced_at_ = -10;                        // when it last turned its hull to a target
   double work_since_ = -INF, worked_at_ = -INF;  // the last part that it repaired
+  double surprised_at_ = -INF;                   // by an enemy who came near meanwhile
 };
 
 }  // namespace tess
