@@ -258,9 +258,9 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   const Idlers::Helpless& longest = idlers.longest();
   std::printf("  of no use for %.0f s at most: %s, %s%s\n", longest.seconds, longest.who.c_str(),
               longest.what.c_str(),
-              !idle                          ? ""
+              !idle                         ? ""
               : battle.player().deaths == 0 ? "; the player lives"
-                                             : "; the player was lost");
+                                            : "; the player was lost");
   std::fflush(stdout);
   add_up(battle, arrivals, sides);
 }
@@ -285,7 +285,9 @@ int main(int count, char** values) {
   Accounts sides;
   for (int battle = 0; battle < battles; ++battle) fight(pool, first + battle, *map, sides);
   for (const Account& side : sides)
-    std::printf("side %d: wins %d kills %d lost %d, at repairs %d, shots %d hits %d pierced %d arrival %.1f s capture %.0f s\n",
-                int(&side - sides.data()), side.wins, side.kills, side.deaths, side.at_repairs, side.shots, side.hits, side.penetrations,
-                side.arrival / battles, side.capture / battles);
+    std::printf(
+        "side %d: wins %d kills %d lost %d, at repairs %d, shots %d hits %d pierced %d arrival %.1f s "
+        "capture %.0f s\n",
+        int(&side - sides.data()), side.wins, side.kills, side.deaths, side.at_repairs, side.shots, side.hits,
+        side.penetrations, side.arrival / battles, side.capture / battles);
 }

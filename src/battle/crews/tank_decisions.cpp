@@ -155,6 +155,7 @@ constexpr double HOPELESS = 4;             // it doesn't try again what it found
 constexpr double SHIFT_ASIDE[]{13, 24};              // to change places; the more it roams, the farther
 constexpr double SHIFT_AWAY = 6, SHIFT_NEARER = 15;  // from the enemy, or to him if he is far
 constexpr double NEARER_REACH = 0.88;                // share of its gun's reach that is far
+constexpr double DISTANT = 70;                       // an enemy from whom it needn't draw back
 constexpr double CLOSE_AWAY = 8, CLOSE_AWAY_LENGTHS = 1.65;  // from an enemy close by
 constexpr double RETREAT_AWAY = 35, CRITICAL_AWAY = 27;      // the second when it hardly drives
 constexpr double RETREAT_ASIDE = 10;
@@ -431,15 +432,19 @@ const Contact* TankAI::watcher() const {
 void TankAI::plan_position() {
   const Vec3 here = tank.world_position(), threat = threat_point();
   const bool threatened = known(threat);
-  const double lane = member.spawn % 2 == 0 ? -1 : 1;
   const Vec3 rear = level(tank.world().basis[2]);
   Vec3 away = threatened ? level(here - threat) : rear;
   if (length(away) < 0.3) away = rear;
-  const Vec3 lateral = cross(UP, away) * lane;
 
   using Purpose = Positions::Purpose;
   Purpose purpose = Purpose::ORDER;
   Vec3 anchor = order ? order->at : objective_;
+  // From a distant enemy it doesn't draw back: each change of place brings it nearer to its post.
+  const Vec3 onward = level(anchor - here);
+  const bool gains = action == SHIFT && threatened && distance(here, threat) > DISTANT &&
+                     flat_distance(here, anchor) > SHIFT_ASIDE[1];
+  const double lane = gains ? (dot(cross(UP, away), onward) < 0 ? -1 : 1) : member.spawn % 2 == 0 ? -1 : 1;
+  const Vec3 lateral = cross(UP, away) * lane;
   if (action == ORDER) {
     if (order && known(order->waypoint) && order->waypoint != waypoint_used_) anchor = order->waypoint;
   } else if (action == SHIFT || action == CLOSE) {
@@ -448,7 +453,8 @@ void TankAI::plan_position() {
     const double advance = action == CLOSE      ? std::max(CLOSE_AWAY, CLOSE_AWAY_LENGTHS * driver.span.y)
                            : far || fire.futile ? -SHIFT_NEARER
                                                 : SHIFT_AWAY;
-    anchor = here + lateral * lerp(SHIFT_ASIDE[0], SHIFT_ASIDE[1], profile.roam) + away * advance;
+    anchor = here + lateral * lerp(SHIFT_ASIDE[0], SHIFT_ASIDE[1], profile.roam) +
+             (gains ? onward * SHIFT_NEARER : away * advance);
   } else if (action == RETREAT) {
     purpose = Purpose::WITHDRAWAL;
     anchor = here + away * (status->critical ? CRITICAL_AWAY : RETREAT_AWAY) + lateral * RETREAT_ASIDE;
