@@ -69,7 +69,7 @@ class Idlers {
   explicit Idlers(bool trace) : trace_(trace) {}
 
   struct Helpless {
-    double seconds = 0;
+    double seconds = 0, until = 0;
     std::string who, what;
   };
   const Helpless& longest() const { return helpless_; }  // that anybody was of no use
@@ -140,7 +140,7 @@ class Idlers {
       state.shots = pilot.member.shots;
     }
     if (now - state.used <= helpless_.seconds) return;
-    helpless_ = {now - state.used, pilot.member.name, std::string(pilot.behaviour)};
+    helpless_ = {now - state.used, now, pilot.member.name, std::string(pilot.behaviour)};
   }
 
   // Every second, and whenever he changes his mind.
@@ -256,8 +256,8 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   if (RunFacts::has_argument("--losses"))
     for (const Loss& loss : battle.losses()) std::printf("loss %s\n", loss.text.c_str());
   const Idlers::Helpless& longest = idlers.longest();
-  std::printf("  of no use for %.0f s at most: %s, %s%s\n", longest.seconds, longest.who.c_str(),
-              longest.what.c_str(),
+  std::printf("  of no use for %.0f s at most, until %.0f s: %s, %s%s\n", longest.seconds, longest.until,
+              longest.who.c_str(), longest.what.c_str(),
               !idle                         ? ""
               : battle.player().deaths == 0 ? "; the player lives"
                                             : "; the player was lost");

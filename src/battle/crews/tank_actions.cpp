@@ -38,9 +38,11 @@ void TankAI::execute(double seconds) {
       return work(BattleWork::EXTINGUISH);
     case REPAIR:
       return work(BattleWork::REPAIR);
-    case ENGAGE:
-      if (!(target && fire.can_line_up && status->mobile && runs && face(*target))) driver.brake();
+    case ENGAGE: {
+      const bool helps = fire.can_line_up || (fire.turns_slowly && tank.tracks);
+      if (!(target && helps && status->mobile && runs && face(*target))) driver.brake();
       return;
+    }
     case HOLD:
       if (now_ < pressure_until_ && fire.flight <= 0) hide_in_smoke();  // it can't even answer
       return driver.brake();
@@ -74,7 +76,7 @@ void TankAI::work(BattleWork::Mode mode) {
 bool TankAI::breaks_off(const Members& opponents) {
   if (tank.work.mode != BattleWork::REPAIR || now_ < next_decision_ || !status) return false;
   next_decision_ = now_ + GLANCE / 4;
-  if (!status->mobile && !status->armed) return false;
+  if (!status->mobile && (!status->armed || now_ - hope_at_ > IN_VAIN)) return false;
   if (const Vehicle* enemy = surprise(opponents)) {
     surprised_at_ = now_;
     take_alarm(enemy->world_position() + UP);
@@ -94,8 +96,7 @@ const Vehicle* TankAI::surprise(const Members& opponents) {
     const Vehicle* enemy = member->vehicle.get();
     if (!enemy || enemy->wrecked()) continue;
     const Vec3 there = enemy->world_position() + UP;
-    if (distance(eye, there) < NOTICED &&
-        sensor_.line_blocker(tank, eye, there, enemy, smoke_, {}).empty())
+    if (distance(eye, there) < NOTICED && sensor_.line_blocker(tank, eye, there, enemy, smoke_, {}).empty())
       return enemy;
   }
   return nullptr;

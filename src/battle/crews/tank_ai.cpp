@@ -105,6 +105,7 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
   now_ = now;
   objective_ = objective;
   if (tank.wrecked() || tank.battle_hold) return;
+  if (fire.flight > 0 || now - hit_at_ > IN_VAIN) hope_at_ = now;
   if (tank.work.mode != BattleWork::NONE) worked_at_ = now;
   if (tank.work.mode != BattleWork::NONE && !breaks_off(opponents)) {
     fire.allowed = false;

@@ -127,6 +127,8 @@ class TankAI {
   double entry_time_ = 0, action_since_ = 0, engagement_since_ = -1, last_shot_ = -10;
   Vec3 waypoint_used_ = NOWHERE, former_position_ = NOWHERE;
   double pressure_until_ = 0, hit_at_ = -INF;
+  static constexpr double IN_VAIN = 15;  // s that who can't drive away waits for a shot at who hits it
+  double hope_at_ = -INF;                // when it last had one, or was left alone for so long
   Vec3 pressure_bearing_{0.0}, hit_from_ = NOWHERE;  // that way flew what hit it; about there stood who fired
   struct Sample {
     int serial = 0, target = -1;

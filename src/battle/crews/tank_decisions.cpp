@@ -43,7 +43,7 @@ enum Circumstance {
   UNARMED,
   SAFE,
   CRIPPLED_IN_DANGER,
-  LEFT_ALONE,  // likewise, but nobody hits it and it has no shot
+  LEFT_ALONE,  // likewise, but it has no shot, and nobody hits it or it has waited for one in vain
   IN_DANGER,   // and can drive
   CRIPPLED,
   DRIVES,
@@ -209,10 +209,10 @@ bool TankAI::opening() const {
 }
 
 // Whoever hit a vehicle that can't drive away does so again when his gun is loaded. It waits for him,
-// unless it sees him and can't aim at him.
+// unless it sees him and can't aim at him, or has waited in vain.
 bool TankAI::harassed() const {
   return status && !status->mobile && status->armed && now_ - hit_at_ < HARASSED &&
-         (!visible() || fire.flight > 0);
+         now_ - hope_at_ <= IN_VAIN && (!visible() || fire.flight > 0);
 }
 
 bool TankAI::hunted() const {
@@ -288,7 +288,8 @@ TankAI::Situation TankAI::assess() const {
   degree[UNARMED] = !own.armed;
   degree[SAFE] = safe;
   degree[CRIPPLED_IN_DANGER] = !safe && !can_drive;
-  degree[LEFT_ALONE] = !safe && !can_drive && !pressed && !harassed() && !answers;
+  degree[LEFT_ALONE] =
+      !safe && !can_drive && (!pressed || now_ - hope_at_ > IN_VAIN) && !harassed() && !answers;
   degree[IN_DANGER] = !safe && can_drive;
   degree[CRIPPLED] = !can_drive;
   degree[DRIVES] = can_drive;
@@ -489,7 +490,7 @@ void TankAI::plan_position() {
     movement_goal = ground_.beside(holds ? objective_ : anchor);  // that may lie inside a house
   } else {
     movement_goal = here;
-    if (action != CLOSE) {  // nowhere to go: something else, then
+    if (action != CLOSE || fire.flight <= 0) {  // nowhere to go: something else, then
       hopeless_until_[action] = now_ + HOPELESS;
       next_decision_ = now_;
     }
