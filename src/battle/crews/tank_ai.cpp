@@ -154,9 +154,9 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
   if (!target || fire.weapon == AiFireControl::NONE) return watch();
   if (fire.flight > 0 && fire.quality >= COMMITTED && (action == ENGAGE || action == CLOSE || action == HOLD))
     director_.commit_target(member, target->number, now);
-  const bool near =
-      target->distance < PASSING_SHOT && (action == CLOSE || action == ORDER || action == SHIFT);
-  const bool may_fire = action == HOLD ? !fire.harmless : !fire.futile && (action == ENGAGE || near);
+  const bool passes = target->distance < PASSING_SHOT && (action == ORDER || action == SHIFT);
+  const bool may_fire =
+      action == HOLD ? !fire.harmless : !fire.futile && (action == ENGAGE || action == CLOSE || passes);
   if (fire.fire_when_ready(tank, *target, profile, react_at_, may_fire, sight)) {
     last_shot_ = now;
     const double sideways = rng_.real(-1, 1);
