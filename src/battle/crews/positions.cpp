@@ -42,13 +42,8 @@ constexpr double FOR_COVERED_SEARCH = 8, FOR_COVERED_ORDER = 6;
 // Who changes places in a fight doesn't drive round a whole trench for it.
 bool at_hand(const OpenGround& ground, const Vec3& here, const Vec3& there) {
   if (ground.straight(here, there)) return true;
-  double length = 0;
-  Vec3 from = here;
-  for (const Vec3& corner : ground.way(here, there)) {
-    length += flat_distance(from, corner);
-    from = corner;
-  }
-  return length > 0 && length < DETOUR * flat_distance(here, there) + DETOUR_MORE;
+  const std::vector<Vec3> way = ground.way(here, there);
+  return !way.empty() && way_length(here, way) < DETOUR * flat_distance(here, there) + DETOUR_MORE;
 }
 
 }  // namespace

@@ -14,6 +14,7 @@ constexpr double NEAR = 60;                        // m that need no road
 constexpr double SAME_GOAL = 5, BESIDE_GOAL = 25;  // m that a goal may move and the way stay, but for its end
 constexpr double ASTRAY = 4;                       // m off its way: it needs another
 constexpr double NEXT_PLAN[]{0.81, 1.38};          // s until it may think again
+constexpr double ROUNDABOUT = 1.6, SHORTER = 0.85;  // times the straight way, the way by road: worth another
 constexpr double CORNER = 3;  // m to a corner that tracks pass at least; on wheels a share of `near`
 constexpr double WHEEL_CORNER = 0.6;
 
@@ -90,7 +91,12 @@ Route::Places Route::find(const Vec3& goal) const {
   Places way;
   if (distance(here, goal) < NEAR) way = my_.ground.way(here, goal, hindrances_);
   if (way.empty()) way = find_by_road(goal);
-  return way.empty() ? my_.ground.way(here, goal, hindrances_) : way;
+  // A goal may lie behind a house, near the road and yet far from it.
+  const double length = way_length(here, way);
+  if (!way.empty() && length < ROUNDABOUT * flat_distance(here, goal)) return way;
+  Places across = my_.ground.way(here, goal, hindrances_);
+  const bool shorter = !across.empty() && way_length(here, across) < SHORTER * length;
+  return way.empty() || shorter ? across : way;
 }
 
 // And across open ground to the road and round what stands on it.

@@ -81,6 +81,7 @@ class TankAI {
   void score(const Situation& now);
   void take(Action next, bool has_target);
   std::string reason_text() const;
+  bool on_the_way(const Vec3& waypoint) const;
   void plan_position();
   Vec3 threat_point() const;
   const Contact* watcher() const;

@@ -155,6 +155,7 @@ constexpr double HOPELESS = 4;             // it doesn't try again what it found
 constexpr double SHIFT_ASIDE[]{13, 24};              // to change places; the more it roams, the farther
 constexpr double SHIFT_AWAY = 6, SHIFT_NEARER = 15;  // from the enemy, or to him if he is far
 constexpr double NEARER_REACH = 0.88;                // share of its gun's reach that is far
+constexpr double ROUNDABOUT = 1.25;                  // times the shortest way, to come from aside
 constexpr double DISTANT = 70;                       // an enemy from whom it needn't draw back
 constexpr double CLOSE_AWAY = 8, CLOSE_AWAY_LENGTHS = 1.65;  // from an enemy close by
 constexpr double RETREAT_AWAY = 35, CRITICAL_AWAY = 27;      // the second when it hardly drives
@@ -430,6 +431,17 @@ const Contact* TankAI::watcher() const {
   return nullptr;
 }
 
+// Else it would drive there and back again.
+bool TankAI::on_the_way(const Vec3& waypoint) const {
+  const auto length = [&](const Vec3& from, const Vec3& to) {
+    std::vector<Vec3> way = map_.road_route(from, to, {.width = driver.span.x});
+    way.push_back(to);
+    return way_length(from, way);
+  };
+  const Vec3 here = tank.world_position();
+  return length(here, waypoint) + length(waypoint, order->at) < ROUNDABOUT * length(here, order->at);
+}
+
 void TankAI::plan_position() {
   const Vec3 here = tank.world_position(), threat = threat_point();
   const bool threatened = known(threat);
@@ -447,7 +459,12 @@ void TankAI::plan_position() {
   const double lane = gains ? (dot(cross(UP, away), onward) < 0 ? -1 : 1) : member.spawn % 2 == 0 ? -1 : 1;
   const Vec3 lateral = cross(UP, away) * lane;
   if (action == ORDER) {
-    if (order && known(order->waypoint) && order->waypoint != waypoint_used_) anchor = order->waypoint;
+    if (order && known(order->waypoint) && order->waypoint != waypoint_used_) {
+      if (on_the_way(order->waypoint))
+        anchor = order->waypoint;
+      else
+        waypoint_used_ = order->waypoint;
+    }
   } else if (action == SHIFT || action == CLOSE) {
     purpose = Purpose::ENGAGEMENT;
     const bool far = threatened && distance(here, threat) > NEARER_REACH * fire.reach;
