@@ -327,8 +327,11 @@ Lanes lanes() {
     const Vec2 crossing{x - std::copysign(10, x), 0};
     all.add(12, {{x, -113}, {x, -70}, {x, -29}, {x, -10}, crossing, {x, 10}, {x, 29}, {x, 70}, {x, 113}});
   }
-  all.add(6, {{0, -113}, {0, -70}, {0, 0}, {0, 70}, {0, 113}});
-  all.add(14, {{-104, 0}, {-56, 0}, {0, 0}, {56, 0}, {104, 0}});
+  all.add(6, {{0, -113}, {0, -70}, {0, -29}, {6, -8}, {0, 0}, {-6, 8}, {0, 29}, {0, 70}, {0, 113}});
+  for (const double end : {-1, 1}) {
+    const Vec2 beside(end * 61, end * -7), past(end * 71, end * -7);
+    all.add(14, {{0, 0}, {end * 56, 0}, beside, past, {end * 80, 0}, {end * 104, 0}});
+  }
   for (const double z : {-113, -70, 70, 113}) all.add(9, {{-114, z}, {-66, z}, {0, z}, {66, z}, {114, z}});
   all.add(7, {{66, -29}, {87, -29}, {108, -29}, {114, -29}});  // through the car park
   return all;
