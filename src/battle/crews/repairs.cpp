@@ -37,7 +37,7 @@ std::optional<PartKey> next(const Vehicle& tank, const Needs& now) {
   std::optional<PartKey> worst;
   double least = INF;
   for (const HitZone& zone : tank.damage.damage.zones) {
-    const bool later = !now.moves && !holds_it(zone.kind());
+    const double later = !now.moves && !holds_it(zone.kind()) ? 1 : 0;  // than all that is broken and does
     const double health = tank.condition.health(zone.key) + later;
     if (health >= least || !needed(tank, zone, now) || !tank.work.repairable(tank, zone)) continue;
     least = health;
