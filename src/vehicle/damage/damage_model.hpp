@@ -73,7 +73,7 @@ class DamageModel {
   HitZone& add(HitZone zone);
   void add_modules();
   void add_guns();
-  void add_barrel(const PartKey& key, std::string label, Node3D& slide);
+  void add_turned(const PartKey& key, std::string label, Node3D& part);  // a wheel or a barrel
   void add_lookouts();  // vision devices, sights, rangefinders, hatches
   void add_running_gear();
   void add_road_gear();

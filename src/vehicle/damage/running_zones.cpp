@@ -50,16 +50,12 @@ void DamageModel::add_running_gear() {
     RunningSide* gear = model_.running_sides[side];
     if (!gear) continue;
     const std::string base = side == 0 ? "左" : "右";
-    const auto add_wheel = [&](const PartKey& key, const std::string& label, Node3D& wheel) {
-      const TurnedForm form(wheel, TurnedForm::ALONG_X);
-      add({.key = key, .label = label, .anchor = wheel, .bounds = form.bounds(), .shape = form});
-    };
     Box belt;
     const auto add_to_belt = [&](const Node3D& wheel, double radius) {
       belt.add(Box::around(wheel.position(), {gear->track_width, 2 * radius, 2 * radius}));
     };
     for (int i = 0; i < int(gear->wheels.size()); ++i) {
-      add_wheel({PartKind::WHEEL, side, i}, Text::format("%s负重轮 %02d", base, i + 1), *gear->wheels[i]);
+      add_turned({PartKind::WHEEL, side, i}, Text::format("%s负重轮 %02d", base, i + 1), *gear->wheels[i]);
       add_to_belt(*gear->wheels[i], gear->road_radii[i]);
       if (i >= int(gear->arms.size())) continue;
       add({.key = {PartKind::SUSPENSION, side, i},
@@ -75,7 +71,7 @@ void DamageModel::add_running_gear() {
     track.shape = [gear](const Vec3& origin, const Vec3& heading, const Span& box) {
       return meet_belt(*gear, origin, heading, box.far);
     };
-    add_wheel({PartKind::SPROCKET, side}, base + "主动轮", *gear->fixed[0].pivot);
+    add_turned({PartKind::SPROCKET, side}, base + "主动轮", *gear->fixed[0].pivot);
     add({.key = {PartKind::TRANSMISSION, side},
          .label = base + "侧传动",
          .anchor = gear->drive_axle,

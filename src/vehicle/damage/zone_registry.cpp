@@ -78,7 +78,7 @@ void DamageModel::add_guns() {
            .anchor = station->breech,
            .bounds = Box::around({}, station->breech_size),
            .host = inside});
-      add_barrel({PartKind::BARREL, id}, label + "炮管", *station->slide);
+      add_turned({PartKind::BARREL, id}, label + "炮管", *station->slide);
       continue;
     }
     for (int side = 0; side < int(station->lanes.size()); ++side) {
@@ -89,7 +89,7 @@ void DamageModel::add_guns() {
            .anchor = lane.breech,
            .bounds = Box::around({}, lane.layout.size),
            .host = inside});
-      add_barrel({PartKind::BARREL, id, side}, name + "炮管", *lane.slide);
+      add_turned({PartKind::BARREL, id, side}, name + "炮管", *lane.slide);
       add({.key = {PartKind::FEED, id, side},
            .label = name + "供弹机构",
            .anchor = lane.feed,
@@ -105,9 +105,12 @@ void DamageModel::add_guns() {
   }
 }
 
-void DamageModel::add_barrel(const PartKey& key, std::string label, Node3D& slide) {
-  const TurnedForm form(slide, TurnedForm::ALONG_Z);
-  add({.key = key, .label = std::move(label), .anchor = slide, .bounds = form.bounds(), .shape = form});
+void DamageModel::add_turned(const PartKey& key, std::string label, Node3D& part) {
+  struct KnownForms : Remembered<TurnedForm> {};  // by zone; all vehicles of a design have the same
+  const TurnedForm& form = body_.context().notes<KnownForms>().get(int(zones.size()), [&] {
+    return TurnedForm(part, key.kind == PartKind::BARREL ? TurnedForm::ALONG_Z : TurnedForm::ALONG_X);
+  });
+  add({.key = key, .label = std::move(label), .anchor = part, .bounds = form.bounds(), .shape = form});
 }
 
 void DamageModel::add_lookouts() {

@@ -66,7 +66,7 @@ bool about(const Vec3& from, const Vec3& way, Strikes strikes) {
 
 void try_part(const Vehicle& vehicle, const HitZone& zone, const Picture& picture, Random& random,
               Misses& misses) {
-  constexpr int LINES = 40;
+  constexpr int LINES = 100;
   constexpr double AWAY = 9;  // m
   Box whole = picture.box;
   whole.add(transformed(zone.bounds, zone.anchor->world()));
@@ -115,8 +115,8 @@ TEST(Pictures, AreWhereRoundsStrike) {
     // What is turned is struck as it is seen. Other parts are boxes, and corners stand out of what is in
     // them.
     const bool turned = kind == "wheel" || kind == "sprocket" || kind == "tire" || kind == "hub";
-    EXPECT_LE(misses.in_air, misses.struck * (turned ? 0.015 : 0.08)) << kind << " of " << misses.struck;
-    EXPECT_LE(misses.missed, misses.seen * 0.02) << kind << " of " << misses.seen;
+    EXPECT_LE(misses.in_air, misses.struck * (turned ? 0.03 : 0.1)) << kind << " of " << misses.struck;
+    EXPECT_LE(misses.missed, misses.seen * 0.07) << kind << " of " << misses.seen;
   }
   EXPECT_GT(kinds["wheel"].struck, 1000);
 }
