@@ -12,12 +12,11 @@ std::optional<PartKey> panel_below(const ArmorShell& armor, const Node3D& node, 
   constexpr double NEAR = 0.06;  // m between it and what it stands on
   constexpr std::array GRID{-0.4, 0.0, 0.4};
   const Vec3 size = Addons::base_size(part) * Addons::stretch(part);
-  const double foot = part.flag("base_aligned", part.has("mount")) ? 0 : -size.y / 2;
   const Transform& stands = node.world();
   std::map<PartKey, int> met;
   for (const double x : GRID) {
     for (const double z : GRID) {
-      const Vec3 from = stands * Vec3(x * size.x, foot + NEAR, z * size.z);
+      const Vec3 from = stands * Vec3(x * size.x, Addons::foot(part) + NEAR, z * size.z);
       for (const PathLayer& layer : armor.path(from, -normalized(stands.basis[1]), 2 * NEAR, true)) {
         if (!layer.fitting || layer.fitting->kind != PartKind::EXTERNAL_ARMOR) return {};
         ++met[*layer.fitting];
