@@ -233,7 +233,7 @@ void ShatteredFrontline::plant_grass(int part) {
       grow(Plants::REEDS, puddle.at + Vec2(std::cos(turn), std::sin(turn)) * away, random.real(0.5, 0.95));
     }
   }
-  if (!grass_paint_) grass_paint_ = meadow_material(GRASS_RANGE[grass_], 0.4, {0.76, 0.78, 0.83});
+  if (!grass_paint_) grass_paint_ = meadow_material(GRASS_RANGE[grass_], 0.4);
   for (int kind = 0; kind < Plants::SHRUB; ++kind)
     for (const std::vector<Transform>& patch : Plants::patches(cover[kind], 48))
       add_batch("Withered grass", Plants::mesh(Plants::UNDERGROWTH[kind]), patch, grass_paint_,
