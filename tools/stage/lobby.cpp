@@ -50,7 +50,7 @@ std::vector<RoomSummary> rooms() {
 
 // --subject host, guest or observer: in a room; else before the list of rooms.
 void show(Stage& stage) {
-  static const HeldClock clock;  // rooms do not fall silent while pictures are drawn
+  static HeldClock clock;  // rooms do not fall silent while pictures are drawn
   static std::unique_ptr<Players> players;
   players = std::make_unique<Players>(stage.tree());
   join_maps();
@@ -68,6 +68,7 @@ void show(Stage& stage) {
       guests.back()->connect_to({.address = "127.0.0.1", .port = PORT}, "1234", name,
                                 vehicles(guests.size()));
       stage.frames(12);
+      clock.advance(1);  // they are let in one after the other
     }
     stage.seconds(0.5);
     if (wish.subject == "observer") own.request_seat(OBSERVER_SEAT);
