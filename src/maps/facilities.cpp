@@ -24,6 +24,14 @@ class Builder {
   void crates();
 
  private:
+  // What makes walls of boxes houses, as one mesh.
+  struct Trim {
+    MeshSurface footing, pillars, frames, panes, gables;
+    void dress(const Transform& wall, double length, double height);
+    void close_gable(const Transform& wall, double width, double eaves);
+  };
+  void show(Node3D& house, Trim& trim);
+
   Node3D& place(std::string_view name, const Vec3& at) {
     Node3D& node = base_.add<Node3D>(name);
     node.set_position(at);
@@ -58,6 +66,7 @@ class Builder {
   const MaterialRef dark_ = material(hex_color("303834"), 0.12);
   const MaterialRef stripe_ = material(hex_color("beb083"));
   const MaterialRef glass_ = material(hex_color("a2b4ac"), 0.13);
+  const MaterialRef pane_ = material(hex_color("4c5c62"), 0.3, 0.35);
   const MaterialRef crate_ = material(hex_color("726048"));
 };
 
@@ -72,6 +81,46 @@ void Builder::aprons() {
     surface_marks(apron).surface = SurfaceKind::ROAD;
     surface_marks(apron).paved = true;
   }
+}
+
+// `wall`: the middle of its foot, with z outwards. Windows stand high up between the pillars.
+void Builder::Trim::dress(const Transform& wall, double length, double height) {
+  constexpr double BAY = 3.8, FOOTING = 0.55, WINDOW = 0.95;  // m
+  const auto add = [&](MeshSurface& surface, const Vec3& size, double along, double middle) {
+    add_box(surface, size, wall * tess::at({along, middle, 0}));
+  };
+  add(footing, {length + 0.16, 2 * FOOTING, 0.16}, 0, 0);
+  const int bays = std::max(1, int(std::lround(length / BAY)));
+  const double bay = length / bays;
+  for (int i = 0; i <= bays; ++i)
+    add(pillars, {0.42, height, 0.3}, clamp(i * bay - length / 2, -length / 2 + 0.21, length / 2 - 0.21),
+        height / 2);
+  for (int i = 0; i < bays; ++i) {
+    const double middle = (i + 0.5) * bay - length / 2, wide = bay - 1.3;
+    add(frames, {wide + 0.16, WINDOW + 0.16, 0.08}, middle, height - 1.25);
+    for (const double side : {-0.25, 0.25})
+      add(panes, {wide / 2 - 0.06, WINDOW, 0.12}, middle + side * wide, height - 1.25);
+  }
+}
+
+// Between the wall and the ridge, a tenth of the width above it.
+void Builder::Trim::close_gable(const Transform& wall, double width, double eaves) {
+  const Vec3 corners[] = {{-width / 2, eaves, 0}, {0, eaves + 0.1 * width, 0}, {width / 2, eaves, 0}};
+  for (const Vec3& corner : corners) {
+    gables.indices.push_back(std::uint32_t(gables.positions.size()));
+    gables.positions.push_back(wall * corner);
+    gables.normals.push_back(wall.basis[2]);
+  }
+}
+
+void Builder::show(Node3D& house, Trim& trim) {
+  const MeshRef whole = Mesh::make();
+  whole->add(std::move(trim.footing), stone_);
+  whole->add(std::move(trim.pillars), wall_);
+  whole->add(std::move(trim.frames), dark_);
+  whole->add(std::move(trim.panes), pane_);
+  whole->add(std::move(trim.gables), roof_);
+  mesh(house, "Trim", whole, nullptr);
 }
 
 void Builder::hangar(const Vec3& at, double w, double d, std::string_view title) {
@@ -91,18 +140,34 @@ void Builder::hangar(const Vec3& at, double w, double d, std::string_view title)
   for (int i = -2; i <= 2; ++i)
     box(hangar, "Glazed transom", {0.145 * w, 0.4, 0.045}, {i * 0.19 * w, 4.63, d / 2 + 0.214}, glass_);
   badge(hangar, title, {0, 5.18, d / 2 + 0.2}, 0.019);
+
+  Trim trim;
+  for (const double side : {-1.0, 1.0})
+    trim.dress(pose_at({side * (w / 2 + 0.14), 0, 0}, {0, side * 90, 0}), d, 5.2);
+  trim.dress(pose_at({0, 0, -d / 2 - 0.135}, {0, 180, 0}), w, 5.2);
+  trim.close_gable(pose_at({0, 0, d / 2 + 0.1}, {}), w, 5.2);
+  trim.close_gable(pose_at({0, 0, -d / 2 - 0.1}, {0, 180, 0}), w, 5.2);
+  show(hangar, trim);
 }
 
 void Builder::gatehouse(const Vec3& at, std::string_view title) {
   Node3D& office = place("Gatehouse", at);
   body(office, "Inspection office", {5.4, 2.65, 4.2}, {0, 1.325, 0}, wall_);
   box(office, "Steel canopy", {5.85, 0.18, 4.84}, {0, 2.67, 0}, roof_);
-  box(office, "Office door", {1.06, 1.97, 0.068}, {1.42, 1.0, 2.117}, dark_);
+  box(office, "Office door", {1.06, 1.97, 0.068}, {1.42, 1.0, 2.117}, steel_);
   for (double x : {-1.86, -0.63}) {
     box(office, "Window frame", {1.04, 0.76, 0.062}, {x, 1.55, 2.126}, dark_);
     box(office, "Office window", {0.9, 0.61, 0.044}, {x, 1.55, 2.163}, glass_);
   }
   badge(office, title, {0, 2.34, 2.15}, 0.012);
+  box(office, "Footing", {5.56, 0.5, 4.36}, {0, 0.1, 0}, stone_);
+  box(office, "Door step", {1.4, 0.14, 0.8}, {1.42, 0.07, 2.5}, stone_);
+  for (double x : {-1.86, -0.63}) box(office, "Sill", {1.2, 0.09, 0.2}, {x, 1.13, 2.18}, stone_);
+  for (double side : {-1.0, 1.0}) {
+    box(office, "Window frame", {0.06, 0.76, 1.6}, {2.71 * side, 1.55, 0}, dark_);
+    box(office, "Office window", {0.06, 0.61, 1.44}, {2.73 * side, 1.55, 0}, glass_);
+  }
+  cylinder(office, "Aerial", 0.03, 3.2, {-2.2, 4.3, -1.6}, dark_, 6);
 }
 
 void Builder::zone_sign(const Vec3& at, std::string_view title) {
