@@ -2,6 +2,7 @@
 
 #include "engine/ui/text_node.hpp"
 #include "ground/ground.hpp"
+#include "maps/road_paint.hpp"
 #include "shapes/geometry.hpp"
 
 namespace tess {
@@ -64,7 +65,6 @@ class Builder {
   const MaterialRef roof_ = finish(hex_color("98a095"), "assets/finish/coated-steel.png", 0.74, 0.1, 0.75);
   const MaterialRef steel_ = finish(hex_color("606961"), "assets/finish/coated-steel.png", 0.74, 0.24, 0.75);
   const MaterialRef dark_ = material(hex_color("303834"), 0.12);
-  const MaterialRef stripe_ = material(hex_color("beb083"));
   const MaterialRef glass_ = material(hex_color("a2b4ac"), 0.13);
   const MaterialRef pane_ = material(hex_color("4c5c62"), 0.3, 0.35);
   const MaterialRef crate_ = material(hex_color("726048"));
@@ -199,11 +199,11 @@ void Builder::fence(double x) {
 void Builder::markings() {
   for (double x : {-32.0, 32.0})
     for (int z = -18; z <= 24; z += 6)
-      box(base_, "Service road line", {0.09, 0.009, 2.7}, {x, 0.029, z}, stripe_);
+      paint_line(base_, "Service road line", {0.09, 2.7}, {x, 0.029, z});
   for (double x : {19.0, 28.0, 37.0}) {
     for (double side : {-3.3, 3.3})
-      box(base_, "Lab bay line", {0.1, 0.012, 8.8}, {x + side, 0.041, -28}, stripe_);
-    box(base_, "Lab bay stop", {6.66, 0.012, 0.12}, {x, 0.041, -32.4}, stripe_);
+      paint_line(base_, "Lab bay line", {0.1, 8.8}, {x + side, 0.045, -28});
+    paint_line(base_, "Lab bay stop", {6.66, 0.12}, {x, 0.045, -32.4});
   }
 }
 
