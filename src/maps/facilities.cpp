@@ -197,14 +197,15 @@ void Builder::fence(double x) {
 }
 
 void Builder::markings() {
-  for (double x : {-32.0, 32.0})
-    for (int z = -18; z <= 24; z += 6)
-      paint_line(base_, "Service road line", {0.09, 2.7}, {x, 0.029, z});
-  for (double x : {19.0, 28.0, 37.0}) {
-    for (double side : {-3.3, 3.3})
-      paint_line(base_, "Lab bay line", {0.1, 8.8}, {x + side, 0.045, -28});
-    paint_line(base_, "Lab bay stop", {6.66, 0.12}, {x, 0.045, -32.4});
+  std::vector<Rect> roads, bays;
+  for (const double x : {-32.0, 32.0})
+    for (int z = -18; z <= 24; z += 6) roads.push_back(Rect::at({x - 0.045, z - 1.35}, {0.09, 2.7}));
+  for (const double x : {19.0, 28.0, 37.0}) {
+    for (const double side : {-3.3, 3.3}) bays.push_back(Rect::at({x + side - 0.05, -32.4}, {0.1, 8.8}));
+    bays.push_back(Rect::at({x - 3.33, -32.46}, {6.66, 0.12}));
   }
+  paint_lines(base_, "Service road lines", roads, 0.029);
+  paint_lines(base_, "Lab bay lines", bays, 0.045);
 }
 
 void Builder::crates() {

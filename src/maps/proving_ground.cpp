@@ -54,8 +54,10 @@ void ProvingGround::build_field() {
   StaticBody& field = make_field();
   soil = {&field};
   surface_marks(field).travel_zones = {{Rect::at({-6.25, -118}, {12.5, 176}), TravelGround::GRAVEL}};
-  for (int z = -111; z <= 50; z += 7) paint_line(*this, "Road dashes", {0.16, 2.25}, {0, 0.021, z});
-  for (double x : {-6.1, 6.1}) paint_line(*this, "Edge line", {0.1, 175}, {x, 0.02, -30});
+  std::vector<Rect> lines;
+  for (const double x : {-6.1, 6.1}) lines.push_back(Rect::at({x - 0.05, -117.5}, {0.1, 175}));
+  for (int z = -111; z <= 50; z += 7) lines.push_back(Rect::at({-0.08, z - 1.125}, {0.16, 2.25}));
+  paint_lines(*this, "Road lines", lines, 0.021);
 
   for (int i = 0; i < 8; ++i)
     concrete("Suspension strip", {8.2, 0.28 + 0.045 * (i % 3), 1.28}, {23.8, 0.065, 19 - 4.3 * i},
