@@ -103,13 +103,15 @@ void Builder::Trim::dress(const Transform& wall, double length, double height) {
   }
 }
 
-// Between the wall and the ridge, a tenth of the width above it.
+// Between the wall and the ridge, a tenth of the width above it; seen from inside too.
 void Builder::Trim::close_gable(const Transform& wall, double width, double eaves) {
-  const Vec3 corners[] = {{-width / 2, eaves, 0}, {0, eaves + 0.1 * width, 0}, {width / 2, eaves, 0}};
-  for (const Vec3& corner : corners) {
-    gables.indices.push_back(std::uint32_t(gables.positions.size()));
-    gables.positions.push_back(wall * corner);
-    gables.normals.push_back(wall.basis[2]);
+  const Vec3 left(-width / 2, eaves, 0), ridge(0, eaves + 0.1 * width, 0), right(width / 2, eaves, 0);
+  for (const double side : {1.0, -1.0}) {
+    for (const Vec3& corner : {side > 0 ? left : right, ridge, side > 0 ? right : left}) {
+      gables.indices.push_back(std::uint32_t(gables.positions.size()));
+      gables.positions.push_back(wall * corner);
+      gables.normals.push_back(wall.basis[2] * side);
+    }
   }
 }
 
@@ -187,13 +189,22 @@ void Builder::lamp(const Vec3& at) {
 }
 
 void Builder::fence(double x) {
-  for (int i = 0; i < 15; ++i) {
-    const double z = -59 + 7 * i;
+  constexpr int POSTS = 15;
+  constexpr double FIRST = -59, APART = 7;  // m
+  MeshSurface lines;                        // from afar rails are finer than pixels
+  lines.kind = MeshSurface::Kind::LINES;
+  for (int i = 0; i < POSTS; ++i) {
+    const double z = FIRST + APART * i;
     box(base_, "Fence upright", {0.13, 2.04, 0.13}, {x, 1, z}, steel_);
-    if (i == 14) break;
-    for (double y : {0.5, 1.02, 1.57})
-      prop(base_, "Fence rail", {0.063, 0.036, 7}, {x, y, z + 3.5}, dark_, SurfaceKind::METAL);
+    if (i == POSTS - 1) break;
+    for (const double y : {0.5, 1.02, 1.57}) {
+      prop(base_, "Fence rail", {0.063, 0.036, APART}, {x, y, z + APART / 2}, dark_, SurfaceKind::METAL);
+      add_line(lines, {x, y, z}, {x, y, z + APART}, {1, 1, 1});
+    }
   }
+  MeshNode& afar = mesh(base_, "Distant rails", Mesh::make(std::move(lines)), dark_);
+  afar.shadow = Casting::OFF;
+  afar.range = {.end = 130, .end_margin = 15};
 }
 
 void Builder::markings() {
