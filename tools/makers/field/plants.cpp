@@ -63,15 +63,16 @@ class Plant {
     for (std::size_t i = 0; i + 1 < stations.size(); ++i) {
       const Vec3 from(stations[i]), to(stations[i + 1]);
       const double next = along + length(to - from);
-      const Basis across = standing_on(normalized(to - from));
-      const int last = int(stations.size()) - 1;
+      const std::size_t last = stations.size() - 1;
       auto corner = [&](std::size_t station, int side) {
+        // Where it bends both parts share one ring, or one would see through between them.
+        const Vec4 way = stations[std::min(station + 1, last)] - stations[station > 0 ? station - 1 : 0];
         const double angle = TAU * side / sides;
-        const Vec3 out = across * Vec3(std::cos(angle), 0, -std::sin(angle));
+        const Vec3 out = standing_on(normalized(Vec3(way))) * Vec3(std::cos(angle), 0, -std::sin(angle));
         return Form::Corner{Vec3(stations[station]) + out * stations[station].w,
                             out,
                             {double(side) / sides, -0.5 * (station == i ? along : next)},
-                            grey(lerp(light.x, light.y, double(station) / last))};
+                            grey(lerp(light.x, light.y, double(station) / double(last)))};
       };
       for (int side = 0; side < sides; ++side)
         quad(finish, corner(i, side), corner(i, side + 1), corner(i + 1, side + 1), corner(i + 1, side));
