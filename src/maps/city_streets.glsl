@@ -1,5 +1,4 @@
-// The streets of a city, flat. Vertices' colours are paint on them: red white paint, green
-// dark patches where they were mended.
+// The streets of a city, flat. Red of the vertices are dark patches where they were mended.
 #pragma matt
 
 uniform sampler2D city_plan;  // red: pavement, green: concrete, blue: lawn, alpha: open sky
@@ -15,7 +14,6 @@ uniform vec4 tar : color = vec4(0.33, 0.33, 0.333, 1.0);
 uniform vec4 stone : color = vec4(0.55, 0.535, 0.505, 1.0);
 uniform vec4 concrete : color = vec4(0.5, 0.485, 0.455, 1.0);
 uniform vec4 grass : color = vec4(0.37, 0.41, 0.22, 1.0);
-uniform vec4 white : color = vec4(0.78, 0.77, 0.73, 1.0);
 
 #pragma fragment
 void paint(inout Look look) {
@@ -50,9 +48,7 @@ void paint(inout Look look) {
   vec3 land = mix(road, slabs, pavement);
   land = mix(land, stone.rgb * 1.3, kerb * 0.6);
   land = mix(land, lawn, smoothstep(0.4, 0.6, plan.b));
-  // Paint wears off where wheels run.
-  land = mix(land, white.rgb, color.r * clamp(1.5 * rough - 0.75, 0.0, 0.85));
-  land = mix(land, road * 0.72, color.g);
+  land = mix(land, road * 0.72, color.r);
   look.albedo = land * plan.a;
 
   // Rain darkens, and mirrors the sky at flat angles.

@@ -3,6 +3,7 @@
 #include "engine/physics/world.hpp"
 #include "engine/scene/tree.hpp"
 #include "ground/ground.hpp"
+#include "maps/road_paint.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
@@ -172,15 +173,21 @@ void GreybayDistrict::build_streets() {
   for (const Rect& side : {Rect{Vec2(-half), {half, low.y}}, Rect{{-half, high.y}, Vec2(half)},
                            Rect{{-half, low.y}, {low.x, high.y}}, Rect{{high.x, low.y}, {half, high.y}}})
     lay(surfaces.back(), side, 0, {0, 0, 0});
-  constexpr double PAINT = 0.006;  // m thick
+  constexpr double PATCH = 0.006, PAINT = 0.012;  // m above the street
+  std::array<std::vector<Rect>, SQUARES * SQUARES + 1> lines;
   for (const CityPlan::Marking& marking : plan_->markings) {
     const Vec2 place = (marking.area.center() - low) / square;
     const bool inside = bounds.contains(marking.area.center());
-    lay(inside ? surfaces[std::size_t(int(place.x) + int(place.y) * SQUARES)] : surfaces.back(), marking.area,
-        PAINT, {marking.white, marking.dark, 0});
+    const std::size_t there = inside ? std::size_t(int(place.x) + int(place.y) * SQUARES) : lines.size() - 1;
+    if (marking.white > 0)
+      lines[there].push_back(marking.area);
+    else
+      lay(surfaces[there], marking.area, PATCH, {marking.dark, 0, 0});
   }
-  for (MeshSurface& surface : surfaces)
-    add<MeshNode>("City streets", Mesh::make(std::move(surface)), streets).shadow = Casting::OFF;
+  for (std::size_t i = 0; i < surfaces.size(); ++i) {
+    add<MeshNode>("City streets", Mesh::make(std::move(surfaces[i])), streets).shadow = Casting::OFF;
+    if (!lines[i].empty()) paint_lines(*this, "Road lines", lines[i], PAINT, rgb(0xc7c4ba));
+  }
 }
 
 // ---- Houses and props
