@@ -26,7 +26,7 @@ void exhibit(Node& root, const Blueprint& blueprint, const Exhibit& how) {
   world.sun.energy = 1.05;
   Geometry::box(root, "Floor", {120, 0.2, 120}, {0, -0.1, 0}, Geometry::material(hex_color("4b4f4f")));
   const Basis turn = facing(-how.from);
-  const Box seen = extent(show_vehicle(root, blueprint), turn);
+  const Box seen = extent(show_vehicle(root, blueprint, how.look), turn);
   const Vec3 size = seen.size();
   auto& camera = root.add<Camera>("Camera");
   camera.lens.parallel = true;

@@ -19,7 +19,7 @@ constexpr double SNAP = 1e-5;        // of the size: nearer points are one place
 constexpr double LEAST_AREA = 0.72;  // of a part's, that must be left: rods would collapse into lines
 constexpr double MANY_PIXELS = 12;   // less matters of parts that look shorter
 constexpr double FEW_PIXELS = 8;     // that a part covers, both its sides counted, when it may vanish
-constexpr double RELIEF = 0.03;      // of a part's size: black counts as so much deeper than white
+constexpr double RELIEF = 0.07;      // of a part's size: black counts as so much deeper than white
 constexpr double FLAT = 0.999;       // cosine between faces that lie in one plane
 constexpr double SAME_SPOT = 0.01;   // of a picture
 

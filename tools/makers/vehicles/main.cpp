@@ -17,6 +17,7 @@
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/storage.hpp"
 #include "vehicles/collisions.hpp"
+#include "vehicles/footing.hpp"
 #include "vehicles/vehicles.hpp"
 
 namespace tess {
@@ -70,6 +71,8 @@ void save(std::string_view stem, const Dict& built, bool draft = false) {
     std::fprintf(stderr, "%s: %s\n", name.c_str(), error.c_str());
   const std::vector<std::string> struck = collisions(*blueprint.context);
   for (const std::string& what : struck) std::fprintf(stderr, "%s: %s\n", name.c_str(), what.c_str());
+  const std::vector<std::string> loose = without_footing(blueprint);
+  for (const std::string& what : loose) std::fprintf(stderr, "%s: %s\n", name.c_str(), what.c_str());
   if (!blueprint.ready() && !draft) give_up(name + " can't be driven");
   if (!struck.empty() && !draft) give_up(name + " strikes itself");
   save_output("assets/presets/" + name + ".json", Bytes(text.begin(), text.end()));
