@@ -125,7 +125,7 @@ void CrewFigure::frame(double) {
   if (eye && distance(eye->world_position(), world_position()) > FAR_AWAY) return;
   moved_ = false;
   const bool holding = pose_.work == CrewActivity::DRIVE || pose_.work == CrewActivity::AIM;
-  MeshSurface skin = FigureArt::skin(look_, joints_, Anatomy::joints(pose_.posture), holding);
+  MeshSurface skin = FigureArt::skin(look_, joints_, pose_.posture, holding);
   if (moving_)
     moving_->replace(0, std::move(skin));
   else

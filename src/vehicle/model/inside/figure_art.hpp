@@ -25,10 +25,9 @@ struct Look {
 // Paints: jacket, trousers, leather, skin, helmet, metal.
 Color paint(int uniform, int slot);
 
-// The body as it stands at these joints, in the body frame. `rest`: its joints at rest, where
-// the controls are mounted; they stay there unless the hands hold them.
-MeshSurface skin(const Look& look, const Anatomy::Joints& joints, const Anatomy::Joints& rest,
-                 bool holding = true);
+// The body as it stands at these joints, in the body frame. The controls are mounted where the
+// posture's hands rest, and stay there unless these hands hold them.
+MeshSurface skin(const Look& look, const Anatomy::Joints& joints, int posture, bool holding = true);
 
 MaterialRef material(const Look& look);
 MeshRef seated(const Look& look, int posture);  // at rest; shared
