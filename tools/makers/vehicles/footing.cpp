@@ -91,7 +91,7 @@ std::vector<std::string> without_footing(const Blueprint& vehicle) {
   std::vector<std::string> found;
   check_boots(context, found);
   check_sights(context, found);
-  check_ends(vehicle, found);
+  if (vehicle.report) check_ends(vehicle, found);
   return found;
 }
 

@@ -23,7 +23,7 @@ class RoadGear : public Node3D {
     bool steers = false;
     double inboard = 0;       // m from the wheel's middle to its knuckle
     Node3D* pivot = nullptr;  // steers, at the wheel's centre
-    Node3D* tire = nullptr;
+    Node3D* tire = nullptr;   // where it can be hit
     std::array<Node3D*, 2> spinning{};
     Vec3 mount{0.0};  // the hinge on the hull
     std::vector<Drawable*> links;
