@@ -63,8 +63,7 @@ void show(Stage& stage) {
   shoot(vehicle, normalized(from) * 30.0, hits);
   const Vec3 middle = vehicle.world() * Vec3(0, 0.2, 0.5);
   if (words.back() == "flat" && vehicle.road) {
-    for (const RoadMotion::Wheel& wheel : vehicle.road->wheels)
-      vehicle.condition.set_health(wheel.tire, 0);
+    for (const RoadMotion::Wheel& wheel : vehicle.road->wheels) vehicle.condition.set_health(wheel.tire, 0);
     vehicle.set_frozen(false);
     stage.seconds(3);
   }

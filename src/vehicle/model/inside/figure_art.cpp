@@ -35,7 +35,7 @@ enum Joint {
 };
 
 // The body is modelled upright with its arms down: there every bone stands at the sum of offsets.
-// Levers are modelled with the grip at the origin.
+// Handles are modelled beside it, with the grip at their joint and the shaft downward.
 const std::array<Vec3, JOINTS>& upright() {
   static const auto places = [] {
     std::array<Vec3, JOINTS> all{};
@@ -43,7 +43,11 @@ const std::array<Vec3, JOINTS>& upright() {
       const Anatomy::Bone& one = Anatomy::BONES[bone];
       all[bone] = one.offset + (one.parent < 0 ? Vec3(0.0) : all[one.parent]);
     }
-    all[PIVOT_L] = all[PIVOT_R] = {0, -0.6, 0};
+    for (const double side : {-1, 1}) {
+      const Vec3 grip{side * 0.4, 0, 0};
+      all[side < 0 ? HANDLE_L : HANDLE_R] = grip;
+      all[side < 0 ? PIVOT_L : PIVOT_R] = grip - UP * 0.6;
+    }
     return all;
   }();
   return places;
@@ -533,19 +537,20 @@ void add_headgear(Sculptor& form, Headgear kind) {
 
 // ---- What they hold
 
-// Handles are modelled with their grip at the origin, the shaft downward.
 void add_controls(Sculptor& form, Controls kind) {
   if (kind == Controls::NONE) return;
   for (const auto& [handle, pivot] : {std::pair(HANDLE_L, PIVOT_L), std::pair(HANDLE_R, PIVOT_R)}) {
-    Vec3 foot{0, -0.075, 0};
+    const Vec3 grip = upright()[handle];
+    const auto along = [&](double y) { return grip + UP * y; };
+    Vec3 foot = along(-0.075);
     Holder shaft = rigid(handle);
     if (kind == Controls::LEVERS) {  // it reaches from the floor to the hand, wherever that is
       foot = upright()[pivot];
       shaft = [=](const Vec3& at) { return Hold{at.y < foot.y / 2 ? pivot : handle, 1}; };
       form.pad(foot + UP * 0.04, {0.045, 0.08, 0.1}, {.slot = IRON, .hold = rigid(pivot)}, 0.85);
     }
-    form.tube(std::array<Vec3, 2>{{foot, {0, 0.05, 0}}}, 0.0085, {.slot = IRON, .hold = shaft, .sides = 7});
-    form.tube(std::array<Vec3, 4>{{{0, -0.05, 0}, {0, -0.045, 0}, {0, 0.05, 0}, {0, 0.058, 0}}}, 0.0145,
+    form.tube(std::array{foot, along(0.05)}, 0.0085, {.slot = IRON, .hold = shaft, .sides = 7});
+    form.tube(std::array{along(-0.05), along(-0.045), along(0.05), along(0.058)}, 0.0145,
               {.slot = LEATHER, .hold = rigid(handle), .sides = 8}, 0.8);
   }
   if (kind == Controls::LEVERS) return;
@@ -717,6 +722,11 @@ MeshRef seat(const Look& look, int posture) {
     add({0.29, 0.33, 0.048}, {rotation(RIGHT, lean), {0, 0.16, 0.162}}, LEATHER, 1.15, 0.3);
   }
   return mesh = Mesh::make(std::move(seat));
+}
+
+Vec3 seat_place(int posture) {
+  constexpr double BELOW_HIPS = 0.1;  // m
+  return Anatomy::rest_position(posture, HIPS) - UP * BELOW_HIPS;
 }
 
 void make_ahead() {

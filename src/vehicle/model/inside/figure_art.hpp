@@ -34,6 +34,7 @@ MeshRef seated(const Look& look, int posture);  // at rest; shared
 
 // What a posture is held by: a cushion, a back. Null for who stands; shared.
 MeshRef seat(const Look& look, int posture);
+Vec3 seat_place(int posture);  // of its cushion, in the body frame
 
 void make_ahead();  // models all people before somebody needs them: for a worker
 
