@@ -144,6 +144,22 @@ TEST_F(EncounterTest, NamesNoWreckAfterALookAtAHit) {
   }
 }
 
+TEST_F(EncounterTest, TellsTheDriverFromWhereHeWasHit) {
+  Battle& battle = fight();
+  Vehicle& own = *battle.player().vehicle;
+  const auto enemy = std::ranges::find(battle.members(), 1 - battle.player().team, &Encounter::Member::team);
+  const Basis hull = own.world().basis;
+  const CombatResult hit{.impact = Impact()};
+  std::string told;
+  battle.told.connect([&](const std::string& line) { told = line; });
+  for (const auto& [flight, words] : {std::pair(hull[2], "本车正面"), std::pair(-hull[2], "本车后部"),
+                                      std::pair(hull[0], "本车左侧"), std::pair(-hull[0], "本车右侧")}) {
+    battle.impact(
+        {.vehicle = &own, .direction = flight, .result = &hit, .attacker_id = enemy->vehicle->combat_id});
+    EXPECT_TRUE(told.starts_with(words)) << told;
+  }
+}
+
 TEST_F(EncounterTest, LinesAtTheBottomNeverLieOverEachOther) {
   Battle& battle = fight();
   stage.key(KeyCode::Z);
