@@ -39,9 +39,12 @@ void check_rounds(const Blueprint& blueprint, Issues& found) {
     }
     if (rounds > 0) continue;
     const std::string name = WeaponLayout::label(design, "guns", id_of(gun));
-    found.push_back(handicap(
-        "ammo", name + (store < 0 ? " 没有炮弹，请安装弹药架。" : " 没有炮弹，弹药架装不下它的炮弹。"),
-        store));
+    const bool empty = store >= 0 && design.array("modules").dict(std::size_t(store)).real("capacity") <= 0;
+    found.push_back(handicap("ammo",
+                             name + (store < 0 ? " 没有炮弹，请安装弹药架。"
+                                     : empty   ? " 没有炮弹，弹药架是空的。"
+                                               : " 没有炮弹，弹药架装不下它的炮弹。"),
+                             store));
   }
 }
 

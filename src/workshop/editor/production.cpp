@@ -52,7 +52,12 @@ void Production::build_status(Node& parent) {
 }
 
 void Production::message(std::string_view text) {
-  if (status_) status_->set_text(text);
+  if (!status_) return;
+  status_->set_text(text);
+  status_->above<Panel>()->set_visible(!text.empty());
+}
+void Production::page_turned() {
+  if (!blueprint() && !lists_issues()) message("");
 }
 std::string Production::shown() const {
   return status_ ? status_->text() : std::string();

@@ -48,6 +48,12 @@ void AmmoForm::draw_header() {
   pick_host("安装舱位", editor.kit.turret_ids(true));
 }
 
+void AmmoForm::fill(const Dict& design, Dict part) const {
+  if (module_kind(part) != ModuleKind::AMMO) return;
+  part.set("capacity", double(Ammo::storage_limit(part, Ammo::caliber(design, part),
+                                                  WeaponLayout::served_gun(design, part))));
+}
+
 // ---- The load
 
 void AmmoForm::draw_part(const Dict& part) {

@@ -22,6 +22,7 @@ class CrewForm : public ModuleForm {
   void draw_header() override;
   void draw_part(const Dict& part) override;
   void kind_chosen() override { preview(chosen()); }
+  void describe(Design::ModuleRequest& request) override;
   void preview(ModuleKind kind);  // the seat that the role would get
   void draw_details(const Dict& part);
   void draw_guns(const Dict& part);
