@@ -117,18 +117,17 @@ void Deployment::add_footer(Node& parent) {
   const auto add_drive = [&]() -> Button& {
     return UI::button(footer, "自由驾驶", [this] { open_free_drive(); });
   };
+  if (battles) UI::quiet(add_drive());
+  ai_pool_button_ = &UI::button(footer, "", [this] { pick_ai_pool(); });
+  name_ai_pool();
+  UI::spacer(footer);
   if (battles) {
-    UI::quiet(add_drive());
     std::vector<std::string> names{"随机战场"};
     for (const BattleMaps::Entry* map : maps_) names.push_back(map->name);
     battlefield_ = &UI::options(footer, names, 0, {});
     battlefield_->set_spoken_name("战场");
     battlefield_->set_minimum_size({160, 44});
-    UI::spacer(footer);
   }
-  ai_pool_button_ = &UI::button(footer, "", [this] { pick_ai_pool(); });
-  name_ai_pool();
-  if (!battles) UI::spacer(footer);
   Button& leads_on = battles ? UI::button(footer, "遭遇战", [this] { start(); }) : add_drive();
   UI::prominent(UI::with_icon(leads_on, "battle")).set_minimum_size({152, 44});
   leads_on.grab_focus();
@@ -197,8 +196,13 @@ void Deployment::pick_ai_pool() {
 }
 
 void Deployment::open_free_drive() {
-  auto selection = std::make_unique<MapSelection>();
+  std::vector<Samples::Entry> choice;
+  for (const ListedVehicle& vehicle : vehicles_) choice.push_back(vehicle.entry);
+  auto selection = std::make_unique<MapSelection>(std::move(choice));
   selection->return_label = "返回战前装备";
+  if (battlefield_ && battlefield_->selected() > 0) selection->first_map = chosen_map()->id;
+  for (const int id : line_up_)
+    if (selection->first_vehicle == 0) selection->first_vehicle = id;
   selection->drive_requested.connect(this, [this](const Dict& design, int side, const std::string& map) {
     drive_requested.emit(design, side, map);
   });

@@ -50,7 +50,7 @@ class Deployment : public DeploymentScreen {
   const BattleMaps::Entry* chosen_map() const;
 
   Formation formation_;
-  std::vector<ListedVehicle> vehicles_;  // the game's own first, then the archive, newest first
+  std::vector<ListedVehicle> vehicles_;  // as they are listed
   Formation::LineUp line_up_{};          // ids; 0: empty
   std::vector<int> ai_pool_;
   const std::vector<const BattleMaps::Entry*> maps_ = BattleMaps::open();

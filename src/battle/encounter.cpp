@@ -75,8 +75,8 @@ void Encounter::build_match_hud() {
 }
 
 void Encounter::connect_exits(MatchHud& hud) {
-  for (Signal<>* leave : {&hud.leave_requested, &hud.deployment_requested})
-    leave->connect(this, [this] { deployment_requested.emit(); });
+  hud.leave_requested.connect(this, &Encounter::leave);
+  hud.deployment_requested.connect(this, [this] { deployment_requested.emit(); });
   hud.replay_requested.connect(this, [this] { replay_requested.emit(); });
   hud.workshop_requested.connect(this, [this] { workshop_requested.emit(); });
   hud.home_requested.connect(this, [this] { home_requested.emit(); });
@@ -247,7 +247,7 @@ Vehicle& Encounter::put_on_field(Member& member, int slot, const Vec3& origin, d
   source.name = member.name;
   const int id =
       fleet.enroll(source, sortie.vehicle->blueprint, Fleet::Role::TARGET, origin, yaw, std::move(made));
-  const Fleet::Item& item = *fleet.find(id);
+  Fleet::Item& item = *fleet.find(id);
   owners_[id] = &member;
   member.vehicle = item.vehicle;
   member.combat_id = id;
@@ -256,7 +256,7 @@ Vehicle& Encounter::put_on_field(Member& member, int slot, const Vec3& origin, d
   sortie.state = Slot::ACTIVE;
   const bool mate = member.team == player().team;
   item.tag->style.color = mate ? UI::FRIEND : UI::ENEMY;
-  item.tag->set_visible(mate && !member.player);
+  item.named = mate;
   return *item.vehicle;
 }
 

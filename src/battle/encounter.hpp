@@ -129,6 +129,7 @@ class Encounter : public CombatScreen {
   CombatResult blamed(const CombatResult& loss, const Vehicle& vehicle) const;
   void report_loss(const CombatResult& event, Member& member, Member* attacker);
   void show_results();
+  void leave();
 
   // ---- The view
   void update_banner();

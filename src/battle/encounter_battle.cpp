@@ -228,7 +228,7 @@ void Encounter::vehicle_event(const CombatResult& event, Member& member, Vehicle
   ++member.deaths;
   const int id = vehicle.combat_id;
   wrecks_.push_back(id);
-  if (const Fleet::Item* item = fleet.find(id); item && item->tag) item->tag->set_visible(false);
+  if (Fleet::Item* item = fleet.find(id)) item->named = false;
   pilots_.erase(member.number);
   tactics.forget(member.number);
   contacts_.erase(member.number);
@@ -341,11 +341,12 @@ bool Encounter::voice_enemy_target(const Vehicle& vehicle) const {
 
 void Encounter::finish_battle() {
   phase_ = Phase::FINISHED;
-  const int winner = rules.result->winner;
-  if (player().team >= 0)
+  if (rules.result && player().team >= 0) {
+    const int winner = rules.result->winner;
     GameAudio::get().crew_voice.announce_result(winner < 0                ? "draw"
                                                 : winner == player().team ? "win"
                                                                           : "loss");
+  }
   pilots_.clear();
   contacts_.clear();
   photo.leave();  // it shows again what it has hidden
@@ -375,6 +376,12 @@ void Encounter::finish_battle() {
   constexpr double LONGEST = 3;
   hud()->hits().dismissed.connect(this, [this] { call_later(this, [this] { show_results(); }); });
   after(LONGEST, this, [this] { show_results(); });
+}
+
+// Who has lost his last vehicle sees what he has done, though the others would fight on.
+void Encounter::leave() {
+  if (spectating_ && phase_ == Phase::LIVE) return finish_battle();
+  deployment_requested.emit();
 }
 
 void Encounter::show_results() {

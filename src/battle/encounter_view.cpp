@@ -79,12 +79,10 @@ void Encounter::update_hud() {
   const Member& own = player();
   hud_->update_scores(rules, members(), own, phase_ == Phase::COUNTDOWN);
   for (const Member& member : members()) {
-    const Fleet::Item* item = member.vehicle ? fleet.find(member.combat_id) : nullptr;
-    if (!item || !item->tag) continue;
-    if (watch_only) item->tag->style.color = side_tone(member.team);
-    item->tag->set_visible(watch_only ? shows_tags()
-                                      : !photo.active() && !member.player &&
-                                            (member.team == own.team || contacts_.contains(member.number)));
+    Fleet::Item* item = member.vehicle ? fleet.find(member.combat_id) : nullptr;
+    if (!item) continue;
+    item->named = watch_only ? shows_tags() : member.team == own.team || contacts_.contains(member.number);
+    if (watch_only && item->tag) item->tag->style.color = side_tone(member.team);
   }
   if (has_objective() && battlefield().objective_marker)
     battlefield().objective_marker->style.color = objective_tone();
@@ -188,7 +186,7 @@ void Encounter::toggle_roster() {
 
 void Encounter::go_back() {
   if (hud_->roster_open()) return hud_->close_roster();
-  if (!step_back()) deployment_requested.emit();
+  if (!step_back()) leave();
 }
 
 void Encounter::toggle_inspector() {

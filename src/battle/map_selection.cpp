@@ -44,7 +44,9 @@ void MapSelection::add_header(Node& parent) {
   Row& header = UI::row(parent);
   std::vector<std::string> names;
   for (const char* id : MAP_IDS) names.push_back(BattleMaps::find(id)->name);
-  maps_ = &UI::options(header, names, 0, [this](int) { show_map(); });
+  const auto* first = std::ranges::find(MAP_IDS, first_map);
+  maps_ = &UI::options(header, names, first == std::end(MAP_IDS) ? 0 : int(first - MAP_IDS),
+                       [this](int) { show_map(); });
   maps_->set_spoken_name("战场");
   maps_->set_minimum_size({184, 44});
   UI::spacer(header);
@@ -68,9 +70,12 @@ void MapSelection::add_choices(Node& parent) {
   Row& row = UI::row(parent);
   std::vector<std::string> names;
   for (const Samples::Entry& vehicle : vehicles_) names.push_back(vehicle.name);
-  samples_ = &UI::options(row, names, vehicles_.empty() ? -1 : 0, {});
-  samples_->set_spoken_name("车辆");
-  samples_->set_minimum_size({184, 44});
+  const auto first =
+      std::ranges::find(vehicles_, first_vehicle, [](const Samples::Entry& vehicle) { return vehicle.id; });
+  choice_ = &UI::options(row, names, vehicles_.empty() ? -1 : 0, {});
+  if (first != vehicles_.end()) choice_->select(int(first - vehicles_.begin()));
+  choice_->set_spoken_name("车辆");
+  choice_->set_minimum_size({184, 44});
   sides_ = &UI::options(row, {"", ""}, 0, {});
   sides_->set_spoken_name("出生点");
   sides_->set_minimum_size({145, 44});
@@ -90,8 +95,7 @@ void MapSelection::show_map() {
 }
 
 void MapSelection::drive() {
-  drive_requested.emit(vehicles_[samples_->selected()].design, sides_->selected(),
-                       MAP_IDS[maps_->selected()]);
+  drive_requested.emit(vehicles_[choice_->selected()].design, sides_->selected(), MAP_IDS[maps_->selected()]);
 }
 
 void MapSelection::late_input(InputEvent& event) {

@@ -1,7 +1,7 @@
 #pragma once
 
-// A drive without opponents: the player chooses a battlefield, one of the game's own vehicles
-// and where to start. Whoever opened it frees it when it is dismissed.
+// A drive without opponents: the player chooses a battlefield, a vehicle and where to start. Whoever opened
+// it frees it when it is dismissed.
 
 #include "engine/ui/controls/label.hpp"
 #include "engine/ui/controls/picker.hpp"
@@ -14,7 +14,11 @@ class MapSelection : public Node {
  public:
   explicit MapSelection(std::vector<Samples::Entry> vehicles = Samples::catalog());
 
-  std::string return_label = "返回主菜单";  // to be set
+  // ---- To be set
+
+  std::string return_label = "返回主菜单";
+  std::string first_map;  // it begins with that one, if one can drive there,
+  int first_vehicle = 0;  // and with that one, by its id
 
   Signal<const Dict&, int, const std::string&> drive_requested;  // design, side 0 or 1, id of the map
   Signal<> dismissed;
@@ -29,7 +33,7 @@ class MapSelection : public Node {
   void drive();
 
   std::vector<Samples::Entry> vehicles_;
-  OptionPicker *maps_ = nullptr, *samples_ = nullptr, *sides_ = nullptr;
+  OptionPicker *maps_ = nullptr, *choice_ = nullptr, *sides_ = nullptr;
   PictureBox *picture_ = nullptr, *minimap_ = nullptr;
   Label *size_ = nullptr, *objective_ = nullptr, *description_ = nullptr;
 };

@@ -396,9 +396,10 @@ void MatchHud::show_results(const EncounterRules& rules, const std::vector<Membe
   UI::shade(sheet, 0.84);
   Column& card = UI::centered_card(sheet, 982);
 
-  const int winner = rules.result->winner, own = std::max(0, player.team);
+  const EncounterRules::Result result = rules.result.value_or(EncounterRules::Result{-1, "战斗仍在进行"});
+  const int winner = result.winner, own = std::max(0, player.team);
   const bool watches = player.team < 0, won = winner == player.team;
-  std::string title = winner < 0 ? "平局" : won ? "胜利" : "失败";
+  std::string title = !rules.result ? "提前离场" : winner < 0 ? "平局" : won ? "胜利" : "失败";
   if (watches && winner >= 0) {
     title = winner == 0 ? "蓝方胜利" : "红方胜利";
     const auto best = std::ranges::find(members, winner, &Member::team);
@@ -406,7 +407,7 @@ void MatchHud::show_results(const EncounterRules& rules, const std::vector<Membe
   }
   Row& head = UI::row(card);
   UI::label(head, title, 30, watches || won || winner < 0 ? UI::ACCENT : UI::ENEMY);
-  UI::label(head, rules.result->reason, 16, UI::MUTED);
+  UI::label(head, result.reason, 16, UI::MUTED);
   UI::spacer(head);
   std::string score = BattleUi::time_text(rules.elapsed);
   if (!free_for_all && capture_enabled) {

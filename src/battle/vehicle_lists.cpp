@@ -21,9 +21,9 @@ constexpr Vec2 PICTURE{128, 72};
 
 std::vector<ListedVehicle> listed_vehicles() {
   std::vector<ListedVehicle> vehicles;
-  for (Samples::Entry& entry : Samples::catalog()) vehicles.push_back({std::move(entry)});
   for (const int id : Library::ids())
     if (std::optional<Samples::Entry> entry = Library::read(id)) vehicles.push_back({std::move(*entry)});
+  for (Samples::Entry& entry : Samples::catalog()) vehicles.push_back({std::move(entry)});
   for (ListedVehicle& vehicle : vehicles) vehicle.picture = BattleUi::vehicle_picture(vehicle.entry);
   return vehicles;
 }

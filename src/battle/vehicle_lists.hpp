@@ -20,7 +20,7 @@ struct ListedVehicle {
 
   bool archived() const { return entry.id > 0; }
 };
-// All that there are: the game's own first, then the archive, newest first.
+// All that there are: the player's archive first, newest first, then the game's own.
 std::vector<ListedVehicle> listed_vehicles();
 
 // Picture and name; what else is to be said goes into the column, buttons into the row.

@@ -2,6 +2,7 @@
 
 #include "audio/game_audio.hpp"
 #include "combat/display/readouts.hpp"
+#include "combat/headlights.hpp"
 #include "combat/hud.hpp"
 #include "combat/orders.hpp"
 #include "combat/track_feedback.hpp"
@@ -41,7 +42,7 @@ void CombatScreen::entered() {
   vehicle_came.connect(this, &CombatScreen::welcome);
   vehicle_goes.connect(this, &CombatScreen::forget);
   driver_changed.connect(this, &CombatScreen::take_seat);
-  tree()->before_draw.connect(this, [this] { fleet.size_tags(); });
+  tree()->before_draw.connect(this, [this] { fleet.arrange_tags(); });
   if (!competitive) prepare_weather();
   spawn();
   Effects::prepare(*effects_);
@@ -117,6 +118,8 @@ void CombatScreen::welcome(Vehicle& vehicle) {
   });
   VehicleSounds::attach(*audio_, vehicle);
   vehicle.add<VehicleEffects>({}, vehicle, *effects_);
+  vehicle.body.shell().add<Headlights>({}, vehicle,
+                                       [this] { return weather_ && weather_->moment() != TimeOfDay::NOON; });
 }
 
 void CombatScreen::forget(Vehicle& vehicle) {
@@ -197,6 +200,8 @@ void CombatScreen::frame(double seconds) {
   impacts.flush_art();
   gun_sight.frame(seconds);
   lookout.frame();
+  const bool follows = camera_->target && !camera_->through_glass();
+  battlefield_->keep_in_sight(follows ? std::optional(camera_->target->world_position() + UP) : std::nullopt);
   audio_->interior_mix = camera_->through_glass();
   GameAudio::get().set_cabin(camera_->through_glass() && !overlays.is_open(Overlays::INSPECTION));
   if (hud_) hud_->update(seconds);

@@ -12,12 +12,14 @@ namespace tess {
 namespace {
 
 constexpr double PREDICTION_SECONDS = 0.065, SPARING_SECONDS = 0.12;
+constexpr double FULL_PACE = 0.25;                // s of an arrow key, that a tap may aim finely
 constexpr double SIGHT = 800, RANGE_SIGHT = 280;  // m, on battle maps and on the proving ground
 
 }  // namespace
 
 void Driving::driver_changed() {
   held = {};
+  hit_ = {};
   forget_prediction();
   ray_.mask = Layers::SIGHT;
   ray_.except = {Handle<Body>(screen_.driven())};
@@ -53,7 +55,9 @@ void Driving::step(double seconds) {
   if (const std::string fault = sets_off ? Readouts::standstill(*vehicle) : ""; !fault.empty())
     screen_.tell(fault);
 
-  const Vec2 nudge{axis(KeyCode::LEFT, KeyCode::RIGHT), axis(KeyCode::DOWN, KeyCode::UP)};
+  Vec2 nudge{axis(KeyCode::LEFT, KeyCode::RIGHT), axis(KeyCode::DOWN, KeyCode::UP)};
+  nudged_ = nudge == Vec2(0.0) ? 0 : std::min(FULL_PACE, nudged_ + seconds);
+  nudge *= nudged_ * nudged_ / (FULL_PACE * FULL_PACE);
   if (camera.observing()) {
     camera.nudge_aim(nudge, seconds);
     vehicle->aim_target.reset();
@@ -69,6 +73,10 @@ void Driving::step(double seconds) {
 }
 
 // ---- Aim
+
+std::optional<Vec3> Driving::aimed_at() const {
+  return hit_ ? std::optional(hit_.point) : std::nullopt;
+}
 
 void Driving::aim(int gun, double seconds) {
   Vehicle& vehicle = *screen_.driven();

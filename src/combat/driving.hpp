@@ -40,6 +40,7 @@ class Driving {
     int gun = 0;
   };
   const std::optional<Prediction>& predicted_impact() const { return predicted_; }
+  std::optional<Vec3> aimed_at() const;  // what the sight rests on; nothing in the open
   void forget_prediction();
 
  private:
@@ -53,6 +54,7 @@ class Driving {
   RayHit hit_;
   std::optional<Prediction> predicted_;
   double prediction_delay_ = 0;
+  double nudged_ = 0;  // s that the arrow keys turn the view
 };
 
 }  // namespace tess

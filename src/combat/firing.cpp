@@ -64,14 +64,18 @@ bool Firing::choose_round(RoundKind kind) {
   return chosen;
 }
 
+bool Firing::has_twin() const {
+  const WeaponState* weapon = screen_.driven() ? screen_.driven()->gunnery.current_weapon() : nullptr;
+  return weapon && !weapon->machine_gun() && weapon->lanes.size() == 2;
+}
+
 void Firing::next_twin_mode() {
   Vehicle* vehicle = ready();
   if (!vehicle || vehicle->operation_locked() || screen_.send_driver_action("auto")) return;
-  WeaponState* weapon = vehicle->gunnery.state(vehicle->gunnery.active_gun);
-  if (!weapon || weapon->machine_gun() || weapon->lanes.size() != 2)
-    return screen_.tell("请选择双联装机炮。");
-  const int next = (weapon->mode + 1) % int(Auto::MODES.size());
-  weapon->mode = WeaponState::Mode(next);
+  if (!has_twin()) return screen_.tell("请选择双联装机炮。");
+  WeaponState& weapon = *vehicle->gunnery.state(vehicle->gunnery.active_gun);
+  const int next = (weapon.mode + 1) % int(Auto::MODES.size());
+  weapon.mode = WeaponState::Mode(next);
   screen_.tell(Text::format("双联机炮 · %s", Auto::MODES[next]));
 }
 

@@ -26,6 +26,7 @@ class Firing {
 
   void next_round();
   bool choose_round(RoundKind kind);
+  bool has_twin() const;  // the chosen gun is a twin autocannon
   void next_twin_mode();
   void refill();
 

@@ -31,6 +31,20 @@ bool is_free(const Dict& hull, const Vec3& ground, double yaw) {
                                   Layers::SUPPORT | Layers::VEHICLE);
 }
 
+// How many lines a name has to rise so that it covers none of those that have their place. It
+// takes the next one.
+double lines_below(std::vector<Rect>& taken, const OrbitCamera& eye, const Vec3& at, const Vec2& extent) {
+  if (eye.behind(at)) return 0;
+  const Vec2 middle = eye.to_screen(at);
+  const Vec2 size = extent * distance(eye.to_screen(at + eye.world().basis[1]), middle);
+  Rect place = Rect::at(middle - size / 2.0, size);
+  const auto lowest = [](const Rect& one, const Rect& other) { return one.high.y > other.high.y; };
+  for (const Rect& other : taken)
+    if (place.overlaps(other)) place = place.moved({0, other.low.y - place.high.y});
+  taken.insert(std::ranges::upper_bound(taken, place, lowest), place);
+  return (middle.y - place.center().y) / std::max(1.0, size.y);
+}
+
 }  // namespace
 
 Fleet::Item* Fleet::find(int id) {
@@ -116,18 +130,28 @@ void Fleet::refresh_tags() {
   }
 }
 
-void Fleet::size_tags() {
+void Fleet::arrange_tags() {
   constexpr double NATURAL = 13;    // m away, as seen without a sight: so large it looks from everywhere,
   constexpr double SMALLEST = 0.3;  // unless he stands right before the camera
   constexpr double HALF_LETTER = 0.15;
+  constexpr double GLIDE = 0.2;  // of the way to its place over other names, in each picture
   const OrbitCamera& eye = screen_.camera();
   const double narrow = std::tan(radians(eye.lens.fov) / 2) / std::tan(radians(OrbitCamera::CHASE_FOV) / 2);
-  for (const Item& item : items_) {
-    if (!item.vehicle || !item.tag || !item.tag->visible()) continue;
+  std::vector<Rect> taken;
+  for (Item& item : items_) {
+    if (!item.vehicle || !item.tag) continue;
+    TextNode& tag = *item.tag;
+    tag.set_visible(item.named && item.id != driver_id && !screen_.photo.active() &&
+                    screen_.inspection.vehicle() != item.vehicle.get());
+    if (!tag.visible()) continue;
     const double away = distance(item.vehicle->world_position(), eye.world_position());
     const double size = std::max(SMALLEST, away * narrow / NATURAL);
-    item.tag->set_scale(size);
-    item.tag->set_position(UP * (item.tag_height + HALF_LETTER * (size - 1)));
+    const double height = item.tag_height + HALF_LETTER * (size - 1);
+    const Vec2 extent = Vec2(tag.bounds().size()) * size;
+    const double wanted = lines_below(taken, eye, item.vehicle->drawn_world() * (UP * height), extent);
+    item.tag_line = lerp(item.tag_line, wanted, GLIDE);
+    tag.set_scale(size);
+    tag.set_position(UP * (height + item.tag_line * extent.y));
   }
 }
 
@@ -135,7 +159,6 @@ void Fleet::size_tags() {
 
 void Fleet::hand_back(Item& item) {
   item.role = Role::TARGET;
-  if (item.tag) item.tag->set_visible(true);
   Vehicle* vehicle = item.vehicle.get();
   if (!vehicle) return;
   vehicle->controls = {};
@@ -153,7 +176,6 @@ void Fleet::drive(int id, bool mobilize) {
   if (auto* before = find(driver_id); before && before != item) hand_back(*before);
   driver_id = id;
   item->role = Role::DRIVER;
-  item->tag->set_visible(false);
   Vehicle& vehicle = *item->vehicle;
   vehicle.gunnery.player_controls = true;
   if (!vehicle.wrecked() && mobilize) {

@@ -28,8 +28,10 @@ class Fleet {
     Vec3 origin{0.0};  // on the ground
     double yaw = 0;    // radians
     Handle<Vehicle> vehicle;
-    Handle<TextNode> tag;   // its name above it,
-    double tag_height = 0;  // m, as long as it is near
+    bool named = true;      // its name stands above it, unless he drives or inspects it
+    Handle<TextNode> tag;   // that name,
+    double tag_height = 0;  // m, as long as it is near,
+    double tag_line = 0;    // so many lines higher, for other names
   };
 
   explicit Fleet(CombatScreen& screen) : screen_(screen) {}
@@ -56,7 +58,7 @@ class Fleet {
   void dispose(Vehicle& vehicle);
   void raise_fallen();  // whoever got below the ground, however that happened, stands on it again
   void refresh_tags();  // they also tell how the vehicles are
-  void size_tags();     // all are equally readable; before each picture
+  void arrange_tags();  // all can be read, far or near, in line or not; before each picture
 
  private:
   void create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<Vehicle> prepared = nullptr);

@@ -60,6 +60,7 @@ void Hud::build_cards() {
   hit_card_->more_wanted.connect(this, [this] {
     screen_.inspection.details = !screen_.inspection.details;
     show_inspection();
+    refresh_soon();
   });
   if (screen_.on_battle_map()) {
     const Battlefield& map = screen_.battlefield();
@@ -76,7 +77,7 @@ void Hud::build_cards() {
   exit_ = &UI::with_icon(UI::button(*toolbar_, way_out, [this] { screen_.return_requested.emit(); }), "back");
   analysis_ = &toolbar_->add_before(*exit_, std::make_unique<Button>("命中分析"));
   UI::with_icon(*analysis_, "detail");
-  analysis_->set_tooltip("命中靶车或承受来弹后可查看");
+  analysis_->set_tooltip("命中靶车或承受来弹后可查看 · J");
   analysis_->pressed.connect(this, [this] { screen_.inspection.toggle(); });
   inside_ = &toolbar_->add_before(*exit_, std::make_unique<Button>("内构"));
   UI::with_icon(*inside_, "inspect");
@@ -84,6 +85,7 @@ void Hud::build_cards() {
   inside_->set_tooltip("显示或隐藏本车内构 · I");
   inside_->pressed.connect(this, [this] { screen_.inspection.toggle_cutaway(); });
   screen_.inspection.changed.connect(this, &Hud::show_inspection);
+  screen_.inspection.changed.connect(this, &Hud::refresh_soon);
   menu_ = &add_menu("辅助");
   menus_ = std::make_unique<DriverMenus>(screen_, layer(), *menu_);
   menu_->about_to_open.connect(this, &Hud::fill_menu);
@@ -117,13 +119,17 @@ void Hud::fill_menu() {
   int id = -1;
   for (const Order& order : Orders::all()) {
     ++id;
-    const std::string text = order.caption ? order.caption(screen_) : std::string(order.menu);
+    std::string text = order.caption ? order.caption(screen_) : std::string(order.menu);
     if (text.empty()) continue;
+    if (order.key != KeyCode::NONE && !RunFacts::has("mobile"))
+      text += "（" + Orders::key_name(order.key) + "）";
+    const std::string fault = order.fault ? order.fault(screen_) : "";
+    if (!fault.empty()) text += " · " + fault;
     if (order.ticked)
       list.add_tick(text, id, order.ticked(screen_));
     else
       list.add_item(text, id);
-    list.set_item_disabled(list.items().size() - 1, order.possible && !order.possible(screen_));
+    list.set_item_disabled(list.items().size() - 1, !fault.empty());
   }
 }
 
@@ -221,12 +227,17 @@ void Hud::refresh(Vehicle& vehicle) {
   feedback_->show_crew(Readouts::crew_changes(vehicle));
   feedback_->show_work(Readouts::work(vehicle), vehicle.work.progress());
   if (buttons_->size().y > 0) condition_->keep_above(buttons_->usual_top() - GAP);
+  const double room = buttons_->top_below(*instruments_) - instruments_->screen_rect().high.y - 2 * GAP;
+  hit_card_->fit(room);
+  if (minimap_) minimap_->fit(screen_.inspection.vehicle() ? 0 : room);
   buttons_->refresh();
   if (!screen_.competitive) screen_.fleet.refresh_tags();
   const WeaponState* weapon = vehicle.gunnery.current_weapon();
   const std::optional<Ranging::Sample>& measured = screen_.ranging.sample();
   reticle_->make_room(screen_.gun_sight.is_open());
-  reticle_->show_range(measured ? Text::format("%d m", measured->readout) : "");
+  // The gun stays laid for a reading until there is another.
+  const bool old = screen_.ranging.aim_has_moved();
+  reticle_->show_range(measured ? Text::format(old ? "装定 %d m" : "%d m", measured->readout) : "", old);
   reticle_->show_loading(weapon ? 1 - weapon->load_progress : 1);
 }
 

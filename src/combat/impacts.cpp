@@ -133,8 +133,9 @@ void Impacts::vehicle_hit(const ImpactEvent& event) {
   if (event.vehicle != screen_.driven() && counts) ++shots_hit;
   std::set<PartKey> parts;
   for (const PartHit& hit : result->hits) parts.insert(hit.key);
-  screen_.tell(Text::format("%s · %s · %d 个部件\n%s", Arms::ammo_name(report->kind), hit_outcome(*result),
-                            int(parts.size()), event.vehicle->combat_status()));
+  const char* who = event.vehicle == screen_.driven() ? "本车" : "目标";
+  screen_.tell(Text::format("%s · %s · %s · %d 个部件\n%s", who, Arms::ammo_name(report->kind),
+                            hit_outcome(*result), int(parts.size()), event.vehicle->combat_status()));
   hit_recorded.emit(latest);
 }
 

@@ -50,6 +50,17 @@ Vec2 OrbitCamera::aim_screen_position() const {
   return to_screen(world_position() + aim_direction() * 50.0);
 }
 
+void OrbitCamera::aim_at(const Vec3& point) {
+  withheld_ = Vec2(0.0);
+  for (int i = 0; i < 4; ++i) {  // behind a vehicle it moves as it turns
+    const Vec3 eye = scope_ ? scope_->world_position() : focus_ + offset(std::max(pitch, 0.1)) * arm_;
+    const Vec3 along = normalized(point - eye);
+    heading = std::atan2(-along.x, -along.z);
+    pitch = std::asin(clamp(-along.y, -1, 1)) + AIM_LIFT;
+  }
+  limit_angles();
+}
+
 Vec3 OrbitCamera::target_point() const {
   return target->world_position() + UP * (0.72 + follow_height);
 }
@@ -82,9 +93,9 @@ void OrbitCamera::follow(Node3D& vehicle, double length) {
 
 void OrbitCamera::recenter() {
   if (scope_) {
-    const Vec3 along = -scope_->world().basis[2];
-    heading = std::atan2(-along.x, -along.z);
-    pitch = std::asin(clamp(-along.y, -1, 1)) + AIM_LIFT;
+    withheld_ = Vec2(0.0);
+    heading = scope_ahead().x;
+    pitch = scope_ahead().y;
     return;
   }
   if (!target) return;
@@ -113,6 +124,9 @@ void OrbitCamera::set_scope(Node3D* eye, const Vec2& limits, Node3D* art) {
   if (!eye) {
     if (scope_) blend_left_ = 0.15;
     scope_ = nullptr;
+    heading = wrap_radians(heading + withheld_.x);
+    pitch += withheld_.y;
+    withheld_ = Vec2(0.0);
     return;
   }
   if (art) {
@@ -236,17 +250,29 @@ void OrbitCamera::rotate(const Vec2& dragged) {
       observation_head_->set_yaw(observation_head_->angles().yaw - degrees(delta.x * 0.008));
     return;
   }
-  heading = wrap_radians(heading - delta.x * 0.008);
-  if (!overhead_) pitch += delta.y * 0.006;
+  const Vec2 turn{-delta.x * 0.008, overhead_ ? 0 : delta.y * 0.006};
+  for (int axis = 0; axis < 2; ++axis)
+    if (turn[axis] * withheld_[axis] < 0) withheld_[axis] = 0;  // he wants to go elsewhere now
+  const Vec2 most = glm::abs(withheld_);
+  heading = wrap_radians(heading + turn.x);
+  pitch += turn.y;
   limit_angles();
+  withheld_ = glm::clamp(withheld_, -most, most);  // pushing against the limit wishes for nothing
+}
+
+Vec2 OrbitCamera::scope_ahead() const {
+  const Vec3 along = -(scope_level ? *scope_level : *scope_).world().basis[2];
+  return {std::atan2(-along.x, -along.z), std::asin(clamp(-along.y, -1, 1)) + AIM_LIFT};
 }
 
 void OrbitCamera::limit_angles() {
   if (scope_) {
-    const Vec3 along = -scope_->world().basis[2];
-    const double yaw = std::atan2(-along.x, -along.z), down = std::asin(clamp(-along.y, -1, 1)) + AIM_LIFT;
-    heading = wrap_radians(yaw + clamp(wrap_radians(heading - yaw), -SCOPE_YAW_LIMIT, SCOPE_YAW_LIMIT));
-    pitch = clamp(clamp(pitch, down - SCOPE_PITCH_LIMIT, down + SCOPE_PITCH_LIMIT), -1.27, 1.6);
+    const Vec2 ahead = scope_ahead(), most{SCOPE_YAW_LIMIT, SCOPE_PITCH_LIMIT};
+    const Vec2 wish{wrap_radians(heading + withheld_.x - ahead.x), pitch + withheld_.y - ahead.y};
+    const Vec2 seen = glm::clamp(wish, -most, most);
+    withheld_ = wish - seen;
+    heading = wrap_radians(ahead.x + seen.x);
+    pitch = clamp(ahead.y + seen.y, -1.27, 1.6);
   } else if (flying_) {
     if (!overhead_) pitch = clamp(pitch, -1.32, 1.52);
   } else {

@@ -46,6 +46,10 @@ class OrbitCamera : public Camera {
 
   Vec3 aim_direction() const;
   Vec2 aim_screen_position() const;
+  void aim_at(const Vec3& point);  // from wherever it looks
+  bool swings() const {
+    return withheld_ != Vec2(0.0);
+  }                                                  // the gun has yet to come round to where it is to look
   void nudge_aim(const Vec2& axis, double seconds);  // by keys
 
   // ---- Observers
@@ -62,7 +66,8 @@ class OrbitCamera : public Camera {
   Handle<Node3D> target;
   double heading = 0, pitch = DEFAULT_PITCH, distance = DEFAULT_DISTANCE;
   bool free_look = false;
-  bool selecting = false;  // taps pick things instead of turning the camera
+  bool selecting = false;      // taps pick things instead of turning the camera
+  Handle<Node3D> scope_level;  // in a scope: what it looks along, where the eye itself points at the sky
   double scope_fov = SCOPE_FOV;
   Vec2 scope_limits{14, 40};  // °
   double follow_height = 0;   // m, of observers
@@ -76,6 +81,7 @@ class OrbitCamera : public Camera {
   Vec3 target_point() const;
   void place(double seconds);
   void rotate(const Vec2& dragged);
+  Vec2 scope_ahead() const;  // heading and pitch of the middle of what it can see
   void limit_angles();
   void zoom(double factor);
   bool drag_finger(const InputEvent& event);
@@ -94,6 +100,7 @@ class OrbitCamera : public Camera {
   Handle<Node3D> scope_, scope_art_;
   bool art_shown_ = true;
   double blend_left_ = 0;  // s until the eye is where it belongs
+  Vec2 withheld_{0.0};     // rad across and down from the view to what was wished, until the gun comes round
   Handle<Node3D> observation_, observation_head_;
 
   bool flying_ = false, overhead_ = false, observer_orbit_ = false;

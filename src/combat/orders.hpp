@@ -14,20 +14,21 @@ namespace tess {
 class CombatScreen;
 
 struct Order {
-  KeyCode key = KeyCode::NONE;  // by its place on the board
+  KeyCode key = KeyCode::NONE;  // by its place on the board; it does what its first row says
   std::string_view menu;        // its line in the menu; empty: it has none
   void (*act)(CombatScreen&) = nullptr;
 
-  std::string_view hint = {};                       // after the key's name, below the instruments
-  std::string (*caption)(CombatScreen&) = nullptr;  // instead of `menu`; empty: not offered now
-  bool (*possible)(const CombatScreen&) = nullptr;  // the line is grey while it says no
-  bool (*ticked)(const CombatScreen&) = nullptr;    // makes the line one with a tick
+  std::string_view hint = {};                           // after the key's name, below the instruments
+  std::string (*caption)(CombatScreen&) = nullptr;      // instead of `menu`; empty: not offered now
+  std::string (*fault)(const CombatScreen&) = nullptr;  // the line is grey while there is one, and tells it
+  bool (*ticked)(const CombatScreen&) = nullptr;        // makes the line one with a tick
 };
 
 namespace Orders {
 
 std::span<const Order> all();  // the menu's lines are in this order
 const Order* of_key(KeyCode position);
+std::string key_name(KeyCode key);
 std::string key_hints();  // "WASD 驾驶   右键拖动 瞄准   空格 开火 …"
 
 }  // namespace Orders

@@ -31,8 +31,6 @@ void PhotoMode::enter() {
 
   for (Layer* layer : screen_.below<Layer>()) hide(*layer);
   for (Node* counter : screen_.tree()->group("game_fps_overlay")) hide(*counter);
-  for (const Fleet::Item& item : screen_.fleet.items())
-    if (item.tag) hide(*item.tag);
   if (const Handle<TextNode>& marker = screen_.battlefield().objective_marker) hide(*marker);
 
   ScreenFrame& frame = UI::root(screen_, UI::PHOTO_MODE);

@@ -110,6 +110,11 @@ std::optional<Vec3> Ranging::lay(int gun, const Vec3& muzzle, const RayHit& hit,
 
 // ---- Readings
 
+bool Ranging::aim_has_moved() const {
+  constexpr double SAME_TARGET = 0.03;  // rad
+  return sample_ && dot(sample_->along, screen_.camera().aim_direction()) < std::cos(SAME_TARGET);
+}
+
 void Ranging::check() {
   if (!sample_) return;
   const Vehicle& vehicle = *screen_.driven();
@@ -143,7 +148,8 @@ void Ranging::take(int gun, const Vec3& muzzle, const RayHit& hit, bool by_hand)
   sample_ = Sample{.readout = int(std::lround(measured)),
                    .distance = std::max(1.0, distance(muzzle, hit.point) + measured - real),
                    .accessory = device->accessory,
-                   .laser = device->laser};
+                   .laser = device->laser,
+                   .along = screen_.camera().aim_direction()};
   if (!by_hand) return;
   screen_.tell(Text::format("%s测距 · %d m", device->laser ? "激光" : "光学", sample_->readout));
   const auto* target = dynamic_cast<const Vehicle*>(hit.body.get());

@@ -36,8 +36,10 @@ class Ranging {
     double distance = 0;  // m from the muzzle, as the gun is laid
     int accessory = -1;   // the rangefinder that took it
     bool laser = false;
+    Vec3 along{0.0};  // that the sight pointed
   };
   const std::optional<Sample>& sample() const { return sample_; }
+  bool aim_has_moved() const;                                    // since the reading was taken
   const std::string& arc_status() const { return arc_status_; }  // of high-arc fire; may be empty
 
   // ---- Once in a fixed step

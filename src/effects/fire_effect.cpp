@@ -131,7 +131,8 @@ void FireEffect::update() {
   refresh_ = REFRESH;
   const double told = source_.strength ? source_.strength() : STEADY;
   const double strength = std::isfinite(told) ? clamp(told, 0, 3) : 0;
-  const double away = Graphics::projected_distance(SceneView::of(*this).camera(), world_position());
+  const double away =
+      Graphics::projected_distance(SceneView::of(*this).camera(), world_position()) / source_.reach;
 
   const double size = thin() ? 0.81 : 1;
   smoke_->emission.scale = {(0.24 + 0.49 * strength) * size, (0.36 + 0.88 * strength) * size};

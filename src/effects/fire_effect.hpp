@@ -19,6 +19,7 @@ class FireEffect : public Node3D {
     std::function<double()> strength = {};  // 0 out … 1 full; 0.46 without
     bool smoke_only = false;                // of a damaged engine, or a wreck
     double vent_offset = 0.48;              // m above the anchor
+    double reach = 1;                       // times as far away as others it is still seen
   };
   explicit FireEffect(Source source);
 

@@ -188,7 +188,10 @@ void Root::show_range(const Shared<Blueprint>& blueprint) {
 void Root::show_free_drive(const Dict& selected, int side, const std::string& map_id) {
   if (!access_->allowed() || !exists(bool(Screens::range), "自由驾驶")) return;
   auto blueprint = std::make_shared<Blueprint>(Compiler::compile(selected));
-  if (!blueprint->errors.empty()) return;
+  if (!blueprint->errors.empty()) {
+    absence_ = UI::message(*screen_, "自由驾驶", blueprint->errors.front());
+    return;
+  }
   std::unique_ptr<FieldScreen> range = Screens::range();
   range->blueprint = std::move(blueprint);
   range->workshop_design = design.copy();

@@ -147,6 +147,7 @@ void BorderTown::build_props() {
       street->set_position(Vec3(square.x, 0, square.y) * STREET_CELL);
     }
     Node3D& made = place(*street, prop, street->position());
+    if (prop.model == "lamp") add_street_lamp(on_ground(prop.at) + UP * 3.75);
     const auto obstacle = std::ranges::find(OBSTACLES, prop.model, &Obstacle::model);
     if (obstacle != std::end(OBSTACLES)) {
       const double height = obstacle->size.y - 0.05;

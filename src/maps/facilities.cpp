@@ -115,6 +115,8 @@ void Builder::zone_sign(const Vec3& at, std::string_view title) {
   badge(sign, title, {0, 2.35, 0.078}, 0.014);
 }
 
+constexpr Vec3 LAMP_HEAD{0, 5.5, 1.11};  // m from its foot
+
 void Builder::lamp(const Vec3& at) {
   Node3D& lamp = place("Lamp", at);
   cylinder(lamp, "Lamp mast", 0.086, 5.8, {0, 2.9, 0}, dark_, 9);
@@ -162,7 +164,7 @@ void Builder::crates() {
 
 }  // namespace
 
-void build_facilities(Node& map) {
+void build_facilities(Landscape& map) {
   Node3D& base = map.add<Node3D>("Proving base facilities");
   Builder builder(base);
   builder.aprons();
@@ -175,8 +177,10 @@ void build_facilities(Node& map) {
   builder.zone_sign({8.3, 0, 34}, "火炮射击区");
   builder.zone_sign({16.4, 0, -18}, "来弹实验区");
   for (const Vec3& at : {Vec3(-9, 0, 26), Vec3(9, 0, 26), Vec3(-53, 0, 36), Vec3(53, 0, 34), Vec3(19, 0, -20),
-                         Vec3(43, 0, -20), Vec3(8.2, 0, -34)})
+                         Vec3(43, 0, -20), Vec3(8.2, 0, -34)}) {
     builder.lamp(at);
+    map.add_street_lamp(at + LAMP_HEAD);
+  }
   for (double x : {-61.0, 62.0}) builder.fence(x);
   builder.markings();
   for (double x : {-24.0, 12.0}) builder.backstop(x);

@@ -2,10 +2,10 @@
 
 // The buildings of the proving ground: hangars, offices, fences, signs, backstops.
 
-#include "engine/scene/node3d.hpp"
+#include "world/field_landscape.hpp"
 
 namespace tess {
 
-void build_facilities(Node& map);
+void build_facilities(Landscape& map);
 
 }  // namespace tess

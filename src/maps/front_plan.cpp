@@ -15,10 +15,7 @@ namespace {
 
 ModelRef read_model(const std::string& path) {
   const Loaded<Bytes> file = Files::read(Files::data(path));
-  ModelRef model = file ? Model::read(file.content, path) : nullptr;
-  const bool has_windows = path.find("ruin_") != std::string::npos || path.ends_with("burned_shop.glb");
-  if (model && has_windows) keep_windows(model->root(), Windows::HOLES);
-  return model;
+  return file ? Model::read(file.content, path) : nullptr;
 }
 
 SurfaceKind surface_named(std::string_view word) {
@@ -75,7 +72,11 @@ void FrontPlan::read_relics() {
       const Array box = row.array();
       relic.solids.push_back({{box.real(0), box.real(1), box.real(2)}, point_of(box, 3)});
     }
-    relic.casts_shadow = !relic.solids.empty() || id.starts_with("stump");
+  }
+  for (auto& [id, relic] : relics) {
+    relic.is_litter = relic.solids.empty() && !id.starts_with("stump");
+    relic.has_windows = id.starts_with("ruin_") || id.ends_with("burned_shop");
+    if (relic.has_windows && relic.model) keep_windows(relic.model->root(), Windows::HOLES);
   }
 }
 

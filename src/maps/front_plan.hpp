@@ -30,7 +30,8 @@ struct FrontPlan {
     ModelRef model;
     std::vector<Solid> solids;  // none: one drives over it
     SurfaceKind surface = SurfaceKind::SOIL;
-    bool casts_shadow = false;
+    bool has_windows = false;
+    bool is_litter = false;  // casts no shadow, and is not seen from afar
   };
   struct Prop {
     const Relic* relic;

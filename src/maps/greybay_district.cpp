@@ -26,6 +26,16 @@ Transform standing(const Vec2& at, double yaw, double base = 0) {
   return pose_at({at.x, base, at.y}, {0, yaw, 0});
 }
 
+// Balconies and cornices reach beyond them, over the pavement.
+Vec3 size_of_walls(const Mesh& house) {
+  constexpr double GROUND_FLOOR = 2;  // m
+  Box walls;
+  for (int i = 0; i < house.size(); ++i)
+    for (const Vec3& point : house.surface(i).positions)
+      if (point.y < GROUND_FLOOR) walls.add(point);
+  return {walls.size().x, house.bounds().size().y, walls.size().z};
+}
+
 // Draws all that stands still below the node with few calls.
 std::vector<Handle<Drawable>> merge(Node3D& node) {
   VisualBatches::Installed installed = VisualBatches::install(node, VisualBatches::build(node));
@@ -55,7 +65,7 @@ void GreybayDistrict::build_step(int step) {
     plant_trees();
     if (grass_ > 0) grow_lawns();
     build_hills();
-    if (Graphics::level(Graphics::LOD) > 0) light_squares();
+    light_streets();
   }
   kit_.clear();
 }
@@ -141,8 +151,12 @@ void GreybayDistrict::build_streets() {
   }
   add_ground_material(streets);
 
-  MeshSurface surface;
-  const auto lay = [&surface](const Rect& area, double height, const Color& color) {
+  // In squares, so that no lamp has to be asked for on streets that it does not light.
+  constexpr int SQUARES = 4;
+  const double half = plan_->outskirts_span / 2;
+  const Vec2 square = bounds.size() / double(SQUARES);
+  std::array<MeshSurface, SQUARES * SQUARES + 1> surfaces;  // the last one lies around the others
+  const auto lay = [](MeshSurface& surface, const Rect& area, double height, const Color& color) {
     const auto first = std::uint32_t(surface.positions.size());
     for (const Vec2& p :
          {area.low, Vec2(area.high.x, area.low.y), area.high, Vec2(area.low.x, area.high.y)}) {
@@ -152,12 +166,22 @@ void GreybayDistrict::build_streets() {
     }
     for (const std::uint32_t corner : {0, 1, 2, 0, 2, 3}) surface.indices.push_back(first + corner);
   };
+  for (int i = 0; i < SQUARES * SQUARES; ++i)
+    lay(surfaces[std::size_t(i)], Rect::at(bounds.low + Vec2(i % SQUARES, i / SQUARES) * square, square), 0,
+        {0, 0, 0});
+  const Vec2 &low = bounds.low, &high = bounds.high;
+  for (const Rect& side : {Rect{Vec2(-half), {half, low.y}}, Rect{{-half, high.y}, Vec2(half)},
+                           Rect{{-half, low.y}, {low.x, high.y}}, Rect{{high.x, low.y}, {half, high.y}}})
+    lay(surfaces.back(), side, 0, {0, 0, 0});
   constexpr double PAINT = 0.006;  // m thick
-  const double half = plan_->outskirts_span / 2;
-  lay({Vec2(-half), Vec2(half)}, 0, {0, 0, 0});
-  for (const CityPlan::Marking& marking : plan_->markings)
-    lay(marking.area, PAINT, {marking.white, marking.dark, 0});
-  add<MeshNode>("City streets", Mesh::make(std::move(surface)), streets).shadow = Casting::OFF;
+  for (const CityPlan::Marking& marking : plan_->markings) {
+    const Vec2 place = (marking.area.center() - low) / square;
+    const bool inside = bounds.contains(marking.area.center());
+    lay(inside ? surfaces[std::size_t(int(place.x) + int(place.y) * SQUARES)] : surfaces.back(), marking.area,
+        PAINT, {marking.white, marking.dark, 0});
+  }
+  for (MeshSurface& surface : surfaces)
+    add<MeshNode>("City streets", Mesh::make(std::move(surface)), streets).shadow = Casting::OFF;
 }
 
 // ---- Houses and props
@@ -182,7 +206,7 @@ void GreybayDistrict::show_house(Node& parent, const CityPlan::House& house, boo
   const MeshRef shape = mesh(house.model);
   if (!shape) return;
   MeshNode& node = parent.add<MeshNode>(house.model, shape);
-  node.set_pose(standing(house.at, house.yaw) * scaled(house.size / shape->bounds().size()));
+  node.set_pose(standing(house.at, house.yaw) * scaled(house.size / size_of_walls(*shape)));
   if (in_background) node.shadow = Casting::OFF;
 }
 
@@ -214,20 +238,24 @@ void GreybayDistrict::build_zone(const Zone& zone) {
     if (seen_) show_house(block, *house);
   }
 
-  Node3D& dressing = block.add<Node3D>("Street dressing");
+  // What stops shells is seen from everywhere, or one would aim through it.
+  Node3D &obstacles = block.add<Node3D>("Street obstacles"), &litter = block.add<Node3D>("Street dressing");
   const int detail = Graphics::level(Graphics::LOD);
   for (const CityPlan::Prop* prop : zone.props) {
-    if (const auto solid = plan_->solids.find(prop->model); solid != plan_->solids.end()) {
+    const auto solid = plan_->solids.find(prop->model);
+    const bool is_solid = solid != plan_->solids.end();
+    if (is_solid) {
       const Vec3 size = solid->second.size * prop->scale;
       body_of(solid->second.surface, Layers::prop(prop->base + size.y))
           .add_shape(Shape::box(size), standing(prop->at, prop->yaw, prop->base + size.y / 2));
     }
-    const bool small = std::ranges::count(SMALL_DECOR, prop->model) > 0;
-    if (seen_ && (detail > 0 || !small)) show_prop(dressing, *prop);
+    const bool small = !is_solid && std::ranges::count(SMALL_DECOR, prop->model) > 0;
+    if (seen_ && (detail > 0 || !small)) show_prop(is_solid ? obstacles : litter, *prop);
   }
   if (!seen_) return;
-  merge(dressing);
-  for (Drawable* view : dressing.below<Drawable>())
+  merge(obstacles);
+  merge(litter);
+  for (Drawable* view : litter.below<Drawable>())
     view->range = {.end = detail < 2 ? 110.0 : 167.0, .end_margin = 10};
 }
 
@@ -295,20 +323,14 @@ void GreybayDistrict::build_hills() {
 
 // ---- Light
 
-void GreybayDistrict::light_squares() {
-  constexpr Vec3 LIGHTS[] = {{12.3, 6.1, -18},  {-12.3, 6.1, 16.0},  {14.0, 6.3, 15.0},
-                             {40.0, 5.0, 18.0}, {-72.3, 6.05, 15.0}, {75.8, 6.05, -28.0}};
-  for (const Vec3& place : LIGHTS) {
-    LampNode& lamp = add<LampNode>("Plaza light");
-    lamp.set_position(place);
-    static_cast<LampLight&>(lamp) = {.color = rgb(0xffe3b2), .energy = 1.25, .range = 15, .falloff = 1.36};
-    lamp.set_visible(false);
-    square_lights_.push_back(&lamp);
-  }
+void GreybayDistrict::light_streets() {
+  constexpr Vec3 HEAD{1.15, 5.9, 0};  // m from the foot
+  for (const CityPlan::Prop& prop : plan_->props)
+    if (prop.model == "street_lamp")
+      add_street_lamp(standing(prop.at, prop.yaw, prop.base) * (HEAD * prop.scale));
 }
 
 void GreybayDistrict::set_time_of_day(TimeOfDay time) {
-  for (LampNode* lamp : square_lights_) lamp->set_visible(time == TimeOfDay::NIGHT);
   if (lamps_)
     lamps_->emission_strength = time == TimeOfDay::NIGHT ? 1.6 : time == TimeOfDay::DUSK ? 0.45 : 0.04;
 }

@@ -25,7 +25,7 @@ class GreybayDistrict : public Battlefield {
   // Whether a vehicle of that width can drive there in a straight line.
   bool passage_open(const Vec3& from, const Vec3& to, double width, const Vec3& blocked = NOWHERE) const;
 
-  void set_time_of_day(TimeOfDay time) override;  // lamps and windows shine in the dark
+  void set_time_of_day(TimeOfDay time) override;  // windows shine in the dark
 
  private:
   struct Zone {
@@ -41,7 +41,7 @@ class GreybayDistrict : public Battlefield {
   void plant_trees();
   void grow_lawns();
   void build_hills();
-  void light_squares();
+  void light_streets();
 
   MeshRef mesh(const std::string& model);  // in this map's paint; null when there is none
   void show_house(Node& parent, const CityPlan::House& house, bool in_background = false);
@@ -52,7 +52,6 @@ class GreybayDistrict : public Battlefield {
   std::array<Zone, 8> zones_;
   std::map<std::string, MeshRef, std::less<>> kit_;  // while it is built
   MaterialRef walls_, lamps_;
-  std::vector<LampNode*> square_lights_;
   std::vector<Vec3> lane_points_;
   RoadGraph lanes_;
   bool seen_ = false;  // somebody looks at it

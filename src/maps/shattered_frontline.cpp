@@ -1,5 +1,7 @@
 #include "maps/shattered_frontline.hpp"
 
+#include "effects/fire_effect.hpp"
+#include "effects/puffs.hpp"
 #include "engine/audio/sound_player.hpp"
 #include "engine/physics/world.hpp"
 #include "engine/render/particles.hpp"
@@ -121,14 +123,15 @@ void ShatteredFrontline::place(const Tile& tile) {
   Node3D& group = add<Node3D>("Frontline props");
   const Vec2 middle = bounds.low + (Vec2(tile.place.x, tile.place.y) + 0.5) * TILE;
   group.set_position({middle.x, 0, middle.y});
+  Node3D &ruins = group.add<Node3D>("Ruins"), &others = group.add<Node3D>("Others");
   for (const FrontPlan::Prop* prop : tile.props) {
     const FrontPlan::Relic& relic = *prop->relic;
-    Node3D& made = group.add(relic.model->make_nodes());
+    Node3D& made = (relic.has_windows ? ruins : others).add(relic.model->make_nodes());
     made.set_name(prop->name);
     const Vec3 foot = on_ground(prop->at) + UP * prop->lift - group.position();
     made.set_pose(Transform{rotation(UP, prop->yaw), foot} * scaled(Vec3(prop->scale)));
     const auto dress = [&](MeshNode& part) {
-      if (!relic.casts_shadow) part.shadow = Casting::OFF;
+      if (relic.is_litter) part.shadow = Casting::OFF;
       for (int i = 0; i < part.mesh->size(); ++i)
         if (part.mesh->material(i)) part.set_surface_material(i, wet_copy(finished(*part.mesh->material(i))));
     };
@@ -150,8 +153,12 @@ void ShatteredFrontline::place(const Tile& tile) {
     constexpr double TRUNK = 1.2;  // m; the shells have left nothing slimmer but trees
     cover.set_layer(width < TRUNK ? Layers::SUPPORT | Layers::FRAIL : Layers::prop(height));
   }
-  for (const Handle<Node3D>& old : VisualBatches::install(group, VisualBatches::build(group)).replaced)
-    if (old) old->free();
+  for (Node3D* part : {&ruins, &others}) {
+    const VisualBatches::Recipe recipe = VisualBatches::build(*part);
+    if (part == &others) VisualBatches::add_reduced(recipe, this);  // of ruins, bare bricks would be left
+    for (const Handle<Node3D>& old : VisualBatches::install(*part, recipe).replaced)
+      if (old) old->free();
+  }
   const double range = Graphics::level(Graphics::TERRAIN) < Graphics::HIGH ? 103 : 158;
   for (Drawable* part : group.below<Drawable>())
     if (part->shadow == Casting::OFF) part->range = {.end = range, .end_margin = 12};
@@ -287,48 +294,36 @@ void ShatteredFrontline::build_atmosphere() {
   fire.set_reach(4, 17);
   fire.play();
 
-  if (Graphics::level(Graphics::SMOKE) == 0 || tree()->headless()) return;
-  add_smoke(on_ground(WRECK) + UP * 1.1, true);
-  add_smoke({-90, 2.5, -174}, false);
-  add_smoke({143, 2.5, 87}, false);
+  if (tree()->headless()) return;
+  Node3D& truck = add<Node3D>("Burning truck");
+  truck.set_position(on_ground(WRECK));
+  add<FireEffect>(
+      "Fire",
+      FireEffect::Source{.anchor = &truck, .strength = [] { return 1.5; }, .vent_offset = 0.7, .reach = 4});
+  if (Graphics::level(Graphics::SMOKE) == 0) return;
+  for (const Vec3& place : {Vec3(-90, 2.5, -174), Vec3(143, 2.5, 87)}) add_smoke(place);
 }
 
-void ShatteredFrontline::add_smoke(const Vec3& at, bool near) {
-  static const TextureRef puff = [] {  // thick in the middle, nothing at its edge
-    constexpr int SIZE = 64;
-    Image image(SIZE, SIZE, Image::Format::RGBA);
-    const Color heart{0.37, 0.38, 0.36, 0.53}, body{0.46, 0.44, 0.39, 0.31}, rim{0.5, 0.48, 0.43, 0};
-    for (int y = 0; y < SIZE; ++y) {
-      for (int x = 0; x < SIZE; ++x) {
-        const double away = length(Vec2(x + 0.5, y + 0.5) / double(SIZE) - 0.5) / 0.48;
-        const double inner = away / 0.27, outer = std::min((away - 0.27) / 0.73, 1.0);
-        const Color color = inner < 1 ? lerp(heart, body, inner) : lerp(body, rim, outer);
-        const double alpha = inner < 1 ? lerp(heart.a, body.a, inner) : lerp(body.a, rim.a, outer);
-        image.set_pixel(x, y, color.with_alpha(alpha));
-      }
-    }
-    return std::make_shared<Texture>(image, Texture::Options{.filter = Texture::Filter::MIPMAPS});
-  }();
-  const MaterialRef smoke = Material::make({.albedo_texture = puff,
-                                            .vertex_colors = true,
-                                            .unshaded = true,
-                                            .mixing = Material::Mixing::ALPHA,
-                                            .faces_camera = true});
-  Particles& plume =
-      add<Particles>("Residual dust and smoke", Mesh::make(Shapes::quad(Vec2(near ? 3.25 : 4.5))), smoke);
-  const double life = near ? 7.5 : 11;
-  plume.emission = {
-      .amount = near ? 8 : 10,
-      .life = life,
-      .pre_run = 0.55 * life,
-      .updates = 15,
-      .direction = normalized(Vec3(0.4, 0.92, 0.13)),
-      .spread = 24,
-      .speed = {0.57, 1.36},
-      .acceleration = {0.062, 0.09, 0.035},
-      .angle = {-60, 60},
-      .scale = near ? Interval{0.45, 1.26} : Interval{1.15, 3.24},
-      .ramp = {{0, {1, 1, 1, 0}}, {0.23, {1, 1, 1, 0.28}}, {0.58, {1, 1, 1, 0.16}}, {1, {1, 1, 1, 0}}}};
+// Where it burns beyond the hills.
+void ShatteredFrontline::add_smoke(const Vec3& at) {
+  constexpr double LIFE = 11;  // s
+  static const MeshRef puff = Puffs::cloud(4.5);
+  Particles& plume = add<Particles>("Residual dust and smoke", puff);
+  plume.emission = {.amount = 24,
+                    .life = LIFE,
+                    .pre_run = LIFE,
+                    .updates = 15,
+                    .direction = normalized(Vec3(0.4, 0.92, 0.13)),
+                    .spread = 8,
+                    .speed = {1.9, 2.3},
+                    .acceleration = {0.12, 0.09, 0.035},
+                    .angle = {-180, 180},
+                    .scale = {1.6, 2.6},
+                    .growth = Puffs::growth({{0, 0.35}, {0.4, 0.8}, {1, 1.3}}),
+                    .ramp = {{0, rgb(0x35312e).with_alpha(0)},
+                             {0.1, rgb(0x35312e).with_alpha(0.9)},
+                             {0.5, rgb(0x4c4845).with_alpha(0.6)},
+                             {1, rgb(0x77726c).with_alpha(0)}}};
   plume.set_position(at);
   plume.shadow = Casting::OFF;
   plume.start();

@@ -41,7 +41,7 @@ class ShatteredFrontline : public Battlefield {
   void plant_grass(int part);  // one of ROW_STEPS strips of it
   MeshRef pool(const Vec2& middle, double radius) const;
   void build_atmosphere();
-  void add_smoke(const Vec3& at, bool near);
+  void add_smoke(const Vec3& at);
   Color meadow_color(const Vec2& point) const override;
   MaterialRef wet_copy(const MaterialRef& dry);
 

@@ -133,8 +133,7 @@ void BattleGuest::play(const SmokeOpened& smoke) {
 // ---- Sorties
 
 void BattleGuest::play(const Destroyed& loss) {
-  const Fleet::Item* item = battle_.fleet.find(loss.vehicle);
-  if (item && item->tag) item->tag->set_visible(false);
+  if (Fleet::Item* item = battle_.fleet.find(loss.vehicle)) item->named = false;
   Encounter::Member* member = battle_.member(loss.member);
   if (!member) return;
   if (member->active_slot >= 0) member->slots[std::size_t(member->active_slot)].state = Slot::DESTROYED;

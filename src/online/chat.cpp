@@ -1,13 +1,13 @@
 #include "online/chat.hpp"
 
 #include "engine/core/text.hpp"
+#include "online/protocol.hpp"
 #include "ui/kit/touch_menu.hpp"
 
 namespace tess {
 
 namespace {
 
-constexpr int LONGEST = 180, LINES = 70;
 constexpr double OPENER_PLACE = 109;  // above the lower edge
 
 }  // namespace
@@ -46,7 +46,7 @@ void Chat::build_pane(Panel& pane) {
     diagnostics_ = &UI::notice(page, "");
     diagnostics_->set_visible(false);
   }
-  transcript_ = &page.add<TextLog>("Transcript", LINES);
+  transcript_ = &page.add<TextLog>("Transcript", ChatRoom::MOST_LINES);
   transcript_->set_minimum_size({0, mount ? 60.0 : 74.0});
   transcript_->expand();
   Row& row = UI::row(page);
@@ -56,7 +56,7 @@ void Chat::build_pane(Panel& pane) {
   }
   input_ = &row.add<TextField>("Input");
   input_->set_placeholder("输入消息");
-  input_->set_limit(LONGEST);
+  input_->set_limit(OnlineProtocol::LONGEST_LINE);
   input_->expand(true, false);
   input_->keep_editing(bool(mount));
   input_->submitted.connect(this, [this](const std::string&) { send(); });

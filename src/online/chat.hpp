@@ -18,6 +18,8 @@ struct ChatLine {
 // The room, as far as talking goes: what is said, who hears it and who is silenced is its business.
 class ChatRoom {
  public:
+  static constexpr int MOST_LINES = 70;  // that are kept
+
   virtual ~ChatRoom() = default;
 
   Signal<const ChatLine&> chat_received;

@@ -4,13 +4,13 @@
 
 #include "audio/game_audio.hpp"
 #include "engine/core/run_facts.hpp"
+#include "online/protocol.hpp"
 #include "ui/kit/screen_root.hpp"
 
 namespace tess {
 
 namespace {
 
-constexpr int LONGEST_PASSWORD = 48;
 constexpr double SHADE = 0.89, FIELD = 44;
 constexpr Vec2 LEAST_BESIDE{35, 58};  // that stays free of the screen, both sides together
 
@@ -80,7 +80,7 @@ TextField& text_field(Node& parent, std::string_view caption, std::string_view t
 }
 
 TextField& password_field(Node& parent, std::string_view caption, std::string_view text) {
-  TextField& field = text_field(parent, caption, text, LONGEST_PASSWORD);
+  TextField& field = text_field(parent, caption, text, OnlineProtocol::LONGEST_PASSWORD);
   field.set_secret(true);
   return field;
 }

@@ -8,6 +8,7 @@
 #include "engine/core/clock.hpp"
 #include "engine/core/pack.hpp"
 #include "engine/core/text.hpp"
+#include "online/awaited_players.hpp"
 #include "online/battle_guest.hpp"
 #include "online/battle_host.hpp"
 #include "online/chat.hpp"
@@ -101,6 +102,10 @@ void OnlineBattle::entered() {
   chat->team_available = !watch_only && !everyone_alone;
   chat->editing_changed.connect(this, &OnlineBattle::chat_opened);
   chat_ = &add(std::move(chat));
+  auto awaited = std::make_unique<AwaitedPlayers>();
+  awaited->may_remove = is_host();
+  awaited->removal_wanted.connect(&session_, &Session::kick_player);
+  awaited_ = &add(std::move(awaited));
   if (watch_only) configure_observer();
 }
 
@@ -188,13 +193,21 @@ void OnlineBattle::field_ready() {
 
 void OnlineBattle::field_arrived(int peer) {
   if (phase_ != Phase::LOAD || deployed_) return;
-  fields_.insert(peer);
-  const auto waits = [this](const Member& member) {
-    return member.peer > 0 && !fields_.contains(member.peer);
-  };
-  if (!field_built_ || std::ranges::any_of(members(), waits)) return;
+  session_.no_longer_await(peer);
+  if (!session_.room().awaited().empty()) return;
   session_.broadcast_loading_stage(Message::SELECT_START, FIRST_CHOICE_SECONDS);
   open_first_choice(FIRST_CHOICE_SECONDS);
+}
+
+// Once this player is ready himself, and not at once: most are as quick as he is.
+void OnlineBattle::show_awaited(double seconds) {
+  constexpr double PATIENCE = 3;
+  const bool waits = phase_ == Phase::LOAD && field_built_ && session_.room().phase == RoomPhase::LOADING;
+  waits_ = waits ? waits_ + seconds : 0;
+  std::vector<const Seat*> others;
+  if (waits_ > PATIENCE) others = session_.room().awaited();
+  std::erase_if(others, [this](const Seat* one) { return one->peer == session_.self_id(); });
+  awaited_->show(others);
 }
 
 // ---- The first choice

@@ -8,14 +8,13 @@
 // What the host tells is BattleHost, what a guest makes of it BattleGuest; one of them exists.
 // Sources: online_battle.cpp up to the start, online_battle_view.cpp driving, watching, leaving.
 
-#include <set>
-
 #include "battle/encounter.hpp"
 #include "online/battle_messages.hpp"
 #include "online/protocol.hpp"
 
 namespace tess {
 
+class AwaitedPlayers;
 class BattleGuest;
 class BattleHost;
 class Chat;
@@ -72,6 +71,7 @@ class OnlineBattle : public Encounter {
   void record_first_choice(int peer, const Value& slot);
   void tick_first_choice();
   void begin_deployment();
+  void show_awaited(double seconds);
   void deployment_complete() override;
   void deployment_problem(const std::string& why) override;
   bool spawn_member(Member& member, int slot, bool setup) override;
@@ -115,7 +115,6 @@ class OnlineBattle : public Encounter {
   std::unique_ptr<BattleGuest> guest_;
 
   bool field_built_ = false, deployed_ = false;  // here
-  std::set<int> fields_;                         // at the host: players whose field is built
   std::int64_t choice_until_ = 0;                // ms of the clock
   int first_choice_ = -1;                        // slot that this player has confirmed
   struct Early {
@@ -130,6 +129,8 @@ class OnlineBattle : public Encounter {
 
   ObserverHud* observer_ = nullptr;  // hud_, while this player watches
   Chat* chat_ = nullptr;
+  AwaitedPlayers* awaited_ = nullptr;
+  double waits_ = 0;  // s for others, before the battle
   Handle<Dialog> leave_dialog_;
 };
 

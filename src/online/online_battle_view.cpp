@@ -35,6 +35,7 @@ void OnlineBattle::step(double seconds) {
 void OnlineBattle::frame(double seconds) {
   if (guest_) guest_->frame(seconds);
   Encounter::frame(seconds);
+  show_awaited(seconds);
   chat_->set_available(phase_ == Phase::LIVE && !(observer_ && observer_->recording()));
   if (observer_ && (phase_ == Phase::COUNTDOWN || phase_ == Phase::LIVE))
     observer_->tick_camera(seconds, observer_blocked());

@@ -22,8 +22,7 @@ namespace tess::OnlineProtocol {
 
 namespace {
 
-constexpr std::size_t LONGEST_ROOM_NAME = 36, LONGEST_PASSWORD = 48, LONGEST_VERSION = 24;  // characters
-constexpr std::size_t LONGEST_ADDRESS = 253, LONGEST_LINK = 2048;
+constexpr std::size_t LONGEST_VERSION = 24, LONGEST_ADDRESS = 253, LONGEST_LINK = 2048;  // characters
 static_assert(LONGEST_PACKET == PeerTransport::LONGEST);
 constexpr int MODES = int(std::size(BattleMaps::MODES));
 
@@ -31,6 +30,17 @@ bool is_host_name(std::string_view name) {
   constexpr std::string_view ALLOWED = "abcdefghijklmnopqrstuvwxyz0123456789.-";
   return !name.starts_with('.') && !name.starts_with('-') && name.find("..") == std::string_view::npos &&
          name.find_first_not_of(ALLOWED) == std::string_view::npos;
+}
+
+// Characters that take no place, or an empty one that is no white space.
+bool is_unseen(char32_t c) {
+  constexpr std::pair<char32_t, char32_t> UNSEEN[] = {
+      {0x7F, 0x9F},     {0xAD, 0xAD},      {0x34F, 0x34F},   {0x61C, 0x61C},   {0x115F, 0x1160},
+      {0x17B4, 0x17B5}, {0x180B, 0x180F},  {0x200B, 0x200F}, {0x2028, 0x202E}, {0x2060, 0x206F},
+      {0x2800, 0x2800}, {0x3164, 0x3164},  {0xFE00, 0xFE0F}, {0xFEFF, 0xFEFF}, {0xFFA0, 0xFFA0},
+      {0xFFF0, 0xFFFB}, {0xE0000, 0xE0FFF}};
+  return std::ranges::any_of(UNSEEN,
+                             [c](const auto& range) { return c >= range.first && c <= range.second; });
 }
 
 }  // namespace
@@ -87,7 +97,7 @@ RoomRules rules(const Dict& source) {
     return clamped(source[key], fallback, low, high);
   };
   RoomRules room;
-  room.name = clean_text(source.text("name", room.name), LONGEST_ROOM_NAME);
+  room.name = clean_text(source.text("name", room.name), LONGEST_ROOM);
   room.password = Text::first(source.text("password"), LONGEST_PASSWORD);
   room.is_public = source.flag("public", true);
   room.mode = number("mode", 0, 0, MODES - 1);
@@ -136,14 +146,24 @@ std::string clean_text(std::string_view text, std::size_t limit) {
   return std::string(Text::trim(kept));
 }
 
+std::string player_name(std::string_view text) {
+  std::string name;
+  for (const char32_t c : Text::characters(Text::first(text, 4 * LONGEST_PLAYER)))
+    if (Text::is_space(c) && !name.ends_with(' '))
+      name += ' ';
+    else if (!Text::is_space(c) && !is_unseen(c))
+      Text::append(name, c);
+  name = clean_text(name, LONGEST_PLAYER);
+  return name.empty() ? NAMELESS : name;
+}
+
 int clamped(const Value& number, int fallback, int low, int high) {
   if (!number.is_number()) return fallback;
   return int(std::clamp(std::trunc(number.real()), double(low), double(high)));
 }
 
 RoomEntry told_room(const Dict& summary, int untold) {
-  constexpr std::size_t LONGEST = 36;  // characters
-  const auto text = [&](const char* key) { return clean_text(summary.text(key), LONGEST); };
+  const auto text = [&](const char* key) { return clean_text(summary.text(key), LONGEST_ROOM); };
   const auto number = [&](const char* key) { return clamped(summary[key], untold, 0, MAX_CONNECTIONS); };
   return {.name = text("name"),
           .host = text("host"),
@@ -211,7 +231,7 @@ std::optional<RoomEntry> read_share(std::string_view text) {
   if (!place) return std::nullopt;
   return RoomEntry{.address = place->address,
                    .port = place->port,
-                   .name = clean_text(room.text("name"), LONGEST_ROOM_NAME),
+                   .name = clean_text(room.text("name"), LONGEST_ROOM),
                    .version = clean_text(room.text("version"), LONGEST_VERSION),
                    .mode = clamped(room["mode"], 0, 0, MODES - 1),
                    .is_protected = room.flag("protected")};

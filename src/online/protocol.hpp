@@ -10,7 +10,7 @@
 
 #include "engine/core/bytes.hpp"
 #include "engine/core/value.hpp"
-#include "online/room.hpp"
+#include "online/room_listing.hpp"
 #include "world/conditions.hpp"
 
 namespace tess::OnlineProtocol {
@@ -25,6 +25,14 @@ inline constexpr std::size_t CONTROL_PACKET = 48u << 10;  // and a guest
 inline constexpr std::size_t LONGEST_PACKET = PACKED_LIMIT + BRIEF_PACKET;
 inline constexpr std::string_view SHARE_PREFIX = "tm-room:";
 enum Trigger { FIRE = 1, MG = 2, SALVO = 4 };  // bits of a guest's control sample
+
+// Characters of what people type, and of what they are told.
+inline constexpr std::size_t LONGEST_PLAYER = 24, LONGEST_VEHICLE = 48, LONGEST_ROOM = 36;  // names
+inline constexpr std::size_t LONGEST_PASSWORD = 48;
+inline constexpr const char* NAMELESS = "玩家";     // who gives himself no name
+inline constexpr const char* SYSTEM = "系统";       // the game itself, where people talk
+inline constexpr std::size_t LONGEST_LINE = 180;    // of the chat, and whatever a host tells his guests
+inline constexpr std::size_t LONGEST_REASON = 100;  // why something fails at a guest
 
 // ---- Messages. A packet is a list of two: the kind, and what it says.
 
@@ -89,6 +97,7 @@ Conditions resolve_environment(const RoomRules& rules, std::uint32_t seed);
 // ---- Texts and addresses from others
 
 std::string clean_text(std::string_view text, std::size_t limit);   // one line without tricks
+std::string player_name(std::string_view text);                     // of what can be seen; never empty
 int clamped(const Value& number, int fallback, int low, int high);  // the default for what is no number
 
 // What a room tells of itself, as lists show it; `untold` stands for numbers that are not there.

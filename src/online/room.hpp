@@ -1,73 +1,92 @@
 #pragma once
 
-// Rooms, as their host keeps them and as others see them.
+// A room with everybody in it. The host changes his and sends the whole to his guests, who
+// keep what came last. Nothing here talks to anybody.
 
-#include <cstdint>
+#include <optional>
 #include <string>
+#include <vector>
 
-#include "engine/core/value.hpp"
+#include "online/room_listing.hpp"
 
 namespace tess {
 
-enum class RoomPhase { ROOM, LOADING, BATTLE, RESULTS };  // their numbers travel
+struct VehicleChoice {
+  std::string hash, name;  // of its blueprint; no hash: the place is empty
 
-inline constexpr const char* ROOM_STATES[] = {"等待玩家", "正在加载", "战斗进行中", "战后结算"};
-inline constexpr const char* START_OPTIONS[] = {"未满员可开始", "所有可用席位满员", "AI 补齐后开始"};
-
-inline constexpr int MAX_CONNECTIONS = 10;  // people in a room, the host and observers too
-inline constexpr int OBSERVER_SEAT = -1;
-inline constexpr int RANDOM_ENVIRONMENT = -1;          // weather or time of day left to chance
-inline constexpr int TEAM_GAME = 0, FREE_FOR_ALL = 1;  // modes: two teams of three, four on their own
-
-struct RoomRules {
-  std::string name = "装甲对战";
-  std::string password;   // stays with the host
-  bool is_public = true;  // answers players who look for rooms on the local network
-  int mode = TEAM_GAME;
-  std::string map = "town";
-  int weather = RANDOM_ENVIRONMENT;  // WeatherKind
-  int moment = RANDOM_ENVIRONMENT;   // TimeOfDay
-  bool allow_observers = true;       // otherwise only the host may watch
-  int points = 1;                    // to be captured; 0: to the last vehicle
-  int seconds = 900;                 // of battle
-  int respawns = 1;                  // a player's sorties after the first
-  int start = 0;                     // index of START_OPTIONS
-
-  Dict published() const;  // for the guests: all but the password
-  bool operator==(const RoomRules&) const = default;
+  bool operator==(const VehicleChoice&) const = default;
 };
+using VehicleChoices = std::vector<VehicleChoice>;  // in the order of the sorties
 
-// What a room tells of itself to those outside.
-struct RoomSummary {
-  std::string name, version;
-  int mode = 0;
-  std::string map, host;  // names, for people
-  int port = 0;
-  int players = 0, capacity = MAX_CONNECTIONS;  // people, observers too
-  int fighters = 0, observers = 0, battle_capacity = 0, ai = 0;
-  RoomPhase phase = RoomPhase::ROOM;
-  bool is_protected = false;  // by a password
-  bool waiting = false;       // for somebody to get ready
-  bool full = false;
+Array record(const VehicleChoices& vehicles);
+// None when it is no list of up to MAX_SORTIES, or holds anything but vehicles and empty places.
+std::optional<VehicleChoices> read_vehicles(const Value& data);
 
+struct Seat {
+  enum class Holder { NOBODY, LOCKED, PLAYER, COMPUTER } holder = Holder::NOBODY;
+  int peer = 0;  // of a player
+  std::string name;
+  bool ready = false;   // to fight; while the room loads: is not waited for
+  bool synced = false;  // has chosen his vehicles, and holds those of everybody
+  VehicleChoices vehicles = {};
+  int round_trip = -1;  // ms to a player; −1 until it is measured
+  int difficulty = 0;   // of a computer: 0 … 2
+
+  bool is_player() const { return holder == Holder::PLAYER; }
+  bool is_computer() const { return holder == Holder::COMPUTER; }
+  bool is_taken() const { return is_player() || is_computer(); }
   Dict record() const;
-  bool operator==(const RoomSummary&) const = default;
+  bool operator==(const Seat&) const = default;
 };
 
-// A room in a list: found on the local network, in the public directory, or saved.
-struct RoomEntry {
-  std::string address;
-  int port = 0;
-  std::string relay;  // of a public room: the number under which the relay knows it
-  std::string name, host, version, map, source;
-  int mode = 0, phase = 0, ai = 0, capacity = 0;
-  int players = -1;                                         // unknown of saved rooms
-  int fighters = -1, observers = -1, battle_capacity = -1;  // -1: not told
-  bool is_protected = false, waiting = false, full = false;
-  int round_trip = -1;    // ms, of rooms on the local network
-  std::int64_t seen = 0;  // ms of the clock, likewise
+struct Room {
+  static constexpr int TEAM_SEATS = 3;  // 0 … 2 are the blue team's, 3 … 5 the red one's
+  static int seat_count(int mode) { return mode == FREE_FOR_ALL ? 4 : 2 * TEAM_SEATS; }
 
-  bool operator==(const RoomEntry&) const = default;
+  RoomRules rules;  // the password only at the host
+  bool is_protected = false, is_listed = false;
+  std::string host;         // his name
+  std::vector<Seat> seats;  // none: nobody is in a room
+  std::vector<Seat> observers;
+  RoomPhase phase = RoomPhase::ROOM;
+  int port = 0;   // at which the host listens
+  int round = 0;  // of the matches played
+
+  bool is_team_game() const { return rules.mode == TEAM_GAME; }
+  RoomSummary summary() const;
+
+  // ---- People
+
+  int seat_of(int peer) const;  // its index; −1 for who has none
+  bool is_observer(int peer) const;
+  Seat* find(int peer);  // among the observers and the seats; null when absent
+  const Seat* find(int peer) const { return const_cast<Room*>(this)->find(peer); }
+  std::vector<Seat*> people();  // at seats, then observers
+  void remove(int peer);
+  void place(int index, const Seat& player);  // OBSERVER_SEAT: among the observers
+  void unready();                             // everybody
+  // Numbered when somebody has it, or it means the game, a computer or the host.
+  std::string free_name(const std::string& wanted) const;
+  // For whom everybody waits while the room loads: players at seats, and the host wherever he is.
+  std::vector<const Seat*> awaited() const;
+
+  // Where somebody new goes; he may replace a computer. None: he cannot come in.
+  std::optional<int> place_for_newcomer() const;
+
+  // Seats for another mode; locks fall away, and computers for which no seat is left.
+  // False, and nothing has changed, when there are more players than seats.
+  bool change_seats(int mode);
+  void name_computers();  // after their seats
+
+  std::string start_problem() const;  // empty: the match can start
+
+  // ---- As it travels: [rules, seats, phase, port, round, observers]
+
+  Dict rules_record() const;
+  Array seats_record() const;
+  Array record() const;
+  static std::optional<Room> read(const Value& data);  // none when anything in it is wrong
+  static std::optional<std::vector<Seat>> read_seats(const Value& data);
 };
 
 }  // namespace tess

@@ -13,7 +13,6 @@ namespace {
 using OnlineProtocol::room_key;
 
 constexpr double SIDE = 300;  // width of the right column
-constexpr int LONGEST_PLAYER = 24;
 constexpr const char* RECENTLY = "最近连接";
 
 // Found now, not only kept from earlier.
@@ -83,7 +82,8 @@ void RoomBrowser::add_list(Node& parent) {
 
 void RoomBrowser::add_actions(Node& parent) {
   Column& card = UI::column(UI::panel(parent));
-  player_ = &LobbyForm::text_field(card, "玩家昵称", session_.saved().player_name, LONGEST_PLAYER);
+  player_ =
+      &LobbyForm::text_field(card, "玩家昵称", session_.saved().player_name, OnlineProtocol::LONGEST_PLAYER);
   create_ = &UI::prominent(UI::button(card, "创建房间", [this] {
     lobby_.open<RoomSettings>(lobby_, RoomSettings::Creator{player_->text()});
   }));

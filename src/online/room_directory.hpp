@@ -13,7 +13,7 @@
 
 #include "engine/net/https_request.hpp"
 #include "online/directory_endpoint.hpp"
-#include "online/room.hpp"
+#include "online/room_listing.hpp"
 #include "online/udp_relay.hpp"
 
 namespace tess {

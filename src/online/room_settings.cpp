@@ -8,7 +8,7 @@ namespace tess {
 
 namespace {
 
-constexpr int LONGEST_ROOM_NAME = 36, HIGHEST_PORT = 65535, MOST_MINUTES = 30;
+constexpr int HIGHEST_PORT = 65535, MOST_MINUTES = 30;
 constexpr const char* WATCHING[] = {"自由观战", "仅房主可观察"};
 
 template <class Names>
@@ -78,7 +78,7 @@ void RoomSettings::show_rules(Column& card) {
 // ---- For the host
 
 void RoomSettings::add_room(Node& parent) {
-  name_ = &LobbyForm::text_field(parent, "房间名称", rules_.name, LONGEST_ROOM_NAME);
+  name_ = &LobbyForm::text_field(parent, "房间名称", rules_.name, OnlineProtocol::LONGEST_ROOM);
   password_ = &LobbyForm::password_field(parent, "房间密码（可选）", rules_.password);
 
   const bool has_directory = session_.directory();

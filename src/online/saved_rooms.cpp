@@ -12,7 +12,6 @@ namespace {
 using namespace OnlineProtocol;
 
 constexpr const char* SECTION = "connections";
-constexpr std::size_t LONGEST_PLAYER = 24, LONGEST_ROOM = 36;  // characters
 
 std::string file() {
   return Files::user("multiplayer_connections.cfg");

@@ -6,14 +6,14 @@
 #include <string>
 #include <vector>
 
-#include "online/room.hpp"
+#include "online/protocol.hpp"
 
 namespace tess {
 
 struct SavedRooms {
   static constexpr std::size_t MOST_RECENT = 15;
 
-  std::string player_name = "玩家";
+  std::string player_name = OnlineProtocol::NAMELESS;
   std::vector<RoomEntry> favorites, recent;  // the oldest first; no room twice
 
   void load();        // what is missing or broken stays as it is in a new game

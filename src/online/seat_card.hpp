@@ -2,7 +2,7 @@
 
 // One seat of a room, as its page shows it.
 
-#include "online/seats.hpp"
+#include "online/room.hpp"
 #include "ui/kit/widgets.hpp"
 
 namespace tess {

@@ -15,12 +15,13 @@ using OnlineProtocol::clean_text;
 
 constexpr int HOST = PeerTransport::HOST;
 constexpr int MOST_GUESTS = 12;  // connections; two more than a room admits, so that they hear why not
-constexpr std::size_t LONGEST_PLAYER = 24, LONGEST_PASSWORD = 48, LONGEST_REASON = 180, LONGEST_ANSWER = 80;
+constexpr std::size_t LONGEST_ANSWER = 80;  // characters
 
 constexpr int HELLO_TIME = 10'000, ROOM_TIME = 12'000;  // ms to say hello, and to hear of the room
-constexpr int CUT_DELAY = 220, CLOSE_DELAY = 140;       // ms in which the last words arrive
+constexpr int CLOSE_DELAY = 140;                        // ms in which the last words arrive
 constexpr double LONGEST_SILENCE = 7'000;               // ms in a battle, where everybody waits for everybody
 constexpr double MEASURE_SECONDS = 1;
+constexpr int PUBLISHING = 100;  // ms from one change of the room to the next
 
 constexpr const char* HOSTING = "房主托管";
 
@@ -52,11 +53,6 @@ bool Session::refuse(const std::string& reason) {
   return false;
 }
 
-void Session::set_player_name(const std::string& name) {
-  saved_.player_name = clean_text(name, LONGEST_PLAYER);
-  if (saved_.player_name.empty()) saved_.player_name = SavedRooms().player_name;
-}
-
 // ---- In
 
 bool Session::create(const Dict& settings, const std::string& player, int port, const Vehicles& vehicles) {
@@ -65,7 +61,7 @@ bool Session::create(const Dict& settings, const std::string& player, int port, 
     return refuse(problem);
   if (transport_->listen(port, MOST_GUESTS) != PeerTransport::Problem::NONE)
     return refuse(Text::format("无法监听 UDP %d。请检查端口占用或换用另一端口。", port));
-  set_player_name(player);
+  saved_.player_name = OnlineProtocol::player_name(player);
   saved_.save();
 
   online_ = is_host_ = true;
@@ -103,10 +99,10 @@ bool Session::connect_to(const RoomEntry& target, const std::string& password, c
     place = {"127.0.0.1", relay_.local_port()};
   }
   transport_->connect(place->address, place->port);
-  set_player_name(player);
+  saved_.player_name = OnlineProtocol::player_name(player);
 
   online_ = true;
-  password_ = Text::first(password, LONGEST_PASSWORD);
+  password_ = Text::first(password, OnlineProtocol::LONGEST_PASSWORD);
   link_ = target;
   if (link_.source.empty()) link_.source = "直接连接";
   waiting_vehicles_ = vehicles;
@@ -153,6 +149,9 @@ void Session::clear(const std::string& message) {
   peers_.clear();
   pending_.clear();
   cutting_.clear();
+  door_ = {};
+  comings_and_goings_ = {};
+  is_changed_ = false;
   close_at_ = room_until_ = loading_until_ = std::nullopt;
   designs_.clear();
   arrived_.clear();
@@ -169,12 +168,6 @@ void Session::clear(const std::string& message) {
   rooms_changed.emit();
 }
 
-void Session::reject(int peer, const std::string& reason) {
-  send(peer, Message::REJECT, Array{reason, true});
-  pending_.erase(peer);
-  cutting_[peer] = Clock::milliseconds() + CUT_DELAY;
-}
-
 // ---- Every frame
 
 void Session::frame(double seconds) {
@@ -182,6 +175,7 @@ void Session::frame(double seconds) {
   if (online_) {
     relay_.tick();
     poll();
+    if (session == sessions_) answer_door();
     if (session == sessions_) check_next_design();
     if (session == sessions_) watch_deadlines();
   }
@@ -189,6 +183,7 @@ void Session::frame(double seconds) {
     since_measured_ += seconds;
     if (since_measured_ >= MEASURE_SECONDS) measure(std::exchange(since_measured_, 0));
   }
+  if (is_changed_ && !is_closing() && Clock::milliseconds() >= published_ + PUBLISHING) publish_room();
   const bool advertised = is_host_ && room_.rules.is_public && !is_closing();
   if (discovery_.tick(seconds, advertised ? &summary_ : nullptr)) rooms_changed.emit();
 }
@@ -217,6 +212,7 @@ void Session::take(const PeerTransport::Event& event) {
       if (is_closing()) return;
       pending_.erase(event.peer);
       cutting_.erase(event.peer);
+      door_.forget(event.peer);
       return drop(event.peer);
     case Event::FAILED:
       return fail_connection(event.problem);
@@ -242,7 +238,11 @@ void Session::watch_deadlines() {
   const Time now = Clock::milliseconds();
   if (close_at_ && now >= *close_at_) return clear("房间已关闭。");
   if (room_until_ && now >= *room_until_) return fail_connection(PeerTransport::Problem::NO_ANSWER);
-  if (loading_until_ && now >= *loading_until_) abort_load("有玩家未在限时内完成战场加载。");
+  if (loading_until_ && now >= *loading_until_) {
+    std::vector<std::string> names;
+    for (const Seat* late : room_.awaited()) names.push_back(late->name);
+    abort_load(Text::format("%s 未在限时内完成战场加载。", Text::join(names, "、")));
+  }
 
   const auto due = [now](const std::map<int, Time>& deadlines) {
     std::vector<int> peers;
@@ -264,7 +264,6 @@ void Session::watch_deadlines() {
 void Session::measure(double period) {
   const PeerTransport::Traffic traffic = transport_->take_traffic();
   statistics_ = {.up = double(traffic.sent) / period, .down = double(traffic.received) / period};
-  bool changed = false;
   for (const int peer : transport_->peers()) {
     const std::optional<PeerTransport::Line> line = transport_->line(peer);
     if (!line) continue;
@@ -275,12 +274,10 @@ void Session::measure(double period) {
     Seat* player = is_host_ ? room_.find(peer) : nullptr;
     if (player && player->round_trip != round_trip) {
       player->round_trip = round_trip;
-      changed = true;
+      if (room_.phase == RoomPhase::ROOM) publish_for(peer);
     }
   }
-  const int session = sessions_;
   diagnostics_changed.emit();
-  if (changed && session == sessions_ && room_.phase == RoomPhase::ROOM) publish_room();
 }
 
 std::string Session::diagnostics_text() const {
@@ -312,7 +309,7 @@ void Session::hear_guest(int peer, const Packet& packet) {
   if (is_closing()) return;
   const auto& [message, data] = packet;
   if (message == Message::HELLO) {
-    if (pending_.contains(peer)) welcome(peer, data);
+    if (pending_.contains(peer)) hear_hello(peer, data);
     return;
   }
   const auto known = peers_.find(peer);
@@ -339,35 +336,22 @@ void Session::hear_guest(int peer, const Packet& packet) {
   }
 }
 
-void Session::welcome(int peer, const Value& hello) {
-  const Array said = hello.array();
-  if (said.size() != 3 || !said[1].is_text() || !said[2].is_text()) return;
-  if (const std::string problem = OnlineProtocol::incompatibility(said[0]); !problem.empty())
-    return reject(peer, problem);
-  if (room_.phase != RoomPhase::ROOM) return reject(peer, "此房间已经开始战斗，请等待返回房间。");
-  if (said.text(2) != room_.rules.password) return reject(peer, "房间密码错误。");
-  if (peers_.size() >= MAX_CONNECTIONS) return reject(peer, "房间已满（10 名真人）。");
-  const std::optional<int> place = room_.place_for_newcomer();
-  if (!place) return reject(peer, "参战席位已满，房主已关闭普通观战。");
-
-  std::string name = clean_text(said.text(1), LONGEST_PLAYER);
-  if (name.empty()) name = SavedRooms().player_name;
-  pending_.erase(peer);
-  peers_[peer] = {};
-  room_.place(*place, {.holder = Seat::Holder::PLAYER, .peer = peer, .name = name});
-  sync_players();
-  publish_room();
-  system_line(Text::format("%s 加入了房间。", name));
+bool Session::Limit::admits(int most, int period) {
+  const Time now = Clock::milliseconds();
+  if (now - since > period) *this = {now, 0};
+  if (count == most) return false;
+  ++count;
+  return true;
 }
 
 void Session::hear_host(const Packet& packet) {
   const auto& [message, data] = packet;
-  const auto reason = [&data = data] { return clean_text(data.text(), LONGEST_REASON); };
+  const auto reason = [&data = data] { return clean_text(data.text(), OnlineProtocol::LONGEST_LINE); };
   switch (message) {
     case Message::REJECT: {
       const Array said = data.array();
       if (said.size() != 2 || !said[0].is_text() || said[1].kind() != Kind::BOOL) return;
-      const std::string why = clean_text(said.text(0), LONGEST_REASON);
+      const std::string why = clean_text(said.text(0), OnlineProtocol::LONGEST_LINE);
       if (said.flag(1)) return clear(why);
       peers_[HOST].sent.clear();  // the next choice sends its vehicles again
       return info(why);

@@ -10,8 +10,9 @@
 //
 // The host is right about everything in the room. A guest asks him, and shows what he
 // answers; nothing that arrives is believed before it is checked. Sources: session.cpp the
-// connection, session_room.cpp people and seats, session_vehicles.cpp their vehicles,
-// session_match.cpp the way into a match and back, session_chat.cpp what they say.
+// connection, session_door.cpp who comes in, session_room.cpp people and seats,
+// session_vehicles.cpp their vehicles, session_match.cpp the way into a match and back,
+// session_chat.cpp what they say.
 
 #include <deque>
 #include <map>
@@ -23,10 +24,11 @@
 #include "online/chat.hpp"
 #include "online/directory_endpoint.hpp"
 #include "online/discovery.hpp"
+#include "online/door.hpp"
 #include "online/protocol.hpp"
+#include "online/room.hpp"
 #include "online/room_directory.hpp"
 #include "online/saved_rooms.hpp"
-#include "online/seats.hpp"
 #include "online/udp_relay.hpp"
 #include "ui/pages/screens.hpp"
 
@@ -91,7 +93,7 @@ class Session : public MatchService, public ChatRoom {
   void select_local(const Vehicles& vehicles);
   Shared<PreparedVehicle> prepared_design(std::string_view hash) const;  // null when it is not here
 
-  // ---- Only for the host, while the room waits
+  // ---- Only for the host, while the room waits. Whom he kicks stays out until it closes.
 
   enum class SeatChange {
     COMPUTER,    // sits down, with a difficulty
@@ -103,7 +105,7 @@ class Session : public MatchService, public ChatRoom {
   };
   bool configure(const Dict& settings);  // only what is to change; false with the reason in notice()
   void manage(int index, SeatChange change, int value = 0);
-  void kick_player(int peer) override;
+  void kick_player(int peer) override;  // while the room loads, too; then he may come back
   std::string start_problem() const { return room_.start_problem(); }
   void start_match();
 
@@ -111,6 +113,7 @@ class Session : public MatchService, public ChatRoom {
 
   void mark_loaded();
   void load_failed(const std::string& message) override;
+  void no_longer_await(int peer);  // the host: this player has come as far as is asked now
   void send_loading(Message message, const Value& data = {});  // a guest
   void broadcast_loading_stage(Message message, const Value& data = {});
   void send_battle(Message message, const Value& data, bool reliable = true);  // a guest
@@ -142,14 +145,21 @@ class Session : public MatchService, public ChatRoom {
   using Delivery = PeerTransport::Delivery;
   using Packet = OnlineProtocol::Packet;
 
+  // Lets so many things happen in a while.
+  struct Limit {
+    Time since = 0;
+    int count = 0;
+    bool admits(int most, int period);  // ms
+  };
+
   // Who has been let in: at the host everybody, himself too; at a guest only the host.
   struct Peer {
     std::set<std::string, std::less<>> holds, sent;  // designs, by hash
     bool loaded = false;                             // this match
     std::optional<Time> last_line;                   // of chat
-    Time designs_since = 0;                          // a window of time …
-    int new_designs = 0;                             // … and what has come in it
-    std::deque<Packet> held_back;                    // until his design before them is checked
+    Limit new_designs;
+    Time next_check = 0;           // of a design from him
+    std::deque<Packet> held_back;  // until his design before them is checked
   };
   struct StoredDesign {
     std::string hash;
@@ -167,7 +177,6 @@ class Session : public MatchService, public ChatRoom {
 
   // ---- session.cpp
   bool refuse(const std::string& reason);
-  void set_player_name(const std::string& name);
   void clear(const std::string& message);  // the one way in which a session ends
   void update_browsing();
   void directory_changed();
@@ -178,17 +187,21 @@ class Session : public MatchService, public ChatRoom {
   void fail_connection(PeerTransport::Problem problem);
   void watch_deadlines();
   void measure(double period);
-  void reject(int peer, const std::string& reason);
 
   void send(int peer, Message message, const Value& data, Delivery delivery = Delivery::RELIABLE,
             int channel = 0);
   void broadcast(Message message, const Value& data, Delivery delivery = Delivery::RELIABLE, int channel = 0);
   void hear_guest(int peer, const Packet& packet);
   void hear_host(const Packet& packet);
-  void welcome(int peer, const Value& hello);
+
+  // ---- session_door.cpp
+  void hear_hello(int peer, const Value& data);
+  void answer_door();
+  void reject(int peer, const std::string& reason);
 
   // ---- session_room.cpp
   void publish_room();
+  void publish_for(int peer);  // what he has brought about: guests may do so as often as they like
   void take_room(const Value& data);
   void hear_in_room(int peer, const Packet& packet);
   void drop(int peer);
@@ -201,6 +214,7 @@ class Session : public MatchService, public ChatRoom {
   const StoredDesign* stored(std::string_view hash) const;
   void hear_design(int peer, const Value& data);
   void check_next_design();
+  void check_design(const ArrivedDesign& design);
   std::string check(const ArrivedDesign& design);  // stores it, or tells why not
   void refuse_design(int peer, const std::string& reason);
   void make_space();
@@ -219,7 +233,7 @@ class Session : public MatchService, public ChatRoom {
 
   // ---- session_chat.cpp
   void relay_chat(int peer, const Value& data);
-  void system_line(const std::string& text);
+  void tell_of(const std::string& name, const char* what);  // he comes or goes
   void hear_chat(const Value& data);
   void save_chat(const ChatLine& line);
 
@@ -240,14 +254,18 @@ class Session : public MatchService, public ChatRoom {
   bool is_host_ = false;
   int self_ = 0;
   Room room_;
-  RoomSummary summary_;  // as published last
+  RoomSummary summary_;      // as published last
+  bool is_changed_ = false;  // since then
+  Time published_ = 0;
   RoomEntry link_;
   std::string password_;  // that a guest still has to say; the host's is among the rules
   bool wants_listing_ = false;
   bool auto_start_ = false;    // once everybody has the vehicles of the computers
   Vehicles waiting_vehicles_;  // of a guest: to be chosen once he has a seat
   std::map<int, Peer> peers_;
-  std::map<int, Time> pending_;  // connected, but not let in: until when they may say hello
+  std::map<int, Time> pending_;  // connected, but not let in: until when they may be
+  Door door_;
+  Limit comings_and_goings_;
   std::map<int, Time> cutting_;  // when they are cut
   std::optional<Time> close_at_, room_until_, loading_until_;
   std::vector<StoredDesign> designs_;  // the oldest first

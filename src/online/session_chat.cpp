@@ -3,16 +3,19 @@
 #include <algorithm>
 
 #include "engine/core/clock.hpp"
+#include "engine/core/text.hpp"
 #include "online/session.hpp"
 
 namespace tess {
 
 namespace {
 
+using namespace OnlineProtocol;
+
 constexpr int HOST = PeerTransport::HOST;
 constexpr int CHANNEL = 2;
-constexpr int PAUSE = 850;  // ms between two lines of one person
-constexpr std::size_t LONGEST_LINE = 180, LONGEST_NAME = 24, MOST_LINES = 70;
+constexpr int PAUSE = 850;                            // ms between two lines of one person
+constexpr int MOST_TOLD = 12, TOLD_PERIOD = 300'000;  // who comes and goes, in so many ms
 
 Dict record(const ChatLine& line) {
   return {{"peer", line.peer}, {"name", line.name}, {"text", line.text}, {"team", line.team}};
@@ -21,7 +24,7 @@ Dict record(const ChatLine& line) {
 }  // namespace
 
 void Session::send_chat(const std::string& text, bool team_only) {
-  const std::string line = OnlineProtocol::clean_text(text, LONGEST_LINE);
+  const std::string line = clean_text(text, LONGEST_LINE);
   if (!joined() || line.empty()) return;
   const Array said{line, team_only};
   is_host_ ? relay_chat(HOST, said) : send(HOST, Message::CHAT, said, Delivery::RELIABLE, CHANNEL);
@@ -33,9 +36,7 @@ void Session::relay_chat(int peer, const Value& data) {
   const Time now = Clock::milliseconds();
   Peer& speaker = peers_[peer];
   if (room_.phase == RoomPhase::LOADING || (speaker.last_line && now - *speaker.last_line < PAUSE)) return;
-  ChatLine line{.peer = peer,
-                .name = room_.find(peer)->name,
-                .text = OnlineProtocol::clean_text(said.text(0), LONGEST_LINE)};
+  ChatLine line{.peer = peer, .name = room_.find(peer)->name, .text = clean_text(said.text(0), LONGEST_LINE)};
   if (line.text.empty()) return;
   speaker.last_line = now;
 
@@ -58,9 +59,10 @@ void Session::relay_chat(int peer, const Value& data) {
   if (host_hears) save_chat(line);
 }
 
-void Session::system_line(const std::string& text) {
-  if (!joined()) return;
-  const ChatLine line{.name = "系统", .text = text};
+// The list of seats tells it too: it must not drive away what people have written.
+void Session::tell_of(const std::string& name, const char* what) {
+  if (!joined() || !comings_and_goings_.admits(MOST_TOLD, TOLD_PERIOD)) return;
+  const ChatLine line{.name = SYSTEM, .text = Text::format("%s %s了房间。", name, what)};
   broadcast(Message::CHAT, record(line), Delivery::RELIABLE, CHANNEL);
   save_chat(line);
 }
@@ -71,8 +73,8 @@ void Session::hear_chat(const Value& data) {
       said["team"].kind() != Kind::BOOL)
     return;
   save_chat({.peer = int(said["peer"].whole(-1, 0, INT32_MAX)),
-             .name = OnlineProtocol::clean_text(said.text("name"), LONGEST_NAME),
-             .text = OnlineProtocol::clean_text(said.text("text"), LONGEST_LINE),
+             .name = clean_text(said.text("name"), LONGEST_PLAYER),
+             .text = clean_text(said.text("text"), LONGEST_LINE),
              .team = said.flag("team")});
 }
 

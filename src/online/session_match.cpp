@@ -13,9 +13,9 @@ namespace tess {
 namespace {
 
 constexpr int HOST = PeerTransport::HOST;
-constexpr int LOADING_TIME = 120'000;  // ms, from the launch or the last stage
-constexpr std::size_t LONGEST_REASON = 100, LONGEST_MAP = 24;
-constexpr int SOON_OUTDATED = 1;  // channel
+constexpr int LOADING_TIME = 120'000;    // ms, from the launch or the last stage
+constexpr std::size_t LONGEST_MAP = 24;  // characters
+constexpr int SOON_OUTDATED = 1;         // channel
 
 // What the host announces, with nothing in it that does not belong there; empty when something is wrong.
 Dict read_manifest(const Value& data, int round, int port) {
@@ -33,8 +33,9 @@ Dict read_manifest(const Value& data, int round, int port) {
   for (const Value& value : told.array("observers")) {
     const Dict observer = value.dict();
     if (observer.whole("peer") < HOST || !observer["name"].is_text()) return {};
-    observers.push(Dict{{"peer", observer.whole("peer")},
-                        {"name", OnlineProtocol::clean_text(observer.text("name"), LONGEST_MAP)}});
+    observers.push(
+        Dict{{"peer", observer.whole("peer")},
+             {"name", OnlineProtocol::clean_text(observer.text("name"), OnlineProtocol::LONGEST_PLAYER)}});
   }
   Dict rules = room->rules_record();
   // A map that is not there is told to the host when it cannot be loaded, not replaced by another.
@@ -58,6 +59,7 @@ Dict read_manifest(const Value& data, int round, int port) {
 void Session::launch_match() {
   auto_start_ = false;
   room_.phase = RoomPhase::LOADING;
+  room_.unready();
   ++room_.round;
   for (auto& [peer, known] : peers_) known.loaded = false;
   loading_until_ = Clock::milliseconds() + LOADING_TIME;
@@ -87,7 +89,11 @@ void Session::prepare_match(const Value& data) {
   if (manifest.empty()) return;
   // Who only watches was not waited for: all vehicles must be here now.
   const int session = sessions_;
-  while (!arrived_.empty() && session == sessions_) check_next_design();
+  while (!arrived_.empty() && session == sessions_) {
+    const ArrivedDesign design = std::move(arrived_.front());
+    arrived_.pop_front();
+    check_design(design);
+  }
   if (session == sessions_) match_requested.emit(manifest);
 }
 
@@ -95,8 +101,9 @@ void Session::hear_loading(int peer, const Packet& packet) {
   const auto& [message, data] = packet;
   const bool fights = room_.seat_of(peer) >= 0;
   if (message == Message::LOAD_ERROR && data.is_text()) {
-    const std::string reason = Text::format("%s 加载失败。%s", room_.find(peer)->name,
-                                            OnlineProtocol::clean_text(data.text(), LONGEST_REASON));
+    const std::string reason =
+        Text::format("%s 加载失败。%s", room_.find(peer)->name,
+                     OnlineProtocol::clean_text(data.text(), OnlineProtocol::LONGEST_REASON));
     if (fights) return abort_load(reason);
     reject(peer, reason);
     return drop(peer);
@@ -104,6 +111,7 @@ void Session::hear_loading(int peer, const Packet& packet) {
   if (!fights) return;
   if (message == Message::LOADED && data.kind() == Kind::WHOLE && data.whole() == room_.round) {
     peers_[peer].loaded = true;
+    no_longer_await(peer);
     return start_when_loaded();
   }
   if (message == Message::FIELD_READY || message == Message::FIRST_SORTIE) pass_on(peer, packet);
@@ -113,7 +121,15 @@ void Session::mark_loaded() {
   if (room_.phase != RoomPhase::LOADING) return;
   if (!is_host_) return send(HOST, Message::LOADED, room_.round);
   peers_[HOST].loaded = true;
+  no_longer_await(HOST);
   start_when_loaded();
+}
+
+void Session::no_longer_await(int peer) {
+  Seat* player = is_host_ && room_.phase == RoomPhase::LOADING ? room_.find(peer) : nullptr;
+  if (!player || player->ready) return;
+  player->ready = true;
+  publish_for(peer);
 }
 
 void Session::start_when_loaded() {
@@ -130,7 +146,8 @@ void Session::start_when_loaded() {
 
 void Session::load_failed(const std::string& message) {
   if (is_host_) return abort_load(message);
-  if (joined()) send(HOST, Message::LOAD_ERROR, OnlineProtocol::clean_text(message, LONGEST_REASON));
+  if (joined())
+    send(HOST, Message::LOAD_ERROR, OnlineProtocol::clean_text(message, OnlineProtocol::LONGEST_REASON));
 }
 
 void Session::abort_load(const std::string& message) {
@@ -154,6 +171,8 @@ void Session::broadcast_loading_stage(Message message, const Value& data) {
   if (!is_host_ || is_closing() || room_.phase != RoomPhase::LOADING) return;
   loading_until_ = Clock::milliseconds() + LOADING_TIME;
   broadcast(message, Array{room_.round, data});
+  room_.unready();  // everybody is awaited once more
+  publish_room();
 }
 
 void Session::send_battle(Message message, const Value& data, bool reliable) {

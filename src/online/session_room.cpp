@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/clock.hpp"
 #include "engine/core/text.hpp"
 #include "online/session.hpp"
 
@@ -12,7 +13,6 @@ namespace {
 constexpr int HOST = PeerTransport::HOST;
 constexpr int HIGHEST_DIFFICULTY = 2, STANDARD_DIFFICULTY = 1;
 constexpr int FILL_SEATS = 2;  // START_OPTIONS
-constexpr std::size_t LONGEST_REASON = 100, LONGEST_VEHICLE_NAME = 48;
 
 // Whether a battle would go another way: what players got ready for no longer holds.
 bool changes_battle(const RoomRules& a, const RoomRules& b) {
@@ -31,10 +31,17 @@ void Session::publish_room() {
   room_.host = saved_.player_name;
   room_.is_listed = directory_ && directory_->is_listed();
   summary_ = room_.summary();
+  is_changed_ = false;
+  published_ = Clock::milliseconds();
   broadcast(Message::ROOM, room_.record());
   room_changed.emit();
   if (!directory_) return;
   directory_->publish(wants_listing_ && !is_closing() ? std::optional(summary_) : std::nullopt);
+}
+
+void Session::publish_for(int peer) {
+  is_changed_ = true;  // frame() looks
+  if (peer == HOST) publish_room();
 }
 
 void Session::take_room(const Value& data) {
@@ -83,7 +90,7 @@ void Session::hear_in_room(int peer, const Packet& packet) {
     case Message::LOAD_ERROR:
       if (!data.is_text()) return;
       return info(Text::format("%s 的车辆同步失败。%s", room_.find(peer)->name,
-                               OnlineProtocol::clean_text(data.text(), LONGEST_REASON)));
+                               OnlineProtocol::clean_text(data.text(), OnlineProtocol::LONGEST_REASON)));
     default:
       return;
   }
@@ -100,17 +107,12 @@ void Session::drop(int peer) {
   peers_.erase(peer);
   std::erase_if(arrived_, [peer](const ArrivedDesign& design) { return design.peer == peer; });
 
-  system_line(Text::format("%s 离开了房间。", name));
-  if (fought && room_.phase == RoomPhase::LOADING) abort_load("有玩家在战场加载期间退出。");
-  if (fought && room_.phase == RoomPhase::BATTLE) battle_packet.emit(Message::LEAVE, {}, peer);
-  if (is_host_) publish_room();
-}
-
-void Session::kick_player(int peer) {
-  if (!is_host_ || is_closing() || room_.phase != RoomPhase::ROOM || peer == HOST || !peers_.contains(peer))
-    return;
-  reject(peer, "你已被房主移出房间。");
-  drop(peer);
+  publish_for(peer);
+  tell_of(name, "离开");
+  if (fought && room_.phase == RoomPhase::LOADING)
+    abort_load(Text::format("%s 在战场加载期间退出。", name));
+  else if (fought && room_.phase == RoomPhase::BATTLE)
+    battle_packet.emit(Message::LEAVE, {}, peer);
 }
 
 void Session::request_seat(int index) {
@@ -135,7 +137,7 @@ std::string Session::move_to_seat(int peer, int index) {
   room_.place(index, player);
   auto_start_ = false;
   sync_players();
-  publish_room();
+  publish_for(peer);
   return index == OBSERVER_SEAT ? "已加入观察者。" : Text::format("已换到 %d 号席位。", index + 1);
 }
 
@@ -148,7 +150,7 @@ void Session::ready_local(bool ready) {
 
 void Session::set_ready(int peer, bool ready) {
   const int index = room_.seat_of(peer);
-  if (index < 0 || is_closing()) return;
+  if (index < 0 || is_closing() || room_.seats[std::size_t(index)].ready == ready) return;
   Seat& seat = room_.seats[std::size_t(index)];
   if (ready && !seat.synced) {
     if (peer == HOST) info("请选择可出战载具并等待蓝图同步。");
@@ -156,7 +158,7 @@ void Session::set_ready(int peer, bool ready) {
   }
   seat.ready = ready;
   if (!ready) auto_start_ = false;
-  publish_room();
+  publish_for(peer);
 }
 
 void Session::unready() {
@@ -246,7 +248,8 @@ bool Session::install_computer(int index, int difficulty) {
     if (!vehicle || !vehicle->problem.empty()) continue;
     std::optional<OnlineProtocol::PackedBlueprint> packed = OnlineProtocol::blueprint(entry->design);
     if (!packed) continue;
-    seat.vehicles.push_back({packed->hash, OnlineProtocol::clean_text(entry->name, LONGEST_VEHICLE_NAME)});
+    seat.vehicles.push_back(
+        {packed->hash, OnlineProtocol::clean_text(entry->name, OnlineProtocol::LONGEST_VEHICLE)});
     if (!stored(packed->hash)) designs_.push_back({packed->hash, std::move(packed->packed), vehicle});
   }
   if (seat.vehicles.size() < OnlineProtocol::MAX_SORTIES) {

@@ -11,8 +11,9 @@ namespace tess {
 namespace {
 
 constexpr int HOST = PeerTransport::HOST;
-constexpr std::size_t MOST_DESIGNS = 72, LONGEST_NAME = 48;
+constexpr std::size_t MOST_DESIGNS = 72;
 constexpr int NEW_DESIGNS = 10, WINDOW = 2000;  // from one guest, in so many ms
+constexpr int REST = 9;                         // times as long as the check of his last one took
 
 // Under which the formation knows a vehicle that has come from elsewhere, as long as it checks it.
 int id_of(const std::string& hash) {
@@ -44,7 +45,8 @@ void Session::select_local(const Vehicles& vehicles) {
     }
     std::optional<OnlineProtocol::PackedBlueprint> packed = OnlineProtocol::blueprint(entry->design);
     if (!packed) return info(Text::format("「%s」的蓝图超过联机传输限制。", entry->name));
-    choices.push_back({packed->hash, OnlineProtocol::clean_text(entry->name, LONGEST_NAME)});
+    choices.push_back(
+        {packed->hash, OnlineProtocol::clean_text(entry->name, OnlineProtocol::LONGEST_VEHICLE)});
     if (!stored(packed->hash))
       designs_.push_back({packed->hash, std::move(packed->packed), formation_.prepare(*entry)});
   }
@@ -81,7 +83,7 @@ void Session::choose(int peer, const Value& data) {
   seat.vehicles = *choices;
   seat.ready = false;
   sync_players();
-  publish_room();
+  publish_for(peer);
 }
 
 // ---- Designs that arrive. To check one takes a while, so there is one a frame.
@@ -90,25 +92,29 @@ void Session::hear_design(int peer, const Value& data) {
   const Array said = data.array();
   if (said.size() != 3 || !said[0].is_text() || !said[1].is_text() || said[2].kind() != Kind::BYTES) return;
   const std::string hash = said.text(0);
-  if (is_host_ && !stored(hash)) {
-    Peer& guest = peers_[peer];
-    const Time now = Clock::milliseconds();
-    if (now - guest.designs_since > WINDOW) {
-      guest.designs_since = now;
-      guest.new_designs = 0;
-    }
-    if (guest.new_designs == NEW_DESIGNS)
-      return refuse_design(peer, "载具蓝图提交过快。请稍后重新确认载具。");
-    ++guest.new_designs;
-  }
+  if (is_host_ && !stored(hash) && !peers_[peer].new_designs.admits(NEW_DESIGNS, WINDOW))
+    return refuse_design(peer, "载具蓝图提交过快。请稍后重新确认载具。");
   if (arrived_.size() < MOST_DESIGNS)
-    arrived_.push_back({peer, hash, OnlineProtocol::clean_text(said.text(1), LONGEST_NAME), said[2].bytes()});
+    arrived_.push_back({peer, hash, OnlineProtocol::clean_text(said.text(1), OnlineProtocol::LONGEST_VEHICLE),
+                        said[2].bytes()});
 }
 
 void Session::check_next_design() {
-  if (arrived_.empty()) return;
-  const ArrivedDesign design = std::move(arrived_.front());
-  arrived_.pop_front();
+  const Time begin = Clock::milliseconds();
+  const auto next = std::ranges::find_if(
+      arrived_, [&](const ArrivedDesign& design) { return peers_[design.peer].next_check <= begin; });
+  if (next == arrived_.end()) return;
+  const int session = sessions_, peer = next->peer;
+  ArrivedDesign design = std::move(*next);
+  arrived_.erase(next);
+  check_design(std::move(design));
+  // Nobody keeps the host busy by vehicles that are made to be slow: his next one waits the longer.
+  const Time end = Clock::milliseconds();
+  if (session == sessions_ && is_host_ && peers_.contains(peer))
+    peers_[peer].next_check = end + REST * (end - begin);
+}
+
+void Session::check_design(const ArrivedDesign& design) {
   const int session = sessions_, peer = design.peer;
   if (const std::string problem = stored(design.hash) ? "" : check(design); !problem.empty()) {
     refuse_design(peer, problem);
@@ -160,10 +166,9 @@ void Session::make_space() {
 
 void Session::acknowledge(int peer, const std::string& hash) {
   Peer& guest = peers_[peer];
-  if (!guest.sent.contains(hash)) return;
-  guest.holds.insert(hash);
+  if (!guest.sent.contains(hash) || !guest.holds.insert(hash).second) return;
   sync_players();
-  publish_room();
+  publish_for(peer);
   if (auto_start_ && start_problem().empty()) launch_match();
 }
 

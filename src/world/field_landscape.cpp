@@ -4,6 +4,7 @@
 #include "engine/render/shapes.hpp"
 #include "ground/surfaces.hpp"
 #include "settings/graphics.hpp"
+#include "world/lamp_glow.hpp"
 #include "world/proving_field.hpp"
 #include "world/terrain.hpp"
 
@@ -72,6 +73,16 @@ StaticBody& Landscape::make_field() {
 
 void Landscape::add_ground_material(const MaterialRef& material) {
   weathered_.grounds.push_back(material);
+}
+
+void Landscape::add_street_lamp(const Vec3& at) {
+  static const MeshRef glow = LampGlow::make(rgb(0xffdca0), 0.75);
+  LampNode& lamp = add<LampNode>("Street lamp");
+  lamp.set_position(at);
+  static_cast<LampLight&>(lamp) = {.color = rgb(0xffe3b2), .energy = 8, .range = 17, .falloff = 1.36};
+  lamp.add<MeshNode>("Glow", glow).shadow = Casting::OFF;
+  lamp.set_visible(false);
+  weathered_.lamps.push_back(&lamp);
 }
 
 Color Landscape::meadow_color(const Vec2& point) const {
@@ -158,6 +169,11 @@ MaterialRef Landscape::meadow_material(double view_distance, double wind_strengt
   meadow->set("wind_strength", wind_strength);
   meadow->set("ground_tint", ground_tint);
   return meadow;
+}
+
+void Landscape::keep_in_sight(const std::optional<Vec3>& place) {
+  const Vec4 watched = place ? Vec4(*place, 1) : Vec4(0.0);
+  for (const MaterialRef& plant : weathered_.plants) plant->set("watched", watched);
 }
 
 void Landscape::flatten_grass(const Vec3& at, const Vec3& forward, double width, double length) {

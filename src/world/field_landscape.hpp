@@ -41,12 +41,18 @@ class Landscape : public Node3D {
   // Does nothing at the lower two levels of grass.
   void flatten_grass(const Vec3& at, const Vec3& forward, double width, double length);
 
+  // Leaves between the camera and this place give way; with none, only those right before the eye.
+  void keep_in_sight(const std::optional<Vec3>& place);
+  // The light of one, which shines in the dark.
+  void add_street_lamp(const Vec3& at);
+
   // What answers to the weather, beside sky, air and sun. Maps add what they make
   // themselves; batches of plants are entered on their own.
   struct Weathered {
     std::vector<MaterialRef> grounds;  // have the input `wetness`
     std::vector<MaterialRef> plants;   // have `wind_direction` and `weather_bend`
     MaterialRef clouds;                // null at the lowest level
+    std::vector<LampNode*> lamps;      // shine in the dark
   };
   const Weathered& weathered() const { return weathered_; }
   // For maps on which the weather changes more than that.

@@ -16,7 +16,8 @@ struct Daytime {
   double fill;                    // energy of the ambient light
   Color horizon, middle, zenith;  // of the sky
   Color cloud;
-  double sun;  // how bright its disc is
+  double sun;       // how bright its disc is
+  double exposure;  // as eyes get used to it, under a clear sky
 };
 constexpr Daytime TIMES[] = {
     {.rotation = {-62, 129, 0},
@@ -28,7 +29,8 @@ constexpr Daytime TIMES[] = {
      .middle = rgb(0x649cc8),
      .zenith = rgb(0x3672aa),
      .cloud = rgb(0xeeeeeb),
-     .sun = 1.0},
+     .sun = 1.0,
+     .exposure = 1},
     {.rotation = {-10, 116, 0},
      .light = rgb(0xffbb78),
      .energy = 0.96,
@@ -38,7 +40,8 @@ constexpr Daytime TIMES[] = {
      .middle = rgb(0x9e89a6),
      .zenith = rgb(0x55598a),
      .cloud = rgb(0xe0bbba),
-     .sun = 0.79},
+     .sun = 0.79,
+     .exposure = 1.55},
     {.rotation = {-42, -104, 0},
      .light = rgb(0xb1d1ff),
      .energy = 0.32,
@@ -48,7 +51,8 @@ constexpr Daytime TIMES[] = {
      .middle = rgb(0x28384f),
      .zenith = rgb(0x17233e),
      .cloud = rgb(0x57708e),
-     .sun = 0.18},
+     .sun = 0.18,
+     .exposure = 3},
 };
 
 struct Sky {
@@ -72,6 +76,33 @@ constexpr double FLASH = 0.36, BOLT = 0.105;  // s
 
 bool on_phone() {
   return RunFacts::has("android");
+}
+
+// A few drops that fall together: so many single ones would cost the processor too much.
+const MeshRef& shower() {
+  static const MeshRef mesh = [] {
+    constexpr int DROPS = 8;
+    constexpr Vec3 ROOM{1.2, 1.8, 1.2};  // m from the middle
+    constexpr Vec2 CORNERS[] = {{0, 0}, {1, 0}, {1, 1}, {0, 0}, {1, 1}, {0, 1}};
+    Random random(97);
+    MeshSurface drops;
+    for (int i = 0; i < DROPS; ++i) {
+      const double x = random.real(-1, 1), y = random.real(-1, 1), z = random.real(-1, 1);
+      for (const Vec2& corner : CORNERS) {
+        drops.positions.push_back(Vec3(x, y, z) * ROOM);
+        drops.uv.push_back(corner);
+      }
+    }
+    return Mesh::make(std::move(drops));
+  }();
+  return mesh;
+}
+
+// One stretch of lightning, as a ribbon that stands across the view.
+void add_ribbon(MeshSurface& bolt, const Vec3& from, const Vec3& to, const Vec3& half, double current) {
+  add_quad(bolt, from - half, from + half, to + half, to - half);
+  for (const double u : {0, 1, 1, 0, 1, 0}) bolt.uv.emplace_back(u, 0);
+  bolt.colors.resize(bolt.positions.size(), Color(current, 0, 0));
 }
 
 }  // namespace
@@ -121,6 +152,7 @@ void Weather::set_conditions(WeatherKind kind, TimeOfDay time) {
 
   light(weather.cover);
   map_->set_time_of_day(time);
+  for (LampNode* lamp : map_->weathered().lamps) lamp->set_visible(time != TimeOfDay::NOON);
   for (const MaterialRef& ground : map_->weathered().grounds) ground->set("wetness", wetness_);
   for (const MaterialRef& plant : map_->weathered().plants) plant->set("weather_bend", wetness_);
 
@@ -144,6 +176,7 @@ void Weather::light(double cover) {
   Vec3 to_sun = rotation(day.rotation) * BACK;
   sunlight_ = day.energy * lerp(1, 0.42, cover);
   fill_ = day.fill * lerp(1, 0.72, cover);
+  exposure_ = day.exposure * lerp(1, 1.45, cover);
   if (sun_) {
     sun_->set_angles(day.rotation);
     sun_->color = lerp(day.light, tint, cover * 0.56);
@@ -154,6 +187,8 @@ void Weather::light(double cover) {
     air_->ambient_color = lerp(day.ambient, tint, cover * 0.4);
     air_->ambient_energy = fill_;
     air_->background = horizon;
+    air_->exposure = exposure_;
+    air_->moonlight = night ? 0.8 : 0;
     air_->fog = dry_.fog && kind_ != WeatherKind::RAIN;
     air_->fog_color = lerp(horizon, rgb(0x6f8190), cover * (night ? 0.21 : 0.55));
     air_->fog_density =
@@ -194,8 +229,10 @@ void Weather::prepare_thunderstorm() {
   thunder_->set_volume(-9);
   if (Graphics::level(Graphics::LIGHTNING) == 0) return;
   bolt_ = &add<MeshNode>("Lightning", Mesh::make());
-  bolt_->material =
-      Material::make({.albedo = {0.79, 0.89, 1.0}, .unshaded = true, .fog = false, .both_faces = true});
+  bolt_->material = Material::make(Effect::named("world/lightning"));
+  bolt_->material->mixing = Material::Mixing::ADDITIVE;
+  bolt_->material->fog = false;
+  bolt_->material->both_faces = true;
   bolt_->shadow = Casting::OFF;
   bolt_->set_visible(false);
 }
@@ -204,17 +241,16 @@ void Weather::start_rain() {
   const int wanted = KINDS[int(kind_)].drops[std::size_t(Graphics::level(Graphics::RAIN))];
   if (wanted == 0) return;
   if (!drops_) {
-    const MaterialRef water = Material::make({.albedo = {0.46, 0.55, 0.61, 0.28},
-                                              .unshaded = true,
-                                              .mixing = Material::Mixing::ALPHA,
-                                              .fade_from = 0.8,
-                                              .fade_to = 2.9});
-    drops_ = &add<Particles>("Camera area rainfall", Mesh::make(Shapes::box({0.015, 0.43, 0.015})), water);
+    const MaterialRef water = Material::make(Effect::named("world/rain"));
+    water->mixing = Material::Mixing::ALPHA;
+    water->both_faces = true;
+    drops_ = &add<Particles>("Camera area rainfall", shower(), water);
     drops_->emission = {.life = 0.79,
                         .pre_run = on_phone() ? 0 : 0.72,
                         .source = {12, 2, 13},
                         .spread = 0,
                         .scale = {0.68, 1.15},
+                        .color = Color(1, 1, 1, 0.28),
                         .along_motion = true};
     drops_->shadow = Casting::OFF;
   }
@@ -268,7 +304,10 @@ void Weather::thunder_and_lightning(double seconds) {
     bolt_->set_visible(flash_left_ > FLASH - BOLT);
     const double glow = smoothstep(0, FLASH, flash_left_);
     if (sun_) sun_->energy = sunlight_ + 0.72 * glow;
-    if (air_) air_->ambient_energy = fill_ + 0.31 * glow;
+    if (air_) {
+      air_->ambient_energy = fill_ + 0.31 * glow;
+      air_->exposure = lerp(exposure_, 1, 0.6 * glow);  // it dazzles whoever is used to the dark
+    }
   }
   if (thunder_delay_ >= 0) {
     thunder_delay_ -= seconds;
@@ -279,23 +318,32 @@ void Weather::thunder_and_lightning(double seconds) {
   }
 }
 
+// Out of the clouds and into the ground, with branches that die out on their way.
 void Weather::draw_bolt() {
-  constexpr int SEGMENTS = 10;
-  constexpr double AWAY = 126, ASIDE = 47, TOP = 53, SEGMENT = 4.8, BEND = 7;  // m
+  constexpr double AWAY = 126, ASIDE = 47, CLOUDS = 260, DEEP = -30;  // m
+  constexpr double STRETCH = 4.8, BEND = 3.2, GLOW = 1.7;             // m; half the width of the glow
   auto& random = Random::common();
   const Vec3 view = camera_->world().direction(FORWARD);
   const Vec3 ahead = normalized(Vec3(view.x, 0, view.z)), right = cross(ahead, UP);
   const Vec3 foot = camera_->world_position() + ahead * AWAY + right * random.real(-ASIDE, ASIDE);
-  MeshSurface ribbon;
-  Vec3 from = foot + UP * TOP;
-  for (int i = 0; i < SEGMENTS; ++i) {
-    const Vec3 to = foot + UP * (TOP - 6 - SEGMENT * i) + right * random.real(-BEND, BEND);
-    const Vec3 half = right * lerp(0.37, 0.14, i / (SEGMENTS - 1.0));
-    add_quad(ribbon, from - half, from + half, to + half, to - half);
+  MeshSurface ribbons;
+  Vec3 from = foot + UP * CLOUDS;
+  while (from.y > foot.y + DEEP) {
+    const Vec3 to = from + right * random.real(-BEND, BEND) - UP * (STRETCH * random.real(0.6, 1.4));
+    add_ribbon(ribbons, from, to, right * GLOW, 1);
+    if (random.chance(0.14)) {
+      const double side = random.chance(0.5) ? 1 : -1;
+      Vec3 tip = to;
+      for (double current = 0.5; current > 0.04; current *= 0.82) {
+        const Vec3 next =
+            tip + right * (side * random.real(0.2, 1.5) * BEND) - UP * (STRETCH * random.real(0.3, 1));
+        add_ribbon(ribbons, tip, next, right * (GLOW * (0.3 + current)), current);
+        tip = next;
+      }
+    }
     from = to;
   }
-  make_flat_normals(ribbon);
-  bolt_->mesh = Mesh::make(std::move(ribbon));
+  bolt_->mesh = Mesh::make(std::move(ribbons));
 }
 
 }  // namespace tess

@@ -75,11 +75,11 @@ class Weather : public Node3D {
   RainMixer* sounds_ = nullptr;
   SoundPlayer* thunder_ = nullptr;
   MeshNode* bolt_ = nullptr;
-  double gust_clock_ = 0;           // s of rain
-  double next_flash_ = 0;           // s
-  double flash_left_ = 0;           // s
-  double thunder_delay_ = -1;       // s; negative: none is on its way
-  double sunlight_ = 0, fill_ = 0;  // without a flash
+  double gust_clock_ = 0;                          // s of rain
+  double next_flash_ = 0;                          // s
+  double flash_left_ = 0;                          // s
+  double thunder_delay_ = -1;                      // s; negative: none is on its way
+  double sunlight_ = 0, fill_ = 0, exposure_ = 1;  // without a flash
 };
 
 }  // namespace tess

@@ -7,6 +7,7 @@ uniform vec4 tint : color = vec4(1.0);
 uniform float wind_strength = 0.0;
 uniform vec2 wind_direction = vec2(0.87, -0.49);
 uniform float weather_bend = 0.0;
+uniform vec4 watched = vec4(0.0);  // a place in the world that they leave in sight; w: 0 when there is none
 
 #pragma vertex
 void shape(inout Vertex vertex) {
@@ -35,8 +36,11 @@ void paint(inout Look look) {
   look.alpha *= smoothstep(0.08, 0.3, facing);
 
 #ifndef DEPTH_ONLY
-  // Right before the eye they give way: behind them are one's own vehicle and the enemy.
-  if (dither() > smoothstep(4.0, 12.0, length(place))) look.alpha = 0.0;
+  // They give way right before the eye, and on the way from there to what is watched.
+  vec3 way = (watched.xyz - frame.camera.xyz) * watched.w;
+  float share = max(dot(place, way) / max(dot(way, way), 0.01), 0.0);
+  float open = mix(2.0, 3.2, min(share, 1.0)) * (1.0 - smoothstep(0.85, 1.05, share));
+  if (dither() * open > length(place - way * share) * 2.0 - open) look.alpha = 0.0;
 #endif
 
   // Against the sun, leaves glow.
@@ -44,5 +48,7 @@ void paint(inout Look look) {
   look.albedo = leaf.rgb * tint.rgb * color.rgb * mix(vec3(1.0), vec3(1.5, 1.45, 0.85), through * through * through);
   look.albedo *= uvs.z;
   look.emission = frame.fog.rgb * (1.0 - uvs.z);
-  look.normal = normalize(normalize(normal) + 0.45 * frame.sun_direction.xyz);
+  // Pictures of whole trees look at the viewer where their alpha is low.
+  look.normal = normalize(normalize(normal) - 1.2 * (1.0 - color.a) * view + 0.45 * frame.sun_direction.xyz);
+  look.thickness = 2.4;
 }

@@ -128,6 +128,22 @@ TEST_F(EncounterTest, WhoeverHitAVehicleLastHasDestroyedItWhenItBurnsOut) {
   EXPECT_TRUE(stage.find(own.name + " [火力] " + victims[1]->name));
 }
 
+TEST_F(EncounterTest, NamesNoWreckAfterALookAtAHit) {
+  Battle& battle = fight();
+  const auto enemy = std::ranges::find(battle.members(), 1 - battle.player().team, &Encounter::Member::team);
+  Vehicle& wreck = *enemy->vehicle;
+  const Fleet::Item& item = *battle.fleet.item_of(wreck);
+  destroy(wreck);
+  battle.impacts.latest = {&wreck, CombatResult{.impact = Impact()}};
+  for (const bool looks : {true, false}) {
+    stage.key(KeyCode::J);
+    stage.seconds(0.5);
+    EXPECT_EQ(battle.inspection.vehicle() == &wreck, looks);
+    stage.tree().before_draw.emit();
+    EXPECT_FALSE(item.tag->visible());
+  }
+}
+
 TEST_F(EncounterTest, LinesAtTheBottomNeverLieOverEachOther) {
   Battle& battle = fight();
   stage.key(KeyCode::Z);

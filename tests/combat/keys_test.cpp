@@ -22,7 +22,7 @@ class Keys : public testing::Test {
     screen.driven()->gunnery.active_gun = screen.firing.guns().front();
     std::string all;
     for (const Order& order : Orders::all()) {
-      if (order.key == KeyCode::NONE) continue;
+      if (order.key == KeyCode::NONE || Orders::of_key(order.key) != &order) continue;
       screen.ordered.clear();
       auto& camera = screen.camera();
       screen.lookout.leave();
@@ -52,7 +52,7 @@ class Keys : public testing::Test {
 };
 
 const std::string EVERYTHING =
-    "fire sight window mg salvo ammo weapon engine work work look anew behind optic auto reload hatch photo ";
+    "fire mg sight window ammo weapon engine work work look anew behind optic salvo auto reload hatch photo ";
 
 TEST_F(Keys, WorkUntilSomethingLiesOverTheBattle) {
   EXPECT_EQ(press_all(), EVERYTHING);

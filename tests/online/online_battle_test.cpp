@@ -78,6 +78,27 @@ TEST_F(OnlineBattleTest, LeadsFromTheRoomThroughABattleAndBack) {
   EXPECT_EQ(anna.session.room().phase, RoomPhase::ROOM);
 }
 
+TEST_F(OnlineBattleTest, TheHostNeedNotWaitForTheSlow) {
+  for (Player* player : players) player->act([player] { player->session.ready_local(true); });
+  run(0.3);
+  players = {&host, &anna};  // Ben's game hangs
+  host.act([this] { host.session.start_match(); });
+  run(10);
+  EXPECT_EQ(host.battle->phase(), Phase::LOAD);
+  EXPECT_TRUE(anna.stage.find("尚在加载") && anna.stage.find("Ben"));
+  EXPECT_FALSE(anna.stage.find("移出") || anna.stage.find("Anna"));
+  host.stage.click("移出");
+  host.stage.click("移出房间");
+  players = {&host, &anna, &ben};
+  run(0.5);
+  EXPECT_EQ(ben.session.notice(), "你已被房主移出房间。");
+  EXPECT_EQ(anna.session.notice(), "Ben 在战场加载期间退出。");
+  EXPECT_EQ(anna.returned, 1);
+  for (Player* player : players) player->leave_battle();
+  join(ben, "Ben");
+  EXPECT_TRUE(ben.session.joined()) << ben.session.notice();
+}
+
 TEST_F(OnlineBattleTest, PlayersMayLeaveAtAnyTime) {
   sit(ben, 4);
   launch();
@@ -87,7 +108,7 @@ TEST_F(OnlineBattleTest, PlayersMayLeaveAtAnyTime) {
     EXPECT_EQ(player->returned + player->closed, 1);
     player->leave_battle();
   }
-  EXPECT_EQ(anna.session.notice(), "有玩家在战场加载期间退出。");
+  EXPECT_EQ(anna.session.notice(), "Ben 在战场加载期间退出。");
 
   join(ben, "Ben");
   sit(ben, 4);

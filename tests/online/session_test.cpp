@@ -52,7 +52,7 @@ class SessionTest : public testing::Test {
   Session& guest(const std::string& name, const std::string& password = "") {
     Session& session = player();
     EXPECT_TRUE(session.connect_to({.address = "127.0.0.1", .port = PORT}, password, name, vehicles));
-    run();
+    run(1.1);  // one a second
     return session;
   }
 
@@ -296,7 +296,7 @@ TEST_F(SessionTest, ComputersFillUpWhenEverybodyHasTheirVehicles) {
     for (const VehicleChoice& vehicle : seat.vehicles) EXPECT_TRUE(anna.prepared_design(vehicle.hash));
   // Nobody reports: the loading ends by itself.
   run(121);
-  EXPECT_EQ(anna.notice(), "有玩家未在限时内完成战场加载。");
+  EXPECT_EQ(anna.notice(), "张三、Anna 未在限时内完成战场加载。");
 }
 
 // The same over sockets, from looking for rooms to a host whose machine fails.

@@ -16,10 +16,11 @@ class FlatRange : public TestRange {
 
 class Player : public testing::Test {
  protected:
-  Player() {
+  explicit Player(void (*change)(Dict&) = [](Dict&) {}) {
     const auto sample =
         std::ranges::find(Samples::SAMPLES, "offensive_tank_modernized", &Samples::Sample::stem);
     source = *Samples::read(sample->id);
+    change(source.design);
     auto made = std::make_unique<FlatRange>();
     made->blueprint = std::make_shared<Blueprint>(Compiler::compile(source.design));
     range = &stage.tree().top().add(std::move(made));
@@ -76,6 +77,45 @@ TEST_F(Player, HitsWithTheFirstShotWhatHeHasMeasured) {
   EXPECT_NEAR(range->ranging.sample()->readout, 200, 12);
   stage.seconds(2);  // the turret follows
   EXPECT_TRUE(shoot(target, 2)) << said;
+}
+
+// Its sight rises with the gun.
+class Howitzer : public Player {
+ protected:
+  Howitzer()
+      : Player([](Dict& design) {
+          const Dict gun = design.array("guns").dict(0);
+          design.array("guns").dict(0).set("cannon_template", "howitzer");
+          for (const Value& part : design.array("accessories"))
+            if (Sights::contains(part.dict().text("type"))) part.dict().set("sight_weapon", gun.whole("id"));
+        }) {
+    for (auto& [gun, group] : range->driven()->gunnery.pitch_groups) group.high = 85;
+  }
+  double off_target(const Vec3& wanted) const {
+    const std::optional<Vec3> aimed = range->driving.aimed_at();
+    return aimed ? distance(*aimed, wanted) : INF;
+  }
+};
+
+TEST_F(Howitzer, KeepsItsTargetInTheSightWhileItFiresAtTheSky) {
+  stage.key(KeyCode::F4);
+  stage.seconds(7);
+  const Vec3 target = *range->driving.aimed_at();
+  for (const char* where : {"in the sight", "behind the vehicle"}) {
+    stage.key(KeyCode::Z);
+    stage.seconds(2);
+    EXPECT_LT(off_target(target), 2) << where;
+    EXPECT_LT(distance(range->driving.predicted_impact()->point, target), 4) << where;
+  }
+
+  range->camera().heading += 1.6;  // farther than the sight can look from where the gun is now
+  stage.frames(2);
+  const Vec3 next = *range->driving.aimed_at();
+  stage.key(KeyCode::Z);
+  stage.seconds(0.2);
+  EXPECT_GT(off_target(next), 20);
+  stage.seconds(14);
+  EXPECT_LT(off_target(next), 4) << "it was not forgotten on the way";
 }
 
 // Beyond the rangefinder one holds over, until the ring of the next impact is on the target.

@@ -85,7 +85,9 @@ TEST(TestRange, HoldsEightVehiclesOfWhichOneIsDriven) {
     fleet.drive(last);
     EXPECT_EQ(visit.range->driven(), fleet.find(last)->vehicle.get());
     EXPECT_TRUE(fleet.find(first)->vehicle->frozen());
+    visit.tree.before_draw.emit();
     EXPECT_TRUE(fleet.find(first)->tag->visible());
+    EXPECT_FALSE(fleet.find(last)->tag->visible()) << "the driver knows his own name";
     const Handle<Vehicle> old = fleet.find(last)->vehicle;
     fleet.rebuild(last, true);
     visit.run(0.05);

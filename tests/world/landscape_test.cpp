@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "engine/physics/world.hpp"
+#include "engine/render/camera.hpp"
 #include "engine/scene/tree.hpp"
+#include "engine/ui/stage.hpp"
 #include "ground/ground.hpp"
 #include "settings/graphics.hpp"
+#include "shapes/geometry.hpp"
 #include "world/field_landscape.hpp"
 #include "world/horizon.hpp"
 #include "world/proving_field.hpp"
@@ -59,6 +62,47 @@ TEST(Plants, HaveModelsAndPictures) {
         }
       }
     }
+  }
+}
+
+// The mean light of what differs between two pictures.
+Vec3 light_of_change(const Image& before, const Image& after) {
+  Vec3 all(0.0);
+  int count = 0;
+  for (int y = 0; y < before.height(); ++y) {
+    for (int x = 0; x < before.width(); ++x) {
+      if (before.pixel(x, y) == after.pixel(x, y)) continue;
+      const Color light = linear_light(after.pixel(x, y));
+      all += Vec3(light.r, light.g, light.b);
+      ++count;
+    }
+  }
+  return all / double(count);
+}
+
+TEST(Plants, HaveTheSameColorFromNearAndFar) {
+  Stage stage(240, 180);
+  Graphics::apply(SceneView::main());
+  auto& root = stage.add<Node3D>("Sky");
+  Geometry::paint_world(root, false);
+  light_field(root);
+  Camera& camera = root.add<Camera>("Camera");
+  for (std::size_t i = 0; i < Plants::TREES.size(); ++i) {
+    Vec3 near(0.0), far(0.0);
+    for (const double side : {22.0, -22.0}) {  // against the sun, and with it
+      camera.set_pose({facing({0, 0, -side}), {0, 6, side}});
+      stage.frames(2);
+      const Image sky = stage.picture();
+      for (const bool is_near : {true, false}) {
+        MeshNode& tree =
+            root.add<MeshNode>("Tree", Plants::mesh(is_near ? Plants::TREES[i] : Plants::DISTANT_TREES[i]));
+        tree.shadow = is_near ? Casting::ON : Casting::OFF;
+        stage.frames(2);
+        (is_near ? near : far) += light_of_change(sky, stage.picture());
+        tree.free();
+      }
+    }
+    for (const int part : {0, 1}) EXPECT_NEAR(far[part] / near[part], 1, 0.12) << Plants::TREES[i];
   }
 }
 

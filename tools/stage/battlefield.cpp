@@ -1,14 +1,21 @@
 // The maps that one fights on, without anybody there: from the places that matter, in any
-// weather. `--subject market:dusk:rain`. The key Right goes to the next place, Up to the next
-// time of day, Down to the next weather, so that one run takes many pictures.
+// weather: `--subject market:dusk:rain`. With "vehicles" three of them stand 60, 120 and 200 m
+// ahead. The key Right goes to the next place, Up to the next time of day, Down to the next
+// weather, so that one run takes many pictures. Any other place:
+// `--subject 12,-40,2.4,30,-20,1` looks from (x, z) and 2.4 m above the ground to there.
 
 #include "world/battlefield.hpp"
+
+#include "combat/headlights.hpp"
 #include "engine/core/text.hpp"
 #include "engine/render/camera.hpp"
 #include "maps/map_scenes.hpp"
 #include "pages.hpp"
 #include "settings/graphics.hpp"
+#include "showroom/find_design.hpp"
 #include "ui/pages/battle_maps.hpp"
+#include "vehicle/compiler/compiler.hpp"
+#include "vehicle/model/paint/shell_light.hpp"
 #include "world/weather.hpp"
 
 namespace tess {
@@ -49,12 +56,18 @@ class Visitor : public Node {
         kind = WeatherKind(at - WEATHER_KEYS.begin());
       if (const auto at = std::ranges::find(TIME_KEYS, word); at != TIME_KEYS.end())
         time = TimeOfDay(at - TIME_KEYS.begin());
+      if (const auto numbers = Text::split(word, ","); numbers.size() == 6) {
+        const auto number = [&](int i) { return Text::to_real(numbers[std::size_t(i)]).value_or(0); };
+        views_.push_back({"", {number(0), number(1)}, number(2), {number(3), number(4)}, number(5), 62});
+        view_ = views_.size() - 1;
+      }
     }
     camera_ = &map_.add<Camera>("Camera");
     look();
     weather_ = &add<Weather>("Weather");
     weather_->set_conditions(kind, time);
     weather_->configure(map_, *camera_);
+    if (wish.subject.find("vehicles") != std::string::npos) line_up();
   }
 
   void late_input(InputEvent& event) override {
@@ -77,8 +90,27 @@ class Visitor : public Node {
     camera_->lens.fov = view.fov;
   }
 
+  void line_up() {
+    const auto design = find_design("offensive_tank");
+    if (!design) return;
+    const Blueprint blueprint = Compiler::compile(*design);
+    const Transform& eye = camera_->world();
+    const Vec3 ahead = eye.direction(FORWARD), aside = eye.direction(RIGHT);
+    for (const Vec2& place : {Vec2(-0.07, 60), Vec2(0.06, 120), Vec2(0.01, 200)}) {
+      const Vec3 at = eye.origin + (ahead + aside * place.x) * place.y;
+      Vehicle& vehicle = map_.add(Vehicle::prepare(blueprint));
+      vehicle.set_frozen(true);
+      vehicle.set_pose(
+          {facing(Vec3(-ahead.x, 0, -ahead.z) + 0.8 * aside), map_.on_ground({at.x, at.z}) + UP * 1.1});
+      vehicle.plant.set_engine(true, true);
+      vehicle.body.shell().add<Headlights>({}, vehicle,
+                                           [this] { return weather_->moment() != TimeOfDay::NOON; });
+      ShellLight::bake_now(vehicle.body);
+    }
+  }
+
   Battlefield& map_;
-  const Views& views_;
+  Views views_;
   std::size_t view_ = 0;
   Camera* camera_ = nullptr;
   Weather* weather_ = nullptr;

@@ -23,6 +23,7 @@
 #include "shapes/geometry.hpp"
 #include "world/field_landscape.hpp"
 #include "world/proving_field.hpp"
+#include "world/weather.hpp"
 
 namespace tess {
 
@@ -92,10 +93,11 @@ class Meadow : public Landscape {
   }
 };
 
-void look(Node& parent, const Vec3& from, const Vec3& to, double fov) {
+Camera& look(Node& parent, const Vec3& from, const Vec3& to, double fov) {
   auto& camera = parent.add<Camera>("Camera");
   camera.set_pose({facing(to - from), from});
   camera.lens.fov = fov;
+  return camera;
 }
 
 struct Subject {
@@ -308,26 +310,33 @@ const Subject SUBJECTS[] = {
     {"in_smoke", {0, 1.9, 0.5}, {-20, 3, -20}, 50, &screen},
 };
 
-const Page EFFECTS{"effects", "--subject explosion, ... and ,field ,dusk or ,night", [](Stage& stage) {
-                     Graphics::apply(SceneView::main());
-                     const std::string subject_text = wish.subject.empty() ? "explosion" : wish.subject;
-                     const auto words = Text::split(subject_text, ",");
-                     const Hour* hour = HOURS;
-                     for (auto& known : HOURS)
-                       if (words.size() > 1 && words[1] == known.name) hour = &known;
-                     auto& root = stage.add<Node3D>("Effects");
-                     if (words.size() > 1 && words[1] == "field") {
-                       root.add<Meadow>("Field");
-                     } else {
-                       add_surroundings(root, *hour);
-                     }
-                     Effects::prepare(root);
-                     for (auto& subject : SUBJECTS) {
-                       if (subject.name != words[0]) continue;
-                       look(root, subject.from, subject.to, subject.fov);
-                       after(0.5, &root, [&root, play = subject.play] { play(root); });
-                     }
-                   }};
+void show(Stage& stage) {
+  Graphics::apply(SceneView::main());
+  const std::string wanted = wish.subject.empty() ? "explosion" : wish.subject;
+  const std::vector<std::string_view> words = Text::split(wanted, ",");
+  const auto subject = std::ranges::find(SUBJECTS, words[0], &Subject::name);
+  if (subject == std::end(SUBJECTS)) return;
+  const auto said = [&](std::string_view word) { return std::ranges::count(words, word) > 0; };
+
+  auto& root = stage.add<Node3D>("Effects");
+  const Camera& camera = look(root, subject->from, subject->to, subject->fov);
+  if (said("field")) {
+    auto& field = root.add<Meadow>("Field");
+    auto& weather = root.add<Weather>("Weather");
+    weather.set_conditions(said("rain") ? WeatherKind::RAIN : WeatherKind::CLEAR,
+                           said("night")  ? TimeOfDay::NIGHT
+                           : said("dusk") ? TimeOfDay::DUSK
+                                          : TimeOfDay::NOON);
+    weather.configure(field, camera);
+  } else {
+    const auto hour = std::ranges::find_if(HOURS, [&](const Hour& known) { return said(known.name); });
+    add_surroundings(root, hour == std::end(HOURS) ? HOURS[0] : *hour);
+  }
+  Effects::prepare(root);
+  after(0.5, &root, [&root, play = subject->play] { play(root); });
+}
+
+const Page EFFECTS{"effects", "--subject explosion, ... and ,field ,dusk ,night or ,rain", show};
 
 }  // namespace
 

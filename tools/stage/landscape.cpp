@@ -65,17 +65,19 @@ const Page PLANTS{
       light_field(root);
       root.add<MeshNode>("Ground",
                          Mesh::make(Shapes::plane({400, 400}), Geometry::material(hex_color("74745a"))));
-      auto put = [&](const std::string& path, const Vec3& where) {
-        root.add<MeshNode>(path, Plants::mesh(path)).set_position(where);
+      auto put = [&](const std::string& path, const Vec3& where) -> MeshNode& {
+        MeshNode& plant = root.add<MeshNode>(path, Plants::mesh(path));
+        plant.set_position(where);
+        return plant;
       };
       for (int i = 0; i < 3; ++i) {
-        put(Plants::TREES[i], {i * 13 - 16.5, 0, 0});
-        put(Plants::DISTANT_TREES[i], {i * 13 - 10.0, 0, 0});
+        put(Plants::TREES[i], {i * 22 - 27, 0, 0});
+        put(Plants::DISTANT_TREES[i], {i * 22 - 17, 0, 0}).shadow = Casting::OFF;
       }
       for (int i = 0; i < 3; ++i) put(Plants::UNDERGROWTH[3], {i * 3 - 3.0, 0, 9});
       auto& camera = root.add<Camera>("Camera");
       camera.set_pose({facing(wish.from.value_or(Vec3(-0.3, -0.02, -1))), Vec3(0, 4.2, 0)});
-      camera.set_position(Vec3(0, 4.2, 0) - normalized(wish.from.value_or(Vec3(-0.3, -0.02, -1))) * 24.0);
+      camera.set_position(Vec3(0, 4.2, 0) - normalized(wish.from.value_or(Vec3(-0.3, -0.02, -1))) * 38.0);
     }};
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "online/online_battle.hpp"
 
+#include "engine/core/clock.hpp"
 #include "engine/net/memory_transport.hpp"
 #include "maps/map_scenes.hpp"
 #include "online/session.hpp"
@@ -77,6 +78,35 @@ void show(Stage& stage) {
   stage.tree().stages.draw = draw;
 }
 
+// The host has loaded, and two others take their time.
+void show_waiting(Stage& stage) {
+  static HeldClock clock;
+  static auto& network = *new MemoryNetwork;
+  join_maps();
+  static Game host(stage, network);
+  const auto run = [&](double seconds) {
+    for (; seconds > 0; seconds -= SceneTree::STEP) {
+      clock.advance(SceneTree::STEP);
+      stage.frames();
+    }
+  };
+  const auto entry = Samples::read(Samples::SAMPLES[0].id);
+  const Session::Vehicles vehicles{entry, entry};
+  host.session.create({{"name", "夜战"}}, "铁壁", PORT, vehicles);
+  std::vector<Session*> others{&host.session};
+  for (const char* name : {"Александр Северный", "北风"}) {
+    others.push_back(&stage.tree().add_service<Session>(
+        name, Session::Means{std::make_unique<MemoryTransport>(network), {}, 0}));
+    others.back()->connect_to({.address = "127.0.0.1", .port = PORT}, "", name, vehicles);
+    run(1.5);
+  }
+  for (Session* one : others) one->ready_local(true);
+  run(0.3);
+  host.session.start_match();
+  run(8);
+}
+
+const Page WAITING{"online_waiting", "its host waits for others to load", show_waiting};
 const Page ONLINE_BATTLE{"online_battle", "a battle online, at a guest; --subject fight, observer", show};
 
 }  // namespace

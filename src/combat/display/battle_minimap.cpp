@@ -6,7 +6,7 @@ namespace tess {
 
 namespace {
 
-constexpr double SIZE = 194, COMPACT_SIZE = 153;
+constexpr double SIZE = 194, COMPACT_SIZE = 153, LEAST_SIZE = 96;
 
 }  // namespace
 
@@ -18,7 +18,13 @@ BattleMinimap::BattleMinimap(TextureRef map, const Rect& bounds)
 }
 
 void BattleMinimap::set_compact(bool compact) {
-  set_minimum_size(Vec2(compact ? COMPACT_SIZE : SIZE));
+  usual_size_ = compact ? COMPACT_SIZE : SIZE;
+  set_minimum_size(Vec2(usual_size_));
+}
+
+void BattleMinimap::fit(double room) {
+  set_visible(room >= LEAST_SIZE);
+  set_minimum_size(Vec2(clamp(room, LEAST_SIZE, usual_size_)));
 }
 
 Vec2 BattleMinimap::on_map(const Vec3& point) const {

@@ -25,6 +25,7 @@ class BattleMinimap : public Control {
   Color capture_tone = UI::MUTED;
 
   void set_compact(bool compact);
+  void fit(double room);  // height that it may have; it goes where that is too little to see anything
 
  private:
   void draw(Canvas& canvas) override;
@@ -32,6 +33,7 @@ class BattleMinimap : public Control {
   Vec2 on_map(const Vec3& point) const;
 
   Rect area_;  // that the picture shows, as (x, z)
+  double usual_size_ = 0;
 };
 
 }  // namespace tess

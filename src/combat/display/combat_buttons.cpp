@@ -17,8 +17,18 @@ namespace tess {
 
 namespace {
 
-BoxStyle round_box(const Color& fill) {
-  return {fill, UI::ACCENT, Sides::all(1), 40, Sides::of(8, 6)};
+BoxStyle round_box(const Color& fill, const Color& edge = UI::ACCENT) {
+  return {fill, edge, Sides::all(1), 40, Sides::of(8, 6)};
+}
+
+// Long names keep their lines, whatever happens to the button.
+void narrow_margins(Button& button) {
+  for (const LookEntry<BoxStyle> state :
+       {Look::BOX, Look::BOX_HOVERED, Look::BOX_PRESSED, Look::BOX_DISABLED}) {
+    BoxStyle box = *UI::theme()->find("Button")->find(state);
+    box.margins = {8, 4, 2, 4};
+    button.set(state, box);
+  }
 }
 
 }  // namespace
@@ -45,14 +55,19 @@ CombatButtons::CombatButtons(CombatScreen& screen, bool touch) : screen_(screen)
   free_view_ =
       &action("free_view", "自由视角", "battle", [](auto& battle) { battle.driving.toggle_free_look(); });
   scope_ = &action("scope", "火炮瞄准镜", "", [](auto& battle) { battle.gun_sight.toggle(); });
+  free_view_->set_tooltip("炮塔不跟随视角（V）");
+  scope_->set(Look::ICON_WIDTH, 18);
   measure_ = &action("measure", "测距", "range", [](auto& battle) { battle.ranging.measure(); });
   measure_->set_tooltip("主动测距（F3）");
+  UI::set_font_size(*measure_, 13);  // it also tells the reading
   arc_ = &action("arc", "直射", "", [](auto& battle) { battle.ranging.toggle_high_arc(); });
   arc_->set_tooltip("切换榴弹炮直射与曲射（F4）");
   add_work();
   rounds_ = &picker("ammo", [this](int index) { screen_.firing.choose_round(kinds_[index]); });
   rounds_->set_name("Ammunition");
+  rounds_->set_tooltip("弹药（T）");
   guns_ = &picker("gun", [this](int index) { screen_.firing.choose_gun(gun_ids_[index]); });
+  guns_->set_tooltip(screen_.competitive ? "武器" : "武器（Tab）");  // in a battle that key opens the roster
 }
 
 // ---- Building
@@ -78,6 +93,7 @@ void CombatButtons::add_fire() {
   fire_->set(Look::BOX, round_box({0.28, 0.2, 0.11, 0.94}));
   fire_->set(Look::BOX_HOVERED, round_box(rgb(0x6e5128)));
   fire_->set(Look::BOX_PRESSED, round_box(rgb(0xab8249)));
+  fire_->set(Look::BOX_DISABLED, round_box({0.11, 0.11, 0.1, 0.94}, UI::SEAM));
 }
 
 void CombatButtons::add_work() {
@@ -104,9 +120,7 @@ OptionPicker& CombatButtons::picker(std::string_view id, std::function<void(int)
   OptionPicker& made = UI::options(*this, {}, -1, std::move(chosen));
   UI::set_font_size(made, 13);  // the names are long
   made.set_wrap(Wrap::WORDS, 2);
-  BoxStyle box = UI::style(rgb(0x26292c), rgb(0x34373b));
-  box.margins = {8, 4, 2, 4};
-  made.set(Look::BOX, box);
+  narrow_margins(made);
   made.menu().about_to_show.connect(this, [this] { screen_.reset_gestures(); });
   screen_.overlays.watch(made.menu());
   controls_[id] = &made;
@@ -164,6 +178,18 @@ double CombatButtons::usual_top() const {
   return screen_rect().low.y + CombatLayout::bounds({}, touch_ ? "arc" : "free_view", size(), scale).low.y;
 }
 
+double CombatButtons::top_below(const Control& card) const {
+  const Rect above = card.screen_rect();
+  double top = screen_rect().high.y;
+  for (const auto& [id, control] : controls_) {
+    const Rect place = control->screen_rect();
+    if (control->visible_in_tree() && place.low.x < above.high.x && above.low.x < place.high.x &&
+        place.center().y > above.low.y)
+      top = std::min(top, place.low.y);
+  }
+  return top;
+}
+
 // ---- Hands
 
 void CombatButtons::step(double) {
@@ -192,7 +218,7 @@ void CombatButtons::refresh() {
   brake_->set_visible(touch_);
 
   engine_->set_text(Readouts::engine_command(*vehicle));
-  engine_->set_tooltip(Readouts::engine(*vehicle));
+  engine_->set_tooltip(Readouts::engine(*vehicle) + "（E）");
   free_view_->set_text(screen_.camera().free_look ? "返回瞄准" : "自由视角");
   refresh_guns(locked);
   refresh_rounds(locked);

@@ -19,11 +19,12 @@ class CombatButtons : public Control {
  public:
   CombatButtons(CombatScreen& screen, bool touch);
 
-  void refresh();                         // which of them there are, and what they say
-  void place_all();                       // where the player wants them now
-  void reset();                           // every finger lets go
-  bool covers_any(const Vec2& at) const;  // of those to be seen
-  double usual_top() const;               // on the screen, of those at the right
+  void refresh();                               // which of them there are, and what they say
+  void place_all();                             // where the player wants them now
+  void reset();                                 // every finger lets go
+  bool covers_any(const Vec2& at) const;        // of those to be seen
+  double usual_top() const;                     // on the screen, of those at the right
+  double top_below(const Control& card) const;  // of the first that stands below it now
 
  private:
   void ready() override;

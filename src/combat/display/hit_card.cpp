@@ -12,11 +12,16 @@ HitCard::HitCard()
 }
 
 void HitCard::show(std::string_view title, const std::string& report, bool details) {
-  constexpr Vec2 SHORT(236, 75), LONG(236, 215);
   title_.set_text(title);
-  text_.set_minimum_size(details ? LONG : SHORT);
+  wanted_ = details ? 215 : 75;
   if (text_.text() != report) text_.set_text(report);
   more_.set_text(details ? "收起命中详情" : "展开命中详情");
+}
+
+void HitCard::fit(double room) {
+  constexpr double WIDTH = 236, LEAST = 44;
+  const double others = minimum_height(size().x) - text_.own_minimum_size().y;
+  text_.set_minimum_size({WIDTH, clamp(room - others, LEAST, wanted_)});
 }
 
 }  // namespace tess

@@ -14,11 +14,13 @@ class HitCard : public Panel {
   Signal<> more_wanted;  // or less
 
   void show(std::string_view title, const std::string& report, bool details);
+  void fit(double room);  // height that it may have
 
  private:
   Label& title_;
   LongText& text_;
   Button& more_;
+  double wanted_ = 0;  // height of the text
 };
 
 }  // namespace tess

@@ -49,7 +49,9 @@ std::string weapon(const Vehicle& vehicle) {
   else if (status.empty())
     status = weapon->automatic() ? vehicle.gunnery.autocannon_status(*weapon)
                                  : vehicle.gunnery.reload_status(*weapon);
-  return Text::format("%s %d · %s", Arms::ammo_name(weapon->kind), weapon->stock.count(weapon->kind), status);
+  constexpr std::size_t SHORT = 15;  // bytes that stand beside the longest round's name
+  return Text::format("%s %d%s%s", Arms::ammo_name(weapon->kind), weapon->stock.count(weapon->kind),
+                      status.size() > SHORT ? "\n" : " · ", status);
 }
 
 // ---- Engine

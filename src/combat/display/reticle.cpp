@@ -21,8 +21,9 @@ Reticle::Reticle() : range_(UI::label(*this, "", 17)), loading_(UI::progress(*th
   loading_.set_visible(false);
 }
 
-void Reticle::show_range(const std::string& text) {
+void Reticle::show_range(const std::string& text, bool old) {
   range_.set_text(text);
+  range_.set(Look::TEXT, old ? UI::MUTED : UI::TEXT);
 }
 
 void Reticle::show_loading(double progress) {

@@ -14,9 +14,9 @@ class Reticle : public Control {
  public:
   Reticle();
 
-  void show_range(const std::string& text);  // beside it; empty: nothing
-  void show_loading(double progress);        // 0 … 1; 1: loaded, nothing is shown
-  void make_room(bool for_sight);            // an open gun sight has a larger mark of its own
+  void show_range(const std::string& text, bool old);  // an old one is no longer of what it points at
+  void show_loading(double progress);                  // 0 … 1; 1: loaded, nothing is shown
+  void make_room(bool for_sight);                      // an open gun sight has a larger mark of its own
 
  private:
   void draw(Canvas& canvas) override;

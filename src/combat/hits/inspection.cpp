@@ -80,7 +80,6 @@ void HitInspection::open() {
   camera.heading = std::atan2(normal.x, normal.z) + 0.84;
   camera.pitch = 0.56;
   camera.distance = clamp(1.38 * target.design().dict("hull").real("length"), 6.7, 14);
-  if (Fleet::Item* item = screen_.fleet.item_of(target); item && item->tag) item->tag->set_visible(false);
 
   screen_.overlays.open(Overlays::INSPECTION, {[this] { close(); }});
   if (screen_.hud()) screen_.hud()->hits().clear();
@@ -95,8 +94,6 @@ void HitInspection::close() {
   if (view_) view_->discard();
   vehicle_ = nullptr;
   hit_.reset();
-  for (const Fleet::Item& item : screen_.fleet.items())
-    if (item.tag) item.tag->set_visible(item.id != screen_.fleet.driver_id);
   if (Vehicle* driven = screen_.driven()) {
     screen_.camera().follow(*driven, driven->camera_length());
     camera_.restore(screen_);

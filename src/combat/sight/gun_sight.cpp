@@ -141,14 +141,33 @@ void GunSight::toggle_format() {
 
 void GunSight::open(const Optics::Sight& device) {
   device_ = device;
-  screen_.camera().set_scope(device.axis.get(), Sights::zoom(device.kind), &screen_.driven()->body);
+  level_view();
+  OrbitCamera& camera = screen_.camera();
+  const bool opens = !camera.scoped();
+  camera.set_scope(device.axis.get(), Sights::zoom(device.kind), &screen_.driven()->body);
+  if (opens) keep_target();
   refresh();
   check();
 }
 
+// In high-arc fire the gun points at the sky, and the gunner looks at his target all the same.
+void GunSight::level_view() {
+  const Vehicle& vehicle = *screen_.driven();
+  const int gun = vehicle.gunnery.active_gun;
+  const GunFrame* frame = vehicle.gunnery.high_arc(gun) ? vehicle.body.gun(gun) : nullptr;
+  screen_.camera().scope_level = frame ? dynamic_cast<Node3D*>(frame->outer.pitch->parent()) : nullptr;
+}
+
+// The eye is elsewhere now: without this it would look past what he has aimed at.
+void GunSight::keep_target() {
+  if (const std::optional<Vec3> point = screen_.driving.aimed_at()) screen_.camera().aim_at(*point);
+}
+
 void GunSight::close() {
   if (!device_) return;
+  const bool on_target = !screen_.camera().swings();
   screen_.camera().set_scope(nullptr);
+  if (on_target) keep_target();
   refresh();
 }
 
@@ -193,6 +212,7 @@ void GunSight::frame(double seconds) {
   if (!device_) return;
   OrbitCamera& camera = screen_.camera();
   if (!camera.scoped()) return refresh();  // it looks at something else now
+  level_view();
   display_->show_bearing(-degrees(camera.heading));
   display_->show_aim(camera.aim_screen_position());
   check_delay_ -= seconds;

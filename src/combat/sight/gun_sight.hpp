@@ -53,6 +53,8 @@ class GunSight {
                             const PartKey& wanted = {}) const;
   std::string mode_fault(const Devices& devices, Sights::Mode mode) const;
   void open(const Optics::Sight& device);
+  void level_view();
+  void keep_target();
   void check();  // whether it still works
   void refresh();
 

@@ -29,6 +29,7 @@ class Lookout {
   void operate_device();  // lid or mast of the last device
   void report();          // the commander looks for a practice target and tells of it
 
+  bool has_looked() const { return last_device_ >= 0; }  // through any device of this vehicle
   bool is_open() const { return view_.has_value(); }
 
   // To come back to it later.

@@ -12,7 +12,8 @@ class Ipv6Bridge {
   bool serve(int port);             // at a host: the server of this machine at this port
   bool reach(const Address& host);  // at a guest, who then connects to local_port()
   int local_port() const { return local_.port(); }
-  void carry();  // whatever waits, both ways
+  void carry();                                                               // whatever waits, both ways
+  const Address* guest_at(int port) const { return guests_.guest_at(port); }  // as the host sees him
 
  private:
   static constexpr std::int64_t PATIENCE = 10'000;  // ms; connected peers say something twice a second

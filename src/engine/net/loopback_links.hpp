@@ -3,6 +3,7 @@
 // Guests who reach a server of this machine by a detour: each gets a socket of his own
 // here, so that the server takes him for somebody at that port.
 
+#include <algorithm>
 #include <cstdint>
 #include <map>
 
@@ -21,17 +22,22 @@ class LoopbackLinks {
 
   void start(int server_port) { server_ = Address::from("127.0.0.1", server_port); }
   void remove(const Guest& guest) { links_.erase(guest); }
+  const Guest* guest_at(int port) const {  // null: nobody
+    for (const auto& [guest, link] : links_)
+      if (link.socket.port() == port) return &guest;
+    return nullptr;
+  }
 
   void to_server(const Guest& guest, ByteView datagram, std::int64_t now) {
     auto link = links_.find(guest);
     if (link == links_.end()) {
+      if (links_.size() >= MOST) forget_a_stranger();
       UdpSocket socket;
-      if (!server_ || links_.size() >= MOST || !socket.open(UdpSocket::Reach::THIS_MACHINE) ||
-          !socket.connect(*server_))
-        return;
+      if (!server_ || !socket.open(UdpSocket::Reach::THIS_MACHINE) || !socket.connect(*server_)) return;
       link = links_.emplace(guest, Link{std::move(socket)}).first;
     }
     link->second.heard = now;
+    ++link->second.said;
     link->second.socket.send(datagram);
   }
 
@@ -52,7 +58,14 @@ class LoopbackLinks {
   struct Link {
     UdpSocket socket;
     std::int64_t heard = 0;  // ms
+    std::int64_t said = 0;   // datagrams
   };
+
+  // Anybody can take a link by a single datagram: who has said least makes room.
+  void forget_a_stranger() {
+    links_.erase(std::ranges::min_element(
+        links_, {}, [](const auto& link) { return std::pair(link.second.said, link.second.heard); }));
+  }
 
   std::int64_t patience_;
   std::optional<Address> server_;

@@ -1,5 +1,6 @@
 #include "engine/net/memory_transport.hpp"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/core/clock.hpp"
@@ -18,7 +19,7 @@ PeerTransport::Problem MemoryTransport::listen(int port, int most_guests) {
 void MemoryTransport::connect(const std::string&, int port) {
   close();
   const auto found = network_.hosts.find(port);
-  if (found == network_.hosts.end() || int(found->second->peers_.size()) >= found->second->most_guests_) {
+  if (found == network_.hosts.end() || !found->second->has_room()) {
     told_.push_back({.kind = Event::FAILED, .peer = HOST, .problem = Problem::NO_ANSWER});
     return;
   }
@@ -30,10 +31,20 @@ void MemoryTransport::connect(const std::string&, int port) {
   host.told_.push_back({.kind = Event::CONNECTED, .peer = self_});
 }
 
+bool MemoryTransport::has_room() {
+  if (int(peers_.size()) < most_guests_) return true;
+  const auto stranger =
+      std::ranges::find_if(peers_, [&](const auto& peer) { return !kept_.contains(peer.first); });
+  if (stranger == peers_.end()) return false;
+  cut(stranger->first);
+  return true;
+}
+
 void MemoryTransport::close() {
   while (!peers_.empty()) cut(peers_.begin()->first);
   if (self_ == HOST) network_.hosts.erase(port_);
   told_.clear();
+  kept_.clear();
   self_ = 0;
   next_guest_ = HOST + 1;
   traffic_ = {};
@@ -80,6 +91,11 @@ std::optional<PeerTransport::Line> MemoryTransport::line(int peer) const {
   const auto found = peers_.find(peer);
   if (found == peers_.end()) return std::nullopt;
   return Line{.silence = double(Clock::milliseconds() - found->second->polled_)};
+}
+
+std::string MemoryTransport::address(int guest) const {
+  const auto found = peers_.find(guest);
+  return found == peers_.end() ? "" : found->second->machine_;
 }
 
 }  // namespace tess

@@ -61,7 +61,10 @@ class PeerTransport {
 
   virtual ~PeerTransport() = default;
 
+  // Whoever connects is a stranger until he is kept. Strangers take no place from others: when places get
+  // scarce, those who have been here longest are cut.
   virtual Problem listen(int port, int most_guests) = 0;
+  virtual void keep(int guest) = 0;
   // At once; poll() tells how it went, silence of the host after a quarter of a minute.
   virtual void connect(const std::string& host, int port) = 0;
   virtual void close() = 0;  // tells the peers, and forgets everything
@@ -78,6 +81,9 @@ class PeerTransport {
   virtual std::vector<int> peers() const = 0;  // those fully connected
   virtual Traffic take_traffic() = 0;          // since it was last taken
   virtual std::optional<Line> line(int peer) const = 0;
+  // By which a guest is known again: of his machine, by IPv6 of his household. Empty when it cannot be told:
+  // he comes through something on this machine.
+  virtual std::string address(int guest) const = 0;
 
   bool is_connected(int peer) const;
 };

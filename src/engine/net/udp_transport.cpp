@@ -5,6 +5,8 @@
 
 #include <atomic>
 #include <map>
+#include <ranges>
+#include <set>
 
 #include "engine/net/ipv6_bridge.hpp"
 #include "engine/system/workers.hpp"
@@ -28,6 +30,8 @@ constexpr enet_uint32 BULK = 32'000;
 constexpr enet_uint32 SHORTEST_WAIT = 30;  // ms for an answer, on top of what the line takes
 constexpr enet_uint32 CONNECTING_TIME = 15'000;
 constexpr enet_uint32 PARTING_TIME = 2'000;  // ms to confirm a cut; then its place is free anyway
+// Connections that are not kept, in all and from one address. Players who share one are quicker than that.
+constexpr int MOST_STRANGERS = 32, FROM_ONE_ADDRESS = 8;
 
 struct LookUp {
   std::atomic<bool> done = false;
@@ -53,7 +57,8 @@ class UdpTransport::Session {
 
   Problem listen(int port, int most_guests) {
     const ENetAddress here{ENET_HOST_ANY, enet_uint16(port)};
-    if (!open(&here, most_guests)) return Problem::PORT_BUSY;
+    if (!open(&here, most_guests + 2 * MOST_STRANGERS)) return Problem::PORT_BUSY;
+    wire_->duplicatePeers = std::size_t(most_guests + 2 * FROM_ONE_ADDRESS);
     self_ = HOST;
     bridge_.emplace();
     if (!bridge_->serve(port)) bridge_.reset();  // a machine without IPv6
@@ -84,6 +89,7 @@ class UdpTransport::Session {
       }
       if (bridge_) bridge_->carry();
       for (std::size_t i = 0; i < wire_->peerCount; ++i) bound_waits(wire_->peers[i]);
+      if (self_ == HOST) send_strangers_away();
     }
     return std::exchange(told_, {});
   }
@@ -93,6 +99,8 @@ class UdpTransport::Session {
     if (found == peers_.end() || channel < 0 || channel >= CHANNELS) return false;
     return send(*found->second, message, delivery, channel);
   }
+
+  void keep(int guest) { kept_.insert(guest); }
 
   void flush() {
     if (!wire_) return;
@@ -130,6 +138,22 @@ class UdpTransport::Session {
                 .variation = double(peer.roundTripTimeVariance),
                 .loss = 100.0 * peer.packetLoss / double(ENET_PEER_PACKET_LOSS_SCALE),
                 .silence = peer.lastReceiveTime == 0 ? 0.0 : wire_->serviceTime - peer.lastReceiveTime};
+  }
+
+  std::string address(int guest) const {
+    const auto found = peers_.find(guest);
+    if (found == peers_.end()) return {};
+    const ENetAddress& from = found->second->address;
+    Address machine;
+    std::copy_n(reinterpret_cast<const std::uint8_t*>(&from.host), sizeof from.host, machine.bytes.begin());
+    constexpr std::uint8_t LOOPBACK = 127;
+    if (machine.bytes[0] != LOOPBACK) return machine.ip();
+    const Address* far = bridge_ ? bridge_->guest_at(from.port) : nullptr;
+    if (!far) return {};
+    machine = *far;
+    // A household has the first half of an address, and its machines change the second half at will.
+    if (machine.zone == 0) std::fill(machine.bytes.begin() + 8, machine.bytes.end(), std::uint8_t(0));
+    return machine.ip();
   }
 
  private:
@@ -180,6 +204,33 @@ class UdpTransport::Session {
     }
   }
 
+  // One datagram is enough to take a place, and nobody has to say more. So only the latest strangers stay.
+  void send_strangers_away() {
+    std::erase_if(strangers_, [this](const Stranger& one) {
+      return one.peer->connectID != one.connection || !is_stranger(*one.peer);
+    });
+    for (std::size_t i = 0; i < wire_->peerCount; ++i) {
+      ENetPeer& peer = wire_->peers[i];
+      if (is_stranger(peer) && std::ranges::count(strangers_, &peer, &Stranger::peer) == 0)
+        strangers_.push_back({&peer, peer.connectID});
+    }
+    int count = 0;
+    std::map<enet_uint32, int> from;  // by address
+    for (const auto& [peer, connection] : std::views::reverse(strangers_)) {
+      if (++count <= MOST_STRANGERS && ++from[peer->address.host] <= FROM_ONE_ADDRESS) continue;
+      if (number_of(*peer) == 0) {
+        enet_peer_reset(peer);  // he may never have been there
+      } else {
+        lose(*peer);
+        enet_peer_disconnect_now(peer, 0);
+      }
+    }
+  }
+  bool is_stranger(const ENetPeer& peer) const {
+    return peer.state != ENET_PEER_STATE_DISCONNECTED && peer.state <= ENET_PEER_STATE_CONNECTED &&
+           !kept_.contains(number_of(peer));
+  }
+
   // ---- What the peer library reports. A peer's `data` is its number while it is one of ours.
 
   static int number_of(const ENetPeer& peer) { return int(reinterpret_cast<std::intptr_t>(peer.data)); }
@@ -212,6 +263,7 @@ class UdpTransport::Session {
   void lose(ENetPeer& peer) {
     const int number = number_of(peer);
     peer.data = nullptr;
+    kept_.erase(number);
     if (peers_.erase(number) > 0)
       told_.push_back({.kind = Event::DISCONNECTED, .peer = number});
     else if (self_ == 0)
@@ -258,8 +310,14 @@ class UdpTransport::Session {
   std::shared_ptr<LookUp> look_up_;
   int self_ = 0, next_guest_ = HOST + 1;
   std::map<int, ENetPeer*> peers_;
-  std::vector<Event> told_;   // at the next poll()
-  std::vector<Event> early_;  // at a guest: came before the welcome
+  std::set<int> kept_;
+  struct Stranger {
+    ENetPeer* peer;
+    enet_uint32 connection;  // the place may have gone to another since
+  };
+  std::vector<Stranger> strangers_;  // who came first stands first
+  std::vector<Event> told_;          // at the next poll()
+  std::vector<Event> early_;         // at a guest: came before the welcome
 };
 
 UdpTransport::UdpTransport() = default;
@@ -291,6 +349,10 @@ bool UdpTransport::send(int peer, ByteView message, Delivery delivery, int chann
   return session_ && session_->send(peer, message, delivery, channel);
 }
 
+void UdpTransport::keep(int guest) {
+  if (session_) session_->keep(guest);
+}
+
 void UdpTransport::flush() {
   if (session_) session_->flush();
 }
@@ -313,6 +375,10 @@ PeerTransport::Traffic UdpTransport::take_traffic() {
 
 std::optional<PeerTransport::Line> UdpTransport::line(int peer) const {
   return session_ ? session_->line(peer) : std::nullopt;
+}
+
+std::string UdpTransport::address(int guest) const {
+  return session_ ? session_->address(guest) : "";
 }
 
 }  // namespace tess

@@ -17,6 +17,7 @@ class UdpTransport : public PeerTransport {
   ~UdpTransport() override;
 
   Problem listen(int port, int most_guests) override;
+  void keep(int guest) override;
   void connect(const std::string& host, int port) override;
   void close() override;
   std::vector<Event> poll() override;
@@ -27,6 +28,7 @@ class UdpTransport : public PeerTransport {
   std::vector<int> peers() const override;
   Traffic take_traffic() override;
   std::optional<Line> line(int peer) const override;
+  std::string address(int guest) const override;
 
  private:
   class Session;

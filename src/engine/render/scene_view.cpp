@@ -112,7 +112,9 @@ void SceneView::draw(const Vec2& pixels) {
   Target& light = Studio::fit(studio.light, drawn, settings.samples);
   painter.prepare(light, !transparent, keeper ? &keeper->picture() : nullptr);
   drawing::Developer::Finish finish{.smoothing = settings.smoothing};
-  if (const EnvironmentRef& around = surroundings(); around->glow) {
+  const EnvironmentRef& around = surroundings();
+  finish.moonlight = around->moonlight;
+  if (around->glow) {
     finish.glow = around->glow_intensity;
     finish.bloom = around->glow_bloom;
   }

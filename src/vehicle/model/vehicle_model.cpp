@@ -330,17 +330,19 @@ void VehicleModel::add_deck() {
   struct KnownDeck {
     bool made = false;
     MeshRef painted, dark, bare;
+    std::vector<Vec3> headlamps;
   };
   KnownDeck& known = body_.context().notes<KnownDeck>();
   if (!std::exchange(known.made, true)) {
     DeckArt::Deck deck = DeckArt::build(body_.context());
     MudguardArt::add(deck.painted, body_.context());  // drawn with it, as are lamps and hooks
     MeshSurface bare;
-    RoadKitArt::add(deck.painted, bare, body_.context());
+    known.headlamps = RoadKitArt::add(deck.painted, bare, body_.context());
     if (!deck.painted.positions.empty()) known.painted = Mesh::make(std::move(deck.painted));
     if (!deck.dark.positions.empty()) known.dark = Mesh::make(std::move(deck.dark));
     if (!bare.positions.empty()) known.bare = Mesh::make(std::move(bare));
   }
+  headlamps = known.headlamps;
   const auto show = [&](const char* name, const MeshRef& mesh, const MaterialRef& paint) {
     if (!mesh) return;
     MeshNode& node = body_.shell().add<MeshNode>(name, mesh, paint);

@@ -88,6 +88,8 @@ class VehicleModel : public Node {
 
   void show_running_gear(bool shown);
 
+  std::vector<Vec3> headlamps;  // their glasses, in the hull's space; they look ahead
+
   // ---- Looking at it in the workshop, and into it everywhere
   Cutaway cutaway{*this};
   ArmorDisplay armor_display{*this};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <deque>
 #include <functional>
 #include <thread>
 
@@ -153,6 +154,40 @@ TEST(UdpTransport, StrangersHoldNobodyUp) {
   EXPECT_TRUE(comes_true({&host, &guest}, [&] { return throw_things() || host.heard.size() == 51; }));
   EXPECT_EQ(host.line->peers(), std::vector{2});
 }
+
+// A single datagram takes a place, and whoever sent it may never have been there.
+class UdpPlaces : public testing::TestWithParam<const char*> {};
+
+TEST_P(UdpPlaces, AreNotTakenBySilence) {
+  if (std::string(GetParam()) == "::1" && !UdpSocket().open(UdpSocket::Reach::ALL_IPV6))
+    GTEST_SKIP() << "this machine has no IPv6";
+  End host{std::make_unique<UdpTransport>()};
+  const int port = free_port();
+  ASSERT_EQ(host.line->listen(port, 2), Problem::NONE);
+  std::deque<UdpTransport> strangers;
+  const auto knock = [&] {
+    strangers.emplace_back().connect(GetParam(), port);
+    strangers.back().flush();  // and it never hears the answer
+    return false;
+  };
+  for (int i = 0; i < 60; ++i)
+    comes_true({&host}, [&, polls = 0]() mutable { return knock() || ++polls > 1; });
+  std::deque<End> players;
+  for (int i = 0; i < 2; ++i) {
+    End& player = players.emplace_back(std::make_unique<UdpTransport>());
+    player.line->connect(GetParam(), port);
+    EXPECT_TRUE(comes_true({&host, &player}, [&] { return !player.heard.empty(); }));
+    EXPECT_EQ(player.heard.front().kind, Event::CONNECTED);
+    host.line->keep(player.line->self());
+  }
+  for (int i = 0; i < 60; ++i)
+    comes_true({&host, &players[0], &players[1]},
+               [&, polls = 0]() mutable { return knock() || ++polls > 1; });
+  for (const End& player : players) EXPECT_TRUE(host.line->is_connected(player.line->self()));
+}
+
+INSTANTIATE_TEST_SUITE_P(, UdpPlaces, testing::Values("127.0.0.1", "::1"),
+                         [](const auto& kind) { return kind.index == 0 ? "ipv4" : "ipv6"; });
 
 // What must arrive does, in order; of the rest most does, and no late one.
 TEST(UdpTransport, OverABadLine) {

@@ -2,8 +2,31 @@
 
 #include <gtest/gtest.h>
 
+#include "vehicle/compiler/samples.hpp"
+#include "vehicle/interior/armor_openings.hpp"
+#include "vehicle/structure/armor.hpp"
+#include "vehicle/structure/hull.hpp"
+
 namespace tess {
 namespace {
+
+// Its nose is sharp, its plates are thick, and hatches and rings cut them into pieces.
+TEST(ShellArt, ThickPlatesDontStandOutWhereTheyMeet) {
+  const auto sample = std::ranges::find(Samples::SAMPLES, "breakthrough_tank", &Samples::Sample::stem);
+  const DesignContext context(Samples::read(sample->id)->design);
+  for (const int host : {0, 1}) {
+    const Dict structure = context.structure(host);
+    const ArmorPanels kept = Armor::retained(structure, opened_armor(context, host, true)->panels);
+    const MeshSurface skin = ShellArt::panels(kept, false, structure);
+    const MeshSurface bare = ShellArt::panels(kept, false, {});
+    EXPECT_GT(skin.positions.size(), bare.positions.size());  // openings show how thick they are
+    MeshSurface drawn = skin;
+    add_surface(drawn, ShellArt::lining(kept, structure));
+    const Shared<ArmorSolid> solid = Hull::solids(context, host).at(0);
+    for (const Plane& plane : solid->planes)
+      for (const auto& point : drawn.positions) ASSERT_LT(plane.distance(Vec3(point)), 0.001);
+  }
+}
 
 TEST(ShellArt, PlatesAreWeldedAlongTheirEdgesButNotWhereTheyFold) {
   const std::vector<Vec3> corners{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0.1}};

@@ -214,10 +214,25 @@ void skyline(const House& self, Form& form) {
             808);
 }
 
-// A frame of concrete without walls, its top floor begun.
+// A frame of concrete, its top floor begun. The ground floor has its walls already.
 void construction(const House& self, Form& form) {
   const Vec3& size = self.size;
   constexpr int FLOORS = 4;
+  constexpr double SET_BACK = 0.12;  // m behind the columns
+  Random random(809);
+  for (int side = 0; side < 4; ++side) {
+    const double width = side % 2 ? size.z : size.x, depth = side % 2 ? size.x : size.z;
+    const int bays = side % 2 ? 3 : 4;
+    const Transform wall = pose_at({}, {0, 90.0 * side, 0}) * at({0, 0, depth / 2 - SET_BACK});
+    for (int bay = 0; bay < bays; ++bay) {
+      const double left = -width / 2 + width * bay / bays, floor = size.y * 0.8 / FLOORS;
+      const double high = floor * random.real(0.2, 0.5);
+      form.paint = paint(rgb(0xb89a83));
+      add_quad(form, wall, {{left, 0}, {left + width / bays, floor}}, random.chance(0.4) ? GATE : BRICK);
+      add_box(form, {width / bays, high, 0.24}, wall * at({left + width / bays / 2, floor + high / 2, -0.1}),
+              PLAIN);
+    }
+  }
   form.paint = CONCRETE;
   for (int level = 0; level <= FLOORS; ++level) {
     const double y = size.y * 0.8 * level / FLOORS;
@@ -284,12 +299,21 @@ void car_sand(Form& form) {
   add_car(form, rgb(0xb8a884));
 }
 void van(Form& form) {
+  const Transform across = pose_at({}, {0, 90, 0});  // outlines look from the side, the bow is at −x
   form.paint = paint(rgb(0xc4c1b4));
-  add_box(form, {1.95, 1.85, 3.4}, at({0, 1.35, 0.75}), METAL);
-  add_box(form, {1.9, 0.75, 1.4}, at({0, 0.8, -1.6}), METAL);
+  std::size_t first = corners(form);
+  form.slab({{-2.4, 0.4}, {2.45, 0.4}, {2.45, 2.18}, {2.3, 2.28}, {-1.25, 2.28}, {-1.95, 1.3}, {-2.4, 1.08}},
+            1.96, across, 0.05);
+  wear(form, first, METAL);
   form.paint = paint(rgb(0x39454b));
-  add_box(form, {1.8, 0.8, 0.7}, pose_at({0, 1.5, -1.15}, {22, 0, 0}));
-  lights(form, 0.75, -2.32, 2.47, 0.8);
+  first = corners(form);
+  form.slab({{-1.9, 1.34}, {-0.75, 1.34}, {-0.75, 2.02}, {-1.4, 2.02}}, 1.99, across, 0);
+  form.slab({{-1.93, 1.38}, {-1.88, 1.34}, {-1.3, 2.14}, {-1.35, 2.2}}, 1.74, across, 0);
+  wear(form, first, PLAIN);
+  form.paint = paint(rgb(0x8f8d83));
+  add_box(form, {0.03, 1.5, 0.03}, at({0, 1.35, 2.45}));
+  add_box(form, {1.9, 0.22, 0.12}, at({0, 0.5, -2.42}));
+  lights(form, 0.75, -2.42, 2.47, 0.85);
   wheels(form, 0.88, {-1.55, 1.5}, 0.38);
 }
 void bus(Form& form) {
@@ -341,12 +365,13 @@ void kiosk(Form& form) {
 }
 void monument(Form& form) {
   form.paint = paint(rgb(0xb5ab96));
-  add_box(form, {5.4, 0.35, 5.4}, at({0, 0.17, 0}), STONE);
-  add_box(form, {4.2, 0.4, 4.2}, at({0, 0.5, 0}), STONE);
-  add_box(form, {1.9, 2.6, 1.9}, at({0, 2.0, 0}), STONE);
+  add_box(form, {4.6, 0.35, 4.6}, at({0, 0.17, 0}), STONE);
+  add_box(form, {3.6, 0.5, 3.6}, at({0, 0.5, 0}), STONE);
+  add_box(form, {2.9, 2.6, 2.9}, at({0, 2.0, 0}), STONE);
+  add_box(form, {3.3, 0.24, 3.3}, at({0, 3.2, 0}), STONE);
   const std::size_t first = corners(form);
-  form.add(loft({{{-0.75, -0.75}, {0.75, -0.75}, {0.75, 0.75}, {-0.75, 0.75}},
-                 {{-0.42, -0.42}, {0.42, -0.42}, {0.42, 0.42}, {-0.42, 0.42}},
+  form.add(loft({{{-1.05, -1.05}, {1.05, -1.05}, {1.05, 1.05}, {-1.05, 1.05}},
+                 {{-0.6, -0.6}, {0.6, -0.6}, {0.6, 0.6}, {-0.6, 0.6}},
                  {{-0.02, -0.02}, {0.02, -0.02}, {0.02, 0.02}, {-0.02, 0.02}}},
                 std::array{3.3, 11.2, 12.2})
                .outward());
@@ -430,7 +455,7 @@ const std::vector<Prop> PROPS = {
     {"container", {2.5, 2.6, 6.0}, "metal", container},
     {"planter", {2.4, 0.7, 1.1}, "masonry", planter},
     {"kiosk", {3.2, 2.6, 2.4}, "metal", kiosk},
-    {"monument", {4.4, 4.0, 4.4}, "masonry", monument},
+    {"monument", {3.4, 4.0, 3.4}, "masonry", monument},
     {"street_lamp", {}, "", street_lamp},
     {"traffic_light", {}, "", traffic_light},
     {"bench", {}, "", bench},

@@ -1,7 +1,6 @@
-// One picture of leaves for each kind of tree, in four quarters:
-//   two boughs, growing up from the middle of their lower edge,
-//   the whole crown as seen from afar, and leaves that cover everything.
-// Boughs and crown stand on nothing; models cut them out.
+// One picture of leaves for each kind of tree, in four quarters: three boughs, growing up from the
+// middle of their lower edge, and leaves that cover everything. Boughs stand on nothing; models cut
+// them out.
 
 #include <algorithm>
 #include <vector>
@@ -113,12 +112,10 @@ class Painter {
   Painter(const Foliage& kind, std::uint64_t seed) : kind_(kind), random_(seed) {}
 
   Image paint() {
-    for (int i = 0; i < 2; ++i) {
-      canvas_.enter(i, 0);
+    for (int i = 0; i < 3; ++i) {
+      canvas_.enter(i % 2, i / 2);
       kind_.needles ? frond() : bough();
     }
-    canvas_.enter(0, 1);
-    crown();
     canvas_.enter(1, 1);
     thicket();
     return canvas_.finish();
@@ -192,57 +189,6 @@ class Painter {
       }
     }
     needled(lerp(root, tip, 0.6), tip, 0.9, 1.1);
-  }
-
-  // Round heaps of leaves, each lighter above; `lobes` as (x, y, radius).
-  void heap(std::vector<Vec3> lobes, int leaves) {
-    struct Spot {
-      Vec2 at;
-      double depth, light;
-    };
-    std::vector<Spot> spots;
-    for (int i = 0; i < leaves; ++i) {
-      const Vec3& lobe = lobes[std::size_t(random_.whole(0, std::int64_t(lobes.size()) - 1))];
-      const double angle = random_.real(0, TAU), share = std::sqrt(random_.real());
-      const Vec2 in_lobe = Vec2(std::cos(angle), std::sin(angle)) * share;
-      const double toward = std::sqrt(1 - share * share);
-      const Vec2 at = Vec2(lobe.x, lobe.y) + in_lobe * (lobe.z * random_.real(0.92, 1.06));
-      const double whole = lerp(1.12, 0.72, smoothstep(0.1, 0.95, at.y));
-      spots.push_back({at, toward * lobe.z + random_.real(-0.02, 0.02),
-                       whole * (0.66 + 0.3 * toward - 0.24 * in_lobe.y)});
-    }
-    std::sort(spots.begin(), spots.end(), [](auto& a, auto& b) { return a.depth < b.depth; });
-    for (auto& spot : spots) {
-      const double angle = random_.real(0, TAU);
-      leaf_at(spot.at, {std::cos(angle), std::sin(angle)}, kind_.needles ? 0.7 : 0.42, spot.light);
-    }
-  }
-
-  void crown() {
-    std::vector<Vec3> lobes;
-    if (kind_.needles) {
-      // Tiers of a spruce, each a row of boughs that hang a little.
-      canvas_.twig({0.5, 0.98}, {0.5, 0.1}, 0.03, 0.008, light_of(kind_.bark));
-      for (int tier = 0; tier < 15; ++tier) {
-        const double share = tier / 14.0, y = lerp(0.87, 0.07, share);
-        const double wide = lerp(0.43, 0.02, std::pow(share, 0.85)) * random_.real(0.86, 1.06);
-        for (double x = -wide; x <= wide + 0.001; x += 0.045)
-          lobes.push_back({0.5 + x, y + 0.055 * std::abs(x) / 0.4 + random_.real(-0.012, 0.012),
-                           lerp(0.05, 0.026, share) * random_.real(0.8, 1.2)});
-      }
-      heap(lobes, 16000);
-      return;
-    }
-    const bool slim = kind_.slender > 0.7;  // birches
-    const Vec2 middle(0.5, 0.5), reach = slim ? Vec2(0.21, 0.34) : Vec2(0.29, 0.27);
-    canvas_.twig({0.5, 0.98}, {0.5, 0.4}, 0.02, 0.008, light_of(kind_.bark));
-    for (int i = 0; i < 16; ++i) {
-      const double angle = i * 2.39996, share = std::sqrt((i + 0.6) / 16);
-      const Vec2 place = middle + Vec2(std::cos(angle), std::sin(angle)) * reach * share;
-      lobes.push_back(
-          {place.x, place.y, lerp(0.17, 0.1, share) * random_.real(0.85, 1.2) * (slim ? 0.85 : 1)});
-    }
-    heap(lobes, 5200);
   }
 
   void thicket() {

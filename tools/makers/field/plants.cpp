@@ -9,7 +9,9 @@
 
 #include "engine/core/random.hpp"
 #include "field/field.hpp"
+#include "field/portrait.hpp"
 #include "kit/model_file.hpp"
+#include "kit/outputs.hpp"
 
 namespace tess {
 
@@ -29,7 +31,7 @@ Color grey(double light) {
 constexpr Rect quarter(int column, int row) {
   return {{0.5 * column + 0.012, 0.5 * row + 0.012}, {0.5 * column + 0.488, 0.5 * row + 0.488}};
 }
-const Rect BOUGHS[] = {quarter(0, 0), quarter(1, 0)}, CROWN = quarter(0, 1), THICKET = quarter(1, 1);
+const Rect BOUGHS[] = {quarter(0, 0), quarter(1, 0), quarter(0, 1)}, THICKET = quarter(1, 1);
 
 struct Lobe {  // a heap of leaves
   Vec3 middle, reach;
@@ -104,6 +106,49 @@ class Plant {
   }
 };
 
+// From afar: pictures of the tree on cards that cross.
+void distant(const Plant& tree, const std::string& name, const Finish& bark, const Finish& leaves) {
+  Box crown;
+  double trunk = 0;
+  for (const Form::Surface& surface : tree.form.surfaces) {
+    for (const Form::Corner& corner : surface.corners) {
+      const double away = length(Vec2(corner.at.x, corner.at.z));
+      if (surface.finish == leaves)
+        for (const double side : {-away, away}) crown.add({side, corner.at.y, side});
+      else if (corner.at.y < 0.5)
+        trunk = std::max(trunk, 0.7 * away);
+    }
+  }
+  const Vec3 middle = crown.center(), size = crown.size() * 1.02;
+  const std::string afar = name + "_distant";
+  save_output("assets/range_vegetation/" + afar + "_leaves.png",
+              Portrait::paint(tree.form, middle, {size.x, size.y}).png());
+
+  Plant plant(0);
+  plant.limb(bark, {Vec4(0, -0.25, 0, trunk * 1.2), Vec4(0, crown.low.y + 0.1 * size.y, 0, trunk * 0.8)}, 3,
+             {0.6, 0.45});
+  const Finish pictures{afar + "_leaves", 0, 0.85};
+  for (int view = 0; view < Portrait::VIEWS; ++view) {
+    const Vec3 aside = Portrait::aside(view) * size.x;
+    // In two halves, so that the middle can look at the viewer while the edges look aside.
+    for (int half = 0; half < 2; ++half) {
+      const Vec2 corner = Portrait::corner(view) + Vec2(0.25 * half, 0);
+      plant.card(
+          pictures, {corner, corner + Vec2(0.25, 0.5)},
+          middle + aside * (half ? 0.25 : -0.25) - UP * (size.y / 2), UP * size.y, aside * 0.5,
+          [&](const Vec3& at) {
+            const Vec3 out = (at - middle) / size * 2.0;
+            return normalized(Vec3(1.6 * out.x, 0.75 + 0.6 * out.y, 1.6 * out.z));
+          },
+          // What is not at its edge looks at the viewer: alpha tells the material.
+          [&](const Vec3& at) {
+            return Color(1, 1, 1, std::min(2 * length(Vec2(at.x, at.z)) / size.x, 1.0));
+          });
+    }
+  }
+  plant.save(afar);
+}
+
 // ---- Broad-leaved trees
 
 struct Habit {
@@ -142,35 +187,20 @@ void add_trunk(Plant& plant, const Habit& habit, int sides) {
              sides, {0.62, 0.4});
 }
 
-// Dark leaves behind the boughs, so that no sky shows through the middle. Every
-// triangle shows the same piece of thicket: a picture stretched round would smear.
+// Dark boughs behind the others, so that little sky shows through the middle.
 void add_core(Plant& plant, const Habit& habit, const Lobe& lobe) {
-  constexpr int AROUND = 6;
-  constexpr double SHARE = 0.58;
-  const Vec2 pieces[] = {THICKET.low, {THICKET.high.x, THICKET.low.y}, {THICKET.center().x, THICKET.high.y}};
-  struct Point {
-    Vec3 out;
-    double light;
-  };
-  auto ring = [](int level, int side) {
-    const double angle = TAU * (side + 0.5 * level) / AROUND, tilt = radians(level == 0 ? -42 : 38);
-    return Point{{std::cos(angle) * std::cos(tilt), std::sin(tilt), std::sin(angle) * std::cos(tilt)},
-                 level == 0 ? 0.42 : 0.54};
-  };
-  auto add = [&](const Point& a, const Point& b, const Point& c) {
-    Form::Corner corners[3];
-    const Point* points[] = {&a, &b, &c};
-    for (int i = 0; i < 3; ++i)
-      corners[i] = {lobe.middle + points[i]->out * lobe.reach * SHARE,
-                    normalized(points[i]->out + Vec3(0, 0.25, 0)), pieces[i], grey(points[i]->light)};
-    plant.triangle(habit.leaves, corners[0], corners[1], corners[2]);
-  };
-  const Point top{UP, 0.5}, bottom{-UP, 0.34};
-  for (int side = 0; side < AROUND; ++side) {
-    add(ring(0, side + 1), ring(0, side), ring(1, side));
-    add(ring(0, side + 1), ring(1, side), ring(1, side + 1));
-    add(ring(1, side), top, ring(1, side + 1));
-    add(ring(0, side), ring(0, side + 1), bottom);
+  constexpr int BOUGHS_INSIDE = 11;
+  for (int i = 0; i < BOUGHS_INSIDE; ++i) {
+    const double height = lerp(-0.8, 0.8, (i + 0.5) / BOUGHS_INSIDE), angle = 2.4 * i;
+    const Vec3 out(std::cos(angle) * std::sqrt(1 - height * height), height,
+                   std::sin(angle) * std::sqrt(1 - height * height));
+    const Vec3 way = normalized(out * lobe.reach + Vec3(0, 0.3, 0)), level = normalized(cross(way, UP));
+    const double size = 1.15 * std::min({lobe.reach.x, lobe.reach.y, lobe.reach.z});
+    plant.card(
+        habit.leaves, BOUGHS[i % 3], lobe.middle - way * (0.35 * size), way * size,
+        rotation(way, i % 2 ? 0.5 : -0.5) * level * (1.2 * size),
+        [&](const Vec3& at) { return crown_normal(habit, at); },
+        [&](const Vec3& at) { return 0.62 * crown_light(habit, at); });
   }
 }
 
@@ -203,7 +233,7 @@ void add_boughs(Plant& plant, const Habit& habit) {
     const Vec3 level = normalized(cross(way, UP) + Vec3(0.001, 0, 0));
     const Vec3 aside = rotation(way, random.real(0.25, 1.1) * (random.chance(0.5) ? 1 : -1)) * level;
     plant.card(
-        habit.leaves, BOUGHS[placed % 2], tip - way * (0.62 * size), way * size, aside * (size * 0.95),
+        habit.leaves, BOUGHS[placed % 3], tip - way * (0.62 * size), way * size, aside * (size * 0.95),
         [&](const Vec3& at) { return crown_normal(habit, at); },
         [&](const Vec3& at) { return crown_light(habit, at) * 1.02; });
   }
@@ -220,34 +250,7 @@ void broad_leaved(const std::string& name, const Habit& habit, std::uint64_t see
   for (auto& lobe : habit.lobes) add_core(plant, habit, lobe);
   add_boughs(plant, habit);
   plant.save(name);
-}
-
-// From afar: the picture of the whole crown on three cards that cross.
-void distant(const std::string& name, const Finish& bark, const Finish& leaves, double trunk,
-             const Vec3& middle, const Vec3& size, std::uint64_t seed) {
-  Plant plant(seed);
-  plant.limb(bark, {Vec4(0, -0.25, 0, trunk * 1.2), Vec4(0, middle.y - 0.2 * size.y, 0, trunk * 0.7)}, 3,
-             {0.6, 0.4});
-  for (int i = 0; i < 3; ++i) {
-    const double angle = PI * i / 3 + 0.3;
-    const Vec3 aside(std::cos(angle) * size.x, 0, std::sin(angle) * size.z);
-    // In two halves, so that the middle can look at the viewer while the edges look aside.
-    for (int half = 0; half < 2; ++half) {
-      const Rect part{{lerp(CROWN.low.x, CROWN.high.x, half * 0.5), CROWN.low.y},
-                      {lerp(CROWN.low.x, CROWN.high.x, half * 0.5 + 0.5), CROWN.high.y}};
-      plant.card(
-          leaves, part, middle + aside * (half ? 0.25 : -0.25) - UP * (size.y / 2), UP * size.y, aside * 0.5,
-          [&](const Vec3& at) {
-            return normalized((at - middle) / size * Vec3(1.3, 0.6, 1.3) + Vec3(0, 0.8, 0));
-          },
-          [&](const Vec3& at) {
-            // The middle of a card looks at the viewer: its alpha tells the material.
-            const double out = length(Vec2(at.x, at.z)) / (0.5 * size.x), up = (at.y - middle.y) / size.y;
-            return grey(lerp(0.62, 0.92, smoothstep(-0.5, 0.5, up))).with_alpha(std::min(out, 1.0));
-          });
-    }
-  }
-  plant.save(name);
+  distant(plant, name, habit.bark, habit.leaves);
 }
 
 // ---- Spruces
@@ -265,7 +268,7 @@ void pine() {
     for (int storey = 0; storey < STOREYS; ++storey) {
       auto corner = [&](int right, int up) {
         const double angle = TAU * (side + right) / AROUND, share = double(storey + up) / STOREYS;
-        const double y = lerp(FOOT + 0.5, HEIGHT * 0.86, share), radius = reach(y) * 0.55;
+        const double y = lerp(FOOT + 0.5, HEIGHT * 0.86, share), radius = reach(y) * 0.4;
         const Vec3 out(std::cos(angle), 0.35, std::sin(angle));
         return Form::Corner{{out.x * radius, y, out.z * radius},
                             normalized(out),
@@ -288,7 +291,7 @@ void pine() {
       const Vec3 level = normalized(cross(way, UP));
       const Vec3 aside = rotation(way, random.real(0.3, 0.75) * (i % 2 ? 1 : -1)) * level;
       plant.card(
-          PINE_LEAVES, BOUGHS[i % 2], Vec3(0, y, 0) + way * (0.08 * size), way * (size * 1.02),
+          PINE_LEAVES, BOUGHS[i % 3], Vec3(0, y, 0) + way * (0.08 * size), way * (size * 1.02),
           aside * (size * 0.86 + 0.2),
           [&](const Vec3& at) { return normalized(Vec3(at.x, 0, at.z) + Vec3(0, 0.4 * reach(y) + 0.1, 0)); },
           [&](const Vec3& at) {
@@ -305,8 +308,7 @@ void pine() {
         [&](const Vec3& at) { return normalized(Vec3(at.x, 0.3, at.z)); }, [](const Vec3&) { return 1.05; });
   }
   plant.save("pine");
-  distant("pine_distant", BARK, PINE_LEAVES, 0.2, {0, (HEIGHT + FOOT - 0.5) / 2, 0},
-          {5.0, HEIGHT - FOOT + 0.9, 5.0}, 32);
+  distant(plant, "pine", BARK, PINE_LEAVES);
 }
 
 void oak() {
@@ -315,16 +317,15 @@ void oak() {
                     .height = 8.4,
                     .trunk = 0.26,
                     .fork = 2.1,
-                    .lobes = {{{0, 5.4, 0}, {2.3, 2.0, 2.3}},
-                              {{1.9, 4.5, 0.5}, {1.6, 1.25, 1.5}},
-                              {{-0.5, 4.7, 1.9}, {1.6, 1.3, 1.5}},
-                              {{-1.9, 4.6, -0.4}, {1.6, 1.3, 1.6}},
-                              {{0.4, 4.4, -1.9}, {1.6, 1.2, 1.5}},
-                              {{0.3, 7.0, 0.1}, {1.5, 1.2, 1.5}}},
+                    .lobes = {{{0, 5.5, 0}, {2.5, 2.2, 2.5}},
+                              {{2.0, 4.8, 0.5}, {1.7, 1.4, 1.6}},
+                              {{-0.6, 5.0, 2.0}, {1.7, 1.45, 1.6}},
+                              {{-2.0, 4.8, -0.4}, {1.7, 1.45, 1.7}},
+                              {{0.5, 4.7, -2.0}, {1.7, 1.4, 1.6}},
+                              {{0.3, 6.9, 0.1}, {1.9, 1.35, 1.9}}},
                     .boughs = 150,
                     .bough = 1.65};
   broad_leaved("oak", habit, 33);
-  distant("oak_distant", BARK, OAK_LEAVES, 0.24, {0, 5.25, 0}, {8.6, 7.4, 8.6}, 34);
 }
 
 void birch() {
@@ -342,7 +343,6 @@ void birch() {
                     .bough = 1.4,
                     .hang = 0.4};
   broad_leaved("birch", habit, 35);
-  distant("birch_distant", BIRCH_BARK, BIRCH_LEAVES, 0.14, {0, 5.9, 0}, {5.6, 8.0, 5.6}, 36);
 }
 
 void shrub() {

@@ -112,14 +112,44 @@ void broken_wall(Form& form, const Transform& foot, double from, double to,
   piece(left, to, -0.5);
 }
 
+// Such a wall as boxes, each as high as what is left there. None is so low that one could hang on it.
+std::vector<Solid> boxes(const Vec2& from, const Vec2& to, const std::function<double(const Vec2&)>& top) {
+  constexpr double LONG = 1.7, THICK = 0.6, LEAST = 1.15;  // m
+  constexpr double ABOVE = 0.9;                            // the game sinks a tenth of each into the ground
+  std::vector<Solid> all;
+  const Vec2 way = to - from;
+  const int count = int(std::lround(length(way) / LONG));
+  for (int i = 0; i < count; ++i) {
+    const Vec2 middle = from + way * ((i + 0.5) / count);
+    const double high = std::max(LEAST, top(middle));
+    all.push_back(
+        {glm::max(Vec3(std::abs(way.x) / count, high / ABOVE, std::abs(way.y) / count), THICK), middle});
+  }
+  return all;
+}
+std::vector<Solid> both(std::vector<Solid> some, const std::vector<Solid>& others) {
+  some.insert(some.end(), others.begin(), others.end());
+  return some;
+}
+
 // Two walls that still hold each other.
+double corner_top(const Vec2& at) {
+  return 0.7 + 4.6 * smoothstep(5.6, 0.8, std::max(at.x, at.y) + 3);
+}
 void ruin_corner(Form& form) {
   Random random(311);
-  const auto falling = [](double way) { return 0.7 + 4.6 * smoothstep(5.6, 0.8, way); };
   broken_wall(
-      form, at({0, 0, -3}), -3, 3, [&](double x) { return falling(x + 3); }, {-1.0}, random);
+      form, at({0, 0, -3}), -3, 3,
+      [](double x) {
+        return corner_top({x, -3});
+      },
+      {-1.0}, random);
   broken_wall(
-      form, pose_at({-3, 0, 0}, {0, 90, 0}), -3, 3, [&](double x) { return falling(3 - x); }, {1.2}, random);
+      form, pose_at({-3, 0, 0}, {0, 90, 0}), -3, 3,
+      [](double x) {
+        return corner_top({-3, -x});
+      },
+      {1.2}, random);
   form.paint = darker(STONE, 0.1);
   add_rubble(form, {-0.8, -0.05, -1.0}, {2.6, 2.4}, 40, 312);
   form.paint = BURNT;
@@ -127,18 +157,24 @@ void ruin_corner(Form& form) {
 }
 
 // What is left of a farm: four walls round a heap of bricks.
+constexpr Vec2 FARM{5, 3.8};       // m, half of its sides
+double farm_top(const Vec2& at) {  // one corner still reaches up to the eaves
+  return clamp(3.3 + 0.42 * at.x - 0.36 * at.y + 0.9 * mottled({at.x, 0, at.y}, 2.4), 0.5, 5.4);
+}
 void ruin_house(Form& form) {
-  constexpr double X = 5, Z = 3.8;  // m, half of its sides
   Random random(331);
-  const auto top = [](double x, double z) {  // one corner still reaches up to the eaves
-    return clamp(3.3 + 0.42 * x - 0.36 * z + 0.9 * mottled({x, 0, z}, 2.4), 0.5, 5.4);
-  };
   for (const double side : {-1.0, 1.0}) {
     broken_wall(
-        form, at({0, 0, side * Z}), -X, X, [&](double x) { return top(x, side * Z); }, {-2.9, 0.2, 3.0},
-        random);
+        form, at({0, 0, side * FARM.y}), -FARM.x, FARM.x,
+        [&](double x) {
+          return farm_top({x, side * FARM.y});
+        },
+        {-2.9, 0.2, 3.0}, random);
     broken_wall(
-        form, pose_at({side * X, 0, 0}, {0, 90, 0}), -Z, Z, [&](double x) { return top(side * X, -x); },
+        form, pose_at({side * FARM.x, 0, 0}, {0, 90, 0}), -FARM.y, FARM.y,
+        [&](double x) {
+          return farm_top({side * FARM.x, -x});
+        },
         {side * 1.2}, random);
   }
   form.paint = BRICKS;
@@ -155,12 +191,12 @@ void ruin_house(Form& form) {
   add_rubble(form, {-5.2, -0.05, 2.8}, {2.0, 2.2}, 26, 333);
 }
 // Garden and barn walls, none of them hit in the same way.
+double wall_top(double x) {
+  return 3.1 - 0.8 * smoothstep(-2.4, 0.2, x) - 1.5 * smoothstep(0.8, 4.0, x);
+}
 void ruin_wall(Form& form) {
   Random random(341);
-  const auto top = [](double x) {
-    return 3.1 - 0.8 * smoothstep(-2.4, 0.2, x) - 1.5 * smoothstep(0.8, 4.0, x);
-  };
-  broken_wall(form, {}, -4.1, 4.1, top, {-2.1}, random);
+  broken_wall(form, {}, -4.1, 4.1, wall_top, {-2.1}, random);
   form.paint = darker(BRICKS, 0.2);
   add_rubble(form, {2.4, -0.08, 0.9}, {2.6, 1.2}, 34, 342);
   add_rubble(form, {1.6, -0.08, -0.8}, {2.8, 0.8}, 22, 343);
@@ -334,15 +370,14 @@ const std::vector<Relic> RELICS = {
     {"snapped_tree_04", {{{0.55, 4, 0.55}}}, "timber", snapped_4},
     {"stump_01", {}, "", stump},
     {"fallen_tree", {}, "", fallen},
-    {"ruin_corner", {{{6.4, 3.2, 0.6}, {0, -3}}, {{0.6, 3.2, 6.0}, {-3, 0}}}, "masonry", ruin_corner},
+    {"ruin_corner", both(boxes({-3, -3}, {3, -3}, corner_top), boxes({-3, -3}, {-3, 3}, corner_top)),
+     "masonry", ruin_corner},
     {"ruin_house",
-     {{{10.4, 2.8, 0.6}, {0, 3.8}},
-      {{10.4, 2.8, 0.6}, {0, -3.8}},
-      {{0.6, 2.8, 7.6}, {5, 0}},
-      {{0.6, 2.8, 7.6}, {-5, 0}}},
-     "masonry",
-     ruin_house},
-    {"ruin_wall", {{{8.2, 2.8, 0.5}}}, "masonry", ruin_wall},
+     both(both(boxes({-5, -3.8}, {5, -3.8}, farm_top), boxes({-5, 3.8}, {5, 3.8}, farm_top)),
+          both(boxes({-5, -3.8}, {-5, 3.8}, farm_top), boxes({5, -3.8}, {5, 3.8}, farm_top))),
+     "masonry", ruin_house},
+    {"ruin_wall", boxes({-4.1, 0}, {4.1, 0}, [](const Vec2& at) { return wall_top(at.x); }), "masonry",
+     ruin_wall},
     {"ruin_wall_02",
      {{{2.9, 2.8, 0.5}, {-2.65, 0}}, {{2.9, 2.8, 0.5}, {2.65, 0}}, {{2.4, 1.1, 0.5}}},
      "masonry",
@@ -355,7 +390,7 @@ const std::vector<Relic> RELICS = {
     {"hedgehog", {{{1.3, 1.2, 1.3}}}, "metal", hedgehog},
     {"wire", {}, "", wire},
     {"field_gun", {{{1.9, 1.2, 1.4}}}, "metal", field_gun},
-    {"dugout", {{{5.0, 1.7, 4.0}}}, "soil", dugout},
+    {"dugout", {{{4.6, 1.7, 3.6}}}, "soil", dugout},
     {"sandbag_wall",
      {{{2.8, 0.75, 0.5}}},
      "soil",

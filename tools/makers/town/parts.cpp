@@ -231,18 +231,52 @@ void add_chimney(Form& form, const Vec3& foot, double height) {
   form.paint = before;
 }
 
+namespace {
+
+// A lump of broken wall, no two of its faces parallel.
+void add_lump(Form& form, Random& random, const Vec3& size, const Transform& pose) {
+  constexpr int SIDES = 5;
+  std::vector<Polygon> outlines(2);
+  for (int i = 0; i < SIDES; ++i) {
+    const double angle = TAU * (i + random.real(-0.3, 0.3)) / SIDES;
+    for (Polygon& outline : outlines)
+      outline.push_back(Vec2(std::cos(angle) * size.x, std::sin(angle) * size.z) * random.real(0.34, 0.62));
+  }
+  const double heights[] = {-size.y / 2, size.y / 2};
+  const Vec2 slant(random.real(-0.5, 0.5), random.real(-0.5, 0.5));
+  form.add(loft(outlines, heights)
+               .bend([&](const Vec3& p) { return p + UP * (p.y > 0 ? slant.x * p.x + slant.y * p.z : 0); })
+               .outward(),
+           pose);
+}
+
+}  // namespace
+
 void add_rubble(Form& form, const Vec3& middle, const Vec2& reach, int pieces, std::uint64_t seed) {
   Random random(seed);
+  const double high = 0.34 * std::min(reach.x, reach.y);
+  const Paint before = form.paint;
+  form.paint = darker(before, 0.18);
+  form.paint.mottle = 0.3;
+  form.add(
+      lathe({{1, -0.12}, {0.8, 0.12 * high}, {0.5, 0.62 * high}, {0.2, 0.94 * high}, {0, high}}, 13)
+          .bend([&](const Vec3& p) {  // dust and grit
+            const Vec2 out = Vec2(p.x, p.z) * reach * (0.88 + 0.14 * mottled({p.x, double(seed), p.z}, 0.6));
+            return Vec3(out.x, p.y * (1 + 0.35 * mottled({p.z, double(seed), p.x}, 0.5)), out.y);
+          }),
+      at(middle));
+  form.paint = before;
   for (int i = 0; i < pieces; ++i) {
     const double angle = random.real(0, TAU), away = std::sqrt(random.real());
-    const double size = random.real(0.14, 0.46) * (1.25 - 0.6 * away);
-    const double heap = 0.42 * (1 - away) * std::min(reach.x, reach.y);
-    form.box({size * random.real(1, 1.9), size * random.real(0.5, 0.9), size},
-             pose_at(middle + Vec3(std::cos(angle) * reach.x * away, heap + size * 0.15,
+    const double size = random.real(0.16, 0.62) * (1.2 - 0.6 * away);
+    const double heap = 1.15 * high * (1 - away * away);
+    form.paint = darker(before, random.real(-0.12, 0.2));
+    add_lump(form, random, {size * random.real(1, 2), size * random.real(0.35, 0.8), size},
+             pose_at(middle + Vec3(std::cos(angle) * reach.x * away, heap + size * 0.1,
                                    std::sin(angle) * reach.y * away),
-                     {random.real(-35, 35), random.real(0, 360), random.real(-35, 35)}),
-             0);
+                     {random.real(-28, 28), random.real(0, 360), random.real(-28, 28)}));
   }
+  form.paint = before;
 }
 
 void age_walls(Form& form, double eaves) {

@@ -138,7 +138,7 @@ void sandbags(Form& form) {
       const double turn = (i - (count - 1) / 2.0) * 9;
       Shell bag = cushion({0.58, 0.2, 0.34}, 0.5, 8, 4);
       form.add(bag, pose_at({0.5 * (i - (count - 1) / 2.0) + 0.12 * (row % 2), 0.1 + 0.17 * row,
-                             0.004 * turn * turn},
+                             0.0005 * turn * turn},
                             {random.real(-4, 4), -turn + random.real(-6, 6), 0}));
     }
   }

@@ -40,7 +40,12 @@ void Developer::develop(const Texture& light, const Finish& finish) {
   else
     Gpu::set_output(output);
 
-  const Program& program = ready("develop", glowing ? "GLOW" : nullptr);
+  const bool moonlit = finish.moonlight > 0;
+  const Program& program = ready("develop", glowing && moonlit ? "GLOW\n#define MOONLIGHT"
+                                            : glowing          ? "GLOW"
+                                            : moonlit          ? "MOONLIGHT"
+                                                               : nullptr);
+  if (moonlit) program.set("moonlight", finish.moonlight);
   if (glowing) {
     program.set("glow_map", 1);
     program.set("glow", finish.glow);

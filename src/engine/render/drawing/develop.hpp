@@ -16,6 +16,7 @@ class Developer {
   struct Finish {
     double glow = 0;   // its strength; 0: none
     double bloom = 0;  // share of all light that glows, not only of what is brighter than white
+    double moonlight = 0;
     SceneView::Smoothing smoothing = SceneView::Smoothing::OFF;
     bool operator==(const Finish&) const = default;
   };

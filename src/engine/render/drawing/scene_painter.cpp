@@ -94,7 +94,7 @@ void ScenePainter::begin(const Eye& eye, const Vec2& pixels, const EnvironmentRe
   write(block_.lens, Vec3(half.x, half.y, eye.lens.parallel ? 0 : 1), std::max(1.0, pixels.y / 1080));
   write(block_.viewport, Vec3(pixels.x, pixels.y, 1 / pixels.x), 1 / pixels.y);
   write(block_.depth_range, Vec3(eye.lens.near, eye.lens.far, 1 / std::log2(1 + eye.lens.far)));
-  write(block_.ambient, environment->ambient_color, environment->ambient_energy, 0);
+  write(block_.ambient, environment->ambient_color, environment->ambient_energy * environment->exposure, 0);
   write(block_.fog, environment->fog_color, 1, environment->fog ? environment->fog_density : 0);
   write(block_.sun_direction, UP);
   write(block_.sun_color, Vec3(0.0));
@@ -104,7 +104,7 @@ void ScenePainter::begin(const Eye& eye, const Vec2& pixels, const EnvironmentRe
 void ScenePainter::set_sun(const Sun& sun) {
   sun_ = sun;
   Vec3 to_sun = -normalized(sun.direction);
-  write(block_.sun_color, sun.color, sun.energy, 0);
+  write(block_.sun_color, sun.color, sun.energy * environment_->exposure, 0);
   if (sun.shadows) sun_map_.fit(eye_, to_sun, sun.shadow);
   sun_.shadows = sun.shadows && sun_map_.count() > 0;
   write(block_.sun_direction, to_sun);
@@ -144,7 +144,7 @@ void ScenePainter::add_lamp(const Lamp& lamp) {
   if (lamps_.size() == FrameBlock::MOST_LIGHTS || lamp.energy <= 0) return;
   FrameBlock::Light& light = block_.lights[lamps_.size()];
   write(light.place, lamp.position - eye_.pose.origin, lamp.range);
-  write(light.color, lamp.color, lamp.energy, lamp.falloff);
+  write(light.color, lamp.color, lamp.energy * environment_->exposure, lamp.falloff);
   write(light.direction, normalized(lamp.direction),
         lamp.range == INF ? FAR_LIGHT
         : lamp.cone > 0   ? std::cos(radians(lamp.cone))

@@ -6,6 +6,16 @@ uniform sampler2D picture;  // light, its first row at the bottom
 uniform sampler2D glow_map;
 uniform float glow;
 #endif
+#ifdef MOONLIGHT
+uniform float moonlight;
+
+// Eyes tell no colours where there is little light; what is lit well keeps its own.
+vec3 moonlit(vec3 color) {
+  float brightness = dot(color, vec3(0.25, 0.6, 0.15));
+  float dim = moonlight * (1.0 - smoothstep(0.12, 0.5, max(max(color.r, color.g), color.b)));
+  return mix(color, brightness * vec3(0.55, 0.92, 1.75), dim);
+}
+#endif
 
 void main() {
   vec2 place = vec2(at.x, 1.0 - at.y);
@@ -14,6 +24,10 @@ void main() {
   light.rgb += texture(glow_map, place).rgb * glow;
 #endif
   float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
-  vec3 color = encoded(bent(light.rgb / max(light.a, 0.0001)));
+  vec3 color = bent(light.rgb / max(light.a, 0.0001));
+#ifdef MOONLIGHT
+  color = moonlit(color);
+#endif
+  color = encoded(color);
   result = vec4(color + (noise - 0.5) / 255.0, light.a);
 }

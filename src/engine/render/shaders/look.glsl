@@ -8,4 +8,5 @@ struct Look {
   vec3 normal;      // in the world
   vec3 emission;
   float occlusion;  // 1: open to the sky
+  float thickness;  // m of it that the sun shines through, as through leaves
 };

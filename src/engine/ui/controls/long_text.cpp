@@ -44,6 +44,17 @@ void LongText::draw_over(Canvas& canvas) {
   if (shows_focus()) canvas.box(bounds(), look(Look::BOX_FOCUSED));
 }
 
+void LongText::look_changed() {
+  Scroll::look_changed();
+  for (Node* line : lines_.children())
+    static_cast<Control&>(*line).set(Look::FONT_SIZE, look(Look::FONT_SIZE));
+}
+
+void LongText::kind_entered() {
+  Scroll::kind_entered();
+  look_changed();  // the themes above are known from now on
+}
+
 void LongText::set_text(std::string_view text, bool keep_place) {
   if (text_ != text) {
     text_ = text;
@@ -57,6 +68,7 @@ void LongText::set_text(std::string_view text, bool keep_place) {
         lines_.add<Label>({}, line).set_wrap(Wrap::WORDS_FIRST);
       }
     }
+    look_changed();
   }
   if (!keep_place) set_offset({0, 0});
 }

@@ -5,8 +5,8 @@
 
 namespace tess {
 
-// A text of many lines to read. Lines that are secure web addresses are links. Where it
-// is longer than its room it takes the focus, and keys turn it.
+// A text of many lines to read, all in its own Look::FONT_SIZE. Lines that are secure web
+// addresses are links. Where it is longer than its room it takes the focus, and keys turn it.
 class LongText : public Scroll {
  public:
   LongText();
@@ -20,6 +20,8 @@ class LongText : public Scroll {
  protected:
   bool can_focus() const override { return farthest().y > 0; }
   void draw_over(Canvas& canvas) override;
+  void look_changed() override;
+  void kind_entered() override;
 
  private:
   Column& lines_;

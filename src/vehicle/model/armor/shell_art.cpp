@@ -35,25 +35,68 @@ void add_flat(MeshSurface& surface, const Vec3& a, const Vec3& b, const Vec3& c,
   surface.normals.insert(surface.normals.end(), 3, normal);
 }
 
-// Two facets of a curved or free surface share a rim: it lies inside and is never seen.
+// Where plates end, their thickness is seen. What another plate meets of an edge lies inside the armour.
 class Rims {
  public:
-  void draw(const std::array<Vec3, 4>& quad, const Vec3& normal) {
-    add_flat(surface_, quad[0], quad[1], quad[2], normal);
-    add_flat(surface_, quad[0], quad[2], quad[3], normal);
+  explicit Rims(std::span<const ArmorPanel> pieces) {
+    for (const ArmorPanel& piece : pieces)
+      for (const Vec3& point : piece.points) corners_.emplace(snapped(point), point);
   }
-  void hold(const std::array<Vec3, 4>& quad, const Vec3& normal) {
-    const auto [held, fresh] = held_.try_emplace(edge(quad[0], quad[1]), quad, normal);
-    if (!fresh) held_.erase(held);
+
+  // From corner to corner of the outer face, and back along the inner one.
+  void add(const std::array<Vec3, 4>& quad, const Vec3& outward) {
+    const auto between = [&](double from, double to) {
+      return std::array{lerp(quad[0], quad[1], from), lerp(quad[0], quad[1], to), lerp(quad[3], quad[2], to),
+                        lerp(quad[3], quad[2], from)};
+    };
+    each_part(quad[0], quad[1], [&](Part& part, double from, double to) {
+      part.rim = between(from, to);
+      part.outward = outward;
+    });
   }
-  MeshSurface finish() {
-    for (const auto& [key, rim] : held_) draw(rim.first, rim.second);
-    return std::move(surface_);
+  void cover(const Vec3& a, const Vec3& b) {
+    each_part(a, b, [](Part&, double, double) {});
+  }
+
+  MeshSurface finish() const {
+    MeshSurface surface;
+    for (const auto& [place, part] : parts_) {
+      if (part.uses > 1 || part.outward == Vec3(0.0)) continue;
+      add_flat(surface, part.rim[0], part.rim[1], part.rim[2], part.outward);
+      add_flat(surface, part.rim[0], part.rim[2], part.rim[3], part.outward);
+    }
+    return surface;
   }
 
  private:
-  std::map<Edge, std::pair<std::array<Vec3, 4>, Vec3>> held_;
-  MeshSurface surface_;
+  struct Part {  // of an edge, between neighbouring corners of any plates
+    int uses = 0;
+    std::array<Vec3, 4> rim{};
+    Vec3 outward{0.0};
+  };
+
+  template <class Use>
+  void each_part(const Vec3& a, const Vec3& b, const Use& use) {
+    const Vec3 way = b - a;
+    const Place first = snapped(a), last = snapped(b);
+    if (first == last) return;
+    std::map<double, Place> stops{{0, first}, {1, last}};  // shares of the way
+    const auto [low, high] = std::minmax(first[0], last[0]);
+    for (auto corner = corners_.lower_bound({low - 1, INT64_MIN, INT64_MIN});
+         corner != corners_.end() && corner->first[0] <= high + 1; ++corner) {
+      const double along = dot(corner->second - a, way) / length_squared(way);
+      if (along <= 0 || along >= 1 || corner->first == first || corner->first == last) continue;
+      if (distance(corner->second, a + way * along) < WELD) stops.emplace(along, corner->first);
+    }
+    for (auto from = stops.begin(), to = std::next(from); to != stops.end(); from = to++) {
+      Part& part = parts_[std::minmax(from->second, to->second)];
+      ++part.uses;
+      use(part, from->first, to->first);
+    }
+  }
+
+  std::map<Place, Vec3> corners_;  // by x first
+  std::map<Edge, Part> parts_;
 };
 
 // The corners of its inner face.
@@ -80,7 +123,7 @@ Vec3 normal_at(const ArmorPanel& piece, int corner) {
 
 MeshSurface panels(std::span<const ArmorPanel> pieces, bool inside, const Dict& open_shell) {
   MeshSurface surface;
-  Rims rims;
+  Rims rims(open_shell.empty() ? std::span<const ArmorPanel>() : pieces);
   for (const ArmorPanel& piece : pieces) {
     const std::vector<Vec3>& points = piece.points;
     const int corners = int(points.size());
@@ -90,16 +133,16 @@ MeshSurface panels(std::span<const ArmorPanel> pieces, bool inside, const Dict& 
       add_triangle(surface, points[a], points[b], points[c]);
       for (const int i : {a, b, c}) surface.normals.push_back(normal_at(piece, i) * way);
     });
-    if (open_shell.empty() || piece.triangles) continue;
+    if (open_shell.empty()) continue;
+    if (piece.triangles) {
+      for (int i = 0; i < corners; ++i) rims.cover(points[i], points[i % 3 == 2 ? i - 2 : i + 1]);
+      continue;
+    }
     const std::vector<Vec3> back = back_of(piece, open_shell);
     for (int i = 0; i < corners; ++i) {
       const int next = (i + 1) % corners;
-      const std::array quad{points[i], points[next], back[next], back[i]};
-      const Vec3 outward = normalized(cross(points[next] - points[i], piece.normal));
-      if (piece.cast || piece.free)
-        rims.hold(quad, outward);
-      else
-        rims.draw(quad, outward);
+      rims.add({points[i], points[next], back[next], back[i]},
+               normalized(cross(points[next] - points[i], piece.normal)));
     }
   }
   add_surface(surface, rims.finish());
@@ -107,9 +150,35 @@ MeshSurface panels(std::span<const ArmorPanel> pieces, bool inside, const Dict& 
 }
 
 MeshSurface lining(std::span<const ArmorPanel> pieces, const Dict& open_shell) {
+  const auto plain = [](const ArmorPanel& piece) { return !piece.triangles && !piece.cast && !piece.free; };
+  struct Wall {
+    Plane face;
+    double depth;  // m
+  };
+  std::map<int, Wall> walls;  // by panel
+  for (const ArmorPanel& piece : pieces)
+    if (plain(piece))
+      walls.try_emplace(piece.panel, Plane{piece.normal, dot(piece.normal, piece.points[0])},
+                        Armor::piece_mm(open_shell, piece) * 0.001);
+  // Where plates meet at an edge, one's inner face ends at the other's.
+  const auto trimmed = [&](const ArmorPanel& piece, std::vector<Vec3> back) {
+    for (const auto& [panel, wall] : walls) {
+      const auto behind = [&](const Vec3& point) { return wall.face.distance(point) < WELD; };
+      if (panel != piece.panel && std::ranges::all_of(piece.points, behind))
+        back = clip(back, {wall.face.normal, wall.face.d - wall.depth}, WELD);
+    }
+    return back;
+  };
+
   MeshSurface surface;
   for (const ArmorPanel& piece : pieces) {
-    const std::vector<Vec3> back = back_of(piece, open_shell);
+    std::vector<Vec3> back = back_of(piece, open_shell);
+    if (plain(piece)) {
+      back = trimmed(piece, std::move(back));
+      for (std::size_t i = 2; i < back.size(); ++i)
+        add_flat(surface, back[0], back[i - 1], back[i], -piece.normal);
+      continue;
+    }
     for_each_triangle(piece, [&](int a, int b, int c) {
       add_triangle(surface, back[a], back[b], back[c]);
       for (const int i : {a, b, c}) surface.normals.push_back(-normal_at(piece, i));

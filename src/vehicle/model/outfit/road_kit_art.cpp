@@ -116,6 +116,8 @@ class Builder {
     splash_board();
   }
 
+  std::vector<Vec3> headlamps;
+
  private:
   // ---- Where there is room
 
@@ -223,6 +225,7 @@ class Builder {
             {.bottom = 0.55 * RADIUS, .top = RADIUS - 0.006, .height = 0.016, .sides = 14, .top_cap = false}),
         ahead * at({0, -0.007 - DEPTH / 2, 0}));
     bar(foot, middle, 0.019, 6);
+    headlamps.push_back(middle + FORWARD * (DEPTH / 2));
 
     // Hoops keep branches off.
     const auto on_plate = [&](const Vec3& point) { return point - out * dot(point - foot, out); };
@@ -371,8 +374,10 @@ MeshSurface turret(const DesignContext& context, int host) {
   return painted;
 }
 
-void add(MeshSurface& painted, MeshSurface& bare, const DesignContext& context) {
-  Builder(painted, bare, context).build(context.design);
+std::vector<Vec3> add(MeshSurface& painted, MeshSurface& bare, const DesignContext& context) {
+  Builder builder(painted, bare, context);
+  builder.build(context.design);
+  return builder.headlamps;
 }
 
 }  // namespace tess::RoadKitArt

@@ -9,8 +9,9 @@
 
 namespace tess::RoadKitArt {
 
-// Hull space. What is not painted is coloured by its vertices.
-void add(MeshSurface& painted, MeshSurface& bare, const DesignContext& context);
+// Hull space. What is not painted is coloured by its vertices. Answers where the headlamps shine,
+// which look ahead.
+std::vector<Vec3> add(MeshSurface& painted, MeshSurface& bare, const DesignContext& context);
 
 // Rails on cast turrets and lifting eyes on flat roofs; painted, host space, often nothing.
 MeshSurface turret(const DesignContext& context, int host);

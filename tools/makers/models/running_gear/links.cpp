@@ -19,6 +19,7 @@ const Paint PAD{&LINK, hex_color("30302d"), 0.4, hex_color("47473f"), 0.1};
 
 constexpr Vec3 METRES(0.5, 0.045, 0.16);  // what a unit stands for
 constexpr double GROUND = 0.62, INSIDE = -0.32;
+constexpr double LOW = -0.24, HIGH = 0.42;  // of its ends
 
 // A block between two heights.
 void block(Form& form, const Vec3& from, const Vec3& to) {
@@ -63,15 +64,36 @@ void eye(Form& form, double from, double to, double z, int sides, bool closed = 
   form.add(tube(axle, std::vector<double>{radius}, {.sides = sides, .caps = closed}), scaled(1.0 / METRES));
 }
 
+// What is seen from beside the vehicle: both ends are closed from pin to pin, and meet the neighbours'.
+void close_ends(Form& form, double x, double from = -0.53, double to = 0.47) {
+  constexpr double SLANT = 0.08;
+  const std::array<Vec2, 8> outline{{{from, LOW + 0.14},  // z, y
+                                     {from, HIGH - 0.14},
+                                     {from + SLANT, HIGH},
+                                     {to - SLANT, HIGH},
+                                     {to, HIGH - 0.14},
+                                     {to, LOW + 0.14},
+                                     {to - SLANT, LOW},
+                                     {from + SLANT, LOW}}};
+  for (const double side : {-1.0, 1.0}) {
+    Shell end;
+    for (const Vec2& point : outline) end.add(Vec3(side * x, point.y, point.x) * METRES);
+    for (const auto& [a, b, c, d] : {std::array{0, 1, 4, 5}, {1, 2, 3, 4}, {5, 6, 7, 0}})
+      side < 0 ? end.face(d, c, b, a) : end.face(a, b, c, d);
+    form.add(end, scaled(1.0 / METRES));
+  }
+}
+
 // Eyes that reach between those of the next link.
 void hinge(Form& form, int knuckles) {
   for (int i = 0; i < knuckles; ++i) {
     const double from = -0.47 + 0.94 * i / knuckles, to = from + 0.94 / knuckles - 0.012;
     eye(form, from, to, i % 2 ? 0.46 : -0.46, 5, false);
   }
+  close_ends(form, 0.492);
   form.paint = WORN;
   for (double side : {-1.0, 1.0})
-    eye(form, side * 0.49 - 0.01, side * 0.49 + 0.01, -0.46, 5);  // heads of the pin
+    eye(form, side * 0.492 - 0.008, side * 0.492 + 0.008, -0.4, 5);  // heads of the pin
 }
 
 // One low tooth that keeps the wheels in line, or two, to the right and left of the middle.
@@ -160,6 +182,7 @@ void heavy_link(Form& form) {
   form.paint = WORN;
   worn_block(form, {-0.045, -0.2, -0.53}, {0.045, 0.36, -0.03}, 0.006);
   form.paint = BODY;
+  close_ends(form, 0.45, -0.06, 0.5);
   for (double z : {-0.42, 0.42}) eye(form, -0.43, 0.43, z, 6);
 }
 
@@ -222,7 +245,14 @@ void add_plate(Form& form, double top, double reach, bool with_ends = true) {
 
 // As seen from some metres, when its eyes and bolts are smaller than a pixel.
 void plain_link(Form& form, const Style& style, const Guides& guides) {
-  add_plate(form, style.plate, 0.47);
+  add_plate(form, style.plate, 0.47, false);
+  Shell ends;  // as high as the real ones
+  for (const double x : {-0.49, 0.49})
+    for (const Vec2& p : {Vec2(-0.5, LOW), Vec2(-0.5, HIGH), Vec2(0.5, HIGH), Vec2(0.5, LOW)})  // z, y
+      ends.add(Vec3(x, p.y, p.x) * METRES);
+  ends.face(3, 2, 1, 0);
+  ends.face(4, 5, 6, 7);
+  form.add(ends, scaled(1.0 / METRES));
   for (const Cleat& cleat : style.cleats) add_cleat(form, cleat, style.plate);
   add_guides(form, guides, true);
 }

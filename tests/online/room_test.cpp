@@ -1,4 +1,4 @@
-#include "online/seats.hpp"
+#include "online/room.hpp"
 
 #include <gtest/gtest.h>
 
@@ -106,6 +106,27 @@ TEST(Seats, SayWhyAMatchCannotStart) {
   Room lacking = room("a..b..");
   lacking.seats[3].synced = false;
   EXPECT_EQ(lacking.start_problem(), WAITING);
+}
+
+TEST(Seats, NobodyPassesForAnother) {
+  Room full = room("ab.0..");
+  full.host = "铁壁";
+  full.seats[0].name = "铁壁";
+  full.seats[1].name = "Anna";
+  const std::pair<const char*, const char*> names[] = {
+      {"Ben", "Ben"},
+      {"anna", "anna 2"},
+      {"An\u200Bna", "Anna 2"},
+      {"铁壁", "铁壁 2"},
+      {"房主 铁壁", "铁壁 2"},
+      {"系统", "系统 2"},
+      {"AI 04", "AI 04 2"},
+      {"\u3164\u00A0\u2060", "玩家"},
+      {"一二三四五六七八九十一二三四五六七八九十一二三四五六",
+       "一二三四五六七八九十一二三四五六七八九十一二三四"}};
+  for (const auto& [wanted, given] : names) EXPECT_EQ(full.free_name(wanted), given);
+  full.seats[2] = {.holder = Holder::PLAYER, .peer = 7, .name = names[8].second};
+  EXPECT_EQ(full.free_name(names[8].first), "一二三四五六七八九十一二三四五六七八九十一二 2");
 }
 
 TEST(Seats, ArriveAsTheyWereSentOrNotAtAll) {

@@ -1,0 +1,96 @@
+// What one sees of a map is what stops shells, from near and from afar.
+
+#include <gtest/gtest.h>
+
+#include "engine/core/random.hpp"
+#include "engine/core/text.hpp"
+#include "engine/physics/world.hpp"
+#include "engine/ui/stage.hpp"
+#include "maps/border_town.hpp"
+#include "maps/greybay_district.hpp"
+#include "maps/proving_ground.hpp"
+#include "maps/shattered_frontline.hpp"
+#include "settings/graphics.hpp"
+
+namespace tess {
+namespace {
+
+constexpr std::uint32_t DRAWN = 1 << 20;  // a layer that nothing else is on
+
+// All that is drawn of the map however far away one stands, as something that one can touch.
+void make_solid(Battlefield& map) {
+  StaticBody& body = map.add<StaticBody>("Drawn");
+  body.set_layer(DRAWN);
+  for (const Drawable* part : map.below<Drawable>()) {
+    if (part->range.end > 0 || !part->shown_mesh() || !part->visible_in_tree()) continue;
+    if (std::ranges::any_of(map.soil, [&](auto& ground) { return ground.get() == part->parent(); })) continue;
+    std::vector<Transform> poses{part->world()};
+    if (const auto* batch = dynamic_cast<const BatchNode*>(part)) {
+      poses.clear();
+      for (int i = 0; i < batch->instances->size(); ++i)
+        poses.push_back(part->world() * batch->instances->pose(i));
+    }
+    std::vector<Vec3> corners;
+    for (int i = 0; i < part->shown_mesh()->size(); ++i) {
+      const MeshSurface& surface = part->shown_mesh()->surface(i);
+      for (const Transform& pose : poses)
+        for (std::size_t corner = 0; corner < surface.corner_count(); ++corner)
+          corners.push_back(pose * surface.positions[surface.corner(corner)]);
+    }
+    if (!corners.empty()) body.add_shape(Shape::mesh(corners));
+  }
+}
+
+struct Place {
+  const char* name;
+  std::unique_ptr<Battlefield> (*make)();
+};
+class Outlines : public testing::TestWithParam<Place> {};
+
+// As gunners do, who aim at what they see.
+TEST_P(Outlines, AreSeenWhereverShellsStop) {
+  constexpr double OFF = 0.6, REACH = 300, PLACE = 4;  // m
+  Graphics::tier = Graphics::ULTRA_LOW;                // where least is drawn
+  Stage stage;
+  Battlefield& map = stage.tree().top().add(GetParam().make());
+  make_solid(map);
+  struct Hits {
+    int all = 0, unseen = 0;
+    std::string what;
+  };
+  std::unordered_map<Cell, Hits> places;
+  Random random(41);
+  RayHit hit;
+  for (int i = 0; i < 30'000; ++i) {
+    const double x = random.real(map.bounds.low.x, map.bounds.high.x),
+                 z = random.real(map.bounds.low.y, map.bounds.high.y), turn = random.real(0, TAU);
+    const Vec3 eye = map.on_ground({x, z}) + UP * random.real(0.8, 2);
+    const Vec3 way(std::cos(turn), 0, std::sin(turn));
+    if (!World::current().cast({.from = eye, .to = eye + way * REACH, .mask = Layers::SHOT}, hit)) continue;
+    if (std::ranges::count(map.soil, hit.body)) continue;
+    Hits& hits = places[{cell(hit.point.x, PLACE), cell(hit.point.z, PLACE)}];
+    ++hits.all;
+    if (World::current().in_box(Vec3(2 * OFF), at(hit.point), DRAWN)) continue;
+    ++hits.unseen;
+    hits.what = Text::format("%s at %.0f, %.0f", hit.body->name(), hit.point.x, hit.point.z);
+  }
+  Graphics::tier = Graphics::MEDIUM;
+  EXPECT_GT(places.size(), 100u);
+  for (const auto& [place, hits] : places)  // boxes are never quite what they stand for
+    EXPECT_FALSE(hits.all > 3 && hits.unseen > hits.all / 3) << hits.what << " stops shells in thin air";
+}
+
+template <class Map, class Plan>
+std::unique_ptr<Battlefield> planned() {
+  return std::make_unique<Map>(Plan::load());
+}
+constexpr Place PLACES[] = {
+    {"ProvingGround", [] { return std::unique_ptr<Battlefield>(std::make_unique<ProvingGround>()); }},
+    {"BorderTown", planned<BorderTown, TownPlan>},
+    {"GreybayDistrict", planned<GreybayDistrict, CityPlan>},
+    {"ShatteredFrontline", planned<ShatteredFrontline, FrontPlan>}};
+INSTANTIATE_TEST_SUITE_P(Maps, Outlines, testing::ValuesIn(PLACES),
+                         [](const auto& place) { return std::string(place.param.name); });
+
+}  // namespace
+}  // namespace tess

@@ -1,0 +1,169 @@
+#include <gtest/gtest.h>
+
+#include "engine/core/clock.hpp"
+#include "engine/net/memory_transport.hpp"
+#include "engine/scene/tree.hpp"
+#include "online/session.hpp"
+#include "support/free_port.hpp"
+#include "support/user_folder.hpp"
+
+namespace tess {
+namespace {
+
+using Message = OnlineProtocol::Message;
+
+// Somebody with a program of his own, who says what he likes.
+struct Stranger {
+  explicit Stranger(MemoryNetwork& network) : line(network) {}
+
+  void say(Message message, const Value& data) {
+    line.send(PeerTransport::HOST, OnlineProtocol::packet(message, data));
+  }
+  void knock(const std::string& name, const std::string& password) {
+    line.connect("", PORT);
+    say(Message::HELLO, Array{OnlineProtocol::compatibility(), name, password});
+  }
+  // What has come since.
+  int count(Message kind) {
+    int found = 0;
+    for (const PeerTransport::Event& event : line.poll())
+      if (event.kind == PeerTransport::Event::MESSAGE)
+        found += OnlineProtocol::read_packet(event.message, false)->message == kind;
+    return found;
+  }
+
+  static constexpr int PORT = 27180;
+  MemoryTransport line;
+};
+
+// A room with a host and two guests, who notice nothing of what others try.
+class HostileGuestsTest : public testing::Test {
+ protected:
+  static constexpr const char* PASSWORD = "7391";
+  static constexpr double FRAME = 0.02;
+
+  HostileGuestsTest() {
+    const auto entry = Samples::read(Samples::SAMPLES[0].id);
+    vehicles = {entry, entry};
+    host.create({{"password", PASSWORD}}, "铁壁", Stranger::PORT, vehicles);
+    for (Session* guest : {&anna, &ben}) {
+      enter(*guest, guest == &anna ? "Anna" : "Ben");
+      run(1.5);
+    }
+  }
+  Session& player() {
+    return tree.add_service<Session>(
+        "player", Session::Means{std::make_unique<MemoryTransport>(network), {}, free_port()});
+  }
+  void enter(Session& guest, const char* name) {
+    guest.connect_to({.address = "127.0.0.1", .port = Stranger::PORT}, PASSWORD, name, vehicles);
+  }
+  void run(double seconds, const std::function<void()>& attack = {}) {
+    for (double left = seconds; left > 1e-6; left -= FRAME) {
+      if (attack) attack();
+      clock.advance(FRAME);
+      tree.frame(FRAME);
+    }
+  }
+  // What one of them does, the other sees at once.
+  void expect_undisturbed(const std::function<void()>& attack = {}) {
+    const std::string text = "第" + std::to_string(++said) + "句";
+    const bool ready = ben.room().find(anna.self_id())->ready;
+    anna.ready_local(!ready);
+    anna.send_chat(text);
+    run(0.25, attack);
+    EXPECT_EQ(std::ranges::count(ben.chat_history(), text, &ChatLine::text), 1);
+    EXPECT_EQ(ben.room().find(anna.self_id())->ready, !ready);
+  }
+
+  UserFolder folder;
+  HeldClock clock;
+  MemoryNetwork network;
+  Session::Vehicles vehicles;
+  SceneTree tree;
+  Session &host = player(), &anna = player(), &ben = player();
+  int said = 0;
+};
+
+TEST_F(HostileGuestsTest, NobodySwampsTheOthersThroughTheHost) {
+  Stranger eve(network);
+  eve.knock("Eve", PASSWORD);
+  run(1.2);
+  const std::string hash = host.room().seats[0].vehicles.at(0).hash;
+  const auto flood = [&] {
+    for (int i = 0; i < 100; ++i) {
+      eve.say(Message::READY, i % 2 == 0);
+      eve.say(Message::ACK, hash);
+      eve.say(Message::MOVE_SEAT, i % 2 == 0 ? 4 : 5);
+    }
+  };
+  run(3, flood);
+  EXPECT_LT(anna.statistics().down, 50'000);  // bytes a second
+  expect_undisturbed(flood);
+}
+
+TEST_F(HostileGuestsTest, SilenceTakesNoPlaces) {
+  std::deque<Stranger> strangers;
+  const auto connect = [&] { strangers.emplace_back(network).line.connect("", Stranger::PORT); };
+  run(1, connect);
+  Session& carl = player();
+  enter(carl, "Carl");
+  run(1, connect);
+  EXPECT_TRUE(carl.joined()) << carl.notice();
+  expect_undisturbed(connect);
+}
+
+TEST_F(HostileGuestsTest, PasswordsAreGuessedSlowly) {
+  constexpr double SECONDS = 20;
+  std::deque<Stranger> strangers;
+  for (int i = 0; i < 8; ++i) strangers.emplace_back(network).knock("Eve", "0000");
+  int guesses = 0;
+  const auto guess = [&] {
+    for (Stranger& one : strangers) {
+      if (one.count(Message::REJECT) == 0) continue;
+      ++guesses;
+      one.knock("Eve", "0000");
+    }
+  };
+  run(SECONDS, guess);
+  EXPECT_LE(guesses, 3 * SECONDS);
+  EXPECT_NE(host.notice().find("可能有人在猜测"), std::string::npos) << host.notice();
+  Session& carl = player();
+  enter(carl, "Carl");
+  run(5, guess);
+  EXPECT_TRUE(carl.joined()) << carl.notice();
+  expect_undisturbed(guess);
+}
+
+TEST_F(HostileGuestsTest, ComingAndGoingDrivesNothingOutOfTheChat) {
+  host.send_chat("八点开始");
+  Stranger eve(network);
+  const auto come_and_go = [&] {
+    if (!eve.line.is_connected(PeerTransport::HOST)) eve.knock("买金币", PASSWORD);
+    if (eve.count(Message::ROOM) > 0) eve.say(Message::LEAVE, {});
+  };
+  run(600, come_and_go);
+  const std::vector<ChatLine> history = anna.chat_history();
+  EXPECT_EQ(std::ranges::count(history, "八点开始", &ChatLine::text), 1);
+  expect_undisturbed(come_and_go);
+
+  // Who is kicked comes back under no name; the others may.
+  const auto stay = [&](const char* name) {
+    eve.knock(name, PASSWORD);
+    run(1.2);
+    return eve.count(Message::ROOM) > 0;
+  };
+  run(1);
+  ASSERT_TRUE(stay("买金币"));
+  host.kick_player(eve.line.self());
+  run(0.5);
+  EXPECT_FALSE(stay("买金币"));
+  EXPECT_FALSE(stay("Nobody"));
+  Session& carl = player();
+  enter(carl, "Carl");
+  run(1.2);
+  EXPECT_TRUE(carl.joined()) << carl.notice();
+}
+
+}  // namespace
+}  // namespace tess
