@@ -48,10 +48,12 @@ void AmmoForm::draw_header() {
   pick_host("安装舱位", editor.kit.turret_ids(true));
 }
 
+// A new rack is full. One that can't hold a single round keeps its number, so that the check tells why.
 void AmmoForm::fill(const Dict& design, Dict part) const {
   if (module_kind(part) != ModuleKind::AMMO) return;
-  part.set("capacity", double(Ammo::storage_limit(part, Ammo::caliber(design, part),
-                                                  WeaponLayout::served_gun(design, part))));
+  const Dict gun = WeaponLayout::served_gun(design, part);
+  const int room = Ammo::storage_limit(part, Ammo::caliber(design, part), gun);
+  if (room > 0) part.set("capacity", double(room));
 }
 
 // ---- The load

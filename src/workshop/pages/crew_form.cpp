@@ -10,6 +10,7 @@
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/optic_form.hpp"
+#include "workshop/planning/equipment_plans.hpp"
 #include "workshop/planning/shape_operations.hpp"
 
 namespace tess {
@@ -40,24 +41,6 @@ double main_efficiency(const DesignContext& design, int index) {
   return best;
 }
 
-// Who serves the gun sits in its turret's ring. Where a floor is in the way, as in a fixed casemate, he
-// finds room on it or below.
-Design::ModuleRequest seat(const Dict& design, ModuleKind kind) {
-  const Dict gun = WeaponLayout::gun(design, WeaponLayout::primary(design));
-  if (kind == ModuleKind::DRIVER || kind == ModuleKind::RADIO_OPERATOR || host_of(gun) == 0)
-    return {.kind = kind};
-  for (const std::string_view zone : {"", "turret", "hull"}) {
-    const Design::ModuleRequest wish{
-        .kind = kind, .zone = zone, .host = zone == "turret" ? host_of(gun) : 0, .require_fit = true};
-    const Dict draft = design.copy();
-    if (!Design::add_module(draft, wish)) continue;
-    const Array modules = draft.array("modules");
-    if (zone.empty() || Design::can_serve_mount(DesignContext(draft), modules.dict(modules.size() - 1), gun))
-      return wish;
-  }
-  return {.kind = kind};
-}
-
 }  // namespace
 
 void CrewForm::draw() {
@@ -81,7 +64,7 @@ void CrewForm::draw_header() {
 }
 
 void CrewForm::describe(Design::ModuleRequest& request) {
-  request = seat(editor.design, request.kind);
+  request = Plan::crew_seat(editor.design, request.kind);
 }
 
 void CrewForm::preview(ModuleKind kind) {
@@ -98,12 +81,10 @@ void CrewForm::preview(ModuleKind kind) {
 void CrewForm::refresh() {
   VehicleModel* model = editor.space().model();
   if (model && editor.interior_open) {
-    Dict pending;
-    if (candidate_ != ModuleKind::UNKNOWN) {
-      const Dict draft = editor.design.copy();
-      if (Design::add_module(draft, seat(draft, candidate_)))
-        pending = draft.array("modules").dict(draft.array("modules").size() - 1);
-    }
+    const Dict pending =
+        candidate_ == ModuleKind::UNKNOWN
+            ? Dict()
+            : Design::recommended_crew(editor.design, Plan::crew_seat(editor.design, candidate_));
     model->crew.present(editor.crew_shown, pending, CutawayView(editor.interior_view));
   }
   const Dict part = selected_part();

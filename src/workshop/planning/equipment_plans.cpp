@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/core/text.hpp"
+#include "vehicle/compiler/inspection.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/modules/modules.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/structure/structure_operations.hpp"
@@ -167,6 +167,22 @@ EngineeringPlan raise_engine(const Dict& design, int engine) {
                                        .taper = 0.95});
   if (!raised) return refused(raised.error);
   return stage(context, host, free_shape(structure, raised.mesh));
+}
+
+// ---- Crew
+
+Design::ModuleRequest crew_seat(const Dict& design, ModuleKind kind) {
+  const Dict gun = WeaponLayout::gun(design, WeaponLayout::primary(design));
+  if (kind == ModuleKind::DRIVER || kind == ModuleKind::RADIO_OPERATOR || host_of(gun) == 0)
+    return {.kind = kind};
+  const DesignContext context(design);
+  for (const std::string_view zone : {"", "turret", "hull"}) {
+    const Design::ModuleRequest wish{
+        .kind = kind, .zone = zone, .host = zone == "turret" ? host_of(gun) : 0, .require_fit = true};
+    const Dict member = Design::recommended_crew(design, wish);
+    if (!member.empty() && (zone.empty() || Design::can_serve_mount(context, member, gun))) return wish;
+  }
+  return {.kind = kind};
 }
 
 }  // namespace tess::Plan

@@ -2,6 +2,7 @@
 
 // Assisted placing: where a part does not fit, a place nearby where it does.
 
+#include "vehicle/modules/modules.hpp"
 #include "workshop/planning/structural_plan.hpp"
 
 namespace tess::Plan {
@@ -20,5 +21,9 @@ EngineeringPlan optic_install(const Dict& design, const OpticRequest& request);
 // For an engine that does not fit, by its place in `modules`.
 EngineeringPlan relocate_engine(const Dict& design, int engine);
 EngineeringPlan raise_engine(const Dict& design, int engine);  // lifts the roof above it
+
+// Who serves the main gun sits in its turret's ring. Where a floor is in the way, as in a fixed casemate,
+// he finds room on it, or below within reach.
+Design::ModuleRequest crew_seat(const Dict& design, ModuleKind kind);
 
 }  // namespace tess::Plan
