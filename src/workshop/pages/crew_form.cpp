@@ -63,6 +63,27 @@ void CrewForm::draw_header() {
   picker.expand();
 }
 
+// A choice in the list is for one member. Then, and at first, it is the role that is missing most.
+ModuleKind CrewForm::chosen() const {
+  const Array modules = editor.design.array("modules");
+  if (modules.size() == choice_for_) return ModuleForm::chosen();
+  using enum ModuleKind;
+  const auto missing = [&](ModuleKind kind) {
+    const Duty duty = Duty(int(kind) - int(DRIVER));
+    return std::ranges::none_of(records(modules), [&](const Dict& part) {
+      return std::ranges::count(Staffing::roles(part), duty) > 0;
+    });
+  };
+  for (const ModuleKind kind : {DRIVER, GUNNER, COMMANDER, LOADER, RADIO_OPERATOR})
+    if (missing(kind)) return kind;
+  return DRIVER;
+}
+
+void CrewForm::kind_chosen() {
+  choice_for_ = editor.design.array("modules").size();
+  preview(chosen());
+}
+
 void CrewForm::describe(Design::ModuleRequest& request) {
   request = Plan::crew_seat(editor.design, request.kind);
 }

@@ -28,7 +28,7 @@ class ModuleForm : public Form {
   virtual std::string refusal(ModuleKind) const { return "内构已达到部件数量上限。"; }
   virtual void ended() {}  // the page is drawn
 
-  ModuleKind chosen() const;  // to add
+  virtual ModuleKind chosen() const;  // to add
   void insert(ModuleKind kind);
   Dict selected_part() const;  // empty without one
   ModuleKind selected_kind() const { return module_kind(selected_part()); }
