@@ -10,6 +10,9 @@ namespace tess::Plan {
 // A hatch as the player tried to place it. `index` is the hatch that moves or is copied.
 EngineeringPlan hatch_install(const Dict& design, const Dict& hatch, int index = -1, bool copy = false);
 
+// A new one of that style, as near above somebody's head as there is room. Empty: there is none.
+Dict hatch_for_crew(const Dict& design, std::string_view style);
+
 struct OpticRequest {
   int kind = 0;
   int host = 0, face = 0;  // of the frame that was pointed at
