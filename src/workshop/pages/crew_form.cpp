@@ -105,7 +105,7 @@ void CrewForm::refresh() {
     const Dict pending =
         candidate_ == ModuleKind::UNKNOWN
             ? Dict()
-            : Design::recommended_crew(editor.design, Plan::crew_seat(editor.design, candidate_));
+            : Design::planned_module(editor.design, Plan::crew_seat(editor.design, candidate_));
     model->crew.present(editor.crew_shown, pending, CutawayView(editor.interior_view));
   }
   const Dict part = selected_part();

@@ -232,7 +232,7 @@ Design::ModuleRequest crew_seat(const Dict& design, ModuleKind kind) {
   for (const std::string_view zone : {"", "turret", "hull"}) {
     const Design::ModuleRequest wish{
         .kind = kind, .zone = zone, .host = zone == "turret" ? host_of(gun) : 0, .require_fit = true};
-    const Dict member = Design::recommended_crew(design, wish);
+    const Dict member = Design::planned_module(design, wish);
     if (!member.empty() && (zone.empty() || Design::can_serve_mount(context, member, gun))) return wish;
   }
   return {.kind = kind};

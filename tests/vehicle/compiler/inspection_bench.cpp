@@ -16,7 +16,7 @@ BENCHMARK(inspect_a_tank);
 void place_a_module(benchmark::State& state) {
   const Dict design = sample_tank();
   for (auto _ : state)
-    benchmark::DoNotOptimize(Design::recommended_crew(design, {.kind = ModuleKind::RADIO_OPERATOR}));
+    benchmark::DoNotOptimize(Design::planned_module(design, {.kind = ModuleKind::RADIO_OPERATOR}));
 }
 BENCHMARK(place_a_module);
 
