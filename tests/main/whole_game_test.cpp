@@ -20,6 +20,10 @@ class WholeGame : public FreshStage {
  protected:
   WholeGame() {
     Players(stage.tree()).add(MatchService::NAME);
+    start_game();
+  }
+  void start_game() {
+    if (root) root->free();
     root = &stage.add<Root>("Root");
     pass(5);  // the intro
   }
@@ -252,11 +256,14 @@ TEST_P(EmptyHull, BecomesAVehicleThatDrivesFightsAndStaysAsItWasLeft) {
   const Dict left = design().copy();
   EXPECT_NE(left, saved);
 
-  root->free();
-  root = &stage.add<Root>("Root");
-  pass(5);
+  start_game();
   choose({"制造车间"});
   EXPECT_EQ(design(), left) << "after a new start";
+  choose({"保存"});
+  const Dict kept = design().copy();
+  start_game();
+  choose({"制造车间", "打开我的车辆", "继续编辑"});
+  EXPECT_EQ(design(), kept);
 }
 
 }  // namespace
