@@ -248,7 +248,14 @@ class ClickerTest : public Shop {
         found += difference(old.array()[i], now.array()[i], path + "." + std::to_string(i));
       return found;
     }
+    if (old.is_array() && now.is_array()) return path + ": " + gone(old, now) + " → " + gone(now, old) + "\n";
     return path + ": " + json(old) + " → " + json(now) + "\n";
+  }
+  static std::string gone(const Value& from, const Value& in) {  // what the other list lacks
+    Array lost;
+    for (const Value& one : from.array())
+      if (in.array().find(one) < 0) lost.push(one);
+    return json(lost);
   }
 
   // What changed in the fields that keep it from loading.
