@@ -411,8 +411,12 @@ void MatchHud::show_results(const EncounterRules& rules, const std::vector<Membe
   UI::spacer(head);
   std::string score = BattleUi::time_text(rules.elapsed);
   if (!free_for_all && capture_enabled) {
-    score += Text::format("   %d 比 %d", int(std::ceil(rules.tickets[std::size_t(own)])),
-                          int(std::ceil(rules.tickets[std::size_t(1 - own)])));
+    // In whole points, but who has lost by less than one must not seem to be level.
+    const auto points = [&](int side) {
+      const double left = rules.tickets[std::size_t(side)];
+      return int(winner == 1 - side ? std::floor(left) : std::ceil(left));
+    };
+    score += Text::format("   %d 比 %d", points(own), points(1 - own));
   }
   UI::label(head, score, 17);
   UI::line(card);
