@@ -78,7 +78,7 @@ constexpr Obstacle OBSTACLES[] = {
 };
 // Vehicles drive over them, shells hit them.
 constexpr const char* SMALL_PROPS[] = {"fence", "crate", "barrels", "sandbags", "pole", "lamp", "sign"};
-constexpr double STREET_CELL = 30;  // m
+constexpr double STREET_CELL = 30, LAMP_HEIGHT = 3.75;  // m
 
 // ---- Plants
 
@@ -147,7 +147,7 @@ void BorderTown::build_props() {
       street->set_position(Vec3(square.x, 0, square.y) * STREET_CELL);
     }
     Node3D& made = place(*street, prop, street->position());
-    if (prop.model == "lamp") add_street_lamp(on_ground(prop.at) + UP * 3.75);
+    if (prop.model == "lamp") add_street_lamp(on_ground(prop.at) + UP * LAMP_HEIGHT, LAMP_HEIGHT);
     const auto obstacle = std::ranges::find(OBSTACLES, prop.model, &Obstacle::model);
     if (obstacle != std::end(OBSTACLES)) {
       const double height = obstacle->size.y - 0.05;

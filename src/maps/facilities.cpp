@@ -245,7 +245,7 @@ void build_facilities(Landscape& map) {
   for (const Vec3& at : {Vec3(-9, 0, 26), Vec3(9, 0, 26), Vec3(-53, 0, 36), Vec3(53, 0, 34), Vec3(19, 0, -20),
                          Vec3(43, 0, -20), Vec3(8.2, 0, -34)}) {
     builder.lamp(at);
-    map.add_street_lamp(at + LAMP_HEAD);
+    map.add_street_lamp(at + LAMP_HEAD, LAMP_HEAD.y);
   }
   for (double x : {-61.0, 62.0}) builder.fence(x);
   builder.markings();

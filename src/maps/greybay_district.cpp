@@ -333,7 +333,7 @@ void GreybayDistrict::light_streets() {
   constexpr Vec3 HEAD{1.15, 5.9, 0};  // m from the foot
   for (const CityPlan::Prop& prop : plan_->props)
     if (prop.model == "street_lamp")
-      add_street_lamp(standing(prop.at, prop.yaw, prop.base) * (HEAD * prop.scale));
+      add_street_lamp(standing(prop.at, prop.yaw, prop.base) * (HEAD * prop.scale), HEAD.y * prop.scale);
 }
 
 void GreybayDistrict::set_time_of_day(TimeOfDay time) {

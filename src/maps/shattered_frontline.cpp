@@ -300,7 +300,7 @@ void ShatteredFrontline::build_atmosphere() {
   truck.set_position(on_ground(WRECK));
   add<FireEffect>(
       "Fire",
-      FireEffect::Source{.anchor = &truck, .strength = [] { return 1.5; }, .vent_offset = 0.7, .reach = 4});
+      FireEffect::Source{.anchor = &truck, .strength = [] { return 2; }, .vent_offset = 1.1, .reach = 4});
   if (Graphics::level(Graphics::SMOKE) == 0) return;
   for (const Vec3& place : {Vec3(-90, 2.5, -174), Vec3(143, 2.5, 87)}) add_smoke(place);
 }

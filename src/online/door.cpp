@@ -16,7 +16,7 @@ constexpr int FOR_A_GUEST = 1000, IN_ADVANCE = 9 * FOR_A_GUEST;  // ms
 }  // namespace
 
 void Door::knock(const Caller& caller) {
-  if (!hears(caller.peer)) callers_.push_back(caller);
+  callers_.push_back(caller);
 }
 
 void Door::forget(int peer) {

@@ -37,6 +37,7 @@ struct Game {
 
 // --subject fight: some time later; observer: he only watches; result: how it went.
 void show(Stage& stage) {
+  static HeldClock clock;                     // the host says no more afterwards, and is not missed
   static auto& network = *new MemoryNetwork;  // the other game goes with the program
   static auto& other = *new Stage(1280, 720, Window::Kind::HEADLESS);
   const auto draw = std::exchange(stage.tree().stages.draw, [] {});  // not on the way there
@@ -44,6 +45,7 @@ void show(Stage& stage) {
   static Game host(other, network), guest(stage, network);
   const auto run = [&](double seconds) {
     for (; seconds > 0; seconds -= SceneTree::STEP) {
+      clock.advance(SceneTree::STEP);
       other.frames();
       stage.frames();
     }
