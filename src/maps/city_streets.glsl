@@ -28,10 +28,12 @@ void paint(inout Look look) {
   float near = 1.0 - smoothstep(24.0, 110.0, away);
 
   vec3 road = tar.rgb, slabs = stone.rgb, lawn = grass.rgb;
-  float rough = 1.0;
-#if LEVEL > 0
-  rough = mix(1.0, texture(asphalt, at * 0.085).r * 2.0, near);
+  float rough = mix(1.0, texture(asphalt, at * 0.085).r * 2.0, near);
   road *= rough;
+#if LEVEL == 0
+  slabs *= mix(1.0, rough, 0.4);
+  lawn *= mix(1.0, rough, 0.6);
+#else
   slabs *= mix(1.0, texture(paving, at * 0.21).r * 2.0, near);
   lawn = mix(lawn, vec3(0.2, 0.18, 0.075), clamp(6.0 * texture(asphalt, at * 0.027).r - 2.6, 0.0, 0.8));  // dry in places
   lawn *= mix(1.0, texture(asphalt, at * 0.31).r * 2.0, near);

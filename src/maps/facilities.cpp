@@ -21,7 +21,6 @@ class Builder {
   void lamp(const Vec3& at);
   void fence(double x);
   void markings();
-  void backstop(double x);
   void crates();
 
  private:
@@ -56,8 +55,6 @@ class Builder {
   const MaterialRef wall_ = finish(hex_color("c9c0a8"), "assets/finish/concrete.png", 0.46, 0.04, 0.88);
   const MaterialRef roof_ = finish(hex_color("98a095"), "assets/finish/coated-steel.png", 0.74, 0.1, 0.75);
   const MaterialRef steel_ = finish(hex_color("606961"), "assets/finish/coated-steel.png", 0.74, 0.24, 0.75);
-  const MaterialRef dirt_ =
-      finish(hex_color("d8cda6"), "assets/finish/compacted-road.png", 0.33, 0.02, 0.94);  // a grey picture
   const MaterialRef dark_ = material(hex_color("303834"), 0.12);
   const MaterialRef stripe_ = material(hex_color("beb083"));
   const MaterialRef glass_ = material(hex_color("a2b4ac"), 0.13);
@@ -145,14 +142,6 @@ void Builder::markings() {
   }
 }
 
-void Builder::backstop(double x) {
-  for (int i = 0; i < 5; ++i) {
-    StaticBody& layer =
-        body(base_, "Earth backstop", {34 - 1.6 * i, 0.9, 6.1 - 0.94 * i}, {x, 0.44 + 0.9 * i, -77}, dirt_);
-    surface_marks(layer).surface = SurfaceKind::SOIL;
-  }
-}
-
 void Builder::crates() {
   for (int i = 0; i < 5; ++i) {
     StaticBody& crate =
@@ -183,7 +172,6 @@ void build_facilities(Landscape& map) {
   }
   for (double x : {-61.0, 62.0}) builder.fence(x);
   builder.markings();
-  for (double x : {-24.0, 12.0}) builder.backstop(x);
   builder.crates();
 }
 

@@ -138,13 +138,12 @@ void GreybayDistrict::build_streets() {
   streets->set("outskirts_plan", TextureRef(plan_of(plan_->outskirts_surface)));
   streets->set("playable_span", bounds.size().x);
   streets->set("outskirts_span", plan_->outskirts_span);
+  streets->set("grass", LAWN);
   const auto picture = [&](const char* input, const char* name) {
     streets->set(input, Texture::load_pattern(CityPlan::KIT + "textures/streets/" + name));
   };
-  if (detail > 0) {
-    picture("asphalt", "asphalt.jpg");
-    picture("paving", "pavement.jpg");
-  }
+  picture("asphalt", "asphalt.jpg");
+  if (detail > 0) picture("paving", "pavement.jpg");
   if (detail >= 2) {
     picture("asphalt_detail", "asphalt_detail.png");
     picture("paving_detail", "pavement_detail.png");
@@ -302,7 +301,7 @@ void GreybayDistrict::grow_lawns() {
       tufts.push_back(Plants::standing(on_ground(at), random, {1.7 * size, size, 1.7 * size}));
     }
   }
-  const MaterialRef paint = meadow_material(GRASS_RANGE[grass_], 0.3);
+  const MaterialRef paint = meadow_material(GRASS_RANGE[grass_], 0.3, {1.1, 1.08, 1.05});
   for (const std::vector<Transform>& patch : Plants::patches(tufts, 48))
     add_batch("Lawn", Plants::mesh(Plants::UNDERGROWTH[Plants::FIELD_GRASS]), patch, paint,
               {.end = GRASS_RANGE[grass_] + 24});

@@ -368,8 +368,8 @@ void shrub() {
 struct Grass {
   const char* name;
   int strips;
-  double width, height, lean;
-  Color paint;  // against the colour of the ground
+  double width, height, lean, spread;  // m, but for `lean`; `spread`: strips stand so far from the middle
+  Color paint;                         // against the colour of the ground
 };
 
 void tuft(const Grass& grass, std::uint64_t seed) {
@@ -377,8 +377,8 @@ void tuft(const Grass& grass, std::uint64_t seed) {
   for (int i = 0; i < grass.strips; ++i) {
     const double angle = PI * (i + plant.random.real(-0.2, 0.2)) / grass.strips;
     const Vec3 aside(std::cos(angle), 0, std::sin(angle)), out(-std::sin(angle), 0, std::cos(angle));
-    const Vec3 root =
-        out * plant.random.real(-0.2, 0.2) * grass.width + aside * plant.random.real(-0.08, 0.08);
+    const double turn = 2.4 * i, away = grass.spread * std::sqrt((i + 0.5) / grass.strips);
+    const Vec3 root(std::cos(turn) * away, 0, std::sin(turn) * away);
     const double height = grass.height * plant.random.real(0.82, 1.15);
     const Vec3 up(out * (grass.lean * height * (i % 2 ? 1 : -1) * plant.random.real(0.5, 1.2)) + UP * height);
     auto corner = [&](double x, double y) {
@@ -397,9 +397,9 @@ void make_plants() {
   birch();
   oak();
   shrub();
-  tuft({"field_grass", 5, 1.05, 0.42, 0.55, {1, 1, 0.97}}, 41);
-  tuft({"dry_grass", 5, 0.95, 0.52, 0.6, {1, 0.97, 0.9}}, 42);
-  tuft({"roadside_reeds", 4, 0.5, 0.85, 0.28, {0.9, 0.95, 0.84}}, 43);
+  tuft({"field_grass", 7, 0.95, 0.42, 0.55, 0.62, {1, 1, 0.97}}, 41);
+  tuft({"dry_grass", 6, 0.9, 0.52, 0.6, 0.5, {1, 0.97, 0.9}}, 42);
+  tuft({"roadside_reeds", 4, 0.5, 0.85, 0.28, 0.16, {0.9, 0.95, 0.84}}, 43);
 }
 
 }  // namespace tess
