@@ -97,7 +97,7 @@ Dict security_tank_a() {
   yard.accessory("spare", {0, 4, {0.1, 0.1, -2.5}});
   yard.accessory("pioneer", {0, 2, {-3, 0.35, -0.6}});
   yard.accessory("toolbox", {0, 6, {0.6, 0.3, 4}});
-  yard.accessory("dec034", {turret, 3, {1.0, 0.6, 0.6}}, {}, Sides::BOTH);
+  yard.accessory("dec034", {turret, 3, {1.0, 0.6, 0.6}}, {{"tilt", 18.0}}, Sides::BOTH);
   yard.accessory("tow_cable", {0, 3, {3, 0.35, 0.2}});
   yard.accessory("dec017", {0, 0, {-0.85, 1, 2.3}});
   yard.accessory("crate", {0, 0, {0.75, 1, 2.3}});
