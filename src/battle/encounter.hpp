@@ -133,6 +133,7 @@ class Encounter : public CombatScreen {
 
   // ---- The view
   void update_banner();
+  void place_letter();
   void update_minimap();
   void switch_spectator(int step);
   void toggle_inspector();

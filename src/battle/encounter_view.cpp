@@ -20,6 +20,7 @@ void Encounter::frame(double seconds) {
     impacts.flush_art();
   if (phase_ != Phase::COUNTDOWN && phase_ != Phase::LIVE) return;
   place_feed();
+  place_letter();
   next_refresh_ -= seconds;
   if (next_refresh_ <= 0) {
     next_refresh_ = REFRESH;
@@ -31,6 +32,13 @@ void Encounter::frame(double seconds) {
 
 void Encounter::place_feed() {
   if (!watch_only) hud_->keep_feed_above(hud()->told_from());
+}
+
+// It shows the way from anywhere on the map.
+void Encounter::place_letter() {
+  constexpr double NATURAL = 30;  // m away: it never looks smaller
+  if (const Handle<TextNode>& letter = battlefield().objective_marker)
+    letter->set_scale(std::max(1.0, camera().enlarging(letter->world_position(), NATURAL)));
 }
 
 void Encounter::update_banner() {

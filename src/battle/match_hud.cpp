@@ -236,8 +236,7 @@ void MatchHud::build_loading() {
   const std::string teams = Text::format("%dv%d 团队战", Formation::TEAM_SIZE, Formation::TEAM_SIZE);
   UI::label(head, free_for_all ? "四人混战" : online ? teams : "遭遇战", 17, UI::ACCENT);
   if (!online) {
-    if (capture_enabled && !free_for_all)
-      UI::notice(column, Text::format("占领 %s 点耗尽敌方积分，或消灭敌方全部载具。", OBJECTIVE_NAME));
+    UI::notice(column, BattleUi::aim_text(free_for_all, capture_enabled));
     UI::notice(column, "每具灭火器可使用一次。烟幕会阻挡普通光学观察。");
   }
   loading_bar_ = &UI::progress(column, UI::ACCENT, 6);

@@ -113,7 +113,7 @@ void Fleet::create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<V
   TextNode& tag = vehicle.add<TextNode>("Name");
   item.tag_height = item.source.design.dict("hull").real("height") / 2 + 1.65;
   tag.set_position(UP * item.tag_height);
-  tag.style = {.text = item.name, .size = 33, .outline = 6, .pixel = 0.009};
+  tag.style = {.text = item.name, .size = 33, .outline = 6, .pixel = 0.009, .over_everything = true};
   item.tag = &tag;
   vehicle.destroyed.connect(&tag, [&tag, &vehicle, name = item.name](std::string_view) {
     tag.style.text = name + " · " + vehicle.damage.destruction_label();
@@ -136,7 +136,6 @@ void Fleet::arrange_tags() {
   constexpr double HALF_LETTER = 0.15;
   constexpr double GLIDE = 0.2;  // of the way to its place over other names, in each picture
   const OrbitCamera& eye = screen_.camera();
-  const double narrow = std::tan(radians(eye.lens.fov) / 2) / std::tan(radians(OrbitCamera::CHASE_FOV) / 2);
   std::vector<Rect> taken;
   for (Item& item : items_) {
     if (!item.vehicle || !item.tag) continue;
@@ -144,8 +143,7 @@ void Fleet::arrange_tags() {
     tag.set_visible(item.named && item.id != driver_id && !screen_.photo.active() &&
                     screen_.inspection.vehicle() != item.vehicle.get());
     if (!tag.visible()) continue;
-    const double away = distance(item.vehicle->world_position(), eye.world_position());
-    const double size = std::max(SMALLEST, away * narrow / NATURAL);
+    const double size = std::max(SMALLEST, eye.enlarging(item.vehicle->world_position(), NATURAL));
     const double height = item.tag_height + HALF_LETTER * (size - 1);
     const Vec2 extent = Vec2(tag.bounds().size()) * size;
     const double wanted = lines_below(taken, eye, item.vehicle->drawn_world() * (UP * height), extent);

@@ -42,7 +42,7 @@ std::string no_feed(const Screen& s) {
 constexpr Order ORDERS[] = {
     {SPACE, "",                 [](Screen& s) { s.firing.fire(); }},
     {M,     "",                 [](Screen& s) { s.firing.fire_machine_gun(); }, "机枪"},
-    {Z,     "",                 [](Screen& s) { s.gun_sight.toggle(); }, "火炮瞄准镜"},
+    {Z,     "",                 [](Screen& s) { s.gun_sight.toggle(); }, "瞄准镜"},
     {N,     "",                 [](Screen& s) { s.gun_sight.is_open() ? s.gun_sight.next_mode() : s.lookout.next_direction(); }},
     {Y,     "",                 [](Screen& s) { s.lookout.next_role(); }},
     {T,     "",                 [](Screen& s) { s.firing.next_round(); }, "弹药"},
@@ -111,9 +111,9 @@ const Order* of_key(KeyCode position) {
 }
 
 std::string key_hints() {
-  std::string text = "WASD 驾驶   X 制动   右键拖动 瞄准   左键／空格 开火";
+  std::string text = "WASD 驾驶  X 制动  右键拖动 瞄准  左键／空格 开火";
   for (const Order& order : ORDERS)
-    if (!order.hint.empty()) text += "   " + key_name(order.key) + " " + std::string(order.hint);
+    if (!order.hint.empty()) text += "  " + key_name(order.key) + " " + std::string(order.hint);
   return text;
 }
 

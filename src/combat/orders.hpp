@@ -29,7 +29,7 @@ namespace Orders {
 std::span<const Order> all();  // the menu's lines are in this order
 const Order* of_key(KeyCode position);
 std::string key_name(KeyCode key);
-std::string key_hints();  // "WASD 驾驶   右键拖动 瞄准   空格 开火 …"
+std::string key_hints();  // "WASD 驾驶  右键拖动 瞄准 …"
 
 }  // namespace Orders
 }  // namespace tess

@@ -33,7 +33,7 @@ class Door {
  private:
   std::vector<Caller> callers_, unwanted_;  // who came first stands first
   std::string last_address_;
-  std::int64_t opens_ = 0;  // ms of the clock
+  std::int64_t opens_ = 0, taken_until_ = 0;  // ms of the clock
   int wrong_passwords_ = 0;
 };
 

@@ -43,8 +43,8 @@ class Landscape : public Node3D {
 
   // Leaves between the camera and this place give way; with none, only those right before the eye.
   void keep_in_sight(const std::optional<Vec3>& place);
-  // The light of one, which shines in the dark.
-  void add_street_lamp(const Vec3& at);
+  // The light of one, which shines in the dark. `height`: its own above the ground, m.
+  void add_street_lamp(const Vec3& at, double height);
 
   // What answers to the weather, beside sky, air and sun. Maps add what they make
   // themselves; batches of plants are entered on their own.
