@@ -92,7 +92,7 @@ constexpr double LEAF_WIND[] = {0, 0, 0.1, 0.17};
 
 // By the level of grass.
 constexpr double GRASS_RANGE[] = {22, 40, 65, 95};   // m
-constexpr double SPACING[] = {4.4, 2.5, 1.6, 1.25};  // m
+constexpr double SPACING[] = {2.8, 2.3, 1.6, 1.25};  // m
 constexpr double MEADOW_WIND[] = {0, 0.22, 0.5, 0.72};
 constexpr int YARD_TRIES[] = {4, 7, 13, 15};
 constexpr double VERGE_STRIDE[] = {5.0, 2.6, 1.3, 0.95};  // m
@@ -266,9 +266,12 @@ void BorderTown::Planting::sow_meadow(const Vec2& point) {
   const Color ground = plan.cover_at(point);
   if (ground.r > 0.09 || ground.g > 0.04 || ground.b > 0.31) return;
   const bool in_town = std::abs(point.x) < 87 && std::abs(point.y) < 84;  // where somebody mows it
-  const double density =
-      0.37 + 0.25 * std::sin(0.161 * point.x + 0.78 * std::sin(0.193 * point.y)) * std::cos(0.123 * point.y);
-  if (!random.chance(in_town ? 1.8 * (density - 0.22) : 0.3 + 2.6 * (density - 0.24))) return;
+  const double lush =
+      std::sin(0.161 * point.x + 0.78 * std::sin(0.193 * point.y)) * std::cos(0.123 * point.y);
+  const double coverage = level == 0 ? smoothstep(0.1, 0.5, lush)
+                          : in_town  ? 0.55 + 0.45 * lush
+                                     : 0.85 + 0.4 * lush;
+  if (!random.chance(coverage)) return;
   int kind = random.chance(0.16) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
   if (point.y > 90 && ground.b > 0.035 && random.chance(0.35))  // along the brook
     kind = random.chance(0.32) ? Plants::SHRUB : Plants::REEDS;

@@ -68,6 +68,14 @@ StaticBody& Landscape::make_field() {
   field_plan_->apply(*field_ground_);
   add_ground_material(field_ground_);
   Terrain::add_sectors(field, "Rolling terrain", heights, field_ground_);
+
+  for (const HeightGrid& grid : ProvingField::backstops()) {
+    StaticBody& backstop = add<StaticBody>("Earth backstop");
+    backstop.add_shape(Shape::field(grid));
+    surface_marks(backstop).surface = SurfaceKind::SOIL;
+    Terrain::add_sectors(backstop, "Bank", grid, field_ground_);
+    for (Drawable* part : backstop.below<Drawable>()) part->shadow = Casting::ON;
+  }
   return field;
 }
 

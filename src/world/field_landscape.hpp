@@ -58,6 +58,7 @@ class Landscape : public Node3D {
   // For maps on which the weather changes more than that.
   virtual void set_weather_wetness(double) {}  // 0 dry … 1
   virtual void set_time_of_day(TimeOfDay) {}
+  virtual double smoke() const { return 0; }  // covers so much of the sky on clear days too: 0 … 1
 
  protected:
   // ---- Building
