@@ -67,9 +67,9 @@ std::optional<Entry> read(int id) {
   const Dict design = Design::load_slot(id);
   if (design.empty()) return {};
   const Dict notes = design.dict("warehouse");
-  const std::string picture = thumbnail_path(id);
+  const std::string picture = thumbnail_path(id), name = notes.text("name");
   return Entry{.id = id,
-               .name = notes.text("name", Text::format("车辆 %02d", id)),
+               .name = name.empty() ? Text::format("车辆 %02d", id) : name,
                .design = design,
                .summary = notes.dict("summary"),
                .picture = Files::exists(picture) ? picture : "",

@@ -38,6 +38,8 @@ TEST_F(LibraryTest, CountsOnlySlots) {
   const auto bare = Library::read(5);
   ASSERT_TRUE(bare);
   EXPECT_EQ(bare->name, "车辆 05");
+  ASSERT_EQ(Library::save(5, bare->design, " "), FileError::NONE);
+  EXPECT_EQ(Library::read(5)->name, "车辆 05");
   EXPECT_TRUE(bare->stamp.empty() && bare->summary.empty() && bare->source.empty() && !bare->favorite);
 }
 

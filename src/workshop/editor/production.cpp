@@ -170,6 +170,7 @@ void Production::clear_issues() {
 void Production::locate(const Issue& issue) {
   editor_.selection.cleared = editor_.selection.dismissed = false;
   if (!issue.page.empty()) {
+    editor_.proposal.drop();  // it belongs to the page before
     editor_.reset_forms();
     editor_.turn_to(issue.page == "road_wheels" ? "running" : issue.page);
     editor_.selected = std::max(0, issue.index);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "vehicle/compiler/storage.hpp"
 #include "vehicle/design/checks.hpp"
 #include "vehicle/design/decor.hpp"
 #include "vehicle/modules/modules.hpp"
@@ -112,7 +113,7 @@ class PartMirror {
     copy_ = source_.copy();
     const Vec3 point = source_.vec3("p");
     set_point(copy_, {-point.x - 2 * origin(source_), point.y, point.z});
-    if (!make_image()) return false;
+    if (!make_image() || !Design::storable_part(context_, list_, copy_)) return false;
     store();
     return true;
   }

@@ -3,6 +3,7 @@
 #include "sharing/library.hpp"
 #include "ui/kit/fresh_stage.hpp"
 #include "vehicle/compiler/design.hpp"
+#include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
 #include "workshop/editor/numeric_text.hpp"
@@ -59,6 +60,14 @@ TEST_F(WorkshopTest, ABlankChassisIsRefusedAndItsIssuesLeadSomewhere) {
   EXPECT_TRUE(workshop.production.shown().starts_with("制造未通过")) << workshop.production.shown();
   EXPECT_TRUE(workshop.production.lists_issues());
   EXPECT_FALSE(workshop.production.blueprint());
+
+  const Dict draft = workshop.design.copy();
+  Mounts::install_turret(draft);
+  workshop.proposal.present_install(draft, "turrets", 0, "炮塔");
+  stage.frames(2);
+  stage.click("左侧需安装悬挂、至少两个负重轮和履带。");
+  EXPECT_EQ(workshop.page, "running");
+  EXPECT_FALSE(workshop.proposal) << "it belongs to another page";
 }
 
 TEST_F(WorkshopTest, WhatMakesAVehicleUselessIsSaidFirst) {

@@ -39,6 +39,7 @@ class ClickerTest : public Shop {
       if (!only.empty() && shop->page != only) shop->navigation.select_page(only);
       const Dict before = shop->design.copy();
       const bool steps_back = random.chance(0.1);
+      const std::size_t steps = shop->steps->undo.size();
       act();
       done += Text::format("%d %s: %s\n", press, shop->page, last);
       if (log) std::cerr << name << " " << press << " " << shop->page << ": " << last << std::endl;
@@ -51,7 +52,7 @@ class ClickerTest : public Shop {
       if (!(shop->history.head() == now))
         ADD_FAILURE() << "no undo step for " << difference(shop->history.head(), now);
       const bool new_step = last != "undo" && last != "redo" && !only_stored(before, now);
-      if (steps_back && new_step) expect_undo(before);
+      if (steps_back && new_step) expect_undo(before, steps);
       sound = now;
       if (press % 100 == 99) expect_stored(now);
     }
@@ -65,13 +66,20 @@ class ClickerTest : public Shop {
   const bool log = !setting("CLICKER_LOG", "").empty();
 
  private:
-  void expect_undo(const Dict& before) {
+  // Mostly one step. What was tried on becomes another when the player goes on.
+  void expect_undo(const Dict& before, std::size_t steps) {
     const Dict after = shop->design.copy();
-    shop->history.undo();
-    stage.frames(1);
+    int back = 0;
+    do {
+      shop->history.undo();
+      stage.frames(1);
+      ++back;
+    } while (shop->steps->undo.size() > steps);
     if (!(before == shop->design)) ADD_FAILURE() << "undo left " << difference(before, shop->design);
-    shop->history.redo();
-    stage.frames(1);
+    for (; back > 0; --back) {
+      shop->history.redo();
+      stage.frames(1);
+    }
     if (!(after == shop->design)) ADD_FAILURE() << "redo left " << difference(after, shop->design);
   }
 

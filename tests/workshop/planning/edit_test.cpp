@@ -226,6 +226,13 @@ Dict with_tank_at(double x) {
   return design;
 }
 
+TEST(Edit, MakesNoTwinsOutOfReach) {
+  const Dict design = sample_tank();
+  design.array("turrets").dict(0).set("p", numbers(Vec3(6.5, 0, 0)));  // dragged off the hull
+  for (int i = 0; i < int(design.array("modules").size()); ++i) Edit::sync_part(design, "modules", i);
+  expect_loads(design);
+}
+
 TEST(Edit, LeavesPartsOnTheCenterLineAlone) {
   const Dict middle = with_tank_at(0.02), aside = with_tank_at(0.03);
   EXPECT_FALSE(Edit::sync_part(middle, "modules", 0));
