@@ -24,6 +24,10 @@ void paint(inout Look look) {
   vec3 land = mix(fresh.rgb, dry.rgb, clamp(color.r + 0.9 * patches, 0.0, 1.0)) * (1.0 + 0.5 * patches);
 
 #if LEVEL > 0
+  // Woods and hedges are crowns beside crowns, and end in single trees.
+  float crowns = texture(ground_variation, at * 0.045).r - 0.5;
+  vec3 leaves = woods.rgb * (1.2 + 1.6 * crowns);
+
   // Fields between hedges, none of them quite straight.
   vec2 turned = vec2(0.83 * at.x + 0.56 * at.y, 0.83 * at.y - 0.56 * at.x) + 40.0 * (color.r - 0.5);
   vec2 size = vec2(118.0, 74.0), plot = floor(turned / size);
@@ -32,9 +36,9 @@ void paint(inout Look look) {
   vec3 crop = mix(fresh.rgb * 1.15, dry.rgb * 1.3, smoothstep(0.3, 0.4, number.x));
   crop = mix(crop, earth.rgb * 0.95, smoothstep(0.74, 0.76, number.x));
   float pixel = length(place) * 0.0025;
-  float hedge = smoothstep(4.5 + pixel, 2.0, min(to_sides.x, to_sides.y)) * step(0.22, number.y);
+  float hedge = smoothstep(4.0 + pixel, 2.4, min(to_sides.x, to_sides.y) - 9.0 * crowns) * step(0.22, number.y);
   land = mix(land, crop, 0.8 * color.a * step(0.2, number.y));
-  land = mix(land, woods.rgb, hedge * color.a / (1.0 + 0.15 * pixel));
+  land = mix(land, leaves, hedge * color.a / (1.0 + 0.15 * pixel));
 
 #endif
 #if LEVEL >= 3
@@ -56,9 +60,7 @@ void paint(inout Look look) {
   // From far away its layers would be stripes.
   float stone = mix(0.8, texture(rock_pattern, vec2(where.x + where.z, where.y * 1.6) * 0.006).r,
                     smoothstep(1600.0, 500.0, length(place)));
-  // Woods are crowns beside crowns, and end in single trees.
-  float crowns = texture(ground_variation, at * 0.045).r - 0.5;
-  land = mix(land, woods.rgb * (1.2 + 1.6 * crowns), smoothstep(0.44, 0.54, color.g + 0.4 * patches + 0.9 * crowns));
+  land = mix(land, leaves, smoothstep(0.44, 0.54, color.g + 0.4 * patches + 0.9 * crowns));
   land = mix(land, vec3(0.27, 0.265, 0.25) * (0.4 + 1.1 * stone),
              smoothstep(0.45, 0.65, color.b + 0.35 * patches + 0.3 * (stone - 0.7)));
   // Ravines that the mesh is too coarse for. They run down towards the field, or else one would see
