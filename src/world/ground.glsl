@@ -41,8 +41,9 @@ void paint(inout Look look) {
   soil = mix(soil, mix(vec3(1.0), texture(road, at * 0.23).rgb * 2.0, near), smoothstep(0.55, 0.7, plan.r));
 #endif
   float patches = texture(ground_variation, at * 0.016).r - 0.5;  // of a few metres
-  float dryness = clamp(color.r + 0.9 * patches, 0.0, 1.0);
-  grass *= 1.0 + 0.5 * patches;
+  float tufts = texture(ground_variation, at * 0.13 + 3.0 * patches).r - 0.5;  // seen when blades no longer are
+  float dryness = clamp(color.r + 0.9 * patches + 0.3 * tufts, 0.0, 1.0);
+  grass *= 1.0 + 0.5 * patches + 0.7 * tufts;
 #endif
 
   float bare = smoothstep(0.30, 0.62, plan.r - 0.18 * (grass.g - 1.0));

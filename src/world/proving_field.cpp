@@ -11,9 +11,9 @@ constexpr double SPACING = 2.5;
 
 // Where targets, buildings, ramps and strips stand.
 const std::array<Rect, 8> CLEARINGS{{
-    {{-20, -61}, {20, -16}},
+    {{-17, -59}, {17, -41}},
     {{12, -46}, {61, -18}},
-    {{-54, 13}, {-35, 35}},
+    {{-58, 13}, {-35, 36}},
     {{27, 4}, {62, 32}},
     {{-34, -35}, {-18, 13}},
     {{18, -14}, {29, 21}},
@@ -51,29 +51,60 @@ double formed(const Vec2& p) {
   return std::max(to_sides, behind_targets) * land + bank;
 }
 
-HeightGrid make_heights() {
-  const Vec2 size = AREA.size() / SPACING;
-  HeightGrid grid{.origin = AREA.low,
-                  .spacing = Vec2(SPACING),
+template <class F>
+HeightGrid make_grid(const Rect& area, double spacing, F&& height) {
+  const Vec2 size = area.size() / spacing;
+  HeightGrid grid{.origin = area.low,
+                  .spacing = Vec2(spacing),
                   .columns = int(std::lround(size.x)) + 1,
                   .rows = int(std::lround(size.y)) + 1,
                   .heights = {}};
   grid.heights.reserve(std::size_t(grid.columns) * grid.rows);
   for (int row = 0; row < grid.rows; ++row)
     for (int column = 0; column < grid.columns; ++column)
-      grid.heights.push_back(float(formed(grid.origin + Vec2(column, row) * SPACING)));
+      grid.heights.push_back(float(height(grid.origin + Vec2(column, row) * spacing)));
   return grid;
+}
+
+// ---- Banks of earth behind the targets: too steep for tracks
+
+constexpr std::array<Rect, 2> BACKSTOPS{{{{-42, -81}, {-6, -73}}, {{-6, -81}, {30, -73}}}};
+
+// How much higher than the field, from the middle of a bank.
+double banked(const Vec2& point, const Noise& noise) {
+  constexpr double HEIGHT = 4.9, HALF_LENGTH = 17, HALF_DEPTH = 3.05, END = 5;  // m; ends are less steep
+  const double along = std::max(0.0, 1 - (HALF_LENGTH - std::abs(point.x)) / END),
+               across = std::abs(point.y) / HALF_DEPTH;
+  const double inside = 1 - std::hypot(along, across);
+  const double crest = 1 + 0.07 * noise.at(point.x * 0.12, 3) + 0.04 * noise.at(point.x * 0.5, 9);
+  const double lumps = 0.2 * noise.at(point.x * 0.45, point.y * 0.45);
+  return HEIGHT * crest * smoothstep(-0.08, 0.98, inside) + lumps * smoothstep(0, 0.4, inside) - 0.1;
+}
+
+HeightGrid make_backstop(const Rect& area) {
+  const Noise noise(std::uint32_t(4420 + area.low.x), {.octaves = 2});
+  return make_grid(area, 0.5, [&](const Vec2& point) {
+    return heights().at(point) + banked(point - area.center(), noise);
+  });
 }
 
 }  // namespace
 
 const HeightGrid& heights() {
-  static const HeightGrid grid = make_heights();
+  static const HeightGrid grid = make_grid(AREA, SPACING, formed);
   return grid;
 }
 
+const std::array<HeightGrid, 2>& backstops() {
+  static const std::array<HeightGrid, 2> banks{make_backstop(BACKSTOPS[0]), make_backstop(BACKSTOPS[1])};
+  return banks;
+}
+
 double height_at(const Vec2& point) {
-  return heights().at(point);
+  double height = heights().at(point);
+  for (std::size_t i = 0; i < BACKSTOPS.size(); ++i)
+    if (BACKSTOPS[i].contains(point)) height = std::max(height, backstops()[i].at(point));
+  return height;
 }
 
 SurfacePlan surface_plan() {
@@ -82,6 +113,15 @@ SurfacePlan surface_plan() {
   for (const Rect& lane : LANES) {
     plan.paint(lane.grown(1.5), [&](const Vec2& point, Color& ground) {
       ground.r = std::max(ground.r, bareness(lane, point, noise));
+    });
+  }
+  // Rain washes the steep sides of the banks, shells dig into them. No lane leads over them.
+  for (std::size_t i = 0; i < BACKSTOPS.size(); ++i) {
+    const HeightGrid& bank = backstops()[i];
+    plan.paint(BACKSTOPS[i], [&](const Vec2& point, Color& ground) {
+      const double steep = smoothstep(0.85, 0.5, bank.normal(point).y);
+      const double washed = steep * (0.5 + 0.3 * noise.at(point.x * 0.3, point.y * 0.3));
+      ground.r = lerp(ground.r, washed, smoothstep(0, 0.4, bank.at(point) - heights().at(point)));
     });
   }
   // People and vehicles come and go where things stand.

@@ -23,7 +23,8 @@ inline const std::array<Rect, 4> LANES{{
 
 double height_at(const Vec2& point);  // exactly what is seen and driven on
 const HeightGrid& heights();
-SurfacePlan surface_plan();  // its worn lanes and yards
+const std::array<HeightGrid, 2>& backstops();  // banks of earth behind the targets, on top of that
+SurfacePlan surface_plan();                    // its worn lanes and yards
 
 // Nothing grows on the lanes nor where things are built; each of them is taken wider
 // by `inset` on every side.

@@ -16,8 +16,7 @@ constexpr double LEAF_WIND[] = {0, 0, 0.12, 0.21};
 // By the level of grass.
 constexpr double GRASS_RANGE[] = {20, 38, 59, 88};  // m
 constexpr double MEADOW_WIND[] = {0, 0.28, 0.72, 1.0};
-constexpr double SPACING[] = {4.0, 2.38, 1.58, 1.25};  // m
-constexpr int ROADSIDE_BANDS[] = {2, 3, 4, 5};
+constexpr double SPACING[] = {2.6, 2.1, 1.6, 1.25};  // m
 
 constexpr Vec2 GROVES[] = {{-48, -45}, {62, -19},   {-63, 47},  {62, 45},  {-85, -83},
                            {81, -95},  {-42, -108}, {36, -115}, {-33, 60}, {38, 62}};
@@ -41,86 +40,37 @@ struct Meadow {
   double spacing;
   std::array<Plants::Placements, 4> plants;
 
-  void add(Plants::Undergrowth kind, const Vec2& point, const Vec3& scale) {
-    plants[kind].push_back(planted(point, random, scale));
+  void sow();
+
+ private:
+  void sow(const Vec2& point);
+  void add(Plants::Undergrowth kind, const Vec2& point, double size) {
+    plants[kind].push_back(planted(point, random, {1.7 * size, size, 1.7 * size}));
   }
-  void add_field();
-  void add_belts();
-  void add_north();
-  void add_roadsides();
 };
 
-void Meadow::add_field() {
-  const int columns = int(std::ceil(62 / spacing));
-  for (int row = int(std::floor(-106 / spacing)); row < int(std::ceil(83 / spacing)); ++row) {
-    for (int column = -columns; column <= columns; ++column) {
-      const Vec2 p = Vec2(column, row) * spacing + Vec2(0, 10) + scattered(random, Vec2(0.49 * spacing));
-      if (std::abs(p.x) > 62 || p.y > 93 || p.y < -96) continue;
-      const double lush = std::sin(0.26 * p.x + std::sin(0.23 * p.y)) * std::cos(0.31 * p.y);
-      if (!ProvingField::may_grow(p, 0.38) || !random.chance(0.65 + 0.3 * lush)) continue;
-
-      const bool by_lane = std::abs(p.x) < 10 || std::abs(p.y - 18) < 7.8;
-      Plants::Undergrowth kind = random.chance(0.2 + 0.1 * lush) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
-      if (by_lane && lush > 0.1 && random.chance(0.2)) kind = Plants::REEDS;
-      const double size = random.real(0.68, 1.6), width = size * random.real(1.38, 2.05);
-      add(kind, p, {width, size, width});
-
-      if (by_lane && level >= 2 && random.chance(0.39)) {
-        const Vec2 beside = p + scattered(random, Vec2(0.49));
-        if (ProvingField::may_grow(beside, 0.31))
-          add(Plants::FIELD_GRASS, beside, {0.72 * width, 0.58 * size, 0.72 * width});
-      }
-      if (!by_lane && lush > 0.32 && random.chance(0.048))
-        add(Plants::SHRUB, p, Vec3(random.real(0.52, 1.14)));
-    }
-  }
+void Meadow::sow() {
+  const Rect field = ProvingField::AREA.grown(-3);
+  for (double z = field.low.y; z < field.high.y; z += spacing)
+    for (double x = field.low.x; x < field.high.x; x += spacing)
+      sow(Vec2(x, z) + scattered(random, Vec2(0.49 * spacing)));
 }
 
-void Meadow::add_belts() {
-  const double wide = 1.5 * spacing;
-  for (int side : {-1, 1}) {
-    for (int row = int(std::floor(-100 / wide)); row < int(std::ceil(95 / wide)); ++row) {
-      for (int column = int(std::ceil(58 / wide)); column < int(std::floor(113 / wide)); ++column) {
-        const Vec2 p = Vec2(side * column, row) * wide + scattered(random, Vec2(0.49 * wide));
-        const double coverage = lerp(0.8, 0.4, smoothstep(59, 113, std::abs(p.x)));
-        if (std::abs(p.x) < 59 || !random.chance(coverage) || !ProvingField::may_grow(p, 0.4)) continue;
-        const Plants::Undergrowth kind = random.chance(0.24) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
-        const double size = random.real(0.64, 1.28);
-        add(kind, p, {1.6 * size, size, 1.6 * size});
-      }
-    }
-  }
-}
-
-// Behind the backstops, where one of the teams starts, nobody mows.
-void Meadow::add_north() {
-  const double wide = 1.1 * spacing;
-  for (double z = -137; z < -96; z += wide) {
-    for (double x = -62; x < 62; x += wide) {
-      const Vec2 p = Vec2(x, z) + scattered(random, Vec2(0.49 * wide));
-      const double lush = std::sin(0.12 * p.x + std::sin(0.1 * p.y)) * std::cos(0.17 * p.y);
-      if (!ProvingField::may_grow(p, 0.4) || !random.chance(0.62 + 0.5 * lush)) continue;
-      const double size = random.real(0.7, 1.5);
-      add(random.chance(0.25) ? Plants::DRY_GRASS : Plants::FIELD_GRASS, p, {1.8 * size, size, 1.8 * size});
-    }
-  }
-}
-
-void Meadow::add_roadsides() {
-  for (int side : {-1, 1}) {
-    for (int step = 0; step < 111; ++step) {
-      for (int band = 0; band < ROADSIDE_BANDS[level]; ++band) {
-        const double x = side * (6.78 + 0.72 * band + random.real(-0.27, 0.28));
-        const Vec2 p(x, -50 + 1.29 * step + random.real(-0.57, 0.57));
-        if (!ProvingField::may_grow(p, 0.28) || random.chance(0.16)) continue;
-        const double size = random.real(0.77, 1.51);
-        const Plants::Undergrowth kind = band > 0 && step % 13 < 2 ? Plants::REEDS
-                                         : step % 11 < 3           ? Plants::DRY_GRASS
-                                                                   : Plants::FIELD_GRASS;
-        add(kind, p, {1.8 * size, size, 1.8 * size});
-      }
-    }
-  }
+// Low turf with tall grass in it, and along the lanes, where nobody mows. What few tufts the lowest
+// level affords stand together in such places.
+void Meadow::sow(const Vec2& point) {
+  const bool by_lane = std::abs(point.x) < 10.5 || std::abs(point.y - 18) < 7.8;
+  const double lush = by_lane ? 0.7
+                              : std::sin(0.13 * point.x + 1.7 * std::sin(0.11 * point.y)) *
+                                    std::cos(0.17 * point.y - 0.05 * point.x);
+  const double tall = smoothstep(0.1, 0.6, lush);
+  if (!ProvingField::may_grow(point, 0.38) || !random.chance(level == 0 ? tall : 0.8 + 0.2 * tall)) return;
+  const bool in_line_of_fire = std::abs(point.x) < 24 && point.y > -80;
+  if (lush > 0.4 && !in_line_of_fire && random.chance(0.03))
+    return add(Plants::SHRUB, point, random.real(0.4, 0.8));
+  Plants::Undergrowth kind = random.chance(0.22) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
+  if (tall > 0.8 && random.chance(0.06)) kind = Plants::REEDS;
+  add(kind, point, random.real(0.5, 0.9) + random.real(0.1, 0.6) * tall);
 }
 
 }  // namespace
@@ -171,10 +121,7 @@ void Landscape::plant_woods(Random& random) {
 
 void Landscape::plant_meadow(Random& random) {
   Meadow meadow{random, grass_, SPACING[grass_] * (mobile_ ? 1.08 : 1), {}};
-  meadow.add_field();
-  if (grass_ >= 2) meadow.add_belts();
-  meadow.add_north();
-  meadow.add_roadsides();
+  meadow.sow();
 
   const double range = GRASS_RANGE[grass_] * (mobile_ ? 0.88 : 1);
   MaterialRef grass = meadow_material(range, MEADOW_WIND[grass_]);

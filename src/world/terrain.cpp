@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "engine/core/files.hpp"
 #include "engine/core/noise.hpp"
 #include "settings/graphics.hpp"
 
@@ -116,8 +117,9 @@ struct Picture {
   const char *input, *file;
   int lowest, highest;  // level at which it is shown
 };
-constexpr Picture PICTURES[] = {
-    {"ground_variation", "maps/border_town/finish/grass_variation.png", 0, 3},
+const std::string VARIATION = "maps/border_town/finish/grass_variation.png";
+const Picture PICTURES[] = {
+    {"ground_variation", VARIATION.c_str(), 0, 3},
     {"grain", "assets/biomes/battlefield/grain.png", 0, 0},
     {"grass_photo", "assets/biomes/battlefield/grass.jpg", 1, 3},
     {"soil_photo", "assets/biomes/battlefield/soil.jpg", 1, 3},
@@ -138,6 +140,17 @@ void each_picture(F&& show) {
 double dryness(const Vec2& point) {
   static const Noise broad(6021, {.frequency = 1 / 60.0}), small(6022, {.frequency = 1 / 14.0});
   return clamp(0.52 + 0.42 * broad.at(point.x, point.y) + 0.2 * small.at(point.x, point.y), 0, 1);
+}
+
+Color Palette::meadow(const Vec2& point) const {
+  double patch = 0;
+  if (Graphics::level(Graphics::TERRAIN) > 0) {  // as in ground.glsl
+    static const Image variation = Image::read(Files::data(VARIATION));
+    const Vec2 place = glm::fract(point * 0.016) * Vec2(variation.width(), variation.height());
+    patch = variation.pixel(int(place.x), int(place.y)).r - 0.5;
+  }
+  const double light = 1 + 0.25 * patch;  // of a colour as it is seen
+  return lerp(fresh, dry, clamp(dryness(point) + 0.9 * patch, 0, 1)) * Color{light, light, light};
 }
 
 MaterialRef ground_material(const Palette& palette, std::string_view effect) {

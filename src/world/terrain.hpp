@@ -14,10 +14,9 @@ namespace tess::Terrain {
 
 // How dry the meadow is there: 0 fresh … 1 straw. The same for ground and grass.
 double dryness(const Vec2& point);
-// Of meadow that is as dry as that.
 struct Palette {
-  Color fresh = rgb(0x5b6935), dry = rgb(0x8e8057), earth = rgb(0x857560);
-  Color meadow(const Vec2& point) const { return lerp(fresh, dry, dryness(point)); }
+  Color fresh = rgb(0x676d42), dry = rgb(0x988a62), earth = rgb(0x857560);
+  Color meadow(const Vec2& point) const;  // as the ground's material shows it, without its grain
 };
 
 // As good as the graphics level for ground has it. A map may have an effect of its own,

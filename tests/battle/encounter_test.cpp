@@ -91,6 +91,8 @@ TEST_F(EncounterTest, LeadsFromTheFirstChoiceToTheResults) {
   destroy(*own.vehicle);
   stage.click("跳过");
   battle.rules.time_limit = battle.rules.elapsed;
+  battle.rules.tickets = {600, 600};
+  battle.rules.tickets[std::size_t(1 - own.team)] -= 0.4;
   wait_for(battle, Phase::FINISHED);
   for (const auto& member : battle.members()) {
     if (!member.vehicle || member.vehicle->wrecked()) continue;
@@ -98,6 +100,7 @@ TEST_F(EncounterTest, LeadsFromTheFirstChoiceToTheResults) {
   }
   stage.frames(2);
   EXPECT_FALSE(stage.find("重新出击"));
+  EXPECT_TRUE(stage.find(BattleUi::time_text(battle.rules.elapsed) + "   600 比 599"));
   bool again = false;
   battle.replay_requested.connect([&] { again = true; });
   stage.click("再次出击");

@@ -120,7 +120,8 @@ TEST_F(FieldOfBattle, IsAsHighAsItSays) {
   for (int i = 0; i < 1000; ++i) {
     const Vec2 point(random.real(-128, 128), random.real(-138, 98));
     Ray down{.from = {point.x, 60, point.y}, .to = {point.x, -60, point.y}, .mask = Layers::SUPPORT};
-    while (World::current().cast(down, hit) && hit.body != field->soil[0]) down.except.push_back(hit.body);
+    const auto is_earth = [&] { return hit.body == field->soil[0] || hit.body->name() == "Earth backstop"; };
+    while (World::current().cast(down, hit) && !is_earth()) down.except.push_back(hit.body);
     ASSERT_TRUE(hit);
     ASSERT_NEAR(hit.point.y, field->elevation(point), 1e-3) << point.x << ", " << point.y;
   }

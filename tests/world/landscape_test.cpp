@@ -120,7 +120,8 @@ TEST_F(Landscapes, OneDrivesOnWhatTheMapSays) {
     Vec2 at;
     SurfaceKind surface;
     TravelGround ground;
-  } places[] = {{{0, -80}, SurfaceKind::SAND, TravelGround::SAND},
+  } places[] = {{{0, -90}, SurfaceKind::SAND, TravelGround::SAND},
+                {{12, -77}, SurfaceKind::SOIL, TravelGround::SOIL},  // a backstop
                 {{40, 18}, SurfaceKind::SOIL, TravelGround::SOIL},
                 {{-32, 0}, SurfaceKind::SOIL, TravelGround::SOIL},
                 {{-80, 0}, SurfaceKind::GRASS, TravelGround::GRASS}};

@@ -62,6 +62,74 @@ void add_belt_runs(std::vector<Box>& spaces, std::size_t first, double belt) {
   spaces.insert(spaces.end(), {lower, upper});
 }
 
+// A convex part of the room in which running gear moves.
+struct Room {
+  Box bounds;
+  std::vector<Plane> walls;
+
+  // Whether a closed surface reaches into it.
+  bool meets(std::span<const Vec3> triangles, const Transform& pose) const {
+    std::vector<Vec3> left;
+    for (std::size_t i = 0; i + 2 < triangles.size(); i += 3) {
+      left = {pose * triangles[i], pose * triangles[i + 1], pose * triangles[i + 2]};
+      for (std::size_t wall = 0; wall < walls.size() && !left.empty(); ++wall)
+        left = clip(left, walls[wall], 0);
+      if (!left.empty()) return true;
+    }
+    return false;
+  }
+};
+
+// Within an outline that is seen from the side, z to the right.
+Room room_within(const Box& bounds, const Polygon& outline) {
+  Room room{bounds, {Plane::through(bounds.high, RIGHT), Plane::through(bounds.low, -RIGHT)}};
+  for (std::size_t i = 0; i < outline.size(); ++i) {
+    const Vec2 from = outline[i], way = outline[(i + 1) % outline.size()] - from;
+    room.walls.push_back(Plane::through(Vec3(0, from.y, from.x), normalized(Vec3(0, -way.x, way.y))));
+  }
+  return room;
+}
+
+// What a wheel fills, or a belt that runs around some of them.
+Room room_around(std::span<const Box> wheels) {
+  constexpr int STEPS = 24;
+  Box bounds;
+  Polygon rims;
+  for (const Box& wheel : wheels) {
+    bounds.add(wheel);
+    const double radius = wheel.size().z / 2;  // the rest of its height is travel
+    for (int i = 0; i < STEPS; ++i) {
+      const Vec2 out(std::cos(TAU * i / STEPS), std::sin(TAU * i / STEPS));
+      const double middle = out.y < 0 ? wheel.low.y + radius : wheel.high.y - radius;
+      rims.push_back(Vec2(wheel.center().z, middle) + out * radius);
+    }
+  }
+  return room_within(bounds, convex_hull(rims));
+}
+
+std::vector<Room> build_running_rooms(const Dict& design) {
+  std::vector<Room> rooms;
+  if (RoadLayout::active(design)) {
+    for (const Dict& axle : records(design.dict("road"), "axles")) {
+      for (const int side : {0, 1}) {
+        const Box box = RoadLayout::extent(axle, side);
+        const Vec2 low(box.low.z, box.low.y), high(box.high.z, box.high.y);
+        rooms.push_back(room_within(box, {low, {high.x, low.y}, high, {low.x, high.y}}));
+      }
+    }
+    return rooms;
+  }
+  for (const int side : {0, 1}) {
+    std::vector<Box> wheels;
+    add_wheel_spaces(wheels, design, side);
+    if (TrackWheels::has_belt(design, side))
+      rooms.push_back(room_around(wheels));
+    else
+      for (const Box& wheel : wheels) rooms.push_back(room_around({&wheel, 1}));
+  }
+  return rooms;
+}
+
 std::vector<Box> build_running_space(const Dict& design) {
   std::vector<Box> spaces;
   if (RoadLayout::active(design)) {
@@ -239,6 +307,17 @@ void check_outside(Notes& notes, const DesignContext& context, int host, const M
 
 // ---- Add-on plates
 
+bool reaches_running_gear(const DesignContext& context, const External::Layout& layout,
+                          const Transform& pose) {
+  struct Rooms : Once<std::vector<Room>> {};
+  const std::vector<Room>& rooms =
+      context.notes<Rooms>().get([&] { return build_running_rooms(context.design); });
+  const Box box = transformed(layout.bounds, pose);
+  return std::ranges::any_of(rooms, [&](const Room& room) {
+    return box.overlaps(room.bounds) && room.meets(layout.triangles, pose);
+  });
+}
+
 constexpr std::string_view BLOCKED = "可能遮挡%s。请微调安装位置。";
 
 Notes wrapped_warnings(const DesignContext& context, int host, const Transform& pose,
@@ -247,7 +326,7 @@ Notes wrapped_warnings(const DesignContext& context, int host, const Transform& 
   for (const External::Piece& piece : layout.clearance_pieces) {
     const Box box = transformed(piece.geometry->bounds, pose * piece.pose);
     const auto meets = [&](const Box& other) { return box.overlaps(other); };
-    if (!piece.curved && std::ranges::any_of(*running_space(context), meets))
+    if (!piece.curved && reaches_running_gear(context, *piece.geometry, pose * piece.pose))
       note(notes, "包覆板接近行走机构的运动空间。");
     note_equipment(notes, context, host, BLOCKED, meets);
   }
@@ -266,7 +345,7 @@ Notes plain_warnings(const DesignContext& context, const Dict& plate, int host, 
   };
 
   Notes notes;
-  if (std::ranges::any_of(*running_space(context), meets))
+  if (reaches_running_gear(context, layout, pose))
     note(notes, "侵入行走机构的运动空间。可外移、抬高、缩短或切出局部缺口。");
   note_equipment(notes, context, host, BLOCKED, meets);
   return notes;

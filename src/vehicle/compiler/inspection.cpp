@@ -9,6 +9,7 @@
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/addons.hpp"
+#include "vehicle/outside/composite.hpp"
 #include "vehicle/outside/external.hpp"
 #include "vehicle/running/running_gear_issues.hpp"
 #include "vehicle/structure/armor.hpp"
@@ -45,6 +46,10 @@ void check_hull(const DesignContext& context, Issues& issues) {
 
 // ---- Guns
 
+std::string gun_page(const Dict& gun) {
+  return gun.has("mg") ? "machine_gun" : gun.has("auto") ? "autocannon" : "gun";
+}
+
 void check_guns(const DesignContext& context, const Weapons& weapons, Issues& issues) {
   const Array guns = context.design.array("guns");
   for (int i = 0; i < int(guns.size()); ++i) {
@@ -52,18 +57,16 @@ void check_guns(const DesignContext& context, const Weapons& weapons, Issues& is
     const auto found = weapons.find(id_of(gun));
     if (found == weapons.end()) continue;
     const WeaponProfile& profile = found->second;
-    const bool machine_gun = gun.has("mg"), autocannon = gun.has("auto");
     const auto add = [&](std::string text) {
-      issues.push_back({.page = machine_gun  ? "machine_gun"
-                                : autocannon ? "autocannon"
-                                             : "gun",
+      issues.push_back({.page = gun_page(gun),
                         .text = WeaponLayout::label(context.design, "guns", id_of(gun)) + text,
                         .index = i,
                         .point = WeaponLayout::gun_pose(context, gun).origin,
                         .blocking = false});
     };
     if (profile.restricted) add(Text::format(" 受限 · %s。", Text::join(profile.limits, "、")));
-    if (!machine_gun && !autocannon && !profile.on_armor) add(" 的炮口未对准有效装甲面，可调整安装位置。");
+    if (!gun.has("mg") && !gun.has("auto") && !profile.on_armor)
+      add(" 的炮口未对准有效装甲面，可调整安装位置。");
   }
 }
 
@@ -133,6 +136,10 @@ void check_turrets(const DesignContext& context, Issues& issues) {
 
 // ---- Parts on the outside
 
+std::string accessory_page(const Dict& part) {
+  return Addons::is_exhaust(part.text("type")) ? "exhaust" : "accessories";
+}
+
 void check_mounts(const DesignContext& context, std::string_view list, Issues& issues) {
   const Array parts = context.design.array(list);
   const Shared<MountFrames> frames = Plate::frames(context);
@@ -151,16 +158,77 @@ void check_mounts(const DesignContext& context, std::string_view list, Issues& i
       }
     }
     if (!part.flag("provisional") && !mount.flag("surface_missing")) continue;
-    const bool armor = list == "armor", exhaust = Addons::is_exhaust(part.text("type"));
-    issues.push_back({.page = armor     ? "add_armor"
-                              : exhaust ? "exhaust"
-                                        : "accessories",
+    issues.push_back({.page = list == "armor" ? "add_armor" : accessory_page(part),
                       .text = Text::format("部件 #%d 使用暂定安装位，可手动移动。", i + 1),
                       .index = i,
                       .point = part.vec3("p"),
                       .blocking = false});
   }
 }
+
+// ---- What stands on plates that were taken out
+
+class Gaps {
+ public:
+  Gaps(const DesignContext& context, Issues& issues)
+      : context_(context), issues_(issues), kept_(Plate::frames(context)) {
+    for (MountFrame frame : *kept_) {
+      if (frame.present) continue;
+      frame.present = true;
+      gone_.push_back(std::move(frame));
+    }
+  }
+
+  void check() {
+    if (gone_.empty()) return;
+    const Dict& design = context_.design;
+    each("armor", [&](const Dict& part, int i) {
+      if (part.has("era") || part.has("external")) return;  // told with their other faults
+      const bool composite = part.has("composite");
+      look(mount_host(part), Plate::pose(part, *kept_).origin,
+           composite ? std::string(Composite::page(part)) : "add_armor",
+           composite ? Composite::label(part) : Text::format("附加装甲 #%d", i + 1), i);
+    });
+    each("accessories", [&](const Dict& part, int i) {
+      look(Addons::host(part), Addons::pose(part, *kept_, context_) * Vec3(0, Addons::foot(part), 0),
+           accessory_page(part), Text::format("%s #%d", Addons::spec(part.text("type"))->name, i + 1), i);
+    });
+    each("guns", [&](const Dict& gun, int i) {
+      if (!WeaponLayout::weapon_exposed(context_, gun)) return;
+      const int host = host_of(gun);
+      Vec3 deck = WeaponLayout::gun_mount(context_, gun).origin;
+      deck.y = WeaponLayout::weapon_deck(context_, host, deck);
+      look(host, WeaponLayout::host_pose(context_, host) * deck, gun_page(gun),
+           WeaponLayout::label(design, "guns", id_of(gun)), i);
+    });
+  }
+
+ private:
+  template <class Look>
+  void each(const char* list, Look look) {
+    const Array parts = context_.design.array(list);
+    for (int i = 0; i < int(parts.size()); ++i)
+      if (!parts.dict(i).dict("mount").flag("surface_missing")) look(parts.dict(i), i);
+  }
+
+  void look(int host, const Vec3& at, std::string page, const std::string& label, int index) {
+    constexpr double NEAR = 0.08, HOLDS = 0.02;  // m
+    const std::optional<MountSpot> gone = Plate::nearest(gone_, at, {.host = host});
+    if (!gone || gone->distance > NEAR) return;
+    const std::optional<MountSpot> kept = Plate::nearest(*kept_, at, {.host = host});
+    if (kept && kept->distance <= gone->distance + HOLDS) return;
+    issues_.push_back({.page = std::move(page),
+                       .text = label + " 所在的装甲板已拆除，部件悬空。可装回装甲板或移动部件。",
+                       .index = index,
+                       .point = at,
+                       .blocking = false});
+  }
+
+  const DesignContext& context_;
+  Issues& issues_;
+  const Shared<MountFrames> kept_;
+  MountFrames gone_;
+};
 
 // ---- What is missing
 
@@ -207,6 +275,7 @@ Issues inspect(const DesignContext& context, const Weapons& weapons) {
   check_turrets(context, issues);
   check_mounts(context, "armor", issues);
   check_mounts(context, "accessories", issues);
+  Gaps(context, issues).check();
   const Issues inside = module_issues(context, weapons);
   issues.insert(issues.end(), inside.begin(), inside.end());
   check_missing(context.design, issues);

@@ -8,7 +8,7 @@
 //
 // It harms nobody itself: the vehicle (see victim.hpp) bears what it says.
 //
-// Its sources: damage_model.cpp; zone_registry.cpp, fitting_zones.cpp and road_zones.cpp (what can be
+// Its sources: damage_model.cpp; zone_registry.cpp, fitting_zones.cpp and running_zones.cpp (what can be
 // hit); shot_trace.cpp, shot_resolution.cpp, blast.cpp and fragments.cpp (a round's way).
 
 #include <deque>
@@ -73,6 +73,7 @@ class DamageModel {
   HitZone& add(HitZone zone);
   void add_modules();
   void add_guns();
+  void add_turned(const PartKey& key, std::string label, Node3D& part);  // a wheel or a barrel
   void add_lookouts();  // vision devices, sights, rangefinders, hatches
   void add_running_gear();
   void add_road_gear();

@@ -1,7 +1,9 @@
 // Which parts of a vehicle can be hit, and how much they stand.
 
+#include "engine/core/text.hpp"
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/damage/damage_model.hpp"
+#include "vehicle/damage/turned_form.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/outside/addon_catalog.hpp"
@@ -9,44 +11,6 @@
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
-
-namespace {
-
-Box around_meshes(const Node3D& node) {
-  Box box;
-  for (const Node* child : node.children())
-    if (const auto* mesh = dynamic_cast<const MeshNode*>(child))
-      box.add(transformed(mesh->bounds(), mesh->pose()));
-  return box;
-}
-
-std::string numbered(std::string_view name, std::string_view format, int number) {
-  char text[64];
-  std::snprintf(text, sizeof text, std::string(format).c_str(), number);
-  return std::string(name) + text;
-}
-
-// Where a ray meets the belt, piece by piece: it may pass through where the track is broken.
-Span meet_belt(const RunningSide& gear, const Vec3& origin, const Vec3& heading, double farthest) {
-  Span nearest;
-  const std::vector<Vec2>& points = gear.belt.points;
-  const auto place = [&](const Vec2& p) { return Vec3(gear.track_x_at(p.x), p.y, p.x); };
-  for (std::size_t i = 1; i < points.size(); ++i) {
-    const Vec3 a = place(points[i - 1]), b = place(points[i]);
-    const double way = distance(a, b);
-    if (way < 0.0001) continue;
-    const Vec3 along = (b - a) / way, across = normalized(slide(RIGHT, along));
-    const Transform piece{Basis(across, along, cross(across, along)), (a + b) * 0.5};
-    const std::optional<RegionHit> hit =
-        ray_turned_box(origin, heading, {gear.track_width, way + 0.02, gear.track_thickness + 0.05}, piece);
-    if (!hit || hit->exit < 0 || hit->entry > farthest || hit->entry >= nearest.near) continue;
-    const double entry = std::max(0.0, hit->entry);
-    if (!gear.track_gap(origin + heading * entry)) nearest = {entry, hit->exit};
-  }
-  return nearest;
-}
-
-}  // namespace
 
 HitZone& DamageModel::add(HitZone zone) {
   HitZone& kept = zones.emplace_back(std::move(zone));
@@ -62,7 +26,7 @@ void DamageModel::add_modules() {
     const ModuleKind kind = module_kind(part);
     HitZone zone{.key = module_key(index),
                  .module = kind,
-                 .label = numbered(Design::module_spec(kind).name, " %02d", index + 1),
+                 .label = Text::format("%s %02d", Design::module_spec(kind).name, index + 1),
                  .anchor = body_.modules()[index],
                  .host = int(part.whole("turret_id")),
                  .ring = part.is("zone", "ring")};
@@ -114,10 +78,7 @@ void DamageModel::add_guns() {
            .anchor = station->breech,
            .bounds = Box::around({}, station->breech_size),
            .host = inside});
-      add({.key = {PartKind::BARREL, id},
-           .label = label + "炮管",
-           .anchor = station->slide,
-           .bounds = around_meshes(*station->slide)});
+      add_turned({PartKind::BARREL, id}, label + "炮管", *station->slide);
       continue;
     }
     for (int side = 0; side < int(station->lanes.size()); ++side) {
@@ -128,10 +89,7 @@ void DamageModel::add_guns() {
            .anchor = lane.breech,
            .bounds = Box::around({}, lane.layout.size),
            .host = inside});
-      add({.key = {PartKind::BARREL, id, side},
-           .label = name + "炮管",
-           .anchor = lane.slide,
-           .bounds = around_meshes(*lane.slide)});
+      add_turned({PartKind::BARREL, id, side}, name + "炮管", *lane.slide);
       add({.key = {PartKind::FEED, id, side},
            .label = name + "供弹机构",
            .anchor = lane.feed,
@@ -145,6 +103,14 @@ void DamageModel::add_guns() {
            .bounds = station->mg_mount->bounds()});
     }
   }
+}
+
+void DamageModel::add_turned(const PartKey& key, std::string label, Node3D& part) {
+  struct KnownForms : Remembered<TurnedForm> {};  // by zone; all vehicles of a design have the same
+  const TurnedForm& form = body_.context().notes<KnownForms>().get(int(zones.size()), [&] {
+    return TurnedForm(part, key.kind == PartKind::BARREL ? TurnedForm::ALONG_Z : TurnedForm::ALONG_X);
+  });
+  add({.key = key, .label = std::move(label), .anchor = part, .bounds = form.bounds(), .shape = form});
 }
 
 void DamageModel::add_lookouts() {
@@ -209,46 +175,6 @@ void DamageModel::add_fittings() {
                                                 .bounds = tile.bounds,
                                                 .host = tile.host});
     fittings_[tile.key] = &zone;
-  }
-}
-
-void DamageModel::add_running_gear() {
-  for (const int side : {0, 1}) {
-    RunningSide* gear = model_.running_sides[side];
-    if (!gear) continue;
-    const std::string base = side == 0 ? "左" : "右";
-    Box belt;
-    const auto round_box = [&](const Node3D& wheel, double radius) {
-      belt.add(Box::around(wheel.position(), {gear->track_width, 2 * radius, 2 * radius}));
-      return RunningSide::wheel_box(radius, gear->track_width);
-    };
-    for (int i = 0; i < int(gear->wheels.size()); ++i) {
-      add({.key = {PartKind::WHEEL, side, i},
-           .label = numbered(base, "负重轮 %02d", i + 1),
-           .anchor = gear->wheels[i],
-           .bounds = round_box(*gear->wheels[i], gear->road_radii[i])});
-      if (i >= int(gear->arms.size())) continue;
-      add({.key = {PartKind::SUSPENSION, side, i},
-           .label = numbered(base, "悬挂 %02d", i + 1),
-           .anchor = gear->arms[i],
-           .bounds = Box::around({}, Vec3(1.0))});
-    }
-    if (!gear->has_belt()) continue;
-    for (const RunningSide::FixedWheel& wheel : gear->fixed) round_box(*wheel.pivot, wheel.radius);
-    HitZone& track =
-        add({.key = {PartKind::TRACK, side}, .label = base + "履带", .anchor = gear, .bounds = belt});
-    track.slack = 0.45;
-    track.shape = [gear](const Vec3& origin, const Vec3& heading, const Span& box) {
-      return meet_belt(*gear, origin, heading, box.far);
-    };
-    add({.key = {PartKind::SPROCKET, side},
-         .label = base + "主动轮",
-         .anchor = gear->fixed[0].pivot,
-         .bounds = RunningSide::wheel_box(gear->fixed[0].radius, gear->track_width)});
-    add({.key = {PartKind::TRANSMISSION, side},
-         .label = base + "侧传动",
-         .anchor = gear->drive_axle,
-         .bounds = gear->drive_axle->bounds()});
   }
 }
 

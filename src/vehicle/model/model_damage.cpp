@@ -74,7 +74,7 @@ MaterialRef sooty(const MaterialRef& paint, double soot) {
   if (burnt != paint || !paint->standard() || paint->transparent()) return burnt;
   return known.get({paint, soot}, [&] {
     const MaterialRef black = paint->copy();
-    black->albedo = lerp(paint->albedo, rgb(0x1f1c19), soot);
+    black->albedo = lerp(paint->albedo, rgb(0x1f1c19), std::sqrt(soot));  // few are as dark as a livery
     black->metallic *= 1 - soot;
     black->roughness = std::max(paint->roughness, 0.9);
     return black;

@@ -16,6 +16,7 @@
 #include "vehicle/model/outfit/deck_art.hpp"
 #include "vehicle/model/outfit/road_kit_art.hpp"
 #include "vehicle/model/paint/shell_light.hpp"
+#include "vehicle/model/panel_loads.hpp"
 #include "vehicle/model/running/mudguard_art.hpp"
 #include "vehicle/model/static_art.hpp"
 #include "vehicle/running/road_layout.hpp"
@@ -194,6 +195,7 @@ void VehicleModel::plan(const std::map<int, Magazine>& magazines) {
   for (const GunFrame& gun : body_.guns()) then([=, this, &gun] { weapons.emplace_back(parts, gun); });
   then([=, this] { return add_on.build_next(parts, weapons, paints_); });
   then([=, this] { accessories.build(parts, weapons, metals_.steel); });
+  if (solid_) then([=, this] { load_panels(parts, accessories, add_on.panels); });
   then([=, this] { modules.build(parts, magazines); });
   then([=, this] {
     crew.build(parts);

@@ -134,6 +134,15 @@ Vec3 base_size(const Dict& part) {
   return size;
 }
 
+bool stands(const Dict& part) {
+  return part.flag("base_aligned", part.has("mount"));
+}
+
+double foot(const Dict& part) {
+  const AccessoryKind* kind = spec(part.text("type"));
+  return stands(part) || !kind ? 0 : -kind->size.y * stretch(part).y / 2;
+}
+
 // ---- Placing
 
 void seat(Dict part, const MountFrame& frame, const Vec3& at) {

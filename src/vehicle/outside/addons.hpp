@@ -16,6 +16,8 @@ Transform carrier(const Dict& part, const DesignContext& context, std::span<cons
 double mass(const Dict& part);     // kg
 Vec3 stretch(const Dict& part);    // factors
 Vec3 base_size(const Dict& part);  // m, unstretched
+bool stands(const Dict& part);     // on its origin, which else is its middle
+double foot(const Dict& part);     // m from its origin up to its lower side
 
 // ---- Placing
 

@@ -21,11 +21,8 @@ Box plate_box(const Dict& part, const Transform& pose) {
 }
 
 Box accessory_box(const Dict& part, const Transform& pose) {
-  const Vec3 stretch = Addons::stretch(part), size = Addons::base_size(part) * stretch;
-  const bool on_base = part.flag("base_aligned", part.has("mount"));
-  const AccessoryKind* kind = Addons::spec(part.text("type"));
-  const double bottom = on_base || !kind ? 0 : -kind->size.y * stretch.y / 2;
-  return transformed(Box::around({0, bottom + size.y / 2, 0}, size), pose);
+  const Vec3 size = Addons::base_size(part) * Addons::stretch(part);
+  return transformed(Box::around({0, Addons::foot(part) + size.y / 2, 0}, size), pose);
 }
 
 }  // namespace

@@ -93,6 +93,18 @@ std::map<std::pair<int, int>, int> conflicts(const DesignContext& context) {
   return found;
 }
 
+std::optional<double> way_out(const DesignContext& context, const Dict& axle, int side, double most) {
+  constexpr double STEP = 0.01;  // m
+  const Shared<Hull::Profile> hull = Hull::profile(context);
+  const std::vector<Vec3> sweep = RoadLayout::sweep_points(axle, side);
+  for (int steps = 0; steps * STEP <= most; ++steps) {
+    std::vector<Vec3> moved = sweep;
+    for (Vec3& point : moved) point.x += steps * STEP * (side == 0 ? -1 : 1);
+    if (count_contacts(hull->shells, moved) == 0) return steps * STEP;
+  }
+  return {};
+}
+
 Opening opening(const Dict& hull, const Free::Mesh& mesh, const Array& axles, int style, double arc) {
   constexpr int SLOT = 4;
   const Box bounds =

@@ -215,7 +215,7 @@ std::optional<DecorationForm::Seat> DecorationForm::seat_in(const Dict& holder, 
   const Transform frame = Addons::pose(holder, *Plate::frames(editor.context()), editor.context());
   const Vec3 size = Addons::base_size(holder) * Addons::stretch(holder);
   double height = among(holder.text("type"), BASKETS) ? 0.055 * Addons::stretch(holder).y : size.y;
-  if (!holder.flag("base_aligned", holder.has("mount"))) height -= size.y / 2;
+  if (!Addons::stands(holder)) height -= size.y / 2;
 
   Vec3 point(0, height, 0);
   const Transform inside = (editor.space().model()->body().world() * frame).rigid_inverse();

@@ -50,8 +50,7 @@ int host_in(std::string_view list, const Dict& part) {
 
 Box accessory_box(const DesignContext& context, const Dict& part, std::span<const MountFrame> frames) {
   const Vec3 size = Addons::base_size(part) * Addons::stretch(part);
-  const bool stands = part.flag("base_aligned", part.has("mount"));
-  const Box box = Box::around(Vec3(0, stands ? size.y / 2 : 0, 0), size);
+  const Box box = Box::around(Vec3(0, Addons::stands(part) ? size.y / 2 : 0, 0), size);
   return transformed(box, Addons::pose(part, frames, context));
 }
 

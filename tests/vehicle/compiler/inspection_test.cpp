@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/kit/mutations.hpp"
 #include "vehicle/kit/sample_hull.hpp"
@@ -16,6 +17,7 @@
 #include "vehicle/structure/free.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/auto.hpp"
+#include "vehicle/weapons/mg.hpp"
 
 namespace tess {
 namespace {
@@ -149,6 +151,15 @@ TEST_F(Inspection, FindsEveryFault) {
          d.array("armor").push(Dict{{"provisional", true}});
        },
        "部件 #1 使用暂定安装位，可手动移动。\n"},
+      {"a roof that was taken out",
+       [](Dict d) {
+         Mounts::install_machine_gun(d, 1, 0, MG::ROOF, 0);
+         Mounts::add_accessory(d, "antenna");
+         Armor::set_present(d.array("turrets").dict(0), Armor::ROOF, false);
+         Armor::set_present(d.dict("hull"), Armor::ROOF, false);
+       },
+       "无线电天线 #2 所在的装甲板已拆除，部件悬空。可装回装甲板或移动部件。\n"
+       "MG42 · 机枪 2 所在的装甲板已拆除，部件悬空。可装回装甲板或移动部件。\n"},
       {"narrow tracks", [](Dict d) { d.dict("running").set("offset", 0.7); },
        "履带与车体交叠。可增大轮组侧偏。\n"},
       {"one wheel", [](Dict d) { resize(d.array("wheels").array(1), 1); },

@@ -7,6 +7,7 @@
 #include "engine/scene/tree.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/model/vehicle_model.hpp"
+#include "vehicle/outside/addons.hpp"
 #include "vehicle/outside/era.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
 
@@ -87,6 +88,32 @@ TEST(AddOnArmor, StopsRoundsBeforeTheHullUntilItFallsOff) {
     for (const Node* child : subject.solid.children()) debris += child->name().starts_with("Detached panel");
     EXPECT_LE(debris, 4);
   }
+}
+
+TEST(AddOnArmor, TakesAlongWhatStandsOnIt) {
+  const Dict design = sample("offensive_tank");
+  Subject loaded(design);
+  const auto aboard = [&] {
+    std::string names;
+    for (int i = 0; const Dict& part : records(design, "accessories"))
+      if (const Node3D* node = loaded.model.accessories.nodes[std::size_t(i++)].get())
+        if (node->is_below(loaded.body)) names += part.text("type") + " ";
+    return names;
+  };
+  EXPECT_EQ(aboard(), "exhaust_recessed antenna dec028 dec028 dec030 dec030 toolbox toolbox drum log opt04 ");
+  double mass = 0;
+  for (const auto& [key, panel] : loaded.model.add_on.panels.panels)
+    mass += loaded.model.add_on.set_panel_health(key, 0)->mass;
+  loaded.tree.frame(SceneTree::STEP);
+  EXPECT_EQ(aboard(), "exhaust_recessed antenna drum log opt04 ");
+
+  Dict bare = design.copy();
+  bare.set("accessories", Array());
+  for (const auto& [key, panel] : Subject(bare).model.add_on.panels.panels) mass -= panel.mass;
+  double stowage = 0;
+  for (const Dict& part : records(design, "accessories"))
+    if (part.has("decor_carrier")) stowage += Addons::mass(part);
+  EXPECT_NEAR(mass, stowage, 0.01);
 }
 
 TEST(AddOnArmor, CoversWhatStandsBehindItOnTurrets) {

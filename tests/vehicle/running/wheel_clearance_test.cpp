@@ -55,6 +55,12 @@ TEST(WheelClearance, LetsWheelsGrazeThePlates) {
   EXPECT_EQ(contacts(0.002), 0);
   EXPECT_GT(contacts(0.004), 0);
   EXPECT_LT(contacts(0.004), contacts(0.25));
+  contacts(0.25);
+  const auto way_out = [&](double most) { return WheelClearance::way_out(design, rear, 1, most); };
+  EXPECT_NEAR(way_out(0.5).value(), 0.25, 0.011);
+  EXPECT_FALSE(way_out(0.2));
+  Dict(rear).set("gauge", rear.real("gauge") + 0.52);
+  EXPECT_EQ(way_out(0.5), 0);
   design.dict("road").set("active", false);
   EXPECT_EQ(contacts(0.25), 0);
 }

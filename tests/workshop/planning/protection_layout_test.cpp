@@ -5,6 +5,8 @@
 #include <map>
 #include <set>
 
+#include "vehicle/compiler/compiler.hpp"
+#include "vehicle/compiler/samples.hpp"
 #include "vehicle/compiler/storage.hpp"
 #include "vehicle/design/checks.hpp"
 #include "vehicle/design/record.hpp"
@@ -70,6 +72,30 @@ std::vector<Case> cases() {
     for (const auto& [kind, coverage] : {std::pair(0, 0), {5, 2}, {6, 1}, {9, 0}, {13, 0}, {7, 0}})
       all.push_back({name, design.copy(), kind, coverage});
   return all;
+}
+
+// Who is always warned reads no warning.
+TEST(ProtectionLayout, WarnsOfSkirtsInTheTracksAndOfNoOthers) {
+  int kind = 0;
+  for (const Samples::Sample& sample : Samples::SAMPLES) {
+    Dict design = Samples::read(sample.id)->design;
+    if (RoadLayout::active(design)) continue;
+    Array bare;
+    for (const Dict& part : records(design, "armor"))
+      if (!part.has("external") && !part.has("era")) bare.push(part);
+    design.merge({{"armor", bare}, {"skirt_groups", Array()}});
+    while (External::is_full_length(kind)) ++kind;  // they go round the tracks, however near they hang
+    Dict settings = External::group_defaults(kind++ % int(External::PROFILES.size()));
+    for (const double inward : {0.0, 0.35}) {
+      settings.set("lateral", settings.real("lateral") - inward);
+      const Plan plan = ProtectionLayout::plan(design, settings, false);
+      settings.set("id", ProtectionLayout::install_group(design, settings, plan.parts, false));
+      const Issues warnings = Compiler::compile(design).warnings;
+      const bool warned = std::ranges::any_of(
+          warnings, [](const Issue& one) { return one.text.find("行走机构") != one.text.npos; });
+      EXPECT_EQ(warned, inward > 0) << sample.stem << " kind " << settings.whole("kind");
+    }
+  }
 }
 
 TEST(ProtectionLayout, GroupsLiveThroughTheirWholeLife) {

@@ -172,8 +172,7 @@ void tenement(const House& self, Form& form) {
             {.wall = rgb(0xc4a98a), .ground = PLAIN_FLOOR, .upper = {WINDOW, TALL_WINDOW, CURTAINED}}, 802);
 }
 void brick_house(const House& self, Form& form) {
-  add_block(form, self.size, {.wall = rgb(0xcfb5a0), .ground = SHOPS, .upper = {BRICK, BRICK, SMALL_WINDOW}},
-            803);
+  add_block(form, self.size, {.wall = rgb(0xcfb5a0), .ground = SHOPS, .upper = {BRICK}}, 803);
 }
 void corner_house(const House& self, Form& form) {
   add_block(

@@ -44,20 +44,24 @@ Image normals(const Field& field, double steepness) {
   });
 }
 
-// Turf from above: blades lying over each other, the upper ones lighter.
+// Turf from above: blades lying over each other, the upper ones lighter. They spread from
+// tussocks, which one still tells apart when blades are finer than pixels.
 Field turf() {
+  constexpr int TUSSOCKS = 14;  // across the picture
   Field field;
   Random random(501);
-  const TileNoise noise(502);
+  const TileNoise noise(502), tussocks(503);
   constexpr int BLADES = 46'000;
   for (int i = 0; i < BLADES; ++i) {
     const double layer = double(i) / BLADES;
     const Vec2 root(random.real(0, SIZE), random.real(0, SIZE));
-    const double comb = noise.at(root / double(SIZE), 5) * 2.6, turn = comb + random.real(-1.5, 1.5);
+    const TileNoise::Nearest tussock = tussocks.nearest(root / double(SIZE), TUSSOCKS, TUSSOCKS);
+    const double turn = std::atan2(tussock.away.y, tussock.away.x) + random.real(-1.1, 1.1);
     const double long_ = random.real(22, 62), wide = random.real(1.4, 3.4), bend = random.real(-0.5, 0.5);
     const double straw = smoothstep(-0.1, 0.7, noise.at(root / double(SIZE), 7, 2) + random.real(-0.5, 0.5));
-    const Vec3 paint = lerp(Vec3(0.86, 1.04, 0.66), Vec3(1.3, 1.12, 0.92), straw) *
-                       (lerp(0.42, 1.2, layer) * random.real(0.78, 1.22));
+    const Vec3 paint = lerp(Vec3(0.89, 1.03, 0.7), Vec3(1.22, 1.14, 0.82), straw) *
+                       (lerp(0.42, 1.2, layer) * random.real(0.78, 1.22)) *
+                       lerp(1.12, 0.78, smoothstep(0.15, 0.8, tussock.distance));
     for (double along = 0; along < long_; along += 0.7) {
       const double share = along / long_, angle = turn + bend * share;
       const Vec2 at = root + Vec2(std::cos(angle), std::sin(angle)) * along;

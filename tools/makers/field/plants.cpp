@@ -63,15 +63,16 @@ class Plant {
     for (std::size_t i = 0; i + 1 < stations.size(); ++i) {
       const Vec3 from(stations[i]), to(stations[i + 1]);
       const double next = along + length(to - from);
-      const Basis across = standing_on(normalized(to - from));
-      const int last = int(stations.size()) - 1;
+      const std::size_t last = stations.size() - 1;
       auto corner = [&](std::size_t station, int side) {
+        // Where it bends both parts share one ring, or one would see through between them.
+        const Vec4 way = stations[std::min(station + 1, last)] - stations[station > 0 ? station - 1 : 0];
         const double angle = TAU * side / sides;
-        const Vec3 out = across * Vec3(std::cos(angle), 0, -std::sin(angle));
+        const Vec3 out = standing_on(normalized(Vec3(way))) * Vec3(std::cos(angle), 0, -std::sin(angle));
         return Form::Corner{Vec3(stations[station]) + out * stations[station].w,
                             out,
                             {double(side) / sides, -0.5 * (station == i ? along : next)},
-                            grey(lerp(light.x, light.y, double(station) / last))};
+                            grey(lerp(light.x, light.y, double(station) / double(last)))};
       };
       for (int side = 0; side < sides; ++side)
         quad(finish, corner(i, side), corner(i, side + 1), corner(i + 1, side + 1), corner(i + 1, side));
@@ -283,6 +284,13 @@ void pine() {
   for (int tier = 0; tier < TIERS; ++tier) {
     const double y = lerp(FOOT, HEIGHT - 0.9, std::pow(tier / double(TIERS - 1), 0.93));
     const int boughs = tier < 10 ? 7 : tier < 13 ? 5 : 4;
+    const auto normal = [&](const Vec3& at) {
+      return normalized(Vec3(at.x, 0, at.z) + Vec3(0, 0.4 * reach(y) + 0.1, 0));
+    };
+    const auto light = [&](const Vec3& at) {
+      return lerp(0.62, 1.04, smoothstep(0.15, 1, length(Vec2(at.x, at.z)) / reach(y))) *
+             lerp(0.8, 1.05, y / HEIGHT);
+    };
     for (int i = 0; i < boughs; ++i) {
       const double angle = turn + TAU * (i + random.real(-0.16, 0.16)) / boughs,
                    size = reach(y) * random.real(0.86, 1.14);
@@ -290,14 +298,16 @@ void pine() {
       const Vec3 way = normalized(out + UP * (random.real(-0.42, -0.2) + 0.5 * tier / TIERS));
       const Vec3 level = normalized(cross(way, UP));
       const Vec3 aside = rotation(way, random.real(0.3, 0.75) * (i % 2 ? 1 : -1)) * level;
-      plant.card(
-          PINE_LEAVES, BOUGHS[i % 3], Vec3(0, y, 0) + way * (0.08 * size), way * (size * 1.02),
-          aside * (size * 0.86 + 0.2),
-          [&](const Vec3& at) { return normalized(Vec3(at.x, 0, at.z) + Vec3(0, 0.4 * reach(y) + 0.1, 0)); },
-          [&](const Vec3& at) {
-            return lerp(0.62, 1.04, smoothstep(0.15, 1, length(Vec2(at.x, at.z)) / reach(y))) *
-                   lerp(0.8, 1.05, y / HEIGHT);
-          });
+      plant.card(PINE_LEAVES, BOUGHS[i % 3], Vec3(0, y, 0) + way * (0.08 * size), way * (size * 1.02),
+                 aside * (size * 0.86 + 0.2), normal, light);
+    }
+    // Twigs that hang before the trunk: boughs that point at the viewer hide little.
+    for (int i = 0; i < 5; ++i) {
+      const double angle = turn + TAU * (i + random.real(0.3, 0.7)) / 5,
+                   size = reach(y) * random.real(0.8, 1);
+      const Vec3 out(std::cos(angle), 0, std::sin(angle)), down = normalized(0.7 * out - UP);
+      plant.card(PINE_LEAVES, BOUGHS[i % 3], Vec3(0, y + 0.45 * size, 0) + out * (0.3 * size),
+                 down * (size * 0.85), cross(out, UP) * (size * 0.95), normal, light);
     }
     turn += 0.83;
   }
@@ -368,8 +378,8 @@ void shrub() {
 struct Grass {
   const char* name;
   int strips;
-  double width, height, lean;
-  Color paint;  // against the colour of the ground
+  double width, height, lean, spread;  // m, but for `lean`; `spread`: strips stand so far from the middle
+  Color paint;                         // against the colour of the ground
 };
 
 void tuft(const Grass& grass, std::uint64_t seed) {
@@ -377,8 +387,8 @@ void tuft(const Grass& grass, std::uint64_t seed) {
   for (int i = 0; i < grass.strips; ++i) {
     const double angle = PI * (i + plant.random.real(-0.2, 0.2)) / grass.strips;
     const Vec3 aside(std::cos(angle), 0, std::sin(angle)), out(-std::sin(angle), 0, std::cos(angle));
-    const Vec3 root =
-        out * plant.random.real(-0.2, 0.2) * grass.width + aside * plant.random.real(-0.08, 0.08);
+    const double turn = 2.4 * i, away = grass.spread * std::sqrt((i + 0.5) / grass.strips);
+    const Vec3 root(std::cos(turn) * away, 0, std::sin(turn) * away);
     const double height = grass.height * plant.random.real(0.82, 1.15);
     const Vec3 up(out * (grass.lean * height * (i % 2 ? 1 : -1) * plant.random.real(0.5, 1.2)) + UP * height);
     auto corner = [&](double x, double y) {
@@ -397,9 +407,9 @@ void make_plants() {
   birch();
   oak();
   shrub();
-  tuft({"field_grass", 5, 1.05, 0.42, 0.55, {1, 1, 0.97}}, 41);
-  tuft({"dry_grass", 5, 0.95, 0.52, 0.6, {1, 0.97, 0.9}}, 42);
-  tuft({"roadside_reeds", 4, 0.5, 0.85, 0.28, {0.9, 0.95, 0.84}}, 43);
+  tuft({"field_grass", 7, 0.95, 0.42, 0.55, 0.62, {1, 1, 0.97}}, 41);
+  tuft({"dry_grass", 6, 0.9, 0.52, 0.6, 0.5, {1, 0.97, 0.9}}, 42);
+  tuft({"roadside_reeds", 4, 0.5, 0.85, 0.28, 0.16, {0.9, 0.95, 0.84}}, 43);
 }
 
 }  // namespace tess

@@ -139,6 +139,13 @@ void ExternalArmor::add_to_battle(const ModelParts& parts, const Dict& plate, co
   panels[key] = std::move(panel);
 }
 
+void ExternalArmor::load(const PartKey& key, Node3D& cargo, double mass) {
+  Panel& panel = panels.at(key);
+  cargo.move_to_in_place(*panel.root);
+  panel.center = (panel.center * panel.mass + cargo.position() * mass) / (panel.mass + mass);
+  panel.mass += mass;
+}
+
 // ---- Swinging
 
 void ExternalArmor::swing(const Vec3& velocity, double turn, double seconds) {

@@ -48,6 +48,7 @@ class ExternalArmor {
     std::optional<Appearance> whole;  // how it looked before the first hit
   };
   std::map<PartKey, Panel> panels;
+  void load(const PartKey& key, Node3D& cargo, double mass);  // it stands on the panel and falls with it
 
   // What the vehicle no longer carries.
   struct Loss {

@@ -26,10 +26,6 @@ Box standing_box(const Vec3& size) {
   return {{-size.x / 2, 0, -size.z / 2}, {size.x / 2, size.y, size.z / 2}};
 }
 
-bool base_aligned(const Dict& part) {
-  return part.flag("base_aligned", part.has("mount"));
-}
-
 }  // namespace
 
 class Accessories::Builder {
@@ -83,15 +79,15 @@ class Accessories::Builder {
 
   static Node3D& model_node(Node3D& node, const Dict& part, double height) {
     Node3D& art = node.add<Node3D>("Accessory model");
-    if (!base_aligned(part)) art.set_position({0, -height / 2, 0});
+    if (!Addons::stands(part)) art.set_position({0, -height / 2, 0});
     return art;
   }
 
   Node3D& add_exhaust(const Place& place, const Dict& part) {
     const Vec3 stretch = Addons::stretch(part);
     Node3D& exhaust = place.parent.add<Node3D>(place.spec.name);
-    exhaust.set_pose(base_aligned(part) ? place.pose * at({0, place.spec.size.y / 2 * stretch.y, 0})
-                                        : place.pose);
+    exhaust.set_pose(Addons::stands(part) ? place.pose * at({0, place.spec.size.y / 2 * stretch.y, 0})
+                                          : place.pose);
     for (Handle<Node3D>& port : ExhaustArt::build(exhaust, part.text("type"), stretch))
       all_.exhaust_ports.push_back(port);
     return exhaust;
@@ -179,7 +175,7 @@ class Accessories::Builder {
     node.set_pose(place.pose);
     Node3D& art = node.add<Node3D>("Decoration art");
     art.set_scale(stretch);
-    if (!base_aligned(part)) art.set_position({0, -size.y * stretch.y / 2, 0});
+    art.set_position({0, Addons::foot(part), 0});
 
     std::vector<MaterialRef> swaying;
     if (kind == "spare_wheel" && !part.has("decor_wheel"))

@@ -195,7 +195,8 @@ MaterialRef scorched(const MaterialRef& paint) {
   return known.get(paint, [&] {
     const MaterialRef burnt = paint->copy();
     burnt->name += " scorched";
-    burnt->albedo = burnt->albedo * hex_color("685b4e");
+    burnt->albedo = burnt->albedo * hex_color("413a35");
+    burnt->metallic *= 0.1;  // soot doesn't shine
     burnt->roughness = std::max(burnt->roughness, 0.9);
     return burnt;
   });

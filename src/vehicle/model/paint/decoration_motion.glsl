@@ -41,8 +41,8 @@ void paint(inout Look look) {
   if (textured) coat *= texture(finish_map, uvs.xy).rgb;
   if (mount_livery.r + mount_livery.g + mount_livery.b < 2.999)
     coat = mount_livery.rgb * clamp(dot(coat, vec3(2.0)), 0.35, 1.3);
-  if (scorched) coat *= vec3(0.138, 0.105, 0.077);
+  if (scorched) coat *= vec3(0.053, 0.042, 0.036);
   look.albedo = coat;
-  look.metallic = metal;
+  look.metallic = scorched ? 0.1 * metal : metal;
   look.roughness = scorched ? max(rough, 0.9) : rough;
 }

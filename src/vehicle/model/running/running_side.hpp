@@ -43,10 +43,6 @@ class RunningSide : public Node3D {
   int track_style = 0;
 
   double track_x_at(double z) const;  // the belt's middle
-  // A wheel's box in its own frame, for hits, whatever its model.
-  static Box wheel_box(double radius, double width) {
-    return Box::around({}, {width, 2 * radius, 2 * radius});
-  }
 
   // ---- The belt
 

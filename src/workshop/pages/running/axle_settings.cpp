@@ -7,7 +7,7 @@
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/running/road_layout.hpp"
-#include "vehicle/structure/free.hpp"
+#include "vehicle/running/wheel_clearance.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/running/road_choices.hpp"
 #include "workshop/pages/running/track_gear.hpp"
@@ -82,19 +82,14 @@ void AxleSettings::move_wheel(int axis, double to) {
   }
 }
 
-// Never inward.
+// Never inward, and only a wheel that strikes the hull.
 void AxleSettings::move_outside() {
-  constexpr double GAP = 0.044;  // m
-  const Dict hull = editor_.design.dict("hull");
-  double reach = hull.real("width") / 2;
-  if (Free::active(hull)) {
-    const Box& bounds = Free::solid(hull)->bounds;
-    reach = editor_.side == 0 ? -bounds.low.x : bounds.high.x;
-  }
-  const double room = RoadLayout::extent(axle(), editor_.side).size().x / 2;
-  const double wanted = reach + room + GAP - axle().real("gauge") / 2;
-  set_wheel("x", limited("x", std::max(wheel().real("x"), wanted)));
-  editor_.installed("已按运动包络向外调整所选轮位。");
+  const double now = wheel().real("x"), room = limited("x", INF) - now;
+  const std::optional<double> way = WheelClearance::way_out(editor_.context(), axle(), editor_.side, room);
+  if (way == 0) return editor_.message("所选轮位未碰到车体，无需外移。");
+  set_wheel("x", now + way.value_or(room));
+  editor_.installed(way ? "已按运动包络向外调整所选轮位。"
+                        : "已移到最外侧，车轮仍碰到车体。可缩小车轮，或在车体上开避让口。");
 }
 
 // ---- Axles come and go
