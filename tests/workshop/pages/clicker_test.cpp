@@ -13,6 +13,7 @@
 #include "engine/core/text.hpp"
 #include "engine/ui/controls/color_button.hpp"
 #include "engine/ui/controls/dialog.hpp"
+#include "engine/ui/controls/file_dialog.hpp"
 #include "engine/ui/controls/slider.hpp"
 #include "engine/ui/controls/text_field.hpp"
 #include "vehicle/compiler/compiler.hpp"
@@ -101,6 +102,10 @@ class ClickerTest : public Shop {
 
   void act() {
     if (PopupMenu* menu = open_menu()) return choose_from(*menu);
+    if (dynamic_cast<FileDialog*>(open_dialog())) {  // it would write into anybody's folders
+      last = "no files";
+      return stage.key(KeyCode::ESCAPE);
+    }
     if (Dialog* dialog = open_dialog(); dialog && random.chance(0.5))
       if (const std::vector<Control*> all = controls(*dialog); !all.empty()) return press_on(*any(all));
     const double wish = random.real();
