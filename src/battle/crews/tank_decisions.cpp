@@ -329,7 +329,8 @@ void TankAI::decide() {
   std::array<double, ACTIONS> stay = decisions;
   stay[action] += now_ - action_since_ < FRESH ? FRESH_BONUS : BONUS;
   const auto best = Action(std::ranges::max_element(stay) - stay.begin());
-  const bool rests = action == RETREAT && now_ - action_since_ < RETREAT_SECONDS;
+  const bool rests =
+      action == RETREAT && now_ - action_since_ < RETREAT_SECONDS && now_ >= hopeless_until_[RETREAT];
   const bool urgent = best == RETREAT || (best == CLOSE && action != SHIFT);
   const bool goes_on = !now.disabled && !urgent && moves(action) && moves(best) && (under_way() || rests);
   take(goes_on ? action : best, now.has_target);
