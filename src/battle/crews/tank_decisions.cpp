@@ -302,7 +302,9 @@ TankAI::Situation TankAI::assess() const {
   possible[SHIFT] = can_drive && own.armed && has_target && !close && (!opening() || pressed);
   possible[SEARCH] = can_drive && !has_target && !opening() && (unsearched || team_report());
   possible[CLOSE] = can_drive && close;
-  possible[RETREAT] = can_drive && now.threatened && (weak || (pressed && own.low_supply));
+  // To withdraw again and again from what can't be mended helps nobody: such a crew goes for the objective.
+  const bool gains = action == RETREAT || !withdrew_ || own.broken || own.burning;
+  possible[RETREAT] = can_drive && now.threatened && gains && (weak || (pressed && own.low_supply));
   possible[REPAIR] = own.broken.has_value();
   possible[EXTINGUISH] = own.burning && tank.work.extinguishers(tank) > 0;
   possible[HOLD] = true;
@@ -353,6 +355,7 @@ void TankAI::decide() {
 void TankAI::take(Action next, bool has_target) {
   if (next != action) {
     if (action == SHIFT || action == CLOSE) former_position_ = tank.world_position();
+    withdrew_ |= action == RETREAT;
     const auto onward = [](Action what) { return what == ORDER || what == SEARCH; };
     if (!onward(action) || !onward(next)) driver.route.clear();  // else they don't stop to think
     action = next;
