@@ -511,7 +511,7 @@ void TankAI::plan_position() {
     movement_goal = ground_.beside(holds ? objective_ : anchor);  // that may lie inside a house
   } else {
     movement_goal = here;
-    if (action != CLOSE || fire.flight <= 0) {  // nowhere to go: something else, then
+    if (action != CLOSE || fire.flight <= 0 || fire.futile) {  // nowhere to go: something else, then
       hopeless_until_[action] = now_ + HOPELESS;
       next_decision_ = now_;
     }
