@@ -157,6 +157,7 @@ void Fleet::arrange_tags() {
     if (!item.vehicle || !item.tag) continue;
     TextNode& tag = *item.tag;
     tag.set_visible(item.named && item.id != driver_id && !screen_.photo.active() &&
+                    !screen_.overlays.is_open(Overlays::LAB) &&
                     screen_.inspection.vehicle() != item.vehicle.get());
     if (!tag.visible()) continue;
     const double size = std::max(SMALLEST, eye.enlarging(item.vehicle->world_position(), NATURAL));

@@ -4,6 +4,8 @@
 
 #include "combat/combat_screen.hpp"
 #include "combat/hud.hpp"
+#include "engine/core/run_facts.hpp"
+#include "engine/core/text.hpp"
 
 namespace tess::Orders {
 
@@ -91,14 +93,19 @@ constexpr Order ORDERS[] = {
 };
 // clang-format on
 
-}  // namespace
-
 std::string key_name(KeyCode key) {
   static constexpr std::string_view LETTERS = "ABCDEFGHIJKLMNOPQRSTUVWXYZ";
   if (key == SPACE) return "空格";
   if (key == TAB) return "Tab";
   if (key >= F1 && key <= F12) return "F" + std::to_string(int(key) - int(F1) + 1);
   return std::string(LETTERS.substr(int(key) - int(A), 1));
+}
+
+}  // namespace
+
+std::string with_key(std::string_view text, KeyCode key) {
+  if (key == NONE || RunFacts::has("mobile")) return std::string(text);
+  return Text::format("%s（%s）", text, key_name(key));
 }
 
 std::span<const Order> all() {

@@ -66,6 +66,16 @@ void ProvingGround::build_field() {
   concrete("Approach ramp", {10, 0.55, 17}, {-26, 1.78, 1.83}, {slope, 0, 0});
   concrete("Ramp plateau", {10, 3.85, 10.5}, {-26, 1.93, -11.7}, {});
   concrete("Exit ramp", {10, 0.55, 17}, {-26, 1.78, -25.23}, {-slope, 0, 0});
+  for (const auto& [high, low] : {Vec2(-6.45, 8), Vec2(-16.95, -31.4)}) {  // what they lie on
+    std::array<Vec3, 8> corners;                                           // in the order of hull_mesh()
+    for (int i = 0; i < 8; ++i) {
+      const double z = (i & 2) == (high < low ? 2 : 0) ? low : high;
+      corners[std::size_t(i)] = {i & 1 ? -21.1 : -30.9, i & 4 ? (z == high ? 3.65 : 0.15) : -0.1, z};
+    }
+    StaticBody& core = add<StaticBody>("Ramp core");
+    core.add_shape(Shape::hull(corners));
+    mesh(core, "Surface", Mesh::make(hull_mesh(corners)), stone);
+  }
 
   build_border();
 }

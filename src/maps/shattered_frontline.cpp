@@ -21,7 +21,7 @@ namespace {
 constexpr int PHASES = 8;
 constexpr double TILE = 52;    // m
 constexpr Vec2 WRECK{27, 44};  // it still burns
-const Terrain::Palette PALETTE{rgb(0x5f5943), rgb(0x796f58), rgb(0x64594c)};
+const Terrain::Palette PALETTE{rgb(0x645b4c), rgb(0x7d715f), rgb(0x64594c), rgb(0x42403b)};
 
 // By the level of grass.
 constexpr double GRASS_RANGE[] = {22, 36, 55, 80};  // m
@@ -234,7 +234,7 @@ void ShatteredFrontline::plant_grass(int part) {
       grow(Plants::REEDS, puddle.at + Vec2(std::cos(turn), std::sin(turn)) * away, random.real(0.5, 0.95));
     }
   }
-  if (!grass_paint_) grass_paint_ = meadow_material(GRASS_RANGE[grass_], 0.4, {0.97, 0.96, 0.96});
+  if (!grass_paint_) grass_paint_ = meadow_material(GRASS_RANGE[grass_], 0.4, {0.96, 0.965, 0.965});
   for (int kind = 0; kind < Plants::SHRUB; ++kind)
     for (const std::vector<Transform>& patch : Plants::patches(cover[kind], 48))
       add_batch("Withered grass", Plants::mesh(Plants::UNDERGROWTH[kind]), patch, grass_paint_,

@@ -90,6 +90,10 @@ std::vector<Box> fitted_outside(const DesignContext& context, int host) {
     const Vec3 size = Observation::DEVICES[std::size_t(device.whole("type"))].size;
     boxes.push_back(Box::around(Plate::pose(device, *frames).origin, size));
   }
+  constexpr Vec3 STAND{0.8, 2.4, 0.8};  // m, of a gun on the deck and whoever serves it
+  for (const Dict& gun : records(context.design, "guns"))
+    if (host_of(gun) == host && WeaponLayout::weapon_exposed(context, gun))
+      boxes.push_back(Box::around(WeaponLayout::gun_pose(context, gun).origin, STAND));
   return boxes;
 }
 

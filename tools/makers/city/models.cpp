@@ -319,7 +319,7 @@ void bus(Form& form) {
   form.paint = paint(rgb(0xb9763f));
   add_box(form, {2.5, 1.15, 10.6}, at({0, 0.95, 0}), METAL);
   form.paint = paint(rgb(0x3b474d));
-  add_box(form, {2.44, 0.95, 10.5}, at({0, 1.95, 0}));
+  add_box(form, {2.44, 0.95, 10.56}, at({0, 1.95, 0}));
   form.paint = paint(rgb(0xd8d2bf));
   add_box(form, {2.5, 0.35, 10.6}, at({0, 2.6, 0}), METAL);
   for (double z = -5.2; z < 5.3; z += 1.48) add_box(form, {2.52, 1.0, 0.1}, at({0, 1.95, z}), METAL);

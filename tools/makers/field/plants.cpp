@@ -178,7 +178,8 @@ Vec3 crown_normal(const Habit& habit, const Vec3& at) {
   return normalized(nearest->normal(at) + 0.6 * habit.lobes[0].normal(at) + Vec3(0, 0.75, 0));
 }
 
-void add_trunk(Plant& plant, const Habit& habit, int sides) {
+// Answers where it forks.
+Vec3 add_trunk(Plant& plant, const Habit& habit, int sides) {
   const double r = habit.trunk, top = habit.lobes[0].middle.y;
   const double lean = plant.random.real(-0.1, 0.1);
   const Vec3 fork(lean, habit.fork, -lean);
@@ -186,6 +187,7 @@ void add_trunk(Plant& plant, const Habit& habit, int sides) {
              {Vec4(0, -0.25, 0, r * 1.5), Vec4(0, 0.35, 0, r), Vec4(fork, r * 0.78),
               Vec4(lean * 1.6, top, lean, r * 0.3)},
              sides, {0.62, 0.4});
+  return fork;
 }
 
 // Dark boughs behind the others, so that little sky shows through the middle.
@@ -242,9 +244,9 @@ void add_boughs(Plant& plant, const Habit& habit) {
 
 void broad_leaved(const std::string& name, const Habit& habit, std::uint64_t seed) {
   Plant plant(seed);
-  add_trunk(plant, habit, 6);
+  const Vec3 fork = add_trunk(plant, habit, 6);
   for (std::size_t i = 1; i < habit.lobes.size(); i += 2) {  // boughs that are seen below the leaves
-    const Vec3 to = habit.lobes[i].middle, from(0, habit.fork - 0.1, 0);
+    const Vec3 to = habit.lobes[i].middle, from = fork - UP * 0.1;
     plant.limb(habit.bark, {Vec4(from, habit.trunk * 0.5), Vec4(lerp(from, to, 0.9), habit.trunk * 0.2)}, 4,
                {0.5, 0.35});
   }

@@ -88,7 +88,7 @@ Dict assault_tank() {
              {{"width", 0.7}, {"length", 0.7}, {"height", 0.18}, {"bracket", 3.0}});
   yard.hatch("hatch_round", turret, {-0.4, 0.25}, {{"width", 0.56}, {"length", 0.56}});
   yard.machine_gun(turret, 2, MG::ROOF);
-  yard.accessory("exhaust_twin", {0, 6, {0, 0.2, 4}});
+  yard.accessory("exhaust_twin", {0, 6, {0, 0.42, 4}});
   yard.accessory("antenna", {turret, 0, {-0.3, 1, 0.8}});
   yard.accessory("opt03", {turret, 0, {0.55, 1, -0.35}}, {{"sight_weapon", double(gun)}});
   for (const double x : {-0.85, 0.0}) yard.accessory("dec018", {0, 4, {x, 0.0, -2.6}});

@@ -97,7 +97,7 @@ Dict security_tank_a() {
   yard.accessory("spare", {0, 4, {0.1, 0.1, -2.5}});
   yard.accessory("pioneer", {0, 2, {-3, 0.35, -0.6}});
   yard.accessory("toolbox", {0, 6, {0.6, 0.3, 4}});
-  yard.accessory("dec034", {turret, 3, {1.0, 0.6, 0.6}}, {}, Sides::BOTH);
+  yard.accessory("dec034", {turret, 3, {1.0, 0.6, 0.6}}, {{"tilt", 18.0}}, Sides::BOTH);
   yard.accessory("tow_cable", {0, 3, {3, 0.35, 0.2}});
   yard.accessory("dec017", {0, 0, {-0.85, 1, 2.3}});
   yard.accessory("crate", {0, 0, {0.75, 1, 2.3}});
@@ -168,12 +168,12 @@ Dict security_tank_b() {
   yard.hatch("hatch_rectangular", 0, {-0.55, -1.95}, {{"width", 0.55}, {"length", 0.6}});
   yard.hatch("cupola_modern", turret, {0.4, 0.3}, {{"width", 0.62}, {"length", 0.62}});
   yard.hatch("hatch_rectangular", turret, {-0.4, 0.3}, {{"width", 0.55}, {"length", 0.55}});
-  yard.accessory("exhaust_box", {0, 3, {2, 0.45, 2.6}});
+  yard.accessory("exhaust_box", {0, 3, {2, 0.56, 2.6}});
   yard.accessory("th01", {turret, 0, {-0.45, 1, -0.35}}, {{"sight_weapon", double(gun)}});
   yard.accessory("laser_rangefinder", {turret, 0, {0.45, 1, -0.4}});
   yard.accessory("opt06", {turret, 0, {0.05, 1, -0.55}}, {{"sight_weapon", double(gun)}});
-  yard.accessory("dec034", {0, 2, {-2, 0.4, 2.0}});
-  yard.accessory("dec034", {0, 3, {2, 0.4, 1.2}});
+  yard.accessory("dec034", {0, 2, {-2, 0.56, 2.0}});
+  yard.accessory("dec034", {0, 3, {2, 0.56, 1.2}});
   yard.accessory("dec017", {0, 0, {-0.85, 1, 2.2}});
   yard.accessory("spare_wheel", {0, 6, {0.5, 0.4, 5}});
   yard.accessory("dec031", {0, 6, {-0.5, 0.3, 5}});
