@@ -550,8 +550,12 @@ bool AiFireControl::fire_when_ready(Vehicle& tank, const Contact& target, const 
   const double tolerance =
       clamp(TOLERANCE_WIDTHS * target.width / std::max(10.0, distance(muzzle, target.point)), TOLERANCES[0],
             TOLERANCES[1]);
-  const double off = std::acos(clamp(dot(direction, normalized(*solution_ - muzzle)), -1, 1));
-  if (off > tolerance) return refuse("炮口尚未对准");
+  // Guns turn about their pivots: a barrel beside its own never points exactly at what is near.
+  const GunFrame* frame = tank.body.gun(weapon);
+  const Vec3 pivot = frame ? frame->outer.pitch->world_position() : muzzle;
+  const double straight = std::max(dot(direction, normalized(*solution_ - muzzle)),
+                                   dot(direction, normalized(*solution_ - pivot)));
+  if (std::acos(clamp(straight, -1, 1)) > tolerance) return refuse("炮口尚未对准");
   if (settled_since_ < 0) settled_since_ = sight.now;
   if (sight.now - settled_since_ < lerp(STEADY_SECONDS[0], STEADY_SECONDS[1], crew.skill) ||
       sight.now < next_attempt_)

@@ -87,10 +87,10 @@ bool TankAI::breaks_off(const Members& opponents) {
   return true;
 }
 
-// An enemy who comes near: whoever works outside has no use for periscopes. One who then does nothing
-// doesn't keep them from it again and again.
+// An enemy who comes near: whoever works outside has no use for periscopes. Who can't drive away isn't kept
+// from it again and again by one who then does nothing.
 const Vehicle* TankAI::surprise(const Members& opponents) {
-  if (now_ - surprised_at_ < GETS_USED) return nullptr;
+  if (!status->mobile && now_ - surprised_at_ < GETS_USED) return nullptr;
   const Vec3 eye = tank.world_position() + UP * EYE;
   for (const EncounterPlan::Member* member : opponents) {
     const Vehicle* enemy = member->vehicle.get();

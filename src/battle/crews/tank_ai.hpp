@@ -141,6 +141,7 @@ class TankAI {
   double searched_time_ = -1, search_time_ = -1;
   double faced_at_ = -10;                        // when it last turned its hull to a target
   double work_since_ = -INF, worked_at_ = -INF;  // the last part that it repaired
+  bool withdrew_ = false;                        // once
   double surprised_at_ = -INF;                   // by an enemy who came near meanwhile
 };
 

@@ -302,7 +302,9 @@ TankAI::Situation TankAI::assess() const {
   possible[SHIFT] = can_drive && own.armed && has_target && !close && (!opening() || pressed);
   possible[SEARCH] = can_drive && !has_target && !opening() && (unsearched || team_report());
   possible[CLOSE] = can_drive && close;
-  possible[RETREAT] = can_drive && now.threatened && (weak || (pressed && own.low_supply));
+  // To withdraw again and again from what can't be mended helps nobody: such a crew goes for the objective.
+  const bool gains = action == RETREAT || !withdrew_ || own.broken || own.burning;
+  possible[RETREAT] = can_drive && now.threatened && gains && (weak || (pressed && own.low_supply));
   possible[REPAIR] = own.broken.has_value();
   possible[EXTINGUISH] = own.burning && tank.work.extinguishers(tank) > 0;
   possible[HOLD] = true;
@@ -329,7 +331,8 @@ void TankAI::decide() {
   std::array<double, ACTIONS> stay = decisions;
   stay[action] += now_ - action_since_ < FRESH ? FRESH_BONUS : BONUS;
   const auto best = Action(std::ranges::max_element(stay) - stay.begin());
-  const bool rests = action == RETREAT && now_ - action_since_ < RETREAT_SECONDS;
+  const bool rests =
+      action == RETREAT && now_ - action_since_ < RETREAT_SECONDS && now_ >= hopeless_until_[RETREAT];
   const bool urgent = best == RETREAT || (best == CLOSE && action != SHIFT);
   const bool goes_on = !now.disabled && !urgent && moves(action) && moves(best) && (under_way() || rests);
   take(goes_on ? action : best, now.has_target);
@@ -352,6 +355,7 @@ void TankAI::decide() {
 void TankAI::take(Action next, bool has_target) {
   if (next != action) {
     if (action == SHIFT || action == CLOSE) former_position_ = tank.world_position();
+    withdrew_ |= action == RETREAT;
     const auto onward = [](Action what) { return what == ORDER || what == SEARCH; };
     if (!onward(action) || !onward(next)) driver.route.clear();  // else they don't stop to think
     action = next;
@@ -507,7 +511,7 @@ void TankAI::plan_position() {
     movement_goal = ground_.beside(holds ? objective_ : anchor);  // that may lie inside a house
   } else {
     movement_goal = here;
-    if (action != CLOSE || fire.flight <= 0) {  // nowhere to go: something else, then
+    if (action != CLOSE || fire.flight <= 0 || fire.futile) {  // nowhere to go: something else, then
       hopeless_until_[action] = now_ + HOPELESS;
       next_decision_ = now_;
     }
