@@ -136,6 +136,12 @@ Button& vehicle_card(Node& parent, const VehicleCard& card, UI::Action select) {
   return button;
 }
 
+std::string aim_text(bool everyone_alone, bool capture) {
+  if (everyone_alone) return "各自为战：击毁其他参战者的全部载具。";
+  return capture ? Text::format("占领 %s 点耗尽敌方积分，或消灭敌方全部载具。", OBJECTIVE_NAME)
+                 : "消灭敌方全部载具。";
+}
+
 std::string time_text(double seconds) {
   const auto whole = std::int64_t(std::ceil(std::max(0.0, seconds)));
   return Text::format("%02d:%02d", whole / 60, whole % 60);

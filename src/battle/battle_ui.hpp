@@ -48,7 +48,8 @@ struct VehicleCard {
 };
 Button& vehicle_card(Node& parent, const VehicleCard& card, UI::Action select);  // its button
 
-std::string time_text(double seconds);  // "09:59"; begun seconds count whole
+std::string aim_text(bool everyone_alone, bool capture);  // how a battle is won
+std::string time_text(double seconds);                    // "09:59"; begun seconds count whole
 
 }  // namespace BattleUi
 }  // namespace tess

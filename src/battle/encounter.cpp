@@ -20,7 +20,7 @@ namespace tess {
 Encounter::Encounter(const EncounterPlanRef& plan) : plan_(plan), rng_(plan->seed + 839) {
   everyone_alone = rules.free_for_all = plan->free_for_all;
   rules.time_limit = plan->time_limit;
-  rules.capture_enabled = plan->capture_enabled;
+  rules.capture_enabled = plan->capture_enabled && !plan->free_for_all;
   watch_only = plan->observer.has_value();
   competitive = true;
   map_side = std::max(0, player().team);

@@ -78,7 +78,7 @@ class Encounter : public CombatScreen {
 
   std::vector<Member>& roster() { return plan_->roster; }
   Member* owner_of(int combat_id);  // also of a wreck; null: nobody
-  bool has_objective() const { return !everyone_alone && rules.capture_enabled; }
+  bool has_objective() const { return rules.capture_enabled; }
   bool player_live() const { return phase_ == Phase::LIVE && player().vehicle; }
 
   void build_match_hud();

@@ -55,6 +55,7 @@ void Encounter::show_count() {
 void Encounter::announce_start() {
   if (hud()) hud()->refresh_soon();
   hud_->banner("战斗开始！");
+  tell(BattleUi::aim_text(everyone_alone, rules.capture_enabled));
   GameAudio::get().crew_voice.report("start");
   start_notice_until_ = 1.6;
   update_hud();

@@ -7,15 +7,12 @@
 #include "engine/core/settings_file.hpp"
 #include "engine/core/text.hpp"
 #include "vehicle/compiler/blueprint_cache.hpp"
-#include "vehicle/crew/staffing.hpp"
-#include "vehicle/weapons/mg.hpp"
+#include "vehicle/compiler/handicaps.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {
 
 namespace {
-
-constexpr double LEAST_EFFICIENCY = 0.05;  // below, nobody does that work
 
 std::string line_up_file() {
   return Files::user("encounter_formation.cfg");
@@ -23,42 +20,6 @@ std::string line_up_file() {
 
 std::string pool_file() {
   return Files::user("encounter_ai_pool.cfg");
-}
-
-// ---- Who may fight
-
-bool has_rounds(const Report& report, const Array& modules, int gun) {
-  return std::ranges::any_of(report.magazines, [&](const auto& magazine) {
-    const auto& [module, rounds] = magazine;
-    return !rounds.empty() && modules[std::size_t(module)].dict().whole("gun_id") == gun;
-  });
-}
-
-bool is_armed(const Report& report, const Dict& design) {
-  const Array modules = design.array("modules");
-  for (const Value& value : design.array("guns")) {
-    const Dict gun = value.dict();
-    const int id = int(gun.whole("id"));
-    if (Staffing::weapon_efficiency(report.roster, {}, id).gunner <= LEAST_EFFICIENCY) continue;
-    if (gun.has("mg") ? MG::stock(gun).left() > 0 : has_rounds(report, modules, id)) return true;
-  }
-  const DutyRates crew = Staffing::efficiency(report.roster);
-  return crew[int(Duty::HULL_GUNNER)] > LEAST_EFFICIENCY &&
-         std::ranges::any_of(modules, [](const Value& module) {
-           return module_kind(module.dict()) == ModuleKind::HULL_MG && module.dict().real("capacity") > 0;
-         });
-}
-
-std::string problem_of(const Blueprint& blueprint) {
-  if (!blueprint.errors.empty()) return blueprint.errors.front();
-  const Report& report = *blueprint.report;
-  if (report.usable_hatches == 0) return "该车辆不符合参战条件：至少需要安装一个乘员舱门。";
-  if (report.crew < 2) return "至少需要两名可用乘员。";
-  if (!report.driver_view || Staffing::efficiency(report.roster)[int(Duty::DRIVER)] <= LEAST_EFFICIENCY)
-    return "驾驶员缺少可用岗位或观察装置。";
-  if (report.power <= 0 || report.fuel <= 0) return "需要可用的动力和燃油。";
-  if (!is_armed(report, blueprint.design)) return "需要可用的武器、对应操作乘员和弹药。";
-  return {};
 }
 
 }  // namespace
@@ -77,7 +38,7 @@ Shared<PreparedVehicle> Formation::prepare(const Samples::Entry& entry) {
   auto& known = compiled_[entry.id];
   if (known && known->key == key && known->entry.name == entry.name) return known;
   auto blueprint = std::make_shared<Blueprint>(BlueprintCache::prepare(entry.design, key));
-  std::string problem = problem_of(*blueprint);
+  std::string problem = Design::unfit_for_battle(*blueprint).text;
   known = std::make_shared<PreparedVehicle>(
       PreparedVehicle{entry, std::move(blueprint), std::move(problem), key});
   return known;

@@ -59,7 +59,7 @@ void MatchHud::build_score(Node& parent) {
     return &bar;
   };
   own_ = meter(UI::FRIEND);
-  if (capture_enabled && !free_for_all) {
+  if (capture_enabled) {
     badge_ = &dark_panel(strip);
     Column& point = UI::column(*badge_);
     point.set(Look::GAP, 1);
@@ -236,8 +236,7 @@ void MatchHud::build_loading() {
   const std::string teams = Text::format("%dv%d 团队战", Formation::TEAM_SIZE, Formation::TEAM_SIZE);
   UI::label(head, free_for_all ? "四人混战" : online ? teams : "遭遇战", 17, UI::ACCENT);
   if (!online) {
-    if (capture_enabled && !free_for_all)
-      UI::notice(column, Text::format("占领 %s 点耗尽敌方积分，或消灭敌方全部载具。", OBJECTIVE_NAME));
+    UI::notice(column, BattleUi::aim_text(free_for_all, capture_enabled));
     UI::notice(column, "每具灭火器可使用一次。烟幕会阻挡普通光学观察。");
   }
   loading_bar_ = &UI::progress(column, UI::ACCENT, 6);
@@ -373,7 +372,7 @@ void MatchHud::show_totals(Node& card, const Member& player) const {
       Text::format("击毁 %d   阵亡 %d   出击 %d   射击 %d   命中 %d   击穿 %d", player.kills, player.deaths,
                    player.sorties, player.shots, player.hits, player.penetrations);
   if (online) totals += Text::format("   助攻 %d", player.assists);
-  if (!free_for_all && capture_enabled) totals += Text::format("   占领 %.1f 秒", player.capture);
+  if (capture_enabled) totals += Text::format("   占领 %.1f 秒", player.capture);
   UI::label(card, totals, 17);
   Row& row = UI::row(card);
   int number = 0;
@@ -410,9 +409,13 @@ void MatchHud::show_results(const EncounterRules& rules, const std::vector<Membe
   UI::label(head, result.reason, 16, UI::MUTED);
   UI::spacer(head);
   std::string score = BattleUi::time_text(rules.elapsed);
-  if (!free_for_all && capture_enabled) {
-    score += Text::format("   %d 比 %d", int(std::ceil(rules.tickets[std::size_t(own)])),
-                          int(std::ceil(rules.tickets[std::size_t(1 - own)])));
+  if (capture_enabled) {
+    // In whole points, but who has lost by less than one must not seem to be level.
+    const auto points = [&](int side) {
+      const double left = rules.tickets[std::size_t(side)];
+      return int(winner == 1 - side ? std::floor(left) : std::ceil(left));
+    };
+    score += Text::format("   %d 比 %d", points(own), points(1 - own));
   }
   UI::label(head, score, 17);
   UI::line(card);

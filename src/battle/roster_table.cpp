@@ -72,7 +72,7 @@ RosterTable::RosterTable(const Kind& kind, const std::vector<Member>& members) :
 std::vector<std::string> RosterTable::headings() const {
   std::vector<std::string> headings{"击毁", "阵亡"};
   if (kind_.online) headings.insert(headings.begin() + 1, "助攻");
-  if (counts_capture()) headings.emplace_back("占领");
+  if (kind_.capture) headings.emplace_back("占领");
   return headings;
 }
 
@@ -85,7 +85,7 @@ void RosterTable::add_pane(std::string_view title, const Color& color,
   Row& heads = add_row(pane);
   const std::vector<std::string> scores = headings();
   cell(heads, "参战者", NAME, UI::MUTED);
-  add_scores(heads, scores, counts_capture(), UI::MUTED);
+  add_scores(heads, scores, kind_.capture, UI::MUTED);
   cell(heads, "载具", VEHICLE, UI::MUTED).expand(true, false);
   cell(heads, "剩余 / 状态", STATUS, UI::MUTED);
   for (const Member* member : members) {
@@ -95,7 +95,7 @@ void RosterTable::add_pane(std::string_view title, const Color& color,
     const char* crew = kind_.online && member->peer <= 0 ? "◇ " : "";
     cell(row, crew + member->name + (own ? "（你）" : ""), NAME, tone);
     Line& line = lines_[member->number];
-    line.scores = add_scores(row, std::vector<std::string>(scores.size()), counts_capture(), tone);
+    line.scores = add_scores(row, std::vector<std::string>(scores.size()), kind_.capture, tone);
     line.vehicle = &cell(row, "", VEHICLE, tone);
     line.vehicle->expand(true, false);
     line.vehicle->set_touch(Touch::PASS);  // it has a tooltip
@@ -111,7 +111,7 @@ void RosterTable::fill(const std::vector<Member>& members, State state) {
     const std::string vehicle = slot < 0 ? "—" : member.slots[std::size_t(slot)].vehicle->entry.name;
     std::vector<std::string> scores{std::to_string(member.kills), std::to_string(member.deaths)};
     if (kind_.online) scores.insert(scores.begin() + 1, std::to_string(member.assists));
-    if (counts_capture()) scores.push_back(Text::format("%.0f 秒", member.capture));
+    if (kind_.capture) scores.push_back(Text::format("%.0f 秒", member.capture));
     for (std::size_t i = 0; i < scores.size(); ++i) line->second.scores[i]->set_text(scores[i]);
     line->second.vehicle->set_text(vehicle);
     line->second.vehicle->set_tooltip(vehicle);

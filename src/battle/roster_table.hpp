@@ -29,7 +29,6 @@ class RosterTable : public Row {
     Label *vehicle, *status;
   };
 
-  bool counts_capture() const { return !kind_.free_for_all && kind_.capture; }
   std::vector<std::string> headings() const;  // of the scores
 
   const Kind kind_;

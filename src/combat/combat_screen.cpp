@@ -2,6 +2,7 @@
 
 #include "audio/game_audio.hpp"
 #include "combat/display/readouts.hpp"
+#include "combat/ground_shade.hpp"
 #include "combat/headlights.hpp"
 #include "combat/hud.hpp"
 #include "combat/orders.hpp"
@@ -120,6 +121,7 @@ void CombatScreen::welcome(Vehicle& vehicle) {
   vehicle.add<VehicleEffects>({}, vehicle, *effects_);
   vehicle.body.shell().add<Headlights>({}, vehicle,
                                        [this] { return weather_ && weather_->moment() != TimeOfDay::NOON; });
+  if (GroundShade::wanted()) vehicle.body.shell().add<GroundShade>({}, vehicle);
 }
 
 void CombatScreen::forget(Vehicle& vehicle) {

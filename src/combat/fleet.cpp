@@ -31,18 +31,34 @@ bool is_free(const Dict& hull, const Vec3& ground, double yaw) {
                                   Layers::SUPPORT | Layers::VEHICLE);
 }
 
+Rect on_screen(const OrbitCamera& eye, const Vec3& at, const Vec2& extent) {
+  const Vec2 middle = eye.to_screen(at);
+  const Vec2 size = extent * distance(eye.to_screen(at + eye.world().basis[1]), middle);
+  return Rect::at(middle - size / 2.0, size);
+}
+
 // How many lines a name has to rise so that it covers none of those that have their place. It
 // takes the next one.
 double lines_below(std::vector<Rect>& taken, const OrbitCamera& eye, const Vec3& at, const Vec2& extent) {
   if (eye.behind(at)) return 0;
-  const Vec2 middle = eye.to_screen(at);
-  const Vec2 size = extent * distance(eye.to_screen(at + eye.world().basis[1]), middle);
-  Rect place = Rect::at(middle - size / 2.0, size);
+  const Rect wanted = on_screen(eye, at, extent);
+  Rect place = wanted;
   const auto lowest = [](const Rect& one, const Rect& other) { return one.high.y > other.high.y; };
   for (const Rect& other : taken)
     if (place.overlaps(other)) place = place.moved({0, other.low.y - place.high.y});
   taken.insert(std::ranges::upper_bound(taken, place, lowest), place);
-  return (middle.y - place.center().y) / std::max(1.0, size.y);
+  return (wanted.low.y - place.low.y) / std::max(1.0, wanted.size().y);
+}
+
+// It shows the way from anywhere. Answers where no name may stand.
+std::vector<Rect> place_letter(TextNode* letter, const OrbitCamera& eye) {
+  constexpr double NATURAL = 30;  // m away: it never looks smaller
+  if (!letter || !letter->visible()) return {};
+  const Vec3 at = letter->world_position();
+  const double size = std::max(1.0, eye.enlarging(at, NATURAL));
+  letter->set_scale(size);
+  if (eye.behind(at)) return {};
+  return {on_screen(eye, at, Vec2(letter->bounds().size()) * size)};
 }
 
 }  // namespace
@@ -113,7 +129,7 @@ void Fleet::create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<V
   TextNode& tag = vehicle.add<TextNode>("Name");
   item.tag_height = item.source.design.dict("hull").real("height") / 2 + 1.65;
   tag.set_position(UP * item.tag_height);
-  tag.style = {.text = item.name, .size = 33, .outline = 6, .pixel = 0.009};
+  tag.style = {.text = item.name, .size = 33, .outline = 6, .pixel = 0.009, .over_everything = true};
   item.tag = &tag;
   vehicle.destroyed.connect(&tag, [&tag, &vehicle, name = item.name](std::string_view) {
     tag.style.text = name + " · " + vehicle.damage.destruction_label();
@@ -136,16 +152,15 @@ void Fleet::arrange_tags() {
   constexpr double HALF_LETTER = 0.15;
   constexpr double GLIDE = 0.2;  // of the way to its place over other names, in each picture
   const OrbitCamera& eye = screen_.camera();
-  const double narrow = std::tan(radians(eye.lens.fov) / 2) / std::tan(radians(OrbitCamera::CHASE_FOV) / 2);
-  std::vector<Rect> taken;
+  std::vector<Rect> taken = place_letter(screen_.battlefield().objective_marker.get(), eye);
   for (Item& item : items_) {
     if (!item.vehicle || !item.tag) continue;
     TextNode& tag = *item.tag;
     tag.set_visible(item.named && item.id != driver_id && !screen_.photo.active() &&
+                    !screen_.overlays.is_open(Overlays::LAB) &&
                     screen_.inspection.vehicle() != item.vehicle.get());
     if (!tag.visible()) continue;
-    const double away = distance(item.vehicle->world_position(), eye.world_position());
-    const double size = std::max(SMALLEST, away * narrow / NATURAL);
+    const double size = std::max(SMALLEST, eye.enlarging(item.vehicle->world_position(), NATURAL));
     const double height = item.tag_height + HALF_LETTER * (size - 1);
     const Vec2 extent = Vec2(tag.bounds().size()) * size;
     const double wanted = lines_below(taken, eye, item.vehicle->drawn_world() * (UP * height), extent);

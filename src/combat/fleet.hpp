@@ -58,7 +58,8 @@ class Fleet {
   void dispose(Vehicle& vehicle);
   void raise_fallen();  // whoever got below the ground, however that happened, stands on it again
   void refresh_tags();  // they also tell how the vehicles are
-  void arrange_tags();  // all can be read, far or near, in line or not; before each picture
+  void arrange_tags();  // all can be read, far or near, in line or not, and so can the objective's letter;
+                        // before each picture
 
  private:
   void create(Item& item, const Vec3& origin, double yaw, std::unique_ptr<Vehicle> prepared = nullptr);

@@ -121,8 +121,7 @@ void Hud::fill_menu() {
     ++id;
     std::string text = order.caption ? order.caption(screen_) : std::string(order.menu);
     if (text.empty()) continue;
-    if (order.key != KeyCode::NONE && !RunFacts::has("mobile"))
-      text += "（" + Orders::key_name(order.key) + "）";
+    text = Orders::with_key(text, order.key);
     const std::string fault = order.fault ? order.fault(screen_) : "";
     if (!fault.empty()) text += " · " + fault;
     if (order.ticked)

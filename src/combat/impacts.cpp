@@ -40,6 +40,14 @@ std::string_view family_name(Arms::TerminalFamily family) {
   }
 }
 
+// Where to look for who has fired.
+std::string side_hit(const ImpactEvent& event) {
+  const Basis hull = event.vehicle->world().basis;
+  const double right = -dot(event.direction, hull[0]), behind = -dot(event.direction, hull[2]);
+  if (std::abs(right) > std::abs(behind)) return right > 0 ? "右侧" : "左侧";
+  return behind > 0 ? "后部" : "正面";
+}
+
 ImpactSound sound_of(const ImpactEvent& event, bool own) {
   const Impact* report = event.result && event.result->impact ? &*event.result->impact : nullptr;
   const RoundKind kind = report ? report->kind : event.round.kind;
@@ -133,7 +141,7 @@ void Impacts::vehicle_hit(const ImpactEvent& event) {
   if (event.vehicle != screen_.driven() && counts) ++shots_hit;
   std::set<PartKey> parts;
   for (const PartHit& hit : result->hits) parts.insert(hit.key);
-  const char* who = event.vehicle == screen_.driven() ? "本车" : "目标";
+  const std::string who = event.vehicle == screen_.driven() ? "本车" + side_hit(event) : "目标";
   screen_.tell(Text::format("%s · %s · %s · %d 个部件\n%s", who, Arms::ammo_name(report->kind),
                             hit_outcome(*result), int(parts.size()), event.vehicle->combat_status()));
   hit_recorded.emit(latest);

@@ -50,6 +50,10 @@ Vec2 OrbitCamera::aim_screen_position() const {
   return to_screen(world_position() + aim_direction() * 50.0);
 }
 
+double OrbitCamera::enlarging(const Vec3& at, double metres) const {
+  return tess::distance(at, world_position()) / metres * tangent(lens.fov) / tangent(CHASE_FOV);
+}
+
 void OrbitCamera::aim_at(const Vec3& point) {
   withheld_ = Vec2(0.0);
   for (int i = 0; i < 4; ++i) {  // behind a vehicle it moves as it turns

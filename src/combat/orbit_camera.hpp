@@ -45,6 +45,8 @@ class OrbitCamera : public Camera {
   // ---- Aiming
 
   Vec3 aim_direction() const;
+  // How much larger something there has to be to look as it does from so many metres without a sight.
+  double enlarging(const Vec3& at, double metres) const;
   Vec2 aim_screen_position() const;
   void aim_at(const Vec3& point);  // from wherever it looks
   bool swings() const {

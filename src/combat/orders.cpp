@@ -4,6 +4,8 @@
 
 #include "combat/combat_screen.hpp"
 #include "combat/hud.hpp"
+#include "engine/core/run_facts.hpp"
+#include "engine/core/text.hpp"
 
 namespace tess::Orders {
 
@@ -42,7 +44,7 @@ std::string no_feed(const Screen& s) {
 constexpr Order ORDERS[] = {
     {SPACE, "",                 [](Screen& s) { s.firing.fire(); }},
     {M,     "",                 [](Screen& s) { s.firing.fire_machine_gun(); }, "机枪"},
-    {Z,     "",                 [](Screen& s) { s.gun_sight.toggle(); }, "火炮瞄准镜"},
+    {Z,     "",                 [](Screen& s) { s.gun_sight.toggle(); }, "瞄准镜"},
     {N,     "",                 [](Screen& s) { s.gun_sight.is_open() ? s.gun_sight.next_mode() : s.lookout.next_direction(); }},
     {Y,     "",                 [](Screen& s) { s.lookout.next_role(); }},
     {T,     "",                 [](Screen& s) { s.firing.next_round(); }, "弹药"},
@@ -91,14 +93,19 @@ constexpr Order ORDERS[] = {
 };
 // clang-format on
 
-}  // namespace
-
 std::string key_name(KeyCode key) {
   static constexpr std::string_view LETTERS = "ABCDEFGHIJKLMNOPQRSTUVWXYZ";
   if (key == SPACE) return "空格";
   if (key == TAB) return "Tab";
   if (key >= F1 && key <= F12) return "F" + std::to_string(int(key) - int(F1) + 1);
   return std::string(LETTERS.substr(int(key) - int(A), 1));
+}
+
+}  // namespace
+
+std::string with_key(std::string_view text, KeyCode key) {
+  if (key == NONE || RunFacts::has("mobile")) return std::string(text);
+  return Text::format("%s（%s）", text, key_name(key));
 }
 
 std::span<const Order> all() {
@@ -111,9 +118,9 @@ const Order* of_key(KeyCode position) {
 }
 
 std::string key_hints() {
-  std::string text = "WASD 驾驶   X 制动   右键拖动 瞄准   左键／空格 开火";
+  std::string text = "WASD 驾驶  X 制动  右键拖动 瞄准  左键／空格 开火";
   for (const Order& order : ORDERS)
-    if (!order.hint.empty()) text += "   " + key_name(order.key) + " " + std::string(order.hint);
+    if (!order.hint.empty()) text += "  " + key_name(order.key) + " " + std::string(order.hint);
   return text;
 }
 

@@ -28,8 +28,8 @@ namespace Orders {
 
 std::span<const Order> all();  // the menu's lines are in this order
 const Order* of_key(KeyCode position);
-std::string key_name(KeyCode key);
-std::string key_hints();  // "WASD 驾驶   右键拖动 瞄准   空格 开火 …"
+std::string with_key(std::string_view text, KeyCode key);  // "舱门开关（Q）"; phones have no keys
+std::string key_hints();                                   // "WASD 驾驶  右键拖动 瞄准 …"
 
 }  // namespace Orders
 }  // namespace tess

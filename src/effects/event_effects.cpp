@@ -36,10 +36,20 @@ const MeshRef& segment() {
 void explosion(Node& parent, const Vec3& point, const Vec3& vent, bool catastrophic) {
   if (!showable(point, vent)) return;
   const double size = catastrophic ? 2.4 : 0.88;
-  Particles* smoke =
-      cloud(parent, vent, UP, catastrophic ? 31 : 12, 4.3, {1.35, 6}, size, rgb(0x423b36), 2.3, 1.9);
+  Particles* smoke = cloud(parent, vent, UP, catastrophic ? 31 : 12, 4.3, {1.5 * size, 7 * size}, size,
+                           rgb(0x423b36), 2.3, 4.5);
+  // A skirt of dust runs over the ground, and stays when the smoke has risen.
   Particles* dust = catastrophic
-                        ? cloud(parent, point + UP * 0.18, UP, 14, 1.8, {1.8, 4}, 1.8, rgb(0x978161), 0, 1.9)
+                        ? burst(parent, Art::puff(), point + UP * 0.3, UP,
+                                {.count = 20,
+                                 .life = 4.6,
+                                 .speed = {4, 22},
+                                 .spread = 92,
+                                 .rise = 0.12,
+                                 .scale = {1.5, 2.6},
+                                 .colors = {rgb(0x8d7b61).with_alpha(0.75), rgb(0x9c8b70).with_alpha(0.5),
+                                            rgb(0xa99a80).with_alpha(0.1)},
+                                 .drag = 4.5})
                         : nullptr;
   Particles* fire = burst(parent, Art::glow(), vent, UP,
                           {.count = catastrophic ? 15 : 5,

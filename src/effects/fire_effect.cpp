@@ -85,7 +85,7 @@ FireEffect::FireEffect(Source source) : source_(std::move(source)), level_(Graph
   flames_->emission.spread = 34;
   flames_->emission.source = {0.16, 0.05, 0.16};
   flames_->set_position(vent);
-  if (level_ >= Graphics::HIGH) {
+  if (level_ >= Graphics::HIGH || source_.reach > 1) {
     light_ = &add<LampNode>("Firelight");
     light_->color = rgb(0xff9a4a);
     light_->range = 11;

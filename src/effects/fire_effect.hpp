@@ -36,7 +36,7 @@ class FireEffect : public Node3D {
   Source source_;
   const int level_;
   Particles *smoke_ = nullptr, *flames_ = nullptr, *embers_ = nullptr;
-  LampNode* light_ = nullptr;  // at the highest level only
+  LampNode* light_ = nullptr;  // at the highest level, and of what is seen from afar
   bool fading_ = false;
   double refresh_ = 0, flicker_ = 0;  // s until the next update; s of light
 };

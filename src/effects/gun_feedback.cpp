@@ -186,9 +186,14 @@ void MuzzleEffect::start(const Shot& shot) {
                                   traits_.smoke_time,
                                   look.smoke,
                                   ports_.empty() ? 0.64 : 0.47});
-    if (main_gun) {
-      forward.set_input("heat", 2.4);
+    if (main_gun) {  // a jet, which the air soon stops
+      forward.emission.spread = 15;
+      forward.emission.speed = {2 * traits_.gas, 20 * traits_.gas};
+      forward.emission.drag = {5.5, 7.5};
+      forward.set_input("heat", 2.6);
       forward.set_input("cooling", 10 * traits_.smoke_time);
+    } else {
+      forward.set_input("body", 1.3);  // thin, or single puffs would look like balls
     }
     for (Port& port : ports_) add_brake(port);
   }
@@ -227,7 +232,7 @@ Particles& MuzzleEffect::add_gas(const Vec3& at, const Vec3& direction, const Ga
                 .damping = {1.1, 2.7},
                 .drag = {2.2, 5.5},
                 .scale = {0.72 * traits_.size, 1.14 * traits_.size},
-                .growth = {0.29, 0.96, 1.61, 2.32},
+                .growth = {0.6, 1.3, 1.65, 1.9, 2.08, 2.22, 2.32},
                 .ramp = {{0, gas.tone.with_alpha(0)},
                          {0.14, gas.tone.with_alpha(gas.density)},
                          {0.62, later.with_alpha(gas.density * 0.33)},

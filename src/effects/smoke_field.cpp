@@ -14,11 +14,25 @@ namespace tess {
 
 namespace {
 
-constexpr int SEGMENTS[] = {18, 20, 24, 30}, RINGS[] = {9, 10, 12, 15};  // by the level of smoke
-constexpr double LONGEST_FLIGHT = 5;                                     // s
-constexpr double PHONE_DISPLAY = 0.06;                                   // s
-constexpr std::size_t MOST_CLOUDS = 128;                                 // whatever peers send
-constexpr double DRAWN_SIZE = 1.045;  // of the cloud, so that its soft edge fits in
+constexpr double LONGEST_FLIGHT = 5;      // s
+constexpr double PHONE_DISPLAY = 0.06;    // s
+constexpr std::size_t MOST_CLOUDS = 128;  // whatever peers send
+constexpr std::size_t MOST_JOINED = 8;    // as many as the effect takes
+constexpr double TOUCHING = 2.4 * Smoke::CLOUD_RADIUS;
+
+// An egg would hang in the air: it is drawn sunk by this share of its height, with its top where
+// it was, and a little wider, as billows eat into it.
+constexpr double SUNK = 0.45, WIDER = 1.16;
+
+// Its inner faces are drawn: they are there for whoever stands in the smoke, too.
+const MeshRef& room() {
+  static const MeshRef mesh = [] {
+    MeshSurface box = Shapes::box(Vec3(1));
+    for (std::size_t i = 0; i + 2 < box.indices.size(); i += 3) std::swap(box.indices[i], box.indices[i + 1]);
+    return Mesh::make(std::move(box));
+  }();
+  return mesh;
+}
 
 MaterialRef make_paint(int quality) {
   MaterialRef material = Material::make(Effect::named("effects/optical_smoke"));
@@ -29,14 +43,6 @@ MaterialRef make_paint(int quality) {
   material->set("quality", quality);
   material->set("billows", Puffs::billows());
   return material;
-}
-
-// Its inner faces are drawn: they are there for whoever stands in the smoke, too.
-MeshRef make_ball(int quality) {
-  MeshSurface ball = Shapes::sphere(1, 2, SEGMENTS[quality], RINGS[quality]);
-  for (std::size_t i = 0; i + 2 < ball.indices.size(); i += 3)
-    std::swap(ball.indices[i], ball.indices[i + 1]);
-  return Mesh::make(std::move(ball), make_paint(quality));
 }
 
 }  // namespace
@@ -84,16 +90,9 @@ SmokeField::SmokeField(MeshRef canister)
     : canister_(std::move(canister)),
       quality_(Graphics::level(Graphics::SMOKE)),
       phone_(RunFacts::has("android")),
-      ball_(make_ball(quality_)) {
+      paint_(make_paint(quality_)) {
   listen(FRAME, phone_);
-  idle_.push_back(&add_cloud());  // for whoever makes the scene ready
-  idle_[0]->set_visible(false);
-}
-
-MeshNode& SmokeField::add_cloud() {
-  MeshNode& cloud = add<MeshNode>("Smoke cloud", ball_);
-  cloud.shadow = Casting::OFF;
-  return cloud;
+  add_wall().node->set_visible(false);  // for whoever makes the scene ready
 }
 
 void SmokeField::launch(SmokeEvent event, const Handle<Body>& shooter) {
@@ -114,19 +113,9 @@ void SmokeField::shell_burst(const Vec3& point, const Vec3& normal, int vehicle_
 void SmokeField::trigger(const Vec3& point, const Vec3& normal, SmokeEvent event) {
   if (!showable(point, normal)) return;
   if (regions_.size() == MOST_CLOUDS) close(0);
-  MeshNode* cloud = nullptr;
-  if (idle_.empty()) {
-    cloud = &add_cloud();
-  } else {
-    cloud = idle_.back();
-    idle_.pop_back();
-  }
-  cloud->set_visible(true);
-  clouds_.push_back(cloud);
   regions_.push_back({event.cloud_id, point, clock_, Smoke::state_at(0, point)});
-  cloud->set_input("display_alpha", phone_ && quality_ <= Graphics::LOW ? 0.0 : 1.0);
-  cloud->set_input("detail_weight", 1.0);
-  show(regions_.size() - 1);
+  if (phone_ && quality_ <= Graphics::LOW) regions_.back().opacity = 0;
+  build_walls();
   Effects::smoke_trigger(*this, point + normal * 0.035, normal);
 
   event.type = SmokeEvent::Type::TRIGGER;
@@ -139,23 +128,21 @@ void SmokeField::trigger(const Vec3& point, const Vec3& normal, SmokeEvent event
 }
 
 void SmokeField::close(std::size_t i) {
-  clouds_[i]->set_visible(false);
-  idle_.push_back(clouds_[i]);
-  clouds_.erase(clouds_.begin() + std::ptrdiff_t(i));
   regions_.erase(regions_.begin() + std::ptrdiff_t(i));
+  build_walls();
 }
 
 void SmokeField::step(double seconds) {
   clock_ += seconds;
   for (std::size_t i = regions_.size(); i-- > 0;) {
     const double age = clock_ - regions_[i].start_time;
-    if (age >= Smoke::CLOUD_LIFE) {
+    if (age >= Smoke::CLOUD_LIFE)
       close(i);
-      continue;
-    }
-    regions_[i].state = Smoke::state_at(age, regions_[i].origin);
-    if (!phone_) show(i);
+    else
+      regions_[i].state = Smoke::state_at(age, regions_[i].origin);
   }
+  if (phone_) return;
+  for (const Wall& wall : walls_) show(wall);
 }
 
 double SmokeField::transmission(const Vec3& from, const Vec3& to) const {
@@ -166,15 +153,58 @@ double SmokeField::transmission(const Vec3& from, const Vec3& to) const {
 
 // ---- Showing them
 
-void SmokeField::show(std::size_t i) {
-  Region& region = regions_[i];
-  MeshNode& cloud = *clouds_[i];
-  const Smoke::Cloud& state = region.state;
-  cloud.set_pose(at(state.center) * scaled(state.radii * DRAWN_SIZE));
-  cloud.set_input("center", state.center);
-  cloud.set_input("inverse_radii", 1.0 / state.radii);
-  cloud.set_input("density", state.density);
-  cloud.set_input("phase", (clock_ - region.start_time) * 0.12 + region.cloud_id * 0.431);
+SmokeField::Wall& SmokeField::add_wall() {
+  MeshNode& node = add<MeshNode>("Smoke screen", room(), paint_);
+  node.shadow = Casting::OFF;
+  return walls_.emplace_back(Wall{&node});
+}
+
+SmokeField::Wall& SmokeField::wall_for(const Region& region) {
+  const auto touches = [&](std::size_t i) { return distance(regions_[i].origin, region.origin) < TOUCHING; };
+  for (Wall& wall : walls_)
+    if (wall.clouds.size() < MOST_JOINED && std::ranges::any_of(wall.clouds, touches)) return wall;
+  const auto unused = std::ranges::find_if(walls_, [](const Wall& wall) { return wall.clouds.empty(); });
+  return unused == walls_.end() ? add_wall() : *unused;
+}
+
+void SmokeField::build_walls() {
+  for (Wall& wall : walls_) wall.clouds.clear();
+  for (std::size_t i = 0; i < regions_.size(); ++i) wall_for(regions_[i]).clouds.push_back(i);
+  for (const Wall& wall : walls_) show(wall);
+}
+
+void SmokeField::show(const Wall& wall) {
+  Box room;
+  std::vector<Vec4> centers, inverse_radii;
+  const auto add_cloud = [&](const Smoke::Cloud& cloud) {
+    const Vec3 center = cloud.center - UP * (SUNK * cloud.radii.y);
+    const Vec3 radii = cloud.radii * Vec3(1, 1 + SUNK, 1) * WIDER;
+    room.add(Box::around(center, 2.0 * radii));
+    centers.emplace_back(center, cloud.density);
+    inverse_radii.emplace_back(1.0 / radii, 0);
+  };
+  for (auto i = wall.clouds.begin(); i != wall.clouds.end(); ++i) {
+    const Smoke::Cloud& cloud = regions_[*i].state;
+    add_cloud(cloud);
+    // Smoke drifts into the gap to the nearest of the others, as soon as they have grown together.
+    const auto nearest = std::ranges::min_element(wall.clouds.begin(), i, {}, [&](std::size_t other) {
+      return distance(regions_[other].state.center, cloud.center);
+    });
+    if (nearest == i) continue;
+    const Smoke::Cloud& other = regions_[*nearest].state;
+    const double closeness =
+        (cloud.radii.x + other.radii.x) / std::max(distance(cloud.center, other.center), 0.1);
+    add_cloud({.center = lerp(cloud.center, other.center, 0.5) - UP * 0.15 * cloud.radii.y,
+               .radii = 0.85 * glm::min(cloud.radii, other.radii),
+               .density = 0.7 * std::min(cloud.density, other.density) * smoothstep(0.75, 1.1, closeness)});
+  }
+  wall.node->set_visible(!centers.empty());
+  if (centers.empty()) return;
+  wall.node->set_pose(at(room.center()) * scaled(room.size()));
+  wall.node->set_input("count", int(centers.size()));
+  wall.node->set_input("centers", std::move(centers));
+  wall.node->set_input("inverse_radii", std::move(inverse_radii));
+  wall.node->set_input("phase", clock_ * 0.12);
 }
 
 void SmokeField::frame(double seconds) {
@@ -196,13 +226,11 @@ void SmokeField::show_on_phone() {
   double coverage = 0;
   for (Region& region : regions_) coverage += footprint(region) * footprint(region);
   const double detail = quality_ <= Graphics::MEDIUM ? 1 - smoothstep(0.34, 0.6, coverage) : 1;
-  for (std::size_t i = 0; i < regions_.size(); ++i) {
-    const double opacity = quality_ <= Graphics::LOW ? smoothstep(0.012, 0.027, footprint(regions_[i])) : 1;
-    clouds_[i]->set_visible(opacity > 0);
-    if (opacity <= 0) continue;
-    clouds_[i]->set_input("display_alpha", opacity);
-    clouds_[i]->set_input("detail_weight", detail);
-    show(i);
+  for (Region& region : regions_)
+    if (quality_ <= Graphics::LOW) region.opacity = smoothstep(0.012, 0.027, footprint(region));
+  for (const Wall& wall : walls_) {
+    show(wall);
+    wall.node->set_input("detail_weight", detail);
   }
 }
 

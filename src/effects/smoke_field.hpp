@@ -44,6 +44,7 @@ class SmokeField : public Node3D {
     Vec3 origin{0.0};
     double start_time = 0;
     Smoke::Cloud state;
+    double opacity = 1;  // as it is drawn: phones fade tiny ones out
   };
 
   explicit SmokeField(MeshRef canister);  // how a grenade looks
@@ -64,17 +65,25 @@ class SmokeField : public Node3D {
 
   void step(double seconds) override;
   void frame(double seconds) override;
-  MeshNode& add_cloud();
-  void show(std::size_t i);
-  void show_on_phone();
   void close(std::size_t i);
+
+  // Clouds that touch are drawn as one wall.
+  struct Wall {
+    MeshNode* node;
+    std::vector<std::size_t> clouds;
+  };
+  Wall& add_wall();
+  Wall& wall_for(const Region& region);
+  void build_walls();
+  void show(const Wall& wall);
+  void show_on_phone();
 
   const MeshRef canister_;
   const int quality_;
   const bool phone_;
-  MeshRef ball_;
+  const MaterialRef paint_;
   std::vector<Region> regions_;
-  std::vector<MeshNode*> clouds_, idle_;  // one for each region; kept for later ones
+  std::vector<Wall> walls_;  // kept for later ones; those without clouds are hidden
   double clock_ = 0, display_delay_ = 0;
   int next_id_ = 1;
 };

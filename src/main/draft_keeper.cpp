@@ -32,23 +32,30 @@ bool is_saved(Dict draft) {
   return ShareBlueprint::identity(draft) == ShareBlueprint::identity(Design::blank());
 }
 
-// The draft in that file, or an empty one. A try counts from before anything is made of it.
-Dict unsaved(const std::string& path) {
+struct Kept {
+  Dict draft;               // empty: none
+  bool left_alone = false;  // the game did not survive it
+};
+
+Kept give_up(const std::string& path, bool left_alone) {
+  Log::error("the draft in " + path + " cannot be taken up");
+  Files::keep_before_writing(path);
+  return {.draft = {}, .left_alone = left_alone};
+}
+
+// A try counts from before anything is made of the draft.
+Kept unsaved(const std::string& path) {
   const Loaded<Value> file = Json::load(path, LARGEST);
   if (!file) return {};
   Dict kept = file.content.dict();
   const std::int64_t tries = kept.whole("tries");
+  if (tries >= MOST_TRIES) return give_up(path, true);
   kept.set("tries", tries + 1);
-  if (tries < MOST_TRIES && Json::save(path, kept) == FileError::NONE) {
-    const Dict draft = Design::decode(kept["design"]);
-    if (!draft.empty() && is_saved(draft)) {
-      Files::remove(path);
-      return {};
-    }
-    if (!draft.empty()) return draft;
-  }
-  Log::error("the draft in " + path + " cannot be taken up");
-  Files::keep_before_writing(path);
+  if (Json::save(path, kept) != FileError::NONE) return give_up(path, false);
+  const Dict draft = Design::decode(kept["design"]);
+  if (draft.empty()) return give_up(path, false);
+  if (!is_saved(draft)) return {.draft = draft};
+  Files::remove(path);
   return {};
 }
 
@@ -88,16 +95,26 @@ bool DraftKeeper::take_up() {
     if (file_ && !Files::exists(path + ".json")) continue;
     std::shared_ptr<const void> claim = Files::claim(path + ".lock");
     if (!claim) continue;
-    const Dict draft = unsaved(path + ".json");
-    if (file_ && draft.empty()) continue;
+    const Kept kept = unsaved(path + ".json");
+    if (file_ && kept.draft.empty()) continue;
     file_ = std::make_shared<File>(path + ".json", std::move(claim));
-    if (draft.empty()) continue;
-    design_.clear();
-    design_.merge(draft);
-    due_.start(PROBATION);
-    return true;
+    if (kept.left_alone) left_alone_ = path + ".json";
+    if (!kept.draft.empty()) return take(kept.draft);
   }
   return false;
+}
+
+bool DraftKeeper::take_up_anyway() {
+  const Loaded<Value> file = Json::load(left_alone_, LARGEST);
+  const Dict draft = file ? Design::decode(file.content.dict()["design"]) : Dict();
+  return !draft.empty() && take(draft);
+}
+
+bool DraftKeeper::take(const Dict& draft) {
+  design_.clear();
+  design_.merge(draft);
+  due_.start(PROBATION);
+  return true;
 }
 
 void DraftKeeper::changed() {

@@ -23,17 +23,22 @@ class DraftKeeper : public Node {
   // Once, before the workshop is first shown. A draft with which the game keeps ending right
   // after that is left alone.
   bool take_up();
+  // If it found nothing else: the file of one that was left alone, else empty. The player may insist.
+  const std::string& left_alone() const { return left_alone_; }
+  bool take_up_anyway();
   void changed();  // written a little later, beside the game
 
  private:
   class File;
 
   void notice(Notice notice) override;
+  bool take(const Dict& draft);
   void write();
   std::string text() const;
 
   Dict design_;
   std::shared_ptr<File> file_;  // null before take_up(), or when there is none to be had
+  std::string left_alone_;
   Timer& due_;
   int changes_ = 0;
 };

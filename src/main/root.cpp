@@ -36,6 +36,7 @@ constexpr const char* TO_WORKSHOP = "正在返回车间…";
 constexpr const char* TO_MENU = "正在返回主菜单…";
 constexpr const char* TO_LOBBY = "正在返回联机大厅…";
 constexpr const char* OUT_OF_BATTLE = "正在退出战斗…";
+constexpr const char* RESTORED = "已恢复上次未保存的设计。";
 constexpr const char* NOT_YET = "这一部分尚未开放。";
 
 // Nothing when the map is unknown or its scene cannot be loaded.
@@ -142,10 +143,10 @@ void Root::show_workshop() {
   if (!access_->allowed() || !exists(bool(Screens::workshop), "制造车间")) return;
   GameAudio::get().set_ambience("workshop");
   std::unique_ptr<WorkshopScreen> workshop = Screens::workshop();
-  if (!std::exchange(workshop_seen_, true) && drafts_.take_up()) {
-    workshop->greeting = "已恢复上次未保存的设计。";
-    first_workshop_ = false;
-  }
+  const bool first = !std::exchange(workshop_seen_, true), restored = first && drafts_.take_up();
+  if (restored) greeting_ = RESTORED;
+  if (!greeting_.empty()) first_workshop_ = false;
+  workshop->greeting = std::exchange(greeting_, {});
   workshop->design = design;
   workshop->steps = steps_;
   workshop->design_changed.connect(&drafts_, &DraftKeeper::changed);
@@ -154,7 +155,21 @@ void Root::show_workshop() {
   workshop->test_requested.connect(this, &Root::show_range);
   workshop->home_requested.connect(this, &Root::show_main_menu);
   switch_to(std::move(workshop), "workshop");
+  if (first && !restored && !drafts_.left_alone().empty()) offer_draft();
   if (ShareFiles::has_incoming()) call_later(this, &Root::receive_shared_vehicle);
+}
+
+void Root::offer_draft() {
+  const std::string text = "上次未保存的设计两次打开后，游戏都意外退出，所以没有自动打开。\n它保留在 " +
+                           std::filesystem::path(drafts_.left_alone()).parent_path().string();
+  absence_ = UI::question(*screen_, "有一份设计没有打开", text, "再打开一次", [this] {
+    if (!drafts_.take_up_anyway()) {
+      absence_ = UI::message(*screen_, "设计无法打开", "文件已损坏。");
+      return;
+    }
+    greeting_ = RESTORED;
+    show_workshop();
+  });
 }
 
 void Root::show_deployment(bool replay) {

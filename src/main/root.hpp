@@ -56,6 +56,7 @@ class Root : public Node {
   void show_line_up() { show_deployment(); }
   void show_line_up_again() { show_deployment(true); }
 
+  void offer_draft();  // that was not taken up by itself
   void open_online_match(const Dict& manifest);
   void return_online();
   void open_quality_test();
@@ -77,6 +78,7 @@ class Root : public Node {
   Handle<QualityCheck> quality_check_;
   Handle<Dialog> absence_;         // tells that a screen is not there yet
   std::string scene_ = "startup";  // the screen's name in reports
+  std::string greeting_;           // of the next workshop
   bool workshop_seen_ = false;
   bool first_workshop_ = true;  // nothing chosen on its start card yet
   bool leaving_field_ = false;

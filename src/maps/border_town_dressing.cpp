@@ -78,7 +78,7 @@ constexpr Obstacle OBSTACLES[] = {
 };
 // Vehicles drive over them, shells hit them.
 constexpr const char* SMALL_PROPS[] = {"fence", "crate", "barrels", "sandbags", "pole", "lamp", "sign"};
-constexpr double STREET_CELL = 30;  // m
+constexpr double STREET_CELL = 30, LAMP_HEIGHT = 3.75;  // m
 
 // ---- Plants
 
@@ -92,7 +92,7 @@ constexpr double LEAF_WIND[] = {0, 0, 0.1, 0.17};
 
 // By the level of grass.
 constexpr double GRASS_RANGE[] = {22, 40, 65, 95};   // m
-constexpr double SPACING[] = {4.4, 2.5, 1.6, 1.25};  // m
+constexpr double SPACING[] = {2.8, 2.3, 1.6, 1.25};  // m
 constexpr double MEADOW_WIND[] = {0, 0.22, 0.5, 0.72};
 constexpr int YARD_TRIES[] = {4, 7, 13, 15};
 constexpr double VERGE_STRIDE[] = {5.0, 2.6, 1.3, 0.95};  // m
@@ -147,7 +147,7 @@ void BorderTown::build_props() {
       street->set_position(Vec3(square.x, 0, square.y) * STREET_CELL);
     }
     Node3D& made = place(*street, prop, street->position());
-    if (prop.model == "lamp") add_street_lamp(on_ground(prop.at) + UP * 3.75);
+    if (prop.model == "lamp") add_street_lamp(on_ground(prop.at) + UP * LAMP_HEIGHT, LAMP_HEIGHT);
     const auto obstacle = std::ranges::find(OBSTACLES, prop.model, &Obstacle::model);
     if (obstacle != std::end(OBSTACLES)) {
       const double height = obstacle->size.y - 0.05;
@@ -266,9 +266,12 @@ void BorderTown::Planting::sow_meadow(const Vec2& point) {
   const Color ground = plan.cover_at(point);
   if (ground.r > 0.09 || ground.g > 0.04 || ground.b > 0.31) return;
   const bool in_town = std::abs(point.x) < 87 && std::abs(point.y) < 84;  // where somebody mows it
-  const double density =
-      0.37 + 0.25 * std::sin(0.161 * point.x + 0.78 * std::sin(0.193 * point.y)) * std::cos(0.123 * point.y);
-  if (!random.chance(in_town ? 1.8 * (density - 0.22) : 0.3 + 2.6 * (density - 0.24))) return;
+  const double lush =
+      std::sin(0.161 * point.x + 0.78 * std::sin(0.193 * point.y)) * std::cos(0.123 * point.y);
+  const double coverage = level == 0 ? smoothstep(0.1, 0.5, lush)
+                          : in_town  ? 0.55 + 0.45 * lush
+                                     : 0.85 + 0.4 * lush;
+  if (!random.chance(coverage)) return;
   int kind = random.chance(0.16) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
   if (point.y > 90 && ground.b > 0.035 && random.chance(0.35))  // along the brook
     kind = random.chance(0.32) ? Plants::SHRUB : Plants::REEDS;

@@ -1,5 +1,4 @@
-// The streets of a city, flat. Vertices' colours are paint on them: red white paint, green
-// dark patches where they were mended.
+// The streets of a city, flat. Red of the vertices are dark patches where they were mended.
 #pragma matt
 
 uniform sampler2D city_plan;  // red: pavement, green: concrete, blue: lawn, alpha: open sky
@@ -15,7 +14,6 @@ uniform vec4 tar : color = vec4(0.33, 0.33, 0.333, 1.0);
 uniform vec4 stone : color = vec4(0.55, 0.535, 0.505, 1.0);
 uniform vec4 concrete : color = vec4(0.5, 0.485, 0.455, 1.0);
 uniform vec4 grass : color = vec4(0.37, 0.41, 0.22, 1.0);
-uniform vec4 white : color = vec4(0.78, 0.77, 0.73, 1.0);
 
 #pragma fragment
 void paint(inout Look look) {
@@ -28,10 +26,12 @@ void paint(inout Look look) {
   float near = 1.0 - smoothstep(24.0, 110.0, away);
 
   vec3 road = tar.rgb, slabs = stone.rgb, lawn = grass.rgb;
-  float rough = 1.0;
-#if LEVEL > 0
-  rough = mix(1.0, texture(asphalt, at * 0.085).r * 2.0, near);
+  float rough = mix(1.0, texture(asphalt, at * 0.085).r * 2.0, near);
   road *= rough;
+#if LEVEL == 0
+  slabs *= mix(1.0, rough, 0.4);
+  lawn *= mix(1.0, rough, 0.6);
+#else
   slabs *= mix(1.0, texture(paving, at * 0.21).r * 2.0, near);
   lawn = mix(lawn, vec3(0.2, 0.18, 0.075), clamp(6.0 * texture(asphalt, at * 0.027).r - 2.6, 0.0, 0.8));  // dry in places
   lawn *= mix(1.0, texture(asphalt, at * 0.31).r * 2.0, near);
@@ -48,9 +48,7 @@ void paint(inout Look look) {
   vec3 land = mix(road, slabs, pavement);
   land = mix(land, stone.rgb * 1.3, kerb * 0.6);
   land = mix(land, lawn, smoothstep(0.4, 0.6, plan.b));
-  // Paint wears off where wheels run.
-  land = mix(land, white.rgb, color.r * clamp(1.5 * rough - 0.75, 0.0, 0.85));
-  land = mix(land, road * 0.72, color.g);
+  land = mix(land, road * 0.72, color.r);
   look.albedo = land * plan.a;
 
   // Rain darkens, and mirrors the sky at flat angles.

@@ -2,6 +2,7 @@
 
 #include "engine/ui/text_node.hpp"
 #include "ground/ground.hpp"
+#include "maps/road_paint.hpp"
 #include "shapes/geometry.hpp"
 
 namespace tess {
@@ -24,6 +25,14 @@ class Builder {
   void crates();
 
  private:
+  // What makes walls of boxes houses, as one mesh.
+  struct Trim {
+    MeshSurface footing, pillars, frames, panes, gables;
+    void dress(const Transform& wall, double length, double height);
+    void close_gable(const Transform& wall, double width, double eaves);
+  };
+  void show(Node3D& house, Trim& trim);
+
   Node3D& place(std::string_view name, const Vec3& at) {
     Node3D& node = base_.add<Node3D>(name);
     node.set_position(at);
@@ -56,8 +65,8 @@ class Builder {
   const MaterialRef roof_ = finish(hex_color("98a095"), "assets/finish/coated-steel.png", 0.74, 0.1, 0.75);
   const MaterialRef steel_ = finish(hex_color("606961"), "assets/finish/coated-steel.png", 0.74, 0.24, 0.75);
   const MaterialRef dark_ = material(hex_color("303834"), 0.12);
-  const MaterialRef stripe_ = material(hex_color("beb083"));
   const MaterialRef glass_ = material(hex_color("a2b4ac"), 0.13);
+  const MaterialRef pane_ = material(hex_color("4c5c62"), 0.3, 0.35);
   const MaterialRef crate_ = material(hex_color("726048"));
 };
 
@@ -72,6 +81,48 @@ void Builder::aprons() {
     surface_marks(apron).surface = SurfaceKind::ROAD;
     surface_marks(apron).paved = true;
   }
+}
+
+// `wall`: the middle of its foot, with z outwards. Windows stand high up between the pillars.
+void Builder::Trim::dress(const Transform& wall, double length, double height) {
+  constexpr double BAY = 3.8, FOOTING = 0.55, WINDOW = 0.95;  // m
+  const auto add = [&](MeshSurface& surface, const Vec3& size, double along, double middle) {
+    add_box(surface, size, wall * tess::at({along, middle, 0}));
+  };
+  add(footing, {length + 0.16, 2 * FOOTING, 0.16}, 0, 0);
+  const int bays = std::max(1, int(std::lround(length / BAY)));
+  const double bay = length / bays;
+  for (int i = 0; i <= bays; ++i)
+    add(pillars, {0.42, height, 0.3}, clamp(i * bay - length / 2, -length / 2 + 0.21, length / 2 - 0.21),
+        height / 2);
+  for (int i = 0; i < bays; ++i) {
+    const double middle = (i + 0.5) * bay - length / 2, wide = bay - 1.3;
+    add(frames, {wide + 0.16, WINDOW + 0.16, 0.08}, middle, height - 1.25);
+    for (const double side : {-0.25, 0.25})
+      add(panes, {wide / 2 - 0.06, WINDOW, 0.12}, middle + side * wide, height - 1.25);
+  }
+}
+
+// Between the wall and the ridge, a tenth of the width above it; seen from inside too.
+void Builder::Trim::close_gable(const Transform& wall, double width, double eaves) {
+  const Vec3 left(-width / 2, eaves, 0), ridge(0, eaves + 0.1 * width, 0), right(width / 2, eaves, 0);
+  for (const double side : {1.0, -1.0}) {
+    for (const Vec3& corner : {side > 0 ? left : right, ridge, side > 0 ? right : left}) {
+      gables.indices.push_back(std::uint32_t(gables.positions.size()));
+      gables.positions.push_back(wall * corner);
+      gables.normals.push_back(wall.basis[2] * side);
+    }
+  }
+}
+
+void Builder::show(Node3D& house, Trim& trim) {
+  const MeshRef whole = Mesh::make();
+  whole->add(std::move(trim.footing), stone_);
+  whole->add(std::move(trim.pillars), wall_);
+  whole->add(std::move(trim.frames), dark_);
+  whole->add(std::move(trim.panes), pane_);
+  whole->add(std::move(trim.gables), roof_);
+  mesh(house, "Trim", whole, nullptr);
 }
 
 void Builder::hangar(const Vec3& at, double w, double d, std::string_view title) {
@@ -91,18 +142,34 @@ void Builder::hangar(const Vec3& at, double w, double d, std::string_view title)
   for (int i = -2; i <= 2; ++i)
     box(hangar, "Glazed transom", {0.145 * w, 0.4, 0.045}, {i * 0.19 * w, 4.63, d / 2 + 0.214}, glass_);
   badge(hangar, title, {0, 5.18, d / 2 + 0.2}, 0.019);
+
+  Trim trim;
+  for (const double side : {-1.0, 1.0})
+    trim.dress(pose_at({side * (w / 2 + 0.14), 0, 0}, {0, side * 90, 0}), d, 5.2);
+  trim.dress(pose_at({0, 0, -d / 2 - 0.135}, {0, 180, 0}), w, 5.2);
+  trim.close_gable(pose_at({0, 0, d / 2 + 0.1}, {}), w, 5.2);
+  trim.close_gable(pose_at({0, 0, -d / 2 - 0.1}, {0, 180, 0}), w, 5.2);
+  show(hangar, trim);
 }
 
 void Builder::gatehouse(const Vec3& at, std::string_view title) {
   Node3D& office = place("Gatehouse", at);
   body(office, "Inspection office", {5.4, 2.65, 4.2}, {0, 1.325, 0}, wall_);
   box(office, "Steel canopy", {5.85, 0.18, 4.84}, {0, 2.67, 0}, roof_);
-  box(office, "Office door", {1.06, 1.97, 0.068}, {1.42, 1.0, 2.117}, dark_);
+  box(office, "Office door", {1.06, 1.97, 0.068}, {1.42, 1.0, 2.117}, steel_);
   for (double x : {-1.86, -0.63}) {
     box(office, "Window frame", {1.04, 0.76, 0.062}, {x, 1.55, 2.126}, dark_);
     box(office, "Office window", {0.9, 0.61, 0.044}, {x, 1.55, 2.163}, glass_);
   }
   badge(office, title, {0, 2.34, 2.15}, 0.012);
+  box(office, "Footing", {5.56, 0.5, 4.36}, {0, 0.1, 0}, stone_);
+  box(office, "Door step", {1.4, 0.14, 0.8}, {1.42, 0.07, 2.5}, stone_);
+  for (double x : {-1.86, -0.63}) box(office, "Sill", {1.2, 0.09, 0.2}, {x, 1.13, 2.18}, stone_);
+  for (double side : {-1.0, 1.0}) {
+    box(office, "Window frame", {0.06, 0.76, 1.6}, {2.71 * side, 1.55, 0}, dark_);
+    box(office, "Office window", {0.06, 0.61, 1.44}, {2.73 * side, 1.55, 0}, glass_);
+  }
+  cylinder(office, "Aerial", 0.03, 3.2, {-2.2, 4.3, -1.6}, dark_, 6);
 }
 
 void Builder::zone_sign(const Vec3& at, std::string_view title) {
@@ -122,24 +189,34 @@ void Builder::lamp(const Vec3& at) {
 }
 
 void Builder::fence(double x) {
-  for (int i = 0; i < 15; ++i) {
-    const double z = -59 + 7 * i;
+  constexpr int POSTS = 15;
+  constexpr double FIRST = -59, APART = 7;  // m
+  MeshSurface lines;                        // from afar rails are finer than pixels
+  lines.kind = MeshSurface::Kind::LINES;
+  for (int i = 0; i < POSTS; ++i) {
+    const double z = FIRST + APART * i;
     box(base_, "Fence upright", {0.13, 2.04, 0.13}, {x, 1, z}, steel_);
-    if (i == 14) break;
-    for (double y : {0.5, 1.02, 1.57})
-      prop(base_, "Fence rail", {0.063, 0.036, 7}, {x, y, z + 3.5}, dark_, SurfaceKind::METAL);
+    if (i == POSTS - 1) break;
+    for (const double y : {0.5, 1.02, 1.57}) {
+      prop(base_, "Fence rail", {0.063, 0.036, APART}, {x, y, z + APART / 2}, dark_, SurfaceKind::METAL);
+      add_line(lines, {x, y, z}, {x, y, z + APART}, {1, 1, 1});
+    }
   }
+  MeshNode& afar = mesh(base_, "Distant rails", Mesh::make(std::move(lines)), dark_);
+  afar.shadow = Casting::OFF;
+  afar.range = {.end = 130, .end_margin = 15};
 }
 
 void Builder::markings() {
-  for (double x : {-32.0, 32.0})
-    for (int z = -18; z <= 24; z += 6)
-      box(base_, "Service road line", {0.09, 0.009, 2.7}, {x, 0.029, z}, stripe_);
-  for (double x : {19.0, 28.0, 37.0}) {
-    for (double side : {-3.3, 3.3})
-      box(base_, "Lab bay line", {0.1, 0.012, 8.8}, {x + side, 0.041, -28}, stripe_);
-    box(base_, "Lab bay stop", {6.66, 0.012, 0.12}, {x, 0.041, -32.4}, stripe_);
+  std::vector<Rect> roads, bays;
+  for (const double x : {-32.0, 32.0})
+    for (int z = -18; z <= 24; z += 6) roads.push_back(Rect::at({x - 0.045, z - 1.35}, {0.09, 2.7}));
+  for (const double x : {19.0, 28.0, 37.0}) {
+    for (const double side : {-3.3, 3.3}) bays.push_back(Rect::at({x + side - 0.05, -32.4}, {0.1, 8.8}));
+    bays.push_back(Rect::at({x - 3.33, -32.46}, {6.66, 0.12}));
   }
+  paint_lines(base_, "Service road lines", roads, 0.029);
+  paint_lines(base_, "Lab bay lines", bays, 0.045);
 }
 
 void Builder::crates() {
@@ -168,7 +245,7 @@ void build_facilities(Landscape& map) {
   for (const Vec3& at : {Vec3(-9, 0, 26), Vec3(9, 0, 26), Vec3(-53, 0, 36), Vec3(53, 0, 34), Vec3(19, 0, -20),
                          Vec3(43, 0, -20), Vec3(8.2, 0, -34)}) {
     builder.lamp(at);
-    map.add_street_lamp(at + LAMP_HEAD);
+    map.add_street_lamp(at + LAMP_HEAD, LAMP_HEAD.y);
   }
   for (double x : {-61.0, 62.0}) builder.fence(x);
   builder.markings();

@@ -3,6 +3,7 @@
 #include "engine/physics/world.hpp"
 #include "engine/scene/tree.hpp"
 #include "ground/ground.hpp"
+#include "maps/road_paint.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
@@ -138,13 +139,12 @@ void GreybayDistrict::build_streets() {
   streets->set("outskirts_plan", TextureRef(plan_of(plan_->outskirts_surface)));
   streets->set("playable_span", bounds.size().x);
   streets->set("outskirts_span", plan_->outskirts_span);
+  streets->set("grass", LAWN);
   const auto picture = [&](const char* input, const char* name) {
     streets->set(input, Texture::load_pattern(CityPlan::KIT + "textures/streets/" + name));
   };
-  if (detail > 0) {
-    picture("asphalt", "asphalt.jpg");
-    picture("paving", "pavement.jpg");
-  }
+  picture("asphalt", "asphalt.jpg");
+  if (detail > 0) picture("paving", "pavement.jpg");
   if (detail >= 2) {
     picture("asphalt_detail", "asphalt_detail.png");
     picture("paving_detail", "pavement_detail.png");
@@ -173,15 +173,21 @@ void GreybayDistrict::build_streets() {
   for (const Rect& side : {Rect{Vec2(-half), {half, low.y}}, Rect{{-half, high.y}, Vec2(half)},
                            Rect{{-half, low.y}, {low.x, high.y}}, Rect{{high.x, low.y}, {half, high.y}}})
     lay(surfaces.back(), side, 0, {0, 0, 0});
-  constexpr double PAINT = 0.006;  // m thick
+  constexpr double PATCH = 0.006, PAINT = 0.012;  // m above the street
+  std::array<std::vector<Rect>, SQUARES * SQUARES + 1> lines;
   for (const CityPlan::Marking& marking : plan_->markings) {
     const Vec2 place = (marking.area.center() - low) / square;
     const bool inside = bounds.contains(marking.area.center());
-    lay(inside ? surfaces[std::size_t(int(place.x) + int(place.y) * SQUARES)] : surfaces.back(), marking.area,
-        PAINT, {marking.white, marking.dark, 0});
+    const std::size_t there = inside ? std::size_t(int(place.x) + int(place.y) * SQUARES) : lines.size() - 1;
+    if (marking.white > 0)
+      lines[there].push_back(marking.area);
+    else
+      lay(surfaces[there], marking.area, PATCH, {marking.dark, 0, 0});
   }
-  for (MeshSurface& surface : surfaces)
-    add<MeshNode>("City streets", Mesh::make(std::move(surface)), streets).shadow = Casting::OFF;
+  for (std::size_t i = 0; i < surfaces.size(); ++i) {
+    add<MeshNode>("City streets", Mesh::make(std::move(surfaces[i])), streets).shadow = Casting::OFF;
+    if (!lines[i].empty()) paint_lines(*this, "Road lines", lines[i], PAINT, rgb(0xc7c4ba));
+  }
 }
 
 // ---- Houses and props
@@ -302,7 +308,7 @@ void GreybayDistrict::grow_lawns() {
       tufts.push_back(Plants::standing(on_ground(at), random, {1.7 * size, size, 1.7 * size}));
     }
   }
-  const MaterialRef paint = meadow_material(GRASS_RANGE[grass_], 0.3);
+  const MaterialRef paint = meadow_material(GRASS_RANGE[grass_], 0.3, {1.1, 1.08, 1.05});
   for (const std::vector<Transform>& patch : Plants::patches(tufts, 48))
     add_batch("Lawn", Plants::mesh(Plants::UNDERGROWTH[Plants::FIELD_GRASS]), patch, paint,
               {.end = GRASS_RANGE[grass_] + 24});
@@ -327,7 +333,7 @@ void GreybayDistrict::light_streets() {
   constexpr Vec3 HEAD{1.15, 5.9, 0};  // m from the foot
   for (const CityPlan::Prop& prop : plan_->props)
     if (prop.model == "street_lamp")
-      add_street_lamp(standing(prop.at, prop.yaw, prop.base) * (HEAD * prop.scale));
+      add_street_lamp(standing(prop.at, prop.yaw, prop.base) * (HEAD * prop.scale), HEAD.y * prop.scale);
 }
 
 void GreybayDistrict::set_time_of_day(TimeOfDay time) {

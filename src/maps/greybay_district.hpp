@@ -33,6 +33,7 @@ class GreybayDistrict : public Battlefield {
     std::vector<const CityPlan::Prop*> props;
   };
 
+  Color meadow_color(const Vec2&) const override { return LAWN; }
   void prepare();
   void build_streets();
   void build_zone(const Zone& zone);
@@ -48,6 +49,7 @@ class GreybayDistrict : public Battlefield {
   void show_prop(Node& parent, const CityPlan::Prop& prop);
   std::optional<Vec3> reachable_lane(const Vec3& point, double width) const;
 
+  static constexpr Color LAWN = rgb(0x646842);
   const std::shared_ptr<const CityPlan> plan_;
   std::array<Zone, 8> zones_;
   std::map<std::string, MeshRef, std::less<>> kit_;  // while it is built

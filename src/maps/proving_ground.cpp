@@ -5,6 +5,7 @@
 #include "engine/core/text.hpp"
 #include "ground/ground.hpp"
 #include "maps/facilities.hpp"
+#include "maps/road_paint.hpp"
 #include "shapes/geometry.hpp"
 
 namespace tess {
@@ -46,7 +47,6 @@ void ProvingGround::build_step(int step) {
 void ProvingGround::build_field() {
   using namespace Geometry;
   const MaterialRef stone = finish(hex_color("b2b3a4"), CONCRETE, 0.45, 0, 0.88);
-  const MaterialRef paint = material(hex_color("a89d7e"));
   auto concrete = [&](std::string_view name, const Vec3& size, const Vec3& at, const Angles& turned) {
     surface_marks(body(*this, name, size, at, stone, turned)).travel = TravelGround::CONCRETE;
   };
@@ -54,8 +54,10 @@ void ProvingGround::build_field() {
   StaticBody& field = make_field();
   soil = {&field};
   surface_marks(field).travel_zones = {{Rect::at({-6.25, -118}, {12.5, 176}), TravelGround::GRAVEL}};
-  for (int z = -111; z <= 50; z += 7) box(*this, "Road dashes", {0.16, 0.016, 2.25}, {0, 0.021, z}, paint);
-  for (double x : {-6.1, 6.1}) box(*this, "Edge line", {0.1, 0.014, 175}, {x, 0.02, -30}, paint);
+  std::vector<Rect> lines;
+  for (const double x : {-6.1, 6.1}) lines.push_back(Rect::at({x - 0.05, -117.5}, {0.1, 175}));
+  for (int z = -111; z <= 50; z += 7) lines.push_back(Rect::at({-0.08, z - 1.125}, {0.16, 2.25}));
+  paint_lines(*this, "Road lines", lines, 0.021);
 
   for (int i = 0; i < 8; ++i)
     concrete("Suspension strip", {8.2, 0.28 + 0.045 * (i % 3), 1.28}, {23.8, 0.065, 19 - 4.3 * i},
@@ -64,6 +66,16 @@ void ProvingGround::build_field() {
   concrete("Approach ramp", {10, 0.55, 17}, {-26, 1.78, 1.83}, {slope, 0, 0});
   concrete("Ramp plateau", {10, 3.85, 10.5}, {-26, 1.93, -11.7}, {});
   concrete("Exit ramp", {10, 0.55, 17}, {-26, 1.78, -25.23}, {-slope, 0, 0});
+  for (const auto& [high, low] : {Vec2(-6.45, 8), Vec2(-16.95, -31.4)}) {  // what they lie on
+    std::array<Vec3, 8> corners;                                           // in the order of hull_mesh()
+    for (int i = 0; i < 8; ++i) {
+      const double z = (i & 2) == (high < low ? 2 : 0) ? low : high;
+      corners[std::size_t(i)] = {i & 1 ? -21.1 : -30.9, i & 4 ? (z == high ? 3.65 : 0.15) : -0.1, z};
+    }
+    StaticBody& core = add<StaticBody>("Ramp core");
+    core.add_shape(Shape::hull(corners));
+    mesh(core, "Surface", Mesh::make(hull_mesh(corners)), stone);
+  }
 
   build_border();
 }

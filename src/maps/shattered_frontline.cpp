@@ -21,11 +21,11 @@ namespace {
 constexpr int PHASES = 8;
 constexpr double TILE = 52;    // m
 constexpr Vec2 WRECK{27, 44};  // it still burns
-const Terrain::Palette PALETTE{rgb(0x5f5943), rgb(0x796f58), rgb(0x64594c)};
+const Terrain::Palette PALETTE{rgb(0x645b4c), rgb(0x7d715f), rgb(0x64594c), rgb(0x42403b)};
 
 // By the level of grass.
 constexpr double GRASS_RANGE[] = {22, 36, 55, 80};  // m
-constexpr double GRASS_SPACING[] = {4.2, 2, 1.3, 1};
+constexpr double GRASS_SPACING[] = {2.8, 2, 1.3, 1};
 
 constexpr double WATER_LEVEL = 0.114;  // m above the middle of a crater
 
@@ -222,7 +222,8 @@ void ShatteredFrontline::plant_grass(int part) {
       const double aside = random.real(), along = random.real(), size = random.real(0.45, 1.05);
       const Vec2 at = Vec2(x, z) + Vec2(aside, along) * spacing;
       const double lush = std::sin(0.11 * at.x + std::sin(0.17 * at.y)) * std::cos(0.13 * at.y);
-      if (plan_->ground_at(at) != TravelGround::GRASS || !random.chance(0.62 + 0.38 * lush)) continue;
+      const double coverage = grass_ == 0 ? smoothstep(0.1, 0.5, lush) : 0.75 + 0.25 * lush;
+      if (plan_->ground_at(at) != TravelGround::GRASS || !random.chance(coverage)) continue;
       grow(random.chance(0.3) ? Plants::DRY_GRASS : Plants::FIELD_GRASS, at, size);
     }
   }
@@ -233,7 +234,7 @@ void ShatteredFrontline::plant_grass(int part) {
       grow(Plants::REEDS, puddle.at + Vec2(std::cos(turn), std::sin(turn)) * away, random.real(0.5, 0.95));
     }
   }
-  if (!grass_paint_) grass_paint_ = meadow_material(GRASS_RANGE[grass_], 0.4);
+  if (!grass_paint_) grass_paint_ = meadow_material(GRASS_RANGE[grass_], 0.4, {0.96, 0.965, 0.965});
   for (int kind = 0; kind < Plants::SHRUB; ++kind)
     for (const std::vector<Transform>& patch : Plants::patches(cover[kind], 48))
       add_batch("Withered grass", Plants::mesh(Plants::UNDERGROWTH[kind]), patch, grass_paint_,
@@ -299,7 +300,7 @@ void ShatteredFrontline::build_atmosphere() {
   truck.set_position(on_ground(WRECK));
   add<FireEffect>(
       "Fire",
-      FireEffect::Source{.anchor = &truck, .strength = [] { return 1.5; }, .vent_offset = 0.7, .reach = 4});
+      FireEffect::Source{.anchor = &truck, .strength = [] { return 2; }, .vent_offset = 1.1, .reach = 4});
   if (Graphics::level(Graphics::SMOKE) == 0) return;
   for (const Vec3& place : {Vec3(-90, 2.5, -174), Vec3(143, 2.5, 87)}) add_smoke(place);
 }

@@ -43,6 +43,7 @@ class ShatteredFrontline : public Battlefield {
   void build_atmosphere();
   void add_smoke(const Vec3& at);
   Color meadow_color(const Vec2& point) const override;
+  double smoke() const override { return 0.45; }
   MaterialRef wet_copy(const MaterialRef& dry);
 
   const std::shared_ptr<const FrontPlan> plan_;

@@ -75,9 +75,8 @@ void BattleGuest::apply(const Scores& scores) {
 void BattleGuest::result(const Value& said) {
   const std::optional<Results> told = from_row<Results>(said);
   if (!told || battle_.phase() == Phase::FINISHED) return;
-  battle_.rules.elapsed = told->elapsed;
-  battle_.rules.tickets = told->tickets;
-  battle_.rules.result = {told->winner, told->reason};
+  battle_.rules.set_standing(told->standing);
+  battle_.rules.result = told->result;
   apply(told->scores);
   battle_.finish_battle();
 }

@@ -228,10 +228,7 @@ void BattleHost::tell_smoke(const SmokeEvent& event) {
 
 void BattleHost::finished() {
   const EncounterRules& rules = battle_.rules;
-  Results results{.winner = rules.result->winner,
-                  .reason = std::string(rules.result->reason),
-                  .elapsed = rules.elapsed,
-                  .tickets = rules.tickets};
+  Results results{.standing = rules.standing(), .result = *rules.result};
   for (const Member& member : battle_.members()) results.scores.rows.push_back(score_of(member));
   battle_.session().mark_results(to_row(results));
 }

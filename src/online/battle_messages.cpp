@@ -191,18 +191,17 @@ void carry(Wire& wire, Spawn& spawn) {
   wire.real(spawn.yaw, -TAU, TAU);
 }
 
-static void carry(Wire& wire, std::array<double, 2>& tickets) {
-  for (double& left : tickets) wire.real(left, -BEYOND, BEYOND);
-}
-
-static void carry(Wire& wire, BattleClock& clock) {
-  Standing& now = clock.standing;
+static void carry(Wire& wire, Standing& now) {
   wire.real(now.elapsed, 0, LONGEST_BATTLE);
-  carry(wire, now.tickets);
-  wire.real(clock.start_left, -1, LONGEST_BATTLE);
+  for (double& left : now.tickets) wire.real(left, -BEYOND, BEYOND);
   for (int* team : {&now.owner, &now.advancing, &now.draining}) wire.whole(*team, -1, 1);
   wire.flag(now.contested);
   wire.real(now.influence, -1, 1);
+}
+
+static void carry(Wire& wire, BattleClock& clock) {
+  carry(wire, clock.standing);
+  wire.real(clock.start_left, -1, LONGEST_BATTLE);
 }
 
 static void carry(Wire& wire, Poses::State& state) {
@@ -242,10 +241,9 @@ void carry(Wire& wire, Scores& scores) {
 
 void carry(Wire& wire, Results& results) {
   wire.part(results.scores);
-  wire.whole(results.winner, -1, int(MOST_MEMBERS) - 1);
-  wire.text(results.reason, LONGEST_LINE);
-  wire.real(results.elapsed, 0, LONGEST_BATTLE);
-  carry(wire, results.tickets);
+  carry(wire, results.standing);
+  wire.whole(results.result.winner, -1, int(MOST_MEMBERS) - 1);
+  wire.text(results.result.reason, LONGEST_LINE);
 }
 
 Score score_of(const EncounterPlan::Member& member) {

@@ -80,10 +80,8 @@ void apply(const Score& score, EncounterPlan::Member& member);
 
 struct Results {
   Scores scores;
-  int winner = -1;
-  std::string reason;
-  double elapsed = 0;
-  std::array<double, 2> tickets{};
+  Standing standing;
+  EncounterRules::Result result;
 };
 
 // ---- Events: what happens once

@@ -9,12 +9,14 @@ namespace tess {
 
 namespace {
 
-constexpr int AFTER_A_GUEST = 1000, AFTER_A_GUESS = 400;  // ms until the next is answered
+constexpr int AFTER_A_GUESS = 400;  // ms until the next is answered
+// One guest a second comes in, but friends who arrive together need not wait for each other.
+constexpr int FOR_A_GUEST = 1000, IN_ADVANCE = 9 * FOR_A_GUEST;  // ms
 
 }  // namespace
 
 void Door::knock(const Caller& caller) {
-  if (!hears(caller.peer)) callers_.push_back(caller);
+  callers_.push_back(caller);
 }
 
 void Door::forget(int peer) {
@@ -41,7 +43,8 @@ std::optional<Door::Caller> Door::next() {
 }
 
 void Door::let_in() {
-  opens_ = Clock::milliseconds() + AFTER_A_GUEST;
+  taken_until_ = std::max(taken_until_, Clock::milliseconds()) + FOR_A_GUEST;
+  opens_ = taken_until_ - IN_ADVANCE;
   wrong_passwords_ = 0;
 }
 

@@ -18,9 +18,9 @@ class Door {
     std::string name, password = {};
   };
 
-  void knock(const Caller& caller);
-  void forget(int peer);  // he is answered, or gone
-  bool hears(int peer) const;
+  void knock(const Caller& caller);  // once
+  void forget(int peer);             // he is answered, or gone
+  bool hears(int peer) const;        // he has knocked, and waits
   int count_from(const std::string& address) const;
 
   std::optional<Caller> next();  // whose turn it is now; whoever takes him tells how it went:
@@ -33,7 +33,7 @@ class Door {
  private:
   std::vector<Caller> callers_, unwanted_;  // who came first stands first
   std::string last_address_;
-  std::int64_t opens_ = 0;  // ms of the clock
+  std::int64_t opens_ = 0, taken_until_ = 0;  // ms of the clock
   int wrong_passwords_ = 0;
 };
 

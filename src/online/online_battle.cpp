@@ -184,7 +184,7 @@ void OnlineBattle::field_ready() {
   field_built_ = true;
   if (observer_) observer_->open_map();
   const bool counts = is_host() || !watch_only;  // the others are not waited for
-  hud_->loading(1, 1, counts ? "等待所有玩家进入选车…" : "等待参战者与车辆状态…");
+  waiting_text_ = counts ? "等待所有玩家进入选车…" : "等待参战者与车辆状态…";
   if (is_host()) return field_arrived(session_.self_id());
   if (counts) session_.send_loading(Message::FIELD_READY);
   for (const auto& [message, data] : std::exchange(early_, {}))
@@ -199,13 +199,19 @@ void OnlineBattle::field_arrived(int peer) {
   open_first_choice(FIRST_CHOICE_SECONDS);
 }
 
-// Once this player is ready himself, and not at once: most are as quick as he is.
+// Once this player is ready himself. Names not at once: most are as quick as he is.
 void OnlineBattle::show_awaited(double seconds) {
   constexpr double PATIENCE = 3;
-  const bool waits = phase_ == Phase::LOAD && field_built_ && session_.room().phase == RoomPhase::LOADING;
+  const Room& room = session_.room();
+  const bool waits = phase_ == Phase::LOAD && field_built_ && room.phase == RoomPhase::LOADING;
   waits_ = waits ? waits_ + seconds : 0;
   std::vector<const Seat*> others;
-  if (waits_ > PATIENCE) others = session_.room().awaited();
+  if (waits) {
+    others = room.awaited();
+    const int all = room.summary().fighters + room.is_observer(HOST);
+    hud_->loading(all - int(others.size()), all, waiting_text_);
+  }
+  if (waits_ < PATIENCE) others.clear();
   std::erase_if(others, [this](const Seat* one) { return one->peer == session_.self_id(); });
   awaited_->show(others);
 }
@@ -317,7 +323,7 @@ void OnlineBattle::remove_replica(int id) {
 void OnlineBattle::deployment_complete() {
   deployed_ = true;
   phase_ = Phase::LOAD;
-  hud_->loading(1, 1, watch_only ? "车辆已同步，等待开局…" : "本机载具已就绪，等待其他玩家完成加载…");
+  waiting_text_ = watch_only ? "车辆已同步，等待开局…" : "本机载具已就绪，等待其他玩家完成加载…";
   if (is_host() || !watch_only) session_.mark_loaded();
 }
 

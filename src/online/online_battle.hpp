@@ -131,6 +131,7 @@ class OnlineBattle : public Encounter {
   Chat* chat_ = nullptr;
   AwaitedPlayers* awaited_ = nullptr;
   double waits_ = 0;  // s for others, before the battle
+  std::string_view waiting_text_;
   Handle<Dialog> leave_dialog_;
 };
 

@@ -55,6 +55,7 @@ void RoomDirectory::frame(double seconds) {
   poll_left_ -= seconds;
   if (browsing_ && poll_left_ <= 0) refresh();
   lease_left_ -= seconds;
+  rest_left_ = std::max(0.0, rest_left_ - seconds);
   if (lease_left_ <= 0 && !lease_->is_busy() && (room_ || !old_tokens_.empty())) send_lease();
 }
 
@@ -116,7 +117,7 @@ void RoomDirectory::show_listing() {
 void RoomDirectory::publish(const std::optional<RoomSummary>& room) {
   if (!lease_ || !lease_->in_tree() || room == room_) return;
   room_ = room;
-  lease_left_ = 0;
+  lease_left_ = room ? rest_left_ : 0;
   if (!room)
     withdraw();
   else if (token_.empty())
@@ -144,6 +145,7 @@ void RoomDirectory::send_lease() {
   if (leaves) old_tokens_.pop_front();
   offered_token_ = leaves ? "" : token;
   lease_left_ = leaves ? 0 : LEASE_SECONDS;
+  rest_left_ = REST_SECONDS;
   const HttpsRequest::Start start = lease_->start(
       leaves ? HttpsRequest::Method::DELETE : HttpsRequest::Method::POST, endpoint_.url,
       {"Content-Type: application/json", "Authorization: Bearer " + token}, leaves ? "" : lease_text());

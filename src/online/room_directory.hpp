@@ -20,7 +20,7 @@ namespace tess {
 
 class RoomDirectory : public Node {
  public:
-  static constexpr double POLL_SECONDS = 12, LEASE_SECONDS = 20;
+  static constexpr double POLL_SECONDS = 12, LEASE_SECONDS = 20, REST_SECONDS = 1;
   static constexpr std::size_t MOST_ROOMS = 256;
   static constexpr const char* FETCHING = "正在获取公开房间…";  // fetch_status() until the first list
 
@@ -71,6 +71,7 @@ class RoomDirectory : public Node {
   std::string token_, offered_token_;   // of the lease; of the request under way, empty for a withdrawal
   std::deque<std::string> old_tokens_;  // still to be withdrawn
   double lease_left_ = 0;               // s to the next request
+  double rest_left_ = 0;                // s in which none tells of a change: guests can bring about many
   bool lease_stands_ = false;
   bool old_form_ = false;  // the server knows only rooms without observers
 };

@@ -154,9 +154,10 @@ class Session : public MatchService, public ChatRoom {
 
   // Who has been let in: at the host everybody, himself too; at a guest only the host.
   struct Peer {
-    std::set<std::string, std::less<>> holds, sent;  // designs, by hash
-    bool loaded = false;                             // this match
-    std::optional<Time> last_line;                   // of chat
+    std::set<std::string, std::less<>> holds;       // designs, by hash
+    std::map<std::string, Time, std::less<>> sent;  // to him, and when
+    bool loaded = false;                            // this match
+    std::optional<Time> last_line;                  // of chat
     Limit new_designs;
     Time next_check = 0;           // of a design from him
     std::deque<Packet> held_back;  // until his design before them is checked
@@ -220,6 +221,7 @@ class Session : public MatchService, public ChatRoom {
   void make_space();
   void choose(int peer, const Value& data);
   void acknowledge(int peer, const std::string& hash);
+  void hear_forgotten(int peer, const std::string& hash);
   void sync_players();
 
   // ---- session_match.cpp

@@ -19,7 +19,7 @@ constexpr const char* KICKED = "你已被房主移出房间。";
 
 void Session::hear_hello(int peer, const Value& data) {
   const Array said = data.array();
-  if (said.size() != 3 || !said[1].is_text() || !said[2].is_text()) return;
+  if (door_.hears(peer) || said.size() != 3 || !said[1].is_text() || !said[2].is_text()) return;
   if (const std::string problem = OnlineProtocol::incompatibility(said[0]); !problem.empty())
     return reject(peer, problem);
   if (room_.phase != RoomPhase::ROOM) return reject(peer, BEGUN);

@@ -84,9 +84,7 @@ void Session::hear_in_room(int peer, const Packet& packet) {
     case Message::ACK:
       return data.is_text() ? acknowledge(peer, data.text()) : void();
     case Message::FORGET_BLUEPRINT:
-      peers_[peer].holds.erase(data.text());
-      peers_[peer].sent.erase(data.text());
-      return;
+      return data.is_text() ? hear_forgotten(peer, data.text()) : void();
     case Message::LOAD_ERROR:
       if (!data.is_text()) return;
       return info(Text::format("%s 的车辆同步失败。%s", room_.find(peer)->name,

@@ -13,7 +13,9 @@ namespace {
 constexpr int HOST = PeerTransport::HOST;
 constexpr std::size_t MOST_DESIGNS = 72;
 constexpr int NEW_DESIGNS = 10, WINDOW = 2000;  // from one guest, in so many ms
+constexpr int SEND_AGAIN = 10'000;              // ms until a guest may get the same one once more
 constexpr int REST = 9;                         // times as long as the check of his last one took
+constexpr int LINE = 64;                        // bytes a ms; each design goes on to all the others
 
 // Under which the formation knows a vehicle that has come from elsewhere, as long as it checks it.
 int id_of(const std::string& hash) {
@@ -55,7 +57,8 @@ void Session::select_local(const Vehicles& vehicles) {
   // They arrive before the choice does: both go the same way.
   Peer& host = peers_[HOST];
   for (const VehicleChoice& choice : choices) {
-    if (choice.hash.empty() || host.holds.contains(choice.hash) || !host.sent.insert(choice.hash).second)
+    if (choice.hash.empty() || host.holds.contains(choice.hash) ||
+        !host.sent.try_emplace(choice.hash, Clock::milliseconds()).second)
       continue;
     send(HOST, Message::BLUEPRINT, Array{choice.hash, choice.name, stored(choice.hash)->packed});
   }
@@ -105,13 +108,13 @@ void Session::check_next_design() {
       arrived_, [&](const ArrivedDesign& design) { return peers_[design.peer].next_check <= begin; });
   if (next == arrived_.end()) return;
   const int session = sessions_, peer = next->peer;
-  ArrivedDesign design = std::move(*next);
+  const ArrivedDesign design = std::move(*next);
   arrived_.erase(next);
-  check_design(std::move(design));
-  // Nobody keeps the host busy by vehicles that are made to be slow: his next one waits the longer.
-  const Time end = Clock::milliseconds();
+  check_design(design);
+  // Nobody keeps the host or his line busy by vehicles that are made for it: the next one waits the longer.
+  const Time end = Clock::milliseconds(), length = Time(design.packed.size());
   if (session == sessions_ && is_host_ && peers_.contains(peer))
-    peers_[peer].next_check = end + REST * (end - begin);
+    peers_[peer].next_check = end + std::max(REST * (end - begin), length / LINE);
 }
 
 void Session::check_design(const ArrivedDesign& design) {
@@ -172,6 +175,16 @@ void Session::acknowledge(int peer, const std::string& hash) {
   if (auto_start_ && start_problem().empty()) launch_match();
 }
 
+// He needed its place, and gets it again when somebody takes it. Nobody has to forget what has only just
+// come, and whoever did so all the time would keep the host sending.
+void Session::hear_forgotten(int peer, const std::string& hash) {
+  Peer& guest = peers_[peer];
+  const auto sent = guest.sent.find(hash);
+  if (sent != guest.sent.end() && Clock::milliseconds() - sent->second < SEND_AGAIN) return;
+  guest.sent.erase(hash);
+  guest.holds.erase(hash);
+}
+
 void Session::sync_players() {
   const std::size_t sorties = std::size_t(room_.rules.respawns) + 1;
   std::vector<VehicleChoice> needed;
@@ -188,7 +201,7 @@ void Session::sync_players() {
     for (const auto& [hash, name] : needed) {
       if (guest.holds.contains(hash)) continue;
       player->synced = false;
-      if (guest.sent.insert(hash).second)
+      if (guest.sent.try_emplace(hash, Clock::milliseconds()).second)
         send(player->peer, Message::BLUEPRINT, Array{hash, name, stored(hash)->packed});
     }
   }

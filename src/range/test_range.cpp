@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "combat/hud.hpp"
+#include "combat/orders.hpp"
 #include "engine/core/run_facts.hpp"
 #include "engine/scene/tree.hpp"
 #include "range/armor_lab.hpp"
@@ -26,14 +27,15 @@ struct Tool {
   std::string_view text;
   bool everywhere;  // on battle maps too
   void (*act)(TestRange&);
+  KeyCode key = KeyCode::NONE;  // that does the same
 };
 constexpr Tool TOOLS[] = {
-    {"拍照模式", true, [](TestRange& range) { range.photo.enter(); }},
+    {"拍照模式", true, [](TestRange& range) { range.photo.enter(); }, KeyCode::F6},
     {"车辆管理", false, [](TestRange& range) { range.open_manager(); }},
     {"来弹实验", false, [](TestRange& range) { range.enter_lab(range.lab_vehicle()); }},
     {"测试当前车辆装甲", false, [](TestRange& range) { range.enter_lab(range.fleet.driver_id); }},
-    {"重置驾驶车辆", false, [](TestRange& range) { static_cast<CombatScreen&>(range).spawn(); }},
-    {"观测通报", false, [](TestRange& range) { range.lookout.report(); }},
+    {"重置驾驶车辆", false, [](TestRange& range) { static_cast<CombatScreen&>(range).spawn(); }, KeyCode::R},
+    {"观测通报", false, [](TestRange& range) { range.lookout.report(); }, KeyCode::O},
 };
 
 }  // namespace
@@ -53,7 +55,8 @@ void TestRange::fill_menu() {
   PopupMenu& menu = menu_->menu();
   menu.clear_items();
   for (const Tool& tool : TOOLS) {
-    if (tool.everywhere || !on_battle_map()) menu.add_item(tool.text, TOOL + int(&tool - TOOLS));
+    if (tool.everywhere || !on_battle_map())
+      menu.add_item(Orders::with_key(tool.text, tool.key), TOOL + int(&tool - TOOLS));
     if (&tool == TOOLS && driving_debug_allowed()) add_driving_tools(menu);
   }
   menu.add_separator("天气");

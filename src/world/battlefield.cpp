@@ -140,8 +140,12 @@ void Battlefield::build_objective(const Vec2& center, double radius) {
   zone.add_shape(Shape::cylinder(radius, 5), at({0, 1, 0}));
   TextNode& letter = zone.add<TextNode>("Letter");
   letter.set_position({0, 5.3, 0});
-  letter.style = {
-      .text = OBJECTIVE_NAME, .size = 72, .outline = 12, .pixel = 0.013, .color = hex_color("efc788")};
+  letter.style = {.text = OBJECTIVE_NAME,
+                  .size = 72,
+                  .outline = 12,
+                  .pixel = 0.013,
+                  .color = hex_color("efc788"),
+                  .over_everything = true};
   objective = &zone;
   objective_marker = &letter;
   objective_radius_ = radius;

@@ -56,7 +56,9 @@ void paint(inout Look look) {
   // From far away its layers would be stripes.
   float stone = mix(0.8, texture(rock_pattern, vec2(where.x + where.z, where.y * 1.6) * 0.006).r,
                     smoothstep(1600.0, 500.0, length(place)));
-  land = mix(land, woods.rgb * (0.4 + 0.8 * stone), smoothstep(0.42, 0.56, color.g + 0.4 * patches + 0.5 * (stone - 0.8)));
+  // Woods are crowns beside crowns, and end in single trees.
+  float crowns = texture(ground_variation, at * 0.045).r - 0.5;
+  land = mix(land, woods.rgb * (1.2 + 1.6 * crowns), smoothstep(0.44, 0.54, color.g + 0.4 * patches + 0.9 * crowns));
   land = mix(land, vec3(0.27, 0.265, 0.25) * (0.4 + 1.1 * stone),
              smoothstep(0.45, 0.65, color.b + 0.35 * patches + 0.3 * (stone - 0.7)));
   // Ravines that the mesh is too coarse for. They run down towards the field, or else one would see

@@ -83,11 +83,16 @@ void Landscape::add_ground_material(const MaterialRef& material) {
   weathered_.grounds.push_back(material);
 }
 
-void Landscape::add_street_lamp(const Vec3& at) {
+void Landscape::add_street_lamp(const Vec3& at, double height) {
   static const MeshRef glow = LampGlow::make(rgb(0xffdca0), 0.75);
   LampNode& lamp = add<LampNode>("Street lamp");
   lamp.set_position(at);
-  static_cast<LampLight&>(lamp) = {.color = rgb(0xffe3b2), .energy = 8, .range = 17, .falloff = 1.36};
+  // The ground below it gets the same light from any height.
+  constexpr double FALLOFF = 1.36;
+  static_cast<LampLight&>(lamp) = {.color = rgb(0xffe6c4),
+                                   .energy = 0.95 * std::pow(height, FALLOFF),
+                                   .range = 4 + 3 * height,
+                                   .falloff = FALLOFF};
   lamp.add<MeshNode>("Glow", glow).shadow = Casting::OFF;
   lamp.set_visible(false);
   weathered_.lamps.push_back(&lamp);

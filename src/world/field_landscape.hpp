@@ -43,8 +43,8 @@ class Landscape : public Node3D {
 
   // Leaves between the camera and this place give way; with none, only those right before the eye.
   void keep_in_sight(const std::optional<Vec3>& place);
-  // The light of one, which shines in the dark.
-  void add_street_lamp(const Vec3& at);
+  // The light of one, which shines in the dark. `height`: its own above the ground, m.
+  void add_street_lamp(const Vec3& at, double height);
 
   // What answers to the weather, beside sky, air and sun. Maps add what they make
   // themselves; batches of plants are entered on their own.
@@ -58,6 +58,7 @@ class Landscape : public Node3D {
   // For maps on which the weather changes more than that.
   virtual void set_weather_wetness(double) {}  // 0 dry … 1
   virtual void set_time_of_day(TimeOfDay) {}
+  virtual double smoke() const { return 0; }  // covers so much of the sky on clear days too: 0 … 1
 
  protected:
   // ---- Building

@@ -235,6 +235,7 @@ MaterialRef Horizon::hills() const {
   hills->set("fresh", settings_.palette.fresh);
   hills->set("dry", settings_.palette.dry);
   hills->set("earth", settings_.palette.earth);
+  hills->set("woods", settings_.palette.woods);
   return hills;
 }
 

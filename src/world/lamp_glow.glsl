@@ -10,8 +10,8 @@ void shape(inout Vertex vertex) {
   float far = max(length(middle), 0.1);
   vec3 to_eye = -middle / far;
 
-  // From afar it is no smaller than a few pixels, or nobody would see it.
-  float radius = abs(vertex.position.x), least = 12.0 * frame.lens.y * frame.viewport.w * far;
+  // From afar it is no smaller than a hundredth of the view, or nobody would see it.
+  float radius = abs(vertex.position.x), least = 0.024 * frame.lens.y * far;
   float size = max(radius, least) / radius;
   vertex.sway = (frame.camera_right.xyz * vertex.position.x + frame.camera_up.xyz * vertex.position.y) * size +
                 to_eye * min(0.25, 0.5 * far);  // before the lamp itself

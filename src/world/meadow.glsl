@@ -49,11 +49,12 @@ void paint(inout Look look) {
   // Where blades are finer than pixels, the strip closes and only its top stays ragged.
   float closed = smoothstep(0.7, 2.0, pixel);
   float cover = (wide - from_middle) / max(pixel, 0.02) + 0.5;
-  look.alpha = reached < 1.0 ? mix(cover, 1.0, closed) : 0.0;
+  float foot = 0.3 * fract(number * 13.7);  // or one would see where the strip begins
+  look.alpha = reached < 1.0 && up > foot ? mix(cover, 1.0, closed) : 0.0;
 
   // Dark between the roots, straw at the tips, and no two blades alike.
   vec3 tone = mix(vec3(0.68, 0.82, 0.7), vec3(1.22, 1.12, 1.1), mix(fract(number * 7.3), 0.5, 0.6 * closed));
-  vec3 shade = mix(vec3(0.6), vec3(1.42, 1.38, 1.46), up * (1.7 - 0.7 * up));
+  vec3 shade = mix(vec3(0.74), vec3(1.42, 1.38, 1.46), up * (1.7 - 0.7 * up));
   // From above it is as bright as the ground, or a tuft that stands alone would look like a dark star.
   float above = smoothstep(0.1, 0.45, -place.y / length(place));
   look.albedo = color.rgb * ground_tint.rgb * tone * mix(shade, vec3(1.1), 0.65 * above);

@@ -11,9 +11,9 @@ constexpr double SPACING = 2.5;
 
 // Where targets, buildings, ramps and strips stand.
 const std::array<Rect, 8> CLEARINGS{{
-    {{-20, -61}, {20, -16}},
+    {{-17, -59}, {17, -41}},
     {{12, -46}, {61, -18}},
-    {{-54, 13}, {-35, 35}},
+    {{-58, 13}, {-35, 36}},
     {{27, 4}, {62, 32}},
     {{-34, -35}, {-18, 13}},
     {{18, -14}, {29, 21}},
@@ -115,11 +115,13 @@ SurfacePlan surface_plan() {
       ground.r = std::max(ground.r, bareness(lane, point, noise));
     });
   }
-  // Rain washes the steep sides of the banks, shells dig into them.
+  // Rain washes the steep sides of the banks, shells dig into them. No lane leads over them.
   for (std::size_t i = 0; i < BACKSTOPS.size(); ++i) {
+    const HeightGrid& bank = backstops()[i];
     plan.paint(BACKSTOPS[i], [&](const Vec2& point, Color& ground) {
-      const double steep = smoothstep(0.85, 0.5, backstops()[i].normal(point).y);
-      ground.r = std::max(ground.r, steep * (0.5 + 0.3 * noise.at(point.x * 0.3, point.y * 0.3)));
+      const double steep = smoothstep(0.85, 0.5, bank.normal(point).y);
+      const double washed = steep * (0.5 + 0.3 * noise.at(point.x * 0.3, point.y * 0.3));
+      ground.r = lerp(ground.r, washed, smoothstep(0, 0.4, bank.at(point) - heights().at(point)));
     });
   }
   // People and vehicles come and go where things stand.

@@ -23,7 +23,7 @@ void shape(inout Vertex vertex) {
     float strength = ending * ending * pow(max(distance, 1.0), -lamp.color.w);
     if (lamp.direction.w > -1.5)
       strength *= smoothstep(lamp.direction.w, mix(lamp.direction.w, 1.0, 0.35), -dot(away, lamp.direction.xyz) / distance);
-    light += 0.6 * lamp.color.rgb * min(strength, 1.0);
+    light += 0.35 * lamp.color.rgb * min(strength, 1.0);
   }
   float near = smoothstep(0.8, 2.9, far);
   shine = vec4(light, instance_tint.a * near * sqrt(width / shown));

@@ -65,7 +65,9 @@ void Meadow::sow(const Vec2& point) {
                                     std::cos(0.17 * point.y - 0.05 * point.x);
   const double tall = smoothstep(0.1, 0.6, lush);
   if (!ProvingField::may_grow(point, 0.38) || !random.chance(level == 0 ? tall : 0.8 + 0.2 * tall)) return;
-  if (lush > 0.4 && !by_lane && random.chance(0.03)) return add(Plants::SHRUB, point, random.real(0.4, 0.8));
+  const bool in_line_of_fire = std::abs(point.x) < 24 && point.y > -80;
+  if (lush > 0.4 && !in_line_of_fire && random.chance(0.03))
+    return add(Plants::SHRUB, point, random.real(0.4, 0.8));
   Plants::Undergrowth kind = random.chance(0.22) ? Plants::DRY_GRASS : Plants::FIELD_GRASS;
   if (tall > 0.8 && random.chance(0.06)) kind = Plants::REEDS;
   add(kind, point, random.real(0.5, 0.9) + random.real(0.1, 0.6) * tall);

@@ -15,7 +15,7 @@ namespace tess::Terrain {
 // How dry the meadow is there: 0 fresh … 1 straw. The same for ground and grass.
 double dryness(const Vec2& point);
 struct Palette {
-  Color fresh = rgb(0x676d42), dry = rgb(0x988a62), earth = rgb(0x857560);
+  Color fresh = rgb(0x676d42), dry = rgb(0x988a62), earth = rgb(0x857560), woods = rgb(0x38452d);
   Color meadow(const Vec2& point) const;  // as the ground's material shows it, without its grain
 };
 

@@ -68,6 +68,7 @@ constexpr Sky KINDS[] = {
     {0, 0.62, rgb(0xaeb0a8), {}, 0},
     {0, 0.62, rgb(0xa2acb0), {}, 0},
 };
+constexpr Color SMOKE = rgb(0xb5aea2);
 constexpr double STORM_FOG = 0.013, FOG_WEATHER = 0.011, NIGHT_FOG = 0.0008;  // a metre
 
 constexpr double FALL = 19.2;  // m/s
@@ -150,7 +151,7 @@ void Weather::set_conditions(WeatherKind kind, TimeOfDay time) {
   }
   if (!map_) return;
 
-  light(weather.cover);
+  light();
   map_->set_time_of_day(time);
   for (LampNode* lamp : map_->weathered().lamps) lamp->set_visible(time != TimeOfDay::NOON);
   for (const MaterialRef& ground : map_->weathered().grounds) ground->set("wetness", wetness_);
@@ -166,9 +167,12 @@ void Weather::set_conditions(WeatherKind kind, TimeOfDay time) {
     stop_effects();
 }
 
-void Weather::light(double cover) {
+void Weather::light() {
   const Daytime& day = TIMES[int(time_)];
-  const Color& tint = KINDS[int(kind_)].tint;
+  const Sky& weather = KINDS[int(kind_)];
+  const bool smoky = map_->smoke() > weather.cover;
+  const double cover = smoky ? map_->smoke() : weather.cover;
+  const Color& tint = smoky ? SMOKE : weather.tint;
   const bool night = time_ == TimeOfDay::NIGHT;
   Color horizon = lerp(day.horizon, tint, cover * (night ? 0.35 : 0.74));
   if (night) horizon = lerp(horizon, rgb(0x293546), cover * 0.37);

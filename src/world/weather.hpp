@@ -44,7 +44,7 @@ class Weather : public Node3D {
  private:
   void frame(double seconds) override;
 
-  void light(double cover);
+  void light();
   void start_effects();
   void prepare_thunderstorm();
   void start_rain();

@@ -195,7 +195,7 @@ TEST_F(CrewsTest, FindTheGapInAWallAndNoWayIntoAClosedYard) {
   EXPECT_EQ(from, Vec3(40, 0, -60));
 }
 
-TEST_F(CrewsTest, RepairOnlyWhatTheyNeedAndBreakOffWhenTheyAreHit) {
+TEST_F(CrewsTest, RepairOnlyWhatTheyNeedAndBreakOffWhenTheyAreHitOrAnEnemyComes) {
   Vehicle& tank = place(members[0], {0, 0, 0});
   const auto part = [&](const auto& fits) {
     const auto& zones = tank.damage.damage.zones;
@@ -206,10 +206,11 @@ TEST_F(CrewsTest, RepairOnlyWhatTheyNeedAndBreakOffWhenTheyAreHit) {
   for (const PartKey& key : {engine, hatch}) tank.condition.set_health(key, 0);
   Tactics tactics;
   TankAI crew(seat(members[0], tactics));
+  Members enemies;
   double now = 0;
   const auto run = [&](double seconds) {
     for (const double end = now + seconds; now < end; now += SceneTree::STEP) {
-      crew.tick(SceneTree::STEP, now, {}, tank.world_position());
+      crew.tick(SceneTree::STEP, now, enemies, tank.world_position());
       field.tree.frame(SceneTree::STEP);
     }
   };
@@ -223,6 +224,17 @@ TEST_F(CrewsTest, RepairOnlyWhatTheyNeedAndBreakOffWhenTheyAreHit) {
   EXPECT_GT(tank.condition.health(engine), 0.7) << "then he goes on";
   EXPECT_EQ(tank.work.mode, BattleWork::NONE);
   EXPECT_EQ(tank.condition.health(hatch), 0) << "that can wait";
+
+  tank.condition.set_health(engine, 0);
+  run(4);
+  EXPECT_EQ(tank.work.mode, BattleWork::REPAIR);
+  place(members[1], {0, 0, -60});
+  enemies = {&members[1]};
+  tank.fired.connect(&map, [&](const Shot&) { ++rounds; });
+  run(1);
+  EXPECT_EQ(tank.work.mode, BattleWork::NONE);
+  run(30);  // the turret is turned by hand
+  EXPECT_GT(rounds, 0) << crew.fire.reason;
 }
 
 // No battle, no crew: only he, his vehicle and a wall across the straight way.

@@ -91,6 +91,8 @@ TEST_F(EncounterTest, LeadsFromTheFirstChoiceToTheResults) {
   destroy(*own.vehicle);
   stage.click("跳过");
   battle.rules.time_limit = battle.rules.elapsed;
+  battle.rules.tickets = {600, 600};
+  battle.rules.tickets[std::size_t(1 - own.team)] -= 0.4;
   wait_for(battle, Phase::FINISHED);
   for (const auto& member : battle.members()) {
     if (!member.vehicle || member.vehicle->wrecked()) continue;
@@ -98,6 +100,7 @@ TEST_F(EncounterTest, LeadsFromTheFirstChoiceToTheResults) {
   }
   stage.frames(2);
   EXPECT_FALSE(stage.find("重新出击"));
+  EXPECT_TRUE(stage.find(BattleUi::time_text(battle.rules.elapsed) + "   600 比 599"));
   bool again = false;
   battle.replay_requested.connect([&] { again = true; });
   stage.click("再次出击");
@@ -141,6 +144,22 @@ TEST_F(EncounterTest, NamesNoWreckAfterALookAtAHit) {
     EXPECT_EQ(battle.inspection.vehicle() == &wreck, looks);
     stage.tree().before_draw.emit();
     EXPECT_FALSE(item.tag->visible());
+  }
+}
+
+TEST_F(EncounterTest, TellsTheDriverFromWhereHeWasHit) {
+  Battle& battle = fight();
+  Vehicle& own = *battle.player().vehicle;
+  const auto enemy = std::ranges::find(battle.members(), 1 - battle.player().team, &Encounter::Member::team);
+  const Basis hull = own.world().basis;
+  const CombatResult hit{.impact = Impact()};
+  std::string told;
+  battle.told.connect([&](const std::string& line) { told = line; });
+  for (const auto& [flight, words] : {std::pair(hull[2], "本车正面"), std::pair(-hull[2], "本车后部"),
+                                      std::pair(hull[0], "本车左侧"), std::pair(-hull[0], "本车右侧")}) {
+    battle.impact(
+        {.vehicle = &own, .direction = flight, .result = &hit, .attacker_id = enemy->vehicle->combat_id});
+    EXPECT_TRUE(told.starts_with(words)) << told;
   }
 }
 

@@ -93,8 +93,12 @@ TEST_F(KeptDrafts, ACrashLosesNothingButOneThatComesAgainLeavesTheDraftAlone) {
   crash(3);
   const Game fourth = start();
   EXPECT_TRUE(fourth.workshop->offers_start);
-  fourth.root->free();
-  EXPECT_TRUE(Files::exists(Files::user("drafts/4.json"))) << "somebody may look into it";
+  EXPECT_NE(length(fourth), 4.25);
+  stage.frames(2);
+  stage.click("再打开一次");
+  const Game insisting{fourth.root, dynamic_cast<FakeWorkshop*>(fourth.root->screen())};
+  EXPECT_EQ(length(insisting), 4.25);
+  EXPECT_FALSE(insisting.workshop->offers_start);
 }
 
 TEST_F(KeptDrafts, AnArchiveThatHasChangedMeanwhileKeepsWhatItHas) {

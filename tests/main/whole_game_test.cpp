@@ -8,6 +8,7 @@
 #include "online/players.hpp"
 #include "range/test_range.hpp"
 #include "ui/kit/fresh_stage.hpp"
+#include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/outside/reactive_mounts.hpp"
 #include "workshop/editor/workshop.hpp"
 
@@ -19,6 +20,10 @@ class WholeGame : public FreshStage {
  protected:
   WholeGame() {
     Players(stage.tree()).add(MatchService::NAME);
+    start_game();
+  }
+  void start_game() {
+    if (root) root->free();
     root = &stage.add<Root>("Root");
     pass(5);  // the intro
   }
@@ -33,6 +38,14 @@ class WholeGame : public FreshStage {
     return stage.find(what);
   }
   void press(std::string_view what, bool by_finger) { by_finger ? stage.tap(what) : stage.click(what); }
+  void press_first(std::string_view what, bool by_finger) {  // of many with that text
+    for (const Control* button : stage.tree().top().below<Control>()) {
+      if (button->text() != what || !button->visible_in_tree()) continue;
+      const Vec2 at = button->screen_rect().center();
+      return by_finger ? stage.tap(at) : stage.click(at);
+    }
+    ADD_FAILURE() << what;
+  }
   template <class T>
   T& now() {
     auto* screen = dynamic_cast<T*>(root->screen());
@@ -41,12 +54,19 @@ class WholeGame : public FreshStage {
   }
 
   // From the main menu and back to it.
-  void fight(bool by_finger) {
+  enum class With { ONE_OF_THE_GAME, HIS_OWN };
+  void fight(bool by_finger, With vehicle = With::ONE_OF_THE_GAME) {
     ASSERT_TRUE(wait_for("进入战斗"));
     press("进入战斗", by_finger);
     ASSERT_TRUE(wait_for("遭遇战"));
     pass(2);  // covers go
     nodes.push_back(stage.tree().top().below<Node>().size());
+    if (vehicle == With::HIS_OWN) {
+      press_first("更换载具", by_finger);
+      pass(0.4);
+      press_first("选择", by_finger);  // the archive comes first
+      pass(0.4);
+    }
     press("遭遇战", by_finger);
     ASSERT_TRUE(wait_for("选择首发载具"));
     press("确认出击", by_finger);
@@ -108,11 +128,7 @@ TEST_F(WholeGame, AVehicleIsBuiltDrivenAndBroughtBackToTheWorkshop) {
   ASSERT_TRUE(wait_for("选择预设"));
   stage.click("选择预设");
   ASSERT_TRUE(wait_for("载入样车"));
-  for (const Control* button : stage.tree().top().below<Control>()) {
-    if (button->text() != "载入样车") continue;
-    stage.click(button->screen_rect().center());  // the first, of many
-    break;
-  }
+  press_first("载入样车", false);
   pass(1);
   for (int visit = 0; visit < 3; ++visit) {
     stage.click("生成车辆");
@@ -177,14 +193,17 @@ class EmptyHull : public WholeGame, public testing::WithParamInterface<bool> {
     }
   }
   Dict design() { return now<Workshop>().design; }
-
-  void press_roof_above_driver() {
+  void step_to(const Dict& wanted, KeyCode back_or_forth) {
+    for (int i = 0; i < 100 && design() != wanted; ++i) stage.key(back_or_forth, true);
+    EXPECT_EQ(design(), wanted);
+  }
+  void press_roof_beside_driver() {
     Workshop& workshop = now<Workshop>();
     Vec3 seat{0.0};
     for (const Dict& part : records(workshop.design.array("modules")))
       if (module_kind(part) == ModuleKind::DRIVER) seat = part.vec3("p");
     const auto roof =
-        ReactiveMounts::cast(*ReactiveMounts::frames(workshop.context()), {seat.x, 5, seat.z}, -UP, 9);
+        ReactiveMounts::cast(*ReactiveMounts::frames(workshop.context()), {-seat.x, 5, seat.z}, -UP, 9);
     ASSERT_TRUE(roof);
     const WorkshopSpace& space = workshop.space();
     const Vec2 at = space.camera.to_screen(space.model()->body().world() * roof->point);
@@ -194,7 +213,7 @@ class EmptyHull : public WholeGame, public testing::WithParamInterface<bool> {
 };
 INSTANTIATE_TEST_SUITE_P(MouseAndFinger, EmptyHull, testing::Bool());
 
-TEST_P(EmptyHull, BecomesAVehicleThatDrives) {
+TEST_P(EmptyHull, BecomesAVehicleThatDrivesFightsAndStaysAsItWasLeft) {
   choose({"制造车间", "从零开始"});
   const Dict empty = design().copy();
   choose({"动力与行走", "轮组与悬挂", "生成行走系统"});
@@ -202,18 +221,17 @@ TEST_P(EmptyHull, BecomesAVehicleThatDrives) {
   choose({"杂项", "排气系统", "自动安装"});
   choose({"车体结构", "炮塔座圈", "加装炮塔", "确认安装"});
   choose({"战斗系统", "火炮", "加装线膛炮", "确认安装"});
-  choose({"车组成员", "成员岗位", "添加", "确认安装", "安装对应观察装置", "安装"});
-  press_roof_above_driver();
-  choose({"车组成员", "成员岗位", "添加", "确认安装"});  // one alone is no crew
+  choose({"战斗系统", "弹药", "添加", "确认安装"});
+  choose({"车组成员", "成员岗位", "添加", "确认安装", "添加", "确认安装"});  // a driver and a gunner
+  choose({"车体结构", "观察", "为驾驶员自动安装", "车体结构", "舱门", "安装"});
+  press_roof_beside_driver();
+  const bool painted = GetParam();
+  if (painted) choose({"杂项", "车辆涂装", LiveryCatalog::presets()[0].name, "应用"});
 
   const Dict built = design().copy();
-  for (int i = 0; i < 100 && design() != empty; ++i) stage.key(KeyCode::Z, true);
-  EXPECT_EQ(design(), empty) << "every step can be undone";
-  for (int i = 0; i < 100 && design() != built; ++i) stage.key(KeyCode::Y, true);
-  EXPECT_EQ(design(), built);
+  step_to(empty, KeyCode::Z);
+  step_to(built, KeyCode::Y);
 
-  choose({"保存", "返回", "制造车间"});
-  EXPECT_EQ(design().array("modules"), built.array("modules")) << "still there";
   choose({"生成车辆", "进入试车"});
   ASSERT_TRUE(wait_for("返回车间"));
   pass(1);
@@ -223,12 +241,29 @@ TEST_P(EmptyHull, BecomesAVehicleThatDrives) {
   pass(4);
   stage.key_up(KeyCode::W);
   EXPECT_GT(distance(vehicle.world_position(), start), 5) << vehicle.operation_fault();
-
   choose({"返回车间", "进入试车"});  // it is still generated
   ASSERT_TRUE(wait_for("返回车间"));
-  choose({"返回车间", "撤销"});
-  for (int i = 0; i < 100 && design() != empty; ++i) stage.key(KeyCode::Z, true);
-  EXPECT_EQ(design(), empty) << "and after the drive";
+  choose({"返回车间", "保存"});
+  const Dict saved = design().copy();
+  choose({"返回"});
+
+  fight(GetParam(), With::HIS_OWN);
+  choose({"制造车间"});
+  EXPECT_EQ(design(), saved);
+  step_to(empty, KeyCode::Z);
+  step_to(saved, KeyCode::Y);
+  choose({"撤销"});
+  const Dict left = design().copy();
+  EXPECT_NE(left, saved);
+
+  start_game();
+  choose({"制造车间"});
+  EXPECT_EQ(design(), left) << "after a new start";
+  choose({"保存"});
+  const Dict kept = design().copy();
+  start_game();
+  choose({"制造车间", "打开我的车辆", "继续编辑"});
+  EXPECT_EQ(design(), kept);
 }
 
 }  // namespace

@@ -23,7 +23,7 @@ void driving(benchmark::State& state) {
   Stage stage;
   Graphics::apply(SceneView::main());
   auto& map = stage.add<Map>("Map", Plan::load());
-  const Transform start = map.spawn_pose(0, std::is_same_v<Map, BorderTown> ? 1 : 0);
+  const Transform start = map.spawn_pose(0, 0);
   map.template add<Camera>("Camera").set_pose(start * at({0, 2.4, -6}));
   if (const char* hidden = std::getenv("HIDE"))
     for (auto* node : map.template below<Node3D>())

@@ -192,7 +192,7 @@ TEST_F(BattleEndsTest, NothingThatAPeerSendsBreaksABattle) {
     });
     run(SceneTree::STEP);
   }
-  const Value results = to_row(Results{.scores = scores, .reason = "时间"});
+  const Value results = to_row(Results{.scores = scores, .result = {.reason = "时间"}});
   anna.act([&] {
     for (int i = 0; i < 20; ++i) anna.session.battle_packet.emit(Message::RESULT, spoilt(results, random), 1);
   });

@@ -122,7 +122,7 @@ class OnlineBattleTest : public testing::Test {
   void join(Player& player, const char* name) {
     player.act(
         [&] { player.session.connect_to({.address = "127.0.0.1", .port = PORT}, "", name, vehicles); });
-    run(1.1);  // one a second
+    run(0.3);
   }
   void sit(Player& player, int seat) {
     player.act([&] { player.session.request_seat(seat); });

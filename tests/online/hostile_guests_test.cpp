@@ -94,11 +94,14 @@ TEST_F(HostileGuestsTest, NobodySwampsTheOthersThroughTheHost) {
     for (int i = 0; i < 100; ++i) {
       eve.say(Message::READY, i % 2 == 0);
       eve.say(Message::ACK, hash);
+      eve.say(Message::FORGET_BLUEPRINT, hash);  // it is long, and would be sent once more
       eve.say(Message::MOVE_SEAT, i % 2 == 0 ? 4 : 5);
     }
+    eve.line.poll();
   };
   run(3, flood);
   EXPECT_LT(anna.statistics().down, 50'000);  // bytes a second
+  EXPECT_LT(host.statistics().up, 500'000);
   expect_undisturbed(flood);
 }
 

@@ -106,16 +106,24 @@ TEST_F(RoomDirectoryTest, ALeaseFollowsTheRoom) {
   host.publish(room());
   host.publish(room());
   EXPECT_TRUE(comes_true([&] { return host.is_listed(); }));
+  const auto wait = [this] { comes_true([polls = 0]() mutable { return ++polls > 20; }); };
   host.publish(room());
-  host.publish(room(2));
+  wait();
+  EXPECT_EQ(server.requests(), std::vector<std::string>{"POST"});
+  for (int players = 10; players >= 2; --players) {  // the server need not hear of every moment
+    host.publish(room(players));
+    wait();
+  }
+  tree.frame(RoomDirectory::REST_SECONDS);
   EXPECT_TRUE(comes_true([&] { return server.rooms().at(0).whole("players") == 2; }));
-  EXPECT_EQ(server.requests(), (std::vector<std::string>{"POST", "POST"}));
+  EXPECT_LE(server.requests().size(), 3u);
   tree.frame(RoomDirectory::LEASE_SECONDS);
   EXPECT_TRUE(comes_true([&] { return !server.requests().empty(); }));
 
   // Gone and back while a request is under way: the old room leaves, then the new one comes.
   host.publish({});
   host.publish(room(4));
+  tree.frame(RoomDirectory::REST_SECONDS);
   EXPECT_TRUE(comes_true([&] { return host.is_listed(); }));
   EXPECT_EQ(server.requests(), (std::vector<std::string>{"DELETE", "POST"}));
   ASSERT_EQ(server.rooms().size(), 1u);
@@ -124,6 +132,7 @@ TEST_F(RoomDirectoryTest, ALeaseFollowsTheRoom) {
   // An older server is offered no more than it knows.
   server.set_old(true);
   host.publish(room(9));
+  tree.frame(RoomDirectory::REST_SECONDS);
   EXPECT_TRUE(comes_true([&] { return server.rooms().at(0).whole("players") == 6; }));
   EXPECT_EQ(server.rooms()[0].whole("ai"), 0);
   EXPECT_EQ(server.requests(), (std::vector<std::string>{"POST", "POST"}));

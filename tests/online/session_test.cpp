@@ -52,7 +52,7 @@ class SessionTest : public testing::Test {
   Session& guest(const std::string& name, const std::string& password = "") {
     Session& session = player();
     EXPECT_TRUE(session.connect_to({.address = "127.0.0.1", .port = PORT}, password, name, vehicles));
-    run(1.1);  // one a second
+    run();
     return session;
   }
 

@@ -18,8 +18,8 @@ TEST(BorderTown, IsCrossedWithoutGettingStuck) {
   auto& town = tree.add<BorderTown>("", TownPlan::load());
   const auto sample = std::ranges::find(Samples::SAMPLES, "heavy_assault_tank", &Samples::Sample::stem);
   const Blueprint blueprint = Compiler::compile(Samples::read(sample->id)->design);
-  const Transform start = town.spawn_pose(0, 1);
-  const Vec3 goal = town.spawn_pose(1, 1).origin;
+  const Transform start = town.spawn_pose(0, 0);
+  const Vec3 goal = town.spawn_pose(1, 0).origin;
   auto prepared = Vehicle::prepare(blueprint, start.origin);
   prepared->set_pose({start.basis, prepared->position()});
   auto& tank = tree.top().add(std::move(prepared));

@@ -11,7 +11,10 @@ Box extent(const VehicleModel& vehicle, const Basis& turn) {
   Box extent;
   for (const Drawable* node : vehicle.body().below<Drawable>()) {
     const Box box = node->bounds();
-    if (box.empty() || node->name() == "Flexible aerial" || node->name() == "Contact shadow") continue;
+    // Links of tracks are hardly farther out than wheels, and their batch's box is roomy.
+    if (box.empty() || node->name() == "Flexible aerial" || node->name() == "Contact shadow" ||
+        dynamic_cast<const BatchNode*>(node))
+      continue;
     for (const Vec3& corner : box.corners()) extent.add(node->world() * corner * turn);
   }
   return extent;
@@ -26,13 +29,13 @@ void exhibit(Node& root, const Blueprint& blueprint, const Exhibit& how) {
   world.sun.energy = 1.05;
   Geometry::box(root, "Floor", {120, 0.2, 120}, {0, -0.1, 0}, Geometry::material(hex_color("4b4f4f")));
   const Basis turn = facing(-how.from);
-  const Box seen = extent(show_vehicle(root, blueprint), turn);
+  const Box seen = extent(show_vehicle(root, blueprint, how.look), turn);
   const Vec3 size = seen.size();
   auto& camera = root.add<Camera>("Camera");
   camera.lens.parallel = true;
   camera.lens.height = std::max(size.y, size.x / how.aspect) * how.margin;
-  camera.lens.far = size.z + 60;
-  camera.set_pose({turn, turn * (seen.center() + Vec3(0, 0, size.z / 2 + 3))});
+  camera.lens.far = size.z + 120;
+  camera.set_pose({turn, turn * (seen.center() + Vec3(0, 0, size.z / 2 + 40))});  // never below the floor
 }
 
 void portray(Node& root, const Blueprint& blueprint, double aspect) {

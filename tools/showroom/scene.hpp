@@ -12,6 +12,7 @@ namespace tess {
 struct Exhibit {
   Vec3 from{0.93, 0.62, -1.15};
   double aspect = 16.0 / 9, margin = 1.12;
+  VehicleLook look = VehicleLook::WHOLE;
 };
 void exhibit(Node& root, const Blueprint& blueprint, const Exhibit& how = {});
 

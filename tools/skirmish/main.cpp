@@ -20,9 +20,10 @@ namespace {
 
 constexpr const char* HELP = R"(skirmish --battles=20 --seed=7 --map=town --limit=300
 skirmish --profile                where the time of the steps goes
-skirmish --shots                  what became of every shot
+skirmish --shots --losses         what became of every shot, and how every vehicle was lost
 skirmish --alone --trace          four who fight alone; where every crew is and what it does
 skirmish --mirrored               both sides have the same vehicles and crews: what differs is the map
+skirmish --idle --limit=40        the player stands at his start: does he live so long?
 
 The same seed tells the same battle. Each prints how it went, and who stood about without a reason.
 The last lines compare both sides over all battles: a map that favours one shows there long before it
@@ -67,6 +68,12 @@ class Idlers {
  public:
   explicit Idlers(bool trace) : trace_(trace) {}
 
+  struct Helpless {
+    double seconds = 0, until = 0;
+    std::string who, what;
+  };
+  const Helpless& longest() const { return helpless_; }  // that anybody was of no use
+
   void watch(const Encounter& battle) {
     constexpr double LONG = 15, STEP = 3, ROUND = PI / 2;  // s, m; rad that it turns meanwhile
     for (const EncounterPlan::Member& member : battle.members()) {
@@ -79,6 +86,7 @@ class Idlers {
       const Vec3 at = pilot->tank.world_position();
       State& state = still_[member.number];
       const Vec3 ahead = -pilot->tank.world().basis[2];
+      watch_use(*pilot, now, state);
       state.turned += std::acos(clamp(dot(ahead, state.ahead), -1, 1));
       state.ahead = ahead;
       note(*pilot, now, state);
@@ -114,10 +122,26 @@ class Idlers {
 
  private:
   struct State {
-    Vec3 at{0.0}, ahead{0.0};
-    double since = 0, next_note = 0, turned = 0;
+    Vec3 at{0.0}, ahead{0.0}, used_at = NOWHERE;
+    double since = 0, next_note = 0, turned = 0, used = 0;
+    int shots = 0;
     std::string act, notes;
   };
+
+  // Whether he drives, shoots, repairs or stands where he should.
+  void watch_use(const TankAI& pilot, double now, State& state) {
+    constexpr double STEP = 3;  // m
+    const Vec3 at = pilot.tank.world_position();
+    const bool on_post = pilot.action == TankAI::ORDER && pilot.arrived();
+    if (!(distance(at, state.used_at) < STEP) || pilot.member.shots != state.shots || on_post ||
+        pilot.tank.work.mode != BattleWork::NONE) {
+      state.used = now;
+      state.used_at = at;
+      state.shots = pilot.member.shots;
+    }
+    if (now - state.used <= helpless_.seconds) return;
+    helpless_ = {now - state.used, now, pilot.member.name, std::string(pilot.behaviour)};
+  }
 
   // Every second, and whenever he changes his mind.
   void note(const TankAI& pilot, double now, State& state) const {
@@ -145,6 +169,7 @@ class Idlers {
 
   const bool trace_;
   std::map<int, State> still_;
+  Helpless helpless_;
 };
 
 // Both sides fight with the same vehicles and temperaments, in the same lanes.
@@ -159,7 +184,7 @@ void mirror(EncounterPlan& plan) {
 
 // What one side did in all battles together.
 struct Account {
-  int wins = 0, kills = 0, shots = 0, hits = 0, penetrations = 0;
+  int wins = 0, kills = 0, deaths = 0, at_repairs = 0, shots = 0, hits = 0, penetrations = 0;
   double arrival = 0, capture = 0;  // s until the first of them stood on the objective; held by them
 };
 using Accounts = std::array<Account, 2>;
@@ -171,14 +196,16 @@ void note_arrivals(const EncounterRules& rules, Arrivals& arrivals) {
     if (rules.contested || rules.advancing == team) arrivals[team] = std::min(arrivals[team], rules.elapsed);
 }
 
-void add_up(const Encounter& battle, const Arrivals& arrivals, Accounts& sides) {
+void add_up(const LoggedBattle& battle, const Arrivals& arrivals, Accounts& sides) {
   if (battle.rules.free_for_all) return;
   for (int team = 0; team < 2; ++team)  // who never got there did at the end
     sides[team].arrival += std::min(arrivals[team], battle.rules.elapsed);
   if (const int winner = battle.rules.result->winner; winner >= 0) ++sides[winner].wins;
+  for (const Loss& loss : battle.losses()) sides[loss.team].at_repairs += loss.at_repairs;
   for (const EncounterPlan::Member& member : battle.members()) {
     Account& side = sides[member.team];
     side.kills += member.kills;
+    side.deaths += member.deaths;
     side.shots += member.shots;
     side.hits += member.hits;
     side.penetrations += member.penetrations;
@@ -191,10 +218,11 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   auto plan = std::make_shared<EncounterPlan>(
       Formation::plan({pool[0], pool[1], pool[2]}, pool, std::uint32_t(seed), alone));
   if (RunFacts::has_argument("--mirrored") && !alone) mirror(*plan);
-  plan->player().player = false;  // a crew like all others: it also comes back by itself
+  const bool idle = RunFacts::has_argument("--idle");
+  plan->player().player = idle;  // else a crew like all others: it also comes back by itself
   Stage stage(1280, 720, Window::Kind::HEADLESS);
   auto made = std::make_unique<LoggedBattle>(plan);
-  made->autopilot = true;
+  made->autopilot = !idle;
   made->seed = std::uint32_t(seed);
   made->rules.time_limit = number("--limit", 0);
   made->map = {map.scene(), Loader::take(map.scene())};
@@ -225,6 +253,14 @@ void fight(Formation::Vehicles& pool, int seed, const BattleMaps::Entry& map, Ac
   print_marksmanship(battle);
   if (RunFacts::has_argument("--shots"))
     for (const auto& [serial, shot] : battle.shots()) print(shot);
+  if (RunFacts::has_argument("--losses"))
+    for (const Loss& loss : battle.losses()) std::printf("loss %s\n", loss.text.c_str());
+  const Idlers::Helpless& longest = idlers.longest();
+  std::printf("  of no use for %.0f s at most, until %.0f s: %s, %s%s\n", longest.seconds, longest.until,
+              longest.who.c_str(), longest.what.c_str(),
+              !idle                         ? ""
+              : battle.player().deaths == 0 ? "; the player lives"
+                                            : "; the player was lost");
   std::fflush(stdout);
   add_up(battle, arrivals, sides);
 }
@@ -249,7 +285,9 @@ int main(int count, char** values) {
   Accounts sides;
   for (int battle = 0; battle < battles; ++battle) fight(pool, first + battle, *map, sides);
   for (const Account& side : sides)
-    std::printf("side %d: wins %d kills %d shots %d hits %d pierced %d arrival %.1f s capture %.0f s\n",
-                int(&side - sides.data()), side.wins, side.kills, side.shots, side.hits, side.penetrations,
-                side.arrival / battles, side.capture / battles);
+    std::printf(
+        "side %d: wins %d kills %d lost %d, at repairs %d, shots %d hits %d pierced %d arrival %.1f s "
+        "capture %.0f s\n",
+        int(&side - sides.data()), side.wins, side.kills, side.deaths, side.at_repairs, side.shots, side.hits,
+        side.penetrations, side.arrival / battles, side.capture / battles);
 }

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "battle/crews/level.hpp"
+#include "engine/core/text.hpp"
 #include "vehicle/weapons/arms.hpp"
 
 namespace tess {
@@ -67,6 +68,25 @@ void LoggedBattle::impact(const ImpactEvent& event) {
     shot.end = std::max(shot.end, end);
   }
   Encounter::impact(event);
+}
+
+void LoggedBattle::vehicle_event(const CombatResult& event, Member& member, Vehicle& vehicle) {
+  const TankAI* crew = pilot(member.number);
+  if (event.destroyed && member.vehicle == &vehicle && crew) {
+    const Member* enemy = event.impact ? owner_of(event.impact->attacker_id) : nullptr;
+    const Vec3 here = vehicle.world_position(),
+               there = enemy && enemy->vehicle ? enemy->vehicle->world_position() : here;
+    const TankAI::Status own = crew->status.value_or(TankAI::Status());
+    losses_.push_back(
+        {.team = member.team,
+         .at_repairs = crew->action == TankAI::REPAIR,
+         .text = Text::format("%.1f %s at %.0f %.0f %s (%s, %s, %s)%s%s by %s at %.0f %.0f, %.0f m",
+                              rules.elapsed, member.name, here.x, here.z, TankAI::ACTION_NAMES[crew->action],
+                              crew->behaviour, crew->reason, crew->fire.reason,
+                              own.mobile ? "" : ", crippled", own.armed ? "" : ", unarmed",
+                              enemy ? enemy->name : event.reason, there.x, there.z, distance(here, there))});
+  }
+  Encounter::vehicle_event(event, member, vehicle);
 }
 
 void print_marksmanship(const LoggedBattle& battle) {

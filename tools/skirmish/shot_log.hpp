@@ -22,10 +22,17 @@ struct LoggedShot {
   enum End { NOWHERE_SEEN, GROUND, OTHER, FRIEND, BOUNCED, PIERCED } end = NOWHERE_SEEN;
 };
 
+struct Loss {
+  int team = 0;
+  bool at_repairs = false;  // while its crew repaired
+  std::string text;
+};
+
 class LoggedBattle : public Encounter {
  public:
   using Encounter::Encounter;
   const std::map<int, LoggedShot>& shots() const { return shots_; }  // by serial
+  const std::vector<Loss>& losses() const { return losses_; }
   std::uint32_t seed = 1;  // of all that the game leaves to chance: the same battle again
 
  private:
@@ -33,12 +40,14 @@ class LoggedBattle : public Encounter {
   void countdown(double seconds) override;
   void launch(const Shot& shot, Vehicle& source) override;
   void impact(const ImpactEvent& event) override;
+  void vehicle_event(const CombatResult& event, Member& member, Vehicle& vehicle) override;
 
   struct Series {
     int target = -1, count = 0;
     double since = 0;
   };
   std::map<int, LoggedShot> shots_;
+  std::vector<Loss> losses_;
   std::map<int, Series> series_;  // by member
   std::map<int, int> aimed_at_;   // combat id, by serial
   bool counts_ = false;

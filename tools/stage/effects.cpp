@@ -307,6 +307,7 @@ const Subject SUBJECTS[] = {
     {"marks", {0, 9, 9}, {0, 0, -1}, 44, [](Node& parent) { show_marks(parent); }},
     {"prints", {0, 7.5, 8}, {0, 0, -0.6}, 44, [](Node& parent) { show_prints(parent); }},
     {"smoke", {0, 1.9, 42}, {0, 3, 0}, 34, &screen},
+    {"beside_smoke", {-2, 1.9, 14}, {3, 3, 0}, 62, &screen},
     {"in_smoke", {0, 1.9, 0.5}, {-20, 3, -20}, 50, &screen},
 };
 

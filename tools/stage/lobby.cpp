@@ -50,7 +50,13 @@ std::vector<RoomSummary> rooms() {
 
 // --subject host, guest or observer: in a room; else before the list of rooms.
 void show(Stage& stage) {
-  static const HeldClock clock;  // rooms do not fall silent while pictures are drawn
+  static HeldClock clock;  // rooms do not fall silent while pictures are drawn
+  const auto run = [&](double seconds) {
+    for (; seconds > 0; seconds -= SceneTree::STEP) {
+      clock.advance(SceneTree::STEP);
+      stage.frames();
+    }
+  };
   static std::unique_ptr<Players> players;
   players = std::make_unique<Players>(stage.tree());
   join_maps();
@@ -67,15 +73,14 @@ void show(Stage& stage) {
       guests.push_back(hosts || !guests.empty() ? &players->add() : &own);
       guests.back()->connect_to({.address = "127.0.0.1", .port = PORT}, "1234", name,
                                 vehicles(guests.size()));
-      stage.frames(12);
+      run(1);  // they are let in one after the other
     }
-    stage.seconds(0.5);
     if (wish.subject == "observer") own.request_seat(OBSERVER_SEAT);
     host.manage(5, Session::SeatChange::COMPUTER, 2);
-    stage.seconds(1);
+    run(1);
     guests.back()->ready_local(true);
     guests.back()->send_chat("我换一辆轻一点的，城里街道太窄，重坦转不过弯；你们先选位置。");
-    stage.seconds(0.5);
+    run(0.5);
   }
   auto lobby = std::make_unique<OnlineLobby>();
   lobby->session = own;

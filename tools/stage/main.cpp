@@ -48,7 +48,7 @@ constexpr const char* HELP = R"(stage PAGE [what to do, in this order]
   --up W
   --type TEXT
   --wait 0.5            seconds
-  --skip 60             seconds that nobody watches: quicker, for only controls are drawn
+  --skip 60             seconds that nobody watches: quicker, for it shows only controls, and seldom
   --live 5              seconds of this machine, as a player would see them on it
   --out picture.png     what is to be seen now
   --misfits list        texts that are cut off now, or overlap
@@ -165,7 +165,7 @@ void tell_times(SceneTree& tree, double least) {
   tree.before_draw.connect([] { ready = busy_ms(); });
   tree.frame_drawn.connect([least] {
     const double now = busy_ms(), cost = ready - std::exchange(drawn, now);
-    if (cost < least) return;
+    if (std::max(cost, now - ready) < least) return;
     std::printf("%6lld  %7.1f ms, and %7.1f ms to draw it\n", (long long)(Clock::milliseconds() - start),
                 cost, now - ready);
   });
@@ -198,7 +198,8 @@ bool act(Stage& stage, const std::string& option, const std::string& value) {
     stage.seconds(Text::to_real(value).value_or(1));
   } else if (option == "--skip") {
     const Preparation hidden(SceneView::main());
-    stage.seconds(Text::to_real(value).value_or(1));
+    constexpr double FRAME = 6 * SceneTree::STEP;
+    for (double left = Text::to_real(value).value_or(1); left > 0; left -= FRAME) stage.tree().frame(FRAME);
   } else if (option == "--live") {
     run_live(stage, Text::to_real(value).value_or(1));
   } else if (option == "--out") {

@@ -66,6 +66,7 @@ class Watching : public Node3D {
     auto hud = std::make_unique<ObserverHud>();
     hud->online = true;
     hud->free_for_all = wish.subject == "alone";
+    hud->capture_enabled = !hud->free_for_all;
     hud->map_title = std::string(map.name);
     hud->map_preview = BattleUi::map_preview(map);
     return hud;

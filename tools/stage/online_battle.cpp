@@ -35,8 +35,9 @@ struct Game {
   bool is_at(Phase phase) const { return battle && battle->phase() == phase; }
 };
 
-// --subject fight: some time later; observer: he only watches.
+// --subject fight: some time later; observer: he only watches; result: how it went.
 void show(Stage& stage) {
+  static HeldClock clock;                     // the host says no more afterwards, and is not missed
   static auto& network = *new MemoryNetwork;  // the other game goes with the program
   static auto& other = *new Stage(1280, 720, Window::Kind::HEADLESS);
   const auto draw = std::exchange(stage.tree().stages.draw, [] {});  // not on the way there
@@ -44,6 +45,7 @@ void show(Stage& stage) {
   static Game host(other, network), guest(stage, network);
   const auto run = [&](double seconds) {
     for (; seconds > 0; seconds -= SceneTree::STEP) {
+      clock.advance(SceneTree::STEP);
       other.frames();
       stage.frames();
     }
@@ -53,12 +55,13 @@ void show(Stage& stage) {
     run(0.3);
   };
   const auto wait_for = [&](Phase phase) {
-    for (int i = 0; i < 3000 && !(host.is_at(phase) && guest.is_at(phase)); ++i) run(SceneTree::STEP);
+    for (int i = 0; i < 6000 && !(host.is_at(phase) && guest.is_at(phase)); ++i) run(SceneTree::STEP);
   };
 
   const auto& samples = Samples::SAMPLES;
   const Session::Vehicles vehicles{Samples::read(samples[0].id), Samples::read(samples[1].id)};
-  act(host, [&] { host.session.create({{"name", "夜战"}}, "铁壁", PORT, vehicles); });
+  const int length = wish.subject == "result" ? 60 : 900;  // s
+  act(host, [&] { host.session.create({{"name", "夜战"}, {"seconds", length}}, "铁壁", PORT, vehicles); });
   act(guest, [&] { guest.session.connect_to({.address = "127.0.0.1", .port = PORT}, "", "北风", vehicles); });
   act(host, [&] {
     for (int seat = 0; seat < Room::seat_count(0); ++seat)
@@ -75,6 +78,8 @@ void show(Stage& stage) {
   wait_for(Phase::LIVE);
   if (wish.subject == "fight") stage.key_down(KeyCode::W);
   run(wish.subject == "fight" ? 90 : 3);
+  if (wish.subject == "result") wait_for(Phase::FINISHED);
+  host.battle->set_visible(false);  // both games draw into the same view
   stage.tree().stages.draw = draw;
 }
 
@@ -107,7 +112,8 @@ void show_waiting(Stage& stage) {
 }
 
 const Page WAITING{"online_waiting", "its host waits for others to load", show_waiting};
-const Page ONLINE_BATTLE{"online_battle", "a battle online, at a guest; --subject fight, observer", show};
+const Page ONLINE_BATTLE{"online_battle", "a battle online, at a guest; --subject fight, observer, result",
+                         show};
 
 }  // namespace
 }  // namespace tess

@@ -1,5 +1,5 @@
 // A sample after so many hits from the side that is seen: `--subject offensive_tank:20`. More words
-// after colons: "wreck" burns it out, "blast" throws its turret.
+// after colons: "flat" lets the air out of its tyres, "wreck" burns it out, "blast" throws its turret.
 
 #include "engine/core/random.hpp"
 #include "engine/core/text.hpp"
@@ -62,6 +62,11 @@ void show(Stage& stage) {
   for (const auto& word : words) hits = int(Text::to_whole(word).value_or(hits));
   shoot(vehicle, normalized(from) * 30.0, hits);
   const Vec3 middle = vehicle.world() * Vec3(0, 0.2, 0.5);
+  if (words.back() == "flat" && vehicle.road) {
+    for (const RoadMotion::Wheel& wheel : vehicle.road->wheels) vehicle.condition.set_health(wheel.tire, 0);
+    vehicle.set_frozen(false);
+    stage.seconds(3);
+  }
   if (words.back() == "wreck") vehicle.damage.destroy("车体结构严重破坏", middle);
   if (words.back() == "blast") {
     vehicle.set_frozen(false);

@@ -20,13 +20,14 @@ const Page VEHICLE{"vehicle",
                      for (const std::string& error : blueprint.errors) std::printf("! %s\n", error.c_str());
                      for (const Issue& issue : blueprint.warnings) std::printf("- %s\n", issue.text.c_str());
                      if (!blueprint.report) return;
+                     const VehicleLook look = wish.inside ? VehicleLook::INSIDE : VehicleLook::WHOLE;
                      auto& root = stage.add<Node3D>("Showroom");
                      if (subject != wish.subject)
                        portray(root, blueprint);
                      else if (wish.from)
-                       exhibit(root, blueprint, {.from = *wish.from});
+                       exhibit(root, blueprint, {.from = *wish.from, .look = look});
                      else
-                       draw_sheet(root, blueprint, wish.inside ? VehicleLook::INSIDE : VehicleLook::WHOLE);
+                       draw_sheet(root, blueprint, look);
                    }};
 
 }  // namespace

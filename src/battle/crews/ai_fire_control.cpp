@@ -62,6 +62,8 @@ constexpr double WORTH_BY_CLARITY[]{0.72, 1.0}, WORTH_BY_SKILL[]{0.82, 1.08};  /
 constexpr double WORSE_DRIVING = 0.045, WORSE_DRIVING_MOST = 0.38;             // less for each m/s of his own
 constexpr double WORTH_NEAR = 0.35, WORTH_FAR = 0.45, NEAR = 36;               // that he fires for; m
 
+constexpr double SLOW_SECONDS = 5;  // to bring the gun round, from which on the driver helps
+
 // The trigger
 constexpr double GLIMPSE_NEAR = 42;                                     // m, where a first glimpse is enough
 constexpr double TOLERANCE_WIDTHS = 0.37, TOLERANCES[]{0.0045, 0.034};  // of the target; rad
@@ -92,6 +94,14 @@ Vec2 bearing(const Transform& frame, const Vec3& way) {
   return {degrees(std::atan2(local.x, -local.z)), degrees(std::atan2(local.y, std::hypot(local.x, local.z)))};
 }
 
+// So near that the muzzle reaches past it: no gun can be laid there.
+bool beside_barrel(const Vehicle& tank, int weapon, const Vec3& muzzle, const Vec3& point) {
+  const GunFrame* gun = tank.body.gun(weapon);
+  if (!gun) return false;
+  const Vec3 pivot = gun->outer.pitch->world_position();
+  return distance(pivot, point) < distance(pivot, muzzle);
+}
+
 bool lane_ready(const Gunnery& guns, const FeedLane& lane) {
   return guns.lane_health(lane) > 0 && guns.loaded_count(lane) > 0 && !lane.hot && lane.reload <= 0 &&
          lane.timer <= 0;
@@ -117,7 +127,7 @@ void AiFireControl::invalidate() {
   solution_.reset();
   solved_target_ = -1;
   quality = flight = 0;
-  heading_problem = pitch_problem = can_line_up = allowed = false;
+  heading_problem = pitch_problem = turns_slowly = can_line_up = allowed = false;
   blocked = {};
   settled_since_ = -1;
 }
@@ -221,8 +231,9 @@ void AiFireControl::select_ammo(Vehicle& tank, const Contact& target) {
   auto trusted = order;  // the last one stays the last resort
   std::ranges::stable_sort(trusted.begin(), trusted.end() - 1, {},
                            [&](RoundKind kind) { return enemy.doubts(kind); });
-  for (const RoundKind kind : trusted)
-    if (tank.gunnery.select_ammo(kind)) return;
+  for (const bool at_all : {false, true})  // what has only bounced, once there is nothing else
+    for (const RoundKind kind : trusted)
+      if ((at_all || !enemy.useless(kind)) && tank.gunnery.select_ammo(kind)) return;
 }
 
 Experience& AiFireControl::experience(const Vehicle& tank, const Contact& target) {
@@ -291,7 +302,7 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
   solved_target_ = target.combat_id;
   solution_.reset();
   quality = reach = flight = 0;
-  heading_problem = pitch_problem = can_line_up = false;
+  heading_problem = pitch_problem = turns_slowly = can_line_up = false;
   blocked = {};
   const std::optional<Gunnery::Expected> round = weapon == NONE ? std::nullopt : sight_round(tank, weapon);
   if (!round) {
@@ -312,6 +323,11 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
     reason = "超过当前弹种有效射程";
     return;
   }
+  if (beside_barrel(tank, weapon, round->origin, target.point)) {
+    pitch_problem = true;
+    reason = "目标紧贴车体，炮口已越过目标";
+    return;
+  }
   choose_place(tank, target, round->origin, sight);
   if (!blocked.empty()) {
     reason = blocked;
@@ -323,6 +339,10 @@ void AiFireControl::solve(Vehicle& tank, const Contact& target, const Temperamen
   const double unsure = unfamiliar(target, sight.now);
   const Vec3 ahead = normalized(laid_.point - round->origin);
   const Vec3 aimed = misjudged(tank, target, round->origin, crew, unsure, sight);
+  if (endangers_friends(tank, round->origin, sight.friends)) {
+    reason = blocked = "友军挡住弹道";
+    return;
+  }
   std::optional<Projectile::Solution> launch =
       Projectile::aim_solution(aimed, round->round, tank.linear_velocity());
   if (launch && dot(target.velocity, target.velocity) > 0.5) {
@@ -401,7 +421,7 @@ bool AiFireControl::sees_through_sight(const Vehicle& tank) const {
 }
 
 void AiFireControl::check_limits(const Vehicle& tank, const Vec3& way) {
-  heading_problem = pitch_problem = false;
+  heading_problem = pitch_problem = turns_slowly = false;
   if (weapon == BOW_GUN) {
     const Vec2 turn = bearing(tank.model.modules.bow_muzzle->world(), way);
     heading_problem = std::abs(turn.x) > degrees(0.055);
@@ -414,18 +434,21 @@ void AiFireControl::check_limits(const Vehicle& tank, const Vec3& way) {
   if (!owner) return;
 
   const auto mount = tank.report.traverses.find(frame->host);
-  const bool powered =
-      !owner->machine_gun() && mount != tank.report.traverses.end() &&
-      tank.gunnery.aim_rate(mount->second.drive, mount->second.hand_speed, mount->second.speed) > 0.05;
+  const double rate =  // °/s
+      owner->machine_gun() || mount == tank.report.traverses.end()
+          ? 0
+          : tank.gunnery.aim_rate(mount->second.drive, mount->second.hand_speed, mount->second.speed);
+  const bool powered = rate > 0.05;
   const Vec2& arc = owner->stats->yaw_arc;
   const double round = -bearing(frame->outer.mount->world(), way).x;  // arcs count to the left
   heading_problem = !powered && (round < arc.x - 1 || round > arc.y + 1);
+  turns_slowly = powered && std::abs(round) > SLOW_SECONDS * rate;
 
   const auto group = tank.gunnery.pitch_groups.find(owner->stats->pitch_owner);
   if (group == tank.gunnery.pitch_groups.end()) return;
   const double up = bearing(frame->outer.yaw->world(), way).y;
-  const int drive = owner->stats->drive;
-  const bool stuck = drive >= 0 && tank.condition.module_efficiency(drive) == 0;
+  const WeaponProfile& drive = tank.report.weapons.at(owner->stats->pitch_owner);
+  const bool stuck = tank.gunnery.aim_rate(drive.drive, drive.hand_elevate_rate, drive.elevate_rate) <= 0;
   pitch_problem = up < group->second.low - 0.8 || up > group->second.high + 0.8 ||
                   (stuck && std::abs(up - group->second.angle) > 0.9);
 }

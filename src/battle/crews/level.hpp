@@ -3,6 +3,7 @@
 // Places and ways as a map shows them, without their heights.
 
 #include <cmath>
+#include <vector>
 
 #include "engine/core/math.hpp"
 
@@ -19,6 +20,15 @@ inline Vec3 level(const Vec3& way) {  // unit length
 }
 inline double flat_distance(const Vec3& a, const Vec3& b) {
   return length(flat(a - b));
+}
+
+inline double way_length(Vec3 from, const std::vector<Vec3>& corners) {
+  double length = 0;
+  for (const Vec3& corner : corners) {
+    length += flat_distance(from, corner);
+    from = corner;
+  }
+  return length;
 }
 
 // Radians to the right, seen from above, from one direction to the other.

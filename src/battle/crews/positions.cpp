@@ -19,6 +19,8 @@ constexpr double ROOM_LIFT = 0.92;                // above the ground, to its mi
 constexpr double HULL = 0.76, TURRET = 1.58;      // above the ground, that cover may hide
 constexpr double EYE = 0.92, SHELTER = 0.95;      // above the ground, to see the way on and the enemy
 
+constexpr double DETOUR = 1.5, DETOUR_MORE = 8;  // times the straight way, and so many m, to get there
+
 // The place with the most points wins
 constexpr double FOR_METRE = -0.43, FOR_METRE_TO_GO = -0.095;  // from where it wants to be, from where it is
 constexpr double FOR_SLOPE = -9;                               // for each m on the next step
@@ -36,6 +38,13 @@ constexpr double FOR_FAR = -0.44, FAR = 0.84;       // for each m beyond that sh
 constexpr double FOR_NEAR = -0.65, NEAR = 25;       // for each m nearer than that
 // For who searches or follows an order, the second by caution
 constexpr double FOR_COVERED_SEARCH = 8, FOR_COVERED_ORDER = 6;
+
+// Who changes places in a fight doesn't drive round a whole trench for it.
+bool at_hand(const OpenGround& ground, const Vec3& here, const Vec3& there) {
+  if (ground.straight(here, there)) return true;
+  const std::vector<Vec3> way = ground.way(here, there);
+  return !way.empty() && way_length(here, way) < DETOUR * flat_distance(here, there) + DETOUR_MORE;
+}
 
 }  // namespace
 
@@ -64,7 +73,7 @@ std::optional<Positions::Spot> Positions::pick(const Battlefield& map, const Ope
   const Vec3 across = normalized(cross(UP, away)) * wish.lane;
   const double turn = std::max(TURN_WIDTHS * wish.span.x, TURN_ROOM);
   const Rect domain = map.bounds.grown(-std::max(BORDER, wish.span.x));
-  std::optional<Spot> best;
+  std::vector<Spot> spots;
   for (const Vec3& offset : {Vec3(0.0), across * turn, -across * turn, away * turn, (away + across) * turn}) {
     const Vec3 wanted = wish.anchor + offset;
     Spot spot{.point = map.on_ground(domain.clamped({wanted.x, wanted.z}))};
@@ -73,9 +82,13 @@ std::optional<Positions::Spot> Positions::pick(const Battlefield& map, const Ope
     if (slope > STEEPEST || !ground.open(spot.point) || !room(map, vehicle, wish, spot.point)) continue;
     spot.score = rate(vehicle, wish, spot, slope, away);
     if (!ground.roomy(spot.point)) spot.score += FOR_TIGHT;
-    if (!best || spot.score > best->score) best = spot;
+    spots.push_back(spot);
   }
-  return best;
+  std::ranges::stable_sort(spots, std::greater(), &Spot::score);
+  const auto best = std::ranges::find_if(spots, [&](const Spot& spot) {
+    return wish.purpose == Purpose::ORDER || at_hand(ground, here, spot.point);
+  });
+  return best == spots.end() ? std::nullopt : std::optional(*best);
 }
 
 bool Positions::room(const Battlefield& map, Vehicle& vehicle, const Wish& wish, const Vec3& point) const {

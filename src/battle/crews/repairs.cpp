@@ -4,6 +4,14 @@ namespace tess::Repairs {
 
 namespace {
 
+// What keeps it on the spot. With a broken wheel or radiator it still gets behind the next corner.
+bool holds_it(Breakable kind) {
+  constexpr Breakable KINDS[]{ModuleKind::ENGINE,     ModuleKind::GEARBOX, PartKind::TRACK,
+                              PartKind::SPROCKET,     PartKind::HUB,       PartKind::ROAD_JOINT,
+                              PartKind::TRANSMISSION, PartKind::OPTIC};
+  return std::ranges::count(KINDS, kind) > 0;
+}
+
 // Guns are worth it as soon as one of their parts has failed, though another weapon still fires.
 bool needed(const Vehicle& tank, const HitZone& zone, const Needs& now) {
   switch (part_spec(zone.kind()).needed_for) {
@@ -29,7 +37,8 @@ std::optional<PartKey> next(const Vehicle& tank, const Needs& now) {
   std::optional<PartKey> worst;
   double least = INF;
   for (const HitZone& zone : tank.damage.damage.zones) {
-    const double health = tank.condition.health(zone.key);
+    const double later = !now.moves && !holds_it(zone.kind()) ? 1 : 0;  // than all that is broken and does
+    const double health = tank.condition.health(zone.key) + later;
     if (health >= least || !needed(tank, zone, now) || !tank.work.repairable(tank, zone)) continue;
     least = health;
     worst = zone.key;

@@ -8,6 +8,7 @@
 namespace tess::Repairs {
 
 struct Needs {
+  bool moves = true;                              // at all
   bool drives = true, sees = true, armed = true;  // well enough
 };
 

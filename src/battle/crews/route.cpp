@@ -14,6 +14,7 @@ constexpr double NEAR = 60;                        // m that need no road
 constexpr double SAME_GOAL = 5, BESIDE_GOAL = 25;  // m that a goal may move and the way stay, but for its end
 constexpr double ASTRAY = 4;                       // m off its way: it needs another
 constexpr double NEXT_PLAN[]{0.81, 1.38};          // s until it may think again
+constexpr double ROUNDABOUT = 1.6, SHORTER = 0.85;  // times the straight way, the way by road: worth another
 constexpr double CORNER = 3;  // m to a corner that tracks pass at least; on wheels a share of `near`
 constexpr double WHEEL_CORNER = 0.6;
 
@@ -58,6 +59,8 @@ void Route::plan(const Vec3& goal, double now) {
   }
   if (!due && !corners.empty()) return;
   hindrances_ = hindrances(now);
+  const auto block = std::ranges::find_if(obstacles_, [&](const Obstacle& old) { return old.until > now; });
+  roadblock_ = block == obstacles_.end() ? NOWHERE : block->at;
   if (distance(my_.tank.world_position(), goal) < NEAR && clear_to(goal))
     corners = {goal};
   else if (due)
@@ -88,7 +91,12 @@ Route::Places Route::find(const Vec3& goal) const {
   Places way;
   if (distance(here, goal) < NEAR) way = my_.ground.way(here, goal, hindrances_);
   if (way.empty()) way = find_by_road(goal);
-  return way.empty() ? my_.ground.way(here, goal, hindrances_) : way;
+  // A goal may lie behind a house, near the road and yet far from it.
+  const double length = way_length(here, way);
+  if (!way.empty() && length < ROUNDABOUT * flat_distance(here, goal)) return way;
+  Places across = my_.ground.way(here, goal, hindrances_);
+  const bool shorter = !across.empty() && way_length(here, across) < SHORTER * length;
+  return way.empty() || shorter ? across : way;
 }
 
 // And across open ground to the road and round what stands on it.
@@ -99,7 +107,7 @@ Route::Places Route::find_by_road(const Vec3& goal) const {
                       .turn_radius = Drivetrain::turn_radius(my_.tank),
                       .road_grip = road ? road->road_grip : 1,
                       .field_grip = road ? road->field_grip : 1};
-  Places turns = my_.map.road_route(here, goal, who, hindrances_.empty() ? NOWHERE : hindrances_[0]);
+  Places turns = my_.map.road_route(here, goal, who, roadblock_);
   if (turns.empty()) return {};
   if (distance(turns.back(), goal) > 1) turns.push_back(goal);
   // The corner nearest to an end often lies behind it.

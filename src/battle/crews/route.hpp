@@ -54,6 +54,7 @@ class Route {
   const Setup my_;
   Vec3 goal_ = NOWHERE, leg_start_{0.0};
   Places hindrances_;                  // that the plan leads round
+  Vec3 roadblock_ = NOWHERE;           // that it avoids by other roads; a friend who stands there drives on
   std::array<Obstacle, 4> obstacles_;  // the latest that stopped it
   std::size_t next_obstacle_ = 0;
 };

@@ -14,6 +14,8 @@ constexpr double BLINK = 1.5;                   // s that an enemy close by may 
 constexpr double CLOSE_SPEED = 4.2;             // m/s near an enemy
 constexpr double BACK_LENGTHS = 1.8;            // to him, that are too few
 constexpr double GLANCE = 1.2;                  // s that it looks round between two parts that it repairs
+constexpr double EYE = 1.8, NOTICED = 90;       // m: above the ground, and how far, who works outside looks
+constexpr double GETS_USED = 30;                // s in which no other enemy surprises it
 constexpr double SMOKE_AFTER_HIT = 20;          // s in which it hides before it repairs
 constexpr double SMOKE_SECONDS = 9;             // between two salvoes
 constexpr double FRIEND_AREA = 60, STANDS = 1;  // m, m/s: friends so near who stand are driven round
@@ -36,9 +38,11 @@ void TankAI::execute(double seconds) {
       return work(BattleWork::EXTINGUISH);
     case REPAIR:
       return work(BattleWork::REPAIR);
-    case ENGAGE:
-      if (!(target && fire.can_line_up && status->mobile && runs && face(*target))) driver.brake();
+    case ENGAGE: {
+      const bool helps = fire.can_line_up || (fire.turns_slowly && tank.tracks);
+      if (!(target && helps && status->mobile && runs && face(*target))) driver.brake();
       return;
+    }
     case HOLD:
       if (now_ < pressure_until_ && fire.flight <= 0) hide_in_smoke();  // it can't even answer
       return driver.brake();
@@ -58,7 +62,7 @@ void TankAI::execute(double seconds) {
 void TankAI::work(BattleWork::Mode mode) {
   driver.brake();
   tank.aim_target.reset();
-  if (now_ - hit_at_ < SMOKE_AFTER_HIT) hide_in_smoke();
+  if (visible() || now_ - hit_at_ < SMOKE_AFTER_HIT) hide_in_smoke();
   if (!tank.is_parked()) return;
   if (mode == BattleWork::EXTINGUISH)
     tank.work.begin(tank, mode);
@@ -67,16 +71,35 @@ void TankAI::work(BattleWork::Mode mode) {
     work_since_ = now_;
 }
 
-// Who repairs neither looks nor shoots. He lets go when he is hit, or his side reports somebody who has
-// him in view; but who can neither drive nor shoot has nothing better to do.
-bool TankAI::breaks_off() {
+// Who repairs doesn't shoot. He lets go when he is hit, when his side reports somebody who has him in view,
+// and when he sees one himself; but who can neither drive nor shoot has nothing better to do.
+bool TankAI::breaks_off(const Members& opponents) {
   if (tank.work.mode != BattleWork::REPAIR || now_ < next_decision_ || !status) return false;
   next_decision_ = now_ + GLANCE / 4;
-  const bool seen = status->mobile && watcher();
-  if (!seen && (hit_at_ < work_since_ || !(status->mobile || status->armed))) return false;
+  if (!status->mobile && (!status->armed || now_ - hope_at_ > IN_VAIN)) return false;
+  if (const Vehicle* enemy = surprise(opponents)) {
+    surprised_at_ = now_;
+    take_alarm(enemy->world_position() + UP);
+  }
+  if (hit_at_ < work_since_ && !(status->mobile && watcher())) return false;
   tank.work.stop(tank, "发现威胁，维修中断。", "repair_interrupted");
   next_scan_ = next_decision_ = now_;
   return true;
+}
+
+// An enemy who comes near: whoever works outside has no use for periscopes. One who then does nothing
+// doesn't keep them from it again and again.
+const Vehicle* TankAI::surprise(const Members& opponents) {
+  if (now_ - surprised_at_ < GETS_USED) return nullptr;
+  const Vec3 eye = tank.world_position() + UP * EYE;
+  for (const EncounterPlan::Member* member : opponents) {
+    const Vehicle* enemy = member->vehicle.get();
+    if (!enemy || enemy->wrecked()) continue;
+    const Vec3 there = enemy->world_position() + UP;
+    if (distance(eye, there) < NOTICED && sensor_.line_blocker(tank, eye, there, enemy, smoke_, {}).empty())
+      return enemy;
+  }
+  return nullptr;
 }
 
 // Until its gun bears: a stuck turret may look elsewhere than the hull.
@@ -112,6 +135,8 @@ void TankAI::hide_in_smoke() {
   next_smoke_ = now_ + SMOKE_SECONDS;
   for (const int group : smoke.groups(tank)) {
     if (smoke.group != group) smoke.activate(group);
+    if (smoke.mode(tank) != Smoke::Mode::SEQUENCE)
+      smoke.override_mode = Smoke::Mode::SALVO;  // a single cloud hides nobody
     if (smoke.readout(tank).usable > 0 && smoke.fire(tank).empty()) return;
   }
 }
@@ -156,7 +181,9 @@ std::vector<Vec3> TankAI::others() const {
 Vec3 TankAI::observation_heading() const {
   const Vec3 here = tank.world_position();
   if (contact && now_ - contact->time <= REMEMBERS) return level(contact->center - here);
-  if (now_ < pressure_until_ || harassed()) return -pressure_bearing_;
+  // Turrets that are turned by hand need half a minute for a quarter: they stay where the last hit came from.
+  const bool waits = status && !status->mobile && known(hit_from_);
+  if (now_ < pressure_until_ || waits) return -pressure_bearing_;
   const bool travels = action == ORDER || action == SEARCH || action == RETREAT;
   const Route& route = driver.route;
   if (travels && route.next < route.corners.size()) return level(route.corners[route.next] - here);

@@ -105,8 +105,9 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
   now_ = now;
   objective_ = objective;
   if (tank.wrecked() || tank.battle_hold) return;
+  if (fire.flight > 0 || now - hit_at_ > IN_VAIN) hope_at_ = now;
   if (tank.work.mode != BattleWork::NONE) worked_at_ = now;
-  if (tank.work.mode != BattleWork::NONE && !breaks_off()) {
+  if (tank.work.mode != BattleWork::NONE && !breaks_off(opponents)) {
     fire.allowed = false;
     fire.reason = "乘员正在作业";
     driver.brake();
@@ -153,9 +154,9 @@ void TankAI::tick(double seconds, double now, const Members& opponents, const Ve
   if (!target || fire.weapon == AiFireControl::NONE) return watch();
   if (fire.flight > 0 && fire.quality >= COMMITTED && (action == ENGAGE || action == CLOSE || action == HOLD))
     director_.commit_target(member, target->number, now);
-  const bool near =
-      target->distance < PASSING_SHOT && (action == CLOSE || action == ORDER || action == SHIFT);
-  const bool may_fire = action == HOLD ? !fire.harmless : !fire.futile && (action == ENGAGE || near);
+  const bool passes = target->distance < PASSING_SHOT && (action == ORDER || action == SHIFT);
+  const bool may_fire =
+      action == HOLD ? !fire.harmless : !fire.futile && (action == ENGAGE || action == CLOSE || passes);
   if (fire.fire_when_ready(tank, *target, profile, react_at_, may_fire, sight)) {
     last_shot_ = now;
     const double sideways = rng_.real(-1, 1);
@@ -257,11 +258,17 @@ void TankAI::note_impact(int serial, int victim, bool penetrated, double now) {
 
 void TankAI::note_pressure(const Vec3& direction, double now) {
   if (now < pressure_until_ - PRESSURE + PRESSURE_AGAIN) return;
-  pressure_bearing_ = normalized(Vec3(direction.x, 0, direction.z));
+  now_ = now;
   pressure_until_ = now + PRESSURE;
-  hit_at_ = now;
-  hit_from_ = tank.world_position() - pressure_bearing_ * SHOOTER_GAP + UP * 0.4;
+  take_alarm(tank.world_position() - level(direction) * SHOOTER_GAP + UP * 0.4);
   next_decision_ = std::min(next_decision_, now + HIT);
+}
+
+// Somebody who means it ill is there.
+void TankAI::take_alarm(const Vec3& from) {
+  pressure_bearing_ = level(tank.world_position() - from);
+  hit_at_ = now_;
+  hit_from_ = from;
 }
 
 void TankAI::lost_vehicle(int number, int combat_id, double now) {

@@ -70,6 +70,7 @@ class TankAI {
   double worth(const Contact& enemy) const;
   const Contact* visible() const;  // the target, when it is seen now
   void check_sample();
+  void take_alarm(const Vec3& from);
 
   // ---- Deciding
   struct Situation;  // all that scores go by
@@ -80,6 +81,7 @@ class TankAI {
   void score(const Situation& now);
   void take(Action next, bool has_target);
   std::string reason_text() const;
+  bool on_the_way(const Vec3& waypoint) const;
   void plan_position();
   Vec3 threat_point() const;
   const Contact* watcher() const;
@@ -92,7 +94,8 @@ class TankAI {
   // ---- Doing it
   void execute(double seconds);
   void work(BattleWork::Mode mode);
-  bool breaks_off();
+  bool breaks_off(const Members& opponents);
+  const Vehicle* surprise(const Members& opponents);
   bool face(const Contact& target);
   bool turned_to_target() const { return now_ - faced_at_ < 3; }  // s that the hull stays so
   bool close_motion(const Contact& target, double seconds);
@@ -125,6 +128,8 @@ class TankAI {
   double entry_time_ = 0, action_since_ = 0, engagement_since_ = -1, last_shot_ = -10;
   Vec3 waypoint_used_ = NOWHERE, former_position_ = NOWHERE;
   double pressure_until_ = 0, hit_at_ = -INF;
+  static constexpr double IN_VAIN = 15;  // s that who can't drive away waits for a shot at who hits it
+  double hope_at_ = -INF;                // when it last had one, or was left alone for so long
   Vec3 pressure_bearing_{0.0}, hit_from_ = NOWHERE;  // that way flew what hit it; about there stood who fired
   struct Sample {
     int serial = 0, target = -1;
@@ -136,6 +141,7 @@ class TankAI {
   double searched_time_ = -1, search_time_ = -1;
   double faced_at_ = -10;                        // when it last turned its hull to a target
   double work_since_ = -INF, worked_at_ = -INF;  // the last part that it repaired
+  double surprised_at_ = -INF;                   // by an enemy who came near meanwhile
 };
 
 }  // namespace tess

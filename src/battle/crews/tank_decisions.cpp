@@ -43,7 +43,7 @@ enum Circumstance {
   UNARMED,
   SAFE,
   CRIPPLED_IN_DANGER,
-  LEFT_ALONE,  // likewise, but nobody hits it and it has no shot
+  LEFT_ALONE,  // likewise, but it has no shot, and nobody hits it or it has waited for one in vain
   IN_DANGER,   // and can drive
   CRIPPLED,
   DRIVES,
@@ -155,6 +155,8 @@ constexpr double HOPELESS = 4;             // it doesn't try again what it found
 constexpr double SHIFT_ASIDE[]{13, 24};              // to change places; the more it roams, the farther
 constexpr double SHIFT_AWAY = 6, SHIFT_NEARER = 15;  // from the enemy, or to him if he is far
 constexpr double NEARER_REACH = 0.88;                // share of its gun's reach that is far
+constexpr double ROUNDABOUT = 1.25;                  // times the shortest way, to come from aside
+constexpr double DISTANT = 70;                       // an enemy from whom it needn't draw back
 constexpr double CLOSE_AWAY = 8, CLOSE_AWAY_LENGTHS = 1.65;  // from an enemy close by
 constexpr double RETREAT_AWAY = 35, CRITICAL_AWAY = 27;      // the second when it hardly drives
 constexpr double RETREAT_ASIDE = 10;
@@ -192,7 +194,8 @@ TankAI::Status TankAI::read() const {
   now.armed = fire.weapon != AiFireControl::NONE && !fire.harmless;
   now.burning = !tank.damage.fires.empty();
   now.broken = Repairs::next(
-      tank, {.drives = now.mobile && !now.critical && engine >= WORN_ENGINE && now.drive >= WORN_DRIVE,
+      tank, {.moves = now.mobile,
+             .drives = now.mobile && !now.critical && engine >= WORN_ENGINE && now.drive >= WORN_DRIVE,
              .sees = now.view,
              .armed = now.armed});
   now.crew_loss = 1 - tank.damage.effective_crew() / std::max(1.0, double(condition.crew.size()));
@@ -207,10 +210,10 @@ bool TankAI::opening() const {
 }
 
 // Whoever hit a vehicle that can't drive away does so again when his gun is loaded. It waits for him,
-// unless it sees him and can't aim at him.
+// unless it sees him and can't aim at him, or has waited in vain.
 bool TankAI::harassed() const {
   return status && !status->mobile && status->armed && now_ - hit_at_ < HARASSED &&
-         (!visible() || fire.flight > 0);
+         now_ - hope_at_ <= IN_VAIN && (!visible() || fire.flight > 0);
 }
 
 bool TankAI::hunted() const {
@@ -286,7 +289,8 @@ TankAI::Situation TankAI::assess() const {
   degree[UNARMED] = !own.armed;
   degree[SAFE] = safe;
   degree[CRIPPLED_IN_DANGER] = !safe && !can_drive;
-  degree[LEFT_ALONE] = !safe && !can_drive && !pressed && !harassed() && !answers;
+  degree[LEFT_ALONE] =
+      !safe && !can_drive && (!pressed || now_ - hope_at_ > IN_VAIN) && !harassed() && !answers;
   degree[IN_DANGER] = !safe && can_drive;
   degree[CRIPPLED] = !can_drive;
   degree[DRIVES] = can_drive;
@@ -427,27 +431,48 @@ const Contact* TankAI::watcher() const {
   return nullptr;
 }
 
+// Else it would drive there and back again.
+bool TankAI::on_the_way(const Vec3& waypoint) const {
+  const auto length = [&](const Vec3& from, const Vec3& to) {
+    std::vector<Vec3> way = map_.road_route(from, to, {.width = driver.span.x});
+    way.push_back(to);
+    return way_length(from, way);
+  };
+  const Vec3 here = tank.world_position();
+  return length(here, waypoint) + length(waypoint, order->at) < ROUNDABOUT * length(here, order->at);
+}
+
 void TankAI::plan_position() {
   const Vec3 here = tank.world_position(), threat = threat_point();
   const bool threatened = known(threat);
-  const double lane = member.spawn % 2 == 0 ? -1 : 1;
   const Vec3 rear = level(tank.world().basis[2]);
   Vec3 away = threatened ? level(here - threat) : rear;
   if (length(away) < 0.3) away = rear;
-  const Vec3 lateral = cross(UP, away) * lane;
 
   using Purpose = Positions::Purpose;
   Purpose purpose = Purpose::ORDER;
   Vec3 anchor = order ? order->at : objective_;
+  // From a distant enemy it doesn't draw back: each change of place brings it nearer to its post.
+  const Vec3 onward = level(anchor - here);
+  const bool gains = action == SHIFT && threatened && distance(here, threat) > DISTANT &&
+                     flat_distance(here, anchor) > SHIFT_ASIDE[1];
+  const double lane = gains ? (dot(cross(UP, away), onward) < 0 ? -1 : 1) : member.spawn % 2 == 0 ? -1 : 1;
+  const Vec3 lateral = cross(UP, away) * lane;
   if (action == ORDER) {
-    if (order && known(order->waypoint) && order->waypoint != waypoint_used_) anchor = order->waypoint;
+    if (order && known(order->waypoint) && order->waypoint != waypoint_used_) {
+      if (on_the_way(order->waypoint))
+        anchor = order->waypoint;
+      else
+        waypoint_used_ = order->waypoint;
+    }
   } else if (action == SHIFT || action == CLOSE) {
     purpose = Purpose::ENGAGEMENT;
     const bool far = threatened && distance(here, threat) > NEARER_REACH * fire.reach;
     const double advance = action == CLOSE      ? std::max(CLOSE_AWAY, CLOSE_AWAY_LENGTHS * driver.span.y)
                            : far || fire.futile ? -SHIFT_NEARER
                                                 : SHIFT_AWAY;
-    anchor = here + lateral * lerp(SHIFT_ASIDE[0], SHIFT_ASIDE[1], profile.roam) + away * advance;
+    anchor = here + lateral * lerp(SHIFT_ASIDE[0], SHIFT_ASIDE[1], profile.roam) +
+             (gains ? onward * SHIFT_NEARER : away * advance);
   } else if (action == RETREAT) {
     purpose = Purpose::WITHDRAWAL;
     anchor = here + away * (status->critical ? CRITICAL_AWAY : RETREAT_AWAY) + lateral * RETREAT_ASIDE;
@@ -482,7 +507,7 @@ void TankAI::plan_position() {
     movement_goal = ground_.beside(holds ? objective_ : anchor);  // that may lie inside a house
   } else {
     movement_goal = here;
-    if (action != CLOSE) {  // nowhere to go: something else, then
+    if (action != CLOSE || fire.flight <= 0) {  // nowhere to go: something else, then
       hopeless_until_[action] = now_ + HOPELESS;
       next_decision_ = now_;
     }

@@ -26,7 +26,7 @@ void narrow_margins(Button& button) {
   for (const LookEntry<BoxStyle> state :
        {Look::BOX, Look::BOX_HOVERED, Look::BOX_PRESSED, Look::BOX_DISABLED}) {
     BoxStyle box = *UI::theme()->find("Button")->find(state);
-    box.margins = {8, 4, 2, 4};
+    box.margins = {5, 4, 1, 4};
     button.set(state, box);
   }
 }

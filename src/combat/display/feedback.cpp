@@ -5,6 +5,7 @@ namespace tess {
 namespace {
 
 constexpr double LEAST_WIDTH = 286, MOST_WIDTH = 422;
+constexpr double HINT_WIDTH = 588;  // leaves the buttons at both sides free
 
 }  // namespace
 
@@ -19,12 +20,28 @@ Feedback::Feedback(const Color& surface, const std::string& key_hints)
   card_.set(Look::GAP, 2);
   line_.set_wrap(Wrap::WORDS_FIRST);
   line_.set_align(Align::CENTER);
-  line_.set_minimum_size({LEAST_WIDTH, 0});
   line_.set_maximum_size({MOST_WIDTH, INF});
+  say("");
   crew_.set_wrap(Wrap::WORDS_FIRST, 3);
+  crew_.set_align(Align::CENTER);
   work_.set_wrap(Wrap::WORDS_FIRST);
+  work_.set_align(Align::CENTER);
   for (Control* control : std::initializer_list<Control*>{&crew_, &work_, &bar_}) control->set_visible(false);
-  if (!key_hints.empty()) UI::label(card_, key_hints, 14, UI::MUTED);
+  if (key_hints.empty()) return;
+  Label& hints = UI::label(card_, key_hints, 14, UI::MUTED);
+  hints.set_wrap(Wrap::WORDS_FIRST);
+  hints.set_align(Align::CENTER);
+  hints.set_minimum_size({HINT_WIDTH, 0});
+}
+
+// A long one is wide rather than high, to hide less of the battle.
+void Feedback::say(const std::string& line) {
+  line_.set_text(line);
+  line_.set_minimum_size({LEAST_WIDTH, 0});
+  line_.set_wrap(Wrap::NONE);
+  const double width = std::min(line_.minimum_width(), MOST_WIDTH);
+  line_.set_wrap(Wrap::WORDS_FIRST);
+  line_.set_minimum_size({width, 0});
 }
 
 void Feedback::show_crew(const std::string& changes) {

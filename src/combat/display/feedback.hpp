@@ -10,7 +10,7 @@ class Feedback : public Panel {
  public:
   Feedback(const Color& surface, const std::string& key_hints);  // no hints: fingers play
 
-  void say(const std::string& line) { line_.set_text(line); }
+  void say(const std::string& line);
   void show_crew(const std::string& changes);
   void show_work(const std::string& caption, double progress);  // 0 … 1; empty: nobody works
 

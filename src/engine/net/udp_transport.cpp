@@ -31,7 +31,7 @@ constexpr enet_uint32 SHORTEST_WAIT = 30;  // ms for an answer, on top of what t
 constexpr enet_uint32 CONNECTING_TIME = 15'000;
 constexpr enet_uint32 PARTING_TIME = 2'000;  // ms to confirm a cut; then its place is free anyway
 // Connections that are not kept, in all and from one address. Players who share one are quicker than that.
-constexpr int MOST_STRANGERS = 32, FROM_ONE_ADDRESS = 8;
+constexpr int MOST_STRANGERS = 256, FROM_ONE_ADDRESS = 64;
 
 struct LookUp {
   std::atomic<bool> done = false;

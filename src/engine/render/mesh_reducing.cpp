@@ -21,6 +21,7 @@ constexpr double MANY_PIXELS = 12;   // less matters of parts that look shorter
 constexpr double FEW_PIXELS = 8;     // that a part covers, both its sides counted, when it may vanish
 constexpr double RELIEF = 0.03;      // of a part's size: black counts as so much deeper than white
 constexpr double FLAT = 0.999;       // cosine between faces that lie in one plane
+constexpr double ALIKE = 0.85;       // … that may share a shade
 constexpr double SAME_SPOT = 0.01;   // of a picture
 
 using Corners = std::vector<std::uint32_t>;
@@ -31,6 +32,7 @@ class Reducer {
  public:
   Reducer(const MeshSurface& surface, double size) : surface_(surface), size_(size) {
     find_places();
+    find_neighbours();
     find_parts();
     measure_parts();
     shift_places();
@@ -62,6 +64,7 @@ class Reducer {
 
   // Answers by how much the result is off.
   double reduce(double most) {
+    reach_ = most;
     Corners left(corners_.size());
     const double scale = meshopt_simplifyScale(&places_[0].x, places_.size(), sizeof places_[0]);
     float error = 0;
@@ -118,6 +121,13 @@ class Reducer {
     return {&vertices_[first_[place]], first_[place + 1] - first_[place]};
   }
   const Vec3& position(std::size_t place) const { return surface_.positions[at_place(place)[0]]; }
+
+  void find_neighbours() {
+    neighbours_.resize(place_count());
+    for (Corners& of_place : neighbours_) of_place.reserve(6);
+    for (std::size_t i = 0; i < corners_.size(); i += 3)
+      for (int k = 0; k < 3; ++k) neighbours_[corners_[i + k]].push_back(corners_[i + (k + 1) % 3]);
+  }
 
   void find_parts() {
     Corners root(place_count());
@@ -186,28 +196,49 @@ class Reducer {
 
   // The vertices that look as the triangle between these places does, and lie near each other in the picture.
   std::array<std::uint32_t, 3> vertices_for(const std::uint32_t* places) const {
+    constexpr double AWAY = 0.2;  // so much worse is the farthest
     std::array<std::uint32_t, 3> chosen{};
     for (int k = 0; k < 3; ++k) chosen[k] = at_place(places[k])[0];
     if (surface_.normals.empty()) return chosen;
     const Vec3 normal = facing_of(places);
     for (int k = 0; k < 3; ++k) {
       double best = -INF;
-      for (const std::uint32_t i : at_place(places[k])) {
-        double fit = dot(surface_.normals[i], normal);
-        if (!surface_.uv.empty() && k > 0) fit -= 0.02 * distance(surface_.uv[i], surface_.uv[chosen[0]]);
-        if (fit > best) best = fit, chosen[k] = i;
-      }
+      const auto consider = [&](std::uint32_t place, double away) {
+        for (const std::uint32_t i : at_place(place)) {
+          double fit = dot(surface_.normals[i], normal) - AWAY * away;
+          if (!surface_.uv.empty() && k > 0) fit -= 0.02 * distance(surface_.uv[i], surface_.uv[chosen[0]]);
+          if (fit > best) best = fit, chosen[k] = i;
+        }
+      };
+      consider(places[k], 0);
+      // Where a thin plate has lost its edges, its face may hang on the shaded side's places.
+      if (best < ALIKE)
+        for (const std::uint32_t place : near(places[k]))
+          consider(place, distance(position(place), position(places[k])) / reach_);
     }
     return chosen;
   }
 
+  // The places around one that a form may mistake for it.
+  Corners near(std::uint32_t place) const {
+    constexpr std::size_t MOST = 60;
+    Corners found{place};
+    for (std::size_t i = 0; i < found.size() && found.size() < MOST; ++i)
+      for (const std::uint32_t next : neighbours_[found[i]])
+        if (distance(position(next), position(place)) <= reach_ &&
+            std::ranges::find(found, next) == found.end())
+          found.push_back(next);
+    return found;
+  }
+
   const MeshSurface& surface_;
-  double size_;
+  double size_, reach_ = 0;
   Corners first_, vertices_;  // where each place's vertices begin, and they
   Corners corners_;           // places
   Corners kept_;              // vertices of triangles that no form changes
   Corners part_of_;           // of each place
   std::vector<Part> parts_;
+  std::vector<Corners> neighbours_;  // of each place, along edges
   std::vector<glm::vec3> places_;
 };
 

@@ -61,6 +61,7 @@ Mesh* TextNode::shown_mesh() const {
                                               .mixing = Material::Mixing::ALPHA,
                                               .both_faces = true,
                                               .depth_test = !style.over_everything,
+                                              .priority = style.over_everything ? 12 : 0,
                                               .faces_camera = style.faces_camera});
   if (Gpu::ready()) paint->albedo_texture = picture(style);
   shown_.mesh = Mesh::make(Shapes::quad(size), paint);

@@ -5,6 +5,7 @@
 #include "engine/core/text.hpp"
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/weapons/mg.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Design {
@@ -39,10 +40,32 @@ void check_rounds(const Blueprint& blueprint, Issues& found) {
     }
     if (rounds > 0) continue;
     const std::string name = WeaponLayout::label(design, "guns", id_of(gun));
-    found.push_back(handicap(
-        "ammo", name + (store < 0 ? " 没有炮弹，请安装弹药架。" : " 没有炮弹，弹药架装不下它的炮弹。"),
-        store));
+    const bool empty = store >= 0 && design.array("modules").dict(std::size_t(store)).real("capacity") <= 0;
+    found.push_back(handicap("ammo",
+                             name + (store < 0 ? " 没有炮弹，请安装弹药架。"
+                                     : empty   ? " 没有炮弹，弹药架是空的。"
+                                               : " 没有炮弹，弹药架装不下它的炮弹。"),
+                             store));
   }
+}
+
+bool has_rounds(const Report& report, const Array& modules, int gun) {
+  return std::ranges::any_of(report.magazines, [&](const auto& magazine) {
+    const auto& [module, rounds] = magazine;
+    return !rounds.empty() && modules[std::size_t(module)].dict().whole("gun_id") == gun;
+  });
+}
+
+bool is_armed(const Report& report, const Dict& design) {
+  const Array modules = design.array("modules");
+  for (const Dict& gun : records(design, "guns")) {
+    if (Staffing::weapon_efficiency(report.roster, {}, id_of(gun)).gunner <= UNMANNED) continue;
+    if (gun.has("mg") ? MG::stock(gun).left() > 0 : has_rounds(report, modules, id_of(gun))) return true;
+  }
+  const DutyRates crew = Staffing::efficiency(report.roster);
+  return crew[int(Duty::HULL_GUNNER)] > UNMANNED && std::ranges::any_of(modules, [](const Value& module) {
+           return module_kind(module.dict()) == ModuleKind::HULL_MG && module.dict().real("capacity") > 0;
+         });
 }
 
 }  // namespace
@@ -53,6 +76,20 @@ Issues handicaps(const Blueprint& blueprint) {
   check_driver(*blueprint.report, found);
   check_rounds(blueprint, found);
   return found;
+}
+
+Issue unfit_for_battle(const Blueprint& blueprint) {
+  if (!blueprint.errors.empty()) return handicap("", blueprint.errors.front());
+  const Report& report = *blueprint.report;
+  const bool driven = Staffing::efficiency(report.roster)[int(Duty::DRIVER)] > UNMANNED;
+  if (report.usable_hatches == 0)
+    return handicap("hatches", "该车辆不符合参战条件：至少需要安装一个乘员舱门。");
+  if (report.crew < 2) return handicap("crew", "至少需要两名可用乘员。");
+  if (!driven || !report.driver_view)
+    return handicap(driven ? "optics" : "crew", "驾驶员缺少可用岗位或观察装置。");
+  if (report.power <= 0 || report.fuel <= 0) return handicap("power", "需要可用的动力和燃油。");
+  if (!is_armed(report, blueprint.design)) return handicap("ammo", "需要可用的武器、对应操作乘员和弹药。");
+  return {};
 }
 
 }  // namespace tess::Design

@@ -8,4 +8,7 @@ namespace tess::Design {
 // warnings, for it may be tried out all the same; whoever lets it out says these first.
 Issues handicaps(const Blueprint& blueprint);
 
+// Why a vehicle may not go into battle, and the page that helps; without text it may.
+Issue unfit_for_battle(const Blueprint& blueprint);
+
 }  // namespace tess::Design

@@ -206,22 +206,47 @@ std::optional<Vec3> roof_place(const DesignContext& context, std::string_view ki
   return {};
 }
 
+// Where the usual place is taken: the nearest one to it on a deck or at the rear.
+std::optional<MountSpot> place_near(const MountFrames& frames, const Vec3& wish, const Vec3& size,
+                                    std::span<const Box> occupied) {
+  std::optional<MountSpot> best;
+  const Vec2 foot = Vec2(size.x, size.z) + 0.024;
+  for (const MountFrame& frame : frames) {
+    const Vec3& out = frame.basis[2];
+    if (frame.host != 0 || !frame.present || (out.y < 0.85 && (out.z < 0.7 || out.y < -0.3))) continue;
+    for (const Vec2& offset : Exterior::search_grid(13)) {
+      const Vec2 at = frame.rect.center() + offset * (frame.rect.size() - foot);
+      if (!contains_rect(frame.polygon, at, foot / 2.0)) continue;
+      const Vec3 point = frame.to_vehicle(at);
+      const double away = distance(point, wish);
+      if (best && away >= best->distance) continue;
+      const Box box = transformed(Box::around({0, size.y / 2 + 0.002, 0}, size), {frame.standing(), point});
+      if (Exterior::is_free(occupied, box)) best = MountSpot{&frame, point, away};
+    }
+  }
+  return best;
+}
+
 Dict roof_accessory(const DesignContext& context, std::string_view kind) {
   const AccessoryKind* spec = Addons::spec(kind);
   const Vec3 size = spec ? spec->size : Vec3(0.0);
   const double roof = WeaponLayout::roof(context), length = context.structure(0).real("length");
+  const Vec3 wish{-0.29, roof, 0.27 * length};
+  const std::vector<Box> occupied = Exterior::parts(context);
+  const Shared<MountFrames> frames = Plate::frames(context);
+  std::optional<MountSpot> spot;
   if (Free::active(context.structure(0))) {
-    const Shared<MountFrames> frames = Plate::frames(context);
-    const std::optional<MountSpot> spot =
-        Plate::nearest(*frames, {-0.29, roof, 0.27 * length}, {.host = 0, .face = Armor::ROOF});
-    if (spot &&
-        Exterior::is_free(Exterior::parts(context), Box::around(spot->point + UP * (size.y / 2), size))) {
-      const Dict part = free_part(kind, spot->point);
-      Addons::seat(part, *spot->frame, spot->point);
-      return part;
-    }
+    spot = Plate::nearest(*frames, wish, {.host = 0, .face = Armor::ROOF});
+    if (spot && !Exterior::is_free(occupied, Box::around(spot->point + UP * (size.y / 2), size)))
+      spot.reset();
   } else if (const std::optional<Vec3> place = roof_place(context, kind, size, roof)) {
     return free_part(kind, *place);
+  }
+  if (!spot) spot = place_near(*frames, wish, size, occupied);
+  if (spot) {
+    const Dict part = free_part(kind, spot->point);
+    Addons::seat(part, *spot->frame, spot->point);
+    return part;
   }
   Dict part = free_part(kind, {0, roof + size.y / 2 + 0.009, 0.24 * length});
   part.set("provisional", true);

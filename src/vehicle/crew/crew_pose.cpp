@@ -48,8 +48,11 @@ Angles bend(int posture, CrewActivity work, int bone, double s, double c) {
     case CrewActivity::DOWN:
       if (bone == SPINE) turned.tilt -= 25;
       if (bone == HEAD) turned.roll = 20;
-      break;
+      return turned;
   }
+  // All work is ahead of a trunk that sits upright.
+  if (upper_arm && posture == RECLINED && work != CrewActivity::REST)
+    turned.tilt -= rest_bend(RECLINED, SPINE).tilt - rest_bend(0, SPINE).tilt;
   return turned;
 }
 

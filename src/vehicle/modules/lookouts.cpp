@@ -1,8 +1,11 @@
 #include "vehicle/modules/lookouts.hpp"
 
+#include <algorithm>
+
 #include "vehicle/design/record.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/weapons/observation.hpp"
+#include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess::Design {
@@ -35,19 +38,36 @@ int suitable_device(const Dict& member, Duty role) {
   return Staffing::posture(member) == Anatomy::RECLINED ? 3 : 2;
 }
 
-void seed_observation(Dict design) {
+int without_view(const DesignContext& context, Duty role) {
+  std::vector<int> served;
+  const Shared<MountFrames> frames = Plate::frames(context);
+  for (const Dict& device : records(context.design, "optics")) {
+    const int kind = int(device.whole("type"));
+    if (Observation::role(kind) != role) continue;
+    const std::vector<int> crew =
+        observation_crew(context, kind, mount_host(device), Plate::pose(device, *frames).origin);
+    served.insert(served.end(), crew.begin(), crew.end());
+  }
+  const Array modules = context.design.array("modules");
+  for (int i = 0; i < int(modules.size()); ++i)
+    if (has_role(modules.dict(i), role) && std::ranges::find(served, i) == served.end()) return i;
+  return -1;
+}
+
+Dict device_for(const DesignContext& context, const Dict& member, Duty role) {
   constexpr double AHEAD = 0.23;  // m
+  const int host = host_of(member);
+  const Vec3 ahead = WeaponLayout::host_pose(context, host).direction(FORWARD) * AHEAD;
+  return Observation::recommend(context, suitable_device(member, role),
+                                part_pose(context, member).origin + ahead, host);
+}
+
+void seed_observation(Dict design) {
   for (const Duty role : {Duty::DRIVER, Duty::COMMANDER}) {
-    const Array modules = design.array("modules");
-    const Value* found =
-        std::ranges::find_if(modules, [&](const Value& part) { return has_role(part.dict(), role); });
-    if (found == modules.end()) continue;
-    const Dict member = found->dict();
     const DesignContext context(design);
-    const int host = host_of(member);
-    const Vec3 ahead = WeaponLayout::host_pose(context, host).direction(FORWARD) * AHEAD;
-    const Vec3 near = part_pose(context, member).origin + ahead;
-    const Dict device = Observation::recommend(context, suitable_device(member, role), near, host);
+    const int member = without_view(context, role);
+    if (member < 0) continue;
+    const Dict device = device_for(context, design.array("modules").dict(std::size_t(member)), role);
     if (!device.empty()) design.make_array("optics").push(device);
   }
 }

@@ -16,6 +16,10 @@ std::vector<int> observation_crew(const DesignContext& context, int device, int 
 // for the commander.
 int suitable_device(const Dict& member, Duty role);
 
+// The first with that role, DRIVER or COMMANDER, whom no device serves: his place in `modules`, or −1.
+int without_view(const DesignContext& context, Duty role);
+Dict device_for(const DesignContext& context, const Dict& member, Duty role);  // near him, or empty
+
 // Gives the driver and the commander of an old design a device each.
 void seed_observation(Dict design);
 

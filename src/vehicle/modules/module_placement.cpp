@@ -377,10 +377,10 @@ double autoloader_ring_floor(const DesignContext& context, int host) {
   return Hull::cabin_floor(context, 0) + HULL_CLEARANCE - WeaponLayout::host_pose(context, host).origin.y;
 }
 
-Dict recommended_crew(const Dict& design, ModuleKind kind) {
+Dict planned_module(const Dict& design, const ModuleRequest& seat) {
   Dict draft = design.shallow();
   draft.set("modules", design.array("modules").shallow());
-  if (!add_module(draft, {.kind = kind})) return {};
+  if (!add_module(draft, seat)) return {};
   return draft.array("modules").back().dict();
 }
 

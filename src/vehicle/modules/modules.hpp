@@ -48,8 +48,8 @@ struct ModuleRequest {
   Dict configuration = {};     // merged into the new record
   bool require_fit = false;    // refuse rather than overlap
 };
-bool add_module(Dict design, const ModuleRequest& request);  // whether the design changed
-Dict recommended_crew(const Dict& design, ModuleKind kind);  // the record it would add, or empty
+bool add_module(Dict design, const ModuleRequest& request);          // whether the design changed
+Dict planned_module(const Dict& design, const ModuleRequest& seat);  // the record it would add, or empty
 
 // Height in the turret's frame at which an autoloader stands in the ring.
 double autoloader_ring_floor(const DesignContext& context, int host);

@@ -102,7 +102,10 @@ void Drafts::open_warehouse() {
   made->thumbnails = editor_.thumbnails;
   made->selected = int(editor_.design.whole("warehouse_slot"));
   made->camera_angle = editor_.space().camera.world().basis[2];
-  made->dismissed.connect(&editor_, [this] { close_warehouse(); });
+  made->dismissed.connect(&editor_, [this] {
+    close_warehouse();
+    if (editor_.offers_start) open_start();
+  });
   made->presets_requested.connect(&editor_, [this] {
     close_warehouse();
     open_sample_picker();
@@ -113,6 +116,7 @@ void Drafts::open_warehouse() {
     next.set("warehouse_slot", entry.id);
     const std::string said = Text::format("已打开「%s」。", entry.name);
     close_warehouse();
+    finish_start();
     replace(next, said);
     GameAudio::get().ui("choose");
   });
@@ -234,6 +238,12 @@ void Drafts::open_start() {
     open_sample_picker();
   }));
   presets.set_minimum_size({0, 52});
+  if (!Library::ids().empty()) {
+    UI::button(card, "打开我的车辆", [this] {
+      start_->free_later();
+      open_warehouse();
+    }).set_minimum_size({0, 52});
+  }
   UI::quiet(UI::button(card, "建造说明", [this] { editor_.navigation.show_workshop_help(); }));
   Button& blank = UI::button(card, "从零开始", [this] {
     start_->free_later();

@@ -183,6 +183,7 @@ void Navigation::select_page(std::string_view next) {
     editor_.space().camera.set_orbit(orbit);
   }
   editor_.preview.issue = {};
+  if (next != before) editor_.production.page_turned();
   open_properties();
   refresh();
   editor_.rebuild_form(true);

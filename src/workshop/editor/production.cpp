@@ -29,6 +29,15 @@ bool has_composite(const Dict& design) {
                              [](const Value& part) { return part.dict().has("composite"); });
 }
 
+// What makes the vehicle useless, though it may be tried out, and what keeps it from battles.
+Issues shortcomings(const Blueprint& made) {
+  Issues found = Design::handicaps(made);
+  const Issue unfit = Design::unfit_for_battle(made);
+  const bool told = std::ranges::find(found, unfit.page, &Issue::page) != found.end();
+  if (!unfit.text.empty() && !told) found.push_back(unfit);
+  return found;
+}
+
 }  // namespace
 
 // ---- The status
@@ -52,7 +61,12 @@ void Production::build_status(Node& parent) {
 }
 
 void Production::message(std::string_view text) {
-  if (status_) status_->set_text(text);
+  if (!status_) return;
+  status_->set_text(text);
+  status_->above<Panel>()->set_visible(!text.empty());
+}
+void Production::page_turned() {
+  if (!blueprint() && !lists_issues()) message("");
 }
 std::string Production::shown() const {
   return status_ ? status_->text() : std::string();
@@ -97,7 +111,7 @@ void Production::show_report() {
   }
   message(text);
   editor_.refresh_buttons();
-  if (made->warnings.empty() && Design::handicaps(*made).empty()) return editor_.refresh_preview();
+  if (made->warnings.empty() && shortcomings(*made).empty()) return editor_.refresh_preview();
   show_issues(made->warnings, true);
 }
 
@@ -122,8 +136,7 @@ void Production::show_issues(const Issues& issues, bool generated) {
   Issues sorted = issues;
   const auto rest = std::ranges::stable_partition(sorted, [](const Issue& issue) { return issue.blocking; });
   const std::size_t blocking = sorted.size() - rest.size();
-  // What makes the vehicle useless is no hint, though it may be tried out.
-  const Issues grave = generated ? Design::handicaps(*blueprint()) : Issues();
+  const Issues grave = generated ? shortcomings(*blueprint()) : Issues();  // no mere hints
   std::string first;
   for (const Issue& issue : grave) {
     first += issue.text + "\n";

@@ -31,6 +31,7 @@ class Production {
   void amend(const std::function<void(Dict design)>& change);  // something that needs no new one
 
   void message(std::string_view text);
+  void page_turned();  // what was said about the last one is over
   std::string shown() const;
 
  private:

@@ -199,7 +199,7 @@ void Workshop::refresh_buttons() {
   const bool ready = production.blueprint() != nullptr;
   test_->set_disabled(!ready);
   // Only the one that leads on stands out.
-  test_->set_variation(ready ? "PrimaryAction" : "");
+  test_->set_variation(ready && !proposal ? "PrimaryAction" : "");
   compile_->set_variation(ready || proposal ? "" : "PrimaryAction");
   inside_->set_on(interior_open);
   view_row_->set_visible(interior_open);

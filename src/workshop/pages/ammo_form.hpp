@@ -23,7 +23,8 @@ class AmmoForm : public ModuleForm {
  private:
   void draw_header() override;
   void draw_part(const Dict& part) override;
-  void describe(Design::ModuleRequest& request) override { put_in_bay(request); }
+  void describe(Design::ModuleRequest& request) override;
+  void fill(const Dict& design, Dict part) const override;
 
   void draw_round_type(const Dict& part, const std::vector<RoundKind>& supported);
   void draw_served_gun(const Dict& part);

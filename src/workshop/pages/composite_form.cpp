@@ -126,7 +126,8 @@ void CompositeForm::draw_list() {
     return listed ? Composite::label(each) : std::string();
   });
   if (!part.empty()) return module_->draw(part);
-  if (editor.page != "add_armor") UI::notice(editor.sections(), "选择「新建装甲」，再点按车体或炮塔安装。");
+  const std::string_view button = editor.page == "add_armor" ? "新建装甲模块" : "新建装甲";
+  UI::notice(editor.sections(), Text::format("选择「%s」，再点按车体或炮塔安装。", button));
 }
 
 void CompositeForm::draw_saved() {

@@ -10,6 +10,7 @@
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/optic_form.hpp"
+#include "workshop/planning/equipment_plans.hpp"
 #include "workshop/planning/shape_operations.hpp"
 
 namespace tess {
@@ -62,6 +63,31 @@ void CrewForm::draw_header() {
   picker.expand();
 }
 
+// A choice in the list is for one member. Then, and at first, it is the role that is missing most.
+ModuleKind CrewForm::chosen() const {
+  const Array modules = editor.design.array("modules");
+  if (modules.size() == choice_for_) return ModuleForm::chosen();
+  using enum ModuleKind;
+  const auto missing = [&](ModuleKind kind) {
+    const Duty duty = Duty(int(kind) - int(DRIVER));
+    return std::ranges::none_of(records(modules), [&](const Dict& part) {
+      return std::ranges::count(Staffing::roles(part), duty) > 0;
+    });
+  };
+  for (const ModuleKind kind : {DRIVER, GUNNER, COMMANDER, LOADER, RADIO_OPERATOR})
+    if (missing(kind)) return kind;
+  return DRIVER;
+}
+
+void CrewForm::kind_chosen() {
+  choice_for_ = editor.design.array("modules").size();
+  preview(chosen());
+}
+
+void CrewForm::describe(Design::ModuleRequest& request) {
+  request = Plan::crew_seat(editor.design, request.kind);
+}
+
 void CrewForm::preview(ModuleKind kind) {
   candidate_ = kind;
   if (editor.crew_shown == CrewFigures::Show::NOTHING) {
@@ -77,7 +103,9 @@ void CrewForm::refresh() {
   VehicleModel* model = editor.space().model();
   if (model && editor.interior_open) {
     const Dict pending =
-        candidate_ == ModuleKind::UNKNOWN ? Dict() : Design::recommended_crew(editor.design, candidate_);
+        candidate_ == ModuleKind::UNKNOWN
+            ? Dict()
+            : Design::planned_module(editor.design, Plan::crew_seat(editor.design, candidate_));
     model->crew.present(editor.crew_shown, pending, CutawayView(editor.interior_view));
   }
   const Dict part = selected_part();

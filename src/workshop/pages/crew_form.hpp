@@ -21,13 +21,16 @@ class CrewForm : public ModuleForm {
  private:
   void draw_header() override;
   void draw_part(const Dict& part) override;
-  void kind_chosen() override { preview(chosen()); }
+  ModuleKind chosen() const override;
+  void kind_chosen() override;
+  void describe(Design::ModuleRequest& request) override;
   void preview(ModuleKind kind);  // the seat that the role would get
   void draw_details(const Dict& part);
   void draw_guns(const Dict& part);
   std::string figures(const Dict& part) const;
 
   ModuleKind candidate_ = ModuleKind::UNKNOWN;
+  std::size_t choice_for_ = 0;  // parts in the vehicle when the player chose a role
   bool details_ = false;
   Handle<Label> readout_;
 };

@@ -76,7 +76,9 @@ void HatchForm::draw() {
   }
   Row& row = UI::row(page);
   UI::prominent(UI::button(row, "安装", [this] { choose(style(), -1); })).expand();
-  if (!placing_.empty()) {
+  if (placing_.empty()) {
+    UI::button(row, "自动安装", [this] { install_above_crew(); }).expand();
+  } else {
     UI::button(row, "取消放置", [this] {
       reset();
       editor.rebuild_form();
@@ -228,6 +230,12 @@ void HatchForm::choose(const std::string& style, int index, bool copy) {
   copying_ = copy;
   editor.rebuild_form();
   editor.message("点选车体或炮塔装甲面。");
+}
+
+void HatchForm::install_above_crew() {
+  const Dict found = Plan::hatch_for_crew(editor.design, style());
+  if (found.empty()) return editor.message("乘员上方没有容得下它的空位。可先布置乘员，或点选安装。");
+  place(found);
 }
 
 bool HatchForm::tap(const Vec2& at) {

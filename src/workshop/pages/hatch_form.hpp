@@ -33,6 +33,7 @@ class HatchForm : public Form {
   void choice(const Dict& part, const char* key, const std::vector<std::string>& names);
   void choose(const std::string& style, int index, bool copy = false);  // a tap places it
   void exchange(const Dict& part);                                      // for the chosen style
+  void install_above_crew();
   void place(const Dict& part);
 
   std::string styles_[2]{"hatch_round", "cupola_soviet"};  // of the next hatch and the next cupola

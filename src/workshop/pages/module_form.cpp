@@ -78,8 +78,9 @@ void ModuleForm::insert(ModuleKind kind) {
   if (!Design::add_module(draft, request)) return editor.message(refusal(kind));
   reset();
   if (editor.page != "crew") editor.show_interior(true);
-  editor.proposal.present_install(draft, "modules", int(draft.array("modules").size()) - 1,
-                                  Design::module_spec(kind).name);
+  const Array modules = draft.array("modules");
+  fill(draft, modules.dict(modules.size() - 1));
+  editor.proposal.present_install(draft, "modules", int(modules.size()) - 1, Design::module_spec(kind).name);
 }
 
 std::function<void()> ModuleForm::quick_install(std::string_view card) {

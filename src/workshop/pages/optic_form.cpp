@@ -43,10 +43,13 @@ void OpticForm::draw() {
   picker.expand();
   picker.set_ellipsis(true);
   const Array devices = editor.design.array("optics");
-  UI::prominent(UI::button(row, "安装", [this, devices] {
+  Button& install = UI::button(row, "安装", [this, devices] {
     if (int(devices.size()) >= Observation::LIMIT) return editor.message("观察装置已达数量上限。");
     pick(kind_, false);
-  }));
+  });
+  const bool driver_sees = !offer_device(Duty::DRIVER);
+  offer_device(Duty::COMMANDER);
+  if (driver_sees) UI::prominent(install);
 
   const Dict part = editor.kit.list(devices, names_of(devices));
   if (part.empty()) {
@@ -75,6 +78,22 @@ void OpticForm::draw() {
   editor.kit.position(part);
   editor.kit.remove("拆除观察装置");
   refresh();
+}
+
+// For who sees nothing yet.
+bool OpticForm::offer_device(Duty role) {
+  const int index = Design::without_view(editor.context(), role);
+  if (index < 0 || int(editor.design.array("optics").size()) >= Observation::LIMIT) return false;
+  const std::string who = role == Duty::DRIVER ? "驾驶员" : "车长";
+  Button& button = UI::button(editor.sections(), "为" + who + "自动安装", [this, role, who, index] {
+    const Dict member = editor.design.array("modules").dict(std::size_t(index));
+    const Dict device = Design::device_for(editor.context(), member, role);
+    if (device.empty()) return editor.message(who + "附近没有容得下观察装置的表面。可移动座位或点选安装。");
+    replacing_ = false;
+    place(device);
+  });
+  if (role == Duty::DRIVER) UI::prominent(button);
+  return true;
 }
 
 void OpticForm::refresh() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "vehicle/crew/staffing.hpp"
 #include "workshop/editor/form.hpp"
 
 namespace tess {
@@ -20,6 +21,7 @@ class OpticForm : public Form {
   bool tap(const Vec2& at) override;
 
  private:
+  bool offer_device(Duty role);
   void pick(int kind, bool replace);
   void place(Dict made);
   Dict selected() const;

@@ -40,7 +40,8 @@ void PowerForm::draw_header() {
   overview_ = &UI::notice(editor.sections(), "");
   engine_readout_ = nullptr;
   if (chosen() == ModuleKind::ENGINE && can_add()) draw_catalog();
-  UI::prominent(UI::button(editor.sections(), "预览整体动力包", [this] { preview_power_pack(); }));
+  Button& pack = UI::button(editor.sections(), "预览整体动力包", [this] { preview_power_pack(); });
+  if (Power::primary_engine(editor.design.array("modules")) < 0) UI::prominent(pack);
   UI::line(editor.sections());
 }
 

@@ -3,8 +3,9 @@
 #include <algorithm>
 
 #include "engine/core/text.hpp"
+#include "vehicle/compiler/inspection.hpp"
 #include "vehicle/design/record.hpp"
-#include "vehicle/modules/modules.hpp"
+#include "vehicle/outside/exterior.hpp"
 #include "vehicle/structure/armor.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/structure/structure_operations.hpp"
@@ -77,6 +78,62 @@ EngineeringPlan hatch_install(const Dict& design, const Dict& hatch, int index, 
     }
   }
   return refused("这一带没有足够支撑舱门边框的表面。可缩小底座，或先建立局部安装平台。");
+}
+
+namespace {
+
+// What a hatch has to keep clear of outside.
+std::vector<Box> fitted_outside(const DesignContext& context, int host) {
+  std::vector<Box> boxes = Exterior::parts(context, host);
+  const Shared<MountFrames> frames = Plate::frames(context);
+  for (const Dict& device : records(context.design, "optics")) {
+    const Vec3 size = Observation::DEVICES[std::size_t(device.whole("type"))].size;
+    boxes.push_back(Box::around(Plate::pose(device, *frames).origin, size));
+  }
+  constexpr Vec3 STAND{0.8, 2.4, 0.8};  // m, of a gun on the deck and whoever serves it
+  for (const Dict& gun : records(context.design, "guns"))
+    if (host_of(gun) == host && WeaponLayout::weapon_exposed(context, gun))
+      boxes.push_back(Box::around(WeaponLayout::gun_pose(context, gun).origin, STAND));
+  return boxes;
+}
+
+}  // namespace
+
+Dict hatch_for_crew(const Dict& design, std::string_view style) {
+  constexpr double REACH = 1.2, LEVEL = 0.85;  // m to each side of the seat; cosine
+  const DesignContext context(design);
+  const Dict hatch = Hatch::defaults(style);
+  const Vec2 foot(hatch.real("width"), hatch.real("length"));
+  std::vector<MountSpot> sites;
+  const Shared<MountFrames> frames = Plate::frames(context);
+  for (const Dict& member : records(design, "modules")) {
+    if (!is_crew(module_kind(member))) continue;
+    const int host = host_of(member);
+    const Vec3 seat = Design::part_pose(context, member).origin;
+    const std::vector<Box> occupied = fitted_outside(context, host);
+    for (const MountFrame& frame : *frames) {
+      if (frame.host != host || !frame.present || frame.basis[2].y < LEVEL) continue;
+      const Vec2 above(seat * frame.basis);
+      for (const Vec2& offset : Exterior::search_grid(25)) {
+        const Vec2 at = above + offset * 2.0 * REACH;
+        if (!contains_rect(frame.polygon, at, foot / 2.0)) continue;
+        const Vec3 point = frame.to_vehicle(at);
+        const Box box = transformed(Box::around({}, {foot.x, 0.1, foot.y}), {frame.standing(), point});
+        if (Exterior::is_free(occupied, box)) sites.push_back({&frame, point, length(offset)});
+      }
+    }
+  }
+  std::ranges::stable_sort(sites, {}, &MountSpot::distance);
+  for (const MountSpot& site : sites) {
+    const Transform inside = site.frame->host_pose.rigid_inverse();
+    Dict trial = hatch.copy();
+    trial.merge({{"turret_id", site.frame->host},
+                 {"p", numbers(inside * site.point)},
+                 {"normal", numbers(inside.direction(site.frame->basis[2]))}});
+    const Dict candidate = design.copy();
+    if (is_seated(candidate, site.frame->host, place_hatch(candidate, trial.copy(), -1))) return trial;
+  }
+  return {};
 }
 
 // ---- Vision devices
@@ -167,6 +224,22 @@ EngineeringPlan raise_engine(const Dict& design, int engine) {
                                        .taper = 0.95});
   if (!raised) return refused(raised.error);
   return stage(context, host, free_shape(structure, raised.mesh));
+}
+
+// ---- Crew
+
+Design::ModuleRequest crew_seat(const Dict& design, ModuleKind kind) {
+  const Dict gun = WeaponLayout::gun(design, WeaponLayout::primary(design));
+  if (kind == ModuleKind::DRIVER || kind == ModuleKind::RADIO_OPERATOR || host_of(gun) == 0)
+    return {.kind = kind};
+  const DesignContext context(design);
+  for (const std::string_view zone : {"", "turret", "hull"}) {
+    const Design::ModuleRequest wish{
+        .kind = kind, .zone = zone, .host = zone == "turret" ? host_of(gun) : 0, .require_fit = true};
+    const Dict member = Design::planned_module(design, wish);
+    if (!member.empty() && (zone.empty() || Design::can_serve_mount(context, member, gun))) return wish;
+  }
+  return {.kind = kind};
 }
 
 }  // namespace tess::Plan

@@ -2,12 +2,16 @@
 
 // Assisted placing: where a part does not fit, a place nearby where it does.
 
+#include "vehicle/modules/modules.hpp"
 #include "workshop/planning/structural_plan.hpp"
 
 namespace tess::Plan {
 
 // A hatch as the player tried to place it. `index` is the hatch that moves or is copied.
 EngineeringPlan hatch_install(const Dict& design, const Dict& hatch, int index = -1, bool copy = false);
+
+// A new one of that style, as near above somebody's head as there is room. Empty: there is none.
+Dict hatch_for_crew(const Dict& design, std::string_view style);
 
 struct OpticRequest {
   int kind = 0;
@@ -20,5 +24,9 @@ EngineeringPlan optic_install(const Dict& design, const OpticRequest& request);
 // For an engine that does not fit, by its place in `modules`.
 EngineeringPlan relocate_engine(const Dict& design, int engine);
 EngineeringPlan raise_engine(const Dict& design, int engine);  // lifts the roof above it
+
+// Who serves the main gun sits in its turret's ring. Where a floor is in the way, as in a fixed casemate,
+// he finds room on it, or below within reach.
+Design::ModuleRequest crew_seat(const Dict& design, ModuleKind kind);
 
 }  // namespace tess::Plan

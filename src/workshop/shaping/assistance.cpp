@@ -6,6 +6,8 @@
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/module_kind.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/outside/addons.hpp"
+#include "vehicle/running/road_layout.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/planning/equipment_plans.hpp"
 #include "workshop/planning/hull_templates.hpp"
@@ -33,8 +35,16 @@ const Step STEPS[]{
     {"武器", "gun", [](const Dict& design) { return !design.array("guns").empty(); }},
     {"发动机与燃油", "power",
      [](const Dict& design) { return has(design, ModuleKind::ENGINE) && has(design, ModuleKind::FUEL); }},
+    {"排气", "exhaust",
+     [](const Dict& design) {
+       return std::ranges::any_of(records(design, "accessories"),
+                                  [](const Dict& part) { return Addons::is_exhaust(part.text("type")); });
+     }},
     {"左右行走组", "running",
-     [](const Dict& design) { return design.array("tracks").flag(0) && design.array("tracks").flag(1); }},
+     [](const Dict& design) {
+       return RoadLayout::active(design) ||
+              (design.array("tracks").flag(0) && design.array("tracks").flag(1));
+     }},
     {"乘员", "crew",
      [](const Dict& design) { return has(design, ModuleKind::DRIVER) && has(design, ModuleKind::GUNNER); }},
     {"观察设备", "optics", [](const Dict& design) { return !design.array("optics").empty(); }},

@@ -170,7 +170,7 @@ TEST_P(UdpPlaces, AreNotTakenBySilence) {
     strangers.back().flush();  // and it never hears the answer
     return false;
   };
-  for (int i = 0; i < 60; ++i)
+  for (int i = 0; i < 150; ++i)
     comes_true({&host}, [&, polls = 0]() mutable { return knock() || ++polls > 1; });
   std::deque<End> players;
   for (int i = 0; i < 2; ++i) {
@@ -180,7 +180,7 @@ TEST_P(UdpPlaces, AreNotTakenBySilence) {
     EXPECT_EQ(player.heard.front().kind, Event::CONNECTED);
     host.line->keep(player.line->self());
   }
-  for (int i = 0; i < 60; ++i)
+  for (int i = 0; i < 150; ++i)
     comes_true({&host, &players[0], &players[1]},
                [&, polls = 0]() mutable { return knock() || ++polls > 1; });
   for (const End& player : players) EXPECT_TRUE(host.line->is_connected(player.line->self()));

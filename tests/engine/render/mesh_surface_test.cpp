@@ -164,6 +164,23 @@ TEST(Surface, KeepsShadesInCoarserForms) {
   EXPECT_TRUE(std::ranges::any_of(form.indices, [&](auto i) { return strip.colors[i].g == 0; }));
 }
 
+// Thin plates lie on something that leaves their other side in the dark.
+TEST(Surface, KeepsLightFacesLightInCoarserForms) {
+  MeshSurface plates;
+  for (const double x : {0, 2, 4}) add_surface(plates, Shapes::box({1.5, 0.01, 1}), at({x, 0, 0}));
+  for (const Vec3& normal : plates.normals)
+    plates.colors.push_back(normal.y > 0 ? Color{1, 1, 1} : Color{0, 0, 0});
+  make_reduced(plates);
+  ASSERT_FALSE(plates.reduced.empty());
+  for (const MeshSurface::Reduced& form : plates.reduced) {
+    for (std::size_t i = 0; i < form.indices.size(); i += 3) {
+      const auto at = [&](int k) { return plates.positions[form.indices[i + k]]; };
+      if (normalized(cross(at(2) - at(0), at(1) - at(0))).y < 0.9) continue;
+      for (int k = 0; k < 3; ++k) EXPECT_EQ(plates.colors[form.indices[i + k]].g, 1);
+    }
+  }
+}
+
 // A wall of 25 windows, each the whole picture, and a stick before it.
 TEST(Surface, KeepsPatchworkInCoarserForms) {
   MeshSurface wall;

@@ -30,10 +30,13 @@ TEST(Text, BreaksWherePeopleWould) {
   // A closing mark never begins a line, an opening one never ends it.
   EXPECT_EQ(wrapped("一二三四五六七八九十。", narrow), (Lines{"一二三四五六七八九", "十。"}));
   EXPECT_EQ(wrapped("一二三四五六七八九《铁壁》", narrow), (Lines{"一二三四五六七八九", "《铁壁》"}));
-  EXPECT_EQ(wrapped("Привет мир 戦車の装甲", narrow), (Lines{"Привет мир 戦車の", "装甲"}));
+  EXPECT_EQ(wrapped("Привет мир 戦車の装甲", narrow), (Lines{"Привет мир", "戦車の装甲"}));
+  EXPECT_EQ(wrapped("Привет мир 戦車の装甲板厚", narrow), (Lines{"Привет мир 戦車の", "装甲板厚"}));
   EXPECT_EQ(wrapped("一二三四五六七 0.78 m³", narrow), (Lines{"一二三四五六七", "0.78 m³"}));
   EXPECT_EQ(wrapped("a\n\nb\n", narrow), (Lines{"a", "", "b", ""}));
   EXPECT_EQ(wrapped("", narrow), (Lines{""}));
+  EXPECT_EQ(wrapped("装甲", {.size = 20, .width = -8, .wrap = Wrap::WORDS_FIRST}), (Lines{"装", "甲"}))
+      << "margins can be wider than their control";
 
   const auto broken = wrapped("ab Donaudampfschifffahrtsgesellschaft", narrow);
   ASSERT_EQ(broken.size(), 3u);

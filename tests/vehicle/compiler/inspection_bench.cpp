@@ -15,7 +15,8 @@ BENCHMARK(inspect_a_tank);
 
 void place_a_module(benchmark::State& state) {
   const Dict design = sample_tank();
-  for (auto _ : state) benchmark::DoNotOptimize(Design::recommended_crew(design, "radio_operator"));
+  for (auto _ : state)
+    benchmark::DoNotOptimize(Design::planned_module(design, {.kind = ModuleKind::RADIO_OPERATOR}));
 }
 BENCHMARK(place_a_module);
 

@@ -104,6 +104,12 @@ TEST_F(WeaponMounts, FindsRoomForAccessories) {
   }
   EXPECT_FALSE(Mounts::add_accessory(design, "smoke_launcher"));
 
+  const auto last_hangs_at_the_rear = [&] {
+    return design.array("accessories").back().dict().dict("mount").array("local_normal").real(2) > 0.7;
+  };
+  for (int i = 0; i < 40 && !last_hangs_at_the_rear(); ++i) Mounts::add_accessory(design, "exhaust_box");
+  EXPECT_TRUE(last_hangs_at_the_rear()) << "once the deck is full";
+
   const Dict narrow = Design::blank();
   narrow.dict("hull").set("width", 0.9);
   ASSERT_TRUE(Mounts::add_accessory(narrow, "log"));

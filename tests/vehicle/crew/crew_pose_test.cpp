@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "vehicle/crew/staffing.hpp"
+
 namespace tess {
 namespace {
 
@@ -22,6 +24,20 @@ TEST(CrewPose, TakesUpItsWorkByDegrees) {
   CrewPose later = all;
   later.time += 1.2;
   EXPECT_LT(distance(hand(later), hand(all)), 1e-9);
+}
+
+TEST(CrewPose, HandsSteerAheadOfTheChestInEveryPosture) {
+  for (std::size_t posture = 0; posture < Staffing::POSES.size(); ++posture) {
+    for (const double time : {0.0, 0.3, 0.6, 0.9}) {
+      const Anatomy::Joints joints =
+          Anatomy::joints({.posture = int(posture), .work = CrewActivity::DRIVE, .weight = 1, .time = time});
+      for (const int forearm : {4, 6}) {
+        const Vec3 hand = joints[std::size_t(forearm)] * Vec3(0, -0.25, 0);
+        EXPECT_LT(hand.y, joints[2].origin.y) << "below the chin";
+        EXPECT_LT(hand.z, joints[1].origin.z - 0.2);
+      }
+    }
+  }
 }
 
 TEST(CrewPose, IsStruckWhereTheBodyIs) {

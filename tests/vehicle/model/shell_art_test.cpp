@@ -22,9 +22,15 @@ TEST(ShellArt, ThickPlatesDontStandOutWhereTheyMeet) {
     EXPECT_GT(skin.positions.size(), bare.positions.size());  // openings show how thick they are
     MeshSurface drawn = skin;
     add_surface(drawn, ShellArt::lining(kept, structure));
-    const Shared<ArmorSolid> solid = Hull::solids(context, host).at(0);
-    for (const Plane& plane : solid->planes)
-      for (const auto& point : drawn.positions) ASSERT_LT(plane.distance(Vec3(point)), 0.001);
+    for (const Vec3& point : drawn.positions) {
+      double out = INF;
+      for (const Shared<ArmorSolid>& solid : Hull::solids(context, host)) {
+        double beyond = -INF;
+        for (const Plane& plane : solid->planes) beyond = std::max(beyond, plane.distance(point));
+        out = std::min(out, beyond);
+      }
+      ASSERT_LT(out, 0.001);
+    }
   }
 }
 

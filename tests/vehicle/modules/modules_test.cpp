@@ -42,11 +42,11 @@ TEST_F(Modules, PeopleSitWhereTheirWorkIs) {
   EXPECT_EQ(modules.dict(4).vec3("p").y, -0.2);
 
   design.array("turrets").dict(0).set("width", 2.3);
-  EXPECT_EQ(Design::recommended_crew(design, ModuleKind::LOADER).text("zone"), "ring");
+  EXPECT_EQ(Design::planned_module(design, {.kind = ModuleKind::LOADER}).text("zone"), "ring");
   EXPECT_EQ(modules.size(), 11u);
 
   design.dict("hull").set("height", 1.27);
-  EXPECT_EQ(Staffing::posture(Design::recommended_crew(design, ModuleKind::DRIVER)), 3);
+  EXPECT_EQ(Staffing::posture(Design::planned_module(design, {.kind = ModuleKind::DRIVER})), 3);
 }
 
 TEST_F(Modules, RefusesWhatTheVehicleCannotTake) {

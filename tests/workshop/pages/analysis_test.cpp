@@ -32,13 +32,13 @@ TEST_F(AnalysisTest, TheInertiaIsThatOfTheTestDrive) {
 TEST_F(AnalysisTest, WhatIsSeenThroughTheArmorCanBeChosen) {
   analyze();
   press("透明装甲");
-  int engine = 0;
+  int gearbox = 0;  // nobody sits before it
   for (const Dict& part : records(shop->design, "modules")) {
-    if (module_kind(part) == ModuleKind::ENGINE) break;
-    ++engine;
+    if (module_kind(part) == ModuleKind::GEARBOX) break;
+    ++gearbox;
   }
-  tap(Design::part_pose(shop->design, shop->design.array("modules").dict(std::size_t(engine))).origin);
-  EXPECT_TRUE(reads(Text::format("%s #%d", Design::module_spec(ModuleKind::ENGINE).name, engine + 1)));
+  tap(Design::part_pose(shop->design, shop->design.array("modules").dict(std::size_t(gearbox))).origin);
+  EXPECT_TRUE(reads(Text::format("%s #%d", Design::module_spec(ModuleKind::GEARBOX).name, gearbox + 1)));
 }
 
 }  // namespace

@@ -1,9 +1,9 @@
-// Somebody who presses anything at any time, on the pages and on the vehicle: nothing breaks,
-// the design can always be loaded again, and undo brings it back.
+// Somebody who presses anything at any time, with mouse and fingers, on the pages, on the vehicle and
+// while dialogs are open: nothing breaks, the design can always be loaded again, and undo brings it back.
 //
 //   CLICKER_PRESSES=5000 CLICKER_SEED=3 CLICKER_SAMPLE=all CLICKER_PAGE=hull CLICKER_LOG=1
 //
-// Without them it is short: a few presses on every sample.
+// Without them it is short: a few presses on every sample, and on an empty hull ("blank").
 
 #include <cstdlib>
 #include <iostream>
@@ -12,6 +12,7 @@
 #include "engine/core/random.hpp"
 #include "engine/core/text.hpp"
 #include "engine/ui/controls/color_button.hpp"
+#include "engine/ui/controls/dialog.hpp"
 #include "engine/ui/controls/slider.hpp"
 #include "engine/ui/controls/text_field.hpp"
 #include "vehicle/compiler/compiler.hpp"
@@ -29,9 +30,9 @@ std::string setting(const char* name, const char* usual) {
 
 class ClickerTest : public Shop {
  protected:
-  void work_on(const Samples::Sample& sample, int presses) {
+  void work_on(const std::string& name, const Dict& design, int presses) {
     const std::string only = setting("CLICKER_PAGE", "");
-    enter(Samples::read(sample.id)->design, only.empty() ? any_page() : only);
+    enter(design, only.empty() ? any_page() : only);
     std::string done;
     Dict sound = shop->design.copy();
     for (int press = 0; press < presses && !HasFailure(); ++press) {
@@ -40,7 +41,7 @@ class ClickerTest : public Shop {
       const bool steps_back = random.chance(0.1);
       act();
       done += Text::format("%d %s: %s\n", press, shop->page, last);
-      if (log) std::cerr << sample.stem << " " << press << " " << shop->page << ": " << last << std::endl;
+      if (log) std::cerr << name << " " << press << " " << shop->page << ": " << last << std::endl;
       stage.frames(int(random.whole(1, 6)));
       if (before == shop->design) continue;
       const Dict now = shop->design.copy();
@@ -55,8 +56,7 @@ class ClickerTest : public Shop {
       if (press % 100 == 99) expect_stored(now);
     }
     expect_stored(sound);
-    if (HasFailure())
-      std::cerr << sample.stem << "\n" << done.substr(done.size() > 1500 ? done.size() - 1500 : 0);
+    if (HasFailure()) std::cerr << name << "\n" << done.substr(done.size() > 1500 ? done.size() - 1500 : 0);
     shop->free_later();
     stage.frames(2);
   }
@@ -93,6 +93,8 @@ class ClickerTest : public Shop {
 
   void act() {
     if (PopupMenu* menu = open_menu()) return choose_from(*menu);
+    if (Dialog* dialog = open_dialog(); dialog && random.chance(0.5))
+      if (const std::vector<Control*> all = controls(*dialog); !all.empty()) return press_on(*any(all));
     const double wish = random.real();
     if (wish < 0.06) {
       const bool back = random.chance(0.7);
@@ -106,9 +108,9 @@ class ClickerTest : public Shop {
     if (wish < 0.24) {
       const Vec2 at = anywhere({100, 90}, {950, 640});
       last = Text::format("tap at %.0f, %.0f", at.x, at.y);
-      return stage.click(at);
+      return press(at);
     }
-    if (wish < 0.27) return drag();
+    if (wish < 0.27) return random.chance(0.5) ? drag() : swipe();
     if (TextField* field = open_field(); field && wish < 0.5) return type_into(*field);
     // What belongs to the page more often than what is always there
     const bool page_only = wish < 0.8;
@@ -120,8 +122,10 @@ class ClickerTest : public Shop {
       last = "Escape";
       return stage.key(KeyCode::ESCAPE);
     }
-    press_on(*all[std::size_t(random.whole(0, int(all.size()) - 1))]);
+    press_on(*any(all));
   }
+
+  void press(const Vec2& at) { random.chance(0.5) ? stage.click(at) : stage.tap(at); }
 
   void press_on(Control& control) {
     auto* row = control.above<SliderRow>();
@@ -133,13 +137,13 @@ class ClickerTest : public Shop {
     stage.frames(1);
     if (!chosen) return;
     const Rect area = chosen->screen_rect();
-    if (!dynamic_cast<Slider*>(chosen.get())) return stage.click(area.center());
+    if (!dynamic_cast<Slider*>(chosen.get())) return press(area.center());
     if (row && !choosing_color() && random.chance(0.4)) {  // its ends are where limits meet
       const double value = random.chance(0.5) ? row->spec().low : row->spec().high;
       last += Text::format(" = %.3f", value);
       return row->enter(value);
     }
-    stage.click(anywhere(area.low, area.high));
+    press(anywhere(area.low, area.high));
   }
 
   void drag() {
@@ -149,6 +153,15 @@ class ClickerTest : public Shop {
     stage.mouse((from + to) / 2.0);
     stage.mouse(to);
     stage.mouse_up(to);
+  }
+
+  // With one finger or two, one of which the device may take away.
+  void swipe() {
+    const int fingers = int(random.whole(1, 2));
+    last = Text::format("swipe with %d", fingers);
+    for (int finger = 0; finger < fingers; ++finger) stage.touch(finger, anywhere({100, 90}, {1270, 640}));
+    for (int finger = 0; finger < fingers; ++finger) stage.drag(finger, anywhere({100, 90}, {1270, 640}));
+    for (int finger = 0; finger < fingers; ++finger) stage.lift(finger, random.chance(0.2));
   }
 
   void type_into(TextField& field) {
@@ -189,6 +202,16 @@ class ClickerTest : public Shop {
     return nullptr;
   }
 
+  Control* any(const std::vector<Control*>& all) {
+    return all[std::size_t(random.whole(0, int(all.size()) - 1))];
+  }
+
+  Dialog* open_dialog() {
+    for (Dialog* dialog : shop->below<Dialog>())
+      if (dialog->is_open()) return dialog;
+    return nullptr;
+  }
+
   PopupMenu* open_menu() {
     for (PopupMenu* menu : shop->below<PopupMenu>())
       if (menu->is_open()) return menu;
@@ -225,7 +248,14 @@ class ClickerTest : public Shop {
         found += difference(old.array()[i], now.array()[i], path + "." + std::to_string(i));
       return found;
     }
+    if (old.is_array() && now.is_array()) return path + ": " + gone(old, now) + " → " + gone(now, old) + "\n";
     return path + ": " + json(old) + " → " + json(now) + "\n";
+  }
+  static std::string gone(const Value& from, const Value& in) {  // what the other list lacks
+    Array lost;
+    for (const Value& one : from.array())
+      if (in.array().find(one) < 0) lost.push(one);
+    return json(lost);
   }
 
   // What changed in the fields that keep it from loading.
@@ -246,10 +276,11 @@ class ClickerTest : public Shop {
 TEST_F(ClickerTest, WhateverIsPressedTheDesignCanBeLoaded) {
   const int presses = std::atoi(setting("CLICKER_PRESSES", "25").c_str());
   const std::string wanted = setting("CLICKER_SAMPLE", "all");
+  if (wanted == "all" || wanted == "blank") work_on("blank", Design::blank(), presses);
   for (const Samples::Sample& sample : Samples::SAMPLES) {
-    if (wanted != "all" && sample.stem != wanted) continue;
-    work_on(sample, presses);
     if (HasFailure()) break;
+    if (wanted == "all" || sample.stem == wanted)
+      work_on(std::string(sample.stem), Samples::read(sample.id)->design, presses);
   }
 }
 

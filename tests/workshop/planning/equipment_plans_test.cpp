@@ -57,6 +57,18 @@ TEST(EquipmentPlans, HatchesMoveToWhereTheyFit) {
   EXPECT_EQ(host_of(back.design.array("guns").dict(0)), 0);
 }
 
+TEST(EquipmentPlans, HatchesOpenAboveTheCrew) {
+  const Dict design = sample_tank();
+  EXPECT_TRUE(Plan::hatch_for_crew(Plan::hull_template(0), "hatch_round").empty()) << "nobody is there";
+  for (std::size_t count = 1; count <= 2; ++count) {
+    const Dict hatch = Plan::hatch_for_crew(design, "hatch_round");
+    ASSERT_FALSE(hatch.empty());
+    WeaponLayout::insert(design, "hatches", hatch);
+    EXPECT_EQ(Hatch::layouts(design, 0)->size() + Hatch::layouts(design, 1)->size(), count);
+  }
+  EXPECT_FALSE(Design::decode(design.copy()).empty());
+}
+
 TEST(EquipmentPlans, DevicesMoveToTheNearestFace) {
   const Dict design = Plan::hull_template(0);
   const Plan::OpticRequest beside{.kind = 2, .at = {0.3, 0.85, -3.05}};  // over the sloping nose

@@ -172,8 +172,7 @@ void tenement(const House& self, Form& form) {
             {.wall = rgb(0xc4a98a), .ground = PLAIN_FLOOR, .upper = {WINDOW, TALL_WINDOW, CURTAINED}}, 802);
 }
 void brick_house(const House& self, Form& form) {
-  add_block(form, self.size, {.wall = rgb(0xcfb5a0), .ground = SHOPS, .upper = {BRICK, BRICK, SMALL_WINDOW}},
-            803);
+  add_block(form, self.size, {.wall = rgb(0xcfb5a0), .ground = SHOPS, .upper = {BRICK}}, 803);
 }
 void corner_house(const House& self, Form& form) {
   add_block(
@@ -320,7 +319,7 @@ void bus(Form& form) {
   form.paint = paint(rgb(0xb9763f));
   add_box(form, {2.5, 1.15, 10.6}, at({0, 0.95, 0}), METAL);
   form.paint = paint(rgb(0x3b474d));
-  add_box(form, {2.44, 0.95, 10.5}, at({0, 1.95, 0}));
+  add_box(form, {2.44, 0.95, 10.56}, at({0, 1.95, 0}));
   form.paint = paint(rgb(0xd8d2bf));
   add_box(form, {2.5, 0.35, 10.6}, at({0, 2.6, 0}), METAL);
   for (double z = -5.2; z < 5.3; z += 1.48) add_box(form, {2.52, 1.0, 0.1}, at({0, 1.95, z}), METAL);

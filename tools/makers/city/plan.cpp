@@ -53,7 +53,7 @@ const Placed HOUSES_ON_PLAN[] = {
     // North-west of the crossing, around a green: as open as the square across from it, so that
     // neither side has more room before the objective
     {"apartments", {{-28, -63}, {-12, -44}}, 90, 21},
-    {"apartments", {{-59, -23}, {-45, -10}}, 0, 18},
+    {"apartments", {{-59, -23}, {-45, -13}}, 0, 18},
     {"tenement", {{-59, -39}, {-47, -23}}, -90, 14},
     {"brick_house", {{-59, -63}, {-47, -52}}, -90, 15},
     {"tenement", {{-47, -63}, {-28, -51}}, 180, 18},
@@ -62,7 +62,7 @@ const Placed HOUSES_ON_PLAN[] = {
     {"apartments", {{-28, 28}, {-12.4, 46}}, 90, 20},
     {"tenement", {{-28, 46}, {-12, 63}}, 90, 17},
     {"brick_house", {{-45, 10.4}, {-28, 23}}, 180, 14},
-    {"corner_house", {{-59, 10}, {-45, 23}}, 180, 18},
+    {"corner_house", {{-59, 13}, {-45, 23}}, 180, 18},
     {"brick_house", {{-59, 23}, {-47, 39}}, -90, 12},
     {"apartments", {{-59, 52}, {-47, 63}}, -90, 16},
     {"tenement", {{-47, 51}, {-28, 63}}, 0, 18},
@@ -71,25 +71,25 @@ const Placed HOUSES_ON_PLAN[] = {
     {"apartments", {{12.4, -43}, {28, -25}}, -90, 19},
     {"corner_house", {{12, -25}, {28, -10}}, 0, 21},
     {"tenement", {{28, -23}, {46, -10.4}}, 0, 16},
-    {"apartments", {{46, -25}, {59, -10}}, 90, 19},
+    {"apartments", {{46, -25}, {59, -13}}, 90, 19},
     {"brick_house", {{47, -39}, {59, -25}}, 90, 14},
     {"tenement", {{47, -63}, {59, -52}}, 90, 17},
     {"office", {{28, -63}, {47, -51}}, 180, 21},
     // South-east: the square before the department store
     {"department_store", {{14, 41}, {46, 63}}, 180, 18},
-    {"apartments", {{48, 10}, {59, 27}}, -90, 17},
+    {"apartments", {{48, 13}, {59, 27}}, -90, 17},
     {"corner_house", {{48, 40}, {59, 52}}, -90, 20},
     {"tenement", {{46, 52}, {59, 63}}, 90, 16},
     // Beyond the shopping street
     {"brick_house", {{-89, -63}, {-73, -47}}, 90, 12},
     {"tenement", {{-89, -47}, {-73.4, -29}}, 90, 15},
-    {"apartments", {{-89, -29}, {-73, -10}}, 90, 17},
+    {"apartments", {{-89, -29}, {-73, -13}}, 90, 17},
     {"garage", {{-106, -63}, {-92, -36}}, -90, 8},
-    {"brick_house", {{-106, -27}, {-92, -10}}, -90, 12},
-    {"apartments", {{-89, 10}, {-73, 28}}, 90, 18},
+    {"brick_house", {{-106, -27}, {-92, -13}}, -90, 12},
+    {"apartments", {{-89, 13}, {-73, 28}}, 90, 18},
     {"brick_house", {{-89, 28}, {-73.4, 45}}, 90, 13},
     {"tenement", {{-89, 45}, {-73, 63}}, 90, 16},
-    {"tenement", {{-106, 10}, {-92, 34}}, -90, 14},
+    {"tenement", {{-106, 13}, {-92, 34}}, -90, 14},
     {"garage", {{-106, 43}, {-92, 63}}, -90, 8},
     // Car park and building site
     {"garage", {{73, -63}, {106, -50}}, 0, 8},
@@ -184,6 +184,15 @@ std::vector<Thing> props() {
       {"van", {50, 5.7}, 88},
       {"van", {-84, -5.7}, 270},
       {"car", {84, 5.7}, 95},
+      // Buses across the streets that lead from one side to the other: else one shoots from end to end.
+      {"bus", {-4.6, -7.5}, 88},
+      {"bus", {4.6, 7.5}, 268},
+      {"bus", {66, 0}, 94},
+      {"bus", {-66, 0}, 274},
+      {"bus", {114.4, 0}, 87},
+      {"container", {121.7, 0.4}, 2},
+      {"bus", {-114.4, 0}, 267},
+      {"container", {-121.7, -0.4}, 182},
       // Barricades to shoot from
       {"barrier", {-10.2, -46}, 90},
       {"barrier", {10.2, 46}, 90},
@@ -312,19 +321,18 @@ struct Lanes {
 };
 Lanes lanes() {
   Lanes all;
-  const double across[] = {-114, -66, 0, 66, 114}, down[] = {-113, -70, 0, 70, 113};
-  // So that those who start beside the avenue rather take their own streets.
-  const auto width = [](double middle) { return middle == 0 ? 7.5 : std::abs(middle) > 100 ? 10.0 : 9.0; };
-  for (const double x : across) {
-    std::vector<Vec2> way;
-    for (const double z : down) way.push_back({x, z});
-    all.add(width(x), way);
+  // Round the buses on the crossings with the high street. Who starts beside the avenue rather takes his
+  // own street, since it is wider.
+  for (const double x : {-114, -66, 66, 114}) {
+    const Vec2 crossing{x - std::copysign(10, x), 0};
+    all.add(12, {{x, -113}, {x, -70}, {x, -29}, {x, -10}, crossing, {x, 10}, {x, 29}, {x, 70}, {x, 113}});
   }
-  for (const double z : down) {
-    std::vector<Vec2> way;
-    for (const double x : across) way.push_back({x, z});
-    all.add(z == 0 ? 8 : width(z), way);
+  all.add(6, {{0, -113}, {0, -70}, {0, -29}, {6, -8}, {0, 0}, {-6, 8}, {0, 29}, {0, 70}, {0, 113}});
+  for (const double end : {-1, 1}) {
+    const Vec2 beside(end * 61, end * -7), past(end * 71, end * -7);
+    all.add(14, {{0, 0}, {end * 56, 0}, beside, past, {end * 80, 0}, {end * 104, 0}});
   }
+  for (const double z : {-113, -70, 70, 113}) all.add(9, {{-114, z}, {-66, z}, {0, z}, {66, z}, {114, z}});
   all.add(7, {{66, -29}, {87, -29}, {108, -29}, {114, -29}});  // through the car park
   return all;
 }

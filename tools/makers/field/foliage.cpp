@@ -127,9 +127,14 @@ class Painter {
            (light * random_.real(0.85, 1.15));
   }
 
-  void leaf_at(const Vec2& stalk, const Vec2& way, double size, double light) {
-    const double length = kind_.leaf * size * random_.real(0.75, 1.2);
-    canvas_.leaf(stalk, stalk + way * length, length * kind_.slender, green(light));
+  // `whole`: none where the quarter's edge would cut it off.
+  void leaf_at(const Vec2& stalk, const Vec2& way, double size, double light, bool whole = true) {
+    constexpr double EDGE = 0.025;
+    const double length = kind_.leaf * size * random_.real(0.75, 1.2), half = 0.5 * length * kind_.slender;
+    const Vec2 tip = stalk + way * length;
+    const Rect room = Rect{Vec2(0.0), Vec2(1.0)}.grown(-EDGE - half);
+    const Vec3 color = green(light);
+    if (!whole || (room.contains(stalk) && room.contains(tip))) canvas_.leaf(stalk, tip, 2 * half, color);
   }
 
   // A twig that carries others, and leaves all along.
@@ -195,7 +200,7 @@ class Painter {
     const int count = kind_.needles ? 22'000 : 5200;
     for (int i = 0; i < count; ++i) {
       const double angle = random_.real(0, TAU), light = lerp(0.5, 1.05, i / double(count));
-      leaf_at({random_.real(), random_.real()}, {std::cos(angle), std::sin(angle)}, 0.8, light);
+      leaf_at({random_.real(), random_.real()}, {std::cos(angle), std::sin(angle)}, 0.8, light, false);
     }
   }
 

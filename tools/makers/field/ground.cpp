@@ -59,7 +59,7 @@ Field turf() {
     const double turn = std::atan2(tussock.away.y, tussock.away.x) + random.real(-1.1, 1.1);
     const double long_ = random.real(22, 62), wide = random.real(1.4, 3.4), bend = random.real(-0.5, 0.5);
     const double straw = smoothstep(-0.1, 0.7, noise.at(root / double(SIZE), 7, 2) + random.real(-0.5, 0.5));
-    const Vec3 paint = lerp(Vec3(0.86, 1.04, 0.66), Vec3(1.3, 1.12, 0.92), straw) *
+    const Vec3 paint = lerp(Vec3(0.89, 1.03, 0.7), Vec3(1.22, 1.14, 0.82), straw) *
                        (lerp(0.42, 1.2, layer) * random.real(0.78, 1.22)) *
                        lerp(1.12, 0.78, smoothstep(0.15, 0.8, tussock.distance));
     for (double along = 0; along < long_; along += 0.7) {

@@ -63,15 +63,16 @@ class Plant {
     for (std::size_t i = 0; i + 1 < stations.size(); ++i) {
       const Vec3 from(stations[i]), to(stations[i + 1]);
       const double next = along + length(to - from);
-      const Basis across = standing_on(normalized(to - from));
-      const int last = int(stations.size()) - 1;
+      const std::size_t last = stations.size() - 1;
       auto corner = [&](std::size_t station, int side) {
+        // Where it bends both parts share one ring, or one would see through between them.
+        const Vec4 way = stations[std::min(station + 1, last)] - stations[station > 0 ? station - 1 : 0];
         const double angle = TAU * side / sides;
-        const Vec3 out = across * Vec3(std::cos(angle), 0, -std::sin(angle));
+        const Vec3 out = standing_on(normalized(Vec3(way))) * Vec3(std::cos(angle), 0, -std::sin(angle));
         return Form::Corner{Vec3(stations[station]) + out * stations[station].w,
                             out,
                             {double(side) / sides, -0.5 * (station == i ? along : next)},
-                            grey(lerp(light.x, light.y, double(station) / last))};
+                            grey(lerp(light.x, light.y, double(station) / double(last)))};
       };
       for (int side = 0; side < sides; ++side)
         quad(finish, corner(i, side), corner(i, side + 1), corner(i + 1, side + 1), corner(i + 1, side));
@@ -177,7 +178,8 @@ Vec3 crown_normal(const Habit& habit, const Vec3& at) {
   return normalized(nearest->normal(at) + 0.6 * habit.lobes[0].normal(at) + Vec3(0, 0.75, 0));
 }
 
-void add_trunk(Plant& plant, const Habit& habit, int sides) {
+// Answers where it forks.
+Vec3 add_trunk(Plant& plant, const Habit& habit, int sides) {
   const double r = habit.trunk, top = habit.lobes[0].middle.y;
   const double lean = plant.random.real(-0.1, 0.1);
   const Vec3 fork(lean, habit.fork, -lean);
@@ -185,6 +187,7 @@ void add_trunk(Plant& plant, const Habit& habit, int sides) {
              {Vec4(0, -0.25, 0, r * 1.5), Vec4(0, 0.35, 0, r), Vec4(fork, r * 0.78),
               Vec4(lean * 1.6, top, lean, r * 0.3)},
              sides, {0.62, 0.4});
+  return fork;
 }
 
 // Dark boughs behind the others, so that little sky shows through the middle.
@@ -241,9 +244,9 @@ void add_boughs(Plant& plant, const Habit& habit) {
 
 void broad_leaved(const std::string& name, const Habit& habit, std::uint64_t seed) {
   Plant plant(seed);
-  add_trunk(plant, habit, 6);
+  const Vec3 fork = add_trunk(plant, habit, 6);
   for (std::size_t i = 1; i < habit.lobes.size(); i += 2) {  // boughs that are seen below the leaves
-    const Vec3 to = habit.lobes[i].middle, from(0, habit.fork - 0.1, 0);
+    const Vec3 to = habit.lobes[i].middle, from = fork - UP * 0.1;
     plant.limb(habit.bark, {Vec4(from, habit.trunk * 0.5), Vec4(lerp(from, to, 0.9), habit.trunk * 0.2)}, 4,
                {0.5, 0.35});
   }
@@ -283,6 +286,13 @@ void pine() {
   for (int tier = 0; tier < TIERS; ++tier) {
     const double y = lerp(FOOT, HEIGHT - 0.9, std::pow(tier / double(TIERS - 1), 0.93));
     const int boughs = tier < 10 ? 7 : tier < 13 ? 5 : 4;
+    const auto normal = [&](const Vec3& at) {
+      return normalized(Vec3(at.x, 0, at.z) + Vec3(0, 0.4 * reach(y) + 0.1, 0));
+    };
+    const auto light = [&](const Vec3& at) {
+      return lerp(0.62, 1.04, smoothstep(0.15, 1, length(Vec2(at.x, at.z)) / reach(y))) *
+             lerp(0.8, 1.05, y / HEIGHT);
+    };
     for (int i = 0; i < boughs; ++i) {
       const double angle = turn + TAU * (i + random.real(-0.16, 0.16)) / boughs,
                    size = reach(y) * random.real(0.86, 1.14);
@@ -290,14 +300,16 @@ void pine() {
       const Vec3 way = normalized(out + UP * (random.real(-0.42, -0.2) + 0.5 * tier / TIERS));
       const Vec3 level = normalized(cross(way, UP));
       const Vec3 aside = rotation(way, random.real(0.3, 0.75) * (i % 2 ? 1 : -1)) * level;
-      plant.card(
-          PINE_LEAVES, BOUGHS[i % 3], Vec3(0, y, 0) + way * (0.08 * size), way * (size * 1.02),
-          aside * (size * 0.86 + 0.2),
-          [&](const Vec3& at) { return normalized(Vec3(at.x, 0, at.z) + Vec3(0, 0.4 * reach(y) + 0.1, 0)); },
-          [&](const Vec3& at) {
-            return lerp(0.62, 1.04, smoothstep(0.15, 1, length(Vec2(at.x, at.z)) / reach(y))) *
-                   lerp(0.8, 1.05, y / HEIGHT);
-          });
+      plant.card(PINE_LEAVES, BOUGHS[i % 3], Vec3(0, y, 0) + way * (0.08 * size), way * (size * 1.02),
+                 aside * (size * 0.86 + 0.2), normal, light);
+    }
+    // Twigs that hang before the trunk: boughs that point at the viewer hide little.
+    for (int i = 0; i < 5; ++i) {
+      const double angle = turn + TAU * (i + random.real(0.3, 0.7)) / 5,
+                   size = reach(y) * random.real(0.8, 1);
+      const Vec3 out(std::cos(angle), 0, std::sin(angle)), down = normalized(0.7 * out - UP);
+      plant.card(PINE_LEAVES, BOUGHS[i % 3], Vec3(0, y + 0.45 * size, 0) + out * (0.3 * size),
+                 down * (size * 0.85), cross(out, UP) * (size * 0.95), normal, light);
     }
     turn += 0.83;
   }

@@ -33,7 +33,8 @@ double clods(const TileNoise& noise, const Vec2& uv) {
   return height + 0.5 * noise.at(bent, 18, 4) + 0.2 * noise.at(uv, 120, 2);
 }
 
-// Prints of tracks that crossed each other: bands that leave the picture where they entered.
+// Prints of tracks that crossed each other, half washed away: bands that leave the picture where
+// they entered.
 double tracks(const TileNoise& noise, const Vec2& uv, double ground) {
   struct Band {
     int across, down;  // its way, so often through the picture
@@ -49,10 +50,10 @@ double tracks(const TileNoise& noise, const Vec2& uv, double ground) {
     const double way = (band.across * wavy.x + band.down * wavy.y) / (long_ * long_);
     constexpr double WIDE = 0.056;
     const double inside = smoothstep(WIDE + 0.006, WIDE - 0.004, aside);
-    const double bars = smoothstep(-0.3, 0.3, std::sin(TAU * std::round(34 * long_) * way));
-    const double worn = smoothstep(-0.5, 0.35, noise.at(uv + Vec2(band.shift), 6, 2));
-    height = lerp(height, 0.35 * ground - 1.2 + 0.9 * bars, inside * worn);
-    height += 0.9 * worn * smoothstep(0.02, 0.004, std::abs(aside - WIDE - 0.012));  // pressed out
+    const double bars = smoothstep(-0.7, 0.7, std::sin(TAU * std::round(34 * long_) * way));
+    const double kept = smoothstep(-0.4, 0.6, noise.at(uv + Vec2(band.shift), 6, 3));
+    height = lerp(height, 0.5 * ground - 0.9 + 0.75 * bars, inside * kept);
+    height += 0.7 * kept * smoothstep(0.02, 0.004, std::abs(aside - WIDE - 0.012));  // pressed out
   }
   return height;
 }
@@ -93,7 +94,7 @@ void make_ground() {
     for (int x = 0; x < SIZE; ++x) {
       const Vec2 uv((x + 0.5) / SIZE, (y + 0.5) / SIZE);
       soil.push_back(clods(noise, uv));
-      mud.push_back(tracks(noise, uv, 0.55 * soil.back()));
+      mud.push_back(tracks(noise, uv, 0.75 * soil.back()));
     }
   }
   save_photo(KIT + "materials/shell_soil.jpg", photo(soil, noise));

@@ -361,6 +361,16 @@ void dugout(Form& form) {  // logs and earth
   form.add(cushion({5.4, 1.1, 4.4}, 0.5, 12, 5), at({0, 1.3, -0.1}));
 }
 
+void duckboard(Form& form) {  // so that nobody stands in the mud of a trench; along x
+  Random random(1251);
+  form.paint = {&BOARDS, rgb(0x8a7a64), 0, {}, 0.2};
+  for (const double side : {-0.3, 0.3}) form.box({2.5, 0.07, 0.08}, at({0, 0.03, side}), 0);
+  for (double x = -1.15; x < 1.2; x += 0.23)
+    if (random.chance(0.92))
+      form.box({0.15, 0.03, 0.85}, pose_at({x, 0.08, random.real(-0.04, 0.04)}, {0, random.real(-5, 5), 0}),
+               0);
+}
+
 }  // namespace
 
 const std::vector<Relic> RELICS = {
@@ -391,6 +401,7 @@ const std::vector<Relic> RELICS = {
     {"wire", {}, "", wire},
     {"field_gun", {{{1.9, 1.2, 1.4}}}, "metal", field_gun},
     {"dugout", {{{4.6, 1.7, 3.6}}}, "soil", dugout},
+    {"duckboard", {}, "", duckboard},
     {"sandbag_wall",
      {{{2.8, 0.75, 0.5}}},
      "soil",

@@ -431,6 +431,14 @@ std::vector<Thing> relics(const Land& land) {
   grow({-56, -30}, {10, 22}, 16);
   grow({36, -112}, {30, 10}, 10);
   grow({0, 0}, {110, 130}, 30);
+  for (const Trench& trench : TRENCHES) {
+    const std::vector<Vec2> line = corners(trench);
+    for (std::size_t i = 1; i < line.size(); ++i) {
+      const Vec2 way = line[i] - line[i - 1];
+      for (const double share : {0.25, 0.75})
+        add({"duckboard", lerp(line[i - 1], line[i], share), degrees(std::atan2(-way.y, way.x))});
+    }
+  }
   return all;
 }
 

@@ -68,7 +68,8 @@ const Road ROADS[] = {
     {7, false, {"church_yard", "sw_farm"}},
 };
 
-constexpr Vec2 SPAWNS[2][3] = {{{-105, -13}, {-107, 7}, {-105, 27}}, {{105, 13}, {107, -7}, {105, -27}}};
+// Whoever starts first looks along the main road.
+constexpr Vec2 SPAWNS[2][3] = {{{-107, 7}, {-105, -13}, {-105, 27}}, {{107, -7}, {105, 13}, {105, -27}}};
 
 Vec2 junction(std::string_view name) {
   for (const Junction& known : JUNCTIONS)

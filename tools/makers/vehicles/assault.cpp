@@ -38,7 +38,7 @@ Dict assault_tank() {
                            {"drive_radius", 0.3},
                            {"idler_radius", 0.28},
                            {"drive_lift", 0.32},
-                           {"idler_lift", 0.24},
+                           {"idler_lift", 0.3},
                            {"end_gap", 0.55},
                            {"rest", 0.45},
                            {"gear", 6.3},
@@ -70,9 +70,8 @@ Dict assault_tank() {
   yard.module(TRAVERSE_UNIT, {.host = turret});
   yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.06)});
   yard.module(GUNNER, {.at = Vec3(0.38, -0.2, -0.08)});
-  yard.module(COMMANDER, {.at = Vec3(0.36, 0.0, 0.45), .fields = {{"pose", 1.0}}});
-  yard.module(LOADER,
-              {.zone = "ring", .host = turret, .at = Vec3(-0.4, 0.0, 0.1), .fields = {{"pose", 1.0}}});
+  yard.module(COMMANDER, {.at = Vec3(0.36, 0.1, 0.45)});
+  yard.module(LOADER, {.zone = "ring", .host = turret, .at = Vec3(-0.4, 0.1, 0.1)});
   yard.module(AMMO, {.at = Vec3(-0.94, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 20, "APHE")});
   yard.module(AMMO, {.at = Vec3(0.94, 0.36, 0.1), .fields = rack({0.5, 0.62, 0.6}, 20, "HE")});
   yard.module(FUEL, {.at = Vec3(-0.97, 0.37, 1.6), .fields = tank({0.45, 0.6, 1.1})});
@@ -89,9 +88,9 @@ Dict assault_tank() {
              {{"width", 0.7}, {"length", 0.7}, {"height", 0.18}, {"bracket", 3.0}});
   yard.hatch("hatch_round", turret, {-0.4, 0.25}, {{"width", 0.56}, {"length", 0.56}});
   yard.machine_gun(turret, 2, MG::ROOF);
-  yard.accessory("exhaust_twin", {0, 6, {0, 0.2, 4}});
+  yard.accessory("exhaust_twin", {0, 6, {0, 0.42, 4}});
   yard.accessory("antenna", {turret, 0, {-0.3, 1, 0.8}});
-  yard.accessory("opt03", {turret, 0, {0.7, 1, -0.4}}, {{"sight_weapon", double(gun)}});
+  yard.accessory("opt03", {turret, 0, {0.55, 1, -0.35}}, {{"sight_weapon", double(gun)}});
   for (const double x : {-0.85, 0.0}) yard.accessory("dec018", {0, 4, {x, 0.0, -2.6}});
   yard.accessory("spare", {0, 3, {2, 0.3, -1.0}});
   yard.accessory("tow_cable", {0, 2, {-2, 0.3, -0.8}});

@@ -92,8 +92,7 @@ struct Breakthrough {
       yard.module(AMMO,
                   {.gun = gun, .at = Vec3(0, -0.18, -0.44), .fields = rack({0.8, 0.62, 1.3}, 15, "HEAT")});
     } else {
-      yard.module(LOADER,
-                  {.zone = "ring", .host = turret, .at = Vec3(-0.55, 0.0, 0.4), .fields = {{"pose", 1.0}}});
+      yard.module(LOADER, {.zone = "ring", .host = turret, .at = Vec3(-0.55, 0.1, 0.4)});
       for (const double x : {-0.5, 0.5}) {
         yard.module(AMMO, {.zone = "turret",
                            .host = turret,

@@ -36,8 +36,8 @@ Dict heavy_assault_tank() {
                            {"offset", 1.42},
                            {"width", 0.74},
                            {"return_rollers", 0.0},
-                           {"drive_lift", 0.2},
-                           {"idler_lift", 0.1},
+                           {"drive_lift", 0.3},
+                           {"idler_lift", 0.22},
                            {"end_gap", 0.4}},
                .arrangement = TrackWheels::Arrangement::INTERLEAVED});
 
@@ -69,9 +69,8 @@ Dict heavy_assault_tank() {
   yard.module(TRAVERSE_UNIT, {.host = turret});
   yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.14)});
   yard.module(GUNNER, {.at = Vec3(-0.42, -0.2, -0.1)});
-  yard.module(COMMANDER, {.at = Vec3(-0.38, 0.0, 0.45), .fields = {{"pose", 1.0}}});
-  yard.module(LOADER,
-              {.zone = "ring", .host = turret, .at = Vec3(0.42, 0.0, 0.1), .fields = {{"pose", 1.0}}});
+  yard.module(COMMANDER, {.at = Vec3(-0.38, 0.1, 0.45)});
+  yard.module(LOADER, {.zone = "ring", .host = turret, .at = Vec3(0.42, 0.1, 0.1)});
   yard.module(AMMO, {.at = Vec3(-1.23, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 20, "APHE")});
   yard.module(AMMO, {.at = Vec3(1.23, 0.35, 0.2), .fields = rack({0.6, 0.62, 0.7}, 20, "HE")});
   yard.module(AMMO, {.at = Vec3(-1.23, 0.35, -0.6), .fields = rack({0.6, 0.62, 0.7}, 20, "APCR")});

@@ -5,7 +5,7 @@
 //   make_vehicles draft STEM …   as far as it has come, to look at
 //
 // What can't be loaded again is never written, and only drafts may be unfit to drive or have
-// things standing in each other or in a turret's way.
+// things standing in each other, in a turret's way, in the air or in the ground.
 
 #include <algorithm>
 #include <cmath>
@@ -17,6 +17,7 @@
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/storage.hpp"
 #include "vehicles/collisions.hpp"
+#include "vehicles/footing.hpp"
 #include "vehicles/vehicles.hpp"
 
 namespace tess {
@@ -68,10 +69,11 @@ void save(std::string_view stem, const Dict& built, bool draft = false) {
   const Blueprint blueprint = Compiler::compile(design);
   for (const std::string& error : blueprint.errors)
     std::fprintf(stderr, "%s: %s\n", name.c_str(), error.c_str());
-  const std::vector<std::string> struck = collisions(*blueprint.context);
-  for (const std::string& what : struck) std::fprintf(stderr, "%s: %s\n", name.c_str(), what.c_str());
+  std::vector<std::string> misplaced = collisions(*blueprint.context);
+  std::ranges::move(without_footing(blueprint), std::back_inserter(misplaced));
+  for (const std::string& what : misplaced) std::fprintf(stderr, "%s: %s\n", name.c_str(), what.c_str());
   if (!blueprint.ready() && !draft) give_up(name + " can't be driven");
-  if (!struck.empty() && !draft) give_up(name + " strikes itself");
+  if (!misplaced.empty() && !draft) give_up(name + " has things where they can't be");
   save_output("assets/presets/" + name + ".json", Bytes(text.begin(), text.end()));
 }
 

@@ -73,9 +73,8 @@ Dict security_tank_a() {
   yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.05)});
   yard.module(GUNNER, {.at = Vec3(0.41, -0.22, 0.03)});
   // He serves the radio, too.
-  yard.module(COMMANDER, {.at = Vec3(0.36, -0.04, 0.47), .fields = {{"pose", 1.0}, {"duties", 16.0}}});
-  yard.module(LOADER,
-              {.zone = "ring", .host = turret, .at = Vec3(-0.4, -0.04, 0.12), .fields = {{"pose", 1.0}}});
+  yard.module(COMMANDER, {.at = Vec3(0.32, -0.34, 0.42), .fields = {{"pose", 1.0}, {"duties", 16.0}}});
+  yard.module(LOADER, {.zone = "ring", .host = turret, .at = Vec3(-0.4, 0.06, 0.12)});
   yard.module(AMMO, {.at = Vec3(0.42, -0.2, -1.4), .fields = rack({0.6, 0.6, 0.74}, 20, "HEAT")});
   for (const double z : {-0.56, 0.2, 0.96}) {
     yard.module(AMMO,
@@ -91,14 +90,14 @@ Dict security_tank_a() {
              {{"width", 0.66}, {"length", 0.66}, {"height", 0.18}, {"bracket", 3.0}});
   yard.hatch("hatch_round", turret, {-0.4, 0.3}, {{"width", 0.56}, {"length", 0.56}});
   yard.machine_gun(turret, 2, MG::ROOF);
-  yard.accessory("opt03", {turret, 0, {0.7, 1, -0.4}}, {{"sight_weapon", double(gun)}});
+  yard.accessory("opt03", {turret, 0, {0.5, 1, -0.4}}, {{"sight_weapon", double(gun)}});
   yard.accessory("exhaust_box", {0, 3, {2, 0.3, 1.9}});
   yard.accessory("antenna", {turret, 0, {-0.3, 1, 1.2}});
   yard.accessory("dec026", {turret, 6, {0, 0.5, 3}});
   yard.accessory("spare", {0, 4, {0.1, 0.1, -2.5}});
   yard.accessory("pioneer", {0, 2, {-3, 0.35, -0.6}});
   yard.accessory("toolbox", {0, 6, {0.6, 0.3, 4}});
-  yard.accessory("dec034", {turret, 3, {1.0, 0.6, 0.6}}, {}, Sides::BOTH);
+  yard.accessory("dec034", {turret, 3, {1.0, 0.6, 0.6}}, {{"tilt", 18.0}}, Sides::BOTH);
   yard.accessory("tow_cable", {0, 3, {3, 0.35, 0.2}});
   yard.accessory("dec017", {0, 0, {-0.85, 1, 2.3}});
   yard.accessory("crate", {0, 0, {0.75, 1, 2.3}});
@@ -169,12 +168,12 @@ Dict security_tank_b() {
   yard.hatch("hatch_rectangular", 0, {-0.55, -1.95}, {{"width", 0.55}, {"length", 0.6}});
   yard.hatch("cupola_modern", turret, {0.4, 0.3}, {{"width", 0.62}, {"length", 0.62}});
   yard.hatch("hatch_rectangular", turret, {-0.4, 0.3}, {{"width", 0.55}, {"length", 0.55}});
-  yard.accessory("exhaust_box", {0, 3, {2, 0.45, 2.6}});
-  yard.accessory("th01", {turret, 0, {-0.72, 1, -0.4}}, {{"sight_weapon", double(gun)}});
-  yard.accessory("laser_rangefinder", {turret, 0, {0.74, 1, -0.35}});
-  yard.accessory("opt06", {turret, 0, {-0.22, 1, -0.45}}, {{"sight_weapon", double(gun)}});
-  yard.accessory("dec034", {0, 2, {-2, 0.4, 2.0}});
-  yard.accessory("dec034", {0, 3, {2, 0.4, 1.2}});
+  yard.accessory("exhaust_box", {0, 3, {2, 0.56, 2.6}});
+  yard.accessory("th01", {turret, 0, {-0.45, 1, -0.35}}, {{"sight_weapon", double(gun)}});
+  yard.accessory("laser_rangefinder", {turret, 0, {0.45, 1, -0.4}});
+  yard.accessory("opt06", {turret, 0, {0.05, 1, -0.55}}, {{"sight_weapon", double(gun)}});
+  yard.accessory("dec034", {0, 2, {-2, 0.56, 2.0}});
+  yard.accessory("dec034", {0, 3, {2, 0.56, 1.2}});
   yard.accessory("dec017", {0, 0, {-0.85, 1, 2.2}});
   yard.accessory("spare_wheel", {0, 6, {0.5, 0.4, 5}});
   yard.accessory("dec031", {0, 6, {-0.5, 0.3, 5}});

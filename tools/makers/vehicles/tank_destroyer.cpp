@@ -72,7 +72,7 @@ Dict support_tank_destroyer() {
   yard.module(ELEVATION_UNIT, {.gun = gun, .at = Vec3(0, 0, 0.16)});
   yard.module(GUNNER, {.at = Vec3(-0.48, -0.05, -0.85)});
   yard.module(COMMANDER, {.at = Vec3(0.6, 0.1, 0.1), .fields = {{"duties", 16.0}}});  // and works the radio
-  yard.module(LOADER, {.zone = "hull", .at = Vec3(-0.42, 0.05, 0.1), .fields = {{"pose", 1.0}}});
+  yard.module(LOADER, {.zone = "hull", .at = Vec3(-0.42, -0.07, 0.1), .fields = {{"pose", 1.0}}});
   for (const double side : {-1.0, 1.0}) {
     yard.module(AMMO, {.at = Vec3(1.16 * side, 0.02, -0.6), .fields = rack({0.5, 0.5, 0.76}, 14, "APCBC")});
     yard.module(AMMO, {.at = Vec3(1.16 * side, 0.02, 0.2), .fields = rack({0.5, 0.5, 0.76}, 14, "HE")});

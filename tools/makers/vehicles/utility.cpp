@@ -116,7 +116,7 @@ Dict utility_assault_tank() {
   const int turret = tank.turret;
   yard.skirts(9, {{"height", 0.5}, {"thickness", 4.0}}, {{"mid_depth", 0.3}});
   yard.accessory("optical_rangefinder", {turret, 0, {-0.13, 1, -0.6}});
-  yard.accessory("opt04", {turret, 0, {-0.76, 1, -0.45}}, {{"sight_weapon", double(tank.gun)}});
+  yard.accessory("opt04", {turret, 0, {-0.72, 1, -0.42}}, {{"sight_weapon", double(tank.gun)}});
   yard.fender_load("dec028", -1.9);
   yard.fender_load("dec028", -0.6);
   yard.fender_load("toolbox", 0.6);

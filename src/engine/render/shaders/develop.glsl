@@ -9,11 +9,12 @@ uniform float glow;
 #ifdef MOONLIGHT
 uniform float moonlight;
 
-// Eyes tell no colours where there is little light; what is lit well keeps its own.
+// Eyes that are used to the dark see shapes in it, but no colours; what is lit well keeps most of its own.
 vec3 moonlit(vec3 color) {
   float brightness = dot(color, vec3(0.25, 0.6, 0.15));
-  float dim = moonlight * (1.0 - smoothstep(0.12, 0.5, max(max(color.r, color.g), color.b)));
-  return mix(color, brightness * vec3(0.55, 0.92, 1.75), dim);
+  float dim = moonlight * (1.0 - 0.75 * smoothstep(0.1, 0.6, max(max(color.r, color.g), color.b)));
+  float seen = brightness * (1.0 + 0.45 * max(1.0 - 5.0 * brightness, 0.0));
+  return mix(color, seen * vec3(0.55, 0.92, 1.75), dim);
 }
 #endif
 

@@ -15,6 +15,14 @@ const std::shared_ptr<const ShapedText>& ellipsis(const std::shared_ptr<const Fo
   return shaped;
 }
 
+// Ideographs may be parted anywhere, but "装甲破片" between two spaces is better read in one piece.
+bool is_short_word(const ShapedText& text, std::size_t first) {
+  constexpr std::size_t MOST = 6;  // clusters
+  std::size_t end = first;
+  while (end < text.clusters.size() && !text.clusters[end].space) ++end;
+  return end - first <= MOST;
+}
+
 double ellipsis_width(const ShapedText& text, double size) {
   const ShapedText& dots = *ellipsis(text.font);
   return dots.clusters.empty() ? 0 : dots.clusters[0].advance * size;
@@ -59,11 +67,17 @@ std::size_t TextLayout::wrapped_end(std::size_t first, double* width) const {
   const bool wraps = format_.wrap != Wrap::NONE;
   std::size_t fitting = first;  // the last place where the line may end
   double fitting_width = 0, inked = 0, pen = 0;
+  std::size_t word = first;  // the last one that has begun
+  double before_word = 0;
   for (std::size_t i = first; i < clusters.size(); ++i) {
     const ShapedText::Cluster& cluster = clusters[i];
     pen += cluster.advance * format_.size;
     if (!cluster.space) {
       if (wraps && pen > format_.width + SLACK) {
+        if (word > first && before_word > format_.width / 2 && is_short_word(*text_, word)) {
+          *width = before_word;
+          return word;
+        }
         if (fitting > first) {
           *width = fitting_width;
           return fitting;
@@ -78,6 +92,10 @@ std::size_t TextLayout::wrapped_end(std::size_t first, double* width) const {
     if (cluster.after == ShapedText::Break::NEVER) continue;
     fitting = i + 1;
     fitting_width = inked;
+    if (cluster.space) {
+      word = fitting;
+      before_word = inked;
+    }
     if (cluster.after == ShapedText::Break::FORCED) break;
   }
   const bool forced = fitting > first && clusters[fitting - 1].after == ShapedText::Break::FORCED;

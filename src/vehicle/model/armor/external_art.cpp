@@ -21,7 +21,7 @@ struct Paints {
   MaterialRef steel = Geometry::finish(hex_color("787d62"), TEXTURE, 0.88, 0.31, 0.66);
   MaterialRef cast = Geometry::finish(hex_color("73796e"), TEXTURE, 0.75, 0.23, 0.77);
   MaterialRef rubber = Geometry::finish(hex_color("363835"), TEXTURE, 0.72, 0.04, 0.92);
-  MaterialRef hardware = Geometry::material(hex_color("474c3d"), 0.48, 0.68);
+  MaterialRef hardware = Geometry::finish(hex_color("5f644e"), TEXTURE, 0.88, 0.31, 0.68);
 };
 
 const Paints& paints() {

@@ -1,6 +1,7 @@
 #include "vehicle/model/inside/crew_figure.hpp"
 
 #include "engine/render/camera.hpp"
+#include "shapes/geometry.hpp"
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/design/module_kind.hpp"
 
@@ -8,10 +9,9 @@ namespace tess {
 
 namespace {
 
-constexpr double CHANGE = 5;        // share of a motion taken up or dropped in a second
-constexpr double SLUMP = 0.3;       // rad
-constexpr double FAR_AWAY = 60;     // m from the eye: nobody sees a hand move
-constexpr double BELOW_HIPS = 0.1;  // m of the seat
+constexpr double CHANGE = 5;     // share of a motion taken up or dropped in a second
+constexpr double SLUMP = 0.3;    // rad
+constexpr double FAR_AWAY = 60;  // m from the eye: nobody sees a hand move
 
 FigureArt::Look look_of(const Dict& seat, std::string_view language, CrewFigure::Kind kind) {
   using FigureArt::Controls;
@@ -55,7 +55,7 @@ CrewFigure::CrewFigure(const Dict& seat, std::string_view language, Kind of)
   person_ = &add<MeshNode>("Occupant", FigureArt::seated(look_, posture), FigureArt::material(look_));
   person_->set_position({0, raised, 0});
   seat_ = &add<MeshNode>("Seat", FigureArt::seat(look_, posture), FigureArt::material(look_));
-  seat_->set_position({0, raised + Anatomy::rest_position(posture, 0).y - BELOW_HIPS, 0});
+  seat_->set_position(FigureArt::seat_place(posture) + UP * raised);
   if (kind == Kind::SHOWN || kind == Kind::GHOST) {
     static const MaterialRef FREE = wire("72c8c0");
     space_ = &add<MeshNode>("Occupied space", outline(posture), FREE);
@@ -64,6 +64,11 @@ CrewFigure::CrewFigure(const Dict& seat, std::string_view language, Kind of)
     space_->set_visible(false);
   }
   listen(FRAME, false);
+}
+
+void CrewFigure::mount(const MeshRef& holder) {
+  static const MaterialRef STEEL = Geometry::material(hex_color("5a5d55"), 0.3, 0.7);
+  if (holder) seat_->add<MeshNode>("Seat mount", holder, STEEL).set_position(-seat_->position());
 }
 
 void CrewFigure::display(bool person, bool space) {
@@ -125,7 +130,7 @@ void CrewFigure::frame(double) {
   if (eye && distance(eye->world_position(), world_position()) > FAR_AWAY) return;
   moved_ = false;
   const bool holding = pose_.work == CrewActivity::DRIVE || pose_.work == CrewActivity::AIM;
-  MeshSurface skin = FigureArt::skin(look_, joints_, Anatomy::joints(pose_.posture), holding);
+  MeshSurface skin = FigureArt::skin(look_, joints_, pose_.posture, holding);
   if (moving_)
     moving_->replace(0, std::move(skin));
   else

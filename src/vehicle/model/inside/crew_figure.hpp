@@ -24,6 +24,7 @@ class CrewFigure : public Node3D {
 
   const Kind kind;
 
+  void mount(const MeshRef& holder);  // what carries the seat, in this node's space
   void display(bool person, bool space);
   void flag_conflict();  // he and something else are in each other's way
   void leave();          // the seat stays

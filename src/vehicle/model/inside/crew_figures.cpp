@@ -1,5 +1,6 @@
 #include "vehicle/model/inside/crew_figures.hpp"
 
+#include "vehicle/model/inside/seat_mount.hpp"
 #include "vehicle/modules/battle_interior.hpp"
 #include "vehicle/modules/modules.hpp"
 
@@ -22,6 +23,7 @@ CrewFigure& CrewFigures::seat(int module, const Dict& record, CrewFigure::Kind k
   CrewFigure& figure = body_->modules()[std::size_t(module)]->add(
       std::make_unique<CrewFigure>(record, body_->design().text("crew_language"), kind));
   figure.set_name("Crew member");
+  if (kind != CrewFigure::Kind::HIDDEN) figure.mount(SeatMount::mesh(body_->context(), module, record));
   figures_[module] = figure;
   return figure;
 }

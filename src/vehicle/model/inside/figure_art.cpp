@@ -28,17 +28,25 @@ enum Joint {
   CALF_R,
   HANDLE_L,
   HANDLE_R,
-  MOUNT,
+  PIVOT_L,  // of levers, on the floor
+  PIVOT_R,
+  MOUNT,  // of a yoke
   JOINTS
 };
 
 // The body is modelled upright with its arms down: there every bone stands at the sum of offsets.
+// Handles are modelled beside it, with the grip at their joint and the shaft downward.
 const std::array<Vec3, JOINTS>& upright() {
   static const auto places = [] {
     std::array<Vec3, JOINTS> all{};
     for (int bone = 0; bone < std::ssize(Anatomy::BONES); ++bone) {
       const Anatomy::Bone& one = Anatomy::BONES[bone];
       all[bone] = one.offset + (one.parent < 0 ? Vec3(0.0) : all[one.parent]);
+    }
+    for (const double side : {-1, 1}) {
+      const Vec3 grip{side * 0.4, 0, 0};
+      all[side < 0 ? HANDLE_L : HANDLE_R] = grip;
+      all[side < 0 ? PIVOT_L : PIVOT_R] = grip - UP * 0.6;
     }
     return all;
   }();
@@ -529,24 +537,26 @@ void add_headgear(Sculptor& form, Headgear kind) {
 
 // ---- What they hold
 
-// Handles are modelled with their grip at the origin, the shaft downward.
 void add_controls(Sculptor& form, Controls kind) {
   if (kind == Controls::NONE) return;
-  for (const int joint : {HANDLE_L, HANDLE_R}) {
-    const Cloth iron{.slot = IRON, .hold = rigid(joint), .sides = 7},
-        grip{.slot = LEATHER, .hold = rigid(joint), .sides = 8};
-    const double down = kind == Controls::LEVERS ? -0.39 : -0.075;  // into what they turn on
-    form.tube(std::array<Vec3, 2>{{{0, down, 0}, {0, 0.05, 0}}}, 0.0085, iron);
-    form.tube(std::array<Vec3, 4>{{{0, -0.05, 0}, {0, -0.045, 0}, {0, 0.05, 0}, {0, 0.058, 0}}}, 0.0145, grip,
-              0.8);
+  for (const auto& [handle, pivot] : {std::pair(HANDLE_L, PIVOT_L), std::pair(HANDLE_R, PIVOT_R)}) {
+    const Vec3 grip = upright()[handle];
+    const auto along = [&](double y) { return grip + UP * y; };
+    Vec3 foot = along(-0.075);
+    Holder shaft = rigid(handle);
+    if (kind == Controls::LEVERS) {  // it reaches from the floor to the hand, wherever that is
+      foot = upright()[pivot];
+      shaft = [=](const Vec3& at) { return Hold{at.y < foot.y / 2 ? pivot : handle, 1}; };
+      form.pad(foot + UP * 0.04, {0.045, 0.08, 0.1}, {.slot = IRON, .hold = rigid(pivot)}, 0.85);
+    }
+    form.tube(std::array{foot, along(0.05)}, 0.0085, {.slot = IRON, .hold = shaft, .sides = 7});
+    form.tube(std::array{along(-0.05), along(-0.045), along(0.05), along(0.058)}, 0.0145,
+              {.slot = LEATHER, .hold = rigid(handle), .sides = 8}, 0.8);
   }
+  if (kind == Controls::LEVERS) return;
   const Cloth iron{.slot = IRON, .hold = rigid(MOUNT), .sides = 8};
-  if (kind == Controls::YOKE) {
-    form.tube(std::array<Vec3, 2>{{{-0.2, -0.08, 0}, {0.2, -0.08, 0}}}, 0.011, iron);
-    form.pad({0, -0.09, -0.025}, {0.11, 0.07, 0.06}, iron, 0.9);
-  } else {
-    for (const double side : {-1, 1}) form.pad({side * 0.2, -0.35, 0}, {0.045, 0.085, 0.1}, iron, 0.85);
-  }
+  form.tube(std::array<Vec3, 2>{{{-0.2, -0.08, 0}, {0.2, -0.08, 0}}}, 0.011, iron);
+  form.pad({0, -0.09, -0.025}, {0.11, 0.07, 0.06}, iron, 0.9);
 }
 
 // Whoever wants one that a worker is modelling waits for it.
@@ -581,24 +591,28 @@ Vec3 grip(double side) {
 
 using Frames = std::array<Transform, JOINTS>;
 
-Frames frames_of(const Anatomy::Joints& joints, const Anatomy::Joints& rest, Controls controls,
-                 bool holding) {
+// `holding`: the controls follow the hands; otherwise they stay where those are at rest.
+Frames frames_of(const Anatomy::Joints& joints, int posture, Controls controls, bool holding) {
   Frames frames;
   std::ranges::copy(joints, frames.begin());
-  const Anatomy::Joints& hands = holding ? joints : rest;
   if (controls == Controls::NONE) return frames;
-  const Vec3 left = rest[FOREARM_L] * grip(-1), right = rest[FOREARM_R] * grip(1);
-  frames[MOUNT] =
-      at({0, (left.y + right.y) / 2, (left.z + right.z) / 2 + (controls == Controls::LEVERS ? -0.06 : 0)});
+  const Anatomy::Joints rest = Anatomy::joints(posture);
+  const Anatomy::Joints& hands = holding ? joints : rest;
+  const auto middle = [](const Anatomy::Joints& of) {
+    return (of[FOREARM_L] * grip(-1) + of[FOREARM_R] * grip(1)) / 2.0;
+  };
+  const Vec3 mount = middle(rest);
   for (const int side : {0, 1}) {
+    const double x = side ? 0.2 : -0.2;
     const Vec3 held = hands[side ? FOREARM_R : FOREARM_L] * grip(side ? 1 : -1);
-    const Vec3 foot = frames[MOUNT] * Vec3(side ? 0.2 : -0.2, controls == Controls::LEVERS ? -0.34 : -0.3, 0);
+    Vec3 foot = mount + Vec3(x, -0.3, 0);
+    if (controls == Controls::LEVERS) {
+      foot = {x, Anatomy::neutral(posture).bounds.low.y, mount.z - 0.06};
+      frames[side ? PIVOT_R : PIVOT_L] = at(foot);
+    }
     frames[side ? HANDLE_R : HANDLE_L] = {shortest_turn(UP, normalized(held - foot)), held};
   }
-  if (controls == Controls::YOKE) {  // it follows both hands
-    const Vec3 a = hands[FOREARM_L] * grip(-1), b = hands[FOREARM_R] * grip(1);
-    frames[MOUNT].origin = (a + b) * 0.5;
-  }
+  frames[MOUNT] = at(middle(hands));
   return frames;
 }
 
@@ -625,10 +639,10 @@ Color paint(int uniform, int slot) {
   return {jacket.r * 0.82, jacket.g * 0.82, jacket.b * 0.82};
 }
 
-MeshSurface skin(const Look& look, const Anatomy::Joints& joints, const Anatomy::Joints& rest, bool holding) {
+MeshSurface skin(const Look& look, const Anatomy::Joints& joints, int posture, bool holding) {
   constexpr int STEPS = 8;  // of a joint's bend
   const Sculpture& body = sculpture(look.headgear, look.controls);
-  const Frames frames = frames_of(joints, rest, look.controls, holding);
+  const Frames frames = frames_of(joints, posture, look.controls, holding);
   std::array<std::array<Basis, STEPS + 1>, JOINTS> turns;
   for (int joint = 0; joint < JOINTS; ++joint) {
     const int parent = joint < std::ssize(Anatomy::BONES) ? Anatomy::BONES[joint].parent : -1;
@@ -677,10 +691,7 @@ MaterialRef material(const Look& look) {
 MeshRef seated(const Look& look, int posture) {
   static std::map<std::pair<Look, int>, MeshRef> known;
   MeshRef& mesh = known[{look, posture}];
-  if (!mesh) {
-    const Anatomy::Joints rest = Anatomy::joints(posture);
-    mesh = Mesh::make(skin(look, rest, rest));
-  }
+  if (!mesh) mesh = Mesh::make(skin(look, Anatomy::joints(posture), posture));
   return mesh;
 }
 
@@ -711,6 +722,11 @@ MeshRef seat(const Look& look, int posture) {
     add({0.29, 0.33, 0.048}, {rotation(RIGHT, lean), {0, 0.16, 0.162}}, LEATHER, 1.15, 0.3);
   }
   return mesh = Mesh::make(std::move(seat));
+}
+
+Vec3 seat_place(int posture) {
+  constexpr double BELOW_HIPS = 0.1;  // m
+  return Anatomy::rest_position(posture, HIPS) - UP * BELOW_HIPS;
 }
 
 void make_ahead() {

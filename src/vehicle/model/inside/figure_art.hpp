@@ -25,16 +25,16 @@ struct Look {
 // Paints: jacket, trousers, leather, skin, helmet, metal.
 Color paint(int uniform, int slot);
 
-// The body as it stands at these joints, in the body frame. `rest`: its joints at rest, where
-// the controls are mounted; they stay there unless the hands hold them.
-MeshSurface skin(const Look& look, const Anatomy::Joints& joints, const Anatomy::Joints& rest,
-                 bool holding = true);
+// The body as it stands at these joints, in the body frame. The controls are mounted where the
+// posture's hands rest, and stay there unless these hands hold them.
+MeshSurface skin(const Look& look, const Anatomy::Joints& joints, int posture, bool holding = true);
 
 MaterialRef material(const Look& look);
 MeshRef seated(const Look& look, int posture);  // at rest; shared
 
 // What a posture is held by: a cushion, a back. Null for who stands; shared.
 MeshRef seat(const Look& look, int posture);
+Vec3 seat_place(int posture);  // of its cushion, in the body frame
 
 void make_ahead();  // models all people before somebody needs them: for a worker
 

@@ -141,7 +141,7 @@ struct Builder {
     add_window(head, pane, 0.029, eye, steel);
     const double foot = turns ? eye.y - pane.y / 2 - 0.029 : 0.04, top = eye.y + pane.y / 2 + 0.029;
     MeshNode& housing = box(head, "Prism housing", {pane.x + 0.05, top - foot, 0.42 * size.z},
-                            {0, (top + foot) / 2, -0.04 * size.z}, dark);
+                            {0, (top + foot) / 2, -0.04 * size.z}, steel);
     armored(housing, device.frame, "棱镜外壳");
     if (turns) {
       const double sleeve = 0.52 * size.y, tube = 0.69 * size.y;

@@ -102,8 +102,13 @@ void RoadGear::pose_wheel(Station& station, const Vec3& center, double steer, do
   const double sign = side_sign(station.side);
   const Basis turned = rotation(UP, -steer);
   station.pivot->set_pose({turned * rotation(BACK, std::sin(spin) * (1 - hub) * 0.061), center});
-  station.tire->set_scale({lerp(1.16, 1, casing), casing, 1});
   for (Node3D* part : station.spinning) part->set_tilt(degrees(spin));
+  if (casing < 1 || station.casing < 1) {
+    station.casing = casing;
+    const Vec2 down{-std::cos(spin), std::sin(spin)};  // as the turning tyre sees it
+    for (MeshNode* part : station.rubber)
+      part->material->set("ground", down * (casing * RoadWheelArt::TIRE_RADIUS));
+  }
 
   const Vec3 hinge = station.mount, knuckle = center + turned * Vec3(-sign * station.inboard, 0, 0),
              shock = lerp(knuckle, hinge, 0.27), top = hinge + UP * 0.14;

@@ -23,14 +23,14 @@ class RoadGear : public Node3D {
     bool steers = false;
     double inboard = 0;       // m from the wheel's middle to its knuckle
     Node3D* pivot = nullptr;  // steers, at the wheel's centre
-    Node3D* tire = nullptr;   // is squashed when it is flat
+    Node3D* tire = nullptr;   // where it can be hit
     std::array<Node3D*, 2> spinning{};
     Vec3 mount{0.0};  // the hinge on the hull
     std::vector<Drawable*> links;
     MeshNode* rim = nullptr;
     std::vector<MeshNode*> rubber;
     Node3D *spring = nullptr, *joint = nullptr;  // where those can be hit
-    double dirt = -1, water = -1;                // as shown
+    double dirt = -1, water = -1, casing = 1;    // as shown
   };
   std::vector<Station> stations;
 

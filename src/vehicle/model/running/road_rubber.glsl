@@ -5,8 +5,19 @@ uniform float bead_radius = 0.27;  // where the rim begins
 uniform bool tread_face = false;
 uniform float dirt = 0.0;   // 0 clean … 1 caked
 uniform float water = 0.0;  // 0 dry … 1 soaked
+uniform vec2 ground = vec2(-1.0, 0.0);  // in y and z from the axle: a flat tyre lies on it
 
 #pragma own_space
+#pragma vertex
+
+void shape(inout Vertex vertex) {
+  float near = length(ground);
+  vec2 down = ground / near;
+  float low = dot(vertex.position.yz, down);
+  vertex.position.yz -= max(low - near, 0.0) * down;
+  vertex.position.x *= 1.0 + max(0.5 - near, 0.0) * 2.2 * smoothstep(0.2, 0.45, low);  // its walls give way
+}
+
 #pragma fragment
 
 float grain(vec2 p) {
@@ -14,6 +25,7 @@ float grain(vec2 p) {
 }
 
 void paint(inout Look look) {
+#ifndef DEPTH_ONLY
   float out_from_axle = length(own_position.yz), turn = atan(own_position.y, own_position.z);
   vec3 rubber = rubber_tint.rgb;
   if (tread_face) {
@@ -32,4 +44,5 @@ void paint(inout Look look) {
   vec3 earth = mix(vec3(0.30, 0.245, 0.17), vec3(0.115, 0.088, 0.06), water);
   look.albedo = mix(rubber * mix(1.0, 0.7, water), earth, soil);
   look.roughness = mix(mix(0.92, 0.4, water), mix(1.0, 0.5, water), soil);
+#endif
 }

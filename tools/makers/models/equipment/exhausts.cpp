@@ -14,11 +14,10 @@ namespace {
 const Transform BEHIND = pose_at({}, {90, 0, 0});  // what stood up now looks along +z
 
 const Finish HOT{"Exhaust steel", 0.3, 0.78, 4};
-const Finish ENAMEL{"Exhaust guard", 0.2, 0.76, 3};
 const Paint PIPE{&HOT, hex_color("4b433a"), 0.3, hex_color("75634f"), 0.22};
 const Paint SOOT{&HOT, hex_color("211f1d"), 0, {}, 0.06};
 const Paint CLAMP{&HOT, hex_color("5e5c53"), 0.3, hex_color("858378"), 0.08};
-const Paint GUARD{&ENAMEL, hex_color("727860"), 0.55, hex_color("a3a38f"), 0.06};
+const Paint GUARD{&Stuff::PAINTED, hex_color("727860"), 0.55, hex_color("a3a38f"), 0.06};
 
 struct Pipe {
   Path path;
