@@ -65,6 +65,9 @@ TEST(Scars, OpenTheShellWhereRoundsWentThrough) {
   EXPECT_NEAR(std::sqrt(holes[1].w), 0.04756, 1e-5);
   EXPECT_TRUE(range.layer(0.2, -0.9).opening) << "though it still lets rounds through";
   EXPECT_EQ(first.opening, false);
+  range.run(2 * SceneTree::STEP);
+  constexpr int RING = 15 * 6, CORE = 15;
+  EXPECT_EQ(range.triangles("Penetration"), 14 * RING + CORE) << "the first is black now, not whole";
 }
 
 TEST(Scars, ShowFiresAndTheEnd) {

@@ -103,15 +103,21 @@ void ArmorWear::prepare(Node& scene) {
 // ---- Hits
 
 void ArmorWear::record(const PathLayer& layer, const ArmorMark& mark) {
-  if (const double opening = mark.opening(layer); opening > 0) pierce(layer, opening);
-  if (!mark.shown || layer.surface < 0) return;
-  if (!mark.penetrated && mark.caliber < 20 && ++small_impacts_ % 3 != 1) return;
-  const ArmorSurface& face = armor_.surfaces()[std::size_t(layer.surface)];
-  Node3D* anchor = face.anchored ? face.anchor.get() : &body_.outside(layer.host);
-  if (!anchor) return;
+  Scar scar{.layer = layer, .mark = mark};
+  if (layer.surface >= 0) {
+    const ArmorSurface& face = armor_.surfaces()[std::size_t(layer.surface)];
+    scar.anchor = face.anchored ? face.anchor.get() : &body_.outside(layer.host);
+  }
+  if (scar.anchor)
+    scar.way = slide(scar.anchor->world().inverse().direction(mark.heading), layer.local_normal);
+  if (const double opening = mark.opening(layer); opening > 0) pierce(scar, opening);
+  if (!mark.shown || !scar.anchor) return;
+  if (mark.penetrated || mark.caliber >= 20 || ++small_impacts_ % 3 == 1) draw_later(scar);
+}
+
+void ArmorWear::draw_later(const Scar& scar) {
   if (pending_.size() >= PENDING_SCARS) pending_.pop_front();
-  const Vec3 way = slide(anchor->world().inverse().direction(mark.heading), layer.local_normal);
-  pending_.push_back({layer, mark, anchor, way});
+  pending_.push_back(scar);
 }
 
 void ArmorWear::frame(double) {
@@ -156,7 +162,7 @@ void ArmorWear::build(const Scar& scar) {
   const Vec3 across = cross(normal, along);
   const double phase = Digest::hash32(center) % 109, radius = mark.radius();
   const double extent = radius * lerp(1.38, mark.penetrated ? 3.08 : 2.45, smoothstep(18, 82, mark.caliber));
-  const bool hole = mark.opening(scar.layer) > 0, scrape = mark.ricochet && !mark.penetrated;
+  const bool hole = mark.opening(scar.layer) > 0 && !scar.closed, scrape = mark.ricochet && !mark.penetrated;
   const Vec2 form = scrape ? Vec2(2.25, 0.43) : Vec2(1, 1);
   const Skin skin(scar.layer, armor_.skin_around(scar.layer, 1.3 * extent * form.x), extent);
 
@@ -229,16 +235,23 @@ ArmorWear::ShellFinish& ArmorWear::finish_of(int host) {
   finish.paint = LiveryArt::scarred(skin->material);
   finish.apertures.resize(APERTURE_LIMIT);
   finish.normals.resize(APERTURE_LIMIT);
+  finish.holes.resize(APERTURE_LIMIT);
   finish.spots.resize(BURN_SPOTS);
   skin->material = finish.paint;
   return finish;
 }
 
-void ArmorWear::pierce(const PathLayer& layer, double opening) {
-  ShellFinish& finish = finish_of(layer.host);
+void ArmorWear::pierce(const Scar& scar, double opening) {
+  ShellFinish& finish = finish_of(scar.layer.host);
   if (!finish.paint) return;
-  finish.apertures[std::size_t(finish.next)] = Vec4(layer.local_point, opening * opening);
-  finish.normals[std::size_t(finish.next)] = Vec4(layer.local_normal, 0);
+  const std::size_t place = std::size_t(finish.next);
+  if (Scar& oldest = finish.holes[place]; oldest.anchor) {  // whole paint would show in its crater
+    oldest.closed = true;
+    draw_later(oldest);
+  }
+  finish.holes[place] = scar;
+  finish.apertures[place] = Vec4(scar.layer.local_point, opening * opening);
+  finish.normals[place] = Vec4(scar.layer.local_normal, 0);
   finish.next = (finish.next + 1) % APERTURE_LIMIT;
   finish.count = std::min(finish.count + 1, APERTURE_LIMIT);
   finish.paint->set("apertures", finish.apertures);

@@ -26,7 +26,8 @@ class ArmorWear : public Node {
     PathLayer layer;
     ArmorMark mark;
     Handle<Node3D> anchor;
-    Vec3 way{0.0};  // of the shot over the surface, in the anchor's space
+    Vec3 way{0.0};        // of the shot over the surface, in the anchor's space
+    bool closed = false;  // a hole that the shell doesn't show any more
   };
   struct Batch {
     Handle<MeshNode> node;
@@ -38,16 +39,18 @@ class ArmorWear : public Node {
   struct ShellFinish {
     MaterialRef paint;  // null: its shell can't show it
     std::vector<Vec4> apertures, normals;
+    std::vector<Scar> holes;
     int next = 0, count = 0;
     std::vector<Vec4> spots;
   };
 
   void frame(double seconds) override;
   void record(const PathLayer& layer, const ArmorMark& mark);
+  void draw_later(const Scar& scar);
   void build(const Scar& scar);
   Batch& batch_for(Node3D& anchor, bool penetrated);
   ShellFinish& finish_of(int host);
-  void pierce(const PathLayer& layer, double opening);
+  void pierce(const Scar& scar, double opening);
 
   VehicleBody& body_;
   const ArmorShell& armor_;
