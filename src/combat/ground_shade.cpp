@@ -49,7 +49,7 @@ bool GroundShade::wanted() {
   return Graphics::level(Graphics::SHADOWS) == 0;
 }
 
-GroundShade::GroundShade(const Vehicle& vehicle) : MeshNode(sheet(), paint()), vehicle_(vehicle) {
+GroundShade::GroundShade(const Vehicle& vehicle) : MeshNode(sheet(), paint()) {
   const Dict hull = vehicle.design().dict("hull");
   const Vec2& taken = vehicle.report.external_size;
   set_scale({std::max(hull.real("width"), taken.x) + 2 * MARGIN, 1,
