@@ -22,7 +22,8 @@ constexpr double CLEAR = 8;      // m that he then passes through them, and rubs
 
 // ---- At a slant against a wall
 
-constexpr double SEES = 6;       // m ahead of his nose
+constexpr double MEETS = 1.5;    // m ahead of his nose: he is at the wall …
+constexpr double SEES = 6;       // … and looks so far along it
 constexpr double SLANTS = 1;     // m by which one side of it has more room; else he stands before the wall
 constexpr double GLIDES = 0.15;  // of the weight, by which his nose is turned to that side …
 constexpr double MOVES = 3;      // m/s … until he slides along so fast
@@ -61,21 +62,21 @@ void turn_aside(RigidBody& body, const Report& report, double push) {
   body.apply_force(-basis[0] * push, middle - nose);
 }
 
-// m of room ahead of the right end of his nose, less that ahead of the left one.
+// m of room ahead of the right end of his nose, less that ahead of the left one; 0 when he isn't at a wall.
 double room_to_the_right(const RigidBody& body, const Report& report) {
   constexpr double HEIGHT = 0.3;  // above the middle of his weight: the ground is no wall
   const Vec2 half = report.external_size / 2.0;
-  RayHit hit;
-  double more = 0;
-  for (const double side : {-1.0, 1.0}) {
+  const auto room = [&](double side) {
     const Vec3 from = body.center() * UP + Vec3(side * half.x, HEIGHT, 0);
-    const bool blocked = World::current().cast({.from = body.world() * from,
-                                                .to = body.world() * (from + FORWARD * (half.y + SEES)),
-                                                .mask = Layers::SUPPORT | Layers::BORDER},
-                                               hit);
-    more += side * (blocked ? hit.share : 1) * (half.y + SEES);
-  }
-  return more;
+    RayHit hit;
+    World::current().cast({.from = body.world() * from,
+                           .to = body.world() * (from + FORWARD * (half.y + SEES)),
+                           .mask = Layers::SUPPORT | Layers::BORDER},
+                          hit);
+    return hit.share * (half.y + SEES) - half.y;
+  };
+  const double left = room(-1), right = room(1);
+  return std::min(left, right) < MEETS ? right - left : 0;
 }
 
 // A driver who holds his course against a wall is turned along it, as long as he doesn't steer himself.
@@ -95,7 +96,9 @@ Rescue::Rescue(RigidBody& body, const Report& report) : body_(body), report_(rep
 
 void Rescue::step(const DriveOrder& order, double carried, double seconds) {
   const bool tries = !order.locked && !order.braking && length(order.controls) * order.ability > TRIES;
-  break_out(tries, seconds);
+  // Who only pushes ahead may just as well stand before a wall: he isn't put back.
+  const bool pushes = order.controls.y > TRIES && std::abs(order.controls.x) < TRIES;
+  break_out(tries && !(breaks_out_ && pushes), seconds);
 
   const double lean = body_.world().basis[1].y;
   body_.set_friction(lean < UPSET ? SCRAPES : breaks_out_ ? 0 : RUBS);
