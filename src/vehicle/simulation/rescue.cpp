@@ -1,5 +1,6 @@
 #include "vehicle/simulation/rescue.hpp"
 
+#include "engine/physics/world.hpp"
 #include "ground/surfaces.hpp"
 #include "vehicle/running/contact.hpp"
 
@@ -19,9 +20,17 @@ constexpr double GETS_ON = 1.5;  // … unless he has got so far, in m …
 constexpr double TURNS = 1;      // … or has turned so far, in rad
 constexpr double CLEAR = 8;      // m that he then passes through them, and rubs on nothing
 
+// ---- At a slant against a wall
+
+constexpr double MEETS = 1.5;    // m ahead of his nose: he is at the wall …
+constexpr double SEES = 6;       // … and looks so far along it
+constexpr double SLANTS = 1;     // m by which one side of it has more room; else he stands before the wall
+constexpr double GLIDES = 0.15;  // of the weight, by which his nose is turned to that side …
+constexpr double MOVES = 3;      // m/s … until he slides along so fast
+
 // ---- Between houses
 
-constexpr double TOWED = 15;  // s after which he is put back to where he last drove freely,
+constexpr double TOWED = 15;  // s of standing after which he is put back to where he last drove freely,
 constexpr double FREELY = 3;  // m/s,
 constexpr double APART = 10;  // m from the place before
 
@@ -41,6 +50,44 @@ void meet_all(RigidBody& body, const Report& report) {
   body.set_passes(report.mass >= CRUSHES ? Layers::LOW : 0);
 }
 
+bool stands(const RigidBody& body) {
+  return length_squared(body.linear_velocity()) < 1;
+}
+
+// Pushes his nose to the right and his tail to the left, each with so many N.
+void turn_aside(RigidBody& body, const Report& report, double push) {
+  const Basis& basis = body.world().basis;
+  const Vec3 nose = -basis[2] * (report.external_size.y / 2), middle = body.world().direction(body.center());
+  body.apply_force(basis[0] * push, middle + nose);
+  body.apply_force(-basis[0] * push, middle - nose);
+}
+
+// m of room ahead of the right end of his nose, less that ahead of the left one; 0 when he isn't at a wall.
+double room_to_the_right(const RigidBody& body, const Report& report) {
+  constexpr double HEIGHT = 0.3;  // above the middle of his weight: the ground is no wall
+  const Vec2 half = report.external_size / 2.0;
+  const auto room = [&](double side) {
+    const Vec3 from = body.center() * UP + Vec3(side * half.x, HEIGHT, 0);
+    RayHit hit;
+    World::current().cast({.from = body.world() * from,
+                           .to = body.world() * (from + FORWARD * (half.y + SEES)),
+                           .mask = Layers::SUPPORT | Layers::BORDER},
+                          hit);
+    return hit.share * (half.y + SEES) - half.y;
+  };
+  const double left = room(-1), right = room(1);
+  return std::min(left, right) < MEETS ? right - left : 0;
+}
+
+// A driver who holds his course against a wall is turned along it, as long as he doesn't steer himself.
+void glide(RigidBody& body, const Report& report, const DriveOrder& order) {
+  const double speed = length(body.linear_velocity());
+  if (order.controls.y < TRIES || std::abs(order.controls.x) > 0.1 || speed > MOVES) return;
+  const double room = room_to_the_right(body, report);
+  if (std::abs(room) < SLANTS) return;
+  turn_aside(body, report, sign(room) * (1 - speed / MOVES) * GLIDES * body.mass() * Contact::GRAVITY);
+}
+
 }  // namespace
 
 Rescue::Rescue(RigidBody& body, const Report& report) : body_(body), report_(report) {
@@ -49,18 +96,20 @@ Rescue::Rescue(RigidBody& body, const Report& report) : body_(body), report_(rep
 
 void Rescue::step(const DriveOrder& order, double carried, double seconds) {
   const bool tries = !order.locked && !order.braking && length(order.controls) * order.ability > TRIES;
-  break_out(tries, seconds);
+  // Who only pushes ahead may just as well stand before a wall: he isn't put back.
+  const bool pushes = order.controls.y > TRIES && std::abs(order.controls.x) < TRIES;
+  break_out(tries && !(breaks_out_ && pushes), seconds);
 
   const double lean = body_.world().basis[1].y;
   body_.set_friction(lean < UPSET ? SCRAPES : breaks_out_ ? 0 : RUBS);
-  const bool stands = length_squared(body_.linear_velocity()) < 1;
-  const bool hangs = tries && stands && body_.touching() && lean > UPSET &&
+  if (tries && body_.touching() && lean > UPSET) glide(body_, report_, order);
+  const bool hangs = tries && stands(body_) && body_.touching() && lean > UPSET &&
                      carried < HANGS * body_.mass() * Contact::GRAVITY;
   hung_ = hangs ? hung_ + seconds : std::max(0.0, hung_ - 2 * seconds);
   if (hung_ > SLIPS) slip_off(order);
 
   const bool rises = upset_ > LIES && lean < STANDS;
-  upset_ = rises || (tries && stands && lean < UPSET) ? upset_ + seconds : 0;
+  upset_ = rises || (tries && stands(body_) && lean < UPSET) ? upset_ + seconds : 0;
   if (upset_ > LIES) stand_up();
 }
 
@@ -74,7 +123,7 @@ void Rescue::break_out(bool tries, double seconds) {
     held_at_ = now;
     held_yaw_ = yaw;
     if (std::exchange(breaks_out_, false)) meet_all(body_, report_);
-  } else if (tries) {
+  } else if (tries && stands(body_)) {
     held_ += seconds;
   }
   if (length(body_.linear_velocity()) > FREELY && body_.world().basis[1].y > STANDS && !breaks_out_ &&
@@ -97,13 +146,8 @@ void Rescue::tow_back() {
 
 void Rescue::slip_off(const DriveOrder& order) {
   const double push = std::min(1.0, hung_ - SLIPS) * SLIPS_BY * body_.mass() * Contact::GRAVITY;
-  const Basis& basis = body_.world().basis;
-  body_.apply_force(-basis[2] * (push * order.controls.y));
-  const Vec3 nose = -basis[2] * (report_.external_size.y / 2),
-             aside = basis[0] * (push / 2 * order.controls.x);
-  const Vec3 middle = body_.world().direction(body_.center());
-  body_.apply_force(aside, middle + nose);
-  body_.apply_force(-aside, middle - nose);
+  body_.apply_force(-body_.world().basis[2] * (push * order.controls.y));
+  turn_aside(body_, report_, push / 2 * order.controls.x);
 }
 
 // As a crane would put him up.

@@ -78,6 +78,22 @@ TEST(Vehicle, TurnsWithoutStopping) {
   }
 }
 
+TEST(Vehicle, SlidesAlongAWallThatItMeetsAtASlant) {
+  for (const std::string_view stem : {"heavy_assault_tank", "security_tank_b"}) {
+    SCOPED_TRACE(stem);
+    Field field;
+    field.tree.add<StaticBody>("House").add_shape(Shape::box({8, 12, 200}), at({8, 6, 0}));
+    Vehicle& vehicle = field.place(sample(stem), {-3, 0, 50});
+    vehicle.set_pose(pose_at(vehicle.position(), {0, -50, 0}));
+    field.run(2);
+    ASSERT_TRUE(vehicle.set_engine(true, true));
+    vehicle.controls = {0, 1};
+    field.run(12);
+    EXPECT_LT(vehicle.position().z, 30) << "it stays where it met the house";
+    EXPECT_LT(std::abs(wrap_degrees(vehicle.angles().yaw)), 10);
+  }
+}
+
 TEST(Vehicle, TurnsOnItsSpotOnASlope) {
   const Transform slope = pose_at({}, {12, 0, 0});
   SceneTree tree;
