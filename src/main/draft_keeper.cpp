@@ -96,10 +96,12 @@ bool DraftKeeper::take_up() {
     std::shared_ptr<const void> claim = Files::claim(path + ".lock");
     if (!claim) continue;
     const Kept kept = unsaved(path + ".json");
-    if (file_ && kept.draft.empty()) continue;
+    if (file_ && kept.draft.empty() && !kept.left_alone) continue;
     file_ = std::make_shared<File>(path + ".json", std::move(claim));
     if (kept.left_alone) left_alone_ = path + ".json";
-    if (!kept.draft.empty()) return take(kept.draft);
+    if (kept.draft.empty()) continue;
+    take(kept.draft);
+    return true;
   }
   return false;
 }
@@ -107,14 +109,15 @@ bool DraftKeeper::take_up() {
 bool DraftKeeper::take_up_anyway() {
   const Loaded<Value> file = Json::load(left_alone_, LARGEST);
   const Dict draft = file ? Design::decode(file.content.dict()["design"]) : Dict();
-  return !draft.empty() && take(draft);
+  if (draft.empty()) return false;
+  take(draft);
+  return true;
 }
 
-bool DraftKeeper::take(const Dict& draft) {
+void DraftKeeper::take(const Dict& draft) {
   design_.clear();
   design_.merge(draft);
   due_.start(PROBATION);
-  return true;
 }
 
 void DraftKeeper::changed() {

@@ -32,7 +32,7 @@ class DraftKeeper : public Node {
   class File;
 
   void notice(Notice notice) override;
-  bool take(const Dict& draft);
+  void take(const Dict& draft);
   void write();
   std::string text() const;
 

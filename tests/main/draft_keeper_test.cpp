@@ -91,6 +91,8 @@ TEST_F(KeptDrafts, ACrashLosesNothingButOneThatComesAgainLeavesTheDraftAlone) {
   crash(2);  // at once
   EXPECT_EQ(length(start()), 4.25);
   crash(3);
+  save(first, 1);
+  first.root->free();  // its file is free, and nothing in it
   const Game fourth = start();
   EXPECT_TRUE(fourth.workshop->offers_start);
   EXPECT_NE(length(fourth), 4.25);

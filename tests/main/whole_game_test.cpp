@@ -55,13 +55,13 @@ class WholeGame : public FreshStage {
 
   // From the main menu and back to it.
   enum class With { ONE_OF_THE_GAME, HIS_OWN };
-  void fight(bool by_finger, With vehicle = With::ONE_OF_THE_GAME) {
+  void fight(bool by_finger, With chosen = With::ONE_OF_THE_GAME) {
     ASSERT_TRUE(wait_for("进入战斗"));
     press("进入战斗", by_finger);
     ASSERT_TRUE(wait_for("遭遇战"));
     pass(2);  // covers go
     nodes.push_back(stage.tree().top().below<Node>().size());
-    if (vehicle == With::HIS_OWN) {
+    if (chosen == With::HIS_OWN) {
       press_first("更换载具", by_finger);
       pass(0.4);
       press_first("选择", by_finger);  // the archive comes first

@@ -18,7 +18,7 @@ struct Environment {
 
   Color ambient_color{1, 1, 1};
   double ambient_energy = 0;
-  double exposure = 1;          // of what sun and surroundings light; sky, air and lamps keep their strength
+  double exposure = 1;          // of all that is lit; sky, air and what glows keep their strength
   double moonlight = 0;         // 0 … 1: what is dim loses its own colours and looks blue
   bool sky_reflections = true;  // smooth surfaces mirror the background instead of the ambient colour
 
