@@ -1,7 +1,8 @@
 #include "combat/ground_shade.hpp"
 
 #include "engine/physics/world.hpp"
-#include "engine/render/shapes.hpp"
+#include "engine/render/camera.hpp"
+#include "engine/render/scene_view.hpp"
 #include "ground/surfaces.hpp"
 #include "settings/graphics.hpp"
 
@@ -49,7 +50,7 @@ bool GroundShade::wanted() {
   return Graphics::level(Graphics::SHADOWS) == 0;
 }
 
-GroundShade::GroundShade(const Vehicle& vehicle) : MeshNode(sheet(), paint()), vehicle_(vehicle) {
+GroundShade::GroundShade(const Vehicle& vehicle) : MeshNode(sheet(), paint()) {
   const Dict hull = vehicle.design().dict("hull");
   const Vec2& taken = vehicle.report.external_size;
   set_scale({std::max(hull.real("width"), taken.x) + 2 * MARGIN, 1,
@@ -65,6 +66,8 @@ void GroundShade::frame(double) {
   if (visible() != stands) set_visible(stands);
   const Vec3 corner = shell * Vec3(0.5, 0, 0.5);
   if (!stands || distance(corner, laid_) < MOVED) return;
+  const Camera* eye = SceneView::of(*this).camera();
+  if (eye && distance(eye->world_position(), corner) > range.end + range.end_margin) return;  // not drawn
   laid_ = corner;
   std::vector<Vec4> heights(SIDE, Vec4(0.0));
   const Transform to_own = shell.inverse();

@@ -16,7 +16,6 @@ class GroundShade : public MeshNode {
  private:
   void frame(double seconds) override;
 
-  const Vehicle& vehicle_;
   Vec3 laid_{INF};  // where its last corner was when it was laid on the ground
 };
 

@@ -15,6 +15,7 @@ constexpr double PROBE_RADIUS = 0.24;  // m that stay free around the camera
 constexpr double NEAREST_ARM = 0.28;
 constexpr double EAVES = 0.65;   // m from a wall: what juts out of it is only to be seen
 constexpr double TAP_REACH = 9;  // units that a tap may drift
+constexpr double LOWEST = 0.1;   // rad that it stands above a vehicle at least
 
 double tangent(double fov) {
   return std::tan(radians(fov) / 2);
@@ -57,7 +58,7 @@ double OrbitCamera::enlarging(const Vec3& at, double metres) const {
 void OrbitCamera::aim_at(const Vec3& point) {
   withheld_ = Vec2(0.0);
   for (int i = 0; i < 4; ++i) {  // behind a vehicle it moves as it turns
-    const Vec3 eye = scope_ ? scope_->world_position() : focus_ + offset(std::max(pitch, 0.1)) * arm_;
+    const Vec3 eye = scope_ ? scope_->world_position() : focus_ + offset(std::max(pitch, LOWEST)) * arm_;
     const Vec3 along = normalized(point - eye);
     heading = std::atan2(-along.x, -along.z);
     pitch = std::asin(clamp(-along.y, -1, 1)) + AIM_LIFT;
@@ -113,7 +114,7 @@ void OrbitCamera::toggle_free_look() {
   free_look = !free_look;
   if (free_look) {
     saved_aim_ = {heading, pitch, distance};
-    pitch = std::max(pitch, 0.1);
+    pitch = std::max(pitch, LOWEST);
   } else if (saved_aim_) {
     heading = saved_aim_->heading;
     pitch = saved_aim_->pitch;
@@ -223,7 +224,7 @@ void OrbitCamera::place(double seconds) {
   if (observation_) set_world(observation_->world());
   if (through_glass()) return;
 
-  const Vec3 away = offset(std::max(pitch, 0.1));
+  const Vec3 away = offset(std::max(pitch, LOWEST));
   double space = distance;
   if (parent()) {
     const double free =

@@ -49,9 +49,8 @@ class OrbitCamera : public Camera {
   double enlarging(const Vec3& at, double metres) const;
   Vec2 aim_screen_position() const;
   void aim_at(const Vec3& point);  // from wherever it looks
-  bool swings() const {
-    return withheld_ != Vec2(0.0);
-  }                                                  // the gun has yet to come round to where it is to look
+  // The gun has yet to come round to where it is to look.
+  bool swings() const { return withheld_ != Vec2(0.0); }
   void nudge_aim(const Vec2& axis, double seconds);  // by keys
 
   // ---- Observers

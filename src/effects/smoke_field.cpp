@@ -34,6 +34,14 @@ const MeshRef& room() {
   return mesh;
 }
 
+// Smoke drifts into the gap between two clouds as soon as they have grown together.
+Smoke::Cloud between(const Smoke::Cloud& one, const Smoke::Cloud& other) {
+  const double closeness = (one.radii.x + other.radii.x) / std::max(distance(one.center, other.center), 0.1);
+  return {.center = lerp(one.center, other.center, 0.5) - UP * 0.15 * one.radii.y,
+          .radii = 0.85 * glm::min(one.radii, other.radii),
+          .density = 0.7 * std::min(one.density, other.density) * smoothstep(0.75, 1.1, closeness)};
+}
+
 MaterialRef make_paint(int quality) {
   MaterialRef material = Material::make(Effect::named("effects/optical_smoke"));
   material->name = "Smoke screen";
@@ -176,27 +184,23 @@ void SmokeField::build_walls() {
 void SmokeField::show(const Wall& wall) {
   Box room;
   std::vector<Vec4> centers, inverse_radii;
-  const auto add_cloud = [&](const Smoke::Cloud& cloud) {
+  const auto add_cloud = [&](const Smoke::Cloud& cloud, double opacity) {
+    if (opacity <= 0) return;
     const Vec3 center = cloud.center - UP * (SUNK * cloud.radii.y);
     const Vec3 radii = cloud.radii * Vec3(1, 1 + SUNK, 1) * WIDER;
     room.add(Box::around(center, 2.0 * radii));
-    centers.emplace_back(center, cloud.density);
+    centers.emplace_back(center, cloud.density * opacity);
     inverse_radii.emplace_back(1.0 / radii, 0);
   };
   for (auto i = wall.clouds.begin(); i != wall.clouds.end(); ++i) {
-    const Smoke::Cloud& cloud = regions_[*i].state;
-    add_cloud(cloud);
-    // Smoke drifts into the gap to the nearest of the others, as soon as they have grown together.
+    const Region& region = regions_[*i];
+    add_cloud(region.state, region.opacity);
     const auto nearest = std::ranges::min_element(wall.clouds.begin(), i, {}, [&](std::size_t other) {
-      return distance(regions_[other].state.center, cloud.center);
+      return distance(regions_[other].state.center, region.state.center);
     });
     if (nearest == i) continue;
-    const Smoke::Cloud& other = regions_[*nearest].state;
-    const double closeness =
-        (cloud.radii.x + other.radii.x) / std::max(distance(cloud.center, other.center), 0.1);
-    add_cloud({.center = lerp(cloud.center, other.center, 0.5) - UP * 0.15 * cloud.radii.y,
-               .radii = 0.85 * glm::min(cloud.radii, other.radii),
-               .density = 0.7 * std::min(cloud.density, other.density) * smoothstep(0.75, 1.1, closeness)});
+    const Region& other = regions_[*nearest];
+    add_cloud(between(region.state, other.state), std::min(region.opacity, other.opacity));
   }
   wall.node->set_visible(!centers.empty());
   if (centers.empty()) return;

@@ -1,6 +1,6 @@
 #pragma once
 
-// The buildings of the proving ground: hangars, offices, fences, signs, backstops.
+// The buildings of the proving ground: hangars, offices, fences, lamps, signs.
 
 #include "world/field_landscape.hpp"
 

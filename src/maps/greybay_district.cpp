@@ -27,6 +27,17 @@ Transform standing(const Vec2& at, double yaw, double base = 0) {
   return pose_at({at.x, base, at.y}, {0, yaw, 0});
 }
 
+// A piece of street; `dark`: how much it was mended.
+void lay(MeshSurface& surface, const Rect& area, double height = 0, double dark = 0) {
+  const auto first = std::uint32_t(surface.positions.size());
+  for (const Vec2& p : {area.low, Vec2(area.high.x, area.low.y), area.high, Vec2(area.low.x, area.high.y)}) {
+    surface.positions.push_back({p.x, height, p.y});
+    surface.normals.push_back(UP);
+    surface.colors.push_back({dark, 0, 0});
+  }
+  for (const std::uint32_t corner : {0, 1, 2, 0, 2, 3}) surface.indices.push_back(first + corner);
+}
+
 // Balconies and cornices reach beyond them, over the pavement.
 Vec3 size_of_walls(const Mesh& house) {
   constexpr double GROUND_FLOOR = 2;  // m
@@ -127,7 +138,7 @@ void GreybayDistrict::prepare() {
   for (const CityPlan::Prop& prop : plan_->props) zone_of(prop.at).props.push_back(&prop);
 }
 
-void GreybayDistrict::build_streets() {
+MaterialRef GreybayDistrict::street_paint() const {
   int detail = Graphics::level(Graphics::TERRAIN);
   if (detail == 3 && Graphics::level(Graphics::LOD) == 4) detail = 4;
   MaterialRef streets = Material::make(Effect::named("maps/city_streets", detail));
@@ -149,41 +160,36 @@ void GreybayDistrict::build_streets() {
     picture("asphalt_detail", "asphalt_detail.png");
     picture("paving_detail", "pavement_detail.png");
   }
-  add_ground_material(streets);
+  return streets;
+}
 
+void GreybayDistrict::build_streets() {
   // In squares, so that no lamp has to be asked for on streets that it does not light.
   constexpr int SQUARES = 4;
-  const double half = plan_->outskirts_span / 2;
-  const Vec2 square = bounds.size() / double(SQUARES);
-  std::array<MeshSurface, SQUARES * SQUARES + 1> surfaces;  // the last one lies around the others
-  const auto lay = [](MeshSurface& surface, const Rect& area, double height, const Color& color) {
-    const auto first = std::uint32_t(surface.positions.size());
-    for (const Vec2& p :
-         {area.low, Vec2(area.high.x, area.low.y), area.high, Vec2(area.low.x, area.high.y)}) {
-      surface.positions.push_back({p.x, height, p.y});
-      surface.normals.push_back(UP);
-      surface.colors.push_back(color);
-    }
-    for (const std::uint32_t corner : {0, 1, 2, 0, 2, 3}) surface.indices.push_back(first + corner);
-  };
-  for (int i = 0; i < SQUARES * SQUARES; ++i)
-    lay(surfaces[std::size_t(i)], Rect::at(bounds.low + Vec2(i % SQUARES, i / SQUARES) * square, square), 0,
-        {0, 0, 0});
+  constexpr std::size_t AROUND = SQUARES * SQUARES;  // what lies around them all
+  constexpr double PATCH = 0.006, PAINT = 0.012;     // m above the street
+  std::array<MeshSurface, AROUND + 1> surfaces;
+  std::array<std::vector<Rect>, AROUND + 1> lines;
   const Vec2 &low = bounds.low, &high = bounds.high;
+  const Vec2 square = bounds.size() / double(SQUARES);
+  for (std::size_t i = 0; i < AROUND; ++i)
+    lay(surfaces[i], Rect::at(low + Vec2(i % SQUARES, i / SQUARES) * square, square));
+  const double half = plan_->outskirts_span / 2;
   for (const Rect& side : {Rect{Vec2(-half), {half, low.y}}, Rect{{-half, high.y}, Vec2(half)},
                            Rect{{-half, low.y}, {low.x, high.y}}, Rect{{high.x, low.y}, {half, high.y}}})
-    lay(surfaces.back(), side, 0, {0, 0, 0});
-  constexpr double PATCH = 0.006, PAINT = 0.012;  // m above the street
-  std::array<std::vector<Rect>, SQUARES * SQUARES + 1> lines;
+    lay(surfaces[AROUND], side);
   for (const CityPlan::Marking& marking : plan_->markings) {
     const Vec2 place = (marking.area.center() - low) / square;
     const bool inside = bounds.contains(marking.area.center());
-    const std::size_t there = inside ? std::size_t(int(place.x) + int(place.y) * SQUARES) : lines.size() - 1;
+    const std::size_t there = inside ? std::size_t(int(place.x) + int(place.y) * SQUARES) : AROUND;
     if (marking.white > 0)
       lines[there].push_back(marking.area);
     else
-      lay(surfaces[there], marking.area, PATCH, {marking.dark, 0, 0});
+      lay(surfaces[there], marking.area, PATCH, marking.dark);
   }
+
+  const MaterialRef streets = street_paint();
+  add_ground_material(streets);
   for (std::size_t i = 0; i < surfaces.size(); ++i) {
     add<MeshNode>("City streets", Mesh::make(std::move(surfaces[i])), streets).shadow = Casting::OFF;
     if (!lines[i].empty()) paint_lines(*this, "Road lines", lines[i], PAINT, rgb(0xc7c4ba));

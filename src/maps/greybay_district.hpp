@@ -35,6 +35,7 @@ class GreybayDistrict : public Battlefield {
 
   Color meadow_color(const Vec2&) const override { return LAWN; }
   void prepare();
+  MaterialRef street_paint() const;
   void build_streets();
   void build_zone(const Zone& zone);
   void build_outskirts(const CityPlan::Block& block);

@@ -17,7 +17,6 @@ using namespace OnlineProtocol;
 
 constexpr std::size_t HASH_DIGITS = 64;
 constexpr int LONGEST_ROUND_TRIP = 99'999;  // ms
-constexpr int HIGHEST_DIFFICULTY = 2;
 
 bool is_flag(const Value& value) {
   return value.kind() == Kind::BOOL;
@@ -41,7 +40,7 @@ std::optional<Seat> read_seat(const Value& data) {
             .synced = told.flag("synced"),
             .vehicles = *vehicles};
   if (told.flag("ai")) {
-    if (!is_within(told["difficulty"], 0, HIGHEST_DIFFICULTY)) return std::nullopt;
+    if (!is_within(told["difficulty"], 0, Seat::HIGHEST_DIFFICULTY)) return std::nullopt;
     seat.holder = Holder::COMPUTER;
     seat.difficulty = int(told.whole("difficulty"));
   } else {
@@ -231,7 +230,6 @@ void Room::name_computers() {
 }
 
 std::string Room::start_problem() const {
-  constexpr int ALL_SEATS = 1, FILL = 2;  // START_OPTIONS
   if (phase != RoomPhase::ROOM || seats.empty()) return "请等待返回房间。";
   const auto waits = [](const Seat& seat) { return seat.is_taken() && !(seat.ready && seat.synced); };
   if (std::ranges::any_of(seats, waits)) return "等待所有真人选车、同步并准备。";
@@ -239,15 +237,17 @@ std::string Room::start_problem() const {
   const auto middle = seats.begin() + (is_team_game() ? TEAM_SEATS : 0);
   const auto taken = std::ranges::count_if(seats, &Seat::is_taken);
   const auto free = std::ranges::count(seats, Holder::NOBODY, &Seat::holder);
-  if (rules.start == ALL_SEATS && free > 0) return "等待所有可用席位满员。";
+  if (rules.start == START_WHEN_FULL && free > 0) return "等待所有可用席位满员。";
   // Whether one team has no seat of the kind.
   const auto is_missing = [&](const auto& kind) {
     return is_team_game() &&
            (std::none_of(seats.begin(), middle, kind) || std::none_of(middle, seats.end(), kind));
   };
-  if (rules.start != FILL && (taken < 2 || is_missing([](const Seat& seat) { return seat.is_taken(); })))
+  if (rules.start != START_FILLED_UP &&
+      (taken < 2 || is_missing([](const Seat& seat) { return seat.is_taken(); })))
     return is_team_game() ? "蓝红双方都需要参战者。" : "混战至少需要两名参战者。";
-  if (rules.start == FILL && is_missing([](const Seat& seat) { return seat.holder != Holder::LOCKED; }))
+  if (rules.start == START_FILLED_UP &&
+      is_missing([](const Seat& seat) { return seat.holder != Holder::LOCKED; }))
     return "请给双方保留可补位席位。";
   if (taken + free < 2) return "请至少开放两个参战席位。";
   return {};

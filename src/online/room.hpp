@@ -23,6 +23,8 @@ Array record(const VehicleChoices& vehicles);
 std::optional<VehicleChoices> read_vehicles(const Value& data);
 
 struct Seat {
+  static constexpr int HIGHEST_DIFFICULTY = 2;
+
   enum class Holder { NOBODY, LOCKED, PLAYER, COMPUTER } holder = Holder::NOBODY;
   int peer = 0;  // of a player
   std::string name;
@@ -30,7 +32,7 @@ struct Seat {
   bool synced = false;  // has chosen his vehicles, and holds those of everybody
   VehicleChoices vehicles = {};
   int round_trip = -1;  // ms to a player; −1 until it is measured
-  int difficulty = 0;   // of a computer: 0 … 2
+  int difficulty = 0;   // of a computer: 0 … HIGHEST_DIFFICULTY
 
   bool is_player() const { return holder == Holder::PLAYER; }
   bool is_computer() const { return holder == Holder::COMPUTER; }

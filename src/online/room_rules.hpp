@@ -12,6 +12,7 @@ enum class RoomPhase { ROOM, LOADING, BATTLE, RESULTS };  // their numbers trave
 
 inline constexpr const char* ROOM_STATES[] = {"等待玩家", "正在加载", "战斗进行中", "战后结算"};
 inline constexpr const char* START_OPTIONS[] = {"未满员可开始", "所有可用席位满员", "AI 补齐后开始"};
+inline constexpr int START_WHEN_FULL = 1, START_FILLED_UP = 2;  // of these
 
 inline constexpr int MAX_CONNECTIONS = 10;  // people in a room, the host and observers too
 inline constexpr int OBSERVER_SEAT = -1;

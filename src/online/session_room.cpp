@@ -11,8 +11,7 @@ namespace tess {
 namespace {
 
 constexpr int HOST = PeerTransport::HOST;
-constexpr int HIGHEST_DIFFICULTY = 2, STANDARD_DIFFICULTY = 1;
-constexpr int FILL_SEATS = 2;  // START_OPTIONS
+constexpr int STANDARD_DIFFICULTY = 1;
 
 // Whether a battle would go another way: what players got ready for no longer holds.
 bool changes_battle(const RoomRules& a, const RoomRules& b) {
@@ -207,7 +206,7 @@ void Session::manage(int index, SeatChange change, int value) {
       break;
     case SeatChange::DIFFICULTY:
       if (!seat.is_computer()) return;
-      seat.difficulty = std::clamp(value, 0, HIGHEST_DIFFICULTY);
+      seat.difficulty = std::clamp(value, 0, Seat::HIGHEST_DIFFICULTY);
       break;
     case SeatChange::REMOVE:
       if (!seat.is_computer()) return;
@@ -237,7 +236,7 @@ bool Session::install_computer(int index, int difficulty) {
   Seat seat{.holder = Seat::Holder::COMPUTER,
             .ready = true,
             .synced = true,
-            .difficulty = std::clamp(difficulty, 0, HIGHEST_DIFFICULTY)};
+            .difficulty = std::clamp(difficulty, 0, Seat::HIGHEST_DIFFICULTY)};
   const auto& samples = Samples::SAMPLES;
   for (std::size_t i = 0; i < samples.size() && seat.vehicles.size() < OnlineProtocol::MAX_SORTIES; ++i) {
     const std::optional<Samples::Entry> entry =
@@ -263,7 +262,7 @@ void Session::start_match() {
   if (!is_host_ || is_closing()) return;
   if (const std::string problem = start_problem(); !problem.empty()) return info(problem);
   bool filled = false;
-  if (room_.rules.start == FILL_SEATS)
+  if (room_.rules.start == START_FILLED_UP)
     for (std::size_t i = 0; i < room_.seats.size(); ++i)
       if (room_.seats[i].holder == Seat::Holder::NOBODY)
         filled = install_computer(int(i), STANDARD_DIFFICULTY) || filled;

@@ -117,9 +117,9 @@ struct Picture {
   const char *input, *file;
   int lowest, highest;  // level at which it is shown
 };
-const std::string VARIATION = "maps/border_town/finish/grass_variation.png";
-const Picture PICTURES[] = {
-    {"ground_variation", VARIATION.c_str(), 0, 3},
+constexpr const char* VARIATION = "maps/border_town/finish/grass_variation.png";
+constexpr Picture PICTURES[] = {
+    {"ground_variation", VARIATION, 0, 3},
     {"grain", "assets/biomes/battlefield/grain.png", 0, 0},
     {"grass_photo", "assets/biomes/battlefield/grass.jpg", 1, 3},
     {"soil_photo", "assets/biomes/battlefield/soil.jpg", 1, 3},

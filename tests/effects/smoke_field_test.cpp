@@ -82,5 +82,19 @@ TEST_F(SmokeFieldTest, CloudsHideWhatIsBehindThemUntilTheyAreGone) {
   EXPECT_LE(field.visibility_regions().size(), 128u);
 }
 
+TEST_F(SmokeFieldTest, PhonesDrawNoTinyClouds) {
+  RunFacts::set("android", true);
+  set_level(Graphics::LOW, 2);
+  scene.add<Camera>("Camera");
+  auto& phone = scene.add<SmokeField>("Smoke field of a phone", MeshRef());
+  const MeshNode& wall = *phone.below<MeshNode>("Smoke screen")[0];
+  for (const auto& [away, shown] : {std::pair(700.0, false), std::pair(50.0, true)}) {
+    phone.trigger({0, 0, -away}, UP, {});
+    pass(5);
+    EXPECT_EQ(wall.visible(), shown) << away << " m away";
+    pass(56);
+  }
+}
+
 }  // namespace
 }  // namespace tess

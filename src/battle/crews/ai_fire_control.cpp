@@ -552,7 +552,7 @@ bool AiFireControl::fire_when_ready(Vehicle& tank, const Contact& target, const 
             TOLERANCES[1]);
   // Guns turn about their pivots: a barrel beside its own never points exactly at what is near.
   const GunFrame* frame = tank.body.gun(weapon);
-  const Vec3 pivot = frame ? frame->outer.pitch->world_position() : muzzle;
+  const Vec3 pivot = frame && target.distance < NEAR ? frame->outer.pitch->world_position() : muzzle;
   const double straight = std::max(dot(direction, normalized(*solution_ - muzzle)),
                                    dot(direction, normalized(*solution_ - pivot)));
   if (std::acos(clamp(straight, -1, 1)) > tolerance) return refuse("炮口尚未对准");

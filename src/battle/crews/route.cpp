@@ -88,9 +88,9 @@ void Route::bend(const Vec3& goal) {
 // Near, or where no road leads, across open ground alone.
 Route::Places Route::find(const Vec3& goal) const {
   const Vec3 here = my_.tank.world_position();
-  Places way;
-  if (distance(here, goal) < NEAR) way = my_.ground.way(here, goal, hindrances_);
-  if (way.empty()) way = find_by_road(goal);
+  if (distance(here, goal) < NEAR)
+    if (Places way = my_.ground.way(here, goal, hindrances_); !way.empty()) return way;
+  const Places way = find_by_road(goal);
   // A goal may lie behind a house, near the road and yet far from it.
   const double length = way_length(here, way);
   if (!way.empty() && length < ROUNDABOUT * flat_distance(here, goal)) return way;

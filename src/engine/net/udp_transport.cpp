@@ -100,7 +100,9 @@ class UdpTransport::Session {
     return send(*found->second, message, delivery, channel);
   }
 
-  void keep(int guest) { kept_.insert(guest); }
+  void keep(int guest) {
+    if (peers_.contains(guest)) kept_.insert(guest);
+  }
 
   void flush() {
     if (!wire_) return;

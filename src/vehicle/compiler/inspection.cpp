@@ -172,11 +172,8 @@ class Gaps {
  public:
   Gaps(const DesignContext& context, Issues& issues)
       : context_(context), issues_(issues), kept_(Plate::frames(context)) {
-    for (MountFrame frame : *kept_) {
-      if (frame.present) continue;
-      frame.present = true;
-      gone_.push_back(std::move(frame));
-    }
+    for (const MountFrame& frame : *kept_)
+      if (!frame.present) gone_.emplace_back(frame).present = true;
   }
 
   void check() {

@@ -15,10 +15,8 @@ TurnedForm::TurnedForm(const Node3D& part, Axis axis) : axis_(axis) {
     for (int i = 0; i < node->mesh->size(); ++i) {
       const MeshSurface& surface = node->mesh->surface(i);
       std::vector<Vec3> corners;
-      for (std::size_t corner = 0; corner < surface.corner_count(); ++corner) {
-        const std::size_t place = surface.indices.empty() ? corner : surface.indices[corner];
-        corners.push_back(laid(node->pose() * surface.positions[place]));
-      }
+      for (std::size_t corner = 0; corner < surface.corner_count(); ++corner)
+        corners.push_back(laid(node->pose() * surface.positions[surface.corner(corner)]));
       for (std::size_t first = 0; first + 2 < corners.size(); first += 3)
         for (const std::size_t side : {0, 1, 2})
           measure(corners[first + side], corners[first + (side + 1) % 3]);

@@ -97,24 +97,21 @@ std::vector<Box> fitted_outside(const DesignContext& context, int host) {
   return boxes;
 }
 
-}  // namespace
-
-Dict hatch_for_crew(const Dict& design, std::string_view style) {
+// Where armour is level and free above somebody, the nearest to his head first.
+std::vector<MountSpot> sites_above_crew(const DesignContext& context, const MountFrames& frames,
+                                        const Vec2& foot) {
   constexpr double REACH = 1.2, LEVEL = 0.85;  // m to each side of the seat; cosine
-  const DesignContext context(design);
-  const Dict hatch = Hatch::defaults(style);
-  const Vec2 foot(hatch.real("width"), hatch.real("length"));
+  const std::vector<Vec2> grid = Exterior::search_grid(25);
   std::vector<MountSpot> sites;
-  const Shared<MountFrames> frames = Plate::frames(context);
-  for (const Dict& member : records(design, "modules")) {
+  for (const Dict& member : records(context.design, "modules")) {
     if (!is_crew(module_kind(member))) continue;
     const int host = host_of(member);
     const Vec3 seat = Design::part_pose(context, member).origin;
     const std::vector<Box> occupied = fitted_outside(context, host);
-    for (const MountFrame& frame : *frames) {
+    for (const MountFrame& frame : frames) {
       if (frame.host != host || !frame.present || frame.basis[2].y < LEVEL) continue;
       const Vec2 above(seat * frame.basis);
-      for (const Vec2& offset : Exterior::search_grid(25)) {
+      for (const Vec2& offset : grid) {
         const Vec2 at = above + offset * 2.0 * REACH;
         if (!contains_rect(frame.polygon, at, foot / 2.0)) continue;
         const Vec3 point = frame.to_vehicle(at);
@@ -124,7 +121,17 @@ Dict hatch_for_crew(const Dict& design, std::string_view style) {
     }
   }
   std::ranges::stable_sort(sites, {}, &MountSpot::distance);
-  for (const MountSpot& site : sites) {
+  return sites;
+}
+
+}  // namespace
+
+Dict hatch_for_crew(const Dict& design, std::string_view style) {
+  const DesignContext context(design);
+  const Dict hatch = Hatch::defaults(style);
+  const Shared<MountFrames> frames = Plate::frames(context);
+  const Vec2 foot(hatch.real("width"), hatch.real("length"));
+  for (const MountSpot& site : sites_above_crew(context, *frames, foot)) {
     const Transform inside = site.frame->host_pose.rigid_inverse();
     Dict trial = hatch.copy();
     trial.merge({{"turret_id", site.frame->host},

@@ -176,7 +176,7 @@ TEST_P(UdpPlaces, AreNotTakenBySilence) {
   for (int i = 0; i < 2; ++i) {
     End& player = players.emplace_back(std::make_unique<UdpTransport>());
     player.line->connect(GetParam(), port);
-    EXPECT_TRUE(comes_true({&host, &player}, [&] { return !player.heard.empty(); }));
+    ASSERT_TRUE(comes_true({&host, &player}, [&] { return !player.heard.empty(); }));
     EXPECT_EQ(player.heard.front().kind, Event::CONNECTED);
     host.line->keep(player.line->self());
   }

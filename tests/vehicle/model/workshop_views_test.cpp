@@ -6,6 +6,7 @@
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/samples.hpp"
 #include "vehicle/kit/battle_tank.hpp"
+#include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/structure/armor.hpp"
 
@@ -222,6 +223,26 @@ TEST(Workshop, RebuildsOnlyTheFittingsThatChanged) {
   shop.model.exchange_fittings(edited);
   ASSERT_EQ(entries.size(), 1u);
   EXPECT_EQ(entries.begin()->second.anchor, kept);
+}
+
+// A form that folds would be twice as dark in places.
+TEST(ShellLight, ShadeOnTheGroundLiesFlatInEveryForm) {
+  Workshop shop(sample("heavy_assault_tank"));
+  ShellLight::bake_now(shop.body);
+  const MeshRef shade = ShellLight::ground_shade(shop.body.context());
+  ASSERT_EQ(shade->size(), 1);
+  const MeshSurface& ground = shade->surface(0);
+  ASSERT_GE(ground.reduced.size(), 2u);
+  const auto area = [&](const std::vector<std::uint32_t>& corners) {
+    double sum = 0;
+    for (std::size_t i = 0; i < corners.size(); i += 3) {
+      const Vec3& from = ground.positions[corners[i]];
+      sum += length(cross(ground.positions[corners[i + 1]] - from, ground.positions[corners[i + 2]] - from));
+    }
+    return sum / 2;
+  };
+  for (const MeshSurface::Reduced& form : ground.reduced)
+    EXPECT_NEAR(area(form.indices), area(ground.indices), 0.01);
 }
 
 TEST(CrewFigures, SeatsWhoeverIsShown) {

@@ -38,8 +38,7 @@ class Picture {
       for (int i = 0; mesh && i < mesh->size(); ++i) {
         const MeshSurface& surface = mesh->surface(i);
         for (std::size_t corner = 0; corner < surface.corner_count(); ++corner) {
-          const std::size_t place = surface.indices.empty() ? corner : surface.indices[corner];
-          triangles_.push_back(pose * surface.positions[place]);
+          triangles_.push_back(pose * surface.positions[surface.corner(corner)]);
           box.add(triangles_.back());
         }
       }

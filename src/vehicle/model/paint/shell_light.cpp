@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <span>
 
 #include "engine/render/shapes.hpp"
 #include "engine/scene/timer.hpp"
@@ -78,20 +79,34 @@ struct Place {  // of an instance's outer face
   std::optional<Transform> ring;
 };
 
+// Whether some of it would lie on itself once it is flat: twice as dark there.
+bool folds(const MeshSurface& shade, std::span<const std::uint32_t> corners) {
+  constexpr double SLIVER = 1e-4;  // m²
+  for (std::size_t i = 0; i < corners.size(); i += 3) {
+    const Vec3& from = shade.positions[corners[i]];
+    if (cross(shade.positions[corners[i + 2]] - from, shade.positions[corners[i + 1]] - from).y < -SLIVER)
+      return true;
+  }
+  return false;
+}
+
 // Few triangles do where the shade is even. As hills, with black for the highest, they are found like
-// those of any other form.
-void thin_out(MeshSurface& shade) {
-  constexpr double HIGHEST = 0.22, UNSEEN = 0.02 * HIGHEST, FLATTENED = 0.3 * HIGHEST;  // m
-  MeshSurface hills = shade;
-  for (std::size_t i = 0; i < hills.positions.size(); ++i)
-    hills.positions[i].y += HIGHEST * shade.colors[i].a;
-  make_reduced(hills);
-  for (MeshSurface::Reduced& form : hills.reduced) {
-    if (form.error > FLATTENED) break;  // the shade would be gone from one step to the next
-    if (form.error <= UNSEEN)
-      shade.indices = std::move(form.indices);
-    else
-      shade.reduced.push_back(std::move(form));
+// those of any other form. High hills give finer forms, and low ones seldom fold.
+void add_coarser_forms(MeshSurface& shade) {
+  constexpr double BLACK = 0.22, FLATTENED = 0.3 * BLACK;  // m of error that losing it counts for
+  for (const double highest : {BLACK / 2, BLACK / 4, BLACK / 8}) {
+    MeshSurface hills = shade;
+    for (std::size_t i = 0; i < hills.positions.size(); ++i)
+      hills.positions[i].y += highest * shade.colors[i].a;
+    make_reduced(hills);
+    for (MeshSurface::Reduced& form : hills.reduced) {
+      form.error *= BLACK / highest;
+      if (form.error > FLATTENED) break;  // the shade would be gone from one step to the next
+      const bool coarser =
+          shade.reduced.empty() || (form.error > shade.reduced.back().error &&
+                                    form.indices.size() < shade.reduced.back().indices.size());
+      if (coarser && !folds(shade, form.indices)) shade.reduced.push_back(std::move(form));
+    }
   }
 }
 
@@ -122,7 +137,7 @@ MeshSurface shade_ground(const Openness& openness) {
         shade.indices.push_back(i);
     }
   }
-  thin_out(shade);
+  add_coarser_forms(shade);
   return shade;
 }
 
