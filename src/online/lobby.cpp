@@ -105,11 +105,17 @@ void OnlineLobby::close_dialog() {
 }
 
 void OnlineLobby::go_back() {
+  if (closing_ && closing_->is_open()) return closing_->cancel();
   if (dialog_ || (room_ && room_->menu_open())) return close_dialog();
   leave();
 }
 
 void OnlineLobby::leave() {
+  if (session->joined() && session->is_host() && session->room().summary().players > 1) {
+    closing_ = &UI::question(*this, "关闭房间", "你是房主，关闭后房间里的其他玩家都会离开。", "确认关闭",
+                             [this] { session->disconnect_room(); });
+    return;
+  }
   if (session->joined() || session->connecting()) return session->disconnect_room();
   back_requested.emit();
 }

@@ -58,6 +58,7 @@ class OnlineLobby : public LobbyScreen {
   RoomBrowser* browser_ = nullptr;  // one of the two
   RoomPage* room_ = nullptr;
   Handle<LobbyDialog> dialog_;
+  Handle<Dialog> closing_;  // asks a host who has guests
 };
 
 }  // namespace tess

@@ -92,7 +92,7 @@ void paint(inout Look look) {
 #ifdef TOWN
   water = max(water * (1.0 - paved), 0.45 * wetness * paved * smoothstep(0.62, 1.1, cobbles.g));
 #endif
-  look.albedo *= 1.0 - wetness * mix(0.22, 0.48, bare);
+  look.albedo *= 1.0 - 0.25 * wetness;
   float flat_angle = 1.0 - abs(place.y) / max(length(place), 0.01);
   float mirrored = water * (0.1 + 0.75 * flat_angle * flat_angle * flat_angle);
   look.albedo *= 1.0 - 0.8 * mirrored;

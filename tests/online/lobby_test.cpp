@@ -274,6 +274,23 @@ TEST_F(LobbyTest, TheHostManagesSeats) {
   EXPECT_EQ(host.room().seat_of(1), 0);
 }
 
+TEST_F(LobbyTest, AHostWithGuestsIsAskedBeforeTheRoomCloses) {
+  host.create({{"name", "夜战"}}, "铁壁", PORT);
+  sit(host);
+  enter(guest, "Anna");
+  for (const char* when : {"asked", "changed his mind"}) {
+    stage.key(KeyCode::ESCAPE);
+    pass(0.5);
+    EXPECT_TRUE(guest.joined()) << when;
+  }
+  EXPECT_FALSE(sees("确认关闭"));
+  stage.click("关闭房间");
+  stage.click("确认关闭");
+  pass(0.5);
+  EXPECT_FALSE(guest.joined());
+  EXPECT_TRUE(sees("玩家昵称"));
+}
+
 TEST_F(LobbyTest, TheHostChangesRulesThatGuestsOnlyRead) {
   host.create({{"name", "夜战"}, {"password", "1234"}}, "铁壁", PORT);
   sit(host);

@@ -106,6 +106,8 @@ double Control::minimum_width() const {
 }
 
 double Control::minimum_height(double width) const {
+  if (width > maximum_.x)  // nobody makes it wider, so its text wraps sooner
+    width = std::min(width, std::max(maximum_.x, minimum_width()));
   if (least_height_.x != width || !visible_in_tree())
     least_height_ = {width, std::min(std::max(own_minimum_.y, content_height(width)),
                                      std::max(maximum_.y, own_minimum_.y))};

@@ -72,6 +72,11 @@ TEST_F(Layout, WrappedTextDecidesHeights) {
   column.place({}, {0, 0, 100, 0});
   stage.frames();
   EXPECT_EQ(below.position().y, 4 * line);
+  // Text that may not be as wide as its column has the lines that it needs.
+  column.place({}, {0, 0, 200, 0});
+  text.set_maximum_size({100, INF});
+  stage.frames();
+  EXPECT_EQ(below.position().y, 4 * line);
   // A larger letter reaches all that has no size of its own, without building anything anew.
   const auto theme = std::make_shared<Theme>();
   column.set_theme(theme);
