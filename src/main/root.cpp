@@ -160,7 +160,7 @@ void Root::show_workshop() {
 }
 
 void Root::offer_draft() {
-  const std::string text = "上次未保存的设计两次打开后，游戏都意外退出，所以没有自动打开。\n它保留在 " +
+  const std::string text = "上次未保存的设计每次打开后，游戏都意外退出，所以没有自动打开。\n它保留在 " +
                            std::filesystem::path(drafts_.left_alone()).parent_path().string();
   absence_ = UI::question(*screen_, "有一份设计没有打开", text, "再打开一次", [this] {
     if (!drafts_.take_up_anyway()) {

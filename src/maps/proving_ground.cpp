@@ -122,10 +122,12 @@ FiringTarget* ProvingGround::target_of(const Body& body) {
 
 // ---- Places
 
+// The first side has the road; the second starts nearer, hidden by a hangar, with the way free
+// beside the backstops.
 Transform ProvingGround::spawn_pose(int team, int slot) const {
-  static constexpr double X[]{0, -8.8, 8.8}, INSET = 10.35;
-  const double z = team == 0 ? bounds.high.y - INSET : bounds.low.y + INSET;
-  return pose_at(on_ground({X[slot], z}), {0, team == 0 ? 0 : 180.0, 0});
+  static constexpr double APART[]{0, -8.8, 8.8}, INSET = 10.35;
+  if (team == 0) return pose_at(on_ground({APART[slot], bounds.high.y - INSET}), {});
+  return pose_at(on_ground({58 - APART[slot], -79}), {0, 140, 0});
 }
 
 Vec3 ProvingGround::support_point(int team) const {
@@ -194,8 +196,9 @@ std::vector<Vec3> ProvingGround::road_route(const Vec3& start, const Vec3& desti
   auto pass = [&](double x, double z) { way.push_back(on_ground({x, z})); };
   if (north.z < -80.1 && south.z > -73.9) {  // around the backstops
     const double edge = (side < 0 ? -41 : 29) + side * (6 + who.width / 2);
-    if (north.z < -99) pass(edge, -99);
-    pass(edge, -66);
+    const bool behind = side * (edge - north.x) > 0;
+    if (behind && north.z < -99) pass(edge, -99);
+    if (behind) pass(edge, -66);
   }
   if (north.z < -59 && south.z > -39) {  // beside the line of targets
     const double lane = side * (19 + who.width / 2);

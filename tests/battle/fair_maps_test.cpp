@@ -54,7 +54,7 @@ TEST(FairMaps, LetNobodySeeAnEnemyFromHisStart) {
   Graphics::tier = Graphics::ULTRA_LOW;
   join_maps();
   constexpr double EYES = 2.4, HULL = 1;  // m above the ground: a high sight, and what it would see
-  for (const char* id : {"town", "city", "frontline"}) {
+  for (const char* id : {"town", "city", "frontline", "range"}) {
     SceneTree tree;
     const auto& map = tree.top().add(Loader::take<MapScene>(BattleMaps::find(id)->scene())->make());
     const auto sees = [](const Vec3& from, const Vec3& to) {

@@ -58,7 +58,9 @@ TEST(ProvingGround, IsBuiltAtOnceOrInStepsAndKnowsItsPlaces) {
   EXPECT_EQ(across({0, 2, 90}, {0, 2, 110}, Layers::SIGHT), "") << "shells and eyes pass it";
 
   EXPECT_EQ(field.spawn_pose(0, 1).origin, field.on_ground({-8.8, 88}));
-  EXPECT_GT(field.spawn_pose(1, 2).direction(FORWARD).z, 0.999);
+  const Transform second = field.spawn_pose(1, 2);
+  const Vec3 middle(field.bounds.center().x, second.origin.y, field.bounds.center().y);
+  EXPECT_GT(dot(second.direction(FORWARD), normalized(middle - second.origin)), 0.99);
   const Vec3 north{0, 0, -120}, south{0, 0, 40};
   Way way = field.road_route(north, south, {.width = 3}, NOWHERE);
   const Way through{north,

@@ -6,6 +6,7 @@ namespace {
 
 constexpr double LEAST_WIDTH = 286, MOST_WIDTH = 422;
 constexpr double HINT_WIDTH = 588;  // leaves the buttons at both sides free
+constexpr double NEWS = 8;          // s
 
 }  // namespace
 
@@ -14,13 +15,15 @@ Feedback::Feedback(const Color& surface, const std::string& key_hints)
       line_(UI::label(card_, "")),
       crew_(UI::label(card_, "", 13, UI::ACCENT)),
       work_(UI::label(card_, "", 13, UI::ACCENT)),
-      bar_(UI::progress(card_, UI::ACCENT, 5)) {
+      bar_(UI::progress(card_, UI::ACCENT, 5)),
+      news_(add<Timer>("news")) {
   set(Look::BOX, UI::style(surface, UI::SEAM));
   set_fit(Fit::CENTER, Fit::END);
   card_.set(Look::GAP, 2);
   line_.set_wrap(Wrap::WORDS_FIRST);
   line_.set_align(Align::CENTER);
   line_.set_maximum_size({MOST_WIDTH, INF});
+  news_.ended.connect(&line_, [this] { line_.set(Look::TEXT, UI::MUTED); });
   say("");
   crew_.set_wrap(Wrap::WORDS_FIRST, 3);
   crew_.set_align(Align::CENTER);
@@ -37,6 +40,8 @@ Feedback::Feedback(const Color& surface, const std::string& key_hints)
 // A long one is wide rather than high, to hide less of the battle.
 void Feedback::say(const std::string& line) {
   line_.set_text(line);
+  line_.set(Look::TEXT, UI::TEXT);
+  news_.start(NEWS);
   line_.set_minimum_size({LEAST_WIDTH, 0});
   line_.set_wrap(Wrap::NONE);
   const double width = std::min(line_.minimum_width(), MOST_WIDTH);

@@ -2,6 +2,7 @@
 
 // The line at the lower edge: what has just happened, and which keys there are.
 
+#include "engine/scene/timer.hpp"
 #include "ui/kit/widgets.hpp"
 
 namespace tess {
@@ -18,6 +19,7 @@ class Feedback : public Panel {
   Column& card_;
   Label &line_, &crew_, &work_;
   ProgressBar& bar_;
+  Timer& news_;  // the line grows pale when it is none any more
 };
 
 }  // namespace tess

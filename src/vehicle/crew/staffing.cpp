@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "vehicle/design/module_kind.hpp"
-
 namespace tess {
 
 bool CrewMember::has(Duty role) const {
@@ -32,10 +30,15 @@ Anatomy::Body body(const Dict& part, const Transform& frame) {
   return Anatomy::body(posture(part), frame * at(UP * part.real("seat_height")));
 }
 
+// Both are in the same order.
+Duty main_role(ModuleKind kind) {
+  return Duty(int(kind) - int(ModuleKind::DRIVER));
+}
+
 std::vector<Duty> roles(const Dict& part) {
   const ModuleKind kind = module_kind(part);
   if (!is_crew(kind)) return {};
-  std::vector<Duty> all{Duty(int(kind) - int(ModuleKind::DRIVER))};  // both in the same order
+  std::vector<Duty> all{main_role(kind)};
   const std::int64_t added = part.whole("duties");
   for (int bit = 0; bit < DUTIES; ++bit) {
     const Duty role = Duty(bit);

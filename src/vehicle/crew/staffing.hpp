@@ -12,6 +12,7 @@
 
 #include "engine/core/value.hpp"
 #include "vehicle/crew/anatomy.hpp"
+#include "vehicle/design/module_kind.hpp"
 
 namespace tess {
 
@@ -50,6 +51,7 @@ inline constexpr std::array<std::string_view, 4> POSES{"坐姿", "站姿", "半�
 int posture(const Dict& part);
 Box local_space(const Dict& part);  // its body's box, seat height included
 Anatomy::Body body(const Dict& part, const Transform& frame);
+Duty main_role(ModuleKind kind);  // of crew
 std::vector<Duty> roles(const Dict& part);
 
 using Health = std::map<int, double>;  // seat → 0 … 100; a missing member is well

@@ -69,7 +69,7 @@ ModuleKind CrewForm::chosen() const {
   if (modules.size() == choice_for_) return ModuleForm::chosen();
   using enum ModuleKind;
   const auto missing = [&](ModuleKind kind) {
-    const Duty duty = Duty(int(kind) - int(DRIVER));
+    const Duty duty = Staffing::main_role(kind);
     return std::ranges::none_of(records(modules), [&](const Dict& part) {
       return std::ranges::count(Staffing::roles(part), duty) > 0;
     });
