@@ -201,6 +201,7 @@ void CombatScreen::step(double seconds) {
 void CombatScreen::frame(double seconds) {
   impacts.flush_art();
   gun_sight.frame(seconds);
+  fleet.frame(seconds);
   lookout.frame();
   const bool follows = camera_->target && !camera_->through_glass();
   battlefield_->keep_in_sight(follows ? std::optional(camera_->target->world_position() + UP) : std::nullopt);

@@ -146,11 +146,15 @@ void Fleet::refresh_tags() {
   }
 }
 
+void Fleet::frame(double seconds) {
+  constexpr double PACE = 13;  // per second
+  tag_glide_ = ease(PACE, seconds);
+}
+
 void Fleet::arrange_tags() {
   constexpr double NATURAL = 13;    // m away, as seen without a sight: so large it looks from everywhere,
   constexpr double SMALLEST = 0.3;  // unless he stands right before the camera
   constexpr double HALF_LETTER = 0.15;
-  constexpr double GLIDE = 0.2;  // of the way to its place over other names, in each picture
   const OrbitCamera& eye = screen_.camera();
   std::vector<Rect> taken = place_letter(screen_.battlefield().objective_marker.get(), eye);
   for (Item& item : items_) {
@@ -164,7 +168,7 @@ void Fleet::arrange_tags() {
     const double height = item.tag_height + HALF_LETTER * (size - 1);
     const Vec2 extent = Vec2(tag.bounds().size()) * size;
     const double wanted = lines_below(taken, eye, item.vehicle->drawn_world() * (UP * height), extent);
-    item.tag_line = lerp(item.tag_line, wanted, GLIDE);
+    item.tag_line = lerp(item.tag_line, wanted, tag_glide_);
     tag.set_scale(size);
     tag.set_position(UP * (height + item.tag_line * extent.y));
   }

@@ -57,6 +57,7 @@ class Fleet {
   bool remove(int id);                       // false for the last one of a range
   void dispose(Vehicle& vehicle);
   void raise_fallen();  // whoever got below the ground, however that happened, stands on it again
+  void frame(double seconds);
   void refresh_tags();  // they also tell how the vehicles are
   void arrange_tags();  // all can be read, far or near, in line or not, and so can the objective's letter;
                         // before each picture
@@ -69,6 +70,7 @@ class Fleet {
   CombatScreen& screen_;
   std::vector<Item> items_;
   std::vector<Handle<Vehicle>> vehicles_;
+  double tag_glide_ = 0;  // share of the way to its place that a tag goes in this picture
 };
 
 }  // namespace tess
