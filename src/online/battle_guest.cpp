@@ -170,9 +170,10 @@ void BattleGuest::play(const Fired& shot) {
 
 void BattleGuest::show_flight(const Fired& shot) {
   constexpr double SEEN = 380, LIFE = 1.1;  // m, s
+  constexpr std::size_t MOST = 400;         // at once; all guns of a battle have fewer in the air
   const bool own = is_driven(shot.vehicle);
   const bool ended = std::ranges::find(struck_, shot.serial) != struck_.end();
-  if (ended || (shot.round.machine_gun && !shot.round.tracer)) return;
+  if (ended || flights_.size() >= MOST || (shot.round.machine_gun && !shot.round.tracer)) return;
   if (!own && distance(battle_.camera().world_position(), shot.muzzle) > SEEN) return;
   auto made = std::make_unique<Projectile>(shot.round, shot.muzzle, shot.velocity);
   made->presentation_only = true;

@@ -132,7 +132,7 @@ void OnlineBattle::packet(Message message, const Value& data, int from) {
 }
 
 void OnlineBattle::hear_early() {
-  constexpr int LONGEST = 8'000;  // µs a frame
+  constexpr int LONGEST = 30'000;  // µs a frame
   const std::int64_t end = Clock::microseconds() + LONGEST;
   while (field_built_ && !early_.empty() && !shutting_down && Clock::microseconds() < end) {
     const Early early = std::move(early_.front());

@@ -23,7 +23,8 @@ constexpr double LONGEST_SILENCE = 7'000;               // ms in a battle, where
 constexpr double MEASURE_SECONDS = 1;
 constexpr int PUBLISHING = 100;  // ms from one change of the room to the next
 
-constexpr int HEARING = 8'000;  // µs a frame in which others are heard
+// Time in which others are heard: so many µs a frame, and for slow machines a share of it.
+constexpr double HEARING = 8'000, HEARING_SHARE = 0.25;
 // Bytes that one of them may have said before it is his turn.
 constexpr std::size_t MOST_WAITING = 4u << 20, MOST_FROM_STRANGERS = 2 * OnlineProtocol::BRIEF_PACKET;
 
@@ -180,7 +181,7 @@ void Session::frame(double seconds) {
   const int session = sessions_;
   if (online_) {
     relay_.tick();
-    poll();
+    poll(seconds);
     if (session == sessions_) answer_door();
     if (session == sessions_) write_lines();
     if (session == sessions_) check_next_design();
@@ -195,14 +196,14 @@ void Session::frame(double seconds) {
   if (discovery_.tick(seconds, advertised ? &summary_ : nullptr)) rooms_changed.emit();
 }
 
-void Session::poll() {
+void Session::poll(double seconds) {
   for (PeerTransport::Event& event : transport_->poll()) receive(std::move(event));
   // What a guest says after a vehicle waits until that is checked.
   const auto may_speak = [this](int peer) {
     return !is_host_ || std::ranges::count(arrived_, peer, &ArrivedDesign::peer) == 0;
   };
   const int session = sessions_;
-  const Time end = Clock::microseconds() + HEARING;
+  const Time end = Clock::microseconds() + Time(std::max(HEARING, HEARING_SHARE * seconds * 1e6));
   while (const std::optional<PeerTransport::Event> event = inbox_.next(may_speak)) {
     take(*event);
     if (session != sessions_ || Clock::microseconds() >= end) return;

@@ -184,7 +184,7 @@ class Session : public MatchService, public ChatRoom {
   void directory_changed();
   bool is_closing() const { return close_at_.has_value(); }
 
-  void poll();
+  void poll(double seconds);
   void receive(PeerTransport::Event event);  // it is heard when it is his turn
   void take(const PeerTransport::Event& event);
   void fail_connection(PeerTransport::Problem problem);

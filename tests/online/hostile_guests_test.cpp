@@ -88,6 +88,22 @@ class HostileGuestsTest : public testing::Test {
   int said = 0;
 };
 
+TEST(Inbox, WhoeverTalksMuchKeepsNobodyElseWaiting) {
+  Inbox inbox;
+  for (const int peer : {2, 2, 2, 2, 3, 4, 4})
+    inbox.add({.kind = PeerTransport::Event::MESSAGE, .peer = peer, .message = Bytes(1000)});
+  EXPECT_GE(inbox.size(2), 4000u);
+  std::vector<int> order;
+  const auto hear = [&](int silent) {
+    while (const auto event = inbox.next([&](int peer) { return peer != silent; }))
+      order.push_back(event->peer);
+    return std::exchange(order, {});
+  };
+  EXPECT_EQ(hear(4), (std::vector{2, 3, 2, 2, 2}));
+  EXPECT_EQ(hear(0), (std::vector{4, 4}));
+  EXPECT_EQ(inbox.size(2), 0u);
+}
+
 TEST_F(HostileGuestsTest, NobodySwampsTheOthersThroughTheHost) {
   Stranger eve(network);
   eve.knock("Eve", PASSWORD);
