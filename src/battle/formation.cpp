@@ -6,6 +6,7 @@
 #include "engine/core/random.hpp"
 #include "engine/core/settings_file.hpp"
 #include "engine/core/text.hpp"
+#include "sharing/library.hpp"
 #include "vehicle/compiler/blueprint_cache.hpp"
 #include "vehicle/compiler/handicaps.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -33,9 +34,14 @@ std::string_view slot_text(EncounterPlan::Slot state) {
   return TEXTS[int(state)];
 }
 
-Shared<PreparedVehicle> Formation::prepare(const Samples::Entry& entry) {
-  const std::string key = BlueprintCache::key(entry.design);
+Shared<PreparedVehicle> Formation::prepare(const Samples::Entry& listed) {
+  const Samples::Entry entry = Library::whole(listed);
   auto& known = compiled_[entry.id];
+  if (entry.design.empty()) {  // deleted meanwhile, by another game
+    const PreparedVehicle gone{entry, std::make_shared<Blueprint>(), "这辆车已不在车辆仓库中。", {}};
+    return known ? known : std::make_shared<PreparedVehicle>(gone);
+  }
+  const std::string key = BlueprintCache::key(entry.design);
   if (known && known->key == key && known->entry.name == entry.name) return known;
   auto blueprint = std::make_shared<Blueprint>(BlueprintCache::prepare(entry.design, key));
   std::string problem = Design::unfit_for_battle(*blueprint).text;

@@ -90,7 +90,7 @@ class Formation {
 
   // Compiles a vehicle and looks whether it may fight. Asked again it answers the same,
   // until the vehicle's design or name has changed.
-  Shared<PreparedVehicle> prepare(const Samples::Entry& entry);
+  Shared<PreparedVehicle> prepare(const Samples::Entry& listed);
   void forget(int id) { compiled_.erase(id); }
 
   // ---- What is kept between runs: ids of vehicles, 0 for an empty place

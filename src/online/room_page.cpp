@@ -330,7 +330,10 @@ void RoomPage::show_vehicle(int sortie) {
   const VehicleCard& card = vehicles_[std::size_t(sortie)];
   card.change->set_text(vehicle ? "更换" : "选车");
   card.change->set_disabled(!waits());
-  card.picture->set_texture(vehicle ? vehicle->picture : nullptr);
+  if (vehicle)
+    vehicle->show_on(*card.picture);
+  else
+    card.picture->set_texture(nullptr);
   show_line(*card.name, vehicle ? vehicle->entry.name : "未选车辆");
   card.state->set_visible(vehicle);
   if (!vehicle) return;
