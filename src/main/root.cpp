@@ -37,6 +37,7 @@ constexpr const char* TO_MENU = "正在返回主菜单…";
 constexpr const char* TO_LOBBY = "正在返回联机大厅…";
 constexpr const char* OUT_OF_BATTLE = "正在退出战斗…";
 constexpr const char* RESTORED = "已恢复上次未保存的设计。";
+constexpr const char* EARLIER = "撤销可找回更早的一份。";
 constexpr const char* NOT_YET = "这一部分尚未开放。";
 
 // Nothing when the map is unknown or its scene cannot be loaded.
@@ -59,7 +60,9 @@ std::string battle_name(const FieldScreen& battle) {
 
 }  // namespace
 
-Root::Root() : design(Design::blank()), drafts_(add<DraftKeeper>("drafts", design)) {}
+Root::Root() : design(Design::blank()), drafts_(add<DraftKeeper>("drafts", design, steps_)) {
+  steps_->begin(design);
+}
 
 // ---- Start
 
@@ -144,7 +147,7 @@ void Root::show_workshop() {
   GameAudio::get().set_ambience("workshop");
   std::unique_ptr<WorkshopScreen> workshop = Screens::workshop();
   const bool first = !std::exchange(workshop_seen_, true), restored = first && drafts_.take_up();
-  if (restored) greeting_ = RESTORED;
+  if (restored) greeting_ = restored_text();
   if (!greeting_.empty()) first_workshop_ = false;
   workshop->greeting = std::exchange(greeting_, {});
   workshop->design = design;
@@ -159,6 +162,10 @@ void Root::show_workshop() {
   if (ShareFiles::has_incoming()) call_later(this, &Root::receive_shared_vehicle);
 }
 
+std::string Root::restored_text() const {
+  return steps_->undo.empty() ? RESTORED : std::string(RESTORED) + EARLIER;
+}
+
 void Root::offer_draft() {
   const std::string text = "上次未保存的设计每次打开后，游戏都意外退出，所以没有自动打开。\n它保留在 " +
                            std::filesystem::path(drafts_.left_alone()).parent_path().string();
@@ -167,7 +174,7 @@ void Root::offer_draft() {
       absence_ = UI::message(*screen_, "设计无法打开", "文件已损坏。");
       return;
     }
-    greeting_ = RESTORED;
+    greeting_ = restored_text();
     show_workshop();
   });
 }

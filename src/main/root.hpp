@@ -56,6 +56,7 @@ class Root : public Node {
   void show_line_up() { show_deployment(); }
   void show_line_up_again() { show_deployment(true); }
 
+  std::string restored_text() const;
   void offer_draft();  // that was not taken up by itself
   void open_online_match(const Dict& manifest);
   void return_online();
