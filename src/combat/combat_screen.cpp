@@ -20,6 +20,7 @@
 #include "ui/pages/combat_layout_screen.hpp"
 #include "vehicle/compiler/handicaps.hpp"
 #include "vehicle/model/outfit/smoke_art.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 

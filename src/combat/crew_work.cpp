@@ -3,6 +3,7 @@
 #include "audio/game_audio.hpp"
 #include "combat/combat_screen.hpp"
 #include "engine/core/text.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/hatch.hpp"
 
 namespace tess {

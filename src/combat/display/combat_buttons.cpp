@@ -11,6 +11,7 @@
 #include "ui/kit/direction_pad.hpp"
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/touch_menu.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {

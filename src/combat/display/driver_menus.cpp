@@ -5,6 +5,7 @@
 #include "engine/ui/layer.hpp"
 #include "ui/kit/skin.hpp"
 #include "ui/kit/touch_menu.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 
 namespace tess {

@@ -6,6 +6,7 @@
 #include "engine/core/run_facts.hpp"
 #include "engine/core/text.hpp"
 #include "settings/preferences.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 
 namespace tess {
 

@@ -232,7 +232,8 @@ bool nobody_need_load(const Dict& design) {
   const Array guns = design.array("guns");
   return !guns.empty() && std::ranges::all_of(guns, [&](const Value& entry) {
     const Dict gun = entry.dict();
-    return !WeaponLayout::takes_autoloader(gun) || WeaponLayout::autoloader_index(design, id_of(gun)) >= 0;
+    return !WeaponLayout::takes_autoloader(gun, ModuleKind::BUSTLE_LOADER) ||
+           WeaponLayout::autoloader_index(design, id_of(gun)) >= 0;
   });
 }
 

@@ -12,9 +12,10 @@
 
 #include "engine/core/value.hpp"
 #include "vehicle/crew/anatomy.hpp"
-#include "vehicle/design/module_kind.hpp"
 
 namespace tess {
+
+enum class ModuleKind;
 
 // The order is that of the bits of `duties`. A crew module's kind is its
 // primary duty; the bow gunner's is an added duty only.

@@ -1,13 +1,16 @@
 #include "vehicle/model/static_art.hpp"
 
 #include "engine/core/run_facts.hpp"
+#include "engine/render/gpu.hpp"
 #include "engine/render/scene_view.hpp"
+#include "engine/scene/marks.hpp"
 #include "engine/scene/tree.hpp"
 #include "settings/graphics.hpp"
 #include "vehicle/design/decor.hpp"
 #include "vehicle/model/paint/livery_art.hpp"
 #include "vehicle/model/paint/shell_light.hpp"
 #include "vehicle/model/paint/visual_batches.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 
 namespace tess {
 

@@ -5,6 +5,7 @@
 #include "engine/core/json.hpp"
 #include "engine/core/log.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/weapons/rounds.hpp"
 
 namespace tess {
 

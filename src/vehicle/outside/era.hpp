@@ -11,9 +11,11 @@
 #include <vector>
 
 #include "engine/core/value.hpp"
-#include "vehicle/weapons/rounds.hpp"
 
 namespace tess {
+
+struct Round;
+enum class RoundKind;
 
 // A pair of boxes set like an arrowhead, described by a file in assets/reactive_armor.
 // Designs name it by its id.

@@ -9,9 +9,12 @@
 #include <vector>
 
 #include "engine/core/value.hpp"
-#include "vehicle/weapons/rounds.hpp"
+#include "vehicle/design/weapon_kind.hpp"
 
 namespace tess {
+
+struct Round;
+enum class RoundKind;
 
 enum class GunFamily { RIFLED, SMOOTHBORE, HOWITZER };
 
@@ -42,6 +45,9 @@ struct GunProfile {
 }  // namespace tess
 
 namespace tess::Arms {
+
+struct ImpactTraits;
+enum class TerminalFamily;
 
 // ---- Patterns of main guns
 
@@ -93,10 +99,9 @@ CyclePose cycle_pose(const Cycle& cycle, double elapsed, double reload);
 
 // ---- Rounds
 
-inline constexpr std::array<RoundKind, 6> LEGACY_TYPES{RoundKind::AP, RoundKind::APCBC, RoundKind::APCR,
-                                                       RoundKind::HE, RoundKind::HEAT,  RoundKind::APDS};
-extern const std::span<const RoundKind> MAIN_GUN_TYPES, STORAGE_TYPES;  // those of racks: autocannons' too
-inline constexpr std::string_view MIX = "MIX";                          // the `round_type` of a mixed load
+extern const std::span<const RoundKind> MAIN_GUN_TYPES, LEGACY_TYPES;
+extern const std::span<const RoundKind> STORAGE_TYPES;  // those of racks: autocannons' too
+inline constexpr std::string_view MIX = "MIX";          // the `round_type` of a mixed load
 
 std::string_view key(RoundKind kind);                        // its text in designs and messages
 std::optional<RoundKind> round_kind(std::string_view text);  // none for "MIX" and unknown texts

@@ -7,6 +7,7 @@
 
 #include "vehicle/crew/staffing.hpp"
 #include "vehicle/weapons/arms.hpp"
+#include "vehicle/weapons/rounds.hpp"
 
 namespace tess::MG {
 

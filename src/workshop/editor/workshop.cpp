@@ -7,6 +7,7 @@
 #include "ui/kit/screen_root.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/inspection.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/modules.hpp"
 #include "vehicle/running/road_layout.hpp"
 #include "workshop/editor/part_places.hpp"

@@ -6,6 +6,7 @@
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/inspection.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/lookouts.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"
@@ -56,7 +57,7 @@ void CrewForm::draw_header() {
   UI::button(row, "预览安置", [this] { preview(chosen()); });
   OptionPicker& picker = UI::options(row, {"显示人物", "空间轮廓", "人物和空间", "隐藏乘员"},
                                      int(editor.crew_shown), [this](int entry) {
-                                       editor.crew_shown = CrewFigures::Show(entry);
+                                       editor.crew_shown = CrewShown(entry);
                                        editor.refresh_preview();
                                      });
   picker.set_name("CrewVisibility");
@@ -90,8 +91,8 @@ void CrewForm::describe(Design::ModuleRequest& request) {
 
 void CrewForm::preview(ModuleKind kind) {
   candidate_ = kind;
-  if (editor.crew_shown == CrewFigures::Show::NOTHING) {
-    editor.crew_shown = CrewFigures::Show::BOTH;
+  if (editor.crew_shown == CrewShown::NOTHING) {
+    editor.crew_shown = CrewShown::BOTH;
     editor.rebuild_form();
   }
   editor.show_interior(true);

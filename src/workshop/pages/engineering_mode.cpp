@@ -6,6 +6,7 @@
 #include "ui/kit/widgets.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/hall/picking.hpp"
 

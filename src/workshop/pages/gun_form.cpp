@@ -5,6 +5,7 @@
 
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "vehicle/compiler/compiler.hpp"
 #include "vehicle/compiler/mounts.hpp"
 #include "vehicle/design/record.hpp"

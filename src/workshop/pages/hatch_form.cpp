@@ -7,6 +7,7 @@
 #include "settings/preferences.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/structure/hull.hpp"
 #include "vehicle/weapons/hatch.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"

@@ -4,6 +4,7 @@
 
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
+#include "vehicle/body/vehicle_body.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/pages/interior_tools.hpp"
 

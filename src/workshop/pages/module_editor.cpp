@@ -7,6 +7,7 @@
 #include "vehicle/compiler/clearance.hpp"
 #include "vehicle/design/materials.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
 #include "workshop/editor/workshop.hpp"

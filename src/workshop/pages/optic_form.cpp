@@ -6,6 +6,7 @@
 #include "settings/preferences.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/record.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/modules/lookouts.hpp"
 #include "vehicle/weapons/observation.hpp"
 #include "vehicle/weapons/plate.hpp"

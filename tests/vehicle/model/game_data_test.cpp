@@ -26,6 +26,7 @@
 #include "vehicle/outside/sights.hpp"
 #include "vehicle/running/power.hpp"
 #include "vehicle/weapons/hatch_parts.hpp"
+#include "vehicle/weapons/rounds.hpp"
 
 namespace tess {
 namespace {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/render/shapes.hpp"
+#include "engine/scene/marks.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"
 #include "vehicle/model/outfit/decoration_art.hpp"

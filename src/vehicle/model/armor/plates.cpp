@@ -1,5 +1,6 @@
 #include "vehicle/model/armor/plates.hpp"
 
+#include "engine/scene/marks.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/model/armor/plate_art.hpp"

@@ -6,6 +6,8 @@
 
 #include "engine/core/cache.hpp"
 #include "engine/core/text.hpp"
+#include "engine/render/instance_set.hpp"
+#include "engine/scene/marks.hpp"
 #include "settings/graphics.hpp"
 #include "shapes/geometry.hpp"
 #include "vehicle/design/livery_catalog.hpp"

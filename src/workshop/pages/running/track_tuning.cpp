@@ -4,6 +4,7 @@
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/design/tracks.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "vehicle/running/power.hpp"
 #include "vehicle/running/wheels.hpp"
 #include "workshop/editor/workshop.hpp"

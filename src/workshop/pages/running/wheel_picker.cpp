@@ -6,6 +6,7 @@
 #include "engine/core/text.hpp"
 #include "ui/kit/widgets.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
+#include "vehicle/model/vehicle_model.hpp"
 #include "workshop/editor/workshop.hpp"
 #include "workshop/planning/edit.hpp"
 
