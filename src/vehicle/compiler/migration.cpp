@@ -237,7 +237,8 @@ void repair_accessories(Dict design) {
   for (Dict part : records(design, "accessories")) {
     if (part.has("sight_weapon")) {
       const Dict gun = WeaponLayout::gun(design, int(part.whole("sight_weapon")));
-      if (gun.empty() || gun.has("mg") || host_of(gun) != Addons::host(part)) part.remove("sight_weapon");
+      if (gun.empty() || is_machine_gun(gun) || host_of(gun) != Addons::host(part))
+        part.remove("sight_weapon");
     }
     if (part.is("type", Smoke::KIND))
       design.set("next_station_id", std::max(design.real("next_station_id"), part.real("id") + 1));

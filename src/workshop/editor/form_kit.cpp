@@ -241,7 +241,7 @@ std::vector<int> FormKit::turret_ids(bool with_hull) const {
 std::vector<int> FormKit::gun_ids() const {
   std::vector<int> ids;
   for (const Dict& gun : records(editor_.design, "guns"))
-    if (!gun.has("mg")) ids.push_back(id_of(gun));
+    if (!is_machine_gun(gun)) ids.push_back(id_of(gun));
   return ids;
 }
 

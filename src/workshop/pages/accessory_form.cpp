@@ -154,7 +154,7 @@ void AccessoryForm::draw_follow(const Dict& part) {
   std::vector<int> guns{0};
   std::vector<std::string> names{"跟随安装面"};
   for (const Dict& gun : records(editor.design, "guns")) {
-    if (gun.has("mg") || host_of(gun) != Addons::host(part)) continue;
+    if (is_machine_gun(gun) || host_of(gun) != Addons::host(part)) continue;
     guns.push_back(id_of(gun));
     names.push_back("随动 · " + WeaponLayout::label(editor.design, "guns", id_of(gun)));
   }

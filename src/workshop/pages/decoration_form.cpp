@@ -200,7 +200,7 @@ std::optional<DecorationForm::Seat> DecorationForm::seat_on(const ScenePick& hit
   }
   if (hit.kind != ScenePick::Kind::PART) return {};
   const Dict part = design.array(hit.collection).dict(std::size_t(std::max(0, hit.index)));
-  if (hit.collection == "guns" && !part.has("mg")) {
+  if (hit.collection == "guns" && !is_machine_gun(part)) {
     return Seat{.carrier = Addons::Carrier::GUN,
                 .target = id_of(part),
                 .host = host_of(part),
@@ -284,7 +284,7 @@ void DecorationForm::draw_carrier(const Dict& part) {
     names.push_back(WeaponLayout::label(editor.design, "turrets", turret));
   }
   for (const Dict& gun : records(editor.design, "guns")) {
-    if (gun.has("mg")) continue;
+    if (is_machine_gun(gun)) continue;
     seats.push_back({.carrier = GUN, .target = id_of(gun), .host = host_of(gun)});
     names.push_back("随动 · " + WeaponLayout::label(editor.design, "guns", id_of(gun)));
   }

@@ -76,7 +76,7 @@ std::function<void()> GunForm::quick_install(std::string_view card) {
 
 void GunForm::opened(const ScenePick&) {
   const Dict gun = selected();
-  if (!gun.empty() && !gun.has("auto")) family_ = Arms::family(gun);
+  if (!gun.empty() && !is_autocannon(gun)) family_ = Arms::family(gun);
   demo_time_ = -1;
 }
 
@@ -109,8 +109,9 @@ void GunForm::draw() {
   if (!automatic() && family_ != GunFamily::RIFLED)
     UI::label(page, family_ == GunFamily::SMOOTHBORE ? "抽烟器式滑膛炮" : "双筒摇架榴弹炮", 15, UI::ACCENT);
   const Dict gun = editor.kit.part_list("guns", [this](const Dict& each, int) {
-    const bool own = each.has("auto") ? automatic() : !automatic() && Arms::family(each) == family_;
-    return own && !each.has("mg") ? WeaponLayout::label(editor.design, "guns", id_of(each)) : std::string();
+    const bool own = is_autocannon(each) ? automatic() : !automatic() && Arms::family(each) == family_;
+    return own && !is_machine_gun(each) ? WeaponLayout::label(editor.design, "guns", id_of(each))
+                                        : std::string();
   });
   if (gun.empty()) return draw_weapon_links(editor, links_);
   draw_gun(gun);

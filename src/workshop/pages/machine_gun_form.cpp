@@ -38,7 +38,7 @@ void MachineGunForm::draw() {
   readout_ = nullptr;
   draw_adding();
   const Dict gun = editor.kit.part_list("guns", [this](const Dict& each, int) {
-    return each.has("mg") ? WeaponLayout::label(editor.design, "guns", id_of(each)) : std::string();
+    return is_machine_gun(each) ? WeaponLayout::label(editor.design, "guns", id_of(each)) : std::string();
   });
   if (!gun.empty()) draw_gun(gun);
 }
@@ -103,7 +103,7 @@ void MachineGunForm::draw_gun(const Dict& gun) {
   const bool preferred = settings.flag("preferred", gun.flag("primary"));
   Button& first = UI::button(row, preferred ? "默认机枪" : "设为默认机枪", [this, id = id_of(gun)] {
     for (const Dict& other : records(editor.design, "guns"))
-      if (other.has("mg")) other.dict("mg").set("preferred", id_of(other) == id);
+      if (is_machine_gun(other)) other.dict("mg").set("preferred", id_of(other) == id);
     editor.installed("机枪按钮会优先操作这挺机枪。");
   });
   first.set_disabled(preferred);
@@ -233,7 +233,7 @@ void MachineGunForm::draw_belts(const Dict& gun) {
 
 void MachineGunForm::refresh() {
   const Dict gun = selected();
-  if (!readout_ || !gun.has("mg")) return;
+  if (!readout_ || !is_machine_gun(gun)) return;
   const MG::Model& model = MG::spec(gun);
   const MG::Stock stock = MG::stock(gun);
   const auto role = std::ranges::find(MG::ROLES, MG::role(gun));

@@ -174,7 +174,7 @@ void EquipmentForm::refresh() {
 std::vector<int> StabilizerForm::guns(ModuleKind kind, int current) const {
   std::vector<int> ids;
   for (const Dict& gun : records(editor.design, "guns")) {
-    if (gun.has("mg")) continue;
+    if (is_machine_gun(gun)) continue;
     if (id_of(gun) == current || FireControl::installed(editor.design, kind, id_of(gun)) < 0)
       ids.push_back(id_of(gun));
   }
