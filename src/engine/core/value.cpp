@@ -462,6 +462,42 @@ std::uint64_t Value::hash() const {
   return seed;
 }
 
+std::size_t Value::own_memory() const {
+  constexpr std::size_t AROUND = 16, SHORT_TEXT = 15;  // the allocator's share; what a text holds in itself
+  const auto text_memory = [](const std::string& text) {
+    return text.capacity() > SHORT_TEXT ? text.capacity() + AROUND : 0;
+  };
+  switch (kind_) {
+    case Kind::TEXT:
+      return sizeof(detail::TextBox) + AROUND + text_memory(as<std::string>());
+    case Kind::ARRAY: {
+      const auto& values = static_cast<const detail::ArrayBox*>(data_.box)->values;
+      return sizeof(detail::ArrayBox) + values.capacity() * sizeof(Value) + 2 * AROUND;
+    }
+    case Kind::DICT: {
+      const auto& record = *static_cast<const detail::DictBox*>(data_.box);
+      std::size_t sum = sizeof(detail::DictBox) + record.entries.capacity() * sizeof(Dict::Entry) +
+                        (record.marks.capacity() + record.slots.capacity()) * sizeof(std::uint32_t) +
+                        4 * AROUND;
+      for (const Dict::Entry& entry : record.entries) sum += text_memory(entry.key.text());
+      return sum;
+    }
+    case Kind::BYTES:
+      return sizeof(detail::BytesBox) + bytes().capacity() + 2 * AROUND;
+    case Kind::FLOATS:
+      return sizeof(detail::FloatsBox) + floats().capacity() * sizeof(float) + 2 * AROUND;
+    default:
+      return boxed(kind_) ? sizeof(detail::ColorBox) + AROUND : 0;
+  }
+}
+
+std::size_t Value::memory() const {
+  std::size_t sum = own_memory();
+  for (const Value& value : array()) sum += value.memory();
+  for (const Dict::Entry& entry : dict()) sum += entry.value.memory();
+  return sum;
+}
+
 Value Value::copy() const {
   if (is_array()) return array().copy();
   if (is_dict()) return dict().copy();

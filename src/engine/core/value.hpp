@@ -148,6 +148,9 @@ class Value {
   bool same(const Value& other) const;  // the very same list or record
   std::uint64_t hash() const;           // agrees with ==; good for one run only
   Value copy() const;                   // deep
+  // Bytes that it takes beside its place in a list or record; the second one with all that is in it.
+  std::size_t own_memory() const;
+  std::size_t memory() const;
 
  private:
   friend class Array;
