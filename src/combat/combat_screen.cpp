@@ -187,7 +187,7 @@ void CombatScreen::activate_weather_effects() {
 }
 
 void CombatScreen::mark_weather_stage(WeatherKind kind, TimeOfDay time, std::string_view stage) {
-  weather_stage_ = Text::format("%s/%s/%s", WEATHER_KEYS[int(kind)], TIME_KEYS[int(time)], stage);
+  weather_stage_ = Text::format("%s/%s/%s", WEATHER_KEYS[kind], TIME_KEYS[time], stage);
   field_stage_changed.emit();
 }
 

@@ -17,7 +17,8 @@ namespace tess {
 
 namespace {
 
-constexpr std::string_view DUTY_NAMES[DUTIES]{"驾驶员", "车长", "炮手", "装填手", "通讯员", "车体机枪手"};
+constexpr PerKind<Duty, std::string_view> DUTY_NAMES({"驾驶员", "车长", "炮手", "装填手", "通讯员",
+                                                      "车体机枪手"});
 
 bool serves_guns(const Dict& part) {
   return std::ranges::any_of(Staffing::roles(part),
@@ -161,10 +162,10 @@ void CrewForm::draw_part(Dict part) {
 void CrewForm::draw_details(Dict part) {
   Column& page = editor.sections();
   const int role = int(module_kind(part)) - int(ModuleKind::DRIVER);
-  std::vector<std::string> roles(DUTY_NAMES, DUTY_NAMES + DUTIES - 1);
+  std::vector<std::string> roles(DUTY_NAMES.begin(), DUTY_NAMES.end() - 1);
   UI::options(page, roles, role, [this, part](int next) mutable {
     part.set("pose", double(Staffing::posture(part)));  // the new role may have another by itself
-    part.set("type", Staffing::ROLES[std::size_t(next)]);
+    part.set("type", Staffing::ROLES[Duty(next)]);
     apply("已更新主要岗位，保留座位。");
   });
   if (!editor.design.array("guns").empty() && serves_guns(part)) draw_guns(part);
@@ -179,7 +180,7 @@ void CrewForm::draw_details(Dict part) {
 
   for (int duty = 0; duty < DUTIES; ++duty) {
     if (duty == role) continue;
-    CheckBox& box = page.add<CheckBox>({}, Text::format("兼任%s", DUTY_NAMES[duty]));
+    CheckBox& box = page.add<CheckBox>({}, Text::format("兼任%s", DUTY_NAMES[Duty(duty)]));
     box.set_minimum_size({0, 44});
     box.set_on(part.whole("duties") >> duty & 1);
     box.toggled.connect([this, part, duty](bool on) mutable {

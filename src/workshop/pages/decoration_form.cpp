@@ -232,9 +232,8 @@ std::optional<DecorationForm::Seat> DecorationForm::seat_in(const Dict& holder, 
 
 void DecorationForm::bind(Dict part, const Seat& seat) {
   // The carrier's own place is asked of the part, once it belongs to it.
-  constexpr std::string_view CARRIERS[]{"body", "gun", "storage"};
   const Dict probe{{"type", part["type"]},
-                   {"decor_carrier", CARRIERS[int(seat.carrier)]},
+                   {"decor_carrier", Addons::CARRIERS[seat.carrier]},
                    {"decor_target", seat.target},
                    {"decor_host", seat.host},
                    {"decor_local", numbers(Vec3(0.0))}};
@@ -369,7 +368,7 @@ void DecorationForm::draw_either(Dict part, const char* key, const std::vector<s
 void DecorationForm::draw_spare_wheel(Dict part) {
   std::vector<std::string> ids{""}, names{"经典轮组"};
   for (const TrackWheelCatalog::Model& model : TrackWheelCatalog::MODELS) {
-    if (!model.id.starts_with(TrackWheelCatalog::PREFIXES[0])) continue;
+    if (!model.id.starts_with(TrackWheelCatalog::PREFIXES[TrackWheelCatalog::Role::ROAD])) continue;
     ids.emplace_back(model.id);
     names.emplace_back(model.name);
   }

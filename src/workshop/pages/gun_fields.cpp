@@ -157,7 +157,7 @@ void draw_weapon_links(Workshop& editor, bool& open) {
   OptionPicker& picker = UI::options(body, Design::WEAPON_LINK_NAMES, *mode, {});
   picker.set_name("WeaponLinkMode");
   const auto show = [&head, &picker, mode, members] {
-    head.set_text(Text::format("武器控制 · %s", Design::WEAPON_LINK_NAMES[std::size_t(*mode)]));
+    head.set_text(Text::format("武器控制 · %s", Design::WEAPON_LINK_NAMES[Design::WeaponLink(*mode)]));
     picker.select(*mode);
     for (int i = 1; i < 3; ++i) picker.set_entry_disabled(i, members->size() < 2);
   };

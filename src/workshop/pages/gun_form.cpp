@@ -51,7 +51,7 @@ Dict GunForm::selected() const {
 }
 
 std::string_view GunForm::kind_name() const {
-  return automatic() ? "机炮" : Arms::FAMILY_NAMES[std::size_t(family_)];
+  return automatic() ? "机炮" : Arms::FAMILY_NAMES[family_];
 }
 
 // ---- Adding
@@ -84,8 +84,8 @@ void GunForm::opened(const ScenePick&) {
 
 void GunForm::draw_families() {
   Row& row = UI::row(editor.sections());
-  for (int i = 0; i < 3; ++i) {
-    Button& button = UI::button(row, Arms::FAMILY_NAMES[std::size_t(i)], [this, i] {
+  for (int i = 0; i < int(Arms::FAMILY_NAMES.size()); ++i) {
+    Button& button = UI::button(row, Arms::FAMILY_NAMES[GunFamily(i)], [this, i] {
       family_ = GunFamily(i);
       editor.selected = -1;
       editor.rebuild_form(true);
@@ -332,7 +332,7 @@ std::string GunForm::main_gun_figures(const Dict& gun, const WeaponProfile& weap
   return Text::format(
       "%s · %.0f mm · %.2f m / L/%.0f\n%s · 装填 %.1f s · 初速 %.0f m/s\n炮组 %.0f kg · 炮盾 %.0f kg\n"
       "后坐冲量 %.0f N·s · 行程 %.2f m\n方向稳定 %s · 高低稳定 %s · 测距仪 %d 具\n可用弹药 · %s",
-      Arms::FAMILY_NAMES[std::size_t(weapon.family)], weapon.caliber, length, length * 1000 / weapon.caliber,
+      Arms::FAMILY_NAMES[weapon.family], weapon.caliber, length, length * 1000 / weapon.caliber,
       Arms::ammo_name(kinds.front()), weapon.ready_reload, round.speed, weapon.bare_mass, weapon.shield_mass,
       round.impulse, weapon.stroke, fitted(0), fitted(1), rangefinders, Text::join(names, "、"));
 }

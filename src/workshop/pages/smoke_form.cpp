@@ -21,8 +21,9 @@ constexpr int COUNTS[]{1, 2, 4, 6, 8};
 constexpr int OWN_COUNT = 3;  // of tubes, for a start
 constexpr std::size_t MOST_STEPS = 32, MOST_TUBES = 64;
 // The arrangements that patterns come with.
-constexpr Smoke::Arrangement LAYOUT_OF[]{Smoke::ONE_ROW, Smoke::STAGGERED, Smoke::ONE_ROW, Smoke::TWO_ROWS,
-                                         Smoke::BY_TUBE};
+constexpr PerKind<Smoke::Pattern, Smoke::Arrangement> LAYOUT_OF({Smoke::ONE_ROW, Smoke::STAGGERED,
+                                                                 Smoke::ONE_ROW, Smoke::TWO_ROWS,
+                                                                 Smoke::BY_TUBE});
 
 std::vector<std::string> count_names() {
   std::vector<std::string> names;
@@ -32,7 +33,7 @@ std::vector<std::string> count_names() {
 
 void set_pattern(Dict smoke, int pattern) {
   smoke.set("pattern", double(pattern));
-  smoke.set("arrangement", double(LAYOUT_OF[pattern]));
+  smoke.set("arrangement", double(LAYOUT_OF[Smoke::Pattern(pattern)]));
 }
 
 Value reference(int launcher, int tube) {
@@ -89,7 +90,7 @@ void SmokeForm::draw() {
   const Dict smoke = launcher.dict("smoke");
   tube_ = std::clamp(tube_, 0, std::max(0, int(smoke.whole("count")) - 1));
   UI::notice(page,
-             Text::format("%s · %d 管 · %.1f kg", Smoke::PATTERNS[std::size_t(smoke.whole("pattern"))],
+             Text::format("%s · %d 管 · %.1f kg", Smoke::PATTERNS[Smoke::Pattern(smoke.whole("pattern"))],
                           smoke.whole("count"), Addons::mass(launcher)),
              UI::ACCENT);
   draw_actions();

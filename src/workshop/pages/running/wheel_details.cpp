@@ -23,7 +23,7 @@ void WheelDetails::draw_placement() {
     TrackWheels::set_arrangement(editor_.design, editor_.side, Arrangement(entry));
     if (editor_.mirror_enabled)
       TrackWheels::set_arrangement(editor_.design, 1 - editor_.side, Arrangement(entry));
-    editor_.installed(Text::format("已应用%s。", TrackWheels::ARRANGEMENTS[std::size_t(entry)]));
+    editor_.installed(Text::format("已应用%s。", TrackWheels::ARRANGEMENTS[TrackWheels::Arrangement(entry)]));
   }).set_name("WheelArrangement");
   UI::options(page, TrackWheelCatalog::ROLES, int(view_.role), [this](int entry) {
     view_.role = Role(entry);
