@@ -496,7 +496,7 @@ void ArmorLab::review() {
 }
 
 void ArmorLab::drop_review() {
-  if (review_) review_->discard();
+  if (review_) review_->free();
   review_ = nullptr;
 }
 

@@ -255,10 +255,9 @@ void check_missing(const Dict& design, Issues& issues) {
       return std::ranges::count(Staffing::roles(part.dict()), role) > 0;
     };
     if (std::ranges::any_of(modules, has_it) || (role == Duty::LOADER && nobody_need_load(design))) continue;
-    issues.push_back(
-        {.page = "crew",
-         .text = missing(module_kind(Staffing::ROLES[std::size_t(role)]), "，试车时相应操作受限。"),
-         .blocking = false});
+    issues.push_back({.page = "crew",
+                      .text = missing(module_kind(Staffing::ROLES[role]), "，试车时相应操作受限。"),
+                      .blocking = false});
   }
 }
 

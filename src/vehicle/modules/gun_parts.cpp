@@ -46,7 +46,7 @@ GunPieces cannon_parts(const Dict& gun) {
     GunPiece made{.center = place + gun.vec3(trim),
                   .size = Arms::mechanism_size(gun, part),
                   .style = Arms::mechanism(gun, part)};
-    if (family != GunFamily::RIFLED) made.art = Arms::FAMILIES[std::size_t(family)];
+    if (family != GunFamily::RIFLED) made.art = Arms::FAMILIES[family];
     return made;
   };
   const bool howitzer = family == GunFamily::HOWITZER;

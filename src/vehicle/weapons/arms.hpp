@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/kind_table.hpp"
 #include "engine/core/value.hpp"
 #include "vehicle/design/weapon_kind.hpp"
 
@@ -52,8 +53,8 @@ enum class TerminalFamily;
 // ---- Patterns of main guns
 
 inline constexpr double MAIN_GUN_MAX_MM = 225, MAIN_GUN_BASE_SPEED = 160;
-inline constexpr std::array<std::string_view, 3> FAMILIES{"rifled", "smoothbore", "howitzer"};
-inline constexpr std::array<std::string_view, 3> FAMILY_NAMES{"线膛炮", "滑膛炮", "榴弹炮"};
+inline constexpr PerKind<GunFamily, std::string_view> FAMILIES({"rifled", "smoothbore", "howitzer"});
+inline constexpr PerKind<GunFamily, std::string_view> FAMILY_NAMES({"线膛炮", "滑膛炮", "榴弹炮"});
 inline constexpr std::array<std::string_view, 3> BREECHES{"垂直滑块", "横向滑块", "旋转炮闩"};
 inline constexpr std::array<std::string_view, 3> RECUPERATORS{"单筒后坐机", "双筒后坐机", "紧凑摇架"};
 
