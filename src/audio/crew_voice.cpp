@@ -358,7 +358,7 @@ void CrewVoice::clear() {
   active_.clear();
   for (const auto& [speaker, player] : players_) {
     player->stop();
-    player->free_later();
+    player->free();
   }
   players_.clear();
 }

@@ -153,10 +153,10 @@ EncounterPlan Formation::plan(const Vehicles& line_up, const Vehicles& pool, std
 std::string Formation::vehicle_text(const Samples::Entry& entry, const Blueprint* blueprint) {
   const Dict gun = WeaponLayout::gun(entry.design, WeaponLayout::primary(entry.design));
   std::string weapon = "未安装主要武器";
-  if (gun.has("mg"))
+  if (is_machine_gun(gun))
     weapon = Text::format("机枪 %.1f mm", gun.real("size"));
   else if (!gun.empty())
-    weapon = Text::format("%s %.0f mm", gun.has("auto") ? "机炮" : "主炮", gun.real("size"));
+    weapon = Text::format("%s %.0f mm", weapon_traits(weapon_kind(gun)).name, gun.real("size"));
 
   const Report* report = blueprint ? blueprint->report.get() : nullptr;
   if (!report) return Text::format("%s · %.1f t", weapon, entry.summary.real("mass") / 1000);

@@ -255,7 +255,7 @@ void CombatScreen::open_layout_editor() {
   const auto close = [this, editor = Handle<CombatLayoutScreen>(editor)] {
     if (!overlays.is_open(Overlays::LAYOUT)) return;
     overlays.closed(Overlays::LAYOUT);
-    if (editor) editor->free_later();
+    if (editor) editor->free();
     hud_->show_buttons(true);
   };
   editor.dismissed.connect(this, close);

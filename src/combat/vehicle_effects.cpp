@@ -134,7 +134,7 @@ void VehicleEffects::show_wreck(std::string_view reason) {
                                      },
                                  .smoke_only = true,
                                  .vent_offset = 0.1});
-  after(HAZE_SECONDS, &marker, [&marker] { marker.free_later(); });
+  after(HAZE_SECONDS, &marker, [&marker] { marker.free(); });
 }
 
 }  // namespace tess

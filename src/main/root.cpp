@@ -283,7 +283,7 @@ void Root::switch_to(std::unique_ptr<Screen> next, std::string scene, Loading lo
     UI::shade(cover);
     uncover(cover, *next, loading);
   }
-  if (screen_) screen_->discard();
+  if (screen_) screen_->free();
   screen_ = next.get();
   add(std::move(next));
 }

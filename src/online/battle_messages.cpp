@@ -35,15 +35,19 @@ static void carry(Wire& wire, RoundKind& kind) {
   kind = known.value_or(RoundKind::AP);
 }
 
+static void carry(Wire& wire, std::optional<WeaponKind>& weapon) {
+  std::string key(weapon ? weapon_traits(*weapon).key : "");
+  wire.text(key, LONGEST_WORD);
+  weapon = weapon_kind(key);
+}
+
 // How it looks goes by its kind.
 static void carry(Wire& wire, Round& round) {
   carry(wire, round.kind);
   wire.real(round.caliber, 1, 1000);
   if (!wire.writes())
-    round = Arms::round_profile(
-        {.caliber = round.caliber,
-         .machine_gun = Arms::round_traits(round.kind).fired_by == Arms::RoundTraits::MACHINE_GUNS},
-        round.kind);
+    round = Arms::round_profile({.kind = Arms::round_traits(round.kind).fired_by, .caliber = round.caliber},
+                                round.kind);
   for (double* figure :
        {&round.speed, &round.damage, &round.drag, &round.gravity_scale, &round.blast_factor, &round.impulse})
     wire.real(*figure, 0, BEYOND);
@@ -290,7 +294,7 @@ static void carry(Wire& wire, Struck& struck) {
   wire.flag(event.detonated);
   wire.flag(event.air_burst);
   wire.whole(event.attacker_id, -1, MOST_COUNT);
-  wire.text(event.shot.kind, LONGEST_WORD);
+  carry(wire, event.shot.kind);
   wire.whole(event.shot.weapon, 0, MOST_COUNT);
   wire.whole(event.shot.serial, -1, MOST_COUNT);
   if (wire.writes() || !struck.result || !struck.result->impact) return;

@@ -94,7 +94,7 @@ void TestRange::open_manager() {
   FleetPanel& panel = add<FleetPanel>("Fleet panel", *this);
   const auto close = [this, panel = Handle<FleetPanel>(panel)] {
     overlays.closed(Overlays::FLEET);
-    if (panel) panel->free_later();
+    if (panel) panel->free();
   };
   panel.dismissed.connect(this, close);
   overlays.open(Overlays::FLEET, {close});

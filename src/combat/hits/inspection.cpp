@@ -91,7 +91,7 @@ void HitInspection::close() {
   if (!screen_.overlays.is_open(Overlays::INSPECTION)) return;
   screen_.overlays.closed(Overlays::INSPECTION);
   if (vehicle_) show_inside(*vehicle_, was_open_);
-  if (view_) view_->discard();
+  if (view_) view_->free();
   vehicle_ = nullptr;
   hit_.reset();
   if (Vehicle* driven = screen_.driven()) {

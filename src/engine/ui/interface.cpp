@@ -337,8 +337,7 @@ void Interface::rest(double seconds) {
 
 void Interface::hide_tooltip() {
   rested_ = std::min(rested_, 0.0);
-  if (tooltip_) tooltip_->free_later();
-  if (tooltip_) tooltip_->set_visible(false);
+  if (tooltip_) tooltip_->free();
   tooltip_ = nullptr;
 }
 

@@ -154,7 +154,7 @@ void Settings::close() {
 }
 
 void Settings::go_back() {
-  if (layout_editor_) return layout_editor_->free_later();
+  if (layout_editor_) return layout_editor_->free();
   if (page_ >= TAB_COUNT) return show(PAGES[page_].tab);
   close();
 }

@@ -47,7 +47,7 @@ void check_hull(const DesignContext& context, Issues& issues) {
 // ---- Guns
 
 std::string gun_page(const Dict& gun) {
-  return gun.has("mg") ? "machine_gun" : gun.has("auto") ? "autocannon" : "gun";
+  return std::string(weapon_traits(weapon_kind(gun)).page);
 }
 
 void check_guns(const DesignContext& context, const Weapons& weapons, Issues& issues) {
@@ -65,8 +65,7 @@ void check_guns(const DesignContext& context, const Weapons& weapons, Issues& is
                         .blocking = false});
     };
     if (profile.restricted) add(Text::format(" 受限 · %s。", Text::join(profile.limits, "、")));
-    if (!gun.has("mg") && !gun.has("auto") && !profile.on_armor)
-      add(" 的炮口未对准有效装甲面，可调整安装位置。");
+    if (is_main_gun(gun) && !profile.on_armor) add(" 的炮口未对准有效装甲面，可调整安装位置。");
   }
 }
 

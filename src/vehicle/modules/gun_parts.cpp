@@ -69,8 +69,8 @@ void split_cradle(GunPieces& parts, const Dict& gun) {
 }  // namespace
 
 GunPieces weapon_parts(const Dict& gun, const Dict& design) {
-  if (gun.has("mg")) return machine_gun_parts(gun);
-  if (gun.has("auto")) return autocannon_parts(gun);
+  if (is_machine_gun(gun)) return machine_gun_parts(gun);
+  if (is_autocannon(gun)) return autocannon_parts(gun);
   GunPieces parts = cannon_parts(gun);
   constexpr double LOW_TURRET = 0.62;  // m
   const Dict turret = WeaponLayout::turret(design, host_of(gun));

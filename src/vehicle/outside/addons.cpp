@@ -7,6 +7,7 @@
 #include "vehicle/design/checks.hpp"
 #include "vehicle/design/record.hpp"
 #include "vehicle/design/track_wheel_catalog.hpp"
+#include "vehicle/design/weapon_kind.hpp"
 #include "vehicle/outside/smoke.hpp"
 #include "vehicle/weapons/plate.hpp"
 #include "vehicle/weapons/weapon_layout.hpp"
@@ -332,7 +333,7 @@ bool normalize_decorations(Dict design) {
       if (!can_carry(all.of(part))) unbind(part, own_pose(part));
     } else if (part.is("decor_carrier", "gun")) {
       const Dict gun = WeaponLayout::gun(design, target_of(part));
-      if (gun.empty() || gun.has("mg"))
+      if (gun.empty() || is_machine_gun(gun))
         unbind(part, own_pose(part));
       else
         part.set("decor_host", double(host_of(gun)));

@@ -152,8 +152,8 @@ double round_bulk(const Dict& gun) {
 }
 
 GunProfile gun_profile(const Dict& gun) {
-  if (gun.has("mg")) return MG::profile(gun);
-  if (gun.has("auto")) return Auto::profile(gun, barrel_length(gun));
+  if (is_machine_gun(gun)) return MG::profile(gun);
+  if (is_autocannon(gun)) return Auto::profile(gun, barrel_length(gun));
   return main_gun_profile(gun);
 }
 

@@ -16,8 +16,9 @@ namespace tess {
 
 enum class GunFamily { RIFLED, SMOOTHBORE, HOWITZER };
 
-// What a gun can do by itself, of whatever kind it is.
+// What a gun can do by itself.
 struct GunProfile {
+  WeaponKind kind = WeaponKind::MAIN_GUN;
   double mass = 0;                       // kg
   double caliber = 0;                    // mm
   double speed = 0;                      // m/s, for a plain armour-piercing round
@@ -33,7 +34,6 @@ struct GunProfile {
   std::vector<RoundKind> allowed_ammo;
 
   // Autocannons and machine guns
-  bool automatic = false, machine_gun = false;
   double interval = 0;  // s between shots
   double cooling = 0;   // heat lost a second; 1 is overheated
   double heat_per_shot = 0;

@@ -116,7 +116,7 @@ GunProfile profile(const Dict& gun) {
   const int place = mount(gun);
   const bool heavy = model(gun) == HEAVY, ball = place == BALL;
 
-  GunProfile profile;
+  GunProfile profile{.kind = WeaponKind::MACHINE_GUN};
   profile.mass = own.mass + MOUNT_MASS[place] + BOX_MASS * boxes(gun);
   if (place == ROOF) profile.mass += 1.9 + 5 * settings.real("height", 0.2);
   profile.caliber = gun.real("size", own.caliber);
@@ -127,7 +127,6 @@ GunProfile profile(const Dict& gun) {
   profile.reload = own.change;
   profile.depression = -std::min(settings.real("down", 12), ball ? 22.0 : 35.0);
   profile.elevation = std::min(settings.real("up", 58), ball ? 30.0 : 75.0);
-  profile.automatic = profile.machine_gun = true;
   profile.interval = 60 / own.rate;
   profile.spread = own.spread;
   profile.cooling = heavy ? 0.174 : 0.211;

@@ -43,8 +43,7 @@ std::string_view page_of_accessory(const Dict& part) {
 
 std::string_view page_of(const Dict& design, const ScenePick& pick) {
   const Dict part = design.array(pick.collection).dict(std::size_t(std::max(0, pick.index)));
-  if (pick.collection == "guns")
-    return part.has("mg") ? "machine_gun" : part.has("auto") ? "autocannon" : "gun";
+  if (pick.collection == "guns") return weapon_traits(weapon_kind(part)).page;
   if (pick.collection == "modules") return Design::module_spec(module_kind(part)).page;
   if (pick.collection == "accessories") return page_of_accessory(part);
   if (pick.collection == "hatches") return Hatch::cupola(part) ? "cupolas" : "hatches";

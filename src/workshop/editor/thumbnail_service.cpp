@@ -122,7 +122,7 @@ TaskOf<std::vector<Image>> ThumbnailService::capture_views(Dict design, std::vec
     pictures.push_back(studio.read());
     studio.update = OffscreenView::Update::NEVER;
   }
-  studio.free_later();
+  studio.free();
   co_return pictures;
 }
 

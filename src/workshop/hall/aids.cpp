@@ -25,7 +25,7 @@ void show(Node3D& parent, MeshSurface surface, const Material& look) {
 }
 
 void remove(Node3D& vehicle, std::string_view name) {
-  if (Node* old = vehicle.child(name)) old->discard();
+  if (Node* old = vehicle.child(name)) old->free();
 }
 
 // ---- Where guns point

@@ -93,7 +93,7 @@ void InteriorView::begin(VehicleModel& model) {
 }
 
 void InteriorView::reset() {
-  if (guides_) guides_->discard();
+  if (guides_) guides_->free();
   guides_ = nullptr;
   for (const auto& [node, paint] : painted_)
     if (node) node->material = paint;

@@ -102,7 +102,7 @@ void WorkshopSpace::ready() {
 // ---- The vehicle
 
 void WorkshopSpace::preview(const Dict& design, const VehicleSight& sight) {
-  if (shown_) shown_->discard();
+  if (shown_) shown_->free();
   filled_.clear();
   carried_.clear();
   planned_group_ = 0;

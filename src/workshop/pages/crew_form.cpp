@@ -123,7 +123,7 @@ std::string CrewForm::figures(const Dict& part) const {
 
 // ---- One member
 
-void CrewForm::draw_part(const Dict& part) {
+void CrewForm::draw_part(Dict part) {
   Column& page = editor.sections();
   const ModuleKind kind = module_kind(part);
   if (kind == ModuleKind::DRIVER || kind == ModuleKind::COMMANDER) {
@@ -134,13 +134,13 @@ void CrewForm::draw_part(const Dict& part) {
       editor.navigation.select_page("optics");
     });
   }
-  UI::options(page, Staffing::POSES, Staffing::posture(part), [this, part](int pose) {
+  UI::options(page, Staffing::POSES, Staffing::posture(part), [this, part](int pose) mutable {
     // He goes on sitting on the same floor.
     const double before = Staffing::local_space(part).low.y;
-    Dict(part).set("pose", double(pose));
+    part.set("pose", double(pose));
     Vec3 seat = part.vec3("p");
     seat.y += before - Staffing::local_space(part).low.y;
-    Dict(part).set("p", numbers(seat));
+    part.set("p", numbers(seat));
     editor.selection.sync_component();
     editor.changed();
     editor.rebuild_form();
@@ -159,19 +159,19 @@ void CrewForm::draw_part(const Dict& part) {
   if (details_) draw_details(part);
 }
 
-void CrewForm::draw_details(const Dict& part) {
+void CrewForm::draw_details(Dict part) {
   Column& page = editor.sections();
   const int role = int(module_kind(part)) - int(ModuleKind::DRIVER);
   std::vector<std::string> roles(DUTY_NAMES.begin(), DUTY_NAMES.end() - 1);
-  UI::options(page, roles, role, [this, part](int next) {
-    Dict(part).set("pose", double(Staffing::posture(part)));  // the new role may have another by itself
-    Dict(part).set("type", Staffing::ROLES[Duty(next)]);
+  UI::options(page, roles, role, [this, part](int next) mutable {
+    part.set("pose", double(Staffing::posture(part)));  // the new role may have another by itself
+    part.set("type", Staffing::ROLES[Duty(next)]);
     apply("已更新主要岗位，保留座位。");
   });
   if (!editor.design.array("guns").empty() && serves_guns(part)) draw_guns(part);
   UI::options(page, {"橄榄制服", "灰绿制服", "棕色制服"}, int(part.whole("appearance")),
-              [this, part](int uniform) {
-                Dict(part).set("appearance", double(uniform));
+              [this, part](int uniform) mutable {
+                part.set("appearance", double(uniform));
                 editor.selection.sync_component();
                 editor.changed();
               });
@@ -183,9 +183,9 @@ void CrewForm::draw_details(const Dict& part) {
     CheckBox& box = page.add<CheckBox>({}, Text::format("兼任%s", DUTY_NAMES[Duty(duty)]));
     box.set_minimum_size({0, 44});
     box.set_on(part.whole("duties") >> duty & 1);
-    box.toggled.connect([this, part, duty](bool on) {
+    box.toggled.connect([this, part, duty](bool on) mutable {
       const std::int64_t bit = std::int64_t(1) << duty, duties = part.whole("duties");
-      Dict(part).set("duties", double(on ? duties | bit : duties & ~bit));
+      part.set("duties", double(on ? duties | bit : duties & ~bit));
       editor.selection.sync_component();
       editor.changed();
       if (Duty(duty) == Duty::GUNNER || Duty(duty) == Duty::LOADER) editor.rebuild_form();
@@ -193,7 +193,7 @@ void CrewForm::draw_details(const Dict& part) {
   }
 }
 
-void CrewForm::draw_guns(const Dict& part) {
+void CrewForm::draw_guns(Dict part) {
   constexpr int NEAREST = 0, ALL = -1;
   std::vector<int> ids{NEAREST, ALL};
   std::vector<std::string> names{"负责火炮 · 本舱自动", "负责火炮 · 本舱共用"};
@@ -205,8 +205,8 @@ void CrewForm::draw_guns(const Dict& part) {
   const auto found = std::ranges::find(ids, int(part.whole("gun_id")));
   OptionPicker& picker =
       UI::options(editor.sections(), names, found == ids.end() ? 0 : int(found - ids.begin()),
-                  [this, part, ids](int entry) {
-                    Dict(part).set("gun_id", ids[std::size_t(entry)]);
+                  [this, part, ids](int entry) mutable {
+                    part.set("gun_id", ids[std::size_t(entry)]);
                     apply("已更新乘员火炮配属。");
                   });
   picker.set_ellipsis(true);

@@ -64,7 +64,7 @@ void SectionTool::draw() {
 
   draw_numbers();
   UI::options(page, Free::JOINS, int(section().whole("join")),
-              [section = section()](int join) { Dict(section).set("join", join); });
+              [section = section()](int join) mutable { section.set("join", join); });
   UI::prominent(UI::button(page, "预览截面变更", [this] { propose(); }));
 }
 
@@ -77,11 +77,11 @@ void SectionTool::draw_numbers() {
   }
 }
 
-void SectionTool::change(int field, const Dict& section, double value) {
-  Dict(section).set(FIELDS[std::size_t(field)].key, value);
+void SectionTool::change(int field, Dict section, double value) {
+  section.set(FIELDS[std::size_t(field)].key, value);
   if (!editor.mirror_enabled || (field != LEFT && field != RIGHT_SIDE)) return;
   const std::size_t other = field == LEFT ? RIGHT_SIDE : LEFT;
-  Dict(section).set(FIELDS[other].key, value);
+  section.set(FIELDS[other].key, value);
   if (fields_[other]) fields_[other]->set_value(value);
 }
 

@@ -138,7 +138,7 @@ ArmorWear::Batch& ArmorWear::batch_for(Node3D& anchor, bool penetrated) {
   std::deque<Batch>& batches = batches_[{anchor.id(), penetrated}];
   if (!batches.empty() && batches.back().scars < MARKS_PER_MESH && batches.back().node) return batches.back();
   if (batches.size() >= MAX_SCAR_MESHES) {
-    if (batches.front().node) batches.front().node->free_later();
+    if (batches.front().node) batches.front().node->free();
     batches.pop_front();
   }
   // What is drawn together with its neighbours is hidden itself.

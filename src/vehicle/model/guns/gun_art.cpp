@@ -175,7 +175,7 @@ void add_modelled_tube(Node& slide, const Dict& gun, const Mantlet::Fit& fit, co
 Device muzzle_device(const Dict& gun) {
   const int chosen = int(gun["muzzle_device"].whole(0, 0, RING_OF_PORTS));
   if (chosen != BY_PATTERN) return Device(chosen);
-  if (!gun.has("auto") && !gun.has("mg") && Arms::family(gun) != GunFamily::RIFLED) return NO_BRAKE;
+  if (is_main_gun(gun) && Arms::family(gun) != GunFamily::RIFLED) return NO_BRAKE;
   constexpr std::array<Device, 5> USUAL{DOUBLE_CHAMBER, NO_BRAKE, NO_BRAKE, SINGLE_CHAMBER, NO_BRAKE};
   return USUAL[gun["profile"].whole(0, 0, USUAL.size() - 1)];
 }

@@ -39,7 +39,7 @@ CrewFigure& CrewFigures::replace(int module, int uniform) {
   record.set("appearance", double(uniform));
   CrewFigure& now = seat(module, record, before.kind);
   now.set_visible(before.visible());
-  before.discard();
+  before.free();
   return now;
 }
 
@@ -48,7 +48,7 @@ void CrewFigures::present(Show what, const Dict& pending, CutawayView view) {
              spaces = what == Show::SPACES || what == Show::BOTH;
   for (auto& [module, figure] : figures_)
     if (figure) figure->display(people, spaces);
-  if (pending_) pending_->discard();
+  if (pending_) pending_->free();
   pending_ = nullptr;
   if (pending.empty() || what == Show::NOTHING || !shows(view, host_of(pending))) return;
   CrewFigure& ghost = body_->inside(host_of(pending))

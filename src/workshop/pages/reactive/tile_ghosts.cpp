@@ -14,7 +14,7 @@ constexpr std::string_view NAME = "Reactive armor preview";
 
 void clear(WorkshopSpace& space) {
   if (!space.model()) return;
-  if (Node3D* last = space.model()->body().find<Node3D>(NAME)) last->discard();
+  if (Node3D* last = space.model()->body().find<Node3D>(NAME)) last->free();
 }
 
 Node3D& layer(WorkshopSpace& space) {
