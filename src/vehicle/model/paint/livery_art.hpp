@@ -37,6 +37,9 @@ struct Subject {
 // and dusty like a livery's.
 enum class Bare { AS_BUILT, WORN };
 
+// The mark of a node that keeps its own paint, with all below it.
+inline constexpr std::string_view EXCLUDED = "livery_excluded";
+
 class Coat {
  public:
   explicit Coat(const Subject& subject);
